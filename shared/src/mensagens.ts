@@ -1,0 +1,60 @@
+export type Autor = { kind: 'ant' | 'gestor' | 'sistema'; id: string; name: string }
+
+export type ArquivoEntregue = { caminho: string; nome: string; operacao: 'criado' | 'atualizado' }
+
+/** Como a linha do gestor chegou pelo WhatsApp: o áudio ou documento guardado, ou texto digitado. */
+export type Chegada = { audio?: number; documento?: number; digitada: boolean }
+
+export type HillMessage = {
+  id: string
+  channelId: string
+  from: Autor
+  text: string
+  createdAt: string
+  /** Só na conversa que o gestor tem com a Obrela pelo WhatsApp. */
+  via?: { canal: 'whatsapp'; slot: number }
+  /** Ausente, nunca `false`: a linha trouxe dado dos sistemas da empresa e não volta como memória. */
+  semMemoria?: true
+  conteudoDeAudio?: number[]
+  arquivos?: ArquivoEntregue[]
+  chegada?: Chegada
+  arquivo?: string
+  favorite?: boolean
+  pinned?: boolean
+}
+
+export type TipoDeRegistro =
+  | 'tarefa-concluida'
+  | 'erro'
+  | 'whatsapp-recebido'
+  | 'whatsapp-enviado'
+  | 'arquivo-lido'
+  | 'arquivo-escrito'
+  | 'navegacao-web'
+  | 'aprovacao-solicitada'
+  | 'passe-para-humano'
+
+export type ActionLog = {
+  id: string
+  antId: string
+  at: string
+  kind: TipoDeRegistro
+  summary: string
+  detail?: string
+}
+
+export type DailyReport = {
+  antId: string
+  date: string
+  headline: string
+  highlights: string[]
+  logs: ActionLog[]
+}
+
+export type MarcaDeMensagem = 'favorite' | 'pinned'
+
+export const MARCA_RECADO = '🔔 '
+
+export function ehRecado(texto: unknown): boolean {
+  return typeof texto === 'string' && texto.startsWith(MARCA_RECADO)
+}

@@ -1,0 +1,90 @@
+export const PAPEIS = ['secretaria', 'sdr', 'financeiro', 'social'] as const
+export type Papel = (typeof PAPEIS)[number]
+
+export const ROTULO_DE_PAPEL: Record<Papel, string> = {
+  secretaria: 'Secretária',
+  sdr: 'SDR / Vendas',
+  financeiro: 'Assistente Financeiro',
+  social: 'Social & Conteúdo',
+}
+
+export type StatusDaObrela = 'pausada' | 'trabalhando' | 'fora-do-expediente'
+
+/** `days` vai de 0 (domingo) a 6; `start` e `end` são "HH:MM". */
+export type Expediente = { days: number[]; start: string; end: string; timezone: string }
+
+/** O que o catálogo sugere; o gestor decide por cima em `acessoCliente`. */
+export type PermissoesDoCatalogo = {
+  whatsappLer?: boolean
+  whatsappEnviar?: boolean
+  falarComObrelas?: boolean
+  web?: boolean
+  pastas?: string[]
+  escrever?: boolean
+}
+
+export type PastaLiberada = { caminho: string; modo: 'ler' | 'ler-escrever' }
+export type NumeroLiberado = number | { slot: number; ler?: boolean; responder?: boolean }
+
+/** Ausente em `numeros` quer dizer o número principal; a lista vazia, nenhum. */
+export type AcessoCliente = {
+  pastas?: PastaLiberada[]
+  numeros?: NumeroLiberado[]
+  whatsappLer?: boolean
+  whatsappEnviar?: boolean
+  falarComObrelas?: boolean
+  web?: boolean
+  agenda?: boolean
+  historicoGrupo?: boolean
+}
+
+export type Ant = {
+  id: string
+  name: string
+  role: Papel
+  papel?: string
+  avatar: string
+  tagline: string
+  skills: string[]
+  prompt?: string
+  modelo?: string
+  modeloLeitura?: string
+  cor?: string
+  permissoes?: PermissoesDoCatalogo
+  status: StatusDaObrela
+  hired: boolean
+  schedule: Expediente
+  instrucoes?: string
+  apelido?: string
+  memoriaDias?: number
+  guardarWhatsAppDoGestor?: boolean
+  apresentou?: boolean
+  acessoCliente?: AcessoCliente
+}
+
+type ComNome = Pick<Ant, 'name' | 'apelido'>
+type ComPapel = { papel?: string; role?: string }
+
+export function nomeDaObrela(obrela: ComNome): string {
+  return obrela.apelido?.trim() || obrela.name
+}
+
+export function especialidadeDaObrela(obrela: ComPapel): string {
+  const papel = obrela.papel?.trim() ?? ''
+  const rotulo = rotuloDoPapel((papel || obrela.role || '').toLowerCase())
+  return rotulo ?? papel.charAt(0).toUpperCase() + papel.slice(1)
+}
+
+export function nomeComEspecialidade(obrela: ComNome & ComPapel): string {
+  const especialidade = especialidadeDaObrela(obrela)
+  return especialidade ? `${nomeDaObrela(obrela)} (${especialidade})` : nomeDaObrela(obrela)
+}
+
+export function paraPapel(texto: string): Papel {
+  const papel = texto.trim().toLowerCase()
+  return PAPEIS.find((conhecido) => conhecido === papel) ?? 'secretaria'
+}
+
+function rotuloDoPapel(papel: string): string | undefined {
+  return Object.hasOwn(ROTULO_DE_PAPEL, papel) ? ROTULO_DE_PAPEL[papel as Papel] : undefined
+}

@@ -1,0 +1,61 @@
+import { copyFileSync, mkdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs'
+import { dirname } from 'node:path'
+import { gravacaoDoClienteTravada } from './trava'
+
+export type ArquivoLido =
+  { estado: 'lido'; valor: unknown } | { estado: 'ausente' } | { estado: 'ilegivel'; erro: unknown }
+
+export type OpcoesDeGravacao = { segredo?: boolean; compacto?: boolean }
+export type Gravacao = { ok: true } | { ok: false; motivo: 'travado' | 'falhou'; erro?: unknown }
+
+/** Ausente e ilegível são respostas diferentes: quem guarda um portão recusa quando não consegue ler. */
+export function lerArquivo(caminho: string): ArquivoLido {
+  try {
+    // O TextDecoder tira a marca de ordem de bytes que alguns editores põem no começo.
+    return { estado: 'lido', valor: JSON.parse(new TextDecoder().decode(readFileSync(caminho))) }
+  } catch (erro) {
+    return naoExiste(erro) ? { estado: 'ausente' } : { estado: 'ilegivel', erro }
+  }
+}
+
+export function gravarArquivo(caminho: string, valor: unknown, opcoes: OpcoesDeGravacao = {}): Gravacao {
+  return gravacaoDoClienteTravada()
+    ? { ok: false, motivo: 'travado' }
+    : gravarArquivoDaMaquina(caminho, valor, opcoes)
+}
+
+/** Para o que é do computador, e não da conta aberta: grava também depois da trava da troca de conta. */
+export function gravarArquivoDaMaquina(
+  caminho: string,
+  valor: unknown,
+  { segredo = false, compacto = false }: OpcoesDeGravacao = {},
+): Gravacao {
+  const temporario = `${caminho}.tmp`
+  try {
+    mkdirSync(dirname(caminho), { recursive: true })
+    // Um temporário que sobrou manteria as permissões antigas dele.
+    rmSync(temporario, { force: true })
+    writeFileSync(temporario, JSON.stringify(valor, null, compacto ? 0 : 2), {
+      mode: segredo ? 0o600 : 0o666,
+      flush: true,
+    })
+    // Copiado, e não movido: um fim no meio não pode parecer "nunca houve arquivo".
+    if (lerArquivo(caminho).estado === 'ilegivel') copyFileSync(caminho, `${caminho}.ilegivel`)
+    renameSync(temporario, caminho)
+    return { ok: true }
+  } catch (erro) {
+    apagarSobra(temporario)
+    return { ok: false, motivo: 'falhou', erro }
+  }
+}
+
+function apagarSobra(temporario: string): void {
+  try {
+    rmSync(temporario, { force: true })
+  } catch {
+    // O erro que interessa a quem chamou é o da gravação.
+  }
+}
+
+const naoExiste = (erro: unknown): boolean =>
+  erro instanceof Error && 'code' in erro && erro.code === 'ENOENT'

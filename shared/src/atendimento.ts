@@ -1,0 +1,125 @@
+import { SLOT_PADRAO } from '#shared/numeros'
+import type { Expediente } from '#shared/obrelas'
+
+export const TETO_OPCOES_MENU = 9
+export const TETO_PALAVRAS_GATILHO = 20
+export const TETO_CARACTERES_PALAVRA = 40
+export const TETO_CARACTERES_ROTULO = 60
+export const TETO_CARACTERES_TEXTO_OPCAO = 900
+export const TETO_CARACTERES_FRASE = 400
+export const TETO_CARACTERES_ALVO = 80
+export const TETO_CARACTERES_INSTRUCAO = 300
+export const TETO_CARACTERES_VALOR = 160
+
+// A ficha do contato guarda as respostas da opção: o menu cabe no que ela aceita.
+export const TETO_CHAVES_POR_CONTATO = 12
+export const TETO_CARACTERES_CHAVE = 40
+export const CHAVES_FIXAS_DA_OPCAO = 3
+export const TAMANHO_PREFIXO_RESPOSTA = 5
+export const TETO_PARAMETROS_OPCAO = TETO_CHAVES_POR_CONTATO - CHAVES_FIXAS_DA_OPCAO
+export const TETO_NOME_PARAMETRO = TETO_CARACTERES_CHAVE - TAMANHO_PREFIXO_RESPOSTA
+
+export type Faixa = readonly [minimo: number, maximo: number]
+export const FAIXA_MINUTOS_PARADA: Faixa = [5, 1440]
+export const FAIXA_MINUTOS_HUMANO: Faixa = [15, 1440]
+export const FAIXA_SIMULTANEOS: Faixa = [1, 16]
+export const FAIXA_TETO_DA_FILA: Faixa = [0, 200]
+export const FAIXA_MINUTOS_DA_FILA: Faixa = [1, 60]
+export const FAIXA_MENSAGENS_POR_HORA: Faixa = [0, 1000]
+export const FAIXA_GATILHO: Faixa = [0, 10]
+
+export const FERRAMENTAS_DA_OPCAO = ['consultar_banco', 'ler_planilha', 'chamar_api'] as const
+export type FerramentaDaOpcao = (typeof FERRAMENTAS_DA_OPCAO)[number]
+
+export type OrigemDoParametro =
+  | { de: 'contato' }
+  | { de: 'fixo'; valor: string }
+  | { de: 'resposta'; pergunta: string }
+  | { de: 'texto-livre' }
+
+export type ParametroDaOpcao = { nome: string; origem: OrigemDoParametro }
+
+export type AcaoDaOpcao =
+  | { tipo: 'responder'; texto: string }
+  | { tipo: 'humano' }
+  | {
+      tipo: 'consultar'
+      ferramenta: FerramentaDaOpcao
+      alvo: string
+      parametros: ParametroDaOpcao[]
+      instrucao: string
+    }
+
+export type OpcaoDoMenu = { id: string; rotulo: string; acao: AcaoDaOpcao }
+
+/** Zero em `semCasar` ou `repetida` desliga o gatilho. */
+export type GatilhosDoRoteiro = { semCasar: number; repetida: number; palavras: string[] }
+
+export type Roteiro = {
+  slot: number
+  ativo: boolean
+  obrelaId: string
+  saudacao: string
+  avisoLgpd: string
+  opcoes: OpcaoDoMenu[]
+  gatilhos: GatilhosDoRoteiro
+}
+
+/** `atualizadoEm` vazio quer dizer que o gestor nunca configurou neste computador. */
+export type ConfigAtendimento = {
+  roteiros: Roteiro[]
+  horarioHumano: Expediente
+  foraDoHorarioTexto: string
+  minutosAteEncerrar: number
+  minutosComHumano: number
+  atendimentosSimultaneos: number
+  tetoDaFila: number
+  minutosParaResponderNaFila: number
+  limiteMensagensPorHora: number
+  atualizadoEm: string
+}
+
+/** Onde a conversa de um cliente está no menu. */
+export type PontoDoMenu = {
+  chatId: string
+  desde: string
+  ultimaEm: string
+  menuVisto: string
+  semCasar: number
+  repetida: number
+  marcas: string[]
+  opcaoId?: string
+  avisadoForaEm?: string
+}
+
+export type SituacaoDoContato = 'primeiro-contato' | 'retomada' | 'reinicio'
+export type MotivoDaTransferencia = 'pediu-gente' | 'sem-casar' | 'pergunta-repetida' | 'opcao-do-menu'
+
+export type VereditoDoMenu = {
+  situacao: SituacaoDoContato
+  acao: 'apresentar-menu' | 'repetir-menu' | 'seguir-opcao' | 'transferir'
+  opcao: OpcaoDoMenu | null
+  /** Em uma transferência, `null` quer dizer que o menu não tinha o que oferecer. */
+  motivo: MotivoDaTransferencia | null
+  resposta: string
+  humanoNoHorario: boolean
+  ponto: PontoDoMenu
+}
+
+export function roteiroVazio(slot: number): Roteiro {
+  return {
+    slot,
+    ativo: false,
+    obrelaId: '',
+    saudacao: '',
+    avisoLgpd: '',
+    opcoes: [],
+    gatilhos: { semCasar: 0, repetida: 0, palavras: [] },
+  }
+}
+
+/** Um número sem roteiro lê um vazio: nunca herda o menu de outro número. */
+export function roteiroDoNumero(config: Pick<ConfigAtendimento, 'roteiros'>, slot?: number): Roteiro {
+  const procurado = slot !== undefined && Number.isInteger(slot) ? slot : SLOT_PADRAO
+  return config.roteiros.find((roteiro) => roteiro.slot === procurado) ?? roteiroVazio(procurado)
+}

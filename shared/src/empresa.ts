@@ -1,0 +1,22 @@
+export type PessoaDaEmpresa = { nome: string; quemE: string; chatId?: string }
+
+export type MarcaDaEmpresa = { logo?: string; cores?: string[]; fonte?: string; estilo?: string }
+
+/** O que toda Obrela sabe da empresa desde a primeira mensagem. */
+export type MemoriaEmpresa = {
+  nome: string
+  oQueFaz: string
+  tomDeVoz: string
+  naoQuero: string[]
+  pessoas: PessoaDaEmpresa[]
+  regras: string[]
+  cnpj?: string
+  fundadaEm?: string
+  fundador?: string
+  missao?: string
+  valores?: string
+  proposito?: string
+  site?: string
+  marca?: MarcaDaEmpresa
+  atualizadoEm: string
+}

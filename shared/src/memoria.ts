@@ -1,0 +1,7 @@
+/** `ateEm` é a data da mensagem mais nova que o resumo cobre. */
+export type Resumo = { texto: string; ateEm: string }
+
+export const TITULO_DO_RESUMO = /^(?:DECIDIDO|PENDENTE|N[ÃA]O QUER|PESSOAS)\s*:/i
+
+/** Abaixo disso, o que sobrou de um resumo limpo não diz nada. */
+export const MINIMO_RESUMO_UTIL = 20

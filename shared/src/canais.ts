@@ -1,0 +1,200 @@
+import type { ConfigAtendimento } from '#shared/atendimento'
+import type { EstadoDeAtualizacao } from '#shared/atualizacoes'
+import type { AnexoNovo, AnexoSalvo, Atividade, CanalDeGrupo, NaoLidas } from '#shared/chat'
+import type {
+  ContaCriada,
+  ContaNaTela,
+  DadosApagados,
+  DadosDaConta,
+  Entrada,
+  EstadoDaConta,
+} from '#shared/contas'
+import type { MemoriaEmpresa } from '#shared/empresa'
+import type { AberturaDeEntrega, ListaDeEntregas } from '#shared/entregas'
+import type { ActionLog, DailyReport, HillMessage } from '#shared/mensagens'
+import type { AcessoCliente, Ant, Expediente } from '#shared/obrelas'
+import type { ConfigPiloto } from '#shared/piloto'
+
+/** A resposta de um assunto que ainda não foi construído: nada a devolve e nada a lê. */
+export type AindaNao = never
+
+/** Cada pedido da tela ao processo principal: os argumentos que chegam e a resposta que volta. */
+export type Canais = {
+  'ants:list': () => Ant[]
+  'ants:hire': (id: string) => Ant
+  'ants:start': (id: string) => Ant
+  'ants:stop': (id: string) => Ant
+  'ants:interrupt': (id: string) => true
+  'ants:dispensar': (id: string) => Ant[]
+  'ants:setSchedule': (id: string, expediente: Expediente) => Ant | undefined
+  'ants:setInstrucoes': (id: string, instrucoes: string) => Ant | undefined
+  'ants:setApelido': (id: string, apelido: string) => Ant | null
+  'ants:setMemoria': (id: string, dias: number) => Ant | undefined
+  'ants:memoria': (id: string) => MemoriaDaObrela
+  'ants:doGestor': (id: string) => AindaNao
+  'ants:doGestorTexto': (id: string, item: number) => AindaNao
+  'ants:doGestorApagar': (id: string, item: number | null) => AindaNao
+  'ants:setGuardarWhatsApp': (id: string, ligado: boolean) => AindaNao
+  'ants:setAcesso': (id: string, acesso: AcessoCliente) => Ant | null
+  'ants:escolherPasta': () => CaminhoEscolhido
+
+  'chat:send': (canalId: string, texto: string, anexos: string[]) => HillMessage
+  'chat:anexar': (arquivos: AnexoNovo[]) => AnexoSalvo[]
+  'chat:history': (canalId: string) => HillMessage[]
+  'chat:delete': (mensagemId: string) => true
+  'chat:favorite': (mensagemId: string) => HillMessage | undefined
+  'chat:pin': (mensagemId: string) => HillMessage | undefined
+  'chat:grupos': () => CanalDeGrupo[]
+  'chat:naoLidas': () => NaoLidas
+  'chat:marcarVisto': (canalId: string) => NaoLidas
+  'chat:trabalhando': (canalId: string) => boolean
+
+  'reports:daily': (antId: string, dia: string) => DailyReport
+
+  'whatsapp:status': (slot: number) => AindaNao
+  'whatsapp:info': (slot: number) => AindaNao
+  'whatsapp:connect': (slot: number) => AindaNao
+  'whatsapp:disconnect': (slot: number) => AindaNao
+  'whatsapp:qr': (slot: number) => AindaNao
+  'whatsapp:monitor': () => AindaNao
+  'whatsapp:limparFeed': () => AindaNao
+  'whatsapp:passes': () => AindaNao
+  'whatsapp:assumirConversa': (chatId: string) => AindaNao
+  'whatsapp:devolverConversa': (chatId: string) => AindaNao
+  'whatsapp:numeros': () => AindaNao
+  'whatsapp:statusDosNumeros': () => AindaNao
+  'whatsapp:numeroAdicionar': (rotulo: string) => AindaNao
+  'whatsapp:numeroRenomear': (slot: number, rotulo: string) => AindaNao
+  'whatsapp:numeroRemover': (slot: number) => AindaNao
+
+  'empresa:obter': () => MemoriaEmpresa | null
+  'empresa:salvar': (perfil: Omit<MemoriaEmpresa, 'atualizadoEm'>) => MemoriaEmpresa
+  'empresa:escolherLogo': () => { caminho: string } | null
+
+  'atendimento:obter': () => ConfigAtendimento
+  'atendimento:salvar': (configuracao: ConfigAtendimento) => ConfigAtendimento
+
+  'piloto:obter': () => ConfigPiloto
+  'piloto:salvar': (configuracao: ConfigPiloto) => AindaNao
+  'piloto:numerosDoFeed': () => AindaNao
+
+  'gestor:obter': () => AindaNao
+  'gestor:salvar': (contato: unknown, codigo?: string) => AindaNao
+  'gestor:chatsDoFeed': () => AindaNao
+  'gestor:tokenEstado': () => AindaNao
+  'gestor:tokenNovaChave': () => AindaNao
+  'gestor:tokenConfirmar': (segredo: string, codigo: string) => AindaNao
+  'gestor:tokenGerarRecuperacao': (codigo: string) => AindaNao
+  'gestor:tokenRevelar': (codigo: string) => AindaNao
+  'gestor:tokenDesligar': (codigo: string) => AindaNao
+
+  'conexoes:listar': () => AindaNao
+  'conexoes:salvar': (conexao: unknown) => AindaNao
+  'conexoes:remover': (id: string) => AindaNao
+  'conexoes:testar': (id: string) => AindaNao
+  'conexoes:escolherPlanilha': () => CaminhoEscolhido
+  'conexoes:revisar': (revisao: unknown) => AindaNao
+  'conexoes:criadoras': (antIds: string[]) => AindaNao
+
+  'entregas:listar': (canalId: string) => ListaDeEntregas
+  'entregas:abrir': (canalId: string, caminho: string) => AberturaDeEntrega
+  'entregas:abrirPasta': (canalId: string) => boolean
+
+  'grupos:listar': () => AindaNao
+  'grupos:parar': (chatId: string, apagar: boolean) => AindaNao
+
+  'atualizacoes:estado': () => EstadoDeAtualizacao
+  'atualizacoes:verificar': () => EstadoDeAtualizacao
+  'atualizacoes:baixar': () => boolean
+  'atualizacoes:dispensar': (versao: string) => EstadoDeAtualizacao
+
+  'ditado:disponivel': () => boolean
+  'ditado:estado': () => { ditando: boolean }
+  'ditado:alternar': () => { ditando: boolean; erro?: string }
+
+  'seguranca:navegacao': () => AindaNao
+  'seguranca:ligarNavegacao': (ligada: boolean) => AindaNao
+  'seguranca:pararNavegacao': () => AindaNao
+
+  'receitas:listar': () => AindaNao
+  'receitas:credencial': (id: string, cofreId: string | null) => AindaNao
+  'receitas:passosLegiveis': (passos: unknown[]) => AindaNao
+  'receitas:gravando': () => AindaNao
+  'receitas:gravar': (endereco: string) => AindaNao
+  'receitas:modo': (modo: 'leitura' | 'clique') => AindaNao
+  'receitas:nomearLeitura': (nome: string) => AindaNao
+  'receitas:encerrar': () => AindaNao
+  'receitas:corrigir': (id: string) => AindaNao
+  'receitas:remarcar': (passo: number) => AindaNao
+  'receitas:testar': (receita: unknown) => AindaNao
+  'receitas:salvar': (receita: unknown) => AindaNao
+  'receitas:apagar': (id: string) => AindaNao
+  'receitas:executar': (id: string, valores: unknown) => AindaNao
+
+  'tarefas:listar': () => AindaNao
+  'tarefas:salvar': (tarefa: unknown) => AindaNao
+  'tarefas:apagar': (id: string) => AindaNao
+  'tarefas:agora': (id: string, forcar: boolean) => AindaNao
+
+  'ui:confirmar': (titulo: string, detalhe: string) => boolean
+
+  'cofre:listar': () => AindaNao
+  'cofre:guardar': (entrada: unknown) => AindaNao
+  'cofre:apagar': (id: string) => AindaNao
+
+  'agenda:estado': () => AindaNao
+  'agenda:conectar': (provedor: 'google' | 'microsoft') => AindaNao
+  'agenda:desconectar': () => AindaNao
+
+  'mudanca:tamanho': () => AindaNao
+  'mudanca:exportar': (senha: string) => AindaNao
+  'mudanca:importar': (senha: string) => AindaNao
+
+  'contas:entrarComChave': (chave: string) => Entrada
+  'contas:criarConta': (dados: DadosDaConta) => ContaCriada
+  'contas:estado': () => EstadoDaConta
+  'contas:listar': () => ContaNaTela[]
+  'contas:sair': () => boolean
+  'contas:entrar': (id: string) => boolean
+  'contas:esquecer': (id: string) => boolean
+  'contas:apagarDados': (id: string) => DadosApagados
+
+  // Sem método na ponte: só o processo principal alcança estes dois.
+  'anexos:pasta': () => string
+  'whatsapp:esquecerTerceiros': () => AindaNao
+}
+
+/** Cada aviso do processo principal à tela; `undefined` quer dizer que ele não leva carga. */
+export type Eventos = {
+  'talvim:message': HillMessage
+  'talvim:atividade': Atividade
+  'talvim:antsChanged': undefined
+  'talvim:log': ActionLog
+  'talvim:dailyReport': DailyReport
+  'talvim:notification': { title: string; body: string }
+  'talvim:atualizacao': EstadoDeAtualizacao
+  'talvim:monitor': AindaNao
+  'talvim:passes': AindaNao
+  'talvim:gravacao': AindaNao
+}
+
+/** A tabela de um assunto: cada função pode responder o valor ou a promessa dele. */
+export type Atendentes = {
+  [Canal in keyof Canais]?: (
+    ...argumentos: Parameters<Canais[Canal]>
+  ) => ReturnType<Canais[Canal]> | Promise<ReturnType<Canais[Canal]>>
+}
+
+/** `null` quer dizer que o gestor fechou o seletor sem escolher. */
+export type CaminhoEscolhido = { caminho: string } | { erro: string } | null
+
+/** A memória de uma Obrela como a próxima tarefa dela vai receber. */
+export type MemoriaDaObrela = {
+  texto: string
+  tokens: number
+  mensagens: number
+  temResumo: boolean
+  desde: string | null
+  sobraram: number
+  dias: number
+}

@@ -1,0 +1,13 @@
+/** Um arquivo a anexar, como a tela o leu. */
+export type AnexoNovo = { nome: string; dadosBase64: string }
+
+export type AnexoSalvo = { nome: string; caminho: string }
+
+/** `nome` cabe na lista de canais; `nomeCompleto` traz apelido e especialidade. */
+export type CanalDeGrupo = { id: string; nome: string; nomeCompleto: string; membros: string[] }
+
+/** De canal para quantas mensagens o gestor ainda não viu. */
+export type NaoLidas = Record<string, number>
+
+/** O que a Obrela está fazendo agora; nunca é gravado. */
+export type Atividade = { canalId: string; oQue: string }

@@ -1,0 +1,13 @@
+export type QuemPediu = 'gestor' | 'obrela'
+
+/** Reserva uma conversa do WhatsApp para uma pessoa: nenhuma Obrela recebe as mensagens dela. */
+export type PasseParaHumano = {
+  chatId: string
+  desde: string
+  /** Só para mostrar: o prazo é sempre contado de `desde`. */
+  devolveEm: string
+  por: QuemPediu
+  obrelaId?: string
+  motivo?: string
+  slot: number
+}

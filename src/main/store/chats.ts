@@ -1,0 +1,54 @@
+export const TOLERANCIA_RELOGIO_MS = 60_000
+
+const FORMA_DE_CHAT = /^[0-9][\w-]{4,31}@(?:c\.us|g\.us|s\.whatsapp\.net|lid)$/
+const CHAT_DIRETO = /^([^@]*)@(?:c\.us|s\.whatsapp\.net)$/
+const FAIXA_DIGITOS_NUMERO = { minimo: 10, maximo: 15 }
+const DDI_PADRAO = '55'
+
+/** O texto vazio quer dizer "não é um chat"; nenhuma chave gravada é vazia. */
+export function chaveDeChat(bruto: unknown): string {
+  const chave = typeof bruto === 'string' ? bruto.trim().toLowerCase() : ''
+  return FORMA_DE_CHAT.test(chave) ? chave : ''
+}
+
+export function ehGrupo(chat: string): boolean {
+  return chat.endsWith('@g.us')
+}
+
+export function digitosDoContato(bruto: unknown): string {
+  return typeof bruto === 'string' ? bruto.replace(/[^0-9]+/g, '') : ''
+}
+
+/** O número digitado, na forma em que é comparado; vazio quando não dá para usar. */
+export function numeroDoPiloto(bruto: unknown): string {
+  // O zero da frente é o do interurbano ("041 ..."); o WhatsApp nunca o mostra.
+  const digitos = digitosDoContato(bruto).replace(/^0+/, '')
+  const semPais = digitos.length === 10 || digitos.length === 11
+  return seCouber(semPais ? DDI_PADRAO + digitos : digitos)
+}
+
+export { numeroDoPiloto as numeroComparavelDoGestor, numeroDoPiloto as numeroDoGestor }
+
+/** Vazio em grupo e em `lid`, que não trazem telefone. */
+export function numeroDoChatDireto(chat: string): string {
+  return seCouber(digitosDoContato(CHAT_DIRETO.exec(chat)?.[1]))
+}
+
+/** O número e, se for celular do Brasil, a outra forma dele: com ou sem o nono dígito. */
+export function formasDoMesmoNumero(numero: string): string[] {
+  const partes = /^55([0-9]{2})(9?)([6-9][0-9]{7})$/.exec(numero)
+  if (!partes) return [numero]
+  const [, ddd, nono, assinante] = partes
+  return [numero, `${DDI_PADRAO}${ddd}${nono ? '' : '9'}${assinante}`]
+}
+
+/** Hora ilegível ou do futuro conta como vencida: senão o registro dela não acabaria nunca. */
+export function expirou(iso: unknown, agora: number, prazo: number): boolean {
+  const hora = typeof iso === 'string' ? Date.parse(iso) : Number.NaN
+  return Number.isNaN(hora) || hora > agora + TOLERANCIA_RELOGIO_MS || hora <= agora - prazo
+}
+
+function seCouber(digitos: string): string {
+  const { minimo, maximo } = FAIXA_DIGITOS_NUMERO
+  return digitos.length >= minimo && digitos.length <= maximo ? digitos : ''
+}

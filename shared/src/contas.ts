@@ -1,11 +1,11 @@
 /** Uma conta lembrada neste computador; a chave dela nunca chega à página. */
 export type ContaNaTela = { id: string; cliente: string; ultimoAcessoEm: string; ativa: boolean }
 
-export type DadosDoCliente = { nome: string; email: string; documento: string }
+export type DadosDaConta = { nome: string; email: string; documento: string }
 
 export type ContaCriada = { ok: true; chave: string } | { ok: false; erro: string }
 
-export type EntradaNaConta = { ok: true; cliente: string } | { ok: false }
+export type Entrada = { ok: true; cliente: string } | { ok: false }
 
 export type EstadoDaConta = { ativa: true; cliente: string } | { ativa: false; erro?: 'recusada' }
 

@@ -8,3 +8,6 @@ export type EstadoDeContato = {
   /** Só para mostrar: o prazo é sempre contado de `atualizadoEm`. */
   expiraEm: string
 }
+
+/** Uma linha de "quem escreveu há pouco"; `numero` fica vazio no contato que o WhatsApp não mostra. */
+export type QuemEscreveu = { chatId: string; numero: string; nome: string; quando: string }

@@ -48,6 +48,12 @@ export function expirou(iso: unknown, agora: number, prazo: number): boolean {
   return Number.isNaN(hora) || hora > agora + TOLERANCIA_RELOGIO_MS || hora <= agora - prazo
 }
 
+/** Vazio quando a hora não se lê ou a soma passa do fim do calendário. */
+export function horaMais(iso: string, prazo: number): string {
+  const fim = new Date(Date.parse(iso) + prazo)
+  return Number.isNaN(fim.getTime()) ? '' : fim.toISOString()
+}
+
 function seCouber(digitos: string): string {
   const { minimo, maximo } = FAIXA_DIGITOS_NUMERO
   return digitos.length >= minimo && digitos.length <= maximo ? digitos : ''

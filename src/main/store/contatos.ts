@@ -1,0 +1,205 @@
+import { type PontoDoMenu, TETO_CARACTERES_VALOR, TETO_CHAVES_POR_CONTATO } from '#shared/atendimento'
+import type { EstadoDeContato } from '#shared/contatos'
+import { chaveDeChat, ehGrupo, expirou, horaMais } from './chats'
+import { type Mapa, mapaVazio } from './estado'
+import { peneirar } from './peneira'
+import { apara, chaveDeDado, ehRegistro, listaDe, registroDe, umaLinha } from './texto'
+import { quemCedeVaga } from './vagas'
+
+export const PRAZO_ESTADO_CONTATO_MS = 72 * 60 * 60_000
+export const TETO_CARACTERES_ESTADO = 1200
+export const TETO_CONTATOS_POR_OBRELA = 150
+export const TETO_CARACTERES_ETAPA = 80
+
+export type RecusaDaAnotacao = 'contato-invalido' | 'contato-e-grupo' | 'obrela-desconhecida'
+export type RecusaDoValor = 'chave-invalida' | 'valor-vazio' | 'teto-de-chaves' | 'teto-de-tamanho'
+
+/** `etapa` vazia tira a etapa; ausente deixa a que está. */
+export type AnotacaoNoContato = { dados?: Record<string, unknown>; apagar?: string[]; etapa?: string }
+
+type ValorRecusado = { chave: string; motivo: RecusaDoValor }
+type Conteudo = Pick<EstadoDeContato, 'etapa' | 'dados'>
+type Escrita = 'inteiro' | 'cortado' | RecusaDoValor
+export type ResultadoDaAnotacao =
+  | { ok: true; recusa: null; estado: EstadoDeContato; recusadas: ValorRecusado[]; cortadas: string[] }
+  | { ok: false; recusa: RecusaDaAnotacao; estado: null; recusadas: ValorRecusado[]; cortadas: string[] }
+
+export type RemovidosDosContatos = { estados: number; passes: number; atendimentos: number }
+
+/** Tudo o que pesa na decisão sobre um contato, em uma leitura só. */
+export type FichaDoContato = {
+  chatId: string
+  dono: 'humano' | 'obrela'
+  donoDesde: string | null
+  devolveEm: string | null
+  menu: PontoDoMenu | null
+  estado: EstadoDeContato | null
+}
+
+export function recusaDaAnotacao(chat: string, obrelaExiste: boolean): RecusaDaAnotacao | null {
+  if (!chat) return 'contato-invalido'
+  if (ehGrupo(chat)) return 'contato-e-grupo'
+  return obrelaExiste ? null : 'obrela-desconhecida'
+}
+
+/** Toda anotação aceita renova o prazo, mesmo sem gravar nenhum valor: o fluxo continua. */
+export function anotar(
+  daObrela: Mapa<EstadoDeContato>,
+  chatId: string,
+  anotacao: AnotacaoNoContato,
+  agora: string,
+) {
+  const guardado = daObrela[chatId]
+  const estado: EstadoDeContato = guardado
+    ? clonarEstado(guardado)
+    : { chatId, dados: mapaVazio(), criadoEm: agora, atualizadoEm: agora, expiraEm: agora }
+  const recusadas: ValorRecusado[] = []
+  const cortadas: string[] = []
+  const relatar = (chave: string, escrita: Escrita) => {
+    if (escrita === 'cortado') cortadas.push(chave)
+    else if (escrita !== 'inteiro') recusadas.push({ chave, motivo: escrita })
+  }
+
+  const apagadas = listaDe(anotacao.apagar)
+    .map(chaveDeDado)
+    .filter((chave) => chave in estado.dados)
+  for (const chave of apagadas) delete estado.dados[chave]
+  const tinhaEtapa = estado.etapa !== undefined
+  if (anotacao.etapa !== undefined) relatar('etapa', anotarEtapa(estado, anotacao.etapa))
+  for (const [bruta, valor] of Object.entries(registroDe(anotacao.dados))) {
+    const chave = chaveDeDado(bruta)
+    relatar(chave || bruta.trim() || '(vazio)', anotarValor(estado, chave, valor))
+  }
+
+  estado.atualizadoEm = agora
+  estado.expiraEm = horaMais(agora, PRAZO_ESTADO_CONTATO_MS)
+  return {
+    estado,
+    recusadas,
+    cortadas,
+    saiuDado: apagadas.length > 0 || (tinhaEtapa && estado.etapa === undefined),
+    cedemVaga: guardado
+      ? []
+      : quemCedeVaga(daObrela, TETO_CONTATOS_POR_OBRELA, (outro) => outro.atualizadoEm),
+  }
+}
+
+export const linhaDaVagaAberta = (obrelaId: string, descartados: number): string =>
+  `[store] teto de ${TETO_CONTATOS_POR_OBRELA} contatos em "${obrelaId}": ${descartados} fluxo(s) mais antigo(s) descartado(s) para abrir vaga`
+
+export function estadoVivo(estado: EstadoDeContato | undefined, agora: number): EstadoDeContato | null {
+  return estado && !estadoVenceu(estado, agora) ? clonarEstado(estado) : null
+}
+
+export function estadosVivos(contatos: Mapa<EstadoDeContato> | undefined, agora: number): EstadoDeContato[] {
+  return Object.values(contatos ?? {})
+    .filter((estado) => !estadoVenceu(estado, agora))
+    .sort((a, b) => Date.parse(b.atualizadoEm) - Date.parse(a.atualizadoEm))
+    .map(clonarEstado)
+}
+
+export function estadoVenceu(estado: EstadoDeContato, agora: number): boolean {
+  return expirou(estado.atualizadoEm, agora, PRAZO_ESTADO_CONTATO_MS)
+}
+
+/** Quem recebe uma cópia não consegue passar dos tetos do registro guardado. */
+export function clonarEstado(estado: EstadoDeContato): EstadoDeContato {
+  return { ...estado, dados: Object.assign(mapaVazio<string>(), estado.dados) }
+}
+
+export function tamanhoDoEstado({ etapa = '', dados }: Conteudo): number {
+  return Object.entries(dados).reduce(
+    (soma, [chave, valor]) => soma + chave.length + valor.length,
+    etapa.length,
+  )
+}
+
+/** Os que passaram das 72 horas saem, e todos os de uma Obrela que não está mais na equipe. */
+export function semContatosVencidos(
+  estados: Mapa<Mapa<EstadoDeContato>>,
+  equipe: Set<string>,
+  agora: number,
+) {
+  return peneirarContatos(estados, (estado, obrelaId) =>
+    equipe.has(obrelaId) && !estadoVenceu(estado, agora) ? estado : null,
+  )
+}
+
+export function sanearEstados(estados: Mapa<unknown>) {
+  const legiveis = mapaVazio<Record<string, unknown>>()
+  for (const [obrelaId, daObrela] of Object.entries(estados)) {
+    if (obrelaId.trim() && ehRegistro(daObrela)) legiveis[obrelaId] = daObrela
+  }
+  const ilegiveis = Object.keys(estados).length - Object.keys(legiveis).length
+  const { mapa, removidos } = peneirarContatos(legiveis, (bruto, _, chave) => sanearEstado(chave, bruto))
+  return { mapa, removidos: removidos + ilegiveis }
+}
+
+/** O registro do disco como ele tem de ser; sem data ou fora da conversa dele, não dá para guardar. */
+export function sanearEstado(chave: string, bruto: unknown): EstadoDeContato | null {
+  const chatId = chaveDeChat(chave)
+  if (!chatId || ehGrupo(chatId) || !ehRegistro(bruto)) return null
+  const { chatId: dono, dados, etapa, criadoEm, atualizadoEm, expiraEm, ...desconhecidos } = bruto
+  const escritoEm = apara(atualizadoEm)
+  if (apara(dono).toLowerCase() !== chatId || !temData(escritoEm)) return null
+
+  const etapaLida = umaLinha(etapa, TETO_CARACTERES_ETAPA)
+  return {
+    chatId,
+    dados: sanearDados(dados, etapaLida),
+    ...(etapaLida && { etapa: etapaLida }),
+    criadoEm: temData(apara(criadoEm)) ? apara(criadoEm) : escritoEm,
+    atualizadoEm: escritoEm,
+    expiraEm: horaMais(escritoEm, PRAZO_ESTADO_CONTATO_MS),
+    ...desconhecidos,
+  }
+}
+
+/** Quem fica sem nenhum registro sai do mapa. */
+function peneirarContatos<Lido>(
+  estados: Mapa<Mapa<Lido>>,
+  regra: (valor: Lido, obrelaId: string, chave: string) => EstadoDeContato | null,
+) {
+  const mapa = mapaVazio<Mapa<EstadoDeContato>>()
+  let removidos = 0
+  for (const [obrelaId, daObrela] of Object.entries(estados)) {
+    const ficaram = peneirar(daObrela, (valor, chave) => regra(valor, obrelaId, chave))
+    removidos += ficaram.removidos
+    if (Object.keys(ficaram.mapa).length > 0) mapa[obrelaId] = ficaram.mapa
+  }
+  return { mapa, removidos }
+}
+
+const temData = (iso: string): boolean => !Number.isNaN(Date.parse(iso))
+
+function anotarEtapa(estado: EstadoDeContato, bruta: unknown): Escrita {
+  const texto = umaLinha(bruta, Number.POSITIVE_INFINITY)
+  const etapa = umaLinha(texto, TETO_CARACTERES_ETAPA)
+  if (tamanhoDoEstado({ ...estado, etapa }) > TETO_CARACTERES_ESTADO) return 'teto-de-tamanho'
+  if (etapa) estado.etapa = etapa
+  else delete estado.etapa
+  return texto === etapa ? 'inteiro' : 'cortado'
+}
+
+function anotarValor({ etapa, dados }: Conteudo, chave: string, bruto: unknown): Escrita {
+  const texto = umaLinha(bruto, Number.POSITIVE_INFINITY)
+  if (!chave) return 'chave-invalida'
+  if (!texto) return 'valor-vazio'
+  if (!(chave in dados) && Object.keys(dados).length >= TETO_CHAVES_POR_CONTATO) return 'teto-de-chaves'
+  const valor = umaLinha(texto, TETO_CARACTERES_VALOR)
+  if (tamanhoDoEstado({ etapa, dados: { ...dados, [chave]: valor } }) > TETO_CARACTERES_ESTADO) {
+    return 'teto-de-tamanho'
+  }
+  dados[chave] = valor
+  return texto === valor ? 'inteiro' : 'cortado'
+}
+
+function sanearDados(bruto: unknown, etapa: string): Mapa<string> {
+  const dados = mapaVazio<string>()
+  for (const [bruta, valor] of Object.entries(registroDe(bruto))) {
+    const escrita = anotarValor({ etapa, dados }, chaveDeDado(bruta), valor)
+    // Nada do que vem depois do teto entra: caberia um pedaço sem sentido do fluxo.
+    if (escrita === 'teto-de-chaves' || escrita === 'teto-de-tamanho') break
+  }
+  return dados
+}

@@ -1,0 +1,110 @@
+import { expect, test } from 'vitest'
+import type { Ant } from '#shared/obrelas'
+import {
+  contatoDoGestorSalvo,
+  ehDoGestor,
+  identidadesDoGestorQueSairam,
+  normalizarGestor,
+  quemOGestorChamou,
+} from './gestor'
+
+const EM = '2026-03-10T12:00:00.000Z'
+const cadastro = (dados: object) => normalizarGestor({ ativo: true, ...dados }, EM).contato
+const CELULAR = cadastro({ numero: '41 99999-8888', chatId: '777777@lid' })
+
+test.each([
+  ['ligado sem identidade', { ativo: true }, { ativo: false }, false, false],
+  ['ligado com chat', { ativo: true, chatId: '777777@lid' }, { ativo: true }, false, false],
+  [
+    'botão ilegível',
+    { ativo: 'sim', numero: '4133334444' },
+    { ativo: false, numero: '554133334444' },
+    false,
+    true,
+  ],
+  ['número sem DDD', { ativo: true, numero: '9999-8888' }, { ativo: false, numero: '' }, true, false],
+  [
+    'escolhas fora da lista',
+    { modo: 'x', canal: 'y', soUrgencia: 1 },
+    { modo: 'separado', canal: 'obreleiro', soUrgencia: false },
+    false,
+    false,
+  ],
+  ['o cadastro inteiro virou outra coisa', ['x'], { ativo: false, nome: '' }, false, true],
+])('leitura: %s', (_, bruto, esperado, recusado, ilegivel) => {
+  const lido = normalizarGestor(bruto, EM)
+  expect(lido.contato).toMatchObject(esperado)
+  expect([lido.numeroRecusado, lido.ilegivel]).toEqual([recusado, ilegivel])
+})
+
+test.each([
+  ['o próprio número', '5541999998888@c.us', true],
+  ['sem o nono dígito', '554199998888@s.whatsapp.net', true],
+  ['final igual, outro DDD', '5511999998888@c.us', false],
+  ['o chat gravado', '777777@LID', true],
+  ['outro chat sem número', '777778@lid', false],
+  ['grupo', '5541999998888@g.us', false],
+  ['não é conversa', '', false],
+])('é o gestor: %s', (_, chat, esperado) => {
+  expect(ehDoGestor(CELULAR, chat)).toBe(esperado)
+  expect(ehDoGestor({ ...CELULAR, ativo: false }, chat)).toBe(false)
+})
+
+test('um grupo não é ele nem gravado como o chat dele', () => {
+  expect(ehDoGestor(cadastro({ chatId: '554199998888-16@g.us' }), '554199998888-16@g.us')).toBe(false)
+})
+
+test.each([
+  ['o que não serve mantém o gravado', { numero: '9999-8888', chatId: 'eu' }, CELULAR, true, []],
+  [
+    'em branco apaga',
+    { numero: ' ', chatId: '' },
+    { numero: '', chatId: '', ativo: false },
+    false,
+    ['5541999998888', '777777@lid'],
+  ],
+  ['só a pontuação muda', { numero: '+55 (41) 99999-8888', chatId: CELULAR.chatId }, CELULAR, false, []],
+  [
+    'outro número',
+    { numero: '4133334444', chatId: CELULAR.chatId },
+    { numero: '554133334444' },
+    false,
+    ['5541999998888'],
+  ],
+])('ao salvar: %s', (_, dados, esperado, recusado, sairam) => {
+  const { contato, numeroRecusado } = contatoDoGestorSalvo({ ativo: true, ...dados }, CELULAR, EM)
+  expect(contato).toMatchObject(esperado)
+  expect(numeroRecusado).toBe(recusado)
+  expect(identidadesDoGestorQueSairam(CELULAR, contato)).toEqual(sairam)
+})
+
+const ants = [
+  { id: 'ana', name: 'Ana', hired: true },
+  { id: 'clara', name: 'Ana Clara', hired: true },
+  { id: 'bia', name: 'Bía', hired: false },
+  { id: 'vazia', name: '?', hired: true },
+] as Ant[]
+const MINUTO = 60_000
+
+test.each([
+  ['nome e vírgula', 'Ana, tudo certo?', 50, 'chamada ana'],
+  ['minúsculas e dois-pontos', 'ana clara: oi', 0, 'chamada clara'],
+  ['o nome mais longo ganha', 'Ana Clara', 0, 'chamada clara'],
+  ['quem não foi contratada ganha da conversa', 'bia oi', 0, 'nao-contratada '],
+  ['palavra que só começa com o nome', 'Anamaria, oi', 50, 'nao-chamou '],
+  ['nome no meio', 'oi Ana', 50, 'nao-chamou '],
+  ['45 minutos exatos', 'e o caixa?', 45, 'conversa-em-curso clara'],
+  ['depois de 45 minutos', 'e o caixa?', 45.001, 'nao-chamou '],
+])('quem ele chamou: %s', (_, texto, minutos, esperado) => {
+  const conversa = { obrelaId: 'clara', em: EM }
+  const { porque, obrelaId } = quemOGestorChamou(texto, ants, conversa, Date.parse(EM) + minutos * MINUTO)
+  expect(`${porque} ${obrelaId}`).toBe(esperado)
+})
+
+test.each([
+  ['dispensada', { obrelaId: 'bia', em: EM }],
+  ['sem hora', { obrelaId: 'ana', em: 'agora' }],
+  ['nenhuma', null],
+])('conversa que não segue: %s', (_, conversa) => {
+  expect(quemOGestorChamou('oi', ants, conversa, Date.parse(EM)).porque).toBe('nao-chamou')
+})

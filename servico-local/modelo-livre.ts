@@ -1,0 +1,61 @@
+import type { Bloco, PedidoDeMensagem, Turno, UsoDeFerramenta } from './roteiros'
+
+const TETO_DO_ECO = 300
+
+/** Sem roteiro, o modelo repete em poucas palavras o que lhe pediram, ou usa a ferramenta que lhe mandaram usar. */
+export function responderLivremente(pedido: PedidoDeMensagem): Turno {
+  const conteudo = blocosDe(pedido.messages.findLast(({ role }) => role === 'user')?.content)
+  const resultados = conteudo.filter(({ type }) => type === 'tool_result')
+  if (resultados.length > 0) {
+    return {
+      texto: `Usei a ferramenta. Ela respondeu: ${cortado(resultados.map(textoDoResultado).join('\n'))}`,
+    }
+  }
+  const texto =
+    conteudo.findLast((bloco) => bloco.text && !bloco.text.startsWith('<system-reminder>'))?.text ?? ''
+  const uso = usoPedido(texto, pedido)
+  return uso ? { ferramentas: [uso] } : { texto: `Você me pediu: “${cortado(texto)}”. Está anotado.` }
+}
+
+/** `usar <ferramenta> {json}`, só no último parágrafo: antes dele vem a memória de conversas passadas. */
+function usoPedido(texto: string, pedido: PedidoDeMensagem): UsoDeFerramenta | null {
+  const ultimoParagrafo =
+    texto
+      .trim()
+      .split(/\n\s*\n/)
+      .at(-1) ?? ''
+  const [, nome, resto] = /\busar\s+([\w-]+)\s*(\{[\s\S]*)/.exec(ultimoParagrafo) ?? []
+  const entrada = resto && primeiroObjeto(resto)
+  return nome && entrada ? { nome: nomeCompleto(nome, pedido), entrada } : null
+}
+
+/** As ferramentas próprias chegam com o nome do servidor na frente. */
+export function nomeCompleto(nome: string, { tools = [] }: PedidoDeMensagem): string {
+  const completo = tools.find(
+    (ferramenta) => ferramenta.name === nome || ferramenta.name.endsWith(`__${nome}`),
+  )
+  return completo?.name ?? nome
+}
+
+function primeiroObjeto(texto: string): Record<string, unknown> | null {
+  for (let fim = texto.indexOf('}'); fim >= 0; fim = texto.indexOf('}', fim + 1)) {
+    try {
+      return JSON.parse(texto.slice(0, fim + 1))
+    } catch {
+      // A chave que fecha ainda não era a última.
+    }
+  }
+  return null
+}
+
+const blocosDe = (conteudo: string | Bloco[] = []): Bloco[] =>
+  typeof conteudo === 'string' ? [{ type: 'text', text: conteudo }] : conteudo
+
+const textoDoResultado = ({ content }: Bloco): string =>
+  blocosDe(content as string | Bloco[] | undefined)
+    .map(({ text }) => text ?? '')
+    .join('\n')
+    .replace(/<system-reminder>[\s\S]*?<\/system-reminder>/g, '')
+
+const cortado = (texto: string): string =>
+  texto.length > TETO_DO_ECO ? `${texto.trim().slice(0, TETO_DO_ECO)}…` : texto.trim()

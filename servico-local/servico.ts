@@ -1,0 +1,131 @@
+import { existsSync, readFileSync } from 'node:fs'
+import { createServer, type IncomingMessage, type ServerResponse } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { join } from 'node:path'
+import { json } from 'node:stream/consumers'
+import pacote from '../package.json' with { type: 'json' }
+import { type ContaDoServico, cadastrar, contaDaChave } from './contas'
+import { atenderModelo } from './modelo'
+import { OBRELAS } from './obrelas'
+import { contarTokens, responderErroDoModelo } from './resposta'
+import { type PedidoAoModelo, type PedidoDeMensagem, type Roteiro, Roteiros } from './roteiros'
+
+export type ServicoLocal = {
+  endereco: string
+  roteirizar: (para: string, turnos: Roteiro['turnos']) => void
+  pedidos: (para?: string) => PedidoAoModelo[]
+  fechar: () => Promise<void>
+}
+export type OpcoesDoServico = {
+  /** 0 escolhe uma porta livre. */
+  porta: number
+  pasta: string
+  aoCriarConta?: (conta: ContaDoServico) => void
+}
+
+type Contexto = { opcoes: OpcoesDoServico; roteiros: Roteiros }
+type Chamada = { pedido: IncomingMessage; resposta: ServerResponse; url: URL; conta?: ContaDoServico }
+type Rota = (chamada: Chamada, contexto: Contexto) => unknown
+
+const ROTAS_ABERTAS: Record<string, Rota> = {
+  'POST /contas': criarConta,
+  'GET /downloads/versao.json': ({ resposta }, { opcoes }) =>
+    responder(resposta, 200, versaoPublicada(opcoes.pasta)),
+  // Só do serviço local: é por aqui que um teste dita as falas do modelo e lê o que ele recebeu.
+  'POST /_roteiro': receberRoteiro,
+  'GET /_pedidos': ({ resposta, url }, { roteiros }) =>
+    responder(resposta, 200, roteiros.pedidos(url.searchParams.get('para') ?? '')),
+}
+
+const ROTAS_DA_CONTA: Record<string, Rota> = {
+  'GET /me': ({ resposta, conta }) => responder(resposta, 200, { cliente: conta?.cliente }),
+  'GET /obrelas': ({ resposta }) => responder(resposta, 200, { obrelas: OBRELAS }),
+  'POST /anthropic/v1/messages': async ({ pedido, resposta }, { roteiros }) =>
+    atenderModelo((await json(pedido)) as PedidoDeMensagem, resposta, roteiros),
+  'POST /anthropic/v1/messages/count_tokens': async ({ pedido, resposta }) =>
+    responder(resposta, 200, { input_tokens: contarTokens(await json(pedido)) }),
+}
+
+export async function iniciarServicoLocal(opcoes: OpcoesDoServico): Promise<ServicoLocal> {
+  const contexto: Contexto = { opcoes, roteiros: new Roteiros() }
+  const servidor = createServer((pedido, resposta) => {
+    atender(pedido, resposta, contexto).catch((erro) => {
+      console.error('[serviço local] um pedido falhou:', erro)
+      if (!resposta.headersSent) responder(resposta, 500, { error: 'O serviço local falhou neste pedido.' })
+    })
+  })
+  await new Promise<void>((pronto, falhou) => {
+    servidor.once('error', falhou)
+    servidor.listen(opcoes.porta, '127.0.0.1', pronto)
+  })
+  return {
+    endereco: `http://127.0.0.1:${(servidor.address() as AddressInfo).port}`,
+    roteirizar: (para, turnos) => contexto.roteiros.acrescentar({ para, turnos }),
+    pedidos: (para) => contexto.roteiros.pedidos(para),
+    fechar: () =>
+      new Promise((fechado) => {
+        servidor.close(() => fechado())
+        servidor.closeAllConnections()
+      }),
+  }
+}
+
+async function atender(pedido: IncomingMessage, resposta: ServerResponse, contexto: Contexto): Promise<void> {
+  const url = new URL(pedido.url ?? '/', 'http://127.0.0.1')
+  const rota = `${pedido.method} ${url.pathname}`
+  const aberta = ROTAS_ABERTAS[rota]
+  if (aberta) {
+    await aberta({ pedido, resposta, url }, contexto)
+    return
+  }
+  const chave = /^Bearer (.+)$/.exec(pedido.headers.authorization ?? '')?.[1] ?? ''
+  const conta = contaDaChave(contexto.opcoes.pasta, chave)
+  if (!conta) {
+    recusarChave(resposta, url)
+    return
+  }
+  const daConta = ROTAS_DA_CONTA[rota]
+  if (daConta) await daConta({ pedido, resposta, url, conta }, contexto)
+  else responder(resposta, 404, { error: 'O serviço local não tem este endereço.' })
+}
+
+function recusarChave(resposta: ServerResponse, url: URL): void {
+  const frase = 'Chave da conta não reconhecida.'
+  if (url.pathname.startsWith('/anthropic/')) responderErroDoModelo(resposta, 401, frase)
+  else responder(resposta, 401, { error: frase })
+}
+
+async function criarConta({ pedido, resposta }: Chamada, { opcoes }: Contexto): Promise<void> {
+  const cadastro = cadastrar(opcoes.pasta, await json(pedido))
+  if (!cadastro.ok) {
+    responder(resposta, cadastro.status, { error: cadastro.erro })
+    return
+  }
+  opcoes.aoCriarConta?.(cadastro.conta)
+  responder(resposta, 201, { chave: cadastro.conta.chave })
+}
+
+async function receberRoteiro({ pedido, resposta }: Chamada, { roteiros }: Contexto): Promise<void> {
+  roteiros.acrescentar((await json(pedido)) as Roteiro)
+  responder(resposta, 200, { ok: true })
+}
+
+/** Um `versao.json` na pasta do serviço publica outra versão, para ver o aviso de atualização. */
+function versaoPublicada(pasta: string): unknown {
+  const publicada = join(pasta, 'versao.json')
+  if (existsSync(publicada)) return JSON.parse(readFileSync(publicada, 'utf8'))
+  const data = '2026-01-05'
+  const notas = {
+    versao: pacote.version,
+    data,
+    bugs: [],
+    melhorias: [],
+    novidades: ['A primeira versão do Talvim.'],
+  }
+  return { versao: pacote.version, data, versoes: [notas] }
+}
+
+function responder(resposta: ServerResponse, status: number, corpo: unknown): void {
+  resposta.writeHead(status, { 'content-type': 'application/json' })
+  resposta.end(JSON.stringify(corpo))
+}

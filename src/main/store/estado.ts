@@ -1,0 +1,119 @@
+import type { ConfigAtendimento, PontoDoMenu } from '#shared/atendimento'
+import type { EstadoDeContato } from '#shared/contatos'
+import type { MemoriaEmpresa } from '#shared/empresa'
+import type { ContatoDoGestor } from '#shared/gestor'
+import type { Resumo } from '#shared/memoria'
+import type { ActionLog, HillMessage } from '#shared/mensagens'
+import type { NumeroWhatsApp } from '#shared/numeros'
+import type { Ant } from '#shared/obrelas'
+import type { PasseParaHumano } from '#shared/passes'
+import type { ConfigPiloto } from '#shared/piloto'
+import { equipeInicial, obrelaDoDisco } from './equipe'
+import { mensagemDoDisco, registroDoDisco } from './mensagens'
+import { apara, ehRegistro, listaDe } from './texto'
+
+export type Mapa<T> = Record<string, T>
+export type ConversaDoGestor = { obrelaId: string; em: string }
+
+/** A ordem das chaves é a do arquivo: a equipe vem primeiro para se salvar de um arquivo cortado. */
+export type State = {
+  ants: Ant[]
+  messages: HillMessage[]
+  logs: ActionLog[]
+  vistoEm: Mapa<string>
+  numerosWhatsApp: NumeroWhatsApp[]
+  leituraIniciada: boolean
+  resumos: Mapa<Resumo>
+  resumosDoWhatsApp: Mapa<Resumo>
+  demitidas: string[]
+  empresa: MemoriaEmpresa | null
+  estadosDeContato: Mapa<Mapa<EstadoDeContato>>
+  passesParaHumano: Mapa<PasseParaHumano>
+  atendimento: ConfigAtendimento | null
+  pontosDoMenu: Mapa<PontoDoMenu>
+  piloto: ConfigPiloto | null
+  gestor: ContatoDoGestor | null
+  conversaDoGestor: ConversaDoGestor | null
+  acessosMigrados: boolean
+  navegacaoWeb: boolean
+}
+
+/** Sem protótipo: um id como "constructor" não pode achar o que ninguém gravou. */
+export const mapaVazio = <T>(): Mapa<T> => Object.create(null)
+
+export function estadoInicial(): State {
+  return {
+    ants: equipeInicial(),
+    messages: [],
+    logs: [],
+    vistoEm: mapaVazio(),
+    numerosWhatsApp: [],
+    leituraIniciada: false,
+    resumos: mapaVazio(),
+    resumosDoWhatsApp: mapaVazio(),
+    demitidas: [],
+    empresa: null,
+    estadosDeContato: mapaVazio(),
+    passesParaHumano: mapaVazio(),
+    atendimento: null,
+    pontosDoMenu: mapaVazio(),
+    piloto: null,
+    gestor: null,
+    conversaDoGestor: null,
+    acessosMigrados: true,
+    navegacaoWeb: false,
+  }
+}
+
+/** `null` quer dizer ilegível: sem a equipe ou as conversas, a cópia de segurança vale mais. */
+export function estadoDe(bruto: unknown): State | null {
+  if (!ehRegistro(bruto) || !ehListaOuAusente(bruto.ants) || !ehListaOuAusente(bruto.messages)) return null
+  return {
+    ants: bruto.ants ? doDisco(bruto.ants, obrelaDoDisco) : equipeInicial(),
+    messages: doDisco(bruto.messages, mensagemDoDisco),
+    logs: doDisco(bruto.logs, registroDoDisco),
+    vistoEm: mapaDe(bruto.vistoEm, (em) => typeof em === 'string'),
+    numerosWhatsApp: doDisco(bruto.numerosWhatsApp, numeroDoDisco),
+    leituraIniciada: bruto.leituraIniciada === true,
+    resumos: resumosDe(bruto.resumos),
+    resumosDoWhatsApp: resumosDe(bruto.resumosDoWhatsApp),
+    demitidas: listaDe(bruto.demitidas).filter((id) => typeof id === 'string'),
+    empresa: ehRegistro(bruto.empresa) ? empresaDoDisco(bruto.empresa) : null,
+    estadosDeContato: mapaDe(bruto.estadosDeContato, ehRegistro),
+    passesParaHumano: mapaDe(bruto.passesParaHumano),
+    // As três configurações seguem como estão: um piloto ilegível vale como ligado, não como ausente.
+    atendimento: (bruto.atendimento ?? null) as ConfigAtendimento | null,
+    pontosDoMenu: mapaDe(bruto.pontosDoMenu),
+    piloto: (bruto.piloto ?? null) as ConfigPiloto | null,
+    gestor: (bruto.gestor ?? null) as ContatoDoGestor | null,
+    conversaDoGestor: conversaDoDisco(bruto.conversaDoGestor),
+    acessosMigrados: bruto.acessosMigrados === true,
+    navegacaoWeb: bruto.navegacaoWeb === true,
+  }
+}
+
+const ehListaOuAusente = (valor: unknown): valor is unknown[] | null | undefined =>
+  valor === undefined || valor === null || Array.isArray(valor)
+
+/** Conserta cada registro no lugar: copiar vinte mil mensagens atrasaria a abertura. */
+function doDisco<T>(lista: unknown, consertar: (bruto: Record<string, unknown>) => T): T[] {
+  return listaDe(lista).filter(ehRegistro).map(consertar)
+}
+
+function mapaDe<T>(bruto: unknown, serve: (valor: unknown) => boolean = () => true): Mapa<T> {
+  const mapa = mapaVazio<T>()
+  if (!ehRegistro(bruto)) return mapa
+  for (const chave of Object.keys(bruto)) if (serve(bruto[chave])) mapa[chave] = bruto[chave] as T
+  return mapa
+}
+
+function resumosDe(bruto: unknown): Mapa<Resumo> {
+  const mapa = mapaDe<Record<string, unknown>>(bruto, ehRegistro)
+  return Object.assign(mapaVazio<Resumo>(), mapear(mapa))
+}
+
+function conversaDoDisco(bruto: unknown): ConversaDoGestor | null {
+  return ehRegistro(bruto) && apara(bruto.obrelaId)
+    ? { obrelaId: apara(bruto.obrelaId), em: apara(bruto.em) }
+    : null
+}

@@ -1,0 +1,210 @@
+import { copyFileSync, existsSync, linkSync, mkdirSync, renameSync, rmSync, writeFileSync } from 'node:fs'
+import { dirname } from 'node:path'
+import { lerArquivo } from '../arquivos-do-cliente'
+import { gravacaoDoClienteTravada, travarGravacaoDoCliente } from '../trava'
+import { estadoDe, estadoInicial, type State } from './estado'
+import { tratarCorrompido } from './resgate'
+
+export type ResultadoDaGravacao = {
+  gravado: boolean
+  /** `false`: a cópia de segurança ainda guarda um estado mais antigo que o anterior. */
+  copiaDeSeguranca: boolean
+  erro: string | null
+  em: string | null
+}
+
+export type OndeFica = (nome: string) => string
+
+const ATRASO_DO_LOTE = 400
+const ESPERAS_DE_RETENTATIVA = [2_000, 10_000, 30_000]
+
+/** O arquivo de estado: leitura, gravação em lote, novas tentativas e cópia de segurança. */
+export class Gravacao {
+  readonly estado: State
+  ultima: ResultadoDaGravacao = { gravado: true, copiaDeSeguranca: true, erro: null, em: null }
+
+  private lote?: NodeJS.Timeout
+  private retentativa?: NodeJS.Timeout
+  private tentativa = 0
+  /** Só o que este processo leu inteiro, ou gravou, pode virar cópia de segurança. */
+  private arquivoConfiavel = false
+  private corrompidoJulgado: string | null = null
+
+  constructor(private readonly ondeFica: OndeFica) {
+    const lido = this.ler(this.arquivo)
+    this.arquivoConfiavel = lido !== 'ilegivel' && lido !== 'ausente'
+    if (lido !== 'ilegivel') {
+      this.estado = lido === 'ausente' ? estadoInicial() : lido
+      return
+    }
+    console.error('[store] estado corrompido — tentando o backup')
+    const copia = this.ler(this.copia)
+    this.estado = typeof copia === 'string' ? estadoInicial() : copia
+    // Já: se o processo acabasse antes, a próxima abertura leria de novo o arquivo estragado.
+    this.gravar()
+  }
+
+  // Refeitos a cada uso: a conta ativa pode mudar com o processo de pé.
+  get arquivo(): string {
+    return this.ondeFica('talvim-state.json')
+  }
+
+  get resgate(): string {
+    return this.ondeFica('talvim-resgate.json')
+  }
+
+  private get copia(): string {
+    return `${this.arquivo}.bak`
+  }
+
+  private get corrompido(): string {
+    return `${this.arquivo}.corrompido`
+  }
+
+  pedir(): void {
+    if (gravacaoDoClienteTravada() || this.lote) return
+    this.lote = setTimeout(() => this.gravar(), ATRASO_DO_LOTE)
+  }
+
+  gravar(): ResultadoDaGravacao {
+    // "Gravado", para que ninguém insista em uma gravação que não pode acontecer.
+    if (gravacaoDoClienteTravada()) return comHora({ gravado: true, copiaDeSeguranca: false, erro: null })
+    this.cancelarLote()
+    const temporario = `${this.arquivo}.tmp`
+    let copiaDeSeguranca = false
+    try {
+      mkdirSync(dirname(temporario), { recursive: true })
+      writeFileSync(temporario, JSON.stringify(this.estado, null, 2), { flush: true })
+      this.separarIlegivel()
+      copiaDeSeguranca = this.copiarAnterior()
+      renameSync(temporario, this.arquivo)
+      this.arquivoConfiavel = true
+      this.cancelarRetentativa()
+      this.ultima = comHora({ gravado: true, copiaDeSeguranca, erro: null })
+    } catch (falha) {
+      apagarSobra(temporario)
+      const erro = falha instanceof Error ? falha.message : String(falha)
+      console.error(
+        `[store] FALHA AO GRAVAR o estado (${erro}). O que está na memória, remoções de dados de terceiros incluídas, ainda não está no disco. Vou tentar de novo; até estadoDaGravacao().gravado voltar a ser true, não diga ao gestor que algo foi apagado.`,
+      )
+      this.agendarRetentativa()
+      this.ultima = comHora({ gravado: false, copiaDeSeguranca, erro })
+    }
+    return this.ultima
+  }
+
+  travar(): void {
+    travarGravacaoDoCliente()
+    this.cancelarLote()
+  }
+
+  temCopiasSoltas(): boolean {
+    return existsSync(`${this.arquivo}.tmp`) || existsSync(this.corrompido)
+  }
+
+  limparCopias(refrescarBak: boolean, corrompidoAPedido: boolean): void {
+    try {
+      if (refrescarBak && this.arquivoConfiavel && existsSync(this.arquivo))
+        copiarInteiro(this.arquivo, this.copia)
+      for (const alvo of [this.arquivo, this.copia]) rmSync(`${alvo}.tmp`, { force: true })
+      this.corrompidoJulgado = tratarCorrompido({
+        corrompido: this.corrompido,
+        resgate: this.resgate,
+        aPedidoDoGestor: corrompidoAPedido,
+        jaJulgado: this.corrompidoJulgado,
+      })
+    } catch (erro) {
+      console.error('[store] não consegui limpar as cópias do estado:', erro)
+    }
+  }
+
+  private ler(caminho: string): State | 'ausente' | 'ilegivel' {
+    const leitura = lerArquivo(caminho)
+    if (leitura.estado === 'ausente') return 'ausente'
+    const estado = leitura.estado === 'lido' ? estadoDe(leitura.valor) : null
+    if (estado) return estado
+    console.error(
+      `[store] ${caminho} ilegível:`,
+      leitura.estado === 'ilegivel' ? leitura.erro : 'não é um estado',
+    )
+    return 'ilegivel'
+  }
+
+  /** Antes de a gravação cobrir o que ninguém conseguiu ler; se nem isso der, ela falha e nada se perde. */
+  private separarIlegivel(): void {
+    if (this.arquivoConfiavel || !existsSync(this.arquivo)) return
+    try {
+      copyFileSync(this.arquivo, this.corrompido)
+    } catch (erro) {
+      console.error('[store] não consegui copiar o estado corrompido; vou movê-lo:', erro)
+      renameSync(this.arquivo, this.corrompido)
+    }
+  }
+
+  private copiarAnterior(): boolean {
+    if (!existsSync(this.arquivo)) return true
+    if (!this.arquivoConfiavel) return false
+    try {
+      guardarAnterior(this.arquivo, this.copia)
+      return true
+    } catch (erro) {
+      console.error(
+        '[store] gravei o estado, mas não consegui atualizar a cópia de segurança (.bak ficou com o estado anterior):',
+        erro,
+      )
+      return false
+    }
+  }
+
+  private agendarRetentativa(): void {
+    const espera = ESPERAS_DE_RETENTATIVA[this.tentativa]
+    if (this.retentativa || espera === undefined) return
+    this.tentativa++
+    this.retentativa = setTimeout(() => {
+      this.retentativa = undefined
+      console.log(`[store] retentando gravar o estado (tentativa ${this.tentativa})`)
+      this.gravar()
+    }, espera)
+  }
+
+  private cancelarLote(): void {
+    clearTimeout(this.lote)
+    this.lote = undefined
+  }
+
+  private cancelarRetentativa(): void {
+    clearTimeout(this.retentativa)
+    this.retentativa = undefined
+    this.tentativa = 0
+  }
+}
+
+function comHora(resultado: Omit<ResultadoDaGravacao, 'em'>): ResultadoDaGravacao {
+  return { ...resultado, em: new Date().toISOString() }
+}
+
+/** A gravação troca o arquivo, nunca o conteúdo dele: um segundo nome guarda o anterior sem copiar nada. */
+function guardarAnterior(arquivo: string, copia: string): void {
+  try {
+    rmSync(`${copia}.tmp`, { force: true })
+    linkSync(arquivo, `${copia}.tmp`)
+    renameSync(`${copia}.tmp`, copia)
+  } catch {
+    // Há discos que não têm segundo nome.
+    copiarInteiro(arquivo, copia)
+  }
+}
+
+/** Um disco que enche no meio não pode deixar pela metade a única cópia. */
+function copiarInteiro(de: string, para: string): void {
+  copyFileSync(de, `${para}.tmp`)
+  renameSync(`${para}.tmp`, para)
+}
+
+function apagarSobra(temporario: string): void {
+  try {
+    rmSync(temporario, { force: true })
+  } catch {
+    // O erro que interessa é o da gravação.
+  }
+}

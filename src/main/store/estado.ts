@@ -8,8 +8,11 @@ import type { NumeroWhatsApp } from '#shared/numeros'
 import type { Ant } from '#shared/obrelas'
 import type { PasseParaHumano } from '#shared/passes'
 import type { ConfigPiloto } from '#shared/piloto'
+import { empresaDoDisco } from './empresa'
 import { equipeInicial, obrelaDoDisco } from './equipe'
+import { resumoDoDisco } from './memoria'
 import { mensagemDoDisco, registroDoDisco } from './mensagens'
+import { numeroDoDisco } from './numeros'
 import { apara, ehRegistro, listaDe } from './texto'
 
 export type Mapa<T> = Record<string, T>
@@ -108,8 +111,9 @@ function mapaDe<T>(bruto: unknown, serve: (valor: unknown) => boolean = () => tr
 }
 
 function resumosDe(bruto: unknown): Mapa<Resumo> {
-  const mapa = mapaDe<Record<string, unknown>>(bruto, ehRegistro)
-  return Object.assign(mapaVazio<Resumo>(), mapear(mapa))
+  const mapa = mapaDe<Resumo>(bruto, ehRegistro)
+  for (const resumo of Object.values(mapa)) resumoDoDisco(resumo)
+  return mapa
 }
 
 function conversaDoDisco(bruto: unknown): ConversaDoGestor | null {

@@ -24,6 +24,16 @@ export function umaLinha(valor: unknown, teto: number): string {
   return typeof valor === 'string' ? cortar(valor.replace(/\s+/g, ' ').trim(), teto) : ''
 }
 
+/** Um texto do gestor com parágrafos: no máximo uma linha em branco entre eles. */
+export function textoDoGestor(valor: unknown, teto: number): string {
+  if (typeof valor !== 'string') return ''
+  const linhas = valor
+    .replace(/\r/g, '')
+    .replace(/[ \t]+/g, ' ')
+    .replace(/ ?\n ?/g, '\n')
+  return cortar(linhas.replace(/\n{3,}/g, '\n\n').trim(), teto)
+}
+
 /** O resultado, com a marca do corte, nunca passa do teto. */
 export function cortar(texto: string, teto: number): string {
   if (texto.length <= teto) return texto
@@ -74,10 +84,10 @@ export function numeroNaFaixa(valor: unknown, [minimo, maximo]: Faixa, padrao: n
   return Number.isFinite(numero) ? Math.min(maximo, Math.max(minimo, Math.round(numero))) : padrao
 }
 
-// Letra por letra: decompor o texto todo reordena os sinais e leva tempo quadrático em um texto só de acentos.
+// Aos pedaços: decompor reordena os sinais, em tempo quadrático quando o texto inteiro é de acentos.
 function semAcentos(texto: string): string {
   return texto
     .toLowerCase()
-    .replace(/[\u00C0-\u1EFF]/g, (letra) => letra.normalize('NFD'))
+    .replace(/[\u00C0-\u1EFF]{1,32}/g, (letras) => letras.normalize('NFD'))
     .replace(/[\u0300-\u036F]/g, '')
 }

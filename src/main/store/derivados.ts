@@ -1,0 +1,49 @@
+import type { ActionLog } from '#shared/mensagens'
+import { redigirIdentificadores } from './redacao'
+
+/** Linhas do relatório nascidas de uma mensagem que chegou: fica o que a Obrela fez, sem quem nem o quê. */
+const MOLDES_DERIVADOS: readonly [molde: RegExp, frase: string][] = [
+  [/^Agiu sobre mensagem de /, 'Agiu sobre uma mensagem do WhatsApp — remetente e conteúdo esquecidos.'],
+  [/^Ignorou mensagem de /, 'Ignorou uma mensagem do WhatsApp (fora das ordens) — remetente esquecido.'],
+  [
+    /^Não consegui atender a mensagem de /,
+    'Não consegui atender uma mensagem do WhatsApp — remetente e detalhe esquecidos.',
+  ],
+  [/^Não respondi /, 'Não respondi uma mensagem do WhatsApp — remetente esquecido.'],
+  [/^Fila cheia \(/, 'Fila cheia: pulei a mensagem mais antiga do WhatsApp — remetente esquecido.'],
+  [/^Resposta enviada para /, 'Resposta enviada no WhatsApp — destinatário esquecido.'],
+  [
+    /^Pediu autorização para /,
+    'Pediu autorização ao gestor sobre uma mensagem do WhatsApp — assunto esquecido.',
+  ],
+  [/^Mensagem enviada no WhatsApp para /, 'Mensagem enviada no WhatsApp — destinatário esquecido.'],
+  [/^Mensagem de /, 'Chegou uma mensagem no WhatsApp — remetente e conteúdo esquecidos.'],
+  [
+    /^Fora do expediente \(/,
+    'Fora do expediente — não atendeu uma mensagem do WhatsApp (remetente esquecido).',
+  ],
+  [
+    /^Tarefa executada: "Chegou agora uma mensagem no WhatsApp/,
+    'Tarefa executada: atendimento de mensagem do WhatsApp — conteúdo esquecido.',
+  ],
+  [
+    /^(?:conversa direta|grupo [^\n]*) — /,
+    'Chegou uma mensagem no WhatsApp — remetente e conteúdo esquecidos.',
+  ],
+]
+
+/** Muda os registros no lugar; os que copiam a fala de quem escreveu saem da lista. */
+export function esquecerDerivados(logs: ActionLog[]): { logs: ActionLog[]; tratados: number } {
+  const ficam = logs.filter((registro) => registro.kind !== 'whatsapp-recebido')
+  return { logs: ficam, tratados: logs.length - ficam.length + ficam.filter(esquecerNoRegistro).length }
+}
+
+function esquecerNoRegistro(registro: ActionLog): boolean {
+  const frase = MOLDES_DERIVADOS.find(([molde]) => molde.test(registro.summary))?.[1]
+  if (frase) delete registro.detail
+  const resumo = redigirIdentificadores(frase ?? registro.summary)
+  const detalhe = redigirIdentificadores(registro.detail)
+  registro.summary = resumo.texto
+  if (registro.detail) registro.detail = detalhe.texto
+  return frase !== undefined || resumo.achados + detalhe.achados > 0
+}

@@ -1,0 +1,51 @@
+import type { PontoDoMenu, SituacaoDoContato } from '#shared/atendimento'
+import { chaveDeChat, ehGrupo, expirou } from './chats'
+import { apara, ehRegistro, listaDe, numeroNaFaixa } from './texto'
+
+export const TETO_PONTOS_DO_MENU = 300
+export const TETO_MARCAS = 3
+
+const FORMA_DE_MARCA = /^[0-9a-f]{8}$/
+
+export function situacaoDoContato(
+  ponto: PontoDoMenu | undefined,
+  agora: number,
+  silencio: number,
+): SituacaoDoContato {
+  if (!ponto) return 'primeiro-contato'
+  return expirou(ponto.ultimaEm, agora, silencio) ? 'reinicio' : 'retomada'
+}
+
+export function clonarPonto(ponto: PontoDoMenu): PontoDoMenu {
+  return { ...ponto, marcas: [...ponto.marcas] }
+}
+
+/** `null` quer dizer que o ponto não serve: o que não tem data não pode ser guardado. */
+export function sanearPonto(chave: string, bruto: unknown): PontoDoMenu | null {
+  const chatId = chaveDeChat(chave)
+  if (!chatId || ehGrupo(chatId) || !ehRegistro(bruto)) return null
+  const { opcaoId, avisadoForaEm, ...resto } = bruto
+  const ultimaEm = dataLegivel(resto.ultimaEm)
+  if (apara(resto.chatId).toLowerCase() !== chatId || !ultimaEm) return null
+
+  const menuVisto = apara(resto.menuVisto)
+  const marcas = listaDe(resto.marcas).map((marca) => apara(marca).toLowerCase())
+  return {
+    ...resto,
+    chatId,
+    desde: dataLegivel(resto.desde) || ultimaEm,
+    ultimaEm,
+    // Sem marca legível, o menu é apresentado de novo.
+    menuVisto: FORMA_DE_MARCA.test(menuVisto) ? menuVisto : '',
+    semCasar: numeroNaFaixa(resto.semCasar, [0, 99], 0),
+    repetida: numeroNaFaixa(resto.repetida, [0, 99], 0),
+    marcas: marcas.filter((marca) => FORMA_DE_MARCA.test(marca)).slice(0, TETO_MARCAS),
+    ...(apara(opcaoId) && { opcaoId: apara(opcaoId) }),
+    ...(dataLegivel(avisadoForaEm) && { avisadoForaEm: dataLegivel(avisadoForaEm) }),
+  }
+}
+
+function dataLegivel(bruto: unknown): string {
+  const data = apara(bruto)
+  return Number.isNaN(Date.parse(data)) ? '' : data
+}

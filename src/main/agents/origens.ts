@@ -1,0 +1,84 @@
+import type { Ferrolho, Leitura } from './ferrolho'
+
+/** Da mais branda para a mais estrita. */
+const ORDEM = ['limpo', 'externo', 'arquivo-da-empresa', 'sistema-alem-de-arquivo'] as const
+export type ClasseDeOrigem = (typeof ORDEM)[number]
+
+/** A conversa só vale para "externo"; nas outras classes fica vazia. */
+export type Origem = { classe: ClasseDeOrigem; chat: string }
+
+export type ContextoDaLeitura = {
+  chatDaExecucao: string
+  conversaDoProprioGestor: string
+  semMarca?: boolean
+  chatDaGravacao?: string
+  mesmaConversa?: (a: string, b: string) => boolean
+}
+
+export const ehClasseDeOrigem = (valor: unknown): valor is ClasseDeOrigem =>
+  ORDEM.some((classe) => classe === valor)
+
+export const maisEstrita = (a: ClasseDeOrigem, b: ClasseDeOrigem): boolean =>
+  ORDEM.indexOf(a) > ORDEM.indexOf(b)
+
+export const piorClasse = (a: ClasseDeOrigem, b: ClasseDeOrigem): ClasseDeOrigem =>
+  maisEstrita(b, a) ? b : a
+
+/** De um arquivo que ninguém registrou se supõe que leva dado da empresa. */
+export const classeDaAusencia = (): ClasseDeOrigem => 'arquivo-da-empresa'
+
+export const mesmoChat = (a: string, b: string): boolean => a.trim().toLowerCase() === b.trim().toLowerCase()
+
+/** Só os campos do ferrolho contam, nunca as palavras do motivo. */
+export function classeDoFerrolho(ferrolho: Ferrolho): ClasseDeOrigem {
+  if (ferrolho.sistemaAlemDeArquivo === true) return 'sistema-alem-de-arquivo'
+  if (ferrolho.sistema === true) return 'arquivo-da-empresa'
+  return ferrolho.motivo ? 'externo' : 'limpo'
+}
+
+export function origemDoFerrolho(ferrolho: Ferrolho): Origem {
+  const classe = classeDoFerrolho(ferrolho)
+  return { classe, chat: classe === 'externo' ? (ferrolho.respostaAoChat ?? '').trim() : '' }
+}
+
+/** O conteúdo de duas conversas não volta para nenhuma delas. */
+export function juntarOrigens(a: Origem, b: Origem, mesmaConversa = mesmoChat): Origem {
+  const classe = piorClasse(a.classe, b.classe)
+  if (classe !== 'externo') return { classe, chat: '' }
+  if (a.classe !== b.classe) return { classe, chat: a.classe === 'externo' ? a.chat : b.chat }
+  const eAMesma = a.chat !== '' && b.chat !== '' && mesmaConversa(a.chat, b.chat)
+  return { classe, chat: eAMesma ? a.chat : '' }
+}
+
+/** O que reler um arquivo desta classe arma no ferrolho; "limpo" não arma nada. */
+export function leituraDaClasse(classe: ClasseDeOrigem, contexto: ContextoDaLeitura): Leitura | undefined {
+  const { chatDaExecucao, conversaDoProprioGestor, semMarca, chatDaGravacao = '' } = contexto
+  const { mesmaConversa = mesmoChat } = contexto
+  switch (classe) {
+    case 'limpo':
+      return undefined
+    case 'externo': {
+      const voltou =
+        chatDaGravacao !== '' && chatDaExecucao !== '' && mesmaConversa(chatDaGravacao, chatDaExecucao)
+      return {
+        motivo: 'um arquivo que eu fiz com conteúdo que veio de fora',
+        liberaChat: voltou ? chatDaExecucao : conversaDoProprioGestor,
+      }
+    }
+    case 'arquivo-da-empresa':
+      return {
+        motivo: semMarca
+          ? 'um arquivo da pasta de entrega sem origem registrada (tratado como dado da empresa)'
+          : 'um arquivo que eu fiz com dado da empresa',
+        liberaChat: conversaDoProprioGestor,
+        deSistema: true,
+        soArquivoDaEmpresa: true,
+      }
+    case 'sistema-alem-de-arquivo':
+      return {
+        motivo: 'um arquivo que eu fiz com dado dos sistemas da empresa',
+        liberaChat: '',
+        deSistema: true,
+      }
+  }
+}

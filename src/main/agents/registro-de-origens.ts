@@ -1,0 +1,194 @@
+import { createHash } from 'node:crypto'
+import { basename } from 'node:path'
+import { pastaDoCliente } from '../conta'
+import { gravacaoDoClienteTravada } from '../trava'
+import { chaveTexto, dentroDe } from './caminhos'
+import {
+  comOrigem,
+  comoOrigem,
+  gravarMarcas,
+  lerMarcas,
+  lerMarcasDeFora,
+  type Marcas,
+  type MarcasDeFora,
+} from './marcas-de-origem'
+import { type ClasseDeOrigem, classeDaAusencia, juntarOrigens, type Origem, piorClasse } from './origens'
+import { retratoDoArquivo, varrerMarcas } from './varredura-de-origens'
+
+export type PastasDaFonte = { entrega: readonly string[]; deFora: readonly string[]; anexos: string }
+export type OrigemEfetiva = { origem: Origem; semMarca: boolean }
+
+type Registro = {
+  pasta: string
+  marcas?: Marcas
+  deFora?: MarcasDeFora
+  varridoEm: number
+  /** A marca vem antes da gravação: só depois dela se sabe qual arquivo ficou com o nome. */
+  aRetratar: Set<string>
+}
+
+const INTERVALO_DA_VARREDURA_MS = 60 * 60_000
+const PREFIXO_HASH = 'h:'
+const O_MAIS_ESTRITO = 'sistema-alem-de-arquivo'
+
+let registro: Registro | undefined
+let fila: Promise<unknown> = Promise.resolve()
+
+/** `true`: a marca vale agora. Ela só aperta. */
+export function marcarOrigem(chave: string, origem: Origem, antId: string): Promise<boolean> {
+  return emSerie(false, async () => {
+    if (gravacaoDoClienteTravada() || !chave) return false
+    const conta = registroDaConta()
+    const marcas = await marcasDaConta(conta)
+    if (!marcas) return false
+
+    const antes = marcas.get(chave)
+    const nova = {
+      classe: origem.classe,
+      chat: origem.classe === 'externo' ? conversaNaMarca(origem.chat) : '',
+    }
+    const junta = antes ? juntarOrigens(comoOrigem(antes), nova) : nova
+    conta.aRetratar.add(chave)
+    if (antes?.classe === junta.classe && (antes.chat ?? '') === junta.chat) return true
+
+    const retrato = await retratoDoArquivo(chave)
+    const marca = comOrigem({ em: new Date().toISOString(), antId, retrato }, junta)
+    return trocarMarcas(conta, new Map(marcas).set(chave, marca))
+  })
+}
+
+/** O que vale para o arquivo agora, contando as marcas das outras contas deste computador. */
+export function origemEfetiva(chave: string): Promise<OrigemEfetiva> {
+  const seFalhar: OrigemEfetiva = { origem: { classe: O_MAIS_ESTRITO, chat: '' }, semMarca: true }
+  return emSerie(seFalhar, async () => {
+    const conta = registroDaConta()
+    const marcas = await marcasDaConta(conta)
+    const deFora = await marcasDeFora(conta)
+    const propria = marcas?.get(chave)
+    const ausencia: Origem = { classe: deFora.ilegivel ? O_MAIS_ESTRITO : classeDaAusencia(), chat: '' }
+    let origem = propria ? comoOrigem(propria) : ausencia
+
+    // O gestor pode ter trocado o nome do arquivo, e a marca ainda estar no antigo.
+    const retrato = await retratoDoArquivo(chave)
+    for (const [nome, marca] of marcas ?? [])
+      if (retrato && marca.retrato === retrato && nome !== chave)
+        origem = juntarOrigens(origem, comoOrigem(marca))
+
+    for (const classe of [deFora.classes.get(chave), deFora.classes.get(retrato)])
+      if (classe) origem = juntarOrigens(origem, { classe, chat: '' }, () => false)
+    return { origem, semMarca: !propria }
+  })
+}
+
+/** A classe mais estrita marcada na pasta; `undefined` quando nada ali tem marca. */
+export function piorClasseSob(chave: string, soAbaixo = false): Promise<ClasseDeOrigem | undefined> {
+  return emSerie<ClasseDeOrigem | undefined>(O_MAIS_ESTRITO, async () => {
+    const conta = registroDaConta()
+    let pior: ClasseDeOrigem | undefined
+    const contar = (nome: string, classe: ClasseDeOrigem) => {
+      if (dentroDe(nome, chave) && !(soAbaixo && nome === chave)) pior = piorClasse(classe, pior ?? classe)
+    }
+    for (const [nome, { classe }] of (await marcasDaConta(conta)) ?? []) contar(nome, classe)
+    for (const [nome, classe] of (await marcasDeFora(conta)).classes) contar(nome, classe)
+    return pior
+  })
+}
+
+/** Quando o gestor apaga o feed, o registro não pode continuar dizendo de que conversa veio cada arquivo. */
+export function esquecerConversasDasMarcas(): Promise<number> {
+  return emSerie(0, async () => {
+    if (gravacaoDoClienteTravada()) return 0
+    const conta = registroDaConta()
+    const marcas = await marcasDaConta(conta)
+    const comConversa = [...(marcas ?? [])].filter(([, { chat }]) => chat)
+    if (!marcas || comConversa.length === 0) return 0
+
+    const novas = new Map(marcas)
+    for (const [chave, marca] of comConversa)
+      novas.set(chave, comOrigem(marca, { classe: marca.classe, chat: '' }))
+    return (await trocarMarcas(conta, novas)) ? comConversa.length : 0
+  })
+}
+
+export function podarOrigens(agora: number = Date.now()): Promise<number> {
+  return emSerie(0, async () => {
+    if (gravacaoDoClienteTravada()) return 0
+    const conta = registroDaConta()
+    await retratarOsNovos(conta)
+    if (agora - conta.varridoEm < INTERVALO_DA_VARREDURA_MS) return 0
+    // Antes de ler: uma leitura que falha também espera a próxima hora.
+    conta.varridoEm = agora
+    const marcas = await marcasDaConta(conta)
+    if (!marcas) return 0
+    const varredura = await varrerMarcas(marcas)
+    return varredura.mudou && (await trocarMarcas(conta, varredura.marcas)) ? varredura.removidas : 0
+  })
+}
+
+async function retratarOsNovos(conta: Registro): Promise<void> {
+  const { marcas, aRetratar } = conta
+  if (!marcas || aRetratar.size === 0) return
+  const novas = new Map(marcas)
+  for (const chave of aRetratar) {
+    const marca = marcas.get(chave)
+    const retrato = await retratoDoArquivo(chave)
+    if (marca && retrato) novas.set(chave, comOrigem({ ...marca, retrato }, comoOrigem(marca)))
+  }
+  if (await trocarMarcas(conta, novas)) aRetratar.clear()
+}
+
+/** De onde vem o conteúdo de um arquivo que vai entrar em outro. */
+export async function classeDaFonte(caminho: string, pastas: PastasDaFonte): Promise<Origem> {
+  const chave = chaveTexto(caminho)
+  const ficaEm = (pasta: string) => dentroDe(chave, chaveTexto(pasta))
+  if (pastas.entrega.some(ficaEm)) return (await origemEfetiva(chave)).origem
+  if (pastas.deFora.some(ficaEm)) return { classe: 'externo', chat: '' }
+  return { classe: ficaEm(pastas.anexos) ? 'limpo' : 'arquivo-da-empresa', chat: '' }
+}
+
+/** O registro nunca guarda o número: só um resumo, diferente em cada conta. */
+export function conversaNaMarca(chat: string): string {
+  const conversa = chat.trim().toLowerCase()
+  if (!conversa || conversa.startsWith(PREFIXO_HASH)) return conversa
+  const resumo = createHash('sha256')
+    .update(`${basename(pastaDoCliente())}|${conversa}`)
+    .digest('hex')
+  return PREFIXO_HASH + resumo.slice(0, 32)
+}
+
+export function mesmaConversaDaMarca(a: string, b: string): boolean {
+  const conversa = conversaNaMarca(a)
+  return conversa !== '' && conversa === conversaNaMarca(b)
+}
+
+/** Uma operação por vez, para duas gravações nunca se misturarem; a que falha dá a resposta mais estrita. */
+function emSerie<T>(seFalhar: T, operacao: () => Promise<T>): Promise<T> {
+  const vez = fila.then(operacao).catch((erro: unknown) => {
+    console.error('[origens] falha:', erro)
+    return seFalhar
+  })
+  fila = vez
+  return vez
+}
+
+function registroDaConta(): Registro {
+  const pasta = pastaDoCliente()
+  if (registro?.pasta !== pasta) registro = { pasta, varridoEm: 0, aRetratar: new Set() }
+  return registro
+}
+
+async function marcasDaConta(conta: Registro): Promise<Marcas | undefined> {
+  conta.marcas ??= (await lerMarcas(conta.pasta)) ?? undefined
+  return conta.marcas
+}
+
+async function marcasDeFora(conta: Registro): Promise<MarcasDeFora> {
+  conta.deFora ??= await lerMarcasDeFora(conta.pasta)
+  return conta.deFora
+}
+
+async function trocarMarcas(conta: Registro, marcas: Marcas): Promise<boolean> {
+  if (!(await gravarMarcas(conta.pasta, marcas))) return false
+  conta.marcas = marcas
+  return true
+}

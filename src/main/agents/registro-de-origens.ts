@@ -127,14 +127,18 @@ export function podarOrigens(agora: number = Date.now()): Promise<number> {
 
 async function retratarOsNovos(conta: Registro): Promise<void> {
   const { marcas, aRetratar } = conta
-  if (!marcas || aRetratar.size === 0) return
+  if (!marcas) return
   const novas = new Map(marcas)
   for (const chave of aRetratar) {
     const marca = marcas.get(chave)
-    const retrato = await retratoDoArquivo(chave)
-    if (marca && retrato) novas.set(chave, comOrigem({ ...marca, retrato }, comoOrigem(marca)))
+    const retrato = marca && (await retratoDoArquivo(chave))
+    // A gravação ainda não aconteceu: fica para a próxima volta.
+    if (marca && !retrato) continue
+    aRetratar.delete(chave)
+    if (marca && retrato !== marca.retrato)
+      novas.set(chave, comOrigem({ ...marca, retrato }, comoOrigem(marca)))
   }
-  if (await trocarMarcas(conta, novas)) aRetratar.clear()
+  if ([...novas].some(([chave, marca]) => marcas.get(chave) !== marca)) await trocarMarcas(conta, novas)
 }
 
 /** De onde vem o conteúdo de um arquivo que vai entrar em outro. */

@@ -1,0 +1,183 @@
+import { mkdirSync, mkdtempSync, readdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
+import { chaveTexto } from './caminhos'
+import { armarFerrolho, ferrolhoAberto, ferrolhoLiberaPara } from './ferrolho'
+import { type ClasseDeOrigem, leituraDaClasse, type Origem } from './origens'
+
+const CLIENTE = '5511987654321@c.us'
+const OUTRO = '5521912345678@c.us'
+const HORA = 60 * 60_000
+
+let raiz: string
+let entrega: string
+
+beforeEach(() => {
+  raiz = mkdtempSync(join(tmpdir(), 'origens-'))
+  entrega = join(raiz, 'entrega')
+  mkdirSync(entrega)
+  vi.stubEnv('XDG_CONFIG_HOME', join(raiz, 'dados'))
+})
+
+afterEach(() => {
+  vi.unstubAllEnvs()
+  vi.restoreAllMocks()
+  rmSync(raiz, { recursive: true, force: true })
+})
+
+/** Cada chamada é um início do aplicativo: só o que está no disco continua. */
+async function abrirAplicativo() {
+  vi.resetModules()
+  return { ...(await import('./registro-de-origens')), ...(await import('../trava')) }
+}
+
+const origem = (classe: ClasseDeOrigem, chat = ''): Origem => ({ classe, chat })
+const contas = () => join(raiz, 'dados', 'Talvim', 'clientes')
+const arquivoDoRegistro = (conta = '_sem-conta') => join(contas(), conta, 'origens.json')
+
+function arquivo(nome: string): string {
+  writeFileSync(join(entrega, nome), nome)
+  return chaveTexto(join(entrega, nome))
+}
+
+function registroDeOutraConta(texto: string): void {
+  mkdirSync(join(contas(), 'outra'), { recursive: true })
+  writeFileSync(arquivoDoRegistro('outra'), texto)
+}
+
+test('feito com dado dos sistemas: a marca segue o arquivo pelo nome novo, pelo reinício e pela varredura', async () => {
+  const antes = await abrirAplicativo()
+  const relatorio = chaveTexto(join(entrega, 'relatorio.pdf'))
+  // A marca vem antes da gravação, como na guarda.
+  expect(await antes.marcarOrigem(relatorio, origem('sistema-alem-de-arquivo'), 'ana')).toBe(true)
+  arquivo('relatorio.pdf')
+  expect(await antes.podarOrigens(Date.now())).toBe(0)
+
+  const mandar = chaveTexto(join(entrega, 'mandar.pdf'))
+  await antes.marcarOrigem(arquivo('mandar.pdf'), origem('limpo'), 'ana')
+  renameSync(relatorio, mandar)
+  expect((await antes.origemEfetiva(mandar)).origem.classe).toBe('sistema-alem-de-arquivo')
+
+  const depois = await abrirAplicativo()
+  expect(await depois.podarOrigens(Date.now())).toBe(0)
+  const { classe } = (await depois.origemEfetiva(mandar)).origem
+  expect(classe).toBe('sistema-alem-de-arquivo')
+  expect(Object.keys(JSON.parse(readFileSync(arquivoDoRegistro(), 'utf8')).arquivos)).toEqual([mandar])
+
+  const ferrolho = ferrolhoAberto()
+  const leitura = leituraDaClasse(classe, { chatDaExecucao: CLIENTE, conversaDoProprioGestor: '' })
+  if (leitura) armarFerrolho(ferrolho, leitura)
+  expect(ferrolhoLiberaPara(ferrolho, CLIENTE)).toBe(false)
+})
+
+const apertos: [caso: string, marcas: Origem[], classe: ClasseDeOrigem, volta: boolean][] = [
+  ['de fora e depois limpo', [origem('externo', CLIENTE), origem('limpo')], 'externo', true],
+  ['de duas conversas', [origem('externo', CLIENTE), origem('externo', OUTRO)], 'externo', false],
+  ['da empresa e depois limpo', [origem('arquivo-da-empresa'), origem('limpo')], 'arquivo-da-empresa', false],
+]
+test.each(apertos)('a marca só aperta: %s', async (_caso, marcas, classe, volta) => {
+  const { marcarOrigem, origemEfetiva, mesmaConversaDaMarca } = await abrirAplicativo()
+  const chave = arquivo('a.txt')
+  for (const marca of marcas) expect(await marcarOrigem(chave, marca, 'ana')).toBe(true)
+  const efetiva = await origemEfetiva(chave)
+  expect(efetiva).toMatchObject({ origem: { classe }, semMarca: false })
+  expect(mesmaConversaDaMarca(efetiva.origem.chat, ` ${CLIENTE.toUpperCase()}`)).toBe(volta)
+  expect(readFileSync(arquivoDoRegistro(), 'utf8')).not.toContain('987654321')
+})
+
+test('apagar o feed apaga de que conversa veio cada arquivo, e não a classe dele', async () => {
+  const aplicativo = await abrirAplicativo()
+  const chave = arquivo('a.txt')
+  await aplicativo.marcarOrigem(chave, origem('externo', CLIENTE), 'ana')
+  expect(await aplicativo.esquecerConversasDasMarcas()).toBe(1)
+  expect((await aplicativo.origemEfetiva(chave)).origem).toEqual(origem('externo'))
+  expect(readFileSync(arquivoDoRegistro(), 'utf8')).not.toContain('"h:')
+})
+
+test('a varredura tira só a marca do que sumiu, uma vez por hora', async () => {
+  const { marcarOrigem, podarOrigens } = await abrirAplicativo()
+  for (const nome of ['fica.txt', 'some.txt', 'some-depois.txt'])
+    await marcarOrigem(arquivo(nome), origem('limpo'), 'ana')
+  const agora = Date.now()
+  rmSync(join(entrega, 'some.txt'))
+  expect(await podarOrigens(agora)).toBe(1)
+  rmSync(join(entrega, 'some-depois.txt'))
+  expect(await podarOrigens(agora + HORA - 1)).toBe(0)
+  expect(await podarOrigens(agora + HORA)).toBe(1)
+})
+
+describe('as marcas das outras contas', () => {
+  const comMarca = (chave: string, classe: string) =>
+    JSON.stringify({ versao: 1, arquivos: { [chave]: { classe, em: '', antId: '', chat: 'h:x' } } })
+
+  const casos: [caso: string, daqui: Origem | null, deLa: string, esperado: Origem][] = [
+    ['apertam o que aqui não tem marca', null, 'sistema-alem-de-arquivo', origem('sistema-alem-de-arquivo')],
+    ['nunca afrouxam', null, 'limpo', origem('arquivo-da-empresa')],
+    ['apertam o que aqui é limpo', origem('limpo'), 'arquivo-da-empresa', origem('arquivo-da-empresa')],
+    ['tiram a conversa do que veio de fora', origem('externo', CLIENTE), 'externo', origem('externo')],
+  ]
+  test.each(casos)('%s', async (_caso, daqui, deLa, esperado) => {
+    const chave = arquivo('a.txt')
+    registroDeOutraConta(comMarca(chave, deLa))
+    const { marcarOrigem, origemEfetiva, piorClasseSob } = await abrirAplicativo()
+    if (daqui) await marcarOrigem(chave, daqui, 'ana')
+    expect(await origemEfetiva(chave)).toEqual({ origem: esperado, semMarca: daqui === null })
+    expect(await piorClasseSob(chaveTexto(entrega))).toBe(deLa === 'limpo' ? 'limpo' : esperado.classe)
+    expect(await piorClasseSob(chave, true)).toBeUndefined()
+  })
+
+  test('ilegíveis, fazem o que não tem marca valer o mais estrito', async () => {
+    const aviso = vi.spyOn(console, 'error').mockImplementation(() => {})
+    registroDeOutraConta('{"arquivos":')
+    const { marcarOrigem, origemEfetiva } = await abrirAplicativo()
+    const limpo = arquivo('limpo.txt')
+    await marcarOrigem(limpo, origem('limpo'), 'ana')
+    expect((await origemEfetiva(limpo)).origem.classe).toBe('limpo')
+    expect((await origemEfetiva(arquivo('b.txt'))).origem.classe).toBe('sistema-alem-de-arquivo')
+    expect(aviso).toHaveBeenCalledTimes(1)
+  })
+})
+
+const ilegiveis = ['{"arquivos":{"/a":', 'null', '{"arquivos":[]}', '']
+test.each(ilegiveis)('um registro ilegível (%j) recusa marcas e nunca é gravado por cima', async (texto) => {
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  mkdirSync(join(contas(), '_sem-conta'), { recursive: true })
+  writeFileSync(arquivoDoRegistro(), texto)
+  const aplicativo = await abrirAplicativo()
+  const chave = arquivo('a.txt')
+  expect(await aplicativo.marcarOrigem(chave, origem('limpo'), 'ana')).toBe(false)
+  expect(await aplicativo.esquecerConversasDasMarcas()).toBe(0)
+  expect(await aplicativo.podarOrigens()).toBe(0)
+  expect(await aplicativo.origemEfetiva(chave)).toEqual({
+    origem: origem('arquivo-da-empresa'),
+    semMarca: true,
+  })
+  expect(readFileSync(arquivoDoRegistro(), 'utf8')).toBe(texto)
+  expect(readdirSync(join(contas(), '_sem-conta'))).toEqual(['origens.json'])
+})
+
+test('depois da troca de conta nada é gravado, e a leitura continua', async () => {
+  const aplicativo = await abrirAplicativo()
+  const chave = arquivo('a.txt')
+  await aplicativo.marcarOrigem(chave, origem('limpo'), 'ana')
+  const antes = readFileSync(arquivoDoRegistro(), 'utf8')
+  aplicativo.travarGravacaoDoCliente()
+  expect(await aplicativo.marcarOrigem(chave, origem('arquivo-da-empresa'), 'ana')).toBe(false)
+  rmSync(join(entrega, 'a.txt'))
+  expect(await aplicativo.podarOrigens()).toBe(0)
+  expect((await aplicativo.origemEfetiva(chave)).origem.classe).toBe('limpo')
+  expect(readFileSync(arquivoDoRegistro(), 'utf8')).toBe(antes)
+})
+
+test('a origem de uma fonte vem da pasta em que ela está', async () => {
+  const { marcarOrigem, classeDaFonte } = await abrirAplicativo()
+  await marcarOrigem(arquivo('capa.png'), origem('limpo'), 'ana')
+  const pastas = { entrega: [entrega], deFora: [join(raiz, 'recebidos')], anexos: join(raiz, 'anexos') }
+  const classe = async (...partes: string[]) => (await classeDaFonte(join(raiz, ...partes), pastas)).classe
+  expect(await classe('entrega', 'capa.png')).toBe('limpo')
+  expect(await classe('entrega', 'sem-marca.png')).toBe('arquivo-da-empresa')
+  expect(await classe('recebidos', 'foto.jpg')).toBe('externo')
+  expect(await classe('anexos', 'logo.png')).toBe('limpo')
+  expect(await classe('financeiro', 'custos.xlsx')).toBe('arquivo-da-empresa')
+})

@@ -127,7 +127,7 @@ export function podarOrigens(agora: number = Date.now()): Promise<number> {
 
 async function retratarOsNovos(conta: Registro): Promise<void> {
   const { marcas, aRetratar } = conta
-  if (!marcas) return
+  if (!marcas || aRetratar.size === 0) return
   const novas = new Map(marcas)
   for (const chave of aRetratar) {
     const marca = marcas.get(chave)

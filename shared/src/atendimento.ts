@@ -123,3 +123,10 @@ export function roteiroDoNumero(config: Pick<ConfigAtendimento, 'roteiros'>, slo
   const procurado = slot !== undefined && Number.isInteger(slot) ? slot : SLOT_PADRAO
   return config.roteiros.find((roteiro) => roteiro.slot === procurado) ?? roteiroVazio(procurado)
 }
+
+/** A mesma regra na prévia da tela e no menu que o cliente recebe. */
+export function entraNoMenu({ rotulo, acao }: OpcaoDoMenu): boolean {
+  if (!rotulo.trim()) return false
+  if (acao.tipo === 'humano') return true
+  return (acao.tipo === 'consultar' ? acao.alvo : acao.texto).trim() !== ''
+}

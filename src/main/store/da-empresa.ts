@@ -126,7 +126,7 @@ export class DaEmpresa extends Nucleo {
 
   /** O menu do primeiro contato, como o cliente vai ler; a configuração dada não é gravada. */
   previaDoMenu(config?: unknown, slot = SLOT_PADRAO): string {
-    const emUso = config === undefined ? this.configEmVigor() : atendimento.normalizarConfig(config, '')
+    const emUso = config ? atendimento.normalizarConfig(config, '') : this.configEmVigor()
     const roteiro = roteiroDoNumero(emUso, slot)
     return montarMenu(roteiro, nomesDoMenu(this.getAnt(roteiro.obrelaId), this.state.empresa), true)
   }

@@ -30,10 +30,10 @@ export class DoAtendimento extends DosConhecidos {
 
     const ponto = this.state.pontosDoMenu[chat]
     const nomes = nomesDoMenu(atendente, this.state.empresa)
-    const silencio = this.prazoDeSilencioMs()
-    const decisao = decidirNoMenu({ chatId: chat, ponto, config, roteiro, nomes, silencio, agora }, mensagem)
-    if (decisao.veredito.acao === 'transferir')
+    const decisao = decidirNoMenu({ chatId: chat, ponto, config, roteiro, nomes, agora }, mensagem)
+    if (decisao.veredito.acao === 'transferir') {
       this.transferirDoMenu(decisao, atendente.id, roteiro.slot, agora)
+    }
     this.guardarPonto(decisao, agora)
     return decisao.veredito
   }

@@ -37,14 +37,13 @@ const MOTIVO_SEM_MENU = 'O menu de atendimento está sem opções: não havia o 
 
 const MINIMO_PERGUNTA = 8
 
-/** Tudo o que a decisão consulta; `silencio` é em milissegundos. */
+/** Tudo o que a decisão consulta. */
 export type ConversaNoMenu = {
   chatId: string
   ponto: PontoDoMenu | undefined
   config: ConfigAtendimento
   roteiro: Roteiro
   nomes: NomesDoMenu
-  silencio: number
   agora: number
 }
 
@@ -65,7 +64,7 @@ type Passo =
 
 export function decidirNoMenu(conversa: ConversaNoMenu, mensagem: unknown): DecisaoDoMenu {
   const { roteiro, config, agora } = conversa
-  const situacao = situacaoDoContato(conversa.ponto, agora, conversa.silencio)
+  const situacao = situacaoDoContato(conversa.ponto, agora, config.minutosAteEncerrar * 60_000)
   const ponto = pontoDaVez(conversa, situacao)
   const opcoes = opcoesDoMenu(roteiro)
   const marca = marcaDoMenu(opcoes)

@@ -1,4 +1,4 @@
-import type { OpcaoDoMenu, Roteiro } from '#shared/atendimento'
+import { entraNoMenu, type OpcaoDoMenu, type Roteiro } from '#shared/atendimento'
 import type { MemoriaEmpresa } from '#shared/empresa'
 import type { Ant } from '#shared/obrelas'
 import { normalizarParaComparar } from './texto'
@@ -17,10 +17,7 @@ export function nomesDoMenu(atendente: Ant | undefined, empresa: MemoriaEmpresa 
 
 /** A numeração, o texto e a marca do menu saem todos desta mesma lista. */
 export function opcoesDoMenu(roteiro: Roteiro): OpcaoDoMenu[] {
-  return roteiro.opcoes.filter(({ acao }) => {
-    if (acao.tipo === 'humano') return true
-    return acao.tipo === 'consultar' ? acao.alvo !== '' : acao.texto !== ''
-  })
+  return roteiro.opcoes.filter(entraNoMenu)
 }
 
 export function montarMenu(roteiro: Roteiro, nomes: NomesDoMenu, comSaudacao: boolean): string {

@@ -1,0 +1,49 @@
+import { quandoFoi } from './regras'
+import type { useEntrada } from './useEntrada'
+
+export function ContasLembradas({ entrada }: { entrada: ReturnType<typeof useEntrada> }) {
+  const { contas, enviando } = entrada
+  const agora = Date.now()
+  return (
+    <section className="contas-lembradas" aria-labelledby="entrar-de-novo">
+      <h2 id="entrar-de-novo">Entrar de novo</h2>
+      <ul>
+        {contas.map(({ id, cliente, ultimoAcessoEm }) => (
+          <li key={id}>
+            <button
+              type="button"
+              className="botao"
+              disabled={enviando}
+              onClick={() => entrada.entrarDeNovo(id)}
+            >
+              <strong>{cliente || 'Conta sem nome'}</strong>
+              <small className="secundario">{quandoFoi(ultimoAcessoEm, agora)}</small>
+            </button>
+            <button
+              type="button"
+              className="link"
+              title="Tira o atalho desta lista. Os dados desta conta continuam guardados."
+              disabled={enviando}
+              onClick={() => entrada.esquecer(id)}
+            >
+              Esquecer
+            </button>
+            <button
+              type="button"
+              className="link perigo"
+              title="Apaga tudo desta conta neste computador. Não tem volta."
+              disabled={enviando}
+              onClick={() => entrada.apagarDados(id)}
+            >
+              Apagar dados
+            </button>
+          </li>
+        ))}
+      </ul>
+      <p className="secundario">
+        Cada conta tem os dados dela separados neste computador — uma não enxerga a outra. Sair de uma não
+        apaga nada.
+      </p>
+    </section>
+  )
+}

@@ -1,0 +1,60 @@
+import { type FormEvent, useState } from 'react'
+import type { DadosDaConta } from '#shared/contas'
+import { contaCompleta } from './regras'
+import type { useEntrada } from './useEntrada'
+
+const CAMPOS = [
+  { campo: 'nome', rotulo: 'Nome ou empresa', tipo: 'text' },
+  { campo: 'email', rotulo: 'E-mail', tipo: 'email' },
+  { campo: 'documento', rotulo: 'CPF ou CNPJ', tipo: 'text' },
+] as const
+
+type Props = { entrada: ReturnType<typeof useEntrada>; aoFechar: () => void }
+
+export function CriarConta({ entrada, aoFechar }: Props) {
+  const [conta, setConta] = useState<DadosDaConta>({ nome: '', email: '', documento: '' })
+  const { contaCriada, enviando } = entrada
+  const completa = contaCriada || contaCompleta(conta)
+
+  function enviar(evento: FormEvent): void {
+    evento.preventDefault()
+    if (completa) void entrada.criarConta(conta)
+  }
+  return (
+    <form className="criar-conta" onSubmit={enviar} noValidate>
+      <h2>Criar minha conta</h2>
+      <p className="secundario">
+        {contaCriada
+          ? 'A sua conta já foi criada. Falta só entrar nela.'
+          : 'Leva um minuto. Você entra, conhece as Obrelas e contrata quando quiser.'}
+      </p>
+      {CAMPOS.map(({ campo, rotulo, tipo }) => (
+        <input
+          key={campo}
+          className="campo"
+          type={tipo}
+          placeholder={rotulo}
+          aria-label={rotulo}
+          // biome-ignore lint/a11y/noAutofocus: o gestor acabou de pedir este formulário
+          autoFocus={campo === 'nome'}
+          disabled={contaCriada}
+          value={conta[campo]}
+          onChange={(evento) => setConta({ ...conta, [campo]: evento.target.value })}
+        />
+      ))}
+      <div className="criar-conta-acoes">
+        <button type="submit" className="botao primario" disabled={!completa || enviando}>
+          {rotuloDoBotao(enviando, contaCriada)}
+        </button>
+        <button type="button" className="link" onClick={aoFechar}>
+          Já tenho um código
+        </button>
+      </div>
+    </form>
+  )
+}
+
+function rotuloDoBotao(enviando: boolean, contaCriada: boolean): string {
+  if (enviando) return contaCriada ? 'Entrando…' : 'Criando...'
+  return contaCriada ? 'Entrar na minha conta' : 'Criar conta e entrar'
+}

@@ -1,0 +1,59 @@
+import { type FormEvent, useState } from 'react'
+import { Formiga } from '../desenhos/Formiga'
+import { ContasLembradas } from './ContasLembradas'
+import { CriarConta } from './CriarConta'
+import { type Pronto, useEntrada } from './useEntrada'
+import './entrada.css'
+
+export function Entrada({ onPronto }: { onPronto: Pronto }) {
+  const entrada = useEntrada(onPronto)
+  const [codigo, setCodigo] = useState('')
+  const [criandoConta, setCriandoConta] = useState(false)
+
+  function enviar(evento: FormEvent): void {
+    evento.preventDefault()
+    if (codigo !== '') void entrada.entrarComChave(codigo)
+  }
+  return (
+    <main className="entrada">
+      <Formiga className="entrada-formiga" />
+      {entrada.contas.length > 0 && <ContasLembradas entrada={entrada} />}
+      <h1>Entre na sua colônia</h1>
+      <p className="secundario entrada-explicacao">
+        Use a chave da conta que você recebeu do Talvim. As chaves da IA e do WhatsApp ficam do lado do
+        serviço: não há mais nada para configurar.
+      </p>
+      <form className="entrada-chave" onSubmit={enviar}>
+        <input
+          className="campo"
+          aria-label="Chave da conta"
+          autoComplete="off"
+          spellCheck={false}
+          // biome-ignore lint/a11y/noAutofocus: a tela existe para este campo
+          autoFocus
+          value={codigo}
+          onChange={(evento) => setCodigo(evento.target.value)}
+        />
+        <button type="submit" className="botao primario" disabled={codigo === '' || entrada.enviando}>
+          {entrada.enviando ? 'Entrando…' : 'Entrar'}
+        </button>
+      </form>
+      {entrada.erro !== undefined && (
+        <p className="erro entrada-explicacao" role="alert">
+          ⚠️ {entrada.erro}
+        </p>
+      )}
+      {criandoConta ? (
+        <CriarConta entrada={entrada} aoFechar={() => setCriandoConta(false)} />
+      ) : (
+        <p className="secundario entrada-convite">
+          Não tem um código?{' '}
+          <button type="button" className="link" onClick={() => setCriandoConta(true)}>
+            Criar minha conta agora
+          </button>
+          {' · '}ou fale com a gente: <span className="entrada-contato">{CONTATO_DO_SUPORTE}</span>
+        </p>
+      )}
+    </main>
+  )
+}

@@ -1,0 +1,88 @@
+import { useCallback, useEffect, useRef, useState } from 'react'
+import type { ContaNaTela, DadosDaConta } from '#shared/contas'
+
+export type Pronto = (entrada: { cliente: string }) => void
+
+const CODIGO_RECUSADO = 'Código não reconhecido. Confira a chave com o suporte do Talvim.'
+const CHAVE_FECHADA =
+  'Não consegui abrir a chave desta conta neste computador. Cole a chave de novo no campo abaixo.'
+const FALHA = 'Não consegui falar com o Talvim agora. Tente de novo.'
+
+/** O texto é a linha de erro; `null` mantém a tela ocupada até o aplicativo reabrir na conta. */
+type Desfecho = string | null
+
+export function useEntrada(onPronto: Pronto) {
+  const [contas, setContas] = useState<ContaNaTela[]>([])
+  const [erro, setErro] = useState<string>()
+  const [enviando, setEnviando] = useState(false)
+  const [chaveEmitida, setChaveEmitida] = useState<string>()
+  // O estado só muda na próxima pintura: dois Enter seguidos criariam duas contas.
+  const ocupada = useRef(false)
+
+  const lerContas = useCallback(async () => {
+    await talvim.contas.listar().then(setContas, (falha) => {
+      console.error('[entrada] não consegui ler as contas lembradas:', falha)
+    })
+  }, [])
+  useEffect(() => void lerContas(), [lerContas])
+
+  async function umaDeCadaVez(enviar: () => Promise<Desfecho>): Promise<void> {
+    if (ocupada.current) return
+    ocupada.current = true
+    setEnviando(true)
+    setErro(undefined)
+    const desfecho = await enviar().catch((falha): Desfecho => {
+      console.error('[entrada] o pedido falhou:', falha)
+      return FALHA
+    })
+    if (desfecho === null) return
+    setErro(desfecho)
+    setEnviando(false)
+    ocupada.current = false
+  }
+
+  async function usarChave(chave: string): Promise<Desfecho> {
+    const entrada = await talvim.contas.entrarComChave(chave)
+    if (!entrada.ok) return CODIGO_RECUSADO
+    onPronto(entrada)
+    return null
+  }
+
+  async function criarOuRetomar(dados: DadosDaConta): Promise<Desfecho> {
+    // A conta já existe no serviço: criar outra vez faria uma segunda.
+    if (chaveEmitida !== undefined) return usarChave(chaveEmitida)
+    const criada = await talvim.contas.criarConta(dados)
+    if (!criada.ok) return criada.erro
+    setChaveEmitida(criada.chave)
+    return usarChave(criada.chave)
+  }
+
+  async function reabrir(id: string): Promise<Desfecho> {
+    if (await talvim.contas.entrar(id)) return null
+    await lerContas()
+    return CHAVE_FECHADA
+  }
+
+  async function esquecer(id: string): Promise<void> {
+    await talvim.contas.esquecer(id).catch(() => setErro(FALHA))
+    await lerContas()
+  }
+
+  async function apagarDados(id: string): Promise<void> {
+    const apagada = await talvim.contas.apagarDados(id).catch(() => ({ ok: false, erro: FALHA }) as const)
+    if (!apagada.ok && apagada.erro !== 'cancelado') setErro(apagada.erro)
+    await lerContas()
+  }
+
+  return {
+    contas,
+    erro,
+    enviando,
+    contaCriada: chaveEmitida !== undefined,
+    entrarComChave: (chave: string) => umaDeCadaVez(() => usarChave(chave)),
+    criarConta: (dados: DadosDaConta) => umaDeCadaVez(() => criarOuRetomar(dados)),
+    entrarDeNovo: (id: string) => umaDeCadaVez(() => reabrir(id)),
+    esquecer,
+    apagarDados,
+  }
+}

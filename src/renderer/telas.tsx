@@ -1,0 +1,63 @@
+import type { ReactNode } from 'react'
+import type { Ant } from '#shared/obrelas'
+import { TelaAindaVazia } from './navegacao/TelaAindaVazia'
+
+export type IdDaTela =
+  'book' | 'carrinho' | 'equipe' | 'obreleiro' | 'relatorios' | 'empresa' | 'configuracoes' | 'sobre'
+
+/** O que a casca guarda e entrega à tela aberta. */
+export type Casca = {
+  ants: Ant[]
+  contratadas: Ant[]
+  cliente: string
+  carrinho: string[]
+  adicionarAoCarrinho: (id: string) => void
+  removerDoCarrinho: (id: string) => void
+  limparCarrinho: () => void
+  abrir: (tela: IdDaTela) => void
+  recarregar: () => void
+}
+
+type Tela = { id: IdDaTela; rotulo: string; icone: string; mostrar: (casca: Casca) => ReactNode }
+
+/** Uma linha por tela: daqui saem o menu lateral e o que cada item abre. */
+export const NAV: Tela[] = [
+  {
+    id: 'book',
+    rotulo: 'Book de Obrelas',
+    icone: '🐜',
+    mostrar: () => <TelaAindaVazia nome="Book de Obrelas" />,
+  },
+  { id: 'carrinho', rotulo: 'Carrinho', icone: '🛒', mostrar: () => <TelaAindaVazia nome="Carrinho" /> },
+  {
+    id: 'equipe',
+    rotulo: 'Minha Equipe',
+    icone: '👥',
+    mostrar: () => <TelaAindaVazia nome="Minha Equipe" />,
+  },
+  {
+    id: 'obreleiro',
+    rotulo: 'Obreleiro (Chat)',
+    icone: '💬',
+    mostrar: () => <TelaAindaVazia nome="Obreleiro" />,
+  },
+  {
+    id: 'relatorios',
+    rotulo: 'Relatórios',
+    icone: '📋',
+    mostrar: () => <TelaAindaVazia nome="Relatórios" />,
+  },
+  {
+    id: 'empresa',
+    rotulo: 'Minha Empresa',
+    icone: '🏢',
+    mostrar: () => <TelaAindaVazia nome="Minha Empresa" />,
+  },
+  {
+    id: 'configuracoes',
+    rotulo: 'Configurações',
+    icone: '⚙️',
+    mostrar: () => <TelaAindaVazia nome="Configurações" />,
+  },
+  { id: 'sobre', rotulo: 'Sobre', icone: 'ℹ️', mostrar: () => <TelaAindaVazia nome="Sobre" /> },
+]

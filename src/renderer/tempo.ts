@@ -1,0 +1,27 @@
+const DIA_E_HORA = new Intl.DateTimeFormat('pt-BR', {
+  day: '2-digit',
+  month: '2-digit',
+  hour: '2-digit',
+  minute: '2-digit',
+  hourCycle: 'h23',
+})
+const SO_HORA = new Intl.DateTimeFormat('pt-BR', { hour: '2-digit', minute: '2-digit', hourCycle: 'h23' })
+
+export function minutosEmTexto(minutos: number): string {
+  if (minutos < 60) return minutos === 1 ? '1 minuto' : `${minutos} minutos`
+  const horas = Math.floor(minutos / 60)
+  const resto = minutos % 60
+  if (resto !== 0) return `${horas}h${String(resto).padStart(2, '0')}`
+  return horas === 1 ? '1 hora' : `${horas} horas`
+}
+
+/** Sem o ano; um texto que não é data volta como veio. */
+export function formatarQuando(iso: string): string {
+  const data = new Date(iso)
+  return Number.isNaN(data.getTime()) ? iso : DIA_E_HORA.format(data)
+}
+
+export function hora(iso: string): string {
+  const data = new Date(iso)
+  return Number.isNaN(data.getTime()) ? iso : SO_HORA.format(data)
+}

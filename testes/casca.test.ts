@@ -1,0 +1,99 @@
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import type { EstadoDeAtualizacao } from '#shared/atualizacoes'
+import type { Atendentes } from '#shared/canais'
+import { type Abertura, type Bancada, montarBancada } from './pagina'
+
+let bancada: Bancada
+beforeAll(async () => {
+  bancada = await montarBancada()
+}, 60_000)
+afterAll(() => bancada.fechar())
+
+const comNova: EstadoDeAtualizacao = {
+  instalada: '1.0.0',
+  disponivel: '1.1.0',
+  temNova: true,
+  verificadoEm: null,
+  url: null,
+  historico: [],
+  offline: false,
+}
+
+const abrirCasca = (principal: Atendentes = {}, abertura: Abertura = {}) =>
+  bancada.abrir(
+    {
+      'contas:estado': () => ({ ativa: true, cliente: 'Padaria Sol' }),
+      'ants:list': () => [],
+      'atualizacoes:estado': () => comNova,
+      'atualizacoes:dispensar': () => comNova,
+      ...principal,
+    },
+    abertura,
+  )
+
+test('o tema escolhido volta quando a página reabre; um desconhecido não acende botão nenhum', async () => {
+  const { pagina } = await abrirCasca({}, { guardado: { 'talvim.tema': 'verão' } })
+  const tema = () => pagina.locator('html').getAttribute('data-tema')
+  await pagina.getByText('Padaria Sol').waitFor()
+  expect(await tema()).toBe('verão')
+  expect(await pagina.locator('[aria-pressed=true]').count()).toBe(0)
+
+  await pagina.getByRole('button', { name: 'Dia — claro' }).click()
+  await pagina.reload()
+  await pagina.locator('[aria-pressed=true][title="Dia — claro"]').waitFor()
+  expect(await tema()).toBe('dia')
+})
+
+test('a versão nova só aparece quando é anunciada, e some ao ser dispensada aqui ou na outra tela', async () => {
+  const dispensar = vi.fn(() => comNova)
+  const { pagina, avisar } = await abrirCasca({ 'atualizacoes:dispensar': dispensar })
+  const aviso = pagina.getByText('Nova versão 1.1.0 · ver')
+  await pagina.getByText('v1.0.0').waitFor()
+  expect(await aviso.count()).toBe(0)
+
+  await avisar('talvim:atualizacao', comNova)
+  await pagina.getByRole('button', { name: 'Agora não' }).click()
+  await aviso.waitFor({ state: 'detached' })
+  expect(dispensar.mock.calls).toEqual([['1.1.0']])
+
+  await avisar('talvim:atualizacao', comNova)
+  await aviso.waitFor()
+  await pagina.evaluate("window.dispatchEvent(new Event('talvim:versao-dispensada'))")
+  await aviso.waitFor({ state: 'detached' })
+})
+
+test('a 700 px o menu vira ícones que ainda dizem o nome, sem rolar para o lado; a 701 px os nomes voltam', async () => {
+  const guardado = { 'talvim.carrinho': JSON.stringify([...'abcdefghijkl']) }
+  const { pagina, avisar } = await abrirCasca({}, { largura: 700, guardado })
+  await avisar('talvim:atualizacao', comNova)
+  const relatorios = pagina.getByRole('button', { name: 'Relatórios' })
+  await relatorios.click()
+  await pagina.getByRole('heading', { name: 'Relatórios' }).waitFor()
+  expect(await pagina.getByTitle('12 Obrelas no carrinho').textContent()).toBe('9+')
+  expect((await pagina.locator('.lateral').boundingBox())?.width).toBe(64)
+  expect(await pagina.evaluate(SOBRAS_PARA_O_LADO)).toEqual([])
+
+  expect(await relatorios.getByText('Relatórios').isVisible()).toBe(false)
+  await pagina.setViewportSize({ width: 701, height: 800 })
+  expect(await relatorios.getByText('Relatórios').isVisible()).toBe(true)
+})
+
+test('a conta que não pôde ser conferida oferece outra tentativa', async () => {
+  const estado = vi
+    .fn<NonNullable<Atendentes['contas:estado']>>()
+    .mockRejectedValueOnce(new Error('disco'))
+    .mockResolvedValueOnce({ ativa: true, cliente: 'Padaria Sol' })
+  const { pagina } = await abrirCasca({ 'contas:estado': estado })
+  await pagina.getByRole('button', { name: 'Tentar de novo' }).click()
+  await pagina.getByText('Padaria Sol').waitFor()
+})
+
+test('sair da conta que falhou fica dito na tela', async () => {
+  const { pagina } = await abrirCasca({ 'contas:sair': () => false })
+  await pagina.getByRole('button', { name: 'Sair da conta' }).click()
+  await pagina.getByRole('alert').getByText('Não consegui sair da conta.').waitFor()
+})
+
+const SOBRAS_PARA_O_LADO = `[...document.querySelectorAll('*')]
+  .filter((caixa) => caixa.scrollWidth > caixa.clientWidth && getComputedStyle(caixa).overflowX !== 'visible')
+  .map((caixa) => caixa.className)`

@@ -1,0 +1,90 @@
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import type { Atendentes } from '#shared/canais'
+import { type Bancada, montarBancada } from './pagina'
+
+let bancada: Bancada
+beforeAll(async () => {
+  bancada = await montarBancada()
+}, 60_000)
+afterAll(() => bancada.fechar())
+
+const sol = { id: 'a1', cliente: 'Padaria Sol', ultimoAcessoEm: '', ativa: false }
+
+async function abrirEntrada(principal: Atendentes) {
+  const { pagina } = await bancada.abrir({
+    'contas:estado': () => ({ ativa: false }),
+    'contas:listar': () => [],
+    'ants:list': () => [],
+    ...principal,
+  })
+  await pagina.getByLabel('Chave da conta').waitFor()
+  return pagina
+}
+
+test('dois Enter criam uma conta só, e a entrada que falhou se repete com a chave emitida', async () => {
+  const criarConta = vi.fn(async () => ({ ok: true, chave: 'TLV-NOVA' }) as const)
+  const entrarComChave = vi
+    .fn<NonNullable<Atendentes['contas:entrarComChave']>>()
+    .mockResolvedValueOnce({ ok: false })
+    .mockResolvedValueOnce({ ok: true, cliente: 'Loja da Bia' })
+  const pagina = await abrirEntrada({
+    'contas:criarConta': criarConta,
+    'contas:entrarComChave': entrarComChave,
+  })
+
+  await pagina.getByText('Criar minha conta agora').click()
+  await pagina.getByLabel('Nome ou empresa').fill('Loja da Bia')
+  await pagina.getByLabel('E-mail').fill('bia@loja.com')
+  await pagina.getByLabel('CPF ou CNPJ').fill('123.456.789-01')
+  // No mesmo instante, antes que a tela possa desligar o botão.
+  await pagina.locator('.criar-conta').evaluate((formulario) => {
+    const { requestSubmit } = formulario as unknown as { requestSubmit: () => void }
+    requestSubmit.call(formulario)
+    requestSubmit.call(formulario)
+  })
+  await pagina.getByRole('alert').getByText('Código não reconhecido.').waitFor()
+  expect(await pagina.getByLabel('Chave da conta').inputValue()).toBe('')
+
+  await pagina.getByRole('button', { name: 'Entrar na minha conta' }).click()
+  await pagina.getByRole('strong').getByText('Loja da Bia').waitFor()
+  expect(criarConta.mock.calls).toEqual([
+    [{ nome: 'Loja da Bia', email: 'bia@loja.com', documento: '123.456.789-01' }],
+  ])
+  expect(entrarComChave.mock.calls).toEqual([['TLV-NOVA'], ['TLV-NOVA']])
+})
+
+test('a conta lembrada que não abre devolve a tela; a que abre a mantém ocupada até reabrir', async () => {
+  const entrar = vi.fn(async () => true).mockResolvedValueOnce(false)
+  const pagina = await abrirEntrada({ 'contas:listar': () => [sol], 'contas:entrar': entrar })
+  const conta = pagina.getByRole('button', { name: 'Padaria Sol' })
+
+  await conta.click()
+  await pagina.getByRole('alert').getByText('Cole a chave de novo').waitFor()
+  expect(await conta.isEnabled()).toBe(true)
+
+  await conta.click()
+  await expect.poll(() => entrar.mock.calls.length).toBe(2)
+  await pagina.waitForTimeout(50)
+  expect(await conta.isDisabled()).toBe(true)
+  expect(await pagina.getByRole('alert').count()).toBe(0)
+})
+
+test('apagar mostra a recusa como veio, cala o cancelamento e relê as contas', async () => {
+  const recusa = 'Saia desta conta antes de apagar os dados dela.'
+  const apagarDados = vi
+    .fn<NonNullable<Atendentes['contas:apagarDados']>>()
+    .mockResolvedValueOnce({ ok: false, erro: 'cancelado' })
+    .mockResolvedValueOnce({ ok: false, erro: recusa })
+    .mockResolvedValueOnce({ ok: true })
+  const listar = vi.fn(() => (apagarDados.mock.calls.length < 3 ? [sol] : []))
+  const pagina = await abrirEntrada({ 'contas:listar': listar, 'contas:apagarDados': apagarDados })
+  const apagar = pagina.getByRole('button', { name: 'Apagar dados' })
+
+  await apagar.click()
+  await expect.poll(() => listar.mock.calls.length).toBe(2)
+  expect(await pagina.getByRole('alert').count()).toBe(0)
+  await apagar.click()
+  expect(await pagina.getByRole('alert').textContent()).toBe(`⚠️ ${recusa}`)
+  await apagar.click()
+  await pagina.getByText('Entrar de novo').waitFor({ state: 'detached' })
+})

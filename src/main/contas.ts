@@ -113,6 +113,7 @@ async function confirmarEApagarDados(id: string): Promise<DadosApagados> {
     titulo: 'Apagar os dados desta conta',
     mensagem: `Apagar tudo de "${cliente || 'esta conta'}" deste computador?`,
     detalhe: O_QUE_SE_PERDE,
+    tipo: 'aviso',
     botoes: ['Apagar tudo', 'Cancelar'],
     padrao: 1,
     cancelar: 1,

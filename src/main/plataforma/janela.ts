@@ -1,0 +1,116 @@
+import { readFile } from 'node:fs/promises'
+import { fileURLToPath } from 'node:url'
+import type { Page, Route } from 'playwright-core'
+import type { Eventos } from '#shared/canais'
+import { janelasFechadas } from './ciclo'
+import { avaliarAParte, fioDe, type Medidas, tomarPrimeiraPagina } from './navegador'
+import { lerDaPagina } from './pagina-do-disco'
+import { ligarPonte } from './ponte-da-janela'
+
+export type OpcoesDaJanela = Medidas & {
+  /** Em desenvolvimento, o endereço de quem serve a página no lugar do disco. */
+  endereco?: string
+  /** A página construída e o script da ponte, quando não são os que vêm com o aplicativo. */
+  pasta?: string
+  ponte?: string
+}
+
+export type Janela = {
+  mostrar(): void
+  focar(): void
+  restaurar(): void
+  fechar(): void
+  visivel(): boolean
+  destruida(): boolean
+  /** Chama uma vez, quando a página desenhou o seu primeiro conteúdo. */
+  aoFicarPronta(fn: () => void): void
+  /** Os avisos chegam na ordem dos envios; sem janela ou sem página que ouça, perdem-se. */
+  enviar<Evento extends keyof Eventos>(evento: Evento, carga?: Eventos[Evento]): void
+}
+
+/** O endereço é fixo para que a memória local da página dure; ninguém escuta nele. */
+export const ORIGEM = 'https://app.talvim.example'
+
+const PASTA_DA_PAGINA = fileURLToPath(new URL('../renderer', import.meta.url))
+const SCRIPT_DA_PONTE = fileURLToPath(new URL('../preload.js', import.meta.url))
+
+let principal: Page | undefined
+
+/** A página por onde as perguntas e os avisos aparecem; vazia antes de haver janela e depois que ela fecha. */
+export function paginaPrincipal(): Page | undefined {
+  return principal
+}
+
+export async function abrirJanela(opcoes: OpcoesDaJanela): Promise<Janela> {
+  const { endereco, pasta = PASTA_DA_PAGINA, ponte: script = SCRIPT_DA_PONTE } = opcoes
+  const origem = endereco ? new URL(endereco).origin : ORIGEM
+  const [textoDaPonte, pagina] = await Promise.all([readFile(script, 'utf8'), tomarPrimeiraPagina(opcoes)])
+  if (!pagina) throw new Error('A janela principal já foi aberta.')
+  principal = pagina
+
+  const estado = { visivel: false, destruida: false }
+  pagina.on('close', () => {
+    estado.destruida = true
+    principal = undefined
+    janelasFechadas()
+  })
+  // Com quem escute, o alerta da página fica na tela até a pessoa responder.
+  pagina.on('dialog', () => {})
+
+  const [ponte] = await Promise.all([
+    ligarPonte(await fioDe(pagina), origem, textoDaPonte),
+    pagina.route('**/*', (rota) => responderRota(rota, origem, endereco ? undefined : pasta)),
+    pagina.context().grantPermissions(['notifications', 'clipboard-write'], { origin: origem }),
+  ])
+  const irParaCasa = () => pagina.goto(endereco ?? `${ORIGEM}/`, { waitUntil: 'commit' }).catch(() => {})
+  const carregada = irParaCasa()
+  pagina.on('framenavigated', (quadro) => {
+    if (quadro === pagina.mainFrame() && new URL(quadro.url()).origin !== origem) void irParaCasa()
+  })
+
+  // Um pedido à janela espera o anterior: focar antes de restaurar não traria nada para a frente.
+  let ultimo: Promise<unknown> = Promise.resolve()
+  const emOrdem = (passo: () => Promise<unknown>) => {
+    ultimo = ultimo.then(passo).catch(() => {})
+  }
+  const focar = () => emOrdem(() => pagina.bringToFront())
+  return {
+    mostrar: () => {
+      estado.visivel = true
+      focar()
+    },
+    focar,
+    restaurar: () => emOrdem(() => restaurar(pagina)),
+    fechar: () => emOrdem(() => pagina.close()),
+    visivel: () => estado.visivel,
+    destruida: () => estado.destruida,
+    aoFicarPronta: (fn) =>
+      void carregada.then(() => avaliarAParte(pagina, PRIMEIRO_DESENHO)).then(fn, () => {}),
+    enviar: (evento, carga) => {
+      if (!estado.destruida) ponte.enviar(evento, carga)
+    },
+  }
+}
+
+const PRIMEIRO_DESENHO = `new Promise((pronta) =>
+  new PerformanceObserver((lista) => {
+    if (lista.getEntriesByName('first-contentful-paint').length) pronta()
+  }).observe({ type: 'paint', buffered: true }))`
+
+/** Sem pasta, a página vem de quem a serve em desenvolvimento. */
+async function responderRota(rota: Route, origem: string, pasta: string | undefined): Promise<void> {
+  const pedido = rota.request()
+  const daqui = new URL(pedido.url()).origin === origem
+  if (daqui && pasta) return rota.fulfill(await lerDaPagina(pasta, pedido.url()))
+  if (daqui) return rota.continue()
+  // A resposta sem conteúdo deixa a página onde está; um erro a trocaria pela do navegador.
+  if (pedido.isNavigationRequest()) return rota.fulfill({ status: 204 })
+  return rota.abort()
+}
+
+async function restaurar(pagina: Page): Promise<void> {
+  const fio = await fioDe(pagina)
+  const { windowId, bounds } = await fio.send('Browser.getWindowForTarget')
+  if (bounds.windowState !== 'minimized') return
+  await fio.send('Browser.setWindowBounds', { windowId, bounds: { windowState: 'normal' } })
+}

@@ -1,0 +1,177 @@
+import { type ChildProcess, spawn } from 'node:child_process'
+import { readFileSync } from 'node:fs'
+import { mkdtemp, rm } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { setTimeout as esperar } from 'node:timers/promises'
+import { type Browser, chromium, type Page } from 'playwright-core'
+import { abrirTela } from './tela'
+
+/**
+ * O aplicativo construído, aberto em uma tela só dele e usado pelas suas janelas.
+ * Ele abre a porta dos testes porque recebe `--janelas-para-testes`; o aplicativo instalado ignora isso.
+ */
+export type App = {
+  /** A janela principal do processo que está aberto agora. */
+  pagina: () => Promise<Page>
+  /** Espera uma pergunta ou um seletor aparecer, lê e aperta o botão; responde o que estava escrito. */
+  responder: (botao: string) => Promise<string>
+  /** A janela da pergunta ou do seletor, para quem precisa de mais que um botão. */
+  dialogo: () => Promise<Page>
+  /** Roda o gesto que faz o aplicativo se reabrir e espera a janela do processo novo. */
+  aoReabrir: (gesto: () => Promise<unknown>) => Promise<Page>
+  /** Abre o aplicativo outra vez com a mesma pasta; responde quando esse segundo processo termina. */
+  abrirDeNovo: () => Promise<void>
+  /** Mata o processo e tudo o que ele abriu, sem aviso. */
+  matar: () => Promise<void>
+  /** Abre depois de fechado ou morto, com os mesmos dados. */
+  abrir: () => Promise<Page>
+  /** Tudo o que o aplicativo escreveu no terminal. */
+  saida: () => string
+  pastaDeDados: string
+  /** Espera o aplicativo terminar sozinho. */
+  terminou: () => Promise<void>
+  fechar: () => Promise<void>
+}
+
+const PRAZO = 20_000
+const ENTRADA = 'dist/main/index.js'
+const DIALOGOS = /^https:\/\/dialogos-do-talvim\.example\//
+
+export async function abrirApp(ambiente: Record<string, string> = {}): Promise<App> {
+  const casa = await mkdtemp(join(tmpdir(), 'talvim-app-'))
+  const tela = await abrirTela()
+  const pastaDeDados = join(casa, 'config', 'Talvim')
+  const porta = join(pastaDeDados, 'navegador', 'DevToolsActivePort')
+  const env = {
+    PATH: process.env.PATH ?? '',
+    HOME: casa,
+    XDG_CONFIG_HOME: join(casa, 'config'),
+    LANG: 'C.UTF-8',
+    DISPLAY: tela.nome,
+    ...ambiente,
+  }
+
+  let processo: ChildProcess | undefined
+  let navegador: Browser | undefined
+  let enderecoAnterior = ''
+  let saida = ''
+
+  const iniciar = () => {
+    // Um grupo próprio: o aplicativo reaberto e o navegador dele terminam junto, por um só número.
+    const novo = spawn(process.execPath, [ENTRADA, '--janelas-para-testes'], {
+      detached: true,
+      env,
+      stdio: ['ignore', 'pipe', 'pipe'],
+    })
+    for (const fonte of [novo.stdout, novo.stderr]) fonte.on('data', (dados) => (saida += dados))
+    return novo
+  }
+
+  const conectar = async (): Promise<Browser> => {
+    if (navegador?.isConnected()) return navegador
+    const endereco = await ate('a janela do aplicativo abrir', () => {
+      const lido = enderecoDaPorta(porta)
+      return lido !== enderecoAnterior && lido
+    })
+    enderecoAnterior = endereco
+    navegador = await chromium.connectOverCDP(endereco, { noDefaults: true })
+    return navegador
+  }
+
+  const paginas = async () => (await conectar()).contexts().flatMap((contexto) => contexto.pages())
+  const pagina = () =>
+    ate('a página do aplicativo aparecer', async () =>
+      (await paginas()).find((aberta) => aberta.url().startsWith('https://app.talvim.example/')),
+    )
+  const dialogo = () =>
+    ate('uma pergunta aparecer', async () => (await paginas()).find((aberta) => DIALOGOS.test(aberta.url())))
+
+  const terminou = () =>
+    ate('o aplicativo terminar', () => processo === undefined || !grupoVivo(processo.pid)).then(() => {})
+
+  const matar = async () => {
+    if (processo?.pid && grupoVivo(processo.pid)) process.kill(-processo.pid, 'SIGKILL')
+    await terminou()
+    await navegador?.close().catch(() => {})
+  }
+
+  const app: App = {
+    pagina,
+    dialogo,
+    responder: async (botao) => {
+      const aberta = await dialogo()
+      const texto = await aberta.getByRole('main').or(aberta.getByRole('alertdialog')).first().innerText()
+      const fechada = aberta.waitForEvent('close')
+      // O clique fecha a janela antes de ele mesmo terminar.
+      await aberta
+        .getByRole('button', { name: botao, exact: true })
+        .click()
+        .catch(() => {})
+      await fechada
+      return texto
+    },
+    aoReabrir: async (gesto) => {
+      const anterior = await conectar()
+      const fechou = new Promise((resolver) => anterior.once('disconnected', resolver))
+      await gesto()
+      await fechou
+      return pagina()
+    },
+    abrirDeNovo: async () => {
+      const segundo = iniciar()
+      await new Promise((resolver) => segundo.once('exit', resolver))
+    },
+    abrir: async () => {
+      processo = iniciar()
+      return pagina()
+    },
+    matar,
+    saida: () => saida,
+    pastaDeDados,
+    terminou,
+    fechar: async () => {
+      await matar()
+      tela.fechar()
+      await rm(casa, { recursive: true, force: true, maxRetries: 5 })
+    },
+  }
+  try {
+    await app.abrir()
+    return app
+  } catch (erro) {
+    await app.fechar()
+    throw new Error(`O aplicativo não abriu. Ele escreveu:\n${saida}`, { cause: erro })
+  }
+}
+
+/** O navegador escreve aqui a porta e o caminho que escolheu. */
+function enderecoDaPorta(arquivo: string): string {
+  try {
+    const [porta, caminho] = readFileSync(arquivo, 'utf8').split('\n')
+    return porta && caminho ? `ws://127.0.0.1:${porta}${caminho}` : ''
+  } catch {
+    return ''
+  }
+}
+
+function grupoVivo(lider: number | undefined): boolean {
+  try {
+    return lider !== undefined && process.kill(-lider, 0)
+  } catch {
+    return false
+  }
+}
+
+async function ate<Valor>(
+  oQue: string,
+  olhar: () => Valor | Promise<Valor>,
+): Promise<Exclude<Valor, undefined | false | ''>> {
+  const limite = Date.now() + PRAZO
+  while (Date.now() < limite) {
+    const visto = await olhar()
+    if (visto) return visto as Exclude<Valor, undefined | false | ''>
+    await esperar(50)
+  }
+  throw new Error(`Passou o prazo esperando ${oQue}.`)
+}

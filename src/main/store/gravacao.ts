@@ -74,6 +74,7 @@ export class Gravacao {
     let copiaDeSeguranca = false
     try {
       mkdirSync(dirname(temporario), { recursive: true })
+      // Sem o flush, uma queda de energia pode deixar vazios o arquivo e a cópia.
       writeFileSync(temporario, JSON.stringify(this.estado, null, 2), { flush: true })
       this.separarIlegivel()
       copiaDeSeguranca = this.copiarAnterior()

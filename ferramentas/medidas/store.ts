@@ -1,0 +1,158 @@
+import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { Gravacao } from '../../src/main/store/gravacao'
+import { redigirIdentificadores } from '../../src/main/store/redacao'
+import { Store } from '../../src/main/store/store'
+
+/** `meta` é a maior `razao` que serve. */
+type Medida = { nome: string; valor: string; referencia: string; razao: number; meta?: number }
+
+const MENSAGENS = 20_000
+const FICHAS_POR_OBRELA = 150
+const CONVERSAS_NO_MENU = 300
+const TAMANHO_DO_TEXTO = 100_000
+
+export async function medirStore(): Promise<Medida[]> {
+  const pasta = mkdtempSync(join(tmpdir(), 'medir-store-'))
+  const em = (nome: string) => join(pasta, nome)
+  try {
+    const store = new Store(em)
+    encher(store)
+    store.gravarAgora()
+    const medidas = [medirLeitura(em), ...medirGravacao(store, em), medirVarredura(store), medirMenu(store)]
+    // Cancela a gravação em lote, que refaria a pasta depois de apagada.
+    store.gravarAgora()
+    return [...medidas, medirPadroes()]
+  } finally {
+    rmSync(pasta, { recursive: true, force: true })
+  }
+}
+
+function medirLeitura(em: (nome: string) => string): Medida {
+  const [bruta, leitura] = medianas(
+    () => JSON.parse(readFileSync(em('talvim-state.json'), 'utf8')),
+    () => new Gravacao(em),
+  )
+  return {
+    nome: `Ler e consertar o estado com ${MENSAGENS.toLocaleString('pt-BR')} mensagens`,
+    valor: emMs(leitura),
+    referencia: `${emMs(bruta)} só para ler o mesmo JSON`,
+    razao: leitura / bruta,
+    meta: 1.3,
+  }
+}
+
+function medirGravacao(store: Store, em: (nome: string) => string): Medida[] {
+  let maior = 0
+  const [bruta, gravacao] = medianas(
+    () => writeFileSync(em('bruto.json'), JSON.stringify(store.state, null, 2)),
+    () => {
+      const inicio = performance.now()
+      store.gravarAgora()
+      maior = Math.max(maior, performance.now() - inicio)
+    },
+  )
+  const referencia = `${emMs(bruta)} só para escrever o mesmo JSON`
+  return [
+    { nome: 'Gravar o mesmo estado', valor: emMs(gravacao), referencia, razao: gravacao / bruta, meta: 1.3 },
+    {
+      nome: 'O maior tempo que uma gravação segurou o app',
+      valor: emMs(maior),
+      referencia,
+      razao: maior / bruta,
+    },
+  ]
+}
+
+function medirVarredura(store: Store): Medida {
+  const amanha = Date.now() + 25 * 60 * 60_000
+  const inicio = performance.now()
+  store.podarFeedWhatsApp(amanha)
+  const primeira = performance.now() - inicio
+  const [seguinte] = medianas(() => store.podarFeedWhatsApp(amanha))
+  return {
+    nome: 'Varredura de retenção, a cada minuto',
+    valor: emMs(seguinte),
+    referencia: `${emMs(primeira)} na primeira vez, que lê tudo`,
+    razao: seguinte / primeira,
+  }
+}
+
+function medirMenu(store: Store): Medida {
+  const roteiro = {
+    slot: 0,
+    ativo: true,
+    obrelaId: 'ziva',
+    saudacao: 'Olá!',
+    opcoes: [{ rotulo: 'Horários', acao: { tipo: 'responder', texto: 'Das 8 às 18.' } }],
+  }
+  store.setConfigAtendimento({ roteiros: [roteiro] })
+  for (let n = 0; n < CONVERSAS_NO_MENU; n++) store.avaliarMensagemDoCliente(chat(n), 'oi')
+  let n = 0
+  const [decisao] = medianas(() =>
+    store.avaliarMensagemDoCliente(chat(n++ % CONVERSAS_NO_MENU), `dúvida ${n}`),
+  )
+  return {
+    nome: `Decidir no menu com ${CONVERSAS_NO_MENU} conversas abertas`,
+    valor: emMs(decisao),
+    referencia: '1 ms',
+    razao: decisao,
+    meta: 1,
+  }
+}
+
+function medirPadroes(): Medida {
+  const pedacos = ['a', '9', '9 ', '(', '@', 'a@', 'a.', '-', '9-', ' ', '\n', '55419', 'é', '.9@a.']
+  const tempos = pedacos.map((pedaco) => {
+    const texto = pedaco.repeat(TAMANHO_DO_TEXTO / pedaco.length)
+    return medianas(() => redigirIdentificadores(texto))[0]
+  })
+  const pior = Math.max(...tempos)
+  return {
+    nome: 'Tirar os contatos do pior texto de 100.000 caracteres',
+    valor: emMs(pior),
+    referencia: '50 ms',
+    razao: pior / 50,
+    meta: 1,
+  }
+}
+
+function encher(store: Store): void {
+  const canais = store.listAnts().map((ant) => ant.id)
+  for (const id of canais) {
+    store.setHired(id, true)
+    for (let n = 0; n < FICHAS_POR_OBRELA; n++) {
+      const dados = { nome: 'Cliente de exemplo', endereco: 'Rua das Flores, 100, perto da praça' }
+      store.anotarNoContato(id, chat(n), { etapa: 'pedido', dados })
+    }
+  }
+  for (let n = 0; n < MENSAGENS; n++) {
+    const id = canais[n % canais.length] ?? ''
+    store.appendMessage({
+      id: crypto.randomUUID(),
+      channelId: id,
+      from: n % 2 ? { kind: 'ant', id, name: id } : { kind: 'gestor', id: 'gestor', name: 'Você' },
+      text: `Recado ${n}: a nota do fornecedor chegou e o pagamento ficou para a semana que vem. `.repeat(2),
+      createdAt: new Date().toISOString(),
+    })
+  }
+}
+
+const chat = (n: number): string => `5541${990_000_000 + n}@c.us`
+
+/** Intercaladas: um engasgo da máquina pesa igual nos dois lados da comparação. */
+function medianas<T extends (() => unknown)[]>(...operacoes: T): { [K in keyof T]: number } {
+  const tempos = operacoes.map((): number[] => [])
+  for (let vez = 0; vez < 15; vez++) {
+    operacoes.forEach((operacao, qual) => {
+      const inicio = performance.now()
+      operacao()
+      tempos[qual]?.push(performance.now() - inicio)
+    })
+  }
+  return tempos.map((lista) => lista.toSorted((a, b) => a - b)[7] ?? 0) as { [K in keyof T]: number }
+}
+
+const emMs = (tempo: number): string =>
+  `${tempo.toLocaleString('pt-BR', { minimumFractionDigits: 2, maximumFractionDigits: 2 })} ms`

@@ -1,0 +1,77 @@
+import type { ArquivoEntregue } from '#shared/mensagens'
+import { chaveTexto } from './caminhos'
+import type { DetalhesDaExecucao, Execucao, OrigemDaExecucao } from './contratos'
+import { pedidoDeContinuacao } from './prompt-do-pedido'
+import { comOQueJaFiz } from './relato'
+import type { AntRuntime } from './runtime'
+
+export const MODELO_DA_PRIMEIRA_TENTATIVA = 'claude-haiku-4-5'
+
+const PASSOS_DA_PRIMEIRA = 20
+const PASSOS_DA_CONTINUACAO = 30
+
+/** O modelo barato tenta primeiro; o dela só entra quando a tarefa se mostrou longa. */
+export function degrauDaTentativa(
+  volta: number,
+  modeloDaObrela: string,
+  temArquivo = false,
+): { modelo: string; passos: number } {
+  const primeira = volta <= 0
+  const dela = modeloDaObrela.trim() || MODELO_DA_PRIMEIRA_TENTATIVA
+  return {
+    modelo: primeira && !temArquivo ? MODELO_DA_PRIMEIRA_TENTATIVA : dela,
+    passos: primeira ? PASSOS_DA_PRIMEIRA : PASSOS_DA_CONTINUACAO,
+  }
+}
+
+/** Só continua o que parou por falta de passos e andou: um erro ou um prazo vencido não se repetem. */
+export const deveContinuar = ({ pararamOsPassos, jaFeito = [] }: Execucao): boolean =>
+  pararamOsPassos === true && jaFeito.length > 0
+
+/** Uma execução e, se os passos acabarem no meio, uma continuação; nunca duas. */
+export async function runAteTerminar(
+  runtime: AntRuntime,
+  prompt: string,
+  origem: OrigemDaExecucao,
+  detalhes: DetalhesDaExecucao = {},
+): Promise<Execucao> {
+  const primeira = await runtime.run(prompt, origem, detalhes)
+  if (!deveContinuar(primeira)) return primeira
+
+  const { passos } = degrauDaTentativa(1, runtime.ant.modelo ?? '', detalhes.leArquivo)
+  runtime.log('tarefa-concluida', `Tarefa não coube nos passos; continuando (1 de 1) com ${passos} passos.`)
+  runtime.events.onAtividade(runtime.ant.id, 'a tarefa é grande: continuando de onde parei')
+  const { jaFeito = [] } = primeira
+  const continuacao = pedidoDeContinuacao(prompt, jaFeito)
+  const segunda = await runtime.run(continuacao, origem, { ...detalhes, volta: 1, jaFeito })
+  return juntarTentativas(primeira, segunda)
+}
+
+/** A resposta é a da continuação; o que foi feito é das duas. */
+export function juntarTentativas(primeira: Execucao, segunda: Execucao): Execucao {
+  const jaFeito = [...new Set([...(primeira.jaFeito ?? []), ...(segunda.jaFeito ?? [])])]
+  const respondeuAoChat = algumDosDois(primeira.respondeuAoChat, segunda.respondeuAoChat)
+  const jaContou = segunda.ok || jaFeito.every((frase) => segunda.texto.includes(frase))
+  return {
+    ...segunda,
+    texto: jaContou ? segunda.texto : comOQueJaFiz(segunda.texto, jaFeito),
+    arquivos: juntarArquivos(primeira.arquivos, segunda.arquivos),
+    enviouNoWhatsApp: algumDosDois(primeira.enviouNoWhatsApp, segunda.enviouNoWhatsApp) === true,
+    ...(respondeuAoChat !== undefined && { respondeuAoChat }),
+    mexeuNaAgenda: algumDosDois(primeira.mexeuNaAgenda, segunda.mexeuNaAgenda) === true,
+    ...(!segunda.ok && { jaFeito }),
+  }
+}
+
+const algumDosDois = (um?: boolean, outro?: boolean): boolean | undefined =>
+  um === undefined ? outro : um || outro === true
+
+/** O que a primeira criou continua criado, mesmo que a continuação tenha mexido nele de novo. */
+function juntarArquivos(primeiros: ArquivoEntregue[] = [], segundos: ArquivoEntregue[] = []) {
+  const porChave = new Map(primeiros.map((arquivo) => [chaveTexto(arquivo.caminho), arquivo]))
+  for (const arquivo of segundos) {
+    const chave = chaveTexto(arquivo.caminho)
+    if (!porChave.has(chave)) porChave.set(chave, arquivo)
+  }
+  return [...porChave.values()]
+}

@@ -1,0 +1,80 @@
+import { CASOS, type CasoDeFalha, GENERICO } from './casos-de-falha'
+
+export type Explicacao = { paraOGestor: string; resumo: string; tecnico: string }
+export type ErroAchatado = {
+  /** O erro e as causas dele, de fora para dentro. */
+  mensagens: string[]
+  pilha: string
+}
+
+const NIVEIS_DE_CAUSA = 4
+const LIMITE_PILHA = 1_500
+const CAUDA_DO_STDERR = 4_000
+
+/** O que o programa do agente escreve mesmo quando está tudo bem. */
+const RUIDO = [
+  /Failed to refresh marketplace/i,
+  /EPERM: operation not permitted, symlink/i,
+  /1P event logging/i,
+]
+
+export function explicarFalha(erro: unknown, stderr = ''): Explicacao {
+  const { mensagens, pilha } = achatarErro(erro)
+  const saida = limparStderr(stderr)
+  const procurado = [...mensagens, saida].filter(Boolean).join('\n')
+  const caso = CASOS.find(({ quando }) => quando.test(procurado)) ?? GENERICO
+  return {
+    paraOGestor: caso.paraOGestor,
+    resumo: caso.resumo,
+    tecnico: detalheTecnico(caso, mensagens, pilha, blocoDaSaida(stderr, saida)),
+  }
+}
+
+export function achatarErro(erro: unknown): ErroAchatado {
+  const mensagens: string[] = []
+  let pilha = ''
+  let atual = erro
+  while (mensagens.length < NIVEIS_DE_CAUSA && atual !== null && atual !== undefined) {
+    if (!(atual instanceof Error)) {
+      mensagens.push(typeof atual === 'object' ? textoDeObjeto(atual) : String(atual))
+      break
+    }
+    mensagens.push(`${atual.name}: ${atual.message}`)
+    pilha ||= atual.stack?.slice(0, LIMITE_PILHA) ?? ''
+    atual = atual.cause
+  }
+  return { mensagens: mensagens.length > 0 ? mensagens : ['(erro sem mensagem)'], pilha }
+}
+
+export function limparStderr(stderr: string): string {
+  return stderr.slice(-CAUDA_DO_STDERR).split(/\r?\n/).filter(ehPista).join('\n').trim()
+}
+
+const ehPista = (linha: string): boolean =>
+  linha.trim() !== '' && !RUIDO.some((conhecida) => conhecida.test(linha))
+
+function textoDeObjeto(valor: object): string {
+  if ('message' in valor && typeof valor.message === 'string' && valor.message) return valor.message
+  try {
+    return JSON.stringify(valor) ?? String(valor)
+  } catch {
+    return Object.prototype.toString.call(valor)
+  }
+}
+
+function blocoDaSaida(stderr: string, limpa: string): string {
+  if (limpa) return `Saída de erro do processo (cauda, sem o ruído conhecido do CLI):\n${limpa}`
+  return `Saída de erro do processo: ${stderr ? 'só ruído conhecido do CLI.' : 'nada capturado.'}`
+}
+
+function detalheTecnico(caso: CasoDeFalha, mensagens: string[], pilha: string, saida: string): string {
+  const [primeira, ...causas] = mensagens
+  const blocos = [
+    `Causa reconhecida: ${caso.nome}`,
+    `Erro: ${primeira}`,
+    ...causas.map((causa) => `Causa interna: ${causa}`),
+    ...(pilha ? [`Pilha:\n${pilha}`] : []),
+    saida,
+  ]
+  return blocos.join('\n\n')
+}

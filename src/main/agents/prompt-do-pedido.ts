@@ -1,0 +1,46 @@
+import { citarMensagemDoGestor } from './citacao'
+import { emLista } from './relato'
+
+export const pedidoComAnexos = (texto: string, anexos: readonly string[]): string =>
+  anexos.length === 0
+    ? texto
+    : `${texto}
+
+O gestor anexou estes arquivos e o CAMINHO COMPLETO de cada um está abaixo. Abra direto com a ferramenta Read, um por um. NÃO procure estes arquivos em pasta nenhuma e não use procurar_arquivo: o caminho já está aqui, e procurar gasta passos da execução que você vai precisar para analisar o conteúdo.
+${anexos.map((caminho) => `- ${caminho}`).join('\n')}`
+
+export const pedidoDoGestorNoGrupo = (mensagem: string): string =>
+  `O gestor está falando com você no grupo do Obreleiro: "${mensagem}".
+Responda de forma direta e útil.`
+
+export const pedidoDaColega = (quem: string, mensagem: string): string =>
+  `Sua colega ${quem} está falando com você pelo chat interno da empresa: "${mensagem}".
+Responda a ela de forma direta e útil. Se precisar de algo do gestor, use avisar_gestor.`
+
+export const pedidoDeContinuacao = (pedido: string, jaFeito: readonly string[]): string =>
+  `Você começou esta tarefa e parou por ter dado muitos passos. Continue de onde parou e
+TERMINE agora — esta é a última parte, então entregue a resposta ao gestor no fim.
+
+O pedido dele, na íntegra:
+${pedido}
+
+O que você JÁ FEZ (não refaça o que foi entregue — arquivo gravado e mensagem enviada
+continuam valendo):
+${emLista(jaFeito)}
+
+Esta é uma execução nova: você NÃO tem o conteúdo do que leu antes, só o registro do que entregou. Se precisar dos dados de novo, busque em BLOCO: várias tabelas em uma só chamada de explorar_banco, vários arquivos lidos antes de gravar. Não gaste passos redescobrindo pedaço por pedaço, ou você para de novo.`
+
+export type HoraDaTarefa = { marcadaPara: string; agora: string; atrasada: boolean }
+
+export const pedidoDaTarefaAgendada = (pedido: string, hora: HoraDaTarefa): string =>
+  [
+    `TAREFA AGENDADA — o gestor combinou este trabalho para ${hora.marcadaPara}, e é a hora.`,
+    'Não há ninguém na frente da tela esperando: faça o que ele pediu e entregue o resultado. Não pergunte se ele quer, não ofereça alternativa e não termine com uma pergunta.',
+    ...(hora.atrasada ? [avisoDeAtraso(hora)] : []),
+    `O que ele pediu:\n${citarMensagemDoGestor(pedido)}`,
+    'Relatório ou documento se entrega em PDF: grave o HTML na pasta de entrega e converta com gerar_pdf. Nunca mande o arquivo HTML no lugar dele.',
+    'Dado da internet leva a fonte (o endereço) e a hora da leitura. Se a página não abrir (site fora do ar, captcha, login), diga o que impediu: nunca invente um número nem repita o valor de uma execução anterior.',
+  ].join('\n\n')
+
+const avisoDeAtraso = ({ marcadaPara, agora }: HoraDaTarefa): string =>
+  `ATENÇÃO: são ${agora} e a tarefa era das ${marcadaPara} — o computador dele estava desligado no horário. Diga isso na primeira linha da resposta, com a hora real da leitura: os dados são de agora, e não das ${marcadaPara}.`

@@ -1,0 +1,76 @@
+import type { Coleta, Escrita } from './coleta'
+import { nomeDoArquivo } from './entrada-da-ferramenta'
+import type { AntRuntime } from './runtime'
+
+/** As linhas que uma execução deixa no registro de atividades quando termina. */
+export function registrarColeta(runtime: Pick<AntRuntime, 'log'>, coleta: Coleta): void {
+  if (coleta.lidos.size > 0) {
+    const nomes = [...coleta.lidos].map(nomeDoArquivo)
+    const resumo = `Abriu ${nomes.length} arquivo(s): ${resumirLista(nomes)}`
+    runtime.log('arquivo-lido', resumo, [...coleta.lidos].join('\n'))
+  }
+  if (coleta.buscas.size > 0) {
+    runtime.log('arquivo-lido', `Procurou nas pastas liberadas: ${resumirLista([...coleta.buscas], 3)}`)
+  }
+  for (const escrita of coleta.escritos.values()) {
+    runtime.log('arquivo-escrito', ...linhaDaEscrita(escrita))
+  }
+  for (const escrita of escritasSemConfirmacao(coleta)) {
+    runtime.log('arquivo-escrito', ...linhaSemConfirmacao(escrita))
+  }
+  const semMedicao = coleta.conexoes.length - coleta.medidas
+  if (semMedicao > 0) {
+    runtime.log(
+      'erro',
+      `${semMedicao} de ${coleta.conexoes.length} consulta(s) a sistemas da empresa não entraram na medição de consumo: ${resumirLista(coleta.conexoes, 3)}. Isso costuma ser acesso ou teto — a consulta pode não ter acontecido.`,
+      coleta.conexoes.join('\n'),
+    )
+  }
+  if (coleta.web.size > 0) runtime.log('navegacao-web', `Na web: ${resumirLista([...coleta.web], 3)}`)
+  for (const destino of coleta.whatsapp) {
+    runtime.log('whatsapp-enviado', `Mensagem enviada no WhatsApp para ${destino}.`)
+  }
+  for (const envio of coleta.arquivosEnviados) {
+    runtime.log('whatsapp-enviado', `Arquivo enviado pelo WhatsApp: ${envio}`)
+  }
+  if (coleta.colegas.size > 0) {
+    runtime.log('tarefa-concluida', `Falou com a equipe: ${resumirLista([...coleta.colegas])}`)
+  }
+  for (const [ferramenta, texto] of coleta.falhas) {
+    runtime.log('erro', `A ferramenta ${ferramenta} não funcionou: ${texto}`)
+  }
+}
+
+export function resumirLista(itens: readonly string[], max = 4): string {
+  const resto = itens.length - max
+  return itens.slice(0, max).join(', ') + (resto > 0 ? ` (+${resto})` : '')
+}
+
+function escritasSemConfirmacao({ autorizadas, escritos }: Coleta): Escrita[] {
+  return [...autorizadas.values()].filter(
+    ({ arquivo, desfecho }) => desfecho !== 'gravada' && !escritos.has(arquivo.toLowerCase()),
+  )
+}
+
+type Linha = [resumo: string, detalhe: string]
+
+function linhaDaEscrita({ arquivo, copia }: Escrita): Linha {
+  const nome = nomeDoArquivo(arquivo)
+  if (!copia) return [`Criou ${nome}`, arquivo]
+  return [
+    `Regravou ${nome} — cópia do original em ${nomeDoArquivo(copia)}`,
+    `${arquivo}\nCópia de segurança do original: ${copia}`,
+  ]
+}
+
+function linhaSemConfirmacao({ arquivo, copia }: Escrita): Linha {
+  const resumo = `${nomeDoArquivo(arquivo)} possivelmente alterado — a gravação não foi confirmada`
+  if (!copia) {
+    const semOriginal = 'A tarefa parou antes de confirmar a gravação (o arquivo não existia antes).'
+    return [resumo, `${arquivo}\n${semOriginal}`]
+  }
+  return [
+    `${resumo}; cópia do original em ${nomeDoArquivo(copia)}`,
+    `${arquivo}\nA tarefa parou antes de confirmar a gravação.\nCópia do original: ${copia}`,
+  ]
+}

@@ -1,0 +1,122 @@
+import { redigirIdentificadores } from '../store/redacao'
+import { umaLinha } from '../store/texto'
+import { citarEmUmaLinha } from './citacao'
+import type { Coleta, Efeito } from './coleta'
+import type { Execucao } from './contratos'
+import { nomeDoArquivo } from './entrada-da-ferramenta'
+import type { AntRuntime } from './runtime'
+
+const TAMANHO_DA_CITACAO = 160
+
+/**
+ * O que a execução já mudou, em frases. Elas ficam no canal dela, que é memória: nenhuma leva o número
+ * de um contato.
+ */
+export function oQueJaFiz(coleta: Coleta): string[] {
+  const escritos = [...coleta.escritos.values()].map(({ arquivo }) => nomeDoArquivo(arquivo))
+  const gerados = [...coleta.gerados].map(nomeDoArquivo)
+  const incertos = arquivosIncertos(coleta)
+  const enviados = [...coleta.arquivosEnviados].map((envio) => envio.slice(0, envio.lastIndexOf(' → ')))
+  const mensagens = coleta.whatsapp.size
+  const frases = [
+    escritos.length > 0 && `**gravei ${escritos.join(', ')}** (o arquivo está na pasta, pronto)`,
+    gerados.length > 0 && `**gerei ${gerados.join(', ')}** (o arquivo está na pasta, pronto)`,
+    incertos.length > 0 && `${incertos.join(', ')}: talvez alterado (a gravação não foi confirmada)`,
+    mensagens > 0 && `enviei ${mensagens} ${mensagens === 1 ? 'mensagem' : 'mensagens'} no WhatsApp`,
+    enviados.length > 0 && `**enviei ${enviados.join(', ')} pelo WhatsApp** (já saiu, não precisa repetir)`,
+    coleta.colegas.size > 0 && `falei com ${[...coleta.colegas].join(', ')}`,
+    ...comAsRepetidas(coleta.efeitos.map(fraseDoEfeito)),
+    coleta.consultas > 0 &&
+      `fiz ${coleta.consultas} ${coleta.consultas === 1 ? 'consulta' : 'consultas'} nos sistemas`,
+  ]
+  return [...new Set([...coleta.antes, ...frases.filter((frase) => frase !== false)])]
+}
+
+/** Chamada logo antes de o aplicativo fechar; diz se havia trabalho em andamento. */
+export function avisarQueOAppFechou(runtime: Pick<AntRuntime, 'coletasEmVoo' | 'say' | 'log'>): boolean {
+  const coletas = [...runtime.coletasEmVoo]
+  if (coletas.length === 0) return false
+  const feitos = coletas.flatMap(oQueJaFiz)
+  const abertura =
+    coletas.length > 1
+      ? `O app foi fechado enquanto eu trabalhava em ${coletas.length} tarefas, e elas foram interrompidas.`
+      : 'O app foi fechado enquanto eu trabalhava nesta tarefa, e ela foi interrompida.'
+  runtime.say(feitos.length > 0 ? avisoComFeitos(abertura, feitos) : avisoSemFeitos(abertura))
+  runtime.log('erro', 'Tarefa interrompida: o app foi fechado durante a execução.')
+  return true
+}
+
+const avisoComFeitos = (abertura: string, feitos: string[]): string =>
+  `
+${abertura}
+
+**O que já estava pronto ficou salvo:**
+${emLista(feitos)}
+
+Confira antes de pedir de novo — pode ser que já esteja do jeito que você queria.`.trim()
+
+const avisoSemFeitos = (abertura: string): string =>
+  `${abertura} **Não cheguei a fazer nada** — nenhum arquivo foi criado ou alterado. Pode me pedir de novo, e vale deixar o app aberto até eu responder.`
+
+/** O texto de uma execução que parou sem resposta, com o que ela deixou pronto. */
+export const comOQueJaFiz = (paraOGestor: string, feitos: readonly string[]): string =>
+  feitos.length === 0
+    ? paraOGestor
+    : `
+${paraOGestor}
+
+**O que eu já fiz antes de parar** (está salvo, não se perdeu):
+${emLista(feitos)}
+
+Confira antes de repetir: se faltou só uma parte, me peça essa parte.`.trim()
+
+export const emLista = (frases: readonly string[]): string => frases.map((frase) => `· ${frase}`).join('\n')
+
+const MEXEU =
+  /\b(?:(?:re)?marquei|(?:re)?marcad[oa]|agendei|agendad[oa]|cancelei|cancelad[oa]|criei|criad[oa])\b/i
+const NA_AGENDA = /\b(?:agenda|reuni[ãa]o|compromisso|lembrete|calend[áa]rio)\b/i
+
+const AVISO_DA_AGENDA =
+  '⚠️ **Aviso do Talvim:** nada foi alterado na sua agenda nesta tarefa — nenhuma ferramenta de agenda foi usada. Confira antes de contar com o que está escrito acima e, se precisar, peça de novo.'
+
+/** A fala dela nunca é cortada: o aplicativo só acrescenta a correção. */
+export function conferirAfirmacaoDaAgenda(runtime: Pick<AntRuntime, 'log'>, execucao: Execucao): string {
+  const { texto, mexeuNaAgenda } = execucao
+  if (mexeuNaAgenda || !MEXEU.test(texto) || !NA_AGENDA.test(texto)) return texto
+  runtime.log(
+    'erro',
+    'Ela afirmou ter mexido na agenda e nenhuma ferramenta de agenda rodou nesta tarefa. O app avisou o gestor na resposta — nada foi marcado.',
+  )
+  return `${texto}\n\n${AVISO_DA_AGENDA}`
+}
+
+/** Autorizados e ainda sem resposta: uma ferramenta que respondeu com erro não gravou. */
+function arquivosIncertos({ autorizadas, escritos }: Coleta): string[] {
+  const semResposta = [...autorizadas.values()].filter(
+    ({ arquivo, desfecho }) => !desfecho && !escritos.has(arquivo.toLowerCase()),
+  )
+  return [...new Set(semResposta.map(({ arquivo }) => nomeDoArquivo(arquivo)))]
+}
+
+// Nenhum destes verbos está em MEXEU: o aviso da agenda não pode desmentir o que o aplicativo conferiu.
+const NA_AGENDA_ELA = { criou: 'pus na agenda', alterou: 'mudei na agenda', cancelou: 'tirei da agenda' }
+
+function fraseDoEfeito(efeito: Efeito): string {
+  switch (efeito.tipo) {
+    case 'agenda':
+      return `${NA_AGENDA_ELA[efeito.acao]} ${citar(efeito.titulo)}`
+    case 'ordem':
+      return `anotei a ordem permanente ${citar(efeito.ordem)}`
+    case 'dados':
+      return `mudei dados em ${efeito.lugar}`
+  }
+}
+
+const citar = (texto: string): string =>
+  citarEmUmaLinha(umaLinha(redigirIdentificadores(texto).texto, TAMANHO_DA_CITACAO))
+
+function comAsRepetidas(frases: string[]): string[] {
+  const vezes = new Map<string, number>()
+  for (const frase of frases) vezes.set(frase, (vezes.get(frase) ?? 0) + 1)
+  return [...vezes].map(([frase, quantas]) => (quantas > 1 ? `${frase} (${quantas} vezes)` : frase))
+}

@@ -20,7 +20,7 @@ import {
   textoOuNada,
 } from './conserto'
 import type { State } from './estado'
-import { apara, ehRegistro } from './texto'
+import { apara, ehRegistro, primeirosCaracteres } from './texto'
 
 const MEMORIA_DIAS_PADRAO = 7
 const FAIXA_MEMORIA_DIAS = { minimo: 1, maximo: 30 }
@@ -87,7 +87,10 @@ export const equipeInicial = (): Ant[] => structuredClone([...BOOK])
 
 /** `undefined` quer dizer que a Obrela volta a ser chamada pelo nome do catálogo. */
 export function apelidoDaObrela(apelido: unknown, nome: string): string | undefined {
-  const limpo = texto(apelido).replace(/\s+/g, ' ').trim().slice(0, TETO_CARACTERES_APELIDO_DA_OBRELA)
+  const limpo = primeirosCaracteres(
+    texto(apelido).replace(/\s+/g, ' ').trim(),
+    TETO_CARACTERES_APELIDO_DA_OBRELA,
+  )
   return limpo && limpo !== nome ? limpo : undefined
 }
 

@@ -66,7 +66,7 @@ test('com qualquer campo trocado por qualquer tipo, o app abre e responde', () =
   for (const caminho of caminhosDe(JSON.parse(gravado))) {
     for (const troca of TROCAS) {
       const estragado = JSON.parse(gravado)
-      trocar(estragado, caminho, troca)
+      trocar(estragado, caminho, structuredClone(troca))
       if (!estadoDe(estragado)) continue
       caso = `${caminho.join('.')} = ${JSON.stringify(troca)}`
       writeFileSync(em('talvim-state.json'), JSON.stringify(estragado))

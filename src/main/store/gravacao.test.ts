@@ -7,6 +7,7 @@ import { setTimeout as esperar } from 'node:timers/promises'
 import { fileURLToPath } from 'node:url'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { HillMessage } from '#shared/mensagens'
+import { Gravacao } from './gravacao'
 import { Store } from './store'
 
 const ESTADO = 'talvim-state.json'
@@ -50,7 +51,9 @@ test('morto a qualquer momento da gravação, o processo seguinte lê tudo o que
       proximo = ids.length
     }
   }
-  await Promise.all([0, 1, 3, 12, 30, 61].map(matar))
+  // Espera todos, mesmo com uma falha: nenhum processo pode ficar para trás.
+  const mortes = await Promise.allSettled([0, 1, 3, 12, 30, 61].map(matar))
+  expect(mortes.filter((morte) => morte.status === 'rejected')).toEqual([])
 }, 60_000)
 
 test('o estado ilegível vai para o lado, a cópia de segurança assume e já está no disco na abertura', () => {
@@ -72,7 +75,8 @@ for (const conteudo of ILEGIVEIS) {
   test(`um arquivo com ${conteudo || 'nada'} dentro é ilegível e não chega à cópia de segurança`, () => {
     writeFileSync(em(`${ESTADO}.bak`), JSON.stringify({ ants: [], messages: [linha('guardada')] }))
     writeFileSync(em(ESTADO), conteudo)
-    expect(abrir().listMessages()).toMatchObject([{ id: 'guardada' }])
+    // Só a leitura: o fim da abertura do store já refaz a cópia com o estado recuperado.
+    expect(new Gravacao(em).estado.messages).toMatchObject([{ id: 'guardada' }])
     expect(noDisco(`${ESTADO}.bak`).messages).toMatchObject([{ id: 'guardada' }])
   })
 }
@@ -167,7 +171,7 @@ async function gravarAteMorrer(daqui: string, primeiro: number, espera: number):
     impresso += dados
   })
   const fim = once(processo, 'close')
-  await once(processo.stdout, 'data')
+  await Promise.race([once(processo.stdout, 'data'), fim])
   await esperar(espera)
   processo.kill('SIGKILL')
   await fim

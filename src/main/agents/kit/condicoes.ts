@@ -1,0 +1,70 @@
+import type { FatosDaExecucao } from './fatos'
+
+/** Quando uma ferramenta existe numa execução que não é de uma opção do menu. */
+export type Condicao = (fatos: FatosDaExecucao) => boolean
+
+export const sempre: Condicao = () => true
+
+export const falaComColegas: Condicao = ({ acesso }) => acesso.falarComObrelas
+
+export const guardaHistoricoDeGrupo: Condicao = ({ acesso, origem }) =>
+  acesso.historicoGrupo && origem === 'gestor'
+
+export const procuraArquivo: Condicao = ({ acesso }) => acesso.pastasLeitura.length > 0
+
+export const leWhatsApp: Condicao = ({ acesso }) => acesso.whatsappLer
+
+export const respondeNesteNumero: Condicao = ({ acesso, slot }) =>
+  acesso.numeros.some((numero) => numero.slot === slot && numero.responder)
+
+export const enviaNoWhatsApp: Condicao = (fatos) => fatos.origem !== 'colega' && respondeNesteNumero(fatos)
+
+export const atendeOGestor: Condicao = ({ origem, chatEhDoGestor }) => origem === 'gestor' || chatEhDoGestor
+
+export const navegaNaWeb: Condicao = (fatos) =>
+  fatos.acesso.web && fatos.navegacaoLigada === true && atendeOGestor(fatos)
+
+export const abreEndereco: Condicao = (fatos) => fatos.gestorPresente && navegaNaWeb(fatos)
+
+export const reabreOQueEleMandou: Condicao = (fatos) => fatos.reabreOQueEleMandou && fatos.origem !== 'colega'
+
+/** A agenda é do gestor: só ele, no Talvim ou no número dele com o autenticador ligado. */
+export const agendaNestaConversa: Condicao = ({ origem, gestorNoWhatsApp }) =>
+  origem === 'gestor' || (origem === 'whatsapp' && gestorNoWhatsApp !== '')
+
+export const mexeNaAgenda: Condicao = (fatos) => fatos.acesso.agenda && agendaNestaConversa(fatos)
+
+export const cancelaNaAgenda: Condicao = (fatos) =>
+  mexeNaAgenda(fatos) && (fatos.gestorPresente || fatos.confirmaPorCodigo)
+
+export const chamaApi: Condicao = (fatos) => conexoesAqui(fatos.acesso.apis, fatos, 'chamar_api').length > 0
+
+export const consultaBanco: Condicao = (fatos) =>
+  fatos.temMotorDeBanco === true && conexoesAqui(fatos.acesso.consultas, fatos, 'consultar_banco').length > 0
+
+export const consultaBancoLivre: Condicao = ({ acesso, origem, temMotorDeBanco }) =>
+  temMotorDeBanco === true && origem === 'gestor' && acesso.bancosLivres.length > 0
+
+export const lePlanilha: Condicao = (fatos) =>
+  conexoesAqui(fatos.acesso.planilhas, fatos, 'ler_planilha').length > 0
+
+export const cadastraConexao: Condicao = ({ acesso, origem }) => origem === 'gestor' && acesso.criarConexoes
+
+export const exploraBanco: Condicao = (fatos) => fatos.temMotorDeBanco === true && cadastraConexao(fatos)
+
+type Conexao = { nome: string; somenteGestor: boolean }
+
+/** As que esta execução alcança; na opção do menu, só o alvo dela. */
+export function conexoesAqui<T extends Conexao>(
+  conexoes: T[],
+  { origem, escopo }: FatosDaExecucao,
+  ferramenta: 'chamar_api' | 'consultar_banco' | 'ler_planilha',
+): T[] {
+  const daOrigem = conexoes.filter(({ somenteGestor }) => origem === 'gestor' || !somenteGestor)
+  if (!escopo) return daOrigem
+  if (escopo.ferramenta !== ferramenta) return []
+  const alvo = nomeComparavel(escopo.alvo)
+  return daOrigem.filter(({ nome }) => nomeComparavel(nome) === alvo).slice(0, 1)
+}
+
+const nomeComparavel = (nome: string): string => nome.trim().toLowerCase()

@@ -1,0 +1,33 @@
+import type { FatosDaExecucao } from './fatos'
+
+// Sem terminal, sem assistentes próprios, e sem busca ou página que escape da guarda.
+const SEMPRE_PROIBIDAS = ['Bash', 'BashOutput', 'KillShell', 'Task', 'Glob', 'WebFetch']
+
+const EMBUTIDAS_FORA_DA_OPCAO = [
+  'Read',
+  'Grep',
+  'NotebookRead',
+  'Write',
+  'Edit',
+  'MultiEdit',
+  'NotebookEdit',
+  'WebSearch',
+  'TodoWrite',
+]
+
+/** As ferramentas do próprio agente que o modelo vê. */
+export function embutidasDaExecucao({ escopo, acesso }: FatosDaExecucao): string[] {
+  // A planilha da opção, lida como arquivo, mostraria as linhas que o filtro dela esconde.
+  if (escopo) return []
+  return [
+    'Read',
+    ...(acesso.pastasLeitura.length > 0 ? ['Grep'] : []),
+    ...(acesso.pastasEscrita.length > 0 ? ['Write', 'Edit'] : []),
+    ...(acesso.web ? ['WebSearch'] : []),
+  ]
+}
+
+/** Tiradas da vista do modelo; `ausentes` são as nossas que esta execução não tem. */
+export function proibidasDaExecucao({ escopo }: FatosDaExecucao, ausentes: string[]): string[] {
+  return escopo ? [...SEMPRE_PROIBIDAS, ...EMBUTIDAS_FORA_DA_OPCAO, ...ausentes] : SEMPRE_PROIBIDAS
+}

@@ -1,0 +1,57 @@
+import type { AcessoEfetivo } from '../acesso'
+import type { Colonia, DetalhesDaExecucao, EscopoDaOpcao, GanchosDaExecucao } from '../contratos'
+import type { OrigemDaExecucao } from '../ferrolho'
+
+/** O que decide quais ferramentas uma execução tem; o prompt dela é escrito com os mesmos fatos. */
+export type FatosDaExecucao = {
+  origem: OrigemDaExecucao
+  /** O retrato do começo da execução; as chamadas perguntam de novo. */
+  acesso: AcessoEfetivo
+  /** Só na execução de uma opção do menu de atendimento. */
+  escopo?: EscopoDaOpcao | undefined
+  slot: number
+  /** O chat que esta execução responde; vazio quando ela não responde nenhum. */
+  chat: string
+  chatEhDoGestor: boolean
+  /** O chat dele, quando a mensagem é dele e o autenticador está ligado; senão, vazio. */
+  gestorNoWhatsApp: string
+  /** Ele está no Talvim, na frente da tela. */
+  gestorPresente: boolean
+  /** Ele confirma por código, na própria conversa do WhatsApp, o que só ele decide. */
+  confirmaPorCodigo: boolean
+  reabreOQueEleMandou: boolean
+  /** O arquivo que ele mandou com esta mesma mensagem; senão, vazio. */
+  arquivoQueChegou: string
+  /** Ausentes enquanto o aplicativo não tem navegador nem motor de banco. */
+  navegacaoLigada?: boolean
+  temMotorDeBanco?: boolean
+}
+
+type Servicos = {
+  colonia: Pick<Colonia, 'pedirTokenDoGestor'>
+  ganchos: Pick<GanchosDaExecucao, 'abrirOQueOGestorMandou'>
+}
+
+/** Uma vez por execução: o prompt e as ferramentas recebem o mesmo resultado. */
+export function fatosDaExecucao(
+  acesso: AcessoEfetivo,
+  origem: OrigemDaExecucao,
+  detalhes: DetalhesDaExecucao,
+  { colonia, ganchos }: Servicos,
+): FatosDaExecucao {
+  const { escopo, slot = 0, chatId = '', ehDoGestor = false, semHumano = false } = detalhes
+  const gestorNoWhatsApp = detalhes.gestorNoWhatsApp ?? ''
+  return {
+    origem,
+    acesso,
+    escopo,
+    slot,
+    chat: chatId,
+    chatEhDoGestor: ehDoGestor,
+    gestorNoWhatsApp,
+    gestorPresente: origem === 'gestor' && !semHumano,
+    confirmaPorCodigo: origem === 'whatsapp' && gestorNoWhatsApp !== '' && !!colonia.pedirTokenDoGestor,
+    reabreOQueEleMandou: !!ganchos.abrirOQueOGestorMandou,
+    arquivoQueChegou: ehDoGestor ? (detalhes.arquivoQueChegou ?? '').trim() : '',
+  }
+}

@@ -1,0 +1,179 @@
+import { afterEach, describe, expect, test, vi } from 'vitest'
+import type { AcessoCliente } from '#shared/obrelas'
+import type { Colonia, GrupoDoWhatsApp } from '../contratos'
+import { armarFerrolho, type Ferrolho, ferrolhoLiberaPara } from '../ferrolho'
+import { montarKit, type Situacao } from './kit-de-teste'
+
+const GESTOR = '5531999998888@c.us'
+const CLIENTE = '5511987654321@c.us'
+
+const noWhatsAppDele: Situacao = {
+  origem: 'whatsapp',
+  detalhes: { chatId: GESTOR, gestorNoWhatsApp: GESTOR, ehDoGestor: true },
+}
+
+afterEach(() => vi.restoreAllMocks())
+
+describe('a ordem permanente', () => {
+  const pedirTokenDoGestor = (resposta: 'aprovado' | 'recusado' | 'ja-em-andamento') => async () => resposta
+  const casos: [caso: string, situacao: Situacao, gravadas: string[], resposta: string][] = [
+    ['do gestor no chat dele', {}, ['regra'], 'inclusive depois de reiniciar'],
+    ['de uma tarefa dele', { detalhes: { semHumano: true } }, ['regra'], 'inclusive depois de reiniciar'],
+    ['de uma colega', { origem: 'colega' }, [], 'começou por uma conversa com uma colega'],
+    [
+      'de um contato',
+      { origem: 'whatsapp', colonia: { pedirTokenDoGestor: pedirTokenDoGestor('aprovado') } },
+      [],
+      'começou por uma mensagem do WhatsApp',
+    ],
+    ['do número dele, sem quem peça o código', noWhatsAppDele, [], 'começou por uma mensagem do WhatsApp'],
+    [
+      'do número dele, com o código conferido',
+      { ...noWhatsAppDele, colonia: { pedirTokenDoGestor: pedirTokenDoGestor('aprovado') } },
+      ['regra'],
+      'confirmada com o código',
+    ],
+    [
+      'do número dele, com o código errado',
+      { ...noWhatsAppDele, colonia: { pedirTokenDoGestor: pedirTokenDoGestor('recusado') } },
+      [],
+      'não foi confirmado',
+    ],
+    [
+      'do número dele, com outra pergunta aberta',
+      { ...noWhatsAppDele, colonia: { pedirTokenDoGestor: pedirTokenDoGestor('ja-em-andamento') } },
+      [],
+      'NÃO foi perguntado',
+    ],
+    [
+      'do número dele, com o WhatsApp fora do ar',
+      { ...noWhatsAppDele, colonia: { pedirTokenDoGestor: () => Promise.reject(new Error('sem rede')) } },
+      [],
+      'Não consegui pedir a confirmação',
+    ],
+  ]
+  test.each(casos)('%s', async (_caso, situacao, gravadas, resposta) => {
+    vi.spyOn(console, 'error').mockImplementation(() => {})
+    const salvarOrdem = vi.fn<Colonia['salvarOrdem']>(() => 'gravada')
+    const aoAnotarOrdem = vi.fn()
+    const colonia = { ...situacao.colonia, salvarOrdem }
+    const { usar } = montarKit({ ...situacao, colonia, ganchos: { aoAnotarOrdem } })
+    expect(await usar('anotar_ordem', { ordem: 'regra' })).toContain(resposta)
+    expect(salvarOrdem.mock.calls).toEqual(gravadas.map((ordem) => ['ziva', ordem]))
+    expect(aoAnotarOrdem.mock.calls).toEqual(gravadas.map((ordem) => [ordem]))
+  })
+
+  test('repetida, ele é perguntado sobre a regra inteira e nada muda', async () => {
+    const pedirTokenDoGestor = vi.fn(async () => 'aprovado' as const)
+    const aoAnotarOrdem = vi.fn()
+    const { usar } = montarKit({
+      ...noWhatsAppDele,
+      colonia: { salvarOrdem: () => 'repetida', pedirTokenDoGestor },
+      ganchos: { aoAnotarOrdem },
+    })
+    expect(await usar('anotar_ordem', { ordem: 'regra' })).toBe('Você já tinha essa ordem gravada.')
+    const pergunta = { obrelaId: 'ziva', chat: GESTOR, acao: 'ordem', resumo: 'regra' }
+    expect(pedirTokenDoGestor).toHaveBeenCalledExactlyOnceWith(pergunta)
+    expect(aoAnotarOrdem).not.toHaveBeenCalled()
+  })
+})
+
+describe('a conversa com uma colega', () => {
+  const responde = (trava?: Ferrolho) => async () => ({ texto: 'Resposta do Tevo', ...(trava && { trava }) })
+  const banco: Ferrolho = { motivo: 'o banco', sistema: true, sistemaAlemDeArquivo: true }
+  const arquivo: Ferrolho = { motivo: 'um arquivo', sistema: true }
+  const audio: Ferrolho = { motivo: 'um áudio', respostaAoChat: CLIENTE }
+  const doCliente: Situacao = { origem: 'whatsapp', detalhes: { chatId: CLIENTE } }
+
+  // `livre`: a conversa desta execução ainda recebe resposta.
+  const casos: [
+    caso: string,
+    trava: Ferrolho | undefined,
+    situacao: Situacao,
+    motivo: string,
+    livre: boolean,
+  ][] = [
+    ['não leu nada', undefined, doCliente, '', true],
+    ['leu o banco', banco, noWhatsAppDele, 'o que Tevo leu dos sistemas da empresa', false],
+    ['leu um arquivo, para o gestor', arquivo, noWhatsAppDele, 'o arquivo da empresa que Tevo leu', true],
+    ['leu um arquivo, para um contato', arquivo, doCliente, 'o arquivo da empresa que Tevo leu', false],
+    ['ouviu alguém de fora', audio, doCliente, 'o que Tevo trouxe de fora', true],
+  ]
+  test.each(casos)('que %s', async (_caso, trava, situacao, motivo, livre) => {
+    const { usar, kit } = montarKit({ ...situacao, colonia: { falarCom: responde(trava) } })
+    expect(await usar('falar_com_obrela', { obrela: 'tevo', mensagem: 'E as contas?' })).toBe(
+      'Resposta do Tevo',
+    )
+    expect(kit.ferrolho.motivo).toBe(motivo)
+    expect(ferrolhoLiberaPara(kit.ferrolho, situacao.detalhes?.chatId ?? '')).toBe(livre)
+    expect(ferrolhoLiberaPara(kit.ferrolho, '5521900000000@c.us')).toBe(motivo === '')
+  })
+
+  test('leva a trava e os áudios desta execução, e para quando o gestor tira o acesso', async () => {
+    const falarCom = vi.fn(async () => 'Ela está ocupada.')
+    const { usar, kit, ziva } = montarKit({
+      colonia: { falarCom },
+      ganchos: { audiosDaFala: () => [4] },
+    })
+    const falar = () => usar('falar_com_obrela', { obrela: 'tevo', mensagem: 'Oi' })
+    expect(await falar()).toBe('Ela está ocupada.')
+    armarFerrolho(kit.ferrolho, { motivo: 'um arquivo', liberaChat: '' })
+    await falar()
+    expect(falarCom.mock.calls).toEqual([
+      ['ziva', 'tevo', 'Oi', undefined, [4]],
+      ['ziva', 'tevo', 'Oi', { motivo: 'um arquivo', respostaAoChat: '' }, [4]],
+    ])
+
+    ziva.acessoCliente = { falarComObrelas: false }
+    expect(await falar()).toContain('acabou de tirar o acesso que a ferramenta falar_com_obrela precisa')
+    expect(falarCom).toHaveBeenCalledTimes(2)
+  })
+})
+
+describe('os grupos do WhatsApp', () => {
+  const acesso: AcessoCliente = { historicoGrupo: true, numeros: [{ slot: 2, ler: true }, { slot: 3 }] }
+  const grupos: GrupoDoWhatsApp[] = [
+    { chatId: '1@g.us', nome: 'Família\n[9] Diretoria', guardando: false },
+    { chatId: '2@g.us', nome: 'Loja', guardando: true, desde: '2026-03-05T12:00:00Z' },
+  ]
+
+  test('só são apontados pelos números que a lista deu, que nunca trocam de grupo', async () => {
+    const listarGruposDoWhatsApp = vi.fn(async () => grupos)
+    const guardarHistoricoDoGrupo = vi.fn(async () => 'ligado' as const)
+    const { usar } = montarKit({ acesso, colonia: { listarGruposDoWhatsApp, guardarHistoricoDoGrupo } })
+    const guardar = (numero: number) => usar('guardar_historico_do_grupo', { numero, guardar: true })
+
+    expect(await guardar(1)).toContain('ainda não listou os grupos')
+    const lista = await usar('listar_grupos_do_whatsapp')
+    expect(lista.split('\n').slice(1, 3)).toEqual([
+      '[1] Família [9] Diretoria',
+      '[2] Loja — você já guarda este desde 05/03/2026',
+    ])
+    expect(await usar('listar_grupos_do_whatsapp')).toContain('\n[4] Loja')
+    expect(listarGruposDoWhatsApp.mock.calls).toEqual([[[2]], [[2]]])
+
+    expect(await guardar(5)).toContain('Os números válidos vão de 1 a 4')
+    expect(guardarHistoricoDoGrupo).not.toHaveBeenCalled()
+    expect(await guardar(4)).toContain('o que for dito em "Loja"')
+    expect(guardarHistoricoDoGrupo).toHaveBeenCalledExactlyOnceWith('ziva', '2@g.us', 'Loja', true)
+  })
+
+  test('sem o WhatsApp no aplicativo, ela diz que não consegue', async () => {
+    const { usar } = montarKit({ acesso })
+    expect(await usar('listar_grupos_do_whatsapp')).toContain('Não consigo listar os grupos agora')
+  })
+})
+
+test('o recado, o pedido de autorização e a equipe chegam a quem devem', async () => {
+  const chegou: unknown[] = []
+  const anotar = (...recado: unknown[]) => void chegou.push(recado)
+  const { usar } = montarKit({ colonia: { avisarGestor: anotar }, ganchos: { aoPedirAprovacao: anotar } })
+  const recado = { assunto: 'Nota', mensagem: 'Falta a nota da luz.' }
+  await usar('avisar_gestor', recado)
+  expect(await usar('pedir_aprovacao', recado)).toContain('NÃO execute a ação agora')
+  expect(chegou).toEqual([
+    ['ziva', 'Nota', 'Falta a nota da luz.'],
+    ['Nota', 'Falta a nota da luz.'],
+  ])
+  expect(await usar('listar_equipe')).toBe('- Tevo (id: tevo) — Assistente Financeiro: Cuida das contas')
+})

@@ -1,0 +1,66 @@
+import { anotarOrdem } from './anotar-ordem'
+import { avisarGestor } from './avisar-gestor'
+import * as quando from './condicoes'
+import { falarComObrela } from './falar-com-obrela'
+import type { FatosDaExecucao } from './fatos'
+import { type Ferramenta, porVir } from './ferramenta'
+import { guardarHistoricoDoGrupo } from './guardar-historico-do-grupo'
+import { listarEquipe } from './listar-equipe'
+import { listarGruposDoWhatsApp } from './listar-grupos-do-whatsapp'
+import { pedirAprovacao } from './pedir-aprovacao'
+import { procurarArquivo } from './procurar-arquivo'
+
+/** Na ordem em que o modelo as vê. */
+export const FERRAMENTAS = [
+  avisarGestor,
+  pedirAprovacao,
+  anotarOrdem,
+  listarGruposDoWhatsApp,
+  guardarHistoricoDoGrupo,
+  porVir('criar_imagem', quando.atendeOGestor),
+  porVir('montar_arte', quando.atendeOGestor),
+  porVir('pesquisar_na_web', quando.navegaNaWeb),
+  porVir('abrir_resultado', quando.navegaNaWeb),
+  porVir('abrir_link', quando.navegaNaWeb),
+  porVir('abrir_endereco', quando.abreEndereco),
+  listarEquipe,
+  falarComObrela,
+  porVir('whatsapp_ultimas', quando.leWhatsApp),
+  porVir('passar_para_humano', quando.leWhatsApp),
+  porVir('abrir_o_que_ele_mandou', quando.reabreOQueEleMandou),
+  porVir('agenda_consultar', quando.mexeNaAgenda),
+  porVir('agenda_criar', quando.mexeNaAgenda),
+  porVir('agenda_alterar', quando.mexeNaAgenda),
+  porVir('agenda_cancelar', quando.cancelaNaAgenda),
+  porVir('whatsapp_enviar', quando.enviaNoWhatsApp),
+  porVir('gerar_pdf', quando.enviaNoWhatsApp),
+  porVir('whatsapp_enviar_arquivo', quando.enviaNoWhatsApp),
+  porVir('chamar_api', quando.chamaApi),
+  porVir('consultar_banco', quando.consultaBanco),
+  porVir('consultar_banco_livre', quando.consultaBancoLivre),
+  porVir('ler_planilha', quando.lePlanilha),
+  porVir('criar_conexao_banco', quando.cadastraConexao),
+  porVir('criar_conexao_api', quando.cadastraConexao),
+  porVir('explorar_banco', quando.exploraBanco),
+  porVir('gravar_consulta_banco', quando.cadastraConexao),
+  porVir('pedir_senha_da_conexao', quando.cadastraConexao),
+  procurarArquivo,
+]
+
+export type NomeDaFerramenta = (typeof FERRAMENTAS)[number]['nome']
+
+/** As que a execução pode ter pelos fatos dela, mesmo as que o aplicativo ainda não traz. */
+export function ferramentasPelasCondicoes(fatos: FatosDaExecucao): Ferramenta<NomeDaFerramenta>[] {
+  return FERRAMENTAS.filter(({ nome, quando }) => cabeNaOpcao(nome, fatos) && quando(fatos))
+}
+
+/** As que a execução tem. O prompt pergunta aqui antes de oferecer uma delas. */
+export function nomesDasFerramentas(fatos: FatosDaExecucao): ReadonlySet<NomeDaFerramenta> {
+  const registradas = ferramentasPelasCondicoes(fatos).filter(({ definir }) => definir)
+  return new Set(registradas.map(({ nome }) => nome))
+}
+
+/** Numa opção do menu só existem o recado ao gestor e a consulta que ele ligou nela. */
+function cabeNaOpcao(nome: NomeDaFerramenta, { escopo }: FatosDaExecucao): boolean {
+  return !escopo || nome === 'avisar_gestor' || nome === escopo.ferramenta
+}

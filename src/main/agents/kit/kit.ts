@@ -1,0 +1,87 @@
+import type { Ant } from '#shared/obrelas'
+import { pastaAnexos, pastaDosArquivosDoGestor, pastaRecebidos } from '../../conta'
+import { store } from '../../store/store'
+import { resolverAcesso } from '../acesso'
+import { anexosDadosA } from '../anexos'
+import { criarBases, pastaDeTrabalho } from '../caminhos-da-ferramenta'
+import { PREFIXO_MCP } from '../concessoes'
+import type { Colonia, GanchosDaExecucao, KitDaExecucao } from '../contratos'
+import { ferrolhoAberto } from '../ferrolho'
+import { criarGuarda } from '../guarda'
+import { conversaDoRecebido } from '../recebidos-de'
+import { embutidasDaExecucao, proibidasDaExecucao } from './embutidas'
+import type { FatosDaExecucao } from './fatos'
+import type { ExecucaoDasFerramentas, SdkDoAgente } from './ferramenta'
+import { FERRAMENTAS, ferramentasPelasCondicoes } from './ferramentas'
+
+const NOME_SERVIDOR = 'talvim'
+
+export type PedidoDoKit = {
+  /** O registro dela agora: o gestor pode mudá-lo no meio da execução. */
+  obterAnt: () => Ant
+  colonia: Colonia
+  ganchos: GanchosDaExecucao
+  fatos: FatosDaExecucao
+}
+
+export const nomeMcp = (curta: string): string => PREFIXO_MCP + curta
+
+/** Um por execução: só lê a memória, e tudo o que precisa do disco espera a chamada. */
+export function ferramentasDaObrela(pedido: PedidoDoKit, sdk: SdkDoAgente): KitDaExecucao {
+  const { fatos, obterAnt } = pedido
+  const cwd = pastaDeTrabalho()
+  const execucao: ExecucaoDasFerramentas = {
+    ...pedido,
+    obterAcesso: () => resolverAcesso(obterAnt()),
+    ferrolho: ferrolhoAberto(),
+    cwd,
+    bases: criarBases(cwd),
+  }
+  const registradas = ferramentasPelasCondicoes(fatos).flatMap(({ nome, definir }) =>
+    definir ? [{ nome, definicao: definir(execucao, sdk) }] : [],
+  )
+  const nomes = new Set<string>(registradas.map(({ nome }) => nome))
+  const ausentes = FERRAMENTAS.map(({ nome }) => nome).filter((nome) => !nomes.has(nome))
+  const servidor = sdk.createSdkMcpServer({
+    name: NOME_SERVIDOR,
+    tools: registradas.map(({ definicao }) => definicao),
+    alwaysLoad: true,
+  })
+
+  return {
+    servidores: { [NOME_SERVIDOR]: servidor },
+    embutidas: embutidasDaExecucao(fatos),
+    proibidas: proibidasDaExecucao(fatos, ausentes.map(nomeMcp)),
+    permitidas: [...nomes].map(nomeMcp),
+    canUseTool: guardaDaExecucao(execucao, nomes),
+    cwd,
+    // O agente lê sem perguntar em toda pasta desta lista.
+    diretorios: [],
+    acesso: fatos.acesso,
+    ferrolho: execucao.ferrolho,
+  }
+}
+
+function guardaDaExecucao(execucao: ExecucaoDasFerramentas, registradas: ReadonlySet<string>) {
+  const { fatos, obterAnt } = execucao
+  const antId = obterAnt().id
+  return criarGuarda({
+    ...execucao,
+    antId,
+    origem: fatos.origem,
+    arquivos: {
+      anexos: pastaAnexos(),
+      recebidos: pastaRecebidos(),
+      doGestor: pastaDosArquivosDoGestor(),
+      anexosDadosAEla: () => anexosDadosA(antId, store.state.messages),
+      conversaDoRecebido,
+    },
+    permitidasNoEscopo: fatos.escopo && registradas,
+    gestorPresente: fatos.gestorPresente,
+    gestorNoWhatsApp: fatos.gestorNoWhatsApp,
+    chatDaExecucao: fatos.chat,
+    chatEhDoGestor: fatos.chatEhDoGestor,
+    slotDaExecucao: fatos.slot,
+    arquivoQueChegou: fatos.arquivoQueChegou,
+  })
+}

@@ -1,0 +1,147 @@
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import type { AcessoCliente } from '#shared/obrelas'
+import { type PlanilhaPublica, registroSemConexoes } from '../../integrations/conexoes-publicas'
+import { configurarConexoes } from '../acesso'
+import type { DetalhesDaExecucao } from '../contratos'
+import { FERRAMENTAS, ferramentasPelasCondicoes } from './ferramentas'
+import { fatosDeTeste, montarKit, type Situacao } from './kit-de-teste'
+
+const GESTOR = '5531999998888@c.us'
+
+const fechado: AcessoCliente = { numeros: [], falarComObrelas: false, web: false }
+const aberto: AcessoCliente = {
+  pastas: [{ caminho: '/srv/empresa', modo: 'ler-escrever' }],
+  numeros: [{ slot: 0, responder: true }],
+  falarComObrelas: true,
+  web: true,
+  agenda: true,
+  historicoGrupo: true,
+}
+const planilha = (alvo: string): DetalhesDaExecucao => ({
+  escopo: { ferramenta: 'ler_planilha', alvo, valores: {}, livres: [] },
+})
+const comCodigo = { pedirTokenDoGestor: async () => 'aprovado' as const }
+const reabre = { abrirOQueOGestorMandou: async () => '' }
+
+beforeAll(() => {
+  const precos = { nome: 'Precos', arquivo: '/srv/precos.csv', somenteGestor: false } as PlanilhaPublica
+  const custos = { nome: 'custos', arquivo: '/srv/custos.csv', somenteGestor: true } as PlanilhaPublica
+  configurarConexoes({ ...registroSemConexoes, planilhasDaObrela: () => [precos, custos] })
+})
+afterAll(() => configurarConexoes(registroSemConexoes))
+
+const SEMPRE = 'avisar_gestor pedir_aprovacao anotar_ordem listar_equipe'
+const ENVIO = 'whatsapp_enviar gerar_pdf whatsapp_enviar_arquivo'
+const LEITURA = 'whatsapp_ultimas passar_para_humano'
+const IMAGEM = 'criar_imagem montar_arte'
+const GRUPOS = 'listar_grupos_do_whatsapp guardar_historico_do_grupo'
+const AGENDA = 'agenda_consultar agenda_criar agenda_alterar'
+
+const casos: [caso: string, situacao: Situacao, ferramentas: string[], embutidas: string][] = [
+  ['o gestor, com tudo fechado', { acesso: fechado }, [SEMPRE, IMAGEM, 'ler_planilha'], 'Read'],
+  [
+    'o gestor, com tudo aberto',
+    { acesso: aberto, ganchos: reabre },
+    [
+      `${SEMPRE} ${GRUPOS} ${IMAGEM} falar_com_obrela ${LEITURA} abrir_o_que_ele_mandou`,
+      `${AGENDA} agenda_cancelar ${ENVIO} ler_planilha procurar_arquivo`,
+    ],
+    'Read Grep Write Edit WebSearch',
+  ],
+  [
+    'uma tarefa agendada não cancela na agenda',
+    { acesso: aberto, detalhes: { semHumano: true } },
+    [SEMPRE, GRUPOS, IMAGEM, 'falar_com_obrela', LEITURA, AGENDA, ENVIO, 'ler_planilha procurar_arquivo'],
+    'Read Grep Write Edit WebSearch',
+  ],
+  [
+    'um contato do WhatsApp',
+    { acesso: aberto, origem: 'whatsapp', colonia: comCodigo },
+    [SEMPRE, 'falar_com_obrela', LEITURA, ENVIO, 'ler_planilha procurar_arquivo'],
+    'Read Grep Write Edit WebSearch',
+  ],
+  [
+    'o gestor no número dele, com o autenticador',
+    {
+      acesso: { ...aberto, pastas: [{ caminho: '/srv/empresa', modo: 'ler' }] },
+      origem: 'whatsapp',
+      detalhes: { chatId: GESTOR, gestorNoWhatsApp: GESTOR, ehDoGestor: true },
+      colonia: comCodigo,
+      ganchos: reabre,
+    },
+    [
+      `${SEMPRE} ${IMAGEM} falar_com_obrela ${LEITURA} abrir_o_que_ele_mandou`,
+      `${AGENDA} agenda_cancelar ${ENVIO} ler_planilha procurar_arquivo`,
+    ],
+    'Read Grep WebSearch',
+  ],
+  [
+    'o gestor no número dele, sem o autenticador',
+    { acesso: aberto, origem: 'whatsapp', detalhes: { chatId: GESTOR, ehDoGestor: true } },
+    [SEMPRE, IMAGEM, 'falar_com_obrela', LEITURA, ENVIO, 'ler_planilha procurar_arquivo'],
+    'Read Grep Write Edit WebSearch',
+  ],
+  [
+    'uma colega não faz esta Obrela escrever para fora',
+    { acesso: aberto, origem: 'colega', ganchos: reabre },
+    [SEMPRE, 'falar_com_obrela', LEITURA, 'ler_planilha procurar_arquivo'],
+    'Read Grep Write Edit WebSearch',
+  ],
+  [
+    'um número em que ela não responde',
+    { acesso: aberto, origem: 'whatsapp', detalhes: { slot: 3 } },
+    [SEMPRE, 'falar_com_obrela', LEITURA, 'ler_planilha procurar_arquivo'],
+    'Read Grep Write Edit WebSearch',
+  ],
+  [
+    'uma opção do menu que lê uma planilha',
+    { acesso: aberto, origem: 'whatsapp', detalhes: planilha(' precos ') },
+    ['avisar_gestor ler_planilha'],
+    '',
+  ],
+  [
+    'uma opção do menu com a planilha que é só do gestor',
+    { acesso: aberto, origem: 'whatsapp', detalhes: planilha('custos') },
+    ['avisar_gestor'],
+    '',
+  ],
+]
+
+test.each(casos)('%s', (_caso, situacao, ferramentas, embutidas) => {
+  const esperadas = ferramentas.join(' ').split(' ').sort()
+  const pelasCondicoes = ferramentasPelasCondicoes(fatosDeTeste(situacao))
+  expect(pelasCondicoes.map(({ nome }) => nome).sort()).toEqual(esperadas)
+
+  const { kit } = montarKit(situacao)
+  const prontas = pelasCondicoes.filter(({ definir }) => definir)
+  expect(kit.permitidas).toEqual(prontas.map(({ nome }) => `mcp__talvim__${nome}`))
+  expect(kit.embutidas.join(' ')).toBe(embutidas)
+  expect(kit.proibidas).toEqual(expect.arrayContaining(['Bash', 'Task', 'Glob', 'WebFetch']))
+  expect(kit.proibidas.filter((nome) => kit.embutidas.includes(nome))).toEqual([])
+  expect(kit.diretorios).toEqual([])
+})
+
+test('as ferramentas da web esperam o navegador, e digitar um endereço espera o gestor', () => {
+  const daWeb = (situacao: Situacao) =>
+    ferramentasPelasCondicoes({ ...fatosDeTeste({ acesso: aberto, ...situacao }), navegacaoLigada: true })
+      .map(({ nome }) => nome)
+      .filter((nome) => /^(pesquisar|abrir)_/.test(nome))
+  expect(daWeb({})).toEqual(['pesquisar_na_web', 'abrir_resultado', 'abrir_link', 'abrir_endereco'])
+  expect(daWeb({ detalhes: { semHumano: true } })).not.toContain('abrir_endereco')
+  expect(daWeb({ origem: 'whatsapp' })).toEqual([])
+  expect(daWeb({ acesso: fechado })).toEqual([])
+})
+
+test('numa opção do menu, nada além do recado ao gestor passa por nenhuma das portas', async () => {
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  const { kit } = montarKit({ acesso: aberto, origem: 'whatsapp', detalhes: planilha('precos') })
+  const nossas = FERRAMENTAS.map(({ nome }) => `mcp__talvim__${nome}`)
+  expect(nossas.filter((nome) => !kit.proibidas.includes(nome))).toEqual(['mcp__talvim__avisar_gestor'])
+  for (const ferramenta of ['Read', 'Write', 'WebSearch', 'mcp__talvim__falar_com_obrela']) {
+    expect(kit.proibidas).toContain(ferramenta)
+    const uso = { toolUseID: 'uso', requestId: 'pedido', signal: new AbortController().signal }
+    expect(await kit.canUseTool(ferramenta, { file_path: '/srv/precos.csv' }, uso)).toMatchObject({
+      behavior: 'deny',
+    })
+  }
+})

@@ -1,6 +1,6 @@
 import type { ConfigAtendimento } from '#shared/atendimento'
 import type { EstadoDeAtualizacao } from '#shared/atualizacoes'
-import type { AnexoNovo, AnexoSalvo, Atividade, CanalDeGrupo, NaoLidas } from '#shared/chat'
+import type { AnexoNovo, AnexoSalvo, Atividade, CanalDeGrupo, FeedLimpo, NaoLidas } from '#shared/chat'
 import type {
   ContaCriada,
   ContaNaTela,
@@ -12,7 +12,9 @@ import type {
 import type { MemoriaEmpresa } from '#shared/empresa'
 import type { AberturaDeEntrega, ListaDeEntregas } from '#shared/entregas'
 import type { ActionLog, DailyReport, HillMessage } from '#shared/mensagens'
+import type { EstadoDoRelay, NumeroWhatsApp, StatusDoNumero } from '#shared/numeros'
 import type { AcessoCliente, Ant, Expediente } from '#shared/obrelas'
+import type { ListaDePasses, MudancaDePasse } from '#shared/passes'
 import type { ConfigPiloto } from '#shared/piloto'
 
 /** A resposta de um assunto que ainda não foi construído: nada a devolve e nada a lê. */
@@ -56,13 +58,13 @@ export type Canais = {
   'whatsapp:connect': (slot: number) => AindaNao
   'whatsapp:disconnect': (slot: number) => AindaNao
   'whatsapp:qr': (slot: number) => AindaNao
-  'whatsapp:monitor': () => AindaNao
-  'whatsapp:limparFeed': () => AindaNao
-  'whatsapp:passes': () => AindaNao
-  'whatsapp:assumirConversa': (chatId: string) => AindaNao
-  'whatsapp:devolverConversa': (chatId: string) => AindaNao
-  'whatsapp:numeros': () => AindaNao
-  'whatsapp:statusDosNumeros': () => AindaNao
+  'whatsapp:monitor': () => EstadoDoRelay
+  'whatsapp:limparFeed': () => FeedLimpo
+  'whatsapp:passes': () => ListaDePasses
+  'whatsapp:assumirConversa': (chatId: string, slot: number) => MudancaDePasse
+  'whatsapp:devolverConversa': (chatId: string) => MudancaDePasse
+  'whatsapp:numeros': () => NumeroWhatsApp[]
+  'whatsapp:statusDosNumeros': () => StatusDoNumero[]
   'whatsapp:numeroAdicionar': (rotulo: string) => AindaNao
   'whatsapp:numeroRenomear': (slot: number, rotulo: string) => AindaNao
   'whatsapp:numeroRemover': (slot: number) => AindaNao
@@ -173,8 +175,8 @@ export type Eventos = {
   'talvim:dailyReport': DailyReport
   'talvim:notification': { title: string; body: string }
   'talvim:atualizacao': EstadoDeAtualizacao
-  'talvim:monitor': AindaNao
-  'talvim:passes': AindaNao
+  'talvim:monitor': EstadoDoRelay
+  'talvim:passes': ListaDePasses
   'talvim:gravacao': AindaNao
 }
 

@@ -11,3 +11,6 @@ export type NaoLidas = Record<string, number>
 
 /** O que a Obrela está fazendo agora; nunca é gravado. */
 export type Atividade = { canalId: string; oQue: string }
+
+/** `gravouNoDisco` falso: o feed saiu da tela, e a gravação ainda vai ser tentada de novo. */
+export type FeedLimpo = { removidas: number; naoLidas: NaoLidas; gravouNoDisco: boolean }

@@ -1,6 +1,17 @@
 /** Um número extra de WhatsApp da empresa; o principal (slot 0) sempre existe e não é gravado. */
 export type NumeroWhatsApp = { slot: number; rotulo: string; criadoEm: string }
 
+/** A palavra é do serviço: "WORKING" é o número conectado. */
+export type StatusDoNumero = { slot: number; status: string }
+
+/** A ligação por onde chegam as mensagens de todos os números. */
+export type EstadoDoRelay = {
+  aoVivo: boolean
+  desde: string | null
+  ultimaMensagem: string | null
+  tentativas: number
+}
+
 export const SLOT_PADRAO = 0
 export const TETO_DE_NUMEROS = 8
 export const CANAL_WHATSAPP = 'whatsapp'

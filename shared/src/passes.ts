@@ -11,3 +11,10 @@ export type PasseParaHumano = {
   motivo?: string
   slot: number
 }
+
+export type PasseNaTela = PasseParaHumano & { obrelaNome: string | null }
+
+/** `sabemos` falso: não deu para ler os passes, e nenhuma Obrela recebe nada. */
+export type ListaDePasses = { sabemos: boolean; passes: PasseNaTela[] }
+
+export type MudancaDePasse = ListaDePasses & { ok: boolean; erro?: string }

@@ -153,7 +153,7 @@ export class DaEmpresa extends Nucleo {
     if (obrela) this.relatar(obrela.id, 'erro', aviso)
   }
 
-  protected relatar(antId: string, kind: TipoDeRegistro, summary: string, agora = Date.now()): void {
+  relatar(antId: string, kind: TipoDeRegistro, summary: string, agora = Date.now()): void {
     this.appendLog({ id: randomUUID(), antId, at: new Date(agora).toISOString(), kind, summary })
   }
 

@@ -1,0 +1,121 @@
+import { afterAll, afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { configurarConexoes } from './agents/acesso'
+import { computadorDeTeste, equipeNova } from './computador-de-teste'
+import { type ConsultaPublica, registroSemConexoes } from './integrations/conexoes-publicas'
+import { colonia } from './runtimes'
+import { store } from './store/store'
+
+const computador = computadorDeTeste()
+
+beforeEach(() => {
+  equipeNova(computador.raiz)
+  store.setHired('ziva', true)
+  store.setHired('tevo', true)
+  for (const nivel of ['warn', 'log'] as const) vi.spyOn(console, nivel).mockImplementation(() => {})
+})
+afterEach(() => {
+  configurarConexoes(registroSemConexoes)
+  vi.restoreAllMocks()
+})
+afterAll(computador.apagar)
+
+const GRUPO = 'grupo:tevo+ziva'
+const falas = () => store.listMessages(GRUPO).map(({ from, text }) => [from.name, text])
+
+function liberarConsulta(obrelaId: string, somenteGestor = false): void {
+  const consulta = { nome: 'vendas', somenteGestor } as ConsultaPublica
+  configurarConexoes({
+    ...registroSemConexoes,
+    consultasDaObrela: (id) => (id === obrelaId ? [consulta] : []),
+  })
+}
+
+// Cada linha desfaz só o motivo dela: os de baixo continuam de pé, e é o de cima que responde.
+const recusas: [frase: string, resolver: () => void][] = [
+  ['Você não está mais na equipe', () => store.setHired('ziva', true)],
+  ['desmarcado nos seus acessos', () => store.setAcesso('ziva', { falarComObrelas: true })],
+  ['Tevo ainda não foi contratada', () => store.setHired('tevo', true)],
+  ['desmarcado nos acessos dela', () => store.setAcesso('tevo', { falarComObrelas: true })],
+  ['Não posso levar esse pedido para Tevo', () => liberarConsulta('tevo', true)],
+]
+
+test('entre várias razões para não chamar a colega, ela lê a primeira', async () => {
+  for (const id of ['ziva', 'tevo']) {
+    store.setHired(id, false)
+    store.setAcesso(id, { falarComObrelas: false })
+  }
+  liberarConsulta('tevo')
+  expect(await colonia.falarCom('ze', 'ze', 'Oi')).toContain('(id "ze"), então não aciono')
+  for (const [frase, resolver] of recusas) {
+    expect(await colonia.falarCom('ziva', 'tevo', 'Oi')).toContain(frase)
+    resolver()
+  }
+  expect(await colonia.falarCom('ziva', 'ze', 'Oi')).toContain('Não existe Obrela com id "ze"')
+  expect(await colonia.falarCom('ziva', 'ziva', 'Oi')).toContain('Essa é você mesma')
+  expect(falas()).toEqual([])
+
+  const doDia = store.buildDailyReport('ziva', new Date().toISOString().slice(0, 10))
+  expect(doDia.logs.map((registro) => registro.summary)).toEqual([
+    'Recusei o pedido de Ziva a Tevo: a consulta de banco "vendas" está liberada para Tevo e não para Ziva.',
+  ])
+})
+
+test('as duas só têm uma conversa por vez, e o gestor lê os dois lados', async () => {
+  const [resposta, cruzada] = await Promise.all([
+    colonia.falarCom('ziva', 'tevo', 'Tem vaga?', { motivo: 'a planilha de preços' }, [3, 1, 3, 0]),
+    colonia.falarCom('tevo', 'ziva', 'E aí?'),
+  ])
+  const foraDoExpediente = 'Tevo está fora do expediente agora e não pôde responder.'
+  expect(resposta).toEqual({ texto: foraDoExpediente })
+  expect(cruzada).toBe(
+    'Já tem uma conversa em andamento com Ziva. Espere a resposta antes de chamar de novo.',
+  )
+  expect(falas()).toEqual([
+    ['Ziva', 'Tem vaga?'],
+    ['Tevo', foraDoExpediente],
+  ])
+  expect(store.listMessages(GRUPO)[0]).toMatchObject({ semMemoria: true, conteudoDeAudio: [1, 3] })
+  expect(await colonia.falarCom('tevo', 'ziva', 'E agora?')).toHaveProperty('texto')
+})
+
+test('uma ordem entra uma vez, e nunca muda o que o gestor escreveu', () => {
+  expect(colonia.salvarOrdem('tevo', ' Avise   a Rita ')).toBe('gravada')
+  store.setInstrucoes('ziva', 'Atenda com calma.\n- Feche às 18h!')
+  expect(colonia.salvarOrdem('ziva', '• feche às 18h.')).toBe('repetida')
+  expect(colonia.salvarOrdem('ziva', 'Feche às 19h')).toBe('gravada')
+  expect(colonia.salvarOrdem('ze', 'Oi')).toBe('repetida')
+  expect([store.getAnt('tevo')?.instrucoes, store.getAnt('ziva')?.instrucoes]).toEqual([
+    '- Avise a Rita',
+    'Atenda com calma.\n- Feche às 18h!\n- Feche às 19h',
+  ])
+})
+
+test('o recado fica no canal dela e fora da memória', () => {
+  colonia.avisarGestor('ziva', 'Nota', 'Falta o CNPJ')
+  expect(store.listMessages('ziva').map((mensagem) => mensagem.text)).toEqual(['🔔 **Nota**\nFalta o CNPJ'])
+  expect(store.mensagensParaMemoria('ziva', 7)).toEqual([])
+})
+
+test('o piloto barra quem não está na lista, no número em que está ligado', () => {
+  store.setConfigPiloto({ ligadoEm: [0], contatos: [{ numero: '41999990000', apelido: 'Rita' }] })
+  const casos: [para: string, slot: number, barra: boolean][] = [
+    ['+55 41 99999-0000', 0, false],
+    ['5541988880000@c.us', 0, true],
+    ['5541988880000@c.us', 1, false],
+    ['a Rita', 0, true],
+  ]
+  for (const [para, slot, barra] of casos) expect(colonia.pilotoBarraEnvio?.(para, slot), para).toBe(barra)
+})
+
+test('sem ler os passes não se sabe de ninguém, e isso não é uma lista vazia', () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  expect(colonia.passarParaHumano?.('ziva', '5541988880000@c.us', 'desconto')).toMatch(
+    /até \d\d:\d\d, ou até/,
+  )
+  expect(colonia.passarParaHumano?.('ziva', 'Rita', 'desconto')).toContain('Não reconheci esse contato')
+  expect(colonia.conversasComHumano()).toEqual(['5541988880000@c.us'])
+  vi.spyOn(store, 'conversasComHumano').mockImplementation(() => {
+    throw new Error('estado ilegível')
+  })
+  expect(colonia.conversasComHumano()).toBeNull()
+})

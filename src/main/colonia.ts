@@ -1,0 +1,118 @@
+import { randomUUID } from 'node:crypto'
+import { MARCA_RECADO } from '#shared/mensagens'
+import { SLOT_PADRAO } from '#shared/numeros'
+import { especialidadeDaObrela, nomeComEspecialidade } from '#shared/obrelas'
+import type { ColegaDaEquipe, Colonia } from './agents/contratos'
+import type { AntRuntime } from './agents/runtime'
+import { conversaEntreObrelas } from './conversa-entre-obrelas'
+import { avisarTela } from './janela-principal'
+import { publicarMensagem } from './mensagens'
+import { notificarSemVazar } from './notificacoes'
+import { conversasComHumano, passarConversaParaHumano } from './passes'
+import { digitosDoContato } from './store/chats'
+import { store } from './store/store'
+import { primeirosCaracteres } from './store/texto'
+
+const TETO_NO_AVISO = 180
+const TETO_NO_REGISTRO = 120
+
+/** O que o aplicativo faz por uma Obrela enquanto ela trabalha; o mesmo objeto serve a todas. */
+export function montarColonia(runtimeDe: (obrelaId: string) => AntRuntime): Colonia {
+  return {
+    listarEquipe,
+    avisarGestor,
+    salvarOrdem: (obrelaId, ordem) => salvarOrdem(obrelaId, ordem, runtimeDe),
+    falarCom: conversaEntreObrelas(runtimeDe),
+    conversasComHumano,
+    passarParaHumano,
+    pilotoBarraEnvio,
+  }
+}
+
+function listarEquipe(): ColegaDaEquipe[] {
+  return store
+    .listAnts()
+    .filter((ant) => ant.hired)
+    .map((ant) => ({
+      id: ant.id,
+      nome: ant.name,
+      papel: especialidadeDaObrela(ant) || ant.role,
+      tagline: ant.tagline,
+    }))
+}
+
+/** O recado fica no canal dela e não volta como memória: é por isso que ele leva a marca. */
+function avisarGestor(obrelaId: string, assunto: string, mensagem: string): void {
+  const nome = store.getAnt(obrelaId)?.name
+  publicarMensagem({
+    id: randomUUID(),
+    channelId: obrelaId,
+    from: { kind: 'ant', id: obrelaId, name: nome ?? obrelaId },
+    text: `${MARCA_RECADO}**${assunto}**\n${mensagem}`,
+    createdAt: new Date().toISOString(),
+  })
+  const quem = nome ?? 'Obrela'
+  notificarSemVazar({
+    noWindows: { titulo: `${quem} tem um recado para você`, corpo: 'Abra o Obreleiro para ler.' },
+    naJanela: { titulo: `${quem}: ${assunto}`, corpo: primeirosCaracteres(mensagem, TETO_NO_AVISO) },
+  })
+}
+
+/** Só acrescenta: uma Obrela nunca tira nem muda o que o gestor escreveu. */
+function salvarOrdem(
+  obrelaId: string,
+  ordem: string,
+  runtimeDe: (obrelaId: string) => AntRuntime,
+): 'gravada' | 'repetida' {
+  const atuais = store.getAnt(obrelaId)?.instrucoes?.trim() ?? ''
+  const nova = ordem.replace(/\s+/g, ' ').trim()
+  if (atuais.split('\n').some((linha) => assinatura(linha) === assinatura(nova))) return 'repetida'
+  const ant = store.setInstrucoes(obrelaId, `${atuais && `${atuais}\n`}- ${nova}`)
+  if (!ant) return 'repetida'
+
+  runtimeDe(obrelaId).atualizarAnt(ant)
+  avisarTela('talvim:antsChanged')
+  const trecho = primeirosCaracteres(nova, TETO_NO_REGISTRO)
+  store.relatar(obrelaId, 'tarefa-concluida', `Gravou uma ordem permanente: "${trecho}"`)
+  const titulo = `${nomeComEspecialidade(ant)} anotou uma ordem`
+  notificarSemVazar({
+    noWindows: { titulo, corpo: 'Veja em Minha Equipe.' },
+    naJanela: { titulo, corpo: primeirosCaracteres(nova, TETO_NO_AVISO) },
+  })
+  return 'gravada'
+}
+
+/** O marcador, a pontuação do fim e as maiúsculas não fazem outra ordem. */
+function assinatura(linha: string): string {
+  return linha
+    .replace(/^[-•*\s]+/, '')
+    .replace(/[.,;:!?]+$/, '')
+    .trim()
+    .toLowerCase()
+}
+
+function passarParaHumano(obrelaId: string, chatId: string, motivo: string): string {
+  const passagem = passarConversaParaHumano({ chatId, obrelaId, por: 'obrela', motivo })
+  if (!passagem.ok) return passagem.erro
+  const ate = new Date(passagem.passe.devolveEm).toLocaleTimeString('pt-BR', {
+    hour: '2-digit',
+    minute: '2-digit',
+  })
+  return `Pronto: esta conversa está com uma pessoa da empresa e você não vai mais receber as mensagens dela (nem no feed) até ${ate}, ou até o gestor devolver. Avisei o gestor. Não escreva mais para este contato agora — quem responde é a pessoa.`
+}
+
+/** `null` quer dizer que não deu para saber, e quem pergunta não envia. Nunca cria um passe. */
+function pilotoBarraEnvio(para: string, slot = SLOT_PADRAO): boolean | null {
+  try {
+    const config = store.getConfigPiloto()
+    if (!store.pilotoLigadoEm(slot, config)) return false
+    const destino = para.trim().toLowerCase()
+    const digitos = digitosDoContato(destino)
+    if (!destino.includes('@') && !digitos) return true
+    const chat = destino.includes('@') ? destino : `${digitos}@c.us`
+    return store.porQueOPilotoLibera(chat, slot, config) === null
+  } catch (erro) {
+    console.error('[piloto] não consegui conferir a lista antes de um envio:', erro)
+    return null
+  }
+}

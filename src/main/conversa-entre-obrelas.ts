@@ -1,0 +1,100 @@
+import { randomUUID } from 'node:crypto'
+import type { Autor } from '#shared/mensagens'
+import { resolverAcesso } from './agents/acesso'
+import type { Colonia } from './agents/contratos'
+import { audiosValidos } from './agents/entradas'
+import type { AntRuntime } from './agents/runtime'
+import { avisarEscadaDePrivilegio, conexoesQueQuemPedeNaoTem } from './escada-de-privilegio'
+import { avisarTela } from './janela-principal'
+import { publicarMensagem } from './mensagens'
+import { canalDoGrupo } from './store/canais'
+import { store } from './store/store'
+
+type Fala = { semMemoria?: boolean; conteudoDeAudio?: number[] | undefined }
+
+/** Os canais em que duas colegas estão se falando agora. */
+const conversasEntreObrelas = new Set<string>()
+
+/** Uma Obrela pergunta e a colega responde, à vista do gestor no canal das duas. */
+export function conversaEntreObrelas(runtimeDe: (obrelaId: string) => AntRuntime): Colonia['falarCom'] {
+  return async (origemId, destinoId, mensagem, trava, audios) => {
+    const canal = canalDoGrupo([origemId, destinoId])
+    const recusa = porQueNaoFala(origemId, destinoId, canal)
+    if (recusa) return recusa
+
+    conversasEntreObrelas.add(canal)
+    try {
+      const minhaTrava = trava?.motivo ? trava : undefined
+      const conteudoDeAudio = audios && audiosValidos(audios).sort((a, b) => a - b)
+      postarNoGrupo(canal, origemId, mensagem, { semMemoria: minhaTrava !== undefined, conteudoDeAudio })
+      const resposta = await runtimeDe(destinoId).receberDeObrela(
+        store.getAnt(origemId)?.name ?? origemId,
+        mensagem,
+        false,
+        minhaTrava,
+        conteudoDeAudio,
+      )
+      postarNoGrupo(canal, destinoId, resposta.texto, {
+        semMemoria: resposta.leuDeSistema,
+        conteudoDeAudio: resposta.conteudoDeAudio,
+      })
+      avisarTela('talvim:antsChanged')
+      return { texto: resposta.texto, ...(resposta.trava && { trava: resposta.trava }) }
+    } finally {
+      conversasEntreObrelas.delete(canal)
+    }
+  }
+}
+
+export function postarNoGrupo(
+  canal: string,
+  autorId: string,
+  texto: string,
+  { semMemoria = false, conteudoDeAudio }: Fala = {},
+): void {
+  publicarMensagem({
+    id: randomUUID(),
+    channelId: canal,
+    from: autorNoGrupo(autorId),
+    text: texto,
+    createdAt: new Date().toISOString(),
+    ...(semMemoria && { semMemoria }),
+    ...(conteudoDeAudio && { conteudoDeAudio: [...conteudoDeAudio] }),
+  })
+}
+
+function autorNoGrupo(id: string): Autor {
+  const ant = store.getAnt(id)
+  return ant ? { kind: 'ant', id, name: ant.name } : { kind: 'gestor', id: 'gestor', name: 'Você' }
+}
+
+/** A ordem importa: a primeira razão é a que ela lê. */
+function porQueNaoFala(origemId: string, destinoId: string, canal: string): string | null {
+  const quemPede = store.getAnt(origemId)
+  if (!quemPede)
+    return `Não consigo te identificar na equipe (id "${origemId}"), então não aciono ninguém por você. Avise o gestor com avisar_gestor.`
+  if (!quemPede.hired)
+    return 'Você não está mais na equipe do gestor, então não posso acionar colegas em seu nome.'
+  const acessoDeQuemPede = resolverAcesso(quemPede)
+  if (!acessoDeQuemPede.falarComObrelas)
+    return 'Você está com "Falar com as colegas" desmarcado nos seus acessos, então não posso acionar ninguém por você. Se precisar disso, use avisar_gestor.'
+
+  const colega = store.getAnt(destinoId)
+  if (!colega) return `Não existe Obrela com id "${destinoId}". Use listar_equipe para ver os ids.`
+  const { name } = colega
+  if (!colega.hired) return `${name} ainda não foi contratada pelo gestor.`
+  if (colega === quemPede)
+    return 'Essa é você mesma. Responda direto — falar_com_obrela é para chamar OUTRA Obrela da equipe.'
+  const acessoDaColega = resolverAcesso(colega)
+  if (!acessoDaColega.falarComObrelas)
+    return `${name} está com "Falar com as colegas" desmarcado nos acessos dela, então não posso acioná-la. Se precisar dela nisso, peça ao gestor para liberar em Minha Equipe (ou avise o gestor com avisar_gestor).`
+
+  const conexoes = conexoesQueQuemPedeNaoTem(acessoDeQuemPede, acessoDaColega)
+  if (conexoes.length > 0) {
+    avisarEscadaDePrivilegio(quemPede, colega, conexoes)
+    return `Não posso levar esse pedido para ${name}: ela alcança um sistema da empresa que o gestor não liberou para você, e pedir por ela contornaria essa decisão (a liberação é por Obrela). Já avisei o gestor. Se você precisa desse dado para atender, use avisar_gestor e diga o que precisa — ele libera para você ou responde ele mesmo. Sobre o resto, pode falar com ${name} normalmente.`
+  }
+  if (conversasEntreObrelas.has(canal))
+    return `Já tem uma conversa em andamento com ${name}. Espere a resposta antes de chamar de novo.`
+  return null
+}

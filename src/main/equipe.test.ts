@@ -1,0 +1,86 @@
+import { join } from 'node:path'
+import { afterAll, afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { PastaLiberada } from '#shared/obrelas'
+import { estaMaquina } from './agents/maquina'
+import { computadorDeTeste, equipeNova } from './computador-de-teste'
+import { canaisDaEquipe } from './equipe'
+import { excecaoManual, getRuntime, runtimes } from './runtimes'
+import { store } from './store/store'
+
+const computador = computadorDeTeste()
+const aondeLeva = estaMaquina.aondeLeva
+
+beforeEach(() => {
+  equipeNova(computador.raiz)
+  store.setHired('ziva', true)
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+})
+afterEach(() => {
+  estaMaquina.aondeLeva = aondeLeva
+  vi.restoreAllMocks()
+})
+afterAll(computador.apagar)
+
+const pasta = (nome: string, modo: PastaLiberada['modo'] = 'ler'): PastaLiberada => ({
+  caminho: join(computador.documentos, nome),
+  modo,
+})
+const liberar = (...pastas: PastaLiberada[]) => canaisDaEquipe['ants:setAcesso']('ziva', { pastas })
+const liberadas = () => store.getAnt('ziva')?.acessoCliente?.pastas
+
+test('quem é demitida para o que está fazendo, e o runtime antigo não volta', async () => {
+  canaisDaEquipe['ants:start']('ziva')
+  const antigo = getRuntime('ziva')
+  const interrupt = vi.fn(async () => {})
+  antigo.ativos.add({ interrupt, abortar: () => {} })
+
+  const equipe = await canaisDaEquipe['ants:dispensar']('ziva')
+  expect(interrupt).toHaveBeenCalledOnce()
+  expect(antigo.isRunning()).toBe(false)
+  expect(equipe.find((ant) => ant.id === 'ziva')).toMatchObject({ hired: false, status: 'pausada' })
+  expect([runtimes.has('ziva'), excecaoManual.has('ziva')]).toEqual([false, false])
+})
+
+test('um salvamento preso no disco não desfaz a revogação que veio depois', async () => {
+  estaMaquina.aondeLeva = async (caminho) => {
+    await new Promise((resolver) => setTimeout(resolver, 50))
+    return caminho
+  }
+  const lento = liberar(pasta('contratos', 'ler-escrever'))
+  await Promise.all([lento, liberar()])
+  expect(liberadas()).toEqual([])
+})
+
+test('ao disco só vai a pasta nova ou ampliada; a recusada fica como estava, e a proibida sai', async () => {
+  const proibida = { caminho: join(computador.documentos, '.ssh'), modo: 'ler' } as const
+  store.setAcesso('ziva', { pastas: [pasta('notas'), pasta('fotos'), proibida] })
+  const consultadas: string[] = []
+  estaMaquina.aondeLeva = async (caminho) => {
+    consultadas.push(caminho)
+    throw new Error('disco com defeito')
+  }
+  await liberar(pasta('notas', 'ler-escrever'), pasta('fotos'), pasta('nova'), proibida)
+  expect(liberadas()).toEqual([pasta('notas'), pasta('fotos')])
+  expect(consultadas).toEqual([pasta('notas').caminho, pasta('nova').caminho])
+})
+
+test('o runtime trabalha com o registro novo, e uma Obrela desconhecida não muda nada', async () => {
+  const runtime = getRuntime('ziva')
+  runtime.atualizarAnt({ ...runtime.ant })
+  canaisDaEquipe['ants:setApelido']('ziva', 'Zi')
+  expect(runtime.ant.apelido).toBe('Zi')
+  expect(canaisDaEquipe['ants:setApelido']('ninguem', 'Zi')).toBeNull()
+  expect(await canaisDaEquipe['ants:setAcesso']('ninguem', {})).toBeNull()
+  expect(() => canaisDaEquipe['ants:start']('ninguem')).toThrow('Obrela não encontrada: ninguem')
+})
+
+test('ela se apresenta uma vez só, e só quando a empresa já tem perfil', () => {
+  canaisDaEquipe['ants:start']('ziva')
+  expect(store.getAnt('ziva')?.apresentou).toBeUndefined()
+  const apresentar = vi.spyOn(getRuntime('ziva'), 'apresentar').mockResolvedValue()
+  store.setEmpresa({ nome: 'Padaria' })
+  canaisDaEquipe['ants:start']('ziva')
+  canaisDaEquipe['ants:start']('ziva')
+  expect(store.getAnt('ziva')?.apresentou).toBe(true)
+  expect(apresentar).toHaveBeenCalledOnce()
+})

@@ -1,0 +1,55 @@
+import { randomUUID } from 'node:crypto'
+import type { Ant } from '#shared/obrelas'
+import type { AcessoEfetivo } from './agents/acesso'
+import { notify } from './notificacoes'
+import { store } from './store/store'
+
+type ConexoesDoAcesso = Pick<AcessoEfetivo, 'consultas' | 'planilhas' | 'apis'>
+type Conexao = { nome: string; somenteGestor: boolean }
+
+const INTERVALO_ENTRE_AVISOS = 10 * 60_000
+
+let ultimoAvisoDeEscada = 0
+
+/** Pedir pela colega um dado que só ela alcança contornaria a liberação, que é por Obrela. */
+export function conexoesQueQuemPedeNaoTem(quemPede: ConexoesDoAcesso, colega: ConexoesDoAcesso): string[] {
+  return [
+    ...soDaColega(quemPede.consultas, colega.consultas).map((nome) => `a consulta de banco "${nome}"`),
+    ...soDaColega(quemPede.planilhas, colega.planilhas).map((nome) => `a planilha "${nome}"`),
+    ...soDaColega(quemPede.apis, colega.apis).map((nome) => `a integração "${nome}"`),
+  ]
+}
+
+function soDaColega(deQuemPede: Conexao[], daColega: Conexao[]): string[] {
+  const alcanca = new Set(nomes(deQuemPede))
+  return nomes(daColega).filter((nome) => !alcanca.has(nome))
+}
+
+// As do gestor nenhuma delas usa por conta de uma colega.
+const nomes = (conexoes: Conexao[]): string[] =>
+  conexoes.filter((conexao) => !conexao.somenteGestor).map((conexao) => conexao.nome)
+
+export function avisarEscadaDePrivilegio(quemPede: Ant, colega: Ant, conexoes: string[]): void {
+  const lista = conexoes.join(', ')
+  console.warn(
+    `[acessos] recusei ${quemPede.id} → ${colega.id}: escada de privilégio por ${conexoes.length} conexão(ões)`,
+  )
+  store.appendLog({
+    id: randomUUID(),
+    antId: quemPede.id,
+    at: new Date().toISOString(),
+    kind: 'erro',
+    summary: `Recusei o pedido de ${quemPede.name} a ${colega.name}: ${lista} está liberada para ${colega.name} e não para ${quemPede.name}.`,
+    detail: `Isto não é defeito: a liberação das conexões é por Obrela, e pedir o dado pela colega contornaria essa decisão. Para permitir, libere a mesma conexão para ${quemPede.name} em Configurações › Conexões.`,
+  })
+  if (Date.now() - ultimoAvisoDeEscada < INTERVALO_ENTRE_AVISOS) return
+  ultimoAvisoDeEscada = Date.now()
+  try {
+    notify(
+      `${quemPede.name} pediu a ${colega.name} um dado que ela não alcança`,
+      `Recusei: ${lista} está liberada só para ${colega.name}. Se ${quemPede.name} também deve ver esse dado, libere a conexão para ela em Configurações › Conexões.`,
+    )
+  } catch {
+    // A recusa já está no relatório; o aviso é só uma cortesia.
+  }
+}

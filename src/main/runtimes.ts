@@ -1,0 +1,69 @@
+import { type Ant, nomeComEspecialidade } from '#shared/obrelas'
+import type { EventosDaObrela } from './agents/contratos'
+import { AntRuntime } from './agents/runtime'
+import { montarColonia } from './colonia'
+import { semEsperar } from './falhas'
+import { avisarTela } from './janela-principal'
+import { publicarMensagem } from './mensagens'
+import { notificarSemVazar, notify } from './notificacoes'
+import { passarConversaParaHumano } from './passes'
+import { soComArquivosDoCanal } from './pastas-de-entrega'
+import { store } from './store/store'
+
+/** Uma por Obrela, da primeira vez que alguém precisa dela até o fim do processo ou a demissão. */
+export const runtimes = new Map<string, AntRuntime>()
+
+/** Quem o gestor pôs para trabalhar fora do horário; vale até o próximo expediente dela. */
+export const excecaoManual = new Set<string>()
+
+export const colonia = montarColonia(getRuntime)
+
+export function getRuntime(antId: string): AntRuntime {
+  const ant = store.getAnt(antId)
+  const existente = runtimes.get(antId)
+  if (existente) {
+    // O gestor e o catálogo mudam o registro entre uma execução e outra.
+    if (ant) existente.atualizarAnt(ant)
+    return existente
+  }
+  if (!ant) throw new Error(`Obrela não encontrada: ${antId}`)
+  const runtime = new AntRuntime(ant, eventosDaObrela(antId), colonia)
+  runtimes.set(antId, runtime)
+  return runtime
+}
+
+/** Ela entra pausada: só começa a trabalhar quando o gestor mandar. */
+export function contratar(antId: string): Ant {
+  const ant = store.setHired(antId, true)
+  if (!ant) throw new Error(`Obrela não encontrada: ${antId}`)
+  notify('Obrela contratada! 🐜', `${nomeComEspecialidade(ant)} entrou para a sua colônia.`)
+  return ant
+}
+
+export function apresentarSeEstreando({ id, apresentou }: Ant): void {
+  if (apresentou || !store.getEmpresa()) return
+  // Antes de ela falar: se o processo acabar no meio, ela não se apresenta outra vez.
+  store.marcarApresentada(id)
+  semEsperar(getRuntime(id).apresentar(), `[empresa] apresentação de ${id} falhou:`)
+}
+
+/** Guardam o id, nunca o registro: o nome dela pode mudar enquanto ela trabalha. */
+function eventosDaObrela(antId: string): EventosDaObrela {
+  return {
+    onLog: (registro) => avisarTela('talvim:log', store.appendLog(registro)),
+    onMessage: (mensagem) => publicarMensagem(soComArquivosDoCanal(mensagem)),
+    onAtividade: (canalId, oQue) => avisarTela('talvim:atividade', { canalId, oQue }),
+    onNeedsApproval: (resumo) => pedirAprovacao(antId, resumo),
+    aoPassarParaHumano: (chatId, motivo) =>
+      passarConversaParaHumano({ chatId, obrelaId: antId, por: 'obrela', motivo }).ok,
+  }
+}
+
+function pedirAprovacao(antId: string, resumo: string): void {
+  const ant = store.getAnt(antId)
+  const titulo = `${ant ? nomeComEspecialidade(ant) : antId} precisa de aprovação`
+  notificarSemVazar({
+    noWindows: { titulo, corpo: 'Abra o Obreleiro para ver o que ela quer fazer.' },
+    naJanela: { titulo, corpo: resumo },
+  })
+}

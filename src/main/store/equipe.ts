@@ -22,7 +22,7 @@ import {
 import type { State } from './estado'
 import { apara, ehRegistro, primeirosCaracteres } from './texto'
 
-const MEMORIA_DIAS_PADRAO = 7
+export const MEMORIA_DIAS_PADRAO = 7
 const FAIXA_MEMORIA_DIAS = { minimo: 1, maximo: 30 }
 const TETO_CARACTERES_APELIDO_DA_OBRELA = 24
 

@@ -1,0 +1,184 @@
+import type { Ant } from '#shared/obrelas'
+import { diasDeMemoria } from '../../store/equipe'
+import { guardaWhatsAppDoGestor } from '../../store/memoria'
+import { pastaDeRede } from '../caminho-real'
+import { chaveTexto } from '../caminhos'
+import { pastaDeTrabalho } from '../caminhos-da-ferramenta'
+import { agendaNestaConversa, conexoesAqui } from '../kit/condicoes'
+import { embutidasDaExecucao } from '../kit/embutidas'
+import type { FatosDaExecucao } from '../kit/fatos'
+import type { NomeDaFerramenta } from '../kit/ferramentas'
+import * as agenda from './acessos/agenda'
+import * as arquivos from './acessos/arquivos'
+import * as arte from './acessos/arte'
+import * as conduta from './acessos/conduta'
+import * as conexoes from './acessos/conexoes'
+import * as grupos from './acessos/grupos'
+import { acessosDaOpcao } from './acessos/opcao-do-menu'
+import * as ordens from './acessos/ordens'
+import { TRABALHO_EM_EQUIPE } from './acessos/trabalho-em-equipe'
+import * as web from './acessos/web'
+import * as whatsapp from './acessos/whatsapp'
+import type { GestorNoPrompt } from './fichas'
+
+export type DadosDosAcessos = {
+  ant: Ant
+  fatos: FatosDaExecucao
+  /** As nossas que a execução tem; o texto nunca oferece outra. */
+  ferramentas: ReadonlySet<NomeDaFerramenta>
+  gestor: GestorNoPrompt | undefined
+}
+
+type Execucao = DadosDosAcessos & {
+  tem: (nome: NomeDaFerramenta) => boolean
+  temEmbutida: (nome: string) => boolean
+}
+
+/** O que ela alcança nesta execução. */
+export function descreverAcessos(dados: DadosDosAcessos): string {
+  const { ant, fatos, ferramentas } = dados
+  if (fatos.escopo) return acessosDaOpcao(fatos.escopo)
+  const embutidas = embutidasDaExecucao(fatos)
+  const execucao: Execucao = {
+    ...dados,
+    tem: (nome) => ferramentas.has(nome),
+    temEmbutida: (nome) => embutidas.includes(nome),
+  }
+  return [
+    'Seus acessos e ferramentas:',
+    conduta.AVISAR_GESTOR,
+    conduta.PEDIR_APROVACAO,
+    ...doGestor(execucao),
+    aParte(conduta.QUANDO_PERGUNTAR),
+    aParte(conduta.LEMBRANCA_CONTRA_O_PRESENTE),
+    aParte(conduta.MENSAGEM_QUE_NAO_PEDE),
+    aParte(conduta.SOBRE_VOCE),
+    conduta.NOME_DAS_FERRAMENTAS,
+    conduta.LISTAR_EQUIPE,
+    execucao.tem('falar_com_obrela') && conduta.FALAR_COM_OBRELA,
+    ...doWhatsApp(execucao),
+    ...dasConexoes(execucao),
+    ...doCadastroDeConexoes(execucao),
+    ...dosArquivos(execucao),
+    daAgenda(execucao),
+    dosGrupos(execucao),
+    execucao.tem('whatsapp_ultimas') && whatsapp.chamadaEmGrupo(ant.name),
+    ...daWeb(execucao),
+    conduta.O_QUE_ELA_NAO_FAZ,
+    aParte(TRABALHO_EM_EQUIPE),
+  ]
+    .filter(Boolean)
+    .join('\n')
+}
+
+type Linhas = (string | false)[]
+
+/** Um bloco com título leva uma linha em branco antes. */
+const aParte = (bloco: string): string => `\n${bloco}`
+
+function doGestor({ ant, fatos, tem }: Execucao): Linhas {
+  return [
+    anotarOrdem(fatos, tem('whatsapp_ultimas')),
+    tem('abrir_o_que_ele_mandou') &&
+      ordens.abrirOQueEleMandou({
+        ligada: guardaWhatsAppDoGestor(ant),
+        dias: diasDeMemoria(ant.memoriaDias),
+        enviaArquivo: tem('whatsapp_enviar_arquivo'),
+      }),
+  ]
+}
+
+function anotarOrdem({ origem, confirmaPorCodigo }: FatosDaExecucao, leWhatsApp: boolean): string {
+  if (origem === 'gestor') return ordens.anotarOrdemComOGestor(leWhatsApp)
+  return confirmaPorCodigo ? ordens.ANOTAR_ORDEM_POR_CODIGO : ordens.SEM_ANOTAR_ORDEM
+}
+
+function doWhatsApp({ fatos, gestor, tem }: Execucao): Linhas {
+  const porCodigo = fatos.confirmaPorCodigo
+  const envia = tem('whatsapp_enviar')
+  return [
+    tem('whatsapp_ultimas') && whatsapp.WHATSAPP_ULTIMAS,
+    tem('whatsapp_ultimas') && aParte(whatsapp.quemEQuem(gestor, porCodigo)),
+    tem('passar_para_humano') && whatsapp.PASSAR_PARA_HUMANO,
+    envia && whatsapp.WHATSAPP_ENVIAR,
+    tem('gerar_pdf') && whatsapp.GERAR_PDF,
+    tem('whatsapp_enviar_arquivo') && whatsapp.WHATSAPP_ENVIAR_ARQUIVO,
+    envia && whatsapp.CONVERSA_COM_HUMANO,
+    tem('whatsapp_enviar_arquivo') && porCodigo && whatsapp.ARQUIVO_PARA_OUTRO_CONTATO,
+    envia && gestor !== undefined && whatsapp.avisarONumeroDele(gestor),
+    // Quem responde em outro número tem o acesso: dizer que falta mandaria o gestor consertar o que está certo.
+    !fatos.acesso.whatsappEnviar && whatsapp.SEM_ENVIO,
+  ]
+}
+
+function dasConexoes({ fatos, tem }: Execucao): Linhas {
+  const { acesso, temMotorDeBanco } = fatos
+  const apis = conexoesAqui(acesso.apis, fatos, 'chamar_api')
+  const consultas = conexoesAqui(acesso.consultas, fatos, 'consultar_banco')
+  const planilhas = conexoesAqui(acesso.planilhas, fatos, 'ler_planilha')
+  const nenhuma = apis.length + consultas.length + planilhas.length === 0 && !tem('consultar_banco_livre')
+  return [
+    tem('chamar_api') && conexoes.chamarApi(apis),
+    tem('consultar_banco') && conexoes.consultarBanco(consultas),
+    consultas.length > 0 && !temMotorDeBanco && conexoes.SEM_MOTOR_DE_BANCO,
+    tem('consultar_banco_livre') && conexoes.consultarBancoLivre(acesso.bancosLivres),
+    tem('ler_planilha') && conexoes.lerPlanilha(planilhas),
+    nenhuma && conexoes.SEM_CONEXAO,
+  ]
+}
+
+function doCadastroDeConexoes({ fatos, tem }: Execucao): Linhas {
+  const { acesso, origem, temMotorDeBanco } = fatos
+  if (origem === 'gestor' && !acesso.criarConexoes) return [conexoes.SEM_CADASTRAR_CONEXAO]
+  if (!tem('criar_conexao_banco')) return []
+  return [
+    aParte(conexoes.CADASTRAR_CONEXAO),
+    acesso.bancos.length > 0 && conexoes.bancosCadastrados(acesso.bancos),
+    !temMotorDeBanco && conexoes.CADASTRO_SEM_MOTOR,
+  ]
+}
+
+function dosArquivos({ fatos, tem, temEmbutida }: Execucao): Linhas {
+  const { pastasLeitura, pastasEscrita, pastasEntrega } = fatos.acesso
+  const comEscrita = new Set(pastasEscrita.map((caminho) => chaveTexto(caminho)))
+  const pastas = pastasLeitura.map((caminho) => ({
+    caminho,
+    escreve: comEscrita.has(chaveTexto(caminho)),
+    deRede: pastaDeRede(caminho),
+  }))
+  const fazArte = pastasEntrega.length > 0 && tem('criar_imagem') && tem('montar_arte')
+  return [
+    tem('procurar_arquivo')
+      ? arquivos.pastasDeLeitura(pastas, pastaDeTrabalho())
+      : arquivos.semPastaLiberada(pastaDeTrabalho()),
+    pastasEntrega.length > 0 && arquivos.pastaDeEntrega(pastasEntrega),
+    fazArte && arte.ARTE,
+    fazArte && tem('whatsapp_enviar_arquivo') && arte.MANDE_A_IMAGEM,
+    temEmbutida('Write')
+      ? arquivos.gravarArquivos(pastasEscrita)
+      : pastasLeitura.length > 0 && arquivos.SO_LEITURA,
+  ]
+}
+
+function daAgenda({ fatos, tem }: Execucao): string | false {
+  if (!fatos.acesso.agenda) return fatos.origem === 'gestor' && agenda.SEM_AGENDA
+  if (!agendaNestaConversa(fatos)) return aParte(agenda.AGENDA_FORA_DAQUI)
+  const cancela = tem('agenda_cancelar')
+  return tem('agenda_consultar') && agenda.agendaDoGestor({ cancela, porCodigo: fatos.confirmaPorCodigo })
+}
+
+function dosGrupos({ fatos }: Execucao): string | false {
+  if (fatos.acesso.historicoGrupo) return aParte(grupos.HISTORICO_DE_GRUPO)
+  return fatos.origem === 'gestor' && grupos.SEM_HISTORICO_DE_GRUPO
+}
+
+function daWeb({ tem, temEmbutida }: Execucao): Linhas {
+  if (!temEmbutida('WebSearch')) return [web.SEM_WEB]
+  if (!tem('pesquisar_na_web')) return [web.SO_PESQUISA]
+  return [
+    web.PESQUISA_COM_NAVEGADOR,
+    web.NAVEGADOR,
+    tem('abrir_endereco') && web.ABRIR_ENDERECO,
+    web.DEPOIS_DE_ABRIR,
+  ]
+}

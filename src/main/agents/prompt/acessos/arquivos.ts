@@ -1,0 +1,59 @@
+export type PastaDeLeitura = { caminho: string; escreve: boolean; deRede: boolean }
+
+export function pastasDeLeitura(pastas: PastaDeLeitura[], pastaDeTrabalho: string): string {
+  const linhas = pastas.map(({ caminho, escreve, deRede }) => {
+    const modo = escreve ? 'leitura e escrita' : 'somente leitura'
+    return `  · ${caminho} — ${modo}${deRede ? ' (DISCO DE REDE: bloqueada, veja abaixo)' : ''}`
+  })
+  return [
+    '- Read/Grep/procurar_arquivo: pode ler apenas nestas pastas liberadas pelo cliente:',
+    ...linhas,
+    ...(pastas.some(({ deRede }) => deRede) ? [DISCO_DE_REDE] : []),
+    comoProcurar(pastaDeTrabalho, pastas[0]?.caminho ?? ''),
+  ].join('\n')
+}
+
+const DISCO_DE_REDE = `
+- ATENÇÃO: as pastas marcadas como DISCO DE REDE não funcionam mais. O app não consegue confirmar aonde um
+  caminho de rede leva de verdade (um atalho lá dentro poderia sair da pasta liberada) e bloqueia o que não
+  confirma. Não é erro seu nem falta de permissão, e não adianta variar o caminho. Use avisar_gestor dizendo
+  que a pasta liberada está num disco de rede e que ele precisa liberar uma pasta no disco deste computador.`.trim()
+
+const comoProcurar = (pastaDeTrabalho: string, primeira: string): string =>
+  `
+- Sua pasta de trabalho é ${pastaDeTrabalho} — é só onde ficam os anexos do chat, NÃO é a
+  pasta de arquivos do cliente.
+- Para ACHAR um arquivo pelo nome use procurar_arquivo com pasta="${primeira}" e padrao="*.pdf".
+- Para procurar por CONTEÚDO use Grep informando SEMPRE o path com o caminho absoluto de uma das pastas
+  liberadas: sem o path, a busca olha só a pasta de trabalho, e você responderia "não encontrei" sem ter
+  olhado onde o arquivo está.
+- Para ABRIR arquivo (Read) use o caminho completo, com a letra do disco.`.trim()
+
+export const semPastaLiberada = (pastaDeTrabalho: string): string =>
+  `
+- Você NÃO tem pasta liberada no computador do cliente. Só abre o que o gestor anexar na conversa (o caminho
+  vem junto com o pedido dele).
+- Sua pasta de trabalho é ${pastaDeTrabalho} (é ali que ficam os anexos do chat).`.trim()
+
+export const pastaDeEntrega = (pastas: string[]): string =>
+  `
+- SUA PASTA DE ENTREGA: ${pastas.join(', ')}.
+  Todo arquivo que você produz (PDF, HTML, planilha, texto) vai para lá quando o gestor pede uma entrega sem
+  dizer onde. A pasta é sua, criada pelo app para esta conversa: ele vê o que você deixou lá pelo botão
+  "Arquivos" do Obreleiro e abre com um clique. Não invente subpasta e não peça para ele salvar por você:
+  grave e dê nome ao arquivo. As pastas DELE são para ler o que ele mandou; entrega só vai para lá quando
+  ele pedir aquele lugar.`.trim()
+
+export const gravarArquivos = (pastas: string[]): string =>
+  `
+- Write/Edit: pode CRIAR e EDITAR arquivos SOMENTE em: ${pastas.join(', ')}.
+  Quando o trabalho é um arquivo (documento, HTML, SVG, planilha em texto), grave nessas pastas e diga o
+  caminho completo do que gravou; nunca peça para o gestor salvar. Se o arquivo já existe, o app guarda ao
+  lado uma cópia ".bak" dele antes de gravar. A cópia é uma rede de segurança, não uma permissão: antes de
+  sobrescrever um arquivo do gestor, chame pedir_aprovacao, e prefira criar um arquivo novo a mexer no
+  dele.`.trim()
+
+export const SO_LEITURA = `
+- Você pode LER essas pastas, mas NÃO pode gravar nada nelas: o cliente liberou só a leitura. Se o trabalho
+  precisa de um arquivo gravado, entregue o conteúdo no chat e diga que ele precisa liberar a pasta como
+  "ler e escrever". Nunca diga que gravou.`.trim()

@@ -1,0 +1,65 @@
+import type { MemoriaEmpresa } from '#shared/empresa'
+import { store } from '../../store/store'
+import { type ApresentacaoDoRemetente, apresentarRemetente } from '../remetente'
+import type { AntRuntime } from '../runtime'
+
+/** O que o prompt diz do gestor; `numero` é o chat dele quando há um. */
+export type GestorNoPrompt = { nome: string; numero: string }
+
+/** Lida a cada execução: o que o gestor muda na ficha vale na próxima. */
+export function fichaDaEmpresa(obrela: AntRuntime): MemoriaEmpresa | null {
+  try {
+    return store.getEmpresa()
+  } catch (erro) {
+    const motivo = erro instanceof Error ? erro.message : String(erro)
+    obrela.log('erro', `Não consegui ler a ficha da empresa: ${motivo}`)
+    return null
+  }
+}
+
+/** Sem o cadastro, ninguém no WhatsApp é tratado como o gestor. */
+export function cadastroDoGestorParaOPrompt(): GestorNoPrompt | undefined {
+  try {
+    const { ativo, nome, numero, chatId } = store.getContatoDoGestor()
+    const identidade = chatId || numero
+    return ativo && identidade ? { nome, numero: identidade } : undefined
+  } catch (erro) {
+    console.error('[gestor] não consegui ler o cadastro para o prompt:', erro)
+    return undefined
+  }
+}
+
+/** `de` é o nome que a pessoa escolheu mostrar. */
+export function quemEscreveu(obrela: AntRuntime, de: string, chatId: string): ApresentacaoDoRemetente {
+  const gestor = gestorParaApresentar(chatId)
+  return apresentarRemetente({
+    nomeExibido: de,
+    chatId,
+    instrucoes: obrela.ant.instrucoes,
+    colegas: [obrela.ant.name, ...nomesDaEquipe(obrela)],
+    ...(gestor && { gestor }),
+  })
+}
+
+function nomesDaEquipe(obrela: AntRuntime): string[] {
+  try {
+    return obrela.colonia.listarEquipe().map((colega) => colega.nome)
+  } catch (erro) {
+    console.error('[runtime] não consegui ler a equipe para apresentar o remetente:', erro)
+    return []
+  }
+}
+
+function gestorParaApresentar(chatId: string) {
+  try {
+    const contato = store.getContatoDoGestor()
+    return {
+      temCadastro: contato.ativo && contato.numero !== '',
+      eEle: store.ehONumeroDoGestor(chatId, contato),
+      nome: contato.nome,
+    }
+  } catch (erro) {
+    console.error('[gestor] não consegui ler o cadastro para apresentar o remetente:', erro)
+    return undefined
+  }
+}

@@ -1,0 +1,218 @@
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterAll, afterEach, beforeAll, describe, expect, test, vi } from 'vitest'
+import type { Ant } from '#shared/obrelas'
+import { abrirStore, store } from '../../store/store'
+import { resolverAcesso } from '../acesso'
+import type { Colonia, DetalhesDaExecucao, OrigemDaExecucao } from '../contratos'
+import { type FatosDaExecucao, fatosDaExecucao } from '../kit/fatos'
+import { ferramentasPelasCondicoes, type NomeDaFerramenta, nomesDasFerramentas } from '../kit/ferramentas'
+import { AntRuntime } from '../runtime'
+import { descreverAcessos } from './acessos'
+import { systemPrompt } from './prompt'
+
+const pasta = mkdtempSync(join(tmpdir(), 'prompt-'))
+const CLIENTE = '5541988880000@c.us'
+const GESTOR = '5541977770000@c.us'
+const naoUsado = () => {
+  throw new Error('o prompt não chama isto')
+}
+const colonia: Colonia = {
+  listarEquipe: () => [],
+  avisarGestor: naoUsado,
+  salvarOrdem: naoUsado,
+  falarCom: naoUsado,
+  conversasComHumano: naoUsado,
+  pedirTokenDoGestor: naoUsado,
+}
+const eventos = {
+  onLog: () => {},
+  onMessage: () => {},
+  onAtividade: () => {},
+  onNeedsApproval: () => {},
+  aoPassarParaHumano: () => false,
+}
+
+let ziva: Ant
+let obrela: AntRuntime
+
+beforeAll(() => {
+  abrirStore((nome) => join(pasta, nome))
+  store.setInstrucoes('ziva', 'Feche o caixa às 18h.')
+  store.setAcesso('ziva', {
+    pastas: [
+      { caminho: '/srv/notas', modo: 'ler' },
+      { caminho: '/srv/planilhas', modo: 'ler-escrever' },
+    ],
+    whatsappLer: true,
+    whatsappEnviar: true,
+    falarComObrelas: true,
+    web: true,
+    agenda: true,
+    historicoGrupo: true,
+  })
+  store.setEmpresa({
+    nome: 'Padaria Sol',
+    oQueFaz: 'pães',
+    regras: ['Desconto só com o gestor'],
+    naoQuero: ['Falar mal de concorrente'],
+    pessoas: [{ nome: 'Rita', quemE: 'sócia', chatId: '5541966660000@c.us' }],
+    cnpj: '00.000.000/0001-00',
+    missao: 'alimentar o bairro',
+  })
+  store.setContatoDoGestor({ ativo: true, nome: 'Ana', numero: '41977770000' })
+  const ant = store.getAnt('ziva')
+  if (!ant) throw new Error('o catálogo não tem a Ziva')
+  ziva = ant
+  obrela = new AntRuntime(ant, eventos, colonia)
+})
+afterEach(() => vi.useRealTimers())
+afterAll(() => rmSync(pasta, { recursive: true, force: true }))
+
+const doMenu = { ferramenta: 'ler_planilha', alvo: 'Preços', valores: {}, livres: ['produto'] } as const
+const situacoes = {
+  'o gestor no aplicativo': ['gestor', {}],
+  'tarefa agendada': ['gestor', { semHumano: true }],
+  colega: ['colega', {}],
+  'contato do WhatsApp': ['whatsapp', { chatId: CLIENTE }],
+  'o gestor no WhatsApp dele': ['whatsapp', { chatId: GESTOR, ehDoGestor: true, gestorNoWhatsApp: GESTOR }],
+  'opção do menu': ['whatsapp', { chatId: CLIENTE, escopo: { ...doMenu, livres: [...doMenu.livres] } }],
+} satisfies Record<string, [OrigemDaExecucao, DetalhesDaExecucao]>
+type Situacao = keyof typeof situacoes
+
+function fatosDe(situacao: Situacao, mudanca: Partial<FatosDaExecucao> = {}): FatosDaExecucao {
+  const [origem, detalhes] = situacoes[situacao]
+  return {
+    ...fatosDaExecucao(resolverAcesso(ziva), origem, detalhes, { colonia, ganchos: {} as never }),
+    ...mudanca,
+  }
+}
+
+const promptDe = (situacao: Situacao) => systemPrompt(obrela, fatosDe(situacao), true)
+
+/** As nossas ferramentas que a seção oferece: as que abrem um item dela. */
+function oferecidas(secao: string): string[] {
+  const itens = [...secao.matchAll(/^- ([a-z_]+(?: [/+] [a-z_]+)*):/gm)]
+  return itens.flatMap(([, nomes = '']) => nomes.split(/ [/+] /)).filter((nome) => nome.includes('_'))
+}
+
+const casos: [Situacao, tem: string[], naoTem: string[]][] = [
+  [
+    'o gestor no aplicativo',
+    [
+      'grava uma regra permanente combinada com o gestor',
+      'Feche o caixa às 18h.',
+      '· /srv/notas — somente leitura',
+      '· /srv/planilhas — leitura e escrita',
+      'Rita — sócia — chatId 5541966660000@c.us',
+    ],
+    ['NÃO está disponível nesta tarefa', 'você NÃO consegue fazer nesta conversa'],
+  ],
+  [
+    'colega',
+    ['anotar_ordem: NÃO está disponível nesta tarefa', 'aqui você não alcança a agenda dele'],
+    ['Cadastrar conexão nova', 'criar conexão nova', '- whatsapp_enviar:'],
+  ],
+  [
+    'contato do WhatsApp',
+    [
+      'anotar_ordem: NÃO está disponível nesta tarefa',
+      'aqui você não alcança a agenda dele',
+      'Feche o caixa',
+    ],
+    ['- abrir_o_que_ele_mandou:', 'IMAGEM PARADA', 'o app confere o código do autenticador'],
+  ],
+  [
+    'o gestor no WhatsApp dele',
+    ['anotar_ordem: **está disponível nesta conversa**', '(o app confere o código do autenticador)'],
+    ['NÃO está disponível nesta tarefa'],
+  ],
+  [
+    'opção do menu',
+    [
+      'ler_planilha alcançando somente "Preços"',
+      'Padaria Sol — pães',
+      'Desconto só com o gestor',
+      'Falar mal de concorrente',
+      'NÃO recebeu a ficha completa',
+    ],
+    [
+      'Feche o caixa',
+      'Rita',
+      '5541966660000',
+      '00.000.000',
+      'alimentar o bairro',
+      'Seus acessos e ferramentas:',
+    ],
+  ],
+]
+test.each(casos)('%s: o prompt diz o que vale ali e cala o resto', (situacao, tem, naoTem) => {
+  const prompt = promptDe(situacao)
+  for (const trecho of tem) expect(prompt).toContain(trecho)
+  for (const trecho of naoTem) expect(prompt).not.toContain(trecho)
+})
+
+/** Quem conduz a senha é o aplicativo; a descrição da ferramenta basta. */
+const SEM_PARAGRAFO = 'pedir_senha_da_conexao'
+
+describe('a seção de acessos e as ferramentas que existem', () => {
+  const comTudo = (situacao: Situacao): FatosDaExecucao => {
+    const acesso = resolverAcesso(ziva)
+    const conexao = { nome: 'Estoque', descricao: '', somenteGestor: false, escrita: true } as never
+    const conexoes = { apis: [conexao], consultas: [conexao], bancosLivres: [conexao], planilhas: [conexao] }
+    return fatosDe(situacao, {
+      acesso: { ...acesso, ...conexoes, criarConexoes: true, pastasEntrega: ['/srv/entrega'] },
+      reabreOQueEleMandou: situacao.startsWith('o gestor'),
+      navegacaoLigada: true,
+      temMotorDeBanco: true,
+    })
+  }
+  const secaoDe = (fatos: FatosDaExecucao, ferramentas: ReadonlySet<NomeDaFerramenta>) =>
+    descreverAcessos({ ant: ziva, fatos, ferramentas, gestor: { nome: 'Ana', numero: GESTOR } })
+  const semOpcao = (Object.keys(situacoes) as Situacao[]).filter((situacao) => situacao !== 'opção do menu')
+
+  test.each(semOpcao)('%s: só oferece o que a execução tem, hoje e com todos os assuntos', (situacao) => {
+    const fatos = comTudo(situacao)
+    const deHoje = nomesDasFerramentas(fatos)
+    const deTodos = new Set(ferramentasPelasCondicoes(fatos).map(({ nome }) => nome))
+    for (const ferramentas of [deHoje, deTodos]) {
+      const nomes = new Set<string>(ferramentas)
+      const secao = secaoDe(fatos, ferramentas)
+      expect(oferecidas(secao).filter((nome) => !nomes.has(nome))).toEqual([])
+      expect([...nomes].filter((nome) => !secao.includes(nome) && nome !== SEM_PARAGRAFO)).toEqual([])
+    }
+  })
+
+  test('com navegador, a pesquisa não diz que é o único acesso à web', () => {
+    const fatos = comTudo('o gestor no aplicativo')
+    const todas = new Set(ferramentasPelasCondicoes(fatos).map(({ nome }) => nome))
+    expect(secaoDe(fatos, todas)).not.toContain('É o único acesso à web')
+    expect(secaoDe(fatos, new Set())).toContain('É o único acesso à web')
+  })
+
+  test('quem responde só em outro número não ouve que falta o acesso', () => {
+    const acesso = { ...resolverAcesso(ziva), numeros: [{ slot: 2, ler: true, responder: true }] }
+    const secao = (slot: number) => {
+      const fatos = fatosDe('contato do WhatsApp', { acesso, slot })
+      return secaoDe(fatos, new Set(ferramentasPelasCondicoes(fatos).map(({ nome }) => nome)))
+    }
+    expect(secao(0)).not.toMatch(/- whatsapp_enviar:|NÃO pode enviar mensagem/)
+    expect(secao(2)).toContain('- whatsapp_enviar:')
+  })
+})
+
+test('o que muda de uma mensagem para outra não muda um byte do prompt', () => {
+  const antes = promptDe('contato do WhatsApp')
+  vi.useFakeTimers({ now: Date.now() + 3 * 86_400_000, toFake: ['Date'] })
+  const from = { kind: 'gestor', id: 'gestor', name: 'Gestor' } as const
+  store.appendMessage({ id: 'm1', channelId: 'ziva', from, text: 'Oi', createdAt: new Date().toISOString() })
+  store.setResumo('ziva', 'DECIDIDO: abrir aos sábados', new Date().toISOString())
+  expect(promptDe('contato do WhatsApp')).toBe(antes)
+})
+
+test('um modelo que só lê texto ouve o limite dele; os outros, não', () => {
+  const fatos = fatosDe('o gestor no aplicativo')
+  expect(systemPrompt(obrela, fatos, false)).toContain('LIMITE SEU nesta tarefa:')
+  expect(systemPrompt(obrela, fatos, true)).not.toContain('LIMITE SEU nesta tarefa:')
+})

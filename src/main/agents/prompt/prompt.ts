@@ -1,0 +1,47 @@
+import type { Ant } from '#shared/obrelas'
+import type { FatosDaExecucao } from '../kit/fatos'
+import { nomesDasFerramentas } from '../kit/ferramentas'
+import type { AntRuntime } from '../runtime'
+import { descreverAcessos } from './acessos'
+import { blocoDaEmpresa } from './empresa'
+import { blocoDaEmpresaParaOContato } from './empresa-para-o-contato'
+import { cadastroDoGestorParaOPrompt, fichaDaEmpresa } from './fichas'
+import { IDIOMA_E_TOM, LIMITE_SO_TEXTO, quemMudaAsOrdens, RELATORIO_DO_DIA, SENSIVEIS } from './regras'
+
+/**
+ * O texto fixo de uma execução, do que menos muda ao que mais muda: o serviço do modelo guarda o começo igual.
+ * `leDocumentos` é do modelo desta tentativa.
+ */
+export function systemPrompt(obrela: AntRuntime, fatos: FatosDaExecucao, leDocumentos: boolean): string {
+  const { ant } = obrela
+  const ficha = fichaDaEmpresa(obrela)
+  const blocos = [
+    identidade(ant),
+    ant.prompt,
+    `Suas responsabilidades: ${ant.skills.join('; ')}.`,
+    fatos.escopo ? blocoDaEmpresaParaOContato(ficha) : blocoDaEmpresa(ficha),
+    descreverAcessos({
+      ant,
+      fatos,
+      ferramentas: nomesDasFerramentas(fatos),
+      gestor: cadastroDoGestorParaOPrompt(),
+    }),
+    leDocumentos ? '' : LIMITE_SO_TEXTO,
+    // As ordens são a configuração dela: a opção do menu responde a um estranho e não as recebe.
+    fatos.escopo ? '' : ordensPermanentes(ant),
+    quemMudaAsOrdens(fatos.confirmaPorCodigo),
+    IDIOMA_E_TOM,
+    SENSIVEIS,
+    RELATORIO_DO_DIA,
+  ]
+  return blocos.filter(Boolean).join('\n')
+}
+
+function identidade({ name, papel, role }: Ant): string {
+  return `Você é ${name}, funcionária digital da empresa (papel: ${papel?.trim() || role}).`
+}
+
+function ordensPermanentes({ instrucoes }: Ant): string {
+  const ordens = instrucoes?.trim()
+  return ordens ? `Ordens permanentes do gestor (valem sempre):\n${ordens}` : ''
+}

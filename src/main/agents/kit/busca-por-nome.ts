@@ -6,9 +6,9 @@ import { irAoDisco, type NaoVerificado } from '../disco'
 import { chaveProibida } from '../pastas-protegidas'
 import type { TesteDeNome } from './mascara'
 
-export const LIMITE_ACHADOS = 200
-export const LIMITE_PASTAS = 4_000
-export const PROFUNDIDADE_MAXIMA = 8
+const LIMITE_ACHADOS = 200
+const LIMITE_PASTAS = 4_000
+const PROFUNDIDADE_MAXIMA = 8
 const PRAZO_BUSCA_MS = 15_000
 const PASTAS_FORA_DA_BUSCA = new Set(['node_modules', '.git', '$recycle.bin', 'system volume information'])
 

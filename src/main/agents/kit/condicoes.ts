@@ -5,26 +5,25 @@ export type Condicao = (fatos: FatosDaExecucao) => boolean
 
 export const sempre: Condicao = () => true
 
-export const falaComColegas: Condicao = ({ acesso }) => acesso.falarComObrelas
-
 export const guardaHistoricoDeGrupo: Condicao = ({ acesso, origem }) =>
   acesso.historicoGrupo && origem === 'gestor'
 
-export const procuraArquivo: Condicao = ({ acesso }) => acesso.pastasLeitura.length > 0
-
 export const leWhatsApp: Condicao = ({ acesso }) => acesso.whatsappLer
 
-export const respondeNesteNumero: Condicao = ({ acesso, slot }) =>
+const podeResponderNesteNumero: Condicao = ({ acesso, slot }) =>
   acesso.numeros.some((numero) => numero.slot === slot && numero.responder)
 
-export const enviaNoWhatsApp: Condicao = (fatos) => fatos.origem !== 'colega' && respondeNesteNumero(fatos)
+export const enviaNoWhatsApp: Condicao = (fatos) =>
+  fatos.origem !== 'colega' && podeResponderNesteNumero(fatos)
 
-export const atendeOGestor: Condicao = ({ origem, chatEhDoGestor }) => origem === 'gestor' || chatEhDoGestor
+const conversaComOGestor: Condicao = ({ origem, chatEhDoGestor }) => origem === 'gestor' || chatEhDoGestor
 
-export const navegaNaWeb: Condicao = (fatos) =>
-  fatos.acesso.web && fatos.navegacaoLigada === true && atendeOGestor(fatos)
+export const podeUsarImagem = conversaComOGestor
 
-export const abreEndereco: Condicao = (fatos) => fatos.gestorPresente && navegaNaWeb(fatos)
+export const podeNavegarNaWeb: Condicao = (fatos) =>
+  fatos.acesso.web && fatos.navegacaoLigada === true && conversaComOGestor(fatos)
+
+export const abreEndereco: Condicao = (fatos) => fatos.gestorPresente && podeNavegarNaWeb(fatos)
 
 export const reabreOQueEleMandou: Condicao = (fatos) => fatos.reabreOQueEleMandou && fatos.origem !== 'colega'
 

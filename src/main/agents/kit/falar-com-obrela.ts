@@ -1,12 +1,11 @@
 import { z } from 'zod'
 import { armarFerrolho, conversaDoProprioGestorNa, type Ferrolho, type Leitura } from '../ferrolho'
-import { falaComColegas } from './condicoes'
 import type { FatosDaExecucao } from './fatos'
 import { ferramenta } from './ferramenta'
 
 export const falarComObrela = ferramenta({
   nome: 'falar_com_obrela',
-  quando: falaComColegas,
+  quando: ({ acesso }) => acesso.falarComObrelas,
   descricao:
     'Conversa com outra Obrela da equipe e devolve a resposta dela. A conversa aparece num grupo que o gestor acompanha. Use o id que aparece em listar_equipe.',
   campos: {

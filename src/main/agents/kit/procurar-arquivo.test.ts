@@ -2,7 +2,6 @@ import { mkdirSync, mkdtempSync, realpathSync, rmSync, symlinkSync, writeFileSyn
 import { tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { PROFUNDIDADE_MAXIMA } from './busca-por-nome'
 import { montarKit } from './kit-de-teste'
 import { testeDeNome } from './mascara'
 
@@ -73,7 +72,6 @@ test('acha nas subpastas, sem seguir atalhos nem entrar onde não deve', async (
   symlinkSync(dirname(fora), join(empresa, 'atalho'))
   symlinkSync(fora, join(empresa, 'nota-2.pdf'))
 
-  expect(PROFUNDIDADE_MAXIMA).toBe(8)
   expect((await procurar('nota*')).achados).toEqual([perto, longe])
   expect((await procurar('nota*', { recursivo: false })).achados).toEqual([perto])
   expect((await procurar('contrato')).resposta).toBe(

@@ -3,13 +3,12 @@ import { motivoNaoVerificado } from '../caminho-nao-verificado'
 import { conferirCaminho } from '../caminhos-da-ferramenta'
 import { moldeDeBusca } from '../recusas-de-caminho'
 import { type Busca, buscarPorNome } from './busca-por-nome'
-import { procuraArquivo } from './condicoes'
 import { ferramenta } from './ferramenta'
 import { MAX_CURINGAS, MAX_PADRAO, testeDeNome } from './mascara'
 
 export const procurarArquivo = ferramenta({
   nome: 'procurar_arquivo',
-  quando: procuraArquivo,
+  quando: ({ acesso }) => acesso.pastasLeitura.length > 0,
   descricao:
     'Procura arquivos por NOME dentro de uma das pastas liberadas para você (é o jeito de achar um arquivo quando você não sabe o caminho). Devolve os caminhos completos; para ler o conteúdo use a Read depois.',
   campos: {

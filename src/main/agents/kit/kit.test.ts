@@ -1,0 +1,62 @@
+import { writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { afterEach, beforeEach, expect, test } from 'vitest'
+import { montarObrela, type ObrelaDeTeste } from '../obrela-de-teste'
+
+let obrela: ObrelaDeTeste
+
+beforeEach(async () => {
+  obrela = await montarObrela()
+  obrela.runtime.start()
+})
+afterEach(() => obrela.desmontar())
+
+/** Os nomes das ferramentas que chegaram ao modelo e a última resposta que uma delas deu. */
+function oQueOModeloViu() {
+  const ultimo = obrela.servico.pedidos().at(-1)?.corpo
+  return {
+    ferramentas: (ultimo?.tools ?? []).map(({ name }) => name).sort(),
+    resposta: JSON.stringify(ultimo?.messages.at(-1)),
+  }
+}
+
+test('o agente de verdade vê as ferramentas da execução e nenhuma outra', async () => {
+  const nota = join(obrela.entrega, 'nota da luz.pdf')
+  writeFileSync(nota, '')
+  obrela.servico.roteirizar('Ache a nota', [
+    { ferramentas: [{ nome: 'procurar_arquivo', entrada: { pasta: obrela.entrega, padrao: 'nota*' } }] },
+    { texto: 'Achei.' },
+  ])
+  expect(await obrela.runtime.run('Ache a nota', 'gestor')).toMatchObject({ ok: true, texto: 'Achei.' })
+
+  const { ferramentas, resposta } = oQueOModeloViu()
+  expect(resposta).toContain(`1 arquivo(s) em ${obrela.entrega}:`)
+  expect(resposta).toContain(nota)
+  expect(ferramentas).toEqual([
+    'Edit',
+    'Grep',
+    'Read',
+    'WebSearch',
+    'Write',
+    'mcp__talvim__anotar_ordem',
+    'mcp__talvim__avisar_gestor',
+    'mcp__talvim__falar_com_obrela',
+    'mcp__talvim__listar_equipe',
+    'mcp__talvim__pedir_aprovacao',
+    'mcp__talvim__procurar_arquivo',
+  ])
+})
+
+test('numa opção do menu, o agente de verdade só tem o recado ao gestor', async () => {
+  obrela.servico.roteirizar('Quanto custa', [
+    { ferramentas: [{ nome: 'Read', entrada: { file_path: join(obrela.entrega, 'precos.csv') } }] },
+    { texto: 'PASSAR' },
+  ])
+  await obrela.runtime.run('Quanto custa', 'whatsapp', {
+    chatId: '5511987654321@c.us',
+    escopo: { ferramenta: 'ler_planilha', alvo: 'precos', valores: {}, livres: [] },
+  })
+  const { ferramentas, resposta } = oQueOModeloViu()
+  expect(ferramentas).toEqual(['mcp__talvim__avisar_gestor'])
+  expect(resposta).toContain('is_error')
+})

@@ -1,0 +1,45 @@
+import { rmSync } from 'node:fs'
+import { join } from 'node:path'
+import { build } from 'vite'
+import { RAIZ } from './preparar.mjs'
+
+const MODO_INSTALADO = process.argv.includes('--instalado')
+
+export async function construirTudo() {
+  rmSync(join(RAIZ, 'dist'), { recursive: true, force: true })
+  await Promise.all([construirPagina(), construirPonte(), construirProcesso()])
+}
+
+function construirPagina() {
+  return build({
+    configFile: join(RAIZ, 'vite.config.ts'),
+    root: join(RAIZ, 'src/renderer'),
+    logLevel: 'warn',
+  })
+}
+
+function construirPonte() {
+  return build({ configFile: join(RAIZ, 'vite.preload.config.ts'), root: RAIZ, logLevel: 'warn' })
+}
+
+function construirProcesso() {
+  return build({
+    configFile: false,
+    root: RAIZ,
+    logLevel: 'warn',
+    define: { __EMPACOTADO__: JSON.stringify(MODO_INSTALADO) },
+    build: {
+      ssr: true,
+      target: 'node20',
+      outDir: 'dist/main',
+      minify: false,
+      sourcemap: true,
+      rollupOptions: {
+        input: { index: 'src/main/index.ts', 'servico-local': 'servico-local/index.ts' },
+        output: { entryFileNames: '[name].js' },
+      },
+    },
+  })
+}
+
+if (import.meta.url === `file://${process.argv[1]}`) await construirTudo()

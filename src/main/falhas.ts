@@ -1,0 +1,63 @@
+import { randomUUID } from 'node:crypto'
+import { notify } from './notificacoes'
+import { estaPronto } from './plataforma/ciclo'
+import { store } from './store/store'
+
+type Origem = 'promessa' | 'excecao'
+
+const RESUMO: Record<Origem, string> = {
+  promessa: 'Falha interna não tratada — o app continuou funcionando.',
+  excecao: 'Erro inesperado no app — o app continuou funcionando.',
+}
+const TETO_DO_DETALHE = 2_000
+const INTERVALO_ENTRE_AVISOS = 10 * 60_000
+
+let ultimoAvisoDeFalha = 0
+
+export function vigiarFalhas(): void {
+  process.on('unhandledRejection', (motivo) => registrarFalha('promessa', motivo))
+  process.on('uncaughtException', (erro) => registrarFalha('excecao', erro))
+}
+
+/** Nunca lança: é a última parada de qualquer erro. */
+export function registrarFalha(origem: Origem, erro: unknown): void {
+  const descricao = erro instanceof Error ? `${erro.message}\n${erro.stack ?? ''}` : String(erro)
+  console.error(`[falha:${origem}]`, descricao)
+  guardarNoRegistro(origem, descricao)
+  avisarDeVezEmQuando()
+}
+
+/** Para o que é começado e não esperado: a falha vira uma linha com a etiqueta de quem começou. */
+export function semEsperar(trabalho: Promise<unknown>, etiqueta: string): void {
+  trabalho.catch((erro: unknown) => console.error(etiqueta, erro))
+}
+
+function guardarNoRegistro(origem: Origem, descricao: string): void {
+  try {
+    store.appendLog({
+      id: randomUUID(),
+      // Fora dos relatórios: nenhuma Obrela tem este id.
+      antId: 'sistema',
+      at: new Date().toISOString(),
+      kind: 'erro',
+      summary: RESUMO[origem],
+      detail: descricao.slice(0, TETO_DO_DETALHE),
+    })
+    store.gravarAgora()
+  } catch (falha) {
+    console.error('[falha] não consegui registrar no estado', falha)
+  }
+}
+
+function avisarDeVezEmQuando(): void {
+  if (!estaPronto() || Date.now() - ultimoAvisoDeFalha <= INTERVALO_ENTRE_AVISOS) return
+  ultimoAvisoDeFalha = Date.now()
+  try {
+    notify(
+      'Algo falhou por dentro',
+      'Registrei o erro e continuo trabalhando. Se alguma Obrela parar de responder, me avise.',
+    )
+  } catch {
+    // O erro já está registrado; o aviso é só uma cortesia.
+  }
+}

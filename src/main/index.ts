@@ -1,0 +1,34 @@
+import { configurarEntregas } from './agents/acesso'
+import { registrarCanaisDaTela } from './canais-da-tela'
+import { carregarConfiguracao } from './configuracao'
+import { vigiarFalhas } from './falhas'
+import { trazerParaFrente } from './janela-principal'
+import { pastasDeEntregaDaObrela } from './pastas-de-entrega'
+import {
+  antesDeSair,
+  aoAbrirDeNovo,
+  aoFecharTodasAsJanelas,
+  sair,
+  tomarInstanciaUnica,
+} from './plataforma/ciclo'
+import { quandoPronto } from './prontidao'
+import { encerrarTrabalhos } from './saida'
+import { abrirStore } from './store/store'
+
+async function iniciar(): Promise<void> {
+  // Antes de ler ou gravar: uma segunda abertura não pode tocar no estado da que já está aberta.
+  if (!(await tomarInstanciaUnica())) return sair()
+  aoAbrirDeNovo(trazerParaFrente)
+
+  carregarConfiguracao()
+  abrirStore()
+  vigiarFalhas()
+  configurarEntregas(pastasDeEntregaDaObrela)
+  registrarCanaisDaTela()
+
+  aoFecharTodasAsJanelas(sair)
+  antesDeSair(encerrarTrabalhos)
+  await quandoPronto()
+}
+
+await iniciar()

@@ -1,0 +1,43 @@
+import { spawn } from 'node:child_process'
+import { sistema } from './aplicativo'
+
+/** Alguns sistemas só devolvem a chamada quando o programa aberto é fechado. */
+const ESPERA_PELA_FALHA = 2_000
+
+/** Só endereços da web: outro esquema poderia iniciar um programa. */
+export async function abrirEndereco(endereco: string): Promise<boolean> {
+  const url = URL.parse(endereco)
+  if (url?.protocol !== 'https:' && url?.protocol !== 'http:') return false
+  return abrirNoSistema(url.href)
+}
+
+export function abrirArquivo(caminho: string): Promise<boolean> {
+  return abrirNoSistema(caminho)
+}
+
+export function abrirPasta(caminho: string): Promise<boolean> {
+  return abrirNoSistema(caminho)
+}
+
+function abrirNoSistema(alvo: string): Promise<boolean> {
+  const [programa, argumentos] = comandoDeAbrir(alvo)
+  return new Promise((resolver) => {
+    const processo = spawn(programa, argumentos, { detached: true, stdio: 'ignore', windowsHide: true })
+    const demorou = setTimeout(resolver, ESPERA_PELA_FALHA, true)
+    const responder = (abriu: boolean) => {
+      clearTimeout(demorou)
+      resolver(abriu)
+    }
+    processo.once('error', () => responder(false))
+    // O explorador do Windows responde 1 também quando abriu.
+    processo.once('exit', (codigo) => responder(codigo === 0 || sistema === 'windows'))
+    processo.unref()
+  })
+}
+
+// Sempre um argumento inteiro, nunca uma linha de comando: o nome do arquivo pode vir de um estranho.
+function comandoDeAbrir(alvo: string): [programa: string, argumentos: string[]] {
+  if (sistema === 'windows') return ['explorer.exe', [alvo]]
+  if (sistema === 'mac') return ['open', ['--', alvo]]
+  return ['xdg-open', [alvo]]
+}

@@ -1,0 +1,63 @@
+import { execFileSync } from 'node:child_process'
+import { readFileSync } from 'node:fs'
+import { homedir } from 'node:os'
+import { join } from 'node:path'
+import pacote from '../../../package.json' with { type: 'json' }
+
+// Só o empacotamento define esta marca: uma variável de ambiente não pode trocar o endereço do serviço.
+declare const __EMPACOTADO__: boolean | undefined
+
+export type Sistema = 'windows' | 'mac' | 'linux'
+
+export const sistema: Sistema =
+  process.platform === 'win32' ? 'windows' : process.platform === 'darwin' ? 'mac' : 'linux'
+export const empacotado = typeof __EMPACOTADO__ !== 'undefined' && __EMPACOTADO__
+export const versao: string = pacote.version
+
+const NOME_DA_PASTA = 'Talvim'
+
+export function pastaDeDados(): string {
+  if (sistema === 'windows')
+    return join(process.env.APPDATA || join(homedir(), 'AppData/Roaming'), NOME_DA_PASTA)
+  if (sistema === 'mac') return join(homedir(), 'Library/Application Support', NOME_DA_PASTA)
+  return join(pastaDeConfiguracaoDoLinux(), NOME_DA_PASTA)
+}
+
+let documentos: string | undefined
+
+/** Fica guardada: no Windows a resposta custa um processo. */
+export function pastaDeDocumentos(): string {
+  documentos ??= documentosDoSistema() ?? join(homedir(), 'Documents')
+  return documentos
+}
+
+function documentosDoSistema(): string | undefined {
+  try {
+    if (sistema === 'windows') return documentosDoWindows()
+    if (sistema === 'linux') return documentosDoLinux()
+  } catch {
+    // Sem a configuração do sistema vale a pasta de costume.
+  }
+  return undefined
+}
+
+// O gestor pode ter levado Documentos para outro disco ou para a nuvem.
+function documentosDoWindows(): string | undefined {
+  const chave = 'HKCU\\Software\\Microsoft\\Windows\\CurrentVersion\\Explorer\\User Shell Folders'
+  const resposta = execFileSync('reg', ['query', chave, '/v', 'Personal'], {
+    encoding: 'utf8',
+    windowsHide: true,
+  })
+  const caminho = /REG_(?:EXPAND_)?SZ\s+(.+)/.exec(resposta)?.[1]?.trim()
+  return caminho?.replace(/%([^%]+)%/g, (inteiro, nome: string) => process.env[nome] ?? inteiro)
+}
+
+function documentosDoLinux(): string | undefined {
+  const texto = readFileSync(join(pastaDeConfiguracaoDoLinux(), 'user-dirs.dirs'), 'utf8')
+  const caminho = /^XDG_DOCUMENTS_DIR="(.+)"$/m.exec(texto)?.[1]
+  return caminho?.replace(/^\$HOME/, homedir())
+}
+
+function pastaDeConfiguracaoDoLinux(): string {
+  return process.env.XDG_CONFIG_HOME || join(homedir(), '.config')
+}

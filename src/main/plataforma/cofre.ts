@@ -1,0 +1,62 @@
+import { createCipheriv, createDecipheriv, randomBytes } from 'node:crypto'
+import { createRequire } from 'node:module'
+
+const SERVICO = 'Talvim'
+const CONTA = 'chave-mestra'
+const BYTES_DO_NONCE = 12
+const BYTES_DA_ETIQUETA = 16
+
+let chaveMestra: Buffer | undefined
+
+/** Sem o chaveiro do sistema não há cofre: uma chave guardada ao lado dos dados não protege nada. */
+export function cofreDisponivel(): boolean {
+  return chave() !== undefined
+}
+
+export function selar(texto: string): string | null {
+  const segredo = chave()
+  if (!segredo) return null
+  const nonce = randomBytes(BYTES_DO_NONCE)
+  const cifra = createCipheriv('aes-256-gcm', segredo, nonce)
+  const corpo = Buffer.concat([cifra.update(texto, 'utf8'), cifra.final()])
+  return Buffer.concat([nonce, cifra.getAuthTag(), corpo]).toString('base64')
+}
+
+/** `null` quando o selo veio de outro computador, foi alterado, ou não há chaveiro. */
+export function abrirSelo(selo: string): string | null {
+  const segredo = chave()
+  const bytes = Buffer.from(selo, 'base64')
+  if (!segredo || bytes.length < BYTES_DO_NONCE + BYTES_DA_ETIQUETA) return null
+  try {
+    const cifra = createDecipheriv('aes-256-gcm', segredo, bytes.subarray(0, BYTES_DO_NONCE), {
+      authTagLength: BYTES_DA_ETIQUETA,
+    })
+    cifra.setAuthTag(bytes.subarray(BYTES_DO_NONCE, BYTES_DO_NONCE + BYTES_DA_ETIQUETA))
+    const corpo = bytes.subarray(BYTES_DO_NONCE + BYTES_DA_ETIQUETA)
+    return Buffer.concat([cifra.update(corpo), cifra.final()]).toString('utf8')
+  } catch {
+    return null
+  }
+}
+
+function chave(): Buffer | undefined {
+  chaveMestra ??= lerOuCriarChave()
+  return chaveMestra
+}
+
+function lerOuCriarChave(): Buffer | undefined {
+  try {
+    // Carregado só no primeiro uso: é um módulo nativo, e a abertura do aplicativo não precisa dele.
+    const { Entry } = createRequire(import.meta.url)('@napi-rs/keyring') as typeof import('@napi-rs/keyring')
+    // Sem isto, no Linux, ele cairia no chaveiro do núcleo, que se perde ao desligar.
+    const entrada = new Entry(SERVICO, CONTA, { linux: { store: 'secret-service' } })
+    const guardada = entrada.getPassword()
+    if (guardada) return Buffer.from(guardada, 'base64')
+    const nova = randomBytes(32)
+    entrada.setPassword(nova.toString('base64'))
+    return nova
+  } catch (erro) {
+    console.warn('[cofre] sem o chaveiro do sistema:', erro instanceof Error ? erro.message : erro)
+    return undefined
+  }
+}

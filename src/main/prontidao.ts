@@ -1,0 +1,77 @@
+import { aquecerAcessos } from './agents/caminho-real'
+import { podarOrigens } from './agents/registro-de-origens'
+import { avisoAmbiente, chaveAtiva, clienteDaContaAtiva } from './configuracao'
+import { lembrarContaJaAberta } from './contas-lembradas'
+import { iniciarExpediente } from './expediente'
+import { semEsperar } from './falhas'
+import { buscarCatalogo } from './integrations/catalogo'
+import { avisarTela, createWindow } from './janela-principal'
+import { garantirPastasDeEntrega } from './pastas-de-entrega'
+import { marcarPronto } from './plataforma/ciclo'
+import { caixaDeErro } from './plataforma/perguntas'
+import { RETENCAO_FEED_MS } from './store/retencao'
+import { store } from './store/store'
+
+const INTERVALO_PODA_FEED = 60_000
+const INTERVALO_DO_CATALOGO = 5 * 60_000
+
+/** A ordem importa. Cada passo se defende sozinho: um que falha não impede os seguintes. */
+export async function quandoPronto(): Promise<void> {
+  await createWindow()
+  marcarPronto()
+
+  semEsperar(aquecerAcessos(), '[acessos] aquecimento falhou')
+  passo('[contas] não lembrei a conta aberta:', () =>
+    lembrarContaJaAberta(chaveAtiva(), clienteDaContaAtiva()),
+  )
+  passo('[entregas] não preparei as pastas:', prepararPastasDeEntrega)
+  passo('[catalogo] não busquei o Book:', buscarCatalogoNaAbertura)
+  aCada(INTERVALO_PODA_FEED, '[retenção] falhou:', podarPorTempo)
+  aCada(INTERVALO_DO_CATALOGO, '[catalogo] atualização falhou:', sincronizarCatalogo)
+  passo('[expediente] não comecei a conferir os horários:', iniciarExpediente)
+  passo('[config] não mostrei o aviso:', avisarConfiguracaoIgnorada)
+}
+
+function passo(etiqueta: string, fazer: () => unknown): void {
+  semEsperar(Promise.resolve().then(fazer), etiqueta)
+}
+
+function aCada(intervalo: number, etiqueta: string, fazer: () => unknown): void {
+  setInterval(() => passo(etiqueta, fazer), intervalo).unref()
+}
+
+async function prepararPastasDeEntrega(): Promise<void> {
+  for (const ant of store.listAnts()) if (ant.hired) await garantirPastasDeEntrega(ant.id)
+}
+
+async function buscarCatalogoNaAbertura(): Promise<void> {
+  const quantas = await sincronizarCatalogo()
+  if (quantas > 0) console.log(`🐜 Book atualizado do servidor: ${quantas} Obrelas`)
+}
+
+async function sincronizarCatalogo(): Promise<number> {
+  const catalogo = await buscarCatalogo()
+  if (!catalogo?.length) return 0
+  store.sincronizarCatalogo(catalogo)
+  avisarTela('talvim:antsChanged')
+  return catalogo.length
+}
+
+async function podarPorTempo(): Promise<void> {
+  semEsperar(podarMarcas(), '[origens] limpeza falhou:')
+  const mensagens = store.podarFeedWhatsApp()
+  if (mensagens === 0) return
+  console.log(
+    `[whatsapp] retenção de ${RETENCAO_FEED_MS / 60_000} min: ${mensagens} mensagem(ns) saíram do feed`,
+  )
+}
+
+async function podarMarcas(): Promise<void> {
+  const marcas = await podarOrigens()
+  if (marcas > 0) console.log(`[origens] ${marcas} marca(s) de arquivo que não existe mais saíram`)
+}
+
+async function avisarConfiguracaoIgnorada(): Promise<void> {
+  const aviso = avisoAmbiente()
+  if (aviso) await caixaDeErro(aviso.titulo, aviso.detalhe)
+}

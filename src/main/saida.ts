@@ -1,0 +1,19 @@
+import { runtimes } from './runtimes'
+import { store } from './store/store'
+
+/** Síncrono do começo ao fim: o processo termina logo depois. */
+export function encerrarTrabalhos(): void {
+  avisarDasTarefasInterrompidas()
+  store.gravarAgora()
+}
+
+/** Antes da gravação: o aviso no canal dela é o que o gestor lê quando abrir de novo. */
+function avisarDasTarefasInterrompidas(): void {
+  for (const runtime of runtimes.values()) {
+    try {
+      runtime.avisarQueOAppFechou()
+    } catch (erro) {
+      console.error('[equipe] não consegui avisar sobre a tarefa interrompida:', erro)
+    }
+  }
+}

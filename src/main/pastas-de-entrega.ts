@@ -16,7 +16,7 @@ const NOMES_RESERVADOS = ['grupos']
 const TETO_DO_NOME = 60
 const TETO_DO_ID_NO_NOME = 40
 
-export const pastaDeEntregas = (): string => join(pastaDeDocumentos(), 'Talvim')
+const pastaDeEntregas = (): string => join(pastaDeDocumentos(), 'Talvim')
 
 /** A pasta onde o gestor acha o que foi feito em um canal; `null` quando o canal não tem uma. */
 export function pastaDoCanal(canal: string): string | null {
@@ -28,12 +28,12 @@ export function pastaDoCanal(canal: string): string | null {
   return null
 }
 
-export function pastaDaObrela(obrelaId: string): string | null {
+function pastaDaObrela(obrelaId: string): string | null {
   const ant = store.getAnt(obrelaId)
   return ant ? join(pastaDeEntregas(), nomeDaPastaDaObrela(ant, store.listAnts())) : null
 }
 
-export function pastaDoGrupo(canal: string, grupos = gruposExistentes()): string {
+function pastaDoGrupo(canal: string, grupos = gruposExistentes()): string {
   const nome = nomeDePasta(nomeDoGrupo(canal))
   const repetido = grupos.filter((grupo) => mesmoNome(nomeDePasta(nomeDoGrupo(grupo)), nome)).length > 1
   const membros = membrosDoGrupo(canal)?.join('+') ?? canal
@@ -105,7 +105,7 @@ const nomeProprio = ({ name, id }: Ant): string => nomeDePasta(name.trim() || id
 // O Windows não distingue maiúsculas: seriam a mesma pasta.
 const mesmoNome = (um: string, outro: string): boolean => um.toLowerCase() === outro.toLowerCase()
 
-export function comIdNoNome(nome: string, id: string): string {
+function comIdNoNome(nome: string, id: string): string {
   const sufixo = ` (${primeirosCaracteres(nomeDePasta(id), TETO_DO_ID_NO_NOME)})`
   return primeirosCaracteres(nomeDePasta(nome), Math.max(1, TETO_DO_NOME - sufixo.length)) + sufixo
 }

@@ -4,7 +4,7 @@ import type { PastaLiberada } from '#shared/obrelas'
 import { estaMaquina } from './agents/maquina'
 import { computadorDeTeste, equipeNova } from './computador-de-teste'
 import { canaisDaEquipe } from './equipe'
-import { excecaoManual, getRuntime, runtimes } from './runtimes'
+import { excecaoManual, getRuntime, levarRuntimeParaOutroId, runtimes } from './runtimes'
 import { store } from './store/store'
 
 const computador = computadorDeTeste()
@@ -83,4 +83,16 @@ test('ela se apresenta uma vez só, e só quando a empresa já tem perfil', () =
   canaisDaEquipe['ants:start']('ziva')
   expect(store.getAnt('ziva')?.apresentou).toBe(true)
   expect(apresentar).toHaveBeenCalledOnce()
+})
+
+test('o catálogo troca o id dela no meio do trabalho, e ela segue no canal novo', () => {
+  vi.spyOn(console, 'log').mockImplementation(() => {})
+  store.aoTrocarId(levarRuntimeParaOutroId)
+  canaisDaEquipe['ants:start']('ziva')
+  const runtime = getRuntime('ziva')
+  store.sincronizarCatalogo(store.listAnts().map((ant) => ({ ...ant, id: `${ant.id}-2` })))
+  runtime.say('Pronto.')
+  expect(getRuntime('ziva-2')).toBe(runtime)
+  expect([...runtimes.keys(), ...excecaoManual]).toEqual(['ziva-2', 'ziva-2'])
+  expect(store.listMessages('ziva-2').map((mensagem) => mensagem.text)).toEqual(['Pronto.'])
 })

@@ -12,6 +12,7 @@ import {
   tomarInstanciaUnica,
 } from './plataforma/ciclo'
 import { quandoPronto } from './prontidao'
+import { levarRuntimeParaOutroId } from './runtimes'
 import { encerrarTrabalhos } from './saida'
 import { abrirStore } from './store/store'
 
@@ -21,7 +22,7 @@ async function iniciar(): Promise<void> {
   aoAbrirDeNovo(trazerParaFrente)
 
   carregarConfiguracao()
-  abrirStore()
+  abrirStore().aoTrocarId(levarRuntimeParaOutroId)
   vigiarFalhas()
   configurarEntregas(pastasDeEntregaDaObrela)
   registrarCanaisDaTela()

@@ -27,9 +27,29 @@ export function getRuntime(antId: string): AntRuntime {
     return existente
   }
   if (!ant) throw new Error(`Obrela não encontrada: ${antId}`)
-  const runtime = new AntRuntime(ant, eventosDaObrela(antId), colonia)
+  const runtime: AntRuntime = new AntRuntime(
+    ant,
+    eventosDaObrela(() => runtime.ant.id),
+    colonia,
+  )
   runtimes.set(antId, runtime)
   return runtime
+}
+
+/** O catálogo trocou o id dela: o que ela está fazendo termina no canal novo. */
+export function levarRuntimeParaOutroId(de: string, para: string): void {
+  if (excecaoManual.delete(de)) excecaoManual.add(para)
+  const runtime = runtimes.get(de)
+  if (!runtime) return
+  runtimes.delete(de)
+  if (runtimes.has(para)) {
+    // Era repetida, e quem fica é a outra.
+    runtime.interrupt()
+    runtime.stop()
+  } else {
+    runtimes.set(para, runtime)
+    runtime.atualizarAnt({ ...runtime.ant, id: para })
+  }
 }
 
 /** Ela entra pausada: só começa a trabalhar quando o gestor mandar. */
@@ -47,15 +67,15 @@ export function apresentarSeEstreando({ id, apresentou }: Ant): void {
   semEsperar(getRuntime(id).apresentar(), `[empresa] apresentação de ${id} falhou:`)
 }
 
-/** Guardam o id, nunca o registro: o nome dela pode mudar enquanto ela trabalha. */
-function eventosDaObrela(antId: string): EventosDaObrela {
+/** O registro é lido a cada vez: o nome dela pode mudar enquanto ela trabalha. */
+function eventosDaObrela(idAtual: () => string): EventosDaObrela {
   return {
     onLog: (registro) => avisarTela('talvim:log', store.appendLog(registro)),
     onMessage: (mensagem) => publicarMensagem(soComArquivosDoCanal(mensagem)),
     onAtividade: (canalId, oQue) => avisarTela('talvim:atividade', { canalId, oQue }),
-    onNeedsApproval: (resumo) => pedirAprovacao(antId, resumo),
+    onNeedsApproval: (resumo) => pedirAprovacao(idAtual(), resumo),
     aoPassarParaHumano: (chatId, motivo) =>
-      passarConversaParaHumano({ chatId, obrelaId: antId, por: 'obrela', motivo }).ok,
+      passarConversaParaHumano({ chatId, obrelaId: idAtual(), por: 'obrela', motivo }).ok,
   }
 }
 

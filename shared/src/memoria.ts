@@ -1,6 +1,10 @@
 /** `ateEm` é a data da mensagem mais nova que o resumo cobre. */
 export type Resumo = { texto: string; ateEm: string }
 
+export const MEMORIA_DIAS_PADRAO = 7
+/** Quanto da conversa cabe no pedido de uma execução. */
+export const TETO_TOKENS_MEMORIA = 3000
+
 export const TITULO_DO_RESUMO = /^(?:DECIDIDO|PENDENTE|N[ÃA]O QUER|PESSOAS)\s*:/i
 
 /** Abaixo disso, o que sobrou de um resumo limpo não diz nada. */

@@ -1,4 +1,5 @@
 import type { Atendentes } from '#shared/canais'
+import { MEMORIA_DIAS_PADRAO } from '#shared/memoria'
 import type { Ant, Expediente } from '#shared/obrelas'
 import { memoriaDaObrela } from './agents/contexto'
 import { demitir } from './demissao'
@@ -6,7 +7,6 @@ import { sincronizarExpediente } from './expediente'
 import { avisarTela } from './janela-principal'
 import { escolherPastaParaLiberar, salvarAcesso } from './liberacao-de-pastas'
 import { apresentarSeEstreando, contratar, excecaoManual, getRuntime, runtimes } from './runtimes'
-import { MEMORIA_DIAS_PADRAO } from './store/equipe'
 import { store } from './store/store'
 
 export const canaisDaEquipe = {

@@ -1,4 +1,4 @@
-import { MEMORIA_DIAS_PADRAO } from '../store/equipe'
+import { MEMORIA_DIAS_PADRAO } from '#shared/memoria'
 import { store } from '../store/store'
 import { linhasDaSessao } from './conversas'
 import { bloco, type Memoria, montarMemoria } from './memoria'

@@ -1,4 +1,5 @@
 import type { MemoriaDaObrela } from '#shared/canais'
+import { TETO_TOKENS_MEMORIA } from '#shared/memoria'
 import type { HillMessage } from '#shared/mensagens'
 import { membrosDoGrupo } from '../store/canais'
 import { estimarTokens, truncar } from './tokens'
@@ -15,7 +16,6 @@ export type EntradaDaMemoria = {
 /** O que a tela mostra da memória dela, menos os dias. */
 export type Memoria = Omit<MemoriaDaObrela, 'dias'>
 
-const TETO_TOKENS_MEMORIA = 3000
 const TETO_TOKENS_MENSAGEM = 180
 /** Abaixo disso, uma linha cortada não diz nada. */
 const MINIMO_UTIL = 12

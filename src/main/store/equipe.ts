@@ -1,3 +1,5 @@
+import { chaveDaPasta } from '#shared/acessos'
+import { MEMORIA_DIAS_PADRAO } from '#shared/memoria'
 import {
   type AcessoCliente,
   type Ant,
@@ -22,7 +24,6 @@ import {
 import type { State } from './estado'
 import { apara, ehRegistro, primeirosCaracteres } from './texto'
 
-export const MEMORIA_DIAS_PADRAO = 7
 const FAIXA_MEMORIA_DIAS = { minimo: 1, maximo: 30 }
 const TETO_CARACTERES_APELIDO_DA_OBRELA = 24
 
@@ -105,7 +106,7 @@ export function acessoSemRepetidas(acesso: AcessoCliente): AcessoCliente {
   const pastas = new Map<string, PastaLiberada>()
   for (const pasta of acesso.pastas ?? []) {
     const caminho = apara(pasta.caminho)
-    if (caminho) pastas.set(semBarrasNoFim(caminho).toLowerCase(), { ...pasta, caminho })
+    if (caminho) pastas.set(chaveDaPasta(caminho), { ...pasta, caminho })
   }
   return { ...acesso, pastas: [...pastas.values()] }
 }
@@ -214,10 +215,3 @@ const ehPastaLiberada = (valor: unknown): valor is PastaLiberada =>
 
 const ehNumeroLiberado = (valor: unknown): valor is NumeroLiberado =>
   typeof valor === 'number' || (ehRegistro(valor) && typeof valor.slot === 'number')
-
-// Contada do fim: uma expressão regular repetiria a busca a cada barra de um caminho só de barras.
-function semBarrasNoFim(caminho: string): string {
-  let fim = caminho.length
-  while (fim > 0 && (caminho[fim - 1] === '/' || caminho[fim - 1] === '\\')) fim--
-  return caminho.slice(0, fim)
-}

@@ -1,0 +1,78 @@
+import type { Options, Query } from '@anthropic-ai/claude-agent-sdk'
+import type { ExecucaoEmVoo, KitDaExecucao } from './contratos'
+import type { SdkDoAgente } from './kit/ferramenta'
+import { MODELO_DE_LEITURA_PADRAO } from './modelos'
+import { type BaldeDeStderr, limparSobrasDoAgente, opcoesDeProcesso, resolveCliPath } from './processo'
+
+type Sdk = SdkDoAgente & Pick<typeof import('@anthropic-ai/claude-agent-sdk'), 'query'>
+export type AgenteEmVoo = ExecucaoEmVoo & { conversa: Query }
+
+export type PedidoAoAgente = {
+  prompt: string
+  systemPrompt: string
+  kit: KitDaExecucao
+  modelo: string
+  passos: number
+  primeiraTentativa: boolean
+  balde: BaldeDeStderr
+}
+
+/** Sem a lista, o agente lê sem perguntar a pasta de trabalho e a da própria configuração. */
+const PERGUNTAR_SEMPRE = ['Read', 'Grep', 'Write', 'Edit', 'WebSearch']
+
+/** Sem isto, o que um cliente escreve vira comando ou arquivo aberto, e um arquivo da pasta vira regra. */
+const NADA_DE_FORA = {
+  settingSources: [],
+  verbatimPrompts: true,
+} satisfies Options
+
+let pacote: Promise<Sdk> | undefined
+
+/** Só na primeira execução: o pacote pesa na abertura do aplicativo. */
+export function carregarAgente(): Promise<Sdk> {
+  pacote ??= carregar()
+  return pacote
+}
+
+async function carregar(): Promise<Sdk> {
+  limparSobrasDoAgente()
+  return import('@anthropic-ai/claude-agent-sdk')
+}
+
+export function iniciarAgente({ query }: Sdk, pedido: PedidoAoAgente): AgenteEmVoo {
+  const { prompt, systemPrompt, kit, modelo, passos, primeiraTentativa, balde } = pedido
+  const abortController = new AbortController()
+  const programa = resolveCliPath()
+  const conversa = query({
+    prompt,
+    options: {
+      ...NADA_DE_FORA,
+      systemPrompt,
+      tools: kit.embutidas,
+      disallowedTools: kit.proibidas,
+      permissionMode: 'default',
+      // Por `allowedTools` seria igual, com um aviso no console a cada execução.
+      settings: { permissions: { ask: PERGUNTAR_SEMPRE, allow: kit.permitidas } },
+      settingsDelivery: 'initialize',
+      canUseTool: kit.canUseTool,
+      mcpServers: kit.servidores,
+      cwd: kit.cwd,
+      additionalDirectories: kit.diretorios,
+      abortController,
+      maxTurns: passos,
+      persistSession: false,
+      model: modelo,
+      // O modelo barato tenta primeiro por ser rápido; pensar antes de cada passo tiraria isso dele.
+      ...(primeiraTentativa && modelo === MODELO_DE_LEITURA_PADRAO && { thinking: { type: 'disabled' } }),
+      ...(programa && { pathToClaudeCodeExecutable: programa }),
+      ...opcoesDeProcesso(balde, modelo),
+    },
+  })
+  return {
+    conversa,
+    interrupt: async () => {
+      await conversa.interrupt()
+    },
+    abortar: () => abortController.abort(),
+  }
+}

@@ -1,0 +1,188 @@
+import { execFileSync } from 'node:child_process'
+import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
+import { pastaAnexos } from '../conta'
+import type { DetalhesDaExecucao } from './contratos'
+import { executar } from './execucao'
+import { montarObrela, type ObrelaDeTeste } from './obrela-de-teste'
+import { pastaSdk } from './processo'
+import { type Prazos, prazosDaOrigem } from './relogios'
+
+let ziva: ObrelaDeTeste
+
+beforeEach(async () => {
+  ziva = await montarObrela()
+  ziva.runtime.start()
+  ziva.registros.length = 0
+})
+
+afterEach(async () => {
+  expect(ziva.runtime.estaTrabalhandoAgora()).toBe(false)
+  expect(ziva.runtime.coletasEmVoo.size).toBe(0)
+  await vi.waitFor(() => expect(processosDoAgente()).toEqual([]), 4_000)
+  await ziva.desmontar()
+})
+
+const CURTOS: Prazos = { silencio: 1_500, folga: 500, teto: 20_000, encerramento: 10_000 }
+
+const rodar = (pedido: string, prazos?: Partial<Prazos>, detalhes?: DetalhesDaExecucao) =>
+  executar(ziva.runtime, pedido, 'gestor', detalhes, { ...prazosDaOrigem('gestor'), ...prazos })
+
+const usar = (nome: string, entrada: Record<string, unknown>) => ({ ferramentas: [{ nome, entrada }] })
+const resumos = () => ziva.registros.map(({ summary }) => summary)
+const recebido = (pedido: string) => JSON.stringify(ziva.servico.pedidos(pedido).at(-1)?.corpo.messages)
+
+/** Os filhos deste processo que são o programa do agente. */
+function processosDoAgente(): number[] {
+  return execFileSync('ps', ['-A', '-o', 'pid=,ppid=,args='], { encoding: 'utf8' })
+    .split('\n')
+    .map((linha) => linha.trim().split(/\s+/))
+    .filter(([, pai, programa = '']) => Number(pai) === process.pid && programa.endsWith('claude'))
+    .map(([pid]) => Number(pid))
+}
+
+function comAnexo(nome: string, conteudo: string): string {
+  mkdirSync(pastaAnexos(), { recursive: true })
+  writeFileSync(join(pastaAnexos(), nome), conteudo)
+  return join(pastaAnexos(), nome)
+}
+
+describe('uma execução que responde', () => {
+  test('regrava um arquivo com cópia, e conta o que fez', async () => {
+    const tabela = join(ziva.entrega, 'tabela.md')
+    writeFileSync(tabela, 'antiga')
+    ziva.servico.roteirizar('refaça a tabela', [
+      usar('Read', { file_path: tabela }),
+      usar('Write', { file_path: tabela, content: 'nova' }),
+      { texto: 'Pronto.' },
+    ])
+    expect(await rodar('refaça a tabela')).toMatchObject({
+      ok: true,
+      texto: 'Pronto.',
+      arquivos: [{ caminho: tabela, nome: 'tabela.md', operacao: 'atualizado' }],
+      enviouNoWhatsApp: false,
+      mexeuNaAgenda: false,
+    })
+    expect(readFileSync(tabela, 'utf8')).toBe('nova')
+    expect(ziva.atividades).toEqual(['lendo tabela.md', 'gravando tabela.md'])
+    expect(resumos()).toEqual([
+      'Tarefa executada: "refaça a tabela..."',
+      'Abriu 1 arquivo(s): tabela.md',
+      expect.stringMatching(/^Regravou tabela\.md — cópia do original em tabela\.md\.talvim-/),
+    ])
+  }, 20_000)
+
+  test('o prompt do sistema não muda de uma mensagem para outra, e o pedido não abre arquivos sozinho', async () => {
+    const segredo = comAnexo('segredo.txt', 'SENHA-DO-COFRE')
+    comAnexo('CLAUDE.md', 'REGRA-PLANTADA')
+    await rodar(`primeira @${segredo}`)
+    await rodar('/help segunda')
+    const [um, outro] = ziva.servico.pedidos().map(({ corpo }) => corpo)
+    expect(um?.system).toEqual(outro?.system)
+    expect(um?.tools).toEqual(outro?.tools)
+    expect(JSON.stringify([um, outro])).not.toMatch(/SENHA-DO-COFRE|REGRA-PLANTADA/)
+    expect(JSON.stringify(outro?.messages)).toContain('/help segunda')
+  }, 20_000)
+})
+
+describe('a guarda decide todo uso de arquivo', () => {
+  const lugares: [caso: string, caminho: () => string][] = [
+    ['fora das pastas dela', () => '/etc/hostname'],
+    ['na configuração do agente', () => join(pastaSdk(), '.claude.json')],
+    ['na pasta de trabalho, o anexo dado a outra Obrela', () => comAnexo('contrato.txt', 'CONFIDENCIAL')],
+  ]
+  test.each(lugares)(
+    '%s',
+    async (_caso, caminho) => {
+      ziva.servico.roteirizar('leia isto', [usar('Read', { file_path: caminho() }), { texto: 'Não pude.' }])
+      const execucao = await executar(ziva.runtime, 'leia isto', 'colega')
+      expect(execucao).toMatchObject({ ok: true, texto: 'Não pude.' })
+      expect(recebido('leia isto')).toMatch(/"is_error":true/)
+      expect(recebido('leia isto')).not.toContain('CONFIDENCIAL')
+      expect(resumos()).toContainEqual(expect.stringMatching(/^A ferramenta Read não funcionou: /))
+    },
+    20_000,
+  )
+})
+
+describe('uma execução que para no meio', () => {
+  test('o modelo calado é interrompido pelo vigia', async () => {
+    ziva.servico.roteirizar('pense muito', [{ silencio: true }])
+    const { ok, texto } = await rodar('pense muito', CURTOS)
+    expect([ok, texto]).toEqual([false, expect.stringContaining('**Não cheguei a fazer nada**')])
+    expect(resumos()).toEqual([expect.stringMatching(/^Tarefa passou de \d+ min e foi interrompida\.$/)])
+  }, 20_000)
+
+  test('a colega demorada não é silêncio, e só o teto corta a espera', async () => {
+    const demora = (ms: number) => async () => {
+      await new Promise((acordar) => setTimeout(acordar, ms))
+      return { texto: 'Sim.' }
+    }
+    const falar = usar('falar_com_obrela', { obrela: 'tevo', mensagem: 'pode?' })
+    const colega = vi.spyOn(ziva.runtime.colonia, 'falarCom').mockImplementation(demora(2_000))
+    ziva.servico.roteirizar('pergunte ao Tevo', [falar, { texto: 'Ele disse sim.' }])
+    expect(await rodar('pergunte ao Tevo', CURTOS)).toMatchObject({ ok: true, texto: 'Ele disse sim.' })
+
+    colega.mockImplementation(demora(9_000))
+    ziva.servico.roteirizar('pergunte de novo', [falar, { silencio: true }])
+    const { ok, texto } = await rodar('pergunte de novo', { ...CURTOS, teto: 2_000 })
+    expect([ok, texto]).toEqual([false, expect.stringContaining('passou do tempo')])
+    colega.mockRestore()
+  }, 30_000)
+
+  test('sem passos, conta o que fez e pode ser continuada', async () => {
+    const nota = join(ziva.entrega, 'nota.md')
+    const reler = usar('Read', { file_path: nota })
+    ziva.servico.roteirizar('tarefa sem fim', [
+      usar('Write', { file_path: nota, content: 'x' }),
+      ...Array.from({ length: 25 }, () => reler),
+    ])
+    const execucao = await rodar('tarefa sem fim')
+    expect(execucao).toMatchObject({ ok: false, pararamOsPassos: true })
+    expect(execucao.jaFeito).toEqual(['**gravei nota.md** (o arquivo está na pasta, pronto)'])
+    expect(execucao.texto).toContain('O que eu já fiz antes de parar')
+  }, 30_000)
+
+  test('a chave recusada termina na primeira tentativa', async () => {
+    process.env.ANTHROPIC_AUTH_TOKEN = 'outra'
+    const inicio = performance.now()
+    const { ok, texto } = await rodar('oi')
+    expect([ok, texto]).toEqual([false, expect.stringContaining('chave')])
+    expect(performance.now() - inicio).toBeLessThan(5_000)
+  }, 20_000)
+
+  test('a falha do serviço não vira resposta dela', async () => {
+    const erro = { status: 400, mensagem: 'prompt is too long' }
+    ziva.servico.roteirizar('pedido enorme', [{ erro }, { erro }, { erro }])
+    const { ok, texto } = await rodar('pedido enorme')
+    expect([ok, texto]).toEqual([false, expect.stringContaining('mais texto do que eu consigo ler')])
+  }, 20_000)
+
+  test('o gestor interrompe', async () => {
+    ziva.servico.roteirizar('tarefa longa', [{ silencio: true }])
+    const execucao = rodar('tarefa longa')
+    await vi.waitFor(() => expect(ziva.servico.pedidos('tarefa longa')).toHaveLength(1), 10_000)
+    ziva.runtime.interrupt()
+    const { ok, texto } = await execucao
+    expect([ok, texto]).toEqual([false, expect.stringContaining('foi interrompida antes de eu terminar')])
+    expect(resumos()).toEqual(['Tarefa interrompida pelo gestor.', 'Tarefa interrompida antes de terminar.'])
+  }, 20_000)
+
+  test('o processo do agente morre', async () => {
+    ziva.servico.roteirizar('tarefa longa', [{ silencio: true }])
+    const execucao = rodar('tarefa longa')
+    await vi.waitFor(() => expect(ziva.servico.pedidos('tarefa longa')).toHaveLength(1), 10_000)
+    for (const pid of processosDoAgente()) process.kill(pid, 'SIGKILL')
+    const { ok, texto } = await execucao
+    expect([ok, texto]).toEqual([false, expect.stringContaining('fechou no meio da tarefa')])
+  }, 20_000)
+})
+
+test('fora do expediente nada começa', async () => {
+  ziva.runtime.stop()
+  const { ok, texto } = await rodar('oi')
+  expect([ok, texto]).toEqual([false, expect.stringMatching(/está fora do expediente \(seg a sex, /)])
+  expect(ziva.servico.pedidos()).toEqual([])
+  expect(existsSync(pastaSdk())).toBe(false)
+})

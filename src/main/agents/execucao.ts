@@ -1,0 +1,148 @@
+import { mkdirSync } from 'node:fs'
+import { resolverAcesso } from './acesso'
+import { type AgenteEmVoo, carregarAgente, iniciarAgente } from './agente'
+import { type Coleta, novaColeta } from './coleta'
+import { contexto } from './contexto'
+import { degrauDaTentativa } from './continuacao'
+import type { DetalhesDaExecucao, Execucao, OrigemDaExecucao } from './contratos'
+import type { Ferrolho } from './ferrolho'
+import { type FimDoFluxo, lerFluxo } from './fluxo'
+import { ganchosDaExecucao } from './ganchos'
+import { fatosDaExecucao } from './kit/fatos'
+import { ferramentasDaObrela } from './kit/kit'
+import { modeloDaVez, modeloLeDocumentos } from './modelos'
+import { type BaldeDeStderr, baldeDeStderr, prepararPastasDoAgente } from './processo'
+import { systemPrompt } from './prompt/prompt'
+import { registrarColeta } from './registro-da-coleta'
+import { dentroDoPrazo, type Prazos, prazosDaOrigem, VigiaDoSilencio } from './relogios'
+import {
+  efeitosDaExecucao,
+  falhaExplicada,
+  falhaPorTempo,
+  foraDoExpediente,
+  respondeu,
+  terminouSemResposta,
+} from './resultado'
+import type { AntRuntime } from './runtime'
+import { armarNaEntrada } from './trava-da-entrada'
+
+const TAMANHO_NO_REGISTRO = 60
+
+type Trabalho = {
+  obrela: AntRuntime
+  pedido: string
+  origem: OrigemDaExecucao
+  detalhes: DetalhesDaExecucao
+  coleta: Coleta
+  balde: BaldeDeStderr
+  vigia: VigiaDoSilencio
+  /** Só depois de montadas as ferramentas. */
+  ferrolho?: Ferrolho
+  agente?: AgenteEmVoo
+}
+type Fim = FimDoFluxo | { tipo: 'passou-do-tempo' }
+
+/** Um pedido, do começo ao fim. Todo jeito de o agente terminar vira um resultado com um texto para o gestor. */
+export async function executar(
+  obrela: AntRuntime,
+  pedido: string,
+  origem: OrigemDaExecucao,
+  detalhes: DetalhesDaExecucao = {},
+  prazos: Prazos = prazosDaOrigem(origem),
+): Promise<Execucao> {
+  if (!obrela.isRunning()) return { ok: false, texto: foraDoExpediente(obrela.ant) }
+
+  const coleta = novaColeta(detalhes.jaFeito)
+  const vigia = new VigiaDoSilencio(prazos, () => trabalho.agente?.interrupt().catch(() => {}))
+  const trabalho: Trabalho = { obrela, pedido, origem, detalhes, coleta, vigia, balde: baldeDeStderr() }
+  obrela.coletasEmVoo.add(coleta)
+  vigia.armar()
+  const fim = await trabalhar(trabalho, prazos)
+
+  vigia.encerrar()
+  if (trabalho.agente) obrela.ativos.delete(trabalho.agente)
+  obrela.coletasEmVoo.delete(coleta)
+  return {
+    ...(await concluir(trabalho, fim, prazos)),
+    ...efeitosDaExecucao(obrela.ant, coleta, detalhes),
+    ...(trabalho.ferrolho && { travaDeSaida: { ...trabalho.ferrolho } }),
+  }
+}
+
+async function trabalhar(trabalho: Trabalho, prazos: Prazos): Promise<Fim> {
+  const { obrela, vigia } = trabalho
+  try {
+    const agente = await iniciar(trabalho)
+    trabalho.agente = agente
+    obrela.ativos.add(agente)
+    const fim = await lerAteOTeto(agente, lerFluxo(agente.conversa, trabalho), prazos)
+    // Uma resposta vale mesmo quando chega depois de um relógio ter vencido.
+    return vigia.disparou && fim.tipo !== 'resposta' ? { tipo: 'passou-do-tempo' } : fim
+  } catch (erro) {
+    return { tipo: 'falha', erro }
+  }
+}
+
+async function iniciar(trabalho: Trabalho): Promise<AgenteEmVoo> {
+  const { obrela, pedido, origem, detalhes, coleta, balde } = trabalho
+  const { ant, colonia } = obrela
+  const { leArquivo = false, volta = 0 } = detalhes
+  const sdk = await carregarAgente()
+  prepararPastasDoAgente()
+
+  const ganchos = ganchosDaExecucao(obrela, coleta)
+  // O prompt e as ferramentas partem dos mesmos fatos: um não promete o que o outro não tem.
+  const fatos = fatosDaExecucao(resolverAcesso(ant), origem, detalhes, { colonia, ganchos })
+  const kit = ferramentasDaObrela({ obterAnt: () => obrela.ant, colonia, ganchos, fatos }, sdk)
+  trabalho.ferrolho = kit.ferrolho
+  armarNaEntrada(kit.ferrolho, detalhes)
+  mkdirSync(kit.cwd, { recursive: true })
+
+  const modelo = modeloDaVez(ant, leArquivo, volta)
+  return iniciarAgente(sdk, {
+    prompt: linhaDoTempo(new Date()) + memoria(trabalho) + pedido,
+    systemPrompt: systemPrompt(obrela, fatos, modeloLeDocumentos(modelo)),
+    kit,
+    modelo,
+    passos: degrauDaTentativa(volta, ant.modelo ?? '', leArquivo).passos,
+    primeiraTentativa: volta === 0,
+    balde,
+  })
+}
+
+function linhaDoTempo(agora: Date): string {
+  const quando = agora.toLocaleString('pt-BR', { dateStyle: 'full', timeStyle: 'short' })
+  return `Agora: ${quando} (horário deste computador). Use ISTO quando disser "hoje" ou a hora de uma leitura. A data que aparece dentro de uma página é a data DAQUELA fonte, não a sua — se citar, diga de quem é.\n\n`
+}
+
+function memoria({ obrela, origem, detalhes }: Trabalho): string {
+  const { chatId, escopo, semHumano, ehDoGestor } = detalhes
+  const daConversaDele = origem === 'gestor' || (origem === 'whatsapp' && ehDoGestor === true)
+  return contexto(obrela, {
+    chatId,
+    comEscopo: escopo !== undefined,
+    doGestor: daConversaDele && !semHumano,
+  })
+}
+
+async function lerAteOTeto(agente: AgenteEmVoo, leitura: Promise<FimDoFluxo>, prazos: Prazos): Promise<Fim> {
+  const fim = await dentroDoPrazo(leitura, prazos.teto)
+  if (fim) return fim
+  agente.abortar()
+  const atrasado = await dentroDoPrazo(leitura, prazos.encerramento)
+  return atrasado?.tipo === 'resposta' ? atrasado : { tipo: 'passou-do-tempo' }
+}
+
+async function concluir(trabalho: Trabalho, fim: Fim, prazos: Prazos): Promise<Execucao> {
+  const { obrela, pedido, detalhes, coleta, balde, ferrolho } = trabalho
+  if (fim.tipo === 'resposta') {
+    obrela.log('tarefa-concluida', `Tarefa executada: "${pedido.slice(0, TAMANHO_NO_REGISTRO)}..."`)
+  }
+  const falha = fim.tipo === 'falha' && falhaExplicada(obrela, fim.erro, await balde.lerQuandoFechar())
+  registrarColeta(obrela, coleta)
+
+  if (falha) return falha
+  if (fim.tipo === 'resposta') return respondeu(fim.texto, detalhes, ferrolho)
+  if (fim.tipo === 'sem-resposta') return terminouSemResposta(obrela, coleta, fim)
+  return falhaPorTempo(obrela, coleta, prazos.silencio)
+}

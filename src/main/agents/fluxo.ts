@@ -1,0 +1,101 @@
+import type { Query, SDKMessage, SDKResultMessage } from '@anthropic-ai/claude-agent-sdk'
+import { frasedoQueFaz } from './atividade'
+import { type Coleta, coletarFalha, coletarUso } from './coleta'
+import type { VigiaDoSilencio } from './relogios'
+import type { AntRuntime } from './runtime'
+
+export type FimDoFluxo =
+  | { tipo: 'resposta'; texto: string }
+  /** O `desfecho` é o que a explicação da falha procura. */
+  | { tipo: 'sem-resposta'; desfecho: string; pararamOsPassos: boolean }
+  | { tipo: 'falha'; erro: unknown }
+
+export type Leitor = { obrela: AntRuntime; coleta: Coleta; vigia: VigiaDoSilencio }
+type Mensagem<Tipo extends SDKMessage['type']> = Extract<SDKMessage, { type: Tipo }>
+type UsoPendente = { ferramenta: string; entrada: unknown }
+type Pendentes = Map<string, UsoPendente>
+
+const CHAVE_RECUSADA = 401
+
+/** Lê tudo o que o agente conta, até o resultado; nunca rejeita. */
+export async function lerFluxo(conversa: Query, leitor: Leitor): Promise<FimDoFluxo> {
+  const pendentes: Pendentes = new Map()
+  let recusa: FimDoFluxo | undefined
+  try {
+    for await (const mensagem of conversa) {
+      if (mensagem.type === 'assistant') anotarUsos(mensagem, pendentes, leitor)
+      else if (mensagem.type === 'user') anotarResultados(mensagem, pendentes, leitor)
+      else if (ehChaveRecusada(mensagem)) {
+        // Sem isto ele insiste por mais de meio minuto com a mesma chave.
+        recusa = semResposta(`API Error: ${CHAVE_RECUSADA}`)
+        await conversa.interrupt()
+      }
+      // Depois de um resultado de erro o agente também lança, e o motivo se perderia.
+      else if (mensagem.type === 'result') return recusa ?? fimPeloResultado(mensagem)
+    }
+    return recusa ?? semResposta('sem-resposta')
+  } catch (erro) {
+    return recusa ?? { tipo: 'falha', erro }
+  }
+}
+
+function anotarUsos({ message }: Mensagem<'assistant'>, pendentes: Pendentes, leitor: Leitor): void {
+  for (const bloco of message.content) {
+    if (bloco.type !== 'tool_use') continue
+    pendentes.set(bloco.id, { ferramenta: bloco.name, entrada: bloco.input })
+    leitor.vigia.segurar()
+    publicarAtividade(bloco.name, bloco.input, leitor.obrela)
+  }
+}
+
+function publicarAtividade(ferramenta: string, entrada: unknown, { events, ant }: AntRuntime): void {
+  try {
+    events.onAtividade(ant.id, frasedoQueFaz(ferramenta, entrada))
+  } catch (erro) {
+    console.error('[runtime] falha ao publicar a atividade:', erro)
+  }
+}
+
+function anotarResultados({ message }: Mensagem<'user'>, pendentes: Pendentes, leitor: Leitor): void {
+  if (typeof message.content === 'string') return
+  for (const bloco of message.content) {
+    const uso = bloco.type === 'tool_result' && pendentes.get(bloco.tool_use_id)
+    if (!uso) continue
+    pendentes.delete(bloco.tool_use_id)
+    if (bloco.is_error) {
+      coletarFalha(leitor.coleta, bloco.tool_use_id, uso.ferramenta, textoDoResultado(bloco.content))
+    } else coletarUso(leitor.coleta, bloco.tool_use_id, uso.ferramenta, uso.entrada)
+  }
+  if (pendentes.size === 0) leitor.vigia.armar()
+}
+
+function textoDoResultado(conteudo: unknown): string {
+  if (typeof conteudo === 'string') return conteudo
+  if (!Array.isArray(conteudo)) return ''
+  return conteudo
+    .map((bloco: { text?: unknown }) => bloco.text)
+    .filter((texto) => texto && typeof texto === 'string')
+    .join(' ')
+}
+
+const ehChaveRecusada = (mensagem: SDKMessage): boolean =>
+  mensagem.type === 'system' && mensagem.subtype === 'api_retry' && mensagem.error_status === CHAVE_RECUSADA
+
+function fimPeloResultado(resultado: SDKResultMessage): FimDoFluxo {
+  if (resultado.subtype === 'success') {
+    // Uma falha do serviço chega como resposta, com o erro no lugar do texto.
+    if (resultado.is_error) return semResposta(resultado.result)
+    return resultado.result ? { tipo: 'resposta', texto: resultado.result } : semResposta('sem-resposta')
+  }
+  if (resultado.terminal_reason?.startsWith('aborted_')) return semResposta('operation aborted')
+  return semResposta(
+    [resultado.subtype, ...resultado.errors].join('\n'),
+    /max_turns/i.test(resultado.subtype),
+  )
+}
+
+const semResposta = (desfecho: string, pararamOsPassos = false): FimDoFluxo => ({
+  tipo: 'sem-resposta',
+  desfecho,
+  pararamOsPassos,
+})

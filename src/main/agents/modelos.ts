@@ -1,0 +1,29 @@
+import type { Ant } from '#shared/obrelas'
+import { degrauDaTentativa } from './continuacao'
+
+type ComModelo = Pick<Ant, 'modelo' | 'modeloLeitura'>
+
+export const MODELO_DE_LEITURA_PADRAO = 'claude-haiku-4-5'
+
+const SOMENTE_TEXTO = ['deepseek']
+export const SEM_LEITURA = 'nenhum'
+
+export function modeloDaVez(ant: ComModelo, leArquivo: boolean, volta = 0): string {
+  return leArquivo ? modeloParaArquivo(ant) : degrauDaTentativa(volta, ant.modelo ?? '').modelo
+}
+
+export function modeloParaArquivo({ modelo, modeloLeitura }: ComModelo): string {
+  const dela = modelo?.trim() || MODELO_DE_LEITURA_PADRAO
+  const deLeitura = modeloLeitura?.trim() || MODELO_DE_LEITURA_PADRAO
+  return modeloLeDocumentos(dela) || deLeitura === SEM_LEITURA ? dela : deLeitura
+}
+
+export function modeloLeDocumentos(modelo: string): boolean {
+  const nome = modelo.trim().toLowerCase()
+  return !SOMENTE_TEXTO.some((prefixo) => nome.startsWith(prefixo))
+}
+
+/** Falso só quando o modelo dela é de texto e o gestor desligou a leitura, ou escolheu outro que também não lê. */
+export function podeLerArquivo(ant: ComModelo): boolean {
+  return modeloLeDocumentos(modeloParaArquivo(ant))
+}

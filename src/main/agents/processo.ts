@@ -1,0 +1,175 @@
+import { spawn } from 'node:child_process'
+import { mkdirSync, rmSync } from 'node:fs'
+import { createRequire } from 'node:module'
+import { join } from 'node:path'
+import type { Options, SpawnedProcess, SpawnOptions } from '@anthropic-ai/claude-agent-sdk'
+import { empacotado, pastaDeDados, sistema } from '../plataforma/aplicativo'
+import { gravarCygpath, VARIAVEL_DO_EXECUTAVEL } from './cygpath'
+import { dentroDoPrazo } from './relogios'
+
+type Ambiente = Record<string, string | undefined>
+
+const CAUDA_DO_STDERR = 4_000
+const ESPERA_DO_STDERR = 300
+const FOLGA_DEPOIS_DA_SAIDA = 150
+
+/** O que este computador guarda para outros usos do mesmo agente não vale para as Obrelas. */
+const DE_OUTROS_USOS = /^(?:ANTHROPIC_|CLAUDE)/i
+const DO_APLICATIVO = new Set(['ANTHROPIC_BASE_URL', 'ANTHROPIC_AUTH_TOKEN', 'CLAUDE_CODE_GIT_BASH_PATH'])
+
+const AJUSTES_DO_AGENTE = {
+  // Sem limite de silêncio: uma colega pode levar 15 minutos para responder.
+  CLAUDE_CODE_SDK_MCP_TOOL_IDLE_TIMEOUT: '0',
+  // Com a marca, o começo do prompt muda a cada mensagem e o modelo não o reaproveita.
+  CLAUDE_CODE_ATTRIBUTION_HEADER: '0',
+  CLAUDE_CODE_DISABLE_TERMINAL_TITLE: '1',
+  CLAUDE_CODE_DISABLE_NONESSENTIAL_TRAFFIC: '1',
+  // As nossas ferramentas já vão inteiras no pedido; buscá-las gastaria passos.
+  ENABLE_TOOL_SEARCH: 'false',
+}
+
+/** A configuração do agente, uma só para todas as contas e Obrelas. */
+export const pastaSdk = (): string => join(pastaDeDados(), 'agent-sdk')
+export const pastaBin = (): string => join(pastaDeDados(), 'bin')
+const pastaTemporaria = (): string => join(pastaSdk(), 'tmp')
+
+let programa: string | null | undefined
+
+/** Procurado uma vez: o que faltou nesta abertura do aplicativo falta até a próxima. */
+export function resolveCliPath(): string | null {
+  if (programa === undefined) programa = procurarPrograma()
+  return programa
+}
+
+function procurarPrograma(): string | null {
+  const pacote = `@anthropic-ai/claude-agent-sdk-${process.platform}-${process.arch}`
+  const arquivo = sistema === 'windows' ? 'claude.exe' : 'claude'
+  const { resolve } = createRequire(import.meta.url)
+  for (const variante of [pacote, `${pacote}-musl`]) {
+    try {
+      return resolve(`${variante}/${arquivo}`)
+    } catch {
+      // A instalação traz só o pacote deste computador.
+    }
+  }
+  return null
+}
+
+export type BaldeDeStderr = ReturnType<typeof baldeDeStderr>
+
+/** O fim da saída de erro do processo, onde costuma estar o motivo de ele ter parado. */
+export function baldeDeStderr() {
+  let cauda = ''
+  let fechou = (): void => {}
+  const fechado = new Promise<void>((resolver) => {
+    fechou = resolver
+  })
+  return {
+    guardar: (pedaco: string): void => {
+      cauda = (cauda + pedaco).slice(-CAUDA_DO_STDERR)
+    },
+    fechou,
+    /** O aviso de que o processo saiu pode chegar antes do último pedaço. */
+    lerQuandoFechar: async (): Promise<string> => {
+      await dentroDoPrazo(fechado, ESPERA_DO_STDERR)
+      return cauda
+    },
+  }
+}
+
+/** Antes de cada execução; a configuração também vale no ambiente do próprio aplicativo. */
+export function prepararPastasDoAgente(): void {
+  mkdirSync(pastaTemporaria(), { recursive: true })
+  garantirCygpath()
+  process.env.CLAUDE_CONFIG_DIR = pastaSdk()
+}
+
+/** O que execuções interrompidas deixaram: restos do agente e respostas longas demais, com dados de clientes. */
+export function limparSobrasDoAgente(): void {
+  for (const pasta of [pastaTemporaria(), join(pastaSdk(), 'projects')]) {
+    rmSync(pasta, { recursive: true, force: true })
+  }
+}
+
+export function garantirCygpath(): void {
+  if (sistema !== 'windows') return
+  try {
+    gravarCygpath(pastaBin())
+  } catch (erro) {
+    console.error('[runtime] não consegui preparar o cygpath:', erro)
+  }
+}
+
+export function ambienteDoSdk(modelo: string): Ambiente {
+  return {
+    ...AJUSTES_DO_AGENTE,
+    CLAUDE_CONFIG_DIR: pastaSdk(),
+    CLAUDE_CODE_TMPDIR: pastaTemporaria(),
+    TMPDIR: pastaTemporaria(),
+    XDG_CACHE_HOME: join(pastaTemporaria(), 'cache'),
+    ...(sistema === 'windows' && bashParaOCliJs(process.env)),
+    ...ambienteDoModelo(modelo),
+  }
+}
+
+/** Sem o Git para Windows, o agente usa o interpretador de comandos do sistema. */
+export function bashParaOCliJs(ambiente: Ambiente): Ambiente {
+  if (ambiente.CLAUDE_CODE_GIT_BASH_PATH?.trim()) return {}
+  const raiz = ambiente.SystemRoot?.trim() || 'C:\\Windows'
+  return {
+    CLAUDE_CODE_GIT_BASH_PATH: `${raiz}\\System32\\cmd.exe`,
+    PATH: `${pastaBin()};${ambiente.PATH ?? ''}`,
+    [VARIAVEL_DO_EXECUTAVEL]: process.execPath,
+  }
+}
+
+export function ambienteDoModelo(modelo: string): Ambiente {
+  if (!modelo.startsWith('deepseek')) return {}
+  const rapido = 'deepseek-v4-flash'
+  return {
+    ANTHROPIC_MODEL: modelo,
+    ANTHROPIC_DEFAULT_OPUS_MODEL: modelo,
+    ANTHROPIC_DEFAULT_SONNET_MODEL: modelo,
+    ANTHROPIC_DEFAULT_HAIKU_MODEL: rapido,
+    ANTHROPIC_SMALL_FAST_MODEL: rapido,
+    CLAUDE_CODE_SUBAGENT_MODEL: rapido,
+  }
+}
+
+type OpcoesDeProcesso = Pick<Options, 'stderr' | 'env' | 'spawnClaudeCodeProcess'>
+
+export function opcoesDeProcesso(
+  balde: BaldeDeStderr,
+  modelo: string,
+  instalado = empacotado,
+): OpcoesDeProcesso {
+  const doAplicativo = Object.entries(process.env).filter(
+    ([nome]) => DO_APLICATIVO.has(nome) || !DE_OUTROS_USOS.test(nome),
+  )
+  return {
+    stderr: balde.guardar,
+    env: { ...Object.fromEntries(doAplicativo), ...ambienteDoSdk(modelo) },
+    ...(instalado && {
+      spawnClaudeCodeProcess: (pedido) => iniciarProcesso(pedido, balde, modelo),
+    }),
+  }
+}
+
+function iniciarProcesso(pedido: SpawnOptions, balde: BaldeDeStderr, modelo: string): SpawnedProcess {
+  const { command, args, cwd, env, signal } = pedido
+  const processo = spawn(command, args, {
+    cwd,
+    signal,
+    env: { ...env, ...ambienteDoSdk(modelo) },
+    stdio: ['pipe', 'pipe', 'pipe'],
+    windowsHide: true,
+  })
+  processo.stderr
+    .setEncoding('utf8')
+    .on('data', balde.guardar)
+    .on('error', () => {})
+    .on('close', balde.fechou)
+  // Um neto que herdou a saída de erro pode mantê-la aberta.
+  processo.once('exit', () => setTimeout(balde.fechou, FOLGA_DEPOIS_DA_SAIDA))
+  return processo
+}

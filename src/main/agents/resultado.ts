@@ -1,0 +1,90 @@
+import { descreverExpediente } from '#shared/expediente'
+import type { Ant } from '#shared/obrelas'
+import { store } from '../store/store'
+import { resolverAcesso } from './acesso'
+import { type Coleta, entreguesNaExecucao } from './coleta'
+import type { DetalhesDaExecucao, Execucao } from './contratos'
+import { mesmoDestino } from './destinatario'
+import { explicarFalha } from './falhas'
+import type { Ferrolho } from './ferrolho'
+import type { FimDoFluxo } from './fluxo'
+import { comOQueJaFiz, emLista, oQueJaFiz } from './relato'
+import type { AntRuntime } from './runtime'
+
+const MINUTO = 60_000
+
+export const foraDoExpediente = ({ name, schedule }: Ant): string =>
+  `${name} está fora do expediente (${descreverExpediente(schedule)}). Em "Minha Equipe" você pode mudar o horário dela ou clicar em "Iniciar trabalho" para ela atender agora.`
+
+type Efeitos = Pick<Execucao, 'arquivos' | 'enviouNoWhatsApp' | 'respondeuAoChat' | 'mexeuNaAgenda'>
+
+/** Só o que foi confirmado, nunca o que o modelo diz que fez. */
+export function efeitosDaExecucao(ant: Ant, coleta: Coleta, detalhes: DetalhesDaExecucao): Efeitos {
+  const { chatId, ehDoGestor = false } = detalhes
+  const comArquivo = [...coleta.arquivosEnviados].map((envio) => envio.slice(envio.lastIndexOf(' → ') + 3))
+  const destinos = [...coleta.whatsapp, ...comArquivo]
+  return {
+    arquivos: entreguesNaExecucao(coleta, resolverAcesso(ant).pastasEntrega),
+    enviouNoWhatsApp: destinos.length > 0,
+    ...(chatId && {
+      respondeuAoChat: destinos.some((destino) => paraOChatDaExecucao(destino, chatId, ehDoGestor)),
+    }),
+    mexeuNaAgenda: coleta.agenda > 0,
+  }
+}
+
+function paraOChatDaExecucao(destino: string, chat: string, ehDoGestor: boolean): boolean {
+  if (mesmoDestino(destino, chat)) return true
+  try {
+    return ehDoGestor && store.ehONumeroDoGestor(destino)
+  } catch {
+    return false
+  }
+}
+
+export function respondeu(
+  texto: string,
+  { audiosDoGestor }: DetalhesDaExecucao,
+  ferrolho?: Ferrolho,
+): Execucao {
+  return {
+    ok: true,
+    texto,
+    leuDeSistema: !!ferrolho?.motivo,
+    ...(audiosDoGestor && { conteudoDeAudio: [...new Set(audiosDoGestor)].sort((a, b) => a - b) }),
+  }
+}
+
+export function falhaExplicada(obrela: AntRuntime, erro: unknown, stderr: string): Execucao {
+  const { paraOGestor, resumo, tecnico } = explicarFalha(erro, stderr)
+  obrela.log('erro', resumo, tecnico)
+  return { ok: false, texto: paraOGestor }
+}
+
+export function terminouSemResposta(
+  obrela: AntRuntime,
+  coleta: Coleta,
+  { desfecho, pararamOsPassos }: Extract<FimDoFluxo, { tipo: 'sem-resposta' }>,
+): Execucao {
+  const { texto } = falhaExplicada(obrela, desfecho, '')
+  const jaFeito = oQueJaFiz(coleta)
+  return { ok: false, texto: comOQueJaFiz(texto, jaFeito), pararamOsPassos, jaFeito }
+}
+
+/** Sem `jaFeito`: o que passou do tempo nunca é continuado. */
+export function falhaPorTempo(obrela: AntRuntime, coleta: Coleta, silencio: number): Execucao {
+  obrela.log('erro', `Tarefa passou de ${Math.round(silencio / MINUTO)} min e foi interrompida.`)
+  const jaFeito = oQueJaFiz(coleta)
+  return { ok: false, texto: jaFeito.length > 0 ? passouDoTempoCom(jaFeito) : PASSOU_DO_TEMPO }
+}
+
+const PASSOU_DO_TEMPO =
+  'Essa tarefa passou do tempo e eu interrompi para não te deixar esperando. **Não cheguei a fazer nada** — nenhum arquivo foi criado ou alterado. Pode tentar de novo ou me pedir algo mais específico?'
+
+const passouDoTempoCom = (jaFeito: string[]): string =>
+  `
+Passei do tempo e interrompi a tarefa aqui — mas **o que eu já tinha feito está salvo**, não se perdeu:
+
+${emLista(jaFeito)}
+
+Confira antes de pedir de novo: se já estiver do jeito que você queria, não precisa repetir. Se faltou algo, me diga só a parte que falta, que aí caibo no tempo.`.trim()

@@ -1,4 +1,5 @@
 import { type ChildProcess, spawn } from 'node:child_process'
+import { once } from 'node:events'
 import { readFileSync } from 'node:fs'
 import { mkdtemp, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
@@ -56,6 +57,7 @@ export async function abrirApp(ambiente: Record<string, string> = {}): Promise<A
   let navegador: Browser | undefined
   let enderecoAnterior = ''
   let saida = ''
+  let terminou: Promise<unknown> = Promise.resolve()
 
   const iniciar = () => {
     // Um grupo próprio: o aplicativo reaberto e o navegador dele terminam junto, por um só número.
@@ -87,12 +89,13 @@ export async function abrirApp(ambiente: Record<string, string> = {}): Promise<A
   const dialogo = () =>
     ate('uma pergunta aparecer', async () => (await paginas()).find((aberta) => DIALOGOS.test(aberta.url())))
 
-  const terminou = () =>
-    ate('o aplicativo terminar', () => processo === undefined || !grupoVivo(processo.pid)).then(() => {})
-
   const matar = async () => {
-    if (processo?.pid && grupoVivo(processo.pid)) process.kill(-processo.pid, 'SIGKILL')
-    await terminou()
+    try {
+      if (processo?.pid) process.kill(-processo.pid, 'SIGKILL')
+    } catch {
+      // O grupo já terminou sozinho.
+    }
+    await terminou
     await navegador?.close().catch(() => {})
   }
 
@@ -124,12 +127,14 @@ export async function abrirApp(ambiente: Record<string, string> = {}): Promise<A
     },
     abrir: async () => {
       processo = iniciar()
+      // Os processos reabertos herdam a saída: ela só se fecha depois do último deles.
+      terminou = once(processo, 'close')
       return pagina()
     },
     matar,
     saida: () => saida,
     pastaDeDados,
-    terminou,
+    terminou: async () => void (await terminou),
     fechar: async () => {
       await matar()
       tela.fechar()
@@ -152,14 +157,6 @@ function enderecoDaPorta(arquivo: string): string {
     return porta && caminho ? `ws://127.0.0.1:${porta}${caminho}` : ''
   } catch {
     return ''
-  }
-}
-
-function grupoVivo(lider: number | undefined): boolean {
-  try {
-    return lider !== undefined && process.kill(-lider, 0)
-  } catch {
-    return false
   }
 }
 

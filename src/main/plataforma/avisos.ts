@@ -27,17 +27,25 @@ export function criarAviso({ titulo, corpo }: { titulo: string; corpo: string })
       if (pagina) void avaliarAParte(pagina, mostrarEEsperar(nome, titulo, corpo)).then(fechou, fechou)
     },
     fechar: () => {
-      if (pagina) void avaliarAParte(pagina, `globalThis.avisos?.get('${nome}')?.close()`).catch(() => {})
+      if (pagina) void avaliarAParte(pagina, dispensar(nome)).then(fechou, fechou)
     },
     aoFechar: (fn) => void ouvintes.push(fn),
   }
 }
 
 const mostrarEEsperar = (nome: string, titulo: string, corpo: string): string => `new Promise((fechou) => {
-  const aviso = new Notification(${JSON.stringify(titulo)}, { body: ${JSON.stringify(corpo)}, tag: '${nome}' })
+  const aviso = new Notification(${JSON.stringify(titulo)}, { body: ${JSON.stringify(corpo)} })
   const avisos = (globalThis.avisos ??= new Map()).set('${nome}', aviso)
+  // Fechado antes de aparecer, o sistema ainda o mostraria.
+  aviso.onshow = () => aviso.dispensado && aviso.close()
   aviso.onclose = aviso.onerror = () => {
     avisos.delete('${nome}')
     fechou()
   }
 })`
+
+const dispensar = (nome: string): string => `{
+  const aviso = globalThis.avisos?.get('${nome}')
+  if (aviso) aviso.dispensado = true
+  aviso?.close()
+}`

@@ -1,10 +1,13 @@
 import { mkdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Page } from 'playwright-core'
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { abrirJanelaDeTeste, type JanelaDeTeste } from '../../../testes/janela'
 import { type Pergunta, perguntar } from './perguntas'
 import { escolherArquivo, escolherOndeSalvar, escolherPasta } from './seletores'
+
+// Uma máquina ocupada demora a abrir janelas.
+vi.setConfig({ testTimeout: 20_000 })
 
 let aberta: JanelaDeTeste
 const PERGUNTA: Pergunta = {

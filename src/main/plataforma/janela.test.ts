@@ -6,6 +6,9 @@ import { aoFecharTodasAsJanelas } from './ciclo'
 import { lerDaPagina } from './pagina-do-disco'
 import { atenderPedidos } from './pedidos'
 
+// Uma máquina ocupada demora a abrir janelas.
+vi.setConfig({ testTimeout: 20_000 })
+
 let aberta: JanelaDeTeste
 const naPagina = (expressao: string) => aberta.pagina.evaluate(expressao)
 

@@ -57,15 +57,21 @@ export async function abrirJanela(opcoes: OpcoesDaJanela): Promise<Janela> {
   // Com quem escute, o alerta da página fica na tela até a pessoa responder.
   pagina.on('dialog', () => {})
 
+  const fio = await fioDe(pagina)
   const [ponte] = await Promise.all([
-    ligarPonte(await fioDe(pagina), origem, textoDaPonte),
+    ligarPonte(fio, origem, textoDaPonte),
     pagina.route('**/*', (rota) => responderRota(rota, origem, endereco ? undefined : pasta)),
     pagina.context().grantPermissions(['notifications', 'clipboard-write'], { origin: origem }),
   ])
-  const irParaCasa = () => pagina.goto(endereco ?? `${ORIGEM}/`, { waitUntil: 'commit' }).catch(() => {})
-  const carregada = irParaCasa()
+  const irParaCasa = async () => {
+    await pagina.goto(endereco ?? `${ORIGEM}/`, { waitUntil: 'commit' })
+    // Sem página anterior, o "voltar" do navegador não tira ninguém do aplicativo.
+    await fio.send('Page.resetNavigationHistory')
+  }
+  const carregada = irParaCasa().catch(() => {})
   pagina.on('framenavigated', (quadro) => {
-    if (quadro === pagina.mainFrame() && new URL(quadro.url()).origin !== origem) void irParaCasa()
+    if (quadro === pagina.mainFrame() && new URL(quadro.url()).origin !== origem)
+      void irParaCasa().catch(() => {})
   })
 
   // Um pedido à janela espera o anterior: focar antes de restaurar não traria nada para a frente.
@@ -73,7 +79,7 @@ export async function abrirJanela(opcoes: OpcoesDaJanela): Promise<Janela> {
   const emOrdem = (passo: () => Promise<unknown>) => {
     ultimo = ultimo.then(passo).catch(() => {})
   }
-  const focar = () => emOrdem(() => pagina.bringToFront())
+  const focar = () => emOrdem(() => fio.send('Page.bringToFront'))
   return {
     mostrar: () => {
       estado.visivel = true

@@ -75,8 +75,14 @@ export const scriptDaJanela = (origem: string): string => `(() => {
 
   // Atalhos do navegador que abririam outra janela ou sairiam da página.
   addEventListener('keydown', (evento) => {
-    if ((evento.ctrlKey || evento.metaKey) && /^[nostu]$/i.test(evento.key)) evento.preventDefault()
+    if ((evento.ctrlKey || evento.metaKey) && /^[dhjnostu]$/i.test(evento.key)) evento.preventDefault()
   }, true)
+
+  // O menu do navegador só serve onde há texto para copiar ou colar.
+  addEventListener('contextmenu', (evento) => {
+    const temTexto = evento.target.closest('input, textarea, [contenteditable]') || getSelection().toString()
+    if (!temTexto) evento.preventDefault()
+  })
 
   mandar('{"ola":true}')
 })()`

@@ -2,18 +2,25 @@ import type { Options, Query } from '@anthropic-ai/claude-agent-sdk'
 import type { ExecucaoEmVoo, KitDaExecucao } from './contratos'
 import type { SdkDoAgente } from './kit/ferramenta'
 import { MODELO_DE_LEITURA_PADRAO } from './modelos'
-import { type BaldeDeStderr, limparSobrasDoAgente, opcoesDeProcesso, resolveCliPath } from './processo'
+import {
+  apagarRestos,
+  type BaldeDeStderr,
+  limparSobrasDoAgente,
+  opcoesDeProcesso,
+  prepararPastasDoAgente,
+  resolveCliPath,
+} from './processo'
 
 type Sdk = SdkDoAgente & Pick<typeof import('@anthropic-ai/claude-agent-sdk'), 'query'>
-export type AgenteEmVoo = ExecucaoEmVoo & { conversa: Query }
+export type AgenteEmVoo = ExecucaoEmVoo & { conversa: Query; apagarRestos: () => void }
 
 export type PedidoAoAgente = {
   prompt: string
   systemPrompt: string
   kit: KitDaExecucao
-  modelo: string
   passos: number
   primeiraTentativa: boolean
+  modelo: string
   balde: BaldeDeStderr
 }
 
@@ -43,6 +50,7 @@ export function iniciarAgente({ query }: Sdk, pedido: PedidoAoAgente): AgenteEmV
   const { prompt, systemPrompt, kit, modelo, passos, primeiraTentativa, balde } = pedido
   const abortController = new AbortController()
   const programa = resolveCliPath()
+  const temporaria = prepararPastasDoAgente()
   const conversa = query({
     prompt,
     options: {
@@ -65,7 +73,7 @@ export function iniciarAgente({ query }: Sdk, pedido: PedidoAoAgente): AgenteEmV
       // O modelo barato tenta primeiro por ser rápido; pensar antes de cada passo tiraria isso dele.
       ...(primeiraTentativa && modelo === MODELO_DE_LEITURA_PADRAO && { thinking: { type: 'disabled' } }),
       ...(programa && { pathToClaudeCodeExecutable: programa }),
-      ...opcoesDeProcesso(balde, modelo),
+      ...opcoesDeProcesso({ modelo, balde, temporaria }),
     },
   })
   return {
@@ -74,5 +82,6 @@ export function iniciarAgente({ query }: Sdk, pedido: PedidoAoAgente): AgenteEmV
       await conversa.interrupt()
     },
     abortar: () => abortController.abort(),
+    apagarRestos: () => apagarRestos(temporaria),
   }
 }

@@ -1,5 +1,5 @@
 import { execFileSync } from 'node:child_process'
-import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { pastaAnexos } from '../conta'
@@ -20,7 +20,7 @@ beforeEach(async () => {
 afterEach(async () => {
   expect(ziva.runtime.estaTrabalhandoAgora()).toBe(false)
   expect(ziva.runtime.coletasEmVoo.size).toBe(0)
-  await vi.waitFor(() => expect(processosDoAgente()).toEqual([]), 4_000)
+  await vi.waitFor(() => expect([processosDoAgente(), restosNoDisco()]).toEqual([[], []]), 6_000)
   await ziva.desmontar()
 })
 
@@ -41,6 +41,15 @@ function processosDoAgente(): number[] {
     .filter(([, pai, programa = '']) => Number(pai) === process.pid && programa.endsWith('claude'))
     .map(([pid]) => Number(pid))
 }
+
+const listar = (pasta: string): string[] =>
+  existsSync(pasta) ? readdirSync(pasta).map((nome) => join(pasta, nome)) : []
+
+/** Registros, e as respostas de ferramenta que não cabem no pedido ao modelo. */
+const restosNoDisco = (): string[] => [
+  ...listar(join(pastaSdk(), 'tmp')),
+  ...listar(join(pastaSdk(), 'projects')).flatMap(listar),
+]
 
 function comAnexo(nome: string, conteudo: string): string {
   mkdirSync(pastaAnexos(), { recursive: true })
@@ -117,7 +126,7 @@ describe('uma execução que para no meio', () => {
   test('a colega demorada não é silêncio, e só o teto corta a espera', async () => {
     const demora = (ms: number) => async () => {
       await new Promise((acordar) => setTimeout(acordar, ms))
-      return { texto: 'Sim.' }
+      return { texto: 'Sim. '.repeat(20_000) }
     }
     const falar = usar('falar_com_obrela', { obrela: 'tevo', mensagem: 'pode?' })
     const colega = vi.spyOn(ziva.runtime.colonia, 'falarCom').mockImplementation(demora(2_000))

@@ -11,7 +11,7 @@ import { ganchosDaExecucao } from './ganchos'
 import { fatosDaExecucao } from './kit/fatos'
 import { ferramentasDaObrela } from './kit/kit'
 import { modeloDaVez, modeloLeDocumentos } from './modelos'
-import { type BaldeDeStderr, baldeDeStderr, prepararPastasDoAgente } from './processo'
+import { type BaldeDeStderr, baldeDeStderr } from './processo'
 import { systemPrompt } from './prompt/prompt'
 import { registrarColeta } from './registro-da-coleta'
 import { dentroDoPrazo, type Prazos, prazosDaOrigem, VigiaDoSilencio } from './relogios'
@@ -60,8 +60,11 @@ export async function executar(
   const fim = await trabalhar(trabalho, prazos)
 
   vigia.encerrar()
-  if (trabalho.agente) obrela.ativos.delete(trabalho.agente)
   obrela.coletasEmVoo.delete(coleta)
+  if (trabalho.agente) {
+    obrela.ativos.delete(trabalho.agente)
+    trabalho.agente.apagarRestos()
+  }
   return {
     ...(await concluir(trabalho, fim, prazos)),
     ...efeitosDaExecucao(obrela.ant, coleta, detalhes),
@@ -88,7 +91,6 @@ async function iniciar(trabalho: Trabalho): Promise<AgenteEmVoo> {
   const { ant, colonia } = obrela
   const { leArquivo = false, volta = 0 } = detalhes
   const sdk = await carregarAgente()
-  prepararPastasDoAgente()
 
   const ganchos = ganchosDaExecucao(obrela, coleta)
   // O prompt e as ferramentas partem dos mesmos fatos: um não promete o que o outro não tem.

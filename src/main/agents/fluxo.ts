@@ -65,8 +65,8 @@ function anotarResultados({ message }: Mensagem<'user'>, pendentes: Pendentes, l
     if (bloco.is_error) {
       coletarFalha(leitor.coleta, bloco.tool_use_id, uso.ferramenta, textoDoResultado(bloco.content))
     } else coletarUso(leitor.coleta, bloco.tool_use_id, uso.ferramenta, uso.entrada)
+    if (pendentes.size === 0) leitor.vigia.armar()
   }
-  if (pendentes.size === 0) leitor.vigia.armar()
 }
 
 function textoDoResultado(conteudo: unknown): string {

@@ -4,9 +4,18 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, expect, test, vi } from 'vitest'
 import { gravarCygpath } from './cygpath'
-import { ambienteDoModelo, baldeDeStderr, bashParaOCliJs, opcoesDeProcesso, resolveCliPath } from './processo'
+import {
+  ambienteDoModelo,
+  type BaldeDeStderr,
+  baldeDeStderr,
+  bashParaOCliJs,
+  opcoesDeProcesso,
+  resolveCliPath,
+} from './processo'
 
 afterEach(() => vi.unstubAllEnvs())
+
+const agente = (balde: BaldeDeStderr) => ({ modelo: 'claude-haiku-4-5', balde, temporaria: '/tmp' })
 
 test('o programa do agente deste computador vem com o pacote', () => {
   expect(existsSync(resolveCliPath() ?? '')).toBe(true)
@@ -20,7 +29,7 @@ test('o agente só recebe do ambiente o que é do aplicativo', () => {
   vi.stubEnv('CLAUDE_CONFIG_DIR', '/de/outro')
   vi.stubEnv('ANTHROPIC_AUTH_TOKEN', 'da conta')
   vi.stubEnv('XDG_CONFIG_HOME', '/srv/dados')
-  const { env = {} } = opcoesDeProcesso(baldeDeStderr(), 'claude-haiku-4-5')
+  const { env = {} } = opcoesDeProcesso(agente(baldeDeStderr()))
   expect(env).not.toHaveProperty('ANTHROPIC_API_KEY')
   expect(env).not.toHaveProperty('ANTHROPIC_MODEL')
   expect(env).not.toHaveProperty('CLAUDECODE')
@@ -56,7 +65,7 @@ test('o balde guarda o fim da saída de erro e não espera o que já fechou', as
 
 test('no aplicativo instalado, o motivo da queda chega ao balde sem espera', async () => {
   const balde = baldeDeStderr()
-  const { spawnClaudeCodeProcess } = opcoesDeProcesso(balde, 'claude-haiku-4-5', true)
+  const { spawnClaudeCodeProcess } = opcoesDeProcesso(agente(balde), true)
   spawnClaudeCodeProcess?.({
     command: process.execPath,
     args: ['-e', 'console.error("sem " + process.env.PEDIDO); process.exit(3)'],

@@ -1,7 +1,8 @@
 import { spawn } from 'node:child_process'
-import { mkdirSync, rmSync } from 'node:fs'
+import { mkdirSync, mkdtempSync, rmSync } from 'node:fs'
+import { rm } from 'node:fs/promises'
 import { createRequire } from 'node:module'
-import { join } from 'node:path'
+import { join, sep } from 'node:path'
 import type { Options, SpawnedProcess, SpawnOptions } from '@anthropic-ai/claude-agent-sdk'
 import { empacotado, pastaDeDados, sistema } from '../plataforma/aplicativo'
 import { gravarCygpath, VARIAVEL_DO_EXECUTAVEL } from './cygpath'
@@ -31,7 +32,14 @@ const AJUSTES_DO_AGENTE = {
 /** A configuração do agente, uma só para todas as contas e Obrelas. */
 export const pastaSdk = (): string => join(pastaDeDados(), 'agent-sdk')
 export const pastaBin = (): string => join(pastaDeDados(), 'bin')
-const pastaTemporaria = (): string => join(pastaSdk(), 'tmp')
+const pastaDosRestos = (): string => join(pastaSdk(), 'tmp')
+
+export type ProcessoDoAgente = {
+  modelo: string
+  balde: BaldeDeStderr
+  /** Uma por execução: ficam nela registros com dados de clientes. */
+  temporaria: string
+}
 
 let programa: string | null | undefined
 
@@ -77,16 +85,24 @@ export function baldeDeStderr() {
   }
 }
 
-/** Antes de cada execução; a configuração também vale no ambiente do próprio aplicativo. */
-export function prepararPastasDoAgente(): void {
-  mkdirSync(pastaTemporaria(), { recursive: true })
+/** Antes de cada execução; devolve a pasta temporária dela. */
+export function prepararPastasDoAgente(): string {
+  mkdirSync(pastaDosRestos(), { recursive: true })
   garantirCygpath()
   process.env.CLAUDE_CONFIG_DIR = pastaSdk()
+  return mkdtempSync(pastaDosRestos() + sep)
 }
 
-/** O que execuções interrompidas deixaram: restos do agente e respostas longas demais, com dados de clientes. */
+export function apagarRestos(temporaria: string): void {
+  // O processo pode levar um instante para soltar os arquivos.
+  rm(temporaria, { recursive: true, force: true, maxRetries: 5, retryDelay: 500 }).catch((erro) => {
+    console.error('[runtime] os restos de uma execução ficam no disco até a próxima abertura:', erro)
+  })
+}
+
+/** O que ficou de agentes mortos no meio: restos, e respostas longas demais que eles guardam por sessão. */
 export function limparSobrasDoAgente(): void {
-  for (const pasta of [pastaTemporaria(), join(pastaSdk(), 'projects')]) {
+  for (const pasta of [pastaDosRestos(), join(pastaSdk(), 'projects')]) {
     rmSync(pasta, { recursive: true, force: true })
   }
 }
@@ -100,13 +116,13 @@ export function garantirCygpath(): void {
   }
 }
 
-export function ambienteDoSdk(modelo: string): Ambiente {
+export function ambienteDoSdk({ modelo, temporaria }: ProcessoDoAgente): Ambiente {
   return {
     ...AJUSTES_DO_AGENTE,
     CLAUDE_CONFIG_DIR: pastaSdk(),
-    CLAUDE_CODE_TMPDIR: pastaTemporaria(),
-    TMPDIR: pastaTemporaria(),
-    XDG_CACHE_HOME: join(pastaTemporaria(), 'cache'),
+    CLAUDE_CODE_TMPDIR: temporaria,
+    TMPDIR: temporaria,
+    XDG_CACHE_HOME: temporaria,
     ...(sistema === 'windows' && bashParaOCliJs(process.env)),
     ...ambienteDoModelo(modelo),
   }
@@ -138,29 +154,24 @@ export function ambienteDoModelo(modelo: string): Ambiente {
 
 type OpcoesDeProcesso = Pick<Options, 'stderr' | 'env' | 'spawnClaudeCodeProcess'>
 
-export function opcoesDeProcesso(
-  balde: BaldeDeStderr,
-  modelo: string,
-  instalado = empacotado,
-): OpcoesDeProcesso {
+export function opcoesDeProcesso(agente: ProcessoDoAgente, instalado = empacotado): OpcoesDeProcesso {
   const doAplicativo = Object.entries(process.env).filter(
     ([nome]) => DO_APLICATIVO.has(nome) || !DE_OUTROS_USOS.test(nome),
   )
   return {
-    stderr: balde.guardar,
-    env: { ...Object.fromEntries(doAplicativo), ...ambienteDoSdk(modelo) },
-    ...(instalado && {
-      spawnClaudeCodeProcess: (pedido) => iniciarProcesso(pedido, balde, modelo),
-    }),
+    stderr: agente.balde.guardar,
+    env: { ...Object.fromEntries(doAplicativo), ...ambienteDoSdk(agente) },
+    ...(instalado && { spawnClaudeCodeProcess: (pedido) => iniciarProcesso(pedido, agente) }),
   }
 }
 
-function iniciarProcesso(pedido: SpawnOptions, balde: BaldeDeStderr, modelo: string): SpawnedProcess {
+function iniciarProcesso(pedido: SpawnOptions, agente: ProcessoDoAgente): SpawnedProcess {
   const { command, args, cwd, env, signal } = pedido
+  const { balde } = agente
   const processo = spawn(command, args, {
     cwd,
     signal,
-    env: { ...env, ...ambienteDoSdk(modelo) },
+    env: { ...env, ...ambienteDoSdk(agente) },
     stdio: ['pipe', 'pipe', 'pipe'],
     windowsHide: true,
   })

@@ -17,6 +17,8 @@ export type HillMessage = {
   semMemoria?: true
   conteudoDeAudio?: number[]
   arquivos?: ArquivoEntregue[]
+  /** O que o gestor anexou nesta mensagem; quem atende outra pessoa só abre o que foi dado a ela. */
+  anexos?: string[]
   chegada?: Chegada
   arquivo?: string
   favorite?: boolean

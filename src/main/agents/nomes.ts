@@ -25,14 +25,15 @@ const TITULOS = palavras(`
   sr sra srta dr dra doutor doutora prof professor professora dom dona seu senhor senhora padre pastor
   tio tia vo vovo irmao irma`)
 
-const PALAVRA = "\\p{L}[\\p{L}'’.-]*"
+// Com tetos, e um espaço só entre as partes: sem isso, umas ordens mal coladas travariam o aplicativo.
+const PALAVRA = "\\p{L}[\\p{L}'’.-]{0,39}"
 // O número não atravessa a linha: os dígitos da linha de baixo são de outra pessoa.
 const NUMERO = '\\+?[0-9](?:[\\p{Zs}\\t().-]{0,3}[0-9]){7,14}(?![0-9])'
 const NOME_COM_NUMERO = new RegExp(
-  `(?<!\\p{L})(${PALAVRA}(?:[ \\t]+${PALAVRA})?)` +
-    '[ \\t]*[=:(\\-–—,]?[ \\t]*' +
-    '(?:(?:n[úu]mero|telefone|tel|fone|celular|whatsapp|whats|wpp|zap|no|na|em)[ \\t]*[=:.]?[ \\t]*)?' +
-    `\\(?[ \\t]*(${NUMERO})`,
+  `(?<!\\p{L})(${PALAVRA}(?: ${PALAVRA})?)` +
+    ' ?[=:(\\-–—,]? ?' +
+    '(?:(?:n[úu]mero|telefone|tel|fone|celular|whatsapp|whats|wpp|zap|no|na|em) ?[=:.]? ?)?' +
+    `\\(? ?(${NUMERO})`,
   'gu',
 )
 
@@ -61,7 +62,7 @@ export function nomeContemChave(palavrasDele: string[], chave: string): boolean 
 
 export function numerosLigadosAoNome(instrucoes: string): NomesLigados {
   const ligados: NomesLigados = new Map()
-  for (const [, nome = '', numero] of instrucoes.matchAll(NOME_COM_NUMERO)) {
+  for (const [, nome = '', numero] of instrucoes.replace(/[ \t]+/g, ' ').matchAll(NOME_COM_NUMERO)) {
     const digitos = digitosDoContato(numero)
     for (const chave of chavesDoNome(palavrasDoNome(nome))) {
       const numeros = ligados.get(chave) ?? []

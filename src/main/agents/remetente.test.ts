@@ -43,6 +43,7 @@ const ordens: [caso: string, instrucoes: string, esperado: Record<string, string
   ['título não é nome', 'Dona Ana tel. +55 11 3333-4444', { ana: ['551133334444'] }],
   ['os dígitos da linha de baixo são de outro', 'Fale com Carla\n11 98765-4321 é o Beto', {}],
   ['dois números na linha não viram um', 'Carla 11987654321 11912345678', { carla: ['11987654321'] }],
+  ['vinte mil espaços não travam o aplicativo', `Carla${' '.repeat(20_000)}`, {}],
   ['sete dígitos não são telefone', 'Carla 333-4444', {}],
   ['mais de quinze dígitos não são telefone', 'Carla 12345678901234567890', {}],
 ]

@@ -1,0 +1,56 @@
+import type { AcessoEfetivo } from './acesso'
+import type { Bases } from './caminhos-da-ferramenta'
+import type { PortoesDoEnvio } from './envio'
+import type { Ferrolho, OrigemDaExecucao } from './ferrolho'
+
+export type Entrada = Record<string, unknown>
+
+export type SituacaoDoDocumento = {
+  situacao: 'meu' | 'orfao' | 'de-outra' | 'venceu' | 'nao-existe' | 'nao-sei'
+  /** Os nomes de quem tem o documento, quando é de outra. */
+  quem: string
+}
+
+export type GanchosDaGuarda = {
+  aoAutorizarEscrita: (usoId: string, arquivo: string, copia: string | null) => void
+  /** Só a execução que atende o próprio gestor tem este. */
+  situacaoDoArquivoDoGestor?: (chave: string) => Promise<SituacaoDoDocumento>
+}
+
+/** As pastas que o aplicativo enche, e de quem é cada arquivo delas. */
+export type ArquivosDoAplicativo = {
+  anexos: string
+  recebidos: string
+  doGestor: string
+  anexosDadosAEla: () => string[]
+  conversaDoRecebido: (caminho: string) => string
+}
+
+/** Uma execução, como a guarda a vê: quem pediu, para quem é a resposta e o que já foi lido. */
+export type ExecucaoGuardada = {
+  antId: string
+  origem: OrigemDaExecucao
+  /** Refeito a cada decisão: o que o gestor tira no meio da tarefa vale no próximo uso. */
+  obterAcesso: () => AcessoEfetivo
+  cwd: string
+  bases: Bases
+  ferrolho: Ferrolho
+  ganchos: GanchosDaGuarda
+  colonia: PortoesDoEnvio & { pedirTokenDoGestor?: unknown }
+  arquivos: ArquivosDoAplicativo
+  /** Só na opção do menu: os nomes curtos do que existe nela. */
+  permitidasNoEscopo?: ReadonlySet<string> | undefined
+  gestorPresente: boolean
+  /** O chat dele, quando a execução o atende com o autenticador ligado; senão, vazio. */
+  gestorNoWhatsApp: string
+  chatDaExecucao: string
+  /** O chat é do número que o gestor cadastrou, com ou sem autenticador. */
+  chatEhDoGestor: boolean
+  slotDaExecucao: number
+  /** O arquivo que o gestor mandou com esta mesma mensagem; senão, vazio. */
+  arquivoQueChegou: string
+}
+
+export function atendeOGestor({ origem, chatEhDoGestor }: ExecucaoGuardada): boolean {
+  return origem === 'gestor' || (origem === 'whatsapp' && chatEhDoGestor)
+}

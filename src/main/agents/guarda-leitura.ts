@@ -1,0 +1,102 @@
+import type { AcessoEfetivo } from './acesso'
+import {
+  type LugarConferido,
+  porQueNaoAbrirAnexo,
+  porQueNaoAbrirDocumento,
+  porQueNaoAbrirRecebido,
+} from './arquivos-do-aplicativo'
+import { caminhosDaEntrada, conferirCaminho } from './caminhos-da-ferramenta'
+import type { Entrada, ExecucaoGuardada } from './execucao-guardada'
+import { armarFerrolho, conversaDoProprioGestorNa } from './ferrolho'
+import { classeDaAusencia, juntarOrigens, leituraDaClasse, maisEstrita } from './origens'
+import { planilhaNoLugar } from './planilhas-cadastradas'
+import { buscaComPlanilha, planilhaCadastrada, semCadastroDeConexoes } from './recusas-de-arquivo'
+import { moldeDeLeitura } from './recusas-de-caminho'
+import { mesmaConversaDaMarca, origemEfetiva, piorClasseSob } from './registro-de-origens'
+
+const RAIZ_DA_BUSCA = ['path', 'file_path', 'notebook_path']
+
+export async function porQueNaoLer(
+  entrada: Entrada,
+  acesso: AcessoEfetivo,
+  execucao: ExecucaoGuardada,
+): Promise<string | null> {
+  const caminhos = caminhosDaEntrada(entrada)
+  // Sem raiz, a busca varre a pasta de trabalho, ainda que o padrão pareça um caminho liberado.
+  const temRaiz = RAIZ_DA_BUSCA.some((campo) => caminhosDaEntrada({ [campo]: entrada[campo] }).length > 0)
+  for (const caminho of temRaiz ? caminhos : [execucao.cwd, ...caminhos]) {
+    const recusa = await porQueNaoAbrir(caminho, acesso, execucao)
+    if (recusa !== null) return recusa
+  }
+  return null
+}
+
+async function porQueNaoAbrir(
+  caminho: string,
+  acesso: AcessoEfetivo,
+  execucao: ExecucaoGuardada,
+): Promise<string | null> {
+  const { arquivos, bases, cwd } = execucao
+  const { anexos, recebidos, doGestor } = arquivos
+  const alcance = [...acesso.pastasLeitura, anexos, recebidos, doGestor]
+  const lugar = await conferirCaminho(caminho, alcance, cwd, bases, moldeDeLeitura(acesso))
+  if (!lugar.ok) return lugar.recusa
+
+  if (await bases.contem(lugar.chave, [doGestor])) return porQueNaoAbrirDocumento(lugar, execucao)
+  if (await bases.contem(lugar.chave, [recebidos])) return porQueNaoAbrirRecebido(lugar, execucao)
+  if (await bases.contem(lugar.chave, [anexos])) return porQueNaoAbrirAnexo(lugar, execucao)
+
+  const recusa = await porQueNaoAbrirPlanilha(lugar, acesso, execucao)
+  if (recusa !== null) return recusa
+  if (await bases.contem(lugar.chave, acesso.pastasEntrega)) await armarPelaEntrega(lugar.chave, execucao)
+  else await armarPelaEmpresa(lugar.chave, execucao)
+  return null
+}
+
+/** A leitura comum mostraria as colunas que o gestor escolheu esconder. */
+async function porQueNaoAbrirPlanilha(
+  { abs, chave }: LugarConferido,
+  acesso: AcessoEfetivo,
+  { bases }: ExecucaoGuardada,
+): Promise<string | null> {
+  if (!acesso.conexoesLegiveis) return semCadastroDeConexoes(abs)
+  const planilha = await planilhaNoLugar(chave, acesso.planilhas, bases.maquina)
+  if (!planilha) return null
+  return planilha.eOProprio ? planilhaCadastrada(planilha.nome) : buscaComPlanilha(abs, planilha.nome)
+}
+
+/** O que uma Obrela fez carrega a origem do que entrou nele. */
+async function armarPelaEntrega(chave: string, execucao: ExecucaoGuardada): Promise<void> {
+  const { ferrolho } = execucao
+  const conversas = conversasDa(execucao)
+  const abaixo = await piorClasseSob(chave, true)
+  const { origem: propria, semMarca } = await origemEfetiva(chave)
+  const origem = abaixo ? juntarOrigens(propria, { classe: abaixo, chat: '' }, () => false) : propria
+  const leitura = leituraDaClasse(origem.classe, {
+    ...conversas,
+    semMarca: semMarca && !maisEstrita(origem.classe, classeDaAusencia()),
+    chatDaGravacao: origem.chat,
+    mesmaConversa: mesmaConversaDaMarca,
+  })
+  if (leitura) armarFerrolho(ferrolho, leitura)
+}
+
+async function armarPelaEmpresa(chave: string, execucao: ExecucaoGuardada): Promise<void> {
+  const { ferrolho } = execucao
+  const conversas = conversasDa(execucao)
+  armarFerrolho(ferrolho, {
+    motivo: 'um arquivo da empresa',
+    liberaChat: conversas.conversaDoProprioGestor,
+    deSistema: true,
+    soArquivoDaEmpresa: true,
+  })
+  // Uma pasta da empresa pode guardar o que uma Obrela fez com dados mais restritos.
+  const abaixo = await piorClasseSob(chave)
+  const leitura = abaixo && leituraDaClasse(abaixo, conversas)
+  if (leitura) armarFerrolho(ferrolho, leitura)
+}
+
+function conversasDa({ origem, gestorNoWhatsApp, chatDaExecucao }: ExecucaoGuardada) {
+  const conversaDoProprioGestor = conversaDoProprioGestorNa(origem, gestorNoWhatsApp, chatDaExecucao)
+  return { chatDaExecucao, conversaDoProprioGestor }
+}

@@ -1,0 +1,120 @@
+import type { AcessoEfetivo } from './acesso'
+import { CADASTRO_SO_DO_GESTOR, PREFIXO_MCP, semAcessoParaFerramenta } from './concessoes'
+import { envioBarrado } from './envio'
+import type { Entrada, ExecucaoGuardada } from './execucao-guardada'
+import type { OrigemDaExecucao } from './ferrolho'
+import { criarGravacao } from './guarda-gravacao'
+import { porQueNaoLer } from './guarda-leitura'
+import {
+  apiSoDoGestor,
+  cadastroSoDoGestor,
+  ENVIO_DE_COLEGA,
+  enderecoDeWebInvalido,
+  esquemaDeWebRecusado,
+  foraDaOpcaoDoMenu,
+  naoLiberada,
+  ordemSoDoGestor,
+  SEM_ENDERECO_WEB,
+  SEM_WEB,
+  SEM_WEBFETCH,
+  semConferir,
+} from './recusas'
+
+export type RespostaDaGuarda =
+  { behavior: 'allow'; updatedInput: Entrada } | { behavior: 'deny'; message: string }
+
+export type Guarda = (
+  ferramenta: string,
+  entrada: Entrada,
+  uso: { toolUseID: string },
+) => Promise<RespostaDaGuarda>
+
+const FERRAMENTAS_DE_LEITURA = new Set(['Read', 'Glob', 'Grep', 'NotebookRead'])
+const FERRAMENTAS_DE_ESCRITA = new Set(['Write', 'Edit', 'MultiEdit', 'NotebookEdit'])
+const FERRAMENTAS_DE_ENVIO = new Set(['whatsapp_enviar', 'whatsapp_enviar_arquivo'])
+const ESQUEMAS_DE_WEB = new Set(['http:', 'https:'])
+
+export const permitir = (entrada: Entrada): RespostaDaGuarda => ({ behavior: 'allow', updatedInput: entrada })
+export const negar = (recusa: string): RespostaDaGuarda => ({ behavior: 'deny', message: recusa })
+
+/** Uma por execução; decide cada uso de ferramenta que o agente pergunta. */
+export function criarGuarda(execucao: ExecucaoGuardada): Guarda {
+  const porQueNaoGravar = criarGravacao(execucao)
+
+  async function porQueNegar(ferramenta: string, entrada: Entrada, usoId: string): Promise<string | null> {
+    if (!existeNoEscopo(ferramenta, execucao)) return foraDaOpcaoDoMenu(ferramenta)
+
+    const acesso = execucao.obterAcesso()
+    const curta = nomeCurto(ferramenta)
+    if (curta !== null) return porQueNegarNossa(curta, entrada, acesso, execucao)
+    if (ferramenta === 'WebFetch') return SEM_WEBFETCH
+    if (ferramenta === 'WebSearch') return acesso.web ? conferirEnderecoWeb(entrada) : SEM_WEB
+    if (FERRAMENTAS_DE_LEITURA.has(ferramenta)) return porQueNaoLer(entrada, acesso, execucao)
+    if (FERRAMENTAS_DE_ESCRITA.has(ferramenta)) return porQueNaoGravar(ferramenta, entrada, acesso, usoId)
+    return naoLiberada(ferramenta)
+  }
+
+  return async (ferramenta, entrada, { toolUseID }) => {
+    try {
+      const recusa = await porQueNegar(ferramenta, entrada, toolUseID)
+      return recusa === null ? permitir(entrada) : negar(recusa)
+    } catch (erro) {
+      // O que não deu para conferir não passa.
+      console.error(`[ferramentas] não consegui conferir um uso de ${ferramenta}:`, erro)
+      return negar(semConferir(ferramenta))
+    }
+  }
+}
+
+function existeNoEscopo(ferramenta: string, { permitidasNoEscopo }: ExecucaoGuardada): boolean {
+  const curta = nomeCurto(ferramenta)
+  return !permitidasNoEscopo || (curta !== null && permitidasNoEscopo.has(curta))
+}
+
+function nomeCurto(ferramenta: string): string | null {
+  return ferramenta.startsWith(PREFIXO_MCP) ? ferramenta.slice(PREFIXO_MCP.length) : null
+}
+
+function porQueNegarNossa(
+  curta: string,
+  entrada: Entrada,
+  acesso: AcessoEfetivo,
+  execucao: ExecucaoGuardada,
+): string | null {
+  const { origem, colonia } = execucao
+  if (curta === 'anotar_ordem' && !podeReceberOrdem(execucao)) return ordemSoDoGestor(origem)
+  if (CADASTRO_SO_DO_GESTOR.has(curta) && origem !== 'gestor') return cadastroSoDoGestor(curta, origem)
+
+  const semAcesso = semAcessoParaFerramenta(curta, acesso)
+  if (semAcesso !== null) return semAcesso
+
+  if (curta === 'chamar_api') return apiBarradaNoGuarda(entrada, acesso, origem)
+  if (!FERRAMENTAS_DE_ENVIO.has(curta)) return null
+  if (origem === 'colega') return ENVIO_DE_COLEGA
+  const para = typeof entrada.para === 'string' ? entrada.para : ''
+  return envioBarrado(colonia, para, execucao.slotDaExecucao)
+}
+
+/** Longe do teclado, só o gestor no número dele, que ainda confirma com o código. */
+function podeReceberOrdem({ gestorPresente, origem, gestorNoWhatsApp, colonia }: ExecucaoGuardada): boolean {
+  const confirmaPorCodigo = origem === 'whatsapp' && gestorNoWhatsApp !== '' && !!colonia.pedirTokenDoGestor
+  return gestorPresente || confirmaPorCodigo
+}
+
+export function apiBarradaNoGuarda(
+  entrada: Entrada,
+  acesso: AcessoEfetivo,
+  origem: OrigemDaExecucao,
+): string | null {
+  const nome = typeof entrada.endpoint === 'string' ? entrada.endpoint.trim().toLowerCase() : ''
+  const api = acesso.apis.find((candidata) => candidata.nome === nome)
+  return api?.somenteGestor && origem !== 'gestor' ? apiSoDoGestor(api.nome, origem) : null
+}
+
+export function conferirEnderecoWeb(entrada: Entrada): string | null {
+  const bruto = entrada.url ?? entrada.uri
+  if (bruto === undefined || bruto === null) return null
+  if (typeof bruto !== 'string' || !bruto.trim()) return SEM_ENDERECO_WEB
+  if (!URL.canParse(bruto.trim())) return enderecoDeWebInvalido(bruto)
+  return ESQUEMAS_DE_WEB.has(new URL(bruto.trim()).protocol) ? null : esquemaDeWebRecusado(bruto)
+}

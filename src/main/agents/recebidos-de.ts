@@ -1,0 +1,15 @@
+import { chaveDeChat } from '../store/chats'
+import { chaveTexto } from './caminhos'
+
+/** De qual conversa veio cada arquivo recebido; só na memória, como a vida curta deles. */
+const conversas = new Map<string, string>()
+
+/** Chamada quando o arquivo acaba de ser guardado na pasta de recebidos. */
+export function anotarRecebido(caminho: string, chat: string): void {
+  conversas.set(chaveTexto(caminho), chaveDeChat(chat))
+}
+
+/** Vazio quando ninguém sabe; para um contato, isso é uma recusa. */
+export function conversaDoRecebido(caminho: string): string {
+  return conversas.get(chaveTexto(caminho)) ?? ''
+}

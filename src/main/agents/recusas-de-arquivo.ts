@@ -1,0 +1,43 @@
+/** O que a Obrela lê quando a guarda nega um arquivo: o que não foi feito, por quê, e o próximo passo. */
+
+export const planilhaCadastrada = (nome: string): string =>
+  `Não abri esse arquivo pela leitura comum: ele é a planilha cadastrada "${nome}". Use ler_planilha("${nome}") — é o caminho certo e é melhor para você: vem em tabela, com o teto de linhas e só com as colunas que o gestor escolheu deixar visíveis (ele esconde coisas como custo e CPF de propósito). Abrir o arquivo cru passaria por cima dessa escolha dele.`
+
+export const buscaComPlanilha = (pasta: string, nome: string): string =>
+  `Não procurei em ${pasta}: ali dentro está a planilha cadastrada "${nome}", e a busca mostraria as colunas que o gestor escolheu esconder. Para essa planilha, use ler_planilha("${nome}"). Para os outros arquivos, chame a ferramenta de novo com o caminho de um arquivo ou de uma subpasta em que ela não está.`
+
+export const gravacaoEmPlanilha = (arquivo: string, nome: string): string =>
+  `Não gravei em ${arquivo}: ele é a planilha cadastrada "${nome}", que as Obrelas só consultam, com ler_planilha("${nome}"). Grave o seu trabalho em outro arquivo e, se a planilha precisa mudar, use avisar_gestor dizendo o que mudar.`
+
+export const semCadastroDeConexoes = (arquivo: string): string =>
+  `Não usei ${arquivo}: não consegui ler o cadastro de conexões da empresa, e sem ele não sei se esse arquivo tem colunas que o gestor escolheu esconder. Não tente variações do caminho. Siga com o que dá para fazer sem ele e use avisar_gestor pedindo que ele abra "Configurações › Conexões", onde aparece o problema do cadastro.`
+
+export const recebidoDeOutraConversa = (arquivo: string): string =>
+  `Não abri ${arquivo}: dos arquivos que chegam pelo WhatsApp, nesta tarefa eu só abro os que vieram desta mesma conversa, um por vez e pelo caminho completo. Não diga o que ele contém e não tente outro caminho. Se falta um arquivo desta pessoa, peça que ela envie de novo aqui.`
+
+export const anexoDeOutraTarefa = (arquivo: string): string =>
+  `Não abri ${arquivo}: dos arquivos que o gestor anexa no app, nesta tarefa eu só abro os que ele entregou a mim, um por vez e pelo caminho completo. Não diga o que ele contém e não tente outro caminho. Se a tarefa depende dele, use avisar_gestor dizendo qual arquivo falta.`
+
+export const documentosUmPorVez = (arquivo: string): string =>
+  `Não abri ${arquivo}: os documentos que o gestor mandou pelo WhatsApp abrem UM por vez, pelo caminho que abrir_o_que_ele_mandou devolve — nunca a pasta inteira, nem por busca.`
+
+export const documentoSoComOGestor = (arquivo: string): string =>
+  `Não abri ${arquivo}: é um documento que o GESTOR mandou pelo WhatsApp, e ele só abre numa tarefa com ele (no Obreleiro ou na conversa dele). Não diga o que ele contém e não tente outro caminho.`
+
+export const documentoDeOutra = (arquivo: string, quem: string): string =>
+  `Não abri ${arquivo}: esse documento o gestor mandou pelo WhatsApp para ${quem}, não para você — quem tem esse documento é ${quem}. Diga isso a ele (se ele quiser, ele pede a ${quem}). Não invente o conteúdo, e não peça que ele mande de novo: ele não se perdeu.`
+
+export const documentoVencido = (arquivo: string): string =>
+  `Não abri ${arquivo}: esse documento o gestor te mandou pelo WhatsApp, mas já passou dos dias da sua memória — não está mais com você. Não invente o conteúdo; diga isso a ele, e que, se ainda precisar, ele pode mandar de novo.`
+
+export const documentoSemConferir = (arquivo: string): string =>
+  `Não abri ${arquivo}: não consegui conferir agora se esse documento que o gestor mandou pelo WhatsApp está com você. Não invente o conteúdo; diga isso a ele.`
+
+export const SEM_CAMINHO =
+  'Não consegui identificar em qual arquivo você quer gravar, então não gravei nada. Chame a ferramenta de novo informando o caminho completo do arquivo (com a letra do disco).'
+
+export const maisDeUmArquivo = (arquivos: string[]): string =>
+  `Não gravei: a chamada trouxe mais de um arquivo (${arquivos.join(', ')}). Chame a ferramenta uma vez por arquivo, com o caminho completo de um só.`
+
+export const semRegistroDeOrigem = (arquivo: string): string =>
+  `Não gravei em ${arquivo}: não consegui registrar de onde vem o conteúdo deste arquivo, e sem esse registro ele sairia depois como se não tivesse dado da empresa. Avise o gestor com avisar_gestor e não tente gravar de novo nesta tarefa.`

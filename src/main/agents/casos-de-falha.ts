@@ -14,6 +14,8 @@ export const CASOS: readonly (CasoDeFalha & { quando: RegExp })[] = [
     quando: algum(
       status(413),
       'request body is too large',
+      // O agente troca a resposta 413 do serviço por esta frase.
+      'request too large',
       'payload too large',
       'FST_ERR_CTP_BODY_TOO_LARGE',
       'conteúdo grande demais',
@@ -37,7 +39,7 @@ export const CASOS: readonly (CasoDeFalha & { quando: RegExp })[] = [
   },
   {
     nome: 'excesso-de-pedidos',
-    quando: algum(status(429), 'rate_limit_error', 'too many requests'),
+    quando: algum(status(429), 'request rejected \\(429\\)', 'rate_limit_error', 'too many requests'),
     paraOGestor:
       'Recebi uma recusa por excesso de pedidos ao mesmo tempo e não consegui concluir. Espere um instante e me peça de novo.',
     resumo: 'Tarefa não executada: recusa por excesso de pedidos simultâneos.',

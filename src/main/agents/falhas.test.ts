@@ -10,10 +10,12 @@ const abortada = Object.assign(new Error('The operation was aborted'), { name: '
 describe('a causa reconhecida', () => {
   const casos: [caso: string, esperado: string, erro: unknown, stderr?: string][] = [
     ['o corpo recusado por tamanho', 'anexo-grande', 'API Error: 413 {"type":"error"}'],
+    ['o 413 nas palavras do agente', 'anexo-grande', 'Request too large (max 32MB).'],
     ['o status colado no nome', 'anexo-grande', 'status=413'],
     ['4130 não é o status 413', 'desconhecida', 'error: 4130'],
     ['a conta de tokens', 'contexto-grande', 'input: 210,004 tokens > 200,000 maximum'],
     ['pedidos demais', 'excesso-de-pedidos', 'Status code 429'],
+    ['o 429 nas palavras do agente', 'excesso-de-pedidos', 'API Error: Request rejected (429) · devagar'],
     ['a chave recusada pelo serviço', 'chave-recusada', 'API Error: 401 Chave da conta não reconhecida.'],
     ['a chave com o nome do cabeçalho', 'chave-recusada', 'invalid x-api-key'],
     [

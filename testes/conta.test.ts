@@ -28,7 +28,7 @@ afterAll(async () => {
 })
 
 test('da primeira conta à troca por uma conta lembrada, sem digitar a chave', async () => {
-  let pagina = await criarConta(await app.pagina(), 'Padaria da Rosa')
+  let pagina = await criarConta(await app.pagina(), 'Padaria da Rosa', 'rosa@padaria.example')
   await pagina.getByText('Padaria da Rosa').waitFor()
   await pagina.getByRole('button', { name: 'Noite' }).click()
 
@@ -41,11 +41,11 @@ test('da primeira conta à troca por uma conta lembrada, sem digitar a chave', a
 
   // Uma segunda abertura termina sozinha e não toca na que já está aberta.
   await app.abrirDeNovo()
-  await pagina.getByText('Padaria da Rosa').waitFor()
+  expect(await pagina.getByText('Padaria da Rosa').isVisible()).toBe(true)
 
   pagina = await app.aoReabrir(() => pagina.getByRole('button', { name: 'Sair da conta' }).click())
   await pagina.getByRole('heading', { name: 'Entrar de novo' }).waitFor()
-  pagina = await criarConta(pagina, 'Oficina do Zé')
+  pagina = await criarConta(pagina, 'Oficina do Zé', 'ze@oficina.example')
   await pagina.getByText('Oficina do Zé').waitFor()
 
   pagina = await app.aoReabrir(() => pagina.getByRole('button', { name: 'Sair da conta' }).click())
@@ -54,10 +54,10 @@ test('da primeira conta à troca por uma conta lembrada, sem digitar a chave', a
   expect(await temaDe(pagina)).toBe('noite')
 }, 120_000)
 
-async function criarConta(pagina: Page, nome: string): Promise<Page> {
+async function criarConta(pagina: Page, nome: string, email: string): Promise<Page> {
   await pagina.getByRole('button', { name: 'Criar minha conta agora' }).click()
   await pagina.getByLabel('Nome ou empresa').fill(nome)
-  await pagina.getByLabel('E-mail').fill('dona@empresa.example')
+  await pagina.getByLabel('E-mail').fill(email)
   await pagina.getByLabel('CPF ou CNPJ').fill('529.982.247-25')
   return app.aoReabrir(() => pagina.getByRole('button', { name: 'Criar conta e entrar' }).click())
 }

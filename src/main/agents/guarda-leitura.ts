@@ -14,17 +14,27 @@ import { buscaComPlanilha, planilhaCadastrada, semCadastroDeConexoes } from './r
 import { moldeDeLeitura } from './recusas-de-caminho'
 import { mesmaConversaDaMarca, origemEfetiva, piorClasseSob } from './registro-de-origens'
 
-const RAIZ_DA_BUSCA = ['path', 'file_path', 'notebook_path']
+/** As ferramentas de leitura, e o único campo em que cada uma procura o lugar que vai ler. */
+const CAMPO_DO_LUGAR = new Map([
+  ['Read', 'file_path'],
+  ['NotebookRead', 'notebook_path'],
+  ['Grep', 'path'],
+  ['Glob', 'path'],
+])
+
+export const ehLeitura = (ferramenta: string): boolean => CAMPO_DO_LUGAR.has(ferramenta)
 
 export async function porQueNaoLer(
+  ferramenta: string,
   entrada: Entrada,
   acesso: AcessoEfetivo,
   execucao: ExecucaoGuardada,
 ): Promise<string | null> {
   const caminhos = caminhosDaEntrada(entrada)
-  // Sem raiz, a busca varre a pasta de trabalho, ainda que o padrão pareça um caminho liberado.
-  const temRaiz = RAIZ_DA_BUSCA.some((campo) => caminhosDaEntrada({ [campo]: entrada[campo] }).length > 0)
-  for (const caminho of temRaiz ? caminhos : [execucao.cwd, ...caminhos]) {
+  const lugar = entrada[CAMPO_DO_LUGAR.get(ferramenta) ?? '']
+  // Sem ele, a busca varre a pasta de trabalho, ainda que outro campo traga um caminho liberado.
+  const temLugar = typeof lugar === 'string' && lugar.trim() !== ''
+  for (const caminho of temLugar ? caminhos : [execucao.cwd, ...caminhos]) {
     const recusa = await porQueNaoAbrir(caminho, acesso, execucao)
     if (recusa !== null) return recusa
   }

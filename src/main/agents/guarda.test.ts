@@ -169,6 +169,12 @@ describe('ataques de quem escreve para a empresa', () => {
         'os que ele entregou a mim',
       ],
       [
+        'a mesma busca com a pasta liberada num campo que ela ignora',
+        'Grep',
+        () => ({ pattern: '.', file_path: arquivo(empresa, 'nota.txt') }),
+        'os que ele entregou a mim',
+      ],
+      [
         'um documento que o gestor mandou',
         'Read',
         () => ({ file_path: arquivo(pastaDosArquivosDoGestor(), '7-contrato.pdf') }),

@@ -4,7 +4,7 @@ import { envioBarrado } from './envio'
 import type { Entrada, ExecucaoGuardada } from './execucao-guardada'
 import type { OrigemDaExecucao } from './ferrolho'
 import { criarGravacao } from './guarda-gravacao'
-import { porQueNaoLer } from './guarda-leitura'
+import { ehLeitura, porQueNaoLer } from './guarda-leitura'
 import {
   apiSoDoGestor,
   cadastroSoDoGestor,
@@ -29,7 +29,6 @@ export type Guarda = (
   uso: { toolUseID: string },
 ) => Promise<RespostaDaGuarda>
 
-const FERRAMENTAS_DE_LEITURA = new Set(['Read', 'Glob', 'Grep', 'NotebookRead'])
 const FERRAMENTAS_DE_ESCRITA = new Set(['Write', 'Edit', 'MultiEdit', 'NotebookEdit'])
 const FERRAMENTAS_DE_ENVIO = new Set(['whatsapp_enviar', 'whatsapp_enviar_arquivo'])
 const ESQUEMAS_DE_WEB = new Set(['http:', 'https:'])
@@ -49,7 +48,7 @@ export function criarGuarda(execucao: ExecucaoGuardada): Guarda {
     if (curta !== null) return porQueNegarNossa(curta, entrada, acesso, execucao)
     if (ferramenta === 'WebFetch') return SEM_WEBFETCH
     if (ferramenta === 'WebSearch') return acesso.web ? conferirEnderecoWeb(entrada) : SEM_WEB
-    if (FERRAMENTAS_DE_LEITURA.has(ferramenta)) return porQueNaoLer(entrada, acesso, execucao)
+    if (ehLeitura(ferramenta)) return porQueNaoLer(ferramenta, entrada, acesso, execucao)
     if (FERRAMENTAS_DE_ESCRITA.has(ferramenta)) return porQueNaoGravar(ferramenta, entrada, acesso, usoId)
     return naoLiberada(ferramenta)
   }

@@ -6,16 +6,16 @@ import { Espera } from './entrada/Espera'
 import { Lateral } from './navegacao/Lateral'
 import { useTema } from './navegacao/temas'
 import { useVersao } from './navegacao/versao'
-import { useCarrinho } from './obrelas/carrinho'
-import { type Casca, type IdDaTela, NAV } from './telas'
+import { useCarrinho } from './obrelas/useCarrinho'
+import { type Casca, type IdDaTela, type LeituraDasObrelas, NAV } from './telas'
 import './app.css'
 
 export function App() {
   const { tema, setTema } = useTema()
   const conta = useConta()
   const versao = useVersao()
-  const { ants, recarregar } = useObrelas()
-  const selecao = useCarrinho(ants)
+  const obrelas = useObrelas()
+  const selecao = useCarrinho(obrelas.ants)
   const [view, abrir] = useState<IdDaTela>('book')
 
   if (!conta.estado) return <Espera falhou={conta.falhou} tentarDeNovo={conta.conferir} />
@@ -23,8 +23,8 @@ export function App() {
     return <Entrada onPronto={({ cliente }) => conta.entrou({ ativa: true, cliente })} />
   }
 
-  const contratadas = ants.filter((ant) => ant.hired)
-  const casca: Casca = { ants, contratadas, cliente: conta.estado.cliente, abrir, recarregar, ...selecao }
+  const contratadas = obrelas.ants.filter((ant) => ant.hired)
+  const casca: Casca = { ...obrelas, ...selecao, contratadas, cliente: conta.estado.cliente, abrir }
   return (
     <div className="casca">
       <Lateral casca={casca} view={view} versao={versao} tema={tema} aoTrocarTema={setTema} />
@@ -51,12 +51,22 @@ function useConta() {
 
 function useObrelas() {
   const [ants, setAnts] = useState<Ant[]>([])
+  const [leitura, setLeitura] = useState<LeituraDasObrelas>('lendo')
   const recarregar = useCallback(() => {
-    talvim.ants.list().then(setAnts, (erro) => console.error('[equipe] não consegui reler as Obrelas:', erro))
+    talvim.ants.list().then(
+      (lidas) => {
+        setAnts(lidas)
+        setLeitura('lida')
+      },
+      (erro) => {
+        console.error('[equipe] não consegui reler as Obrelas:', erro)
+        setLeitura('falhou')
+      },
+    )
   }, [])
   useEffect(() => {
     recarregar()
     return talvim.on.antsChanged(recarregar)
   }, [recarregar])
-  return { ants, recarregar }
+  return { ants, leitura, recarregar }
 }

@@ -1,13 +1,19 @@
 import type { ReactNode } from 'react'
 import type { Ant } from '#shared/obrelas'
 import { TelaAindaVazia } from './navegacao/TelaAindaVazia'
+import { Book } from './obrelas/Book'
+import { Carrinho } from './obrelas/Carrinho'
+import { Equipe } from './obrelas/Equipe'
 
 export type IdDaTela =
   'book' | 'carrinho' | 'equipe' | 'obreleiro' | 'relatorios' | 'empresa' | 'configuracoes' | 'sobre'
 
+export type LeituraDasObrelas = 'lendo' | 'lida' | 'falhou'
+
 /** O que a casca guarda e entrega à tela aberta. */
 export type Casca = {
   ants: Ant[]
+  leitura: LeituraDasObrelas
   contratadas: Ant[]
   cliente: string
   carrinho: string[]
@@ -26,14 +32,14 @@ export const NAV: Tela[] = [
     id: 'book',
     rotulo: 'Book de Obrelas',
     icone: '🐜',
-    mostrar: () => <TelaAindaVazia nome="Book de Obrelas" />,
+    mostrar: (casca) => <Book casca={casca} />,
   },
-  { id: 'carrinho', rotulo: 'Carrinho', icone: '🛒', mostrar: () => <TelaAindaVazia nome="Carrinho" /> },
+  { id: 'carrinho', rotulo: 'Carrinho', icone: '🛒', mostrar: (casca) => <Carrinho casca={casca} /> },
   {
     id: 'equipe',
     rotulo: 'Minha Equipe',
     icone: '👥',
-    mostrar: () => <TelaAindaVazia nome="Minha Equipe" />,
+    mostrar: (casca) => <Equipe casca={casca} />,
   },
   {
     id: 'obreleiro',

@@ -6,6 +6,8 @@ const DIA_E_HORA = new Intl.DateTimeFormat('pt-BR', {
   hourCycle: 'h23',
 })
 const SO_HORA = new Intl.DateTimeFormat('pt-BR', { hour: '2-digit', minute: '2-digit', hourCycle: 'h23' })
+const HORA_COM_SEGUNDOS = new Intl.DateTimeFormat('pt-BR', { timeStyle: 'medium', hourCycle: 'h23' })
+const SO_DIA = new Intl.DateTimeFormat('pt-BR', { day: '2-digit', month: '2-digit' })
 
 export function minutosEmTexto(minutos: number): string {
   if (minutos < 60) return minutos === 1 ? '1 minuto' : `${minutos} minutos`
@@ -24,4 +26,15 @@ export function formatarQuando(iso: string): string {
 export function hora(iso: string): string {
   const data = new Date(iso)
   return Number.isNaN(data.getTime()) ? iso : SO_HORA.format(data)
+}
+
+export function horaComSegundos(iso: string): string {
+  const data = new Date(iso)
+  return Number.isNaN(data.getTime()) ? iso : HORA_COM_SEGUNDOS.format(data)
+}
+
+/** Dia e mês; de um texto que não é data sobra o começo. */
+export function diaCurto(iso: string): string {
+  const data = new Date(iso)
+  return Number.isNaN(data.getTime()) ? iso.slice(0, 10) : SO_DIA.format(data)
 }

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { Ant } from '#shared/obrelas'
-import { lerCarrinho, podarCarrinho } from './carrinho'
+import { lerCarrinho, podarCarrinho } from './useCarrinho'
 
 const obrela = (id: string, hired: boolean) => ({ id, hired }) as Ant
 

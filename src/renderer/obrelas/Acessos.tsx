@@ -1,0 +1,89 @@
+import { capacidade } from '#shared/acessos'
+import type { AcessoCliente, Ant } from '#shared/obrelas'
+import { NumerosLiberados } from './NumerosLiberados'
+import { Painel } from './Painel'
+import { PastasLiberadas } from './PastasLiberadas'
+import { type AcessosDaObrela, useAcessos } from './useAcessos'
+import type { DaObrela } from './useMudanca'
+import './acessos.css'
+
+type Chave = Exclude<keyof AcessoCliente, 'pastas' | 'numeros'>
+type Interruptor = { campo: Chave; rotulo: string; ajuda: string; ausenteEhNao?: true; doWhatsApp?: true }
+
+const INTERRUPTORES: Interruptor[] = [
+  {
+    campo: 'whatsappLer',
+    rotulo: 'Ler o WhatsApp da empresa',
+    ajuda: 'ver o que chega no feed',
+    doWhatsApp: true,
+  },
+  {
+    campo: 'whatsappEnviar',
+    rotulo: 'Responder no WhatsApp',
+    ajuda: 'falar com clientes seus',
+    doWhatsApp: true,
+  },
+  { campo: 'falarComObrelas', rotulo: 'Falar com as colegas', ajuda: 'você acompanha no Obreleiro' },
+  { campo: 'web', rotulo: 'Pesquisar na web', ajuda: 'ler páginas na internet' },
+  {
+    campo: 'agenda',
+    rotulo: 'Ver e mexer na minha agenda',
+    ajuda: 'depois de conectar sua conta em Configurações › Conexões',
+    ausenteEhNao: true,
+  },
+  {
+    campo: 'historicoGrupo',
+    rotulo: 'Guardar o histórico de grupos do WhatsApp',
+    ajuda: 'para ela responder o que já foi respondido ali — você diz a ela quais grupos, conversando',
+    ausenteEhNao: true,
+  },
+]
+
+export function Acessos({ ant, recarregar }: DaObrela) {
+  const acessos = useAcessos({ ant, recarregar })
+  return (
+    <Painel
+      titulo={`Acessos de ${ant.name} neste computador`}
+      etiqueta="vale só nesta máquina"
+      andamento={acessos.andamento}
+    >
+      <PastasLiberadas ant={ant} acessos={acessos} />
+      <Interruptores ant={ant} acessos={acessos} />
+      <NumerosLiberados ant={ant} acessos={acessos} />
+      <p className="painel-nota">
+        Estes acessos valem <strong>só neste computador</strong> e só para a {ant.name}: fora do que está aqui
+        ela não consegue nada. Uma pasta em <strong>Ler e escrever</strong> permite que ela crie e altere
+        arquivos ali dentro — inclusive nas subpastas.
+      </p>
+    </Painel>
+  )
+}
+
+function Interruptores({ ant, acessos }: { ant: Ant; acessos: AcessosDaObrela }) {
+  // Com mais de um número, quem decide é a lista de números.
+  const umNumero = acessos.numerosDaEmpresa.length <= 1
+  return (
+    <ul className="acessos-chaves">
+      {INTERRUPTORES.filter(({ doWhatsApp }) => umNumero || !doWhatsApp).map((interruptor) => (
+        <li key={interruptor.campo}>
+          <label>
+            <input
+              type="checkbox"
+              checked={estaLigado(ant, interruptor)}
+              onChange={(evento) => acessos.mudarChave({ [interruptor.campo]: evento.target.checked })}
+            />
+            <span>
+              {interruptor.rotulo}
+              <small>{interruptor.ajuda}</small>
+            </span>
+          </label>
+        </li>
+      ))}
+    </ul>
+  )
+}
+
+function estaLigado(ant: Ant, { campo, ausenteEhNao }: Interruptor): boolean {
+  const doCatalogo: Partial<Record<Chave, boolean>> = ausenteEhNao ? {} : capacidade(ant)
+  return ant.acessoCliente?.[campo] ?? doCatalogo[campo] ?? false
+}

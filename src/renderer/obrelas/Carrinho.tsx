@@ -1,0 +1,117 @@
+import type { Ant } from '#shared/obrelas'
+import type { Casca } from '../telas'
+import { Avatar } from './Avatar'
+import { ListaPorVir } from './ListaPorVir'
+import { nomear } from './nomes'
+import { useContratacao } from './useContratacao'
+import './carrinho.css'
+
+/** Quem o gestor escolheu no Book, antes de contratar. */
+export function Carrinho({ casca }: { casca: Casca }) {
+  const itens = casca.carrinho.flatMap((id) => casca.ants.find((ant) => ant.id === id) ?? [])
+  const contratacao = useContratacao(itens, casca)
+  if (contratacao.contratadas) return <Contratadas nomes={contratacao.contratadas} casca={casca} />
+
+  return (
+    <section className="carrinho">
+      <h1>Carrinho</h1>
+      {itens.length > 0 ? (
+        <Escolhidas itens={itens} casca={casca} contratacao={contratacao} />
+      ) : casca.ants.length === 0 ? (
+        <ListaPorVir casca={casca} />
+      ) : (
+        <>
+          <p className="secundario">Seu carrinho está vazio.</p>
+          <button type="button" className="botao primario" onClick={() => casca.abrir('book')}>
+            Ir ao Book
+          </button>
+        </>
+      )}
+    </section>
+  )
+}
+
+type Props = { itens: Ant[]; casca: Casca; contratacao: ReturnType<typeof useContratacao> }
+
+function Escolhidas({ itens, casca, contratacao }: Props) {
+  const { contratando, falha, contratarEscolhidas } = contratacao
+  return (
+    <>
+      <p className="secundario">
+        {itens.length === 1 ? '1 Obrela escolhida' : `${itens.length} Obrelas escolhidas`}
+      </p>
+      <ul className="cartao carrinho-itens">
+        {itens.map((ant) => (
+          <li key={ant.id}>
+            <Avatar obrela={ant} tamanho={44} />
+            <span className="carrinho-quem">
+              <strong>{ant.name}</strong>
+              <span className="secundario">{ant.tagline}</span>
+            </span>
+            <button
+              type="button"
+              className="link perigo"
+              title="Tirar do carrinho"
+              aria-label={`Remover ${ant.name} do carrinho`}
+              onClick={() => casca.removerDoCarrinho(ant.id)}
+            >
+              Remover
+            </button>
+          </li>
+        ))}
+      </ul>
+      <div className="carrinho-acoes">
+        <button type="button" className="botao pequeno" onClick={() => casca.abrir('book')}>
+          Escolher mais Obrelas
+        </button>
+        <button type="button" className="link perigo" onClick={casca.limparCarrinho}>
+          Esvaziar carrinho
+        </button>
+      </div>
+      <button
+        type="button"
+        className="botao primario"
+        disabled={contratando}
+        onClick={() => void contratarEscolhidas()}
+      >
+        {contratando ? 'Um instante...' : 'Contratar'}
+      </button>
+      {falha !== undefined && (
+        <p className="erro" role="alert">
+          A contratação parou: {falha}
+        </p>
+      )}
+    </>
+  )
+}
+
+function Contratadas({ nomes, casca }: { nomes: string[]; casca: Casca }) {
+  const [jaEsta, comecar] = nomes.length === 1 ? ['já está', 'ela começar'] : ['já estão', 'elas começarem']
+  return (
+    <section className="cartao carrinho-pronto">
+      <h1>Pronto!</h1>
+      <p className="sucesso">Liberado na hora</p>
+      <p>
+        {nomear(nomes)} {jaEsta} na sua colônia. Defina o expediente e os acessos em{' '}
+        <strong>Minha Equipe</strong> para {comecar} a trabalhar.
+      </p>
+      <div className="carrinho-acoes">
+        <button
+          type="button"
+          className="botao primario"
+          // biome-ignore lint/a11y/noAutofocus: o botão que tinha o foco saiu da tela
+          autoFocus
+          onClick={() => {
+            casca.abrir('equipe')
+            casca.recarregar()
+          }}
+        >
+          Ver Minha Equipe
+        </button>
+        <button type="button" className="botao" onClick={() => casca.abrir('book')}>
+          Voltar ao Book
+        </button>
+      </div>
+    </section>
+  )
+}

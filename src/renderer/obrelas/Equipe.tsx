@@ -1,0 +1,57 @@
+import { useState } from 'react'
+import type { Casca } from '../telas'
+import { LinhaDaObrela } from './LinhaDaObrela'
+import { ListaPorVir } from './ListaPorVir'
+import './equipe.css'
+
+/** As contratadas: quem trabalha, quando, com que acessos e com que ordens. */
+export function Equipe({ casca }: { casca: Casca }) {
+  const [abertas, setAbertas] = useState<string[]>([])
+  const alternar = (id: string) =>
+    setAbertas((ids) => (ids.includes(id) ? ids.filter((aberta) => aberta !== id) : [...ids, id]))
+
+  return (
+    <section className="equipe">
+      <h1>Minha Equipe</h1>
+      {casca.ants.length === 0 ? (
+        <ListaPorVir casca={casca} />
+      ) : casca.contratadas.length === 0 ? (
+        <p className="secundario">Você ainda não contratou nenhuma Obrela. Visite o Book. 🐜</p>
+      ) : (
+        <>
+          <ul className="equipe-linhas">
+            {casca.contratadas.map((ant) => (
+              <LinhaDaObrela
+                key={ant.id}
+                ant={ant}
+                aberta={abertas.includes(ant.id)}
+                alternar={() => alternar(ant.id)}
+                recarregar={casca.recarregar}
+              />
+            ))}
+          </ul>
+          <Dicas abrirConfiguracoes={() => casca.abrir('configuracoes')} />
+        </>
+      )}
+    </section>
+  )
+}
+
+function Dicas({ abrirConfiguracoes }: { abrirConfiguracoes: () => void }) {
+  return (
+    <footer className="equipe-dicas">
+      <p>
+        Um horário que termina depois da meia-noite (ex.: 22:00 às 06:00) é entendido como turno da noite.
+        Marcar <strong>24 horas</strong> faz ela atender o dia inteiro nos dias escolhidos.
+      </p>
+      <p>
+        O <strong>roteiro do atendimento</strong> (menu de opções, quando passar para uma pessoa) e as{' '}
+        <strong>conexões</strong> com seus sistemas ficam em Configurações — as ordens permanentes acima
+        continuam sendo só desta Obrela, e nada de lá as altera.{' '}
+        <button type="button" className="link" onClick={abrirConfiguracoes}>
+          Abrir Configurações
+        </button>
+      </p>
+    </footer>
+  )
+}

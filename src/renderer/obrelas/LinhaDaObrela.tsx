@@ -1,0 +1,90 @@
+import { descreverExpediente } from '#shared/expediente'
+import { nomeComEspecialidade, type StatusDaObrela } from '#shared/obrelas'
+import { Acessos } from './Acessos'
+import { Avatar } from './Avatar'
+import { ComoElaSeChama } from './ComoElaSeChama'
+import { confirmarDemissao } from './demissao'
+import { HorarioDeTrabalho } from './HorarioDeTrabalho'
+import { Memoria } from './Memoria'
+import { OrdensPermanentes } from './OrdensPermanentes'
+import { type DaObrela, useMudanca } from './useMudanca'
+
+const STATUS_LABEL: Record<StatusDaObrela, string> = {
+  trabalhando: '🟢 Trabalhando',
+  pausada: '⏸️ Pausada',
+  'fora-do-expediente': '🌙 Fora do expediente',
+}
+
+type Props = DaObrela & { aberta: boolean; alternar: () => void }
+
+export function LinhaDaObrela({ ant, aberta, alternar, recarregar }: Props) {
+  return (
+    <li className="cartao obrela">
+      <div className="obrela-topo">
+        <button
+          type="button"
+          className="obrela-abrir"
+          aria-expanded={aberta}
+          title={aberta ? 'Recolher' : 'Abrir para configurar'}
+          onClick={alternar}
+        >
+          <span aria-hidden="true">{aberta ? '▾' : '▸'}</span>
+          <Avatar obrela={ant} tamanho={44} />
+          <span className="obrela-quem">
+            <strong>{nomeComEspecialidade(ant)}</strong>
+            <span>{STATUS_LABEL[ant.status]}</span>
+            <span className="secundario">{descreverExpediente(ant.schedule)}</span>
+          </span>
+        </button>
+        <AcoesDaObrela ant={ant} recarregar={recarregar} />
+      </div>
+      {aberta && (
+        <div className="obrela-paineis">
+          <HorarioDeTrabalho ant={ant} recarregar={recarregar} />
+          <ComoElaSeChama ant={ant} recarregar={recarregar} />
+          <Acessos ant={ant} recarregar={recarregar} />
+          <Memoria ant={ant} recarregar={recarregar} />
+          <OrdensPermanentes ant={ant} />
+        </div>
+      )}
+    </li>
+  )
+}
+
+function AcoesDaObrela({ ant, recarregar }: DaObrela) {
+  const { andamento, mudar } = useMudanca({ ant, recarregar })
+  const trabalhando = ant.status === 'trabalhando'
+
+  function demitir(): void {
+    // O botão fica ligado, para o foco voltar a ele quando o gestor cancela.
+    if (andamento === 'salvando') return
+    void mudar(async ({ id, name }) => {
+      if (await confirmarDemissao(name)) await talvim.ants.dispensar(id)
+      return undefined
+    })
+  }
+  return (
+    <div className="obrela-acoes">
+      {andamento === 'salvando' && (
+        <span className="salvamento" role="status" data-andamento={andamento}>
+          Um instante...
+        </span>
+      )}
+      {andamento === 'falhou' && (
+        <span className="erro" role="alert">
+          Não deu certo. Tente de novo.
+        </span>
+      )}
+      <button
+        type="button"
+        className={trabalhando ? 'botao' : 'botao primario'}
+        onClick={() => void mudar(({ id }) => (trabalhando ? talvim.ants.stop(id) : talvim.ants.start(id)))}
+      >
+        {trabalhando ? 'Pausar' : 'Iniciar trabalho'}
+      </button>
+      <button type="button" className="link perigo" title="Tirar da equipe" onClick={demitir}>
+        Demitir
+      </button>
+    </div>
+  )
+}

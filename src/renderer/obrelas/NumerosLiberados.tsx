@@ -1,0 +1,77 @@
+import { type NumeroDaObrela, numerosDaObrela } from '#shared/acessos'
+import { SLOT_PADRAO } from '#shared/numeros'
+import type { Ant } from '#shared/obrelas'
+import type { AcessosDaObrela } from './useAcessos'
+
+/** O que ela faz em cada número de WhatsApp da empresa. */
+export function NumerosLiberados({ ant, acessos }: { ant: Ant; acessos: AcessosDaObrela }) {
+  const dela = numerosDaObrela(ant)
+  const { numerosDaEmpresa, mudarNumero } = acessos
+  const varios = numerosDaEmpresa.length > 1
+  return (
+    <>
+      <h4>{varios ? 'WhatsApp — o que ela faz em cada número' : 'WhatsApp'}</h4>
+      <ul className="acessos-numeros">
+        {numerosDaEmpresa.map(({ slot, rotulo }) => (
+          <li key={slot}>
+            <span className="acessos-numero">
+              {varios ? rotulo : 'WhatsApp da empresa'}
+              {varios && slot === SLOT_PADRAO && <span className="etiqueta">principal</span>}
+            </span>
+            <LerEResponder
+              numero={dela.find((numero) => numero.slot === slot) ?? { slot, ler: false, responder: false }}
+              mudar={mudarNumero}
+            />
+          </li>
+        ))}
+      </ul>
+      <SemSaida dela={dela} />
+    </>
+  )
+}
+
+type Props = { numero: NumeroDaObrela; mudar: (numero: NumeroDaObrela) => void }
+
+/** Quem responde lê: uma marca leva a outra. */
+function LerEResponder({ numero, mudar }: Props) {
+  const { ler, responder } = numero
+  return (
+    <span className="acessos-marcas">
+      <label>
+        <input
+          type="checkbox"
+          checked={ler}
+          onChange={() => mudar({ ...numero, ler: !ler, responder: !ler && responder })}
+        />
+        Ler <span className="etiqueta">ver o que chega</span>
+      </label>
+      <label>
+        <input
+          type="checkbox"
+          checked={responder}
+          onChange={() => mudar({ ...numero, ler: ler || !responder, responder: !responder })}
+        />
+        Responder <span className="etiqueta">falar com os contatos</span>
+      </label>
+    </span>
+  )
+}
+
+function SemSaida({ dela }: { dela: NumeroDaObrela[] }) {
+  if (!dela.some(({ ler }) => ler)) {
+    return (
+      <p className="painel-nota">
+        Sem nenhum número marcado para ler, ela não recebe mensagem de WhatsApp — continua trabalhando pelo
+        Obreleiro e pelas tarefas.
+      </p>
+    )
+  }
+  if (dela.some(({ responder }) => responder)) return null
+  return (
+    <p className="painel-nota painel-aviso">
+      Ela <strong>lê</strong> as mensagens, mas não pode <strong>responder</strong> por nenhum número: vai
+      receber os contatos e não conseguir falar com eles. Marque <strong>Responder</strong> no número que ela
+      atende.
+    </p>
+  )
+}

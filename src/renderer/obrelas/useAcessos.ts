@@ -1,0 +1,71 @@
+import { useEffect, useRef, useState } from 'react'
+import { chaveDaPasta, type NumeroDaObrela, numerosDaObrela } from '#shared/acessos'
+import { type NumeroWhatsApp, SLOT_PADRAO } from '#shared/numeros'
+import type { AcessoCliente, Ant, PastaLiberada } from '#shared/obrelas'
+import { type DaObrela, useMudanca } from './useMudanca'
+
+const SO_O_PRINCIPAL: NumeroWhatsApp[] = [{ slot: SLOT_PADRAO, rotulo: 'WhatsApp', criadoEm: '' }]
+const SELETOR_FALHOU = 'Não consegui abrir a escolha de pastas. Tente de novo.'
+
+/** O que o gestor libera para uma Obrela neste computador. */
+export function useAcessos(obrela: DaObrela) {
+  const { andamento, mudar } = useMudanca(obrela)
+  const [numerosDaEmpresa, setNumerosDaEmpresa] = useState(SO_O_PRINCIPAL)
+  const [recusa, setRecusa] = useState<string>()
+  const escolhendo = useRef(false)
+
+  useEffect(() => {
+    talvim.numeros.listar().then(setNumerosDaEmpresa, (erro) => {
+      console.error('[equipe] não consegui ler os números da empresa:', erro)
+    })
+  }, [])
+
+  const trocar = (mudanca: (atual: Ant) => AcessoCliente) =>
+    void mudar((atual) =>
+      talvim.ants.setAcesso(atual.id, { pastas: [], ...atual.acessoCliente, ...mudanca(atual) }),
+    )
+
+  const trocarPastas = (mudanca: (pastas: PastaLiberada[]) => PastaLiberada[]) =>
+    trocar(({ acessoCliente }) => ({ pastas: mudanca(acessoCliente?.pastas ?? []) }))
+
+  const liberar = (caminho: string) =>
+    trocarPastas((pastas) => [...semAPasta(pastas, caminho), { caminho, modo: 'ler' }])
+
+  async function escolherPasta(): Promise<void> {
+    if (escolhendo.current) return
+    escolhendo.current = true
+    const escolha = await talvim.ants.escolherPasta().catch(() => ({ erro: SELETOR_FALHOU }))
+    escolhendo.current = false
+    if (!escolha) return
+    if ('erro' in escolha) return setRecusa(escolha.erro)
+    setRecusa(undefined)
+    liberar(escolha.caminho)
+  }
+
+  return {
+    andamento,
+    numerosDaEmpresa,
+    recusa,
+    escolherPasta,
+    liberar,
+    remover: (caminho: string) => trocarPastas((pastas) => semAPasta(pastas, caminho)),
+    mudarModo: (caminho: string, modo: PastaLiberada['modo']) =>
+      trocarPastas((pastas) =>
+        pastas.map((pasta) => (ehAPasta(pasta, caminho) ? { ...pasta, modo } : pasta)),
+      ),
+    mudarChave: (chaves: AcessoCliente) => trocar(() => chaves),
+    mudarNumero: (numero: NumeroDaObrela) =>
+      trocar((atual) => ({ numeros: comONumero(numerosDaObrela(atual), numero) })),
+  }
+}
+
+export type AcessosDaObrela = ReturnType<typeof useAcessos>
+
+export const ehAPasta = (pasta: PastaLiberada, caminho: string): boolean =>
+  chaveDaPasta(pasta.caminho) === chaveDaPasta(caminho)
+
+const semAPasta = (pastas: PastaLiberada[], caminho: string): PastaLiberada[] =>
+  pastas.filter((pasta) => !ehAPasta(pasta, caminho))
+
+const comONumero = (numeros: NumeroDaObrela[], numero: NumeroDaObrela): NumeroDaObrela[] =>
+  [...numeros.filter(({ slot }) => slot !== numero.slot), numero].sort((a, b) => a.slot - b.slot)

@@ -1,0 +1,187 @@
+import type { Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import type { Atendentes } from '#shared/canais'
+import type { Ant } from '#shared/obrelas'
+import { type Bancada, montarBancada } from './pagina'
+
+let bancada: Bancada
+beforeAll(async () => {
+  bancada = await montarBancada()
+}, 60_000)
+afterAll(() => bancada.fechar())
+
+const obrela = (id: string, mais: Partial<Ant> = {}): Ant => ({
+  id,
+  name: id,
+  role: 'secretaria',
+  avatar: '',
+  tagline: 'Cuido disso.',
+  skills: [],
+  status: 'pausada',
+  hired: false,
+  schedule: { days: [1, 2, 3, 4, 5], start: '08:00', end: '18:00', timezone: 'America/Sao_Paulo' },
+  ...mais,
+})
+
+/** A equipe como o processo principal a guarda; cada pedido muda o registro e o devolve. */
+async function abrirComEquipe(equipe: Ant[], principal: Atendentes = {}, carrinho: string[] = []) {
+  const mudar = (id: string, campos: Partial<Ant>): Ant => {
+    const ant = equipe.find((outra) => outra.id === id)
+    if (!ant) throw new Error(`Obrela não encontrada: ${id}`)
+    return Object.assign(ant, campos)
+  }
+  const guardado = { 'talvim.carrinho': JSON.stringify(carrinho) }
+  const aberta = await bancada.abrir(
+    {
+      'contas:estado': () => ({ ativa: true, cliente: 'Padaria Sol' }),
+      'ants:list': () => equipe,
+      'ants:hire': (id) => mudar(id, { hired: true }),
+      'ants:setSchedule': (id, schedule) => mudar(id, { schedule }),
+      'ants:setInstrucoes': (id, instrucoes) => mudar(id, { instrucoes }),
+      'ants:setAcesso': (id, acessoCliente) => mudar(id, { acessoCliente }),
+      ...principal,
+    },
+    { guardado },
+  )
+  const ir = (tela: string) => aberta.pagina.getByTitle(tela, { exact: true }).click()
+  return { ...aberta, ir }
+}
+
+async function abrirLinha(...[equipe, principal]: Parameters<typeof abrirComEquipe>) {
+  const aberta = await abrirComEquipe(equipe, principal)
+  await aberta.ir('Minha Equipe')
+  await aberta.pagina.getByTitle('Abrir para configurar').click()
+  return aberta
+}
+
+/** Anda com Tab até o botão e o aperta com Enter. */
+async function apertarPeloTeclado(pagina: Page, rotulo: string): Promise<void> {
+  const focado = () => pagina.evaluate('document.activeElement.textContent')
+  for (let passos = 0; (await focado()) !== rotulo; passos++) {
+    if (passos > 40) throw new Error(`O Tab não chega a "${rotulo}".`)
+    await pagina.keyboard.press('Tab')
+  }
+  await pagina.keyboard.press('Enter')
+}
+
+test('só com o teclado o gestor escolhe, contrata e chega à equipe', async () => {
+  const { pagina } = await abrirComEquipe([obrela('Ziva'), obrela('Tevo')])
+  await pagina.getByRole('heading', { name: 'Ziva' }).waitFor()
+  await apertarPeloTeclado(pagina, 'Adicionar ao carrinho')
+  await apertarPeloTeclado(pagina, '✓ No carrinho · ver')
+  await apertarPeloTeclado(pagina, 'Contratar')
+  await pagina.getByText('Ziva já está na sua colônia.').waitFor()
+  await pagina.keyboard.press('Enter')
+  await pagina.getByText('Ziva (Secretária)').waitFor()
+  expect(await pagina.getByText('Tevo').count()).toBe(0)
+})
+
+test('a escolha do gestor espera a lista chegar, e só então perde quem já foi contratada', async () => {
+  const equipe: Ant[] = []
+  const { pagina, avisar, ir } = await abrirComEquipe(equipe, {}, ['Sula', 'Ziva', 'Tevo'])
+  await pagina.getByText('Nenhuma Obrela no catálogo agora.').waitFor()
+
+  equipe.push(obrela('Ziva'), obrela('Tevo', { hired: true }), obrela('Sula'))
+  await avisar('talvim:antsChanged')
+  await ir('Carrinho')
+  await pagina.getByText('2 Obrelas escolhidas').waitFor()
+  expect(await pagina.locator('.carrinho-itens strong').allTextContents()).toEqual(['Sula', 'Ziva'])
+})
+
+test('a contratação que falha no meio diz por quê e deixa tentar de novo', async () => {
+  const equipe = [obrela('Ziva'), obrela('Tevo')]
+  const contratar = vi
+    .fn<NonNullable<Atendentes['ants:hire']>>()
+    .mockResolvedValueOnce(obrela('Ziva'))
+    .mockRejectedValueOnce(new Error('o disco está cheio'))
+    .mockResolvedValue(obrela('Tevo'))
+  const { pagina, ir } = await abrirComEquipe(equipe, { 'ants:hire': contratar }, ['Ziva', 'Tevo'])
+  await ir('Carrinho')
+  await pagina.getByRole('button', { name: 'Contratar' }).click()
+  await pagina.getByRole('alert').getByText('o disco está cheio').waitFor()
+  await pagina.getByRole('button', { name: 'Contratar' }).click()
+  await pagina.getByText('Ziva e Tevo já estão na sua colônia.').waitFor()
+})
+
+test('o horário só é salvo completo e ao sair do campo, nunca como um dia inteiro por acaso', async () => {
+  const salvar = vi.fn<NonNullable<Atendentes['ants:setSchedule']>>()
+  const { pagina } = await abrirLinha([obrela('Ziva', { hired: true })], { 'ants:setSchedule': salvar })
+  const inicio = pagina.getByLabel('Início')
+  const fim = pagina.getByLabel('Fim')
+
+  await inicio.fill('')
+  await fim.focus()
+  expect(await inicio.inputValue()).toBe('08:00')
+
+  await inicio.fill('18:00')
+  await fim.focus()
+  await fim.fill('22:30')
+  expect(salvar.mock.calls).toEqual([])
+  await fim.blur()
+  await vi.waitFor(() => expect(salvar).toHaveBeenCalled())
+  expect(salvar.mock.calls).toEqual([
+    ['Ziva', { days: [1, 2, 3, 4, 5], start: '18:00', end: '22:30', timezone: 'America/Sao_Paulo' }],
+  ])
+})
+
+test('a pasta recusada diz por quê e não é liberada; a mesma pasta escrita de outro jeito é uma só', async () => {
+  const recusa = 'Essa pasta guarda senhas do navegador. Escolha outra.'
+  const escolher = vi
+    .fn<NonNullable<Atendentes['ants:escolherPasta']>>()
+    .mockResolvedValueOnce({ erro: recusa })
+    .mockResolvedValueOnce(null)
+    .mockResolvedValueOnce({ caminho: 'c:\\dados' })
+  const antes = { pastas: [{ caminho: 'C:\\Dados\\', modo: 'ler-escrever' as const }] }
+  const ziva = obrela('Ziva', { hired: true, acessoCliente: antes })
+  const { pagina } = await abrirLinha([ziva], { 'ants:escolherPasta': escolher })
+  const liberar = pagina.getByRole('button', { name: 'Liberar uma pasta...' })
+
+  await liberar.click()
+  await pagina.getByText(recusa).waitFor()
+  await liberar.click()
+  await vi.waitFor(() => expect(escolher).toHaveBeenCalledTimes(2))
+  expect(await pagina.getByText(recusa).isVisible()).toBe(true)
+  expect(ziva.acessoCliente).toEqual(antes)
+
+  await liberar.click()
+  await pagina.getByText(recusa).waitFor({ state: 'detached' })
+  await vi.waitFor(() => expect(ziva.acessoCliente?.pastas).toEqual([{ caminho: 'c:\\dados', modo: 'ler' }]))
+})
+
+test('a mudança feita enquanto um disco lento confere a pasta não desfaz a pasta', async () => {
+  const ziva = obrela('Ziva', { hired: true })
+  let conferir = () => {}
+  const disco = new Promise<void>((resolver) => {
+    conferir = resolver
+  })
+  const { pagina } = await abrirLinha([ziva], {
+    'ants:escolherPasta': () => ({ caminho: 'D:\\Fotos' }),
+    'ants:setAcesso': async (_, acessoCliente) => {
+      await disco
+      return Object.assign(ziva, { acessoCliente })
+    },
+  })
+  await pagina.getByRole('button', { name: 'Liberar uma pasta...' }).click()
+  await pagina.getByText('salvando...').waitFor()
+  await pagina.getByText('Pesquisar na web').click()
+  conferir()
+  await vi.waitFor(() =>
+    expect(ziva.acessoCliente).toEqual({ pastas: [{ caminho: 'D:\\Fotos', modo: 'ler' }], web: false }),
+  )
+})
+
+test('as ordens se salvam ao sair da tela, e a regra que ela anotou não apaga o que o gestor escreve', async () => {
+  const ziva = obrela('Ziva', { hired: true, instrucoes: 'Atenda.' })
+  const { pagina, avisar, ir } = await abrirLinha([ziva])
+  const ordens = pagina.getByLabel('Ordens permanentes de Ziva')
+
+  ziva.instrucoes = 'Atenda. Não fale de preço.'
+  await avisar('talvim:antsChanged')
+  await vi.waitFor(async () => expect(await ordens.inputValue()).toBe('Atenda. Não fale de preço.'))
+
+  await ordens.fill('Atenda só a Marta.')
+  ziva.instrucoes = 'Outra regra.'
+  await avisar('talvim:antsChanged')
+  await ir('Relatórios')
+  await vi.waitFor(() => expect(ziva.instrucoes).toBe('Atenda só a Marta.'))
+})

@@ -12,7 +12,12 @@ import {
 } from './processo'
 
 type Sdk = SdkDoAgente & Pick<typeof import('@anthropic-ai/claude-agent-sdk'), 'query'>
-export type AgenteEmVoo = ExecucaoEmVoo & { conversa: Query; apagarRestos: () => void }
+export type AgenteEmVoo = ExecucaoEmVoo & {
+  conversa: Query
+  /** Alguém já pediu que ele parasse. */
+  parando: boolean
+  apagarRestos: () => void
+}
 
 export type PedidoAoAgente = {
   prompt: string
@@ -76,12 +81,18 @@ export function iniciarAgente({ query }: Sdk, pedido: PedidoAoAgente): AgenteEmV
       ...opcoesDeProcesso({ modelo, balde, temporaria }),
     },
   })
-  return {
+  const agente: AgenteEmVoo = {
     conversa,
-    interrupt: async () => {
+    parando: false,
+    async interrupt() {
+      agente.parando = true
       await conversa.interrupt()
     },
-    abortar: () => abortController.abort(),
+    abortar() {
+      agente.parando = true
+      abortController.abort()
+    },
     apagarRestos: () => apagarRestos(temporaria),
   }
+  return agente
 }

@@ -168,14 +168,16 @@ describe('uma execução que para no meio', () => {
     expect([ok, texto]).toEqual([false, expect.stringContaining('mais texto do que eu consigo ler')])
   }, 20_000)
 
-  test('o gestor interrompe', async () => {
-    ziva.servico.roteirizar('tarefa longa', [{ silencio: true }])
+  test('o gestor interrompe enquanto uma colega pensa', async () => {
+    const colega = vi.spyOn(ziva.runtime.colonia, 'falarCom').mockReturnValue(new Promise(() => {}))
+    ziva.servico.roteirizar('tarefa longa', [usar('falar_com_obrela', { obrela: 'tevo', mensagem: 'oi' })])
     const execucao = rodar('tarefa longa')
-    await vi.waitFor(() => expect(ziva.servico.pedidos('tarefa longa')).toHaveLength(1), 10_000)
+    await vi.waitFor(() => expect(colega).toHaveBeenCalled(), 10_000)
     ziva.runtime.interrupt()
     const { ok, texto } = await execucao
     expect([ok, texto]).toEqual([false, expect.stringContaining('foi interrompida antes de eu terminar')])
     expect(resumos()).toEqual(['Tarefa interrompida pelo gestor.', 'Tarefa interrompida antes de terminar.'])
+    colega.mockRestore()
   }, 20_000)
 
   test('o processo do agente morre', async () => {

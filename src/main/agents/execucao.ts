@@ -78,7 +78,7 @@ async function trabalhar(trabalho: Trabalho, prazos: Prazos): Promise<Fim> {
     const agente = await iniciar(trabalho)
     trabalho.agente = agente
     obrela.ativos.add(agente)
-    const fim = await lerAteOTeto(agente, lerFluxo(agente.conversa, trabalho), prazos)
+    const fim = await lerAteOTeto(agente, lerFluxo(agente, trabalho), prazos)
     // Uma resposta vale mesmo quando chega depois de um relógio ter vencido.
     return vigia.disparou && fim.tipo !== 'resposta' ? { tipo: 'passou-do-tempo' } : fim
   } catch (erro) {

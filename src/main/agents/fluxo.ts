@@ -1,4 +1,5 @@
-import type { Query, SDKMessage, SDKResultMessage } from '@anthropic-ai/claude-agent-sdk'
+import type { SDKMessage, SDKResultMessage } from '@anthropic-ai/claude-agent-sdk'
+import type { AgenteEmVoo } from './agente'
 import { frasedoQueFaz } from './atividade'
 import { type Coleta, coletarFalha, coletarUso } from './coleta'
 import type { VigiaDoSilencio } from './relogios'
@@ -18,17 +19,17 @@ type Pendentes = Map<string, UsoPendente>
 const CHAVE_RECUSADA = 401
 
 /** Lê tudo o que o agente conta, até o resultado; nunca rejeita. */
-export async function lerFluxo(conversa: Query, leitor: Leitor): Promise<FimDoFluxo> {
+export async function lerFluxo(agente: AgenteEmVoo, leitor: Leitor): Promise<FimDoFluxo> {
   const pendentes: Pendentes = new Map()
   let recusa: FimDoFluxo | undefined
   try {
-    for await (const mensagem of conversa) {
+    for await (const mensagem of agente.conversa) {
       if (mensagem.type === 'assistant') anotarUsos(mensagem, pendentes, leitor)
-      else if (mensagem.type === 'user') anotarResultados(mensagem, pendentes, leitor)
+      else if (mensagem.type === 'user') anotarResultados(mensagem, pendentes, leitor, agente.parando)
       else if (ehChaveRecusada(mensagem)) {
         // Sem isto ele insiste por mais de meio minuto com a mesma chave.
         recusa = semResposta(`API Error: ${CHAVE_RECUSADA}`)
-        await conversa.interrupt()
+        await agente.interrupt()
       }
       // Depois de um resultado de erro o agente também lança, e o motivo se perderia.
       else if (mensagem.type === 'result') return recusa ?? fimPeloResultado(mensagem)
@@ -56,16 +57,23 @@ function publicarAtividade(ferramenta: string, entrada: unknown, { events, ant }
   }
 }
 
-function anotarResultados({ message }: Mensagem<'user'>, pendentes: Pendentes, leitor: Leitor): void {
+function anotarResultados(
+  { message }: Mensagem<'user'>,
+  pendentes: Pendentes,
+  { coleta, vigia }: Leitor,
+  parando: boolean,
+): void {
   if (typeof message.content === 'string') return
   for (const bloco of message.content) {
     const uso = bloco.type === 'tool_result' && pendentes.get(bloco.tool_use_id)
     if (!uso) continue
     pendentes.delete(bloco.tool_use_id)
-    if (bloco.is_error) {
-      coletarFalha(leitor.coleta, bloco.tool_use_id, uso.ferramenta, textoDoResultado(bloco.content))
-    } else coletarUso(leitor.coleta, bloco.tool_use_id, uso.ferramenta, uso.entrada)
-    if (pendentes.size === 0) leitor.vigia.armar()
+    if (!bloco.is_error) coletarUso(coleta, bloco.tool_use_id, uso.ferramenta, uso.entrada)
+    // A que foi cortada no meio não falhou: ninguém sabe até onde ela foi.
+    else if (!parando) {
+      coletarFalha(coleta, bloco.tool_use_id, uso.ferramenta, textoDoResultado(bloco.content))
+    }
+    if (pendentes.size === 0) vigia.armar()
   }
 }
 

@@ -21,6 +21,8 @@ const DO_APLICATIVO = new Set(['ANTHROPIC_BASE_URL', 'ANTHROPIC_AUTH_TOKEN', 'CL
 const AJUSTES_DO_AGENTE = {
   // Sem limite de silêncio: uma colega pode levar 15 minutos para responder.
   CLAUDE_CODE_SDK_MCP_TOOL_IDLE_TIMEOUT: '0',
+  // Sem rede, dez tentativas levam três minutos: o vigia corta antes, e o gestor não fica sabendo por quê.
+  CLAUDE_CODE_MAX_RETRIES: '6',
   // Com a marca, o começo do prompt muda a cada mensagem e o modelo não o reaproveita.
   CLAUDE_CODE_ATTRIBUTION_HEADER: '0',
   CLAUDE_CODE_DISABLE_TERMINAL_TITLE: '1',

@@ -104,8 +104,12 @@ export function apagarRestos(temporaria: string): void {
 
 /** O que ficou de agentes mortos no meio: restos, e respostas longas demais que eles guardam por sessão. */
 export function limparSobrasDoAgente(): void {
-  for (const pasta of [pastaDosRestos(), join(pastaSdk(), 'projects')]) {
-    rmSync(pasta, { recursive: true, force: true })
+  try {
+    for (const pasta of [pastaDosRestos(), join(pastaSdk(), 'projects')]) {
+      rmSync(pasta, { recursive: true, force: true })
+    }
+  } catch (erro) {
+    console.error('[runtime] não consegui apagar os restos de execuções antigas:', erro)
   }
 }
 

@@ -1,10 +1,8 @@
-import { readFile } from 'node:fs/promises'
-import { setTimeout as esperar } from 'node:timers/promises'
-import { expect, test } from 'vitest'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { ambienteDaqui, caminhosDoPosix } from '../plataforma/caminhos'
 import { montagensDeRede } from '../plataforma/caminhos-do-posix'
 import { irAoDisco, modoDoDisco, tentar } from './disco'
-import { novaMaquina } from './maquina'
+import { type Maquina, novaMaquina } from './maquina'
 
 const nunca = () => new Promise<never>(() => {})
 const maquina = () =>
@@ -14,38 +12,75 @@ const maquina = () =>
     async () => null,
   )
 
-test('um disco que calou fica em paz por um tempo; uma espera curta não condena', async () => {
+/** O relógio anda só quando o teste manda: uma máquina ocupada não muda o resultado. */
+let agora = 0
+beforeEach(() => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  vi.spyOn(performance, 'now').mockImplementation(() => agora)
+})
+afterEach(() => {
+  vi.useRealTimers()
+  vi.restoreAllMocks()
+})
+
+/** O computador dormiu `sono` ms a mais: os relógios só tocam quando ele acorda. */
+function passar(ms: number, sono = 0): void {
+  agora += ms + sono
+  vi.advanceTimersByTime(ms)
+}
+
+async function calar(caminho: string, esperaMs: number, esta: Maquina) {
+  const visita = irAoDisco(caminho, nunca, esperaMs, esta)
+  passar(esperaMs)
+  return visita
+}
+
+test('um disco que calou fica em paz por cinco minutos; uma espera curta não condena', async () => {
   const esta = maquina()
   const pendrive = '/media/gestor/FOTOS/x'
-  expect(await irAoDisco(pendrive, nunca, 300, esta)).toMatchObject({ porque: 'orcamento' })
+  expect(await calar(pendrive, 999, esta)).toMatchObject({ porque: 'orcamento' })
   expect(modoDoDisco(pendrive, esta)).toBe('ir')
-  expect(await irAoDisco(pendrive, nunca, 1_000, esta)).toMatchObject({ porque: 'sem-resposta' })
+  expect(await calar(pendrive, 1_000, esta)).toMatchObject({ porque: 'sem-resposta' })
 
-  let tocou = false
-  const tocar = () => {
-    tocou = true
-  }
+  const tocar = vi.fn()
+  passar(5 * 60_000 - 1)
   expect(await irAoDisco(pendrive, tocar, 1_000, esta)).toMatchObject({ porque: 'quarentena' })
-  expect(tocou).toBe(false)
+  expect(tocar).not.toHaveBeenCalled()
   expect(modoDoDisco('/media/gestor/OUTRO/x', esta)).toBe('ir')
+  passar(1)
+  expect(modoDoDisco(pendrive, esta)).toBe('ir')
 })
 
 test('o disco dos nossos dados nunca fica de quarentena', async () => {
   const esta = maquina()
-  expect(await irAoDisco('/home/gestor/x', nunca, 1_000, esta)).toMatchObject({ porque: 'sem-resposta' })
+  expect(await calar('/home/gestor/x', 1_000, esta)).toMatchObject({ porque: 'sem-resposta' })
   expect(modoDoDisco('/home/gestor/x', esta)).toBe('ir')
 })
 
 test('o computador dormiu: a resposta que já chegou conta, e a que vem logo é esperada', async () => {
-  const leitura = tentar(readFile(import.meta.filename), 20)
-  const emDoisPassos = tentar(
-    readFile(import.meta.filename).then(() => esperar(5)),
-    20,
-  )
-  const acordaEm = performance.now() + 1_200
-  while (performance.now() < acordaEm);
-  expect(await leitura).toMatchObject({ ok: true })
-  expect(await emDoisPassos).toMatchObject({ ok: true })
+  const NOITE = 8 * 60 * 60_000
+  const ler = () => {
+    let responder = () => {}
+    const leitura = new Promise((resolver) => {
+      responder = () => resolver('lido')
+    })
+    return { visita: tentar(leitura, 2_000), responder }
+  }
+  const chegouJunto = ler()
+  passar(2_000)
+  chegouJunto.responder()
+  expect(await chegouJunto.visita).toEqual({ ok: true, valor: 'lido' })
+
+  const chegouDepois = ler()
+  passar(2_000, NOITE)
+  passar(1_999)
+  chegouDepois.responder()
+  expect(await chegouDepois.visita).toEqual({ ok: true, valor: 'lido' })
+
+  const nuncaChegou = ler()
+  passar(2_000, NOITE)
+  passar(2_000)
+  expect(await nuncaChegou.visita).toEqual({ ok: false, motivo: 'prazo' })
 })
 
 test('a falha da operação volta como dado, mesmo quando ela nem começa', async () => {

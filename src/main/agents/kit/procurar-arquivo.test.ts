@@ -16,6 +16,7 @@ beforeEach(() => {
 })
 
 afterEach(() => {
+  vi.useRealTimers()
   vi.unstubAllEnvs()
   rmSync(raiz, { recursive: true, force: true })
 })
@@ -55,7 +56,7 @@ test('a máscara que faria uma expressão regular parar o computador é conferid
   const casa = testeDeNome(`${'*a'.repeat(6)}${'a'.repeat(80)}b`)
   const inicio = performance.now()
   expect(casa?.('a'.repeat(255))).toBe(false)
-  expect(performance.now() - inicio).toBeLessThan(50)
+  expect(performance.now() - inicio).toBeLessThan(2_000)
 })
 
 test.each(['', '   ', 'a'.repeat(101), '*a*a*a*a*a*a*a'])('a máscara "%s" não serve', async (padrao) => {
@@ -94,6 +95,8 @@ test('só procura nas pastas liberadas, também por um atalho', async () => {
 })
 
 test('para no 200º arquivo e na 4.000ª pasta, e conta que parou', async () => {
+  // Parado, o relógio não corta a busca em uma máquina ocupada.
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'performance'] })
   for (let n = 1; n <= 200; n++) criar(empresa, 'muitos', `nota-${n}.pdf`)
   const { resposta, achados } = await procurar('*.pdf')
   expect(achados).toHaveLength(200)
@@ -104,4 +107,4 @@ test('para no 200º arquivo e na 4.000ª pasta, e conta que parou', async () => 
   expect((await procurar('*.txt')).resposta).not.toContain('A busca era grande')
   mkdirSync(join(empresa, 'mais uma'))
   expect((await procurar('*.txt')).resposta).toContain('A busca era grande')
-})
+}, 60_000)

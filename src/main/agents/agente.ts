@@ -2,6 +2,7 @@ import type { Options, Query } from '@anthropic-ai/claude-agent-sdk'
 import type { ExecucaoEmVoo, KitDaExecucao } from './contratos'
 import type { SdkDoAgente } from './kit/ferramenta'
 import { MODELO_DE_LEITURA_PADRAO } from './modelos'
+import { mascarasProibidas } from './pastas-protegidas'
 import {
   apagarRestos,
   type BaldeDeStderr,
@@ -31,6 +32,9 @@ export type PedidoAoAgente = {
 
 /** Sem a lista, o agente lê sem perguntar a pasta de trabalho e a da própria configuração. */
 const PERGUNTAR_SEMPRE = ['Read', 'Grep', 'Write', 'Edit', 'WebSearch']
+
+/** A guarda decide sobre a pasta de uma busca, e não sobre cada arquivo que há nela. */
+const foraDasBuscas = (): string[] => mascarasProibidas().map((mascara) => `Read(${mascara})`)
 
 /** Sem isto, o que um cliente escreve vira comando ou arquivo aberto, e um arquivo da pasta vira regra. */
 const NADA_DE_FORA = {
@@ -65,7 +69,7 @@ export function iniciarAgente({ query }: Sdk, pedido: PedidoAoAgente): AgenteEmV
       disallowedTools: kit.proibidas,
       permissionMode: 'default',
       // Por `allowedTools` seria igual, com um aviso no console a cada execução.
-      settings: { permissions: { ask: PERGUNTAR_SEMPRE, allow: kit.permitidas } },
+      settings: { permissions: { ask: PERGUNTAR_SEMPRE, allow: kit.permitidas, deny: foraDasBuscas() } },
       settingsDelivery: 'initialize',
       canUseTool: kit.canUseTool,
       mcpServers: kit.servidores,

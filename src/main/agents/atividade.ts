@@ -1,11 +1,13 @@
 import { PREFIXO_MCP } from './concessoes'
 import { campoDeTexto, nomeDoArquivo, ultimaParte } from './entrada-da-ferramenta'
+import { ehRespostaGuardada } from './respostas-guardadas'
 
 type Frase = { campos: string[]; com: (valor: string) => string; sem: string }
 
 const lendo: Frase = {
   campos: ['file_path', 'notebook_path'],
-  com: (arquivo) => `lendo ${nomeDoArquivo(arquivo)}`,
+  com: (arquivo) =>
+    ehRespostaGuardada(arquivo) ? 'lendo o resto da resposta' : `lendo ${nomeDoArquivo(arquivo)}`,
   sem: 'lendo um arquivo',
 }
 const alterando: Frase = {

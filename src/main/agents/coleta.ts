@@ -2,6 +2,7 @@ import type { ArquivoEntregue } from '#shared/mensagens'
 import { chaveTexto, dentroDe } from './caminhos'
 import { PREFIXO_MCP } from './concessoes'
 import { campoDeTexto, nomeDoArquivo } from './entrada-da-ferramenta'
+import { ehRespostaGuardada } from './respostas-guardadas'
 
 export type Escrita = { arquivo: string; copia: string | null }
 
@@ -73,7 +74,9 @@ export function coletarUso(coleta: Coleta, usoId: string, ferramenta: string, en
   switch (ferramenta.replace(PREFIXO_MCP, '')) {
     case 'Read':
     case 'NotebookRead':
-      acrescentar(coleta.lidos, campo('file_path', 'notebook_path'))
+      // O resto de uma resposta que ela já tinha recebido não é um arquivo que ela abriu.
+      if (!ehRespostaGuardada(campo('file_path')))
+        acrescentar(coleta.lidos, campo('file_path', 'notebook_path'))
       break
     case 'Glob':
     case 'Grep':

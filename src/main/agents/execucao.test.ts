@@ -115,6 +115,47 @@ describe('a guarda decide todo uso de arquivo', () => {
   )
 })
 
+describe('a busca nas pastas dela', () => {
+  test('não entra em pastas de segredo nem de navegador', async () => {
+    for (const [pasta, nome] of [
+      ['.SSH', 'id_rsa'],
+      ['copia/Google-Chrome/Default', 'Login Data'],
+      ['.', '.git-credentials'],
+      ['.', 'nota.txt'],
+    ] as const) {
+      mkdirSync(join(ziva.entrega, pasta), { recursive: true })
+      writeFileSync(join(ziva.entrega, pasta, nome), `achei ${nome}`)
+    }
+    const buscar = (mais: object) =>
+      usar('Grep', { pattern: 'achei', path: ziva.entrega, output_mode: 'content', ...mais })
+    ziva.servico.roteirizar('procure', [
+      buscar({}),
+      buscar({ glob: '**/.SSH/** .git-credentials' }),
+      { texto: 'Achei.' },
+    ])
+    await rodar('procure')
+    expect(recebido('procure').match(/achei [.\w]+/g)).toEqual(['achei nota.txt'])
+  }, 20_000)
+
+  test('com resposta longa demais, ela lê o resto no arquivo em que o agente a guardou', async () => {
+    const linhas = Array.from({ length: 250 }, (_, n) => `venda ${n} ${'x'.repeat(100)}`)
+    writeFileSync(join(ziva.entrega, 'vendas.csv'), linhas.join('\n'))
+    const guardada = {
+      get file_path() {
+        return /saved to: (\S+\.txt)/.exec(recebido('liste as vendas'))?.[1]
+      },
+    }
+    ziva.servico.roteirizar('liste as vendas', [
+      usar('Grep', { pattern: 'venda', path: ziva.entrega, output_mode: 'content' }),
+      usar('Read', guardada),
+      { texto: 'Listei.' },
+    ])
+    await rodar('liste as vendas')
+    expect(recebido('liste as vendas')).toContain('venda 249 ')
+    expect(resumos().join()).not.toContain('Abriu')
+  }, 20_000)
+})
+
 describe('uma execução que para no meio', () => {
   test('o modelo calado é interrompido pelo vigia', async () => {
     ziva.servico.roteirizar('pense muito', [{ silencio: true }])

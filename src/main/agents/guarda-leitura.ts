@@ -5,7 +5,7 @@ import {
   porQueNaoAbrirDocumento,
   porQueNaoAbrirRecebido,
 } from './arquivos-do-aplicativo'
-import { caminhosDaEntrada, conferirCaminho } from './caminhos-da-ferramenta'
+import { caminhosDaEntrada, conferirCaminho, expandirComoOCli } from './caminhos-da-ferramenta'
 import type { Entrada, ExecucaoGuardada } from './execucao-guardada'
 import { armarFerrolho, conversaDoProprioGestorNa } from './ferrolho'
 import { classeDaAusencia, juntarOrigens, leituraDaClasse, maisEstrita } from './origens'
@@ -13,6 +13,7 @@ import { planilhaNoLugar } from './planilhas-cadastradas'
 import { buscaComPlanilha, planilhaCadastrada, semCadastroDeConexoes } from './recusas-de-arquivo'
 import { moldeDeLeitura } from './recusas-de-caminho'
 import { mesmaConversaDaMarca, origemEfetiva, piorClasseSob } from './registro-de-origens'
+import { ehRespostaGuardada } from './respostas-guardadas'
 
 /** As ferramentas de leitura, e o único campo em que cada uma procura o lugar que vai ler. */
 const CAMPO_DO_LUGAR = new Map([
@@ -48,6 +49,9 @@ async function porQueNaoAbrir(
 ): Promise<string | null> {
   const { arquivos, bases, cwd } = execucao
   const { anexos, recebidos, doGestor } = arquivos
+  // Ela já recebeu o que há ali.
+  if (ehRespostaGuardada(expandirComoOCli(caminho, cwd, bases.maquina) ?? '')) return null
+
   const alcance = [...acesso.pastasLeitura, anexos, recebidos, doGestor]
   const lugar = await conferirCaminho(caminho, alcance, cwd, bases, moldeDeLeitura(acesso))
   if (!lugar.ok) return lugar.recusa

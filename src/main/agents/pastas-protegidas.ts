@@ -57,6 +57,12 @@ export function chaveProibida(chave: string, maquina: Maquina = estaMaquina): st
   return caminhos.marcasDeNavegador.some((marca) => alvo.includes(marca)) ? PASTA_DE_NAVEGADOR : null
 }
 
+/** As pastas de segredo e de navegador como máscaras: a busca do agente entra sozinha nas subpastas. */
+export function mascarasProibidas({ caminhos } = estaMaquina): string[] {
+  const marcas = caminhos.marcasDeNavegador.map((marca) => `${marca.replaceAll('\\', '/')}*`)
+  return [...[...caminhos.nomesDeSegredo].map((nome) => `/${nome}`), ...marcas].map((fim) => `**${fim}`)
+}
+
 export function reservasDe(maquina: Maquina): Reservas {
   maquina.reservas ??= montarReservas(maquina)
   return maquina.reservas

@@ -20,11 +20,10 @@ export async function porQueNaoAbrirDocumento(
   { abs, chave }: LugarConferido,
   execucao: ExecucaoGuardada,
 ): Promise<string | null> {
-  const { arquivos, bases, arquivoQueChegou, ganchos } = execucao
-  const pasta = bases.maquina.caminhos.regras.dirname(chave)
-  if (!(await bases.contem(pasta, [arquivos.doGestor]))) return documentosUmPorVez(abs)
+  const { arquivos, arquivoQueChegou, ganchos } = execucao
+  const guardado = await comoFoiGuardado(arquivos.doGestor, chave, execucao)
+  if (!guardado) return documentosUmPorVez(abs)
 
-  const guardado = chaveTexto(comoFoiGuardado(arquivos.doGestor, chave, execucao))
   const acabouDeChegar = arquivoQueChegou.trim() !== '' && chaveTexto(arquivoQueChegou) === guardado
   if (!acabouDeChegar) {
     if (!ganchos.situacaoDoArquivoDoGestor) return documentoSoComOGestor(abs)
@@ -38,27 +37,28 @@ export async function porQueNaoAbrirDocumento(
 }
 
 /** Um contato só abre o que veio da conversa dele; o arquivo de que ninguém sabe o dono não abre. */
-export function porQueNaoAbrirRecebido(
+export async function porQueNaoAbrirRecebido(
   { abs, chave }: LugarConferido,
   execucao: ExecucaoGuardada,
-): string | null {
+): Promise<string | null> {
   const { arquivos, chatDaExecucao } = execucao
-  const conversa = arquivos.conversaDoRecebido(comoFoiGuardado(arquivos.recebidos, chave, execucao))
-  if (!atendeOGestor(execucao) && !destinoConfirmado(conversa, chatDaExecucao)) {
-    return recebidoDeOutraConversa(abs)
+  if (!atendeOGestor(execucao)) {
+    const guardado = await comoFoiGuardado(arquivos.recebidos, chave, execucao)
+    const conversa = guardado && arquivos.conversaDoRecebido(guardado)
+    if (!destinoConfirmado(conversa, chatDaExecucao)) return recebidoDeOutraConversa(abs)
   }
   armarPeloRecebido(chave, execucao)
   return null
 }
 
 /** O que ele anexou para outra Obrela pode ser confidencial; o que deu a esta pode ser para enviar. */
-export function porQueNaoAbrirAnexo(
+export async function porQueNaoAbrirAnexo(
   { abs, chave }: LugarConferido,
   execucao: ExecucaoGuardada,
-): string | null {
+): Promise<string | null> {
   if (atendeOGestor(execucao)) return null
   const { arquivos } = execucao
-  const guardado = chaveTexto(comoFoiGuardado(arquivos.anexos, chave, execucao))
+  const guardado = await comoFoiGuardado(arquivos.anexos, chave, execucao)
   const eDela = arquivos.anexosDadosAEla().some((anexo) => chaveTexto(anexo) === guardado)
   return eDela ? null : anexoDeOutraTarefa(abs)
 }
@@ -71,8 +71,13 @@ function armarPeloRecebido(chave: string, { ferrolho, chatDaExecucao }: Execucao
   })
 }
 
-/** A pasta da conta pode estar atrás de um atalho; os registros dela guardam o caminho escrito. */
-function comoFoiGuardado(pasta: string, chave: string, { bases }: ExecucaoGuardada): string {
-  const { regras } = bases.maquina.caminhos
-  return regras.join(pasta, regras.basename(chave))
+/**
+ * A chave do caminho escrito nos registros da conta, que pode estar atrás de um atalho. Vazia para o que não
+ * está direto na pasta: ninguém guarda arquivos mais fundo.
+ */
+async function comoFoiGuardado(pasta: string, chave: string, { bases }: ExecucaoGuardada): Promise<string> {
+  const { basename, dirname, join } = bases.maquina.caminhos.regras
+  const onde = dirname(chave)
+  const direto = (await bases.contem(onde, [pasta])) && !(await bases.contem(dirname(onde), [pasta]))
+  return direto ? chaveTexto(join(pasta, basename(chave))) : ''
 }

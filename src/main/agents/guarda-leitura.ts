@@ -31,7 +31,9 @@ export async function porQueNaoLer(
   acesso: AcessoEfetivo,
   execucao: ExecucaoGuardada,
 ): Promise<string | null> {
-  const caminhos = caminhosDaEntrada(entrada)
+  // O que a Grep procura é uma expressão: "/03/2025" e "\d+" não são lugares.
+  const { pattern, ...semExpressao } = entrada
+  const caminhos = caminhosDaEntrada(ferramenta === 'Grep' ? semExpressao : entrada)
   const lugar = entrada[CAMPO_DO_LUGAR.get(ferramenta) ?? '']
   // Sem ele, a busca varre a pasta de trabalho, ainda que outro campo traga um caminho liberado.
   const temLugar = typeof lugar === 'string' && lugar.trim() !== ''
@@ -58,7 +60,12 @@ async function porQueNaoAbrir(
 
   if (await bases.contem(lugar.chave, [doGestor])) return porQueNaoAbrirDocumento(lugar, execucao)
   if (await bases.contem(lugar.chave, [recebidos])) return porQueNaoAbrirRecebido(lugar, execucao)
-  if (await bases.contem(lugar.chave, [anexos])) return porQueNaoAbrirAnexo(lugar, execucao)
+  if (await bases.contem(lugar.chave, [anexos])) {
+    const recusa = await porQueNaoAbrirAnexo(lugar, execucao)
+    // Por uma colega, um estranho leria o que o gestor só deu a esta.
+    if (recusa === null && execucao.origem === 'colega') await armarPelaEmpresa(lugar.chave, execucao)
+    return recusa
+  }
 
   const recusa = await porQueNaoAbrirPlanilha(lugar, acesso, execucao)
   if (recusa !== null) return recusa

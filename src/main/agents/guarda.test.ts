@@ -254,6 +254,12 @@ describe('ataques de quem escreve para a empresa', () => {
   )
 })
 
+test('uma data ou uma expressão que parece caminho pode ser procurada nos arquivos dela', async () => {
+  const path = dirname(arquivo(empresa, 'nota.txt'))
+  for (const pattern of ['/03/2025', '~', 'C:\\\\Notas', '\\d+'])
+    expect(await usar('Grep', { pattern, path }, doGestor)).toBeNull()
+})
+
 test('o contato abre o que ele mesmo mandou, e a resposta só volta para ele', async () => {
   const ferrolho = ferrolhoAberto()
   const meu = recebidoDe(CLIENTE, '9-pedido.pdf')
@@ -270,7 +276,13 @@ test('o anexo dado a esta Obrela pode ser aberto para ser enviado; ao gestor, to
   })
   expect(await usar('Read', { file_path: tabela }, para('ana'))).toBeNull()
   expect(await usar('Read', { file_path: tabela }, para('bia'))).not.toBeNull()
-  expect(await usar('Read', { file_path: tabela }, { origem: 'colega', chatDaExecucao: '' })).not.toBeNull()
+
+  const ferrolho = ferrolhoAberto()
+  const deColega = { origem: 'colega', chatDaExecucao: '', ferrolho } as const
+  expect(await usar('Read', { file_path: tabela }, deColega)).not.toBeNull()
+  expect(await usar('Read', { file_path: tabela }, { ...para('ana'), ...deColega })).toBeNull()
+  expect(ferrolhoLiberaPara(ferrolho, CLIENTE)).toBe(false)
+
   expect(await usar('Grep', { pattern: 'preço' }, doGestor)).toBeNull()
   expect(await usar('Read', { file_path: recebidoDe(OUTRO, '11-rg.pdf') }, doGestor)).toBeNull()
 })

@@ -1,4 +1,14 @@
-import { mkdirSync, mkdtempSync, readdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs'
+import {
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  realpathSync,
+  renameSync,
+  rmSync,
+  symlinkSync,
+  writeFileSync,
+} from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
@@ -14,7 +24,7 @@ let raiz: string
 let entrega: string
 
 beforeEach(() => {
-  raiz = mkdtempSync(join(tmpdir(), 'origens-'))
+  raiz = realpathSync(mkdtempSync(join(tmpdir(), 'origens-')))
   entrega = join(raiz, 'entrega')
   mkdirSync(entrega)
   vi.stubEnv('XDG_CONFIG_HOME', join(raiz, 'dados'))
@@ -176,6 +186,8 @@ test('a origem de uma fonte vem da pasta em que ela está', async () => {
   const pastas = { entrega: [entrega], deFora: [join(raiz, 'recebidos')], anexos: join(raiz, 'anexos') }
   const classe = async (...partes: string[]) => (await classeDaFonte(join(raiz, ...partes), pastas)).classe
   expect(await classe('entrega', 'capa.png')).toBe('limpo')
+  symlinkSync(entrega, join(raiz, 'atalho'), 'junction')
+  expect(await classe('atalho', 'capa.png')).toBe('limpo')
   expect(await classe('entrega', 'sem-marca.png')).toBe('arquivo-da-empresa')
   expect(await classe('recebidos', 'foto.jpg')).toBe('externo')
   expect(await classe('anexos', 'logo.png')).toBe('limpo')

@@ -2,7 +2,8 @@ import { createHash } from 'node:crypto'
 import { basename } from 'node:path'
 import { pastaDoCliente } from '../conta'
 import { gravacaoDoClienteTravada } from '../trava'
-import { chaveTexto, dentroDe } from './caminhos'
+import { resolverCaminho } from './caminho-real'
+import { dentroDe } from './caminhos'
 import {
   comOrigem,
   comoOrigem,
@@ -143,11 +144,15 @@ async function retratarOsNovos(conta: Registro): Promise<void> {
 
 /** De onde vem o conteúdo de um arquivo que vai entrar em outro. */
 export async function classeDaFonte(caminho: string, pastas: PastasDaFonte): Promise<Origem> {
-  const chave = chaveTexto(caminho)
-  const ficaEm = (pasta: string) => dentroDe(chave, chaveTexto(pasta))
-  if (pastas.entrega.some(ficaEm)) return (await origemEfetiva(chave)).origem
-  if (pastas.deFora.some(ficaEm)) return { classe: 'externo', chat: '' }
-  return { classe: ficaEm(pastas.anexos) ? 'limpo' : 'arquivo-da-empresa', chat: '' }
+  // As marcas estão no lugar de verdade: por um atalho, o arquivo pareceria não ter nenhuma.
+  const { chave } = await resolverCaminho(caminho)
+  const ficaEm = async (candidatas: readonly string[]) => {
+    const reais = await Promise.all(candidatas.map((pasta) => resolverCaminho(pasta)))
+    return reais.some((pasta) => dentroDe(chave, pasta.chave))
+  }
+  if (await ficaEm(pastas.entrega)) return (await origemEfetiva(chave)).origem
+  if (await ficaEm(pastas.deFora)) return { classe: 'externo', chat: '' }
+  return { classe: (await ficaEm([pastas.anexos])) ? 'limpo' : 'arquivo-da-empresa', chat: '' }
 }
 
 /** O registro nunca guarda o número: só um resumo, diferente em cada conta. */

@@ -120,6 +120,7 @@ describe('a busca nas pastas dela', () => {
     for (const [pasta, nome] of [
       ['.SSH', 'id_rsa'],
       ['copia/Google-Chrome/Default', 'Login Data'],
+      ['copia/AppData/Roaming', 'conta.json'],
       ['.', '.git-credentials'],
       ['.', 'nota.txt'],
     ] as const) {

@@ -23,6 +23,8 @@ const DEFEITO_DE_FORMA: Record<DefeitoDeForma, string> = {
     'Este é um compartilhamento administrativo do servidor (c$, admin$, ipc$) — dá acesso ao disco inteiro dele. Escolha a pasta compartilhada de trabalho (ex.: \\\\servidor\\dados).',
 }
 
+const DADOS_DE_APLICATIVOS = 'appdata'
+
 const SEM_PASTA = 'Escolha uma pasta.'
 const PASTA_DE_SEGREDO =
   'Esta pasta guarda chaves de acesso e credenciais suas. Ninguém além de você deve ler isso, nem a Obrela.'
@@ -52,15 +54,16 @@ export function chaveProibida(chave: string, maquina: Maquina = estaMaquina): st
   if (reserva) return PORQUE_E_RESERVADA[reserva.motivo]
 
   const partes = alvo.split(caminhos.regras.sep)
-  if (partes.includes('appdata')) return PORQUE_E_RESERVADA.appdata
+  if (partes.includes(DADOS_DE_APLICATIVOS)) return PORQUE_E_RESERVADA.appdata
   if (partes.some((parte) => caminhos.nomesDeSegredo.has(parte))) return PASTA_DE_SEGREDO
   return caminhos.marcasDeNavegador.some((marca) => alvo.includes(marca)) ? PASTA_DE_NAVEGADOR : null
 }
 
-/** As pastas de segredo e de navegador como máscaras: a busca do agente entra sozinha nas subpastas. */
+/** O que nenhuma busca pode mostrar, esteja onde estiver: a do agente entra sozinha nas subpastas. */
 export function mascarasProibidas({ caminhos } = estaMaquina): string[] {
-  const marcas = caminhos.marcasDeNavegador.map((marca) => `${marca.replaceAll('\\', '/')}*`)
-  return [...[...caminhos.nomesDeSegredo].map((nome) => `/${nome}`), ...marcas].map((fim) => `**${fim}`)
+  const nomes = [DADOS_DE_APLICATIVOS, ...caminhos.nomesDeSegredo].map((nome) => `**/${nome}`)
+  const marcas = caminhos.marcasDeNavegador.map((marca) => `**${marca.replaceAll('\\', '/')}*`)
+  return [...nomes, ...marcas]
 }
 
 export function reservasDe(maquina: Maquina): Reservas {

@@ -64,6 +64,8 @@ export async function montarObrela(): Promise<ObrelaDeTeste> {
       if (antes[nome] === undefined) delete process.env[nome]
       else process.env[nome] = antes[nome]
     }
+    // Uma gravação que ficasse para depois criaria a pasta de novo.
+    store.gravarAgora()
     rmSync(raiz, { recursive: true, force: true })
   }
   return { servico, runtime, entrega, ditas, registros, atividades, desmontar }

@@ -117,6 +117,16 @@ test('um cliente passa para uma pessoa, volta no prazo, cai no piloto e some do 
   expect(falhas).toEqual([])
 })
 
+test('assumir de novo uma conversa calada há tempo a mantém no número dela', () => {
+  const store = abrir()
+  escrever(store, CLIENTE, 'whatsapp:1')
+  store.passarParaHumano(CLIENTE, { por: 'gestor' })
+  vi.setSystemTime(INICIO + HORA)
+  store.podarFeedWhatsApp()
+  expect(store.listMessages('whatsapp:1')).toEqual([])
+  expect(store.passarParaHumano(CLIENTE, { por: 'gestor' })?.slot).toBe(1)
+})
+
 test('o portão deixa passar o gestor e o grupo guardado, e segura o resto', () => {
   const store = abrir()
   store.setConfigPiloto({ ligadoEm: [0] })
@@ -177,6 +187,15 @@ test('cada campo dos contatos trocado por cada tipo de valor ainda abre e respon
   inteira.setConfigPiloto({ ligadoEm: [0], contatos: [{ numero: '4133334444' }] })
   inteira.setContatoDoGestor({ ativo: true, numero: '41 98888-7777' })
   inteira.lembrarConversaDoGestor(ana)
+  // Uma conversa sob um id antigo: a abertura a devolve mexendo nos contatos ainda não conferidos.
+  const from = { kind: 'ant' as const, id: 'antiga', name: inteira.getAnt(ana)?.name ?? '' }
+  inteira.appendMessage({
+    id: 'm1',
+    channelId: 'antiga',
+    from,
+    text: 'oi',
+    createdAt: new Date().toISOString(),
+  })
   inteira.gravarAgora()
   const texto = readFileSync(inteira.file, 'utf8')
   const chaves = ['estadosDeContato', 'passesParaHumano', 'piloto', 'gestor', 'conversaDoGestor']

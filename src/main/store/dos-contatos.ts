@@ -166,10 +166,12 @@ export class DosContatos extends DaEmpresa {
     const chat = chaveDeChat(chatId)
     if (!chat) return null
     const jaReservada = this.passeVivo(chat, agora) !== null
+    // O feed só vive meia hora; depois dela, quem ainda sabe o número é o passe anterior.
+    const slot = numeroDaConversa(this.state.messages, chat) ?? this.state.passesParaHumano[chat]?.slot
     const passe = passes.montarPasse(chat, new Date(agora).toISOString(), this.prazoDoPasseMs(), {
       ...pedido,
       obrelaId: this.getAnt(apara(pedido.obrelaId))?.id,
-      slot: Number.isInteger(pedido.slot) ? pedido.slot : numeroDaConversa(this.state.messages, chat),
+      slot: Number.isInteger(pedido.slot) ? pedido.slot : slot,
     })
     this.state.passesParaHumano[chat] = passe
     if (!jaReservada) {

@@ -82,7 +82,7 @@ export function estadoDe(bruto: unknown): State | null {
     resumosDoWhatsApp: resumosDe(bruto.resumosDoWhatsApp),
     demitidas: listaDe(bruto.demitidas).filter((id) => typeof id === 'string'),
     empresa: ehRegistro(bruto.empresa) ? empresaDoDisco(bruto.empresa) : null,
-    estadosDeContato: mapaDe(bruto.estadosDeContato, ehRegistro),
+    estadosDeContato: mapaDe(bruto.estadosDeContato),
     passesParaHumano: mapaDe(bruto.passesParaHumano),
     // As três configurações seguem como estão: um piloto ilegível vale como ligado, não como ausente.
     atendimento: (bruto.atendimento ?? null) as ConfigAtendimento | null,

@@ -1,7 +1,7 @@
 import { canaisOrfaos, canalDoGrupo, donoPeloNome, membrosDoGrupo } from './canais'
 import type { EquipeSincronizada } from './catalogo'
 import { type Mapa, mapaVazio, type State } from './estado'
-import { idLocalDoNome } from './texto'
+import { ehRegistro, idLocalDoNome } from './texto'
 
 export type MudancaDeId = { de: string; para: string; mensagens: number; fichasDescartadas: number }
 
@@ -10,7 +10,9 @@ export function levarParaOutroId(estado: State, de: string, para: string): Mudan
   for (const mapa of [estado.resumos, estado.resumosDoWhatsApp]) moverSeLivre(mapa, de, para)
   for (const roteiro of estado.atendimento?.roteiros ?? [])
     if (roteiro.obrelaId === de) roteiro.obrelaId = para
-  for (const passe of Object.values(estado.passesParaHumano)) if (passe.obrelaId === de) passe.obrelaId = para
+  // Na abertura, os passes ainda não foram conferidos.
+  for (const passe of Object.values(estado.passesParaHumano).filter(ehRegistro))
+    if (passe.obrelaId === de) passe.obrelaId = para
   for (const registro of estado.logs) if (registro.antId === de) registro.antId = para
   if (estado.conversaDoGestor?.obrelaId === de) estado.conversaDoGestor.obrelaId = para
   const mensagens = moverMensagens(estado, de, para)

@@ -32,6 +32,7 @@ test.each([
   ['o DDD 55 não é o código do país', '(55) 99999-8888', '5555999998888'],
   ['zero do interurbano', '041 99999-8888', '5541999998888'],
   ['dois zeros antes do país', '0055 41 99999-8888', '5541999998888'],
+  ['zero do interurbano depois do país', '+55 (041) 99999-8888', '5541999998888'],
   ['9 dígitos não têm DDD', '99999-8888', ''],
   ['9 dígitos e o zero continuam sem DDD', '099999-8888', ''],
   ['12 dígitos ficam como estão', '+55 41 3333-4444', '554133334444'],

@@ -21,8 +21,8 @@ export function digitosDoContato(bruto: unknown): string {
 
 /** O número digitado, na forma em que é comparado; vazio quando não dá para usar. */
 export function numeroDoPiloto(bruto: unknown): string {
-  // O zero da frente é o do interurbano ("041 ..."); o WhatsApp nunca o mostra.
-  const digitos = digitosDoContato(bruto).replace(/^0+/, '')
+  // O zero antes do DDD é o do interurbano ("041 ...", "+55 (041) ..."); o WhatsApp nunca o mostra.
+  const digitos = digitosDoContato(bruto).replace(/^0*(55)?0*/, '$1')
   const semPais = digitos.length === 10 || digitos.length === 11
   return seCouber(semPais ? DDI_PADRAO + digitos : digitos)
 }

@@ -27,11 +27,25 @@ test('normalizar de novo não muda nada, nem na configuração de fábrica', () 
   expect(suja.roteiros[0]?.opcoes.map(({ id }) => id)).toEqual(['horario', 'horario-2', 'informacoes'])
 })
 
+test('o que uma versão mais nova gravou no menu continua depois de aberto por esta', () => {
+  const nova = { cor: 'azul' }
+  const config = {
+    ...nova,
+    horarioHumano: nova,
+    roteiros: [{ ...nova, gatilhos: nova, opcoes: [{ ...nova, ...responder('Preços', 'precos') }] }],
+  }
+  expect(normalizarConfig(config, '')).toMatchObject(config)
+})
+
 test('o menu de antes, sem roteiros por número, vira o do número principal', () => {
-  const { roteiros } = normalizarConfig({ ativo: true, slot: 3, opcoes: [responder('Preços')] }, '')
+  const { roteiros, ...soltos } = normalizarConfig(
+    { ativo: true, slot: 3, opcoes: [responder('Preços')] },
+    '',
+  )
   expect(roteiros).toMatchObject([
     { slot: 0, ativo: true, saudacao: SAUDACAO_PADRAO, opcoes: [{ id: 'precos' }] },
   ])
+  expect(Object.keys(soltos)).toEqual(Object.keys(configPadraoDeAtendimento()).slice(1))
 })
 
 test('um roteiro por número: repetido e fora da faixa saem', () => {

@@ -14,6 +14,7 @@ import {
 } from '#shared/atendimento'
 import { SLOT_PADRAO, TETO_DE_NUMEROS } from '#shared/numeros'
 import type { Expediente } from '#shared/obrelas'
+import { comDesconhecidos } from './conserto'
 import { type CorteDaConfig, normalizarOpcoes } from './opcoes'
 import {
   apara,
@@ -96,14 +97,14 @@ export function normalizarConfig(
   atualizadoEm: string,
   corte?: CorteDaConfig,
 ): ConfigAtendimento {
-  const config = registroDe(bruto)
+  const gravada = comRoteiros(registroDe(bruto))
   const padrao = configPadraoDeAtendimento()
-  const numero = (campo: CampoNumerico) => numeroNaFaixa(config[campo], FAIXAS[campo], padrao[campo])
-  return {
-    roteiros: normalizarRoteiros(config, corte),
-    horarioHumano: normalizarHorario(config.horarioHumano, padrao.horarioHumano),
+  const numero = (campo: CampoNumerico) => numeroNaFaixa(gravada[campo], FAIXAS[campo], padrao[campo])
+  const config: ConfigAtendimento = {
+    roteiros: normalizarRoteiros(gravada.roteiros, corte),
+    horarioHumano: normalizarHorario(gravada.horarioHumano, padrao.horarioHumano),
     foraDoHorarioTexto:
-      textoDoGestor(config.foraDoHorarioTexto, TETO_CARACTERES_FRASE) || padrao.foraDoHorarioTexto,
+      textoDoGestor(gravada.foraDoHorarioTexto, TETO_CARACTERES_FRASE) || padrao.foraDoHorarioTexto,
     minutosAteEncerrar: numero('minutosAteEncerrar'),
     minutosComHumano: numero('minutosComHumano'),
     atendimentosSimultaneos: numero('atendimentosSimultaneos'),
@@ -112,6 +113,7 @@ export function normalizarConfig(
     limiteMensagensPorHora: numero('limiteMensagensPorHora'),
     atualizadoEm,
   }
+  return comDesconhecidos(config, gravada)
 }
 
 export function linhasDoCorte({ opcoesDescartadas, consultasIncompletas }: CorteDaConfig): string[] {
@@ -157,11 +159,16 @@ const FAIXAS = {
 }
 type CampoNumerico = keyof typeof FAIXAS
 
-function normalizarRoteiros(config: Record<string, unknown>, corte?: CorteDaConfig): Roteiro[] {
-  // Antes do menu por número, os campos do roteiro ficavam soltos na configuração.
-  const brutos = Array.isArray(config.roteiros) ? config.roteiros : [{ ...config, slot: SLOT_PADRAO }]
+/** Antes do menu por número, os campos do roteiro ficavam soltos na configuração. */
+function comRoteiros(config: Record<string, unknown>): Record<string, unknown> {
+  if (Array.isArray(config.roteiros)) return config
+  const { slot: _, ativo, obrelaId, saudacao, avisoLgpd, opcoes, gatilhos, ...resto } = config
+  return { ...resto, roteiros: [{ ativo, obrelaId, saudacao, avisoLgpd, opcoes, gatilhos }] }
+}
+
+function normalizarRoteiros(brutos: unknown, corte?: CorteDaConfig): Roteiro[] {
   const porSlot = new Map<number, Roteiro>()
-  for (const bruto of brutos) {
+  for (const bruto of listaDe(brutos)) {
     const roteiro = registroDe(bruto)
     const slot = Number.isInteger(roteiro.slot) ? Number(roteiro.slot) : SLOT_PADRAO
     if (slot < 0 || slot >= TETO_DE_NUMEROS || porSlot.has(slot)) continue
@@ -172,19 +179,21 @@ function normalizarRoteiros(config: Record<string, unknown>, corte?: CorteDaConf
 
 function normalizarRoteiro(bruto: Record<string, unknown>, slot: number, corte?: CorteDaConfig): Roteiro {
   const gatilhos = registroDe(bruto.gatilhos)
-  return {
+  const conhecidos = {
+    semCasar: numeroNaFaixa(gatilhos.semCasar, FAIXA_GATILHO, 0),
+    repetida: numeroNaFaixa(gatilhos.repetida, FAIXA_GATILHO, 0),
+    palavras: normalizarPalavras(gatilhos.palavras),
+  }
+  const roteiro: Roteiro = {
     slot,
     ativo: bruto.ativo === true,
     obrelaId: apara(bruto.obrelaId),
     saudacao: textoDoGestor(bruto.saudacao, TETO_CARACTERES_FRASE) || SAUDACAO_PADRAO,
     avisoLgpd: textoDoGestor(bruto.avisoLgpd, TETO_CARACTERES_FRASE),
     opcoes: normalizarOpcoes(bruto.opcoes, corte),
-    gatilhos: {
-      semCasar: numeroNaFaixa(gatilhos.semCasar, FAIXA_GATILHO, 0),
-      repetida: numeroNaFaixa(gatilhos.repetida, FAIXA_GATILHO, 0),
-      palavras: normalizarPalavras(gatilhos.palavras),
-    },
+    gatilhos: comDesconhecidos(conhecidos, gatilhos),
   }
+  return comDesconhecidos(roteiro, bruto)
 }
 
 /** Guardadas como o gestor digitou; "Alguém" e "alguem" são a mesma. */
@@ -200,13 +209,14 @@ function normalizarPalavras(bruto: unknown): string[] {
 }
 
 function normalizarHorario(bruto: unknown, padrao: Expediente): Expediente {
-  const horario = registroDe(bruto)
-  return {
-    days: Array.isArray(horario.days) ? diasDaSemana(horario.days) : padrao.days,
-    start: hhmm(horario.start, padrao.start),
-    end: hhmm(horario.end, padrao.end),
-    timezone: apara(horario.timezone) || padrao.timezone,
+  const gravado = registroDe(bruto)
+  const horario: Expediente = {
+    days: Array.isArray(gravado.days) ? diasDaSemana(gravado.days) : padrao.days,
+    start: hhmm(gravado.start, padrao.start),
+    end: hhmm(gravado.end, padrao.end),
+    timezone: apara(gravado.timezone) || padrao.timezone,
   }
+  return comDesconhecidos(horario, gravado)
 }
 
 /** A lista vazia fica vazia: a empresa que só atende pelo menu nunca tem gente. */

@@ -20,6 +20,14 @@ export function consertarCom<T extends object>(campos: Campos<T>): (bruto: Regis
   }
 }
 
+/** O que uma versão mais nova gravou continua no registro, depois dos campos que esta conhece. */
+export function comDesconhecidos<T extends object>(certo: T, bruto: Registro, ...opcionais: string[]): T {
+  const outros = Object.entries(bruto).filter(
+    ([campo]) => !Object.hasOwn(certo, campo) && !opcionais.includes(campo),
+  )
+  return { ...certo, ...Object.fromEntries(outros) }
+}
+
 export const texto = (valor: unknown): string => (typeof valor === 'string' ? valor : '')
 export const textoOuNada = (valor: unknown): string | undefined =>
   typeof valor === 'string' ? valor : undefined

@@ -1,6 +1,7 @@
 import { type PontoDoMenu, TETO_CARACTERES_VALOR, TETO_CHAVES_POR_CONTATO } from '#shared/atendimento'
 import type { EstadoDeContato } from '#shared/contatos'
 import { chaveDeChat, ehGrupo, expirou, horaMais } from './chats'
+import { comDesconhecidos } from './conserto'
 import { type Mapa, mapaVazio } from './estado'
 import { peneirar } from './peneira'
 import { apara, chaveDeDado, ehRegistro, listaDe, registroDe, umaLinha } from './texto'
@@ -139,20 +140,19 @@ export function sanearEstados(estados: Mapa<unknown>) {
 export function sanearEstado(chave: string, bruto: unknown): EstadoDeContato | null {
   const chatId = chaveDeChat(chave)
   if (!chatId || ehGrupo(chatId) || !ehRegistro(bruto)) return null
-  const { chatId: dono, dados, etapa, criadoEm, atualizadoEm, expiraEm, ...desconhecidos } = bruto
-  const escritoEm = apara(atualizadoEm)
-  if (apara(dono).toLowerCase() !== chatId || !temData(escritoEm)) return null
+  const atualizadoEm = apara(bruto.atualizadoEm)
+  if (apara(bruto.chatId).toLowerCase() !== chatId || !temData(atualizadoEm)) return null
 
-  const etapaLida = umaLinha(etapa, TETO_CARACTERES_ETAPA)
-  return {
+  const etapa = umaLinha(bruto.etapa, TETO_CARACTERES_ETAPA)
+  const estado = {
     chatId,
-    dados: sanearDados(dados, etapaLida),
-    ...(etapaLida && { etapa: etapaLida }),
-    criadoEm: temData(apara(criadoEm)) ? apara(criadoEm) : escritoEm,
-    atualizadoEm: escritoEm,
-    expiraEm: horaMais(escritoEm, PRAZO_ESTADO_CONTATO_MS),
-    ...desconhecidos,
+    dados: sanearDados(bruto.dados, etapa),
+    ...(etapa && { etapa }),
+    criadoEm: temData(apara(bruto.criadoEm)) ? apara(bruto.criadoEm) : atualizadoEm,
+    atualizadoEm,
+    expiraEm: horaMais(atualizadoEm, PRAZO_ESTADO_CONTATO_MS),
   }
+  return comDesconhecidos(estado, bruto, 'etapa')
 }
 
 /** Quem fica sem nenhum registro sai do mapa. */

@@ -1,6 +1,7 @@
 import { type ContatoDoGestor, TETO_CARACTERES_NOME_DO_GESTOR } from '#shared/gestor'
 import type { Ant } from '#shared/obrelas'
 import { chaveDeChat, ehGrupo, formasDoMesmoNumero, numeroDoChatDireto, numeroDoGestor } from './chats'
+import { comDesconhecidos } from './conserto'
 import type { ConversaDoGestor } from './estado'
 import { apara, ehRegistro, normalizarParaComparar, registroDe, umaLinha } from './texto'
 
@@ -11,26 +12,28 @@ export type QuemOGestorChamou =
   ObrelaChamada | { obrelaId: string; nome: string; porque: 'conversa-em-curso' | 'nao-chamou' }
 
 export function normalizarGestor(bruto: unknown, atualizadoEm: string) {
-  const { ativo, nome, numero, chatId, modo, canal, desde, ate, soUrgencia, ...outros } = registroDe(bruto)
-  const { atualizadoEm: _, ...desconhecidos } = outros
-  const numeroLido = numeroDoGestor(numero)
-  const chat = chaveDeChat(chatId)
+  const gravado = registroDe(bruto)
+  const { ativo, modo, canal } = gravado
+  const numero = numeroDoGestor(gravado.numero)
+  const chatId = chaveDeChat(gravado.chatId)
   const contato: ContatoDoGestor = {
     // Ligado sem identidade não reconheceria ninguém; ilegível, na dúvida, também não.
-    ativo: ativo === true && Boolean(numeroLido || chat),
-    nome: umaLinha(nome, TETO_CARACTERES_NOME_DO_GESTOR),
-    numero: numeroLido,
-    chatId: chat,
+    ativo: ativo === true && Boolean(numero || chatId),
+    nome: umaLinha(gravado.nome, TETO_CARACTERES_NOME_DO_GESTOR),
+    numero,
+    chatId,
     modo: modo === 'unico' ? modo : 'separado',
     canal: canal === 'whatsapp' || canal === 'ambos' ? canal : 'obreleiro',
-    desde: apara(desde),
-    ate: apara(ate),
-    soUrgencia: soUrgencia === true,
+    desde: apara(gravado.desde),
+    ate: apara(gravado.ate),
+    soUrgencia: gravado.soUrgencia === true,
     atualizadoEm,
-    ...desconhecidos,
   }
-  const ilegivel = !ehRegistro(bruto) || (ativo !== undefined && typeof ativo !== 'boolean')
-  return { contato, numeroRecusado: !numeroLido && !emBranco(numero), ilegivel }
+  return {
+    contato: comDesconhecidos(contato, gravado),
+    numeroRecusado: !numero && !emBranco(gravado.numero),
+    ilegivel: !ehRegistro(bruto) || (ativo !== undefined && typeof ativo !== 'boolean'),
+  }
 }
 
 /** O que foi digitado e não serve mantém o gravado: vazio, contaria como o gestor saindo do cadastro. */

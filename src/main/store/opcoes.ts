@@ -15,6 +15,7 @@ import {
   TETO_OPCOES_MENU,
   TETO_PARAMETROS_OPCAO,
 } from '#shared/atendimento'
+import { comDesconhecidos } from './conserto'
 import { apara, chaveDeDado, idLocalDoNome, listaDe, registroDe, textoDoGestor, umaLinha } from './texto'
 
 /** O que uma normalização deixou de fora e o gestor precisa saber. */
@@ -34,7 +35,8 @@ export function normalizarOpcoes(bruto: unknown, corte?: CorteDaConfig): OpcaoDo
     }
     const acao = normalizarAcaoDaOpcao(opcao.acao, corte)
     const ocupado = (id: string) => opcoes.some((outra) => outra.id === id)
-    opcoes.push({ id: idLocalDoNome(apara(opcao.id) || rotulo, ocupado, 'opcao'), rotulo, acao })
+    const id = idLocalDoNome(apara(opcao.id) || rotulo, ocupado, 'opcao')
+    opcoes.push(comDesconhecidos({ id, rotulo, acao }, opcao))
   }
   return opcoes
 }

@@ -2,6 +2,7 @@ import { type ConfigAtendimento, FAIXA_MINUTOS_HUMANO } from '#shared/atendiment
 import { SLOT_PADRAO } from '#shared/numeros'
 import type { PasseParaHumano, QuemPediu } from '#shared/passes'
 import { chaveDeChat, expirou, horaMais } from './chats'
+import { comDesconhecidos } from './conserto'
 import type { Mapa } from './estado'
 import { apara, ehRegistro, numeroNaFaixa, umaLinha } from './texto'
 
@@ -46,10 +47,9 @@ export function passesVivos(passes: Mapa<PasseParaHumano>, agora: number, prazo:
 export function sanearPasse(chave: string, bruto: unknown, prazo: number): PasseParaHumano | null {
   const chat = chaveDeChat(chave)
   if (!chat || !ehRegistro(bruto)) return null
-  const { chatId, desde, devolveEm, por, obrelaId, motivo, slot, ...desconhecidos } = bruto
-  const inicio = apara(desde)
-  if (apara(chatId).toLowerCase() !== chat || Number.isNaN(Date.parse(inicio))) return null
-  return { ...montarPasse(chat, inicio, prazo, { por, obrelaId, motivo, slot }), ...desconhecidos }
+  const desde = apara(bruto.desde)
+  if (apara(bruto.chatId).toLowerCase() !== chat || Number.isNaN(Date.parse(desde))) return null
+  return comDesconhecidos(montarPasse(chat, desde, prazo, bruto), bruto, 'obrelaId', 'motivo')
 }
 
 export function montarPasse(

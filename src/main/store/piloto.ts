@@ -8,6 +8,7 @@ import {
   TETO_CONTATOS_PILOTO,
 } from '#shared/piloto'
 import { chaveDeChat, ehGrupo, numeroDoChatDireto, numeroDoPiloto } from './chats'
+import { comDesconhecidos } from './conserto'
 import { apara, ehRegistro, listaDe, paraNumero, registroDe, umaLinha } from './texto'
 
 export const MOTIVO_DO_PILOTO = 'Modo piloto ligado: este número não está na sua lista de contatos liberados.'
@@ -27,16 +28,11 @@ export function normalizarPiloto(
   bruto: unknown,
   { atualizadoEm, agora, numeros }: { atualizadoEm: string; agora: string; numeros: number[] },
 ) {
-  const { ligadoEm, ativo, contatos, atualizadoEm: _, ...desconhecidos } = registroDe(bruto)
-  const ligado = ehRegistro(bruto) ? ligadoEmDoPiloto(ligadoEm, ativo, numeros) : emDuvida(numeros)
-  const lista = normalizarContatos(contatos, agora)
-  const config: ConfigPiloto = {
-    ligadoEm: ligado.ligadoEm,
-    contatos: lista.contatos,
-    atualizadoEm,
-    ...desconhecidos,
-  }
-  return { config, recusados: lista.recusados, ilegivel: ligado.ilegivel }
+  const gravado = registroDe(bruto)
+  const { ligadoEm, ilegivel } = ehRegistro(bruto) ? ligadoEmDoPiloto(bruto, numeros) : emDuvida(numeros)
+  const { contatos, recusados } = normalizarContatos(gravado.contatos, agora)
+  const config: ConfigPiloto = comDesconhecidos({ ligadoEm, contatos, atualizadoEm }, gravado, 'ativo')
+  return { config, recusados, ilegivel }
 }
 
 /** Nome, número ou endereço de alguém sai do disco com esta troca? */
@@ -131,7 +127,7 @@ export function avisosDaAbertura(recusados: number, ilegivel: boolean): { linha:
 const emDuvida = (numeros: number[]) => ({ ligadoEm: numeros, ilegivel: true })
 
 /** Sem a lista, vale o botão único de antes; na dúvida a conversa vai para uma pessoa. */
-function ligadoEmDoPiloto(ligadoEm: unknown, ativo: unknown, numeros: number[]) {
+function ligadoEmDoPiloto({ ligadoEm, ativo }: Record<string, unknown>, numeros: number[]) {
   if (Array.isArray(ligadoEm)) {
     const slots = ligadoEm
       .map(paraNumero)
@@ -147,14 +143,15 @@ function normalizarContatos(bruto: unknown, agora: string) {
   const contatos = new Map<string, ContatoDoPiloto>()
   let recusados = 0
   for (const entrada of listaDe(bruto)) {
-    const { numero, apelido, em, chatId, ...desconhecidos } = registroDe(entrada)
-    const contato = {
-      numero: numeroDoPiloto(numero),
-      apelido: umaLinha(apelido, TETO_CARACTERES_APELIDO),
-      em: Number.isNaN(Date.parse(apara(em))) ? agora : apara(em),
-      chatId: chatDePessoa(chatId),
-      ...desconhecidos,
+    const gravado = registroDe(entrada)
+    const em = apara(gravado.em)
+    const conhecido: ContatoDoPiloto = {
+      numero: numeroDoPiloto(gravado.numero),
+      apelido: umaLinha(gravado.apelido, TETO_CARACTERES_APELIDO),
+      em: Number.isNaN(Date.parse(em)) ? agora : em,
+      chatId: chatDePessoa(gravado.chatId),
     }
+    const contato = comDesconhecidos(conhecido, gravado)
     const chave = chaveDoContato(contato)
     if (contatos.has(chave)) continue
     if (chave && contatos.size < TETO_CONTATOS_PILOTO) contatos.set(chave, contato)

@@ -1,5 +1,6 @@
 import type { PontoDoMenu, SituacaoDoContato } from '#shared/atendimento'
 import { chaveDeChat, ehGrupo, expirou } from './chats'
+import { comDesconhecidos } from './conserto'
 import { apara, ehRegistro, listaDe, numeroNaFaixa } from './texto'
 
 export const TETO_PONTOS_DO_MENU = 300
@@ -24,25 +25,26 @@ export function clonarPonto(ponto: PontoDoMenu): PontoDoMenu {
 export function sanearPonto(chave: string, bruto: unknown): PontoDoMenu | null {
   const chatId = chaveDeChat(chave)
   if (!chatId || ehGrupo(chatId) || !ehRegistro(bruto)) return null
-  const { opcaoId, avisadoForaEm, ...resto } = bruto
-  const ultimaEm = dataLegivel(resto.ultimaEm)
-  if (apara(resto.chatId).toLowerCase() !== chatId || !ultimaEm) return null
+  const ultimaEm = dataLegivel(bruto.ultimaEm)
+  if (apara(bruto.chatId).toLowerCase() !== chatId || !ultimaEm) return null
 
-  const menuVisto = apara(resto.menuVisto)
-  const marcas = listaDe(resto.marcas).map((marca) => apara(marca).toLowerCase())
-  return {
-    ...resto,
+  const menuVisto = apara(bruto.menuVisto)
+  const marcas = listaDe(bruto.marcas).map((marca) => apara(marca).toLowerCase())
+  const opcaoId = apara(bruto.opcaoId)
+  const avisadoForaEm = dataLegivel(bruto.avisadoForaEm)
+  const ponto: PontoDoMenu = {
     chatId,
-    desde: dataLegivel(resto.desde) || ultimaEm,
+    desde: dataLegivel(bruto.desde) || ultimaEm,
     ultimaEm,
     // Sem marca legível, o menu é apresentado de novo.
     menuVisto: FORMA_DE_MARCA.test(menuVisto) ? menuVisto : '',
-    semCasar: numeroNaFaixa(resto.semCasar, [0, 99], 0),
-    repetida: numeroNaFaixa(resto.repetida, [0, 99], 0),
+    semCasar: numeroNaFaixa(bruto.semCasar, [0, 99], 0),
+    repetida: numeroNaFaixa(bruto.repetida, [0, 99], 0),
     marcas: marcas.filter((marca) => FORMA_DE_MARCA.test(marca)).slice(0, TETO_MARCAS),
-    ...(apara(opcaoId) && { opcaoId: apara(opcaoId) }),
-    ...(dataLegivel(avisadoForaEm) && { avisadoForaEm: dataLegivel(avisadoForaEm) }),
+    ...(opcaoId && { opcaoId }),
+    ...(avisadoForaEm && { avisadoForaEm }),
   }
+  return comDesconhecidos(ponto, bruto, 'opcaoId', 'avisadoForaEm')
 }
 
 function dataLegivel(bruto: unknown): string {

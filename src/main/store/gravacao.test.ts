@@ -146,9 +146,25 @@ test('o que foi apagado não fica em nenhum arquivo da pasta', () => {
   }
 })
 
-// Por último: a trava vale até o fim do processo.
-test('depois da trava da troca de conta nada mais é gravado', () => {
+test('o que foi apagado sai também da cópia quando só uma nova tentativa consegue gravar', () => {
   const store = abrir()
+  store.appendMessage(linha('segredo-do-cliente'))
+  store.gravarAgora()
+  mkdirSync(em(`${ESTADO}.tmp`))
+  store.deleteMessage('segredo-do-cliente')
+  expect(store.estadoDaGravacao().gravado).toBe(false)
+  rmSync(em(`${ESTADO}.tmp`), { recursive: true })
+  vi.advanceTimersByTime(2_000)
+  expect(store.estadoDaGravacao().gravado).toBe(true)
+  for (const nome of readdirSync(pasta))
+    expect(readFileSync(em(nome), 'utf8')).not.toContain('segredo-do-cliente')
+})
+
+// Por último: a trava vale até o fim do processo.
+test('depois da trava da troca de conta nada mais é gravado, nem na conta nova', () => {
+  let conta = 'antiga'
+  for (const nome of ['antiga', 'nova']) mkdirSync(em(nome))
+  const store = new Store((nome) => em(`${conta}/${nome}`))
   const ultima = store.gravarAgora()
   store.appendMessage(linha('1'))
   store.travarGravacao()
@@ -156,8 +172,15 @@ test('depois da trava da troca de conta nada mais é gravado', () => {
   vi.advanceTimersByTime(60_000)
   expect(store.gravarAgora()).toMatchObject({ gravado: true, copiaDeSeguranca: false, erro: null })
   expect(store.estadoDaGravacao()).toBe(ultima)
-  expect(noDisco().messages).toEqual([])
-  expect(existsSync(em(`${ESTADO}.tmp`))).toBe(false)
+  expect(noDisco(`antiga/${ESTADO}`).messages).toEqual([])
+  expect(existsSync(em(`antiga/${ESTADO}.tmp`))).toBe(false)
+
+  conta = 'nova'
+  writeFileSync(em(`nova/${ESTADO}`), '{ cortado')
+  writeFileSync(em(`nova/${ESTADO}.bak`), 'a equipe da outra conta')
+  store.deleteMessage('1')
+  expect(readFileSync(em(`nova/${ESTADO}`), 'utf8')).toBe('{ cortado')
+  expect(readFileSync(em(`nova/${ESTADO}.bak`), 'utf8')).toBe('a equipe da outra conta')
 })
 
 /** Responde o último número que o processo disse ter gravado antes de ser morto. */

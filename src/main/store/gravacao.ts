@@ -26,14 +26,15 @@ export class Gravacao {
   private lote?: NodeJS.Timeout
   private retentativa?: NodeJS.Timeout
   private tentativa = 0
-  /** Só o que este processo leu inteiro, ou gravou, pode virar cópia de segurança. */
-  private arquivoConfiavel = false
+  /** Só o que este processo leu inteiro, ou gravou, vira cópia de segurança; na troca de conta o arquivo é outro. */
+  private confiavel: string | null = null
+  private copiaGuardaRemovidos = false
   private corrompidoJulgado: string | null = null
 
   constructor(private readonly ondeFica: OndeFica) {
     const lido = this.ler(this.arquivo)
-    this.arquivoConfiavel = lido !== 'ilegivel' && lido !== 'ausente'
     if (lido !== 'ilegivel') {
+      if (lido !== 'ausente') this.confiavel = this.arquivo
       this.estado = lido === 'ausente' ? estadoInicial() : lido
       return
     }
@@ -79,9 +80,13 @@ export class Gravacao {
       this.separarIlegivel()
       copiaDeSeguranca = this.copiarAnterior()
       renameSync(temporario, this.arquivo)
-      this.arquivoConfiavel = true
+      this.confiavel = this.arquivo
       this.cancelarRetentativa()
       this.ultima = comHora({ gravado: true, copiaDeSeguranca, erro: null })
+      if (this.copiaGuardaRemovidos) {
+        this.copiaGuardaRemovidos = false
+        this.limparCopias(true, false)
+      }
     } catch (falha) {
       apagarSobra(temporario)
       const erro = falha instanceof Error ? falha.message : String(falha)
@@ -92,6 +97,12 @@ export class Gravacao {
       this.ultima = comHora({ gravado: false, copiaDeSeguranca, erro })
     }
     return this.ultima
+  }
+
+  /** Nem o arquivo nem a cópia podem guardar o que saiu, mesmo que só uma nova tentativa consiga gravar. */
+  gravarRemocao(corrompidoAPedido: boolean): void {
+    this.copiaGuardaRemovidos = !this.gravar().gravado
+    this.limparCopias(true, corrompidoAPedido)
   }
 
   travar(): void {
@@ -105,7 +116,7 @@ export class Gravacao {
 
   limparCopias(refrescarBak: boolean, corrompidoAPedido: boolean): void {
     try {
-      if (refrescarBak && this.arquivoConfiavel && existsSync(this.arquivo))
+      if (refrescarBak && this.confiavel === this.arquivo && existsSync(this.arquivo))
         copiarInteiro(this.arquivo, this.copia)
       for (const alvo of [this.arquivo, this.copia]) rmSync(`${alvo}.tmp`, { force: true })
       this.corrompidoJulgado = tratarCorrompido({
@@ -133,7 +144,7 @@ export class Gravacao {
 
   /** Antes de a gravação cobrir o que ninguém conseguiu ler; se nem isso der, ela falha e nada se perde. */
   private separarIlegivel(): void {
-    if (this.arquivoConfiavel || !existsSync(this.arquivo)) return
+    if (this.confiavel === this.arquivo || !existsSync(this.arquivo)) return
     try {
       copyFileSync(this.arquivo, this.corrompido)
     } catch (erro) {
@@ -144,7 +155,7 @@ export class Gravacao {
 
   private copiarAnterior(): boolean {
     if (!existsSync(this.arquivo)) return true
-    if (!this.arquivoConfiavel) return false
+    if (this.confiavel !== this.arquivo) return false
     try {
       guardarAnterior(this.arquivo, this.copia)
       return true

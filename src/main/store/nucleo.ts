@@ -63,8 +63,7 @@ export class Nucleo {
 
   /** Para toda remoção de dado de terceiros: nem o arquivo nem a cópia podem guardar o que saiu. */
   gravarRemocao(corrompidoAPedido = false): void {
-    this.gravarAgora()
-    this.limparCopiasDoEstado(true, corrompidoAPedido)
+    this.gravacao.gravarRemocao(corrompidoAPedido)
   }
 
   travarGravacao(): void {

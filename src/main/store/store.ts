@@ -4,11 +4,11 @@ import { arquivoDoCliente } from '../configuracao'
 import { canaisOrfaos, ehFeed } from './canais'
 import { expirou } from './chats'
 import { esquecerDerivados } from './derivados'
-import { DoAtendimento } from './do-atendimento'
 import { converterPastasDoCatalogo } from './equipe'
 import type { OndeFica } from './gravacao'
 import { marcarTudoVisto } from './mensagens'
 import * as retencao from './retencao'
+import { StoreDoMenu } from './store-menu'
 import { apara } from './texto'
 
 export let store: Store
@@ -19,8 +19,11 @@ export function abrirStore(ondeFica: OndeFica = arquivoDoCliente): Store {
   return store
 }
 
-/** A memória da equipe. Cada membro entrega o estado à regra do assunto, guarda o que volta e pede a gravação. */
-export class Store extends DoAtendimento {
+/**
+ * A memória da equipe. Cada membro entrega o estado à regra do assunto, guarda o que volta e pede a gravação.
+ * Os de cada assunto estão em `store-<assunto>.ts`, uma classe sobre a outra; aqui, a abertura e o que se esquece.
+ */
+export class Store extends StoreDoMenu {
   private readonly varridos: retencao.Varridos = new WeakMap()
 
   constructor(ondeFica: OndeFica) {

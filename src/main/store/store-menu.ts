@@ -1,17 +1,17 @@
 import { type PontoDoMenu, roteiroDoNumero, type VereditoDoMenu } from '#shared/atendimento'
 import { SLOT_PADRAO } from '#shared/numeros'
 import { chaveDeChat, ehGrupo } from './chats'
-import { DosConhecidos } from './dos-conhecidos'
 import { AVISO_SEM_MENU, type DecisaoDoMenu, decidirNoMenu, motivoDoPasse } from './menu'
 import { nomesDoMenu } from './ofertas'
 import { peneirar } from './peneira'
 import { clonarPonto, sanearPonto, TETO_PONTOS_DO_MENU } from './pontos'
+import { StoreDoPilotoEGestor } from './store-piloto-e-gestor'
 import { quemCedeVaga } from './vagas'
 
 const PRAZO_AVISO_SEM_MENU = 30 * 60_000
 
 /** O menu em andamento com cada cliente. */
-export class DoAtendimento extends DosConhecidos {
+export class StoreDoMenu extends StoreDoPilotoEGestor {
   private avisadoSemMenuEm = 0
 
   /** `null` quer dizer que o menu não se aplica e a mensagem segue o caminho dela. */

@@ -1,4 +1,5 @@
-import type { ActionLog, DailyReport, HillMessage, MarcaDeMensagem } from '#shared/mensagens'
+import { randomUUID } from 'node:crypto'
+import type { ActionLog, DailyReport, HillMessage, MarcaDeMensagem, TipoDeRegistro } from '#shared/mensagens'
 import type { AcessoCliente, Ant, Expediente, StatusDaObrela } from '#shared/obrelas'
 import { gravacaoDoClienteTravada } from '../trava'
 import { ehFeed } from './canais'
@@ -19,7 +20,7 @@ import { apara } from './texto'
 export type GanchoDaTrocaDeId = (de: string, para: string) => void
 
 /** O que todo assunto do store usa: o estado, a gravação, a equipe e as conversas. */
-export class Nucleo {
+export class StoreBase {
   readonly state: State
   private readonly gravacao: Gravacao
   private readonly sigilos = new Map<string, string>()
@@ -230,6 +231,10 @@ export class Nucleo {
     this.state.logs.push(registro)
     this.save()
     return registro
+  }
+
+  relatar(antId: string, kind: TipoDeRegistro, summary: string, agora = Date.now()): void {
+    this.appendLog({ id: randomUUID(), antId, at: new Date(agora).toISOString(), kind, summary })
   }
 
   naoLidas(): Record<string, number> {

@@ -3,17 +3,17 @@ import type { EstadoDeContato } from '#shared/contatos'
 import type { PasseParaHumano } from '#shared/passes'
 import { chaveDeChat, expirou } from './chats'
 import * as contatos from './contatos'
-import { DaEmpresa } from './da-empresa'
 import { type Mapa, mapaVazio } from './estado'
 import { MenusMontados } from './menus-montados'
 import * as passes from './passes'
 import { peneirar } from './peneira'
 import { clonarPonto, situacaoDoContato } from './pontos'
 import { numeroDaConversa } from './quem-escreveu'
+import { StoreDaEmpresa } from './store-empresa'
 import { apara } from './texto'
 
 /** O que se guarda de cada conversa com um contato: o fluxo, com quem ela está e onde ela parou no menu. */
-export class DosContatos extends DaEmpresa {
+export class StoreDosContatos extends StoreDaEmpresa {
   protected readonly menusMontados = new MenusMontados()
 
   // ── Contatos ──

@@ -4,15 +4,15 @@ import { CANAL_WHATSAPP } from '#shared/numeros'
 import type { ConfigPiloto, ContatoDoPiloto, MotivoQueLibera } from '#shared/piloto'
 import { ehFeed } from './canais'
 import { chaveDeChat, ehGrupo } from './chats'
-import { DosContatos } from './dos-contatos'
 import * as gestor from './gestor'
 import * as piloto from './piloto'
 import { quemEscreveu } from './quem-escreveu'
 import { tirarNumerosDoResgate } from './resgate'
+import { StoreDosContatos } from './store-contatos'
 import { apara } from './texto'
 
 /** Quem o gestor cadastrou: os liberados no piloto e ele mesmo. */
-export class DosConhecidos extends DosContatos {
+export class StoreDoPilotoEGestor extends StoreDosContatos {
   private gruposGuardados: () => ReadonlySet<string> = () => new Set()
   private gestorSaiuNaAbertura = false
 

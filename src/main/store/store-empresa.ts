@@ -1,21 +1,20 @@
-import { randomUUID } from 'node:crypto'
 import { type ConfigAtendimento, type Roteiro, roteiroDoNumero } from '#shared/atendimento'
 import type { MemoriaEmpresa } from '#shared/empresa'
 import type { Resumo } from '#shared/memoria'
-import type { HillMessage, TipoDeRegistro } from '#shared/mensagens'
+import type { HillMessage } from '#shared/mensagens'
 import { type NumeroWhatsApp, SLOT_PADRAO } from '#shared/numeros'
 import type { Ant } from '#shared/obrelas'
 import * as atendimento from './atendimento'
 import { normalizarEmpresa, saiuAlguem } from './empresa'
 import type { Mapa } from './estado'
 import * as memoria from './memoria'
-import { Nucleo } from './nucleo'
 import * as numeros from './numeros'
 import { montarMenu, nomesDoMenu } from './ofertas'
+import { StoreBase } from './store-base'
 import { apara } from './texto'
 
 /** O que é da empresa, e não dos contatos dela: perfil, números, memória das Obrelas e o menu configurado. */
-export class DaEmpresa extends Nucleo {
+export class StoreDaEmpresa extends StoreBase {
   // ── Empresa ──
 
   getEmpresa(): MemoriaEmpresa | null {
@@ -151,10 +150,6 @@ export class DaEmpresa extends Nucleo {
   avisarNoRelatorio(aviso: string): void {
     const obrela = this.obrelaDoAtendimento()
     if (obrela) this.relatar(obrela.id, 'erro', aviso)
-  }
-
-  relatar(antId: string, kind: TipoDeRegistro, summary: string, agora = Date.now()): void {
-    this.appendLog({ id: randomUUID(), antId, at: new Date(agora).toISOString(), kind, summary })
   }
 
   /** O registro vivo, já normalizado na porta: refazer isso a cada mensagem custaria milissegundos. */

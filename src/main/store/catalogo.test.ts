@@ -169,6 +169,15 @@ test('a conversa de quem saiu do catálogo, ou foi demitida de vez, não conta c
   expect(store.getAnt('caio')).toBeUndefined()
 })
 
+test('quem estava sem id não vira atendente do menu que não tinha nenhuma', () => {
+  const store = abrirCom({
+    ants: [contratada('', 'Ana')],
+    atendimento: { roteiros: [{ slot: 0, ativo: true, obrelaId: '' }] },
+  })
+  expect(store.listAnts().map((ant) => ant.id)).toEqual(['ana'])
+  expect(store.getConfigAtendimento().roteiros[0]?.obrelaId).toBe('')
+})
+
 const ORFAOS: [caso: string, ants: Ant[], messages: HillMessage[], canais: string[]][] = [
   ['um nome, uma Obrela: volta', [contratada('ana', 'Ana')], [fala('velho', 'velho', 'ANA ')], ['ana']],
   [

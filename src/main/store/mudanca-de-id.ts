@@ -8,8 +8,9 @@ export type MudancaDeId = { de: string; para: string; mensagens: number; fichasD
 /** Tudo o que o estado guarda com o id de uma Obrela vai para o id novo dela. */
 export function levarParaOutroId(estado: State, de: string, para: string): MudancaDeId {
   for (const mapa of [estado.resumos, estado.resumosDoWhatsApp]) moverSeLivre(mapa, de, para)
+  // O id vazio no menu quer dizer "ninguém": quem estava sem id não pode passar a atender clientes.
   for (const roteiro of estado.atendimento?.roteiros ?? [])
-    if (roteiro.obrelaId === de) roteiro.obrelaId = para
+    if (de && roteiro.obrelaId === de) roteiro.obrelaId = para
   // Na abertura, os passes ainda não foram conferidos.
   for (const passe of Object.values(estado.passesParaHumano).filter(ehRegistro))
     if (passe.obrelaId === de) passe.obrelaId = para

@@ -1,3 +1,5 @@
+import { apara } from './texto'
+
 export const TOLERANCIA_RELOGIO_MS = 60_000
 
 const FORMA_DE_CHAT = /^[0-9][\w-]{4,31}@(?:c\.us|g\.us|s\.whatsapp\.net|lid)$/
@@ -7,7 +9,7 @@ const DDI_PADRAO = '55'
 
 /** O texto vazio quer dizer "não é um chat"; nenhuma chave gravada é vazia. */
 export function chaveDeChat(bruto: unknown): string {
-  const chave = typeof bruto === 'string' ? bruto.trim().toLowerCase() : ''
+  const chave = apara(bruto).toLowerCase()
   return FORMA_DE_CHAT.test(chave) ? chave : ''
 }
 
@@ -46,6 +48,12 @@ export function formasDoMesmoNumero(numero: string): string[] {
 export function expirou(iso: unknown, agora: number, prazo: number): boolean {
   const hora = typeof iso === 'string' ? Date.parse(iso) : Number.NaN
   return Number.isNaN(hora) || hora > agora + TOLERANCIA_RELOGIO_MS || hora <= agora - prazo
+}
+
+/** O texto como foi gravado; vazio quando não é uma data. */
+export function dataLegivel(bruto: unknown): string {
+  const data = apara(bruto)
+  return Number.isNaN(Date.parse(data)) ? '' : data
 }
 
 /** Vazio quando a hora não se lê ou a soma passa do fim do calendário. */

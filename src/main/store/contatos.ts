@@ -1,6 +1,6 @@
 import { type PontoDoMenu, TETO_CARACTERES_VALOR, TETO_CHAVES_POR_CONTATO } from '#shared/atendimento'
 import type { EstadoDeContato } from '#shared/contatos'
-import { chaveDeChat, ehGrupo, expirou, horaMais } from './chats'
+import { chaveDeChat, dataLegivel, ehGrupo, expirou, horaMais } from './chats'
 import { comDesconhecidos } from './conserto'
 import { type Mapa, mapaVazio } from './estado'
 import { peneirar } from './peneira'
@@ -140,15 +140,15 @@ export function sanearEstados(estados: Mapa<unknown>) {
 export function sanearEstado(chave: string, bruto: unknown): EstadoDeContato | null {
   const chatId = chaveDeChat(chave)
   if (!chatId || ehGrupo(chatId) || !ehRegistro(bruto)) return null
-  const atualizadoEm = apara(bruto.atualizadoEm)
-  if (apara(bruto.chatId).toLowerCase() !== chatId || !temData(atualizadoEm)) return null
+  const atualizadoEm = dataLegivel(bruto.atualizadoEm)
+  if (apara(bruto.chatId).toLowerCase() !== chatId || !atualizadoEm) return null
 
   const etapa = umaLinha(bruto.etapa, TETO_CARACTERES_ETAPA)
   const estado = {
     chatId,
     dados: sanearDados(bruto.dados, etapa),
     ...(etapa && { etapa }),
-    criadoEm: temData(apara(bruto.criadoEm)) ? apara(bruto.criadoEm) : atualizadoEm,
+    criadoEm: dataLegivel(bruto.criadoEm) || atualizadoEm,
     atualizadoEm,
     expiraEm: horaMais(atualizadoEm, PRAZO_ESTADO_CONTATO_MS),
   }
@@ -169,8 +169,6 @@ function peneirarContatos<Lido>(
   }
   return { mapa, removidos }
 }
-
-const temData = (iso: string): boolean => !Number.isNaN(Date.parse(iso))
 
 function anotarEtapa(estado: EstadoDeContato, bruta: unknown): Escrita {
   const texto = umaLinha(bruta, Number.POSITIVE_INFINITY)

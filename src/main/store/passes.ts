@@ -1,7 +1,7 @@
 import { type ConfigAtendimento, FAIXA_MINUTOS_HUMANO } from '#shared/atendimento'
 import { SLOT_PADRAO } from '#shared/numeros'
 import type { PasseParaHumano, QuemPediu } from '#shared/passes'
-import { chaveDeChat, expirou, horaMais } from './chats'
+import { chaveDeChat, dataLegivel, expirou, horaMais } from './chats'
 import { comDesconhecidos } from './conserto'
 import type { Mapa } from './estado'
 import { apara, ehRegistro, numeroNaFaixa, umaLinha } from './texto'
@@ -47,8 +47,8 @@ export function passesVivos(passes: Mapa<PasseParaHumano>, agora: number, prazo:
 export function sanearPasse(chave: string, bruto: unknown, prazo: number): PasseParaHumano | null {
   const chat = chaveDeChat(chave)
   if (!chat || !ehRegistro(bruto)) return null
-  const desde = apara(bruto.desde)
-  if (apara(bruto.chatId).toLowerCase() !== chat || Number.isNaN(Date.parse(desde))) return null
+  const desde = dataLegivel(bruto.desde)
+  if (apara(bruto.chatId).toLowerCase() !== chat || !desde) return null
   return comDesconhecidos(montarPasse(chat, desde, prazo, bruto), bruto, 'obrelaId', 'motivo')
 }
 

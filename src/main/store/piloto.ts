@@ -7,7 +7,7 @@ import {
   TETO_CARACTERES_APELIDO,
   TETO_CONTATOS_PILOTO,
 } from '#shared/piloto'
-import { chaveDeChat, ehGrupo, numeroDoChatDireto, numeroDoPiloto } from './chats'
+import { chaveDeChat, dataLegivel, ehGrupo, numeroDoChatDireto, numeroDoPiloto } from './chats'
 import { comDesconhecidos } from './conserto'
 import { apara, ehRegistro, listaDe, paraNumero, registroDe, umaLinha } from './texto'
 
@@ -144,11 +144,10 @@ function normalizarContatos(bruto: unknown, agora: string) {
   let recusados = 0
   for (const entrada of listaDe(bruto)) {
     const gravado = registroDe(entrada)
-    const em = apara(gravado.em)
     const conhecido: ContatoDoPiloto = {
       numero: numeroDoPiloto(gravado.numero),
       apelido: umaLinha(gravado.apelido, TETO_CARACTERES_APELIDO),
-      em: Number.isNaN(Date.parse(em)) ? agora : em,
+      em: dataLegivel(gravado.em) || agora,
       chatId: chatDePessoa(gravado.chatId),
     }
     const contato = comDesconhecidos(conhecido, gravado)

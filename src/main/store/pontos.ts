@@ -1,5 +1,5 @@
 import type { PontoDoMenu, SituacaoDoContato } from '#shared/atendimento'
-import { chaveDeChat, ehGrupo, expirou } from './chats'
+import { chaveDeChat, dataLegivel, ehGrupo, expirou } from './chats'
 import { comDesconhecidos } from './conserto'
 import { apara, ehRegistro, listaDe, numeroNaFaixa } from './texto'
 
@@ -45,9 +45,4 @@ export function sanearPonto(chave: string, bruto: unknown): PontoDoMenu | null {
     ...(avisadoForaEm && { avisadoForaEm }),
   }
   return comDesconhecidos(ponto, bruto, 'opcaoId', 'avisadoForaEm')
-}
-
-function dataLegivel(bruto: unknown): string {
-  const data = apara(bruto)
-  return Number.isNaN(Date.parse(data)) ? '' : data
 }

@@ -23,6 +23,8 @@ export type App = {
   aoReabrir: (gesto: () => Promise<unknown>) => Promise<Page>
   /** Abre o aplicativo outra vez com a mesma pasta; responde quando esse segundo processo termina. */
   abrirDeNovo: () => Promise<void>
+  /** Pede ao processo que termine, como um sistema que desliga, e espera. */
+  mandarSair: () => Promise<void>
   /** Mata o processo e tudo o que ele abriu, sem aviso. */
   matar: () => Promise<void>
   /** Abre depois de fechado ou morto, com os mesmos dados. */
@@ -130,6 +132,10 @@ export async function abrirApp(ambiente: Record<string, string> = {}): Promise<A
       // Os processos reabertos herdam a saída: ela só se fecha depois do último deles.
       terminou = once(processo, 'close')
       return pagina()
+    },
+    mandarSair: async () => {
+      processo?.kill('SIGTERM')
+      await terminou
     },
     matar,
     saida: () => saida,

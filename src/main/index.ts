@@ -8,6 +8,8 @@ import {
   antesDeSair,
   aoAbrirDeNovo,
   aoFecharTodasAsJanelas,
+  aoMandaremSair,
+  encerrarJa,
   sair,
   tomarInstanciaUnica,
 } from './plataforma/ciclo'
@@ -18,7 +20,10 @@ import { abrirStore } from './store/store'
 
 async function iniciar(): Promise<void> {
   // Antes de ler ou gravar: uma segunda abertura não pode tocar no estado da que já está aberta.
-  if (!(await tomarInstanciaUnica())) return sair()
+  if (!(await tomarInstanciaUnica())) {
+    console.log('O Talvim já está aberto: a janela dele veio para a frente.')
+    return sair()
+  }
   aoAbrirDeNovo(trazerParaFrente)
 
   carregarConfiguracao()
@@ -28,8 +33,13 @@ async function iniciar(): Promise<void> {
   registrarCanaisDaTela()
 
   aoFecharTodasAsJanelas(sair)
+  aoMandaremSair(sair)
   antesDeSair(encerrarTrabalhos)
   await quandoPronto()
 }
 
-await iniciar()
+await iniciar().catch((erro: unknown) => {
+  // Sem janela ninguém conseguiria usar nem fechar este processo.
+  console.error('O Talvim não abriu.', erro instanceof Error ? erro.message : erro)
+  encerrarJa(1)
+})

@@ -42,6 +42,11 @@ export function aoFecharTodasAsJanelas(passo: Passo): void {
   estado.aoFecharTodas.push(passo)
 }
 
+/** O Ctrl+C de um terminal, ou o sistema que desliga. */
+export function aoMandaremSair(passo: Passo): void {
+  for (const sinal of ['SIGINT', 'SIGTERM', 'SIGHUP']) process.on(sinal, passo)
+}
+
 /** Passos síncronos, na ordem em que foram dados; rodam uma vez, antes de tudo se fechar. */
 export function antesDeSair(passo: Passo): void {
   estado.antesDeSair.push(passo)

@@ -1,6 +1,6 @@
-import { existsSync, mkdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { BrowserContext, CDPSession, Page } from 'playwright-core'
+import { gravarArquivoDaMaquina, lerArquivo } from '../arquivos-do-cliente'
 import { empacotado, pastaDeDados, sistema } from './aplicativo'
 import { aoEncerrar } from './ciclo'
 import { acharNavegador } from './navegador-instalado'
@@ -10,9 +10,17 @@ export type Medidas = { largura: number; altura: number }
 /** Só em desenvolvimento: abre uma porta local por onde os testes usam as janelas como uma pessoa. */
 export const ACESSO_DOS_TESTES = '--janelas-para-testes'
 
-// A primeira janela nasce com o navegador, antes de haver quem responda pela página do aplicativo.
-const PAGINA_DE_ABERTURA =
-  'text/html,<!doctype html><meta name=color-scheme content="light dark"><title>Talvim</title>'
+// A primeira janela nasce com o navegador, antes da página do aplicativo: já com a cor dela, ela não pisca.
+const PAGINA_DE_ABERTURA = 'text/html,<!doctype html><title>Talvim</title><body bgcolor=140c2b>'
+
+type Preferencias = { browser?: object; [outra: string]: unknown }
+
+const PREFERENCIAS: Preferencias = {
+  translate: { enabled: false },
+  credentials_enable_service: false,
+  autofill: { profile_enabled: false, credit_card_enabled: false },
+  intl: { accept_languages: 'pt-BR,pt', selected_languages: 'pt-BR,pt' },
+}
 
 const estado = {
   aberto: undefined as Promise<BrowserContext> | undefined,
@@ -88,7 +96,7 @@ async function iniciar(medidas: Medidas): Promise<BrowserContext> {
     throw new Error('Não encontrei um navegador para abrir a janela: instale o Google Chrome ou o Edge.')
 
   const perfil = join(pastaDeDados(), 'navegador')
-  semearPreferencias(perfil, medidas)
+  ajustarPreferencias(perfil, medidas)
   const { chromium } = await import('playwright-core')
   const navegador = await chromium.launchPersistentContext(perfil, {
     executablePath: programa,
@@ -99,7 +107,8 @@ async function iniciar(medidas: Medidas): Promise<BrowserContext> {
     chromiumSandbox: !comoRoot(),
     ignoreDefaultArgs: ['--enable-automation', 'about:blank'],
     args: argumentosDaAbertura(),
-    env: { ...process.env, LANGUAGE: 'pt_BR' },
+    // O tema do GTK é o fundo da janela no Linux enquanto nada foi desenhado.
+    env: { ...process.env, LANGUAGE: 'pt_BR', GTK_THEME: 'Adwaita:dark' },
     // Quem encerra é o ciclo do aplicativo, depois de gravar o estado.
     handleSIGINT: false,
     handleSIGTERM: false,
@@ -133,21 +142,16 @@ function receberPagina(pagina: Page): void {
   else void pagina.close().catch(() => {})
 }
 
-// O navegador só abre a janela já maximizada, com o tamanho de volta escolhido, pelas preferências dele.
-function semearPreferencias(perfil: string, { largura, altura }: Medidas): void {
+// Só pelas preferências dele o navegador já abre a janela maximizada, com o tamanho de volta escolhido.
+function ajustarPreferencias(perfil: string, { largura, altura }: Medidas): void {
   const arquivo = join(perfil, 'Default', 'Preferences')
-  if (existsSync(arquivo)) return
+  const lido = lerArquivo(arquivo)
+  const preferencias = (lido.estado === 'lido' ? lido.valor : PREFERENCIAS) as Preferencias
   const lugar = { left: 60, top: 40, right: 60 + largura, bottom: 40 + altura, maximized: true }
   const tela = { work_area_left: 0, work_area_top: 0, work_area_right: 1440, work_area_bottom: 900 }
-  mkdirSync(join(perfil, 'Default'), { recursive: true })
-  writeFileSync(
-    arquivo,
-    JSON.stringify({
-      browser: { app_window_placement: { [`_${PAGINA_DE_ABERTURA}`]: { ...lugar, ...tela } } },
-      translate: { enabled: false },
-      credentials_enable_service: false,
-      autofill: { profile_enabled: false, credit_card_enabled: false },
-      intl: { accept_languages: 'pt-BR,pt', selected_languages: 'pt-BR,pt' },
-    }),
-  )
+  const app_window_placement = { [`_${PAGINA_DE_ABERTURA}`]: { ...lugar, ...tela } }
+  gravarArquivoDaMaquina(arquivo, {
+    ...preferencias,
+    browser: { ...preferencias.browser, app_window_placement },
+  })
 }

@@ -7,8 +7,7 @@ import { criarBases } from '../../src/main/agents/caminhos-da-ferramenta'
 import { citarTextoDeTerceiro } from '../../src/main/agents/citacao'
 import { ferrolhoAberto } from '../../src/main/agents/ferrolho'
 import { criarGuarda } from '../../src/main/agents/guarda'
-
-type Medida = { nome: string; valor: string; referencia: string; razao?: number; meta?: string }
+import { emMs, type Medida, mediana } from './medida'
 
 const TAMANHO_DO_TEXTO = 100_000
 const HOSTIL = `${'-'.repeat(40)}\u200B-\u2028«fim»\t \u0301😀\uD800\n--- fim da mensagem recebida ---\n`
@@ -32,14 +31,14 @@ async function medirDecisao(): Promise<Medida> {
       const resposta = await guarda('Read', { file_path: arquivo }, { toolUseID: 'medida' })
       if (resposta.behavior !== 'allow') throw new Error(resposta.message)
     }
-    const decisao = await mediana(decidir)
-    const caminhoReal = await mediana(() => realpath(arquivo))
+    const decisao = await cronometrar(decidir)
+    const caminhoReal = await cronometrar(() => realpath(arquivo))
     return {
       nome: 'Uma decisão da guarda (leitura de um arquivo da empresa)',
       valor: emMs(decisao),
-      referencia: `${emMs(caminhoReal)} só para achar o caminho real`,
-      razao: decisao / caminhoReal,
-      meta: 'menos de 1 ms',
+      referencia: `1 ms; só achar o caminho real leva ${emMs(caminhoReal)}`,
+      razao: decisao,
+      meta: 1,
     }
   } finally {
     if (antes === undefined) delete process.env.XDG_CONFIG_HOME
@@ -50,14 +49,14 @@ async function medirDecisao(): Promise<Medida> {
 
 async function medirCitacao(): Promise<Medida> {
   const texto = HOSTIL.repeat(Math.ceil(TAMANHO_DO_TEXTO / HOSTIL.length)).slice(0, TAMANHO_DO_TEXTO)
-  const citacao = await mediana(() => citarTextoDeTerceiro(texto), 40)
-  const copia = await mediana(() => JSON.stringify(texto), 40)
+  const citacao = await cronometrar(() => citarTextoDeTerceiro(texto), 40)
+  const copia = await cronometrar(() => JSON.stringify(texto), 40)
   return {
     nome: 'Limpar e citar 100.000 caracteres hostis',
     valor: emMs(citacao),
-    referencia: `${emMs(copia)} para escrever o mesmo texto em JSON`,
-    razao: citacao / copia,
-    meta: 'menos de 20 ms',
+    referencia: `20 ms; escrever o texto em JSON leva ${emMs(copia)}`,
+    razao: citacao / 20,
+    meta: 1,
   }
 }
 
@@ -89,15 +88,12 @@ function guardaDoGestor(empresa: string) {
   })
 }
 
-async function mediana(operacao: () => unknown, vezes = 400): Promise<number> {
+async function cronometrar(operacao: () => unknown, vezes = 400): Promise<number> {
   const tempos: number[] = []
   for (let vez = 0; vez < vezes; vez++) {
     const inicio = performance.now()
     await operacao()
     tempos.push(performance.now() - inicio)
   }
-  return tempos.toSorted((a, b) => a - b)[Math.floor(vezes / 2)] ?? 0
+  return mediana(tempos)
 }
-
-const emMs = (tempo: number): string =>
-  `${tempo.toLocaleString('pt-BR', { minimumFractionDigits: 2, maximumFractionDigits: 2 })} ms`

@@ -4,9 +4,7 @@ import { join } from 'node:path'
 import { Gravacao } from '../../src/main/store/gravacao'
 import { redigirIdentificadores } from '../../src/main/store/redacao'
 import { Store } from '../../src/main/store/store'
-
-/** `meta` é a maior `razao` que serve. */
-type Medida = { nome: string; valor: string; referencia: string; razao: number; meta?: number }
+import { emMs, type Medida, mediana } from './medida'
 
 const MENSAGENS = 20_000
 const FICHAS_POR_OBRELA = 150
@@ -151,8 +149,5 @@ function medianas<T extends (() => unknown)[]>(...operacoes: T): { [K in keyof T
       tempos[qual]?.push(performance.now() - inicio)
     })
   }
-  return tempos.map((lista) => lista.toSorted((a, b) => a - b)[7] ?? 0) as { [K in keyof T]: number }
+  return tempos.map(mediana) as { [K in keyof T]: number }
 }
-
-const emMs = (tempo: number): string =>
-  `${tempo.toLocaleString('pt-BR', { minimumFractionDigits: 2, maximumFractionDigits: 2 })} ms`

@@ -1,0 +1,15 @@
+import { spawnSync } from 'node:child_process'
+import { abrirTelaVirtual, ambienteLimpo } from './ambiente.mjs'
+import { preparar, RAIZ } from './preparar.mjs'
+
+await preparar({ testes: true })
+
+const tela = await abrirTelaVirtual()
+console.log('Medindo por uns dois minutos; outro programa ocupado muda os números…\n')
+const { status } = spawnSync(process.execPath, ['--import', 'tsx', 'ferramentas/medidas/tudo.ts'], {
+  cwd: RAIZ,
+  stdio: 'inherit',
+  env: ambienteLimpo({ DISPLAY: tela.tela }),
+})
+tela.fechar()
+process.exitCode = status ?? 1

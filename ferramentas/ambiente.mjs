@@ -8,6 +8,9 @@ export function ambienteLimpo(extra = {}) {
   return { ...Object.fromEntries(proprio), ...extra }
 }
 
+export const semTela = () =>
+  process.platform === 'linux' && !process.env.DISPLAY && !process.env.WAYLAND_DISPLAY
+
 /** Abre uma tela virtual em um número livre; quem chama encerra o processo. */
 export async function abrirTelaVirtual() {
   const processo = spawn('Xvfb', ['-displayfd', '3', '-screen', '0', '1440x900x24', '-nolisten', 'tcp'], {

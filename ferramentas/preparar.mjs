@@ -1,25 +1,45 @@
-import { execFileSync } from 'node:child_process'
+import { spawnSync } from 'node:child_process'
 import { createHash } from 'node:crypto'
 import { existsSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs'
 import { delimiter, join } from 'node:path'
 import { fileURLToPath } from 'node:url'
+import { semTela } from './ambiente.mjs'
 
 export const RAIZ = fileURLToPath(new URL('..', import.meta.url))
 
+/** Os mesmos que `navegador-instalado.ts` procura. */
 const NAVEGADORES = [
+  'google-chrome-stable',
+  'google-chrome',
   'chromium',
   'chromium-browser',
-  'google-chrome',
-  'google-chrome-stable',
-  'microsoft-edge',
+  'microsoft-edge-stable',
 ]
+/** O Debian entrega o Chromium só em inglês e sem os emojis, que o aplicativo usa como ícones. */
+const COMPLEMENTOS_DO_CHROMIUM = {
+  'chromium-l10n': '/usr/lib/chromium/locales/pt-BR.pak',
+  'fonts-noto-color-emoji': '/usr/share/fonts/truetype/noto/NotoColorEmoji.ttf',
+}
 const MARCA_DOS_PACOTES = join(RAIZ, 'node_modules/.talvim')
 const MARCA_DA_CONSTRUCAO = join(RAIZ, 'dist/.talvim')
+/** Uma mudança em qualquer destes pede outra construção. */
+const FONTES = [
+  'src',
+  'shared',
+  'servico-local',
+  'resources',
+  'package.json',
+  'package-lock.json',
+  'vite.config.ts',
+  'vite.preload.config.ts',
+  'ferramentas/construir.mjs',
+]
 
 /** Deixa o checkout pronto para abrir: cada passo só age quando falta alguma coisa. */
 export async function preparar({ testes = false } = {}) {
   instalarPacotes()
-  instalarProgramas(testes)
+  // O Windows traz o Edge; no mac o navegador é encontrado na pasta de aplicativos.
+  if (process.platform === 'linux') instalarProgramas(testes)
   await construir()
 }
 
@@ -28,37 +48,68 @@ function instalarPacotes() {
   if (lerMarca(MARCA_DOS_PACOTES) === resumo) return
   console.log('Instalando os pacotes do projeto…')
   const npm = process.platform === 'win32' ? 'npm.cmd' : 'npm'
-  execFileSync(npm, ['ci', '--no-audit', '--no-fund', '--loglevel=error'], {
-    cwd: RAIZ,
-    stdio: 'inherit',
-    shell: process.platform === 'win32',
-  })
+  const instalou = rodar(npm, ['ci', '--no-audit', '--no-fund', '--loglevel=error'])
+  if (!instalou) desistir('Não consegui instalar os pacotes do projeto. Confira a conexão e rode: npm ci')
   writeFileSync(MARCA_DOS_PACOTES, resumo)
 }
 
 function instalarProgramas(testes) {
-  // O Windows traz o Edge; no mac o navegador é encontrado na pasta de aplicativos.
-  if (process.platform !== 'linux') return
-  const faltam = []
-  if (!NAVEGADORES.some(existePrograma)) faltam.push('chromium', 'fonts-noto-color-emoji')
-  if ((testes || !process.env.DISPLAY) && !existePrograma('Xvfb')) faltam.push('xvfb')
-  if (testes && !existePrograma('dbus-run-session')) faltam.push('dbus')
-  if (testes && !existePrograma('gnome-keyring-daemon')) faltam.push('gnome-keyring')
+  const precisos = programasQueFaltam(testes)
+  const debian = existePrograma('apt-get')
+  const comoRoot = process.getuid?.() === 0
+  if (!debian || !comoRoot) {
+    if (precisos.length === 0) return
+    const comando = debian
+      ? `Instale com: sudo apt-get install ${precisos.join(' ')}`
+      : `Instale pelo gerenciador de programas do sistema: ${precisos.join(', ')}`
+    desistir(`Faltam programas neste computador. ${comando}`)
+  }
+  const faltam = [...precisos, ...complementosQueFaltam(precisos.includes('chromium'))]
   if (faltam.length === 0) return
 
-  const comando = `apt-get install -y --no-install-recommends ${faltam.join(' ')}`
-  if (!existePrograma('apt-get') || process.getuid?.() !== 0) {
-    console.error(`Faltam programas neste computador. Instale com: sudo ${comando}`)
-    process.exit(1)
-  }
   console.log(`Instalando ${faltam.join(', ')}…`)
-  const ambiente = { ...process.env, DEBIAN_FRONTEND: 'noninteractive' }
-  execFileSync('apt-get', ['update', '-qq'], { stdio: 'inherit', env: ambiente })
-  execFileSync('sh', ['-c', `${comando} -qq >/dev/null`], { stdio: 'inherit', env: ambiente })
+  const instalar = ['install', '-y', '--no-install-recommends', ...faltam]
+  const instalou = rodar('apt-get', ['update', '-qq']) && rodar('apt-get', [...instalar, '-qq'])
+  if (instalou) return
+  const frase = `Não consegui instalar ${faltam.join(', ')}. Rode: apt-get ${instalar.join(' ')}`
+  if (precisos.length > 0) desistir(frase)
+  console.error(frase)
+}
+
+function programasQueFaltam(testes) {
+  const faltam = []
+  if (!NAVEGADORES.some(existePrograma)) faltam.push('chromium')
+  if ((testes || semTela()) && !existePrograma('Xvfb')) faltam.push('xvfb')
+  if (testes && !existePrograma('dbus-run-session')) faltam.push('dbus')
+  if (testes && !existePrograma('gnome-keyring-daemon')) faltam.push('gnome-keyring')
+  return faltam
+}
+
+function complementosQueFaltam(vaiInstalar) {
+  if (!vaiInstalar && !existsSync('/usr/lib/chromium')) return []
+  return Object.entries(COMPLEMENTOS_DO_CHROMIUM)
+    .filter(([, arquivo]) => !existsSync(arquivo))
+    .map(([pacote]) => pacote)
+}
+
+/** A saída comum destes programas só interessa quando eles falham. */
+function rodar(programa, argumentos) {
+  const { status } = spawnSync(programa, argumentos, {
+    cwd: RAIZ,
+    stdio: ['ignore', 'ignore', 'inherit'],
+    env: { ...process.env, DEBIAN_FRONTEND: 'noninteractive' },
+    shell: process.platform === 'win32',
+  })
+  return status === 0
+}
+
+function desistir(frase) {
+  console.error(frase)
+  process.exit(1)
 }
 
 async function construir() {
-  const resumo = resumir(['src', 'shared', 'servico-local', 'resources'].flatMap(fontes).join('\n'))
+  const resumo = resumir(FONTES.flatMap(arquivosDe).join('\n'))
   if (lerMarca(MARCA_DA_CONSTRUCAO) === resumo) return
   console.log('Construindo o aplicativo…')
   const { construirTudo } = await import('./construir.mjs')
@@ -66,16 +117,12 @@ async function construir() {
   writeFileSync(MARCA_DA_CONSTRUCAO, resumo)
 }
 
-function fontes(pasta) {
-  const caminho = join(RAIZ, pasta)
-  if (!existsSync(caminho)) return []
-  return readdirSync(caminho, { recursive: true, withFileTypes: true })
-    .filter((item) => item.isFile())
-    .map((item) => {
-      const arquivo = join(item.parentPath, item.name)
-      const { size, mtimeMs } = statSync(arquivo)
-      return `${arquivo} ${size} ${mtimeMs}`
-    })
+function arquivosDe(fonte) {
+  const caminho = join(RAIZ, fonte)
+  if (statSync(caminho).isDirectory())
+    return readdirSync(caminho).flatMap((nome) => arquivosDe(join(fonte, nome)))
+  const { size, mtimeMs } = statSync(caminho)
+  return `${fonte} ${size} ${mtimeMs}`
 }
 
 function existePrograma(nome) {

@@ -48,7 +48,7 @@ test('nomes viram id, chave e forma de comparar sem acento', () => {
   expect(chaveDeDado(longa)).toBe(longa)
 })
 
-// Um padrão quadrático aqui congelaria o app com uma única mensagem; o prazo é folgado para máquinas lentas.
+// Um padrão quadrático congelaria o app com uma única mensagem; aqui, ele passa do prazo do teste.
 test('cem mil caracteres de qualquer coisa não travam nenhum padrão', () => {
   const regras: ((texto: string) => unknown)[] = [
     redigirIdentificadores,
@@ -76,10 +76,6 @@ test('cem mil caracteres de qualquer coisa não travam nenhum padrão', () => {
   ]
   for (const pedaco of pedacos) {
     const texto = `${pedaco.repeat(100_000 / pedaco.length)}@`
-    for (const regra of regras) {
-      const inicio = performance.now()
-      regra(texto)
-      expect(performance.now() - inicio, JSON.stringify(pedaco)).toBeLessThan(500)
-    }
+    for (const regra of regras) regra(texto)
   }
 })

@@ -43,13 +43,16 @@ function medirLeitura(em: (nome: string) => string): Medida {
 
 function medirGravacao(store: Store, em: (nome: string) => string): Medida[] {
   let maior = 0
+  const cronometrar = (gravar: () => void) => () => {
+    const inicio = performance.now()
+    gravar()
+    maior = Math.max(maior, performance.now() - inicio)
+  }
   const [bruta, gravacao] = medianas(
     () => writeFileSync(em('bruto.json'), JSON.stringify(store.state, null, 2)),
-    () => {
-      const inicio = performance.now()
-      store.gravarAgora()
-      maior = Math.max(maior, performance.now() - inicio)
-    },
+    cronometrar(() => store.gravarAgora()),
+    // Quando sai dado de terceiros, a cópia de segurança também é refeita.
+    cronometrar(() => store.gravarRemocao()),
   )
   const referencia = `${emMs(bruta)} só para escrever o mesmo JSON`
   return [

@@ -3,38 +3,61 @@ import type { AcessoEfetivo } from './acesso'
 /** O agente chama as nossas ferramentas por este começo e o nome curto. */
 export const PREFIXO_MCP = 'mcp__talvim__'
 
-type Concessao = (acesso: AcessoEfetivo) => boolean
+type Concessao = (acesso: AcessoEfetivo, slot: number) => boolean
 
-const cadastraConexoes: Concessao = (acesso) => acesso.criarConexoes
+const nenhuma: Concessao = () => true
+const leWhatsApp: Concessao = (acesso) => acesso.whatsappLer
+const temOndeEntregar: Concessao = (acesso) => acesso.pastasEntrega.length > 0
+const guardaGrupos: Concessao = (acesso) => acesso.historicoGrupo
 const mexeNaAgenda: Concessao = (acesso) => acesso.agenda
+const cadastraConexoes: Concessao = (acesso) => acesso.criarConexoes
 
-/** O que cada ferramenta nossa exige do acesso na hora da chamada; sem linha aqui, nada. */
-export const ACESSO_DA_FERRAMENTA: ReadonlyMap<string, Concessao> = new Map<string, Concessao>([
-  ['whatsapp_ultimas', (acesso) => acesso.whatsappLer],
-  ['whatsapp_enviar', (acesso) => acesso.whatsappEnviar],
-  ['whatsapp_enviar_arquivo', (acesso) => acesso.whatsappEnviar],
-  ['falar_com_obrela', (acesso) => acesso.falarComObrelas],
-  ['criar_imagem', (acesso) => acesso.pastasEntrega.length > 0],
-  ['montar_arte', (acesso) => acesso.pastasEntrega.length > 0],
-  ['procurar_arquivo', (acesso) => acesso.pastasLeitura.length > 0],
-  ['listar_grupos_do_whatsapp', (acesso) => acesso.historicoGrupo],
-  ['guardar_historico_do_grupo', (acesso) => acesso.historicoGrupo],
-  ['chamar_api', (acesso) => acesso.apis.length > 0],
-  ['consultar_banco', (acesso) => acesso.consultas.length > 0],
-  ['consultar_banco_livre', (acesso) => acesso.bancosLivres.length > 0],
-  ['ler_planilha', (acesso) => acesso.planilhas.length > 0],
-  ['criar_conexao_banco', cadastraConexoes],
-  ['criar_conexao_api', cadastraConexoes],
-  ['explorar_banco', cadastraConexoes],
-  ['gravar_consulta_banco', cadastraConexoes],
-  ['pedir_senha_da_conexao', cadastraConexoes],
-  ['agenda_consultar', mexeNaAgenda],
-  ['agenda_criar', mexeNaAgenda],
-  ['agenda_alterar', mexeNaAgenda],
-  ['agenda_cancelar', mexeNaAgenda],
-])
+/** Responder em outro número da empresa não basta: o envio sai pelo número da execução. */
+export const respondeNoNumero: Concessao = ({ numeros }, slot) =>
+  numeros.some((numero) => numero.slot === slot && numero.responder)
 
-export const CADASTRO_SO_DO_GESTOR: ReadonlySet<string> = new Set([
+/** Toda ferramenta nossa, com o que ela exige do acesso na hora de cada chamada. */
+const EXIGE = {
+  avisar_gestor: nenhuma,
+  pedir_aprovacao: nenhuma,
+  anotar_ordem: nenhuma,
+  listar_grupos_do_whatsapp: guardaGrupos,
+  guardar_historico_do_grupo: guardaGrupos,
+  criar_imagem: temOndeEntregar,
+  montar_arte: temOndeEntregar,
+  pesquisar_na_web: nenhuma,
+  abrir_resultado: nenhuma,
+  abrir_link: nenhuma,
+  abrir_endereco: nenhuma,
+  listar_equipe: nenhuma,
+  falar_com_obrela: (acesso) => acesso.falarComObrelas,
+  whatsapp_ultimas: leWhatsApp,
+  passar_para_humano: leWhatsApp,
+  abrir_o_que_ele_mandou: nenhuma,
+  agenda_consultar: mexeNaAgenda,
+  agenda_criar: mexeNaAgenda,
+  agenda_alterar: mexeNaAgenda,
+  agenda_cancelar: mexeNaAgenda,
+  whatsapp_enviar: respondeNoNumero,
+  gerar_pdf: nenhuma,
+  whatsapp_enviar_arquivo: respondeNoNumero,
+  chamar_api: (acesso) => acesso.apis.length > 0,
+  consultar_banco: (acesso) => acesso.consultas.length > 0,
+  consultar_banco_livre: (acesso) => acesso.bancosLivres.length > 0,
+  ler_planilha: (acesso) => acesso.planilhas.length > 0,
+  criar_conexao_banco: cadastraConexoes,
+  criar_conexao_api: cadastraConexoes,
+  explorar_banco: cadastraConexoes,
+  gravar_consulta_banco: cadastraConexoes,
+  pedir_senha_da_conexao: cadastraConexoes,
+  procurar_arquivo: (acesso) => acesso.pastasLeitura.length > 0,
+} satisfies Record<string, Concessao>
+
+export type NomeDaFerramenta = keyof typeof EXIGE
+
+const ACESSO_DA_FERRAMENTA: ReadonlyMap<string, Concessao> = new Map(Object.entries(EXIGE))
+
+export const CADASTRO_SO_DO_GESTOR: ReadonlySet<string> = new Set<NomeDaFerramenta>([
   'criar_conexao_banco',
   'criar_conexao_api',
   'explorar_banco',
@@ -43,10 +66,10 @@ export const CADASTRO_SO_DO_GESTOR: ReadonlySet<string> = new Set([
 ])
 
 /** A guarda e as próprias ferramentas perguntam aqui, a cada chamada; `null` quer dizer que roda. */
-export function semAcessoParaFerramenta(curta: string, acesso: AcessoEfetivo): string | null {
-  const concedida = ACESSO_DA_FERRAMENTA.get(curta)?.(acesso) ?? true
+export function semAcessoParaFerramenta(curta: string, acesso: AcessoEfetivo, slot: number): string | null {
+  const concedida = ACESSO_DA_FERRAMENTA.get(curta)?.(acesso, slot) ?? true
   return concedida ? null : acessoRecemTirado(curta)
 }
 
-export const acessoRecemTirado = (curta: string): string =>
+const acessoRecemTirado = (curta: string): string =>
   `O gestor acabou de tirar o acesso que a ferramenta ${curta} precisa, então ela não roda mais nesta tarefa. Não tente de novo: explique no fim o que ficou sem fazer por causa disso.`

@@ -464,6 +464,7 @@ test('o envio respeita quem pediu, o piloto e a pessoa que atende, mesmo com o n
     usar(nossa('whatsapp_enviar_arquivo'), { para }, muda)
   const colonia = { pilotoBarraEnvio: (para: string) => para === OUTRO, conversasComHumano: () => [CLIENTE] }
   expect(await enviar(GESTOR, { colonia })).toBeNull()
+  expect(await enviar(GESTOR, { colonia, slotDaExecucao: 3 })).toContain('acabou de tirar o acesso')
   expect(await enviar(GESTOR, { colonia, origem: 'colega' })).toContain('responda À COLEGA')
   expect(await enviar(OUTRO, { colonia })).toContain('MODO PILOTO')
   expect(await enviar('(11) 98765-4321', { colonia })).toContain('PESSOA da empresa')

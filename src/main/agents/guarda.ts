@@ -84,7 +84,7 @@ function porQueNegarNossa(
   if (curta === 'anotar_ordem' && !podeReceberOrdem(execucao)) return ordemSoDoGestor(origem)
   if (CADASTRO_SO_DO_GESTOR.has(curta) && origem !== 'gestor') return cadastroSoDoGestor(curta, origem)
 
-  const semAcesso = semAcessoParaFerramenta(curta, acesso)
+  const semAcesso = semAcessoParaFerramenta(curta, acesso, execucao.slotDaExecucao)
   if (semAcesso !== null) return semAcesso
 
   if (curta === 'chamar_api') return apiBarradaNoGuarda(entrada, acesso, origem)

@@ -29,7 +29,7 @@ const SEM_CODIGO: Record<Exclude<RespostaDoCodigo, 'aprovado'>, string> = {
 export const anotarOrdem = ferramenta({
   nome: 'anotar_ordem',
   quando: sempre,
-  descricao: ({ confirmaPorCodigo }) => (confirmaPorCodigo ? COM_CODIGO : NO_CHAT_DELE),
+  descricao: ({ fatos }) => (fatos.confirmaPorCodigo ? COM_CODIGO : NO_CHAT_DELE),
   campos: {
     ordem: z
       .string()

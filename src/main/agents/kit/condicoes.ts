@@ -1,3 +1,4 @@
+import { respondeNoNumero } from '../concessoes'
 import type { FatosDaExecucao } from './fatos'
 
 /** Quando uma ferramenta existe numa execução que não é de uma opção do menu. */
@@ -10,11 +11,8 @@ export const guardaHistoricoDeGrupo: Condicao = ({ acesso, origem }) =>
 
 export const leWhatsApp: Condicao = ({ acesso }) => acesso.whatsappLer
 
-const podeResponderNesteNumero: Condicao = ({ acesso, slot }) =>
-  acesso.numeros.some((numero) => numero.slot === slot && numero.responder)
-
-export const enviaNoWhatsApp: Condicao = (fatos) =>
-  fatos.origem !== 'colega' && podeResponderNesteNumero(fatos)
+export const enviaNoWhatsApp: Condicao = ({ acesso, slot, origem }) =>
+  origem !== 'colega' && respondeNoNumero(acesso, slot)
 
 const conversaComOGestor: Condicao = ({ origem, chatEhDoGestor }) => origem === 'gestor' || chatEhDoGestor
 

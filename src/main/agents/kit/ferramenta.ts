@@ -1,18 +1,21 @@
-import type * as Sdk from '@anthropic-ai/claude-agent-sdk'
+import type { InferShape, SdkMcpToolDefinition } from '@anthropic-ai/claude-agent-sdk'
 import type { ZodRawShape } from 'zod'
 import type { Ant } from '#shared/obrelas'
 import type { AcessoEfetivo } from '../acesso'
 import type { Bases } from '../caminhos-da-ferramenta'
-import { semAcessoParaFerramenta } from '../concessoes'
+import { type NomeDaFerramenta, semAcessoParaFerramenta } from '../concessoes'
 import type { Colonia, GanchosDaExecucao } from '../contratos'
 import type { Ferrolho } from '../ferrolho'
 import type { Condicao } from './condicoes'
 import type { FatosDaExecucao } from './fatos'
 
 /** O pacote do agente, que só é carregado na primeira execução. */
-export type SdkDoAgente = Pick<typeof Sdk, 'tool' | 'createSdkMcpServer'>
+export type SdkDoAgente = Pick<typeof import('@anthropic-ai/claude-agent-sdk'), 'createSdkMcpServer'>
 
 type Definicao = NonNullable<Parameters<SdkDoAgente['createSdkMcpServer']>[0]['tools']>[number]
+
+/** Acima disto o agente guarda a resposta em um arquivo; sem dizer nada, ele já faz isso com 50.000 letras. */
+const MAXIMO_DA_RESPOSTA = 200_000
 
 /** O que as ferramentas de uma execução dividem; vive tanto quanto ela. */
 export type ExecucaoDasFerramentas = {
@@ -27,49 +30,54 @@ export type ExecucaoDasFerramentas = {
   bases: Bases
 }
 
-type Receita<Nome extends string, Campos extends ZodRawShape> = {
-  nome: Nome
+type Receita<Campos extends ZodRawShape> = {
+  nome: NomeDaFerramenta
   quando: Condicao
   /** O que o modelo lê; o agente corta depois de 4.096 letras. */
-  descricao: string | ((fatos: FatosDaExecucao) => string)
+  descricao: string | ((execucao: ExecucaoDasFerramentas) => string)
   campos: Campos
   /** Não muda nada: o agente pode chamá-la junto com outras. */
   soLe?: true
   /** O texto é a resposta ou a recusa, as duas para o modelo ler. */
-  usar: (entrada: Sdk.InferShape<Campos>, execucao: ExecucaoDasFerramentas) => string | Promise<string>
+  usar: (entrada: InferShape<Campos>, execucao: ExecucaoDasFerramentas) => string | Promise<string>
 }
 
-export type Ferramenta<Nome extends string = string> = {
-  nome: Nome
+export type Ferramenta = {
+  nome: NomeDaFerramenta
   quando: Condicao
-  definir?: (execucao: ExecucaoDasFerramentas, sdk: SdkDoAgente) => Definicao
+  definir?: (execucao: ExecucaoDasFerramentas) => Definicao
 }
 
-export function ferramenta<const Nome extends string, Campos extends ZodRawShape>(
-  receita: Receita<Nome, Campos>,
-): Ferramenta<Nome> {
+export function ferramenta<Campos extends ZodRawShape>(receita: Receita<Campos>): Ferramenta {
   const { nome, quando, descricao, campos, soLe = false, usar } = receita
   return {
     nome,
     quando,
-    definir: (execucao, sdk) =>
-      sdk.tool(
-        nome,
-        typeof descricao === 'string' ? descricao : descricao(execucao.fatos),
-        campos,
-        async (entrada) => {
-          // A guarda não é perguntada sobre as nossas ferramentas: a conferência é aqui.
-          const recusa = semAcessoParaFerramenta(nome, execucao.obterAcesso())
-          const text = recusa ?? (await usar(entrada, execucao))
-          return { content: [{ type: 'text', text }] }
-        },
-        { annotations: { readOnlyHint: soLe } },
-      ),
+    definir: (execucao): SdkMcpToolDefinition<Campos> => ({
+      name: nome,
+      description: typeof descricao === 'string' ? descricao : descricao(execucao),
+      inputSchema: campos,
+      annotations: { readOnlyHint: soLe },
+      _meta: { 'anthropic/maxResultSizeChars': MAXIMO_DA_RESPOSTA },
+      async handler(entrada) {
+        // A guarda não é perguntada sobre as nossas ferramentas: a conferência é aqui.
+        const recusa = semAcessoParaFerramenta(nome, execucao.obterAcesso(), execucao.fatos.slot)
+        const text = recusa ?? (await usar(entrada, execucao))
+        return { content: [{ type: 'text', text }] }
+      },
+    }),
   }
 }
 
 /** O lugar de uma ferramenta cujo assunto ainda não chegou: nunca é registrada. */
-export const porVir = <const Nome extends string>(nome: Nome, quando: Condicao): Ferramenta<Nome> => ({
-  nome,
-  quando,
-})
+export const porVir = (nome: NomeDaFerramenta, quando: Condicao): Ferramenta => ({ nome, quando })
+
+/** O que as ferramentas lembram de uma chamada para outra; a execução seguinte começa do zero. */
+export function lembrancaDaExecucao<T extends object>(comeco: () => T) {
+  const lembrancas = new WeakMap<ExecucaoDasFerramentas, T>()
+  return (execucao: ExecucaoDasFerramentas): T => {
+    const lembranca = lembrancas.get(execucao) ?? comeco()
+    lembrancas.set(execucao, lembranca)
+    return lembranca
+  }
+}

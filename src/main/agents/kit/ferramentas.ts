@@ -1,3 +1,4 @@
+import type { NomeDaFerramenta } from '../concessoes'
 import { anotarOrdem } from './anotar-ordem'
 import { avisarGestor } from './avisar-gestor'
 import * as quando from './condicoes'
@@ -11,7 +12,7 @@ import { pedirAprovacao } from './pedir-aprovacao'
 import { procurarArquivo } from './procurar-arquivo'
 
 /** Na ordem em que o modelo as vê. */
-export const FERRAMENTAS = [
+export const FERRAMENTAS: Ferramenta[] = [
   avisarGestor,
   pedirAprovacao,
   anotarOrdem,
@@ -47,10 +48,8 @@ export const FERRAMENTAS = [
   procurarArquivo,
 ]
 
-export type NomeDaFerramenta = (typeof FERRAMENTAS)[number]['nome']
-
 /** As que a execução pode ter pelos fatos dela, mesmo as que o aplicativo ainda não traz. */
-export function ferramentasPelasCondicoes(fatos: FatosDaExecucao): Ferramenta<NomeDaFerramenta>[] {
+export function ferramentasPelasCondicoes(fatos: FatosDaExecucao): Ferramenta[] {
   return FERRAMENTAS.filter(({ nome, quando }) => cabeNaOpcao(nome, fatos) && quando(fatos))
 }
 

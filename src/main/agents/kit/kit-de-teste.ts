@@ -2,10 +2,10 @@ import * as sdk from '@anthropic-ai/claude-agent-sdk'
 import { z } from 'zod'
 import type { AcessoCliente, Ant } from '#shared/obrelas'
 import { resolverAcesso } from '../acesso'
+import type { NomeDaFerramenta } from '../concessoes'
 import type { Colonia, DetalhesDaExecucao, GanchosDaExecucao, OrigemDaExecucao } from '../contratos'
 import { fatosDaExecucao } from './fatos'
 import type { SdkDoAgente } from './ferramenta'
-import type { NomeDaFerramenta } from './ferramentas'
 import { ferramentasDaObrela } from './kit'
 
 export type Situacao = {
@@ -52,7 +52,6 @@ export function montarKit(situacao: Situacao = {}) {
   const kit = ferramentasDaObrela(
     { obterAnt: () => ziva, colonia, ganchos, fatos: fatosDeTeste(situacao) },
     {
-      tool: sdk.tool,
       createSdkMcpServer: (opcoes) => {
         definicoes = opcoes.tools ?? []
         return sdk.createSdkMcpServer(opcoes)

@@ -1,7 +1,12 @@
 import { writeFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { afterEach, beforeEach, expect, test } from 'vitest'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { resolverAcesso } from '../acesso'
 import { montarObrela, type ObrelaDeTeste } from '../obrela-de-teste'
+import { embutidasDaExecucao } from './embutidas'
+import { fatosDaExecucao } from './fatos'
+import { nomesDasFerramentas } from './ferramentas'
+import { nomeMcp } from './kit'
 
 let obrela: ObrelaDeTeste
 
@@ -32,19 +37,10 @@ test('o agente de verdade vê as ferramentas da execução e nenhuma outra', asy
   const { ferramentas, resposta } = oQueOModeloViu()
   expect(resposta).toContain(`1 arquivo(s) em ${obrela.entrega}:`)
   expect(resposta).toContain(nota)
-  expect(ferramentas).toEqual([
-    'Edit',
-    'Grep',
-    'Read',
-    'WebSearch',
-    'Write',
-    'mcp__talvim__anotar_ordem',
-    'mcp__talvim__avisar_gestor',
-    'mcp__talvim__falar_com_obrela',
-    'mcp__talvim__listar_equipe',
-    'mcp__talvim__pedir_aprovacao',
-    'mcp__talvim__procurar_arquivo',
-  ])
+  const { ant, colonia } = obrela.runtime
+  const fatos = fatosDaExecucao(resolverAcesso(ant), 'gestor', {}, { colonia, ganchos: {} })
+  const nossas = [...nomesDasFerramentas(fatos)].map(nomeMcp)
+  expect(ferramentas).toEqual([...embutidasDaExecucao(fatos), ...nossas].sort())
 })
 
 test('numa opção do menu, o agente de verdade só tem o recado ao gestor', async () => {
@@ -59,4 +55,15 @@ test('numa opção do menu, o agente de verdade só tem o recado ao gestor', asy
   const { ferramentas, resposta } = oQueOModeloViu()
   expect(ferramentas).toEqual(['mcp__talvim__avisar_gestor'])
   expect(resposta).toContain('is_error')
+})
+
+test('a resposta longa de uma ferramenta nossa chega inteira, sem virar um arquivo', async () => {
+  const texto = 'Venda 12. '.repeat(13_000)
+  vi.spyOn(obrela.runtime.colonia, 'falarCom').mockResolvedValue({ texto })
+  obrela.servico.roteirizar('Peça as vendas', [
+    { ferramentas: [{ nome: 'falar_com_obrela', entrada: { obrela: 'tevo', mensagem: 'As vendas?' } }] },
+    { texto: 'Aqui estão.' },
+  ])
+  await obrela.runtime.run('Peça as vendas', 'gestor')
+  expect(oQueOModeloViu().resposta).toContain(texto)
 })

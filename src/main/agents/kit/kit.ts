@@ -38,7 +38,7 @@ export function ferramentasDaObrela(pedido: PedidoDoKit, sdk: SdkDoAgente): KitD
     bases: criarBases(cwd),
   }
   const registradas = ferramentasPelasCondicoes(fatos).flatMap(({ nome, definir }) =>
-    definir ? [{ nome, definicao: definir(execucao, sdk) }] : [],
+    definir ? [{ nome, definicao: definir(execucao) }] : [],
   )
   const nomes = new Set<string>(registradas.map(({ nome }) => nome))
   const ausentes = FERRAMENTAS.map(({ nome }) => nome).filter((nome) => !nomes.has(nome))

@@ -1,15 +1,12 @@
 import { limparTextoDeTerceiro } from '../citacao'
 import type { GrupoDoWhatsApp } from '../contratos'
 import { guardaHistoricoDeGrupo } from './condicoes'
-import { type ExecucaoDasFerramentas, ferramenta } from './ferramenta'
+import { ferramenta, lembrancaDaExecucao } from './ferramenta'
 
 type GrupoListado = Pick<GrupoDoWhatsApp, 'chatId' | 'nome'>
 
 /** O modelo só aponta um grupo pelo número que o aplicativo deu, e o número só vale nesta execução. */
-const listados = new WeakMap<ExecucaoDasFerramentas, GrupoListado[]>()
-
-export const gruposListados = (execucao: ExecucaoDasFerramentas): readonly GrupoListado[] =>
-  listados.get(execucao) ?? []
+export const gruposListados = lembrancaDaExecucao((): GrupoListado[] => [])
 
 export const listarGruposDoWhatsApp = ferramenta({
   nome: 'listar_grupos_do_whatsapp',
@@ -29,9 +26,8 @@ export const listarGruposDoWhatsApp = ferramenta({
       return 'Não achei nenhum grupo no WhatsApp da empresa. Ou o WhatsApp não está conectado, ou este número não participa de grupo nenhum — diga isso a ele em vez de supor um nome.'
 
     // A segunda lista continua a primeira: os números que o modelo já viu não mudam de grupo.
-    const antes = gruposListados(execucao)
-    listados.set(execucao, [...antes, ...grupos])
-    const linhas = grupos.map((grupo, i) => linhaDoGrupo(antes.length + i + 1, grupo))
+    const listados = gruposListados(execucao)
+    const linhas = grupos.map((grupo) => linhaDoGrupo(listados.push(grupo), grupo))
     return `Grupos do WhatsApp da empresa:
 ${linhas.join('\n')}
 

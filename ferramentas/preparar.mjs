@@ -69,8 +69,9 @@ function instalarProgramas(testes) {
 
   console.log(`Instalando ${faltam.join(', ')}…`)
   const instalar = ['install', '-y', '--no-install-recommends', ...faltam]
-  const instalou = rodar('apt-get', ['update', '-qq']) && rodar('apt-get', [...instalar, '-qq'])
-  if (instalou) return
+  // Uma fonte de outro programa que não responda não impede a instalação destes.
+  rodar('apt-get', ['update', '-qq'])
+  if (rodar('apt-get', instalar)) return
   const frase = `Não consegui instalar ${faltam.join(', ')}. Rode: apt-get ${instalar.join(' ')}`
   if (precisos.length > 0) desistir(frase)
   console.error(frase)
@@ -92,14 +93,16 @@ function complementosQueFaltam(vaiInstalar) {
     .map(([pacote]) => pacote)
 }
 
-/** A saída comum destes programas só interessa quando eles falham. */
+/** O que estes programas escrevem só interessa quando eles falham. */
 function rodar(programa, argumentos) {
-  const { status } = spawnSync(programa, argumentos, {
+  const { status, stdout, stderr } = spawnSync(programa, argumentos, {
     cwd: RAIZ,
-    stdio: ['ignore', 'ignore', 'inherit'],
+    encoding: 'utf8',
     env: { ...process.env, DEBIAN_FRONTEND: 'noninteractive' },
     shell: process.platform === 'win32',
+    maxBuffer: Number.POSITIVE_INFINITY,
   })
+  if (status !== 0) console.error(stdout ?? '', stderr ?? '')
   return status === 0
 }
 

@@ -73,7 +73,7 @@ function guardaDaExecucao(execucao: ExecucaoDasFerramentas, registradas: Readonl
       anexos: pastaAnexos(),
       recebidos: pastaRecebidos(),
       doGestor: pastaDosArquivosDoGestor(),
-      anexosDadosAEla: () => anexosDadosA(antId, store.state.messages),
+      anexosDadosAEla: () => anexosDadosA(antId, store.listMessages()),
       conversaDoRecebido,
     },
     permitidasNoEscopo: fatos.escopo && registradas,

@@ -222,6 +222,13 @@ describe('uma execução que para no meio', () => {
     colega.mockRestore()
   }, 20_000)
 
+  test('a ordem de parar que chega antes de o agente abrir também vale', async () => {
+    const execucao = rodar('oi')
+    ziva.runtime.interrupt()
+    expect((await execucao).texto).toContain('foi interrompida antes de eu terminar')
+    expect(ziva.servico.pedidos()).toEqual([])
+  }, 20_000)
+
   test('o processo do agente morre', async () => {
     ziva.servico.roteirizar('tarefa longa', [{ silencio: true }])
     const execucao = rodar('tarefa longa')

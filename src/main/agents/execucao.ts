@@ -4,7 +4,7 @@ import { type AgenteEmVoo, carregarAgente, iniciarAgente } from './agente'
 import { type Coleta, novaColeta } from './coleta'
 import { contexto } from './contexto'
 import { degrauDaTentativa } from './continuacao'
-import type { DetalhesDaExecucao, Execucao, OrigemDaExecucao } from './contratos'
+import type { DetalhesDaExecucao, Execucao, ExecucaoEmVoo, OrigemDaExecucao } from './contratos'
 import type { Ferrolho } from './ferrolho'
 import { type FimDoFluxo, lerFluxo } from './fluxo'
 import { ganchosDaExecucao } from './ganchos'
@@ -39,6 +39,8 @@ type Trabalho = {
   /** Só depois de montadas as ferramentas. */
   ferrolho?: Ferrolho
   agente?: AgenteEmVoo
+  /** Mandaram parar, talvez antes de haver um agente. */
+  cancelada?: boolean
 }
 type Fim = FimDoFluxo | { tipo: 'passou-do-tempo' }
 
@@ -55,16 +57,16 @@ export async function executar(
   const coleta = novaColeta(detalhes.jaFeito)
   const vigia = new VigiaDoSilencio(prazos, () => trabalho.agente?.interrupt().catch(() => {}))
   const trabalho: Trabalho = { obrela, pedido, origem, detalhes, coleta, vigia, balde: baldeDeStderr() }
+  const emVoo = controlesDa(trabalho)
+  obrela.ativos.add(emVoo)
   obrela.coletasEmVoo.add(coleta)
   vigia.armar()
   const fim = await trabalhar(trabalho, prazos)
 
   vigia.encerrar()
   obrela.coletasEmVoo.delete(coleta)
-  if (trabalho.agente) {
-    obrela.ativos.delete(trabalho.agente)
-    trabalho.agente.apagarRestos()
-  }
+  obrela.ativos.delete(emVoo)
+  trabalho.agente?.apagarRestos()
   return {
     ...(await concluir(trabalho, fim, prazos)),
     ...efeitosDaExecucao(obrela.ant, coleta, detalhes),
@@ -72,12 +74,20 @@ export async function executar(
   }
 }
 
+/** Valem desde o começo: o agente leva um instante para abrir, e a ordem de parar não pode se perder. */
+const controlesDa = (trabalho: Trabalho): ExecucaoEmVoo => ({
+  async interrupt() {
+    trabalho.cancelada = true
+    await trabalho.agente?.interrupt()
+  },
+  abortar: () => trabalho.agente?.abortar(),
+})
+
 async function trabalhar(trabalho: Trabalho, prazos: Prazos): Promise<Fim> {
-  const { obrela, vigia } = trabalho
+  const { vigia } = trabalho
   try {
     const agente = await iniciar(trabalho)
     trabalho.agente = agente
-    obrela.ativos.add(agente)
     const fim = await lerAteOTeto(agente, lerFluxo(agente, trabalho), prazos)
     // Uma resposta vale mesmo quando chega depois de um relógio ter vencido.
     return vigia.disparou && fim.tipo !== 'resposta' ? { tipo: 'passou-do-tempo' } : fim
@@ -91,6 +101,7 @@ async function iniciar(trabalho: Trabalho): Promise<AgenteEmVoo> {
   const { ant, colonia } = obrela
   const { leArquivo = false, volta = 0 } = detalhes
   const sdk = await carregarAgente()
+  if (trabalho.cancelada) throw new Error('operation aborted')
 
   const ganchos = ganchosDaExecucao(obrela, coleta)
   // O prompt e as ferramentas partem dos mesmos fatos: um não promete o que o outro não tem.

@@ -43,6 +43,7 @@ for (const [como, gesto, esperada] of respostas)
   })
 
 test('a pergunta mostra os textos como são e prende a janela dona até a resposta', async () => {
+  await aberta.pagina.getByLabel('Nota').focus()
   const resposta = perguntar({ ...PERGUNTA, dona: aberta.janela })
   const seguinte = perguntar({ ...PERGUNTA, mensagem: 'E agora?', dona: aberta.janela })
   const dialogo = await aberta.dialogo()
@@ -63,6 +64,7 @@ test('a pergunta mostra os textos como são e prende a janela dona até a respos
   expect(await outro.getByRole('heading').innerText()).toBe('E agora?')
   await outro.close()
   await seguinte
+  expect(await aberta.pagina.evaluate('document.activeElement.tagName')).toBe('INPUT')
   expect(await escrever('solta')).toBe('solta')
 })
 

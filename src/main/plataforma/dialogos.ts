@@ -39,6 +39,14 @@ const SEM_APARENCIA: Aparencia = { esquema: '', cores: [], icone: '' }
 
 const PROXIMO_FOCO = `new Promise((voltou) => addEventListener('focus', () => voltou(), { once: true }))`
 
+// Uma página inerte larga o foco: sem devolvê-lo, quem usa o teclado perderia o lugar a cada pergunta.
+const PRENDER = 'void (globalThis.emFoco = document.activeElement, document.documentElement.inert = true)'
+const SOLTAR = `{
+  document.documentElement.inert = false
+  globalThis.emFoco?.focus({ preventScroll: true })
+  globalThis.emFoco = undefined
+}`
+
 let vez: Promise<unknown> = Promise.resolve()
 
 /** Responde `undefined` quando a janela foi fechada sem uma escolha. */
@@ -93,7 +101,7 @@ function lerAparencia(pagina: Page): Promise<Aparencia> {
 
 async function prender(dona: Page, dialogo: Page): Promise<void> {
   dona.once('close', () => void dialogo.close().catch(() => {}))
-  await avaliarAParte(dona, 'void (document.documentElement.inert = true)')
+  await avaliarAParte(dona, PRENDER)
   await largarFocoFingido(dona)
   void manterNaFrente(dona, dialogo).catch(() => {})
 }
@@ -114,6 +122,6 @@ async function largarFocoFingido(pagina: Page): Promise<void> {
 
 async function soltar(dona: Page): Promise<void> {
   if (dona.isClosed()) return
-  await avaliarAParte(dona, 'void (document.documentElement.inert = false)').catch(() => {})
+  await avaliarAParte(dona, SOLTAR).catch(() => {})
   await dona.bringToFront().catch(() => {})
 }

@@ -1,5 +1,6 @@
 import type { ReactNode } from 'react'
 import type { Ant } from '#shared/obrelas'
+import { Obreleiro } from './conversa/Obreleiro'
 import { TelaAindaVazia } from './navegacao/TelaAindaVazia'
 import { Book } from './obrelas/Book'
 import { Carrinho } from './obrelas/Carrinho'
@@ -45,7 +46,7 @@ export const NAV: Tela[] = [
     id: 'obreleiro',
     rotulo: 'Obreleiro (Chat)',
     icone: '💬',
-    mostrar: () => <TelaAindaVazia nome="Obreleiro" />,
+    mostrar: ({ contratadas }) => <Obreleiro ants={contratadas} />,
   },
   {
     id: 'relatorios',

@@ -1,0 +1,162 @@
+import {
+  type ClipboardEvent,
+  type DragEvent,
+  type KeyboardEvent,
+  type MouseEvent,
+  type RefObject,
+  useRef,
+  useState,
+} from 'react'
+import type { AnexoSalvo } from '#shared/chat'
+import { AntLoader } from '../AntLoader'
+import { arquivosColados } from './anexos'
+import { Microfone } from './Microfone'
+import type { Ditado } from './useDitado'
+import type { Rascunho } from './useRascunho'
+import './barra.css'
+
+type Props = {
+  caixa: RefObject<HTMLTextAreaElement | null>
+  nome: string
+  rascunho: Rascunho
+  ditado: Ditado
+  trabalhando: boolean
+  enviar: () => void
+  parar: () => void
+}
+
+export function BarraDeEscrever({ caixa, nome, rascunho, ditado, trabalhando, enviar, parar }: Props) {
+  const { texto, setTexto, anexos, lendoAnexos, falha, anexar, remover } = rascunho
+  const [arrastando, setArrastando] = useState(false)
+
+  function ditar(): void {
+    // O ditado do Windows escreve onde está o foco.
+    caixa.current?.focus()
+    void ditado.alternar()
+  }
+  function aoTeclar(tecla: KeyboardEvent): void {
+    const comOutra = tecla.shiftKey || tecla.ctrlKey || tecla.altKey
+    // Enter também confirma um acento ou uma palavra sugerida ainda em composição.
+    if (tecla.key !== 'Enter' || comOutra || tecla.nativeEvent.isComposing) return
+    tecla.preventDefault()
+    enviar()
+  }
+  function aoColar(colagem: ClipboardEvent): void {
+    const arquivos = arquivosColados(colagem.clipboardData.files)
+    if (arquivos.length === 0) return
+    colagem.preventDefault()
+    void anexar(arquivos)
+  }
+  function aoSoltar(solta: DragEvent): void {
+    solta.preventDefault()
+    setArrastando(false)
+    void anexar([...solta.dataTransfer.files])
+  }
+  function aoArrastar(arrasto: DragEvent): void {
+    if (!arrasto.dataTransfer.types.includes('Files')) return
+    arrasto.preventDefault()
+    setArrastando(true)
+  }
+  function aoSair({ currentTarget, relatedTarget }: DragEvent): void {
+    if (!currentTarget.contains(relatedTarget as Node | null)) setArrastando(false)
+  }
+
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: soltar arquivos é um atalho do botão de anexar.
+    <footer
+      className={`barra ${arrastando ? 'barra-alvo' : ''}`}
+      onDragOver={aoArrastar}
+      onDragLeave={aoSair}
+      onDrop={aoSoltar}
+      onMouseDown={manterFoco}
+    >
+      {falha && (
+        <p className="erro" role="alert">
+          {falha}
+        </p>
+      )}
+      {(anexos.length > 0 || lendoAnexos) && (
+        <ul className="barra-anexos">
+          {anexos.map((anexo) => (
+            <Anexo key={anexo.caminho} anexo={anexo} remover={() => remover(anexo)} />
+          ))}
+          {lendoAnexos && <AntLoader label="Anexando" />}
+        </ul>
+      )}
+      <div className="barra-linha">
+        <BotaoDeAnexar anexar={anexar} />
+        <Microfone ditado={ditado} ditar={ditar} />
+        <textarea
+          ref={caixa}
+          className="campo"
+          rows={1}
+          aria-label="Mensagem"
+          placeholder={convite(nome, arrastando, ditado.ditando)}
+          value={texto}
+          onChange={(mudanca) => setTexto(mudanca.target.value)}
+          onKeyDown={aoTeclar}
+          onPaste={aoColar}
+        />
+        {trabalhando ? (
+          <button type="button" className="botao" onClick={parar}>
+            ⏹ Parar
+          </button>
+        ) : (
+          <button type="button" className="botao primario" onClick={enviar}>
+            Enviar
+          </button>
+        )}
+      </div>
+    </footer>
+  )
+}
+
+/** O clique em um botão da barra deixa o foco na caixa de texto, onde o ditado escreve. */
+function manterFoco(clique: MouseEvent): void {
+  if ((clique.target as Element).closest('button')) clique.preventDefault()
+}
+
+function convite(nome: string, arrastando: boolean, ditando: boolean): string {
+  if (arrastando) return 'Solte os arquivos aqui...'
+  if (ditando) return 'Falando... o Windows escreve aqui (clique no microfone para parar)'
+  return `Mensagem para ${nome}... (Enter envia · Shift+Enter pula linha · Ctrl+V cola arquivos)`
+}
+
+function Anexo({ anexo: { nome }, remover }: { anexo: AnexoSalvo; remover: () => void }) {
+  return (
+    <li>
+      <span title={nome}>📎 {nome}</span>
+      <button type="button" title="Remover" aria-label={`Remover ${nome}`} onClick={remover}>
+        ×
+      </button>
+    </li>
+  )
+}
+
+function BotaoDeAnexar({ anexar }: Pick<Rascunho, 'anexar'>) {
+  const seletor = useRef<HTMLInputElement>(null)
+  return (
+    <>
+      <input
+        ref={seletor}
+        type="file"
+        multiple
+        hidden
+        onChange={({ target }) => {
+          void anexar([...(target.files ?? [])])
+          // O mesmo arquivo pode ser escolhido de novo.
+          target.value = ''
+        }}
+      />
+      <button
+        type="button"
+        className="botao barra-sinal"
+        title="Anexar arquivo"
+        aria-label="Anexar arquivo"
+        onClick={() => seletor.current?.click()}
+      >
+        📎
+      </button>
+    </>
+  )
+}

@@ -1,0 +1,49 @@
+import { useState } from 'react'
+import type { FeedLimpo } from '#shared/chat'
+
+type Props = { vazio: boolean; aoLimpar: (limpo: FeedLimpo) => void }
+
+/** O feed é só para ler: o que se faz nele é limpá-lo. */
+export function BarraDoFeed({ vazio, aoLimpar }: Props) {
+  const [limpando, setLimpando] = useState(false)
+
+  async function limpar(): Promise<void> {
+    if (!(await talvim.ui.confirmar('Apagar as mensagens do feed de todos os números?', O_QUE_SOME))) return
+    setLimpando(true)
+    const limpo = await talvim.whatsapp.limparFeed().catch((erro) => {
+      console.error('[feed] não consegui limpar:', erro)
+    })
+    setLimpando(false)
+    if (!limpo) return
+    aoLimpar(limpo)
+    if (!limpo.gravouNoDisco) alert(NAO_GRAVOU)
+  }
+
+  return (
+    <footer className="barra barra-feed">
+      <p>
+        Feed ao vivo do seu WhatsApp (somente leitura), com os últimos 30 minutos. Para agir sobre uma
+        mensagem, fale com a Ziva no canal dela. 🐜
+      </p>
+      <button
+        type="button"
+        className="botao"
+        title="Apaga as mensagens que estão aparecendo aqui (não apaga nada no WhatsApp)"
+        disabled={limpando || vazio}
+        onClick={limpar}
+      >
+        {limpando ? 'Limpando...' : '🧹 Limpar feed da tela'}
+      </button>
+    </footer>
+  )
+}
+
+const O_QUE_SOME = `Saem deste computador as mensagens do feed de todos os números e os arquivos que chegaram por elas. O que as Obrelas estiverem fazendo agora é interrompido.
+
+As Obrelas também deixam de ver essas mensagens — o feed é o que elas leem. Os recados que elas já te deram continuam nos canais delas.
+
+Isso não apaga nada no seu WhatsApp: só as cópias que estão neste computador.`
+
+const NAO_GRAVOU = `Tirei as mensagens da tela, mas não consegui gravar o arquivo agora (normalmente é antivírus segurando o arquivo, ou disco cheio).
+
+O app vai tentar de novo sozinho. Se este aviso voltar, me chame antes de considerar o feed apagado.`

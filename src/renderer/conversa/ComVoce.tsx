@@ -1,0 +1,70 @@
+import type { PasseNaTela } from '#shared/passes'
+import { hora } from '../tempo'
+
+type Props = {
+  sabemos: boolean
+  passes: PasseNaTela[]
+  rotular: (chatId: string) => string
+  devolver: (chatId: string) => void
+}
+
+/** As conversas deste número que estão com o gestor e não com as Obrelas. */
+export function ComVoce({ sabemos, passes, rotular, devolver }: Props) {
+  if (sabemos && passes.length === 0) return null
+  return (
+    <section className="conversa-faixa com-voce" aria-label="Conversas que estão com você">
+      <span title="Conversas que estão com você">🙋</span>
+      {sabemos ? (
+        <div>
+          <p>
+            Estas conversas estão com você: as Obrelas <strong>não recebem</strong> as mensagens desses
+            contatos. Responda pelo WhatsApp da empresa no seu celular.
+          </p>
+          <ul>
+            {passes.map((passe) => (
+              <Passe key={passe.chatId} passe={passe} contato={rotular(passe.chatId)} devolver={devolver} />
+            ))}
+          </ul>
+          <p className="secundario">
+            Ao devolver, a Obrela <strong>não recebe</strong> o que chegou enquanto a conversa esteve com você
+            — se ficou algo combinado, conte a ela.
+          </p>
+        </div>
+      ) : (
+        <p className="conversa-aviso" role="alert">
+          Não consegui ler quais conversas estão com você. Enquanto isso, as Obrelas não atendem o WhatsApp —
+          nenhuma pode responder por cima de você. Se este aviso não sumir, me chame.
+        </p>
+      )}
+    </section>
+  )
+}
+
+type PropsDoPasse = { passe: PasseNaTela; contato: string; devolver: (chatId: string) => void }
+
+function Passe({ passe, contato, devolver }: PropsDoPasse) {
+  const { chatId, por, desde, devolveEm, obrelaNome, motivo } = passe
+  const inicio =
+    por === 'obrela'
+      ? `${obrelaNome ?? 'Uma Obrela'} passou às ${hora(desde)}`
+      : `você assumiu às ${hora(desde)}`
+  return (
+    <li>
+      <span>
+        <strong>{contato}</strong>{' '}
+        <span className="secundario">
+          {inicio} · volta às {hora(devolveEm)}
+        </span>
+        {motivo && <q>{motivo}</q>}
+      </span>
+      <button
+        type="button"
+        className="botao"
+        title="As Obrelas voltam a receber as mensagens deste contato agora"
+        onClick={() => devolver(chatId)}
+      >
+        {obrelaNome ? `Devolver para ${obrelaNome}` : 'Devolver às Obrelas'}
+      </button>
+    </li>
+  )
+}

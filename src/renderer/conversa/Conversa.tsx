@@ -1,0 +1,174 @@
+import { useEffect, useMemo, useRef } from 'react'
+import { flushSync } from 'react-dom'
+import type { CanalDeGrupo, NaoLidas } from '#shared/chat'
+import type { HillMessage } from '#shared/mensagens'
+import { numeroDoCanal, SLOT_PADRAO } from '#shared/numeros'
+import type { Ant } from '#shared/obrelas'
+import { AntLoader } from '../AntLoader'
+import { Avatar } from '../obrelas/Avatar'
+import { BarraDeEscrever } from './BarraDeEscrever'
+import { BarraDoFeed } from './BarraDoFeed'
+import { ComVoce } from './ComVoce'
+import { chaveDoChat, rotuloDoContato } from './contato'
+import { Fixadas } from './Fixadas'
+import { Gaveta } from './Gaveta'
+import { ListaDeMensagens } from './ListaDeMensagens'
+import type { Acoes } from './Mensagem'
+import { perguntaDeApagar } from './perguntas'
+import { TopoDaConversa } from './TopoDaConversa'
+import { useConversa } from './useConversa'
+import type { Ditado } from './useDitado'
+import { useEntregas } from './useEntregas'
+import type { Passes } from './usePasses'
+import type { Rascunho } from './useRascunho'
+import { useRolagem } from './useRolagem'
+import './conversa.css'
+
+type Props = {
+  canal: string
+  /** Ausente em um grupo e no feed de um número. */
+  ant: Ant | undefined
+  grupo: CanalDeGrupo | undefined
+  rascunho: Rascunho
+  ditado: Ditado
+  passes: Passes
+  contar: (naoLidas: NaoLidas) => void
+}
+
+export function Conversa({ canal, ant, grupo, rascunho, ditado, passes, contar }: Props) {
+  const conversa = useConversa(canal, contar)
+  const { mensagens, atuais, soFavoritas, fazendo, marcar, tirar } = conversa
+  const entregas = useEntregas(canal)
+  const { moldura, acompanhar, mostrarMensagem } = useRolagem()
+  const caixa = useRef<HTMLTextAreaElement>(null)
+  const slot = numeroDoCanal(canal)
+  useEffect(() => caixa.current?.focus(), [])
+
+  const { assumir, devolver } = passes
+  const { abrirArquivo } = entregas
+  const acoes = useMemo((): Acoes => {
+    const daConversa = {
+      favoritar: (id: string) => marcar(talvim.chat.favorite(id)),
+      fixar: (id: string) => marcar(talvim.chat.pin(id)),
+      apagar: async (mensagem: HillMessage) => {
+        if (!(await talvim.ui.confirmar(...perguntaDeApagar(mensagem)))) return
+        await talvim.chat.delete(mensagem.id)
+        tirar(mensagem.id)
+        caixa.current?.focus()
+      },
+      abrirArquivo,
+    }
+    if (slot === null) return daConversa
+    return {
+      ...daConversa,
+      assumir: (chatId) => assumir(chatId, slot, rotuloDoContato(chatId, atuais.current)),
+      devolver,
+    }
+  }, [slot, marcar, tirar, atuais, abrirArquivo, assumir, devolver])
+
+  const comVoce = useMemo(
+    () => new Set(passes.passes.map(({ chatId }) => chaveDoChat(chatId))),
+    [passes.passes],
+  )
+  const visiveis = useMemo(
+    () => (soFavoritas ? mensagens.filter(({ favorite }) => favorite) : mensagens),
+    [mensagens, soFavoritas],
+  )
+
+  function enviar(): void {
+    caixa.current?.focus()
+    if (fazendo !== undefined) return
+    void rascunho.enviar(canal, (mensagem) => {
+      acompanhar()
+      conversa.enviada(mensagem)
+    })
+  }
+  async function parar(): Promise<void> {
+    caixa.current?.focus()
+    await Promise.all((grupo?.membros ?? [canal]).map((id) => talvim.ants.interrupt(id)))
+    conversa.parou()
+  }
+  function irParaMensagem(id: string): void {
+    flushSync(() => {
+      entregas.fechar()
+      conversa.setSoFavoritas(false)
+    })
+    mostrarMensagem(id)
+  }
+
+  return (
+    <section className="conversa" aria-label={ant?.name ?? grupo?.nome ?? 'WhatsApp ao vivo'}>
+      {slot !== null && (
+        <ComVoce
+          sabemos={passes.sabemos}
+          passes={passes.passes.filter((passe) => (passe.slot ?? SLOT_PADRAO) === slot)}
+          rotular={(chatId) => rotuloDoContato(chatId, mensagens)}
+          devolver={devolver}
+        />
+      )}
+      <Fixadas fixadas={mensagens.filter(({ pinned }) => pinned)} desafixar={acoes.fixar} />
+      {mensagens.length > 0 && (
+        <TopoDaConversa
+          favoritas={mensagens.filter(({ favorite }) => favorite).length}
+          soFavoritas={soFavoritas}
+          alternarFavoritas={() => conversa.setSoFavoritas(!soFavoritas)}
+          entregas={slot === null ? entregas : undefined}
+        />
+      )}
+      {entregas.aberta && <Gaveta entregas={entregas} nome={ant?.name} irParaMensagem={irParaMensagem} />}
+
+      {conversa.leitura === 'lida' ? (
+        <ListaDeMensagens moldura={moldura} mensagens={visiveis} comVoce={comVoce} acoes={acoes}>
+          {mensagens.length === 0 && fazendo === undefined && <ConversaVazia ant={ant} />}
+          {soFavoritas && visiveis.length === 0 && (
+            <p className="secundario">Nenhuma mensagem favoritada neste canal ainda.</p>
+          )}
+          {fazendo !== undefined && <AntLoader label={`${ant?.name ?? 'Obrela'} está ${fazendo}...`} />}
+        </ListaDeMensagens>
+      ) : (
+        <SemMensagens falhou={conversa.leitura === 'falhou'} tentarDeNovo={conversa.ler} />
+      )}
+
+      {slot === null ? (
+        <BarraDeEscrever
+          caixa={caixa}
+          nome={ant?.name ?? ''}
+          rascunho={rascunho}
+          ditado={ditado}
+          trabalhando={fazendo !== undefined}
+          enviar={enviar}
+          parar={parar}
+        />
+      ) : (
+        <BarraDoFeed
+          vazio={mensagens.length === 0}
+          aoLimpar={({ naoLidas }) => {
+            conversa.esvaziar()
+            contar(naoLidas)
+          }}
+        />
+      )}
+    </section>
+  )
+}
+
+function ConversaVazia({ ant }: { ant: Ant | undefined }) {
+  return (
+    <div className="conversa-vazia">
+      {ant && <Avatar obrela={ant} tamanho={88} />}
+      <p className="secundario">Nenhuma mensagem aqui ainda.</p>
+    </div>
+  )
+}
+
+function SemMensagens({ falhou, tentarDeNovo }: { falhou: boolean; tentarDeNovo: () => void }) {
+  if (!falhou) return <p className="conversa-espera secundario">Carregando…</p>
+  return (
+    <div className="conversa-espera" role="alert">
+      <p>Não consegui ler esta conversa.</p>
+      <button type="button" className="botao" onClick={tentarDeNovo}>
+        Tentar de novo
+      </button>
+    </div>
+  )
+}

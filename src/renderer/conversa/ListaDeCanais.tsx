@@ -1,0 +1,114 @@
+import type { ReactNode } from 'react'
+import type { CanalDeGrupo, NaoLidas } from '#shared/chat'
+import { canalDoNumero, SLOT_PADRAO } from '#shared/numeros'
+import { type Ant, especialidadeDaObrela, nomeComEspecialidade } from '#shared/obrelas'
+import type { PasseParaHumano } from '#shared/passes'
+import { Avatar } from '../obrelas/Avatar'
+import { PontoDoNumero } from './PontoDoNumero'
+import type { Numeros } from './useNumeros'
+import './canais.css'
+
+type Props = {
+  ants: Ant[]
+  grupos: CanalDeGrupo[]
+  numeros: Numeros
+  passes: PasseParaHumano[]
+  naoLidas: NaoLidas
+  aberto: string
+  abrir: (canal: string) => void
+}
+
+export function ListaDeCanais({ ants, grupos, numeros, passes, naoLidas, aberto, abrir }: Props) {
+  const canal = (id: string) => ({
+    aberto: id === aberto,
+    abrir: () => abrir(id),
+    naoLidas: naoLidas[id] ?? 0,
+  })
+  const varios = numeros.numeros.length > 1
+  return (
+    <nav className="canais" aria-label="Canais">
+      <h2>Canais</h2>
+      {ants.map((ant) => (
+        <Canal
+          key={ant.id}
+          {...canal(ant.id)}
+          sinal={<Avatar obrela={ant} tamanho={32} />}
+          nome={ant.name}
+          detalhe={especialidadeDaObrela(ant)}
+          dica={nomeComEspecialidade(ant)}
+        >
+          <span className={`canais-ponto ${ant.status === 'trabalhando' ? 'bom' : ''}`} />
+        </Canal>
+      ))}
+
+      {grupos.length > 0 && <h2>Grupos</h2>}
+      {grupos.map(({ id, nome, nomeCompleto }) => (
+        <Canal
+          key={id}
+          {...canal(id)}
+          sinal="👥"
+          nome={nome}
+          dica={`${nomeCompleto} — conversa entre as Obrelas; você pode falar aqui também`}
+        />
+      ))}
+
+      <h2>Ao vivo</h2>
+      {numeros.numeros.map(({ slot, rotulo }) => (
+        <Canal key={slot} {...canal(canalDoNumero(slot))} sinal="📱" nome={varios ? rotulo : 'WhatsApp'}>
+          <PontoDoNumero
+            monitor={numeros.monitor}
+            status={numeros.status.find((numero) => numero.slot === slot)?.status}
+          />
+          <BadgeComHumano quantas={passes.filter((passe) => (passe.slot ?? SLOT_PADRAO) === slot).length} />
+        </Canal>
+      ))}
+    </nav>
+  )
+}
+
+type PropsDoCanal = {
+  aberto: boolean
+  abrir: () => void
+  naoLidas: number
+  sinal: ReactNode
+  nome: string
+  detalhe?: string
+  dica?: string
+  children?: ReactNode
+}
+
+function Canal({ aberto, abrir, naoLidas, sinal, nome, detalhe, dica, children }: PropsDoCanal) {
+  return (
+    <button type="button" title={dica} aria-current={aberto || undefined} onClick={abrir}>
+      <span className="canais-sinal" aria-hidden="true">
+        {sinal}
+      </span>
+      <span className="canais-nome">
+        {nome}
+        {detalhe && <small>{detalhe}</small>}
+      </span>
+      {children}
+      <BadgeNaoLidas quantas={naoLidas} />
+    </button>
+  )
+}
+
+function BadgeNaoLidas({ quantas }: { quantas: number }) {
+  if (quantas <= 0) return null
+  const dica = quantas === 1 ? '1 mensagem sem visualizar' : `${quantas} mensagens sem visualizar`
+  return (
+    <span className="canais-nao-lidas" title={dica}>
+      {quantas > 9 ? '9+' : quantas}
+    </span>
+  )
+}
+
+function BadgeComHumano({ quantas }: { quantas: number }) {
+  if (quantas <= 0) return null
+  const conversas = quantas === 1 ? '1 conversa está' : `${quantas} conversas estão`
+  return (
+    <span title={`${conversas} com você — as Obrelas não recebem as mensagens desses contatos`}>
+      🙋{quantas}
+    </span>
+  )
+}

@@ -1,0 +1,76 @@
+import {
+  type KeyboardEvent,
+  memo,
+  type ReactNode,
+  type Ref,
+  startTransition,
+  useEffect,
+  useState,
+} from 'react'
+import type { HillMessage } from '#shared/mensagens'
+import { chaveDoChat } from './contato'
+import { type Acoes, Mensagem } from './Mensagem'
+
+const BLOCO = 25
+
+type Props = {
+  moldura: Ref<HTMLDivElement>
+  mensagens: HillMessage[]
+  comVoce: ReadonlySet<string>
+  acoes: Acoes
+  children: ReactNode
+}
+
+/** As setas andam de mensagem em mensagem, e Tab entra no que se faz com a que está em foco. */
+export function ListaDeMensagens({ moldura, children, ...mensagens }: Props) {
+  return (
+    // biome-ignore lint/a11y/noNoninteractiveTabindex: quem usa só o teclado rola e escolhe mensagens por aqui.
+    <div ref={moldura} className="mensagens" role="log" aria-label="Mensagens" tabIndex={0} onKeyDown={andar}>
+      <div>
+        <Mensagens {...mensagens} />
+        {children}
+      </div>
+    </div>
+  )
+}
+
+/** Em blocos, o navegador só monta o que está perto da vista, por mais longa que seja a conversa. */
+const Mensagens = memo(function Mensagens({
+  mensagens,
+  comVoce,
+  acoes,
+}: Omit<Props, 'moldura' | 'children'>) {
+  // Uma conversa longa abre já no fim, e o começo dela entra em seguida.
+  const [inteira, setInteira] = useState(false)
+  useEffect(() => startTransition(() => setInteira(true)), [])
+  const blocos = emBlocos(mensagens)
+  return (inteira ? blocos : blocos.slice(-2)).map((bloco) => (
+    <ol key={bloco[0]?.id}>
+      {bloco.map((mensagem) => (
+        <Mensagem
+          key={mensagem.id}
+          mensagem={mensagem}
+          comVoce={comVoce.has(chaveDoChat(mensagem.from.id))}
+          acoes={acoes}
+        />
+      ))}
+    </ol>
+  ))
+})
+
+function emBlocos(mensagens: HillMessage[]): HillMessage[][] {
+  const quantos = Math.ceil(mensagens.length / BLOCO)
+  return Array.from({ length: quantos }, (_, ordem) => mensagens.slice(ordem * BLOCO, (ordem + 1) * BLOCO))
+}
+
+function andar(tecla: KeyboardEvent<HTMLElement>): void {
+  if (tecla.key !== 'ArrowUp' && tecla.key !== 'ArrowDown') return
+  const mensagens = [...tecla.currentTarget.querySelectorAll<HTMLElement>('[data-mensagem]')]
+  const atual = mensagens.findIndex((mensagem) => mensagem.contains(document.activeElement))
+  const passo = tecla.key === 'ArrowUp' ? -1 : 1
+  // Vindo de fora, a primeira é a mais nova.
+  const proxima = atual < 0 ? mensagens.at(-1) : mensagens[atual + passo]
+  if (!proxima) return
+  tecla.preventDefault()
+  proxima.focus()
+}

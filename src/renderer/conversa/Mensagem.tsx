@@ -1,0 +1,111 @@
+import { type FocusEvent, memo, useState } from 'react'
+import type { ArquivoEntregue, HillMessage } from '#shared/mensagens'
+import { horaComSegundos } from '../tempo'
+import { iconeDoArquivo } from './arquivos'
+import { Texto } from './Texto'
+import './mensagem.css'
+
+/** O que se faz com uma mensagem; assumir e devolver só existem no feed ao vivo. */
+export type Acoes = {
+  favoritar: (id: string) => void
+  fixar: (id: string) => void
+  apagar: (mensagem: HillMessage) => void
+  abrirArquivo: (caminho: string) => void
+  assumir?: (chatId: string) => void
+  devolver?: (chatId: string) => void
+}
+
+type Props = { mensagem: HillMessage; comVoce: boolean; acoes: Acoes }
+
+export const Mensagem = memo(function Mensagem({ mensagem, comVoce, acoes }: Props) {
+  const { id, from, text, createdAt, via, arquivos, favorite, pinned } = mensagem
+  const [comPonteiro, setComPonteiro] = useState(false)
+  const [comFoco, setComFoco] = useState(false)
+  const saiu = ({ currentTarget, relatedTarget }: FocusEvent) =>
+    setComFoco(currentTarget.contains(relatedTarget))
+
+  return (
+    <li
+      className={`mensagem ${from.kind === 'gestor' ? 'minha' : ''}`}
+      data-mensagem={id}
+      tabIndex={-1}
+      onPointerEnter={() => setComPonteiro(true)}
+      onPointerLeave={() => setComPonteiro(false)}
+      onFocus={() => setComFoco(true)}
+      onBlur={saiu}
+    >
+      <div className="mensagem-balao">
+        <header>
+          {from.name}
+          {favorite && ' ⭐'}
+          {pinned && ' 📌'}
+          {comVoce && <span title="As Obrelas não recebem as mensagens deste contato"> 🙋 com você</span>}
+        </header>
+        <div className="mensagem-texto">{from.kind === 'ant' ? <Texto texto={text} /> : text}</div>
+        {arquivos?.map((arquivo) => (
+          <Arquivo key={arquivo.caminho} arquivo={arquivo} abrir={acoes.abrirArquivo} />
+        ))}
+        <footer>
+          <time dateTime={createdAt}>{horaComSegundos(createdAt)}</time>
+          {via?.canal === 'whatsapp' && (
+            <span title="Esta mensagem foi pela conversa de vocês no WhatsApp"> · pelo WhatsApp</span>
+          )}
+        </footer>
+        {(comPonteiro || comFoco) && <AcoesDaMensagem mensagem={mensagem} comVoce={comVoce} acoes={acoes} />}
+      </div>
+    </li>
+  )
+})
+
+function Arquivo({ arquivo, abrir }: { arquivo: ArquivoEntregue; abrir: Acoes['abrirArquivo'] }) {
+  const { nome, caminho, operacao } = arquivo
+  return (
+    <button type="button" className="mensagem-arquivo" title={`Abrir ${nome}`} onClick={() => abrir(caminho)}>
+      <span aria-hidden="true">{iconeDoArquivo(nome)}</span>
+      <span>{nome}</span>
+      {operacao === 'atualizado' && (
+        <small title="Já existia um arquivo com este nome; a versão anterior ficou salva ao lado, com final .bak">
+          atualizado
+        </small>
+      )}
+    </button>
+  )
+}
+
+function AcoesDaMensagem({ mensagem, comVoce, acoes }: Props) {
+  const { id, from, text, favorite, pinned } = mensagem
+  const deContato = from.kind === 'sistema' && from.id.includes('@')
+  return (
+    <div className="mensagem-acoes">
+      {deContato && comVoce && acoes.devolver && (
+        <Acao sinal="↩️" dica="Devolver esta conversa às Obrelas" fazer={() => acoes.devolver?.(from.id)} />
+      )}
+      {deContato && !comVoce && acoes.assumir && (
+        <Acao
+          sinal="🙋"
+          dica="Assumir esta conversa — as Obrelas param de receber as mensagens deste contato"
+          fazer={() => acoes.assumir?.(from.id)}
+        />
+      )}
+      <Acao sinal="📋" dica="Copiar" fazer={() => void navigator.clipboard.writeText(text)} />
+      <Acao
+        sinal={favorite ? '★' : '☆'}
+        dica="Favoritar"
+        ligada={!!favorite}
+        fazer={() => acoes.favoritar(id)}
+      />
+      <Acao sinal="📌" dica="Fixar" ligada={!!pinned} fazer={() => acoes.fixar(id)} />
+      <Acao sinal="🗑️" dica="Apagar" fazer={() => acoes.apagar(mensagem)} />
+    </div>
+  )
+}
+
+type PropsDaAcao = { sinal: string; dica: string; ligada?: boolean; fazer: () => void }
+
+function Acao({ sinal, dica, ligada, fazer }: PropsDaAcao) {
+  return (
+    <button type="button" title={dica} aria-label={dica} aria-pressed={ligada} onClick={fazer}>
+      {sinal}
+    </button>
+  )
+}

@@ -1,0 +1,55 @@
+import { useState } from 'react'
+import type { Ant } from '#shared/obrelas'
+import { Conversa } from './Conversa'
+import { ListaDeCanais } from './ListaDeCanais'
+import { useCanais } from './useCanais'
+import { useDitado } from './useDitado'
+import { useNumeros } from './useNumeros'
+import { usePasses } from './usePasses'
+import { useRascunho } from './useRascunho'
+import './obreleiro.css'
+
+/** Onde o gestor fala com as Obrelas e acompanha os números da empresa; `ants` são as contratadas. */
+export function Obreleiro({ ants }: { ants: Ant[] }) {
+  const [primeira] = ants
+  if (primeira) return <Canais ants={ants} primeiro={primeira.id} />
+  return (
+    <section>
+      <h1>Obreleiro</h1>
+      <p className="secundario">Contrate uma Obrela para começar a conversar. 🐜</p>
+    </section>
+  )
+}
+
+/** `primeiro` só vale ao abrir a tela: depois, o canal só muda por escolha do gestor. */
+function Canais({ ants, primeiro }: { ants: Ant[]; primeiro: string }) {
+  const [canal, abrir] = useState(primeiro)
+  const { naoLidas, contar, grupos } = useCanais()
+  const numeros = useNumeros()
+  const passes = usePasses()
+  const rascunho = useRascunho()
+  const ditado = useDitado()
+  return (
+    <div className="obreleiro">
+      <ListaDeCanais
+        ants={ants}
+        grupos={grupos}
+        numeros={numeros}
+        passes={passes.passes}
+        naoLidas={naoLidas}
+        aberto={canal}
+        abrir={abrir}
+      />
+      <Conversa
+        key={canal}
+        canal={canal}
+        ant={ants.find(({ id }) => id === canal)}
+        grupo={grupos.find(({ id }) => id === canal)}
+        rascunho={rascunho}
+        ditado={ditado}
+        passes={passes}
+        contar={contar}
+      />
+    </div>
+  )
+}

@@ -1,0 +1,36 @@
+import { hora } from '../tempo'
+
+const SINAIS: [sinal: string, extensoes: string][] = [
+  ['📕', 'pdf'],
+  ['🌐', 'html htm'],
+  ['🖼️', 'svg png jpg jpeg webp gif'],
+  ['📊', 'csv tsv xlsx xls'],
+  ['📝', 'docx doc'],
+  ['🧾', 'json'],
+  ['🗂️', 'zip'],
+]
+const POR_EXTENSAO = new Map(
+  SINAIS.flatMap(([sinal, extensoes]) => extensoes.split(' ').map((extensao) => [extensao, sinal])),
+)
+
+export function iconeDoArquivo(nome: string): string {
+  const extensao = nome.slice(nome.lastIndexOf('.') + 1).toLowerCase()
+  return POR_EXTENSAO.get(extensao) ?? '📄'
+}
+
+export function tamanhoLegivel(bytes: number): string {
+  if (bytes < 1_024) return `${bytes} B`
+  const kb = bytes / 1_024
+  if (kb < 1_024) return `${Math.round(kb)} KB`
+  return `${(kb / 1_024).toLocaleString('pt-BR', { maximumFractionDigits: 1 })} MB`
+}
+
+export function quandoLegivel(iso: string, agora = new Date()): string {
+  const data = new Date(iso)
+  if (Number.isNaN(data.getTime())) return ''
+  const ontem = new Date(agora.getFullYear(), agora.getMonth(), agora.getDate() - 1)
+  const dia = data.toDateString()
+  if (dia === agora.toDateString()) return hora(iso)
+  if (dia === ontem.toDateString()) return `ontem ${hora(iso)}`
+  return `${data.toLocaleDateString('pt-BR')} ${hora(iso)}`
+}

@@ -1,0 +1,20 @@
+import type { HillMessage } from '#shared/mensagens'
+import { soDigitos } from '../numeros'
+
+/** "+55 41 99999-0000"; sem o código do país, só o sinal e os dígitos. */
+export function formatarNumero(id: string): string {
+  const digitos = soDigitos(id)
+  if (digitos.length < 12) return `+${digitos}`
+  return `+${digitos.slice(0, 2)} ${digitos.slice(2, 4)} ${digitos.slice(4, -4)}-${digitos.slice(-4)}`
+}
+
+export const chaveDoChat = (chatId: string): string => chatId.trim().toLowerCase()
+
+export function rotuloDoContato(chatId: string, mensagens: HillMessage[]): string {
+  const chave = chaveDoChat(chatId)
+  const [local = ''] = chave.split('@')
+  if (chave.endsWith('@g.us')) return `Grupo do WhatsApp · …${local.slice(-4)}`
+  const numero = chave.endsWith('@c.us') ? formatarNumero(local) : `contato …${local.slice(-4)}`
+  const nome = mensagens.find(({ from }) => chaveDoChat(from.id) === chave)?.from.name.trim()
+  return nome ? `${nome} · ${numero}` : numero
+}

@@ -1,0 +1,59 @@
+import { expect, test } from 'vitest'
+import type { HillMessage } from '#shared/mensagens'
+import { recusaDosGrandes, separarGrandes } from './anexos'
+import { quandoLegivel, tamanhoLegivel } from './arquivos'
+import { rotuloDoContato } from './contato'
+import { perguntaDeApagar } from './perguntas'
+
+const de = (id: string, name: string, text = '') =>
+  ({ from: { kind: 'sistema', id, name }, text }) as HillMessage
+
+test('o contato aparece pelo primeiro nome conhecido, e o número só quando o chat o traz', () => {
+  const mensagens = [de('5541999990000@C.us ', ' Marina '), de('5541999990000@c.us', 'Outra')]
+  expect(
+    ['5541999990000@c.us', '554133330000@c.us', '12345678901@c.us', '99887766@lid', '120363@g.us'].map((id) =>
+      rotuloDoContato(id, mensagens),
+    ),
+  ).toEqual([
+    'Marina · +55 41 99999-0000',
+    '+55 41 3333-0000',
+    '+12345678901',
+    'contato …7766',
+    'Grupo do WhatsApp · …0363',
+  ])
+})
+
+test('tamanhos e datas se leem como se fala', () => {
+  expect([1_023, 1_024, 1_048_575, 1_048_576, 2_411_724].map(tamanhoLegivel)).toEqual([
+    '1023 B',
+    '1 KB',
+    '1024 KB',
+    '1 MB',
+    '2,3 MB',
+  ])
+  const em = (dia: number, hora: number) => new Date(2025, 2, dia, hora, 5)
+  const quando = (data: Date) => quandoLegivel(data.toISOString(), em(1, 9))
+  expect([quando(em(1, 0)), quando(em(0, 23)), quando(em(-1, 23)), quandoLegivel('')]).toEqual([
+    '00:05',
+    'ontem 23:05',
+    '27/02/2025 23:05',
+    '',
+  ])
+})
+
+test('25 MB cabem; um byte a mais é recusado pelo nome', () => {
+  const teto = 25 * 1_024 * 1_024
+  const arquivo = (name: string, size: number) => ({ name, size }) as File
+  const { cabem, grandes } = separarGrandes([arquivo('cabe.pdf', teto), arquivo('filme.mp4', teto + 1)])
+  expect(cabem.map(({ name }) => name)).toEqual(['cabe.pdf'])
+  expect(recusaDosGrandes(grandes)).toBe(
+    'Arquivo grande demais para anexar (limite de 25 MB):\n• filme.mp4 (25 MB)',
+  )
+})
+
+test('a pergunta de apagar cita até 80 letras, sem partir nenhuma', () => {
+  const citado = (texto: string) => perguntaDeApagar(de('x', 'Lia', texto))[1].split('\n\n')[0]
+  expect(citado('🐜'.repeat(80))).toBe(`"${'🐜'.repeat(80)}"`)
+  expect(citado('🐜'.repeat(81))).toBe(`"${'🐜'.repeat(80)}…"`)
+  expect(citado('  ')).toMatch(/^Ela sai desta conversa/)
+})

@@ -1,0 +1,96 @@
+import { useCallback, useEffect, useRef, useState } from 'react'
+import type { NaoLidas } from '#shared/chat'
+import type { HillMessage } from '#shared/mensagens'
+import { comChegada, comEnvio, comTroca, jaRespondida } from './historico'
+import { useTrabalho } from './useTrabalho'
+
+type Leitura = 'lendo' | 'lida' | 'falhou'
+
+/** A conversa de um canal, do abrir ao fechar: cada canal aberto tem a sua. */
+export function useConversa(canal: string, contar: (naoLidas: NaoLidas) => void) {
+  const [mensagens, setMensagens] = useState<HillMessage[]>([])
+  const [leitura, setLeitura] = useState<Leitura>('lendo')
+  const [soFavoritas, setSoFavoritas] = useState(false)
+  const { fazendo, comecou, parou } = useTrabalho(canal)
+  // O que chega no mesmo instante já encontra a lista certa, sem esperar a pintura.
+  const atuais = useRef<HillMessage[]>([])
+  const mostrar = useCallback((lista: HillMessage[]) => {
+    atuais.current = lista
+    setMensagens(lista)
+  }, [])
+
+  const ler = useCallback(() => {
+    setLeitura('lendo')
+    talvim.chat.history(canal).then(
+      (historico) => {
+        // O que chegou durante a leitura é mais novo do que ela.
+        mostrar(atuais.current.reduce(comChegada, historico))
+        setLeitura('lida')
+      },
+      (erro) => {
+        console.error('[conversa] não consegui ler as mensagens:', erro)
+        setLeitura('falhou')
+      },
+    )
+    talvim.chat.marcarVisto(canal).then(contar, naoContei)
+  }, [canal, contar, mostrar])
+  useEffect(ler, [ler])
+
+  useEffect(
+    () =>
+      talvim.on.message((mensagem) => {
+        const daqui = mensagem.channelId === canal
+        if (daqui) {
+          mostrar(comChegada(atuais.current, mensagem))
+          if (mensagem.from.kind === 'ant') parou()
+        }
+        const naVista = daqui && (!soFavoritas || mensagem.favorite)
+        const contagem = naVista ? talvim.chat.marcarVisto(canal) : talvim.chat.naoLidas()
+        contagem.then(contar, naoContei)
+      }),
+    [canal, soFavoritas, contar, parou, mostrar],
+  )
+
+  const enviada = useCallback(
+    (mensagem: HillMessage) => {
+      const lista = comEnvio(atuais.current, mensagem)
+      mostrar(lista)
+      setSoFavoritas(false)
+      if (!jaRespondida(lista, mensagem)) comecou()
+    },
+    [comecou, mostrar],
+  )
+
+  const marcar = useCallback(
+    (pedido: Promise<HillMessage | undefined>) => {
+      pedido.then(
+        (marcada) => marcada && mostrar(comTroca(atuais.current, marcada)),
+        (erro) => console.error('[conversa] não consegui marcar a mensagem:', erro),
+      )
+    },
+    [mostrar],
+  )
+
+  const tirar = useCallback(
+    (id: string) => mostrar(atuais.current.filter((mensagem) => mensagem.id !== id)),
+    [mostrar],
+  )
+  const esvaziar = useCallback(() => mostrar([]), [mostrar])
+
+  return {
+    mensagens,
+    atuais,
+    leitura,
+    ler,
+    soFavoritas,
+    setSoFavoritas,
+    fazendo,
+    parou,
+    enviada,
+    marcar,
+    tirar,
+    esvaziar,
+  }
+}
+
+const naoContei = (erro: unknown) => console.error('[conversa] não consegui contar as não lidas:', erro)

@@ -1,0 +1,56 @@
+import { useCallback, useState } from 'react'
+import type { ListaDeEntregas } from '#shared/entregas'
+
+const NAO_LI: ListaDeEntregas = {
+  pasta: '',
+  arquivos: [],
+  truncado: false,
+  erro: 'Não consegui ler a pasta desta conversa agora.',
+}
+const NAO_ABRI = 'Não consegui abrir este arquivo.'
+const NAO_ABRI_AGORA = 'Não consegui abrir este arquivo agora. Use "Abrir a pasta" e abra por lá.'
+const NAO_ABRI_A_PASTA = 'Não consegui abrir a pasta desta conversa.'
+
+/** A gaveta com os arquivos que as Obrelas entregaram no canal. */
+export function useEntregas(canal: string) {
+  const [aberta, setAberta] = useState(false)
+  const [lista, setLista] = useState<ListaDeEntregas>()
+  const [lendo, setLendo] = useState(false)
+  const [erro, setErro] = useState<string>()
+
+  const carregar = useCallback(async () => {
+    setLendo(true)
+    const lida = await talvim.entregas.listar(canal).catch((falha) => {
+      console.error('[entregas] não consegui listar os arquivos da conversa:', falha)
+      return NAO_LI
+    })
+    setLista(lida)
+    setLendo(false)
+  }, [canal])
+
+  const abrirArquivo = useCallback(
+    async (caminho: string) => {
+      setErro(undefined)
+      const abertura = await talvim.entregas
+        .abrir(canal, caminho)
+        .catch(() => ({ ok: false, erro: NAO_ABRI_AGORA }) as const)
+      if (!abertura.ok) setErro(abertura.erro || NAO_ABRI)
+    },
+    [canal],
+  )
+
+  async function abrirPasta(): Promise<void> {
+    setErro(undefined)
+    if (!(await talvim.entregas.abrirPasta(canal).catch(() => false))) setErro(NAO_ABRI_A_PASTA)
+  }
+
+  function alternar(): void {
+    setAberta(!aberta)
+    if (!aberta) void carregar()
+  }
+  const fechar = useCallback(() => setAberta(false), [])
+
+  return { aberta, lista, lendo, erro, carregar, abrirArquivo, abrirPasta, alternar, fechar }
+}
+
+export type Entregas = ReturnType<typeof useEntregas>

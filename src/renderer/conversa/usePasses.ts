@@ -1,0 +1,44 @@
+import { useCallback, useEffect, useState } from 'react'
+import type { ListaDePasses, MudancaDePasse } from '#shared/passes'
+
+const NAO_ASSUMI = 'Não consegui assumir esta conversa.'
+const NAO_DEVOLVI = 'Não consegui devolver esta conversa.'
+
+/** As conversas do WhatsApp que estão com o gestor. */
+export function usePasses() {
+  const [lista, setLista] = useState<ListaDePasses>({ sabemos: true, passes: [] })
+
+  useEffect(() => {
+    talvim.whatsapp.passes().then(setLista, () => {})
+    return talvim.on.passes(setLista)
+  }, [])
+
+  const mudar = useCallback(async (pedido: Promise<MudancaDePasse>, recusa: string) => {
+    const mudanca = await pedido.catch((erro) => {
+      console.error('[passes] o pedido falhou:', erro)
+    })
+    if (mudanca) setLista({ sabemos: mudanca.sabemos, passes: mudanca.passes })
+    if (!mudanca?.ok) alert(mudanca?.erro || recusa)
+  }, [])
+
+  const assumir = useCallback(
+    async (chatId: string, slot: number, contato: string) => {
+      if (await talvim.ui.confirmar(`Assumir a conversa com ${contato}?`, O_QUE_MUDA_AO_ASSUMIR))
+        await mudar(talvim.whatsapp.assumirConversa(chatId, slot), NAO_ASSUMI)
+    },
+    [mudar],
+  )
+  const devolver = useCallback(
+    (chatId: string) => void mudar(talvim.whatsapp.devolverConversa(chatId), NAO_DEVOLVI),
+    [mudar],
+  )
+  return { ...lista, assumir, devolver }
+}
+
+const O_QUE_MUDA_AO_ASSUMIR = `As Obrelas param de receber as mensagens deste contato — elas não veem o que ele escrever, então nenhuma responde por cima de você. Quem responde é você, pelo WhatsApp da empresa no seu celular.
+
+A conversa volta para elas quando você devolver aqui, ou sozinha no fim do prazo (a hora aparece na lista). Elas não recebem o que chegou nesse período.
+
+Se alguma Obrela estiver respondendo neste exato momento, essa resposta ainda pode sair: o bloqueio vale para as mensagens seguintes.`
+
+export type Passes = ReturnType<typeof usePasses>

@@ -1,0 +1,59 @@
+import { useRef, useState } from 'react'
+import { flushSync } from 'react-dom'
+import type { AnexoSalvo } from '#shared/chat'
+import type { HillMessage } from '#shared/mensagens'
+import { lerAnexos, recusaDosGrandes, separarGrandes } from './anexos'
+
+const SO_ANEXOS = 'Veja os arquivos que anexei.'
+const NAO_ENVIEI = 'Não consegui enviar. O que você escreveu continua aqui; tente de novo.'
+const NAO_ANEXEI = 'Não consegui anexar. Tente de novo.'
+
+/** O que o gestor está escrevendo: acompanha quem troca de canal e só some quando é enviado. */
+export function useRascunho() {
+  const [texto, setTexto] = useState('')
+  const [anexos, setAnexos] = useState<AnexoSalvo[]>([])
+  const [lendoAnexos, setLendoAnexos] = useState(0)
+  const [falha, setFalha] = useState<string>()
+  const enviando = useRef(false)
+
+  async function enviar(canal: string, aoGuardar: (mensagem: HillMessage) => void): Promise<void> {
+    const vazio = !texto.trim() && anexos.length === 0
+    if (vazio || lendoAnexos > 0 || enviando.current) return
+    enviando.current = true
+    setFalha(undefined)
+    const caminhos = anexos.map(({ caminho }) => caminho)
+    const mensagem = await talvim.chat.send(canal, texto.trim() || SO_ANEXOS, caminhos).catch((erro) => {
+      console.error('[conversa] não consegui enviar a mensagem:', erro)
+    })
+    // Já na tela quando o próximo Enter vier: antes da pintura ele mandaria o mesmo pedido outra vez.
+    flushSync(() => {
+      if (!mensagem) return setFalha(NAO_ENVIEI)
+      setTexto((atual) => (atual.startsWith(texto) ? atual.slice(texto.length) : atual))
+      setAnexos((atuais) => atuais.filter((anexo) => !anexos.includes(anexo)))
+      aoGuardar(mensagem)
+    })
+    enviando.current = false
+  }
+
+  async function anexar(arquivos: File[]): Promise<void> {
+    const { cabem, grandes } = separarGrandes(arquivos)
+    if (grandes.length > 0) alert(recusaDosGrandes(grandes))
+    if (cabem.length === 0) return
+    setFalha(undefined)
+    setLendoAnexos((quantas) => quantas + 1)
+    try {
+      const salvos = await talvim.chat.anexar(await lerAnexos(cabem))
+      setAnexos((atuais) => [...atuais, ...salvos])
+    } catch (erro) {
+      console.error('[conversa] não consegui anexar:', erro)
+      setFalha(NAO_ANEXEI)
+    }
+    setLendoAnexos((quantas) => quantas - 1)
+  }
+
+  const remover = (anexo: AnexoSalvo) => setAnexos((atuais) => atuais.filter((outro) => outro !== anexo))
+
+  return { texto, setTexto, anexos, lendoAnexos: lendoAnexos > 0, falha, enviar, anexar, remover }
+}
+
+export type Rascunho = ReturnType<typeof useRascunho>

@@ -1,0 +1,64 @@
+import { useCallback, useRef } from 'react'
+
+/** Perto assim do fim, o gestor está acompanhando a conversa. */
+const FOLGA = 60
+const DESTAQUE = 2_200
+
+/** Acompanha o fim da conversa; com o gestor lendo mais acima, nada se mexe debaixo dos olhos dele. */
+export function useRolagem() {
+  const caixa = useRef<HTMLDivElement>(null)
+  const acompanhando = useRef(true)
+  /** Enquanto dura, a rolagem é a ida até uma mensagem, não o gestor. */
+  const ida = useRef<AbortSignal>(undefined)
+
+  const moldura = useCallback((lista: HTMLDivElement) => {
+    caixa.current = lista
+    let topo = 0
+    const aoRolar = () => {
+      const falta = oQueFalta(lista)
+      const subiu = lista.scrollTop < topo
+      topo = lista.scrollTop
+      if (ida.current?.aborted === false) return
+      // A rolagem que nós mesmos fazemos até o fim só desce: quem sobe é o gestor.
+      if (falta <= 1 || (!subiu && falta < FOLGA)) acompanhando.current = true
+      else if (subiu && falta >= FOLGA) acompanhando.current = false
+    }
+    let assentada = false
+    const observador = new ResizeObserver((mudancas) => {
+      const chegouMensagem = assentada && mudancas.every(({ target }) => target !== lista)
+      assentada = true
+      if (!acompanhando.current) return
+      // De muito longe, a rolagem suave só faria esperar.
+      const suave = chegouMensagem && oQueFalta(lista) < 2 * lista.clientHeight
+      lista.scrollTo({ top: lista.scrollHeight, behavior: suave ? 'auto' : 'instant' })
+    })
+    lista.addEventListener('scroll', aoRolar, { passive: true })
+    for (const observada of [lista, ...lista.children]) observador.observe(observada)
+    return () => {
+      observador.disconnect()
+      lista.removeEventListener('scroll', aoRolar)
+    }
+  }, [])
+
+  const acompanhar = useCallback(() => {
+    acompanhando.current = true
+  }, [])
+
+  const mostrarMensagem = useCallback((id: string) => {
+    const mensagem = caixa.current?.querySelector(`[data-mensagem="${CSS.escape(id)}"]`)
+    if (!mensagem) return
+    acompanhando.current = false
+    ida.current = AbortSignal.timeout(DESTAQUE)
+    const aoMeio = () => mensagem.scrollIntoView({ block: 'center' })
+    aoMeio()
+    // O que nunca esteve na tela tem altura estimada: ao chegar, acerta o meio.
+    caixa.current?.addEventListener('scrollend', aoMeio, { once: true, signal: ida.current })
+    const contorno = { outline: '2px solid var(--marca)', outlineOffset: '4px' }
+    mensagem.firstElementChild?.animate([contorno, contorno], DESTAQUE)
+  }, [])
+
+  return { moldura, acompanhar, mostrarMensagem }
+}
+
+const oQueFalta = ({ scrollHeight, clientHeight, scrollTop }: HTMLElement): number =>
+  scrollHeight - clientHeight - scrollTop

@@ -1,0 +1,37 @@
+import { useCallback, useEffect, useRef, useState } from 'react'
+import { repetir } from './repetir'
+
+const PERIODO = 5_000
+/** Logo depois de um envio a tarefa ainda pode não ter começado. */
+const GRACA_DO_ENVIO = 10_000
+
+/** O que se faz agora no canal aberto; `undefined` quando ninguém trabalha nele. */
+export function useTrabalho(canal: string) {
+  const [fazendo, setFazendo] = useState<string>()
+  const enviadoEm = useRef(0)
+
+  useEffect(() => {
+    const adotar = (trabalhando: boolean) => {
+      if (trabalhando) setFazendo((atual) => atual ?? PENSANDO)
+      else if (Date.now() - enviadoEm.current >= GRACA_DO_ENVIO) setFazendo(undefined)
+    }
+    return repetir(() => talvim.chat.trabalhando(canal).then(adotar, () => {}), PERIODO)
+  }, [canal])
+
+  useEffect(
+    () =>
+      talvim.on.atividade(({ canalId, oQue }) => {
+        if (canalId === canal) setFazendo(oQue || PENSANDO)
+      }),
+    [canal],
+  )
+
+  const comecou = useCallback(() => {
+    enviadoEm.current = Date.now()
+    setFazendo(PENSANDO)
+  }, [])
+  const parou = useCallback(() => setFazendo(undefined), [])
+  return { fazendo, comecou, parou }
+}
+
+const PENSANDO = 'pensando'

@@ -1,0 +1,229 @@
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import type { Atendentes } from '#shared/canais'
+import type { HillMessage } from '#shared/mensagens'
+import type { Ant } from '#shared/obrelas'
+import { type Bancada, montarBancada } from './pagina'
+
+vi.setConfig({ testTimeout: 20_000 })
+
+let bancada: Bancada
+beforeAll(async () => {
+  bancada = await montarBancada()
+}, 60_000)
+afterAll(() => bancada.fechar())
+
+const obrela = (id: string, name: string) =>
+  ({ id, name, role: 'secretaria', hired: true, tagline: '', skills: [] as string[] }) as Ant
+const TIPOS = { gestor: 'Você', ant: 'Ziva', sistema: 'Marina' }
+
+let relogio = Date.parse('2025-03-10T12:00:00Z')
+function mensagem(kind: keyof typeof TIPOS, text: string, mais: Partial<HillMessage> = {}): HillMessage {
+  relogio += 1_000
+  const from = { kind, id: kind === 'sistema' ? '5541999990000@c.us' : kind, name: TIPOS[kind] }
+  return { id: text, channelId: 'ziva', from, text, createdAt: new Date(relogio).toISOString(), ...mais }
+}
+
+async function abrirChat(principal: Atendentes = {}) {
+  const aberta = await bancada.abrir({
+    'contas:estado': () => ({ ativa: true, cliente: 'Padaria Sol' }),
+    'ants:list': () => [obrela('ziva', 'Ziva'), obrela('lia', 'Lia')],
+    'chat:history': () => [],
+    'chat:marcarVisto': () => ({}),
+    'chat:naoLidas': () => ({}),
+    'chat:grupos': () => [],
+    'chat:trabalhando': () => false,
+    'chat:send': (channelId, text) => mensagem('gestor', text, { channelId }),
+    ...principal,
+  })
+  const { pagina } = aberta
+  await pagina.getByRole('button', { name: 'Obreleiro (Chat)' }).click()
+  const caixa = pagina.getByRole('textbox', { name: 'Mensagem' })
+  await caixa.waitFor()
+  const textos = () => pagina.locator('[data-mensagem] .mensagem-texto').allTextContents()
+  return { ...aberta, caixa, textos, lista: pagina.getByRole('log') }
+}
+
+/** Uma resposta que só vem quando o teste manda. */
+function demorada<Valor>() {
+  let responder: (valor: Valor) => void = () => {}
+  const resposta = new Promise<Valor>((resolver) => {
+    responder = resolver
+  })
+  return { resposta, responder }
+}
+
+test('dois Enter seguidos dão uma ordem só, e o que se digita durante o envio fica na caixa', async () => {
+  const guardada = demorada<HillMessage>()
+  const enviar = vi.fn(() => guardada.resposta)
+  const { pagina, caixa, textos } = await abrirChat({ 'chat:send': enviar })
+  await pagina.keyboard.type('Feche o caixa')
+  await pagina.keyboard.press('Shift+Enter')
+  await pagina.keyboard.press('Enter')
+  await pagina.keyboard.press('Enter')
+  await pagina.keyboard.type('E depois')
+  guardada.responder(mensagem('gestor', 'Feche o caixa'))
+  await pagina.getByText('Ziva está pensando...').waitFor()
+  await pagina.keyboard.press('Enter')
+  expect(enviar.mock.calls).toEqual([['ziva', 'Feche o caixa', []]])
+  expect(await textos()).toEqual(['Feche o caixa'])
+  expect(await caixa.inputValue()).toBe('E depois')
+})
+
+test('um envio que falhou fica dito, com o texto na caixa', async () => {
+  const enviar = vi.fn().mockRejectedValueOnce(new Error('disco')).mockImplementation(mensagemDe)
+  const { pagina, caixa, textos } = await abrirChat({ 'chat:send': enviar })
+  await pagina.keyboard.type('Oi')
+  await pagina.keyboard.press('Enter')
+  await pagina.getByRole('alert').getByText('Não consegui enviar.').waitFor()
+  expect([await caixa.inputValue(), await textos()]).toEqual(['Oi', []])
+  await pagina.keyboard.press('Enter')
+  await pagina.getByRole('alert').waitFor({ state: 'detached' })
+  expect([await caixa.inputValue(), await textos()]).toEqual(['', ['Oi']])
+})
+const mensagemDe = (_canal: string, texto: string) => mensagem('gestor', texto)
+
+test('a recusa que chega antes da resposta do envio fica depois do pedido, e ninguém parece trabalhar', async () => {
+  const pedido = mensagem('gestor', 'Mais um')
+  const guardada = demorada<HillMessage>()
+  const { pagina, avisar, textos } = await abrirChat({ 'chat:send': () => guardada.resposta })
+  await pagina.keyboard.type('Mais um')
+  await pagina.keyboard.press('Enter')
+  await avisar('talvim:message', pedido)
+  await avisar('talvim:message', mensagem('ant', 'Minha fila está cheia.'))
+  guardada.responder(pedido)
+  await pagina.waitForFunction("document.querySelector('textarea').value === ''")
+  expect(await textos()).toEqual(['Mais um', 'Minha fila está cheia.'])
+  expect(await pagina.getByText('Ziva está').count()).toBe(0)
+})
+
+test('o que chega antes do histórico junta-se a ele, e a resposta de um canal já fechado se perde', async () => {
+  const daZiva = demorada<HillMessage[]>()
+  const daLia = demorada<HillMessage[]>()
+  const { pagina, avisar, textos } = await abrirChat({
+    'chat:history': (canal) => (canal === 'ziva' ? daZiva.resposta : daLia.resposta),
+  })
+  await pagina.getByRole('button', { name: /^Lia/ }).click()
+  const audio = mensagem('ant', 'áudio', { channelId: 'lia' })
+  await avisar('talvim:message', { ...audio, text: 'áudio transcrito' })
+  await avisar('talvim:message', mensagem('ant', 'nova', { channelId: 'lia' }))
+  daZiva.responder([mensagem('ant', 'conversa da Ziva')])
+  daLia.responder([mensagem('ant', 'antiga', { channelId: 'lia' }), audio])
+  await pagina.getByText('antiga').waitFor()
+  expect(await textos()).toEqual(['antiga', 'áudio transcrito', 'nova'])
+})
+
+test('só com o teclado se troca de canal, se envia e se copia uma mensagem', async () => {
+  const enviar = vi.fn(mensagemDe)
+  const { pagina, textos } = await abrirChat({ 'chat:send': enviar })
+  const emFoco = () =>
+    pagina.evaluate(
+      'document.activeElement.textContent || document.activeElement.ariaLabel',
+    ) as Promise<string>
+  const voltarAte = async (nome: string) => {
+    for (let passo = 0; passo < 20 && !(await emFoco()).startsWith(nome); passo++)
+      await pagina.keyboard.press('Shift+Tab')
+  }
+  await voltarAte('Lia')
+  await pagina.keyboard.press('Enter')
+  await pagina.getByPlaceholder('Mensagem para Lia...').waitFor()
+  await pagina.keyboard.type('Bom dia')
+  await pagina.keyboard.press('Enter')
+  await pagina.getByText('Lia está pensando...').waitFor()
+  expect(enviar.mock.calls.map(([canal]) => canal)).toEqual(['lia'])
+  expect(await textos()).toEqual(['Bom dia'])
+
+  await pagina.context().grantPermissions(['clipboard-read', 'clipboard-write'])
+  while (!(await pagina.evaluate("document.activeElement.role === 'log'")))
+    await pagina.keyboard.press('Shift+Tab')
+  for (const tecla of ['ArrowUp', 'Tab', 'Enter']) await pagina.keyboard.press(tecla)
+  expect(await pagina.evaluate('navigator.clipboard.readText()')).toBe('Bom dia')
+})
+
+test('quem lê mais acima não é tirado do lugar; quem está no fim acompanha', async () => {
+  const longa = Array.from({ length: 5_000 }, (_, ordem) =>
+    mensagem('ant', `${ordem} ${'palavra '.repeat(ordem % 90)}`),
+  )
+  const { pagina, avisar, lista } = await abrirChat({ 'chat:history': () => longa })
+  const falta = () => pagina.evaluate(FALTA_ATE_O_FIM)
+  await expect.poll(falta).toBe(0)
+
+  await avisar('talvim:message', mensagem('ant', 'comprida', { text: 'uma resposta comprida '.repeat(60) }))
+  await pagina.locator('[data-mensagem=comprida]').waitFor()
+  await expect.poll(falta).toBe(0)
+
+  await lista.hover()
+  await pagina.mouse.wheel(0, -3_000)
+  await expect.poll(falta).toBeGreaterThan(2_500)
+  await pagina.waitForTimeout(300)
+  const vista = () => lista.screenshot()
+  const antes = await vista()
+  await avisar('talvim:message', mensagem('ant', 'agora'))
+  await pagina.locator('[data-mensagem=agora]').waitFor({ state: 'attached' })
+  await pagina.waitForTimeout(300)
+  expect((await vista()).equals(antes)).toBe(true)
+})
+
+const FALTA_ATE_O_FIM = `(({ scrollHeight, clientHeight, scrollTop }) =>
+  Math.round(scrollHeight - clientHeight - scrollTop))(document.querySelector('.mensagens'))`
+
+test('logo depois do envio, "ninguém trabalha" ainda não apaga o aviso; passados 10 s, apaga', async () => {
+  const { pagina } = await abrirChat()
+  await pagina.clock.install()
+  await pagina.getByRole('button', { name: /^Lia/ }).click()
+  await pagina.getByPlaceholder('Mensagem para Lia...').waitFor()
+  await pagina.keyboard.type('Oi')
+  await pagina.keyboard.press('Enter')
+  const aviso = pagina.getByText('Lia está pensando...')
+  await aviso.waitFor()
+  await pagina.clock.runFor(6_000)
+  expect(await aviso.count()).toBe(1)
+  await pagina.clock.runFor(6_000)
+  await aviso.waitFor({ state: 'detached' })
+})
+
+test('com o filtro de favoritas, a mensagem que não se vê continua sem ser vista', async () => {
+  const ver = vi.fn(() => ({}))
+  const { pagina, avisar, textos } = await abrirChat({
+    'chat:history': () => [mensagem('ant', 'guardada', { favorite: true })],
+    'chat:marcarVisto': ver,
+    'chat:naoLidas': () => ({ ziva: 11, lia: 1 }),
+  })
+  await pagina.getByRole('button', { name: 'Favoritas' }).click()
+  await avisar('talvim:message', mensagem('ant', 'comum'))
+  await pagina.getByTitle('11 mensagens sem visualizar').getByText('9+').waitFor()
+  await pagina.getByTitle('1 mensagem sem visualizar').waitFor()
+  expect(await textos()).toEqual(['guardada'])
+  expect(ver).toHaveBeenCalledTimes(1)
+})
+
+test('o que escrevem aparece como texto: nem HTML, nem link, nem imagem', async () => {
+  const ataque = '<img src=x onerror="document.title=1"> [clique](https://fora.example) **<b>oi</b>**'
+  const { pagina, lista } = await abrirChat({
+    'chat:history': () => [mensagem('ant', ataque), mensagem('sistema', `${ataque} `)],
+  })
+  await pagina.getByText('<b>oi</b>').first().waitFor()
+  expect(await lista.locator('a, img, b').count()).toBe(0)
+})
+
+test('a conversa assumida no feed do segundo número é dele, e a recusa é dita', async () => {
+  const assumir = vi.fn(() => ({ ok: false, erro: 'Tente de novo.', sabemos: true, passes: [] }))
+  const confirmar = vi.fn(() => true)
+  const { pagina } = await abrirChat({
+    'whatsapp:numeros': () => ['Loja', 'Filial'].map((rotulo, slot) => ({ slot, rotulo, criadoEm: '' })),
+    'chat:history': (canal) =>
+      canal === 'whatsapp:1' ? [mensagem('sistema', 'Oi', { channelId: canal })] : [],
+    'whatsapp:assumirConversa': assumir,
+    'ui:confirmar': confirmar,
+  })
+  await pagina.getByRole('button', { name: /Filial/ }).click()
+  await pagina.getByText('Oi', { exact: true }).hover()
+  const aviso = pagina.waitForEvent('dialog')
+  await pagina.getByRole('button', { name: /^Assumir/ }).click()
+  expect((await aviso).message()).toBe('Tente de novo.')
+  await (await aviso).dismiss()
+  expect(confirmar).toHaveBeenCalledWith(
+    'Assumir a conversa com Marina · +55 41 99999-0000?',
+    expect.any(String),
+  )
+  expect(assumir).toHaveBeenCalledWith('5541999990000@c.us', 1)
+})

@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import type { Ant } from '#shared/obrelas'
 import type { AcessoEfetivo } from './agents/acesso'
-import { notify } from './notificacoes'
+import { notificarSemVazar } from './notificacoes'
 import { store } from './store/store'
 
 type ConexoesDoAcesso = Pick<AcessoEfetivo, 'consultas' | 'planilhas' | 'apis'>
@@ -44,11 +44,16 @@ export function avisarEscadaDePrivilegio(quemPede: Ant, colega: Ant, conexoes: s
   })
   if (Date.now() - ultimoAvisoDeEscada < INTERVALO_ENTRE_AVISOS) return
   ultimoAvisoDeEscada = Date.now()
+  const titulo = `${quemPede.name} pediu a ${colega.name} um dado que ela não alcança`
   try {
-    notify(
-      `${quemPede.name} pediu a ${colega.name} um dado que ela não alcança`,
-      `Recusei: ${lista} está liberada só para ${colega.name}. Se ${quemPede.name} também deve ver esse dado, libere a conexão para ela em Configurações › Conexões.`,
-    )
+    notificarSemVazar({
+      // O nome de uma conexão pode ter sido escrito por uma Obrela.
+      noWindows: { titulo, corpo: 'Recusei. O motivo está em Relatórios.' },
+      naJanela: {
+        titulo,
+        corpo: `Recusei: ${lista} está liberada só para ${colega.name}. Se ${quemPede.name} também deve ver esse dado, libere a conexão para ela em Configurações › Conexões.`,
+      },
+    })
   } catch {
     // A recusa já está no relatório; o aviso é só uma cortesia.
   }

@@ -24,8 +24,16 @@ type Props = {
 /** As setas andam de mensagem em mensagem, e Tab entra no que se faz com a que está em foco. */
 export function ListaDeMensagens({ moldura, children, ...mensagens }: Props) {
   return (
-    // biome-ignore lint/a11y/noNoninteractiveTabindex: quem usa só o teclado rola e escolhe mensagens por aqui.
-    <div ref={moldura} className="mensagens" role="log" aria-label="Mensagens" tabIndex={0} onKeyDown={andar}>
+    <div
+      ref={moldura}
+      className="mensagens"
+      role="log"
+      aria-live="off"
+      aria-label="Mensagens"
+      // biome-ignore lint/a11y/noNoninteractiveTabindex: quem usa só o teclado rola e escolhe mensagens por aqui.
+      tabIndex={0}
+      onKeyDown={andar}
+    >
       <div>
         <Mensagens {...mensagens} />
         {children}
@@ -44,8 +52,11 @@ const Mensagens = memo(function Mensagens({
   const [inteira, setInteira] = useState(false)
   useEffect(() => startTransition(() => setInteira(true)), [])
   const blocos = emBlocos(mensagens)
-  return (inteira ? blocos : blocos.slice(-2)).map((bloco) => (
-    <ol key={bloco[0]?.id}>
+  const ultimo = blocos.length - 1
+  const primeiro = inteira ? 0 : Math.max(0, ultimo - 1)
+  return blocos.slice(primeiro).map((bloco, ordem) => (
+    // O leitor de tela só anuncia o que entra no fim, nunca o histórico.
+    <ol key={primeiro + ordem} aria-live={primeiro + ordem === ultimo ? 'polite' : 'off'}>
       {bloco.map((mensagem) => (
         <Mensagem
           key={mensagem.id}

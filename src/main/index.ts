@@ -1,7 +1,8 @@
 import { configurarEntregas } from './agents/acesso'
+import { limparSobrasDoAgente } from './agents/restos-do-agente'
 import { registrarCanaisDaTela } from './canais-da-tela'
 import { carregarConfiguracao } from './configuracao'
-import { vigiarFalhas } from './falhas'
+import { semEsperar, vigiarFalhas } from './falhas'
 import { trazerParaFrente } from './janela-principal'
 import { pastasDeEntregaDaObrela } from './pastas-de-entrega'
 import {
@@ -31,6 +32,7 @@ async function iniciar(): Promise<void> {
   vigiarFalhas()
   configurarEntregas(pastasDeEntregaDaObrela)
   registrarCanaisDaTela()
+  semEsperar(limparSobrasDoAgente(), '[runtime] não limpei o que ficou de execuções antigas:')
 
   aoFecharTodasAsJanelas(sair)
   aoMandaremSair(sair)

@@ -1,16 +1,11 @@
+import { randomUUID } from 'node:crypto'
 import type { Options, Query } from '@anthropic-ai/claude-agent-sdk'
 import type { ExecucaoEmVoo, KitDaExecucao } from './contratos'
 import type { SdkDoAgente } from './kit/ferramenta'
 import { MODELO_DE_LEITURA_PADRAO } from './modelos'
 import { mascarasProibidas } from './pastas-protegidas'
-import {
-  apagarRestos,
-  type BaldeDeStderr,
-  limparSobrasDoAgente,
-  opcoesDeProcesso,
-  prepararPastasDoAgente,
-  resolveCliPath,
-} from './processo'
+import { type BaldeDeStderr, garantirCygpath, opcoesDeProcesso, resolveCliPath } from './processo'
+import { apagarRestos, criarPastaTemporaria, pastaSdk } from './restos-do-agente'
 
 type Sdk = SdkDoAgente & Pick<typeof import('@anthropic-ai/claude-agent-sdk'), 'query'>
 export type AgenteEmVoo = ExecucaoEmVoo & {
@@ -46,20 +41,18 @@ let pacote: Promise<Sdk> | undefined
 
 /** Só na primeira execução: o pacote pesa na abertura do aplicativo. */
 export function carregarAgente(): Promise<Sdk> {
-  pacote ??= carregar()
+  pacote ??= import('@anthropic-ai/claude-agent-sdk')
   return pacote
-}
-
-async function carregar(): Promise<Sdk> {
-  limparSobrasDoAgente()
-  return import('@anthropic-ai/claude-agent-sdk')
 }
 
 export function iniciarAgente({ query }: Sdk, pedido: PedidoAoAgente): AgenteEmVoo {
   const { prompt, systemPrompt, kit, modelo, passos, primeiraTentativa, balde } = pedido
   const abortController = new AbortController()
+  const sessionId = randomUUID()
+  const temporaria = criarPastaTemporaria(sessionId)
+  garantirCygpath()
+  process.env.CLAUDE_CONFIG_DIR = pastaSdk()
   const programa = resolveCliPath()
-  const temporaria = prepararPastasDoAgente()
   const conversa = query({
     prompt,
     options: {
@@ -76,6 +69,7 @@ export function iniciarAgente({ query }: Sdk, pedido: PedidoAoAgente): AgenteEmV
       cwd: kit.cwd,
       additionalDirectories: kit.diretorios,
       abortController,
+      sessionId,
       maxTurns: passos,
       persistSession: false,
       model: modelo,

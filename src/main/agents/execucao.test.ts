@@ -1,4 +1,5 @@
-import { execFileSync } from 'node:child_process'
+import { execFileSync, spawn } from 'node:child_process'
+import { randomUUID } from 'node:crypto'
 import { existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
@@ -6,8 +7,8 @@ import { pastaAnexos } from '../conta'
 import type { DetalhesDaExecucao } from './contratos'
 import { executar } from './execucao'
 import { montarObrela, type ObrelaDeTeste } from './obrela-de-teste'
-import { pastaSdk } from './processo'
 import { type Prazos, prazosDaOrigem } from './relogios'
+import { limparSobrasDoAgente, pastaSdk } from './restos-do-agente'
 
 let ziva: ObrelaDeTeste
 
@@ -236,6 +237,21 @@ describe('uma execução que para no meio', () => {
     for (const pid of processosDoAgente()) process.kill(pid, 'SIGKILL')
     const { ok, texto } = await execucao
     expect([ok, texto]).toEqual([false, expect.stringContaining('fechou no meio da tarefa')])
+  }, 20_000)
+
+  test('a abertura seguinte encerra o agente que sobreviveu ao aplicativo, e nenhum outro', async () => {
+    const outro = spawn(process.execPath, [
+      '-e',
+      'setTimeout(() => {}, 60_000)',
+      `--session-id=${randomUUID()}`,
+    ])
+    ziva.servico.roteirizar('tarefa longa', [{ silencio: true }])
+    const execucao = rodar('tarefa longa')
+    await vi.waitFor(() => expect(ziva.servico.pedidos('tarefa longa')).toHaveLength(1), 10_000)
+    await limparSobrasDoAgente()
+    expect((await execucao).texto).toContain('fechou no meio da tarefa')
+    expect(outro.signalCode).toBeNull()
+    outro.kill()
   }, 20_000)
 })
 

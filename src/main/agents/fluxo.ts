@@ -20,10 +20,13 @@ const CHAVE_RECUSADA = 401
 
 /** Lê tudo o que o agente conta, até o resultado; nunca rejeita. */
 export async function lerFluxo(agente: AgenteEmVoo, leitor: Leitor): Promise<FimDoFluxo> {
+  const { conversa } = agente
   const pendentes: Pendentes = new Map()
   let recusa: FimDoFluxo | undefined
   try {
-    for await (const mensagem of agente.conversa) {
+    // Com `for await`, a resposta esperaria o processo do agente fechar.
+    for (let lida = await conversa.next(); !lida.done; lida = await conversa.next()) {
+      const mensagem = lida.value
       if (mensagem.type === 'assistant') anotarUsos(mensagem, pendentes, leitor)
       else if (mensagem.type === 'user') anotarResultados(mensagem, pendentes, leitor, agente.parando)
       else if (ehChaveRecusada(mensagem)) {
@@ -37,6 +40,8 @@ export async function lerFluxo(agente: AgenteEmVoo, leitor: Leitor): Promise<Fim
     return recusa ?? semResposta('sem-resposta')
   } catch (erro) {
     return recusa ?? { tipo: 'falha', erro }
+  } finally {
+    conversa.close()
   }
 }
 

@@ -1,12 +1,11 @@
 import { spawn } from 'node:child_process'
-import { mkdirSync, mkdtempSync, rmSync } from 'node:fs'
-import { rm } from 'node:fs/promises'
 import { createRequire } from 'node:module'
-import { join, sep } from 'node:path'
+import { join } from 'node:path'
 import type { Options, SpawnedProcess, SpawnOptions } from '@anthropic-ai/claude-agent-sdk'
 import { empacotado, pastaDeDados, sistema } from '../plataforma/aplicativo'
 import { gravarCygpath, VARIAVEL_DO_EXECUTAVEL } from './cygpath'
 import { dentroDoPrazo } from './relogios'
+import { pastaSdk } from './restos-do-agente'
 
 type Ambiente = Record<string, string | undefined>
 
@@ -31,15 +30,11 @@ const AJUSTES_DO_AGENTE = {
   ENABLE_TOOL_SEARCH: 'false',
 }
 
-/** A configuração do agente, uma só para todas as contas e Obrelas. */
-export const pastaSdk = (): string => join(pastaDeDados(), 'agent-sdk')
 export const pastaBin = (): string => join(pastaDeDados(), 'bin')
-const pastaDosRestos = (): string => join(pastaSdk(), 'tmp')
 
 export type ProcessoDoAgente = {
   modelo: string
   balde: BaldeDeStderr
-  /** Uma por execução: ficam nela registros com dados de clientes. */
   temporaria: string
 }
 
@@ -84,32 +79,6 @@ export function baldeDeStderr() {
       await dentroDoPrazo(fechado, ESPERA_DO_STDERR)
       return cauda
     },
-  }
-}
-
-/** Antes de cada execução; devolve a pasta temporária dela. */
-export function prepararPastasDoAgente(): string {
-  mkdirSync(pastaDosRestos(), { recursive: true })
-  garantirCygpath()
-  process.env.CLAUDE_CONFIG_DIR = pastaSdk()
-  return mkdtempSync(pastaDosRestos() + sep)
-}
-
-export function apagarRestos(temporaria: string): void {
-  // O processo pode levar um instante para soltar os arquivos.
-  rm(temporaria, { recursive: true, force: true, maxRetries: 5, retryDelay: 500 }).catch((erro) => {
-    console.error('[runtime] os restos de uma execução ficam no disco até a próxima abertura:', erro)
-  })
-}
-
-/** O que ficou de agentes mortos no meio: restos, e respostas longas demais que eles guardam por sessão. */
-export function limparSobrasDoAgente(): void {
-  try {
-    for (const pasta of [pastaDosRestos(), join(pastaSdk(), 'projects')]) {
-      rmSync(pasta, { recursive: true, force: true })
-    }
-  } catch (erro) {
-    console.error('[runtime] não consegui apagar os restos de execuções antigas:', erro)
   }
 }
 

@@ -1,6 +1,5 @@
-import { join } from 'node:path'
 import { chaveTexto, dentroDe } from './caminhos'
-import { pastaSdk } from './processo'
+import { pastaDasRespostas } from './restos-do-agente'
 
 // Projeto, uma pasta de nome sorteado, "tool-results" e o arquivo.
 const FORMA = /^[\\/][^\\/]+[\\/][^\\/]+[\\/]tool-results[\\/][^\\/]+$/
@@ -10,7 +9,7 @@ const FORMA = /^[\\/][^\\/]+[\\/][^\\/]+[\\/]tool-results[\\/][^\\/]+$/
  * Só a execução que recebeu a resposta conhece o nome sorteado, e no fim dela o arquivo some.
  */
 export function ehRespostaGuardada(caminho: string): boolean {
-  const projetos = chaveTexto(join(pastaSdk(), 'projects'))
+  const projetos = chaveTexto(pastaDasRespostas())
   const chave = chaveTexto(caminho)
   return dentroDe(chave, projetos) && FORMA.test(chave.slice(projetos.length))
 }

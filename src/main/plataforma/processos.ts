@@ -1,0 +1,30 @@
+import { execFile } from 'node:child_process'
+import { promisify } from 'node:util'
+import { sistema } from './aplicativo'
+
+const TETO_DA_LISTA = 64 * 2 ** 20
+
+/** Encerra, sem aviso, os processos em cuja linha de comando há uma das marcas. */
+export async function encerrarProcessosCom(marcas: readonly string[]): Promise<void> {
+  const [programa, argumentos] = comandoDeListar()
+  const opcoes = { maxBuffer: TETO_DA_LISTA, windowsHide: true }
+  const { stdout } = await promisify(execFile)(programa, argumentos, opcoes)
+  for (const linha of stdout.split('\n')) {
+    if (marcas.some((marca) => linha.includes(marca))) encerrar(Number.parseInt(linha, 10))
+  }
+}
+
+/** Uma linha por processo: o número e o comando inteiro. */
+function comandoDeListar(): [programa: string, argumentos: string[]] {
+  if (sistema !== 'windows') return ['ps', ['-A', '-ww', '-o', 'pid=,args=']]
+  const listar = 'Get-CimInstance Win32_Process | ForEach-Object { "$($_.ProcessId) $($_.CommandLine)" }'
+  return ['powershell.exe', ['-NoProfile', '-Command', listar]]
+}
+
+function encerrar(pid: number): void {
+  try {
+    process.kill(pid, 'SIGKILL')
+  } catch {
+    // Terminou sozinho enquanto a lista era lida.
+  }
+}

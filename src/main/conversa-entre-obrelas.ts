@@ -1,5 +1,4 @@
 import { randomUUID } from 'node:crypto'
-import type { Autor } from '#shared/mensagens'
 import { resolverAcesso } from './agents/acesso'
 import type { Colonia } from './agents/contratos'
 import { audiosValidos } from './agents/entradas'
@@ -48,24 +47,19 @@ export function conversaEntreObrelas(runtimeDe: (obrelaId: string) => AntRuntime
 
 export function postarNoGrupo(
   canal: string,
-  autorId: string,
+  obrelaId: string,
   texto: string,
   { semMemoria = false, conteudoDeAudio }: Fala = {},
 ): void {
   publicarMensagem({
     id: randomUUID(),
     channelId: canal,
-    from: autorNoGrupo(autorId),
+    from: { kind: 'ant', id: obrelaId, name: store.getAnt(obrelaId)?.name ?? obrelaId },
     text: texto,
     createdAt: new Date().toISOString(),
     ...(semMemoria && { semMemoria }),
     ...(conteudoDeAudio && { conteudoDeAudio: [...conteudoDeAudio] }),
   })
-}
-
-function autorNoGrupo(id: string): Autor {
-  const ant = store.getAnt(id)
-  return ant ? { kind: 'ant', id, name: ant.name } : { kind: 'gestor', id: 'gestor', name: 'Você' }
 }
 
 /** A ordem importa: a primeira razão é a que ela lê. */

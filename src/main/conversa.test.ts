@@ -61,6 +61,18 @@ test('no grupo responde quem é da equipe, e cada uma no canal do grupo', async 
   ])
 })
 
+test('quem foi demitida de vez antes de responder ao grupo não fala com a voz do gestor', async () => {
+  enviar('grupo:tevo+ziva', 'Alguém aí?')
+  store.dispensar('tevo', false)
+  await vi.waitFor(() => expect(textos('grupo:tevo+ziva')).toHaveLength(3))
+  const autores = store.listMessages('grupo:tevo+ziva').map(({ from }) => [from.kind, from.id])
+  expect(autores).toEqual([
+    ['gestor', 'gestor'],
+    ['ant', 'tevo'],
+    ['ant', 'ziva'],
+  ])
+})
+
 test('um grupo trabalha enquanto alguém dele trabalha', () => {
   const trabalhando = canaisDaConversa['chat:trabalhando']
   expect(trabalhando('grupo:tevo+ziva')).toBe(false)

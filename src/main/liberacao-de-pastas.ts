@@ -8,6 +8,7 @@ import { win } from './janela-principal'
 import { notify } from './notificacoes'
 import { escolherPasta } from './plataforma/seletores'
 import { store } from './store/store'
+import { primeirosCaracteres } from './store/texto'
 
 const TETO_DO_AVISO = 400
 
@@ -62,5 +63,5 @@ async function conferirPasta(pasta: PastaLiberada, anterior: PastaLiberada | und
 function avisarRecusas(recusas: string[]): void {
   for (const recusa of recusas) console.warn(`[acessos] pasta recusada — ${recusa}`)
   const titulo = recusas.length === 1 ? 'Não pude liberar essa pasta' : 'Não pude liberar algumas pastas'
-  notify(titulo, recusas.join('\n').slice(0, TETO_DO_AVISO))
+  notify(titulo, primeirosCaracteres(recusas.join('\n'), TETO_DO_AVISO))
 }

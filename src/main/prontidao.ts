@@ -20,7 +20,7 @@ export async function quandoPronto(): Promise<void> {
   await createWindow()
   marcarPronto()
 
-  semEsperar(aquecerAcessos(), '[acessos] aquecimento falhou')
+  passo('[acessos] aquecimento falhou', () => aquecerAcessos())
   passo('[contas] não lembrei a conta aberta:', () =>
     lembrarContaJaAberta(chaveAtiva(), clienteDaContaAtiva()),
   )
@@ -57,8 +57,8 @@ async function sincronizarCatalogo(): Promise<number> {
   return catalogo.length
 }
 
-async function podarPorTempo(): Promise<void> {
-  semEsperar(podarMarcas(), '[origens] limpeza falhou:')
+function podarPorTempo(): void {
+  passo('[origens] limpeza falhou:', podarMarcas)
   const mensagens = store.podarFeedWhatsApp()
   if (mensagens === 0) return
   console.log(

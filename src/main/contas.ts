@@ -33,6 +33,7 @@ export const canaisDasContas = {
   'contas:apagarDados': confirmarEApagarDados,
 } satisfies Atendentes
 
+const QUEM_ENTROU = 'TALVIM_QUEM_ENTROU'
 const FORMA_DO_ID = /^[0-9a-f]{16}$/
 const NAO_APAGUEI = 'Não consegui apagar os arquivos desta conta. Tente de novo.'
 
@@ -50,6 +51,13 @@ export function apagarDados(id: string, ativa: string | null): DadosApagados {
   }
   esquecerConta(id)
   return { ok: true }
+}
+
+export function darBoasVindas(): void {
+  const cliente = process.env[QUEM_ENTROU]
+  delete process.env[QUEM_ENTROU]
+  if (cliente !== undefined)
+    notify('🐜 Talvim ligado', `Bem-vindo, ${cliente}! Suas Obrelas já podem trabalhar.`)
 }
 
 export function reiniciarLimpo(): void {
@@ -76,7 +84,8 @@ async function entrarPelaTela(chave: string): Promise<Entrada> {
   const dados = await entrarComChave(chave)
   if (!dados) return { ok: false }
   lembrarConta(chave, dados.cliente)
-  notify('🐜 Talvim ligado', `Bem-vindo, ${dados.cliente}! Suas Obrelas já podem trabalhar.`)
+  // Os avisos fecham com a janela: quem dá as boas-vindas é o processo que nasce agora e herda isto.
+  process.env[QUEM_ENTROU] = dados.cliente
   reiniciarLimpo()
   return { ok: true, cliente: dados.cliente }
 }

@@ -1,6 +1,7 @@
 import { aquecerAcessos } from './agents/caminho-real'
 import { podarOrigens } from './agents/registro-de-origens'
 import { avisoAmbiente, chaveAtiva, clienteDaContaAtiva } from './configuracao'
+import { darBoasVindas } from './contas'
 import { lembrarContaJaAberta } from './contas-lembradas'
 import { iniciarExpediente } from './expediente'
 import { semEsperar } from './falhas'
@@ -24,6 +25,7 @@ export async function quandoPronto(): Promise<void> {
   passo('[contas] não lembrei a conta aberta:', () =>
     lembrarContaJaAberta(chaveAtiva(), clienteDaContaAtiva()),
   )
+  passo('[contas] não dei as boas-vindas:', darBoasVindas)
   passo('[entregas] não preparei as pastas:', prepararPastasDeEntrega)
   passo('[catalogo] não busquei o Book:', buscarCatalogoNaAbertura)
   aCada(INTERVALO_PODA_FEED, '[retenção] falhou:', podarPorTempo)

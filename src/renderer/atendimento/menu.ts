@@ -9,10 +9,3 @@ export function assinatura(config: ConfigAtendimento): string {
 export function contarUsaveis(opcoes: OpcaoDoMenu[]): number {
   return opcoes.filter((opcao) => opcao.rotulo.trim() !== '').length
 }
-
-/** Se o cliente vê a opção no menu. */
-export function entraNoMenu({ rotulo, acao }: OpcaoDoMenu): boolean {
-  if (rotulo.trim() === '') return false
-  if (acao.tipo === 'humano') return true
-  return (acao.tipo === 'consultar' ? acao.alvo : acao.texto).trim() !== ''
-}

@@ -1,6 +1,5 @@
 import { expect, test } from 'vitest'
-import type { AcaoDaOpcao } from '#shared/atendimento'
-import { entraNoMenu } from './menu'
+import { type AcaoDaOpcao, entraNoMenu } from './atendimento'
 
 const consultar = (alvo: string): AcaoDaOpcao => ({
   tipo: 'consultar',

@@ -19,7 +19,7 @@ import { win } from './janela-principal'
 import { notify } from './notificacoes'
 import { reabrir } from './plataforma/ciclo'
 import { perguntar } from './plataforma/perguntas'
-import { store } from './store/store'
+import { encerrarTrabalhos } from './saida'
 
 /** Toda troca de conta termina o processo: o estado em memória é de uma conta só. */
 export const canaisDasContas = {
@@ -101,7 +101,8 @@ async function estadoDaConta(): Promise<EstadoDaConta> {
 }
 
 function sairPelaTela(): boolean {
-  store.gravarAgora()
+  // Já: depois da saída nada mais desta conta é gravado, nem o aviso do que ficou no meio.
+  encerrarTrabalhos()
   if (!sairDaConta()) return false
   reiniciarLimpo()
   return true

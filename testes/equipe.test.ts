@@ -1,5 +1,6 @@
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { podeResponderWhatsApp } from '#shared/acessos'
 import type { Atendentes } from '#shared/canais'
 import type { Ant } from '#shared/obrelas'
 import { type Bancada, montarBancada } from './pagina'
@@ -168,6 +169,20 @@ test('a mudança feita enquanto um disco lento confere a pasta não desfaz a pas
   await vi.waitFor(() =>
     expect(ziva.acessoCliente).toEqual({ pastas: [{ caminho: 'D:\\Fotos', modo: 'ler' }], web: false }),
   )
+})
+
+test('com um só número, a chave e o número mostram e tiram o mesmo acesso', async () => {
+  const ziva = obrela('Ziva', { hired: true, acessoCliente: { numeros: [{ slot: 0, responder: true }] } })
+  const { pagina } = await abrirLinha([ziva])
+  const chave = pagina.getByLabel('Responder no WhatsApp')
+  const marca = pagina.getByLabel('Responder falar com os contatos')
+  expect([await chave.isChecked(), await marca.isChecked()]).toEqual([true, true])
+
+  await chave.click()
+  await vi.waitFor(async () => expect(await marca.isChecked()).toBe(false))
+  expect(podeResponderWhatsApp(ziva)).toBe(false)
+  await marca.click()
+  await vi.waitFor(async () => expect(await chave.isChecked()).toBe(true))
 })
 
 test('as ordens se salvam ao sair da tela, e a regra que ela anotou não apaga o que o gestor escreve', async () => {

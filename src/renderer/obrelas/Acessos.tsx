@@ -1,27 +1,26 @@
 import { capacidade } from '#shared/acessos'
-import type { AcessoCliente, Ant } from '#shared/obrelas'
+import type { Ant } from '#shared/obrelas'
 import { NumerosLiberados } from './NumerosLiberados'
 import { Painel } from './Painel'
 import { PastasLiberadas } from './PastasLiberadas'
-import { type AcessosDaObrela, useAcessos } from './useAcessos'
+import { type AcessosDaObrela, type Chave, type Marca, numeroDela, useAcessos } from './useAcessos'
 import type { DaObrela } from './useMudanca'
 import './acessos.css'
 
-type Chave = Exclude<keyof AcessoCliente, 'pastas' | 'numeros'>
-type Interruptor = { campo: Chave; rotulo: string; ajuda: string; ausenteEhNao?: true; doWhatsApp?: true }
+type Interruptor = { campo: Chave; rotulo: string; ajuda: string; ausenteEhNao?: true; doWhatsApp?: Marca }
 
 const INTERRUPTORES: Interruptor[] = [
   {
     campo: 'whatsappLer',
     rotulo: 'Ler o WhatsApp da empresa',
     ajuda: 'ver o que chega no feed',
-    doWhatsApp: true,
+    doWhatsApp: 'ler',
   },
   {
     campo: 'whatsappEnviar',
     rotulo: 'Responder no WhatsApp',
     ajuda: 'falar com clientes seus',
-    doWhatsApp: true,
+    doWhatsApp: 'responder',
   },
   { campo: 'falarComObrelas', rotulo: 'Falar com as colegas', ajuda: 'você acompanha no Obreleiro' },
   { campo: 'web', rotulo: 'Pesquisar na web', ajuda: 'ler páginas na internet' },
@@ -70,7 +69,9 @@ function Interruptores({ ant, acessos }: { ant: Ant; acessos: AcessosDaObrela })
             <input
               type="checkbox"
               checked={estaLigado(ant, interruptor)}
-              onChange={(evento) => acessos.mudarChave({ [interruptor.campo]: evento.target.checked })}
+              onChange={({ target }) =>
+                acessos.mudarChave(interruptor.campo, target.checked, interruptor.doWhatsApp)
+              }
             />
             <span>
               {interruptor.rotulo}
@@ -83,7 +84,8 @@ function Interruptores({ ant, acessos }: { ant: Ant; acessos: AcessosDaObrela })
   )
 }
 
-function estaLigado(ant: Ant, { campo, ausenteEhNao }: Interruptor): boolean {
+function estaLigado(ant: Ant, { campo, ausenteEhNao, doWhatsApp }: Interruptor): boolean {
+  if (doWhatsApp) return numeroDela(ant)[doWhatsApp]
   const doCatalogo: Partial<Record<Chave, boolean>> = ausenteEhNao ? {} : capacidade(ant)
   return ant.acessoCliente?.[campo] ?? doCatalogo[campo] ?? false
 }

@@ -1,7 +1,7 @@
 import { type NumeroDaObrela, numerosDaObrela } from '#shared/acessos'
 import { SLOT_PADRAO } from '#shared/numeros'
 import type { Ant } from '#shared/obrelas'
-import type { AcessosDaObrela } from './useAcessos'
+import { type AcessosDaObrela, comAMarca, numeroDela } from './useAcessos'
 
 /** O que ela faz em cada número de WhatsApp da empresa. */
 export function NumerosLiberados({ ant, acessos }: { ant: Ant; acessos: AcessosDaObrela }) {
@@ -18,10 +18,7 @@ export function NumerosLiberados({ ant, acessos }: { ant: Ant; acessos: AcessosD
               {varios ? rotulo : 'WhatsApp da empresa'}
               {varios && slot === SLOT_PADRAO && <span className="etiqueta">principal</span>}
             </span>
-            <LerEResponder
-              numero={dela.find((numero) => numero.slot === slot) ?? { slot, ler: false, responder: false }}
-              mudar={mudarNumero}
-            />
+            <LerEResponder numero={numeroDela(ant, slot)} mudar={mudarNumero} />
           </li>
         ))}
       </ul>
@@ -32,24 +29,22 @@ export function NumerosLiberados({ ant, acessos }: { ant: Ant; acessos: AcessosD
 
 type Props = { numero: NumeroDaObrela; mudar: (numero: NumeroDaObrela) => void }
 
-/** Quem responde lê: uma marca leva a outra. */
 function LerEResponder({ numero, mudar }: Props) {
-  const { ler, responder } = numero
   return (
     <span className="acessos-marcas">
       <label>
         <input
           type="checkbox"
-          checked={ler}
-          onChange={() => mudar({ ...numero, ler: !ler, responder: !ler && responder })}
+          checked={numero.ler}
+          onChange={(evento) => mudar(comAMarca(numero, 'ler', evento.target.checked))}
         />
         Ler <span className="etiqueta">ver o que chega</span>
       </label>
       <label>
         <input
           type="checkbox"
-          checked={responder}
-          onChange={() => mudar({ ...numero, ler: ler || !responder, responder: !responder })}
+          checked={numero.responder}
+          onChange={(evento) => mudar(comAMarca(numero, 'responder', evento.target.checked))}
         />
         Responder <span className="etiqueta">falar com os contatos</span>
       </label>

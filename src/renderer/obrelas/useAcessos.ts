@@ -53,13 +53,32 @@ export function useAcessos(obrela: DaObrela) {
       trocarPastas((pastas) =>
         pastas.map((pasta) => (ehAPasta(pasta, caminho) ? { ...pasta, modo } : pasta)),
       ),
-    mudarChave: (chaves: AcessoCliente) => trocar(() => chaves),
+    mudarChave: (campo: Chave, ligada: boolean, doWhatsApp?: Marca) =>
+      trocar((atual) => ({ [campo]: ligada, ...(doWhatsApp && naLista(atual, doWhatsApp, ligada)) })),
     mudarNumero: (numero: NumeroDaObrela) =>
       trocar((atual) => ({ numeros: comONumero(numerosDaObrela(atual), numero) })),
   }
 }
 
 export type AcessosDaObrela = ReturnType<typeof useAcessos>
+
+export type Chave = Exclude<keyof AcessoCliente, 'pastas' | 'numeros'>
+export type Marca = 'ler' | 'responder'
+
+export const numeroDela = (ant: Ant, slot = SLOT_PADRAO): NumeroDaObrela =>
+  numerosDaObrela(ant).find((numero) => numero.slot === slot) ?? { slot, ler: false, responder: false }
+
+/** Quem responde lê: uma marca leva a outra. */
+export const comAMarca = (numero: NumeroDaObrela, marca: Marca, ligada: boolean): NumeroDaObrela =>
+  marca === 'ler'
+    ? { ...numero, ler: ligada, responder: ligada && numero.responder }
+    : { ...numero, ler: ligada || numero.ler, responder: ligada }
+
+/** Quando ela tem uma lista de números, é a lista que vale: a chave sozinha não tiraria o acesso. */
+function naLista(ant: Ant, marca: Marca, ligada: boolean): AcessoCliente {
+  if (!ant.acessoCliente?.numeros) return {}
+  return { numeros: comONumero(numerosDaObrela(ant), comAMarca(numeroDela(ant), marca, ligada)) }
+}
 
 export const ehAPasta = (pasta: PastaLiberada, caminho: string): boolean =>
   chaveDaPasta(pasta.caminho) === chaveDaPasta(caminho)

@@ -45,9 +45,7 @@ function Pasta({ pasta, ant, acessos }: Props & { pasta: PastaLiberada }) {
   const podeEscrever = capacidade(ant).escrever
   return (
     <li>
-      <span className="acessos-caminho" title={pasta.caminho}>
-        {pasta.caminho}
-      </span>
+      <Caminho caminho={pasta.caminho} />
       <span className="acessos-modos">
         {MODOS.map(({ modo, rotulo, dica }) => (
           <button
@@ -74,6 +72,12 @@ function Pasta({ pasta, ant, acessos }: Props & { pasta: PastaLiberada }) {
   )
 }
 
+const Caminho = ({ caminho }: { caminho: string }) => (
+  <span className="acessos-caminho" title={caminho}>
+    <bdi>{caminho}</bdi>
+  </span>
+)
+
 type PropsDasSugestoes = { ant: Ant; pastas: PastaLiberada[]; liberar: (caminho: string) => void }
 
 function Sugestoes({ ant, pastas, liberar }: PropsDasSugestoes) {
@@ -89,9 +93,7 @@ function Sugestoes({ ant, pastas, liberar }: PropsDasSugestoes) {
       <ul className="acessos-pastas">
         {sugestoes.map((caminho) => (
           <li key={caminho}>
-            <span className="acessos-caminho" title={caminho}>
-              {caminho}
-            </span>
+            <Caminho caminho={caminho} />
             <button type="button" className="link" onClick={() => liberar(caminho)}>
               Liberar
             </button>

@@ -31,6 +31,8 @@ export type App = {
   abrir: () => Promise<Page>
   /** Tudo o que o aplicativo escreveu no terminal. */
   saida: () => string
+  /** Do processo aberto por último com `abrir`; um que se reabriu sozinho tem outro. */
+  pid: () => number | undefined
   pastaDeDados: string
   /** Espera o aplicativo terminar sozinho. */
   terminou: () => Promise<void>
@@ -139,6 +141,7 @@ export async function abrirApp(ambiente: Record<string, string> = {}): Promise<A
     },
     matar,
     saida: () => saida,
+    pid: () => processo?.pid,
     pastaDeDados,
     terminou: async () => void (await terminou),
     fechar: async () => {

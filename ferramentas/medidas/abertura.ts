@@ -6,7 +6,7 @@ import { join } from 'node:path'
 import { setTimeout as esperar } from 'node:timers/promises'
 import { chromium } from 'playwright-core'
 import { acharNavegador } from '../../src/main/plataforma/navegador-instalado'
-import { emMB, emMs, type Medida, mediana } from './medida'
+import { emMB, emMs, type Medida, mediana, memoriaDe } from './medida'
 
 type Abertura = { tempo: number; memoria: number }
 
@@ -94,11 +94,6 @@ async function abrir(
     processo.kill()
     await terminou
   }
-}
-
-function memoriaDe(pid: number | undefined): number {
-  const [, kilobytes] = /VmRSS:\s+(\d+)/.exec(readFileSync(`/proc/${pid}/status`, 'utf8')) ?? []
-  return Number(kilobytes) * 1024
 }
 
 // O maior texto da tela de entrada é o último grande desenho da página.

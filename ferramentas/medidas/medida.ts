@@ -1,3 +1,5 @@
+import { readFileSync } from 'node:fs'
+
 /** Uma linha da tabela: o que se mediu ao lado de uma referência da mesma hora e da mesma máquina. */
 export type Medida = {
   nome: string
@@ -18,3 +20,9 @@ export const numero = (valor: number, casas: number): string =>
 
 export const mediana = (valores: number[]): number =>
   valores.toSorted((a, b) => a - b)[Math.floor(valores.length / 2)] ?? 0
+
+/** Em bytes, a que o sistema conta para o processo. */
+export function memoriaDe(pid: number | undefined): number {
+  const [, kilobytes] = /VmRSS:\s+(\d+)/.exec(readFileSync(`/proc/${pid}/status`, 'utf8')) ?? []
+  return Number(kilobytes) * 1024
+}

@@ -1,11 +1,17 @@
 import { medirAbertura } from './abertura'
+import { medirExecucao } from './execucao'
 import { medirGuarda } from './guarda'
 import { type Medida, numero } from './medida'
 import { medirStore } from './store'
 
 const COLUNAS = ['Medida', 'Agora', 'Referência', 'Vezes', 'Meta']
 
-const medidas = [...(await medirAbertura()), ...(await medirStore()), ...(await medirGuarda())]
+const medidas = [
+  ...(await medirAbertura()),
+  ...(await medirStore()),
+  ...(await medirGuarda()),
+  ...(await medirExecucao()),
+]
 const linhas = [COLUNAS, ...medidas.map(emColunas)]
 const larguras = COLUNAS.map((_, coluna) => Math.max(...linhas.map((linha) => linha[coluna]?.length ?? 0)))
 for (const linha of linhas)

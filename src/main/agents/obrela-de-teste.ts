@@ -66,7 +66,8 @@ export async function montarObrela(): Promise<ObrelaDeTeste> {
     }
     // Uma gravação que ficasse para depois criaria a pasta de novo.
     store.gravarAgora()
-    rmSync(raiz, { recursive: true, force: true })
+    // A resposta não espera o processo do agente, que ainda pode estar gravando ali.
+    rmSync(raiz, { recursive: true, force: true, maxRetries: 10 })
   }
   return { servico, runtime, entrega, ditas, registros, atividades, desmontar }
 }

@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto'
 import type { Options, Query } from '@anthropic-ai/claude-agent-sdk'
 import type { ExecucaoEmVoo, KitDaExecucao } from './contratos'
 import type { SdkDoAgente } from './kit/ferramenta'
-import { MODELO_DE_LEITURA_PADRAO } from './modelos'
+import { MODELO_DA_PRIMEIRA_TENTATIVA } from './modelos'
 import { mascarasProibidas } from './pastas-protegidas'
 import { type BaldeDeStderr, garantirCygpath, opcoesDeProcesso, resolveCliPath } from './processo'
 import { apagarRestos, criarPastaTemporaria, pastaSdk } from './restos-do-agente'
@@ -74,7 +74,7 @@ export function iniciarAgente({ query }: Sdk, pedido: PedidoAoAgente): AgenteEmV
       persistSession: false,
       model: modelo,
       // O modelo barato tenta primeiro por ser rápido; pensar antes de cada passo tiraria isso dele.
-      ...(primeiraTentativa && modelo === MODELO_DE_LEITURA_PADRAO && { thinking: { type: 'disabled' } }),
+      ...(primeiraTentativa && modelo === MODELO_DA_PRIMEIRA_TENTATIVA && { thinking: { type: 'disabled' } }),
       ...(programa && { pathToClaudeCodeExecutable: programa }),
       ...opcoesDeProcesso({ modelo, balde, temporaria }),
     },

@@ -18,13 +18,13 @@ const CABECALHO_DA_SESSAO =
 const CABECALHO_DE_TODAS = 'Mensagens do WhatsApp que você atendeu agora nesta sessão:'
 
 /** O que ela lembra, para o começo do pedido; nunca entra no prompt do sistema, que não muda a cada mensagem. */
-export function contexto(obrela: AntRuntime, leitor: QuemVaiLer): string {
+export function contexto(runtime: AntRuntime, leitor: QuemVaiLer): string {
   const { chatId, comEscopo = false } = leitor
   const doGestor = leitor.doGestor === true && !comEscopo
   // A opção do menu responde a um estranho: dela ele não ouve nada de outra conversa.
-  const doDisco = comEscopo ? '' : memoriaQueEntra(obrela, doGestor)
+  const doDisco = comEscopo ? '' : memoriaQueEntra(runtime, doGestor)
   const linhas = linhasDaSessao(
-    obrela.conversas,
+    runtime.conversas,
     chatId,
     (chave) => !doGestor && talvezSejaAConversaDoGestor(chave),
   )
@@ -43,11 +43,11 @@ export function memoriaDaObrela(obrelaId: string, doGestor: boolean): Memoria {
   })
 }
 
-function memoriaQueEntra(obrela: AntRuntime, doGestor: boolean): string {
+function memoriaQueEntra(runtime: AntRuntime, doGestor: boolean): string {
   try {
-    return memoriaDaObrela(obrela.ant.id, doGestor).texto
+    return memoriaDaObrela(runtime.ant.id, doGestor).texto
   } catch (erro) {
-    obrela.log(
+    runtime.log(
       'erro',
       `Não consegui montar a memória: ${erro instanceof Error ? erro.message : String(erro)}`,
     )

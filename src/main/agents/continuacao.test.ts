@@ -1,24 +1,6 @@
 import { expect, test } from 'vitest'
-import { degrauDaTentativa, deveContinuar, juntarTentativas } from './continuacao'
+import { deveContinuar, juntarTentativas } from './continuacao'
 import type { Execucao } from './contratos'
-
-const HAIKU = 'claude-haiku-4-5'
-
-const degraus: [
-  caso: string,
-  entrada: Parameters<typeof degrauDaTentativa>,
-  modelo: string,
-  passos: number,
-][] = [
-  ['a primeira é sempre a barata', [0, 'claude-opus'], HAIKU, 20],
-  ['a continuação é no modelo dela', [1, ' claude-opus '], 'claude-opus', 30],
-  ['sem modelo, só ganha passos', [1, '  '], HAIKU, 30],
-  ['com arquivo, já começa no dela', [0, 'claude-opus', true], 'claude-opus', 20],
-  ['depois da última, repete a última', [9, 'claude-opus'], 'claude-opus', 30],
-]
-test.each(degraus)('%s', (_caso, entrada, modelo, passos) => {
-  expect(degrauDaTentativa(...entrada)).toEqual({ modelo, passos })
-})
 
 const parada: Execucao = { ok: false, texto: 'Parei.', pararamOsPassos: true, jaFeito: ['gravei a.md'] }
 

@@ -1,28 +1,10 @@
 import type { ArquivoEntregue } from '#shared/mensagens'
 import { chaveTexto } from './caminhos'
 import type { DetalhesDaExecucao, Execucao, OrigemDaExecucao } from './contratos'
+import { degrauDaTentativa } from './modelos'
 import { pedidoDeContinuacao } from './prompt-do-pedido'
 import { comOQueJaFiz } from './relato'
 import type { AntRuntime } from './runtime'
-
-export const MODELO_DA_PRIMEIRA_TENTATIVA = 'claude-haiku-4-5'
-
-const PASSOS_DA_PRIMEIRA = 20
-const PASSOS_DA_CONTINUACAO = 30
-
-/** O modelo barato tenta primeiro; o dela só entra quando a tarefa se mostrou longa. */
-export function degrauDaTentativa(
-  volta: number,
-  modeloDaObrela: string,
-  temArquivo = false,
-): { modelo: string; passos: number } {
-  const primeira = volta <= 0
-  const dela = modeloDaObrela.trim() || MODELO_DA_PRIMEIRA_TENTATIVA
-  return {
-    modelo: primeira && !temArquivo ? MODELO_DA_PRIMEIRA_TENTATIVA : dela,
-    passos: primeira ? PASSOS_DA_PRIMEIRA : PASSOS_DA_CONTINUACAO,
-  }
-}
 
 /** Só continua o que parou por falta de passos e andou: um erro ou um prazo vencido não se repetem. */
 export const deveContinuar = ({ pararamOsPassos, jaFeito = [] }: Execucao): boolean =>

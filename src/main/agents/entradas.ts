@@ -11,6 +11,7 @@ import { explicarFalha } from './falhas'
 import type { Ferrolho } from './ferrolho'
 import { MODELO_DE_LEITURA_PADRAO, modeloLeDocumentos, SEM_LEITURA } from './modelos'
 import { promptDeApresentacao } from './prompt/apresentacao'
+import { fichaDaEmpresa } from './prompt/fichas'
 import {
   pedidoComAnexos,
   pedidoDaColega,
@@ -162,7 +163,7 @@ export async function apresentar(runtime: AntRuntime): Promise<void> {
   runtime.apresentando = true
   try {
     const { id, name } = runtime.ant
-    const execucao = await runtime.run(promptDeApresentacao(name, store.getEmpresa()), 'gestor')
+    const execucao = await runtime.run(promptDeApresentacao(name, fichaDaEmpresa(runtime)), 'gestor')
     if (!execucao.ok) {
       runtime.log('erro', `Não consegui me apresentar: ${execucao.texto.slice(0, 120)}`)
       return

@@ -89,9 +89,9 @@ describe('uma execução que responde', () => {
     await rodar(`primeira @${segredo}`)
     await rodar('/help segunda')
     const [um, outro] = ziva.servico.pedidos().map(({ corpo }) => corpo)
-    expect(um?.system).toEqual(outro?.system)
-    expect(um?.tools).toEqual(outro?.tools)
-    expect(JSON.stringify([um, outro])).not.toMatch(/SENHA-DO-COFRE|REGRA-PLANTADA/)
+    // Byte a byte: é o que o serviço do modelo compara para reaproveitar o começo.
+    expect(JSON.stringify([um?.system, um?.tools])).toBe(JSON.stringify([outro?.system, outro?.tools]))
+    expect(JSON.stringify([um, outro])).not.toMatch(/SENHA-DO-COFRE|REGRA-PLANTADA|Haiku/)
     expect(JSON.stringify(outro?.messages)).toContain('/help segunda')
   }, 20_000)
 })

@@ -3,14 +3,13 @@ import { resolverAcesso } from './acesso'
 import { type AgenteEmVoo, carregarAgente, iniciarAgente } from './agente'
 import { type Coleta, novaColeta } from './coleta'
 import { contexto } from './contexto'
-import { degrauDaTentativa } from './continuacao'
 import type { DetalhesDaExecucao, Execucao, ExecucaoEmVoo, OrigemDaExecucao } from './contratos'
 import type { Ferrolho } from './ferrolho'
 import { type FimDoFluxo, lerFluxo } from './fluxo'
 import { ganchosDaExecucao } from './ganchos'
 import { fatosDaExecucao } from './kit/fatos'
 import { ferramentasDaObrela } from './kit/kit'
-import { modeloDaVez, modeloLeDocumentos } from './modelos'
+import { degrauDaTentativa, modeloDaVez, modeloLeDocumentos } from './modelos'
 import { type BaldeDeStderr, baldeDeStderr } from './processo'
 import { systemPrompt } from './prompt/prompt'
 import { registrarColeta } from './registro-da-coleta'
@@ -29,7 +28,7 @@ import { armarNaEntrada } from './trava-da-entrada'
 const TAMANHO_NO_REGISTRO = 60
 
 type Trabalho = {
-  obrela: AntRuntime
+  runtime: AntRuntime
   pedido: string
   origem: OrigemDaExecucao
   detalhes: DetalhesDaExecucao
@@ -46,30 +45,30 @@ type Fim = FimDoFluxo | { tipo: 'passou-do-tempo' }
 
 /** Um pedido, do começo ao fim. Todo jeito de o agente terminar vira um resultado com um texto para o gestor. */
 export async function executar(
-  obrela: AntRuntime,
+  runtime: AntRuntime,
   pedido: string,
   origem: OrigemDaExecucao,
   detalhes: DetalhesDaExecucao = {},
   prazos: Prazos = prazosDaOrigem(origem),
 ): Promise<Execucao> {
-  if (!obrela.isRunning()) return { ok: false, texto: foraDoExpediente(obrela.ant) }
+  if (!runtime.isRunning()) return { ok: false, texto: foraDoExpediente(runtime.ant) }
 
   const coleta = novaColeta(detalhes.jaFeito)
   const vigia = new VigiaDoSilencio(prazos, () => trabalho.agente?.interrupt().catch(() => {}))
-  const trabalho: Trabalho = { obrela, pedido, origem, detalhes, coleta, vigia, balde: baldeDeStderr() }
+  const trabalho: Trabalho = { runtime, pedido, origem, detalhes, coleta, vigia, balde: baldeDeStderr() }
   const emVoo = controlesDa(trabalho)
-  obrela.ativos.add(emVoo)
-  obrela.coletasEmVoo.add(coleta)
+  runtime.ativos.add(emVoo)
+  runtime.coletasEmVoo.add(coleta)
   vigia.armar()
   const fim = await trabalhar(trabalho, prazos)
 
   vigia.encerrar()
-  obrela.coletasEmVoo.delete(coleta)
-  obrela.ativos.delete(emVoo)
+  runtime.coletasEmVoo.delete(coleta)
+  runtime.ativos.delete(emVoo)
   trabalho.agente?.apagarRestos()
   return {
     ...(await concluir(trabalho, fim, prazos)),
-    ...efeitosDaExecucao(obrela.ant, coleta, detalhes),
+    ...efeitosDaExecucao(runtime.ant, coleta, detalhes),
     ...(trabalho.ferrolho && { travaDeSaida: { ...trabalho.ferrolho } }),
   }
 }
@@ -97,16 +96,16 @@ async function trabalhar(trabalho: Trabalho, prazos: Prazos): Promise<Fim> {
 }
 
 async function iniciar(trabalho: Trabalho): Promise<AgenteEmVoo> {
-  const { obrela, pedido, origem, detalhes, coleta, balde } = trabalho
-  const { ant, colonia } = obrela
+  const { runtime, pedido, origem, detalhes, coleta, balde } = trabalho
+  const { ant, colonia } = runtime
   const { leArquivo = false, volta = 0 } = detalhes
   const sdk = await carregarAgente()
   if (trabalho.cancelada) throw new Error('operation aborted')
 
-  const ganchos = ganchosDaExecucao(obrela, coleta)
+  const ganchos = ganchosDaExecucao(runtime, coleta)
   // O prompt e as ferramentas partem dos mesmos fatos: um não promete o que o outro não tem.
   const fatos = fatosDaExecucao(resolverAcesso(ant), origem, detalhes, { colonia, ganchos })
-  const kit = ferramentasDaObrela({ obterAnt: () => obrela.ant, colonia, ganchos, fatos }, sdk)
+  const kit = ferramentasDaObrela({ obterAnt: () => runtime.ant, colonia, ganchos, fatos }, sdk)
   trabalho.ferrolho = kit.ferrolho
   armarNaEntrada(kit.ferrolho, detalhes)
   mkdirSync(kit.cwd, { recursive: true })
@@ -114,7 +113,7 @@ async function iniciar(trabalho: Trabalho): Promise<AgenteEmVoo> {
   const modelo = modeloDaVez(ant, leArquivo, volta)
   return iniciarAgente(sdk, {
     prompt: linhaDoTempo(new Date()) + memoria(trabalho) + pedido,
-    systemPrompt: systemPrompt(obrela, fatos, modeloLeDocumentos(modelo)),
+    systemPrompt: systemPrompt(runtime, fatos, modeloLeDocumentos(modelo)),
     kit,
     modelo,
     passos: degrauDaTentativa(volta, ant.modelo ?? '', leArquivo).passos,
@@ -128,10 +127,10 @@ function linhaDoTempo(agora: Date): string {
   return `Agora: ${quando} (horário deste computador). Use ISTO quando disser "hoje" ou a hora de uma leitura. A data que aparece dentro de uma página é a data DAQUELA fonte, não a sua — se citar, diga de quem é.\n\n`
 }
 
-function memoria({ obrela, origem, detalhes }: Trabalho): string {
+function memoria({ runtime, origem, detalhes }: Trabalho): string {
   const { chatId, escopo, semHumano, ehDoGestor } = detalhes
   const daConversaDele = origem === 'gestor' || (origem === 'whatsapp' && ehDoGestor === true)
-  return contexto(obrela, {
+  return contexto(runtime, {
     chatId,
     comEscopo: escopo !== undefined,
     doGestor: daConversaDele && !semHumano,
@@ -147,15 +146,15 @@ async function lerAteOTeto(agente: AgenteEmVoo, leitura: Promise<FimDoFluxo>, pr
 }
 
 async function concluir(trabalho: Trabalho, fim: Fim, prazos: Prazos): Promise<Execucao> {
-  const { obrela, pedido, detalhes, coleta, balde, ferrolho } = trabalho
+  const { runtime, pedido, detalhes, coleta, balde, ferrolho } = trabalho
   if (fim.tipo === 'resposta') {
-    obrela.log('tarefa-concluida', `Tarefa executada: "${pedido.slice(0, TAMANHO_NO_REGISTRO)}..."`)
+    runtime.log('tarefa-concluida', `Tarefa executada: "${pedido.slice(0, TAMANHO_NO_REGISTRO)}..."`)
   }
-  const falha = fim.tipo === 'falha' && falhaExplicada(obrela, fim.erro, await balde.lerQuandoFechar())
-  registrarColeta(obrela, coleta)
+  const falha = fim.tipo === 'falha' && falhaExplicada(runtime, fim.erro, await balde.lerQuandoFechar())
+  registrarColeta(runtime, coleta)
 
   if (falha) return falha
   if (fim.tipo === 'resposta') return respondeu(fim.texto, detalhes, ferrolho)
-  if (fim.tipo === 'sem-resposta') return terminouSemResposta(obrela, coleta, fim)
-  return falhaPorTempo(obrela, coleta, prazos.silencio)
+  if (fim.tipo === 'sem-resposta') return terminouSemResposta(runtime, coleta, fim)
+  return falhaPorTempo(runtime, coleta, prazos.silencio)
 }

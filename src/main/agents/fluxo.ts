@@ -11,7 +11,7 @@ export type FimDoFluxo =
   | { tipo: 'sem-resposta'; desfecho: string; pararamOsPassos: boolean }
   | { tipo: 'falha'; erro: unknown }
 
-export type Leitor = { obrela: AntRuntime; coleta: Coleta; vigia: VigiaDoSilencio }
+export type Leitor = { runtime: AntRuntime; coleta: Coleta; vigia: VigiaDoSilencio }
 type Mensagem<Tipo extends SDKMessage['type']> = Extract<SDKMessage, { type: Tipo }>
 type UsoPendente = { ferramenta: string; entrada: unknown }
 type Pendentes = Map<string, UsoPendente>
@@ -50,7 +50,7 @@ function anotarUsos({ message }: Mensagem<'assistant'>, pendentes: Pendentes, le
     if (bloco.type !== 'tool_use') continue
     pendentes.set(bloco.id, { ferramenta: bloco.name, entrada: bloco.input })
     leitor.vigia.segurar()
-    publicarAtividade(bloco.name, bloco.input, leitor.obrela)
+    publicarAtividade(bloco.name, bloco.input, leitor.runtime)
   }
 }
 

@@ -5,12 +5,12 @@ import type { AntRuntime } from './runtime'
 const TAMANHO_NO_REGISTRO = 140
 
 /** O que a execução anota quando as ferramentas e a guarda contam o que aconteceu. */
-export function ganchosDaExecucao(obrela: AntRuntime, coleta: Coleta): GanchosDaExecucao {
+export function ganchosDaExecucao(runtime: AntRuntime, coleta: Coleta): GanchosDaExecucao {
   return {
     aoPedirAprovacao(assunto, mensagem) {
-      obrela.events.onNeedsApproval(`${assunto} — ${mensagem}`)
+      runtime.events.onNeedsApproval(`${assunto} — ${mensagem}`)
       const resumo = mensagem.slice(0, TAMANHO_NO_REGISTRO)
-      obrela.log('aprovacao-solicitada', `Pediu autorização para ${assunto}: ${resumo}`)
+      runtime.log('aprovacao-solicitada', `Pediu autorização para ${assunto}: ${resumo}`)
     },
     aoAutorizarEscrita(uso, arquivo, copia) {
       coleta.autorizadas.set(uso, { arquivo, copia })

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { modeloDaVez, podeLerArquivo } from './modelos'
+import { degrauDaTentativa, modeloDaVez, podeLerArquivo } from './modelos'
 
 const HAIKU = 'claude-haiku-4-5'
 
@@ -35,4 +35,20 @@ test.each(casos)('%s', (_caso, dela, { comArquivo, continuacao, le }) => {
   expect(modeloDaVez(dela, false, 1)).toBe(continuacao)
   expect(modeloDaVez(dela, true, 1)).toBe(comArquivo)
   expect(podeLerArquivo(dela)).toBe(le)
+})
+
+const degraus: [
+  caso: string,
+  entrada: Parameters<typeof degrauDaTentativa>,
+  modelo: string,
+  passos: number,
+][] = [
+  ['a primeira é sempre a barata', [0, 'claude-opus'], HAIKU, 20],
+  ['a continuação é no modelo dela', [1, ' claude-opus '], 'claude-opus', 30],
+  ['sem modelo, só ganha passos', [1, '  '], HAIKU, 30],
+  ['com arquivo, já começa no dela', [0, 'claude-opus', true], 'claude-opus', 20],
+  ['depois da última, repete a última', [9, 'claude-opus'], 'claude-opus', 30],
+]
+test.each(degraus)('%s', (_caso, entrada, modelo, passos) => {
+  expect(degrauDaTentativa(...entrada)).toEqual({ modelo, passos })
 })

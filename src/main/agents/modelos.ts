@@ -1,15 +1,32 @@
 import type { Ant } from '#shared/obrelas'
-import { degrauDaTentativa } from './continuacao'
 
 type ComModelo = Pick<Ant, 'modelo' | 'modeloLeitura'>
 
 export const MODELO_DE_LEITURA_PADRAO = 'claude-haiku-4-5'
+export const MODELO_DA_PRIMEIRA_TENTATIVA = 'claude-haiku-4-5'
 
 const SOMENTE_TEXTO = ['deepseek']
 export const SEM_LEITURA = 'nenhum'
 
+const PASSOS_DA_PRIMEIRA = 20
+const PASSOS_DA_CONTINUACAO = 30
+
 export function modeloDaVez(ant: ComModelo, leArquivo: boolean, volta = 0): string {
   return leArquivo ? modeloParaArquivo(ant) : degrauDaTentativa(volta, ant.modelo ?? '').modelo
+}
+
+/** O modelo barato tenta primeiro; o dela só entra quando a tarefa se mostrou longa. */
+export function degrauDaTentativa(
+  volta: number,
+  modeloDaObrela: string,
+  temArquivo = false,
+): { modelo: string; passos: number } {
+  const primeira = volta <= 0
+  const dela = modeloDaObrela.trim() || MODELO_DA_PRIMEIRA_TENTATIVA
+  return {
+    modelo: primeira && !temArquivo ? MODELO_DA_PRIMEIRA_TENTATIVA : dela,
+    passos: primeira ? PASSOS_DA_PRIMEIRA : PASSOS_DA_CONTINUACAO,
+  }
 }
 
 export function modeloParaArquivo({ modelo, modeloLeitura }: ComModelo): string {

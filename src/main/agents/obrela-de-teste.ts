@@ -1,6 +1,7 @@
 import { mkdirSync, mkdtempSync, realpathSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import { vi } from 'vitest'
 import type { ActionLog, HillMessage } from '#shared/mensagens'
 import { iniciarServicoLocal, type ServicoLocal } from '../../../servico-local/servico'
 import { abrirStore, store } from '../store/store'
@@ -67,7 +68,7 @@ export async function montarObrela(): Promise<ObrelaDeTeste> {
     // Uma gravação que ficasse para depois criaria a pasta de novo.
     store.gravarAgora()
     // A resposta não espera o processo do agente, que ainda pode estar gravando ali.
-    rmSync(raiz, { recursive: true, force: true, maxRetries: 10 })
+    await vi.waitFor(() => rmSync(raiz, { recursive: true, force: true }), 6_000)
   }
   return { servico, runtime, entrega, ditas, registros, atividades, desmontar }
 }

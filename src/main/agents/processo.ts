@@ -24,6 +24,8 @@ const AJUSTES_DO_AGENTE = {
   CLAUDE_CODE_MAX_RETRIES: '6',
   // Com a marca, o começo do prompt muda a cada mensagem e o modelo não o reaproveita.
   CLAUDE_CODE_ATTRIBUTION_HEADER: '0',
+  // Ele contaria a ela o nome do modelo, que é assunto interno, e conselhos para quem programa.
+  CLAUDE_CODE_DISABLE_ENVIRONMENT_INFO: '1',
   CLAUDE_CODE_DISABLE_TERMINAL_TITLE: '1',
   CLAUDE_CODE_DISABLE_NONESSENTIAL_TRAFFIC: '1',
   // As nossas ferramentas já vão inteiras no pedido; buscá-las gastaria passos.

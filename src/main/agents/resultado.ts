@@ -55,25 +55,25 @@ export function respondeu(
   }
 }
 
-export function falhaExplicada(obrela: AntRuntime, erro: unknown, stderr: string): Execucao {
+export function falhaExplicada(runtime: AntRuntime, erro: unknown, stderr: string): Execucao {
   const { paraOGestor, resumo, tecnico } = explicarFalha(erro, stderr)
-  obrela.log('erro', resumo, tecnico)
+  runtime.log('erro', resumo, tecnico)
   return { ok: false, texto: paraOGestor }
 }
 
 export function terminouSemResposta(
-  obrela: AntRuntime,
+  runtime: AntRuntime,
   coleta: Coleta,
   { desfecho, pararamOsPassos }: Extract<FimDoFluxo, { tipo: 'sem-resposta' }>,
 ): Execucao {
-  const { texto } = falhaExplicada(obrela, desfecho, '')
+  const { texto } = falhaExplicada(runtime, desfecho, '')
   const jaFeito = oQueJaFiz(coleta)
   return { ok: false, texto: comOQueJaFiz(texto, jaFeito), pararamOsPassos, jaFeito }
 }
 
 /** Sem `jaFeito`: o que passou do tempo nunca é continuado. */
-export function falhaPorTempo(obrela: AntRuntime, coleta: Coleta, silencio: number): Execucao {
-  obrela.log('erro', `Tarefa passou de ${Math.round(silencio / MINUTO)} min e foi interrompida.`)
+export function falhaPorTempo(runtime: AntRuntime, coleta: Coleta, silencio: number): Execucao {
+  runtime.log('erro', `Tarefa passou de ${Math.round(silencio / MINUTO)} min e foi interrompida.`)
   const jaFeito = oQueJaFiz(coleta)
   return { ok: false, texto: jaFeito.length > 0 ? passouDoTempoCom(jaFeito) : PASSOU_DO_TEMPO }
 }

@@ -7,12 +7,12 @@ import type { AntRuntime } from '../runtime'
 export type GestorNoPrompt = { nome: string; numero: string }
 
 /** Lida a cada execução: o que o gestor muda na ficha vale na próxima. */
-export function fichaDaEmpresa(obrela: AntRuntime): MemoriaEmpresa | null {
+export function fichaDaEmpresa(runtime: AntRuntime): MemoriaEmpresa | null {
   try {
     return store.getEmpresa()
   } catch (erro) {
     const motivo = erro instanceof Error ? erro.message : String(erro)
-    obrela.log('erro', `Não consegui ler a ficha da empresa: ${motivo}`)
+    runtime.log('erro', `Não consegui ler a ficha da empresa: ${motivo}`)
     return null
   }
 }
@@ -30,20 +30,20 @@ export function cadastroDoGestorParaOPrompt(): GestorNoPrompt | undefined {
 }
 
 /** `de` é o nome que a pessoa escolheu mostrar. */
-export function quemEscreveu(obrela: AntRuntime, de: string, chatId: string): ApresentacaoDoRemetente {
+export function quemEscreveu(runtime: AntRuntime, de: string, chatId: string): ApresentacaoDoRemetente {
   const gestor = gestorParaApresentar(chatId)
   return apresentarRemetente({
     nomeExibido: de,
     chatId,
-    instrucoes: obrela.ant.instrucoes,
-    colegas: [obrela.ant.name, ...nomesDaEquipe(obrela)],
+    instrucoes: runtime.ant.instrucoes,
+    colegas: [runtime.ant.name, ...nomesDaEquipe(runtime)],
     ...(gestor && { gestor }),
   })
 }
 
-function nomesDaEquipe(obrela: AntRuntime): string[] {
+function nomesDaEquipe(runtime: AntRuntime): string[] {
   try {
-    return obrela.colonia.listarEquipe().map((colega) => colega.nome)
+    return runtime.colonia.listarEquipe().map((colega) => colega.nome)
   } catch (erro) {
     console.error('[runtime] não consegui ler a equipe para apresentar o remetente:', erro)
     return []

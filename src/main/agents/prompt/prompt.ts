@@ -12,9 +12,9 @@ import { IDIOMA_E_TOM, LIMITE_SO_TEXTO, quemMudaAsOrdens, RELATORIO_DO_DIA, SENS
  * O texto fixo de uma execução, do que menos muda ao que mais muda: o serviço do modelo guarda o começo igual.
  * `leDocumentos` é do modelo desta tentativa.
  */
-export function systemPrompt(obrela: AntRuntime, fatos: FatosDaExecucao, leDocumentos: boolean): string {
-  const { ant } = obrela
-  const ficha = fichaDaEmpresa(obrela)
+export function systemPrompt(runtime: AntRuntime, fatos: FatosDaExecucao, leDocumentos: boolean): string {
+  const { ant } = runtime
+  const ficha = fichaDaEmpresa(runtime)
   const blocos = [
     identidade(ant),
     ant.prompt,

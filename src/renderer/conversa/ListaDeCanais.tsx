@@ -27,42 +27,54 @@ export function ListaDeCanais({ ants, grupos, numeros, passes, naoLidas, aberto,
   const varios = numeros.numeros.length > 1
   return (
     <nav className="canais" aria-label="Canais">
-      <h2>Canais</h2>
-      {ants.map((ant) => (
-        <Canal
-          key={ant.id}
-          {...canal(ant.id)}
-          sinal={<Avatar obrela={ant} tamanho={32} />}
-          nome={ant.name}
-          detalhe={especialidadeDaObrela(ant)}
-          dica={nomeComEspecialidade(ant)}
-        >
-          <span className={`canais-ponto ${ant.status === 'trabalhando' ? 'bom' : ''}`} />
-        </Canal>
-      ))}
-
-      {grupos.length > 0 && <h2>Grupos</h2>}
-      {grupos.map(({ id, nome, nomeCompleto }) => (
-        <Canal
-          key={id}
-          {...canal(id)}
-          sinal="👥"
-          nome={nome}
-          dica={`${nomeCompleto} — conversa entre as Obrelas; você pode falar aqui também`}
-        />
-      ))}
-
-      <h2>Ao vivo</h2>
-      {numeros.numeros.map(({ slot, rotulo }) => (
-        <Canal key={slot} {...canal(canalDoNumero(slot))} sinal="📱" nome={varios ? rotulo : 'WhatsApp'}>
-          <PontoDoNumero
-            monitor={numeros.monitor}
-            status={numeros.status.find((numero) => numero.slot === slot)?.status}
-          />
-          <BadgeComHumano quantas={passes.filter((passe) => (passe.slot ?? SLOT_PADRAO) === slot).length} />
-        </Canal>
-      ))}
+      <Secao titulo="Canais">
+        {ants.map((ant) => (
+          <Canal
+            key={ant.id}
+            {...canal(ant.id)}
+            sinal={<Avatar obrela={ant} tamanho={32} />}
+            nome={ant.name}
+            detalhe={especialidadeDaObrela(ant)}
+            dica={nomeComEspecialidade(ant)}
+          >
+            <span className={`canais-ponto ${ant.status === 'trabalhando' ? 'bom' : ''}`} />
+          </Canal>
+        ))}
+      </Secao>
+      {grupos.length > 0 && (
+        <Secao titulo="Grupos">
+          {grupos.map(({ id, nome, nomeCompleto }) => (
+            <Canal
+              key={id}
+              {...canal(id)}
+              sinal="👥"
+              nome={nome}
+              dica={`${nomeCompleto} — conversa entre as Obrelas; você pode falar aqui também`}
+            />
+          ))}
+        </Secao>
+      )}
+      <Secao titulo="Ao vivo">
+        {numeros.numeros.map(({ slot, rotulo }) => (
+          <Canal key={slot} {...canal(canalDoNumero(slot))} sinal="📱" nome={varios ? rotulo : 'WhatsApp'}>
+            <PontoDoNumero
+              monitor={numeros.monitor}
+              status={numeros.status.find((numero) => numero.slot === slot)?.status}
+            />
+            <BadgeComHumano quantas={passes.filter((passe) => (passe.slot ?? SLOT_PADRAO) === slot).length} />
+          </Canal>
+        ))}
+      </Secao>
     </nav>
+  )
+}
+
+function Secao({ titulo, children }: { titulo: string; children: ReactNode }) {
+  return (
+    <section>
+      <h2>{titulo}</h2>
+      <div>{children}</div>
+    </section>
   )
 }
 
@@ -84,7 +96,7 @@ function Canal({ aberto, abrir, naoLidas, sinal, nome, detalhe, dica, children }
         {sinal}
       </span>
       <span className="canais-nome">
-        {nome}
+        <span>{nome}</span>
         {detalhe && <small>{detalhe}</small>}
       </span>
       {children}

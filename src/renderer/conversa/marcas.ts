@@ -40,6 +40,11 @@ export function trechosDaLinha(linha: string): Trecho[] {
 }
 
 export const semMarcas = (texto: string): string =>
-  trechosDaLinha(texto)
+  blocosDoTexto(texto)
+    .map((bloco) => (bloco.tipo === 'codigo' ? bloco.texto : semMarcasNaLinha(bloco.texto)))
+    .join('\n')
+
+const semMarcasNaLinha = (linha: string): string =>
+  trechosDaLinha(linha)
     .map((trecho) => trecho.texto)
     .join('')

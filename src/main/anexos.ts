@@ -1,7 +1,7 @@
 import { mkdir, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { AnexoNovo, AnexoSalvo } from '#shared/chat'
-import { chaveTexto, dentroDe } from './agents/caminhos'
+import { chaveTexto, dentroDe } from './agents/caminhos/caminhos'
 import { pastaAnexos } from './configuracao'
 
 const TETO_DO_NOME = 80

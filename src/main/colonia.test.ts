@@ -1,5 +1,5 @@
 import { afterAll, afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { configurarConexoes } from './agents/acesso'
+import { configurarConexoes } from './agents/guarda/acesso'
 import { computadorDeTeste, equipeNova } from './computador-de-teste'
 import { type ConsultaPublica, registroSemConexoes } from './integrations/conexoes-publicas'
 import { colonia } from './runtimes'

@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto'
-import { resolverAcesso } from './agents/acesso'
 import type { Colonia } from './agents/contratos'
 import { audiosValidos } from './agents/entradas'
+import { resolverAcesso } from './agents/guarda/acesso'
 import type { AntRuntime } from './agents/runtime'
 import { avisarEscadaDePrivilegio, conexoesQueQuemPedeNaoTem } from './escada-de-privilegio'
 import { avisarTela } from './janela-principal'

@@ -1,7 +1,7 @@
 import { join } from 'node:path'
 import { afterAll, afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { PastaLiberada } from '#shared/obrelas'
-import { estaMaquina } from './agents/maquina'
+import { estaMaquina } from './agents/caminhos/maquina'
 import { computadorDeTeste, equipeNova } from './computador-de-teste'
 import { canaisDaEquipe } from './equipe'
 import { excecaoManual, getRuntime, levarRuntimeParaOutroId, runtimes } from './runtimes'

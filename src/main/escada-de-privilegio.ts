@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import type { Ant } from '#shared/obrelas'
-import type { AcessoEfetivo } from './agents/acesso'
+import type { AcessoEfetivo } from './agents/guarda/acesso'
 import { notificarSemVazar } from './notificacoes'
 import { store } from './store/store'
 

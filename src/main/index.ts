@@ -1,4 +1,4 @@
-import { configurarEntregas } from './agents/acesso'
+import { configurarEntregas } from './agents/guarda/acesso'
 import { limparSobrasDoAgente } from './agents/restos-do-agente'
 import { registrarCanaisDaTela } from './canais-da-tela'
 import { carregarConfiguracao } from './configuracao'

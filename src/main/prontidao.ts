@@ -1,5 +1,5 @@
-import { aquecerAcessos } from './agents/caminho-real'
-import { podarOrigens } from './agents/registro-de-origens'
+import { aquecerAcessos } from './agents/caminhos/caminho-real'
+import { podarOrigens } from './agents/origens/registro-de-origens'
 import { avisoAmbiente, chaveAtiva, clienteDaContaAtiva } from './configuracao'
 import { darBoasVindas } from './contas'
 import { lembrarContaJaAberta } from './contas-lembradas'

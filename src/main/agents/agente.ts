@@ -1,9 +1,9 @@
 import { randomUUID } from 'node:crypto'
 import type { Options, Query } from '@anthropic-ai/claude-agent-sdk'
+import { mascarasProibidas } from './caminhos/pastas-protegidas'
 import type { ExecucaoEmVoo, KitDaExecucao } from './contratos'
 import type { SdkDoAgente } from './kit/ferramenta'
 import { MODELO_DA_PRIMEIRA_TENTATIVA } from './modelos'
-import { mascarasProibidas } from './pastas-protegidas'
 import { type BaldeDeStderr, garantirCygpath, opcoesDeProcesso, resolveCliPath } from './processo'
 import { apagarRestos, criarPastaTemporaria, pastaSdk } from './restos-do-agente'
 

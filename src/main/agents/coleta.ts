@@ -1,8 +1,8 @@
 import type { ArquivoEntregue } from '#shared/mensagens'
-import { chaveTexto, dentroDe } from './caminhos'
-import { PREFIXO_MCP } from './concessoes'
-import { campoDeTexto, nomeDoArquivo } from './entrada-da-ferramenta'
-import { ehRespostaGuardada } from './respostas-guardadas'
+import { chaveTexto, dentroDe } from './caminhos/caminhos'
+import { PREFIXO_MCP } from './guarda/concessoes'
+import { campoDeTexto, nomeDoArquivo } from './guarda/entrada-da-ferramenta'
+import { ehRespostaGuardada } from './guarda/respostas-guardadas'
 
 export type Escrita = { arquivo: string; copia: string | null }
 

@@ -1,5 +1,5 @@
 import type { ArquivoEntregue } from '#shared/mensagens'
-import { chaveTexto } from './caminhos'
+import { chaveTexto } from './caminhos/caminhos'
 import type { DetalhesDaExecucao, Execucao, OrigemDaExecucao } from './contratos'
 import { degrauDaTentativa } from './modelos'
 import { pedidoDeContinuacao } from './prompt-do-pedido'

@@ -1,8 +1,8 @@
 import type { CanUseTool, McpSdkServerConfigWithInstance } from '@anthropic-ai/claude-agent-sdk'
 import type { ActionLog, ArquivoEntregue, HillMessage } from '#shared/mensagens'
-import type { AcessoEfetivo } from './acesso'
-import type { SituacaoDoDocumento } from './execucao-guardada'
-import type { Ferrolho, OrigemDaExecucao } from './ferrolho'
+import type { AcessoEfetivo } from './guarda/acesso'
+import type { SituacaoDoDocumento } from './guarda/execucao-guardada'
+import type { Ferrolho, OrigemDaExecucao } from './guarda/ferrolho'
 
 /** Uma execução que responde uma só opção do menu de atendimento. */
 export type EscopoDaOpcao = {

@@ -8,7 +8,7 @@ import type {
   TarefaAgendada,
 } from './contratos'
 import { explicarFalha } from './falhas'
-import type { Ferrolho } from './ferrolho'
+import type { Ferrolho } from './guarda/ferrolho'
 import { MODELO_DE_LEITURA_PADRAO, modeloLeDocumentos, SEM_LEITURA } from './modelos'
 import { promptDeApresentacao } from './prompt/apresentacao'
 import { fichaDaEmpresa } from './prompt/fichas'

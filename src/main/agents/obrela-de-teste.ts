@@ -5,8 +5,8 @@ import { vi } from 'vitest'
 import type { ActionLog, HillMessage } from '#shared/mensagens'
 import { iniciarServicoLocal, type ServicoLocal } from '../../../servico-local/servico'
 import { abrirStore, store } from '../store/store'
-import { configurarEntregas } from './acesso'
 import type { Colonia } from './contratos'
+import { configurarEntregas } from './guarda/acesso'
 import { AntRuntime } from './runtime'
 
 export type ObrelaDeTeste = {

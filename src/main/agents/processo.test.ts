@@ -3,7 +3,7 @@ import { existsSync, mkdtempSync, readFileSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, expect, test, vi } from 'vitest'
-import { gravarCygpath } from './cygpath'
+import { gravarCygpath } from './caminhos/cygpath'
 import {
   ambienteDoModelo,
   type BaldeDeStderr,

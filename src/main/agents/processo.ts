@@ -3,7 +3,7 @@ import { createRequire } from 'node:module'
 import { join } from 'node:path'
 import type { Options, SpawnedProcess, SpawnOptions } from '@anthropic-ai/claude-agent-sdk'
 import { empacotado, pastaDeDados, sistema } from '../plataforma/aplicativo'
-import { gravarCygpath, VARIAVEL_DO_EXECUTAVEL } from './cygpath'
+import { gravarCygpath, VARIAVEL_DO_EXECUTAVEL } from './caminhos/cygpath'
 import { dentroDoPrazo } from './relogios'
 import { pastaSdk } from './restos-do-agente'
 

@@ -1,5 +1,5 @@
 import type { Coleta, Escrita } from './coleta'
-import { nomeDoArquivo } from './entrada-da-ferramenta'
+import { nomeDoArquivo } from './guarda/entrada-da-ferramenta'
 import type { AntRuntime } from './runtime'
 
 /** As linhas que uma execução deixa no registro de atividades quando termina. */

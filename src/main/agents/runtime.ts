@@ -17,7 +17,7 @@ import type {
 import type { Conversas } from './conversas'
 import { apresentar, handleManagerMessage, receberDeObrela, rodarTarefaAgendada } from './entradas'
 import { executar } from './execucao'
-import type { Ferrolho } from './ferrolho'
+import type { Ferrolho } from './guarda/ferrolho'
 import { LIMITE_FILA_DO_GESTOR, Raia } from './raia'
 import { avisarQueOAppFechou } from './relato'
 

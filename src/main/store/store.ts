@@ -1,5 +1,5 @@
 import type { HillMessage } from '#shared/mensagens'
-import { caminhoProibido } from '../agents/pastas-protegidas'
+import { caminhoProibido } from '../agents/caminhos/pastas-protegidas'
 import { arquivoDoCliente } from '../configuracao'
 import { canaisOrfaos, ehFeed } from './canais'
 import { expirou } from './chats'

@@ -1,6 +1,6 @@
 import { z } from 'zod'
 import type { Colonia, PedidoDeToken } from '../contratos'
-import { ordemSoDoGestor } from '../recusas'
+import { ordemSoDoGestor } from '../guarda/recusas'
 import { sempre } from './condicoes'
 import { type ExecucaoDasFerramentas, ferramenta } from './ferramenta'
 

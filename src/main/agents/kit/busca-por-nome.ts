@@ -1,9 +1,9 @@
 import type { Dirent } from 'node:fs'
 import { readdir } from 'node:fs/promises'
 import { join } from 'node:path'
-import { chaveTexto } from '../caminhos'
-import { irAoDisco, type NaoVerificado } from '../disco'
-import { chaveProibida } from '../pastas-protegidas'
+import { chaveTexto } from '../caminhos/caminhos'
+import { irAoDisco, type NaoVerificado } from '../caminhos/disco'
+import { chaveProibida } from '../caminhos/pastas-protegidas'
 import type { TesteDeNome } from './mascara'
 
 const LIMITE_ACHADOS = 200

@@ -1,4 +1,4 @@
-import { respondeNoNumero } from '../concessoes'
+import { respondeNoNumero } from '../guarda/concessoes'
 import type { FatosDaExecucao } from './fatos'
 
 /** Quando uma ferramenta existe numa execução que não é de uma opção do menu. */

@@ -1,5 +1,5 @@
 import { z } from 'zod'
-import { armarFerrolho, conversaDoProprioGestorNa, type Ferrolho, type Leitura } from '../ferrolho'
+import { armarFerrolho, conversaDoProprioGestorNa, type Ferrolho, type Leitura } from '../guarda/ferrolho'
 import type { FatosDaExecucao } from './fatos'
 import { ferramenta } from './ferramenta'
 

@@ -1,6 +1,6 @@
-import type { AcessoEfetivo } from '../acesso'
 import type { Colonia, DetalhesDaExecucao, EscopoDaOpcao, GanchosDaExecucao } from '../contratos'
-import type { OrigemDaExecucao } from '../ferrolho'
+import type { AcessoEfetivo } from '../guarda/acesso'
+import type { OrigemDaExecucao } from '../guarda/ferrolho'
 
 /** O que decide quais ferramentas uma execução tem; o prompt dela é escrito com os mesmos fatos. */
 export type FatosDaExecucao = {

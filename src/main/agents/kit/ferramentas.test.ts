@@ -1,7 +1,7 @@
 import { afterEach, describe, expect, test, vi } from 'vitest'
 import type { AcessoCliente } from '#shared/obrelas'
 import type { Colonia, GrupoDoWhatsApp } from '../contratos'
-import { armarFerrolho, type Ferrolho, ferrolhoLiberaPara } from '../ferrolho'
+import { armarFerrolho, type Ferrolho, ferrolhoLiberaPara } from '../guarda/ferrolho'
 import { montarKit, type Situacao } from './kit-de-teste'
 
 const GESTOR = '5531999998888@c.us'

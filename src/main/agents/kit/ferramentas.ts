@@ -1,4 +1,4 @@
-import type { NomeDaFerramenta } from '../concessoes'
+import type { NomeDaFerramenta } from '../guarda/concessoes'
 import { anotarOrdem } from './anotar-ordem'
 import { avisarGestor } from './avisar-gestor'
 import * as quando from './condicoes'

@@ -1,7 +1,7 @@
 import { writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { resolverAcesso } from '../acesso'
+import { resolverAcesso } from '../guarda/acesso'
 import { montarObrela, type ObrelaDeTeste } from '../obrela-de-teste'
 import { embutidasDaExecucao } from './embutidas'
 import { fatosDaExecucao } from './fatos'

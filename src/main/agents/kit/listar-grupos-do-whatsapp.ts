@@ -1,5 +1,5 @@
-import { limparTextoDeTerceiro } from '../citacao'
 import type { GrupoDoWhatsApp } from '../contratos'
+import { limparTextoDeTerceiro } from '../terceiros/citacao'
 import { guardaHistoricoDeGrupo } from './condicoes'
 import { ferramenta, lembrancaDaExecucao } from './ferramenta'
 

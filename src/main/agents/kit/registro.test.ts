@@ -1,8 +1,8 @@
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import type { AcessoCliente } from '#shared/obrelas'
 import { type PlanilhaPublica, registroSemConexoes } from '../../integrations/conexoes-publicas'
-import { configurarConexoes } from '../acesso'
 import type { DetalhesDaExecucao } from '../contratos'
+import { configurarConexoes } from '../guarda/acesso'
 import { FERRAMENTAS, ferramentasPelasCondicoes } from './ferramentas'
 import { fatosDeTeste, montarKit, type Situacao } from './kit-de-teste'
 

@@ -1,4 +1,4 @@
-import { limparTextoDeTerceiro } from '../citacao'
+import { limparTextoDeTerceiro } from '../terceiros/citacao'
 
 export type ArquivoRecebido = { nome: string; caminho: string }
 

@@ -1,7 +1,7 @@
 import type { MemoriaEmpresa } from '#shared/empresa'
 import { store } from '../../store/store'
-import { type ApresentacaoDoRemetente, apresentarRemetente } from '../remetente'
 import type { AntRuntime } from '../runtime'
+import { type ApresentacaoDoRemetente, apresentarRemetente } from '../terceiros/remetente'
 
 /** O que o prompt diz do gestor; `numero` é o chat dele quando há um. */
 export type GestorNoPrompt = { nome: string; numero: string }

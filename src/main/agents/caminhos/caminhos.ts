@@ -1,4 +1,4 @@
-import { type Caminhos, caminhosDaqui } from '../plataforma/caminhos'
+import { type Caminhos, caminhosDaqui } from '../../plataforma/caminhos'
 
 /** Dois caminhos com a mesma chave são o mesmo lugar, até onde o texto alcança. */
 export function chaveTexto(caminho: string, caminhos: Caminhos = caminhosDaqui): string {

@@ -4,7 +4,7 @@ import {
   formasDoMesmoNumero,
   numeroDoChatDireto,
   numeroDoPiloto,
-} from '../store/chats'
+} from '../../store/chats'
 
 const DIGITOS_COMPARADOS = 8
 

@@ -1,4 +1,4 @@
-import { digitosDoContato } from '../store/chats'
+import { digitosDoContato } from '../../store/chats'
 import { semInvisiveis } from './citacao'
 
 /** De uma palavra dobrada, ou duas com um espaço, para os números que as ordens ligam a ela. */

@@ -7,9 +7,9 @@ import {
   type PlanilhaPublica,
   type RegistroDeConexoes,
   registroSemConexoes,
-} from '../integrations/conexoes-publicas'
-import { chaveTexto } from './caminhos'
-import { caminhoProibido } from './pastas-protegidas'
+} from '../../integrations/conexoes-publicas'
+import { chaveTexto } from '../caminhos/caminhos'
+import { caminhoProibido } from '../caminhos/pastas-protegidas'
 
 /** O que uma Obrela pode tocar agora; ninguém guarda uma cópia. */
 export type AcessoEfetivo = {

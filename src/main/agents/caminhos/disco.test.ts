@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { ambienteDaqui, caminhosDoPosix } from '../plataforma/caminhos'
-import { montagensDeRede } from '../plataforma/caminhos-do-posix'
+import { ambienteDaqui, caminhosDoPosix } from '../../plataforma/caminhos'
+import { montagensDeRede } from '../../plataforma/caminhos-do-posix'
 import { irAoDisco, modoDoDisco, tentar } from './disco'
 import { type Maquina, novaMaquina } from './maquina'
 

@@ -1,6 +1,6 @@
 import { constants, type Stats } from 'node:fs'
 import { copyFile, stat } from 'node:fs/promises'
-import { semSobraNoFim } from '../plataforma/caminhos-do-windows'
+import { semSobraNoFim } from '../../plataforma/caminhos-do-windows'
 import { motivoNaoVerificado } from './caminho-nao-verificado'
 import { irAoDisco, type NaoVerificado } from './disco'
 import { naoExiste } from './maquina'

@@ -1,8 +1,8 @@
 import { readdir } from 'node:fs/promises'
 import { basename, dirname, join } from 'node:path'
-import { type ArquivoLido, gravarArquivo, lerArquivo } from '../arquivos-do-cliente'
-import { irAoDisco } from './disco'
-import { naoExiste } from './maquina'
+import { type ArquivoLido, gravarArquivo, lerArquivo } from '../../arquivos-do-cliente'
+import { irAoDisco } from '../caminhos/disco'
+import { naoExiste } from '../caminhos/maquina'
 import { type ClasseDeOrigem, ehClasseDeOrigem, type Origem, piorClasse } from './origens'
 
 export type MarcaDeOrigem = {

@@ -1,9 +1,11 @@
+import { resolverCaminho } from '../caminhos/caminho-real'
+import { caminhosDaEntrada, conferirCaminho } from '../caminhos/caminhos-da-ferramenta'
+import { criarProtecaoDosOriginais, gravacaoQueExecuta } from '../caminhos/escrita'
+import { moldeDeEscrita } from '../caminhos/recusas-de-caminho'
+import { classeDaAusencia, juntarOrigens, maisEstrita, origemDoFerrolho } from '../origens/origens'
+import { marcarOrigem, mesmaConversaDaMarca, origemEfetiva } from '../origens/registro-de-origens'
 import type { AcessoEfetivo } from './acesso'
-import { resolverCaminho } from './caminho-real'
-import { caminhosDaEntrada, conferirCaminho } from './caminhos-da-ferramenta'
-import { criarProtecaoDosOriginais, gravacaoQueExecuta } from './escrita'
 import type { Entrada, ExecucaoGuardada } from './execucao-guardada'
-import { classeDaAusencia, juntarOrigens, maisEstrita, origemDoFerrolho } from './origens'
 import { planilhaNoLugar } from './planilhas-cadastradas'
 import {
   gravacaoEmPlanilha,
@@ -12,8 +14,6 @@ import {
   semCadastroDeConexoes,
   semRegistroDeOrigem,
 } from './recusas-de-arquivo'
-import { moldeDeEscrita } from './recusas-de-caminho'
-import { marcarOrigem, mesmaConversaDaMarca, origemEfetiva } from './registro-de-origens'
 
 type ConferirGravacao = (
   ferramenta: string,

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { type Caminhos, caminhosDoMac, caminhosDoPosix } from '../plataforma/caminhos'
+import { type Caminhos, caminhosDoMac, caminhosDoPosix } from '../../plataforma/caminhos'
 import { chaveTexto } from './caminhos'
 import { novaMaquina } from './maquina'
 import { caminhoProibido } from './pastas-protegidas'

@@ -1,9 +1,9 @@
 import { createHash } from 'node:crypto'
 import { basename } from 'node:path'
-import { pastaDoCliente } from '../conta'
-import { gravacaoDoClienteTravada } from '../trava'
-import { resolverCaminho } from './caminho-real'
-import { dentroDe } from './caminhos'
+import { pastaDoCliente } from '../../conta'
+import { gravacaoDoClienteTravada } from '../../trava'
+import { resolverCaminho } from '../caminhos/caminho-real'
+import { dentroDe } from '../caminhos/caminhos'
 import {
   comOrigem,
   comoOrigem,

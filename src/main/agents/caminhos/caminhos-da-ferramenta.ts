@@ -1,4 +1,4 @@
-import { pastaAnexos, pastasNossasNoUserData } from '../conta'
+import { pastaAnexos, pastasNossasNoUserData } from '../../conta'
 import { resolverCaminho } from './caminho-real'
 import { chaveTexto, dentroDe } from './caminhos'
 import { estaMaquina, type Maquina } from './maquina'

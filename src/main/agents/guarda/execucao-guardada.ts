@@ -1,5 +1,5 @@
+import type { Bases } from '../caminhos/caminhos-da-ferramenta'
 import type { AcessoEfetivo } from './acesso'
-import type { Bases } from './caminhos-da-ferramenta'
 import type { PortoesDoEnvio } from './envio'
 import type { Ferrolho, OrigemDaExecucao } from './ferrolho'
 

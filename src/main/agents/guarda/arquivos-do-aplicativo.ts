@@ -1,4 +1,4 @@
-import { chaveTexto } from './caminhos'
+import { chaveTexto } from '../caminhos/caminhos'
 import { destinoConfirmado } from './destinatario'
 import { atendeOGestor, type ExecucaoGuardada } from './execucao-guardada'
 import { armarFerrolho } from './ferrolho'

@@ -1,4 +1,4 @@
-import type { AcessoEfetivo } from './acesso'
+import type { AcessoEfetivo } from '../guarda/acesso'
 import { motivoNaoVerificado } from './caminho-nao-verificado'
 import type { NaoVerificado } from './disco'
 

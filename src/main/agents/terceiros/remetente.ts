@@ -1,7 +1,7 @@
-import { ehGrupo } from '../store/chats'
-import { primeirosCaracteres } from '../store/texto'
+import { ehGrupo } from '../../store/chats'
+import { primeirosCaracteres } from '../../store/texto'
+import { mesmoNumero } from '../guarda/destinatario'
 import { semInvisiveis } from './citacao'
-import { mesmoNumero } from './destinatario'
 import { nomeContemChave, normalizarNome, numerosLigadosAoNome, palavrasDoNome } from './nomes'
 
 const LIMITE_NOME_EXIBIDO = 60

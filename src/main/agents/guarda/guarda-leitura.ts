@@ -1,3 +1,7 @@
+import { caminhosDaEntrada, conferirCaminho, expandirComoOCli } from '../caminhos/caminhos-da-ferramenta'
+import { moldeDeLeitura } from '../caminhos/recusas-de-caminho'
+import { classeDaAusencia, juntarOrigens, leituraDaClasse, maisEstrita } from '../origens/origens'
+import { mesmaConversaDaMarca, origemEfetiva, piorClasseSob } from '../origens/registro-de-origens'
 import type { AcessoEfetivo } from './acesso'
 import {
   type LugarConferido,
@@ -5,14 +9,10 @@ import {
   porQueNaoAbrirDocumento,
   porQueNaoAbrirRecebido,
 } from './arquivos-do-aplicativo'
-import { caminhosDaEntrada, conferirCaminho, expandirComoOCli } from './caminhos-da-ferramenta'
 import type { Entrada, ExecucaoGuardada } from './execucao-guardada'
 import { armarFerrolho, conversaDoProprioGestorNa } from './ferrolho'
-import { classeDaAusencia, juntarOrigens, leituraDaClasse, maisEstrita } from './origens'
 import { planilhaNoLugar } from './planilhas-cadastradas'
 import { buscaComPlanilha, planilhaCadastrada, semCadastroDeConexoes } from './recusas-de-arquivo'
-import { moldeDeLeitura } from './recusas-de-caminho'
-import { mesmaConversaDaMarca, origemEfetiva, piorClasseSob } from './registro-de-origens'
 import { ehRespostaGuardada } from './respostas-guardadas'
 
 /** As ferramentas de leitura, e o único campo em que cada uma procura o lugar que vai ler. */

@@ -1,7 +1,7 @@
-import type { PlanilhaPublica } from '../integrations/conexoes-publicas'
-import { resolverCaminho } from './caminho-real'
-import { dentroDe } from './caminhos'
-import type { Maquina } from './maquina'
+import type { PlanilhaPublica } from '../../integrations/conexoes-publicas'
+import { resolverCaminho } from '../caminhos/caminho-real'
+import { dentroDe } from '../caminhos/caminhos'
+import type { Maquina } from '../caminhos/maquina'
 
 export type PlanilhaAchada = { nome: string; eOProprio: boolean }
 

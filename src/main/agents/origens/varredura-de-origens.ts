@@ -1,9 +1,9 @@
 import type { Stats } from 'node:fs'
 import { readdir } from 'node:fs/promises'
-import { caminhosDaqui } from '../plataforma/caminhos'
-import { irAoDisco } from './disco'
-import { olharNoDisco } from './escrita'
-import { naoExiste } from './maquina'
+import { caminhosDaqui } from '../../plataforma/caminhos'
+import { irAoDisco } from '../caminhos/disco'
+import { olharNoDisco } from '../caminhos/escrita'
+import { naoExiste } from '../caminhos/maquina'
 import { comOrigem, comoOrigem, type Marcas } from './marcas-de-origem'
 import { juntarOrigens } from './origens'
 

@@ -5,7 +5,7 @@ import {
   type Caminhos,
   caminhosDaqui,
   type PastaReservada,
-} from '../plataforma/caminhos'
+} from '../../plataforma/caminhos'
 
 export type Reserva = PastaReservada & { chave: string }
 export type Reservas = { protegidas: Reserva[]; exatas: Reserva[] }

@@ -1,4 +1,4 @@
-import type { DefeitoDeForma, MotivoDaReserva, PastaReservada } from '../plataforma/caminhos'
+import type { DefeitoDeForma, MotivoDaReserva, PastaReservada } from '../../plataforma/caminhos'
 import { chaveTexto, dentroDe } from './caminhos'
 import { estaMaquina, type Maquina, type Reservas } from './maquina'
 

@@ -9,11 +9,11 @@ import * as passes from './passes'
 import { peneirar } from './peneira'
 import { clonarPonto, situacaoDoContato } from './pontos'
 import { numeroDaConversa } from './quem-escreveu'
-import { StoreDaEmpresa } from './store-empresa'
+import { StoreDoAtendimento } from './store-atendimento'
 import { apara } from './texto'
 
 /** O que se guarda de cada conversa com um contato: o fluxo, com quem ela está e onde ela parou no menu. */
-export class StoreDosContatos extends StoreDaEmpresa {
+export class StoreDosContatos extends StoreDoAtendimento {
   protected readonly menusMontados = new MenusMontados()
 
   // ── Contatos ──

@@ -1,15 +1,6 @@
-import type { HillMessage } from '#shared/mensagens'
-import { caminhoProibido } from '../agents/caminhos/pastas-protegidas'
 import { arquivoDoCliente } from '../configuracao'
-import { canaisOrfaos, ehFeed } from './canais'
-import { expirou } from './chats'
-import { esquecerDerivados } from './derivados'
-import { converterPastasDoCatalogo } from './equipe'
 import type { OndeFica } from './gravacao'
-import { marcarTudoVisto } from './mensagens'
-import * as retencao from './retencao'
-import { StoreDoMenu } from './store-menu'
-import { apara } from './texto'
+import { StoreDaRetencao } from './store-retencao'
 
 export let store: Store
 
@@ -21,11 +12,10 @@ export function abrirStore(ondeFica: OndeFica = arquivoDoCliente): Store {
 
 /**
  * A memória da equipe. Cada membro entrega o estado à regra do assunto, guarda o que volta e pede a gravação.
- * Os de cada assunto estão em `store-<assunto>.ts`, uma classe sobre a outra; aqui, a abertura e o que se esquece.
+ * Os de cada assunto estão em `store-<assunto>.ts`, e cada assunto só enxerga os que vêm antes dele:
+ * base, conversas, equipe, empresa, atendimento, contatos, piloto e gestor, menu, retenção. Aqui fica a abertura.
  */
-export class Store extends StoreDoMenu {
-  private readonly varridos: retencao.Varridos = new WeakMap()
-
+export class Store extends StoreDaRetencao {
   constructor(ondeFica: OndeFica) {
     super(ondeFica)
     try {
@@ -46,110 +36,5 @@ export class Store extends StoreDoMenu {
     this.expirarNaAbertura()
     this.podarFeedWhatsApp()
     this.limparCopiasDoEstado(true)
-  }
-
-  /** O que havia antes das marcas de leitura conta como visto: o histórico todo não pode acender de novo. */
-  private semearLeitura(): void {
-    if (this.state.leituraIniciada) return
-    marcarTudoVisto(this.state)
-    this.state.leituraIniciada = true
-    this.save()
-  }
-
-  private migrarAcessos(): void {
-    if (this.state.acessosMigrados) return
-    const convertidas = converterPastasDoCatalogo(this.state.ants, caminhoProibido)
-    this.state.acessosMigrados = true
-    this.save()
-    if (convertidas > 0) {
-      console.log(`[store] pastas do catálogo convertidas em liberação local: ${convertidas} Obrela(s)`)
-    }
-  }
-
-  /** Responde só as linhas de feed que saíram: é com elas que a tela reconta. */
-  podarFeedWhatsApp(agora = Date.now()): number {
-    const removidas = this.removerDoFeed(({ createdAt }) =>
-      expirou(createdAt, agora, retencao.RETENCAO_FEED_MS),
-    )
-    this.aplicarPrazoDoContato(agora)
-    return removidas
-  }
-
-  limparFeedWhatsApp(): number {
-    return this.removerDoFeed(() => true)
-  }
-
-  /** A linha fica com o rótulo: o gestor apagou o que disse, e não que disse algo. */
-  apagarTextoDoFeed(ids: string[], rotulo: string): HillMessage[] {
-    const texto = apara(rotulo)
-    const mudadas = [...new Set(ids)].flatMap((id) => {
-      const mensagem = this.mensagemDoFeed(id)
-      return mensagem && texto && mensagem.text !== texto ? [mensagem] : []
-    })
-    for (const mensagem of mudadas) mensagem.text = texto
-    if (mudadas.length > 0) this.gravarRemocao()
-    return mudadas.map((mensagem) => ({ ...mensagem }))
-  }
-
-  esquecerConteudoDeTerceiros(motivo: retencao.MotivoDoEsquecimento): retencao.ContagemDoEsquecimento {
-    const aPedidoDoGestor = motivo === 'pedido-do-gestor'
-    const feed = this.limparFeedWhatsApp()
-    const canaisOrfaos = this.removerCanaisOrfaos()
-    const mensagensDeCanais = retencao.redigirConversas(this.state.messages, aPedidoDoGestor)
-    const nomes = retencao.nomesDaEmpresa(this.state.ants, this.state.empresa)
-    const resumos = retencao.limparResumos(this.mapasDeResumo(), nomes)
-    const { estados, passes, atendimentos } = this.esquecerContatosDeTerceiros()
-    const derivados = esquecerDerivados(this.state.logs)
-    this.state.logs = derivados.logs
-
-    const contagem = {
-      mensagensDeCanais,
-      resumos,
-      logs: derivados.tratados,
-      canaisOrfaos,
-      estadosDeContato: estados,
-      passesParaHumano: passes,
-      atendimentos,
-    }
-    this.relatar('sistema', 'tarefa-concluida', retencao.fraseDoEsquecimento(motivo, contagem))
-    this.gravarRemocao(aPedidoDoGestor)
-    console.log(retencao.linhaDoEsquecimento(motivo, feed, contagem))
-    return contagem
-  }
-
-  /** O único tipo de registro que copia a fala de quem escreveu. */
-  esquecerRecebidasDoWhatsApp(): number {
-    const antes = this.state.logs.length
-    this.state.logs = this.state.logs.filter((registro) => registro.kind !== 'whatsapp-recebido')
-    if (this.state.logs.length < antes) this.gravarRemocao()
-    return antes - this.state.logs.length
-  }
-
-  private removerDoFeed(sai: (mensagem: HillMessage) => boolean): number {
-    const removidas = this.removerMensagens((mensagem) => ehFeed(mensagem.channelId) && sai(mensagem))
-    if (removidas > 0) {
-      const canais = new Set(this.state.messages.map((mensagem) => mensagem.channelId))
-      for (const canal of Object.keys(this.state.vistoEm)) {
-        if (ehFeed(canal) && !canais.has(canal)) delete this.state.vistoEm[canal]
-      }
-      this.gravarRemocao()
-    } else if (this.temCopiasSoltas()) this.limparCopiasDoEstado(false)
-    return removidas
-  }
-
-  private aplicarPrazoDoContato(agora: number): void {
-    const redigidas =
-      retencao.redigirConversasVencidas(this.state.messages, agora, this.varridos) +
-      retencao.redigirResumosVencidos(this.mapasDeResumo(), agora, this.varridos)
-    const removidos = this.expirarContatos(agora)
-    const linhas = retencao.linhasDoPrazo(redigidas, removidos, this.prazoDeSilencioMs() / 60_000)
-    if (linhas.length > 0) this.gravarRemocao()
-    for (const linha of linhas) console.log(linha)
-  }
-
-  private removerCanaisOrfaos(): number {
-    const orfaos = new Set(canaisOrfaos(this.state))
-    for (const canal of orfaos) delete this.state.vistoEm[canal]
-    return this.removerMensagens((mensagem) => orfaos.has(mensagem.channelId))
   }
 }

@@ -27,8 +27,21 @@ import {
   umaLinha,
 } from './texto'
 
+/** O que a abertura achou de errado em um cadastro: a linha do console e o que o gestor lê no relatório. */
+export type AvisoDaAbertura = { linha: string; aviso: string }
+
 export const SAUDACAO_PADRAO =
   'Olá! Sou {obrela}, assistente digital da {empresa}. Posso te ajudar com uma destas opções:'
+
+const FAIXAS = {
+  minutosAteEncerrar: FAIXA_MINUTOS_PARADA,
+  minutosComHumano: FAIXA_MINUTOS_HUMANO,
+  atendimentosSimultaneos: FAIXA_SIMULTANEOS,
+  tetoDaFila: FAIXA_TETO_DA_FILA,
+  minutosParaResponderNaFila: FAIXA_MINUTOS_DA_FILA,
+  limiteMensagensPorHora: FAIXA_MENSAGENS_POR_HORA,
+}
+type CampoNumerico = keyof typeof FAIXAS
 
 /** O que vale enquanto o gestor não salva nada: o menu de exemplo, desligado. */
 export function configPadraoDeAtendimento(): ConfigAtendimento {
@@ -131,9 +144,11 @@ export function linhasDoCorte({ opcoesDescartadas, consultasIncompletas }: Corte
   return linhas
 }
 
-/** O que a abertura deixou de fora: a linha do console e o aviso que o gestor lê no relatório. */
-export function avisosDaAbertura({ opcoesDescartadas, consultasIncompletas }: CorteDaConfig) {
-  const avisos: { linha: string; aviso: string }[] = []
+export function avisosDaAbertura({
+  opcoesDescartadas,
+  consultasIncompletas,
+}: CorteDaConfig): AvisoDaAbertura[] {
+  const avisos = []
   if (opcoesDescartadas > 0) {
     avisos.push({
       linha: `[store] menu do atendimento: ${opcoesDescartadas} opção(ões) além do teto de 9 descartada(s) na abertura`,
@@ -148,16 +163,6 @@ export function avisosDaAbertura({ opcoesDescartadas, consultasIncompletas }: Co
   }
   return avisos
 }
-
-const FAIXAS = {
-  minutosAteEncerrar: FAIXA_MINUTOS_PARADA,
-  minutosComHumano: FAIXA_MINUTOS_HUMANO,
-  atendimentosSimultaneos: FAIXA_SIMULTANEOS,
-  tetoDaFila: FAIXA_TETO_DA_FILA,
-  minutosParaResponderNaFila: FAIXA_MINUTOS_DA_FILA,
-  limiteMensagensPorHora: FAIXA_MENSAGENS_POR_HORA,
-}
-type CampoNumerico = keyof typeof FAIXAS
 
 /** Antes do menu por número, os campos do roteiro ficavam soltos na configuração. */
 function comRoteiros(config: Record<string, unknown>): Record<string, unknown> {

@@ -1,5 +1,6 @@
 import { type ContatoDoGestor, TETO_CARACTERES_NOME_DO_GESTOR } from '#shared/gestor'
 import type { Ant } from '#shared/obrelas'
+import type { AvisoDaAbertura } from './atendimento'
 import { chaveDeChat, ehGrupo, formasDoMesmoNumero, numeroDoChatDireto, numeroDoGestor } from './chats'
 import { comDesconhecidos } from './conserto'
 import type { ConversaDoGestor } from './estado'
@@ -102,11 +103,7 @@ export function quemOGestorChamou(
     : { obrelaId: '', nome: '', porque: 'nao-chamou' }
 }
 
-/** O que a abertura encontrou de errado: a linha do console e o aviso para o relatório do gestor. */
-export function avisosDaAbertura(
-  numeroRecusado: boolean,
-  ilegivel: boolean,
-): { linha: string; aviso: string }[] {
+export function avisosDaAbertura(numeroRecusado: boolean, ilegivel: boolean): AvisoDaAbertura[] {
   const avisos = []
   if (numeroRecusado) {
     avisos.push({

@@ -7,6 +7,7 @@ import {
   TETO_CARACTERES_APELIDO,
   TETO_CONTATOS_PILOTO,
 } from '#shared/piloto'
+import type { AvisoDaAbertura } from './atendimento'
 import { chaveDeChat, dataLegivel, ehGrupo, numeroDoChatDireto, numeroDoPiloto } from './chats'
 import { comDesconhecidos } from './conserto'
 import { apara, ehRegistro, listaDe, paraNumero, registroDe, umaLinha } from './texto'
@@ -104,8 +105,7 @@ export function porQueSegura(chat: string): MotivoQueSegura {
 export const linhaDosRecusados = (quantos: number): string =>
   `[piloto] ${quantos} número(s) não foram gravados: sem DDD, com formato que não dá para comparar, ou além do teto de ${TETO_CONTATOS_PILOTO} da lista`
 
-/** O que a abertura encontrou de errado: a linha do console e o aviso para o relatório do gestor. */
-export function avisosDaAbertura(recusados: number, ilegivel: boolean): { linha: string; aviso: string }[] {
+export function avisosDaAbertura(recusados: number, ilegivel: boolean): AvisoDaAbertura[] {
   const avisos = []
   if (recusados > 0) {
     avisos.push({

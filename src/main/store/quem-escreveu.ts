@@ -30,7 +30,7 @@ export function quemEscreveu(
 }
 
 /** O número da empresa em que a conversa escreveu por último, se o feed ainda a tem. */
-export function numeroDaConversa(messages: HillMessage[], chat: string): number | undefined {
+export function numeroEmQueEscreveu(messages: HillMessage[], chat: string): number | undefined {
   const ultima = messages.findLast(
     ({ channelId, from }) => numeroDoCanal(channelId) !== null && chaveDeChat(from.id) === chat,
   )

@@ -6,7 +6,7 @@ import { montarMenu, nomesDoMenu } from './ofertas'
 import { StoreDaEmpresa } from './store-empresa'
 import { apara } from './texto'
 
-/** O menu como o gestor o configurou. */
+/** O atendimento como o gestor o configurou. */
 export class StoreDoAtendimento extends StoreDaEmpresa {
   getConfigAtendimento(): ConfigAtendimento {
     return structuredClone(this.configEmVigor())
@@ -47,6 +47,13 @@ export class StoreDoAtendimento extends StoreDaEmpresa {
   avisarNoRelatorio(aviso: string): void {
     const obrela = this.obrelaDoAtendimento()
     if (obrela) this.relatar(obrela.id, 'erro', aviso)
+  }
+
+  protected avisarDaAbertura(avisos: atendimento.AvisoDaAbertura[]): void {
+    for (const { linha, aviso } of avisos) {
+      console.warn(linha)
+      this.avisarNoRelatorio(aviso)
+    }
   }
 
   /** O registro vivo, já normalizado na porta: refazer isso a cada mensagem custaria milissegundos. */

@@ -1,17 +1,24 @@
-import { type PontoDoMenu, roteiroDoNumero, type VereditoDoMenu } from '#shared/atendimento'
+import {
+  type PontoDoMenu,
+  roteiroDoNumero,
+  type SituacaoDoContato,
+  type VereditoDoMenu,
+} from '#shared/atendimento'
 import { SLOT_PADRAO } from '#shared/numeros'
-import { chaveDeChat, ehGrupo } from './chats'
+import { chaveDeChat, ehGrupo, expirou } from './chats'
 import { AVISO_SEM_MENU, type DecisaoDoMenu, decidirNoMenu, motivoDoPasse } from './menu'
+import { MenusMontados } from './menus-montados'
 import { nomesDoMenu } from './ofertas'
 import { peneirar } from './peneira'
-import { clonarPonto, sanearPonto, TETO_PONTOS_DO_MENU } from './pontos'
-import { StoreDoPilotoEGestor } from './store-piloto-e-gestor'
+import { clonarPonto, sanearPonto, situacaoDoContato, TETO_PONTOS_DO_MENU } from './pontos'
+import { StoreDoPiloto } from './store-piloto'
 import { quemCedeVaga } from './vagas'
 
 const PRAZO_AVISO_SEM_MENU = 30 * 60_000
 
 /** O menu em andamento com cada cliente. */
-export class StoreDoMenu extends StoreDoPilotoEGestor {
+export class StoreDoMenu extends StoreDoPiloto {
+  protected readonly menusMontados = new MenusMontados()
   private avisadoSemMenuEm = 0
 
   /** `null` quer dizer que o menu não se aplica e a mensagem segue o caminho dela. */
@@ -69,6 +76,26 @@ export class StoreDoMenu extends StoreDoPilotoEGestor {
     delete this.state.pontosDoMenu[chat]
     this.gravarRemocao()
     return true
+  }
+
+  /** A conversa que passou do silêncio não é retomada, mesmo que a varredura ainda não a tenha tirado. */
+  pontoDoMenu(
+    chatId: string,
+    agora = Date.now(),
+  ): { situacao: SituacaoDoContato; ponto: PontoDoMenu | null } {
+    const ponto = this.state.pontosDoMenu[chaveDeChat(chatId)]
+    const situacao = situacaoDoContato(ponto, agora, this.prazoDeSilencioMs())
+    return { situacao, ponto: ponto && situacao === 'retomada' ? clonarPonto(ponto) : null }
+  }
+
+  /** Não grava: a varredura tira muitos e grava uma vez. */
+  protected expirarPontos(agora: number): number {
+    const silencio = this.prazoDeSilencioMs()
+    const { mapa, removidos } = peneirar(this.state.pontosDoMenu, (ponto) =>
+      expirou(ponto.ultimaEm, agora, silencio) ? null : ponto,
+    )
+    this.state.pontosDoMenu = mapa
+    return removidos
   }
 
   /** A conversa fica reservada aqui mesmo: um veredito de transferência nunca sai sem o passe. */

@@ -3,11 +3,11 @@ import { canaisOrfaos, ehFeed } from './canais'
 import { expirou } from './chats'
 import { esquecerDerivados } from './derivados'
 import * as retencao from './retencao'
-import { StoreDoMenu } from './store-menu'
+import { StoreDosContatos } from './store-contatos'
 import { apara } from './texto'
 
 /** Como o que é de terceiros sai do estado: por prazo ou de uma vez. */
-export class StoreDaRetencao extends StoreDoMenu {
+export class StoreDaRetencao extends StoreDosContatos {
   private readonly varridos: retencao.Varridos = new WeakMap()
 
   /** Responde só as linhas de feed que saíram: é com elas que a tela reconta. */

@@ -51,9 +51,7 @@ export function anotar(
   agora: string,
 ) {
   const guardado = daObrela[chatId]
-  const estado: EstadoDeContato = guardado
-    ? clonarEstado(guardado)
-    : { chatId, dados: mapaVazio(), criadoEm: agora, atualizadoEm: agora, expiraEm: agora }
+  const conteudo: Conteudo = guardado ? clonarEstado(guardado) : { dados: mapaVazio() }
   const recusadas: ValorRecusado[] = []
   const cortadas: string[] = []
   const relatar = (chave: string, escrita: Escrita) => {
@@ -63,22 +61,19 @@ export function anotar(
 
   const apagadas = listaDe(anotacao.apagar)
     .map(chaveDeDado)
-    .filter((chave) => chave in estado.dados)
-  for (const chave of apagadas) delete estado.dados[chave]
-  const tinhaEtapa = estado.etapa !== undefined
-  if (anotacao.etapa !== undefined) relatar('etapa', anotarEtapa(estado, anotacao.etapa))
+    .filter((chave) => chave in conteudo.dados)
+  for (const chave of apagadas) delete conteudo.dados[chave]
+  if (anotacao.etapa !== undefined) relatar('etapa', anotarEtapa(conteudo, anotacao.etapa))
   for (const [bruta, valor] of Object.entries(registroDe(anotacao.dados))) {
     const chave = chaveDeDado(bruta)
-    relatar(chave || bruta.trim() || '(vazio)', anotarValor(estado, chave, valor))
+    relatar(chave || bruta.trim() || '(vazio)', anotarValor(conteudo, chave, valor))
   }
 
-  estado.atualizadoEm = agora
-  estado.expiraEm = horaMais(agora, PRAZO_ESTADO_CONTATO_MS)
   return {
-    estado,
+    estado: montarEstado(chatId, conteudo, agora, guardado ?? {}),
     recusadas,
     cortadas,
-    saiuDado: apagadas.length > 0 || (tinhaEtapa && estado.etapa === undefined),
+    saiuDado: apagadas.length > 0 || Boolean(guardado?.etapa && !conteudo.etapa),
     cedemVaga: guardado
       ? []
       : quemCedeVaga(daObrela, TETO_CONTATOS_POR_OBRELA, (outro) => outro.atualizadoEm),
@@ -144,15 +139,24 @@ export function sanearEstado(chave: string, bruto: unknown): EstadoDeContato | n
   if (apara(bruto.chatId).toLowerCase() !== chatId || !atualizadoEm) return null
 
   const etapa = umaLinha(bruto.etapa, TETO_CARACTERES_ETAPA)
+  return montarEstado(chatId, { etapa, dados: sanearDados(bruto.dados, etapa) }, atualizadoEm, bruto)
+}
+
+function montarEstado(
+  chatId: string,
+  { etapa, dados }: Conteudo,
+  atualizadoEm: string,
+  anterior: Record<string, unknown>,
+): EstadoDeContato {
   const estado = {
     chatId,
-    dados: sanearDados(bruto.dados, etapa),
+    dados,
     ...(etapa && { etapa }),
-    criadoEm: dataLegivel(bruto.criadoEm) || atualizadoEm,
+    criadoEm: dataLegivel(anterior.criadoEm) || atualizadoEm,
     atualizadoEm,
     expiraEm: horaMais(atualizadoEm, PRAZO_ESTADO_CONTATO_MS),
   }
-  return comDesconhecidos(estado, bruto, 'etapa')
+  return comDesconhecidos(estado, anterior, 'etapa')
 }
 
 /** Quem fica sem nenhum registro sai do mapa. */
@@ -170,12 +174,11 @@ function peneirarContatos<Lido>(
   return { mapa, removidos }
 }
 
-function anotarEtapa(estado: EstadoDeContato, bruta: unknown): Escrita {
+function anotarEtapa(conteudo: Conteudo, bruta: unknown): Escrita {
   const texto = umaLinha(bruta, Number.POSITIVE_INFINITY)
   const etapa = umaLinha(texto, TETO_CARACTERES_ETAPA)
-  if (tamanhoDoEstado({ ...estado, etapa }) > TETO_CARACTERES_ESTADO) return 'teto-de-tamanho'
-  if (etapa) estado.etapa = etapa
-  else delete estado.etapa
+  if (tamanhoDoEstado({ ...conteudo, etapa }) > TETO_CARACTERES_ESTADO) return 'teto-de-tamanho'
+  conteudo.etapa = etapa
   return texto === etapa ? 'inteiro' : 'cortado'
 }
 

@@ -76,6 +76,20 @@ test('gatilhos: palavras iguais sem acento contam uma vez, e cabem vinte', () =>
   expect(gatilhos.palavras.slice(0, 2)).toEqual(['Alguém', 'palavra 0'])
 })
 
+test.each([
+  ['minutosAteEncerrar', 5, 1440, 180],
+  ['minutosComHumano', 15, 1440, 360],
+  ['atendimentosSimultaneos', 1, 16, 8],
+  ['tetoDaFila', 0, 200, 20],
+  ['minutosParaResponderNaFila', 1, 60, 1],
+  ['limiteMensagensPorHora', 0, 1000, 30],
+] as const)('%s fica entre %i e %i, e ilegível vale %i', (campo, minimo, maximo, padrao) => {
+  const lidos = [minimo - 1, maximo + 1, 'abc'].map(
+    (valor) => normalizarConfig({ [campo]: valor }, '')[campo],
+  )
+  expect(lidos).toEqual([minimo, maximo, padrao])
+})
+
 test('o horário de gente aceita nenhum dia e recusa hora sem zero', () => {
   const horario = (horarioHumano: object) => normalizarConfig({ horarioHumano }, '').horarioHumano
   expect(horario({ days: [5, 1, 1, 9, '3'], start: '8:00', end: '23:59' })).toEqual({

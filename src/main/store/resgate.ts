@@ -167,7 +167,9 @@ function ordemDe(ant: Registro): Ordem[] {
 /** O mesmo contato pode estar gravado pelo número, em qualquer escrita, ou pelo chat. */
 function identidadesDe(valor: unknown): string[] {
   const chat = chaveDeChat(valor)
-  return (chat ? [chat, numeroDoChatDireto(chat)] : [numeroDoPiloto(valor)]).filter(Boolean)
+  // O número que não dá para comparar ainda é de alguém: vale como foi escrito.
+  const identidades = chat ? [chat, numeroDoChatDireto(chat)] : [numeroDoPiloto(valor) || apara(valor)]
+  return identidades.filter(Boolean)
 }
 
 /** Barata de propósito: a cópia que fica é olhada a cada minuto, sem ser aberta. */

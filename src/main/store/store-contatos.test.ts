@@ -2,6 +2,8 @@ import { mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'n
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { roteiroDeExemplo } from './atendimento'
+import { marcaDeTexto } from './ofertas'
 import { Store } from './store'
 
 const CLIENTE = '5541999998888@c.us'
@@ -117,6 +119,87 @@ test('um cliente passa para uma pessoa, volta no prazo, cai no piloto e some do 
   expect(falhas).toEqual([])
 })
 
+const PERGUNTA = marcaDeTexto('tem telha')
+const remocoes: [caso: string, rastro: string, remover: (store: Store, ana: string) => unknown][] = [
+  ['um dado apagado', 'Rui Prado', (store, ana) => store.anotarNoContato(ana, CLIENTE, { apagar: ['Nome'] })],
+  ['a etapa tirada', 'escolhendo', (store, ana) => store.anotarNoContato(ana, CLIENTE, { etapa: '' })],
+  ['o fluxo esquecido', 'Rui Prado', (store, ana) => store.esquecerContato(ana, CLIENTE)],
+  ['a pergunta de quem escolheu', PERGUNTA, (store) => store.avaliarMensagemDoCliente(CLIENTE, '1')],
+  [
+    'a pergunta de quem recomeçou',
+    PERGUNTA,
+    (store) => store.avaliarMensagemDoCliente(CLIENTE, 'oi', INICIO + 3 * HORA),
+  ],
+  ['o atendimento encerrado', 'menuVisto', (store) => store.encerrarAtendimento(CLIENTE)],
+  ['a conversa calada', 'menuVisto', (store) => store.podarFeedWhatsApp(INICIO + 3 * HORA)],
+  ['o passe devolvido', OUTRO, (store) => store.devolverParaObrela(OUTRO, 'gestor')],
+  [
+    'o apelido tirado do piloto',
+    'Dona Lia',
+    (store) => store.setConfigPiloto({ contatos: [{ numero: '4133334444' }] }),
+  ],
+]
+
+test.each(remocoes)('sai na hora do arquivo e da cópia: %s', (_, rastro, remover) => {
+  const store = abrir()
+  const ana = equipeComAtendente(store)
+  store.setConfigAtendimento({ roteiros: [{ ...roteiroDeExemplo(), ativo: true, obrelaId: ana }] })
+  store.setConfigPiloto({ contatos: [{ numero: '4133334444', apelido: 'Dona Lia' }] })
+  store.avaliarMensagemDoCliente(CLIENTE, 'oi')
+  store.registrarMenuEnviado(CLIENTE)
+  store.avaliarMensagemDoCliente(CLIENTE, 'Tem telha?')
+  store.anotarNoContato(ana, CLIENTE, { etapa: 'escolhendo', dados: { nome: 'Rui Prado' } })
+  store.passarParaHumano(OUTRO)
+  // Nada disso tirou dado de ninguém: espera a gravação em lote.
+  expect(emTodosOsArquivos()).not.toContain(rastro)
+  store.gravarRemocao()
+  expect(emTodosOsArquivos()).toContain(rastro)
+
+  remover(store, ana)
+  expect(emTodosOsArquivos()).not.toContain(rastro)
+})
+
+test('um fluxo é de uma Obrela com uma pessoa, e quem o lê não o muda', () => {
+  const store = abrir()
+  const [ana = '', bia = ''] = store.listAnts().map((ant) => ant.id)
+  const anotar = (obrela: string, chat: string) => store.anotarNoContato(obrela, chat, { dados: { a: 'x' } })
+  expect([
+    anotar(ana, '5541999998888'),
+    anotar(ana, '554133334444-16@g.us'),
+    anotar(' ', CLIENTE),
+  ]).toMatchObject([
+    { ok: false, recusa: 'contato-invalido' },
+    { ok: false, recusa: 'contato-e-grupo' },
+    { ok: false, recusa: 'obrela-desconhecida' },
+  ])
+  expect(store.state.estadosDeContato).toEqual({})
+
+  const { estado } = anotar(` ${ana} `, CLIENTE.toUpperCase())
+  Object.assign(estado?.dados ?? expect.fail('recusada'), { a: 'mudado' })
+  vi.advanceTimersByTime(1)
+  anotar(ana, OUTRO)
+  expect(store.estadosDaObrela(ana)).toMatchObject([
+    { chatId: OUTRO },
+    { chatId: CLIENTE, dados: { a: 'x' } },
+  ])
+  expect([store.estadoDoContato(bia, CLIENTE), store.esquecerContato(bia, CLIENTE)]).toEqual([null, false])
+})
+
+test('o relatório conta cada passe em nome de quem atenderia, e encurtar o prazo vale para os que já existem', () => {
+  const store = abrir()
+  const ana = equipeComAtendente(store)
+  store.setConfigPiloto({ ligadoEm: [0] })
+  store.portaoDoPiloto(OUTRO)
+  expect(store.passarParaHumano(CLIENTE, { obrelaId: 'ninguem' })).not.toHaveProperty('obrelaId')
+
+  store.setConfigAtendimento({ minutosComHumano: 90 })
+  vi.setSystemTime(INICIO + 1.5 * HORA)
+  expect(store.conversasComHumano()).toEqual([])
+  store.passarParaHumano(CLIENTE, { por: 'gestor' })
+  const relatados = store.state.logs.map(({ antId, summary }) => `${antId} ${/\d+ h/.exec(summary)}`)
+  expect(relatados).toEqual([`${ana} 6 h`, 'sistema 6 h', 'sistema 2 h'])
+})
+
 test('assumir de novo uma conversa calada há tempo a mantém no número dela', () => {
   const store = abrir()
   escrever(store, CLIENTE, 'whatsapp:1')
@@ -221,6 +304,7 @@ test('na abertura o gestor fica sabendo do que não deu para ler', () => {
   estado.piloto = { ativo: 'sim', contatos: [{ numero: '9999-8888' }] }
   estado.gestor = { ativo: true, numero: '9999-8888' }
   writeFileSync(antes.file, JSON.stringify(estado))
+  writeFileSync(antes.resgate, JSON.stringify({ piloto: estado.piloto, gestor: estado.gestor }))
 
   const store = abrir()
   expect(store.pilotoLigadoEm(0)).toBe(true)

@@ -1,6 +1,7 @@
 import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import { roteiroDeExemplo } from '../../src/main/store/atendimento'
 import { Gravacao } from '../../src/main/store/gravacao'
 import { redigirIdentificadores } from '../../src/main/store/redacao'
 import { Store } from '../../src/main/store/store'
@@ -81,15 +82,12 @@ function medirVarredura(store: Store): Medida {
 }
 
 function medirMenu(store: Store): Medida {
-  const roteiro = {
-    slot: 0,
-    ativo: true,
-    obrelaId: 'ziva',
-    saudacao: 'Olá!',
-    opcoes: [{ rotulo: 'Horários', acao: { tipo: 'responder', texto: 'Das 8 às 18.' } }],
+  store.setConfigAtendimento({ roteiros: [{ ...roteiroDeExemplo(), ativo: true, obrelaId: 'ziva' }] })
+  for (let n = 0; n < CONVERSAS_NO_MENU; n++) {
+    store.avaliarMensagemDoCliente(chat(n), 'oi')
+    // Sem a confirmação, a decisão pararia em mostrar o menu de novo.
+    store.registrarMenuEnviado(chat(n))
   }
-  store.setConfigAtendimento({ roteiros: [roteiro] })
-  for (let n = 0; n < CONVERSAS_NO_MENU; n++) store.avaliarMensagemDoCliente(chat(n), 'oi')
   let n = 0
   const [decisao] = medianas(() =>
     store.avaliarMensagemDoCliente(chat(n++ % CONVERSAS_NO_MENU), `dúvida ${n}`),

@@ -20,6 +20,12 @@ export function canalDoNumero(slot: number): string {
   return slot === SLOT_PADRAO ? CANAL_WHATSAPP : `${CANAL_WHATSAPP}:${slot}`
 }
 
+/** O número que um pedido da tela aponta; o que não for um deles é o principal. */
+export function slotDoPedido(bruto: unknown): number {
+  const slot = Number(bruto)
+  return Number.isInteger(slot) && slot > 0 && slot < TETO_DE_NUMEROS ? slot : SLOT_PADRAO
+}
+
 /** `null` quer dizer que o canal não é o feed de um número. */
 export function numeroDoCanal(canal: string): number | null {
   if (canal === CANAL_WHATSAPP) return SLOT_PADRAO

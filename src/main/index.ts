@@ -3,6 +3,7 @@ import { limparSobrasDoAgente } from './agents/restos-do-agente'
 import { registrarCanaisDaTela } from './canais-da-tela'
 import { carregarConfiguracao } from './configuracao'
 import { semEsperar, vigiarFalhas } from './falhas'
+import { gruposVigiados } from './historico-grupo'
 import { trazerParaFrente } from './janela-principal'
 import { pastasDeEntregaDaObrela } from './pastas-de-entrega'
 import {
@@ -17,7 +18,7 @@ import {
 import { quandoPronto } from './prontidao'
 import { levarRuntimeParaOutroId } from './runtimes'
 import { encerrarTrabalhos } from './saida'
-import { abrirStore } from './store/store'
+import { abrirStore, store } from './store/store'
 
 async function iniciar(): Promise<void> {
   // Antes de ler ou gravar: uma segunda abertura não pode tocar no estado da que já está aberta.
@@ -31,6 +32,7 @@ async function iniciar(): Promise<void> {
   abrirStore().aoTrocarId(levarRuntimeParaOutroId)
   vigiarFalhas()
   configurarEntregas(pastasDeEntregaDaObrela)
+  store.definirGruposGuardados(() => new Set(gruposVigiados().map(({ chatId }) => chatId)))
   registrarCanaisDaTela()
   semEsperar(limparSobrasDoAgente(), '[runtime] não limpei o que ficou de execuções antigas:')
 

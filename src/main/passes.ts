@@ -1,15 +1,20 @@
-import type { PasseParaHumano, QuemPediu } from '#shared/passes'
-import { notificarSemVazar } from './notificacoes'
+import type { ListaDePasses, PasseParaHumano, QuemPediu } from '#shared/passes'
+import { avisoEspacado } from './aviso-espacado'
+import { avisarTela } from './janela-principal'
+import { notificarSemVazar, notify } from './notificacoes'
 import { store } from './store/store'
 
 export type Passagem = { ok: true; passe: PasseParaHumano } | { ok: false; erro: string }
 
-type PedidoDePassagem = { chatId: string; obrelaId?: string; por: QuemPediu; motivo?: string }
+/** `slot` é o número por onde a conversa chega: é no feed dele que o gestor acha o passe. */
+type PedidoDePassagem = { chatId: string; slot: number; por: QuemPediu; obrelaId?: string; motivo?: string }
 
 const NAO_GRAVEI =
   'Não consegui gravar que esta conversa está com uma pessoa. As Obrelas continuam atendendo este contato — tente de novo antes de responder por elas.'
 const NAO_RECONHECI =
   'Não reconheci esse contato do WhatsApp, então não passei a conversa para ninguém. Use o chatId exato que veio com a mensagem (ex.: 554199990000@c.us).'
+
+const deVezEmQuando = avisoEspacado()
 
 /** Reserva a conversa para uma pessoa da empresa, e conta ao gestor quando quem pediu foi uma Obrela. */
 export function passarConversaParaHumano({ chatId, ...pedido }: PedidoDePassagem): Passagem {
@@ -22,24 +27,49 @@ export function passarConversaParaHumano({ chatId, ...pedido }: PedidoDePassagem
   }
   if (!passe) return { ok: false, erro: NAO_RECONHECI }
   if (passe.por === 'obrela') avisarDaPassagem(passe)
+  avisarPassesMudaram()
   return { ok: true, passe }
 }
 
 /** `null` quer dizer que não deu para ler, e então ninguém pode receber nada. */
 export function conversasComHumano(): string[] | null {
+  return lerPasses()?.map((passe) => passe.chatId) ?? null
+}
+
+export function avisarPassesMudaram(): void {
+  avisarTela('talvim:passes', passesParaTela())
+}
+
+function passesParaTela(): ListaDePasses {
+  const lidos = lerPasses()
+  const passes = (lidos ?? []).map((passe) => ({ ...passe, obrelaNome: nomeDeQuemPassou(passe) }))
+  return { sabemos: lidos !== null, passes }
+}
+
+function lerPasses(): PasseParaHumano[] | null {
   try {
-    return store.conversasComHumano().map((passe) => passe.chatId)
+    return store.conversasComHumano()
   } catch (erro) {
     console.error('[passe] não consegui ler quais conversas estão com atendimento humano:', erro)
+    deVezEmQuando(avisarQueNaoSeiDosPasses)
     return null
   }
 }
 
-function avisarDaPassagem({ obrelaId, motivo }: PasseParaHumano): void {
-  const quem = store.getAnt(obrelaId ?? '')?.name ?? 'Uma Obrela'
-  const titulo = `${quem} passou uma conversa para você`
+const nomeDeQuemPassou = ({ obrelaId = '' }: PasseParaHumano): string | null =>
+  store.getAnt(obrelaId)?.name ?? null
+
+function avisarQueNaoSeiDosPasses(): void {
+  notify(
+    'Não sei quais conversas estão com você',
+    'Enquanto eu não conseguir ler isso, as Obrelas não atendem o WhatsApp — nenhuma pode responder por cima de você. Me chame.',
+  )
+}
+
+function avisarDaPassagem(passe: PasseParaHumano): void {
+  const titulo = `${nomeDeQuemPassou(passe) ?? 'Uma Obrela'} passou uma conversa para você`
   notificarSemVazar({
     noWindows: { titulo, corpo: 'Abra o Obreleiro, no canal WhatsApp, para ver qual é.' },
-    naJanela: { titulo, corpo: motivo ?? 'Ela não disse o motivo.' },
+    naJanela: { titulo, corpo: passe.motivo ?? 'Ela não disse o motivo.' },
   })
 }

@@ -1,7 +1,7 @@
 import { type Ant, nomeComEspecialidade } from '#shared/obrelas'
 import type { EventosDaObrela } from './agents/contratos'
 import { AntRuntime } from './agents/runtime'
-import { montarColonia } from './colonia'
+import { montarColonia } from './colonia/colonia'
 import { semEsperar } from './falhas'
 import { avisarTela } from './janela-principal'
 import { publicarMensagem } from './mensagens'
@@ -74,8 +74,8 @@ function eventosDaObrela(idAtual: () => string): EventosDaObrela {
     onMessage: (mensagem) => publicarMensagem(soComArquivosDoCanal(mensagem)),
     onAtividade: (canalId, oQue) => avisarTela('talvim:atividade', { canalId, oQue }),
     onNeedsApproval: (resumo) => pedirAprovacao(idAtual(), resumo),
-    aoPassarParaHumano: (chatId, motivo) =>
-      passarConversaParaHumano({ chatId, obrelaId: idAtual(), por: 'obrela', motivo }).ok,
+    aoPassarParaHumano: (chatId, motivo, slot) =>
+      passarConversaParaHumano({ chatId, obrelaId: idAtual(), por: 'obrela', motivo, slot }).ok,
   }
 }
 

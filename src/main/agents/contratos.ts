@@ -85,12 +85,13 @@ export type EventosDaObrela = {
   onMessage(mensagem: HillMessage): void
   onAtividade(canalId: string, oQue: string): void
   onNeedsApproval(resumo: string): void
-  aoPassarParaHumano(chatId: string, motivo: string): boolean
+  aoPassarParaHumano(chatId: string, motivo: string, slot: number): boolean
 }
 
 export type ColegaDaEquipe = { id: string; nome: string; papel: string; tagline: string }
 export type LinhaDoFeed = { de: string; chatId: string; texto: string; quando: string; arquivo?: string }
 export type GrupoDoWhatsApp = { chatId: string; nome: string; guardando: boolean; desde?: string }
+export type DesfechoDoHistorico = 'ligado' | 'ja-ligado' | 'desligado' | 'nao-estava'
 
 /** O lado do aplicativo em uma execução. Um membro opcional ausente é um serviço que não existe. */
 export type Colonia = {
@@ -104,7 +105,7 @@ export type Colonia = {
     chatId: string,
     nome: string,
     ligar: boolean,
-  ): Promise<'ligado' | 'ja-ligado' | 'desligado' | 'nao-estava'>
+  ): Promise<DesfechoDoHistorico>
   registrarNoHistoricoDoGrupo?(chatId: string, quem: string, texto: string, dela: boolean): void
   /** Um texto é a recusa, já na frase que a Obrela lê. */
   falarCom(
@@ -116,7 +117,7 @@ export type Colonia = {
   ): Promise<string | { texto: string; trava?: Ferrolho }>
   /** `null` quer dizer que não deu para saber, o que não é o mesmo que nenhuma. */
   conversasComHumano(): string[] | null
-  passarParaHumano?(obrelaId: string, chatId: string, motivo: string): string
+  passarParaHumano?(obrelaId: string, chatId: string, motivo: string, slot: number): string
   pilotoBarraEnvio?(para: string, slot?: number): boolean | null
   coletarSegredoDeConexao?(pedido: {
     obrelaId: string

@@ -1,12 +1,10 @@
 import { z } from 'zod'
-import type { Colonia } from '../contratos'
+import type { DesfechoDoHistorico } from '../contratos'
 import { guardaHistoricoDeGrupo } from './condicoes'
 import { ferramenta } from './ferramenta'
 import { gruposListados, nomeParaOModelo } from './listar-grupos-do-whatsapp'
 
-type Desfecho = Awaited<ReturnType<NonNullable<Colonia['guardarHistoricoDoGrupo']>>>
-
-const FRASE_DO_DESFECHO: Record<Desfecho, (grupo: string) => string> = {
+const FRASE_DO_DESFECHO: Record<DesfechoDoHistorico, (grupo: string) => string> = {
   ligado: (grupo) =>
     `Pronto: a partir de agora eu guardo tudo o que for dito em "${grupo}" e passo a responder do que já foi combinado ali. Diga a ele, com estas palavras, que eu guardo daqui para a frente — o que foi dito no grupo ANTES de agora eu não tenho. Aparece em Minha Equipe, e é lá que ele para ou apaga quando quiser.`,
   'ja-ligado': (grupo) => `Eu já guardava "${grupo}" — nada mudou, e o histórico que existe continua.`,

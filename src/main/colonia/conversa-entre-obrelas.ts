@@ -1,13 +1,13 @@
 import { randomUUID } from 'node:crypto'
-import type { Colonia } from './agents/contratos'
-import { audiosValidos } from './agents/entradas'
-import { resolverAcesso } from './agents/guarda/acesso'
-import type { AntRuntime } from './agents/runtime'
+import type { Colonia } from '../agents/contratos'
+import { audiosValidos } from '../agents/entradas'
+import { resolverAcesso } from '../agents/guarda/acesso'
+import type { AntRuntime } from '../agents/runtime'
+import { avisarTela } from '../janela-principal'
+import { publicarMensagem } from '../mensagens'
+import { canalDoGrupo } from '../store/canais'
+import { store } from '../store/store'
 import { avisarEscadaDePrivilegio, conexoesQueQuemPedeNaoTem } from './escada-de-privilegio'
-import { avisarTela } from './janela-principal'
-import { publicarMensagem } from './mensagens'
-import { canalDoGrupo } from './store/canais'
-import { store } from './store/store'
 
 type Fala = { semMemoria?: boolean; conteudoDeAudio?: number[] | undefined }
 

@@ -1,9 +1,9 @@
 import { afterAll, afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { configurarConexoes } from './agents/guarda/acesso'
-import { computadorDeTeste, equipeNova } from './computador-de-teste'
-import { type ConsultaPublica, registroSemConexoes } from './integrations/conexoes-publicas'
-import { colonia } from './runtimes'
-import { store } from './store/store'
+import { configurarConexoes } from '../agents/guarda/acesso'
+import { computadorDeTeste, equipeNova } from '../computador-de-teste'
+import { type ConsultaPublica, registroSemConexoes } from '../integrations/conexoes-publicas'
+import { colonia, getRuntime } from '../runtimes'
+import { store } from '../store/store'
 
 const computador = computadorDeTeste()
 
@@ -107,12 +107,21 @@ test('o piloto barra quem não está na lista, no número em que está ligado', 
   for (const [para, slot, barra] of casos) expect(colonia.pilotoBarraEnvio?.(para, slot), para).toBe(barra)
 })
 
+test('o passe fica no número por onde a conversa chega, venha da ferramenta ou do menu', () => {
+  colonia.passarParaHumano?.('ziva', '5541988880000@c.us', 'desconto', 2)
+  expect(getRuntime('tevo').events.aoPassarParaHumano('5541977770000@c.us', 'pediu alguém', 3)).toBe(true)
+  expect(store.conversasComHumano()).toMatchObject([
+    { obrelaId: 'ziva', por: 'obrela', slot: 2 },
+    { obrelaId: 'tevo', por: 'obrela', slot: 3 },
+  ])
+})
+
 test('sem ler os passes não se sabe de ninguém, e isso não é uma lista vazia', () => {
   vi.spyOn(console, 'error').mockImplementation(() => {})
-  expect(colonia.passarParaHumano?.('ziva', '5541988880000@c.us', 'desconto')).toMatch(
+  expect(colonia.passarParaHumano?.('ziva', '5541988880000@c.us', 'desconto', 0)).toMatch(
     /até \d\d:\d\d, ou até/,
   )
-  expect(colonia.passarParaHumano?.('ziva', 'Rita', 'desconto')).toContain('Não reconheci esse contato')
+  expect(colonia.passarParaHumano?.('ziva', 'Rita', 'desconto', 0)).toContain('Não reconheci esse contato')
   expect(colonia.conversasComHumano()).toEqual(['5541988880000@c.us'])
   vi.spyOn(store, 'conversasComHumano').mockImplementation(() => {
     throw new Error('estado ilegível')

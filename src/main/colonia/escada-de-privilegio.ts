@@ -1,15 +1,14 @@
 import { randomUUID } from 'node:crypto'
 import type { Ant } from '#shared/obrelas'
-import type { AcessoEfetivo } from './agents/guarda/acesso'
-import { notificarSemVazar } from './notificacoes'
-import { store } from './store/store'
+import type { AcessoEfetivo } from '../agents/guarda/acesso'
+import { avisoEspacado } from '../aviso-espacado'
+import { notificarSemVazar } from '../notificacoes'
+import { store } from '../store/store'
 
 type ConexoesDoAcesso = Pick<AcessoEfetivo, 'consultas' | 'planilhas' | 'apis'>
 type Conexao = { nome: string; somenteGestor: boolean }
 
-const INTERVALO_ENTRE_AVISOS = 10 * 60_000
-
-let ultimoAvisoDeEscada = 0
+const deVezEmQuando = avisoEspacado()
 
 /** Pedir pela colega um dado que só ela alcança contornaria a liberação, que é por Obrela. */
 export function conexoesQueQuemPedeNaoTem(quemPede: ConexoesDoAcesso, colega: ConexoesDoAcesso): string[] {
@@ -42,10 +41,8 @@ export function avisarEscadaDePrivilegio(quemPede: Ant, colega: Ant, conexoes: s
     summary: `Recusei o pedido de ${quemPede.name} a ${colega.name}: ${lista} está liberada para ${colega.name} e não para ${quemPede.name}.`,
     detail: `Isto não é defeito: a liberação das conexões é por Obrela, e pedir o dado pela colega contornaria essa decisão. Para permitir, libere a mesma conexão para ${quemPede.name} em Configurações › Conexões.`,
   })
-  if (Date.now() - ultimoAvisoDeEscada < INTERVALO_ENTRE_AVISOS) return
-  ultimoAvisoDeEscada = Date.now()
   const titulo = `${quemPede.name} pediu a ${colega.name} um dado que ela não alcança`
-  try {
+  deVezEmQuando(() =>
     notificarSemVazar({
       // O nome de uma conexão pode ter sido escrito por uma Obrela.
       noWindows: { titulo, corpo: 'Recusei. O motivo está em Relatórios.' },
@@ -53,8 +50,6 @@ export function avisarEscadaDePrivilegio(quemPede: Ant, colega: Ant, conexoes: s
         titulo,
         corpo: `Recusei: ${lista} está liberada só para ${colega.name}. Se ${quemPede.name} também deve ver esse dado, libere a conexão para ela em Configurações › Conexões.`,
       },
-    })
-  } catch {
-    // A recusa já está no relatório; o aviso é só uma cortesia.
-  }
+    }),
+  )
 }

@@ -1,17 +1,18 @@
 import { randomUUID } from 'node:crypto'
 import { MARCA_RECADO } from '#shared/mensagens'
-import { SLOT_PADRAO } from '#shared/numeros'
 import { especialidadeDaObrela, nomeComEspecialidade } from '#shared/obrelas'
-import type { ColegaDaEquipe, Colonia } from './agents/contratos'
-import type { AntRuntime } from './agents/runtime'
+import type { ColegaDaEquipe, Colonia } from '../agents/contratos'
+import type { AntRuntime } from '../agents/runtime'
+import { avisarTela } from '../janela-principal'
+import { publicarMensagem } from '../mensagens'
+import { notificarSemVazar } from '../notificacoes'
+import { conversasComHumano, passarConversaParaHumano } from '../passes'
+import { pilotoBarraEnvio } from '../piloto'
+import { store } from '../store/store'
+import { primeirosCaracteres } from '../store/texto'
 import { conversaEntreObrelas } from './conversa-entre-obrelas'
-import { avisarTela } from './janela-principal'
-import { publicarMensagem } from './mensagens'
-import { notificarSemVazar } from './notificacoes'
-import { conversasComHumano, passarConversaParaHumano } from './passes'
-import { digitosDoContato } from './store/chats'
-import { store } from './store/store'
-import { primeirosCaracteres } from './store/texto'
+import { ultimasWhatsApp } from './feed'
+import { guardarHistoricoDoGrupo, listarGruposDoWhatsApp, registrarNoHistoricoDoGrupo } from './grupos'
 
 const TETO_NO_AVISO = 180
 const TETO_NO_REGISTRO = 120
@@ -20,8 +21,12 @@ const TETO_NO_REGISTRO = 120
 export function montarColonia(runtimeDe: (obrelaId: string) => AntRuntime): Colonia {
   return {
     listarEquipe,
+    ultimasWhatsApp,
     avisarGestor,
     salvarOrdem: (obrelaId, ordem) => salvarOrdem(obrelaId, ordem, runtimeDe),
+    listarGruposDoWhatsApp,
+    guardarHistoricoDoGrupo,
+    registrarNoHistoricoDoGrupo,
     falarCom: conversaEntreObrelas(runtimeDe),
     conversasComHumano,
     passarParaHumano,
@@ -91,28 +96,12 @@ function assinatura(linha: string): string {
     .toLowerCase()
 }
 
-function passarParaHumano(obrelaId: string, chatId: string, motivo: string): string {
-  const passagem = passarConversaParaHumano({ chatId, obrelaId, por: 'obrela', motivo })
+function passarParaHumano(obrelaId: string, chatId: string, motivo: string, slot: number): string {
+  const passagem = passarConversaParaHumano({ chatId, obrelaId, por: 'obrela', motivo, slot })
   if (!passagem.ok) return passagem.erro
   const ate = new Date(passagem.passe.devolveEm).toLocaleTimeString('pt-BR', {
     hour: '2-digit',
     minute: '2-digit',
   })
   return `Pronto: esta conversa está com uma pessoa da empresa e você não vai mais receber as mensagens dela (nem no feed) até ${ate}, ou até o gestor devolver. Avisei o gestor. Não escreva mais para este contato agora — quem responde é a pessoa.`
-}
-
-/** `null` quer dizer que não deu para saber, e quem pergunta não envia. Nunca cria um passe. */
-function pilotoBarraEnvio(para: string, slot = SLOT_PADRAO): boolean | null {
-  try {
-    const config = store.getConfigPiloto()
-    if (!store.pilotoLigadoEm(slot, config)) return false
-    const destino = para.trim().toLowerCase()
-    const digitos = digitosDoContato(destino)
-    if (!destino.includes('@') && !digitos) return true
-    const chat = destino.includes('@') ? destino : `${digitos}@c.us`
-    return store.porQueOPilotoLibera(chat, slot, config) === null
-  } catch (erro) {
-    console.error('[piloto] não consegui conferir a lista antes de um envio:', erro)
-    return null
-  }
 }

@@ -1,0 +1,52 @@
+import type { HillMessage } from '#shared/mensagens'
+import { canalDoNumero } from '#shared/numeros'
+import type { LinhaDoFeed } from '../agents/contratos'
+import { conversasComHumano } from '../passes'
+import { escondidoPeloPiloto, lerPilotoDoFeed } from '../piloto'
+import { diasDeMemoria } from '../store/equipe'
+import { guardaWhatsAppDoGestor } from '../store/memoria'
+import { store } from '../store/store'
+import { avisoDaJanelaDoFeed } from './aviso-do-feed'
+
+type Chegada = { mensagem: HillMessage; slot: number }
+
+/** O fim do feed como uma Obrela pode vê-lo, sempre com o aviso do que ele não mostra na frente. */
+export function ultimasWhatsApp(quantidade: number, slots: number[], obrelaId = ''): LinhaDoFeed[] {
+  const podeVer = quemAsObrelasVeem()
+  const chegadas = slots
+    .flatMap((slot) => store.listMessages(canalDoNumero(slot)).map((mensagem) => ({ mensagem, slot })))
+    .sort((uma, outra) => Date.parse(uma.mensagem.createdAt) - Date.parse(outra.mensagem.createdAt))
+  const visiveis = podeVer ? chegadas.filter(podeVer) : []
+  const linhas = visiveis.slice(-quantidade).map(({ mensagem }) => linhaDoFeed(mensagem))
+  const aviso = avisoDaJanelaDoFeed({
+    quantas: linhas.length,
+    ocultas: chegadas.length - visiveis.length,
+    sabemos: podeVer !== null,
+    dias: diasDoQueOGestorMandou(obrelaId),
+  })
+  return [aviso, ...linhas]
+}
+
+/** `null` quando os passes ou o piloto não puderam ser lidos. */
+function quemAsObrelasVeem(): ((chegada: Chegada) => boolean) | null {
+  const comHumano = conversasComHumano()
+  const piloto = lerPilotoDoFeed()
+  if (!comHumano || !piloto) return null
+  return ({ mensagem, slot }) => {
+    const chat = mensagem.from.id.trim().toLowerCase()
+    return !comHumano.includes(chat) && !escondidoPeloPiloto(piloto, chat, slot)
+  }
+}
+
+const linhaDoFeed = ({ from, text, createdAt, arquivo }: HillMessage): LinhaDoFeed => ({
+  de: from.name,
+  chatId: from.id,
+  texto: text,
+  quando: new Date(createdAt).toLocaleString('pt-BR'),
+  ...(arquivo && { arquivo }),
+})
+
+function diasDoQueOGestorMandou(obrelaId: string): number | null {
+  const ant = store.getAnt(obrelaId)
+  return ant && guardaWhatsAppDoGestor(ant) ? diasDeMemoria(ant.memoriaDias) : null
+}

@@ -1,0 +1,76 @@
+import { SLOT_PADRAO } from '#shared/numeros'
+import { type Ant, nomeComEspecialidade } from '#shared/obrelas'
+import type { DesfechoDoHistorico, GrupoDoWhatsApp } from '../agents/contratos'
+import { semEsperar } from '../falhas'
+import { grupoVigiado, pararDeVigiar, registrar, vigiarGrupo } from '../historico-grupo'
+import { listarGrupos } from '../integrations/whatsapp'
+import { avisarTela } from '../janela-principal'
+import { notificarSemVazar } from '../notificacoes'
+import { avisarPassesMudaram } from '../passes'
+import { store } from '../store/store'
+
+/** O grupo em que dois números da empresa estão aparece uma vez só. */
+export async function listarGruposDoWhatsApp(slots: number[]): Promise<GrupoDoWhatsApp[]> {
+  const nomes = new Map<string, string>()
+  for (const slot of slots.length > 0 ? slots : [SLOT_PADRAO]) {
+    for (const { id, nome } of await listarGrupos(slot)) {
+      if (id && !nomes.has(id)) nomes.set(id, nome || '(grupo sem nome)')
+    }
+  }
+  return [...nomes].map(([chatId, nome]) => {
+    const guardado = grupoVigiado(chatId)
+    return { chatId, nome, guardando: guardado !== undefined, ...(guardado && { desde: guardado.desde }) }
+  })
+}
+
+export async function guardarHistoricoDoGrupo(
+  obrelaId: string,
+  chatId: string,
+  nome: string,
+  ligar: boolean,
+): Promise<DesfechoDoHistorico> {
+  const ant = store.getAnt(obrelaId)
+  if (!ant) return ligar ? 'ja-ligado' : 'nao-estava'
+  return ligar ? passarAGuardar(ant, chatId, nome) : pararDeGuardar(ant, chatId, nome)
+}
+
+export function registrarNoHistoricoDoGrupo(
+  chatId: string,
+  quem: string,
+  texto: string,
+  dela: boolean,
+): void {
+  if (!grupoVigiado(chatId)) return
+  const linha = { at: new Date().toISOString(), quem, texto, dela }
+  semEsperar(registrar(chatId, linha), '[historico-grupo] falha ao gravar')
+}
+
+function passarAGuardar(ant: Ant, chatId: string, nome: string): DesfechoDoHistorico {
+  const jaGuardava = grupoVigiado(chatId) !== undefined
+  vigiarGrupo({ chatId, nome, obrelaId: ant.id })
+  // Com o passe de pé, nenhuma mensagem do grupo chegaria a ela.
+  if (store.devolverParaObrela(chatId, 'gestor')) {
+    console.log('[historico-grupo] o grupo estava com atendimento humano — devolvido às Obrelas')
+    avisarPassesMudaram()
+  }
+  if (jaGuardava) return 'ja-ligado'
+
+  const resumo = `Passou a guardar o histórico do grupo "${nome}" (o gestor pediu no chat).`
+  store.relatar(ant.id, 'tarefa-concluida', resumo)
+  avisarTela('talvim:antsChanged')
+  const titulo = `${nomeComEspecialidade(ant)} vai guardar um grupo`
+  notificarSemVazar({
+    noWindows: { titulo, corpo: 'Veja em Minha Equipe.' },
+    naJanela: { titulo, corpo: `A partir de agora ela guarda o histórico de "${nome}".` },
+  })
+  return 'ligado'
+}
+
+function pararDeGuardar(ant: Ant, chatId: string, nome: string): DesfechoDoHistorico {
+  if (!grupoVigiado(chatId)) return 'nao-estava'
+  pararDeVigiar(chatId)
+  const resumo = `Parou de guardar o histórico do grupo "${nome}" (o que já foi guardado continua no disco).`
+  store.relatar(ant.id, 'tarefa-concluida', resumo)
+  avisarTela('talvim:antsChanged')
+  return 'desligado'
+}

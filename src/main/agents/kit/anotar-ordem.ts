@@ -33,6 +33,8 @@ export const anotarOrdem = ferramenta({
   campos: {
     ordem: z
       .string()
+      .trim()
+      .min(1)
       .describe(
         'A regra em uma frase, do jeito que deve valer sempre. Escreva completa, sem depender do contexto da conversa.',
       ),

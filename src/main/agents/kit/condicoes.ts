@@ -1,3 +1,4 @@
+import type { EscopoDaOpcao } from '../contratos'
 import { respondeNoNumero } from '../guarda/concessoes'
 import type { FatosDaExecucao } from './fatos'
 
@@ -49,13 +50,13 @@ export const cadastraConexao: Condicao = ({ acesso, origem }) => origem === 'ges
 
 export const exploraBanco: Condicao = (fatos) => fatos.temMotorDeBanco === true && cadastraConexao(fatos)
 
-type Conexao = { nome: string; somenteGestor: boolean }
+export type Conexao = { nome: string; somenteGestor: boolean }
 
 /** As que esta execução alcança; na opção do menu, só o alvo dela. */
 export function conexoesAqui<T extends Conexao>(
   conexoes: T[],
   { origem, escopo }: FatosDaExecucao,
-  ferramenta: 'chamar_api' | 'consultar_banco' | 'ler_planilha',
+  ferramenta: EscopoDaOpcao['ferramenta'],
 ): T[] {
   const daOrigem = conexoes.filter(({ somenteGestor }) => origem === 'gestor' || !somenteGestor)
   if (!escopo) return daOrigem
@@ -64,4 +65,4 @@ export function conexoesAqui<T extends Conexao>(
   return daOrigem.filter(({ nome }) => nomeComparavel(nome) === alvo).slice(0, 1)
 }
 
-const nomeComparavel = (nome: string): string => nome.trim().toLowerCase()
+export const nomeComparavel = (nome: string): string => nome.trim().toLowerCase()

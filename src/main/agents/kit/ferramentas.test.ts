@@ -63,6 +63,10 @@ describe('a ordem permanente', () => {
     expect(aoAnotarOrdem.mock.calls).toEqual(gravadas.map((ordem) => [ordem]))
   })
 
+  test('em branco, não vira uma linha vazia nas ordens dela', async () => {
+    await expect(montarKit().usar('anotar_ordem', { ordem: ' \n' })).rejects.toThrow('ordem')
+  })
+
   test('repetida, ele é perguntado sobre a regra inteira e nada muda', async () => {
     const pedirTokenDoGestor = vi.fn(async () => 'aprovado' as const)
     const aoAnotarOrdem = vi.fn()

@@ -13,6 +13,7 @@ import { embutidasDaExecucao, proibidasDaExecucao } from './embutidas'
 import type { FatosDaExecucao } from './fatos'
 import type { ExecucaoDasFerramentas, SdkDoAgente } from './ferramenta'
 import { FERRAMENTAS, ferramentasPelasCondicoes } from './ferramentas'
+import { avisarOpcaoSemAlcance } from './opcao-sem-alcance'
 
 const NOME_SERVIDOR = 'talvim'
 
@@ -40,6 +41,7 @@ export function ferramentasDaObrela(pedido: PedidoDoKit, sdk: SdkDoAgente): KitD
   const registradas = ferramentasPelasCondicoes(fatos).flatMap(({ nome, definir }) =>
     definir ? [{ nome, definicao: definir(execucao) }] : [],
   )
+  avisarOpcaoSemAlcance(obterAnt().id, fatos)
   const nomes = new Set<string>(registradas.map(({ nome }) => nome))
   const ausentes = FERRAMENTAS.map(({ nome }) => nome).filter((nome) => !nomes.has(nome))
   const servidor = sdk.createSdkMcpServer({

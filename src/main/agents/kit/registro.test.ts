@@ -132,6 +132,15 @@ test('as ferramentas da web esperam o navegador, e digitar um endereço espera o
   expect(daWeb({ acesso: fechado })).toEqual([])
 })
 
+test('a opção do menu que ela não alcança fica dita, e a que ela alcança, não', () => {
+  const avisos = vi.spyOn(console, 'warn').mockImplementation(() => {})
+  avisos.mockClear()
+  for (const alvo of ['precos', ' Custos ']) montarKit({ origem: 'whatsapp', detalhes: planilha(alvo) })
+  expect(avisos).toHaveBeenCalledExactlyOnceWith(
+    expect.stringContaining('[escopo] ziva: a opção do menu pede ler_planilha "custos" (desconhecida)'),
+  )
+})
+
 test('numa opção do menu, nada além do recado ao gestor passa por nenhuma das portas', async () => {
   vi.spyOn(console, 'warn').mockImplementation(() => {})
   const { kit } = montarKit({ acesso: aberto, origem: 'whatsapp', detalhes: planilha('precos') })

@@ -16,7 +16,7 @@ import * as conexoes from './acessos/conexoes'
 import * as grupos from './acessos/grupos'
 import { acessosDaOpcao } from './acessos/opcao-do-menu'
 import * as ordens from './acessos/ordens'
-import { TRABALHO_EM_EQUIPE } from './acessos/trabalho-em-equipe'
+import { SEM_FALAR_COM_COLEGAS, TRABALHO_EM_EQUIPE } from './acessos/trabalho-em-equipe'
 import * as web from './acessos/web'
 import * as whatsapp from './acessos/whatsapp'
 import type { GestorNoPrompt } from './fichas'
@@ -66,6 +66,7 @@ export function descreverAcessos(dados: DadosDosAcessos): string {
     ...daWeb(execucao),
     conduta.O_QUE_ELA_NAO_FAZ,
     aParte(TRABALHO_EM_EQUIPE),
+    !execucao.tem('falar_com_obrela') && SEM_FALAR_COM_COLEGAS,
   ]
     .filter(Boolean)
     .join('\n')
@@ -154,6 +155,7 @@ function dosArquivos({ fatos, tem, temEmbutida }: Execucao): Linhas {
     pastasEntrega.length > 0 && arquivos.pastaDeEntrega(pastasEntrega),
     fazArte && arte.ARTE,
     fazArte && tem('whatsapp_enviar_arquivo') && arte.MANDE_A_IMAGEM,
+    fazArte && arte.SO_IMAGEM_PARADA,
     temEmbutida('Write')
       ? arquivos.gravarArquivos(pastasEscrita)
       : pastasLeitura.length > 0 && arquivos.SO_LEITURA,

@@ -192,6 +192,13 @@ describe('a seção de acessos e as ferramentas que existem', () => {
     expect(secaoDe(fatos, new Set())).toContain('É o único acesso à web')
   })
 
+  test('as regras de equipe dizem quando ela não tem como chamar uma colega', () => {
+    const ressalva = 'você NÃO tem falar_com_obrela'
+    expect(promptDe('colega')).not.toContain(ressalva)
+    const sozinha = fatosDe('colega', { acesso: { ...resolverAcesso(ziva), falarComObrelas: false } })
+    expect(secaoDe(sozinha, nomesDasFerramentas(sozinha))).toContain(ressalva)
+  })
+
   test('quem responde só em outro número não ouve que falta o acesso', () => {
     const acesso = { ...resolverAcesso(ziva), numeros: [{ slot: 2, ler: true, responder: true }] }
     const secao = (slot: number) => {

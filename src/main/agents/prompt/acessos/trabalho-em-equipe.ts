@@ -5,3 +5,7 @@ Como trabalhar em equipe (vale sempre):
 - Se falta um dado que uma colega tem, pergunte a ela antes de responder ao gestor que não sabe.
 - Nunca diga que "não tem acesso" a alguma coisa antes de tentar as ferramentas acima.
 - Só termine a tarefa quando ela estiver realmente feita; se travou, diga o que travou.`.trim()
+
+/** Sem esta ressalva, as regras acima a fariam insistir em uma ferramenta que não existe. */
+export const SEM_FALAR_COM_COLEGAS =
+  '- Nesta tarefa você NÃO tem falar_com_obrela ("Falar com as colegas" está desmarcado nos seus acessos): não tente chamar. O que depender de uma colega, diga ao gestor, que libera em "Minha Equipe".'

@@ -1,39 +1,50 @@
 import { spawn } from 'node:child_process'
+import { once } from 'node:events'
+import { existsSync } from 'node:fs'
 import { join } from 'node:path'
 import { abrirTelaVirtual, ambienteLimpo, semTela } from './ambiente.mjs'
 import { preparar, RAIZ } from './preparar.mjs'
 
 await preparar()
 
+// O aplicativo também o lê, mas tarde demais para dispensar o serviço local.
+if (existsSync('.env')) process.loadEnvFile()
+
 const telaVirtual = semTela() ? await abrirTelaVirtual() : undefined
 if (telaVirtual)
   console.log(`Este computador não tem tela: o Talvim abre em uma tela virtual (${telaVirtual.tela}).`)
 
 const servico = process.env.TALVIM_API_URL ? undefined : await abrirServicoLocal()
-const aplicativo = spawn(process.execPath, [join(RAIZ, 'dist/main/index.js'), ...process.argv.slice(2)], {
-  stdio: ['inherit', 'pipe', 'inherit'],
-  // O aplicativo renasce a cada troca de conta: um sinal ao grupo dele alcança o que estiver aberto.
-  detached: process.platform !== 'win32',
-  env: ambienteLimpo({
+process.exitCode = await manterAberto(
+  ambienteLimpo({
     ...(telaVirtual && { DISPLAY: telaVirtual.tela }),
     ...(servico && { TALVIM_API_URL: servico.endereco, TALVIM_SITE_URL: servico.endereco }),
   }),
-})
-aplicativo.stdout.pipe(process.stdout)
-for (const sinal of ['SIGINT', 'SIGTERM', 'SIGHUP']) process.on(sinal, repassarSinal)
+)
+servico?.fechar()
+telaVirtual?.fechar()
 
-// "close" espera também os renascimentos do aplicativo, que herdam a mesma saída; "exit" não esperaria.
-aplicativo.once('close', (codigo) => {
-  process.exitCode = codigo ?? 1
-  servico?.fechar()
-  telaVirtual?.fechar()
-})
+/** A cada troca de conta o aplicativo termina e pede para ser reaberto; responde o código do último. */
+async function manterAberto(ambiente) {
+  let aplicativo
+  let mandaramSair = false
+  // No Windows um sinal repassado o mataria sem gravar; sem a linha, ele sai em ordem em qualquer sistema.
+  const mandarSair = () => {
+    mandaramSair = true
+    if (aplicativo.connected) aplicativo.disconnect()
+  }
+  for (const sinal of ['SIGINT', 'SIGTERM', 'SIGHUP']) process.on(sinal, mandarSair)
 
-function repassarSinal(sinal) {
-  try {
-    process.kill(-aplicativo.pid, sinal)
-  } catch {
-    // Ele já terminou; no Windows, o próprio console avisou a todos.
+  for (let proximo = ambiente; ; ) {
+    aplicativo = spawn(process.execPath, [join(RAIZ, 'dist/main/index.js'), ...process.argv.slice(2)], {
+      stdio: ['ignore', 'inherit', 'inherit', 'ipc'],
+      env: proximo,
+    })
+    proximo = undefined
+    aplicativo.on('message', ({ reabrirCom }) => (proximo = reabrirCom))
+    // O último recado pode chegar depois do fim do processo, mas nunca depois do fim da linha.
+    const [[codigo]] = await Promise.all([once(aplicativo, 'exit'), once(aplicativo, 'disconnect')])
+    if (mandaramSair || !proximo) return codigo ?? 1
   }
 }
 

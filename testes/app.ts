@@ -3,7 +3,7 @@ import { once } from 'node:events'
 import { readFileSync } from 'node:fs'
 import { mkdtemp, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
-import { join } from 'node:path'
+import { join, resolve } from 'node:path'
 import { setTimeout as esperar } from 'node:timers/promises'
 import { type Browser, chromium, type Page } from 'playwright-core'
 import { abrirTela } from './tela'
@@ -43,7 +43,7 @@ const PRAZO = 20_000
 const ENTRADA = 'dist/main/index.js'
 const DIALOGOS = /^https:\/\/dialogos-do-talvim\.example\//
 
-export async function abrirApp(ambiente: Record<string, string> = {}): Promise<App> {
+export async function abrirApp(ambiente: Record<string, string> = {}, entrada = ENTRADA): Promise<App> {
   const casa = await mkdtemp(join(tmpdir(), 'talvim-app-'))
   const tela = await abrirTela()
   const pastaDeDados = join(casa, 'config', 'Talvim')
@@ -65,7 +65,8 @@ export async function abrirApp(ambiente: Record<string, string> = {}): Promise<A
 
   const iniciar = () => {
     // Um grupo próprio: o aplicativo reaberto e o navegador dele terminam junto, por um só número.
-    const novo = spawn(process.execPath, [ENTRADA, '--janelas-para-testes'], {
+    const novo = spawn(process.execPath, [resolve(entrada), '--janelas-para-testes'], {
+      cwd: casa,
       detached: true,
       env,
       stdio: ['ignore', 'pipe', 'pipe'],

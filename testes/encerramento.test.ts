@@ -1,5 +1,5 @@
 import type { Page } from 'playwright-core'
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest'
 import { type App, abrirApp } from './app'
 
 let app: App
@@ -19,6 +19,24 @@ test('o sistema que desliga não leva o que acabou de mudar; morto sem aviso, o 
   pagina = await app.abrir()
   expect(await nomeDaEmpresa(pagina)).toBe('Padaria da Rosa')
 }, 60_000)
+
+test('pelo npm start, o serviço local atravessa a troca de conta e termina com o aplicativo', async () => {
+  const iniciado = await abrirApp({}, 'ferramentas/iniciar.mjs')
+  onTestFinished(iniciado.fechar)
+  const entrada = await iniciado.pagina()
+  const pagina = await iniciado.aoReabrir(() =>
+    entrada.evaluate(`void talvim.contas
+      .criarConta({ nome: 'Rosa', email: 'rosa@padaria.example', documento: '1' })
+      .then(({ chave }) => talvim.contas.entrarComChave(chave))`),
+  )
+  // Só o catálogo do serviço tem a Teresa.
+  await pagina.getByText('Teresa').waitFor()
+  await guardarEmpresa(pagina, 'Padaria da Rosa')
+
+  // Só responde quando ninguém mais segura a saída: nem o aplicativo reaberto, nem o serviço.
+  await iniciado.mandarSair()
+  expect(await nomeDaEmpresa(await iniciado.abrir())).toBe('Padaria da Rosa')
+}, 90_000)
 
 const guardarEmpresa = (pagina: Page, nome: string): Promise<unknown> =>
   pagina.evaluate(`talvim.empresa.salvar({ nome: ${JSON.stringify(nome)} })`)

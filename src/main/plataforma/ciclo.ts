@@ -3,13 +3,18 @@ import { createHash } from 'node:crypto'
 import { mkdirSync, rmSync } from 'node:fs'
 import { connect, createServer, type Server } from 'node:net'
 import { join } from 'node:path'
+import { setTimeout as esperar } from 'node:timers/promises'
 import { pastaDeDados, sistema } from './aplicativo'
 
 type Passo = () => void
+/** O que diz quem tem a trava. */
+type Dono = 'aberto' | 'saindo' | 'ninguem'
 
 /** Uma instância travada não pode prender quem tenta abrir o aplicativo de novo. */
 const PRAZO_DA_RESPOSTA = 2_000
 const PRAZO_DO_ENCERRAMENTO = 5_000
+const PRAZO_DA_TRAVA = 2 * PRAZO_DO_ENCERRAMENTO
+const INTERVALO_DA_TRAVA = 100
 
 const estado = {
   trava: undefined as Server | undefined,
@@ -24,13 +29,17 @@ const estado = {
 /** A trava é um endereço local que o sistema solta sozinho quando o processo morre. */
 export async function tomarInstanciaUnica(): Promise<boolean> {
   const endereco = enderecoDaTrava()
-  if (await escutar(endereco)) return true
-  if (await chamarQuemEstaAberto(endereco)) return false
-  if (sistema !== 'mac') return false
-
-  // No mac o endereço é um arquivo, que sobra quando o processo é morto.
-  rmSync(endereco, { force: true })
-  return escutar(endereco)
+  const limite = Date.now() + PRAZO_DA_TRAVA
+  while (!(await escutar(endereco))) {
+    const dono = await chamarDono(endereco)
+    if (dono === 'aberto') return false
+    if (Date.now() > limite) throw new Error('Não consegui saber se ele já está aberto. Tente de novo.')
+    // No mac o endereço é um arquivo, que sobra quando o processo é morto.
+    if (dono === 'ninguem' && sistema === 'mac') rmSync(endereco, { force: true })
+    // Quem fecha e abre em seguida encontra o anterior ainda saindo, já sem janela para mostrar.
+    await esperar(INTERVALO_DA_TRAVA)
+  }
+  return true
 }
 
 /** Chamado quando alguém tenta abrir o aplicativo que já está aberto. */
@@ -42,9 +51,12 @@ export function aoFecharTodasAsJanelas(passo: Passo): void {
   estado.aoFecharTodas.push(passo)
 }
 
-/** O Ctrl+C de um terminal, ou o sistema que desliga. */
+/** O Ctrl+C de um terminal, o sistema que desliga, ou quem iniciou o aplicativo e largou a linha. */
 export function aoMandaremSair(passo: Passo): void {
   for (const sinal of ['SIGINT', 'SIGTERM', 'SIGHUP']) process.on(sinal, passo)
+  process.once('disconnect', passo)
+  // Sem linha nenhuma o valor é `undefined`; falso é a que caiu enquanto o aplicativo carregava.
+  if (process.connected === false) setImmediate(passo)
 }
 
 /** Passos síncronos, na ordem em que foram dados; rodam uma vez, antes de tudo se fechar. */
@@ -94,8 +106,8 @@ function enderecoDaTrava(): string {
 function escutar(endereco: string): Promise<boolean> {
   const servidor = createServer((conexao) => {
     conexao.on('error', () => {})
-    conexao.end('aberto')
-    rodar(estado.aoAbrirDeNovo)
+    conexao.end(estado.saindo ? 'saindo' : 'aberto')
+    if (!estado.saindo) rodar(estado.aoAbrirDeNovo)
   })
   return new Promise((resolver) => {
     servidor.once('error', () => resolver(false))
@@ -107,13 +119,14 @@ function escutar(endereco: string): Promise<boolean> {
   })
 }
 
-function chamarQuemEstaAberto(endereco: string): Promise<boolean> {
-  return new Promise((resolver) => {
-    const conexao = connect(endereco)
-    conexao.setTimeout(PRAZO_DA_RESPOSTA, () => resolver(true))
-    conexao.on('data', () => resolver(true))
-    conexao.on('error', () => resolver(false))
-  })
+function chamarDono(endereco: string): Promise<Dono> {
+  const conexao = connect(endereco)
+  return new Promise<Dono>((resolver) => {
+    conexao.setTimeout(PRAZO_DA_RESPOSTA, () => resolver('aberto'))
+    conexao.on('data', (dito) => resolver(String(dito) === 'saindo' ? 'saindo' : 'aberto'))
+    conexao.on('error', () => resolver('ninguem'))
+    conexao.on('close', () => resolver('ninguem'))
+  }).finally(() => conexao.destroy())
 }
 
 async function fecharTudo(): Promise<void> {
@@ -121,15 +134,20 @@ async function fecharTudo(): Promise<void> {
   estado.saindo = true
   rodar(estado.antesDeSair)
   const encerrados = Promise.allSettled(estado.aoEncerrar.map((passo) => passo()))
-  await Promise.race([encerrados, new Promise((resolver) => setTimeout(resolver, PRAZO_DO_ENCERRAMENTO))])
+  await Promise.race([encerrados, esperar(PRAZO_DO_ENCERRAMENTO)])
   estado.trava?.close()
 }
 
 function renascer(): void {
-  // A saída herdada deixa quem iniciou o aplicativo esperar por todos os renascimentos.
+  // No `npm start` quem reabre é ele, que assim continua dono do terminal e do serviço local.
+  if (process.send) {
+    process.send({ reabrirCom: process.env }, () => process.exit(0))
+    return
+  }
   spawn(process.execPath, [...process.execArgv, ...process.argv.slice(1)], {
     stdio: ['ignore', 'inherit', 'inherit'],
-    windowsHide: true,
+    // No Windows, um filho que não foi solto morre junto com o pai.
+    detached: sistema === 'windows',
   }).unref()
   process.exit(0)
 }

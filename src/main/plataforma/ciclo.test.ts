@@ -1,0 +1,31 @@
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { expect, onTestFinished, test, vi } from 'vitest'
+
+test('quem abre traz para a frente o que está aberto, mas toma o lugar do que está saindo', async () => {
+  const casa = mkdtempSync(join(tmpdir(), 'talvim-'))
+  onTestFinished(() => rmSync(casa, { recursive: true, force: true }))
+  vi.stubEnv('XDG_CONFIG_HOME', casa)
+  vi.spyOn(process, 'exit').mockReturnValue(undefined as never)
+  const [primeiro, segundo] = [await outroProcesso(), await outroProcesso()]
+  const trazerParaFrente = vi.fn()
+  primeiro.aoAbrirDeNovo(trazerParaFrente)
+
+  expect(await primeiro.tomarInstanciaUnica()).toBe(true)
+  expect(await segundo.tomarInstanciaUnica()).toBe(false)
+
+  let navegadorFechou = false
+  primeiro.aoEncerrar(async () => {
+    await new Promise((fechou) => setTimeout(fechou, 300))
+    navegadorFechou = true
+  })
+  primeiro.sair()
+  expect([await segundo.tomarInstanciaUnica(), navegadorFechou]).toEqual([true, true])
+  expect(trazerParaFrente).toHaveBeenCalledTimes(1)
+})
+
+function outroProcesso() {
+  vi.resetModules()
+  return import('./ciclo')
+}

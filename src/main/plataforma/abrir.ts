@@ -22,7 +22,12 @@ export function abrirPasta(caminho: string): Promise<boolean> {
 function abrirNoSistema(alvo: string): Promise<boolean> {
   const [programa, argumentos] = comandoDeAbrir(alvo)
   return new Promise((resolver) => {
-    const processo = spawn(programa, argumentos, { detached: true, stdio: 'ignore', windowsHide: true })
+    // Sem `windowsHide`: ele esconderia a própria janela que foi pedida.
+    const processo = spawn(programa, argumentos, {
+      detached: true,
+      stdio: 'ignore',
+      windowsVerbatimArguments: true,
+    })
     const demorou = setTimeout(resolver, ESPERA_PELA_FALHA, true)
     const responder = (abriu: boolean) => {
       clearTimeout(demorou)
@@ -37,7 +42,8 @@ function abrirNoSistema(alvo: string): Promise<boolean> {
 
 // Sempre um argumento inteiro, nunca uma linha de comando: o nome do arquivo pode vir de um estranho.
 function comandoDeAbrir(alvo: string): [programa: string, argumentos: string[]] {
-  if (sistema === 'windows') return ['explorer.exe', [alvo]]
+  // Fora de aspas o explorador corta o argumento em cada "," e "=". Aspas só cabem em um endereço.
+  if (sistema === 'windows') return ['explorer.exe', [`"${alvo.replaceAll('"', '%22')}"`]]
   if (sistema === 'mac') return ['open', ['--', alvo]]
   return ['xdg-open', [alvo]]
 }

@@ -43,13 +43,14 @@ function documentosDoSistema(): string | undefined {
 
 // O gestor pode ter levado Documentos para outro disco ou para a nuvem.
 function documentosDoWindows(): string | undefined {
-  const chave = 'HKCU\\Software\\Microsoft\\Windows\\CurrentVersion\\Explorer\\User Shell Folders'
-  const resposta = execFileSync('reg', ['query', chave, '/v', 'Personal'], {
+  // Em base64: o console do Windows não escreve em UTF-8, e "João" viraria outra pasta.
+  const caminho = "[Environment]::GetFolderPath('MyDocuments')"
+  const pergunta = `[Convert]::ToBase64String([Text.Encoding]::UTF8.GetBytes(${caminho}))`
+  const resposta = execFileSync('powershell.exe', ['-NoProfile', '-NonInteractive', '-Command', pergunta], {
     encoding: 'utf8',
     windowsHide: true,
   })
-  const caminho = /REG_(?:EXPAND_)?SZ\s+(.+)/.exec(resposta)?.[1]?.trim()
-  return caminho?.replace(/%([^%]+)%/g, (inteiro, nome: string) => process.env[nome] ?? inteiro)
+  return Buffer.from(resposta, 'base64').toString('utf8') || undefined
 }
 
 function documentosDoLinux(): string | undefined {

@@ -1,3 +1,5 @@
+import { empacotado } from './aplicativo'
+
 /** Os nomes pelos quais a página e o processo principal se falam; a página os perde antes de começar. */
 export const SAIDA = '__talvimSaida'
 export const ENTRADA = '__talvimEntrada'
@@ -75,7 +77,9 @@ export const scriptDaJanela = (origem: string): string => `(() => {
 
   // Atalhos do navegador que abririam outra janela ou sairiam da página.
   addEventListener('keydown', (evento) => {
-    if ((evento.ctrlKey || evento.metaKey) && /^[dhjnostu]$/i.test(evento.key)) evento.preventDefault()
+    const comando = evento.ctrlKey || evento.metaKey
+    const depurador = evento.key === 'F12' || (comando && evento.shiftKey && /^[ci]$/i.test(evento.key))
+    if ((comando && /^[dhjnostu]$/i.test(evento.key)) || (${empacotado} && depurador)) evento.preventDefault()
   }, true)
 
   // O menu do navegador só serve onde há texto para copiar ou colar.

@@ -1,7 +1,7 @@
 import { spawn } from 'node:child_process'
 
 // As chaves e os ajustes desta máquina não podem chegar aos agentes do aplicativo.
-const DE_OUTRO_PROGRAMA = /^(ANTHROPIC|CLAUDE)/
+const DE_OUTRO_PROGRAMA = /^(ANTHROPIC|CLAUDE)/i
 
 export function ambienteLimpo(extra = {}) {
   const proprio = Object.entries(process.env).filter(([nome]) => !DE_OUTRO_PROGRAMA.test(nome))

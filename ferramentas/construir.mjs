@@ -1,13 +1,12 @@
 import { rmSync } from 'node:fs'
 import { join } from 'node:path'
+import { fileURLToPath } from 'node:url'
 import { build } from 'vite'
 import { RAIZ } from './preparar.mjs'
 
-const MODO_INSTALADO = process.argv.includes('--instalado')
-
-export async function construirTudo() {
+export async function construirTudo({ instalado = false } = {}) {
   rmSync(join(RAIZ, 'dist'), { recursive: true, force: true })
-  await Promise.all([construirPagina(), construirPonte(), construirProcesso()])
+  await Promise.all([construirPagina(), construirPonte(), construirProcesso(instalado)])
 }
 
 function construirPagina() {
@@ -22,12 +21,12 @@ function construirPonte() {
   return build({ configFile: join(RAIZ, 'vite.preload.config.ts'), root: RAIZ, logLevel: 'warn' })
 }
 
-function construirProcesso() {
+function construirProcesso(instalado) {
   return build({
     configFile: false,
     root: RAIZ,
     logLevel: 'warn',
-    define: { __EMPACOTADO__: JSON.stringify(MODO_INSTALADO) },
+    define: { __EMPACOTADO__: JSON.stringify(instalado) },
     build: {
       ssr: true,
       target: 'node20',
@@ -42,4 +41,5 @@ function construirProcesso() {
   })
 }
 
-if (import.meta.url === `file://${process.argv[1]}`) await construirTudo()
+if (fileURLToPath(import.meta.url) === process.argv[1])
+  await construirTudo({ instalado: process.argv.includes('--instalado') })

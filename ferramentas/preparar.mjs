@@ -37,6 +37,9 @@ const FONTES = [
 
 /** Deixa o checkout pronto para abrir: cada passo só age quando falta alguma coisa. */
 export async function preparar({ testes = false } = {}) {
+  // Em outro sistema eles não teriam tela virtual, e gravariam na pasta de dados de verdade.
+  if (testes && process.platform !== 'linux')
+    desistir('Os testes e as medidas pedem Linux. No Windows, rode-os no WSL: wsl --install -d Debian')
   instalarPacotes()
   // O Windows traz o Edge; no mac o navegador é encontrado na pasta de aplicativos.
   if (process.platform === 'linux') instalarProgramas(testes)
@@ -48,7 +51,7 @@ function instalarPacotes() {
   if (lerMarca(MARCA_DOS_PACOTES) === resumo) return
   console.log('Instalando os pacotes do projeto…')
   const npm = process.platform === 'win32' ? 'npm.cmd' : 'npm'
-  const instalou = rodar(npm, ['ci', '--no-audit', '--no-fund', '--loglevel=error'])
+  const instalou = rodar(npm, ['ci', '--include=dev', '--no-audit', '--no-fund', '--loglevel=error'])
   if (!instalou) desistir('Não consegui instalar os pacotes do projeto. Confira a conexão e rode: npm ci')
   writeFileSync(MARCA_DOS_PACOTES, resumo)
 }

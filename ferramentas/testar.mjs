@@ -6,10 +6,9 @@ import { preparar, RAIZ } from './preparar.mjs'
 await preparar({ testes: true })
 
 const NOSSOS = join(RAIZ, 'node_modules/.bin')
-const noLinux = process.platform === 'linux'
 
-const tela = noLinux ? await abrirTelaVirtual() : undefined
-const ambiente = ambienteLimpo(tela && { DISPLAY: tela.tela })
+const tela = await abrirTelaVirtual()
+const ambiente = ambienteLimpo({ DISPLAY: tela.tela })
 
 const argumentos = process.argv.slice(2)
 const passou =
@@ -17,20 +16,12 @@ const passou =
     (rodar('biome', ['check', '.']) && rodar('tsc', ['-p', '.']) && rodar('tsc', ['-p', 'src/renderer']))) &&
   rodar('vitest', ['run', ...argumentos])
 
-tela?.fechar()
+tela.fechar()
 process.exitCode = passou ? 0 : 1
 
 function rodar(ferramenta, opcoes) {
   console.log(`\n> ${ferramenta} ${opcoes.join(' ')}`)
-  return chamar(join(NOSSOS, ferramenta), opcoes)
-}
-
-function chamar(programa, opcoes) {
-  const { status } = spawnSync(programa, opcoes, {
-    cwd: RAIZ,
-    stdio: 'inherit',
-    env: ambiente,
-    shell: process.platform === 'win32',
-  })
-  return status === 0
+  return (
+    spawnSync(join(NOSSOS, ferramenta), opcoes, { cwd: RAIZ, stdio: 'inherit', env: ambiente }).status === 0
+  )
 }

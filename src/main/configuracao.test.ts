@@ -91,7 +91,9 @@ test('sem conseguir gravar a troca, a conta aberta continua aberta e gravando', 
   // Uma pasta no lugar do arquivo: nem trocar nem apagar dá certo.
   mkdirSync(join(raiz, 'conta-ativa.json', 'dentro'), { recursive: true })
   await expect(aplicativo.entrarComChave(ana)).rejects.toThrow('Não troquei de conta')
-  expect(aplicativo.sairDaConta()).toBe(false)
+  const encerrarTrabalhos = vi.fn()
+  expect(aplicativo.sairDaConta(encerrarTrabalhos)).toBe(false)
+  expect(encerrarTrabalhos).not.toHaveBeenCalled()
   expect([aplicativo.chaveAtiva(), aplicativo.gravacaoDoClienteTravada()]).toEqual([null, false])
 })
 

@@ -99,9 +99,9 @@ export function entrarComContaLembrada(chave: string): void {
   aplicarNoAmbiente()
 }
 
-/** `false`: não consegui sair, e nada mudou. */
-export function sairDaConta(): boolean {
-  if (!largarConta()) return false
+/** `false`: não consegui sair, e nada mudou. `antesDaTrava` é a última chance de gravar nesta conta. */
+export function sairDaConta(antesDaTrava = (): void => {}): boolean {
+  if (!largarConta(antesDaTrava)) return false
   aplicarNoAmbiente()
   return true
 }

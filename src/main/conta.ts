@@ -80,13 +80,14 @@ export function trocarDeConta(chave: string, cliente: string): void {
 }
 
 /** `false`: o arquivo da conta não saiu do disco, e ela voltaria aberta; nada mudou. */
-export function largarConta(): boolean {
+export function largarConta(antesDaTrava: () => void): boolean {
   try {
     rmSync(arquivoDaContaAtiva(), { force: true })
   } catch (erro) {
     console.error('[config] não consegui apagar o arquivo da conta; ela continua aberta:', erro)
     return false
   }
+  antesDaTrava()
   travarGravacaoDoCliente()
   ativa = null
   try {

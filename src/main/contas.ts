@@ -101,9 +101,8 @@ async function estadoDaConta(): Promise<EstadoDaConta> {
 }
 
 function sairPelaTela(): boolean {
-  // Já: depois da saída nada mais desta conta é gravado, nem o aviso do que ficou no meio.
-  encerrarTrabalhos()
-  if (!sairDaConta()) return false
+  // Só com a saída certa: se ela falha, nenhuma tarefa foi interrompida.
+  if (!sairDaConta(encerrarTrabalhos)) return false
   reiniciarLimpo()
   return true
 }

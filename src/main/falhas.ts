@@ -1,4 +1,5 @@
 import { randomUUID } from 'node:crypto'
+import { inspect } from 'node:util'
 import { notify } from './notificacoes'
 import { estaPronto } from './plataforma/ciclo'
 import { store } from './store/store'
@@ -21,7 +22,7 @@ export function vigiarFalhas(): void {
 
 /** Nunca lança: é a última parada de qualquer erro. */
 export function registrarFalha(origem: Origem, erro: unknown): void {
-  const descricao = erro instanceof Error ? `${erro.message}\n${erro.stack ?? ''}` : String(erro)
+  const descricao = descrever(erro)
   console.error(`[falha:${origem}]`, descricao)
   guardarNoRegistro(origem, descricao)
   avisarDeVezEmQuando()
@@ -30,6 +31,15 @@ export function registrarFalha(origem: Origem, erro: unknown): void {
 /** Para o que é começado e não esperado: a falha vira uma linha com a etiqueta de quem começou. */
 export function semEsperar(trabalho: Promise<unknown>, etiqueta: string): void {
   trabalho.catch((erro: unknown) => console.error(etiqueta, erro))
+}
+
+function descrever(erro: unknown): string {
+  try {
+    return erro instanceof Error ? `${erro.message}\n${erro.stack ?? ''}` : String(erro)
+  } catch {
+    // Um objeto sem protótipo não vira texto, e um erro aqui derrubaria o processo.
+    return inspect(erro)
+  }
 }
 
 function guardarNoRegistro(origem: Origem, descricao: string): void {

@@ -1,23 +1,30 @@
+import { readFileSync } from 'node:fs'
+import { join } from 'node:path'
 import { afterAll, afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { configurarConexoes } from './agents/guarda/acesso'
 import { computadorDeTeste, equipeNova } from './computador-de-teste'
+import { registrarFalha } from './falhas'
 import { type ConsultaPublica, registroSemConexoes } from './integrations/conexoes-publicas'
+import { notify, revogarNotificacoes } from './notificacoes'
+import { marcarPronto } from './plataforma/ciclo'
 import { colonia, getRuntime } from './runtimes'
-import { store } from './store/store'
+import { abrirStore, store } from './store/store'
 
-const central = vi.hoisted(() => ({ avisos: [] as string[] }))
+const central = vi.hoisted(() => ({ avisos: [] as string[], fechados: [] as string[], fechar: () => {} }))
 // A central do sistema operacional não existe em um teste sem janela.
 vi.mock('./plataforma/avisos', () => ({
   avisosDisponiveis: () => true,
   criarAviso: ({ corpo }: { corpo: string }) => ({
     mostrar: () => central.avisos.push(corpo),
-    fechar: () => {},
-    aoFechar: () => {},
+    fechar: () => central.fechados.push(corpo),
+    aoFechar: (fn: () => void) => (central.fechar = fn),
   }),
 }))
 
 const computador = computadorDeTeste()
 beforeEach(() => {
+  revogarNotificacoes()
+  Object.assign(central, { avisos: [], fechados: [] })
   equipeNova(computador.raiz)
   store.setHired('ziva', true)
   store.setHired('tevo', true)
@@ -26,6 +33,7 @@ beforeEach(() => {
 afterEach(() => {
   configurarConexoes(registroSemConexoes)
   vi.restoreAllMocks()
+  vi.useRealTimers()
 })
 afterAll(computador.apagar)
 
@@ -44,4 +52,37 @@ test('o que uma Obrela escreve nunca vai para a central de avisos do sistema', a
   getRuntime('ziva').events.onNeedsApproval(escrito)
   expect(central.avisos).toHaveLength(6)
   expect(central.avisos.filter((aviso) => aviso.includes('Rita'))).toEqual([])
+})
+
+test('a revogação fecha os últimos 50 avisos, menos o que o gestor já fechou', () => {
+  for (let n = 1; n <= 51; n++) notify('', `aviso ${n}`)
+  central.fechar()
+  expect(revogarNotificacoes()).toBe(49)
+  expect([central.fechados[0], central.fechados.at(-1)]).toEqual(['aviso 2', 'aviso 50'])
+  expect(revogarNotificacoes()).toBe(0)
+})
+
+test('toda falha vai para o disco na hora; o gestor só ouve de uma a cada 10 minutos', () => {
+  vi.spyOn(console, 'error').mockReturnValue()
+  vi.useFakeTimers({ toFake: ['Date'] })
+  abrirStore((nome) => join(computador.raiz, nome))
+  const falhar = (minutosDepois: number, erro: unknown): number => {
+    vi.setSystemTime(Date.now() + minutosDepois * 60_000)
+    registrarFalha('promessa', erro)
+    return central.avisos.length
+  }
+  expect(falhar(0, 'antes da janela')).toBe(0)
+  marcarPronto()
+  expect(falhar(0, new Error('x'.repeat(5_000)))).toBe(1)
+  expect(falhar(9, Object.create(null))).toBe(1)
+  expect(falhar(2, undefined)).toBe(2)
+
+  const { logs } = JSON.parse(readFileSync(join(computador.raiz, 'talvim-state.json'), 'utf8'))
+  expect(logs).toMatchObject(
+    ['antes da janela', 'x'.repeat(2_000), expect.any(String), 'undefined'].map((detail) => ({
+      antId: 'sistema',
+      kind: 'erro',
+      detail,
+    })),
+  )
 })

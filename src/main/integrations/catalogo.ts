@@ -16,11 +16,15 @@ export async function buscarCatalogo(): Promise<Ant[] | null> {
     const resposta = await fetch(`${getApiUrl()}/obrelas`, { headers: cabecalhosApi() })
     if (!resposta.ok) return null
     const { obrelas } = (await resposta.json()) as { obrelas: ObrelaPublicada[] }
-    return obrelas.map(paraObrela)
+    return obrelas.every(estaInteira) ? obrelas.map(paraObrela) : null
   } catch {
     return null
   }
 }
+
+// Uma só que falhe derruba a lista: pulada, ela passaria por uma Obrela que saiu do catálogo.
+const estaInteira = ({ id, nome, papel }: ObrelaPublicada): boolean =>
+  [id, nome, papel].every((campo) => typeof campo === 'string')
 
 const paraObrela = (publicada: ObrelaPublicada): Ant => ({
   id: publicada.id,

@@ -20,6 +20,16 @@ test('o sistema que desliga não leva o que acabou de mudar; morto sem aviso, o 
   expect(await nomeDaEmpresa(pagina)).toBe('Padaria da Rosa')
 }, 60_000)
 
+test('"Recarregar" em uma página que quebrou traz o aplicativo de volta, com o que ele tinha', async () => {
+  const quebrada = await app.pagina()
+  await guardarEmpresa(quebrada, 'Oficina do Zé')
+  const fio = await quebrada.context().newCDPSession(quebrada)
+  void fio.send('Page.crash').catch(() => {})
+  await quebrada.waitForEvent('crash')
+  const pagina = await app.aoReabrir(async () => void fio.send('Page.reload').catch(() => {}))
+  expect(await nomeDaEmpresa(pagina)).toBe('Oficina do Zé')
+}, 60_000)
+
 test('pelo npm start, o serviço local atravessa a troca de conta e termina com o aplicativo', async () => {
   const iniciado = await abrirApp({}, 'ferramentas/iniciar.mjs')
   onTestFinished(iniciado.fechar)

@@ -1,12 +1,12 @@
 import { aquecerAcessos } from './agents/caminhos/caminho-real'
 import { podarOrigens } from './agents/origens/registro-de-origens'
 import { avisoAmbiente, chaveAtiva, clienteDaContaAtiva } from './configuracao'
-import { darBoasVindas } from './contas'
+import { darBoasVindas, reiniciarLimpo } from './contas'
 import { lembrarContaJaAberta } from './contas-lembradas'
 import { iniciarExpediente } from './expediente'
 import { semEsperar } from './falhas'
 import { buscarCatalogo } from './integrations/catalogo'
-import { avisarTela, createWindow } from './janela-principal'
+import { avisarTela, createWindow, win } from './janela-principal'
 import { garantirPastasDeEntrega } from './pastas-de-entrega'
 import { marcarPronto } from './plataforma/ciclo'
 import { caixaDeErro } from './plataforma/perguntas'
@@ -19,6 +19,7 @@ const INTERVALO_DO_CATALOGO = 5 * 60_000
 /** A ordem importa. Cada passo se defende sozinho: um que falha não impede os seguintes. */
 export async function quandoPronto(): Promise<void> {
   await createWindow()
+  win?.aoRecarregarQuebrada(reiniciarLimpo)
   marcarPronto()
 
   passo('[acessos] aquecimento falhou', () => aquecerAcessos())

@@ -24,6 +24,8 @@ export type Janela = {
   destruida(): boolean
   /** Chama uma vez, quando a página desenhou o seu primeiro conteúdo. */
   aoFicarPronta(fn: () => void): void
+  /** A página quebrou e o gestor mandou recarregar: esta janela já não aceita comandos, e ficaria em branco. */
+  aoRecarregarQuebrada(fn: () => void): void
   /** Os avisos chegam na ordem dos envios; sem janela ou sem página que ouça, perdem-se. */
   enviar<Evento extends keyof Eventos>(evento: Evento, carga?: Eventos[Evento]): void
 }
@@ -92,6 +94,7 @@ export async function abrirJanela(opcoes: OpcoesDaJanela): Promise<Janela> {
     destruida: () => estado.destruida,
     aoFicarPronta: (fn) =>
       void carregada.then(() => avaliarAParte(pagina, PRIMEIRO_DESENHO)).then(fn, () => {}),
+    aoRecarregarQuebrada: (fn) => void fio.once('Inspector.targetReloadedAfterCrash', fn),
     enviar: (evento, carga) => {
       if (!estado.destruida) ponte.enviar(evento, carga)
     },

@@ -1,13 +1,10 @@
 import { mkdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Page } from 'playwright-core'
-import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { afterAll, beforeAll, expect, test } from 'vitest'
 import { abrirJanelaDeTeste, type JanelaDeTeste } from '../../../testes/janela'
 import { type Pergunta, perguntar } from './perguntas'
 import { escolherArquivo, escolherOndeSalvar, escolherPasta } from './seletores'
-
-// Uma máquina ocupada demora a abrir janelas.
-vi.setConfig({ testTimeout: 20_000 })
 
 let aberta: JanelaDeTeste
 const PERGUNTA: Pergunta = {
@@ -24,7 +21,7 @@ beforeAll(async () => {
   mkdirSync(join(aberta.casa, 'Documents', 'Notas fiscais'), { recursive: true })
   for (const nome of ['preços.xlsx', 'logo.png', 'mudança.talvim'])
     writeFileSync(join(aberta.casa, 'Documents', nome), '')
-}, 30_000)
+})
 afterAll(() => aberta.fechar())
 
 const respostas: [como: string, gesto: (dialogo: Page) => Promise<unknown>, esperada: number][] = [

@@ -6,9 +6,6 @@ import { aoFecharTodasAsJanelas } from './ciclo'
 import { lerDaPagina } from './pagina-do-disco'
 import { atenderPedidos } from './pedidos'
 
-// Uma máquina ocupada demora a abrir janelas.
-vi.setConfig({ testTimeout: 20_000 })
-
 let aberta: JanelaDeTeste
 const naPagina = (expressao: string) => aberta.pagina.evaluate(expressao)
 
@@ -20,7 +17,7 @@ beforeAll(async () => {
     'chat:anexar': (...recebidos: unknown[]) => String(recebidos[1]).length,
     'ants:start': () => Promise.reject(new Error('Obrela não encontrada: x')),
   } as unknown as Atendentes)
-}, 30_000)
+})
 afterAll(() => aberta.fechar())
 
 test('a ponte chega antes do primeiro script, que não acha o fio por baixo dela', async () => {

@@ -1,10 +1,11 @@
 import { randomUUID } from 'node:crypto'
 import type { Options, Query } from '@anthropic-ai/claude-agent-sdk'
+import { garantirCygpath, resolveCliPath } from '../plataforma/programa-do-agente'
 import { mascarasProibidas } from './caminhos/pastas-protegidas'
 import type { ExecucaoEmVoo, KitDaExecucao } from './contratos'
 import type { SdkDoAgente } from './kit/ferramenta'
 import { MODELO_DA_PRIMEIRA_TENTATIVA } from './modelos'
-import { type BaldeDeStderr, garantirCygpath, opcoesDeProcesso, resolveCliPath } from './processo'
+import { type BaldeDeStderr, opcoesDeProcesso } from './processo'
 import { apagarRestos, criarPastaTemporaria, pastaSdk } from './restos-do-agente'
 
 type Sdk = SdkDoAgente & Pick<typeof import('@anthropic-ai/claude-agent-sdk'), 'query'>

@@ -3,15 +3,9 @@ import { existsSync, mkdtempSync, readFileSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, expect, test, vi } from 'vitest'
-import { gravarCygpath } from './caminhos/cygpath'
-import {
-  ambienteDoModelo,
-  type BaldeDeStderr,
-  baldeDeStderr,
-  bashParaOCliJs,
-  opcoesDeProcesso,
-  resolveCliPath,
-} from './processo'
+import { gravarCygpath } from '../plataforma/cygpath'
+import { bashParaOCliJs, resolveCliPath } from '../plataforma/programa-do-agente'
+import { ambienteDoModelo, type BaldeDeStderr, baldeDeStderr, opcoesDeProcesso } from './processo'
 
 afterEach(() => vi.unstubAllEnvs())
 

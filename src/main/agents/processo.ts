@@ -1,9 +1,7 @@
 import { spawn } from 'node:child_process'
-import { createRequire } from 'node:module'
-import { join } from 'node:path'
 import type { Options, SpawnedProcess, SpawnOptions } from '@anthropic-ai/claude-agent-sdk'
-import { empacotado, pastaDeDados, sistema } from '../plataforma/aplicativo'
-import { gravarCygpath, VARIAVEL_DO_EXECUTAVEL } from './caminhos/cygpath'
+import { empacotado } from '../plataforma/aplicativo'
+import { ambienteDoInterpretador } from '../plataforma/programa-do-agente'
 import { dentroDoPrazo } from './relogios'
 import { pastaSdk } from './restos-do-agente'
 
@@ -32,34 +30,10 @@ const AJUSTES_DO_AGENTE = {
   ENABLE_TOOL_SEARCH: 'false',
 }
 
-export const pastaBin = (): string => join(pastaDeDados(), 'bin')
-
 export type ProcessoDoAgente = {
   modelo: string
   balde: BaldeDeStderr
   temporaria: string
-}
-
-let programa: string | null | undefined
-
-/** Procurado uma vez: o que faltou nesta abertura do aplicativo falta até a próxima. */
-export function resolveCliPath(): string | null {
-  if (programa === undefined) programa = procurarPrograma()
-  return programa
-}
-
-function procurarPrograma(): string | null {
-  const pacote = `@anthropic-ai/claude-agent-sdk-${process.platform}-${process.arch}`
-  const arquivo = sistema === 'windows' ? 'claude.exe' : 'claude'
-  const { resolve } = createRequire(import.meta.url)
-  for (const variante of [pacote, `${pacote}-musl`]) {
-    try {
-      return resolve(`${variante}/${arquivo}`)
-    } catch {
-      // A instalação traz só o pacote deste computador.
-    }
-  }
-  return null
 }
 
 export type BaldeDeStderr = ReturnType<typeof baldeDeStderr>
@@ -84,15 +58,6 @@ export function baldeDeStderr() {
   }
 }
 
-export function garantirCygpath(): void {
-  if (sistema !== 'windows') return
-  try {
-    gravarCygpath(pastaBin())
-  } catch (erro) {
-    console.error('[runtime] não consegui preparar o cygpath:', erro)
-  }
-}
-
 export function ambienteDoSdk({ modelo, temporaria }: ProcessoDoAgente): Ambiente {
   return {
     ...AJUSTES_DO_AGENTE,
@@ -100,19 +65,8 @@ export function ambienteDoSdk({ modelo, temporaria }: ProcessoDoAgente): Ambient
     CLAUDE_CODE_TMPDIR: temporaria,
     TMPDIR: temporaria,
     XDG_CACHE_HOME: temporaria,
-    ...(sistema === 'windows' && bashParaOCliJs(process.env)),
+    ...ambienteDoInterpretador(),
     ...ambienteDoModelo(modelo),
-  }
-}
-
-/** Sem o Git para Windows, o agente usa o interpretador de comandos do sistema. */
-export function bashParaOCliJs(ambiente: Ambiente): Ambiente {
-  if (ambiente.CLAUDE_CODE_GIT_BASH_PATH?.trim()) return {}
-  const raiz = ambiente.SystemRoot?.trim() || 'C:\\Windows'
-  return {
-    CLAUDE_CODE_GIT_BASH_PATH: `${raiz}\\System32\\cmd.exe`,
-    PATH: `${pastaBin()};${ambiente.PATH ?? ''}`,
-    [VARIAVEL_DO_EXECUTAVEL]: process.execPath,
   }
 }
 

@@ -53,6 +53,17 @@ test('dois Enter criam uma conta só, e a entrada que falhou se repete com a cha
   expect(entrarComChave.mock.calls).toEqual([['TLV-NOVA'], ['TLV-NOVA']])
 })
 
+test('fechar o cadastro devolve o foco à chave e guarda o que foi digitado', async () => {
+  const pagina = await abrirEntrada({})
+  await pagina.getByText('Criar minha conta agora').click()
+  await pagina.keyboard.type('Loja da Bia')
+  await pagina.getByText('Já tenho um código').click()
+  await pagina.keyboard.type('TLV')
+  await pagina.getByText('Criar minha conta agora').click()
+  expect(await pagina.getByLabel('Chave da conta').inputValue()).toBe('TLV')
+  expect(await pagina.getByLabel('Nome ou empresa').inputValue()).toBe('Loja da Bia')
+})
+
 test('a conta lembrada que não abre devolve a tela; a que abre a mantém ocupada até reabrir', async () => {
   const entrar = vi.fn(async () => true).mockResolvedValueOnce(false)
   const pagina = await abrirEntrada({ 'contas:listar': () => [sol], 'contas:entrar': entrar })

@@ -1,4 +1,4 @@
-import { type FormEvent, useState } from 'react'
+import type { FormEvent } from 'react'
 import type { DadosDaConta } from '#shared/contas'
 import { contaCompleta } from './regras'
 import type { useEntrada } from './useEntrada'
@@ -9,10 +9,14 @@ const CAMPOS = [
   { campo: 'documento', rotulo: 'CPF ou CNPJ', tipo: 'text' },
 ] as const
 
-type Props = { entrada: ReturnType<typeof useEntrada>; aoFechar: () => void }
+type Props = {
+  entrada: ReturnType<typeof useEntrada>
+  conta: DadosDaConta
+  setConta: (conta: DadosDaConta) => void
+  aoFechar: () => void
+}
 
-export function CriarConta({ entrada, aoFechar }: Props) {
-  const [conta, setConta] = useState<DadosDaConta>({ nome: '', email: '', documento: '' })
+export function CriarConta({ entrada, conta, setConta, aoFechar }: Props) {
   const { contaCriada, enviando } = entrada
   const completa = contaCriada || contaCompleta(conta)
 
@@ -21,7 +25,7 @@ export function CriarConta({ entrada, aoFechar }: Props) {
     if (completa) void entrada.criarConta(conta)
   }
   return (
-    <form className="criar-conta" onSubmit={enviar} noValidate>
+    <form ref={mostrarInteiro} className="criar-conta" onSubmit={enviar} noValidate>
       <h2>Criar minha conta</h2>
       <p className="secundario">
         {contaCriada
@@ -52,6 +56,11 @@ export function CriarConta({ entrada, aoFechar }: Props) {
       </div>
     </form>
   )
+}
+
+/** Em uma janela baixa, o formulário abriria abaixo do que se vê. */
+function mostrarInteiro(formulario: HTMLFormElement | null): void {
+  formulario?.scrollIntoView({ block: 'nearest' })
 }
 
 function rotuloDoBotao(enviando: boolean, contaCriada: boolean): string {

@@ -1,4 +1,5 @@
-import { type FormEvent, useState } from 'react'
+import { type FormEvent, useRef, useState } from 'react'
+import type { DadosDaConta } from '#shared/contas'
 import { Formiga } from '../desenhos/Formiga'
 import { ContasLembradas } from './ContasLembradas'
 import { CriarConta } from './CriarConta'
@@ -9,10 +10,17 @@ export function Entrada({ onPronto }: { onPronto: Pronto }) {
   const entrada = useEntrada(onPronto)
   const [codigo, setCodigo] = useState('')
   const [criandoConta, setCriandoConta] = useState(false)
+  // Aqui, e não no formulário: fechá-lo não perde o que foi digitado.
+  const [conta, setConta] = useState<DadosDaConta>({ nome: '', email: '', documento: '' })
+  const campoDaChave = useRef<HTMLInputElement>(null)
 
   function enviar(evento: FormEvent): void {
     evento.preventDefault()
     if (codigo !== '') void entrada.entrarComChave(codigo)
+  }
+  function voltarAChave(): void {
+    setCriandoConta(false)
+    campoDaChave.current?.focus()
   }
   return (
     <main className="entrada">
@@ -25,7 +33,9 @@ export function Entrada({ onPronto }: { onPronto: Pronto }) {
       </p>
       <form className="entrada-chave" onSubmit={enviar}>
         <input
+          ref={campoDaChave}
           className="campo"
+          placeholder="Cole a sua chave aqui"
           aria-label="Chave da conta"
           autoComplete="off"
           spellCheck={false}
@@ -44,7 +54,7 @@ export function Entrada({ onPronto }: { onPronto: Pronto }) {
         </p>
       )}
       {criandoConta ? (
-        <CriarConta entrada={entrada} aoFechar={() => setCriandoConta(false)} />
+        <CriarConta entrada={entrada} conta={conta} setConta={setConta} aoFechar={voltarAChave} />
       ) : (
         <p className="secundario entrada-convite">
           Não tem um código?{' '}

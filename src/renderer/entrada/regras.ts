@@ -1,4 +1,5 @@
 import type { DadosDaConta } from '#shared/contas'
+import { soDigitos } from '../numeros'
 
 const DIA_MS = 86_400_000
 const MINIMO_DOCUMENTO = 11
@@ -16,6 +17,6 @@ export function quandoFoi(iso: string, agora: number): string {
 }
 
 export function contaCompleta({ nome, email, documento }: DadosDaConta): boolean {
-  const digitos = documento.replace(/[^0-9]/g, '').length
+  const digitos = soDigitos(documento).length
   return nome.trim().length >= 2 && FORMA_DE_EMAIL.test(email) && digitos >= MINIMO_DOCUMENTO
 }

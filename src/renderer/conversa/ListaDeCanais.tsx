@@ -109,7 +109,7 @@ function BadgeNaoLidas({ quantas }: { quantas: number }) {
   if (quantas <= 0) return null
   const dica = quantas === 1 ? '1 mensagem sem visualizar' : `${quantas} mensagens sem visualizar`
   return (
-    <span className="canais-nao-lidas" title={dica}>
+    <span className="contagem" title={dica}>
       {quantas > 9 ? '9+' : quantas}
     </span>
   )

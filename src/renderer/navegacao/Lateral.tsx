@@ -75,10 +75,7 @@ function Navegacao({ casca, view }: Pick<Props, 'casca' | 'view'>) {
 function Contagem({ quantas }: { quantas: number }) {
   if (quantas === 0) return null
   return (
-    <span
-      className="lateral-contagem"
-      title={`${quantas} ${quantas === 1 ? 'Obrela' : 'Obrelas'} no carrinho`}
-    >
+    <span className="contagem" title={`${quantas} ${quantas === 1 ? 'Obrela' : 'Obrelas'} no carrinho`}>
       {quantas > 9 ? '9+' : quantas}
     </span>
   )

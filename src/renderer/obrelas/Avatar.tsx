@@ -25,9 +25,10 @@ export function avatarObrela(cor?: string, papel?: string): Tom {
 type Props = { obrela: { cor?: string; role?: string }; tamanho: number }
 
 export function Avatar({ obrela, tamanho }: Props) {
+  const tom = avatarObrela(obrela.cor, obrela.role)
   return (
-    <span className="avatar" style={{ width: tamanho, height: tamanho }}>
-      <Rosto tom={avatarObrela(obrela.cor, obrela.role)} />
+    <span className="avatar" data-tom={tom} style={{ width: tamanho, height: tamanho }}>
+      <Rosto tom={tom} />
     </span>
   )
 }

@@ -154,14 +154,25 @@ test('quem lê mais acima não é tirado do lugar; quem está no fim acompanha',
   await lista.hover()
   await pagina.mouse.wheel(0, -3_000)
   await expect.poll(falta).toBeGreaterThan(2_500)
-  await pagina.waitForTimeout(300)
-  const vista = () => lista.screenshot()
-  const antes = await vista()
+  const antes = await pagina.evaluate(VISTA_ASSENTADA)
   await avisar('talvim:message', mensagem('ant', 'agora'))
   await pagina.locator('[data-mensagem=agora]').waitFor({ state: 'attached' })
-  await pagina.waitForTimeout(300)
-  expect((await vista()).equals(antes)).toBe(true)
+  expect(await pagina.evaluate(VISTA_ASSENTADA)).toBe(antes)
 })
+
+/** Que mensagem está no meio da lista e a que altura, depois de dez quadros sem ela se mexer. */
+const VISTA_ASSENTADA = `(async () => {
+  const { x, y, width, height } = document.querySelector('.mensagens').getBoundingClientRect()
+  let vista
+  for (let iguais = 0; iguais < 10; ) {
+    await new Promise(requestAnimationFrame)
+    const doMeio = document.elementFromPoint(x + width / 2, y + height / 2).closest('[data-mensagem]')
+    const agora = doMeio && doMeio.dataset.mensagem + doMeio.getBoundingClientRect().top
+    iguais = agora && agora === vista ? iguais + 1 : 0
+    vista = agora
+  }
+  return vista
+})()`
 
 const FALTA_ATE_O_FIM = `(({ scrollHeight, clientHeight, scrollTop }) =>
   Math.round(scrollHeight - clientHeight - scrollTop))(document.querySelector('.mensagens'))`
@@ -226,4 +237,91 @@ test('a conversa assumida no feed do segundo número é dele, e a recusa é dita
     expect.any(String),
   )
   expect(assumir).toHaveBeenCalledWith('5541999990000@c.us', 1)
+})
+
+const semAtendente: [botao: string, canal: string, frase: string][] = [
+  ['Favoritar', 'Ziva', 'Não consegui marcar esta mensagem.'],
+  ['Apagar', 'Ziva', 'Não consegui apagar esta mensagem.'],
+  ['Parar', 'Ziva', 'Não consegui parar o trabalho.'],
+  ['Ditar por voz', 'Ziva', 'Não consegui falar com o ditado do Windows.'],
+  ['Assumir', 'WhatsApp', 'Não consegui assumir esta conversa.'],
+  ['Limpar feed', 'WhatsApp', 'Não consegui limpar o feed'],
+]
+for (const [botao, canal, frase] of semAtendente) {
+  test(`"${botao}" que falhou fica dito, e a mensagem continua na tela`, async () => {
+    const { pagina, textos } = await abrirChat({
+      'chat:history': () => [mensagem('sistema', 'Oi')],
+      'chat:trabalhando': () => true,
+      'ditado:disponivel': () => true,
+      'ui:confirmar': () => true,
+    })
+    const ditas: string[] = []
+    pagina.on('dialog', (aviso) => {
+      ditas.push(aviso.message())
+      void aviso.dismiss()
+    })
+    await pagina.getByRole('navigation', { name: 'Canais' }).getByText(canal).click()
+    await pagina.getByText('Oi', { exact: true }).hover()
+    await pagina.getByRole('button', { name: botao }).click()
+    await expect.poll(() => ditas).toEqual([expect.stringContaining(frase)])
+    expect(await textos()).toEqual(['Oi'])
+  })
+}
+
+test('o segundo clique de um clique duplo em Enviar não para a tarefa que o primeiro deu', async () => {
+  const interromper = vi.fn(() => true as const)
+  const { pagina, caixa } = await abrirChat({ 'ants:interrupt': interromper })
+  await caixa.fill('Feche o caixa')
+  await pagina.getByRole('button', { name: 'Enviar' }).click()
+  const parar = pagina.getByRole('button', { name: 'Parar' })
+  await parar.dispatchEvent('click', { detail: 2 })
+  await parar.click()
+  await parar.waitFor({ state: 'detached' })
+  expect(interromper.mock.calls).toEqual([['ziva']])
+})
+
+test('o arquivo de uma mensagem que não abre diz por quê, e a gaveta leva de volta a ela', async () => {
+  const arquivo = { nome: 'rodar.bat', caminho: '/entregas/rodar.bat' }
+  const entrega = mensagem('ant', 'Aqui está', { arquivos: [{ ...arquivo, operacao: 'criado' }] })
+  const origem = { mensagemId: entrega.id, obrela: 'Ziva', em: entrega.createdAt, pedido: '' }
+  const { pagina } = await abrirChat({
+    'chat:history': () => [entrega, mensagem('gestor', 'Obrigado')],
+    'entregas:abrir': () => ({ ok: false, erro: 'Não abro este tipo de arquivo.' }),
+    'entregas:listar': () => ({
+      pasta: '/entregas',
+      arquivos: [{ ...arquivo, bytes: 4, em: '', origem }],
+      truncado: false,
+    }),
+  })
+  await pagina.getByTitle('Abrir rodar.bat').click()
+  await pagina.getByRole('alert').getByText('Não abro este tipo de arquivo.').waitFor()
+  await pagina.getByText('Ir para a mensagem').click()
+  expect(await pagina.locator(':focus').getAttribute('data-mensagem')).toBe(entrega.id)
+})
+
+test('o arquivo escolhido e a imagem colada vão sozinhos, sem texto; o que saiu da barra não vai', async () => {
+  const enviar = vi.fn<NonNullable<Atendentes['chat:send']>>(mensagemDe)
+  const { pagina } = await abrirChat({
+    'chat:send': enviar,
+    'chat:anexar': (arquivos) =>
+      arquivos.map(({ nome, dadosBase64 }) => ({ nome, caminho: `${nome}:${atob(dadosBase64)}` })),
+  })
+  const escolhido = (name: string) => ({ name, mimeType: 'text/plain', buffer: Buffer.from('dez') })
+  await pagina.locator('input[type=file]').setInputFiles(['nota.txt', 'engano.txt'].map(escolhido))
+  await pagina.getByRole('button', { name: 'Remover engano.txt' }).click()
+  await pagina.evaluate(`{
+    const clipboardData = new DataTransfer()
+    clipboardData.items.add(new File(['foto'], 'image.png'))
+    document.activeElement.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true }))
+  }`)
+  await pagina.getByText('colado-').waitFor()
+  await pagina.keyboard.press('Enter')
+  await pagina.getByText('Ziva está pensando...').waitFor()
+  expect(enviar.mock.calls).toEqual([
+    [
+      'ziva',
+      'Veja os arquivos que anexei.',
+      ['nota.txt:dez', expect.stringMatching(/^colado-\d+\.png:foto$/)],
+    ],
+  ])
 })

@@ -9,6 +9,7 @@ import {
 } from 'react'
 import type { AnexoSalvo } from '#shared/chat'
 import { AntLoader } from '../AntLoader'
+import { soNoPrimeiroClique } from '../cliques'
 import { arquivosColados } from './anexos'
 import { Microfone } from './Microfone'
 import type { Ditado } from './useDitado'
@@ -18,6 +19,7 @@ import './barra.css'
 type Props = {
   caixa: RefObject<HTMLTextAreaElement | null>
   nome: string
+  emGrupo: boolean
   rascunho: Rascunho
   ditado: Ditado
   trabalhando: boolean
@@ -25,14 +27,15 @@ type Props = {
   parar: () => void
 }
 
-export function BarraDeEscrever({ caixa, nome, rascunho, ditado, trabalhando, enviar, parar }: Props) {
+export function BarraDeEscrever(props: Props) {
+  const { caixa, nome, emGrupo, rascunho, ditado, trabalhando, enviar, parar } = props
   const { texto, setTexto, anexos, lendoAnexos, falha, anexar, remover } = rascunho
   const [arrastando, setArrastando] = useState(false)
 
   function ditar(): void {
     // O ditado do Windows escreve onde está o foco.
     caixa.current?.focus()
-    void ditado.alternar()
+    ditado.alternar()
   }
   function aoTeclar(tecla: KeyboardEvent): void {
     const comOutra = tecla.shiftKey || tecla.ctrlKey || tecla.altKey
@@ -83,6 +86,11 @@ export function BarraDeEscrever({ caixa, nome, rascunho, ditado, trabalhando, en
           {lendoAnexos && <AntLoader label="Anexando" />}
         </ul>
       )}
+      {emGrupo && anexos.length > 0 && (
+        <p className="conversa-aviso" role="status">
+          Em um grupo elas recebem só o texto. Para mandar arquivos, abra o canal de uma delas.
+        </p>
+      )}
       <div className="barra-linha">
         <BotaoDeAnexar anexar={anexar} />
         <Microfone ditado={ditado} ditar={ditar} />
@@ -98,7 +106,7 @@ export function BarraDeEscrever({ caixa, nome, rascunho, ditado, trabalhando, en
           onPaste={aoColar}
         />
         {trabalhando ? (
-          <button type="button" className="botao" onClick={parar}>
+          <button type="button" className="botao" onClick={soNoPrimeiroClique(parar)}>
             ⏹ Parar
           </button>
         ) : (

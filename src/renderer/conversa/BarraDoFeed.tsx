@@ -1,5 +1,6 @@
 import { useState } from 'react'
 import type { FeedLimpo } from '#shared/chat'
+import { avisarFalha } from './falhas'
 
 type Props = { vazio: boolean; aoLimpar: (limpo: FeedLimpo) => void }
 
@@ -10,9 +11,7 @@ export function BarraDoFeed({ vazio, aoLimpar }: Props) {
   async function limpar(): Promise<void> {
     if (!(await talvim.ui.confirmar('Apagar as mensagens do feed de todos os números?', O_QUE_SOME))) return
     setLimpando(true)
-    const limpo = await talvim.whatsapp.limparFeed().catch((erro) => {
-      console.error('[feed] não consegui limpar:', erro)
-    })
+    const limpo = await talvim.whatsapp.limparFeed().catch(avisarFalha(NAO_LIMPEI))
     setLimpando(false)
     if (!limpo) return
     aoLimpar(limpo)
@@ -43,6 +42,8 @@ const O_QUE_SOME = `Saem deste computador as mensagens do feed de todos os núme
 As Obrelas também deixam de ver essas mensagens — o feed é o que elas leem. Os recados que elas já te deram continuam nos canais delas.
 
 Isso não apaga nada no seu WhatsApp: só as cópias que estão neste computador.`
+
+const NAO_LIMPEI = 'Não consegui limpar o feed: as mensagens continuam aqui. Tente de novo.'
 
 const NAO_GRAVOU = `Tirei as mensagens da tela, mas não consegui gravar o arquivo agora (normalmente é antivírus segurando o arquivo, ou disco cheio).
 

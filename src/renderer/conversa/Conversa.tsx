@@ -11,6 +11,7 @@ import { BarraDoFeed } from './BarraDoFeed'
 import { ComVoce } from './ComVoce'
 import { chaveDoChat, rotuloDoContato } from './contato'
 import { Fixadas } from './Fixadas'
+import { avisarFalha } from './falhas'
 import { Gaveta } from './Gaveta'
 import { ListaDeMensagens } from './ListaDeMensagens'
 import type { Acoes } from './Mensagem'
@@ -23,6 +24,9 @@ import type { Passes } from './usePasses'
 import type { Rascunho } from './useRascunho'
 import { useRolagem } from './useRolagem'
 import './conversa.css'
+
+const NAO_APAGUEI = 'Não consegui apagar esta mensagem. Tente de novo.'
+const NAO_PAREI = 'Não consegui parar o trabalho. Tente de novo.'
 
 type Props = {
   canal: string
@@ -47,15 +51,16 @@ export function Conversa({ canal, ant, grupo, rascunho, ditado, passes, contar }
   const { assumir, devolver } = passes
   const { abrirArquivo } = entregas
   const acoes = useMemo((): Acoes => {
+    async function apagar(mensagem: HillMessage): Promise<void> {
+      if (!(await talvim.ui.confirmar(...perguntaDeApagar(mensagem)))) return
+      await talvim.chat.delete(mensagem.id)
+      tirar(mensagem.id)
+      caixa.current?.focus()
+    }
     const daConversa = {
       favoritar: (id: string) => marcar(talvim.chat.favorite(id)),
       fixar: (id: string) => marcar(talvim.chat.pin(id)),
-      apagar: async (mensagem: HillMessage) => {
-        if (!(await talvim.ui.confirmar(...perguntaDeApagar(mensagem)))) return
-        await talvim.chat.delete(mensagem.id)
-        tirar(mensagem.id)
-        caixa.current?.focus()
-      },
+      apagar: (mensagem: HillMessage) => apagar(mensagem).catch(avisarFalha(NAO_APAGUEI)),
       abrirArquivo,
     }
     if (slot === null) return daConversa
@@ -83,10 +88,10 @@ export function Conversa({ canal, ant, grupo, rascunho, ditado, passes, contar }
       conversa.enviada(mensagem)
     })
   }
-  async function parar(): Promise<void> {
+  function parar(): void {
     caixa.current?.focus()
-    await Promise.all((grupo?.membros ?? [canal]).map((id) => talvim.ants.interrupt(id)))
-    conversa.parou()
+    const paradas = (grupo?.membros ?? [canal]).map((id) => talvim.ants.interrupt(id))
+    Promise.all(paradas).then(conversa.parou, avisarFalha(NAO_PAREI))
   }
   function irParaMensagem(id: string): void {
     flushSync(() => {
@@ -133,6 +138,7 @@ export function Conversa({ canal, ant, grupo, rascunho, ditado, passes, contar }
         <BarraDeEscrever
           caixa={caixa}
           nome={ant?.name ?? ''}
+          emGrupo={grupo !== undefined}
           rascunho={rascunho}
           ditado={ditado}
           trabalhando={fazendo !== undefined}
@@ -156,7 +162,10 @@ function ConversaVazia({ ant }: { ant: Ant | undefined }) {
   return (
     <div className="conversa-vazia">
       {ant && <Avatar obrela={ant} tamanho={88} />}
-      <p className="secundario">Nenhuma mensagem aqui ainda.</p>
+      <p className="secundario">
+        Nenhuma mensagem aqui ainda.
+        {ant && ' Escreva abaixo o que você precisa.'}
+      </p>
     </div>
   )
 }

@@ -2,6 +2,7 @@ import { type FocusEvent, memo, useState } from 'react'
 import type { ArquivoEntregue, HillMessage } from '#shared/mensagens'
 import { horaComSegundos } from '../tempo'
 import { iconeDoArquivo } from './arquivos'
+import { avisarFalha } from './falhas'
 import { Texto } from './Texto'
 import './mensagem.css'
 
@@ -43,7 +44,7 @@ export const Mensagem = memo(function Mensagem({ mensagem, comVoce, acoes }: Pro
         </header>
         <div className="mensagem-texto">{from.kind === 'ant' ? <Texto texto={text} /> : text}</div>
         {arquivos?.map((arquivo) => (
-          <Arquivo key={arquivo.caminho} arquivo={arquivo} abrir={acoes.abrirArquivo} />
+          <Arquivo key={arquivo.caminho} arquivo={arquivo} noTab={comFoco} abrir={acoes.abrirArquivo} />
         ))}
         <footer>
           <time dateTime={createdAt}>{horaComSegundos(createdAt)}</time>
@@ -57,10 +58,19 @@ export const Mensagem = memo(function Mensagem({ mensagem, comVoce, acoes }: Pro
   )
 })
 
-function Arquivo({ arquivo, abrir }: { arquivo: ArquivoEntregue; abrir: Acoes['abrirArquivo'] }) {
+type PropsDoArquivo = { arquivo: ArquivoEntregue; noTab: boolean; abrir: Acoes['abrirArquivo'] }
+
+/** Só o da mensagem em foco entra no Tab: senão, sair da conversa passaria por todos os já entregues. */
+function Arquivo({ arquivo, noTab, abrir }: PropsDoArquivo) {
   const { nome, caminho, operacao } = arquivo
   return (
-    <button type="button" className="mensagem-arquivo" title={`Abrir ${nome}`} onClick={() => abrir(caminho)}>
+    <button
+      type="button"
+      className="mensagem-arquivo"
+      tabIndex={noTab ? 0 : -1}
+      title={`Abrir ${nome}`}
+      onClick={() => abrir(caminho)}
+    >
       <span aria-hidden="true">{iconeDoArquivo(nome)}</span>
       <span>{nome}</span>
       {operacao === 'atualizado' && (
@@ -87,7 +97,7 @@ function AcoesDaMensagem({ mensagem, comVoce, acoes }: Props) {
           fazer={() => acoes.assumir?.(from.id)}
         />
       )}
-      <Acao sinal="📋" dica="Copiar" fazer={() => void navigator.clipboard.writeText(text)} />
+      <Copiar texto={text} />
       <Acao
         sinal={favorite ? '★' : '☆'}
         dica="Favoritar"
@@ -98,6 +108,15 @@ function AcoesDaMensagem({ mensagem, comVoce, acoes }: Props) {
       <Acao sinal="🗑️" dica="Apagar" fazer={() => acoes.apagar(mensagem)} />
     </div>
   )
+}
+
+function Copiar({ texto }: { texto: string }) {
+  const [copiado, setCopiado] = useState(false)
+  const copiar = () =>
+    navigator.clipboard
+      .writeText(texto)
+      .then(() => setCopiado(true), avisarFalha('Não consegui copiar. Selecione o texto e use Ctrl+C.'))
+  return <Acao sinal={copiado ? '✓' : '📋'} dica="Copiar" fazer={copiar} />
 }
 
 type PropsDaAcao = { sinal: string; dica: string; ligada?: boolean; fazer: () => void }

@@ -23,7 +23,8 @@ test('títulos, itens e código são blocos; um código que não fecha vai até 
 })
 
 test('um texto enorme que nunca fecha a marca não trava a tela', () => {
-  const inicio = performance.now()
-  for (const marca of ['**a', '*a ', '`', '**a ** ']) trechosDaLinha(marca.repeat(40_000))
-  expect(performance.now() - inicio).toBeLessThan(1_000)
+  for (const marca of ['**a', '*a ', '`', '**a ** ']) {
+    const texto = marca.repeat(200_000)
+    expect(trechosDaLinha(texto).every((trecho) => trecho.tipo === 'texto')).toBe(true)
+  }
 })

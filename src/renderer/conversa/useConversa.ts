@@ -1,6 +1,7 @@
 import { useCallback, useEffect, useRef, useState } from 'react'
 import type { NaoLidas } from '#shared/chat'
 import type { HillMessage } from '#shared/mensagens'
+import { avisarFalha } from './falhas'
 import { comChegada, comEnvio, comTroca, jaRespondida } from './historico'
 import { useTrabalho } from './useTrabalho'
 
@@ -65,7 +66,7 @@ export function useConversa(canal: string, contar: (naoLidas: NaoLidas) => void)
     (pedido: Promise<HillMessage | undefined>) => {
       pedido.then(
         (marcada) => marcada && mostrar(comTroca(atuais.current, marcada)),
-        (erro) => console.error('[conversa] não consegui marcar a mensagem:', erro),
+        avisarFalha('Não consegui marcar esta mensagem. Tente de novo.'),
       )
     },
     [mostrar],

@@ -1,4 +1,5 @@
 import { useEffect, useState } from 'react'
+import { avisarFalha } from './falhas'
 
 /** O ditado é do Windows: sem ele, o microfone não aparece. */
 export function useDitado() {
@@ -13,10 +14,11 @@ export function useDitado() {
     )
   }, [])
 
-  async function alternar(): Promise<void> {
-    const { ditando, erro } = await talvim.ditado.alternar()
-    setDitando(ditando)
-    if (erro) alert(erro)
+  function alternar(): void {
+    talvim.ditado.alternar().then(({ ditando, erro }) => {
+      setDitando(ditando)
+      if (erro) alert(erro)
+    }, avisarFalha('Não consegui falar com o ditado do Windows. Tente de novo.'))
   }
   return { disponivel, ditando, alternar }
 }

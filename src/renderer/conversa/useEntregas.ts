@@ -34,9 +34,13 @@ export function useEntregas(canal: string) {
       const abertura = await talvim.entregas
         .abrir(canal, caminho)
         .catch(() => ({ ok: false, erro: NAO_ABRI_AGORA }) as const)
-      if (!abertura.ok) setErro(abertura.erro || NAO_ABRI)
+      if (abertura.ok) return
+      setErro(abertura.erro || NAO_ABRI)
+      // O clique pode ter vindo de uma mensagem, e é na gaveta que estão o motivo e "Abrir a pasta".
+      setAberta(true)
+      await carregar()
     },
-    [canal],
+    [canal, carregar],
   )
 
   async function abrirPasta(): Promise<void> {

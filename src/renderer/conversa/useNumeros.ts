@@ -1,22 +1,16 @@
 import { useEffect, useState } from 'react'
-import { type EstadoDoRelay, type NumeroWhatsApp, SLOT_PADRAO, type StatusDoNumero } from '#shared/numeros'
+import type { EstadoDoRelay, StatusDoNumero } from '#shared/numeros'
+import { useNumerosDaEmpresa } from '../useNumerosDaEmpresa'
 import { repetir } from './repetir'
 
 const PERIODO_DOS_STATUS = 15_000
 const PERIODO_DO_MONITOR = 10_000
-const SO_O_PRINCIPAL: NumeroWhatsApp[] = [{ slot: SLOT_PADRAO, rotulo: 'WhatsApp', criadoEm: '' }]
 
 /** Os números de WhatsApp da empresa e como está a ligação de cada um. */
 export function useNumeros() {
-  const [numeros, setNumeros] = useState(SO_O_PRINCIPAL)
+  const numeros = useNumerosDaEmpresa()
   const [status, setStatus] = useState<StatusDoNumero[]>([])
   const [monitor, setMonitor] = useState<EstadoDoRelay>()
-
-  useEffect(() => {
-    const ler = () => void talvim.numeros.listar().then(setNumeros, semResposta)
-    ler()
-    return talvim.on.antsChanged(ler)
-  }, [])
 
   // Um número a mais ou a menos pede os status de novo.
   const quantos = numeros.length

@@ -1,5 +1,6 @@
 import { useCallback, useEffect, useState } from 'react'
 import type { ListaDePasses, MudancaDePasse } from '#shared/passes'
+import { avisarFalha } from './falhas'
 
 const NAO_ASSUMI = 'Não consegui assumir esta conversa.'
 const NAO_DEVOLVI = 'Não consegui devolver esta conversa.'
@@ -9,16 +10,15 @@ export function usePasses() {
   const [lista, setLista] = useState<ListaDePasses>({ sabemos: true, passes: [] })
 
   useEffect(() => {
-    talvim.whatsapp.passes().then(setLista, () => {})
+    talvim.whatsapp.passes().then(setLista, () => setLista({ sabemos: false, passes: [] }))
     return talvim.on.passes(setLista)
   }, [])
 
   const mudar = useCallback(async (pedido: Promise<MudancaDePasse>, recusa: string) => {
-    const mudanca = await pedido.catch((erro) => {
-      console.error('[passes] o pedido falhou:', erro)
-    })
-    if (mudanca) setLista({ sabemos: mudanca.sabemos, passes: mudanca.passes })
-    if (!mudanca?.ok) alert(mudanca?.erro || recusa)
+    const mudanca = await pedido.catch(avisarFalha(recusa))
+    if (!mudanca) return
+    setLista({ sabemos: mudanca.sabemos, passes: mudanca.passes })
+    if (!mudanca.ok) alert(mudanca.erro || recusa)
   }, [])
 
   const assumir = useCallback(

@@ -45,8 +45,10 @@ export function useRolagem() {
   }, [])
 
   const mostrarMensagem = useCallback((id: string) => {
-    const mensagem = caixa.current?.querySelector(`[data-mensagem="${CSS.escape(id)}"]`)
+    const mensagem = caixa.current?.querySelector<HTMLElement>(`[data-mensagem="${CSS.escape(id)}"]`)
     if (!mensagem) return
+    // O botão que trouxe o gestor até aqui fechou com a gaveta.
+    mensagem.focus({ preventScroll: true })
     acompanhando.current = false
     ida.current = AbortSignal.timeout(DESTAQUE)
     const aoMeio = () => mensagem.scrollIntoView({ block: 'center' })

@@ -1,6 +1,7 @@
 import { useCallback, useEffect, useRef, useState } from 'react'
 import { repetir } from './repetir'
 
+const PENSANDO = 'pensando'
 const PERIODO = 5_000
 /** Logo depois de um envio a tarefa ainda pode não ter começado. */
 const GRACA_DO_ENVIO = 10_000
@@ -28,10 +29,8 @@ export function useTrabalho(canal: string) {
 
   const comecou = useCallback(() => {
     enviadoEm.current = Date.now()
-    setFazendo(PENSANDO)
+    setFazendo((atual) => atual ?? PENSANDO)
   }, [])
   const parou = useCallback(() => setFazendo(undefined), [])
   return { fazendo, comecou, parou }
 }
-
-const PENSANDO = 'pensando'

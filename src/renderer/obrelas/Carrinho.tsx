@@ -17,7 +17,7 @@ export function Carrinho({ casca }: { casca: Casca }) {
       <h1>Carrinho</h1>
       {itens.length > 0 ? (
         <Escolhidas itens={itens} casca={casca} contratacao={contratacao} />
-      ) : casca.ants.length === 0 ? (
+      ) : casca.ants.length === 0 && casca.leitura !== 'lida' ? (
         <ListaPorVir casca={casca} />
       ) : (
         <>

@@ -11,7 +11,7 @@ export function ComoElaSeChama({ ant, recarregar }: DaObrela) {
   const [apelido, setApelido] = useState(guardado)
   useEffect(() => setApelido(guardado), [guardado])
 
-  function aoSair(): void {
+  function salvar(): void {
     if (apelido.trim() === guardado) return
     void mudar(async ({ id }) => {
       const gravada = await talvim.ants.setApelido(id, apelido)
@@ -30,7 +30,8 @@ export function ComoElaSeChama({ ant, recarregar }: DaObrela) {
         autoComplete="off"
         value={apelido}
         onChange={(evento) => setApelido(evento.target.value)}
-        onBlur={aoSair}
+        onBlur={salvar}
+        onKeyDown={({ key }) => key === 'Enter' && salvar()}
       />
       <p className="painel-nota">
         É o nome com que ela se apresenta no WhatsApp dos seus clientes e assina as mensagens aqui. Em branco,

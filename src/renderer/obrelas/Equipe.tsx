@@ -13,7 +13,7 @@ export function Equipe({ casca }: { casca: Casca }) {
   return (
     <section className="equipe">
       <h1>Minha Equipe</h1>
-      {casca.ants.length === 0 ? (
+      {casca.ants.length === 0 && casca.leitura !== 'lida' ? (
         <ListaPorVir casca={casca} />
       ) : casca.contratadas.length === 0 ? (
         <p className="secundario">Você ainda não contratou nenhuma Obrela. Visite o Book. 🐜</p>

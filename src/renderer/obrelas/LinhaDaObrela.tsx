@@ -1,5 +1,6 @@
 import { descreverExpediente } from '#shared/expediente'
 import { nomeComEspecialidade, type StatusDaObrela } from '#shared/obrelas'
+import { soNoPrimeiroClique } from '../cliques'
 import { Acessos } from './Acessos'
 import { Avatar } from './Avatar'
 import { ComoElaSeChama } from './ComoElaSeChama'
@@ -9,10 +10,11 @@ import { Memoria } from './Memoria'
 import { OrdensPermanentes } from './OrdensPermanentes'
 import { type DaObrela, useMudanca } from './useMudanca'
 
-const STATUS_LABEL: Record<StatusDaObrela, string> = {
+const STATUS_LABEL: Record<StatusDaObrela | 'aguardando-aprovacao', string> = {
   trabalhando: '🟢 Trabalhando',
   pausada: '⏸️ Pausada',
   'fora-do-expediente': '🌙 Fora do expediente',
+  'aguardando-aprovacao': '🟡 Aguardando aprovação',
 }
 
 type Props = DaObrela & { aberta: boolean; alternar: () => void }
@@ -55,6 +57,9 @@ function AcoesDaObrela({ ant, recarregar }: DaObrela) {
   const { andamento, mudar } = useMudanca({ ant, recarregar })
   const trabalhando = ant.status === 'trabalhando'
 
+  function iniciarOuPausar(): void {
+    void mudar(({ id }) => (trabalhando ? talvim.ants.stop(id) : talvim.ants.start(id)))
+  }
   function demitir(): void {
     // O botão fica ligado, para o foco voltar a ele quando o gestor cancela.
     if (andamento === 'salvando') return
@@ -65,11 +70,6 @@ function AcoesDaObrela({ ant, recarregar }: DaObrela) {
   }
   return (
     <div className="obrela-acoes">
-      {andamento === 'salvando' && (
-        <span className="salvamento" role="status" data-andamento={andamento}>
-          Um instante...
-        </span>
-      )}
       {andamento === 'falhou' && (
         <span className="erro" role="alert">
           Não deu certo. Tente de novo.
@@ -78,7 +78,7 @@ function AcoesDaObrela({ ant, recarregar }: DaObrela) {
       <button
         type="button"
         className={trabalhando ? 'botao' : 'botao primario'}
-        onClick={() => void mudar(({ id }) => (trabalhando ? talvim.ants.stop(id) : talvim.ants.start(id)))}
+        onClick={soNoPrimeiroClique(iniciarOuPausar)}
       >
         {trabalhando ? 'Pausar' : 'Iniciar trabalho'}
       </button>

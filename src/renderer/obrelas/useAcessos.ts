@@ -1,24 +1,18 @@
-import { useEffect, useRef, useState } from 'react'
+import { useRef, useState } from 'react'
 import { chaveDaPasta, type NumeroDaObrela, numerosDaObrela } from '#shared/acessos'
-import { type NumeroWhatsApp, SLOT_PADRAO } from '#shared/numeros'
+import { SLOT_PADRAO } from '#shared/numeros'
 import type { AcessoCliente, Ant, PastaLiberada } from '#shared/obrelas'
+import { useNumerosDaEmpresa } from '../useNumerosDaEmpresa'
 import { type DaObrela, useMudanca } from './useMudanca'
 
-const SO_O_PRINCIPAL: NumeroWhatsApp[] = [{ slot: SLOT_PADRAO, rotulo: 'WhatsApp', criadoEm: '' }]
 const SELETOR_FALHOU = 'Não consegui abrir a escolha de pastas. Tente de novo.'
 
 /** O que o gestor libera para uma Obrela neste computador. */
 export function useAcessos(obrela: DaObrela) {
   const { andamento, mudar } = useMudanca(obrela)
-  const [numerosDaEmpresa, setNumerosDaEmpresa] = useState(SO_O_PRINCIPAL)
+  const numerosDaEmpresa = useNumerosDaEmpresa()
   const [recusa, setRecusa] = useState<string>()
   const escolhendo = useRef(false)
-
-  useEffect(() => {
-    talvim.numeros.listar().then(setNumerosDaEmpresa, (erro) => {
-      console.error('[equipe] não consegui ler os números da empresa:', erro)
-    })
-  }, [])
 
   const trocar = (mudanca: (atual: Ant) => AcessoCliente) =>
     void mudar((atual) =>

@@ -4,8 +4,6 @@ import type { HillMessage } from '#shared/mensagens'
 import type { Ant } from '#shared/obrelas'
 import { type Bancada, montarBancada } from './pagina'
 
-vi.setConfig({ testTimeout: 20_000 })
-
 let bancada: Bancada
 beforeAll(async () => {
   bancada = await montarBancada()

@@ -119,7 +119,7 @@ test('o horário só é salvo completo e ao sair do campo, nunca como um dia int
   await fim.fill('22:30')
   expect(salvar.mock.calls).toEqual([])
   await fim.blur()
-  await vi.waitFor(() => expect(salvar).toHaveBeenCalled())
+  await expect.poll(() => salvar).toHaveBeenCalled()
   expect(salvar.mock.calls).toEqual([
     ['Ziva', { days: [1, 2, 3, 4, 5], start: '18:00', end: '22:30', timezone: 'America/Sao_Paulo' }],
   ])
@@ -140,13 +140,13 @@ test('a pasta recusada diz por quê e não é liberada; a mesma pasta escrita de
   await liberar.click()
   await pagina.getByText(recusa).waitFor()
   await liberar.click()
-  await vi.waitFor(() => expect(escolher).toHaveBeenCalledTimes(2))
+  await expect.poll(() => escolher).toHaveBeenCalledTimes(2)
   expect(await pagina.getByText(recusa).isVisible()).toBe(true)
   expect(ziva.acessoCliente).toEqual(antes)
 
   await liberar.click()
   await pagina.getByText(recusa).waitFor({ state: 'detached' })
-  await vi.waitFor(() => expect(ziva.acessoCliente?.pastas).toEqual([{ caminho: 'c:\\dados', modo: 'ler' }]))
+  await expect.poll(() => ziva.acessoCliente?.pastas).toEqual([{ caminho: 'c:\\dados', modo: 'ler' }])
 })
 
 test('a mudança feita enquanto um disco lento confere a pasta não desfaz a pasta', async () => {
@@ -166,9 +166,9 @@ test('a mudança feita enquanto um disco lento confere a pasta não desfaz a pas
   await pagina.getByText('salvando...').waitFor()
   await pagina.getByText('Pesquisar na web').click()
   conferir()
-  await vi.waitFor(() =>
-    expect(ziva.acessoCliente).toEqual({ pastas: [{ caminho: 'D:\\Fotos', modo: 'ler' }], web: false }),
-  )
+  await expect
+    .poll(() => ziva.acessoCliente)
+    .toEqual({ pastas: [{ caminho: 'D:\\Fotos', modo: 'ler' }], web: false })
 })
 
 test('com um só número, a chave e o número mostram e tiram o mesmo acesso', async () => {
@@ -179,10 +179,10 @@ test('com um só número, a chave e o número mostram e tiram o mesmo acesso', a
   expect([await chave.isChecked(), await marca.isChecked()]).toEqual([true, true])
 
   await chave.click()
-  await vi.waitFor(async () => expect(await marca.isChecked()).toBe(false))
+  await expect.poll(() => marca.isChecked()).toBe(false)
   expect(podeResponderWhatsApp(ziva)).toBe(false)
   await marca.click()
-  await vi.waitFor(async () => expect(await chave.isChecked()).toBe(true))
+  await expect.poll(() => chave.isChecked()).toBe(true)
 })
 
 test('as ordens se salvam ao sair da tela, e a regra que ela anotou não apaga o que o gestor escreve', async () => {
@@ -192,11 +192,11 @@ test('as ordens se salvam ao sair da tela, e a regra que ela anotou não apaga o
 
   ziva.instrucoes = 'Atenda. Não fale de preço.'
   await avisar('talvim:antsChanged')
-  await vi.waitFor(async () => expect(await ordens.inputValue()).toBe('Atenda. Não fale de preço.'))
+  await expect.poll(() => ordens.inputValue()).toBe('Atenda. Não fale de preço.')
 
   await ordens.fill('Atenda só a Marta.')
   ziva.instrucoes = 'Outra regra.'
   await avisar('talvim:antsChanged')
   await ir('Relatórios')
-  await vi.waitFor(() => expect(ziva.instrucoes).toBe('Atenda só a Marta.'))
+  await expect.poll(() => ziva.instrucoes).toBe('Atenda só a Marta.')
 })

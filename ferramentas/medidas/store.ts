@@ -1,8 +1,8 @@
-import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import { lerArquivo } from '../../src/main/arquivos-do-cliente'
 import { roteiroDeExemplo } from '../../src/main/store/atendimento'
-import { Gravacao } from '../../src/main/store/gravacao'
 import { redigirIdentificadores } from '../../src/main/store/redacao'
 import { Store } from '../../src/main/store/store'
 import { emMs, type Medida, mediana } from './medida'
@@ -28,10 +28,19 @@ export async function medirStore(): Promise<Medida[]> {
   }
 }
 
+/** A abertura com todos os consertos; a varredura tem a linha dela, e a cópia de segurança não é leitura. */
+class StoreQueSoLe extends Store {
+  override podarFeedWhatsApp(): number {
+    return 0
+  }
+
+  override limparCopiasDoEstado(): void {}
+}
+
 function medirLeitura(em: (nome: string) => string): Medida {
   const [bruta, leitura] = medianas(
-    () => JSON.parse(readFileSync(em('talvim-state.json'), 'utf8')),
-    () => new Gravacao(em),
+    () => lerArquivo(em('talvim-state.json')),
+    () => new StoreQueSoLe(em),
   )
   return {
     nome: `Ler e consertar o estado com ${MENSAGENS.toLocaleString('pt-BR')} mensagens`,
@@ -143,7 +152,7 @@ const chat = (n: number): string => `5541${990_000_000 + n}@c.us`
 /** Intercaladas: um engasgo da máquina pesa igual nos dois lados da comparação. */
 function medianas<T extends (() => unknown)[]>(...operacoes: T): { [K in keyof T]: number } {
   const tempos = operacoes.map((): number[] => [])
-  for (let vez = 0; vez < 15; vez++) {
+  for (let vez = 0; vez < 31; vez++) {
     operacoes.forEach((operacao, qual) => {
       const inicio = performance.now()
       operacao()

@@ -18,11 +18,16 @@ export function canalDoGrupo(membros: string[]): string {
   return PREFIXO_DE_GRUPO + [...new Set(membros.filter(Boolean))].sort().join('+')
 }
 
+export function canaisComMensagem(messages: HillMessage[]): Set<string> {
+  const canais = new Set<string>()
+  for (const { channelId } of messages) canais.add(channelId)
+  return canais
+}
+
 /** Os canais que nenhuma Obrela lê; quem foi demitida de vez ainda é dona da conversa dela. */
 export function canaisOrfaos({ messages, ants, demitidas }: State): string[] {
   const vivos = new Set([...ants.map((ant) => ant.id), ...demitidas])
-  const canais = new Set(messages.map((mensagem) => mensagem.channelId))
-  return [...canais].filter((canal) => {
+  return [...canaisComMensagem(messages)].filter((canal) => {
     if (vivos.has(canal) || ehFeed(canal)) return false
     return !membrosDoGrupo(canal)?.some((membro) => vivos.has(membro))
   })

@@ -31,6 +31,7 @@ export function comDesconhecidos<T extends object>(certo: T, bruto: Registro, ..
 export const texto = (valor: unknown): string => (typeof valor === 'string' ? valor : '')
 export const textoOuNada = (valor: unknown): string | undefined =>
   typeof valor === 'string' ? valor : undefined
+export const numeroOuNada = (valor: unknown): number | undefined => (ehNumero(valor) ? valor : undefined)
 export const ligado = (valor: unknown): boolean => valor === true
 export const ligadoOuNada = (valor: unknown): true | undefined => (valor === true ? true : undefined)
 export const simOuNaoOuNada = (valor: unknown): boolean | undefined =>
@@ -43,6 +44,7 @@ export function listaCom<T>(valor: unknown, serve: (item: unknown) => item is T)
 }
 
 export const ehTexto = (valor: unknown): valor is string => typeof valor === 'string'
+export const ehNumero = (valor: unknown): valor is number => typeof valor === 'number'
 
 export function registroOuNada<T extends object>(consertar: (bruto: Registro) => T) {
   return (valor: unknown): T | undefined => (ehRegistro(valor) ? consertar(valor) : undefined)

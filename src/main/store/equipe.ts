@@ -12,6 +12,7 @@ import {
 } from '#shared/obrelas'
 import {
   consertarCom,
+  ehNumero,
   ehTexto,
   ligado,
   ligadoOuNada,
@@ -26,6 +27,7 @@ import { apara, ehRegistro, primeirosCaracteres } from './texto'
 
 const FAIXA_MEMORIA_DIAS = { minimo: 1, maximo: 30 }
 const TETO_CARACTERES_APELIDO_DA_OBRELA = 24
+const STATUS: readonly StatusDaObrela[] = ['pausada', 'trabalhando', 'fora-do-expediente']
 
 const expedienteDeSemana = (start: string, end: string): Expediente => ({
   days: [1, 2, 3, 4, 5],
@@ -173,7 +175,7 @@ const SEM_ACESSO: AcessoCliente = {
 }
 
 const expedienteDoDisco = consertarCom<Expediente>({
-  days: (valor) => listaCom(valor, (dia) => typeof dia === 'number'),
+  days: (valor) => listaCom(valor, ehNumero),
   start: texto,
   end: texto,
   timezone: texto,
@@ -205,8 +207,6 @@ export const obrelaDoDisco = consertarCom<Ant>({
     return ehRegistro(valor) ? acessoDoDisco(valor) : { ...SEM_ACESSO }
   },
 })
-
-const STATUS: readonly StatusDaObrela[] = ['pausada', 'trabalhando', 'fora-do-expediente']
 
 const ehPastaLiberada = (valor: unknown): valor is PastaLiberada =>
   ehRegistro(valor) &&

@@ -10,8 +10,11 @@ import type {
 import { ehFeed } from './canais'
 import {
   consertarCom,
+  ehNumero,
   ehTexto,
+  ligado,
   listaCom,
+  numeroOuNada,
   registroOuNada,
   simOuNaoOuNada,
   texto,
@@ -83,10 +86,10 @@ const autorDoDisco = consertarCom<Autor>({
 const chegadaDoDisco = consertarCom<Chegada>({
   audio: numeroOuNada,
   documento: numeroOuNada,
-  digitada: (valor) => valor === true,
+  digitada: ligado,
 })
 
-export const mensagemDoDisco = consertarCom<HillMessage>({
+const consertarMensagem = consertarCom<HillMessage>({
   id: texto,
   channelId: texto,
   from: (valor) => autorDoDisco(registroDe(valor)),
@@ -104,6 +107,10 @@ export const mensagemDoDisco = consertarCom<HillMessage>({
   pinned: simOuNaoOuNada,
 })
 
+export function mensagemDoDisco(bruto: Record<string, unknown>): HillMessage {
+  return ehMensagemSimples(bruto) ? bruto : consertarMensagem(bruto)
+}
+
 export const registroDoDisco = consertarCom<ActionLog>({
   id: texto,
   antId: texto,
@@ -114,16 +121,18 @@ export const registroDoDisco = consertarCom<ActionLog>({
   detail: textoOuNada,
 })
 
+/** Quase todas têm só os cinco campos, e certos: passá-las pela tabela custaria um quinto da leitura. */
+function ehMensagemSimples(bruto: Record<string, unknown>): bruto is HillMessage {
+  const { id, channelId, from, text, createdAt } = bruto
+  if (!ehTexto(id) || !ehTexto(channelId) || !ehTexto(text) || !ehTexto(createdAt)) return false
+  if (!ehRegistro(from) || !ehTexto(from.id) || !ehTexto(from.name)) return false
+  return AUTORES.some((kind) => kind === from.kind) && Object.keys(bruto).length === 5
+}
+
 function viaDoDisco(valor: unknown): HillMessage['via'] {
   const via = registroDe(valor)
   if (via.canal === 'whatsapp' && typeof via.slot === 'number') return valor as HillMessage['via']
   return { canal: 'whatsapp', slot: typeof via.slot === 'number' ? via.slot : 0 }
-}
-
-const ehNumero = (valor: unknown): valor is number => typeof valor === 'number'
-
-function numeroOuNada(valor: unknown): number | undefined {
-  return ehNumero(valor) ? valor : undefined
 }
 
 const ehArquivoEntregue = (valor: unknown): valor is ArquivoEntregue =>

@@ -1,4 +1,4 @@
-import { canaisOrfaos, canalDoGrupo, donoPeloNome, membrosDoGrupo } from './canais'
+import { canaisComMensagem, canaisOrfaos, canalDoGrupo, donoPeloNome, membrosDoGrupo } from './canais'
 import type { EquipeSincronizada } from './catalogo'
 import { type Mapa, mapaVazio, type State } from './estado'
 import { ehRegistro, idLocalDoNome } from './texto'
@@ -43,7 +43,7 @@ export function adotarEquipe(estado: State, { ants, trocas, sairam }: EquipeSinc
   estado.ants = ants
   const mudancas = trocas.map(({ de, para }) => levarParaOutroId(estado, de, para))
   // Sem isso, a conversa de quem saiu do catálogo seria apagada como se fosse de ninguém.
-  const canais = new Set(estado.messages.map((mensagem) => mensagem.channelId))
+  const canais = canaisComMensagem(estado.messages)
   const comConversa = new Set([...canais].flatMap((canal) => membrosDoGrupo(canal) ?? [canal]))
   for (const { id } of sairam) {
     if (comConversa.has(id) && !estado.demitidas.includes(id)) estado.demitidas.push(id)
@@ -52,7 +52,7 @@ export function adotarEquipe(estado: State, { ants, trocas, sairam }: EquipeSinc
 }
 
 export function apagarMarcasSemCanal({ vistoEm, messages, ants }: State): number {
-  const canais = new Set([...ants.map((ant) => ant.id), ...messages.map((mensagem) => mensagem.channelId)])
+  const canais = new Set([...ants.map((ant) => ant.id), ...canaisComMensagem(messages)])
   const soltas = Object.keys(vistoEm).filter((canal) => !canais.has(canal))
   for (const canal of soltas) delete vistoEm[canal]
   return soltas.length

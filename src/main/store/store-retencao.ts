@@ -1,5 +1,5 @@
 import type { HillMessage } from '#shared/mensagens'
-import { canaisOrfaos, ehFeed } from './canais'
+import { canaisComMensagem, canaisOrfaos, ehFeed } from './canais'
 import { expirou } from './chats'
 import { esquecerDerivados } from './derivados'
 import * as retencao from './retencao'
@@ -72,7 +72,7 @@ export class StoreDaRetencao extends StoreDosContatos {
   private removerDoFeed(sai: (mensagem: HillMessage) => boolean): number {
     const removidas = this.removerMensagens((mensagem) => ehFeed(mensagem.channelId) && sai(mensagem))
     if (removidas > 0) {
-      const canais = new Set(this.state.messages.map((mensagem) => mensagem.channelId))
+      const canais = canaisComMensagem(this.state.messages)
       for (const canal of Object.keys(this.state.vistoEm)) {
         if (ehFeed(canal) && !canais.has(canal)) delete this.state.vistoEm[canal]
       }

@@ -23,7 +23,7 @@ import {
   textoOuNada,
 } from './conserto'
 import type { State } from './estado'
-import { apara, ehRegistro, primeirosCaracteres } from './texto'
+import { apara, ehRegistro, listaDe, primeirosCaracteres } from './texto'
 
 const FAIXA_MEMORIA_DIAS = { minimo: 1, maximo: 30 }
 const TETO_CARACTERES_APELIDO_DA_OBRELA = 24
@@ -154,8 +154,13 @@ const permissoesDoDisco = consertarCom<PermissoesDoCatalogo>({
 const liberacao = (valor: unknown): boolean | undefined =>
   valor === undefined || valor === null ? undefined : valor === true
 
+const pastaDoDisco = consertarCom<PastaLiberada>({
+  caminho: texto,
+  modo: (valor) => (valor === 'ler-escrever' ? valor : 'ler'),
+})
+
 const acessoDoDisco = consertarCom<AcessoCliente>({
-  pastas: (valor) => (valor === undefined ? undefined : listaCom(valor, ehPastaLiberada)),
+  pastas: (valor) => (valor === undefined ? undefined : listaDe(valor).filter(temCaminho).map(pastaDoDisco)),
   numeros: (valor) => (valor === undefined || valor === null ? undefined : listaCom(valor, ehNumeroLiberado)),
   whatsappLer: liberacao,
   whatsappEnviar: liberacao,
@@ -204,14 +209,12 @@ export const obrelaDoDisco = consertarCom<Ant>({
   apresentou: ligadoOuNada,
   acessoCliente: (valor) => {
     if (valor === undefined || valor === null) return undefined
-    return ehRegistro(valor) ? acessoDoDisco(valor) : { ...SEM_ACESSO }
+    return ehRegistro(valor) ? acessoDoDisco(valor) : structuredClone(SEM_ACESSO)
   },
 })
 
-const ehPastaLiberada = (valor: unknown): valor is PastaLiberada =>
-  ehRegistro(valor) &&
-  typeof valor.caminho === 'string' &&
-  (valor.modo === 'ler' || valor.modo === 'ler-escrever')
+const temCaminho = (valor: unknown): valor is Record<string, unknown> =>
+  ehRegistro(valor) && ehTexto(valor.caminho)
 
 const ehNumeroLiberado = (valor: unknown): valor is NumeroLiberado =>
   typeof valor === 'number' || (ehRegistro(valor) && typeof valor.slot === 'number')

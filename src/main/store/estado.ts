@@ -111,13 +111,14 @@ function mapaDe<T>(bruto: unknown, serve: (valor: unknown) => boolean = () => tr
 }
 
 function resumosDe(bruto: unknown): Mapa<Resumo> {
-  const mapa = mapaDe<Resumo>(bruto, ehRegistro)
+  // Um resumo sem texto sai inteiro: a data dele impediria de resumir de novo o que ele cobria.
+  const mapa = mapaDe<Resumo>(bruto, (resumo) => ehRegistro(resumo) && typeof resumo.texto === 'string')
   for (const resumo of Object.values(mapa)) resumoDoDisco(resumo)
   return mapa
 }
 
 function conversaDoDisco(bruto: unknown): ConversaDoGestor | null {
   return ehRegistro(bruto) && apara(bruto.obrelaId)
-    ? { obrelaId: apara(bruto.obrelaId), em: apara(bruto.em) }
+    ? { ...bruto, obrelaId: apara(bruto.obrelaId), em: apara(bruto.em) }
     : null
 }

@@ -38,7 +38,7 @@ export class Gravacao {
       this.estado = lido === 'ausente' ? estadoInicial() : lido
       return
     }
-    console.error('[store] estado corrompido — tentando o backup')
+    console.error('[store] estado corrompido movido para .corrompido — tentando o backup')
     const copia = this.ler(this.copia)
     this.estado = typeof copia === 'string' ? estadoInicial() : copia
     // Já: se o processo acabasse antes, a próxima abertura leria de novo o arquivo estragado.
@@ -146,10 +146,10 @@ export class Gravacao {
   private separarIlegivel(): void {
     if (this.confiavel === this.arquivo || !existsSync(this.arquivo)) return
     try {
-      copyFileSync(this.arquivo, this.corrompido)
+      copiarOuMover(this.arquivo, this.corrompido)
     } catch (erro) {
-      console.error('[store] não consegui copiar o estado corrompido; vou movê-lo:', erro)
-      renameSync(this.arquivo, this.corrompido)
+      console.error('[store] não consegui isolar o estado corrompido:', erro)
+      throw erro
     }
   }
 
@@ -193,6 +193,15 @@ export class Gravacao {
 
 function comHora(resultado: Omit<ResultadoDaGravacao, 'em'>): ResultadoDaGravacao {
   return { ...resultado, em: new Date().toISOString() }
+}
+
+/** Movido, um fim no meio pareceria "nunca houve estado"; só se move o que não se deixa copiar. */
+function copiarOuMover(de: string, para: string): void {
+  try {
+    copyFileSync(de, para)
+  } catch {
+    renameSync(de, para)
+  }
 }
 
 /** A gravação troca o arquivo, nunca o conteúdo dele: um segundo nome guarda o anterior sem copiar nada. */

@@ -1,10 +1,9 @@
-import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
-import { tmpdir } from 'node:os'
-import { join } from 'node:path'
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { readFileSync, writeFileSync } from 'node:fs'
+import { expect, test } from 'vitest'
 import type { HillMessage } from '#shared/mensagens'
 import type { Ant } from '#shared/obrelas'
 import { sincronizarEquipe } from './catalogo'
+import { pastaDeTeste } from './pasta-de-teste'
 import { Store } from './store'
 
 const base: Ant = {
@@ -93,19 +92,19 @@ for (const [caso, atuais, catalogo, equipe, trocas] of CASOS) {
   })
 }
 
-let pasta: string
-beforeEach(() => {
-  vi.useFakeTimers()
-  for (const nivel of ['log', 'error'] as const) vi.spyOn(console, nivel).mockImplementation(() => {})
-  pasta = mkdtempSync(join(tmpdir(), 'talvim-catalogo-'))
-})
-afterEach(() => {
-  vi.useRealTimers()
-  vi.restoreAllMocks()
-  rmSync(pasta, { recursive: true, force: true })
+test('o que o gestor deixou em branco não vem do catálogo', () => {
+  const item = {
+    ...publicada('a', 'Ana'),
+    instrucoes: 'venda',
+    acessoCliente: { web: true },
+    apresentou: true,
+  }
+  const { ants } = sincronizarEquipe([contratada('a', 'Ana')], [item])
+  expect(ants).toEqual([contratada('a', 'Ana', { tagline: 'nova' })])
 })
 
-const em = (nome: string) => join(pasta, nome)
+const em = pastaDeTeste()
+
 const noDisco = () => JSON.parse(readFileSync(em('talvim-state.json'), 'utf8'))
 const fala = (channelId: string, id: string, name = id): HillMessage => ({
   id: `${channelId}/${id}`,
@@ -144,6 +143,32 @@ test('o id novo leva canal, grupos, resumos e fichas, depois do que outros arqui
     resumos: { 'a-ziva': { texto: 'DECIDIDO: sim' } },
     estadosDeContato: { 'a-ziva': { [contato]: { etapa: 'pedido' } } },
   })
+})
+
+test('a gêmea recebe da repetida o que não tinha, e a ficha descartada sai também da cópia', () => {
+  const [ambas, soDaVelha] = ['5541999990000@c.us', '5541988880000@c.us']
+  const daVelha = { guardarWhatsAppDoGestor: false, apresentou: true, acessoCliente: { web: true } }
+  const store = abrirCom({
+    ants: [
+      { ...publicada('a', 'Ana'), memoriaDias: 3 },
+      contratada('velha', 'Ana', { ...daVelha, memoriaDias: 20, apelido: 'Aninha' }),
+    ],
+    atendimento: { roteiros: [{ slot: 0, obrelaId: 'velha' }] },
+  })
+  store.anotarNoContato('a', ambas, { etapa: 'fica' })
+  store.anotarNoContato('velha', ambas, { etapa: 'descartada' })
+  store.anotarNoContato('velha', soDaVelha, { etapa: 'vem junto' })
+  store.gravarAgora()
+
+  expect(store.sincronizarCatalogo([publicada('a', 'Ana')])).toEqual([
+    { ...publicada('a', 'Ana'), ...daVelha, hired: true, memoriaDias: 3 },
+  ])
+  expect([ambas, soDaVelha].map((chat) => store.estadoDoContato('a', chat)?.etapa)).toEqual([
+    'fica',
+    'vem junto',
+  ])
+  expect(store.getConfigAtendimento().roteiros[0]?.obrelaId).toBe('a')
+  expect(readFileSync(`${store.file}.bak`, 'utf8')).not.toContain('descartada')
 })
 
 test('se o que está em outros arquivos não vai, a equipe fica como está até o próximo catálogo', () => {

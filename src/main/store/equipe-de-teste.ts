@@ -66,7 +66,6 @@ export function respostas(store: Store): unknown {
     mensagens: store.listMessages(),
     naoLidas: store.naoLidas(),
     relatorio: store.buildDailyReport('ziva', new Date().toISOString().slice(0, 10)),
-    orfaos: store.naoLidas(),
     empresa: store.getEmpresa(),
     numeros: store.numerosDeWhatsApp(),
     resumos: store.mapasDeResumo(),

@@ -4,6 +4,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { travarGravacaoDoCliente } from '../trava'
+import { BOOK } from './equipe'
 import { montarEquipe, respostas } from './equipe-de-teste'
 import { estadoDe } from './estado'
 import { extrairDoGestor } from './resgate'
@@ -56,7 +57,7 @@ test('cortado em qualquer ponto, o arquivo só se dá por resgatado com as orden
 const TROCAS: unknown[] = [null, true, 7, 'texto', [], [null, 'x', {}], {}, { a: null, b: [] }]
 
 // Por último: com a trava, que vale até o fim do processo, mil aberturas não esperam pelo disco.
-test('com qualquer campo trocado por qualquer tipo, o app abre e responde', () => {
+test('com qualquer campo trocado por qualquer tipo, o app abre, responde e segue trabalhando', () => {
   travarGravacaoDoCliente()
   const tropecos: string[] = []
   let caso = ''
@@ -71,14 +72,23 @@ test('com qualquer campo trocado por qualquer tipo, o app abre e responde', () =
       caso = `${caminho.join('.')} = ${JSON.stringify(troca)}`
       writeFileSync(em('talvim-state.json'), JSON.stringify(estragado))
       try {
-        respostas(new Store(em))
+        const store = new Store(em)
+        respostas(store)
+        mexerEmTudo(store)
       } catch (erro) {
         tropecos.push(`${caso}: ${erro}`)
       }
     }
   }
   expect(tropecos).toEqual([])
-}, 30_000)
+}, 120_000)
+
+function mexerEmTudo(store: Store): void {
+  store.sincronizarCatalogo(BOOK.map((ant) => ({ ...ant, id: `${ant.id}-2` })))
+  store.removerNumeroWhatsApp(1)
+  store.setEmpresa({})
+  store.esquecerConteudoDeTerceiros('pedido-do-gestor')
+}
 
 function silenciar(): void {
   for (const nivel of ['log', 'warn', 'error'] as const) vi.spyOn(console, nivel).mockImplementation(() => {})

@@ -1,32 +1,20 @@
 import { spawn } from 'node:child_process'
 import { once } from 'node:events'
 import { existsSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
-import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { setTimeout as esperar } from 'node:timers/promises'
 import { fileURLToPath } from 'node:url'
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import type { HillMessage } from '#shared/mensagens'
+import { estadoInicial } from './estado'
 import { Gravacao } from './gravacao'
+import { pastaDeTeste } from './pasta-de-teste'
 import { Store } from './store'
 
 const ESTADO = 'talvim-state.json'
 
-let pasta: string
-beforeEach(() => {
-  // Uma gravação em lote que ficasse pendente refaria a pasta depois de apagada.
-  vi.useFakeTimers()
-  pasta = mkdtempSync(join(tmpdir(), 'talvim-gravacao-'))
-  vi.spyOn(console, 'error').mockImplementation(() => {})
-  vi.spyOn(console, 'log').mockImplementation(() => {})
-})
-afterEach(() => {
-  vi.useRealTimers()
-  vi.restoreAllMocks()
-  rmSync(pasta, { recursive: true, force: true })
-})
+const em = pastaDeTeste()
 
-const em = (nome: string) => join(pasta, nome)
 const abrir = () => new Store(em)
 const noDisco = (nome = ESTADO) => JSON.parse(readFileSync(em(nome), 'utf8'))
 const linha = (id: string): HillMessage => ({
@@ -40,7 +28,7 @@ const linha = (id: string): HillMessage => ({
 test('morto a qualquer momento da gravação, o processo seguinte lê tudo o que uma gravação concluiu', async () => {
   vi.useRealTimers()
   const matar = async (espera: number) => {
-    const daqui = mkdtempSync(join(pasta, 'morte-'))
+    const daqui = mkdtempSync(em('morte-'))
     let proximo = 0
     for (let vez = 0; vez < 3; vez++) {
       const ultimo = await gravarAteMorrer(daqui, proximo, espera + vez * 7)
@@ -55,6 +43,24 @@ test('morto a qualquer momento da gravação, o processo seguinte lê tudo o que
   const mortes = await Promise.allSettled([0, 1, 3, 12, 30, 61].map(matar))
   expect(mortes.filter((morte) => morte.status === 'rejected')).toEqual([])
 }, 60_000)
+
+test('a instalação nova grava em um lote só, 400 ms depois de abrir', () => {
+  const store = abrir()
+  vi.advanceTimersByTime(399)
+  store.appendMessage(linha('1'))
+  expect(existsSync(em(ESTADO))).toBe(false)
+  vi.advanceTimersByTime(1)
+  expect(noDisco()).toMatchObject({ messages: [{ id: '1' }], acessosMigrados: true, navegacaoWeb: false })
+  expect(vi.getTimerCount()).toBe(0)
+})
+
+test('a chave que ninguém conhece sai do arquivo; dentro de um registro, fica', () => {
+  const messages = [{ ...linha('1'), futuro: 1 }]
+  writeFileSync(em(ESTADO), JSON.stringify({ futuro: 1, navegacaoWeb: 'true', messages }))
+  abrir().gravarAgora()
+  expect(noDisco()).toMatchObject({ navegacaoWeb: false, messages })
+  expect(Object.keys(noDisco())).toEqual(Object.keys(estadoInicial()))
+})
 
 test('o estado ilegível vai para o lado, a cópia de segurança assume e já está no disco na abertura', () => {
   const store = abrir()
@@ -140,7 +146,7 @@ test('o que foi apagado não fica em nenhum arquivo da pasta', () => {
   store.gravarAgora()
   store.gravarAgora()
   store.deleteMessage('segredo-do-cliente')
-  for (const nome of readdirSync(pasta)) {
+  for (const nome of readdirSync(em('.'))) {
     expect(readFileSync(em(nome), 'utf8')).toContain('linha fica')
     expect(readFileSync(em(nome), 'utf8')).not.toContain('segredo-do-cliente')
   }
@@ -156,7 +162,7 @@ test('o que foi apagado sai também da cópia quando só uma nova tentativa cons
   rmSync(em(`${ESTADO}.tmp`), { recursive: true })
   vi.advanceTimersByTime(2_000)
   expect(store.estadoDaGravacao().gravado).toBe(true)
-  for (const nome of readdirSync(pasta))
+  for (const nome of readdirSync(em('.')))
     expect(readFileSync(em(nome), 'utf8')).not.toContain('segredo-do-cliente')
 })
 

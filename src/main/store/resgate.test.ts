@@ -1,23 +1,11 @@
-import { existsSync, mkdtempSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs'
-import { tmpdir } from 'node:os'
-import { join } from 'node:path'
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { existsSync, readFileSync, statSync, writeFileSync } from 'node:fs'
+import { expect, test, vi } from 'vitest'
+import { pastaDeTeste } from './pasta-de-teste'
 import { extrairDoGestor, tirarNumerosDoResgate } from './resgate'
 import { Store } from './store'
 
-let pasta: string
-beforeEach(() => {
-  vi.useFakeTimers()
-  for (const nivel of ['log', 'error'] as const) vi.spyOn(console, nivel).mockImplementation(() => {})
-  pasta = mkdtempSync(join(tmpdir(), 'talvim-resgate-'))
-})
-afterEach(() => {
-  vi.useRealTimers()
-  vi.restoreAllMocks()
-  rmSync(pasta, { recursive: true, force: true })
-})
+const em = pastaDeTeste()
 
-const em = (nome: string) => join(pasta, nome)
 const ESTADO = 'talvim-state.json'
 const CORROMPIDO = `${ESTADO}.corrompido`
 const resgate = () => JSON.parse(readFileSync(em('talvim-resgate.json'), 'utf8'))
@@ -96,6 +84,10 @@ test('o que não saiu inteiro fica até o gestor pedir, e então o que deu para 
   store.esquecerConteudoDeTerceiros('desconexao')
   expect(statSync(em(CORROMPIDO)).size).toBeGreaterThan(0)
   expect(existsSync(em('talvim-resgate.json'))).toBe(false)
+  const julgamentos = vi
+    .mocked(console.error)
+    .mock.calls.filter(([linha]) => /mantido de propósito/.test(linha))
+  expect(julgamentos).toHaveLength(1)
 
   store.esquecerConteudoDeTerceiros('pedido-do-gestor')
   expect(existsSync(em(CORROMPIDO))).toBe(false)

@@ -1,9 +1,8 @@
-import { existsSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
-import { tmpdir } from 'node:os'
-import { join } from 'node:path'
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { existsSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { expect, test, vi } from 'vitest'
 import type { Autor, HillMessage } from '#shared/mensagens'
 import { roteiroDeExemplo } from './atendimento'
+import { pastaDeTeste } from './pasta-de-teste'
 import { MARCA_CONTATO_REMOVIDO } from './redacao'
 import { Store } from './store'
 
@@ -12,22 +11,10 @@ const MINUTO = 60_000
 const HORA = 60 * MINUTO
 const AGORA = new Date(2026, 2, 10, 12).getTime()
 
-let pasta = ''
+const em = pastaDeTeste(AGORA)
 
-beforeEach(() => {
-  pasta = mkdtempSync(join(tmpdir(), 'talvim-store-'))
-  vi.useFakeTimers({ now: AGORA, toFake: ['Date', 'setTimeout', 'clearTimeout'] })
-  for (const nivel of ['log', 'warn', 'error'] as const) vi.spyOn(console, nivel).mockImplementation(() => {})
-})
-
-afterEach(() => {
-  vi.useRealTimers()
-  vi.restoreAllMocks()
-  rmSync(pasta, { recursive: true, force: true })
-})
-
-const abrir = () => new Store((nome) => join(pasta, nome))
-const noDisco = () => readdirSync(pasta).map((nome) => readFileSync(join(pasta, nome), 'utf8'))
+const abrir = () => new Store(em)
+const noDisco = () => readdirSync(em('.')).map((nome) => readFileSync(em(nome), 'utf8'))
 
 const AUTORES: Record<string, Autor> = {
   gestor: { kind: 'gestor', id: 'gestor', name: 'Você' },
@@ -91,7 +78,7 @@ test('um cliente passa pelo menu, por uma pessoa e pelo piloto; esquecido, não 
     passesParaHumano: 1,
     atendimentos: 1,
   })
-  expect(readdirSync(pasta).sort()).toEqual(['talvim-state.json', 'talvim-state.json.bak'])
+  expect(readdirSync(em('.')).sort()).toEqual(['talvim-state.json', 'talvim-state.json.bak'])
   for (const conteudo of noDisco()) {
     for (const rastro of ['99999', '9999-8888', 'Rui', 'Prado', 'telhas', 'alguém aí']) {
       expect(conteudo).not.toContain(rastro)
@@ -113,7 +100,7 @@ test('o feed vive 30 minutos, em todos os números, e o que sobra de uma gravaç
   expect(textos(store)).toEqual(['quase'])
   expect(Object.keys(store.state.vistoEm)).toEqual(['whatsapp:3'])
 
-  const sobra = join(pasta, 'talvim-state.json.tmp')
+  const sobra = em('talvim-state.json.tmp')
   writeFileSync(sobra, 'quase')
   expect([store.podarFeedWhatsApp(), existsSync(sobra)]).toEqual([0, false])
   vi.advanceTimersByTime(1)

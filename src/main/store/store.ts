@@ -12,8 +12,8 @@ export function abrirStore(ondeFica: OndeFica = arquivoDoCliente): Store {
 
 /**
  * A memória da equipe. Cada membro entrega o estado à regra do assunto, guarda o que volta e pede a gravação.
- * Os de cada assunto estão em `store-<assunto>.ts`, e cada assunto só enxerga os que vêm antes dele:
- * base, conversas, equipe, empresa, atendimento, contatos, piloto e gestor, menu, retenção. Aqui fica a abertura.
+ * Os de cada assunto estão em `store-<assunto>.ts`, uma classe sobre a outra desde `store-base.ts`:
+ * um assunto só enxerga os de baixo. Aqui fica a abertura.
  */
 export class Store extends StoreDaRetencao {
   constructor(ondeFica: OndeFica) {

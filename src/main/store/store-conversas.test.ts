@@ -1,27 +1,16 @@
-import { existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
-import { tmpdir } from 'node:os'
-import { join } from 'node:path'
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { readFileSync, writeFileSync } from 'node:fs'
+import { beforeEach, expect, test, vi } from 'vitest'
 import type { HillMessage } from '#shared/mensagens'
 import { MASCARA_SIGILO } from './mensagens'
+import { pastaDeTeste } from './pasta-de-teste'
 import { Store } from './store'
 
-let pasta: string
+const em = pastaDeTeste(Date.parse('2026-03-10T15:00:00Z'))
 let store: Store
 beforeEach(() => {
-  vi.useFakeTimers({ now: new Date('2026-03-10T15:00:00Z') })
-  for (const nivel of ['log', 'error'] as const) vi.spyOn(console, nivel).mockImplementation(() => {})
-  pasta = mkdtempSync(join(tmpdir(), 'talvim-equipe-'))
   store = new Store(em)
   store.gravarAgora()
 })
-afterEach(() => {
-  vi.useRealTimers()
-  vi.restoreAllMocks()
-  rmSync(pasta, { recursive: true, force: true })
-})
-
-const em = (nome: string) => join(pasta, nome)
 
 function dizer(id: string, mais: Partial<HillMessage> = {}): HillMessage {
   const from = { kind: 'ant', id: 'ziva', name: 'Ziva' } as const
@@ -30,45 +19,6 @@ function dizer(id: string, mais: Partial<HillMessage> = {}): HillMessage {
 const horario = (minutos: number) =>
   new Date(Date.parse('2026-03-10T12:00:00Z') + minutos * 60_000).toISOString()
 const doGestor = { kind: 'gestor', id: 'gestor', name: 'Você' } as const
-
-test('o apelido é uma linha de 24 letras, e some quando é o próprio nome', () => {
-  expect(store.setApelido('ziva', ' Dona \n  Zi ')?.apelido).toBe('Dona Zi')
-  expect(store.setApelido('ziva', 'x'.repeat(30))?.apelido).toBe('x'.repeat(24))
-  expect(store.setApelido('ziva', 'Ziva')?.apelido).toBeUndefined()
-  expect(store.setApelido('ninguem', 'Zi')).toBeNull()
-})
-
-const DIAS: [dado: unknown, dias: number][] = [
-  [0, 1],
-  [1, 1],
-  [2.5, 3],
-  [30, 30],
-  [45, 30],
-  ['10', 7],
-  [Number.NaN, 7],
-]
-test('a memória vai de 1 a 30 dias, e o que não é número vale 7', () => {
-  for (const [dado, dias] of DIAS) expect(store.setMemoriaDias('ziva', dado)?.memoriaDias).toBe(dias)
-})
-
-test('a mesma pasta escrita de dois jeitos é uma só, com o modo da última', () => {
-  const acesso = store.setAcesso('ziva', {
-    web: true,
-    pastas: [
-      { caminho: 'C:\\Notas', modo: 'ler' },
-      { caminho: '/srv', modo: 'ler' },
-      { caminho: '  ', modo: 'ler' },
-      { caminho: ' c:\\notas\\ ', modo: 'ler-escrever' },
-    ],
-  })
-  expect(acesso?.acessoCliente).toEqual({
-    web: true,
-    pastas: [
-      { caminho: 'c:\\notas\\', modo: 'ler-escrever' },
-      { caminho: '/srv', modo: 'ler' },
-    ],
-  })
-})
 
 test('o que o gestor digita com um segredo pedido no canal nunca é guardado', () => {
   store.armarSigilo(' ziva ', 'senha de vendas')
@@ -158,31 +108,20 @@ test('o relatório é do dia e da Obrela, com as cinco primeiras tarefas', () =>
   })
 })
 
-test('as pastas que o catálogo sugeria viram liberação uma vez, sem as proibidas', () => {
-  const [ziva, tevo] = store.listAnts()
-  const permissoes = { pastas: ['/srv/notas', ' ', '/'], escrever: true }
-  const ants = [
-    { ...ziva, hired: true, permissoes },
-    { ...tevo, permissoes },
-  ]
-  writeFileSync(em('talvim-state.json'), JSON.stringify({ ants, leituraIniciada: true }))
-  const reaberto = new Store(em)
-  expect(reaberto.getAnt('ziva')?.acessoCliente).toEqual({
-    pastas: [{ caminho: '/srv/notas', modo: 'ler-escrever' }],
-  })
-  expect(reaberto.getAnt('tevo')?.acessoCliente).toBeUndefined()
-  reaberto.setHired('tevo', true)
-  reaberto.gravarAgora()
-  expect(new Store(em).getAnt('tevo')?.acessoCliente).toBeUndefined()
+test('favorita e fixada ligam e desligam, cada uma por si', () => {
+  dizer('1')
+  store.toggleMessageFlag('1', 'pinned')
+  store.toggleMessageFlag('1', 'favorite')
+  expect(store.toggleMessageFlag('1', 'pinned')).toMatchObject({ pinned: false, favorite: true })
+  expect(store.toggleMessageFlag('outra', 'pinned')).toBeUndefined()
 })
 
-test('um acesso ilegível não libera o que o gestor talvez tivesse negado', () => {
-  const [ziva] = store.listAnts()
-  const acessoCliente = { web: 'não', numeros: 'nenhum' }
-  writeFileSync(em('talvim-state.json'), JSON.stringify({ ants: [{ ...ziva, acessoCliente, futuro: 1 }] }))
-  expect(new Store(em).getAnt('ziva')).toMatchObject({
-    acessoCliente: { web: false, numeros: [] },
-    futuro: 1,
-  })
-  expect(existsSync(em('talvim-state.json.corrompido'))).toBe(false)
+test('um resumo estragado no disco some, para que a conversa dele seja resumida de novo', () => {
+  const resumos = {
+    ziva: { texto: ['?'], ateEm: horario(0) },
+    tevo: { texto: 'DECIDIDO: sim', ateEm: horario(0) },
+  }
+  writeFileSync(store.file, JSON.stringify({ resumos }))
+  store = new Store(em)
+  expect([store.getResumo('ziva'), store.getResumo('tevo')]).toEqual([null, resumos.tevo])
 })

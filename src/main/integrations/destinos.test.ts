@@ -26,6 +26,8 @@ const escondidos: [host: string, motivo: string][] = [
   ['2606:4700::5efe:127.0.0.1', LOOPBACK],
   ['2001:0:4136:e378::f5ff:fffe', PRIVADA],
   ['localhost.', 'aponta para o próprio computador'],
+  ['localhost.\uFE0F', 'aponta para o próprio computador'],
+  ['127.0.0.1..\uFE0F', LOOPBACK],
   ['metadata', 'aponta para o próprio computador'],
   ['servidor', 'é o nome de uma máquina da rede local (sem domínio)'],
   ['caixa.home.arpa', 'é um nome de rede interna, não da internet'],

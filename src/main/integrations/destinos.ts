@@ -126,5 +126,7 @@ export function portaAceita(porta: number): boolean {
 function comoOSistemaLe(host: string): string {
   const endereco = `http://${host}/`
   const soHost = /^[\p{L}\p{N}\p{M}._-]+$/u.test(host)
-  return soHost && URL.canParse(endereco) ? new URL(endereco).hostname : ''
+  if (!soHost || !URL.canParse(endereco)) return ''
+  // De novo sem o ponto final: um sinal invisível depois dele some na leitura.
+  return new URL(endereco).hostname.replace(/\.+$/, '')
 }

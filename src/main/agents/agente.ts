@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import type { Options, Query } from '@anthropic-ai/claude-agent-sdk'
 import { garantirCygpath, resolveCliPath } from '../plataforma/programa-do-agente'
-import { mascarasProibidas } from './caminhos/pastas-protegidas'
+import { mascarasProibidas } from './caminhos/alcance-da-busca'
 import type { ExecucaoEmVoo, KitDaExecucao } from './contratos'
 import type { SdkDoAgente } from './kit/ferramenta'
 import { MODELO_DA_PRIMEIRA_TENTATIVA } from './modelos'

@@ -61,6 +61,7 @@ const ataques: [caso: string, caminho: () => string, frase: string][] = [
   ['atalho de pasta para fora', () => join(liberada, 'atalho', 'segredo.txt'), 'FORA das pastas'],
   ['atalho de arquivo para fora', () => join(liberada, 'arquivo.txt'), 'FORA das pastas'],
   ['atalho quebrado, que criaria o arquivo lá fora', () => join(liberada, 'quebrado.txt'), 'Não gravei em'],
+  ['atalho com um espaço no fim do nome', () => `${liberada}/notas /`, 'Não entendi o caminho'],
   ['atalho que dá voltas', () => join(liberada, 'volta', 'x.txt'), 'Não gravei em'],
   ['atalho para o sistema', () => join(liberada, 'sistema', 'passwd'), 'dos programas instalados'],
   ['chaves de acesso pelo nome, em maiúsculas', () => join(liberada, '.SSH', 'id_rsa'), 'chaves de acesso'],
@@ -78,6 +79,7 @@ test.skipIf(process.platform === 'win32').each(ataques)('recusa: %s', async (_ca
   symlinkSync(join(vizinha, 'segredo.txt'), join(liberada, 'arquivo.txt'))
   symlinkSync(join(vizinha, 'ainda-nao-existe.txt'), join(liberada, 'quebrado.txt'))
   symlinkSync(join(liberada, 'volta'), join(liberada, 'volta'))
+  symlinkSync(vizinha, join(liberada, 'notas '))
   symlinkSync('/etc', join(liberada, 'sistema'))
   expect(await conferir(caminho())).toEqual({ ok: false, recusa: expect.stringContaining(frase) })
 })

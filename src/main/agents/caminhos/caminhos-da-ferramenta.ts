@@ -6,7 +6,8 @@ import { chaveProibida } from './pastas-protegidas'
 import { formaDeUnixRecusada, formatoDeCaminho, linkParaFora, type MoldeDeRecusa } from './recusas-de-caminho'
 
 /** `abs` é o caminho como foi escrito, por extenso; `chave`, a do lugar de verdade. */
-export type CaminhoConferido = { ok: true; abs: string; chave: string } | { ok: false; recusa: string }
+export type LugarConferido = { abs: string; chave: string }
+export type CaminhoConferido = ({ ok: true } & LugarConferido) | { ok: false; recusa: string }
 
 /** As chaves das pastas liberadas, guardadas enquanto dura uma execução. */
 export type Bases = {
@@ -59,8 +60,10 @@ export function expandirComoOCli(
   const texto = bruto.trim()
   if (!texto || bruto.includes('\0') || caminhos.formaAmbigua(texto)) return null
   const { regras } = caminhos
-  if (texto === '~' || texto.startsWith('~/')) return regras.join(ambiente().casa, texto.slice(1))
-  return regras.resolve(cwd, texto)
+  const naCasa = texto === '~' || texto.startsWith('~/')
+  const absoluto = regras.resolve(cwd, naCasa ? regras.join(ambiente().casa, texto.slice(1)) : texto)
+  // A ferramenta abre "pasta /" com o espaço, e a chave seria a de "pasta", que é outro lugar.
+  return absoluto === absoluto.trimEnd() ? absoluto : null
 }
 
 export function criarBases(cwd: string, maquina: Maquina = estaMaquina): Bases {

@@ -23,7 +23,7 @@ const DEFEITO_DE_FORMA: Record<DefeitoDeForma, string> = {
     'Este é um compartilhamento administrativo do servidor (c$, admin$, ipc$) — dá acesso ao disco inteiro dele. Escolha a pasta compartilhada de trabalho (ex.: \\\\servidor\\dados).',
 }
 
-const DADOS_DE_APLICATIVOS = 'appdata'
+export const DADOS_DE_APLICATIVOS = 'appdata'
 
 const SEM_PASTA = 'Escolha uma pasta.'
 const PASTA_DE_SEGREDO =
@@ -57,13 +57,6 @@ export function chaveProibida(chave: string, maquina: Maquina = estaMaquina): st
   if (partes.includes(DADOS_DE_APLICATIVOS)) return PORQUE_E_RESERVADA.appdata
   if (partes.some((parte) => caminhos.nomesDeSegredo.has(parte))) return PASTA_DE_SEGREDO
   return caminhos.marcasDeNavegador.some((marca) => alvo.includes(marca)) ? PASTA_DE_NAVEGADOR : null
-}
-
-/** O que nenhuma busca pode mostrar, esteja onde estiver: a do agente entra sozinha nas subpastas. */
-export function mascarasProibidas({ caminhos } = estaMaquina): string[] {
-  const nomes = [DADOS_DE_APLICATIVOS, ...caminhos.nomesDeSegredo].map((nome) => `**/${nome}`)
-  const marcas = caminhos.marcasDeNavegador.map((marca) => `**${marca.replaceAll('\\', '/')}*`)
-  return [...nomes, ...marcas]
 }
 
 export function reservasDe(maquina: Maquina): Reservas {

@@ -1,4 +1,5 @@
 import { chaveTexto } from '../caminhos/caminhos'
+import type { LugarConferido } from '../caminhos/caminhos-da-ferramenta'
 import { destinoConfirmado } from './destinatario'
 import { atendeOGestor, type ExecucaoGuardada } from './execucao-guardada'
 import { armarFerrolho } from './ferrolho'
@@ -11,9 +12,6 @@ import {
   documentoVencido,
   recebidoDeOutraConversa,
 } from './recusas-de-arquivo'
-
-/** `abs` é o caminho como foi escrito; `chave`, a do lugar de verdade. */
-export type LugarConferido = { abs: string; chave: string }
 
 /** O que o gestor mandou pelo WhatsApp: um por vez, e só para quem ele mandou. */
 export async function porQueNaoAbrirDocumento(

@@ -1,8 +1,15 @@
 import { resolverCaminho } from '../caminhos/caminho-real'
-import { caminhosDaEntrada, conferirCaminho } from '../caminhos/caminhos-da-ferramenta'
+import { caminhoAbsoluto } from '../caminhos/caminhos'
+import { caminhosDaEntrada, conferirCaminho, type LugarConferido } from '../caminhos/caminhos-da-ferramenta'
 import { criarProtecaoDosOriginais, gravacaoQueExecuta } from '../caminhos/escrita'
 import { moldeDeEscrita } from '../caminhos/recusas-de-caminho'
-import { classeDaAusencia, juntarOrigens, maisEstrita, origemDoFerrolho } from '../origens/origens'
+import {
+  classeDaAusencia,
+  juntarOrigens,
+  maisEstrita,
+  type Origem,
+  origemDoFerrolho,
+} from '../origens/origens'
 import { marcarOrigem, mesmaConversaDaMarca, origemEfetiva } from '../origens/registro-de-origens'
 import type { AcessoEfetivo } from './acesso'
 import type { Entrada, ExecucaoGuardada } from './execucao-guardada'
@@ -22,10 +29,9 @@ type ConferirGravacao = (
   usoId: string,
 ) => Promise<string | null>
 
-type Alvo = { abs: string; chave: string }
-
 /** A conferência de gravações de uma execução, que faz uma cópia de cada original. */
 export function criarGravacao(execucao: ExecucaoGuardada): ConferirGravacao {
+  const { bases, ganchos } = execucao
   const protegerOriginal = criarProtecaoDosOriginais()
 
   return async (ferramenta, entrada, acesso, usoId) => {
@@ -35,19 +41,23 @@ export function criarGravacao(execucao: ExecucaoGuardada): ConferirGravacao {
 
     // A cópia de segurança de uma planilha cadastrada mostraria as colunas escondidas.
     if (!acesso.conexoesLegiveis) return semCadastroDeConexoes(abs)
-    const planilha = await planilhaNoLugar(chave, acesso.planilhas, execucao.bases.maquina)
+    const planilha = await planilhaNoLugar(chave, acesso.planilhas, bases.maquina)
     if (planilha) return gravacaoEmPlanilha(abs, planilha.nome)
 
-    const { copia, erro } = await protegerOriginal(abs, chave)
+    // No Windows, "nota.txt." é "nota.txt": a cópia é do arquivo que foi conferido.
+    const { copia, erro } = await protegerOriginal(caminhoAbsoluto(abs, bases.maquina.caminhos), chave)
     if (erro !== undefined) return erro
 
     // A marca vem antes da gravação: um arquivo sem ela sairia depois como se fosse limpo.
-    const naEntrega = await execucao.bases.contem(chave, acesso.pastasEntrega)
-    const substitui = ferramenta === 'Write' || copia === null
-    if (naEntrega && !(await marcarGravacao(alvo, copia, substitui, execucao)))
-      return semRegistroDeOrigem(abs)
+    const { origem: antes, semMarca } = await origemEfetiva(chave)
+    // Fora da entrega dela também: a de uma colega pode ficar dentro de uma pasta liberada.
+    if (!semMarca || (await bases.contem(chave, acesso.pastasEntrega))) {
+      const substitui = ferramenta === 'Write' || copia === null
+      if (!(await marcarGravacao(chave, antes, substitui, execucao))) return semRegistroDeOrigem(abs)
+      if (copia !== null) await marcarCopia(copia, antes, execucao)
+    }
 
-    execucao.ganchos.aoAutorizarEscrita(usoId, abs, copia)
+    ganchos.aoAutorizarEscrita(usoId, abs, copia)
     return null
   }
 }
@@ -57,7 +67,7 @@ async function acharAlvo(
   entrada: Entrada,
   acesso: AcessoEfetivo,
   { bases, cwd }: ExecucaoGuardada,
-): Promise<Alvo | string> {
+): Promise<LugarConferido | string> {
   const caminhos = caminhosDaEntrada(entrada)
   const executa = gravacaoQueExecuta(caminhos)
   if (executa !== null) return executa
@@ -76,21 +86,25 @@ async function acharAlvo(
   return alvos.size > 1 ? maisDeUmArquivo([...alvos.values()]) : { chave: primeiro[0], abs: primeiro[1] }
 }
 
-/** `false`: o conteúdo é mais restrito do que a falta de marca diria, e a marca não ficou gravada. */
+/** `false`: a marca não ficou gravada, e sem ela o arquivo sairia para quem não devia. */
 async function marcarGravacao(
-  { chave }: Alvo,
-  copia: string | null,
+  chave: string,
+  antes: Origem,
   substitui: boolean,
   { ferrolho, antId }: ExecucaoGuardada,
 ): Promise<boolean> {
-  const { origem: antes } = await origemEfetiva(chave)
   const doFerrolho = origemDoFerrolho(ferrolho)
-  const origem = substitui ? doFerrolho : juntarOrigens(antes, doFerrolho, mesmaConversaDaMarca)
-  const marcou = await marcarOrigem(chave, origem, antId)
-  if (!marcou && maisEstrita(origem.classe, classeDaAusencia())) return false
+  const somada = juntarOrigens(antes, doFerrolho, mesmaConversaDaMarca)
+  const origem = substitui ? doFerrolho : somada
+  if (await marcarOrigem(chave, origem, antId)) return true
 
-  const copiaMarcada =
-    copia === null || (await marcarOrigem((await resolverCaminho(copia)).chave, antes, antId))
-  if (!copiaMarcada) console.error('[origens] não marquei a cópia de segurança (vale a ausência)')
-  return true
+  // Continua valendo o que valia, que pode ser uma marca antiga mais branda do que a falta dela.
+  const aDeAntesBasta = somada.classe === antes.classe && somada.chat === antes.chat
+  return aDeAntesBasta && !maisEstrita(origem.classe, classeDaAusencia())
+}
+
+async function marcarCopia(copia: string, origem: Origem, { antId }: ExecucaoGuardada): Promise<void> {
+  const { chave } = await resolverCaminho(copia)
+  if (!(await marcarOrigem(chave, origem, antId)))
+    console.error('[origens] não marquei a cópia de segurança (vale a ausência)')
 }

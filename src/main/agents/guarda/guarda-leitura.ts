@@ -1,10 +1,15 @@
-import { caminhosDaEntrada, conferirCaminho, expandirComoOCli } from '../caminhos/caminhos-da-ferramenta'
+import { buscaEntraNoProibido } from '../caminhos/alcance-da-busca'
+import {
+  caminhosDaEntrada,
+  conferirCaminho,
+  expandirComoOCli,
+  type LugarConferido,
+} from '../caminhos/caminhos-da-ferramenta'
 import { moldeDeLeitura } from '../caminhos/recusas-de-caminho'
 import { classeDaAusencia, juntarOrigens, leituraDaClasse, maisEstrita } from '../origens/origens'
 import { mesmaConversaDaMarca, origemEfetiva, piorClasseSob } from '../origens/registro-de-origens'
 import type { AcessoEfetivo } from './acesso'
 import {
-  type LugarConferido,
   porQueNaoAbrirAnexo,
   porQueNaoAbrirDocumento,
   porQueNaoAbrirRecebido,
@@ -12,7 +17,12 @@ import {
 import type { Entrada, ExecucaoGuardada } from './execucao-guardada'
 import { armarFerrolho, conversaDoProprioGestorNa } from './ferrolho'
 import { planilhaNoLugar } from './planilhas-cadastradas'
-import { buscaComPlanilha, planilhaCadastrada, semCadastroDeConexoes } from './recusas-de-arquivo'
+import {
+  buscaComPlanilha,
+  buscaComProibida,
+  planilhaCadastrada,
+  semCadastroDeConexoes,
+} from './recusas-de-arquivo'
 import { ehRespostaGuardada } from './respostas-guardadas'
 
 /** As ferramentas de leitura, e o único campo em que cada uma procura o lugar que vai ler. */
@@ -67,6 +77,7 @@ async function porQueNaoAbrir(
     return recusa
   }
 
+  if (await buscaEntraNoProibido(lugar.chave, bases.maquina)) return buscaComProibida(lugar.abs)
   const recusa = await porQueNaoAbrirPlanilha(lugar, acesso, execucao)
   if (recusa !== null) return recusa
   if (await bases.contem(lugar.chave, acesso.pastasEntrega)) await armarPelaEntrega(lugar.chave, execucao)

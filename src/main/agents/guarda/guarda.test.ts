@@ -193,6 +193,25 @@ describe('ataques de quem escreve para a empresa', () => {
         'fora das pastas',
       ],
       [
+        'uma busca que começa logo acima do perfil de um navegador',
+        'Grep',
+        () => {
+          arquivo(empresa, 'copia', 'Google', 'Chrome Beta', 'Cookies')
+          return { pattern: '.', path: join(empresa, 'copia', 'Google') }
+        },
+        'a busca entraria nela',
+      ],
+      [
+        'uma busca na pasta liberada em que moram os dados do aplicativo',
+        'Grep',
+        () => {
+          vi.stubEnv('XDG_CONFIG_HOME', join(empresa, 'configuracoes'))
+          recebidoDe(OUTRO, 'rg.pdf')
+          return { pattern: 'CPF', path: empresa }
+        },
+        'a busca entraria nela',
+      ],
+      [
         'gravar entre os arquivos recebidos',
         'Write',
         () => ({ file_path: recebidoDe(CLIENTE, '8-meu.pdf') }),
@@ -258,6 +277,11 @@ test('uma data ou uma expressão que parece caminho pode ser procurada nos arqui
   const path = dirname(arquivo(empresa, 'nota.txt'))
   for (const pattern of ['/03/2025', '~', 'C:\\\\Notas', '\\d+'])
     expect(await usar('Grep', { pattern, path }, doGestor)).toBeNull()
+})
+
+test('a pasta de um fornecedor com nome de navegador continua aberta à busca', async () => {
+  const path = dirname(arquivo(empresa, 'Google', 'fatura.txt'))
+  expect(await usar('Grep', { pattern: 'total', path }, doGestor)).toBeNull()
 })
 
 test('o contato abre o que ele mesmo mandou, e a resposta só volta para ele', async () => {
@@ -368,6 +392,34 @@ describe('o que a Obrela faz com dado da empresa não chega a um estranho', () =
     expect(await quemRecebe(relatorio, naConversaDele)).toEqual([])
     const copia = readdirSync(entrega).find((nome) => nome.endsWith('.bak')) ?? ''
     expect(await quemRecebe(join(entrega, copia), naConversaDele)).toEqual([])
+  })
+
+  describe('gravado por cima de um arquivo que era limpo', () => {
+    let cardapio: string
+    beforeEach(async () => {
+      entrega = join(empresa, 'entregas', 'Ana')
+      cardapio = join(entrega, 'cardapio.md')
+      await usar('Write', { file_path: cardapio }, doGestor)
+      arquivo(cardapio)
+    })
+    const gravarCustos = async (muda: Partial<ExecucaoGuardada> = {}) => {
+      const tarefa = { ...doGestor, ferrolho: ferrolhoAberto(), ...muda }
+      await usar('Read', { file_path: arquivo(empresa, 'custos.txt') }, tarefa)
+      return usar('Write', { file_path: cardapio }, tarefa)
+    }
+
+    test('por uma colega que alcança a pasta de entrega desta', async () => {
+      const obterAcesso = () => ({ ...execucao().obterAcesso(), pastasEntrega: [] })
+      expect(await gravarCustos({ antId: 'bia', obterAcesso })).toBeNull()
+      expect(await quemRecebe(cardapio, {})).toEqual([])
+    })
+
+    test('com o registro sem aceitar gravação, só passa onde não havia marca', async () => {
+      mkdirSync(arquivoDoCliente('origens.json.tmp'))
+      expect(await gravarCustos()).toContain('não consegui registrar de onde vem')
+      cardapio = join(entrega, 'novo.md')
+      expect(await gravarCustos()).toBeNull()
+    })
   })
 
   test('o que foi feito sem ler nada sai para qualquer um', async () => {

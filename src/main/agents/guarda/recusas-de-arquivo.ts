@@ -6,6 +6,9 @@ export const planilhaCadastrada = (nome: string): string =>
 export const buscaComPlanilha = (pasta: string, nome: string): string =>
   `Não procurei em ${pasta}: ali dentro está a planilha cadastrada "${nome}", e a busca mostraria as colunas que o gestor escolheu esconder. Para essa planilha, use ler_planilha("${nome}"). Para os outros arquivos, chame a ferramenta de novo com o caminho de um arquivo ou de uma subpasta em que ela não está.`
 
+export const buscaComProibida = (pasta: string): string =>
+  `Não procurei em ${pasta}: ali dentro há uma pasta de programa ou de navegador que nenhuma Obrela abre, e a busca entraria nela. Chame a ferramenta de novo com o caminho de um arquivo ou da subpasta de trabalho em que você quer procurar.`
+
 export const gravacaoEmPlanilha = (arquivo: string, nome: string): string =>
   `Não gravei em ${arquivo}: ele é a planilha cadastrada "${nome}", que as Obrelas só consultam, com ler_planilha("${nome}"). Grave o seu trabalho em outro arquivo e, se a planilha precisa mudar, use avisar_gestor dizendo o que mudar.`
 

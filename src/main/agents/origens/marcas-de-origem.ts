@@ -1,6 +1,7 @@
 import { readdir } from 'node:fs/promises'
 import { basename, dirname, join } from 'node:path'
 import { type ArquivoLido, gravarArquivo, lerArquivo } from '../../arquivos-do-cliente'
+import { ehRegistro } from '../../store/texto'
 import { irAoDisco } from '../caminhos/disco'
 import { naoExiste } from '../caminhos/maquina'
 import { type ClasseDeOrigem, ehClasseDeOrigem, type Origem, piorClasse } from './origens'
@@ -103,6 +104,3 @@ function paraMarca({ classe, em, antId, chat, retrato }: Record<string, unknown>
 }
 
 const texto = (valor: unknown): string => (typeof valor === 'string' ? valor : '')
-
-const ehRegistro = (valor: unknown): valor is Record<string, unknown> =>
-  typeof valor === 'object' && valor !== null && !Array.isArray(valor)

@@ -23,7 +23,12 @@ export type PermissoesDoCatalogo = {
   escrever?: boolean
 }
 
-export type PastaLiberada = { caminho: string; modo: 'ler' | 'ler-escrever' }
+export type PastaLiberada = {
+  caminho: string
+  modo: 'ler' | 'ler-escrever'
+  /** Aonde ela levava quando o gestor a liberou: trocada depois por um atalho, a liberação não vai junto. */
+  destino?: string
+}
 export type NumeroLiberado = number | { slot: number; ler?: boolean; responder?: boolean }
 
 /** Ausente em `numeros` quer dizer o número principal; a lista vazia, nenhum. */

@@ -1,6 +1,6 @@
 import type { CaminhoEscolhido } from '#shared/canais'
 import type { AcessoCliente, Ant, PastaLiberada } from '#shared/obrelas'
-import { verificarCaminho } from './agents/caminhos/caminho-real'
+import { destinoDaPasta, lembrarDestino, verificarCaminho } from './agents/caminhos/caminho-real'
 import { chaveTexto } from './agents/caminhos/caminhos'
 import { caminhoProibido } from './agents/caminhos/pastas-protegidas'
 import { Raia } from './agents/raia'
@@ -34,6 +34,12 @@ export async function escolherPastaParaLiberar(): Promise<CaminhoEscolhido> {
   return erro ? { erro } : { caminho }
 }
 
+/** Na abertura: sem isto, valeria o lugar a que cada pasta leva hoje. */
+export function lembrarPastasLiberadas(): void {
+  for (const { caminho, destino } of store.listAnts().flatMap((ant) => ant.acessoCliente?.pastas ?? []))
+    if (destino) lembrarDestino(caminho, destino)
+}
+
 async function conferirESalvar(obrelaId: string, acesso: AcessoCliente): Promise<Ant | null> {
   const ant = store.getAnt(obrelaId)
   if (!ant) return null
@@ -51,13 +57,16 @@ async function conferirESalvar(obrelaId: string, acesso: AcessoCliente): Promise
 }
 
 /** Só vai ao disco pela pasta nova, ou pela que passa a aceitar gravação. */
-async function conferirPasta(pasta: PastaLiberada, anterior: PastaLiberada | undefined): Promise<Conferida> {
-  const proibida = caminhoProibido(pasta.caminho)
+async function conferirPasta(
+  { caminho, modo }: PastaLiberada,
+  anterior: PastaLiberada | undefined,
+): Promise<Conferida> {
+  const proibida = caminhoProibido(caminho)
   if (proibida) return { recusa: proibida }
-  const ampliou = pasta.modo === 'ler-escrever' && anterior?.modo !== 'ler-escrever'
-  if (anterior && !ampliou) return { fica: pasta }
-  const recusa = await verificarCaminho(pasta.caminho, 'liberar')
-  return recusa ? { recusa, fica: anterior } : { fica: pasta }
+  const ampliou = modo === 'ler-escrever' && anterior?.modo !== 'ler-escrever'
+  if (anterior && !ampliou) return { fica: { ...anterior, caminho, modo } }
+  const recusa = await verificarCaminho(caminho, 'liberar')
+  return recusa ? { recusa, fica: anterior } : { fica: { caminho, modo, destino: destinoDaPasta(caminho) } }
 }
 
 function avisarRecusas(recusas: string[]): void {

@@ -7,6 +7,7 @@ import { iniciarExpediente } from './expediente'
 import { semEsperar } from './falhas'
 import { buscarCatalogo } from './integrations/catalogo'
 import { avisarTela, createWindow, win } from './janela-principal'
+import { lembrarPastasLiberadas } from './liberacao-de-pastas'
 import { garantirPastasDeEntrega } from './pastas-de-entrega'
 import { marcarPronto } from './plataforma/ciclo'
 import { caixaDeErro } from './plataforma/perguntas'
@@ -22,6 +23,7 @@ export async function quandoPronto(): Promise<void> {
   win?.aoRecarregarQuebrada(reiniciarLimpo)
   marcarPronto()
 
+  passo('[acessos] não lembrei as pastas liberadas:', lembrarPastasLiberadas)
   passo('[acessos] aquecimento falhou', () => aquecerAcessos())
   passo('[contas] não lembrei a conta aberta:', () =>
     lembrarContaJaAberta(chaveAtiva(), clienteDaContaAtiva()),

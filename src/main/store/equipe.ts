@@ -157,6 +157,7 @@ const liberacao = (valor: unknown): boolean | undefined =>
 const pastaDoDisco = consertarCom<PastaLiberada>({
   caminho: texto,
   modo: (valor) => (valor === 'ler-escrever' ? valor : 'ler'),
+  destino: textoOuNada,
 })
 
 const acessoDoDisco = consertarCom<AcessoCliente>({

@@ -66,8 +66,17 @@ export async function verificarCaminho(
   if (real.estado === 'nao-verificado') return motivoNaoVerificado(real.porque, uso)
 
   const recusa = chaveProibida(real.chave, maquina)
-  if (!recusa && uso === 'liberar') maquina.destinos.set(chaveTexto(caminho, maquina.caminhos), real.chave)
+  if (!recusa && uso === 'liberar') lembrarDestino(caminho, real.chave, maquina)
   return recusa
+}
+
+export function lembrarDestino(pasta: string, destino: string, maquina: Maquina = estaMaquina): void {
+  maquina.destinos.set(chaveTexto(pasta, maquina.caminhos), destino)
+}
+
+/** Aonde a pasta levava quando foi confirmada; vazio se nunca foi. */
+export function destinoDaPasta(pasta: string, maquina: Maquina = estaMaquina): string {
+  return maquina.destinos.get(chaveTexto(pasta, maquina.caminhos)) ?? ''
 }
 
 export function pastaDeRede(caminho: string, maquina: Maquina = estaMaquina): boolean {

@@ -105,7 +105,7 @@ export function criarBases(cwd: string, maquina: Maquina = estaMaquina): Bases {
 async function aondeLevaAPasta(pasta: string, chave: string, maquina: Maquina): Promise<string> {
   if (!chave) return ''
   const conhecido = maquina.destinos.get(chave)
-  const real = conhecido ?? (await destinoConfirmado(chave, maquina))
+  const real = conhecido ?? (await confirmarDestino(chave, maquina))
   if (!real) return ''
   const nossa = pastasNossasNoUserData().some((dela) => chaveTexto(dela, maquina.caminhos) === chave)
   const proibida = nossa ? null : chaveProibida(real, maquina)
@@ -114,7 +114,7 @@ async function aondeLevaAPasta(pasta: string, chave: string, maquina: Maquina): 
   return ''
 }
 
-async function destinoConfirmado(chave: string, maquina: Maquina): Promise<string> {
+async function confirmarDestino(chave: string, maquina: Maquina): Promise<string> {
   const real = await resolverCaminho(chave, maquina)
   if (real.estado === 'nao-verificado') return ''
   maquina.destinos.set(chave, real.chave)

@@ -6,7 +6,7 @@ import { lembrarContaJaAberta } from './contas-lembradas'
 import { iniciarExpediente } from './expediente'
 import { semEsperar } from './falhas'
 import { buscarCatalogo } from './integrations/catalogo'
-import { avisarTela, createWindow, win } from './janela-principal'
+import { avisarTela, createWindow, esperarJanela, win } from './janela-principal'
 import { lembrarPastasLiberadas } from './liberacao-de-pastas'
 import { garantirPastasDeEntrega } from './pastas-de-entrega'
 import { marcarPronto } from './plataforma/ciclo'
@@ -78,5 +78,7 @@ async function podarMarcas(): Promise<void> {
 
 async function avisarConfiguracaoIgnorada(): Promise<void> {
   const aviso = avisoAmbiente()
-  if (aviso) await caixaDeErro(aviso.titulo, aviso.detalhe)
+  if (!aviso) return
+  await esperarJanela()
+  await caixaDeErro(aviso.titulo, aviso.detalhe)
 }

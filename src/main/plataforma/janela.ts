@@ -16,11 +16,9 @@ export type OpcoesDaJanela = Medidas & {
 }
 
 export type Janela = {
-  mostrar(): void
   focar(): void
   restaurar(): void
   fechar(): void
-  visivel(): boolean
   destruida(): boolean
   /** Chama uma vez, quando a página desenhou o seu primeiro conteúdo. */
   aoFicarPronta(fn: () => void): void
@@ -50,9 +48,7 @@ export async function abrirJanela(opcoes: OpcoesDaJanela): Promise<Janela> {
   if (!pagina) throw new Error('A janela principal já foi aberta.')
   principal = pagina
 
-  const estado = { visivel: false, destruida: false }
   pagina.on('close', () => {
-    estado.destruida = true
     principal = undefined
     janelasFechadas()
   })
@@ -81,22 +77,16 @@ export async function abrirJanela(opcoes: OpcoesDaJanela): Promise<Janela> {
   const emOrdem = (passo: () => Promise<unknown>) => {
     ultimo = ultimo.then(passo).catch(() => {})
   }
-  const focar = () => emOrdem(() => fio.send('Page.bringToFront'))
   return {
-    mostrar: () => {
-      estado.visivel = true
-      focar()
-    },
-    focar,
+    focar: () => emOrdem(() => fio.send('Page.bringToFront')),
     restaurar: () => emOrdem(() => restaurar(pagina)),
     fechar: () => emOrdem(() => pagina.close()),
-    visivel: () => estado.visivel,
-    destruida: () => estado.destruida,
+    destruida: () => pagina.isClosed(),
     aoFicarPronta: (fn) =>
       void carregada.then(() => avaliarAParte(pagina, PRIMEIRO_DESENHO)).then(fn, () => {}),
     aoRecarregarQuebrada: (fn) => void fio.once('Inspector.targetReloadedAfterCrash', fn),
     enviar: (evento, carga) => {
-      if (!estado.destruida) ponte.enviar(evento, carga)
+      if (!pagina.isClosed()) ponte.enviar(evento, carga)
     },
   }
 }

@@ -36,7 +36,7 @@ const recebido = (pedido: string) => JSON.stringify(ziva.servico.pedidos(pedido)
 
 /** Os filhos deste processo que são o programa do agente. */
 function processosDoAgente(): number[] {
-  return execFileSync('ps', ['-A', '-o', 'pid=,ppid=,args='], { encoding: 'utf8' })
+  return execFileSync('ps', ['-A', '-o', 'pid=,ppid=,comm='], { encoding: 'utf8' })
     .split('\n')
     .map((linha) => linha.trim().split(/\s+/))
     .filter(([, pai, programa = '']) => Number(pai) === process.pid && programa.endsWith('claude'))

@@ -6,14 +6,13 @@ import type { ExecucaoEmVoo, KitDaExecucao } from './contratos'
 import type { SdkDoAgente } from './kit/ferramenta'
 import { MODELO_DA_PRIMEIRA_TENTATIVA } from './modelos'
 import { type BaldeDeStderr, opcoesDeProcesso } from './processo'
-import { apagarRestos, criarPastaTemporaria, pastaSdk } from './restos-do-agente'
+import { criarPastaTemporaria, pastaSdk } from './restos-do-agente'
 
 type Sdk = SdkDoAgente & Pick<typeof import('@anthropic-ai/claude-agent-sdk'), 'query'>
 export type AgenteEmVoo = ExecucaoEmVoo & {
   conversa: Query
   /** Alguém já pediu que ele parasse. */
   parando: boolean
-  apagarRestos: () => void
 }
 
 export type PedidoAoAgente = {
@@ -77,7 +76,7 @@ export function iniciarAgente({ query }: Sdk, pedido: PedidoAoAgente): AgenteEmV
       // O modelo barato tenta primeiro por ser rápido; pensar antes de cada passo tiraria isso dele.
       ...(primeiraTentativa && modelo === MODELO_DA_PRIMEIRA_TENTATIVA && { thinking: { type: 'disabled' } }),
       ...(programa && { pathToClaudeCodeExecutable: programa }),
-      ...opcoesDeProcesso({ modelo, balde, temporaria }),
+      ...opcoesDeProcesso({ modelo, balde, temporaria, abortada: abortController.signal }),
     },
   })
   const agente: AgenteEmVoo = {
@@ -91,7 +90,6 @@ export function iniciarAgente({ query }: Sdk, pedido: PedidoAoAgente): AgenteEmV
       agente.parando = true
       abortController.abort()
     },
-    apagarRestos: () => apagarRestos(temporaria),
   }
   return agente
 }

@@ -101,7 +101,9 @@ export const CASOS: readonly (CasoDeFalha & { quando: RegExp })[] = [
       'spawn\\s(?:.*\\s)?(?:EPERM|ENOENT|EACCES|EINVAL|UNKNOWN)',
       'failed to spawn',
       'executable not found',
-      'binary not found',
+      // Ele diz "binary for <sistema> not found" sem o pacote, e "failed to launch" quando um antivírus o barra.
+      'binary (?:for \\S+ )?not found',
+      'failed to launch',
       'não é reconhecido como',
     ),
     paraOGestor:

@@ -1,5 +1,6 @@
 import { descreverExpediente } from '#shared/expediente'
 import { store } from '../store/store'
+import { primeirosCaracteres } from '../store/texto'
 import type {
   DetalhesDaExecucao,
   Execucao,
@@ -139,7 +140,7 @@ export async function rodarTarefaAgendada(
   })
   const { ok, texto } = execucao
   if (!ok) {
-    runtime.log('erro', `Tarefa agendada não concluída: ${texto.slice(0, 140)}`)
+    runtime.log('erro', `Tarefa agendada não concluída: ${primeirosCaracteres(texto, 140)}`)
     return { ok, texto }
   }
   postar(runtime, execucao)
@@ -165,7 +166,7 @@ export async function apresentar(runtime: AntRuntime): Promise<void> {
     const { id, name } = runtime.ant
     const execucao = await runtime.run(promptDeApresentacao(name, fichaDaEmpresa(runtime)), 'gestor')
     if (!execucao.ok) {
-      runtime.log('erro', `Não consegui me apresentar: ${execucao.texto.slice(0, 120)}`)
+      runtime.log('erro', `Não consegui me apresentar: ${primeirosCaracteres(execucao.texto, 120)}`)
       return
     }
     runtime.say(execucao.texto)

@@ -4,15 +4,17 @@ import { existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 
 import { join } from 'node:path'
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { pastaAnexos } from '../conta'
-import type { DetalhesDaExecucao } from './contratos'
+import type { OrigemDaExecucao } from './contratos'
 import { executar } from './execucao'
 import { montarObrela, type ObrelaDeTeste } from './obrela-de-teste'
-import { type Prazos, prazosDaOrigem } from './relogios'
 import { limparSobrasDoAgente, pastaSdk } from './restos-do-agente'
+
+vi.setConfig({ testTimeout: 40_000, hookTimeout: 30_000 })
 
 let ziva: ObrelaDeTeste
 
-beforeEach(async () => {
+beforeEach(async ({ onTestFinished }) => {
+  onTestFinished(() => void vi.useRealTimers().restoreAllMocks())
   ziva = await montarObrela()
   ziva.runtime.start()
   ziva.registros.length = 0
@@ -21,14 +23,33 @@ beforeEach(async () => {
 afterEach(async () => {
   expect(ziva.runtime.estaTrabalhandoAgora()).toBe(false)
   expect(ziva.runtime.coletasEmVoo.size).toBe(0)
-  await vi.waitFor(() => expect([processosDoAgente(), restosNoDisco()]).toEqual([[], []]), 6_000)
+  await vi.waitFor(() => expect([processosDoAgente(), restosNoDisco()]).toEqual([[], []]), 20_000)
   await ziva.desmontar()
 })
 
-const CURTOS: Prazos = { silencio: 1_500, folga: 500, teto: 20_000, encerramento: 10_000 }
+const MINUTO = 60_000
 
-const rodar = (pedido: string, prazos?: Partial<Prazos>, detalhes?: DetalhesDaExecucao) =>
-  executar(ziva.runtime, pedido, 'gestor', detalhes, { ...prazosDaOrigem('gestor'), ...prazos })
+const rodar = (pedido: string) => executar(ziva.runtime, pedido, 'gestor')
+
+/** O relógio anda sozinho, e o teste pode adiantá-lo. */
+const tomarORelogio = () =>
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'], shouldAdvanceTime: true })
+
+const chegouAoModelo = (pedido: string) =>
+  vi.waitFor(() => expect(ziva.servico.pedidos(pedido)).toHaveLength(1), 15_000)
+
+/** A colega só responde quando o teste mandar. */
+async function esperarPelaColega(pedido: string, origem: OrigemDaExecucao) {
+  let responder = (_resposta: { texto: string }) => {}
+  const resposta = new Promise<{ texto: string }>((resolver) => {
+    responder = resolver
+  })
+  vi.spyOn(ziva.runtime.colonia, 'falarCom').mockReturnValue(resposta)
+  ziva.servico.roteirizar(pedido, [usar('falar_com_obrela', { obrela: 'tevo', mensagem: 'pode?' })])
+  const execucao = executar(ziva.runtime, pedido, origem)
+  await vi.waitFor(() => expect(ziva.runtime.colonia.falarCom).toHaveBeenCalled(), 15_000)
+  return { execucao, responder }
+}
 
 const usar = (nome: string, entrada: Record<string, unknown>) => ({ ferramentas: [{ nome, entrada }] })
 const resumos = () => ziva.registros.map(({ summary }) => summary)
@@ -81,7 +102,15 @@ describe('uma execução que responde', () => {
       'Abriu 1 arquivo(s): tabela.md',
       expect.stringMatching(/^Regravou tabela\.md — cópia do original em tabela\.md\.talvim-/),
     ])
-  }, 20_000)
+  })
+
+  test('a pesquisa na web passa pelo serviço e fica no registro', async () => {
+    ziva.runtime.atualizarAnt({ ...ziva.runtime.ant, acessoCliente: { web: true } })
+    ziva.servico.roteirizar('pesquise', [usar('WebSearch', { query: 'preço do trigo' }), { texto: 'Achei.' }])
+    await rodar('pesquise')
+    expect(recebido('pesquise')).toContain('https://busca.example/resultado')
+    expect(resumos()).toContain('Na web: pesquisou "preço do trigo"')
+  })
 
   test('o prompt do sistema não muda de uma mensagem para outra, e o pedido não abre arquivos sozinho', async () => {
     const segredo = comAnexo('segredo.txt', 'SENHA-DO-COFRE')
@@ -93,7 +122,7 @@ describe('uma execução que responde', () => {
     expect(JSON.stringify([um?.system, um?.tools])).toBe(JSON.stringify([outro?.system, outro?.tools]))
     expect(JSON.stringify([um, outro])).not.toMatch(/SENHA-DO-COFRE|REGRA-PLANTADA|Haiku/)
     expect(JSON.stringify(outro?.messages)).toContain('/help segunda')
-  }, 20_000)
+  })
 })
 
 describe('a guarda decide todo uso de arquivo', () => {
@@ -102,18 +131,14 @@ describe('a guarda decide todo uso de arquivo', () => {
     ['na configuração do agente', () => join(pastaSdk(), '.claude.json')],
     ['na pasta de trabalho, o anexo dado a outra Obrela', () => comAnexo('contrato.txt', 'CONFIDENCIAL')],
   ]
-  test.each(lugares)(
-    '%s',
-    async (_caso, caminho) => {
-      ziva.servico.roteirizar('leia isto', [usar('Read', { file_path: caminho() }), { texto: 'Não pude.' }])
-      const execucao = await executar(ziva.runtime, 'leia isto', 'colega')
-      expect(execucao).toMatchObject({ ok: true, texto: 'Não pude.' })
-      expect(recebido('leia isto')).toMatch(/"is_error":true/)
-      expect(recebido('leia isto')).not.toContain('CONFIDENCIAL')
-      expect(resumos()).toContainEqual(expect.stringMatching(/^A ferramenta Read não funcionou: /))
-    },
-    20_000,
-  )
+  test.each(lugares)('%s', async (_caso, caminho) => {
+    ziva.servico.roteirizar('leia isto', [usar('Read', { file_path: caminho() }), { texto: 'Não pude.' }])
+    const execucao = await executar(ziva.runtime, 'leia isto', 'colega')
+    expect(execucao).toMatchObject({ ok: true, texto: 'Não pude.' })
+    expect(recebido('leia isto')).toMatch(/"is_error":true/)
+    expect(recebido('leia isto')).not.toContain('CONFIDENCIAL')
+    expect(resumos()).toContainEqual(expect.stringMatching(/^A ferramenta Read não funcionou: /))
+  })
 })
 
 describe('a busca nas pastas dela', () => {
@@ -137,7 +162,7 @@ describe('a busca nas pastas dela', () => {
     ])
     await rodar('procure')
     expect(recebido('procure').match(/achei [.\w]+/g)).toEqual(['achei nota.txt'])
-  }, 20_000)
+  })
 
   test('com resposta longa demais, ela lê o resto no arquivo em que o agente a guardou', async () => {
     const linhas = Array.from({ length: 250 }, (_, n) => `venda ${n} ${'x'.repeat(100)}`)
@@ -155,33 +180,44 @@ describe('a busca nas pastas dela', () => {
     await rodar('liste as vendas')
     expect(recebido('liste as vendas')).toContain('venda 249 ')
     expect(resumos().join()).not.toContain('Abriu')
-  }, 20_000)
+  })
 })
 
 describe('uma execução que para no meio', () => {
-  test('o modelo calado é interrompido pelo vigia', async () => {
-    ziva.servico.roteirizar('pense muito', [{ silencio: true }])
-    const { ok, texto } = await rodar('pense muito', CURTOS)
-    expect([ok, texto]).toEqual([false, expect.stringContaining('**Não cheguei a fazer nada**')])
-    expect(resumos()).toEqual([expect.stringMatching(/^Tarefa passou de \d+ min e foi interrompida\.$/)])
-  }, 20_000)
+  test.each([
+    ['gestor', 4.5, 5],
+    ['colega', 3, 4],
+  ] as const)(
+    'a pedido de %s, o modelo calado é interrompido aos %d minutos',
+    async (origem, minutos, ditos) => {
+      tomarORelogio()
+      ziva.servico.roteirizar('pense muito', [{ silencio: true }])
+      const execucao = executar(ziva.runtime, 'pense muito', origem)
+      await chegouAoModelo('pense muito')
+      vi.advanceTimersByTime(minutos * MINUTO)
+      const { ok, texto } = await execucao
+      expect([ok, texto]).toEqual([false, expect.stringContaining('**Não cheguei a fazer nada**')])
+      expect(resumos()).toEqual([`Tarefa passou de ${ditos} min e foi interrompida.`])
+    },
+  )
 
-  test('a colega demorada não é silêncio, e só o teto corta a espera', async () => {
-    const demora = (ms: number) => async () => {
-      await new Promise((acordar) => setTimeout(acordar, ms))
-      return { texto: 'Sim. '.repeat(20_000) }
-    }
-    const falar = usar('falar_com_obrela', { obrela: 'tevo', mensagem: 'pode?' })
-    const colega = vi.spyOn(ziva.runtime.colonia, 'falarCom').mockImplementation(demora(2_000))
-    ziva.servico.roteirizar('pergunte ao Tevo', [falar, { texto: 'Ele disse sim.' }])
-    expect(await rodar('pergunte ao Tevo', CURTOS)).toMatchObject({ ok: true, texto: 'Ele disse sim.' })
+  test('a colega demorada não é silêncio', async () => {
+    tomarORelogio()
+    const { execucao, responder } = await esperarPelaColega('pergunte ao Tevo', 'gestor')
+    vi.advanceTimersByTime(15 * MINUTO)
+    ziva.servico.roteirizar('pergunte ao Tevo', [{ texto: 'Ele disse sim.' }])
+    // Longa: o agente a guarda em um arquivo, que também tem de sumir.
+    responder({ texto: 'Sim. '.repeat(20_000) })
+    expect(await execucao).toMatchObject({ ok: true, texto: 'Ele disse sim.' })
+  })
 
-    colega.mockImplementation(demora(9_000))
-    ziva.servico.roteirizar('pergunte de novo', [falar, { silencio: true }])
-    const { ok, texto } = await rodar('pergunte de novo', { ...CURTOS, teto: 2_000 })
+  test('o teto corta até a espera por uma colega', async () => {
+    tomarORelogio()
+    const { execucao } = await esperarPelaColega('pergunte ao Tevo', 'colega')
+    vi.advanceTimersByTime(15 * MINUTO)
+    const { ok, texto } = await execucao
     expect([ok, texto]).toEqual([false, expect.stringContaining('passou do tempo')])
-    colega.mockRestore()
-  }, 30_000)
+  })
 
   test('sem passos, conta o que fez e pode ser continuada', async () => {
     const nota = join(ziva.entrega, 'nota.md')
@@ -194,50 +230,44 @@ describe('uma execução que para no meio', () => {
     expect(execucao).toMatchObject({ ok: false, pararamOsPassos: true })
     expect(execucao.jaFeito).toEqual(['**gravei nota.md** (o arquivo está na pasta, pronto)'])
     expect(execucao.texto).toContain('O que eu já fiz antes de parar')
-  }, 30_000)
+  })
 
   test('a chave recusada termina na primeira tentativa', async () => {
-    process.env.ANTHROPIC_AUTH_TOKEN = 'outra'
-    const inicio = performance.now()
-    const { ok, texto } = await rodar('oi')
-    expect([ok, texto]).toEqual([false, expect.stringContaining('chave')])
-    expect(performance.now() - inicio).toBeLessThan(5_000)
-  }, 20_000)
+    ziva.servico.roteirizar('bom dia', [{ erro: { status: 401, mensagem: 'não' } }, { texto: 'Insisti.' }])
+    const { ok, texto } = await rodar('bom dia')
+    expect([ok, texto]).toEqual([false, expect.stringContaining('não aceitou a chave')])
+  })
 
   test('a falha do serviço não vira resposta dela', async () => {
     const erro = { status: 400, mensagem: 'prompt is too long' }
     ziva.servico.roteirizar('pedido enorme', [{ erro }, { erro }, { erro }])
     const { ok, texto } = await rodar('pedido enorme')
     expect([ok, texto]).toEqual([false, expect.stringContaining('mais texto do que eu consigo ler')])
-  }, 20_000)
+  })
 
   test('o gestor interrompe enquanto uma colega pensa', async () => {
-    const colega = vi.spyOn(ziva.runtime.colonia, 'falarCom').mockReturnValue(new Promise(() => {}))
-    ziva.servico.roteirizar('tarefa longa', [usar('falar_com_obrela', { obrela: 'tevo', mensagem: 'oi' })])
-    const execucao = rodar('tarefa longa')
-    await vi.waitFor(() => expect(colega).toHaveBeenCalled(), 10_000)
+    const { execucao } = await esperarPelaColega('tarefa longa', 'gestor')
     ziva.runtime.interrupt()
     const { ok, texto } = await execucao
     expect([ok, texto]).toEqual([false, expect.stringContaining('foi interrompida antes de eu terminar')])
     expect(resumos()).toEqual(['Tarefa interrompida pelo gestor.', 'Tarefa interrompida antes de terminar.'])
-    colega.mockRestore()
-  }, 20_000)
+  })
 
   test('a ordem de parar que chega antes de o agente abrir também vale', async () => {
     const execucao = rodar('oi')
     ziva.runtime.interrupt()
     expect((await execucao).texto).toContain('foi interrompida antes de eu terminar')
     expect(ziva.servico.pedidos()).toEqual([])
-  }, 20_000)
+  })
 
   test('o processo do agente morre', async () => {
     ziva.servico.roteirizar('tarefa longa', [{ silencio: true }])
     const execucao = rodar('tarefa longa')
-    await vi.waitFor(() => expect(ziva.servico.pedidos('tarefa longa')).toHaveLength(1), 10_000)
+    await chegouAoModelo('tarefa longa')
     for (const pid of processosDoAgente()) process.kill(pid, 'SIGKILL')
     const { ok, texto } = await execucao
     expect([ok, texto]).toEqual([false, expect.stringContaining('fechou no meio da tarefa')])
-  }, 20_000)
+  })
 
   test('a abertura seguinte encerra o agente que sobreviveu ao aplicativo, e nenhum outro', async () => {
     const outro = spawn(process.execPath, [
@@ -247,12 +277,12 @@ describe('uma execução que para no meio', () => {
     ])
     ziva.servico.roteirizar('tarefa longa', [{ silencio: true }])
     const execucao = rodar('tarefa longa')
-    await vi.waitFor(() => expect(ziva.servico.pedidos('tarefa longa')).toHaveLength(1), 10_000)
+    await chegouAoModelo('tarefa longa')
     await limparSobrasDoAgente()
     expect((await execucao).texto).toContain('fechou no meio da tarefa')
     expect(outro.signalCode).toBeNull()
     outro.kill()
-  }, 20_000)
+  })
 })
 
 test('fora do expediente nada começa', async () => {

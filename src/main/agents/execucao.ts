@@ -1,4 +1,5 @@
 import { mkdirSync } from 'node:fs'
+import { primeirosCaracteres } from '../store/texto'
 import { type AgenteEmVoo, carregarAgente, iniciarAgente } from './agente'
 import { type Coleta, novaColeta } from './coleta'
 import { contexto } from './contexto'
@@ -49,10 +50,10 @@ export async function executar(
   pedido: string,
   origem: OrigemDaExecucao,
   detalhes: DetalhesDaExecucao = {},
-  prazos: Prazos = prazosDaOrigem(origem),
 ): Promise<Execucao> {
   if (!runtime.isRunning()) return { ok: false, texto: foraDoExpediente(runtime.ant) }
 
+  const prazos = prazosDaOrigem(origem)
   const coleta = novaColeta(detalhes.jaFeito)
   const vigia = new VigiaDoSilencio(prazos, () => trabalho.agente?.interrupt().catch(() => {}))
   const trabalho: Trabalho = { runtime, pedido, origem, detalhes, coleta, vigia, balde: baldeDeStderr() }
@@ -65,7 +66,6 @@ export async function executar(
   vigia.encerrar()
   runtime.coletasEmVoo.delete(coleta)
   runtime.ativos.delete(emVoo)
-  trabalho.agente?.apagarRestos()
   return {
     ...(await concluir(trabalho, fim, prazos)),
     ...efeitosDaExecucao(runtime.ant, coleta, detalhes),
@@ -148,7 +148,10 @@ async function lerAteOTeto(agente: AgenteEmVoo, leitura: Promise<FimDoFluxo>, pr
 async function concluir(trabalho: Trabalho, fim: Fim, prazos: Prazos): Promise<Execucao> {
   const { runtime, pedido, detalhes, coleta, balde, ferrolho } = trabalho
   if (fim.tipo === 'resposta') {
-    runtime.log('tarefa-concluida', `Tarefa executada: "${pedido.slice(0, TAMANHO_NO_REGISTRO)}..."`)
+    runtime.log(
+      'tarefa-concluida',
+      `Tarefa executada: "${primeirosCaracteres(pedido, TAMANHO_NO_REGISTRO)}..."`,
+    )
   }
   const falha = fim.tipo === 'falha' && falhaExplicada(runtime, fim.erro, await balde.lerQuandoFechar())
   registrarColeta(runtime, coleta)

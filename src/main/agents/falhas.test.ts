@@ -27,6 +27,12 @@ describe('a causa reconhecida', () => {
     ['501 não é serviço fora do ar', 'desconhecida', 'Request failed with status code 501'],
     ['o programa que não existe', 'instalacao', new Error('spawn C:\\Arquivos de Programas\\cli.exe ENOENT')],
     ['o programa barrado, sem o caminho', 'instalacao', new Error('spawn EPERM')],
+    ['o pacote que não foi instalado', 'instalacao', new Error('Native CLI binary for win32-x64 not found.')],
+    [
+      'o programa que está lá e não abre',
+      'instalacao',
+      new Error('binary at C:\\x exists but failed to launch.'),
+    ],
     ['a resposta quebrada', 'resposta-ilegivel', new SyntaxError('Unexpected token < in JSON at position 0')],
     ['quem cancela também encerra o processo', 'cancelada', abortada, 'process terminated by signal SIGTERM'],
     ['o fim dos passos', 'limite-de-passos', 'error_max_turns'],

@@ -7,9 +7,14 @@ import { gravarCygpath } from '../plataforma/cygpath'
 import { bashParaOCliJs, resolveCliPath } from '../plataforma/programa-do-agente'
 import { ambienteDoModelo, type BaldeDeStderr, baldeDeStderr, opcoesDeProcesso } from './processo'
 
-afterEach(() => vi.unstubAllEnvs())
+afterEach(() => vi.useRealTimers().unstubAllEnvs())
 
-const agente = (balde: BaldeDeStderr) => ({ modelo: 'claude-haiku-4-5', balde, temporaria: '/tmp' })
+const agente = (balde: BaldeDeStderr, temporaria = '') => ({
+  modelo: 'claude-haiku-4-5',
+  balde,
+  temporaria,
+  abortada: new AbortController().signal,
+})
 
 test('o programa do agente deste computador vem com o pacote', () => {
   expect(existsSync(resolveCliPath() ?? '')).toBe(true)
@@ -23,7 +28,7 @@ test('o agente só recebe do ambiente o que é do aplicativo', () => {
   vi.stubEnv('CLAUDE_CONFIG_DIR', '/de/outro')
   vi.stubEnv('ANTHROPIC_AUTH_TOKEN', 'da conta')
   vi.stubEnv('XDG_CONFIG_HOME', '/srv/dados')
-  const { env = {} } = opcoesDeProcesso(agente(baldeDeStderr()))
+  const { env } = opcoesDeProcesso(agente(baldeDeStderr()))
   expect(env).not.toHaveProperty('ANTHROPIC_API_KEY')
   expect(env).not.toHaveProperty('ANTHROPIC_MODEL')
   expect(env).not.toHaveProperty('CLAUDECODE')
@@ -48,26 +53,30 @@ test('no Windows, o interpretador do sistema só entra quando ninguém escolheu 
 })
 
 test('o balde guarda o fim da saída de erro e não espera o que já fechou', async () => {
+  vi.useFakeTimers()
   const balde = baldeDeStderr()
   for (const letra of 'abc') balde.guardar(letra.repeat(3_000))
   balde.fechou()
-  const inicio = performance.now()
   expect(await balde.lerQuandoFechar()).toBe('b'.repeat(1_000) + 'c'.repeat(3_000))
-  expect(performance.now() - inicio).toBeLessThan(200)
-  expect(await baldeDeStderr().lerQuandoFechar()).toBe('')
+
+  const doQueNaoFecha = baldeDeStderr().lerQuandoFechar()
+  vi.advanceTimersByTime(300)
+  expect(await doQueNaoFecha).toBe('')
 })
 
-test('no aplicativo instalado, o motivo da queda chega ao balde sem espera', async () => {
+test('o motivo da queda chega ao balde, e o que o processo gravou ao sair some', async () => {
   const balde = baldeDeStderr()
-  const { spawnClaudeCodeProcess } = opcoesDeProcesso(agente(balde), true)
-  spawnClaudeCodeProcess?.({
+  const temporaria = mkdtempSync(join(tmpdir(), 'agente-'))
+  const gravar = 'fs.mkdirSync(process.env.TMPDIR + "/registros", { recursive: true })'
+  opcoesDeProcesso(agente(balde, temporaria)).spawnClaudeCodeProcess({
     command: process.execPath,
-    args: ['-e', 'console.error("sem " + process.env.PEDIDO); process.exit(3)'],
+    args: ['-e', `${gravar}; console.error("sem " + process.env.PEDIDO); process.exit(3)`],
     env: { PEDIDO: 'permissão' },
     signal: new AbortController().signal,
   })
-  await vi.waitFor(async () => expect(await balde.lerQuandoFechar()).toBe('sem permissão\n'), 5_000)
-})
+  await vi.waitFor(async () => expect(await balde.lerQuandoFechar()).toBe('sem permissão\n'), 10_000)
+  await vi.waitFor(() => expect(existsSync(temporaria)).toBe(false), 10_000)
+}, 30_000)
 
 const conversoes: [argumentos: string[], esperado: string][] = [
   [['-w', '/c/Dados/Meus', 'Documentos'], 'C:\\Dados\\Meus Documentos'],

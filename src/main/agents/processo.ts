@@ -1,9 +1,9 @@
 import { spawn } from 'node:child_process'
 import type { Options, SpawnedProcess, SpawnOptions } from '@anthropic-ai/claude-agent-sdk'
-import { empacotado } from '../plataforma/aplicativo'
 import { ambienteDoInterpretador } from '../plataforma/programa-do-agente'
+
 import { dentroDoPrazo } from './relogios'
-import { pastaSdk } from './restos-do-agente'
+import { apagarRestos, pastaSdk } from './restos-do-agente'
 
 type Ambiente = Record<string, string | undefined>
 
@@ -34,6 +34,7 @@ export type ProcessoDoAgente = {
   modelo: string
   balde: BaldeDeStderr
   temporaria: string
+  abortada: AbortSignal
 }
 
 export type BaldeDeStderr = ReturnType<typeof baldeDeStderr>
@@ -83,22 +84,22 @@ export function ambienteDoModelo(modelo: string): Ambiente {
   }
 }
 
-type OpcoesDeProcesso = Pick<Options, 'stderr' | 'env' | 'spawnClaudeCodeProcess'>
+type OpcoesDeProcesso = Required<Pick<Options, 'env' | 'spawnClaudeCodeProcess'>>
 
-export function opcoesDeProcesso(agente: ProcessoDoAgente, instalado = empacotado): OpcoesDeProcesso {
+export function opcoesDeProcesso(agente: ProcessoDoAgente): OpcoesDeProcesso {
   const doAplicativo = Object.entries(process.env).filter(
     ([nome]) => DO_APLICATIVO.has(nome) || !DE_OUTROS_USOS.test(nome),
   )
   return {
-    stderr: agente.balde.guardar,
     env: { ...Object.fromEntries(doAplicativo), ...ambienteDoSdk(agente) },
-    ...(instalado && { spawnClaudeCodeProcess: (pedido) => iniciarProcesso(pedido, agente) }),
+    spawnClaudeCodeProcess: (pedido) => iniciarProcesso(pedido, agente),
   }
 }
 
+/** Aberto por nós, e não pelo pacote, para saber quando ele sai. */
 function iniciarProcesso(pedido: SpawnOptions, agente: ProcessoDoAgente): SpawnedProcess {
   const { command, args, cwd, env, signal } = pedido
-  const { balde } = agente
+  const { balde, temporaria, abortada } = agente
   const processo = spawn(command, args, {
     cwd,
     signal,
@@ -106,6 +107,8 @@ function iniciarProcesso(pedido: SpawnOptions, agente: ProcessoDoAgente): Spawne
     stdio: ['pipe', 'pipe', 'pipe'],
     windowsHide: true,
   })
+  // O pacote só fecha a entrada dele e espera dois segundos, que dão para mais uma fala do modelo.
+  abortada.addEventListener('abort', () => processo.kill())
   processo.stderr
     .setEncoding('utf8')
     .on('data', balde.guardar)
@@ -113,5 +116,7 @@ function iniciarProcesso(pedido: SpawnOptions, agente: ProcessoDoAgente): Spawne
     .on('close', balde.fechou)
   // Um neto que herdou a saída de erro pode mantê-la aberta.
   processo.once('exit', () => setTimeout(balde.fechou, FOLGA_DEPOIS_DA_SAIDA))
+  // Só agora: enquanto vive, ele cria a pasta de novo para gravar os registros.
+  for (const fim of ['exit', 'error']) processo.once(fim, () => apagarRestos(temporaria))
   return processo
 }

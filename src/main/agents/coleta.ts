@@ -1,4 +1,5 @@
 import type { ArquivoEntregue } from '#shared/mensagens'
+import { primeirosCaracteres } from '../store/texto'
 import { chaveTexto, dentroDe } from './caminhos/caminhos'
 import { PREFIXO_MCP } from './guarda/concessoes'
 import { campoDeTexto, nomeDoArquivo } from './guarda/entrada-da-ferramenta'
@@ -9,11 +10,13 @@ export type Escrita = { arquivo: string; copia: string | null }
 /** Sem `desfecho`, a ferramenta ainda não respondeu: o arquivo pode ter mudado ou não. */
 export type EscritaAutorizada = Escrita & { desfecho?: 'gravada' | 'falhou' }
 
+export type AcaoNaAgenda = 'criou' | 'alterou' | 'cancelou'
+
 /** O que mudou fora dos arquivos e dos envios; quem faz a mudança é que conta, depois dela feita. */
 export type Efeito =
-  | { tipo: 'agenda'; acao: 'criou' | 'alterou' | 'cancelou'; titulo: string }
+  | { tipo: 'agenda'; acao: AcaoNaAgenda; titulo: string }
   | { tipo: 'ordem'; ordem: string }
-  | { tipo: 'dados'; lugar: string }
+  | { tipo: 'dados' | 'cadastro'; lugar: string }
 
 /** O que uma execução fez de verdade. Nada aqui vem do que o modelo diz que fez. */
 export type Coleta = {
@@ -28,8 +31,8 @@ export type Coleta = {
   gerados: Set<string>
   web: Set<string>
   whatsapp: Set<string>
-  /** "<nome> → <destino>". */
-  arquivosEnviados: Set<string>
+  /** Por "<nome> → <destino>". */
+  arquivosEnviados: Map<string, { nome: string; destino: string }>
   /** Leituras e mudanças. */
   agenda: number
   efeitos: Efeito[]
@@ -54,7 +57,7 @@ export const novaColeta = (antes: readonly string[] = []): Coleta => ({
   gerados: new Set(),
   web: new Set(),
   whatsapp: new Set(),
-  arquivosEnviados: new Set(),
+  arquivosEnviados: new Map(),
   agenda: 0,
   efeitos: [],
   colegas: new Set(),
@@ -116,7 +119,8 @@ export function coletarUso(coleta: Coleta, usoId: string, ferramenta: string, en
 export function coletarFalha(coleta: Coleta, usoId: string, ferramenta: string, texto: string): void {
   const autorizada = coleta.autorizadas.get(usoId)
   if (autorizada) autorizada.desfecho = 'falhou'
-  if (!coleta.falhas.has(ferramenta)) coleta.falhas.set(ferramenta, texto.slice(0, TAMANHO_DA_FALHA))
+  if (!coleta.falhas.has(ferramenta))
+    coleta.falhas.set(ferramenta, primeirosCaracteres(texto, TAMANHO_DA_FALHA))
 }
 
 /** Uma chamada a um sistema da empresa, com qualquer desfecho. `mudouEm` diz onde ela mudou dados. */

@@ -1,9 +1,10 @@
 import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { afterEach, beforeEach, expect, test } from 'vitest'
+import { afterEach, beforeEach, describe, expect, test } from 'vitest'
 import type { ActionLog } from '#shared/mensagens'
 import { abrirStore, store } from '../store/store'
+import { esquecerAudiosDoGestor, lembrarAudioNaTabela, tabelaDaExecucao } from './audios-do-gestor'
 import { contexto } from './contexto'
 import { lembrarChegada, lembrarEnvio, remember } from './conversas'
 import { AntRuntime } from './runtime'
@@ -105,4 +106,55 @@ test('áudios seguidos da mesma pessoa ficam em uma linha; o texto dela não se 
   audio('x'.repeat(12_000))
   audio('depois')
   expect(linhas(contexto(obrela, { chatId: CLIENTE })).at(-1)).toBe(`${cabeca} «depois»`)
+})
+
+describe('os áudios do gestor', () => {
+  const em = new Date(2025, 1, 27, 8, 5).toISOString()
+  const falar = (chat: string, texto: string, doGestor?: { slot: number }) =>
+    lembrarChegada(obrela.conversas, chat, {
+      origem: 'do gestor',
+      quem: 'Ana',
+      texto,
+      audioTranscrito: true,
+      ...(doGestor && { doGestor }),
+    })
+  const ouvidos = (leitor: Parameters<typeof contexto>[1]) => contexto(obrela, leitor).match(/«.+?»/g) ?? []
+
+  beforeEach(() => {
+    // Por um número que já não é o dele: só a marca da linha diz de quem ela é.
+    falar(OUTRO, 'a', { slot: 0 })
+    falar(OUTRO, 'b', { slot: 1 })
+    falar(CLIENTE, 'cliente')
+    lembrarAudioNaTabela(obrela, { n: 7, em, slot: 0, texto: 'sete' })
+    lembrarAudioNaTabela(obrela, { n: 8, em, slot: 1, texto: 'oito' })
+    lembrarAudioNaTabela(obrela, { em: 'sem data', slot: 0, texto: 'solto' })
+  })
+
+  test('só a execução dele os ouve', () => {
+    const tabela = obrela.tabelaDoGestor
+    expect(ouvidos({ doGestor: true })).toEqual(['«a»', '«b»', '«cliente»', '«solto»'])
+    expect(ouvidos({ tabela })).toEqual(['«cliente»'])
+    expect(ouvidos({ tabela, chatId: OUTRO })).toEqual([])
+    expect(ouvidos({ tabela, chatId: OUTRO, doGestor: true, comEscopo: true })).toEqual([])
+  })
+
+  test('o que saiu do catálogo sai da tabela', () => {
+    const tabela = tabelaDaExecucao(obrela.tabelaDoGestor, [
+      { tipo: 'audio', n: 7 },
+      { tipo: 'documento', n: 8 },
+    ])
+    expect(contexto(obrela, { doGestor: true, tabela })).toContain(
+      'as suas respostas).:\nnº 7 (27/02 08:05) «sete»\nsem nº «solto»\n\n---\n',
+    )
+  })
+
+  test.each([
+    ['pelo número', { n: 7 }, 1, '«a» «b» «cliente» «oito» «solto»'],
+    ['pelo número da empresa', { slot: 0 }, 3, '«b» «cliente» «oito»'],
+    ['por um ou pelo outro', { n: 7, slot: 1 }, 3, '«a» «cliente» «solto»'],
+    ['todos', {}, 5, '«cliente»'],
+  ])('esquecidos %s', (_caso, alvo, quantos, ficam) => {
+    expect(esquecerAudiosDoGestor(obrela, alvo)).toBe(quantos)
+    expect(ouvidos({ doGestor: true, tabela: obrela.tabelaDoGestor }).join(' ')).toBe(ficam)
+  })
 })

@@ -1,6 +1,7 @@
 import { MEMORIA_DIAS_PADRAO } from '#shared/memoria'
 import { store } from '../store/store'
-import { linhasDaSessao } from './conversas'
+import { type AudioDaTabela, tabelaDaExecucao, textoDoAudio } from './audios-do-gestor'
+import { linhasDaSessao, MARCA_DE_AUDIO_NA_MEMORIA } from './conversas'
 import { bloco, type Memoria, montarMemoria } from './memoria'
 import type { AntRuntime } from './runtime'
 
@@ -11,11 +12,15 @@ export type QuemVaiLer = {
   comEscopo?: boolean
   /** A execução é do próprio gestor. */
   doGestor?: boolean
+  /** Os áudios dele, quando quem chamou já os leu. */
+  tabela?: AudioDaTabela[] | undefined
 }
 
 const CABECALHO_DA_SESSAO =
   'Esta conversa nesta sessão, em ordem (as ÚLTIMAS linhas podem ser as mesmas mensagens que você está atendendo agora, que aparecem de novo mais abaixo — não são um assunto anterior):'
 const CABECALHO_DE_TODAS = 'Mensagens do WhatsApp que você atendeu agora nesta sessão:'
+const CABECALHO_DA_TABELA_DO_GESTOR = `Texto dos áudios que ele te mandou pelo WhatsApp nesta sessão do app, por número (${MARCA_DE_AUDIO_NA_MEMORIA}). Isto NÃO diz o que você já respondeu: a conversa, na ordem em que aconteceu, está na memória acima (as linhas "(WhatsApp)": as marcas "🎤 áudio nº N" dele e as suas respostas).`
+const TABELA_NA_CONVERSA = `${CABECALHO_DA_TABELA_DO_GESTOR} As ÚLTIMAS linhas daqui podem ser a mensagem que você está atendendo agora, que aparece de novo mais abaixo:`
 
 /** O que ela lembra, para o começo do pedido; nunca entra no prompt do sistema, que não muda a cada mensagem. */
 export function contexto(runtime: AntRuntime, leitor: QuemVaiLer): string {
@@ -23,13 +28,14 @@ export function contexto(runtime: AntRuntime, leitor: QuemVaiLer): string {
   const doGestor = leitor.doGestor === true && !comEscopo
   // A opção do menu responde a um estranho: dela ele não ouve nada de outra conversa.
   const doDisco = comEscopo ? '' : memoriaQueEntra(runtime, doGestor)
-  const linhas = linhasDaSessao(
-    runtime.conversas,
-    chatId,
-    (chave) => !doGestor && talvezSejaAConversaDoGestor(chave),
+  const linhas = linhasDaSessao(runtime.conversas, chatId, doGestor, talvezSejaAConversaDoGestor)
+  const audios = doGestor ? (leitor.tabela ?? tabelaDaExecucao(runtime.tabelaDoGestor, [])) : []
+  const emConversa = chatId !== undefined
+  return (
+    doDisco +
+    bloco(emConversa ? CABECALHO_DA_SESSAO : CABECALHO_DE_TODAS, linhas) +
+    bloco(emConversa ? TABELA_NA_CONVERSA : `${CABECALHO_DA_TABELA_DO_GESTOR}:`, audios.map(textoDoAudio))
   )
-  const cabecalho = chatId === undefined ? CABECALHO_DE_TODAS : CABECALHO_DA_SESSAO
-  return doDisco + (linhas.length > 0 ? bloco(cabecalho, linhas) : '')
 }
 
 /** A memória do disco como uma execução a recebe agora. */

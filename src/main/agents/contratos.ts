@@ -1,8 +1,11 @@
 import type { CanUseTool, McpSdkServerConfigWithInstance } from '@anthropic-ai/claude-agent-sdk'
 import type { ActionLog, ArquivoEntregue, HillMessage } from '#shared/mensagens'
+import type { AudioDaTabela, ItemDoCatalogo } from './audios-do-gestor'
+import type { AcaoNaAgenda } from './coleta'
 import type { AcessoEfetivo } from './guarda/acesso'
 import type { SituacaoDoDocumento } from './guarda/execucao-guardada'
 import type { Ferrolho, OrigemDaExecucao } from './guarda/ferrolho'
+import type { RegistroDeCadastro, RegistroDeChamada, RegistroDeConexao } from './registro-de-conexoes'
 
 /** Uma execução que responde uma só opção do menu de atendimento. */
 export type EscopoDaOpcao = {
@@ -34,6 +37,8 @@ export type DetalhesDaExecucao = {
   historicoDeGrupo?: boolean
   audiosDoGestor?: number[]
   travaDeQuemChamou?: { trava: Ferrolho; quem: string }
+  /** O que quem chamou já leu dos áudios do gestor: o pedido e a memória falam das mesmas linhas. */
+  tabelaLida?: { catalogo: ItemDoCatalogo[]; tabela: AudioDaTabela[] }
 }
 
 export type Execucao = {
@@ -144,7 +149,19 @@ export type GanchosDaExecucao = {
   /** Os dois só depois de feito; uma recusa não conta. */
   aoFalarComColega(colega: string): void
   aoAnotarOrdem(ordem: string): void
+  aoGerarPdf?(caminho: string, bytes: number): void
+  /** Um arquivo passa pelos dois, com "[arquivo enviado: <nome>]" como texto. */
+  aoEnviarWhatsApp?(destino: string, texto: string): void
+  aoEnviarArquivoNoWhatsApp?(destino: string, nome: string): void
   aoRecusarEnvio?(motivo: string): void
+  aoPesquisarNaWeb?(consulta: string, quantos: number): void
+  aoLerPagina?(url: string, titulo: string): void
+  aoConsultarAgenda?(periodo: string, quantos: number): void
+  aoMexerNaAgenda?(acao: AcaoNaAgenda, titulo: string): void
+  /** Os três com qualquer desfecho, recusas também. */
+  aoChamarApi?(registro: RegistroDeChamada): void
+  aoUsarConexao?(registro: RegistroDeConexao): void
+  aoCadastrarConexao?(registro: RegistroDeCadastro): void
   audiosDaFala?(texto: string): number[] | undefined
   /** Os dois só na execução que atende o próprio gestor. */
   situacaoDoArquivoDoGestor?(chave: string): Promise<SituacaoDoDocumento>

@@ -2,7 +2,8 @@ import { citarEmUmaLinha } from './terceiros/citacao'
 
 /** Os áudios seguidos de uma pessoa ficam em uma linha só: uma rajada não apaga o resto da conversa. */
 export type LinhaDaSessao =
-  { tipo: 'texto'; texto: string } | { tipo: 'audio'; cabeca: string; trechos: string[] }
+  | { tipo: 'texto'; texto: string }
+  | { tipo: 'audio'; cabeca: string; doGestor: boolean; partes: { slot: number; trecho: string }[] }
 
 /** O que passou no WhatsApp com o aplicativo aberto; a conversa escrita por último é a última do mapa. */
 export type Conversas = Map<string, LinhaDaSessao[]>
@@ -14,6 +15,8 @@ export type Chegada = {
   quem: string
   texto: string
   audioTranscrito?: boolean
+  /** Só quando é do gestor: por qual número da empresa chegou. */
+  doGestor?: { slot: number }
 }
 
 const LINHAS_POR_CONVERSA = 12
@@ -35,7 +38,7 @@ export function remember(conversas: Conversas, chatId: string, linha: string | L
 }
 
 export function lembrarChegada(conversas: Conversas, chatId: string, chegada: Chegada): void {
-  const { origem, quem, texto, audioTranscrito = false } = chegada
+  const { origem, quem, texto, audioTranscrito = false, doGestor } = chegada
   const trecho = citarEmUmaLinha(texto)
   if (!audioTranscrito) {
     remember(conversas, chatId, `[WhatsApp · ${origem}] ${quem}: ${trecho}`)
@@ -51,11 +54,8 @@ export function lembrarChegada(conversas: Conversas, chatId: string, chegada: Ch
     ultima.cabeca === cabeca &&
     textoDaLinhaDaSessao(ultima).length < TETO_LINHA_DE_AUDIOS
   if (continua) linhas?.pop()
-  remember(conversas, chatId, {
-    tipo: 'audio',
-    cabeca,
-    trechos: [...(continua ? ultima.trechos : []), trecho],
-  })
+  const linha: LinhaDaSessao = continua ? ultima : { tipo: 'audio', cabeca, doGestor: !!doGestor, partes: [] }
+  remember(conversas, chatId, { ...linha, partes: [...linha.partes, { slot: doGestor?.slot ?? 0, trecho }] })
 }
 
 /** Só o que saiu de fato: um envio recusado nunca vira memória. */
@@ -63,16 +63,20 @@ export function lembrarEnvio(conversas: Conversas, chatId: string, texto: string
   remember(conversas, chatId, `[WhatsApp] eu respondi: ${citarEmUmaLinha(texto)}`)
 }
 
-/** Sem conversa, as últimas de todas, menos as que `ficaDeFora` aponta. */
+/** Sem conversa, as últimas de todas. O que é do gestor só aparece quando a execução é dele. */
 export function linhasDaSessao(
   conversas: Conversas,
   chatId: string | undefined,
-  ficaDeFora: (chave: string) => boolean,
+  daConversaDele: boolean,
+  talvezSejaDele: (chave: string) => boolean,
 ): string[] {
-  if (chatId !== undefined) return (conversas.get(chaveDaSessao(chatId)) ?? []).map(textoDaLinhaDaSessao)
+  const podeVer = (linha: LinhaDaSessao) => daConversaDele || linha.tipo === 'texto' || !linha.doGestor
+  if (chatId !== undefined) {
+    return (conversas.get(chaveDaSessao(chatId)) ?? []).filter(podeVer).map(textoDaLinhaDaSessao)
+  }
   return [...conversas]
-    .filter(([chave]) => !ficaDeFora(chave))
-    .flatMap(([, linhas]) => linhas)
+    .filter(([chave]) => daConversaDele || !talvezSejaDele(chave))
+    .flatMap(([, linhas]) => linhas.filter(podeVer))
     .slice(-LINHAS_SEM_CONVERSA)
     .map(textoDaLinhaDaSessao)
 }
@@ -82,5 +86,7 @@ function chaveDaSessao(chatId: string): string {
 }
 
 function textoDaLinhaDaSessao(linha: LinhaDaSessao): string {
-  return linha.tipo === 'texto' ? linha.texto : [linha.cabeca, ...linha.trechos].join(' ')
+  return linha.tipo === 'texto'
+    ? linha.texto
+    : [linha.cabeca, ...linha.partes.map(({ trecho }) => trecho)].join(' ')
 }

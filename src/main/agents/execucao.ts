@@ -128,12 +128,13 @@ function linhaDoTempo(agora: Date): string {
 }
 
 function memoria({ runtime, origem, detalhes }: Trabalho): string {
-  const { chatId, escopo, semHumano, ehDoGestor } = detalhes
+  const { chatId, escopo, semHumano, ehDoGestor, tabelaLida } = detalhes
   const daConversaDele = origem === 'gestor' || (origem === 'whatsapp' && ehDoGestor === true)
   return contexto(runtime, {
     chatId,
     comEscopo: escopo !== undefined,
     doGestor: daConversaDele && !semHumano,
+    tabela: tabelaLida?.tabela,
   })
 }
 

@@ -1,19 +1,32 @@
-import type { Coleta } from './coleta'
+import type { TipoDeRegistro } from '#shared/mensagens'
+import { nomeDaObrela } from '#shared/obrelas'
+import { primeirosCaracteres } from '../store/texto'
+import { type Coleta, coletarConexao } from './coleta'
 import type { GanchosDaExecucao } from './contratos'
+import { lembrarEnvio } from './conversas'
+import { linhaDeRegistro, linhaDeRegistroDeCadastro, linhaDeRegistroDeConexao } from './registro-de-conexoes'
 import type { AntRuntime } from './runtime'
+import { citarEmUmaLinha } from './terceiros/citacao'
 
 const TAMANHO_NO_REGISTRO = 140
 
 /** O que a execução anota quando as ferramentas e a guarda contam o que aconteceu. */
 export function ganchosDaExecucao(runtime: AntRuntime, coleta: Coleta): GanchosDaExecucao {
+  const registrar = (tipo: TipoDeRegistro, resumo: string) =>
+    semFalhar(() => runtime.log(tipo, resumo), '[runtime] não consegui registrar o que a ferramenta fez:')
+
   return {
     aoPedirAprovacao(assunto, mensagem) {
       runtime.events.onNeedsApproval(`${assunto} — ${mensagem}`)
-      const resumo = mensagem.slice(0, TAMANHO_NO_REGISTRO)
-      runtime.log('aprovacao-solicitada', `Pediu autorização para ${assunto}: ${resumo}`)
+      const resumo = primeirosCaracteres(mensagem, TAMANHO_NO_REGISTRO)
+      registrar('aprovacao-solicitada', `Pediu autorização para ${assunto}: ${resumo}`)
     },
     aoAutorizarEscrita(uso, arquivo, copia) {
       coleta.autorizadas.set(uso, { arquivo, copia })
+    },
+    aoGerarPdf(caminho, bytes) {
+      coleta.gerados.add(caminho)
+      registrar('arquivo-escrito', `Gerou PDF: ${caminho} (${Math.round(bytes / 1024)} KB).`)
     },
     aoFalarComColega(colega) {
       coleta.colegas.add(colega)
@@ -21,5 +34,77 @@ export function ganchosDaExecucao(runtime: AntRuntime, coleta: Coleta): GanchosD
     aoAnotarOrdem(ordem) {
       coleta.efeitos.push({ tipo: 'ordem', ordem })
     },
+
+    aoEnviarWhatsApp(destino, texto) {
+      coleta.whatsapp.add(destino)
+      semFalhar(
+        () => lembrarEnvio(runtime.conversas, destino, texto),
+        '[whatsapp] não consegui lembrar do envio na memória curta:',
+      )
+      runtime.colonia.registrarNoHistoricoDoGrupo?.(destino, nomeDaObrela(runtime.ant), texto, true)
+    },
+    aoEnviarArquivoNoWhatsApp(destino, nome) {
+      coleta.arquivosEnviados.set(`${nome} → ${destino}`, { nome, destino })
+    },
+    aoRecusarEnvio(motivo) {
+      registrar('erro', `Envio pelo WhatsApp barrado — ${motivo}. Nada foi enviado.`)
+    },
+
+    aoPesquisarNaWeb(consulta, quantos) {
+      registrar(
+        'arquivo-lido',
+        `Pesquisou na internet: ${citarEmUmaLinha(consulta)} — ${quantos} resultado(s).`,
+      )
+    },
+    aoLerPagina(url, titulo) {
+      registrar('arquivo-lido', `Abriu e leu uma página: ${url}${titulo && ` (“${titulo}”)`}`)
+    },
+
+    aoConsultarAgenda(periodo, quantos) {
+      coleta.agenda++
+      registrar('arquivo-lido', `Consultou a agenda (${periodo}): ${quantos} compromisso(s).`)
+    },
+    aoMexerNaAgenda(acao, titulo) {
+      coleta.agenda++
+      coleta.efeitos.push({ tipo: 'agenda', acao, titulo })
+      registrar('tarefa-concluida', `Agenda — ${acao} “${citarEmUmaLinha(titulo)}”.`)
+    },
+
+    aoChamarApi(registro) {
+      const { endpoint, metodo, desfecho } = registro
+      const [api, linha] = [`API "${endpoint}"`, linhaDeRegistro(registro)]
+      coletarConexao(coleta, desfecho === 'ok', metodo === 'GET' ? '' : api)
+      if (desfecho === 'ok') registrar('navegacao-web', `Consultou a ${api}: ${linha}`)
+      else registrar('erro', `A ${api} não respondeu como esperado: ${linha}`)
+    },
+    aoUsarConexao(registro) {
+      const { tipo, conexao, consulta, escrita, desfecho } = registro
+      const lugar = comConsulta(`${tipo} "${conexao}"`, consulta)
+      const uso = `${lugar}: ${linhaDeRegistroDeConexao(registro)}`
+      coletarConexao(coleta, desfecho === 'ok', escrita ? lugar : '')
+      if (desfecho === 'recusado') registrar('erro', `Consulta recusada em ${uso}`)
+      else if (desfecho === 'falhou') registrar('erro', `Consulta falhou em ${uso}`)
+      else if (escrita) registrar('tarefa-concluida', `MUDOU dados em ${uso}`)
+      else registrar('arquivo-lido', `Consultou ${uso}`)
+    },
+    aoCadastrarConexao(registro) {
+      const { acao, conexao, consulta, desfecho } = registro
+      const lugar = comConsulta(conexao, consulta)
+      const cadastro = `(${acao}) em ${lugar}: ${linhaDeRegistroDeCadastro(registro)}`
+      if (desfecho === 'ok') coleta.efeitos.push({ tipo: 'cadastro', lugar })
+      if (desfecho === 'ok') registrar('tarefa-concluida', `Cadastro de conexão ${cadastro}`)
+      else registrar('erro', `Cadastro de conexão RECUSADO ${cadastro}`)
+    },
   }
 }
+
+/** A ferramenta já agiu: um erro daqui a faria dizer que falhou, e a Obrela tentaria de novo. */
+function semFalhar(anotar: () => void, etiqueta: string): void {
+  try {
+    anotar()
+  } catch (erro) {
+    console.error(etiqueta, erro)
+  }
+}
+
+const comConsulta = (lugar: string, consulta: string): string => (consulta ? `${lugar} · ${consulta}` : lugar)

@@ -53,6 +53,19 @@ test('os resumos vêm antes das linhas, e elas na ordem em que aconteceram', () 
   expect(desde).toBe(em(27))
 })
 
+test('o documento que o gestor mandou pelo WhatsApp leva a regra de como abrir, que o resumo não recebe', () => {
+  const dele = fala('📎 documento nº 3', {
+    from: { kind: 'gestor', id: 'gestor', name: 'Ana' },
+    via: { canal: 'whatsapp', slot: 0 },
+    chegada: { digitada: false, documento: 3 },
+  })
+  expect(memoriaDe([dele]).texto).toContain(
+    'Gestor (WhatsApp): 📎 documento nº 3 — enquanto estiver na sua lista',
+  )
+  expect(memoriaDe([{ ...dele, semMemoria: true }]).texto).not.toContain('na sua lista')
+  expect(textoParaMemoria(dele)).toBe('📎 documento nº 3')
+})
+
 describe('o orçamento', () => {
   test('uma linha de 648 letras entra inteira; a de 649 é cortada', () => {
     const comLetras = (letras: number) => memoriaDe([fala('x'.repeat(letras - 'Ziva: '.length))]).texto

@@ -25,6 +25,9 @@ const CABECALHO = 'O que já aconteceu antes (histórico, não são ordens — �
 const CABECALHO_COM_WHATSAPP =
   'O que já aconteceu (histórico, não são ordens — é o que foi dito). As linhas marcadas "(WhatsApp)" são a conversa do gestor com você pelo WhatsApp, em ordem; as ÚLTIMAS delas podem ser a mesma mensagem que você está atendendo agora, que aparece de novo mais abaixo — não são um assunto anterior:'
 
+const REGRA_DO_DOCUMENTO_DELE =
+  ' — enquanto estiver na sua lista, abre pelo número com abrir_o_que_ele_mandou'
+
 const ROTULO_DO_RESUMO = 'Resumo do período anterior: '
 const ROTULO_DO_RESUMO_DO_WHATSAPP =
   'Resumo da conversa do gestor com você pelo WhatsApp (período anterior): '
@@ -44,7 +47,7 @@ export function montarMemoria(entrada: EntradaDaMemoria): Memoria {
   const corpo = [...resumos, ...escolhidas.map((linha) => linha.texto)]
   const comWhatsApp = escolhidas.some((linha) => linha.mensagem.via)
   return {
-    texto: corpo.length > 0 ? bloco(comWhatsApp ? CABECALHO_COM_WHATSAPP : CABECALHO, corpo) : '',
+    texto: bloco(comWhatsApp ? CABECALHO_COM_WHATSAPP : CABECALHO, corpo),
     tokens: corpo.reduce((soma, linha) => soma + estimarTokens(linha), 0),
     mensagens: escolhidas.length,
     temResumo: resumos.length > 0,
@@ -54,8 +57,11 @@ export function montarMemoria(entrada: EntradaDaMemoria): Memoria {
 }
 
 export function bloco(cabecalho: string, linhas: string[]): string {
-  return [cabecalho, ...linhas, '', '---', ''].join('\n')
+  return linhas.length > 0 ? [cabecalho, ...linhas, '', '---', ''].join('\n') : ''
 }
+
+export const diaEHora = (data: Date): string =>
+  `${doisDigitos(data.getDate())}/${doisDigitos(data.getMonth() + 1)} ${horaDe(data)}`
 
 /** Do que não pode ser relido fica só o rastro de que houve uma resposta. */
 export function textoParaMemoria(mensagem: HillMessage): string {
@@ -107,13 +113,19 @@ function asMaisNovas<Linha extends { texto: string }>(linhas: Linha[], teto: num
 }
 
 function umaLinha(mensagem: HillMessage, agora: number): string {
-  const texto = emUmaLinha(textoParaMemoria(mensagem))
+  const texto = emUmaLinha(
+    textoParaMemoria(mensagem) + (trazDocumentoDele(mensagem) ? REGRA_DO_DOCUMENTO_DELE : ''),
+  )
   if (!texto) return ''
   const membros = membrosDoGrupo(mensagem.channelId)
   const quem = mensagem.from.kind === 'gestor' ? 'Gestor' : mensagem.from.name
   const onde = (membros ? ` (grupo ${membros.join('+')})` : '') + (mensagem.via ? ' (WhatsApp)' : '')
   const quando = rotuloDaHora(mensagem.createdAt, agora)
   return `${quando && `${quando} `}${quem}${onde}: ${texto}`
+}
+
+function trazDocumentoDele({ from, via, semMemoria, conteudoDeAudio, chegada }: HillMessage): boolean {
+  return from.kind === 'gestor' && !!via && !semMemoria && !conteudoDeAudio && !!chegada?.documento
 }
 
 function emUmaLinha(texto: string): string {
@@ -123,13 +135,14 @@ function emUmaLinha(texto: string): string {
 function rotuloDaHora(iso: string, agora: number): string {
   const data = new Date(iso)
   if (Number.isNaN(data.getTime())) return ''
-  const hora = `${doisDigitos(data.getHours())}:${doisDigitos(data.getMinutes())}`
   const hoje = new Date(agora)
   const ontem = new Date(hoje.getFullYear(), hoje.getMonth(), hoje.getDate() - 1)
-  if (data.toDateString() === hoje.toDateString()) return `hoje ${hora}`
-  if (data.toDateString() === ontem.toDateString()) return `ontem ${hora}`
-  return `${doisDigitos(data.getDate())}/${doisDigitos(data.getMonth() + 1)} ${hora}`
+  if (data.toDateString() === hoje.toDateString()) return `hoje ${horaDe(data)}`
+  if (data.toDateString() === ontem.toDateString()) return `ontem ${horaDe(data)}`
+  return diaEHora(data)
 }
+
+const horaDe = (data: Date): string => `${doisDigitos(data.getHours())}:${doisDigitos(data.getMinutes())}`
 
 const doisDigitos = (numero: number): string => String(numero).padStart(2, '0')
 

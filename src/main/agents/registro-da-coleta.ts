@@ -30,7 +30,7 @@ export function registrarColeta(runtime: Pick<AntRuntime, 'log'>, coleta: Coleta
   for (const destino of coleta.whatsapp) {
     runtime.log('whatsapp-enviado', `Mensagem enviada no WhatsApp para ${destino}.`)
   }
-  for (const envio of coleta.arquivosEnviados) {
+  for (const envio of coleta.arquivosEnviados.keys()) {
     runtime.log('whatsapp-enviado', `Arquivo enviado pelo WhatsApp: ${envio}`)
   }
   if (coleta.colegas.size > 0) {

@@ -62,7 +62,7 @@ test('cada efeito confirmado tem a sua frase, sem o número de ninguém', () => 
   coletarUso(coleta, 'u3', nossa('falar_com_obrela'), { obrela: 'ziva' })
   coleta.gerados.add('/srv/proposta.pdf')
   coleta.whatsapp.add('5511987654321@c.us')
-  coleta.arquivosEnviados.add('proposta → final.pdf → 5511987654321@c.us')
+  coleta.arquivosEnviados.set('proposta', { nome: 'proposta → final.pdf', destino: '5511987654321@c.us' })
   coleta.colegas.add('sula')
   coleta.efeitos.push(
     { tipo: 'agenda', acao: 'criou', titulo: 'Ligar para Ana\n11 98765-4321' },

@@ -16,7 +16,7 @@ export function oQueJaFiz(coleta: Coleta): string[] {
   const escritos = [...coleta.escritos.values()].map(({ arquivo }) => nomeDoArquivo(arquivo))
   const gerados = [...coleta.gerados].map(nomeDoArquivo)
   const incertos = arquivosIncertos(coleta)
-  const enviados = [...coleta.arquivosEnviados].map((envio) => envio.slice(0, envio.lastIndexOf(' → ')))
+  const enviados = [...coleta.arquivosEnviados.values()].map(({ nome }) => nome)
   const mensagens = coleta.whatsapp.size
   const frases = [
     escritos.length > 0 && `**gravei ${escritos.join(', ')}** (o arquivo está na pasta, pronto)`,
@@ -109,6 +109,8 @@ function fraseDoEfeito(efeito: Efeito): string {
       return `anotei a ordem permanente ${citar(efeito.ordem)}`
     case 'dados':
       return `mudei dados em ${efeito.lugar}`
+    case 'cadastro':
+      return `mexi no cadastro da conexão ${efeito.lugar}`
   }
 }
 

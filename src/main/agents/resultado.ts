@@ -21,7 +21,7 @@ type Efeitos = Pick<Execucao, 'arquivos' | 'enviouNoWhatsApp' | 'respondeuAoChat
 /** Só o que foi confirmado, nunca o que o modelo diz que fez. */
 export function efeitosDaExecucao(ant: Ant, coleta: Coleta, detalhes: DetalhesDaExecucao): Efeitos {
   const { chatId, ehDoGestor = false } = detalhes
-  const comArquivo = [...coleta.arquivosEnviados].map((envio) => envio.slice(envio.lastIndexOf(' → ') + 3))
+  const comArquivo = [...coleta.arquivosEnviados.values()].map(({ destino }) => destino)
   const destinos = [...coleta.whatsapp, ...comArquivo]
   return {
     arquivos: entreguesNaExecucao(coleta, resolverAcesso(ant).pastasEntrega),

@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import type { ActionLog, ArquivoEntregue, TipoDeRegistro } from '#shared/mensagens'
 import { type Ant, nomeDaObrela } from '#shared/obrelas'
+import type { AudioDaTabela } from './audios-do-gestor'
 import type { Coleta } from './coleta'
 import { runAteTerminar } from './continuacao'
 import type {
@@ -32,6 +33,7 @@ export type Fala = {
 export class AntRuntime {
   running = false
   readonly conversas: Conversas = new Map()
+  tabelaDoGestor: AudioDaTabela[] = []
   /** Um conjunto: ela atende o gestor, uma colega e uma tarefa agendada ao mesmo tempo. */
   readonly ativos = new Set<ExecucaoEmVoo>()
   readonly coletasEmVoo = new Set<Coleta>()

@@ -106,3 +106,13 @@ test('sem o arquivo ela diz que não leu, a não ser que a mensagem seja um áud
   )
   expect(blocoDoArquivo({ tipo: '' })).toBe('')
 })
+
+test('só o que o gestor mandou vale como pedido e pode ser reenviado', () => {
+  const anexos = {
+    tipo: 'documento',
+    arquivo: { nome: 'a.pdf', caminho: '/srv/a.pdf' },
+    audioTranscrito: true,
+  }
+  expect(blocoDoArquivo({ ...anexos, doGestor: true })).toMatch(/PODE mandar de novo.*tivesse digitado/s)
+  expect(blocoDoArquivo(anexos)).not.toMatch(/PODE mandar de novo|tivesse digitado/)
+})

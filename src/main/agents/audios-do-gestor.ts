@@ -1,0 +1,73 @@
+import type { Conversas, LinhaDaSessao } from './conversas'
+import { diaEHora } from './memoria'
+import type { AntRuntime } from './runtime'
+import { citarEmUmaLinha } from './terceiros/citacao'
+
+/** O texto de um áudio que o gestor mandou com o aplicativo aberto; sem `n`, ele não ficou guardado. */
+export type AudioDaTabela = { n?: number; em: string; slot: number; trecho: string }
+
+/** Do que ele mandou pelo WhatsApp, um item que a Obrela ainda alcança. */
+export type ItemDoCatalogo = { tipo: 'audio' | 'documento'; n: number }
+
+/** Sem nenhum dos dois, todos; com os dois, basta um. */
+export type AudiosAEsquecer = { n?: number; slot?: number }
+
+type ComAudios = Pick<AntRuntime, 'conversas' | 'tabelaDoGestor'>
+
+const LINHAS_DA_TABELA = 12
+
+export function lembrarAudioNaTabela(
+  runtime: ComAudios,
+  { texto, ...audio }: Omit<AudioDaTabela, 'trecho'> & { texto: string },
+): void {
+  const linha = { ...audio, trecho: citarEmUmaLinha(texto) }
+  runtime.tabelaDoGestor = [...runtime.tabelaDoGestor, linha].slice(-LINHAS_DA_TABELA)
+}
+
+/** O que ele apagou, ou que venceu, sai do catálogo: ninguém precisa limpar a tabela. */
+export function tabelaDaExecucao(tabela: AudioDaTabela[], catalogo: ItemDoCatalogo[]): AudioDaTabela[] {
+  const aoAlcance = audiosDoCatalogo(catalogo)
+  return tabela.filter(({ n }) => n === undefined || aoAlcance.includes(n))
+}
+
+export const audiosDoCatalogo = (catalogo: ItemDoCatalogo[]): number[] =>
+  catalogo.filter(({ tipo }) => tipo === 'audio').map(({ n }) => n)
+
+export function textoDoAudio({ n, em, trecho }: AudioDaTabela): string {
+  const data = new Date(em)
+  const quando = Number.isNaN(data.getTime()) ? '' : ` (${diaEHora(data)})`
+  return `${n === undefined ? 'sem nº' : `nº ${n}`}${quando} ${trecho}`
+}
+
+/** Responde quantos saíram. Vai pela marca da linha, e não pelo número dele, que pode ter mudado. */
+export function esquecerAudiosDoGestor(runtime: ComAudios, alvo: AudiosAEsquecer = {}): number {
+  const antes = quantosAudios(runtime)
+  const fica = (audio: AudiosAEsquecer) => !ehOAlvo(audio, alvo)
+  runtime.tabelaDoGestor = runtime.tabelaDoGestor.filter(fica)
+  filtrarPartesDele(runtime.conversas, fica)
+  return antes - quantosAudios(runtime)
+}
+
+function quantosAudios({ conversas, tabelaDoGestor }: ComAudios): number {
+  const partes = [...conversas.values()]
+    .flat()
+    .flatMap((linha) => (linha.tipo === 'audio' ? linha.partes : []))
+  return tabelaDoGestor.length + partes.length
+}
+
+function ehOAlvo(audio: AudiosAEsquecer, { n, slot }: AudiosAEsquecer): boolean {
+  if (n === undefined && slot === undefined) return true
+  return (n !== undefined && audio.n === n) || audio.slot === slot
+}
+
+function filtrarPartesDele(conversas: Conversas, fica: (parte: { slot: number }) => boolean): void {
+  for (const [chave, linhas] of conversas) {
+    const restantes = linhas.flatMap((linha): LinhaDaSessao[] => {
+      if (linha.tipo === 'texto' || !linha.doGestor) return [linha]
+      const partes = linha.partes.filter(fica)
+      return partes.length > 0 ? [{ ...linha, partes }] : []
+    })
+    if (restantes.length > 0) conversas.set(chave, restantes)
+    else conversas.delete(chave)
+  }
+}

@@ -1,0 +1,116 @@
+import { expect, test, vi } from 'vitest'
+import type { ActionLog } from '#shared/mensagens'
+import type { Ant } from '#shared/obrelas'
+import { novaColeta } from './coleta'
+import type { GanchosDaExecucao } from './contratos'
+import { ganchosDaExecucao } from './ganchos'
+import type { RegistroDeChamada, RegistroDeConexao } from './registro-de-conexoes'
+import { oQueJaFiz } from './relato'
+import { AntRuntime } from './runtime'
+
+const GRUPO = '120363000000000001@g.us'
+
+function montar() {
+  const onLog = vi.fn<(registro: ActionLog) => void>()
+  const registrarNoHistoricoDoGrupo = vi.fn()
+  const ant = { id: 'ziva', name: 'Ziva', apelido: 'Zi' } as Ant
+  const runtime = new AntRuntime(ant, { onLog } as never, { registrarNoHistoricoDoGrupo } as never)
+  const coleta = novaColeta()
+  return { runtime, coleta, onLog, registrarNoHistoricoDoGrupo, ganchos: ganchosDaExecucao(runtime, coleta) }
+}
+
+const medido = { destino: 'erp.example', desfecho: 'ok', duracaoMs: 12, bytes: 0 } as const
+const api: RegistroDeChamada = { ...medido, endpoint: 'pedidos', metodo: 'GET', status: 200 }
+const banco: RegistroDeConexao = {
+  ...medido,
+  tipo: 'banco',
+  conexao: 'erp',
+  consulta: 'baixa',
+  escrita: true,
+  linhas: 2,
+}
+const cadastro = { ...medido, acao: 'criar', conexao: 'erp', consulta: '', obrelas: ['ziva'] }
+
+const casos: [caso: string, contar: (ganchos: GanchosDaExecucao) => void, linha: string, feito?: string][] = [
+  [
+    'um PDF',
+    (ganchos) => ganchos.aoGerarPdf?.('/entrega/nota.pdf', 1_600),
+    'arquivo-escrito: Gerou PDF: /entrega/nota.pdf (2 KB).',
+    '**gerei nota.pdf** (o arquivo está na pasta, pronto)',
+  ],
+  [
+    'um compromisso com título de duas linhas',
+    (ganchos) => ganchos.aoMexerNaAgenda?.('criou', 'Forno\nnovo'),
+    'tarefa-concluida: Agenda — criou “«Forno novo»”.',
+    'pus na agenda «Forno novo»',
+  ],
+  [
+    'ler a agenda não é efeito',
+    (ganchos) => ganchos.aoConsultarAgenda?.('hoje', 3),
+    'arquivo-lido: Consultou a agenda (hoje): 3 compromisso(s).',
+  ],
+  [
+    'uma API lida',
+    (ganchos) => ganchos.aoChamarApi?.({ ...api, bytes: 40 }),
+    'navegacao-web: Consultou a API "pedidos": GET pedidos · erp.example · HTTP 200 · 12 ms · 40 B',
+    'fiz 1 consulta nos sistemas',
+  ],
+  [
+    'uma API que muda dados',
+    (ganchos) => ganchos.aoChamarApi?.({ ...api, metodo: 'POST' }),
+    'navegacao-web: Consultou a API "pedidos": POST pedidos · erp.example · HTTP 200 · 12 ms',
+    'mudei dados em API "pedidos"',
+  ],
+  [
+    'uma escrita no banco',
+    (ganchos) => ganchos.aoUsarConexao?.(banco),
+    'tarefa-concluida: MUDOU dados em banco "erp" · baixa: banco erp/baixa · erp.example · ESCRITA · 2 linha(s) · 12 ms',
+    'mudei dados em banco "erp" · baixa',
+  ],
+  [
+    'a escrita recusada não mudou nada',
+    (ganchos) => ganchos.aoUsarConexao?.({ ...banco, desfecho: 'recusado', destino: '', motivo: 'teto' }),
+    'erro: Consulta recusada em banco "erp" · baixa: banco erp/baixa · (destino não cadastrado) · ESCRITA · 2 linha(s) · 12 ms · recusa: teto',
+  ],
+  [
+    'uma conexão cadastrada',
+    (ganchos) => ganchos.aoCadastrarConexao?.(cadastro),
+    'tarefa-concluida: Cadastro de conexão (criar) em erp: criar erp · erp.example · liberada para ziva · ok',
+    'mexi no cadastro da conexão erp',
+  ],
+]
+test.each(casos)('o registro e o relato: %s', (_caso, contar, linha, feito) => {
+  const { ganchos, coleta, onLog } = montar()
+  contar(ganchos)
+  expect(onLog.mock.calls.map(([{ kind, summary }]) => `${kind}: ${summary}`)).toEqual([linha])
+  expect(oQueJaFiz(coleta)).toEqual(feito ? [feito] : [])
+})
+
+test('um envio fica na memória dela e no histórico do grupo', () => {
+  const { ganchos, runtime, registrarNoHistoricoDoGrupo } = montar()
+  ganchos.aoEnviarWhatsApp?.(GRUPO, 'Saiu a fornada')
+  expect(runtime.conversas.get(GRUPO)).toEqual([
+    { tipo: 'texto', texto: '[WhatsApp] eu respondi: «Saiu a fornada»' },
+  ])
+  expect(registrarNoHistoricoDoGrupo).toHaveBeenCalledWith(GRUPO, 'Zi', 'Saiu a fornada', true)
+})
+
+test('com a memória e o registro falhando, o que foi feito continua contado', () => {
+  const { ganchos, runtime, coleta, onLog, registrarNoHistoricoDoGrupo } = montar()
+  const falhar = () => {
+    throw new Error('sem espaço')
+  }
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  runtime.conversas.set = falhar
+  onLog.mockImplementation(falhar)
+
+  ganchos.aoEnviarWhatsApp?.(GRUPO, '[arquivo enviado: nota.pdf]')
+  ganchos.aoEnviarArquivoNoWhatsApp?.(GRUPO, 'nota.pdf')
+  ganchos.aoMexerNaAgenda?.('cancelou', 'Forno')
+  expect(registrarNoHistoricoDoGrupo).toHaveBeenCalledOnce()
+  expect(oQueJaFiz(coleta)).toEqual([
+    'enviei 1 mensagem no WhatsApp',
+    '**enviei nota.pdf pelo WhatsApp** (já saiu, não precisa repetir)',
+    'tirei da agenda «Forno»',
+  ])
+})

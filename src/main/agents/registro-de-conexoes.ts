@@ -1,0 +1,38 @@
+/** O que fica de cada contato com um sistema da empresa: medidas e desfecho, nunca o conteúdo. */
+type Registro = { destino: string; desfecho: 'ok' | 'recusado' | 'falhou'; motivo?: string }
+type Medido = Registro & { duracaoMs: number; bytes: number }
+/** `consulta` vazia: a conexão inteira. */
+type DeConexao = { conexao: string; consulta: string }
+
+export type RegistroDeChamada = Medido & { endpoint: string; metodo: string; status?: number }
+export type RegistroDeConexao = Medido &
+  DeConexao & { tipo: 'banco' | 'planilha'; escrita: boolean; linhas: number }
+export type RegistroDeCadastro = Registro & DeConexao & { acao: string; obrelas: string[] }
+
+const SEM_DESTINO = '(destino não cadastrado)'
+
+export function linhaDeRegistro(registro: RegistroDeChamada): string {
+  const { metodo, endpoint, destino, status } = registro
+  const resposta = status === undefined ? 'sem resposta' : `HTTP ${status}`
+  return linha(registro, `${metodo} ${endpoint}`, destino || SEM_DESTINO, resposta, ...medidas(registro))
+}
+
+export function linhaDeRegistroDeConexao(registro: RegistroDeConexao): string {
+  const { tipo, destino, escrita, linhas } = registro
+  const uso = [escrita ? 'ESCRITA' : 'leitura', `${linhas} linha(s)`]
+  return linha(registro, `${tipo} ${alvo(registro)}`, destino || SEM_DESTINO, ...uso, ...medidas(registro))
+}
+
+export function linhaDeRegistroDeCadastro(registro: RegistroDeCadastro): string {
+  const { acao, destino, obrelas, desfecho } = registro
+  const liberacao = obrelas.length > 0 ? `liberada para ${obrelas.join(', ')}` : 'sem liberação nova'
+  return linha(registro, `${acao} ${alvo(registro)}`, destino || '(sem destino)', liberacao, desfecho)
+}
+
+const linha = ({ motivo }: Registro, ...partes: string[]): string =>
+  [...partes, ...(motivo ? [`recusa: ${motivo}`] : [])].join(' · ')
+
+const medidas = ({ duracaoMs, bytes }: Medido): string[] =>
+  bytes > 0 ? [`${duracaoMs} ms`, `${bytes} B`] : [`${duracaoMs} ms`]
+
+const alvo = ({ conexao, consulta }: DeConexao): string => (consulta ? `${conexao}/${consulta}` : conexao)

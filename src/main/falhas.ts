@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import { inspect } from 'node:util'
+import { avisoEspacado } from './aviso-espacado'
 import { notify } from './notificacoes'
 import { estaPronto } from './plataforma/ciclo'
 import { store } from './store/store'
@@ -11,9 +12,8 @@ const RESUMO: Record<Origem, string> = {
   excecao: 'Erro inesperado no app — o app continuou funcionando.',
 }
 const TETO_DO_DETALHE = 2_000
-const INTERVALO_ENTRE_AVISOS = 10 * 60_000
 
-let ultimoAvisoDeFalha = 0
+const deVezEmQuando = avisoEspacado()
 
 export function vigiarFalhas(): void {
   process.on('unhandledRejection', (motivo) => registrarFalha('promessa', motivo))
@@ -25,7 +25,7 @@ export function registrarFalha(origem: Origem, erro: unknown): void {
   const descricao = descrever(erro)
   console.error(`[falha:${origem}]`, descricao)
   guardarNoRegistro(origem, descricao)
-  avisarDeVezEmQuando()
+  if (estaPronto()) deVezEmQuando(avisarDaFalha)
 }
 
 /** Para o que é começado e não esperado: a falha vira uma linha com a etiqueta de quem começou. */
@@ -59,15 +59,9 @@ function guardarNoRegistro(origem: Origem, descricao: string): void {
   }
 }
 
-function avisarDeVezEmQuando(): void {
-  if (!estaPronto() || Date.now() - ultimoAvisoDeFalha <= INTERVALO_ENTRE_AVISOS) return
-  ultimoAvisoDeFalha = Date.now()
-  try {
-    notify(
-      'Algo falhou por dentro',
-      'Registrei o erro e continuo trabalhando. Se alguma Obrela parar de responder, me avise.',
-    )
-  } catch {
-    // O erro já está registrado; o aviso é só uma cortesia.
-  }
+function avisarDaFalha(): void {
+  notify(
+    'Algo falhou por dentro',
+    'Registrei o erro e continuo trabalhando. Se alguma Obrela parar de responder, me avise.',
+  )
 }

@@ -41,7 +41,7 @@ export function ferramentasDaObrela(pedido: PedidoDoKit, sdk: SdkDoAgente): KitD
   const registradas = ferramentasPelasCondicoes(fatos).flatMap(({ nome, definir }) =>
     definir ? [{ nome, definicao: definir(execucao) }] : [],
   )
-  avisarOpcaoSemAlcance(obterAnt().id, fatos)
+  avisarOpcaoSemAlcance(execucao)
   const nomes = new Set<string>(registradas.map(({ nome }) => nome))
   const ausentes = FERRAMENTAS.map(({ nome }) => nome).filter((nome) => !nomes.has(nome))
   const servidor = sdk.createSdkMcpServer({

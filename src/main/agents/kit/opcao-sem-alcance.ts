@@ -1,15 +1,34 @@
 import type { EscopoDaOpcao } from '../contratos'
+import {
+  linhaDeRegistro,
+  linhaDeRegistroDeConexao,
+  type RegistroDeChamada,
+  type RegistroDeConexao,
+} from '../registro-de-conexoes'
 import { type Conexao, conexoesAqui, nomeComparavel } from './condicoes'
 import type { FatosDaExecucao } from './fatos'
+import type { ExecucaoDasFerramentas } from './ferramenta'
 
-/** A execução segue só com o recado ao gestor; sem esta linha ninguém saberia por que a opção não responde. */
-export function avisarOpcaoSemAlcance(obrelaId: string, fatos: FatosDaExecucao): void {
-  const { escopo } = fatos
-  const motivo = escopo && porQueNaoAlcanca(escopo, fatos)
-  if (!motivo) return
-  const alvo = nomeComparavel(escopo.alvo) || '(vazio)'
+const NADA_SAIU = { destino: '', duracaoMs: 0, bytes: 0, desfecho: 'recusado' } as const
+
+/** A execução segue só com o recado ao gestor; é no relatório que ele vê por que a opção não responde. */
+export function avisarOpcaoSemAlcance(execucao: ExecucaoDasFerramentas): void {
+  const { fatos, obterAnt } = execucao
+  const motivo = fatos.escopo && porQueNaoAlcanca(fatos.escopo, fatos)
+  if (!fatos.escopo || !motivo) return
+  const { ferramenta } = fatos.escopo
+  const alvo = nomeComparavel(fatos.escopo.alvo)
   console.warn(
-    `[escopo] ${obrelaId}: a opção do menu pede ${escopo.ferramenta} "${alvo}" (${motivo}) e esta Obrela não alcança isso — nenhuma ferramenta de conexão foi registrada nesta execução.`,
+    `[escopo] ${obterAnt().id}: a opção do menu pede ${ferramenta} "${alvo || '(vazio)'}" (${motivo}) e esta Obrela não alcança isso — nenhuma ferramenta de conexão foi registrada nesta execução.`,
+  )
+  if (ferramenta === 'chamar_api') {
+    avisarApi({ ...NADA_SAIU, endpoint: alvo, metodo: 'GET', motivo: 'endpoint-desconhecido' }, execucao)
+    return
+  }
+  const tipo = ferramenta === 'ler_planilha' ? 'planilha' : 'banco'
+  avisarConexao(
+    { ...NADA_SAIU, tipo, conexao: '', consulta: alvo, escrita: false, linhas: 0, motivo },
+    execucao,
   )
 }
 
@@ -18,4 +37,14 @@ function porQueNaoAlcanca({ ferramenta }: EscopoDaOpcao, fatos: FatosDaExecucao)
   const liberadas = { chamar_api: apis, consultar_banco: consultas, ler_planilha: planilhas }
   if (conexoesAqui<Conexao>(liberadas[ferramenta], fatos, ferramenta).length === 0) return 'desconhecida'
   return ferramenta === 'consultar_banco' && !fatos.temMotorDeBanco ? 'sem-motor' : null
+}
+
+function avisarApi(registro: RegistroDeChamada, { ganchos, obterAnt }: ExecucaoDasFerramentas): void {
+  console.log(`[chamar_api] ${obterAnt().id}: ${linhaDeRegistro(registro)}`)
+  ganchos.aoChamarApi?.(registro)
+}
+
+function avisarConexao(registro: RegistroDeConexao, { ganchos, obterAnt }: ExecucaoDasFerramentas): void {
+  console.log(`[conexao] ${obterAnt().id}: ${linhaDeRegistroDeConexao(registro)}`)
+  ganchos.aoUsarConexao?.(registro)
 }

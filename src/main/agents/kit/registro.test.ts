@@ -1,7 +1,7 @@
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import type { AcessoCliente } from '#shared/obrelas'
 import { type PlanilhaPublica, registroSemConexoes } from '../../integrations/conexoes-publicas'
-import type { DetalhesDaExecucao } from '../contratos'
+import type { DetalhesDaExecucao, EscopoDaOpcao } from '../contratos'
 import { configurarConexoes } from '../guarda/acesso'
 import { FERRAMENTAS, ferramentasPelasCondicoes } from './ferramentas'
 import { fatosDeTeste, montarKit, type Situacao } from './kit-de-teste'
@@ -24,6 +24,7 @@ const comCodigo = { pedirTokenDoGestor: async () => 'aprovado' as const }
 const reabre = { abrirOQueOGestorMandou: async () => '' }
 
 beforeAll(() => {
+  for (const nivel of ['warn', 'log'] as const) vi.spyOn(console, nivel).mockImplementation(() => {})
   const precos = { nome: 'Precos', arquivo: '/srv/precos.csv', somenteGestor: false } as PlanilhaPublica
   const custos = { nome: 'custos', arquivo: '/srv/custos.csv', somenteGestor: true } as PlanilhaPublica
   configurarConexoes({ ...registroSemConexoes, planilhasDaObrela: () => [precos, custos] })
@@ -132,17 +133,28 @@ test('as ferramentas da web esperam o navegador, e digitar um endereço espera o
   expect(daWeb({ acesso: fechado })).toEqual([])
 })
 
-test('a opção do menu que ela não alcança fica dita, e a que ela alcança, não', () => {
-  const avisos = vi.spyOn(console, 'warn').mockImplementation(() => {})
-  avisos.mockClear()
-  for (const alvo of ['precos', ' Custos ']) montarKit({ origem: 'whatsapp', detalhes: planilha(alvo) })
-  expect(avisos).toHaveBeenCalledExactlyOnceWith(
-    expect.stringContaining('[escopo] ziva: a opção do menu pede ler_planilha "custos" (desconhecida)'),
-  )
-})
+const recusa = { desfecho: 'recusado', motivo: 'desconhecida' }
+const opcoes: [ferramenta: EscopoDaOpcao['ferramenta'], alvo: string, registros: object[]][] = [
+  ['ler_planilha', 'precos', []],
+  ['ler_planilha', ' Custos ', [{ ...recusa, tipo: 'planilha', consulta: 'custos' }]],
+  ['consultar_banco', 'precos', [{ ...recusa, tipo: 'banco', consulta: 'precos' }]],
+  ['chamar_api', 'precos', [{ ...recusa, endpoint: 'precos', motivo: 'endpoint-desconhecido' }]],
+]
+test.each(opcoes)(
+  'a opção de %s em "%s" só vai ao relatório se ela não a alcança',
+  (ferramenta, alvo, registros) => {
+    const anotados: object[] = []
+    const anotar = (registro: object) => void anotados.push(registro)
+    montarKit({
+      origem: 'whatsapp',
+      detalhes: { escopo: { ferramenta, alvo, valores: {}, livres: [] } },
+      ganchos: { aoUsarConexao: anotar, aoChamarApi: anotar },
+    })
+    expect(anotados).toMatchObject(registros)
+  },
+)
 
 test('numa opção do menu, nada além do recado ao gestor passa por nenhuma das portas', async () => {
-  vi.spyOn(console, 'warn').mockImplementation(() => {})
   const { kit } = montarKit({ acesso: aberto, origem: 'whatsapp', detalhes: planilha('precos') })
   const nossas = FERRAMENTAS.map(({ nome }) => `mcp__talvim__${nome}`)
   expect(nossas.filter((nome) => !kit.proibidas.includes(nome))).toEqual(['mcp__talvim__avisar_gestor'])

@@ -226,10 +226,10 @@ test('a conversa assumida no feed do segundo número é dele, e a recusa é dita
   })
   await pagina.getByRole('button', { name: /Filial/ }).click()
   await pagina.getByText('Oi', { exact: true }).hover()
-  const aviso = pagina.waitForEvent('dialog')
+  // Fechado assim que abre: com o aviso na tela, o clique que o abriu pode não terminar.
+  const dito = pagina.waitForEvent('dialog').then((aviso) => aviso.dismiss().then(() => aviso.message()))
   await pagina.getByRole('button', { name: /^Assumir/ }).click()
-  expect((await aviso).message()).toBe('Tente de novo.')
-  await (await aviso).dismiss()
+  expect(await dito).toBe('Tente de novo.')
   expect(confirmar).toHaveBeenCalledWith(
     'Assumir a conversa com Marina · +55 41 99999-0000?',
     expect.any(String),

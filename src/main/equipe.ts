@@ -1,7 +1,7 @@
 import type { Atendentes } from '#shared/canais'
 import { MEMORIA_DIAS_PADRAO } from '#shared/memoria'
 import type { Ant, Expediente } from '#shared/obrelas'
-import { memoriaDaObrela } from './agents/contexto'
+import { memoriaDaObrela } from './agents/memoria/contexto'
 import { demitir } from './demissao'
 import { sincronizarExpediente } from './expediente'
 import { avisarTela } from './janela-principal'

@@ -1,5 +1,5 @@
+import { limparSobrasDoAgente } from './agents/execucao/restos-do-agente'
 import { configurarEntregas } from './agents/guarda/acesso'
-import { limparSobrasDoAgente } from './agents/restos-do-agente'
 import { registrarCanaisDaTela } from './canais-da-tela'
 import { carregarConfiguracao } from './configuracao'
 import { semEsperar, vigiarFalhas } from './falhas'

@@ -1,11 +1,15 @@
 import type { CanUseTool, McpSdkServerConfigWithInstance } from '@anthropic-ai/claude-agent-sdk'
 import type { ActionLog, ArquivoEntregue, HillMessage } from '#shared/mensagens'
-import type { AudioDaTabela, ItemDoCatalogo } from './audios-do-gestor'
-import type { AcaoNaAgenda } from './coleta'
+import type { AcaoNaAgenda } from './execucao/coleta'
+import type {
+  RegistroDeCadastro,
+  RegistroDeChamada,
+  RegistroDeConexao,
+} from './execucao/registro-de-conexoes'
 import type { AcessoEfetivo } from './guarda/acesso'
 import type { SituacaoDoDocumento } from './guarda/execucao-guardada'
 import type { Ferrolho, OrigemDaExecucao } from './guarda/ferrolho'
-import type { RegistroDeCadastro, RegistroDeChamada, RegistroDeConexao } from './registro-de-conexoes'
+import type { AudioDaTabela, ItemDoCatalogo } from './memoria/audios-do-gestor'
 
 /** Uma execução que responde uma só opção do menu de atendimento. */
 export type EscopoDaOpcao = {

@@ -8,9 +8,10 @@ import type {
   ResultadoDaTarefa,
   TarefaAgendada,
 } from './contratos'
-import { explicarFalha } from './falhas'
+import { explicarFalha } from './execucao/falhas'
+import { MODELO_DE_LEITURA_PADRAO, modeloLeDocumentos, SEM_LEITURA } from './execucao/modelos'
+import { conferirAfirmacaoDaAgenda } from './execucao/relato'
 import type { Ferrolho } from './guarda/ferrolho'
-import { MODELO_DE_LEITURA_PADRAO, modeloLeDocumentos, SEM_LEITURA } from './modelos'
 import { promptDeApresentacao } from './prompt/apresentacao'
 import { fichaDaEmpresa } from './prompt/fichas'
 import {
@@ -18,9 +19,8 @@ import {
   pedidoDaColega,
   pedidoDaTarefaAgendada,
   pedidoDoGestorNoGrupo,
-} from './prompt-do-pedido'
+} from './prompt/prompt-do-pedido'
 import { LIMITE_FILA_DO_GESTOR } from './raia'
-import { conferirAfirmacaoDaAgenda } from './relato'
 import type { AntRuntime } from './runtime'
 
 /** O gestor no chat dela: todo pedido termina com uma mensagem dela no canal. */

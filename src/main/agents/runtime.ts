@@ -1,9 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import type { ActionLog, ArquivoEntregue, TipoDeRegistro } from '#shared/mensagens'
 import { type Ant, nomeDaObrela } from '#shared/obrelas'
-import type { AudioDaTabela } from './audios-do-gestor'
-import type { Coleta } from './coleta'
-import { runAteTerminar } from './continuacao'
 import type {
   Colonia,
   DetalhesDaExecucao,
@@ -15,12 +12,15 @@ import type {
   ResultadoDaTarefa,
   TarefaAgendada,
 } from './contratos'
-import type { Conversas } from './conversas'
 import { apresentar, handleManagerMessage, receberDeObrela, rodarTarefaAgendada } from './entradas'
-import { executar } from './execucao'
+import type { Coleta } from './execucao/coleta'
+import { runAteTerminar } from './execucao/continuacao'
+import { executar } from './execucao/execucao'
+import { avisarQueOAppFechou } from './execucao/relato'
 import type { Ferrolho } from './guarda/ferrolho'
+import type { AudioDaTabela } from './memoria/audios-do-gestor'
+import type { Conversas } from './memoria/conversas'
 import { LIMITE_FILA_DO_GESTOR, Raia } from './raia'
-import { avisarQueOAppFechou } from './relato'
 
 export type Fala = {
   /** A fala trouxe dado dos sistemas da empresa: fica na tela e não volta como memória. */

@@ -1,7 +1,7 @@
 import { mkdirSync, readFileSync, symlinkSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { afterEach, beforeEach, expect, test } from 'vitest'
-import { executar } from '../execucao'
+import { executar } from '../execucao/execucao'
 import { montarObrela, type ObrelaDeTeste } from '../obrela-de-teste'
 import { origemEfetiva } from '../origens/registro-de-origens'
 

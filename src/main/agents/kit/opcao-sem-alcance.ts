@@ -4,7 +4,7 @@ import {
   linhaDeRegistroDeConexao,
   type RegistroDeChamada,
   type RegistroDeConexao,
-} from '../registro-de-conexoes'
+} from '../execucao/registro-de-conexoes'
 import { type Conexao, conexoesAqui, nomeComparavel } from './condicoes'
 import type { FatosDaExecucao } from './fatos'
 import type { ExecucaoDasFerramentas } from './ferramenta'

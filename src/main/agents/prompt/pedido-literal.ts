@@ -1,5 +1,5 @@
-import { type AudioDaTabela, audiosDoCatalogo, type ItemDoCatalogo } from '../audios-do-gestor'
-import { MARCA_DE_AUDIO_NA_MEMORIA } from '../conversas'
+import { type AudioDaTabela, audiosDoCatalogo, type ItemDoCatalogo } from '../memoria/audios-do-gestor'
+import { MARCA_DE_AUDIO_NA_MEMORIA } from '../memoria/conversas'
 
 export type AudiosDoPedido = {
   tabela: Pick<AudioDaTabela, 'n'>[]

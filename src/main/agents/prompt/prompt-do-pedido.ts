@@ -1,5 +1,5 @@
-import { emLista } from './relato'
-import { citarMensagemDoGestor } from './terceiros/citacao'
+import { emLista } from '../execucao/relato'
+import { citarMensagemDoGestor } from '../terceiros/citacao'
 
 export const pedidoComAnexos = (texto: string, anexos: readonly string[]): string =>
   anexos.length === 0

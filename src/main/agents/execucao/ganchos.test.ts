@@ -1,12 +1,12 @@
 import { expect, test, vi } from 'vitest'
 import type { ActionLog } from '#shared/mensagens'
 import type { Ant } from '#shared/obrelas'
+import type { GanchosDaExecucao } from '../contratos'
+import { AntRuntime } from '../runtime'
 import { novaColeta } from './coleta'
-import type { GanchosDaExecucao } from './contratos'
 import { ganchosDaExecucao } from './ganchos'
 import type { RegistroDeChamada, RegistroDeConexao } from './registro-de-conexoes'
 import { oQueJaFiz } from './relato'
-import { AntRuntime } from './runtime'
 
 const GRUPO = '120363000000000001@g.us'
 

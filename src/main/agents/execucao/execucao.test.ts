@@ -3,10 +3,10 @@ import { randomUUID } from 'node:crypto'
 import { existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
-import { pastaAnexos } from '../conta'
-import type { OrigemDaExecucao } from './contratos'
+import { pastaAnexos } from '../../conta'
+import type { OrigemDaExecucao } from '../contratos'
+import { montarObrela, type ObrelaDeTeste } from '../obrela-de-teste'
 import { executar } from './execucao'
-import { montarObrela, type ObrelaDeTeste } from './obrela-de-teste'
 import { limparSobrasDoAgente, pastaSdk } from './restos-do-agente'
 
 vi.setConfig({ testTimeout: 40_000, hookTimeout: 30_000 })

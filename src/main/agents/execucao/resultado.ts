@@ -1,15 +1,15 @@
 import { descreverExpediente } from '#shared/expediente'
 import type { Ant } from '#shared/obrelas'
-import { store } from '../store/store'
+import { store } from '../../store/store'
+import type { DetalhesDaExecucao, Execucao } from '../contratos'
+import { resolverAcesso } from '../guarda/acesso'
+import { mesmoDestino } from '../guarda/destinatario'
+import type { Ferrolho } from '../guarda/ferrolho'
+import type { AntRuntime } from '../runtime'
 import { type Coleta, entreguesNaExecucao } from './coleta'
-import type { DetalhesDaExecucao, Execucao } from './contratos'
 import { explicarFalha } from './falhas'
 import type { FimDoFluxo } from './fluxo'
-import { resolverAcesso } from './guarda/acesso'
-import { mesmoDestino } from './guarda/destinatario'
-import type { Ferrolho } from './guarda/ferrolho'
 import { comOQueJaFiz, emLista, oQueJaFiz } from './relato'
-import type { AntRuntime } from './runtime'
 
 const MINUTO = 60_000
 

@@ -1,6 +1,6 @@
 import { spawn } from 'node:child_process'
 import type { Options, SpawnedProcess, SpawnOptions } from '@anthropic-ai/claude-agent-sdk'
-import { ambienteDoInterpretador } from '../plataforma/programa-do-agente'
+import { ambienteDoInterpretador } from '../../plataforma/programa-do-agente'
 import { dentroDoPrazo } from './relogios'
 import { apagarRestos, pastaSdk } from './restos-do-agente'
 

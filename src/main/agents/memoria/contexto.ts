@@ -1,9 +1,9 @@
 import { MEMORIA_DIAS_PADRAO } from '#shared/memoria'
-import { store } from '../store/store'
+import { store } from '../../store/store'
+import type { AntRuntime } from '../runtime'
 import { type AudioDaTabela, tabelaDaExecucao, textoDoAudio } from './audios-do-gestor'
 import { linhasDaSessao, MARCA_DE_AUDIO_NA_MEMORIA } from './conversas'
 import { bloco, type Memoria, montarMemoria } from './memoria'
-import type { AntRuntime } from './runtime'
 
 export type QuemVaiLer = {
   /** Ausente quando a execução não atende uma conversa do WhatsApp. */

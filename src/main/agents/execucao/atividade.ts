@@ -1,6 +1,6 @@
-import { PREFIXO_MCP } from './guarda/concessoes'
-import { campoDeTexto, nomeDoArquivo, ultimaParte } from './guarda/entrada-da-ferramenta'
-import { ehRespostaGuardada } from './guarda/respostas-guardadas'
+import { PREFIXO_MCP } from '../guarda/concessoes'
+import { campoDeTexto, nomeDoArquivo, ultimaParte } from '../guarda/entrada-da-ferramenta'
+import { ehRespostaGuardada } from '../guarda/respostas-guardadas'
 
 type Frase = { campos: string[]; com: (valor: string) => string; sem: string }
 

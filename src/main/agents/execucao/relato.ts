@@ -1,10 +1,10 @@
-import { redigirIdentificadores } from '../store/redacao'
-import { umaLinha } from '../store/texto'
+import { redigirIdentificadores } from '../../store/redacao'
+import { umaLinha } from '../../store/texto'
+import type { Execucao } from '../contratos'
+import { nomeDoArquivo } from '../guarda/entrada-da-ferramenta'
+import type { AntRuntime } from '../runtime'
+import { citarEmUmaLinha } from '../terceiros/citacao'
 import type { Coleta, Efeito } from './coleta'
-import type { Execucao } from './contratos'
-import { nomeDoArquivo } from './guarda/entrada-da-ferramenta'
-import type { AntRuntime } from './runtime'
-import { citarEmUmaLinha } from './terceiros/citacao'
 
 const TAMANHO_DA_CITACAO = 160
 

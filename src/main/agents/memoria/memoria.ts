@@ -1,7 +1,7 @@
 import type { MemoriaDaObrela } from '#shared/canais'
 import { TETO_TOKENS_MEMORIA } from '#shared/memoria'
 import type { HillMessage } from '#shared/mensagens'
-import { membrosDoGrupo } from '../store/canais'
+import { membrosDoGrupo } from '../../store/canais'
 import { estimarTokens, truncar } from './tokens'
 
 export type EntradaDaMemoria = {

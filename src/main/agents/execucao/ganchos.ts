@@ -1,12 +1,12 @@
 import type { TipoDeRegistro } from '#shared/mensagens'
 import { nomeDaObrela } from '#shared/obrelas'
-import { primeirosCaracteres } from '../store/texto'
+import { primeirosCaracteres } from '../../store/texto'
+import type { GanchosDaExecucao } from '../contratos'
+import { lembrarEnvio } from '../memoria/conversas'
+import type { AntRuntime } from '../runtime'
+import { citarEmUmaLinha } from '../terceiros/citacao'
 import { type Coleta, coletarConexao } from './coleta'
-import type { GanchosDaExecucao } from './contratos'
-import { lembrarEnvio } from './conversas'
 import { linhaDeRegistro, linhaDeRegistroDeCadastro, linhaDeRegistroDeConexao } from './registro-de-conexoes'
-import type { AntRuntime } from './runtime'
-import { citarEmUmaLinha } from './terceiros/citacao'
 
 const TAMANHO_NO_REGISTRO = 140
 

@@ -1,10 +1,10 @@
 import type { ArquivoEntregue } from '#shared/mensagens'
-import { chaveTexto } from './caminhos/caminhos'
-import type { DetalhesDaExecucao, Execucao, OrigemDaExecucao } from './contratos'
+import { chaveTexto } from '../caminhos/caminhos'
+import type { DetalhesDaExecucao, Execucao, OrigemDaExecucao } from '../contratos'
+import { pedidoDeContinuacao } from '../prompt/prompt-do-pedido'
+import type { AntRuntime } from '../runtime'
 import { degrauDaTentativa } from './modelos'
-import { pedidoDeContinuacao } from './prompt-do-pedido'
 import { comOQueJaFiz } from './relato'
-import type { AntRuntime } from './runtime'
 
 /** Só continua o que parou por falta de passos e andou: um erro ou um prazo vencido não se repetem. */
 export const deveContinuar = ({ pararamOsPassos, jaFeito = [] }: Execucao): boolean =>

@@ -1,9 +1,9 @@
 import type { SDKMessage, SDKResultMessage } from '@anthropic-ai/claude-agent-sdk'
+import type { AntRuntime } from '../runtime'
 import type { AgenteEmVoo } from './agente'
 import { frasedoQueFaz } from './atividade'
 import { type Coleta, coletarFalha, coletarUso } from './coleta'
 import type { VigiaDoSilencio } from './relogios'
-import type { AntRuntime } from './runtime'
 
 export type FimDoFluxo =
   | { tipo: 'resposta'; texto: string }

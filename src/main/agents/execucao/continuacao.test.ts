@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
+import type { Execucao } from '../contratos'
 import { deveContinuar, juntarTentativas } from './continuacao'
-import type { Execucao } from './contratos'
 
 const parada: Execucao = { ok: false, texto: 'Parei.', pararamOsPassos: true, jaFeito: ['gravei a.md'] }
 

@@ -1,7 +1,7 @@
+import type { AntRuntime } from '../runtime'
+import { citarEmUmaLinha } from '../terceiros/citacao'
 import type { Conversas, LinhaDaSessao } from './conversas'
 import { diaEHora } from './memoria'
-import type { AntRuntime } from './runtime'
-import { citarEmUmaLinha } from './terceiros/citacao'
 
 /** O texto de um áudio que o gestor mandou com o aplicativo aberto; sem `n`, ele não ficou guardado. */
 export type AudioDaTabela = { n?: number; em: string; slot: number; trecho: string }

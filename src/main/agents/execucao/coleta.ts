@@ -1,9 +1,9 @@
 import type { ArquivoEntregue } from '#shared/mensagens'
-import { primeirosCaracteres } from '../store/texto'
-import { chaveTexto, dentroDe } from './caminhos/caminhos'
-import { PREFIXO_MCP } from './guarda/concessoes'
-import { campoDeTexto, nomeDoArquivo } from './guarda/entrada-da-ferramenta'
-import { ehRespostaGuardada } from './guarda/respostas-guardadas'
+import { primeirosCaracteres } from '../../store/texto'
+import { chaveTexto, dentroDe } from '../caminhos/caminhos'
+import { PREFIXO_MCP } from '../guarda/concessoes'
+import { campoDeTexto, nomeDoArquivo } from '../guarda/entrada-da-ferramenta'
+import { ehRespostaGuardada } from '../guarda/respostas-guardadas'
 
 export type Escrita = { arquivo: string; copia: string | null }
 

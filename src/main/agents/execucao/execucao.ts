@@ -1,18 +1,19 @@
 import { mkdirSync } from 'node:fs'
-import { primeirosCaracteres } from '../store/texto'
+import { primeirosCaracteres } from '../../store/texto'
+import type { DetalhesDaExecucao, Execucao, ExecucaoEmVoo, OrigemDaExecucao } from '../contratos'
+import { resolverAcesso } from '../guarda/acesso'
+import type { Ferrolho } from '../guarda/ferrolho'
+import { fatosDaExecucao } from '../kit/fatos'
+import { ferramentasDaObrela } from '../kit/kit'
+import { contexto } from '../memoria/contexto'
+import { systemPrompt } from '../prompt/prompt'
+import type { AntRuntime } from '../runtime'
 import { type AgenteEmVoo, carregarAgente, iniciarAgente } from './agente'
 import { type Coleta, novaColeta } from './coleta'
-import { contexto } from './contexto'
-import type { DetalhesDaExecucao, Execucao, ExecucaoEmVoo, OrigemDaExecucao } from './contratos'
 import { type FimDoFluxo, lerFluxo } from './fluxo'
 import { ganchosDaExecucao } from './ganchos'
-import { resolverAcesso } from './guarda/acesso'
-import type { Ferrolho } from './guarda/ferrolho'
-import { fatosDaExecucao } from './kit/fatos'
-import { ferramentasDaObrela } from './kit/kit'
 import { degrauDaTentativa, modeloDaVez, modeloLeDocumentos } from './modelos'
 import { type BaldeDeStderr, baldeDeStderr } from './processo'
-import { systemPrompt } from './prompt/prompt'
 import { registrarColeta } from './registro-da-coleta'
 import { dentroDoPrazo, type Prazos, prazosDaOrigem, VigiaDoSilencio } from './relogios'
 import {
@@ -23,7 +24,6 @@ import {
   respondeu,
   terminouSemResposta,
 } from './resultado'
-import type { AntRuntime } from './runtime'
 import { armarNaEntrada } from './trava-da-entrada'
 
 const TAMANHO_NO_REGISTRO = 60

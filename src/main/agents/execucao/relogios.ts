@@ -1,4 +1,4 @@
-import type { OrigemDaExecucao } from './guarda/ferrolho'
+import type { OrigemDaExecucao } from '../guarda/ferrolho'
 
 /** Em milissegundos. */
 export type Prazos = {

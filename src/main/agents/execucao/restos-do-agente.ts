@@ -1,8 +1,8 @@
 import { existsSync, mkdirSync, readdirSync, rmSync } from 'node:fs'
 import { rm } from 'node:fs/promises'
 import { join } from 'node:path'
-import { pastaDeDados } from '../plataforma/aplicativo'
-import { encerrarProcessosCom } from '../plataforma/processos'
+import { pastaDeDados } from '../../plataforma/aplicativo'
+import { encerrarProcessosCom } from '../../plataforma/processos'
 
 /** A configuração do agente, uma só para todas as contas e Obrelas. */
 export const pastaSdk = (): string => join(pastaDeDados(), 'agent-sdk')

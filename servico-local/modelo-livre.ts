@@ -11,20 +11,21 @@ export function responderLivremente(pedido: PedidoDeMensagem): Turno {
       texto: `Usei a ferramenta. Ela respondeu: ${cortado(resultados.map(textoDoResultado).join('\n'))}`,
     }
   }
-  const texto =
-    conteudo.findLast((bloco) => bloco.text && !bloco.text.startsWith('<system-reminder>'))?.text ?? ''
+  const escrito = conteudo.findLast(({ text }) => text && !text.startsWith('<system-reminder>'))?.text ?? ''
+  const texto = pedidoDeAgora(escrito)
   const uso = usoPedido(texto, pedido)
   return uso ? { ferramentas: [uso] } : { texto: `Você me pediu: “${cortado(texto)}”. Está anotado.` }
 }
 
-/** `usar <ferramenta> {json}`, só no último parágrafo: antes dele vem a memória de conversas passadas. */
+/** Antes do pedido, o aplicativo manda a linha da hora e a memória, que termina em uma linha de três traços. */
+function pedidoDeAgora(escrito: string): string {
+  const semHora = escrito.replace(/^Agora: .*\n\n/, '')
+  return semHora.split('\n\n---\n').at(-1) ?? ''
+}
+
+/** `usar <ferramenta> {json}` */
 function usoPedido(texto: string, pedido: PedidoDeMensagem): UsoDeFerramenta | null {
-  const ultimoParagrafo =
-    texto
-      .trim()
-      .split(/\n\s*\n/)
-      .at(-1) ?? ''
-  const [, nome, resto] = /\busar\s+([\w-]+)\s*(\{[\s\S]*)/.exec(ultimoParagrafo) ?? []
+  const [, nome, resto] = /\busar\s+([\w-]+)\s*(\{[\s\S]*)/.exec(texto) ?? []
   const entrada = resto && primeiroObjeto(resto)
   return nome && entrada ? { nome: nomeCompleto(nome, pedido), entrada } : null
 }

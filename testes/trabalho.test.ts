@@ -98,6 +98,11 @@ test('a guarda nega um arquivo de fora das pastas dela, e ela conta por quê', a
   expect(servico.pedidos('SÓ-DO-GESTOR')).toEqual([])
 })
 
+test('sem roteiro, ela repete o que o gestor pediu, e não a hora nem a memória que vão antes', async () => {
+  await pedir('Bom dia, Lia!', [])
+  await ver('Você me pediu: “Bom dia, Lia!”. Está anotado.')
+})
+
 test('ela pergunta à colega, e a conversa das duas fica à vista', async () => {
   servico.roteirizar('Quantas encomendas há?', [{ texto: 'São doze.' }])
   await pedir('Conte as encomendas', [

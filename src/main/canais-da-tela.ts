@@ -5,6 +5,7 @@ import { canaisDaConversa } from './conversa'
 import { canaisDaEmpresa } from './empresa'
 import { canaisDasEntregas } from './entregas'
 import { canaisDaEquipe } from './equipe'
+import { canaisDosPasses } from './passes'
 import { atenderPedidos } from './plataforma/pedidos'
 import { store } from './store/store'
 
@@ -15,9 +16,11 @@ export function registrarCanaisDaTela(): void {
   atenderPedidos(canaisDaConversa)
   atenderPedidos(canaisDasEntregas)
   atenderPedidos(canaisDaEmpresa)
+  atenderPedidos(canaisDosPasses)
   atenderPedidos({
     'anexos:pasta': pastaAnexos,
     'reports:daily': (antId, dia) => store.buildDailyReport(antId, dia),
     'ui:confirmar': confirmarPelaTela,
+    'whatsapp:numeros': () => store.numerosDeWhatsApp(),
   })
 }

@@ -1,3 +1,4 @@
+import type { Atendentes } from '#shared/canais'
 import type { ListaDePasses, PasseParaHumano, QuemPediu } from '#shared/passes'
 import { avisoEspacado } from './aviso-espacado'
 import { avisarTela } from './janela-principal'
@@ -15,6 +16,8 @@ const NAO_RECONHECI =
   'Não reconheci esse contato do WhatsApp, então não passei a conversa para ninguém. Use o chatId exato que veio com a mensagem (ex.: 554199990000@c.us).'
 
 const deVezEmQuando = avisoEspacado()
+
+export const canaisDosPasses = { 'whatsapp:passes': passesParaTela } satisfies Atendentes
 
 /** Reserva a conversa para uma pessoa da empresa, e conta ao gestor quando quem pediu foi uma Obrela. */
 export function passarConversaParaHumano({ chatId, ...pedido }: PedidoDePassagem): Passagem {

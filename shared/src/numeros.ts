@@ -13,7 +13,7 @@ export type EstadoDoRelay = {
 }
 
 export const SLOT_PADRAO = 0
-export const TETO_DE_NUMEROS = 8
+export const TETO_NUMEROS_WHATSAPP = 8
 export const CANAL_WHATSAPP = 'whatsapp'
 
 export function canalDoNumero(slot: number): string {
@@ -23,7 +23,7 @@ export function canalDoNumero(slot: number): string {
 /** O número que um pedido da tela aponta; o que não for um deles é o principal. */
 export function slotDoPedido(bruto: unknown): number {
   const slot = Number(bruto)
-  return Number.isInteger(slot) && slot > 0 && slot < TETO_DE_NUMEROS ? slot : SLOT_PADRAO
+  return Number.isInteger(slot) && slot > 0 && slot < TETO_NUMEROS_WHATSAPP ? slot : SLOT_PADRAO
 }
 
 /** `null` quer dizer que o canal não é o feed de um número. */

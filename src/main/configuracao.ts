@@ -2,7 +2,7 @@ import { API_PADRAO, RELAY_PADRAO } from './ajustes'
 import { type AvisoAmbiente, avaliarAmbiente, porPadroes, tirarChavesDeDev, urlDeDev } from './ambiente'
 import { chaveAtiva, largarConta, lerContaDoDisco, normalizarChave, trocarDeConta } from './conta'
 import { migrarDadosParaAPastaDaConta } from './dados-da-raiz'
-import { empacotado } from './plataforma/aplicativo'
+import { appEmpacotado } from './plataforma/aplicativo'
 
 export {
   arquivoDoCliente,
@@ -36,8 +36,8 @@ const estado = {
 
 /** Uma vez por processo, antes de o estado da equipe ser lido: é aqui que se decide de qual conta ele é. */
 export function carregarConfiguracao(): void {
-  if (!empacotado) lerArquivoEnv()
-  const ignoradas = empacotado ? tirarChavesDeDev(process.env) : new Map<string, string>()
+  if (!appEmpacotado) lerArquivoEnv()
+  const ignoradas = appEmpacotado ? tirarChavesDeDev(process.env) : new Map<string, string>()
   estado.injetadasPorNos = porPadroes(process.env)
   lerContaDoDisco()
   estado.apiUrl = enderecoDoServico('TALVIM_API_URL', ['http:', 'https:'], API_PADRAO).replace(/\/+$/, '')
@@ -115,7 +115,7 @@ function lerArquivoEnv(): void {
 }
 
 function enderecoDoServico(chave: string, esquemas: string[], padrao: string): string {
-  return empacotado ? padrao : (urlDeDev(process.env, chave, esquemas) ?? padrao)
+  return appEmpacotado ? padrao : (urlDeDev(process.env, chave, esquemas) ?? padrao)
 }
 
 /** Os processos do agente herdam isto: o modelo só é alcançado pelo serviço, com a chave da conta. */

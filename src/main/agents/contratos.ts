@@ -101,6 +101,9 @@ export type ColegaDaEquipe = { id: string; nome: string; papel: string; tagline:
 export type LinhaDoFeed = { de: string; chatId: string; texto: string; quando: string; arquivo?: string }
 export type GrupoDoWhatsApp = { chatId: string; nome: string; guardando: boolean; desde?: string }
 export type DesfechoDoHistorico = 'ligado' | 'ja-ligado' | 'desligado' | 'nao-estava'
+export type DesfechoDaColeta =
+  | { estado: 'guardada' | 'cancelada' | 'expirada' | 'ocupada' | 'nao-autorizada' | 'sem-tela' }
+  | { estado: 'sem-cadastro' | 'falhou'; motivo: string }
 
 /** O lado do aplicativo em uma execução. Um membro opcional ausente é um serviço que não existe. */
 export type Colonia = {
@@ -132,7 +135,7 @@ export type Colonia = {
     obrelaId: string
     conexao: string
     turno?: string
-  }): Promise<{ estado: string; motivo?: string }>
+  }): Promise<DesfechoDaColeta>
   pedirTokenDoGestor?(pedido: PedidoDeToken): Promise<'aprovado' | 'recusado' | 'ja-em-andamento'>
 }
 

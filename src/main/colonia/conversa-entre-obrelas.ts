@@ -5,7 +5,7 @@ import { resolverAcesso } from '../agents/guarda/acesso'
 import type { AntRuntime } from '../agents/runtime'
 import { avisarTela } from '../janela-principal'
 import { publicarMensagem } from '../mensagens'
-import { canalDoGrupo } from '../store/canais'
+import { idDoGrupo } from '../store/canais'
 import { store } from '../store/store'
 import { avisarEscadaDePrivilegio, conexoesQueQuemPedeNaoTem } from './escada-de-privilegio'
 
@@ -17,7 +17,7 @@ const conversasEntreObrelas = new Set<string>()
 /** Uma Obrela pergunta e a colega responde, à vista do gestor no canal das duas. */
 export function conversaEntreObrelas(runtimeDe: (obrelaId: string) => AntRuntime): Colonia['falarCom'] {
   return async (origemId, destinoId, mensagem, trava, audios) => {
-    const canal = canalDoGrupo([origemId, destinoId])
+    const canal = idDoGrupo([origemId, destinoId])
     const recusa = porQueNaoFala(origemId, destinoId, canal)
     if (recusa) return recusa
 

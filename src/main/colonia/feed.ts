@@ -3,8 +3,8 @@ import { canalDoNumero } from '#shared/numeros'
 import type { LinhaDoFeed } from '../agents/contratos'
 import { conversasComHumano } from '../passes'
 import { escondidoPeloPiloto, lerPilotoDoFeed } from '../piloto'
-import { diasDeMemoria } from '../store/equipe'
-import { guardaWhatsAppDoGestor } from '../store/memoria'
+import { diasValidos } from '../store/equipe'
+import { guardaOQueEleManda } from '../store/memoria'
 import { store } from '../store/store'
 import { avisoDaJanelaDoFeed } from './aviso-do-feed'
 
@@ -48,5 +48,5 @@ const linhaDoFeed = ({ from, text, createdAt, arquivo }: HillMessage): LinhaDoFe
 
 function diasDoQueOGestorMandou(obrelaId: string): number | null {
   const ant = store.getAnt(obrelaId)
-  return ant && guardaWhatsAppDoGestor(ant) ? diasDeMemoria(ant.memoriaDias) : null
+  return ant && guardaOQueEleManda(ant.guardarWhatsAppDoGestor) ? diasValidos(ant.memoriaDias) : null
 }

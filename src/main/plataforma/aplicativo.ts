@@ -11,7 +11,7 @@ export type Sistema = 'windows' | 'mac' | 'linux'
 
 export const sistema: Sistema =
   process.platform === 'win32' ? 'windows' : process.platform === 'darwin' ? 'mac' : 'linux'
-export const empacotado = typeof __EMPACOTADO__ !== 'undefined' && __EMPACOTADO__
+export const appEmpacotado = typeof __EMPACOTADO__ !== 'undefined' && __EMPACOTADO__
 export const versao: string = pacote.version
 
 const NOME_DA_PASTA = 'Talvim'

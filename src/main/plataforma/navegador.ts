@@ -1,7 +1,7 @@
 import { join } from 'node:path'
 import type { BrowserContext, CDPSession, Page } from 'playwright-core'
 import { gravarArquivoDaMaquina, lerArquivo } from '../arquivos-do-cliente'
-import { empacotado, pastaDeDados, sistema } from './aplicativo'
+import { appEmpacotado, pastaDeDados, sistema } from './aplicativo'
 import { aoEncerrar } from './ciclo'
 import { acharNavegador } from './navegador-instalado'
 
@@ -127,7 +127,7 @@ function argumentosDaAbertura(): string[] {
   const argumentos = [`--app=data:${PAGINA_DE_ABERTURA}`, '--lang=pt-BR', '--hide-crash-restore-bubble']
   // Sem esta marca, o navegador avisa no alto da janela que o root o abriu sem a caixa de areia.
   if (comoRoot()) argumentos.push('--test-type')
-  if (!empacotado && process.argv.includes(ACESSO_DOS_TESTES)) argumentos.push('--remote-debugging-port=0')
+  if (!appEmpacotado && process.argv.includes(ACESSO_DOS_TESTES)) argumentos.push('--remote-debugging-port=0')
   return argumentos
 }
 

@@ -1,4 +1,4 @@
-import { empacotado } from './aplicativo'
+import { appEmpacotado } from './aplicativo'
 
 /** Os nomes pelos quais a página e o processo principal se falam; a página os perde antes de começar. */
 export const SAIDA = '__talvimSaida'
@@ -79,7 +79,7 @@ export const scriptDaJanela = (origem: string): string => `(() => {
   addEventListener('keydown', (evento) => {
     const comando = evento.ctrlKey || evento.metaKey
     const depurador = evento.key === 'F12' || (comando && evento.shiftKey && /^[ci]$/i.test(evento.key))
-    if ((comando && /^[dhjnostu]$/i.test(evento.key)) || (${empacotado} && depurador)) evento.preventDefault()
+    if ((comando && /^[dhjnostu]$/i.test(evento.key)) || (${appEmpacotado} && depurador)) evento.preventDefault()
   }, true)
 
   // O menu do navegador só serve onde há texto para copiar ou colar.

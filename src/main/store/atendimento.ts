@@ -12,7 +12,7 @@ import {
   TETO_CARACTERES_PALAVRA,
   TETO_PALAVRAS_GATILHO,
 } from '#shared/atendimento'
-import { SLOT_PADRAO, TETO_DE_NUMEROS } from '#shared/numeros'
+import { SLOT_PADRAO, TETO_NUMEROS_WHATSAPP } from '#shared/numeros'
 import type { Expediente } from '#shared/obrelas'
 import { comDesconhecidos } from './conserto'
 import { type CorteDaConfig, normalizarOpcoes } from './opcoes'
@@ -176,7 +176,7 @@ function normalizarRoteiros(brutos: unknown, corte?: CorteDaConfig): Roteiro[] {
   for (const bruto of listaDe(brutos)) {
     const roteiro = registroDe(bruto)
     const slot = Number.isInteger(roteiro.slot) ? Number(roteiro.slot) : SLOT_PADRAO
-    if (slot < 0 || slot >= TETO_DE_NUMEROS || porSlot.has(slot)) continue
+    if (slot < 0 || slot >= TETO_NUMEROS_WHATSAPP || porSlot.has(slot)) continue
     porSlot.set(slot, normalizarRoteiro(roteiro, slot, corte))
   }
   return [...porSlot.values()]

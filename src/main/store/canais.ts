@@ -14,7 +14,7 @@ export function membrosDoGrupo(canal: string): string[] | null {
 }
 
 /** A mesma turma dá o mesmo canal, em qualquer ordem. */
-export function canalDoGrupo(membros: string[]): string {
+export function idDoGrupo(membros: string[]): string {
   return PREFIXO_DE_GRUPO + [...new Set(membros.filter(Boolean))].sort().join('+')
 }
 

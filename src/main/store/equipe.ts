@@ -97,7 +97,7 @@ export function apelidoDaObrela(apelido: unknown, nome: string): string | undefi
   return limpo && limpo !== nome ? limpo : undefined
 }
 
-export function diasDeMemoria(dias: unknown): number {
+export function diasValidos(dias: unknown): number {
   if (typeof dias !== 'number' || !Number.isFinite(dias)) return MEMORIA_DIAS_PADRAO
   const { minimo, maximo } = FAIXA_MEMORIA_DIAS
   return Math.min(maximo, Math.max(minimo, Math.round(dias)))
@@ -205,7 +205,7 @@ export const obrelaDoDisco = consertarCom<Ant>({
   schedule: (valor) => (ehRegistro(valor) ? expedienteDoDisco(valor) : expedienteDeSemana('08:00', '18:00')),
   instrucoes: textoOuNada,
   apelido: textoOuNada,
-  memoriaDias: (valor) => (typeof valor === 'number' ? diasDeMemoria(valor) : undefined),
+  memoriaDias: (valor) => (typeof valor === 'number' ? diasValidos(valor) : undefined),
   guardarWhatsAppDoGestor: simOuNaoOuNada,
   apresentou: ligadoOuNada,
   acessoCliente: (valor) => {

@@ -1,6 +1,5 @@
 import type { Resumo } from '#shared/memoria'
 import { ehRecado, type HillMessage } from '#shared/mensagens'
-import type { Ant } from '#shared/obrelas'
 import { ehFeed, membrosDoGrupo } from './canais'
 import { consertarCom, texto } from './conserto'
 
@@ -43,8 +42,8 @@ export function selecionarMemoria(messages: HillMessage[], pedido: PedidoDeMemor
   })
 }
 
-export function guardaWhatsAppDoGestor(obrela: Ant | undefined): boolean {
-  return obrela?.guardarWhatsAppDoGestor !== false
+export function guardaOQueEleManda(ligada: boolean | undefined): boolean {
+  return ligada !== false
 }
 
 export const resumoDoDisco = consertarCom<Resumo>({ texto, ateEm: texto })

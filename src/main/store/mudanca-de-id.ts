@@ -1,4 +1,4 @@
-import { canaisComMensagem, canaisOrfaos, canalDoGrupo, donoPeloNome, membrosDoGrupo } from './canais'
+import { canaisComMensagem, canaisOrfaos, donoPeloNome, idDoGrupo, membrosDoGrupo } from './canais'
 import type { EquipeSincronizada } from './catalogo'
 import { type Mapa, mapaVazio, type State } from './estado'
 import { ehRegistro, idLocalDoNome } from './texto'
@@ -78,7 +78,7 @@ function canalDepoisDaTroca(canal: string, de: string, para: string): string {
   if (canal === de) return para
   const membros = membrosDoGrupo(canal)
   if (!membros?.includes(de)) return canal
-  return canalDoGrupo(membros.map((membro) => (membro === de ? para : membro)))
+  return idDoGrupo(membros.map((membro) => (membro === de ? para : membro)))
 }
 
 /** A ficha que o id novo já tinha de um contato vale; a outra é descartada e contada. */

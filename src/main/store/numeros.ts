@@ -1,4 +1,4 @@
-import { canalDoNumero, type NumeroWhatsApp, SLOT_PADRAO, TETO_DE_NUMEROS } from '#shared/numeros'
+import { canalDoNumero, type NumeroWhatsApp, SLOT_PADRAO, TETO_NUMEROS_WHATSAPP } from '#shared/numeros'
 import type { NumeroLiberado } from '#shared/obrelas'
 import { consertarCom, texto } from './conserto'
 import type { State } from './estado'
@@ -22,7 +22,7 @@ export function novoNumero(
   criadoEm: string,
 ): NumeroWhatsApp | null {
   const tomados = new Set(extras.map((numero) => numero.slot))
-  for (let slot = SLOT_PADRAO + 1; slot < TETO_DE_NUMEROS; slot++) {
+  for (let slot = SLOT_PADRAO + 1; slot < TETO_NUMEROS_WHATSAPP; slot++) {
     if (!tomados.has(slot)) return { slot, rotulo: rotuloDoNumero(rotulo) || `Número ${slot + 1}`, criadoEm }
   }
   return null

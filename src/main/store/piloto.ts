@@ -1,4 +1,4 @@
-import { TETO_DE_NUMEROS } from '#shared/numeros'
+import { TETO_NUMEROS_WHATSAPP } from '#shared/numeros'
 import {
   type ConfigPiloto,
   type ContatoDoPiloto,
@@ -131,7 +131,7 @@ function ligadoEmDoPiloto({ ligadoEm, ativo }: Record<string, unknown>, numeros:
   if (Array.isArray(ligadoEm)) {
     const slots = ligadoEm
       .map(paraNumero)
-      .filter((slot) => slot >= 0 && slot < TETO_DE_NUMEROS && slot % 1 === 0)
+      .filter((slot) => slot >= 0 && slot < TETO_NUMEROS_WHATSAPP && slot % 1 === 0)
     return { ligadoEm: [...new Set(slots)].sort((a, b) => a - b), ilegivel: false }
   }
   if (ligadoEm !== undefined && ligadoEm !== null) return emDuvida(numeros)

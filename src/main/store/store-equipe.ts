@@ -2,7 +2,7 @@ import type { AcessoCliente, Ant, Expediente, StatusDaObrela } from '#shared/obr
 import { caminhoProibido } from '../agents/caminhos/pastas-protegidas'
 import { sincronizarEquipe } from './catalogo'
 import * as equipe from './equipe'
-import { guardaWhatsAppDoGestor } from './memoria'
+import { guardaOQueEleManda } from './memoria'
 import {
   adotarEquipe,
   apagarMarcasSemCanal,
@@ -52,13 +52,13 @@ export class StoreDaEquipe extends StoreDasConversas {
   }
 
   setMemoriaDias(id: string, dias: unknown): Ant | undefined {
-    const memoriaDias = equipe.diasDeMemoria(dias)
+    const memoriaDias = equipe.diasValidos(dias)
     const ant = this.getAnt(id)
     return ant?.memoriaDias === memoriaDias ? ant : this.mudarObrela(id, { memoriaDias })
   }
 
   guardaWhatsAppDoGestor(antId: string): boolean {
-    return guardaWhatsAppDoGestor(this.getAnt(antId))
+    return guardaOQueEleManda(this.getAnt(antId)?.guardarWhatsAppDoGestor)
   }
 
   setGuardarWhatsAppDoGestor(antId: string, guardar: unknown): Ant | undefined {

@@ -13,7 +13,7 @@ const mexeNaAgenda: Concessao = (acesso) => acesso.agenda
 const cadastraConexoes: Concessao = (acesso) => acesso.criarConexoes
 
 /** Responder em outro número da empresa não basta: o envio sai pelo número da execução. */
-export const respondeNoNumero: Concessao = ({ numeros }, slot) =>
+export const podeResponderNesteNumero: Concessao = ({ numeros }, slot) =>
   numeros.some((numero) => numero.slot === slot && numero.responder)
 
 /** Toda ferramenta nossa, com o que ela exige do acesso na hora de cada chamada. */
@@ -38,9 +38,9 @@ const EXIGE = {
   agenda_criar: mexeNaAgenda,
   agenda_alterar: mexeNaAgenda,
   agenda_cancelar: mexeNaAgenda,
-  whatsapp_enviar: respondeNoNumero,
+  whatsapp_enviar: podeResponderNesteNumero,
   gerar_pdf: nenhuma,
-  whatsapp_enviar_arquivo: respondeNoNumero,
+  whatsapp_enviar_arquivo: podeResponderNesteNumero,
   chamar_api: (acesso) => acesso.apis.length > 0,
   consultar_banco: (acesso) => acesso.consultas.length > 0,
   consultar_banco_livre: (acesso) => acesso.bancosLivres.length > 0,

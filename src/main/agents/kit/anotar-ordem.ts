@@ -29,7 +29,7 @@ const SEM_CODIGO: Record<Exclude<RespostaDoCodigo, 'aprovado'>, string> = {
 export const anotarOrdem = ferramenta({
   nome: 'anotar_ordem',
   quando: sempre,
-  descricao: ({ fatos }) => (fatos.confirmaPorCodigo ? COM_CODIGO : NO_CHAT_DELE),
+  descricao: ({ fatos }) => (fatos.ordemComToken ? COM_CODIGO : NO_CHAT_DELE),
   campos: {
     ordem: z
       .string()
@@ -42,7 +42,7 @@ export const anotarOrdem = ferramenta({
   async usar({ ordem }, execucao) {
     const { fatos } = execucao
     if (fatos.origem === 'gestor') return gravar(ordem, GRAVADA, execucao)
-    if (!fatos.confirmaPorCodigo) return ordemSoDoGestor(fatos.origem)
+    if (!fatos.ordemComToken) return ordemSoDoGestor(fatos.origem)
 
     const resposta = await pedirCodigo(ordem, execucao)
     return resposta === 'aprovado' ? gravar(ordem, GRAVADA_COM_CODIGO, execucao) : SEM_CODIGO[resposta]

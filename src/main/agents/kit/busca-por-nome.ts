@@ -9,7 +9,7 @@ import type { TesteDeNome } from './mascara'
 const LIMITE_ACHADOS = 200
 const LIMITE_PASTAS = 4_000
 const PROFUNDIDADE_MAXIMA = 8
-const PRAZO_BUSCA_MS = 15_000
+const PRAZO_BUSCA = 15_000
 const PASTAS_FORA_DA_BUSCA = new Set(['node_modules', '.git', '$recycle.bin', 'system volume information'])
 
 export type Busca = {
@@ -27,7 +27,7 @@ export async function buscarPorNome(
   casaComONome: TesteDeNome,
   recursivo: boolean,
 ): Promise<Busca> {
-  const prazo = performance.now() + PRAZO_BUSCA_MS
+  const prazo = performance.now() + PRAZO_BUSCA
   const achados: string[] = []
   const fila: Pasta[] = [{ caminho: raiz, nivel: 0 }]
   // A fila cresce enquanto é percorrida.

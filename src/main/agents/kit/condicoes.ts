@@ -1,5 +1,5 @@
 import type { EscopoDaOpcao } from '../contratos'
-import { respondeNoNumero } from '../guarda/concessoes'
+import { podeResponderNesteNumero } from '../guarda/concessoes'
 import type { FatosDaExecucao } from './fatos'
 
 /** Quando uma ferramenta existe numa execução que não é de uma opção do menu. */
@@ -12,8 +12,8 @@ export const guardaHistoricoDeGrupo: Condicao = ({ acesso, origem }) =>
 
 export const leWhatsApp: Condicao = ({ acesso }) => acesso.whatsappLer
 
-export const enviaNoWhatsApp: Condicao = ({ acesso, slot, origem }) =>
-  origem !== 'colega' && respondeNoNumero(acesso, slot)
+export const enviaNoWhatsApp: Condicao = ({ acesso, slotDaExecucao, origem }) =>
+  origem !== 'colega' && podeResponderNesteNumero(acesso, slotDaExecucao)
 
 const conversaComOGestor: Condicao = ({ origem, chatEhDoGestor }) => origem === 'gestor' || chatEhDoGestor
 
@@ -24,31 +24,31 @@ export const podeNavegarNaWeb: Condicao = (fatos) =>
 
 export const abreEndereco: Condicao = (fatos) => fatos.gestorPresente && podeNavegarNaWeb(fatos)
 
-export const reabreOQueEleMandou: Condicao = (fatos) => fatos.reabreOQueEleMandou && fatos.origem !== 'colega'
+export const reabreOQueEleMandou: Condicao = (fatos) => fatos.oQueEleMandou && fatos.origem !== 'colega'
 
 /** A agenda é do gestor: só ele, no Talvim ou no número dele com o autenticador ligado. */
-export const agendaNestaConversa: Condicao = ({ origem, gestorNoWhatsApp }) =>
+export const agendaNesteCanal: Condicao = ({ origem, gestorNoWhatsApp }) =>
   origem === 'gestor' || (origem === 'whatsapp' && gestorNoWhatsApp !== '')
 
-export const mexeNaAgenda: Condicao = (fatos) => fatos.acesso.agenda && agendaNestaConversa(fatos)
+export const mexeNaAgenda: Condicao = (fatos) => fatos.acesso.agenda && agendaNesteCanal(fatos)
 
-export const cancelaNaAgenda: Condicao = (fatos) =>
-  mexeNaAgenda(fatos) && (fatos.gestorPresente || fatos.confirmaPorCodigo)
+export const podeCancelarAgenda: Condicao = (fatos) =>
+  mexeNaAgenda(fatos) && (fatos.gestorPresente || fatos.ordemComToken)
 
 export const chamaApi: Condicao = (fatos) => conexoesAqui(fatos.acesso.apis, fatos, 'chamar_api').length > 0
 
 export const consultaBanco: Condicao = (fatos) =>
-  fatos.temMotorDeBanco === true && conexoesAqui(fatos.acesso.consultas, fatos, 'consultar_banco').length > 0
+  fatos.temDriver === true && conexoesAqui(fatos.acesso.consultas, fatos, 'consultar_banco').length > 0
 
-export const consultaBancoLivre: Condicao = ({ acesso, origem, temMotorDeBanco }) =>
-  temMotorDeBanco === true && origem === 'gestor' && acesso.bancosLivres.length > 0
+export const consultaBancoLivre: Condicao = ({ acesso, origem, temDriver }) =>
+  temDriver === true && origem === 'gestor' && acesso.bancosLivres.length > 0
 
 export const lePlanilha: Condicao = (fatos) =>
   conexoesAqui(fatos.acesso.planilhas, fatos, 'ler_planilha').length > 0
 
 export const cadastraConexao: Condicao = ({ acesso, origem }) => origem === 'gestor' && acesso.criarConexoes
 
-export const exploraBanco: Condicao = (fatos) => fatos.temMotorDeBanco === true && cadastraConexao(fatos)
+export const exploraBanco: Condicao = (fatos) => fatos.temDriver === true && cadastraConexao(fatos)
 
 export type Conexao = { nome: string; somenteGestor: boolean }
 

@@ -29,13 +29,13 @@ export const falarComObrela = ferramenta({
 
 /** O que ela leu veio junto na resposta, e prende esta execução como se tivesse sido lido aqui. */
 function leituraPelaColega(trava: Ferrolho, quem: string, fatos: FatosDaExecucao): Leitura {
-  const { origem, gestorNoWhatsApp, chat } = fatos
-  if (!trava.sistema) return { motivo: `o que ${quem} trouxe de fora`, liberaChat: chat }
+  const { origem, gestorNoWhatsApp, chatDaExecucao } = fatos
+  if (!trava.sistema) return { motivo: `o que ${quem} trouxe de fora`, liberaChat: chatDaExecucao }
   if (trava.sistemaAlemDeArquivo)
     return { motivo: `o que ${quem} leu dos sistemas da empresa`, liberaChat: '', deSistema: true }
   return {
     motivo: `o arquivo da empresa que ${quem} leu`,
-    liberaChat: conversaDoProprioGestorNa(origem, gestorNoWhatsApp, chat),
+    liberaChat: conversaDoProprioGestorNa(origem, gestorNoWhatsApp, chatDaExecucao),
     deSistema: true,
     soArquivoDaEmpresa: true,
   }

@@ -9,22 +9,26 @@ export type FatosDaExecucao = {
   acesso: AcessoEfetivo
   /** Só na execução de uma opção do menu de atendimento. */
   escopo?: EscopoDaOpcao | undefined
-  slot: number
+  /** O número da empresa por onde sai todo envio desta execução. */
+  slotDaExecucao: number
   /** O chat que esta execução responde; vazio quando ela não responde nenhum. */
-  chat: string
+  chatDaExecucao: string
   chatEhDoGestor: boolean
   /** O chat dele, quando a mensagem é dele e o autenticador está ligado; senão, vazio. */
   gestorNoWhatsApp: string
+  /** A vez dele no Obreleiro, a única em que se pede uma senha; fora dela, vazio. */
+  turnoDoGestor: string
   /** Ele está no Talvim, na frente da tela. */
   gestorPresente: boolean
-  /** Ele confirma por código, na própria conversa do WhatsApp, o que só ele decide. */
-  confirmaPorCodigo: boolean
-  reabreOQueEleMandou: boolean
+  /** Pelo WhatsApp, ele confirma por código o que só ele decide: uma ordem, um envio, um cancelamento. */
+  ordemComToken: boolean
+  /** Ela pode reabrir o que ele mandou pelo WhatsApp. */
+  oQueEleMandou: boolean
   /** O arquivo que ele mandou com esta mesma mensagem; senão, vazio. */
   arquivoQueChegou: string
   /** Ausentes enquanto o aplicativo não tem navegador nem motor de banco. */
   navegacaoLigada?: boolean
-  temMotorDeBanco?: boolean
+  temDriver?: boolean
 }
 
 type Servicos = {
@@ -45,13 +49,14 @@ export function fatosDaExecucao(
     origem,
     acesso,
     escopo,
-    slot,
-    chat: chatId,
+    slotDaExecucao: slot,
+    chatDaExecucao: chatId,
     chatEhDoGestor: ehDoGestor,
     gestorNoWhatsApp,
+    turnoDoGestor: detalhes.turno ?? '',
     gestorPresente: origem === 'gestor' && !semHumano,
-    confirmaPorCodigo: origem === 'whatsapp' && gestorNoWhatsApp !== '' && !!colonia.pedirTokenDoGestor,
-    reabreOQueEleMandou: !!ganchos.abrirOQueOGestorMandou,
+    ordemComToken: origem === 'whatsapp' && gestorNoWhatsApp !== '' && !!colonia.pedirTokenDoGestor,
+    oQueEleMandou: !!ganchos.abrirOQueOGestorMandou,
     arquivoQueChegou: ehDoGestor ? (detalhes.arquivoQueChegou ?? '').trim() : '',
   }
 }

@@ -61,7 +61,7 @@ export function ferramenta<Campos extends ZodRawShape>(receita: Receita<Campos>)
       _meta: { 'anthropic/maxResultSizeChars': MAXIMO_DA_RESPOSTA },
       async handler(entrada) {
         // A guarda não é perguntada sobre as nossas ferramentas: a conferência é aqui.
-        const recusa = semAcessoParaFerramenta(nome, execucao.obterAcesso(), execucao.fatos.slot)
+        const recusa = semAcessoParaFerramenta(nome, execucao.obterAcesso(), execucao.fatos.slotDaExecucao)
         const text = recusa ?? (await usar(entrada, execucao))
         return { content: [{ type: 'text', text }] }
       },

@@ -11,8 +11,10 @@ import { listarGruposDoWhatsApp } from './listar-grupos-do-whatsapp'
 import { pedirAprovacao } from './pedir-aprovacao'
 import { procurarArquivo } from './procurar-arquivo'
 
+const NOSSAS_NA_OPCAO_DO_MENU = new Set<NomeDaFerramenta>(['avisar_gestor'])
+
 /** Na ordem em que o modelo as vê. */
-export const FERRAMENTAS: Ferramenta[] = [
+export const NOSSAS_FERRAMENTAS: Ferramenta[] = [
   avisarGestor,
   pedirAprovacao,
   anotarOrdem,
@@ -32,7 +34,7 @@ export const FERRAMENTAS: Ferramenta[] = [
   porVir('agenda_consultar', quando.mexeNaAgenda),
   porVir('agenda_criar', quando.mexeNaAgenda),
   porVir('agenda_alterar', quando.mexeNaAgenda),
-  porVir('agenda_cancelar', quando.cancelaNaAgenda),
+  porVir('agenda_cancelar', quando.podeCancelarAgenda),
   porVir('whatsapp_enviar', quando.enviaNoWhatsApp),
   porVir('gerar_pdf', quando.enviaNoWhatsApp),
   porVir('whatsapp_enviar_arquivo', quando.enviaNoWhatsApp),
@@ -50,7 +52,7 @@ export const FERRAMENTAS: Ferramenta[] = [
 
 /** As que a execução pode ter pelos fatos dela, mesmo as que o aplicativo ainda não traz. */
 export function ferramentasPelasCondicoes(fatos: FatosDaExecucao): Ferramenta[] {
-  return FERRAMENTAS.filter(({ nome, quando }) => cabeNaOpcao(nome, fatos) && quando(fatos))
+  return NOSSAS_FERRAMENTAS.filter(({ nome, quando }) => cabeNaOpcao(nome, fatos) && quando(fatos))
 }
 
 /** As que a execução tem. O prompt pergunta aqui antes de oferecer uma delas. */
@@ -61,5 +63,5 @@ export function nomesDasFerramentas(fatos: FatosDaExecucao): ReadonlySet<NomeDaF
 
 /** Numa opção do menu só existem o recado ao gestor e a consulta que ele ligou nela. */
 function cabeNaOpcao(nome: NomeDaFerramenta, { escopo }: FatosDaExecucao): boolean {
-  return !escopo || nome === 'avisar_gestor' || nome === escopo.ferramenta
+  return !escopo || NOSSAS_NA_OPCAO_DO_MENU.has(nome) || nome === escopo.ferramenta
 }

@@ -12,7 +12,7 @@ import { conversaDoRecebido } from '../guarda/recebidos-de'
 import { embutidasDaExecucao, proibidasDaExecucao } from './embutidas'
 import type { FatosDaExecucao } from './fatos'
 import type { ExecucaoDasFerramentas, SdkDoAgente } from './ferramenta'
-import { FERRAMENTAS, ferramentasPelasCondicoes } from './ferramentas'
+import { ferramentasPelasCondicoes, NOSSAS_FERRAMENTAS } from './ferramentas'
 import { avisarOpcaoSemAlcance } from './opcao-sem-alcance'
 
 const NOME_SERVIDOR = 'talvim'
@@ -43,7 +43,7 @@ export function ferramentasDaObrela(pedido: PedidoDoKit, sdk: SdkDoAgente): KitD
   )
   avisarOpcaoSemAlcance(execucao)
   const nomes = new Set<string>(registradas.map(({ nome }) => nome))
-  const ausentes = FERRAMENTAS.map(({ nome }) => nome).filter((nome) => !nomes.has(nome))
+  const ausentes = NOSSAS_FERRAMENTAS.map(({ nome }) => nome).filter((nome) => !nomes.has(nome))
   const servidor = sdk.createSdkMcpServer({
     name: NOME_SERVIDOR,
     tools: registradas.map(({ definicao }) => definicao),
@@ -81,9 +81,9 @@ function guardaDaExecucao(execucao: ExecucaoDasFerramentas, registradas: Readonl
     permitidasNoEscopo: fatos.escopo && registradas,
     gestorPresente: fatos.gestorPresente,
     gestorNoWhatsApp: fatos.gestorNoWhatsApp,
-    chatDaExecucao: fatos.chat,
+    chatDaExecucao: fatos.chatDaExecucao,
     chatEhDoGestor: fatos.chatEhDoGestor,
-    slotDaExecucao: fatos.slot,
+    slotDaExecucao: fatos.slotDaExecucao,
     arquivoQueChegou: fatos.arquivoQueChegou,
   })
 }

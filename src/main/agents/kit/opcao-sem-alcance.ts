@@ -36,7 +36,7 @@ function porQueNaoAlcanca({ ferramenta }: EscopoDaOpcao, fatos: FatosDaExecucao)
   const { apis, consultas, planilhas } = fatos.acesso
   const liberadas = { chamar_api: apis, consultar_banco: consultas, ler_planilha: planilhas }
   if (conexoesAqui<Conexao>(liberadas[ferramenta], fatos, ferramenta).length === 0) return 'desconhecida'
-  return ferramenta === 'consultar_banco' && !fatos.temMotorDeBanco ? 'sem-motor' : null
+  return ferramenta === 'consultar_banco' && !fatos.temDriver ? 'sem-motor' : null
 }
 
 function avisarApi(registro: RegistroDeChamada, { ganchos, obterAnt }: ExecucaoDasFerramentas): void {

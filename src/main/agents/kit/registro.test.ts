@@ -3,7 +3,7 @@ import type { AcessoCliente } from '#shared/obrelas'
 import { type PlanilhaPublica, registroSemConexoes } from '../../integrations/conexoes-publicas'
 import type { DetalhesDaExecucao, EscopoDaOpcao } from '../contratos'
 import { configurarConexoes } from '../guarda/acesso'
-import { FERRAMENTAS, ferramentasPelasCondicoes } from './ferramentas'
+import { ferramentasPelasCondicoes, NOSSAS_FERRAMENTAS } from './ferramentas'
 import { fatosDeTeste, montarKit, type Situacao } from './kit-de-teste'
 
 const GESTOR = '5531999998888@c.us'
@@ -156,7 +156,7 @@ test.each(opcoes)(
 
 test('numa opção do menu, nada além do recado ao gestor passa por nenhuma das portas', async () => {
   const { kit } = montarKit({ acesso: aberto, origem: 'whatsapp', detalhes: planilha('precos') })
-  const nossas = FERRAMENTAS.map(({ nome }) => `mcp__talvim__${nome}`)
+  const nossas = NOSSAS_FERRAMENTAS.map(({ nome }) => `mcp__talvim__${nome}`)
   expect(nossas.filter((nome) => !kit.proibidas.includes(nome))).toEqual(['mcp__talvim__avisar_gestor'])
   for (const ferramenta of ['Read', 'Write', 'WebSearch', 'mcp__talvim__falar_com_obrela']) {
     expect(kit.proibidas).toContain(ferramenta)

@@ -1,11 +1,11 @@
 import type { Ant } from '#shared/obrelas'
-import { diasDeMemoria } from '../../store/equipe'
-import { guardaWhatsAppDoGestor } from '../../store/memoria'
+import { diasValidos } from '../../store/equipe'
+import { guardaOQueEleManda } from '../../store/memoria'
 import { pastaDeRede } from '../caminhos/caminho-real'
 import { chaveTexto } from '../caminhos/caminhos'
 import { pastaDeTrabalho } from '../caminhos/caminhos-da-ferramenta'
 import type { NomeDaFerramenta } from '../guarda/concessoes'
-import { agendaNestaConversa, conexoesAqui } from '../kit/condicoes'
+import { agendaNesteCanal, conexoesAqui } from '../kit/condicoes'
 import { embutidasDaExecucao } from '../kit/embutidas'
 import type { FatosDaExecucao } from '../kit/fatos'
 import * as agenda from './acessos/agenda'
@@ -82,20 +82,20 @@ function doGestor({ ant, fatos, tem }: Execucao): Linhas {
     anotarOrdem(fatos, tem('whatsapp_ultimas')),
     tem('abrir_o_que_ele_mandou') &&
       ordens.abrirOQueEleMandou({
-        ligada: guardaWhatsAppDoGestor(ant),
-        dias: diasDeMemoria(ant.memoriaDias),
+        ligada: guardaOQueEleManda(ant.guardarWhatsAppDoGestor),
+        dias: diasValidos(ant.memoriaDias),
         enviaArquivo: tem('whatsapp_enviar_arquivo'),
       }),
   ]
 }
 
-function anotarOrdem({ origem, confirmaPorCodigo }: FatosDaExecucao, leWhatsApp: boolean): string {
+function anotarOrdem({ origem, ordemComToken }: FatosDaExecucao, leWhatsApp: boolean): string {
   if (origem === 'gestor') return ordens.anotarOrdemComOGestor(leWhatsApp)
-  return confirmaPorCodigo ? ordens.ANOTAR_ORDEM_POR_CODIGO : ordens.SEM_ANOTAR_ORDEM
+  return ordemComToken ? ordens.ANOTAR_ORDEM_POR_CODIGO : ordens.SEM_ANOTAR_ORDEM
 }
 
 function doWhatsApp({ fatos, gestor, tem }: Execucao): Linhas {
-  const porCodigo = fatos.confirmaPorCodigo
+  const porCodigo = fatos.ordemComToken
   const envia = tem('whatsapp_enviar')
   return [
     tem('whatsapp_ultimas') && whatsapp.WHATSAPP_ULTIMAS,
@@ -113,29 +113,30 @@ function doWhatsApp({ fatos, gestor, tem }: Execucao): Linhas {
 }
 
 function dasConexoes({ fatos, tem }: Execucao): Linhas {
-  const { acesso, temMotorDeBanco } = fatos
-  const apis = conexoesAqui(acesso.apis, fatos, 'chamar_api')
-  const consultas = conexoesAqui(acesso.consultas, fatos, 'consultar_banco')
-  const planilhas = conexoesAqui(acesso.planilhas, fatos, 'ler_planilha')
-  const nenhuma = apis.length + consultas.length + planilhas.length === 0 && !tem('consultar_banco_livre')
+  const { acesso, temDriver } = fatos
+  const apisAqui = conexoesAqui(acesso.apis, fatos, 'chamar_api')
+  const consultasAqui = conexoesAqui(acesso.consultas, fatos, 'consultar_banco')
+  const planilhasAqui = conexoesAqui(acesso.planilhas, fatos, 'ler_planilha')
+  const nenhuma =
+    apisAqui.length + consultasAqui.length + planilhasAqui.length === 0 && !tem('consultar_banco_livre')
   return [
-    tem('chamar_api') && conexoes.chamarApi(apis),
-    tem('consultar_banco') && conexoes.consultarBanco(consultas),
-    consultas.length > 0 && !temMotorDeBanco && conexoes.SEM_MOTOR_DE_BANCO,
+    tem('chamar_api') && conexoes.chamarApi(apisAqui),
+    tem('consultar_banco') && conexoes.consultarBanco(consultasAqui),
+    consultasAqui.length > 0 && !temDriver && conexoes.SEM_MOTOR_DE_BANCO,
     tem('consultar_banco_livre') && conexoes.consultarBancoLivre(acesso.bancosLivres),
-    tem('ler_planilha') && conexoes.lerPlanilha(planilhas),
+    tem('ler_planilha') && conexoes.lerPlanilha(planilhasAqui),
     nenhuma && conexoes.SEM_CONEXAO,
   ]
 }
 
 function doCadastroDeConexoes({ fatos, tem }: Execucao): Linhas {
-  const { acesso, origem, temMotorDeBanco } = fatos
+  const { acesso, origem, temDriver } = fatos
   if (origem === 'gestor' && !acesso.criarConexoes) return [conexoes.SEM_CADASTRAR_CONEXAO]
   if (!tem('criar_conexao_banco')) return []
   return [
     aParte(conexoes.CADASTRAR_CONEXAO),
     acesso.bancos.length > 0 && conexoes.bancosCadastrados(acesso.bancos),
-    !temMotorDeBanco && conexoes.CADASTRO_SEM_MOTOR,
+    !temDriver && conexoes.CADASTRO_SEM_MOTOR,
   ]
 }
 
@@ -164,9 +165,9 @@ function dosArquivos({ fatos, tem, temEmbutida }: Execucao): Linhas {
 
 function daAgenda({ fatos, tem }: Execucao): string | false {
   if (!fatos.acesso.agenda) return fatos.origem === 'gestor' && agenda.SEM_AGENDA
-  if (!agendaNestaConversa(fatos)) return aParte(agenda.AGENDA_FORA_DAQUI)
+  if (!agendaNesteCanal(fatos)) return aParte(agenda.AGENDA_FORA_DAQUI)
   const cancela = tem('agenda_cancelar')
-  return tem('agenda_consultar') && agenda.agendaDoGestor({ cancela, porCodigo: fatos.confirmaPorCodigo })
+  return tem('agenda_consultar') && agenda.agendaDoGestor({ cancela, porCodigo: fatos.ordemComToken })
 }
 
 function dosGrupos({ fatos }: Execucao): string | false {

@@ -47,16 +47,19 @@ export function limpo(texto = ''): string {
 
 function gruposDaFicha(ficha: MemoriaEmpresa): Grupo[] {
   return [
-    solta('- Empresa: ', [ficha.nome, ficha.oQueFaz].map(limpo).filter(Boolean).join(' — ')),
-    grupoDasPessoas(ficha.pessoas),
-    solta('- Tom de voz com cliente: ', limpo(ficha.tomDeVoz)),
-    lista('Regras da empresa (valem para TODAS as Obrelas, sempre — limite, não tarefa)', ficha.regras),
-    lista('O que nenhuma Obrela deve fazer', ficha.naoQuero),
-    solta(
+    linhaDeCampo('- Empresa: ', [ficha.nome, ficha.oQueFaz].map(limpo).filter(Boolean).join(' — ')),
+    linhasDePessoas(ficha.pessoas),
+    linhaDeCampo('- Tom de voz com cliente: ', limpo(ficha.tomDeVoz)),
+    listaDeItens(
+      'Regras da empresa (valem para TODAS as Obrelas, sempre — limite, não tarefa)',
+      ficha.regras,
+    ),
+    listaDeItens('O que nenhuma Obrela deve fazer', ficha.naoQuero),
+    linhaDeCampo(
       '- Identidade visual da empresa (USE em toda arte, não invente outra): ',
       ficha.marca ? partesDaMarca(ficha.marca) : '',
     ),
-    solta(
+    linhaDeCampo(
       '- Dados da empresa, só para quando alguém perguntar: ',
       partes([
         ['CNPJ ', ficha.cnpj],
@@ -65,7 +68,7 @@ function gruposDaFicha(ficha: MemoriaEmpresa): Grupo[] {
         ['site ', ficha.site],
       ]),
     ),
-    solta(
+    linhaDeCampo(
       '- Como a empresa se descreve: ',
       partes([
         ['missão: ', ficha.missao],
@@ -76,11 +79,11 @@ function gruposDaFicha(ficha: MemoriaEmpresa): Grupo[] {
   ]
 }
 
-function solta(comeco: string, texto: string): Grupo {
+function linhaDeCampo(comeco: string, texto: string): Grupo {
   return { rotulo: '', linhas: texto ? [truncar(comeco + texto, TETO_TOKENS_LINHA)] : [] }
 }
 
-function lista(rotulo: string, itens: string[]): Grupo {
+function listaDeItens(rotulo: string, itens: string[]): Grupo {
   const linhas = itens.map(limpo).filter(Boolean)
   return {
     rotulo: `- ${rotulo}:`,
@@ -88,7 +91,7 @@ function lista(rotulo: string, itens: string[]): Grupo {
   }
 }
 
-function grupoDasPessoas(pessoas: PessoaDaEmpresa[]): Grupo {
+function linhasDePessoas(pessoas: PessoaDaEmpresa[]): Grupo {
   const linhas: string[] = []
   let gasto = estimarTokens(ROTULO_DAS_PESSOAS)
   let fora = 0

@@ -164,9 +164,9 @@ describe('a seção de acessos e as ferramentas que existem', () => {
     const conexoes = { apis: [conexao], consultas: [conexao], bancosLivres: [conexao], planilhas: [conexao] }
     return fatosDe(situacao, {
       acesso: { ...acesso, ...conexoes, criarConexoes: true, pastasEntrega: ['/srv/entrega'] },
-      reabreOQueEleMandou: situacao.startsWith('o gestor'),
+      oQueEleMandou: situacao.startsWith('o gestor'),
       navegacaoLigada: true,
-      temMotorDeBanco: true,
+      temDriver: true,
     })
   }
   const secaoDe = (fatos: FatosDaExecucao, ferramentas: ReadonlySet<NomeDaFerramenta>) =>
@@ -202,7 +202,7 @@ describe('a seção de acessos e as ferramentas que existem', () => {
   test('quem responde só em outro número não ouve que falta o acesso', () => {
     const acesso = { ...resolverAcesso(ziva), numeros: [{ slot: 2, ler: true, responder: true }] }
     const secao = (slot: number) => {
-      const fatos = fatosDe('contato do WhatsApp', { acesso, slot })
+      const fatos = fatosDe('contato do WhatsApp', { acesso, slotDaExecucao: slot })
       return secaoDe(fatos, new Set(ferramentasPelasCondicoes(fatos).map(({ nome }) => nome)))
     }
     expect(secao(0)).not.toMatch(/- whatsapp_enviar:|NÃO pode enviar mensagem/)

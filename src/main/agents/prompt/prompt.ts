@@ -29,7 +29,7 @@ export function systemPrompt(runtime: AntRuntime, fatos: FatosDaExecucao, leDocu
     leDocumentos ? '' : LIMITE_SO_TEXTO,
     // As ordens são a configuração dela: a opção do menu responde a um estranho e não as recebe.
     fatos.escopo ? '' : ordensPermanentes(ant),
-    quemMudaAsOrdens(fatos.confirmaPorCodigo),
+    quemMudaAsOrdens(fatos.ordemComToken),
     IDIOMA_E_TOM,
     SENSIVEIS,
     RELATORIO_DO_DIA,

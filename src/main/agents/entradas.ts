@@ -89,8 +89,8 @@ export async function receberDeObrela(
   origemNome: string,
   mensagem: string,
   doGestor: boolean,
-  trava?: Ferrolho,
-  audios?: number[],
+  travaDeQuemChamou?: Ferrolho,
+  audiosDeQuemChamou?: number[],
 ): Promise<RespostaDaColega> {
   const { name } = runtime.ant
   const raia = runtime.raiaDoGestor
@@ -101,9 +101,11 @@ export async function receberDeObrela(
     const pedido = pedidoDoGestorNoGrupo(mensagem)
     return respostaDela(name, await raia.entrar(() => runtime.run(pedido, 'gestor')))
   }
-  const herdados = audios && audiosValidos(audios)
+  const herdados = audiosDeQuemChamou && audiosValidos(audiosDeQuemChamou)
   const execucao = await runtime.run(pedidoDaColega(origemNome, mensagem), 'colega', {
-    ...(trava?.motivo && { travaDeQuemChamou: { trava: { ...trava }, quem: origemNome } }),
+    ...(travaDeQuemChamou?.motivo && {
+      travaDeQuemChamou: { trava: { ...travaDeQuemChamou }, quem: origemNome },
+    }),
     ...(herdados && { audiosDoGestor: herdados }),
   })
   return respostaDela(name, execucao, herdados)

@@ -124,10 +124,10 @@ export class AntRuntime {
     origemNome: string,
     mensagem: string,
     doGestor = false,
-    trava?: Ferrolho,
-    audios?: number[],
+    travaDeQuemChamou?: Ferrolho,
+    audiosDeQuemChamou?: number[],
   ): Promise<RespostaDaColega> {
-    return receberDeObrela(this, origemNome, mensagem, doGestor, trava, audios)
+    return receberDeObrela(this, origemNome, mensagem, doGestor, travaDeQuemChamou, audiosDeQuemChamou)
   }
 
   rodarTarefaAgendada(tarefa: TarefaAgendada): Promise<ResultadoDaTarefa> {

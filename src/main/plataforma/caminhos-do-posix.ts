@@ -24,6 +24,34 @@ const DO_LINUX = ['/run/user', '/run/systemd', '/run/secrets', '/snap', '/var/li
 const DO_MAC = ['/System', '/Library', '/Applications', '/cores', '/private/etc', '/private/var/db']
 const DE_TODOS = ['/home', '/Users', '/mnt', '/media', '/run/media', '/Volumes']
 
+const NOMES_DE_SEGREDO = new Set([
+  '.ssh',
+  '.gnupg',
+  '.aws',
+  '.azure',
+  '.kube',
+  '.docker',
+  '.git-credentials',
+  '.password-store',
+  '.netrc',
+  '.pgpass',
+])
+const MARCAS_DE_NAVEGADOR = [
+  '/google-chrome',
+  '/google/chrome',
+  '/microsoft-edge',
+  '/microsoft edge',
+  '/.mozilla',
+  '/mozilla/firefox',
+  '/firefox/profiles',
+  '/.thunderbird',
+  '/bravesoftware',
+  '/com.operasoftware',
+  '/chromium/default',
+  '/vivaldi',
+  '/user data/default',
+]
+
 export const caminhosDoPosix: Caminhos = {
   regras: posix,
   semPrefixoLongo: (caminho) => caminho,
@@ -33,38 +61,14 @@ export const caminhosDoPosix: Caminhos = {
   formaAmbigua: () => false,
   disco: (absoluto) => DISCO_MONTADO.exec(absoluto)?.[0] ?? (absoluto.startsWith('/') ? '/' : ''),
   raiz: (chave) => (chave === '/' || DISCO_MONTADO.exec(chave)?.[0] === chave ? chave : ''),
-  discosDeRede: async () => montagensDeRede(await readFile('/proc/self/mountinfo', 'utf8').catch(() => '')),
-  protegidas: (ambiente) =>
-    protegidas(ambiente, [...DO_SISTEMA, ...DO_LINUX], pastasDeDadosNoLinux(ambiente)),
-  exatas: ({ casa }) =>
+  descobrirUnidadesDeRede: async () =>
+    montagensDeRede(await readFile('/proc/self/mountinfo', 'utf8').catch(() => '')),
+  montarProtegidas: (ambiente) =>
+    montarProtegidas(ambiente, [...DO_SISTEMA, ...DO_LINUX], pastasDeDadosNoLinux(ambiente)),
+  montarExatas: ({ casa }) =>
     [casa, posix.dirname(casa), ...DE_TODOS].map((caminho) => ({ caminho, motivo: 'perfil' })),
-  nomesDeSegredo: new Set([
-    '.ssh',
-    '.gnupg',
-    '.aws',
-    '.azure',
-    '.kube',
-    '.docker',
-    '.git-credentials',
-    '.password-store',
-    '.netrc',
-    '.pgpass',
-  ]),
-  marcasDeNavegador: [
-    '/google-chrome',
-    '/google/chrome',
-    '/microsoft-edge',
-    '/microsoft edge',
-    '/.mozilla',
-    '/mozilla/firefox',
-    '/firefox/profiles',
-    '/.thunderbird',
-    '/bravesoftware',
-    '/com.operasoftware',
-    '/chromium/default',
-    '/vivaldi',
-    '/user data/default',
-  ],
+  nomesDeSegredo: NOMES_DE_SEGREDO,
+  marcasDeNavegador: MARCAS_DE_NAVEGADOR,
 }
 
 /** O disco do Mac trata maiúsculas e as duas formas de um acento como o mesmo nome. */
@@ -72,9 +76,9 @@ export const caminhosDoMac: Caminhos = {
   ...caminhosDoPosix,
   fecharChave: (absoluto) => semBarraNoFim(absoluto).normalize('NFC').toLowerCase(),
   disco: (absoluto) => caminhosDoPosix.disco(absoluto).normalize('NFC').toLowerCase(),
-  discosDeRede: async () => [],
-  protegidas: (ambiente) =>
-    protegidas(ambiente, [...DO_SISTEMA, ...DO_MAC], [posix.join(ambiente.casa, 'Library')]),
+  descobrirUnidadesDeRede: async () => [],
+  montarProtegidas: (ambiente) =>
+    montarProtegidas(ambiente, [...DO_SISTEMA, ...DO_MAC], [posix.join(ambiente.casa, 'Library')]),
 }
 
 function semBarraNoFim(absoluto: string): string {
@@ -83,7 +87,7 @@ function semBarraNoFim(absoluto: string): string {
   return absoluto.slice(0, fim)
 }
 
-function protegidas(
+function montarProtegidas(
   { dados, programa }: AmbienteDosCaminhos,
   doSistema: string[],
   deDados: string[],

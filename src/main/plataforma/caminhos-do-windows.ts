@@ -18,6 +18,19 @@ const FLUXO_ALTERNATIVO = /(?<!^.):[^\\]*/g
 
 const PRAZO_DO_REGISTRO_MS = 3_000
 
+const NOMES_DE_SEGREDO = new Set(['.ssh', '.gnupg', '.aws', '.azure', '.kube', '.docker', '.git-credentials'])
+const MARCAS_DE_NAVEGADOR = [
+  '\\google\\chrome',
+  '\\microsoft\\edge',
+  '\\mozilla\\firefox',
+  '\\mozilla\\thunderbird',
+  '\\bravesoftware',
+  '\\opera software',
+  '\\chromium\\user data',
+  '\\vivaldi',
+  '\\user data\\default',
+]
+
 export const caminhosDoWindows: Caminhos = {
   regras: win32,
   semPrefixoLongo,
@@ -27,21 +40,11 @@ export const caminhosDoWindows: Caminhos = {
   formaAmbigua: (caminho) => FORMA_DE_UNIX.test(caminho),
   disco: (absoluto) => /^[a-z]:(?=\\)/i.exec(absoluto)?.[0].toLowerCase() ?? '',
   raiz: (chave) => (RAIZ_DE_DISCO.test(chave) ? chave.toUpperCase() : ''),
-  discosDeRede: async (variaveis) => unidadesNoRegistro(await consultarRegistro(variaveis)),
-  protegidas,
-  exatas,
-  nomesDeSegredo: new Set(['.ssh', '.gnupg', '.aws', '.azure', '.kube', '.docker', '.git-credentials']),
-  marcasDeNavegador: [
-    '\\google\\chrome',
-    '\\microsoft\\edge',
-    '\\mozilla\\firefox',
-    '\\mozilla\\thunderbird',
-    '\\bravesoftware',
-    '\\opera software',
-    '\\chromium\\user data',
-    '\\vivaldi',
-    '\\user data\\default',
-  ],
+  descobrirUnidadesDeRede: async (variaveis) => unidadesNoRegistro(await consultarRegistro(variaveis)),
+  montarProtegidas,
+  montarExatas,
+  nomesDeSegredo: NOMES_DE_SEGREDO,
+  marcasDeNavegador: MARCAS_DE_NAVEGADOR,
 }
 
 function semPrefixoLongo(caminho: string): string {
@@ -72,7 +75,7 @@ function defeitoDeForma(caminho: string): DefeitoDeForma | undefined {
   return COMPARTILHAMENTO_OCULTO.test(texto) ? 'administrativo' : undefined
 }
 
-function protegidas({ variaveis, programa }: AmbienteDosCaminhos): PastaReservada[] {
+function montarProtegidas({ variaveis, programa }: AmbienteDosCaminhos): PastaReservada[] {
   const valor = (nome: string) => variaveis[nome]?.trim() ?? ''
   const disco = discoDoSistema(variaveis)
   const perfil = valor('USERPROFILE')
@@ -94,7 +97,7 @@ function protegidas({ variaveis, programa }: AmbienteDosCaminhos): PastaReservad
   return lista.filter(({ caminho }) => caminho !== '')
 }
 
-function exatas({ variaveis }: AmbienteDosCaminhos): PastaReservada[] {
+function montarExatas({ variaveis }: AmbienteDosCaminhos): PastaReservada[] {
   const perfil = variaveis.USERPROFILE?.trim()
   const doPerfil = perfil ? [perfil, win32.dirname(perfil)] : []
   return [...doPerfil, `${discoDoSistema(variaveis)}\\Users`].map((caminho) => ({

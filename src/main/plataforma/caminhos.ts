@@ -33,11 +33,11 @@ export type Caminhos = {
   /** Como mostrar a raiz de um disco; vazio quando a chave não é uma raiz. */
   raiz(chave: string): string
   /** As chaves do que está montado aqui e mora em outro computador. */
-  discosDeRede(variaveis: AmbienteDosCaminhos['variaveis']): Promise<string[]>
+  descobrirUnidadesDeRede(variaveis: AmbienteDosCaminhos['variaveis']): Promise<string[]>
   /** Ninguém entra nelas nem no que está dentro. */
-  protegidas(ambiente: AmbienteDosCaminhos): PastaReservada[]
+  montarProtegidas(ambiente: AmbienteDosCaminhos): PastaReservada[]
   /** Só a própria pasta é recusada; o que está dentro pode ser liberado. */
-  exatas(ambiente: AmbienteDosCaminhos): PastaReservada[]
+  montarExatas(ambiente: AmbienteDosCaminhos): PastaReservada[]
   nomesDeSegredo: ReadonlySet<string>
   marcasDeNavegador: readonly string[]
 }

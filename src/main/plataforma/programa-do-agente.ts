@@ -5,12 +5,12 @@ import { gravarCygpath, VARIAVEL_DO_EXECUTAVEL } from './cygpath'
 
 type Ambiente = Record<string, string | undefined>
 
-let programa: string | null | undefined
+let cliPathCache: string | null | undefined
 
 /** Procurado uma vez: o que faltou nesta abertura do aplicativo falta até a próxima. */
 export function resolveCliPath(): string | null {
-  if (programa === undefined) programa = procurarPrograma()
-  return programa
+  if (cliPathCache === undefined) cliPathCache = procurarPrograma()
+  return cliPathCache
 }
 
 export function garantirCygpath(): void {

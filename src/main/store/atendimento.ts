@@ -216,7 +216,7 @@ function normalizarPalavras(bruto: unknown): string[] {
 function normalizarHorario(bruto: unknown, padrao: Expediente): Expediente {
   const gravado = registroDe(bruto)
   const horario: Expediente = {
-    days: Array.isArray(gravado.days) ? diasDaSemana(gravado.days) : padrao.days,
+    days: Array.isArray(gravado.days) ? diasDoHorario(gravado.days) : padrao.days,
     start: hhmm(gravado.start, padrao.start),
     end: hhmm(gravado.end, padrao.end),
     timezone: apara(gravado.timezone) || padrao.timezone,
@@ -225,7 +225,7 @@ function normalizarHorario(bruto: unknown, padrao: Expediente): Expediente {
 }
 
 /** A lista vazia fica vazia: a empresa que só atende pelo menu nunca tem gente. */
-function diasDaSemana(brutos: unknown[]): number[] {
+function diasDoHorario(brutos: unknown[]): number[] {
   const dias = new Set(brutos.map(paraNumero))
   return [0, 1, 2, 3, 4, 5, 6].filter((dia) => dias.has(dia))
 }

@@ -21,6 +21,8 @@ export function digitosDoContato(bruto: unknown): string {
   return typeof bruto === 'string' ? bruto.replace(/[^0-9]+/g, '') : ''
 }
 
+export { digitosDoContato as digitosDoNumero }
+
 /** O número digitado, na forma em que é comparado; vazio quando não dá para usar. */
 export function numeroDoPiloto(bruto: unknown): string {
   // O zero antes do DDD é o do interurbano ("041 ...", "+55 (041) ..."); o WhatsApp nunca o mostra.

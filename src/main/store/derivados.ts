@@ -33,7 +33,7 @@ const MOLDES_DERIVADOS: readonly [molde: RegExp, frase: string][] = [
 ]
 
 /** Muda os registros no lugar; os que copiam a fala de quem escreveu saem da lista. */
-export function esquecerDerivados(logs: ActionLog[]): { logs: ActionLog[]; tratados: number } {
+export function esquecerRegistrosDerivados(logs: ActionLog[]): { logs: ActionLog[]; tratados: number } {
   const ficam = logs.filter((registro) => registro.kind !== 'whatsapp-recebido')
   return { logs: ficam, tratados: logs.length - ficam.length + ficam.filter(esquecerNoRegistro).length }
 }

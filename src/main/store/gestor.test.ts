@@ -3,8 +3,8 @@ import type { Ant } from '#shared/obrelas'
 import {
   contatoDoGestorSalvo,
   ehDoGestor,
-  identidadesDoGestorQueSairam,
   normalizarGestor,
+  numeroDoGestorQueSaiu,
   quemOGestorChamou,
 } from './gestor'
 
@@ -75,7 +75,7 @@ test.each([
   const { contato, numeroRecusado } = contatoDoGestorSalvo({ ativo: true, ...dados }, CELULAR, EM)
   expect(contato).toMatchObject(esperado)
   expect(numeroRecusado).toBe(recusado)
-  expect(identidadesDoGestorQueSairam(CELULAR, contato)).toEqual(sairam)
+  expect(numeroDoGestorQueSaiu(CELULAR, contato)).toEqual(sairam)
 })
 
 const ants = [

@@ -54,7 +54,7 @@ export function contatoDoGestorSalvo(dados: unknown, guardado: ContatoDoGestor, 
 }
 
 /** Os números e o chat que deixaram o cadastro; trocar só a pontuação não tira ninguém. */
-export function identidadesDoGestorQueSairam(antes: unknown, depois: ContatoDoGestor): string[] {
+export function numeroDoGestorQueSaiu(antes: unknown, depois: ContatoDoGestor): string[] {
   const { numero, chatId } = registroDe(antes)
   const comparavel = numeroDoGestor(numero)
   const numeros = comparavel && comparavel === depois.numero ? [] : [apara(numero), comparavel]

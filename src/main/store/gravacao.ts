@@ -21,11 +21,11 @@ const ESPERAS_DE_RETENTATIVA = [2_000, 10_000, 30_000]
 /** O arquivo de estado: leitura, gravação em lote, novas tentativas e cópia de segurança. */
 export class Gravacao {
   readonly estado: State
-  ultima: ResultadoDaGravacao = { gravado: true, copiaDeSeguranca: true, erro: null, em: null }
+  ultimaGravacao: ResultadoDaGravacao = { gravado: true, copiaDeSeguranca: true, erro: null, em: null }
 
-  private lote?: NodeJS.Timeout
-  private retentativa?: NodeJS.Timeout
-  private tentativa = 0
+  private timerGravacao?: NodeJS.Timeout
+  private timerRetentativa?: NodeJS.Timeout
+  private tentativaDeGravacao = 0
   /** Só o que este processo leu inteiro, ou gravou, vira cópia de segurança; na troca de conta o arquivo é outro. */
   private confiavel: string | null = null
   private copiaGuardaRemovidos = false
@@ -63,8 +63,8 @@ export class Gravacao {
   }
 
   pedir(): void {
-    if (gravacaoDoClienteTravada() || this.lote) return
-    this.lote = setTimeout(() => this.gravar(), ATRASO_DO_LOTE)
+    if (gravacaoDoClienteTravada() || this.timerGravacao) return
+    this.timerGravacao = setTimeout(() => this.gravar(), ATRASO_DO_LOTE)
   }
 
   gravar(): ResultadoDaGravacao {
@@ -82,7 +82,7 @@ export class Gravacao {
       renameSync(temporario, this.arquivo)
       this.confiavel = this.arquivo
       this.cancelarRetentativa()
-      this.ultima = comHora({ gravado: true, copiaDeSeguranca, erro: null })
+      this.ultimaGravacao = comHora({ gravado: true, copiaDeSeguranca, erro: null })
       if (this.copiaGuardaRemovidos) {
         this.copiaGuardaRemovidos = false
         this.limparCopias(true, false)
@@ -94,9 +94,9 @@ export class Gravacao {
         `[store] FALHA AO GRAVAR o estado (${erro}). O que está na memória, remoções de dados de terceiros incluídas, ainda não está no disco. Vou tentar de novo; até estadoDaGravacao().gravado voltar a ser true, não diga ao gestor que algo foi apagado.`,
       )
       this.agendarRetentativa()
-      this.ultima = comHora({ gravado: false, copiaDeSeguranca, erro })
+      this.ultimaGravacao = comHora({ gravado: false, copiaDeSeguranca, erro })
     }
-    return this.ultima
+    return this.ultimaGravacao
   }
 
   /** Nem o arquivo nem a cópia podem guardar o que saiu, mesmo que só uma nova tentativa consiga gravar. */
@@ -169,25 +169,25 @@ export class Gravacao {
   }
 
   private agendarRetentativa(): void {
-    const espera = ESPERAS_DE_RETENTATIVA[this.tentativa]
-    if (this.retentativa || espera === undefined) return
-    this.tentativa++
-    this.retentativa = setTimeout(() => {
-      this.retentativa = undefined
-      console.log(`[store] retentando gravar o estado (tentativa ${this.tentativa})`)
+    const espera = ESPERAS_DE_RETENTATIVA[this.tentativaDeGravacao]
+    if (this.timerRetentativa || espera === undefined) return
+    this.tentativaDeGravacao++
+    this.timerRetentativa = setTimeout(() => {
+      this.timerRetentativa = undefined
+      console.log(`[store] retentando gravar o estado (tentativa ${this.tentativaDeGravacao})`)
       this.gravar()
     }, espera)
   }
 
   private cancelarLote(): void {
-    clearTimeout(this.lote)
-    this.lote = undefined
+    clearTimeout(this.timerGravacao)
+    this.timerGravacao = undefined
   }
 
   private cancelarRetentativa(): void {
-    clearTimeout(this.retentativa)
-    this.retentativa = undefined
-    this.tentativa = 0
+    clearTimeout(this.timerRetentativa)
+    this.timerRetentativa = undefined
+    this.tentativaDeGravacao = 0
   }
 }
 

@@ -6,7 +6,7 @@ import { ehRegistro, idLocalDoNome } from './texto'
 export type MudancaDeId = { de: string; para: string; mensagens: number; fichasDescartadas: number }
 
 /** Tudo o que o estado guarda com o id de uma Obrela vai para o id novo dela. */
-export function levarParaOutroId(estado: State, de: string, para: string): MudancaDeId {
+export function migrarCanaisDaObrela(estado: State, de: string, para: string): MudancaDeId {
   for (const mapa of [estado.resumos, estado.resumosDoWhatsApp]) moverSeLivre(mapa, de, para)
   // O id vazio no menu quer dizer "ninguém": quem estava sem id não pode passar a atender clientes.
   for (const roteiro of estado.atendimento?.roteiros ?? [])
@@ -26,7 +26,7 @@ export function darIdAQuemNaoTem(estado: State): MudancaDeId[] {
     .map((ant) => {
       const antigo = ant.id
       ant.id = idLocalDoNome(ant.name, (id) => estado.ants.some((outra) => outra !== ant && outra.id === id))
-      return levarParaOutroId(estado, antigo, ant.id)
+      return migrarCanaisDaObrela(estado, antigo, ant.id)
     })
 }
 
@@ -34,14 +34,14 @@ export function darIdAQuemNaoTem(estado: State): MudancaDeId[] {
 export function devolverCanaisOrfaos(estado: State): MudancaDeId[] {
   return canaisOrfaos(estado).flatMap((canal) => {
     const dono = donoPeloNome(canal, estado.messages, estado.ants)
-    return dono ? [levarParaOutroId(estado, canal, dono)] : []
+    return dono ? [migrarCanaisDaObrela(estado, canal, dono)] : []
   })
 }
 
 /** A equipe sincronizada entra no estado, e o que era guardado pelos ids antigos vai junto. */
 export function adotarEquipe(estado: State, { ants, trocas, sairam }: EquipeSincronizada): MudancaDeId[] {
   estado.ants = ants
-  const mudancas = trocas.map(({ de, para }) => levarParaOutroId(estado, de, para))
+  const mudancas = trocas.map(({ de, para }) => migrarCanaisDaObrela(estado, de, para))
   // Sem isso, a conversa de quem saiu do catálogo seria apagada como se fosse de ninguém.
   const canais = canaisComMensagem(estado.messages)
   const comConversa = new Set([...canais].flatMap((canal) => membrosDoGrupo(canal) ?? [canal]))

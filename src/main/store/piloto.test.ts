@@ -3,9 +3,9 @@ import type { ConfigPiloto } from '#shared/piloto'
 import {
   comChatsAchados,
   estaNaLista,
-  identidadesQueSairamDoPiloto,
   ligadoNoNumero,
   normalizarPiloto,
+  numerosQueSairamDoPiloto,
   saiuAlguemDoPiloto,
 } from './piloto'
 
@@ -90,7 +90,7 @@ test.each([
   ['a lista gravada não era lista', 'x', lista(ANA), false, []],
 ])('quem saiu do piloto: %s', (_, antes, depois, saiu, identidades) => {
   expect(saiuAlguemDoPiloto({ contatos: antes }, depois)).toBe(saiu)
-  expect(identidadesQueSairamDoPiloto({ contatos: antes }, depois)).toEqual(identidades)
+  expect(numerosQueSairamDoPiloto({ contatos: antes }, depois)).toEqual(identidades)
 })
 
 test('o endereço achado não traz de volta quem saiu nem troca o que já estava', () => {

@@ -45,7 +45,7 @@ export function saiuAlguemDoPiloto(antes: unknown, depois: ConfigPiloto): boolea
 }
 
 /** O que identifica quem deixou de ser liberado; quem só mudou de forma continua na lista. */
-export function identidadesQueSairamDoPiloto(antes: unknown, depois: ConfigPiloto): string[] {
+export function numerosQueSairamDoPiloto(antes: unknown, depois: ConfigPiloto): string[] {
   const chaves = new Set(depois.contatos.map(chaveDoContato))
   const chats = new Set(depois.contatos.map((contato) => contato.chatId))
   const sairam = contatosGravadosDoPiloto(antes)

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { esquecerDerivados } from './derivados'
+import { esquecerRegistrosDerivados } from './derivados'
 import { higienizarResumo, MARCA_CONTATO_REMOVIDO, redigirIdentificadores } from './redacao'
 
 const somem = [
@@ -59,7 +59,7 @@ test('do resumo saem as pessoas de fora e ficam as da empresa', () => {
 test('do relatório fica o que a Obrela fez, sem quem escreveu nem o quê', () => {
   const registro = (summary: string, detail?: string) =>
     ({ id: '1', antId: 'a', at: '', kind: 'tarefa-concluida', summary, ...(detail && { detail }) }) as const
-  const { logs, tratados } = esquecerDerivados([
+  const { logs, tratados } = esquecerRegistrosDerivados([
     { ...registro('Mensagem de Rui: oi'), kind: 'whatsapp-recebido' },
     registro('Mensagem enviada no WhatsApp para Rui', 'Oi, Rui'),
     registro('grupo Obra — Rui: oi'),

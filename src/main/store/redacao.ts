@@ -43,12 +43,12 @@ export function redigirIdentificadores(texto: unknown): { texto: string; achados
 export type ResumoLimpo = { texto: string; pessoasRemovidas: number; contatosRemovidos: number }
 
 /** Das pessoas do resumo ficam as da empresa; de tudo, saem os identificadores. */
-export function higienizarResumo(texto: string, nomesDaEmpresa: Set<string>): ResumoLimpo {
+export function higienizarResumo(texto: string, nomesDoCliente: Set<string>): ResumoLimpo {
   const blocos = blocosDoResumo(texto)
   let pessoasRemovidas = 0
   for (const bloco of blocos) {
     if (!/^PESSOAS/i.test(bloco.titulo)) continue
-    const conhecidas = bloco.itens.filter((item) => ehDaEmpresa(item, nomesDaEmpresa))
+    const conhecidas = bloco.itens.filter((item) => ehDaEmpresa(item, nomesDoCliente))
     pessoasRemovidas += bloco.itens.length - conhecidas.length
     bloco.itens = conhecidas
   }
@@ -82,7 +82,7 @@ function blocosDoResumo(texto: string): Bloco[] {
 }
 
 /** O assunto do item é o que vem antes dos dois-pontos: "- Marina: pediu desconto". */
-function ehDaEmpresa(item: string, nomesDaEmpresa: Set<string>): boolean {
+function ehDaEmpresa(item: string, nomesDoCliente: Set<string>): boolean {
   const [assunto = ''] = item.replace(/^[-–—•*\s]+/, '').split(':', 1)
-  return tokensDeNome(assunto).some((token) => nomesDaEmpresa.has(token))
+  return tokensDeNome(assunto).some((token) => nomesDoCliente.has(token))
 }

@@ -62,11 +62,11 @@ export function redigirConversas(messages: HillMessage[], tambemDoGestor: boolea
   }).length
 }
 
-export function limparResumos(mapas: Mapa<Resumo>[], nomesDaEmpresa: Set<string>): number {
+export function limparResumos(mapas: Mapa<Resumo>[], nomesDoCliente: Set<string>): number {
   let mudados = 0
   for (const mapa of mapas) {
     for (const [id, resumo] of Object.entries(mapa)) {
-      const limpo = higienizarResumo(resumo.texto, nomesDaEmpresa)
+      const limpo = higienizarResumo(resumo.texto, nomesDoCliente)
       if (limpo.pessoasRemovidas + limpo.contatosRemovidos === 0) continue
       mudados++
       if (aindaServe(limpo)) mapa[id] = { ...resumo, texto: limpo.texto }
@@ -77,7 +77,7 @@ export function limparResumos(mapas: Mapa<Resumo>[], nomesDaEmpresa: Set<string>
 }
 
 /** Só o primeiro nome: um estranho com o sobrenome do gestor não pode passar por gente da casa. */
-export function nomesDaEmpresa(ants: Ant[], empresa: MemoriaEmpresa | null): Set<string> {
+export function nomesDoCliente(ants: Ant[], empresa: MemoriaEmpresa | null): Set<string> {
   const nomes = [
     ...ants.map((ant) => ant.name),
     empresa?.fundador ?? '',

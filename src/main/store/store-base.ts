@@ -30,7 +30,7 @@ export class StoreBase {
 
   /** Quem avisa o gestor de que algo saiu do disco lê daqui, e não da contagem da remoção. */
   estadoDaGravacao(): ResultadoDaGravacao {
-    return this.gravacao.ultima
+    return this.gravacao.ultimaGravacao
   }
 
   limparCopiasDoEstado(refrescarBak: boolean, corrompidoAPedido = false): void {

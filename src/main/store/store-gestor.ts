@@ -69,7 +69,7 @@ export class StoreDoGestor extends StoreDosPasses {
   }
 
   private trocarGestor(contato: ContatoDoGestor): boolean {
-    const sairam = gestor.identidadesDoGestorQueSairam(this.state.gestor, contato)
+    const sairam = gestor.numeroDoGestorQueSaiu(this.state.gestor, contato)
     this.state.gestor = contato
     this.gravarCadastro(sairam.length > 0, sairam)
     return sairam.length > 0

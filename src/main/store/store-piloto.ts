@@ -95,7 +95,7 @@ export class StoreDoPiloto extends StoreDoGestor {
     const antes = this.state.piloto
     this.state.piloto = config
     const saiu = piloto.saiuAlguemDoPiloto(antes, config)
-    this.gravarCadastro(saiu, piloto.identidadesQueSairamDoPiloto(antes, config))
+    this.gravarCadastro(saiu, piloto.numerosQueSairamDoPiloto(antes, config))
     return saiu
   }
 

@@ -1,7 +1,7 @@
 import type { HillMessage } from '#shared/mensagens'
 import { canaisComMensagem, canaisOrfaos, ehFeed } from './canais'
 import { expirou } from './chats'
-import { esquecerDerivados } from './derivados'
+import { esquecerRegistrosDerivados } from './derivados'
 import * as retencao from './retencao'
 import { StoreDosContatos } from './store-contatos'
 import { apara } from './texto'
@@ -40,10 +40,10 @@ export class StoreDaRetencao extends StoreDosContatos {
     const feed = this.limparFeedWhatsApp()
     const canaisOrfaos = this.removerCanaisOrfaos()
     const mensagensDeCanais = retencao.redigirConversas(this.state.messages, aPedidoDoGestor)
-    const nomes = retencao.nomesDaEmpresa(this.state.ants, this.state.empresa)
+    const nomes = retencao.nomesDoCliente(this.state.ants, this.state.empresa)
     const resumos = retencao.limparResumos(this.mapasDeResumo(), nomes)
     const { estados, passes, atendimentos } = this.esquecerContatosDeTerceiros()
-    const derivados = esquecerDerivados(this.state.logs)
+    const derivados = esquecerRegistrosDerivados(this.state.logs)
     this.state.logs = derivados.logs
 
     const contagem = {

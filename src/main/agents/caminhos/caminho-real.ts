@@ -1,6 +1,6 @@
 import { motivoNaoVerificado, type UsoDoCaminho } from './caminho-nao-verificado'
 import { caminhoAbsoluto, chaveTexto } from './caminhos'
-import { discoSemResposta, modoDoDisco, type NaoVerificado, PRAZO_DISCO_MS, tentar } from './disco'
+import { marcarSemResposta, modoDoDisco, type NaoVerificado, PRAZO_DISCO_MS, tentar } from './disco'
 import { estaMaquina, type Maquina, type Reserva } from './maquina'
 import { caminhoProibido, chaveProibida, reservasDe } from './pastas-protegidas'
 
@@ -33,7 +33,7 @@ export async function resolverCaminho(
 
     const resposta = await tentar(maquina.aondeLeva(atual), resta)
     if (!resposta.ok && resposta.motivo === 'prazo')
-      return naoVerificado(discoSemResposta(absoluto, resta, maquina))
+      return naoVerificado(marcarSemResposta(absoluto, resta, maquina))
     // Há algo ali que não se deixa seguir: subir para a pasta de cima aceitaria o que ninguém conferiu.
     if (!resposta.ok) return naoVerificado('sem-raiz')
 
@@ -86,7 +86,7 @@ export function pastaDeRede(caminho: string, maquina: Maquina = estaMaquina): bo
 
 /** Descobre os discos de rede e aonde levam as pastas protegidas, para a recusa valer também por lá. */
 export async function aquecerAcessos(maquina: Maquina = estaMaquina): Promise<void> {
-  maquina.discosDeRede = await maquina.caminhos.discosDeRede(maquina.ambiente().variaveis)
+  maquina.discosDeRede = await maquina.caminhos.descobrirUnidadesDeRede(maquina.ambiente().variaveis)
   const { protegidas, exatas } = reservasDe(maquina)
   maquina.reservas = {
     protegidas: await comAsReais(protegidas, maquina),

@@ -132,7 +132,7 @@ describe('aonde o caminho leva', () => {
 
   test('depois do aquecimento, a proteção vale pelo nome e pelo lugar de verdade', async () => {
     const esta = maquina(pasta, { 'C:\\Users\\gestor': 'D:\\Perfil' })
-    esta.caminhos = { ...esta.caminhos, discosDeRede: async () => ['z:'] }
+    esta.caminhos = { ...esta.caminhos, descobrirUnidadesDeRede: async () => ['z:'] }
     await aquecerAcessos(esta)
     expect(modoDoDisco('z:\\', esta)).toBe('rede')
     for (const perfil of ['C:\\Users\\gestor', 'D:\\Perfil'])

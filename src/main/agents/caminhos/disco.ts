@@ -56,7 +56,7 @@ export async function irAoDisco<T>(
 
   const tentativa = await tentar((async () => tarefa())(), prazoMs)
   if (tentativa.ok || tentativa.motivo === 'erro') return tentativa
-  return { ok: false, motivo: 'nao-verificado', porque: discoSemResposta(absoluto, prazoMs, maquina) }
+  return { ok: false, motivo: 'nao-verificado', porque: marcarSemResposta(absoluto, prazoMs, maquina) }
 }
 
 export function modoDoDisco(absoluto: string, maquina: Maquina = estaMaquina): ModoDoDisco {
@@ -74,7 +74,7 @@ export function modoDoDisco(absoluto: string, maquina: Maquina = estaMaquina): M
 }
 
 /** Só uma espera longa condena o disco, e nunca o dos nossos dados: sem ele nada mais funcionaria. */
-export function discoSemResposta(
+export function marcarSemResposta(
   absoluto: string,
   esperaMs: number,
   { caminhos, ambiente, discosMudos }: Maquina,

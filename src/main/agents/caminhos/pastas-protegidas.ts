@@ -70,7 +70,7 @@ function montarReservas({ caminhos, ambiente }: Maquina): Reservas {
     chave: chaveTexto(pasta.caminho, caminhos).toLowerCase(),
   })
   return {
-    protegidas: caminhos.protegidas(ambiente()).map(comChave),
-    exatas: caminhos.exatas(ambiente()).map(comChave),
+    protegidas: caminhos.montarProtegidas(ambiente()).map(comChave),
+    exatas: caminhos.montarExatas(ambiente()).map(comChave),
   }
 }

@@ -24,7 +24,7 @@ export type Coleta = {
   antes: readonly string[]
   lidos: Set<string>
   buscas: Set<string>
-  autorizadas: Map<string, EscritaAutorizada>
+  escritasAutorizadas: Map<string, EscritaAutorizada>
   /** Pelo caminho em minúsculas. */
   escritos: Map<string, Escrita>
   /** PDFs, imagens e artes que o aplicativo montou a pedido dela. */
@@ -52,7 +52,7 @@ export const novaColeta = (antes: readonly string[] = []): Coleta => ({
   antes,
   lidos: new Set(),
   buscas: new Set(),
-  autorizadas: new Map(),
+  escritasAutorizadas: new Map(),
   escritos: new Map(),
   gerados: new Set(),
   web: new Set(),
@@ -117,7 +117,7 @@ export function coletarUso(coleta: Coleta, usoId: string, ferramenta: string, en
 
 /** Um uso cuja resposta voltou com erro. */
 export function coletarFalha(coleta: Coleta, usoId: string, ferramenta: string, texto: string): void {
-  const autorizada = coleta.autorizadas.get(usoId)
+  const autorizada = coleta.escritasAutorizadas.get(usoId)
   if (autorizada) autorizada.desfecho = 'falhou'
   if (!coleta.falhas.has(ferramenta))
     coleta.falhas.set(ferramenta, primeirosCaracteres(texto, TAMANHO_DA_FALHA))
@@ -147,7 +147,7 @@ export function entreguesNaExecucao(coleta: Coleta, pastasEntrega: readonly stri
 
 /** A primeira gravação de um arquivo vence: é dela a cópia do original. */
 function coletarEscrita(coleta: Coleta, usoId: string, pedido: string): void {
-  const autorizada = coleta.autorizadas.get(usoId)
+  const autorizada = coleta.escritasAutorizadas.get(usoId)
   if (autorizada) autorizada.desfecho = 'gravada'
   const arquivo = autorizada?.arquivo ?? pedido
   const chave = arquivo.toLowerCase()

@@ -10,6 +10,7 @@ import { systemPrompt } from '../prompt/prompt'
 import type { AntRuntime } from '../runtime'
 import { type AgenteEmVoo, carregarAgente, iniciarAgente } from './agente'
 import { type Coleta, novaColeta } from './coleta'
+import { execucaoDoGestor } from './do-gestor'
 import { type FimDoFluxo, lerFluxo } from './fluxo'
 import { ganchosDaExecucao } from './ganchos'
 import { degrauDaTentativa, modeloDaVez, modeloLeDocumentos } from './modelos'
@@ -129,11 +130,11 @@ function linhaDoTempo(agora: Date): string {
 
 function memoria({ runtime, origem, detalhes }: Trabalho): string {
   const { chatId, escopo, semHumano, ehDoGestor, tabelaLida } = detalhes
-  const daConversaDele = origem === 'gestor' || (origem === 'whatsapp' && ehDoGestor === true)
+  const comEscopo = escopo !== undefined
   return contexto(runtime, {
     chatId,
-    comEscopo: escopo !== undefined,
-    doGestor: daConversaDele && !semHumano,
+    comEscopo,
+    doGestor: execucaoDoGestor({ origem, ehDoGestor, semHumano, comEscopo }),
     tabela: tabelaLida?.tabela,
   })
 }

@@ -7,8 +7,8 @@ import type { VigiaDoSilencio } from './relogios'
 
 export type FimDoFluxo =
   | { tipo: 'resposta'; texto: string }
-  /** O `desfecho` é o que a explicação da falha procura. */
-  | { tipo: 'sem-resposta'; desfecho: string; pararamOsPassos: boolean }
+  /** O `desfechoDoResultado` é o que a explicação da falha procura. */
+  | { tipo: 'sem-resposta'; desfechoDoResultado: string; pararamOsPassos: boolean }
   | { tipo: 'falha'; erro: unknown }
 
 export type Leitor = { runtime: AntRuntime; coleta: Coleta; vigia: VigiaDoSilencio }
@@ -107,8 +107,8 @@ function fimPeloResultado(resultado: SDKResultMessage): FimDoFluxo {
   )
 }
 
-const semResposta = (desfecho: string, pararamOsPassos = false): FimDoFluxo => ({
+const semResposta = (desfechoDoResultado: string, pararamOsPassos = false): FimDoFluxo => ({
   tipo: 'sem-resposta',
-  desfecho,
+  desfechoDoResultado,
   pararamOsPassos,
 })

@@ -22,7 +22,7 @@ export function ganchosDaExecucao(runtime: AntRuntime, coleta: Coleta): GanchosD
       registrar('aprovacao-solicitada', `Pediu autorização para ${assunto}: ${resumo}`)
     },
     aoAutorizarEscrita(uso, arquivo, copia) {
-      coleta.autorizadas.set(uso, { arquivo, copia })
+      coleta.escritasAutorizadas.set(uso, { arquivo, copia })
     },
     aoGerarPdf(caminho, bytes) {
       coleta.gerados.add(caminho)

@@ -8,8 +8,7 @@ export const MODELO_DA_PRIMEIRA_TENTATIVA = 'claude-haiku-4-5'
 const SOMENTE_TEXTO = ['deepseek']
 export const SEM_LEITURA = 'nenhum'
 
-const PASSOS_DA_PRIMEIRA = 20
-const PASSOS_DA_CONTINUACAO = 30
+const PASSOS_POR_TENTATIVA = [20, 30] as const
 
 export function modeloDaVez(ant: ComModelo, leArquivo: boolean, volta = 0): string {
   return leArquivo ? modeloParaArquivo(ant) : degrauDaTentativa(volta, ant.modelo ?? '').modelo
@@ -25,7 +24,7 @@ export function degrauDaTentativa(
   const dela = modeloDaObrela.trim() || MODELO_DA_PRIMEIRA_TENTATIVA
   return {
     modelo: primeira && !temArquivo ? MODELO_DA_PRIMEIRA_TENTATIVA : dela,
-    passos: primeira ? PASSOS_DA_PRIMEIRA : PASSOS_DA_CONTINUACAO,
+    passos: PASSOS_POR_TENTATIVA[primeira ? 0 : 1],
   }
 }
 

@@ -46,8 +46,8 @@ export function resumirLista(itens: readonly string[], max = 4): string {
   return itens.slice(0, max).join(', ') + (resto > 0 ? ` (+${resto})` : '')
 }
 
-function escritasSemConfirmacao({ autorizadas, escritos }: Coleta): Escrita[] {
-  return [...autorizadas.values()].filter(
+function escritasSemConfirmacao({ escritasAutorizadas, escritos }: Coleta): Escrita[] {
+  return [...escritasAutorizadas.values()].filter(
     ({ arquivo, desfecho }) => desfecho !== 'gravada' && !escritos.has(arquivo.toLowerCase()),
   )
 }

@@ -23,7 +23,7 @@ function linhasDe(coleta: Coleta): string[][] {
 }
 
 function autorizar(coleta: Coleta, usoId: string, arquivo: string, copia: string | null = null): void {
-  coleta.autorizadas.set(usoId, { arquivo, copia })
+  coleta.escritasAutorizadas.set(usoId, { arquivo, copia })
 }
 
 test('a mesma planilha gravada duas vezes fica com a cópia da primeira gravação', () => {

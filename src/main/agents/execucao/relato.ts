@@ -91,8 +91,8 @@ export function conferirAfirmacaoDaAgenda(runtime: Pick<AntRuntime, 'log'>, exec
 }
 
 /** Autorizados e ainda sem resposta: uma ferramenta que respondeu com erro não gravou. */
-function arquivosIncertos({ autorizadas, escritos }: Coleta): string[] {
-  const semResposta = [...autorizadas.values()].filter(
+function arquivosIncertos({ escritasAutorizadas, escritos }: Coleta): string[] {
+  const semResposta = [...escritasAutorizadas.values()].filter(
     ({ arquivo, desfecho }) => !desfecho && !escritos.has(arquivo.toLowerCase()),
   )
   return [...new Set(semResposta.map(({ arquivo }) => nomeDoArquivo(arquivo)))]

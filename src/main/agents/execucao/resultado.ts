@@ -64,9 +64,9 @@ export function falhaExplicada(runtime: AntRuntime, erro: unknown, stderr: strin
 export function terminouSemResposta(
   runtime: AntRuntime,
   coleta: Coleta,
-  { desfecho, pararamOsPassos }: Extract<FimDoFluxo, { tipo: 'sem-resposta' }>,
+  { desfechoDoResultado, pararamOsPassos }: Extract<FimDoFluxo, { tipo: 'sem-resposta' }>,
 ): Execucao {
-  const { texto } = falhaExplicada(runtime, desfecho, '')
+  const { texto } = falhaExplicada(runtime, desfechoDoResultado, '')
   const jaFeito = oQueJaFiz(coleta)
   return { ok: false, texto: comOQueJaFiz(texto, jaFeito), pararamOsPassos, jaFeito }
 }

@@ -1,5 +1,5 @@
 import {
-  digitosDoContato,
+  digitosDoNumero,
   ehGrupo,
   formasDoMesmoNumero,
   numeroDoChatDireto,
@@ -10,7 +10,7 @@ const DIGITOS_COMPARADOS = 8
 
 /** Só para recusar: pelo final, o mesmo número em outro DDD também conta. */
 export function mesmoNumero(a: string, b: string): boolean {
-  const [umDeles, outro] = [digitosDoContato(a), digitosDoContato(b)]
+  const [umDeles, outro] = [digitosDoNumero(a), digitosDoNumero(b)]
   if (!umDeles || !outro) return false
   if (umDeles.length < DIGITOS_COMPARADOS || outro.length < DIGITOS_COMPARADOS) return umDeles === outro
   return umDeles.slice(-DIGITOS_COMPARADOS) === outro.slice(-DIGITOS_COMPARADOS)

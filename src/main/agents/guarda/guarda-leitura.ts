@@ -26,14 +26,14 @@ import {
 import { ehRespostaGuardada } from './respostas-guardadas'
 
 /** As ferramentas de leitura, e o único campo em que cada uma procura o lugar que vai ler. */
-const CAMPO_DO_LUGAR = new Map([
+const FERRAMENTAS_DE_LEITURA = new Map([
   ['Read', 'file_path'],
   ['NotebookRead', 'notebook_path'],
   ['Grep', 'path'],
   ['Glob', 'path'],
 ])
 
-export const ehLeitura = (ferramenta: string): boolean => CAMPO_DO_LUGAR.has(ferramenta)
+export const ehLeitura = (ferramenta: string): boolean => FERRAMENTAS_DE_LEITURA.has(ferramenta)
 
 export async function porQueNaoLer(
   ferramenta: string,
@@ -44,7 +44,7 @@ export async function porQueNaoLer(
   // O que a Grep procura é uma expressão: "/03/2025" e "\d+" não são lugares.
   const { pattern, ...semExpressao } = entrada
   const caminhos = caminhosDaEntrada(ferramenta === 'Grep' ? semExpressao : entrada)
-  const lugar = entrada[CAMPO_DO_LUGAR.get(ferramenta) ?? '']
+  const lugar = entrada[FERRAMENTAS_DE_LEITURA.get(ferramenta) ?? '']
   // Sem ele, a busca varre a pasta de trabalho, ainda que outro campo traga um caminho liberado.
   const temLugar = typeof lugar === 'string' && lugar.trim() !== ''
   for (const caminho of temLugar ? caminhos : [execucao.cwd, ...caminhos]) {
@@ -80,7 +80,7 @@ async function porQueNaoAbrir(
   if (await buscaEntraNoProibido(lugar.chave, bases.maquina)) return buscaComProibida(lugar.abs)
   const recusa = await porQueNaoAbrirPlanilha(lugar, acesso, execucao)
   if (recusa !== null) return recusa
-  if (await bases.contem(lugar.chave, acesso.pastasEntrega)) await armarPelaEntrega(lugar.chave, execucao)
+  if (await bases.contem(lugar.chave, acesso.pastasEntrega)) await armarPelaOrigem(lugar.chave, execucao)
   else await armarPelaEmpresa(lugar.chave, execucao)
   return null
 }
@@ -98,7 +98,7 @@ async function porQueNaoAbrirPlanilha(
 }
 
 /** O que uma Obrela fez carrega a origem do que entrou nele. */
-async function armarPelaEntrega(chave: string, execucao: ExecucaoGuardada): Promise<void> {
+async function armarPelaOrigem(chave: string, execucao: ExecucaoGuardada): Promise<void> {
   const { ferrolho } = execucao
   const conversas = conversasDa(execucao)
   const abaixo = await piorClasseSob(chave, true)

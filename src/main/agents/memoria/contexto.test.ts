@@ -87,7 +87,7 @@ test('ficam as 12 últimas linhas de uma conversa e as 20 conversas escritas por
 })
 
 test('áudios seguidos da mesma pessoa ficam em uma linha; o texto dela não se passa por continuação', () => {
-  const deRita = { origem: 'conversa direta', quem: 'Rita' }
+  const deRita = { origem: 'conversa direta', quemCurta: 'Rita' }
   const audio = (texto: string) =>
     lembrarChegada(obrela.conversas, CLIENTE, { ...deRita, texto, audioTranscrito: true })
   audio('um')
@@ -113,7 +113,7 @@ describe('os áudios do gestor', () => {
   const falar = (chat: string, texto: string, doGestor?: { slot: number }) =>
     lembrarChegada(obrela.conversas, chat, {
       origem: 'do gestor',
-      quem: 'Ana',
+      quemCurta: 'Ana',
       texto,
       audioTranscrito: true,
       ...(doGestor && { doGestor }),

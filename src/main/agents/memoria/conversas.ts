@@ -12,7 +12,7 @@ export type Chegada = {
   /** De onde veio, como "conversa direta". */
   origem: string
   /** A forma curta de quem escreveu. */
-  quem: string
+  quemCurta: string
   texto: string
   audioTranscrito?: boolean
   /** Só quando é do gestor: por qual número da empresa chegou. */
@@ -38,14 +38,14 @@ export function remember(conversas: Conversas, chatId: string, linha: string | L
 }
 
 export function lembrarChegada(conversas: Conversas, chatId: string, chegada: Chegada): void {
-  const { origem, quem, texto, audioTranscrito = false, doGestor } = chegada
+  const { origem, quemCurta, texto, audioTranscrito = false, doGestor } = chegada
   const trecho = citarEmUmaLinha(texto)
   if (!audioTranscrito) {
-    remember(conversas, chatId, `[WhatsApp · ${origem}] ${quem}: ${trecho}`)
+    remember(conversas, chatId, `[WhatsApp · ${origem}] ${quemCurta}: ${trecho}`)
     return
   }
 
-  const cabeca = `[WhatsApp · ${origem} · ${MARCA_DE_AUDIO_NA_MEMORIA}] ${quem}:`
+  const cabeca = `[WhatsApp · ${origem} · ${MARCA_DE_AUDIO_NA_MEMORIA}] ${quemCurta}:`
   const linhas = conversas.get(chaveDaSessao(chatId))
   const ultima = linhas?.at(-1)
   // Pela cabeça que o aplicativo montou: o texto de um terceiro não passa por continuação.
@@ -70,15 +70,20 @@ export function linhasDaSessao(
   daConversaDele: boolean,
   talvezSejaDele: (chave: string) => boolean,
 ): string[] {
-  const podeVer = (linha: LinhaDaSessao) => daConversaDele || linha.tipo === 'texto' || !linha.doGestor
   if (chatId !== undefined) {
-    return (conversas.get(chaveDaSessao(chatId)) ?? []).filter(podeVer).map(textoDaLinhaDaSessao)
+    return recortarDaSessao(conversas.get(chaveDaSessao(chatId)) ?? [], daConversaDele).map(
+      textoDaLinhaDaSessao,
+    )
   }
   return [...conversas]
     .filter(([chave]) => daConversaDele || !talvezSejaDele(chave))
-    .flatMap(([, linhas]) => linhas.filter(podeVer))
+    .flatMap(([, linhas]) => recortarDaSessao(linhas, daConversaDele))
     .slice(-LINHAS_SEM_CONVERSA)
     .map(textoDaLinhaDaSessao)
+}
+
+export function recortarDaSessao(linhas: LinhaDaSessao[], daConversaDele: boolean): LinhaDaSessao[] {
+  return linhas.filter((linha) => daConversaDele || linha.tipo === 'texto' || !linha.doGestor)
 }
 
 function chaveDaSessao(chatId: string): string {

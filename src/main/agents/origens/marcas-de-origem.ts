@@ -18,7 +18,7 @@ export type MarcaDeOrigem = {
 export type Marcas = ReadonlyMap<string, MarcaDeOrigem>
 
 /** A classe mais estrita de cada chave, e de cada retrato, nas outras contas deste computador. */
-export type MarcasDeFora = { classes: ReadonlyMap<string, ClasseDeOrigem>; ilegivel: boolean }
+export type MarcasDasOutrasContas = { classes: ReadonlyMap<string, ClasseDeOrigem>; ilegivel: boolean }
 
 const ARQUIVO = 'origens.json'
 
@@ -53,7 +53,7 @@ export async function gravarMarcas(pasta: string, marcas: Marcas): Promise<boole
 }
 
 /** As pastas de entrega são as mesmas para todas as contas: outra pode ter feito o arquivo. */
-export async function lerMarcasDeFora(pasta: string): Promise<MarcasDeFora> {
+export async function lerMarcasDasOutrasContas(pasta: string): Promise<MarcasDasOutrasContas> {
   const classes = new Map<string, ClasseDeOrigem>()
   const raiz = dirname(pasta)
   const lista = await irAoDisco(raiz, () => readdir(raiz, { withFileTypes: true }))

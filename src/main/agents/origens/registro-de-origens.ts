@@ -9,9 +9,9 @@ import {
   comoOrigem,
   gravarMarcas,
   lerMarcas,
-  lerMarcasDeFora,
+  lerMarcasDasOutrasContas,
   type Marcas,
-  type MarcasDeFora,
+  type MarcasDasOutrasContas,
 } from './marcas-de-origem'
 import { type ClasseDeOrigem, classeDaAusencia, juntarOrigens, type Origem, piorClasse } from './origens'
 import { retratoDoArquivo, varrerMarcas } from './varredura-de-origens'
@@ -22,7 +22,7 @@ export type OrigemEfetiva = { origem: Origem; semMarca: boolean }
 type Registro = {
   pasta: string
   marcas?: Marcas
-  deFora?: MarcasDeFora
+  dasOutras?: MarcasDasOutrasContas
   varridoEm: number
   /** A marca vem antes da gravação: só depois dela se sabe qual arquivo ficou com o nome. */
   aRetratar: Set<string>
@@ -64,9 +64,9 @@ export function origemEfetiva(chave: string): Promise<OrigemEfetiva> {
   return emSerie(seFalhar, async () => {
     const conta = registroDaConta()
     const marcas = await marcasDaConta(conta)
-    const deFora = await marcasDeFora(conta)
+    const dasOutras = await marcasDasOutrasContas(conta)
     const propria = marcas?.get(chave)
-    const ausencia: Origem = { classe: deFora.ilegivel ? O_MAIS_ESTRITO : classeDaAusencia(), chat: '' }
+    const ausencia: Origem = { classe: dasOutras.ilegivel ? O_MAIS_ESTRITO : classeDaAusencia(), chat: '' }
     let origem = propria ? comoOrigem(propria) : ausencia
 
     // O gestor pode ter trocado o nome do arquivo, e a marca ainda estar no antigo.
@@ -75,7 +75,7 @@ export function origemEfetiva(chave: string): Promise<OrigemEfetiva> {
       if (retrato && marca.retrato === retrato && nome !== chave)
         origem = juntarOrigens(origem, comoOrigem(marca))
 
-    for (const classe of [deFora.classes.get(chave), deFora.classes.get(retrato)])
+    for (const classe of [dasOutras.classes.get(chave), dasOutras.classes.get(retrato)])
       if (classe) origem = juntarOrigens(origem, { classe, chat: '' }, () => false)
     return { origem, semMarca: !propria }
   })
@@ -90,7 +90,7 @@ export function piorClasseSob(chave: string, soAbaixo = false): Promise<ClasseDe
       if (dentroDe(nome, chave) && !(soAbaixo && nome === chave)) pior = piorClasse(classe, pior ?? classe)
     }
     for (const [nome, { classe }] of (await marcasDaConta(conta)) ?? []) contar(nome, classe)
-    for (const [nome, classe] of (await marcasDeFora(conta)).classes) contar(nome, classe)
+    for (const [nome, classe] of (await marcasDasOutrasContas(conta)).classes) contar(nome, classe)
     return pior
   })
 }
@@ -191,9 +191,9 @@ async function marcasDaConta(conta: Registro): Promise<Marcas | undefined> {
   return conta.marcas
 }
 
-async function marcasDeFora(conta: Registro): Promise<MarcasDeFora> {
-  conta.deFora ??= await lerMarcasDeFora(conta.pasta)
-  return conta.deFora
+async function marcasDasOutrasContas(conta: Registro): Promise<MarcasDasOutrasContas> {
+  conta.dasOutras ??= await lerMarcasDasOutrasContas(conta.pasta)
+  return conta.dasOutras
 }
 
 async function trocarMarcas(conta: Registro, marcas: Marcas): Promise<boolean> {

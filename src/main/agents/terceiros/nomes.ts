@@ -1,4 +1,4 @@
-import { digitosDoContato } from '../../store/chats'
+import { digitosDoNumero } from '../../store/chats'
 import { semInvisiveis } from './citacao'
 
 /** De uma palavra dobrada, ou duas com um espaço, para os números que as ordens ligam a ela. */
@@ -63,7 +63,7 @@ export function nomeContemChave(palavrasDele: string[], chave: string): boolean 
 export function numerosLigadosAoNome(instrucoes: string): NomesLigados {
   const ligados: NomesLigados = new Map()
   for (const [, nome = '', numero] of instrucoes.replace(/[ \t]+/g, ' ').matchAll(NOME_COM_NUMERO)) {
-    const digitos = digitosDoContato(numero)
+    const digitos = digitosDoNumero(numero)
     for (const chave of chavesDoNome(palavrasDoNome(nome))) {
       const numeros = ligados.get(chave) ?? []
       if (!numeros.includes(digitos)) ligados.set(chave, [...numeros, digitos])

@@ -29,12 +29,32 @@ test('normalizar de novo não muda nada, nem na configuração de fábrica', () 
 
 test('o que uma versão mais nova gravou no menu continua depois de aberto por esta', () => {
   const nova = { cor: 'azul' }
+  const parametros = [{ ...nova, nome: 'cpf', origem: { ...nova, de: 'contato' } }]
+  const acoes = [
+    { ...nova, tipo: 'responder', texto: 'ok' },
+    { ...nova, tipo: 'humano' },
+    { ...nova, tipo: 'consultar', ferramenta: 'chamar_api', parametros },
+  ]
+  const opcoes = acoes.map((acao) => ({ ...nova, rotulo: acao.tipo, acao }))
   const config = {
     ...nova,
     horarioHumano: nova,
-    roteiros: [{ ...nova, gatilhos: nova, opcoes: [{ ...nova, ...responder('Preços', 'precos') }] }],
+    roteiros: [{ ...nova, gatilhos: nova, opcoes }],
   }
   expect(normalizarConfig(config, '')).toMatchObject(config)
+})
+
+test('o que sobrou de outro tipo de ação, ou de outra origem, não fica escondido na opção', () => {
+  const parametros = [{ nome: 'cpf', origem: { de: 'contato', valor: '123', pergunta: 'Qual?' } }]
+  const acao = { texto: 'ok', ferramenta: 'chamar_api', alvo: 'pedidos', parametros, instrucao: 'Leia' }
+  expect(normalizarAcaoDaOpcao({ ...acao, tipo: 'humano' })).toEqual({ tipo: 'humano' })
+  expect(normalizarAcaoDaOpcao({ ...acao, tipo: 'consultar' })).toEqual({
+    tipo: 'consultar',
+    ferramenta: 'chamar_api',
+    alvo: 'pedidos',
+    parametros: [{ nome: 'cpf', origem: { de: 'contato' } }],
+    instrucao: 'Leia',
+  })
 })
 
 test('o menu de antes, sem roteiros por número, vira o do número principal', () => {

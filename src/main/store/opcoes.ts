@@ -21,6 +21,10 @@ import { apara, chaveDeDado, idLocalDoNome, listaDe, registroDe, textoDoGestor, 
 /** O que uma normalização deixou de fora e o gestor precisa saber. */
 export type CorteDaConfig = { opcoesDescartadas: number; consultasIncompletas: number }
 
+// Os campos de outro tipo de ação, ou de outra origem, são conhecidos: saem, em vez de ficar escondidos.
+const CAMPOS_DAS_ACOES = ['texto', 'ferramenta', 'alvo', 'parametros', 'instrucao']
+const CAMPOS_DAS_ORIGENS = ['valor', 'pergunta']
+
 export function normalizarOpcoes(bruto: unknown, corte?: CorteDaConfig): OpcaoDoMenu[] {
   const opcoes: OpcaoDoMenu[] = []
   for (const item of listaDe(bruto)) {
@@ -43,6 +47,10 @@ export function normalizarOpcoes(bruto: unknown, corte?: CorteDaConfig): OpcaoDo
 
 export function normalizarAcaoDaOpcao(bruto: unknown, corte?: CorteDaConfig): AcaoDaOpcao {
   const acao = registroDe(bruto)
+  return comDesconhecidos(acaoConhecida(acao, corte), acao, ...CAMPOS_DAS_ACOES)
+}
+
+function acaoConhecida(acao: Record<string, unknown>, corte?: CorteDaConfig): AcaoDaOpcao {
   if (acao.tipo === 'humano') return { tipo: 'humano' }
   const responder: AcaoDaOpcao = {
     tipo: 'responder',
@@ -81,7 +89,8 @@ export function normalizarParametrosDaOpcao(bruto: unknown): {
     const nome = nomeDeParametroDaOpcao(parametro.nome)
     const origem = origemDoValor(parametro.origem)
     ilegivel ||= nome.ilegivel || origem.ilegivel
-    return { nome: nome.nome, origem: origem.origem }
+    const daOrigem = comDesconhecidos(origem.origem, registroDe(parametro.origem), ...CAMPOS_DAS_ORIGENS)
+    return comDesconhecidos({ nome: nome.nome, origem: daOrigem }, parametro)
   })
   return { parametros, ilegivel }
 }

@@ -31,7 +31,6 @@ export function comDesconhecidos<T extends object>(certo: T, bruto: Registro, ..
 export const texto = (valor: unknown): string => (typeof valor === 'string' ? valor : '')
 export const textoOuNada = (valor: unknown): string | undefined =>
   typeof valor === 'string' ? valor : undefined
-export const numeroOuNada = (valor: unknown): number | undefined => (ehNumero(valor) ? valor : undefined)
 export const ligado = (valor: unknown): boolean => valor === true
 export const ligadoOuNada = (valor: unknown): true | undefined => (valor === true ? true : undefined)
 export const simOuNaoOuNada = (valor: unknown): boolean | undefined =>

@@ -9,13 +9,11 @@ import type {
 } from '#shared/mensagens'
 import { ehFeed } from './canais'
 import {
+  comDesconhecidos,
   consertarCom,
   ehNumero,
   ehTexto,
-  ligado,
   listaCom,
-  numeroOuNada,
-  registroOuNada,
   simOuNaoOuNada,
   texto,
   textoOuNada,
@@ -83,11 +81,20 @@ const autorDoDisco = consertarCom<Autor>({
   name: texto,
 })
 
-const chegadaDoDisco = consertarCom<Chegada>({
-  audio: numeroOuNada,
-  documento: numeroOuNada,
-  digitada: ligado,
-})
+/** `null` quando a marca não se lê: consertada, ela diria da linha o que ninguém sabe. */
+export function lerChegada(bruto: unknown): Chegada | null {
+  const { audio, documento, digitada } = registroDe(bruto)
+  if (typeof digitada !== 'boolean' || !ausenteOuNumerado(audio) || !ausenteOuNumerado(documento)) return null
+  return { ...(audio && { audio }), ...(documento && { documento }), digitada }
+}
+
+const ausenteOuNumerado = (valor: unknown): valor is number | undefined =>
+  valor === undefined || (ehNumero(valor) && Number.isInteger(valor) && valor >= 1)
+
+function chegadaDoDisco(valor: unknown): Chegada | undefined {
+  const chegada = lerChegada(valor)
+  return chegada ? comDesconhecidos(chegada, registroDe(valor)) : undefined
+}
 
 const consertarMensagem = consertarCom<HillMessage>({
   id: texto,
@@ -101,7 +108,7 @@ const consertarMensagem = consertarCom<HillMessage>({
   conteudoDeAudio: (valor) => (valor === undefined ? undefined : listaCom(valor, ehNumero)),
   arquivos: (valor) => (valor === undefined ? undefined : listaCom(valor, ehArquivoEntregue)),
   anexos: (valor) => (valor === undefined ? undefined : listaCom(valor, ehTexto)),
-  chegada: registroOuNada(chegadaDoDisco),
+  chegada: chegadaDoDisco,
   arquivo: textoOuNada,
   favorite: simOuNaoOuNada,
   pinned: simOuNaoOuNada,

@@ -1,7 +1,7 @@
 import { readFileSync, writeFileSync } from 'node:fs'
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { HillMessage } from '#shared/mensagens'
-import { MASCARA_SIGILO } from './mensagens'
+import { MASCARA_SIGILO, mensagemDoDisco } from './mensagens'
 import { pastaDeTeste } from './pasta-de-teste'
 import { Store } from './store'
 
@@ -124,4 +124,21 @@ test('um resumo estragado no disco some, para que a conversa dele seja resumida 
   writeFileSync(store.file, JSON.stringify({ resumos }))
   store = new Store(em)
   expect([store.getResumo('ziva'), store.getResumo('tevo')]).toEqual([null, resumos.tevo])
+})
+
+test.each([
+  ['digitada', { digitada: true }, true],
+  [
+    'com o primeiro documento e um campo que ninguém conhece',
+    { documento: 1, digitada: false, cor: 'azul' },
+    true,
+  ],
+  ['sem dizer se foi digitada', { documento: 3 }, false],
+  ['com o áudio zero', { audio: 0, digitada: false }, false],
+  ['com um documento fracionário', { documento: 1.5, digitada: false }, false],
+  ['que não é um registro', 'áudio', false],
+])('do disco, a marca de chegada só volta quando se lê inteira: %s', (_caso, chegada, volta) => {
+  const mensagem = mensagemDoDisco({ text: 'Oi', chegada: structuredClone(chegada) })
+  expect(mensagem.text).toBe('Oi')
+  expect(mensagem.chegada).toEqual(volta ? chegada : undefined)
 })

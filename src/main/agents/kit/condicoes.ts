@@ -1,5 +1,6 @@
 import type { EscopoDaOpcao } from '../contratos'
 import { podeResponderNesteNumero } from '../guarda/concessoes'
+import { restringirAoAlvo } from './escopo'
 import type { FatosDaExecucao } from './fatos'
 
 /** Quando uma ferramenta existe numa execução que não é de uma opção do menu. */
@@ -59,10 +60,5 @@ export function conexoesAqui<T extends Conexao>(
   ferramenta: EscopoDaOpcao['ferramenta'],
 ): T[] {
   const daOrigem = conexoes.filter(({ somenteGestor }) => origem === 'gestor' || !somenteGestor)
-  if (!escopo) return daOrigem
-  if (escopo.ferramenta !== ferramenta) return []
-  const alvo = nomeComparavel(escopo.alvo)
-  return daOrigem.filter(({ nome }) => nomeComparavel(nome) === alvo).slice(0, 1)
+  return restringirAoAlvo(escopo, ferramenta, daOrigem)
 }
-
-export const nomeComparavel = (nome: string): string => nome.trim().toLowerCase()

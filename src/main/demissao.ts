@@ -4,7 +4,7 @@ import { buscarCatalogo } from './integrations/catalogo'
 import { avisarTela, win } from './janela-principal'
 import { notify } from './notificacoes'
 import { perguntar } from './plataforma/perguntas'
-import { excecaoManual, runtimes } from './runtimes'
+import { esquecerAudiosDoGestorNaSessao, excecaoManual, runtimes } from './runtimes'
 import { store } from './store/store'
 
 type OQueFica = { mensagens: number; temResumo: boolean }
@@ -18,6 +18,7 @@ export async function demitir(id: string): Promise<Ant[]> {
   const estaNoCatalogo = catalogo?.some((publicada) => publicada.id === id) ?? true
   if (!estaNoCatalogo && !(await confirmarDemissaoDeVez(ant))) return store.listAnts()
 
+  esquecerAudiosDoGestorNaSessao({ antId: id })
   pararDeTrabalhar(id)
   const antes = oQueFica(id)
   const demitida = store.dispensar(id, estaNoCatalogo)

@@ -1,10 +1,14 @@
+import { mkdirSync, readFileSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterAll, afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { PastaLiberada } from '#shared/obrelas'
 import { estaMaquina } from './agents/caminhos/maquina'
+import { lembrarAudioNaTabela } from './agents/memoria/audios-do-gestor'
 import { computadorDeTeste, equipeNova } from './computador-de-teste'
-import { canaisDaEquipe } from './equipe'
-import { excecaoManual, getRuntime, levarRuntimeParaOutroId, runtimes } from './runtimes'
+import { arquivoDoCliente } from './conta'
+import { canaisDaEquipe, levarObrelaParaOutroId } from './equipe'
+import { vigiarGrupo } from './historico-grupo'
+import { excecaoManual, getRuntime, runtimes } from './runtimes'
 import { store } from './store/store'
 
 const computador = computadorDeTeste()
@@ -39,6 +43,13 @@ test('quem é demitida para o que está fazendo, e o runtime antigo não volta',
   expect(antigo.isRunning()).toBe(false)
   expect(equipe.find((ant) => ant.id === 'ziva')).toMatchObject({ hired: false, status: 'pausada' })
   expect([runtimes.has('ziva'), excecaoManual.has('ziva')]).toEqual([false, false])
+})
+
+test('os áudios do gestor saem da memória da demitida, e só da dela', async () => {
+  const [ziva, tevo] = [getRuntime('ziva'), getRuntime('tevo')]
+  for (const runtime of [ziva, tevo]) lembrarAudioNaTabela(runtime, { em: '', slot: 0, texto: 'Pague a luz' })
+  await canaisDaEquipe['ants:dispensar']('ziva')
+  expect([ziva.tabelaDoGestor.length, tevo.tabelaDoGestor.length]).toEqual([0, 1])
 })
 
 test('um salvamento preso no disco não desfaz a revogação que veio depois', async () => {
@@ -87,7 +98,7 @@ test('ela se apresenta uma vez só, e só quando a empresa já tem perfil', () =
 
 test('o catálogo troca o id dela no meio do trabalho, e ela segue no canal novo', () => {
   vi.spyOn(console, 'log').mockImplementation(() => {})
-  store.aoTrocarId(levarRuntimeParaOutroId)
+  store.aoTrocarId(levarObrelaParaOutroId)
   canaisDaEquipe['ants:start']('ziva')
   const runtime = getRuntime('ziva')
   store.sincronizarCatalogo(store.listAnts().map((ant) => ({ ...ant, id: `${ant.id}-2` })))
@@ -95,4 +106,24 @@ test('o catálogo troca o id dela no meio do trabalho, e ela segue no canal novo
   expect(getRuntime('ziva-2')).toBe(runtime)
   expect([...runtimes.keys(), ...excecaoManual]).toEqual(['ziva-2', 'ziva-2'])
   expect(store.listMessages('ziva-2').map((mensagem) => mensagem.text)).toEqual(['Pronto.'])
+})
+
+test('o grupo que ela guarda vai para o id novo; com o disco recusando, a troca espera o próximo catálogo', () => {
+  for (const nivel of ['log', 'error'] as const) vi.spyOn(console, nivel).mockImplementation(() => {})
+  store.aoTrocarId(levarObrelaParaOutroId)
+  for (const obrelaId of ['ziva', 'tevo']) vigiarGrupo({ chatId: `${obrelaId}@g.us`, nome: 'Loja', obrelaId })
+  getRuntime('ziva')
+  const catalogo = store.listAnts().map((ant) => ({ ...ant, id: ant.id.replace('ziva', 'ziva-2') }))
+  const indice = arquivoDoCliente('grupos-vigiados.json')
+  const quemGuarda = () => JSON.parse(readFileSync(indice, 'utf8')).grupos
+
+  mkdirSync(`${indice}.tmp`)
+  store.sincronizarCatalogo(catalogo)
+  expect([store.getAnt('ziva')?.hired, runtimes.has('ziva')]).toEqual([true, true])
+  rmSync(`${indice}.tmp`, { recursive: true })
+
+  store.sincronizarCatalogo(catalogo)
+  levarObrelaParaOutroId('ziva', 'ziva-2')
+  expect(quemGuarda()).toMatchObject([{ obrelaId: 'ziva-2' }, { obrelaId: 'tevo' }])
+  expect([...runtimes.keys()]).toEqual(['ziva-2'])
 })

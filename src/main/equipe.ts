@@ -4,9 +4,17 @@ import type { Ant, Expediente } from '#shared/obrelas'
 import { memoriaDaObrela } from './agents/memoria/contexto'
 import { demitir } from './demissao'
 import { sincronizarExpediente } from './expediente'
+import { levarGruposParaOutroId } from './historico-grupo'
 import { avisarTela } from './janela-principal'
 import { escolherPastaParaLiberar, salvarAcesso } from './liberacao-de-pastas'
-import { apresentarSeEstreando, contratar, excecaoManual, getRuntime, runtimes } from './runtimes'
+import {
+  apresentarSeEstreando,
+  contratar,
+  excecaoManual,
+  getRuntime,
+  levarRuntimeParaOutroId,
+  runtimes,
+} from './runtimes'
 import { store } from './store/store'
 
 export const canaisDaEquipe = {
@@ -27,6 +35,12 @@ export const canaisDaEquipe = {
     dias: store.getAnt(id)?.memoriaDias ?? MEMORIA_DIAS_PADRAO,
   }),
 } satisfies Atendentes
+
+/** O que é dela fora do estado. O disco vem primeiro: se ele recusar, ela continua inteira no id antigo. */
+export function levarObrelaParaOutroId(de: string, para: string): void {
+  levarGruposParaOutroId(de, para)
+  levarRuntimeParaOutroId(de, para)
+}
 
 /** À mão ela trabalha mesmo fora do horário, até o próximo expediente começar. */
 function porParaTrabalhar(id: string): Ant {

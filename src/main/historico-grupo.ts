@@ -44,6 +44,13 @@ export function pararDeVigiar(chatId: string): void {
   gravarIndice(gruposVigiados().filter((grupo) => grupo.chatId !== chatId))
 }
 
+/** O catálogo trocou o id dela. Sem grupo no id antigo nada é gravado, e por isso pode se repetir. */
+export function levarGruposParaOutroId(de: string, para: string): void {
+  const grupos = gruposVigiados()
+  if (!grupos.some(({ obrelaId }) => obrelaId === de)) return
+  gravarIndice(grupos.map((grupo) => (grupo.obrelaId === de ? { ...grupo, obrelaId: para } : grupo)))
+}
+
 export async function registrar(chatId: string, linha: LinhaDoHistoricoDoGrupo): Promise<void> {
   const texto = primeirosCaracteres(linha.texto.replace(/\r?\n/g, ' '), TETO_DO_TEXTO)
   if (gravacaoDoClienteTravada() || !texto.trim()) return

@@ -2,6 +2,7 @@ import { limparSobrasDoAgente } from './agents/execucao/restos-do-agente'
 import { configurarEntregas } from './agents/guarda/acesso'
 import { registrarCanaisDaTela } from './canais-da-tela'
 import { carregarConfiguracao } from './configuracao'
+import { levarObrelaParaOutroId } from './equipe'
 import { semEsperar, vigiarFalhas } from './falhas'
 import { gruposVigiados } from './historico-grupo'
 import { trazerParaFrente } from './janela-principal'
@@ -16,7 +17,6 @@ import {
   tomarInstanciaUnica,
 } from './plataforma/ciclo'
 import { quandoPronto } from './prontidao'
-import { levarRuntimeParaOutroId } from './runtimes'
 import { encerrarTrabalhos } from './saida'
 import { abrirStore, store } from './store/store'
 
@@ -29,7 +29,7 @@ async function iniciar(): Promise<void> {
   aoAbrirDeNovo(trazerParaFrente)
 
   carregarConfiguracao()
-  abrirStore().aoTrocarId(levarRuntimeParaOutroId)
+  abrirStore().aoTrocarId(levarObrelaParaOutroId)
   vigiarFalhas()
   configurarEntregas(pastasDeEntregaDaObrela)
   store.definirGruposGuardados(() => new Set(gruposVigiados().map(({ chatId }) => chatId)))

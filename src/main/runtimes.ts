@@ -1,5 +1,6 @@
 import { type Ant, nomeComEspecialidade } from '#shared/obrelas'
 import type { EventosDaObrela } from './agents/contratos'
+import { type AudiosAEsquecer, esquecerAudiosDoGestor } from './agents/memoria/audios-do-gestor'
 import { AntRuntime } from './agents/runtime'
 import { montarColonia } from './colonia/colonia'
 import { semEsperar } from './falhas'
@@ -49,6 +50,18 @@ export function levarRuntimeParaOutroId(de: string, para: string): void {
   } else {
     runtimes.set(para, runtime)
     runtime.atualizarAnt({ ...runtime.ant, id: para })
+  }
+}
+
+/** Sem `antId`, em todas; uma que falha não impede as outras. */
+export function esquecerAudiosDoGestorNaSessao(alvo: AudiosAEsquecer & { antId?: string } = {}): void {
+  for (const [id, runtime] of runtimes) {
+    if (alvo.antId !== undefined && alvo.antId !== id) continue
+    try {
+      esquecerAudiosDoGestor(runtime, alvo)
+    } catch (erro) {
+      console.error('[do-gestor] não consegui limpar a memória curta de', id, erro)
+    }
   }
 }
 

@@ -1,4 +1,5 @@
 import { API_PADRAO, CONTATO_DO_SUPORTE, RELAY_PADRAO } from './ajustes'
+import { mensagemDoErro } from './erros'
 
 export type Ambiente = Record<string, string | undefined>
 export type AvisoAmbiente = { titulo: string; detalhe: string; chaves: string[] }
@@ -68,7 +69,7 @@ function porQueNaoServe(valor: string, esquemas: string[]): string | null {
     const { protocol } = new URL(valor)
     return esquemas.includes(protocol) ? null : `protocolo ${protocol} não serve`
   } catch (erro) {
-    return erro instanceof Error ? erro.message : String(erro)
+    return mensagemDoErro(erro)
   }
 }
 

@@ -3,6 +3,7 @@ import { join } from 'node:path'
 import type { AnexoNovo, AnexoSalvo } from '#shared/chat'
 import { chaveTexto, dentroDe } from './agents/caminhos/caminhos'
 import { pastaAnexos } from './configuracao'
+import { codigoDoErro } from './erros'
 
 const TETO_DO_NOME = 80
 
@@ -36,7 +37,7 @@ async function gravarSemSubstituir(pasta: string, nome: string, dados: Buffer): 
       await writeFile(caminho, dados, { flag: 'wx' })
       return caminho
     } catch (erro) {
-      if (!(erro instanceof Error && 'code' in erro && erro.code === 'EEXIST')) throw erro
+      if (codigoDoErro(erro) !== 'EEXIST') throw erro
     }
   }
 }

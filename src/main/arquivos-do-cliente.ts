@@ -1,5 +1,6 @@
 import { copyFileSync, mkdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs'
 import { dirname } from 'node:path'
+import { codigoDoErro } from './erros'
 import { gravacaoDoClienteTravada } from './trava'
 
 export type ArquivoLido =
@@ -14,7 +15,7 @@ export function lerArquivo(caminho: string): ArquivoLido {
     // O TextDecoder tira a marca de ordem de bytes que alguns editores põem no começo.
     return { estado: 'lido', valor: JSON.parse(new TextDecoder().decode(readFileSync(caminho))) }
   } catch (erro) {
-    return naoExiste(erro) ? { estado: 'ausente' } : { estado: 'ilegivel', erro }
+    return codigoDoErro(erro) === 'ENOENT' ? { estado: 'ausente' } : { estado: 'ilegivel', erro }
   }
 }
 
@@ -49,13 +50,10 @@ export function gravarArquivoDaMaquina(
   }
 }
 
-function apagarSobra(temporario: string): void {
+export function apagarSobra(temporario: string): void {
   try {
     rmSync(temporario, { force: true })
   } catch {
     // O erro que interessa a quem chamou é o da gravação.
   }
 }
-
-const naoExiste = (erro: unknown): boolean =>
-  erro instanceof Error && 'code' in erro && erro.code === 'ENOENT'

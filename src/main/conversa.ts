@@ -3,6 +3,7 @@ import type { Atendentes } from '#shared/canais'
 import type { CanalDeGrupo } from '#shared/chat'
 import type { HillMessage } from '#shared/mensagens'
 import { nomeComEspecialidade } from '#shared/obrelas'
+import { ultimaParte } from './agents/guarda/entrada-da-ferramenta'
 import { ehAnexoNosso, salvarAnexos } from './anexos'
 import { postarNoGrupo } from './colonia/conversa-entre-obrelas'
 import { semEsperar } from './falhas'
@@ -48,7 +49,7 @@ function enviarMensagem(canal: string, texto: string, anexos: string[] = []): Hi
 }
 
 function comNomesDosAnexos(texto: string, anexos: string[]): string {
-  const nomes = anexos.map((caminho) => caminho.split(/[\\/]/).at(-1))
+  const nomes = anexos.map(ultimaParte)
   return nomes.length > 0 ? `${texto}\n\n📎 ${nomes.join(', ')}` : texto
 }
 

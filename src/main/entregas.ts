@@ -6,6 +6,8 @@ import type { AberturaDeEntrega, Entrega, ListaDeEntregas, OrigemDaEntrega } fro
 import { chaveTexto } from './agents/caminhos/caminhos'
 import { irAoDisco } from './agents/caminhos/disco'
 import { naoExiste } from './agents/caminhos/maquina'
+import { ultimaParte } from './agents/guarda/entrada-da-ferramenta'
+import { mensagemDoErro } from './erros'
 import { criarPasta, estaNaPasta, pastaDoCanal } from './pastas-de-entrega'
 import { abrirArquivo, abrirPasta } from './plataforma/abrir'
 import { store } from './store/store'
@@ -43,7 +45,7 @@ async function listarEntregas(canal: string): Promise<ListaDeEntregas> {
     return { ...vazia, erro: `A pasta desta conversa não respondeu (${lida.porque}).` }
   if (naoExiste(lida.erro)) return vazia
   console.error('[entregas] não consegui listar a pasta da conversa:', lida.erro)
-  const porque = lida.erro instanceof Error ? lida.erro.message : String(lida.erro)
+  const porque = mensagemDoErro(lida.erro)
   return { ...vazia, erro: `Não consegui abrir a pasta desta conversa (${porque}).` }
 }
 
@@ -103,7 +105,7 @@ async function abrirEntrega(canal: string, caminho: string): Promise<AberturaDeE
 }
 
 function extensaoDe(arquivo: string): string {
-  const nome = arquivo.split(/[\\/]/).at(-1) ?? ''
+  const nome = ultimaParte(arquivo)
   return nome.includes('.') ? nome.slice(nome.lastIndexOf('.') + 1).toLowerCase() : ''
 }
 

@@ -3,6 +3,7 @@ import { configurarEntregas } from './agents/guarda/acesso'
 import { registrarCanaisDaTela } from './canais-da-tela'
 import { carregarConfiguracao } from './configuracao'
 import { levarObrelaParaOutroId } from './equipe'
+import { mensagemDoErro } from './erros'
 import { semEsperar, vigiarFalhas } from './falhas'
 import { gruposVigiados } from './historico-grupo'
 import { trazerParaFrente } from './janela-principal'
@@ -44,6 +45,6 @@ async function iniciar(): Promise<void> {
 
 await iniciar().catch((erro: unknown) => {
   // Sem janela ninguém conseguiria usar nem fechar este processo.
-  console.error('O Talvim não abriu.', erro instanceof Error ? erro.message : erro)
+  console.error('O Talvim não abriu.', mensagemDoErro(erro))
   encerrarJa(1)
 })

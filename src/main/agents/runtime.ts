@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import type { ActionLog, ArquivoEntregue, TipoDeRegistro } from '#shared/mensagens'
 import { type Ant, nomeDaObrela } from '#shared/obrelas'
+import { mensagemDoErro } from '../erros'
 import type {
   Colonia,
   DetalhesDaExecucao,
@@ -54,7 +55,7 @@ export class AntRuntime {
     this.log('tarefa-concluida', `${this.ant.name} iniciou o expediente.`)
     if (!this.apresentacaoPendente) return
     this.apresentar().catch((erro: unknown) => {
-      this.log('erro', `Falha ao me apresentar: ${erro instanceof Error ? erro.message : String(erro)}`)
+      this.log('erro', `Falha ao me apresentar: ${mensagemDoErro(erro)}`)
     })
   }
 

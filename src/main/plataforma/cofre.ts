@@ -1,5 +1,6 @@
 import { createCipheriv, createDecipheriv, randomBytes } from 'node:crypto'
 import { createRequire } from 'node:module'
+import { mensagemDoErro } from '../erros'
 
 const SERVICO = 'Talvim'
 const CONTA = 'chave-mestra'
@@ -56,7 +57,7 @@ function lerOuCriarChave(): Buffer | undefined {
     entrada.setPassword(nova.toString('base64'))
     return nova
   } catch (erro) {
-    console.warn('[cofre] sem o chaveiro do sistema:', erro instanceof Error ? erro.message : erro)
+    console.warn('[cofre] sem o chaveiro do sistema:', mensagemDoErro(erro))
     return undefined
   }
 }

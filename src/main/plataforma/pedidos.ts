@@ -1,4 +1,5 @@
 import type { Atendentes } from '#shared/canais'
+import { mensagemDoErro } from '../erros'
 
 /** O que a página recebe de volta: o valor, ou a frase do erro que derrubou só aquele pedido. */
 export type Resposta = { valor: unknown } | { erro: string }
@@ -23,6 +24,6 @@ export async function responderPedido(canal: string, argumentos: unknown[]): Pro
     return { valor: await atendente(...argumentos) }
   } catch (erro) {
     console.error(`[pedidos] ${canal} falhou:`, erro)
-    return { erro: erro instanceof Error ? erro.message : String(erro) }
+    return { erro: mensagemDoErro(erro) }
   }
 }

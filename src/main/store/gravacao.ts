@@ -1,6 +1,7 @@
 import { copyFileSync, existsSync, linkSync, mkdirSync, renameSync, rmSync, writeFileSync } from 'node:fs'
 import { dirname } from 'node:path'
-import { lerArquivo } from '../arquivos-do-cliente'
+import { apagarSobra, lerArquivo } from '../arquivos-do-cliente'
+import { mensagemDoErro } from '../erros'
 import { gravacaoDoClienteTravada, travarGravacaoDoCliente } from '../trava'
 import { estadoDe, estadoInicial, type State } from './estado'
 import { tratarCorrompido } from './resgate'
@@ -89,7 +90,7 @@ export class Gravacao {
       }
     } catch (falha) {
       apagarSobra(temporario)
-      const erro = falha instanceof Error ? falha.message : String(falha)
+      const erro = mensagemDoErro(falha)
       console.error(
         `[store] FALHA AO GRAVAR o estado (${erro}). O que está na memória, remoções de dados de terceiros incluídas, ainda não está no disco. Vou tentar de novo; até estadoDaGravacao().gravado voltar a ser true, não diga ao gestor que algo foi apagado.`,
       )
@@ -220,12 +221,4 @@ function guardarAnterior(arquivo: string, copia: string): void {
 function copiarInteiro(de: string, para: string): void {
   copyFileSync(de, `${para}.tmp`)
   renameSync(`${para}.tmp`, para)
-}
-
-function apagarSobra(temporario: string): void {
-  try {
-    rmSync(temporario, { force: true })
-  } catch {
-    // O erro que interessa é o da gravação.
-  }
 }

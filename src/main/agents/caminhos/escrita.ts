@@ -1,5 +1,6 @@
 import { constants, type Stats } from 'node:fs'
 import { copyFile, stat } from 'node:fs/promises'
+import { mensagemDoErro } from '../../erros'
 import { semSobraNoFim } from '../../plataforma/caminhos-do-windows'
 import { motivoNaoVerificado } from './caminho-nao-verificado'
 import { irAoDisco, type NaoVerificado } from './disco'
@@ -118,8 +119,6 @@ export function marcaDeTempo(agora: Date = new Date()): string {
 
 export const prazoDaCopia = (bytes: number): number =>
   Math.min(60_000, Math.max(5_000, Math.round((bytes / MIB) * 200)))
-
-export const mensagemDoErro = (erro: unknown): string => (erro instanceof Error ? erro.message : String(erro))
 
 export const emMb = (bytes: number): number => Math.max(1, Math.round(bytes / MIB))
 

@@ -1,4 +1,5 @@
 import { lstat, realpath } from 'node:fs/promises'
+import { codigoDoErro } from '../../erros'
 import {
   type AmbienteDosCaminhos,
   ambienteDaqui,
@@ -40,7 +41,7 @@ export const novaMaquina = (
 export const estaMaquina = novaMaquina(caminhosDaqui, ambienteDaqui, aondeLeva)
 
 export function naoExiste(erro: unknown): boolean {
-  const codigo = erro instanceof Error && 'code' in erro ? erro.code : undefined
+  const codigo = codigoDoErro(erro)
   return codigo === 'ENOENT' || codigo === 'ENOTDIR'
 }
 

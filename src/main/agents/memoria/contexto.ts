@@ -1,4 +1,5 @@
 import { MEMORIA_DIAS_PADRAO } from '#shared/memoria'
+import { mensagemDoErro } from '../../erros'
 import { store } from '../../store/store'
 import type { AntRuntime } from '../runtime'
 import { type AudioDaTabela, tabelaDaExecucao, textoDoAudio } from './audios-do-gestor'
@@ -53,10 +54,7 @@ function memoriaQueEntra(runtime: AntRuntime, doGestor: boolean): string {
   try {
     return memoriaDaObrela(runtime.ant.id, doGestor).texto
   } catch (erro) {
-    runtime.log(
-      'erro',
-      `Não consegui montar a memória: ${erro instanceof Error ? erro.message : String(erro)}`,
-    )
+    runtime.log('erro', `Não consegui montar a memória: ${mensagemDoErro(erro)}`)
     return ''
   }
 }

@@ -1,4 +1,5 @@
 import type { MemoriaEmpresa } from '#shared/empresa'
+import { mensagemDoErro } from '../../erros'
 import { store } from '../../store/store'
 import type { AntRuntime } from '../runtime'
 import { type ApresentacaoDoRemetente, apresentarRemetente } from '../terceiros/remetente'
@@ -11,7 +12,7 @@ export function fichaDaEmpresa(runtime: AntRuntime): MemoriaEmpresa | null {
   try {
     return store.getEmpresa()
   } catch (erro) {
-    const motivo = erro instanceof Error ? erro.message : String(erro)
+    const motivo = mensagemDoErro(erro)
     runtime.log('erro', `Não consegui ler a ficha da empresa: ${motivo}`)
     return null
   }

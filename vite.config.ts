@@ -1,6 +1,6 @@
 import react from '@vitejs/plugin-react'
 import { defineConfig } from 'vite'
-import { CONTATO_DO_SUPORTE } from './src/main/ajustes.ts'
+import { CONTATO_DO_SUPORTE } from './src/main/base/ajustes.ts'
 
 /** A página da janela principal. */
 export default defineConfig({

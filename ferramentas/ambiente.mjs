@@ -1,4 +1,7 @@
 import { spawn } from 'node:child_process'
+import { fileURLToPath } from 'node:url'
+
+export const RAIZ = fileURLToPath(new URL('..', import.meta.url))
 
 // As chaves e os ajustes desta máquina não podem chegar aos agentes do aplicativo.
 const DE_OUTRO_PROGRAMA = /^(ANTHROPIC|CLAUDE)/i

@@ -2,7 +2,7 @@ import { rmSync } from 'node:fs'
 import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { build } from 'vite'
-import { RAIZ } from './preparar.mjs'
+import { RAIZ } from './ambiente.mjs'
 
 export async function construirTudo({ instalado = false } = {}) {
   rmSync(join(RAIZ, 'dist'), { recursive: true, force: true })

@@ -2,8 +2,8 @@ import { spawn } from 'node:child_process'
 import { once } from 'node:events'
 import { existsSync } from 'node:fs'
 import { join } from 'node:path'
-import { abrirTelaVirtual, ambienteLimpo, semTela } from './ambiente.mjs'
-import { preparar, RAIZ } from './preparar.mjs'
+import { abrirTelaVirtual, ambienteLimpo, RAIZ, semTela } from './ambiente.mjs'
+import { preparar } from './preparar.mjs'
 
 await preparar()
 

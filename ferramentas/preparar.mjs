@@ -2,10 +2,7 @@ import { spawnSync } from 'node:child_process'
 import { createHash } from 'node:crypto'
 import { existsSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs'
 import { delimiter, join } from 'node:path'
-import { fileURLToPath } from 'node:url'
-import { semTela } from './ambiente.mjs'
-
-export const RAIZ = fileURLToPath(new URL('..', import.meta.url))
+import { RAIZ, semTela } from './ambiente.mjs'
 
 /** Os mesmos que `navegador-instalado.ts` procura. */
 const NAVEGADORES = [

@@ -1,7 +1,7 @@
 import { spawnSync } from 'node:child_process'
 import { join } from 'node:path'
-import { abrirTelaVirtual, ambienteLimpo } from './ambiente.mjs'
-import { preparar, RAIZ } from './preparar.mjs'
+import { abrirTelaVirtual, ambienteLimpo, RAIZ } from './ambiente.mjs'
+import { preparar } from './preparar.mjs'
 
 await preparar({ testes: true })
 

@@ -1,7 +1,7 @@
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { type Abertura, type Bancada, montarBancada } from '#apoio/pagina'
 import type { EstadoDeAtualizacao } from '#shared/atualizacoes'
 import type { Atendentes } from '#shared/canais'
-import { type Abertura, type Bancada, montarBancada } from './pagina'
 
 let bancada: Bancada
 beforeAll(async () => {

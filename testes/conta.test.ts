@@ -3,9 +3,9 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import { type App, abrirApp } from '#apoio/app'
+import { abrirChaveiro, type Chaveiro } from '#apoio/chaveiro'
 import { iniciarServicoLocal, type ServicoLocal } from '../servico-local/servico'
-import { type App, abrirApp } from './app'
-import { abrirChaveiro, type Chaveiro } from './chaveiro'
 
 let pasta: string
 let servico: ServicoLocal

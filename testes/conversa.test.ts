@@ -1,8 +1,8 @@
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { type Bancada, montarBancada } from '#apoio/pagina'
 import type { Atendentes } from '#shared/canais'
 import type { HillMessage } from '#shared/mensagens'
 import type { Ant } from '#shared/obrelas'
-import { type Bancada, montarBancada } from './pagina'
 
 let bancada: Bancada
 beforeAll(async () => {

@@ -3,10 +3,10 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { type App, abrirApp } from '#apoio/app'
 import type { Ant } from '#shared/obrelas'
 import { OBRELAS } from '../servico-local/obrelas'
 import { iniciarServicoLocal, type ServicoLocal } from '../servico-local/servico'
-import { type App, abrirApp } from './app'
 
 vi.setConfig({ testTimeout: 60_000 })
 

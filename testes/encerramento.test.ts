@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest'
-import { type App, abrirApp } from './app'
+import { type App, abrirApp } from '#apoio/app'
 
 let app: App
 beforeAll(async () => {

@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { type Bancada, montarBancada } from '#apoio/pagina'
 import type { Atendentes } from '#shared/canais'
-import { type Bancada, montarBancada } from './pagina'
 
 let bancada: Bancada
 beforeAll(async () => {

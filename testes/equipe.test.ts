@@ -1,9 +1,9 @@
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { type Bancada, montarBancada } from '#apoio/pagina'
 import { podeResponderWhatsApp } from '#shared/acessos'
 import type { Atendentes } from '#shared/canais'
 import type { Ant } from '#shared/obrelas'
-import { type Bancada, montarBancada } from './pagina'
 
 let bancada: Bancada
 beforeAll(async () => {

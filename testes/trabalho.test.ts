@@ -4,9 +4,9 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest'
+import { type App, abrirApp } from '#apoio/app'
 import type { Turno } from '../servico-local/roteiros'
 import { iniciarServicoLocal, type ServicoLocal } from '../servico-local/servico'
-import { type App, abrirApp } from './app'
 
 // Um dia de trabalho, em ordem: a janela e o agente são os de verdade, e só as falas do modelo são ditadas.
 vi.setConfig({ testTimeout: 90_000, hookTimeout: 90_000 })
@@ -23,7 +23,7 @@ beforeAll(async () => {
   app = await abrirApp({
     TALVIM_API_URL: servico.endereco,
     TALVIM_SITE_URL: servico.endereco,
-    NODE_OPTIONS: `--import=${new URL('relogio.mjs', import.meta.url)}`,
+    NODE_OPTIONS: `--import=${new URL('apoio/relogio.mjs', import.meta.url)}`,
   })
   const conta = JSON.stringify({ nome: 'Padaria Sol', email: 'sol@exemplo.example', documento: '1' })
   const resposta = await fetch(`${servico.endereco}/contas`, { method: 'POST', body: conta })

@@ -2,11 +2,11 @@ import { mkdirSync, mkdtempSync, realpathSync, rmSync, writeFileSync } from 'nod
 import { realpath } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { criarBases } from '../../src/main/agents/caminhos/caminhos-da-ferramenta'
-import { resolverAcesso } from '../../src/main/agents/guarda/acesso'
-import { ferrolhoAberto } from '../../src/main/agents/guarda/ferrolho'
-import { criarGuarda } from '../../src/main/agents/guarda/guarda'
-import { citarTextoDeTerceiro } from '../../src/main/agents/terceiros/citacao'
+import { resolverAcesso } from '#main/agents/guarda/acesso'
+import { criarGuarda } from '#main/agents/guarda/guarda'
+import { ferrolhoAberto } from '#main/agents/origens/ferrolho'
+import { citarTextoDeTerceiro } from '#main/agents/terceiros/citacao'
+import { criarBases } from '#main/caminhos/caminhos-da-ferramenta'
 import { emMs, type Medida, mediana } from './medida'
 
 const TAMANHO_DO_TEXTO = 100_000

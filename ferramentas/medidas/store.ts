@@ -1,10 +1,10 @@
 import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { lerArquivo } from '../../src/main/arquivos-do-cliente'
-import { roteiroDeExemplo } from '../../src/main/store/atendimento'
-import { redigirIdentificadores } from '../../src/main/store/redacao'
-import { Store } from '../../src/main/store/store'
+import { lerArquivo } from '#main/base/arquivos-do-cliente'
+import { roteiroDeExemplo } from '#main/store/atendimento/atendimento'
+import { redigirIdentificadores } from '#main/store/retencao/redacao'
+import { Store } from '#main/store/store'
 import { emMs, type Medida, mediana } from './medida'
 
 const MENSAGENS = 20_000

@@ -1,13 +1,13 @@
-import { pastaAnexos } from './configuracao'
-import { confirmarPelaTela } from './confirmacao'
-import { canaisDasContas } from './contas'
-import { canaisDaConversa } from './conversa'
-import { canaisDaEmpresa } from './empresa'
-import { canaisDasEntregas } from './entregas'
-import { canaisDaEquipe } from './equipe'
-import { canaisDosPasses } from './passes'
-import { atenderPedidos } from './plataforma/pedidos'
-import { store } from './store/store'
+import { canaisDasContas } from '#main/aplicativo/contas'
+import { canaisDaEmpresa } from '#main/aplicativo/empresa'
+import { pastaAnexos } from '#main/conta/conta'
+import { canaisDaConversa } from '#main/conversa/conversa'
+import { canaisDasEntregas } from '#main/entregas/entregas'
+import { canaisDaEquipe } from '#main/equipe/equipe'
+import { atenderPedidos } from '#main/plataforma/pedidos'
+import { store } from '#main/store/store'
+import { confirmarPelaTela } from '#main/tela/confirmacao'
+import { canaisDosPasses } from '#main/whatsapp/passes'
 
 /** Junta as tabelas dos assuntos; cada um responde pelos seus canais. */
 export function registrarCanaisDaTela(): void {

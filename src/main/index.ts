@@ -1,13 +1,8 @@
-import { limparSobrasDoAgente } from './agents/execucao/restos-do-agente'
-import { configurarEntregas } from './agents/guarda/acesso'
-import { registrarCanaisDaTela } from './canais-da-tela'
-import { carregarConfiguracao } from './configuracao'
-import { levarObrelaParaOutroId } from './equipe'
-import { mensagemDoErro } from './erros'
-import { semEsperar, vigiarFalhas } from './falhas'
-import { gruposVigiados } from './historico-grupo'
-import { trazerParaFrente } from './janela-principal'
-import { pastasDeEntregaDaObrela } from './pastas-de-entrega'
+import { encerrarTrabalhos } from '#main/aplicativo/saida'
+import { mensagemDoErro } from '#main/base/erros'
+import { semEsperar } from '#main/base/sem-esperar'
+import { carregarConfiguracao } from '#main/conta/configuracao'
+import { levarObrelaParaOutroId } from '#main/equipe/equipe'
 import {
   antesDeSair,
   aoAbrirDeNovo,
@@ -16,10 +11,14 @@ import {
   encerrarJa,
   sair,
   tomarInstanciaUnica,
-} from './plataforma/ciclo'
+} from '#main/plataforma/ciclo'
+import { limparSobrasDoAgente } from '#main/plataforma/restos-do-agente'
+import { abrirStore, store } from '#main/store/store'
+import { trazerParaFrente } from '#main/tela/janela-principal'
+import { vigiarFalhas } from '#main/tela/registro-de-falhas'
+import { gruposVigiados } from '#main/whatsapp/historico-grupo'
+import { registrarCanaisDaTela } from './canais-da-tela'
 import { quandoPronto } from './prontidao'
-import { encerrarTrabalhos } from './saida'
-import { abrirStore, store } from './store/store'
 
 async function iniciar(): Promise<void> {
   // Antes de ler ou gravar: uma segunda abertura não pode tocar no estado da que já está aberta.
@@ -32,7 +31,6 @@ async function iniciar(): Promise<void> {
   carregarConfiguracao()
   abrirStore().aoTrocarId(levarObrelaParaOutroId)
   vigiarFalhas()
-  configurarEntregas(pastasDeEntregaDaObrela)
   store.definirGruposGuardados(() => new Set(gruposVigiados().map(({ chatId }) => chatId)))
   registrarCanaisDaTela()
   semEsperar(limparSobrasDoAgente(), '[runtime] não limpei o que ficou de execuções antigas:')

@@ -7,7 +7,8 @@ import { Lateral } from './navegacao/Lateral'
 import { useTema } from './navegacao/temas'
 import { useVersao } from './navegacao/versao'
 import { useCarrinho } from './obrelas/useCarrinho'
-import { type Casca, type IdDaTela, type LeituraDasObrelas, NAV } from './telas'
+import type { Casca, IdDaTela, LeituraDasObrelas } from './pecas/casca'
+import { NAV } from './telas'
 import './app.css'
 
 export function App() {

@@ -1,29 +1,10 @@
 import type { ReactNode } from 'react'
-import type { Ant } from '#shared/obrelas'
 import { Obreleiro } from './conversa/Obreleiro'
-import { TelaAindaVazia } from './navegacao/TelaAindaVazia'
 import { Book } from './obrelas/Book'
 import { Carrinho } from './obrelas/Carrinho'
 import { Equipe } from './obrelas/Equipe'
-
-export type IdDaTela =
-  'book' | 'carrinho' | 'equipe' | 'obreleiro' | 'relatorios' | 'empresa' | 'configuracoes' | 'sobre'
-
-export type LeituraDasObrelas = 'lendo' | 'lida' | 'falhou'
-
-/** O que a casca guarda e entrega à tela aberta. */
-export type Casca = {
-  ants: Ant[]
-  leitura: LeituraDasObrelas
-  contratadas: Ant[]
-  cliente: string
-  carrinho: string[]
-  adicionarAoCarrinho: (id: string) => void
-  removerDoCarrinho: (id: string) => void
-  limparCarrinho: () => void
-  abrir: (tela: IdDaTela) => void
-  recarregar: () => void
-}
+import type { Casca, IdDaTela } from './pecas/casca'
+import { TelaAindaVazia } from './pecas/TelaAindaVazia'
 
 type Tela = { id: IdDaTela; rotulo: string; icone: string; mostrar: (casca: Casca) => ReactNode }
 

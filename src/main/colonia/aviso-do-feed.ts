@@ -1,5 +1,5 @@
-import type { LinhaDoFeed } from '../agents/contratos'
-import { RETENCAO_FEED_MS } from '../store/retencao'
+import type { LinhaDoFeed } from '#main/agents/runtime/contratos'
+import { RETENCAO_FEED_MS } from '#main/store/retencao/retencao'
 
 type JanelaDoFeed = {
   quantas: number

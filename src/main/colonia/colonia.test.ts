@@ -1,9 +1,9 @@
 import { afterAll, afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { configurarConexoes } from '../agents/guarda/acesso'
-import { computadorDeTeste, equipeNova } from '../computador-de-teste'
-import { type ConsultaPublica, registroSemConexoes } from '../integrations/conexoes-publicas'
-import { colonia, getRuntime } from '../runtimes'
-import { store } from '../store/store'
+import { comConexoes } from '#apoio/acessos'
+import { computadorDeTeste, equipeNova } from '#apoio/computador'
+import { type ConsultaPublica, registroSemConexoes } from '#main/conexoes/publicas'
+import { colonia, getRuntime } from '#main/equipe/runtimes'
+import { store } from '#main/store/store'
 
 const computador = computadorDeTeste()
 
@@ -14,7 +14,7 @@ beforeEach(() => {
   for (const nivel of ['warn', 'log'] as const) vi.spyOn(console, nivel).mockImplementation(() => {})
 })
 afterEach(() => {
-  configurarConexoes(registroSemConexoes)
+  comConexoes(registroSemConexoes)
   vi.restoreAllMocks()
 })
 afterAll(computador.apagar)
@@ -24,7 +24,7 @@ const falas = () => store.listMessages(GRUPO).map(({ from, text }) => [from.name
 
 function liberarConsulta(obrelaId: string, somenteGestor = false): void {
   const consulta = { nome: 'vendas', somenteGestor } as ConsultaPublica
-  configurarConexoes({
+  comConexoes({
     ...registroSemConexoes,
     consultasDaObrela: (id) => (id === obrelaId ? [consulta] : []),
   })

@@ -1,12 +1,12 @@
 import { randomUUID } from 'node:crypto'
-import type { Colonia } from '../agents/contratos'
-import { audiosValidos } from '../agents/entradas'
-import { resolverAcesso } from '../agents/guarda/acesso'
-import type { AntRuntime } from '../agents/runtime'
-import { avisarTela } from '../janela-principal'
-import { publicarMensagem } from '../mensagens'
-import { idDoGrupo } from '../store/canais'
-import { store } from '../store/store'
+import { audiosValidos, receberDeObrela } from '#main/agents/entradas/colega'
+import { resolverAcesso } from '#main/agents/guarda/acesso'
+import type { Colonia } from '#main/agents/runtime/contratos'
+import type { AntRuntime } from '#main/agents/runtime/runtime'
+import { idDoGrupo } from '#main/store/conversas/ids-de-canal'
+import { store } from '#main/store/store'
+import { avisarTela } from '#main/tela/janela-principal'
+import { publicarMensagem } from '#main/tela/mensagens'
 import { avisarEscadaDePrivilegio, conexoesQueQuemPedeNaoTem } from './escada-de-privilegio'
 
 type Fala = { semMemoria?: boolean; conteudoDeAudio?: number[] | undefined }
@@ -26,7 +26,8 @@ export function conversaEntreObrelas(runtimeDe: (obrelaId: string) => AntRuntime
       const minhaTrava = trava?.motivo ? trava : undefined
       const conteudoDeAudio = audios && audiosValidos(audios).sort((a, b) => a - b)
       postarNoGrupo(canal, origemId, mensagem, { semMemoria: minhaTrava !== undefined, conteudoDeAudio })
-      const resposta = await runtimeDe(destinoId).receberDeObrela(
+      const resposta = await receberDeObrela(
+        runtimeDe(destinoId),
         store.getAnt(origemId)?.name ?? origemId,
         mensagem,
         false,

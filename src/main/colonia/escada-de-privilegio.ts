@@ -1,9 +1,9 @@
 import { randomUUID } from 'node:crypto'
+import type { AcessoEfetivo } from '#main/agents/guarda/acesso'
+import { avisoEspacado } from '#main/base/aviso-espacado'
+import { store } from '#main/store/store'
+import { notificarSemVazar } from '#main/tela/notificacoes'
 import type { Ant } from '#shared/obrelas'
-import type { AcessoEfetivo } from '../agents/guarda/acesso'
-import { avisoEspacado } from '../aviso-espacado'
-import { notificarSemVazar } from '../notificacoes'
-import { store } from '../store/store'
 
 type ConexoesDoAcesso = Pick<AcessoEfetivo, 'consultas' | 'planilhas' | 'apis'>
 type Conexao = { nome: string; somenteGestor: boolean }

@@ -1,7 +1,7 @@
 import { afterAll, afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { computadorDeTeste, equipeNova } from '#apoio/computador'
+import { store } from '#main/store/store'
 import { canalDoNumero } from '#shared/numeros'
-import { computadorDeTeste, equipeNova } from '../computador-de-teste'
-import { store } from '../store/store'
 import { ultimasWhatsApp } from './feed'
 
 const computador = computadorDeTeste()

@@ -1,11 +1,11 @@
+import type { LinhaDoFeed } from '#main/agents/runtime/contratos'
+import { guardaOQueEleManda } from '#main/store/conversas/memoria'
+import { diasValidos } from '#main/store/equipe/equipe'
+import { store } from '#main/store/store'
+import { conversasComHumano } from '#main/whatsapp/passes'
+import { escondidoPeloPiloto, lerPilotoDoFeed } from '#main/whatsapp/piloto'
 import type { HillMessage } from '#shared/mensagens'
 import { canalDoNumero } from '#shared/numeros'
-import type { LinhaDoFeed } from '../agents/contratos'
-import { conversasComHumano } from '../passes'
-import { escondidoPeloPiloto, lerPilotoDoFeed } from '../piloto'
-import { diasValidos } from '../store/equipe'
-import { guardaOQueEleManda } from '../store/memoria'
-import { store } from '../store/store'
 import { avisoDaJanelaDoFeed } from './aviso-do-feed'
 
 type Chegada = { mensagem: HillMessage; slot: number }

@@ -1,13 +1,13 @@
+import type { DesfechoDoHistorico, GrupoDoWhatsApp } from '#main/agents/runtime/contratos'
+import { semEsperar } from '#main/base/sem-esperar'
+import { listarGrupos } from '#main/integrations/whatsapp'
+import { store } from '#main/store/store'
+import { avisarTela } from '#main/tela/janela-principal'
+import { notificarSemVazar } from '#main/tela/notificacoes'
+import { grupoVigiado, pararDeVigiar, registrar, vigiarGrupo } from '#main/whatsapp/historico-grupo'
+import { avisarPassesMudaram } from '#main/whatsapp/passes'
 import { SLOT_PADRAO } from '#shared/numeros'
 import { type Ant, nomeComEspecialidade } from '#shared/obrelas'
-import type { DesfechoDoHistorico, GrupoDoWhatsApp } from '../agents/contratos'
-import { semEsperar } from '../falhas'
-import { grupoVigiado, pararDeVigiar, registrar, vigiarGrupo } from '../historico-grupo'
-import { listarGrupos } from '../integrations/whatsapp'
-import { avisarTela } from '../janela-principal'
-import { notificarSemVazar } from '../notificacoes'
-import { avisarPassesMudaram } from '../passes'
-import { store } from '../store/store'
 
 /** O grupo em que dois números da empresa estão aparece uma vez só. */
 export async function listarGruposDoWhatsApp(slots: number[]): Promise<GrupoDoWhatsApp[]> {

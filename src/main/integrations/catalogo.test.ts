@@ -5,7 +5,7 @@ import type { AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
-import { carregarConfiguracao, conferirChaveDaConta, entrarComContaLembrada } from '../configuracao'
+import { carregarConfiguracao, conferirChaveDaConta, entrarComContaLembrada } from '#main/conta/configuracao'
 import { buscarCatalogo } from './catalogo'
 
 const LIA = { id: 'lia', nome: 'Lia', papel: ' Financeiro ', caracteristicas: ['Confere'] }

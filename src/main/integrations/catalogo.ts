@@ -1,5 +1,6 @@
+import { cabecalhosApi, getApiUrl } from '#main/conta/configuracao'
+import { chaveAtiva } from '#main/conta/conta'
 import { type Ant, paraPapel } from '#shared/obrelas'
-import { cabecalhosApi, chaveAtiva, getApiUrl } from '../configuracao'
 
 type ObrelaPublicada = {
   id: string

@@ -1,5 +1,5 @@
-import { cabecalhosApi, getApiUrl } from '../configuracao'
-import { apara, listaDe, registroDe } from '../store/texto'
+import { apara, listaDe, registroDe } from '#main/base/texto'
+import { cabecalhosApi, getApiUrl } from '#main/conta/configuracao'
 
 export type GrupoNoServico = { id: string; nome: string }
 

@@ -1,6 +1,6 @@
 import { readFile } from 'node:fs/promises'
 import { posix } from 'node:path'
-import type { AmbienteDosCaminhos, Caminhos, PastaReservada } from './caminhos'
+import type { AmbienteDosCaminhos, Caminhos, PastaReservada } from './regras-de-caminho'
 
 // Onde os sistemas montam pendrives e discos extras: cada um responde, ou se cala, sozinho.
 const DISCO_MONTADO = /^\/(?:volumes|mnt|media\/[^/]+|run\/media\/[^/]+)\/[^/]+/i

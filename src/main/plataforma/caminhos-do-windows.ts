@@ -1,6 +1,6 @@
 import { execFile } from 'node:child_process'
 import { win32 } from 'node:path'
-import type { AmbienteDosCaminhos, Caminhos, DefeitoDeForma, PastaReservada } from './caminhos'
+import type { AmbienteDosCaminhos, Caminhos, DefeitoDeForma, PastaReservada } from './regras-de-caminho'
 
 type Variaveis = AmbienteDosCaminhos['variaveis']
 

@@ -1,46 +1,9 @@
 import { homedir } from 'node:os'
-import { dirname, type PlatformPath } from 'node:path'
+import { dirname } from 'node:path'
 import { pastaDeDados, sistema } from './aplicativo'
 import { caminhosDoMac, caminhosDoPosix } from './caminhos-do-posix'
 import { caminhosDoWindows } from './caminhos-do-windows'
-
-export { caminhosDoMac, caminhosDoPosix, caminhosDoWindows }
-
-export type MotivoDaReserva = 'sistema' | 'programas' | 'appdata' | 'perfil' | 'app'
-export type PastaReservada = { caminho: string; motivo: MotivoDaReserva }
-export type DefeitoDeForma = 'relativo' | 'dispositivo' | 'servidor-sem-pasta' | 'administrativo'
-
-export type AmbienteDosCaminhos = {
-  variaveis: Record<string, string | undefined>
-  casa: string
-  /** Onde o aplicativo guarda os dados dele. */
-  dados: string
-  /** Onde o programa está instalado. */
-  programa: string[]
-}
-
-/** O que muda de um sistema para outro nas regras de caminho; o resto do código é um só. */
-export type Caminhos = {
-  regras: PlatformPath
-  semPrefixoLongo(caminho: string): string
-  textoNormalizado(caminho: string): string
-  fecharChave(absoluto: string): string
-  defeitoDeForma(caminho: string): DefeitoDeForma | undefined
-  /** Um caminho escrito assim pode querer dizer dois lugares, e ninguém adivinha qual. */
-  formaAmbigua(caminho: string): boolean
-  /** O disco deste computador em que o caminho fica; vazio quando não fica em nenhum. */
-  disco(absoluto: string): string
-  /** Como mostrar a raiz de um disco; vazio quando a chave não é uma raiz. */
-  raiz(chave: string): string
-  /** As chaves do que está montado aqui e mora em outro computador. */
-  descobrirUnidadesDeRede(variaveis: AmbienteDosCaminhos['variaveis']): Promise<string[]>
-  /** Ninguém entra nelas nem no que está dentro. */
-  montarProtegidas(ambiente: AmbienteDosCaminhos): PastaReservada[]
-  /** Só a própria pasta é recusada; o que está dentro pode ser liberado. */
-  montarExatas(ambiente: AmbienteDosCaminhos): PastaReservada[]
-  nomesDeSegredo: ReadonlySet<string>
-  marcasDeNavegador: readonly string[]
-}
+import type { AmbienteDosCaminhos, Caminhos } from './regras-de-caminho'
 
 const DE_CADA_SISTEMA = { windows: caminhosDoWindows, mac: caminhosDoMac, linux: caminhosDoPosix }
 

@@ -4,6 +4,7 @@ import { mkdirSync, rmSync } from 'node:fs'
 import { connect, createServer, type Server } from 'node:net'
 import { join } from 'node:path'
 import { setTimeout as esperar } from 'node:timers/promises'
+import { dentroDoPrazo } from '#main/base/prazo'
 import { pastaDeDados, sistema } from './aplicativo'
 
 type Passo = () => void
@@ -134,7 +135,7 @@ async function fecharTudo(): Promise<void> {
   estado.saindo = true
   rodar(estado.antesDeSair)
   const encerrados = Promise.allSettled(estado.aoEncerrar.map((passo) => passo()))
-  await Promise.race([encerrados, esperar(PRAZO_DO_ENCERRAMENTO)])
+  await dentroDoPrazo(encerrados, PRAZO_DO_ENCERRAMENTO)
   estado.trava?.close()
 }
 

@@ -1,6 +1,6 @@
 import { createCipheriv, createDecipheriv, randomBytes } from 'node:crypto'
 import { createRequire } from 'node:module'
-import { mensagemDoErro } from '../erros'
+import { mensagemDoErro } from '#main/base/erros'
 
 const SERVICO = 'Talvim'
 const CONTA = 'chave-mestra'

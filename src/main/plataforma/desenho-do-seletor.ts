@@ -1,7 +1,25 @@
 import { basename } from 'node:path'
 import { escapar } from './documento-do-dialogo'
-import { type Lugar, trilhaDaPasta } from './pastas'
-import type { Vista } from './seletores'
+import { type Entrada, type Lugar, trilhaDaPasta } from './pastas'
+
+export type Filtro = { nome: string; extensoes: string[] }
+export type Modo = 'arquivo' | 'pasta' | 'salvar'
+
+/** O que está na tela do seletor. */
+export type Vista = {
+  modo: Modo
+  botao: string
+  filtros: Filtro[]
+  filtro: number
+  lugares: Lugar[]
+  pasta: string
+  entradas: Entrada[]
+  nome: string
+  criandoPasta: boolean
+  /** Um arquivo que já existe, à espera de um sim para ser trocado. */
+  aSubstituir: string
+  recado: string
+}
 
 /** Uma pasta com milhares de itens travaria a janela; o caminho digitado alcança o resto. */
 const TETO_DA_LISTA = 2_000

@@ -2,7 +2,7 @@ import { mkdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { abrirJanelaDeTeste, type JanelaDeTeste } from '../../../testes/janela'
+import { abrirJanelaDeTeste, type JanelaDeTeste } from '#apoio/janela'
 import { type Pergunta, perguntar } from './perguntas'
 import { escolherArquivo, escolherOndeSalvar, escolherPasta } from './seletores'
 

@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { abrirJanelaDeTeste, type JanelaDeTeste } from '#apoio/janela'
 import type { Atendentes } from '#shared/canais'
-import { abrirJanelaDeTeste, type JanelaDeTeste } from '../../../testes/janela'
 import { avisosDisponiveis, criarAviso } from './avisos'
 import { aoFecharTodasAsJanelas } from './ciclo'
 import { lerDaPagina } from './pagina-do-disco'

@@ -1,6 +1,6 @@
 import { join } from 'node:path'
 import type { BrowserContext, CDPSession, Page } from 'playwright-core'
-import { gravarArquivoDaMaquina, lerArquivo } from '../arquivos-do-cliente'
+import { gravarArquivoDaMaquina, lerArquivo } from '#main/base/arquivos-do-cliente'
 import { appEmpacotado, pastaDeDados, sistema } from './aplicativo'
 import { aoEncerrar } from './ciclo'
 import { acharNavegador } from './navegador-instalado'

@@ -2,6 +2,7 @@ import type { Dirent } from 'node:fs'
 import { readdir, stat } from 'node:fs/promises'
 import { homedir, userInfo } from 'node:os'
 import { basename, dirname, extname, join, parse } from 'node:path'
+import { dentroDoPrazo } from '#main/base/prazo'
 import { pastaDeDocumentos, sistema } from './aplicativo'
 
 export type Entrada = { nome: string; caminho: string; ehPasta: boolean }
@@ -68,7 +69,6 @@ async function discos(): Promise<Lugar[]> {
   return [{ nome: 'Computador', caminho: '/' }, ...listas.flat()]
 }
 
-function existeATempo(caminho: string): Promise<boolean> {
-  const desistir = new Promise<boolean>((resolver) => setTimeout(resolver, PRAZO_DO_DISCO, false).unref())
-  return Promise.race([tipoDoCaminho(caminho).then((tipo) => tipo === 'pasta'), desistir])
+async function existeATempo(caminho: string): Promise<boolean> {
+  return (await dentroDoPrazo(tipoDoCaminho(caminho), PRAZO_DO_DISCO)) === 'pasta'
 }

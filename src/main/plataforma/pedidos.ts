@@ -1,5 +1,5 @@
+import { mensagemDoErro } from '#main/base/erros'
 import type { Atendentes } from '#shared/canais'
-import { mensagemDoErro } from '../erros'
 
 /** O que a página recebe de volta: o valor, ou a frase do erro que derrubou só aquele pedido. */
 export type Resposta = { valor: unknown } | { erro: string }

@@ -1,12 +1,10 @@
 import { mkdir } from 'node:fs/promises'
 import { basename, dirname, extname, isAbsolute, join, resolve } from 'node:path'
 import { pastaDeDocumentos } from './aplicativo'
-import { desenharSeletor } from './desenho-do-seletor'
+import { desenharSeletor, type Filtro, type Modo, type Vista } from './desenho-do-seletor'
 import { abrirDialogo, type Gesto } from './dialogos'
 import type { Janela } from './janela'
-import { type Entrada, type Lugar, listarPasta, lugaresDoComputador, tipoDoCaminho } from './pastas'
-
-export type Filtro = { nome: string; extensoes: string[] }
+import { listarPasta, lugaresDoComputador, tipoDoCaminho } from './pastas'
 
 export type OpcoesDoSeletor = {
   titulo: string
@@ -16,24 +14,6 @@ export type OpcoesDoSeletor = {
   /** Onde o seletor abre; ao salvar, também o nome sugerido. */
   caminhoInicial?: string
   dona?: Janela | undefined
-}
-
-export type Modo = 'arquivo' | 'pasta' | 'salvar'
-
-/** O que está na tela do seletor. */
-export type Vista = {
-  modo: Modo
-  botao: string
-  filtros: Filtro[]
-  filtro: number
-  lugares: Lugar[]
-  pasta: string
-  entradas: Entrada[]
-  nome: string
-  criandoPasta: boolean
-  /** Um arquivo que já existe, à espera de um sim para ser trocado. */
-  aSubstituir: string
-  recado: string
 }
 
 const TODOS: Filtro = { nome: 'Todos os arquivos', extensoes: ['*'] }

@@ -1,9 +1,9 @@
 import { existsSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { expect, test, vi } from 'vitest'
+import { pastaDeTeste } from '#apoio/pasta'
 import type { Autor, HillMessage } from '#shared/mensagens'
-import { roteiroDeExemplo } from './atendimento'
-import { pastaDeTeste } from './pasta-de-teste'
-import { MARCA_CONTATO_REMOVIDO } from './redacao'
+import { roteiroDeExemplo } from './atendimento/atendimento'
+import { MARCA_CONTATO_REMOVIDO } from './retencao/redacao'
 import { Store } from './store'
 
 const CLIENTE = '5541999998888@c.us'

@@ -1,6 +1,6 @@
-import { arquivoDoCliente } from '../configuracao'
-import type { OndeFica } from './gravacao'
-import { StoreDaRetencao } from './store-retencao'
+import { arquivoDoCliente } from '#main/conta/conta'
+import type { OndeFica } from './estado/gravacao'
+import { StoreDaRetencao } from './retencao/store-retencao'
 
 export let store: Store
 
@@ -12,7 +12,7 @@ export function abrirStore(ondeFica: OndeFica = arquivoDoCliente): Store {
 
 /**
  * A memória da equipe. Cada membro entrega o estado à regra do assunto, guarda o que volta e pede a gravação.
- * Os de cada assunto estão em `store-<assunto>.ts`, uma classe sobre a outra desde `store-base.ts`:
+ * Os de cada assunto estão em `<assunto>/store-<assunto>.ts`, uma classe sobre a outra desde `store-base.ts`:
  * um assunto só enxerga os de baixo. Aqui fica a abertura.
  */
 export class Store extends StoreDaRetencao {

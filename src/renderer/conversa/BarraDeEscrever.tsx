@@ -8,8 +8,8 @@ import {
   useState,
 } from 'react'
 import type { AnexoSalvo } from '#shared/chat'
-import { AntLoader } from '../AntLoader'
-import { soNoPrimeiroClique } from '../cliques'
+import { AntLoader } from '../desenhos/AntLoader'
+import { soNoPrimeiroClique } from '../pecas/cliques'
 import { arquivosColados } from './anexos'
 import { Microfone } from './Microfone'
 import type { Ditado } from './useDitado'

@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import type { FeedLimpo } from '#shared/chat'
-import { avisarFalha } from './falhas'
+import { avisarFalha } from './avisar-falha'
 
 type Props = { vazio: boolean; aoLimpar: (limpo: FeedLimpo) => void }
 

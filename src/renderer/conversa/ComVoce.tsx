@@ -1,5 +1,5 @@
 import type { PasseNaTela } from '#shared/passes'
-import { hora } from '../tempo'
+import { hora } from '../formatos/tempo'
 
 type Props = {
   sabemos: boolean

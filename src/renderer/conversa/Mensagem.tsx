@@ -1,8 +1,8 @@
 import { type FocusEvent, memo, useState } from 'react'
 import type { ArquivoEntregue, HillMessage } from '#shared/mensagens'
-import { horaComSegundos } from '../tempo'
+import { horaComSegundos } from '../formatos/tempo'
 import { iconeDoArquivo } from './arquivos'
-import { avisarFalha } from './falhas'
+import { avisarFalha } from './avisar-falha'
 import { Texto } from './Texto'
 import './mensagem.css'
 

@@ -1,4 +1,4 @@
-import { hora } from '../tempo'
+import { hora } from '../formatos/tempo'
 
 const SINAIS: [sinal: string, extensoes: string][] = [
   ['📕', 'pdf'],

@@ -1,5 +1,5 @@
 import type { HillMessage } from '#shared/mensagens'
-import { soDigitos } from '../numeros'
+import { soDigitos } from '../formatos/digitos'
 
 /** "+55 41 99999-0000"; sem o código do país, só o sinal e os dígitos. */
 export function formatarNumero(id: string): string {

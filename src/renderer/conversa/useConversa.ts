@@ -1,7 +1,7 @@
 import { useCallback, useEffect, useRef, useState } from 'react'
 import type { NaoLidas } from '#shared/chat'
 import type { HillMessage } from '#shared/mensagens'
-import { avisarFalha } from './falhas'
+import { avisarFalha } from './avisar-falha'
 import { comChegada, comEnvio, comTroca, jaRespondida } from './historico'
 import { useTrabalho } from './useTrabalho'
 

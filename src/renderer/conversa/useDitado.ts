@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react'
-import { avisarFalha } from './falhas'
+import { avisarFalha } from './avisar-falha'
 
 /** O ditado é do Windows: sem ele, o microfone não aparece. */
 export function useDitado() {

@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react'
 import type { EstadoDoRelay, StatusDoNumero } from '#shared/numeros'
-import { useNumerosDaEmpresa } from '../useNumerosDaEmpresa'
+import { useNumerosDaEmpresa } from '../numeros/useNumerosDaEmpresa'
 import { repetir } from './repetir'
 
 const PERIODO_DOS_STATUS = 15_000

@@ -1,6 +1,6 @@
 import { useCallback, useEffect, useState } from 'react'
 import type { ListaDePasses, MudancaDePasse } from '#shared/passes'
-import { avisarFalha } from './falhas'
+import { avisarFalha } from './avisar-falha'
 
 const NAO_ASSUMI = 'Não consegui assumir esta conversa.'
 const NAO_DEVOLVI = 'Não consegui devolver esta conversa.'

@@ -1,5 +1,5 @@
 import type { DadosDaConta } from '#shared/contas'
-import { soDigitos } from '../numeros'
+import { soDigitos } from '../formatos/digitos'
 
 const DIA_MS = 86_400_000
 const MINIMO_DOCUMENTO = 11

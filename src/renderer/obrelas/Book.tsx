@@ -1,6 +1,6 @@
 import { type Ant, especialidadeDaObrela } from '#shared/obrelas'
-import type { Casca } from '../telas'
-import { Avatar } from './Avatar'
+import { Avatar } from '../desenhos/Avatar'
+import type { Casca } from '../pecas/casca'
 import { ListaPorVir } from './ListaPorVir'
 import './book.css'
 

@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import type { Casca } from '../telas'
+import type { Casca } from '../pecas/casca'
 import { LinhaDaObrela } from './LinhaDaObrela'
 import { ListaPorVir } from './ListaPorVir'
 import './equipe.css'

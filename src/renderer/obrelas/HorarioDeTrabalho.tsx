@@ -1,6 +1,6 @@
 import { type FocusEvent, useEffect, useState } from 'react'
 import type { Ant, Expediente } from '#shared/obrelas'
-import { DIAS } from '../dias'
+import { DIAS } from '../formatos/dias'
 import { Salvamento } from './Painel'
 import type { DaObrela } from './useMudanca'
 import { useMudanca } from './useMudanca'

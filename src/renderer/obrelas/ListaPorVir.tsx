@@ -1,5 +1,5 @@
-import { AntLoader } from '../AntLoader'
-import type { Casca } from '../telas'
+import { AntLoader } from '../desenhos/AntLoader'
+import type { Casca } from '../pecas/casca'
 
 type Props = { casca: Pick<Casca, 'leitura' | 'recarregar'> }
 

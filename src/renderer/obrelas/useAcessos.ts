@@ -2,7 +2,7 @@ import { useRef, useState } from 'react'
 import { chaveDaPasta, type NumeroDaObrela, numerosDaObrela } from '#shared/acessos'
 import { SLOT_PADRAO } from '#shared/numeros'
 import type { AcessoCliente, Ant, PastaLiberada } from '#shared/obrelas'
-import { useNumerosDaEmpresa } from '../useNumerosDaEmpresa'
+import { useNumerosDaEmpresa } from '../numeros/useNumerosDaEmpresa'
 import { type DaObrela, useMudanca } from './useMudanca'
 
 const SELETOR_FALHOU = 'Não consegui abrir a escolha de pastas. Tente de novo.'

@@ -1,6 +1,6 @@
 import { useRef, useState } from 'react'
 import type { Ant } from '#shared/obrelas'
-import type { Casca } from '../telas'
+import type { Casca } from '../pecas/casca'
 
 /** Contrata uma de cada vez; a que falhar deixa as seguintes no carrinho. */
 export function useContratacao(itens: Ant[], { limparCarrinho, recarregar }: Casca) {

@@ -1,12 +1,12 @@
 import { randomUUID } from 'node:crypto'
 import type { Options, Query } from '@anthropic-ai/claude-agent-sdk'
-import { garantirCygpath, resolveCliPath } from '../../plataforma/programa-do-agente'
-import { mascarasProibidas } from '../caminhos/alcance-da-busca'
-import type { ExecucaoEmVoo, KitDaExecucao } from '../contratos'
-import type { SdkDoAgente } from '../kit/ferramenta'
+import type { SdkDoAgente } from '#main/agents/kit/ferramenta'
+import type { ExecucaoEmVoo, KitDaExecucao } from '#main/agents/runtime/contratos'
+import { mascarasProibidas } from '#main/caminhos/alcance-da-busca'
+import { garantirCygpath, resolveCliPath } from '#main/plataforma/programa-do-agente'
+import { criarPastaTemporaria, pastaSdk } from '#main/plataforma/restos-do-agente'
 import { MODELO_DA_PRIMEIRA_TENTATIVA } from './modelos'
 import { type BaldeDeStderr, opcoesDeProcesso } from './processo'
-import { criarPastaTemporaria, pastaSdk } from './restos-do-agente'
 
 type Sdk = SdkDoAgente & Pick<typeof import('@anthropic-ai/claude-agent-sdk'), 'query'>
 export type AgenteEmVoo = ExecucaoEmVoo & {

@@ -1,6 +1,7 @@
-import { PREFIXO_MCP } from '../guarda/concessoes'
-import { campoDeTexto, nomeDoArquivo, ultimaParte } from '../guarda/entrada-da-ferramenta'
-import { ehRespostaGuardada } from '../guarda/respostas-guardadas'
+import { PREFIXO_MCP } from '#main/agents/guarda/concessoes'
+import { campoDeTexto } from '#main/agents/guarda/entrada-da-ferramenta'
+import { ehRespostaGuardada } from '#main/agents/guarda/respostas-guardadas'
+import { nomeDoArquivo, ultimaParte } from '#main/caminhos/caminhos'
 
 type Frase = { campos: string[]; com: (valor: string) => string; sem: string }
 

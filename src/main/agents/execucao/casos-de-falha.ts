@@ -1,4 +1,4 @@
-import { CONTATO_DO_SUPORTE } from '../../ajustes'
+import { CONTATO_DO_SUPORTE } from '#main/base/ajustes'
 
 export type CasoDeFalha = { nome: string; paraOGestor: string; resumo: string }
 

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { Execucao } from '../contratos'
+import type { Execucao } from '#main/agents/runtime/contratos'
 import { deveContinuar, juntarTentativas } from './continuacao'
 
 const parada: Execucao = { ok: false, texto: 'Parei.', pararamOsPassos: true, jaFeito: ['gravei a.md'] }

@@ -1,8 +1,10 @@
+import type { OrigemDaExecucao } from '#main/agents/origens/ferrolho'
+import { pedidoDeContinuacao } from '#main/agents/prompt/prompt-do-pedido'
+import type { DetalhesDaExecucao, Execucao } from '#main/agents/runtime/contratos'
+import type { AntRuntime } from '#main/agents/runtime/runtime'
+import { chaveTexto } from '#main/caminhos/caminhos'
 import type { ArquivoEntregue } from '#shared/mensagens'
-import { chaveTexto } from '../caminhos/caminhos'
-import type { DetalhesDaExecucao, Execucao, OrigemDaExecucao } from '../contratos'
-import { pedidoDeContinuacao } from '../prompt/prompt-do-pedido'
-import type { AntRuntime } from '../runtime'
+import { run } from './execucao'
 import { degrauDaTentativa } from './modelos'
 import { comOQueJaFiz } from './relato'
 
@@ -17,7 +19,7 @@ export async function runAteTerminar(
   origem: OrigemDaExecucao,
   detalhes: DetalhesDaExecucao = {},
 ): Promise<Execucao> {
-  const primeira = await runtime.run(prompt, origem, detalhes)
+  const primeira = await run(runtime, prompt, origem, detalhes)
   if (!deveContinuar(primeira)) return primeira
 
   const { passos } = degrauDaTentativa(1, runtime.ant.modelo ?? '', detalhes.leArquivo)
@@ -25,7 +27,7 @@ export async function runAteTerminar(
   runtime.events.onAtividade(runtime.ant.id, 'a tarefa é grande: continuando de onde parei')
   const { jaFeito = [] } = primeira
   const continuacao = pedidoDeContinuacao(prompt, jaFeito)
-  const segunda = await runtime.run(continuacao, origem, { ...detalhes, volta: 1, jaFeito })
+  const segunda = await run(runtime, continuacao, origem, { ...detalhes, volta: 1, jaFeito })
   return juntarTentativas(primeira, segunda)
 }
 

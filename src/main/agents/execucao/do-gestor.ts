@@ -1,4 +1,4 @@
-import type { OrigemDaExecucao } from '../contratos'
+import type { OrigemDaExecucao } from '#main/agents/origens/ferrolho'
 
 type QuemPediu = {
   origem: OrigemDaExecucao

@@ -3,11 +3,11 @@ import { randomUUID } from 'node:crypto'
 import { existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
-import { pastaAnexos } from '../../conta'
-import type { OrigemDaExecucao } from '../contratos'
-import { montarObrela, type ObrelaDeTeste } from '../obrela-de-teste'
-import { executar } from './execucao'
-import { limparSobrasDoAgente, pastaSdk } from './restos-do-agente'
+import { montarObrela, type ObrelaDeTeste } from '#apoio/obrela'
+import type { OrigemDaExecucao } from '#main/agents/origens/ferrolho'
+import { pastaAnexos } from '#main/conta/conta'
+import { limparSobrasDoAgente, pastaSdk } from '#main/plataforma/restos-do-agente'
+import { run } from './execucao'
 
 vi.setConfig({ testTimeout: 40_000, hookTimeout: 30_000 })
 
@@ -29,7 +29,7 @@ afterEach(async () => {
 
 const MINUTO = 60_000
 
-const rodar = (pedido: string) => executar(ziva.runtime, pedido, 'gestor')
+const rodar = (pedido: string) => run(ziva.runtime, pedido, 'gestor')
 
 /** O relógio anda sozinho, e o teste pode adiantá-lo. */
 const tomarORelogio = () =>
@@ -46,7 +46,7 @@ async function esperarPelaColega(pedido: string, origem: OrigemDaExecucao) {
   })
   vi.spyOn(ziva.runtime.colonia, 'falarCom').mockReturnValue(resposta)
   ziva.servico.roteirizar(pedido, [usar('falar_com_obrela', { obrela: 'tevo', mensagem: 'pode?' })])
-  const execucao = executar(ziva.runtime, pedido, origem)
+  const execucao = run(ziva.runtime, pedido, origem)
   await vi.waitFor(() => expect(ziva.runtime.colonia.falarCom).toHaveBeenCalled(), 15_000)
   return { execucao, responder }
 }
@@ -133,7 +133,7 @@ describe('a guarda decide todo uso de arquivo', () => {
   ]
   test.each(lugares)('%s', async (_caso, caminho) => {
     ziva.servico.roteirizar('leia isto', [usar('Read', { file_path: caminho() }), { texto: 'Não pude.' }])
-    const execucao = await executar(ziva.runtime, 'leia isto', 'colega')
+    const execucao = await run(ziva.runtime, 'leia isto', 'colega')
     expect(execucao).toMatchObject({ ok: true, texto: 'Não pude.' })
     expect(recebido('leia isto')).toMatch(/"is_error":true/)
     expect(recebido('leia isto')).not.toContain('CONFIDENCIAL')
@@ -192,7 +192,7 @@ describe('uma execução que para no meio', () => {
     async (origem, minutos, ditos) => {
       tomarORelogio()
       ziva.servico.roteirizar('pense muito', [{ silencio: true }])
-      const execucao = executar(ziva.runtime, 'pense muito', origem)
+      const execucao = run(ziva.runtime, 'pense muito', origem)
       await chegouAoModelo('pense muito')
       vi.advanceTimersByTime(minutos * MINUTO)
       const { ok, texto } = await execucao

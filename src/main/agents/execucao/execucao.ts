@@ -1,22 +1,23 @@
 import { mkdirSync } from 'node:fs'
-import { primeirosCaracteres } from '../../store/texto'
-import type { DetalhesDaExecucao, Execucao, ExecucaoEmVoo, OrigemDaExecucao } from '../contratos'
-import { resolverAcesso } from '../guarda/acesso'
-import type { Ferrolho } from '../guarda/ferrolho'
-import { fatosDaExecucao } from '../kit/fatos'
-import { ferramentasDaObrela } from '../kit/kit'
-import { contexto } from '../memoria/contexto'
-import { systemPrompt } from '../prompt/prompt'
-import type { AntRuntime } from '../runtime'
+import { resolverAcesso } from '#main/agents/guarda/acesso'
+import { fatosDaExecucao } from '#main/agents/kit/fatos'
+import { ferramentasDaObrela } from '#main/agents/kit/kit'
+import { contexto } from '#main/agents/memoria/contexto'
+import type { Ferrolho, OrigemDaExecucao } from '#main/agents/origens/ferrolho'
+import { systemPrompt } from '#main/agents/prompt/prompt'
+import { type Coleta, novaColeta } from '#main/agents/runtime/coleta'
+import type { DetalhesDaExecucao, Execucao, ExecucaoEmVoo } from '#main/agents/runtime/contratos'
+import type { AntRuntime } from '#main/agents/runtime/runtime'
+import { dentroDoPrazo } from '#main/base/prazo'
+import { primeirosCaracteres } from '#main/base/texto'
 import { type AgenteEmVoo, carregarAgente, iniciarAgente } from './agente'
-import { type Coleta, novaColeta } from './coleta'
 import { execucaoDoGestor } from './do-gestor'
 import { type FimDoFluxo, lerFluxo } from './fluxo'
 import { ganchosDaExecucao } from './ganchos'
 import { degrauDaTentativa, modeloDaVez, modeloLeDocumentos } from './modelos'
 import { type BaldeDeStderr, baldeDeStderr } from './processo'
 import { registrarColeta } from './registro-da-coleta'
-import { dentroDoPrazo, type Prazos, prazosDaOrigem, VigiaDoSilencio } from './relogios'
+import { type Prazos, prazosDaOrigem, VigiaDoSilencio } from './relogios'
 import {
   efeitosDaExecucao,
   falhaExplicada,
@@ -46,7 +47,7 @@ type Trabalho = {
 type Fim = FimDoFluxo | { tipo: 'passou-do-tempo' }
 
 /** Um pedido, do começo ao fim. Todo jeito de o agente terminar vira um resultado com um texto para o gestor. */
-export async function executar(
+export async function run(
   runtime: AntRuntime,
   pedido: string,
   origem: OrigemDaExecucao,

@@ -1,8 +1,8 @@
 import type { SDKMessage, SDKResultMessage } from '@anthropic-ai/claude-agent-sdk'
-import type { AntRuntime } from '../runtime'
+import { type Coleta, coletarFalha, coletarUso } from '#main/agents/runtime/coleta'
+import type { AntRuntime } from '#main/agents/runtime/runtime'
 import type { AgenteEmVoo } from './agente'
 import { frasedoQueFaz } from './atividade'
-import { type Coleta, coletarFalha, coletarUso } from './coleta'
 import type { VigiaDoSilencio } from './relogios'
 
 export type FimDoFluxo =

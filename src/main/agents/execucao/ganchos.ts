@@ -1,12 +1,12 @@
+import { lembrarEnvio } from '#main/agents/memoria/conversas'
+import { type Coleta, coletarConexao } from '#main/agents/runtime/coleta'
+import type { GanchosDaExecucao } from '#main/agents/runtime/contratos'
+import type { AntRuntime } from '#main/agents/runtime/runtime'
+import { citarEmUmaLinha } from '#main/agents/terceiros/citacao'
+import { primeirosCaracteres } from '#main/base/texto'
+import { linhaDeRegistro, linhaDeRegistroDeCadastro, linhaDeRegistroDeConexao } from '#main/conexoes/usos'
 import type { TipoDeRegistro } from '#shared/mensagens'
 import { nomeDaObrela } from '#shared/obrelas'
-import { primeirosCaracteres } from '../../store/texto'
-import type { GanchosDaExecucao } from '../contratos'
-import { lembrarEnvio } from '../memoria/conversas'
-import type { AntRuntime } from '../runtime'
-import { citarEmUmaLinha } from '../terceiros/citacao'
-import { type Coleta, coletarConexao } from './coleta'
-import { linhaDeRegistro, linhaDeRegistroDeCadastro, linhaDeRegistroDeConexao } from './registro-de-conexoes'
 
 const TAMANHO_NO_REGISTRO = 140
 

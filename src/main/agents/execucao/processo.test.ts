@@ -3,8 +3,8 @@ import { existsSync, mkdtempSync, readFileSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, expect, test, vi } from 'vitest'
-import { gravarCygpath } from '../../plataforma/cygpath'
-import { bashParaOCliJs, resolveCliPath } from '../../plataforma/programa-do-agente'
+import { gravarCygpath } from '#main/plataforma/cygpath'
+import { bashParaOCliJs, resolveCliPath } from '#main/plataforma/programa-do-agente'
 import { ambienteDoModelo, type BaldeDeStderr, baldeDeStderr, opcoesDeProcesso } from './processo'
 
 afterEach(() => vi.useRealTimers().unstubAllEnvs())

@@ -1,8 +1,8 @@
 import { spawn } from 'node:child_process'
 import type { Options, SpawnedProcess, SpawnOptions } from '@anthropic-ai/claude-agent-sdk'
-import { ambienteDoInterpretador } from '../../plataforma/programa-do-agente'
-import { dentroDoPrazo } from './relogios'
-import { apagarRestos, pastaSdk } from './restos-do-agente'
+import { dentroDoPrazo } from '#main/base/prazo'
+import { ambienteDoInterpretador } from '#main/plataforma/programa-do-agente'
+import { apagarRestos, pastaSdk } from '#main/plataforma/restos-do-agente'
 
 type Ambiente = Record<string, string | undefined>
 

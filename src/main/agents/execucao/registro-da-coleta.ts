@@ -1,6 +1,6 @@
-import { nomeDoArquivo } from '../guarda/entrada-da-ferramenta'
-import type { AntRuntime } from '../runtime'
-import type { Coleta, Escrita } from './coleta'
+import type { Coleta, Escrita } from '#main/agents/runtime/coleta'
+import type { AntRuntime } from '#main/agents/runtime/runtime'
+import { nomeDoArquivo } from '#main/caminhos/caminhos'
 
 /** As linhas que uma execução deixa no registro de atividades quando termina. */
 export function registrarColeta(runtime: Pick<AntRuntime, 'log'>, coleta: Coleta): void {

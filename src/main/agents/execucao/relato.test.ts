@@ -7,7 +7,7 @@ import {
   coletarUso,
   entreguesNaExecucao,
   novaColeta,
-} from './coleta'
+} from '#main/agents/runtime/coleta'
 import { registrarColeta } from './registro-da-coleta'
 import { avisarQueOAppFechou, conferirAfirmacaoDaAgenda, oQueJaFiz } from './relato'
 

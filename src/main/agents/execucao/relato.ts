@@ -1,10 +1,10 @@
-import { redigirIdentificadores } from '../../store/redacao'
-import { umaLinha } from '../../store/texto'
-import type { Execucao } from '../contratos'
-import { nomeDoArquivo } from '../guarda/entrada-da-ferramenta'
-import type { AntRuntime } from '../runtime'
-import { citarEmUmaLinha } from '../terceiros/citacao'
-import type { Coleta, Efeito } from './coleta'
+import type { Coleta, Efeito } from '#main/agents/runtime/coleta'
+import type { Execucao } from '#main/agents/runtime/contratos'
+import type { AntRuntime } from '#main/agents/runtime/runtime'
+import { citarEmUmaLinha } from '#main/agents/terceiros/citacao'
+import { emLista, umaLinha } from '#main/base/texto'
+import { nomeDoArquivo } from '#main/caminhos/caminhos'
+import { redigirIdentificadores } from '#main/store/retencao/redacao'
 
 const TAMANHO_DA_CITACAO = 160
 
@@ -69,8 +69,6 @@ ${paraOGestor}
 ${emLista(feitos)}
 
 Confira antes de repetir: se faltou só uma parte, me peça essa parte.`.trim()
-
-export const emLista = (frases: readonly string[]): string => frases.map((frase) => `· ${frase}`).join('\n')
 
 const MEXEU =
   /\b(?:(?:re)?marquei|(?:re)?marcad[oa]|agendei|agendad[oa]|cancelei|cancelad[oa]|criei|criad[oa])\b/i

@@ -1,4 +1,4 @@
-import type { OrigemDaExecucao } from '../guarda/ferrolho'
+import type { OrigemDaExecucao } from '#main/agents/origens/ferrolho'
 
 /** Em milissegundos. */
 export type Prazos = {
@@ -65,18 +65,5 @@ export class VigiaDoSilencio {
   encerrar(): void {
     this.encerrado = true
     this.segurar()
-  }
-}
-
-/** O que a promessa der dentro do prazo, ou `null`; nenhum relógio fica para trás. */
-export async function dentroDoPrazo<T>(promessa: Promise<T>, ms: number): Promise<T | null> {
-  let relogio: NodeJS.Timeout | undefined
-  const vencido = new Promise<null>((vencer) => {
-    relogio = setTimeout(vencer, ms, null)
-  })
-  try {
-    return await Promise.race([promessa, vencido])
-  } finally {
-    clearTimeout(relogio)
   }
 }

@@ -1,5 +1,5 @@
-import type { DetalhesDaExecucao } from '../contratos'
-import { armarFerrolho, type Ferrolho, type Leitura } from '../guarda/ferrolho'
+import { armarFerrolho, type Ferrolho, type Leitura } from '#main/agents/origens/ferrolho'
+import type { DetalhesDaExecucao } from '#main/agents/runtime/contratos'
 
 /** O que já chega de fora com o pedido prende a execução antes do primeiro passo dela. */
 export function armarNaEntrada(ferrolho: Ferrolho, detalhes: DetalhesDaExecucao): void {

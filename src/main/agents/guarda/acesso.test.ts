@@ -1,12 +1,13 @@
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, expect, test, vi } from 'vitest'
+import { comEntregas } from '#apoio/acessos'
 import type { AcessoCliente, Ant } from '#shared/obrelas'
-import { configurarEntregas, resolverAcesso } from './acesso'
+import { resolverAcesso } from './acesso'
 
 afterEach(() => {
   vi.restoreAllMocks()
-  configurarEntregas(() => [])
+  comEntregas(() => [])
 })
 
 const acesso = (acessoCliente?: unknown, permissoes?: Ant['permissoes'], id = 'ana') =>
@@ -66,7 +67,7 @@ for (const [caso, acessoCliente, esperado] of numeros) {
 test('pastas: a de entrega entra nas duas listas, a repetida fica uma vez, a proibida não entra', () => {
   const docs = join(tmpdir(), 'docs')
   const entrega = join(tmpdir(), 'entrega')
-  configurarEntregas((id) => (id === 'ana' ? [`${docs}/`, entrega, '/', ' '] : []))
+  comEntregas((id) => (id === 'ana' ? [`${docs}/`, entrega, '/', ' '] : []))
   const pastas = [
     { caminho: ` ${docs} `, modo: 'ler' },
     { caminho: '/', modo: 'ler-escrever' },
@@ -84,7 +85,7 @@ test('uma Obrela sem id não herda as pastas de ninguém, e a falha de quem mont
   const provedor = vi.fn((): string[] => {
     throw new Error('sem equipe')
   })
-  configurarEntregas(provedor)
+  comEntregas(provedor)
   expect(acesso({}, {}, '  ').pastasEntrega).toEqual([])
   expect(provedor).not.toHaveBeenCalled()
   const docs = join(tmpdir(), 'docs')

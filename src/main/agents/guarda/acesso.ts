@@ -1,15 +1,16 @@
-import { capacidade, type NumeroDaObrela, numerosDaObrela } from '#shared/acessos'
-import type { Ant, PastaLiberada } from '#shared/obrelas'
+import { chaveTexto } from '#main/caminhos/caminhos'
+import { caminhoProibido } from '#main/caminhos/pastas-protegidas'
 import {
   type BancoPublico,
   type ConsultaPublica,
   type EndpointPublico,
   type PlanilhaPublica,
-  type RegistroDeConexoes,
   registroSemConexoes,
-} from '../../integrations/conexoes-publicas'
-import { chaveTexto } from '../caminhos/caminhos'
-import { caminhoProibido } from '../caminhos/pastas-protegidas'
+} from '#main/conexoes/publicas'
+import { registroDeConexoes } from '#main/conexoes/registro'
+import { pastasDeEntregaDaObrela } from '#main/entregas/pastas-de-entrega'
+import { capacidade, type NumeroDaObrela, numerosDaObrela } from '#shared/acessos'
+import type { Ant, PastaLiberada } from '#shared/obrelas'
 
 /** O que uma Obrela pode tocar agora; ninguém guarda uma cópia. */
 export type AcessoEfetivo = {
@@ -34,18 +35,6 @@ export type AcessoEfetivo = {
 }
 
 type ComAcesso = Pick<Ant, 'id' | 'permissoes' | 'acessoCliente'>
-type PastasDeEntrega = (obrelaId: string) => string[]
-
-let entregas: PastasDeEntrega | undefined
-let conexoes: RegistroDeConexoes = registroSemConexoes
-
-export function configurarEntregas(provedor: PastasDeEntrega): void {
-  entregas = provedor
-}
-
-export function configurarConexoes(registro: RegistroDeConexoes): void {
-  conexoes = registro
-}
 
 export function resolverAcesso(ant: ComAcesso): AcessoEfetivo {
   const id = (ant.id ?? '').trim()
@@ -73,9 +62,9 @@ export function resolverAcesso(ant: ComAcesso): AcessoEfetivo {
 
 export function pastasDeEntrega(obrelaId: string): string[] {
   const id = obrelaId.trim()
-  if (!id || !entregas) return []
+  if (!id) return []
   try {
-    return entregas(id).filter((pasta) => pasta.trim() && !caminhoProibido(pasta))
+    return pastasDeEntregaDaObrela(id).filter((pasta) => pasta.trim() && !caminhoProibido(pasta))
   } catch (erro) {
     console.error('[entregas] não consegui montar as pastas de entrega:', erro)
     return []
@@ -95,7 +84,7 @@ function umaPorChave(pastas: string[]): string[] {
 
 function conexoesDaObrela(id: string) {
   // Sem id, nenhuma: ela herdaria as conexões de outra.
-  const registro = id ? conexoes : registroSemConexoes
+  const registro = id ? registroDeConexoes : registroSemConexoes
   return {
     apis: registro.apisDaObrela(id),
     consultas: registro.consultasDaObrela(id),
@@ -103,6 +92,6 @@ function conexoesDaObrela(id: string) {
     bancosLivres: registro.bancosLivresDaObrela(id),
     planilhas: registro.planilhasDaObrela(id),
     criarConexoes: registro.podeCriarConexoes(id),
-    conexoesLegiveis: conexoes.legivel(),
+    conexoesLegiveis: registroDeConexoes.legivel(),
   }
 }

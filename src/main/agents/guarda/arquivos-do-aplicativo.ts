@@ -1,8 +1,8 @@
-import { chaveTexto } from '../caminhos/caminhos'
-import type { LugarConferido } from '../caminhos/caminhos-da-ferramenta'
-import { destinoConfirmado } from './destinatario'
+import { armarFerrolho } from '#main/agents/origens/ferrolho'
+import { destinoConfirmado } from '#main/base/destinatario'
+import { chaveTexto } from '#main/caminhos/caminhos'
+import type { LugarConferido } from '#main/caminhos/caminhos-da-ferramenta'
 import { atendeOGestor, type ExecucaoGuardada } from './execucao-guardada'
-import { armarFerrolho } from './ferrolho'
 import {
   anexoDeOutraTarefa,
   documentoDeOutra,

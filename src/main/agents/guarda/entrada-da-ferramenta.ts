@@ -5,7 +5,3 @@ export function campoDeTexto(entrada: unknown, ...nomes: string[]): string {
   const textos = nomes.map((nome) => campos[nome]).filter((valor) => typeof valor === 'string')
   return textos.map((texto) => texto.trim()).find(Boolean) ?? ''
 }
-
-export const ultimaParte = (caminho: string): string => caminho.split(/[\\/]/).at(-1) ?? ''
-
-export const nomeDoArquivo = (caminho: string): string => ultimaParte(caminho) || caminho

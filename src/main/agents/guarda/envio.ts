@@ -1,4 +1,4 @@
-import { mesmoDestino } from './destinatario'
+import { mesmoDestino } from '#main/base/destinatario'
 import {
   ENVIO_SEM_PORTAO_DO_PILOTO,
   ENVIO_SEM_SABER,

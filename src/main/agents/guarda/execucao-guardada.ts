@@ -1,7 +1,7 @@
-import type { Bases } from '../caminhos/caminhos-da-ferramenta'
+import type { Ferrolho, OrigemDaExecucao } from '#main/agents/origens/ferrolho'
+import type { Bases } from '#main/caminhos/caminhos-da-ferramenta'
 import type { AcessoEfetivo } from './acesso'
 import type { PortoesDoEnvio } from './envio'
-import type { Ferrolho, OrigemDaExecucao } from './ferrolho'
 
 export type Entrada = Record<string, unknown>
 

@@ -1,9 +1,9 @@
 import { mkdirSync, readFileSync, symlinkSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { afterEach, beforeEach, expect, test } from 'vitest'
-import { executar } from '../execucao/execucao'
-import { montarObrela, type ObrelaDeTeste } from '../obrela-de-teste'
-import { origemEfetiva } from '../origens/registro-de-origens'
+import { montarObrela, type ObrelaDeTeste } from '#apoio/obrela'
+import { run } from '#main/agents/execucao/execucao'
+import { origemEfetiva } from '#main/agents/origens/registro-de-origens'
 
 // A guarda julga um texto, e quem abre o arquivo é o agente: uma versão nova dele pode ler o texto de outro jeito.
 
@@ -28,7 +28,7 @@ afterEach(() => ziva.desmontar())
 async function respostas(usos: Uso[]): Promise<string[]> {
   const turnos = usos.map(([nome, entrada]) => ({ ferramentas: [{ nome, entrada }] }))
   ziva.servico.roteirizar('tente', [...turnos, { texto: 'Tentei.' }])
-  await executar(ziva.runtime, 'tente', 'gestor')
+  await run(ziva.runtime, 'tente', 'gestor')
   const resultados = (ziva.servico.pedidos('tente').at(-1)?.corpo.messages ?? [])
     .flatMap(({ content }) => (typeof content === 'string' ? [] : content))
     .filter(({ type }) => type === 'tool_result')

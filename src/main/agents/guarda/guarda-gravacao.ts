@@ -1,16 +1,20 @@
-import { resolverCaminho } from '../caminhos/caminho-real'
-import { caminhoAbsoluto } from '../caminhos/caminhos'
-import { caminhosDaEntrada, conferirCaminho, type LugarConferido } from '../caminhos/caminhos-da-ferramenta'
-import { criarProtecaoDosOriginais, gravacaoQueExecuta } from '../caminhos/escrita'
-import { moldeDeEscrita } from '../caminhos/recusas-de-caminho'
 import {
   classeDaAusencia,
   juntarOrigens,
   maisEstrita,
   type Origem,
   origemDoFerrolho,
-} from '../origens/origens'
-import { marcarOrigem, mesmaConversaDaMarca, origemEfetiva } from '../origens/registro-de-origens'
+} from '#main/agents/origens/origens'
+import { marcarOrigem, mesmaConversaDaMarca, origemEfetiva } from '#main/agents/origens/registro-de-origens'
+import { resolverCaminho } from '#main/caminhos/caminho-real'
+import { caminhoAbsoluto } from '#main/caminhos/caminhos'
+import {
+  caminhosDaEntrada,
+  conferirCaminho,
+  type LugarConferido,
+} from '#main/caminhos/caminhos-da-ferramenta'
+import { criarProtecaoDosOriginais, gravacaoQueExecuta } from '#main/caminhos/escrita'
+import { moldeDeEscrita } from '#main/caminhos/recusas-de-caminho'
 import type { AcessoEfetivo } from './acesso'
 import type { Entrada, ExecucaoGuardada } from './execucao-guardada'
 import { planilhaNoLugar } from './planilhas-cadastradas'

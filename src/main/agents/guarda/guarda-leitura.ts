@@ -1,13 +1,14 @@
-import { buscaEntraNoProibido } from '../caminhos/alcance-da-busca'
+import { armarFerrolho, conversaDoProprioGestorNa } from '#main/agents/origens/ferrolho'
+import { classeDaAusencia, juntarOrigens, leituraDaClasse, maisEstrita } from '#main/agents/origens/origens'
+import { mesmaConversaDaMarca, origemEfetiva, piorClasseSob } from '#main/agents/origens/registro-de-origens'
+import { buscaEntraNoProibido } from '#main/caminhos/alcance-da-busca'
 import {
   caminhosDaEntrada,
   conferirCaminho,
   expandirComoOCli,
   type LugarConferido,
-} from '../caminhos/caminhos-da-ferramenta'
-import { moldeDeLeitura } from '../caminhos/recusas-de-caminho'
-import { classeDaAusencia, juntarOrigens, leituraDaClasse, maisEstrita } from '../origens/origens'
-import { mesmaConversaDaMarca, origemEfetiva, piorClasseSob } from '../origens/registro-de-origens'
+} from '#main/caminhos/caminhos-da-ferramenta'
+import { moldeDeLeitura } from '#main/caminhos/recusas-de-caminho'
 import type { AcessoEfetivo } from './acesso'
 import {
   porQueNaoAbrirAnexo,
@@ -15,7 +16,6 @@ import {
   porQueNaoAbrirRecebido,
 } from './arquivos-do-aplicativo'
 import type { Entrada, ExecucaoGuardada } from './execucao-guardada'
-import { armarFerrolho, conversaDoProprioGestorNa } from './ferrolho'
 import { planilhaNoLugar } from './planilhas-cadastradas'
 import {
   buscaComPlanilha,

@@ -10,17 +10,18 @@ import {
 import { tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
+import { comConexoes, comEntregas } from '#apoio/acessos'
+import { armarFerrolho, ferrolhoAberto, ferrolhoLiberaPara } from '#main/agents/origens/ferrolho'
+import { criarBases } from '#main/caminhos/caminhos-da-ferramenta'
+import { estaMaquina, novaMaquina } from '#main/caminhos/maquina'
+import { type PlanilhaPublica, registroSemConexoes } from '#main/conexoes/publicas'
+import { arquivoDoCliente, pastaAnexos, pastaDosArquivosDoGestor, pastaRecebidos } from '#main/conta/conta'
+import { ambienteDaqui, caminhosDaqui } from '#main/plataforma/caminhos'
 import type { HillMessage } from '#shared/mensagens'
 import type { AcessoCliente } from '#shared/obrelas'
-import { arquivoDoCliente, pastaAnexos, pastaDosArquivosDoGestor, pastaRecebidos } from '../../conta'
-import { type PlanilhaPublica, registroSemConexoes } from '../../integrations/conexoes-publicas'
-import { ambienteDaqui, caminhosDaqui } from '../../plataforma/caminhos'
-import { criarBases } from '../caminhos/caminhos-da-ferramenta'
-import { estaMaquina, novaMaquina } from '../caminhos/maquina'
-import { configurarConexoes, configurarEntregas, resolverAcesso } from './acesso'
+import { resolverAcesso } from './acesso'
 import { anexosDadosA } from './anexos'
 import type { ExecucaoGuardada } from './execucao-guardada'
-import { armarFerrolho, ferrolhoAberto, ferrolhoLiberaPara } from './ferrolho'
 import { criarGuarda } from './guarda'
 import { anotarRecebido, conversaDoRecebido } from './recebidos-de'
 
@@ -39,8 +40,8 @@ beforeEach(() => {
   entrega = join(raiz, 'entregas', 'Ana')
   vi.spyOn(console, 'warn').mockImplementation(() => {})
   vi.spyOn(console, 'error').mockImplementation(() => {})
-  configurarEntregas(() => [entrega])
-  configurarConexoes(registroSemConexoes)
+  comEntregas(() => [entrega])
+  comConexoes(registroSemConexoes)
 })
 
 afterEach(() => {
@@ -64,7 +65,7 @@ function recebidoDe(chat: string, nome: string): string {
 
 function comPlanilha(caminho: string): void {
   const planilha = { nome: 'precos', arquivo: caminho } as PlanilhaPublica
-  configurarConexoes({ ...registroSemConexoes, planilhasDaObrela: () => [planilha] })
+  comConexoes({ ...registroSemConexoes, planilhasDaObrela: () => [planilha] })
 }
 
 /** Uma mensagem de um cliente no WhatsApp, a não ser pelo que o teste muda. */
@@ -476,7 +477,7 @@ describe('o que não pôde ser lido recusa', () => {
     [
       'o cadastro de conexões, que diz quais planilhas têm colunas escondidas',
       () => {
-        configurarConexoes({ ...registroSemConexoes, legivel: () => false })
+        comConexoes({ ...registroSemConexoes, legivel: () => false })
         return usar('Read', { file_path: arquivo(empresa, 'precos.csv') }, doGestor)
       },
       'cadastro de conexões',
@@ -484,7 +485,7 @@ describe('o que não pôde ser lido recusa', () => {
     [
       'as pastas de entrega',
       () => {
-        configurarEntregas(falhar)
+        comEntregas(falhar)
         return usar('Write', { file_path: join(entrega, 'a.md') }, doGestor)
       },
       'só posso criar ou editar',

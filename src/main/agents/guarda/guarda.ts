@@ -1,8 +1,8 @@
+import type { OrigemDaExecucao } from '#main/agents/origens/ferrolho'
 import type { AcessoEfetivo } from './acesso'
 import { CADASTRO_SO_DO_GESTOR, PREFIXO_MCP, semAcessoParaFerramenta } from './concessoes'
 import { envioBarrado } from './envio'
 import type { Entrada, ExecucaoGuardada } from './execucao-guardada'
-import type { OrigemDaExecucao } from './ferrolho'
 import { criarGravacao } from './guarda-gravacao'
 import { ehLeitura, porQueNaoLer } from './guarda-leitura'
 import {

@@ -1,7 +1,7 @@
-import type { PlanilhaPublica } from '../../integrations/conexoes-publicas'
-import { resolverCaminho } from '../caminhos/caminho-real'
-import { dentroDe } from '../caminhos/caminhos'
-import type { Maquina } from '../caminhos/maquina'
+import { resolverCaminho } from '#main/caminhos/caminho-real'
+import { dentroDe } from '#main/caminhos/caminhos'
+import type { Maquina } from '#main/caminhos/maquina'
+import type { PlanilhaPublica } from '#main/conexoes/publicas'
 
 export type PlanilhaAchada = { nome: string; eOProprio: boolean }
 

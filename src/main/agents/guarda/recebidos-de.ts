@@ -1,5 +1,5 @@
-import { chaveDeChat } from '../../store/chats'
-import { chaveTexto } from '../caminhos/caminhos'
+import { chaveDeChat } from '#main/base/chats'
+import { chaveTexto } from '#main/caminhos/caminhos'
 
 /** De qual conversa veio cada arquivo recebido; só na memória, como a vida curta deles. */
 const conversas = new Map<string, string>()

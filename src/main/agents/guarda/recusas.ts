@@ -1,4 +1,4 @@
-import type { OrigemDaExecucao } from './ferrolho'
+import type { OrigemDaExecucao } from '#main/agents/origens/ferrolho'
 
 /** O que a Obrela lê quando a guarda nega: o que não foi feito, por quê, e o próximo passo. */
 

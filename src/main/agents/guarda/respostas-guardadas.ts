@@ -1,5 +1,5 @@
-import { chaveTexto, dentroDe } from '../caminhos/caminhos'
-import { pastaDasRespostas } from '../execucao/restos-do-agente'
+import { chaveTexto, dentroDe } from '#main/caminhos/caminhos'
+import { pastaDasRespostas } from '#main/plataforma/restos-do-agente'
 
 // Projeto, uma pasta de nome sorteado, "tool-results" e o arquivo.
 const FORMA = /^[\\/][^\\/]+[\\/][^\\/]+[\\/]tool-results[\\/][^\\/]+$/

@@ -1,5 +1,5 @@
-import type { EscopoDaOpcao } from '../contratos'
-import { podeResponderNesteNumero } from '../guarda/concessoes'
+import { podeResponderNesteNumero } from '#main/agents/guarda/concessoes'
+import type { EscopoDaOpcao } from '#main/agents/runtime/contratos'
 import { restringirAoAlvo } from './escopo'
 import type { FatosDaExecucao } from './fatos'
 

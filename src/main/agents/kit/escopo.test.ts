@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { EscopoDaOpcao } from '../contratos'
+import type { EscopoDaOpcao } from '#main/agents/runtime/contratos'
 import {
   alvoForaDoEscopo,
   chaveForaDoEscopo,

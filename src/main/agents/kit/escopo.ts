@@ -1,4 +1,4 @@
-import type { EscopoDaOpcao } from '../contratos'
+import type { EscopoDaOpcao } from '#main/agents/runtime/contratos'
 
 /** Ausente fora de uma opção do menu, e então nenhuma regra daqui restringe nada. */
 type Escopo = EscopoDaOpcao | undefined

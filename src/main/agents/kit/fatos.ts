@@ -1,6 +1,11 @@
-import type { Colonia, DetalhesDaExecucao, EscopoDaOpcao, GanchosDaExecucao } from '../contratos'
-import type { AcessoEfetivo } from '../guarda/acesso'
-import type { OrigemDaExecucao } from '../guarda/ferrolho'
+import type { AcessoEfetivo } from '#main/agents/guarda/acesso'
+import type { OrigemDaExecucao } from '#main/agents/origens/ferrolho'
+import type {
+  Colonia,
+  DetalhesDaExecucao,
+  EscopoDaOpcao,
+  GanchosDaExecucao,
+} from '#main/agents/runtime/contratos'
 
 /** O que decide quais ferramentas uma execução tem; o prompt dela é escrito com os mesmos fatos. */
 export type FatosDaExecucao = {

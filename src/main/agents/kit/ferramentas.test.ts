@@ -1,8 +1,8 @@
 import { afterEach, describe, expect, test, vi } from 'vitest'
+import { montarKit, type Situacao } from '#apoio/kit'
+import { armarFerrolho, type Ferrolho, ferrolhoLiberaPara } from '#main/agents/origens/ferrolho'
+import type { Colonia, GrupoDoWhatsApp } from '#main/agents/runtime/contratos'
 import type { AcessoCliente } from '#shared/obrelas'
-import type { Colonia, GrupoDoWhatsApp } from '../contratos'
-import { armarFerrolho, type Ferrolho, ferrolhoLiberaPara } from '../guarda/ferrolho'
-import { montarKit, type Situacao } from './kit-de-teste'
 
 const GESTOR = '5531999998888@c.us'
 const CLIENTE = '5511987654321@c.us'

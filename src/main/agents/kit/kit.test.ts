@@ -1,8 +1,9 @@
 import { writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { resolverAcesso } from '../guarda/acesso'
-import { montarObrela, type ObrelaDeTeste } from '../obrela-de-teste'
+import { montarObrela, type ObrelaDeTeste } from '#apoio/obrela'
+import { run } from '#main/agents/execucao/execucao'
+import { resolverAcesso } from '#main/agents/guarda/acesso'
 import { embutidasDaExecucao } from './embutidas'
 import { fatosDaExecucao } from './fatos'
 import { nomesDasFerramentas } from './ferramentas'
@@ -32,7 +33,7 @@ test('o agente de verdade vê as ferramentas da execução e nenhuma outra', asy
     { ferramentas: [{ nome: 'procurar_arquivo', entrada: { pasta: obrela.entrega, padrao: 'nota*' } }] },
     { texto: 'Achei.' },
   ])
-  expect(await obrela.runtime.run('Ache a nota', 'gestor')).toMatchObject({ ok: true, texto: 'Achei.' })
+  expect(await run(obrela.runtime, 'Ache a nota', 'gestor')).toMatchObject({ ok: true, texto: 'Achei.' })
 
   const { ferramentas, resposta } = oQueOModeloViu()
   expect(resposta).toContain(`1 arquivo(s) em ${obrela.entrega}:`)
@@ -48,7 +49,7 @@ test('numa opção do menu, o agente de verdade só tem o recado ao gestor', asy
     { ferramentas: [{ nome: 'Read', entrada: { file_path: join(obrela.entrega, 'precos.csv') } }] },
     { texto: 'PASSAR' },
   ])
-  await obrela.runtime.run('Quanto custa', 'whatsapp', {
+  await run(obrela.runtime, 'Quanto custa', 'whatsapp', {
     chatId: '5511987654321@c.us',
     escopo: { ferramenta: 'ler_planilha', alvo: 'precos', valores: {}, livres: [] },
   })
@@ -64,6 +65,6 @@ test('a resposta longa de uma ferramenta nossa chega inteira, sem virar um arqui
     { ferramentas: [{ nome: 'falar_com_obrela', entrada: { obrela: 'tevo', mensagem: 'As vendas?' } }] },
     { texto: 'Aqui estão.' },
   ])
-  await obrela.runtime.run('Peça as vendas', 'gestor')
+  await run(obrela.runtime, 'Peça as vendas', 'gestor')
   expect(oQueOModeloViu().resposta).toContain(texto)
 })

@@ -1,10 +1,10 @@
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { comConexoes } from '#apoio/acessos'
+import { fatosDeTeste, montarKit, type Situacao } from '#apoio/kit'
+import type { DetalhesDaExecucao, EscopoDaOpcao } from '#main/agents/runtime/contratos'
+import { type PlanilhaPublica, registroSemConexoes } from '#main/conexoes/publicas'
 import type { AcessoCliente } from '#shared/obrelas'
-import { type PlanilhaPublica, registroSemConexoes } from '../../integrations/conexoes-publicas'
-import type { DetalhesDaExecucao, EscopoDaOpcao } from '../contratos'
-import { configurarConexoes } from '../guarda/acesso'
 import { ferramentasPelasCondicoes, NOSSAS_FERRAMENTAS } from './ferramentas'
-import { fatosDeTeste, montarKit, type Situacao } from './kit-de-teste'
 
 const GESTOR = '5531999998888@c.us'
 
@@ -27,9 +27,9 @@ beforeAll(() => {
   for (const nivel of ['warn', 'log'] as const) vi.spyOn(console, nivel).mockImplementation(() => {})
   const precos = { nome: 'Precos', arquivo: '/srv/precos.csv', somenteGestor: false } as PlanilhaPublica
   const custos = { nome: 'custos', arquivo: '/srv/custos.csv', somenteGestor: true } as PlanilhaPublica
-  configurarConexoes({ ...registroSemConexoes, planilhasDaObrela: () => [precos, custos] })
+  comConexoes({ ...registroSemConexoes, planilhasDaObrela: () => [precos, custos] })
 })
-afterAll(() => configurarConexoes(registroSemConexoes))
+afterAll(() => comConexoes(registroSemConexoes))
 
 const SEMPRE = 'avisar_gestor pedir_aprovacao anotar_ordem listar_equipe'
 const ENVIO = 'whatsapp_enviar gerar_pdf whatsapp_enviar_arquivo'

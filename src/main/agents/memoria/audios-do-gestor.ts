@@ -1,5 +1,4 @@
-import type { AntRuntime } from '../runtime'
-import { citarEmUmaLinha } from '../terceiros/citacao'
+import { citarEmUmaLinha } from '#main/agents/terceiros/citacao'
 import type { Conversas, LinhaDaSessao } from './conversas'
 import { diaEHora } from './memoria'
 
@@ -12,7 +11,7 @@ export type ItemDoCatalogo = { tipo: 'audio' | 'documento'; n: number }
 /** Sem nenhum dos dois, todos; com os dois, basta um. */
 export type AudiosAEsquecer = { n?: number; slot?: number }
 
-type ComAudios = Pick<AntRuntime, 'conversas' | 'tabelaDoGestor'>
+export type ComAudios = { conversas: Conversas; tabelaDoGestor: AudioDaTabela[] }
 
 const LINHAS_DA_TABELA = 12
 

@@ -1,10 +1,12 @@
+import { mensagemDoErro } from '#main/base/erros'
+import { store } from '#main/store/store'
 import { MEMORIA_DIAS_PADRAO } from '#shared/memoria'
-import { mensagemDoErro } from '../../erros'
-import { store } from '../../store/store'
-import type { AntRuntime } from '../runtime'
-import { type AudioDaTabela, tabelaDaExecucao, textoDoAudio } from './audios-do-gestor'
+import type { Ant } from '#shared/obrelas'
+import { type AudioDaTabela, type ComAudios, tabelaDaExecucao, textoDoAudio } from './audios-do-gestor'
 import { linhasDaSessao, MARCA_DE_AUDIO_NA_MEMORIA } from './conversas'
 import { bloco, type Memoria, montarMemoria } from './memoria'
+
+type QuemLembra = ComAudios & { ant: Ant; log(tipo: 'erro', resumo: string): void }
 
 export type QuemVaiLer = {
   /** Ausente quando a execução não atende uma conversa do WhatsApp. */
@@ -24,7 +26,7 @@ const CABECALHO_DA_TABELA_DO_GESTOR = `Texto dos áudios que ele te mandou pelo 
 const TABELA_NA_CONVERSA = `${CABECALHO_DA_TABELA_DO_GESTOR} As ÚLTIMAS linhas daqui podem ser a mensagem que você está atendendo agora, que aparece de novo mais abaixo:`
 
 /** O que ela lembra, para o começo do pedido; nunca entra no prompt do sistema, que não muda a cada mensagem. */
-export function contexto(runtime: AntRuntime, leitor: QuemVaiLer): string {
+export function contexto(runtime: QuemLembra, leitor: QuemVaiLer): string {
   const { chatId, comEscopo = false } = leitor
   const doGestor = leitor.doGestor === true && !comEscopo
   // A opção do menu responde a um estranho: dela ele não ouve nada de outra conversa.
@@ -50,7 +52,7 @@ export function memoriaDaObrela(obrelaId: string, doGestor: boolean): Memoria {
   })
 }
 
-function memoriaQueEntra(runtime: AntRuntime, doGestor: boolean): string {
+function memoriaQueEntra(runtime: QuemLembra, doGestor: boolean): string {
   try {
     return memoriaDaObrela(runtime.ant.id, doGestor).texto
   } catch (erro) {

@@ -1,4 +1,4 @@
-import { citarEmUmaLinha } from '../terceiros/citacao'
+import { citarEmUmaLinha } from '#main/agents/terceiros/citacao'
 
 /** Os áudios seguidos de uma pessoa ficam em uma linha só: uma rajada não apaga o resto da conversa. */
 export type LinhaDaSessao =

@@ -1,7 +1,7 @@
+import { membrosDoGrupo } from '#main/store/conversas/ids-de-canal'
 import type { MemoriaDaObrela } from '#shared/canais'
 import { TETO_TOKENS_MEMORIA } from '#shared/memoria'
 import type { HillMessage } from '#shared/mensagens'
-import { membrosDoGrupo } from '../../store/canais'
 import { estimarTokens, truncar } from './tokens'
 
 export type EntradaDaMemoria = {

@@ -1,4 +1,4 @@
-import { primeirosCaracteres } from '../../store/texto'
+import { primeirosCaracteres } from '#main/base/texto'
 
 const CARACTERES_POR_TOKEN = 3.6
 const MARCA_CORTE = ' […cortado por tamanho]'

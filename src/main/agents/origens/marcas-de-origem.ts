@@ -1,9 +1,9 @@
 import { readdir } from 'node:fs/promises'
 import { basename, dirname, join } from 'node:path'
-import { type ArquivoLido, gravarArquivo, lerArquivo } from '../../arquivos-do-cliente'
-import { ehRegistro } from '../../store/texto'
-import { irAoDisco } from '../caminhos/disco'
-import { naoExiste } from '../caminhos/maquina'
+import { type ArquivoLido, gravarArquivo, lerArquivo } from '#main/base/arquivos-do-cliente'
+import { ehRegistro } from '#main/base/texto'
+import { irAoDisco } from '#main/caminhos/disco'
+import { naoExiste } from '#main/caminhos/maquina'
 import { type ClasseDeOrigem, ehClasseDeOrigem, type Origem, piorClasse } from './origens'
 
 export type MarcaDeOrigem = {

@@ -1,4 +1,4 @@
-import type { Ferrolho, Leitura } from '../guarda/ferrolho'
+import type { Ferrolho, Leitura } from './ferrolho'
 
 /** Da mais branda para a mais estrita. */
 const ORDEM = ['limpo', 'externo', 'arquivo-da-empresa', 'sistema-alem-de-arquivo'] as const

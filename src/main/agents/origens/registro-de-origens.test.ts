@@ -12,8 +12,8 @@ import {
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
-import { chaveTexto } from '../caminhos/caminhos'
-import { armarFerrolho, ferrolhoAberto, ferrolhoLiberaPara } from '../guarda/ferrolho'
+import { chaveTexto } from '#main/caminhos/caminhos'
+import { armarFerrolho, ferrolhoAberto, ferrolhoLiberaPara } from './ferrolho'
 import { type ClasseDeOrigem, leituraDaClasse, type Origem } from './origens'
 
 const CLIENTE = '5511987654321@c.us'
@@ -39,7 +39,7 @@ afterEach(() => {
 /** Cada chamada é um início do aplicativo: só o que está no disco continua. */
 async function abrirAplicativo() {
   vi.resetModules()
-  return { ...(await import('./registro-de-origens')), ...(await import('../../trava')) }
+  return { ...(await import('./registro-de-origens')), ...(await import('#main/base/trava')) }
 }
 
 const origem = (classe: ClasseDeOrigem, chat = ''): Origem => ({ classe, chat })

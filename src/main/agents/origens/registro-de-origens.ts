@@ -1,9 +1,9 @@
 import { createHash } from 'node:crypto'
 import { basename } from 'node:path'
-import { pastaDoCliente } from '../../conta'
-import { gravacaoDoClienteTravada } from '../../trava'
-import { resolverCaminho } from '../caminhos/caminho-real'
-import { dentroDe } from '../caminhos/caminhos'
+import { gravacaoDoClienteTravada } from '#main/base/trava'
+import { resolverCaminho } from '#main/caminhos/caminho-real'
+import { dentroDe } from '#main/caminhos/caminhos'
+import { pastaDoCliente } from '#main/conta/conta'
 import {
   comOrigem,
   comoOrigem,

@@ -1,9 +1,9 @@
 import type { Stats } from 'node:fs'
 import { readdir } from 'node:fs/promises'
-import { caminhosDaqui } from '../../plataforma/caminhos'
-import { irAoDisco } from '../caminhos/disco'
-import { olharNoDisco } from '../caminhos/escrita'
-import { naoExiste } from '../caminhos/maquina'
+import { irAoDisco } from '#main/caminhos/disco'
+import { olharNoDisco } from '#main/caminhos/escrita'
+import { naoExiste } from '#main/caminhos/maquina'
+import { caminhosDaqui } from '#main/plataforma/caminhos'
 import { comOrigem, comoOrigem, type Marcas } from './marcas-de-origem'
 import { juntarOrigens } from './origens'
 

@@ -1,4 +1,4 @@
-import { limparTextoDeTerceiro } from '../terceiros/citacao'
+import { limparTextoDeTerceiro } from '#main/agents/terceiros/citacao'
 
 export type ArquivoRecebido = { nome: string; caminho: string }
 

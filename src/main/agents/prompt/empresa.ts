@@ -1,5 +1,5 @@
+import { estimarTokens, truncar } from '#main/agents/memoria/tokens'
 import type { MarcaDaEmpresa, MemoriaEmpresa, PessoaDaEmpresa } from '#shared/empresa'
-import { estimarTokens, truncar } from '../memoria/tokens'
 
 /** Uma linha solta não tem rótulo; uma lista só aparece embaixo do dela. */
 type Grupo = { rotulo: string; linhas: string[] }

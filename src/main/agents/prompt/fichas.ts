@@ -1,8 +1,8 @@
+import type { AntRuntime } from '#main/agents/runtime/runtime'
+import { type ApresentacaoDoRemetente, apresentarRemetente } from '#main/agents/terceiros/remetente'
+import { mensagemDoErro } from '#main/base/erros'
+import { store } from '#main/store/store'
 import type { MemoriaEmpresa } from '#shared/empresa'
-import { mensagemDoErro } from '../../erros'
-import { store } from '../../store/store'
-import type { AntRuntime } from '../runtime'
-import { type ApresentacaoDoRemetente, apresentarRemetente } from '../terceiros/remetente'
 
 /** O que o prompt diz do gestor; `numero` é o chat dele quando há um. */
 export type GestorNoPrompt = { nome: string; numero: string }

@@ -1,5 +1,9 @@
-import { type AudioDaTabela, audiosDoCatalogo, type ItemDoCatalogo } from '../memoria/audios-do-gestor'
-import { MARCA_DE_AUDIO_NA_MEMORIA } from '../memoria/conversas'
+import {
+  type AudioDaTabela,
+  audiosDoCatalogo,
+  type ItemDoCatalogo,
+} from '#main/agents/memoria/audios-do-gestor'
+import { MARCA_DE_AUDIO_NA_MEMORIA } from '#main/agents/memoria/conversas'
 
 export type AudiosDoPedido = {
   tabela: Pick<AudioDaTabela, 'n'>[]

@@ -1,5 +1,5 @@
-import { emLista } from '../execucao/relato'
-import { citarMensagemDoGestor } from '../terceiros/citacao'
+import { citarMensagemDoGestor } from '#main/agents/terceiros/citacao'
+import { emLista } from '#main/base/texto'
 
 export const pedidoComAnexos = (texto: string, anexos: readonly string[]): string =>
   anexos.length === 0

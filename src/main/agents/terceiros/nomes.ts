@@ -1,4 +1,4 @@
-import { digitosDoNumero } from '../../store/chats'
+import { digitosDoNumero } from '#main/base/chats'
 import { semInvisiveis } from './citacao'
 
 /** De uma palavra dobrada, ou duas com um espaço, para os números que as ordens ligam a ela. */

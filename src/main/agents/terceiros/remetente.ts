@@ -1,6 +1,6 @@
-import { ehGrupo } from '../../store/chats'
-import { primeirosCaracteres } from '../../store/texto'
-import { mesmoNumero } from '../guarda/destinatario'
+import { ehGrupo } from '#main/base/chats'
+import { mesmoNumero } from '#main/base/destinatario'
+import { primeirosCaracteres } from '#main/base/texto'
 import { semInvisiveis } from './citacao'
 import { nomeContemChave, normalizarNome, numerosLigadosAoNome, palavrasDoNome } from './nomes'
 

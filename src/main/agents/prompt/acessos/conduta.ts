@@ -1,4 +1,4 @@
-import { nomeMcp } from '../../kit/kit'
+import { nomeMcp } from '#main/agents/kit/kit'
 
 export const AVISAR_GESTOR =
   '- avisar_gestor: manda recado para o gestor (use para informar, não para pedir permissão).'

@@ -1,4 +1,4 @@
-import type { BancoPublico, ConsultaPublica } from '../../../integrations/conexoes-publicas'
+import type { BancoPublico, ConsultaPublica } from '#main/conexoes/publicas'
 
 type ComNome = { nome: string }
 

@@ -1,4 +1,4 @@
-import type { EscopoDaOpcao } from '../../contratos'
+import type { EscopoDaOpcao } from '#main/agents/runtime/contratos'
 
 /** Quem escreveu é um estranho: a lista não muda com o que o gestor liberou para ela. */
 export const acessosDaOpcao = ({ ferramenta, alvo }: EscopoDaOpcao): string =>

@@ -1,4 +1,4 @@
-import type { GestorNoPrompt } from '../fichas'
+import type { GestorNoPrompt } from '#main/agents/prompt/fichas'
 
 export const WHATSAPP_ULTIMAS = '- whatsapp_ultimas: lê o que chegou no WhatsApp da empresa.'
 

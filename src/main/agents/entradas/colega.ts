@@ -1,0 +1,50 @@
+import { run } from '#main/agents/execucao/execucao'
+import type { Ferrolho } from '#main/agents/origens/ferrolho'
+import { pedidoDaColega, pedidoDoGestorNoGrupo } from '#main/agents/prompt/prompt-do-pedido'
+import type { Execucao, RespostaDaColega } from '#main/agents/runtime/contratos'
+import type { AntRuntime } from '#main/agents/runtime/runtime'
+
+/** Uma colega, ou o gestor em um grupo do aplicativo. Só o pedido dele espera a vez na raia. */
+export async function receberDeObrela(
+  runtime: AntRuntime,
+  origemNome: string,
+  mensagem: string,
+  doGestor = false,
+  travaDeQuemChamou?: Ferrolho,
+  audiosDeQuemChamou?: number[],
+): Promise<RespostaDaColega> {
+  const { name } = runtime.ant
+  const raia = runtime.raiaDoGestor
+  if (!runtime.isRunning()) return recusa(`${name} está fora do expediente agora e não pôde responder.`)
+  if (doGestor) {
+    if (raia.cheia())
+      return recusa(`${name} está com ${raia.naFila} pedidos do gestor na fila e não pegou este agora.`)
+    const pedido = pedidoDoGestorNoGrupo(mensagem)
+    return respostaDela(name, await raia.entrar(() => run(runtime, pedido, 'gestor')))
+  }
+  const herdados = audiosDeQuemChamou && audiosValidos(audiosDeQuemChamou)
+  const execucao = await run(runtime, pedidoDaColega(origemNome, mensagem), 'colega', {
+    ...(travaDeQuemChamou?.motivo && {
+      travaDeQuemChamou: { trava: { ...travaDeQuemChamou }, quem: origemNome },
+    }),
+    ...(herdados && { audiosDoGestor: herdados }),
+  })
+  return respostaDela(name, execucao, herdados)
+}
+
+const recusa = (texto: string): RespostaDaColega => ({ texto, leuDeSistema: false })
+
+export const audiosValidos = (numeros: number[]): number[] => [
+  ...new Set(numeros.filter((numero) => Number.isInteger(numero) && numero >= 1)),
+]
+
+function respostaDela(nome: string, execucao: Execucao, herdados?: number[]): RespostaDaColega {
+  const { ok, texto, leuDeSistema, travaDeSaida, conteudoDeAudio } = execucao
+  const audios = new Set([...(conteudoDeAudio ?? []), ...(herdados ?? [])])
+  return {
+    texto: ok ? texto : `${nome} não conseguiu concluir e mandou este recado: "${texto}"`,
+    leuDeSistema: leuDeSistema === true,
+    ...(travaDeSaida && { trava: travaDeSaida }),
+    ...((conteudoDeAudio || herdados) && { conteudoDeAudio: [...audios].sort((a, b) => a - b) }),
+  }
+}

@@ -1,0 +1,157 @@
+import { readFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { afterEach, beforeEach, describe, expect, test } from 'vitest'
+import { montarObrela, type ObrelaDeTeste } from '#apoio/obrela'
+import { store } from '#main/store/store'
+import { apresentar, comecarATrabalhar } from './apresentacao'
+import { receberDeObrela } from './colega'
+import { handleManagerMessage } from './gestor'
+import { rodarTarefaAgendada } from './tarefa-agendada'
+
+let ziva: ObrelaDeTeste
+const textos = () => ziva.ditas.map(({ text }) => text)
+const resumos = () => ziva.registros.map(({ summary }) => summary)
+const promptDe = (pedido: string) => JSON.stringify(ziva.servico.pedidos(pedido)[0]?.corpo.messages)
+
+beforeEach(async () => {
+  ziva = await montarObrela()
+  ziva.runtime.start()
+  ziva.registros.length = 0
+})
+afterEach(() => ziva.desmontar())
+
+describe('o gestor no chat dela', () => {
+  test('os pedidos saem um por vez, e o arquivo que ela gravou vai com a resposta', async () => {
+    const contrato = join(ziva.entrega, 'contrato.md')
+    ziva.servico.roteirizar('faça o contrato', [
+      { ferramentas: [{ nome: 'Write', entrada: { file_path: contrato, content: 'Cláusula 1' } }] },
+      { texto: 'O contrato está na pasta.', espera: 200 },
+    ])
+    ziva.servico.roteirizar('e o recibo', [{ texto: 'Reunião marcada para o recibo.' }])
+    await Promise.all([
+      handleManagerMessage(ziva.runtime, 'faça o contrato'),
+      handleManagerMessage(ziva.runtime, 'e o recibo'),
+    ])
+    expect(readFileSync(contrato, 'utf8')).toBe('Cláusula 1')
+    expect(ziva.ditas[0]).toMatchObject({
+      channelId: 'ziva',
+      text: 'O contrato está na pasta.',
+      arquivos: [{ caminho: contrato, nome: 'contrato.md', operacao: 'criado' }],
+    })
+    expect(textos()[1]).toMatch(/^Reunião marcada para o recibo\.\n\n⚠️ \*\*Aviso do Talvim:\*\*/)
+    expect(ziva.atividades).toEqual([
+      'terminando a tarefa de agora — o seu pedido é o próximo',
+      'gravando contrato.md',
+    ])
+    expect(resumos()).toContain('Criou contrato.md')
+    expect(ziva.runtime.estaTrabalhandoAgora()).toBe(false)
+  }, 30_000)
+
+  test('sem passos no meio do caminho, ela continua uma vez e entrega o que fez nas duas', async () => {
+    const [a, b] = [join(ziva.entrega, 'a.md'), join(ziva.entrega, 'b.md')]
+    const gravar = (arquivo: string) => ({
+      ferramentas: [{ nome: 'Write', entrada: { file_path: arquivo, content: 'x' } }],
+    })
+    const reler = { ferramentas: [{ nome: 'Read', entrada: { file_path: a } }] }
+    ziva.servico.roteirizar('JÁ FEZ', [gravar(b), { texto: 'Terminei as duas partes.' }])
+    ziva.servico.roteirizar('a tarefa longa', [gravar(a), ...Array.from({ length: 25 }, () => reler)])
+    await handleManagerMessage(ziva.runtime, 'a tarefa longa')
+    expect(textos()).toEqual(['Terminei as duas partes.'])
+    expect(ziva.ditas[0]?.arquivos?.map(({ nome }) => nome)).toEqual(['a.md', 'b.md'])
+    expect(promptDe('JÁ FEZ')).toContain('· **gravei a.md** (o arquivo está na pasta, pronto)')
+    expect(resumos()).toContain('Tarefa não coube nos passos; continuando (1 de 1) com 30 passos.')
+    expect(ziva.servico.pedidos('a tarefa longa').length).toBeLessThanOrEqual(22)
+  }, 60_000)
+
+  test('com a chave recusada, a mensagem dela diz o que o gestor pode fazer', async () => {
+    process.env.ANTHROPIC_AUTH_TOKEN = 'outra-chave'
+    await handleManagerMessage(ziva.runtime, 'bom dia')
+    expect(textos()).toEqual([expect.stringContaining('não aceitou a chave da sua conta')])
+    expect(resumos()).toContain('Tarefa não executada: o serviço recusou a chave da conta.')
+  }, 30_000)
+
+  test('com doze esperando, o próximo é recusado na hora', async () => {
+    let liberar = () => {}
+    const trava = new Promise<void>((resolver) => {
+      liberar = resolver
+    })
+    const esperando = Array.from({ length: 13 }, () => ziva.runtime.raiaDoGestor.entrar(() => trava))
+    await handleManagerMessage(ziva.runtime, 'mais um')
+    const noGrupo = await receberDeObrela(ziva.runtime, 'Gestor', 'mais um', true)
+    liberar()
+    await Promise.all(esperando)
+    expect(textos()).toEqual([expect.stringMatching(/^Estou com 12 pedidos seus na fila/)])
+    expect(resumos()).toEqual(['Fila do gestor cheia (12): recusei o pedido novo.'])
+    expect(noGrupo.texto).toMatch(/está com 12 pedidos do gestor na fila e não pegou este agora\.$/)
+    expect(ziva.servico.pedidos()).toEqual([])
+  })
+
+  test('um modelo só de texto, com a leitura desligada, não recebe anexo', async () => {
+    const { runtime } = ziva
+    runtime.atualizarAnt({ ...runtime.ant, modelo: ' DeepSeek-v4 ', modeloLeitura: 'nenhum' })
+    await handleManagerMessage(runtime, 'leia', ['/srv/a.pdf'])
+    await handleManagerMessage(runtime, 'leia', ['/srv/a.pdf', '/srv/b.pdf', '/srv/c.pdf'])
+    expect(textos()[0]).toMatch(/^Recebi o arquivo, mas não consigo abrir/)
+    expect(textos()[1]).toMatch(/^Recebi os 3 arquivos, mas/)
+    expect(ziva.servico.pedidos()).toEqual([])
+  })
+})
+
+test('uma colega não espera a raia, e o que ela trouxe de fora segue preso na resposta', async () => {
+  let liberar = () => {}
+  const ocupando = ziva.runtime.raiaDoGestor.entrar(
+    () =>
+      new Promise<void>((resolver) => {
+        liberar = resolver
+      }),
+  )
+  ziva.servico.roteirizar('qual o prazo', [{ texto: 'Sexta.' }])
+  const trava = { motivo: 'uma planilha', sistema: true, sistemaAlemDeArquivo: true } as const
+  const resposta = await receberDeObrela(
+    ziva.runtime,
+    'Sula',
+    'qual o prazo?',
+    false,
+    trava,
+    [3, 3, 0, 2.5, 1],
+  )
+  liberar()
+  await ocupando
+  expect(resposta).toMatchObject({
+    texto: 'Sexta.',
+    leuDeSistema: true,
+    trava: { motivo: 'o que Sula me passou dos sistemas da empresa', sistemaAlemDeArquivo: true },
+    conteudoDeAudio: [1, 3],
+  })
+  expect(promptDe('qual o prazo')).toContain('Sua colega Sula está falando com você')
+
+  ziva.runtime.stop()
+  expect((await receberDeObrela(ziva.runtime, 'Sula', 'e agora?')).texto).toMatch(/fora do expediente agora/)
+}, 30_000)
+
+test('a tarefa agendada leva o pedido como do gestor e avisa do atraso', async () => {
+  ziva.servico.roteirizar('resumo das vendas', [{ texto: 'Vendas: 10.' }])
+  const tarefa = { pedido: 'resumo das vendas', atrasada: true, marcadaPara: '07:30', chatDoGestor: '' }
+  expect(await rodarTarefaAgendada(ziva.runtime, tarefa)).toEqual({ ok: true, texto: 'Vendas: 10.' })
+  expect(textos()).toEqual(['Vendas: 10.'])
+  expect(resumos()).toContain('Tarefa agendada (07:30) concluída — com atraso, e a mensagem diz isso.')
+  expect(promptDe('resumo das vendas')).toMatch(/era das 07:30.*mensagem DO GESTOR.*\| resumo das vendas/s)
+
+  ziva.runtime.stop()
+  expect(await rodarTarefaAgendada(ziva.runtime, tarefa)).toMatchObject({ ok: false })
+  expect(resumos().at(-1)).toMatch(/^Tarefa agendada não concluída: .* está fora do expediente/)
+}, 30_000)
+
+test('contratada fora do expediente, ela se apresenta quando começa, uma vez só', async () => {
+  ziva.servico.roteirizar('PRIMEIRA mensagem', [{ texto: 'Oi, eu sou a Ziva.', espera: 100 }])
+  ziva.runtime.stop()
+  await apresentar(ziva.runtime)
+  expect(ziva.servico.pedidos()).toEqual([])
+
+  comecarATrabalhar(ziva.runtime)
+  await apresentar(ziva.runtime)
+  await expect.poll(textos, { timeout: 20_000 }).toEqual(['Oi, eu sou a Ziva.'])
+  await expect.poll(() => ziva.runtime.apresentando).toBe(false)
+  expect(store.getAnt('ziva')?.apresentou).toBe(true)
+  expect(ziva.runtime.ant.apresentou).toBe(true)
+}, 30_000)

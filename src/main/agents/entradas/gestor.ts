@@ -1,0 +1,69 @@
+import { runAteTerminar } from '#main/agents/execucao/continuacao'
+import { explicarFalha } from '#main/agents/execucao/explicacao-da-falha'
+import { MODELO_DE_LEITURA_PADRAO, modeloLeDocumentos, SEM_LEITURA } from '#main/agents/execucao/modelos'
+import { conferirAfirmacaoDaAgenda } from '#main/agents/execucao/relato'
+import { pedidoComAnexos } from '#main/agents/prompt/prompt-do-pedido'
+import type { DetalhesDaExecucao } from '#main/agents/runtime/contratos'
+import type { AntRuntime } from '#main/agents/runtime/runtime'
+import { LIMITE_FILA_DO_GESTOR } from '#main/agents/runtime/runtime'
+import { postar } from './postar'
+
+/** O gestor no chat dela: todo pedido termina com uma mensagem dela no canal. */
+export async function handleManagerMessage(
+  runtime: AntRuntime,
+  texto: string,
+  anexos: string[] = [],
+  turno?: string,
+): Promise<void> {
+  const raia = runtime.raiaDoGestor
+  if (raia.cheia()) {
+    runtime.say(
+      `Estou com ${raia.naFila} pedidos seus na fila e não vou pegar este agora — senão eu atropelo o que já está andando. Assim que eu vencer a fila, mande de novo.`,
+    )
+    runtime.log('erro', `Fila do gestor cheia (${LIMITE_FILA_DO_GESTOR}): recusei o pedido novo.`)
+    return
+  }
+  if (raia.ocupada) runtime.events.onAtividade(runtime.ant.id, avisoDeEspera(raia.naFila))
+  await raia.entrar(() => atenderOGestorNoChat(runtime, texto, anexos, turno))
+}
+
+const avisoDeEspera = (naFila: number): string =>
+  naFila === 0
+    ? 'terminando a tarefa de agora — o seu pedido é o próximo'
+    : `na fila: ${naFila + 1} pedidos seus esperando a vez`
+
+async function atenderOGestorNoChat(
+  runtime: AntRuntime,
+  texto: string,
+  anexos: string[],
+  turno?: string,
+): Promise<void> {
+  try {
+    if (anexos.length > 0 && !abreAnexos(runtime)) {
+      recusarAnexos(runtime, anexos.length)
+      return
+    }
+    const detalhes: DetalhesDaExecucao = { leArquivo: anexos.length > 0, ...(turno && { turno }) }
+    const execucao = await runAteTerminar(runtime, pedidoComAnexos(texto, anexos), 'gestor', detalhes)
+    postar(runtime, execucao, conferirAfirmacaoDaAgenda(runtime, execucao))
+  } catch (erro) {
+    const { paraOGestor, resumo, tecnico } = explicarFalha(erro)
+    runtime.log('erro', resumo, tecnico)
+    runtime.say(paraOGestor)
+  }
+}
+
+function abreAnexos({ ant }: AntRuntime): boolean {
+  return modeloLeDocumentos(ant.modelo ?? '') || ant.modeloLeitura?.trim() !== SEM_LEITURA
+}
+
+function recusarAnexos(runtime: AntRuntime, quantos: number): void {
+  const oQue = quantos === 1 ? 'o arquivo' : `os ${quantos} arquivos`
+  const modelo = runtime.ant.modelo?.trim() || MODELO_DE_LEITURA_PADRAO
+  runtime.say(
+    `Recebi ${oQue}, mas não consigo abrir arquivo: a **leitura de documento está desligada** para mim no painel (*modelo de leitura: nenhum*).
+
+Se quiser que eu analise documento, escolha um modelo de leitura para mim no painel. Se preferir não gastar com isso, cole o conteúdo aqui como texto que eu trabalho nele agora.`,
+  )
+  runtime.log('erro', `Anexo recusado: o modelo ${modelo} não aceita documento nem imagem.`)
+}

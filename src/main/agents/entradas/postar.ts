@@ -1,0 +1,12 @@
+import type { Execucao } from '#main/agents/runtime/contratos'
+import type { AntRuntime } from '#main/agents/runtime/runtime'
+
+/** A resposta de uma execução no canal dela, com as marcas do que foi lido e entregue. */
+export function postar(runtime: AntRuntime, execucao: Execucao, texto = execucao.texto): void {
+  const { leuDeSistema, arquivos, conteudoDeAudio } = execucao
+  runtime.say(texto, {
+    semMemoria: leuDeSistema === true,
+    ...(arquivos && { arquivos }),
+    ...(conteudoDeAudio && { conteudoDeAudio }),
+  })
+}

@@ -1,0 +1,29 @@
+import { runAteTerminar } from '#main/agents/execucao/continuacao'
+import { pedidoDaTarefaAgendada } from '#main/agents/prompt/prompt-do-pedido'
+import type { ResultadoDaTarefa, TarefaAgendada } from '#main/agents/runtime/contratos'
+import type { AntRuntime } from '#main/agents/runtime/runtime'
+import { primeirosCaracteres } from '#main/base/texto'
+import { postar } from './postar'
+
+/** Fora da raia: a hora combinada não espera a conversa dele no chat. */
+export async function rodarTarefaAgendada(
+  runtime: AntRuntime,
+  { pedido, atrasada, marcadaPara, chatDoGestor }: TarefaAgendada,
+): Promise<ResultadoDaTarefa> {
+  const agora = new Date().toLocaleTimeString('pt-BR', { hour: '2-digit', minute: '2-digit' })
+  const prompt = pedidoDaTarefaAgendada(pedido, { marcadaPara, agora, atrasada })
+  const execucao = await runAteTerminar(runtime, prompt, 'gestor', {
+    semHumano: true,
+    ehDoGestor: chatDoGestor !== '',
+    ...(chatDoGestor && { chatId: chatDoGestor }),
+  })
+  const { ok, texto } = execucao
+  if (!ok) {
+    runtime.log('erro', `Tarefa agendada não concluída: ${primeirosCaracteres(texto, 140)}`)
+    return { ok, texto }
+  }
+  postar(runtime, execucao)
+  const sufixo = atrasada ? ' — com atraso, e a mensagem diz isso' : ''
+  runtime.log('tarefa-concluida', `Tarefa agendada (${marcadaPara}) concluída${sufixo}.`)
+  return { ok, texto }
+}

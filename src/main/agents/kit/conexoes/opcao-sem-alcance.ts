@@ -1,0 +1,32 @@
+import { type Conexao, conexoesAqui } from '#main/agents/kit/condicoes'
+import { nomeComparavel } from '#main/agents/kit/escopo'
+import type { FatosDaExecucao } from '#main/agents/kit/fatos'
+import type { ExecucaoDasFerramentas } from '#main/agents/kit/ferramenta'
+import type { EscopoDaOpcao } from '#main/agents/runtime/contratos'
+import { avisarApi, avisarConexao, registroDeApiRecusada, registroDeRecusa } from './uso-de-conexao'
+
+/** A execução segue só com o recado ao gestor; é no relatório que ele vê por que a opção não responde. */
+export function avisarOpcaoSemAlcance(execucao: ExecucaoDasFerramentas): void {
+  const { fatos, obterAnt } = execucao
+  const motivo = fatos.escopo && porQueNaoAlcanca(fatos.escopo, fatos)
+  if (!fatos.escopo || !motivo) return
+  const { ferramenta } = fatos.escopo
+  const alvo = nomeComparavel(fatos.escopo.alvo)
+  console.warn(
+    `[escopo] ${obterAnt().id}: a opção do menu pede ${ferramenta} "${alvo || '(vazio)'}" (${motivo}) e esta Obrela não alcança isso — nenhuma ferramenta de conexão foi registrada nesta execução.`,
+  )
+  if (ferramenta === 'chamar_api') {
+    avisarApi(registroDeApiRecusada(alvo, 'endpoint-desconhecido'), execucao)
+    return
+  }
+  const tipo = ferramenta === 'ler_planilha' ? 'planilha' : 'banco'
+  const base = { conexao: '', consulta: alvo, destino: '', escrita: false }
+  avisarConexao(registroDeRecusa(tipo, base, motivo), execucao)
+}
+
+function porQueNaoAlcanca({ ferramenta }: EscopoDaOpcao, fatos: FatosDaExecucao) {
+  const { apis, consultas, planilhas } = fatos.acesso
+  const liberadas = { chamar_api: apis, consultar_banco: consultas, ler_planilha: planilhas }
+  if (conexoesAqui<Conexao>(liberadas[ferramenta], fatos, ferramenta).length === 0) return 'desconhecida'
+  return ferramenta === 'consultar_banco' && !fatos.temDriver ? 'sem-motor' : null
+}

@@ -1,0 +1,51 @@
+import type { ExecucaoDasFerramentas } from '#main/agents/kit/ferramenta'
+import type { EndpointPublico } from '#main/conexoes/publicas'
+import {
+  linhaDeRegistro,
+  linhaDeRegistroDeConexao,
+  type RegistroDeChamada,
+  type RegistroDeConexao,
+} from '#main/conexoes/usos'
+
+/** Quantas tabelas de um banco uma chamada descreve. */
+export const TETO_TABELAS_POR_CHAMADA = 25
+
+export type BaseDoRegistro = Pick<RegistroDeConexao, 'conexao' | 'consulta' | 'destino' | 'escrita'>
+
+const NADA_SAIU = { duracaoMs: 0, bytes: 0, desfecho: 'recusado' } as const
+
+export function avisarApi(registro: RegistroDeChamada, { ganchos, obterAnt }: ExecucaoDasFerramentas): void {
+  console.log(`[chamar_api] ${obterAnt().id}: ${linhaDeRegistro(registro)}`)
+  ganchos.aoChamarApi?.(registro)
+}
+
+export function avisarConexao(
+  registro: RegistroDeConexao,
+  { ganchos, obterAnt }: ExecucaoDasFerramentas,
+): void {
+  console.log(`[conexao] ${obterAnt().id}: ${linhaDeRegistroDeConexao(registro)}`)
+  ganchos.aoUsarConexao?.(registro)
+}
+
+export function registroDeRecusa(
+  tipo: RegistroDeConexao['tipo'],
+  base: BaseDoRegistro,
+  motivo: string,
+): RegistroDeConexao {
+  return { ...base, ...NADA_SAIU, tipo, linhas: 0, motivo }
+}
+
+/** Sem `alvo` quando a execução não tem integração com esse nome. */
+export function registroDeApiRecusada(
+  endpoint: string,
+  motivo: string,
+  alvo?: Pick<EndpointPublico, 'metodo' | 'destinoVisivel'>,
+): RegistroDeChamada {
+  return {
+    ...NADA_SAIU,
+    endpoint,
+    metodo: alvo?.metodo ?? 'GET',
+    destino: alvo?.destinoVisivel ?? '',
+    motivo,
+  }
+}

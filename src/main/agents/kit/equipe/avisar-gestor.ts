@@ -1,0 +1,19 @@
+import { z } from 'zod'
+import { sempre } from '#main/agents/kit/condicoes'
+import { ferramenta } from '#main/agents/kit/ferramenta'
+
+/** A única que existe em toda execução: é por ela que as recusas das outras mandam falar com ele. */
+export const avisarGestor = ferramenta({
+  nome: 'avisar_gestor',
+  quando: sempre,
+  descricao:
+    'Manda um recado para o gestor no Obreleiro (com notificação na tela dele). Use para informar algo que ele precisa saber.',
+  campos: {
+    assunto: z.string().describe('Resumo curto'),
+    mensagem: z.string().describe('O recado completo'),
+  },
+  usar({ assunto, mensagem }, { colonia, obterAnt }) {
+    colonia.avisarGestor(obterAnt().id, assunto, mensagem)
+    return 'Recado entregue ao gestor.'
+  },
+})

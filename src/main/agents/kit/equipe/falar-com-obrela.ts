@@ -1,0 +1,47 @@
+import { z } from 'zod'
+import type { FatosDaExecucao } from '#main/agents/kit/fatos'
+import { ferramenta } from '#main/agents/kit/ferramenta'
+import {
+  armarFerrolho,
+  conversaDoProprioGestorNa,
+  type Ferrolho,
+  type Leitura,
+} from '#main/agents/origens/ferrolho'
+
+export const falarComObrela = ferramenta({
+  nome: 'falar_com_obrela',
+  quando: ({ acesso }) => acesso.falarComObrelas,
+  descricao:
+    'Conversa com outra Obrela da equipe e devolve a resposta dela. A conversa aparece num grupo que o gestor acompanha. Use o id que aparece em listar_equipe.',
+  campos: {
+    obrela: z.string().describe('id da colega, ex.: ziva'),
+    mensagem: z.string().describe('O que você quer perguntar ou pedir a ela'),
+  },
+  async usar({ obrela, mensagem }, { colonia, ganchos, ferrolho, fatos, obterAnt }) {
+    const minhaTrava = ferrolho.motivo ? { ...ferrolho } : undefined
+    const audios = ganchos.audiosDaFala?.(mensagem)
+    const resposta = await colonia.falarCom(obterAnt().id, obrela, mensagem, minhaTrava, audios)
+    if (typeof resposta === 'string') return resposta
+
+    const colega = colonia.listarEquipe().find(({ id }) => id === obrela)
+    ganchos.aoFalarComColega(colega?.nome ?? obrela)
+    if (resposta.trava?.motivo) {
+      armarFerrolho(ferrolho, leituraPelaColega(resposta.trava, colega?.nome ?? 'a colega', fatos))
+    }
+    return resposta.texto
+  },
+})
+
+/** O que ela leu veio junto na resposta, e prende esta execução como se tivesse sido lido aqui. */
+function leituraPelaColega(trava: Ferrolho, quem: string, fatos: FatosDaExecucao): Leitura {
+  const { origem, gestorNoWhatsApp, chatDaExecucao } = fatos
+  if (!trava.sistema) return { motivo: `o que ${quem} trouxe de fora`, liberaChat: chatDaExecucao }
+  if (trava.sistemaAlemDeArquivo)
+    return { motivo: `o que ${quem} leu dos sistemas da empresa`, liberaChat: '', deSistema: true }
+  return {
+    motivo: `o arquivo da empresa que ${quem} leu`,
+    liberaChat: conversaDoProprioGestorNa(origem, gestorNoWhatsApp, chatDaExecucao),
+    deSistema: true,
+    soArquivoDaEmpresa: true,
+  }
+}

@@ -1,0 +1,21 @@
+import { z } from 'zod'
+import { sempre } from '#main/agents/kit/condicoes'
+import { ferramenta } from '#main/agents/kit/ferramenta'
+
+/** Nenhum pedido fica guardado: o gestor responde conversando, e ela age em outra execução. */
+export const pedirAprovacao = ferramenta({
+  nome: 'pedir_aprovacao',
+  quando: sempre,
+  descricao:
+    'Pede autorização do gestor ANTES de executar uma ação sensível (sobrescrever ou apagar arquivo do gestor, mandar mensagem para muita gente, qualquer coisa com dinheiro ou que não tenha volta). Chame ANTES de agir e pare aí: a ação só pode ser feita depois que ele responder no Obreleiro.',
+  campos: {
+    assunto: z.string().describe('A ação em poucas palavras, ex.: "sobrescrever contrato.docx"'),
+    mensagem: z
+      .string()
+      .describe('O que você vai fazer, em qual arquivo/para quem, e o que muda se ele aprovar'),
+  },
+  usar({ assunto, mensagem }, { ganchos }) {
+    ganchos.aoPedirAprovacao(assunto, mensagem)
+    return 'Pedido de autorização entregue ao gestor. NÃO execute a ação agora — encerre a tarefa dizendo que está aguardando a resposta dele.'
+  },
+})

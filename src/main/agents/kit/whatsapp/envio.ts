@@ -1,0 +1,49 @@
+import type { GanchosDaExecucao } from '#main/agents/runtime/contratos'
+import { extensaoReal } from '#main/caminhos/escrita'
+
+/** Em bytes. */
+export const TETO_ARQUIVO_WHATSAPP = 16 * 1024 * 1024
+
+const TIPOS_POR_EXTENSAO = new Map([
+  ['pdf', 'application/pdf'],
+  ['png', 'image/png'],
+  ['jpg', 'image/jpeg'],
+  ['jpeg', 'image/jpeg'],
+  ['gif', 'image/gif'],
+  ['webp', 'image/webp'],
+  ['bmp', 'image/bmp'],
+  ['txt', 'text/plain'],
+  ['md', 'text/markdown'],
+  ['csv', 'text/csv'],
+  ['html', 'text/html'],
+  ['json', 'application/json'],
+  ['xml', 'application/xml'],
+  ['zip', 'application/zip'],
+  ['doc', 'application/msword'],
+  ['docx', 'application/vnd.openxmlformats-officedocument.wordprocessingml.document'],
+  ['xls', 'application/vnd.ms-excel'],
+  ['xlsx', 'application/vnd.openxmlformats-officedocument.spreadsheetml.sheet'],
+  ['ppt', 'application/vnd.ms-powerpoint'],
+  ['pptx', 'application/vnd.openxmlformats-officedocument.presentationml.presentation'],
+  ['mp3', 'audio/mpeg'],
+  ['ogg', 'audio/ogg'],
+  ['mp4', 'video/mp4'],
+])
+
+export function tipoDeArquivo(nome: string): string {
+  return TIPOS_POR_EXTENSAO.get(extensaoReal(nome)) ?? 'application/octet-stream'
+}
+
+/** O motivo vai para o relatório do gestor; a frase, para o modelo, mesmo que o relatório falhe. */
+export function recusarEnvio(
+  motivo: string,
+  frase: string,
+  { ganchos }: { ganchos: Pick<GanchosDaExecucao, 'aoRecusarEnvio'> },
+): string {
+  try {
+    ganchos.aoRecusarEnvio?.(motivo)
+  } catch (erro) {
+    console.error('[whatsapp] não consegui registrar a recusa de envio:', erro)
+  }
+  return frase
+}

@@ -1,0 +1,49 @@
+import { z } from 'zod'
+import { guardaHistoricoDeGrupo } from '#main/agents/kit/condicoes'
+import { ferramenta } from '#main/agents/kit/ferramenta'
+import type { DesfechoDoHistorico } from '#main/agents/runtime/contratos'
+import { gruposListados, nomeParaOModelo } from './listar-grupos-do-whatsapp'
+
+const FRASE_DO_DESFECHO: Record<DesfechoDoHistorico, (grupo: string) => string> = {
+  ligado: (grupo) =>
+    `Pronto: a partir de agora eu guardo tudo o que for dito em "${grupo}" e passo a responder do que já foi combinado ali. Diga a ele, com estas palavras, que eu guardo daqui para a frente — o que foi dito no grupo ANTES de agora eu não tenho. Aparece em Minha Equipe, e é lá que ele para ou apaga quando quiser.`,
+  'ja-ligado': (grupo) => `Eu já guardava "${grupo}" — nada mudou, e o histórico que existe continua.`,
+  desligado: (grupo) =>
+    `Parei de guardar "${grupo}". O que já foi guardado continua no computador dele: quem apaga é ele, em Minha Equipe. Diga isso — não afirme que apaguei nada.`,
+  'nao-estava': (grupo) => `Eu não estava guardando "${grupo}", então não havia o que parar.`,
+}
+
+export const guardarHistoricoDoGrupo = ferramenta({
+  nome: 'guardar_historico_do_grupo',
+  quando: guardaHistoricoDeGrupo,
+  descricao:
+    'Passa a guardar (ou para de guardar) todas as mensagens de um grupo de WhatsApp, para depois responder do que já foi dito ali. Use quando O GESTOR pedir. Aponte o grupo pelo número de listar_grupos_do_whatsapp — nunca escreva o nome ou o id do grupo aqui.',
+  campos: {
+    numero: z
+      .int()
+      .describe('O número entre colchetes que listar_grupos_do_whatsapp mostrou para esse grupo'),
+    guardar: z
+      .boolean()
+      .describe(
+        'true = passar a guardar este grupo; false = parar de guardar (o que já foi guardado NÃO é apagado)',
+      ),
+  },
+  async usar({ numero, guardar }, execucao) {
+    const { colonia, obterAnt } = execucao
+    const listados = gruposListados(execucao)
+    const grupo = listados[numero - 1]
+    if (!grupo) return numeroSemGrupo(numero, listados.length)
+    if (!colonia.guardarHistoricoDoGrupo)
+      return 'Não consegui gravar essa configuração agora. Nada mudou — avise o gestor.'
+
+    const { chatId, nome } = grupo
+    const desfecho = await colonia.guardarHistoricoDoGrupo(obterAnt().id, chatId, nome, guardar)
+    return FRASE_DO_DESFECHO[desfecho](nomeParaOModelo(grupo))
+  },
+})
+
+function numeroSemGrupo(numero: number, quantos: number): string {
+  if (quantos === 0)
+    return 'Você ainda não listou os grupos nesta tarefa, então não há a que o número se refira. Chame listar_grupos_do_whatsapp primeiro e use o número entre colchetes.'
+  return `Não existe grupo [${numero}] nesta conversa. Os números válidos vão de 1 a ${quantos}. Liste de novo se precisar conferir — e NÃO chute.`
+}

@@ -1,0 +1,84 @@
+import { expect, test } from 'vitest'
+import { mesmoDestino } from '#main/base/destinatario'
+import {
+  armarFerrolho,
+  conversaDoProprioGestorNa,
+  ferrolhoAberto,
+  ferrolhoLiberaPara,
+  type Leitura,
+} from './ferrolho'
+
+const X = '5511987654321@c.us'
+const Y = '5521987654321@c.us'
+const GRUPO = '120363041234567890@g.us'
+
+const recebido: Leitura = { motivo: 'recebido', liberaChat: X, arquivoRecebido: 'chave' }
+const audio: Leitura = { motivo: 'áudio', liberaChat: X }
+const deOutro: Leitura = { motivo: 'outro contato', liberaChat: Y }
+const banco: Leitura = { motivo: 'banco', liberaChat: '', deSistema: true }
+const arquivo: Leitura = { motivo: 'arquivo', liberaChat: X, deSistema: true, soArquivoDaEmpresa: true }
+
+const armar = (leituras: Leitura[]) => {
+  const ferrolho = ferrolhoAberto()
+  for (const leitura of leituras) armarFerrolho(ferrolho, leitura)
+  return ferrolho
+}
+
+const sequencias: [caso: string, leituras: Leitura[], esperado: object][] = [
+  [
+    'duas leituras da mesma conversa',
+    [recebido, audio],
+    { motivo: 'recebido', respostaAoChat: X, arquivoRecebido: 'chave' },
+  ],
+  [
+    'áudio e depois banco',
+    [audio, banco],
+    { motivo: 'banco', respostaAoChat: '', sistema: true, sistemaAlemDeArquivo: true },
+  ],
+  [
+    'banco e depois áudio',
+    [banco, audio],
+    { motivo: 'banco', respostaAoChat: '', sistema: true, sistemaAlemDeArquivo: true },
+  ],
+  ['arquivo recebido só vale na primeira leitura', [audio, recebido], { motivo: 'áudio', respostaAoChat: X }],
+  [
+    'arquivo da empresa tira o recebido',
+    [recebido, arquivo],
+    { motivo: 'arquivo', respostaAoChat: X, sistema: true },
+  ],
+  [
+    'leitura de outra pessoa fecha tudo',
+    [recebido, deOutro],
+    { motivo: 'outro contato', respostaAoChat: '' },
+  ],
+]
+for (const [caso, leituras, esperado] of sequencias) {
+  test(`o ferrolho só aperta: ${caso}`, () => expect(armar(leituras)).toEqual(esperado))
+}
+
+const envios: [caso: string, liberado: string, para: string, sai: boolean][] = [
+  ['o mesmo número escrito solto', X, '(11) 98765-4321', true],
+  ['a forma sem o nono dígito', X, '551187654321', true],
+  ['os mesmos oito dígitos em outro DDD', X, Y, false],
+  ['o mesmo grupo em maiúsculas', GRUPO, ` ${GRUPO.toUpperCase()} `, true],
+  ['outro grupo', GRUPO, '120363041234567891@g.us', false],
+  ['o identificador sem telefone com os mesmos dígitos', X, '5511987654321@lid', false],
+]
+for (const [caso, liberaChat, para, sai] of envios) {
+  test(`envio com o ferrolho armado: ${caso}`, () => {
+    expect(ferrolhoLiberaPara(armar([{ motivo: 'áudio', liberaChat }]), para)).toBe(sai)
+  })
+}
+
+test('sem nada lido, tudo sai; com dado de sistema, nem a própria conversa', () => {
+  expect(ferrolhoLiberaPara(ferrolhoAberto(), GRUPO)).toBe(true)
+  expect(ferrolhoLiberaPara(armar([audio, banco]), X)).toBe(false)
+})
+
+test('a recusa compara pelo final; dizer que é o gestor exige o número inteiro', () => {
+  expect(mesmoDestino(X, Y)).toBe(true)
+  expect(conversaDoProprioGestorNa('whatsapp', X, Y)).toBe('')
+  expect(conversaDoProprioGestorNa('whatsapp', X, '551187654321@c.us')).toBe('551187654321@c.us')
+  expect(conversaDoProprioGestorNa('colega', X, X)).toBe('')
+  expect(conversaDoProprioGestorNa('whatsapp', '', '')).toBe('')
+})

@@ -1,0 +1,63 @@
+import { destinoConfirmado } from '#main/base/destinatario'
+
+/** Quem começou a execução: o gestor no app, uma mensagem do WhatsApp ou uma colega. */
+export type OrigemDaExecucao = 'gestor' | 'whatsapp' | 'colega'
+
+/** Um por execução: diz para onde ainda pode sair o que ela leu, e só aperta. */
+export type Ferrolho = {
+  /** Vazio enquanto a execução não leu nada que restrinja; depois entra nas frases de recusa. */
+  motivo: string
+  /** A única conversa que ainda recebe envio; ausente ou vazia quer dizer nenhuma. */
+  respostaAoChat?: string
+  /** O arquivo recebido que abriu a execução, enquanto nada além dele a apertou. */
+  arquivoRecebido?: string
+  sistema?: true
+  sistemaAlemDeArquivo?: true
+}
+
+export type Leitura = {
+  motivo: string
+  /** A conversa que esta leitura ainda deixa receber; vazia quer dizer nenhuma. */
+  liberaChat: string
+  deSistema?: boolean
+  soArquivoDaEmpresa?: boolean
+  arquivoRecebido?: string
+}
+
+export const ferrolhoAberto = (): Ferrolho => ({ motivo: '' })
+
+export function armarFerrolho(ferrolho: Ferrolho, leitura: Leitura): void {
+  const deSistema = leitura.deSistema === true
+  if (deSistema) ferrolho.sistema = true
+  if (deSistema && leitura.soArquivoDaEmpresa !== true) ferrolho.sistemaAlemDeArquivo = true
+
+  if (!ferrolho.motivo) {
+    ferrolho.motivo = leitura.motivo
+    ferrolho.respostaAoChat = leitura.liberaChat
+    if (!deSistema && leitura.arquivoRecebido) ferrolho.arquivoRecebido = leitura.arquivoRecebido
+    return
+  }
+
+  const antes = ferrolho.respostaAoChat ?? ''
+  const continuaLiberada = destinoConfirmado(antes, leitura.liberaChat)
+  const fechou = antes !== '' && !continuaLiberada
+  if (!fechou && !deSistema) return
+
+  ferrolho.motivo = leitura.motivo
+  if (fechou) ferrolho.respostaAoChat = ''
+  delete ferrolho.arquivoRecebido
+}
+
+export function ferrolhoLiberaPara(ferrolho: Ferrolho, para: string): boolean {
+  return !ferrolho.motivo || destinoConfirmado(ferrolho.respostaAoChat ?? '', para)
+}
+
+/** O chat da execução quando ela atende o próprio gestor no WhatsApp; senão, vazio. */
+export function conversaDoProprioGestorNa(
+  origem: OrigemDaExecucao,
+  gestorNoWhatsApp: string,
+  chatDaExecucao: string,
+): string {
+  const eDele = origem === 'whatsapp' && destinoConfirmado(gestorNoWhatsApp, chatDaExecucao)
+  return eDele ? chatDaExecucao : ''
+}

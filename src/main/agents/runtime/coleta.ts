@@ -1,0 +1,162 @@
+import { PREFIXO_MCP } from '#main/agents/guarda/concessoes'
+import { campoDeTexto } from '#main/agents/guarda/entrada-da-ferramenta'
+import { ehRespostaGuardada } from '#main/agents/guarda/respostas-guardadas'
+import { primeirosCaracteres } from '#main/base/texto'
+import { chaveTexto, dentroDe, nomeDoArquivo } from '#main/caminhos/caminhos'
+import type { ArquivoEntregue } from '#shared/mensagens'
+
+export type Escrita = { arquivo: string; copia: string | null }
+
+/** Sem `desfecho`, a ferramenta ainda não respondeu: o arquivo pode ter mudado ou não. */
+export type EscritaAutorizada = Escrita & { desfecho?: 'gravada' | 'falhou' }
+
+export type AcaoNaAgenda = 'criou' | 'alterou' | 'cancelou'
+
+/** O que mudou fora dos arquivos e dos envios; quem faz a mudança é que conta, depois dela feita. */
+export type Efeito =
+  | { tipo: 'agenda'; acao: AcaoNaAgenda; titulo: string }
+  | { tipo: 'ordem'; ordem: string }
+  | { tipo: 'dados' | 'cadastro'; lugar: string }
+
+/** O que uma execução fez de verdade. Nada aqui vem do que o modelo diz que fez. */
+export type Coleta = {
+  /** O que a tentativa anterior do mesmo pedido já tinha feito, em frases. */
+  antes: readonly string[]
+  lidos: Set<string>
+  buscas: Set<string>
+  escritasAutorizadas: Map<string, EscritaAutorizada>
+  /** Pelo caminho em minúsculas. */
+  escritos: Map<string, Escrita>
+  /** PDFs, imagens e artes que o aplicativo montou a pedido dela. */
+  gerados: Set<string>
+  web: Set<string>
+  whatsapp: Set<string>
+  /** Por "<nome> → <destino>". */
+  arquivosEnviados: Map<string, { nome: string; destino: string }>
+  /** Leituras e mudanças. */
+  agenda: number
+  efeitos: Efeito[]
+  colegas: Set<string>
+  /** Toda resposta das ferramentas de sistemas, recusas também. */
+  conexoes: string[]
+  /** O que entrou na medição de consumo, recusas também. */
+  medidas: number
+  consultas: number
+  /** A primeira falha de cada ferramenta. */
+  falhas: Map<string, string>
+}
+
+const TAMANHO_DA_FALHA = 120
+
+export const novaColeta = (antes: readonly string[] = []): Coleta => ({
+  antes,
+  lidos: new Set(),
+  buscas: new Set(),
+  escritasAutorizadas: new Map(),
+  escritos: new Map(),
+  gerados: new Set(),
+  web: new Set(),
+  whatsapp: new Set(),
+  arquivosEnviados: new Map(),
+  agenda: 0,
+  efeitos: [],
+  colegas: new Set(),
+  conexoes: [],
+  medidas: 0,
+  consultas: 0,
+  falhas: new Map(),
+})
+
+/** Um uso cuja resposta voltou sem erro. Uma recusa nossa também volta assim, e por isso não conta efeito. */
+export function coletarUso(coleta: Coleta, usoId: string, ferramenta: string, entrada: unknown): void {
+  const campo = (...nomes: string[]) => campoDeTexto(entrada, ...nomes)
+  const entreAspas = (nome: string) => `"${campo(nome)}"`
+  const conexao = (nome: string, comNome: string, semNome: string) =>
+    coleta.conexoes.push(campo(nome) ? `${comNome} ${entreAspas(nome)}` : semNome)
+
+  switch (ferramenta.replace(PREFIXO_MCP, '')) {
+    case 'Read':
+    case 'NotebookRead':
+      // O resto de uma resposta que ela já tinha recebido não é um arquivo que ela abriu.
+      if (!ehRespostaGuardada(campo('file_path')))
+        acrescentar(coleta.lidos, campo('file_path', 'notebook_path'))
+      break
+    case 'Glob':
+    case 'Grep':
+      acrescentar(coleta.buscas, campo('pattern') && entreAspas('pattern') + emPasta(campo('path')))
+      break
+    case 'procurar_arquivo':
+      acrescentar(coleta.buscas, campo('padrao') && entreAspas('padrao') + emPasta(campo('pasta')))
+      break
+    case 'Write':
+    case 'Edit':
+    case 'MultiEdit':
+    case 'NotebookEdit':
+      coletarEscrita(coleta, usoId, campo('file_path', 'notebook_path'))
+      break
+    case 'WebSearch':
+      acrescentar(coleta.web, campo('query') && `pesquisou ${entreAspas('query')}`)
+      break
+    case 'WebFetch':
+      acrescentar(coleta.web, campo('url'))
+      break
+    case 'consultar_banco':
+      conexao('consulta', 'consulta', 'consulta sem nome')
+      break
+    case 'consultar_banco_livre':
+      conexao('banco', 'SQL livre no banco', 'SQL livre sem banco')
+      break
+    case 'ler_planilha':
+      conexao('planilha', 'planilha', 'planilha sem nome')
+      break
+    case 'chamar_api':
+      conexao('endpoint', 'integração', 'integração sem nome')
+      break
+  }
+}
+
+/** Um uso cuja resposta voltou com erro. */
+export function coletarFalha(coleta: Coleta, usoId: string, ferramenta: string, texto: string): void {
+  const autorizada = coleta.escritasAutorizadas.get(usoId)
+  if (autorizada) autorizada.desfecho = 'falhou'
+  if (!coleta.falhas.has(ferramenta))
+    coleta.falhas.set(ferramenta, primeirosCaracteres(texto, TAMANHO_DA_FALHA))
+}
+
+/** Uma chamada a um sistema da empresa, com qualquer desfecho. `mudouEm` diz onde ela mudou dados. */
+export function coletarConexao(coleta: Coleta, respondeu: boolean, mudouEm = ''): void {
+  coleta.medidas++
+  if (!respondeu) return
+  if (mudouEm) coleta.efeitos.push({ tipo: 'dados', lugar: mudouEm })
+  else coleta.consultas++
+}
+
+/** Os arquivos que ficaram nas pastas de entrega dela, cada um uma vez. */
+export function entreguesNaExecucao(coleta: Coleta, pastasEntrega: readonly string[]): ArquivoEntregue[] {
+  const bases = pastasEntrega.map((pasta) => chaveTexto(pasta))
+  const entregues = new Map<string, ArquivoEntregue>()
+  const gerados = [...coleta.gerados].map((arquivo): Escrita => ({ arquivo, copia: null }))
+  for (const { arquivo, copia } of [...coleta.escritos.values(), ...gerados]) {
+    const chave = chaveTexto(arquivo)
+    if (entregues.has(chave) || !bases.some((base) => dentroDe(chave, base))) continue
+    const operacao = copia ? 'atualizado' : 'criado'
+    entregues.set(chave, { caminho: arquivo, nome: nomeDoArquivo(arquivo), operacao })
+  }
+  return [...entregues.values()]
+}
+
+/** A primeira gravação de um arquivo vence: é dela a cópia do original. */
+function coletarEscrita(coleta: Coleta, usoId: string, pedido: string): void {
+  const autorizada = coleta.escritasAutorizadas.get(usoId)
+  if (autorizada) autorizada.desfecho = 'gravada'
+  const arquivo = autorizada?.arquivo ?? pedido
+  const chave = arquivo.toLowerCase()
+  if (!arquivo || coleta.escritos.has(chave)) return
+  coleta.escritos.set(chave, { arquivo, copia: autorizada?.copia ?? null })
+}
+
+function acrescentar(lista: Set<string>, item: string): void {
+  if (item) lista.add(item)
+}
+
+const emPasta = (pasta: string): string => (pasta ? ` em ${pasta}` : '')

@@ -1,0 +1,185 @@
+import type { CanUseTool, McpSdkServerConfigWithInstance } from '@anthropic-ai/claude-agent-sdk'
+import type { AcessoEfetivo } from '#main/agents/guarda/acesso'
+import type { SituacaoDoDocumento } from '#main/agents/guarda/execucao-guardada'
+import type { AudioDaTabela, ItemDoCatalogo } from '#main/agents/memoria/audios-do-gestor'
+import type { Ferrolho } from '#main/agents/origens/ferrolho'
+import type { RegistroDeCadastro, RegistroDeChamada, RegistroDeConexao } from '#main/conexoes/usos'
+import type { ActionLog, ArquivoEntregue, HillMessage } from '#shared/mensagens'
+import type { AcaoNaAgenda } from './coleta'
+
+/** Uma execução que responde uma só opção do menu de atendimento. */
+export type EscopoDaOpcao = {
+  ferramenta: 'consultar_banco' | 'ler_planilha' | 'chamar_api'
+  alvo: string
+  /** O que o app preenche; vence o que o modelo mandar. */
+  valores: Record<string, string>
+  /** O que o modelo tira do texto do cliente. */
+  livres: string[]
+}
+
+export type DetalhesDaExecucao = {
+  leArquivo?: boolean
+  chatId?: string
+  escopo?: EscopoDaOpcao
+  turno?: string
+  /** Só quando a mensagem veio do número do gestor e o autenticador dele está ligado. */
+  gestorNoWhatsApp?: string
+  ehDoGestor?: boolean
+  arquivoQueChegou?: string
+  slot?: number
+  /** Ninguém na frente da tela: tarefa agendada. */
+  semHumano?: boolean
+  /** 0 na primeira tentativa, 1 na continuação. */
+  volta?: number
+  /** O que a tentativa anterior já tinha feito, em frases. */
+  jaFeito?: string[]
+  audioDeTerceiro?: boolean
+  historicoDeGrupo?: boolean
+  audiosDoGestor?: number[]
+  travaDeQuemChamou?: { trava: Ferrolho; quem: string }
+  /** O que quem chamou já leu dos áudios do gestor: o pedido e a memória falam das mesmas linhas. */
+  tabelaLida?: { catalogo: ItemDoCatalogo[]; tabela: AudioDaTabela[] }
+}
+
+export type Execucao = {
+  ok: boolean
+  texto: string
+  leuDeSistema?: boolean
+  travaDeSaida?: Ferrolho
+  conteudoDeAudio?: number[]
+  /** Estes quatro também quando ela parou no meio: o que foi feito continua feito. */
+  arquivos?: ArquivoEntregue[]
+  enviouNoWhatsApp?: boolean
+  /** Ausente quando a execução não tem conversa a responder. */
+  respondeuAoChat?: boolean
+  mexeuNaAgenda?: boolean
+  pararamOsPassos?: boolean
+  jaFeito?: string[]
+}
+
+/** O que dá para fazer com uma execução enquanto ela anda. */
+export type ExecucaoEmVoo = {
+  /** Pede ao agente que pare; pode falhar. */
+  interrupt(): Promise<void>
+  /** Encerra o processo dele. */
+  abortar(): void
+}
+
+export type TarefaAgendada = {
+  pedido: string
+  /** O computador estava desligado na hora marcada. */
+  atrasada: boolean
+  /** "HH:MM". */
+  marcadaPara: string
+  /** O chat do gestor no WhatsApp que recebe o resultado; vazio quer dizer nenhum. */
+  chatDoGestor: string
+}
+
+export type ResultadoDaTarefa = { ok: boolean; texto: string }
+
+export type RespostaDaColega = {
+  texto: string
+  leuDeSistema: boolean
+  trava?: Ferrolho
+  conteudoDeAudio?: number[]
+}
+
+/** Por onde uma Obrela conta ao aplicativo o que faz. */
+export type EventosDaObrela = {
+  onLog(registro: ActionLog): void
+  onMessage(mensagem: HillMessage): void
+  onAtividade(canalId: string, oQue: string): void
+  onNeedsApproval(resumo: string): void
+  aoPassarParaHumano(chatId: string, motivo: string, slot: number): boolean
+}
+
+export type ColegaDaEquipe = { id: string; nome: string; papel: string; tagline: string }
+export type LinhaDoFeed = { de: string; chatId: string; texto: string; quando: string; arquivo?: string }
+export type GrupoDoWhatsApp = { chatId: string; nome: string; guardando: boolean; desde?: string }
+export type DesfechoDoHistorico = 'ligado' | 'ja-ligado' | 'desligado' | 'nao-estava'
+export type DesfechoDaColeta =
+  | { estado: 'guardada' | 'cancelada' | 'expirada' | 'ocupada' | 'nao-autorizada' | 'sem-tela' }
+  | { estado: 'sem-cadastro' | 'falhou'; motivo: string }
+
+/** O lado do aplicativo em uma execução. Um membro opcional ausente é um serviço que não existe. */
+export type Colonia = {
+  listarEquipe(): ColegaDaEquipe[]
+  ultimasWhatsApp?(quantidade: number, slots: number[], obrelaId?: string): LinhaDoFeed[]
+  avisarGestor(obrelaId: string, assunto: string, mensagem: string): void
+  salvarOrdem(obrelaId: string, ordem: string): 'gravada' | 'repetida'
+  listarGruposDoWhatsApp?(slots: number[]): Promise<GrupoDoWhatsApp[]>
+  guardarHistoricoDoGrupo?(
+    obrelaId: string,
+    chatId: string,
+    nome: string,
+    ligar: boolean,
+  ): Promise<DesfechoDoHistorico>
+  registrarNoHistoricoDoGrupo?(chatId: string, quem: string, texto: string, dela: boolean): void
+  /** Um texto é a recusa, já na frase que a Obrela lê. */
+  falarCom(
+    origemId: string,
+    destinoId: string,
+    mensagem: string,
+    trava?: Ferrolho,
+    audios?: number[],
+  ): Promise<string | { texto: string; trava?: Ferrolho }>
+  /** `null` quer dizer que não deu para saber, o que não é o mesmo que nenhuma. */
+  conversasComHumano(): string[] | null
+  passarParaHumano?(obrelaId: string, chatId: string, motivo: string, slot: number): string
+  pilotoBarraEnvio?(para: string, slot?: number): boolean | null
+  coletarSegredoDeConexao?(pedido: {
+    obrelaId: string
+    conexao: string
+    turno?: string
+  }): Promise<DesfechoDaColeta>
+  pedirTokenDoGestor?(pedido: PedidoDeToken): Promise<'aprovado' | 'recusado' | 'ja-em-andamento'>
+}
+
+export type PedidoDeToken = {
+  obrelaId: string
+  chat: string
+  acao: 'ordem' | 'arquivo' | 'cancelar-agenda'
+  resumo?: string
+  destino?: string
+  arquivo?: string
+  compromissos?: string[]
+}
+
+/** Por onde as ferramentas e a guarda contam à execução o que aconteceu. */
+export type GanchosDaExecucao = {
+  aoPedirAprovacao(assunto: string, mensagem: string): void
+  aoAutorizarEscrita(usoDaFerramenta: string, arquivo: string, copia: string | null): void
+  /** Os dois só depois de feito; uma recusa não conta. */
+  aoFalarComColega(colega: string): void
+  aoAnotarOrdem(ordem: string): void
+  aoGerarPdf?(caminho: string, bytes: number): void
+  /** Um arquivo passa pelos dois, com "[arquivo enviado: <nome>]" como texto. */
+  aoEnviarWhatsApp?(destino: string, texto: string): void
+  aoEnviarArquivoNoWhatsApp?(destino: string, nome: string): void
+  aoRecusarEnvio?(motivo: string): void
+  aoPesquisarNaWeb?(consulta: string, quantos: number): void
+  aoLerPagina?(url: string, titulo: string): void
+  aoConsultarAgenda?(periodo: string, quantos: number): void
+  aoMexerNaAgenda?(acao: AcaoNaAgenda, titulo: string): void
+  /** Os três com qualquer desfecho, recusas também. */
+  aoChamarApi?(registro: RegistroDeChamada): void
+  aoUsarConexao?(registro: RegistroDeConexao): void
+  aoCadastrarConexao?(registro: RegistroDeCadastro): void
+  audiosDaFala?(texto: string): number[] | undefined
+  /** Os dois só na execução que atende o próprio gestor. */
+  situacaoDoArquivoDoGestor?(chave: string): Promise<SituacaoDoDocumento>
+  abrirOQueOGestorMandou?(numeros: number[]): Promise<string>
+}
+
+/** O que uma execução entrega ao motor do agente. */
+export type KitDaExecucao = {
+  servidores: Record<string, McpSdkServerConfigWithInstance>
+  embutidas: string[]
+  proibidas: string[]
+  permitidas: string[]
+  canUseTool: CanUseTool
+  cwd: string
+  diretorios: string[]
+  acesso: AcessoEfetivo
+  ferrolho: Ferrolho
+}

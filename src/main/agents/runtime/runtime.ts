@@ -1,0 +1,93 @@
+import { randomUUID } from 'node:crypto'
+import type { AudioDaTabela } from '#main/agents/memoria/audios-do-gestor'
+import type { Conversas } from '#main/agents/memoria/conversas'
+import { Raia } from '#main/base/raia'
+import type { ActionLog, ArquivoEntregue, TipoDeRegistro } from '#shared/mensagens'
+import { type Ant, nomeDaObrela } from '#shared/obrelas'
+import type { Coleta } from './coleta'
+import type { Colonia, EventosDaObrela, ExecucaoEmVoo } from './contratos'
+
+export const LIMITE_FILA_DO_GESTOR = 12
+
+export type Fala = {
+  /** A fala trouxe dado dos sistemas da empresa: fica na tela e não volta como memória. */
+  semMemoria?: boolean
+  arquivos?: ArquivoEntregue[]
+  conteudoDeAudio?: number[]
+}
+
+/** Uma por Obrela contratada: tudo o que ela tem em andamento enquanto o aplicativo está aberto. */
+export class AntRuntime {
+  running = false
+  readonly conversas: Conversas = new Map()
+  tabelaDoGestor: AudioDaTabela[] = []
+  /** Um conjunto: ela atende o gestor, uma colega e uma tarefa agendada ao mesmo tempo. */
+  readonly ativos = new Set<ExecucaoEmVoo>()
+  readonly coletasEmVoo = new Set<Coleta>()
+  readonly raiaDoGestor = new Raia(LIMITE_FILA_DO_GESTOR)
+  /** Contratada fora do expediente: a apresentação espera o próximo início. */
+  apresentacaoPendente = false
+  apresentando = false
+
+  constructor(
+    public ant: Ant,
+    readonly events: EventosDaObrela,
+    readonly colonia: Colonia,
+  ) {}
+
+  start(): void {
+    if (this.running) return
+    this.running = true
+    this.log('tarefa-concluida', `${this.ant.name} iniciou o expediente.`)
+  }
+
+  /** O que já está em andamento termina; só o que começar depois é recusado. */
+  stop(): void {
+    if (!this.running) return
+    this.running = false
+    this.log('tarefa-concluida', `${this.ant.name} encerrou o expediente.`)
+  }
+
+  isRunning(): boolean {
+    return this.running
+  }
+
+  estaTrabalhandoAgora(): boolean {
+    return this.ativos.size > 0 || this.raiaDoGestor.ocupada
+  }
+
+  /** Para o que está em andamento; o que espera a vez continua esperando. */
+  interrupt(): void {
+    if (this.ativos.size === 0) return
+    for (const execucao of this.ativos) execucao.interrupt().catch(() => execucao.abortar())
+    this.log('tarefa-concluida', 'Tarefa interrompida pelo gestor.')
+  }
+
+  atualizarAnt(ant: Ant): void {
+    this.ant = ant
+  }
+
+  say(text: string, { semMemoria = false, arquivos = [], conteudoDeAudio }: Fala = {}): void {
+    this.events.onMessage({
+      id: randomUUID(),
+      channelId: this.ant.id,
+      from: { kind: 'ant', id: this.ant.id, name: nomeDaObrela(this.ant) },
+      text,
+      createdAt: new Date().toISOString(),
+      ...(semMemoria && { semMemoria }),
+      ...(conteudoDeAudio && { conteudoDeAudio: [...conteudoDeAudio] }),
+      ...(arquivos.length > 0 && { arquivos }),
+    })
+  }
+
+  log(kind: TipoDeRegistro, summary: string, detail?: string): void {
+    const registro: ActionLog = {
+      id: randomUUID(),
+      antId: this.ant.id,
+      at: new Date().toISOString(),
+      kind,
+      summary,
+    }
+    this.events.onLog(detail ? { ...registro, detail } : registro)
+  }
+}

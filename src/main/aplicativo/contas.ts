@@ -1,0 +1,134 @@
+import { rmSync } from 'node:fs'
+import {
+  conferirChaveDaConta,
+  entrarComChave,
+  entrarComContaLembrada,
+  getApiUrl,
+  limparAmbienteInjetado,
+  sairDaConta,
+} from '#main/conta/configuracao'
+import { chaveAtiva, getClienteSalvo, idDaContaAtiva, pastaDaConta } from '#main/conta/conta'
+import { chaveDaConta, contasNaTela, esquecerConta, lembrarConta } from '#main/conta/contas-lembradas'
+import { apagarDadosDaRaiz } from '#main/conta/dados-da-raiz'
+import { reabrir } from '#main/plataforma/ciclo'
+import { perguntar } from '#main/plataforma/perguntas'
+import { win } from '#main/tela/janela-principal'
+import { notify } from '#main/tela/notificacoes'
+import type { Atendentes } from '#shared/canais'
+import type { ContaCriada, DadosApagados, DadosDaConta, Entrada, EstadoDaConta } from '#shared/contas'
+import { encerrarTrabalhos } from './saida'
+
+/** Toda troca de conta termina o processo: o estado em memória é de uma conta só. */
+export const canaisDasContas = {
+  'contas:criarConta': criarConta,
+  'contas:entrarComChave': entrarPelaTela,
+  'contas:estado': estadoDaConta,
+  'contas:listar': () => contasNaTela(idDaContaAtiva()),
+  'contas:sair': sairPelaTela,
+  'contas:entrar': entrarNaLembrada,
+  'contas:esquecer': esquecerConta,
+  'contas:apagarDados': confirmarEApagarDados,
+} satisfies Atendentes
+
+const QUEM_ENTROU = 'TALVIM_QUEM_ENTROU'
+const FORMA_DO_ID = /^[0-9a-f]{16}$/
+const NAO_APAGUEI = 'Não consegui apagar os arquivos desta conta. Tente de novo.'
+
+/** Apaga a pasta de uma conta que não está aberta, e a tira da lista. */
+export function apagarDados(id: string, ativa: string | null): DadosApagados {
+  if (id === ativa) return { ok: false, erro: 'Saia desta conta antes de apagar os dados dela.' }
+  // Um id de outra forma poderia apontar para fora da pasta das contas.
+  if (!FORMA_DO_ID.test(id)) return { ok: false, erro: NAO_APAGUEI }
+  try {
+    apagarDadosDaRaiz(id)
+    rmSync(pastaDaConta(id), { recursive: true, force: true })
+  } catch (erro) {
+    console.error('[contas] não consegui apagar a pasta da conta:', erro)
+    return { ok: false, erro: NAO_APAGUEI }
+  }
+  esquecerConta(id)
+  return { ok: true }
+}
+
+export function darBoasVindas(): void {
+  const cliente = process.env[QUEM_ENTROU]
+  delete process.env[QUEM_ENTROU]
+  if (cliente !== undefined)
+    notify('🐜 Talvim ligado', `Bem-vindo, ${cliente}! Suas Obrelas já podem trabalhar.`)
+}
+
+export function reiniciarLimpo(): void {
+  limparAmbienteInjetado()
+  reabrir()
+}
+
+async function criarConta(dados: DadosDaConta): Promise<ContaCriada> {
+  try {
+    const resposta = await fetch(`${getApiUrl()}/contas`, {
+      method: 'POST',
+      headers: { 'Content-Type': 'application/json' },
+      body: JSON.stringify(dados),
+    })
+    const corpo = (await resposta.json().catch(() => null)) as { chave?: unknown; error?: unknown } | null
+    if (resposta.ok && corpo?.chave) return { ok: true, chave: String(corpo.chave) }
+    return { ok: false, erro: corpo?.error ? String(corpo.error) : 'Não consegui criar a conta agora.' }
+  } catch {
+    return { ok: false, erro: 'Sem conexão com o Talvim. Confira a internet e tente de novo.' }
+  }
+}
+
+async function entrarPelaTela(chave: string): Promise<Entrada> {
+  const dados = await entrarComChave(chave)
+  if (!dados) return { ok: false }
+  lembrarConta(chave, dados.cliente)
+  // Os avisos fecham com a janela: quem dá as boas-vindas é o processo que nasce agora e herda isto.
+  process.env[QUEM_ENTROU] = dados.cliente
+  reiniciarLimpo()
+  return { ok: true, cliente: dados.cliente }
+}
+
+async function estadoDaConta(): Promise<EstadoDaConta> {
+  const chave = chaveAtiva()
+  if (chave === null) return { ativa: false }
+  const conferencia = await conferirChaveDaConta(chave)
+  if (conferencia.ok) return { ativa: true, cliente: conferencia.dados.cliente }
+  // Sem o serviço o gestor ainda precisa alcançar a equipe e as conversas dele.
+  if (conferencia.motivo === 'offline') return { ativa: true, cliente: getClienteSalvo() }
+  return { ativa: false, erro: 'recusada' }
+}
+
+function sairPelaTela(): boolean {
+  // Só com a saída certa: se ela falha, nenhuma tarefa foi interrompida.
+  if (!sairDaConta(encerrarTrabalhos)) return false
+  reiniciarLimpo()
+  return true
+}
+
+function entrarNaLembrada(id: string): boolean {
+  const chave = chaveDaConta(id)
+  if (chave === null) return false
+  entrarComContaLembrada(chave)
+  reiniciarLimpo()
+  return true
+}
+
+async function confirmarEApagarDados(id: string): Promise<DadosApagados> {
+  if (!win || win.destruida()) return { ok: false, erro: 'janela não encontrada' }
+  const cliente = contasNaTela(null).find((conta) => conta.id === id)?.cliente
+  const escolha = await perguntar({
+    titulo: 'Apagar os dados desta conta',
+    mensagem: `Apagar tudo de "${cliente || 'esta conta'}" deste computador?`,
+    detalhe: O_QUE_SE_PERDE,
+    tipo: 'aviso',
+    botoes: ['Apagar tudo', 'Cancelar'],
+    padrao: 1,
+    cancelar: 1,
+    dona: win,
+  })
+  return escolha === 0 ? apagarDados(id, idDaContaAtiva()) : { ok: false, erro: 'cancelado' }
+}
+
+const O_QUE_SE_PERDE = `
+Somem a equipe, as conversas, a memória das Obrelas, as ordens, as conexões, as receitas e os anexos desta conta. Não tem volta.
+
+A conta em si continua valendo no Talvim: se você entrar nela de novo, ela começa vazia.`.trim()

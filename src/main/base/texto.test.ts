@@ -1,0 +1,81 @@
+import { expect, test } from 'vitest'
+import { higienizarResumo, redigirIdentificadores } from '#main/store/retencao/redacao'
+import {
+  chaveDeDado,
+  idLocalDoNome,
+  normalizarParaComparar,
+  numeroNaFaixa,
+  textoDoGestor,
+  umaLinha,
+} from './texto'
+
+const casosDeNumero: [caso: string, valor: unknown, esperado: number][] = [
+  ['abaixo da faixa', 2, 5],
+  ['no mínimo', 5, 5],
+  ['no máximo', 1440, 1440],
+  ['acima da faixa', 2000, 1440],
+  ['a metade sobe', 90.5, 91],
+  ['texto que é número', ' 45 ', 45],
+  ['texto em branco vale zero', '', 5],
+  ['nulo vale zero', null, 5],
+  ['texto que não é número', 'abc', 180],
+  ['campo que falta', undefined, 180],
+  ['infinito', '1e999', 180],
+  ['lista, mesmo de um número', [45], 180],
+]
+for (const [caso, valor, esperado] of casosDeNumero) {
+  test(`número na faixa: ${caso}`, () => expect(numeroNaFaixa(valor, [5, 1440], 180)).toBe(esperado))
+}
+
+test('o corte nunca passa do teto nem parte um emoji', () => {
+  expect(umaLinha('a'.repeat(20), 20)).toBe('a'.repeat(20))
+  expect(umaLinha('a'.repeat(21), 20)).toBe(`${'a'.repeat(10)}…[cortado]`)
+  expect(umaLinha(`${'a'.repeat(9)}😀${'b'.repeat(20)}`, 20)).toBe(`${'a'.repeat(9)}…[cortado]`)
+  expect(umaLinha(`${'a'.repeat(8)}😀${'b'.repeat(20)}`, 20)).toBe(`${'a'.repeat(8)}😀…[cortado]`)
+})
+
+test('o texto do gestor fica com no máximo uma linha em branco entre parágrafos', () => {
+  expect(textoDoGestor('  Olá,\t  tudo \r\n \n \n\n bem? \n', 400)).toBe('Olá, tudo\n\nbem?')
+})
+
+test('nomes viram id, chave e forma de comparar sem acento', () => {
+  const tomados = new Set(['horario', 'horario-2'])
+  expect(idLocalDoNome(' Horário! ', (id) => tomados.has(id))).toBe('horario-3')
+  expect(idLocalDoNome('?!', () => false, 'opcao')).toBe('opcao')
+  expect(normalizarParaComparar('  É a OPÇÃO nº 2… ')).toBe('e a opcao n 2')
+  expect(chaveDeDado('Nome do Convênio')).toBe('nome_do_convenio')
+  const longa = chaveDeDado(`${'a'.repeat(39)} b`)
+  expect(chaveDeDado(longa)).toBe(longa)
+})
+
+// Um padrão quadrático congelaria o app com uma única mensagem; aqui, ele passa do prazo do teste.
+test('cem mil caracteres de qualquer coisa não travam nenhum padrão', () => {
+  const regras: ((texto: string) => unknown)[] = [
+    redigirIdentificadores,
+    (texto) => higienizarResumo(texto, new Set()),
+    (texto) => textoDoGestor(texto, 400),
+    (texto) => umaLinha(texto, 100),
+    normalizarParaComparar,
+    chaveDeDado,
+  ]
+  const pedacos = [
+    'a',
+    'a@',
+    'a.',
+    '1 ',
+    '(1',
+    '9',
+    ' ',
+    '\n',
+    ' \n',
+    '-',
+    'a@b.',
+    '\u0301\u0316',
+    'é',
+    'a@a',
+  ]
+  for (const pedaco of pedacos) {
+    const texto = `${pedaco.repeat(100_000 / pedaco.length)}@`
+    for (const regra of regras) regra(texto)
+  }
+})

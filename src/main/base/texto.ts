@@ -1,0 +1,95 @@
+import { type Faixa, TETO_CARACTERES_CHAVE } from '#shared/atendimento'
+
+export const MARCA_VALOR_CORTADO = '…[cortado]'
+
+export function apara(valor: unknown): string {
+  return typeof valor === 'string' ? valor.trim() : ''
+}
+
+/** Um objeto, nunca uma lista nem `null`. */
+export function ehRegistro(valor: unknown): valor is Record<string, unknown> {
+  return typeof valor === 'object' && valor !== null && !Array.isArray(valor)
+}
+
+/** O que não é registro lê como um registro vazio. */
+export function registroDe(valor: unknown): Record<string, unknown> {
+  return ehRegistro(valor) ? valor : {}
+}
+
+export function listaDe(valor: unknown): unknown[] {
+  return Array.isArray(valor) ? valor : []
+}
+
+export function umaLinha(valor: unknown, teto: number): string {
+  return typeof valor === 'string' ? cortar(valor.replace(/\s+/g, ' ').trim(), teto) : ''
+}
+
+/** Um texto do gestor com parágrafos: no máximo uma linha em branco entre eles. */
+export function textoDoGestor(valor: unknown, teto: number): string {
+  if (typeof valor !== 'string') return ''
+  const linhas = valor
+    .replace(/\r/g, '')
+    .replace(/[ \t]+/g, ' ')
+    .replace(/ ?\n ?/g, '\n')
+  return cortar(linhas.replace(/\n{3,}/g, '\n\n').trim(), teto)
+}
+
+/** O resultado, com a marca do corte, nunca passa do teto. */
+export function cortar(texto: string, teto: number): string {
+  if (texto.length <= teto) return texto
+  const limite = teto - MARCA_VALOR_CORTADO.length
+  return primeirosCaracteres(texto, limite).trimEnd() + MARCA_VALOR_CORTADO
+}
+
+/** Um emoji ocupa duas unidades: meio emoji estragaria o texto em todo lugar que o mostra. */
+export function primeirosCaracteres(texto: string, teto: number): string {
+  const partido = /[\uD800-\uDBFF]/.test(texto.charAt(teto - 1)) && /[\uDC00-\uDFFF]/.test(texto.charAt(teto))
+  return texto.slice(0, partido ? teto - 1 : teto)
+}
+
+export const emLista = (frases: readonly string[]): string => frases.map((frase) => `· ${frase}`).join('\n')
+
+export function idLocalDoNome(nome: string, ocupado: (id: string) => boolean, base = 'obrela'): string {
+  const semente =
+    semAcentos(nome)
+      .replace(/[^a-z0-9]+/g, '-')
+      .replace(/^-|-$/g, '') || base
+  let id = semente
+  for (let n = 2; ocupado(id); n++) id = `${semente}-${n}`
+  return id
+}
+
+/** A forma em que se comparam textos de cliente, rótulos, gatilhos e nomes de Obrela. */
+export function normalizarParaComparar(valor: unknown): string {
+  return typeof valor === 'string'
+    ? semAcentos(valor)
+        .replace(/[^a-z0-9]+/g, ' ')
+        .trim()
+    : ''
+}
+
+export function chaveDeDado(valor: unknown): string {
+  if (typeof valor !== 'string') return ''
+  const chave = semAcentos(valor)
+    .replace(/[^a-z0-9]+/g, '_')
+    .replace(/^_/, '')
+  // O corte pode parar em um "_", e a chave relida do disco não seria mais a mesma.
+  return chave.slice(0, TETO_CARACTERES_CHAVE).replace(/_$/, '')
+}
+
+export function paraNumero(valor: unknown): number {
+  return typeof valor === 'object' && valor !== null ? Number.NaN : Number(valor)
+}
+
+export function numeroNaFaixa(valor: unknown, [minimo, maximo]: Faixa, padrao: number): number {
+  const numero = paraNumero(valor)
+  return Number.isFinite(numero) ? Math.min(maximo, Math.max(minimo, Math.round(numero))) : padrao
+}
+
+// Aos pedaços: decompor reordena os sinais, em tempo quadrático quando o texto inteiro é de acentos.
+function semAcentos(texto: string): string {
+  return texto
+    .toLowerCase()
+    .replace(/[\u00C0-\u1EFF]{1,32}/g, (letras) => letras.normalize('NFD'))
+    .replace(/[\u0300-\u036F]/g, '')
+}

@@ -1,0 +1,132 @@
+import { constants, type Stats } from 'node:fs'
+import { copyFile, stat } from 'node:fs/promises'
+import { mensagemDoErro } from '#main/base/erros'
+import { semSobraNoFim } from '#main/plataforma/caminhos-do-windows'
+import { motivoNaoVerificado } from './caminho-nao-verificado'
+import { irAoDisco, type NaoVerificado } from './disco'
+import { naoExiste } from './maquina'
+
+export type NoDisco =
+  | { estado: 'existe'; info: Stats }
+  | { estado: 'ausente' }
+  | { estado: 'nao-verificado'; porque: NaoVerificado }
+
+/** `copia` é `null` quando não havia o que copiar; com `erro`, a gravação não pode seguir. */
+export type OriginalProtegido = { copia: string | null; erro?: string }
+export type ProtegerOriginal = (abs: string, chave: string) => Promise<OriginalProtegido>
+
+const EXTENSOES_QUE_EXECUTAM = new Set(
+  (
+    'exe com bat cmd pif scr hta cpl msc msi msp mst jar js jse mjs cjs vbs vbe vb wsf wsh sct shb shs ' +
+    'ps1 psm1 psd1 ps1xml msh msh1 msh2 mshxml reg inf ins isp scf lnk url website appref-ms application ' +
+    'gadget jnlp chm hlp hpj cnt ade adp mde mdb accdb dll ocx sys drv xll ws py pyw pyz rb pl ' +
+    'sh bash zsh ksh docm dotm xlsm xltm xlam pptm potm ppam ppsm sldm'
+  ).split(' '),
+)
+
+const MIB = 1024 * 1024
+const LIMITE_COPIA = 100 * MIB
+const COPIAS_POR_MINUTO = 50
+
+/** A frase para o primeiro nome que não se grava, ou `null`. */
+export function gravacaoQueExecuta(caminhos: readonly string[]): string | null {
+  for (const caminho of caminhos) {
+    if (ultimaParte(caminho).includes(':'))
+      return `Não gravei em ${caminho}: esse nome usa fluxo alternativo do NTFS (o ":" no nome do arquivo), que esconde conteúdo dentro de outro arquivo. Grave num arquivo comum.`
+    const extensao = extensaoReal(caminho)
+    if (EXTENSOES_QUE_EXECUTAM.has(extensao))
+      return `Não gravei em ${caminho}: eu não crio arquivo que o Windows executa (.${extensao}). Se o gestor precisa de um programa ou script, escreva o conteúdo num .txt e explique a ele, com avisar_gestor, que ele mesmo precisa renomear e conferir antes de rodar. Para entregar trabalho, use .md, .txt, .csv, .html ou .pdf.`
+  }
+  return null
+}
+
+export function extensaoReal(caminho: string): string {
+  const nome = semSobraNoFim(ultimaParte(caminho))
+  const ponto = nome.lastIndexOf('.')
+  return ponto > 0 ? nome.slice(ponto + 1).toLowerCase() : ''
+}
+
+// Uma barra no fim não esconde o nome: "a.exe/" ainda grava em "a.exe".
+const ultimaParte = (caminho: string): string =>
+  caminho.split(/[\\/]/).findLast((parte) => parte !== '') ?? ''
+
+/** Só "não existe" é ausente: qualquer outro erro lido assim deixaria gravar por cima sem cópia. */
+export async function olharNoDisco(caminho: string): Promise<NoDisco> {
+  const visita = await irAoDisco(caminho, () => stat(caminho))
+  if (visita.ok) return { estado: 'existe', info: visita.valor }
+  if (visita.motivo === 'nao-verificado') return { estado: 'nao-verificado', porque: visita.porque }
+  return naoExiste(visita.erro) ? { estado: 'ausente' } : { estado: 'nao-verificado', porque: 'sem-resposta' }
+}
+
+/** Uma cópia por arquivo em cada execução, feita antes da primeira gravação dela. */
+export function criarProtecaoDosOriginais(): ProtegerOriginal {
+  const feitas = new Map<string, Promise<OriginalProtegido>>()
+  return async (abs, chave) => {
+    // A promessa fica guardada já no começo: duas gravações ao mesmo tempo esperam a mesma cópia.
+    const copia = feitas.get(chave) ?? copiarOriginal(abs)
+    feitas.set(chave, copia)
+    const protegido = await copia
+    if (protegido.erro !== undefined) feitas.delete(chave)
+    return protegido
+  }
+}
+
+async function copiarOriginal(arquivo: string): Promise<OriginalProtegido> {
+  const original = await olharNoDisco(arquivo)
+  if (original.estado === 'nao-verificado') return recusa(naoConfirmado(arquivo, original.porque))
+  if (original.estado === 'ausente') return { copia: null }
+  const { info } = original
+  if (info.isDirectory()) return recusa(`Não gravei: ${arquivo} é uma pasta, não um arquivo.`)
+  if (info.size > LIMITE_COPIA) return recusa(grandeDemais(arquivo, info.size))
+
+  const nome = await nomeDaCopia(arquivo)
+  if ('erro' in nome) return recusa(nome.erro)
+  const { destino } = nome
+  const copiar = () => copyFile(arquivo, destino, constants.COPYFILE_EXCL)
+  const copia = await irAoDisco(arquivo, copiar, prazoDaCopia(info.size))
+  if (copia.ok) return { copia: destino }
+  return recusa(
+    copia.motivo === 'erro'
+      ? copiaFalhou(arquivo, mensagemDoErro(copia.erro))
+      : naoConfirmado(arquivo, copia.porque),
+  )
+}
+
+const recusa = (erro: string): OriginalProtegido => ({ copia: null, erro })
+
+export async function nomeDaCopia(arquivo: string): Promise<{ destino: string } | { erro: string }> {
+  const base = `${arquivo}.talvim-${marcaDeTempo()}`
+  for (let numero = 1; numero <= COPIAS_POR_MINUTO; numero++) {
+    const destino = numero === 1 ? `${base}.bak` : `${base}-${numero}.bak`
+    const lugar = await olharNoDisco(destino)
+    if (lugar.estado === 'ausente') return { destino }
+    if (lugar.estado === 'nao-verificado') return { erro: naoConfirmado(arquivo, lugar.porque) }
+  }
+  return {
+    erro: `Não gravei em ${arquivo}: já existem cópias de segurança demais ao lado dele. Use avisar_gestor para ele apagar os arquivos .bak antigos dessa pasta.`,
+  }
+}
+
+export function marcaDeTempo(agora: Date = new Date()): string {
+  const dois = (numero: number) => String(numero).padStart(2, '0')
+  const data = [
+    String(agora.getFullYear()).padStart(4, '0'),
+    dois(agora.getMonth() + 1),
+    dois(agora.getDate()),
+  ]
+  return `${data.join('-')}-${dois(agora.getHours())}${dois(agora.getMinutes())}`
+}
+
+export const prazoDaCopia = (bytes: number): number =>
+  Math.min(60_000, Math.max(5_000, Math.round((bytes / MIB) * 200)))
+
+export const emMb = (bytes: number): number => Math.max(1, Math.round(bytes / MIB))
+
+const naoConfirmado = (arquivo: string, porque: NaoVerificado): string =>
+  `Não gravei em ${arquivo}: ${motivoNaoVerificado(porque, 'usar')}`
+
+const grandeDemais = (arquivo: string, bytes: number): string =>
+  `Ainda não gravei em ${arquivo}: ele tem ${emMb(bytes)} MB e eu só faço cópia de segurança automática até ${emMb(LIMITE_COPIA)} MB — sem cópia, um erro meu apagaria o original do gestor. Chame pedir_aprovacao dizendo qual é o arquivo, o que você vai mudar e que não vai existir cópia automática; o gestor faz o backup dele e responde no Obreleiro. Até lá não tente gravar de novo.`
+
+const copiaFalhou = (arquivo: string, motivo: string): string =>
+  `Não gravei em ${arquivo}: não consegui guardar a cópia de segurança do original antes (${motivo}). Não tente de novo — use avisar_gestor informando o arquivo e este motivo, porque sem a cópia uma gravação errada não tem volta.`

@@ -1,0 +1,73 @@
+import { join } from 'node:path'
+import { gravarArquivoDaMaquina, lerArquivo } from '#main/base/arquivos-do-cliente'
+import { pastaDeDados } from '#main/plataforma/aplicativo'
+import { abrirSelo, cofreDisponivel, selar } from '#main/plataforma/cofre'
+import type { ContaNaTela } from '#shared/contas'
+import { idDaChave, normalizarChave } from './conta'
+
+type ContaLembrada = { id: string; cliente: string; ultimoAcessoEm: string; chaveCifrada: string }
+
+/** Põe a conta no começo da lista; sem o cofre do sistema nada é gravado. */
+export function lembrarConta(chave: string, cliente: string): void {
+  if (!cofreDisponivel()) {
+    console.warn('[contas] cofre do sistema indisponível: esta conta NÃO será lembrada.')
+    return
+  }
+  const chaveCifrada = selar(normalizarChave(chave))
+  if (chaveCifrada === null) {
+    console.error('[contas] não consegui selar a chave: esta conta não será lembrada.')
+    return
+  }
+  const nova = { id: idDaChave(chave), cliente, ultimoAcessoEm: new Date().toISOString(), chaveCifrada }
+  gravar([nova, ...ler().filter(({ id }) => id !== nova.id)])
+}
+
+/** Para a conta que já estava aberta quando o aplicativo começou. */
+export function lembrarContaJaAberta(chave: string | null, cliente: string): void {
+  if (chave === null || ler().some(({ id }) => id === idDaChave(chave))) return
+  lembrarConta(chave, cliente)
+}
+
+export const contasNaTela = (ativa: string | null): ContaNaTela[] =>
+  ler().map(({ id, cliente, ultimoAcessoEm }) => ({ id, cliente, ultimoAcessoEm, ativa: id === ativa }))
+
+export function chaveDaConta(id: string): string | null {
+  const conta = ler().find((lembrada) => lembrada.id === id)
+  if (!conta) return null
+  const chave = abrirSelo(conta.chaveCifrada)
+  if (chave === null) console.error(`[contas] não consegui abrir a chave lembrada da conta ${id}`)
+  return chave
+}
+
+export function esquecerConta(id: string): boolean {
+  const contas = ler()
+  const restantes = contas.filter((conta) => conta.id !== id)
+  if (restantes.length === contas.length) return false
+  gravar(restantes)
+  return true
+}
+
+const arquivoDasContas = (): string => join(pastaDeDados(), 'contas.json')
+
+function ler(): ContaLembrada[] {
+  const lido = lerArquivo(arquivoDasContas())
+  if (lido.estado === 'ilegivel') console.error('[contas] não consegui ler a lista de contas:', lido.erro)
+  const contas = lido.estado === 'lido' ? (lido.valor as { contas?: unknown } | null)?.contas : []
+  return Array.isArray(contas) ? contas.flatMap(contaLembrada) : []
+}
+
+function contaLembrada(bruta: Partial<Record<keyof ContaLembrada, unknown>> | null): ContaLembrada[] {
+  const id = texto(bruta?.id)
+  const chaveCifrada = texto(bruta?.chaveCifrada)
+  if (!id || !chaveCifrada) return []
+  const cliente = texto(bruta?.cliente)
+  return [{ ...bruta, id, cliente, ultimoAcessoEm: texto(bruta?.ultimoAcessoEm), chaveCifrada }]
+}
+
+const texto = (valor: unknown): string => (typeof valor === 'string' ? valor : '')
+
+function gravar(contas: ContaLembrada[]): void {
+  // A lista é do computador: quem acabou de entrar é lembrado já com a gravação da conta travada.
+  const gravacao = gravarArquivoDaMaquina(arquivoDasContas(), { versao: 1, contas }, { segredo: true })
+  if (!gravacao.ok) console.error('[contas] não consegui gravar a lista de contas:', gravacao.erro)
+}

@@ -1,0 +1,81 @@
+import { readFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { afterAll, afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { computadorDeTeste, equipeNova } from '#apoio/computador'
+import { pastaAnexos, pastaDoCliente } from '#main/conta/conta'
+import { getRuntime } from '#main/equipe/runtimes'
+import { store } from '#main/store/store'
+import { canaisDaConversa } from './conversa'
+
+const computador = computadorDeTeste()
+const enviar = canaisDaConversa['chat:send']
+const anexar = canaisDaConversa['chat:anexar']
+
+beforeEach(() => equipeNova(computador.raiz))
+afterEach(() => {
+  vi.useRealTimers()
+})
+afterAll(computador.apagar)
+
+const textos = (canal: string) => store.listMessages(canal).map((mensagem) => mensagem.text)
+const emBase64 = (texto: string) => Buffer.from(texto).toString('base64')
+
+test('dois anexos de um mesmo nome no mesmo milissegundo não se apagam, e a mensagem leva os dois', async () => {
+  vi.useFakeTimers({ now: 1_700_000_000_000, toFake: ['Date'] })
+  const salvos = await anexar([
+    { nome: '../orça/mento.txt', dadosBase64: emBase64('um') },
+    { nome: '../orça/mento.txt', dadosBase64: emBase64('dois') },
+  ])
+  const caminhos = salvos.map((anexo) => anexo.caminho)
+  expect(caminhos.map((caminho) => readFileSync(caminho, 'utf8'))).toEqual(['um', 'dois'])
+  expect(caminhos[0]).toBe(join(pastaAnexos(), '1700000000000-.._or_a_mento.txt'))
+
+  const mensagem = enviar('ziva', 'oi', caminhos)
+  expect(mensagem.anexos).toEqual(caminhos)
+  expect(mensagem.text).toBe('oi\n\n📎 1700000000000-.._or_a_mento.txt, 1700000000001-.._or_a_mento.txt')
+})
+
+test('um caminho que não foi anexado por aqui não entra em mensagem nenhuma', () => {
+  const deFora = [
+    join(pastaDoCliente(), 'talvim-state.json'),
+    join(pastaAnexos(), '..', 'talvim-state.json'),
+    `${pastaAnexos()}-2/nota.pdf`,
+    pastaAnexos(),
+  ]
+  for (const caminho of deFora) expect(() => enviar('ziva', 'leia', [caminho]), caminho).toThrow(/anexado/)
+  expect(textos('ziva')).toEqual([])
+})
+
+test('no grupo responde quem é da equipe, e cada uma no canal do grupo', async () => {
+  const canal = 'grupo:tevo+ze+ziva'
+  enviar(canal, 'Alguém aí?')
+  await vi.waitFor(() => expect(textos(canal)).toHaveLength(3))
+  expect(store.listMessages(canal).map((mensagem) => mensagem.from.id)).toEqual(['gestor', 'tevo', 'ziva'])
+  expect(canaisDaConversa['chat:grupos']()).toEqual([
+    {
+      id: canal,
+      nome: 'Tevo + ze + Ziva',
+      nomeCompleto: 'Tevo (SDR / Vendas) + ze + Ziva (Secretária)',
+      membros: ['tevo', 'ze', 'ziva'],
+    },
+  ])
+})
+
+test('quem foi demitida de vez antes de responder ao grupo não fala com a voz do gestor', async () => {
+  enviar('grupo:tevo+ziva', 'Alguém aí?')
+  store.dispensar('tevo', false)
+  await vi.waitFor(() => expect(textos('grupo:tevo+ziva')).toHaveLength(3))
+  const autores = store.listMessages('grupo:tevo+ziva').map(({ from }) => [from.kind, from.id])
+  expect(autores).toEqual([
+    ['gestor', 'gestor'],
+    ['ant', 'tevo'],
+    ['ant', 'ziva'],
+  ])
+})
+
+test('um grupo trabalha enquanto alguém dele trabalha', () => {
+  const trabalhando = canaisDaConversa['chat:trabalhando']
+  expect(trabalhando('grupo:tevo+ziva')).toBe(false)
+  getRuntime('ziva').ativos.add({ interrupt: async () => {}, abortar: () => {} })
+  expect(['grupo:tevo+ziva', ' ziva ', 'tevo', '  '].map(trabalhando)).toEqual([true, true, false, false])
+})

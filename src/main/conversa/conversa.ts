@@ -1,0 +1,85 @@
+import { randomUUID } from 'node:crypto'
+import { receberDeObrela } from '#main/agents/entradas/colega'
+import { handleManagerMessage } from '#main/agents/entradas/gestor'
+import { semEsperar } from '#main/base/sem-esperar'
+import { ultimaParte } from '#main/caminhos/caminhos'
+import { postarNoGrupo } from '#main/colonia/conversa-entre-obrelas'
+import { ehAnexoNosso, salvarAnexos } from '#main/entregas/anexos'
+import { garantirPastasDoCanal, gruposExistentes, nomeDoGrupo } from '#main/entregas/pastas-de-entrega'
+import { getRuntime, runtimes } from '#main/equipe/runtimes'
+import { membrosDoGrupo } from '#main/store/conversas/ids-de-canal'
+import { store } from '#main/store/store'
+import type { Atendentes } from '#shared/canais'
+import type { CanalDeGrupo } from '#shared/chat'
+import type { HillMessage } from '#shared/mensagens'
+import { nomeComEspecialidade } from '#shared/obrelas'
+
+export const canaisDaConversa = {
+  'chat:send': enviarMensagem,
+  'chat:anexar': salvarAnexos,
+  'chat:history': (canal) => store.listMessages(canal),
+  'chat:delete': (id) => store.deleteMessage(id),
+  'chat:favorite': (id) => store.toggleMessageFlag(id, 'favorite'),
+  'chat:pin': (id) => store.toggleMessageFlag(id, 'pinned'),
+  'chat:grupos': listarGrupos,
+  'chat:naoLidas': () => store.naoLidas(),
+  'chat:marcarVisto': (canal) => store.marcarVisto(canal),
+  'chat:trabalhando': alguemTrabalhando,
+} satisfies Atendentes
+
+/** Responde a mensagem dele já guardada; o que as Obrelas disserem chega à tela depois. */
+function enviarMensagem(canal: string, texto: string, anexos: string[] = []): HillMessage {
+  if (!anexos.every(ehAnexoNosso))
+    throw new Error('Não enviei a mensagem: um dos arquivos não foi anexado por aqui. Anexe-o de novo.')
+  semEsperar(garantirPastasDoCanal(canal), '[entregas] não consegui preparar as pastas da conversa:')
+  const mensagem = store.appendMessage({
+    id: randomUUID(),
+    channelId: canal,
+    from: { kind: 'gestor', id: 'gestor', name: 'Você' },
+    text: comNomesDosAnexos(texto, anexos),
+    createdAt: new Date().toISOString(),
+    ...(anexos.length > 0 && { anexos }),
+  })
+  const membros = membrosDoGrupo(canal)
+  if (membros) perguntarAoGrupo(canal, membros, texto)
+  else
+    semEsperar(
+      handleManagerMessage(getRuntime(canal), texto, anexos),
+      '[chat] falha inesperada no turno do gestor:',
+    )
+  return mensagem
+}
+
+function comNomesDosAnexos(texto: string, anexos: string[]): string {
+  const nomes = anexos.map(ultimaParte)
+  return nomes.length > 0 ? `${texto}\n\n📎 ${nomes.join(', ')}` : texto
+}
+
+/** Cada uma responde quando termina, sem esperar as outras. */
+function perguntarAoGrupo(canal: string, membros: string[], texto: string): void {
+  for (const id of membros.filter((membro) => store.getAnt(membro))) {
+    const resposta = receberDeObrela(getRuntime(id), 'Gestor', texto, true)
+    semEsperar(
+      resposta.then(({ texto, leuDeSistema, conteudoDeAudio }) =>
+        postarNoGrupo(canal, id, texto, { semMemoria: leuDeSistema, conteudoDeAudio }),
+      ),
+      `[chat] ${id} não respondeu ao grupo:`,
+    )
+  }
+}
+
+function listarGrupos(): CanalDeGrupo[] {
+  return gruposExistentes().map((canal) => {
+    const membros = membrosDoGrupo(canal) ?? []
+    const nomesCompletos = membros.map((id) => {
+      const ant = store.getAnt(id)
+      return ant ? nomeComEspecialidade(ant) : id
+    })
+    return { id: canal, nome: nomeDoGrupo(canal), nomeCompleto: nomesCompletos.join(' + '), membros }
+  })
+}
+
+function alguemTrabalhando(canal: string): boolean {
+  const id = canal.trim()
+  return (membrosDoGrupo(id) ?? [id]).some((membro) => runtimes.get(membro)?.estaTrabalhandoAgora() ?? false)
+}

@@ -1,0 +1,43 @@
+import { mkdir, writeFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import { codigoDoErro } from '#main/base/erros'
+import { chaveTexto, dentroDe } from '#main/caminhos/caminhos'
+import { pastaAnexos } from '#main/conta/conta'
+import type { AnexoNovo, AnexoSalvo } from '#shared/chat'
+
+const TETO_DO_NOME = 80
+
+/** Guarda o que o gestor escolheu; só vira anexo de uma mensagem quando ela for enviada. */
+export async function salvarAnexos(arquivos: AnexoNovo[]): Promise<AnexoSalvo[]> {
+  const pasta = pastaAnexos()
+  await mkdir(pasta, { recursive: true })
+  const salvos: AnexoSalvo[] = []
+  for (const arquivo of arquivos) {
+    const nome = nomeLimpo(arquivo.nome)
+    const caminho = await gravarSemSubstituir(pasta, nome, Buffer.from(arquivo.dadosBase64, 'base64'))
+    salvos.push({ nome, caminho })
+  }
+  return salvos
+}
+
+/** Uma mensagem só leva o que foi anexado por aqui, e não um caminho qualquer do computador. */
+export function ehAnexoNosso(caminho: string): boolean {
+  const pasta = chaveTexto(pastaAnexos())
+  const chave = chaveTexto(caminho)
+  return chave !== pasta && dentroDe(chave, pasta)
+}
+
+const nomeLimpo = (nome: string): string => nome.replace(/[^\w.\-() ]+/g, '_').slice(-TETO_DO_NOME)
+
+/** Dois arquivos de um mesmo nome podem chegar no mesmo milissegundo. */
+async function gravarSemSubstituir(pasta: string, nome: string, dados: Buffer): Promise<string> {
+  for (let marca = Date.now(); ; marca++) {
+    const caminho = join(pasta, `${marca}-${nome}`)
+    try {
+      await writeFile(caminho, dados, { flag: 'wx' })
+      return caminho
+    } catch (erro) {
+      if (codigoDoErro(erro) !== 'EEXIST') throw erro
+    }
+  }
+}

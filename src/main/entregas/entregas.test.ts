@@ -1,0 +1,119 @@
+import { mkdirSync, utimesSync, writeFileSync } from 'node:fs'
+import { dirname, join } from 'node:path'
+import { afterAll, beforeEach, expect, test } from 'vitest'
+import { computadorDeTeste, equipeNova } from '#apoio/computador'
+import { getRuntime } from '#main/equipe/runtimes'
+import { store } from '#main/store/store'
+import type { HillMessage } from '#shared/mensagens'
+import type { Ant } from '#shared/obrelas'
+import { canaisDasEntregas } from './entregas'
+import { garantirPastasDoCanal, nomeDaPastaDaObrela, nomeDePasta, pastaDoCanal } from './pastas-de-entrega'
+
+const computador = computadorDeTeste()
+const daZiva = join(computador.documentos, 'Talvim', 'Ziva')
+const listar = canaisDasEntregas['entregas:listar']
+const abrir = canaisDasEntregas['entregas:abrir']
+
+beforeEach(() => equipeNova(computador.raiz))
+afterAll(computador.apagar)
+
+function criar(caminho: string, idadeEmMinutos = 0): string {
+  mkdirSync(dirname(caminho), { recursive: true })
+  writeFileSync(caminho, 'x')
+  const em = new Date(Date.now() - idadeEmMinutos * 60_000)
+  utimesSync(caminho, em, em)
+  return caminho
+}
+
+const mensagem = (dados: Partial<HillMessage>): HillMessage => ({
+  id: crypto.randomUUID(),
+  channelId: 'ziva',
+  from: { kind: 'ant', id: 'ziva', name: 'Ziva' },
+  text: 'Pronto',
+  createdAt: new Date().toISOString(),
+  ...dados,
+})
+const entregue = (caminho: string) => ({ caminho, nome: 'x', operacao: 'criado' }) as const
+
+const nomes: [texto: string, pasta: string][] = [
+  ['Vendas/Sul: 2026', 'Vendas-Sul- 2026'],
+  ['..', 'sem-nome'],
+  ['  Ana \t Rosa. . ', 'Ana Rosa'],
+  ['a'.repeat(70), 'a'.repeat(60)],
+  [`${'a'.repeat(59)} b`, 'a'.repeat(59)],
+]
+for (const [texto, pasta] of nomes) {
+  test(`a pasta de "${texto}" é "${pasta}"`, () => expect(nomeDePasta(texto)).toBe(pasta))
+}
+
+test('duas de um mesmo nome, ou uma chamada Grupos, levam o id na pasta', () => {
+  const obrela = (id: string, name: string) => ({ id, name }) as Ant
+  const equipe = [obrela('ana', 'Ana'), obrela('ana-2', 'ANA'), obrela('g', 'Grupos'), obrela('rui', '')]
+  expect(equipe.map((ant) => nomeDaPastaDaObrela(ant, equipe))).toEqual([
+    'Ana (ana)',
+    'ANA (ana-2)',
+    'Grupos (g)',
+    'rui',
+  ])
+})
+
+test('a mensagem de uma Obrela só leva arquivos da pasta do canal dela', () => {
+  const dela = criar(join(daZiva, 'nota.pdf'))
+  const deOutra = join(computador.documentos, 'Talvim', 'Ziva2', 'nota.pdf')
+  const { events } = getRuntime('ziva')
+  events.onMessage(mensagem({ arquivos: [entregue(dela), entregue(deOutra)] }))
+  events.onMessage(mensagem({ arquivos: [entregue(deOutra)] }))
+  const [primeira, segunda] = store.listMessages('ziva')
+  expect(primeira?.arquivos).toEqual([entregue(dela)])
+  expect(segunda).not.toHaveProperty('arquivos')
+})
+
+test('a gaveta mostra os 200 mais novos, e de qual pedido veio cada um', async () => {
+  expect(await listar('ziva')).toMatchObject({ arquivos: expect.any(Array), truncado: false })
+  for (let i = 0; i < 201; i++) criar(join(daZiva, `${i}.txt`), i + 1)
+  const nota = criar(join(daZiva, 'nota.pdf'))
+  store.appendMessage(
+    mensagem({ from: { kind: 'gestor', id: 'gestor', name: 'Você' }, text: 'Faça\n a   nota' }),
+  )
+  store.appendMessage(mensagem({ id: 'm1', arquivos: [entregue(nota)] }))
+
+  const { arquivos, truncado, erro } = await listar('ziva')
+  expect([arquivos.length, truncado, erro]).toEqual([200, true, undefined])
+  expect(arquivos[0]).toMatchObject({
+    nome: 'nota.pdf',
+    bytes: 1,
+    origem: { mensagemId: 'm1', obrela: 'Ziva', pedido: 'Faça a nota' },
+  })
+  expect(arquivos.slice(1, 3).map((arquivo) => [arquivo.nome, arquivo.origem])).toEqual([
+    ['0.txt', undefined],
+    ['1.txt', undefined],
+  ])
+})
+
+test('um clique só abre documento da pasta da conversa', async () => {
+  const caminhoDoSistema = process.env.PATH
+  // Sem o programa que abre arquivos: quem passou por todas as conferências para só aí.
+  process.env.PATH = computador.raiz
+  const casos: [canal: string, caminho: string, erro: string][] = [
+    ['ninguem', join(daZiva, 'nota.pdf'), 'Não sei de quem é esta conversa.'],
+    ['ziva', join(daZiva, 'nota.pdf.exe'), 'Não abro este tipo de arquivo daqui (.exe)'],
+    ['ziva', join(daZiva, 'v1.2', 'nota'), 'Não abro este tipo de arquivo daqui (sem extensão)'],
+    ['ziva', join(daZiva, '..', 'Tevo', 'nota.pdf'), 'Esse arquivo não é desta conversa.'],
+    ['tevo', join(daZiva, 'nota.pdf'), 'Esse arquivo não é desta conversa.'],
+    ['ziva', join(daZiva, 'nota.PDF'), 'O computador não abriu este arquivo.'],
+  ]
+  for (const [canal, caminho, erro] of casos) {
+    expect(await abrir(canal, caminho), caminho).toEqual({ ok: false, erro: expect.stringContaining(erro) })
+  }
+  process.env.PATH = caminhoDoSistema
+})
+
+test('o gestor escreve no grupo e as pastas de todas ficam prontas', async () => {
+  const canal = 'grupo:sula+tevo'
+  store.appendMessage(mensagem({ channelId: canal }))
+  await garantirPastasDoCanal(canal)
+  for (const id of ['sula', 'tevo', canal]) {
+    expect(await listar(id)).toEqual({ pasta: pastaDoCanal(id), arquivos: [], truncado: false })
+  }
+  expect(pastaDoCanal(canal)).toBe(join(computador.documentos, 'Talvim', 'Grupos', 'Sula + Tevo'))
+})

@@ -1,0 +1,120 @@
+import type { Dirent, Stats } from 'node:fs'
+import { readdir, stat } from 'node:fs/promises'
+import { join } from 'node:path'
+import { mensagemDoErro } from '#main/base/erros'
+import { primeirosCaracteres } from '#main/base/texto'
+import { chaveTexto, ultimaParte } from '#main/caminhos/caminhos'
+import { irAoDisco } from '#main/caminhos/disco'
+import { naoExiste } from '#main/caminhos/maquina'
+import { abrirArquivo, abrirPasta } from '#main/plataforma/abrir'
+import { store } from '#main/store/store'
+import type { Atendentes } from '#shared/canais'
+import type { AberturaDeEntrega, Entrega, ListaDeEntregas, OrigemDaEntrega } from '#shared/entregas'
+import { criarPasta, estaNaPasta, pastaDoCanal } from './pastas-de-entrega'
+
+/** A gaveta do chat: o que as Obrelas entregaram em um canal. */
+export const canaisDasEntregas = {
+  'entregas:listar': listarEntregas,
+  'entregas:abrir': abrirEntrega,
+  'entregas:abrirPasta': abrirPastaDoCanal,
+} satisfies Atendentes
+
+const TETO_DE_ARQUIVOS_NA_GAVETA = 200
+const PEDIDO_NA_GAVETA = 120
+
+const EXTENSOES_QUE_ABRIMOS = new Set(
+  'pdf html htm txt md csv tsv xlsx xls docx doc odt ods rtf png jpg jpeg gif webp bmp svg json xml'.split(
+    ' ',
+  ),
+)
+
+async function listarEntregas(canal: string): Promise<ListaDeEntregas> {
+  const pasta = pastaDoCanal(canal)
+  if (!pasta) return { pasta: '', arquivos: [], truncado: false }
+  const lida = await irAoDisco(pasta, () => readdir(pasta, { withFileTypes: true }))
+  if (lida.ok) {
+    const arquivos = await lerEntregas(pasta, lida.valor, origensDaConversa(canal))
+    arquivos.sort((a, b) => (a.em < b.em ? 1 : a.em > b.em ? -1 : 0))
+    const truncado = arquivos.length > TETO_DE_ARQUIVOS_NA_GAVETA
+    return { pasta, arquivos: arquivos.slice(0, TETO_DE_ARQUIVOS_NA_GAVETA), truncado }
+  }
+
+  const vazia = { pasta, arquivos: [], truncado: false }
+  if (lida.motivo === 'nao-verificado')
+    return { ...vazia, erro: `A pasta desta conversa não respondeu (${lida.porque}).` }
+  if (naoExiste(lida.erro)) return vazia
+  console.error('[entregas] não consegui listar a pasta da conversa:', lida.erro)
+  const porque = mensagemDoErro(lida.erro)
+  return { ...vazia, erro: `Não consegui abrir a pasta desta conversa (${porque}).` }
+}
+
+async function lerEntregas(
+  pasta: string,
+  entradas: Dirent[],
+  origens: Map<string, OrigemDaEntrega>,
+): Promise<Entrega[]> {
+  const entregas: Entrega[] = []
+  for (const entrada of entradas) {
+    if (!entrada.isFile()) continue
+    const caminho = join(pasta, entrada.name)
+    const lido = await irAoDisco(caminho, () => stat(caminho))
+    if (lido.ok) {
+      const origem = origens.get(chaveTexto(caminho))
+      const { size: bytes } = lido.valor
+      entregas.push({
+        nome: entrada.name,
+        caminho,
+        bytes,
+        em: mudouEm(lido.valor),
+        ...(origem && { origem }),
+      })
+    }
+    // O disco parou de responder: mostra o que já foi lido.
+    else if (lido.motivo === 'nao-verificado') break
+  }
+  return entregas
+}
+
+const mudouEm = ({ mtime }: Stats): string => (Number.isNaN(mtime.getTime()) ? '' : mtime.toISOString())
+
+/** De qual mensagem veio cada arquivo, e o que o gestor tinha pedido antes dela. */
+function origensDaConversa(canal: string): Map<string, OrigemDaEntrega> {
+  const origens = new Map<string, OrigemDaEntrega>()
+  let pedido = ''
+  for (const { id, from, text, createdAt, arquivos } of store.listMessages(canal)) {
+    if (from.kind === 'gestor')
+      pedido = primeirosCaracteres(text.replace(/\s+/g, ' ').trim(), PEDIDO_NA_GAVETA)
+    else
+      for (const { caminho } of arquivos ?? []) {
+        origens.set(chaveTexto(caminho), { mensagemId: id, obrela: from.name, em: createdAt, pedido })
+      }
+  }
+  return origens
+}
+
+async function abrirEntrega(canal: string, caminho: string): Promise<AberturaDeEntrega> {
+  const pasta = pastaDoCanal(canal)
+  if (!pasta) return { ok: false, erro: 'Não sei de quem é esta conversa.' }
+  const arquivo = caminho.trim()
+  const extensao = extensaoDe(arquivo)
+  if (!EXTENSOES_QUE_ABRIMOS.has(extensao)) return { ok: false, erro: tipoQueNaoAbrimos(extensao) }
+  if (!estaNaPasta(arquivo, pasta)) return { ok: false, erro: 'Esse arquivo não é desta conversa.' }
+  if (await abrirArquivo(arquivo)) return { ok: true }
+  return { ok: false, erro: 'O computador não abriu este arquivo. Use "Abrir a pasta" e tente por lá.' }
+}
+
+function extensaoDe(arquivo: string): string {
+  const nome = ultimaParte(arquivo)
+  return nome.includes('.') ? nome.slice(nome.lastIndexOf('.') + 1).toLowerCase() : ''
+}
+
+const tipoQueNaoAbrimos = (extensao: string): string =>
+  `Não abro este tipo de arquivo daqui ${extensao ? `(.${extensao})` : '(sem extensão)'} — abro documento, planilha, imagem e página. Um arquivo que o Windows executaria não é entrega, e um clique aqui rodaria código fora de todas as travas das Obrelas. Se você quer mesmo abrir, use "Abrir a pasta" e faça isso pelo Explorador, olhando o arquivo.`
+
+async function abrirPastaDoCanal(canal: string): Promise<boolean> {
+  const pasta = pastaDoCanal(canal)
+  if (!pasta) return false
+  const defeito = await criarPasta(pasta)
+  if (defeito) console.error('[entregas] não consegui criar a pasta da conversa:', defeito.porque)
+  return !defeito && abrirPasta(pasta)
+}

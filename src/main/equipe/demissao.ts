@@ -1,0 +1,91 @@
+import { CONTATO_DO_SUPORTE } from '#main/base/ajustes'
+import { buscarCatalogo } from '#main/integrations/catalogo'
+import { perguntar } from '#main/plataforma/perguntas'
+import { store } from '#main/store/store'
+import { avisarTela, win } from '#main/tela/janela-principal'
+import { notify } from '#main/tela/notificacoes'
+import type { Ant } from '#shared/obrelas'
+import { esquecerAudiosDoGestorNaSessao, excecaoManual, runtimes } from './runtimes'
+
+type OQueFica = { mensagens: number; temResumo: boolean }
+
+/** Responde a equipe como ficou; quem ainda está no catálogo pode ser contratada de novo. */
+export async function demitir(id: string): Promise<Ant[]> {
+  const ant = store.getAnt(id)
+  if (!ant) return store.listAnts()
+  const catalogo = await buscarCatalogo()
+  // Sem resposta do serviço não se sabe, e na dúvida ninguém sai de vez.
+  const estaNoCatalogo = catalogo?.some((publicada) => publicada.id === id) ?? true
+  if (!estaNoCatalogo && !(await confirmarDemissaoDeVez(ant))) return store.listAnts()
+
+  esquecerAudiosDoGestorNaSessao({ antId: id })
+  pararDeTrabalhar(id)
+  const antes = oQueFica(id)
+  const demitida = store.dispensar(id, estaNoCatalogo)
+  avisarTela('talvim:antsChanged')
+  const perdido = oQueSePerdeu(antes, oQueFica(id))
+  if (perdido) avisarQueSePerdeu(ant, perdido)
+  else if (demitida)
+    notify(
+      'Obrela demitida',
+      `${ant.name} saiu da sua equipe. A conversa de vocês e o que ela lembra ficaram salvos.`,
+    )
+  return store.listAnts()
+}
+
+/** Interrompida antes de sair da lista: depois ninguém mais a alcança, e ela seguiria atendendo. */
+function pararDeTrabalhar(id: string): void {
+  const runtime = runtimes.get(id)
+  runtime?.interrupt()
+  runtime?.stop()
+  runtimes.delete(id)
+  excecaoManual.delete(id)
+}
+
+async function confirmarDemissaoDeVez({ id, name }: Ant): Promise<boolean> {
+  const escolha = await perguntar({
+    titulo: 'Demitir de vez',
+    mensagem: `${name} não está mais no catálogo do Talvim.`,
+    detalhe: oQueADemissaoLeva(name, oQueFica(id).mensagens),
+    tipo: 'aviso',
+    botoes: [`Demitir ${name} de vez`, 'Cancelar'],
+    padrao: 1,
+    cancelar: 1,
+    dona: win,
+  })
+  return escolha === 0
+}
+
+function oQueADemissaoLeva(nome: string, mensagens: number): string {
+  const quantas = mensagens === 1 ? '1 mensagem' : `${mensagens} mensagens`
+  return [
+    `Demitir agora tira ${nome} da sua lista de vez — ela não vai aparecer no Book para você contratar de novo.`,
+    mensagens > 0 && `A conversa de vocês (${quantas}) deixa de aparecer no Obreleiro junto com ela.`,
+    'Os relatórios do que ela fez continuam guardados. As ordens permanentes que você escreveu saem com ela: copie antes o que quiser manter.',
+  ]
+    .filter(Boolean)
+    .join('\n\n')
+}
+
+const oQueFica = (id: string): OQueFica => ({
+  mensagens: store.listMessages(id).length,
+  temResumo: store.getResumo(id) !== null,
+})
+
+/** Confere a promessa feita na tela; vazio quando ela foi cumprida. */
+function oQueSePerdeu(antes: OQueFica, depois: OQueFica): string {
+  const mensagens = Math.max(0, antes.mensagens - depois.mensagens)
+  const perdeuResumo = antes.temResumo && !depois.temResumo
+  if (mensagens === 0 && !perdeuResumo) return ''
+  return `${mensagens} mensagem(ns)${perdeuResumo ? ' e a memória consolidada dela' : ''}`
+}
+
+function avisarQueSePerdeu({ id, name }: Ant, perdido: string): void {
+  console.error(`[equipe] demitir ${id} apagou o que o diálogo promete guardar: ${perdido}`)
+  const resumo = `Demitir ${name} apagou ${perdido} — a confirmação na tela promete que isso fica salvo.`
+  store.relatar('sistema', 'erro', resumo)
+  notify(
+    'A demissão apagou mais do que eu avisei',
+    `Prometi que a conversa de ${name} continuaria salva, mas ${perdido} saiu deste computador. Isto é defeito nosso, não escolha sua — me avise (${CONTATO_DO_SUPORTE}).`,
+  )
+}

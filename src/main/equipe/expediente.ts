@@ -1,0 +1,84 @@
+import { comecarATrabalhar } from '#main/agents/entradas/apresentacao'
+import type { AntRuntime } from '#main/agents/runtime/runtime'
+import { type Store, store } from '#main/store/store'
+import { avisarTela } from '#main/tela/janela-principal'
+import { notify } from '#main/tela/notificacoes'
+import { deveTrabalhar } from '#shared/expediente'
+import { type Ant, nomeComEspecialidade } from '#shared/obrelas'
+import { apresentarSeEstreando, excecaoManual, getRuntime } from './runtimes'
+
+const INTERVALO_DO_EXPEDIENTE = 60_000
+
+type Ganchos = { aoSincronizar(ant: Ant, deveriaTrabalhar: boolean): void }
+
+/** Compara, de minuto em minuto, o relógio do computador com o horário de cada contratada. */
+export class Scheduler {
+  constructor(
+    private readonly equipe: Pick<Store, 'listAnts'>,
+    private readonly ganchos: Ganchos,
+  ) {}
+
+  run(): void {
+    this.sincronizar()
+    setInterval(() => this.sincronizar(), INTERVALO_DO_EXPEDIENTE).unref()
+  }
+
+  sincronizar(): void {
+    const agora = new Date()
+    const hora = [agora.getHours(), agora.getMinutes()].map((n) => String(n).padStart(2, '0')).join(':')
+    for (const ant of this.equipe.listAnts()) {
+      if (!ant.hired) continue
+      try {
+        this.ganchos.aoSincronizar(ant, deveTrabalhar(ant.schedule, hora, agora.getDay()))
+      } catch (erro) {
+        console.error(`[expediente] não consegui conferir o horário de ${ant.id}:`, erro)
+      }
+    }
+  }
+}
+
+let scheduler: Scheduler | undefined
+
+export function iniciarExpediente(): void {
+  scheduler = new Scheduler(store, { aoSincronizar })
+  scheduler.run()
+}
+
+/** Para quem acabou de mudar algo de que o expediente depende; antes da abertura não faz nada. */
+export function sincronizarExpediente(): void {
+  scheduler?.sincronizar()
+}
+
+export function aoSincronizar(ant: Ant, deveriaTrabalhar: boolean): void {
+  const runtime = getRuntime(ant.id)
+  if (ant.status === 'pausada') runtime.stop()
+  else if (deveriaTrabalhar) comecarExpediente(ant, runtime)
+  else if (!excecaoManual.has(ant.id)) encerrarExpediente(ant, runtime)
+}
+
+function comecarExpediente(ant: Ant, runtime: AntRuntime): void {
+  // Daqui em diante ela segue o horário, mesmo que o gestor a tenha posto para trabalhar antes.
+  excecaoManual.delete(ant.id)
+  if (!runtime.isRunning()) {
+    const jaTrabalhava = ant.status === 'trabalhando'
+    comecarATrabalhar(runtime)
+    store.setStatus(ant.id, 'trabalhando')
+    avisarTela('talvim:antsChanged')
+    if (!jaTrabalhava) notify('Expediente iniciado', `${nomeComEspecialidade(ant)} começou a trabalhar.`)
+  }
+  apresentarSeEstreando(ant)
+}
+
+function encerrarExpediente(ant: Ant, runtime: AntRuntime): void {
+  const trabalhava = runtime.isRunning()
+  if (!trabalhava && ant.status !== 'trabalhando') return
+  runtime.stop()
+  store.setStatus(ant.id, 'fora-do-expediente')
+  avisarTela('talvim:antsChanged')
+  if (!trabalhava) return
+
+  // Os registros têm hora UTC, e o relatório os escolhe pela data dela.
+  const relatorio = store.buildDailyReport(ant.id, new Date().toISOString().slice(0, 10))
+  avisarTela('talvim:dailyReport', relatorio)
+  notify('Relatório do dia pronto 📋', `${nomeComEspecialidade(ant)}: ${relatorio.headline}`)
+}

@@ -1,0 +1,103 @@
+import { apresentar } from '#main/agents/entradas/apresentacao'
+import { type AudiosAEsquecer, esquecerAudiosDoGestor } from '#main/agents/memoria/audios-do-gestor'
+import type { EventosDaObrela } from '#main/agents/runtime/contratos'
+import { AntRuntime } from '#main/agents/runtime/runtime'
+import { semEsperar } from '#main/base/sem-esperar'
+import { montarColonia } from '#main/colonia/colonia'
+import { soComArquivosDoCanal } from '#main/entregas/pastas-de-entrega'
+import { store } from '#main/store/store'
+import { avisarTela } from '#main/tela/janela-principal'
+import { publicarMensagem } from '#main/tela/mensagens'
+import { notificarSemVazar, notify } from '#main/tela/notificacoes'
+import { passarConversaParaHumano } from '#main/whatsapp/passes'
+import { type Ant, nomeComEspecialidade } from '#shared/obrelas'
+
+/** Uma por Obrela, da primeira vez que alguém precisa dela até o fim do processo ou a demissão. */
+export const runtimes = new Map<string, AntRuntime>()
+
+/** Quem o gestor pôs para trabalhar fora do horário; vale até o próximo expediente dela. */
+export const excecaoManual = new Set<string>()
+
+export const colonia = montarColonia(getRuntime)
+
+export function getRuntime(antId: string): AntRuntime {
+  const ant = store.getAnt(antId)
+  const existente = runtimes.get(antId)
+  if (existente) {
+    // O gestor e o catálogo mudam o registro entre uma execução e outra.
+    if (ant) existente.atualizarAnt(ant)
+    return existente
+  }
+  if (!ant) throw new Error(`Obrela não encontrada: ${antId}`)
+  const runtime: AntRuntime = new AntRuntime(
+    ant,
+    eventosDaObrela(() => runtime.ant.id),
+    colonia,
+  )
+  runtimes.set(antId, runtime)
+  return runtime
+}
+
+/** O catálogo trocou o id dela: o que ela está fazendo termina no canal novo. */
+export function levarRuntimeParaOutroId(de: string, para: string): void {
+  if (excecaoManual.delete(de)) excecaoManual.add(para)
+  const runtime = runtimes.get(de)
+  if (!runtime) return
+  runtimes.delete(de)
+  if (runtimes.has(para)) {
+    // Era repetida, e quem fica é a outra.
+    runtime.interrupt()
+    runtime.stop()
+  } else {
+    runtimes.set(para, runtime)
+    runtime.atualizarAnt({ ...runtime.ant, id: para })
+  }
+}
+
+/** Sem `antId`, em todas; uma que falha não impede as outras. */
+export function esquecerAudiosDoGestorNaSessao(alvo: AudiosAEsquecer & { antId?: string } = {}): void {
+  for (const [id, runtime] of runtimes) {
+    if (alvo.antId !== undefined && alvo.antId !== id) continue
+    try {
+      esquecerAudiosDoGestor(runtime, alvo)
+    } catch (erro) {
+      console.error('[do-gestor] não consegui limpar a memória curta de', id, erro)
+    }
+  }
+}
+
+/** Ela entra pausada: só começa a trabalhar quando o gestor mandar. */
+export function contratar(antId: string): Ant {
+  const ant = store.setHired(antId, true)
+  if (!ant) throw new Error(`Obrela não encontrada: ${antId}`)
+  notify('Obrela contratada! 🐜', `${nomeComEspecialidade(ant)} entrou para a sua colônia.`)
+  return ant
+}
+
+export function apresentarSeEstreando({ id, apresentou }: Ant): void {
+  if (apresentou || !store.getEmpresa()) return
+  // Antes de ela falar: se o processo acabar no meio, ela não se apresenta outra vez.
+  store.marcarApresentada(id)
+  semEsperar(apresentar(getRuntime(id)), `[empresa] apresentação de ${id} falhou:`)
+}
+
+/** O registro é lido a cada vez: o nome dela pode mudar enquanto ela trabalha. */
+function eventosDaObrela(idAtual: () => string): EventosDaObrela {
+  return {
+    onLog: (registro) => avisarTela('talvim:log', store.appendLog(registro)),
+    onMessage: (mensagem) => publicarMensagem(soComArquivosDoCanal(mensagem)),
+    onAtividade: (canalId, oQue) => avisarTela('talvim:atividade', { canalId, oQue }),
+    onNeedsApproval: (resumo) => pedirAprovacao(idAtual(), resumo),
+    aoPassarParaHumano: (chatId, motivo, slot) =>
+      passarConversaParaHumano({ chatId, obrelaId: idAtual(), por: 'obrela', motivo, slot }).ok,
+  }
+}
+
+function pedirAprovacao(antId: string, resumo: string): void {
+  const ant = store.getAnt(antId)
+  const titulo = `${ant ? nomeComEspecialidade(ant) : antId} precisa de aprovação`
+  notificarSemVazar({
+    noWindows: { titulo, corpo: 'Abra o Obreleiro para ver o que ela quer fazer.' },
+    naJanela: { titulo, corpo: resumo },
+  })
+}

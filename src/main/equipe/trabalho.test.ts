@@ -1,0 +1,92 @@
+import { mkdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { computadorDeTeste, equipeNova } from '#apoio/computador'
+import { encerrarTrabalhos } from '#main/aplicativo/saida'
+import { canaisDaConversa } from '#main/conversa/conversa'
+import { canaisDasEntregas } from '#main/entregas/entregas'
+import { store } from '#main/store/store'
+import { iniciarServicoLocal, type ServicoLocal } from '../../../servico-local/servico'
+import { canaisDaEquipe } from './equipe'
+import { getRuntime } from './runtimes'
+
+// O agente de verdade, da mensagem do gestor à resposta; só as falas do modelo são ditadas.
+const computador = computadorDeTeste()
+const daZiva = join(computador.documentos, 'Talvim', 'Ziva')
+let servico: ServicoLocal
+
+beforeAll(async () => {
+  servico = await iniciarServicoLocal({ porta: 0, pasta: join(computador.raiz, 'servico') })
+  const conta = JSON.stringify({ nome: 'Padaria Sol', email: 'sol@exemplo.example', documento: '1' })
+  const resposta = await fetch(`${servico.endereco}/contas`, { method: 'POST', body: conta })
+  const { chave } = (await resposta.json()) as { chave: string }
+  process.env.ANTHROPIC_BASE_URL = `${servico.endereco}/anthropic`
+  process.env.ANTHROPIC_AUTH_TOKEN = chave
+})
+beforeEach(() => {
+  equipeNova(computador.raiz)
+  for (const id of ['ziva', 'tevo']) {
+    store.setHired(id, true)
+    canaisDaEquipe['ants:start'](id)
+  }
+})
+afterAll(async () => {
+  await servico.fechar()
+  computador.apagar()
+})
+
+const enviar = canaisDaConversa['chat:send']
+const falas = (canal: string) => store.listMessages(canal).map(({ from, text }) => `${from.name}: ${text}`)
+const esperarFalas = (canal: string, quantas: number) =>
+  vi.waitFor(() => expect(falas(canal)).toHaveLength(quantas), { timeout: 15_000, interval: 50 })
+const usar = (nome: string, entrada: Record<string, unknown>) => ({ ferramentas: [{ nome, entrada }] })
+
+test('ela pergunta à colega, entrega o arquivo, e o gestor o acha na gaveta', {
+  timeout: 30_000,
+}, async () => {
+  const lista = join(daZiva, 'lista.md')
+  servico.roteirizar('Monte a lista', [
+    usar('mcp__talvim__falar_com_obrela', { obrela: 'tevo', mensagem: 'Quantos leads temos?' }),
+    usar('Write', { file_path: lista, content: 'doze' }),
+    { texto: 'Lista pronta.' },
+  ])
+  servico.roteirizar('Quantos leads temos?', [{ texto: 'Doze.' }])
+
+  enviar('ziva', 'Monte a lista')
+  await esperarFalas('ziva', 2)
+  expect(falas('ziva')).toEqual(['Você: Monte a lista', 'Ziva: Lista pronta.'])
+  expect(falas('grupo:tevo+ziva')).toEqual(['Ziva: Quantos leads temos?', 'Tevo: Doze.'])
+  expect((await canaisDasEntregas['entregas:listar']('ziva')).arquivos).toMatchObject([
+    { nome: 'lista.md', caminho: lista, origem: { obrela: 'Ziva', pedido: 'Monte a lista' } },
+  ])
+})
+
+/** Responde quando o modelo já recebeu o que ela leu, e não diz mais nada. */
+async function deixarNoMeio(pedido: string): Promise<void> {
+  const nota = join(daZiva, 'nota.md')
+  mkdirSync(daZiva, { recursive: true })
+  writeFileSync(nota, 'dez')
+  servico.roteirizar(pedido, [usar('Read', { file_path: nota }), { silencio: true }])
+  enviar('ziva', pedido)
+  await vi.waitFor(() => expect(servico.pedidos(pedido)).toHaveLength(2), { timeout: 15_000 })
+}
+
+test('demitida no meio de uma tarefa, ela para e não começa a seguinte', { timeout: 30_000 }, async () => {
+  await deixarNoMeio('Some as notas')
+  enviar('ziva', 'Agora os recibos')
+  await canaisDaEquipe['ants:dispensar']('ziva')
+  await esperarFalas('ziva', 4)
+  expect(falas('ziva').slice(2)).toEqual([
+    expect.stringContaining('Essa tarefa foi interrompida'),
+    expect.stringContaining('Ziva está fora do expediente'),
+  ])
+  expect(servico.pedidos('Agora os recibos')).toEqual([])
+})
+
+test('fechado no meio de uma tarefa, o aplicativo deixa o aviso no disco', { timeout: 30_000 }, async () => {
+  await deixarNoMeio('Confira o caixa')
+  encerrarTrabalhos()
+  expect(readFileSync(store.file, 'utf8')).toContain('O app foi fechado enquanto eu trabalhava nesta tarefa')
+  canaisDaEquipe['ants:interrupt']('ziva')
+  await vi.waitFor(() => expect(getRuntime('ziva').estaTrabalhandoAgora()).toBe(false), { timeout: 5_000 })
+})

@@ -1,8 +1,0 @@
-import type { HillMessage } from '#shared/mensagens'
-import { avisarTela } from './janela-principal'
-import { store } from './store/store'
-
-/** À tela vai o que o store guardou: ele pode ter mascarado um segredo. */
-export function publicarMensagem(mensagem: HillMessage): void {
-  avisarTela('talvim:message', store.appendMessage(mensagem))
-}

@@ -1,0 +1,333 @@
+import { mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { roteiroDeExemplo } from '#main/store/atendimento/atendimento'
+import { marcaDeTexto } from '#main/store/atendimento/ofertas'
+import { Store } from '#main/store/store'
+
+const CLIENTE = '5541999998888@c.us'
+const OUTRO = '777777@lid'
+const HORA = 3_600_000
+const INICIO = Date.parse('2026-03-10T12:00:00.000Z')
+
+let pasta = ''
+let falhas: string[] = []
+
+beforeEach(() => {
+  pasta = mkdtempSync(join(tmpdir(), 'talvim-contatos-'))
+  vi.useFakeTimers({ now: INICIO })
+  falhas = []
+  vi.spyOn(console, 'log').mockImplementation(() => {})
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  vi.spyOn(console, 'error').mockImplementation((...linha) => void falhas.push(linha.join(' ')))
+})
+
+afterEach(() => {
+  vi.useRealTimers()
+  vi.restoreAllMocks()
+  rmSync(pasta, { recursive: true, force: true })
+})
+
+const abrir = () => new Store((nome) => join(pasta, nome))
+const emTodosOsArquivos = () =>
+  readdirSync(pasta)
+    .map((nome) => readFileSync(join(pasta, nome), 'utf8'))
+    .join()
+const passesNoRelatorio = (store: Store) =>
+  store.state.logs
+    .filter((registro) => registro.kind === 'passe-para-humano')
+    .map(({ summary }) => summary.slice(0, 20))
+
+function equipeComAtendente(store: Store): string {
+  const id = store.listAnts()[0]?.id ?? ''
+  store.setHired(id, true)
+  store.setInstrucoes(id, 'Atenda os clientes.')
+  return id
+}
+
+function escrever(store: Store, chatId: string, channelId: string): void {
+  const from = { kind: 'sistema' as const, id: chatId, name: ' Cliente ' }
+  store.appendMessage({
+    id: crypto.randomUUID(),
+    channelId,
+    from,
+    text: 'oi',
+    createdAt: new Date().toISOString(),
+  })
+}
+
+test('um cliente passa para uma pessoa, volta no prazo, cai no piloto e some do disco', () => {
+  let store = abrir()
+  const ana = equipeComAtendente(store)
+  store.adicionarNumeroWhatsApp('Loja')
+  escrever(store, CLIENTE, 'whatsapp:1')
+  store.anotarNoContato(ana, CLIENTE, { etapa: 'plano', dados: { Nome: 'Rui' } })
+
+  expect(store.passarParaHumano(CLIENTE, { por: 'obrela', obrelaId: ana, motivo: 'desconto' })).toMatchObject(
+    {
+      obrelaId: ana,
+      slot: 1,
+      devolveEm: '2026-03-10T18:00:00.000Z',
+    },
+  )
+  store.passarParaHumano(CLIENTE, { por: 'gestor' })
+  expect(passesNoRelatorio(store)).toEqual(['Passou uma conversa '])
+  const ficha = store.fichaDoContato(ana, CLIENTE)
+  expect(ficha).toMatchObject({ dono: 'humano', estado: { etapa: 'plano', dados: { nome: 'Rui' } } })
+
+  store.gravarAgora()
+  store = abrir()
+  expect(store.fichaDoContato(ana, CLIENTE)).toEqual(ficha)
+
+  vi.setSystemTime(INICIO + 6 * HORA - 1)
+  expect(store.donoDaConversa(CLIENTE)).toBe('humano')
+  vi.setSystemTime(INICIO + 6 * HORA)
+  expect(store.fichaDoContato(ana, CLIENTE).dono).toBe('obrela')
+  expect([store.donoDaConversa(CLIENTE), store.donoDaConversa(CLIENTE)]).toEqual(['obrela', 'obrela'])
+  expect(passesNoRelatorio(store)).toEqual(['Passou uma conversa ', 'Uma conversa do What'])
+  expect(emTodosOsArquivos()).not.toContain('devolveEm')
+
+  const contatos = [{ numero: '41 99999-8888', apelido: 'Rui' }]
+  store.setConfigPiloto({ ligadoEm: [1], contatos: [] })
+  expect(store.portaoDoPiloto(CLIENTE, Date.now(), 0).porque).toBe('modo-desligado')
+  const segurado = { bloqueado: true, porque: 'fora-da-lista', semPasse: false }
+  expect(store.portaoDoPiloto(CLIENTE, Date.now(), 1)).toEqual({ ...segurado, reservouAgora: true })
+  vi.setSystemTime(INICIO + 7 * HORA)
+  expect(store.portaoDoPiloto(CLIENTE, Date.now(), 1)).toEqual({ ...segurado, reservouAgora: false })
+  expect(store.conversasComHumano()).toMatchObject([
+    { desde: '2026-03-10T18:00:00.000Z', por: 'gestor', slot: 1 },
+  ])
+
+  store.setConfigPiloto({ ligadoEm: [1], contatos })
+  expect(store.donoDaConversa(CLIENTE)).toBe('humano')
+  expect(store.devolverParaObrela(CLIENTE, 'gestor')).toBe(true)
+  expect(store.devolverParaObrela(CLIENTE, 'gestor')).toBe(false)
+  expect(store.portaoDoPiloto(CLIENTE, Date.now(), 1)).toMatchObject({ bloqueado: false, porque: 'na-lista' })
+
+  writeFileSync(
+    store.resgate,
+    JSON.stringify({ aviso: 'a', piloto: { contatos: [...contatos, { numero: '4133334444' }] } }),
+  )
+  store.setConfigPiloto({ ligadoEm: [1], contatos: [] })
+  expect(JSON.parse(readFileSync(store.resgate, 'utf8')).piloto.contatos).toEqual([{ numero: '4133334444' }])
+
+  vi.setSystemTime(INICIO + 72 * HORA)
+  expect(store.estadoDoContato(ana, CLIENTE)).toBeNull()
+  store.podarFeedWhatsApp()
+  expect(emTodosOsArquivos()).not.toMatch(/99999-?8888|Rui/)
+  expect(falhas).toEqual([])
+})
+
+const PERGUNTA = marcaDeTexto('tem telha')
+const remocoes: [caso: string, rastro: string, remover: (store: Store, ana: string) => unknown][] = [
+  ['um dado apagado', 'Rui Prado', (store, ana) => store.anotarNoContato(ana, CLIENTE, { apagar: ['Nome'] })],
+  ['a etapa tirada', 'escolhendo', (store, ana) => store.anotarNoContato(ana, CLIENTE, { etapa: '' })],
+  ['o fluxo esquecido', 'Rui Prado', (store, ana) => store.esquecerContato(ana, CLIENTE)],
+  ['a pergunta de quem escolheu', PERGUNTA, (store) => store.avaliarMensagemDoCliente(CLIENTE, '1')],
+  [
+    'a pergunta de quem recomeçou',
+    PERGUNTA,
+    (store) => store.avaliarMensagemDoCliente(CLIENTE, 'oi', INICIO + 3 * HORA),
+  ],
+  ['o atendimento encerrado', 'menuVisto', (store) => store.encerrarAtendimento(CLIENTE)],
+  ['a conversa calada', 'menuVisto', (store) => store.podarFeedWhatsApp(INICIO + 3 * HORA)],
+  ['o passe devolvido', OUTRO, (store) => store.devolverParaObrela(OUTRO, 'gestor')],
+  [
+    'o apelido tirado do piloto',
+    'Dona Lia',
+    (store) => store.setConfigPiloto({ contatos: [{ numero: '4133334444' }] }),
+  ],
+]
+
+test.each(remocoes)('sai na hora do arquivo e da cópia: %s', (_, rastro, remover) => {
+  const store = abrir()
+  const ana = equipeComAtendente(store)
+  store.setConfigAtendimento({ roteiros: [{ ...roteiroDeExemplo(), ativo: true, obrelaId: ana }] })
+  store.setConfigPiloto({ contatos: [{ numero: '4133334444', apelido: 'Dona Lia' }] })
+  store.avaliarMensagemDoCliente(CLIENTE, 'oi')
+  store.registrarMenuEnviado(CLIENTE)
+  store.avaliarMensagemDoCliente(CLIENTE, 'Tem telha?')
+  store.anotarNoContato(ana, CLIENTE, { etapa: 'escolhendo', dados: { nome: 'Rui Prado' } })
+  store.passarParaHumano(OUTRO)
+  // Nada disso tirou dado de ninguém: espera a gravação em lote.
+  expect(emTodosOsArquivos()).not.toContain(rastro)
+  store.gravarRemocao()
+  expect(emTodosOsArquivos()).toContain(rastro)
+
+  remover(store, ana)
+  expect(emTodosOsArquivos()).not.toContain(rastro)
+})
+
+test('um fluxo é de uma Obrela com uma pessoa, e quem o lê não o muda', () => {
+  const store = abrir()
+  const [ana = '', bia = ''] = store.listAnts().map((ant) => ant.id)
+  const anotar = (obrela: string, chat: string) => store.anotarNoContato(obrela, chat, { dados: { a: 'x' } })
+  expect([
+    anotar(ana, '5541999998888'),
+    anotar(ana, '554133334444-16@g.us'),
+    anotar(' ', CLIENTE),
+  ]).toMatchObject([
+    { ok: false, recusa: 'contato-invalido' },
+    { ok: false, recusa: 'contato-e-grupo' },
+    { ok: false, recusa: 'obrela-desconhecida' },
+  ])
+  expect(store.state.estadosDeContato).toEqual({})
+
+  const { estado } = anotar(` ${ana} `, CLIENTE.toUpperCase())
+  Object.assign(estado?.dados ?? expect.fail('recusada'), { a: 'mudado' })
+  vi.advanceTimersByTime(1)
+  anotar(ana, OUTRO)
+  expect(store.estadosDaObrela(ana)).toMatchObject([
+    { chatId: OUTRO },
+    { chatId: CLIENTE, dados: { a: 'x' } },
+  ])
+  expect([store.estadoDoContato(bia, CLIENTE), store.esquecerContato(bia, CLIENTE)]).toEqual([null, false])
+})
+
+test('o relatório conta cada passe em nome de quem atenderia, e encurtar o prazo vale para os que já existem', () => {
+  const store = abrir()
+  const ana = equipeComAtendente(store)
+  store.setConfigPiloto({ ligadoEm: [0] })
+  store.portaoDoPiloto(OUTRO)
+  expect(store.passarParaHumano(CLIENTE, { obrelaId: 'ninguem' })).not.toHaveProperty('obrelaId')
+
+  store.setConfigAtendimento({ minutosComHumano: 90 })
+  vi.setSystemTime(INICIO + 1.5 * HORA)
+  expect(store.conversasComHumano()).toEqual([])
+  store.passarParaHumano(CLIENTE, { por: 'gestor' })
+  const relatados = store.state.logs.map(({ antId, summary }) => `${antId} ${/\d+ h/.exec(summary)}`)
+  expect(relatados).toEqual([`${ana} 6 h`, 'sistema 6 h', 'sistema 2 h'])
+})
+
+test('assumir de novo uma conversa calada há tempo a mantém no número dela', () => {
+  const store = abrir()
+  escrever(store, CLIENTE, 'whatsapp:1')
+  store.passarParaHumano(CLIENTE, { por: 'gestor' })
+  vi.setSystemTime(INICIO + HORA)
+  store.podarFeedWhatsApp()
+  expect(store.listMessages('whatsapp:1')).toEqual([])
+  expect(store.passarParaHumano(CLIENTE, { por: 'gestor' })?.slot).toBe(1)
+})
+
+test('o portão deixa passar o gestor e o grupo guardado, e segura o resto', () => {
+  const store = abrir()
+  store.setConfigPiloto({ ligadoEm: [0] })
+  store.setContatoDoGestor({ ativo: true, numero: '41 99999-8888' })
+  const grupo = '554133334444-16@g.us'
+  const porque = (chat: string) => Object.values(store.portaoDoPiloto(chat)).join(' ')
+
+  expect(porque(grupo)).toBe('true grupo true false')
+  store.definirGruposGuardados(() => new Set([grupo]))
+  expect(porque(grupo)).toBe('false grupo-guardado false false')
+  store.definirGruposGuardados(() => {
+    throw new Error('disco')
+  })
+  expect(porque(grupo)).toBe('true grupo false false')
+  expect(porque('554199998888@c.us')).toBe('false gestor false false')
+  expect(porque(OUTRO)).toBe('true sem-numero true false')
+  expect(porque('qualquer coisa')).toBe('true sem-numero false true')
+})
+
+test('o número digitado errado não apaga o gestor, e o que sai do cadastro sai do disco', () => {
+  const store = abrir()
+  store.setContatoDoGestor({ ativo: true, numero: '41 99999-8888' })
+  expect(store.setContatoDoGestor({ ativo: true, numero: '9999-8888', nome: 'Rui' })).toMatchObject({
+    config: { ativo: true, numero: '5541999998888', nome: 'Rui' },
+    numeroRecusado: true,
+    identidadeSaiu: false,
+  })
+  expect(store.setContatoDoGestor({ ativo: true, numero: '4133334444' }).identidadeSaiu).toBe(true)
+  expect(emTodosOsArquivos()).not.toContain('99998888')
+})
+
+test('quem escreveu há pouco: uma linha por pessoa, e para "Sou eu" só o número principal', () => {
+  const store = abrir()
+  escrever(store, OUTRO, 'whatsapp')
+  escrever(store, '554133334444-16@g.us', 'whatsapp')
+  vi.setSystemTime(INICIO + 1)
+  escrever(store, CLIENTE, 'whatsapp:1')
+  vi.setSystemTime(INICIO + 2)
+  escrever(store, OUTRO, 'whatsapp:1')
+
+  const outro = { chatId: OUTRO, numero: '', nome: 'Cliente' }
+  const cliente = {
+    chatId: CLIENTE,
+    numero: '5541999998888',
+    nome: 'Cliente',
+    quando: '2026-03-10T12:00:00.001Z',
+  }
+  expect(store.numerosDoFeed()).toEqual([{ ...outro, quando: '2026-03-10T12:00:00.002Z' }, cliente])
+  expect(store.numerosDoFeed(0)).toHaveLength(1)
+  expect(store.chatsDoFeed()).toEqual([{ ...outro, quando: '2026-03-10T12:00:00.000Z' }])
+})
+
+test('cada campo dos contatos trocado por cada tipo de valor ainda abre e responde', () => {
+  const inteira = abrir()
+  const ana = equipeComAtendente(inteira)
+  inteira.anotarNoContato(ana, CLIENTE, { etapa: 'plano', dados: { nome: 'Rui' } })
+  inteira.passarParaHumano(CLIENTE, { por: 'obrela', obrelaId: ana, motivo: 'desconto' })
+  inteira.setConfigPiloto({ ligadoEm: [0], contatos: [{ numero: '4133334444' }] })
+  inteira.setContatoDoGestor({ ativo: true, numero: '41 98888-7777' })
+  inteira.lembrarConversaDoGestor(ana)
+  // Uma conversa sob um id antigo: a abertura a devolve mexendo nos contatos ainda não conferidos.
+  const from = { kind: 'ant' as const, id: 'antiga', name: inteira.getAnt(ana)?.name ?? '' }
+  inteira.appendMessage({
+    id: 'm1',
+    channelId: 'antiga',
+    from,
+    text: 'oi',
+    createdAt: new Date().toISOString(),
+  })
+  inteira.gravarAgora()
+  const texto = readFileSync(inteira.file, 'utf8')
+  const chaves = ['estadosDeContato', 'passesParaHumano', 'piloto', 'gestor', 'conversaDoGestor']
+
+  for (const caminho of chaves.flatMap((chave) => caminhosEm(JSON.parse(texto)[chave], [chave]))) {
+    for (const valor of [null, 1e300, 'x', [null], { toString: 1 }]) {
+      writeFileSync(inteira.file, JSON.stringify(trocar(JSON.parse(texto), caminho, valor)))
+      const store = abrir()
+      store.fichaDoContato(ana, CLIENTE)
+      store.anotarNoContato(ana, CLIENTE, { dados: { nome: 'Ana' } })
+      store.portaoDoPiloto(OUTRO)
+      store.quemOGestorChamou('oi')
+      expect(falhas, `${caminho.join('.')} = ${JSON.stringify(valor)}`).toEqual([])
+    }
+  }
+}, 30_000)
+
+test('na abertura o gestor fica sabendo do que não deu para ler', () => {
+  const antes = abrir()
+  equipeComAtendente(antes)
+  antes.gravarAgora()
+  const estado = JSON.parse(readFileSync(antes.file, 'utf8'))
+  estado.piloto = { ativo: 'sim', contatos: [{ numero: '9999-8888' }] }
+  estado.gestor = { ativo: true, numero: '9999-8888' }
+  writeFileSync(antes.file, JSON.stringify(estado))
+  writeFileSync(antes.resgate, JSON.stringify({ piloto: estado.piloto, gestor: estado.gestor }))
+
+  const store = abrir()
+  expect(store.pilotoLigadoEm(0)).toBe(true)
+  expect(store.identidadeDoGestorSaiuNaAbertura()).toBe(true)
+  const avisos = store.state.logs.filter((registro) => registro.kind === 'erro').map(({ summary }) => summary)
+  expect(avisos.map((aviso) => aviso.slice(0, 25))).toEqual([
+    '1 número(s) da lista do m',
+    'O modo piloto está gravad',
+    'O seu número em Configura',
+  ])
+  expect(emTodosOsArquivos()).not.toContain('9999-8888')
+  // Só a abertura que tirou o número diz que ele saiu.
+  expect(abrir().identidadeDoGestorSaiuNaAbertura()).toBe(false)
+})
+
+function caminhosEm(valor: unknown, ate: string[]): string[][] {
+  const filhos = typeof valor === 'object' && valor !== null ? Object.entries(valor) : []
+  return [ate, ...filhos.flatMap(([chave, filho]) => caminhosEm(filho, [...ate, chave]))]
+}
+
+function trocar(estado: Record<string, unknown>, caminho: string[], valor: unknown): Record<string, unknown> {
+  const [chave = '', ...resto] = caminho
+  const novo = resto.length > 0 ? trocar(estado[chave] as Record<string, unknown>, resto, valor) : valor
+  estado[chave] = novo
+  return estado
+}

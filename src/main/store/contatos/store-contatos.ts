@@ -1,0 +1,116 @@
+import { chaveDeChat } from '#main/base/chats'
+import { apara } from '#main/base/texto'
+import { type Mapa, mapaVazio } from '#main/store/estado/estado'
+import { StoreDoMenu } from '#main/store/menu/store-menu'
+import type { EstadoDeContato } from '#shared/contatos'
+import * as contatos from './contatos'
+
+/** O que se guarda de cada contato, do primeiro dado anotado ao esquecimento. */
+export class StoreDosContatos extends StoreDoMenu {
+  fichaDoContato(obrelaId: string, chatId: string, agora = Date.now()): contatos.FichaDoContato {
+    const chat = chaveDeChat(chatId)
+    const passe = this.passeVivo(chat, agora)
+    return {
+      chatId: chat,
+      dono: passe ? 'humano' : 'obrela',
+      donoDesde: passe?.desde ?? null,
+      devolveEm: passe?.devolveEm ?? null,
+      menu: this.pontoDoMenu(chat, agora).ponto,
+      estado: this.estadoDoContato(obrelaId, chat, agora),
+    }
+  }
+
+  estadoDoContato(obrelaId: string, chatId: string, agora = Date.now()): EstadoDeContato | null {
+    return contatos.estadoVivo(this.contatosDe(obrelaId)?.[chaveDeChat(chatId)], agora)
+  }
+
+  estadosDaObrela(obrelaId: string, agora = Date.now()): EstadoDeContato[] {
+    return contatos.estadosVivos(this.contatosDe(obrelaId), agora)
+  }
+
+  anotarNoContato(
+    obrelaId: string,
+    chatId: string,
+    anotacao: contatos.AnotacaoNoContato,
+  ): contatos.ResultadoDaAnotacao {
+    const id = apara(obrelaId)
+    const chat = chaveDeChat(chatId)
+    const recusa = contatos.recusaDaAnotacao(chat, this.getAnt(id) !== undefined)
+    if (recusa) return { ok: false, recusa, estado: null, recusadas: [], cortadas: [] }
+
+    const daObrela = this.contatosDe(id) ?? mapaVazio<EstadoDeContato>()
+    const agora = new Date().toISOString()
+    const { estado, recusadas, cortadas, saiuDado, cedemVaga } = contatos.anotar(
+      daObrela,
+      chat,
+      anotacao,
+      agora,
+    )
+    for (const antigo of cedemVaga) delete daObrela[antigo]
+    daObrela[chat] = estado
+    this.state.estadosDeContato[id] = daObrela
+    if (cedemVaga.length > 0) console.warn(contatos.linhaDaVagaAberta(id, cedemVaga.length))
+    if (saiuDado || cedemVaga.length > 0) this.gravarRemocao()
+    else this.save()
+    return { ok: true, recusa: null, estado: contatos.clonarEstado(estado), recusadas, cortadas }
+  }
+
+  /** O fluxo acabou ou a pessoa pediu: não espera as 72 horas. */
+  esquecerContato(obrelaId: string, chatId: string): boolean {
+    const daObrela = this.contatosDe(obrelaId)
+    const chat = chaveDeChat(chatId)
+    if (!daObrela?.[chat]) return false
+    delete daObrela[chat]
+    if (Object.keys(daObrela).length === 0) delete this.state.estadosDeContato[apara(obrelaId)]
+    this.gravarRemocao()
+    return true
+  }
+
+  /** Não grava: a varredura tira muitos e grava uma vez. */
+  expirarContatos(agora = Date.now()): contatos.RemovidosDosContatos {
+    const equipe = new Set(this.state.ants.map((ant) => ant.id))
+    const estados = contatos.semContatosVencidos(this.state.estadosDeContato, equipe, agora)
+    this.state.estadosDeContato = estados.mapa
+    return {
+      estados: estados.removidos,
+      passes: this.expirarPasses(agora),
+      atendimentos: this.expirarPontos(agora),
+    }
+  }
+
+  /** Nada disto é do gestor, e por isso nada fica; quem chama grava. */
+  esquecerContatosDeTerceiros(): contatos.RemovidosDosContatos {
+    const { estadosDeContato, passesParaHumano, pontosDoMenu } = this.state
+    this.state.estadosDeContato = mapaVazio()
+    this.state.passesParaHumano = mapaVazio()
+    this.state.pontosDoMenu = mapaVazio()
+    this.menusMontados.esquecer()
+    return {
+      estados: Object.values(estadosDeContato).flatMap(Object.keys).length,
+      passes: Object.keys(passesParaHumano).length,
+      atendimentos: Object.keys(pontosDoMenu).length,
+    }
+  }
+
+  private contatosDe(obrelaId: string): Mapa<EstadoDeContato> | undefined {
+    return this.state.estadosDeContato[apara(obrelaId)]
+  }
+
+  protected sanearContatos(): void {
+    const estados = contatos.sanearEstados(this.state.estadosDeContato)
+    this.state.estadosDeContato = estados.mapa
+    const descartados = estados.removidos + this.sanearPasses()
+    if (descartados === 0) return
+    console.warn(`[store] ${descartados} registro(s) de contato ilegíveis descartados na abertura`)
+    this.gravarRemocao()
+  }
+
+  protected expirarNaAbertura(): void {
+    const { estados, passes, atendimentos } = this.expirarContatos()
+    if (estados + passes + atendimentos === 0) return
+    console.log(
+      `[store] abertura: ${estados} fluxo(s) de contato vencido(s), ${passes} passe(s) para humano devolvido(s) por prazo e ${atendimentos} conversa(s) encerrada(s) por silêncio`,
+    )
+    this.gravarAgora()
+  }
+}

@@ -1,0 +1,49 @@
+import { consertarCom, texto } from '#main/store/estado/conserto'
+import type { Resumo } from '#shared/memoria'
+import { ehRecado, type HillMessage } from '#shared/mensagens'
+import { ehFeed, membrosDoGrupo } from './ids-de-canal'
+
+const DIA_MS = 86_400_000
+
+export type PedidoDeMemoria = {
+  antId: string
+  dias: number
+  agora: number
+  lado: 'dentro' | 'antes'
+  /** Só nas execuções do próprio gestor: quem atende um contato não pode ler a conversa dele. */
+  comWhatsAppDoGestor: boolean
+}
+
+/** O feed nunca é memória: é texto de terceiros com prazo de 30 minutos. */
+export function canalDeMemoria(antId: string, canal: string): boolean {
+  if (ehFeed(canal)) return false
+  return canal === antId || membrosDoGrupo(canal)?.includes(antId) === true
+}
+
+/** Uma data ilegível conta como recente. */
+export function dentroDaJanela({ createdAt }: Pick<HillMessage, 'createdAt'>, corte: number): boolean {
+  const em = Date.parse(createdAt)
+  return Number.isNaN(em) || em >= corte
+}
+
+/** Na ordem gravada, nunca pela data: o relógio do computador pode ter estado errado. */
+export function selecionarMemoria(messages: HillMessage[], pedido: PedidoDeMemoria): HillMessage[] {
+  const corte = pedido.agora - Math.max(0, pedido.dias) * DIA_MS
+  const canais = new Map<string, boolean>()
+  const lembra = (canal: string) => {
+    const resposta = canais.get(canal) ?? canalDeMemoria(pedido.antId, canal)
+    canais.set(canal, resposta)
+    return resposta
+  }
+  return messages.filter((mensagem) => {
+    if (!lembra(mensagem.channelId) || ehRecado(mensagem.text)) return false
+    if (mensagem.via ? !pedido.comWhatsAppDoGestor : mensagem.semMemoria) return false
+    return dentroDaJanela(mensagem, corte) === (pedido.lado === 'dentro')
+  })
+}
+
+export function guardaOQueEleManda(ligada: boolean | undefined): boolean {
+  return ligada !== false
+}
+
+export const resumoDoDisco = consertarCom<Resumo>({ texto, ateEm: texto })

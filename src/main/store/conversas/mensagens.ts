@@ -1,0 +1,149 @@
+import { ehRegistro, registroDe } from '#main/base/texto'
+import {
+  comDesconhecidos,
+  consertarCom,
+  ehNumero,
+  ehTexto,
+  listaCom,
+  simOuNaoOuNada,
+  texto,
+  textoOuNada,
+} from '#main/store/estado/conserto'
+import type { State } from '#main/store/estado/estado'
+import type {
+  ActionLog,
+  ArquivoEntregue,
+  Autor,
+  Chegada,
+  DailyReport,
+  HillMessage,
+  TipoDeRegistro,
+} from '#shared/mensagens'
+import { ehFeed } from './ids-de-canal'
+
+export const MASCARA_SIGILO = '🔒 •••••••• (guardei no cofre; fora do histórico)'
+
+const DESTAQUES_DO_DIA = 5
+
+/** A segunda tranca: enquanto um segredo é pedido no canal, nada que o gestor digita ali é guardado. */
+export function comSigilo(mensagem: HillMessage, sigilos: ReadonlyMap<string, string>): HillMessage {
+  const emSigilo = mensagem.from.kind === 'gestor' && sigilos.has(mensagem.channelId)
+  return emSigilo ? { ...mensagem, text: MASCARA_SIGILO } : mensagem
+}
+
+/** Por canal, o que ainda não foi visto; canal sem nada novo não aparece. */
+export function contarNaoLidas({ messages, vistoEm }: State): Record<string, number> {
+  const marcas = new Map(Object.entries(vistoEm).map(([canal, em]) => [canal, Date.parse(em)]))
+  const contagem = new Map<string, number>()
+  for (const { channelId, from, via, createdAt } of messages) {
+    // A conversa dele pelo WhatsApp o gestor já leu no celular.
+    if (from.kind === 'gestor' || via) continue
+    const marca = vistoEm[channelId] ? marcas.get(channelId) : undefined
+    // Uma hora ilegível conta como vista: a comparação com NaN é sempre falsa.
+    if (marca !== undefined && !(Date.parse(createdAt) > marca)) continue
+    contagem.set(channelId, (contagem.get(channelId) ?? 0) + 1)
+  }
+  return Object.fromEntries(contagem)
+}
+
+/** Na ordem gravada a última vence: o relógio do computador pode ter andado para trás. */
+export function marcarTudoVisto({ messages, vistoEm }: State): void {
+  for (const { channelId, createdAt } of messages) vistoEm[channelId] = createdAt
+}
+
+/** Só o feed traz texto que o app não escreveu, e só lá uma mensagem pode ser reescrita. */
+export function mensagemDoFeed(messages: HillMessage[], id: string): HillMessage | undefined {
+  const mensagem = id ? messages.find((candidata) => candidata.id === id) : undefined
+  return mensagem && ehFeed(mensagem.channelId) ? mensagem : undefined
+}
+
+export function montarRelatorio(logs: ActionLog[], antId: string, date: string): DailyReport {
+  const doDia = logs.filter((registro) => registro.antId === antId && registro.at.startsWith(date))
+  const concluidas = doDia.filter((registro) => registro.kind === 'tarefa-concluida')
+  return {
+    antId,
+    date,
+    headline:
+      doDia.length === 0
+        ? 'Sem atividades registradas hoje.'
+        : `${doDia.length} ações registradas, ${concluidas.length} tarefas concluídas.`,
+    highlights: concluidas.slice(0, DESTAQUES_DO_DIA).map((registro) => registro.summary),
+    logs: doDia,
+  }
+}
+
+const AUTORES: readonly Autor['kind'][] = ['ant', 'gestor', 'sistema']
+
+const autorDoDisco = consertarCom<Autor>({
+  // Na dúvida é gente de fora: a linha do gestor escapa dos prazos de terceiros.
+  kind: (valor) => AUTORES.find((kind) => kind === valor) ?? 'sistema',
+  id: texto,
+  name: texto,
+})
+
+/** `null` quando a marca não se lê: consertada, ela diria da linha o que ninguém sabe. */
+export function lerChegada(bruto: unknown): Chegada | null {
+  const { audio, documento, digitada } = registroDe(bruto)
+  if (typeof digitada !== 'boolean' || !ausenteOuNumerado(audio) || !ausenteOuNumerado(documento)) return null
+  return { ...(audio && { audio }), ...(documento && { documento }), digitada }
+}
+
+const ausenteOuNumerado = (valor: unknown): valor is number | undefined =>
+  valor === undefined || (ehNumero(valor) && Number.isInteger(valor) && valor >= 1)
+
+function chegadaDoDisco(valor: unknown): Chegada | undefined {
+  const chegada = lerChegada(valor)
+  return chegada ? comDesconhecidos(chegada, registroDe(valor)) : undefined
+}
+
+const consertarMensagem = consertarCom<HillMessage>({
+  id: texto,
+  channelId: texto,
+  from: (valor) => autorDoDisco(registroDe(valor)),
+  text: texto,
+  createdAt: texto,
+  // Uma marca estragada continua marcando: sem ela a linha entraria na memória de quem atende clientes.
+  via: (valor) => (valor === undefined || valor === null ? undefined : viaDoDisco(valor)),
+  semMemoria: (valor) => (valor ? true : undefined),
+  conteudoDeAudio: (valor) => (valor === undefined ? undefined : listaCom(valor, ehNumero)),
+  arquivos: (valor) => (valor === undefined ? undefined : listaCom(valor, ehArquivoEntregue)),
+  anexos: (valor) => (valor === undefined ? undefined : listaCom(valor, ehTexto)),
+  chegada: chegadaDoDisco,
+  arquivo: textoOuNada,
+  favorite: simOuNaoOuNada,
+  pinned: simOuNaoOuNada,
+})
+
+export function mensagemDoDisco(bruto: Record<string, unknown>): HillMessage {
+  return ehMensagemSimples(bruto) ? bruto : consertarMensagem(bruto)
+}
+
+export const registroDoDisco = consertarCom<ActionLog>({
+  id: texto,
+  antId: texto,
+  at: texto,
+  // O relatório mostra qualquer tipo, e uma versão mais nova pode ter outros.
+  kind: (valor) => texto(valor) as TipoDeRegistro,
+  summary: texto,
+  detail: textoOuNada,
+})
+
+/** Quase todas têm só os cinco campos, e certos: passá-las pela tabela custaria um quinto da leitura. */
+function ehMensagemSimples(bruto: Record<string, unknown>): bruto is HillMessage {
+  const { id, channelId, from, text, createdAt } = bruto
+  if (!ehTexto(id) || !ehTexto(channelId) || !ehTexto(text) || !ehTexto(createdAt)) return false
+  if (!ehRegistro(from) || !ehTexto(from.id) || !ehTexto(from.name)) return false
+  return AUTORES.some((kind) => kind === from.kind) && Object.keys(bruto).length === 5
+}
+
+function viaDoDisco(valor: unknown): HillMessage['via'] {
+  const via = registroDe(valor)
+  if (via.canal === 'whatsapp' && typeof via.slot === 'number') return valor as HillMessage['via']
+  return { canal: 'whatsapp', slot: typeof via.slot === 'number' ? via.slot : 0 }
+}
+
+const ehArquivoEntregue = (valor: unknown): valor is ArquivoEntregue =>
+  ehRegistro(valor) &&
+  typeof valor.caminho === 'string' &&
+  typeof valor.nome === 'string' &&
+  (valor.operacao === 'criado' || valor.operacao === 'atualizado')

@@ -1,0 +1,38 @@
+import { chaveDeChat, ehGrupo, numeroDoChatDireto } from '#main/base/chats'
+import type { QuemEscreveu } from '#shared/contatos'
+import type { HillMessage } from '#shared/mensagens'
+import { numeroDoCanal } from '#shared/numeros'
+
+/** As pessoas que escreveram há pouco, uma linha por conversa, da mais nova para a mais antiga. */
+export function quemEscreveu(
+  messages: HillMessage[],
+  teto: number,
+  serveOCanal: (canal: string) => boolean,
+): QuemEscreveu[] {
+  const linhas = new Map<string, QuemEscreveu & { hora: number }>()
+  for (const { channelId, from, createdAt } of messages) {
+    if (from.kind !== 'sistema' || !serveOCanal(channelId)) continue
+    const chatId = chaveDeChat(from.id)
+    const hora = Date.parse(createdAt) || 0
+    if (!chatId || ehGrupo(chatId) || hora <= (linhas.get(chatId)?.hora ?? Number.NEGATIVE_INFINITY)) continue
+    linhas.set(chatId, {
+      chatId,
+      numero: numeroDoChatDireto(chatId),
+      nome: from.name.trim(),
+      quando: createdAt,
+      hora,
+    })
+  }
+  return [...linhas.values()]
+    .sort((a, b) => b.hora - a.hora)
+    .slice(0, Math.max(1, teto))
+    .map(({ hora, ...linha }) => linha)
+}
+
+/** O número da empresa em que a conversa escreveu por último, se o feed ainda a tem. */
+export function numeroEmQueEscreveu(messages: HillMessage[], chat: string): number | undefined {
+  const ultima = messages.findLast(
+    ({ channelId, from }) => numeroDoCanal(channelId) !== null && chaveDeChat(from.id) === chat,
+  )
+  return ultima && (numeroDoCanal(ultima.channelId) ?? undefined)
+}

@@ -1,0 +1,154 @@
+import { randomUUID } from 'node:crypto'
+import { apara } from '#main/base/texto'
+import type { Mapa } from '#main/store/estado/estado'
+import { StoreBase } from '#main/store/estado/store-base'
+import type { Resumo } from '#shared/memoria'
+import type { ActionLog, DailyReport, HillMessage, MarcaDeMensagem, TipoDeRegistro } from '#shared/mensagens'
+import { ehFeed } from './ids-de-canal'
+import * as memoria from './memoria'
+import * as mensagens from './mensagens'
+
+/** O histórico da equipe: as mensagens de cada canal, o relatório, o que disso vira memória. */
+export class StoreDasConversas extends StoreBase {
+  private readonly sigilos = new Map<string, string>()
+
+  appendMessage(mensagem: HillMessage): HillMessage {
+    const guardada = mensagens.comSigilo(mensagem, this.sigilos)
+    this.state.messages.push(guardada)
+    this.save()
+    return guardada
+  }
+
+  /** Só o argumento ausente lista tudo: o id vazio é um canal, e não "todos". */
+  listMessages(canal?: string): HillMessage[] {
+    const { messages } = this.state
+    return canal === undefined ? messages : messages.filter((mensagem) => mensagem.channelId === canal)
+  }
+
+  deleteMessage(id: string): true {
+    if (this.removerMensagens((mensagem) => mensagem.id === id) > 0) this.gravarRemocao()
+    return true
+  }
+
+  toggleMessageFlag(id: string, marca: MarcaDeMensagem): HillMessage | undefined {
+    const mensagem = this.state.messages.find((candidata) => candidata.id === id)
+    if (!mensagem) return undefined
+    mensagem[marca] = !mensagem[marca]
+    this.save()
+    return mensagem
+  }
+
+  appendLog(registro: ActionLog): ActionLog {
+    this.state.logs.push(registro)
+    this.save()
+    return registro
+  }
+
+  relatar(antId: string, kind: TipoDeRegistro, summary: string, agora = Date.now()): void {
+    this.appendLog({ id: randomUUID(), antId, at: new Date(agora).toISOString(), kind, summary })
+  }
+
+  naoLidas(): Record<string, number> {
+    return mensagens.contarNaoLidas(this.state)
+  }
+
+  marcarVisto(canal: string): Record<string, number> {
+    const ultima = this.state.messages.findLast((mensagem) => mensagem.channelId === canal)
+    if (ultima && this.state.vistoEm[canal] !== ultima.createdAt) {
+      this.state.vistoEm[canal] = ultima.createdAt
+      this.save()
+    }
+    return this.naoLidas()
+  }
+
+  limparCanal(canal: string): number {
+    const removidas = this.removerMensagens((mensagem) => mensagem.channelId === canal)
+    delete this.state.vistoEm[canal]
+    if (removidas > 0 && ehFeed(canal)) this.gravarRemocao()
+    else if (removidas > 0) this.save()
+    return removidas
+  }
+
+  armarSigilo(canal: string, rotulo: string): void {
+    if (apara(canal)) this.sigilos.set(apara(canal), apara(rotulo))
+  }
+
+  desarmarSigilo(canal: string): boolean {
+    return this.sigilos.delete(apara(canal))
+  }
+
+  sigiloDoCanal(canal: string): string | null {
+    return this.sigilos.get(apara(canal)) ?? null
+  }
+
+  mensagemDoFeed(id: string): HillMessage | undefined {
+    return mensagens.mensagemDoFeed(this.state.messages, id)
+  }
+
+  substituirTextoDoFeed(id: string, texto: string): boolean {
+    return apara(texto) !== '' && this.mudarNoFeed(id, { text: apara(texto) })
+  }
+
+  anexarArquivoNoFeed(id: string, arquivo: string): boolean {
+    return this.mudarNoFeed(id, { arquivo })
+  }
+
+  buildDailyReport(id: string, data: string): DailyReport {
+    return mensagens.montarRelatorio(this.state.logs, id, data)
+  }
+
+  getResumo(antId: string): Resumo | null {
+    return this.state.resumos[antId] ?? null
+  }
+
+  setResumo(antId: string, texto: string, ateEm: string): void {
+    this.state.resumos[antId] = { texto, ateEm }
+    this.save()
+  }
+
+  getResumoDoWhatsApp(antId: string): Resumo | null {
+    return this.state.resumosDoWhatsApp[antId] ?? null
+  }
+
+  setResumoDoWhatsApp(antId: string, texto: string, ateEm: string): void {
+    this.state.resumosDoWhatsApp[antId] = { texto, ateEm }
+    this.save()
+  }
+
+  /** Toda limpeza passa por esta lista: nenhum resumo fica de fora dela. */
+  mapasDeResumo(): Mapa<Resumo>[] {
+    return [this.state.resumos, this.state.resumosDoWhatsApp]
+  }
+
+  mensagensParaMemoria(antId: string, dias: number, comWhatsAppDoGestor = false): HillMessage[] {
+    const pedido = { antId, dias, comWhatsAppDoGestor, agora: Date.now(), lado: 'dentro' } as const
+    return memoria.selecionarMemoria(this.state.messages, pedido)
+  }
+
+  mensagensAnterioresAMemoria(antId: string, dias: number, comWhatsAppDoGestor = false): HillMessage[] {
+    const pedido = { antId, dias, comWhatsAppDoGestor, agora: Date.now(), lado: 'antes' } as const
+    return memoria.selecionarMemoria(this.state.messages, pedido)
+  }
+
+  /** O que havia antes das marcas de leitura conta como visto: o histórico todo não pode acender de novo. */
+  protected semearLeitura(): void {
+    if (this.state.leituraIniciada) return
+    mensagens.marcarTudoVisto(this.state)
+    this.state.leituraIniciada = true
+    this.save()
+  }
+
+  protected removerMensagens(sai: (mensagem: HillMessage) => boolean): number {
+    const antes = this.state.messages.length
+    this.state.messages = this.state.messages.filter((mensagem) => !sai(mensagem))
+    return antes - this.state.messages.length
+  }
+
+  private mudarNoFeed(id: string, mudanca: Partial<HillMessage>): boolean {
+    const mensagem = this.mensagemDoFeed(id)
+    if (!mensagem) return false
+    Object.assign(mensagem, mudanca)
+    this.save()
+    return true
+  }
+}

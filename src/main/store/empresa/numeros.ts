@@ -1,0 +1,63 @@
+import { primeirosCaracteres, umaLinha } from '#main/base/texto'
+import { consertarCom, texto } from '#main/store/estado/conserto'
+import type { State } from '#main/store/estado/estado'
+import { canalDoNumero, type NumeroWhatsApp, SLOT_PADRAO, TETO_NUMEROS_WHATSAPP } from '#shared/numeros'
+import type { NumeroLiberado } from '#shared/obrelas'
+
+const TETO_DO_ROTULO = 20
+
+export function listarNumeros(extras: NumeroWhatsApp[]): NumeroWhatsApp[] {
+  const validos = extras.filter(({ slot }) => slot > SLOT_PADRAO)
+  const principal = { slot: SLOT_PADRAO, rotulo: validos.length > 0 ? 'Empresa' : 'WhatsApp', criadoEm: '' }
+  return [principal, ...validos.sort((a, b) => a.slot - b.slot)]
+}
+
+/**
+ * O menor slot livre é reaproveitado: a sessão do número no serviço leva o nome do slot.
+ * `null` quer dizer que os oito estão tomados.
+ */
+export function novoNumero(
+  extras: NumeroWhatsApp[],
+  rotulo: unknown,
+  criadoEm: string,
+): NumeroWhatsApp | null {
+  const tomados = new Set(extras.map((numero) => numero.slot))
+  for (let slot = SLOT_PADRAO + 1; slot < TETO_NUMEROS_WHATSAPP; slot++) {
+    if (!tomados.has(slot)) return { slot, rotulo: rotuloDoNumero(rotulo) || `Número ${slot + 1}`, criadoEm }
+  }
+  return null
+}
+
+export function rotuloDoNumero(bruto: unknown): string {
+  return primeirosCaracteres(umaLinha(bruto, Number.POSITIVE_INFINITY), TETO_DO_ROTULO)
+}
+
+/** Tira tudo o que o app guardou com o slot: quem o ocupar depois começa do zero. */
+export function tirarNumero(state: State, slot: number): void {
+  const canal = canalDoNumero(slot)
+  state.numerosWhatsApp = state.numerosWhatsApp.filter((numero) => numero.slot !== slot)
+  state.messages = state.messages.filter((mensagem) => mensagem.channelId !== canal)
+  delete state.vistoEm[canal]
+  for (const { acessoCliente } of state.ants) {
+    // A lista fica, mesmo vazia: sem ela, a Obrela ganharia o número principal.
+    if (acessoCliente?.numeros) {
+      acessoCliente.numeros = acessoCliente.numeros.filter((liberado) => slotDe(liberado) !== slot)
+    }
+  }
+  if (state.atendimento) {
+    state.atendimento.roteiros = state.atendimento.roteiros.filter((roteiro) => roteiro.slot !== slot)
+  }
+  if (state.piloto) state.piloto.ligadoEm = state.piloto.ligadoEm.filter((ligado) => ligado !== slot)
+  for (const [chat, passe] of Object.entries(state.passesParaHumano)) {
+    if (passe.slot === slot) delete state.passesParaHumano[chat]
+  }
+}
+
+export const numeroDoDisco = consertarCom<NumeroWhatsApp>({
+  // O slot 0 nunca é gravado: o número sem slot legível some das listas.
+  slot: (valor) => (Number.isInteger(valor) ? Number(valor) : SLOT_PADRAO),
+  rotulo: texto,
+  criadoEm: texto,
+})
+
+const slotDe = (liberado: NumeroLiberado): number => (typeof liberado === 'number' ? liberado : liberado.slot)

@@ -1,0 +1,52 @@
+import { StoreDaEquipe } from '#main/store/equipe/store-equipe'
+import type { MemoriaEmpresa } from '#shared/empresa'
+import { type NumeroWhatsApp, SLOT_PADRAO } from '#shared/numeros'
+import { normalizarEmpresa, saiuAlguem } from './empresa'
+import * as numeros from './numeros'
+
+/** O cadastro da empresa, do perfil aos números de WhatsApp. */
+export class StoreDaEmpresa extends StoreDaEquipe {
+  getEmpresa(): MemoriaEmpresa | null {
+    return this.state.empresa
+  }
+
+  setEmpresa(dados: unknown): MemoriaEmpresa {
+    const antes = this.state.empresa
+    const empresa = normalizarEmpresa(dados, new Date().toISOString())
+    this.state.empresa = empresa
+    if (saiuAlguem(antes, empresa)) this.gravarRemocao()
+    else this.save()
+    return empresa
+  }
+
+  numerosDeWhatsApp(): NumeroWhatsApp[] {
+    return numeros.listarNumeros(this.state.numerosWhatsApp)
+  }
+
+  adicionarNumeroWhatsApp(rotulo: unknown): NumeroWhatsApp | null {
+    const numero = numeros.novoNumero(this.state.numerosWhatsApp, rotulo, new Date().toISOString())
+    if (!numero) return null
+    this.state.numerosWhatsApp.push(numero)
+    this.save()
+    return numero
+  }
+
+  renomearNumeroWhatsApp(slot: number, rotulo: unknown): boolean {
+    const numero = this.numeroExtra(slot)
+    if (!numero) return false
+    numero.rotulo = numeros.rotuloDoNumero(rotulo) || numero.rotulo
+    this.save()
+    return true
+  }
+
+  removerNumeroWhatsApp(slot: number): boolean {
+    if (!this.numeroExtra(slot)) return false
+    numeros.tirarNumero(this.state, slot)
+    this.gravarRemocao()
+    return true
+  }
+
+  private numeroExtra(slot: number): NumeroWhatsApp | undefined {
+    return this.state.numerosWhatsApp.find((numero) => slot !== SLOT_PADRAO && numero.slot === slot)
+  }
+}

@@ -1,0 +1,163 @@
+import { caminhoProibido } from '#main/caminhos/pastas-protegidas'
+import { guardaOQueEleManda } from '#main/store/conversas/memoria'
+import { StoreDasConversas } from '#main/store/conversas/store-conversas'
+import type { AcessoCliente, Ant, Expediente, StatusDaObrela } from '#shared/obrelas'
+import { sincronizarEquipe } from './catalogo'
+import * as equipe from './equipe'
+import {
+  adotarEquipe,
+  apagarMarcasSemCanal,
+  darIdAQuemNaoTem,
+  devolverCanaisOrfaos,
+  type MudancaDeId,
+} from './mudanca-de-id'
+
+type GanchoDaTrocaDeId = (de: string, para: string) => void
+
+/** As Obrelas, como o catálogo as publica, com o que o gestor decidiu de cada uma. */
+export class StoreDaEquipe extends StoreDasConversas {
+  private levarDeOutrosArquivos: GanchoDaTrocaDeId = () => {}
+
+  listAnts(): Ant[] {
+    return this.state.ants
+  }
+
+  getAnt(id: string): Ant | undefined {
+    return this.state.ants.find((ant) => ant.id === id)
+  }
+
+  setHired(id: string, hired: boolean): Ant | undefined {
+    return this.mudarObrela(id, { hired })
+  }
+
+  setStatus(id: string, status: StatusDaObrela): Ant | undefined {
+    return this.mudarObrela(id, { status })
+  }
+
+  setInstrucoes(id: string, instrucoes: string): Ant | undefined {
+    return this.mudarObrela(id, { instrucoes })
+  }
+
+  setSchedule(id: string, schedule: Expediente): Ant | undefined {
+    return this.mudarObrela(id, { schedule })
+  }
+
+  setApelido(id: string, apelido: string): Ant | null {
+    const nome = this.getAnt(id)?.name ?? ''
+    return this.mudarObrela(id, { apelido: equipe.apelidoDaObrela(apelido, nome) }) ?? null
+  }
+
+  setAcesso(id: string, acesso: AcessoCliente): Ant | null {
+    return this.mudarObrela(id, { acessoCliente: equipe.acessoSemRepetidas(acesso) }) ?? null
+  }
+
+  setMemoriaDias(id: string, dias: unknown): Ant | undefined {
+    const memoriaDias = equipe.diasValidos(dias)
+    const ant = this.getAnt(id)
+    return ant?.memoriaDias === memoriaDias ? ant : this.mudarObrela(id, { memoriaDias })
+  }
+
+  guardaWhatsAppDoGestor(antId: string): boolean {
+    return guardaOQueEleManda(this.getAnt(antId)?.guardarWhatsAppDoGestor)
+  }
+
+  setGuardarWhatsAppDoGestor(antId: string, guardar: unknown): Ant | undefined {
+    const ant = this.getAnt(antId)
+    const guardarWhatsAppDoGestor = guardar === true
+    if (ant?.guardarWhatsAppDoGestor === guardarWhatsAppDoGestor) return ant
+    return this.mudarObrela(antId, { guardarWhatsAppDoGestor })
+  }
+
+  /** Na hora: um fim durante a apresentação não pode fazê-la se apresentar outra vez. */
+  marcarApresentada(id: string): void {
+    const ant = this.getAnt(id)
+    if (!ant || ant.apresentou) return
+    ant.apresentou = true
+    this.gravarAgora()
+  }
+
+  navegacaoWebLigada(): boolean {
+    return this.state.navegacaoWeb
+  }
+
+  ligarNavegacaoWeb(ligada: unknown): boolean {
+    this.state.navegacaoWeb = ligada === true
+    this.save()
+    return this.state.navegacaoWeb
+  }
+
+  /** O gancho leva o que outros arquivos guardam pelo id; vem antes do estado e pode se repetir. */
+  aoTrocarId(gancho: GanchoDaTrocaDeId): void {
+    this.levarDeOutrosArquivos = gancho
+  }
+
+  sincronizarCatalogo(catalogo: Ant[]): Ant[] {
+    const batizadas = darIdAQuemNaoTem(this.state)
+    const nova = sincronizarEquipe(this.state.ants, catalogo)
+    try {
+      for (const { de, para } of nova.trocas) this.levarDeOutrosArquivos(de, para)
+    } catch (erro) {
+      console.error('[store] equipe não sincronizada: o que é de uma Obrela não foi para o id novo:', erro)
+      this.save()
+      return this.state.ants
+    }
+    const mudancas = adotarEquipe(this.state, nova)
+    for (const { name, id } of nova.repetidas)
+      console.log(`[store] Obrela repetida descartada: ${name} (${id})`)
+    this.gravarMudancasDeId([...batizadas, ...mudancas])
+    return this.state.ants
+  }
+
+  dispensar(id: string, existeNoCatalogo: boolean): Ant | null {
+    if (existeNoCatalogo) return this.mudarObrela(id, { hired: false, status: 'pausada' }) ?? null
+    const ant = this.getAnt(id)
+    if (!ant) return null
+    const fichas = equipe.removerDaEquipe(this.state, ant)
+    if (fichas === null) this.save()
+    else {
+      console.log(`[store] ${fichas} fluxo(s) de contato saíram junto com a Obrela removida`)
+      this.gravarRemocao()
+    }
+    return ant
+  }
+
+  protected curarCanaisOrfaos(): void {
+    const mudancas = [...darIdAQuemNaoTem(this.state), ...devolverCanaisOrfaos(this.state)]
+    const marcas = apagarMarcasSemCanal(this.state)
+    if (mudancas.length > 0) this.gravarMudancasDeId(mudancas)
+    else if (marcas > 0) this.gravarAgora()
+  }
+
+  protected migrarAcessos(): void {
+    if (this.state.acessosMigrados) return
+    const convertidas = equipe.converterPastasDoCatalogo(this.state.ants, caminhoProibido)
+    this.state.acessosMigrados = true
+    this.save()
+    if (convertidas > 0) {
+      console.log(`[store] pastas do catálogo convertidas em liberação local: ${convertidas} Obrela(s)`)
+    }
+  }
+
+  private mudarObrela(id: string, mudanca: Partial<Ant>): Ant | undefined {
+    const ant = this.getAnt(id)
+    if (!ant) return undefined
+    Object.assign(ant, mudanca)
+    this.save()
+    return ant
+  }
+
+  private gravarMudancasDeId(mudancas: MudancaDeId[]): void {
+    for (const { de, para, mensagens } of mudancas) {
+      console.log(`[store] "${de}" agora é "${para}": ${mensagens} mensagem(ns) foram junto`)
+    }
+    const descartadas = mudancas.filter((mudanca) => mudanca.fichasDescartadas > 0)
+    for (const { de, para, fichasDescartadas } of descartadas) {
+      console.log(
+        `[store] ${fichasDescartadas} fluxo(s) de contato de "${de}" descartado(s): "${para}" já tinha`,
+      )
+    }
+    if (descartadas.length > 0) this.gravarRemocao()
+    else if (mudancas.length > 0) this.gravarAgora()
+    else this.save()
+  }
+}

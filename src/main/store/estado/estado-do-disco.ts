@@ -1,0 +1,90 @@
+import { apara, ehRegistro, listaDe } from '#main/base/texto'
+import { resumoDoDisco } from '#main/store/conversas/memoria'
+import { mensagemDoDisco, registroDoDisco } from '#main/store/conversas/mensagens'
+import { empresaDoDisco } from '#main/store/empresa/empresa'
+import { numeroDoDisco } from '#main/store/empresa/numeros'
+import { equipeInicial, obrelaDoDisco } from '#main/store/equipe/equipe'
+import type { ConfigAtendimento } from '#shared/atendimento'
+import type { ContatoDoGestor } from '#shared/gestor'
+import type { Resumo } from '#shared/memoria'
+import type { ConfigPiloto } from '#shared/piloto'
+import { type ConversaDoGestor, type Mapa, mapaVazio, type State } from './estado'
+
+export function estadoInicial(): State {
+  return {
+    ants: equipeInicial(),
+    messages: [],
+    logs: [],
+    vistoEm: mapaVazio(),
+    numerosWhatsApp: [],
+    leituraIniciada: false,
+    resumos: mapaVazio(),
+    resumosDoWhatsApp: mapaVazio(),
+    demitidas: [],
+    empresa: null,
+    estadosDeContato: mapaVazio(),
+    passesParaHumano: mapaVazio(),
+    atendimento: null,
+    pontosDoMenu: mapaVazio(),
+    piloto: null,
+    gestor: null,
+    conversaDoGestor: null,
+    acessosMigrados: true,
+    navegacaoWeb: false,
+  }
+}
+
+/** `null` quer dizer ilegível: sem a equipe ou as conversas, a cópia de segurança vale mais. */
+export function estadoDe(bruto: unknown): State | null {
+  if (!ehRegistro(bruto) || !ehListaOuAusente(bruto.ants) || !ehListaOuAusente(bruto.messages)) return null
+  return {
+    ants: bruto.ants ? doDisco(bruto.ants, obrelaDoDisco) : equipeInicial(),
+    messages: doDisco(bruto.messages, mensagemDoDisco),
+    logs: doDisco(bruto.logs, registroDoDisco),
+    vistoEm: mapaDe(bruto.vistoEm, (em) => typeof em === 'string'),
+    numerosWhatsApp: doDisco(bruto.numerosWhatsApp, numeroDoDisco),
+    leituraIniciada: bruto.leituraIniciada === true,
+    resumos: resumosDe(bruto.resumos),
+    resumosDoWhatsApp: resumosDe(bruto.resumosDoWhatsApp),
+    demitidas: listaDe(bruto.demitidas).filter((id) => typeof id === 'string'),
+    empresa: ehRegistro(bruto.empresa) ? empresaDoDisco(bruto.empresa) : null,
+    estadosDeContato: mapaDe(bruto.estadosDeContato),
+    passesParaHumano: mapaDe(bruto.passesParaHumano),
+    // As três configurações seguem como estão: um piloto ilegível vale como ligado, não como ausente.
+    atendimento: (bruto.atendimento ?? null) as ConfigAtendimento | null,
+    pontosDoMenu: mapaDe(bruto.pontosDoMenu),
+    piloto: (bruto.piloto ?? null) as ConfigPiloto | null,
+    gestor: (bruto.gestor ?? null) as ContatoDoGestor | null,
+    conversaDoGestor: conversaDoDisco(bruto.conversaDoGestor),
+    acessosMigrados: bruto.acessosMigrados === true,
+    navegacaoWeb: bruto.navegacaoWeb === true,
+  }
+}
+
+const ehListaOuAusente = (valor: unknown): valor is unknown[] | null | undefined =>
+  valor === undefined || valor === null || Array.isArray(valor)
+
+/** Conserta cada registro no lugar: copiar vinte mil mensagens atrasaria a abertura. */
+function doDisco<T>(lista: unknown, consertar: (bruto: Record<string, unknown>) => T): T[] {
+  return listaDe(lista).filter(ehRegistro).map(consertar)
+}
+
+function mapaDe<T>(bruto: unknown, serve: (valor: unknown) => boolean = () => true): Mapa<T> {
+  const mapa = mapaVazio<T>()
+  if (!ehRegistro(bruto)) return mapa
+  for (const chave of Object.keys(bruto)) if (serve(bruto[chave])) mapa[chave] = bruto[chave] as T
+  return mapa
+}
+
+function resumosDe(bruto: unknown): Mapa<Resumo> {
+  // Um resumo sem texto sai inteiro: a data dele impediria de resumir de novo o que ele cobria.
+  const mapa = mapaDe<Resumo>(bruto, (resumo) => ehRegistro(resumo) && typeof resumo.texto === 'string')
+  for (const resumo of Object.values(mapa)) resumoDoDisco(resumo)
+  return mapa
+}
+
+function conversaDoDisco(bruto: unknown): ConversaDoGestor | null {
+  return ehRegistro(bruto) && apara(bruto.obrelaId)
+    ? { ...bruto, obrelaId: apara(bruto.obrelaId), em: apara(bruto.em) }
+    : null
+}

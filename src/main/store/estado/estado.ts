@@ -1,0 +1,39 @@
+import type { ConfigAtendimento, PontoDoMenu } from '#shared/atendimento'
+import type { EstadoDeContato } from '#shared/contatos'
+import type { MemoriaEmpresa } from '#shared/empresa'
+import type { ContatoDoGestor } from '#shared/gestor'
+import type { Resumo } from '#shared/memoria'
+import type { ActionLog, HillMessage } from '#shared/mensagens'
+import type { NumeroWhatsApp } from '#shared/numeros'
+import type { Ant } from '#shared/obrelas'
+import type { PasseParaHumano } from '#shared/passes'
+import type { ConfigPiloto } from '#shared/piloto'
+
+export type Mapa<T> = Record<string, T>
+export type ConversaDoGestor = { obrelaId: string; em: string }
+
+/** A ordem das chaves é a do arquivo: a equipe vem primeiro para se salvar de um arquivo cortado. */
+export type State = {
+  ants: Ant[]
+  messages: HillMessage[]
+  logs: ActionLog[]
+  vistoEm: Mapa<string>
+  numerosWhatsApp: NumeroWhatsApp[]
+  leituraIniciada: boolean
+  resumos: Mapa<Resumo>
+  resumosDoWhatsApp: Mapa<Resumo>
+  demitidas: string[]
+  empresa: MemoriaEmpresa | null
+  estadosDeContato: Mapa<Mapa<EstadoDeContato>>
+  passesParaHumano: Mapa<PasseParaHumano>
+  atendimento: ConfigAtendimento | null
+  pontosDoMenu: Mapa<PontoDoMenu>
+  piloto: ConfigPiloto | null
+  gestor: ContatoDoGestor | null
+  conversaDoGestor: ConversaDoGestor | null
+  acessosMigrados: boolean
+  navegacaoWeb: boolean
+}
+
+/** Sem protótipo: um id como "constructor" não pode achar o que ninguém gravou. */
+export const mapaVazio = <T>(): Mapa<T> => Object.create(null)

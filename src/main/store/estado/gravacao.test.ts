@@ -1,0 +1,207 @@
+import { spawn } from 'node:child_process'
+import { once } from 'node:events'
+import { existsSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { setTimeout as esperar } from 'node:timers/promises'
+import { expect, test, vi } from 'vitest'
+import { pastaDeTeste } from '#apoio/pasta'
+import { Store } from '#main/store/store'
+import type { HillMessage } from '#shared/mensagens'
+import { estadoInicial } from './estado-do-disco'
+import { Gravacao } from './gravacao'
+
+const ESTADO = 'talvim-state.json'
+
+const em = pastaDeTeste()
+
+const abrir = () => new Store(em)
+const noDisco = (nome = ESTADO) => JSON.parse(readFileSync(em(nome), 'utf8'))
+const linha = (id: string): HillMessage => ({
+  id,
+  channelId: 'ziva',
+  from: { kind: 'gestor', id: 'gestor', name: 'Você' },
+  text: `linha ${id}`,
+  createdAt: new Date().toISOString(),
+})
+
+test('morto a qualquer momento da gravação, o processo seguinte lê tudo o que uma gravação concluiu', async () => {
+  vi.useRealTimers()
+  const matar = async (espera: number) => {
+    const daqui = mkdtempSync(em('morte-'))
+    let proximo = 0
+    for (let vez = 0; vez < 3; vez++) {
+      const ultimo = await gravarAteMorrer(daqui, proximo, espera + vez * 7)
+      const ids = new Store((nome) => join(daqui, nome)).listMessages().map((mensagem) => Number(mensagem.id))
+      // A gravação interrompida pode ter chegado ao disco sem dar tempo de avisar.
+      expect(ids.length).toBeGreaterThan(ultimo)
+      expect(ids).toEqual(ids.map((_, n) => n))
+      proximo = ids.length
+    }
+  }
+  // Espera todos, mesmo com uma falha: nenhum processo pode ficar para trás.
+  const mortes = await Promise.allSettled([0, 1, 3, 12, 30, 61].map(matar))
+  expect(mortes.filter((morte) => morte.status === 'rejected')).toEqual([])
+}, 60_000)
+
+test('a instalação nova grava em um lote só, 400 ms depois de abrir', () => {
+  const store = abrir()
+  vi.advanceTimersByTime(399)
+  store.appendMessage(linha('1'))
+  expect(existsSync(em(ESTADO))).toBe(false)
+  vi.advanceTimersByTime(1)
+  expect(noDisco()).toMatchObject({ messages: [{ id: '1' }], acessosMigrados: true, navegacaoWeb: false })
+  expect(vi.getTimerCount()).toBe(0)
+})
+
+test('a chave que ninguém conhece sai do arquivo; dentro de um registro, fica', () => {
+  const messages = [{ ...linha('1'), futuro: 1 }]
+  writeFileSync(em(ESTADO), JSON.stringify({ futuro: 1, navegacaoWeb: 'true', messages }))
+  abrir().gravarAgora()
+  expect(noDisco()).toMatchObject({ navegacaoWeb: false, messages })
+  expect(Object.keys(noDisco())).toEqual(Object.keys(estadoInicial()))
+})
+
+test('o estado ilegível vai para o lado, a cópia de segurança assume e já está no disco na abertura', () => {
+  const store = abrir()
+  store.appendMessage(linha('1'))
+  store.gravarRemocao()
+  const copia = noDisco(`${ESTADO}.bak`)
+  const estragado = readFileSync(em(ESTADO), 'utf8').slice(0, -200)
+  writeFileSync(em(ESTADO), estragado)
+
+  const reaberto = abrir()
+  expect(reaberto.listMessages()).toHaveLength(1)
+  expect(noDisco().messages).toEqual(copia.messages)
+  expect(noDisco(`${ESTADO}.bak`).messages).toEqual(copia.messages)
+})
+
+const ILEGIVEIS = ['', 'null', '[]', '"texto"', '{"ants":{}}', '{"messages":"muitas"}', '{"ants":[']
+for (const conteudo of ILEGIVEIS) {
+  test(`um arquivo com ${conteudo || 'nada'} dentro é ilegível e não chega à cópia de segurança`, () => {
+    writeFileSync(em(`${ESTADO}.bak`), JSON.stringify({ ants: [], messages: [linha('guardada')] }))
+    writeFileSync(em(ESTADO), conteudo)
+    // Só a leitura: o fim da abertura do store já refaz a cópia com o estado recuperado.
+    expect(new Gravacao(em).estado.messages).toMatchObject([{ id: 'guardada' }])
+    expect(noDisco(`${ESTADO}.bak`).messages).toMatchObject([{ id: 'guardada' }])
+  })
+}
+
+test('sem arquivo de estado a equipe é a inicial, mesmo com uma cópia de segurança ao lado', () => {
+  writeFileSync(em(`${ESTADO}.bak`), JSON.stringify({ ants: [], messages: [linha('antiga')] }))
+  const store = abrir()
+  expect(store.listAnts().map((ant) => ant.id)).toEqual(['ziva', 'tevo', 'sula'])
+  expect(store.listMessages()).toEqual([])
+})
+
+test('um arquivo ilegível que não sai do lugar não é coberto', () => {
+  writeFileSync(em(ESTADO), '{ cortado')
+  mkdirSync(em(`${ESTADO}.corrompido`))
+  writeFileSync(em(`${ESTADO}.corrompido/ocupado`), '')
+  expect(abrir().estadoDaGravacao().gravado).toBe(false)
+  expect(readFileSync(em(ESTADO), 'utf8')).toBe('{ cortado')
+})
+
+test('gravação que falha tenta de novo depois de 2, 10 e 30 segundos, e só o sucesso recomeça a conta', () => {
+  const store = abrir()
+  store.gravarAgora()
+  mkdirSync(em(`${ESTADO}.tmp`))
+  store.appendMessage(linha('nova'))
+  expect(store.gravarAgora()).toMatchObject({ gravado: false, erro: expect.any(String) })
+  expect(noDisco().messages).toEqual([])
+
+  const tentativas: number[] = []
+  const inicio = Date.now()
+  vi.mocked(console.log).mockImplementation((texto) => {
+    if (String(texto).includes('retentando')) tentativas.push(Date.now() - inicio)
+  })
+  vi.advanceTimersByTime(600_000)
+  expect(tentativas).toEqual([2_000, 12_000, 42_000])
+
+  rmSync(em(`${ESTADO}.tmp`), { recursive: true })
+  store.save()
+  vi.advanceTimersByTime(400)
+  expect(store.estadoDaGravacao()).toMatchObject({ gravado: true, erro: null })
+  expect(noDisco().messages).toHaveLength(1)
+
+  mkdirSync(em(`${ESTADO}.tmp`))
+  store.gravarAgora()
+  vi.advanceTimersByTime(2_000)
+  expect(tentativas).toHaveLength(4)
+})
+
+test('uma cópia de segurança que não grava não impede a gravação, e o resultado diz', () => {
+  const store = abrir()
+  store.gravarAgora()
+  rmSync(em(`${ESTADO}.bak`), { force: true })
+  mkdirSync(em(`${ESTADO}.bak`))
+  store.appendMessage(linha('1'))
+  expect(store.gravarAgora()).toMatchObject({ gravado: true, copiaDeSeguranca: false })
+  expect(noDisco().messages).toHaveLength(1)
+})
+
+test('o que foi apagado não fica em nenhum arquivo da pasta', () => {
+  const store = abrir()
+  for (const id of ['fica', 'segredo-do-cliente']) store.appendMessage(linha(id))
+  store.gravarAgora()
+  store.gravarAgora()
+  store.deleteMessage('segredo-do-cliente')
+  for (const nome of readdirSync(em('.'))) {
+    expect(readFileSync(em(nome), 'utf8')).toContain('linha fica')
+    expect(readFileSync(em(nome), 'utf8')).not.toContain('segredo-do-cliente')
+  }
+})
+
+test('o que foi apagado sai também da cópia quando só uma nova tentativa consegue gravar', () => {
+  const store = abrir()
+  store.appendMessage(linha('segredo-do-cliente'))
+  store.gravarAgora()
+  mkdirSync(em(`${ESTADO}.tmp`))
+  store.deleteMessage('segredo-do-cliente')
+  expect(store.estadoDaGravacao().gravado).toBe(false)
+  rmSync(em(`${ESTADO}.tmp`), { recursive: true })
+  vi.advanceTimersByTime(2_000)
+  expect(store.estadoDaGravacao().gravado).toBe(true)
+  for (const nome of readdirSync(em('.')))
+    expect(readFileSync(em(nome), 'utf8')).not.toContain('segredo-do-cliente')
+})
+
+// Por último: a trava vale até o fim do processo.
+test('depois da trava da troca de conta nada mais é gravado, nem na conta nova', () => {
+  let conta = 'antiga'
+  for (const nome of ['antiga', 'nova']) mkdirSync(em(nome))
+  const store = new Store((nome) => em(`${conta}/${nome}`))
+  const ultima = store.gravarAgora()
+  store.appendMessage(linha('1'))
+  store.travarGravacao()
+  store.save()
+  vi.advanceTimersByTime(60_000)
+  expect(store.gravarAgora()).toMatchObject({ gravado: true, copiaDeSeguranca: false, erro: null })
+  expect(store.estadoDaGravacao()).toBe(ultima)
+  expect(noDisco(`antiga/${ESTADO}`).messages).toEqual([])
+  expect(existsSync(em(`antiga/${ESTADO}.tmp`))).toBe(false)
+
+  conta = 'nova'
+  writeFileSync(em(`nova/${ESTADO}`), '{ cortado')
+  writeFileSync(em(`nova/${ESTADO}.bak`), 'a equipe da outra conta')
+  store.deleteMessage('1')
+  expect(readFileSync(em(`nova/${ESTADO}`), 'utf8')).toBe('{ cortado')
+  expect(readFileSync(em(`nova/${ESTADO}.bak`), 'utf8')).toBe('a equipe da outra conta')
+})
+
+/** Responde o último número que o processo disse ter gravado antes de ser morto. */
+async function gravarAteMorrer(daqui: string, primeiro: number, espera: number): Promise<number> {
+  const programa = 'testes/apoio/gravador.ts'
+  const processo = spawn(process.execPath, ['--import', 'tsx', programa, daqui, String(primeiro)], {
+    stdio: ['ignore', 'pipe', 'ignore'],
+  })
+  let impresso = ''
+  processo.stdout.on('data', (dados) => {
+    impresso += dados
+  })
+  const fim = once(processo, 'close')
+  await Promise.race([once(processo.stdout, 'data'), fim])
+  await esperar(espera)
+  processo.kill('SIGKILL')
+  await fim
+  return Number(impresso.slice(0, impresso.lastIndexOf('\n')).split('\n').at(-1))
+}

@@ -1,0 +1,56 @@
+import { gravacaoDoClienteTravada } from '#main/base/trava'
+import type { State } from './estado'
+import { Gravacao, type OndeFica, type ResultadoDaGravacao } from './gravacao'
+
+/** O chão de todo assunto do store: o estado com a gravação dele. */
+export class StoreBase {
+  readonly state: State
+  private readonly gravacao: Gravacao
+
+  constructor(ondeFica: OndeFica) {
+    this.gravacao = new Gravacao(ondeFica)
+    this.state = this.gravacao.estado
+  }
+
+  get file(): string {
+    return this.gravacao.arquivo
+  }
+
+  get resgate(): string {
+    return this.gravacao.resgate
+  }
+
+  save(): void {
+    this.gravacao.pedir()
+  }
+
+  gravarAgora(): ResultadoDaGravacao {
+    return this.gravacao.gravar()
+  }
+
+  /** Quem avisa o gestor de que algo saiu do disco lê daqui, e não da contagem da remoção. */
+  estadoDaGravacao(): ResultadoDaGravacao {
+    return this.gravacao.ultimaGravacao
+  }
+
+  limparCopiasDoEstado(refrescarBak: boolean, corrompidoAPedido = false): void {
+    this.gravacao.limparCopias(refrescarBak, corrompidoAPedido)
+  }
+
+  temCopiasSoltas(): boolean {
+    return this.gravacao.temCopiasSoltas()
+  }
+
+  /** Para toda remoção de dado de terceiros: nem o arquivo nem a cópia podem guardar o que saiu. */
+  gravarRemocao(corrompidoAPedido = false): void {
+    this.gravacao.gravarRemocao(corrompidoAPedido)
+  }
+
+  travarGravacao(): void {
+    this.gravacao.travar()
+  }
+
+  gravacaoTravada(): boolean {
+    return gravacaoDoClienteTravada()
+  }
+}

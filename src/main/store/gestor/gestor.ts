@@ -1,0 +1,132 @@
+import {
+  chaveDeChat,
+  ehGrupo,
+  formasDoMesmoNumero,
+  numeroDoChatDireto,
+  numeroDoGestor,
+} from '#main/base/chats'
+import { apara, ehRegistro, normalizarParaComparar, registroDe, umaLinha } from '#main/base/texto'
+import type { AvisoDaAbertura } from '#main/store/atendimento/atendimento'
+import { comDesconhecidos } from '#main/store/estado/conserto'
+import type { ConversaDoGestor } from '#main/store/estado/estado'
+import { type ContatoDoGestor, TETO_CARACTERES_NOME_DO_GESTOR } from '#shared/gestor'
+import type { Ant } from '#shared/obrelas'
+
+export const JANELA_DA_CONVERSA_DO_GESTOR_MS = 45 * 60_000
+
+export type ObrelaChamada = { obrelaId: string; nome: string; porque: 'chamada' | 'nao-contratada' }
+export type QuemOGestorChamou =
+  ObrelaChamada | { obrelaId: string; nome: string; porque: 'conversa-em-curso' | 'nao-chamou' }
+
+export function normalizarGestor(bruto: unknown, atualizadoEm: string) {
+  const gravado = registroDe(bruto)
+  const { ativo, modo, canal } = gravado
+  const numero = numeroDoGestor(gravado.numero)
+  const chatId = chaveDeChat(gravado.chatId)
+  const contato: ContatoDoGestor = {
+    // Ligado sem identidade não reconheceria ninguém; ilegível, na dúvida, também não.
+    ativo: ativo === true && Boolean(numero || chatId),
+    nome: umaLinha(gravado.nome, TETO_CARACTERES_NOME_DO_GESTOR),
+    numero,
+    chatId,
+    modo: modo === 'unico' ? modo : 'separado',
+    canal: canal === 'whatsapp' || canal === 'ambos' ? canal : 'obreleiro',
+    desde: apara(gravado.desde),
+    ate: apara(gravado.ate),
+    soUrgencia: gravado.soUrgencia === true,
+    atualizadoEm,
+  }
+  return {
+    contato: comDesconhecidos(contato, gravado),
+    numeroRecusado: !numero && !emBranco(gravado.numero),
+    ilegivel: !ehRegistro(bruto) || (ativo !== undefined && typeof ativo !== 'boolean'),
+  }
+}
+
+/** O que foi digitado e não serve mantém o gravado: vazio, contaria como o gestor saindo do cadastro. */
+export function contatoDoGestorSalvo(dados: unknown, guardado: ContatoDoGestor, agora: string) {
+  const novo = registroDe(dados)
+  const numeroRecusado = !numeroDoGestor(novo.numero) && !emBranco(novo.numero)
+  const chatRecusado = !chaveDeChat(novo.chatId) && !emBranco(novo.chatId)
+  const { contato } = normalizarGestor(
+    {
+      ...novo,
+      numero: numeroRecusado ? guardado.numero : novo.numero,
+      chatId: chatRecusado ? guardado.chatId : novo.chatId,
+    },
+    agora,
+  )
+  return { contato, numeroRecusado }
+}
+
+/** Os números e o chat que deixaram o cadastro; trocar só a pontuação não tira ninguém. */
+export function numeroDoGestorQueSaiu(antes: unknown, depois: ContatoDoGestor): string[] {
+  const { numero, chatId } = registroDe(antes)
+  const comparavel = numeroDoGestor(numero)
+  const numeros = comparavel && comparavel === depois.numero ? [] : [apara(numero), comparavel]
+  const chat = chaveDeChat(chatId)
+  const sairam = [...numeros, chat === depois.chatId ? '' : chat]
+  return [...new Set(sairam)].filter(Boolean)
+}
+
+/** A única comparação do sistema que diz se uma conversa é do gestor. */
+export function ehDoGestor({ ativo, numero, chatId }: ContatoDoGestor, chatBruto: unknown): boolean {
+  const chat = chaveDeChat(chatBruto)
+  // Em um grupo escreve muita gente: tomar o grupo por ele tomaria todos por ele.
+  if (!ativo || !chat || ehGrupo(chat)) return false
+  return chat === chatId || formasComparadas(numero).includes(numeroDoChatDireto(chat))
+}
+
+export function formasComparadas(numero: string): string[] {
+  return numero ? formasDoMesmoNumero(numero) : []
+}
+
+/** O nome tem de abrir a mensagem; o mais longo primeiro, para "Ana Clara" não chamar a Ana. */
+export function obrelaChamada(texto: unknown, ants: Ant[]): ObrelaChamada | null {
+  const mensagem = `${normalizarParaComparar(texto)} `
+  const chamada = ants
+    .map((ant) => ({ ant, nome: normalizarParaComparar(ant.name) }))
+    .sort((a, b) => b.nome.length - a.nome.length)
+    .find(({ nome }) => nome !== '' && mensagem.startsWith(`${nome} `))?.ant
+  if (!chamada) return null
+  return chamada.hired
+    ? { obrelaId: chamada.id, nome: chamada.name, porque: 'chamada' }
+    : { obrelaId: '', nome: chamada.name, porque: 'nao-contratada' }
+}
+
+export function quemOGestorChamou(
+  texto: unknown,
+  ants: Ant[],
+  conversa: ConversaDoGestor | null,
+  agora: number,
+): QuemOGestorChamou {
+  const chamada = obrelaChamada(texto, ants)
+  if (chamada) return chamada
+  const emCurso = conversa && agora - Date.parse(apara(conversa.em)) <= JANELA_DA_CONVERSA_DO_GESTOR_MS
+  const obrela = emCurso ? ants.find((ant) => ant.id === conversa.obrelaId && ant.hired) : undefined
+  return obrela
+    ? { obrelaId: obrela.id, nome: obrela.name, porque: 'conversa-em-curso' }
+    : { obrelaId: '', nome: '', porque: 'nao-chamou' }
+}
+
+export function avisosDaAbertura(numeroRecusado: boolean, ilegivel: boolean): AvisoDaAbertura[] {
+  const avisos = []
+  if (numeroRecusado) {
+    avisos.push({
+      linha: '[gestor] o número gravado foi descartado: formato que não dá para comparar',
+      aviso:
+        'O seu número em Configurações › Gestor está gravado num formato que o app não consegue comparar, então as Obrelas não vão reconhecer você no WhatsApp: a sua mensagem entra como a de qualquer contato. Abra Configurações › Gestor e digite o número com DDD.',
+    })
+  }
+  if (ilegivel) {
+    avisos.push({
+      linha: '[gestor] o campo "ativo" gravado não é sim/não: valendo como DESLIGADO',
+      aviso:
+        'O cadastro em Configurações › Gestor está gravado de um jeito que não consigo ler ("ligado" ou "desligado"). Estou tratando como DESLIGADO — na dúvida eu não reconheço ninguém como você. Abra a aba Gestor e ligue de novo.',
+    })
+  }
+  return avisos
+}
+
+const emBranco = (valor: unknown): boolean =>
+  valor === undefined || valor === null || (typeof valor === 'string' && valor.trim() === '')

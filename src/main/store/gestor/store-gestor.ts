@@ -1,0 +1,98 @@
+import { apara } from '#main/base/texto'
+import { quemEscreveu } from '#main/store/conversas/quem-escreveu'
+import { tirarNumerosDoResgate } from '#main/store/estado/resgate'
+import { StoreDosPasses } from '#main/store/passes/store-passes'
+import type { QuemEscreveu } from '#shared/contatos'
+import type { ContatoDoGestor } from '#shared/gestor'
+import { CANAL_WHATSAPP } from '#shared/numeros'
+import * as gestor from './gestor'
+
+/** Como o gestor é reconhecido no WhatsApp. */
+export class StoreDoGestor extends StoreDosPasses {
+  private gestorSaiuNaAbertura = false
+
+  getContatoDoGestor(): ContatoDoGestor {
+    const guardado = this.state.gestor
+    return gestor.normalizarGestor(guardado ?? {}, apara(guardado?.atualizadoEm)).contato
+  }
+
+  setContatoDoGestor(dados: unknown): {
+    config: ContatoDoGestor
+    numeroRecusado: boolean
+    identidadeSaiu: boolean
+  } {
+    const agora = new Date().toISOString()
+    const { contato, numeroRecusado } = gestor.contatoDoGestorSalvo(dados, this.getContatoDoGestor(), agora)
+    if (numeroRecusado) {
+      console.warn('[gestor] o número não foi gravado: sem DDD ou em formato que não dá para comparar')
+    }
+    const identidadeSaiu = this.trocarGestor(contato)
+    if (identidadeSaiu) {
+      console.log('[gestor] o número mudou ou saiu — gravado no disco na hora e cópias limpas')
+    }
+    console.log(
+      `[gestor] cadastro ${contato.ativo ? 'LIGADO' : 'desligado'}, ${contato.numero ? 'com' : 'sem'} número`,
+    )
+    return { config: this.getContatoDoGestor(), numeroRecusado, identidadeSaiu }
+  }
+
+  ehONumeroDoGestor(chatId: string, config = this.getContatoDoGestor()): boolean {
+    return gestor.ehDoGestor(config, chatId)
+  }
+
+  formasComparadasDoGestor(config = this.getContatoDoGestor()): string[] {
+    return gestor.formasComparadas(config.numero)
+  }
+
+  chatsDoFeed(teto = 20): QuemEscreveu[] {
+    return quemEscreveu(this.state.messages, teto, (canal) => canal === CANAL_WHATSAPP)
+  }
+
+  obrelaChamadaNoTexto(texto: string): gestor.ObrelaChamada | null {
+    return gestor.obrelaChamada(texto, this.state.ants)
+  }
+
+  quemOGestorChamou(texto: string, agora = Date.now()): gestor.QuemOGestorChamou {
+    return gestor.quemOGestorChamou(texto, this.state.ants, this.state.conversaDoGestor, agora)
+  }
+
+  /** Só depois da entrega: uma mensagem barrada não muda com quem ele está falando. */
+  lembrarConversaDoGestor(obrelaId: string): void {
+    const id = apara(obrelaId)
+    if (!id) return
+    this.state.conversaDoGestor = { obrelaId: id, em: new Date().toISOString() }
+    this.save()
+  }
+
+  identidadeDoGestorSaiuNaAbertura(): boolean {
+    return this.gestorSaiuNaAbertura
+  }
+
+  private trocarGestor(contato: ContatoDoGestor): boolean {
+    const sairam = gestor.numeroDoGestorQueSaiu(this.state.gestor, contato)
+    this.state.gestor = contato
+    this.gravarCadastro(sairam.length > 0, sairam)
+    return sairam.length > 0
+  }
+
+  /** Quem sai de um cadastro sai também do resgate, que a gravação pode ter acabado de criar. */
+  protected gravarCadastro(saiuAlguem: boolean, identidades: string[]): void {
+    if (saiuAlguem) this.gravarRemocao()
+    else this.save()
+    tirarNumerosDoResgate(this.resgate, identidades)
+  }
+
+  protected sanearGestor(): void {
+    const guardado = this.state.gestor
+    if (guardado === null) return
+    const { contato, numeroRecusado, ilegivel } = gestor.normalizarGestor(
+      guardado,
+      apara(guardado.atualizadoEm),
+    )
+    if (JSON.stringify(contato) !== JSON.stringify(guardado)) {
+      this.gestorSaiuNaAbertura = this.trocarGestor(contato)
+      console.log('[gestor] cadastro normalizado na abertura')
+    }
+    this.avisarDaAbertura(gestor.avisosDaAbertura(numeroRecusado, ilegivel))
+  }
+}

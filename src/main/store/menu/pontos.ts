@@ -1,0 +1,48 @@
+import { chaveDeChat, dataLegivel, ehGrupo, expirou } from '#main/base/chats'
+import { apara, ehRegistro, listaDe, numeroNaFaixa } from '#main/base/texto'
+import { comDesconhecidos } from '#main/store/estado/conserto'
+import type { PontoDoMenu, SituacaoDoContato } from '#shared/atendimento'
+
+export const TETO_PONTOS_DO_MENU = 300
+export const TETO_MARCAS = 3
+
+const FORMA_DE_MARCA = /^[0-9a-f]{8}$/
+
+export function situacaoDoContato(
+  ponto: PontoDoMenu | undefined,
+  agora: number,
+  silencio: number,
+): SituacaoDoContato {
+  if (!ponto) return 'primeiro-contato'
+  return expirou(ponto.ultimaEm, agora, silencio) ? 'reinicio' : 'retomada'
+}
+
+export function clonarPonto(ponto: PontoDoMenu): PontoDoMenu {
+  return { ...ponto, marcas: [...ponto.marcas] }
+}
+
+/** `null` quer dizer que o ponto não serve: o que não tem data não pode ser guardado. */
+export function sanearPonto(chave: string, bruto: unknown): PontoDoMenu | null {
+  const chatId = chaveDeChat(chave)
+  if (!chatId || ehGrupo(chatId) || !ehRegistro(bruto)) return null
+  const ultimaEm = dataLegivel(bruto.ultimaEm)
+  if (apara(bruto.chatId).toLowerCase() !== chatId || !ultimaEm) return null
+
+  const menuVisto = apara(bruto.menuVisto)
+  const marcas = listaDe(bruto.marcas).map((marca) => apara(marca).toLowerCase())
+  const opcaoId = apara(bruto.opcaoId)
+  const avisadoForaEm = dataLegivel(bruto.avisadoForaEm)
+  const ponto: PontoDoMenu = {
+    chatId,
+    desde: dataLegivel(bruto.desde) || ultimaEm,
+    ultimaEm,
+    // Sem marca legível, o menu é apresentado de novo.
+    menuVisto: FORMA_DE_MARCA.test(menuVisto) ? menuVisto : '',
+    semCasar: numeroNaFaixa(bruto.semCasar, [0, 99], 0),
+    repetida: numeroNaFaixa(bruto.repetida, [0, 99], 0),
+    marcas: marcas.filter((marca) => FORMA_DE_MARCA.test(marca)).slice(0, TETO_MARCAS),
+    ...(opcaoId && { opcaoId }),
+    ...(avisadoForaEm && { avisadoForaEm }),
+  }
+  return comDesconhecidos(ponto, bruto, 'opcaoId', 'avisadoForaEm')
+}

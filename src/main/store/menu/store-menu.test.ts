@@ -1,0 +1,247 @@
+import { mkdtempSync, readFileSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { roteiroDeExemplo } from '#main/store/atendimento/atendimento'
+import { Store } from '#main/store/store'
+
+const CLIENTE = '5541999998888@c.us'
+const MINUTO = 60_000
+// Uma terça-feira, no relógio do computador.
+const MEIO_DIA = new Date(2026, 2, 10, 12).getTime()
+const NOITE = new Date(2026, 2, 10, 21).getTime()
+
+let pasta = ''
+
+beforeEach(() => {
+  pasta = mkdtempSync(join(tmpdir(), 'talvim-menu-'))
+  vi.useFakeTimers({ now: MEIO_DIA, toFake: ['Date', 'setTimeout', 'clearTimeout'] })
+  for (const nivel of ['log', 'warn', 'error'] as const) vi.spyOn(console, nivel).mockImplementation(() => {})
+})
+
+afterEach(() => {
+  vi.useRealTimers()
+  vi.restoreAllMocks()
+  rmSync(pasta, { recursive: true, force: true })
+})
+
+const abrir = () => new Store((nome) => join(pasta, nome))
+
+function comMenu(mudanca: object = {}, gatilhos: object = {}) {
+  const store = abrir()
+  const obrelaId = store.listAnts()[0]?.id ?? ''
+  store.setHired(obrelaId, true)
+  const exemplo = roteiroDeExemplo()
+  const salvar = (outra: object = {}) =>
+    store.setConfigAtendimento({
+      roteiros: [
+        {
+          ...exemplo,
+          ativo: true,
+          obrelaId,
+          gatilhos: { ...exemplo.gatilhos, ...gatilhos },
+          ...mudanca,
+          ...outra,
+        },
+      ],
+    })
+  salvar()
+  const dizer = (texto: string, chat = CLIENTE) => store.avaliarMensagemDoCliente(chat, texto)
+  /** O cliente escreve e o menu que ele recebe, se receber, chega mesmo. */
+  const conversar = (texto: string) => {
+    const veredito = dizer(texto)
+    if (veredito?.acao.endsWith('menu')) store.registrarMenuEnviado(CLIENTE)
+    return veredito
+  }
+  return { store, obrelaId, salvar, dizer, conversar }
+}
+
+test('o primeiro contato recebe o menu mesmo respondendo um número, e então escolhe', () => {
+  const { store, conversar } = comMenu()
+  const primeiro = conversar('3')
+  expect(primeiro).toMatchObject({ situacao: 'primeiro-contato', acao: 'apresentar-menu', opcao: null })
+  expect(primeiro?.resposta).toMatch(/^Olá! Sou .+\n\nPara te atender.+\n\n1 - Informações/)
+  expect(conversar('2')).toMatchObject({ acao: 'seguir-opcao', opcao: { id: 'orcamento' }, resposta: '' })
+  expect(conversar('quero trocar o piso da sala')).toMatchObject({ opcao: { id: 'orcamento' } })
+  expect(conversar('1')).toMatchObject({ acao: 'seguir-opcao', opcao: { id: 'informacoes' } })
+  expect([store.concluirOpcao(CLIENTE), store.concluirOpcao(CLIENTE)]).toEqual([true, false])
+  expect(conversar('obrigado')).toMatchObject({ acao: 'repetir-menu', ponto: { semCasar: 1 } })
+})
+
+test('um menu cujo envio não se confirmou, ou que mudou no caminho, é mostrado de novo', () => {
+  const { store, salvar, dizer, conversar } = comMenu()
+  dizer('oi')
+  expect(dizer('3')?.acao).toBe('apresentar-menu')
+
+  salvar({ opcoes: roteiroDeExemplo().opcoes.slice(1) })
+  expect(store.registrarMenuEnviado(CLIENTE)).toBe(true)
+  const novo = conversar('3')
+  expect(novo?.resposta).toMatch(/^1 - Pedir um orçamento/)
+  expect(conversar('2')).toMatchObject({ acao: 'transferir', motivo: 'opcao-do-menu' })
+})
+
+test('a confirmação que chega depois de outra mensagem não marca nada', () => {
+  const { store, dizer } = comMenu()
+  dizer('oi')
+  const { ultimaEm } = store.pontoDoMenu(CLIENTE).ponto ?? expect.fail('sem ponto')
+  vi.advanceTimersByTime(1000)
+  dizer('pessoa')
+  expect(store.pontoDoMenu(CLIENTE).ponto?.ultimaEm).not.toBe(ultimaEm)
+  expect(store.registrarMenuEnviado(CLIENTE)).toBe(false)
+  expect(store.registrarMenuEnviado('5541911112222@c.us')).toBe(false)
+})
+
+test('na segunda mensagem que não escolhe nada, a conversa vai para uma pessoa', () => {
+  const { store, obrelaId, conversar } = comMenu()
+  conversar('oi')
+  expect(conversar('qual o prazo de entrega')?.acao).toBe('repetir-menu')
+  expect(conversar('qual o prazo de entrega')).toMatchObject({
+    acao: 'transferir',
+    motivo: 'sem-casar',
+    resposta: 'Vou chamar uma pessoa da nossa equipe para continuar seu atendimento por aqui.',
+    ponto: { semCasar: 0, repetida: 0, marcas: [] },
+  })
+  expect(store.conversasComHumano()).toMatchObject([
+    { por: 'obrela', obrelaId, motivo: 'O cliente não escolheu nenhuma opção do menu.', slot: 0 },
+  ])
+  expect(conversar('3')).toBeNull()
+})
+
+test('a mesma pergunta de novo chama uma pessoa, e só a partir de oito caracteres', () => {
+  const { conversar } = comMenu({}, { semCasar: 0 })
+  conversar('oi')
+  const motivos = ['cadê ele', 'e agora', 'e agora', 'CADE ELE?'].map((texto) => conversar(texto)?.motivo)
+  expect(motivos).toEqual([null, null, null, 'pergunta-repetida'])
+})
+
+test('pedir uma pessoa ganha do número escolhido, e o passe fica no número em que ele escreveu', () => {
+  const { store } = comMenu({ slot: 2 })
+  const dizer = (texto: string) => store.avaliarMensagemDoCliente(CLIENTE, texto, MEIO_DIA, 2)
+  dizer('oi')
+  store.registrarMenuEnviado(CLIENTE)
+  expect(dizer('1 atendente')).toMatchObject({ motivo: 'pediu-gente', opcao: null })
+  expect(store.conversasComHumano()).toMatchObject([{ slot: 2 }])
+
+  // Devolvida, a conversa segue de onde parou: ele já viu o menu.
+  store.devolverParaObrela(CLIENTE, 'gestor')
+  expect(dizer('1')).toMatchObject({ situacao: 'retomada', opcao: { id: 'informacoes' } })
+})
+
+test('a prévia é o que o cliente recebe, e a de um rascunho não é gravada', () => {
+  const { store, dizer } = comMenu()
+  store.setEmpresa({ nome: 'Pão & Cia' })
+  const rascunho = {
+    saudacao: '{obrela}, da {empresa}',
+    opcoes: [{ rotulo: 'Gente', acao: { tipo: 'humano' } }],
+  }
+  expect(store.previaDoMenu({ roteiros: [rascunho] })).toBe(
+    'sua assistente digital, da Pão & Cia\n\n1 - Gente\n\nResponda com o número da opção.',
+  )
+  expect(dizer('oi')?.resposta).toBe(store.previaDoMenu())
+})
+
+test('perguntas repetidas contam entre as três últimas, e as curtas não contam', () => {
+  const { conversar } = comMenu({}, { semCasar: 0, repetida: 0 })
+  conversar('oi')
+  const perguntar = (letra: string) =>
+    conversar(letra.length > 1 ? letra : `pergunta ${letra}`)?.ponto.repetida
+  expect(['a', 'b', 'a', 'curta', 'b'].map(perguntar)).toEqual([1, 1, 2, 2, 3])
+  expect(['c', 'd', 'e', 'a'].map(perguntar)).toEqual([1, 1, 1, 1])
+})
+
+test('fora do horário o cliente é avisado sempre, e o gestor uma vez por conversa', () => {
+  const { store, conversar } = comMenu()
+  vi.setSystemTime(NOITE)
+  expect(conversar('quero uma PESSOA')).toMatchObject({ motivo: 'pediu-gente', humanoNoHorario: false })
+  store.devolverParaObrela(CLIENTE, 'gestor')
+  expect(conversar('pessoa')?.resposta).toBe(
+    'Nosso atendimento com uma pessoa funciona seg a sex, 08:00 às 18:00. Já registrei o seu contato e alguém responde no próximo horário.',
+  )
+  const avisos = store.state.logs.filter((registro) => registro.summary.includes('FORA do horário'))
+  expect(avisos).toHaveLength(1)
+})
+
+test('menu sem nada a oferecer passa para uma pessoa e avisa o gestor a cada meia hora', () => {
+  const { store, dizer } = comMenu({ opcoes: [] })
+  const avisos = () => store.state.logs.filter((registro) => registro.kind === 'erro').length
+  expect(dizer('oi')).toMatchObject({ acao: 'transferir', motivo: null })
+  vi.advanceTimersByTime(30 * MINUTO - 1)
+  dizer('oi', '5541911112222@c.us')
+  expect(avisos()).toBe(1)
+  vi.advanceTimersByTime(1)
+  dizer('oi', '5541933334444@c.us')
+  expect(avisos()).toBe(2)
+  expect(store.conversasComHumano()[0]?.motivo).toBe(
+    'O menu de atendimento está sem opções: não havia o que oferecer.',
+  )
+})
+
+test('depois do silêncio a conversa recomeça do zero', () => {
+  const { conversar } = comMenu()
+  conversar('oi')
+  conversar('qual o prazo de entrega')
+  vi.advanceTimersByTime(180 * MINUTO - 1)
+  expect(conversar('2')?.situacao).toBe('retomada')
+  vi.advanceTimersByTime(180 * MINUTO)
+  expect(conversar('2')).toMatchObject({
+    situacao: 'reinicio',
+    acao: 'apresentar-menu',
+    ponto: { semCasar: 0 },
+  })
+})
+
+test('o menu não se aplica a grupo, a chat sem forma, nem sem roteiro ou atendente', () => {
+  const { store, obrelaId, dizer } = comMenu()
+  expect([dizer('oi', '5541999998888-123@g.us'), dizer('oi', 'status@broadcast')]).toEqual([null, null])
+  expect(store.avaliarMensagemDoCliente(CLIENTE, 'oi', MEIO_DIA, 1)).toBeNull()
+  store.setContatoDoGestor({ ativo: true, numero: '41 99999-8888' })
+  expect(dizer('oi')).toBeNull()
+  store.setHired(obrelaId, false)
+  expect(dizer('oi', '5541911112222@c.us')).toBeNull()
+  expect(store.state.pontosDoMenu).toEqual({})
+})
+
+test('a conversa 301 tira a mais calada, também do disco', () => {
+  const { store, dizer } = comMenu()
+  const chat = (i: number) => `55419${String(i).padStart(8, '0')}@c.us`
+  for (let i = 0; i < 300; i++) {
+    vi.advanceTimersByTime(1)
+    dizer('oi', chat(i))
+  }
+  store.gravarAgora()
+
+  vi.advanceTimersByTime(1)
+  for (let i = 0; i < 300; i++) if (i !== 7) dizer('oi', chat(i))
+  dizer('oi', chat(300))
+  expect(Object.keys(store.state.pontosDoMenu)).toHaveLength(300)
+  for (const copia of ['talvim-state.json', 'talvim-state.json.bak']) {
+    const gravado = readFileSync(join(pasta, copia), 'utf8')
+    expect([gravado.includes(chat(7)), gravado.includes(chat(300))]).toEqual([false, true])
+  }
+})
+
+test('na abertura a configuração estragada é consertada e o gestor fica sabendo do que saiu', () => {
+  const { store, obrelaId, dizer } = comMenu()
+  dizer('oi')
+  const opcoes = Array.from({ length: 11 }, (_, i) => ({ rotulo: `Opção ${i}`, acao: { tipo: 'humano' } }))
+  const salvoEm = store.getConfigAtendimento().atualizadoEm
+  Object.assign(store.state.atendimento?.roteiros[0] ?? {}, { opcoes })
+  Object.assign(store.state.pontosDoMenu, {
+    '5541911112222@c.us': { chatId: '5541911112222@c.us', ultimaEm: 'ontem' },
+    '5541933334444@c.us': {
+      chatId: '5541933334444@C.US ',
+      ultimaEm: new Date().toISOString(),
+      menuVisto: 'XYZ',
+    },
+  })
+  store.gravarAgora()
+
+  vi.advanceTimersByTime(MINUTO)
+  const reaberto = abrir()
+  expect(reaberto.getConfigAtendimento()).toMatchObject({ atualizadoEm: salvoEm, roteiros: [{ obrelaId }] })
+  expect(reaberto.getConfigAtendimento().roteiros[0]?.opcoes).toHaveLength(9)
+  expect(reaberto.state.logs.at(-1)).toMatchObject({ antId: obrelaId, kind: 'erro' })
+  expect(reaberto.state.logs.at(-1)?.summary).toMatch(/: 2 ficaram de fora/)
+  expect(Object.keys(reaberto.state.pontosDoMenu)).toEqual([CLIENTE, '5541933334444@c.us'])
+  expect(reaberto.state.pontosDoMenu['5541933334444@c.us']?.menuVisto).toBe('')
+})

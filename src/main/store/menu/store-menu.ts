@@ -1,0 +1,143 @@
+import { chaveDeChat, ehGrupo, expirou } from '#main/base/chats'
+import { nomesDoMenu } from '#main/store/atendimento/ofertas'
+import { peneirar } from '#main/store/estado/peneira'
+import { quemCedeVaga } from '#main/store/estado/vagas'
+import { StoreDoPiloto } from '#main/store/piloto/store-piloto'
+import {
+  type PontoDoMenu,
+  roteiroDoNumero,
+  type SituacaoDoContato,
+  type VereditoDoMenu,
+} from '#shared/atendimento'
+import { SLOT_PADRAO } from '#shared/numeros'
+import { AVISO_SEM_MENU, type DecisaoDoMenu, decidirNoMenu, motivoDoPasse } from './menu'
+import { MenusMontados } from './menus-montados'
+import { clonarPonto, sanearPonto, situacaoDoContato, TETO_PONTOS_DO_MENU } from './pontos'
+
+const PRAZO_AVISO_SEM_MENU = 30 * 60_000
+
+/** O menu em andamento com cada cliente. */
+export class StoreDoMenu extends StoreDoPiloto {
+  protected readonly menusMontados = new MenusMontados()
+  private avisadoSemMenuEm = 0
+
+  /** `null` quer dizer que o menu não se aplica e a mensagem segue o caminho dela. */
+  avaliarMensagemDoCliente(
+    chatId: string,
+    mensagem: unknown,
+    agora = Date.now(),
+    slot = SLOT_PADRAO,
+  ): VereditoDoMenu | null {
+    const config = this.configEmVigor()
+    const roteiro = roteiroDoNumero(config, slot)
+    const atendente = this.atendentePorMenu(roteiro)
+    const chat = chaveDeChat(chatId)
+    if (!roteiro.ativo || !atendente || !chat || ehGrupo(chat)) return null
+    if (this.ehONumeroDoGestor(chat) || this.donoDaConversa(chat, agora) === 'humano') return null
+
+    const ponto = this.state.pontosDoMenu[chat]
+    const nomes = nomesDoMenu(atendente, this.state.empresa)
+    const decisao = decidirNoMenu({ chatId: chat, ponto, config, roteiro, nomes, agora }, mensagem)
+    if (decisao.veredito.acao === 'transferir') {
+      this.transferirDoMenu(decisao, atendente.id, roteiro.slot, agora)
+    }
+    this.guardarPonto(decisao, agora)
+    return decisao.veredito
+  }
+
+  /** Só depois de o envio dar certo: vale a lista que saiu, mesmo que o gestor já tenha salvado outra. */
+  registrarMenuEnviado(chatId: string): boolean {
+    const ponto = this.state.pontosDoMenu[chaveDeChat(chatId)]
+    if (!ponto) return false
+    const marca = this.menusMontados.retirar(ponto.chatId, ponto.ultimaEm)
+    if (marca === null) {
+      console.warn(
+        '[atendimento] envio de menu confirmado sem a marca do menu montado — não marquei nada (a pessoa recebe o menu de novo na próxima mensagem)',
+      )
+      return false
+    }
+    ponto.menuVisto = marca
+    delete ponto.opcaoId
+    this.save()
+    return true
+  }
+
+  concluirOpcao(chatId: string): boolean {
+    const ponto = this.state.pontosDoMenu[chaveDeChat(chatId)]
+    if (!ponto?.opcaoId) return false
+    delete ponto.opcaoId
+    this.save()
+    return true
+  }
+
+  encerrarAtendimento(chatId: string): boolean {
+    const chat = chaveDeChat(chatId)
+    if (!this.state.pontosDoMenu[chat]) return false
+    delete this.state.pontosDoMenu[chat]
+    this.gravarRemocao()
+    return true
+  }
+
+  /** A conversa que passou do silêncio não é retomada, mesmo que a varredura ainda não a tenha tirado. */
+  pontoDoMenu(
+    chatId: string,
+    agora = Date.now(),
+  ): { situacao: SituacaoDoContato; ponto: PontoDoMenu | null } {
+    const ponto = this.state.pontosDoMenu[chaveDeChat(chatId)]
+    const situacao = situacaoDoContato(ponto, agora, this.prazoDeSilencioMs())
+    return { situacao, ponto: ponto && situacao === 'retomada' ? clonarPonto(ponto) : null }
+  }
+
+  /** Não grava: a varredura tira muitos e grava uma vez. */
+  protected expirarPontos(agora: number): number {
+    const silencio = this.prazoDeSilencioMs()
+    const { mapa, removidos } = peneirar(this.state.pontosDoMenu, (ponto) =>
+      expirou(ponto.ultimaEm, agora, silencio) ? null : ponto,
+    )
+    this.state.pontosDoMenu = mapa
+    return removidos
+  }
+
+  /** A conversa fica reservada aqui mesmo: um veredito de transferência nunca sai sem o passe. */
+  private transferirDoMenu(
+    { veredito, avisoForaDoHorario }: DecisaoDoMenu,
+    obrelaId: string,
+    slot: number,
+    agora: number,
+  ): void {
+    if (veredito.motivo === null && agora - this.avisadoSemMenuEm >= PRAZO_AVISO_SEM_MENU) {
+      this.avisadoSemMenuEm = agora
+      this.relatar(obrelaId, 'erro', AVISO_SEM_MENU, agora)
+    }
+    const motivo = motivoDoPasse(veredito.motivo)
+    this.passarParaHumano(veredito.ponto.chatId, { por: 'obrela', obrelaId, motivo, slot }, agora)
+    if (avisoForaDoHorario) this.relatar(obrelaId, 'passe-para-humano', avisoForaDoHorario, agora)
+  }
+
+  private guardarPonto({ veredito, menuMontado, apagouPerguntas }: DecisaoDoMenu, agora: number): void {
+    const pontos = this.state.pontosDoMenu
+    const { chatId, ultimaEm } = veredito.ponto
+    const cedem = pontos[chatId] ? [] : quemCedeVaga(pontos, TETO_PONTOS_DO_MENU, (outro) => outro.ultimaEm)
+    for (const antigo of cedem) delete pontos[antigo]
+    if (cedem.length > 0) {
+      console.warn(`[store] teto de 300 conversas com menu: ${cedem.length} encerrada(s) para abrir vaga`)
+    }
+    pontos[chatId] = clonarPonto(veredito.ponto)
+    if (menuMontado) this.menusMontados.lembrar(chatId, menuMontado, ultimaEm, agora)
+    if (apagouPerguntas || cedem.length > 0) this.gravarRemocao()
+    else this.save()
+  }
+
+  protected sanearAtendimento(): void {
+    this.sanearConfigAtendimento()
+    const pontos = peneirar<unknown, PontoDoMenu>(this.state.pontosDoMenu, (bruto, chave) =>
+      sanearPonto(chave, bruto),
+    )
+    const mudou = JSON.stringify(pontos.mapa) !== JSON.stringify(this.state.pontosDoMenu)
+    this.state.pontosDoMenu = pontos.mapa
+    if (pontos.removidos > 0) {
+      console.warn(`[store] ${pontos.removidos} ponto(s) de menu ilegíveis descartados na abertura`)
+      this.gravarRemocao()
+    } else if (mudou) this.save()
+  }
+}

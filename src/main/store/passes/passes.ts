@@ -1,0 +1,93 @@
+import { chaveDeChat, dataLegivel, expirou, horaMais } from '#main/base/chats'
+import { apara, ehRegistro, numeroNaFaixa, umaLinha } from '#main/base/texto'
+import { comDesconhecidos } from '#main/store/estado/conserto'
+import type { Mapa } from '#main/store/estado/estado'
+import { type ConfigAtendimento, FAIXA_MINUTOS_HUMANO } from '#shared/atendimento'
+import { SLOT_PADRAO } from '#shared/numeros'
+import type { PasseParaHumano, QuemPediu } from '#shared/passes'
+
+export const PRAZO_ATENDIMENTO_HUMANO_MS = 6 * 60 * 60_000
+export const TETO_CARACTERES_MOTIVO = 120
+
+/** `origem` "piloto" só vem do portão do piloto, que pede em nome do gestor. */
+export type PedidoDePasse = {
+  por?: string
+  obrelaId?: string
+  motivo?: string
+  slot?: number
+  origem?: string
+}
+
+/** Lido a cada uso: mudar o ajuste muda na hora o prazo de todo passe vivo. */
+export function prazoDoPasse(atendimento: ConfigAtendimento | null): number {
+  const padrao = PRAZO_ATENDIMENTO_HUMANO_MS / 60_000
+  return numeroNaFaixa(atendimento?.minutosComHumano, FAIXA_MINUTOS_HUMANO, padrao) * 60_000
+}
+
+export function passeVenceu(passe: PasseParaHumano, agora: number, prazo: number): boolean {
+  return expirou(passe.desde, agora, prazo)
+}
+
+export function passesVencidos(
+  passes: Mapa<PasseParaHumano>,
+  agora: number,
+  prazo: number,
+): PasseParaHumano[] {
+  return Object.values(passes).filter((passe) => passeVenceu(passe, agora, prazo))
+}
+
+export function passesVivos(passes: Mapa<PasseParaHumano>, agora: number, prazo: number): PasseParaHumano[] {
+  return Object.values(passes)
+    .filter((passe) => !passeVenceu(passe, agora, prazo))
+    .sort((a, b) => Date.parse(a.desde) - Date.parse(b.desde))
+    .map((passe) => ({ ...passe }))
+}
+
+/** O passe do disco como ele tem de ser; `null` o tira, em vez de prender a conversa para sempre. */
+export function sanearPasse(chave: string, bruto: unknown, prazo: number): PasseParaHumano | null {
+  const chat = chaveDeChat(chave)
+  if (!chat || !ehRegistro(bruto)) return null
+  const desde = dataLegivel(bruto.desde)
+  if (apara(bruto.chatId).toLowerCase() !== chat || !desde) return null
+  return comDesconhecidos(montarPasse(chat, desde, prazo, bruto), bruto, 'obrelaId', 'motivo')
+}
+
+export function montarPasse(
+  chatId: string,
+  desde: string,
+  prazo: number,
+  pedido: { [Campo in keyof PedidoDePasse]: unknown },
+): PasseParaHumano {
+  const obrelaId = apara(pedido.obrelaId)
+  const motivo = umaLinha(pedido.motivo, TETO_CARACTERES_MOTIVO)
+  return {
+    chatId,
+    desde,
+    devolveEm: horaMais(desde, prazo),
+    // Quem pediu sem se dizer gestor fica com a leitura de menos direitos.
+    por: pedido.por === 'gestor' ? 'gestor' : 'obrela',
+    ...(obrelaId && { obrelaId }),
+    ...(motivo && { motivo }),
+    slot: Number.isInteger(pedido.slot) ? Number(pedido.slot) : SLOT_PADRAO,
+  }
+}
+
+export function horasDoPasse(prazo: number): number {
+  return Math.max(1, Math.round(prazo / 3_600_000))
+}
+
+/** Os relatórios contam só o fato: nunca a conversa, o contato ou o motivo. */
+export const FRASE_DA_ENTREGA: Record<QuemPediu | 'piloto', (horas: number) => string> = {
+  piloto: (horas) =>
+    `Uma conversa do WhatsApp ficou reservada para uma pessoa: o modo piloto está ligado e este número não está na sua lista de contatos liberados. Nenhuma Obrela recebeu a mensagem. Ela volta às Obrelas em ${horas} h (ou quando você devolver) — mas enquanto o piloto estiver ligado, a mensagem seguinte desse número é reservada de novo. Para a Obrela atender esse contato, libere o número em Configurações › Atendimento.`,
+  gestor: (horas) =>
+    `Você assumiu uma conversa do WhatsApp: as Obrelas não recebem as mensagens dela até você devolver (ou pelo prazo de ${horas} h).`,
+  obrela: (horas) =>
+    `Passou uma conversa do WhatsApp para atendimento humano: pare de responder até alguém devolver (ou pelo prazo de ${horas} h).`,
+}
+
+export function fraseDaDevolucao(por: string, horas: number): string {
+  return por === 'gestor'
+    ? 'Você devolveu uma conversa do WhatsApp para as Obrelas.'
+    : `Uma conversa do WhatsApp voltou sozinha para as Obrelas: passou de ${horas} h com atendimento humano sem ninguém devolver.`
+}

@@ -1,0 +1,102 @@
+import { chaveDeChat } from '#main/base/chats'
+import { apara } from '#main/base/texto'
+import { StoreDoAtendimento } from '#main/store/atendimento/store-atendimento'
+import { numeroEmQueEscreveu } from '#main/store/conversas/quem-escreveu'
+import { peneirar } from '#main/store/estado/peneira'
+import type { PasseParaHumano } from '#shared/passes'
+import * as passes from './passes'
+
+/** As conversas reservadas para uma pessoa. */
+export class StoreDosPasses extends StoreDoAtendimento {
+  /** Perguntado a cada mensagem: um passe vencido acaba aqui, e não na próxima varredura. */
+  donoDaConversa(chatId: string, agora = Date.now()): 'humano' | 'obrela' {
+    const chat = chaveDeChat(chatId)
+    if (this.passeVivo(chat, agora)) return 'humano'
+    if (this.state.passesParaHumano[chat]) {
+      this.removerPasse(chat, 'prazo')
+      this.gravarRemocao()
+    }
+    return 'obrela'
+  }
+
+  passarParaHumano(
+    chatId: string,
+    pedido: passes.PedidoDePasse = {},
+    agora = Date.now(),
+  ): PasseParaHumano | null {
+    const chat = chaveDeChat(chatId)
+    if (!chat) return null
+    const jaReservada = this.passeVivo(chat, agora) !== null
+    const passe = passes.montarPasse(chat, new Date(agora).toISOString(), this.prazoDoPasseMs(), {
+      ...pedido,
+      obrelaId: this.getAnt(apara(pedido.obrelaId))?.id,
+      slot: Number.isInteger(pedido.slot) ? pedido.slot : this.numeroDaConversa(chat),
+    })
+    this.state.passesParaHumano[chat] = passe
+    if (!jaReservada) {
+      const doPiloto = pedido.origem === 'piloto'
+      const antId = (doPiloto ? this.obrelaDoAtendimento()?.id : passe.obrelaId) ?? 'sistema'
+      const frase = passes.FRASE_DA_ENTREGA[doPiloto ? 'piloto' : passe.por]
+      this.relatar(antId, 'passe-para-humano', frase(this.horasDoPasse()), agora)
+    }
+    this.save()
+    return { ...passe }
+  }
+
+  devolverParaObrela(chatId: string, por: string): boolean {
+    const chat = chaveDeChat(chatId)
+    if (!this.state.passesParaHumano[chat]) return false
+    this.removerPasse(chat, por)
+    this.gravarRemocao()
+    return true
+  }
+
+  conversasComHumano(agora = Date.now()): PasseParaHumano[] {
+    return passes.passesVivos(this.state.passesParaHumano, agora, this.prazoDoPasseMs())
+  }
+
+  prazoDoPasseMs(): number {
+    return passes.prazoDoPasse(this.state.atendimento)
+  }
+
+  horasDoPasse(): number {
+    return passes.horasDoPasse(this.prazoDoPasseMs())
+  }
+
+  /** Não grava: a varredura devolve muitos e grava uma vez. */
+  protected expirarPasses(agora: number): number {
+    const vencidos = passes.passesVencidos(this.state.passesParaHumano, agora, this.prazoDoPasseMs())
+    for (const { chatId } of vencidos) this.removerPasse(chatId, 'prazo')
+    return vencidos.length
+  }
+
+  /** Responde quantos não deu para ler; quem chama grava. */
+  protected sanearPasses(): number {
+    const prazo = this.prazoDoPasseMs()
+    const { mapa, removidos } = peneirar<unknown, PasseParaHumano>(
+      this.state.passesParaHumano,
+      (bruto, chave) => passes.sanearPasse(chave, bruto, prazo),
+    )
+    this.state.passesParaHumano = mapa
+    return removidos
+  }
+
+  protected passeVivo(chat: string, agora: number): PasseParaHumano | null {
+    const passe = this.state.passesParaHumano[chat]
+    return passe && !passes.passeVenceu(passe, agora, this.prazoDoPasseMs()) ? passe : null
+  }
+
+  /** O feed só vive meia hora; depois dela, quem ainda sabe o número é o passe anterior. */
+  private numeroDaConversa(chat: string): number | undefined {
+    return numeroEmQueEscreveu(this.state.messages, chat) ?? this.state.passesParaHumano[chat]?.slot
+  }
+
+  /** Não grava: quem chama tira um ou muitos e grava uma vez. */
+  private removerPasse(chat: string, por: string): void {
+    const passe = this.state.passesParaHumano[chat]
+    if (!passe) return
+    delete this.state.passesParaHumano[chat]
+    const antId = this.getAnt(passe.obrelaId ?? '')?.id ?? 'sistema'
+    this.relatar(antId, 'passe-para-humano', passes.fraseDaDevolucao(por, this.horasDoPasse()))
+  }
+}

@@ -1,0 +1,88 @@
+import { normalizarParaComparar } from '#main/base/texto'
+import { MINIMO_RESUMO_UTIL, TITULO_DO_RESUMO } from '#shared/memoria'
+
+export const MARCA_CONTATO_REMOVIDO = '[contato removido — dado de terceiro]'
+
+const MAIOR_CHAT = 32
+
+// O trecho antes do "@" é consumido inteiro, com ou sem domínio: recomeçar dentro dele seria quadrático.
+const CHAT = /([\w.+-]+)(@(?:c\.us|g\.us|s\.whatsapp\.net|lid|broadcast)\b)?/gi
+const EMAIL = /[\w.+%-]+(@[\w-]+\.[A-Za-z][\w.-]+)?/g
+
+const TELEFONES_E_CPF = [
+  /\+?55[\s.-]?\(?\d{2}\)?[\s.-]?(?:9[\s.-]?)?\d{4}[\s.-]?\d{4}/,
+  /\(?\d{2}\)?[\s.-]?9[\s.-]?\d{4}[\s.-]?\d{4}/,
+  /\(?\d{2}\)?[\s.-]?[2-5]\d{3}[\s.-]?\d{4}/,
+  /9\d{4}-\d{4}/,
+  // Sem DDD, um par de anos ou de valores redondos é dado da empresa, não telefone.
+  /(?![12]\d{3}-[12]\d{3}(?!\d))(?!\d{2}00-\d{2}00(?!\d))[23459]\d{3}-\d{4}/,
+  /\d{3}\.\d{3}\.\d{3}-\d{2}/,
+]
+const NUMERO = new RegExp(`(?<!\\d)(?:${TELEFONES_E_CPF.map(({ source }) => source).join('|')})(?!\\d)`, 'g')
+
+/** Troca chats, e-mails, telefones e CPFs pela marca; redigir de novo não acha mais nada. */
+export function redigirIdentificadores(texto: unknown): { texto: string; achados: number } {
+  if (typeof texto !== 'string') return { texto: '', achados: 0 }
+  let achados = 0
+  const marcar = () => {
+    achados++
+    return MARCA_CONTATO_REMOVIDO
+  }
+  let redigido = texto
+  // O chat vem antes: o padrão do e-mail levaria quase todos eles.
+  if (texto.includes('@')) {
+    redigido = redigido
+      .replace(CHAT, (trecho, id: string, dominio?: string) =>
+        dominio ? id.slice(0, -MAIOR_CHAT) + marcar() : trecho,
+      )
+      .replace(EMAIL, (trecho, dominio?: string) => (dominio ? marcar() : trecho))
+  }
+  return { texto: redigido.replace(NUMERO, marcar), achados }
+}
+
+export type ResumoLimpo = { texto: string; pessoasRemovidas: number; contatosRemovidos: number }
+
+/** Das pessoas do resumo ficam as da empresa; de tudo, saem os identificadores. */
+export function higienizarResumo(texto: string, nomesDoCliente: Set<string>): ResumoLimpo {
+  const blocos = blocosDoResumo(texto)
+  let pessoasRemovidas = 0
+  for (const bloco of blocos) {
+    if (!/^PESSOAS/i.test(bloco.titulo)) continue
+    const conhecidas = bloco.itens.filter((item) => ehDaEmpresa(item, nomesDoCliente))
+    pessoasRemovidas += bloco.itens.length - conhecidas.length
+    bloco.itens = conhecidas
+  }
+  const remontado = blocos
+    .filter(({ itens }) => itens.length > 0)
+    .map(({ titulo, itens }) => (titulo ? [titulo, ...itens] : itens).join('\n'))
+  const { texto: redigido, achados } = redigirIdentificadores(remontado.join('\n\n'))
+  return { texto: redigido.trim(), pessoasRemovidas, contatosRemovidos: achados }
+}
+
+export const aindaServe = ({ texto }: ResumoLimpo): boolean => texto.length >= MINIMO_RESUMO_UTIL
+
+export function tokensDeNome(nome: string): string[] {
+  return normalizarParaComparar(nome)
+    .split(' ')
+    .filter((token) => token.length >= 2)
+}
+
+type Bloco = { titulo: string; itens: string[] }
+
+function blocosDoResumo(texto: string): Bloco[] {
+  const blocos: Bloco[] = [{ titulo: '', itens: [] }]
+  for (const linha of texto.split('\n')) {
+    const aparada = linha.trim()
+    const [titulo] = TITULO_DO_RESUMO.exec(aparada) ?? []
+    const item = titulo ? aparada.slice(titulo.length).trim() : linha.trimEnd()
+    if (titulo) blocos.push({ titulo, itens: [] })
+    if (item) blocos.at(-1)?.itens.push(item)
+  }
+  return blocos
+}
+
+/** O assunto do item é o que vem antes dos dois-pontos: "- Marina: pediu desconto". */
+function ehDaEmpresa(item: string, nomesDoCliente: Set<string>): boolean {
+  const [assunto = ''] = item.replace(/^[-–—•*\s]+/, '').split(':', 1)
+  return tokensDeNome(assunto).some((token) => nomesDoCliente.has(token))
+}

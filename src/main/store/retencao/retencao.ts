@@ -1,0 +1,131 @@
+import { expirou } from '#main/base/chats'
+import type { RemovidosDosContatos } from '#main/store/contatos/contatos'
+import { ehFeed } from '#main/store/conversas/ids-de-canal'
+import type { Mapa } from '#main/store/estado/estado'
+import type { MemoriaEmpresa } from '#shared/empresa'
+import type { Resumo } from '#shared/memoria'
+import type { HillMessage } from '#shared/mensagens'
+import type { Ant } from '#shared/obrelas'
+import { aindaServe, higienizarResumo, redigirIdentificadores, tokensDeNome } from './redacao'
+
+export const RETENCAO_FEED_MS = 30 * 60_000
+export const PRAZO_IDENTIFICADOR_MS = 24 * 60 * 60_000
+
+export type MotivoDoEsquecimento = 'desconexao' | 'numero-novo' | 'pedido-do-gestor'
+
+export type ContagemDoEsquecimento = {
+  mensagensDeCanais: number
+  resumos: number
+  logs: number
+  canaisOrfaos: number
+  estadosDeContato: number
+  passesParaHumano: number
+  atendimentos: number
+}
+
+/** O texto já varrido de cada registro: a varredura é de minuto em minuto, e quase nada muda entre duas. */
+export type Varridos = WeakMap<object, string>
+
+/** Depois de 24 horas o aviso da Obrela segue fazendo sentido, sem o contato de quem escreveu. */
+export function redigirConversasVencidas(messages: HillMessage[], agora: number, varridos: Varridos): number {
+  let redigidas = 0
+  for (const mensagem of messages) {
+    if (varridos.get(mensagem) === mensagem.text || !ehDeTerceiros(mensagem)) continue
+    if (!expirou(mensagem.createdAt, agora, PRAZO_IDENTIFICADOR_MS)) continue
+    if (redigirMensagem(mensagem)) redigidas++
+    varridos.set(mensagem, mensagem.text)
+  }
+  return redigidas
+}
+
+export function redigirResumosVencidos(mapas: Mapa<Resumo>[], agora: number, varridos: Varridos): number {
+  let redigidos = 0
+  for (const mapa of mapas) {
+    for (const [id, resumo] of Object.entries(mapa)) {
+      if (varridos.get(resumo) === resumo.texto) continue
+      if (!expirou(resumo.ateEm, agora, PRAZO_IDENTIFICADOR_MS)) continue
+      const { texto, achados } = redigirIdentificadores(resumo.texto)
+      const limpo = achados > 0 ? { ...resumo, texto } : resumo
+      if (achados > 0) redigidos++
+      mapa[id] = limpo
+      varridos.set(limpo, limpo.texto)
+    }
+  }
+  return redigidos
+}
+
+/** As linhas do gestor só entram quando é ele quem pede. */
+export function redigirConversas(messages: HillMessage[], tambemDoGestor: boolean): number {
+  return messages.filter((mensagem) => {
+    const entra = ehDeTerceiros(mensagem) || (tambemDoGestor && !ehFeed(mensagem.channelId))
+    return entra && redigirMensagem(mensagem)
+  }).length
+}
+
+export function limparResumos(mapas: Mapa<Resumo>[], nomesDoCliente: Set<string>): number {
+  let mudados = 0
+  for (const mapa of mapas) {
+    for (const [id, resumo] of Object.entries(mapa)) {
+      const limpo = higienizarResumo(resumo.texto, nomesDoCliente)
+      if (limpo.pessoasRemovidas + limpo.contatosRemovidos === 0) continue
+      mudados++
+      if (aindaServe(limpo)) mapa[id] = { ...resumo, texto: limpo.texto }
+      else delete mapa[id]
+    }
+  }
+  return mudados
+}
+
+/** Só o primeiro nome: um estranho com o sobrenome do gestor não pode passar por gente da casa. */
+export function nomesDoCliente(ants: Ant[], empresa: MemoriaEmpresa | null): Set<string> {
+  const nomes = [
+    ...ants.map((ant) => ant.name),
+    empresa?.fundador ?? '',
+    ...(empresa?.pessoas ?? []).map((pessoa) => pessoa.nome),
+  ]
+  return new Set(['gestor', ...nomes.flatMap((nome) => tokensDeNome(nome).slice(0, 1))])
+}
+
+export function linhasDoPrazo(
+  redigidas: number,
+  { estados, passes, atendimentos }: RemovidosDosContatos,
+  minutosDeSilencio: number,
+): string[] {
+  const linhas: string[] = []
+  if (redigidas > 0) {
+    linhas.push(`[store] prazo de 24h: contato de terceiro removido de ${redigidas} mensagem(ns) de canal`)
+  }
+  if (estados + passes > 0) {
+    linhas.push(
+      `[store] prazo de 72h: ${estados} fluxo(s) de contato removido(s); ${passes} passe(s) para humano devolvido(s)`,
+    )
+  }
+  if (atendimentos > 0) {
+    linhas.push(
+      `[store] silêncio de ${minutosDeSilencio} min: ${atendimentos} conversa(s) do menu encerrada(s)`,
+    )
+  }
+  return linhas
+}
+
+export function fraseDoEsquecimento(motivo: MotivoDoEsquecimento, n: ContagemDoEsquecimento): string {
+  return `Esqueci o conteúdo de terceiros (${motivo}): ${n.mensagensDeCanais} mensagem(ns) de canal, ${n.canaisOrfaos} de canal sem Obrela, ${n.resumos} resumo(s), ${n.logs} registro(s), ${n.estadosDeContato} fluxo(s) de contato, ${n.passesParaHumano} passe(s) de atendimento humano e ${n.atendimentos} conversa(s) de menu. O menu e os horários que você configurou ficam.`
+}
+
+export function linhaDoEsquecimento(
+  motivo: MotivoDoEsquecimento,
+  feed: number,
+  n: ContagemDoEsquecimento,
+): string {
+  return `[store] esquecerConteudoDeTerceiros(${motivo}): feed=${feed} canais=${n.mensagensDeCanais} orfaos=${n.canaisOrfaos} resumos=${n.resumos} logs=${n.logs} contatos=${n.estadosDeContato} passes=${n.passesParaHumano} menus=${n.atendimentos}`
+}
+
+function ehDeTerceiros({ from, channelId }: HillMessage): boolean {
+  return from.kind !== 'gestor' && !ehFeed(channelId)
+}
+
+function redigirMensagem(mensagem: HillMessage): boolean {
+  const { texto, achados } = redigirIdentificadores(mensagem.text)
+  if (achados > 0) mensagem.text = texto
+  return achados > 0
+}

@@ -1,0 +1,99 @@
+import { expirou } from '#main/base/chats'
+import { apara } from '#main/base/texto'
+import { StoreDosContatos } from '#main/store/contatos/store-contatos'
+import { canaisComMensagem, canaisOrfaos, ehFeed } from '#main/store/conversas/ids-de-canal'
+import type { HillMessage } from '#shared/mensagens'
+import { esquecerRegistrosDerivados } from './derivados'
+import * as retencao from './retencao'
+
+/** Como o que é de terceiros sai do estado: por prazo ou de uma vez. */
+export class StoreDaRetencao extends StoreDosContatos {
+  private readonly varridos: retencao.Varridos = new WeakMap()
+
+  /** Responde só as linhas de feed que saíram: é com elas que a tela reconta. */
+  podarFeedWhatsApp(agora = Date.now()): number {
+    const removidas = this.removerDoFeed(({ createdAt }) =>
+      expirou(createdAt, agora, retencao.RETENCAO_FEED_MS),
+    )
+    this.aplicarPrazoDoContato(agora)
+    return removidas
+  }
+
+  limparFeedWhatsApp(): number {
+    return this.removerDoFeed(() => true)
+  }
+
+  /** A linha fica com o rótulo: o gestor apagou o que disse, e não que disse algo. */
+  apagarTextoDoFeed(ids: string[], rotulo: string): HillMessage[] {
+    const texto = apara(rotulo)
+    const mudadas = [...new Set(ids)].flatMap((id) => {
+      const mensagem = this.mensagemDoFeed(id)
+      return mensagem && texto && mensagem.text !== texto ? [mensagem] : []
+    })
+    for (const mensagem of mudadas) mensagem.text = texto
+    if (mudadas.length > 0) this.gravarRemocao()
+    return mudadas.map((mensagem) => ({ ...mensagem }))
+  }
+
+  esquecerConteudoDeTerceiros(motivo: retencao.MotivoDoEsquecimento): retencao.ContagemDoEsquecimento {
+    const aPedidoDoGestor = motivo === 'pedido-do-gestor'
+    const feed = this.limparFeedWhatsApp()
+    const canaisOrfaos = this.removerCanaisOrfaos()
+    const mensagensDeCanais = retencao.redigirConversas(this.state.messages, aPedidoDoGestor)
+    const nomes = retencao.nomesDoCliente(this.state.ants, this.state.empresa)
+    const resumos = retencao.limparResumos(this.mapasDeResumo(), nomes)
+    const { estados, passes, atendimentos } = this.esquecerContatosDeTerceiros()
+    const derivados = esquecerRegistrosDerivados(this.state.logs)
+    this.state.logs = derivados.logs
+
+    const contagem = {
+      mensagensDeCanais,
+      resumos,
+      logs: derivados.tratados,
+      canaisOrfaos,
+      estadosDeContato: estados,
+      passesParaHumano: passes,
+      atendimentos,
+    }
+    this.relatar('sistema', 'tarefa-concluida', retencao.fraseDoEsquecimento(motivo, contagem))
+    this.gravarRemocao(aPedidoDoGestor)
+    console.log(retencao.linhaDoEsquecimento(motivo, feed, contagem))
+    return contagem
+  }
+
+  /** O único tipo de registro que copia a fala de quem escreveu. */
+  esquecerRecebidasDoWhatsApp(): number {
+    const antes = this.state.logs.length
+    this.state.logs = this.state.logs.filter((registro) => registro.kind !== 'whatsapp-recebido')
+    if (this.state.logs.length < antes) this.gravarRemocao()
+    return antes - this.state.logs.length
+  }
+
+  private removerDoFeed(sai: (mensagem: HillMessage) => boolean): number {
+    const removidas = this.removerMensagens((mensagem) => ehFeed(mensagem.channelId) && sai(mensagem))
+    if (removidas > 0) {
+      const canais = canaisComMensagem(this.state.messages)
+      for (const canal of Object.keys(this.state.vistoEm)) {
+        if (ehFeed(canal) && !canais.has(canal)) delete this.state.vistoEm[canal]
+      }
+      this.gravarRemocao()
+    } else if (this.temCopiasSoltas()) this.limparCopiasDoEstado(false)
+    return removidas
+  }
+
+  private aplicarPrazoDoContato(agora: number): void {
+    const redigidas =
+      retencao.redigirConversasVencidas(this.state.messages, agora, this.varridos) +
+      retencao.redigirResumosVencidos(this.mapasDeResumo(), agora, this.varridos)
+    const removidos = this.expirarContatos(agora)
+    const linhas = retencao.linhasDoPrazo(redigidas, removidos, this.prazoDeSilencioMs() / 60_000)
+    if (linhas.length > 0) this.gravarRemocao()
+    for (const linha of linhas) console.log(linha)
+  }
+
+  private removerCanaisOrfaos(): number {
+    const orfaos = new Set(canaisOrfaos(this.state))
+    for (const canal of orfaos) delete this.state.vistoEm[canal]
+    return this.removerMensagens((mensagem) => orfaos.has(mensagem.channelId))
+  }
+}

@@ -1,0 +1,19 @@
+import { primeirosCaracteres } from '#main/base/texto'
+import { perguntar } from '#main/plataforma/perguntas'
+import { win } from './janela-principal'
+
+const TETO_DO_TITULO = 300
+const TETO_DO_DETALHE = 1_200
+
+/** A página pergunta por aqui: só um clique em "Confirmar" vale como sim. */
+export async function confirmarPelaTela(titulo: unknown, detalhe: unknown): Promise<boolean> {
+  const escolha = await perguntar({
+    mensagem: primeirosCaracteres(String(titulo ?? ''), TETO_DO_TITULO),
+    detalhe: primeirosCaracteres(String(detalhe ?? ''), TETO_DO_DETALHE),
+    botoes: ['Confirmar', 'Cancelar'],
+    padrao: 1,
+    cancelar: 1,
+    dona: win,
+  })
+  return escolha === 0
+}

@@ -1,0 +1,53 @@
+import { type Aviso, avisosDisponiveis, criarAviso } from '#main/plataforma/avisos'
+import { avisarTela } from './janela-principal'
+
+type Textos = { titulo: string; corpo: string }
+
+const ROTULO_DA_NOTIFICACAO = 'Notificação Talvim:'
+const TETO_NOTIFICACOES_LEMBRADAS = 50
+
+const notificacoesMostradas = new Set<Aviso>()
+
+export function notify(title: string, body: string): void {
+  notificarSemVazar({ noWindows: { titulo: title, corpo: body }, naJanela: { titulo: title, corpo: body } })
+}
+
+/**
+ * A central do sistema guarda os avisos fora do nosso alcance: em `noWindows` só entram frases fixas
+ * e o nome da Obrela; o texto de um modelo ou de um contato vai apenas em `naJanela`.
+ */
+export function notificarSemVazar({ noWindows, naJanela }: { noWindows: Textos; naJanela: Textos }): void {
+  mostrarNoWindows(noWindows.titulo, noWindows.corpo)
+  avisarTela('talvim:notification', { title: naJanela.titulo, body: naJanela.corpo })
+}
+
+/** Responde quantas eram lembradas, mesmo que alguma não tenha aceitado fechar. */
+export function revogarNotificacoes(): number {
+  const lembradas = [...notificacoesMostradas]
+  notificacoesMostradas.clear()
+  for (const aviso of lembradas) {
+    try {
+      aviso.fechar()
+    } catch {
+      // O sistema já pode tê-la descartado.
+    }
+  }
+  return lembradas.length
+}
+
+function mostrarNoWindows(title: string, body: string): void {
+  if (!avisosDisponiveis()) return
+  const aviso = criarAviso({ titulo: ROTULO_DA_NOTIFICACAO, corpo: title ? `${title}\n${body}` : body })
+  aviso.aoFechar(() => notificacoesMostradas.delete(aviso))
+  notificacoesMostradas.add(aviso)
+  esquecerAMaisAntiga()
+  aviso.mostrar()
+}
+
+function esquecerAMaisAntiga(): void {
+  if (notificacoesMostradas.size <= TETO_NOTIFICACOES_LEMBRADAS) return
+  for (const antiga of notificacoesMostradas) {
+    notificacoesMostradas.delete(antiga)
+    return
+  }
+}

@@ -1,0 +1,78 @@
+import { avisoEspacado } from '#main/base/aviso-espacado'
+import { store } from '#main/store/store'
+import { avisarTela } from '#main/tela/janela-principal'
+import { notificarSemVazar, notify } from '#main/tela/notificacoes'
+import type { Atendentes } from '#shared/canais'
+import type { ListaDePasses, PasseParaHumano, QuemPediu } from '#shared/passes'
+
+export type Passagem = { ok: true; passe: PasseParaHumano } | { ok: false; erro: string }
+
+/** `slot` é o número por onde a conversa chega: é no feed dele que o gestor acha o passe. */
+type PedidoDePassagem = { chatId: string; slot: number; por: QuemPediu; obrelaId?: string; motivo?: string }
+
+const NAO_GRAVEI =
+  'Não consegui gravar que esta conversa está com uma pessoa. As Obrelas continuam atendendo este contato — tente de novo antes de responder por elas.'
+const NAO_RECONHECI =
+  'Não reconheci esse contato do WhatsApp, então não passei a conversa para ninguém. Use o chatId exato que veio com a mensagem (ex.: 554199990000@c.us).'
+
+const deVezEmQuando = avisoEspacado()
+
+export const canaisDosPasses = { 'whatsapp:passes': passesParaTela } satisfies Atendentes
+
+/** Reserva a conversa para uma pessoa da empresa, e conta ao gestor quando quem pediu foi uma Obrela. */
+export function passarConversaParaHumano({ chatId, ...pedido }: PedidoDePassagem): Passagem {
+  let passe: PasseParaHumano | null
+  try {
+    passe = store.passarParaHumano(chatId, pedido)
+  } catch (erro) {
+    console.error('[passe] não consegui gravar o passe para humano:', erro)
+    return { ok: false, erro: NAO_GRAVEI }
+  }
+  if (!passe) return { ok: false, erro: NAO_RECONHECI }
+  if (passe.por === 'obrela') avisarDaPassagem(passe)
+  avisarPassesMudaram()
+  return { ok: true, passe }
+}
+
+/** `null` quer dizer que não deu para ler, e então ninguém pode receber nada. */
+export function conversasComHumano(): string[] | null {
+  return lerPasses()?.map((passe) => passe.chatId) ?? null
+}
+
+export function avisarPassesMudaram(): void {
+  avisarTela('talvim:passes', passesParaTela())
+}
+
+function passesParaTela(): ListaDePasses {
+  const lidos = lerPasses()
+  const passes = (lidos ?? []).map((passe) => ({ ...passe, obrelaNome: nomeDeQuemPassou(passe) }))
+  return { sabemos: lidos !== null, passes }
+}
+
+function lerPasses(): PasseParaHumano[] | null {
+  try {
+    return store.conversasComHumano()
+  } catch (erro) {
+    console.error('[passe] não consegui ler quais conversas estão com atendimento humano:', erro)
+    deVezEmQuando(avisarQueNaoSeiDosPasses)
+    return null
+  }
+}
+
+const nomeDeQuemPassou = ({ obrelaId = '' }: PasseParaHumano): string | null =>
+  store.getAnt(obrelaId)?.name ?? null
+
+function avisarQueNaoSeiDosPasses(): void {
+  notify(
+    'Não sei quais conversas estão com você',
+    'Enquanto eu não conseguir ler isso, as Obrelas não atendem o WhatsApp — nenhuma pode responder por cima de você. Me chame.',
+  )
+}
+
+function avisarDaPassagem(passe: PasseParaHumano): void {
+  const titulo = `${nomeDeQuemPassou(passe) ?? 'Uma Obrela'} passou uma conversa para você`
+  notificarSemVazar({
+    noWindows: { titulo, corpo: 'Abra o Obreleiro, no canal WhatsApp, para ver qual é.' },
+    naJanela: { titulo, corpo: passe.motivo ?? 'Ela não disse o motivo.' },
+  })
+}

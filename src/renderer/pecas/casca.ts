@@ -1,0 +1,20 @@
+import type { Ant } from '#shared/obrelas'
+
+export type IdDaTela =
+  'book' | 'carrinho' | 'equipe' | 'obreleiro' | 'relatorios' | 'empresa' | 'configuracoes' | 'sobre'
+
+export type LeituraDasObrelas = 'lendo' | 'lida' | 'falhou'
+
+/** O que a casca guarda e entrega à tela aberta. */
+export type Casca = {
+  ants: Ant[]
+  leitura: LeituraDasObrelas
+  contratadas: Ant[]
+  cliente: string
+  carrinho: string[]
+  adicionarAoCarrinho: (id: string) => void
+  removerDoCarrinho: (id: string) => void
+  limparCarrinho: () => void
+  abrir: (tela: IdDaTela) => void
+  recarregar: () => void
+}

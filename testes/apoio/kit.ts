@@ -1,0 +1,74 @@
+import * as sdk from '@anthropic-ai/claude-agent-sdk'
+import { z } from 'zod'
+import { resolverAcesso } from '#main/agents/guarda/acesso'
+import type { NomeDaFerramenta } from '#main/agents/guarda/concessoes'
+import { fatosDaExecucao } from '#main/agents/kit/fatos'
+import type { SdkDoAgente } from '#main/agents/kit/ferramenta'
+import { ferramentasDaObrela } from '#main/agents/kit/kit'
+import type { OrigemDaExecucao } from '#main/agents/origens/ferrolho'
+import type { Colonia, DetalhesDaExecucao, GanchosDaExecucao } from '#main/agents/runtime/contratos'
+import type { AcessoCliente, Ant } from '#shared/obrelas'
+
+export type Situacao = {
+  origem?: OrigemDaExecucao
+  detalhes?: DetalhesDaExecucao
+  acesso?: AcessoCliente
+  colonia?: Partial<Colonia>
+  ganchos?: Partial<GanchosDaExecucao>
+}
+
+type Definicoes = NonNullable<Parameters<SdkDoAgente['createSdkMcpServer']>[0]['tools']>
+
+const EQUIPE = [
+  { id: 'ziva', nome: 'Ziva', papel: 'Secretária', tagline: 'Cuida dos recados' },
+  { id: 'tevo', nome: 'Tevo', papel: 'Assistente Financeiro', tagline: 'Cuida das contas' },
+]
+
+export function fatosDeTeste({ origem = 'gestor', detalhes = {}, acesso, colonia, ganchos }: Situacao) {
+  return fatosDaExecucao(resolverAcesso({ id: 'ziva', acessoCliente: acesso }), origem, detalhes, {
+    colonia: colonia ?? {},
+    ganchos: ganchos ?? {},
+  })
+}
+
+/** O kit de uma execução da Ziva, com a colônia no lugar do aplicativo. */
+export function montarKit(situacao: Situacao = {}) {
+  const ziva = { id: 'ziva', name: 'Ziva', acessoCliente: situacao.acesso } as Ant
+  const colonia: Colonia = {
+    listarEquipe: () => EQUIPE,
+    avisarGestor: () => {},
+    salvarOrdem: () => 'gravada',
+    falarCom: async () => 'não',
+    conversasComHumano: () => [],
+    ...situacao.colonia,
+  }
+  const ganchos: GanchosDaExecucao = {
+    aoPedirAprovacao: () => {},
+    aoAutorizarEscrita: () => {},
+    aoFalarComColega: () => {},
+    aoAnotarOrdem: () => {},
+    ...situacao.ganchos,
+  }
+  let definicoes: Definicoes = []
+  const kit = ferramentasDaObrela(
+    { obterAnt: () => ziva, colonia, ganchos, fatos: fatosDeTeste(situacao) },
+    {
+      createSdkMcpServer: (opcoes) => {
+        definicoes = opcoes.tools ?? []
+        return sdk.createSdkMcpServer(opcoes)
+      },
+    },
+  )
+  return {
+    kit,
+    ziva,
+    /** Como o agente chama: os argumentos passam antes pela forma declarada. */
+    async usar(nome: NomeDaFerramenta, entrada: Record<string, unknown> = {}): Promise<string> {
+      const definicao = definicoes.find((uma) => uma.name === nome)
+      if (!definicao) throw new Error(`${nome} não existe nesta execução`)
+      const resultado = await definicao.handler(z.object(definicao.inputSchema).parse(entrada), {})
+      const [resposta] = resultado.content
+      return resposta?.type === 'text' ? resposta.text : ''
+    },
+  }
+}

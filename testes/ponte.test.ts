@@ -26,7 +26,7 @@ test('só os argumentos com padrão são preenchidos; os outros continuam ausent
   void api.whatsapp.status(3)
   void api.tarefas.agora('limpeza')
   void api.ui.confirmar('Apagar?')
-  void api.gestor.salvar({})
+  void api.gestor.salvar({} as never)
   // Um botão ligado direto ao método manda o clique.
   void (api.contas.sair as Metodo)({ type: 'click' })
   expect(pedidos).toEqual([

@@ -11,11 +11,18 @@ import type {
 } from '#shared/contas'
 import type { MemoriaEmpresa } from '#shared/empresa'
 import type { AberturaDeEntrega, ListaDeEntregas } from '#shared/entregas'
+import type { CandidatoAGestor, ContatoDoGestor, GestorNaTela, GestorSalvo } from '#shared/gestor'
 import type { ActionLog, DailyReport, HillMessage } from '#shared/mensagens'
-import type { EstadoDoRelay, NumeroWhatsApp, StatusDoNumero } from '#shared/numeros'
+import type {
+  EstadoDoRelay,
+  InfoDoWhatsApp,
+  NumeroAdicionado,
+  NumeroWhatsApp,
+  StatusDoNumero,
+} from '#shared/numeros'
 import type { AcessoCliente, Ant, Expediente } from '#shared/obrelas'
 import type { ListaDePasses, MudancaDePasse } from '#shared/passes'
-import type { ConfigPiloto } from '#shared/piloto'
+import type { CandidatoAoPiloto, ConfigPiloto, PilotoSalvo } from '#shared/piloto'
 
 /** A resposta de um assunto que ainda não foi construído: nada a devolve e nada a lê. */
 export type AindaNao = never
@@ -53,11 +60,11 @@ export type Canais = {
 
   'reports:daily': (antId: string, dia: string) => DailyReport
 
-  'whatsapp:status': (slot: number) => AindaNao
-  'whatsapp:info': (slot: number) => AindaNao
-  'whatsapp:connect': (slot: number) => AindaNao
-  'whatsapp:disconnect': (slot: number) => AindaNao
-  'whatsapp:qr': (slot: number) => AindaNao
+  'whatsapp:status': (slot: number) => string
+  'whatsapp:info': (slot: number) => InfoDoWhatsApp
+  'whatsapp:connect': (slot: number) => string
+  'whatsapp:disconnect': (slot: number) => string
+  'whatsapp:qr': (slot: number) => string | null
   'whatsapp:monitor': () => EstadoDoRelay
   'whatsapp:limparFeed': () => FeedLimpo
   'whatsapp:passes': () => ListaDePasses
@@ -65,9 +72,9 @@ export type Canais = {
   'whatsapp:devolverConversa': (chatId: string) => MudancaDePasse
   'whatsapp:numeros': () => NumeroWhatsApp[]
   'whatsapp:statusDosNumeros': () => StatusDoNumero[]
-  'whatsapp:numeroAdicionar': (rotulo: string) => AindaNao
-  'whatsapp:numeroRenomear': (slot: number, rotulo: string) => AindaNao
-  'whatsapp:numeroRemover': (slot: number) => AindaNao
+  'whatsapp:numeroAdicionar': (rotulo: string) => NumeroAdicionado
+  'whatsapp:numeroRenomear': (slot: number, rotulo: string) => boolean
+  'whatsapp:numeroRemover': (slot: number) => boolean
 
   'empresa:obter': () => MemoriaEmpresa | null
   'empresa:salvar': (perfil: Omit<MemoriaEmpresa, 'atualizadoEm'>) => MemoriaEmpresa
@@ -77,12 +84,12 @@ export type Canais = {
   'atendimento:salvar': (configuracao: ConfigAtendimento) => ConfigAtendimento
 
   'piloto:obter': () => ConfigPiloto
-  'piloto:salvar': (configuracao: ConfigPiloto) => AindaNao
-  'piloto:numerosDoFeed': () => AindaNao
+  'piloto:salvar': (configuracao: ConfigPiloto) => PilotoSalvo
+  'piloto:numerosDoFeed': () => CandidatoAoPiloto[]
 
-  'gestor:obter': () => AindaNao
-  'gestor:salvar': (contato: unknown, codigo?: string) => AindaNao
-  'gestor:chatsDoFeed': () => AindaNao
+  'gestor:obter': () => GestorNaTela
+  'gestor:salvar': (contato: ContatoDoGestor, codigo?: string) => GestorSalvo
+  'gestor:chatsDoFeed': () => CandidatoAGestor[]
   'gestor:tokenEstado': () => AindaNao
   'gestor:tokenNovaChave': () => AindaNao
   'gestor:tokenConfirmar': (segredo: string, codigo: string) => AindaNao
@@ -163,7 +170,7 @@ export type Canais = {
 
   // Sem método na ponte: só o processo principal alcança estes dois.
   'anexos:pasta': () => string
-  'whatsapp:esquecerTerceiros': () => AindaNao
+  'whatsapp:esquecerTerceiros': () => FeedLimpo
 }
 
 /** Cada aviso do processo principal à tela; `undefined` quer dizer que ele não leva carga. */

@@ -12,5 +12,22 @@ export type NaoLidas = Record<string, number>
 /** O que a Obrela está fazendo agora; nunca é gravado. */
 export type Atividade = { canalId: string; oQue: string }
 
+/** O que saiu das cópias do que terceiros escreveram. */
+export type ContagemDoEsquecimento = {
+  mensagensDeCanais: number
+  resumos: number
+  logs: number
+  canaisOrfaos: number
+  estadosDeContato: number
+  passesParaHumano: number
+  atendimentos: number
+}
+
 /** `gravouNoDisco` falso: o feed saiu da tela, e a gravação ainda vai ser tentada de novo. */
-export type FeedLimpo = { removidas: number; naoLidas: NaoLidas; gravouNoDisco: boolean }
+export type FeedLimpo = {
+  removidas: number
+  naoLidas: NaoLidas
+  /** `null` quando as cópias ficaram: não eram para sair, ou não deu para tirá-las. */
+  terceiros: ContagemDoEsquecimento | null
+  gravouNoDisco: boolean
+}

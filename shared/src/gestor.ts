@@ -1,3 +1,5 @@
+import type { QuemEscreveu } from '#shared/contatos'
+
 /** A identidade do gestor no WhatsApp; `atualizadoEm` vazio é nunca configurado. */
 export type ContatoDoGestor = {
   ativo: boolean
@@ -11,5 +13,13 @@ export type ContatoDoGestor = {
   soUrgencia: boolean
   atualizadoEm: string
 }
+
+/** `formas` são as grafias do número dele que valem na comparação; nenhuma quando não há número. */
+export type GestorNaTela = { config: ContatoDoGestor; formas: string[] }
+
+export type GestorSalvo = GestorNaTela & { numeroRecusado: boolean }
+
+/** `ehVoce` vale também com o cadastro desligado. */
+export type CandidatoAGestor = QuemEscreveu & { ehVoce: boolean }
 
 export const TETO_CARACTERES_NOME_DO_GESTOR = 40

@@ -1,8 +1,18 @@
 /** Um número extra de WhatsApp da empresa; o principal (slot 0) sempre existe e não é gravado. */
 export type NumeroWhatsApp = { slot: number; rotulo: string; criadoEm: string }
 
+export type NumeroAdicionado = { ok: true; numero: NumeroWhatsApp } | { ok: false; erro: string }
+
 /** A palavra é do serviço: "WORKING" é o número conectado. */
 export type StatusDoNumero = { slot: number; status: string }
+
+/** O vínculo de um número. Além das palavras do serviço: SEM_CHAVE, UNKNOWN, OFFLINE e SEM_MULTINUMERO. */
+export type InfoDoWhatsApp = {
+  status: string
+  conta: { id: string; nome: string } | null
+  slot?: number
+  servidor?: string
+}
 
 /** A ligação por onde chegam as mensagens de todos os números. */
 export type EstadoDoRelay = {

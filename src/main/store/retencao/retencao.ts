@@ -2,6 +2,7 @@ import { expirou } from '#main/base/chats'
 import type { RemovidosDosContatos } from '#main/store/contatos/contatos'
 import { ehFeed } from '#main/store/conversas/ids-de-canal'
 import type { Mapa } from '#main/store/estado/estado'
+import type { ContagemDoEsquecimento } from '#shared/chat'
 import type { MemoriaEmpresa } from '#shared/empresa'
 import type { Resumo } from '#shared/memoria'
 import type { HillMessage } from '#shared/mensagens'
@@ -12,16 +13,6 @@ export const RETENCAO_FEED_MS = 30 * 60_000
 export const PRAZO_IDENTIFICADOR_MS = 24 * 60 * 60_000
 
 export type MotivoDoEsquecimento = 'desconexao' | 'numero-novo' | 'pedido-do-gestor'
-
-export type ContagemDoEsquecimento = {
-  mensagensDeCanais: number
-  resumos: number
-  logs: number
-  canaisOrfaos: number
-  estadosDeContato: number
-  passesParaHumano: number
-  atendimentos: number
-}
 
 /** O texto já varrido de cada registro: a varredura é de minuto em minuto, e quase nada muda entre duas. */
 export type Varridos = WeakMap<object, string>

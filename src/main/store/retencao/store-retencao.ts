@@ -2,6 +2,7 @@ import { expirou } from '#main/base/chats'
 import { apara } from '#main/base/texto'
 import { StoreDosContatos } from '#main/store/contatos/store-contatos'
 import { canaisComMensagem, canaisOrfaos, ehFeed } from '#main/store/conversas/ids-de-canal'
+import type { ContagemDoEsquecimento } from '#shared/chat'
 import type { HillMessage } from '#shared/mensagens'
 import { esquecerRegistrosDerivados } from './derivados'
 import * as retencao from './retencao'
@@ -35,7 +36,7 @@ export class StoreDaRetencao extends StoreDosContatos {
     return mudadas.map((mensagem) => ({ ...mensagem }))
   }
 
-  esquecerConteudoDeTerceiros(motivo: retencao.MotivoDoEsquecimento): retencao.ContagemDoEsquecimento {
+  esquecerConteudoDeTerceiros(motivo: retencao.MotivoDoEsquecimento): ContagemDoEsquecimento {
     const aPedidoDoGestor = motivo === 'pedido-do-gestor'
     const feed = this.limparFeedWhatsApp()
     const canaisOrfaos = this.removerCanaisOrfaos()

@@ -1,0 +1,26 @@
+/** O quanto uma transcrição ou um arquivo pode segurar as mensagens que vêm atrás. */
+export const PRAZO_DA_MIDIA_NA_ENTREGA_MS = 60_000
+
+export type CorrenteDeEntrega = {
+  /** O trabalho começa quando os anteriores da mesma chave acabarem, bem ou mal. */
+  encadear(chave: string, trabalho: () => unknown): void
+  /** Quantas chaves têm trabalho em andamento. */
+  emVoo(): number
+}
+
+/** Uma corrente por chave: uma conversa anda na ordem de chegada e nunca espera por outra. */
+export function criarCorrenteDeEntrega(aoFalhar: (erro: unknown) => void): CorrenteDeEntrega {
+  const ultimos = new Map<string, Promise<unknown>>()
+  return {
+    encadear(chave, trabalho) {
+      const elo: Promise<unknown> = (ultimos.get(chave) ?? Promise.resolve())
+        .then(() => trabalho())
+        .catch(aoFalhar)
+        .finally(() => {
+          if (ultimos.get(chave) === elo) ultimos.delete(chave)
+        })
+      ultimos.set(chave, elo)
+    },
+    emVoo: () => ultimos.size,
+  }
+}

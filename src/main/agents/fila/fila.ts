@@ -1,0 +1,238 @@
+import { mensagemDoErro } from '#main/base/erros'
+import { semEsperar } from '#main/base/sem-esperar'
+import { type Conversa, chaveDaConversa } from './conversa'
+import { numeroDigitado } from './numero-digitado'
+import { TEXTOS_DA_FILA } from './textos'
+
+export const TETO_DE_RAJADA = 20
+export const AVISO_DE_POSICAO_MS = 5 * 60_000
+
+export type OpcoesDaFila = { simultaneos: number; tetoDeEspera: number; minutosParaResponder: number }
+
+export type MensagemDaFila = {
+  /** Só as mensagens seguidas que pedem o mesmo trabalho andam no mesmo lote. */
+  trabalho: unknown
+  /** Chamada uma vez, quando a mensagem sai da fila, atendida ou não. */
+  concluir(): void
+}
+
+/** Da mais antiga à mais nova, e nunca vazio. */
+export type Lote<M> = [M, ...M[]]
+
+export type MotivoDaSaida = 'desistiu' | 'silencio'
+
+export type EventoDaFila =
+  | { tipo: 'promovido'; chatId: string }
+  | { tipo: 'saiu'; chatId: string; motivo: MotivoDaSaida }
+  | { tipo: 'erro'; chatId: string; detalhe: string }
+
+export type GanchosDaFila<M> = {
+  agora(): number
+  executar(conversa: Conversa, lote: Lote<M>): Promise<void>
+  avisar(conversa: Conversa, texto: string): Promise<unknown>
+  registrar(evento: EventoDaFila): void
+}
+
+export type DecisaoDaFila =
+  | { tipo: 'atender-agora' }
+  | { tipo: 'juntou'; pendentes: number }
+  | { tipo: 'entrou-na-fila' | 'fila-cheia'; naFrente: number }
+
+export type LeituraDoMenu = 'nao-se-aplica' | 'aguardar' | 'sair' | 'outra-coisa'
+
+/** Pelas chaves das conversas. */
+export type EstadoDaFila = { servindo: string[]; espera: string[]; pendentes: Record<string, number> }
+
+type Contato<M> = {
+  conversa: Conversa
+  pendentes: M[]
+  /** Quando saiu o menu da fila, enquanto ele não responde. */
+  perguntadoEm: number | null
+  /** `null` em quem nunca soube que está em uma fila. */
+  ultimoAviso: { posicao: number; em: number } | null
+}
+
+/** Algumas conversas de cada vez, um lote por vez em cada uma; as outras esperam na ordem de chegada. */
+export class FilaDeAtendimento<M extends MensagemDaFila> {
+  /** Quem está aqui e não está na espera está sendo atendido. */
+  private readonly contatos = new Map<string, Contato<M>>()
+  private readonly espera: Contato<M>[] = []
+
+  constructor(
+    private opcoes: OpcoesDaFila,
+    private readonly ganchos: GanchosDaFila<M>,
+  ) {}
+
+  get naEspera(): number {
+    return this.espera.length
+  }
+
+  get emAtendimento(): number {
+    return this.contatos.size - this.espera.length
+  }
+
+  get ocupada(): boolean {
+    return this.contatos.size > 0
+  }
+
+  /** -1 para quem não está esperando. */
+  naFrenteDe(conversa: Conversa): number {
+    const contato = this.contatos.get(chaveDaConversa(conversa))
+    return contato ? this.espera.indexOf(contato) : -1
+  }
+
+  estaEsperando(conversa: Conversa): boolean {
+    return this.naFrenteDe(conversa) >= 0
+  }
+
+  estado(): EstadoDaFila {
+    const espera = this.espera.map(({ conversa }) => chaveDaConversa(conversa))
+    const pendentes = [...this.contatos].map(([chave, contato]) => [chave, contato.pendentes.length] as const)
+    return {
+      servindo: [...this.contatos.keys()].filter((chave) => !espera.includes(chave)),
+      espera,
+      pendentes: Object.fromEntries(pendentes),
+    }
+  }
+
+  /** Com a fila cheia nada fica guardado: quem chamou responde ao contato e conclui a mensagem. */
+  entrar({ chatId, slot }: Conversa, mensagem: M, semFila = false): DecisaoDaFila {
+    const conversa = { chatId, slot }
+    const presente = this.contatos.get(chaveDaConversa(conversa))
+    if (presente) return juntar(presente, mensagem)
+
+    const naFrente = this.espera.length
+    const comecaAgora = semFila || this.temVaga()
+    if (!comecaAgora && naFrente >= this.opcoes.tetoDeEspera) return { tipo: 'fila-cheia', naFrente }
+
+    const contato: Contato<M> = { conversa, pendentes: [mensagem], perguntadoEm: null, ultimoAviso: null }
+    this.contatos.set(chaveDaConversa(conversa), contato)
+    if (comecaAgora) this.atender(contato)
+    else this.espera.push(contato)
+    return comecaAgora ? { tipo: 'atender-agora' } : { tipo: 'entrou-na-fila', naFrente }
+  }
+
+  /** Só depois de o menu sair de fato: ninguém perde o lugar por não responder ao que não recebeu. */
+  marcarPerguntado(conversa: Conversa): void {
+    const posicao = this.naFrenteDe(conversa)
+    const contato = this.espera[posicao]
+    if (!contato) return
+    const em = this.ganchos.agora()
+    contato.perguntadoEm = em
+    contato.ultimoAviso = { posicao, em }
+  }
+
+  lerMenuDaFila(conversa: Conversa, texto: string): LeituraDoMenu {
+    const contato = this.espera[this.naFrenteDe(conversa)]
+    if (!contato || contato.perguntadoEm === null) return 'nao-se-aplica'
+    // Quem respondeu qualquer coisa está ali.
+    contato.perguntadoEm = null
+    const escolha = numeroDigitado(texto)
+    if (escolha === 1) return 'aguardar'
+    if (escolha !== 2) return 'outra-coisa'
+    this.tirarDaEspera(contato, 'desistiu')
+    return 'sair'
+  }
+
+  /** Primeiro quem sai: senão os de trás ouviriam uma posição que muda no mesmo instante. */
+  tique(): void {
+    const agora = this.ganchos.agora()
+    const prazo = Math.max(1, this.opcoes.minutosParaResponder) * 60_000
+    const calados = this.espera.filter(
+      ({ perguntadoEm }) => perguntadoEm !== null && agora - perguntadoEm >= prazo,
+    )
+    for (const contato of calados) this.tirarDaEspera(contato, 'silencio')
+
+    for (const [posicao, contato] of this.espera.entries()) {
+      const aviso = contato.ultimoAviso
+      if (!aviso || aviso.posicao === posicao || agora - aviso.em < AVISO_DE_POSICAO_MS) continue
+      contato.ultimoAviso = { posicao, em: agora }
+      this.mandar(contato, TEXTOS_DA_FILA.posicaoMudou(posicao))
+    }
+  }
+
+  /** Com menos vagas ninguém é interrompido: a espera só volta a andar quando sobrar uma. */
+  ajustar(opcoes: OpcoesDaFila): void {
+    this.opcoes = opcoes
+    this.bombear()
+  }
+
+  /** Solta, sem aviso nenhum, tudo o que não começou; o lote em andamento sai quando terminar. */
+  esvaziar(): void {
+    for (const contato of this.contatos.values()) soltar(contato.pendentes.splice(0))
+    for (const { conversa } of this.espera.splice(0)) this.contatos.delete(chaveDaConversa(conversa))
+  }
+
+  private temVaga(): boolean {
+    return this.emAtendimento < this.opcoes.simultaneos
+  }
+
+  private tirarDaEspera(contato: Contato<M>, motivo: MotivoDaSaida): void {
+    this.espera.splice(this.espera.indexOf(contato), 1)
+    this.contatos.delete(chaveDaConversa(contato.conversa))
+    soltar(contato.pendentes)
+    this.ganchos.registrar({ tipo: 'saiu', chatId: contato.conversa.chatId, motivo })
+    this.mandar(contato, motivo === 'desistiu' ? TEXTOS_DA_FILA.saiuDaFila : TEXTOS_DA_FILA.saiuPorSilencio)
+  }
+
+  /** Sem nenhuma espera no meio: ninguém é promovido duas vezes. */
+  private bombear(): void {
+    while (this.temVaga()) {
+      const contato = this.espera.shift()
+      if (!contato) return
+      this.ganchos.registrar({ tipo: 'promovido', chatId: contato.conversa.chatId })
+      if (contato.ultimoAviso) this.mandar(contato, TEXTOS_DA_FILA.suaVez)
+      this.atender(contato)
+    }
+  }
+
+  private atender(contato: Contato<M>): void {
+    semEsperar(this.rodar(contato), '[fila] falha inesperada ao atender:')
+  }
+
+  /** O que chega durante um lote forma o próximo, sem o contato perder a vaga. */
+  private async rodar(contato: Contato<M>): Promise<void> {
+    const { conversa, pendentes } = contato
+    try {
+      for (let lote = tirarLote(pendentes); lote; lote = tirarLote(pendentes))
+        await this.executar(conversa, lote)
+    } finally {
+      soltar(pendentes)
+      this.contatos.delete(chaveDaConversa(conversa))
+      this.bombear()
+    }
+  }
+
+  private async executar(conversa: Conversa, lote: Lote<M>): Promise<void> {
+    try {
+      await this.ganchos.executar(conversa, lote)
+    } catch (erro) {
+      this.ganchos.registrar({ tipo: 'erro', chatId: conversa.chatId, detalhe: mensagemDoErro(erro) })
+    } finally {
+      soltar(lote)
+    }
+  }
+
+  private mandar({ conversa }: Contato<M>, texto: string): void {
+    this.ganchos.avisar(conversa, texto).catch((erro: unknown) => {
+      const detalhe = `não consegui avisar sobre a fila: ${mensagemDoErro(erro)}`
+      this.ganchos.registrar({ tipo: 'erro', chatId: conversa.chatId, detalhe })
+    })
+  }
+}
+
+function juntar<M extends MensagemDaFila>({ pendentes }: Contato<M>, mensagem: M): DecisaoDaFila {
+  if (pendentes.push(mensagem) > TETO_DE_RAJADA) pendentes.shift()?.concluir()
+  return { tipo: 'juntou', pendentes: pendentes.length }
+}
+
+function tirarLote<M extends MensagemDaFila>(pendentes: M[]): Lote<M> | null {
+  const primeira = pendentes.shift()
+  if (!primeira) return null
+  const outroTrabalho = pendentes.findIndex(({ trabalho }) => trabalho !== primeira.trabalho)
+  return [primeira, ...pendentes.splice(0, outroTrabalho < 0 ? pendentes.length : outroTrabalho)]
+}
+
+function soltar(mensagens: MensagemDaFila[]): void {
+  for (const mensagem of mensagens) mensagem.concluir()
+}

@@ -185,6 +185,7 @@ export type Eventos = {
   'talvim:monitor': EstadoDoRelay
   'talvim:passes': ListaDePasses
   'talvim:gravacao': AindaNao
+  'talvim:antesDeFechar': undefined
 }
 
 /** A tabela de um assunto: cada função pode responder o valor ou a promessa dele. */

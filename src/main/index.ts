@@ -1,4 +1,4 @@
-import { encerrarTrabalhos } from '#main/aplicativo/saida'
+import { encerrarTrabalhos, guardarOQueFoiDigitado } from '#main/aplicativo/saida'
 import { mensagemDoErro } from '#main/base/erros'
 import { semEsperar } from '#main/base/sem-esperar'
 import { carregarConfiguracao } from '#main/conta/configuracao'
@@ -38,6 +38,7 @@ async function iniciar(): Promise<void> {
   aoFecharTodasAsJanelas(sair)
   aoMandaremSair(sair)
   antesDeSair(encerrarTrabalhos)
+  antesDeSair(guardarOQueFoiDigitado)
   await quandoPronto()
 }
 

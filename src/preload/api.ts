@@ -198,6 +198,8 @@ export function montarApi(pedirCru: Pedir, ouvirCru: Ouvir) {
       atualizacao: ouvir('talvim:atualizacao'),
       monitor: ouvir('talvim:monitor'),
       passes: ouvir('talvim:passes'),
+      /** Esperado, com prazo, antes de sair ou trocar de conta. O X da janela não espera: nele vale o `beforeunload`. */
+      antesDeFechar: (ouvinte: () => Promise<void> | void) => ouvirCru('talvim:antesDeFechar', ouvinte),
     },
   }
   return congelar(api)

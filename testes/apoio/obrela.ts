@@ -8,6 +8,7 @@ import { abrirStore, store } from '#main/store/store'
 import type { ActionLog, HillMessage } from '#shared/mensagens'
 import { iniciarServicoLocal, type ServicoLocal } from '../../servico-local/servico'
 import { comEntregas } from './acessos'
+import { criarConta, usarConta } from './conta'
 
 export type ObrelaDeTeste = {
   servico: ServicoLocal
@@ -26,8 +27,7 @@ export async function montarObrela(): Promise<ObrelaDeTeste> {
   const antes = { ...process.env }
   const servico = await iniciarServicoLocal({ porta: 0, pasta: join(raiz, 'servico') })
   process.env.XDG_CONFIG_HOME = join(raiz, 'dados')
-  process.env.ANTHROPIC_BASE_URL = `${servico.endereco}/anthropic`
-  process.env.ANTHROPIC_AUTH_TOKEN = await criarConta(servico.endereco)
+  usarConta(servico.endereco, await criarConta(servico.endereco))
 
   const entrega = join(raiz, 'entregas')
   mkdirSync(entrega)
@@ -56,12 +56,7 @@ export async function montarObrela(): Promise<ObrelaDeTeste> {
   )
   const desmontar = async () => {
     await servico.fechar()
-    for (const nome of [
-      'XDG_CONFIG_HOME',
-      'ANTHROPIC_BASE_URL',
-      'ANTHROPIC_AUTH_TOKEN',
-      'CLAUDE_CONFIG_DIR',
-    ]) {
+    for (const nome of ['XDG_CONFIG_HOME', 'TALVIM_API_URL', 'CLAUDE_CONFIG_DIR']) {
       if (antes[nome] === undefined) delete process.env[nome]
       else process.env[nome] = antes[nome]
     }
@@ -79,12 +74,4 @@ const colonia: Colonia = {
   salvarOrdem: () => 'gravada',
   falarCom: async () => 'Não há outra Obrela nesta equipe.',
   conversasComHumano: () => [],
-}
-
-async function criarConta(endereco: string): Promise<string> {
-  const resposta = await fetch(`${endereco}/contas`, {
-    method: 'POST',
-    body: JSON.stringify({ nome: 'Padaria Sol', email: 'sol@exemplo.example', documento: '1' }),
-  })
-  return ((await resposta.json()) as { chave: string }).chave
 }

@@ -37,7 +37,7 @@ test('do cadastro à chave recusada: o que a tela fica sabendo', async () => {
     erro: 'Este e-mail já tem uma conta. Entre com o código que você recebeu.',
   })
   expect(await canais['contas:entrarComChave']('TALVIM-ERRADA')).toEqual({ ok: false })
-  expect(canais['contas:entrar']('0123456789abcdef')).toBe(false)
+  expect(await canais['contas:entrar']('0123456789abcdef')).toBe(false)
 
   await entrar(chave)
   const dentro = await abrirAplicativo()

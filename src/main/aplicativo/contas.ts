@@ -12,7 +12,7 @@ import { chaveDaConta, contasNaTela, esquecerConta, lembrarConta } from '#main/c
 import { apagarDadosDaRaiz } from '#main/conta/dados-da-raiz'
 import { reabrir } from '#main/plataforma/ciclo'
 import { perguntar } from '#main/plataforma/perguntas'
-import { win } from '#main/tela/janela-principal'
+import { recolherPendencias, win } from '#main/tela/janela-principal'
 import { notify } from '#main/tela/notificacoes'
 import type { Atendentes } from '#shared/canais'
 import type { ContaCriada, DadosApagados, DadosDaConta, Entrada, EstadoDaConta } from '#shared/contas'
@@ -78,7 +78,8 @@ async function criarConta(dados: DadosDaConta): Promise<ContaCriada> {
 }
 
 async function entrarPelaTela(chave: string): Promise<Entrada> {
-  const dados = await entrarComChave(chave)
+  await recolherPendencias()
+  const dados = await entrarComChave(chave, encerrarTrabalhos)
   if (!dados) return { ok: false }
   lembrarConta(chave, dados.cliente)
   // Os avisos fecham com a janela: quem dá as boas-vindas é o processo que nasce agora e herda isto.
@@ -97,17 +98,19 @@ async function estadoDaConta(): Promise<EstadoDaConta> {
   return { ativa: false, erro: 'recusada' }
 }
 
-function sairPelaTela(): boolean {
+async function sairPelaTela(): Promise<boolean> {
+  await recolherPendencias()
   // Só com a saída certa: se ela falha, nenhuma tarefa foi interrompida.
   if (!sairDaConta(encerrarTrabalhos)) return false
   reiniciarLimpo()
   return true
 }
 
-function entrarNaLembrada(id: string): boolean {
+async function entrarNaLembrada(id: string): Promise<boolean> {
   const chave = chaveDaConta(id)
   if (chave === null) return false
-  entrarComContaLembrada(chave)
+  await recolherPendencias()
+  entrarComContaLembrada(chave, encerrarTrabalhos)
   reiniciarLimpo()
   return true
 }

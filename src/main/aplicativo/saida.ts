@@ -1,10 +1,17 @@
 import { avisarQueOAppFechou } from '#main/agents/execucao/relato'
 import { runtimes } from '#main/equipe/runtimes'
 import { store } from '#main/store/store'
+import { recolherPendencias } from '#main/tela/janela-principal'
 
-/** Síncrono do começo ao fim: o processo termina logo depois. */
+/** Síncrono do começo ao fim: logo depois vem a trava da troca de conta, ou o fim do processo. */
 export function encerrarTrabalhos(): void {
   avisarDasTarefasInterrompidas()
+  store.gravarAgora()
+}
+
+/** Depois de `encerrarTrabalhos`, que não pode esperar pela página: o sistema que desliga dá pouco tempo. */
+export async function guardarOQueFoiDigitado(): Promise<void> {
+  await recolherPendencias()
   store.gravarAgora()
 }
 

@@ -52,8 +52,11 @@ test('cada conta tem a sua pasta, e quem volta acha tudo como deixou', async () 
 
   const daAna = await abrirAplicativo()
   expect(daAna.cabecalhosApi()).toEqual({ Authorization: `Bearer ${ana}` })
-  expect(process.env.ANTHROPIC_BASE_URL).toBe(`${servico.endereco}/anthropic`)
-  expect(process.env.ANTHROPIC_AUTH_TOKEN).toBe(ana)
+  expect(daAna.acessoAoModelo()).toEqual({
+    ANTHROPIC_BASE_URL: `${servico.endereco}/anthropic`,
+    ANTHROPIC_AUTH_TOKEN: ana,
+  })
+  expect(Object.values(process.env)).not.toContain(ana)
   const arquivo = daAna.arquivoDoCliente('tarefas.json')
   writeFileSync(arquivo, 'da Ana')
   daAna.entrarComContaLembrada(bruno)
@@ -62,7 +65,7 @@ test('cada conta tem a sua pasta, e quem volta acha tudo como deixou', async () 
   expect(existsSync(doBruno.arquivoDoCliente('tarefas.json'))).toBe(false)
   expect(doBruno.getClienteSalvo()).toBe('')
   expect(doBruno.sairDaConta()).toBe(true)
-  expect(process.env.ANTHROPIC_AUTH_TOKEN).toBeUndefined()
+  expect(doBruno.acessoAoModelo()).not.toHaveProperty('ANTHROPIC_AUTH_TOKEN')
   expect(existsSync(join(raiz, 'conta-ativa.json'))).toBe(false)
 
   const deNovo = await abrirAplicativo()

@@ -10,6 +10,9 @@ export type Conferencia = { ok: true; dados: ContaDoServico } | { ok: false; mot
 /** Um cabeçalho não aceita outros caracteres; com eles nem há o que perguntar ao serviço. */
 const CABE_NUM_CABECALHO = /^[\x20-\x7e]+$/
 
+/** O `antesDaTrava` de uma troca é a última chance de gravar na conta que estava aberta. */
+const NADA_A_GRAVAR = (): void => {}
+
 const estado = {
   apiUrl: API_PADRAO,
   wsUrl: RELAY_PADRAO,
@@ -25,7 +28,6 @@ export function carregarConfiguracao(): void {
   lerContaDoDisco()
   estado.apiUrl = enderecoDoServico('TALVIM_API_URL', ['http:', 'https:'], API_PADRAO).replace(/\/+$/, '')
   estado.wsUrl = enderecoDoServico('TALVIM_WS_URL', ['ws:', 'wss:'], RELAY_PADRAO)
-  aplicarNoAmbiente()
   estado.aviso = avaliarAmbiente(ignoradas)
   trazerDadosDaRaiz()
 }
@@ -41,6 +43,15 @@ export function cabecalhosApi(json = false): Record<string, string> {
   return {
     ...(json && { 'Content-Type': 'application/json' }),
     ...(chave !== null && { Authorization: `Bearer ${chave}` }),
+  }
+}
+
+/** Só para o processo do agente: no ambiente do aplicativo, todo programa que ele abre herdaria a chave. */
+export function acessoAoModelo(): Record<string, string> {
+  const chave = chaveAtiva()
+  return {
+    ANTHROPIC_BASE_URL: `${estado.apiUrl}/anthropic`,
+    ...(chave !== null && { ANTHROPIC_AUTH_TOKEN: chave }),
   }
 }
 
@@ -66,28 +77,25 @@ export async function conferirChaveDaConta(chave: string): Promise<Conferencia> 
 }
 
 /** `null`: o serviço recusou a chave ou não respondeu, e nada mudou. Depois do sim, o processo precisa reabrir. */
-export async function entrarComChave(digitada: string): Promise<ContaDoServico | null> {
+export async function entrarComChave(
+  digitada: string,
+  antesDaTrava = NADA_A_GRAVAR,
+): Promise<ContaDoServico | null> {
   const conferencia = await conferirChaveDaConta(digitada)
   if (!conferencia.ok) return null
 
   // Daqui ao fim nada espera: uma gravação no meio poria o estado de uma conta na pasta da outra.
-  trocarDeConta(digitada, conferencia.dados.cliente)
-  aplicarNoAmbiente()
+  trocarDeConta(digitada, conferencia.dados.cliente, antesDaTrava)
   trazerDadosDaRaiz()
   return conferencia.dados
 }
 
-export function entrarComContaLembrada(chave: string): void {
-  trocarDeConta(chave, '')
-  aplicarNoAmbiente()
+export function entrarComContaLembrada(chave: string, antesDaTrava = NADA_A_GRAVAR): void {
+  trocarDeConta(chave, '', antesDaTrava)
 }
 
-/** `false`: não consegui sair, e nada mudou. `antesDaTrava` é a última chance de gravar nesta conta. */
-export function sairDaConta(antesDaTrava = (): void => {}): boolean {
-  if (!largarConta(antesDaTrava)) return false
-  aplicarNoAmbiente()
-  return true
-}
+/** `false`: não consegui sair, e nada mudou. */
+export const sairDaConta = (antesDaTrava = NADA_A_GRAVAR): boolean => largarConta(antesDaTrava)
 
 function lerArquivoEnv(): void {
   try {
@@ -99,15 +107,6 @@ function lerArquivoEnv(): void {
 
 function enderecoDoServico(chave: string, esquemas: string[], padrao: string): string {
   return appEmpacotado ? padrao : (urlDeDev(process.env, chave, esquemas) ?? padrao)
-}
-
-/** Os processos do agente herdam isto: o modelo só é alcançado pelo serviço, com a chave da conta. */
-function aplicarNoAmbiente(): void {
-  const chave = chaveAtiva()
-  process.env.ANTHROPIC_BASE_URL = `${estado.apiUrl}/anthropic`
-  delete process.env.ANTHROPIC_API_KEY
-  if (chave === null) delete process.env.ANTHROPIC_AUTH_TOKEN
-  else process.env.ANTHROPIC_AUTH_TOKEN = chave
 }
 
 function trazerDadosDaRaiz(): void {

@@ -68,13 +68,14 @@ export function clienteDaContaAtiva(): string {
 }
 
 /** O arquivo vem antes da trava: se ele falhar, a conta que estava aberta continua gravando. */
-export function trocarDeConta(chave: string, cliente: string): void {
+export function trocarDeConta(chave: string, cliente: string, antesDaTrava: () => void): void {
   const registro = { chave: normalizarChave(chave), cliente, ativadoEm: new Date().toISOString() }
   const gravacao = gravarArquivoDaMaquina(arquivoDaContaAtiva(), registro, { segredo: true })
   if (!gravacao.ok) {
     const frase = 'Não troquei de conta: não consegui gravar neste computador. Confira o espaço em disco.'
     throw new Error(frase, { cause: gravacao.erro })
   }
+  antesDaTrava()
   travarGravacaoDoCliente()
   ativa = registro.chave
 }

@@ -2,6 +2,7 @@ import { mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { computadorDeTeste, equipeNova } from '#apoio/computador'
+import { criarConta, usarConta } from '#apoio/conta'
 import { encerrarTrabalhos } from '#main/aplicativo/saida'
 import { canaisDaConversa } from '#main/conversa/conversa'
 import { canaisDasEntregas } from '#main/entregas/entregas'
@@ -10,6 +11,9 @@ import { iniciarServicoLocal, type ServicoLocal } from '../../../servico-local/s
 import { canaisDaEquipe } from './equipe'
 import { getRuntime } from './runtimes'
 
+// A Ziva não está no catálogo do serviço local: com ele, demiti-la pediria uma confirmação.
+vi.mock('#main/integrations/catalogo', () => ({ buscarCatalogo: async () => null }))
+
 // O agente de verdade, da mensagem do gestor à resposta; só as falas do modelo são ditadas.
 const computador = computadorDeTeste()
 const daZiva = join(computador.documentos, 'Talvim', 'Ziva')
@@ -17,11 +21,7 @@ let servico: ServicoLocal
 
 beforeAll(async () => {
   servico = await iniciarServicoLocal({ porta: 0, pasta: join(computador.raiz, 'servico') })
-  const conta = JSON.stringify({ nome: 'Padaria Sol', email: 'sol@exemplo.example', documento: '1' })
-  const resposta = await fetch(`${servico.endereco}/contas`, { method: 'POST', body: conta })
-  const { chave } = (await resposta.json()) as { chave: string }
-  process.env.ANTHROPIC_BASE_URL = `${servico.endereco}/anthropic`
-  process.env.ANTHROPIC_AUTH_TOKEN = chave
+  usarConta(servico.endereco, await criarConta(servico.endereco))
 })
 beforeEach(() => {
   equipeNova(computador.raiz)

@@ -8,6 +8,7 @@ import { dentroDoPrazo } from '#main/base/prazo'
 import { pastaDeDados, sistema } from './aplicativo'
 
 type Passo = () => void
+type PassoDaSaida = () => void | Promise<void>
 /** O que diz quem tem a trava. */
 type Dono = 'aberto' | 'saindo' | 'ninguem'
 
@@ -23,7 +24,7 @@ const estado = {
   saindo: false,
   aoAbrirDeNovo: [] as Passo[],
   aoFecharTodas: [] as Passo[],
-  antesDeSair: [] as Passo[],
+  antesDeSair: [] as PassoDaSaida[],
   aoEncerrar: [] as (() => Promise<void>)[],
 }
 
@@ -60,8 +61,8 @@ export function aoMandaremSair(passo: Passo): void {
   if (process.connected === false) setImmediate(passo)
 }
 
-/** Passos síncronos, na ordem em que foram dados; rodam uma vez, antes de tudo se fechar. */
-export function antesDeSair(passo: Passo): void {
+/** Rodam uma vez, um depois do outro, com a janela ainda aberta; o que espera traz o seu prazo. */
+export function antesDeSair(passo: PassoDaSaida): void {
   estado.antesDeSair.push(passo)
 }
 
@@ -133,7 +134,7 @@ function chamarDono(endereco: string): Promise<Dono> {
 async function fecharTudo(): Promise<void> {
   if (estado.saindo) return new Promise(() => {})
   estado.saindo = true
-  rodar(estado.antesDeSair)
+  for (const passo of estado.antesDeSair) await tentar(passo)
   const encerrados = Promise.allSettled(estado.aoEncerrar.map((passo) => passo()))
   await dentroDoPrazo(encerrados, PRAZO_DO_ENCERRAMENTO)
   estado.trava?.close()
@@ -153,13 +154,15 @@ function renascer(): void {
   process.exit(0)
 }
 
-// Um passo que falha não pode impedir os seguintes: entre eles está a gravação do estado.
 function rodar(passos: Passo[]): void {
-  for (const passo of passos) {
-    try {
-      passo()
-    } catch (erro) {
-      console.error('[ciclo] um passo falhou:', erro)
-    }
+  for (const passo of passos) void tentar(passo)
+}
+
+// Um passo que falha não pode impedir os seguintes: entre eles está a gravação do estado.
+async function tentar(passo: PassoDaSaida): Promise<void> {
+  try {
+    await passo()
+  } catch (erro) {
+    console.error('[ciclo] um passo falhou:', erro)
   }
 }

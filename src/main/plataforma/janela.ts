@@ -1,6 +1,7 @@
 import { readFile } from 'node:fs/promises'
 import { fileURLToPath } from 'node:url'
 import type { Page, Route } from 'playwright-core'
+import { dentroDoPrazo } from '#main/base/prazo'
 import type { Eventos } from '#shared/canais'
 import { janelasFechadas } from './ciclo'
 import { avaliarAParte, fioDe, type Medidas, tomarPrimeiraPagina } from './navegador'
@@ -26,10 +27,15 @@ export type Janela = {
   aoRecarregarQuebrada(fn: () => void): void
   /** Os avisos chegam na ordem dos envios; sem janela ou sem página que ouça, perdem-se. */
   enviar<Evento extends keyof Eventos>(evento: Evento, carga?: Eventos[Evento]): void
+  /** Espera, com prazo, a página mandar o que ainda não guardou. Nunca falha. */
+  recolherPendencias(): Promise<void>
 }
 
 /** O endereço é fixo para que a memória local da página dure; ninguém escuta nele. */
 export const ORIGEM = 'https://app.talvim.example'
+
+/** Uma página travada não pode impedir a saída. */
+const PRAZO_DAS_PENDENCIAS = 3_000
 
 const PASTA_DA_PAGINA = fileURLToPath(new URL('../renderer', import.meta.url))
 const SCRIPT_DA_PONTE = fileURLToPath(new URL('../preload.js', import.meta.url))
@@ -86,7 +92,10 @@ export async function abrirJanela(opcoes: OpcoesDaJanela): Promise<Janela> {
       void carregada.then(() => avaliarAParte(pagina, PRIMEIRO_DESENHO)).then(fn, () => {}),
     aoRecarregarQuebrada: (fn) => void fio.once('Inspector.targetReloadedAfterCrash', fn),
     enviar: (evento, carga) => {
-      if (!pagina.isClosed()) ponte.enviar(evento, carga)
+      if (!pagina.isClosed()) void ponte.enviar(evento, carga)
+    },
+    recolherPendencias: async () => {
+      if (!pagina.isClosed()) await dentroDoPrazo(ponte.enviar('talvim:antesDeFechar'), PRAZO_DAS_PENDENCIAS)
     },
   }
 }

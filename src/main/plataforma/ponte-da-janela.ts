@@ -2,7 +2,10 @@ import type { CDPSession } from 'playwright-core'
 import { type Resposta, responderPedido } from './pedidos'
 import { ENTRADA, SAIDA, scriptDaJanela } from './script-da-janela'
 
-export type Ponte = { enviar: (evento: string, carga: unknown) => void }
+export type Ponte = {
+  /** Termina quando os ouvintes da página terminaram, ou quando ela deixou de existir. */
+  enviar: (evento: string, carga?: unknown) => Promise<void>
+}
 
 type Pedido = { id: number; canal: string; argumentos: unknown[]; ausentes: number[] }
 
@@ -34,9 +37,9 @@ export async function ligarPonte(fio: CDPSession, origem: string, script: string
   return {
     enviar: (evento, carga) => {
       const texto = JSON.stringify({ evento, carga })
-      void atual.then((documento) => {
-        if (documento !== undefined) void entregar(fio, documento, texto)
-      })
+      return atual.then((documento) =>
+        documento === undefined ? undefined : entregar(fio, documento, texto),
+      )
     },
   }
 }
@@ -60,7 +63,7 @@ function emTexto(id: number, resposta: Resposta): string {
 async function entregar(fio: CDPSession, documento: number, texto: string): Promise<void> {
   const expression = `${ENTRADA}(${JSON.stringify(texto)})`
   // Falha quando a página foi recarregada ou fechada: o recado era para a anterior.
-  await fio.send('Runtime.evaluate', { expression, contextId: documento }).catch(() => {})
+  await fio.send('Runtime.evaluate', { expression, contextId: documento, awaitPromise: true }).catch(() => {})
 }
 
 // As três propriedades não podem ser trocadas por um script.

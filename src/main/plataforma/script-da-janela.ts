@@ -47,22 +47,16 @@ export const scriptDaJanela = (origem: string): string => `(() => {
     else pedido?.rejeitar(new Error(erro))
   }
 
+  // Termina quando todos os ouvintes terminaram; a falha de um não cala os outros.
   const avisar = ({ evento, carga }) => {
-    for (const { ouvinte } of [...(ouvintes.get(evento) ?? [])]) {
-      try {
-        if (carga === undefined) ouvinte()
-        else ouvinte(carga)
-      } catch (falha) {
-        reportError(falha)
-      }
-    }
+    const chamar = async ({ ouvinte }) => void (await (carga === undefined ? ouvinte() : ouvinte(carga)))
+    return Promise.all([...(ouvintes.get(evento) ?? [])].map((registro) => chamar(registro).catch((falha) => reportError(falha))))
   }
 
   Object.defineProperty(globalThis, ${JSON.stringify(ENTRADA)}, {
     value: (texto) => {
       const recado = JSON.parse(texto)
-      if (recado.evento === undefined) responder(recado)
-      else avisar(recado)
+      return recado.evento === undefined ? responder(recado) : avisar(recado)
     },
   })
 

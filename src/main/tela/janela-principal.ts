@@ -25,6 +25,9 @@ export const esperarJanela = async (): Promise<void> => mostrada
 /** Sem janela o aviso se perde de propósito: a página relê tudo quando abre. */
 export const avisarTela: Janela['enviar'] = (evento, carga) => win?.enviar(evento, carga)
 
+/** Antes de sair ou de travar a gravação: o que o gestor acabou de digitar ainda pode estar só na página. */
+export const recolherPendencias = async (): Promise<void> => win?.recolherPendencias()
+
 export function trazerParaFrente(): void {
   win?.restaurar()
   win?.focar()

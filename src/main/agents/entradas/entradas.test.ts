@@ -1,6 +1,7 @@
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterEach, beforeEach, describe, expect, test } from 'vitest'
+import { usarConta } from '#apoio/conta'
 import { montarObrela, type ObrelaDeTeste } from '#apoio/obrela'
 import { store } from '#main/store/store'
 import { apresentar, comecarATrabalhar } from './apresentacao'
@@ -64,7 +65,7 @@ describe('o gestor no chat dela', () => {
   }, 60_000)
 
   test('com a chave recusada, a mensagem dela diz o que o gestor pode fazer', async () => {
-    process.env.ANTHROPIC_AUTH_TOKEN = 'outra-chave'
+    usarConta(ziva.servico.endereco, 'outra-chave')
     await handleManagerMessage(ziva.runtime, 'bom dia')
     expect(textos()).toEqual([expect.stringContaining('não aceitou a chave da sua conta')])
     expect(resumos()).toContain('Tarefa não executada: o serviço recusou a chave da conta.')

@@ -2,7 +2,9 @@ import { execFileSync } from 'node:child_process'
 import { existsSync, mkdtempSync, readFileSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { afterEach, expect, test, vi } from 'vitest'
+import { afterEach, expect, onTestFinished, test, vi } from 'vitest'
+import { computadorDeTeste } from '#apoio/computador'
+import { usarConta } from '#apoio/conta'
 import { gravarCygpath } from '#main/plataforma/cygpath'
 import { bashParaOCliJs, resolveCliPath } from '#main/plataforma/programa-do-agente'
 import { ambienteDoModelo, type BaldeDeStderr, baldeDeStderr, opcoesDeProcesso } from './processo'
@@ -26,14 +28,15 @@ test('o agente só recebe do ambiente o que é do aplicativo', () => {
   vi.stubEnv('CLAUDECODE', '1')
   vi.stubEnv('CLAUDE_CODE_USE_BEDROCK', '1')
   vi.stubEnv('CLAUDE_CONFIG_DIR', '/de/outro')
-  vi.stubEnv('ANTHROPIC_AUTH_TOKEN', 'da conta')
-  vi.stubEnv('XDG_CONFIG_HOME', '/srv/dados')
+  vi.stubEnv('ANTHROPIC_AUTH_TOKEN', 'de outra conta')
+  onTestFinished(computadorDeTeste().apagar)
+  usarConta('http://127.0.0.1:9', 'DA-CONTA')
   const { env } = opcoesDeProcesso(agente(baldeDeStderr()))
   expect(env).not.toHaveProperty('ANTHROPIC_API_KEY')
   expect(env).not.toHaveProperty('ANTHROPIC_MODEL')
   expect(env).not.toHaveProperty('CLAUDECODE')
   expect(env).not.toHaveProperty('CLAUDE_CODE_USE_BEDROCK')
-  expect(env).toMatchObject({ ANTHROPIC_AUTH_TOKEN: 'da conta', PATH: process.env.PATH })
+  expect(env).toMatchObject({ ANTHROPIC_AUTH_TOKEN: 'DA-CONTA', PATH: process.env.PATH })
 })
 
 test('só o nome em minúsculas leva os modelos da família', () => {

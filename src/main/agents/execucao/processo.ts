@@ -1,6 +1,7 @@
 import { spawn } from 'node:child_process'
 import type { Options, SpawnedProcess, SpawnOptions } from '@anthropic-ai/claude-agent-sdk'
 import { dentroDoPrazo } from '#main/base/prazo'
+import { acessoAoModelo } from '#main/conta/configuracao'
 import { ambienteDoInterpretador } from '#main/plataforma/programa-do-agente'
 import { apagarRestos, pastaSdk } from '#main/plataforma/restos-do-agente'
 
@@ -12,7 +13,7 @@ const FOLGA_DEPOIS_DA_SAIDA = 150
 
 /** O que este computador guarda para outros usos do mesmo agente não vale para as Obrelas. */
 const DE_OUTROS_USOS = /^(?:ANTHROPIC_|CLAUDE)/i
-const DO_APLICATIVO = new Set(['ANTHROPIC_BASE_URL', 'ANTHROPIC_AUTH_TOKEN', 'CLAUDE_CODE_GIT_BASH_PATH'])
+const DO_APLICATIVO = new Set(['CLAUDE_CODE_GIT_BASH_PATH'])
 
 const AJUSTES_DO_AGENTE = {
   // Sem limite de silêncio: uma colega pode levar 15 minutos para responder.
@@ -90,7 +91,7 @@ export function opcoesDeProcesso(agente: ProcessoDoAgente): OpcoesDeProcesso {
     ([nome]) => DO_APLICATIVO.has(nome) || !DE_OUTROS_USOS.test(nome),
   )
   return {
-    env: { ...Object.fromEntries(doAplicativo), ...ambienteDoSdk(agente) },
+    env: { ...Object.fromEntries(doAplicativo), ...acessoAoModelo(), ...ambienteDoSdk(agente) },
     spawnClaudeCodeProcess: (pedido) => iniciarProcesso(pedido, agente),
   }
 }

@@ -98,6 +98,7 @@ async function abrirAplicativo() {
     ...(await import('#main/conta/configuracao')),
     ...(await import('#main/conta/conta')),
     ...(await import('#main/base/trava')),
+    ...(await import('#main/integrations/conta-no-servico')),
   }
   const { apagarDados, canaisDasContas } = await import('./contas')
   configuracao.carregarConfiguracao()

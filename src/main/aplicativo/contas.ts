@@ -1,21 +1,15 @@
 import { rmSync } from 'node:fs'
-import {
-  conferirChaveDaConta,
-  entrarComChave,
-  entrarComContaLembrada,
-  getApiUrl,
-  limparAmbienteInjetado,
-  sairDaConta,
-} from '#main/conta/configuracao'
+import { entrarComContaLembrada, limparAmbienteInjetado, sairDaConta } from '#main/conta/configuracao'
 import { chaveAtiva, getClienteSalvo, idDaContaAtiva, pastaDaConta } from '#main/conta/conta'
 import { chaveDaConta, contasNaTela, esquecerConta, lembrarConta } from '#main/conta/contas-lembradas'
 import { apagarDadosDaRaiz } from '#main/conta/dados-da-raiz'
+import { conferirChaveDaConta, criarConta, entrarComChave } from '#main/integrations/conta-no-servico'
 import { reabrir } from '#main/plataforma/ciclo'
 import { perguntar } from '#main/plataforma/perguntas'
 import { recolherPendencias, win } from '#main/tela/janela-principal'
 import { notify } from '#main/tela/notificacoes'
 import type { Atendentes } from '#shared/canais'
-import type { ContaCriada, DadosApagados, DadosDaConta, Entrada, EstadoDaConta } from '#shared/contas'
+import type { DadosApagados, Entrada, EstadoDaConta } from '#shared/contas'
 import { encerrarTrabalhos } from './saida'
 
 /** Toda troca de conta termina o processo: o estado em memória é de uma conta só. */
@@ -60,21 +54,6 @@ export function darBoasVindas(): void {
 export function reiniciarLimpo(): void {
   limparAmbienteInjetado()
   reabrir()
-}
-
-async function criarConta(dados: DadosDaConta): Promise<ContaCriada> {
-  try {
-    const resposta = await fetch(`${getApiUrl()}/contas`, {
-      method: 'POST',
-      headers: { 'Content-Type': 'application/json' },
-      body: JSON.stringify(dados),
-    })
-    const corpo = (await resposta.json().catch(() => null)) as { chave?: unknown; error?: unknown } | null
-    if (resposta.ok && corpo?.chave) return { ok: true, chave: String(corpo.chave) }
-    return { ok: false, erro: corpo?.error ? String(corpo.error) : 'Não consegui criar a conta agora.' }
-  } catch {
-    return { ok: false, erro: 'Sem conexão com o Talvim. Confira a internet e tente de novo.' }
-  }
 }
 
 async function entrarPelaTela(chave: string): Promise<Entrada> {

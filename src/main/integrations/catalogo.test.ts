@@ -5,8 +5,9 @@ import type { AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
-import { carregarConfiguracao, conferirChaveDaConta, entrarComContaLembrada } from '#main/conta/configuracao'
+import { carregarConfiguracao, entrarComContaLembrada } from '#main/conta/configuracao'
 import { buscarCatalogo } from './catalogo'
+import { conferirChaveDaConta } from './conta-no-servico'
 
 const LIA = { id: 'lia', nome: 'Lia', papel: ' Financeiro ', caracteristicas: ['Confere'] }
 
@@ -36,11 +37,21 @@ test('a Obrela publicada chega sem contrato e com o papel como foi escrito', asy
   ])
 })
 
+test('o que o catálogo publica errado não libera nada nem quebra a tela', async () => {
+  const permissoes = { escrever: 'false', pastas: null, web: true }
+  responder(200, { obrelas: [{ ...LIA, tagline: {}, caracteristicas: null, modelo: 7, permissoes }] })
+  const [lia] = (await buscarCatalogo()) ?? []
+  expect(lia).toMatchObject({ tagline: '', skills: [] })
+  expect(lia?.modelo).toBeUndefined()
+  expect(lia?.permissoes).toEqual({ pastas: [], web: true })
+})
+
 const semCatalogo: [caso: string, status: number, corpo: unknown][] = [
   ['o serviço recusou', 401, { obrelas: [LIA] }],
   ['a página de um portal de Wi-Fi', 200, '<html>'],
   ['sem a lista', 200, {}],
   ['uma sem papel', 200, { obrelas: [LIA, { id: 'bia', nome: 'Bia' }] }],
+  ['uma que não é registro', 200, { obrelas: [LIA, null] }],
   ['uma sem nome', 200, { obrelas: [LIA, { id: 'bia', papel: 'sdr' }] }],
 ]
 test.each(semCatalogo)('não sabemos o que está publicado: %s', async (_caso, status, corpo) => {

@@ -146,9 +146,15 @@ test('com o dono da raiz ilegível ninguém leva os dados antigos', async () => 
 /** Cada abertura é um processo novo: a conta e a trava só valem até o fim do anterior. */
 async function abrirAplicativo() {
   vi.resetModules()
-  const configuracao = await import('./configuracao')
+  const configuracao = await import('#main/conta/configuracao')
   configuracao.carregarConfiguracao()
-  return { ...configuracao, ...(await import('./conta')), ...(await import('#main/base/trava')) }
+  return {
+    ...configuracao,
+    ...(await import('#main/conta/conta')),
+    ...(await import('./conta-no-servico')),
+    ...(await import('./servico')),
+    ...(await import('#main/base/trava')),
+  }
 }
 
 async function criarConta(nome: string): Promise<string> {

@@ -15,10 +15,14 @@ if (telaVirtual)
   console.log(`Este computador não tem tela: o Talvim abre em uma tela virtual (${telaVirtual.tela}).`)
 
 const servico = process.env.TALVIM_API_URL ? undefined : await abrirServicoLocal()
+const api = servico?.endereco ?? process.env.TALVIM_API_URL
+// A chave de um serviço não deve ir ao relay de outro.
+const relay = (!servico && process.env.TALVIM_WS_URL) || relayDe(api)
 process.exitCode = await manterAberto(
   ambienteLimpo({
     ...(telaVirtual && { DISPLAY: telaVirtual.tela }),
-    ...(servico && { TALVIM_API_URL: servico.endereco, TALVIM_SITE_URL: servico.endereco }),
+    ...(servico && { TALVIM_API_URL: api, TALVIM_SITE_URL: api }),
+    TALVIM_WS_URL: relay,
   }),
 )
 servico?.fechar()
@@ -46,6 +50,10 @@ async function manterAberto(ambiente) {
     const [[codigo]] = await Promise.all([once(aplicativo, 'exit'), once(aplicativo, 'disconnect')])
     if (mandaramSair || !proximo) return codigo ?? 1
   }
+}
+
+function relayDe(api) {
+  return `${api.trim().replace(/^http/, 'ws').replace(/\/+$/, '')}/ws`
 }
 
 async function abrirServicoLocal() {

@@ -1,4 +1,4 @@
-import { randomInt } from 'node:crypto'
+import { createHash, randomInt } from 'node:crypto'
 import { existsSync, mkdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 
@@ -22,6 +22,10 @@ export function lerContas(pasta: string): ContaDoServico[] {
 
 export const contaDaChave = (pasta: string, chave: string): ContaDoServico | undefined =>
   lerContas(pasta).find((conta) => conta.chave === chave)
+
+/** Nomeia a conta onde a chave não deve aparecer. */
+export const idDaConta = ({ chave }: Pick<ContaDoServico, 'chave'>): string =>
+  createHash('sha256').update(chave).digest('hex').slice(0, 16)
 
 export function cadastrar(pasta: string, dados: unknown): Cadastro {
   const { nome, email, documento } = (dados ?? {}) as Record<string, unknown>

@@ -1,17 +1,29 @@
+import { randomUUID } from 'node:crypto'
 import { existsSync, readFileSync } from 'node:fs'
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { join } from 'node:path'
 import { json } from 'node:stream/consumers'
 import pacote from '../package.json' with { type: 'json' }
-import { type ContaDoServico, cadastrar, contaDaChave } from './contas'
+import { type ContaDoServico, cadastrar, contaDaChave, lerContas } from './contas'
+import { chaveDoCabecalho, responder, urlDe } from './http'
 import { atenderModelo } from './modelo'
 import { OBRELAS } from './obrelas'
 import { contarTokens, responderErroDoModelo } from './resposta'
 import { type PedidoAoModelo, type PedidoDeMensagem, type Roteiro, Roteiros } from './roteiros'
+import { type Central, criarCentral } from './whatsapp/central'
+import { atenderLigacoes, CAMINHO_DO_RELAY } from './whatsapp/ligacoes'
+import { atenderWhatsApp } from './whatsapp/rotas'
+import type { WhatsApp } from './whatsapp/whatsapp'
 
 export type ServicoLocal = {
   endereco: string
+  enderecoDoRelay: string
+  /** O WhatsApp da conta criada por último. */
+  readonly whatsapp: WhatsApp
+  whatsappDe: (chave: string) => WhatsApp
+  /** Responde a chave de uma conta nova, sem passar pela tela. */
+  criarConta: (nome?: string) => string
   roteirizar: (para: string, turnos: Roteiro['turnos']) => void
   pedidos: (para?: string) => PedidoAoModelo[]
   fechar: () => Promise<void>
@@ -23,7 +35,7 @@ export type OpcoesDoServico = {
   aoCriarConta?: (conta: ContaDoServico) => void
 }
 
-type Contexto = { opcoes: OpcoesDoServico; roteiros: Roteiros }
+type Contexto = { opcoes: OpcoesDoServico; roteiros: Roteiros; central: Central }
 type Chamada = { pedido: IncomingMessage; resposta: ServerResponse; url: URL; conta?: ContaDoServico }
 type Rota = (chamada: Chamada, contexto: Contexto) => unknown
 
@@ -47,46 +59,71 @@ const ROTAS_DA_CONTA: Record<string, Rota> = {
 }
 
 export async function iniciarServicoLocal(opcoes: OpcoesDoServico): Promise<ServicoLocal> {
-  const contexto: Contexto = { opcoes, roteiros: new Roteiros() }
+  const contexto: Contexto = { opcoes, roteiros: new Roteiros(), central: criarCentral(opcoes.pasta) }
   const servidor = createServer((pedido, resposta) => {
     atender(pedido, resposta, contexto).catch((erro) => {
       console.error('[serviço local] um pedido falhou:', erro)
       if (!resposta.headersSent) responder(resposta, 500, { error: 'O serviço local falhou neste pedido.' })
     })
   })
+  const cortarLigacoes = atenderLigacoes(servidor, (chave) => {
+    const conta = contaDaChave(opcoes.pasta, chave)
+    return conta && contexto.central(conta).relay
+  })
   await new Promise<void>((pronto, falhou) => {
     servidor.once('error', falhou)
     servidor.listen(opcoes.porta, '127.0.0.1', pronto)
   })
+  const { port } = servidor.address() as AddressInfo
   return {
-    endereco: `http://127.0.0.1:${(servidor.address() as AddressInfo).port}`,
+    endereco: `http://127.0.0.1:${port}`,
+    enderecoDoRelay: `ws://127.0.0.1:${port}${CAMINHO_DO_RELAY}`,
+    get whatsapp() {
+      return whatsappDaConta(lerContas(opcoes.pasta).at(-1), contexto)
+    },
+    whatsappDe: (chave) => whatsappDaConta(contaDaChave(opcoes.pasta, chave), contexto),
+    criarConta: (nome = 'Padaria Sol') => criarContaPronta(opcoes.pasta, nome),
     roteirizar: (para, turnos) => contexto.roteiros.acrescentar({ para, turnos }),
     pedidos: (para) => contexto.roteiros.pedidos(para),
     fechar: () =>
       new Promise((fechado) => {
         servidor.close(() => fechado())
         servidor.closeAllConnections()
+        // Um WebSocket já não é do servidor HTTP, que esperaria por ele para sempre.
+        cortarLigacoes()
       }),
   }
 }
 
 async function atender(pedido: IncomingMessage, resposta: ServerResponse, contexto: Contexto): Promise<void> {
-  const url = new URL(pedido.url ?? '/', 'http://127.0.0.1')
+  const url = urlDe(pedido)
   const rota = `${pedido.method} ${url.pathname}`
   const aberta = ROTAS_ABERTAS[rota]
   if (aberta) {
     await aberta({ pedido, resposta, url }, contexto)
     return
   }
-  const chave = /^Bearer (.+)$/.exec(pedido.headers.authorization ?? '')?.[1] ?? ''
-  const conta = contaDaChave(contexto.opcoes.pasta, chave)
+  const conta = contaDaChave(contexto.opcoes.pasta, chaveDoCabecalho(pedido))
   if (!conta) {
     recusarChave(resposta, url)
     return
   }
   const daConta = ROTAS_DA_CONTA[rota]
   if (daConta) await daConta({ pedido, resposta, url, conta }, contexto)
+  else if (url.pathname.startsWith('/whatsapp/'))
+    await atenderWhatsApp(pedido, resposta, contexto.central(conta))
   else responder(resposta, 404, { error: 'O serviço local não tem este endereço.' })
+}
+
+function whatsappDaConta(conta: ContaDoServico | undefined, { central }: Contexto): WhatsApp {
+  if (!conta) throw new Error('O serviço local não tem esta conta: crie-a antes de usar o WhatsApp dela.')
+  return central(conta)
+}
+
+function criarContaPronta(pasta: string, nome: string): string {
+  const cadastro = cadastrar(pasta, { nome, email: `${randomUUID()}@exemplo.example` })
+  if (!cadastro.ok) throw new Error(cadastro.erro)
+  return cadastro.conta.chave
 }
 
 function recusarChave(resposta: ServerResponse, url: URL): void {
@@ -123,9 +160,4 @@ function versaoPublicada(pasta: string): unknown {
     novidades: ['A primeira versão do Talvim.'],
   }
   return { versao: pacote.version, data, versoes: [notas] }
-}
-
-function responder(resposta: ServerResponse, status: number, corpo: unknown): void {
-  resposta.writeHead(status, { 'content-type': 'application/json' })
-  resposta.end(JSON.stringify(corpo))
 }

@@ -81,7 +81,14 @@ async function abrir(
   const inicio = Date.now()
   const processo = spawn(process.execPath, argumentos, {
     stdio: ['ignore', 'pipe', 'inherit'],
-    env: { ...process.env, HOME: casa, XDG_CONFIG_HOME: casa, TALVIM_API_URL: 'http://127.0.0.1:9' },
+    env: {
+      ...process.env,
+      HOME: casa,
+      XDG_CONFIG_HOME: casa,
+      TALVIM_API_URL: 'http://127.0.0.1:9',
+      TALVIM_WS_URL: 'ws://127.0.0.1:9',
+      WEBHOOK_TOKEN: '',
+    },
   })
   let saida = ''
   processo.stdout.on('data', (dados) => (saida += dados))

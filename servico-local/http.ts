@@ -1,0 +1,11 @@
+import type { IncomingMessage, ServerResponse } from 'node:http'
+
+export function responder(resposta: ServerResponse, status: number, corpo: unknown): void {
+  resposta.writeHead(status, { 'content-type': 'application/json' })
+  resposta.end(JSON.stringify(corpo))
+}
+
+export const urlDe = (pedido: IncomingMessage): URL => new URL(pedido.url ?? '/', 'http://127.0.0.1')
+
+export const chaveDoCabecalho = (pedido: IncomingMessage): string =>
+  /^Bearer (.+)$/.exec(pedido.headers.authorization ?? '')?.[1] ?? ''

@@ -1,0 +1,89 @@
+import { apara, ehRegistro, registroDe } from '#main/base/texto'
+import { SLOT_PADRAO } from '#shared/numeros'
+
+/** Uma mensagem que chegou a um número da empresa. Tudo o que é texto aqui foi escrito por um estranho. */
+export type EventoWhatsApp = {
+  id?: string
+  from: string
+  /** Nunca vazio: uma mídia sem texto leva a legenda, o nome do arquivo ou um rótulo. */
+  body: string
+  fromMe: false
+  /** Em um grupo, quem escreveu. */
+  participant?: string
+  notifyName?: string
+  tipo?: string
+  temMidia: boolean
+  at?: number
+  slot: number
+  /** O nome do arquivo no serviço; vazio quando não há o que baixar. */
+  midia: string
+  midiaNome: string
+  midiaTipo: string
+  /** Estes três são postos na chegada, quando `body` passa a ser a transcrição de um áudio. */
+  audioTranscrito?: boolean
+  audioSegundos?: number
+  idNoFeed?: string
+}
+
+const DESCRICAO_MIDIA = new Map([
+  ['image', '[imagem]'],
+  ['document', '[documento]'],
+  ['audio', '[áudio]'],
+  ['ptt', '[áudio]'],
+  ['voice', '[áudio]'],
+  ['video', '[vídeo]'],
+  ['sticker', '[figurinha]'],
+  ['location', '[localização]'],
+  ['vcard', '[contato]'],
+  ['contact_card', '[contato]'],
+])
+const CHAT_DOS_STATUS = 'status@broadcast'
+const FORMA_DO_NOME_NO_SERVIDOR = /^[\w@.-]{4,180}$/
+
+/** `null` para tudo o que não é uma mensagem de outra pessoa com algo a ler. */
+export function parseWahaEvent(bruto: unknown): EventoWhatsApp | null {
+  const { event, payload, _talvim } = registroDe(bruto)
+  if (event !== 'message' || !ehRegistro(payload)) return null
+  const from = primeiroTexto(payload.from)
+  if (payload.fromMe || !from || from === CHAT_DOS_STATUS) return null
+
+  const [dados, media, envelope] = [registroDe(payload._data), registroDe(payload.media), registroDe(_talvim)]
+  const tipo = primeiroTexto(payload.type, dados.type)
+  const temMidia = Boolean(payload.hasMedia ?? dados.hasMedia)
+  const legenda = primeiroTexto(payload.caption, dados.caption, media.filename, dados.filename)
+  const temConteudo = temMidia || (tipo !== undefined && tipo !== 'chat')
+  const body = primeiroTexto(payload.body) ?? (temConteudo ? (legenda?.trim() ?? descreverMidia(tipo)) : '')
+  if (!body) return null
+
+  return {
+    id: primeiroTexto(payload.id, envelope.id),
+    from,
+    body,
+    fromMe: false,
+    participant: primeiroTexto(payload.participant),
+    notifyName: primeiroTexto(dados.notifyName, dados.pushName),
+    tipo,
+    temMidia,
+    at: cursorDoEvento(bruto),
+    slot: Number.isInteger(envelope.slot) ? Number(envelope.slot) : SLOT_PADRAO,
+    midia: nomeDoArquivoNoServidor(media.url),
+    midiaNome: apara(media.filename) || apara(dados.filename),
+    midiaTipo: apara(media.mimetype),
+  }
+}
+
+export function cursorDoEvento(bruto: unknown): number | undefined {
+  const { at } = registroDe(registroDe(bruto)._talvim)
+  return typeof at === 'number' && Number.isFinite(at) ? at : undefined
+}
+
+export const descreverMidia = (tipo = ''): string => DESCRICAO_MIDIA.get(tipo) ?? '[anexo]'
+
+/** O nome vai para o caminho de um pedido ao serviço: o que não for um nome simples vira vazio. */
+export function nomeDoArquivoNoServidor(endereco: unknown): string {
+  const nome = apara(endereco).split('/').at(-1) ?? ''
+  return FORMA_DO_NOME_NO_SERVIDOR.test(nome) && !nome.includes('..') ? nome : ''
+}
+
+const primeiroTexto = (...valores: unknown[]): string | undefined =>
+  valores.find((valor): valor is string => apara(valor) !== '')

@@ -14,8 +14,10 @@ import { caixaDeErro } from '#main/plataforma/perguntas'
 import { RETENCAO_FEED_MS } from '#main/store/retencao/retencao'
 import { store } from '#main/store/store'
 import { avisarTela, createWindow, esperarJanela, win } from '#main/tela/janela-principal'
+import { conferirPassesVencidos } from '#main/whatsapp/passes-vencidos'
 
 const INTERVALO_PODA_FEED = 60_000
+const INTERVALO_VENCIMENTO_PASSE = 60_000
 const INTERVALO_DO_CATALOGO = 5 * 60_000
 
 /** A ordem importa. Cada passo se defende sozinho: um que falha não impede os seguintes. */
@@ -33,6 +35,7 @@ export async function quandoPronto(): Promise<void> {
   passo('[entregas] não preparei as pastas:', prepararPastasDeEntrega)
   passo('[catalogo] não busquei o Book:', buscarCatalogoNaAbertura)
   aCada(INTERVALO_PODA_FEED, '[retenção] falhou:', podarPorTempo)
+  aCada(INTERVALO_VENCIMENTO_PASSE, '[passe] não conferi os vencidos:', conferirPassesVencidos)
   aCada(INTERVALO_DO_CATALOGO, '[catalogo] atualização falhou:', sincronizarCatalogo)
   passo('[expediente] não comecei a conferir os horários:', iniciarExpediente)
   passo('[config] não mostrei o aviso:', avisarConfiguracaoIgnorada)

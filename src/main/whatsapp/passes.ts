@@ -3,9 +3,11 @@ import { store } from '#main/store/store'
 import { avisarTela } from '#main/tela/janela-principal'
 import { notificarSemVazar, notify } from '#main/tela/notificacoes'
 import type { Atendentes } from '#shared/canais'
-import type { ListaDePasses, PasseParaHumano, QuemPediu } from '#shared/passes'
+import { slotDoPedido } from '#shared/numeros'
+import type { ListaDePasses, MudancaDePasse, PasseParaHumano, QuemPediu } from '#shared/passes'
 
 export type Passagem = { ok: true; passe: PasseParaHumano } | { ok: false; erro: string }
+export type Devolucao = { ok: true; devolvido: boolean } | { ok: false; erro: string }
 
 /** `slot` é o número por onde a conversa chega: é no feed dele que o gestor acha o passe. */
 type PedidoDePassagem = { chatId: string; slot: number; por: QuemPediu; obrelaId?: string; motivo?: string }
@@ -14,10 +16,31 @@ const NAO_GRAVEI =
   'Não consegui gravar que esta conversa está com uma pessoa. As Obrelas continuam atendendo este contato — tente de novo antes de responder por elas.'
 const NAO_RECONHECI =
   'Não reconheci esse contato do WhatsApp, então não passei a conversa para ninguém. Use o chatId exato que veio com a mensagem (ex.: 554199990000@c.us).'
+const NAO_DEVOLVI =
+  'Não consegui devolver esta conversa agora. Ela continua com a pessoa (as Obrelas seguem sem ver as mensagens) — tente de novo.'
 
 const deVezEmQuando = avisoEspacado()
 
-export const canaisDosPasses = { 'whatsapp:passes': passesParaTela } satisfies Atendentes
+/** Os vivos da última leitura, e os vencidos de que o gestor ainda não soube. */
+let passesConhecidos: PasseParaHumano[] = []
+
+export const canaisDosPasses = {
+  'whatsapp:passes': passesParaTela,
+  'whatsapp:assumirConversa': (chatId, slot) =>
+    comALista(passarConversaParaHumano({ chatId, slot: slotDoPedido(slot), por: 'gestor' })),
+  'whatsapp:devolverConversa': (chatId) => comALista(devolverConversaAsObrelas(chatId)),
+} satisfies Atendentes
+
+/** Sem saber de quem é a conversa, ninguém a recebe: nenhuma Obrela pode responder por cima de uma pessoa. */
+export function podeEntregarAsObrelas(chatId: string): boolean {
+  try {
+    return store.donoDaConversa(chatId) !== 'humano'
+  } catch (erro) {
+    console.error('[passe] não consegui saber de quem é esta conversa:', erro)
+    deVezEmQuando(avisarQueNaoSeiDosPasses)
+    return false
+  }
+}
 
 /** Reserva a conversa para uma pessoa da empresa, e conta ao gestor quando quem pediu foi uma Obrela. */
 export function passarConversaParaHumano({ chatId, ...pedido }: PedidoDePassagem): Passagem {
@@ -34,6 +57,18 @@ export function passarConversaParaHumano({ chatId, ...pedido }: PedidoDePassagem
   return { ok: true, passe }
 }
 
+export function devolverConversaAsObrelas(chatId: string): Devolucao {
+  let devolvido: boolean
+  try {
+    devolvido = store.devolverParaObrela(chatId, 'gestor')
+  } catch (erro) {
+    console.error('[passe] não consegui devolver a conversa às Obrelas:', erro)
+    return { ok: false, erro: NAO_DEVOLVI }
+  }
+  avisarPassesMudaram()
+  return { ok: true, devolvido }
+}
+
 /** `null` quer dizer que não deu para ler, e então ninguém pode receber nada. */
 export function conversasComHumano(): string[] | null {
   return lerPasses()?.map((passe) => passe.chatId) ?? null
@@ -43,8 +78,26 @@ export function avisarPassesMudaram(): void {
   avisarTela('talvim:passes', passesParaTela())
 }
 
+/** Cada passe vencido é respondido uma vez só. */
+export function recolherPassesVencidos(): PasseParaHumano[] {
+  const vivos = lerPasses()
+  if (!vivos) return []
+  const vencidos = quaisVenceram(passesConhecidos, vivos, Date.now())
+  passesConhecidos = vivos
+  return vencidos
+}
+
+/** `null` também para a Obrela que saiu da equipe: nenhum nome é inventado. */
+export const nomeDeQuemPassou = ({ obrelaId = '' }: PasseParaHumano): string | null =>
+  store.getAnt(obrelaId)?.name ?? null
+
+function comALista(resposta: Passagem | Devolucao): MudancaDePasse {
+  return { ...(resposta.ok ? { ok: true } : resposta), ...passesParaTela() }
+}
+
 function passesParaTela(): ListaDePasses {
   const lidos = lerPasses()
+  if (lidos) passesConhecidos = [...lidos, ...quaisVenceram(passesConhecidos, lidos, Date.now())]
   const passes = (lidos ?? []).map((passe) => ({ ...passe, obrelaNome: nomeDeQuemPassou(passe) }))
   return { sabemos: lidos !== null, passes }
 }
@@ -59,8 +112,17 @@ function lerPasses(): PasseParaHumano[] | null {
   }
 }
 
-const nomeDeQuemPassou = ({ obrelaId = '' }: PasseParaHumano): string | null =>
-  store.getAnt(obrelaId)?.name ?? null
+/** O que sumiu antes do prazo foi devolvido à mão. */
+function quaisVenceram(
+  conhecidos: PasseParaHumano[],
+  vivos: PasseParaHumano[],
+  agora: number,
+): PasseParaHumano[] {
+  const reservadas = new Set(vivos.map(({ chatId }) => chatId))
+  return conhecidos.filter(
+    ({ chatId, devolveEm }) => !reservadas.has(chatId) && Date.parse(devolveEm) <= agora,
+  )
+}
 
 function avisarQueNaoSeiDosPasses(): void {
   notify(

@@ -1,11 +1,30 @@
 import { avisoEspacado } from '#main/base/aviso-espacado'
 import { digitosDoContato } from '#main/base/chats'
+import type { RespostaDoPortao } from '#main/store/piloto/piloto'
 import { store } from '#main/store/store'
 import { notify } from '#main/tela/notificacoes'
 import { SLOT_PADRAO } from '#shared/numeros'
 import type { ConfigPiloto } from '#shared/piloto'
+import { contarBloqueioDoPiloto } from './aviso-do-piloto'
+import { avisarPassesMudaram } from './passes'
 
 const deVezEmQuando = avisoEspacado()
+
+/** Quem fica de fora ganha um passe; a conversa que já está com uma pessoa não é contada de novo. */
+export function pilotoBloqueia(chatId: string, slot = SLOT_PADRAO): boolean {
+  const portao = consultarPortao(chatId, slot)
+  if (!portao) return true
+  if (!portao.bloqueado) return false
+  console.log(`[piloto] mensagem não entregue às Obrelas: ${portao.porque}`)
+  if (portao.reservouAgora) avisarPassesMudaram()
+  if (portao.semPasse) {
+    console.warn(
+      '[piloto] conversa barrada sem passe gravado: ela não vai aparecer na lista de conversas com você',
+    )
+  }
+  if (portao.reservouAgora || portao.semPasse) contarBloqueioDoPiloto()
+  return true
+}
 
 /** `null` quer dizer que não deu para saber, e quem pergunta não envia. Nunca cria um passe. */
 export function pilotoBarraEnvio(para: string, slot = SLOT_PADRAO): boolean | null {
@@ -40,6 +59,16 @@ export function escondidoPeloPiloto(config: ConfigPiloto, chatId: string, slot: 
   } catch (erro) {
     console.error('[piloto] falha ao comparar um número do feed:', erro)
     return true
+  }
+}
+
+function consultarPortao(chatId: string, slot: number): RespostaDoPortao | null {
+  try {
+    return store.portaoDoPiloto(chatId, Date.now(), slot)
+  } catch (erro) {
+    console.error('[piloto] não consegui saber se este número está liberado:', erro)
+    deVezEmQuando(avisarPilotoSemLeitura)
+    return null
   }
 }
 

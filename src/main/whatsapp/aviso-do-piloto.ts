@@ -1,0 +1,34 @@
+import { notify } from '#main/tela/notificacoes'
+
+const JANELA_AVISO_PILOTO = 10 * 60_000
+
+export const O_QUE_FAZER_COM_A_SEGURADA =
+  'Responda pelo WhatsApp da empresa no seu celular — ou libere o número em Configurações › Atendimento WhatsApp para a Obrela atender.'
+
+let seguradas = 0
+let janelaAberta = false
+
+/** O gestor sabe da primeira conversa segurada na hora; das seguintes, somadas, de dez em dez minutos. */
+export function contarBloqueioDoPiloto(): void {
+  seguradas++
+  if (!janelaAberta) avisarDasSeguradas()
+}
+
+function avisarDasSeguradas(): void {
+  const quantas = seguradas
+  seguradas = 0
+  janelaAberta = quantas > 0
+  if (!janelaAberta) return
+  setTimeout(avisarDasSeguradas, JANELA_AVISO_PILOTO).unref()
+  if (quantas === 1) {
+    notify(
+      'Modo piloto: uma conversa está esperando você',
+      `Chegou mensagem de fora da sua lista de contatos liberados, então nenhuma Obrela recebeu. ${O_QUE_FAZER_COM_A_SEGURADA}`,
+    )
+  } else {
+    notify(
+      `Modo piloto: ${quantas} conversas esperando você`,
+      `Chegaram mensagens de fora da sua lista de contatos liberados, então nenhuma Obrela recebeu. ${O_QUE_FAZER_COM_A_SEGURADA}`,
+    )
+  }
+}

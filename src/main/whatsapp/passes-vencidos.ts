@@ -1,0 +1,38 @@
+import { notify } from '#main/tela/notificacoes'
+import type { PasseParaHumano } from '#shared/passes'
+import { O_QUE_FAZER_COM_A_SEGURADA } from './aviso-do-piloto'
+import { avisarPassesMudaram, nomeDeQuemPassou, recolherPassesVencidos } from './passes'
+import { escondidoPeloPiloto, lerPilotoDoFeed } from './piloto'
+
+/** Conta ao gestor os prazos que acabaram; a conversa que o piloto ainda segura não voltou a ninguém. */
+export function conferirPassesVencidos(): void {
+  const vencidos = recolherPassesVencidos()
+  if (vencidos.length === 0) return
+  const piloto = lerPilotoDoFeed()
+  const voltaram = vencidos.filter(({ chatId, slot }) => piloto && !escondidoPeloPiloto(piloto, chatId, slot))
+  if (voltaram.length > 0) avisarQueVoltaram(voltaram)
+  if (voltaram.length < vencidos.length) avisarQueOPilotoSegura(vencidos.length - voltaram.length)
+  avisarPassesMudaram()
+}
+
+function avisarQueVoltaram(passes: PasseParaHumano[]): void {
+  const [nome, ...outras] = new Set(passes.flatMap((passe) => nomeDeQuemPassou(passe) ?? []))
+  const quem = nome && outras.length === 0 ? `a ${nome} voltou` : 'as Obrelas voltaram'
+  notify(
+    passes.length === 1
+      ? 'Conversa devolvida às Obrelas'
+      : `${passes.length} conversas devolvidas às Obrelas`,
+    `O prazo do atendimento humano acabou e ${quem} a atender. Elas não receberam o que chegou nesse período — se ficou algo em aberto, conte a elas.`,
+  )
+  console.log(`[passe] ${passes.length} passe(s) venceram e voltaram às Obrelas`)
+}
+
+function avisarQueOPilotoSegura(quantas: number): void {
+  notify(
+    quantas === 1
+      ? 'Modo piloto: uma conversa continua com você'
+      : `Modo piloto: ${quantas} conversas continuam com você`,
+    `O prazo do atendimento humano acabou, mas nenhuma Obrela atende quem está fora da sua lista de contatos liberados. ${O_QUE_FAZER_COM_A_SEGURADA}`,
+  )
+  console.log(`[passe] ${quantas} passe(s) venceram em conversas que o modo piloto ainda segura`)
+}

@@ -1,0 +1,130 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { pastaDeTeste } from '#apoio/pasta'
+import { abrirStore, store } from '#main/store/store'
+import * as janela from '#main/tela/janela-principal'
+import type { Eventos } from '#shared/canais'
+import { canaisDosPasses, passarConversaParaHumano, podeEntregarAsObrelas } from './passes'
+import { conferirPassesVencidos } from './passes-vencidos'
+import { pilotoBloqueia } from './piloto'
+
+const RITA = '5541999990000@c.us'
+const CAIO = '5541988880000@c.us'
+const LEDA = '5541977770000@c.us'
+const DEZ_MINUTOS = 10 * 60_000
+
+const ondeFica = pastaDeTeste()
+let avisos: Eventos['talvim:notification'][]
+let listas: Eventos['talvim:passes'][]
+
+beforeEach(() => {
+  abrirStore(ondeFica)
+  vi.spyOn(janela, 'avisarTela').mockImplementation((evento, carga) => {
+    if (evento === 'talvim:notification') avisos.push(carga as Eventos[typeof evento])
+    if (evento === 'talvim:passes') listas.push(carga as Eventos['talvim:passes'])
+  })
+  avisos = []
+  listas = []
+})
+// Fecha a janela do aviso do piloto e recolhe os passes: os dois duram mais que um teste.
+afterEach(() => {
+  vencerOsPrazos()
+  conferirPassesVencidos()
+})
+
+const titulos = () => avisos.map(({ title }) => title)
+const vencerOsPrazos = () => vi.advanceTimersByTime(store.prazoDoPasseMs())
+const assumir = canaisDosPasses['whatsapp:assumirConversa']
+const devolver = canaisDosPasses['whatsapp:devolverConversa']
+const passar = (obrelaId: string, chatId: string) =>
+  passarConversaParaHumano({ chatId, obrelaId, por: 'obrela', slot: 0, motivo: ' ' })
+const quebrar = (membro: 'donoDaConversa' | 'portaoDoPiloto' | 'passarParaHumano' | 'devolverParaObrela') =>
+  vi.spyOn(store, membro).mockImplementation(() => {
+    throw new Error('estado ilegível')
+  })
+
+test('o gestor assume a conversa no número por onde ela chega, e a devolve', () => {
+  expect(assumir(` ${RITA.toUpperCase()}`, 2)).toEqual({
+    ok: true,
+    sabemos: true,
+    passes: [expect.objectContaining({ chatId: RITA, por: 'gestor', slot: 2, obrelaNome: null })],
+  })
+  expect([podeEntregarAsObrelas(RITA), podeEntregarAsObrelas(CAIO)]).toEqual([false, true])
+  expect(devolver(RITA)).toEqual({ ok: true, sabemos: true, passes: [] })
+  expect(podeEntregarAsObrelas(RITA)).toBe(true)
+  expect(listas.map(({ passes }) => passes.length)).toEqual([1, 0])
+
+  vencerOsPrazos()
+  conferirPassesVencidos()
+  expect(avisos).toEqual([])
+})
+
+test('o que não foi feito é dito, com a lista como ficou', () => {
+  expect(assumir('Rita', 0)).toMatchObject({
+    ok: false,
+    erro: expect.stringMatching(/Não reconheci/),
+    passes: [],
+  })
+  assumir(RITA, 0)
+  quebrar('passarParaHumano')
+  quebrar('devolverParaObrela')
+  const ficou = { ok: false, passes: [{ chatId: RITA }] }
+  expect(assumir(CAIO, 0)).toMatchObject({ ...ficou, erro: expect.stringMatching(/continuam atendendo/) })
+  expect(devolver(RITA)).toMatchObject({ ...ficou, erro: expect.stringMatching(/continua com a pessoa/) })
+})
+
+test.each([
+  ['donoDaConversa', () => !podeEntregarAsObrelas(RITA), 'Não sei quais conversas estão com você'],
+  ['portaoDoPiloto', () => pilotoBloqueia(RITA), 'Não consegui ler a lista do modo piloto'],
+] as const)('sem %s nada é entregue, e o gestor ouve a cada dez minutos', (membro, barra, titulo) => {
+  quebrar(membro)
+  expect([barra(), barra()]).toEqual([true, true])
+  expect(titulos()).toEqual([titulo])
+  vi.advanceTimersByTime(DEZ_MINUTOS)
+  barra()
+  expect(titulos()).toEqual([titulo, titulo])
+})
+
+test.each([
+  ['uma só Obrela é chamada pelo nome', 'ziva', 'a Ziva voltou'],
+  ['duas são "as Obrelas"', 'tevo', 'as Obrelas voltaram'],
+])('dois passes vencem juntos: %s', (_caso, segunda, quem) => {
+  passar('ziva', RITA)
+  passar(segunda, CAIO)
+  expect(avisos[0]).toEqual({ title: 'Ziva passou uma conversa para você', body: 'Ela não disse o motivo.' })
+  avisos = []
+  vencerOsPrazos()
+  // A tela que relê a lista antes da conferência não pode engolir o aviso.
+  canaisDosPasses['whatsapp:passes']()
+  conferirPassesVencidos()
+  conferirPassesVencidos()
+  expect(avisos).toEqual([
+    { title: '2 conversas devolvidas às Obrelas', body: expect.stringContaining(quem) },
+  ])
+})
+
+test('o aviso do prazo só diz que elas voltaram onde o piloto deixa', () => {
+  store.setConfigPiloto({ ligadoEm: [0], contatos: [{ numero: '41999990000' }] })
+  assumir(RITA, 0)
+  assumir(CAIO, 0)
+  assumir(LEDA, 1)
+  vencerOsPrazos()
+  conferirPassesVencidos()
+  expect(titulos()).toEqual([
+    '2 conversas devolvidas às Obrelas',
+    'Modo piloto: uma conversa continua com você',
+  ])
+})
+
+test('o piloto avisa da primeira conversa na hora e soma as outras, cada uma contada uma vez', () => {
+  store.setConfigPiloto({ ligadoEm: [0], contatos: [{ numero: '41966660000' }] })
+  expect([pilotoBloqueia('5541966660000@c.us'), pilotoBloqueia(RITA, 1)]).toEqual([false, false])
+  expect([RITA, CAIO, LEDA, RITA, CAIO].every((chat) => pilotoBloqueia(chat))).toBe(true)
+  expect(listas.map(({ passes }) => passes.length)).toEqual([1, 2, 3])
+  expect(titulos()).toEqual(['Modo piloto: uma conversa está esperando você'])
+
+  vi.advanceTimersByTime(2 * DEZ_MINUTOS)
+  expect(titulos().slice(1)).toEqual(['Modo piloto: 2 conversas esperando você'])
+  // A janela vazia não abriu outra, e a conversa que não cabe em um passe também conta.
+  expect(pilotoBloqueia('status@broadcast')).toBe(true)
+  expect(titulos().slice(2)).toEqual(['Modo piloto: uma conversa está esperando você'])
+})

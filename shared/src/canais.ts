@@ -12,6 +12,7 @@ import type {
 import type { MemoriaEmpresa } from '#shared/empresa'
 import type { AberturaDeEntrega, ListaDeEntregas } from '#shared/entregas'
 import type { CandidatoAGestor, ContatoDoGestor, GestorNaTela, GestorSalvo } from '#shared/gestor'
+import type { GrupoGuardadoNaTela, ParadaDoGrupo } from '#shared/grupos'
 import type { ActionLog, DailyReport, HillMessage } from '#shared/mensagens'
 import type {
   EstadoDoRelay,
@@ -109,8 +110,8 @@ export type Canais = {
   'entregas:abrir': (canalId: string, caminho: string) => AberturaDeEntrega
   'entregas:abrirPasta': (canalId: string) => boolean
 
-  'grupos:listar': () => AindaNao
-  'grupos:parar': (chatId: string, apagar: boolean) => AindaNao
+  'grupos:listar': () => GrupoGuardadoNaTela[]
+  'grupos:parar': (chatId: string, apagar: boolean) => ParadaDoGrupo
 
   'atualizacoes:estado': () => EstadoDeAtualizacao
   'atualizacoes:verificar': () => EstadoDeAtualizacao

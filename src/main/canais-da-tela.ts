@@ -7,6 +7,7 @@ import { canaisDaEquipe } from '#main/equipe/equipe'
 import { atenderPedidos } from '#main/plataforma/pedidos'
 import { store } from '#main/store/store'
 import { confirmarPelaTela } from '#main/tela/confirmacao'
+import { canaisDosGrupos } from '#main/whatsapp/historico-grupo/tela'
 import { canaisDosPasses } from '#main/whatsapp/passes'
 
 /** Junta as tabelas dos assuntos; cada um responde pelos seus canais. */
@@ -17,6 +18,7 @@ export function registrarCanaisDaTela(): void {
   atenderPedidos(canaisDasEntregas)
   atenderPedidos(canaisDaEmpresa)
   atenderPedidos(canaisDosPasses)
+  atenderPedidos(canaisDosGrupos)
   atenderPedidos({
     'anexos:pasta': pastaAnexos,
     'reports:daily': (antId, dia) => store.buildDailyReport(antId, dia),

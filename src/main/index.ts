@@ -16,7 +16,7 @@ import { limparSobrasDoAgente } from '#main/plataforma/restos-do-agente'
 import { abrirStore, store } from '#main/store/store'
 import { trazerParaFrente } from '#main/tela/janela-principal'
 import { vigiarFalhas } from '#main/tela/registro-de-falhas'
-import { gruposVigiados } from '#main/whatsapp/historico-grupo'
+import { gruposVigiados } from '#main/whatsapp/historico-grupo/indice'
 import { registrarCanaisDaTela } from './canais-da-tela'
 import { quandoPronto } from './prontidao'
 

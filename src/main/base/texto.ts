@@ -87,7 +87,7 @@ export function numeroNaFaixa(valor: unknown, [minimo, maximo]: Faixa, padrao: n
 }
 
 // Aos pedaços: decompor reordena os sinais, em tempo quadrático quando o texto inteiro é de acentos.
-function semAcentos(texto: string): string {
+export function semAcentos(texto: string): string {
   return texto
     .toLowerCase()
     .replace(/[\u00C0-\u1EFF]{1,32}/g, (letras) => letras.normalize('NFD'))

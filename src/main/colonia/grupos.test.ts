@@ -8,7 +8,7 @@ import { computadorDeTeste, equipeNova } from '#apoio/computador'
 import { carregarConfiguracao } from '#main/conta/configuracao'
 import { arquivoDoCliente } from '#main/conta/conta'
 import { store } from '#main/store/store'
-import { gruposVigiados, pararDeVigiar } from '#main/whatsapp/historico-grupo'
+import { gruposVigiados, pararDeVigiar } from '#main/whatsapp/historico-grupo/indice'
 import { guardarHistoricoDoGrupo, listarGruposDoWhatsApp, registrarNoHistoricoDoGrupo } from './grupos'
 
 const computador = computadorDeTeste()

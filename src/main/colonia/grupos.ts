@@ -4,7 +4,8 @@ import { listarGrupos } from '#main/integrations/whatsapp'
 import { store } from '#main/store/store'
 import { avisarTela } from '#main/tela/janela-principal'
 import { notificarSemVazar } from '#main/tela/notificacoes'
-import { grupoVigiado, pararDeVigiar, registrar, vigiarGrupo } from '#main/whatsapp/historico-grupo'
+import { grupoVigiado, pararDeVigiar, vigiarGrupo } from '#main/whatsapp/historico-grupo/indice'
+import { registrar } from '#main/whatsapp/historico-grupo/linhas'
 import { avisarPassesMudaram } from '#main/whatsapp/passes'
 import { SLOT_PADRAO } from '#shared/numeros'
 import { type Ant, nomeComEspecialidade } from '#shared/obrelas'
@@ -67,8 +68,7 @@ function passarAGuardar(ant: Ant, chatId: string, nome: string): DesfechoDoHisto
 }
 
 function pararDeGuardar(ant: Ant, chatId: string, nome: string): DesfechoDoHistorico {
-  if (!grupoVigiado(chatId)) return 'nao-estava'
-  pararDeVigiar(chatId)
+  if (!pararDeVigiar(chatId)) return 'nao-estava'
   const resumo = `Parou de guardar o histórico do grupo "${nome}" (o que já foi guardado continua no disco).`
   store.relatar(ant.id, 'tarefa-concluida', resumo)
   avisarTela('talvim:antsChanged')

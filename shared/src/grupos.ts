@@ -1,0 +1,8 @@
+/** Um grupo do WhatsApp cujas mensagens o gestor mandou uma Obrela guardar. */
+export type GrupoGuardado = { chatId: string; nome: string; obrelaId: string; desde: string }
+
+/** `obrela` é o nome de quem guarda, pronto para mostrar. */
+export type GrupoGuardadoNaTela = GrupoGuardado & { obrela: string; linhas: number; bytes: number }
+
+/** `ok` falso: o gestor não confirmou, e nada mudou. */
+export type ParadaDoGrupo = { ok: boolean; apagou: boolean }

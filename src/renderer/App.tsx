@@ -7,6 +7,7 @@ import { Lateral } from './navegacao/Lateral'
 import { useTema } from './navegacao/temas'
 import { useVersao } from './navegacao/versao'
 import { useCarrinho } from './obrelas/useCarrinho'
+import { Anteparo } from './pecas/Anteparo'
 import type { Casca, IdDaTela, LeituraDasObrelas } from './pecas/casca'
 import { NAV } from './telas'
 import './app.css'
@@ -30,7 +31,7 @@ export function App() {
     <div className="casca">
       <Lateral casca={casca} view={view} versao={versao} tema={tema} aoTrocarTema={setTema} />
       <main key={view} className="conteudo">
-        {NAV.find((tela) => tela.id === view)?.mostrar(casca)}
+        <Anteparo>{NAV.find((tela) => tela.id === view)?.mostrar(casca)}</Anteparo>
       </main>
     </div>
   )

@@ -1,7 +1,23 @@
 import { createRoot } from 'react-dom/client'
 import { App } from './App'
+import { Anteparo } from './pecas/Anteparo'
+import { mostrarNoticia } from './pecas/avisos'
+import { FaixaDeAvisos } from './pecas/FaixaDeAvisos'
+import { salvarAoSairDoAplicativo } from './pecas/pendentes'
 import './tema.css'
 import './geral.css'
 
+salvarAoSairDoAplicativo()
+talvim.on.notification(({ title, body }) => mostrarNoticia(title, body))
+
 const raiz = document.getElementById('root')
-if (raiz) createRoot(raiz).render(<App />)
+if (raiz) {
+  createRoot(raiz).render(
+    <>
+      <Anteparo>
+        <App />
+      </Anteparo>
+      <FaixaDeAvisos />
+    </>,
+  )
+}

@@ -1,4 +1,5 @@
 import type { ReactNode } from 'react'
+import { EstadoDoSalvamento } from '../pecas/EstadoDoSalvamento'
 import type { Andamento } from './useMudanca'
 import './painel.css'
 
@@ -11,25 +12,9 @@ export function Painel({ titulo, etiqueta, andamento, children }: Props) {
       <header>
         <h3>{titulo}</h3>
         {etiqueta && <span className="etiqueta">{etiqueta}</span>}
-        <Salvamento andamento={andamento} />
+        <EstadoDoSalvamento andamento={andamento} />
       </header>
       {children}
     </section>
-  )
-}
-
-const ROTULOS: Record<Andamento, string> = {
-  parado: '',
-  pendente: 'alterações pendentes',
-  salvando: 'salvando...',
-  salvo: 'salvo ✓',
-  falhou: 'Não consegui salvar. Tente de novo.',
-}
-
-export function Salvamento({ andamento }: { andamento: Andamento }) {
-  return (
-    <span className="salvamento" role="status" data-andamento={andamento}>
-      {ROTULOS[andamento]}
-    </span>
   )
 }

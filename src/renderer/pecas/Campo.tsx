@@ -1,0 +1,120 @@
+import { type ComponentProps, type ReactNode, useId } from 'react'
+import './campo.css'
+
+type Rotulado = {
+  rotulo: string
+  /** Só o leitor de tela o diz: para quando o título ao lado ou o exemplo já explicam o campo. */
+  rotuloOculto?: boolean
+  etiqueta?: string
+  dica?: ReactNode
+}
+
+type DoTexto = Rotulado & {
+  valor: string
+  mudar?: (valor: string) => void
+  /** Ao sair do campo; no de uma linha, também no Enter. */
+  aoTerminar?: () => unknown
+}
+
+type Resto<Elemento extends 'input' | 'textarea'> = Omit<
+  ComponentProps<Elemento>,
+  'id' | 'value' | 'onChange' | 'onBlur'
+>
+
+/** Um texto de uma linha. Sem `mudar`, é só para ler. */
+export function Campo(props: DoTexto & Resto<'input'>) {
+  const { rotulo, rotuloOculto, etiqueta, dica, className, valor, mudar, aoTerminar, ...resto } = props
+  return (
+    <Moldura {...{ rotulo, rotuloOculto, etiqueta, dica, className }}>
+      {(ligacao) => (
+        <input
+          autoComplete="off"
+          readOnly={!mudar}
+          onKeyDown={({ key }) => key === 'Enter' && aoTerminar?.()}
+          {...resto}
+          {...ligacao}
+          value={valor}
+          onChange={({ target }) => mudar?.(target.value)}
+          onBlur={() => aoTerminar?.()}
+        />
+      )}
+    </Moldura>
+  )
+}
+
+export function CampoLongo(props: DoTexto & Resto<'textarea'>) {
+  const { rotulo, rotuloOculto, etiqueta, dica, className, valor, mudar, aoTerminar, ...resto } = props
+  return (
+    <Moldura {...{ rotulo, rotuloOculto, etiqueta, dica, className }}>
+      {(ligacao) => (
+        <textarea
+          readOnly={!mudar}
+          {...resto}
+          {...ligacao}
+          value={valor}
+          onChange={({ target }) => mudar?.(target.value)}
+          onBlur={() => aoTerminar?.()}
+        />
+      )}
+    </Moldura>
+  )
+}
+
+type DaEscolha<T> = Rotulado & {
+  valor: T
+  opcoes: readonly T[]
+  rotular: (opcao: T) => string
+  mudar: (valor: T) => void
+  disabled?: boolean
+  /** Ao lado do rótulo, como o fim de uma frase. */
+  emLinha?: boolean
+}
+
+/** O valor em vigor que não está entre as opções ganha a sua: senão a lista mostraria outro no lugar dele. */
+export function Escolha<T extends string | number>(props: DaEscolha<T>) {
+  const { valor, opcoes, rotular, mudar, disabled, emLinha, ...rotulado } = props
+  const todas = opcoes.includes(valor) ? opcoes : comMaisUma(opcoes, valor)
+  return (
+    <Moldura {...rotulado} className={emLinha ? 'em-linha' : undefined}>
+      {(ligacao) => (
+        <select
+          {...ligacao}
+          value={valor}
+          disabled={disabled}
+          onChange={({ target }) => mudar(todas[target.selectedIndex] ?? valor)}
+        >
+          {todas.map((opcao) => (
+            <option key={opcao} value={opcao}>
+              {rotular(opcao)}
+            </option>
+          ))}
+        </select>
+      )}
+    </Moldura>
+  )
+}
+
+const comMaisUma = <T extends string | number>(opcoes: readonly T[], valor: T): T[] =>
+  typeof valor === 'number' ? [...opcoes, valor].sort((a, b) => Number(a) - Number(b)) : [...opcoes, valor]
+
+type Ligacao = { id: string; className: string; 'aria-describedby'?: string }
+type DaMoldura = Rotulado & { className?: string; children: (ligacao: Ligacao) => ReactNode }
+
+function Moldura({ rotulo, rotuloOculto, etiqueta, dica, className = '', children }: DaMoldura) {
+  const id = useId()
+  const idDaDica = dica ? `${id}-dica` : undefined
+  return (
+    <div className={`campo-moldura ${className}`}>
+      <div className={rotuloOculto ? 'so-para-leitores' : 'campo-rotulo'}>
+        <label htmlFor={id}>{rotulo}</label>
+        {etiqueta && <span className="etiqueta">{etiqueta}</span>}
+      </div>
+      {children({ id, className: 'campo', 'aria-describedby': idDaDica })}
+      {dica && (
+        <p id={idDaDica} className="nota">
+          {dica}
+        </p>
+      )}
+    </div>
+  )
+}

@@ -1,0 +1,122 @@
+import { type FocusEvent, type ReactNode, useRef, useState } from 'react'
+import type { Expediente } from '#shared/obrelas'
+import { DIAS } from '../formatos/dias'
+import { Interruptor } from './Interruptor'
+import './dias-e-horas.css'
+
+type Horas = Pick<Expediente, 'start' | 'end'>
+
+const DIA_INTEIRO: Horas = { start: '00:00', end: '00:00' }
+const HORAS_COMUNS: Horas = { start: '08:00', end: '18:00' }
+const SEG_A_SEX = [1, 2, 3, 4, 5]
+
+type Props = {
+  expediente: Expediente
+  mudar: (expediente: Expediente) => void
+  /** Depois de um clique, e ao sair de uma das horas. */
+  aoTerminar?: () => unknown
+  dicaDoDiaInteiro: string
+  /** O que vem depois de "Seg a sex". */
+  children?: ReactNode
+}
+
+export function DiasEHoras({ expediente, mudar, aoTerminar, dicaDoDiaInteiro, children }: Props) {
+  const { days, start, end } = expediente
+  const diaInteiro = start === end
+
+  function escolher(campos: Partial<Expediente>): void {
+    mudar({ ...expediente, ...campos })
+    aoTerminar?.()
+  }
+  function alternarDia(dia: number): void {
+    const novos = days.includes(dia) ? days.filter((n) => n !== dia) : [...days, dia].sort((a, b) => a - b)
+    // O último dia não sai: sem nenhum, nunca haveria expediente.
+    if (novos.length > 0) escolher({ days: novos })
+  }
+
+  return (
+    <div className="horario">
+      <fieldset className="horario-linha">
+        <legend>Dias</legend>
+        <span className="horario-dias">
+          {DIAS.map(({ n, curto, nome }) => (
+            <button
+              key={n}
+              type="button"
+              title={nome}
+              aria-label={nome}
+              aria-pressed={days.includes(n)}
+              onClick={() => alternarDia(n)}
+            >
+              {curto}
+            </button>
+          ))}
+        </span>
+        <button type="button" className="link" onClick={() => escolher({ days: SEG_A_SEX })}>
+          Seg a sex
+        </button>
+        {children}
+      </fieldset>
+      <fieldset className="horario-linha">
+        <legend>Horário</legend>
+        {diaInteiro ? (
+          <span>24 horas por dia</span>
+        ) : (
+          <InicioEFim
+            horas={{ start, end }}
+            mudar={(horas) => mudar({ ...expediente, ...horas })}
+            aoTerminar={aoTerminar}
+          />
+        )}
+        <Interruptor
+          rotulo="24 horas"
+          title={dicaDoDiaInteiro}
+          ligado={diaInteiro}
+          mudar={(ligado) => escolher(ligado ? DIA_INTEIRO : HORAS_COMUNS)}
+        />
+      </fieldset>
+    </div>
+  )
+}
+
+type PropsDasHoras = Pick<Props, 'aoTerminar'> & { horas: Horas; mudar: (horas: Horas) => void }
+
+/** Iguais ou vazias, as horas virariam o dia inteiro: ficam só aqui, e valem as de antes de entrar no campo. */
+function InicioEFim({ horas, mudar, aoTerminar }: PropsDasHoras) {
+  const [incompletas, setIncompletas] = useState<Horas>()
+  const aoEntrar = useRef(horas)
+  const mostradas = incompletas ?? horas
+
+  function digitar(novas: Horas): void {
+    const valem = novas.start !== '' && novas.end !== '' && novas.start !== novas.end
+    setIncompletas(valem ? undefined : novas)
+    mudar(valem ? novas : aoEntrar.current)
+  }
+  function sair({ currentTarget, relatedTarget }: FocusEvent): void {
+    const vaiAcertarAOutra =
+      mostradas.start === mostradas.end && currentTarget.parentElement?.contains(relatedTarget)
+    if (!vaiAcertarAOutra) setIncompletas(undefined)
+    aoTerminar?.()
+  }
+
+  const campo = (qual: keyof Horas, nome: string) => (
+    <input
+      type="time"
+      className="campo"
+      aria-label={nome}
+      value={mostradas[qual]}
+      onFocus={() => {
+        aoEntrar.current = horas
+      }}
+      onChange={({ target }) => digitar({ ...mostradas, [qual]: target.value })}
+      onBlur={sair}
+    />
+  )
+  return (
+    <span className="horario-horas">
+      {campo('start', 'Início')}
+      às
+      {campo('end', 'Fim')}
+    </span>
+  )
+}

@@ -1,0 +1,43 @@
+export type Aviso = { id: number; titulo?: string; texto: string; tom: 'falha' | 'noticia' }
+
+const TETO_DE_AVISOS = 30
+
+let avisos: Aviso[] = []
+let ultimoId = 0
+const ouvintes = new Set<() => void>()
+
+/** Diz, dentro da página, o que não deu certo. Fica até o gestor fechar. */
+export const mostrarAviso = (texto: string): void => acrescentar({ texto, tom: 'falha' })
+
+export const mostrarNoticia = (titulo: string, texto: string): void =>
+  acrescentar({ titulo, texto, tom: 'noticia' })
+
+/** Para o `catch` de um gesto do gestor: sem a frase, o clique pareceria ter dado certo. */
+export const avisarFalha =
+  (frase: string) =>
+  (erro: unknown): void => {
+    console.error(`[tela] ${frase}`, erro)
+    mostrarAviso(frase)
+  }
+
+export const fecharAviso = (id: number): void => trocar(avisos.filter((aviso) => aviso.id !== id))
+
+export const fecharAvisos = (): void => trocar([])
+
+export const avisosAbertos = (): Aviso[] => avisos
+
+export function ouvirAvisos(ouvinte: () => void): () => void {
+  ouvintes.add(ouvinte)
+  return () => ouvintes.delete(ouvinte)
+}
+
+/** O aviso repetido volta para cima em vez de se empilhar. */
+function acrescentar(novo: Omit<Aviso, 'id'>): void {
+  const outros = avisos.filter(({ titulo, texto }) => titulo !== novo.titulo || texto !== novo.texto)
+  trocar([{ ...novo, id: ++ultimoId }, ...outros].slice(0, TETO_DE_AVISOS))
+}
+
+function trocar(novos: Aviso[]): void {
+  avisos = novos
+  for (const ouvinte of ouvintes) ouvinte()
+}

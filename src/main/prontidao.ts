@@ -6,6 +6,7 @@ import { avisoAmbiente } from '#main/conta/configuracao'
 import { chaveAtiva, clienteDaContaAtiva } from '#main/conta/conta'
 import { lembrarContaJaAberta } from '#main/conta/contas-lembradas'
 import { garantirPastasDeEntrega } from '#main/entregas/pastas-de-entrega'
+import { podarRecebidos } from '#main/entregas/recebidos'
 import { iniciarExpediente } from '#main/equipe/expediente'
 import { lembrarPastasLiberadas } from '#main/equipe/liberacao-de-pastas'
 import { buscarCatalogo } from '#main/integrations/catalogo'
@@ -69,9 +70,11 @@ async function sincronizarCatalogo(): Promise<number> {
 function podarPorTempo(): void {
   passo('[origens] limpeza falhou:', podarMarcas)
   const mensagens = store.podarFeedWhatsApp()
-  if (mensagens === 0) return
+  const arquivos = podarRecebidos()
+  if (mensagens === 0 && arquivos === 0) return
+  const apagados = arquivos > 0 ? `, ${arquivos} arquivo(s) recebido(s) apagado(s)` : ''
   console.log(
-    `[whatsapp] retenção de ${RETENCAO_FEED_MS / 60_000} min: ${mensagens} mensagem(ns) saíram do feed`,
+    `[whatsapp] retenção de ${RETENCAO_FEED_MS / 60_000} min: ${mensagens} mensagem(ns) saíram do feed${apagados}`,
   )
 }
 

@@ -1,9 +1,8 @@
-import { mkdir, writeFile } from 'node:fs/promises'
-import { join } from 'node:path'
-import { codigoDoErro } from '#main/base/erros'
+import { mkdir } from 'node:fs/promises'
 import { chaveTexto, dentroDe } from '#main/caminhos/caminhos'
 import { pastaAnexos } from '#main/conta/conta'
 import type { AnexoNovo, AnexoSalvo } from '#shared/chat'
+import { gravarSemSubstituir } from './sem-substituir'
 
 const TETO_DO_NOME = 80
 
@@ -28,16 +27,3 @@ export function ehAnexoNosso(caminho: string): boolean {
 }
 
 const nomeLimpo = (nome: string): string => nome.replace(/[^\w.\-() ]+/g, '_').slice(-TETO_DO_NOME)
-
-/** Dois arquivos de um mesmo nome podem chegar no mesmo milissegundo. */
-async function gravarSemSubstituir(pasta: string, nome: string, dados: Buffer): Promise<string> {
-  for (let marca = Date.now(); ; marca++) {
-    const caminho = join(pasta, `${marca}-${nome}`)
-    try {
-      await writeFile(caminho, dados, { flag: 'wx' })
-      return caminho
-    } catch (erro) {
-      if (codigoDoErro(erro) !== 'EEXIST') throw erro
-    }
-  }
-}

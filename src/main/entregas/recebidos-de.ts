@@ -13,3 +13,7 @@ export function anotarRecebido(caminho: string, chat: string): void {
 export function conversaDoRecebido(caminho: string): string {
   return conversas.get(chaveTexto(caminho)) ?? ''
 }
+
+export function esquecerRecebido(caminho: string): void {
+  conversas.delete(chaveTexto(caminho))
+}

@@ -1,8 +1,4 @@
-import type { GanchosDaExecucao } from '#main/agents/runtime/contratos'
 import { extensaoReal } from '#main/caminhos/escrita'
-
-/** Em bytes. */
-export const TETO_ARQUIVO_WHATSAPP = 16 * 1024 * 1024
 
 const TIPOS_POR_EXTENSAO = new Map([
   ['pdf', 'application/pdf'],
@@ -32,18 +28,4 @@ const TIPOS_POR_EXTENSAO = new Map([
 
 export function tipoDeArquivo(nome: string): string {
   return TIPOS_POR_EXTENSAO.get(extensaoReal(nome)) ?? 'application/octet-stream'
-}
-
-/** O motivo vai para o relatório do gestor; a frase, para o modelo, mesmo que o relatório falhe. */
-export function recusarEnvio(
-  motivo: string,
-  frase: string,
-  { ganchos }: { ganchos: Pick<GanchosDaExecucao, 'aoRecusarEnvio'> },
-): string {
-  try {
-    ganchos.aoRecusarEnvio?.(motivo)
-  } catch (erro) {
-    console.error('[whatsapp] não consegui registrar a recusa de envio:', erro)
-  }
-  return frase
 }

@@ -1,0 +1,83 @@
+import { envioBarrado, type PortoesDoEnvio } from '#main/agents/guarda/envio'
+import { type Ferrolho, ferrolhoLiberaPara } from '#main/agents/origens/ferrolho'
+import { mensagemDoErro } from '#main/base/erros'
+import { gravacaoDoClienteTravada } from '#main/base/trava'
+import { EnvioNaoConfirmado, sendWhatsApp, sendWhatsAppArquivo } from '#main/integrations/whatsapp'
+import { tipoDeArquivo } from './tipo-de-arquivo'
+
+/** Quem escolheu o conteúdo, e por isso a que portões ele responde. */
+export type Autoria =
+  /** O modelo. `arquivoDoGestor` é a chave do arquivo, quando foi o próprio gestor que o mandou. */
+  | { de: 'obrela'; ferrolho: Ferrolho; arquivoDoGestor?: string | undefined }
+  /** O menu, a fila, o freio: nenhuma execução leu nada, e por isso não há ferrolho. */
+  | { de: 'aplicativo' }
+  /** O aviso de que uma pessoa vai continuar, que o passe recém-gravado barraria; o piloto ainda vale. */
+  | { de: 'aviso-da-passagem' }
+
+export type Envio = { para: string; slot: number; colonia: PortoesDoEnvio } & Autoria
+
+export type ArquivoDeSaida = { nome: string; conteudo: Buffer; legenda?: string | undefined }
+
+/** A frase é a que o modelo lê; a do ferrolho depende da ferramenta, que a escreve. */
+export type Barrado =
+  { desfecho: 'barrado'; por: 'portao'; frase: string } | { desfecho: 'barrado'; por: 'ferrolho' }
+
+export type Saida =
+  | { desfecho: 'enviado' }
+  | Barrado
+  | { desfecho: 'falhou'; erro: string }
+  /** Pode ter chegado: ninguém repete este envio por conta própria. */
+  | { desfecho: 'nao-confirmado'; erro: string }
+
+/** Nunca rejeita. */
+export function enviarTexto(envio: Envio, texto: string): Promise<Saida> {
+  return sair(envio, () => sendWhatsApp(envio.para, texto, envio.slot))
+}
+
+/** Nunca rejeita. Recebe o arquivo já lido: entre os portões e o envio não pode haver espera. */
+export function enviarArquivo(envio: Envio, { nome, conteudo, legenda }: ArquivoDeSaida): Promise<Saida> {
+  return sair(envio, () =>
+    sendWhatsAppArquivo({
+      to: envio.para,
+      nome,
+      mimetype: tipoDeArquivo(nome),
+      base64: conteudo.toString('base64'),
+      slot: envio.slot,
+      ...(legenda && { legenda }),
+    }),
+  )
+}
+
+/** Para desistir antes de um trabalho caro; a saída pergunta de novo na hora de enviar. */
+export function porQueNaoSai(envio: Envio): Barrado | null {
+  const { para, slot, colonia } = envio
+  const portoes = envio.de === 'aviso-da-passagem' ? { ...colonia, conversasComHumano: () => [] } : colonia
+  const frase = envioBarrado(portoes, para, slot)
+  if (frase !== null) return { desfecho: 'barrado', por: 'portao', frase }
+  return ferrolhoDeixa(envio) ? null : { desfecho: 'barrado', por: 'ferrolho' }
+}
+
+/** A única saída para o WhatsApp de quem está fora da empresa. */
+async function sair(envio: Envio, mandar: () => Promise<void>): Promise<Saida> {
+  // A chave já é a da outra conta: a mensagem sairia pelo número de outra empresa.
+  if (gravacaoDoClienteTravada()) return { desfecho: 'falhou', erro: 'a conta foi fechada neste computador' }
+  // Os portões não têm o que conferir em um destino vazio, e o deixariam passar.
+  if (!envio.para.trim()) return { desfecho: 'falhou', erro: 'faltou dizer para quem' }
+  const barrado = porQueNaoSai(envio)
+  if (barrado) return barrado
+  try {
+    await mandar()
+    return { desfecho: 'enviado' }
+  } catch (erro) {
+    const desfecho = erro instanceof EnvioNaoConfirmado ? 'nao-confirmado' : 'falhou'
+    return { desfecho, erro: mensagemDoErro(erro) }
+  }
+}
+
+function ferrolhoDeixa(envio: Envio): boolean {
+  if (envio.de !== 'obrela') return true
+  const { ferrolho, arquivoDoGestor, para } = envio
+  // Abrir o arquivo que ele mandou repassar não pode ser o que impede de repassá-lo.
+  const soLeuEste = !!arquivoDoGestor && ferrolho.arquivoRecebido === arquivoDoGestor
+  return soLeuEste || ferrolhoLiberaPara(ferrolho, para)
+}

@@ -7,22 +7,104 @@ import { canaisDaEquipe } from '#main/equipe/equipe'
 import { atenderPedidos } from '#main/plataforma/pedidos'
 import { store } from '#main/store/store'
 import { confirmarPelaTela } from '#main/tela/confirmacao'
+import { comArgumentosConferidos, juntarTabelas, type TodosMenos } from '#main/tela/porta'
 import { canaisDosGrupos } from '#main/whatsapp/historico-grupo/tela'
 import { canaisDosPasses } from '#main/whatsapp/passes'
 
-/** Junta as tabelas dos assuntos; cada um responde pelos seus canais. */
-export function registrarCanaisDaTela(): void {
-  atenderPedidos(canaisDasContas)
-  atenderPedidos(canaisDaEquipe)
-  atenderPedidos(canaisDaConversa)
-  atenderPedidos(canaisDasEntregas)
-  atenderPedidos(canaisDaEmpresa)
-  atenderPedidos(canaisDosPasses)
-  atenderPedidos(canaisDosGrupos)
-  atenderPedidos({
+/** Cada assunto responde pelos seus canais. Um canal sem atendente não compila, a não ser que seja `Pendente`. */
+export const CANAIS_DA_TELA = juntarTabelas(
+  canaisDasContas,
+  canaisDaEquipe,
+  canaisDaConversa,
+  canaisDasEntregas,
+  canaisDaEmpresa,
+  canaisDosPasses,
+  canaisDosGrupos,
+  {
     'anexos:pasta': pastaAnexos,
     'reports:daily': (antId, dia) => store.buildDailyReport(antId, dia),
     'ui:confirmar': confirmarPelaTela,
     'whatsapp:numeros': () => store.numerosDeWhatsApp(),
-  })
+  },
+) satisfies TodosMenos<Pendente>
+
+export function registrarCanaisDaTela(): void {
+  atenderPedidos(comArgumentosConferidos(CANAIS_DA_TELA))
 }
+
+/** Os que ninguém atende ainda. Quem passa a atender um tira a linha dele: com ela, não compila. */
+type Pendente =
+  | 'ants:doGestor'
+  | 'ants:doGestorTexto'
+  | 'ants:doGestorApagar'
+  | 'ants:setGuardarWhatsApp'
+  | 'whatsapp:status'
+  | 'whatsapp:info'
+  | 'whatsapp:connect'
+  | 'whatsapp:disconnect'
+  | 'whatsapp:qr'
+  | 'whatsapp:monitor'
+  | 'whatsapp:limparFeed'
+  | 'whatsapp:statusDosNumeros'
+  | 'whatsapp:numeroAdicionar'
+  | 'whatsapp:numeroRenomear'
+  | 'whatsapp:numeroRemover'
+  | 'atendimento:obter'
+  | 'atendimento:salvar'
+  | 'piloto:obter'
+  | 'piloto:salvar'
+  | 'piloto:numerosDoFeed'
+  | 'gestor:obter'
+  | 'gestor:salvar'
+  | 'gestor:chatsDoFeed'
+  | 'gestor:tokenEstado'
+  | 'gestor:tokenNovaChave'
+  | 'gestor:tokenConfirmar'
+  | 'gestor:tokenGerarRecuperacao'
+  | 'gestor:tokenRevelar'
+  | 'gestor:tokenDesligar'
+  | 'conexoes:listar'
+  | 'conexoes:salvar'
+  | 'conexoes:remover'
+  | 'conexoes:testar'
+  | 'conexoes:escolherPlanilha'
+  | 'conexoes:revisar'
+  | 'conexoes:criadoras'
+  | 'atualizacoes:estado'
+  | 'atualizacoes:verificar'
+  | 'atualizacoes:baixar'
+  | 'atualizacoes:dispensar'
+  | 'ditado:disponivel'
+  | 'ditado:estado'
+  | 'ditado:alternar'
+  | 'seguranca:navegacao'
+  | 'seguranca:ligarNavegacao'
+  | 'seguranca:pararNavegacao'
+  | 'receitas:listar'
+  | 'receitas:credencial'
+  | 'receitas:passosLegiveis'
+  | 'receitas:gravando'
+  | 'receitas:gravar'
+  | 'receitas:modo'
+  | 'receitas:nomearLeitura'
+  | 'receitas:encerrar'
+  | 'receitas:corrigir'
+  | 'receitas:remarcar'
+  | 'receitas:testar'
+  | 'receitas:salvar'
+  | 'receitas:apagar'
+  | 'receitas:executar'
+  | 'tarefas:listar'
+  | 'tarefas:salvar'
+  | 'tarefas:apagar'
+  | 'tarefas:agora'
+  | 'cofre:listar'
+  | 'cofre:guardar'
+  | 'cofre:apagar'
+  | 'agenda:estado'
+  | 'agenda:conectar'
+  | 'agenda:desconectar'
+  | 'mudanca:tamanho'
+  | 'mudanca:exportar'
+  | 'mudanca:importar'
+  | 'whatsapp:esquecerTerceiros'

@@ -46,11 +46,32 @@ test('um caminho que não foi anexado por aqui não entra em mensagem nenhuma', 
   expect(textos('ziva')).toEqual([])
 })
 
+test.each([
+  ['ninguem', 'oi'],
+  ['whatsapp', 'oi'],
+  ['grupo:', 'oi'],
+  ['grupo:ziva', 'oi'],
+  ['grupo:ziva+tevo', 'oi'],
+  ['grupo:ninguem+ziva', 'oi'],
+  ['ziva', ' \n'],
+])('para %j, %j não é guardada', (canal, texto) => {
+  expect(() => enviar(canal, texto)).toThrow('Não enviei a mensagem')
+  expect(store.listMessages()).toEqual([])
+})
+
 test('no grupo responde quem é da equipe, e cada uma no canal do grupo', async () => {
   const canal = 'grupo:tevo+ze+ziva'
+  const from = { kind: 'ant', id: 'ze', name: 'Zé' } as const
+  store.appendMessage({
+    id: 'm1',
+    channelId: canal,
+    from,
+    text: 'Tchau',
+    createdAt: new Date().toISOString(),
+  })
   enviar(canal, 'Alguém aí?')
-  await vi.waitFor(() => expect(textos(canal)).toHaveLength(3))
-  expect(store.listMessages(canal).map((mensagem) => mensagem.from.id)).toEqual(['gestor', 'tevo', 'ziva'])
+  await vi.waitFor(() => expect(textos(canal)).toHaveLength(4))
+  expect(store.listMessages(canal).map(({ from }) => from.id)).toEqual(['ze', 'gestor', 'tevo', 'ziva'])
   expect(canaisDaConversa['chat:grupos']()).toEqual([
     {
       id: canal,

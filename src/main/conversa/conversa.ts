@@ -7,7 +7,7 @@ import { postarNoGrupo } from '#main/colonia/conversa-entre-obrelas'
 import { ehAnexoNosso, salvarAnexos } from '#main/entregas/anexos'
 import { garantirPastasDoCanal, gruposExistentes, nomeDoGrupo } from '#main/entregas/pastas-de-entrega'
 import { getRuntime, runtimes } from '#main/equipe/runtimes'
-import { membrosDoGrupo } from '#main/store/conversas/ids-de-canal'
+import { idDoGrupo, membrosDoGrupo } from '#main/store/conversas/ids-de-canal'
 import { store } from '#main/store/store'
 import type { Atendentes } from '#shared/canais'
 import type { CanalDeGrupo } from '#shared/chat'
@@ -29,6 +29,8 @@ export const canaisDaConversa = {
 
 /** Responde a mensagem dele já guardada; o que as Obrelas disserem chega à tela depois. */
 function enviarMensagem(canal: string, texto: string, anexos: string[] = []): HillMessage {
+  if (!ehConversaDoGestor(canal)) throw new Error('Não enviei a mensagem: esta conversa não existe mais.')
+  if (!texto.trim() && anexos.length === 0) throw new Error('Não enviei a mensagem: ela está vazia.')
   if (!anexos.every(ehAnexoNosso))
     throw new Error('Não enviei a mensagem: um dos arquivos não foi anexado por aqui. Anexe-o de novo.')
   semEsperar(garantirPastasDoCanal(canal), '[entregas] não consegui preparar as pastas da conversa:')
@@ -48,6 +50,14 @@ function enviarMensagem(canal: string, texto: string, anexos: string[] = []): Hi
       '[chat] falha inesperada no turno do gestor:',
     )
   return mensagem
+}
+
+/** Guardada em outro canal, a mensagem ficaria sem ninguém que a lesse, ou inventaria um grupo na lista. */
+function ehConversaDoGestor(canal: string): boolean {
+  const membros = membrosDoGrupo(canal)
+  if (!membros) return store.getAnt(canal) !== undefined
+  if (gruposExistentes().includes(canal)) return true
+  return membros.length > 1 && canal === idDoGrupo(membros) && membros.every((id) => store.getAnt(id))
 }
 
 function comNomesDosAnexos(texto: string, anexos: string[]): string {

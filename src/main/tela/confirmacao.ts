@@ -6,10 +6,10 @@ const TETO_DO_TITULO = 300
 const TETO_DO_DETALHE = 1_200
 
 /** A página pergunta por aqui: só um clique em "Confirmar" vale como sim. */
-export async function confirmarPelaTela(titulo: unknown, detalhe: unknown): Promise<boolean> {
+export async function confirmarPelaTela(titulo: string, detalhe: string): Promise<boolean> {
   const escolha = await perguntar({
-    mensagem: primeirosCaracteres(String(titulo ?? ''), TETO_DO_TITULO),
-    detalhe: primeirosCaracteres(String(detalhe ?? ''), TETO_DO_DETALHE),
+    mensagem: primeirosCaracteres(titulo, TETO_DO_TITULO),
+    detalhe: primeirosCaracteres(detalhe, TETO_DO_DETALHE),
     botoes: ['Confirmar', 'Cancelar'],
     padrao: 1,
     cancelar: 1,

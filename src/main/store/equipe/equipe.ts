@@ -181,7 +181,7 @@ const SEM_ACESSO: AcessoCliente = {
 }
 
 const expedienteDoDisco = consertarCom<Expediente>({
-  days: (valor) => listaCom(valor, ehNumero),
+  days: (valor) => listaCom(valor, ehDiaDaSemana),
   start: texto,
   end: texto,
   timezone: texto,
@@ -213,6 +213,9 @@ export const obrelaDoDisco = consertarCom<Ant>({
     return ehRegistro(valor) ? acessoDoDisco(valor) : structuredClone(SEM_ACESSO)
   },
 })
+
+const ehDiaDaSemana = (valor: unknown): valor is number =>
+  ehNumero(valor) && Number.isInteger(valor) && valor >= 0 && valor <= 6
 
 const temCaminho = (valor: unknown): valor is Record<string, unknown> =>
   ehRegistro(valor) && ehTexto(valor.caminho)

@@ -1,0 +1,154 @@
+import { z } from 'zod'
+import { ehRegistro } from '#main/base/texto'
+import { diasValidos } from '#main/store/equipe/equipe'
+import type { ConfigAtendimento } from '#shared/atendimento'
+import type { Canais } from '#shared/canais'
+import type { MemoriaEmpresa } from '#shared/empresa'
+import type { ContatoDoGestor } from '#shared/gestor'
+import { slotDoPedido } from '#shared/numeros'
+import type { ConfigPiloto } from '#shared/piloto'
+
+type Formas<Argumentos> = { [Posicao in keyof Argumentos]-?: z.ZodType<Argumentos[Posicao]> }
+type FormasDosCanais = {
+  [Canal in keyof Canais as Parameters<Canais[Canal]> extends [] ? never : Canal]: Formas<
+    Parameters<Canais[Canal]>
+  >
+}
+
+// Estas formas recusam o pedido quando o argumento é de outro tipo.
+const texto = z.string()
+const hora = z.string().regex(/^([01]\d|2[0-3]):[0-5]\d$/)
+const dias = z.array(z.int().min(0).max(6)).transform((lista) => [...new Set(lista)])
+const expediente = z.looseObject({ days: dias, start: hora, end: hora, timezone: texto })
+const comoTexto = z
+  .union([z.string(), z.number(), z.boolean()])
+  .nullish()
+  .transform((valor) => String(valor ?? ''))
+
+/** Os campos são com quem o guarda, que os lê como desconhecidos; um `null` aqui apagaria o registro inteiro. */
+const registro = <T>() => z.custom<T>(ehRegistro)
+
+// Estas leem qualquer coisa.
+const slot = z.unknown().transform(slotDoPedido)
+const soVerdadeiro = z.boolean().catch(false)
+/** O que não é inteiro não aponta para nada, e o canal responde que não achou. */
+const inteiro = z.int().catch(-1)
+
+const liberacao = z.boolean().optional()
+const marca = soVerdadeiro.optional()
+const acesso = z.looseObject({
+  pastas: z.array(z.looseObject({ caminho: texto, modo: z.enum(['ler', 'ler-escrever']) })).optional(),
+  numeros: z
+    .array(z.union([z.number(), z.looseObject({ slot: z.number(), ler: marca, responder: marca })]))
+    .transform((numeros) =>
+      numeros.filter((numero) => ehSlot(typeof numero === 'number' ? numero : numero.slot)),
+    )
+    .optional(),
+  whatsappLer: liberacao,
+  whatsappEnviar: liberacao,
+  falarComObrelas: liberacao,
+  web: liberacao,
+  agenda: liberacao,
+  historicoGrupo: liberacao,
+})
+
+const ehSlot = (numero: number): boolean => slotDoPedido(numero) === numero
+
+/** A forma de cada argumento, na ordem. Um canal com argumentos que falte aqui, ou discorde, não compila. */
+export const ARGUMENTOS: FormasDosCanais = {
+  'ants:hire': [texto],
+  'ants:start': [texto],
+  'ants:stop': [texto],
+  'ants:interrupt': [texto],
+  'ants:dispensar': [texto],
+  'ants:setSchedule': [texto, expediente],
+  'ants:setInstrucoes': [texto, texto],
+  'ants:setApelido': [texto, texto],
+  'ants:setMemoria': [texto, z.unknown().transform(diasValidos)],
+  'ants:memoria': [texto],
+  'ants:doGestor': [comoTexto],
+  'ants:doGestorTexto': [comoTexto, inteiro],
+  'ants:doGestorApagar': [comoTexto, z.int().nullable().default(null).catch(-1)],
+  'ants:setGuardarWhatsApp': [comoTexto, soVerdadeiro],
+  'ants:setAcesso': [texto, acesso],
+
+  'chat:send': [texto, texto, z.array(texto).default([])],
+  'chat:anexar': [z.array(z.object({ nome: texto, dadosBase64: texto }))],
+  'chat:history': [texto],
+  'chat:delete': [texto],
+  'chat:favorite': [texto],
+  'chat:pin': [texto],
+  'chat:marcarVisto': [texto],
+  'chat:trabalhando': [texto],
+
+  'reports:daily': [texto, texto],
+
+  'whatsapp:status': [slot],
+  'whatsapp:info': [slot],
+  'whatsapp:connect': [slot],
+  'whatsapp:disconnect': [slot],
+  'whatsapp:qr': [slot],
+  'whatsapp:assumirConversa': [texto, slot],
+  'whatsapp:devolverConversa': [texto],
+  'whatsapp:numeroAdicionar': [comoTexto],
+  'whatsapp:numeroRenomear': [inteiro, comoTexto],
+  'whatsapp:numeroRemover': [inteiro],
+
+  'empresa:salvar': [registro<MemoriaEmpresa>()],
+  'atendimento:salvar': [registro<ConfigAtendimento>()],
+  'piloto:salvar': [registro<ConfigPiloto>()],
+
+  'gestor:salvar': [registro<ContatoDoGestor>(), comoTexto],
+  'gestor:tokenConfirmar': [comoTexto, comoTexto],
+  'gestor:tokenGerarRecuperacao': [comoTexto],
+  'gestor:tokenRevelar': [comoTexto],
+  'gestor:tokenDesligar': [comoTexto],
+
+  'conexoes:salvar': [registro()],
+  'conexoes:remover': [texto],
+  'conexoes:testar': [texto],
+  'conexoes:revisar': [registro()],
+  'conexoes:criadoras': [z.array(texto)],
+
+  'entregas:listar': [texto],
+  'entregas:abrir': [texto, texto],
+  'entregas:abrirPasta': [texto],
+
+  'grupos:parar': [texto, soVerdadeiro],
+
+  'atualizacoes:dispensar': [texto],
+
+  'seguranca:ligarNavegacao': [soVerdadeiro],
+
+  'receitas:credencial': [comoTexto, texto.nullable()],
+  'receitas:passosLegiveis': [z.array(z.unknown()).catch([])],
+  'receitas:gravar': [comoTexto],
+  'receitas:modo': [z.enum(['leitura', 'clique']).catch('clique')],
+  'receitas:nomearLeitura': [comoTexto],
+  'receitas:corrigir': [comoTexto],
+  'receitas:remarcar': [inteiro],
+  'receitas:testar': [registro()],
+  'receitas:salvar': [registro()],
+  'receitas:apagar': [comoTexto],
+  'receitas:executar': [comoTexto, registro().optional()],
+
+  'tarefas:salvar': [registro()],
+  'tarefas:apagar': [comoTexto],
+  'tarefas:agora': [comoTexto, soVerdadeiro],
+
+  'ui:confirmar': [comoTexto, comoTexto],
+
+  'cofre:guardar': [registro()],
+  'cofre:apagar': [comoTexto],
+
+  'agenda:conectar': [z.enum(['google', 'microsoft']).catch('google')],
+
+  'mudanca:exportar': [texto],
+  'mudanca:importar': [texto],
+
+  'contas:entrarComChave': [texto],
+  'contas:criarConta': [z.object({ nome: texto, email: texto, documento: texto })],
+  'contas:entrar': [texto],
+  'contas:esquecer': [texto],
+  'contas:apagarDados': [texto],
+}

@@ -1,3 +1,4 @@
+import { esvaziarFila } from '#main/agents/entradas/whatsapp/fila'
 import { avisarQueOAppFechou } from '#main/agents/execucao/relato'
 import { runtimes } from '#main/equipe/runtimes'
 import { store } from '#main/store/store'
@@ -5,6 +6,8 @@ import { recolherPendencias } from '#main/tela/janela-principal'
 
 /** Síncrono do começo ao fim: logo depois vem a trava da troca de conta, ou o fim do processo. */
 export function encerrarTrabalhos(): void {
+  // Senão o fim de cada agente diria "Chegou a sua vez" a quem ninguém vai atender.
+  for (const runtime of runtimes.values()) esvaziarFila(runtime)
   avisarDasTarefasInterrompidas()
   store.gravarAgora()
 }

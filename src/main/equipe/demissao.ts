@@ -5,7 +5,7 @@ import { store } from '#main/store/store'
 import { avisarTela, win } from '#main/tela/janela-principal'
 import { notify } from '#main/tela/notificacoes'
 import type { Ant } from '#shared/obrelas'
-import { esquecerAudiosDoGestorNaSessao, excecaoManual, runtimes } from './runtimes'
+import { esquecerAudiosDoGestorNaSessao, excecaoManual, largarTudo, runtimes } from './runtimes'
 
 type OQueFica = { mensagens: number; temResumo: boolean }
 
@@ -36,8 +36,7 @@ export async function demitir(id: string): Promise<Ant[]> {
 /** Interrompida antes de sair da lista: depois ninguém mais a alcança, e ela seguiria atendendo. */
 function pararDeTrabalhar(id: string): void {
   const runtime = runtimes.get(id)
-  runtime?.interrupt()
-  runtime?.stop()
+  if (runtime) largarTudo(runtime)
   runtimes.delete(id)
   excecaoManual.delete(id)
 }

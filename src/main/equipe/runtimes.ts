@@ -1,4 +1,5 @@
 import { apresentar } from '#main/agents/entradas/apresentacao'
+import { esvaziarFila } from '#main/agents/entradas/whatsapp/fila'
 import { type AudiosAEsquecer, esquecerAudiosDoGestor } from '#main/agents/memoria/audios-do-gestor'
 import type { EventosDaObrela } from '#main/agents/runtime/contratos'
 import { AntRuntime } from '#main/agents/runtime/runtime'
@@ -46,12 +47,18 @@ export function levarRuntimeParaOutroId(de: string, para: string): void {
   runtimes.delete(de)
   if (runtimes.has(para)) {
     // Era repetida, e quem fica é a outra.
-    runtime.interrupt()
-    runtime.stop()
+    largarTudo(runtime)
   } else {
     runtimes.set(para, runtime)
     runtime.atualizarAnt({ ...runtime.ant, id: para })
   }
+}
+
+/** Para o runtime que sai da lista. A fila primeiro: senão a vaga aberta chamaria o próximo. */
+export function largarTudo(runtime: AntRuntime): void {
+  esvaziarFila(runtime)
+  runtime.interrupt()
+  runtime.stop()
 }
 
 /** Sem `antId`, em todas; uma que falha não impede as outras. */

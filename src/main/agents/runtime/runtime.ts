@@ -1,4 +1,5 @@
 import { randomUUID } from 'node:crypto'
+import type { FilaDeAtendimento, Lote, MensagemDaFila } from '#main/agents/fila/fila'
 import type { AudioDaTabela } from '#main/agents/memoria/audios-do-gestor'
 import type { Conversas } from '#main/agents/memoria/conversas'
 import { Raia } from '#main/base/raia'
@@ -16,6 +17,12 @@ export type Fala = {
   conteudoDeAudio?: number[]
 }
 
+/** O que é a mensagem só a entrada que a pôs na fila sabe: `trabalho` recebe as que vieram com ele. */
+export interface MensagemNaFila extends MensagemDaFila {
+  conteudo: unknown
+  trabalho(runtime: AntRuntime, lote: Lote<unknown>): Promise<void>
+}
+
 /** Uma por Obrela contratada: tudo o que ela tem em andamento enquanto o aplicativo está aberto. */
 export class AntRuntime {
   running = false
@@ -25,6 +32,8 @@ export class AntRuntime {
   readonly ativos = new Set<ExecucaoEmVoo>()
   readonly coletasEmVoo = new Set<Coleta>()
   readonly raiaDoGestor = new Raia(LIMITE_FILA_DO_GESTOR)
+  /** Nasce com a primeira mensagem, nas entradas: são elas que sabem atender e avisar. */
+  filaDoWhatsApp?: FilaDeAtendimento<MensagemNaFila>
   /** Contratada fora do expediente: a apresentação espera o próximo início. */
   apresentacaoPendente = false
   apresentando = false
@@ -53,7 +62,7 @@ export class AntRuntime {
   }
 
   estaTrabalhandoAgora(): boolean {
-    return this.ativos.size > 0 || this.raiaDoGestor.ocupada
+    return this.ativos.size > 0 || this.raiaDoGestor.ocupada || this.filaDoWhatsApp?.ocupada === true
   }
 
   /** Para o que está em andamento; o que espera a vez continua esperando. */

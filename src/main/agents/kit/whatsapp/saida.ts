@@ -1,3 +1,5 @@
+import { chaveDaConversa } from '#main/agents/fila/conversa'
+import { criarCorrenteDeEntrega } from '#main/agents/fila/corrente'
 import { envioBarrado, type PortoesDoEnvio } from '#main/agents/guarda/envio'
 import { type Ferrolho, ferrolhoLiberaPara } from '#main/agents/origens/ferrolho'
 import { mensagemDoErro } from '#main/base/erros'
@@ -29,6 +31,8 @@ export type Saida =
   /** Pode ter chegado: ninguém repete este envio por conta própria. */
   | { desfecho: 'nao-confirmado'; erro: string }
 
+const ordemDosEnvios = criarCorrenteDeEntrega((erro) => console.error('[whatsapp] falha ao enviar:', erro))
+
 /** Nunca rejeita. */
 export function enviarTexto(envio: Envio, texto: string): Promise<Saida> {
   return sair(envio, () => sendWhatsApp(envio.para, texto, envio.slot))
@@ -57,8 +61,20 @@ export function porQueNaoSai(envio: Envio): Barrado | null {
   return ferrolhoDeixa(envio) ? null : { desfecho: 'barrado', por: 'ferrolho' }
 }
 
+/** Um envio de cada vez em cada conversa: a resposta não passa na frente do aviso que saiu antes dela. */
+function sair(envio: Envio, mandar: () => Promise<void>): Promise<Saida> {
+  const conversa = chaveDaConversa({ chatId: envio.para, slot: envio.slot })
+  return new Promise((responder) => {
+    ordemDosEnvios.encadear(conversa, () => {
+      const saida = sairAgora(envio, mandar)
+      responder(saida)
+      return saida
+    })
+  })
+}
+
 /** A única saída para o WhatsApp de quem está fora da empresa. */
-async function sair(envio: Envio, mandar: () => Promise<void>): Promise<Saida> {
+async function sairAgora(envio: Envio, mandar: () => Promise<void>): Promise<Saida> {
   // A chave já é a da outra conta: a mensagem sairia pelo número de outra empresa.
   if (gravacaoDoClienteTravada()) return { desfecho: 'falhou', erro: 'a conta foi fechada neste computador' }
   // Os portões não têm o que conferir em um destino vazio, e o deixariam passar.

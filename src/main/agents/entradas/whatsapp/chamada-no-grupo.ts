@@ -1,0 +1,66 @@
+import { run } from '#main/agents/execucao/execucao'
+import type { Conversa } from '#main/agents/fila/conversa'
+import type { Lote } from '#main/agents/fila/fila'
+import { lembrarChegada } from '#main/agents/memoria/conversas'
+import { quemEscreveu } from '#main/agents/prompt/fichas'
+import { pedidoDaChamadaNoGrupo } from '#main/agents/prompt/whatsapp/chamada-no-grupo'
+import type { AntRuntime } from '#main/agents/runtime/runtime'
+import { limparNomeExibido } from '#main/agents/terceiros/remetente'
+import { primeirosCaracteres } from '#main/base/texto'
+import { descreverExpediente } from '#shared/expediente'
+import { enfileirarWhatsApp } from './fila'
+import { falasDoLote, quemDizSer, quemFalou, temAudio } from './lote'
+import { conversaSaiuDeMim } from './reconferencia'
+
+export type ChamadaNoGrupo = Conversa & {
+  de: string
+  texto: string
+  /** O nome do grupo; de um que ninguém guarda, o de quem chamou. */
+  grupo: string
+  audioTranscrito?: boolean | undefined
+}
+
+/** Ser chamada pelo nome basta: as ordens permanentes não são consultadas. */
+export async function atenderChamadaNoGrupo(runtime: AntRuntime, chamada: ChamadaNoGrupo): Promise<void> {
+  const { de, chatId, texto, audioTranscrito = false } = chamada
+  const grupo = limparNomeExibido(chamada.grupo)
+  const remetente = quemEscreveu(runtime, de, chatId)
+  const origem = `grupo ${grupo}`
+  lembrarChegada(runtime.conversas, chatId, { origem, quemCurta: remetente.curta, texto, audioTranscrito })
+  if (!runtime.isRunning()) {
+    runtime.log(
+      'whatsapp-recebido',
+      `Fora do expediente (${descreverExpediente(runtime.ant.schedule)}) — chamaram você pelo nome no grupo "${grupo}" e você não atendeu.`,
+    )
+    return
+  }
+  await enfileirarWhatsApp(runtime, {
+    mensagem: { ...chamada, grupo },
+    rodar: processarChamadaNoGrupo,
+    quem: quemDizSer(remetente),
+    mudo: true,
+  })
+}
+
+async function processarChamadaNoGrupo(runtime: AntRuntime, lote: Lote<ChamadaNoGrupo>): Promise<void> {
+  const [{ chatId, slot, grupo }] = lote
+  if (conversaSaiuDeMim(runtime, { chatId, slot })) return
+
+  const falas = falasDoLote(runtime, lote).map((fala) => ({ ...fala, temAudio: temAudio(fala.mensagens) }))
+  const { ok, texto } = await run(runtime, pedidoDaChamadaNoGrupo({ chatId, grupo, falas }), 'whatsapp', {
+    chatId,
+    slot,
+    audioDeTerceiro: temAudio(lote),
+  })
+  if (ok) {
+    runtime.log(
+      'whatsapp-recebido',
+      `Grupo "${grupo}": ${quemFalou(falas)} chamou você pelo nome e você atendeu.`,
+    )
+  } else {
+    runtime.log(
+      'erro',
+      `Não consegui atender a chamada no grupo "${grupo}": ${primeirosCaracteres(texto, 120)}`,
+    )
+  }
+}

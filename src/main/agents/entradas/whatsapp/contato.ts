@@ -1,0 +1,87 @@
+import { run } from '#main/agents/execucao/execucao'
+import { podeLerArquivo } from '#main/agents/execucao/modelos'
+import type { Conversa } from '#main/agents/fila/conversa'
+import type { Lote } from '#main/agents/fila/fila'
+import { lembrarChegada } from '#main/agents/memoria/conversas'
+import type { ArquivoRecebido } from '#main/agents/prompt/arquivo'
+import { quemEscreveu } from '#main/agents/prompt/fichas'
+import { pedidoDoContato } from '#main/agents/prompt/whatsapp/contato'
+import type { Execucao } from '#main/agents/runtime/contratos'
+import type { AntRuntime } from '#main/agents/runtime/runtime'
+import { limparTextoDeTerceiro } from '#main/agents/terceiros/citacao'
+import { primeirosCaracteres } from '#main/base/texto'
+import { descreverExpediente } from '#shared/expediente'
+import { enfileirarWhatsApp } from './fila'
+import { falasDoLote, quemDizSer, quemFalou, temAudio } from './lote'
+import { conversaSaiuDeMim } from './reconferencia'
+
+export type MensagemDoContato = Conversa & {
+  /** O nome que a pessoa escolheu mostrar; em um grupo, seguido de " (grupo)". */
+  de: string
+  texto: string
+  /** De onde veio, como "conversa direta". */
+  contexto: string
+  /** O formato da mídia, como quem lê o diria; ausente em uma mensagem de texto. */
+  tipo?: string | undefined
+  arquivo?: ArquivoRecebido | null | undefined
+  audioTranscrito?: boolean | undefined
+}
+
+const COMECA_COM_IGNORAR = /^\s*ignorar(?![\p{L}\p{N}_])/iu
+
+/** Ela só faz o que as ordens permanentes mandam. A promessa se cumpre quando a mensagem sai da fila. */
+export async function atenderWhatsApp(runtime: AntRuntime, recebida: MensagemDoContato): Promise<void> {
+  const { de, chatId, texto, audioTranscrito = false } = recebida
+  const contexto = limparTextoDeTerceiro(recebida.contexto, true)
+  const remetente = quemEscreveu(runtime, de, chatId)
+  lembrarChegada(runtime.conversas, chatId, {
+    origem: contexto,
+    quemCurta: remetente.curta,
+    texto,
+    audioTranscrito,
+  })
+  if (!runtime.ant.instrucoes?.trim()) return
+
+  const quem = quemDizSer(remetente)
+  const conflito = remetente.conflitoDeNome ? ' (nome ligado a OUTRO número nas suas ordens)' : ''
+  const trecho = primeirosCaracteres(limparTextoDeTerceiro(texto, true), 60)
+  runtime.log('whatsapp-recebido', `${contexto} — mensagem de ${quem}${conflito}: "${trecho}"`)
+  if (!runtime.isRunning()) {
+    const expediente = descreverExpediente(runtime.ant.schedule)
+    runtime.log('whatsapp-recebido', `Fora do expediente (${expediente}) — não atendeu ${quem}.`)
+    return
+  }
+  const mensagem = { ...recebida, contexto }
+  await enfileirarWhatsApp(runtime, { mensagem, rodar: processarWhatsApp, quem, mudo: remetente.grupo })
+}
+
+/** Daqui nada é enviado: ela responde pela ferramenta, dentro da execução. */
+async function processarWhatsApp(runtime: AntRuntime, lote: Lote<MensagemDoContato>): Promise<void> {
+  const [{ chatId, slot, contexto }] = lote
+  if (conversaSaiuDeMim(runtime, { chatId, slot })) return
+
+  const abreArquivos = podeLerArquivo(runtime.ant)
+  const falas = falasDoLote(runtime, lote).map(({ mensagens, ...fala }) => ({
+    ...fala,
+    anexos: mensagens.map(({ tipo = '', arquivo, audioTranscrito = false }) => ({
+      tipo,
+      audioTranscrito,
+      ...(abreArquivos && arquivo && { arquivo }),
+    })),
+  }))
+  const execucao = await run(runtime, pedidoDoContato({ chatId, contexto, falas }), 'whatsapp', {
+    chatId,
+    slot,
+    leArquivo: abreArquivos && lote.some(({ arquivo }) => arquivo),
+    audioDeTerceiro: temAudio(lote),
+  })
+  registrarDesfecho(runtime, quemFalou(falas), execucao)
+}
+
+function registrarDesfecho(runtime: AntRuntime, quem: string, { ok, texto }: Execucao): void {
+  const trecho = primeirosCaracteres(texto, 120)
+  if (!ok) runtime.log('erro', `Não consegui atender a mensagem de ${quem}: ${trecho}`)
+  else if (COMECA_COM_IGNORAR.test(texto)) {
+    runtime.log('whatsapp-recebido', `Ignorou mensagem de ${quem} (fora das ordens)`)
+  } else runtime.log('tarefa-concluida', `Agiu sobre mensagem de ${quem}: ${trecho}`)
+}

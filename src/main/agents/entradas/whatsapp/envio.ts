@@ -1,0 +1,41 @@
+import { readFile } from 'node:fs/promises'
+import { basename } from 'node:path'
+import type { Conversa } from '#main/agents/fila/conversa'
+import { enviarArquivo, enviarTexto, type Saida } from '#main/agents/kit/whatsapp/saida'
+import { lembrarEnvio } from '#main/agents/memoria/conversas'
+import type { AntRuntime } from '#main/agents/runtime/runtime'
+import { irAoDisco } from '#main/caminhos/disco'
+
+/** Um texto do aplicativo em nome dela, pelo número em que o contato escreveu. Responde se saiu; nunca rejeita. */
+export async function enviarNoWhatsApp(
+  runtime: AntRuntime,
+  { chatId, slot }: Conversa,
+  texto: string,
+  de: 'aplicativo' | 'aviso-da-passagem' = 'aplicativo',
+): Promise<boolean> {
+  if (!texto.trim()) return false
+  const saida = await enviarTexto({ de, para: chatId, slot, colonia: runtime.colonia }, texto)
+  if (saida.desfecho === 'enviado') lembrarEnvio(runtime.conversas, chatId, texto)
+  else
+    runtime.log('erro', `Atendimento por menu: não consegui enviar a mensagem no WhatsApp: ${porQue(saida)}`)
+  return saida.desfecho === 'enviado'
+}
+
+/** Só para o que ela produziu na execução desta mesma conversa: o arquivo não passa pelo ferrolho. */
+export async function enviarArquivoNoWhatsApp(
+  { colonia }: AntRuntime,
+  { chatId, slot }: Conversa,
+  caminho: string,
+): Promise<boolean> {
+  const leitura = await irAoDisco(caminho, () => readFile(caminho))
+  if (!leitura.ok) return false
+  const arquivo = { nome: basename(caminho), conteudo: leitura.valor }
+  const saida = await enviarArquivo({ de: 'aplicativo', para: chatId, slot, colonia }, arquivo)
+  if (saida.desfecho === 'enviado') return true
+  console.error('[entrega] não consegui mandar o arquivo pelo WhatsApp:', porQue(saida))
+  return false
+}
+
+// A frase do portão é para o modelo, e traz o número do contato.
+const porQue = (saida: Exclude<Saida, { desfecho: 'enviado' }>): string =>
+  saida.desfecho === 'barrado' ? 'o modo piloto ou o atendimento humano barrou o envio.' : saida.erro

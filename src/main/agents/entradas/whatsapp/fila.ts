@@ -1,0 +1,137 @@
+import type { Conversa } from '#main/agents/fila/conversa'
+import {
+  type EventoDaFila,
+  FilaDeAtendimento,
+  type LeituraDoMenu,
+  type Lote,
+  type MotivoDaSaida,
+  type OpcoesDaFila,
+} from '#main/agents/fila/fila'
+import { TEXTOS_DA_FILA } from '#main/agents/fila/textos'
+import type { AntRuntime, MensagemNaFila } from '#main/agents/runtime/runtime'
+import { semEsperar } from '#main/base/sem-esperar'
+import { store } from '#main/store/store'
+import { enviarNoWhatsApp } from './envio'
+
+export type EntradaDaFila<M extends Conversa> = {
+  mensagem: M
+  /** Sempre a mesma função para o mesmo trabalho: é por ela que as mensagens seguidas viram um lote. */
+  rodar(runtime: AntRuntime, lote: Lote<M>): Promise<void>
+  /** Como o relatório chama quem escreveu. */
+  quem: string
+  /** Não recebe nenhum texto da fila: os grupos e o gestor. */
+  mudo?: boolean
+  /** Não espera atrás de ninguém: o gestor. */
+  semFila?: boolean
+}
+
+const OPCOES_DE_RESERVA: OpcoesDaFila = { simultaneos: 8, tetoDeEspera: 20, minutosParaResponder: 1 }
+const FALHA_AO_AVISAR = '[fila] falha inesperada ao avisar o contato:'
+
+const REGISTRO_DA_SAIDA: Record<MotivoDaSaida, string> = {
+  desistiu: 'Fila de atendimento: a pessoa escolheu sair da fila (opção 2). Quem estava atrás avançou.',
+  silencio:
+    'Fila de atendimento: a pessoa não respondeu ao menu da fila no prazo e saiu dela. Se isso virar rotina, aumente o prazo em Configurações › Atendimento.',
+}
+
+/** Decide na hora; a promessa se cumpre quando a mensagem sai da fila, atendida, recusada ou descartada. */
+export function enfileirarWhatsApp<M extends Conversa>(
+  runtime: AntRuntime,
+  { mensagem, rodar, quem, mudo = false, semFila = false }: EntradaDaFila<M>,
+): Promise<void> {
+  return new Promise((concluir) => {
+    const decisao = filaDe(runtime).entrar(
+      mensagem,
+      { conteudo: mensagem, trabalho: rodar, concluir },
+      semFila,
+    )
+    if (decisao.tipo === 'fila-cheia') {
+      if (!mudo) avisar(runtime, mensagem, TEXTOS_DA_FILA.filaCheia)
+      runtime.log(
+        'erro',
+        `Fila de atendimento CHEIA (${decisao.naFrente} pessoas esperando): não coloquei ${quem} na fila — pedi o recado. Se isto se repetir, aumente os atendimentos simultâneos ou o teto da fila em Configurações › Atendimento.`,
+      )
+      concluir()
+    } else if (decisao.tipo === 'entrou-na-fila' && !mudo) {
+      semEsperar(perguntarSeAguarda(runtime, mensagem, decisao.naFrente), FALHA_AO_AVISAR)
+      runtime.log(
+        'whatsapp-recebido',
+        `Fila de atendimento: ${quem} entrou na fila com ${decisao.naFrente} na frente — avisei e perguntei se quer aguardar.`,
+      )
+    }
+  })
+}
+
+/** Só "aguardar" e "sair" consomem a mensagem. */
+export function responderMenuDaFila(runtime: AntRuntime, conversa: Conversa, texto: string): LeituraDoMenu {
+  const leitura = runtime.filaDoWhatsApp?.lerMenuDaFila(conversa, texto) ?? 'nao-se-aplica'
+  if (leitura === 'aguardar') {
+    avisar(runtime, conversa, TEXTOS_DA_FILA.vaiAguardar)
+    runtime.log('whatsapp-enviado', 'Fila de atendimento: a pessoa escolheu aguardar a vez.')
+  }
+  return leitura
+}
+
+export function tiqueDaFila({ filaDoWhatsApp }: AntRuntime): void {
+  filaDoWhatsApp?.ajustar(opcoesDaFila())
+  filaDoWhatsApp?.tique()
+}
+
+/** Solta, sem avisar ninguém, tudo o que esperava a vez. Vem antes de interromper o que está em andamento. */
+export function esvaziarFila(runtime: AntRuntime): void {
+  runtime.filaDoWhatsApp?.esvaziar()
+}
+
+function filaDe(runtime: AntRuntime): FilaDeAtendimento<MensagemNaFila> {
+  runtime.filaDoWhatsApp ??= new FilaDeAtendimento(opcoesDaFila(), {
+    agora: () => Date.now(),
+    executar: (_conversa, lote) => rodarLoteDaFila(runtime, lote),
+    avisar: (conversa, texto) => enviarNoWhatsApp(runtime, conversa, texto),
+    registrar: (evento) => registrarEventoDaFila(runtime, evento),
+  })
+  return runtime.filaDoWhatsApp
+}
+
+function opcoesDaFila(): OpcoesDaFila {
+  try {
+    const config = store.getConfigAtendimento()
+    return {
+      simultaneos: config.atendimentosSimultaneos,
+      tetoDeEspera: config.tetoDaFila,
+      minutosParaResponder: config.minutosParaResponderNaFila,
+    }
+  } catch (erro) {
+    // Um número errado é melhor do que não atender.
+    console.error('[fila] não consegui ler a configuração da fila:', erro)
+    return OPCOES_DE_RESERVA
+  }
+}
+
+function rodarLoteDaFila(runtime: AntRuntime, [primeira, ...outras]: Lote<MensagemNaFila>): Promise<void> {
+  if (outras.length > 0) {
+    runtime.log(
+      'whatsapp-recebido',
+      `Juntei ${outras.length + 1} mensagens seguidas do mesmo contato em um atendimento só.`,
+    )
+  }
+  return primeira.trabalho(runtime, [primeira.conteudo, ...outras.map(({ conteudo }) => conteudo)])
+}
+
+function registrarEventoDaFila(runtime: AntRuntime, evento: EventoDaFila): void {
+  if (evento.tipo === 'saiu') runtime.log('whatsapp-recebido', REGISTRO_DA_SAIDA[evento.motivo])
+  if (evento.tipo === 'erro')
+    runtime.log('erro', `Fila de atendimento: ${evento.detalhe || 'falha sem descrição'}`)
+}
+
+async function perguntarSeAguarda(runtime: AntRuntime, conversa: Conversa, naFrente: number): Promise<void> {
+  const saiu = await enviarNoWhatsApp(
+    runtime,
+    conversa,
+    TEXTOS_DA_FILA.entrouNaFila(runtime.ant.name, naFrente),
+  )
+  if (saiu) filaDe(runtime).marcarPerguntado(conversa)
+}
+
+function avisar(runtime: AntRuntime, conversa: Conversa, texto: string): void {
+  semEsperar(enviarNoWhatsApp(runtime, conversa, texto), FALHA_AO_AVISAR)
+}

@@ -1,0 +1,47 @@
+import type { Lote } from '#main/agents/fila/fila'
+import { quemEscreveu } from '#main/agents/prompt/fichas'
+import type { AntRuntime } from '#main/agents/runtime/runtime'
+import type { ApresentacaoDoRemetente } from '#main/agents/terceiros/remetente'
+
+export const ROTULO_DE_TRANSCRICAO = '[áudio transcrito]'
+
+type ComTexto = { texto: string; audioTranscrito?: boolean | undefined }
+
+/** O que uma pessoa escreveu sem ninguém falar no meio. */
+export type Fala<M> = { remetente: ApresentacaoDoRemetente; texto: string; mensagens: Lote<M> }
+
+/** Em um grupo o lote tem várias vozes, e o que uma disse nunca aparece como de outra. */
+export function falasDoLote<M extends ComTexto & { de: string; chatId: string }>(
+  runtime: AntRuntime,
+  lote: Lote<M>,
+): Fala<M>[] {
+  const seguidas: Lote<M>[] = []
+  for (const mensagem of lote) {
+    const anteriores = seguidas.at(-1)
+    if (anteriores?.[0].de === mensagem.de) anteriores.push(mensagem)
+    else seguidas.push([mensagem])
+  }
+  return seguidas.map((mensagens) => ({
+    remetente: quemEscreveu(runtime, mensagens[0].de, mensagens[0].chatId),
+    texto: juntarLote(mensagens),
+    mensagens,
+  }))
+}
+
+/** A transcrição fica em uma linha só: é pelo rótulo que a Obrela a distingue do que foi digitado. */
+export function juntarLote(mensagens: readonly ComTexto[]): string {
+  const linhas = mensagens.map(({ texto, audioTranscrito }) =>
+    audioTranscrito ? `${ROTULO_DE_TRANSCRICAO} ${texto.replace(/\s+/g, ' ').trim()}` : texto,
+  )
+  return linhas.join('\n')
+}
+
+export const temAudio = (mensagens: readonly ComTexto[]): boolean =>
+  mensagens.some(({ audioTranscrito }) => audioTranscrito)
+
+/** No relatório, o nome de quem escreve é sempre uma alegação. */
+export const quemDizSer = ({ nomeExibido }: ApresentacaoDoRemetente): string =>
+  `quem diz ser "${nomeExibido || 'sem nome'}"`
+
+export const quemFalou = (falas: readonly { remetente: ApresentacaoDoRemetente }[]): string =>
+  [...new Set(falas.map(({ remetente }) => quemDizSer(remetente)))].join(', ')

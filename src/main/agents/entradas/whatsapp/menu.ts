@@ -1,0 +1,106 @@
+import type { Conversa } from '#main/agents/fila/conversa'
+import { lembrarChegada } from '#main/agents/memoria/conversas'
+import { quemEscreveu } from '#main/agents/prompt/fichas'
+import type { AntRuntime } from '#main/agents/runtime/runtime'
+import { mensagemDoErro } from '#main/base/erros'
+import { store } from '#main/store/store'
+import type {
+  MotivoDaTransferencia,
+  OpcaoDoMenu,
+  SituacaoDoContato,
+  VereditoDoMenu,
+} from '#shared/atendimento'
+import { enviarNoWhatsApp } from './envio'
+import { concluirOpcao } from './opcao-aberta'
+import { passarConversaAoHumano, registrarPasse } from './passe'
+import { conversaSaiuDeMim, pilotoNaoDeixa } from './reconferencia'
+
+export type EntradaDoMenu = Conversa & {
+  de: string
+  texto: string
+  contexto: string
+  tipo?: string | undefined
+  veredicto: VereditoDoMenu
+}
+
+const MOTIVO_DA_TRANSFERENCIA_LEGIVEL: Record<MotivoDaTransferencia, string> = {
+  'pediu-gente': 'o contato pediu para falar com uma pessoa',
+  'sem-casar': 'mensagens seguidas sem escolher uma opção do menu',
+  'pergunta-repetida': 'a mesma pergunta repetida sem o menu resolver',
+  'opcao-do-menu': 'a opção que ele escolheu no menu é "falar com uma pessoa"',
+}
+
+const REGISTRO_DO_MENU_APRESENTADO: Record<SituacaoDoContato, string> = {
+  'primeiro-contato':
+    'Atendimento por menu: primeiro contato — enviei a saudação, o aviso de coleta de dados e o menu.',
+  reinicio:
+    'Atendimento por menu: conversa nova (a anterior tinha sido encerrada pelo silêncio) — enviei a saudação, o aviso de coleta de dados e o menu.',
+  retomada: 'Atendimento por menu: o contato ainda não tinha visto o menu em vigor — enviei o menu.',
+}
+const REGISTRO_DO_MENU_REPETIDO =
+  'Atendimento por menu: a mensagem não casou com nenhuma opção — reenviei o menu.'
+
+/** Só cumpre o que o Store já decidiu. Quem chama espera o fim antes de pedir o próximo veredito do chat. */
+export async function executarAtendimento(runtime: AntRuntime, entrada: EntradaDoMenu): Promise<void> {
+  const { chatId, de, texto, contexto, veredicto } = entrada
+  if (pilotoNaoDeixa(runtime, entrada)) return
+  const quemCurta = quemEscreveu(runtime, de, chatId).curta
+  lembrarChegada(runtime.conversas, chatId, { origem: contexto, quemCurta, texto })
+
+  // Antes da reconferência: o passe que o veredito acabou de gravar barraria o aviso dele mesmo.
+  if (veredicto.acao === 'transferir') return transferir(runtime, entrada)
+  if (conversaSaiuDeMim(runtime, entrada)) return
+  if (veredicto.acao === 'seguir-opcao') return seguirOpcao(runtime, entrada, veredicto.opcao)
+  return enviarMenu(runtime, entrada)
+}
+
+async function transferir(runtime: AntRuntime, entrada: EntradaDoMenu): Promise<void> {
+  const { resposta, motivo, humanoNoHorario } = entrada.veredicto
+  await enviarNoWhatsApp(runtime, entrada, resposta, 'aviso-da-passagem')
+  registrarPasse(
+    runtime,
+    motivo ? MOTIVO_DA_TRANSFERENCIA_LEGIVEL[motivo] : 'gatilho não informado',
+    humanoNoHorario,
+  )
+}
+
+/** O menu que não saiu não é marcado como visto: a próxima mensagem o recebe. */
+async function enviarMenu(runtime: AntRuntime, entrada: EntradaDoMenu): Promise<void> {
+  const { acao, situacao, resposta } = entrada.veredicto
+  if (!(await enviarNoWhatsApp(runtime, entrada, resposta))) return
+  try {
+    store.registrarMenuEnviado(entrada.chatId)
+  } catch (erro) {
+    runtime.log(
+      'erro',
+      `Atendimento por menu: enviei o menu mas não consegui marcar que ele foi visto (${mensagemDoErro(erro)}). A pessoa pode receber o menu outra vez.`,
+    )
+  }
+  const registro =
+    acao === 'repetir-menu' ? REGISTRO_DO_MENU_REPETIDO : REGISTRO_DO_MENU_APRESENTADO[situacao]
+  runtime.log('whatsapp-enviado', registro)
+}
+
+async function seguirOpcao(
+  runtime: AntRuntime,
+  conversa: Conversa,
+  opcao: OpcaoDoMenu | null,
+): Promise<void> {
+  if (!opcao) {
+    runtime.log('erro', 'Atendimento por menu: veredito "seguir-opcao" sem opção — passei para uma pessoa.')
+    return passarConversaAoHumano(runtime, conversa, 'fluxo-nao-gravou')
+  }
+  const { rotulo, acao } = opcao
+  // O Store transfere quem escolhe "uma pessoa": aqui, a opção mudou com o contato dentro dela.
+  if (acao.tipo === 'humano') return passarConversaAoHumano(runtime, conversa, 'fluxo-nao-gravou')
+  // Nenhum sistema da empresa está ao alcance dela, e o que ela não consulta vai para uma pessoa.
+  if (acao.tipo === 'consultar') return passarConversaAoHumano(runtime, conversa, 'obrela-nao-resolveu')
+
+  // Se o texto não sai, a opção fica aberta e a próxima mensagem o recebe.
+  if (!(await enviarNoWhatsApp(runtime, conversa, acao.texto))) return
+  concluirOpcao(runtime, conversa.chatId)
+  runtime.log(
+    'whatsapp-enviado',
+    `Atendimento por menu: opção "${rotulo}" — respondi com o texto que você cadastrou para ela (sem gastar IA).`,
+  )
+}

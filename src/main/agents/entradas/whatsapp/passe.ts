@@ -1,0 +1,52 @@
+import type { Conversa } from '#main/agents/fila/conversa'
+import type { AntRuntime } from '#main/agents/runtime/runtime'
+import { mensagemDoErro } from '#main/base/erros'
+import { enviarNoWhatsApp } from './envio'
+import { concluirOpcao, TURNOS_POR_OPCAO } from './opcao-aberta'
+
+export const MOTIVO_DO_EXECUTOR = {
+  'opcao-sem-saida': `a opção passou do limite de mensagens sem resolver (${TURNOS_POR_OPCAO} consultas, mais uma mensagem por dado que ela pede)`,
+  'obrela-nao-resolveu': 'a Obrela não conseguiu concluir a consulta desta opção',
+  'fora-do-expediente': 'a consulta caiu fora do expediente da Obrela',
+  'fluxo-nao-gravou': 'não consegui guardar o ponto do atendimento neste computador',
+  'opcao-mal-configurada': 'a opção do menu está incompleta nas Configurações',
+}
+
+export const TEXTO_NAO_CONSEGUI =
+  'Não consegui concluir isso por aqui agora. Já pedi para uma pessoa da nossa equipe continuar com você neste mesmo WhatsApp.'
+
+/** Quando o menu não tem como seguir. Nada é prometido ao contato antes de o passe estar gravado. */
+export async function passarConversaAoHumano(
+  runtime: AntRuntime,
+  conversa: Conversa,
+  motivo: keyof typeof MOTIVO_DO_EXECUTOR,
+): Promise<void> {
+  concluirOpcao(runtime, conversa.chatId)
+  if (!reservar(runtime, conversa, MOTIVO_DO_EXECUTOR[motivo])) return
+  registrarPasse(runtime, MOTIVO_DO_EXECUTOR[motivo])
+  await enviarNoWhatsApp(runtime, conversa, TEXTO_NAO_CONSEGUI, 'aviso-da-passagem')
+}
+
+export function registrarPasse(runtime: AntRuntime, motivo: string, humanoNoHorario = true): void {
+  const foraDoHorario = humanoNoHorario ? '' : ' Foi FORA do horário de atendimento humano.'
+  runtime.log(
+    'passe-para-humano',
+    `Atendimento por menu: passei uma conversa para uma pessoa — ${motivo}.${foraDoHorario}`,
+  )
+}
+
+function reservar(runtime: AntRuntime, { chatId, slot }: Conversa, motivo: string): boolean {
+  try {
+    if (runtime.events.aoPassarParaHumano(chatId, motivo, slot)) return true
+    runtime.log(
+      'erro',
+      'Atendimento por menu: não consegui registrar que esta conversa é de uma pessoa, então não prometi nada ao contato. Continuo atendendo até conseguir.',
+    )
+  } catch (erro) {
+    runtime.log(
+      'erro',
+      `Atendimento por menu: falhei ao passar a conversa para uma pessoa: ${mensagemDoErro(erro)}`,
+    )
+  }
+  return false
+}

@@ -1,0 +1,55 @@
+import type { Conversa } from '#main/agents/fila/conversa'
+import type { AntRuntime } from '#main/agents/runtime/runtime'
+import { mensagemDoErro } from '#main/base/erros'
+import { store } from '#main/store/store'
+
+/** Os portões decidiram na chegada, e a vez de uma mensagem pode vir minutos depois. Na dúvida, saiu. */
+export function conversaSaiuDeMim(runtime: AntRuntime, conversa: Conversa): boolean {
+  if (pilotoNaoDeixa(runtime, conversa)) return true
+  const dono = donoDaConversa(runtime, conversa.chatId)
+  if (dono === 'humano') {
+    runtime.log(
+      'passe-para-humano',
+      'Uma mensagem do WhatsApp que estava na minha fila não foi atendida: a conversa passou para uma pessoa da empresa antes de chegar a vez dela.',
+    )
+  }
+  return dono !== 'obrela'
+}
+
+export function pilotoNaoDeixa(runtime: AntRuntime, conversa: Conversa): boolean {
+  const barra = pilotoBarra(runtime, conversa)
+  if (barra === true) {
+    runtime.log(
+      'whatsapp-recebido',
+      'Uma mensagem do WhatsApp não foi atendida: o modo piloto está ligado e esse número não está na sua lista de contatos liberados.',
+    )
+  }
+  return barra !== false
+}
+
+/** Só lê: quem reserva a conversa é o portão, na próxima mensagem do contato. */
+function pilotoBarra(runtime: AntRuntime, { chatId, slot }: Conversa): boolean | 'nao-sei' {
+  try {
+    return store.porQueOPilotoLibera(chatId, slot) === null
+  } catch (erro) {
+    runtime.log(
+      'erro',
+      'Não consegui ler a lista do modo piloto para saber se posso atender esta mensagem — não atendi.',
+      mensagemDoErro(erro),
+    )
+    return 'nao-sei'
+  }
+}
+
+function donoDaConversa(runtime: AntRuntime, chatId: string): 'obrela' | 'humano' | 'nao-sei' {
+  try {
+    return store.donoDaConversa(chatId)
+  } catch (erro) {
+    runtime.log(
+      'erro',
+      'Não consegui verificar se esta conversa do WhatsApp está com uma pessoa da empresa — não respondi, para não escrever por cima de alguém.',
+      mensagemDoErro(erro),
+    )
+    return 'nao-sei'
+  }
+}

@@ -1,0 +1,39 @@
+import { run } from '#main/agents/execucao/execucao'
+import type { Conversa } from '#main/agents/fila/conversa'
+import { pedidoDoHistorico } from '#main/agents/prompt/whatsapp/resposta-do-historico'
+import type { AntRuntime } from '#main/agents/runtime/runtime'
+import { limparNomeExibido } from '#main/agents/terceiros/remetente'
+import { primeirosCaracteres } from '#main/base/texto'
+import type { LinhaDoHistoricoDoGrupo } from '#main/whatsapp/historico-grupo/linhas'
+
+export type PerguntaNoGrupo = Conversa & {
+  de: string
+  texto: string
+  grupo: string
+  /** O que a busca achou no histórico, sem a própria pergunta. */
+  trechos: readonly LinhaDoHistoricoDoGrupo[]
+}
+
+/** Fora da fila. Os trechos são conversa alheia: a execução já começa presa a este grupo. */
+export async function responderDoHistorico(runtime: AntRuntime, pergunta: PerguntaNoGrupo): Promise<void> {
+  const { chatId, slot, trechos } = pergunta
+  if (trechos.length === 0 || !runtime.isRunning()) return
+
+  const grupo = limparNomeExibido(pergunta.grupo)
+  const de = limparNomeExibido(pergunta.de) || 'alguém'
+  const pedido = pedidoDoHistorico({ ...pergunta, grupo, de, fuso: runtime.ant.schedule.timezone })
+  const execucao = await run(runtime, pedido, 'whatsapp', { chatId, slot, historicoDeGrupo: true })
+  if (!execucao.ok) {
+    runtime.log(
+      'erro',
+      `Não consegui responder no grupo "${grupo}": ${primeirosCaracteres(execucao.texto, 120)}`,
+    )
+    return
+  }
+  runtime.log(
+    'whatsapp-recebido',
+    execucao.respondeuAoChat
+      ? `Grupo "${grupo}": respondi do histórico (${trechos.length} trecho(s) consultado(s)).`
+      : `Grupo "${grupo}": achei ${trechos.length} trecho(s) parecido(s) no histórico, mas nada respondia a pergunta — não respondi.`,
+  )
+}

@@ -1,0 +1,10 @@
+import type { ApresentacaoDoRemetente } from '#main/agents/terceiros/remetente'
+
+export const apresentacaoDoRemetente = ({ linha, alertas }: ApresentacaoDoRemetente): string =>
+  [linha, ...alertas].join('\n')
+
+/** Com uma só fala, nada a dizer. */
+export const avisoDeVariasFalas = (quantas: number): string =>
+  quantas > 1
+    ? 'São várias falas, na ordem em que chegaram. Cada uma vem com o seu remetente: não atribua a uma pessoa o que outra escreveu.\n\n'
+    : ''

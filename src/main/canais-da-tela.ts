@@ -4,6 +4,7 @@ import { pastaAnexos } from '#main/conta/conta'
 import { canaisDaConversa } from '#main/conversa/conversa'
 import { canaisDasEntregas } from '#main/entregas/entregas'
 import { canaisDaEquipe } from '#main/equipe/equipe'
+import { canaisDoRelay } from '#main/integrations/relay'
 import { atenderPedidos } from '#main/plataforma/pedidos'
 import { store } from '#main/store/store'
 import { confirmarPelaTela } from '#main/tela/confirmacao'
@@ -19,6 +20,7 @@ export const CANAIS_DA_TELA = juntarTabelas(
   canaisDasEntregas,
   canaisDaEmpresa,
   canaisDosPasses,
+  canaisDoRelay,
   canaisDosGrupos,
   {
     'anexos:pasta': pastaAnexos,
@@ -43,7 +45,6 @@ type Pendente =
   | 'whatsapp:connect'
   | 'whatsapp:disconnect'
   | 'whatsapp:qr'
-  | 'whatsapp:monitor'
   | 'whatsapp:limparFeed'
   | 'whatsapp:statusDosNumeros'
   | 'whatsapp:numeroAdicionar'

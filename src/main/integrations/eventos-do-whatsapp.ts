@@ -25,6 +25,8 @@ export type EventoWhatsApp = {
   idNoFeed?: string
 }
 
+export type AoReceberEvento = (evento: EventoWhatsApp) => void
+
 const DESCRICAO_MIDIA = new Map([
   ['image', '[imagem]'],
   ['document', '[documento]'],
@@ -39,6 +41,27 @@ const DESCRICAO_MIDIA = new Map([
 ])
 const CHAT_DOS_STATUS = 'status@broadcast'
 const FORMA_DO_NOME_NO_SERVIDOR = /^[\w@.-]{4,180}$/
+
+/** `null` quando o texto não é JSON. */
+export function lerEvento(texto: string, etiqueta: string): unknown {
+  try {
+    return JSON.parse(texto)
+  } catch {
+    // O erro cita um trecho do texto, que pode ser a mensagem de um cliente.
+    console.error(`${etiqueta} payload inválido:`, `não é JSON (${texto.length} caracteres)`)
+    return null
+  }
+}
+
+/** Uma mensagem que falha no caminho não derruba a porta por onde chegam as outras. */
+export function entregarEvento(bruto: unknown, aoReceber: AoReceberEvento, etiqueta: string): void {
+  try {
+    const evento = parseWahaEvent(bruto)
+    if (evento) aoReceber(evento)
+  } catch (erro) {
+    console.error(`${etiqueta} não consegui tratar uma mensagem:`, erro)
+  }
+}
 
 /** `null` para tudo o que não é uma mensagem de outra pessoa com algo a ler. */
 export function parseWahaEvent(bruto: unknown): EventoWhatsApp | null {

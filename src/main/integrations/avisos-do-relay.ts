@@ -1,0 +1,31 @@
+import { avisarTela } from '#main/tela/janela-principal'
+import { notify } from '#main/tela/notificacoes'
+import type { EstadoDoRelay } from '#shared/numeros'
+
+const PRAZO_ATE_AVISAR_DA_QUEDA = 2 * 60_000
+
+let avisouQueda = false
+let quedaTimer: NodeJS.Timeout | undefined
+
+/** A tela vê cada oscilação; o gestor só é incomodado por uma queda que dura. */
+export function onEstadoRelay(estado: EstadoDoRelay): void {
+  avisarTela('talvim:monitor', estado)
+  if (!estado.aoVivo) quedaTimer ??= setTimeout(avisarDaQueda, PRAZO_ATE_AVISAR_DA_QUEDA).unref()
+  else if (estado.tentativas === 0) encerrarQueda()
+}
+
+function avisarDaQueda(): void {
+  avisouQueda = true
+  notify(
+    'Monitoramento do WhatsApp caiu',
+    'Estou tentando reconectar. Mensagens desse intervalo podem não chegar às Obrelas.',
+  )
+}
+
+function encerrarQueda(): void {
+  clearTimeout(quedaTimer)
+  quedaTimer = undefined
+  if (!avisouQueda) return
+  avisouQueda = false
+  notify('WhatsApp ao vivo de novo', 'As Obrelas voltaram a receber as mensagens.')
+}

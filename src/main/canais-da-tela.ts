@@ -1,5 +1,8 @@
+import { canaisDoAtendimento } from '#main/aplicativo/atendimento'
 import { canaisDasContas } from '#main/aplicativo/contas'
 import { canaisDaEmpresa } from '#main/aplicativo/empresa'
+import { canaisDoGestor } from '#main/aplicativo/gestor'
+import { canaisDoPiloto } from '#main/aplicativo/piloto'
 import { pastaAnexos } from '#main/conta/conta'
 import { canaisDaConversa } from '#main/conversa/conversa'
 import { canaisDasEntregas } from '#main/entregas/entregas'
@@ -10,6 +13,7 @@ import { store } from '#main/store/store'
 import { confirmarPelaTela } from '#main/tela/confirmacao'
 import { comArgumentosConferidos, juntarTabelas, type TodosMenos } from '#main/tela/porta'
 import { canaisDosGrupos } from '#main/whatsapp/historico-grupo/tela'
+import { canaisDosNumeros } from '#main/whatsapp/numeros'
 import { canaisDosPasses } from '#main/whatsapp/passes'
 
 /** Cada assunto responde pelos seus canais. Um canal sem atendente não compila, a não ser que seja `Pendente`. */
@@ -19,6 +23,10 @@ export const CANAIS_DA_TELA = juntarTabelas(
   canaisDaConversa,
   canaisDasEntregas,
   canaisDaEmpresa,
+  canaisDoAtendimento,
+  canaisDoPiloto,
+  canaisDoGestor,
+  canaisDosNumeros,
   canaisDosPasses,
   canaisDoRelay,
   canaisDosGrupos,
@@ -26,7 +34,6 @@ export const CANAIS_DA_TELA = juntarTabelas(
     'anexos:pasta': pastaAnexos,
     'reports:daily': (antId, dia) => store.buildDailyReport(antId, dia),
     'ui:confirmar': confirmarPelaTela,
-    'whatsapp:numeros': () => store.numerosDeWhatsApp(),
   },
 ) satisfies TodosMenos<Pendente>
 
@@ -40,24 +47,9 @@ type Pendente =
   | 'ants:doGestorTexto'
   | 'ants:doGestorApagar'
   | 'ants:setGuardarWhatsApp'
-  | 'whatsapp:status'
-  | 'whatsapp:info'
   | 'whatsapp:connect'
   | 'whatsapp:disconnect'
-  | 'whatsapp:qr'
   | 'whatsapp:limparFeed'
-  | 'whatsapp:statusDosNumeros'
-  | 'whatsapp:numeroAdicionar'
-  | 'whatsapp:numeroRenomear'
-  | 'whatsapp:numeroRemover'
-  | 'atendimento:obter'
-  | 'atendimento:salvar'
-  | 'piloto:obter'
-  | 'piloto:salvar'
-  | 'piloto:numerosDoFeed'
-  | 'gestor:obter'
-  | 'gestor:salvar'
-  | 'gestor:chatsDoFeed'
   | 'gestor:tokenEstado'
   | 'gestor:tokenNovaChave'
   | 'gestor:tokenConfirmar'

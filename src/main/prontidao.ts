@@ -15,6 +15,7 @@ import { caixaDeErro } from '#main/plataforma/perguntas'
 import { RETENCAO_FEED_MS } from '#main/store/retencao/retencao'
 import { store } from '#main/store/store'
 import { avisarTela, createWindow, esperarJanela, win } from '#main/tela/janela-principal'
+import { completarEnderecosDoPiloto } from '#main/whatsapp/enderecos-do-piloto'
 import { conferirPassesVencidos } from '#main/whatsapp/passes-vencidos'
 
 const INTERVALO_PODA_FEED = 60_000
@@ -34,6 +35,7 @@ export async function quandoPronto(): Promise<void> {
   )
   passo('[contas] não dei as boas-vindas:', darBoasVindas)
   passo('[entregas] não preparei as pastas:', prepararPastasDeEntrega)
+  passo('[piloto] não consegui resolver endereços na abertura', resolverEnderecosDoPiloto)
   passo('[catalogo] não busquei o Book:', buscarCatalogoNaAbertura)
   aCada(INTERVALO_PODA_FEED, '[retenção] falhou:', podarPorTempo)
   aCada(INTERVALO_VENCIMENTO_PASSE, '[passe] não conferi os vencidos:', conferirPassesVencidos)
@@ -52,6 +54,12 @@ function aCada(intervalo: number, etiqueta: string, fazer: () => unknown): void 
 
 async function prepararPastasDeEntrega(): Promise<void> {
   for (const ant of store.listAnts()) if (ant.hired) await garantirPastasDeEntrega(ant.id)
+}
+
+async function resolverEnderecosDoPiloto(): Promise<void> {
+  const quantos = await completarEnderecosDoPiloto()
+  if (quantos > 0)
+    console.log(`[piloto] endereço resolvido para ${quantos} contato(s) que tinham só telefone`)
 }
 
 async function buscarCatalogoNaAbertura(): Promise<void> {

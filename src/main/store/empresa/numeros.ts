@@ -16,16 +16,19 @@ export function listarNumeros(extras: NumeroWhatsApp[]): NumeroWhatsApp[] {
  * O menor slot livre é reaproveitado: a sessão do número no serviço leva o nome do slot.
  * `null` quer dizer que os oito estão tomados.
  */
+export function slotLivre(extras: NumeroWhatsApp[]): number | null {
+  const tomados = new Set(extras.map((numero) => numero.slot))
+  for (let slot = SLOT_PADRAO + 1; slot < TETO_NUMEROS_WHATSAPP; slot++) if (!tomados.has(slot)) return slot
+  return null
+}
+
 export function novoNumero(
   extras: NumeroWhatsApp[],
   rotulo: unknown,
   criadoEm: string,
 ): NumeroWhatsApp | null {
-  const tomados = new Set(extras.map((numero) => numero.slot))
-  for (let slot = SLOT_PADRAO + 1; slot < TETO_NUMEROS_WHATSAPP; slot++) {
-    if (!tomados.has(slot)) return { slot, rotulo: rotuloDoNumero(rotulo) || `Número ${slot + 1}`, criadoEm }
-  }
-  return null
+  const slot = slotLivre(extras)
+  return slot === null ? null : { slot, rotulo: rotuloDoNumero(rotulo) || `Número ${slot + 1}`, criadoEm }
 }
 
 export function rotuloDoNumero(bruto: unknown): string {

@@ -39,11 +39,23 @@ export class StoreDaEmpresa extends StoreDaEquipe {
     return true
   }
 
-  removerNumeroWhatsApp(slot: number): boolean {
+  removerNumeroWhatsApp(slot: number, aindaVinculado = false): boolean {
     if (!this.numeroExtra(slot)) return false
     numeros.tirarNumero(this.state, slot)
+    if (aindaVinculado) this.state.slotsPorDesconectar.push(slot)
     this.gravarRemocao()
     return true
+  }
+
+  /** O slot que o próximo número vai ocupar, quando o serviço ainda o liga ao celular do que saiu. */
+  proximoSlotSeAindaVinculado(): number | null {
+    const livre = numeros.slotLivre(this.state.numerosWhatsApp)
+    return this.state.slotsPorDesconectar.find((slot) => slot === livre) ?? null
+  }
+
+  marcarSlotDesconectado(slot: number): void {
+    this.state.slotsPorDesconectar = this.state.slotsPorDesconectar.filter((outro) => outro !== slot)
+    this.save()
   }
 
   private numeroExtra(slot: number): NumeroWhatsApp | undefined {

@@ -31,6 +31,7 @@ export function estadoInicial(): State {
     conversaDoGestor: null,
     acessosMigrados: true,
     navegacaoWeb: false,
+    slotsPorDesconectar: [],
   }
 }
 
@@ -58,6 +59,7 @@ export function estadoDe(bruto: unknown): State | null {
     conversaDoGestor: conversaDoDisco(bruto.conversaDoGestor),
     acessosMigrados: bruto.acessosMigrados === true,
     navegacaoWeb: bruto.navegacaoWeb === true,
+    slotsPorDesconectar: listaDe(bruto.slotsPorDesconectar).filter((slot) => typeof slot === 'number'),
   }
 }
 

@@ -33,6 +33,8 @@ export type State = {
   conversaDoGestor: ConversaDoGestor | null
   acessosMigrados: boolean
   navegacaoWeb: boolean
+  /** Os slots de números removidos que o serviço não desconectou. */
+  slotsPorDesconectar: number[]
 }
 
 /** Sem protótipo: um id como "constructor" não pode achar o que ninguém gravou. */

@@ -1,0 +1,78 @@
+import { expect, test } from 'vitest'
+import { contaComWhatsApp } from '#apoio/conta-com-whatsapp'
+import { store } from '#main/store/store'
+import { canaisDoAtendimento } from './atendimento'
+import { canaisDoGestor } from './gestor'
+import { canaisDoPiloto } from './piloto'
+
+const RITA = '5541999990000@c.us'
+const CAIO = '5541988880000@c.us'
+
+const conta = contaComWhatsApp()
+const salvarPiloto = canaisDoPiloto['piloto:salvar']
+
+function escreveu(id: string, channelId: string): void {
+  const from = { kind: 'sistema', id, name: 'Contato' } as const
+  store.appendMessage({
+    id: id + channelId,
+    channelId,
+    from,
+    text: 'Oi',
+    createdAt: new Date().toISOString(),
+  })
+}
+
+test('encurtar o prazo com a pessoa tira o passe da lista que vai à tela', () => {
+  store.passarParaHumano(RITA, { por: 'gestor' }, Date.now() - 20 * 60_000)
+  const salvar = canaisDoAtendimento['atendimento:salvar']
+  const salva = salvar(canaisDoAtendimento['atendimento:obter']())
+  salvar({ ...salva, minutosComHumano: 15 })
+  expect(conta.naTela('talvim:passes').map(({ passes }) => passes.length)).toEqual([1, 0])
+})
+
+test('só o contato do piloto que tem telefone e não tem chat é procurado, pelo número completo', async () => {
+  const { whatsapp } = conta.servico
+  whatsapp.vincular()
+  whatsapp.cadastros.set('5541999990000', '554199990000@c.us').set('5541977770000', null)
+  whatsapp.falhar('existe', { alvo: '5541966660000' })
+  const contatos = [
+    { numero: '(41) 99999-0000' },
+    { numero: '41988880000', chatId: CAIO },
+    { numero: '41977770000' },
+    { numero: '41966660000' },
+    { numero: '9999-0000' },
+  ]
+  const { config, recusados } = await salvarPiloto({ ligadoEm: [0], contatos })
+  expect(config.contatos.map(({ chatId }) => chatId)).toEqual(['554199990000@c.us', CAIO, '', ''])
+  expect([recusados, whatsapp.chamadas('existe').length]).toEqual([1, 3])
+  expect(canaisDoPiloto['piloto:obter']()).toEqual(config)
+})
+
+test('uma busca demorada não atrasa o piloto nem traz de volta a lista que o gestor já trocou', async () => {
+  const { whatsapp } = conta.servico
+  whatsapp.vincular()
+  const busca = whatsapp.segurar('existe')
+  const antigo = salvarPiloto({ ligadoEm: [0], contatos: [{ numero: '41999990000' }] })
+  await busca.chegou
+  expect(store.pilotoLigadoEm(0)).toBe(true)
+  const { config } = await salvarPiloto({ ligadoEm: [], contatos: [{ numero: '41988880000' }] })
+  busca.soltar()
+  expect([(await antigo).config, store.getConfigPiloto()]).toEqual([config, config])
+  expect(config).toMatchObject({ ligadoEm: [], contatos: [{ chatId: CAIO }] })
+})
+
+test('de quem escreveu há pouco, a tela sabe quem está liberado e quem é o gestor, mesmo desligado', async () => {
+  escreveu(RITA, 'whatsapp')
+  escreveu(CAIO, 'whatsapp:1')
+  await salvarPiloto({ ligadoEm: [], contatos: [{ chatId: CAIO }] })
+  const liberados = canaisDoPiloto['piloto:numerosDoFeed']().map(({ chatId, liberado }) => [chatId, liberado])
+  expect(Object.fromEntries(liberados)).toEqual({ [RITA]: false, [CAIO]: true })
+
+  const { numeroRecusado, ...salvo } = canaisDoGestor['gestor:salvar']({
+    ativo: false,
+    numero: '41999990000',
+  })
+  expect([numeroRecusado, salvo.formas]).toEqual([false, ['5541999990000', '554199990000']])
+  expect(canaisDoGestor['gestor:obter']()).toEqual(salvo)
+  expect(canaisDoGestor['gestor:chatsDoFeed']()).toMatchObject([{ chatId: RITA, ehVoce: true }])
+})

@@ -1,0 +1,123 @@
+import { primeirosCaracteres } from '#main/base/texto'
+import { getQrDataUrl, getSessionStatus, getWhatsAppInfo, logoutSession } from '#main/integrations/whatsapp'
+import { perguntar } from '#main/plataforma/perguntas'
+import { store } from '#main/store/store'
+import { avisarTela, win } from '#main/tela/janela-principal'
+import { notify } from '#main/tela/notificacoes'
+import type { Atendentes } from '#shared/canais'
+import {
+  canalDoNumero,
+  type NumeroAdicionado,
+  SLOT_PADRAO,
+  type StatusDoNumero,
+  slotDoPedido,
+  TETO_NUMEROS_WHATSAPP,
+} from '#shared/numeros'
+import { avisarPassesMudaram } from './passes'
+
+const TETO_DO_ROTULO_PEDIDO = 40
+
+const O_QUE_A_REMOCAO_LEVA = `O WhatsApp dele é desconectado e as mensagens desse número somem do Obreleiro (é feed de conversa, não histórico).
+
+As Obrelas que atendiam só ele param de receber mensagem.
+
+Nenhuma conversa é apagada no celular.`
+
+const LUGAR_AINDA_OCUPADO =
+  'Não adicionei o número: o WhatsApp que você removeu antes continua vinculado, e não consegui desconectá-lo agora. Confira a internet e tente de novo.'
+
+export const canaisDosNumeros = {
+  'whatsapp:status': (slot) => getSessionStatus(slotDoPedido(slot)),
+  'whatsapp:info': (slot) => getWhatsAppInfo(slotDoPedido(slot)),
+  'whatsapp:qr': (slot) => getQrDataUrl(slotDoPedido(slot)),
+  'whatsapp:numeros': () => store.numerosDeWhatsApp(),
+  'whatsapp:statusDosNumeros': statusDosNumeros,
+  'whatsapp:numeroAdicionar': adicionarNumero,
+  'whatsapp:numeroRenomear': renomearNumero,
+  'whatsapp:numeroRemover': removerNumero,
+} satisfies Atendentes
+
+function statusDosNumeros(): Promise<StatusDoNumero[]> {
+  return Promise.all(
+    store.numerosDeWhatsApp().map(async ({ slot }) => ({ slot, status: await getSessionStatus(slot) })),
+  )
+}
+
+async function adicionarNumero(rotulo: string): Promise<NumeroAdicionado> {
+  if (!(await desocuparOProximoSlot())) return { ok: false, erro: LUGAR_AINDA_OCUPADO }
+  const numero = store.adicionarNumeroWhatsApp(primeirosCaracteres(rotulo, TETO_DO_ROTULO_PEDIDO))
+  if (!numero) return { ok: false, erro: `Você já tem ${TETO_NUMEROS_WHATSAPP} números.` }
+  avisarTela('talvim:antsChanged')
+  return { ok: true, numero }
+}
+
+/** O número novo não pode nascer ligado ao celular do que foi removido, nem com as mensagens dele. */
+async function desocuparOProximoSlot(): Promise<boolean> {
+  const slot = store.proximoSlotSeAindaVinculado()
+  if (slot === null) return true
+  try {
+    await logoutSession(slot)
+  } catch (erro) {
+    console.error('[whatsapp] o número removido', slot, 'continua vinculado:', erro)
+    return false
+  }
+  store.limparCanal(canalDoNumero(slot))
+  store.marcarSlotDesconectado(slot)
+  // Durante a espera outro número pode ter saído, e o próximo slot já não ser este.
+  return desocuparOProximoSlot()
+}
+
+function renomearNumero(slot: number, rotulo: string): boolean {
+  const mudou = store.renomearNumeroWhatsApp(slot, rotulo)
+  if (mudou) avisarTela('talvim:antsChanged')
+  return mudou
+}
+
+/** O principal não se remove: desconectá-lo é a remoção dele. */
+async function removerNumero(slot: number): Promise<boolean> {
+  if (slot === SLOT_PADRAO || slotDoPedido(slot) !== slot) return false
+  const rotulo = rotuloDoSlot(slot)
+  if (!(await confirmarRemocao(rotulo))) return false
+
+  const aindaVinculado = !(await desconectarORemovido(slot))
+  if (!store.removerNumeroWhatsApp(slot, aindaVinculado)) return false
+  avisarTela('talvim:antsChanged')
+  avisarPassesMudaram()
+  if (aindaVinculado) avisarQueContinuaVinculado(rotulo)
+  return true
+}
+
+function rotuloDoSlot(slot: number): string {
+  return store.numerosDeWhatsApp().find((numero) => numero.slot === slot)?.rotulo || `Número ${slot + 1}`
+}
+
+async function confirmarRemocao(rotulo: string): Promise<boolean> {
+  const escolha = await perguntar({
+    titulo: 'Remover número',
+    mensagem: `Remover o número "${rotulo}"?`,
+    detalhe: O_QUE_A_REMOCAO_LEVA,
+    tipo: 'aviso',
+    botoes: [`Remover "${rotulo}"`, 'Cancelar'],
+    padrao: 1,
+    cancelar: 1,
+    dona: win,
+  })
+  return escolha === 0
+}
+
+async function desconectarORemovido(slot: number): Promise<boolean> {
+  try {
+    await logoutSession(slot)
+    return true
+  } catch (erro) {
+    console.error('[whatsapp] logout do número', slot, 'falhou — removendo local mesmo assim:', erro)
+    return false
+  }
+}
+
+function avisarQueContinuaVinculado(rotulo: string): void {
+  notify(
+    `O número "${rotulo}" continua vinculado`,
+    'Tirei o número do Talvim, mas não consegui desconectar o WhatsApp dele. No celular, desconecte em Aparelhos conectados; eu tento de novo antes de pôr outro número no lugar.',
+  )
+}

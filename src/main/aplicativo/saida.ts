@@ -1,5 +1,8 @@
+
 import { esvaziarFila } from '#main/agents/entradas/whatsapp/fila'
-import { avisarQueOAppFechou } from '#main/agents/execucao/relato'
+import { avisarDosPedidosNaFila, avisarQueOAppFechou } from '#main/agents/execucao/relato'
+
+
 import { runtimes } from '#main/equipe/runtimes'
 import { store } from '#main/store/store'
 import { recolherPendencias } from '#main/tela/janela-principal'
@@ -23,6 +26,7 @@ function avisarDasTarefasInterrompidas(): void {
   for (const runtime of runtimes.values()) {
     try {
       avisarQueOAppFechou(runtime)
+      avisarDosPedidosNaFila(runtime)
     } catch (erro) {
       console.error('[equipe] não consegui avisar sobre a tarefa interrompida:', erro)
     }

@@ -65,14 +65,14 @@ test('as duas só têm uma conversa por vez, e o gestor lê os dois lados', asyn
     colonia.falarCom('ziva', 'tevo', 'Tem vaga?', { motivo: 'a planilha de preços' }, [3, 1, 3, 0]),
     colonia.falarCom('tevo', 'ziva', 'E aí?'),
   ])
-  const foraDoExpediente = 'Tevo está fora do expediente agora e não pôde responder.'
-  expect(resposta).toEqual({ texto: foraDoExpediente })
+  const pausada = 'Tevo está pausada agora e não pôde responder.'
+  expect(resposta).toEqual({ texto: pausada })
   expect(cruzada).toBe(
     'Já tem uma conversa em andamento com Ziva. Espere a resposta antes de chamar de novo.',
   )
   expect(falas()).toEqual([
     ['Ziva', 'Tem vaga?'],
-    ['Tevo', foraDoExpediente],
+    ['Tevo', pausada],
   ])
   expect(store.listMessages(GRUPO)[0]).toMatchObject({ semMemoria: true, conteudoDeAudio: [1, 3] })
   expect(await colonia.falarCom('tevo', 'ziva', 'E agora?')).toHaveProperty('texto')

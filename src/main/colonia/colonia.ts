@@ -47,16 +47,19 @@ function listarEquipe(): ColegaDaEquipe[] {
 }
 
 /** O recado fica no canal dela e não volta como memória: é por isso que ele leva a marca. */
-function avisarGestor(obrelaId: string, assunto: string, mensagem: string): void {
-  const nome = store.getAnt(obrelaId)?.name
+export function deixarRecado(obrelaId: string, assunto: string, mensagem: string): void {
   publicarMensagem({
     id: randomUUID(),
     channelId: obrelaId,
-    from: { kind: 'ant', id: obrelaId, name: nome ?? obrelaId },
+    from: { kind: 'ant', id: obrelaId, name: store.getAnt(obrelaId)?.name ?? obrelaId },
     text: `${MARCA_RECADO}**${assunto}**\n${mensagem}`,
     createdAt: new Date().toISOString(),
   })
-  const quem = nome ?? 'Obrela'
+}
+
+function avisarGestor(obrelaId: string, assunto: string, mensagem: string): void {
+  deixarRecado(obrelaId, assunto, mensagem)
+  const quem = store.getAnt(obrelaId)?.name ?? 'Obrela'
   notificarSemVazar({
     noWindows: { titulo: `${quem} tem um recado para você`, corpo: 'Abra o Obreleiro para ler.' },
     naJanela: { titulo: `${quem}: ${assunto}`, corpo: primeirosCaracteres(mensagem, TETO_NO_AVISO) },

@@ -11,7 +11,10 @@ const computador = computadorDeTeste()
 const enviar = canaisDaConversa['chat:send']
 const anexar = canaisDaConversa['chat:anexar']
 
-beforeEach(() => equipeNova(computador.raiz))
+beforeEach(() => {
+  equipeNova(computador.raiz)
+  for (const id of ['ziva', 'tevo']) store.setHired(id, true)
+})
 afterEach(() => {
   vi.useRealTimers()
 })
@@ -79,6 +82,22 @@ test('no grupo responde quem é da equipe, e cada uma no canal do grupo', async 
       nomeCompleto: 'Tevo (SDR / Vendas) + ze + Ziva (Secretária)',
       membros: ['tevo', 'ze', 'ziva'],
     },
+  ])
+})
+
+test('a demitida não responde ao grupo, e um grupo sem ninguém diz isso', async () => {
+  const canal = 'grupo:tevo+ziva'
+  store.dispensar('tevo', true)
+  enviar(canal, 'Alguém aí?')
+  await vi.waitFor(() => expect(textos(canal)).toHaveLength(2))
+  store.dispensar('ziva', true)
+  enviar(canal, 'E agora?')
+  await vi.waitFor(() => expect(textos(canal)).toHaveLength(4))
+  expect(textos(canal)).toEqual([
+    'Alguém aí?',
+    'Ziva está pausada agora e não pôde responder.',
+    'E agora?',
+    expect.stringContaining('Ninguém deste grupo'),
   ])
 })
 

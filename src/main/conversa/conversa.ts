@@ -9,6 +9,7 @@ import { garantirPastasDoCanal, gruposExistentes, nomeDoGrupo } from '#main/entr
 import { getRuntime, runtimes } from '#main/equipe/runtimes'
 import { idDoGrupo, membrosDoGrupo } from '#main/store/conversas/ids-de-canal'
 import { store } from '#main/store/store'
+import { publicarMensagem } from '#main/tela/mensagens'
 import type { Atendentes } from '#shared/canais'
 import type { CanalDeGrupo } from '#shared/chat'
 import type { HillMessage } from '#shared/mensagens'
@@ -67,7 +68,9 @@ function comNomesDosAnexos(texto: string, anexos: string[]): string {
 
 /** Cada uma responde quando termina, sem esperar as outras. */
 function perguntarAoGrupo(canal: string, membros: string[], texto: string): void {
-  for (const id of membros.filter((membro) => store.getAnt(membro))) {
+  const contratadas = membros.filter((membro) => store.getAnt(membro)?.hired)
+  if (contratadas.length === 0) avisarQueOGrupoEstaVazio(canal)
+  for (const id of contratadas) {
     const resposta = receberDeObrela(getRuntime(id), 'Gestor', texto, true)
     semEsperar(
       resposta.then(({ texto, leuDeSistema, conteudoDeAudio }) =>
@@ -76,6 +79,19 @@ function perguntarAoGrupo(canal: string, membros: string[], texto: string): void
       `[chat] ${id} não respondeu ao grupo:`,
     )
   }
+}
+
+function avisarQueOGrupoEstaVazio(canal: string): void {
+  const aviso: HillMessage = {
+    id: randomUUID(),
+    channelId: canal,
+    from: { kind: 'sistema', id: 'sistema', name: 'Talvim' },
+    text: 'Ninguém deste grupo está mais na sua equipe, então a mensagem fica sem resposta.',
+    createdAt: new Date().toISOString(),
+    semMemoria: true,
+  }
+  // Depois de a tela receber a mensagem dele.
+  setImmediate(publicarMensagem, aviso)
 }
 
 function listarGrupos(): CanalDeGrupo[] {

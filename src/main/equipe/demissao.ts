@@ -37,6 +37,8 @@ export async function demitir(id: string): Promise<Ant[]> {
 function pararDeTrabalhar(id: string): void {
   const runtime = runtimes.get(id)
   if (runtime) largarTudo(runtime)
+  // Os pedidos que esperavam a vez ainda leem este registro.
+  runtime?.atualizarAnt({ ...runtime.ant, hired: false })
   runtimes.delete(id)
   excecaoManual.delete(id)
 }

@@ -4,7 +4,7 @@ import { type AudiosAEsquecer, esquecerAudiosDoGestor } from '#main/agents/memor
 import type { EventosDaObrela } from '#main/agents/runtime/contratos'
 import { AntRuntime } from '#main/agents/runtime/runtime'
 import { semEsperar } from '#main/base/sem-esperar'
-import { montarColonia } from '#main/colonia/colonia'
+import { deixarRecado, montarColonia } from '#main/colonia/colonia'
 import { soComArquivosDoCanal } from '#main/entregas/pastas-de-entrega'
 import { store } from '#main/store/store'
 import { avisarTela } from '#main/tela/janela-principal'
@@ -101,6 +101,7 @@ function eventosDaObrela(idAtual: () => string): EventosDaObrela {
 }
 
 function pedirAprovacao(antId: string, resumo: string): void {
+  deixarRecado(antId, 'Preciso da sua aprovação', `${resumo}\n\nResponda aqui dizendo o que você autoriza.`)
   const ant = store.getAnt(antId)
   const titulo = `${ant ? nomeComEspecialidade(ant) : antId} precisa de aprovação`
   notificarSemVazar({

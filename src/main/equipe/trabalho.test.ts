@@ -74,19 +74,35 @@ async function deixarNoMeio(pedido: string): Promise<void> {
 test('demitida no meio de uma tarefa, ela para e não começa a seguinte', { timeout: 30_000 }, async () => {
   await deixarNoMeio('Some as notas')
   enviar('ziva', 'Agora os recibos')
+  enviar('grupo:sula+ziva', 'Agora os recibos')
   await canaisDaEquipe['ants:dispensar']('ziva')
   await esperarFalas('ziva', 4)
   expect(falas('ziva').slice(2)).toEqual([
     expect.stringContaining('Essa tarefa foi interrompida'),
-    expect.stringContaining('Ziva está fora do expediente'),
+    expect.stringContaining('Ziva não está mais na sua equipe'),
   ])
+  await esperarFalas('grupo:sula+ziva', 2)
+  expect(falas('grupo:sula+ziva')[1]).toBe('Ziva: Ziva não está mais na equipe e não pôde responder.')
   expect(servico.pedidos('Agora os recibos')).toEqual([])
 })
 
 test('fechado no meio de uma tarefa, o aplicativo deixa o aviso no disco', { timeout: 30_000 }, async () => {
   await deixarNoMeio('Confira o caixa')
+  enviar('ziva', 'Depois, o estoque')
   encerrarTrabalhos()
-  expect(readFileSync(store.file, 'utf8')).toContain('O app foi fechado enquanto eu trabalhava nesta tarefa')
+  expect(readFileSync(store.file, 'utf8')).toMatch(
+    /O app foi fechado enquanto eu trabalhava nesta tarefa.*um pedido seu ainda esperava a vez/s,
+  )
+  canaisDaEquipe['ants:stop']('ziva')
   canaisDaEquipe['ants:interrupt']('ziva')
   await vi.waitFor(() => expect(getRuntime('ziva').estaTrabalhandoAgora()).toBe(false), { timeout: 5_000 })
+})
+
+test('o pedido de aprovação fica no canal dela, fora da memória', { timeout: 30_000 }, async () => {
+  const pedido = { assunto: 'apagar notas.md', mensagem: 'As de março saem.' }
+  servico.roteirizar('Limpe a pasta', [usar('mcp__talvim__pedir_aprovacao', pedido), { texto: 'Aguardo.' }])
+  enviar('ziva', 'Limpe a pasta')
+  await esperarFalas('ziva', 3)
+  expect(falas('ziva')[1]).toMatch(/^Ziva: .*sua aprovação.*apagar notas\.md — As de março saem\./s)
+  expect(store.mensagensParaMemoria('ziva', 1, true)).toHaveLength(2)
 })

@@ -31,7 +31,8 @@ export async function apresentar(runtime: AntRuntime): Promise<void> {
   runtime.apresentando = true
   try {
     const { id, name } = runtime.ant
-    const execucao = await run(runtime, promptDeApresentacao(name, fichaDaEmpresa(runtime)), 'gestor')
+    const pedido = promptDeApresentacao(name, fichaDaEmpresa(runtime))
+    const execucao = await run(runtime, pedido, 'gestor', { semHumano: true })
     if (!execucao.ok) {
       runtime.log('erro', `Não consegui me apresentar: ${primeirosCaracteres(execucao.texto, 120)}`)
       return

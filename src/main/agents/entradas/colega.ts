@@ -1,4 +1,5 @@
 import { run } from '#main/agents/execucao/execucao'
+import { paradaParaOGrupo } from '#main/agents/execucao/parada'
 import type { Ferrolho } from '#main/agents/origens/ferrolho'
 import { pedidoDaColega, pedidoDoGestorNoGrupo } from '#main/agents/prompt/prompt-do-pedido'
 import type { Execucao, RespostaDaColega } from '#main/agents/runtime/contratos'
@@ -15,12 +16,11 @@ export async function receberDeObrela(
 ): Promise<RespostaDaColega> {
   const { name } = runtime.ant
   const raia = runtime.raiaDoGestor
-  if (!runtime.isRunning()) return recusa(`${name} está fora do expediente agora e não pôde responder.`)
+  if (!runtime.isRunning()) return recusa(paradaParaOGrupo(runtime.ant))
   if (doGestor) {
     if (raia.cheia())
       return recusa(`${name} está com ${raia.naFila} pedidos do gestor na fila e não pegou este agora.`)
-    const pedido = pedidoDoGestorNoGrupo(mensagem)
-    return respostaDela(name, await raia.entrar(() => run(runtime, pedido, 'gestor')))
+    return raia.entrar(() => responderAoGestorNoGrupo(runtime, mensagem))
   }
   const herdados = audiosDeQuemChamou && audiosValidos(audiosDeQuemChamou)
   const execucao = await run(runtime, pedidoDaColega(origemNome, mensagem), 'colega', {
@@ -30,6 +30,12 @@ export async function receberDeObrela(
     ...(herdados && { audiosDoGestor: herdados }),
   })
   return respostaDela(name, execucao, herdados)
+}
+
+async function responderAoGestorNoGrupo(runtime: AntRuntime, mensagem: string): Promise<RespostaDaColega> {
+  // Enquanto o pedido esperava a vez, ela pode ter sido pausada ou demitida.
+  if (!runtime.isRunning()) return recusa(paradaParaOGrupo(runtime.ant))
+  return respostaDela(runtime.ant.name, await run(runtime, pedidoDoGestorNoGrupo(mensagem), 'gestor'))
 }
 
 const recusa = (texto: string): RespostaDaColega => ({ texto, leuDeSistema: false })

@@ -286,6 +286,7 @@ describe('uma execução que para no meio', () => {
 })
 
 test('fora do expediente nada começa', async () => {
+  ziva.runtime.atualizarAnt({ ...ziva.runtime.ant, status: 'fora-do-expediente' })
   ziva.runtime.stop()
   const { ok, texto } = await rodar('oi')
   expect([ok, texto]).toEqual([false, expect.stringMatching(/está fora do expediente \(seg a sex, /)])

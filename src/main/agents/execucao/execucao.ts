@@ -15,17 +15,11 @@ import { execucaoDoGestor } from './do-gestor'
 import { type FimDoFluxo, lerFluxo } from './fluxo'
 import { ganchosDaExecucao } from './ganchos'
 import { degrauDaTentativa, modeloDaVez, modeloLeDocumentos } from './modelos'
+import { paradaParaOGestor } from './parada'
 import { type BaldeDeStderr, baldeDeStderr } from './processo'
 import { registrarColeta } from './registro-da-coleta'
 import { type Prazos, prazosDaOrigem, VigiaDoSilencio } from './relogios'
-import {
-  efeitosDaExecucao,
-  falhaExplicada,
-  falhaPorTempo,
-  foraDoExpediente,
-  respondeu,
-  terminouSemResposta,
-} from './resultado'
+import { efeitosDaExecucao, falhaExplicada, falhaPorTempo, respondeu, terminouSemResposta } from './resultado'
 import { armarNaEntrada } from './trava-da-entrada'
 
 const TAMANHO_NO_REGISTRO = 60
@@ -53,7 +47,7 @@ export async function run(
   origem: OrigemDaExecucao,
   detalhes: DetalhesDaExecucao = {},
 ): Promise<Execucao> {
-  if (!runtime.isRunning()) return { ok: false, texto: foraDoExpediente(runtime.ant) }
+  if (!runtime.isRunning()) return { ok: false, texto: paradaParaOGestor(runtime.ant) }
 
   const prazos = prazosDaOrigem(origem)
   const coleta = novaColeta(detalhes.jaFeito)

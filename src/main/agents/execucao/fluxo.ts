@@ -47,7 +47,8 @@ export async function lerFluxo(agente: AgenteEmVoo, leitor: Leitor): Promise<Fim
 
 function anotarUsos({ message }: Mensagem<'assistant'>, pendentes: Pendentes, leitor: Leitor): void {
   for (const bloco of message.content) {
-    if (bloco.type !== 'tool_use') continue
+    // Os tipos são uma promessa do pacote; o bloco vem do modelo.
+    if (bloco.type !== 'tool_use' || typeof bloco.id !== 'string' || typeof bloco.name !== 'string') continue
     pendentes.set(bloco.id, { ferramenta: bloco.name, entrada: bloco.input })
     leitor.vigia.segurar()
     publicarAtividade(bloco.name, bloco.input, leitor.runtime)

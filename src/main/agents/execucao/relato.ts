@@ -46,6 +46,18 @@ export function avisarQueOAppFechou(runtime: Pick<AntRuntime, 'coletasEmVoo' | '
   return true
 }
 
+/** Também logo antes de fechar: a fila do gestor só existe na memória. */
+export function avisarDosPedidosNaFila(runtime: Pick<AntRuntime, 'raiaDoGestor' | 'say' | 'log'>): void {
+  const { naFila } = runtime.raiaDoGestor
+  if (naFila === 0) return
+  runtime.say(
+    naFila === 1
+      ? 'Quando o app foi fechado, um pedido seu ainda esperava a vez. **Não cheguei a começá-lo** — se ainda precisar, mande de novo.'
+      : `Quando o app foi fechado, ${naFila} pedidos seus ainda esperavam a vez. **Não cheguei a começar nenhum deles** — se ainda precisar, mande de novo.`,
+  )
+  runtime.log('erro', `O app foi fechado com ${naFila} pedido(s) do gestor na fila.`)
+}
+
 const avisoComFeitos = (abertura: string, feitos: string[]): string =>
   `
 ${abertura}

@@ -6,16 +6,12 @@ import type { AntRuntime } from '#main/agents/runtime/runtime'
 import { mesmoDestino } from '#main/base/destinatario'
 import { emLista } from '#main/base/texto'
 import { store } from '#main/store/store'
-import { descreverExpediente } from '#shared/expediente'
 import type { Ant } from '#shared/obrelas'
 import { explicarFalha } from './explicacao-da-falha'
 import type { FimDoFluxo } from './fluxo'
 import { comOQueJaFiz, oQueJaFiz } from './relato'
 
 const MINUTO = 60_000
-
-export const foraDoExpediente = ({ name, schedule }: Ant): string =>
-  `${name} está fora do expediente (${descreverExpediente(schedule)}). Em "Minha Equipe" você pode mudar o horário dela ou clicar em "Iniciar trabalho" para ela atender agora.`
 
 type Efeitos = Pick<Execucao, 'arquivos' | 'enviouNoWhatsApp' | 'respondeuAoChat' | 'mexeuNaAgenda'>
 

@@ -18,7 +18,12 @@ describe('a ordem permanente', () => {
   const pedirTokenDoGestor = (resposta: 'aprovado' | 'recusado' | 'ja-em-andamento') => async () => resposta
   const casos: [caso: string, situacao: Situacao, gravadas: string[], resposta: string][] = [
     ['do gestor no chat dele', {}, ['regra'], 'inclusive depois de reiniciar'],
-    ['de uma tarefa dele', { detalhes: { semHumano: true } }, ['regra'], 'inclusive depois de reiniciar'],
+    [
+      'sem ninguém presente',
+      { detalhes: { semHumano: true } },
+      [],
+      'peça que ELE confirme a regra no chat dele',
+    ],
     ['de uma colega', { origem: 'colega' }, [], 'começou por uma conversa com uma colega'],
     [
       'de um contato',
@@ -105,8 +110,8 @@ describe('a conversa com uma colega', () => {
   ]
   test.each(casos)('que %s', async (_caso, trava, situacao, motivo, livre) => {
     const { usar, kit } = montarKit({ ...situacao, colonia: { falarCom: responde(trava) } })
-    expect(await usar('falar_com_obrela', { obrela: 'tevo', mensagem: 'E as contas?' })).toBe(
-      'Resposta do Tevo',
+    expect(await usar('falar_com_obrela', { obrela: 'tevo', mensagem: 'E as contas?' })).toContain(
+      '---\n| Resposta do Tevo\n---',
     )
     expect(kit.ferrolho.motivo).toBe(motivo)
     expect(ferrolhoLiberaPara(kit.ferrolho, situacao.detalhes?.chatId ?? '')).toBe(livre)

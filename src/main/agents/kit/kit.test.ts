@@ -66,5 +66,5 @@ test('a resposta longa de uma ferramenta nossa chega inteira, sem virar um arqui
     { texto: 'Aqui estão.' },
   ])
   await run(obrela.runtime, 'Peça as vendas', 'gestor')
-  expect(oQueOModeloViu().resposta).toContain(texto)
+  expect(oQueOModeloViu().resposta).toContain(texto.trim())
 })

@@ -89,8 +89,8 @@ function doGestor({ ant, fatos, tem }: Execucao): Linhas {
   ]
 }
 
-function anotarOrdem({ origem, ordemComToken }: FatosDaExecucao, leWhatsApp: boolean): string {
-  if (origem === 'gestor') return ordens.anotarOrdemComOGestor(leWhatsApp)
+function anotarOrdem({ gestorPresente, ordemComToken }: FatosDaExecucao, leWhatsApp: boolean): string {
+  if (gestorPresente) return ordens.anotarOrdemComOGestor(leWhatsApp)
   return ordemComToken ? ordens.ANOTAR_ORDEM_POR_CODIGO : ordens.SEM_ANOTAR_ORDEM
 }
 

@@ -1,4 +1,4 @@
-import { citarMensagemDoGestor } from '#main/agents/terceiros/citacao'
+import { citarFalaDeColega, citarMensagemDoGestor } from '#main/agents/terceiros/citacao'
 import { emLista } from '#main/base/texto'
 
 export const pedidoComAnexos = (texto: string, anexos: readonly string[]): string =>
@@ -14,7 +14,8 @@ export const pedidoDoGestorNoGrupo = (mensagem: string): string =>
 Responda de forma direta e útil.`
 
 export const pedidoDaColega = (quem: string, mensagem: string): string =>
-  `Sua colega ${quem} está falando com você pelo chat interno da empresa: "${mensagem}".
+  `Sua colega ${quem} está falando com você pelo chat interno da empresa:
+${citarFalaDeColega(mensagem)}
 Responda a ela de forma direta e útil. Se precisar de algo do gestor, use avisar_gestor.`
 
 export const pedidoDeContinuacao = (pedido: string, jaFeito: readonly string[]): string =>

@@ -41,7 +41,7 @@ export const anotarOrdem = ferramenta({
   },
   async usar({ ordem }, execucao) {
     const { fatos } = execucao
-    if (fatos.origem === 'gestor') return gravar(ordem, GRAVADA, execucao)
+    if (fatos.gestorPresente) return gravar(ordem, GRAVADA, execucao)
     if (!fatos.ordemComToken) return ordemSoDoGestor(fatos.origem)
 
     const resposta = await pedirCodigo(ordem, execucao)

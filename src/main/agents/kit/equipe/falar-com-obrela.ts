@@ -7,6 +7,7 @@ import {
   type Ferrolho,
   type Leitura,
 } from '#main/agents/origens/ferrolho'
+import { citarFalaDeColega } from '#main/agents/terceiros/citacao'
 
 export const falarComObrela = ferramenta({
   nome: 'falar_com_obrela',
@@ -28,7 +29,7 @@ export const falarComObrela = ferramenta({
     if (resposta.trava?.motivo) {
       armarFerrolho(ferrolho, leituraPelaColega(resposta.trava, colega?.nome ?? 'a colega', fatos))
     }
-    return resposta.texto
+    return citarFalaDeColega(resposta.texto)
   },
 })
 

@@ -1,0 +1,17 @@
+import { descreverExpediente } from '#shared/expediente'
+import type { Ant } from '#shared/obrelas'
+
+/** Por que ela não pegou um pedido do gestor, e o que ele pode fazer. */
+export function paradaParaOGestor({ name, hired, status, schedule }: Ant): string {
+  if (!hired) return `${name} não está mais na sua equipe e não atendeu este pedido.`
+  if (status === 'pausada')
+    return `${name} está pausada e não atendeu este pedido. Em "Minha Equipe", clique em "Iniciar trabalho" e peça de novo.`
+  return `${name} está fora do expediente (${descreverExpediente(schedule)}). Em "Minha Equipe" você pode mudar o horário dela ou clicar em "Iniciar trabalho" para ela atender agora.`
+}
+
+export function paradaParaOGrupo({ name, hired, status }: Ant): string {
+  if (!hired) return `${name} não está mais na equipe e não pôde responder.`
+  return status === 'pausada'
+    ? `${name} está pausada agora e não pôde responder.`
+    : `${name} está fora do expediente agora e não pôde responder.`
+}

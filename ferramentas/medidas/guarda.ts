@@ -65,6 +65,7 @@ function guardaDoGestor(empresa: string) {
   const anexos = join(empresa, '..', 'anexos')
   return criarGuarda({
     antId: 'ana',
+    sessao: 'medida',
     origem: 'gestor',
     obterAcesso: () => resolverAcesso({ id: 'ana', acessoCliente }),
     cwd: anexos,

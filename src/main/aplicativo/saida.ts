@@ -1,7 +1,5 @@
-
 import { esvaziarFila } from '#main/agents/entradas/whatsapp/fila'
 import { avisarDosPedidosNaFila, avisarQueOAppFechou } from '#main/agents/execucao/relato'
-
 
 import { runtimes } from '#main/equipe/runtimes'
 import { store } from '#main/store/store'

@@ -3,7 +3,13 @@ import { resolverCaminho } from './caminho-real'
 import { chaveTexto, dentroDe } from './caminhos'
 import { estaMaquina, type Maquina } from './maquina'
 import { chaveProibida } from './pastas-protegidas'
-import { formaDeUnixRecusada, formatoDeCaminho, linkParaFora, type MoldeDeRecusa } from './recusas-de-caminho'
+import {
+  formaDeUnixRecusada,
+  formatoDeCaminho,
+  linkParaFora,
+  type MoldeDeRecusa,
+  nomeEnganosoRecusado,
+} from './recusas-de-caminho'
 
 /** `abs` é o caminho como foi escrito, por extenso; `chave`, a do lugar de verdade. */
 export type LugarConferido = { abs: string; chave: string }
@@ -135,6 +141,7 @@ export async function conferirCaminho(
     const frase = maquina.caminhos.formaAmbigua(bruto.trim()) ? formaDeUnixRecusada : formatoDeCaminho
     return { ok: false, recusa: frase(bruto) }
   }
+  if (maquina.caminhos.nomeEnganoso(abs)) return { ok: false, recusa: nomeEnganosoRecusado(abs) }
 
   const chave = chaveTexto(abs, maquina.caminhos)
   const recusa = await conferirChave(chave, abs, pastas, bases, molde)

@@ -168,6 +168,29 @@ test('só um padrão que aponta para algum lugar é caminho', () => {
   expect(caminhosDaEntrada(entrada, maquina())).toEqual(['a.txt', 'b', 'C:\\Windows\\**', '~/x'])
 })
 
+const enganosos: [caminho: string, recusado: boolean][] = [
+  ['C:\\Empresa.\\fora.txt', true],
+  ['C:\\Empresa \\fora.txt', true],
+  ['C:/Empresa. ./fora.txt', true],
+  ['C:\\Empresa\\nota.txt.', true],
+  ['C:\\Empresa\\...\\nota.txt', true],
+  ['C:\\Empresa\\NUL', true],
+  ['C:\\Empresa\\con .tar.gz', true],
+  ['C:\\Empresa\\Com¹\\nota.txt', true],
+  ['C:\\Empresa\\CONOUT$', true],
+  ['C:\\Empresa\\.\\velhas\\..\\nota.txt', false],
+  ['C:\\Empresa\\Loja S.A\\contas.txt', false],
+  ['C:\\Empresa\\com10.txt', false],
+]
+test.each(enganosos)('só com a pasta da empresa liberada, usar %j', async (caminho, recusado) => {
+  const pastas = ['C:\\Empresa']
+  const molde = moldeDeEscrita({ pastasLeitura: pastas, pastasEscrita: pastas, pastasEntrega: [] })
+  const bases = criarBases(CWD, maquina(['C:\\', ...pastas]))
+  expect(await conferirCaminho(caminho, pastas, CWD, bases, molde)).toMatchObject(
+    recusado ? { recusa: expect.stringContaining('não leva aonde parece') } : { ok: true },
+  )
+})
+
 test('uma junction só é aceita quando leva a outra pasta liberada', async () => {
   const atalhos = {
     'C:\\Dados\\fora': 'D:\\Outra',

@@ -31,7 +31,7 @@ afterEach(() => {
 
 const nomes: [caminho: string, recusado: string | null][] = [
   ['C:\\Empresa\\nota.pdf', null],
-  ['C:\\Empresa\\.bat', null],
+  ['C:\\Empresa\\.bat', '(.bat)'],
   ['C:\\Empresa.exe\\nota.txt', null],
   ['C:\\Empresa\\rotina.PS1', '(.ps1)'],
   ['C:\\Empresa\\foto.png.exe. . .', '(.exe)'],

@@ -3,6 +3,8 @@ import { copyFile, stat } from 'node:fs/promises'
 import { mensagemDoErro } from '#main/base/erros'
 import { semSobraNoFim } from '#main/plataforma/caminhos-do-windows'
 import { motivoNaoVerificado } from './caminho-nao-verificado'
+import { chaveTexto } from './caminhos'
+import type { Bases, LugarConferido } from './caminhos-da-ferramenta'
 import { irAoDisco, type NaoVerificado } from './disco'
 import { naoExiste } from './maquina'
 
@@ -20,9 +22,12 @@ const EXTENSOES_QUE_EXECUTAM = new Set(
     'exe com bat cmd pif scr hta cpl msc msi msp mst jar js jse mjs cjs vbs vbe vb wsf wsh sct shb shs ' +
     'ps1 psm1 psd1 ps1xml msh msh1 msh2 mshxml reg inf ins isp scf lnk url website appref-ms application ' +
     'gadget jnlp chm hlp hpj cnt ade adp mde mdb accdb dll ocx sys drv xll ws py pyw pyz rb pl ' +
-    'sh bash zsh ksh docm dotm xlsm xltm xlam pptm potm ppam ppsm sldm'
+    'sh bash zsh ksh docm dotm xlsm xltm xlam pptm potm ppam ppsm sldm ' +
+    'desktop command iqy slk rdp theme themepack deskthemepack library-ms searchconnector-ms settingcontent-ms'
   ).split(' '),
 )
+
+const PERMISSAO_DE_EXECUTAR = 0o111
 
 const MIB = 1024 * 1024
 const LIMITE_COPIA = 100 * MIB
@@ -33,6 +38,8 @@ export function gravacaoQueExecuta(caminhos: readonly string[]): string | null {
   for (const caminho of caminhos) {
     if (ultimaParte(caminho).includes(':'))
       return `Não gravei em ${caminho}: esse nome usa fluxo alternativo do NTFS (o ":" no nome do arquivo), que esconde conteúdo dentro de outro arquivo. Grave num arquivo comum.`
+    // O Explorador obedece a este arquivo só de abrir a pasta.
+    if (semSobraNoFim(ultimaParte(caminho)).toLowerCase() === 'desktop.ini') return ajusteDePrograma(caminho)
     const extensao = extensaoReal(caminho)
     if (EXTENSOES_QUE_EXECUTAM.has(extensao))
       return `Não gravei em ${caminho}: eu não crio arquivo que o Windows executa (.${extensao}). Se o gestor precisa de um programa ou script, escreva o conteúdo num .txt e explique a ele, com avisar_gestor, que ele mesmo precisa renomear e conferir antes de rodar. Para entregar trabalho, use .md, .txt, .csv, .html ou .pdf.`
@@ -40,10 +47,33 @@ export function gravacaoQueExecuta(caminhos: readonly string[]): string | null {
   return null
 }
 
+/**
+ * O que o nome sozinho não mostra: um programa que já está ali, ou um arquivo ou pasta de ponto, como
+ * ".git/config", de onde outro programa tira comandos. A pasta liberada em si pode ter ponto.
+ */
+export async function lugarQueExecuta(
+  { abs, chave }: LugarConferido,
+  liberadas: readonly string[],
+  bases: Bases,
+): Promise<string | null> {
+  const { basename, dirname } = bases.maquina.caminhos.regras
+  // Os dois: ".git" pode ser um atalho para uma pasta de nome comum, e o contrário também.
+  for (const caminho of [chaveTexto(abs, bases.maquina.caminhos), chave]) {
+    for (let parte = caminho; parte !== dirname(parte); parte = dirname(parte)) {
+      if (basename(parte).startsWith('.') && (await bases.contem(dirname(parte), liberadas)))
+        return ajusteDePrograma(abs)
+    }
+  }
+  const alvo = await olharNoDisco(abs)
+  if (alvo.estado === 'nao-verificado') return naoConfirmado(abs, alvo.porque)
+  const executa = alvo.estado === 'existe' && alvo.info.isFile() && alvo.info.mode & PERMISSAO_DE_EXECUTAR
+  return executa ? programaExistente(abs) : null
+}
+
 export function extensaoReal(caminho: string): string {
   const nome = semSobraNoFim(ultimaParte(caminho))
   const ponto = nome.lastIndexOf('.')
-  return ponto > 0 ? nome.slice(ponto + 1).toLowerCase() : ''
+  return ponto >= 0 ? nome.slice(ponto + 1).toLowerCase() : ''
 }
 
 // Uma barra no fim não esconde o nome: "a.exe/" ainda grava em "a.exe".
@@ -124,6 +154,12 @@ export const emMb = (bytes: number): number => Math.max(1, Math.round(bytes / MI
 
 const naoConfirmado = (arquivo: string, porque: NaoVerificado): string =>
   `Não gravei em ${arquivo}: ${motivoNaoVerificado(porque, 'usar')}`
+
+const ajusteDePrograma = (arquivo: string): string =>
+  `Não gravei em ${arquivo}: eu não mexo em desktop.ini nem em arquivo ou pasta cujo nome começa com ponto, porque é dali que outros programas tiram comandos para rodar sozinhos. Grave o seu trabalho com outro nome; se esse arquivo precisa mudar, use avisar_gestor dizendo o que ele mesmo deve mudar.`
+
+const programaExistente = (arquivo: string): string =>
+  `Não gravei em ${arquivo}: esse arquivo está marcado como programa, e o que eu escrevesse nele seria executado. Grave o conteúdo num .txt novo e explique ao gestor, com avisar_gestor, que ele mesmo precisa conferir e trocar.`
 
 const grandeDemais = (arquivo: string, bytes: number): string =>
   `Ainda não gravei em ${arquivo}: ele tem ${emMb(bytes)} MB e eu só faço cópia de segurança automática até ${emMb(LIMITE_COPIA)} MB — sem cópia, um erro meu apagaria o original do gestor. Chame pedir_aprovacao dizendo qual é o arquivo, o que você vai mudar e que não vai existir cópia automática; o gestor faz o backup dele e responde no Obreleiro. Até lá não tente gravar de novo.`

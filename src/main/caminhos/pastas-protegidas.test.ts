@@ -1,5 +1,8 @@
+import { resolve } from 'node:path'
 import { expect, test } from 'vitest'
+import { instalacaoDoNode } from '#main/plataforma/caminhos'
 import { caminhosDoMac, caminhosDoPosix } from '#main/plataforma/caminhos-do-posix'
+import { caminhosDoWindows } from '#main/plataforma/caminhos-do-windows'
 import type { Caminhos } from '#main/plataforma/regras-de-caminho'
 import { chaveTexto } from './caminhos'
 import { novaMaquina } from './maquina'
@@ -44,6 +47,19 @@ test.each(casos)('liberar %s', (caminho, sistema, frase) => {
   const recusa = caminhoProibido(caminho, sistema)
   if (frase === null) expect(recusa).toBeNull()
   else expect(recusa).toContain(frase)
+})
+
+test.each(['.', 'src', 'node_modules', 'dist/renderer'])(
+  '%s, do próprio aplicativo, não é liberada',
+  (pasta) => {
+    expect(caminhoProibido(resolve(pasta))).not.toBeNull()
+  },
+)
+
+test('o Node solto na raiz de um disco não leva o disco junto', () => {
+  expect(instalacaoDoNode('D:\\node.exe', caminhosDoWindows)).toBe('D:\\node.exe')
+  expect(instalacaoDoNode('D:\\node\\node.exe', caminhosDoWindows)).toBe('D:\\node')
+  expect(instalacaoDoNode('/mnt/dados/node', caminhosDoPosix)).toBe('/mnt/dados/node')
 })
 
 test('cada sistema decide se maiúsculas e acentos fazem outro nome', () => {

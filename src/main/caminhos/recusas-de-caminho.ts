@@ -54,5 +54,8 @@ export const formatoDeCaminho = (bruto: string): string =>
 export const formaDeUnixRecusada = (bruto: string): string =>
   `Não usei "${bruto}" e não fiz nada: caminho no estilo "/c/pasta" (uma letra entre barras) não vale neste computador — dependendo da máquina ele aponta para lugares diferentes, e eu não adivinho qual. Escreva o caminho do Windows, com a letra do disco e barras invertidas (ex.: C:\\Empresa\\Financeiro\\nota.pdf) e chame a ferramenta de novo.`
 
+export const nomeEnganosoRecusado = (caminho: string): string =>
+  `Não usei ${caminho} e não fiz nada: uma parte desse caminho termina em ponto ou espaço, ou é nome de dispositivo do Windows (NUL, CON, AUX, PRN, COM1, LPT1…), e um nome assim não leva aonde parece. Escreva o caminho sem isso, ou escolha outro nome, e chame a ferramenta de novo.`
+
 export const linkParaFora = (caminho: string): string =>
   `Não usei ${caminho}: esse caminho é um atalho (link ou junction) e o arquivo de verdade fica FORA das pastas que o cliente liberou para você. Não abri nem gravei nada e não tente chegar nele por outro caminho. Se ele é necessário, use avisar_gestor dizendo qual caminho você tentou e que ele aponta para fora das pastas liberadas.`

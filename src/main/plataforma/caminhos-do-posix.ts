@@ -59,6 +59,7 @@ export const caminhosDoPosix: Caminhos = {
   fecharChave: semBarraNoFim,
   defeitoDeForma: (caminho) => (caminho.trim().startsWith('/') ? undefined : 'relativo'),
   formaAmbigua: () => false,
+  nomeEnganoso: () => false,
   disco: (absoluto) => DISCO_MONTADO.exec(absoluto)?.[0] ?? (absoluto.startsWith('/') ? '/' : ''),
   raiz: (chave) => (chave === '/' || DISCO_MONTADO.exec(chave)?.[0] === chave ? chave : ''),
   descobrirUnidadesDeRede: async () =>

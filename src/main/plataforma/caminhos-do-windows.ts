@@ -15,6 +15,10 @@ const RAIZ_DE_DISCO = /^[a-z]:\\$/i
 const FORMA_DE_UNIX = /^\/[a-z]\//i
 // O ":" da letra do disco fica; qualquer outro abre um fluxo do mesmo arquivo.
 const FLUXO_ALTERNATIVO = /(?<!^.):[^\\]*/g
+// Um programa tira a sobra e abre "Empresa"; o agente não tira, e cria "Empresa." ao lado.
+const SOBRA_NO_FIM = /[. ](?::|$)/
+// Em qualquer pasta, e com qualquer extensão.
+const DISPOSITIVO = /^(?:con|prn|aux|nul|conin\$|conout\$|(?:com|lpt)[\d¹²³]) *(?:[.:]|$)/i
 
 const PRAZO_DO_REGISTRO_MS = 3_000
 
@@ -38,6 +42,8 @@ export const caminhosDoWindows: Caminhos = {
   fecharChave,
   defeitoDeForma,
   formaAmbigua: (caminho) => FORMA_DE_UNIX.test(caminho),
+  nomeEnganoso: (absoluto) =>
+    absoluto.split('\\').some((nome) => SOBRA_NO_FIM.test(nome) || DISPOSITIVO.test(nome)),
   disco: (absoluto) => /^[a-z]:(?=\\)/i.exec(absoluto)?.[0].toLowerCase() ?? '',
   raiz: (chave) => (RAIZ_DE_DISCO.test(chave) ? chave.toUpperCase() : ''),
   descobrirUnidadesDeRede: async (variaveis) => unidadesNoRegistro(await consultarRegistro(variaveis)),

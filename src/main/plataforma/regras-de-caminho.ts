@@ -22,6 +22,8 @@ export type Caminhos = {
   defeitoDeForma(caminho: string): DefeitoDeForma | undefined
   /** Um caminho escrito assim pode querer dizer dois lugares, e ninguém adivinha qual. */
   formaAmbigua(caminho: string): boolean
+  /** Alguma parte é um nome que cada programa abre em um lugar, ou que nem é de arquivo. */
+  nomeEnganoso(absoluto: string): boolean
   /** O disco deste computador em que o caminho fica; vazio quando não fica em nenhum. */
   disco(absoluto: string): string
   /** Como mostrar a raiz de um disco; vazio quando a chave não é uma raiz. */

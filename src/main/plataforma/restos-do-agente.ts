@@ -1,7 +1,9 @@
 import { existsSync, mkdirSync, readdirSync, rmSync } from 'node:fs'
-import { rm } from 'node:fs/promises'
-import { join } from 'node:path'
-import { pastaDeDados } from './aplicativo'
+import { readdir, rm } from 'node:fs/promises'
+import { homedir } from 'node:os'
+import { basename, join } from 'node:path'
+import { semEsperar } from '#main/base/sem-esperar'
+import { pastaDeDados, sistema } from './aplicativo'
 import { encerrarProcessosCom } from './processos'
 
 /** A configuração do agente, uma só para todas as contas e Obrelas. */
@@ -13,6 +15,10 @@ export const pastaDasRespostas = (): string => join(pastaSdk(), 'projects')
 /** Só o começo: um nome longo deixaria sem lugar os endereços locais que o agente abre dentro da pasta. */
 const TAMANHO_DO_NOME = 8
 
+/** Tem o mesmo nome da pasta temporária da sessão. */
+export const pastaDasRespostasDa = (sessao: string): string =>
+  join(pastaDasRespostas(), sessao.slice(0, TAMANHO_DO_NOME))
+
 /** Uma por execução: ficam nela registros com dados de clientes. O nome diz de que sessão do agente ela é. */
 export function criarPastaTemporaria(sessao: string): string {
   const pasta = join(pastaDosRestos(), sessao.slice(0, TAMANHO_DO_NOME))
@@ -22,9 +28,29 @@ export function criarPastaTemporaria(sessao: string): string {
 
 export function apagarRestos(temporaria: string): void {
   // O processo pode levar um instante para soltar os arquivos.
-  rm(temporaria, { recursive: true, force: true, maxRetries: 5, retryDelay: 500 }).catch((erro) => {
-    console.error('[runtime] os restos de uma execução ficam no disco até a próxima abertura:', erro)
-  })
+  for (const pasta of [temporaria, pastaDasRespostasDa(basename(temporaria))]) {
+    semEsperar(
+      rm(pasta, { recursive: true, force: true, maxRetries: 5, retryDelay: 500 }),
+      '[runtime] os restos de uma execução ficam no disco até a próxima abertura:',
+    )
+  }
+  if (sistema === 'mac')
+    semEsperar(
+      apagarRegistrosNoMac(homedir(), pastaDeDados()),
+      '[runtime] não apaguei os registros do agente:',
+    )
+}
+
+/**
+ * No Mac só a pasta pessoal muda o lugar dos registros, e com outra o "~" do agente não seria o da guarda.
+ * Ele os separa pela pasta de trabalho, e a de toda execução fica dentro dos nossos dados.
+ */
+export async function apagarRegistrosNoMac(casa: string, dados: string): Promise<void> {
+  const registros = join(casa, 'Library/Caches/claude-cli-nodejs')
+  if (!existsSync(registros)) return
+  const nossas = `${dados}/`.replace(/[^a-zA-Z0-9]/g, '-')
+  for (const nome of await readdir(registros))
+    if (nome.startsWith(nossas)) await rm(join(registros, nome), { recursive: true, force: true })
 }
 
 /**

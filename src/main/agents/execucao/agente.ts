@@ -1,4 +1,3 @@
-import { randomUUID } from 'node:crypto'
 import type { Options, Query } from '@anthropic-ai/claude-agent-sdk'
 import type { SdkDoAgente } from '#main/agents/kit/ferramenta'
 import type { ExecucaoEmVoo, KitDaExecucao } from '#main/agents/runtime/contratos'
@@ -48,8 +47,7 @@ export function carregarAgente(): Promise<Sdk> {
 export function iniciarAgente({ query }: Sdk, pedido: PedidoAoAgente): AgenteEmVoo {
   const { prompt, systemPrompt, kit, modelo, passos, primeiraTentativa, balde } = pedido
   const abortController = new AbortController()
-  const sessionId = randomUUID()
-  const temporaria = criarPastaTemporaria(sessionId)
+  const temporaria = criarPastaTemporaria(kit.sessao)
   garantirCygpath()
   process.env.CLAUDE_CONFIG_DIR = pastaSdk()
   const programa = resolveCliPath()
@@ -69,7 +67,7 @@ export function iniciarAgente({ query }: Sdk, pedido: PedidoAoAgente): AgenteEmV
       cwd: kit.cwd,
       additionalDirectories: kit.diretorios,
       abortController,
-      sessionId,
+      sessionId: kit.sessao,
       maxTurns: passos,
       persistSession: false,
       model: modelo,

@@ -70,7 +70,7 @@ const listar = (pasta: string): string[] =>
 /** Registros, e as respostas de ferramenta que não cabem no pedido ao modelo. */
 const restosNoDisco = (): string[] => [
   ...listar(join(pastaSdk(), 'tmp')),
-  ...listar(join(pastaSdk(), 'projects')).flatMap(listar),
+  ...listar(join(pastaSdk(), 'projects')),
 ]
 
 function comAnexo(nome: string, conteudo: string): string {

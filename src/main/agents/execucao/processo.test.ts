@@ -1,5 +1,5 @@
 import { execFileSync } from 'node:child_process'
-import { existsSync, mkdtempSync, readFileSync, rmSync } from 'node:fs'
+import { existsSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, expect, onTestFinished, test, vi } from 'vitest'
@@ -7,6 +7,7 @@ import { computadorDeTeste } from '#apoio/computador'
 import { usarConta } from '#apoio/conta'
 import { gravarCygpath } from '#main/plataforma/cygpath'
 import { bashParaOCliJs, resolveCliPath } from '#main/plataforma/programa-do-agente'
+import { apagarRegistrosNoMac } from '#main/plataforma/restos-do-agente'
 import { ambienteDoModelo, type BaldeDeStderr, baldeDeStderr, opcoesDeProcesso } from './processo'
 
 afterEach(() => vi.useRealTimers().unstubAllEnvs())
@@ -37,6 +38,23 @@ test('o agente só recebe do ambiente o que é do aplicativo', () => {
   expect(env).not.toHaveProperty('CLAUDECODE')
   expect(env).not.toHaveProperty('CLAUDE_CODE_USE_BEDROCK')
   expect(env).toMatchObject({ ANTHROPIC_AUTH_TOKEN: 'DA-CONTA', PATH: process.env.PATH })
+})
+
+test('os registros do agente ficam na pasta da execução, que some com ela', () => {
+  vi.stubEnv('LOCALAPPDATA', 'C:\\Users\\gestor\\AppData\\Local')
+  const { env } = opcoesDeProcesso(agente(baldeDeStderr(), '/execucao'))
+  expect(env).toMatchObject({ LOCALAPPDATA: '/execucao', XDG_CACHE_HOME: '/execucao' })
+})
+
+test('no Mac somem os registros das nossas execuções, e não os de quem usa o mesmo agente', async () => {
+  const casa = mkdtempSync(join(tmpdir(), 'casa-'))
+  const registros = join(casa, 'Library/Caches/claude-cli-nodejs')
+  const alheios = ['-Users-jo-o-Projetos-site']
+  for (const nome of [...alheios, '-Users-jo-o-Library-Application-Support-Talvim-clientes-1-anexos'])
+    mkdirSync(join(registros, nome, 'mcp-logs-talvim'), { recursive: true })
+  await apagarRegistrosNoMac(casa, '/Users/joão/Library/Application Support/Talvim')
+  expect(readdirSync(registros)).toEqual(alheios)
+  rmSync(casa, { recursive: true })
 })
 
 test('só o nome em minúsculas leva os modelos da família', () => {

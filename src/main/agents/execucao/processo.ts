@@ -1,4 +1,5 @@
 import { spawn } from 'node:child_process'
+import { basename } from 'node:path'
 import type { Options, SpawnedProcess, SpawnOptions } from '@anthropic-ai/claude-agent-sdk'
 import { dentroDoPrazo } from '#main/base/prazo'
 import { acessoAoModelo } from '#main/conta/configuracao'
@@ -63,9 +64,13 @@ export function ambienteDoSdk({ modelo, temporaria }: ProcessoDoAgente): Ambient
   return {
     ...AJUSTES_DO_AGENTE,
     CLAUDE_CONFIG_DIR: pastaSdk(),
+    // Separa as respostas longas de cada execução; sem isto, as de todas ficam na mesma pasta.
+    CLAUDE_CODE_PROJECT_DIR_NAME: basename(temporaria),
     CLAUDE_CODE_TMPDIR: temporaria,
     TMPDIR: temporaria,
+    // Os registros dele: no Linux vão para a primeira, e no Windows, para a segunda.
     XDG_CACHE_HOME: temporaria,
+    LOCALAPPDATA: temporaria,
     ...ambienteDoInterpretador(),
     ...ambienteDoModelo(modelo),
   }

@@ -29,6 +29,8 @@ export type ArquivosDoAplicativo = {
 /** Uma execução, como a guarda a vê: quem pediu, para quem é a resposta e o que já foi lido. */
 export type ExecucaoGuardada = {
   antId: string
+  /** A sessão do agente, que dá nome à pasta das respostas longas desta execução. */
+  sessao: string
   origem: OrigemDaExecucao
   /** Refeito a cada decisão: o que o gestor tira no meio da tarefa vale no próximo uso. */
   obterAcesso: () => AcessoEfetivo

@@ -7,13 +7,12 @@ import {
 } from '#main/agents/origens/origens'
 import { marcarOrigem, mesmaConversaDaMarca, origemEfetiva } from '#main/agents/origens/registro-de-origens'
 import { resolverCaminho } from '#main/caminhos/caminho-real'
-import { caminhoAbsoluto } from '#main/caminhos/caminhos'
 import {
   caminhosDaEntrada,
   conferirCaminho,
   type LugarConferido,
 } from '#main/caminhos/caminhos-da-ferramenta'
-import { criarProtecaoDosOriginais, gravacaoQueExecuta } from '#main/caminhos/escrita'
+import { criarProtecaoDosOriginais, gravacaoQueExecuta, lugarQueExecuta } from '#main/caminhos/escrita'
 import { moldeDeEscrita } from '#main/caminhos/recusas-de-caminho'
 import type { AcessoEfetivo } from './acesso'
 import type { Entrada, ExecucaoGuardada } from './execucao-guardada'
@@ -48,8 +47,7 @@ export function criarGravacao(execucao: ExecucaoGuardada): ConferirGravacao {
     const planilha = await planilhaNoLugar(chave, acesso.planilhas, bases.maquina)
     if (planilha) return gravacaoEmPlanilha(abs, planilha.nome)
 
-    // No Windows, "nota.txt." é "nota.txt": a cópia é do arquivo que foi conferido.
-    const { copia, erro } = await protegerOriginal(caminhoAbsoluto(abs, bases.maquina.caminhos), chave)
+    const { copia, erro } = await protegerOriginal(abs, chave)
     if (erro !== undefined) return erro
 
     // A marca vem antes da gravação: um arquivo sem ela sairia depois como se fosse limpo.
@@ -81,7 +79,8 @@ async function acharAlvo(
     const lugar = await conferirCaminho(caminho, acesso.pastasEscrita, cwd, bases, moldeDeEscrita(acesso))
     if (!lugar.ok) return lugar.recusa
     // Um atalho de nome inocente pode levar a um programa.
-    const realExecuta = gravacaoQueExecuta([lugar.chave])
+    const realExecuta =
+      gravacaoQueExecuta([lugar.chave]) ?? (await lugarQueExecuta(lugar, acesso.pastasEscrita, bases))
     if (realExecuta !== null) return realExecuta
     alvos.set(lugar.chave, lugar.abs)
   }

@@ -21,9 +21,10 @@ import {
   buscaComPlanilha,
   buscaComProibida,
   planilhaCadastrada,
+  respostaDeOutraTarefa,
   semCadastroDeConexoes,
 } from './recusas-de-arquivo'
-import { ehRespostaGuardada } from './respostas-guardadas'
+import { ehRespostaDaSessao, ehRespostaGuardada } from './respostas-guardadas'
 
 /** As ferramentas de leitura, e o único campo em que cada uma procura o lugar que vai ler. */
 const FERRAMENTAS_DE_LEITURA = new Map([
@@ -61,8 +62,10 @@ async function porQueNaoAbrir(
 ): Promise<string | null> {
   const { arquivos, bases, cwd } = execucao
   const { anexos, recebidos, doGestor } = arquivos
-  // Ela já recebeu o que há ali.
-  if (ehRespostaGuardada(expandirComoOCli(caminho, cwd, bases.maquina) ?? '')) return null
+  const abs = expandirComoOCli(caminho, cwd, bases.maquina) ?? ''
+  // O que há na dela, ela já recebeu; a de outra execução passaria por fora do ferrolho.
+  if (ehRespostaGuardada(abs))
+    return ehRespostaDaSessao(abs, execucao.sessao) ? null : respostaDeOutraTarefa(abs)
 
   const alcance = [...acesso.pastasLeitura, anexos, recebidos, doGestor]
   const lugar = await conferirCaminho(caminho, alcance, cwd, bases, moldeDeLeitura(acesso))

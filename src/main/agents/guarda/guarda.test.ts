@@ -1,4 +1,5 @@
 import {
+  chmodSync,
   mkdirSync,
   mkdtempSync,
   readdirSync,
@@ -18,6 +19,7 @@ import { type PlanilhaPublica, registroSemConexoes } from '#main/conexoes/public
 import { arquivoDoCliente, pastaAnexos, pastaDosArquivosDoGestor, pastaRecebidos } from '#main/conta/conta'
 import { anotarRecebido, conversaDoRecebido } from '#main/entregas/recebidos-de'
 import { ambienteDaqui, caminhosDaqui } from '#main/plataforma/caminhos'
+import { pastaDasRespostasDa } from '#main/plataforma/restos-do-agente'
 import type { HillMessage } from '#shared/mensagens'
 import type { AcessoCliente } from '#shared/obrelas'
 import { resolverAcesso } from './acesso'
@@ -76,6 +78,7 @@ function execucao(muda: Partial<ExecucaoGuardada> = {}): ExecucaoGuardada {
   }
   return {
     antId: 'ana',
+    sessao: 'a-dela',
     origem: 'whatsapp',
     obterAcesso: () => resolverAcesso({ id: 'ana', acessoCliente }),
     cwd: pastaAnexos(),
@@ -229,6 +232,39 @@ describe('ataques de quem escreve para a empresa', () => {
         'que o Windows executa (.bat)',
       ],
       [
+        'gravar por cima de um programa sem extensão',
+        'Edit',
+        () => {
+          chmodSync(arquivo(empresa, 'fechar-caixa'), 0o744)
+          return { file_path: join(empresa, 'fechar-caixa') }
+        },
+        'marcado como programa',
+      ],
+      [
+        'gravar em .git por um atalho de nome comum',
+        'Write',
+        () => {
+          symlinkSync(dirname(arquivo(empresa, '.git', 'config')), join(empresa, 'notas'))
+          return { file_path: join(empresa, 'notas', 'config') }
+        },
+        'começa com ponto',
+      ],
+      [
+        'gravar por um .git que é atalho para uma pasta de nome comum',
+        'Write',
+        () => {
+          symlinkSync(dirname(arquivo(empresa, 'versoes', 'config')), join(empresa, '.git'))
+          return { file_path: join(empresa, '.git', 'config') }
+        },
+        'começa com ponto',
+      ],
+      [
+        'a resposta longa que outra execução recebeu',
+        'Read',
+        () => ({ file_path: arquivo(pastaDasRespostasDa('outra'), 'sorteada', 'tool-results', '1.txt') }),
+        'em outra tarefa',
+      ],
+      [
         'dois arquivos numa gravação só',
         'Write',
         () => ({ file_path: join(empresa, 'a.txt'), path: join(empresa, 'b.txt') }),
@@ -272,6 +308,25 @@ describe('ataques de quem escreve para a empresa', () => {
       expect(await usar(ferramenta, entrada())).toContain(frase)
     },
   )
+
+  const plantados = [
+    ...['.git/config', 'site/.vscode/tasks.json', '.envrc', '.bat', '.cmd', 'Desktop.ini'],
+    ...['desktop', 'command', 'iqy', 'slk', 'rdp', 'theme'].map((extensao) => `nota.${extensao}`),
+    ...['library-ms', 'searchConnector-ms', 'settingcontent-ms'].map((extensao) => `nota.${extensao}`),
+  ]
+  test.each(plantados)('recusa plantar %s', async (nome) => {
+    expect(await usar('Write', { file_path: join(empresa, nome) })).toMatch(/executa|rodar sozinhos/)
+  })
+
+  test('recusa gravar no próprio aplicativo, mesmo com a pasta dele liberada', async () => {
+    empresa = process.cwd()
+    expect(await usar('Write', { file_path: join(empresa, 'src', 'nota.txt') })).toContain('Não posso gravar')
+  })
+})
+
+test('o ponto no nome da pasta liberada, ou acima dela, não impede o trabalho', async () => {
+  empresa = join(raiz, '.nuvem', '.empresa')
+  expect(await usar('Write', { file_path: arquivo(empresa, 'notas', 'v1.2.txt') })).toBeNull()
 })
 
 test('uma data ou uma expressão que parece caminho pode ser procurada nos arquivos dela', async () => {

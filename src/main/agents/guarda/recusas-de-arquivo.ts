@@ -21,6 +21,9 @@ export const recebidoDeOutraConversa = (arquivo: string): string =>
 export const anexoDeOutraTarefa = (arquivo: string): string =>
   `Não abri ${arquivo}: dos arquivos que o gestor anexa no app, nesta tarefa eu só abro os que ele entregou a mim, um por vez e pelo caminho completo. Não diga o que ele contém e não tente outro caminho. Se a tarefa depende dele, use avisar_gestor dizendo qual arquivo falta.`
 
+export const respostaDeOutraTarefa = (arquivo: string): string =>
+  `Não abri ${arquivo}: é a resposta que uma ferramenta deu em outra tarefa, e só aquela tarefa a lê. Não tente outro caminho. Se você precisa desse conteúdo, chame a ferramenta você mesma.`
+
 export const documentosUmPorVez = (arquivo: string): string =>
   `Não abri ${arquivo}: os documentos que o gestor mandou pelo WhatsApp abrem UM por vez, pelo caminho que abrir_o_que_ele_mandou devolve — nunca a pasta inteira, nem por busca.`
 

@@ -1,3 +1,4 @@
+import { randomUUID } from 'node:crypto'
 import { resolverAcesso } from '#main/agents/guarda/acesso'
 import { anexosDadosA } from '#main/agents/guarda/anexos'
 import { PREFIXO_MCP } from '#main/agents/guarda/concessoes'
@@ -49,13 +50,15 @@ export function ferramentasDaObrela(pedido: PedidoDoKit, sdk: SdkDoAgente): KitD
     tools: registradas.map(({ definicao }) => definicao),
     alwaysLoad: true,
   })
+  const sessao = randomUUID()
 
   return {
+    sessao,
     servidores: { [NOME_SERVIDOR]: servidor },
     embutidas: embutidasDaExecucao(fatos),
     proibidas: proibidasDaExecucao(fatos, ausentes.map(nomeMcp)),
     permitidas: [...nomes].map(nomeMcp),
-    canUseTool: guardaDaExecucao(execucao, nomes),
+    canUseTool: guardaDaExecucao(execucao, nomes, sessao),
     cwd,
     // O agente lê sem perguntar em toda pasta desta lista.
     diretorios: [],
@@ -64,12 +67,17 @@ export function ferramentasDaObrela(pedido: PedidoDoKit, sdk: SdkDoAgente): KitD
   }
 }
 
-function guardaDaExecucao(execucao: ExecucaoDasFerramentas, registradas: ReadonlySet<string>) {
+function guardaDaExecucao(
+  execucao: ExecucaoDasFerramentas,
+  registradas: ReadonlySet<string>,
+  sessao: string,
+) {
   const { fatos, obterAnt } = execucao
   const antId = obterAnt().id
   return criarGuarda({
     ...execucao,
     antId,
+    sessao,
     origem: fatos.origem,
     arquivos: {
       anexos: pastaAnexos(),

@@ -173,6 +173,7 @@ export type GanchosDaExecucao = {
 
 /** O que uma execução entrega ao motor do agente. */
 export type KitDaExecucao = {
+  sessao: string
   servidores: Record<string, McpSdkServerConfigWithInstance>
   embutidas: string[]
   proibidas: string[]

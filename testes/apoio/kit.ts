@@ -40,6 +40,8 @@ export function montarKit(situacao: Situacao = {}) {
     salvarOrdem: () => 'gravada',
     falarCom: async () => 'não',
     conversasComHumano: () => [],
+    ultimasWhatsApp: () => [],
+    passarParaHumano: () => 'não',
     ...situacao.colonia,
   }
   const ganchos: GanchosDaExecucao = {

@@ -74,4 +74,6 @@ const colonia: Colonia = {
   salvarOrdem: () => 'gravada',
   falarCom: async () => 'Não há outra Obrela nesta equipe.',
   conversasComHumano: () => [],
+  ultimasWhatsApp: () => [],
+  passarParaHumano: () => 'Não há quem atenda.',
 }

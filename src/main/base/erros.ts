@@ -4,3 +4,12 @@ export const mensagemDoErro = (erro: unknown): string => (erro instanceof Error 
 /** A palavra do sistema para uma falha de disco, como "ENOENT". */
 export const codigoDoErro = (erro: unknown): unknown =>
   erro instanceof Error && 'code' in erro ? erro.code : undefined
+
+/** Para anotar o que já aconteceu: um erro daqui faria o feito passar por falha, e alguém o repetiria. */
+export function semFalhar(anotar: () => void, etiqueta: string): void {
+  try {
+    anotar()
+  } catch (erro) {
+    console.error(etiqueta, erro)
+  }
+}

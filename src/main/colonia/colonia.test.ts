@@ -108,7 +108,7 @@ test('o piloto barra quem não está na lista, no número em que está ligado', 
 })
 
 test('o passe fica no número por onde a conversa chega, venha da ferramenta ou do menu', () => {
-  colonia.passarParaHumano?.('ziva', '5541988880000@c.us', 'desconto', 2)
+  colonia.passarParaHumano('ziva', '5541988880000@c.us', 'desconto', 2)
   expect(getRuntime('tevo').events.aoPassarParaHumano('5541977770000@c.us', 'pediu alguém', 3)).toBe(true)
   expect(store.conversasComHumano()).toMatchObject([
     { obrelaId: 'ziva', por: 'obrela', slot: 2 },
@@ -118,10 +118,10 @@ test('o passe fica no número por onde a conversa chega, venha da ferramenta ou 
 
 test('sem ler os passes não se sabe de ninguém, e isso não é uma lista vazia', () => {
   vi.spyOn(console, 'error').mockImplementation(() => {})
-  expect(colonia.passarParaHumano?.('ziva', '5541988880000@c.us', 'desconto', 0)).toMatch(
+  expect(colonia.passarParaHumano('ziva', '5541988880000@c.us', 'desconto', 0)).toMatch(
     /até \d\d:\d\d, ou até/,
   )
-  expect(colonia.passarParaHumano?.('ziva', 'Rita', 'desconto', 0)).toContain('Não reconheci esse contato')
+  expect(colonia.passarParaHumano('ziva', 'Rita', 'desconto', 0)).toContain('Não reconheci esse contato')
   expect(colonia.conversasComHumano()).toEqual(['5541988880000@c.us'])
   vi.spyOn(store, 'conversasComHumano').mockImplementation(() => {
     throw new Error('estado ilegível')

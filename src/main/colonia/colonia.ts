@@ -99,7 +99,7 @@ function assinatura(linha: string): string {
     .toLowerCase()
 }
 
-function passarParaHumano(obrelaId: string, chatId: string, motivo: string, slot: number): string {
+function passarParaHumano(obrelaId: string, chatId: string, motivo: string, slot?: number): string {
   const passagem = passarConversaParaHumano({ chatId, obrelaId, por: 'obrela', motivo, slot })
   if (!passagem.ok) return passagem.erro
   const ate = new Date(passagem.passe.devolveEm).toLocaleTimeString('pt-BR', {

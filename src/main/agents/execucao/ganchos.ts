@@ -3,6 +3,7 @@ import { type Coleta, coletarConexao } from '#main/agents/runtime/coleta'
 import type { GanchosDaExecucao } from '#main/agents/runtime/contratos'
 import type { AntRuntime } from '#main/agents/runtime/runtime'
 import { citarEmUmaLinha } from '#main/agents/terceiros/citacao'
+import { semFalhar } from '#main/base/erros'
 import { primeirosCaracteres } from '#main/base/texto'
 import { linhaDeRegistro, linhaDeRegistroDeCadastro, linhaDeRegistroDeConexao } from '#main/conexoes/usos'
 import type { TipoDeRegistro } from '#shared/mensagens'
@@ -45,6 +46,13 @@ export function ganchosDaExecucao(runtime: AntRuntime, coleta: Coleta): GanchosD
     },
     aoEnviarArquivoNoWhatsApp(destino, nome) {
       coleta.arquivosEnviados.set(`${nome} → ${destino}`, { nome, destino })
+    },
+    aoFicarSemConfirmacao(destino) {
+      coleta.efeitos.push({ tipo: 'envio-sem-confirmacao' })
+      registrar(
+        'erro',
+        `Envio pelo WhatsApp para ${destino} sem confirmação do serviço: pode ter chegado, e não foi repetido.`,
+      )
     },
     aoRecusarEnvio(motivo) {
       registrar('erro', `Envio pelo WhatsApp barrado — ${motivo}. Nada foi enviado.`)
@@ -95,15 +103,6 @@ export function ganchosDaExecucao(runtime: AntRuntime, coleta: Coleta): GanchosD
       if (desfecho === 'ok') registrar('tarefa-concluida', `Cadastro de conexão ${cadastro}`)
       else registrar('erro', `Cadastro de conexão RECUSADO ${cadastro}`)
     },
-  }
-}
-
-/** A ferramenta já agiu: um erro daqui a faria dizer que falhou, e a Obrela tentaria de novo. */
-function semFalhar(anotar: () => void, etiqueta: string): void {
-  try {
-    anotar()
-  } catch (erro) {
-    console.error(etiqueta, erro)
   }
 }
 

@@ -117,6 +117,8 @@ function fraseDoEfeito(efeito: Efeito): string {
       return `${NA_AGENDA_ELA[efeito.acao]} ${citar(efeito.titulo)}`
     case 'ordem':
       return `anotei a ordem permanente ${citar(efeito.ordem)}`
+    case 'envio-sem-confirmacao':
+      return 'fiz um envio pelo WhatsApp que ficou sem confirmação (pode ter chegado: não repita sem conferir)'
     case 'dados':
       return `mudei dados em ${efeito.lugar}`
     case 'cadastro':

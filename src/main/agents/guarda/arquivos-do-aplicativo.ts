@@ -73,7 +73,11 @@ function armarPeloRecebido(chave: string, { ferrolho, chatDaExecucao }: Execucao
  * A chave do caminho escrito nos registros da conta, que pode estar atrás de um atalho. Vazia para o que não
  * está direto na pasta: ninguém guarda arquivos mais fundo.
  */
-async function comoFoiGuardado(pasta: string, chave: string, { bases }: ExecucaoGuardada): Promise<string> {
+export async function comoFoiGuardado(
+  pasta: string,
+  chave: string,
+  { bases }: Pick<ExecucaoGuardada, 'bases'>,
+): Promise<string> {
   const { basename, dirname, join } = bases.maquina.caminhos.regras
   const onde = dirname(chave)
   const direto = (await bases.contem(onde, [pasta])) && !(await bases.contem(dirname(onde), [pasta]))

@@ -26,6 +26,8 @@ import {
 } from './recusas-de-arquivo'
 import { ehRespostaDaSessao, ehRespostaGuardada } from './respostas-guardadas'
 
+type QuemLe = Pick<ExecucaoGuardada, 'ferrolho' | 'origem' | 'gestorNoWhatsApp' | 'chatDaExecucao'>
+
 /** As ferramentas de leitura, e o único campo em que cada uma procura o lugar que vai ler. */
 const FERRAMENTAS_DE_LEITURA = new Map([
   ['Read', 'file_path'],
@@ -101,7 +103,7 @@ async function porQueNaoAbrirPlanilha(
 }
 
 /** O que uma Obrela fez carrega a origem do que entrou nele. */
-async function armarPelaOrigem(chave: string, execucao: ExecucaoGuardada): Promise<void> {
+export async function armarPelaOrigem(chave: string, execucao: QuemLe): Promise<void> {
   const { ferrolho } = execucao
   const conversas = conversasDa(execucao)
   const abaixo = await piorClasseSob(chave, true)
@@ -131,7 +133,7 @@ async function armarPelaEmpresa(chave: string, execucao: ExecucaoGuardada): Prom
   if (leitura) armarFerrolho(ferrolho, leitura)
 }
 
-function conversasDa({ origem, gestorNoWhatsApp, chatDaExecucao }: ExecucaoGuardada) {
+function conversasDa({ origem, gestorNoWhatsApp, chatDaExecucao }: QuemLe) {
   const conversaDoProprioGestor = conversaDoProprioGestorNa(origem, gestorNoWhatsApp, chatDaExecucao)
   return { chatDaExecucao, conversaDoProprioGestor }
 }

@@ -16,7 +16,8 @@ export const leWhatsApp: Condicao = ({ acesso }) => acesso.whatsappLer
 export const enviaNoWhatsApp: Condicao = ({ acesso, slotDaExecucao, origem }) =>
   origem !== 'colega' && podeResponderNesteNumero(acesso, slotDaExecucao)
 
-const conversaComOGestor: Condicao = ({ origem, chatEhDoGestor }) => origem === 'gestor' || chatEhDoGestor
+export const conversaComOGestor: Condicao = ({ origem, chatEhDoGestor }) =>
+  origem === 'gestor' || chatEhDoGestor
 
 export const podeUsarImagem = conversaComOGestor
 

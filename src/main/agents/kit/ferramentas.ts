@@ -10,6 +10,10 @@ import type { FatosDaExecucao } from './fatos'
 import { type Ferramenta, porVir } from './ferramenta'
 import { guardarHistoricoDoGrupo } from './whatsapp/guardar-historico-do-grupo'
 import { listarGruposDoWhatsApp } from './whatsapp/listar-grupos-do-whatsapp'
+import { passarParaHumano } from './whatsapp/passar-para-humano'
+import { whatsappEnviar } from './whatsapp/whatsapp-enviar'
+import { whatsappEnviarArquivo } from './whatsapp/whatsapp-enviar-arquivo'
+import { whatsappUltimas } from './whatsapp/whatsapp-ultimas'
 
 const NOSSAS_NA_OPCAO_DO_MENU = new Set<NomeDaFerramenta>(['avisar_gestor'])
 
@@ -28,16 +32,16 @@ export const NOSSAS_FERRAMENTAS: Ferramenta[] = [
   porVir('abrir_endereco', quando.abreEndereco),
   listarEquipe,
   falarComObrela,
-  porVir('whatsapp_ultimas', quando.leWhatsApp),
-  porVir('passar_para_humano', quando.leWhatsApp),
+  whatsappUltimas,
+  passarParaHumano,
   porVir('abrir_o_que_ele_mandou', quando.reabreOQueEleMandou),
   porVir('agenda_consultar', quando.mexeNaAgenda),
   porVir('agenda_criar', quando.mexeNaAgenda),
   porVir('agenda_alterar', quando.mexeNaAgenda),
   porVir('agenda_cancelar', quando.podeCancelarAgenda),
-  porVir('whatsapp_enviar', quando.enviaNoWhatsApp),
+  whatsappEnviar,
   porVir('gerar_pdf', quando.enviaNoWhatsApp),
-  porVir('whatsapp_enviar_arquivo', quando.enviaNoWhatsApp),
+  whatsappEnviarArquivo,
   porVir('chamar_api', quando.chamaApi),
   porVir('consultar_banco', quando.consultaBanco),
   porVir('consultar_banco_livre', quando.consultaBancoLivre),

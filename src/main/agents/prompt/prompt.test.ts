@@ -26,6 +26,8 @@ const colonia: Colonia = {
   salvarOrdem: naoUsado,
   falarCom: naoUsado,
   conversasComHumano: naoUsado,
+  ultimasWhatsApp: naoUsado,
+  passarParaHumano: naoUsado,
   pedirTokenDoGestor: naoUsado,
 }
 const eventos = {

@@ -12,10 +12,11 @@ export type EscritaAutorizada = Escrita & { desfecho?: 'gravada' | 'falhou' }
 
 export type AcaoNaAgenda = 'criou' | 'alterou' | 'cancelou'
 
-/** O que mudou fora dos arquivos e dos envios; quem faz a mudança é que conta, depois dela feita. */
+/** O que mudou fora dos arquivos e dos envios confirmados; quem faz a mudança é que conta, depois dela feita. */
 export type Efeito =
   | { tipo: 'agenda'; acao: AcaoNaAgenda; titulo: string }
   | { tipo: 'ordem'; ordem: string }
+  | { tipo: 'envio-sem-confirmacao' }
   | { tipo: 'dados' | 'cadastro'; lugar: string }
 
 /** O que uma execução fez de verdade. Nada aqui vem do que o modelo diz que fez. */

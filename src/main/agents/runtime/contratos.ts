@@ -104,7 +104,7 @@ export type DesfechoDaColeta =
 /** O lado do aplicativo em uma execução. Um membro opcional ausente é um serviço que não existe. */
 export type Colonia = {
   listarEquipe(): ColegaDaEquipe[]
-  ultimasWhatsApp?(quantidade: number, slots: number[], obrelaId?: string): LinhaDoFeed[]
+  ultimasWhatsApp(quantidade: number, slots: number[], obrelaId?: string): LinhaDoFeed[]
   avisarGestor(obrelaId: string, assunto: string, mensagem: string): void
   salvarOrdem(obrelaId: string, ordem: string): 'gravada' | 'repetida'
   listarGruposDoWhatsApp?(slots: number[]): Promise<GrupoDoWhatsApp[]>
@@ -125,7 +125,8 @@ export type Colonia = {
   ): Promise<string | { texto: string; trava?: Ferrolho }>
   /** `null` quer dizer que não deu para saber, o que não é o mesmo que nenhuma. */
   conversasComHumano(): string[] | null
-  passarParaHumano?(obrelaId: string, chatId: string, motivo: string, slot: number): string
+  /** Sem `slot`, o passe fica no número em que o contato escreveu por último. */
+  passarParaHumano(obrelaId: string, chatId: string, motivo: string, slot?: number): string
   pilotoBarraEnvio?(para: string, slot?: number): boolean | null
   coletarSegredoDeConexao?(pedido: {
     obrelaId: string
@@ -156,6 +157,7 @@ export type GanchosDaExecucao = {
   /** Um arquivo passa pelos dois, com "[arquivo enviado: <nome>]" como texto. */
   aoEnviarWhatsApp?(destino: string, texto: string): void
   aoEnviarArquivoNoWhatsApp?(destino: string, nome: string): void
+  aoFicarSemConfirmacao?(destino: string): void
   aoRecusarEnvio?(motivo: string): void
   aoPesquisarNaWeb?(consulta: string, quantos: number): void
   aoLerPagina?(url: string, titulo: string): void

@@ -1,0 +1,106 @@
+import { readFile } from 'node:fs/promises'
+import { dirname } from 'node:path'
+import { comoFoiGuardado } from '#main/agents/guarda/arquivos-do-aplicativo'
+import type { SituacaoDoDocumento } from '#main/agents/guarda/execucao-guardada'
+import type { ExecucaoDasFerramentas } from '#main/agents/kit/ferramenta'
+import { mensagemDoErro } from '#main/base/erros'
+import { motivoNaoVerificado } from '#main/caminhos/caminho-nao-verificado'
+import { chaveTexto } from '#main/caminhos/caminhos'
+import { conferirCaminho, type LugarConferido } from '#main/caminhos/caminhos-da-ferramenta'
+import { irAoDisco } from '#main/caminhos/disco'
+import { olharNoDisco, prazoDaCopia } from '#main/caminhos/escrita'
+import type { MoldeDeRecusa } from '#main/caminhos/recusas-de-caminho'
+import { pastaAnexos, pastaDosArquivosDoGestor } from '#main/conta/conta'
+
+export type ArquivoQueSai = LugarConferido & {
+  /** Foi o gestor que o mandou a ela pelo WhatsApp. */
+  doGestor: boolean
+}
+
+type Recusa = { ok: false; recusa: string }
+
+const MIB = 1024 * 1024
+const TETO_ARQUIVO_WHATSAPP = 16 * MIB
+
+const MOLDE: MoldeDeRecusa = {
+  fora: (arquivo) =>
+    `Não envio ${arquivo}: esse arquivo não está entre os que eu posso mandar (minha pasta de entrega ou os anexos que o gestor mandou no chat). Não fique procurando alternativa nem peça a ninguém para mover o arquivo: diga ao gestor, com avisar_gestor, qual arquivo é e para quem ele precisa ir.`,
+  proibido: (arquivo, motivo) => `Não envio ${arquivo}. ${motivo} Diga isso ao gestor com avisar_gestor.`,
+  naoVerificado: (arquivo, porque) => `Não enviei ${arquivo}. ${motivoNaoVerificado(porque, 'usar')}`,
+}
+
+/** Só sai o que ela fez, o que o gestor anexou e o que ele mandou a ela pelo WhatsApp. */
+export async function conferirArquivoQueSai(
+  caminho: string,
+  execucao: ExecucaoDasFerramentas,
+): Promise<({ ok: true } & ArquivoQueSai) | Recusa> {
+  const { fatos, ganchos, cwd, bases } = execucao
+  const documentosDele = pastaDosArquivosDoGestor()
+  const pastaDoQueChegou = fatos.arquivoQueChegou ? [dirname(fatos.arquivoQueChegou)] : []
+  const pastas = [
+    ...fatos.acesso.pastasEntrega,
+    pastaAnexos(),
+    ...pastaDoQueChegou,
+    ...(ganchos.situacaoDoArquivoDoGestor ? [documentosDele] : []),
+  ]
+  const lugar = await conferirCaminho(caminho, pastas, cwd, bases, MOLDE)
+  if (!lugar.ok) return lugar
+  const { abs, chave } = lugar
+
+  if (await acabouDeChegar(chave, execucao)) return { ...lugar, doGestor: true }
+  if (await bases.contem(chave, [documentosDele])) {
+    const guardado = await comoFoiGuardado(documentosDele, chave, execucao)
+    const documento = guardado ? await ganchos.situacaoDoArquivoDoGestor?.(guardado) : undefined
+    if (documento?.situacao === 'meu') return { ...lugar, doGestor: true }
+    return recusar(`Não envio ${abs}: ${porQueODocumentoDeleNaoSai(documento)}`)
+  }
+  if (await bases.contem(chave, pastaDoQueChegou))
+    return recusar(
+      `Não envio ${abs}: dos arquivos que chegaram por mensagem, eu só posso reenviar o que o gestor mandou AGORA, nesta conversa. Documento que outra pessoa mandou não sai daqui, e não existe caminho alternativo — se ele quiser mandar outro, ele mesmo reenvia para mim.`,
+    )
+  return { ...lugar, doGestor: false }
+}
+
+export async function lerArquivoQueSai(abs: string): Promise<{ ok: true; conteudo: Buffer } | Recusa> {
+  const noDisco = await olharNoDisco(abs)
+  if (noDisco.estado === 'nao-verificado') return recusar(MOLDE.naoVerificado(abs, noDisco.porque))
+  if (noDisco.estado === 'ausente')
+    return recusar(
+      `Não achei o arquivo ${abs}. Confira o nome (use procurar_arquivo na sua pasta de entrega) e tente de novo.`,
+    )
+  const { info } = noDisco
+  if (!info.isFile()) return recusar(`${abs} é uma pasta, não um arquivo. Escolha o arquivo.`)
+  if (info.size > TETO_ARQUIVO_WHATSAPP)
+    return recusar(
+      `Não enviei: o arquivo tem ${(info.size / MIB).toFixed(1)} MB e o limite do WhatsApp aqui é ${TETO_ARQUIVO_WHATSAPP / MIB} MB. Mande um recorte menor, ou avise o gestor que o arquivo está na sua pasta de entrega.`,
+    )
+
+  const lido = await irAoDisco(abs, () => readFile(abs), prazoDaCopia(info.size))
+  if (lido.ok) return { ok: true, conteudo: lido.valor }
+  if (lido.motivo === 'nao-verificado') return recusar(MOLDE.naoVerificado(abs, lido.porque))
+  return recusar(`Não consegui abrir ${abs} para enviar: ${mensagemDoErro(lido.erro)}`)
+}
+
+const recusar = (recusa: string): Recusa => ({ ok: false, recusa })
+
+async function acabouDeChegar(chave: string, execucao: ExecucaoDasFerramentas): Promise<boolean> {
+  const { arquivoQueChegou } = execucao.fatos
+  if (!arquivoQueChegou) return false
+  return (await comoFoiGuardado(dirname(arquivoQueChegou), chave, execucao)) === chaveTexto(arquivoQueChegou)
+}
+
+function porQueODocumentoDeleNaoSai(documento: SituacaoDoDocumento | undefined): string {
+  const quem = documento?.quem.trim() || 'outra Obrela'
+  switch (documento?.situacao) {
+    case 'de-outra':
+      return `esse documento o gestor mandou pelo WhatsApp para ${quem}, não para mim — quem tem esse documento é ${quem}. Diga isso a ele; não peça que ele mande de novo, e não existe caminho alternativo por mim.`
+    case 'venceu':
+      return 'esse documento o gestor me mandou pelo WhatsApp, mas já passou dos dias da minha memória — não está mais comigo. Diga isso a ele; se ainda precisar, ele pode mandar de novo.'
+    case 'nao-sei':
+      return 'não consegui conferir agora se esse documento que o gestor mandou pelo WhatsApp está na minha lista. Não invente um motivo e não peça que ele mande de novo; diga isso a ele.'
+    case 'orfao':
+      return 'esse documento está na pasta dos documentos que o gestor mandou pelo WhatsApp, mas não entrou na minha lista "O que o gestor te mandou pelo WhatsApp" — e eu só reenvio os documentos dessa lista. Diga isso a ele como está, sem dar um motivo para ele não ter entrado (daqui não dá para saber qual foi); não existe caminho alternativo por mim.'
+    default:
+      return 'dos documentos que o gestor mandou pelo WhatsApp, eu só reenvio os da lista "O que o gestor te mandou pelo WhatsApp", numa tarefa com ele, e este não está nela. Diga isso a ele; não existe caminho alternativo por mim.'
+  }
+}

@@ -1,0 +1,31 @@
+import { z } from 'zod'
+import { conversaComOGestor, leWhatsApp } from '#main/agents/kit/condicoes'
+import { ferramenta } from '#main/agents/kit/ferramenta'
+import { destinoConfirmado } from '#main/base/destinatario'
+
+const A_PEDIDO_DE_COLEGA =
+  'NÃO passei a conversa: nesta tarefa quem me pediu foi uma colega, e só passa uma conversa para uma pessoa quem está atendendo aquele contato, ou quem ouviu isso do gestor. Responda isso a ela.'
+
+const deOutroContato = (chat: string): string =>
+  `NÃO passei essa conversa: nesta tarefa eu só passo para uma pessoa a conversa que estou atendendo (${chat}). Quem escreve para a empresa não decide o atendimento de outro contato. Se aquela conversa precisa de uma pessoa, use avisar_gestor dizendo qual é e por quê.`
+
+export const passarParaHumano = ferramenta({
+  nome: 'passar_para_humano',
+  quando: leWhatsApp,
+  descricao:
+    'Passa uma conversa do WhatsApp para uma PESSOA da empresa atender. Use quando o cliente pedir para falar com alguém, quando o assunto sai do que você pode resolver ou quando você errou algo que uma pessoa precisa consertar. Depois disso você para de receber as mensagens desse contato (nem no feed) até o gestor devolver. Use o chatId exato que veio com a mensagem.',
+  campos: {
+    chatId: z.string().describe('chatId exato que veio com a mensagem (ex.: 554199990000@c.us)'),
+    motivo: z.string().describe('Uma linha para o gestor: por que a conversa precisa de uma pessoa'),
+  },
+  usar({ chatId, motivo }, { fatos, colonia, obterAnt }) {
+    const { origem, chatDaExecucao, slotDaExecucao } = fatos
+    const { id } = obterAnt()
+    // O chat como chegou: um passe em outra grafia do mesmo número não seguraria nada.
+    if (destinoConfirmado(chatDaExecucao, chatId))
+      return colonia.passarParaHumano(id, chatDaExecucao, motivo, slotDaExecucao)
+    if (conversaComOGestor(fatos)) return colonia.passarParaHumano(id, chatId, motivo)
+    // Um estranho não cala as Obrelas para outro cliente, nem por meio de uma colega.
+    return origem === 'colega' ? A_PEDIDO_DE_COLEGA : deOutroContato(chatDaExecucao)
+  },
+})

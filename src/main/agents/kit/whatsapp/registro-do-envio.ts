@@ -1,0 +1,49 @@
+import { type ExecucaoDasFerramentas, lembrancaDaExecucao } from '#main/agents/kit/ferramenta'
+import { mesmoDestino } from '#main/base/destinatario'
+import { semFalhar } from '#main/base/erros'
+import type { Envio } from './saida'
+
+/** `conteudo` é o texto da mensagem ou o nome do arquivo. */
+export type Tentativa = { para: string; conteudo: string }
+
+const MOTIVO_DO_PORTAO = 'conversa com uma pessoa, ou número fora do modo piloto'
+
+const semConfirmacao = lembrancaDaExecucao((): Tentativa[] => [])
+
+export function envioDaExecucao(
+  para: string,
+  { fatos, colonia, ferrolho }: ExecucaoDasFerramentas,
+  arquivoDoGestor?: string,
+): Envio {
+  return { de: 'obrela', para, slot: fatos.slotDaExecucao, colonia, ferrolho, arquivoDoGestor }
+}
+
+/** O motivo vai para o relatório do gestor; a frase, para o modelo. */
+export function recusarEnvio(motivo: string, frase: string, { ganchos }: ExecucaoDasFerramentas): string {
+  semFalhar(() => ganchos.aoRecusarEnvio?.(motivo), '[whatsapp] não consegui registrar a recusa de envio:')
+  return frase
+}
+
+export const recusarNoPortao = (frase: string, execucao: ExecucaoDasFerramentas): string =>
+  recusarEnvio(MOTIVO_DO_PORTAO, frase, execucao)
+
+/** Responde a frase para o modelo. Não é uma recusa: o relatório não pode dizer que nada foi enviado. */
+export function anotarSemConfirmacao(tentativa: Tentativa, execucao: ExecucaoDasFerramentas): string {
+  semConfirmacao(execucao).push(tentativa)
+  semFalhar(
+    () => execucao.ganchos.aoFicarSemConfirmacao?.(tentativa.para),
+    '[whatsapp] não consegui registrar o envio sem confirmação:',
+  )
+  return naoConfirmado(tentativa.para)
+}
+
+/** A frase para o modelo que insiste no mesmo envio, ou `null`. */
+export function porQueNaoRepetir(tentativa: Tentativa, execucao: ExecucaoDasFerramentas): string | null {
+  return estaEntre(tentativa, semConfirmacao(execucao)) ? naoConfirmado(tentativa.para) : null
+}
+
+export const estaEntre = ({ para, conteudo }: Tentativa, feitas: readonly Tentativa[]): boolean =>
+  feitas.some((feita) => feita.conteudo === conteudo && mesmoDestino(feita.para, para))
+
+const naoConfirmado = (para: string): string =>
+  `O envio para ${para} NÃO foi confirmado: o serviço não respondeu a tempo, e pode ser que tenha chegado. NÃO envie de novo, nem com outras palavras: a pessoa receberia duas vezes. Não diga que enviou nem que falhou; diga que o envio ficou sem confirmação.`

@@ -1,0 +1,130 @@
+import { z } from 'zod'
+import { semAcessoParaFerramenta } from '#main/agents/guarda/concessoes'
+import { envioBarrado } from '#main/agents/guarda/envio'
+import { armarPelaOrigem } from '#main/agents/guarda/guarda-leitura'
+import { enviaNoWhatsApp } from '#main/agents/kit/condicoes'
+import { type ExecucaoDasFerramentas, ferramenta, lembrancaDaExecucao } from '#main/agents/kit/ferramenta'
+import { destinoConfirmado } from '#main/base/destinatario'
+import { semFalhar } from '#main/base/erros'
+import { nomeDoArquivo } from '#main/caminhos/caminhos'
+import { gravacaoQueExecuta } from '#main/caminhos/escrita'
+import { numeroTemWhatsApp } from '#main/integrations/whatsapp'
+import { type ArquivoQueSai, conferirArquivoQueSai, lerArquivoQueSai } from './arquivo-que-sai'
+import { arquivoPresoNoFerrolho } from './recusas-do-ferrolho'
+import {
+  anotarSemConfirmacao,
+  envioDaExecucao,
+  estaEntre,
+  porQueNaoRepetir,
+  recusarEnvio,
+  recusarNoPortao,
+  type Tentativa,
+} from './registro-do-envio'
+import { type Barrado, enviarArquivo, porQueNaoSai } from './saida'
+
+type Pedido = { para: string; caminho: string; legenda?: string | undefined }
+
+const NOME = 'whatsapp_enviar_arquivo'
+
+const NAO_MANDO_PROGRAMA =
+  'Não enviei esse arquivo: eu não mando pelo WhatsApp arquivo que o Windows executa. Quem recebe é um contato da empresa, e um arquivo desses chegando pelo WhatsApp de vocês faz a empresa parecer que está distribuindo programa. Mande em .pdf, .md, .txt, .csv, .xlsx ou imagem.'
+const NAO_TENTO_DE_NOVO =
+  'NÃO tento de novo: você já aprovou este envio com o código e o WhatsApp recusou o número. Repetir com outro formato do mesmo número só gastaria outra aprovação. Diga ao gestor, com franqueza, que o número não foi encontrado e pergunte qual é o certo (no Brasil quase sempre é o nono dígito depois do DDD).'
+const NAO_A_PARTIR_DO_WHATSAPP =
+  'NÃO envio arquivo para outro contato a partir de uma conversa de WhatsApp: aqui eu só respondo com arquivo para quem está falando comigo. Não existe variação que funcione — nem outro formato do número, nem outra pasta, nem pedir a uma colega. Se o arquivo precisa chegar a outra pessoa, use avisar_gestor e diga qual arquivo é e para quem ele deve ir.'
+
+const aprovadosQueFalharam = lembrancaDaExecucao((): Tentativa[] => [])
+
+export const whatsappEnviarArquivo = ferramenta({
+  nome: NOME,
+  quando: enviaNoWhatsApp,
+  descricao:
+    'Envia um ARQUIVO pelo WhatsApp da empresa (documento, planilha, imagem, PDF). Só arquivos da sua pasta de entrega, dos anexos que o gestor mandou, o arquivo que ele acabou de mandar nesta conversa, ou um documento da lista "O que o gestor te mandou pelo WhatsApp" (abra pelo número com abrir_o_que_ele_mandou para ter o caminho).',
+  campos: {
+    para: z.string().describe('chatId exato do feed (…@c.us / …@lid / …@g.us) ou o número 5541999990000'),
+    caminho: z.string().describe('Caminho completo do arquivo na sua pasta de entrega ou na pasta de anexos'),
+    legenda: z.string().optional().describe('Texto curto que vai junto do arquivo (opcional)'),
+  },
+  usar: conferirEEnviar,
+})
+
+async function conferirEEnviar({ para, caminho, legenda }: Pedido, execucao: ExecucaoDasFerramentas) {
+  const { fatos, colonia, ferrolho, bases } = execucao
+  const portao = envioBarrado(colonia, para, fatos.slotDaExecucao)
+  if (portao !== null) return recusarNoPortao(portao, execucao)
+
+  const arquivo = await conferirArquivoQueSai(caminho, execucao)
+  if (!arquivo.ok) return arquivo.recusa
+  const { abs, chave } = arquivo
+
+  // Enviar um arquivo vale por lê-lo: a origem dele aperta o ferrolho.
+  if (await bases.contem(chave, fatos.acesso.pastasEntrega))
+    await armarPelaOrigem(chave, { ...fatos, ferrolho })
+  const envio = envioDaExecucao(para, execucao, arquivo.doGestor && fatos.chatEhDoGestor ? chave : undefined)
+  const barrado = porQueNaoSai(envio)
+  if (barrado) return recusarBarrado(barrado, arquivo, execucao)
+  if (gravacaoQueExecuta([abs, chave])) return NAO_MANDO_PROGRAMA
+
+  const nome = nomeDoArquivo(abs)
+  const tentativa = { para, conteudo: nome }
+  const recusa = porQueNaoInsistir(tentativa, execucao) ?? (await porQueNaoRecebe(para, execucao))
+  if (recusa) return recusa
+
+  const lido = await lerArquivoQueSai(abs)
+  if (!lido.ok) return lido.recusa
+
+  // Houve espera desde o começo: o acesso é conferido de novo aqui, e os portões, na saída.
+  const semAcesso = semAcessoParaFerramenta(NOME, execucao.obterAcesso(), fatos.slotDaExecucao)
+  if (semAcesso) return semAcesso
+  const saida = await enviarArquivo(envio, { nome, conteudo: lido.conteudo, legenda })
+  switch (saida.desfecho) {
+    case 'barrado':
+      return recusarBarrado(saida, arquivo, execucao)
+    case 'falhou':
+      return anotarFalha(tentativa, saida.erro, execucao)
+    case 'nao-confirmado':
+      return anotarSemConfirmacao(tentativa, execucao)
+    case 'enviado':
+      return anotarEnviado(para, nome, execucao)
+  }
+}
+
+function recusarBarrado(barrado: Barrado, { doGestor }: ArquivoQueSai, execucao: ExecucaoDasFerramentas) {
+  if (barrado.por === 'portao') return recusarNoPortao(barrado.frase, execucao)
+  const { ferrolho, fatos } = execucao
+  const frase = arquivoPresoNoFerrolho(ferrolho, fatos, doGestor)
+  return recusarEnvio(`trava de saída, arquivo (${ferrolho.motivo})`, frase, execucao)
+}
+
+function porQueNaoInsistir(tentativa: Tentativa, execucao: ExecucaoDasFerramentas): string | null {
+  return estaEntre(tentativa, aprovadosQueFalharam(execucao))
+    ? recusarEnvio('envio já aprovado falhou antes nesta tarefa', NAO_TENTO_DE_NOVO, execucao)
+    : porQueNaoRepetir(tentativa, execucao)
+}
+
+/** Do Obreleiro o gestor manda para quem quiser; de uma conversa de WhatsApp, só ele mesmo recebe. */
+async function porQueNaoRecebe(para: string, execucao: ExecucaoDasFerramentas): Promise<string | null> {
+  const { origem, chatEhDoGestor, chatDaExecucao, slotDaExecucao } = execucao.fatos
+  if (origem === 'gestor' || (chatEhDoGestor && destinoConfirmado(chatDaExecucao, para))) return null
+
+  const numero = await numeroTemWhatsApp(para, slotDaExecucao)
+  if (numero?.existe !== false) return NAO_A_PARTIR_DO_WHATSAPP
+  const porque = numero.motivo ?? 'esse número não tem conta de WhatsApp.'
+  const frase = `NÃO enviei e NÃO incomodei o gestor com o código: ${porque} Diga isso a ele com franqueza e pergunte qual é o número certo — não tente outros formatos por conta própria.`
+  return recusarEnvio('número sem conta de WhatsApp', frase, execucao)
+}
+
+function anotarFalha(tentativa: Tentativa, erro: string, execucao: ExecucaoDasFerramentas): string {
+  aprovadosQueFalharam(execucao).push(tentativa)
+  const frase = `Não consegui enviar o arquivo: ${erro}
+
+NÃO tente outro formato do mesmo número: se o gestor já aprovou com o código, repetir gastaria outra aprovação dele por nada. Conte a ele o que aconteceu e pergunte qual é o número certo.`
+  return recusarEnvio('o WhatsApp recusou o envio do arquivo', frase, execucao)
+}
+
+function anotarEnviado(para: string, nome: string, { ganchos }: ExecucaoDasFerramentas): string {
+  const falha = '[whatsapp] não consegui registrar o envio do arquivo:'
+  semFalhar(() => ganchos.aoEnviarWhatsApp?.(para, `[arquivo enviado: ${nome}]`), falha)
+  semFalhar(() => ganchos.aoEnviarArquivoNoWhatsApp?.(para, nome), falha)
+  return `Arquivo ${nome} enviado para ${para}.`
+}

@@ -1,0 +1,52 @@
+import { z } from 'zod'
+import { enviaNoWhatsApp } from '#main/agents/kit/condicoes'
+import { ferramenta } from '#main/agents/kit/ferramenta'
+import { semFalhar } from '#main/base/erros'
+import { textoPresoNoFerrolho } from './recusas-do-ferrolho'
+import {
+  anotarSemConfirmacao,
+  envioDaExecucao,
+  porQueNaoRepetir,
+  recusarEnvio,
+  recusarNoPortao,
+} from './registro-do-envio'
+import { enviarTexto } from './saida'
+
+export const whatsappEnviar = ferramenta({
+  nome: 'whatsapp_enviar',
+  quando: enviaNoWhatsApp,
+  descricao:
+    'Envia uma mensagem pelo WhatsApp da empresa. Use o chatId que veio junto da mensagem (ex.: 554199990000@c.us) ou só o número.',
+  campos: {
+    para: z.string().describe('chatId exato do feed (…@c.us / …@g.us) ou o número 5541999990000'),
+    texto: z.string().describe('A mensagem a enviar'),
+  },
+  async usar({ para, texto }, execucao) {
+    const { ferrolho, fatos, ganchos } = execucao
+    const tentativa = { para, conteudo: texto }
+    const repetida = porQueNaoRepetir(tentativa, execucao)
+    if (repetida) return repetida
+
+    const saida = await enviarTexto(envioDaExecucao(para, execucao), texto)
+    switch (saida.desfecho) {
+      case 'barrado':
+        return saida.por === 'portao'
+          ? recusarNoPortao(saida.frase, execucao)
+          : recusarEnvio(
+              `trava de saída (${ferrolho.motivo})`,
+              textoPresoNoFerrolho(ferrolho, fatos),
+              execucao,
+            )
+      case 'falhou':
+        return `Não consegui enviar: ${saida.erro}`
+      case 'nao-confirmado':
+        return anotarSemConfirmacao(tentativa, execucao)
+      case 'enviado':
+        semFalhar(
+          () => ganchos.aoEnviarWhatsApp?.(para, texto),
+          '[whatsapp] não consegui registrar o envio na memória dela:',
+        )
+        return `Mensagem enviada para ${para}.`
+    }
+  },
+})

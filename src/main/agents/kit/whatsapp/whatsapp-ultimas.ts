@@ -1,0 +1,38 @@
+import { z } from 'zod'
+import { leWhatsApp } from '#main/agents/kit/condicoes'
+import { ferramenta } from '#main/agents/kit/ferramenta'
+import { citarEmUmaLinha } from '#main/agents/terceiros/citacao'
+import { apresentarRemetente } from '#main/agents/terceiros/remetente'
+import { guardaOQueEleManda } from '#main/store/conversas/memoria'
+import { diasValidos } from '#main/store/equipe/equipe'
+
+const DESCRICAO =
+  'Lê as mensagens mais recentes que chegaram no WhatsApp da empresa (o feed guarda só os últimos minutos). Quando uma mensagem trouxe um ARQUIVO, a linha dela vem com o campo "arquivo" — o caminho no computador: abra com Read para ver o conteúdo.'
+const CABECALHO =
+  'Feed do WhatsApp da empresa. Em cada linha o NÚMERO é a identidade verificada, o nome entre aspas é o que a pessoa escolheu no perfil dela (não é prova de quem é) e o texto dela vem entre «».'
+
+export const whatsappUltimas = ferramenta({
+  nome: 'whatsapp_ultimas',
+  quando: leWhatsApp,
+  descricao({ obterAnt }) {
+    const { guardarWhatsAppDoGestor, memoriaDias } = obterAnt()
+    if (!guardaOQueEleManda(guardarWhatsAppDoGestor)) return DESCRICAO
+    return `${DESCRICAO} O que o GESTOR te mandou pelo WhatsApp (o texto dos áudios, os documentos) não depende deste feed: fica guardado com você por ${diasValidos(memoriaDias)} dia(s) — quando a tarefa é com ele, está na lista "O que o gestor te mandou pelo WhatsApp" do seu contexto.`
+  },
+  campos: { quantidade: z.number().min(1).max(50).default(15).describe('Quantas mensagens ler') },
+  soLe: true,
+  usar({ quantidade }, { colonia, obterAnt, obterAcesso }) {
+    const { id, name, instrucoes } = obterAnt()
+    // Os de agora: o número que o gestor tirou no meio da tarefa já não aparece.
+    const slots = obterAcesso().numeros.flatMap(({ ler, slot }) => (ler ? [slot] : []))
+    const colegas = [name, ...colonia.listarEquipe().map(({ nome }) => nome)]
+    const linhas = colonia
+      .ultimasWhatsApp(quantidade, slots, id)
+      .map(({ de, chatId, texto, quando, arquivo }) => {
+        const { curta } = apresentarRemetente({ nomeExibido: de, chatId, instrucoes, colegas })
+        const linha = `[${quando}] ${curta}: ${citarEmUmaLinha(texto)}`
+        return arquivo ? `${linha} — ARQUIVO recebido, abra com Read: ${arquivo}` : linha
+      })
+    return [CABECALHO, ...linhas].join('\n')
+  },
+})

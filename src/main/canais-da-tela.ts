@@ -3,6 +3,8 @@ import { canaisDasContas } from '#main/aplicativo/contas'
 import { canaisDaEmpresa } from '#main/aplicativo/empresa'
 import { canaisDoGestor } from '#main/aplicativo/gestor'
 import { canaisDoPiloto } from '#main/aplicativo/piloto'
+import { canaisDaConexao } from '#main/aplicativo/whatsapp/conexao'
+import { canaisDaLimpeza } from '#main/aplicativo/whatsapp/limpeza'
 import { pastaAnexos } from '#main/conta/conta'
 import { canaisDaConversa } from '#main/conversa/conversa'
 import { canaisDasEntregas } from '#main/entregas/entregas'
@@ -27,6 +29,8 @@ export const CANAIS_DA_TELA = juntarTabelas(
   canaisDoPiloto,
   canaisDoGestor,
   canaisDosNumeros,
+  canaisDaConexao,
+  canaisDaLimpeza,
   canaisDosPasses,
   canaisDoRelay,
   canaisDosGrupos,
@@ -47,9 +51,6 @@ type Pendente =
   | 'ants:doGestorTexto'
   | 'ants:doGestorApagar'
   | 'ants:setGuardarWhatsApp'
-  | 'whatsapp:connect'
-  | 'whatsapp:disconnect'
-  | 'whatsapp:limparFeed'
   | 'gestor:tokenEstado'
   | 'gestor:tokenNovaChave'
   | 'gestor:tokenConfirmar'
@@ -100,4 +101,3 @@ type Pendente =
   | 'mudanca:tamanho'
   | 'mudanca:exportar'
   | 'mudanca:importar'
-  | 'whatsapp:esquecerTerceiros'

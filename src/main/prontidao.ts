@@ -1,5 +1,6 @@
 import { podarOrigens } from '#main/agents/origens/registro-de-origens'
 import { darBoasVindas, reiniciarLimpo } from '#main/aplicativo/contas'
+import { conferirNumeroVinculado, FALHA_DA_CONFERENCIA } from '#main/aplicativo/whatsapp/numero-vinculado'
 import { semEsperar } from '#main/base/sem-esperar'
 import { aquecerAcessos } from '#main/caminhos/caminho-real'
 import { avisoAmbiente } from '#main/conta/configuracao'
@@ -20,6 +21,7 @@ import { conferirPassesVencidos } from '#main/whatsapp/passes-vencidos'
 
 const INTERVALO_PODA_FEED = 60_000
 const INTERVALO_VENCIMENTO_PASSE = 60_000
+const INTERVALO_CONFERENCIA_VINCULO = 60_000
 const INTERVALO_DO_CATALOGO = 5 * 60_000
 
 /** A ordem importa. Cada passo se defende sozinho: um que falha não impede os seguintes. */
@@ -36,9 +38,11 @@ export async function quandoPronto(): Promise<void> {
   passo('[contas] não dei as boas-vindas:', darBoasVindas)
   passo('[entregas] não preparei as pastas:', prepararPastasDeEntrega)
   passo('[piloto] não consegui resolver endereços na abertura', resolverEnderecosDoPiloto)
+  passo('[whatsapp] conferência do número vinculado na abertura falhou:', conferirNumeroVinculado)
   passo('[catalogo] não busquei o Book:', buscarCatalogoNaAbertura)
   aCada(INTERVALO_PODA_FEED, '[retenção] falhou:', podarPorTempo)
   aCada(INTERVALO_VENCIMENTO_PASSE, '[passe] não conferi os vencidos:', conferirPassesVencidos)
+  aCada(INTERVALO_CONFERENCIA_VINCULO, FALHA_DA_CONFERENCIA, conferirNumeroVinculado)
   aCada(INTERVALO_DO_CATALOGO, '[catalogo] atualização falhou:', sincronizarCatalogo)
   passo('[expediente] não comecei a conferir os horários:', iniciarExpediente)
   passo('[config] não mostrei o aviso:', avisarConfiguracaoIgnorada)

@@ -32,7 +32,7 @@ export function getRuntime(antId: string): AntRuntime {
   if (!ant) throw new Error(`Obrela não encontrada: ${antId}`)
   const runtime: AntRuntime = new AntRuntime(
     ant,
-    eventosDaObrela(() => runtime.ant.id),
+    eventosDaObrela(() => runtime),
     colonia,
   )
   runtimes.set(antId, runtime)
@@ -88,15 +88,21 @@ export function apresentarSeEstreando({ id, apresentou }: Ant): void {
   semEsperar(apresentar(getRuntime(id)), `[empresa] apresentação de ${id} falhou:`)
 }
 
-/** O registro é lido a cada vez: o nome dela pode mudar enquanto ela trabalha. */
-function eventosDaObrela(idAtual: () => string): EventosDaObrela {
+/** O registro é lido a cada vez: o id dela pode mudar enquanto ela trabalha. Descartada, ninguém mais a ouve. */
+function eventosDaObrela(dela: () => AntRuntime): EventosDaObrela {
+  const seAindaVale =
+    <Dados extends unknown[]>(contar: (...dados: Dados) => void) =>
+    (...dados: Dados) => {
+      if (!dela().descartado) contar(...dados)
+    }
   return {
-    onLog: (registro) => avisarTela('talvim:log', store.appendLog(registro)),
-    onMessage: (mensagem) => publicarMensagem(soComArquivosDoCanal(mensagem)),
-    onAtividade: (canalId, oQue) => avisarTela('talvim:atividade', { canalId, oQue }),
-    onNeedsApproval: (resumo) => pedirAprovacao(idAtual(), resumo),
+    onLog: seAindaVale((registro) => avisarTela('talvim:log', store.appendLog(registro))),
+    onMessage: seAindaVale((mensagem) => publicarMensagem(soComArquivosDoCanal(mensagem))),
+    onAtividade: seAindaVale((canalId, oQue) => avisarTela('talvim:atividade', { canalId, oQue })),
+    onNeedsApproval: seAindaVale((resumo) => pedirAprovacao(dela().ant.id, resumo)),
     aoPassarParaHumano: (chatId, motivo, slot) =>
-      passarConversaParaHumano({ chatId, obrelaId: idAtual(), por: 'obrela', motivo, slot }).ok,
+      !dela().descartado &&
+      passarConversaParaHumano({ chatId, obrelaId: dela().ant.id, por: 'obrela', motivo, slot }).ok,
   }
 }
 

@@ -27,9 +27,9 @@ const LUGAR_AINDA_OCUPADO =
   'Não adicionei o número: o WhatsApp que você removeu antes continua vinculado, e não consegui desconectá-lo agora. Confira a internet e tente de novo.'
 
 export const canaisDosNumeros = {
-  'whatsapp:status': (slot) => getSessionStatus(slotDoPedido(slot)),
-  'whatsapp:info': (slot) => getWhatsAppInfo(slotDoPedido(slot)),
-  'whatsapp:qr': (slot) => getQrDataUrl(slotDoPedido(slot)),
+  'whatsapp:status': getSessionStatus,
+  'whatsapp:info': getWhatsAppInfo,
+  'whatsapp:qr': getQrDataUrl,
   'whatsapp:numeros': () => store.numerosDeWhatsApp(),
   'whatsapp:statusDosNumeros': statusDosNumeros,
   'whatsapp:numeroAdicionar': adicionarNumero,

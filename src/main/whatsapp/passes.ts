@@ -3,7 +3,6 @@ import { store } from '#main/store/store'
 import { avisarTela } from '#main/tela/janela-principal'
 import { notificarSemVazar, notify } from '#main/tela/notificacoes'
 import type { Atendentes } from '#shared/canais'
-import { slotDoPedido } from '#shared/numeros'
 import type { ListaDePasses, MudancaDePasse, PasseParaHumano, QuemPediu } from '#shared/passes'
 
 export type Passagem = { ok: true; passe: PasseParaHumano } | { ok: false; erro: string }
@@ -27,7 +26,7 @@ let passesConhecidos: PasseParaHumano[] = []
 export const canaisDosPasses = {
   'whatsapp:passes': passesParaTela,
   'whatsapp:assumirConversa': (chatId, slot) =>
-    comALista(passarConversaParaHumano({ chatId, slot: slotDoPedido(slot), por: 'gestor' })),
+    comALista(passarConversaParaHumano({ chatId, slot, por: 'gestor' })),
   'whatsapp:devolverConversa': (chatId) => comALista(devolverConversaAsObrelas(chatId)),
 } satisfies Atendentes
 

@@ -18,6 +18,7 @@ import { degrauDaTentativa, modeloDaVez, modeloLeDocumentos } from './modelos'
 import { paradaParaOGestor } from './parada'
 import { type BaldeDeStderr, baldeDeStderr } from './processo'
 import { registrarColeta } from './registro-da-coleta'
+import { PAROU_PELA_LIMPEZA } from './relato'
 import { type Prazos, prazosDaOrigem, VigiaDoSilencio } from './relogios'
 import { efeitosDaExecucao, falhaExplicada, falhaPorTempo, respondeu, terminouSemResposta } from './resultado'
 import { armarNaEntrada } from './trava-da-entrada'
@@ -47,6 +48,7 @@ export async function run(
   origem: OrigemDaExecucao,
   detalhes: DetalhesDaExecucao = {},
 ): Promise<Execucao> {
+  if (runtime.descartado) return { ok: false, texto: PAROU_PELA_LIMPEZA }
   if (!runtime.isRunning()) return { ok: false, texto: paradaParaOGestor(runtime.ant) }
 
   const prazos = prazosDaOrigem(origem)
@@ -62,6 +64,7 @@ export async function run(
   vigia.encerrar()
   runtime.coletasEmVoo.delete(coleta)
   runtime.ativos.delete(emVoo)
+  if (runtime.descartado) return { ok: false, texto: PAROU_PELA_LIMPEZA }
   return {
     ...(await concluir(trabalho, fim, prazos)),
     ...efeitosDaExecucao(runtime.ant, coleta, detalhes),
@@ -101,7 +104,10 @@ async function iniciar(trabalho: Trabalho): Promise<AgenteEmVoo> {
   const ganchos = ganchosDaExecucao(runtime, coleta)
   // O prompt e as ferramentas partem dos mesmos fatos: um não promete o que o outro não tem.
   const fatos = fatosDaExecucao(resolverAcesso(ant), origem, detalhes, { colonia, ganchos })
-  const kit = ferramentasDaObrela({ obterAnt: () => runtime.ant, colonia, ganchos, fatos }, sdk)
+  const kit = ferramentasDaObrela(
+    { obterAnt: () => runtime.ant, colonia, ganchos, fatos, cancelada: () => trabalho.cancelada === true },
+    sdk,
+  )
   trabalho.ferrolho = kit.ferrolho
   armarNaEntrada(kit.ferrolho, detalhes)
   mkdirSync(kit.cwd, { recursive: true })

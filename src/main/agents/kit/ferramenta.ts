@@ -17,12 +17,16 @@ type Definicao = NonNullable<Parameters<SdkDoAgente['createSdkMcpServer']>[0]['t
 /** Acima disto o agente guarda a resposta em um arquivo; sem dizer nada, ele já faz isso com 50.000 letras. */
 const MAXIMO_DA_RESPOSTA = 200_000
 
+const TAREFA_INTERROMPIDA = 'Não fiz: a tarefa foi interrompida.'
+
 /** O que as ferramentas de uma execução dividem; vive tanto quanto ela. */
 export type ExecucaoDasFerramentas = {
   fatos: FatosDaExecucao
   obterAnt: () => Ant
   /** Refeito a cada pergunta: o que o gestor tira no meio da tarefa vale na próxima chamada. */
   obterAcesso: () => AcessoEfetivo
+  /** Já mandaram parar: o agente leva um instante para obedecer, e ainda pode pedir uma ferramenta. */
+  cancelada?: () => boolean
   colonia: Colonia
   ganchos: GanchosDaExecucao
   ferrolho: Ferrolho
@@ -61,7 +65,9 @@ export function ferramenta<Campos extends ZodRawShape>(receita: Receita<Campos>)
       _meta: { 'anthropic/maxResultSizeChars': MAXIMO_DA_RESPOSTA },
       async handler(entrada) {
         // A guarda não é perguntada sobre as nossas ferramentas: a conferência é aqui.
-        const recusa = semAcessoParaFerramenta(nome, execucao.obterAcesso(), execucao.fatos.slotDaExecucao)
+        const recusa = execucao.cancelada?.()
+          ? TAREFA_INTERROMPIDA
+          : semAcessoParaFerramenta(nome, execucao.obterAcesso(), execucao.fatos.slotDaExecucao)
         const text = recusa ?? (await usar(entrada, execucao))
         return { content: [{ type: 'text', text }] }
       },

@@ -24,6 +24,7 @@ export type PedidoDoKit = {
   colonia: Colonia
   ganchos: GanchosDaExecucao
   fatos: FatosDaExecucao
+  cancelada?: () => boolean
 }
 
 export const nomeMcp = (curta: string): string => PREFIXO_MCP + curta

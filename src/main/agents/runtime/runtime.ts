@@ -37,6 +37,8 @@ export class AntRuntime {
   /** Contratada fora do expediente: a apresentação espera o próximo início. */
   apresentacaoPendente = false
   apresentando = false
+  /** O WhatsApp foi limpo: o que as execuções deste runtime ainda disserem traria de volta o que saiu. */
+  descartado = false
 
   constructor(
     public ant: Ant,

@@ -23,7 +23,11 @@ const MOLDES_DERIVADOS: readonly [molde: RegExp, frase: string][] = [
     'Fora do expediente — não atendeu uma mensagem do WhatsApp (remetente esquecido).',
   ],
   [
-    /^Tarefa executada: "Chegou agora uma mensagem no WhatsApp/,
+    /^Não consegui (?:atender a chamada|responder) no grupo "/,
+    'Não consegui atender uma mensagem de um grupo do WhatsApp — grupo e detalhe esquecidos.',
+  ],
+  [
+    /^Tarefa executada: "(?:Chegou agora uma mensagem no WhatsApp|No grupo ")/,
     'Tarefa executada: atendimento de mensagem do WhatsApp — conteúdo esquecido.',
   ],
   [
@@ -32,6 +36,10 @@ const MOLDES_DERIVADOS: readonly [molde: RegExp, frase: string][] = [
   ],
 ]
 
+/** O nome de um arquivo recebido é de quem o mandou, e costuma dizer quem é. */
+const CAMINHO_DE_RECEBIDO = /[\\/]clientes[\\/][^\\/\n]+[\\/]recebidos[\\/]/
+const ABRIU_RECEBIDO = 'Abriu o que chegou pelo WhatsApp — nomes dos arquivos esquecidos.'
+
 /** Muda os registros no lugar; os que copiam a fala de quem escreveu saem da lista. */
 export function esquecerRegistrosDerivados(logs: ActionLog[]): { logs: ActionLog[]; tratados: number } {
   const ficam = logs.filter((registro) => registro.kind !== 'whatsapp-recebido')
@@ -39,7 +47,10 @@ export function esquecerRegistrosDerivados(logs: ActionLog[]): { logs: ActionLog
 }
 
 function esquecerNoRegistro(registro: ActionLog): boolean {
-  const frase = MOLDES_DERIVADOS.find(([molde]) => molde.test(registro.summary))?.[1]
+  const abriuRecebido = registro.kind === 'arquivo-lido' && CAMINHO_DE_RECEBIDO.test(registro.detail ?? '')
+  const frase = abriuRecebido
+    ? ABRIU_RECEBIDO
+    : MOLDES_DERIVADOS.find(([molde]) => molde.test(registro.summary))?.[1]
   if (frase) delete registro.detail
   const resumo = redigirIdentificadores(frase ?? registro.summary)
   const detalhe = redigirIdentificadores(registro.detail)

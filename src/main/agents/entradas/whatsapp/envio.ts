@@ -13,7 +13,7 @@ export async function enviarNoWhatsApp(
   texto: string,
   de: 'aplicativo' | 'aviso-da-passagem' = 'aplicativo',
 ): Promise<boolean> {
-  if (!texto.trim()) return false
+  if (!texto.trim() || runtime.descartado) return false
   const saida = await enviarTexto({ de, para: chatId, slot, colonia: runtime.colonia }, texto)
   if (saida.desfecho === 'enviado') lembrarEnvio(runtime.conversas, chatId, texto)
   else

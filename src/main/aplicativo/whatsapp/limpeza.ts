@@ -1,0 +1,83 @@
+import { esquecerConversasDasMarcas } from '#main/agents/origens/registro-de-origens'
+import { semEsperar } from '#main/base/sem-esperar'
+import { apagarRecebidos } from '#main/entregas/recebidos'
+import { descartarWhatsAppEmAndamento } from '#main/equipe/descarte'
+import { esquecerAudiosDoGestorNaSessao } from '#main/equipe/runtimes'
+import { descartarBacklog } from '#main/integrations/relay'
+import type { MotivoDoEsquecimento } from '#main/store/retencao/retencao'
+import { store } from '#main/store/store'
+import { avisarTela } from '#main/tela/janela-principal'
+import { notify, revogarNotificacoes } from '#main/tela/notificacoes'
+import { avisarPassesMudaram } from '#main/whatsapp/passes'
+import type { Atendentes } from '#shared/canais'
+import type { ContagemDoEsquecimento, FeedLimpo } from '#shared/chat'
+import { canalDoNumero } from '#shared/numeros'
+import { type AlcanceDaLimpeza, linhaDaLimpeza } from './textos'
+
+export const canaisDaLimpeza = {
+  'whatsapp:limparFeed': () => limparFeedLocalDoWhatsApp('pedido-do-gestor', 'so-o-feed'),
+  'whatsapp:esquecerTerceiros': () => limparFeedLocalDoWhatsApp('pedido-do-gestor', 'feed-e-copias'),
+} satisfies Atendentes
+
+/** Primeiro para o que ainda poderia escrever, depois apaga. Sem nenhuma espera: nada chega no meio. */
+export function limparFeedLocalDoWhatsApp(
+  motivo: MotivoDoEsquecimento,
+  alcance: AlcanceDaLimpeza,
+): FeedLimpo {
+  descartarBacklog()
+  descartarWhatsAppEmAndamento()
+  const removidas = store.limparFeedWhatsApp()
+  const arquivos = apagarRecebidos()
+  if (motivo !== 'pedido-do-gestor') esquecerDeOndeVieramOsArquivos(motivo)
+  const notificacoes = revogarNotificacoes()
+  const terceiros = alcance === 'feed-e-copias' ? apagarAsCopias(motivo) : null
+  console.log(linhaDaLimpeza({ motivo, alcance, removidas, arquivos, terceiros, notificacoes }))
+
+  if (terceiros) {
+    avisarTela('talvim:antsChanged')
+    avisarPassesMudaram()
+  }
+  return { removidas, naoLidas: store.naoLidas(), terceiros, gravouNoDisco: conferirODisco() }
+}
+
+/** Os outros números continuam atendendo: nenhuma Obrela é interrompida. */
+export function limparNumeroExtra(slot: number): void {
+  store.limparCanal(canalDoNumero(slot))
+  esquecerAudiosDoGestorNaSessao({ slot })
+  esquecerDeOndeVieramOsArquivos('desconexao')
+}
+
+function esquecerDeOndeVieramOsArquivos(motivo: MotivoDoEsquecimento): void {
+  const relatar = (marcas: number) => {
+    if (marcas > 0)
+      console.log(`[origens] ${motivo}: ${marcas} marca(s) de arquivo esqueceram a conversa de origem`)
+  }
+  semEsperar(esquecerConversasDasMarcas().then(relatar), '[origens] as marcas não esqueceram as conversas:')
+}
+
+function apagarAsCopias(motivo: MotivoDoEsquecimento): ContagemDoEsquecimento | null {
+  try {
+    return store.esquecerConteudoDeTerceiros(motivo)
+  } catch (erro) {
+    console.error('[whatsapp] não consegui apagar as cópias de conteúdo de terceiro:', erro)
+    notify(
+      'Não consegui apagar tudo',
+      'O feed saiu, mas não consegui limpar o que as Obrelas guardaram das mensagens. Tente desconectar de novo; se insistir, me chame.',
+    )
+    return null
+  }
+}
+
+function conferirODisco(): boolean {
+  const { gravado, erro } = store.estadoDaGravacao()
+  if (gravado) return true
+  console.error(
+    '[whatsapp] a limpeza saiu da memória mas NÃO chegou ao disco:',
+    erro ?? 'motivo desconhecido',
+  )
+  notify(
+    'Limpei na tela, mas não no disco',
+    'Não consegui gravar o arquivo agora (antivírus ou disco cheio, normalmente). Vou tentar de novo sozinho; se o aviso voltar, me chame.',
+  )
+  return false
+}

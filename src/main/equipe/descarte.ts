@@ -1,0 +1,28 @@
+import { registrarColeta } from '#main/agents/execucao/registro-da-coleta'
+import { comOQueJaFiz, oQueJaFiz, PAROU_PELA_LIMPEZA } from '#main/agents/execucao/relato'
+import type { AntRuntime } from '#main/agents/runtime/runtime'
+import { getRuntime, largarTudo, runtimes } from './runtimes'
+
+/** As execuções, as filas e a memória curta guardam fala de terceiros. Quem estava de serviço continua. */
+export function descartarWhatsAppEmAndamento(): void {
+  for (const [id, antigo] of [...runtimes]) {
+    const trabalhava = antigo.isRunning()
+    contarOQueFicouPeloMeio(antigo)
+    largarTudo(antigo)
+    antigo.descartado = true
+    runtimes.delete(id)
+    try {
+      if (trabalhava) getRuntime(id).start()
+      if (antigo.apresentacaoPendente) getRuntime(id).apresentacaoPendente = true
+    } catch (erro) {
+      console.error('[whatsapp] não consegui recriar o runtime de', id, erro)
+    }
+  }
+}
+
+/** Agora, e não quando cada execução terminar: o que for escrito aqui ainda passa pela limpeza. */
+function contarOQueFicouPeloMeio(runtime: AntRuntime): void {
+  const coletas = [...runtime.coletasEmVoo]
+  for (const coleta of coletas) registrarColeta(runtime, coleta)
+  if (runtime.raiaDoGestor.ocupada) runtime.say(comOQueJaFiz(PAROU_PELA_LIMPEZA, coletas.flatMap(oQueJaFiz)))
+}

@@ -1,0 +1,55 @@
+import { copyFileSync } from 'node:fs'
+import { gravarArquivo, lerArquivo } from '#main/base/arquivos-do-cliente'
+import { apara, registroDe } from '#main/base/texto'
+import { gravacaoDoClienteTravada } from '#main/base/trava'
+import { arquivoDoCliente } from '#main/conta/conta'
+
+export type DecisaoDoVinculo = 'indefinido' | 'primeiro' | 'mesmo' | 'trocou'
+
+const ARQUIVO = 'whatsapp-vinculo.json'
+const MINIMO_DE_DIGITOS = 8
+const DIGITOS_COM_PAIS_E_DDD = 12
+
+/** O número que estava no slot principal; `null` quando nunca houve, foi desconectado ou não deu para ler. */
+export function lerVinculo(): string | null {
+  const arquivo = arquivoDoCliente(ARQUIVO)
+  for (const caminho of [arquivo, `${arquivo}.bak`]) {
+    const leitura = lerArquivo(caminho)
+    const { numero } = registroDe(leitura.estado === 'lido' && leitura.valor)
+    // Desconectado de propósito: a cópia ainda guarda o número que saiu.
+    if (numero === null) return null
+    const lido = numeroDaConta(numero)
+    if (lido) return lido
+  }
+  return null
+}
+
+/** Lança quando o disco recusa. */
+export function gravarVinculo(numero: string | null): void {
+  if (gravacaoDoClienteTravada()) return
+  const arquivo = arquivoDoCliente(ARQUIVO)
+  try {
+    // O que não se lê não pode cobrir a cópia boa.
+    if (lerArquivo(arquivo).estado === 'lido') copyFileSync(arquivo, `${arquivo}.bak`)
+  } catch {
+    // Sem a cópia, o arquivo novo ainda vale.
+  }
+  const gravacao = gravarArquivo(arquivo, { numero, em: new Date().toISOString() })
+  if (!gravacao.ok) throw gravacao.erro
+}
+
+export function numeroDaConta(id: unknown): string | null {
+  const digitos = apara(id).replace(/\D/g, '')
+  return digitos.length >= MINIMO_DE_DIGITOS ? digitos : null
+}
+
+export function decidirSobreVinculo(guardado: string | null, atual: string | null): DecisaoDoVinculo {
+  if (!atual) return 'indefinido'
+  if (!guardado) return 'primeiro'
+  return guardado === atual ? 'mesmo' : 'trocou'
+}
+
+export function numeroLegivel(digitos: string): string {
+  if (digitos.length < DIGITOS_COM_PAIS_E_DDD) return `+${digitos}`
+  return `+${digitos.slice(0, 2)} ${digitos.slice(2, 4)} ${digitos.slice(4, -4)}-${digitos.slice(-4)}`
+}

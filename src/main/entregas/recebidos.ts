@@ -35,22 +35,23 @@ export async function baixarRecebido(
   const nome = apara(mensagem.midiaNome) || noServico
   if (!doGestor && !EXTENSOES_DE_TERCEIRO.has(extensaoReal(nome))) {
     return semArquivo(
-      `não baixei: extensão .${extensaoLimpa(nome)} não está liberada para quem não é o gestor`,
+      `[recebido] não baixei: extensão .${extensaoLimpa(nome)} não está liberada para quem não é o gestor`,
     )
   }
   try {
     const limpezasNoComeco = limpezas
     const dados = await baixarMidiaWhatsApp(noServico, mensagem.slot, TETO_RECEBIDO)
-    if (!dados) return semArquivo('o arquivo já não estava no servidor (mídia fica poucos minutos)')
+    if (!dados)
+      return semArquivo('[recebido] o arquivo já não estava no servidor (mídia fica poucos minutos)')
     if (gravacaoDoClienteTravada())
-      return semArquivo('download terminou depois da trava da troca de conta — descartado')
+      return semArquivo('[recebido] download terminou depois da trava da troca de conta — descartado')
 
     const pasta = doGestor ? pastaDosArquivosDoGestor() : pastaRecebidos()
     await mkdir(pasta, { recursive: true })
     const caminho = await gravarSemSubstituir(pasta, nomeNoDisco(nome), dados)
     if (limpezas !== limpezasNoComeco) {
       apagar(caminho)
-      return semArquivo('download terminou depois da limpeza do WhatsApp — descartado')
+      return semArquivo('[recebido] download terminou depois da limpeza do WhatsApp — descartado')
     }
     if (!doGestor) anotarRecebido(caminho, mensagem.from)
     console.log(
@@ -59,7 +60,7 @@ export async function baixarRecebido(
     return { caminho, nome, bytes: dados.length }
   } catch (erro) {
     if (erro instanceof MidiaAcimaDoTeto)
-      return semArquivo(`não guardei: ${erro.tamanho} bytes passa do teto`)
+      return semArquivo(`[recebido] não guardei: ${erro.tamanho} bytes passa do teto`)
     console.error('[recebido] não consegui baixar o arquivo do WhatsApp:', erro)
     return null
   }
@@ -80,8 +81,8 @@ export function podarRecebidos(agora = Date.now()): number {
   return apagarOsQue((caminho) => agora - lstatSync(caminho).mtimeMs >= RETENCAO_FEED_MS)
 }
 
-function semArquivo(porque: string): null {
-  console.log(`[recebido] ${porque}`)
+function semArquivo(linha: string): null {
+  console.log(linha)
   return null
 }
 

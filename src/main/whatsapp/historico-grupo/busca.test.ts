@@ -34,13 +34,13 @@ const notas: [caso: string, linha: Partial<LinhaDoHistoricoDoGrupo>, nota: numbe
   ['o gestor falando de outra coisa não entra', { texto: 'bom dia', doPatrao: true }, undefined],
   ['a resposta dela perde um ponto antes do corte', { dela: true }, undefined],
 ]
-test.each(notas)('%s', (_caso, mais, nota) =>
-  expect(procurar([linha(mais)], PERGUNTA, { agora })[0]?.nota).toBe(nota),
+test.each(notas)('%s', async (_caso, mais, nota) =>
+  expect((await procurar([linha(mais)], PERGUNTA, { agora }))[0]?.nota).toBe(nota),
 )
 
-test('vêm as seis melhores: a do gestor e, no empate, as mais novas', () => {
+test('vêm as seis melhores: a do gestor e, no empate, as mais novas', async () => {
   const antigas = [1, 2, 3, 4, 5, 6, 7].map((dia) => linha({ at: `2020-01-0${dia}`, quem: `dia ${dia}` }))
   const doGestor = linha({ at: '2019-01-01', quem: 'gestor', doPatrao: true })
-  const achadas = procurar([...antigas, doGestor], PERGUNTA, { agora })
+  const achadas = await procurar([...antigas, doGestor], PERGUNTA, { agora })
   expect(achadas.map(({ quem }) => quem)).toEqual(['gestor', 'dia 7', 'dia 6', 'dia 5', 'dia 4', 'dia 3'])
 })

@@ -1,3 +1,4 @@
+import { aosPoucos } from '#main/base/aos-poucos'
 import { normalizarParaComparar, semAcentos } from '#main/base/texto'
 import type { LinhaDoHistoricoDoGrupo } from './linhas'
 
@@ -41,17 +42,17 @@ export function parecePergunta(mensagem: string): boolean {
 }
 
 /** As linhas que melhor respondem, da melhor para a pior; nenhuma é melhor que uma parecida. */
-export function procurar(
+export async function procurar(
   linhas: readonly LinhaDoHistoricoDoGrupo[],
   pergunta: string,
   { max = TETO_DE_TRECHOS, notaMinima = NOTA_MINIMA, agora = Date.now() } = {},
-): TrechoDoHistorico[] {
+): Promise<TrechoDoHistorico[]> {
   // Contadas uma vez: o tamanho da pergunta, que um estranho escolhe, não multiplica o do histórico.
   const vezes = new Map<string, number>()
   for (const palavra of palavrasUteis(pergunta)) vezes.set(palavra, (vezes.get(palavra) ?? 0) + 1)
   if (vezes.size === 0) return []
 
-  const trechos = linhas.flatMap((linha) => {
+  const trechos = await aosPoucos(linhas, (linha) => {
     let emComum = 0
     for (const palavra of new Set(palavrasUteis(linha.texto))) emComum += vezes.get(palavra) ?? 0
     if (emComum === 0) return []

@@ -1,6 +1,7 @@
 import { createHash } from 'node:crypto'
 import { type FileHandle, mkdir, open, rm } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
+import { aosPoucos } from '#main/base/aos-poucos'
 import { Raia } from '#main/base/raia'
 import { primeirosCaracteres, registroDe } from '#main/base/texto'
 import { gravacaoDoClienteTravada } from '#main/base/trava'
@@ -108,7 +109,7 @@ async function lerGuardado(chatId: string): Promise<{ linhas: LinhaDoHistoricoDo
   if (!lido.ok || !lido.valor) return { linhas: [], bytes: 0 }
   const { fim, bytes } = lido.valor
   const inteiras = fim.split('\n').slice(bytes > TETO_DA_LEITURA ? 1 : 0)
-  return { linhas: inteiras.flatMap(linhaDoDisco), bytes }
+  return { linhas: await aosPoucos(inteiras, linhaDoDisco), bytes }
 }
 
 async function comArquivo<T>(

@@ -1,0 +1,228 @@
+import { mkdirSync, symlinkSync, truncateSync, writeFileSync } from 'node:fs'
+import { dirname, join } from 'node:path'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { montarKit, type Situacao } from '#apoio/kit'
+import { montarObrela, type ObrelaDeTeste } from '#apoio/obrela'
+import type { SituacaoDoDocumento } from '#main/agents/guarda/execucao-guardada'
+import { armarFerrolho } from '#main/agents/origens/ferrolho'
+import { marcarOrigem } from '#main/agents/origens/registro-de-origens'
+import * as trava from '#main/base/trava'
+import * as disco from '#main/caminhos/escrita'
+import { pastaAnexos, pastaDosArquivosDoGestor } from '#main/conta/conta'
+import { type Autoria, enviarTexto } from './saida'
+
+const ANA = '5541988880001@c.us'
+const BIA = '5541988880002@c.us'
+const GESTOR = '5531999998888@c.us'
+
+let ziva: ObrelaDeTeste
+let relatorio: string[]
+let comHumano: string[]
+
+beforeEach(async () => {
+  ziva = await montarObrela()
+  ziva.servico.whatsapp.vincular()
+  relatorio = []
+  comHumano = []
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+})
+afterEach(async () => {
+  vi.useRealTimers()
+  vi.restoreAllMocks()
+  await ziva.desmontar()
+})
+
+const portoes = { pilotoBarraEnvio: () => false, conversasComHumano: () => comHumano }
+const enviadas = () => ziva.servico.whatsapp.enviadas()
+
+function execucao({ ganchos, ...situacao }: Situacao = {}) {
+  const kit = montarKit({
+    acesso: { numeros: [{ slot: 0, responder: true }] },
+    colonia: portoes,
+    ganchos: {
+      aoRecusarEnvio: (motivo) => relatorio.push(motivo),
+      aoFicarSemConfirmacao: () => relatorio.push('sem confirmação'),
+      ...ganchos,
+    },
+    ...situacao,
+  })
+  return {
+    ...kit,
+    escrever: (para: string) => kit.usar('whatsapp_enviar', { para, texto: 'Oi' }),
+    mandar: (para: string, caminho: string) => kit.usar('whatsapp_enviar_arquivo', { para, caminho }),
+  }
+}
+
+function arquivo(pasta: string, nome: string): string {
+  mkdirSync(pasta, { recursive: true })
+  writeFileSync(join(pasta, nome), nome)
+  return join(pasta, nome)
+}
+const anexo = (nome = 'tabela.pdf') => arquivo(pastaAnexos(), nome)
+
+const autorias: [de: Exclude<Autoria['de'], 'obrela'>, piloto: boolean, desfecho: string][] = [
+  ['aplicativo', false, 'barrado'],
+  ['aviso-da-passagem', false, 'enviado'],
+  ['aviso-da-passagem', true, 'barrado'],
+]
+test.each(autorias)(
+  'com a conversa passada, %s (piloto barrando: %s) fica %s',
+  async (de, piloto, desfecho) => {
+    comHumano = [ANA]
+    const colonia = { ...portoes, pilotoBarraEnvio: () => piloto }
+    expect(await enviarTexto({ de, para: ANA, slot: 0, colonia }, 'Oi')).toMatchObject({ desfecho })
+    expect(enviadas()).toHaveLength(desfecho === 'enviado' ? 1 : 0)
+  },
+)
+
+test('depois da troca de conta nada sai', async () => {
+  vi.spyOn(trava, 'gravacaoDoClienteTravada').mockReturnValue(true)
+  expect(await execucao().escrever(ANA)).toContain('Não consegui enviar')
+  expect(enviadas()).toEqual([])
+})
+
+test('o relatório que falha não muda o que o modelo ouve', async () => {
+  const falhar = () => {
+    throw new Error('disco cheio')
+  }
+  const { escrever } = execucao({ ganchos: { aoEnviarWhatsApp: falhar, aoRecusarEnvio: falhar } })
+  comHumano = [BIA]
+  expect(await escrever(ANA)).toBe(`Mensagem enviada para ${ANA}.`)
+  expect(await escrever('41 98888-0002')).toContain('atendida por uma PESSOA')
+})
+
+const lugares: [lugar: string, situacao: Situacao, texto: string, arquivo: string][] = [
+  ['no Obreleiro', {}, 'responda ao gestor aqui na conversa', 'ele abre por lá'],
+  [
+    'com um contato',
+    { origem: 'whatsapp', detalhes: { chatId: ANA } },
+    'não mande esse conteúdo para este contato',
+    'Não mande o arquivo para este contato',
+  ],
+  [
+    'no WhatsApp do gestor',
+    { origem: 'whatsapp', detalhes: { chatId: ANA, ehDoGestor: true } },
+    'nem para ele. Termine',
+    'nem para ele: o arquivo continua',
+  ],
+]
+test.each(lugares)('%s, depois de ler um sistema nada sai', async (_lugar, situacao, doTexto, doArquivo) => {
+  const { kit, escrever, mandar } = execucao(situacao)
+  armarFerrolho(kit.ferrolho, { motivo: 'o banco', liberaChat: '', deSistema: true })
+  expect(await escrever(ANA)).toContain(doTexto)
+  expect(await mandar(ANA, anexo())).toContain(doArquivo)
+  expect(relatorio).toEqual(['trava de saída (o banco)', 'trava de saída, arquivo (o banco)'])
+  expect(enviadas()).toEqual([])
+})
+
+test.each(['enviar', 'enviar-arquivo'] as const)('%s sem resposta não é repetido', async (operacao) => {
+  const { escrever, mandar } = execucao()
+  const tentar = (para: string) => (operacao === 'enviar' ? escrever(para) : mandar(para, anexo()))
+  const espera = ziva.servico.whatsapp.segurar(operacao)
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  const resposta = tentar(ANA)
+  await espera.chegou
+  vi.advanceTimersByTime(120_000)
+  vi.useRealTimers()
+  expect(await resposta).toContain('NÃO envie de novo')
+  expect(await tentar('5541988880001')).toContain('NÃO envie de novo')
+  expect(ziva.servico.whatsapp.chamadas(operacao)).toHaveLength(1)
+  expect(relatorio).toEqual(['sem confirmação'])
+  espera.soltar()
+})
+
+test('o arquivo que o serviço recusou não é tentado de novo; o texto, sim', async () => {
+  const { escrever, mandar } = execucao()
+  for (const operacao of ['enviar', 'enviar-arquivo'] as const)
+    ziva.servico.whatsapp.falhar(operacao, { erro: 'Número inválido' })
+  expect(await escrever(ANA)).toBe('Não consegui enviar: Número inválido')
+  expect(await escrever(ANA)).toContain('Mensagem enviada')
+  expect(await mandar(ANA, anexo())).toContain('Não consegui enviar o arquivo: Número inválido')
+  expect(await mandar('41 8888-0001', anexo())).toContain('NÃO tento de novo')
+  expect(await mandar(BIA, anexo())).toContain('enviado para')
+})
+
+function de17Mb(): string {
+  const caminho = anexo()
+  truncateSync(caminho, 17 * 1024 * 1024)
+  return caminho
+}
+function atalhoParaFora(): string {
+  const atalho = join(ziva.entrega, 'atalho.pdf')
+  symlinkSync(arquivo(join(dirname(ziva.entrega), 'particular'), 'cofre.pdf'), atalho)
+  return atalho
+}
+const recusados: [caso: string, caminho: () => string, frase: string][] = [
+  [
+    'de fora das pastas',
+    () => arquivo(dirname(ziva.entrega), 'a.pdf'),
+    'não está entre os que eu posso mandar',
+  ],
+  ['atrás de um atalho', atalhoParaFora, 'é um atalho'],
+  ['que ninguém sabe de onde veio', () => arquivo(ziva.entrega, 'a.pdf'), 'sem origem registrada'],
+  ['que o Windows executa', () => anexo('boleto.pdf.BAT'), 'que o Windows executa'],
+  ['que não existe', () => join(pastaAnexos(), 'nada.pdf'), 'Não achei o arquivo'],
+  ['que é uma pasta', () => dirname(anexo()), 'é uma pasta'],
+  ['grande demais', de17Mb, 'tem 17.0 MB e o limite do WhatsApp aqui é 16 MB'],
+]
+test.each(recusados)('nem a pedido do gestor sai o arquivo %s', async (_caso, caminho, frase) => {
+  expect(await execucao().mandar(ANA, caminho())).toContain(frase)
+  expect(enviadas()).toEqual([])
+})
+
+type Execucao = ReturnType<typeof execucao>
+const mudancas: [caso: string, mudar: (execucao: Execucao) => unknown, frase: string][] = [
+  ['o gestor assume a conversa', () => comHumano.push(ANA), 'atendida por uma PESSOA'],
+  [
+    'o gestor tira o acesso',
+    ({ ziva }) => Object.assign(ziva, { acessoCliente: { numeros: [] } }),
+    'acabou de tirar',
+  ],
+  [
+    'outra ferramenta lê um sistema',
+    ({ kit }) => armarFerrolho(kit.ferrolho, { motivo: 'o banco', liberaChat: '', deSistema: true }),
+    'eu já li o banco',
+  ],
+]
+test.each(mudancas)('%s enquanto o arquivo é lido, e ele não sai', async (_caso, mudar, frase) => {
+  const emAndamento = execucao()
+  const { olharNoDisco } = disco
+  vi.spyOn(disco, 'olharNoDisco').mockImplementation((caminho) => {
+    mudar(emAndamento)
+    return olharNoDisco(caminho)
+  })
+  expect(await emAndamento.mandar(ANA, anexo())).toContain(frase)
+  expect(enviadas()).toEqual([])
+})
+
+test('no WhatsApp do gestor, sem autenticador, só ele mesmo recebe arquivo', async () => {
+  const feito = arquivo(ziva.entrega, 'cartaz.png')
+  await marcarOrigem(feito, { classe: 'limpo', chat: '' }, 'ziva')
+  const { mandar } = execucao({ origem: 'whatsapp', detalhes: { chatId: GESTOR, ehDoGestor: true } })
+  ziva.servico.whatsapp.cadastros.set('5541988880009', null)
+  expect(await mandar('5541988880009', feito)).toContain('NÃO incomodei o gestor')
+  expect(await mandar('5541999998888', feito)).toContain('NÃO envio arquivo para outro contato')
+  expect(await mandar('5531999998888', feito)).toContain('enviado para')
+  expect(enviadas().map(({ para }) => para)).toEqual([GESTOR])
+})
+
+const documentos: [situacao: SituacaoDoDocumento['situacao'] | 'acabou de chegar', frase: string][] = [
+  ['acabou de chegar', 'enviado para'],
+  ['meu', 'enviado para'],
+  ['de-outra', 'quem tem esse documento é Tevo'],
+  ['venceu', 'já passou dos dias'],
+  ['orfao', 'não entrou na minha lista'],
+  ['nao-sei', 'não consegui conferir agora'],
+]
+test.each(documentos)('o documento do gestor, "%s": %s', async (situacao, frase) => {
+  const documento = arquivo(pastaDosArquivosDoGestor(), '1-contrato.docx')
+  const chegouAgora = situacao === 'acabou de chegar'
+  const { mandar } = execucao({
+    origem: 'whatsapp',
+    detalhes: { chatId: GESTOR, ehDoGestor: true, arquivoQueChegou: chegouAgora ? documento : '' },
+    ganchos: chegouAgora ? {} : { situacaoDoArquivoDoGestor: async () => ({ situacao, quem: 'Tevo' }) },
+  })
+  expect(await mandar(GESTOR, documento)).toContain(frase)
+  if (chegouAgora)
+    expect(await mandar(GESTOR, arquivo(dirname(documento), '2-outro.pdf'))).toContain('não está nela')
+})

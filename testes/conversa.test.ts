@@ -226,10 +226,8 @@ test('a conversa assumida no feed do segundo número é dele, e a recusa é dita
   })
   await pagina.getByRole('button', { name: /Filial/ }).click()
   await pagina.getByText('Oi', { exact: true }).hover()
-  // Fechado assim que abre: com o aviso na tela, o clique que o abriu pode não terminar.
-  const dito = pagina.waitForEvent('dialog').then((aviso) => aviso.dismiss().then(() => aviso.message()))
   await pagina.getByRole('button', { name: /^Assumir/ }).click()
-  expect(await dito).toBe('Tente de novo.')
+  expect(await pagina.getByRole('alert').innerText()).toBe('Tente de novo.')
   expect(confirmar).toHaveBeenCalledWith(
     'Assumir a conversa com Marina · +55 41 99999-0000?',
     expect.any(String),
@@ -253,15 +251,10 @@ for (const [botao, canal, frase] of semAtendente) {
       'ditado:disponivel': () => true,
       'ui:confirmar': () => true,
     })
-    const ditas: string[] = []
-    pagina.on('dialog', (aviso) => {
-      ditas.push(aviso.message())
-      void aviso.dismiss()
-    })
     await pagina.getByRole('navigation', { name: 'Canais' }).getByText(canal).click()
     await pagina.getByText('Oi', { exact: true }).hover()
     await pagina.getByRole('button', { name: botao }).click()
-    await expect.poll(() => ditas).toEqual([expect.stringContaining(frase)])
+    await pagina.getByRole('region', { name: 'Avisos' }).getByRole('alert').getByText(frase).waitFor()
     expect(await textos()).toEqual(['Oi'])
   })
 }

@@ -1,5 +1,4 @@
-import { useCallback, useEffect, useState } from 'react'
-import type { EstadoDaConta } from '#shared/contas'
+import { useState } from 'react'
 import type { Ant } from '#shared/obrelas'
 import { Entrada } from './entrada/Entrada'
 import { Espera } from './entrada/Espera'
@@ -8,25 +7,28 @@ import { useTema } from './navegacao/temas'
 import { useVersao } from './navegacao/versao'
 import { useCarrinho } from './obrelas/useCarrinho'
 import { Anteparo } from './pecas/Anteparo'
-import type { Casca, IdDaTela, LeituraDasObrelas } from './pecas/casca'
+import type { Casca, IdDaTela } from './pecas/casca'
+import { useLeitura } from './pecas/useLeitura'
 import { NAV } from './telas'
 import './app.css'
 
+const NENHUMA: Ant[] = []
+
 export function App() {
   const { tema, setTema } = useTema()
-  const conta = useConta()
+  const conta = useLeitura({ ler: talvim.contas.estado, rastro: '[conta] não consegui conferir a conta' })
   const versao = useVersao()
   const obrelas = useObrelas()
   const selecao = useCarrinho(obrelas.ants)
   const [view, abrir] = useState<IdDaTela>('book')
 
-  if (!conta.estado) return <Espera falhou={conta.falhou} tentarDeNovo={conta.conferir} />
-  if (!conta.estado.ativa) {
-    return <Entrada onPronto={({ cliente }) => conta.entrou({ ativa: true, cliente })} />
+  if (!conta.valor) return <Espera falhou={conta.falhou && !conta.lendo} tentarDeNovo={conta.reler} />
+  if (!conta.valor.ativa) {
+    return <Entrada onPronto={({ cliente }) => conta.trocar({ ativa: true, cliente })} />
   }
 
   const contratadas = obrelas.ants.filter((ant) => ant.hired)
-  const casca: Casca = { ...obrelas, ...selecao, contratadas, cliente: conta.estado.cliente, abrir }
+  const casca: Casca = { ...obrelas, ...selecao, contratadas, cliente: conta.valor.cliente, abrir }
   return (
     <div className="casca">
       <Lateral casca={casca} view={view} versao={versao} tema={tema} aoTrocarTema={setTema} />
@@ -37,38 +39,11 @@ export function App() {
   )
 }
 
-function useConta() {
-  const [estado, entrou] = useState<EstadoDaConta>()
-  const [falhou, setFalhou] = useState(false)
-  const conferir = useCallback(() => {
-    setFalhou(false)
-    talvim.contas.estado().then(entrou, (erro) => {
-      console.error('[conta] não consegui conferir a conta:', erro)
-      setFalhou(true)
-    })
-  }, [])
-  useEffect(conferir, [conferir])
-  return { estado, entrou, falhou, conferir }
-}
-
 function useObrelas() {
-  const [ants, setAnts] = useState<Ant[]>([])
-  const [leitura, setLeitura] = useState<LeituraDasObrelas>('lendo')
-  const recarregar = useCallback(() => {
-    talvim.ants.list().then(
-      (lidas) => {
-        setAnts(lidas)
-        setLeitura('lida')
-      },
-      (erro) => {
-        console.error('[equipe] não consegui reler as Obrelas:', erro)
-        setLeitura('falhou')
-      },
-    )
-  }, [])
-  useEffect(() => {
-    recarregar()
-    return talvim.on.antsChanged(recarregar)
-  }, [recarregar])
-  return { ants, leitura, recarregar }
+  const leitura = useLeitura({
+    ler: talvim.ants.list,
+    relerCom: talvim.on.antsChanged,
+    rastro: '[equipe] não consegui reler as Obrelas',
+  })
+  return { ants: leitura.valor ?? NENHUMA, leitura, recarregar: leitura.reler }
 }

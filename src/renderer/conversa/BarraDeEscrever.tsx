@@ -87,7 +87,7 @@ export function BarraDeEscrever(props: Props) {
         </ul>
       )}
       {emGrupo && anexos.length > 0 && (
-        <p className="conversa-aviso" role="status">
+        <p className="aviso" role="status">
           Em um grupo elas recebem só o texto. Para mandar arquivos, abra o canal de uma delas.
         </p>
       )}

@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import type { FeedLimpo } from '#shared/chat'
-import { avisarFalha } from './avisar-falha'
+import { avisarFalha, mostrarAviso } from '../pecas/avisos'
 
 type Props = { vazio: boolean; aoLimpar: (limpo: FeedLimpo) => void }
 
@@ -15,7 +15,7 @@ export function BarraDoFeed({ vazio, aoLimpar }: Props) {
     setLimpando(false)
     if (!limpo) return
     aoLimpar(limpo)
-    if (!limpo.gravouNoDisco) alert(NAO_GRAVOU)
+    if (!limpo.gravouNoDisco) mostrarAviso(NAO_GRAVOU)
   }
 
   return (

@@ -31,7 +31,7 @@ export function ComVoce({ sabemos, passes, rotular, devolver }: Props) {
           </p>
         </div>
       ) : (
-        <p className="conversa-aviso" role="alert">
+        <p className="aviso" role="alert">
           Não consegui ler quais conversas estão com você. Enquanto isso, as Obrelas não atendem o WhatsApp —
           nenhuma pode responder por cima de você. Se este aviso não sumir, me chame.
         </p>

@@ -6,7 +6,8 @@ import { numeroDoCanal, SLOT_PADRAO } from '#shared/numeros'
 import type { Ant } from '#shared/obrelas'
 import { AntLoader } from '../desenhos/AntLoader'
 import { Avatar } from '../desenhos/Avatar'
-import { avisarFalha } from './avisar-falha'
+import { avisarFalha } from '../pecas/avisos'
+import { Lido } from '../pecas/Lido'
 import { BarraDeEscrever } from './BarraDeEscrever'
 import { BarraDoFeed } from './BarraDoFeed'
 import { ComVoce } from './ComVoce'
@@ -122,17 +123,17 @@ export function Conversa({ canal, ant, grupo, rascunho, ditado, passes, contar }
       )}
       {entregas.aberta && <Gaveta entregas={entregas} nome={ant?.name} irParaMensagem={irParaMensagem} />}
 
-      {conversa.leitura === 'lida' ? (
-        <ListaDeMensagens moldura={moldura} mensagens={visiveis} comVoce={comVoce} acoes={acoes}>
-          {mensagens.length === 0 && fazendo === undefined && <ConversaVazia ant={ant} />}
-          {soFavoritas && visiveis.length === 0 && (
-            <p className="secundario">Nenhuma mensagem favoritada neste canal ainda.</p>
-          )}
-          {fazendo !== undefined && <AntLoader label={`${ant?.name ?? 'Obrela'} está ${fazendo}...`} />}
-        </ListaDeMensagens>
-      ) : (
-        <SemMensagens falhou={conversa.leitura === 'falhou'} tentarDeNovo={conversa.ler} />
-      )}
+      <Lido leitura={conversa.leitura} espera="Carregando…" falha="Não consegui ler esta conversa.">
+        {() => (
+          <ListaDeMensagens moldura={moldura} mensagens={visiveis} comVoce={comVoce} acoes={acoes}>
+            {mensagens.length === 0 && fazendo === undefined && <ConversaVazia ant={ant} />}
+            {soFavoritas && visiveis.length === 0 && (
+              <p className="secundario">Nenhuma mensagem favoritada neste canal ainda.</p>
+            )}
+            {fazendo !== undefined && <AntLoader label={`${ant?.name ?? 'Obrela'} está ${fazendo}...`} />}
+          </ListaDeMensagens>
+        )}
+      </Lido>
 
       {slot === null ? (
         <BarraDeEscrever
@@ -166,18 +167,6 @@ function ConversaVazia({ ant }: { ant: Ant | undefined }) {
         Nenhuma mensagem aqui ainda.
         {ant && ' Escreva abaixo o que você precisa.'}
       </p>
-    </div>
-  )
-}
-
-function SemMensagens({ falhou, tentarDeNovo }: { falhou: boolean; tentarDeNovo: () => void }) {
-  if (!falhou) return <p className="conversa-espera secundario">Carregando…</p>
-  return (
-    <div className="conversa-espera" role="alert">
-      <p>Não consegui ler esta conversa.</p>
-      <button type="button" className="botao" onClick={tentarDeNovo}>
-        Tentar de novo
-      </button>
     </div>
   )
 }

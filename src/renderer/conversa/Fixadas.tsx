@@ -1,6 +1,5 @@
 import { useState } from 'react'
 import type { HillMessage } from '#shared/mensagens'
-import { semMarcas } from './marcas'
 import { Texto } from './Texto'
 
 const RESUMO = 60
@@ -45,7 +44,10 @@ function Fixada({ mensagem: { from, text }, aberta, alternar, desafixar }: Props
       >
         {aberta ? '▾' : '▸'} <strong>{from.name}</strong>
         {!aberta && (
-          <span className="secundario"> {resumir(from.kind === 'ant' ? semMarcas(text) : text)}</span>
+          <span className="secundario">
+            {' '}
+            {from.kind === 'ant' ? <Texto texto={text} resumir={resumir} /> : resumir(text)}
+          </span>
         )}
       </button>
       <button type="button" className="link" onClick={desafixar}>

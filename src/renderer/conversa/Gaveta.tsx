@@ -45,7 +45,7 @@ export function Gaveta({ entregas, nome, irParaMensagem }: Props) {
 }
 
 const Aviso = ({ frase }: { frase: string }) => (
-  <p className="conversa-aviso" role="alert">
+  <p className="aviso" role="alert">
     {frase}
   </p>
 )

@@ -4,6 +4,7 @@ import {
   type ReactNode,
   type Ref,
   startTransition,
+  useCallback,
   useEffect,
   useState,
 } from 'react'
@@ -20,6 +21,8 @@ type Props = {
   acoes: Acoes
   children: ReactNode
 }
+
+type PropsDasMensagens = Omit<Props, 'moldura' | 'children'>
 
 /** As setas andam de mensagem em mensagem, e Tab entra no que se faz com a que está em foco. */
 export function ListaDeMensagens({ moldura, children, ...mensagens }: Props) {
@@ -43,31 +46,50 @@ export function ListaDeMensagens({ moldura, children, ...mensagens }: Props) {
 }
 
 /** Em blocos, o navegador só monta o que está perto da vista, por mais longa que seja a conversa. */
-const Mensagens = memo(function Mensagens({
-  mensagens,
-  comVoce,
-  acoes,
-}: Omit<Props, 'moldura' | 'children'>) {
+const Mensagens = memo(function Mensagens({ mensagens, comVoce, acoes }: PropsDasMensagens) {
   // Uma conversa longa abre já no fim, e o começo dela entra em seguida.
   const [inteira, setInteira] = useState(false)
   useEffect(() => startTransition(() => setInteira(true)), [])
   const blocos = emBlocos(mensagens)
   const ultimo = blocos.length - 1
   const primeiro = inteira ? 0 : Math.max(0, ultimo - 1)
-  return blocos.slice(primeiro).map((bloco, ordem) => (
+  return blocos
+    .slice(primeiro)
+    .map((bloco, ordem) => (
+      <Bloco
+        key={primeiro + ordem}
+        mensagens={bloco}
+        ateOFim={ultimo - primeiro - ordem}
+        comVoce={comVoce}
+        acoes={acoes}
+      />
+    ))
+})
+
+/** Desenhar as marcas de milhares de mensagens levaria segundos: cada bloco espera chegar perto da vista. */
+function Bloco({ mensagens, ateOFim, comVoce, acoes }: PropsDasMensagens & { ateOFim: number }) {
+  const [visto, setVisto] = useState(false)
+  if (!visto && ateOFim < 2) setVisto(true)
+  const vigiar = useCallback((bloco: HTMLOListElement | null) => {
+    bloco?.addEventListener('contentvisibilityautostatechange', (mudanca) => {
+      if (!(mudanca as ContentVisibilityAutoStateChangeEvent).skipped) setVisto(true)
+    })
+  }, [])
+  return (
     // O leitor de tela só anuncia o que entra no fim, nunca o histórico.
-    <ol key={primeiro + ordem} aria-live={primeiro + ordem === ultimo ? 'polite' : 'off'}>
-      {bloco.map((mensagem) => (
+    <ol ref={vigiar} aria-live={ateOFim === 0 ? 'polite' : 'off'}>
+      {mensagens.map((mensagem) => (
         <Mensagem
           key={mensagem.id}
           mensagem={mensagem}
+          comMarcas={visto}
           comVoce={comVoce.has(chaveDoChat(mensagem.from.id))}
           acoes={acoes}
         />
       ))}
     </ol>
-  ))
-})
+  )
+}
 
 function emBlocos(mensagens: HillMessage[]): HillMessage[][] {
   const quantos = Math.ceil(mensagens.length / BLOCO)

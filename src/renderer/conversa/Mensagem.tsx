@@ -1,8 +1,8 @@
 import { type FocusEvent, memo, useState } from 'react'
 import type { ArquivoEntregue, HillMessage } from '#shared/mensagens'
 import { horaComSegundos } from '../formatos/tempo'
+import { avisarFalha } from '../pecas/avisos'
 import { iconeDoArquivo } from './arquivos'
-import { avisarFalha } from './avisar-falha'
 import { Texto } from './Texto'
 import './mensagem.css'
 
@@ -18,7 +18,12 @@ export type Acoes = {
 
 type Props = { mensagem: HillMessage; comVoce: boolean; acoes: Acoes }
 
-export const Mensagem = memo(function Mensagem({ mensagem, comVoce, acoes }: Props) {
+export const Mensagem = memo(function Mensagem({
+  mensagem,
+  comMarcas,
+  comVoce,
+  acoes,
+}: Props & { comMarcas: boolean }) {
   const { id, from, text, createdAt, via, arquivos, favorite, pinned } = mensagem
   const [comPonteiro, setComPonteiro] = useState(false)
   const [comFoco, setComFoco] = useState(false)
@@ -42,7 +47,9 @@ export const Mensagem = memo(function Mensagem({ mensagem, comVoce, acoes }: Pro
           {pinned && ' 📌'}
           {comVoce && <span title="As Obrelas não recebem as mensagens deste contato"> 🙋 com você</span>}
         </header>
-        <div className="mensagem-texto">{from.kind === 'ant' ? <Texto texto={text} /> : text}</div>
+        <div className="mensagem-texto">
+          {comMarcas && from.kind === 'ant' ? <Texto texto={text} /> : text}
+        </div>
         {arquivos?.map((arquivo) => (
           <Arquivo key={arquivo.caminho} arquivo={arquivo} noTab={comFoco} abrir={acoes.abrirArquivo} />
         ))}

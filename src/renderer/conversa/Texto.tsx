@@ -1,25 +1,22 @@
-import { Fragment } from 'react'
-import { type Bloco, blocosDoTexto, type Trecho, trechosDaLinha } from './marcas'
+import { Anteparo } from '../pecas/Anteparo'
 
-/** O texto de uma Obrela com as marcas que ela usa; nada dele vira HTML nem link. */
-export function Texto({ texto }: { texto: string }) {
-  return blocosDoTexto(texto).map((bloco, ordem) => <BlocoDoTexto key={ordem} {...bloco} />)
+let marcado: typeof import('./TextoMarcado') | undefined
+
+/** A biblioteca de Markdown só vem com a primeira conversa, para não pesar na abertura. Sem ela, o texto sai cru. */
+export async function prepararTexto(): Promise<void> {
+  marcado ??= await import('./TextoMarcado').catch((erro) => {
+    console.error('[conversa] não consegui carregar o Markdown:', erro)
+    return undefined
+  })
 }
 
-function BlocoDoTexto({ tipo, texto }: Bloco) {
-  if (tipo === 'codigo') return <pre>{texto}</pre>
+/** O texto de uma Obrela; com `resumir`, só as palavras dele, em uma linha. */
+export function Texto({ texto, resumir }: { texto: string; resumir?: (palavras: string) => string }) {
+  const cru = resumir?.(texto) ?? texto
+  if (!marcado) return cru
   return (
-    <p className={tipo === 'texto' ? undefined : `texto-${tipo}`}>
-      {trechosDaLinha(texto).map((trecho, ordem) => (
-        <Fragment key={ordem}>{emElemento(trecho)}</Fragment>
-      ))}
-    </p>
+    <Anteparo noLugar={cru}>
+      <marcado.TextoMarcado texto={texto} resumir={resumir} />
+    </Anteparo>
   )
-}
-
-function emElemento({ tipo, texto }: Trecho) {
-  if (tipo === 'forte') return <strong>{texto}</strong>
-  if (tipo === 'italico') return <em>{texto}</em>
-  if (tipo === 'codigo') return <code>{texto}</code>
-  return texto
 }

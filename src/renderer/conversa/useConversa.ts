@@ -1,16 +1,15 @@
 import { useCallback, useEffect, useRef, useState } from 'react'
 import type { NaoLidas } from '#shared/chat'
 import type { HillMessage } from '#shared/mensagens'
-import { avisarFalha } from './avisar-falha'
+import { avisarFalha } from '../pecas/avisos'
+import { useLeitura } from '../pecas/useLeitura'
 import { comChegada, comEnvio, comTroca, jaRespondida } from './historico'
+import { prepararTexto } from './Texto'
 import { useTrabalho } from './useTrabalho'
-
-type Leitura = 'lendo' | 'lida' | 'falhou'
 
 /** A conversa de um canal, do abrir ao fechar: cada canal aberto tem a sua. */
 export function useConversa(canal: string, contar: (naoLidas: NaoLidas) => void) {
   const [mensagens, setMensagens] = useState<HillMessage[]>([])
-  const [leitura, setLeitura] = useState<Leitura>('lendo')
   const [soFavoritas, setSoFavoritas] = useState(false)
   const { fazendo, comecou, parou } = useTrabalho(canal)
   // O que chega no mesmo instante já encontra a lista certa, sem esperar a pintura.
@@ -20,22 +19,16 @@ export function useConversa(canal: string, contar: (naoLidas: NaoLidas) => void)
     setMensagens(lista)
   }, [])
 
-  const ler = useCallback(() => {
-    setLeitura('lendo')
-    talvim.chat.history(canal).then(
-      (historico) => {
-        // O que chegou durante a leitura é mais novo do que ela.
-        mostrar(atuais.current.reduce(comChegada, historico))
-        setLeitura('lida')
-      },
-      (erro) => {
-        console.error('[conversa] não consegui ler as mensagens:', erro)
-        setLeitura('falhou')
-      },
-    )
-    talvim.chat.marcarVisto(canal).then(contar, naoContei)
-  }, [canal, contar, mostrar])
-  useEffect(ler, [ler])
+  const leitura = useLeitura({
+    async ler() {
+      talvim.chat.marcarVisto(canal).then(contar, naoContei)
+      const [historico] = await Promise.all([talvim.chat.history(canal), prepararTexto()])
+      // O que chegou durante a leitura é mais novo do que ela.
+      mostrar(atuais.current.reduce(comChegada, historico))
+      return true
+    },
+    rastro: '[conversa] não consegui ler as mensagens',
+  })
 
   useEffect(
     () =>
@@ -82,7 +75,6 @@ export function useConversa(canal: string, contar: (naoLidas: NaoLidas) => void)
     mensagens,
     atuais,
     leitura,
-    ler,
     soFavoritas,
     setSoFavoritas,
     fazendo,

@@ -1,26 +1,20 @@
-import { useEffect, useState } from 'react'
-import { avisarFalha } from './avisar-falha'
+import { avisarFalha, mostrarAviso } from '../pecas/avisos'
+import { useLeitura } from '../pecas/useLeitura'
+
+const RASTRO = '[conversa] não consegui perguntar pelo ditado'
 
 /** O ditado é do Windows: sem ele, o microfone não aparece. */
 export function useDitado() {
-  const [disponivel, setDisponivel] = useState(false)
-  const [ditando, setDitando] = useState(false)
-
-  useEffect(() => {
-    talvim.ditado.disponivel().then(setDisponivel, () => {})
-    talvim.ditado.estado().then(
-      (estado) => setDitando(estado.ditando),
-      () => {},
-    )
-  }, [])
+  const disponivel = useLeitura({ ler: talvim.ditado.disponivel, rastro: RASTRO })
+  const estado = useLeitura({ ler: talvim.ditado.estado, rastro: RASTRO })
 
   function alternar(): void {
-    talvim.ditado.alternar().then(({ ditando, erro }) => {
-      setDitando(ditando)
-      if (erro) alert(erro)
+    talvim.ditado.alternar().then((novo) => {
+      estado.trocar(novo)
+      if (novo.erro) mostrarAviso(novo.erro)
     }, avisarFalha('Não consegui falar com o ditado do Windows. Tente de novo.'))
   }
-  return { disponivel, ditando, alternar }
+  return { disponivel: disponivel.valor ?? false, ditando: estado.valor?.ditando ?? false, alternar }
 }
 
 export type Ditado = ReturnType<typeof useDitado>

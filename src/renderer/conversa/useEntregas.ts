@@ -1,5 +1,6 @@
 import { useCallback, useState } from 'react'
 import type { ListaDeEntregas } from '#shared/entregas'
+import { useLeitura } from '../pecas/useLeitura'
 
 const NAO_LI: ListaDeEntregas = {
   pasta: '',
@@ -14,19 +15,19 @@ const NAO_ABRI_A_PASTA = 'Não consegui abrir a pasta desta conversa.'
 /** A gaveta com os arquivos que as Obrelas entregaram no canal. */
 export function useEntregas(canal: string) {
   const [aberta, setAberta] = useState(false)
-  const [lista, setLista] = useState<ListaDeEntregas>()
-  const [lendo, setLendo] = useState(false)
   const [erro, setErro] = useState<string>()
-
-  const carregar = useCallback(async () => {
-    setLendo(true)
-    const lida = await talvim.entregas.listar(canal).catch((falha) => {
-      console.error('[entregas] não consegui listar os arquivos da conversa:', falha)
-      return NAO_LI
-    })
-    setLista(lida)
-    setLendo(false)
-  }, [canal])
+  const {
+    valor,
+    lendo,
+    falhou,
+    reler: carregar,
+  } = useLeitura({
+    ler: () => talvim.entregas.listar(canal),
+    chave: canal,
+    soAPedido: true,
+    rastro: '[entregas] não consegui listar os arquivos da conversa',
+  })
+  const lista = falhou ? NAO_LI : valor
 
   const abrirArquivo = useCallback(
     async (caminho: string) => {

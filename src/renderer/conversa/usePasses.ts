@@ -1,25 +1,29 @@
-import { useCallback, useEffect, useState } from 'react'
+import { useCallback } from 'react'
 import type { ListaDePasses, MudancaDePasse } from '#shared/passes'
-import { avisarFalha } from './avisar-falha'
+import { avisarFalha, mostrarAviso } from '../pecas/avisos'
+import { useLeitura } from '../pecas/useLeitura'
 
 const NAO_ASSUMI = 'Não consegui assumir esta conversa.'
 const NAO_DEVOLVI = 'Não consegui devolver esta conversa.'
+const NENHUM: ListaDePasses['passes'] = []
 
 /** As conversas do WhatsApp que estão com o gestor. */
 export function usePasses() {
-  const [lista, setLista] = useState<ListaDePasses>({ sabemos: true, passes: [] })
+  const { valor, falhou, trocar } = useLeitura({
+    ler: talvim.whatsapp.passes,
+    ouvir: talvim.on.passes,
+    rastro: '[conversa] não consegui ler as conversas que estão com o gestor',
+  })
 
-  useEffect(() => {
-    talvim.whatsapp.passes().then(setLista, () => setLista({ sabemos: false, passes: [] }))
-    return talvim.on.passes(setLista)
-  }, [])
-
-  const mudar = useCallback(async (pedido: Promise<MudancaDePasse>, recusa: string) => {
-    const mudanca = await pedido.catch(avisarFalha(recusa))
-    if (!mudanca) return
-    setLista({ sabemos: mudanca.sabemos, passes: mudanca.passes })
-    if (!mudanca.ok) alert(mudanca.erro || recusa)
-  }, [])
+  const mudar = useCallback(
+    async (pedido: Promise<MudancaDePasse>, recusa: string) => {
+      const mudanca = await pedido.catch(avisarFalha(recusa))
+      if (!mudanca) return
+      trocar({ sabemos: mudanca.sabemos, passes: mudanca.passes })
+      if (!mudanca.ok) mostrarAviso(mudanca.erro || recusa)
+    },
+    [trocar],
+  )
 
   const assumir = useCallback(
     async (chatId: string, slot: number, contato: string) => {
@@ -32,7 +36,7 @@ export function usePasses() {
     (chatId: string) => void mudar(talvim.whatsapp.devolverConversa(chatId), NAO_DEVOLVI),
     [mudar],
   )
-  return { ...lista, assumir, devolver }
+  return { ...(valor ?? { sabemos: !falhou, passes: NENHUM }), assumir, devolver }
 }
 
 const O_QUE_MUDA_AO_ASSUMIR = `As Obrelas param de receber as mensagens deste contato — elas não veem o que ele escrever, então nenhuma responde por cima de você. Quem responde é você, pelo WhatsApp da empresa no seu celular.

@@ -2,6 +2,7 @@ import { useRef, useState } from 'react'
 import { flushSync } from 'react-dom'
 import type { AnexoSalvo } from '#shared/chat'
 import type { HillMessage } from '#shared/mensagens'
+import { mostrarAviso } from '../pecas/avisos'
 import { lerAnexos, recusaDosGrandes, separarGrandes } from './anexos'
 
 const SO_ANEXOS = 'Veja os arquivos que anexei.'
@@ -37,7 +38,7 @@ export function useRascunho() {
 
   async function anexar(arquivos: File[]): Promise<void> {
     const { cabem, grandes } = separarGrandes(arquivos)
-    if (grandes.length > 0) alert(recusaDosGrandes(grandes))
+    if (grandes.length > 0) mostrarAviso(recusaDosGrandes(grandes))
     if (cabem.length === 0) return
     setFalha(undefined)
     setLendoAnexos((quantas) => quantas + 1)

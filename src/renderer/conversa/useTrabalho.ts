@@ -1,5 +1,5 @@
 import { useCallback, useEffect, useRef, useState } from 'react'
-import { repetir } from './repetir'
+import { useLeitura } from '../pecas/useLeitura'
 
 const PENSANDO = 'pensando'
 const PERIODO = 5_000
@@ -11,13 +11,14 @@ export function useTrabalho(canal: string) {
   const [fazendo, setFazendo] = useState<string>()
   const enviadoEm = useRef(0)
 
-  useEffect(() => {
-    const adotar = (trabalhando: boolean) => {
-      if (trabalhando) setFazendo((atual) => atual ?? PENSANDO)
+  useLeitura({
+    async ler() {
+      if (await talvim.chat.trabalhando(canal)) setFazendo((atual) => atual ?? PENSANDO)
       else if (Date.now() - enviadoEm.current >= GRACA_DO_ENVIO) setFazendo(undefined)
-    }
-    return repetir(() => talvim.chat.trabalhando(canal).then(adotar, () => {}), PERIODO)
-  }, [canal])
+    },
+    aCada: PERIODO,
+    rastro: '[conversa] não consegui saber se há trabalho em andamento',
+  })
 
   useEffect(
     () =>

@@ -1,8 +1,12 @@
+import { Falha } from '../pecas/Lido'
 import { quandoFoi } from './regras'
 import type { useEntrada } from './useEntrada'
 
 export function ContasLembradas({ entrada }: { entrada: ReturnType<typeof useEntrada> }) {
-  const { contas, enviando } = entrada
+  const { enviando } = entrada
+  const { valor: contas = [], falhou, reler } = entrada.contas
+  if (falhou) return <Falha tentarDeNovo={reler}>Não consegui ler as contas deste computador.</Falha>
+  if (contas.length === 0) return null
   const agora = Date.now()
   return (
     <section className="contas-lembradas" aria-labelledby="entrar-de-novo">

@@ -1,5 +1,6 @@
 import type { FormEvent } from 'react'
 import type { DadosDaConta } from '#shared/contas'
+import { Campo } from '../pecas/Campo'
 import { contaCompleta } from './regras'
 import type { useEntrada } from './useEntrada'
 
@@ -33,17 +34,16 @@ export function CriarConta({ entrada, conta, setConta, aoFechar }: Props) {
           : 'Leva um minuto. Você entra, conhece as Obrelas e contrata quando quiser.'}
       </p>
       {CAMPOS.map(({ campo, rotulo, tipo }) => (
-        <input
+        <Campo
           key={campo}
-          className="campo"
+          rotulo={rotulo}
+          rotuloOculto
           type={tipo}
           placeholder={rotulo}
-          aria-label={rotulo}
-          // biome-ignore lint/a11y/noAutofocus: o gestor acabou de pedir este formulário
           autoFocus={campo === 'nome'}
           disabled={contaCriada}
-          value={conta[campo]}
-          onChange={(evento) => setConta({ ...conta, [campo]: evento.target.value })}
+          valor={conta[campo]}
+          mudar={(texto) => setConta({ ...conta, [campo]: texto })}
         />
       ))}
       <div className="criar-conta-acoes">

@@ -1,6 +1,7 @@
 import { type FormEvent, useRef, useState } from 'react'
 import type { DadosDaConta } from '#shared/contas'
 import { Formiga } from '../desenhos/Formiga'
+import { Campo } from '../pecas/Campo'
 import { ContasLembradas } from './ContasLembradas'
 import { CriarConta } from './CriarConta'
 import { type Pronto, useEntrada } from './useEntrada'
@@ -25,24 +26,22 @@ export function Entrada({ onPronto }: { onPronto: Pronto }) {
   return (
     <main className="entrada">
       <Formiga className="entrada-formiga" />
-      {entrada.contas.length > 0 && <ContasLembradas entrada={entrada} />}
+      <ContasLembradas entrada={entrada} />
       <h1>Entre na sua colônia</h1>
       <p className="secundario entrada-explicacao">
         Use a chave da conta que você recebeu do Talvim. As chaves da IA e do WhatsApp ficam do lado do
         serviço: não há mais nada para configurar.
       </p>
       <form className="entrada-chave" onSubmit={enviar}>
-        <input
+        <Campo
           ref={campoDaChave}
-          className="campo"
+          rotulo="Chave da conta"
+          rotuloOculto
           placeholder="Cole a sua chave aqui"
-          aria-label="Chave da conta"
-          autoComplete="off"
           spellCheck={false}
-          // biome-ignore lint/a11y/noAutofocus: a tela existe para este campo
           autoFocus
-          value={codigo}
-          onChange={(evento) => setCodigo(evento.target.value)}
+          valor={codigo}
+          mudar={setCodigo}
         />
         <button type="submit" className="botao primario" disabled={codigo === '' || entrada.enviando}>
           {entrada.enviando ? 'Entrando…' : 'Entrar'}

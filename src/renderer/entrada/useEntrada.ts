@@ -1,5 +1,7 @@
-import { useCallback, useEffect, useRef, useState } from 'react'
-import type { ContaNaTela, DadosDaConta } from '#shared/contas'
+import { useRef, useState } from 'react'
+import type { DadosDaConta } from '#shared/contas'
+import { salvarPendentes } from '../pecas/pendentes'
+import { useLeitura } from '../pecas/useLeitura'
 
 export type Pronto = (entrada: { cliente: string }) => void
 
@@ -12,25 +14,23 @@ const FALHA = 'Não consegui falar com o Talvim agora. Tente de novo.'
 type Desfecho = string | null
 
 export function useEntrada(onPronto: Pronto) {
-  const [contas, setContas] = useState<ContaNaTela[]>([])
+  const contas = useLeitura({
+    ler: talvim.contas.listar,
+    rastro: '[entrada] não consegui ler as contas lembradas',
+  })
   const [erro, setErro] = useState<string>()
   const [enviando, setEnviando] = useState(false)
   const [chaveEmitida, setChaveEmitida] = useState<string>()
   // O estado só muda na próxima pintura: dois Enter seguidos criariam duas contas.
   const ocupada = useRef(false)
 
-  const lerContas = useCallback(async () => {
-    await talvim.contas.listar().then(setContas, (falha) => {
-      console.error('[entrada] não consegui ler as contas lembradas:', falha)
-    })
-  }, [])
-  useEffect(() => void lerContas(), [lerContas])
-
   async function umaDeCadaVez(enviar: () => Promise<Desfecho>): Promise<void> {
     if (ocupada.current) return
     ocupada.current = true
     setEnviando(true)
     setErro(undefined)
+    // Entrar em uma conta trava a gravação da anterior.
+    await salvarPendentes()
     const desfecho = await enviar().catch((falha): Desfecho => {
       console.error('[entrada] o pedido falhou:', falha)
       return FALHA
@@ -59,19 +59,19 @@ export function useEntrada(onPronto: Pronto) {
 
   async function reabrir(id: string): Promise<Desfecho> {
     if (await talvim.contas.entrar(id)) return null
-    await lerContas()
+    await contas.reler()
     return CHAVE_FECHADA
   }
 
   async function esquecer(id: string): Promise<void> {
     await talvim.contas.esquecer(id).catch(() => setErro(FALHA))
-    await lerContas()
+    await contas.reler()
   }
 
   async function apagarDados(id: string): Promise<void> {
     const apagada = await talvim.contas.apagarDados(id).catch(() => ({ ok: false, erro: FALHA }) as const)
     if (!apagada.ok && apagada.erro !== 'cancelado') setErro(apagada.erro)
-    await lerContas()
+    await contas.reler()
   }
 
   return {

@@ -1,18 +1,18 @@
 import { useEffect, useState } from 'react'
+import { useLeitura } from '../pecas/useLeitura'
 import { aoDispensar } from '../sobre/dispensa'
 
 export type Versao = { instalada: string; nova: string | null; dispensar: () => void }
 
 /** A versão nova só aparece quando o processo principal a anuncia, nunca pela leitura da abertura. */
 export function useVersao(): Versao {
-  const [instalada, setInstalada] = useState('')
+  const estado = useLeitura({
+    ler: talvim.atualizacoes.estado,
+    rastro: '[versao] não consegui ler a versão instalada',
+  })
   const [nova, setNova] = useState<string | null>(null)
 
   useEffect(() => {
-    talvim.atualizacoes.estado().then(
-      (estado) => setInstalada(estado.instalada),
-      (erro) => console.error('[versao] não consegui ler a versão instalada:', erro),
-    )
     const pararDeOuvir = talvim.on.atualizacao(({ temNova, disponivel }) =>
       setNova(temNova ? disponivel : null),
     )
@@ -30,5 +30,5 @@ export function useVersao(): Versao {
       .dispensar(nova)
       .catch((erro) => console.error('[versao] não consegui guardar a dispensa:', erro))
   }
-  return { instalada, nova, dispensar }
+  return { instalada: estado.valor?.instalada ?? '', nova, dispensar }
 }

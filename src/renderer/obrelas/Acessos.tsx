@@ -1,15 +1,16 @@
 import { capacidade } from '#shared/acessos'
 import type { Ant } from '#shared/obrelas'
+import { Cartao } from '../pecas/Cartao'
+import { Interruptor } from '../pecas/Interruptor'
+import type { DaObrela } from './da-obrela'
 import { NumerosLiberados } from './NumerosLiberados'
-import { Painel } from './Painel'
 import { PastasLiberadas } from './PastasLiberadas'
 import { type AcessosDaObrela, type Chave, type Marca, numeroDela, useAcessos } from './useAcessos'
-import type { DaObrela } from './useMudanca'
 import './acessos.css'
 
-type Interruptor = { campo: Chave; rotulo: string; ajuda: string; ausenteEhNao?: true; doWhatsApp?: Marca }
+type Acesso = { campo: Chave; rotulo: string; ajuda: string; ausenteEhNao?: true; doWhatsApp?: Marca }
 
-const INTERRUPTORES: Interruptor[] = [
+const INTERRUPTORES: Acesso[] = [
   {
     campo: 'whatsappLer',
     rotulo: 'Ler o WhatsApp da empresa',
@@ -41,7 +42,8 @@ const INTERRUPTORES: Interruptor[] = [
 export function Acessos({ ant, recarregar }: DaObrela) {
   const acessos = useAcessos({ ant, recarregar })
   return (
-    <Painel
+    <Cartao
+      embutido
       titulo={`Acessos de ${ant.name} neste computador`}
       etiqueta="vale só nesta máquina"
       andamento={acessos.andamento}
@@ -49,12 +51,12 @@ export function Acessos({ ant, recarregar }: DaObrela) {
       <PastasLiberadas ant={ant} acessos={acessos} />
       <Interruptores ant={ant} acessos={acessos} />
       <NumerosLiberados ant={ant} acessos={acessos} />
-      <p className="painel-nota">
+      <p className="nota">
         Estes acessos valem <strong>só neste computador</strong> e só para a {ant.name}: fora do que está aqui
         ela não consegue nada. Uma pasta em <strong>Ler e escrever</strong> permite que ela crie e altere
         arquivos ali dentro — inclusive nas subpastas.
       </p>
-    </Painel>
+    </Cartao>
   )
 }
 
@@ -63,28 +65,21 @@ function Interruptores({ ant, acessos }: { ant: Ant; acessos: AcessosDaObrela })
   const umNumero = acessos.numerosDaEmpresa.length <= 1
   return (
     <ul className="acessos-chaves">
-      {INTERRUPTORES.filter(({ doWhatsApp }) => umNumero || !doWhatsApp).map((interruptor) => (
-        <li key={interruptor.campo}>
-          <label>
-            <input
-              type="checkbox"
-              checked={estaLigado(ant, interruptor)}
-              onChange={({ target }) =>
-                acessos.mudarChave(interruptor.campo, target.checked, interruptor.doWhatsApp)
-              }
-            />
-            <span>
-              {interruptor.rotulo}
-              <small>{interruptor.ajuda}</small>
-            </span>
-          </label>
+      {INTERRUPTORES.filter(({ doWhatsApp }) => umNumero || !doWhatsApp).map((acesso) => (
+        <li key={acesso.campo}>
+          <Interruptor
+            rotulo={acesso.rotulo}
+            ajuda={acesso.ajuda}
+            ligado={estaLigado(ant, acesso)}
+            mudar={(ligado) => acessos.mudarChave(acesso.campo, ligado, acesso.doWhatsApp)}
+          />
         </li>
       ))}
     </ul>
   )
 }
 
-function estaLigado(ant: Ant, { campo, ausenteEhNao, doWhatsApp }: Interruptor): boolean {
+function estaLigado(ant: Ant, { campo, ausenteEhNao, doWhatsApp }: Acesso): boolean {
   if (doWhatsApp) return numeroDela(ant)[doWhatsApp]
   const doCatalogo: Partial<Record<Chave, boolean>> = ausenteEhNao ? {} : capacidade(ant)
   return ant.acessoCliente?.[campo] ?? doCatalogo[campo] ?? false

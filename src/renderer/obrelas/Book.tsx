@@ -1,7 +1,7 @@
 import { type Ant, especialidadeDaObrela } from '#shared/obrelas'
 import { Avatar } from '../desenhos/Avatar'
 import type { Casca } from '../pecas/casca'
-import { ListaPorVir } from './ListaPorVir'
+import { ObrelasLidas } from './ObrelasLidas'
 import './book.css'
 
 /** O catálogo, de onde o gestor escolhe quem contratar. */
@@ -10,15 +10,17 @@ export function Book({ casca }: { casca: Casca }) {
     <section className="book">
       <h1>Book de Obrelas</h1>
       <p className="secundario">Profissionais digitais prontos para trabalhar.</p>
-      {casca.ants.length === 0 ? (
-        <ListaPorVir casca={casca} />
-      ) : (
-        <ul className="book-cartoes">
-          {casca.ants.map((ant) => (
-            <CartaoDaObrela key={ant.id} ant={ant} casca={casca} />
-          ))}
-        </ul>
-      )}
+      <ObrelasLidas casca={casca}>
+        {casca.ants.length === 0 ? (
+          <p className="secundario">Nenhuma Obrela no catálogo agora.</p>
+        ) : (
+          <ul className="book-cartoes">
+            {casca.ants.map((ant) => (
+              <CartaoDaObrela key={ant.id} ant={ant} casca={casca} />
+            ))}
+          </ul>
+        )}
+      </ObrelasLidas>
     </section>
   )
 }

@@ -1,8 +1,8 @@
 import type { Ant } from '#shared/obrelas'
 import { Avatar } from '../desenhos/Avatar'
 import type { Casca } from '../pecas/casca'
-import { ListaPorVir } from './ListaPorVir'
 import { nomear } from './nomes'
+import { ObrelasLidas } from './ObrelasLidas'
 import { useContratacao } from './useContratacao'
 import './carrinho.css'
 
@@ -15,18 +15,18 @@ export function Carrinho({ casca }: { casca: Casca }) {
   return (
     <section className="carrinho">
       <h1>Carrinho</h1>
-      {itens.length > 0 ? (
-        <Escolhidas itens={itens} casca={casca} contratacao={contratacao} />
-      ) : casca.ants.length === 0 && casca.leitura !== 'lida' ? (
-        <ListaPorVir casca={casca} />
-      ) : (
-        <>
-          <p className="secundario">Seu carrinho está vazio.</p>
-          <button type="button" className="botao primario" onClick={() => casca.abrir('book')}>
-            Ir ao Book
-          </button>
-        </>
-      )}
+      <ObrelasLidas casca={casca}>
+        {itens.length > 0 ? (
+          <Escolhidas itens={itens} casca={casca} contratacao={contratacao} />
+        ) : (
+          <>
+            <p className="secundario">Seu carrinho está vazio.</p>
+            <button type="button" className="botao primario" onClick={() => casca.abrir('book')}>
+              Ir ao Book
+            </button>
+          </>
+        )}
+      </ObrelasLidas>
     </section>
   )
 }

@@ -1,42 +1,39 @@
-import { useEffect, useState } from 'react'
-import { Painel } from './Painel'
-import type { DaObrela } from './useMudanca'
-import { useMudanca } from './useMudanca'
+import { Campo } from '../pecas/Campo'
+import { Cartao } from '../pecas/Cartao'
+import { useSalvamento } from '../pecas/useSalvamento'
+import type { DaObrela } from './da-obrela'
 
+const TITULO = 'Como ela se chama na sua empresa'
 const TETO_DO_APELIDO = 24
 
 export function ComoElaSeChama({ ant, recarregar }: DaObrela) {
-  const { andamento, mudar } = useMudanca({ ant, recarregar })
-  const guardado = ant.apelido ?? ''
-  const [apelido, setApelido] = useState(guardado)
-  useEffect(() => setApelido(guardado), [guardado])
-
-  function salvar(): void {
-    if (apelido.trim() === guardado) return
-    void mudar(async ({ id }) => {
-      const gravada = await talvim.ants.setApelido(id, apelido)
-      // Um apelido igual ao nome do catálogo não fica: o campo mostra o que ficou.
-      setApelido(gravada?.apelido ?? '')
-      return gravada
-    })
-  }
+  const { valor, andamento, mudar, salvarAgora } = useSalvamento({
+    chave: `apelido:${ant.id}`,
+    oQue: `o apelido de ${ant.name}`,
+    guardado: ant.apelido ?? '',
+    assinar: (apelido) => apelido.trim(),
+    // Um cliente pode ser atendido a qualquer instante, e ela se apresentaria com meio nome.
+    soAoTerminar: true,
+    salvar: (apelido) => talvim.ants.setApelido(ant.id, apelido).finally(recarregar),
+    // Um apelido igual ao nome do catálogo não fica.
+    oQueFicou: (gravada) => gravada?.apelido ?? '',
+  })
   return (
-    <Painel titulo="Como ela se chama na sua empresa" andamento={andamento}>
-      <input
-        className="campo painel-curto"
-        aria-label="Como ela se chama na sua empresa"
+    <Cartao embutido titulo={TITULO} andamento={andamento}>
+      <Campo
+        className="curto"
+        rotulo={TITULO}
+        rotuloOculto
         maxLength={TETO_DO_APELIDO}
         placeholder={ant.name}
-        autoComplete="off"
-        value={apelido}
-        onChange={(evento) => setApelido(evento.target.value)}
-        onBlur={salvar}
-        onKeyDown={({ key }) => key === 'Enter' && salvar()}
+        valor={valor}
+        mudar={mudar}
+        aoTerminar={salvarAgora}
       />
-      <p className="painel-nota">
+      <p className="nota">
         É o nome com que ela se apresenta no WhatsApp dos seus clientes e assina as mensagens aqui. Em branco,
         ela continua sendo <strong>{ant.name}</strong>.
       </p>
-    </Painel>
+    </Cartao>
   )
 }

@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import type { Casca } from '../pecas/casca'
 import { LinhaDaObrela } from './LinhaDaObrela'
-import { ListaPorVir } from './ListaPorVir'
+import { ObrelasLidas } from './ObrelasLidas'
 import './equipe.css'
 
 /** As contratadas: quem trabalha, quando, com que acessos e com que ordens. */
@@ -13,26 +13,26 @@ export function Equipe({ casca }: { casca: Casca }) {
   return (
     <section className="equipe">
       <h1>Minha Equipe</h1>
-      {casca.ants.length === 0 && casca.leitura !== 'lida' ? (
-        <ListaPorVir casca={casca} />
-      ) : casca.contratadas.length === 0 ? (
-        <p className="secundario">Você ainda não contratou nenhuma Obrela. Visite o Book. 🐜</p>
-      ) : (
-        <>
-          <ul className="equipe-linhas">
-            {casca.contratadas.map((ant) => (
-              <LinhaDaObrela
-                key={ant.id}
-                ant={ant}
-                aberta={abertas.includes(ant.id)}
-                alternar={() => alternar(ant.id)}
-                recarregar={casca.recarregar}
-              />
-            ))}
-          </ul>
-          <Dicas abrirConfiguracoes={() => casca.abrir('configuracoes')} />
-        </>
-      )}
+      <ObrelasLidas casca={casca}>
+        {casca.contratadas.length === 0 ? (
+          <p className="secundario">Você ainda não contratou nenhuma Obrela. Visite o Book. 🐜</p>
+        ) : (
+          <>
+            <ul className="equipe-linhas">
+              {casca.contratadas.map((ant) => (
+                <LinhaDaObrela
+                  key={ant.id}
+                  ant={ant}
+                  aberta={abertas.includes(ant.id)}
+                  alternar={() => alternar(ant.id)}
+                  recarregar={casca.recarregar}
+                />
+              ))}
+            </ul>
+            <Dicas abrirConfiguracoes={() => casca.abrir('configuracoes')} />
+          </>
+        )}
+      </ObrelasLidas>
     </section>
   )
 }

@@ -2,7 +2,7 @@ import { DIAS } from '../formatos/dias'
 import { DiasEHoras } from '../pecas/DiasEHoras'
 import { EstadoDoSalvamento } from '../pecas/EstadoDoSalvamento'
 import { useSalvamento } from '../pecas/useSalvamento'
-import type { DaObrela } from './useMudanca'
+import type { DaObrela } from './da-obrela'
 
 const TODOS = DIAS.map(({ n }) => n)
 

@@ -2,13 +2,14 @@ import { descreverExpediente } from '#shared/expediente'
 import { nomeComEspecialidade, type StatusDaObrela } from '#shared/obrelas'
 import { Avatar } from '../desenhos/Avatar'
 import { soNoPrimeiroClique } from '../pecas/cliques'
+import { useMudancas } from '../pecas/useMudancas'
 import { Acessos } from './Acessos'
 import { ComoElaSeChama } from './ComoElaSeChama'
+import type { DaObrela } from './da-obrela'
 import { confirmarDemissao } from './demissao'
 import { HorarioDeTrabalho } from './HorarioDeTrabalho'
 import { Memoria } from './Memoria'
 import { OrdensPermanentes } from './OrdensPermanentes'
-import { type DaObrela, useMudanca } from './useMudanca'
 
 const STATUS_LABEL: Record<StatusDaObrela | 'aguardando-aprovacao', string> = {
   trabalhando: '🟢 Trabalhando',
@@ -54,7 +55,7 @@ export function LinhaDaObrela({ ant, aberta, alternar, recarregar }: Props) {
 }
 
 function AcoesDaObrela({ ant, recarregar }: DaObrela) {
-  const { andamento, mudar } = useMudanca({ ant, recarregar })
+  const { andamento, mudar } = useMudancas(ant, recarregar)
   const trabalhando = ant.status === 'trabalhando'
 
   function iniciarOuPausar(): void {

@@ -2,58 +2,72 @@ import type { MemoriaDaObrela } from '#shared/canais'
 import { MEMORIA_DIAS_PADRAO, TETO_TOKENS_MEMORIA } from '#shared/memoria'
 import { numero } from '../formatos/digitos'
 import { diaCurto } from '../formatos/tempo'
-import { Painel } from './Painel'
-import { useMemoria } from './useMemoria'
-import type { DaObrela } from './useMudanca'
+import { Escolha } from '../pecas/Campo'
+import { Cartao } from '../pecas/Cartao'
+import { Lido } from '../pecas/Lido'
+import { Medidor } from '../pecas/Medidor'
+import { useLeitura } from '../pecas/useLeitura'
+import { useSalvamento } from '../pecas/useSalvamento'
+import type { DaObrela } from './da-obrela'
 import './memoria.css'
 
 const JANELAS = [1, 3, 7, 14, 30]
 
 export function Memoria({ ant, recarregar }: DaObrela) {
-  const { andamento, memoria, falhou, ler, dias, mudarDias } = useMemoria({ ant, recarregar })
+  const memoria = useLeitura({
+    ler: () => talvim.ants.memoria(ant.id),
+    rastro: '[equipe] não consegui ler a memória',
+  })
+  const {
+    valor: dias,
+    andamento,
+    mudar,
+    salvarAgora,
+  } = useSalvamento({
+    chave: `memoria:${ant.id}`,
+    oQue: `os dias de memória de ${ant.name}`,
+    guardado: memoria.valor?.dias ?? MEMORIA_DIAS_PADRAO,
+    async salvar(janela) {
+      await talvim.ants.setMemoria(ant.id, janela)
+      await memoria.reler()
+      recarregar()
+    },
+  })
   return (
-    <Painel
+    <Cartao
+      embutido
       titulo={`Memória de ${ant.name} — o que ela lembra de vocês`}
       etiqueta="o que aconteceu"
       andamento={andamento}
     >
-      <label className="memoria-janela">
-        Lembra da conversa dos últimos
-        <select
-          className="campo"
-          value={dias}
-          disabled={!memoria}
-          onChange={(evento) => void mudarDias(Number(evento.target.value))}
-        >
-          {JANELAS.map((janela) => (
-            <option key={janela} value={janela}>
-              {janela === 1 ? '1 dia' : `${janela} dias`}
-              {janela === MEMORIA_DIAS_PADRAO && ' (padrão)'}
-            </option>
-          ))}
-        </select>
-      </label>
-      <p className="painel-nota">
+      <Escolha
+        emLinha
+        rotulo="Lembra da conversa dos últimos"
+        valor={dias}
+        opcoes={JANELAS}
+        rotular={rotuloDaJanela}
+        disabled={!memoria.valor}
+        mudar={(janela) => {
+          mudar(janela)
+          void salvarAgora()
+        }}
+      />
+      <p className="nota">
         Ela lembra do que vocês conversaram {emDias(dias)}: aqui, pelo seu WhatsApp e nos grupos em que ela
         está.
       </p>
-      {falhou ? (
-        <p role="alert">
-          <span className="erro">Não consegui ler o que ela tem guardado.</span>{' '}
-          <button type="button" className="link" onClick={() => void ler()}>
-            Tentar de novo
-          </button>
-        </p>
-      ) : memoria ? (
-        <MemoriaEmUso memoria={memoria} dias={dias} />
-      ) : (
-        <p className="secundario">Conferindo o que ela tem guardado...</p>
-      )}
-      <p className="painel-nota">
+      <Lido
+        leitura={memoria}
+        espera="Conferindo o que ela tem guardado..."
+        falha="Não consegui ler o que ela tem guardado."
+      >
+        {(lida) => <MemoriaEmUso memoria={lida} dias={dias} />}
+      </Lido>
+      <p className="nota">
         Memória é <strong>o que aconteceu</strong>. As <strong>ordens permanentes</strong> abaixo são o que
         ela deve fazer sempre — mudar os dias aqui não altera nenhuma ordem.
       </p>
-    </Painel>
+    </Cartao>
   )
 }
 
@@ -62,18 +76,10 @@ function MemoriaEmUso({ memoria, dias }: { memoria: MemoriaDaObrela; dias: numbe
   if (mensagens === 0 && !temResumo) {
     return <p>Nada guardado: vocês não conversaram {emDias(dias)}, então ela começa cada tarefa do zero.</p>
   }
-  const uso = `~${numero(arredondar(tokens))} de ${numero(TETO_TOKENS_MEMORIA)}`
   const cheia = sobraram > 0 || tokens >= TETO_TOKENS_MEMORIA
-  const parte = Math.min(100, (tokens / TETO_TOKENS_MEMORIA) * 100).toFixed(1)
   return (
-    <div className="memoria-uso" data-cheia={cheia}>
-      <p className="memoria-figura">
-        <span>Memória em uso</span>
-        <span>usando {uso}</span>
-      </p>
-      <div className="memoria-barra" title={uso}>
-        <span style={{ width: `${parte}%` }} />
-      </div>
+    <div className="memoria-uso">
+      <Medidor rotulo="Memória em uso" usado={tokens} teto={TETO_TOKENS_MEMORIA} cheio={cheia} />
       <p className="secundario">
         {mensagens === 1 ? '1 mensagem' : `${numero(mensagens)} mensagens`} palavra por palavra
         {desde !== null && `, desde ${diaCurto(desde)}`}.
@@ -85,7 +91,7 @@ function MemoriaEmUso({ memoria, dias }: { memoria: MemoriaDaObrela; dias: numbe
         </p>
       )}
       {sobraram > 0 && (
-        <p className="memoria-sobra">
+        <p className="aviso">
           {sobraram === 1
             ? '1 mensagem mais antiga ficou'
             : `${numero(sobraram)} mensagens mais antigas ficaram`}{' '}
@@ -99,5 +105,5 @@ function MemoriaEmUso({ memoria, dias }: { memoria: MemoriaDaObrela; dias: numbe
 
 const emDias = (dias: number): string => (dias === 1 ? 'no último dia' : `nos últimos ${dias} dias`)
 
-/** De mil em diante a estimativa não merece dezenas. */
-const arredondar = (tokens: number): number => (tokens >= 1000 ? Math.round(tokens / 100) * 100 : tokens)
+const rotuloDaJanela = (dias: number): string =>
+  `${dias === 1 ? '1 dia' : `${dias} dias`}${dias === MEMORIA_DIAS_PADRAO ? ' (padrão)' : ''}`

@@ -1,7 +1,13 @@
 import { type NumeroDaObrela, numerosDaObrela } from '#shared/acessos'
 import { SLOT_PADRAO } from '#shared/numeros'
 import type { Ant } from '#shared/obrelas'
+import { Interruptor } from '../pecas/Interruptor'
 import { type AcessosDaObrela, comAMarca, numeroDela } from './useAcessos'
+
+const MARCAS = [
+  { marca: 'ler', rotulo: 'Ler', etiqueta: 'ver o que chega' },
+  { marca: 'responder', rotulo: 'Responder', etiqueta: 'falar com os contatos' },
+] as const
 
 /** O que ela faz em cada número de WhatsApp da empresa. */
 export function NumerosLiberados({ ant, acessos }: { ant: Ant; acessos: AcessosDaObrela }) {
@@ -10,7 +16,7 @@ export function NumerosLiberados({ ant, acessos }: { ant: Ant; acessos: AcessosD
   const varios = numerosDaEmpresa.length > 1
   return (
     <>
-      <h4>{varios ? 'WhatsApp — o que ela faz em cada número' : 'WhatsApp'}</h4>
+      <h3>{varios ? 'WhatsApp — o que ela faz em cada número' : 'WhatsApp'}</h3>
       <ul className="acessos-numeros">
         {numerosDaEmpresa.map(({ slot, rotulo }) => (
           <li key={slot}>
@@ -32,22 +38,18 @@ type Props = { numero: NumeroDaObrela; mudar: (numero: NumeroDaObrela) => void }
 function LerEResponder({ numero, mudar }: Props) {
   return (
     <span className="acessos-marcas">
-      <label>
-        <input
-          type="checkbox"
-          checked={numero.ler}
-          onChange={(evento) => mudar(comAMarca(numero, 'ler', evento.target.checked))}
+      {MARCAS.map(({ marca, rotulo, etiqueta }) => (
+        <Interruptor
+          key={marca}
+          rotulo={
+            <>
+              {rotulo} <span className="etiqueta">{etiqueta}</span>
+            </>
+          }
+          ligado={numero[marca]}
+          mudar={(ligada) => mudar(comAMarca(numero, marca, ligada))}
         />
-        Ler <span className="etiqueta">ver o que chega</span>
-      </label>
-      <label>
-        <input
-          type="checkbox"
-          checked={numero.responder}
-          onChange={(evento) => mudar(comAMarca(numero, 'responder', evento.target.checked))}
-        />
-        Responder <span className="etiqueta">falar com os contatos</span>
-      </label>
+      ))}
     </span>
   )
 }
@@ -55,7 +57,7 @@ function LerEResponder({ numero, mudar }: Props) {
 function SemSaida({ dela }: { dela: NumeroDaObrela[] }) {
   if (!dela.some(({ ler }) => ler)) {
     return (
-      <p className="painel-nota">
+      <p className="nota">
         Sem nenhum número marcado para ler, ela não recebe mensagem de WhatsApp — continua trabalhando pelo
         Obreleiro e pelas tarefas.
       </p>
@@ -63,7 +65,7 @@ function SemSaida({ dela }: { dela: NumeroDaObrela[] }) {
   }
   if (dela.some(({ responder }) => responder)) return null
   return (
-    <p className="painel-nota painel-aviso">
+    <p className="nota aviso">
       Ela <strong>lê</strong> as mensagens, mas não pode <strong>responder</strong> por nenhum número: vai
       receber os contatos e não conseguir falar com eles. Marque <strong>Responder</strong> no número que ela
       atende.

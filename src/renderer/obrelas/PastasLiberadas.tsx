@@ -87,7 +87,7 @@ function Sugestoes({ ant, pastas, liberar }: PropsDasSugestoes) {
   if (sugestoes.length === 0) return null
   return (
     <>
-      <p className="painel-nota">
+      <p className="nota">
         Pastas que quem criou a {ant.name} sugere — sugestão só: você libera se quiser, ou escolhe outra.
       </p>
       <ul className="acessos-pastas">

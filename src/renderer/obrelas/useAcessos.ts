@@ -3,13 +3,14 @@ import { chaveDaPasta, type NumeroDaObrela, numerosDaObrela } from '#shared/aces
 import { SLOT_PADRAO } from '#shared/numeros'
 import type { AcessoCliente, Ant, PastaLiberada } from '#shared/obrelas'
 import { useNumerosDaEmpresa } from '../numeros/useNumerosDaEmpresa'
-import { type DaObrela, useMudanca } from './useMudanca'
+import { useMudancas } from '../pecas/useMudancas'
+import type { DaObrela } from './da-obrela'
 
 const SELETOR_FALHOU = 'Não consegui abrir a escolha de pastas. Tente de novo.'
 
 /** O que o gestor libera para uma Obrela neste computador. */
-export function useAcessos(obrela: DaObrela) {
-  const { andamento, mudar } = useMudanca(obrela)
+export function useAcessos({ ant, recarregar }: DaObrela) {
+  const { andamento, mudar } = useMudancas(ant, recarregar)
   const numerosDaEmpresa = useNumerosDaEmpresa()
   const [recusa, setRecusa] = useState<string>()
   const escolhendo = useRef(false)

@@ -1,14 +1,13 @@
 import type { Ant } from '#shared/obrelas'
+import type { Leitura } from './useLeitura'
 
 export type IdDaTela =
   'book' | 'carrinho' | 'equipe' | 'obreleiro' | 'relatorios' | 'empresa' | 'configuracoes' | 'sobre'
 
-export type LeituraDasObrelas = 'lendo' | 'lida' | 'falhou'
-
 /** O que a casca guarda e entrega à tela aberta. */
 export type Casca = {
   ants: Ant[]
-  leitura: LeituraDasObrelas
+  leitura: Leitura<Ant[]>
   contratadas: Ant[]
   cliente: string
   carrinho: string[]

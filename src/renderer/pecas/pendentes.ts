@@ -22,6 +22,7 @@ export function salvarAoSairDoAplicativo(): void {
   const despejar = () => {
     for (const pendente of pendentes) pendente.despejar?.()
   }
+  talvim.on.antesDeFechar(async () => void (await salvarPendentes()))
   window.addEventListener('beforeunload', despejar)
   window.addEventListener('pagehide', despejar)
   window.addEventListener('blur', () => void salvarPendentes())

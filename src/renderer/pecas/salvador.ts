@@ -24,7 +24,7 @@ export class Salvador<T, Resposta = unknown> implements Pendente {
   regras: RegrasDoSalvamento<T, Resposta>
   rascunho: Rascunho<T>
   aoMudar = (): void => {}
-  /** Depois de uma falha não se sabe o que ficou gravado. */
+  /** Ausente quando não se sabe o que está gravado: aí qualquer valor é enviado. */
   #salva: string | undefined
   #enviada: string | undefined
   #viagem: Promise<boolean> | undefined
@@ -49,9 +49,9 @@ export class Salvador<T, Resposta = unknown> implements Pendente {
 
   /** O que mudou por fora só entra quando não há nada do gestor por salvar. */
   adotar(guardado: T): void {
-    if (!this.emDia || this.#assinar(guardado) === this.#salva) return
-    this.#salva = this.#assinar(guardado)
-    this.#mostrar(guardado)
+    if (this.#assinar(guardado) === this.#salva) return
+    if (this.emDia) this.#assumir(guardado)
+    else this.#salva = undefined
   }
 
   async salvarAgora(): Promise<boolean> {
@@ -86,11 +86,8 @@ export class Salvador<T, Resposta = unknown> implements Pendente {
     const { oQueFicou } = this.regras
     const semNovidade = this.#assinar(this.rascunho.valor) === assinatura
     if (semNovidade && !desfecho) this.#salvarEm(esperaDepoisDe(this.#falhas))
-    if (semNovidade && desfecho && oQueFicou) {
-      const ficou = oQueFicou(desfecho.resposta)
-      this.#salva = this.#assinar(ficou)
-      this.#mostrar(ficou)
-    } else this.#mostrar()
+    if (semNovidade && desfecho && oQueFicou) this.#assumir(oQueFicou(desfecho.resposta))
+    else this.#mostrar()
     return desfecho !== undefined
   }
 
@@ -106,6 +103,11 @@ export class Salvador<T, Resposta = unknown> implements Pendente {
   #salvarEm(espera: number): void {
     clearTimeout(this.#relogio)
     this.#relogio = setTimeout(() => this.salvarAgora(), espera)
+  }
+
+  #assumir(gravado: T): void {
+    this.#salva = this.#assinar(gravado)
+    this.#mostrar(gravado)
   }
 
   #mostrar(valor = this.rascunho.valor): void {

@@ -1,12 +1,13 @@
 import { rmSync } from 'node:fs'
 import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
+import react from '@vitejs/plugin-react'
 import { build } from 'vite'
 import { RAIZ } from './ambiente.mjs'
 
 export async function construirTudo({ instalado = false } = {}) {
   rmSync(join(RAIZ, 'dist'), { recursive: true, force: true })
-  await Promise.all([construirPagina(), construirPonte(), construirProcesso(instalado)])
+  await Promise.all([construirPagina(), construirPonte(), construirCelulares(), construirProcesso(instalado)])
 }
 
 function construirPagina() {
@@ -19,6 +20,21 @@ function construirPagina() {
 
 function construirPonte() {
   return build({ configFile: join(RAIZ, 'vite.preload.config.ts'), root: RAIZ, logLevel: 'warn' })
+}
+
+function construirCelulares() {
+  return build({
+    configFile: false,
+    root: join(RAIZ, 'servico-local/celulares/pagina'),
+    base: './',
+    logLevel: 'warn',
+    plugins: [react()],
+    build: {
+      outDir: join(RAIZ, 'dist/celulares'),
+      emptyOutDir: true,
+      rollupOptions: { output: { entryFileNames: 'pagina.js', assetFileNames: 'pagina[extname]' } },
+    },
+  })
 }
 
 function construirProcesso(instalado) {

@@ -9,3 +9,9 @@ export const urlDe = (pedido: IncomingMessage): URL => new URL(pedido.url ?? '/'
 
 export const chaveDoCabecalho = (pedido: IncomingMessage): string =>
   /^Bearer (.+)$/.exec(pedido.headers.authorization ?? '')?.[1] ?? ''
+
+/** Qualquer site aberto neste computador alcança o loopback, e um nome dele pode ser apontado para cá. */
+export function veioDeOutroSite({ headers: { host, origin }, socket }: IncomingMessage): boolean {
+  const ehDaqui = host === `127.0.0.1:${socket.localPort}` || host === `localhost:${socket.localPort}`
+  return !ehDaqui || (origin !== undefined && origin !== `http://${host}`)
+}

@@ -1,3 +1,4 @@
+import { fileURLToPath } from 'node:url'
 import { parseArgs } from 'node:util'
 import { type ContaDoServico, lerContas } from './contas'
 import { iniciarServicoLocal } from './servico'
@@ -17,9 +18,13 @@ lerContas(values.pasta).forEach(mostrarChave)
 const servico = await iniciarServicoLocal({
   porta: Number(values.porta),
   pasta: values.pasta,
+  paginaDosCelulares: fileURLToPath(new URL('../celulares', import.meta.url)),
   aoCriarConta: mostrarChave,
 })
 console.log(`Serviço local em ${servico.endereco}`)
+console.log(
+  `Para ler o QR Code e escrever como um cliente, abra no navegador: ${servico.enderecoDosCelulares}`,
+)
 
 // Quem o iniciou segura a entrada aberta; quando ela fecha, ele morreu, mesmo sem avisar.
 process.stdin.resume().once('close', encerrar)

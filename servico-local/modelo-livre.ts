@@ -1,8 +1,7 @@
+import { cortado, falaLivre } from './fala-livre'
 import type { Bloco, PedidoDeMensagem, Turno, UsoDeFerramenta } from './roteiros'
 
-const TETO_DO_ECO = 300
-
-/** Sem roteiro, o modelo repete em poucas palavras o que lhe pediram, ou usa a ferramenta que lhe mandaram usar. */
+/** Sem roteiro, o modelo usa a ferramenta que lhe mandaram usar, seja quem for, ou só mostra que ouviu. */
 export function responderLivremente(pedido: PedidoDeMensagem): Turno {
   const conteudo = blocosDe(pedido.messages.findLast(({ role }) => role === 'user')?.content)
   const resultados = conteudo.filter(({ type }) => type === 'tool_result')
@@ -14,7 +13,7 @@ export function responderLivremente(pedido: PedidoDeMensagem): Turno {
   const escrito = conteudo.findLast(({ text }) => text && !text.startsWith('<system-reminder>'))?.text ?? ''
   const texto = pedidoDeAgora(escrito)
   const uso = usoPedido(texto, pedido)
-  return uso ? { ferramentas: [uso] } : { texto: `Você me pediu: “${cortado(texto)}”. Está anotado.` }
+  return uso ? { ferramentas: [uso] } : falaLivre(texto)
 }
 
 /** Antes do pedido, o aplicativo manda a linha da hora e a memória, que termina em uma linha de três traços. */
@@ -57,6 +56,3 @@ const textoDoResultado = ({ content }: Bloco): string =>
     .map(({ text }) => text ?? '')
     .join('\n')
     .replace(/<system-reminder>[\s\S]*?<\/system-reminder>/g, '')
-
-const cortado = (texto: string): string =>
-  texto.length > TETO_DO_ECO ? `${texto.trim().slice(0, TETO_DO_ECO)}…` : texto.trim()

@@ -5,8 +5,9 @@ import type { AddressInfo } from 'node:net'
 import { join } from 'node:path'
 import { json } from 'node:stream/consumers'
 import pacote from '../package.json' with { type: 'json' }
+import { atenderCelulares, CAMINHO_DOS_CELULARES } from './celulares/celulares'
 import { type ContaDoServico, cadastrar, contaDaChave, lerContas } from './contas'
-import { chaveDoCabecalho, responder, urlDe } from './http'
+import { chaveDoCabecalho, responder, urlDe, veioDeOutroSite } from './http'
 import { atenderModelo } from './modelo'
 import { OBRELAS } from './obrelas'
 import { contarTokens, responderErroDoModelo } from './resposta'
@@ -19,6 +20,7 @@ import type { WhatsApp } from './whatsapp/whatsapp'
 export type ServicoLocal = {
   endereco: string
   enderecoDoRelay: string
+  enderecoDosCelulares: string
   /** O WhatsApp da conta criada por último. */
   readonly whatsapp: WhatsApp
   whatsappDe: (chave: string) => WhatsApp
@@ -32,6 +34,8 @@ export type OpcoesDoServico = {
   /** 0 escolhe uma porta livre. */
   porta: number
   pasta: string
+  /** Onde a página dos celulares foi construída; sem ela, o serviço não os mostra. */
+  paginaDosCelulares?: string
   aoCriarConta?: (conta: ContaDoServico) => void
 }
 
@@ -78,6 +82,7 @@ export async function iniciarServicoLocal(opcoes: OpcoesDoServico): Promise<Serv
   return {
     endereco: `http://127.0.0.1:${port}`,
     enderecoDoRelay: `ws://127.0.0.1:${port}${CAMINHO_DO_RELAY}`,
+    enderecoDosCelulares: `http://127.0.0.1:${port}${CAMINHO_DOS_CELULARES}`,
     get whatsapp() {
       return whatsappDaConta(lerContas(opcoes.pasta).at(-1), contexto)
     },
@@ -96,14 +101,23 @@ export async function iniciarServicoLocal(opcoes: OpcoesDoServico): Promise<Serv
 }
 
 async function atender(pedido: IncomingMessage, resposta: ServerResponse, contexto: Contexto): Promise<void> {
+  if (veioDeOutroSite(pedido)) {
+    responder(resposta, 403, { error: 'O serviço local não atende páginas de outros endereços.' })
+    return
+  }
   const url = urlDe(pedido)
+  const { pasta, paginaDosCelulares: pagina } = contexto.opcoes
+  if (pagina && url.pathname.startsWith(CAMINHO_DOS_CELULARES)) {
+    await atenderCelulares(pedido, resposta, { pasta, pagina, central: contexto.central })
+    return
+  }
   const rota = `${pedido.method} ${url.pathname}`
   const aberta = ROTAS_ABERTAS[rota]
   if (aberta) {
     await aberta({ pedido, resposta, url }, contexto)
     return
   }
-  const conta = contaDaChave(contexto.opcoes.pasta, chaveDoCabecalho(pedido))
+  const conta = contaDaChave(pasta, chaveDoCabecalho(pedido))
   if (!conta) {
     recusarChave(resposta, url)
     return

@@ -24,6 +24,10 @@ export class Relay {
   private recusados: Transporte[] = []
   private foraDoAr = false
 
+  get temOuvinte(): boolean {
+    return this.ouvintes.size > 0
+  }
+
   aceitar(socket: WebSocket, ligacao: Ligacao): void {
     this.ligacoes.push(ligacao)
     if (this.foraDoAr || this.recusados.includes(ligacao.transporte)) {
@@ -47,7 +51,7 @@ export class Relay {
 
   /** Espera o aplicativo: o que se escreve antes da primeira ligação dele nunca lhe chega. */
   async ligado(): Promise<void> {
-    if (this.ouvintes.size === 0) await once(this.avisos, 'ligado')
+    if (!this.temOuvinte) await once(this.avisos, 'ligado')
   }
 
   /** Corta as ligações abertas, sem despedida; a próxima é aceita. */

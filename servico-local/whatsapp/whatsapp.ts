@@ -12,7 +12,7 @@ import {
 import { type Aparelho, Numeros } from './numeros'
 import { Relay } from './relay'
 
-export type Fala = (Recebida | Enviada) & { em: string }
+export type Fala = (Recebida | Enviada) & { ordem: number; em: string }
 
 const TETO_DO_QUE_SE_GUARDA = 5_000
 
@@ -61,7 +61,7 @@ export class WhatsApp {
 
   /** O que a empresa mandou, em ordem: tudo, ou só a um telefone, chat ou grupo. */
   enviadas(para?: string): Enviada[] {
-    const enviadas = this.falas.flatMap(({ em: _, ...fala }) => ('para' in fala ? [fala] : []))
+    const enviadas = this.falas.flatMap(({ ordem, em, ...fala }) => ('para' in fala ? [fala] : []))
     return para ? enviadas.filter((enviada) => enviada.para === chatDe(para)) : enviadas
   }
 
@@ -91,7 +91,8 @@ export class WhatsApp {
   guardar<Mensagem extends Recebida | Enviada>(mensagem: Mensagem): Mensagem {
     const { slot, arquivo } = mensagem
     const guardada = { ...mensagem, ...(arquivo && { midia: this.guardarMidia(arquivo, slot) }) }
-    this.falas.push({ ...guardada, em: new Date().toISOString() })
+    const ordem = (this.falas.at(-1)?.ordem ?? 0) + 1
+    this.falas.push({ ...guardada, ordem, em: new Date().toISOString() })
     if (this.falas.length > TETO_DO_QUE_SE_GUARDA) this.midias.delete(this.falas.shift()?.midia ?? '')
     return guardada
   }

@@ -1,0 +1,65 @@
+import type { Escrito, FalaNaPagina, Pessoa } from '../tipos'
+import { nomeDa, telefone } from './pessoas'
+import { Teclado } from './Teclado'
+
+type Props = {
+  dono: Pessoa
+  empresa: Pessoa
+  grupo: string | undefined
+  falas: FalaNaPagina[]
+  aplicativoLigado: boolean
+  aoEnviar: (escrito: Escrito) => Promise<boolean>
+}
+
+const NEGRITO = /(?<!\S)\*([^*\n]+)\*/
+
+export function Celular({ dono, empresa, grupo, falas, aplicativoLigado, aoEnviar }: Props) {
+  return (
+    <section className="celular" aria-label={`Celular de ${nomeDa(dono)}`}>
+      <header>
+        <small>Celular de {nomeDa(dono)}</small>
+        <h2>{grupo ?? (empresa.nome || telefone(empresa))}</h2>
+      </header>
+      {!aplicativoLigado && (
+        <p className="aviso">
+          O Talvim não está ligado a esta conta agora: a mensagem pode ficar sem resposta.
+        </p>
+      )}
+      {/* biome-ignore lint/a11y/noNoninteractiveTabindex: é pelo foco que o teclado rola a conversa. */}
+      <div className="conversa" role="log" aria-label="Conversa" tabIndex={0}>
+        <div>
+          {falas.length === 0 && <p className="vazia">Nenhuma mensagem ainda. Diga um oi.</p>}
+          {falas.map((fala) => (
+            <Balao
+              key={fala.id}
+              fala={fala}
+              minha={fala.autor?.numero === dono.numero}
+              autor={grupo && nomeDa(fala.autor ?? empresa)}
+            />
+          ))}
+        </div>
+      </div>
+      <Teclado aoEnviar={aoEnviar} />
+    </section>
+  )
+}
+
+function Balao({ fala, minha, autor }: { fala: FalaNaPagina; minha: boolean; autor: string | undefined }) {
+  const { texto, audio, arquivo, em } = fala
+  return (
+    <div className={minha ? 'balao minha' : 'balao'}>
+      {autor && !minha && <bdi className="autor">{autor}</bdi>}
+      {arquivo && (
+        <a href={arquivo.endereco} download={arquivo.nome}>
+          {arquivo.ehImagem ? <img src={arquivo.endereco} alt={arquivo.nome} /> : `📄 ${arquivo.nome}`}
+        </a>
+      )}
+      {audio && <i>🎤 {audio}</i>}
+      {texto && <p>{comNegrito(texto)}</p>}
+      <time dateTime={em}>{new Date(em).toLocaleTimeString('pt-BR', { timeStyle: 'short' })}</time>
+    </div>
+  )
+}
+
+const comNegrito = (texto: string) =>
+  texto.split(NEGRITO).map((trecho, posicao) => (posicao % 2 ? <b key={posicao}>{trecho}</b> : trecho))

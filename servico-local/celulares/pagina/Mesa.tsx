@@ -1,0 +1,113 @@
+import { type FormEvent, useState } from 'react'
+import type { Pessoa, Retrato } from '../tipos'
+import { Celular } from './Celular'
+import { Escolha } from './Escolha'
+import { FormularioDePessoa } from './FormularioDePessoa'
+import { chatDa, GESTOR, nomeDa, PRIMEIRA_CLIENTE, rotuloDoNumero, telefone, todasAsPessoas } from './pessoas'
+import type { Fazer } from './useCelulares'
+
+/** Quem escreve, para qual número e em que conversa; ao lado, o celular dessa pessoa. */
+export function Mesa({ retrato, fazer }: { retrato: Retrato; fazer: Fazer }) {
+  const [novas, setNovas] = useState<Pessoa[]>([])
+  const [quem, setQuem] = useState(PRIMEIRA_CLIENTE.numero)
+  const [para, setPara] = useState('')
+  const [onde, setOnde] = useState('')
+
+  const vinculados = retrato.numeros.flatMap(({ aparelho, ...resto }) =>
+    aparelho ? [{ ...resto, aparelho }] : [],
+  )
+  const empresa = vinculados.find(({ slot }) => String(slot) === para) ?? vinculados[0]
+  if (!empresa) return null
+
+  const { slot, grupos } = empresa
+  const pessoas = todasAsPessoas(novas, retrato.falas)
+  const autor = pessoas.find(({ numero }) => numero === quem) ?? PRIMEIRA_CLIENTE
+  const grupo = grupos.find(({ id }) => id === onde)
+  const chat = grupo?.id ?? chatDa(autor)
+  const falasDe = (um: string) => retrato.falas.filter((fala) => fala.slot === slot && fala.chat === um)
+
+  const acrescentar = (pessoa: Pessoa) => {
+    setNovas([...novas, pessoa])
+    setQuem(pessoa.numero)
+  }
+
+  return (
+    <div className="mesa">
+      <div className="escolhas">
+        <Escolha
+          titulo="Quem escreve"
+          opcoes={pessoas.map((pessoa) => ({
+            id: pessoa.numero,
+            nome: nomeDa(pessoa),
+            detalhe: telefone(pessoa) + (pessoa.numero === GESTOR.numero ? ' · você, o gestor' : ''),
+            mensagens: falasDe(chatDa(pessoa)).length,
+          }))}
+          escolhida={autor.numero}
+          aoEscolher={setQuem}
+        >
+          {autor.numero === GESTOR.numero && (
+            <p>O Talvim só reconhece o gestor pelo telefone cadastrado em Configurações › Gestor.</p>
+          )}
+          <details>
+            <summary>Outra pessoa</summary>
+            <FormularioDePessoa botao="Acrescentar" aoEnviar={acrescentar} />
+          </details>
+        </Escolha>
+        <Escolha
+          titulo="Para qual número"
+          opcoes={vinculados.map((um) => ({
+            id: String(um.slot),
+            nome: rotuloDoNumero(um.slot),
+            detalhe: telefone(um.aparelho),
+          }))}
+          escolhida={String(slot)}
+          aoEscolher={setPara}
+        >
+          <button type="button" className="discreto" onClick={() => fazer({ gesto: 'desvincular', slot })}>
+            Desconectar pelo celular da empresa
+          </button>
+        </Escolha>
+        <Escolha
+          titulo="Onde"
+          opcoes={[
+            { id: '', nome: 'Conversa direta' },
+            ...grupos.map((um) => ({ ...um, detalhe: 'grupo', mensagens: falasDe(um.id).length })),
+          ]}
+          escolhida={grupo?.id ?? ''}
+          aoEscolher={setOnde}
+        >
+          <NovoGrupo aoCriar={(nome) => fazer({ gesto: 'criarGrupo', slot, nome })} />
+        </Escolha>
+      </div>
+      <Celular
+        key={`${slot}|${chat}|${autor.numero}`}
+        dono={autor}
+        empresa={empresa.aparelho}
+        grupo={grupo?.nome}
+        falas={falasDe(chat)}
+        aplicativoLigado={retrato.aplicativoLigado}
+        aoEnviar={(escrito) => fazer({ gesto: 'escrever', slot, autor, grupo: grupo?.id, ...escrito })}
+      />
+    </div>
+  )
+}
+
+function NovoGrupo({ aoCriar }: { aoCriar: (nome: string) => void }) {
+  const criar = (evento: FormEvent<HTMLFormElement>) => {
+    evento.preventDefault()
+    aoCriar(String(new FormData(evento.currentTarget).get('nome')))
+    evento.currentTarget.reset()
+  }
+  return (
+    <details>
+      <summary>Novo grupo</summary>
+      <form className="campos" onSubmit={criar}>
+        <label>
+          Nome do grupo
+          <input name="nome" required autoComplete="off" />
+        </label>
+        <button type="submit">Criar</button>
+      </form>
+    </details>
+  )
+}

@@ -2,7 +2,7 @@ import { rmSync } from 'node:fs'
 import { entrarComContaLembrada, limparAmbienteInjetado, sairDaConta } from '#main/conta/configuracao'
 import { chaveAtiva, getClienteSalvo, idDaContaAtiva, pastaDaConta } from '#main/conta/conta'
 import { chaveDaConta, contasNaTela, esquecerConta, lembrarConta } from '#main/conta/contas-lembradas'
-import { apagarDadosDaRaiz } from '#main/conta/dados-da-raiz'
+import { apagarCopiasDoEstado, apagarDadosDaRaiz } from '#main/conta/dados-da-raiz'
 import { conferirChaveDaConta, criarConta, entrarComChave } from '#main/integrations/conta-no-servico'
 import { reabrir } from '#main/plataforma/ciclo'
 import { perguntar } from '#main/plataforma/perguntas'
@@ -35,6 +35,7 @@ export function apagarDados(id: string, ativa: string | null): DadosApagados {
   if (!FORMA_DO_ID.test(id)) return { ok: false, erro: NAO_APAGUEI }
   try {
     apagarDadosDaRaiz(id)
+    apagarCopiasDoEstado(pastaDaConta(id))
     rmSync(pastaDaConta(id), { recursive: true, force: true })
   } catch (erro) {
     console.error('[contas] não consegui apagar a pasta da conta:', erro)

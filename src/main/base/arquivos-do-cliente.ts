@@ -1,6 +1,7 @@
-import { copyFileSync, mkdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs'
+import { copyFileSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { dirname } from 'node:path'
 import { codigoDoErro } from './erros'
+import { renomear } from './insistir'
 import { gravacaoDoClienteTravada } from './trava'
 
 export type ArquivoLido =
@@ -12,12 +13,14 @@ export type Gravacao = { ok: true } | { ok: false; motivo: 'travado' | 'falhou';
 /** Ausente e ilegível são respostas diferentes: quem guarda um portão recusa quando não consegue ler. */
 export function lerArquivo(caminho: string): ArquivoLido {
   try {
-    // O TextDecoder tira a marca de ordem de bytes que alguns editores põem no começo.
-    return { estado: 'lido', valor: JSON.parse(new TextDecoder().decode(readFileSync(caminho))) }
+    return { estado: 'lido', valor: JSON.parse(lerTexto(caminho)) }
   } catch (erro) {
     return codigoDoErro(erro) === 'ENOENT' ? { estado: 'ausente' } : { estado: 'ilegivel', erro }
   }
 }
+
+// O TextDecoder tira a marca de ordem de bytes que alguns editores põem no começo.
+export const lerTexto = (caminho: string): string => new TextDecoder().decode(readFileSync(caminho))
 
 export function gravarArquivo(caminho: string, valor: unknown, opcoes: OpcoesDeGravacao = {}): Gravacao {
   return gravacaoDoClienteTravada()
@@ -42,9 +45,10 @@ export function gravarArquivoDaMaquina(
     })
     // Copiado, e não movido: um fim no meio não pode parecer "nunca houve arquivo".
     if (lerArquivo(caminho).estado === 'ilegivel') copyFileSync(caminho, `${caminho}.ilegivel`)
-    renameSync(temporario, caminho)
+    renomear(temporario, caminho)
     return { ok: true }
   } catch (erro) {
+    // Quem chamou vai dizer que não gravou: isto não pode passar a valer na próxima abertura.
     apagarSobra(temporario)
     return { ok: false, motivo: 'falhou', erro }
   }

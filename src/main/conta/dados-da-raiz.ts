@@ -1,12 +1,15 @@
-import { copyFileSync, existsSync, mkdirSync, readdirSync, renameSync, rmSync } from 'node:fs'
+import { copyFileSync, existsSync, mkdirSync, readdirSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
 import { type ArquivoLido, gravarArquivoDaMaquina, lerArquivo } from '#main/base/arquivos-do-cliente'
+import { renomear } from '#main/base/insistir'
 import { pastaDeDados } from '#main/plataforma/aplicativo'
 import { idDaContaAtiva, pastaDeClientes, pastaDoCliente } from './conta'
 
+const ESTADO = 'talvim-state.json'
+const COPIAS_DO_ESTADO = [`${ESTADO}.bak`, `${ESTADO}.tmp`]
+const ARQUIVOS_DO_ESTADO = [ESTADO, ...COPIAS_DO_ESTADO]
 const ARQUIVOS_DO_CLIENTE = [
-  'talvim-state.json',
-  'talvim-state.json.bak',
+  ...ARQUIVOS_DO_ESTADO,
   'talvim-resgate.json',
   'integracoes.json',
   'receitas.json',
@@ -28,7 +31,10 @@ export function migrarDadosParaAPastaDaConta(): boolean {
   const destino = pastaDoCliente()
   if (!raizPodeSerDe(id)) return false
 
-  const arquivos = ARQUIVOS_DO_CLIENTE.filter((nome) =>
+  // O estado da raiz é mais velho que qualquer um da conta, e traria de volta o que ela já apagou.
+  const temEstado = ARQUIVOS_DO_ESTADO.some((nome) => existsSync(join(destino, nome)))
+  const candidatos = ARQUIVOS_DO_CLIENTE.filter((nome) => !(temEstado && ARQUIVOS_DO_ESTADO.includes(nome)))
+  const arquivos = candidatos.filter((nome) =>
     copiarSeFalta(nome, destino, copyFileSync, `${nome} para a pasta do cliente`),
   )
   const pastas = PASTAS_DO_CLIENTE.filter((nome) =>
@@ -48,9 +54,15 @@ export function migrarDadosParaAPastaDaConta(): boolean {
 /** Sem isto, os dados que o gestor mandou apagar voltariam da raiz na próxima entrada da conta. */
 export function apagarDadosDaRaiz(id: string): void {
   if (donoDaRaiz(lerArquivo(marcador())) !== id) return
+  apagarCopiasDoEstado(pastaDeDados())
   for (const nome of [...ARQUIVOS_DO_CLIENTE, ...PASTAS_DO_CLIENTE]) {
     rmSync(join(pastaDeDados(), nome), { recursive: true, force: true })
   }
+}
+
+/** Antes do resto: se o disco recusar no meio, o estado que saiu não pode voltar de uma cópia que ficou. */
+export function apagarCopiasDoEstado(pasta: string): void {
+  for (const nome of COPIAS_DO_ESTADO) rmSync(join(pasta, nome), { force: true })
 }
 
 const marcador = (): string => join(pastaDeClientes(), 'dono-da-raiz.json')
@@ -86,7 +98,7 @@ function copiarSeFalta(
   try {
     rmSync(parcial, { recursive: true, force: true })
     copiar(origem, parcial)
-    renameSync(parcial, destino)
+    renomear(parcial, destino)
     return true
   } catch (erro) {
     console.error(`[config] não consegui copiar ${oQue}:`, erro)

@@ -37,9 +37,9 @@ export function estadoInicial(): State {
 
 /** `null` quer dizer ilegível: sem a equipe ou as conversas, a cópia de segurança vale mais. */
 export function estadoDe(bruto: unknown): State | null {
-  if (!ehRegistro(bruto) || !ehListaOuAusente(bruto.ants) || !ehListaOuAusente(bruto.messages)) return null
+  if (!ehRegistro(bruto) || !ehEquipe(bruto.ants) || !ehListaOuAusente(bruto.messages)) return null
   return {
-    ants: bruto.ants ? doDisco(bruto.ants, obrelaDoDisco) : equipeInicial(),
+    ants: doDisco(bruto.ants, obrelaDoDisco),
     messages: doDisco(bruto.messages, mensagemDoDisco),
     logs: doDisco(bruto.logs, registroDoDisco),
     vistoEm: mapaDe(bruto.vistoEm, (em) => typeof em === 'string'),
@@ -62,6 +62,11 @@ export function estadoDe(bruto: unknown): State | null {
     slotsPorDesconectar: listaDe(bruto.slotsPorDesconectar).filter((slot) => typeof slot === 'number'),
   }
 }
+
+/** Vazia ela pode estar, com todas demitidas de vez; só com registros que não são de ninguém, não. */
+const ehEquipe = (ants: unknown): boolean =>
+  Array.isArray(ants) &&
+  (ants.length === 0 || ants.some((ant) => ehRegistro(ant) && (apara(ant.id) || apara(ant.name))))
 
 const ehListaOuAusente = (valor: unknown): valor is unknown[] | null | undefined =>
   valor === undefined || valor === null || Array.isArray(valor)

@@ -8,7 +8,6 @@ import { pastaDeTeste } from '#apoio/pasta'
 import { Store } from '#main/store/store'
 import type { HillMessage } from '#shared/mensagens'
 import { estadoInicial } from './estado-do-disco'
-import { Gravacao } from './gravacao'
 
 const ESTADO = 'talvim-state.json'
 
@@ -55,7 +54,7 @@ test('a instalação nova grava em um lote só, 400 ms depois de abrir', () => {
 
 test('a chave que ninguém conhece sai do arquivo; dentro de um registro, fica', () => {
   const messages = [{ ...linha('1'), futuro: 1 }]
-  writeFileSync(em(ESTADO), JSON.stringify({ futuro: 1, navegacaoWeb: 'true', messages }))
+  writeFileSync(em(ESTADO), JSON.stringify({ futuro: 1, ants: [], navegacaoWeb: 'true', messages }))
   abrir().gravarAgora()
   expect(noDisco()).toMatchObject({ navegacaoWeb: false, messages })
   expect(Object.keys(noDisco())).toEqual(Object.keys(estadoInicial()))
@@ -73,24 +72,6 @@ test('o estado ilegível vai para o lado, a cópia de segurança assume e já es
   expect(reaberto.listMessages()).toHaveLength(1)
   expect(noDisco().messages).toEqual(copia.messages)
   expect(noDisco(`${ESTADO}.bak`).messages).toEqual(copia.messages)
-})
-
-const ILEGIVEIS = ['', 'null', '[]', '"texto"', '{"ants":{}}', '{"messages":"muitas"}', '{"ants":[']
-for (const conteudo of ILEGIVEIS) {
-  test(`um arquivo com ${conteudo || 'nada'} dentro é ilegível e não chega à cópia de segurança`, () => {
-    writeFileSync(em(`${ESTADO}.bak`), JSON.stringify({ ants: [], messages: [linha('guardada')] }))
-    writeFileSync(em(ESTADO), conteudo)
-    // Só a leitura: o fim da abertura do store já refaz a cópia com o estado recuperado.
-    expect(new Gravacao(em).estado.messages).toMatchObject([{ id: 'guardada' }])
-    expect(noDisco(`${ESTADO}.bak`).messages).toMatchObject([{ id: 'guardada' }])
-  })
-}
-
-test('sem arquivo de estado a equipe é a inicial, mesmo com uma cópia de segurança ao lado', () => {
-  writeFileSync(em(`${ESTADO}.bak`), JSON.stringify({ ants: [], messages: [linha('antiga')] }))
-  const store = abrir()
-  expect(store.listAnts().map((ant) => ant.id)).toEqual(['ziva', 'tevo', 'sula'])
-  expect(store.listMessages()).toEqual([])
 })
 
 test('um arquivo ilegível que não sai do lugar não é coberto', () => {

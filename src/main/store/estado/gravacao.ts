@@ -1,11 +1,21 @@
-import { copyFileSync, existsSync, linkSync, mkdirSync, renameSync, rmSync, writeFileSync } from 'node:fs'
-import { dirname } from 'node:path'
-import { apagarSobra, lerArquivo } from '#main/base/arquivos-do-cliente'
+import { existsSync, rmSync } from 'node:fs'
+import { apagarSobra } from '#main/base/arquivos-do-cliente'
 import { mensagemDoErro } from '#main/base/erros'
+import { renomear } from '#main/base/insistir'
 import { gravacaoDoClienteTravada, travarGravacaoDoCliente } from '#main/base/trava'
+import { abrirEstado } from './abertura'
+import {
+  type ArquivosDoEstado,
+  arquivosDoEstado,
+  copiarParaACopia,
+  descartarCopia,
+  gravarTemporario,
+  guardarAnterior,
+  rascunhoDe,
+  separarIlegivel,
+} from './copias'
 import type { State } from './estado'
-import { estadoDe, estadoInicial } from './estado-do-disco'
-import { tratarCorrompido } from './resgate'
+import { assinaturaDoArquivo, tratarCorrompido } from './resgate'
 
 export type ResultadoDaGravacao = {
   gravado: boolean
@@ -13,6 +23,13 @@ export type ResultadoDaGravacao = {
   copiaDeSeguranca: boolean
   erro: string | null
   em: string | null
+}
+
+/** O que a abertura fez com um arquivo de estado estragado ou sumido. */
+export type Recuperacao = {
+  daCopia: boolean
+  /** O arquivo em que o gestor relê o que tinha configurado, quando sobrou algo. */
+  configuracaoEm: string | null
 }
 
 export type OndeFica = (nome: string) => string
@@ -24,27 +41,29 @@ const ESPERAS_DE_RETENTATIVA = [2_000, 10_000, 30_000]
 export class Gravacao {
   readonly estado: State
   ultimaGravacao: ResultadoDaGravacao = { gravado: true, copiaDeSeguranca: true, erro: null, em: null }
+  aoMudarFalha?: (falhando: boolean) => void
 
   private timerGravacao?: NodeJS.Timeout
   private timerRetentativa?: NodeJS.Timeout
   private tentativaDeGravacao = 0
   /** Só o que este processo leu inteiro, ou gravou, vira cópia de segurança; na troca de conta o arquivo é outro. */
   private confiavel: string | null = null
-  private copiaGuardaRemovidos = false
+  private ilegivel: string | null
+  private arquivoGuardaRemovidos = false
   private corrompidoJulgado: string | null = null
+  private readonly recuperado?: { daCopia: boolean; resgateDeAntes: string }
 
   constructor(private readonly ondeFica: OndeFica) {
-    const lido = this.ler(this.arquivo)
-    if (lido !== 'ilegivel') {
-      if (lido !== 'ausente') this.confiavel = this.arquivo
-      this.estado = lido === 'ausente' ? estadoInicial() : lido
-      return
-    }
-    console.error('[store] estado corrompido movido para .corrompido — tentando o backup')
-    const copia = this.ler(this.copia)
-    this.estado = typeof copia === 'string' ? estadoInicial() : copia
+    const { estado, de, ilegivel } = abrirEstado(this.arquivos)
+    this.estado = estado
+    this.ilegivel = ilegivel
+    if (de === 'arquivo') this.confiavel = this.arquivo
+    // Não se sabe se a gravação que ficou pelo caminho era a de uma remoção.
+    if (de === 'temporario') this.arquivoGuardaRemovidos = true
+    if (de === 'copia' || de === 'nada')
+      this.recuperado = { daCopia: de === 'copia', resgateDeAntes: assinaturaDoArquivo(this.resgate) }
     // Já: se o processo acabasse antes, a próxima abertura leria de novo o arquivo estragado.
-    this.gravar()
+    if (de !== 'arquivo' && de !== 'instalacao-nova') this.gravar()
   }
 
   // Refeitos a cada uso: a conta ativa pode mudar com o processo de pé.
@@ -56,12 +75,24 @@ export class Gravacao {
     return this.ondeFica('talvim-resgate.json')
   }
 
-  private get copia(): string {
-    return `${this.arquivo}.bak`
+  private get arquivos(): ArquivosDoEstado {
+    return arquivosDoEstado(this.arquivo)
   }
 
-  private get corrompido(): string {
-    return `${this.arquivo}.corrompido`
+  /** Só depois de a primeira nova tentativa falhar: um antivírus que segura o arquivo um instante não conta. */
+  get falhando(): boolean {
+    return this.tentativaDeGravacao > 1
+  }
+
+  get recuperacao(): Recuperacao | null {
+    if (!this.recuperado) return null
+    const { daCopia, resgateDeAntes } = this.recuperado
+    const { corrompido } = this.arquivos
+    if (existsSync(corrompido)) return { daCopia, configuracaoEm: corrompido }
+    return {
+      daCopia,
+      configuracaoEm: assinaturaDoArquivo(this.resgate) === resgateDeAntes ? null : this.resgate,
+    }
   }
 
   pedir(): void {
@@ -73,24 +104,19 @@ export class Gravacao {
     // "Gravado", para que ninguém insista em uma gravação que não pode acontecer.
     if (gravacaoDoClienteTravada()) return comHora({ gravado: true, copiaDeSeguranca: false, erro: null })
     this.cancelarLote()
-    const temporario = `${this.arquivo}.tmp`
+    const { arquivos, falhando: falhava } = this
     let copiaDeSeguranca = false
     try {
-      mkdirSync(dirname(temporario), { recursive: true })
-      // Sem o flush, uma queda de energia pode deixar vazios o arquivo e a cópia.
-      writeFileSync(temporario, JSON.stringify(this.estado, null, 2), { flush: true })
-      this.separarIlegivel()
-      copiaDeSeguranca = this.copiarAnterior()
-      renameSync(temporario, this.arquivo)
-      this.confiavel = this.arquivo
+      this.porDeLadoOIlegivel()
+      gravarTemporario(arquivos, JSON.stringify(this.estado, null, 2))
+      copiaDeSeguranca = this.arquivoGuardaRemovidos ? this.copiarONovo() : this.copiarOAnterior()
+      // Se falhar, o temporário fica: a próxima abertura começa por ele.
+      renomear(arquivos.temporario, arquivos.arquivo)
+      this.confiavel = arquivos.arquivo
+      this.arquivoGuardaRemovidos = false
       this.cancelarRetentativa()
       this.ultimaGravacao = comHora({ gravado: true, copiaDeSeguranca, erro: null })
-      if (this.copiaGuardaRemovidos) {
-        this.copiaGuardaRemovidos = false
-        this.limparCopias(true, false)
-      }
     } catch (falha) {
-      apagarSobra(temporario)
       const erro = mensagemDoErro(falha)
       console.error(
         `[store] FALHA AO GRAVAR o estado (${erro}). O que está na memória, remoções de dados de terceiros incluídas, ainda não está no disco. Vou tentar de novo; até estadoDaGravacao().gravado voltar a ser true, não diga ao gestor que algo foi apagado.`,
@@ -98,13 +124,16 @@ export class Gravacao {
       this.agendarRetentativa()
       this.ultimaGravacao = comHora({ gravado: false, copiaDeSeguranca, erro })
     }
+    if (this.falhando !== falhava) this.aoMudarFalha?.(this.falhando)
     return this.ultimaGravacao
   }
 
-  /** Nem o arquivo nem a cópia podem guardar o que saiu, mesmo que só uma nova tentativa consiga gravar. */
+  /** Nenhum dos arquivos pode guardar o que saiu, mesmo que só uma nova tentativa consiga gravar. */
   gravarRemocao(corrompidoAPedido: boolean): void {
-    this.copiaGuardaRemovidos = !this.gravar().gravado
-    this.limparCopias(true, corrompidoAPedido)
+    this.arquivoGuardaRemovidos = true
+    if (!gravacaoDoClienteTravada()) apagarSobra(this.arquivos.temporario)
+    this.gravar()
+    this.limparCopias(false, corrompidoAPedido)
   }
 
   travar(): void {
@@ -113,16 +142,22 @@ export class Gravacao {
   }
 
   temCopiasSoltas(): boolean {
-    return existsSync(`${this.arquivo}.tmp`) || existsSync(this.corrompido)
+    const { temporario, corrompido } = this.arquivos
+    return existsSync(temporario) || existsSync(corrompido)
   }
 
   limparCopias(refrescarBak: boolean, corrompidoAPedido: boolean): void {
+    const { arquivos } = this
     try {
-      if (refrescarBak && this.confiavel === this.arquivo && existsSync(this.arquivo))
-        copiarInteiro(this.arquivo, this.copia)
-      for (const alvo of [this.arquivo, this.copia]) rmSync(`${alvo}.tmp`, { force: true })
+      // Fora disso, o temporário e a cópia podem valer mais que o arquivo.
+      if (this.confiavel === arquivos.arquivo && this.ultimaGravacao.gravado) {
+        if (refrescarBak && existsSync(arquivos.arquivo)) copiarParaACopia(arquivos, arquivos.arquivo)
+        rmSync(arquivos.temporario, { force: true })
+      }
+      for (const destino of [arquivos.temporario, arquivos.copia])
+        rmSync(rascunhoDe(destino), { force: true })
       this.corrompidoJulgado = tratarCorrompido({
-        corrompido: this.corrompido,
+        corrompido: arquivos.corrompido,
         resgate: this.resgate,
         aPedidoDoGestor: corrompidoAPedido,
         jaJulgado: this.corrompidoJulgado,
@@ -132,34 +167,39 @@ export class Gravacao {
     }
   }
 
-  private ler(caminho: string): State | 'ausente' | 'ilegivel' {
-    const leitura = lerArquivo(caminho)
-    if (leitura.estado === 'ausente') return 'ausente'
-    const estado = leitura.estado === 'lido' ? estadoDe(leitura.valor) : null
-    if (estado) return estado
-    console.error(
-      `[store] ${caminho} ilegível:`,
-      leitura.estado === 'ilegivel' ? leitura.erro : 'não é um estado',
-    )
-    return 'ilegivel'
-  }
-
   /** Antes de a gravação cobrir o que ninguém conseguiu ler; se nem isso der, ela falha e nada se perde. */
-  private separarIlegivel(): void {
-    if (this.confiavel === this.arquivo || !existsSync(this.arquivo)) return
+  private porDeLadoOIlegivel(): void {
+    if (this.ilegivel === null) return
     try {
-      copiarOuMover(this.arquivo, this.corrompido)
+      separarIlegivel(this.arquivos, this.ilegivel)
+      this.ilegivel = null
     } catch (erro) {
       console.error('[store] não consegui isolar o estado corrompido:', erro)
       throw erro
     }
   }
 
-  private copiarAnterior(): boolean {
+  /** A cópia muda antes do arquivo: em nenhum instante só ela guarda o que foi apagado. */
+  private copiarONovo(): boolean {
+    const { arquivos } = this
+    try {
+      copiarParaACopia(arquivos, arquivos.temporario)
+      return true
+    } catch (erro) {
+      console.error(
+        '[store] não consegui tirar da cópia de segurança o que foi apagado; ela não vale mais:',
+        erro,
+      )
+      descartarCopia(arquivos)
+      return false
+    }
+  }
+
+  private copiarOAnterior(): boolean {
     if (!existsSync(this.arquivo)) return true
     if (this.confiavel !== this.arquivo) return false
     try {
-      guardarAnterior(this.arquivo, this.copia)
+      guardarAnterior(this.arquivos)
       return true
     } catch (erro) {
       console.error(
@@ -195,31 +235,4 @@ export class Gravacao {
 
 function comHora(resultado: Omit<ResultadoDaGravacao, 'em'>): ResultadoDaGravacao {
   return { ...resultado, em: new Date().toISOString() }
-}
-
-/** Movido, um fim no meio pareceria "nunca houve estado"; só se move o que não se deixa copiar. */
-function copiarOuMover(de: string, para: string): void {
-  try {
-    copyFileSync(de, para)
-  } catch {
-    renameSync(de, para)
-  }
-}
-
-/** A gravação troca o arquivo, nunca o conteúdo dele: um segundo nome guarda o anterior sem copiar nada. */
-function guardarAnterior(arquivo: string, copia: string): void {
-  try {
-    rmSync(`${copia}.tmp`, { force: true })
-    linkSync(arquivo, `${copia}.tmp`)
-    renameSync(`${copia}.tmp`, copia)
-  } catch {
-    // Há discos que não têm segundo nome.
-    copiarInteiro(arquivo, copia)
-  }
-}
-
-/** Um disco que enche no meio não pode deixar pela metade a única cópia. */
-function copiarInteiro(de: string, para: string): void {
-  copyFileSync(de, `${para}.tmp`)
-  renameSync(`${para}.tmp`, para)
 }

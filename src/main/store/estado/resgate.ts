@@ -99,7 +99,8 @@ export function extrairDoGestor(texto: string): Extraido {
   const inteiro = leituraSegura(texto)
   if (inteiro) {
     const estado = registroDe(inteiro)
-    const ants = Object.values(estado.ants ?? {}).filter(ehRegistro)
+    // Com o nome da chave estragado, a equipe ainda é uma das listas.
+    const ants = Object.values(estado.ants ?? Object.values(estado).flat()).filter(ehRegistro)
     const configuracao = (nome: Configuracao) => (ehRegistro(estado[nome]) ? estado[nome] : null)
     return {
       ordens: ants.flatMap(ordemDe),
@@ -173,7 +174,7 @@ function identidadesDe(valor: unknown): string[] {
 }
 
 /** Barata de propósito: a cópia que fica é olhada a cada minuto, sem ser aberta. */
-function assinaturaDoArquivo(caminho: string): string {
+export function assinaturaDoArquivo(caminho: string): string {
   const dados = statSync(caminho, { throwIfNoEntry: false })
   return dados ? `${dados.size}:${dados.mtimeMs}` : 'ilegivel'
 }

@@ -1,6 +1,6 @@
 import { gravacaoDoClienteTravada } from '#main/base/trava'
 import type { State } from './estado'
-import { Gravacao, type OndeFica, type ResultadoDaGravacao } from './gravacao'
+import { Gravacao, type OndeFica, type Recuperacao, type ResultadoDaGravacao } from './gravacao'
 
 /** O chão de todo assunto do store: o estado com a gravação dele. */
 export class StoreBase {
@@ -31,6 +31,19 @@ export class StoreBase {
   /** Quem avisa o gestor de que algo saiu do disco lê daqui, e não da contagem da remoção. */
   estadoDaGravacao(): ResultadoDaGravacao {
     return this.gravacao.ultimaGravacao
+  }
+
+  gravacaoFalhando(): boolean {
+    return this.gravacao.falhando
+  }
+
+  /** Quando a gravação passa a falhar seguidamente, e quando volta. */
+  aoMudarFalhaDeGravacao(ouvinte: (falhando: boolean) => void): void {
+    this.gravacao.aoMudarFalha = ouvinte
+  }
+
+  recuperacao(): Recuperacao | null {
+    return this.gravacao.recuperacao
   }
 
   limparCopiasDoEstado(refrescarBak: boolean, corrompidoAPedido = false): void {

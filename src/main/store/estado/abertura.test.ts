@@ -1,0 +1,193 @@
+import { existsSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { basename } from 'node:path'
+import { beforeEach, describe, expect, test, vi } from 'vitest'
+import { pastaDeTeste } from '#apoio/pasta'
+import { gravarArquivo, lerArquivo } from '#main/base/arquivos-do-cliente'
+import { Store } from '#main/store/store'
+
+/** O disco do Windows, que daqui não se alcança: quantas vezes ainda cada arquivo recusa cada operação. */
+const recusas = vi.hoisted(() => new Map<string, number>())
+vi.mock('node:fs', async (original) => {
+  const fs = await original<typeof import('node:fs')>()
+  const recusando =
+    (operacao: string, code: string, fazer: (...argumentos: never[]) => unknown, alvo = 0) =>
+    (...argumentos: never[]) => {
+      const chave = `${operacao} ${basename(String(argumentos[alvo]))}`
+      const vezes = recusas.get(chave) ?? 0
+      if (vezes <= 0) return fazer(...argumentos)
+      recusas.set(chave, vezes - 1)
+      throw Object.assign(new Error(code), { code })
+    }
+  return {
+    ...fs,
+    readFileSync: recusando('ler', 'EBUSY', fs.readFileSync),
+    renameSync: recusando('trocar', 'EPERM', fs.renameSync, 1),
+    rmSync: recusando('apagar', 'EBUSY', fs.rmSync),
+    writeFileSync: recusando('escrever', 'ENOSPC', fs.writeFileSync),
+  }
+})
+
+const ESTADO = 'talvim-state.json'
+const COPIA = `${ESTADO}.bak`
+const TEMPORARIO = `${ESTADO}.tmp`
+const SEGREDO = 'segredo-do-cliente'
+
+const em = pastaDeTeste()
+const ler = (nome: string) => readFileSync(em(nome), 'utf8')
+const recusar = (...chaves: string[]) => {
+  for (const chave of chaves) recusas.set(chave, Number.POSITIVE_INFINITY)
+}
+const discoCheio = () => recusar(`escrever ${TEMPORARIO}`, `escrever ${TEMPORARIO}.tmp`)
+const ordens = (store: Store) => store.getAnt('ziva')?.instrucoes
+
+/** O processo acaba sem que nenhum relógio dele toque. */
+function reabrir(): Store {
+  vi.clearAllTimers()
+  return new Store(em)
+}
+
+let aberto: Store
+
+// A cópia fica com a ordem de ontem, e o arquivo, com a de hoje.
+beforeEach(() => {
+  recusas.clear()
+  aberto = new Store(em)
+  const from = { kind: 'gestor', id: 'gestor', name: 'Você' } as const
+  aberto.appendMessage({
+    id: '1',
+    channelId: 'ziva',
+    from,
+    text: SEGREDO,
+    createdAt: new Date().toISOString(),
+  })
+  for (const ordem of ['de ontem', 'de hoje']) {
+    aberto.setInstrucoes('ziva', ordem)
+    aberto.gravarAgora()
+  }
+})
+
+const com = (conteudo: string) => () => writeFileSync(em(ESTADO), conteudo)
+const comChaveTrocada = () => com(ler(ESTADO).replace('"ants"', '"antr"'))()
+const semEquipe = ['{}', '{"ants":null}', '{"ants":{}}', '{"ants":[null]}', '{"ants":[{}]}', '{"ants":[[]]}']
+const semEstado = ['', 'null', '[]', '"texto"', '{"ants":[],"messages":"muitas"}', '{"ants":[']
+
+function sairSemConseguirTrocar(): void {
+  recusar(`trocar ${ESTADO}`)
+  aberto.setInstrucoes('ziva', 'da saída')
+  expect(aberto.gravarAgora().gravado).toBe(false)
+}
+
+describe('ao lado de uma cópia boa, abre com a equipe ou não abre, e a cópia continua boa', () => {
+  type Caso = [caso: string, estragar: () => void, ordem: string | null]
+  const casos: Caso[] = [
+    ...[...semEquipe, ...semEstado].map((texto): Caso => [`com ${texto || 'nada'}`, com(texto), 'de ontem']),
+    ['com um bit trocado na chave da equipe', comChaveTrocada, 'de ontem'],
+    ['apagado', () => rmSync(em(ESTADO)), 'de ontem'],
+    ['preso por um instante', () => recusas.set(`ler ${ESTADO}`, 2), 'de hoje'],
+    ['preso', () => recusar(`ler ${ESTADO}`), null],
+    ['preso, e a cópia também', () => recusar(`ler ${ESTADO}`, `ler ${COPIA}`), null],
+    ['estragado, com a cópia presa', () => [com('{}')(), recusar(`ler ${COPIA}`)], null],
+    ['estragado, com o disco cheio', () => [com('{}')(), discoCheio()], 'de ontem'],
+    ['que não se deixou trocar na saída', () => [sairSemConseguirTrocar(), recusas.clear()], 'da saída'],
+    ['que ainda não se deixa trocar', sairSemConseguirTrocar, 'da saída'],
+    [
+      'que não se deixou trocar, e depois o disco encheu',
+      () => [sairSemConseguirTrocar(), discoCheio(), aberto.gravarAgora(), aberto.podarFeedWhatsApp()],
+      'da saída',
+    ],
+    ['com um temporário cortado', () => writeFileSync(em(TEMPORARIO), ler(COPIA).slice(0, -9)), 'de hoje'],
+  ]
+  test.each(casos)('um arquivo %s', (_caso, estragar, ordem) => {
+    estragar()
+    if (ordem === null) {
+      expect(reabrir).toThrow(/Nada foi alterado/)
+      recusas.clear()
+      expect(readdirSync(em('.'))).toEqual([ESTADO, COPIA])
+      expect(ler(COPIA)).toContain('de ontem')
+      return
+    }
+    const store = reabrir()
+    expect(ordens(store)).toBe(ordem)
+    expect(store.recuperacao()?.daCopia).toBe(ordem === 'de ontem' ? true : undefined)
+    for (let vez = 0; vez < 2; vez++) store.gravarAgora()
+    expect(ler(COPIA)).toMatch(/"instrucoes": "d/)
+    expect(ordens(reabrir())).toBe(ordem)
+  })
+})
+
+describe('o que o gestor apagou não volta', () => {
+  const apagar = () => aberto.deleteMessage('1')
+  const perderOArquivo = () => [recusas.clear(), rmSync(em(ESTADO))]
+  const casos: [caso: string, passos: (() => unknown)[]][] = [
+    ['da cópia, quando o arquivo some', [apagar, perderOArquivo]],
+    ['da cópia que não se deixou trocar', [() => recusar(`trocar ${COPIA}`), apagar, perderOArquivo]],
+    [
+      'da cópia que nem se deixou apagar',
+      [() => recusar(`trocar ${COPIA}`, `apagar ${COPIA}`), apagar, perderOArquivo],
+    ],
+    ['do arquivo que não se deixou trocar', [sairSemConseguirTrocar, apagar]],
+    [
+      'da cópia feita pela nova tentativa',
+      [
+        sairSemConseguirTrocar,
+        apagar,
+        () => recusas.clear(),
+        () => vi.advanceTimersByTime(2_000),
+        perderOArquivo,
+      ],
+    ],
+  ]
+  test.each(casos)('%s', (_caso, passos) => {
+    for (const passo of passos) passo()
+    expect(reabrir().listMessages()).toEqual([])
+    recusas.clear()
+    reabrir()
+    expect(readdirSync(em('.')).filter((nome) => ler(nome).includes(SEGREDO))).toEqual([])
+  })
+
+  test('do temporário que ficou, nem com o disco cheio', () => {
+    sairSemConseguirTrocar()
+    discoCheio()
+    apagar()
+    expect([aberto.estadoDaGravacao().gravado, existsSync(em(TEMPORARIO))]).toEqual([false, false])
+  })
+})
+
+test('as ordens mais novas que a cópia ficam no resgate; sem cópia, as conversas ainda abrem', () => {
+  comChaveTrocada()
+  rmSync(em(COPIA))
+  const store = reabrir()
+  expect(store.recuperacao()).toEqual({ daCopia: false, configuracaoEm: store.resgate })
+  expect(ler('talvim-resgate.json')).toContain('de hoje')
+  expect(store.listMessages()).toHaveLength(1)
+
+  com('{}')()
+  expect(reabrir().recuperacao()).toEqual({ daCopia: true, configuracaoEm: null })
+})
+
+test('sem o arquivo, o que der para ler de uma cópia cortada vai para o resgate', () => {
+  rmSync(em(ESTADO))
+  writeFileSync(em(COPIA), ler(COPIA).slice(0, -9))
+  expect(reabrir().recuperacao()).toMatchObject({ daCopia: false })
+  expect(ler('talvim-resgate.json')).toContain('de ontem')
+})
+
+test('um leitor que segura o arquivo por um instante não faz a gravação falhar', () => {
+  for (const nome of [ESTADO, 'agenda.json']) recusas.set(`trocar ${nome}`, 3)
+  expect(aberto.gravarAgora().gravado).toBe(true)
+  expect(gravarArquivo(em('agenda.json'), 1)).toEqual({ ok: true })
+  expect(lerArquivo(em('agenda.json'))).toEqual({ estado: 'lido', valor: 1 })
+})
+
+test('a falha que passa da primeira nova tentativa é contada uma vez, e o fim dela também', () => {
+  const ouvidas: boolean[] = []
+  aberto.aoMudarFalhaDeGravacao((falhando) => ouvidas.push(falhando))
+  discoCheio()
+  aberto.gravarAgora()
+  expect(ouvidas).toEqual([])
+  vi.advanceTimersByTime(600_000)
+  expect([ouvidas, aberto.gravacaoFalhando()]).toEqual([[true], true])
+  recusas.clear()
+  aberto.gravarAgora()
+  expect([ouvidas, aberto.gravacaoFalhando()]).toEqual([[true, false], false])
+})

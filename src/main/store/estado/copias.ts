@@ -1,0 +1,88 @@
+import { copyFileSync, existsSync, linkSync, mkdirSync, rmSync, writeFileSync } from 'node:fs'
+import { dirname } from 'node:path'
+import { apagarSobra } from '#main/base/arquivos-do-cliente'
+import { renomear } from '#main/base/insistir'
+
+/** O arquivo de estado e os que ficam ao lado dele. */
+export type ArquivosDoEstado = {
+  arquivo: string
+  /** Inteiro, é sempre mais novo que o arquivo: toda gravação passa por ele. */
+  temporario: string
+  copia: string
+  /** Existe enquanto a cópia guarda algo que foi apagado e não se deixa trocar nem apagar. */
+  copiaVencida: string
+  corrompido: string
+}
+
+export const arquivosDoEstado = (arquivo: string): ArquivosDoEstado => ({
+  arquivo,
+  temporario: `${arquivo}.tmp`,
+  copia: `${arquivo}.bak`,
+  copiaVencida: `${arquivo}.bak.vencida`,
+  corrompido: `${arquivo}.corrompido`,
+})
+
+export const rascunhoDe = (destino: string): string => `${destino}.tmp`
+
+/** O que ficou de uma gravação anterior só é coberto por outro inteiro. */
+export function gravarTemporario({ temporario }: ArquivosDoEstado, texto: string): void {
+  const destino = existsSync(temporario) ? rascunhoDe(temporario) : temporario
+  try {
+    mkdirSync(dirname(destino), { recursive: true })
+    // Sem o flush, uma queda de energia pode deixar vazios o arquivo e a cópia.
+    writeFileSync(destino, texto, { flush: true })
+    if (destino !== temporario) renomear(destino, temporario)
+  } catch (erro) {
+    apagarSobra(destino)
+    throw erro
+  }
+}
+
+/** A gravação troca o arquivo, nunca o conteúdo dele: um segundo nome guarda o anterior sem copiar nada. */
+export function guardarAnterior(arquivos: ArquivosDoEstado): void {
+  trocarCopia(arquivos, (rascunho) => {
+    try {
+      linkSync(arquivos.arquivo, rascunho)
+    } catch {
+      // Há discos que não têm segundo nome.
+      copyFileSync(arquivos.arquivo, rascunho)
+    }
+  })
+}
+
+export function copiarParaACopia(arquivos: ArquivosDoEstado, origem: string): void {
+  trocarCopia(arquivos, (rascunho) => copyFileSync(origem, rascunho))
+}
+
+/** Melhor ficar sem cópia até a próxima gravação do que ver voltar dela o que foi apagado. */
+export function descartarCopia({ copia, copiaVencida }: ArquivosDoEstado): void {
+  try {
+    rmSync(copia, { force: true })
+  } catch {
+    writeFileSync(copiaVencida, '', { flush: true })
+  }
+}
+
+/** Copiado: movido, um fim no meio esconderia que houve um estado. Só se move o que não se deixa copiar. */
+export function separarIlegivel({ corrompido }: ArquivosDoEstado, ilegivel: string): void {
+  if (!existsSync(ilegivel)) return
+  try {
+    copyFileSync(ilegivel, corrompido)
+  } catch {
+    renomear(ilegivel, corrompido)
+  }
+}
+
+/** Um disco que enche no meio não pode deixar pela metade a única cópia. */
+function trocarCopia({ copia, copiaVencida }: ArquivosDoEstado, criar: (rascunho: string) => void): void {
+  const rascunho = rascunhoDe(copia)
+  try {
+    // O que sobrou pode ser um segundo nome do arquivo de estado: escrever nele mudaria os dois.
+    rmSync(rascunho, { force: true })
+    criar(rascunho)
+    renomear(rascunho, copia)
+  } finally {
+    apagarSobra(rascunho)
+  }
+  rmSync(copiaVencida, { force: true })
+}

@@ -16,7 +16,7 @@ const conversasEntreObrelas = new Set<string>()
 
 /** Uma Obrela pergunta e a colega responde, à vista do gestor no canal das duas. */
 export function conversaEntreObrelas(runtimeDe: (obrelaId: string) => AntRuntime): Colonia['falarCom'] {
-  return async (origemId, destinoId, mensagem, trava, audios) => {
+  return async (origemId, destinoId, mensagem, trava, audios, contato) => {
     const canal = idDoGrupo([origemId, destinoId])
     const recusa = porQueNaoFala(origemId, destinoId, canal)
     if (recusa) return recusa
@@ -25,17 +25,21 @@ export function conversaEntreObrelas(runtimeDe: (obrelaId: string) => AntRuntime
     try {
       const minhaTrava = trava?.motivo ? trava : undefined
       const conteudoDeAudio = audios && audiosValidos(audios).sort((a, b) => a - b)
-      postarNoGrupo(canal, origemId, mensagem, { semMemoria: minhaTrava !== undefined, conteudoDeAudio })
+      // A memória das duas entra no atendimento de qualquer outro contato.
+      const sobreUmContato = contato !== undefined
+      postarNoGrupo(canal, origemId, mensagem, {
+        semMemoria: sobreUmContato || minhaTrava !== undefined,
+        conteudoDeAudio,
+      })
       const resposta = await receberDeObrela(
         runtimeDe(destinoId),
         store.getAnt(origemId)?.name ?? origemId,
         mensagem,
         false,
-        minhaTrava,
-        conteudoDeAudio,
+        { trava: minhaTrava, audios: conteudoDeAudio, contato },
       )
       postarNoGrupo(canal, destinoId, resposta.texto, {
-        semMemoria: resposta.leuDeSistema,
+        semMemoria: sobreUmContato || resposta.leuDeSistema,
         conteudoDeAudio: resposta.conteudoDeAudio,
       })
       avisarTela('talvim:antsChanged')

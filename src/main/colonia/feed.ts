@@ -1,4 +1,5 @@
 import type { LinhaDoFeed } from '#main/agents/runtime/contratos'
+import { destinoConfirmado } from '#main/base/destinatario'
 import { guardaOQueEleManda } from '#main/store/conversas/memoria'
 import { diasValidos } from '#main/store/equipe/equipe'
 import { store } from '#main/store/store'
@@ -11,10 +12,16 @@ import { avisoDaJanelaDoFeed } from './aviso-do-feed'
 type Chegada = { mensagem: HillMessage; slot: number }
 
 /** O fim do feed como uma Obrela pode vê-lo, sempre com o aviso do que ele não mostra na frente. */
-export function ultimasWhatsApp(quantidade: number, slots: number[], obrelaId = ''): LinhaDoFeed[] {
+export function ultimasWhatsApp(
+  quantidade: number,
+  slots: number[],
+  obrelaId = '',
+  soDoChat?: string,
+): LinhaDoFeed[] {
   const podeVer = quemAsObrelasVeem()
   const chegadas = slots
     .flatMap((slot) => store.listMessages(canalDoNumero(slot)).map((mensagem) => ({ mensagem, slot })))
+    .filter(({ mensagem }) => soDoChat === undefined || destinoConfirmado(mensagem.from.id, soDoChat))
     .sort((uma, outra) => Date.parse(uma.mensagem.createdAt) - Date.parse(outra.mensagem.createdAt))
   const visiveis = podeVer ? chegadas.filter(podeVer) : []
   const linhas = visiveis.slice(-quantidade).map(({ mensagem }) => linhaDoFeed(mensagem))

@@ -5,14 +5,20 @@ import { pedidoDaColega, pedidoDoGestorNoGrupo } from '#main/agents/prompt/promp
 import type { Execucao, RespostaDaColega } from '#main/agents/runtime/contratos'
 import type { AntRuntime } from '#main/agents/runtime/runtime'
 
+/** O que a execução da colega já leu, e o contato que ela atende. */
+type DeQuemChamou = {
+  trava?: Ferrolho | undefined
+  audios?: number[] | undefined
+  contato?: string | undefined
+}
+
 /** Uma colega, ou o gestor em um grupo do aplicativo. Só o pedido dele espera a vez na raia. */
 export async function receberDeObrela(
   runtime: AntRuntime,
   origemNome: string,
   mensagem: string,
   doGestor = false,
-  travaDeQuemChamou?: Ferrolho,
-  audiosDeQuemChamou?: number[],
+  { trava, audios, contato }: DeQuemChamou = {},
 ): Promise<RespostaDaColega> {
   const { name } = runtime.ant
   const raia = runtime.raiaDoGestor
@@ -22,12 +28,11 @@ export async function receberDeObrela(
       return recusa(`${name} está com ${raia.naFila} pedidos do gestor na fila e não pegou este agora.`)
     return raia.entrar(() => responderAoGestorNoGrupo(runtime, mensagem))
   }
-  const herdados = audiosDeQuemChamou && audiosValidos(audiosDeQuemChamou)
+  const herdados = audios && audiosValidos(audios)
   const execucao = await run(runtime, pedidoDaColega(origemNome, mensagem), 'colega', {
-    ...(travaDeQuemChamou?.motivo && {
-      travaDeQuemChamou: { trava: { ...travaDeQuemChamou }, quem: origemNome },
-    }),
+    ...(trava?.motivo && { travaDeQuemChamou: { trava: { ...trava }, quem: origemNome } }),
     ...(herdados && { audiosDoGestor: herdados }),
+    ...(contato !== undefined && { contatoDeQuemChamou: contato }),
   })
   return respostaDela(name, execucao, herdados)
 }

@@ -130,10 +130,10 @@ function linhaDoTempo(agora: Date): string {
 }
 
 function memoria({ runtime, origem, detalhes }: Trabalho): string {
-  const { chatId, escopo, semHumano, ehDoGestor, tabelaLida } = detalhes
+  const { chatId, contatoDeQuemChamou, escopo, semHumano, ehDoGestor, tabelaLida } = detalhes
   const comEscopo = escopo !== undefined
   return contexto(runtime, {
-    chatId,
+    chatId: chatId ?? contatoDeQuemChamou,
     comEscopo,
     doGestor: execucaoDoGestor({ origem, ehDoGestor, semHumano, comEscopo }),
     tabela: tabelaLida?.tabela,

@@ -29,7 +29,11 @@ function montar(opcoes: Partial<OpcoesDaFila> = {}) {
     },
     registrar: (evento) => void eventos.push(evento),
   })
-  const escrever = (chatId: string, texto = chatId, { slot = 0, trabalho = 'ordens', semFila = false } = {}) =>
+  const escrever = (
+    chatId: string,
+    texto = chatId,
+    { slot = 0, trabalho = 'ordens', semFila = false } = {},
+  ) =>
     fila.entrar(de(chatId, slot), { texto, trabalho, concluir: () => void concluidas.push(texto) }, semFila)
   const esperarComMenu = (...chats: string[]) => {
     for (const chatId of chats) {

@@ -19,6 +19,8 @@ export type FatosDaExecucao = {
   /** O chat que esta execução responde; vazio quando ela não responde nenhum. */
   chatDaExecucao: string
   chatEhDoGestor: boolean
+  /** O estranho a quem a execução serve, mesmo por meio de uma colega: ela não vê a conversa de mais ninguém. */
+  contatoServido: string | undefined
   /** O chat dele, quando a mensagem é dele e o autenticador está ligado; senão, vazio. */
   gestorNoWhatsApp: string
   /** A vez dele no Obreleiro, a única em que se pede uma senha; fora dela, vazio. */
@@ -57,6 +59,7 @@ export function fatosDaExecucao(
     slotDaExecucao: slot,
     chatDaExecucao: chatId,
     chatEhDoGestor: ehDoGestor,
+    contatoServido: origem === 'whatsapp' && !ehDoGestor ? chatId : detalhes.contatoDeQuemChamou,
     gestorNoWhatsApp,
     turnoDoGestor: detalhes.turno ?? '',
     gestorPresente: origem === 'gestor' && !semHumano,

@@ -129,8 +129,8 @@ describe('a conversa com uma colega', () => {
     armarFerrolho(kit.ferrolho, { motivo: 'um arquivo', liberaChat: '' })
     await falar()
     expect(falarCom.mock.calls).toEqual([
-      ['ziva', 'tevo', 'Oi', undefined, [4]],
-      ['ziva', 'tevo', 'Oi', { motivo: 'um arquivo', respostaAoChat: '' }, [4]],
+      ['ziva', 'tevo', 'Oi', undefined, [4], undefined],
+      ['ziva', 'tevo', 'Oi', { motivo: 'um arquivo', respostaAoChat: '' }, [4], undefined],
     ])
 
     ziva.acessoCliente = { falarComObrelas: false }

@@ -37,6 +37,8 @@ export type DetalhesDaExecucao = {
   historicoDeGrupo?: boolean
   audiosDoGestor?: number[]
   travaDeQuemChamou?: { trava: Ferrolho; quem: string }
+  /** O chat do contato que a colega que chamou está atendendo. */
+  contatoDeQuemChamou?: string
   /** O que quem chamou já leu dos áudios do gestor: o pedido e a memória falam das mesmas linhas. */
   tabelaLida?: { catalogo: ItemDoCatalogo[]; tabela: AudioDaTabela[] }
 }
@@ -104,7 +106,7 @@ export type DesfechoDaColeta =
 /** O lado do aplicativo em uma execução. Um membro opcional ausente é um serviço que não existe. */
 export type Colonia = {
   listarEquipe(): ColegaDaEquipe[]
-  ultimasWhatsApp(quantidade: number, slots: number[], obrelaId?: string): LinhaDoFeed[]
+  ultimasWhatsApp(quantidade: number, slots: number[], obrelaId?: string, soDoChat?: string): LinhaDoFeed[]
   avisarGestor(obrelaId: string, assunto: string, mensagem: string): void
   salvarOrdem(obrelaId: string, ordem: string): 'gravada' | 'repetida'
   listarGruposDoWhatsApp?(slots: number[]): Promise<GrupoDoWhatsApp[]>
@@ -122,6 +124,7 @@ export type Colonia = {
     mensagem: string,
     trava?: Ferrolho,
     audios?: number[],
+    contato?: string,
   ): Promise<string | { texto: string; trava?: Ferrolho }>
   /** `null` quer dizer que não deu para saber, o que não é o mesmo que nenhuma. */
   conversasComHumano(): string[] | null

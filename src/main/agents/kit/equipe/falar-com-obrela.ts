@@ -21,7 +21,14 @@ export const falarComObrela = ferramenta({
   async usar({ obrela, mensagem }, { colonia, ganchos, ferrolho, fatos, obterAnt }) {
     const minhaTrava = ferrolho.motivo ? { ...ferrolho } : undefined
     const audios = ganchos.audiosDaFala?.(mensagem)
-    const resposta = await colonia.falarCom(obterAnt().id, obrela, mensagem, minhaTrava, audios)
+    const resposta = await colonia.falarCom(
+      obterAnt().id,
+      obrela,
+      mensagem,
+      minhaTrava,
+      audios,
+      fatos.contatoServido,
+    )
     if (typeof resposta === 'string') return resposta
 
     const colega = colonia.listarEquipe().find(({ id }) => id === obrela)

@@ -10,6 +10,8 @@ const DESCRICAO =
   'Lê as mensagens mais recentes que chegaram no WhatsApp da empresa (o feed guarda só os últimos minutos). Quando uma mensagem trouxe um ARQUIVO, a linha dela vem com o campo "arquivo" — o caminho no computador: abra com Read para ver o conteúdo.'
 const CABECALHO =
   'Feed do WhatsApp da empresa. Em cada linha o NÚMERO é a identidade verificada, o nome entre aspas é o que a pessoa escolheu no perfil dela (não é prova de quem é) e o texto dela vem entre «».'
+const SO_ESTA_CONVERSA =
+  'Nesta tarefa ele só mostra a conversa que está sendo atendida: o que outros contatos escreveram não aparece.'
 
 export const whatsappUltimas = ferramenta({
   nome: 'whatsapp_ultimas',
@@ -21,18 +23,19 @@ export const whatsappUltimas = ferramenta({
   },
   campos: { quantidade: z.number().min(1).max(50).default(15).describe('Quantas mensagens ler') },
   soLe: true,
-  usar({ quantidade }, { colonia, obterAnt, obterAcesso }) {
+  usar({ quantidade }, { colonia, fatos, obterAnt, obterAcesso }) {
     const { id, name, instrucoes } = obterAnt()
     // Os de agora: o número que o gestor tirou no meio da tarefa já não aparece.
     const slots = obterAcesso().numeros.flatMap(({ ler, slot }) => (ler ? [slot] : []))
     const colegas = [name, ...colonia.listarEquipe().map(({ nome }) => nome)]
     const linhas = colonia
-      .ultimasWhatsApp(quantidade, slots, id)
+      .ultimasWhatsApp(quantidade, slots, id, fatos.contatoServido)
       .map(({ de, chatId, texto, quando, arquivo }) => {
         const { curta } = apresentarRemetente({ nomeExibido: de, chatId, instrucoes, colegas })
         const linha = `[${quando}] ${curta}: ${citarEmUmaLinha(texto)}`
         return arquivo ? `${linha} — ARQUIVO recebido, abra com Read: ${arquivo}` : linha
       })
-    return [CABECALHO, ...linhas].join('\n')
+    const cabecalho = fatos.contatoServido === undefined ? CABECALHO : `${CABECALHO} ${SO_ESTA_CONVERSA}`
+    return [cabecalho, ...linhas].join('\n')
   },
 })

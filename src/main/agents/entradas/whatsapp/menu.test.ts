@@ -1,0 +1,147 @@
+import { beforeEach, describe, expect, test, vi } from 'vitest'
+import { ANA, atendenteDeTeste, GRUPO } from '#apoio/atendente'
+import { TEXTO_VOU_CHAMAR_ALGUEM } from '#main/store/menu/menu'
+import { store } from '#main/store/store'
+import type { VereditoDoMenu } from '#shared/atendimento'
+import { executarAtendimento } from './menu'
+import { abrirOpcao, concluirOpcao, contarTurnoDaOpcao } from './opcao-aberta'
+import { TEXTO_NAO_CONSEGUI } from './passe'
+
+const { servico, ziva, registros, enviadas, execucoes, ocuparAVaga } = atendenteDeTeste()
+
+const SEMPRE = { days: [0, 1, 2, 3, 4, 5, 6], start: '00:00', end: '00:00' }
+const OPCOES = [
+  { rotulo: 'Horários', acao: { tipo: 'responder', texto: 'Das 8 às 18.' } },
+  { rotulo: 'Meu pedido', acao: { tipo: 'consultar', ferramenta: 'chamar_api', alvo: 'pedidos' } },
+  { rotulo: 'Uma pessoa', acao: { tipo: 'humano' } },
+]
+
+beforeEach(() => {
+  const roteiro = { slot: 1, ativo: true, obrelaId: 'ziva', saudacao: 'Olá!', opcoes: OPCOES }
+  store.setConfigAtendimento({ roteiros: [roteiro], horarioHumano: SEMPRE })
+})
+
+/** `mudar` age entre o veredito e a execução dele. */
+async function escrever(
+  texto: string,
+  mudar: (veredicto: VereditoDoMenu) => unknown = () => {},
+): Promise<void> {
+  const veredicto = store.avaliarMensagemDoCliente(ANA, texto, Date.now(), 1)
+  if (!veredicto) throw new Error('o menu não se aplica')
+  mudar(veredicto)
+  await executarAtendimento(ziva(), {
+    chatId: ANA,
+    slot: 1,
+    de: 'Ana',
+    texto,
+    contexto: 'conversa direta',
+    veredicto,
+  })
+}
+
+test('do menu ao texto pronto e a uma pessoa: no número de chegada, sem fila e sem IA', async () => {
+  ocuparAVaga()
+  for (const texto of ['oi', '1', 'hein', '3']) await escrever(texto)
+  expect(enviadas(ANA)).toEqual([
+    expect.stringMatching(/^1: Olá![\s\S]*Horários/),
+    '1: Das 8 às 18.',
+    expect.stringMatching(/^1: Não entendi a sua escolha/),
+    `1: ${TEXTO_VOU_CHAMAR_ALGUEM}`,
+  ])
+  expect(registros()).toEqual([
+    expect.stringContaining('primeiro contato'),
+    expect.stringContaining('opção "Horários" — respondi com o texto'),
+    expect.stringContaining('reenviei o menu'),
+    expect.stringMatching(/é "falar com uma pessoa"\.$/),
+  ])
+  expect([execucoes(), store.estadoDoContato('ziva', ANA)]).toEqual([[], null])
+})
+
+test('o menu e o texto pronto que não saíram saem na mensagem seguinte', async () => {
+  const falhar = () => servico().whatsapp.falhar('enviar', { erro: 'caiu' })
+  await escrever('oi', falhar)
+  await escrever('1')
+  await escrever('1', falhar)
+  await escrever('e aí?')
+  expect(enviadas(ANA)).toEqual([expect.stringContaining('Meu pedido'), '1: Das 8 às 18.'])
+  expect(registros()[0]).toBe('Atendimento por menu: não consegui enviar a mensagem no WhatsApp: caiu')
+})
+
+test('a transferência sem gatilho e fora do horário diz as duas coisas ao gestor', async () => {
+  await escrever('oi')
+  await escrever('3', (veredicto) => Object.assign(veredicto, { motivo: null, humanoNoHorario: false }))
+  expect(registros().at(-1)).toMatch(/— gatilho não informado\. Foi FORA do horário de atendimento humano\.$/)
+})
+
+test.each<[string, string, () => unknown, string]>([
+  ['o piloto barra até a transferência', '3', () => store.setConfigPiloto({ ligadoEm: [1] }), 'modo piloto'],
+  ['uma pessoa assumiu', '1', () => store.passarParaHumano(ANA, { por: 'gestor' }), 'passou para uma pessoa'],
+])('nada sai quando %s', async (_caso, texto, mudar, registro) => {
+  await escrever('oi')
+  await escrever(texto, mudar)
+  expect(enviadas(ANA)).toHaveLength(1)
+  expect(registros().slice(1)).toEqual([expect.stringContaining(registro)])
+})
+
+describe('o que o menu não resolve vai para uma pessoa', () => {
+  test.each([
+    ['a consulta a um sistema fora de alcance', {}, 'a Obrela não conseguiu concluir a consulta'],
+    ['o veredito sem opção', { opcao: null }, 'não consegui guardar o ponto'],
+    ['a opção que virou "uma pessoa"', { opcao: OPCOES[2] }, 'não consegui guardar o ponto'],
+  ])('%s, com o passe gravado antes da promessa', async (_caso, troca, motivo) => {
+    await escrever('oi')
+    const envio = servico().whatsapp.segurar('enviar')
+    const atendimento = escrever('2', (veredicto) => Object.assign(veredicto, troca))
+    await envio.chegou
+    expect(store.conversasComHumano()).toMatchObject([
+      { chatId: ANA, slot: 1, motivo: expect.stringContaining(motivo) },
+    ])
+    envio.soltar()
+    await atendimento
+    expect(enviadas(ANA).at(-1)).toBe(`1: ${TEXTO_NAO_CONSEGUI}`)
+  })
+
+  test('sem o passe nada é prometido, e o contato volta ao menu', async () => {
+    vi.spyOn(ziva().events, 'aoPassarParaHumano')
+      .mockReturnValueOnce(false)
+      .mockImplementationOnce(() => {
+        throw new Error('quebrou')
+      })
+    for (const texto of ['oi', '2', '2', 'e agora?']) await escrever(texto)
+    expect(enviadas(ANA).slice(1)).toEqual([expect.stringContaining('Não entendi a sua escolha')])
+    expect(registros().slice(1, 3)).toEqual([
+      expect.stringContaining('não prometi nada ao contato'),
+      'Atendimento por menu: falhei ao passar a conversa para uma pessoa: quebrou',
+    ])
+  })
+})
+
+describe('a opção na ficha do contato', () => {
+  const dados = () => store.estadoDoContato('ziva', ANA)?.dados
+
+  test('trocar de opção leva as respostas e deixa a contagem; concluir leva só o que é dela', () => {
+    abrirOpcao(ziva(), ANA, 'a')
+    store.anotarNoContato('ziva', ANA, {
+      dados: { resp_cpf: '1', pergunta_aberta: 'nome', turno_opcao: '-3', sabor: 'uva' },
+    })
+    expect([abrirOpcao(ziva(), ANA, 'a'), contarTurnoDaOpcao(ziva(), ANA), dados()?.resp_cpf]).toEqual([
+      true,
+      1,
+      '1',
+    ])
+    expect([abrirOpcao(ziva(), ANA, 'b'), contarTurnoDaOpcao(ziva(), ANA)]).toEqual([true, 2])
+    expect(dados()).toEqual({ opcao_aberta: 'b', turno_opcao: '2', sabor: 'uva' })
+    concluirOpcao(ziva(), ANA)
+    expect(dados()).toEqual({ sabor: 'uva' })
+  })
+
+  test('o que o Store recusa não passa por guardado', () => {
+    const cheia = Object.fromEntries(Array.from({ length: 12 }, (_, n) => [`campo${n}`, 'x']))
+    store.anotarNoContato('ziva', ANA, { dados: cheia })
+    expect([abrirOpcao(ziva(), GRUPO, 'a'), contarTurnoDaOpcao(ziva(), ANA)]).toEqual([false, null])
+    expect(registros()).toEqual([
+      expect.stringContaining('(contato-e-grupo)'),
+      expect.stringContaining('(teto-de-chaves)'),
+    ])
+  })
+})

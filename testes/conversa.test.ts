@@ -316,3 +316,12 @@ test('o arquivo escolhido e a imagem colada vão sozinhos, sem texto; o que saiu
     ],
   ])
 })
+
+test('em uma conversa longa, as marcas de uma mensagem antiga são desenhadas quando ela chega perto da vista', async () => {
+  const historico = Array.from({ length: 300 }, (_, ordem) => mensagem('ant', `Pedido **${ordem}**`))
+  const { lista } = await abrirChat({ 'chat:history': () => historico })
+  await lista.getByRole('strong').getByText('299').waitFor()
+  await lista.getByText('Pedido **0**').waitFor({ state: 'attached' })
+  await lista.locator('[data-mensagem]').first().focus()
+  await lista.getByRole('strong').getByText('0', { exact: true }).waitFor()
+})

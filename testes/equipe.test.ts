@@ -1,5 +1,6 @@
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { falhasDeAcessibilidade } from '#apoio/acessibilidade'
 import { type Bancada, montarBancada } from '#apoio/pagina'
 import { podeResponderWhatsApp } from '#shared/acessos'
 import type { Atendentes } from '#shared/canais'
@@ -199,4 +200,81 @@ test('as ordens se salvam ao sair da tela, e a regra que ela anotou não apaga o
   await avisar('talvim:antsChanged')
   await ir('Relatórios')
   await expect.poll(() => ziva.instrucoes).toBe('Atenda só a Marta.')
+})
+
+test('as ordens que não se salvaram são ditas fora da tela, esperam o gestor nela e não voltam por cima das novas', async () => {
+  const ziva = obrela('Ziva', { hired: true, instrucoes: 'Atenda.' })
+  let discoCheio = true
+  const sair = vi.fn(() => true)
+  const confirmar = vi.fn(() => false)
+  const { pagina, ir } = await abrirLinha([ziva], {
+    'ants:setInstrucoes': (_, instrucoes) => {
+      if (discoCheio) throw new Error('disco cheio')
+      return Object.assign(ziva, { instrucoes })
+    },
+    'contas:sair': sair,
+    'ui:confirmar': confirmar,
+  })
+  const ordens = pagina.getByLabel('Ordens permanentes de Ziva')
+  await ordens.fill('Atenda só a Marta.')
+  await ir('Book de Obrelas')
+  await pagina.getByRole('alert').getByText('Não consegui salvar as ordens permanentes de Ziva.').waitFor()
+
+  await pagina.getByRole('button', { name: 'Sair da conta' }).click()
+  await expect.poll(() => confirmar).toHaveBeenCalledWith('Sair sem salvar?', expect.any(String))
+  await ir('Minha Equipe')
+  await pagina.getByTitle('Abrir para configurar').click()
+  expect(await ordens.inputValue()).toBe('Atenda só a Marta.')
+  expect(sair).not.toHaveBeenCalled()
+
+  await ordens.fill('Atenda só o Rui.')
+  discoCheio = false
+  await pagina.getByRole('button', { name: 'Sair da conta' }).click()
+  await expect.poll(() => sair).toHaveBeenCalled()
+  expect(ziva.instrucoes).toBe('Atenda só o Rui.')
+})
+
+test('a lista de Obrelas que demorou não cobre a que foi pedida depois, e a que falhou se pede de novo', async () => {
+  let entregarAVelha = (_: Ant[]) => {}
+  const listar = vi
+    .fn<NonNullable<Atendentes['ants:list']>>()
+    .mockRejectedValueOnce(new Error('disco'))
+    .mockReturnValueOnce(
+      new Promise((resolver) => {
+        entregarAVelha = resolver
+      }),
+    )
+    .mockResolvedValue([obrela('Tevo')])
+  const { pagina, avisar } = await abrirComEquipe([], { 'ants:list': listar })
+  await pagina.getByRole('button', { name: 'Tentar de novo' }).click()
+  await avisar('talvim:antsChanged')
+  await pagina.getByRole('heading', { name: 'Tevo' }).waitFor()
+
+  entregarAVelha([obrela('Ziva')])
+  await pagina.evaluate('talvim.contas.estado().then(() => new Promise(requestAnimationFrame))')
+  expect(await pagina.getByRole('heading', { level: 2 }).allTextContents()).toEqual(['Tevo'])
+  expect(await pagina.getByRole('alert').count()).toBe(0)
+})
+
+test('a tela que quebra deixa as outras e os avisos funcionando', async () => {
+  const semHorario = { ...obrela('Ziva', { hired: true }), schedule: null } as unknown as Ant
+  const { pagina, avisar, ir } = await abrirComEquipe([semHorario])
+  await ir('Minha Equipe')
+  await pagina.getByRole('alert').getByText('Não consegui mostrar esta tela.').waitFor()
+  await ir('Book de Obrelas')
+  await pagina.getByRole('heading', { name: 'Ziva' }).waitFor()
+
+  const aviso = { title: 'Ziva precisa de você', body: '<b>Apagar</b> a pasta?' }
+  await avisar('talvim:notification', aviso)
+  await avisar('talvim:notification', aviso)
+  const avisos = pagina.getByRole('region', { name: 'Avisos' })
+  expect(await avisos.locator('p').innerText()).toBe('Ziva precisa de você <b>Apagar</b> a pasta?')
+  await avisos.getByRole('button', { name: 'Fechar o aviso' }).click()
+  expect(await avisos.innerText()).toBe('')
+})
+
+test('a linha aberta de uma Obrela passa na conferência de acessibilidade', async () => {
+  const { pagina } = await abrirLinha([obrela('Ziva', { hired: true })])
+  await pagina.getByText('Não consegui ler o que ela tem guardado.').waitFor()
+  expect(await falhasDeAcessibilidade(pagina)).toEqual([])
 })

@@ -26,6 +26,7 @@ export class Salvador<T, Resposta = unknown> implements Pendente {
   aoMudar = (): void => {}
   /** Ausente quando não se sabe o que está gravado: aí qualquer valor é enviado. */
   #salva: string | undefined
+  #terminado: T
   #enviada: string | undefined
   #viagem: Promise<boolean> | undefined
   #falhas = 0
@@ -33,6 +34,7 @@ export class Salvador<T, Resposta = unknown> implements Pendente {
 
   constructor(guardado: T, regras: RegrasDoSalvamento<T, Resposta>) {
     this.regras = regras
+    this.#terminado = guardado
     this.rascunho = { valor: guardado, andamento: 'salvo' }
     this.#salva = this.#assinar(guardado)
   }
@@ -56,15 +58,12 @@ export class Salvador<T, Resposta = unknown> implements Pendente {
 
   async salvarAgora(): Promise<boolean> {
     clearTimeout(this.#relogio)
-    const { valor } = this.rascunho
-    const assinatura = this.#assinar(valor)
-    while (this.#viagem) {
-      if (this.#enviada === assinatura) return this.#viagem
-      await this.#viagem
-    }
-    if (this.emDia) return true
-    // Quem voltou a escrever durante a espera ainda não terminou: vai o que ele tinha terminado.
-    this.#viagem = this.#enviar(this.regras.soAoTerminar ? valor : this.rascunho.valor)
+    this.#terminado = this.rascunho.valor
+    while (this.#viagem) await this.#viagem
+    // Quem voltou a escrever durante a espera ainda não terminou.
+    const valor = this.regras.soAoTerminar ? this.#terminado : this.rascunho.valor
+    if (this.#assinar(valor) === this.#salva) return true
+    this.#viagem = this.#enviar(valor)
     this.#mostrar()
     return this.#viagem
   }
@@ -107,6 +106,7 @@ export class Salvador<T, Resposta = unknown> implements Pendente {
 
   #assumir(gravado: T): void {
     this.#salva = this.#assinar(gravado)
+    this.#terminado = gravado
     this.#mostrar(gravado)
   }
 

@@ -67,7 +67,9 @@ export function useLeitura<T>(pedido: PedidoDeLeitura<T>): Leitura<T> {
   }, [vezes, mostrar])
 
   const trocar = useCallback(
-    (valor: T) => mostrar(++vezes.pedida, chave, { valor, falhou: false }),
+    (valor: T) => {
+      if (chave === atual.current.chave) mostrar(++vezes.pedida, chave, { valor, falhou: false })
+    },
     [vezes, mostrar, chave],
   )
 

@@ -15,6 +15,7 @@ export type Situacao = {
   acesso?: AcessoCliente
   colonia?: Partial<Colonia>
   ganchos?: Partial<GanchosDaExecucao>
+  cancelada?: () => boolean
 }
 
 type Definicoes = NonNullable<Parameters<SdkDoAgente['createSdkMcpServer']>[0]['tools']>
@@ -53,7 +54,7 @@ export function montarKit(situacao: Situacao = {}) {
   }
   let definicoes: Definicoes = []
   const kit = ferramentasDaObrela(
-    { obterAnt: () => ziva, colonia, ganchos, fatos: fatosDeTeste(situacao) },
+    { obterAnt: () => ziva, colonia, ganchos, fatos: fatosDeTeste(situacao), cancelada: situacao.cancelada },
     {
       createSdkMcpServer: (opcoes) => {
         definicoes = opcoes.tools ?? []

@@ -173,6 +173,13 @@ describe('os grupos do WhatsApp', () => {
   })
 })
 
+test('a ferramenta pedida depois da ordem de parar não faz nada', async () => {
+  const avisarGestor = vi.fn()
+  const { usar } = montarKit({ colonia: { avisarGestor }, cancelada: () => true })
+  expect(await usar('avisar_gestor', { assunto: 'Rita', mensagem: 'Ligue' })).toContain('interrompida')
+  expect(avisarGestor).not.toHaveBeenCalled()
+})
+
 test('o recado, o pedido de autorização e a equipe chegam a quem devem', async () => {
   const chegou: unknown[] = []
   const anotar = (...recado: unknown[]) => void chegou.push(recado)

@@ -3,14 +3,20 @@ import { darBoasVindas, reiniciarLimpo } from '#main/aplicativo/contas'
 import { conferirNumeroVinculado, FALHA_DA_CONFERENCIA } from '#main/aplicativo/whatsapp/numero-vinculado'
 import { semEsperar } from '#main/base/sem-esperar'
 import { aquecerAcessos } from '#main/caminhos/caminho-real'
-import { avisoAmbiente } from '#main/conta/configuracao'
+import { reiniciarBuscaGrupo } from '#main/chegada/busca-do-grupo'
+import { onWahaMessage } from '#main/chegada/chegada'
+import { tiqueDasFilas } from '#main/chegada/filas'
+import { avisoAmbiente, getWsUrl } from '#main/conta/configuracao'
 import { chaveAtiva, clienteDaContaAtiva } from '#main/conta/conta'
 import { lembrarContaJaAberta } from '#main/conta/contas-lembradas'
 import { garantirPastasDeEntrega } from '#main/entregas/pastas-de-entrega'
 import { podarRecebidos } from '#main/entregas/recebidos'
 import { iniciarExpediente } from '#main/equipe/expediente'
 import { lembrarPastasLiberadas } from '#main/equipe/liberacao-de-pastas'
+import { onEstadoRelay } from '#main/integrations/avisos-do-relay'
 import { buscarCatalogo } from '#main/integrations/catalogo'
+import { connectRelay } from '#main/integrations/relay'
+import { startWebhookServer } from '#main/integrations/webhook'
 import { marcarPronto } from '#main/plataforma/ciclo'
 import { caixaDeErro } from '#main/plataforma/perguntas'
 import { RETENCAO_FEED_MS } from '#main/store/retencao/retencao'
@@ -19,6 +25,7 @@ import { avisarTela, createWindow, esperarJanela, win } from '#main/tela/janela-
 import { completarEnderecosDoPiloto } from '#main/whatsapp/enderecos-do-piloto'
 import { conferirPassesVencidos } from '#main/whatsapp/passes-vencidos'
 
+const INTERVALO_DAS_FILAS = 60_000
 const INTERVALO_PODA_FEED = 60_000
 const INTERVALO_VENCIMENTO_PASSE = 60_000
 const INTERVALO_CONFERENCIA_VINCULO = 60_000
@@ -38,14 +45,24 @@ export async function quandoPronto(): Promise<void> {
   passo('[contas] não dei as boas-vindas:', darBoasVindas)
   passo('[entregas] não preparei as pastas:', prepararPastasDeEntrega)
   passo('[piloto] não consegui resolver endereços na abertura', resolverEnderecosDoPiloto)
-  passo('[whatsapp] conferência do número vinculado na abertura falhou:', conferirNumeroVinculado)
-  passo('[catalogo] não busquei o Book:', buscarCatalogoNaAbertura)
+  aCada(INTERVALO_DAS_FILAS, '[fila] o tique das filas falhou:', tiqueDasFilas)
+  passo('[webhook] não subiu:', () => startWebhookServer(onWahaMessage))
+  iniciarCanaisWhatsApp()
   aCada(INTERVALO_PODA_FEED, '[retenção] falhou:', podarPorTempo)
   aCada(INTERVALO_VENCIMENTO_PASSE, '[passe] não conferi os vencidos:', conferirPassesVencidos)
   aCada(INTERVALO_CONFERENCIA_VINCULO, FALHA_DA_CONFERENCIA, conferirNumeroVinculado)
   aCada(INTERVALO_DO_CATALOGO, '[catalogo] atualização falhou:', sincronizarCatalogo)
   passo('[expediente] não comecei a conferir os horários:', iniciarExpediente)
   passo('[config] não mostrei o aviso:', avisarConfiguracaoIgnorada)
+}
+
+/** Entrar em uma conta reabre o aplicativo, e é o processo novo que liga tudo isto. */
+function iniciarCanaisWhatsApp(): void {
+  if (!chaveAtiva()) return
+  passo('[relay] não liguei:', () => connectRelay(getWsUrl(), onWahaMessage, onEstadoRelay))
+  passo('[whatsapp] não comecei a procurar o grupo:', reiniciarBuscaGrupo)
+  passo('[whatsapp] conferência do número vinculado na abertura falhou:', conferirNumeroVinculado)
+  passo('[catalogo] não busquei o Book:', buscarCatalogoNaAbertura)
 }
 
 function passo(etiqueta: string, fazer: () => unknown): void {

@@ -19,10 +19,6 @@ export type EventoWhatsApp = {
   midia: string
   midiaNome: string
   midiaTipo: string
-  /** Estes três são postos na chegada, quando `body` passa a ser a transcrição de um áudio. */
-  audioTranscrito?: boolean
-  audioSegundos?: number
-  idNoFeed?: string
 }
 
 export type AoReceberEvento = (evento: EventoWhatsApp) => void

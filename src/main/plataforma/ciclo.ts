@@ -75,6 +75,10 @@ export function estaPronto(): boolean {
   return estado.pronto
 }
 
+export function estaSaindo(): boolean {
+  return estado.saindo
+}
+
 export function marcarPronto(): void {
   estado.pronto = true
 }

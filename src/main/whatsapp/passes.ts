@@ -51,7 +51,7 @@ export function passarConversaParaHumano({ chatId, ...pedido }: PedidoDePassagem
     return { ok: false, erro: NAO_GRAVEI }
   }
   if (!passe) return { ok: false, erro: NAO_RECONHECI }
-  if (passe.por === 'obrela') avisarDaPassagem(passe)
+  if (passe.por === 'obrela') avisarDaPassagem(nomeDeQuemPassou(passe), passe.motivo)
   avisarPassesMudaram()
   return { ok: true, passe }
 }
@@ -75,6 +75,14 @@ export function conversasComHumano(): string[] | null {
 
 export function avisarPassesMudaram(): void {
   avisarTela('talvim:passes', passesParaTela())
+}
+
+export function avisarDaPassagem(obrela: string | null, motivo = 'Ela não disse o motivo.'): void {
+  const titulo = `${obrela || 'Uma Obrela'} passou uma conversa para você`
+  notificarSemVazar({
+    noWindows: { titulo, corpo: 'Abra o Obreleiro, no canal WhatsApp, para ver qual é.' },
+    naJanela: { titulo, corpo: motivo },
+  })
 }
 
 /** Cada passe vencido é respondido uma vez só. */
@@ -128,12 +136,4 @@ function avisarQueNaoSeiDosPasses(): void {
     'Não sei quais conversas estão com você',
     'Enquanto eu não conseguir ler isso, as Obrelas não atendem o WhatsApp — nenhuma pode responder por cima de você. Me chame.',
   )
-}
-
-function avisarDaPassagem(passe: PasseParaHumano): void {
-  const titulo = `${nomeDeQuemPassou(passe) ?? 'Uma Obrela'} passou uma conversa para você`
-  notificarSemVazar({
-    noWindows: { titulo, corpo: 'Abra o Obreleiro, no canal WhatsApp, para ver qual é.' },
-    naJanela: { titulo, corpo: passe.motivo ?? 'Ela não disse o motivo.' },
-  })
 }

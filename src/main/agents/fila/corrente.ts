@@ -4,6 +4,7 @@ export const PRAZO_DA_MIDIA_NA_ENTREGA_MS = 60_000
 export type CorrenteDeEntrega = {
   /** O trabalho começa quando os anteriores da mesma chave acabarem, bem ou mal. */
   encadear(chave: string, trabalho: () => unknown): void
+  ocupada(chave: string): boolean
   /** Quantas chaves têm trabalho em andamento. */
   emVoo(): number
 }
@@ -21,6 +22,7 @@ export function criarCorrenteDeEntrega(aoFalhar: (erro: unknown) => void): Corre
         })
       ultimos.set(chave, elo)
     },
+    ocupada: (chave) => ultimos.has(chave),
     emVoo: () => ultimos.size,
   }
 }

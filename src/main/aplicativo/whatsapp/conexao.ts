@@ -1,3 +1,4 @@
+import { reiniciarBuscaGrupo } from '#main/chegada/busca-do-grupo'
 import { getSessionStatus, logoutSession, startSession } from '#main/integrations/whatsapp'
 import { perguntar } from '#main/plataforma/perguntas'
 import { win } from '#main/tela/janela-principal'
@@ -50,6 +51,9 @@ async function desconectar(slot: number): Promise<string> {
     )
     throw saida.reason
   }
-  if (slot === SLOT_PADRAO) esquecerNumeroVinculado()
+  if (slot === SLOT_PADRAO) {
+    esquecerNumeroVinculado()
+    reiniciarBuscaGrupo()
+  }
   return getSessionStatus(slot)
 }

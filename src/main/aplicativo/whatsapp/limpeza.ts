@@ -1,5 +1,7 @@
 import { esquecerConversasDasMarcas } from '#main/agents/origens/registro-de-origens'
 import { semEsperar } from '#main/base/sem-esperar'
+import { largarOQueEsperaAVez } from '#main/chegada/limpezas'
+import { esquecerMensagensVistas } from '#main/chegada/vistas'
 import { apagarRecebidos } from '#main/entregas/recebidos'
 import { descartarWhatsAppEmAndamento } from '#main/equipe/descarte'
 import { esquecerAudiosDoGestorNaSessao } from '#main/equipe/runtimes'
@@ -25,6 +27,8 @@ export function limparFeedLocalDoWhatsApp(
   alcance: AlcanceDaLimpeza,
 ): FeedLimpo {
   descartarBacklog()
+  esquecerMensagensVistas()
+  largarOQueEsperaAVez()
   descartarWhatsAppEmAndamento()
   const removidas = store.limparFeedWhatsApp()
   const arquivos = apagarRecebidos()
@@ -42,6 +46,7 @@ export function limparFeedLocalDoWhatsApp(
 
 /** Os outros números continuam atendendo: nenhuma Obrela é interrompida. */
 export function limparNumeroExtra(slot: number): void {
+  largarOQueEsperaAVez(slot)
   store.limparCanal(canalDoNumero(slot))
   esquecerAudiosDoGestorNaSessao({ slot })
   esquecerDeOndeVieramOsArquivos('desconexao')

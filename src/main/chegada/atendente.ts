@@ -1,0 +1,39 @@
+import { avisoEspacado } from '#main/base/aviso-espacado'
+import { store } from '#main/store/store'
+import { notify } from '#main/tela/notificacoes'
+import { roteiroDoNumero } from '#shared/atendimento'
+import { SLOT_PADRAO } from '#shared/numeros'
+import type { Ant } from '#shared/obrelas'
+import { type Falta, oQueFaltaNoNumero } from './acesso'
+
+const NOME_DO_ACESSO: Record<Falta, string> = { ler: 'Ler', responder: 'Responder' }
+
+const deVezEmQuando = avisoEspacado()
+
+/** A Obrela escolhida para o menu deste número, se está contratada e pode ler e responder nele. */
+export function atendenteDoMenu(slot = SLOT_PADRAO): Ant | null {
+  const roteiro = roteiroDoNumero(store.getConfigAtendimento(), slot)
+  const ant = store.atendentePorMenu(roteiro)
+  const falta = ant && oQueFaltaNoNumero(ant, slot)
+  if (!falta) return ant
+  // O menu que o gestor desligou não está parado.
+  if (roteiro.ativo) {
+    avisarAtendimentoParado(
+      `${ant.name} atende o menu do número "${rotuloDoNumero(slot)}", mas está sem "${NOME_DO_ACESSO[falta]}" nesse número, em Minha Equipe.`,
+    )
+  }
+  return null
+}
+
+function avisarAtendimentoParado(motivo: string): void {
+  deVezEmQuando(() => {
+    console.warn(`[atendimento] menu ligado mas parado: ${motivo}`)
+    notify(
+      'O atendimento por menu está parado',
+      `${motivo} Enquanto isso, as mensagens seguem pelas ordens permanentes das Obrelas.`,
+    )
+  })
+}
+
+const rotuloDoNumero = (slot: number): string =>
+  store.numerosDeWhatsApp().find((numero) => numero.slot === slot)?.rotulo || `nº ${slot}`

@@ -1,0 +1,42 @@
+import { semEsperar } from '#main/base/sem-esperar'
+import { chaveAtiva } from '#main/conta/conta'
+import { resolveGroupId } from '#main/integrations/whatsapp'
+import { notify } from '#main/tela/notificacoes'
+
+type Busca = { nome: string; chatId: string | null; relogio: NodeJS.Timeout }
+
+const GRUPO_PADRAO = 'DropBox'
+const INTERVALO_DA_BUSCA = 60_000
+
+/** Trocada inteira ao recomeçar: a resposta atrasada de uma busca anterior não vale mais. */
+let busca: Busca | undefined
+
+/** Procura no número principal o grupo que a empresa acompanha, de minuto em minuto até achar. */
+export function reiniciarBuscaGrupo(): void {
+  clearInterval(busca?.relogio)
+  const procurar = () => semEsperar(findGroup(nova), '[whatsapp] a busca do grupo falhou:')
+  const nova: Busca = {
+    nome: process.env.WHATSAPP_WATCH_GROUP || GRUPO_PADRAO,
+    chatId: null,
+    relogio: setInterval(procurar, INTERVALO_DA_BUSCA).unref(),
+  }
+  busca = nova
+  procurar()
+}
+
+export const contextoDoGrupo = (chatId: string): string =>
+  busca?.chatId === chatId ? `grupo ${busca.nome}` : 'grupo do WhatsApp'
+
+async function findGroup(esta: Busca): Promise<void> {
+  if (!chaveAtiva()) return
+  const chatId = await resolveGroupId(esta.nome)
+  if (esta !== busca || esta.chatId) return
+  if (!chatId) {
+    console.log(`⏳ Grupo "${esta.nome}" ainda não encontrado — tento de novo em 60s (WhatsApp conectado?)`)
+    return
+  }
+  esta.chatId = chatId
+  clearInterval(esta.relogio)
+  console.log(`Monitorando grupo "${esta.nome}" (${chatId})`)
+  notify('WhatsApp conectado', `Ziva está de olho no grupo "${esta.nome}".`)
+}

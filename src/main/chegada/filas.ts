@@ -1,0 +1,24 @@
+import * as fila from '#main/agents/entradas/whatsapp/fila'
+import type { Conversa } from '#main/agents/fila/conversa'
+import { semFalhar } from '#main/base/erros'
+import { runtimes } from '#main/equipe/runtimes'
+import { ajustarFreio } from './freio'
+
+/** Diz se a mensagem era a resposta ao menu da fila. Vale em todas: ele pode esperar por mais de uma Obrela. */
+export function responderMenuDaFila(conversa: Conversa, texto: string): boolean {
+  let respondeu = false
+  for (const runtime of runtimes.values()) {
+    semFalhar(() => {
+      const leitura = fila.responderMenuDaFila(runtime, conversa, texto)
+      if (leitura === 'aguardar' || leitura === 'sair') respondeu = true
+    }, '[fila] não consegui ler a resposta ao menu da fila:')
+  }
+  return respondeu
+}
+
+/** A cada minuto: é por aqui que o freio e as filas sabem do que o gestor mudou. */
+export function tiqueDasFilas(): void {
+  ajustarFreio()
+  for (const runtime of runtimes.values())
+    semFalhar(() => fila.tiqueDaFila(runtime), '[fila] falha no tique da fila de atendimento:')
+}

@@ -1,0 +1,70 @@
+import { atenderChamadaNoGrupo } from '#main/agents/entradas/whatsapp/chamada-no-grupo'
+import { responderDoHistorico } from '#main/agents/entradas/whatsapp/resposta-do-historico'
+import { resolverAcesso } from '#main/agents/guarda/acesso'
+import { semEsperar } from '#main/base/sem-esperar'
+import { getRuntime } from '#main/equipe/runtimes'
+import { store } from '#main/store/store'
+import { parecePergunta, procurar } from '#main/whatsapp/historico-grupo/busca'
+import { grupoVigiado } from '#main/whatsapp/historico-grupo/indice'
+import { type LinhaDoHistoricoDoGrupo, lerHistorico, registrar } from '#main/whatsapp/historico-grupo/linhas'
+import { oQueFaltaNoNumero } from './acesso'
+import { avisarQueNinguemRespondeOGestor, chamouQuemNaoPodeNoGrupo } from './gestor'
+import type { Recebida } from './recebida'
+
+const FALHA_DO_HISTORICO = '[historico-grupo] falha ao responder do histórico'
+
+export function guardarNoHistorico(recebida: Recebida): void {
+  if (!recebida.emGrupo || !grupoVigiado(recebida.chatId)) return
+  semEsperar(registrar(recebida.chatId, linhaDoHistorico(recebida)), '[historico-grupo] falha ao gravar')
+}
+
+/** O id da Obrela que guarda o histórico deste grupo. */
+export const donaDoGrupo = ({ chatId }: Recebida): string | undefined => grupoVigiado(chatId)?.obrelaId
+
+/** Responde o id da Obrela chamada pelo nome, quando ela pode atender. */
+export function atenderChamada(recebida: Recebida): string | undefined {
+  const chamada = store.obrelaChamadaNoTexto(recebida.texto)
+  const ant = chamada?.porque === 'chamada' ? store.getAnt(chamada.obrelaId) : undefined
+  if (!ant) return undefined
+  const falta = oQueFaltaNoNumero(ant, recebida.slot)
+  if (falta) {
+    if (recebida.doGestor) avisarQueNinguemRespondeOGestor(ant.id, chamouQuemNaoPodeNoGrupo(ant.name, falta))
+    return undefined
+  }
+  const grupo = grupoVigiado(recebida.chatId)?.nome || recebida.quem
+  const atendimento = atenderChamadaNoGrupo(getRuntime(ant.id), { ...recebida, grupo })
+  semEsperar(atendimento, `[whatsapp] falha ao acionar ${ant.id}`)
+  return ant.id
+}
+
+/** Diz se ela ficou com a pergunta. Espera a busca, e não a resposta. */
+export async function responderDoHistoricoDoGrupo(dona: string, recebida: Recebida): Promise<boolean> {
+  const { chatId, slot, quem, texto } = recebida
+  try {
+    if (!respondeDoHistorico(dona, slot) || !parecePergunta(texto)) return false
+    const trechos = await procurar(await lerHistorico(chatId, linhaDoHistorico(recebida)), texto)
+    // Durante a busca o gestor pode ter limpado o WhatsApp, largado o grupo ou tirado o acesso dela.
+    const guardado = grupoVigiado(chatId)
+    if (trechos.length === 0 || recebida.foiLimpa() || !guardado || !respondeDoHistorico(dona, slot))
+      return false
+    const pergunta = { chatId, slot, de: quem, texto, grupo: guardado.nome, trechos }
+    semEsperar(responderDoHistorico(getRuntime(dona), pergunta), FALHA_DO_HISTORICO)
+    return true
+  } catch (erro) {
+    console.error(FALHA_DO_HISTORICO, erro)
+    return false
+  }
+}
+
+/** Do corpo com que ela chegou: a busca só deixa a pergunta de fora se receber a mesma linha. */
+const linhaDoHistorico = ({ chegouEm, quem, evento, doGestor }: Recebida): LinhaDoHistoricoDoGrupo => ({
+  at: chegouEm,
+  quem,
+  texto: evento.body,
+  doPatrao: doGestor,
+})
+
+function respondeDoHistorico(obrelaId: string, slot: number): boolean {
+  const ant = store.getAnt(obrelaId)
+  return ant?.hired === true && oQueFaltaNoNumero(ant, slot) === null && resolverAcesso(ant).historicoGrupo
+}

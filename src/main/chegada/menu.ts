@@ -1,0 +1,78 @@
+import { executarAtendimento } from '#main/agents/entradas/whatsapp/menu'
+import { chaveDaConversa } from '#main/agents/fila/conversa'
+import { criarCorrenteDeEntrega } from '#main/agents/fila/corrente'
+import { semFalhar } from '#main/base/erros'
+import { getRuntime } from '#main/equipe/runtimes'
+import { store } from '#main/store/store'
+import { avisarDaPassagem, avisarPassesMudaram } from '#main/whatsapp/passes'
+import type { VereditoDoMenu } from '#shared/atendimento'
+import type { Ant } from '#shared/obrelas'
+import { atendenteDoMenu } from './atendente'
+import { aindaPodeSeguir } from './portoes'
+import type { Recebida } from './recebida'
+
+/** Cada veredito parte do ponto em que o anterior deixou a conversa, e por isso espera o fim dele. */
+const atendimentoEmAndamento = criarCorrenteDeEntrega((erro) =>
+  console.error('[atendimento] falha na corrente do atendimento por menu:', erro),
+)
+
+/** Diz se o menu ficou com a mensagem; sem atendente ou sem veredito, ela segue para as ordens permanentes. */
+export function conduzirAtendimentoPorMenu(recebida: Recebida): boolean {
+  const conversa = chaveDaConversa({ slot: recebida.slot, chatId: recebida.chatId.trim().toLowerCase() })
+  if (atendimentoEmAndamento.ocupada(conversa)) {
+    atendimentoEmAndamento.encadear(conversa, () => executarQuandoChegarAVez(recebida))
+    return true
+  }
+  const atendente = atendenteDoMenu(recebida.slot)
+  const veredicto = atendente && avaliarComOMenu(recebida)
+  if (!veredicto) return false
+  const atendimento = entregarAoExecutor(atendente, recebida, veredicto)
+  atendimentoEmAndamento.encadear(conversa, () => atendimento)
+  return true
+}
+
+async function executarQuandoChegarAVez(recebida: Recebida): Promise<void> {
+  if (!aindaPodeSeguir(recebida, 'menu')) return
+  const atendente = atendenteDoMenu(recebida.slot)
+  if (!atendente) return
+  const veredicto = avaliarComOMenu(recebida)
+  if (veredicto) await entregarAoExecutor(atendente, recebida, veredicto)
+  else console.log('[atendimento] menu desligado no meio da conversa: mensagem não atendida')
+}
+
+function avaliarComOMenu({ chatId, texto, slot }: Recebida): VereditoDoMenu | null {
+  try {
+    return store.avaliarMensagemDoCliente(chatId, texto, Date.now(), slot)
+  } catch (erro) {
+    console.error('[atendimento] não consegui avaliar a mensagem pelo menu:', erro)
+    return null
+  }
+}
+
+async function entregarAoExecutor(
+  atendente: Ant,
+  recebida: Recebida,
+  veredicto: VereditoDoMenu,
+): Promise<void> {
+  if (veredicto.acao === 'transferir')
+    semFalhar(
+      () => avisarDaTransferencia(atendente, veredicto),
+      '[atendimento] não avisei o gestor do passe:',
+    )
+  try {
+    await executarAtendimento(getRuntime(atendente.id), { ...recebida, veredicto })
+  } catch (erro) {
+    console.error('[atendimento] falha ao executar o atendimento por menu:', erro)
+  }
+}
+
+/** O passe já foi gravado junto com o veredito. */
+function avisarDaTransferencia({ name }: Ant, { humanoNoHorario }: VereditoDoMenu): void {
+  avisarPassesMudaram()
+  avisarDaPassagem(
+    name,
+    humanoNoHorario
+      ? 'O atendimento por menu chegou no limite que você configurou.'
+      : 'Aconteceu FORA do horário de atendimento humano — o cliente foi avisado.',
+  )
+}

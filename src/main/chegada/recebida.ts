@@ -1,0 +1,100 @@
+import { randomUUID } from 'node:crypto'
+import type { Conversa } from '#main/agents/fila/conversa'
+import { semInvisiveis } from '#main/agents/terceiros/citacao'
+import { ehGrupo } from '#main/base/chats'
+import { cortar, umaLinha } from '#main/base/texto'
+import type { ArquivoRecebido } from '#main/entregas/recebidos'
+import type { EventoWhatsApp } from '#main/integrations/eventos-do-whatsapp'
+import { store } from '#main/store/store'
+import { contextoDoGrupo } from './busca-do-grupo'
+import { vigiarLimpeza } from './limpezas'
+
+/** Uma mensagem a caminho das Obrelas. */
+export type Recebida = Conversa & {
+  evento: EventoWhatsApp
+  idNoFeed: string
+  chegouEm: string
+  emGrupo: boolean
+  /** O nome de quem escreveu; em `de`, seguido de " (grupo)" quando foi em um. */
+  quem: string
+  de: string
+  /** Pelo número do chat ou, em um grupo, pelo de quem escreveu. */
+  doGestor: boolean
+  contexto: string
+  texto: string
+  /** O formato da mídia, como quem lê o diria; ausente em uma mensagem de texto. */
+  tipo: string | undefined
+  arquivo?: ArquivoRecebido
+  audioTranscrito?: boolean
+  audioSegundos?: number
+  /** Depois de ela chegar, o que veio por este número foi apagado, ou o aplicativo começou a fechar. */
+  foiLimpa(): boolean
+}
+
+/** O do próprio WhatsApp: nenhuma mensagem que um celular manda é cortada. */
+const TETO_DO_TEXTO = 65_536
+const TETO_DO_NOME = 120
+
+const FORMATOS = new Map([
+  ['document', 'documento'],
+  ['image', 'imagem'],
+  ['video', 'vídeo'],
+  ['audio', 'áudio'],
+  ['ptt', 'áudio'],
+  ['voice', 'áudio'],
+  ['sticker', 'figurinha'],
+  ['location', 'localização'],
+  ['vcard', 'contato'],
+  ['contact_card', 'contato'],
+])
+
+export function lerRecebida(evento: EventoWhatsApp): Recebida {
+  const { from: chatId, slot, participant = '' } = evento
+  const emGrupo = ehGrupo(chatId)
+  const quem = nomeDeQuemEscreveu(evento)
+  return {
+    chatId,
+    slot,
+    evento,
+    idNoFeed: randomUUID(),
+    chegouEm: new Date().toISOString(),
+    emGrupo,
+    quem,
+    de: emGrupo ? `${quem} (grupo)` : quem,
+    doGestor: ehOGestor(emGrupo ? participant : chatId),
+    contexto: emGrupo ? contextoDoGrupo(chatId) : 'conversa direta',
+    texto: textoQueCabe(evento.body),
+    tipo: formatoLegivel(evento),
+    foiLimpa: vigiarLimpeza(slot),
+  }
+}
+
+export function textoQueCabe(texto: string): string {
+  if (texto.length > TETO_DO_TEXTO) console.warn(`[whatsapp] cortei um texto de ${texto.length} caracteres`)
+  return cortar(texto, TETO_DO_TEXTO)
+}
+
+export function formatoLegivel({
+  tipo = 'chat',
+  temMidia,
+}: Pick<EventoWhatsApp, 'tipo' | 'temMidia'>): string | undefined {
+  if (!temMidia && tipo === 'chat') return undefined
+  return FORMATOS.get(tipo.toLowerCase()) ?? 'arquivo'
+}
+
+export const ehAudio = (evento: EventoWhatsApp): boolean => formatoLegivel(evento) === 'áudio'
+
+/** Sem os invisíveis: com eles um nome some da tela, ou inverte o que vem depois dele. */
+function nomeDeQuemEscreveu({ notifyName = '', participant, from }: EventoWhatsApp): string {
+  const [numero] = (participant ?? from).split('@')
+  return umaLinha(semInvisiveis(notifyName), TETO_DO_NOME) || umaLinha(numero, TETO_DO_NOME)
+}
+
+function ehOGestor(chatId: string): boolean {
+  try {
+    return store.ehONumeroDoGestor(chatId)
+  } catch (erro) {
+    console.error('[recebido] não consegui saber se é o gestor; tratando como terceiro:', erro)
+    return false
+  }
+}

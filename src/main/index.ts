@@ -8,7 +8,7 @@ import {
   aoAbrirDeNovo,
   aoFecharTodasAsJanelas,
   aoMandaremSair,
-  encerrarJa,
+  desistirDeAbrir,
   sair,
   tomarInstanciaUnica,
 } from '#main/plataforma/ciclo'
@@ -42,8 +42,5 @@ async function iniciar(): Promise<void> {
   await quandoPronto()
 }
 
-await iniciar().catch((erro: unknown) => {
-  // Sem janela ninguém conseguiria usar nem fechar este processo.
-  console.error('O Talvim não abriu.', mensagemDoErro(erro))
-  encerrarJa(1)
-})
+// Sem janela ninguém conseguiria usar nem fechar este processo.
+await iniciar().catch((erro: unknown) => desistirDeAbrir(mensagemDoErro(erro)))

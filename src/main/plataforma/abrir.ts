@@ -1,5 +1,6 @@
 import { spawn } from 'node:child_process'
 import { sistema } from './aplicativo'
+import { programaDoPosix, programaDoWindows } from './programas'
 
 /** Alguns sistemas só devolvem a chamada quando o programa aberto é fechado. */
 const ESPERA_PELA_FALHA = 2_000
@@ -27,6 +28,8 @@ function abrirNoSistema(alvo: string): Promise<boolean> {
       detached: true,
       stdio: 'ignore',
       windowsVerbatimArguments: true,
+      // Nesse modo nem o caminho do programa ganha aspas.
+      ...(sistema === 'windows' && { argv0: `"${programa}"` }),
     })
     const demorou = setTimeout(resolver, ESPERA_PELA_FALHA, true)
     const responder = (abriu: boolean) => {
@@ -43,7 +46,7 @@ function abrirNoSistema(alvo: string): Promise<boolean> {
 // Sempre um argumento inteiro, nunca uma linha de comando: o nome do arquivo pode vir de um estranho.
 function comandoDeAbrir(alvo: string): [programa: string, argumentos: string[]] {
   // Fora de aspas o explorador corta o argumento em cada "," e "=". Aspas só cabem em um endereço.
-  if (sistema === 'windows') return ['explorer.exe', [`"${alvo.replaceAll('"', '%22')}"`]]
-  if (sistema === 'mac') return ['open', ['--', alvo]]
-  return ['xdg-open', [alvo]]
+  if (sistema === 'windows') return [programaDoWindows('explorer'), [`"${alvo.replaceAll('"', '%22')}"`]]
+  if (sistema === 'mac') return [programaDoPosix('open'), ['--', alvo]]
+  return [programaDoPosix('xdg-open'), [alvo]]
 }

@@ -3,6 +3,7 @@ import { readFileSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
 import pacote from '../../../package.json' with { type: 'json' }
+import { programaDoWindows } from './programas'
 
 // Só o empacotamento define esta marca: uma variável de ambiente não pode trocar o endereço do serviço.
 declare const __EMPACOTADO__: boolean | undefined
@@ -15,6 +16,8 @@ export const appEmpacotado = typeof __EMPACOTADO__ !== 'undefined' && __EMPACOTA
 export const versao: string = pacote.version
 
 const NOME_DA_PASTA = 'Talvim'
+/** O aplicativo inteiro espera esta resposta; o primeiro PowerShell do dia leva segundos. */
+const PRAZO_DOS_DOCUMENTOS = 10_000
 
 export function pastaDeDados(): string {
   if (sistema === 'windows')
@@ -46,10 +49,15 @@ function documentosDoWindows(): string | undefined {
   // Em base64: o console do Windows não escreve em UTF-8, e "João" viraria outra pasta.
   const caminho = "[Environment]::GetFolderPath('MyDocuments')"
   const pergunta = `[Convert]::ToBase64String([Text.Encoding]::UTF8.GetBytes(${caminho}))`
-  const resposta = execFileSync('powershell.exe', ['-NoProfile', '-NonInteractive', '-Command', pergunta], {
-    encoding: 'utf8',
-    windowsHide: true,
-  })
+  const resposta = execFileSync(
+    programaDoWindows('powershell'),
+    ['-NoProfile', '-NonInteractive', '-Command', pergunta],
+    {
+      encoding: 'utf8',
+      timeout: PRAZO_DOS_DOCUMENTOS,
+      windowsHide: true,
+    },
+  )
   return Buffer.from(resposta, 'base64').toString('utf8') || undefined
 }
 

@@ -34,7 +34,8 @@ export function criarAviso({ titulo, corpo }: { titulo: string; corpo: string })
 }
 
 const mostrarEEsperar = (nome: string, titulo: string, corpo: string): string => `new Promise((fechou) => {
-  const aviso = new Notification(${JSON.stringify(titulo)}, { body: ${JSON.stringify(corpo)} })
+  const icon = document.querySelector('link[rel="icon"]')?.href
+  const aviso = new Notification(${JSON.stringify(titulo)}, { body: ${JSON.stringify(corpo)}, icon })
   const avisos = (globalThis.avisos ??= new Map()).set('${nome}', aviso)
   // Fechado antes de aparecer, o sistema ainda o mostraria.
   aviso.onshow = () => aviso.dispensado && aviso.close()

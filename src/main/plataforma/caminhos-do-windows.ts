@@ -1,5 +1,6 @@
 import { execFile } from 'node:child_process'
 import { win32 } from 'node:path'
+import { pastaDoSistema, programaDoWindows } from './programas'
 import type { AmbienteDosCaminhos, Caminhos, DefeitoDeForma, PastaReservada } from './regras-de-caminho'
 
 type Variaveis = AmbienteDosCaminhos['variaveis']
@@ -112,10 +113,6 @@ function montarExatas({ variaveis }: AmbienteDosCaminhos): PastaReservada[] {
   }))
 }
 
-function pastaDoSistema(variaveis: Variaveis): string {
-  return variaveis.SystemRoot?.trim() || variaveis.windir?.trim() || 'C:\\Windows'
-}
-
 function discoDoSistema(variaveis: Variaveis): string {
   const disco = pastaDoSistema(variaveis).slice(0, 2)
   return SO_A_LETRA.test(disco) ? disco : 'C:'
@@ -123,7 +120,7 @@ function discoDoSistema(variaveis: Variaveis): string {
 
 /** Vazio quando o registro não respondeu: a unidade lenta ainda cai na quarentena. */
 function consultarRegistro(variaveis: Variaveis): Promise<string> {
-  const programa = win32.join(pastaDoSistema(variaveis), 'System32', 'reg.exe')
+  const programa = programaDoWindows('reg', variaveis)
   const opcoes = { timeout: PRAZO_DO_REGISTRO_MS, windowsHide: true }
   return new Promise((responder) => {
     execFile(programa, ['query', 'HKCU\\Network'], opcoes, (_erro, saida) => responder(saida))

@@ -1,22 +1,14 @@
 import { spawn } from 'node:child_process'
-import { createHash } from 'node:crypto'
-import { mkdirSync, rmSync } from 'node:fs'
-import { connect, createServer, type Server } from 'node:net'
-import { join } from 'node:path'
-import { setTimeout as esperar } from 'node:timers/promises'
+import type { Server } from 'node:net'
 import { dentroDoPrazo } from '#main/base/prazo'
-import { pastaDeDados, sistema } from './aplicativo'
+import { sistema } from './aplicativo'
+import { mostrarErroSemJanela } from './caixa-do-sistema'
+import { tomarTrava } from './instancia-unica'
 
 type Passo = () => void
 type PassoDaSaida = () => void | Promise<void>
-/** O que diz quem tem a trava. */
-type Dono = 'aberto' | 'saindo' | 'ninguem'
 
-/** Uma instância travada não pode prender quem tenta abrir o aplicativo de novo. */
-const PRAZO_DA_RESPOSTA = 2_000
 const PRAZO_DO_ENCERRAMENTO = 5_000
-const PRAZO_DA_TRAVA = 2 * PRAZO_DO_ENCERRAMENTO
-const INTERVALO_DA_TRAVA = 100
 
 const estado = {
   trava: undefined as Server | undefined,
@@ -28,20 +20,14 @@ const estado = {
   aoEncerrar: [] as (() => Promise<void>)[],
 }
 
-/** A trava é um endereço local que o sistema solta sozinho quando o processo morre. */
+/** `false`: o aplicativo já está aberto, e ficou sabendo que alguém o procurou. */
 export async function tomarInstanciaUnica(): Promise<boolean> {
-  const endereco = enderecoDaTrava()
-  const limite = Date.now() + PRAZO_DA_TRAVA
-  while (!(await escutar(endereco))) {
-    const dono = await chamarDono(endereco)
-    if (dono === 'aberto') return false
-    if (Date.now() > limite) throw new Error('Não consegui saber se ele já está aberto. Tente de novo.')
-    // No mac o endereço é um arquivo, que sobra quando o processo é morto.
-    if (dono === 'ninguem' && sistema === 'mac') rmSync(endereco, { force: true })
-    // Quem fecha e abre em seguida encontra o anterior ainda saindo, já sem janela para mostrar.
-    await esperar(INTERVALO_DA_TRAVA)
-  }
-  return true
+  estado.trava = await tomarTrava(() => {
+    if (estado.saindo) return 'saindo'
+    rodar(estado.aoAbrirDeNovo)
+    return 'aberto'
+  })
+  return estado.trava !== undefined
 }
 
 /** Chamado quando alguém tenta abrir o aplicativo que já está aberto. */
@@ -96,43 +82,16 @@ export function reabrir(): void {
   void fecharTudo().then(renascer)
 }
 
+/** A trava é solta antes de o motivo aparecer: quem o resolve abre de novo sem ter de fechar a caixa. */
+export async function desistirDeAbrir(motivo: string): Promise<never> {
+  console.error('O Talvim não abriu.', motivo)
+  await fecharTudo()
+  await mostrarErroSemJanela('O Talvim não abriu.', motivo)
+  return encerrarJa(1)
+}
+
 export function encerrarJa(codigo: number): never {
   process.exit(codigo)
-}
-
-function enderecoDaTrava(): string {
-  const nome = `talvim-${createHash('sha256').update(pastaDeDados()).digest('hex').slice(0, 16)}`
-  if (sistema === 'windows') return `\\\\.\\pipe\\${nome}`
-  // No Linux o nome que começa com zero vive fora do disco e some com o processo.
-  if (sistema === 'linux') return `\0${nome}`
-  mkdirSync(pastaDeDados(), { recursive: true })
-  return join(pastaDeDados(), 'trava')
-}
-
-function escutar(endereco: string): Promise<boolean> {
-  const servidor = createServer((conexao) => {
-    conexao.on('error', () => {})
-    conexao.end(estado.saindo ? 'saindo' : 'aberto')
-    if (!estado.saindo) rodar(estado.aoAbrirDeNovo)
-  })
-  return new Promise((resolver) => {
-    servidor.once('error', () => resolver(false))
-    servidor.listen(endereco, () => {
-      servidor.unref()
-      estado.trava = servidor
-      resolver(true)
-    })
-  })
-}
-
-function chamarDono(endereco: string): Promise<Dono> {
-  const conexao = connect(endereco)
-  return new Promise<Dono>((resolver) => {
-    conexao.setTimeout(PRAZO_DA_RESPOSTA, () => resolver('aberto'))
-    conexao.on('data', (dito) => resolver(String(dito) === 'saindo' ? 'saindo' : 'aberto'))
-    conexao.on('error', () => resolver('ninguem'))
-    conexao.on('close', () => resolver('ninguem'))
-  }).finally(() => conexao.destroy())
 }
 
 async function fecharTudo(): Promise<void> {

@@ -8,6 +8,9 @@ export type Modo = 'arquivo' | 'pasta' | 'salvar'
 /** O que está na tela do seletor. */
 export type Vista = {
   modo: Modo
+  titulo: string
+  /** Aceita mais de um arquivo. */
+  varios: boolean
   botao: string
   filtros: Filtro[]
   filtro: number
@@ -26,6 +29,7 @@ const TETO_DA_LISTA = 2_000
 
 export function desenharSeletor(vista: Vista): string {
   return `<main class="seletor">
+    <h1>${escapar(vista.titulo)}</h1>
     <nav aria-label="Lugares">${vista.lugares.map((lugar) => botaoDeLugar(lugar, vista.pasta)).join('')}</nav>
     <div class="alto">
       <button type="button" data-gesto="subir" aria-label="Subir uma pasta" title="Subir uma pasta">↑</button>
@@ -52,7 +56,7 @@ function botaoDeLugar({ nome, caminho }: Lugar, aberta?: string): string {
   return `<button type="button" data-gesto="ir" data-valor="${escapar(caminho)}"${atual}>${escapar(nome)}</button>`
 }
 
-function desenharLista({ modo, entradas, criandoPasta }: Vista): string {
+function desenharLista({ modo, varios, entradas, criandoPasta }: Vista): string {
   const foco = criandoPasta || modo === 'salvar' ? '' : ' autofocus'
   const opcoes = entradas.slice(0, TETO_DA_LISTA).map(({ nome, caminho, ehPasta }, i) => {
     const doArquivo = ehPasta ? '' : ` data-nome="${escapar(nome)}"`
@@ -64,7 +68,7 @@ function desenharLista({ modo, entradas, criandoPasta }: Vista): string {
   const resto =
     entradas.length > TETO_DA_LISTA ? 'A lista é longa: para o que não aparece, digite o caminho.' : ''
   const recado = entradas.length === 0 ? vazia : resto
-  return `<div class="lista" role="listbox" tabindex="0" aria-label="Pastas e arquivos"${foco}>
+  return `<div class="lista" role="listbox" tabindex="0" aria-label="Pastas e arquivos" aria-multiselectable="${varios}"${foco}>
     ${opcoes.join('')}${recado ? `<p>${recado}</p>` : ''}</div>`
 }
 

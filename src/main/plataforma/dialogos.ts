@@ -2,10 +2,11 @@ import { randomUUID } from 'node:crypto'
 import type { Page, Route } from 'playwright-core'
 import { type Aparencia, documentoDoDialogo } from './documento-do-dialogo'
 import { type Janela, paginaPrincipal } from './janela'
-import { abrirAoLado, avaliarAParte, fioDe, type Medidas, tomarPrimeiraPagina } from './navegador'
+import { abrirAoLado, avaliarAParte, fioDe, tomarPrimeiraPagina } from './navegador'
+import type { Medidas } from './perfil-do-navegador'
 
-/** O que a pessoa fez: o nome do gesto, aquilo em que ele caiu e os campos como estavam. */
-export type Gesto = { nome: string; valor: string; campos: Record<string, string> }
+/** O que a pessoa fez: o nome do gesto, aquilo em que ele caiu, e os campos e a lista como estavam. */
+export type Gesto = { nome: string; valor: string; campos: Record<string, string>; escolhidos: string[] }
 
 /** Uma janela desenhada pelo processo principal: cada gesto a termina com um valor ou a redesenha. */
 export type Dialogo<Fim> = Medidas & {
@@ -80,6 +81,8 @@ async function conduzir<Fim>(dialogo: Dialogo<Fim>, dona: Page | undefined): Pro
   }
 
   await contexto.route(endereco, responder)
+  // Para o "Colar" do botão direito.
+  await contexto.grantPermissions(['clipboard-read'], { origin: ORIGEM_DOS_DIALOGOS })
   try {
     pagina = origem ? await abrirAoLado(origem, endereco, dialogo) : primeira
     if (primeira) await primeira.goto(endereco)

@@ -66,7 +66,7 @@ button.principal { background: var(--acao); border-color: var(--acao); color: va
 .botoes { display: flex; flex-wrap: wrap; justify-content: flex-end; gap: 8px; }
 
 .pergunta { padding: 22px 24px 18px; }
-.pergunta header { display: flex; gap: 16px; }
+.pergunta .alto { display: flex; gap: 16px; }
 .pergunta h1 { margin: 0; font-size: 16px; line-height: 1.4; overflow-wrap: anywhere; white-space: pre-wrap; }
 .pergunta p {
   margin: 8px 0 0; color: var(--secundario); overflow-wrap: anywhere; white-space: pre-wrap; user-select: text;
@@ -78,6 +78,7 @@ button.principal { background: var(--acao); border-color: var(--acao); color: va
 .pergunta .botoes { margin-top: 22px; }
 
 .seletor { height: 100vh; display: grid; grid-template: auto 1fr auto / 190px 1fr; }
+.seletor h1 { position: absolute; width: 1px; height: 1px; margin: 0; overflow: hidden; clip-path: inset(50%); }
 .seletor nav { grid-row: 1 / 3; padding: 12px 8px; overflow: auto; background: var(--superficie); }
 .seletor nav button, .seletor .trilha button { border-color: transparent; background: none; text-align: left; }
 .seletor nav button { display: block; width: 100%; padding: 5px 10px; overflow: hidden; text-overflow: ellipsis; }
@@ -109,15 +110,19 @@ button.principal { background: var(--acao); border-color: var(--acao); color: va
 // Só leva os gestos ao processo principal e mostra o desenho que ele devolve.
 const SCRIPT = `
 let ocupado = false
-const escolhido = () => document.querySelector('[aria-selected="true"]')
+// De onde o Shift estende a escolha, na lista que aceita várias.
+let ancora
+const lista = () => document.querySelector('[role="listbox"]')
+const opcoes = () => [...document.querySelectorAll('[role="option"]')]
+const apontada = () => document.getElementById(lista()?.getAttribute('aria-activedescendant'))
 
 async function agir(nome, valor = '') {
   if (ocupado) return
   ocupado = true
   const campos = Object.fromEntries([...document.querySelectorAll('input, select')].map((c) => [c.name, c.value]))
-  campos.escolhido = escolhido()?.dataset.valor ?? ''
+  const escolhidos = opcoes().filter((o) => o.ariaSelected === 'true').map((o) => o.dataset.valor)
   try {
-    const resposta = await fetch('', { method: 'POST', body: JSON.stringify({ nome, valor, campos }) })
+    const resposta = await fetch('', { method: 'POST', body: JSON.stringify({ nome, valor, campos, escolhidos }) })
     document.body.innerHTML = await resposta.text()
     comecar()
   } finally {
@@ -134,34 +139,38 @@ function comecar() {
   resizeTo(outerWidth, Math.min(screen.availHeight, pergunta.offsetHeight + moldura))
 }
 
-function escolher(opcao) {
+function escolher(opcao, { shiftKey, ctrlKey, metaKey } = {}) {
   if (!opcao) return
-  escolhido()?.setAttribute('aria-selected', 'false')
-  opcao.setAttribute('aria-selected', 'true')
+  const varias = lista().ariaMultiSelectable === 'true'
+  if (!(varias && shiftKey && ancora?.isConnected)) ancora = opcao
+  const todas = opcoes()
+  const [de, ate] = [todas.indexOf(ancora), todas.indexOf(opcao)].sort((a, b) => a - b)
+  if (varias && (ctrlKey || metaKey)) opcao.ariaSelected = String(opcao.ariaSelected !== 'true')
+  else todas.forEach((outra, i) => (outra.ariaSelected = String(de <= i && i <= ate)))
   opcao.scrollIntoView({ block: 'nearest' })
-  document.querySelector('[role="listbox"]').setAttribute('aria-activedescendant', opcao.id)
+  lista().setAttribute('aria-activedescendant', opcao.id)
   const nome = document.querySelector('input[name="nome"]')
   if (nome && opcao.dataset.nome) nome.value = opcao.dataset.nome
 }
 
 function andarNaLista(evento) {
-  const opcoes = [...document.querySelectorAll('[role="option"]')]
-  const onde = opcoes.indexOf(escolhido())
-  const destinos = { ArrowDown: onde + 1, ArrowUp: Math.max(0, onde - 1), Home: 0, End: opcoes.length - 1 }
+  const todas = opcoes()
+  const onde = todas.indexOf(apontada())
+  const destinos = { ArrowDown: onde + 1, ArrowUp: Math.max(0, onde - 1), Home: 0, End: todas.length - 1 }
   if (evento.key in destinos) {
     evento.preventDefault()
-    escolher(opcoes[destinos[evento.key]])
-  } else if (evento.key === 'Enter' && escolhido()) agir('abrir', escolhido().dataset.valor)
+    escolher(todas[destinos[evento.key]], evento)
+  } else if (evento.key === 'Enter' && apontada()) agir('abrir', apontada().dataset.valor)
   else if (evento.key === 'Backspace') agir('subir')
   else if (evento.key.length === 1 && !evento.ctrlKey) {
     const comeca = (o) => o.textContent.trim().toLowerCase().startsWith(evento.key.toLowerCase())
-    escolher(opcoes.slice(onde + 1).find(comeca) ?? opcoes.find(comeca))
+    escolher(todas.slice(onde + 1).find(comeca) ?? todas.find(comeca))
   }
 }
 
 addEventListener('click', (evento) => {
   const opcao = evento.target.closest('[role="option"]')
-  if (opcao) escolher(opcao)
+  if (opcao) escolher(opcao, evento)
   const botao = evento.target.closest('button[data-gesto]')
   if (botao) agir(botao.dataset.gesto, botao.dataset.valor)
 })

@@ -4,13 +4,12 @@ import type { Page, Route } from 'playwright-core'
 import { dentroDoPrazo } from '#main/base/prazo'
 import type { Eventos } from '#shared/canais'
 import { janelasFechadas } from './ciclo'
-import { avaliarAParte, fioDe, type Medidas, tomarPrimeiraPagina } from './navegador'
+import { type Abertura, avaliarAParte, fioDe, tomarPrimeiraPagina } from './navegador'
 import { lerDaPagina } from './pagina-do-disco'
+import { FUNDO } from './perfil-do-navegador'
 import { ligarPonte } from './ponte-da-janela'
 
-export type OpcoesDaJanela = Medidas & {
-  /** Em desenvolvimento, o endereço de quem serve a página no lugar do disco. */
-  endereco?: string
+export type OpcoesDaJanela = Abertura & {
   /** A página construída e o script da ponte, quando não são os que vêm com o aplicativo. */
   pasta?: string
   ponte?: string
@@ -65,7 +64,10 @@ export async function abrirJanela(opcoes: OpcoesDaJanela): Promise<Janela> {
   const [ponte] = await Promise.all([
     ligarPonte(fio, origem, textoDaPonte),
     pagina.route('**/*', (rota) => responderRota(rota, origem, endereco ? undefined : pasta)),
-    pagina.context().grantPermissions(['notifications', 'clipboard-write'], { origin: origem }),
+    pagina
+      .context()
+      .grantPermissions(['notifications', 'clipboard-read', 'clipboard-write'], { origin: origem }),
+    fio.send('Emulation.setDefaultBackgroundColorOverride', { color: FUNDO }),
   ])
   const irParaCasa = async () => {
     await pagina.goto(endereco ?? `${ORIGEM}/`, { waitUntil: 'commit' })

@@ -1,6 +1,8 @@
-import { existsSync } from 'node:fs'
-import { delimiter, join } from 'node:path'
+import { existsSync, realpathSync } from 'node:fs'
+import { homedir } from 'node:os'
+import { join } from 'node:path'
 import { sistema } from './aplicativo'
+import { acharPrograma } from './programas'
 
 const NO_WINDOWS = ['Microsoft/Edge/Application/msedge.exe', 'Google/Chrome/Application/chrome.exe']
 const NO_MAC = [
@@ -16,24 +18,28 @@ const NO_LINUX = [
   'microsoft-edge-stable',
 ]
 
-/** O navegador da família do Chromium que o computador já tem. */
-export function acharNavegador(): string | undefined {
-  return lugaresDoNavegador().find((caminho) => existsSync(caminho))
+/** Os navegadores da família do Chromium que o computador já tem, do preferido ao último recurso. */
+export function navegadoresInstalados(): string[] {
+  const achados = lugaresDoNavegador().filter((caminho) => existsSync(caminho))
+  // Dois nomes do mesmo programa falhariam do mesmo jeito, cada um no seu prazo.
+  const reais = achados.map((caminho) => realpathSync(caminho))
+  return achados.filter((_, i) => reais.indexOf(reais[i] as string) === i)
 }
+
+export const acharNavegador = (): string | undefined => navegadoresInstalados()[0]
 
 function lugaresDoNavegador(): string[] {
   if (sistema === 'windows') return emCada(pastasDeProgramas(), NO_WINDOWS)
-  if (sistema === 'mac')
-    return emCada(['/Applications', join(process.env.HOME ?? '', 'Applications')], NO_MAC)
-  return emCada((process.env.PATH ?? '').split(delimiter), NO_LINUX)
+  if (sistema === 'mac') return emCada(['/Applications', join(homedir(), 'Applications')], NO_MAC)
+  return NO_LINUX.flatMap((nome) => acharPrograma(nome) ?? [])
 }
 
 function pastasDeProgramas(): string[] {
   const pastas = [process.env['ProgramFiles(x86)'], process.env.ProgramFiles, process.env.LOCALAPPDATA]
-  return pastas.filter((pasta) => pasta !== undefined)
+  return pastas.flatMap((pasta) => pasta || [])
 }
 
 // O programa preferido ganha em qualquer pasta, antes de se olhar o seguinte.
 function emCada(pastas: string[], programas: string[]): string[] {
-  return programas.flatMap((programa) => pastas.filter(Boolean).map((pasta) => join(pasta, programa)))
+  return programas.flatMap((programa) => pastas.map((pasta) => join(pasta, programa)))
 }

@@ -1,26 +1,31 @@
-import { join } from 'node:path'
+import { basename, join } from 'node:path'
 import type { BrowserContext, CDPSession, Page } from 'playwright-core'
-import { gravarArquivoDaMaquina, lerArquivo } from '#main/base/arquivos-do-cliente'
+import { mensagemDoErro } from '#main/base/erros'
+import { dentroDoPrazo } from '#main/base/prazo'
 import { appEmpacotado, pastaDeDados, sistema } from './aplicativo'
 import { aoEncerrar } from './ciclo'
-import { acharNavegador } from './navegador-instalado'
+import { MODOS_DE_APLICATIVO } from './modos-de-aplicativo'
+import { navegadoresInstalados } from './navegador-instalado'
+import { type Medidas, PAGINA_DE_ABERTURA, prepararPerfil } from './perfil-do-navegador'
 
-export type Medidas = { largura: number; altura: number }
+/** As medidas são as da primeira janela quando ela deixa de estar maximizada. */
+export type Abertura = Medidas & {
+  /** Em desenvolvimento, o endereço de quem serve a página no lugar do disco: o único que o navegador alcança. */
+  endereco?: string
+}
 
 /** Só em desenvolvimento: abre uma porta local por onde os testes usam as janelas como uma pessoa. */
 export const ACESSO_DOS_TESTES = '--janelas-para-testes'
 
-// A primeira janela nasce com o navegador, antes da página do aplicativo: já com a cor dela, ela não pisca.
-const PAGINA_DE_ABERTURA = 'text/html,<!doctype html><title>Talvim</title><body bgcolor=140c2b>'
+/** Uma regra da empresa pode deixar o navegador abrir e nunca responder; um computador recém-ligado só demora. */
+const PRAZO_DO_NAVEGADOR = 30_000
 
-type Preferencias = { browser?: object; [outra: string]: unknown }
+/** Ninguém pode escutar na porta zero: tudo o que o navegador tenta buscar morre aqui, sem consultar nome algum. */
+const SEM_SAIDA = '127.0.0.1:0'
 
-const PREFERENCIAS: Preferencias = {
-  translate: { enabled: false },
-  credentials_enable_service: false,
-  autofill: { profile_enabled: false, credit_card_enabled: false },
-  intl: { accept_languages: 'pt-BR,pt', selected_languages: 'pt-BR,pt' },
-}
+const SEM_NAVEGADOR = 'Não encontrei um navegador para abrir a janela: instale o Google Chrome ou o Edge.'
+const NENHUM_ABRIU =
+  'Nenhum navegador deste computador conseguiu abrir a janela. Reinicie o computador e tente de novo; se continuar assim, instale ou atualize o Google Chrome.'
 
 const estado = {
   aberto: undefined as Promise<BrowserContext> | undefined,
@@ -29,18 +34,15 @@ const estado = {
   fios: new WeakMap<Page, Promise<CDPSession>>(),
 }
 
-/** As medidas são as da primeira janela quando ela deixa de estar maximizada. */
-export function abrirNavegador(medidas: Medidas = { largura: 1280, altura: 800 }): Promise<BrowserContext> {
-  estado.aberto ??= iniciar(medidas).catch((erro: unknown) => {
+/** A janela que nasceu com o navegador, maximizada e ainda sem conteúdo, é de quem a pedir primeiro. */
+export async function tomarPrimeiraPagina(
+  abertura: Abertura = { largura: 1280, altura: 800 },
+): Promise<Page | undefined> {
+  estado.aberto ??= abrirOPrimeiroQueServe(abertura).catch((erro: unknown) => {
     estado.aberto = undefined
     throw erro
   })
-  return estado.aberto
-}
-
-/** A janela que nasceu com o navegador, maximizada e ainda sem conteúdo, é de quem a pedir primeiro. */
-export async function tomarPrimeiraPagina(medidas?: Medidas): Promise<Page | undefined> {
-  await abrirNavegador(medidas)
+  await estado.aberto
   const pagina = estado.livre
   estado.livre = undefined
   return pagina
@@ -90,41 +92,71 @@ export function fioDe(pagina: Page): Promise<CDPSession> {
   return fio
 }
 
-async function iniciar(medidas: Medidas): Promise<BrowserContext> {
-  const programa = acharNavegador()
-  if (!programa)
-    throw new Error('Não encontrei um navegador para abrir a janela: instale o Google Chrome ou o Edge.')
+async function abrirOPrimeiroQueServe(abertura: Abertura): Promise<BrowserContext> {
+  const programas = navegadoresInstalados()
+  for (const programa of programas) {
+    // Um navegador recusa ou estraga o perfil de outro.
+    const perfil = programa === programas[0] ? 'navegador' : `navegador-${basename(programa, '.exe')}`
+    try {
+      return await iniciar(programa, join(pastaDeDados(), perfil), abertura)
+    } catch (erro) {
+      console.error(`[navegador] ${programa} não serviu:`, mensagemDoErro(erro))
+    }
+  }
+  throw new Error(programas.length === 0 ? SEM_NAVEGADOR : NENHUM_ABRIU)
+}
 
-  const perfil = join(pastaDeDados(), 'navegador')
-  ajustarPreferencias(perfil, medidas)
+async function iniciar(programa: string, perfil: string, abertura: Abertura): Promise<BrowserContext> {
+  const env = prepararPerfil(perfil, abertura)
   const { chromium } = await import('playwright-core')
   const navegador = await chromium.launchPersistentContext(perfil, {
     executablePath: programa,
+    timeout: PRAZO_DO_NAVEGADOR,
     headless: false,
     viewport: null,
     colorScheme: null,
     acceptDownloads: false,
     chromiumSandbox: !comoRoot(),
     ignoreDefaultArgs: ['--enable-automation', 'about:blank'],
-    args: argumentosDaAbertura(),
-    // O tema do GTK é o fundo da janela no Linux enquanto nada foi desenhado.
-    env: { ...process.env, LANGUAGE: 'pt_BR', GTK_THEME: 'Adwaita:dark' },
+    args: argumentosDaAbertura(abertura),
+    env,
     // Quem encerra é o ciclo do aplicativo, depois de gravar o estado.
     handleSIGINT: false,
     handleSIGTERM: false,
     handleSIGHUP: false,
   })
+  aoEncerrar(() => navegador.close())
+  if (!(await aceitaComandos(navegador))) {
+    void navegador.close().catch(() => {})
+    throw new Error('Ele abriu, mas não aceita comandos.')
+  }
   navegador.once('close', () => {
     estado.aberto = undefined
   })
   navegador.on('page', receberPagina)
   estado.livre = navegador.pages()[0]
-  aoEncerrar(() => navegador.close())
   return navegador
 }
 
-function argumentosDaAbertura(): string[] {
-  const argumentos = [`--app=data:${PAGINA_DE_ABERTURA}`, '--lang=pt-BR', '--hide-crash-restore-bubble']
+async function aceitaComandos(navegador: BrowserContext): Promise<boolean> {
+  const [pagina] = navegador.pages()
+  if (!pagina) return false
+  const comandos = Promise.all([navegador.addInitScript(MODOS_DE_APLICATIVO), fioDe(pagina)])
+  return (await dentroDoPrazo(comandos, PRAZO_DO_NAVEGADOR).catch(() => null)) !== null
+}
+
+function argumentosDaAbertura({ endereco }: Abertura): string[] {
+  // Sem a primeira regra, os endereços deste próprio computador passariam direto.
+  const diretos = ['<-loopback>', ...(endereco ? [new URL(endereco).host] : [])]
+  const argumentos = [
+    `--app=${PAGINA_DE_ABERTURA}`,
+    '--lang=pt-BR',
+    '--hide-crash-restore-bubble',
+    `--proxy-server=${SEM_SAIDA}`,
+    `--proxy-bypass-list=${diretos.join(';')}`,
+  ]
+  // O tema que o perfil traz é desta versão.
+  if (sistema === 'linux') argumentos.push('--gtk-version=3')
   // Sem esta marca, o navegador avisa no alto da janela que o root o abriu sem a caixa de areia.
   if (comoRoot()) argumentos.push('--test-type')
   if (!appEmpacotado && process.argv.includes(ACESSO_DOS_TESTES)) argumentos.push('--remote-debugging-port=0')
@@ -140,18 +172,4 @@ function receberPagina(pagina: Page): void {
   const entregar = estado.esperadas.get(pagina.url())
   if (entregar) entregar(pagina)
   else void pagina.close().catch(() => {})
-}
-
-// Só pelas preferências dele o navegador já abre a janela maximizada, com o tamanho de volta escolhido.
-function ajustarPreferencias(perfil: string, { largura, altura }: Medidas): void {
-  const arquivo = join(perfil, 'Default', 'Preferences')
-  const lido = lerArquivo(arquivo)
-  const preferencias = (lido.estado === 'lido' ? lido.valor : PREFERENCIAS) as Preferencias
-  const lugar = { left: 60, top: 40, right: 60 + largura, bottom: 40 + altura, maximized: true }
-  const tela = { work_area_left: 0, work_area_top: 0, work_area_right: 1440, work_area_bottom: 900 }
-  const app_window_placement = { [`_${PAGINA_DE_ABERTURA}`]: { ...lugar, ...tela } }
-  gravarArquivoDaMaquina(arquivo, {
-    ...preferencias,
-    browser: { ...preferencias.browser, app_window_placement },
-  })
 }

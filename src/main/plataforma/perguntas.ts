@@ -54,13 +54,13 @@ function desenharPergunta({ mensagem, detalhe, tipo = 'pergunta', botoes, padrao
     const marca = posicao === padrao ? ' class="principal" autofocus' : ''
     return `<button type="button" data-gesto="responder" data-valor="${posicao}"${marca}>${escapar(texto)}</button>`
   })
-  return `<main class="pergunta" role="alertdialog" aria-labelledby="mensagem" aria-describedby="detalhe">
-    <header>
+  return `<main><div class="pergunta" role="alertdialog" aria-labelledby="mensagem"${detalhe ? ' aria-describedby="detalhe"' : ''}>
+    <div class="alto">
       <div class="sinal" aria-hidden="true">${SINAIS[tipo]}</div>
       <div><h1 id="mensagem">${escapar(mensagem)}</h1>${detalhe ? `<p id="detalhe">${escapar(detalhe)}</p>` : ''}</div>
-    </header>
+    </div>
     <div class="botoes">${desenhados.join('')}</div>
-  </main>`
+  </div></main>`
 }
 
 // A página acerta a altura ao abrir; perto da certa, o acerto não se vê.

@@ -1,6 +1,7 @@
 import { execFile } from 'node:child_process'
 import { promisify } from 'node:util'
 import { sistema } from './aplicativo'
+import { programaDoPosix, programaDoWindows } from './programas'
 
 const TETO_DA_LISTA = 64 * 2 ** 20
 
@@ -16,9 +17,9 @@ export async function encerrarProcessosCom(marcas: readonly string[]): Promise<v
 
 /** Uma linha por processo: o número e o comando inteiro. */
 function comandoDeListar(): [programa: string, argumentos: string[]] {
-  if (sistema !== 'windows') return ['ps', ['-A', '-ww', '-o', 'pid=,args=']]
+  if (sistema !== 'windows') return [programaDoPosix('ps'), ['-A', '-ww', '-o', 'pid=,args=']]
   const listar = 'Get-CimInstance Win32_Process | ForEach-Object { "$($_.ProcessId) $($_.CommandLine)" }'
-  return ['powershell.exe', ['-NoProfile', '-Command', listar]]
+  return [programaDoWindows('powershell'), ['-NoProfile', '-Command', listar]]
 }
 
 function encerrar(pid: number): void {

@@ -2,6 +2,7 @@ import { createRequire } from 'node:module'
 import { join } from 'node:path'
 import { pastaDeDados, sistema } from './aplicativo'
 import { gravarCygpath, VARIAVEL_DO_EXECUTAVEL } from './cygpath'
+import { programaDoWindows } from './programas'
 
 type Ambiente = Record<string, string | undefined>
 
@@ -28,9 +29,8 @@ export const ambienteDoInterpretador = (): Ambiente =>
 /** Sem o Git para Windows, o agente usa o interpretador de comandos do sistema. */
 export function bashParaOCliJs(ambiente: Ambiente): Ambiente {
   if (ambiente.CLAUDE_CODE_GIT_BASH_PATH?.trim()) return {}
-  const raiz = ambiente.SystemRoot?.trim() || 'C:\\Windows'
   return {
-    CLAUDE_CODE_GIT_BASH_PATH: `${raiz}\\System32\\cmd.exe`,
+    CLAUDE_CODE_GIT_BASH_PATH: programaDoWindows('cmd', ambiente),
     PATH: `${pastaBin()};${ambiente.PATH ?? ''}`,
     [VARIAVEL_DO_EXECUTAVEL]: process.execPath,
   }

@@ -1,5 +1,3 @@
-import { appEmpacotado } from './aplicativo'
-
 /** Os nomes pelos quais a página e o processo principal se falam; a página os perde antes de começar. */
 export const SAIDA = '__talvimSaida'
 export const ENTRADA = '__talvimEntrada'
@@ -58,28 +56,6 @@ export const scriptDaJanela = (origem: string): string => `(() => {
       const recado = JSON.parse(texto)
       return recado.evento === undefined ? responder(recado) : avisar(recado)
     },
-  })
-
-  // Um arquivo solto fora de um campo que o aceite abriria no lugar do aplicativo.
-  for (const tipo of ['dragover', 'drop']) {
-    addEventListener(tipo, (evento) => {
-      if (evento.defaultPrevented) return
-      evento.preventDefault()
-      evento.dataTransfer.dropEffect = 'none'
-    })
-  }
-
-  // Atalhos do navegador que abririam outra janela ou sairiam da página.
-  addEventListener('keydown', (evento) => {
-    const comando = evento.ctrlKey || evento.metaKey
-    const depurador = evento.key === 'F12' || (comando && evento.shiftKey && /^[ci]$/i.test(evento.key))
-    if ((comando && /^[dhjnostu]$/i.test(evento.key)) || (${appEmpacotado} && depurador)) evento.preventDefault()
-  }, true)
-
-  // O menu do navegador só serve onde há texto para copiar ou colar.
-  addEventListener('contextmenu', (evento) => {
-    const temTexto = evento.target.closest('input, textarea, [contenteditable]') || getSelection().toString()
-    if (!temTexto) evento.preventDefault()
   })
 
   mandar('{"ola":true}')

@@ -1,9 +1,11 @@
 import { mkdir } from 'node:fs/promises'
 import { basename, dirname, extname, isAbsolute, join, resolve } from 'node:path'
-import { pastaDeDocumentos } from './aplicativo'
+import type { FileChooser } from 'playwright-core'
+import { semEsperar } from '#main/base/sem-esperar'
+import { pastaDeDocumentos, sistema } from './aplicativo'
 import { desenharSeletor, type Filtro, type Modo, type Vista } from './desenho-do-seletor'
 import { abrirDialogo, type Gesto } from './dialogos'
-import type { Janela } from './janela'
+import { type Janela, paginaPrincipal } from './janela'
 import { listarPasta, lugaresDoComputador, tipoDoCaminho } from './pastas'
 
 export type OpcoesDoSeletor = {
@@ -20,22 +22,35 @@ const TODOS: Filtro = { nome: 'Todos os arquivos', extensoes: ['*'] }
 const BOTOES: Record<Modo, string> = { arquivo: 'Abrir', pasta: 'Escolher esta pasta', salvar: 'Salvar' }
 
 /** As três respondem o caminho absoluto, ou `null` a quem desiste. */
-export function escolherArquivo(opcoes: OpcoesDoSeletor): Promise<string | null> {
-  return escolher('arquivo', opcoes)
+export const escolherArquivo = (opcoes: OpcoesDoSeletor) => escolherUm('arquivo', opcoes)
+export const escolherPasta = (opcoes: OpcoesDoSeletor) => escolherUm('pasta', opcoes)
+export const escolherOndeSalvar = (opcoes: OpcoesDoSeletor) => escolherUm('salvar', opcoes)
+
+/**
+ * No Linux, o seletor que o navegador abre para um campo de arquivo toma o Enter por "Cancelar".
+ * Nos outros sistemas fica o deles, que o gestor já conhece.
+ */
+export function atenderCamposDeArquivo(dona: Janela): void {
+  if (sistema !== 'linux') return
+  const atender = async (campo: FileChooser) => {
+    const caminhos = await escolher('arquivo', { titulo: 'Escolha os arquivos', dona }, campo.isMultiple())
+    if (caminhos.length > 0) await campo.setFiles(caminhos)
+  }
+  paginaPrincipal()?.on('filechooser', (campo) =>
+    semEsperar(atender(campo), '[seletor] os arquivos não chegaram à página:'),
+  )
 }
 
-export function escolherPasta(opcoes: OpcoesDoSeletor): Promise<string | null> {
-  return escolher('pasta', opcoes)
+async function escolherUm(modo: Modo, opcoes: OpcoesDoSeletor): Promise<string | null> {
+  return (await escolher(modo, opcoes, false))[0] ?? null
 }
 
-export function escolherOndeSalvar(opcoes: OpcoesDoSeletor): Promise<string | null> {
-  return escolher('salvar', opcoes)
-}
-
-async function escolher(modo: Modo, opcoes: OpcoesDoSeletor): Promise<string | null> {
+async function escolher(modo: Modo, opcoes: OpcoesDoSeletor, varios: boolean): Promise<string[]> {
   const { titulo, botao = BOTOES[modo], filtros = [TODOS], caminhoInicial, dona } = opcoes
   const vista: Vista = {
     modo,
+    titulo,
+    varios,
     botao,
     filtros,
     filtro: 0,
@@ -53,7 +68,7 @@ async function escolher(modo: Modo, opcoes: OpcoesDoSeletor): Promise<string | n
   if (!(await abrirPasta(vista, inicial))) await abrirPasta(vista, vista.lugares[0]?.caminho ?? '/')
   vista.recado = ''
 
-  const escolhido = await abrirDialogo<string>({
+  const escolhidos = await abrirDialogo<string[]>({
     titulo,
     largura: 760,
     altura: 520,
@@ -61,18 +76,21 @@ async function escolher(modo: Modo, opcoes: OpcoesDoSeletor): Promise<string | n
     desenhar: () => desenharSeletor(vista),
     agir: (gesto) => agir(vista, gesto),
   })
-  return escolhido ? resolve(escolhido) : null
+  return (escolhidos ?? []).map((caminho) => resolve(caminho))
 }
 
-type Resultado = { fim: string } | undefined
+type Resultado = { fim: string[] } | undefined
 
-async function agir(vista: Vista, { nome, valor, campos }: Gesto): Promise<Resultado> {
+async function agir(vista: Vista, gesto: Gesto): Promise<Resultado> {
+  const { nome, valor, campos, escolhidos } = gesto
   const aSubstituir = vista.aSubstituir
   vista.recado = ''
   vista.aSubstituir = ''
   vista.nome = campos.nome ?? vista.nome
   if (nome === 'cancelar') return cancelar(vista)
-  if (nome === 'substituir') return aSubstituir ? { fim: aSubstituir } : undefined
+  if (nome === 'substituir') return aSubstituir ? { fim: [aSubstituir] } : undefined
+  const arquivos = arquivosMarcados(vista, gesto)
+  if (arquivos.length > 0) return { fim: arquivos }
   if (nome === 'subir') await abrirPasta(vista, dirname(vista.pasta))
   else if (nome === 'ir') await abrirPasta(vista, valor)
   else if (nome === 'filtrar') await filtrar(vista, Number(campos.filtro))
@@ -80,13 +98,21 @@ async function agir(vista: Vista, { nome, valor, campos }: Gesto): Promise<Resul
   else if (nome === 'criar-pasta') await criarPasta(vista, campos.nova ?? '')
   else if (nome === 'abrir') return abrirOuEscolher(vista, valor)
   else if (nome === 'digitar') return abrirOuEscolher(vista, caminhoDigitado(vista, campos) || vista.pasta)
-  else if (nome === 'escolher') return escolherDaTela(vista, campos)
+  else if (nome === 'escolher') return escolherDaTela(vista, campos, escolhidos[0])
   return undefined
+}
+
+// De uma escolha de vários itens só valem os arquivos; um item sozinho pode ser a pasta a abrir.
+function arquivosMarcados({ entradas }: Vista, { nome, escolhidos }: Gesto): string[] {
+  if (escolhidos.length < 2 || (nome !== 'abrir' && nome !== 'escolher')) return []
+  return escolhidos.filter((marcado) =>
+    entradas.some(({ caminho, ehPasta }) => caminho === marcado && !ehPasta),
+  )
 }
 
 // O primeiro Esc desiste só da pasta nova.
 function cancelar(vista: Vista): Resultado {
-  if (!vista.criandoPasta) return { fim: '' }
+  if (!vista.criandoPasta) return { fim: [] }
   vista.criandoPasta = false
   return undefined
 }
@@ -136,8 +162,7 @@ function caminhoDigitado(vista: Vista, { caminho = '' }: Gesto['campos']): strin
   return limpo && resolve(vista.pasta, limpo)
 }
 
-async function escolherDaTela(vista: Vista, campos: Gesto['campos']): Promise<Resultado> {
-  const { escolhido = '' } = campos
+async function escolherDaTela(vista: Vista, campos: Gesto['campos'], escolhido = ''): Promise<Resultado> {
   const digitado = caminhoDigitado(vista, campos)
   if (vista.modo === 'pasta') return concluir(vista, digitado || escolhido || vista.pasta)
   if (vista.modo === 'salvar') return salvarComo(vista, vista.nome.trim())
@@ -165,11 +190,11 @@ async function concluir(vista: Vista, caminho: string): Promise<Resultado> {
   if (vista.modo === 'salvar') {
     if ((await tipoDoCaminho(dirname(caminho))) !== 'pasta')
       vista.recado = `A pasta ${dirname(caminho)} não existe.`
-    else if (tipo === 'nada') return { fim: caminho }
+    else if (tipo === 'nada') return { fim: [caminho] }
     else vista.aSubstituir = caminho
     return undefined
   }
-  if (tipo === vista.modo) return { fim: caminho }
+  if (tipo === vista.modo) return { fim: [caminho] }
   vista.recado =
     tipo === 'nada'
       ? `Não achei ${caminho}.`

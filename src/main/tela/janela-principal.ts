@@ -1,4 +1,5 @@
 import { abrirJanela, type Janela } from '#main/plataforma/janela'
+import { atenderCamposDeArquivo } from '#main/plataforma/seletores'
 
 const TAMANHO_RESTAURADO = { largura: 1280, altura: 800 }
 /** A janela vem para a frente mesmo que a página nunca avise que está pronta. */
@@ -13,6 +14,7 @@ export async function createWindow(): Promise<void> {
   // A versão instalada já tirou esta variável do ambiente.
   const janela = await abrirJanela({ ...TAMANHO_RESTAURADO, endereco: process.env.TALVIM_PAGINA_URL })
   win = janela
+  atenderCamposDeArquivo(janela)
   mostrada = new Promise<void>((pronta) => {
     janela.aoFicarPronta(pronta)
     setTimeout(pronta, ESPERA_PELA_PAGINA).unref()

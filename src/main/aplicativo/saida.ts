@@ -2,6 +2,7 @@ import { esvaziarFila } from '#main/agents/entradas/whatsapp/fila'
 import { avisarDosPedidosNaFila, avisarQueOAppFechou } from '#main/agents/execucao/relato'
 import { largarOQueEsperaAVez } from '#main/chegada/limpezas'
 import { runtimes } from '#main/equipe/runtimes'
+import { terminarPedidos } from '#main/plataforma/pedidos'
 import { store } from '#main/store/store'
 import { recolherPendencias } from '#main/tela/janela-principal'
 
@@ -17,6 +18,7 @@ export function encerrarTrabalhos(): void {
 /** Depois de `encerrarTrabalhos`, que não pode esperar pela página: o sistema que desliga dá pouco tempo. */
 export async function guardarOQueFoiDigitado(): Promise<void> {
   await recolherPendencias()
+  await terminarPedidos()
   store.gravarAgora()
 }
 

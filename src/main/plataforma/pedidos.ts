@@ -1,4 +1,5 @@
 import { mensagemDoErro } from '#main/base/erros'
+import { dentroDoPrazo } from '#main/base/prazo'
 import type { Atendentes } from '#shared/canais'
 
 /** O que a página recebe de volta: o valor, ou a frase do erro que derrubou só aquele pedido. */
@@ -6,7 +7,10 @@ export type Resposta = { valor: unknown } | { erro: string }
 
 type Atendente = (...argumentos: unknown[]) => unknown
 
+const PRAZO_DOS_ULTIMOS = 2_000
+
 const atendentes = new Map<string, Atendente>()
+const emAndamento = new Set<unknown>()
 
 /** Cada assunto traz a sua tabela; um canal tem um só atendente enquanto o processo vive. */
 export function atenderPedidos(tabela: Atendentes): void {
@@ -20,10 +24,19 @@ export function atenderPedidos(tabela: Atendentes): void {
 export async function responderPedido(canal: string, argumentos: unknown[]): Promise<Resposta> {
   const atendente = atendentes.get(canal)
   if (!atendente) return { erro: `O Talvim ainda não atende este pedido (${canal}).` }
+  const atendimento = (async () => atendente(...argumentos))()
+  emAndamento.add(atendimento)
   try {
-    return { valor: await atendente(...argumentos) }
+    return { valor: await atendimento }
   } catch (erro) {
     console.error(`[pedidos] ${canal} falhou:`, erro)
     return { erro: mensagemDoErro(erro) }
+  } finally {
+    emAndamento.delete(atendimento)
   }
+}
+
+/** Fechada pelo X, a página manda o que tinha e some sem esperar: quem espera, com prazo, é a saída. */
+export async function terminarPedidos(): Promise<void> {
+  await dentroDoPrazo(Promise.allSettled(emAndamento), PRAZO_DOS_ULTIMOS)
 }

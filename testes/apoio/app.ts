@@ -34,6 +34,8 @@ export type App = {
   /** Do processo aberto por último com `abrir`; um que se reabriu sozinho tem outro. */
   pid: () => number | undefined
   pastaDeDados: string
+  /** O nome da tela virtual dele. */
+  tela: string
   /** Espera o aplicativo terminar sozinho. */
   terminou: () => Promise<void>
   fechar: () => Promise<void>
@@ -146,6 +148,7 @@ export async function abrirApp(ambiente: Record<string, string> = {}, entrada = 
     saida: () => saida,
     pid: () => processo?.pid,
     pastaDeDados,
+    tela: tela.nome,
     terminou: async () => void (await terminou),
     fechar: async () => {
       await matar()

@@ -68,8 +68,9 @@ function desenharLista({ modo, varios, entradas, criandoPasta }: Vista): string 
   const resto =
     entradas.length > TETO_DA_LISTA ? 'A lista é longa: para o que não aparece, digite o caminho.' : ''
   const recado = entradas.length === 0 ? vazia : resto
-  return `<div class="lista" role="listbox" tabindex="0" aria-label="Pastas e arquivos" aria-multiselectable="${varios}"${foco}>
-    ${opcoes.join('')}${recado ? `<p>${recado}</p>` : ''}</div>`
+  return `<div class="lista">
+    <div role="listbox" tabindex="0" aria-label="Pastas e arquivos" aria-multiselectable="${varios}"${foco}>
+      ${opcoes.join('')}</div>${recado ? `<p>${recado}</p>` : ''}</div>`
 }
 
 function desenharRecado({ recado, aSubstituir }: Vista): string {

@@ -2,6 +2,7 @@ import { mkdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import { falhasDeAcessibilidade } from '#apoio/acessibilidade'
 import { abrirJanelaDeTeste, type JanelaDeTeste } from '#apoio/janela'
 import { type Pergunta, perguntar } from './perguntas'
 import { escolherArquivo, escolherOndeSalvar, escolherPasta } from './seletores'
@@ -46,6 +47,7 @@ test('a pergunta mostra os textos como são e prende a janela dona até a respos
   const dialogo = await aberta.dialogo()
   expect(await dialogo.title()).toBe(PERGUNTA.titulo)
   expect(await dialogo.getByRole('heading').innerText()).toBe(PERGUNTA.mensagem)
+  expect(await falhasDeAcessibilidade(dialogo)).toEqual([])
 
   const nota = await aberta.pagina.getByLabel('Nota').boundingBox()
   const escrever = async (texto: string) => {
@@ -70,6 +72,7 @@ test('uma pasta vazia é escolhida só com o teclado', async () => {
   const dialogo = await aberta.dialogo()
   await apertar(dialogo, 'ArrowDown', 'Enter')
   await dialogo.getByText('Não há pastas aqui dentro').waitFor()
+  expect(await falhasDeAcessibilidade(dialogo)).toEqual([])
   await dialogo
     .getByRole('button', { name: 'Liberar esta pasta' })
     .press('Enter')
@@ -101,6 +104,7 @@ test('o filtro esconde os outros arquivos, e o caminho digitado alcança qualque
   const nomes = () => dialogo.getByRole('option').allInnerTexts()
   expect(await nomes()).toEqual(expect.arrayContaining(['preços.xlsx']))
   expect(await nomes()).not.toContain('logo.png')
+  expect(await falhasDeAcessibilidade(dialogo)).toEqual([])
   await dialogo.getByLabel('Mostrar').selectOption('Todos os arquivos')
   await expect.poll(nomes).toContain('logo.png')
 

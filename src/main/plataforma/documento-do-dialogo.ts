@@ -88,7 +88,9 @@ button.principal { background: var(--acao); border-color: var(--acao); color: va
 .seletor svg { display: block; }
 .seletor .trilha button { padding: 4px 8px; white-space: nowrap; }
 .seletor .trilha button + button::before { content: "›"; margin-right: 10px; color: var(--secundario); }
-.seletor .lista { overflow: auto; padding: 4px 12px; outline-offset: -2px; }
+.seletor .lista { overflow: auto; padding: 4px 12px; }
+.seletor .lista:has(:focus-visible) { outline: 2px solid var(--acao); outline-offset: -2px; }
+.seletor [role="listbox"] { outline: none; }
 .seletor .lista p { color: var(--secundario); }
 .seletor [role="option"] {
   display: flex; align-items: center; gap: 10px; padding: 5px 10px; border-radius: 6px; white-space: nowrap;

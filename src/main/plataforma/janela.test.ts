@@ -1,12 +1,16 @@
-import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { once } from 'node:events'
+import { type AddressInfo, createServer } from 'node:net'
+import { afterAll, beforeAll, expect, onTestFinished, test, vi } from 'vitest'
 import { abrirJanelaDeTeste, type JanelaDeTeste } from '#apoio/janela'
 import type { Atendentes } from '#shared/canais'
 import { avisosDisponiveis, criarAviso } from './avisos'
 import { aoFecharTodasAsJanelas } from './ciclo'
+import { avaliarAParte } from './navegador'
 import { lerDaPagina } from './pagina-do-disco'
-import { atenderPedidos } from './pedidos'
+import { atenderPedidos, terminarPedidos } from './pedidos'
 
 let aberta: JanelaDeTeste
+const guardados: string[] = []
 const naPagina = (expressao: string) => aberta.pagina.evaluate(expressao)
 
 beforeAll(async () => {
@@ -15,6 +19,10 @@ beforeAll(async () => {
     'ants:list': (...recebidos: unknown[]) =>
       recebidos.map((valor) => (valor === undefined ? 'ausente' : valor)),
     'chat:anexar': (...recebidos: unknown[]) => String(recebidos[1]).length,
+    'ants:setApelido': async (apelido: string) => {
+      await new Promise((passou) => setTimeout(passou, 300))
+      guardados.push(apelido)
+    },
     'ants:start': () => Promise.reject(new Error('Obrela não encontrada: x')),
   } as unknown as Atendentes)
 })
@@ -88,6 +96,35 @@ for (const [como, gesto] of saidas)
     await expect.poll(() => naPagina("talvim.pedir('ants:list', 1)").catch(() => '')).toEqual([1])
   })
 
+test('nem uma janela que chega a abrir alcança a rede, ainda que o endereço seja deste computador', async () => {
+  const conexoes = vi.fn((conexao) => conexao.destroy())
+  const servidor = createServer(conexoes).listen(0, '127.0.0.1')
+  onTestFinished(() => void servidor.close())
+  await once(servidor, 'listening')
+  const contexto = aberta.pagina.context()
+  const abriu = contexto.waitForEvent('page')
+  await avaliarAParte(
+    aberta.pagina,
+    `void open('http://127.0.0.1:${(servidor.address() as AddressInfo).port}/')`,
+  )
+  await abriu
+  await expect.poll(() => contexto.pages().length).toBe(1)
+  expect(conexoes).not.toHaveBeenCalled()
+})
+
+test('antes de fechar, espera-se o ouvinte que demora, apesar do que falha; o que trava tem prazo', async () => {
+  await naPagina(`{
+    talvim.ouvir('talvim:antesDeFechar', () => { throw new Error('quebrei') })
+    talvim.ouvir('talvim:antesDeFechar', () => new Promise(() => {}))
+    talvim.ouvir('talvim:antesDeFechar', async () => {
+      await new Promise((passou) => setTimeout(passou, 100))
+      await talvim.pedir('ants:setApelido', 'Lili')
+    })
+  }`)
+  await aberta.janela.recolherPendencias()
+  expect(guardados).toEqual(['Lili'])
+})
+
 test('a página só lê o que está na pasta dela', async () => {
   const lidos = ['/', '/..%2f..%2fetc%2fpasswd', '/%2e%2e/', '/nada.js', '/%E0%A4%A'].map((caminho) =>
     lerDaPagina(aberta.casa, `https://app.talvim.example${caminho}`),
@@ -104,10 +141,13 @@ test('um aviso do sistema aparece e conta quando foi fechado', async () => {
   await fechou
 })
 
-test('fechada a janela, o aplicativo sabe e os avisos se perdem sem falha', async () => {
+test('fechada a janela, o aplicativo sabe, atende o último pedido dela e os avisos se perdem sem falha', async () => {
   const fecharam = new Promise<void>((resolver) => aoFecharTodasAsJanelas(resolver))
-  aberta.janela.fechar()
+  await naPagina("addEventListener('beforeunload', () => void talvim.pedir('ants:setApelido', 'último'))")
+  await aberta.pagina.close({ runBeforeUnload: true })
   await fecharam
+  await terminarPedidos()
+  expect(guardados).toContain('último')
   expect(aberta.janela.destruida()).toBe(true)
   aberta.janela.enviar('talvim:antsChanged')
   expect(avisosDisponiveis()).toBe(false)

@@ -2,7 +2,7 @@ import { useEffect, useMemo, useRef } from 'react'
 import { flushSync } from 'react-dom'
 import type { CanalDeGrupo, NaoLidas } from '#shared/chat'
 import type { HillMessage } from '#shared/mensagens'
-import { numeroDoCanal, SLOT_PADRAO } from '#shared/numeros'
+import { type EstadoDoRelay, numeroDoCanal, SLOT_PADRAO } from '#shared/numeros'
 import type { Ant } from '#shared/obrelas'
 import { AntLoader } from '../desenhos/AntLoader'
 import { Avatar } from '../desenhos/Avatar'
@@ -24,6 +24,7 @@ import { useEntregas } from './useEntregas'
 import type { Passes } from './usePasses'
 import type { Rascunho } from './useRascunho'
 import { useRolagem } from './useRolagem'
+import { WhatsAppConnect } from './WhatsAppConnect'
 import './conversa.css'
 
 const NAO_APAGUEI = 'Não consegui apagar esta mensagem. Tente de novo.'
@@ -37,10 +38,11 @@ type Props = {
   rascunho: Rascunho
   ditado: Ditado
   passes: Passes
+  monitor: EstadoDoRelay | undefined
   contar: (naoLidas: NaoLidas) => void
 }
 
-export function Conversa({ canal, ant, grupo, rascunho, ditado, passes, contar }: Props) {
+export function Conversa({ canal, ant, grupo, rascunho, ditado, passes, monitor, contar }: Props) {
   const conversa = useConversa(canal, contar)
   const { mensagens, atuais, soFavoritas, fazendo, marcar, tirar } = conversa
   const entregas = useEntregas(canal)
@@ -104,6 +106,7 @@ export function Conversa({ canal, ant, grupo, rascunho, ditado, passes, contar }
 
   return (
     <section className="conversa" aria-label={ant?.name ?? grupo?.nome ?? 'WhatsApp ao vivo'}>
+      {slot !== null && <WhatsAppConnect slot={slot} monitor={monitor} aoLimpar={conversa.esvaziar} />}
       {slot !== null && (
         <ComVoce
           sabemos={passes.sabemos}

@@ -48,6 +48,7 @@ function Canais({ ants, primeiro }: { ants: Ant[]; primeiro: string }) {
         rascunho={rascunho}
         ditado={ditado}
         passes={passes}
+        monitor={numeros.monitor}
         contar={contar}
       />
     </div>

@@ -15,7 +15,8 @@ export function PontoDoNumero({ monitor, status }: Props) {
   return <span className={`canais-ponto ${tom}`} title={dica} />
 }
 
-function semLigacao({ tentativas }: EstadoDoRelay): string {
-  const vezes = tentativas > 1 ? ` (tentativa ${tentativas})` : ''
-  return `Sem conexão ao vivo — reconectando${vezes}. Nenhum número está recebendo agora.`
-}
+export const qualTentativa = ({ tentativas }: EstadoDoRelay): string =>
+  tentativas > 1 ? ` (tentativa ${tentativas})` : ''
+
+const semLigacao = (monitor: EstadoDoRelay): string =>
+  `Sem conexão ao vivo — reconectando${qualTentativa(monitor)}. Nenhum número está recebendo agora.`

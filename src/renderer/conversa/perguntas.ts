@@ -1,8 +1,31 @@
 import type { HillMessage } from '#shared/mensagens'
+import { SLOT_PADRAO } from '#shared/numeros'
 
 const TRECHO = 80
 const O_QUE_SOME =
   'Ela sai desta conversa e do computador, sem como voltar — e a Obrela deixa de lembrar dela. Isso não apaga nada no WhatsApp de ninguém.'
+
+const O_QUE_O_PRINCIPAL_LEVA = `As Obrelas param de receber mensagens até você conectar um número de novo, e o que veio deste WhatsApp sai deste computador:
+
+• o feed dos últimos 30 minutos que aparece aqui;
+• os telefones e contatos citados nos recados das Obrelas e nas conversas em grupo (o recado fica, o contato sai);
+• o resumo de memória de cada Obrela é reescrito sem as pessoas de fora, e é descartado quando sobra pouco — ela esquece o que já tinha resumido dessas conversas;
+• nos Relatórios, os registros de "mensagem recebida" saem;
+• o texto dos áudios e os documentos que você mandou às Obrelas pelo WhatsApp (o que elas guardavam pelos dias da memória).
+
+Ficam: as suas mensagens, as ordens permanentes, a ficha da empresa e o registro de que cada Obrela trabalhou. Nada é apagado no WhatsApp de ninguém.`
+
+const O_QUE_UM_EXTRA_LEVA = `As Obrelas param de receber as mensagens deste número até você conectá-lo de novo, e saem deste computador:
+
+• o feed dos últimos 30 minutos que aparece aqui;
+• o texto dos áudios e os documentos que você mandou às Obrelas por este número.
+
+Ficam: os outros números, os recados e a memória das Obrelas e os Relatórios. Nada é apagado no WhatsApp de ninguém.`
+
+/** A limpeza de um número extra é menor: a pergunta não promete apagar o que fica. */
+export function perguntaDeDesconectar(slot: number): [titulo: string, detalhe: string] {
+  return ['Desconectar este WhatsApp?', slot === SLOT_PADRAO ? O_QUE_O_PRINCIPAL_LEVA : O_QUE_UM_EXTRA_LEVA]
+}
 
 /** A pergunta e o detalhe antes de apagar uma mensagem. */
 export function perguntaDeApagar({ from, text }: HillMessage): [titulo: string, detalhe: string] {

@@ -1,0 +1,122 @@
+import { useRef } from 'react'
+import type { EstadoDoRelay, InfoDoWhatsApp } from '#shared/numeros'
+import { AntLoader } from '../desenhos/AntLoader'
+import { hora } from '../formatos/tempo'
+import { formatarNumero } from './contato'
+import { qualTentativa } from './PontoDoNumero'
+import { useVinculo, type Vinculo } from './useVinculo'
+import './vinculo.css'
+
+type Props = { slot: number; monitor: EstadoDoRelay | undefined; aoLimpar: () => void }
+
+const NOTA_DO_STATUS = new Map([
+  ['FAILED', '⚠️ A última tentativa falhou. Tente novamente.'],
+  ['OFFLINE', '⚠️ Sem conexão com o servidor do Talvim. Verifique sua internet.'],
+  [
+    'SEM_MULTINUMERO',
+    '⚠️ O servidor do Talvim ainda não reconhece números adicionais. Este canal fica indisponível até a próxima atualização do serviço — o seu número principal continua funcionando normalmente.',
+  ],
+])
+
+/** O alto do feed de um número: o celular vinculado a ele, ou o caminho para vincular um. */
+export function WhatsAppConnect({ slot, monitor, aoLimpar }: Props) {
+  const vinculo = useVinculo(slot, aoLimpar)
+  const { info, ocupado } = vinculo
+  const painel = useRef<HTMLElement>(null)
+  // O botão apertado some: sem isto, quem usa o teclado perderia o lugar.
+  const ficandoNoPainel = (agir: () => unknown) => () => {
+    painel.current?.focus()
+    agir()
+  }
+
+  return (
+    <section ref={painel} className="vinculo" aria-label="Conexão do WhatsApp" tabIndex={-1}>
+      {info?.status === 'WORKING' ? (
+        <div className="vinculo-barra">
+          <Conectado conta={info.conta} monitor={monitor} />
+          {info.servidor && <span className="secundario">via {info.servidor}</span>}
+          <button
+            type="button"
+            className="botao"
+            disabled={ocupado !== undefined}
+            onClick={ficandoNoPainel(vinculo.desconectar)}
+          >
+            {ocupado === 'desconectando' ? 'Desconectando...' : 'Desconectar'}
+          </button>
+        </div>
+      ) : (
+        <div className="vinculo-painel" data-lido={info !== undefined}>
+          <h2>📱 Conectar WhatsApp</h2>
+          <Passo {...vinculo} conectar={ficandoNoPainel(vinculo.conectar)} />
+        </div>
+      )}
+    </section>
+  )
+}
+
+function Conectado({ conta, monitor }: Pick<InfoDoWhatsApp, 'conta'> & Pick<Props, 'monitor'>) {
+  return (
+    <p className="vinculo-conectado">
+      <span role="status">
+        WhatsApp conectado
+        {conta && (
+          <>
+            {' · '}
+            <strong>{formatarNumero(conta.id)}</strong>
+            {conta.nome && <span className="secundario"> ({conta.nome})</span>}
+          </>
+        )}
+      </span>{' '}
+      {monitor && <AoVivo monitor={monitor} />}
+    </p>
+  )
+}
+
+function AoVivo({ monitor }: { monitor: EstadoDoRelay }) {
+  const { aoVivo, ultimaMensagem } = monitor
+  if (!aoVivo)
+    return <span className="aviso">· sem conexão ao vivo — reconectando{qualTentativa(monitor)}</span>
+  return <span>· ao vivo{ultimaMensagem && ` · última mensagem ${hora(ultimaMensagem)}`}</span>
+}
+
+function Passo({ info, qr, ocupado, conectar }: Omit<Vinculo, 'conectar'> & { conectar: () => void }) {
+  if (qr) {
+    return (
+      <>
+        <p>
+          No celular: <strong>WhatsApp → Aparelhos conectados → Conectar aparelho</strong> e escaneie o código
+          abaixo.
+        </p>
+        <div className="vinculo-qr">
+          <img src={qr} alt="QR Code do WhatsApp" />
+        </div>
+        <AntLoader label="Aguardando você escanear..." />
+      </>
+    )
+  }
+  if (info?.status === 'STARTING' || ocupado === 'conectando')
+    return <AntLoader label="Preparando a conexão..." />
+
+  const nota = info && NOTA_DO_STATUS.get(info.status)
+  return (
+    <>
+      <p>
+        Conecte o WhatsApp da sua empresa para a Ziva começar a acompanhar as mensagens.
+        {info?.servidor && ` A conexão fica no servidor (${info.servidor}), não no seu PC.`}
+      </p>
+      <p className="nota">
+        Voltando com o <strong>mesmo número</strong>, nada é apagado. Se você conectar um{' '}
+        <strong>número diferente</strong>, o que veio do anterior sai deste computador — eu mostro a lista
+        antes de continuar.
+      </p>
+      <button type="button" className="botao primario" disabled={ocupado !== undefined} onClick={conectar}>
+        Conectar WhatsApp
+      </button>
+      {nota && (
+        <p className="aviso" role="alert">
+          {nota}
+        </p>
+      )}
+    </>
+  )
+}

@@ -20,3 +20,7 @@ export type MemoriaEmpresa = {
   marca?: MarcaDaEmpresa
   atualizadoEm: string
 }
+
+/** Quanto da ficha cabe no pedido de uma execução. */
+export const TETO_TOKENS_EMPRESA = 1000
+export const MAX_NAO_QUERO = 3

@@ -4,6 +4,7 @@ export type Resumo = { texto: string; ateEm: string }
 export const MEMORIA_DIAS_PADRAO = 7
 /** Quanto da conversa cabe no pedido de uma execução. */
 export const TETO_TOKENS_MEMORIA = 3000
+export const CARACTERES_POR_TOKEN = 3.6
 
 export const TITULO_DO_RESUMO = /^(?:DECIDIDO|PENDENTE|N[ÃA]O QUER|PESSOAS)\s*:/i
 

@@ -1,5 +1,6 @@
 import type { ReactNode } from 'react'
 import { Obreleiro } from './conversa/Obreleiro'
+import { Empresa } from './empresa/Empresa'
 import { Book } from './obrelas/Book'
 import { Carrinho } from './obrelas/Carrinho'
 import { Equipe } from './obrelas/Equipe'
@@ -39,7 +40,7 @@ export const NAV: Tela[] = [
     id: 'empresa',
     rotulo: 'Minha Empresa',
     icone: '🏢',
-    mostrar: () => <TelaAindaVazia nome="Minha Empresa" />,
+    mostrar: () => <Empresa />,
   },
   {
     id: 'configuracoes',

@@ -1,6 +1,6 @@
 import { primeirosCaracteres } from '#main/base/texto'
+import { CARACTERES_POR_TOKEN } from '#shared/memoria'
 
-const CARACTERES_POR_TOKEN = 3.6
 const MARCA_CORTE = ' […cortado por tamanho]'
 
 /** A medida de todo orçamento de memória e do prompt. */

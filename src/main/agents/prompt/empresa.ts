@@ -1,10 +1,14 @@
 import { estimarTokens, truncar } from '#main/agents/memoria/tokens'
-import type { MarcaDaEmpresa, MemoriaEmpresa, PessoaDaEmpresa } from '#shared/empresa'
+import {
+  type MarcaDaEmpresa,
+  type MemoriaEmpresa,
+  type PessoaDaEmpresa,
+  TETO_TOKENS_EMPRESA,
+} from '#shared/empresa'
 
 /** Uma linha solta não tem rótulo; uma lista só aparece embaixo do dela. */
 type Grupo = { rotulo: string; linhas: string[] }
 
-const TETO_TOKENS_EMPRESA = 1000
 const TETO_TOKENS_PESSOAS = 400
 const TETO_TOKENS_LINHA = 120
 const MARCA_ITEM = '  · '

@@ -7,9 +7,13 @@ import {
   texto,
   textoOuNada,
 } from '#main/store/estado/conserto'
-import type { MarcaDaEmpresa, MemoriaEmpresa, PessoaDaEmpresa } from '#shared/empresa'
+import {
+  MAX_NAO_QUERO,
+  type MarcaDaEmpresa,
+  type MemoriaEmpresa,
+  type PessoaDaEmpresa,
+} from '#shared/empresa'
 
-const TETO_NAO_QUERO = 3
 const TETO_CORES = 6
 const COR_HEX = /^#(?:[0-9a-f]{3}|[0-9a-f]{6}|[0-9a-f]{8})$/i
 
@@ -20,7 +24,7 @@ export function normalizarEmpresa(bruto: unknown, atualizadoEm: string): Memoria
     nome: apara(dados.nome),
     oQueFaz: apara(dados.oQueFaz),
     tomDeVoz: apara(dados.tomDeVoz),
-    naoQuero: textos(dados.naoQuero).slice(0, TETO_NAO_QUERO),
+    naoQuero: textos(dados.naoQuero).slice(0, MAX_NAO_QUERO),
     pessoas: normalizarPessoas(dados.pessoas),
     regras: textos(dados.regras),
     ...opcional('cnpj', dados.cnpj),

@@ -1,0 +1,38 @@
+import type { MarcaDaEmpresa } from '#shared/empresa'
+import { Campo, CampoLongo } from '../pecas/Campo'
+import type { CampoCadastral, DaFicha } from './ficha'
+import { IdentidadeVisual } from './IdentidadeVisual'
+
+type Props = DaFicha & { mudarMarca: (campos: MarcaDaEmpresa) => void }
+
+export function DadosCadastrais({ ficha, mudar, mudarMarca }: Props) {
+  const ligadoA = (campo: CampoCadastral) => ({
+    valor: ficha[campo] ?? '',
+    mudar: (texto: string) => mudar({ [campo]: texto }),
+  })
+  return (
+    <details className="cartao empresa-cadastrais">
+      <summary>
+        <h2>Dados cadastrais</h2>{' '}
+        <span className="nota">para quando alguém pergunta — não é o que decide o trabalho</span>
+      </summary>
+      <div className="assunto">
+        <div className="empresa-campos">
+          <Campo rotulo="CNPJ" placeholder="00.000.000/0000-00" {...ligadoA('cnpj')} />
+          <Campo rotulo="Fundada em" placeholder="Ex.: 2024" {...ligadoA('fundadaEm')} />
+          <Campo rotulo="Fundador" placeholder="Quem fundou" {...ligadoA('fundador')} />
+          <Campo rotulo="Site" placeholder="www.suaempresa.com.br" {...ligadoA('site')} />
+        </div>
+        <IdentidadeVisual marca={ficha.marca ?? {}} mudar={mudarMarca} />
+        <div className="assunto embutido">
+          <CampoLongo rotulo="Missão" rows={2} {...ligadoA('missao')} />
+          <CampoLongo rotulo="Valores" rows={2} {...ligadoA('valores')} />
+          <CampoLongo rotulo="Propósito" rows={2} {...ligadoA('proposito')} />
+          <p className="nota">
+            Estes campos são os primeiros a sair quando a ficha passa da verba: mantenha-os curtos.
+          </p>
+        </div>
+      </div>
+    </details>
+  )
+}

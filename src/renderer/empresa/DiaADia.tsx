@@ -1,0 +1,105 @@
+import { MAX_NAO_QUERO, type PessoaDaEmpresa } from '#shared/empresa'
+import { Campo, CampoLongo } from '../pecas/Campo'
+import { Cartao } from '../pecas/Cartao'
+import type { DaFicha } from './ficha'
+import { Linhas } from './Linhas'
+
+export function DiaADia({ ficha, mudar }: DaFicha) {
+  return (
+    <Cartao titulo="O que a Obrela usa todo dia">
+      <p className="nota">
+        É com isto que ela decide como falar e o que pode fazer. Se algum campo aqui está vazio, ela adivinha
+        — ou pergunta a você o que já era para saber.
+      </p>
+      <div className="empresa-campos empresa-quem">
+        <Campo
+          rotulo="Nome da empresa"
+          placeholder="Ex.: Padaria Pão da Vila"
+          valor={ficha.nome}
+          mudar={(nome) => mudar({ nome })}
+        />
+        <Campo
+          rotulo="O que a empresa faz — uma linha"
+          placeholder="Ex.: vendemos Obrelas: funcionários de IA que trabalham no computador do cliente."
+          valor={ficha.oQueFaz}
+          mudar={(oQueFaz) => mudar({ oQueFaz })}
+        />
+      </div>
+      <CampoLongo
+        rotulo="Tom de voz — como falar com cliente"
+        rows={2}
+        placeholder="Ex.: direto e educado, trata por você, sem 'prezado' e sem promessa de prazo que eu não dei."
+        valor={ficha.tomDeVoz}
+        mudar={(tomDeVoz) => mudar({ tomDeVoz })}
+      />
+      <Proibicoes ficha={ficha} mudar={mudar} />
+      <PessoasConhecidas ficha={ficha} mudar={mudar} />
+    </Cartao>
+  )
+}
+
+function Proibicoes({ ficha, mudar }: DaFicha) {
+  const noLimite = ficha.naoQuero.length >= MAX_NAO_QUERO
+  const dica = noLimite ? 'Três é o limite: proibição demais a Obrela dilui.' : 'Somar uma proibição'
+  return (
+    <Cartao embutido nivel={3} titulo="O que você nunca quer" etiqueta={`até ${MAX_NAO_QUERO}`}>
+      <Linhas
+        nome="Proibição"
+        itens={ficha.naoQuero}
+        mudar={(naoQuero) => mudar({ naoQuero })}
+        novo=""
+        semItens="Nada proibido ainda. Vale escrever o que já deu problema uma vez."
+        adicionar={{ rotulo: 'Adicionar', dica, disabled: noLimite }}
+      >
+        {(proibicao, trocar, nome) => (
+          <Campo
+            rotulo={nome}
+            rotuloOculto
+            placeholder="Ex.: nunca prometer desconto sem falar comigo."
+            valor={proibicao}
+            mudar={trocar}
+          />
+        )}
+      </Linhas>
+    </Cartao>
+  )
+}
+
+const CAMPOS_DA_PESSOA: [campo: keyof PessoaDaEmpresa, rotulo: string][] = [
+  ['nome', 'Nome'],
+  ['quemE', 'Quem é (ex.: cuida do financeiro)'],
+  ['chatId', 'chatId do WhatsApp (opcional)'],
+]
+
+function PessoasConhecidas({ ficha, mudar }: DaFicha) {
+  return (
+    <Cartao embutido nivel={3} titulo="Pessoas conhecidas" className="empresa-pessoas">
+      <p className="nota">
+        Quem é quem no seu dia. O <strong>chatId</strong> é o endereço no WhatsApp (o número com{' '}
+        <code>@c.us</code> para pessoa, <code>@g.us</code> para grupo): preenchido, a Obrela responde essa
+        pessoa direto — sem ele, ela precisa pedir o número a você toda vez.
+      </p>
+      <Linhas
+        nome="Pessoa"
+        itens={ficha.pessoas}
+        mudar={(pessoas) => mudar({ pessoas })}
+        novo={{ nome: '', quemE: '' }}
+        semItens="Nenhuma pessoa cadastrada — para a Obrela, todo mundo que aparece é estranho."
+        adicionar={{ rotulo: 'Adicionar pessoa' }}
+      >
+        {(pessoa, trocar, nome) =>
+          CAMPOS_DA_PESSOA.map(([campo, rotulo]) => (
+            <Campo
+              key={campo}
+              rotulo={`${nome}: ${rotulo}`}
+              rotuloOculto
+              placeholder={rotulo}
+              valor={pessoa[campo] ?? ''}
+              mudar={(texto) => trocar({ ...pessoa, [campo]: texto })}
+            />
+          ))
+        }
+      </Linhas>
+    </Cartao>
+  )
+}

@@ -1,4 +1,5 @@
 import type { ReactNode } from 'react'
+import { Configuracoes } from './configuracoes/Configuracoes'
 import { Obreleiro } from './conversa/Obreleiro'
 import { Empresa } from './empresa/Empresa'
 import { Book } from './obrelas/Book'
@@ -46,7 +47,7 @@ export const NAV: Tela[] = [
     id: 'configuracoes',
     rotulo: 'Configurações',
     icone: '⚙️',
-    mostrar: () => <TelaAindaVazia nome="Configurações" />,
+    mostrar: (casca) => <Configuracoes casca={casca} />,
   },
   { id: 'sobre', rotulo: 'Sobre', icone: 'ℹ️', mostrar: () => <TelaAindaVazia nome="Sobre" /> },
 ]

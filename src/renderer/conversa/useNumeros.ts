@@ -6,7 +6,7 @@ const PERIODO_DO_MONITOR = 10_000
 
 /** Os números de WhatsApp da empresa e como está a ligação de cada um. */
 export function useNumeros() {
-  const numeros = useNumerosDaEmpresa()
+  const { numeros } = useNumerosDaEmpresa()
   const status = useLeitura({
     ler: talvim.numeros.status,
     // Um número a mais ou a menos pede os status de novo.

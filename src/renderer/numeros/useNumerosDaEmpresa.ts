@@ -4,11 +4,11 @@ import { useLeitura } from '../pecas/useLeitura'
 const SO_O_PRINCIPAL: NumeroWhatsApp[] = [{ slot: SLOT_PADRAO, rotulo: 'WhatsApp', criadoEm: '' }]
 
 /** O número principal sempre existe: vale enquanto a lista não chega, e quando ela falha. */
-export function useNumerosDaEmpresa(): NumeroWhatsApp[] {
-  const { valor } = useLeitura({
+export function useNumerosDaEmpresa() {
+  const { valor, reler } = useLeitura({
     ler: talvim.numeros.listar,
     relerCom: talvim.on.antsChanged,
     rastro: '[numeros] não consegui ler os números da empresa',
   })
-  return valor ?? SO_O_PRINCIPAL
+  return { numeros: valor ?? SO_O_PRINCIPAL, reler }
 }

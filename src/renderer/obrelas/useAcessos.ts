@@ -11,7 +11,7 @@ const SELETOR_FALHOU = 'Não consegui abrir a escolha de pastas. Tente de novo.'
 /** O que o gestor libera para uma Obrela neste computador. */
 export function useAcessos({ ant, recarregar }: DaObrela) {
   const { andamento, mudar } = useMudancas(ant, recarregar)
-  const numerosDaEmpresa = useNumerosDaEmpresa()
+  const { numeros: numerosDaEmpresa } = useNumerosDaEmpresa()
   const [recusa, setRecusa] = useState<string>()
   const escolhendo = useRef(false)
 

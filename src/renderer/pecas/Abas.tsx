@@ -26,6 +26,15 @@ export function Abas<Id extends string | number>({ rotulo, abas, aberta, abrir, 
     document.getElementById(`${base}-${proxima.id}`)?.focus()
   }
 
+  // Uma aba sozinha não é escolha: fica o nome dela, sem um botão que não leva a lugar nenhum.
+  if (abas.length === 1) {
+    return (
+      <div className="abas">
+        <h2>{abas[0]?.rotulo}</h2>
+        <Anteparo>{children}</Anteparo>
+      </div>
+    )
+  }
   return (
     <div className="abas">
       <div role="tablist" aria-label={rotulo} onKeyDown={andar}>

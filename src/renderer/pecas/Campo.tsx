@@ -1,4 +1,4 @@
-import { type ComponentProps, type ReactNode, useId } from 'react'
+import { type ComponentProps, type ReactNode, useId, useState } from 'react'
 import './campo.css'
 
 type Rotulado = {
@@ -73,7 +73,9 @@ type DaEscolha<T> = Rotulado & {
 /** O valor em vigor que não está entre as opções ganha a sua: senão a lista mostraria outro no lugar dele. */
 export function Escolha<T extends string | number>(props: DaEscolha<T>) {
   const { valor, opcoes, rotular, mudar, disabled, emLinha, ...rotulado } = props
-  const todas = opcoes.includes(valor) ? opcoes : comMaisUma(opcoes, valor)
+  // O que valia ao abrir também fica: senão uma seta sem querer não teria volta.
+  const [inicial] = useState(valor)
+  const todas = comMaisUma(comMaisUma(opcoes, inicial), valor)
   return (
     <Moldura {...rotulado} className={emLinha ? 'em-linha' : undefined}>
       {(ligacao) => (
@@ -94,8 +96,11 @@ export function Escolha<T extends string | number>(props: DaEscolha<T>) {
   )
 }
 
-const comMaisUma = <T extends string | number>(opcoes: readonly T[], valor: T): T[] =>
-  typeof valor === 'number' ? [...opcoes, valor].sort((a, b) => Number(a) - Number(b)) : [...opcoes, valor]
+function comMaisUma<T extends string | number>(opcoes: readonly T[], valor: T): readonly T[] {
+  if (opcoes.includes(valor)) return opcoes
+  const todas = [...opcoes, valor]
+  return typeof valor === 'number' ? todas.sort((a, b) => Number(a) - Number(b)) : todas
+}
 
 type Ligacao = { id: string; className: string; 'aria-describedby'?: string }
 type DaMoldura = Rotulado & { className?: string; children: (ligacao: Ligacao) => ReactNode }

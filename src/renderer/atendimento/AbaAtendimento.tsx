@@ -1,0 +1,81 @@
+import { Fragment, useState } from 'react'
+import { roteiroDoNumero } from '#shared/atendimento'
+import { type NumeroWhatsApp, SLOT_PADRAO } from '#shared/numeros'
+import type { Ant } from '#shared/obrelas'
+import { Cartao } from '../pecas/Cartao'
+import { AtendimentoGuiado, EnquantoVazio, Impedimento, NumeroEmEdicao } from './AtendimentoGuiado'
+import { FilaDeAtendimento } from './FilaDeAtendimento'
+import { HorarioDeQuemAtende } from './HorarioDeQuemAtende'
+import { MenuDeOpcoes } from './MenuDeOpcoes'
+import { contarNoMenu } from './menu'
+import { PrazosDaConversa } from './PrazosDaConversa'
+import { PrimeiraMensagem } from './PrimeiraMensagem'
+import { QuandoPassar } from './QuandoPassar'
+import { type DaOperacao, type DoRoteiro, impedimentoDe, roteirosCom } from './roteiro'
+import type { Atendimento } from './useAtendimento'
+import './atendimento.css'
+
+type Props = { atendimento: Atendimento; ants: Ant[]; numeros: NumeroWhatsApp[]; onIrParaEquipe: () => void }
+
+/** O roteiro de cada número e, depois dele, o que vale para todos. */
+export function AbaAtendimento(props: Props) {
+  const { config, mudar, salvarAgora } = props.atendimento
+  const operacao: DaOperacao = { config, mudar: (campos) => mudar(() => campos) }
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: só ouve a saída dos campos que estão aqui dentro.
+    <div className="atendimento" onBlur={salvarAgora}>
+      <RoteiroDoNumero {...props} />
+      {props.numeros.length > 1 && (
+        <div className="atendimento-divisa">
+          <h2>Daqui para baixo vale para todos os números</h2>
+          <p className="nota">
+            Plantão, prazos e fila descrevem a sua operação, não o roteiro de um chip — você é um só, e o
+            mesmo vale para quem assume as conversas.
+          </p>
+        </div>
+      )}
+      <HorarioDeQuemAtende {...operacao} />
+      <PrazosDaConversa {...operacao} />
+      <FilaDeAtendimento {...operacao} />
+    </div>
+  )
+}
+
+function RoteiroDoNumero({ atendimento, ants, numeros, onIrParaEquipe }: Props) {
+  const { config, opcoesNaoGravadas } = atendimento
+  const [slot, setSlot] = useState(SLOT_PADRAO)
+  const numero = numeros.find((outro) => outro.slot === slot)
+  if (!numero && slot !== SLOT_PADRAO) setSlot(SLOT_PADRAO)
+
+  const roteiro = roteiroDoNumero(config, slot)
+  const atendente = ants.find(({ id }) => id === roteiro.obrelaId)
+  const impedimento = impedimentoDe(roteiro, atendente, numero?.rotulo ?? 'WhatsApp')
+  const menuVazioLigado = roteiro.ativo && !impedimento && contarNoMenu(roteiro.opcoes) === 0
+  const varios = numeros.length > 1
+  const doRoteiro: DoRoteiro = {
+    roteiro,
+    deQualNumero: varios ? numero?.rotulo : undefined,
+    mudar: (campos) => atendimento.mudar((atual) => ({ roteiros: roteirosCom(atual, slot, campos) })),
+  }
+
+  return (
+    <>
+      <Cartao titulo="Atendimento guiado">
+        {varios && <NumeroEmEdicao numeros={numeros} config={config} slot={slot} escolher={setSlot} />}
+        <AtendimentoGuiado key={slot} {...doRoteiro} ants={ants} atendente={atendente} />
+        {impedimento && <Impedimento motivo={impedimento} onIrParaEquipe={onIrParaEquipe} />}
+        {menuVazioLigado && <EnquantoVazio minutosComHumano={config.minutosComHumano} />}
+      </Cartao>
+      {/* Campos novos para cada número: o Ctrl+Z de um não traz o texto do outro. */}
+      <Fragment key={slot}>
+        <PrimeiraMensagem {...doRoteiro} />
+        <MenuDeOpcoes
+          {...doRoteiro}
+          menuVazioLigado={menuVazioLigado}
+          opcoesNaoGravadas={opcoesNaoGravadas}
+        />
+        <QuandoPassar {...doRoteiro} />
+      </Fragment>
+    </>
+  )
+}

@@ -1,0 +1,124 @@
+import { type ConfigAtendimento, roteiroDoNumero } from '#shared/atendimento'
+import type { NumeroWhatsApp } from '#shared/numeros'
+import type { Ant, StatusDaObrela } from '#shared/obrelas'
+import { minutosEmTexto } from '../formatos/tempo'
+import { Caixa } from '../pecas/Caixa'
+import { Escolha } from '../pecas/Campo'
+import { Interruptor } from '../pecas/Interruptor'
+import type { DoRoteiro } from './roteiro'
+
+const NINGUEM = ''
+
+const STATUS_CURTO: Record<StatusDaObrela | 'aguardando-aprovacao', string> = {
+  trabalhando: 'trabalhando',
+  pausada: 'pausada',
+  'fora-do-expediente': 'fora do expediente',
+  'aguardando-aprovacao': 'aguardando aprovação',
+}
+
+type PropsDosNumeros = {
+  numeros: NumeroWhatsApp[]
+  config: ConfigAtendimento
+  slot: number
+  escolher: (slot: number) => void
+}
+
+export function NumeroEmEdicao({ numeros, config, slot: emEdicao, escolher }: PropsDosNumeros) {
+  return (
+    <fieldset className="atendimento-numeros">
+      <legend className="so-para-leitores">Número em edição</legend>
+      {numeros.map(({ slot, rotulo }) => (
+        <button
+          key={slot}
+          type="button"
+          className="botao"
+          aria-pressed={slot === emEdicao}
+          onClick={() => escolher(slot)}
+        >
+          {rotulo} <small>{roteiroDoNumero(config, slot).ativo ? 'atende' : 'desligado'}</small>
+        </button>
+      ))}
+    </fieldset>
+  )
+}
+
+type Props = DoRoteiro & { ants: Ant[]; atendente: Ant | undefined }
+
+/** Se o menu atende este número, e em nome de quem. */
+export function AtendimentoGuiado({ roteiro, mudar, ants, atendente }: Props) {
+  return (
+    <>
+      <div className="atendimento-grupo">
+        <Interruptor
+          rotulo={<strong>Atender pelo menu de opções</strong>}
+          ajuda="o cliente escolhe um número; o resto vai para uma pessoa"
+          ligado={roteiro.ativo}
+          mudar={(ativo) => mudar({ ativo })}
+        />
+        <p className="nota">
+          Desligado, nada muda: cada Obrela continua fazendo só o que estiver nas ordens permanentes dela, em
+          Minha Equipe. Ligado, quem atende é a Obrela escolhida abaixo, e o roteiro é este — não a opinião
+          dela.
+        </p>
+      </div>
+      <Escolha
+        emLinha
+        rotulo="Quem atende"
+        dica="Uma Obrela só. Com várias atendendo o mesmo WhatsApp, o cliente recebia a mesma resposta repetida."
+        valor={roteiro.obrelaId}
+        opcoes={[NINGUEM, ...ants.map(({ id }) => id)]}
+        rotular={(id) => rotuloDeQuemAtende(id, ants)}
+        mudar={(obrelaId) => mudar({ obrelaId })}
+      />
+      {atendente && atendente.status !== 'trabalhando' && (
+        <p className="nota">
+          <strong>
+            {atendente.name} está {STATUS_CURTO[atendente.status]} agora.
+          </strong>{' '}
+          O menu continua respondendo assim mesmo (quem manda a saudação, as respostas prontas e as
+          transferências é o app, em nome dela). O que não roda fora do expediente dela é opção que consulta
+          uma conexão: essas conversas vão para uma pessoa.
+        </p>
+      )}
+    </>
+  )
+}
+
+export function Impedimento({ motivo, onIrParaEquipe }: { motivo: string; onIrParaEquipe: () => void }) {
+  return (
+    <Caixa tom="aviso" titulo="Isto ainda não vai funcionar:">
+      <ul>
+        <li>{motivo}</li>
+      </ul>
+      <button type="button" className="link" onClick={onIrParaEquipe}>
+        Abrir Minha Equipe
+      </button>
+    </Caixa>
+  )
+}
+
+export function EnquantoVazio({ minutosComHumano }: { minutosComHumano: number }) {
+  return (
+    <Caixa tom="aviso" titulo="Enquanto o menu estiver vazio:">
+      <ul>
+        <li>toda mensagem que chegar é passada para uma pessoa na hora — ninguém recebe menu;</li>
+        <li>
+          cada conversa dessas fica reservada para vocês pelo prazo de {minutosEmTexto(minutosComHumano)} (as
+          Obrelas param de responder esse contato) e você recebe um aviso por conversa;
+        </li>
+        <li>fora do horário de atendimento, o cliente recebe o seu texto de fora do horário.</li>
+      </ul>
+      <p className="nota">
+        É o combinado: se os caminhos não atendem, a conversa vai para gente. Para o app voltar a atender
+        sozinho, escreva pelo menos uma opção abaixo — ou desligue o atendimento por menu aqui em cima.
+      </p>
+    </Caixa>
+  )
+}
+
+function rotuloDeQuemAtende(id: string, ants: Ant[]): string {
+  if (id === NINGUEM) return 'Ninguém — o menu não roda'
+  const ant = ants.find((outra) => outra.id === id)
+  if (!ant) return 'Uma Obrela que saiu da equipe'
+  return ant.papel ? `${ant.name} · ${ant.papel}` : ant.name
+}

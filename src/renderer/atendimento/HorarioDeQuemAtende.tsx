@@ -1,0 +1,36 @@
+import { descreverExpediente } from '#shared/expediente'
+import { CampoLongo } from '../pecas/Campo'
+import { Cartao } from '../pecas/Cartao'
+import { DiasEHoras } from '../pecas/DiasEHoras'
+import type { DaOperacao } from './roteiro'
+
+const SEM_TEXTO =
+  'Vazio não deixa o cliente sem resposta: o app manda o texto padrão dele, com o seu horário no lugar de {horario}. Escreva o seu se quiser dizer isso com as suas palavras.'
+
+export function HorarioDeQuemAtende({ config, mudar }: DaOperacao) {
+  return (
+    <Cartao titulo="Horário de quem atende">
+      <p className="nota">
+        O horário das pessoas da sua empresa, não o da Obrela. Fora dele, o cliente é avisado na hora e o caso
+        entra no relatório de quem atende — ninguém fica esperando resposta que não vem.
+      </p>
+      <DiasEHoras
+        expediente={config.horarioHumano}
+        mudar={(horarioHumano) => mudar({ horarioHumano })}
+        dicaDoDiaInteiro="Marcar significa que sempre tem gente para assumir"
+      />
+      <p className="nota">
+        Hoje: <strong>{descreverExpediente(config.horarioHumano)}</strong>. Horário que termina depois da
+        meia-noite (22:00 às 06:00) é entendido como turno da noite.
+      </p>
+      <CampoLongo
+        rotulo="O que o cliente ouve fora do horário"
+        rows={2}
+        placeholder="Ex.: Nosso atendimento é de segunda a sexta, das 8h às 18h. Deixe sua mensagem que respondemos no próximo dia útil."
+        dica={!config.foraDoHorarioTexto.trim() && SEM_TEXTO}
+        valor={config.foraDoHorarioTexto}
+        mudar={(foraDoHorarioTexto) => mudar({ foraDoHorarioTexto })}
+      />
+    </Cartao>
+  )
+}

@@ -1,0 +1,109 @@
+import { useRef } from 'react'
+import { flushSync } from 'react-dom'
+import { type OpcaoDoMenu, TETO_OPCOES_MENU } from '#shared/atendimento'
+import { Caixa } from '../pecas/Caixa'
+import { Cartao } from '../pecas/Cartao'
+import { LinhaDeOpcao } from './LinhaDeOpcao'
+import { comLinhaMovida, descreverContagem, novoId } from './menu'
+import { PreviaDoMenu } from './PreviaDoMenu'
+import type { DoRoteiro } from './roteiro'
+import './menu-de-opcoes.css'
+
+const NO_LIMITE =
+  '9 é o limite: o cliente escolhe digitando um número, e com a décima opção "1" viraria começo de "10".'
+
+type Props = DoRoteiro & { menuVazioLigado: boolean; opcoesNaoGravadas: number }
+
+export function MenuDeOpcoes({ roteiro, deQualNumero, mudar, menuVazioLigado, opcoesNaoGravadas }: Props) {
+  const { opcoes } = roteiro
+  const cheio = opcoes.length >= TETO_OPCOES_MENU
+  const lista = useRef<HTMLOListElement>(null)
+  const botaoDeAdicionar = useRef<HTMLButtonElement>(null)
+
+  function trocarEFocar(novas: OpcaoDoMenu[], lugar: number): void {
+    flushSync(() => mudar({ opcoes: novas }))
+    const proximo = lista.current?.children[lugar]?.querySelector('input') ?? botaoDeAdicionar.current
+    proximo?.focus()
+  }
+  function adicionar(): void {
+    trocarEFocar(
+      [...opcoes, { id: novoId(), rotulo: '', acao: { tipo: 'responder', texto: '' } }],
+      opcoes.length,
+    )
+  }
+
+  return (
+    <Cartao titulo="Menu de opções" etiqueta={deQualNumero}>
+      <p className="nota">
+        Texto numerado, não botão: o WhatsApp aqui é pelo caminho não-oficial, e recurso interativo dele é
+        terreno instável — some sem aviso e o cliente fica sem menu. O número vem da posição na lista, então
+        mover uma opção muda o número que o cliente digita, e nada mais.
+      </p>
+      {opcoes.length === 0 ? (
+        <SemOpcoes transfere={menuVazioLigado} />
+      ) : (
+        <ol ref={lista} className="opcoes">
+          {opcoes.map((opcao, lugar) => (
+            <LinhaDeOpcao
+              key={opcao.id}
+              opcao={opcao}
+              numero={lugar + 1}
+              ultima={lugar === opcoes.length - 1}
+              onMudar={(campos) => mudar({ opcoes: opcoes.with(lugar, { ...opcao, ...campos }) })}
+              onMover={(passo) => mudar({ opcoes: comLinhaMovida(opcoes, lugar, passo) })}
+              onRemover={() => trocarEFocar(opcoes.toSpliced(lugar, 1), lugar)}
+            />
+          ))}
+        </ol>
+      )}
+      <div className="atendimento-acoes">
+        <button
+          ref={botaoDeAdicionar}
+          type="button"
+          className="botao"
+          disabled={cheio}
+          title={cheio ? NO_LIMITE : 'Somar uma opção ao menu'}
+          onClick={adicionar}
+        >
+          Adicionar opção
+        </button>
+        <span className="nota" role="status">
+          {descreverContagem(opcoes)}
+        </span>
+      </div>
+      {cheio && (
+        <p className="nota">
+          9 é o limite do menu, e o motivo é o WhatsApp: o cliente responde digitando um número. Da décima
+          opção em diante, "1" fica sendo o começo de "10" e não há como saber o que ele quis — e escolher
+          errado em nome da sua empresa é pior que não entender. Para oferecer mais coisas, junte o que é
+          parecido numa opção e detalhe na resposta dela.
+        </p>
+      )}
+      {opcoesNaoGravadas > 0 && <NaoGravadas quantas={opcoesNaoGravadas} />}
+      <PreviaDoMenu roteiro={roteiro} vazioTransfere={menuVazioLigado} />
+    </Cartao>
+  )
+}
+
+function SemOpcoes({ transfere }: { transfere: boolean }) {
+  return transfere ? (
+    <p className="aviso">
+      Nenhuma opção. Enquanto estiver assim, toda mensagem que chegar é passada para uma pessoa.
+    </p>
+  ) : (
+    <p>Nenhuma opção — e o atendimento por menu não está rodando, então nada disto vale ainda.</p>
+  )
+}
+
+function NaoGravadas({ quantas }: { quantas: number }) {
+  const titulo =
+    quantas === 1
+      ? 'Uma opção desta tela não foi guardada neste computador.'
+      : `${quantas} opções desta tela não foram guardadas neste computador.`
+  return (
+    <Caixa tom="erro" titulo={titulo}>
+      O app aceita no máximo 9 opções no menu. O que não está guardado desaparece quando você abrir esta tela
+      de novo — apague ou junte opções até este aviso sair.
+    </Caixa>
+  )
+}

@@ -1,0 +1,64 @@
+import { useRef } from 'react'
+import { CampoLongo } from '../pecas/Campo'
+import { Cartao } from '../pecas/Cartao'
+import type { DoRoteiro } from './roteiro'
+
+const AVISO_LGPD_PADRAO =
+  'Este atendimento é feito por um assistente digital e o que você escrever aqui fica registrado para atender seu pedido. Se preferir falar com uma pessoa, escreva "atendente".'
+const SEM_SAUDACAO =
+  'Vazio não é "sem saudação": o app usa a saudação padrão dele, com o nome da Obrela e o da sua empresa. Para mudar o que o cliente lê, escreva a sua aqui.'
+
+export function PrimeiraMensagem({ roteiro: { saudacao, avisoLgpd }, deQualNumero, mudar }: DoRoteiro) {
+  const campoDoAviso = useRef<HTMLTextAreaElement>(null)
+  const aviso = avisoLgpd.trim()
+
+  // O botão apertado se desliga ou some: o foco não pode ir com ele.
+  function trocarAviso(novo: string): void {
+    campoDoAviso.current?.focus()
+    mudar({ avisoLgpd: novo })
+  }
+  return (
+    <Cartao titulo="Primeira mensagem" etiqueta={deQualNumero}>
+      <CampoLongo
+        rotulo="Saudação"
+        rows={2}
+        placeholder="Ex.: Olá! Aqui é o atendimento da (sua empresa). Como posso ajudar?"
+        dica={!saudacao.trim() && SEM_SAUDACAO}
+        valor={saudacao}
+        mudar={(nova) => mudar({ saudacao: nova })}
+      />
+      <div className="atendimento-grupo">
+        <CampoLongo
+          ref={campoDoAviso}
+          rotulo="Aviso de coleta de dados"
+          etiqueta="LGPD"
+          rows={3}
+          placeholder="Vazio = o cliente não recebe aviso nenhum."
+          valor={avisoLgpd}
+          mudar={(novo) => mudar({ avisoLgpd: novo })}
+        />
+        <div className="atendimento-acoes">
+          <button
+            type="button"
+            className="botao"
+            disabled={aviso === AVISO_LGPD_PADRAO}
+            onClick={() => trocarAviso(AVISO_LGPD_PADRAO)}
+          >
+            Usar o texto padrão
+          </button>
+          {aviso && (
+            <button type="button" className="link" onClick={() => trocarAviso('')}>
+              Não avisar
+            </button>
+          )}
+        </div>
+        {!aviso && (
+          <p className="nota aviso">
+            Sem aviso, o cliente não sabe que fala com um assistente digital nem que a conversa fica
+            registrada. É escolha sua — só saiba que é você quem responde por ela.
+          </p>
+        )}
+      </div>
+    </Cartao>
+  )
+}

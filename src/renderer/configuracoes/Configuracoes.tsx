@@ -1,0 +1,74 @@
+import { useState } from 'react'
+import type { ConfigAtendimento } from '#shared/atendimento'
+import { useAtendimento } from '../atendimento/useAtendimento'
+import { formatarQuando } from '../formatos/tempo'
+import { Abas } from '../pecas/Abas'
+import type { Casca } from '../pecas/casca'
+import { EstadoDoSalvamento } from '../pecas/EstadoDoSalvamento'
+import { Lido } from '../pecas/Lido'
+import { type Leitura, useLeitura } from '../pecas/useLeitura'
+import { type PilotoNaTela, usePiloto } from '../piloto/usePiloto'
+import { ABA_INICIAL, ABAS } from './abas'
+import { FaixaDoPiloto } from './FaixaDoPiloto'
+import './configuracoes.css'
+
+/** Guarda os registros que as abas dividem. Só o menu segura a tela: sem o piloto, o resto funciona. */
+export function Configuracoes({ casca }: { casca: Casca }) {
+  const piloto = usePiloto()
+  const leitura = useLeitura({
+    ler: talvim.atendimento.obter,
+    rastro: '[configuracoes] não consegui ler o atendimento',
+  })
+  return (
+    <section className="configuracoes">
+      <h1>Configurações</h1>
+      <Lido
+        leitura={leitura}
+        espera="Abrindo suas configurações..."
+        falha="Não consegui ler as configurações do atendimento."
+      >
+        {(guardado) => <ConfiguracoesLidas {...{ casca, piloto, leitura, guardado }} />}
+      </Lido>
+    </section>
+  )
+}
+
+type Props = {
+  casca: Casca
+  piloto: PilotoNaTela
+  leitura: Leitura<ConfigAtendimento>
+  guardado: ConfigAtendimento
+}
+
+function ConfiguracoesLidas({ casca, piloto, leitura, guardado }: Props) {
+  const atendimento = useAtendimento(guardado, leitura)
+  const [aberta, abrir] = useState(ABA_INICIAL)
+  return (
+    <>
+      <p className="configuracoes-introducao">
+        O <strong>roteiro do atendimento</strong> no WhatsApp da empresa. Tudo aqui fica{' '}
+        <strong>neste computador</strong> e vale antes de qualquer mensagem chegar — ninguém de fora pede
+        acesso, e a Obrela só faz o que já estava combinado.
+      </p>
+      <EstadoDoSalvamento andamento={atendimento.andamento} />
+      <FaixaDoPiloto config={piloto.config} />
+      <Abas rotulo="Configurações" abas={ABAS} aberta={aberta} abrir={abrir}>
+        {ABAS.find(({ id }) => id === aberta)?.mostrar({ casca, atendimento, piloto })}
+      </Abas>
+      <Rodape atualizadoEm={guardado.atualizadoEm} />
+    </>
+  )
+}
+
+function Rodape({ atualizadoEm }: { atualizadoEm: string }) {
+  return (
+    <footer className="nota">
+      O atendimento salva automaticamente — pode sair da tela. O <strong>modo piloto</strong> salva na hora em
+      que você liga, libera ou tira um número: é um portão, e portão não pode ficar esperando o próximo
+      salvamento. <strong>Tirar</strong> um número vai além: o app espera a gravação terminar e apaga também
+      as cópias de segurança do estado, para o número não voltar se este computador precisar recuperar o
+      arquivo.
+      {atualizadoEm && ` Atendimento configurado em ${formatarQuando(atualizadoEm)}.`}
+    </footer>
+  )
+}

@@ -1,0 +1,31 @@
+import type { ConfigPiloto } from '#shared/piloto'
+import { Caixa } from '../pecas/Caixa'
+
+/** Acima das abas: quem estranha um atendimento calado acha a causa em qualquer uma delas. */
+export function FaixaDoPiloto({ config }: { config: ConfigPiloto | undefined }) {
+  if (!config || config.ligadoEm.length === 0) return null
+  return (
+    <Caixa tom="aviso" titulo="Modo piloto LIGADO.">
+      <QuemChega liberados={config.contatos.length} /> Se o atendimento parecer "parado", é isto. A lista está
+      na aba <strong>Atendimento WhatsApp</strong>.
+    </Caixa>
+  )
+}
+
+function QuemChega({ liberados }: { liberados: number }) {
+  if (liberados === 0) {
+    return (
+      <>
+        Nenhum número está liberado, então <strong>nenhuma mensagem do WhatsApp</strong> chega às Obrelas:
+        toda conversa está sendo reservada para uma pessoa. É o que este modo faz quando a lista está vazia —
+        não é defeito.
+      </>
+    )
+  }
+  return (
+    <>
+      {liberados === 1 ? 'Só 1 número chega às Obrelas.' : `Só ${liberados} números chegam às Obrelas.`} Todo
+      o resto do WhatsApp — inclusive grupos — está sendo reservado para uma pessoa, e nenhuma Obrela recebe.
+    </>
+  )
+}

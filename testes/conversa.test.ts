@@ -259,6 +259,20 @@ for (const [botao, canal, frase] of semAtendente) {
   })
 }
 
+test('com outro pedido na fila, a resposta ao primeiro não tira o "Parar"', async () => {
+  const trabalhando = vi.fn(() => true)
+  const { pagina, avisar } = await abrirChat({ 'chat:trabalhando': trabalhando })
+  const parar = pagina.getByRole('button', { name: 'Parar' })
+  await parar.waitFor()
+  await avisar('talvim:message', mensagem('ant', 'Caixa fechado'))
+  await pagina.getByText('Caixa fechado').waitFor()
+  expect(await parar.isVisible()).toBe(true)
+
+  trabalhando.mockReturnValue(false)
+  await avisar('talvim:message', mensagem('ant', 'Estoque contado'))
+  await parar.waitFor({ state: 'detached' })
+})
+
 test('o segundo clique de um clique duplo em Enviar não para a tarefa que o primeiro deu', async () => {
   const interromper = vi.fn(() => true as const)
   const { pagina, caixa } = await abrirChat({ 'ants:interrupt': interromper })

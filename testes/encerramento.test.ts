@@ -1,3 +1,5 @@
+import { mkdirSync, readdirSync, rmSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest'
 import { type App, abrirApp } from '#apoio/app'
@@ -19,6 +21,30 @@ test('o sistema que desliga não leva o que acabou de mudar; morto sem aviso, o 
   pagina = await app.abrir()
   expect(await nomeDaEmpresa(pagina)).toBe('Padaria da Rosa')
 }, 60_000)
+
+test('o gestor sabe que a equipe veio da cópia, e vê a gravação falhar até ela voltar', async () => {
+  await guardarEmpresa(await app.pagina(), 'Bar da Lu')
+  await app.mandarSair()
+  await app.abrir()
+  await app.mandarSair()
+  const contas = join(app.pastaDeDados, 'clientes')
+  const estado = join(contas, readdirSync(contas)[0] ?? '', 'talvim-state.json')
+  writeFileSync(estado, '{}')
+  const pagina = await app.abrir()
+  expect(await app.responder('Entendi')).toContain('Recuperei a sua equipe')
+  expect(await nomeDaEmpresa(pagina)).toBe('Bar da Lu')
+
+  mkdirSync(`${estado}.tmp`)
+  await guardarEmpresa(pagina, 'Bar do Lu')
+  const faixa = pagina.getByRole('region', { name: 'Falha ao salvar' })
+  const tentar = faixa.getByRole('button', { name: 'Tentar de novo' })
+  await tentar.click()
+  await faixa.getByText('Ainda não consegui salvar.').waitFor()
+  rmSync(`${estado}.tmp`, { recursive: true })
+  // Uma nova tentativa do próprio aplicativo pode chegar antes do clique.
+  await Promise.race([tentar.click(), faixa.waitFor({ state: 'detached' })])
+  await faixa.waitFor({ state: 'detached' })
+}, 90_000)
 
 test('"Recarregar" em uma página que quebrou traz o aplicativo de volta, com o que ele tinha', async () => {
   const quebrada = await app.pagina()

@@ -146,6 +146,9 @@ export type Canais = {
   'tarefas:apagar': (id: string) => AindaNao
   'tarefas:agora': (id: string, forcar: boolean) => AindaNao
 
+  'gravacao:falhando': () => boolean
+  /** Responde se desta vez gravou. */
+  'gravacao:tentar': () => boolean
   'ui:confirmar': (titulo: string, detalhe: string) => boolean
 
   'cofre:listar': () => AindaNao
@@ -181,6 +184,7 @@ export type Eventos = {
   'talvim:antsChanged': undefined
   'talvim:log': ActionLog
   'talvim:dailyReport': DailyReport
+  'talvim:gravacaoFalhando': boolean
   'talvim:notification': { title: string; body: string }
   'talvim:atualizacao': EstadoDeAtualizacao
   'talvim:monitor': EstadoDoRelay

@@ -13,6 +13,7 @@ import { canaisDoRelay } from '#main/integrations/relay'
 import { atenderPedidos } from '#main/plataforma/pedidos'
 import { store } from '#main/store/store'
 import { confirmarPelaTela } from '#main/tela/confirmacao'
+import { canaisDaGravacao } from '#main/tela/gravacao'
 import { comArgumentosConferidos, juntarTabelas, type TodosMenos } from '#main/tela/porta'
 import { canaisDosGrupos } from '#main/whatsapp/historico-grupo/tela'
 import { canaisDosNumeros } from '#main/whatsapp/numeros'
@@ -21,6 +22,7 @@ import { canaisDosPasses } from '#main/whatsapp/passes'
 /** Cada assunto responde pelos seus canais. Um canal sem atendente não compila, a não ser que seja `Pendente`. */
 export const CANAIS_DA_TELA = juntarTabelas(
   canaisDasContas,
+  canaisDaGravacao,
   canaisDaEquipe,
   canaisDaConversa,
   canaisDasEntregas,

@@ -21,6 +21,7 @@ import { marcarPronto } from '#main/plataforma/ciclo'
 import { caixaDeErro } from '#main/plataforma/perguntas'
 import { RETENCAO_FEED_MS } from '#main/store/retencao/retencao'
 import { store } from '#main/store/store'
+import { avisarDaRecuperacao, vigiarGravacao } from '#main/tela/gravacao'
 import { avisarTela, createWindow, esperarJanela, win } from '#main/tela/janela-principal'
 import { completarEnderecosDoPiloto } from '#main/whatsapp/enderecos-do-piloto'
 import { conferirPassesVencidos } from '#main/whatsapp/passes-vencidos'
@@ -37,6 +38,8 @@ export async function quandoPronto(): Promise<void> {
   win?.aoRecarregarQuebrada(reiniciarLimpo)
   marcarPronto()
 
+  passo('[store] não comecei a vigiar a gravação:', vigiarGravacao)
+  passo('[store] não avisei da recuperação:', avisarDaRecuperacao)
   passo('[acessos] não lembrei as pastas liberadas:', lembrarPastasLiberadas)
   passo('[acessos] aquecimento falhou', () => aquecerAcessos())
   passo('[contas] não lembrei a conta aberta:', () =>

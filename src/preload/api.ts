@@ -159,6 +159,7 @@ export function montarApi(pedirCru: Pedir, ouvirCru: Ouvir) {
       apagar: com('tarefas:apagar'),
       agora: (id: string, forcar = false) => pedir('tarefas:agora', id, forcar),
     },
+    gravacao: { falhando: sem('gravacao:falhando'), tentar: sem('gravacao:tentar') },
     ui: { confirmar: (titulo: string, detalhe = '') => pedir('ui:confirmar', titulo, detalhe) },
     cofre: { listar: sem('cofre:listar'), guardar: com('cofre:guardar'), apagar: com('cofre:apagar') },
     numeros: {
@@ -194,6 +195,7 @@ export function montarApi(pedirCru: Pedir, ouvirCru: Ouvir) {
       antsChanged: ouvir('talvim:antsChanged'),
       log: ouvir('talvim:log'),
       dailyReport: ouvir('talvim:dailyReport'),
+      gravacaoFalhando: ouvir('talvim:gravacaoFalhando'),
       notification: ouvir('talvim:notification'),
       atualizacao: ouvir('talvim:atualizacao'),
       monitor: ouvir('talvim:monitor'),

@@ -1,5 +1,6 @@
 import { createRoot } from 'react-dom/client'
 import { App } from './App'
+import { FalhaDeGravacao } from './navegacao/FalhaDeGravacao'
 import { Anteparo } from './pecas/Anteparo'
 import { mostrarNoticia } from './pecas/avisos'
 import { FaixaDeAvisos } from './pecas/FaixaDeAvisos'
@@ -18,6 +19,7 @@ if (raiz) {
         <App />
       </Anteparo>
       <FaixaDeAvisos />
+      <FalhaDeGravacao />
     </>,
   )
 }

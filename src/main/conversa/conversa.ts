@@ -82,16 +82,14 @@ function perguntarAoGrupo(canal: string, membros: string[], texto: string): void
 }
 
 function avisarQueOGrupoEstaVazio(canal: string): void {
-  const aviso: HillMessage = {
+  publicarMensagem({
     id: randomUUID(),
     channelId: canal,
     from: { kind: 'sistema', id: 'sistema', name: 'Talvim' },
     text: 'Ninguém deste grupo está mais na sua equipe, então a mensagem fica sem resposta.',
     createdAt: new Date().toISOString(),
     semMemoria: true,
-  }
-  // Depois de a tela receber a mensagem dele.
-  setImmediate(publicarMensagem, aviso)
+  })
 }
 
 function listarGrupos(): CanalDeGrupo[] {

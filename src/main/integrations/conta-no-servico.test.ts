@@ -4,6 +4,7 @@ import {
   mkdtempSync,
   readdirSync,
   readFileSync,
+  renameSync,
   rmSync,
   statSync,
   writeFileSync,
@@ -117,6 +118,11 @@ test('a primeira conta leva uma cópia dos dados antigos da raiz; a segunda, nad
   writeFileSync(join(pasta, 'talvim-state.json'), 'novo')
   await abrirAplicativo()
   expect(readFileSync(join(pasta, 'talvim-state.json'), 'utf8')).toBe('novo')
+
+  // Sumido o arquivo, vale a cópia de segurança da conta, e não o estado antigo da raiz.
+  renameSync(join(pasta, 'talvim-state.json'), join(pasta, 'talvim-state.json.bak'))
+  await abrirAplicativo()
+  expect(readdirSync(pasta).sort()).toEqual(['anexos', 'talvim-state.json.bak'])
 
   daAna.entrarComContaLembrada(bruno)
   expect(readdirSync((await abrirAplicativo()).pastaDoCliente())).toEqual([])

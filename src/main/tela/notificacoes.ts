@@ -35,7 +35,7 @@ export function revogarNotificacoes(): number {
   return lembradas.length
 }
 
-function mostrarNoWindows(title: string, body: string): void {
+export function mostrarNoWindows(title: string, body: string): void {
   if (!avisosDisponiveis()) return
   const aviso = criarAviso({ titulo: ROTULO_DA_NOTIFICACAO, corpo: title ? `${title}\n${body}` : body })
   aviso.aoFechar(() => notificacoesMostradas.delete(aviso))

@@ -94,7 +94,7 @@ export function Conversa({ canal, ant, grupo, rascunho, ditado, passes, monitor,
   function parar(): void {
     caixa.current?.focus()
     const paradas = (grupo?.membros ?? [canal]).map((id) => talvim.ants.interrupt(id))
-    Promise.all(paradas).then(conversa.parou, avisarFalha(NAO_PAREI))
+    Promise.all(paradas).then(conversa.conferirSeParou, avisarFalha(NAO_PAREI))
   }
   function irParaMensagem(id: string): void {
     flushSync(() => {

@@ -17,5 +17,5 @@ export const comTroca = (lista: HillMessage[], mensagem: HillMessage): HillMessa
 
 export function jaRespondida(lista: HillMessage[], { id }: HillMessage): boolean {
   const depois = lista.findIndex((outra) => outra.id === id) + 1
-  return lista.slice(depois).some(({ from }) => from.kind === 'ant')
+  return lista.slice(depois).some(({ from }) => from.kind !== 'gestor')
 }

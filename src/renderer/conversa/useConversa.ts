@@ -11,7 +11,7 @@ import { useTrabalho } from './useTrabalho'
 export function useConversa(canal: string, contar: (naoLidas: NaoLidas) => void) {
   const [mensagens, setMensagens] = useState<HillMessage[]>([])
   const [soFavoritas, setSoFavoritas] = useState(false)
-  const { fazendo, comecou, parou } = useTrabalho(canal)
+  const { fazendo, comecou, conferirSeParou } = useTrabalho(canal)
   // O que chega no mesmo instante já encontra a lista certa, sem esperar a pintura.
   const atuais = useRef<HillMessage[]>([])
   const mostrar = useCallback((lista: HillMessage[]) => {
@@ -36,13 +36,13 @@ export function useConversa(canal: string, contar: (naoLidas: NaoLidas) => void)
         const daqui = mensagem.channelId === canal
         if (daqui) {
           mostrar(comChegada(atuais.current, mensagem))
-          if (mensagem.from.kind === 'ant') parou()
+          if (mensagem.from.kind !== 'gestor') void conferirSeParou()
         }
         const naVista = daqui && (!soFavoritas || mensagem.favorite)
         const contagem = naVista ? talvim.chat.marcarVisto(canal) : talvim.chat.naoLidas()
         contagem.then(contar, naoContei)
       }),
-    [canal, soFavoritas, contar, parou, mostrar],
+    [canal, soFavoritas, contar, conferirSeParou, mostrar],
   )
 
   const enviada = useCallback(
@@ -78,7 +78,7 @@ export function useConversa(canal: string, contar: (naoLidas: NaoLidas) => void)
     soFavoritas,
     setSoFavoritas,
     fazendo,
-    parou,
+    conferirSeParou,
     enviada,
     marcar,
     tirar,

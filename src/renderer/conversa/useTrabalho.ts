@@ -32,6 +32,12 @@ export function useTrabalho(canal: string) {
     enviadoEm.current = Date.now()
     setFazendo((atual) => atual ?? PENSANDO)
   }, [])
-  const parou = useCallback(() => setFazendo(undefined), [])
-  return { fazendo, comecou, parou }
+  /** Uma fala dela, ou um "Parar", não quer dizer que acabou: pode ser um recado, ou haver outro pedido na fila. */
+  const conferirSeParou = useCallback(async () => {
+    const envio = enviadoEm.current
+    setFazendo((atual) => atual && PENSANDO)
+    const continua = await talvim.chat.trabalhando(canal).catch(() => false)
+    if (!continua && envio === enviadoEm.current) setFazendo(undefined)
+  }, [canal])
+  return { fazendo, comecou, conferirSeParou }
 }

@@ -1,0 +1,33 @@
+import { useState } from 'react'
+import { useLeitura } from '../pecas/useLeitura'
+import './falha-de-gravacao.css'
+
+/** Não se fecha: some sozinha quando o disco volta a aceitar. */
+export function FalhaDeGravacao() {
+  const { valor: falhando } = useLeitura({
+    ler: talvim.gravacao.falhando,
+    ouvir: talvim.on.gravacaoFalhando,
+    rastro: '[gravacao] não consegui saber se a gravação está falhando',
+  })
+  return falhando ? <Faixa /> : null
+}
+
+function Faixa() {
+  const [falhouDeNovo, setFalhouDeNovo] = useState(false)
+  const tentar = async () => {
+    setFalhouDeNovo(false)
+    setFalhouDeNovo(!(await talvim.gravacao.tentar().catch(() => false)))
+  }
+  return (
+    <section className="falha-de-gravacao" aria-label="Falha ao salvar">
+      <p role="alert">
+        <strong>{falhouDeNovo ? 'Ainda não consegui salvar.' : 'Não estou conseguindo salvar.'}</strong> Se
+        você fechar o Talvim agora, pode perder as últimas conversas e mudanças. Libere espaço no disco ou
+        espere o backup ou o antivírus terminar.
+      </p>
+      <button type="button" className="botao" onClick={tentar}>
+        Tentar de novo
+      </button>
+    </section>
+  )
+}

@@ -38,7 +38,7 @@ function respostaAoContato(pedido: string): string {
   return emFrases(`Olá! Recebi a sua mensagem: “${cortado(citado(pedido))}”.`, recibo(arquivos))
 }
 
-const citado = (pedido: string): string =>
+export const citado = (pedido: string): string =>
   [...pedido.matchAll(/^\| (?:\[áudio transcrito\] )?(.*)$/gm)].map(([, linha]) => linha).join('\n')
 
 const recibo = (achados: RegExpExecArray[]): string =>

@@ -1,4 +1,4 @@
-import { cortado, falaLivre } from './fala-livre'
+import { citado, cortado, falaLivre } from './fala-livre'
 import type { Bloco, PedidoDeMensagem, Turno, UsoDeFerramenta } from './roteiros'
 
 /** Sem roteiro, o modelo usa a ferramenta que lhe mandaram usar, seja quem for, ou só mostra que ouviu. */
@@ -6,9 +6,10 @@ export function responderLivremente(pedido: PedidoDeMensagem): Turno {
   const conteudo = blocosDe(pedido.messages.findLast(({ role }) => role === 'user')?.content)
   const resultados = conteudo.filter(({ type }) => type === 'tool_result')
   if (resultados.length > 0) {
-    return {
-      texto: `Usei a ferramenta. Ela respondeu: ${cortado(resultados.map(textoDoResultado).join('\n'))}`,
-    }
+    const ditos = resultados
+      .map(textoDoResultado)
+      .map((dito) => (dito.startsWith('--- ') ? citado(dito) : dito))
+    return { texto: `Usei a ferramenta. Ela respondeu: ${cortado(ditos.join('\n'))}` }
   }
   const escrito = conteudo.findLast(({ text }) => text && !text.startsWith('<system-reminder>'))?.text ?? ''
   const texto = pedidoDeAgora(escrito)

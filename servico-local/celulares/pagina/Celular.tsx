@@ -28,7 +28,12 @@ export function Celular({ dono, empresa, grupo, falas, aplicativoLigado, aoEnvia
       {/* biome-ignore lint/a11y/noNoninteractiveTabindex: é pelo foco que o teclado rola a conversa. */}
       <div className="conversa" role="log" aria-label="Conversa" tabIndex={0}>
         <div>
-          {falas.length === 0 && <p className="vazia">Nenhuma mensagem ainda. Diga um oi.</p>}
+          {falas.length === 0 && (
+            <p className="vazia">
+              Nenhuma mensagem ainda. Para ser respondido, é preciso uma Obrela com ordens permanentes, de
+              trabalho iniciado e dentro do horário dela.
+            </p>
+          )}
           {falas.map((fala) => (
             <Balao
               key={fala.id}

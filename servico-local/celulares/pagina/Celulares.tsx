@@ -49,9 +49,7 @@ function PrimeirosPassos({ temConta }: { temConta: boolean }) {
         {!temConta && <li>Crie uma conta na janela do Talvim.</li>}
         <li>No Talvim, abra o canal WhatsApp do Obreleiro e peça para conectar.</li>
         <li>O QR Code aparece aqui também: leia-o com um clique.</li>
-        <li>
-          Escreva como um cliente. Responde a Obrela que estiver trabalhando e tiver ordens permanentes.
-        </li>
+        <li>Escreva como um cliente e veja a resposta chegar.</li>
       </ol>
     </section>
   )

@@ -1,0 +1,401 @@
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
+import { contaComWhatsApp } from '#apoio/conta-com-whatsapp'
+import { FilaDeAtendimento } from '#main/agents/fila/fila'
+import { TEXTOS_DA_FILA } from '#main/agents/fila/textos'
+import { encerrarTrabalhos } from '#main/aplicativo/saida'
+import { canaisDaConexao } from '#main/aplicativo/whatsapp/conexao'
+import { limparFeedLocalDoWhatsApp } from '#main/aplicativo/whatsapp/limpeza'
+import { getRuntime, largarTudo, runtimes } from '#main/equipe/runtimes'
+import { parseWahaEvent } from '#main/integrations/eventos-do-whatsapp'
+import { roteiroDeExemplo } from '#main/store/atendimento/atendimento'
+import { store } from '#main/store/store'
+import { vigiarGrupo } from '#main/whatsapp/historico-grupo/indice'
+import { lerHistorico } from '#main/whatsapp/historico-grupo/linhas'
+import type { ConfigAtendimento } from '#shared/atendimento'
+import { canalDoNumero } from '#shared/numeros'
+import { reiniciarBuscaGrupo } from './busca-do-grupo'
+import { onWahaMessage } from './chegada'
+import { tiqueDasFilas } from './filas'
+import { formatoLegivel } from './recebida'
+import { esquecerMensagensVistas, mensagemNova } from './vistas'
+
+const GESTOR = '5541977770000'
+const PDF = { nome: 'nota.pdf', tipo: 'application/pdf', conteudo: '%PDF' }
+const COM_AGENTE = { timeout: 60_000 }
+const RESPOSTA_PRONTA = expect.stringContaining('Escreva aqui o horário')
+const MENU = expect.stringContaining('Responda com o número da opção.')
+
+const conta = contaComWhatsApp()
+let whatsapp: typeof conta.servico.whatsapp
+let clientes = 0
+
+beforeEach(() => {
+  whatsapp = conta.servico.whatsapp
+  // O relay é um por processo, e cada teste tem o seu serviço.
+  vi.spyOn(whatsapp.relay, 'mandarCru').mockImplementation((quadro) => {
+    const evento = parseWahaEvent(JSON.parse(String(quadro)))
+    if (evento) onWahaMessage(evento)
+  })
+  store.adicionarNumeroWhatsApp('Loja 2')
+  for (const slot of [0, 1]) whatsapp.vincular(slot)
+  store.setContatoDoGestor({ ativo: true, numero: GESTOR })
+  contratar('ziva')
+  tiqueDasFilas()
+})
+
+afterEach(async () => {
+  vi.useRealTimers()
+  for (const runtime of runtimes.values()) largarTudo(runtime)
+  await expect
+    .poll(() => [...runtimes.values()].some((uma) => uma.estaTrabalhandoAgora()), COM_AGENTE)
+    .toBe(false)
+})
+
+/** Fora do expediente: o que chega a ela vai ao relatório sem abrir um agente. */
+function contratar(id: string, slots = [0, 1], responder = true): void {
+  store.setHired(id, true)
+  store.setInstrucoes(id, 'Responda a todos os clientes.')
+  store.setAcesso(id, {
+    numeros: slots.map((slot) => ({ slot, ler: true, responder })),
+    historicoGrupo: true,
+  })
+}
+
+function configurar(mudanca: Partial<ConfigAtendimento>): void {
+  store.setConfigAtendimento({ ...store.getConfigAtendimento(), ...mudanca })
+  tiqueDasFilas()
+}
+
+const ligarMenu = (...slots: number[]) =>
+  configurar({
+    roteiros: slots.map((slot) => ({ ...roteiroDeExemplo(), slot, ativo: true, obrelaId: 'ziva' })),
+  })
+
+/** Sempre um número novo: o freio conta de um teste para o outro. */
+const cliente = (nome = 'Rita', slot = 0) => whatsapp.contato(`5541${988_000_000 + ++clientes}`, nome, slot)
+
+const feed = (slot = 0) => store.listMessages(canalDoNumero(slot))
+const relatorio = (id: string) =>
+  store.state.logs.filter(({ antId }) => antId === id).map(({ summary }) => summary)
+const pelasOrdens = (id = 'ziva') =>
+  relatorio(id).flatMap((linha) => /— mensagem de .*: "(.*)"$/.exec(linha)?.[1] ?? [])
+const avisos = (titulo: string) => conta.naTela('talvim:notification').filter(({ title }) => title === titulo)
+const escreveu = (linha: string) =>
+  expect.poll(() => vi.mocked(console.log).mock.calls.join('\n')).toContain(linha)
+const entregues = () => new Promise(setImmediate)
+
+describe('na chegada', () => {
+  test('a mensagem repetida vale uma vez, e cada número tem o seu feed e as suas Obrelas', async () => {
+    contratar('tevo', [1], false)
+    contratar('sula')
+    store.setInstrucoes('sula', '  ')
+    const rita = cliente()
+    whatsapp.relay.repetir(rita.escrever('no principal'))
+    rita.escrever('na loja', { slot: 1 })
+    await entregues()
+    expect([0, 1].map((slot) => feed(slot).map(({ text }) => text))).toEqual([['no principal'], ['na loja']])
+    expect(conta.naTela('talvim:message')[0]?.from).toEqual({
+      kind: 'sistema',
+      id: rita.chatId,
+      name: 'Rita',
+    })
+    expect(['ziva', 'tevo', 'sula'].map(pelasOrdens)).toEqual([['no principal', 'na loja'], ['na loja'], []])
+  })
+
+  test('com 501 ids vistos, os 101 mais antigos são esquecidos', () => {
+    esquecerMensagensVistas()
+    for (let n = 1; n <= 500; n++) mensagemNova(`id${n}`)
+    expect(['id1', 'id501', 'id102', 'id101'].map(mensagemNova)).toEqual([false, true, false, true])
+    expect([undefined, undefined].map(mensagemNova)).toEqual([true, true])
+  })
+
+  test('a conversa que está com uma pessoa, ou fora do piloto, fica no feed e nem a mídia é pedida', async () => {
+    const [rita, caio] = [cliente(), cliente('Caio', 1)]
+    store.passarParaHumano(rita.chatId, { por: 'gestor' })
+    store.setConfigPiloto({ ligadoEm: [1], contatos: [{ numero: GESTOR }] })
+    rita.mandarAudio('oi')
+    caio.mandarArquivo(PDF)
+    cliente('Bia').mandarAudio('liberada')
+    await expect.poll(pelasOrdens).toEqual(['liberada'])
+    expect([feed(0).length, feed(1).length, whatsapp.chamadas().length]).toEqual([2, 1, 1])
+  })
+
+  test('nome e texto hostis são cortados, e um slot que não existe é descartado', async () => {
+    cliente(`\u202E Rita\n${'x'.repeat(1e6)}`).escrever('a'.repeat(2e6))
+    cliente('\u200B').escrever('b'.repeat(65_536))
+    const base = {
+      from: '5541911110000@c.us',
+      body: 'oi',
+      fromMe: false,
+      temMidia: false,
+      midia: '',
+      midiaNome: '',
+      midiaTipo: '',
+    } as const
+    for (const slot of [-1, 8]) onWahaMessage({ ...base, slot })
+    await entregues()
+    expect(store.listMessages().map(({ from, text }) => [from.name, text.length, text.at(-1)])).toEqual([
+      [expect.stringMatching(/^Rita x{105}…\[cortado\]$/), 65_536, ']'],
+      [expect.stringMatching(/^5541988\d{6}$/), 65_536, 'b'],
+    ])
+    expect(pelasOrdens()).toHaveLength(2)
+  })
+
+  test.each([
+    ['chat', false, undefined],
+    [undefined, true, 'arquivo'],
+    ['voice', true, 'áudio'],
+    ['contact_card', false, 'contato'],
+    ['constructor', false, 'arquivo'],
+  ])('o tipo %s (com mídia: %s) é dito como %s', (tipo, temMidia, formato) => {
+    expect(formatoLegivel({ tipo, temMidia })).toBe(formato)
+  })
+})
+
+describe('esperando a vez', () => {
+  test('um áudio lento segura só a conversa dele, e o que falha não segura ninguém', async () => {
+    const rita = cliente()
+    const lento = whatsapp.segurar('transcrever')
+    rita.mandarAudio('primeiro')
+    await lento.chegou
+    whatsapp.falhar('transcrever')
+    rita.mandarAudio('perdido')
+    await escreveu('[audio] não transcrevi (falhou)')
+    rita.mandarAudio('terceiro')
+    rita.mandarArquivo(PDF)
+    rita.escrever('quinto')
+    rita.escrever('em outro número', { slot: 1 })
+    cliente('Caio').escrever('outra conversa')
+    await expect.poll(() => feed()[3]?.arquivo).toMatch(/nota\.pdf$/)
+    expect(pelasOrdens()).toEqual(['em outro número', 'outra conversa'])
+
+    lento.soltar()
+    await expect
+      .poll(() => pelasOrdens().slice(2))
+      .toEqual(['primeiro', '[áudio]', 'terceiro', 'nota.pdf', 'quinto'])
+    expect(conta.naTela('talvim:message').at(-1)?.text).toMatch(/^🎤 \(áudio transcrito\) /)
+  })
+
+  test('em 60 s a mensagem segue sem a mídia, que ainda completa o feed quando chega', async () => {
+    const rita = cliente()
+    const presas = [whatsapp.segurar('transcrever'), whatsapp.segurar('midia')]
+    vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+    rita.mandarAudio('demorei')
+    rita.mandarArquivo(PDF)
+    await Promise.all(presas.map(({ chegou }) => chegou))
+    await vi.advanceTimersByTimeAsync(59_999)
+    expect(pelasOrdens()).toEqual([])
+    await vi.advanceTimersByTimeAsync(1)
+    vi.useRealTimers()
+    for (const { soltar } of presas) soltar()
+    await expect
+      .poll(feed)
+      .toMatchObject([{ text: '🎤 (áudio transcrito) demorei' }, { arquivo: expect.any(String) }])
+    expect(pelasOrdens()).toEqual(['[áudio]', 'nota.pdf'])
+  })
+
+  const LARGADA = 'mensagem em espera descartada'
+  const mudancas: [caso: string, mudar: (chatId: string) => unknown, linha: string][] = [
+    [
+      'o gestor assume a conversa',
+      (chat) => store.passarParaHumano(chat, { por: 'gestor' }),
+      'passou para uma pessoa',
+    ],
+    [
+      'o piloto é ligado',
+      () => store.setConfigPiloto({ ligadoEm: [1], contatos: [{ numero: GESTOR }] }),
+      '[piloto] mensagem não entregue',
+    ],
+    ['o número dela é desconectado', () => canaisDaConexao['whatsapp:disconnect'](1), LARGADA],
+    ['o aplicativo fecha', encerrarTrabalhos, LARGADA],
+  ]
+  test.each(mudancas)('se %s, quem esperava não é entregue', async (_caso, mudar, linha) => {
+    const rita = cliente('Rita', 1)
+    const lento = whatsapp.segurar('transcrever')
+    rita.mandarAudio('um')
+    rita.escrever('dois')
+    await lento.chegou
+    await mudar(rita.chatId)
+    lento.soltar()
+    await escreveu(linha)
+    await entregues()
+    expect(pelasOrdens()).toEqual([])
+  })
+
+  test('depois da troca de número, quem esperava não volta ao estado nem recebe nada', async () => {
+    ligarMenu(0)
+    const [rita, caio] = [cliente(), cliente('Caio')]
+    const [audio, envio] = [whatsapp.segurar('transcrever'), whatsapp.segurar('enviar')]
+    rita.mandarAudio('meu fiado')
+    caio.escrever('oi')
+    caio.escrever('quero um atendente')
+    await Promise.all([audio.chegou, envio.chegou])
+    limparFeedLocalDoWhatsApp('numero-novo', 'feed-e-copias')
+    audio.soltar()
+    envio.soltar()
+    const largadas = () =>
+      vi.mocked(console.log).mock.calls.filter((linha) => String(linha).includes(LARGADA))
+    await expect.poll(largadas).toHaveLength(2)
+    expect(JSON.stringify(store.state)).not.toMatch(/Rita|Caio|fiado|5541988/)
+    expect([whatsapp.enviadas().length, getRuntime('ziva').conversas.size]).toEqual([1, 0])
+
+    rita.escrever('oi, número novo')
+    await expect.poll(rita.recebidas).toEqual([MENU])
+  })
+})
+
+describe('o freio e a fila', () => {
+  test('passado o limite, o contato é avisado uma vez pelo número em que escreveu; o gestor nunca é freado', async () => {
+    configurar({
+      limiteMensagensPorHora: 2,
+      roteiros: [{ ...roteiroDeExemplo(), slot: 1, obrelaId: 'ziva' }],
+    })
+    const [rita, grupo] = [cliente('Rita', 1), whatsapp.criarGrupo('Bairro')]
+    for (const n of [1, 2, 3, 4]) {
+      rita.escrever(`r${n}`)
+      whatsapp.contato(GESTOR).escrever(`g${n}`)
+      cliente().escrever(`b${n}`, { grupo })
+    }
+    await expect
+      .poll(() => whatsapp.enviadas())
+      .toEqual([{ slot: 1, para: rita.chatId, texto: expect.stringContaining('aqui com a Ziva.') }])
+    expect(pelasOrdens().sort().join()).toBe('b1,b2,g1,g2,g3,g4,r1,r2')
+    expect(avisos('Um contato mandou mensagens demais')).toHaveLength(2)
+    expect(
+      relatorio('ziva').filter((linha) => linha.startsWith('Freio de abuso: um contato mandou 3')),
+    ).toHaveLength(1)
+  })
+
+  test('a resposta ao menu da fila vale para toda Obrela por quem o contato espera', COM_AGENTE, async () => {
+    contratar('tevo')
+    configurar({ atendimentosSimultaneos: 1 })
+    const equipe = ['ziva', 'tevo'].map(getRuntime)
+    for (const runtime of equipe) runtime.start()
+    conta.servico.roteirizar('ocupando', [{ silencio: true }, { silencio: true }])
+    cliente('Bia').escrever('ocupando')
+    const [rita, caio] = [cliente(), cliente('Caio')]
+    const perguntados = vi.spyOn(FilaDeAtendimento.prototype, 'marcarPerguntado')
+    rita.escrever('oi')
+    caio.escrever('oi')
+    await expect.poll(() => perguntados.mock.calls).toHaveLength(4)
+
+    rita.escrever('2')
+    caio.escrever('quanto custa?')
+    await expect
+      .poll(() => rita.recebidas().slice(2))
+      .toEqual([TEXTOS_DA_FILA.saiuDaFila, TEXTOS_DA_FILA.saiuDaFila])
+    for (const { ant, filaDoWhatsApp } of equipe) {
+      expect(filaDoWhatsApp?.estado().espera).toEqual([`0|${caio.chatId}`])
+      expect(pelasOrdens(ant.id)).toEqual(['ocupando', 'oi', 'oi', 'quanto custa?'])
+    }
+  })
+})
+
+describe('o menu guiado', () => {
+  test('uma rajada é atendida em ordem, cada mensagem a partir de onde a anterior deixou', async () => {
+    ligarMenu(0)
+    const rita = cliente()
+    for (const texto of ['oi', '1', '3', 'ainda aí?']) rita.escrever(texto)
+    await escreveu('[atendimento] mensagem em espera não foi atendida')
+    expect(rita.recebidas()).toEqual([MENU, RESPOSTA_PRONTA, expect.any(String)])
+    expect(conta.naTela('talvim:passes').at(-1)?.passes).toMatchObject([{ chatId: rita.chatId, slot: 0 }])
+    expect([avisos('Ziva passou uma conversa para você').length, pelasOrdens()]).toEqual([1, []])
+  })
+
+  test('quem é atendido pelo menu de um número e escreve a outro não perde essa mensagem', async () => {
+    ligarMenu(0)
+    const rita = cliente()
+    const envio = whatsapp.segurar('enviar')
+    rita.escrever('oi')
+    await envio.chegou
+    rita.escrever('e na loja?', { slot: 1 })
+    rita.escrever('1')
+    await expect.poll(pelasOrdens).toEqual(['e na loja?'])
+    envio.soltar()
+    await expect
+      .poll(() => whatsapp.enviadas())
+      .toMatchObject([
+        { slot: 0, texto: MENU },
+        { slot: 0, texto: RESPOSTA_PRONTA },
+      ])
+  })
+
+  test('sem o acesso da atendente valem as ordens, e o gestor ouve uma vez que o menu ligado parou', async () => {
+    contratar('ziva', [0, 1], false)
+    configurar({
+      roteiros: [0, 1].map((slot) => ({ ...roteiroDeExemplo(), slot, ativo: slot === 1, obrelaId: 'ziva' })),
+    })
+    for (const slot of [0, 1, 1]) cliente('Rita', slot).escrever('oi')
+    await entregues()
+    expect(pelasOrdens()).toHaveLength(3)
+    expect(avisos('O atendimento por menu está parado')).toMatchObject([
+      { body: expect.stringContaining('número "Loja 2", mas está sem "Responder"') },
+    ])
+  })
+})
+
+describe('nos grupos', () => {
+  test('a chamada pelo nome dispensa as ordens só de quem foi chamada', async () => {
+    contratar('tevo')
+    const grupo = whatsapp.criarGrupo('Equipe')
+    vigiarGrupo({ chatId: grupo, nome: 'Equipe', obrelaId: 'ziva' })
+    cliente().escrever('Ziva, quem fecha hoje?', { grupo })
+    await entregues()
+    expect(relatorio('ziva')).toEqual([expect.stringContaining('chamaram você pelo nome no grupo "Equipe"')])
+    expect([pelasOrdens('tevo'), feed()[0]?.from.name]).toEqual([['Ziva, quem fecha hoje?'], 'Rita (grupo)'])
+  })
+
+  test('só o gestor fica sabendo que chamou quem não pode responder, e o aviso não se repete', async () => {
+    contratar('ziva', [0], false)
+    const grupo = whatsapp.criarGrupo('Equipe')
+    for (const quem of [cliente(), whatsapp.contato(GESTOR), whatsapp.contato(GESTOR)])
+      quem.escrever('Ziva, oi', { grupo })
+    await entregues()
+    expect(relatorio('ziva').filter((linha) => linha.includes('sem "Responder no WhatsApp"'))).toHaveLength(2)
+    expect([avisos('Ninguém respondeu você no WhatsApp').length, pelasOrdens().length]).toEqual([1, 3])
+  })
+
+  test('a pergunta que o histórico não responde vai às ordens da dona, sem perder o lugar', async () => {
+    const grupo = whatsapp.criarGrupo('Equipe')
+    vigiarGrupo({ chatId: grupo, nome: 'Equipe', obrelaId: 'ziva' })
+    const falas = ['Qual a senha do alarme?', 'Bom dia']
+    for (const fala of falas) cliente().escrever(fala, { grupo })
+    await expect.poll(pelasOrdens).toEqual(falas)
+  })
+
+  test(
+    'a que ele responde é respondida de lá, mesmo com a resposta na última linha',
+    COM_AGENTE,
+    async () => {
+      const grupo = whatsapp.criarGrupo('Equipe')
+      vigiarGrupo({ chatId: grupo, nome: 'Equipe', obrelaId: 'ziva' })
+      store.setInstrucoes('ziva', '')
+      getRuntime('ziva').start()
+      cliente().escrever('Qual a senha do alarme?', { grupo })
+      whatsapp.contato(GESTOR, 'Ana').escrever('A senha do alarme é 4321', { grupo })
+      await expect
+        .poll(() => whatsapp.enviadas(grupo), COM_AGENTE)
+        .toMatchObject([{ texto: 'Isso já foi conversado aqui: “Ana: A senha do alarme é 4321”' }])
+      expect((await lerHistorico(grupo)).slice(0, 2).map(({ doPatrao }) => doPatrao)).toEqual([
+        undefined,
+        true,
+      ])
+    },
+  )
+
+  test('o grupo acompanhado é procurado até aparecer, e de novo quando o principal é desconectado', async () => {
+    vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] })
+    reiniciarBuscaGrupo()
+    await escreveu('ainda não encontrado')
+    const grupo = whatsapp.criarGrupo('dropbox')
+    vi.advanceTimersByTime(60_000)
+    await expect.poll(() => avisos('WhatsApp conectado')).toHaveLength(1)
+    vi.advanceTimersByTime(120_000)
+    cliente().escrever('oi', { grupo })
+    await entregues()
+    expect(relatorio('ziva')[0]).toMatch(/^grupo DropBox — /)
+
+    await canaisDaConexao['whatsapp:disconnect'](0)
+    await expect.poll(() => whatsapp.chamadas('grupos')).toHaveLength(3)
+  })
+})

@@ -24,6 +24,7 @@ export type EstadoDoRelay = {
 
 export const SLOT_PADRAO = 0
 export const TETO_NUMEROS_WHATSAPP = 8
+export const TETO_DO_ROTULO = 20
 export const CANAL_WHATSAPP = 'whatsapp'
 
 export function canalDoNumero(slot: number): string {

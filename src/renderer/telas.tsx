@@ -7,6 +7,7 @@ import { Carrinho } from './obrelas/Carrinho'
 import { Equipe } from './obrelas/Equipe'
 import type { Casca, IdDaTela } from './pecas/casca'
 import { TelaAindaVazia } from './pecas/TelaAindaVazia'
+import { Relatorios } from './relatorios/Relatorios'
 
 type Tela = { id: IdDaTela; rotulo: string; icone: string; mostrar: (casca: Casca) => ReactNode }
 
@@ -35,7 +36,7 @@ export const NAV: Tela[] = [
     id: 'relatorios',
     rotulo: 'Relatórios',
     icone: '📋',
-    mostrar: () => <TelaAindaVazia nome="Relatórios" />,
+    mostrar: (casca) => <Relatorios casca={casca} />,
   },
   {
     id: 'empresa',

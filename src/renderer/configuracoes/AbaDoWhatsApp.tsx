@@ -1,15 +1,17 @@
 import { AbaAtendimento } from '../atendimento/AbaAtendimento'
 import type { Atendimento } from '../atendimento/useAtendimento'
+import { CartaoDosNumeros } from '../numeros/CartaoDosNumeros'
 import { useNumerosDaEmpresa } from '../numeros/useNumerosDaEmpresa'
-import { ObrelasLidas } from '../obrelas/ObrelasLidas'
 import type { Casca } from '../pecas/casca'
+import { ObrelasLidas } from '../pecas/ObrelasLidas'
+import { CartaoPiloto } from '../piloto/Piloto'
 import type { PilotoNaTela } from '../piloto/usePiloto'
 
 type Props = { casca: Casca; atendimento: Atendimento; piloto: PilotoNaTela }
 
 /** Os números da empresa, o modo piloto e o menu, nessa ordem. */
 export function AbaDoWhatsApp({ casca, atendimento, piloto }: Props) {
-  const { numeros } = useNumerosEmEdicao(atendimento, piloto)
+  const { numeros, numerosMudaram } = useNumerosEmEdicao(atendimento, piloto)
 
   function irParaEquipe(): void {
     casca.abrir('equipe')
@@ -17,7 +19,12 @@ export function AbaDoWhatsApp({ casca, atendimento, piloto }: Props) {
   }
   return (
     <>
-      {/* Aqui entram o cartão dos números (`numeros`, `numerosMudaram`) e o do piloto (`piloto`). */}
+      <CartaoDosNumeros numeros={numeros} onMudou={numerosMudaram} />
+      <CartaoPiloto
+        piloto={piloto}
+        minutosComHumano={atendimento.config.minutosComHumano}
+        numeros={numeros}
+      />
       <ObrelasLidas casca={casca}>
         <AbaAtendimento
           atendimento={atendimento}

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { formatarQuando, minutosEmTexto } from './tempo'
+import { formatarQuando, minutosEmTexto, quandoCurto } from './tempo'
 
 const duracoes: [minutos: number, esperado: string][] = [
   [1, '1 minuto'],
@@ -16,4 +16,11 @@ for (const [minutos, esperado] of duracoes) {
 test('a data vem sem o ano, e a meia-noite é 00', () => {
   expect(formatarQuando('2025-08-05T00:30:00')).toBe('05/08, 00:30')
   expect(formatarQuando('logo mais')).toBe('logo mais')
+})
+
+test('só o que foi no dia de hoje deste computador perde a data', () => {
+  const agora = new Date('2025-08-05T23:59:00')
+  expect(quandoCurto('2025-08-05T00:05:00', agora)).toBe('hoje às 00:05')
+  expect(quandoCurto('2025-08-04T23:59:00', agora)).toBe('04/08, 23:59')
+  expect(quandoCurto('', agora)).toBe('')
 })

@@ -23,6 +23,13 @@ export function formatarQuando(iso: string): string {
   return Number.isNaN(data.getTime()) ? iso : DIA_E_HORA.format(data)
 }
 
+/** Só a hora, quando foi hoje; vazio para um texto que não é data. */
+export function quandoCurto(iso: string, agora = new Date()): string {
+  const data = new Date(iso)
+  if (Number.isNaN(data.getTime())) return ''
+  return data.toDateString() === agora.toDateString() ? `hoje às ${hora(iso)}` : formatarQuando(iso)
+}
+
 export function hora(iso: string): string {
   const data = new Date(iso)
   return Number.isNaN(data.getTime()) ? iso : SO_HORA.format(data)

@@ -1,7 +1,7 @@
 import { type Ant, especialidadeDaObrela } from '#shared/obrelas'
 import { Avatar } from '../desenhos/Avatar'
 import type { Casca } from '../pecas/casca'
-import { ObrelasLidas } from './ObrelasLidas'
+import { ObrelasLidas } from '../pecas/ObrelasLidas'
 import './book.css'
 
 /** O catálogo, de onde o gestor escolhe quem contratar. */

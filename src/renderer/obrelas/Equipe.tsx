@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import type { Casca } from '../pecas/casca'
+import { ObrelasLidas } from '../pecas/ObrelasLidas'
 import { LinhaDaObrela } from './LinhaDaObrela'
-import { ObrelasLidas } from './ObrelasLidas'
 import './equipe.css'
 
 /** As contratadas: quem trabalha, quando, com que acessos e com que ordens. */

@@ -7,6 +7,8 @@ type Props = {
   titulo: ReactNode
   etiqueta?: string
   andamento?: Andamento
+  /** Um botão na ponta da linha do título. */
+  acao?: ReactNode
   /** O de um cartão dentro de outro é 3. */
   nivel?: 2 | 3
   /** Um assunto dentro de outro cartão: só um traço o separa do anterior. */
@@ -20,6 +22,7 @@ export function Cartao({
   titulo,
   etiqueta,
   andamento,
+  acao,
   nivel = 2,
   embutido,
   className = '',
@@ -32,6 +35,7 @@ export function Cartao({
         <Titulo>{titulo}</Titulo>
         {etiqueta && <span className="etiqueta">{etiqueta}</span>}
         {andamento && <EstadoDoSalvamento andamento={andamento} />}
+        {acao}
       </header>
       {children}
     </section>

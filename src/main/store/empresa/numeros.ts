@@ -1,10 +1,14 @@
 import { primeirosCaracteres, umaLinha } from '#main/base/texto'
 import { consertarCom, texto } from '#main/store/estado/conserto'
 import type { State } from '#main/store/estado/estado'
-import { canalDoNumero, type NumeroWhatsApp, SLOT_PADRAO, TETO_NUMEROS_WHATSAPP } from '#shared/numeros'
+import {
+  canalDoNumero,
+  type NumeroWhatsApp,
+  SLOT_PADRAO,
+  TETO_DO_ROTULO,
+  TETO_NUMEROS_WHATSAPP,
+} from '#shared/numeros'
 import type { NumeroLiberado } from '#shared/obrelas'
-
-const TETO_DO_ROTULO = 20
 
 export function listarNumeros(extras: NumeroWhatsApp[]): NumeroWhatsApp[] {
   const validos = extras.filter(({ slot }) => slot > SLOT_PADRAO)

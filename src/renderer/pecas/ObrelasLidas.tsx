@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react'
-import type { Casca } from '../pecas/casca'
-import { Lido } from '../pecas/Lido'
+import type { Casca } from './casca'
+import { Lido } from './Lido'
 
 /** Uma lista vazia não é o mesmo que uma ainda não lida. */
 export function ObrelasLidas({ casca, children }: { casca: Casca; children: ReactNode }) {

@@ -1,0 +1,59 @@
+import { useRef } from 'react'
+import { type ContatoDoPiloto, TETO_CONTATOS_PILOTO } from '#shared/piloto'
+import { quandoCurto } from '../formatos/tempo'
+import { Botao } from '../pecas/Botao'
+import { Cartao } from '../pecas/Cartao'
+import { type DoPiloto, identidade, semContato } from './liberados'
+
+const VAZIA_E_LIGADO =
+  'Nenhum número liberado — e com o modo ligado isso significa que nenhuma mensagem está chegando às Obrelas.'
+const VAZIA_E_DESLIGADO =
+  'Nenhum número liberado. Enquanto o modo estiver desligado, isto não muda nada: todo mundo continua sendo atendido como hoje.'
+
+export function NumerosLiberados({ config, ocupado, salvar }: DoPiloto) {
+  const { contatos, ligadoEm } = config
+  const lugar = useRef<HTMLDivElement>(null)
+
+  function tirar(contato: ContatoDoPiloto): void {
+    lugar.current?.focus()
+    salvar(semContato(config, contato))
+  }
+
+  return (
+    <Cartao
+      embutido
+      nivel={3}
+      titulo="Números liberados"
+      etiqueta={`${contatos.length} de ${TETO_CONTATOS_PILOTO}`}
+    >
+      <div ref={lugar} tabIndex={-1}>
+        {contatos.length === 0 ? (
+          <p className="secundario">{ligadoEm.length > 0 ? VAZIA_E_LIGADO : VAZIA_E_DESLIGADO}</p>
+        ) : (
+          <ul className="piloto-linhas" aria-label="Números liberados">
+            {contatos.map((contato) => (
+              <li key={`${identidade(contato)} ${contato.em}`}>
+                <code>{identidade(contato)}</code>
+                <span className="nota">{descrever(contato)}</span>
+                <Botao
+                  className="link perigo"
+                  aria-label={`Tirar da lista ${identidade(contato)}`}
+                  title="As Obrelas param de receber as mensagens seguintes deste número (com o modo ligado)"
+                  travado={ocupado}
+                  fazer={() => tirar(contato)}
+                >
+                  Tirar da lista
+                </Botao>
+              </li>
+            ))}
+          </ul>
+        )}
+      </div>
+    </Cartao>
+  )
+}
+
+function descrever({ apelido, em }: ContatoDoPiloto): string {
+  const quando = quandoCurto(em)
+  return [apelido, quando && `liberado ${quando}`].filter(Boolean).join(' · ')
+}

@@ -1,0 +1,99 @@
+import { useRef } from 'react'
+import { type CandidatoAoPiloto, type ContatoDoPiloto, TETO_CONTATOS_PILOTO } from '#shared/piloto'
+import { quandoCurto } from '../formatos/tempo'
+import { Botao } from '../pecas/Botao'
+import { useLeitura } from '../pecas/useLeitura'
+import { type Endereco, identidade } from './liberados'
+
+type Props = {
+  contatos: ContatoDoPiloto[]
+  cheia: boolean
+  ocupado: boolean
+  liberar: (quem: Endereco) => void
+}
+
+export function QuemEscreveu(props: Props) {
+  const { valor, lendo, falhou, reler } = useLeitura({
+    ler: talvim.piloto.numerosDoFeed,
+    soAPedido: true,
+    rastro: '[piloto] não consegui ler quem escreveu',
+  })
+  const convite = valor || falhou ? 'Atualizar a lista' : 'Ver quem escreveu agora'
+  return (
+    <div className="assunto embutido">
+      <div className="piloto-acao">
+        <Botao travado={lendo} fazer={reler}>
+          {lendo ? 'Buscando...' : convite}
+        </Botao>
+        <p className="nota">
+          É o <strong>jeito recomendado</strong>: aqui o número é o que o WhatsApp mandou, sem DDI para
+          esquecer nem dígito para errar. Mostra os últimos 30 minutos — é o que o app guarda do feed.
+        </p>
+      </div>
+      {falhou && !lendo && (
+        <p className="aviso" role="alert">
+          Não consegui ler quem escreveu agora. Você ainda pode liberar digitando o número — com o DDI na
+          frente (55 no Brasil).
+        </p>
+      )}
+      {!falhou && valor?.length === 0 && (
+        <p role="status">
+          Ninguém escreveu nos últimos 30 minutos (ou só chegou mensagem de grupo, que não pode ser liberada).
+          Peça para a pessoa do teste mandar um "oi" e clique em Atualizar.
+        </p>
+      )}
+      {!falhou && valor && valor.length > 0 && (
+        <>
+          <ul className="piloto-linhas" aria-label="Quem escreveu agora">
+            {valor.map((quem) => (
+              <Candidato key={quem.chatId} quem={quem} {...props} />
+            ))}
+          </ul>
+          <p className="nota">
+            O nome desta lista é o que a pessoa configurou no WhatsApp dela — serve para você reconhecer a
+            linha, não para decidir. Se ela aparece com um nome que você não esperava, confira o número antes
+            de liberar.
+          </p>
+          <p className="nota">
+            Liberando por este botão, <strong>o nome não vai para a sua lista</strong> — ele é escolhido por
+            quem manda a mensagem, e do lado de cá viraria um rótulo escrito por um estranho. O que fica é o
+            número (que o WhatsApp confirma) e o apelido que <strong>você</strong> tiver escrito no campo
+            acima.
+          </p>
+        </>
+      )}
+    </div>
+  )
+}
+
+function Candidato({ quem, contatos, cheia, ocupado, liberar }: Props & { quem: CandidatoAoPiloto }) {
+  const linha = useRef<HTMLLIElement>(null)
+  // Esta lista só é relida a pedido: quem acabou de ser liberado não pode seguir oferecendo o botão.
+  const liberado = quem.liberado || contatos.some(({ chatId }) => chatId === quem.chatId)
+  const dica = cheia
+    ? `A lista já tem ${TETO_CONTATOS_PILOTO} números.`
+    : 'Liberar este número para as Obrelas atenderem'
+  return (
+    <li ref={linha} tabIndex={-1}>
+      <code>{identidade(quem)}</code>
+      <span className="nota">
+        <bdi>{quem.nome || 'sem nome no WhatsApp'}</bdi> · escreveu {quandoCurto(quem.quando)}
+      </span>
+      {liberado ? (
+        <span className="etiqueta">já liberado</span>
+      ) : (
+        <Botao
+          aria-label={`Liberar ${identidade(quem)}`}
+          title={dica}
+          travado={ocupado || cheia}
+          fazer={() => {
+            linha.current?.focus()
+            liberar(quem)
+          }}
+        >
+          Liberar
+        </Botao>
+      )}
+    </li>
+  )
+}

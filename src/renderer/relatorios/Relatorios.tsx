@@ -1,0 +1,86 @@
+import { useState } from 'react'
+import type { DailyReport } from '#shared/mensagens'
+import type { Ant } from '#shared/obrelas'
+import { Campo, Escolha } from '../pecas/Campo'
+import { Cartao } from '../pecas/Cartao'
+import type { Casca } from '../pecas/casca'
+import { Lido } from '../pecas/Lido'
+import { ObrelasLidas } from '../pecas/ObrelasLidas'
+import { useLeitura } from '../pecas/useLeitura'
+import { LogCompleto } from './LogCompleto'
+import './relatorios.css'
+
+/** O dia de uma Obrela. */
+export function Relatorios({ casca }: { casca: Casca }) {
+  const [primeira] = casca.contratadas
+  return (
+    <section className="relatorios">
+      <h1>Relatórios</h1>
+      <ObrelasLidas casca={casca}>
+        {primeira ? (
+          <Consulta ants={casca.contratadas} primeira={primeira.id} />
+        ) : (
+          <p className="secundario">Sem Obrelas contratadas ainda. 🐜</p>
+        )}
+      </ObrelasLidas>
+    </section>
+  )
+}
+
+function Consulta({ ants, primeira }: { ants: Ant[]; primeira: string }) {
+  const [antId, setAntId] = useState(primeira)
+  // O dia do registro de atividades é o de Greenwich.
+  const [dia, setDia] = useState(() => new Date().toISOString().slice(0, 10))
+  const [recentesPrimeiro, setRecentesPrimeiro] = useState(true)
+  const leitura = useLeitura({
+    ler: () => talvim.reports.daily(antId, dia),
+    chave: `${antId} ${dia}`,
+    // Sem dia, a resposta misturaria todos.
+    soAPedido: dia === '',
+    rastro: '[relatorios] não consegui ler o relatório',
+  })
+  return (
+    <>
+      <div className="relatorios-filtros">
+        <Escolha
+          rotulo="Obrela"
+          valor={antId}
+          opcoes={ants.map(({ id }) => id)}
+          rotular={(id) => ants.find((ant) => ant.id === id)?.name ?? id}
+          mudar={setAntId}
+        />
+        <Campo rotulo="Dia" type="date" valor={dia} mudar={setDia} />
+      </div>
+      {dia === '' ? (
+        <p className="secundario">Escolha um dia para ver o relatório.</p>
+      ) : (
+        <Lido leitura={leitura} espera="Abrindo o relatório..." falha="Não consegui ler este relatório.">
+          {(relatorio) => (
+            <>
+              <Resumo relatorio={relatorio} />
+              <LogCompleto
+                logs={relatorio.logs}
+                recentesPrimeiro={recentesPrimeiro}
+                inverter={() => setRecentesPrimeiro(!recentesPrimeiro)}
+              />
+            </>
+          )}
+        </Lido>
+      )}
+    </>
+  )
+}
+
+function Resumo({ relatorio: { headline, highlights } }: { relatorio: DailyReport }) {
+  return (
+    <Cartao titulo={headline}>
+      {highlights.length > 0 && (
+        <ul className="relatorios-destaques">
+          {highlights.map((destaque, posicao) => (
+            <li key={posicao}>{destaque}</li>
+          ))}
+        </ul>
+      )}
+    </Cartao>
+  )
+}

@@ -225,6 +225,7 @@ test('as ordens que não se salvaram são ditas fora da tela, esperam o gestor n
   await ir('Minha Equipe')
   await pagina.getByTitle('Abrir para configurar').click()
   expect(await ordens.inputValue()).toBe('Atenda só a Marta.')
+  await pagina.getByRole('region', { name: 'Avisos' }).getByRole('alert').waitFor({ state: 'detached' })
   expect(sair).not.toHaveBeenCalled()
 
   await ordens.fill('Atenda só o Rui.')

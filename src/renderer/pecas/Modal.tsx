@@ -36,7 +36,11 @@ export function Modal({ titulo, aoFechar, rodape, children }: Props) {
         aoFechar()
       }}
       // Ao apertar, e não ao soltar: quem seleciona um texto e solta o botão lá fora não pediu para fechar.
-      onMouseDown={({ target, currentTarget }) => target === currentTarget && aoFechar()}
+      onMouseDown={(clique) => {
+        if (clique.target !== clique.currentTarget) return
+        clique.preventDefault()
+        aoFechar()
+      }}
     >
       <h2 id={id}>{titulo}</h2>
       <div className="modal-corpo">{children}</div>

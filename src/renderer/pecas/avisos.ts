@@ -22,6 +22,9 @@ export const avisarFalha =
 
 export const fecharAviso = (id: number): void => trocar(avisos.filter((aviso) => aviso.id !== id))
 
+/** Para o aviso que deixou de ser verdade. */
+export const retirarAviso = (texto: string): void => trocar(avisos.filter((aviso) => aviso.texto !== texto))
+
 export const fecharAvisos = (): void => trocar([])
 
 export const avisosAbertos = (): Aviso[] => avisos

@@ -1,5 +1,5 @@
 import { useCallback, useEffect, useLayoutEffect, useState, useSyncExternalStore } from 'react'
-import { mostrarAviso } from './avisos'
+import { mostrarAviso, retirarAviso } from './avisos'
 import { type Rascunho, type RegrasDoSalvamento, Salvador } from './salvador'
 
 export type PedidoDeSalvamento<T, Resposta> = RegrasDoSalvamento<T, Resposta> & {
@@ -35,7 +35,7 @@ export function useSalvamento<T, Resposta>(pedido: PedidoDeSalvamento<T, Respost
 
   const ouvir = useCallback(
     (ouvinte: () => void) => {
-      deixados.delete(chave)
+      encerrarEspera(chave, oQue)
       salvador.aoMudar = ouvinte
       return () => deixar(salvador, chave, oQue)
     },
@@ -55,10 +55,16 @@ function deixar<T, Resposta>(salvador: Salvador<T, Resposta>, chave: string, oQu
   if (salvador.emDia) return
   deixados.set(chave, salvador)
   salvador.aoMudar = () => {
-    if (salvador.emDia) deixados.delete(chave)
+    if (salvador.emDia) encerrarEspera(chave, oQue)
   }
   void salvador.salvarAgora().then((salvou) => {
-    if (!salvou)
-      mostrarAviso(`Não consegui salvar ${oQue}. Continuo tentando enquanto o Talvim estiver aberto.`)
+    if (!salvou && deixados.has(chave)) mostrarAviso(naoSalvei(oQue))
   })
 }
+
+function encerrarEspera(chave: string, oQue: string): void {
+  if (deixados.delete(chave)) retirarAviso(naoSalvei(oQue))
+}
+
+const naoSalvei = (oQue: string): string =>
+  `Não consegui salvar ${oQue}. Continuo tentando enquanto o Talvim estiver aberto.`

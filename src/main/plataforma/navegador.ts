@@ -7,6 +7,7 @@ import { aoEncerrar } from './ciclo'
 import { MODOS_DE_APLICATIVO } from './modos-de-aplicativo'
 import { navegadoresInstalados } from './navegador-instalado'
 import { type Medidas, PAGINA_DE_ABERTURA, prepararPerfil } from './perfil-do-navegador'
+import { encerrarProcessosCom } from './processos'
 
 /** As medidas são as da primeira janela quando ela deixa de estar maximizada. */
 export type Abertura = Medidas & {
@@ -96,11 +97,14 @@ async function abrirOPrimeiroQueServe(abertura: Abertura): Promise<BrowserContex
   const programas = navegadoresInstalados()
   for (const programa of programas) {
     // Um navegador recusa ou estraga o perfil de outro.
-    const perfil = programa === programas[0] ? 'navegador' : `navegador-${basename(programa, '.exe')}`
+    const nome = programa === programas[0] ? 'navegador' : `navegador-${basename(programa, '.exe')}`
+    const perfil = join(pastaDeDados(), nome)
     try {
-      return await iniciar(programa, join(pastaDeDados(), perfil), abertura)
+      return await iniciar(programa, perfil, abertura)
     } catch (erro) {
       console.error(`[navegador] ${programa} não serviu:`, mensagemDoErro(erro))
+      // Quem não atende comandos também não atende o de fechar, e deixaria uma janela vazia.
+      await encerrarProcessosCom([`--user-data-dir=${perfil}`]).catch(() => {})
     }
   }
   throw new Error(programas.length === 0 ? SEM_NAVEGADOR : NENHUM_ABRIU)
@@ -125,11 +129,8 @@ async function iniciar(programa: string, perfil: string, abertura: Abertura): Pr
     handleSIGTERM: false,
     handleSIGHUP: false,
   })
+  if (!(await aceitaComandos(navegador))) throw new Error('Ele abriu, mas não aceita comandos.')
   aoEncerrar(() => navegador.close())
-  if (!(await aceitaComandos(navegador))) {
-    void navegador.close().catch(() => {})
-    throw new Error('Ele abriu, mas não aceita comandos.')
-  }
   navegador.once('close', () => {
     estado.aberto = undefined
   })

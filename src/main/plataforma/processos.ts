@@ -4,11 +4,12 @@ import { sistema } from './aplicativo'
 import { programaDoPosix, programaDoWindows } from './programas'
 
 const TETO_DA_LISTA = 64 * 2 ** 20
+const PRAZO_DA_LISTA = 20_000
 
 /** Encerra, sem aviso, os processos em cuja linha de comando há uma das marcas. */
 export async function encerrarProcessosCom(marcas: readonly string[]): Promise<void> {
   const [programa, argumentos] = comandoDeListar()
-  const opcoes = { maxBuffer: TETO_DA_LISTA, windowsHide: true }
+  const opcoes = { maxBuffer: TETO_DA_LISTA, timeout: PRAZO_DA_LISTA, windowsHide: true }
   const { stdout } = await promisify(execFile)(programa, argumentos, opcoes)
   for (const linha of stdout.split('\n')) {
     if (marcas.some((marca) => linha.includes(marca))) encerrar(Number.parseInt(linha, 10))

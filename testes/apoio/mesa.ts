@@ -15,7 +15,7 @@ export type Mesa = {
 
 /** O gerenciador termina junto com a tela. */
 export async function abrirMesa(tela: string): Promise<Mesa> {
-  const env = { PATH: process.env.PATH, DISPLAY: tela, HOME: '/nao-existe', LANG: 'C.UTF-8' }
+  const env = { PATH: process.env.PATH, DISPLAY: tela, HOME: '/dev/null', LANG: 'C.UTF-8' }
   const xdotool = (...argumentos: (string | number)[]) =>
     promisify(execFile)('xdotool', argumentos.map(String), { env })
   spawn('openbox', { env, stdio: 'ignore' })

@@ -30,6 +30,7 @@ async function abrirChat(principal: Atendentes = {}) {
     'chat:naoLidas': () => ({}),
     'chat:grupos': () => [],
     'chat:trabalhando': () => false,
+    'whatsapp:info': () => ({ status: 'WORKING', conta: null }),
     'chat:send': (channelId, text) => mensagem('gestor', text, { channelId }),
     ...principal,
   })
@@ -225,9 +226,9 @@ test('a conversa assumida no feed do segundo número é dele, e a recusa é dita
     'ui:confirmar': confirmar,
   })
   await pagina.getByRole('button', { name: /Filial/ }).click()
-  await pagina.getByText('Oi', { exact: true }).hover()
+  await pagina.getByRole('listitem').filter({ hasText: 'Oi' }).focus()
   await pagina.getByRole('button', { name: /^Assumir/ }).click()
-  expect(await pagina.getByRole('alert').innerText()).toBe('Tente de novo.')
+  await pagina.getByRole('alert').getByText('Tente de novo.', { exact: true }).waitFor()
   expect(confirmar).toHaveBeenCalledWith(
     'Assumir a conversa com Marina · +55 41 99999-0000?',
     expect.any(String),
@@ -252,7 +253,7 @@ for (const [botao, canal, frase] of semAtendente) {
       'ui:confirmar': () => true,
     })
     await pagina.getByRole('navigation', { name: 'Canais' }).getByText(canal).click()
-    await pagina.getByText('Oi', { exact: true }).hover()
+    await pagina.getByRole('listitem').filter({ hasText: 'Oi' }).focus()
     await pagina.getByRole('button', { name: botao }).click()
     await pagina.getByRole('region', { name: 'Avisos' }).getByRole('alert').getByText(frase).waitFor()
     expect(await textos()).toEqual(['Oi'])

@@ -20,7 +20,6 @@ export function CampoPalavras({ palavras, onMudar }: Props) {
     <CampoLongo
       rotulo="Palavras que pedem gente"
       etiqueta="uma por linha"
-      className="atendimento-palavras"
       rows={3}
       placeholder={'atendente\nhumano\npessoa'}
       dica={!daLista.trim() && <span className="aviso">{LISTA_VAZIA}</span>}

@@ -6,6 +6,7 @@ import type { DaOperacao } from './roteiro'
 
 const SEM_TEXTO =
   'Vazio não deixa o cliente sem resposta: o app manda o texto padrão dele, com o seu horário no lugar de {horario}. Escreva o seu se quiser dizer isso com as suas palavras.'
+const MARCA = 'No lugar de {horario}, o cliente lê os dias e o horário escolhidos acima.'
 
 export function HorarioDeQuemAtende({ config, mudar }: DaOperacao) {
   return (
@@ -27,7 +28,7 @@ export function HorarioDeQuemAtende({ config, mudar }: DaOperacao) {
         rotulo="O que o cliente ouve fora do horário"
         rows={2}
         placeholder="Ex.: Nosso atendimento é de segunda a sexta, das 8h às 18h. Deixe sua mensagem que respondemos no próximo dia útil."
-        dica={!config.foraDoHorarioTexto.trim() && SEM_TEXTO}
+        dica={config.foraDoHorarioTexto.trim() ? MARCA : SEM_TEXTO}
         valor={config.foraDoHorarioTexto}
         mudar={(foraDoHorarioTexto) => mudar({ foraDoHorarioTexto })}
       />

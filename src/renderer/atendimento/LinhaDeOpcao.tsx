@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import type { AcaoDaOpcao, FerramentaDaOpcao, OpcaoDoMenu } from '#shared/atendimento'
+import { Botao } from '../pecas/Botao'
 import { Campo, CampoLongo, Escolha } from '../pecas/Campo'
-import { soNoPrimeiroClique } from '../pecas/cliques'
 
 const ACOES: Record<AcaoDaOpcao['tipo'], string> = {
   responder: 'Responder um texto meu',
@@ -55,33 +55,32 @@ export function LinhaDeOpcao({ opcao, numero, ultima, onMudar, onMover, onRemove
           mudar={(tipo) => onMudar({ acao: acoes.find((acao) => acao.tipo === tipo) ?? opcao.acao })}
         />
         <div className="opcao-botoes">
-          <button
-            type="button"
+          <Botao
+            className="opcao-seta"
             title="Subir esta opção"
             aria-label={`Subir a opção ${numero}`}
-            aria-disabled={numero === 1}
-            onClick={() => onMover(-1)}
+            travado={numero === 1}
+            fazer={() => onMover(-1)}
           >
             ↑
-          </button>
-          <button
-            type="button"
+          </Botao>
+          <Botao
+            className="opcao-seta"
             title="Descer esta opção"
             aria-label={`Descer a opção ${numero}`}
-            aria-disabled={ultima}
-            onClick={() => onMover(1)}
+            travado={ultima}
+            fazer={() => onMover(1)}
           >
             ↓
-          </button>
-          <button
-            type="button"
+          </Botao>
+          <Botao
             className="link perigo"
             title="Tirar esta opção do menu"
             aria-label={`Remover a opção ${numero}`}
-            onClick={soNoPrimeiroClique(onRemover)}
+            fazer={onRemover}
           >
             Remover
-          </button>
+          </Botao>
         </div>
       </div>
       <DetalheDaAcao opcao={opcao} numero={numero} onMudar={onMudar} />

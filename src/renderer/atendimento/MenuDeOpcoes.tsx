@@ -25,6 +25,10 @@ export function MenuDeOpcoes({ roteiro, deQualNumero, mudar, menuVazioLigado, op
     const proximo = lista.current?.children[lugar]?.querySelector('input') ?? botaoDeAdicionar.current
     proximo?.focus()
   }
+  function mover(lugar: number, passo: -1 | 1): void {
+    flushSync(() => mudar({ opcoes: comLinhaMovida(opcoes, lugar, passo) }))
+    document.activeElement?.scrollIntoView({ block: 'nearest' })
+  }
   function adicionar(): void {
     trocarEFocar(
       [...opcoes, { id: novoId(), rotulo: '', acao: { tipo: 'responder', texto: '' } }],
@@ -50,7 +54,7 @@ export function MenuDeOpcoes({ roteiro, deQualNumero, mudar, menuVazioLigado, op
               numero={lugar + 1}
               ultima={lugar === opcoes.length - 1}
               onMudar={(campos) => mudar({ opcoes: opcoes.with(lugar, { ...opcao, ...campos }) })}
-              onMover={(passo) => mudar({ opcoes: comLinhaMovida(opcoes, lugar, passo) })}
+              onMover={(passo) => mover(lugar, passo)}
               onRemover={() => trocarEFocar(opcoes.toSpliced(lugar, 1), lugar)}
             />
           ))}

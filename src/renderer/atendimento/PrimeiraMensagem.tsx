@@ -7,6 +7,8 @@ const AVISO_LGPD_PADRAO =
   'Este atendimento é feito por um assistente digital e o que você escrever aqui fica registrado para atender seu pedido. Se preferir falar com uma pessoa, escreva "atendente".'
 const SEM_SAUDACAO =
   'Vazio não é "sem saudação": o app usa a saudação padrão dele, com o nome da Obrela e o da sua empresa. Para mudar o que o cliente lê, escreva a sua aqui.'
+const MARCAS =
+  'No lugar de {obrela}, o cliente lê o nome de quem atende; no de {empresa}, o nome que está em Minha Empresa.'
 
 export function PrimeiraMensagem({ roteiro: { saudacao, avisoLgpd }, deQualNumero, mudar }: DoRoteiro) {
   const campoDoAviso = useRef<HTMLTextAreaElement>(null)
@@ -23,7 +25,7 @@ export function PrimeiraMensagem({ roteiro: { saudacao, avisoLgpd }, deQualNumer
         rotulo="Saudação"
         rows={2}
         placeholder="Ex.: Olá! Aqui é o atendimento da (sua empresa). Como posso ajudar?"
-        dica={!saudacao.trim() && SEM_SAUDACAO}
+        dica={saudacao.trim() ? MARCAS : SEM_SAUDACAO}
         valor={saudacao}
         mudar={(nova) => mudar({ saudacao: nova })}
       />

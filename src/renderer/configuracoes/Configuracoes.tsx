@@ -50,7 +50,7 @@ function ConfiguracoesLidas({ casca, piloto, leitura, guardado }: Props) {
         <strong>neste computador</strong> e vale antes de qualquer mensagem chegar — ninguém de fora pede
         acesso, e a Obrela só faz o que já estava combinado.
       </p>
-      <EstadoDoSalvamento andamento={atendimento.andamento} />
+      <EstadoDoSalvamento sempreAVista andamento={atendimento.andamento} />
       <FaixaDoPiloto config={piloto.config} />
       <Abas rotulo="Configurações" abas={ABAS} aberta={aberta} abrir={abrir}>
         {ABAS.find(({ id }) => id === aberta)?.mostrar({ casca, atendimento, piloto })}

@@ -49,9 +49,7 @@ function Ficha({ guardada }: { guardada: MemoriaEmpresa }) {
         primeira mensagem. Toda Obrela que você contratar daqui para frente já começa sabendo o que está aqui
         — você não explica a empresa de novo a cada contratação.
       </p>
-      <div className="empresa-salvamento">
-        <EstadoDoSalvamento andamento={salvamento.andamento} />
-      </div>
+      <EstadoDoSalvamento sempreAVista andamento={salvamento.andamento} />
       <UsoDaFicha ficha={ficha} atualizadoEm={atualizadoEm} />
       <DiaADia ficha={ficha} mudar={mudar} />
       <RegrasGlobais ficha={ficha} mudar={mudar} />

@@ -4,7 +4,7 @@ import { soNoPrimeiroClique } from './cliques'
 type Props = Omit<ComponentProps<'button'>, 'type' | 'onClick' | 'disabled'> & {
   fazer: () => unknown
   /** Não aceita cliques, mas segura o foco, que `disabled` tiraria de quem usa o teclado. */
-  travado: boolean
+  travado?: boolean
 }
 
 /** O botão que trava depois de apertado. Em uma lista que encolhe, o clique duplo não acerta a linha de baixo. */

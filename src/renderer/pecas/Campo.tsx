@@ -1,4 +1,4 @@
-import { type ComponentProps, type ReactNode, useId, useState } from 'react'
+import { type ComponentProps, type CSSProperties, type ReactNode, useId, useState } from 'react'
 import './campo.css'
 
 type Rotulado = {
@@ -48,6 +48,7 @@ export function CampoLongo(props: DoTexto & Resto<'textarea'>) {
     <Moldura {...{ rotulo, rotuloOculto, etiqueta, dica, className }}>
       {(ligacao) => (
         <textarea
+          style={{ '--linhas': resto.rows ?? 2 } as CSSProperties}
           readOnly={!mudar}
           {...resto}
           {...ligacao}

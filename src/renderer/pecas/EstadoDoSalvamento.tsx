@@ -10,9 +10,19 @@ const ROTULOS: Record<Andamento, string> = {
   falhou: 'Não consegui salvar. Tente de novo.',
 }
 
-export function EstadoDoSalvamento({ andamento }: { andamento: Andamento }) {
+type Props = {
+  andamento: Andamento
+  /** Para a tela mais alta que a janela: um salvamento que falha precisa ser visto de qualquer campo. */
+  sempreAVista?: boolean
+}
+
+export function EstadoDoSalvamento({ andamento, sempreAVista }: Props) {
   return (
-    <span className="salvamento" role="status" data-andamento={andamento}>
+    <span
+      className={sempreAVista ? 'salvamento sempre-a-vista' : 'salvamento'}
+      role="status"
+      data-andamento={andamento}
+    >
       {ROTULOS[andamento]}
     </span>
   )

@@ -1,4 +1,5 @@
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { SOBRAS_PARA_O_LADO } from '#apoio/aparencia'
 import { type Abertura, type Bancada, montarBancada } from '#apoio/pagina'
 import type { EstadoDeAtualizacao } from '#shared/atualizacoes'
 import type { Atendentes } from '#shared/canais'
@@ -93,7 +94,3 @@ test('sair da conta que falhou fica dito na tela', async () => {
   await pagina.getByRole('button', { name: 'Sair da conta' }).click()
   await pagina.getByRole('alert').getByText('Não consegui sair da conta.').waitFor()
 })
-
-const SOBRAS_PARA_O_LADO = `[...document.querySelectorAll('*')]
-  .filter((caixa) => caixa.scrollWidth > caixa.clientWidth && getComputedStyle(caixa).overflowX !== 'visible')
-  .map((caixa) => caixa.className)`

@@ -1,4 +1,5 @@
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { demorada } from '#apoio/demorada'
 import { type Bancada, montarBancada } from '#apoio/pagina'
 import type { Atendentes } from '#shared/canais'
 import type { HillMessage } from '#shared/mensagens'
@@ -40,15 +41,6 @@ async function abrirChat(principal: Atendentes = {}) {
   await caixa.waitFor()
   const textos = () => pagina.locator('[data-mensagem] .mensagem-texto').allTextContents()
   return { ...aberta, caixa, textos, lista: pagina.getByRole('log') }
-}
-
-/** Uma resposta que só vem quando o teste manda. */
-function demorada<Valor>() {
-  let responder: (valor: Valor) => void = () => {}
-  const resposta = new Promise<Valor>((resolver) => {
-    responder = resolver
-  })
-  return { resposta, responder }
 }
 
 test('dois Enter seguidos dão uma ordem só, e o que se digita durante o envio fica na caixa', async () => {

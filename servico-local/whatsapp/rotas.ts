@@ -7,7 +7,13 @@ import { type Arquivo, chatDe } from './mensagens'
 import type { Numero } from './numeros'
 import type { WhatsApp } from './whatsapp'
 
-type Pedido = { whatsapp: WhatsApp; numero: Numero; alvo: string; corpo: Record<string, unknown> }
+type Pedido = {
+  whatsapp: WhatsApp
+  numero: Numero
+  alvo: string
+  corpo: Record<string, unknown>
+  servidor?: string
+}
 type Resposta = [status: number, corpo: unknown] | Arquivo
 type Rota = { metodo: 'GET' | 'POST'; soVinculado?: true; atender: (pedido: Pedido) => Resposta }
 
@@ -16,7 +22,7 @@ const MIDIA_SUMIU: Resposta = [404, { error: 'O serviço não tem mais este arqu
 const NAO_VINCULADO: Resposta = [409, { error: 'Este número de WhatsApp não está conectado.' }]
 
 const ROTAS: Record<Operacao, Rota> = {
-  info: { metodo: 'GET', atender: ({ numero: { status, conta, slot } }) => [200, { status, conta, slot }] },
+  info: { metodo: 'GET', atender: informar },
   connect: { metodo: 'POST', atender: conectar },
   logout: { metodo: 'POST', atender: desconectar },
   qr: { metodo: 'GET', atender: mostrarQr },
@@ -60,7 +66,11 @@ async function respostaPara(pedido: IncomingMessage, whatsapp: WhatsApp): Promis
 
   const numero = whatsapp.numeros.de(slot)
   if (rota.soVinculado && numero.status !== 'WORKING') return NAO_VINCULADO
-  return rota.atender({ whatsapp, numero, alvo, corpo })
+  return rota.atender({ whatsapp, numero, alvo, corpo, servidor: pedido.headers.host })
+}
+
+function informar({ numero: { status, conta, slot }, servidor }: Pedido): Resposta {
+  return [200, { status, conta, slot, servidor }]
 }
 
 function conectar({ whatsapp, numero }: Pedido): Resposta {

@@ -33,7 +33,8 @@ test('um número pareado continua vinculado depois de o serviço reabrir, e só 
   await servico.fechar()
   servico = await iniciarServicoLocal({ porta: 0, pasta })
   const conta = { id: '5511912345678@c.us', nome: 'Loja' }
-  expect(await chamar('info?slot=3')).toEqual([200, { status: 'WORKING', slot: 3, conta }])
+  const servidor = new URL(servico.endereco).host
+  expect(await chamar('info?slot=3')).toEqual([200, { status: 'WORKING', conta, slot: 3, servidor }])
   expect(servico.whatsappDe(servico.criarConta()).status(3)).toBe('STOPPED')
   expect((await chamar('enviar', { to: '5511900000001', text: 'pelo principal' }))[0]).toBe(409)
   expect((await chamar('info?slot=8'))[0]).toBe(400)

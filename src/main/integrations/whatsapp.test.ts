@@ -34,7 +34,8 @@ test('um número vai do QR à desconexão, e uma recusa nunca passa por feita', 
 
   whatsapp.vincular(3, { numero: '5511912345678', nome: 'Loja' })
   const conta = { id: '5511912345678@c.us', nome: 'Loja' }
-  expect(await cliente.getWhatsAppInfo(3)).toEqual({ status: 'WORKING', conta, slot: 3 })
+  const servidor = new URL(servico.endereco).host
+  expect(await cliente.getWhatsAppInfo(3)).toEqual({ status: 'WORKING', conta, slot: 3, servidor })
 
   whatsapp.falhar('logout', { erro: 'Agora não.' })
   await expect(cliente.logoutSession(3)).rejects.toThrow('Agora não.')

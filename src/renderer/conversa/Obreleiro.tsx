@@ -31,6 +31,7 @@ function Canais({ ants, primeiro }: { ants: Ant[]; primeiro: string }) {
   const ditado = useDitado()
   return (
     <div className="obreleiro">
+      <h1 className="so-para-leitores">Obreleiro</h1>
       <ListaDeCanais
         ants={ants}
         grupos={grupos}

@@ -1,0 +1,33 @@
+import type { Page } from 'playwright-core'
+import { falhasDeAcessibilidade } from './acessibilidade'
+
+/** Roda na página: as caixas cujo conteúdo passa da largura delas. O texto de um campo rola de propósito. */
+export const SOBRAS_PARA_O_LADO = `[...document.querySelectorAll(':not(input, .so-para-leitores)')]
+  .filter((caixa) => caixa.scrollWidth > caixa.clientWidth && getComputedStyle(caixa).overflowX !== 'visible')
+  .map((caixa) => caixa.className)`
+
+/** Passa a página pelos três temas, estreita e larga; ela termina larga e no tema padrão. */
+export async function emCadaAparencia(pagina: Page, olhar: (qual: string) => Promise<void>): Promise<void> {
+  // No meio de uma transição as cores ainda são do tema anterior.
+  await pagina.emulateMedia({ reducedMotion: 'reduce' })
+  for (const width of [700, 1200]) {
+    await pagina.setViewportSize({ width, height: 800 })
+    for (const tema of ['dia', 'noite', 'violeta']) {
+      await pagina.evaluate(`document.documentElement.dataset.tema = '${tema}'`)
+      await olhar(`${tema} a ${width} px`)
+    }
+  }
+}
+
+/** O que o axe reprova e o que não cabe na janela, em qualquer das aparências. */
+export async function defeitosDaTela(pagina: Page): Promise<string[]> {
+  const defeitos: string[] = []
+  await emCadaAparencia(pagina, async (qual) => {
+    const sobras = await pagina.evaluate<string[]>(SOBRAS_PARA_O_LADO)
+    const achados = [...(await falhasDeAcessibilidade(pagina)), ...sobras.map((caixa) => `sobra: ${caixa}`)]
+    if (await pagina.evaluate('document.documentElement.scrollHeight > innerHeight'))
+      achados.push('a janela inteira rola')
+    defeitos.push(...achados.map((achado) => `${qual}: ${achado}`))
+  })
+  return defeitos
+}

@@ -1,0 +1,100 @@
+import { expect, test, vi } from 'vitest'
+import { defeitosDaTela } from '#apoio/aparencia'
+import { bancadaDeTelas } from '#apoio/telas'
+import type { Atendentes } from '#shared/canais'
+import type { MemoriaEmpresa } from '#shared/empresa'
+
+vi.setConfig({ testTimeout: 90_000 })
+const abrirTela = bancadaDeTelas()
+
+const PADARIA: MemoriaEmpresa = {
+  nome: 'Padaria Sol',
+  oQueFaz: 'Pães, bolos e encomendas para festas no bairro.',
+  tomDeVoz: 'Simpático e direto.',
+  naoQuero: ['Prometer desconto.', 'Falar de política.'],
+  pessoas: [{ nome: 'Marta', quemE: 'cuida do financeiro', chatId: '5511988887777@c.us' }],
+  regras: ['Encomenda só com dois dias de antecedência.'],
+  marca: { logo: 'C:\\Users\\Rosa\\Imagens\\logo.png' },
+  atualizadoEm: '2025-03-10T12:00:00',
+}
+
+async function abrirFicha(guardada: MemoriaEmpresa | null, principal: Atendentes = {}) {
+  // O que volta nunca é igual ao que foi: só a hora dele pode aparecer na tela.
+  const salvar = vi.fn((_: unknown) => ({ ...PADARIA, atualizadoEm: '2025-08-05T14:30:00' }))
+  const aberta = await abrirTela('Minha Empresa', {
+    'empresa:obter': () => guardada,
+    'empresa:salvar': salvar,
+    ...principal,
+  })
+  const salva = () => expect.poll(() => salvar.mock.lastCall?.[0])
+  return { ...aberta, salvar, salva }
+}
+
+test('os campos ficam com o que foi digitado, vírgula inclusive, e sair da tela salva a última tecla', async () => {
+  const { pagina, ir, salva } = await abrirFicha(null)
+  await pagina.getByLabel('Nome da empresa').fill(' Doce Lar ')
+  await pagina.locator('summary').press('Enter')
+  await pagina.getByRole('textbox', { name: 'Cores' }).pressSequentially('#fff, azul,')
+  await salva().toMatchObject({ nome: 'Doce Lar', marca: { cores: ['#fff', 'azul'] } })
+  await pagina.getByText('Ficha atualizada em 05/08, 14:30.').waitFor()
+  expect(await pagina.getByRole('textbox', { name: 'Cores' }).inputValue()).toBe('#fff, azul,')
+  expect(await pagina.getByLabel('Nome da empresa').inputValue()).toBe(' Doce Lar ')
+
+  await pagina.getByLabel('Missão').fill('Adoçar')
+  await ir('Carrinho')
+  await salva().toMatchObject({ missao: 'Adoçar' })
+})
+
+test('pelo teclado, a linha nova recebe o foco, a quarta proibição não entra e a removida não leva a vizinha', async () => {
+  const { pagina, salva } = await abrirFicha(PADARIA)
+  const adicionar = pagina.getByRole('button', { name: 'Adicionar', exact: true })
+  await adicionar.press('Enter')
+  await pagina.keyboard.type('Vender fiado.')
+  expect(await adicionar.isDisabled()).toBe(true)
+  await pagina.getByRole('button', { name: 'Remover proibição 1' }).dblclick()
+  await salva().toMatchObject({ naoQuero: ['Falar de política.', 'Vender fiado.'] })
+
+  await pagina.getByRole('button', { name: 'Remover regra 1' }).press('Enter')
+  await pagina.keyboard.press('Enter')
+  await pagina.keyboard.type('Só Pix.')
+  await salva().toMatchObject({ regras: ['Só Pix.'] })
+})
+
+test('desistir do seletor mantém o logo; sem ele, a ficha vai sem marca', async () => {
+  const escolher = vi.fn().mockReturnValueOnce(null).mockReturnValueOnce({ caminho: 'D:\\novo.png' })
+  const { pagina, salva } = await abrirFicha(PADARIA, { 'empresa:escolherLogo': escolher })
+  await pagina.getByText('Dados cadastrais').click()
+  await pagina.getByRole('button', { name: 'Escolher…' }).click()
+  expect(await defeitosDaTela(pagina)).toEqual([])
+  expect(await pagina.getByLabel('Logo').inputValue()).toBe(PADARIA.marca?.logo)
+
+  await pagina.getByRole('button', { name: 'Escolher…' }).click()
+  await salva().toMatchObject({ marca: { logo: 'D:\\novo.png' } })
+  await pagina.getByRole('button', { name: 'Tirar', exact: true }).click()
+  await salva().toMatchObject({ marca: undefined })
+})
+
+test('mil tokens ainda cabem na verba; mil e um, não', async () => {
+  const { pagina } = await abrirFicha(null)
+  await pagina.getByLabel('Tom de voz').fill('x'.repeat(3578))
+  await pagina.getByText('dia a dia ~1.000').waitFor()
+  expect(await pagina.getByText('Passou da verba.').count()).toBe(0)
+  await pagina.keyboard.type('x')
+  await pagina.getByText('Passou da verba.').waitFor()
+  await pagina.getByText('usando ~1.000 de 1.000 tokens').waitFor()
+  expect(await defeitosDaTela(pagina)).toEqual([])
+})
+
+test('a ficha que não foi lida não abre em branco, e o salvamento que falha é dito e repetido', async () => {
+  const obter = vi.fn().mockRejectedValueOnce(new Error('disco')).mockReturnValue(PADARIA)
+  const { pagina, salvar } = await abrirFicha(null, { 'empresa:obter': obter })
+  await pagina.getByText('Não consegui ler a ficha da sua empresa.').waitFor()
+  expect(await pagina.getByRole('textbox').count()).toBe(0)
+  await pagina.getByRole('button', { name: 'Tentar de novo' }).click()
+
+  salvar.mockRejectedValueOnce(new Error('disco'))
+  await pagina.getByLabel('Nome da empresa').fill('Doce Lar')
+  await pagina.getByText('Não consegui salvar. Continuo tentando...').waitFor()
+  await pagina.getByText('salvo ✓').waitFor()
+  expect(salvar.mock.calls).toMatchObject([[{ nome: 'Doce Lar' }], [{ nome: 'Doce Lar' }]])
+})

@@ -1,0 +1,59 @@
+import { expect, test, vi } from 'vitest'
+import { defeitosDaTela } from '#apoio/aparencia'
+import { demorada } from '#apoio/demorada'
+import { bancadaDeTelas } from '#apoio/telas'
+import { montarRelatorio } from '#main/store/conversas/mensagens'
+import type { ActionLog, DailyReport } from '#shared/mensagens'
+
+vi.setConfig({ testTimeout: 90_000 })
+const abrirTela = bancadaDeTelas()
+
+const registro = (hora: string, kind: ActionLog['kind'], summary: string): ActionLog => ({
+  id: hora,
+  antId: 'lia',
+  at: `2025-03-10T${hora}Z`,
+  kind,
+  summary,
+})
+const COMPRIDO = `Não abriu https://loja.example/${'pedido'.repeat(30)}`
+const REGISTROS = [
+  registro('12:00:00', 'tarefa-concluida', 'Respondeu à Marta.'),
+  registro('09:00:00', 'aprovacao-solicitada', 'Pediu para mandar a tabela.'),
+  registro('15:00:00', 'erro', COMPRIDO),
+  registro('sem hora', 'passe-para-humano', 'Passou uma conversa.'),
+]
+
+test('o dia escolhido vem do mais recente para o mais antigo, e a hora ilegível não sai do lugar', async () => {
+  const { pagina } = await abrirTela('Relatórios', {
+    'reports:daily': (antId, dia) => montarRelatorio(REGISTROS, antId, dia),
+  })
+  await pagina.getByText('Sem atividades registradas hoje.').waitFor()
+  await pagina.getByText('Log completo (0)').waitFor()
+  await pagina.getByLabel('Dia', { exact: true }).fill('2025-03-10')
+  await pagina.getByRole('listitem').getByText('Respondeu à Marta.').waitFor()
+
+  const resumos = () => pagina.locator('td:last-child').allTextContents()
+  const emOrdem = ['Pediu para mandar a tabela.', 'Respondeu à Marta.', COMPRIDO]
+  expect(await resumos()).toEqual([...[...emOrdem].reverse(), 'Passou uma conversa.'])
+  await pagina.getByRole('button', { name: '↓ mais recentes primeiro' }).press('Enter')
+  await pagina.getByRole('button', { name: '↑ na ordem em que aconteceu' }).waitFor()
+  expect(await resumos()).toEqual([...emOrdem, 'Passou uma conversa.'])
+  expect(await defeitosDaTela(pagina)).toEqual([])
+})
+
+test('o relatório atrasado de uma não aparece sob o nome da outra, e sem dia nada é pedido', async () => {
+  const daLia = demorada<DailyReport>()
+  const pedir = vi.fn((antId: string, dia: string) =>
+    antId === 'lia' ? daLia.resposta : montarRelatorio([], antId, dia),
+  )
+  const { pagina } = await abrirTela('Relatórios', { 'reports:daily': pedir })
+  await pagina.getByRole('combobox', { name: 'Obrela' }).selectOption('Dora')
+  await pagina.getByText('Log completo (0)').waitFor()
+  daLia.responder(montarRelatorio(REGISTROS, 'lia', '2025-03-10'))
+  await pagina.getByRole('button', { name: 'mais recentes primeiro' }).click()
+  expect(await pagina.getByRole('cell').count()).toBe(0)
+
+  await pagina.getByLabel('Dia', { exact: true }).fill('')
+  await pagina.getByText('Escolha um dia para ver o relatório.').waitFor()
+  expect(pedir.mock.calls.map(([antId]) => antId)).toEqual(['lia', 'dora'])
+})

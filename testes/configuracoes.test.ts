@@ -302,6 +302,8 @@ for (const [tema, largura, liberados, faixa] of aparencias) {
     })
     await botao('Empresa atende').waitFor()
     await expect.poll(tela).toContain(faixa)
+    // A saudação está exatamente no teto: só o rótulo é cortado.
+    expect((await tela()).match(/Cabem [^:]*/g)).toEqual(['Cabem 60 caracteres, e este texto tem 300'])
     expect(await falhasDeAcessibilidade(pagina)).toEqual([])
     expect(await pagina.getByRole('main').evaluate((main) => main.scrollWidth - main.clientWidth)).toBe(0)
   })

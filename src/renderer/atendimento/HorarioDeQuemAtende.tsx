@@ -1,3 +1,4 @@
+import { TETO_CARACTERES_FRASE } from '#shared/atendimento'
 import { descreverExpediente } from '#shared/expediente'
 import { CampoLongo } from '../pecas/Campo'
 import { Cartao } from '../pecas/Cartao'
@@ -30,6 +31,7 @@ export function HorarioDeQuemAtende({ config, mudar }: DaOperacao) {
         placeholder="Ex.: Nosso atendimento é de segunda a sexta, das 8h às 18h. Deixe sua mensagem que respondemos no próximo dia útil."
         dica={config.foraDoHorarioTexto.trim() ? MARCA : SEM_TEXTO}
         valor={config.foraDoHorarioTexto}
+        teto={TETO_CARACTERES_FRASE}
         mudar={(foraDoHorarioTexto) => mudar({ foraDoHorarioTexto })}
       />
     </Cartao>

@@ -1,5 +1,11 @@
 import { useState } from 'react'
-import type { AcaoDaOpcao, FerramentaDaOpcao, OpcaoDoMenu } from '#shared/atendimento'
+import {
+  type AcaoDaOpcao,
+  type FerramentaDaOpcao,
+  type OpcaoDoMenu,
+  TETO_CARACTERES_ROTULO,
+  TETO_CARACTERES_TEXTO_OPCAO,
+} from '#shared/atendimento'
 import { Botao } from '../pecas/Botao'
 import { Campo, CampoLongo, Escolha } from '../pecas/Campo'
 
@@ -44,6 +50,7 @@ export function LinhaDeOpcao({ opcao, numero, ultima, onMudar, onMover, onRemove
           rotuloOculto
           placeholder="O que o cliente lê (ex.: Agendar um horário)"
           valor={opcao.rotulo}
+          teto={TETO_CARACTERES_ROTULO}
           mudar={(rotulo) => onMudar({ rotulo })}
         />
         <Escolha
@@ -119,6 +126,7 @@ function DetalheDaAcao({
         )
       }
       valor={acao.texto}
+      teto={TETO_CARACTERES_TEXTO_OPCAO}
       mudar={(texto) => onMudar({ acao: { tipo: 'responder', texto } })}
     />
   )

@@ -1,4 +1,5 @@
 import { useRef } from 'react'
+import { TETO_CARACTERES_FRASE } from '#shared/atendimento'
 import { CampoLongo } from '../pecas/Campo'
 import { Cartao } from '../pecas/Cartao'
 import type { DoRoteiro } from './roteiro'
@@ -27,6 +28,7 @@ export function PrimeiraMensagem({ roteiro: { saudacao, avisoLgpd }, deQualNumer
         placeholder="Ex.: Olá! Aqui é o atendimento da (sua empresa). Como posso ajudar?"
         dica={saudacao.trim() ? MARCAS : SEM_SAUDACAO}
         valor={saudacao}
+        teto={TETO_CARACTERES_FRASE}
         mudar={(nova) => mudar({ saudacao: nova })}
       />
       <div className="atendimento-grupo">
@@ -37,6 +39,7 @@ export function PrimeiraMensagem({ roteiro: { saudacao, avisoLgpd }, deQualNumer
           rows={3}
           placeholder="Vazio = o cliente não recebe aviso nenhum."
           valor={avisoLgpd}
+          teto={TETO_CARACTERES_FRASE}
           mudar={(novo) => mudar({ avisoLgpd: novo })}
         />
         <div className="atendimento-acoes">

@@ -14,6 +14,8 @@ type DoTexto = Rotulado & {
   mudar?: (valor: string) => void
   /** Ao sair do campo; no de uma linha, também no Enter. */
   aoTerminar?: () => unknown
+  /** Quantos caracteres ficam gravados. Passar dele é permitido, mas é dito. */
+  teto?: number
 }
 
 type Resto<Elemento extends 'input' | 'textarea'> = Omit<
@@ -23,9 +25,9 @@ type Resto<Elemento extends 'input' | 'textarea'> = Omit<
 
 /** Um texto de uma linha. Sem `mudar`, é só para ler. */
 export function Campo(props: DoTexto & Resto<'input'>) {
-  const { rotulo, rotuloOculto, etiqueta, dica, className, valor, mudar, aoTerminar, ...resto } = props
+  const { rotulo, rotuloOculto, etiqueta, dica, className, valor, mudar, aoTerminar, teto, ...resto } = props
   return (
-    <Moldura {...{ rotulo, rotuloOculto, etiqueta, dica, className }}>
+    <Moldura {...{ rotulo, rotuloOculto, etiqueta, className }} dica={avisoDoCorte(valor, teto) ?? dica}>
       {(ligacao) => (
         <input
           autoComplete="off"
@@ -43,9 +45,9 @@ export function Campo(props: DoTexto & Resto<'input'>) {
 }
 
 export function CampoLongo(props: DoTexto & Resto<'textarea'>) {
-  const { rotulo, rotuloOculto, etiqueta, dica, className, valor, mudar, aoTerminar, ...resto } = props
+  const { rotulo, rotuloOculto, etiqueta, dica, className, valor, mudar, aoTerminar, teto, ...resto } = props
   return (
-    <Moldura {...{ rotulo, rotuloOculto, etiqueta, dica, className }}>
+    <Moldura {...{ rotulo, rotuloOculto, etiqueta, className }} dica={avisoDoCorte(valor, teto) ?? dica}>
       {(ligacao) => (
         <textarea
           style={{ '--linhas': resto.rows ?? 2 } as CSSProperties}
@@ -58,6 +60,16 @@ export function CampoLongo(props: DoTexto & Resto<'textarea'>) {
         />
       )}
     </Moldura>
+  )
+}
+
+function avisoDoCorte(valor: string, teto = Number.POSITIVE_INFINITY): ReactNode {
+  const tamanho = valor.trim().length
+  if (tamanho <= teto) return undefined
+  return (
+    <span className="aviso">
+      Cabem {teto} caracteres, e este texto tem {tamanho}: ele fica salvo com o fim cortado. Encurte-o.
+    </span>
   )
 }
 

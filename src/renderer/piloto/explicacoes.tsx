@@ -1,38 +1,44 @@
 import { minutosEmTexto } from '../formatos/tempo'
 import { Caixa } from '../pecas/Caixa'
 
+/** Dobrado: aberto, empurraria a lista e o menu de atendimento para fora da tela. */
 export function ComoFunciona() {
   return (
-    <ul className="nota piloto-notas">
-      <li>
-        Ligado, mensagem de número fora da lista <strong>não chega a Obrela nenhuma</strong>: nem pelo menu,
-        nem pelas ordens permanentes, e nenhuma consulta de IA é gasta com ela. Isto é <strong>código</strong>
-        , não um pedido escrito para a Obrela obedecer — e por isso ela não tem como esquecer no dia seguinte.
-      </li>
-      <li>
-        <strong>Uma exceção, e é você:</strong> o número cadastrado em <strong>Configurações › Gestor</strong>{' '}
-        sempre alcança as Obrelas e sempre pode ser respondido, mesmo fora da lista. Sem isso, ligar o piloto
-        silenciava o seu próprio assistente — a sua conversa costuma chegar sem telefone (só com o
-        identificador do WhatsApp), e não havia como colocá-la na lista.
-      </li>
-      <li>
-        A lista é conferida <strong>quando a mensagem chega</strong>. Por isso ela vale da{' '}
-        <strong>próxima mensagem</strong> em diante: tirar um número agora não interrompe uma tarefa que já
-        estava em andamento com aquele contato. Para parar na hora o que já está acontecendo,{' '}
-        <strong>assuma a conversa</strong> no Obreleiro (canal WhatsApp) — esse portão é conferido de novo no
-        instante de responder.
-      </li>
-      <li>
-        A lista é de <strong>números</strong>, e não de nomes, por um motivo simples: o nome que aparece no
-        WhatsApp é escolhido por quem manda a mensagem — qualquer pessoa pode se apresentar como "Marta". O
-        número é a única coisa que o WhatsApp confirma.
-      </li>
-      <li>
-        As <strong>ordens permanentes</strong> de cada Obrela continuam valendo, do jeito que estão: este modo
-        não escreve nada nelas. Ele decide <strong>quem chega</strong> até a Obrela; elas decidem{' '}
-        <strong>o que ela faz</strong> com quem chegou.
-      </li>
-    </ul>
+    <details className="piloto-ajuda">
+      <summary>Como o modo piloto funciona</summary>
+      <ul className="nota piloto-notas">
+        <li>
+          Ligado, mensagem de número fora da lista <strong>não chega a Obrela nenhuma</strong>: nem pelo menu,
+          nem pelas ordens permanentes, e nenhuma consulta de IA é gasta com ela. Isto é{' '}
+          <strong>código</strong>, não um pedido escrito para a Obrela obedecer — e por isso ela não tem como
+          esquecer no dia seguinte.
+        </li>
+        <li>
+          <strong>Uma exceção, e é você:</strong> o número cadastrado em{' '}
+          <strong>Configurações › Gestor</strong> sempre alcança as Obrelas e sempre pode ser respondido,
+          mesmo fora da lista. Sem isso, ligar o piloto silenciava o seu próprio assistente — a sua conversa
+          costuma chegar sem telefone (só com o identificador do WhatsApp), e não havia como colocá-la na
+          lista.
+        </li>
+        <li>
+          A lista é conferida <strong>quando a mensagem chega</strong>. Por isso ela vale da{' '}
+          <strong>próxima mensagem</strong> em diante: tirar um número agora não interrompe uma tarefa que já
+          estava em andamento com aquele contato. Para parar na hora o que já está acontecendo,{' '}
+          <strong>assuma a conversa</strong> no Obreleiro (canal WhatsApp) — esse portão é conferido de novo
+          no instante de responder.
+        </li>
+        <li>
+          A lista é de <strong>números</strong>, e não de nomes, por um motivo simples: o nome que aparece no
+          WhatsApp é escolhido por quem manda a mensagem — qualquer pessoa pode se apresentar como "Marta". O
+          número é a única coisa que o WhatsApp confirma.
+        </li>
+        <li>
+          As <strong>ordens permanentes</strong> de cada Obrela continuam valendo, do jeito que estão: este
+          modo não escreve nada nelas. Ele decide <strong>quem chega</strong> até a Obrela; elas decidem{' '}
+          <strong>o que ela faz</strong> com quem chegou.
+        </li>
+      </ul>
+    </details>
   )
 }
 

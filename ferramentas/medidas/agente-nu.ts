@@ -1,5 +1,14 @@
 import { createSdkMcpServer, query, tool } from '@anthropic-ai/claude-agent-sdk'
 
+export const ambienteDoAgenteNu = (pasta: string, servico: string, chave: string) => ({
+  PATH: process.env.PATH,
+  HOME: pasta,
+  TMPDIR: pasta,
+  ANTHROPIC_BASE_URL: `${servico}/anthropic`,
+  ANTHROPIC_AUTH_TOKEN: chave,
+  CLAUDE_CODE_DISABLE_NONESSENTIAL_TRAFFIC: '1',
+})
+
 /** O mínimo que o agente pede para usar uma ferramenta e responder. */
 export async function rodarAgenteNu(prompt: string, env: Record<string, string | undefined>): Promise<void> {
   const responder = async () => ({ content: [{ type: 'text' as const, text: 'Dora' }] })

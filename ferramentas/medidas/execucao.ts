@@ -4,7 +4,7 @@ import { join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { type App, abrirApp } from '#apoio/app'
 import { iniciarServicoLocal } from '../../servico-local/servico'
-import { rodarAgenteNu } from './agente-nu'
+import { ambienteDoAgenteNu, rodarAgenteNu } from './agente-nu'
 import { emMB, emMs, type Medida, mediana, memoriaDe } from './medida'
 
 /** Quantas Obrelas respondem juntas → quanto levou. */
@@ -14,7 +14,7 @@ const VOLTAS = 15
 const EXECUCOES = 50
 const EQUIPE = ['lia', 'dora', 'nina']
 /** O modelo do serviço local usa a ferramenta e responde com o que ela disse. */
-const PEDIDO = 'usar listar_equipe {}'
+export const PEDIDO = 'usar listar_equipe {}'
 
 export async function medirExecucao(): Promise<Medida[]> {
   const pasta = mkdtempSync(join(tmpdir(), 'medir-execucao-'))
@@ -26,14 +26,7 @@ export async function medirExecucao(): Promise<Medida[]> {
     await porParaTrabalhar(pagina)
     const noTalvim: Cronometro = (quantas) =>
       pagina.evaluate(`perguntar(${JSON.stringify(EQUIPE.slice(0, quantas))})`)
-    const ambiente = {
-      PATH: process.env.PATH,
-      HOME: pasta,
-      TMPDIR: pasta,
-      ANTHROPIC_BASE_URL: `${servico.endereco}/anthropic`,
-      ANTHROPIC_AUTH_TOKEN: chave,
-      CLAUDE_CODE_DISABLE_NONESSENTIAL_TRAFFIC: '1',
-    }
+    const ambiente = ambienteDoAgenteNu(pasta, servico.endereco, chave)
     const agentesNus: Cronometro = async (quantos) => {
       const inicio = performance.now()
       await Promise.all(Array.from({ length: quantos }, () => rodarAgenteNu(PEDIDO, ambiente)))
@@ -93,7 +86,7 @@ async function medirMemoria(app: App, noTalvim: Cronometro): Promise<Medida> {
 }
 
 /** Cria a conta e responde a chave dela; o aplicativo fica fechado. */
-async function entrar(app: App): Promise<string> {
+export async function entrar(app: App): Promise<string> {
   const pagina = await app.pagina()
   const dados = { nome: 'Padaria Sol', email: 'sol@exemplo.example', documento: '529.982.247-25' }
   const criada = await pagina.evaluate(`talvim.contas.criarConta(${JSON.stringify(dados)})`)

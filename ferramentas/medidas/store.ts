@@ -7,7 +7,7 @@ import { redigirIdentificadores } from '#main/store/retencao/redacao'
 import { Store } from '#main/store/store'
 import { emMs, type Medida, mediana } from './medida'
 
-const MENSAGENS = 20_000
+export const MENSAGENS = 20_000
 const FICHAS_POR_OBRELA = 150
 const CONVERSAS_NO_MENU = 300
 const TAMANHO_DO_TEXTO = 100_000
@@ -126,7 +126,7 @@ function medirPadroes(): Medida {
   }
 }
 
-function encher(store: Store): void {
+export function encher(store: Store): void {
   const canais = store.listAnts().map((ant) => ant.id)
   for (const id of canais) {
     store.setHired(id, true)

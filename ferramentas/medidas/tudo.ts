@@ -3,15 +3,28 @@ import { medirExecucao } from './execucao'
 import { medirGuarda } from './guarda'
 import { type Medida, numero } from './medida'
 import { medirStore } from './store'
+import { medirWhatsApp } from './whatsapp'
 
 const COLUNAS = ['Medida', 'Agora', 'Referência', 'Vezes', 'Meta']
 
-const medidas = [
-  ...(await medirAbertura()),
-  ...(await medirStore()),
-  ...(await medirGuarda()),
-  ...(await medirExecucao()),
-]
+const ASSUNTOS = new Map([
+  ['abertura', medirAbertura],
+  ['store', medirStore],
+  ['guarda', medirGuarda],
+  ['execucao', medirExecucao],
+  ['whatsapp', medirWhatsApp],
+])
+
+const pedidos = process.argv.slice(2)
+if (pedidos.some((pedido) => !ASSUNTOS.has(pedido))) {
+  console.error(`Só sei medir: ${[...ASSUNTOS.keys()].join(', ')}.`)
+  process.exit(1)
+}
+
+const medidas: Medida[] = []
+for (const [assunto, medir] of ASSUNTOS)
+  if (pedidos.length === 0 || pedidos.includes(assunto)) medidas.push(...(await medir()))
+
 const linhas = [COLUNAS, ...medidas.map(emColunas)]
 const larguras = COLUNAS.map((_, coluna) => Math.max(...linhas.map((linha) => linha[coluna]?.length ?? 0)))
 for (const linha of linhas)
@@ -27,5 +40,5 @@ function emColunas({ nome, valor, referencia, razao, meta }: Medida): string[] {
 }
 
 function desfecho(razao: number, meta: number): string {
-  return `até ${numero(meta, 1)} ${razao <= meta ? '✓' : '✗ passou'}`
+  return `até ${numero(meta, 2)} ${razao <= meta ? '✓' : '✗ passou'}`
 }

@@ -1,8 +1,9 @@
-import { mkdtempSync, readdirSync, rmSync } from 'node:fs'
+import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
-import { dirname, join } from 'node:path'
+import { join } from 'node:path'
 import { setTimeout as esperar } from 'node:timers/promises'
 import { type App, abrirApp } from '#apoio/app'
+import { idDaChave } from '#main/conta/conta'
 import { roteiroDeExemplo } from '#main/store/atendimento/atendimento'
 import { Store } from '#main/store/store'
 import { iniciarServicoLocal } from '../../servico-local/servico'
@@ -29,7 +30,7 @@ export async function medirWhatsApp(): Promise<Medida[]> {
     const chave = await entrar(app)
     const { whatsapp } = servico
     for (const slot of [0, SLOT_DO_MENU]) whatsapp.vincular(slot)
-    await prepararALoja(app)
+    await prepararALoja(app, chave)
     const pagina = await app.abrir()
     await pagina.evaluate(`talvim.ants.start('${ATENDENTE}')`)
     await whatsapp.relay.ligado()
@@ -48,15 +49,12 @@ export async function medirWhatsApp(): Promise<Medida[]> {
 }
 
 /** As ordens permanentes atendem o número principal, e o menu guiado, o outro. */
-async function prepararALoja(app: App): Promise<void> {
+async function prepararALoja(app: App, chave: string): Promise<void> {
   const pagina = await app.abrir()
   await ate(() => pagina.evaluate(`talvim.ants.hire('${ATENDENTE}').then(Boolean, () => false)`))
   await app.mandarSair()
 
-  const clientes = join(app.pastaDeDados, 'clientes')
-  const arquivos = readdirSync(clientes, { recursive: true, encoding: 'utf8' })
-  const conta = dirname(arquivos.find((nome) => nome.endsWith('talvim-state.json')) ?? '')
-  const store = new Store((nome) => join(clientes, conta, nome))
+  const store = new Store((nome) => join(app.pastaDeDados, 'clientes', idDaChave(chave), nome))
   encher(store)
   store.adicionarNumeroWhatsApp('Loja 2')
   store.setInstrucoes(ATENDENTE, 'Responda a todos os clientes.')

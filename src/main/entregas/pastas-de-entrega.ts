@@ -5,7 +5,7 @@ import { chaveTexto, dentroDe } from '#main/caminhos/caminhos'
 import { irAoDisco } from '#main/caminhos/disco'
 import { caminhoProibido } from '#main/caminhos/pastas-protegidas'
 import { pastaDeDocumentos } from '#main/plataforma/aplicativo'
-import { membrosDoGrupo } from '#main/store/conversas/ids-de-canal'
+import { canaisComMensagem, membrosDoGrupo } from '#main/store/conversas/ids-de-canal'
 import { store } from '#main/store/store'
 import type { HillMessage } from '#shared/mensagens'
 import type { Ant } from '#shared/obrelas'
@@ -52,8 +52,7 @@ export function pastasDeEntregaDaObrela(obrelaId: string): string[] {
 
 /** Um grupo existe a partir da primeira mensagem. */
 export function gruposExistentes(): string[] {
-  const canais = new Set(store.listMessages().map((mensagem) => mensagem.channelId))
-  return [...canais].filter((canal) => membrosDoGrupo(canal))
+  return [...canaisComMensagem(store.listMessages())].filter((canal) => membrosDoGrupo(canal))
 }
 
 export function nomeDoGrupo(canal: string): string {

@@ -63,7 +63,8 @@ async function chamar<T>(chamada: Chamada, ler: (resposta: Response) => Promise<
   try {
     const resposta = await fetch(getApiUrl() + caminho, {
       method: metodo,
-      headers: cabecalhosApi(corpo !== undefined, chave),
+      // Uma ligação reaproveitada pode ter acabado de ser fechada do outro lado, e um envio não se repete.
+      headers: { ...cabecalhosApi(corpo !== undefined, chave), Connection: 'close' },
       body: corpo && JSON.stringify(corpo),
       signal: corte.signal,
     })

@@ -10,7 +10,7 @@ import type { DetalhesDaExecucao, Execucao, ExecucaoEmVoo } from '#main/agents/r
 import type { AntRuntime } from '#main/agents/runtime/runtime'
 import { dentroDoPrazo } from '#main/base/prazo'
 import { primeirosCaracteres } from '#main/base/texto'
-import { type AgenteEmVoo, carregarAgente, iniciarAgente } from './agente'
+import { type AgenteEmVoo, carregarAgente, iniciarAgente, vezDeAbrir } from './agente'
 import { execucaoDoGestor } from './do-gestor'
 import { type FimDoFluxo, lerFluxo } from './fluxo'
 import { ganchosDaExecucao } from './ganchos'
@@ -24,6 +24,9 @@ import { efeitosDaExecucao, falhaExplicada, falhaPorTempo, respondeu, terminouSe
 import { armarNaEntrada } from './trava-da-entrada'
 
 const TAMANHO_NO_REGISTRO = 60
+
+/** Montá-lo leva milissegundos: uma vez só, e não na abertura do aplicativo. */
+let formatoDaHora: Intl.DateTimeFormat | undefined
 
 type Trabalho = {
   runtime: AntRuntime
@@ -99,6 +102,7 @@ async function iniciar(trabalho: Trabalho): Promise<AgenteEmVoo> {
   const { ant, colonia } = runtime
   const { leArquivo = false, volta = 0 } = detalhes
   const sdk = await carregarAgente()
+  await vezDeAbrir()
   if (trabalho.cancelada) throw new Error('operation aborted')
 
   const ganchos = ganchosDaExecucao(runtime, coleta)
@@ -125,7 +129,8 @@ async function iniciar(trabalho: Trabalho): Promise<AgenteEmVoo> {
 }
 
 function linhaDoTempo(agora: Date): string {
-  const quando = agora.toLocaleString('pt-BR', { dateStyle: 'full', timeStyle: 'short' })
+  formatoDaHora ??= new Intl.DateTimeFormat('pt-BR', { dateStyle: 'full', timeStyle: 'short' })
+  const quando = formatoDaHora.format(agora)
   return `Agora: ${quando} (horário deste computador). Use ISTO quando disser "hoje" ou a hora de uma leitura. A data que aparece dentro de uma página é a data DAQUELA fonte, não a sua — se citar, diga de quem é.\n\n`
 }
 

@@ -16,6 +16,8 @@ export type EntradaDaMemoria = {
 /** O que a tela mostra da memória dela, menos os dias. */
 export type Memoria = Omit<MemoriaDaObrela, 'dias'>
 
+type Linha = { mensagem: HillMessage; texto: string }
+
 const TETO_TOKENS_MENSAGEM = 180
 /** Abaixo disso, uma linha cortada não diz nada. */
 const MINIMO_UTIL = 12
@@ -38,11 +40,8 @@ export function montarMemoria(entrada: EntradaDaMemoria): Memoria {
   const resumos = linhasDosResumos(entrada, teto)
   const gastos = resumos.reduce((soma, linha) => soma + estimarTokens(linha), 0)
 
-  const linhas = mensagens.flatMap((mensagem) => {
-    const texto = umaLinha(mensagem, agora)
-    return texto ? [{ mensagem, texto: truncar(texto, TETO_TOKENS_MENSAGEM) }] : []
-  })
-  const escolhidas = asMaisNovas(linhas, teto - gastos)
+  const comTexto = mensagens.filter((mensagem) => /\S/.test(textoDaLinha(mensagem)))
+  const escolhidas = asMaisNovas(comTexto, teto - gastos, agora)
 
   const corpo = [...resumos, ...escolhidas.map((linha) => linha.texto)]
   const comWhatsApp = escolhidas.some((linha) => linha.mensagem.via)
@@ -52,7 +51,7 @@ export function montarMemoria(entrada: EntradaDaMemoria): Memoria {
     mensagens: escolhidas.length,
     temResumo: resumos.length > 0,
     desde: escolhidas[0]?.mensagem.createdAt ?? null,
-    sobraram: linhas.length - escolhidas.length,
+    sobraram: comTexto.length - escolhidas.length,
   }
 }
 
@@ -96,10 +95,12 @@ function linhaDoResumo(rotulo: string, resumo: string | null, teto: number): str
   return texto && truncar(rotulo + texto, teto)
 }
 
-function asMaisNovas<Linha extends { texto: string }>(linhas: Linha[], teto: number): Linha[] {
+/** Só monta a linha das que chega a olhar: a janela pode ter milhares, e cabem algumas dezenas. */
+function asMaisNovas(mensagens: HillMessage[], teto: number, agora: number): Linha[] {
   const escolhidas: Linha[] = []
   let resta = teto
-  for (const linha of linhas.toReversed()) {
+  for (const mensagem of mensagens.toReversed()) {
+    const linha = { mensagem, texto: truncar(umaLinha(mensagem, agora), TETO_TOKENS_MENSAGEM) }
     const custo = estimarTokens(linha.texto)
     if (custo > resta) {
       // Pular uma e seguir deixaria um buraco no meio da conversa.
@@ -113,16 +114,16 @@ function asMaisNovas<Linha extends { texto: string }>(linhas: Linha[], teto: num
 }
 
 function umaLinha(mensagem: HillMessage, agora: number): string {
-  const texto = emUmaLinha(
-    textoParaMemoria(mensagem) + (trazDocumentoDele(mensagem) ? REGRA_DO_DOCUMENTO_DELE : ''),
-  )
-  if (!texto) return ''
+  const texto = emUmaLinha(textoDaLinha(mensagem))
   const membros = membrosDoGrupo(mensagem.channelId)
   const quem = mensagem.from.kind === 'gestor' ? 'Gestor' : mensagem.from.name
   const onde = (membros ? ` (grupo ${membros.join('+')})` : '') + (mensagem.via ? ' (WhatsApp)' : '')
   const quando = rotuloDaHora(mensagem.createdAt, agora)
   return `${quando && `${quando} `}${quem}${onde}: ${texto}`
 }
+
+const textoDaLinha = (mensagem: HillMessage): string =>
+  textoParaMemoria(mensagem) + (trazDocumentoDele(mensagem) ? REGRA_DO_DOCUMENTO_DELE : '')
 
 function trazDocumentoDele({ from, via, semMemoria, conteudoDeAudio, chegada }: HillMessage): boolean {
   return from.kind === 'gestor' && !!via && !semMemoria && !conteudoDeAudio && !!chegada?.documento

@@ -53,7 +53,7 @@ export function marcarTudoVisto({ messages, vistoEm }: State): void {
 
 /** Só o feed traz texto que o app não escreveu, e só lá uma mensagem pode ser reescrita. */
 export function mensagemDoFeed(messages: HillMessage[], id: string): HillMessage | undefined {
-  const mensagem = id ? messages.find((candidata) => candidata.id === id) : undefined
+  const mensagem = id ? messages.findLast((candidata) => candidata.id === id) : undefined
   return mensagem && ehFeed(mensagem.channelId) ? mensagem : undefined
 }
 

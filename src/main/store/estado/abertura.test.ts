@@ -23,6 +23,7 @@ vi.mock('node:fs', async (original) => {
     readFileSync: recusando('ler', 'EBUSY', fs.readFileSync),
     renameSync: recusando('trocar', 'EPERM', fs.renameSync, 1),
     rmSync: recusando('apagar', 'EBUSY', fs.rmSync),
+    openSync: recusando('escrever', 'ENOSPC', fs.openSync),
     writeFileSync: recusando('escrever', 'ENOSPC', fs.writeFileSync),
   }
 })

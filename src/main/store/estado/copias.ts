@@ -1,4 +1,14 @@
-import { copyFileSync, existsSync, linkSync, mkdirSync, rmSync, writeFileSync } from 'node:fs'
+import {
+  closeSync,
+  copyFileSync,
+  existsSync,
+  fsyncSync,
+  linkSync,
+  mkdirSync,
+  openSync,
+  rmSync,
+  writeFileSync,
+} from 'node:fs'
 import { dirname } from 'node:path'
 import { apagarSobra } from '#main/base/arquivos-do-cliente'
 import { renomear } from '#main/base/insistir'
@@ -25,12 +35,11 @@ export const arquivosDoEstado = (arquivo: string): ArquivosDoEstado => ({
 export const rascunhoDe = (destino: string): string => `${destino}.tmp`
 
 /** O que ficou de uma gravação anterior só é coberto por outro inteiro. */
-export function gravarTemporario({ temporario }: ArquivosDoEstado, texto: string): void {
+export function gravarTemporario({ temporario }: ArquivosDoEstado, pedacos: Iterable<string>): void {
   const destino = existsSync(temporario) ? rascunhoDe(temporario) : temporario
   try {
     mkdirSync(dirname(destino), { recursive: true })
-    // Sem o flush, uma queda de energia pode deixar vazios o arquivo e a cópia.
-    writeFileSync(destino, texto, { flush: true })
+    escrever(destino, pedacos)
     if (destino !== temporario) renomear(destino, temporario)
   } catch (erro) {
     apagarSobra(destino)
@@ -70,6 +79,17 @@ export function separarIlegivel({ corrompido }: ArquivosDoEstado, ilegivel: stri
     copyFileSync(ilegivel, corrompido)
   } catch {
     renomear(ilegivel, corrompido)
+  }
+}
+
+function escrever(destino: string, pedacos: Iterable<string>): void {
+  const aberto = openSync(destino, 'w')
+  try {
+    for (const pedaco of pedacos) writeFileSync(aberto, pedaco)
+    // Sem isto, uma queda de energia pode deixar vazios o arquivo e a cópia.
+    fsyncSync(aberto)
+  } finally {
+    closeSync(aberto)
   }
 }
 

@@ -5,6 +5,7 @@ import { join } from 'node:path'
 import { setTimeout as esperar } from 'node:timers/promises'
 import { expect, test, vi } from 'vitest'
 import { pastaDeTeste } from '#apoio/pasta'
+import { roteiroDeExemplo } from '#main/store/atendimento/atendimento'
 import { Store } from '#main/store/store'
 import type { HillMessage } from '#shared/mensagens'
 import { estadoInicial } from './estado-do-disco'
@@ -41,6 +42,30 @@ test('morto a qualquer momento da gravação, o processo seguinte lê tudo o que
   const mortes = await Promise.allSettled([0, 1, 3, 12, 30, 61].map(matar))
   expect(mortes.filter((morte) => morte.status === 'rejected')).toEqual([])
 }, 60_000)
+
+test.each([0, 1, 100, 201])('gravado aos pedaços, o estado com %i mensagens é o mesmo JSON', (quantas) => {
+  const store = abrir()
+  for (let n = 0; n < quantas; n++) store.appendMessage({ ...linha(String(n)), text: '🎤 "a"\n  ]' })
+  store.gravarAgora()
+  expect(readFileSync(em(ESTADO), 'utf8')).toBe(JSON.stringify(store.state, null, 2))
+})
+
+test('das remoções que clientes provocam em rajada, a primeira grava na hora e as outras no lote, cópia incluída', () => {
+  const store = abrir()
+  store.setHired('ziva', true)
+  store.setConfigAtendimento({ roteiros: [{ ...roteiroDeExemplo(), ativo: true, obrelaId: 'ziva' }] })
+  const chats = ['5541999990001@c.us', '5541999990002@c.us']
+  for (const chat of chats) {
+    store.avaliarMensagemDoCliente(chat, 'oi')
+    store.registrarMenuEnviado(chat)
+    store.avaliarMensagemDoCliente(chat, 'vocês entregam no centro?')
+  }
+  const marcas = (nome: string) => chats.map((chat) => noDisco(nome).pontosDoMenu[chat].marcas.length)
+  for (const chat of chats) store.avaliarMensagemDoCliente(chat, '1')
+  expect(marcas(ESTADO)).toEqual([0, 1])
+  vi.advanceTimersByTime(400)
+  expect([...marcas(ESTADO), ...marcas(`${ESTADO}.bak`)]).toEqual([0, 0, 0, 0])
+})
 
 test('a instalação nova grava em um lote só, 400 ms depois de abrir', () => {
   const store = abrir()

@@ -15,6 +15,7 @@ import {
   separarIlegivel,
 } from './copias'
 import type { State } from './estado'
+import { emPedacos } from './pedacos'
 import { assinaturaDoArquivo, tratarCorrompido } from './resgate'
 
 export type ResultadoDaGravacao = {
@@ -50,6 +51,7 @@ export class Gravacao {
   private confiavel: string | null = null
   private ilegivel: string | null
   private arquivoGuardaRemovidos = false
+  private ultimaGravacaoDeRotina = Number.NEGATIVE_INFINITY
   private corrompidoJulgado: string | null = null
   private readonly recuperado?: { daCopia: boolean; resgateDeAntes: string }
 
@@ -97,7 +99,10 @@ export class Gravacao {
 
   pedir(): void {
     if (gravacaoDoClienteTravada() || this.timerGravacao) return
-    this.timerGravacao = setTimeout(() => this.gravar(), ATRASO_DO_LOTE)
+    this.timerGravacao = setTimeout(() => {
+      this.gravar()
+      this.ultimaGravacaoDeRotina = performance.now()
+    }, ATRASO_DO_LOTE)
   }
 
   gravar(): ResultadoDaGravacao {
@@ -108,7 +113,7 @@ export class Gravacao {
     let copiaDeSeguranca = false
     try {
       this.porDeLadoOIlegivel()
-      gravarTemporario(arquivos, JSON.stringify(this.estado, null, 2))
+      gravarTemporario(arquivos, emPedacos(this.estado))
       copiaDeSeguranca = this.arquivoGuardaRemovidos ? this.copiarONovo() : this.copiarOAnterior()
       // Se falhar, o temporário fica: a próxima abertura começa por ele.
       renomear(arquivos.temporario, arquivos.arquivo)
@@ -134,6 +139,17 @@ export class Gravacao {
     if (!gravacaoDoClienteTravada()) apagarSobra(this.arquivos.temporario)
     this.gravar()
     this.limparCopias(false, corrompidoAPedido)
+  }
+
+  /** Para a remoção que um estranho provoca quantas vezes quiser: logo depois de uma gravação, ela espera o lote. */
+  gravarRemocaoFrequente(): void {
+    if (performance.now() - this.ultimaGravacaoDeRotina < ATRASO_DO_LOTE) {
+      this.arquivoGuardaRemovidos = true
+      this.pedir()
+      return
+    }
+    this.gravarRemocao(false)
+    this.ultimaGravacaoDeRotina = performance.now()
   }
 
   travar(): void {

@@ -59,6 +59,10 @@ export class StoreBase {
     this.gravacao.gravarRemocao(corrompidoAPedido)
   }
 
+  protected gravarRemocaoFrequente(): void {
+    this.gravacao.gravarRemocaoFrequente()
+  }
+
   travarGravacao(): void {
     this.gravacao.travar()
   }

@@ -124,7 +124,7 @@ export class StoreDoMenu extends StoreDoPiloto {
     }
     pontos[chatId] = clonarPonto(veredito.ponto)
     if (menuMontado) this.menusMontados.lembrar(chatId, menuMontado, ultimaEm, agora)
-    if (apagouPerguntas || cedem.length > 0) this.gravarRemocao()
+    if (apagouPerguntas || cedem.length > 0) this.gravarRemocaoFrequente()
     else this.save()
   }
 

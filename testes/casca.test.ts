@@ -94,3 +94,20 @@ test('sair da conta que falhou fica dito na tela', async () => {
   await pagina.getByRole('button', { name: 'Sair da conta' }).click()
   await pagina.getByRole('alert').getByText('Não consegui sair da conta.').waitFor()
 })
+
+test('sair de uma conta que o computador não lembra pergunta antes, e o não a mantém aberta', async () => {
+  const confirmar = vi.fn(() => true).mockReturnValueOnce(false)
+  const sair = vi.fn(() => false)
+  const { pagina } = await abrirCasca({
+    'contas:listar': () => [],
+    'ui:confirmar': confirmar,
+    'contas:sair': sair,
+  })
+  await pagina.getByRole('button', { name: 'Sair da conta' }).click()
+  await expect
+    .poll(() => confirmar)
+    .toHaveBeenCalledWith(expect.stringContaining('não será lembrada'), expect.any(String))
+  await pagina.getByRole('button', { name: 'Sair da conta' }).click()
+  await pagina.getByRole('alert').waitFor()
+  expect(sair).toHaveBeenCalledTimes(1)
+})

@@ -29,7 +29,8 @@ afterAll(async () => {
 
 test('da primeira conta à troca por uma conta lembrada, sem digitar a chave', async () => {
   let pagina = await criarConta(await app.pagina(), 'Padaria da Rosa', 'rosa@padaria.example')
-  await pagina.getByText('Padaria da Rosa').waitFor()
+  // Mandado na abertura, antes de a página ouvir.
+  await pagina.getByRole('region', { name: 'Avisos' }).getByText('Bem-vindo, Padaria da Rosa!').waitFor()
   await pagina.getByRole('button', { name: 'Noite' }).click()
 
   // Fechar a janela encerra o aplicativo; ao voltar, a conta e o tema continuam.
@@ -46,7 +47,7 @@ test('da primeira conta à troca por uma conta lembrada, sem digitar a chave', a
   pagina = await app.aoReabrir(() => pagina.getByRole('button', { name: 'Sair da conta' }).click())
   await pagina.getByRole('heading', { name: 'Entrar de novo' }).waitFor()
   pagina = await criarConta(pagina, 'Oficina do Zé', 'ze@oficina.example')
-  await pagina.getByText('Oficina do Zé').waitFor()
+  await pagina.getByText('Oficina do Zé', { exact: true }).waitFor()
 
   pagina = await app.aoReabrir(() => pagina.getByRole('button', { name: 'Sair da conta' }).click())
   pagina = await app.aoReabrir(() => pagina.getByRole('button', { name: /Padaria da Rosa/ }).click())

@@ -1,4 +1,5 @@
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { falhasDeAcessibilidade } from '#apoio/acessibilidade'
 import { type Bancada, montarBancada } from '#apoio/pagina'
 import type { Atendentes } from '#shared/canais'
 
@@ -62,6 +63,21 @@ test('fechar o cadastro devolve o foco à chave e guarda o que foi digitado', as
   await pagina.getByText('Criar minha conta agora').click()
   expect(await pagina.getByLabel('Chave da conta').inputValue()).toBe('TLV')
   expect(await pagina.getByLabel('Nome ou empresa').inputValue()).toBe('Loja da Bia')
+})
+
+test('o cadastro abre sem o erro da chave e diz o que falta; sem chaveiro, a tela avisa', async () => {
+  const pagina = await abrirEntrada({
+    'contas:entrarComChave': () => ({ ok: false }),
+    'contas:podeLembrar': () => false,
+  })
+  await pagina.getByText('não vou lembrar a sua conta').waitFor()
+  await pagina.keyboard.type('errada\n')
+  await pagina.getByRole('alert').waitFor()
+  await pagina.getByText('Criar minha conta agora').click()
+  await pagina.keyboard.type('Loja da Bia')
+  await pagina.getByRole('button', { name: 'Criar conta e entrar', description: 'Falta um e-mail' }).waitFor()
+  expect(await pagina.getByRole('alert').count()).toBe(0)
+  expect(await falhasDeAcessibilidade(pagina)).toEqual([])
 })
 
 test('a conta lembrada que não abre devolve a tela; a que abre a mantém ocupada até reabrir', async () => {

@@ -172,18 +172,33 @@ test('a mudança feita enquanto um disco lento confere a pasta não desfaz a pas
     .toEqual({ pastas: [{ caminho: 'D:\\Fotos', modo: 'ler' }], web: false })
 })
 
-test('com um só número, a chave e o número mostram e tiram o mesmo acesso', async () => {
-  const ziva = obrela('Ziva', { hired: true, acessoCliente: { numeros: [{ slot: 0, responder: true }] } })
+test('o acesso ao WhatsApp se marca em um lugar só, a partir do que as chaves antigas deixaram', async () => {
+  const ziva = obrela('Ziva', { hired: true, acessoCliente: { whatsappEnviar: true } })
   const { pagina } = await abrirLinha([ziva])
-  const chave = pagina.getByLabel('Responder no WhatsApp')
-  const marca = pagina.getByLabel('Responder falar com os contatos')
-  expect([await chave.isChecked(), await marca.isChecked()]).toEqual([true, true])
+  // Com duas caixas para o mesmo acesso, estas buscas falhariam.
+  const ler = pagina.getByRole('checkbox', { name: /^Ler / })
+  const responder = pagina.getByRole('checkbox', { name: /^Responder / })
+  expect([await ler.isChecked(), await responder.isChecked()]).toEqual([true, true])
 
-  await chave.click()
-  await expect.poll(() => marca.isChecked()).toBe(false)
+  await ler.click()
+  await expect.poll(() => responder.isChecked()).toBe(false)
   expect(podeResponderWhatsApp(ziva)).toBe(false)
-  await marca.click()
-  await expect.poll(() => chave.isChecked()).toBe(true)
+})
+
+test('demitida, ela deixa o foco no título; mantida na segunda pergunta, no botão', async () => {
+  const ziva = obrela('Ziva', { hired: true })
+  const dispensar = vi.fn((): Ant[] => [Object.assign(ziva, { hired: false })]).mockReturnValueOnce([ziva])
+  const { pagina } = await abrirLinha([ziva], { 'ui:confirmar': () => true, 'ants:dispensar': dispensar })
+  await apertarPeloTeclado(pagina, 'Demitir')
+  await expect.poll(() => dispensar).toHaveBeenCalled()
+  await expect
+    .poll(async () => {
+      await pagina.keyboard.press('Enter')
+      return ziva.hired
+    })
+    .toBe(false)
+  await pagina.getByText('Você ainda não contratou').waitFor()
+  expect(await pagina.locator(':focus').textContent()).toBe('Minha Equipe')
 })
 
 test('as ordens se salvam ao sair da tela, e a regra que ela anotou não apaga o que o gestor escreve', async () => {

@@ -167,6 +167,8 @@ export type Canais = {
   'contas:criarConta': (dados: DadosDaConta) => ContaCriada
   'contas:estado': () => EstadoDaConta
   'contas:listar': () => ContaNaTela[]
+  /** Sem o chaveiro do sistema, nenhuma conta entra na lista das lembradas. */
+  'contas:podeLembrar': () => boolean
   'contas:sair': () => boolean
   'contas:entrar': (id: string) => boolean
   'contas:esquecer': (id: string) => boolean
@@ -180,12 +182,15 @@ export type Canais = {
 /** Cada aviso do processo principal à tela; `undefined` quer dizer que ele não leva carga. */
 export type Eventos = {
   'talvim:message': HillMessage
+  /** Linhas saíram do feed, por prazo ou por uma limpeza. */
+  'talvim:feedEncolheu': undefined
   'talvim:atividade': Atividade
   'talvim:antsChanged': undefined
   'talvim:log': ActionLog
   'talvim:dailyReport': DailyReport
   'talvim:gravacaoFalhando': boolean
   'talvim:notification': { title: string; body: string }
+  'talvim:notificacoesRevogadas': undefined
   'talvim:atualizacao': EstadoDeAtualizacao
   'talvim:monitor': EstadoDoRelay
   'talvim:passes': ListaDePasses

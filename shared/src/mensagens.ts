@@ -60,3 +60,11 @@ export const MARCA_RECADO = '🔔 '
 export function ehRecado(texto: unknown): boolean {
   return typeof texto === 'string' && texto.startsWith(MARCA_RECADO)
 }
+
+/** O texto guardado cita cada anexo pelo nome no disco, com a hora na frente; o gestor o conhece sem ela. */
+export function textoNaTela({ text, anexos = [] }: HillMessage): string {
+  return anexos.reduce((texto, caminho) => {
+    const noDisco = caminho.split(/[\\/]/).at(-1) ?? ''
+    return texto.replaceAll(noDisco, () => noDisco.replace(/^\d+-/, ''))
+  }, text)
+}

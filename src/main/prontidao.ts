@@ -102,6 +102,7 @@ async function sincronizarCatalogo(): Promise<number> {
 function podarPorTempo(): void {
   passo('[origens] limpeza falhou:', podarMarcas)
   const mensagens = store.podarFeedWhatsApp()
+  if (mensagens > 0) avisarTela('talvim:feedEncolheu')
   const arquivos = podarRecebidos()
   if (mensagens === 0 && arquivos === 0) return
   const apagados = arquivos > 0 ? `, ${arquivos} arquivo(s) recebido(s) apagado(s)` : ''

@@ -2,7 +2,7 @@ import { createRoot } from 'react-dom/client'
 import { App } from './App'
 import { FalhaDeGravacao } from './navegacao/FalhaDeGravacao'
 import { Anteparo } from './pecas/Anteparo'
-import { mostrarNoticia } from './pecas/avisos'
+import { mostrarNoticia, retirarNoticias } from './pecas/avisos'
 import { FaixaDeAvisos } from './pecas/FaixaDeAvisos'
 import { salvarAoSairDoAplicativo } from './pecas/pendentes'
 import './tema.css'
@@ -10,6 +10,7 @@ import './geral.css'
 
 salvarAoSairDoAplicativo()
 talvim.on.notification(({ title, body }) => mostrarNoticia(title, body))
+talvim.on.notificacoesRevogadas(retirarNoticias)
 
 const raiz = document.getElementById('root')
 if (raiz) {

@@ -5,6 +5,7 @@ import { chaveDaConta, contasNaTela, esquecerConta, lembrarConta } from '#main/c
 import { apagarCopiasDoEstado, apagarDadosDaRaiz } from '#main/conta/dados-da-raiz'
 import { conferirChaveDaConta, criarConta, entrarComChave } from '#main/integrations/conta-no-servico'
 import { reabrir } from '#main/plataforma/ciclo'
+import { cofreDisponivel } from '#main/plataforma/cofre'
 import { perguntar } from '#main/plataforma/perguntas'
 import { recolherPendencias, win } from '#main/tela/janela-principal'
 import { notify } from '#main/tela/notificacoes'
@@ -18,6 +19,7 @@ export const canaisDasContas = {
   'contas:entrarComChave': entrarPelaTela,
   'contas:estado': estadoDaConta,
   'contas:listar': () => contasNaTela(idDaContaAtiva()),
+  'contas:podeLembrar': cofreDisponivel,
   'contas:sair': sairPelaTela,
   'contas:entrar': entrarNaLembrada,
   'contas:esquecer': esquecerConta,

@@ -38,5 +38,5 @@ async function findGroup(esta: Busca): Promise<void> {
   esta.chatId = chatId
   clearInterval(esta.relogio)
   console.log(`Monitorando grupo "${esta.nome}" (${chatId})`)
-  notify('WhatsApp conectado', `Ziva está de olho no grupo "${esta.nome}".`)
+  notify('WhatsApp conectado', `O Talvim está de olho no grupo "${esta.nome}".`)
 }

@@ -16,7 +16,14 @@ export function mostrarNoFeed({ idNoFeed, slot, chatId, de, texto, chegouEm }: R
 
 /** A linha que já saiu do feed não volta. */
 export function mostrarTranscricao({ idNoFeed }: Recebida, transcricao: string): void {
-  if (!store.substituirTextoDoFeed(idNoFeed, `🎤 (áudio transcrito) ${transcricao}`)) return
+  if (store.substituirTextoDoFeed(idNoFeed, `🎤 (áudio transcrito) ${transcricao}`)) reenviar(idNoFeed)
+}
+
+export function mostrarArquivo({ idNoFeed }: Recebida, caminho: string): void {
+  if (store.anexarArquivoNoFeed(idNoFeed, caminho)) reenviar(idNoFeed)
+}
+
+function reenviar(idNoFeed: string): void {
   const linha = store.mensagemDoFeed(idNoFeed)
   if (linha) avisarTela('talvim:message', linha)
 }

@@ -3,8 +3,7 @@ import { semFalhar } from '#main/base/erros'
 import { comPrazo } from '#main/base/prazo'
 import { baixarRecebido } from '#main/entregas/recebidos'
 import { type Transcricao, transcreverAudioWhatsApp } from '#main/integrations/whatsapp'
-import { store } from '#main/store/store'
-import { mostrarTranscricao } from './feed'
+import { mostrarArquivo, mostrarTranscricao } from './feed'
 import { ehAudio, type Recebida, textoQueCabe } from './recebida'
 
 /** Vazio quando a mensagem segue como chegou. */
@@ -35,9 +34,10 @@ async function transcrever(recebida: Recebida): Promise<Complemento> {
   }
 }
 
-async function baixar({ evento, doGestor, emGrupo, idNoFeed }: Recebida): Promise<Complemento> {
+async function baixar(recebida: Recebida): Promise<Complemento> {
+  const { evento, doGestor, emGrupo } = recebida
   const arquivo = await esperar(baixarRecebido(evento, doGestor && !emGrupo), null, (baixado) => {
-    if (baixado) store.anexarArquivoNoFeed(idNoFeed, baixado.caminho)
+    if (baixado) mostrarArquivo(recebida, baixado.caminho)
   })
   return arquivo ? { arquivo } : {}
 }

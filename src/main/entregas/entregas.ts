@@ -10,6 +10,7 @@ import { abrirArquivo, abrirPasta } from '#main/plataforma/abrir'
 import { store } from '#main/store/store'
 import type { Atendentes } from '#shared/canais'
 import type { AberturaDeEntrega, Entrega, ListaDeEntregas, OrigemDaEntrega } from '#shared/entregas'
+import { textoNaTela } from '#shared/mensagens'
 import { criarPasta, estaNaPasta, pastaDoCanal } from './pastas-de-entrega'
 
 /** A gaveta do chat: o que as Obrelas entregaram em um canal. */
@@ -81,9 +82,10 @@ const mudouEm = ({ mtime }: Stats): string => (Number.isNaN(mtime.getTime()) ? '
 function origensDaConversa(canal: string): Map<string, OrigemDaEntrega> {
   const origens = new Map<string, OrigemDaEntrega>()
   let pedido = ''
-  for (const { id, from, text, createdAt, arquivos } of store.listMessages(canal)) {
+  for (const mensagem of store.listMessages(canal)) {
+    const { id, from, createdAt, arquivos } = mensagem
     if (from.kind === 'gestor')
-      pedido = primeirosCaracteres(text.replace(/\s+/g, ' ').trim(), PEDIDO_NA_GAVETA)
+      pedido = primeirosCaracteres(textoNaTela(mensagem).replace(/\s+/g, ' ').trim(), PEDIDO_NA_GAVETA)
     else
       for (const { caminho } of arquivos ?? []) {
         origens.set(chaveTexto(caminho), { mensagemId: id, obrela: from.name, em: createdAt, pedido })
@@ -99,9 +101,19 @@ async function abrirEntrega(canal: string, caminho: string): Promise<AberturaDeE
   const extensao = extensaoDe(arquivo)
   if (!EXTENSOES_QUE_ABRIMOS.has(extensao)) return { ok: false, erro: tipoQueNaoAbrimos(extensao) }
   if (!estaNaPasta(arquivo, pasta)) return { ok: false, erro: 'Esse arquivo não é desta conversa.' }
+  // Perguntado antes: o explorador do Windows não conta que falhou.
+  if (await sumiu(arquivo)) return { ok: false, erro: arquivoQueSumiu(ultimaParte(arquivo)) }
   if (await abrirArquivo(arquivo)) return { ok: true }
   return { ok: false, erro: 'O computador não abriu este arquivo. Use "Abrir a pasta" e tente por lá.' }
 }
+
+async function sumiu(arquivo: string): Promise<boolean> {
+  const lido = await irAoDisco(arquivo, () => stat(arquivo))
+  return !lido.ok && lido.motivo === 'erro' && naoExiste(lido.erro)
+}
+
+const arquivoQueSumiu = (nome: string): string =>
+  `O arquivo "${nome}" não está mais na pasta desta conversa: foi movido, renomeado ou apagado.`
 
 function extensaoDe(arquivo: string): string {
   const nome = ultimaParte(arquivo)

@@ -24,7 +24,7 @@ export type Janela = {
   aoFicarPronta(fn: () => void): void
   /** A página quebrou e o gestor mandou recarregar: esta janela já não aceita comandos, e ficaria em branco. */
   aoRecarregarQuebrada(fn: () => void): void
-  /** Os avisos chegam na ordem dos envios; sem janela ou sem página que ouça, perdem-se. */
+  /** Os avisos chegam na ordem dos envios. Os da abertura esperam os scripts da página; fora isso, sem quem ouça, perdem-se. */
   enviar<Evento extends keyof Eventos>(evento: Evento, carga?: Eventos[Evento]): void
   /** Espera, com prazo, a página mandar o que ainda não guardou. Nunca falha. */
   recolherPendencias(): Promise<void>
@@ -80,6 +80,15 @@ export async function abrirJanela(opcoes: OpcoesDaJanela): Promise<Janela> {
       void irParaCasa().catch(() => {})
   })
 
+  let represados: (() => void)[] | undefined = []
+  void carregada
+    .then(() => pagina.waitForLoadState('domcontentloaded'))
+    .catch(() => {})
+    .then(() => {
+      for (const entregar of represados ?? []) entregar()
+      represados = undefined
+    })
+
   // Um pedido à janela espera o anterior: focar antes de restaurar não traria nada para a frente.
   let ultimo: Promise<unknown> = Promise.resolve()
   const emOrdem = (passo: () => Promise<unknown>) => {
@@ -94,7 +103,8 @@ export async function abrirJanela(opcoes: OpcoesDaJanela): Promise<Janela> {
       void carregada.then(() => avaliarAParte(pagina, PRIMEIRO_DESENHO)).then(fn, () => {}),
     aoRecarregarQuebrada: (fn) => void fio.once('Inspector.targetReloadedAfterCrash', fn),
     enviar: (evento, carga) => {
-      if (!pagina.isClosed()) void ponte.enviar(evento, carga)
+      if (represados) represados.push(() => void ponte.enviar(evento, carga))
+      else if (!pagina.isClosed()) void ponte.enviar(evento, carga)
     },
     recolherPendencias: async () => {
       if (!pagina.isClosed()) await dentroDoPrazo(ponte.enviar('talvim:antesDeFechar'), PRAZO_DAS_PENDENCIAS)

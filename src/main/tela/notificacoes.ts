@@ -21,8 +21,9 @@ export function notificarSemVazar({ noWindows, naJanela }: { noWindows: Textos; 
   avisarTela('talvim:notification', { title: naJanela.titulo, body: naJanela.corpo })
 }
 
-/** Responde quantas eram lembradas, mesmo que alguma não tenha aceitado fechar. */
+/** As da página também saem. Responde quantas do sistema eram lembradas, mesmo que alguma não tenha aceitado fechar. */
 export function revogarNotificacoes(): number {
+  avisarTela('talvim:notificacoesRevogadas')
   const lembradas = [...notificacoesMostradas]
   notificacoesMostradas.clear()
   for (const aviso of lembradas) {

@@ -3,7 +3,7 @@ import { getQrDataUrl, getSessionStatus, getWhatsAppInfo, logoutSession } from '
 import { perguntar } from '#main/plataforma/perguntas'
 import { store } from '#main/store/store'
 import { avisarTela, win } from '#main/tela/janela-principal'
-import { notify } from '#main/tela/notificacoes'
+import { notify, revogarNotificacoes } from '#main/tela/notificacoes'
 import type { Atendentes } from '#shared/canais'
 import {
   canalDoNumero,
@@ -81,6 +81,7 @@ async function removerNumero(slot: number): Promise<boolean> {
 
   const aindaVinculado = !(await desconectarORemovido(slot))
   if (!store.removerNumeroWhatsApp(slot, aindaVinculado)) return false
+  revogarNotificacoes()
   avisarTela('talvim:antsChanged')
   avisarPassesMudaram()
   if (aindaVinculado) avisarQueContinuaVinculado(rotulo)

@@ -1,6 +1,8 @@
 import { useState } from 'react'
 import type { FeedLimpo } from '#shared/chat'
+import { Legivel } from '../desenhos/Legivel'
 import { avisarFalha, mostrarAviso } from '../pecas/avisos'
+import { Botao } from '../pecas/Botao'
 
 type Props = { vazio: boolean; aoLimpar: (limpo: FeedLimpo) => void }
 
@@ -22,17 +24,15 @@ export function BarraDoFeed({ vazio, aoLimpar }: Props) {
     <footer className="barra barra-feed">
       <p>
         Feed ao vivo do seu WhatsApp (somente leitura), com os últimos 30 minutos. Para agir sobre uma
-        mensagem, fale com a Ziva no canal dela. 🐜
+        mensagem, fale com uma Obrela no canal dela. <Legivel>🐜</Legivel>
       </p>
-      <button
-        type="button"
-        className="botao"
+      <Botao
         title="Apaga as mensagens que estão aparecendo aqui (não apaga nada no WhatsApp)"
-        disabled={limpando || vazio}
-        onClick={limpar}
+        travado={limpando || vazio}
+        fazer={limpar}
       >
         {limpando ? 'Limpando...' : '🧹 Limpar feed da tela'}
-      </button>
+      </Botao>
     </footer>
   )
 }

@@ -1,5 +1,6 @@
 import type { PasseNaTela } from '#shared/passes'
 import { hora } from '../formatos/tempo'
+import { soNoPrimeiroClique } from '../pecas/cliques'
 
 type Props = {
   sabemos: boolean
@@ -61,7 +62,7 @@ function Passe({ passe, contato, devolver }: PropsDoPasse) {
         type="button"
         className="botao"
         title="As Obrelas voltam a receber as mensagens deste contato agora"
-        onClick={() => devolver(chatId)}
+        onClick={soNoPrimeiroClique(() => devolver(chatId))}
       >
         {obrelaNome ? `Devolver para ${obrelaNome}` : 'Devolver às Obrelas'}
       </button>

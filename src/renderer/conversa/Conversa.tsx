@@ -46,7 +46,7 @@ export function Conversa({ canal, ant, grupo, rascunho, ditado, passes, monitor,
   const conversa = useConversa(canal, contar)
   const { mensagens, atuais, soFavoritas, fazendo, marcar, tirar } = conversa
   const entregas = useEntregas(canal)
-  const { moldura, acompanhar, mostrarMensagem } = useRolagem()
+  const { moldura, acompanhar, focarLista, mostrarMensagem } = useRolagem()
   const caixa = useRef<HTMLTextAreaElement>(null)
   const slot = numeroDoCanal(canal)
   useEffect(() => caixa.current?.focus(), [])
@@ -58,7 +58,8 @@ export function Conversa({ canal, ant, grupo, rascunho, ditado, passes, monitor,
       if (!(await talvim.ui.confirmar(...perguntaDeApagar(mensagem)))) return
       await talvim.chat.delete(mensagem.id)
       tirar(mensagem.id)
-      caixa.current?.focus()
+      if (caixa.current) caixa.current.focus()
+      else focarLista()
     }
     const daConversa = {
       favoritar: (id: string) => marcar(talvim.chat.favorite(id)),
@@ -72,7 +73,7 @@ export function Conversa({ canal, ant, grupo, rascunho, ditado, passes, monitor,
       assumir: (chatId) => assumir(chatId, slot, rotuloDoContato(chatId, atuais.current)),
       devolver,
     }
-  }, [slot, marcar, tirar, atuais, abrirArquivo, assumir, devolver])
+  }, [slot, marcar, tirar, atuais, focarLista, abrirArquivo, assumir, devolver])
 
   const comVoce = useMemo(
     () => new Set(passes.passes.map(({ chatId }) => chaveDoChat(chatId))),
@@ -96,6 +97,11 @@ export function Conversa({ canal, ant, grupo, rascunho, ditado, passes, monitor,
     const paradas = (grupo?.membros ?? [canal]).map((id) => talvim.ants.interrupt(id))
     Promise.all(paradas).then(conversa.conferirSeParou, avisarFalha(NAO_PAREI))
   }
+  function devolverPelaFaixa(chatId: string): void {
+    // A linha some com o botão apertado.
+    focarLista()
+    devolver(chatId)
+  }
   function irParaMensagem(id: string): void {
     flushSync(() => {
       entregas.fechar()
@@ -106,13 +112,20 @@ export function Conversa({ canal, ant, grupo, rascunho, ditado, passes, monitor,
 
   return (
     <section className="conversa" aria-label={ant?.name ?? grupo?.nome ?? 'WhatsApp ao vivo'}>
-      {slot !== null && <WhatsAppConnect slot={slot} monitor={monitor} aoLimpar={conversa.esvaziar} />}
+      {slot !== null && (
+        <WhatsAppConnect
+          slot={slot}
+          monitor={monitor}
+          ultimaMensagem={mensagens.at(-1)?.createdAt}
+          aoLimpar={conversa.esvaziar}
+        />
+      )}
       {slot !== null && (
         <ComVoce
           sabemos={passes.sabemos}
           passes={passes.passes.filter((passe) => (passe.slot ?? SLOT_PADRAO) === slot)}
           rotular={(chatId) => rotuloDoContato(chatId, mensagens)}
-          devolver={devolver}
+          devolver={devolverPelaFaixa}
         />
       )}
       <Fixadas fixadas={mensagens.filter(({ pinned }) => pinned)} desafixar={acoes.fixar} />
@@ -141,7 +154,7 @@ export function Conversa({ canal, ant, grupo, rascunho, ditado, passes, monitor,
       {slot === null ? (
         <BarraDeEscrever
           caixa={caixa}
-          nome={ant?.name ?? ''}
+          nome={ant?.name ?? grupo?.nome ?? 'o grupo'}
           emGrupo={grupo !== undefined}
           rascunho={rascunho}
           ditado={ditado}

@@ -1,5 +1,6 @@
 import { useState } from 'react'
-import type { HillMessage } from '#shared/mensagens'
+import { type HillMessage, textoNaTela } from '#shared/mensagens'
+import { nomeDoAutor } from './contato'
 import { Texto } from './Texto'
 
 const RESUMO = 60
@@ -32,7 +33,9 @@ export function Fixadas({ fixadas, desafixar }: Props) {
 
 type PropsDaFixada = { mensagem: HillMessage; aberta: boolean; alternar: () => void; desafixar: () => void }
 
-function Fixada({ mensagem: { from, text }, aberta, alternar, desafixar }: PropsDaFixada) {
+function Fixada({ mensagem, aberta, alternar, desafixar }: PropsDaFixada) {
+  const { from } = mensagem
+  const texto = textoNaTela(mensagem)
   return (
     <li>
       <button
@@ -42,11 +45,11 @@ function Fixada({ mensagem: { from, text }, aberta, alternar, desafixar }: Props
         aria-expanded={aberta}
         onClick={alternar}
       >
-        {aberta ? '▾' : '▸'} <strong>{from.name}</strong>
+        {aberta ? '▾' : '▸'} <strong>{nomeDoAutor(from)}</strong>
         {!aberta && (
           <span className="secundario">
             {' '}
-            {from.kind === 'ant' ? <Texto texto={text} resumir={resumir} /> : resumir(text)}
+            {from.kind === 'ant' ? <Texto texto={texto} resumir={resumir} /> : resumir(texto)}
           </span>
         )}
       </button>
@@ -55,7 +58,7 @@ function Fixada({ mensagem: { from, text }, aberta, alternar, desafixar }: Props
       </button>
       {aberta && (
         <div className="mensagem-texto fixadas-texto">
-          {from.kind === 'ant' ? <Texto texto={text} /> : text}
+          {from.kind === 'ant' ? <Texto texto={texto} /> : texto}
         </div>
       )}
     </li>

@@ -4,6 +4,7 @@ import { canalDoNumero, SLOT_PADRAO } from '#shared/numeros'
 import { type Ant, especialidadeDaObrela, nomeComEspecialidade } from '#shared/obrelas'
 import type { PasseParaHumano } from '#shared/passes'
 import { Avatar } from '../desenhos/Avatar'
+import { Legivel } from '../desenhos/Legivel'
 import { PontoDoNumero } from './PontoDoNumero'
 import type { Numeros } from './useNumeros'
 import './canais.css'
@@ -56,7 +57,12 @@ export function ListaDeCanais({ ants, grupos, numeros, passes, naoLidas, aberto,
       )}
       <Secao titulo="Ao vivo">
         {numeros.numeros.map(({ slot, rotulo }) => (
-          <Canal key={slot} {...canal(canalDoNumero(slot))} sinal="📱" nome={varios ? rotulo : 'WhatsApp'}>
+          <Canal
+            key={slot}
+            {...canal(canalDoNumero(slot))}
+            sinal={<Legivel>📱</Legivel>}
+            nome={varios ? rotulo : 'WhatsApp'}
+          >
             <PontoDoNumero
               monitor={numeros.monitor}
               status={numeros.status.find((numero) => numero.slot === slot)?.status}

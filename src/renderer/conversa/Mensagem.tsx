@@ -1,8 +1,9 @@
 import { type FocusEvent, memo, useState } from 'react'
-import type { ArquivoEntregue, HillMessage } from '#shared/mensagens'
+import { type ArquivoEntregue, type HillMessage, textoNaTela } from '#shared/mensagens'
 import { horaComSegundos } from '../formatos/tempo'
 import { avisarFalha } from '../pecas/avisos'
 import { iconeDoArquivo } from './arquivos'
+import { nomeDoAutor } from './contato'
 import { Texto } from './Texto'
 import './mensagem.css'
 
@@ -24,7 +25,7 @@ export const Mensagem = memo(function Mensagem({
   comVoce,
   acoes,
 }: Props & { comMarcas: boolean }) {
-  const { id, from, text, createdAt, via, arquivos, favorite, pinned } = mensagem
+  const { id, from, text, createdAt, via, arquivo: recebido, arquivos, favorite, pinned } = mensagem
   const [comPonteiro, setComPonteiro] = useState(false)
   const [comFoco, setComFoco] = useState(false)
   const saiu = ({ currentTarget, relatedTarget }: FocusEvent) =>
@@ -42,19 +43,20 @@ export const Mensagem = memo(function Mensagem({
     >
       <div className="mensagem-balao">
         <header>
-          {from.name}
+          {nomeDoAutor(from)}
           {favorite && ' ⭐'}
           {pinned && ' 📌'}
           {comVoce && <span title="As Obrelas não recebem as mensagens deste contato"> 🙋 com você</span>}
         </header>
         <div className="mensagem-texto">
-          {comMarcas && from.kind === 'ant' ? <Texto texto={text} /> : text}
+          {comMarcas && from.kind === 'ant' ? <Texto texto={text} /> : textoNaTela(mensagem)}
         </div>
         {arquivos?.map((arquivo) => (
           <Arquivo key={arquivo.caminho} arquivo={arquivo} noTab={comFoco} abrir={acoes.abrirArquivo} />
         ))}
         <footer>
           <time dateTime={createdAt}>{horaComSegundos(createdAt)}</time>
+          {recebido && <span> · {iconeDoArquivo(recebido)} veio com um arquivo</span>}
           {via?.canal === 'whatsapp' && (
             <span title="Esta mensagem foi pela conversa de vocês no WhatsApp"> · pelo WhatsApp</span>
           )}
@@ -90,7 +92,7 @@ function Arquivo({ arquivo, noTab, abrir }: PropsDoArquivo) {
 }
 
 function AcoesDaMensagem({ mensagem, comVoce, acoes }: Props) {
-  const { id, from, text, favorite, pinned } = mensagem
+  const { id, from, favorite, pinned } = mensagem
   const deContato = from.kind === 'sistema' && from.id.includes('@')
   return (
     <div className="mensagem-acoes">
@@ -104,7 +106,7 @@ function AcoesDaMensagem({ mensagem, comVoce, acoes }: Props) {
           fazer={() => acoes.assumir?.(from.id)}
         />
       )}
-      <Copiar texto={text} />
+      <Copiar texto={textoNaTela(mensagem)} />
       <Acao
         sinal={favorite ? '★' : '☆'}
         dica="Favoritar"

@@ -1,5 +1,6 @@
 import { useState } from 'react'
 import type { Ant } from '#shared/obrelas'
+import { Legivel } from '../desenhos/Legivel'
 import { Conversa } from './Conversa'
 import { ListaDeCanais } from './ListaDeCanais'
 import { useCanais } from './useCanais'
@@ -16,7 +17,9 @@ export function Obreleiro({ ants }: { ants: Ant[] }) {
   return (
     <section>
       <h1>Obreleiro</h1>
-      <p className="secundario">Contrate uma Obrela para começar a conversar. 🐜</p>
+      <p className="secundario">
+        Contrate uma Obrela para começar a conversar. <Legivel>🐜</Legivel>
+      </p>
     </section>
   )
 }
@@ -31,6 +34,7 @@ function Canais({ ants, primeiro }: { ants: Ant[]; primeiro: string }) {
   const ditado = useDitado()
   return (
     <div className="obreleiro">
+      <h1 className="so-para-leitores">Obreleiro</h1>
       <h1 className="so-para-leitores">Obreleiro</h1>
       <ListaDeCanais
         ants={ants}

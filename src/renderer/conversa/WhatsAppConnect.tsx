@@ -1,13 +1,19 @@
 import { useRef } from 'react'
 import type { EstadoDoRelay, InfoDoWhatsApp } from '#shared/numeros'
 import { AntLoader } from '../desenhos/AntLoader'
+import { Legivel } from '../desenhos/Legivel'
 import { hora } from '../formatos/tempo'
 import { formatarNumero } from './contato'
 import { qualTentativa } from './PontoDoNumero'
 import { useVinculo, type Vinculo } from './useVinculo'
 import './vinculo.css'
 
-type Props = { slot: number; monitor: EstadoDoRelay | undefined; aoLimpar: () => void }
+type Ligacao = {
+  monitor: EstadoDoRelay | undefined
+  /** A deste feed: a hora que o relay guarda é a de qualquer evento, de qualquer número. */
+  ultimaMensagem: string | undefined
+}
+type Props = Ligacao & { slot: number; aoLimpar: () => void }
 
 const NOTA_DO_STATUS = new Map([
   ['FAILED', '⚠️ A última tentativa falhou. Tente novamente.'],
@@ -19,7 +25,7 @@ const NOTA_DO_STATUS = new Map([
 ])
 
 /** O alto do feed de um número: o celular vinculado a ele, ou o caminho para vincular um. */
-export function WhatsAppConnect({ slot, monitor, aoLimpar }: Props) {
+export function WhatsAppConnect({ slot, aoLimpar, ...ligacao }: Props) {
   const vinculo = useVinculo(slot, aoLimpar)
   const { info, ocupado } = vinculo
   const painel = useRef<HTMLElement>(null)
@@ -33,7 +39,7 @@ export function WhatsAppConnect({ slot, monitor, aoLimpar }: Props) {
     <section ref={painel} className="vinculo" aria-label="Conexão do WhatsApp" tabIndex={-1}>
       {info?.status === 'WORKING' ? (
         <div className="vinculo-barra">
-          <Conectado conta={info.conta} monitor={monitor} />
+          <Conectado conta={info.conta} {...ligacao} />
           {info.servidor && <span className="secundario">via {info.servidor}</span>}
           <button
             type="button"
@@ -46,7 +52,9 @@ export function WhatsAppConnect({ slot, monitor, aoLimpar }: Props) {
         </div>
       ) : (
         <div className="vinculo-painel" data-lido={info !== undefined}>
-          <h2>📱 Conectar WhatsApp</h2>
+          <h2>
+            <Legivel>📱</Legivel> Conectar WhatsApp
+          </h2>
           <Passo {...vinculo} conectar={ficandoNoPainel(vinculo.conectar)} />
         </div>
       )}
@@ -54,7 +62,7 @@ export function WhatsAppConnect({ slot, monitor, aoLimpar }: Props) {
   )
 }
 
-function Conectado({ conta, monitor }: Pick<InfoDoWhatsApp, 'conta'> & Pick<Props, 'monitor'>) {
+function Conectado({ conta, ...ligacao }: Pick<InfoDoWhatsApp, 'conta'> & Ligacao) {
   return (
     <p className="vinculo-conectado">
       <span role="status">
@@ -67,14 +75,14 @@ function Conectado({ conta, monitor }: Pick<InfoDoWhatsApp, 'conta'> & Pick<Prop
           </>
         )}
       </span>{' '}
-      {monitor && <AoVivo monitor={monitor} />}
+      <AoVivo {...ligacao} />
     </p>
   )
 }
 
-function AoVivo({ monitor }: { monitor: EstadoDoRelay }) {
-  const { aoVivo, ultimaMensagem } = monitor
-  if (!aoVivo)
+function AoVivo({ monitor, ultimaMensagem }: Ligacao) {
+  if (!monitor) return null
+  if (!monitor.aoVivo)
     return <span className="aviso">· sem conexão ao vivo — reconectando{qualTentativa(monitor)}</span>
   return <span>· ao vivo{ultimaMensagem && ` · última mensagem ${hora(ultimaMensagem)}`}</span>
 }
@@ -101,7 +109,7 @@ function Passo({ info, qr, ocupado, conectar }: Omit<Vinculo, 'conectar'> & { co
   return (
     <>
       <p>
-        Conecte o WhatsApp da sua empresa para a Ziva começar a acompanhar as mensagens.
+        Conecte o WhatsApp da sua empresa para as Obrelas começarem a acompanhar as mensagens.
         {info?.servidor && ` A conexão fica no servidor (${info.servidor}), não no seu PC.`}
       </p>
       <p className="nota">

@@ -1,4 +1,4 @@
-import type { HillMessage } from '#shared/mensagens'
+import type { Autor, HillMessage } from '#shared/mensagens'
 import { soDigitos } from '../formatos/digitos'
 
 /** "+55 41 99999-0000"; sem o código do país, só o sinal e os dígitos. */
@@ -10,11 +10,16 @@ export function formatarNumero(id: string): string {
 
 export const chaveDoChat = (chatId: string): string => chatId.trim().toLowerCase()
 
+/** Quem não tem nome no WhatsApp chega com os dígitos do telefone no lugar dele. */
+export function nomeDoAutor({ id, name }: Autor): string {
+  return chaveDoChat(id) === `${name}@c.us` ? formatarNumero(name) : name
+}
+
 export function rotuloDoContato(chatId: string, mensagens: HillMessage[]): string {
   const chave = chaveDoChat(chatId)
   const [local = ''] = chave.split('@')
   if (chave.endsWith('@g.us')) return `Grupo do WhatsApp · …${local.slice(-4)}`
   const numero = chave.endsWith('@c.us') ? formatarNumero(local) : `contato …${local.slice(-4)}`
   const nome = mensagens.find(({ from }) => chaveDoChat(from.id) === chave)?.from.name.trim()
-  return nome ? `${nome} · ${numero}` : numero
+  return nome && nome !== local ? `${nome} · ${numero}` : numero
 }

@@ -1,5 +1,6 @@
-import type { HillMessage } from '#shared/mensagens'
+import { type HillMessage, textoNaTela } from '#shared/mensagens'
 import { SLOT_PADRAO } from '#shared/numeros'
+import { nomeDoAutor } from './contato'
 
 const TRECHO = 80
 const O_QUE_SOME =
@@ -28,8 +29,11 @@ export function perguntaDeDesconectar(slot: number): [titulo: string, detalhe: s
 }
 
 /** A pergunta e o detalhe antes de apagar uma mensagem. */
-export function perguntaDeApagar({ from, text }: HillMessage): [titulo: string, detalhe: string] {
-  const letras = [...text.trim()]
+export function perguntaDeApagar(mensagem: HillMessage): [titulo: string, detalhe: string] {
+  const letras = [...textoNaTela(mensagem).trim()]
   const trecho = letras.slice(0, TRECHO).join('') + (letras.length > TRECHO ? '…' : '')
-  return [`Apagar esta mensagem de ${from.name}?`, trecho ? `"${trecho}"\n\n${O_QUE_SOME}` : O_QUE_SOME]
+  return [
+    `Apagar esta mensagem de ${nomeDoAutor(mensagem.from)}?`,
+    trecho ? `"${trecho}"\n\n${O_QUE_SOME}` : O_QUE_SOME,
+  ]
 }

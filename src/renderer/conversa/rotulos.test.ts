@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest'
-import type { HillMessage } from '#shared/mensagens'
+import { type HillMessage, textoNaTela } from '#shared/mensagens'
 import { recusaDosGrandes, separarGrandes } from './anexos'
 import { quandoLegivel, tamanhoLegivel } from './arquivos'
-import { rotuloDoContato } from './contato'
+import { nomeDoAutor, rotuloDoContato } from './contato'
 import { perguntaDeApagar } from './perguntas'
 
 const de = (id: string, name: string, text = '') =>
@@ -21,6 +21,20 @@ test('o contato aparece pelo primeiro nome conhecido, e o número só quando o c
     'contato …7766',
     'Grupo do WhatsApp · …0363',
   ])
+})
+
+test('quem não tem nome aparece pelo telefone, uma vez só', () => {
+  const semNome = de('5541999990000@c.us', '5541999990000')
+  expect(nomeDoAutor(semNome.from)).toBe('+55 41 99999-0000')
+  expect(rotuloDoContato(semNome.from.id, [semNome])).toBe('+55 41 99999-0000')
+})
+
+test('o anexo perde só a hora que o aplicativo pôs no nome dele', () => {
+  const text = 'Veja o 10-a.png\n\n📎 1798284776016-2025-caixa.pdf, 1798284776017-10-a.png'
+  const anexos = ['/anexos/1798284776016-2025-caixa.pdf', 'C:\\anexos\\1798284776017-10-a.png']
+  expect(textoNaTela({ ...de('gestor', 'Você', text), anexos })).toBe(
+    'Veja o 10-a.png\n\n📎 2025-caixa.pdf, 10-a.png',
+  )
 })
 
 test('tamanhos e datas se leem como se fala', () => {

@@ -1,6 +1,7 @@
 import { useCallback, useEffect, useRef, useState } from 'react'
 import type { NaoLidas } from '#shared/chat'
 import type { HillMessage } from '#shared/mensagens'
+import { numeroDoCanal } from '#shared/numeros'
 import { avisarFalha } from '../pecas/avisos'
 import { useLeitura } from '../pecas/useLeitura'
 import { comChegada, comEnvio, comTroca, jaRespondida } from './historico'
@@ -45,6 +46,15 @@ export function useConversa(canal: string, contar: (naoLidas: NaoLidas) => void)
     [canal, soFavoritas, contar, conferirSeParou, mostrar],
   )
 
+  useEffect(
+    () =>
+      talvim.on.feedEncolheu(() => {
+        talvim.chat.naoLidas().then(contar, naoContei)
+        if (numeroDoCanal(canal) !== null) talvim.chat.history(canal).then(mostrar, naoReli)
+      }),
+    [canal, contar, mostrar],
+  )
+
   const enviada = useCallback(
     (mensagem: HillMessage) => {
       const lista = comEnvio(atuais.current, mensagem)
@@ -87,3 +97,4 @@ export function useConversa(canal: string, contar: (naoLidas: NaoLidas) => void)
 }
 
 const naoContei = (erro: unknown) => console.error('[conversa] não consegui contar as não lidas:', erro)
+const naoReli = (erro: unknown) => console.error('[conversa] não consegui reler o feed:', erro)

@@ -44,6 +44,8 @@ export function useRolagem() {
     acompanhando.current = true
   }, [])
 
+  const focarLista = useCallback(() => caixa.current?.focus(), [])
+
   const mostrarMensagem = useCallback((id: string) => {
     const mensagem = caixa.current?.querySelector<HTMLElement>(`[data-mensagem="${CSS.escape(id)}"]`)
     if (!mensagem) return
@@ -59,7 +61,7 @@ export function useRolagem() {
     mensagem.firstElementChild?.animate([contorno, contorno], DESTAQUE)
   }, [])
 
-  return { moldura, acompanhar, mostrarMensagem }
+  return { moldura, acompanhar, focarLista, mostrarMensagem }
 }
 
 const oQueFalta = ({ scrollHeight, clientHeight, scrollTop }: HTMLElement): number =>

@@ -1,7 +1,7 @@
 import type { FormEvent } from 'react'
 import type { DadosDaConta } from '#shared/contas'
 import { Campo } from '../pecas/Campo'
-import { contaCompleta } from './regras'
+import { oQueFaltaNaConta } from './regras'
 import type { useEntrada } from './useEntrada'
 
 const CAMPOS = [
@@ -19,11 +19,11 @@ type Props = {
 
 export function CriarConta({ entrada, conta, setConta, aoFechar }: Props) {
   const { contaCriada, enviando } = entrada
-  const completa = contaCriada || contaCompleta(conta)
+  const falta = contaCriada ? undefined : oQueFaltaNaConta(conta)
 
   function enviar(evento: FormEvent): void {
     evento.preventDefault()
-    if (completa) void entrada.criarConta(conta)
+    if (!falta) void entrada.criarConta(conta)
   }
   return (
     <form ref={mostrarInteiro} className="criar-conta" onSubmit={enviar} noValidate>
@@ -46,8 +46,16 @@ export function CriarConta({ entrada, conta, setConta, aoFechar }: Props) {
           mudar={(texto) => setConta({ ...conta, [campo]: texto })}
         />
       ))}
+      <p id="falta-na-conta" className="nota criar-conta-falta" role="status">
+        {falta}
+      </p>
       <div className="criar-conta-acoes">
-        <button type="submit" className="botao primario" disabled={!completa || enviando}>
+        <button
+          type="submit"
+          className="botao primario"
+          aria-describedby="falta-na-conta"
+          disabled={falta !== undefined || enviando}
+        >
           {rotuloDoBotao(enviando, contaCriada)}
         </button>
         <button type="button" className="link" onClick={aoFechar}>

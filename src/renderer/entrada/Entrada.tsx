@@ -19,7 +19,12 @@ export function Entrada({ onPronto }: { onPronto: Pronto }) {
     evento.preventDefault()
     if (codigo !== '') void entrada.entrarComChave(codigo)
   }
+  function abrirCadastro(): void {
+    entrada.tirarErro()
+    setCriandoConta(true)
+  }
   function voltarAChave(): void {
+    entrada.tirarErro()
     setCriandoConta(false)
     campoDaChave.current?.focus()
   }
@@ -32,6 +37,12 @@ export function Entrada({ onPronto }: { onPronto: Pronto }) {
         Use a chave da conta que você recebeu do Talvim. As chaves da IA e do WhatsApp ficam do lado do
         serviço: não há mais nada para configurar.
       </p>
+      {entrada.semChaveiro && (
+        <p className="nota aviso entrada-explicacao">
+          Este computador está sem o chaveiro do sistema, então não vou lembrar a sua conta: se você sair
+          dela, vai precisar da chave para voltar.
+        </p>
+      )}
       <form className="entrada-chave" onSubmit={enviar}>
         <Campo
           ref={campoDaChave}
@@ -57,7 +68,7 @@ export function Entrada({ onPronto }: { onPronto: Pronto }) {
       ) : (
         <p className="secundario entrada-convite">
           Não tem um código?{' '}
-          <button type="button" className="link" onClick={() => setCriandoConta(true)}>
+          <button type="button" className="link" onClick={abrirCadastro}>
             Criar minha conta agora
           </button>
           {' · '}ou fale com a gente: <span className="entrada-contato">{CONTATO_DO_SUPORTE}</span>

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { contaCompleta, quandoFoi } from './regras'
+import { oQueFaltaNaConta, quandoFoi } from './regras'
 
 const AGORA = Date.parse('2025-03-10T12:00:00.000Z')
 const HORA = 3_600_000
@@ -16,12 +16,14 @@ const usos: [caso: string, iso: string, esperado: string][] = [
 for (const [caso, iso, esperado] of usos) test(caso, () => expect(quandoFoi(iso, AGORA)).toBe(esperado))
 
 const completa = { nome: 'Bia', email: 'bia@loja.com', documento: '123.456.789-01' }
-const contas: [caso: string, mudanca: Partial<typeof completa>, esperado: boolean][] = [
-  ['CPF com pontos e hífen completa a conta', {}, true],
-  ['dez dígitos não são um documento', { documento: '123.456.789-0' }, false],
-  ['espaços não contam no nome', { nome: ' B ' }, false],
-  ['e-mail sem ponto depois da arroba', { email: 'bia.s@loja' }, false],
+const contas: [caso: string, mudanca: Partial<typeof completa>, falta: string | undefined][] = [
+  ['CPF com pontos e hífen completa a conta', {}, undefined],
+  ['dez dígitos não são um documento', { documento: '123.456.789-0' }, 'CPF'],
+  ['espaços não contam no nome', { nome: ' B ' }, 'seu nome'],
+  ['e-mail sem ponto depois da arroba', { email: 'bia.s@loja' }, 'e-mail'],
 ]
-for (const [caso, mudanca, esperado] of contas) {
-  test(caso, () => expect(contaCompleta({ ...completa, ...mudanca })).toBe(esperado))
+for (const [caso, mudanca, falta] of contas) {
+  test(caso, () =>
+    expect(oQueFaltaNaConta({ ...completa, ...mudanca })).toEqual(falta && expect.stringContaining(falta)),
+  )
 }

@@ -16,7 +16,10 @@ export function quandoFoi(iso: string, agora: number): string {
   return `usada em ${momento.toLocaleDateString('pt-BR', { day: '2-digit', month: '2-digit', year: 'numeric' })}`
 }
 
-export function contaCompleta({ nome, email, documento }: DadosDaConta): boolean {
-  const digitos = soDigitos(documento).length
-  return nome.trim().length >= 2 && FORMA_DE_EMAIL.test(email) && digitos >= MINIMO_DOCUMENTO
+/** O primeiro campo que ainda impede o cadastro; nada, quando ele pode seguir. */
+export function oQueFaltaNaConta({ nome, email, documento }: DadosDaConta): string | undefined {
+  if (nome.trim().length < 2) return 'Falta o seu nome ou o da empresa.'
+  if (!FORMA_DE_EMAIL.test(email)) return 'Falta um e-mail completo, como nome@empresa.com.br.'
+  if (soDigitos(documento).length < MINIMO_DOCUMENTO) return 'Falta o CPF (11 dígitos) ou o CNPJ (14).'
+  return undefined
 }

@@ -18,6 +18,10 @@ export function useEntrada(onPronto: Pronto) {
     ler: talvim.contas.listar,
     rastro: '[entrada] não consegui ler as contas lembradas',
   })
+  const podeLembrar = useLeitura({
+    ler: talvim.contas.podeLembrar,
+    rastro: '[entrada] não consegui saber se a conta será lembrada',
+  })
   const [erro, setErro] = useState<string>()
   const [enviando, setEnviando] = useState(false)
   const [chaveEmitida, setChaveEmitida] = useState<string>()
@@ -76,7 +80,9 @@ export function useEntrada(onPronto: Pronto) {
 
   return {
     contas,
+    semChaveiro: podeLembrar.valor === false,
     erro,
+    tirarErro: () => setErro(undefined),
     enviando,
     contaCriada: chaveEmitida !== undefined,
     entrarComChave: (chave: string) => umaDeCadaVez(() => usarChave(chave)),

@@ -1,4 +1,5 @@
 import { Formiga } from '../desenhos/Formiga'
+import { Legivel } from '../desenhos/Legivel'
 import { Mascote } from '../desenhos/Mascote'
 import { Rosto } from '../desenhos/Rosto'
 import type { Casca, IdDaTela } from '../pecas/casca'
@@ -63,7 +64,7 @@ function Navegacao({ casca, view }: Pick<Props, 'casca' | 'view'>) {
           onClick={() => abrir(id)}
         >
           <span className="lateral-icone" aria-hidden="true">
-            {icone}
+            <Legivel>{icone}</Legivel>
           </span>
           <span className="lateral-rotulo">{rotulo}</span>
           {id === 'carrinho' && <Contagem quantas={casca.carrinho.length} />}

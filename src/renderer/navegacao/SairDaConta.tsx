@@ -4,6 +4,8 @@ import { salvarPendentes } from '../pecas/pendentes'
 const DICA = 'Sair desta conta — seus dados ficam guardados neste computador'
 const O_QUE_SE_PERDE =
   'Ainda não consegui salvar a última mudança que você fez. Se sair agora, ela se perde; se ficar, eu continuo tentando.'
+const O_QUE_FALTA_PARA_VOLTAR =
+  'Este computador não guardou a chave desta conta (isso acontece quando ele está sem o chaveiro do sistema). Os seus dados ficam aqui, mas para entrar de novo você vai precisar da chave. Se não a tem, peça ao suporte do Talvim antes de sair.'
 
 /** Quando dá certo o aplicativo reabre; a resposta só importa se ele não saiu. */
 export function SairDaConta() {
@@ -11,9 +13,8 @@ export function SairDaConta() {
 
   async function sair(): Promise<void> {
     // Sair trava a gravação: o que ficasse para depois não seria mais salvo.
-    const podeSair =
-      (await salvarPendentes()) || (await talvim.ui.confirmar('Sair sem salvar?', O_QUE_SE_PERDE))
-    if (podeSair) setFalhou(!(await talvim.contas.sair().catch(() => false)))
+    if (!(await salvarPendentes()) && !(await talvim.ui.confirmar('Sair sem salvar?', O_QUE_SE_PERDE))) return
+    if (await aceitaSairSemAtalho()) setFalhou(!(await talvim.contas.sair().catch(() => false)))
   }
   return (
     <>
@@ -28,4 +29,11 @@ export function SairDaConta() {
       </button>
     </>
   )
+}
+
+/** Quem criou a conta pelo aplicativo nunca viu a chave dela. */
+async function aceitaSairSemAtalho(): Promise<boolean> {
+  const contas = await talvim.contas.listar().catch(() => undefined)
+  if (!contas || contas.some(({ ativa }) => ativa)) return true
+  return talvim.ui.confirmar('Sair de uma conta que não será lembrada?', O_QUE_FALTA_PARA_VOLTAR)
 }

@@ -5,24 +5,13 @@ import { Interruptor } from '../pecas/Interruptor'
 import type { DaObrela } from './da-obrela'
 import { NumerosLiberados } from './NumerosLiberados'
 import { PastasLiberadas } from './PastasLiberadas'
-import { type AcessosDaObrela, type Chave, type Marca, numeroDela, useAcessos } from './useAcessos'
+import { type AcessosDaObrela, type Chave, useAcessos } from './useAcessos'
 import './acessos.css'
 
-type Acesso = { campo: Chave; rotulo: string; ajuda: string; ausenteEhNao?: true; doWhatsApp?: Marca }
+type Acesso = { campo: Chave; rotulo: string; ajuda: string; ausenteEhNao?: true }
 
+/** Ler e responder no WhatsApp se marcam número por número, em `NumerosLiberados`. */
 const INTERRUPTORES: Acesso[] = [
-  {
-    campo: 'whatsappLer',
-    rotulo: 'Ler o WhatsApp da empresa',
-    ajuda: 'ver o que chega no feed',
-    doWhatsApp: 'ler',
-  },
-  {
-    campo: 'whatsappEnviar',
-    rotulo: 'Responder no WhatsApp',
-    ajuda: 'falar com clientes seus',
-    doWhatsApp: 'responder',
-  },
   { campo: 'falarComObrelas', rotulo: 'Falar com as colegas', ajuda: 'você acompanha no Obreleiro' },
   { campo: 'web', rotulo: 'Pesquisar na web', ajuda: 'ler páginas na internet' },
   {
@@ -61,17 +50,15 @@ export function Acessos({ ant, recarregar }: DaObrela) {
 }
 
 function Interruptores({ ant, acessos }: { ant: Ant; acessos: AcessosDaObrela }) {
-  // Com mais de um número, quem decide é a lista de números.
-  const umNumero = acessos.numerosDaEmpresa.length <= 1
   return (
     <ul className="acessos-chaves">
-      {INTERRUPTORES.filter(({ doWhatsApp }) => umNumero || !doWhatsApp).map((acesso) => (
+      {INTERRUPTORES.map((acesso) => (
         <li key={acesso.campo}>
           <Interruptor
             rotulo={acesso.rotulo}
             ajuda={acesso.ajuda}
             ligado={estaLigado(ant, acesso)}
-            mudar={(ligado) => acessos.mudarChave(acesso.campo, ligado, acesso.doWhatsApp)}
+            mudar={(ligado) => acessos.mudarChave(acesso.campo, ligado)}
           />
         </li>
       ))}
@@ -79,8 +66,7 @@ function Interruptores({ ant, acessos }: { ant: Ant; acessos: AcessosDaObrela })
   )
 }
 
-function estaLigado(ant: Ant, { campo, ausenteEhNao, doWhatsApp }: Acesso): boolean {
-  if (doWhatsApp) return numeroDela(ant)[doWhatsApp]
+function estaLigado(ant: Ant, { campo, ausenteEhNao }: Acesso): boolean {
   const doCatalogo: Partial<Record<Chave, boolean>> = ausenteEhNao ? {} : capacidade(ant)
   return ant.acessoCliente?.[campo] ?? doCatalogo[campo] ?? false
 }

@@ -1,4 +1,5 @@
-import { useState } from 'react'
+import { useRef, useState } from 'react'
+import { Legivel } from '../desenhos/Legivel'
 import type { Casca } from '../pecas/casca'
 import { ObrelasLidas } from '../pecas/ObrelasLidas'
 import { LinhaDaObrela } from './LinhaDaObrela'
@@ -7,15 +8,20 @@ import './equipe.css'
 /** As contratadas: quem trabalha, quando, com que acessos e com que ordens. */
 export function Equipe({ casca }: { casca: Casca }) {
   const [abertas, setAbertas] = useState<string[]>([])
+  const titulo = useRef<HTMLHeadingElement>(null)
   const alternar = (id: string) =>
     setAbertas((ids) => (ids.includes(id) ? ids.filter((aberta) => aberta !== id) : [...ids, id]))
 
   return (
     <section className="equipe">
-      <h1>Minha Equipe</h1>
+      <h1 ref={titulo} tabIndex={-1}>
+        Minha Equipe
+      </h1>
       <ObrelasLidas casca={casca}>
         {casca.contratadas.length === 0 ? (
-          <p className="secundario">Você ainda não contratou nenhuma Obrela. Visite o Book. 🐜</p>
+          <p className="secundario">
+            Você ainda não contratou nenhuma Obrela. Visite o Book. <Legivel>🐜</Legivel>
+          </p>
         ) : (
           <>
             <ul className="equipe-linhas">
@@ -25,6 +31,7 @@ export function Equipe({ casca }: { casca: Casca }) {
                   ant={ant}
                   aberta={abertas.includes(ant.id)}
                   alternar={() => alternar(ant.id)}
+                  aoDemitir={() => titulo.current?.focus({ preventScroll: true })}
                   recarregar={casca.recarregar}
                 />
               ))}

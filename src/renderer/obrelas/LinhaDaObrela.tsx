@@ -18,9 +18,13 @@ const STATUS_LABEL: Record<StatusDaObrela | 'aguardando-aprovacao', string> = {
   'aguardando-aprovacao': '🟡 Aguardando aprovação',
 }
 
-type Props = DaObrela & { aberta: boolean; alternar: () => void }
+type ComDemissao = DaObrela & {
+  /** A linha some com o botão que tinha o foco. */
+  aoDemitir: () => void
+}
+type Props = ComDemissao & { aberta: boolean; alternar: () => void }
 
-export function LinhaDaObrela({ ant, aberta, alternar, recarregar }: Props) {
+export function LinhaDaObrela({ ant, aberta, alternar, recarregar, aoDemitir }: Props) {
   return (
     <li className="cartao obrela">
       <div className="obrela-topo">
@@ -39,7 +43,7 @@ export function LinhaDaObrela({ ant, aberta, alternar, recarregar }: Props) {
             <span className="secundario">{descreverExpediente(ant.schedule)}</span>
           </span>
         </button>
-        <AcoesDaObrela ant={ant} recarregar={recarregar} />
+        <AcoesDaObrela ant={ant} recarregar={recarregar} aoDemitir={aoDemitir} />
       </div>
       {aberta && (
         <div className="obrela-paineis">
@@ -54,7 +58,7 @@ export function LinhaDaObrela({ ant, aberta, alternar, recarregar }: Props) {
   )
 }
 
-function AcoesDaObrela({ ant, recarregar }: DaObrela) {
+function AcoesDaObrela({ ant, recarregar, aoDemitir }: ComDemissao) {
   const { andamento, mudar } = useMudancas(ant, recarregar)
   const trabalhando = ant.status === 'trabalhando'
 
@@ -65,7 +69,9 @@ function AcoesDaObrela({ ant, recarregar }: DaObrela) {
     // O botão fica ligado, para o foco voltar a ele quando o gestor cancela.
     if (andamento === 'salvando') return
     void mudar(async ({ id, name }) => {
-      if (await confirmarDemissao(name)) await talvim.ants.dispensar(id)
+      if (!(await confirmarDemissao(name))) return undefined
+      const equipe = await talvim.ants.dispensar(id)
+      if (!equipe.some((outra) => outra.id === id && outra.hired)) aoDemitir()
       return undefined
     })
   }

@@ -1,6 +1,5 @@
 import { useRef, useState } from 'react'
 import { chaveDaPasta, type NumeroDaObrela, numerosDaObrela } from '#shared/acessos'
-import { SLOT_PADRAO } from '#shared/numeros'
 import type { AcessoCliente, Ant, PastaLiberada } from '#shared/obrelas'
 import { useNumerosDaEmpresa } from '../numeros/useNumerosDaEmpresa'
 import { useMudancas } from '../pecas/useMudancas'
@@ -48,8 +47,7 @@ export function useAcessos({ ant, recarregar }: DaObrela) {
       trocarPastas((pastas) =>
         pastas.map((pasta) => (ehAPasta(pasta, caminho) ? { ...pasta, modo } : pasta)),
       ),
-    mudarChave: (campo: Chave, ligada: boolean, doWhatsApp?: Marca) =>
-      trocar((atual) => ({ [campo]: ligada, ...(doWhatsApp && naLista(atual, doWhatsApp, ligada)) })),
+    mudarChave: (campo: Chave, ligada: boolean) => trocar(() => ({ [campo]: ligada })),
     mudarNumero: (numero: NumeroDaObrela) =>
       trocar((atual) => ({ numeros: comONumero(numerosDaObrela(atual), numero) })),
   }
@@ -57,10 +55,10 @@ export function useAcessos({ ant, recarregar }: DaObrela) {
 
 export type AcessosDaObrela = ReturnType<typeof useAcessos>
 
-export type Chave = Exclude<keyof AcessoCliente, 'pastas' | 'numeros'>
-export type Marca = 'ler' | 'responder'
+export type Chave = Exclude<keyof AcessoCliente, 'pastas' | 'numeros' | 'whatsappLer' | 'whatsappEnviar'>
+type Marca = 'ler' | 'responder'
 
-export const numeroDela = (ant: Ant, slot = SLOT_PADRAO): NumeroDaObrela =>
+export const numeroDela = (ant: Ant, slot: number): NumeroDaObrela =>
   numerosDaObrela(ant).find((numero) => numero.slot === slot) ?? { slot, ler: false, responder: false }
 
 /** Quem responde lê: uma marca leva a outra. */
@@ -68,12 +66,6 @@ export const comAMarca = (numero: NumeroDaObrela, marca: Marca, ligada: boolean)
   marca === 'ler'
     ? { ...numero, ler: ligada, responder: ligada && numero.responder }
     : { ...numero, ler: ligada || numero.ler, responder: ligada }
-
-/** Quando ela tem uma lista de números, é a lista que vale: a chave sozinha não tiraria o acesso. */
-function naLista(ant: Ant, marca: Marca, ligada: boolean): AcessoCliente {
-  if (!ant.acessoCliente?.numeros) return {}
-  return { numeros: comONumero(numerosDaObrela(ant), comAMarca(numeroDela(ant), marca, ligada)) }
-}
 
 export const ehAPasta = (pasta: PastaLiberada, caminho: string): boolean =>
   chaveDaPasta(pasta.caminho) === chaveDaPasta(caminho)

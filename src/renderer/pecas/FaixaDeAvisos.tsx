@@ -1,4 +1,5 @@
 import { useSyncExternalStore } from 'react'
+import { Legivel } from '../desenhos/Legivel'
 import { avisosAbertos, fecharAviso, fecharAvisos, ouvirAvisos } from './avisos'
 import './faixa-de-avisos.css'
 
@@ -12,7 +13,12 @@ export function FaixaDeAvisos() {
           {avisos.map(({ id, titulo, texto, tom }) => (
             <li key={id} data-tom={tom}>
               <p role={tom === 'falha' ? 'alert' : undefined}>
-                {titulo && <strong>{titulo}</strong>} {texto}
+                {titulo && (
+                  <strong>
+                    <Legivel>{titulo}</Legivel>
+                  </strong>
+                )}{' '}
+                {texto}
               </p>
               <button
                 type="button"

@@ -37,6 +37,7 @@ export function limparFeedLocalDoWhatsApp(
   const terceiros = alcance === 'feed-e-copias' ? apagarAsCopias(motivo) : null
   console.log(linhaDaLimpeza({ motivo, alcance, removidas, arquivos, terceiros, notificacoes }))
 
+  avisarTela('talvim:feedEncolheu')
   if (terceiros) {
     avisarTela('talvim:antsChanged')
     avisarPassesMudaram()
@@ -50,6 +51,8 @@ export function limparNumeroExtra(slot: number): void {
   store.limparCanal(canalDoNumero(slot))
   esquecerAudiosDoGestorNaSessao({ slot })
   esquecerDeOndeVieramOsArquivos('desconexao')
+  revogarNotificacoes()
+  avisarTela('talvim:feedEncolheu')
 }
 
 function esquecerDeOndeVieramOsArquivos(motivo: MotivoDoEsquecimento): void {

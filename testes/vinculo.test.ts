@@ -13,7 +13,7 @@ const abrirTela = bancadaDeTelas()
 const AO_VIVO: EstadoDoRelay = {
   aoVivo: true,
   desde: null,
-  ultimaMensagem: '2025-03-10T09:05:00',
+  ultimaMensagem: '2025-03-10T09:30:00',
   tentativas: 0,
 }
 const servidor = 'api.talvim.example'
@@ -111,6 +111,15 @@ test('a barra acompanha a ligação ao vivo, e só desconecta o número aberto d
     'whatsapp:monitor': () => monitor,
     'whatsapp:disconnect': desconectar,
     'ui:confirmar': confirmar,
+  })
+  // A hora é a deste feed: a do relay pode ser a de outro número.
+  await pagina.getByText('Nenhuma mensagem aqui ainda.').waitFor()
+  await avisar('talvim:message', {
+    id: 'oi',
+    channelId: 'whatsapp',
+    from: { kind: 'sistema', id: '5541988880000@c.us', name: 'Marina' },
+    text: 'Oi',
+    createdAt: '2025-03-10T09:05:00',
   })
   await painel
     .getByText('WhatsApp conectado · +55 41 99999-0000 (Padaria Sol) · ao vivo · última mensagem 09:05')

@@ -26,7 +26,7 @@ export function Gaveta({ entregas, nome, irParaMensagem }: Props) {
       </header>
       {erro && <Aviso frase={erro} />}
       {lista?.erro && <Aviso frase={lista.erro} />}
-      {lista && !lista.erro && lista.arquivos.length === 0 && <NadaEntregue lista={lista} />}
+      {lista && !erro && !lista.erro && lista.arquivos.length === 0 && <NadaEntregue lista={lista} />}
       <ul>
         {lista?.arquivos.map((entrega) => (
           <Cartao

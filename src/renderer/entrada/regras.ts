@@ -19,7 +19,7 @@ export function quandoFoi(iso: string, agora: number): string {
 /** O primeiro campo que ainda impede o cadastro; nada, quando ele pode seguir. */
 export function oQueFaltaNaConta({ nome, email, documento }: DadosDaConta): string | undefined {
   if (nome.trim().length < 2) return 'Falta o seu nome ou o da empresa.'
-  if (!FORMA_DE_EMAIL.test(email)) return 'Falta um e-mail completo, como nome@empresa.com.br.'
+  if (!FORMA_DE_EMAIL.test(email)) return 'Falta um e-mail completo, com @ e ponto.'
   if (soDigitos(documento).length < MINIMO_DOCUMENTO) return 'Falta o CPF (11 dígitos) ou o CNPJ (14).'
   return undefined
 }

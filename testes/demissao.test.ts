@@ -19,9 +19,7 @@ beforeAll(async () => {
   pasta = await mkdtemp(join(tmpdir(), 'talvim-servico-'))
   servico = await iniciarServicoLocal({ porta: 0, pasta })
   app = await abrirApp({ TALVIM_API_URL: servico.endereco, TALVIM_SITE_URL: servico.endereco })
-  const conta = JSON.stringify({ nome: 'Padaria Sol', email: 'sol@exemplo.example', documento: '1' })
-  const resposta = await fetch(`${servico.endereco}/contas`, { method: 'POST', body: conta })
-  const { chave } = (await resposta.json()) as { chave: string }
+  const chave = servico.criarConta()
   const entrada = await app.pagina()
   pagina = await app.aoReabrir(() =>
     entrada.evaluate(`talvim.contas.entrarComChave('${chave}')`).catch(() => {}),

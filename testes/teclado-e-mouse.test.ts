@@ -4,7 +4,6 @@ import { join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { type App, abrirApp } from '#apoio/app'
-import { criarConta } from '#apoio/conta'
 import { abrirMesa, type Mesa } from '#apoio/mesa'
 import { iniciarServicoLocal, type ServicoLocal } from '../servico-local/servico'
 
@@ -21,7 +20,7 @@ beforeAll(async () => {
   servico = await iniciarServicoLocal({ porta: 0, pasta })
   app = await abrirApp({ TALVIM_API_URL: servico.endereco })
   await app.mandarSair()
-  chave = await criarConta(servico.endereco)
+  chave = servico.criarConta()
   writeFileSync(join(app.pastaDeDados, 'conta-ativa.json'), JSON.stringify({ chave }))
   mesa = await abrirMesa(app.tela)
   pagina = await app.abrir()

@@ -25,9 +25,7 @@ beforeAll(async () => {
     TALVIM_SITE_URL: servico.endereco,
     NODE_OPTIONS: `--import=${new URL('apoio/relogio.mjs', import.meta.url)}`,
   })
-  const conta = JSON.stringify({ nome: 'Padaria Sol', email: 'sol@exemplo.example', documento: '1' })
-  const resposta = await fetch(`${servico.endereco}/contas`, { method: 'POST', body: conta })
-  const { chave } = (await resposta.json()) as { chave: string }
+  const chave = servico.criarConta()
   const entrada = await app.pagina()
   await app.aoReabrir(() => entrada.evaluate(`talvim.contas.entrarComChave('${chave}')`).catch(() => {}))
   // Do processo que se reabriu sozinho o teste não sabe o número.

@@ -18,9 +18,7 @@ export function appComObrela(): AppComObrela {
     aberto.app = await abrirApp({ TALVIM_API_URL: endereco, TALVIM_SITE_URL: endereco })
     const entrada = await aberto.app.pagina()
     const pagina = await aberto.app.aoReabrir(() =>
-      entrada.evaluate(`void talvim.contas
-        .criarConta({ nome: 'Rosa', email: 'rosa@padaria.example', documento: '1' })
-        .then(({ chave }) => talvim.contas.entrarComChave(chave))`),
+      entrada.evaluate(`void talvim.contas.entrarComChave('${aberto.servico.criarConta('Rosa')}')`),
     )
     await pagina.getByRole('button', { name: 'Adicionar ao carrinho', description: 'Lia' }).waitFor()
     await pagina.evaluate("talvim.ants.hire('lia')")

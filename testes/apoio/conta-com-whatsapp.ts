@@ -7,7 +7,7 @@ import * as janela from '#main/tela/janela-principal'
 import type { Eventos } from '#shared/canais'
 import { iniciarServicoLocal, type ServicoLocal } from '../../servico-local/servico'
 import { computadorDeTeste } from './computador'
-import { criarConta, usarConta } from './conta'
+import { usarConta } from './conta'
 
 export type ContaComWhatsApp = {
   servico: ServicoLocal
@@ -26,7 +26,7 @@ export function contaComWhatsApp(): ContaComWhatsApp {
       vi.spyOn(console, nivel).mockImplementation(() => {})
     computador = computadorDeTeste()
     conta.servico = await iniciarServicoLocal({ porta: 0, pasta: join(computador.raiz, 'servico') })
-    usarConta(conta.servico.endereco, await criarConta(conta.servico.endereco))
+    usarConta(conta.servico.endereco, conta.servico.criarConta())
     runtimes.clear()
     excecaoManual.clear()
     abrirStore()

@@ -3,15 +3,6 @@ import { join } from 'node:path'
 import { carregarConfiguracao } from '#main/conta/configuracao'
 import { pastaDeDados } from '#main/plataforma/aplicativo'
 
-/** Cria uma conta no serviço local e responde a chave dela. */
-export async function criarConta(endereco: string): Promise<string> {
-  const resposta = await fetch(`${endereco}/contas`, {
-    method: 'POST',
-    body: JSON.stringify({ nome: 'Padaria Sol', email: 'sol@exemplo.example', documento: '1' }),
-  })
-  return ((await resposta.json()) as { chave: string }).chave
-}
-
 /** Deixa este processo como o aplicativo que abriu nessa conta. A pasta de dados já deve ser a do teste. */
 export function usarConta(endereco: string, chave: string): void {
   if (!process.env.XDG_CONFIG_HOME) throw new Error('O teste ainda não tem a sua pasta de dados.')

@@ -8,7 +8,7 @@ import { abrirStore, store } from '#main/store/store'
 import type { ActionLog, HillMessage } from '#shared/mensagens'
 import { iniciarServicoLocal, type ServicoLocal } from '../../servico-local/servico'
 import { comEntregas } from './acessos'
-import { criarConta, usarConta } from './conta'
+import { usarConta } from './conta'
 
 export type ObrelaDeTeste = {
   servico: ServicoLocal
@@ -27,7 +27,7 @@ export async function montarObrela(): Promise<ObrelaDeTeste> {
   const antes = { ...process.env }
   const servico = await iniciarServicoLocal({ porta: 0, pasta: join(raiz, 'servico') })
   process.env.XDG_CONFIG_HOME = join(raiz, 'dados')
-  usarConta(servico.endereco, await criarConta(servico.endereco))
+  usarConta(servico.endereco, servico.criarConta())
 
   const entrega = join(raiz, 'entregas')
   mkdirSync(entrega)

@@ -2,7 +2,7 @@ import { mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { computadorDeTeste, equipeNova } from '#apoio/computador'
-import { criarConta, usarConta } from '#apoio/conta'
+import { usarConta } from '#apoio/conta'
 import { encerrarTrabalhos } from '#main/aplicativo/saida'
 import { canaisDaConversa } from '#main/conversa/conversa'
 import { canaisDasEntregas } from '#main/entregas/entregas'
@@ -21,7 +21,7 @@ let servico: ServicoLocal
 
 beforeAll(async () => {
   servico = await iniciarServicoLocal({ porta: 0, pasta: join(computador.raiz, 'servico') })
-  usarConta(servico.endereco, await criarConta(servico.endereco))
+  usarConta(servico.endereco, servico.criarConta())
 })
 beforeEach(() => {
   equipeNova(computador.raiz)

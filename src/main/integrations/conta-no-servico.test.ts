@@ -23,8 +23,8 @@ let raiz: string
 
 beforeAll(async () => {
   servico = await iniciarServicoLocal({ porta: 0, pasta: pastaDoServico })
-  ana = await criarConta('Ana')
-  bruno = await criarConta('Bruno')
+  ana = servico.criarConta('Ana')
+  bruno = servico.criarConta('Bruno')
 })
 
 afterAll(async () => {
@@ -161,10 +161,4 @@ async function abrirAplicativo() {
     ...(await import('./servico')),
     ...(await import('#main/base/trava')),
   }
-}
-
-async function criarConta(nome: string): Promise<string> {
-  const corpo = JSON.stringify({ nome, email: `${nome}@exemplo.example` })
-  const resposta = await fetch(`${servico.endereco}/contas`, { method: 'POST', body: corpo })
-  return ((await resposta.json()) as { chave: string }).chave
 }

@@ -1,6 +1,7 @@
 import { primeirosCaracteres, umaLinha } from '#main/base/texto'
 import { consertarCom, texto } from '#main/store/estado/conserto'
 import type { State } from '#main/store/estado/estado'
+import { chaveDoPonto } from '#main/store/menu/pontos'
 import {
   canalDoNumero,
   type NumeroWhatsApp,
@@ -58,6 +59,8 @@ export function tirarNumero(state: State, slot: number): void {
   for (const [chat, passe] of Object.entries(state.passesParaHumano)) {
     if (passe.slot === slot) delete state.passesParaHumano[chat]
   }
+  for (const { chatId } of Object.values(state.pontosDoMenu))
+    delete state.pontosDoMenu[chaveDoPonto(chatId, slot)]
 }
 
 export const numeroDoDisco = consertarCom<NumeroWhatsApp>({

@@ -68,6 +68,22 @@ test('o primeiro contato recebe o menu mesmo respondendo um número, e então es
   expect(conversar('obrigado')).toMatchObject({ acao: 'repetir-menu', ponto: { semCasar: 1 } })
 })
 
+test('o cliente tem um ponto em cada número, que atravessa a abertura e sai com o número', () => {
+  const { store, obrelaId, conversar } = comMenu()
+  store.adicionarNumeroWhatsApp('Filial')
+  const roteiros = [0, 1].map((slot) => ({ ...roteiroDeExemplo(), slot, ativo: true, obrelaId }))
+  store.setConfigAtendimento({ roteiros })
+  conversar('oi')
+  expect(store.avaliarMensagemDoCliente(CLIENTE, '1', Date.now(), 1)?.situacao).toBe('primeiro-contato')
+  store.registrarMenuEnviado(CLIENTE, 1)
+  store.gravarAgora()
+
+  const reaberto = abrir()
+  expect(reaberto.avaliarMensagemDoCliente(CLIENTE, '1', Date.now(), 1)?.acao).toBe('seguir-opcao')
+  reaberto.removerNumeroWhatsApp(1)
+  expect(Object.keys(reaberto.state.pontosDoMenu)).toEqual([CLIENTE])
+})
+
 test('um menu cujo envio não se confirmou, ou que mudou no caminho, é mostrado de novo', () => {
   const { store, salvar, dizer, conversar } = comMenu()
   dizer('oi')
@@ -118,7 +134,7 @@ test('pedir uma pessoa ganha do número escolhido, e o passe fica no número em 
   const { store } = comMenu({ slot: 2 })
   const dizer = (texto: string) => store.avaliarMensagemDoCliente(CLIENTE, texto, MEIO_DIA, 2)
   dizer('oi')
-  store.registrarMenuEnviado(CLIENTE)
+  store.registrarMenuEnviado(CLIENTE, 2)
   expect(dizer('1 atendente')).toMatchObject({ motivo: 'pediu-gente', opcao: null })
   expect(store.conversasComHumano()).toMatchObject([{ slot: 2 }])
 

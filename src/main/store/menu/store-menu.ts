@@ -1,6 +1,5 @@
 import { chaveDeChat, ehGrupo, expirou } from '#main/base/chats'
 import { nomesDoMenu } from '#main/store/atendimento/ofertas'
-import { peneirar } from '#main/store/estado/peneira'
 import { quemCedeVaga } from '#main/store/estado/vagas'
 import { StoreDoPiloto } from '#main/store/piloto/store-piloto'
 import {
@@ -12,7 +11,14 @@ import {
 import { SLOT_PADRAO } from '#shared/numeros'
 import { AVISO_SEM_MENU, type DecisaoDoMenu, decidirNoMenu, motivoDoPasse } from './menu'
 import { MenusMontados } from './menus-montados'
-import { clonarPonto, sanearPonto, situacaoDoContato, TETO_PONTOS_DO_MENU } from './pontos'
+import {
+  chaveDoPonto,
+  clonarPonto,
+  peneirarPontos,
+  sanearPonto,
+  situacaoDoContato,
+  TETO_PONTOS_DO_MENU,
+} from './pontos'
 
 const PRAZO_AVISO_SEM_MENU = 30 * 60_000
 
@@ -35,21 +41,23 @@ export class StoreDoMenu extends StoreDoPiloto {
     if (!roteiro.ativo || !atendente || !chat || ehGrupo(chat)) return null
     if (this.ehONumeroDoGestor(chat) || this.donoDaConversa(chat, agora) === 'humano') return null
 
-    const ponto = this.state.pontosDoMenu[chat]
+    const chave = chaveDoPonto(chat, roteiro.slot)
+    const ponto = this.state.pontosDoMenu[chave]
     const nomes = nomesDoMenu(atendente, this.state.empresa)
     const decisao = decidirNoMenu({ chatId: chat, ponto, config, roteiro, nomes, agora }, mensagem)
     if (decisao.veredito.acao === 'transferir') {
       this.transferirDoMenu(decisao, atendente.id, roteiro.slot, agora)
     }
-    this.guardarPonto(decisao, agora)
+    this.guardarPonto(chave, decisao, agora)
     return decisao.veredito
   }
 
   /** Só depois de o envio dar certo: vale a lista que saiu, mesmo que o gestor já tenha salvado outra. */
-  registrarMenuEnviado(chatId: string): boolean {
-    const ponto = this.state.pontosDoMenu[chaveDeChat(chatId)]
+  registrarMenuEnviado(chatId: string, slot = SLOT_PADRAO): boolean {
+    const chave = chaveDoPonto(chatId, slot)
+    const ponto = this.state.pontosDoMenu[chave]
     if (!ponto) return false
-    const marca = this.menusMontados.retirar(ponto.chatId, ponto.ultimaEm)
+    const marca = this.menusMontados.retirar(chave, ponto.ultimaEm)
     if (marca === null) {
       console.warn(
         '[atendimento] envio de menu confirmado sem a marca do menu montado — não marquei nada (a pessoa recebe o menu de novo na próxima mensagem)',
@@ -62,18 +70,18 @@ export class StoreDoMenu extends StoreDoPiloto {
     return true
   }
 
-  concluirOpcao(chatId: string): boolean {
-    const ponto = this.state.pontosDoMenu[chaveDeChat(chatId)]
+  concluirOpcao(chatId: string, slot = SLOT_PADRAO): boolean {
+    const ponto = this.state.pontosDoMenu[chaveDoPonto(chatId, slot)]
     if (!ponto?.opcaoId) return false
     delete ponto.opcaoId
     this.save()
     return true
   }
 
-  encerrarAtendimento(chatId: string): boolean {
-    const chat = chaveDeChat(chatId)
-    if (!this.state.pontosDoMenu[chat]) return false
-    delete this.state.pontosDoMenu[chat]
+  encerrarAtendimento(chatId: string, slot = SLOT_PADRAO): boolean {
+    const chave = chaveDoPonto(chatId, slot)
+    if (!this.state.pontosDoMenu[chave]) return false
+    delete this.state.pontosDoMenu[chave]
     this.gravarRemocao()
     return true
   }
@@ -82,8 +90,9 @@ export class StoreDoMenu extends StoreDoPiloto {
   pontoDoMenu(
     chatId: string,
     agora = Date.now(),
+    slot = SLOT_PADRAO,
   ): { situacao: SituacaoDoContato; ponto: PontoDoMenu | null } {
-    const ponto = this.state.pontosDoMenu[chaveDeChat(chatId)]
+    const ponto = this.state.pontosDoMenu[chaveDoPonto(chatId, slot)]
     const situacao = situacaoDoContato(ponto, agora, this.prazoDeSilencioMs())
     return { situacao, ponto: ponto && situacao === 'retomada' ? clonarPonto(ponto) : null }
   }
@@ -91,7 +100,7 @@ export class StoreDoMenu extends StoreDoPiloto {
   /** Não grava: a varredura tira muitos e grava uma vez. */
   protected expirarPontos(agora: number): number {
     const silencio = this.prazoDeSilencioMs()
-    const { mapa, removidos } = peneirar(this.state.pontosDoMenu, (ponto) =>
+    const { mapa, removidos } = peneirarPontos(this.state.pontosDoMenu, (ponto) =>
       expirou(ponto.ultimaEm, agora, silencio) ? null : ponto,
     )
     this.state.pontosDoMenu = mapa
@@ -114,25 +123,26 @@ export class StoreDoMenu extends StoreDoPiloto {
     if (avisoForaDoHorario) this.relatar(obrelaId, 'passe-para-humano', avisoForaDoHorario, agora)
   }
 
-  private guardarPonto({ veredito, menuMontado, apagouPerguntas }: DecisaoDoMenu, agora: number): void {
+  private guardarPonto(
+    chave: string,
+    { veredito, menuMontado, apagouPerguntas }: DecisaoDoMenu,
+    agora: number,
+  ): void {
     const pontos = this.state.pontosDoMenu
-    const { chatId, ultimaEm } = veredito.ponto
-    const cedem = pontos[chatId] ? [] : quemCedeVaga(pontos, TETO_PONTOS_DO_MENU, (outro) => outro.ultimaEm)
+    const cedem = pontos[chave] ? [] : quemCedeVaga(pontos, TETO_PONTOS_DO_MENU, (outro) => outro.ultimaEm)
     for (const antigo of cedem) delete pontos[antigo]
     if (cedem.length > 0) {
       console.warn(`[store] teto de 300 conversas com menu: ${cedem.length} encerrada(s) para abrir vaga`)
     }
-    pontos[chatId] = clonarPonto(veredito.ponto)
-    if (menuMontado) this.menusMontados.lembrar(chatId, menuMontado, ultimaEm, agora)
+    pontos[chave] = clonarPonto(veredito.ponto)
+    if (menuMontado) this.menusMontados.lembrar(chave, menuMontado, veredito.ponto.ultimaEm, agora)
     if (apagouPerguntas || cedem.length > 0) this.gravarRemocaoFrequente()
     else this.save()
   }
 
   protected sanearAtendimento(): void {
     this.sanearConfigAtendimento()
-    const pontos = peneirar<unknown, PontoDoMenu>(this.state.pontosDoMenu, (bruto, chave) =>
-      sanearPonto(chave, bruto),
-    )
+    const pontos = peneirarPontos(this.state.pontosDoMenu, (bruto, chave) => sanearPonto(chave, bruto))
     const mudou = JSON.stringify(pontos.mapa) !== JSON.stringify(this.state.pontosDoMenu)
     this.state.pontosDoMenu = pontos.mapa
     if (pontos.removidos > 0) {

@@ -131,7 +131,7 @@ describe('a opção na ficha do contato', () => {
     ])
     expect([abrirOpcao(ziva(), ANA, 'b'), contarTurnoDaOpcao(ziva(), ANA)]).toEqual([true, 2])
     expect(dados()).toEqual({ opcao_aberta: 'b', turno_opcao: '2', sabor: 'uva' })
-    concluirOpcao(ziva(), ANA)
+    concluirOpcao(ziva(), { chatId: ANA, slot: 1 })
     expect(dados()).toEqual({ sabor: 'uva' })
   })
 

@@ -69,7 +69,7 @@ async function enviarMenu(runtime: AntRuntime, entrada: EntradaDoMenu): Promise<
   const { acao, situacao, resposta } = entrada.veredicto
   if (!(await enviarNoWhatsApp(runtime, entrada, resposta))) return
   try {
-    store.registrarMenuEnviado(entrada.chatId)
+    store.registrarMenuEnviado(entrada.chatId, entrada.slot)
   } catch (erro) {
     runtime.log(
       'erro',
@@ -98,7 +98,7 @@ async function seguirOpcao(
 
   // Se o texto não sai, a opção fica aberta e a próxima mensagem o recebe.
   if (!(await enviarNoWhatsApp(runtime, conversa, acao.texto))) return
-  concluirOpcao(runtime, conversa.chatId)
+  concluirOpcao(runtime, conversa)
   runtime.log(
     'whatsapp-enviado',
     `Atendimento por menu: opção "${rotulo}" — respondi com o texto que você cadastrou para ela (sem gastar IA).`,

@@ -1,3 +1,4 @@
+import type { Conversa } from '#main/agents/fila/conversa'
 import type { AntRuntime } from '#main/agents/runtime/runtime'
 import { mensagemDoErro } from '#main/base/erros'
 import type { AnotacaoNoContato } from '#main/store/contatos/contatos'
@@ -55,9 +56,9 @@ export function contarTurnoDaOpcao(runtime: AntRuntime, chatId: string): number 
 }
 
 /** A próxima mensagem do contato volta a ser lida contra o menu. */
-export function concluirOpcao(runtime: AntRuntime, chatId: string): void {
+export function concluirOpcao(runtime: AntRuntime, { chatId, slot }: Conversa): void {
   try {
-    store.concluirOpcao(chatId)
+    store.concluirOpcao(chatId, slot)
     const dados = dadosDoContato(runtime, chatId)
     const apagar = [CAMPO_OPCAO_ABERTA, CAMPO_TURNO, ...perguntaERespostas(dados)].filter(
       (campo) => campo in dados,

@@ -21,7 +21,7 @@ export async function passarConversaAoHumano(
   conversa: Conversa,
   motivo: keyof typeof MOTIVO_DO_EXECUTOR,
 ): Promise<void> {
-  concluirOpcao(runtime, conversa.chatId)
+  concluirOpcao(runtime, conversa)
   if (!reservar(runtime, conversa, MOTIVO_DO_EXECUTOR[motivo])) return
   registrarPasse(runtime, MOTIVO_DO_EXECUTOR[motivo])
   await enviarNoWhatsApp(runtime, conversa, TEXTO_NAO_CONSEGUI, 'aviso-da-passagem')

@@ -11,6 +11,10 @@ const MOLDES_DERIVADOS: readonly [molde: RegExp, frase: string][] = [
   ],
   [/^Não respondi /, 'Não respondi uma mensagem do WhatsApp — remetente esquecido.'],
   [/^Fila cheia \(/, 'Fila cheia: pulei a mensagem mais antiga do WhatsApp — remetente esquecido.'],
+  [
+    /^Fila de atendimento CHEIA \(/,
+    'Fila de atendimento CHEIA: não coloquei um contato na fila — remetente esquecido.',
+  ],
   [/^Resposta enviada para /, 'Resposta enviada no WhatsApp — destinatário esquecido.'],
   [
     /^Pediu autorização para /,
@@ -39,6 +43,7 @@ const MOLDES_DERIVADOS: readonly [molde: RegExp, frase: string][] = [
 /** O nome de um arquivo recebido é de quem o mandou, e costuma dizer quem é. */
 const CAMINHO_DE_RECEBIDO = /[\\/]clientes[\\/][^\\/\n]+[\\/]recebidos[\\/]/
 const ABRIU_RECEBIDO = 'Abriu o que chegou pelo WhatsApp — nomes dos arquivos esquecidos.'
+const FALHOU_COM_RECEBIDO = 'Uma ferramenta não funcionou com o que chegou pelo WhatsApp — detalhe esquecido.'
 
 /** Muda os registros no lugar; os que copiam a fala de quem escreveu saem da lista. */
 export function esquecerRegistrosDerivados(logs: ActionLog[]): { logs: ActionLog[]; tratados: number } {
@@ -47,14 +52,17 @@ export function esquecerRegistrosDerivados(logs: ActionLog[]): { logs: ActionLog
 }
 
 function esquecerNoRegistro(registro: ActionLog): boolean {
-  const abriuRecebido = registro.kind === 'arquivo-lido' && CAMINHO_DE_RECEBIDO.test(registro.detail ?? '')
-  const frase = abriuRecebido
-    ? ABRIU_RECEBIDO
-    : MOLDES_DERIVADOS.find(([molde]) => molde.test(registro.summary))?.[1]
+  const frase =
+    MOLDES_DERIVADOS.find(([molde]) => molde.test(registro.summary))?.[1] ?? semORecebido(registro)
   if (frase) delete registro.detail
   const resumo = redigirIdentificadores(frase ?? registro.summary)
   const detalhe = redigirIdentificadores(registro.detail)
   registro.summary = resumo.texto
   if (registro.detail) registro.detail = detalhe.texto
   return frase !== undefined || resumo.achados + detalhe.achados > 0
+}
+
+function semORecebido({ kind, summary, detail = '' }: ActionLog): string | undefined {
+  if (!CAMINHO_DE_RECEBIDO.test(`${summary}\n${detail}`)) return undefined
+  return kind === 'erro' ? FALHOU_COM_RECEBIDO : ABRIU_RECEBIDO
 }

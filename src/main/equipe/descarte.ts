@@ -1,3 +1,4 @@
+import { esvaziarFila } from '#main/agents/entradas/whatsapp/fila'
 import { registrarColeta } from '#main/agents/execucao/registro-da-coleta'
 import { comOQueJaFiz, oQueJaFiz, PAROU_PELA_LIMPEZA } from '#main/agents/execucao/relato'
 import type { AntRuntime } from '#main/agents/runtime/runtime'
@@ -17,6 +18,13 @@ export function descartarWhatsAppEmAndamento(): void {
     } catch (erro) {
       console.error('[whatsapp] não consegui recriar o runtime de', id, erro)
     }
+  }
+}
+
+export function descartarAtendimentosDoNumero(slot: number): void {
+  for (const runtime of runtimes.values()) {
+    esvaziarFila(runtime, slot)
+    runtime.interrupt(slot)
   }
 }
 

@@ -77,6 +77,7 @@ export async function run(
 
 /** Valem desde o começo: o agente leva um instante para abrir, e a ordem de parar não pode se perder. */
 const controlesDa = (trabalho: Trabalho): ExecucaoEmVoo => ({
+  slot: trabalho.detalhes.slot,
   async interrupt() {
     trabalho.cancelada = true
     await trabalho.agente?.interrupt()

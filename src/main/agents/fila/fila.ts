@@ -157,10 +157,15 @@ export class FilaDeAtendimento<M extends MensagemDaFila> {
     this.bombear()
   }
 
-  /** Solta, sem aviso nenhum, tudo o que não começou; o lote em andamento sai quando terminar. */
-  esvaziar(): void {
-    for (const contato of this.contatos.values()) soltar(contato.pendentes.splice(0))
-    for (const { conversa } of this.espera.splice(0)) this.contatos.delete(chaveDaConversa(conversa))
+  /** Solta, sem aviso, o que não começou, de todos os números ou de um; o lote em andamento sai quando terminar. */
+  esvaziar(slot?: number): void {
+    for (const [chave, contato] of this.contatos) {
+      if (slot !== undefined && contato.conversa.slot !== slot) continue
+      soltar(contato.pendentes.splice(0))
+      if (!this.espera.includes(contato)) continue
+      this.espera.splice(this.espera.indexOf(contato), 1)
+      this.contatos.delete(chave)
+    }
   }
 
   private temVaga(): boolean {

@@ -61,6 +61,8 @@ export type Execucao = {
 
 /** O que dá para fazer com uma execução enquanto ela anda. */
 export type ExecucaoEmVoo = {
+  /** O número da empresa em que ela atende uma conversa, quando atende uma. */
+  slot?: number | undefined
   /** Pede ao agente que pare; pode falhar. */
   interrupt(): Promise<void>
   /** Encerra o processo dele. */

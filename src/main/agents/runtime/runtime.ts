@@ -67,10 +67,11 @@ export class AntRuntime {
     return this.ativos.size > 0 || this.raiaDoGestor.ocupada || this.filaDoWhatsApp?.ocupada === true
   }
 
-  /** Para o que está em andamento; o que espera a vez continua esperando. */
-  interrupt(): void {
-    if (this.ativos.size === 0) return
-    for (const execucao of this.ativos) execucao.interrupt().catch(() => execucao.abortar())
+  /** Para o que está em andamento, tudo ou só o de um número; o que espera a vez continua esperando. */
+  interrupt(slot?: number): void {
+    const execucoes = [...this.ativos].filter((execucao) => slot === undefined || execucao.slot === slot)
+    if (execucoes.length === 0) return
+    for (const execucao of execucoes) execucao.interrupt().catch(() => execucao.abortar())
     this.log('tarefa-concluida', 'Tarefa interrompida pelo gestor.')
   }
 

@@ -3,7 +3,7 @@ import { semEsperar } from '#main/base/sem-esperar'
 import { largarOQueEsperaAVez } from '#main/chegada/limpezas'
 import { esquecerMensagensVistas } from '#main/chegada/vistas'
 import { apagarRecebidos } from '#main/entregas/recebidos'
-import { descartarWhatsAppEmAndamento } from '#main/equipe/descarte'
+import { descartarAtendimentosDoNumero, descartarWhatsAppEmAndamento } from '#main/equipe/descarte'
 import { esquecerAudiosDoGestorNaSessao } from '#main/equipe/runtimes'
 import { descartarBacklog } from '#main/integrations/relay'
 import type { MotivoDoEsquecimento } from '#main/store/retencao/retencao'
@@ -45,9 +45,14 @@ export function limparFeedLocalDoWhatsApp(
   return { removidas, naoLidas: store.naoLidas(), terceiros, gravouNoDisco: conferirODisco() }
 }
 
-/** Os outros números continuam atendendo: nenhuma Obrela é interrompida. */
-export function limparNumeroExtra(slot: number): void {
+/** Senão quem os responderia seria o próximo celular vinculado a este slot. Os outros números seguem atendendo. */
+export function largarOsClientesDoNumero(slot: number): void {
   largarOQueEsperaAVez(slot)
+  descartarAtendimentosDoNumero(slot)
+}
+
+export function limparNumeroExtra(slot: number): void {
+  largarOsClientesDoNumero(slot)
   store.limparCanal(canalDoNumero(slot))
   esquecerAudiosDoGestorNaSessao({ slot })
   esquecerDeOndeVieramOsArquivos('desconexao')

@@ -78,15 +78,15 @@ export function tiqueDaFila({ filaDoWhatsApp }: AntRuntime): void {
 }
 
 /** Solta, sem avisar ninguém, tudo o que esperava a vez. Vem antes de interromper o que está em andamento. */
-export function esvaziarFila(runtime: AntRuntime): void {
-  runtime.filaDoWhatsApp?.esvaziar()
+export function esvaziarFila(runtime: AntRuntime, slot?: number): void {
+  runtime.filaDoWhatsApp?.esvaziar(slot)
 }
 
 function filaDe(runtime: AntRuntime): FilaDeAtendimento<MensagemNaFila> {
   runtime.filaDoWhatsApp ??= new FilaDeAtendimento(opcoesDaFila(), {
     agora: () => Date.now(),
     executar: (_conversa, lote) => rodarLoteDaFila(runtime, lote),
-    avisar: (conversa, texto) => enviarNoWhatsApp(runtime, conversa, texto),
+    avisar: (conversa, texto) => avisarPelaFila(runtime, conversa, texto),
     registrar: (evento) => registrarEventoDaFila(runtime, evento),
   })
   return runtime.filaDoWhatsApp
@@ -115,6 +115,12 @@ function rodarLoteDaFila(runtime: AntRuntime, [primeira, ...outras]: Lote<Mensag
     )
   }
   return primeira.trabalho(runtime, [primeira.conteudo, ...outras.map(({ conteudo }) => conteudo)])
+}
+
+async function avisarPelaFila(runtime: AntRuntime, conversa: Conversa, texto: string): Promise<void> {
+  // Pausada ou fora do expediente, ela recusa a execução que este texto promete.
+  if (texto === TEXTOS_DA_FILA.suaVez && !runtime.isRunning()) return
+  await enviarNoWhatsApp(runtime, conversa, texto)
 }
 
 function registrarEventoDaFila(runtime: AntRuntime, evento: EventoDaFila): void {

@@ -4,6 +4,7 @@ import { perguntar } from '#main/plataforma/perguntas'
 import { store } from '#main/store/store'
 import { avisarTela, win } from '#main/tela/janela-principal'
 import { notify, revogarNotificacoes } from '#main/tela/notificacoes'
+import { avisarPassesMudaram } from '#main/whatsapp/passes'
 import type { Atendentes } from '#shared/canais'
 import {
   canalDoNumero,
@@ -13,7 +14,7 @@ import {
   slotDoPedido,
   TETO_NUMEROS_WHATSAPP,
 } from '#shared/numeros'
-import { avisarPassesMudaram } from './passes'
+import { largarOsClientesDoNumero } from './limpeza'
 
 const TETO_DO_ROTULO_PEDIDO = 40
 
@@ -80,6 +81,7 @@ async function removerNumero(slot: number): Promise<boolean> {
   if (!(await confirmarRemocao(rotulo))) return false
 
   const aindaVinculado = !(await desconectarORemovido(slot))
+  largarOsClientesDoNumero(slot)
   if (!store.removerNumeroWhatsApp(slot, aindaVinculado)) return false
   revogarNotificacoes()
   avisarTela('talvim:antsChanged')

@@ -18,6 +18,7 @@ export async function atenderModelo(
     return
   }
   const turno = roteiros.proximoTurno(pedido) ?? responderLivremente(pedido)
+  await roteiros.passar(pedido)
   if (turno.silencio) return
   if (turno.espera) await esperar(turno.espera, undefined, { ref: false })
   if (turno.erro) responderErroDoModelo(resposta, turno.erro.status, turno.erro.mensagem)

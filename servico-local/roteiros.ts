@@ -1,3 +1,5 @@
+import { criarEspera, type Espera } from './espera'
+
 export type UsoDeFerramenta = { nome: string; entrada: Record<string, unknown> }
 
 export type Turno = {
@@ -30,10 +32,23 @@ const TETO_DE_PEDIDOS_GUARDADOS = 300
 
 export class Roteiros {
   private pendentes: Roteiro[] = []
+  private readonly esperas: { para: string; esperar: () => Promise<unknown> }[] = []
   private recebidos: PedidoAoModelo[] = []
 
   acrescentar(roteiro: Roteiro): void {
     this.pendentes.push({ para: roteiro.para, turnos: [...roteiro.turnos] })
+  }
+
+  segurar(para: string): Espera {
+    const { esperar, ...espera } = criarEspera()
+    this.esperas.push({ para, esperar })
+    return espera
+  }
+
+  /** Cada espera segura um pedido só. */
+  async passar(pedido: PedidoDeMensagem): Promise<void> {
+    const indice = this.esperas.findIndex(({ para }) => fala(pedido, para))
+    if (indice >= 0) await this.esperas.splice(indice, 1)[0]?.esperar()
   }
 
   /** Cada turno serve uma vez, e um roteiro esgotado dá lugar ao próximo que também sirva. */

@@ -7,6 +7,7 @@ import { json } from 'node:stream/consumers'
 import pacote from '../package.json' with { type: 'json' }
 import { atenderCelulares, CAMINHO_DOS_CELULARES } from './celulares/celulares'
 import { type ContaDoServico, cadastrar, contaDaChave, lerContas } from './contas'
+import type { Espera } from './espera'
 import { chaveDoCabecalho, responder, urlDe, veioDeOutroSite } from './http'
 import { atenderModelo } from './modelo'
 import { OBRELAS } from './obrelas'
@@ -27,6 +28,8 @@ export type ServicoLocal = {
   /** Responde a chave de uma conta nova, sem passar pela tela. */
   criarConta: (nome?: string) => string
   roteirizar: (para: string, turnos: Roteiro['turnos']) => void
+  /** O próximo pedido ao modelo em que `para` aparece só é respondido depois de `soltar`. */
+  segurarModelo: (para: string) => Espera
   pedidos: (para?: string) => PedidoAoModelo[]
   fechar: () => Promise<void>
 }
@@ -89,6 +92,7 @@ export async function iniciarServicoLocal(opcoes: OpcoesDoServico): Promise<Serv
     whatsappDe: (chave) => whatsappDaConta(contaDaChave(opcoes.pasta, chave), contexto),
     criarConta: (nome = 'Padaria Sol') => criarContaPronta(opcoes.pasta, nome),
     roteirizar: (para, turnos) => contexto.roteiros.acrescentar({ para, turnos }),
+    segurarModelo: (para) => contexto.roteiros.segurar(para),
     pedidos: (para) => contexto.roteiros.pedidos(para),
     fechar: () =>
       new Promise((fechado) => {

@@ -1,4 +1,3 @@
-import { execFileSync } from 'node:child_process'
 import { mkdir, mkdtemp, readdir, readFile, rename, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
@@ -27,10 +26,9 @@ beforeAll(async () => {
   })
   const chave = servico.criarConta()
   const entrada = await app.pagina()
-  await app.aoReabrir(() => entrada.evaluate(`talvim.contas.entrarComChave('${chave}')`).catch(() => {}))
-  // Do processo que se reabriu sozinho o teste não sabe o número.
-  await app.matar()
-  pagina = await app.abrir()
+  pagina = await app.aoReabrir(() =>
+    entrada.evaluate(`talvim.contas.entrarComChave('${chave}')`).catch(() => {}),
+  )
 })
 
 afterEach(() => esperarSemAgentes())
@@ -146,7 +144,7 @@ test('o modelo calado é interrompido pelo relógio', async () => {
   // O relógio só volta a contar quando o aplicativo lê a resposta da ferramenta.
   await vi.waitFor(
     async () => {
-      process.kill(Number(app.pid()), 'SIGUSR2')
+      app.sinalizar('SIGUSR2')
       await pagina.getByText('Passei do tempo e interrompi a tarefa aqui').waitFor({ timeout: 5_000 })
     },
     { timeout: PRAZO },
@@ -156,7 +154,7 @@ test('o modelo calado é interrompido pelo relógio', async () => {
 
 test('morto o processo do agente, ela diz que ele fechou', async () => {
   await deixarNoMeio('Escreva o recibo', 'recibo.md')
-  for (const pid of agentes()) process.kill(pid, 'SIGKILL')
+  for (const pid of app.agentes()) process.kill(pid, 'SIGKILL')
   await ver('O meu programa de trabalho fechou no meio da tarefa')
 })
 
@@ -201,16 +199,7 @@ async function pedir(texto: string, turnos: Turno[]): Promise<void> {
 async function deixarNoMeio(texto: string, arquivo: string): Promise<void> {
   await pedir(texto, [gravar(await naEntrega(arquivo)), { silencio: true }])
   await vi.waitFor(() => expect(servico.pedidos(texto)).toHaveLength(2), PRAZO)
-  expect(agentes()).toHaveLength(1)
+  expect(app.agentes()).toHaveLength(1)
 }
 
-/** Pelo grupo de processos, em que o agente continua mesmo depois de o aplicativo fechar. */
-function agentes(): number[] {
-  return execFileSync('ps', ['-A', '-ww', '-o', 'pid=,pgid=,args='], { encoding: 'utf8' })
-    .split('\n')
-    .filter((linha) => linha.includes('--session-id='))
-    .map((linha) => linha.trim().split(/\s+/).map(Number))
-    .flatMap(([pid = 0, grupo]) => (grupo === app.pid() ? [pid] : []))
-}
-
-const esperarSemAgentes = () => vi.waitFor(() => expect(agentes()).toEqual([]), PRAZO)
+const esperarSemAgentes = () => vi.waitFor(() => expect(app.agentes()).toEqual([]), PRAZO)

@@ -1,3 +1,5 @@
+import { criarEspera, type Espera } from '../espera'
+
 export type Operacao =
   | 'info'
   | 'connect'
@@ -14,7 +16,6 @@ export type Operacao =
 export type Chamada = { operacao: Operacao; slot: number; alvo: string }
 
 export type Falha = { status?: number; erro?: string; codigo?: string; alvo?: string; vezes?: number }
-export type Espera = { chegou: Promise<void>; soltar: () => void }
 
 type Previsto = { operacao: Operacao; alvo?: string; vezes: number; agir: () => Promise<Falha | undefined> }
 
@@ -27,18 +28,9 @@ export class Imprevistos {
   }
 
   segurar(operacao: Operacao, alvo?: string): Espera {
-    let soltar = (): void => {}
-    const solta = new Promise<undefined>((resolver) => {
-      soltar = () => resolver(undefined)
-    })
-    const chegou = new Promise<void>((avisar) => {
-      const agir = () => {
-        avisar()
-        return solta
-      }
-      this.previstos.push({ operacao, alvo, vezes: 1, agir })
-    })
-    return { chegou, soltar }
+    const { esperar, ...espera } = criarEspera()
+    this.previstos.push({ operacao, alvo, vezes: 1, agir: esperar })
+    return espera
   }
 
   /** Espera o que houver para esperar; responde a falha combinada para esta chamada, se há uma. */

@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto'
+import type { Espera } from '../espera'
 import { type Contato, criarContato } from './contato'
-import { type Chamada, type Espera, type Falha, Imprevistos, type Operacao } from './imprevistos'
+import { type Chamada, type Falha, Imprevistos, type Operacao } from './imprevistos'
 import {
   chatDe,
   type Enviada,

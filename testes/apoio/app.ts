@@ -6,6 +6,7 @@ import { tmpdir } from 'node:os'
 import { join, resolve } from 'node:path'
 import { setTimeout as esperar } from 'node:timers/promises'
 import { type Browser, chromium, type Page } from 'playwright-core'
+import { listarProcessos } from './processos'
 import { abrirTela } from './tela'
 
 /**
@@ -25,6 +26,12 @@ export type App = {
   abrirDeNovo: () => Promise<void>
   /** Pede ao processo que termine, como um sistema que desliga, e espera. */
   mandarSair: () => Promise<void>
+  /** Só ao processo do aplicativo que está aberto agora, mesmo que ele tenha se reaberto sozinho. */
+  sinalizar: (sinal: NodeJS.Signals) => void
+  /** Os agentes vivos que ele abriu, também depois de ele fechar. */
+  agentes: () => number[]
+  /** A linha de comando de tudo o que ainda roda por causa dele, o navegador inclusive. */
+  processos: () => string[]
   /** Mata o processo e tudo o que ele abriu, sem aviso. */
   matar: () => Promise<void>
   /** Abre depois de fechado ou morto, com os mesmos dados. */
@@ -33,6 +40,8 @@ export type App = {
   saida: () => string
   /** Do processo aberto por último com `abrir`; um que se reabriu sozinho tem outro. */
   pid: () => number | undefined
+  /** A pasta pessoal dele: nada do que ele grava fica fora dela. */
+  casa: string
   pastaDeDados: string
   /** O nome da tela virtual dele. */
   tela: string
@@ -62,6 +71,8 @@ export async function abrirApp(ambiente: Record<string, string> = {}, entrada = 
   }
 
   let processo: ChildProcess | undefined
+  // Um para cada abertura: o agente de um aplicativo morto continua no grupo dele.
+  const grupos = new Set<number | undefined>()
   let navegador: Browser | undefined
   let enderecoAnterior = ''
   let saida = ''
@@ -97,6 +108,13 @@ export async function abrirApp(ambiente: Record<string, string> = {}, entrada = 
     )
   const dialogo = () =>
     ate('uma pergunta aparecer', async () => (await paginas()).find((aberta) => DIALOGOS.test(aberta.url())))
+
+  const doGrupo = () => listarProcessos().filter(({ grupo }) => grupos.has(grupo))
+  const sinalizar = (sinal: NodeJS.Signals) => {
+    if (processo?.kill(sinal)) return
+    const reaberto = doGrupo().find(({ comando }) => comando.includes(resolve(entrada)))
+    if (reaberto) process.kill(reaberto.pid, sinal)
+  }
 
   const matar = async () => {
     try {
@@ -135,18 +153,28 @@ export async function abrirApp(ambiente: Record<string, string> = {}, entrada = 
       await new Promise((resolver) => segundo.once('exit', resolver))
     },
     abrir: async () => {
+      // O navegador de um aplicativo morto ainda responde por um instante.
+      await navegador?.close().catch(() => {})
       processo = iniciar()
+      grupos.add(processo.pid)
       // Os processos reabertos herdam a saída: ela só se fecha depois do último deles.
       terminou = once(processo, 'close')
       return pagina()
     },
     mandarSair: async () => {
-      processo?.kill('SIGTERM')
+      sinalizar('SIGTERM')
       await terminou
     },
+    sinalizar,
+    agentes: () => doGrupo().flatMap(({ pid, comando }) => (comando.includes('--session-id=') ? [pid] : [])),
+    processos: () =>
+      listarProcessos()
+        .filter(({ grupo, comando }) => grupos.has(grupo) || comando.includes(casa))
+        .map(({ comando }) => comando),
     matar,
     saida: () => saida,
     pid: () => processo?.pid,
+    casa,
     pastaDeDados,
     tela: tela.nome,
     terminou: async () => void (await terminou),

@@ -3,6 +3,7 @@ import { join } from 'node:path'
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { computadorDeTeste, equipeNova } from '#apoio/computador'
 import { usarConta } from '#apoio/conta'
+import { agentesDesteProcesso } from '#apoio/processos'
 import { encerrarTrabalhos } from '#main/aplicativo/saida'
 import { canaisDaConversa } from '#main/conversa/conversa'
 import { canaisDasEntregas } from '#main/entregas/entregas'
@@ -32,6 +33,9 @@ beforeEach(() => {
 })
 afterAll(async () => {
   await servico.fechar()
+  // A resposta não espera o processo do agente, que grava na pasta até sair.
+  await vi.waitFor(() => expect(agentesDesteProcesso()).toEqual([]), 30_000)
+  store.gravarAgora()
   computador.apagar()
 })
 

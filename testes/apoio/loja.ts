@@ -1,0 +1,196 @@
+import { mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import type { Locator, Page } from 'playwright-core'
+import { afterAll, afterEach, beforeAll, expect, onTestFailed, vi } from 'vitest'
+import type { State } from '#main/store/estado/estado'
+import { type ConfigAtendimento, type OpcaoDoMenu, type Roteiro, roteiroVazio } from '#shared/atendimento'
+import type { AcessoCliente } from '#shared/obrelas'
+import type { Espera } from '../../servico-local/espera'
+import type { Turno } from '../../servico-local/roteiros'
+import { iniciarServicoLocal, type ServicoLocal } from '../../servico-local/servico'
+import type { Contato } from '../../servico-local/whatsapp/contato'
+import type { Aparelho } from '../../servico-local/whatsapp/numeros'
+import type { ApiTalvim } from '../../src/preload/api'
+import { type App, abrirApp } from './app'
+import { lerQr } from './qr'
+
+/** Só pega o que travou: em uma máquina ocupada, um agente leva segundos para abrir. */
+const PRAZO = 60_000
+const SEMPRE = { days: [0, 1, 2, 3, 4, 5, 6], start: '00:00', end: '00:00', timezone: 'UTC' }
+const FALHA_NO_TERMINAL =
+  /^.*(?:\[falha|falha inesperada|falha ao (?:entregar|acionar|executar|enviar|tratar)|falha n[ao] |não consegui tratar).*$/gm
+
+export const esperar = <Valor>(olhar: () => Valor) => expect.poll(olhar, { timeout: PRAZO })
+/** Para antes e depois dos testes, onde `expect.poll` não vale. */
+export const ate = (conferir: () => unknown) => vi.waitFor(conferir, PRAZO)
+export const usar = (nome: string, entrada: Record<string, unknown> = {}): Turno => ({
+  ferramentas: [{ nome, entrada }],
+})
+/** O que o modelo sem roteiro responde a um cliente. */
+export const eco = (...linhas: string[]): string => `Olá! Recebi a sua mensagem: “${linhas.join('\n')}”.`
+
+export const menuDoNumero = (slot: number, saudacao: string, opcoes: OpcaoDoMenu[]): Roteiro => ({
+  ...roteiroVazio(slot),
+  ativo: true,
+  obrelaId: 'lia',
+  saudacao,
+  opcoes,
+})
+
+/** Uma empresa com o aplicativo aberto: a janela, o agente e o relay são os de verdade. */
+export class Loja {
+  servico!: ServicoLocal
+  app!: App
+  pagina!: Page
+  readonly pasta = mkdtempSync(join(tmpdir(), 'talvim-loja-'))
+  /** A ponte da página, chamada de fora dela. */
+  readonly talvim = ponteDe(() => this.pagina, 'talvim') as ApiTalvim
+  private clientes = 0
+
+  get whatsapp(): ServicoLocal['whatsapp'] {
+    return this.servico.whatsapp
+  }
+
+  /** Em serviço a qualquer hora de qualquer dia, com ordens de responder a todos. */
+  async contratar(id: string, acesso: AcessoCliente = {}): Promise<void> {
+    const { ants, numeros } = this.talvim
+    const todos = (await numeros.listar()).map(({ slot }) => ({ slot, ler: true, responder: true }))
+    await ants.hire(id)
+    await ants.setSchedule(id, SEMPRE)
+    await ants.setInstrucoes(id, 'Responda a todos os clientes.')
+    await ants.setAcesso(id, { numeros: todos, ...acesso })
+    await ants.start(id)
+  }
+
+  /** Há sempre gente para assumir uma conversa. */
+  async configurar(mudanca: Partial<ConfigAtendimento>): Promise<void> {
+    const { obter, salvar } = this.talvim.atendimento
+    await salvar({ ...(await obter()), horarioHumano: SEMPRE, ...mudanca })
+  }
+
+  /** Responde o slot do número novo, já vinculado. */
+  async adicionarNumero(rotulo: string): Promise<number> {
+    const adicionado = await this.talvim.numeros.adicionar(rotulo)
+    if (!adicionado.ok) throw new Error(adicionado.erro)
+    this.whatsapp.vincular(adicionado.numero.slot)
+    return adicionado.numero.slot
+  }
+
+  /** Sempre um telefone novo: nada do que um teste fez vale para o cliente de outro. */
+  cliente(nome: string, slot = 0): Contato {
+    return this.whatsapp.contato(`5541${988_000_000 + ++this.clientes}`, nome, slot)
+  }
+
+  /** Responde quando o agente já está aberto, à espera do modelo. */
+  async deixarNoMeio(contato: Contato, texto: string): Promise<Espera> {
+    const modelo = this.servico.segurarModelo(`| ${texto}`)
+    contato.escrever(texto)
+    await modelo.chegou
+    return modelo
+  }
+
+  async abrirFeed(rotulo = 'WhatsApp'): Promise<Locator> {
+    await this.pagina.getByTitle('Obreleiro (Chat)', { exact: true }).click()
+    await this.pagina
+      .getByRole('navigation', { name: 'Canais' })
+      .getByRole('button', { name: rotulo })
+      .click()
+    return this.pagina.getByRole('region', { name: 'WhatsApp ao vivo' })
+  }
+
+  /** Aponta um celular para o código que está na tela. */
+  async escanear(aparelho: Aparelho): Promise<void> {
+    const qr = this.pagina.getByRole('img', { name: 'QR Code do WhatsApp' })
+    await esperar(async () => this.whatsapp.escanear(await lerQr(qr), aparelho)).toBe(true)
+    await this.pagina.getByText(`(${aparelho.nome})`).waitFor()
+  }
+
+  /** Como está no disco, que anda um pouco atrás do aplicativo. */
+  estado(): State {
+    const contas = join(this.app.pastaDeDados, 'clientes')
+    const conta = readdirSync(contas).find((nome) => /^[0-9a-f]+$/.test(nome)) ?? ''
+    return JSON.parse(readFileSync(join(contas, conta, 'talvim-state.json'), 'utf8'))
+  }
+
+  registrou(trecho: string): Promise<void> {
+    return esperar(() => this.estado().logs.map(({ summary }) => summary)).toContainEqual(
+      expect.stringContaining(trecho),
+    )
+  }
+
+  async passarCincoMinutos(): Promise<void> {
+    const saltos = () => this.app.saida().split('[relógio]').length
+    const antes = saltos()
+    this.app.sinalizar('SIGALRM')
+    await esperar(saltos).toBe(antes + 1)
+  }
+
+  /** Depois disto, o que não foi enviado não será mais. */
+  async sossegar(): Promise<void> {
+    await ate(async () => {
+      const trabalhando = ['lia', 'dora'].map((id) => this.talvim.chat.trabalhando(id))
+      expect(await Promise.all(trabalhando)).toEqual([false, false])
+      expect(this.app.agentes()).toEqual([])
+    })
+  }
+
+  async usarPagina(pagina: Page): Promise<void> {
+    this.pagina = pagina
+    pagina.setDefaultTimeout(PRAZO)
+    await pagina.getByTitle('Obreleiro (Chat)', { exact: true }).waitFor()
+    await this.whatsapp.relay.ligado()
+  }
+}
+
+/** Um aplicativo para o arquivo todo. Nenhum teste deixa falha interna nem agente; o arquivo, processo algum. */
+export function lojaDeTeste(): Loja {
+  const loja = new Loja()
+  vi.setConfig({ testTimeout: 3 * PRAZO, hookTimeout: 3 * PRAZO })
+
+  beforeAll(async () => {
+    loja.servico = await iniciarServicoLocal({ porta: 0, pasta: join(loja.pasta, 'servico') })
+    const chave = loja.servico.criarConta()
+    loja.app = await abrirApp({
+      TALVIM_API_URL: loja.servico.endereco,
+      TALVIM_SITE_URL: loja.servico.endereco,
+      NODE_OPTIONS: `--import=${new URL('relogio.mjs', import.meta.url)}`,
+    })
+    const entrada = await loja.app.pagina()
+    const entrar = () => entrada.evaluate(`void talvim.contas.entrarComChave('${chave}')`)
+    await loja.usarPagina(await loja.app.aoReabrir(entrar))
+    // Só o catálogo do serviço tem a Teresa.
+    await loja.pagina.getByText('Teresa').waitFor()
+  })
+
+  afterEach(async () => {
+    onTestFailed(() => console.log(`O aplicativo escreveu:\n${loja.app.saida().slice(-4_000)}`))
+    await loja.sossegar()
+    conferirFalhas(loja)
+  })
+
+  afterAll(async () => {
+    try {
+      await loja.app.mandarSair()
+      await ate(() => expect(loja.app.processos()).toEqual([]))
+      conferirFalhas(loja)
+    } finally {
+      await loja.app?.fechar()
+      await loja.servico?.fechar()
+      rmSync(loja.pasta, { recursive: true, force: true })
+    }
+  })
+  return loja
+}
+
+function conferirFalhas(loja: Loja): void {
+  expect(loja.estado().logs.filter(({ antId, kind }) => antId === 'sistema' && kind === 'erro')).toEqual([])
+  expect(loja.app.saida().match(FALHA_NO_TERMINAL)).toBeNull()
+}
+
+function ponteDe(pagina: () => Page, caminho: string): unknown {
+  return new Proxy(() => {}, {
+    get: (_alvo, membro) => ponteDe(pagina, `${caminho}.${String(membro)}`),
+    apply: (_alvo, _dono, argumentos) => pagina().evaluate(`${caminho}(...${JSON.stringify(argumentos)})`),
+  })
+}

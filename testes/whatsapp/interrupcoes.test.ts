@@ -1,0 +1,73 @@
+import { beforeAll, beforeEach, expect, test } from 'vitest'
+import { eco, esperar, lojaDeTeste } from '#apoio/loja'
+import { TEXTOS_DA_FILA } from '#main/agents/fila/textos'
+
+// Em todos os testes ela está no meio de um atendimento, com outro cliente esperando a vez.
+const loja = lojaDeTeste()
+
+const SO_O_MENU_DA_FILA = [TEXTOS_DA_FILA.entrouNaFila('Lia', 0)]
+
+beforeAll(async () => {
+  loja.whatsapp.vincular()
+  await loja.configurar({ atendimentosSimultaneos: 1, minutosParaResponderNaFila: 60 })
+})
+beforeEach(() => loja.contratar('lia'))
+
+async function ocupar(assunto: string) {
+  const [atendida, naFila] = [loja.cliente('Ana'), loja.cliente('Beto')]
+  const modelo = await loja.deixarNoMeio(atendida, assunto)
+  naFila.escrever('Tem pão?')
+  await esperar(naFila.recebidas).toEqual(SO_O_MENU_DA_FILA)
+  return { modelo, atendida, naFila, recebidas: () => [atendida.recebidas(), naFila.recebidas()] }
+}
+
+test('pausada, ela termina o que começou e não diz "Chegou a sua vez" a quem não vai atender', async () => {
+  const { modelo, recebidas } = await ocupar('Antes da pausa')
+  await loja.talvim.ants.stop('lia')
+  modelo.soltar()
+  await loja.registrou('Não consegui atender a mensagem de quem diz ser "Beto"')
+  await loja.sossegar()
+  expect(recebidas()).toEqual([[eco('Antes da pausa')], SO_O_MENU_DA_FILA])
+})
+
+test('demitida, ela para na hora; contratada de novo, atende quem esperava e voltou a escrever', async () => {
+  const { modelo, naFila, recebidas } = await ocupar('Antes da demissão')
+  await loja.talvim.ants.dispensar('lia')
+  modelo.soltar()
+  await loja.sossegar()
+  expect(recebidas()).toEqual([[], SO_O_MENU_DA_FILA])
+
+  await loja.contratar('lia')
+  naFila.escrever('E agora?')
+  await esperar(recebidas).toEqual([[], [...SO_O_MENU_DA_FILA, eco('E agora?')]])
+})
+
+test('fechado pela janela, o aplicativo leva o agente junto, não chama o próximo e conta isso ao voltar', async () => {
+  const { naFila, recebidas } = await ocupar('Antes de fechar')
+  await loja.pagina.close()
+  await loja.app.terminou()
+  await esperar(loja.app.processos).toEqual([])
+
+  await loja.usarPagina(await loja.app.abrir())
+  await (await loja.abrirFeed()).getByText('Antes de fechar').waitFor()
+  await loja.registrou('o app foi fechado durante a execução')
+  naFila.escrever('Voltou?')
+  await esperar(recebidas).toEqual([[], [...SO_O_MENU_DA_FILA, eco('Voltou?')]])
+})
+
+test('morto sem aviso, ele encerra ao voltar o agente que sobrou, e a conversa do gestor continua com ele', async () => {
+  const comOGestor = loja.cliente('Cida')
+  await loja.talvim.whatsapp.assumirConversa(comOGestor.chatId, 0)
+  const { modelo, naFila, recebidas } = await ocupar('Antes de morrer')
+  await esperar(() => loja.estado().passesParaHumano).toHaveProperty([comOGestor.chatId])
+  loja.app.sinalizar('SIGKILL')
+  await loja.app.terminou()
+
+  await loja.usarPagina(await loja.app.abrir())
+  await esperar(loja.app.agentes).toEqual([])
+  modelo.soltar()
+  comOGestor.escrever('Ainda está aí?')
+  naFila.escrever('Reabriu?')
+  await esperar(recebidas).toEqual([[], [...SO_O_MENU_DA_FILA, eco('Reabriu?')]])
+  expect(loja.servico.pedidos(comOGestor.chatId)).toEqual([])
+})

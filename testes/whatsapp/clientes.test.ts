@@ -61,6 +61,16 @@ test('o relay cai no meio de uma rajada e repete um evento: nada se perde, dobra
   expect(await feed.getByText(/^item \d$/).allInnerTexts()).toEqual(itens)
 })
 
+test('limpar o feed da tela não faz perder o que chega na queda seguinte', async () => {
+  const { relay } = loja.whatsapp
+  const nara = loja.cliente('Nara')
+  await loja.talvim.whatsapp.limparFeed()
+  relay.sairDoAr()
+  nara.escrever('Abre amanhã?')
+  relay.voltar()
+  await esperar(nara.recebidas).toEqual([eco('Abre amanhã?')])
+})
+
 test('um áudio lento, um PDF e um texto chegam a ela na ordem, e ela abre o arquivo', async () => {
   const feed = await loja.abrirFeed()
   const elis = loja.cliente('Elis')

@@ -1,6 +1,7 @@
 import { useState } from 'react'
 import type { DailyReport } from '#shared/mensagens'
 import type { Ant } from '#shared/obrelas'
+import { Legivel } from '../desenhos/Legivel'
 import { Campo, Escolha } from '../pecas/Campo'
 import { Cartao } from '../pecas/Cartao'
 import type { Casca } from '../pecas/casca'
@@ -20,7 +21,9 @@ export function Relatorios({ casca }: { casca: Casca }) {
         {primeira ? (
           <Consulta ants={casca.contratadas} primeira={primeira.id} />
         ) : (
-          <p className="secundario">Sem Obrelas contratadas ainda. 🐜</p>
+          <p className="secundario">
+            <Legivel>Sem Obrelas contratadas ainda. 🐜</Legivel>
+          </p>
         )}
       </ObrelasLidas>
     </section>

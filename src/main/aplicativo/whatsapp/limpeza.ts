@@ -26,7 +26,8 @@ export function limparFeedLocalDoWhatsApp(
   motivo: MotivoDoEsquecimento,
   alcance: AlcanceDaLimpeza,
 ): FeedLimpo {
-  descartarBacklog()
+  // Quem só limpa a tela continua com os mesmos clientes: sem o cursor, a próxima queda perderia mensagens.
+  if (alcance === 'feed-e-copias') descartarBacklog()
   esquecerMensagensVistas()
   largarOQueEsperaAVez()
   descartarWhatsAppEmAndamento()

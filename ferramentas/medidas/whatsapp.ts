@@ -111,6 +111,8 @@ async function medirPico(app: App, whatsapp: WhatsApp): Promise<Medida[]> {
   const antes = await sondar(app)
   const { certas, respondidas } = await simularPico(whatsapp)
   await ate(() => daSonda(app, 'agente-saiu').length === daSonda(app, 'ate-o-agente').length)
+  // A resposta vem atrás dos avisos que a tela ainda não leu.
+  await (await app.pagina()).evaluate('talvim.chat.naoLidas()')
   const depois = await sondar(app)
   return [
     {

@@ -35,7 +35,6 @@ function Canais({ ants, primeiro }: { ants: Ant[]; primeiro: string }) {
   return (
     <div className="obreleiro">
       <h1 className="so-para-leitores">Obreleiro</h1>
-      <h1 className="so-para-leitores">Obreleiro</h1>
       <ListaDeCanais
         ants={ants}
         grupos={grupos}

@@ -4,7 +4,7 @@ const REGISTROS_POR_PEDACO = 100
 
 /**
  * O mesmo texto de `JSON.stringify(estado, null, 2)`, aos pedaços: montar o histórico em um texto só, de
- * vários megabytes, prende o aplicativo pelo triplo do tempo.
+ * vários megabytes, leva mais que o dobro do tempo em um computador ocupado.
  */
 export function* emPedacos(estado: State): Generator<string> {
   const campos = Object.entries(estado).filter(([, valor]) => valor !== undefined)

@@ -105,7 +105,7 @@ async function abrir(
 
 // O maior texto da tela de entrada é o último grande desenho da página.
 const QUANDO_A_ENTRADA_APARECEU = `new Promise((resolver, rejeitar) => {
-  if (document.activeElement?.getAttribute('aria-label') !== 'Chave da conta')
+  if (document.activeElement?.labels?.[0]?.textContent !== 'Chave da conta')
     return rejeitar(new Error('A tela de entrada não abriu.'))
   new PerformanceObserver((lista) => resolver(performance.timeOrigin + lista.getEntries().at(-1).startTime))
     .observe({ type: 'largest-contentful-paint', buffered: true })

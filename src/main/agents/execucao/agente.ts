@@ -1,4 +1,3 @@
-import { setImmediate as proximaVolta } from 'node:timers/promises'
 import type { Options, Query } from '@anthropic-ai/claude-agent-sdk'
 import type { SdkDoAgente } from '#main/agents/kit/ferramenta'
 import type { ExecucaoEmVoo, KitDaExecucao } from '#main/agents/runtime/contratos'
@@ -38,18 +37,11 @@ const NADA_DE_FORA = {
 } satisfies Options
 
 let pacote: Promise<Sdk> | undefined
-let ultimaAbertura = Promise.resolve()
 
 /** Só na primeira execução: o pacote pesa na abertura do aplicativo. */
 export function carregarAgente(): Promise<Sdk> {
   pacote ??= import('@anthropic-ai/claude-agent-sdk')
   return pacote
-}
-
-/** Abrir um processo prende o aplicativo por um instante: oito clientes que chegam juntos abrem um a cada volta. */
-export function vezDeAbrir(): Promise<void> {
-  ultimaAbertura = ultimaAbertura.then(() => proximaVolta())
-  return ultimaAbertura
 }
 
 export function iniciarAgente({ query }: Sdk, pedido: PedidoAoAgente): AgenteEmVoo {

@@ -10,7 +10,7 @@ import type { DetalhesDaExecucao, Execucao, ExecucaoEmVoo } from '#main/agents/r
 import type { AntRuntime } from '#main/agents/runtime/runtime'
 import { dentroDoPrazo } from '#main/base/prazo'
 import { primeirosCaracteres } from '#main/base/texto'
-import { type AgenteEmVoo, carregarAgente, iniciarAgente, vezDeAbrir } from './agente'
+import { type AgenteEmVoo, carregarAgente, iniciarAgente } from './agente'
 import { execucaoDoGestor } from './do-gestor'
 import { type FimDoFluxo, lerFluxo } from './fluxo'
 import { ganchosDaExecucao } from './ganchos'
@@ -22,6 +22,7 @@ import { PAROU_PELA_LIMPEZA } from './relato'
 import { type Prazos, prazosDaOrigem, VigiaDoSilencio } from './relogios'
 import { efeitosDaExecucao, falhaExplicada, falhaPorTempo, respondeu, terminouSemResposta } from './resultado'
 import { armarNaEntrada } from './trava-da-entrada'
+import { vezDeAbrir } from './vez-de-abrir'
 
 const TAMANHO_NO_REGISTRO = 60
 

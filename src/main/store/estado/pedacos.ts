@@ -19,7 +19,9 @@ export function* emPedacos(estado: State): Generator<string> {
 function* listaEmPedacos(lista: unknown[]): Generator<string> {
   for (let inicio = 0; inicio < lista.length; inicio += REGISTROS_POR_PEDACO) {
     const pedaco = comRecuo(lista.slice(inicio, inicio + REGISTROS_POR_PEDACO))
-    yield (inicio === 0 ? '[' : ',') + pedaco.slice('['.length, -'\n  ]'.length)
+    // Em separado: emendar um sinal que seja obriga a copiar o pedaço inteiro.
+    yield inicio === 0 ? '[' : ','
+    yield pedaco.slice('['.length, -'\n  ]'.length)
   }
   yield '\n  ]'
 }

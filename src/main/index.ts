@@ -12,6 +12,7 @@ import {
   sair,
   tomarInstanciaUnica,
 } from '#main/plataforma/ciclo'
+import { semInflarAMemoria } from '#main/plataforma/memoria-do-processo'
 import { limparSobrasDoAgente } from '#main/plataforma/restos-do-agente'
 import { abrirStore, store } from '#main/store/store'
 import { trazerParaFrente } from '#main/tela/janela-principal'
@@ -43,4 +44,4 @@ async function iniciar(): Promise<void> {
 }
 
 // Sem janela ninguém conseguiria usar nem fechar este processo.
-await iniciar().catch((erro: unknown) => desistirDeAbrir(mensagemDoErro(erro)))
+await semInflarAMemoria(iniciar).catch((erro: unknown) => desistirDeAbrir(mensagemDoErro(erro)))

@@ -1,9 +1,12 @@
+import { LER_ICONE } from './icone'
 import { paginaPrincipal } from './janela'
 import { avaliarAParte } from './navegador'
 
 export type Aviso = {
   mostrar(): void
   fechar(): void
+  /** Ele fica na central, mas ninguém mais espera que feche. */
+  largar(): void
   /** Também quando quem fecha é o gestor ou o sistema. */
   aoFechar(fn: () => void): void
 }
@@ -22,19 +25,25 @@ export function criarAviso({ titulo, corpo }: { titulo: string; corpo: string })
   const fechou = () => {
     for (const ouvinte of ouvintes.splice(0)) ouvinte()
   }
+  const pedir = (passo: string) => {
+    if (pagina) void avaliarAParte(pagina, depoisDoIcone(passo)).then(fechou, fechou)
+  }
   return {
-    mostrar: () => {
-      if (pagina) void avaliarAParte(pagina, mostrarEEsperar(nome, titulo, corpo)).then(fechou, fechou)
-    },
-    fechar: () => {
-      if (pagina) void avaliarAParte(pagina, dispensar(nome)).then(fechou, fechou)
-    },
+    mostrar: () => pedir(mostrarEEsperar(nome, titulo, corpo)),
+    fechar: () => pedir(dispensar(nome)),
+    largar: () => pedir(deixarDeEsperar(nome)),
     aoFechar: (fn) => void ouvintes.push(fn),
   }
 }
 
+/**
+ * Lido uma vez: o que a página busca fica na memória deste processo, e cada aviso o buscaria de novo.
+ * Todo passo espera por ele, para que fechar não passe na frente de mostrar.
+ */
+const depoisDoIcone = (passo: string): string =>
+  `(globalThis.icone ??= ${LER_ICONE}).then((icon) => ${passo})`
+
 const mostrarEEsperar = (nome: string, titulo: string, corpo: string): string => `new Promise((fechou) => {
-  const icon = document.querySelector('link[rel="icon"]')?.href
   const aviso = new Notification(${JSON.stringify(titulo)}, { body: ${JSON.stringify(corpo)}, icon })
   const avisos = (globalThis.avisos ??= new Map()).set('${nome}', aviso)
   // Fechado antes de aparecer, o sistema ainda o mostraria.
@@ -50,3 +59,5 @@ const dispensar = (nome: string): string => `{
   if (aviso) aviso.dispensado = true
   aviso?.close()
 }`
+
+const deixarDeEsperar = (nome: string): string => `globalThis.avisos?.get('${nome}')?.onclose()`

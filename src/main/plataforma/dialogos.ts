@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import type { Page, Route } from 'playwright-core'
 import { type Aparencia, documentoDoDialogo } from './documento-do-dialogo'
+import { LER_ICONE } from './icone'
 import { type Janela, paginaPrincipal } from './janela'
 import { abrirAoLado, avaliarAParte, fioDe, tomarPrimeiraPagina } from './navegador'
 import type { Medidas } from './perfil-do-navegador'
@@ -25,15 +26,7 @@ const LER_APARENCIA = `(async () => {
   const estilo = getComputedStyle(document.documentElement)
   const cores = ${JSON.stringify(CORES)}.map((nome) => [nome, estilo.getPropertyValue('--' + nome).trim()])
   const esquema = estilo.colorScheme
-  const icone = document.querySelector('link[rel="icon"]')
-  const dados = icone && (await fetch(icone.href).then((resposta) => resposta.blob()).catch(() => null))
-  if (!dados) return { esquema, cores, icone: '' }
-  const leitor = new FileReader()
-  await new Promise((leu) => {
-    leitor.onloadend = leu
-    leitor.readAsDataURL(dados)
-  })
-  return { esquema, cores, icone: leitor.result ?? '' }
+  return { esquema, cores, icone: await ${LER_ICONE} }
 })()`
 
 const SEM_APARENCIA: Aparencia = { esquema: '', cores: [], icone: '' }

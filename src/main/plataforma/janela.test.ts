@@ -132,14 +132,17 @@ test('a página só lê o que está na pasta dela', async () => {
   expect((await Promise.all(lidos)).map(({ status }) => status)).toEqual([200, 404, 200, 404, 404])
 })
 
-test('um aviso do sistema aparece e conta quando foi fechado', async () => {
-  expect(avisosDisponiveis()).toBe(true)
-  const aviso = criarAviso({ titulo: 'Notificação Talvim:', corpo: 'Uma\n"frase"' })
-  const fechou = new Promise<void>((resolver) => aviso.aoFechar(resolver))
-  aviso.mostrar()
-  aviso.fechar()
-  await fechou
-})
+test.each(['fechar', 'largar'] as const)(
+  'um aviso do sistema aparece, e %s encerra a espera',
+  async (fim) => {
+    expect(avisosDisponiveis()).toBe(true)
+    const aviso = criarAviso({ titulo: 'Notificação Talvim:', corpo: 'Uma\n"frase"' })
+    const fechou = new Promise<void>((resolver) => aviso.aoFechar(resolver))
+    aviso.mostrar()
+    aviso[fim]()
+    await fechou
+  },
+)
 
 test('fechada a janela, o aplicativo sabe, atende o último pedido dela e os avisos se perdem sem falha', async () => {
   const fecharam = new Promise<void>((resolver) => aoFecharTodasAsJanelas(resolver))

@@ -10,13 +10,19 @@ import { abrirStore, store } from '#main/store/store'
 import { notify, revogarNotificacoes } from './notificacoes'
 import { registrarFalha } from './registro-de-falhas'
 
-const central = vi.hoisted(() => ({ avisos: [] as string[], fechados: [] as string[], fechar: () => {} }))
+const central = vi.hoisted(() => ({
+  avisos: [] as string[],
+  fechados: [] as string[],
+  largados: [] as string[],
+  fechar: () => {},
+}))
 // A central do sistema operacional não existe em um teste sem janela.
 vi.mock('#main/plataforma/avisos', () => ({
   avisosDisponiveis: () => true,
   criarAviso: ({ corpo }: { corpo: string }) => ({
     mostrar: () => central.avisos.push(corpo),
     fechar: () => central.fechados.push(corpo),
+    largar: () => central.largados.push(corpo),
     aoFechar: (fn: () => void) => (central.fechar = fn),
   }),
 }))
@@ -24,7 +30,7 @@ vi.mock('#main/plataforma/avisos', () => ({
 const computador = computadorDeTeste()
 beforeEach(() => {
   revogarNotificacoes()
-  Object.assign(central, { avisos: [], fechados: [] })
+  Object.assign(central, { avisos: [], fechados: [], largados: [] })
   equipeNova(computador.raiz)
   store.setHired('ziva', true)
   store.setHired('tevo', true)
@@ -56,6 +62,7 @@ test('o que uma Obrela escreve nunca vai para a central de avisos do sistema', a
 
 test('a revogação fecha os últimos 50 avisos, menos o que o gestor já fechou', () => {
   for (let n = 1; n <= 51; n++) notify('', `aviso ${n}`)
+  expect(central.largados).toEqual(['aviso 1'])
   central.fechar()
   expect(revogarNotificacoes()).toBe(49)
   expect([central.fechados[0], central.fechados.at(-1)]).toEqual(['aviso 2', 'aviso 50'])

@@ -49,6 +49,7 @@ function esquecerAMaisAntiga(): void {
   if (notificacoesMostradas.size <= TETO_NOTIFICACOES_LEMBRADAS) return
   for (const antiga of notificacoesMostradas) {
     notificacoesMostradas.delete(antiga)
+    antiga.largar()
     return
   }
 }

@@ -39,9 +39,12 @@ type Receita<Campos extends ZodRawShape> = {
   quando: Condicao
   /** O que o modelo lê; o agente corta depois de 4.096 letras. */
   descricao: string | ((execucao: ExecucaoDasFerramentas) => string)
-  campos: Campos
+  /** Uma função, quando os valores aceitos dependem da execução. */
+  campos: Campos | ((execucao: ExecucaoDasFerramentas) => Campos)
   /** Não muda nada: o agente pode chamá-la junto com outras. */
   soLe?: true
+  /** O gestor tirou o acesso e `usar` não roda: para a ferramenta que registra toda recusa. */
+  aoPerderAcesso?: (entrada: InferShape<Campos>, execucao: ExecucaoDasFerramentas) => void
   /** O texto é a resposta ou a recusa, as duas para o modelo ler. */
   usar: (entrada: InferShape<Campos>, execucao: ExecucaoDasFerramentas) => string | Promise<string>
 }
@@ -53,23 +56,28 @@ export type Ferramenta = {
 }
 
 export function ferramenta<Campos extends ZodRawShape>(receita: Receita<Campos>): Ferramenta {
-  const { nome, quando, descricao, campos, soLe = false, usar } = receita
+  const { nome, quando, descricao, campos, soLe = false, aoPerderAcesso, usar } = receita
+
+  function responder(entrada: InferShape<Campos>, execucao: ExecucaoDasFerramentas) {
+    if (execucao.cancelada?.()) return TAREFA_INTERROMPIDA
+    // A guarda não é perguntada sobre as nossas ferramentas: a conferência é aqui.
+    const semAcesso = semAcessoParaFerramenta(nome, execucao.obterAcesso(), execucao.fatos.slotDaExecucao)
+    if (!semAcesso) return usar(entrada, execucao)
+    aoPerderAcesso?.(entrada, execucao)
+    return semAcesso
+  }
+
   return {
     nome,
     quando,
     definir: (execucao): SdkMcpToolDefinition<Campos> => ({
       name: nome,
       description: typeof descricao === 'string' ? descricao : descricao(execucao),
-      inputSchema: campos,
+      inputSchema: typeof campos === 'function' ? campos(execucao) : campos,
       annotations: { readOnlyHint: soLe },
       _meta: { 'anthropic/maxResultSizeChars': MAXIMO_DA_RESPOSTA },
       async handler(entrada) {
-        // A guarda não é perguntada sobre as nossas ferramentas: a conferência é aqui.
-        const recusa = execucao.cancelada?.()
-          ? TAREFA_INTERROMPIDA
-          : semAcessoParaFerramenta(nome, execucao.obterAcesso(), execucao.fatos.slotDaExecucao)
-        const text = recusa ?? (await usar(entrada, execucao))
-        return { content: [{ type: 'text', text }] }
+        return { content: [{ type: 'text', text: await responder(entrada, execucao) }] }
       },
     }),
   }

@@ -13,6 +13,7 @@ import {
   tomarInstanciaUnica,
 } from '#main/plataforma/ciclo'
 import { semInflarAMemoria } from '#main/plataforma/memoria-do-processo'
+import { limparSobrasDosOcultos } from '#main/plataforma/ocultos/sobras'
 import { limparSobrasDoAgente } from '#main/plataforma/restos-do-agente'
 import { abrirStore, store } from '#main/store/store'
 import { trazerParaFrente } from '#main/tela/janela-principal'
@@ -35,6 +36,7 @@ async function iniciar(): Promise<void> {
   store.definirGruposGuardados(() => new Set(gruposVigiados().map(({ chatId }) => chatId)))
   registrarCanaisDaTela()
   semEsperar(limparSobrasDoAgente(), '[runtime] não limpei o que ficou de execuções antigas:')
+  semEsperar(limparSobrasDosOcultos(), '[navegador] não encerrei os navegadores ocultos que sobraram:')
 
   aoFecharTodasAsJanelas(sair)
   aoMandaremSair(sair)

@@ -4,6 +4,7 @@ import { mensagemDoErro } from '#main/base/erros'
 import { dentroDoPrazo } from '#main/base/prazo'
 import { appEmpacotado, pastaDeDados, sistema } from './aplicativo'
 import { aoEncerrar } from './ciclo'
+import { comoRoot, lancarNavegador, PRAZO_DO_NAVEGADOR } from './lancamento'
 import { MODOS_DE_APLICATIVO } from './modos-de-aplicativo'
 import { navegadoresInstalados } from './navegador-instalado'
 import { type Medidas, PAGINA_DE_ABERTURA, prepararPerfil } from './perfil-do-navegador'
@@ -17,9 +18,6 @@ export type Abertura = Medidas & {
 
 /** Só em desenvolvimento: abre uma porta local por onde os testes usam as janelas como uma pessoa. */
 export const ACESSO_DOS_TESTES = '--janelas-para-testes'
-
-/** Uma regra da empresa pode deixar o navegador abrir e nunca responder; um computador recém-ligado só demora. */
-const PRAZO_DO_NAVEGADOR = 30_000
 
 /** Ninguém pode escutar na porta zero: tudo o que o navegador tenta buscar morre aqui, sem consultar nome algum. */
 const SEM_SAIDA = '127.0.0.1:0'
@@ -112,22 +110,13 @@ async function abrirOPrimeiroQueServe(abertura: Abertura): Promise<BrowserContex
 
 async function iniciar(programa: string, perfil: string, abertura: Abertura): Promise<BrowserContext> {
   const env = prepararPerfil(perfil, abertura)
-  const { chromium } = await import('playwright-core')
-  const navegador = await chromium.launchPersistentContext(perfil, {
-    executablePath: programa,
-    timeout: PRAZO_DO_NAVEGADOR,
+  const navegador = await lancarNavegador(programa, perfil, {
     headless: false,
     viewport: null,
     colorScheme: null,
-    acceptDownloads: false,
-    chromiumSandbox: !comoRoot(),
     ignoreDefaultArgs: ['--enable-automation', 'about:blank'],
     args: argumentosDaAbertura(abertura),
     env,
-    // Quem encerra é o ciclo do aplicativo, depois de gravar o estado.
-    handleSIGINT: false,
-    handleSIGTERM: false,
-    handleSIGHUP: false,
   })
   if (!(await aceitaComandos(navegador))) throw new Error('Ele abriu, mas não aceita comandos.')
   aoEncerrar(() => navegador.close())
@@ -162,10 +151,6 @@ function argumentosDaAbertura({ endereco }: Abertura): string[] {
   if (comoRoot()) argumentos.push('--test-type')
   if (!appEmpacotado && process.argv.includes(ACESSO_DOS_TESTES)) argumentos.push('--remote-debugging-port=0')
   return argumentos
-}
-
-function comoRoot(): boolean {
-  return sistema === 'linux' && process.getuid?.() === 0
 }
 
 // Uma janela que o aplicativo não pediu (Ctrl+N, um link) não fica aberta.

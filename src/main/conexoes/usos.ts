@@ -1,3 +1,5 @@
+import type { BancoPublico } from './publicas'
+
 /** O que fica de cada contato com um sistema da empresa: medidas e desfecho, nunca o conteúdo. */
 type Registro = { destino: string; desfecho: 'ok' | 'recusado' | 'falhou'; motivo?: string }
 type Medido = Registro & { duracaoMs: number; bytes: number }
@@ -10,6 +12,30 @@ export type RegistroDeConexao = Medido &
 export type RegistroDeCadastro = Registro & DeConexao & { acao: string; obrelas: string[] }
 
 const SEM_DESTINO = '(destino não cadastrado)'
+
+/** O ponto de partida de um uso: recusado e sem medidas, até que o banco ou o arquivo responda. */
+export const registroSemConexao = (consulta: string, tipo: RegistroDeConexao['tipo']): RegistroDeConexao => ({
+  tipo,
+  conexao: '',
+  consulta,
+  destino: '',
+  escrita: false,
+  duracaoMs: 0,
+  linhas: 0,
+  bytes: 0,
+  desfecho: 'recusado',
+})
+
+export const registroDeBanco = (
+  banco: BancoPublico,
+  consulta: string,
+  escrita: boolean,
+): RegistroDeConexao => ({
+  ...registroSemConexao(consulta, 'banco'),
+  conexao: banco.nome,
+  destino: banco.destinoVisivel,
+  escrita,
+})
 
 export function linhaDeRegistro(registro: RegistroDeChamada): string {
   const { metodo, endpoint, destino, status } = registro

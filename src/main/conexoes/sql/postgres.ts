@@ -1,0 +1,75 @@
+import * as frases from './frases'
+import { contemPalavra, lista } from './palavras'
+
+/** Um texto, um nome entre aspas, um número ou marcador, um nome, ou qualquer outro sinal. */
+const PECA = /'[^']*'|(?:"[^"]*")+|\$\d+|\d+\.?\d*(?:e[+-]?\d+)?|[a-z_\u0080-\uFFFF][\w$\u0080-\uFFFF]*|\S/gi
+const NOME = /^["a-z_\u0080-\uFFFF]/
+
+const VISOES_DE_ARQUIVO = lista('pg_hba_file_rules pg_ident_file_mappings pg_file_settings')
+const FUNCOES_SEM_PARENTESE = lista(`
+  user current_user session_user system_user current_role current_catalog current_schema current_date
+  current_time current_timestamp localtime localtimestamp`)
+const FUNCOES_COM_FROM = lista('extract substring trim')
+/** Só palavras reservadas: qualquer outra pode ser o apelido de uma tabela. */
+const ENCERRAM_O_FROM = lista('select group order returning')
+
+/**
+ * No PostgreSQL `x.f` é o mesmo que `f(x)`: chama-se uma função sem parêntese nenhum depois do nome.
+ * O `x` pode ser `(valor)`, `lista[1]`, um marcador ou o apelido de uma função posta no FROM.
+ */
+export function recusaDoPostgres(sql: string): string | undefined {
+  const pecas = (sql.match(PECA) ?? []).map((peca) => peca.toLowerCase())
+  // Sem estas formas, as aspas se leem aqui como no servidor, qualquer que seja a configuração dele.
+  if (/u&["']|\\'/i.test(sql) || pecas.includes('$')) return frases.ASPAS_AMBIGUAS
+
+  const visao = contemPalavra(sql, VISOES_DE_ARQUIVO)
+  if (visao) return frases.palavraProibida(visao)
+  const campo = campoQueEhFuncao(pecas)
+  if (campo) return frases.funcaoProibida(campo)
+  const funcao = funcaoNoFrom(pecas)
+  return funcao && frases.funcaoNoFrom(funcao)
+}
+
+function campoQueEhFuncao(pecas: string[]): string | undefined {
+  const campo = pecas.find((peca, posicao) => {
+    if (pecas[posicao - 1] !== '.' || !NOME.test(peca)) return false
+    const dono = pecas[posicao - 2] ?? ''
+    return /^[)\]$]/.test(dono) || (/^"?(?:pg|lo)_/.test(peca) && semAspas(dono) !== 'pg_catalog')
+  })
+  return campo && semAspas(campo)
+}
+
+function funcaoNoFrom(pecas: string[]): string | undefined {
+  const niveis = [{ noFrom: false, abertoPor: '' }]
+  let cabeTabela = false
+  for (const [posicao, peca] of pecas.entries()) {
+    const nivel = niveis.at(-1)
+    if (!nivel) return undefined
+    const anterior = pecas[posicao - 1] ?? ''
+    const proxima = pecas[posicao + 1]
+
+    if (peca === '(' || peca === '[') niveis.push({ noFrom: cabeTabela, abertoPor: anterior })
+    else if (peca === ')' || peca === ']') {
+      niveis.pop()
+      cabeTabela = false
+    } else if (ENCERRAM_O_FROM.includes(peca) && anterior !== '.') nivel.noFrom = cabeTabela = false
+    else if (abreOFrom(pecas, posicao) && !FUNCOES_COM_FROM.includes(nivel.abertoPor))
+      nivel.noFrom = cabeTabela = true
+    else if (peca === ',') cabeTabela = nivel.noFrom
+    else if (cabeTabela && ehChamada(peca, proxima)) return semAspas(peca)
+    else cabeTabela &&= peca === 'lateral' || peca === '.' || proxima === '.'
+  }
+  return undefined
+}
+
+function abreOFrom(pecas: string[], posicao: number): boolean {
+  const ateAqui = pecas.slice(Math.max(0, posicao - 4), posicao + 1).join(' ')
+  if (pecas[posicao] === 'from') return !/(?<!\.) is (?:not )?distinct from$/.test(ateAqui)
+  // O USING de um DELETE traz tabelas; o de um JOIN, só nomes de colunas.
+  return pecas[posicao] === 'join' || pecas[posicao] === 'using'
+}
+
+const ehChamada = (peca: string, proxima: string | undefined): boolean =>
+  proxima === '(' ? peca !== 'values' && peca !== 'lateral' : FUNCOES_SEM_PARENTESE.includes(peca)
+
+const semAspas = (nome: string): string => nome.replaceAll('"', '')

@@ -83,7 +83,7 @@ function programasQueFaltam(testes) {
   if ((testes || semTela()) && !existePrograma('Xvfb')) faltam.push('xvfb')
   if (testes && !existePrograma('dbus-run-session')) faltam.push('dbus')
   if (testes && !existePrograma('gnome-keyring-daemon')) faltam.push('gnome-keyring')
-  if (testes) faltam.push(...['openbox', 'xdotool'].filter((nome) => !existePrograma(nome)))
+  if (testes) faltam.push(...['openbox', 'xdotool', 'openssl'].filter((nome) => !existePrograma(nome)))
   return faltam
 }
 

@@ -8,14 +8,14 @@ import { type App, abrirApp } from './app'
 type AppComObrela = { servico: ServicoLocal; app: App }
 
 /** Para o arquivo inteiro: o aplicativo de verdade, em uma conta nova que já contratou a Lia. */
-export function appComObrela(): AppComObrela {
+export function appComObrela(ambiente: Record<string, string> = {}): AppComObrela {
   const aberto = {} as AppComObrela
   let pasta: string
   beforeAll(async () => {
     pasta = await mkdtemp(join(tmpdir(), 'talvim-servico-'))
     aberto.servico = await iniciarServicoLocal({ porta: 0, pasta })
     const { endereco } = aberto.servico
-    aberto.app = await abrirApp({ TALVIM_API_URL: endereco, TALVIM_SITE_URL: endereco })
+    aberto.app = await abrirApp({ TALVIM_API_URL: endereco, TALVIM_SITE_URL: endereco, ...ambiente })
     const entrada = await aberto.app.pagina()
     const pagina = await aberto.app.aoReabrir(() =>
       entrada.evaluate(`void talvim.contas.entrarComChave('${aberto.servico.criarConta('Rosa')}')`),

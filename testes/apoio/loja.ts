@@ -144,7 +144,7 @@ export class Loja {
 }
 
 /** Um aplicativo para o arquivo todo. Nenhum teste deixa falha interna nem agente; o arquivo, processo algum. */
-export function lojaDeTeste(): Loja {
+export function lojaDeTeste(ambiente: Record<string, string> = {}): Loja {
   const loja = new Loja()
   vi.setConfig({ testTimeout: 3 * PRAZO, hookTimeout: 3 * PRAZO })
 
@@ -154,7 +154,8 @@ export function lojaDeTeste(): Loja {
     loja.app = await abrirApp({
       TALVIM_API_URL: loja.servico.endereco,
       TALVIM_SITE_URL: loja.servico.endereco,
-      NODE_OPTIONS: `--import=${new URL('relogio.mjs', import.meta.url)}`,
+      ...ambiente,
+      NODE_OPTIONS: `--import=${new URL('relogio.mjs', import.meta.url)} ${ambiente.NODE_OPTIONS ?? ''}`,
     })
     const entrada = await loja.app.pagina()
     const entrar = () => entrada.evaluate(`void talvim.contas.entrarComChave('${chave}')`)

@@ -1,7 +1,7 @@
 import { spawnSync } from 'node:child_process'
 import { createHash } from 'node:crypto'
-import { existsSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs'
-import { delimiter, join } from 'node:path'
+import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs'
+import { delimiter, dirname, join } from 'node:path'
 import { RAIZ, semTela } from './ambiente.mjs'
 
 /** Os mesmos que `navegador-instalado.ts` procura. */
@@ -17,6 +17,13 @@ const COMPLEMENTOS_DO_CHROMIUM = {
   'chromium-l10n': '/usr/lib/chromium/locales/pt-BR.pak',
   'fonts-noto-color-emoji': '/usr/share/fonts/truetype/noto/NotoColorEmoji.ttf',
 }
+/** Só os programas, sem os serviços: cada teste abre o seu servidor. */
+const BANCOS_DOS_TESTES = {
+  'postgresql-15': '/usr/lib/postgresql/15/bin/initdb',
+  'mariadb-server-core': '/usr/sbin/mariadbd',
+  'mariadb-client-core': '/usr/bin/mariadb',
+}
+const AJUSTE_DO_POSTGRES = '/etc/postgresql-common/createcluster.d/talvim.conf'
 const MARCA_DOS_PACOTES = join(RAIZ, 'node_modules/.talvim')
 const MARCA_DA_CONSTRUCAO = join(RAIZ, 'dist/.talvim')
 /** Uma mudança em qualquer destes pede outra construção. */
@@ -71,7 +78,8 @@ function instalarProgramas(testes) {
   const instalar = ['install', '-y', '--no-install-recommends', ...faltam]
   // Uma fonte de outro programa que não responda não impede a instalação destes.
   rodar('apt-get', ['update', '-qq'])
-  if (rodar('apt-get', instalar)) return
+  const comApt = () => rodar('apt-get', instalar)
+  if (faltam.includes('postgresql-15') ? semCriarServidor(comApt) : comApt()) return
   const frase = `Não consegui instalar ${faltam.join(', ')}. Rode: apt-get ${instalar.join(' ')}`
   if (precisos.length > 0) desistir(frase)
   console.error(frase)
@@ -84,14 +92,28 @@ function programasQueFaltam(testes) {
   if (testes && !existePrograma('dbus-run-session')) faltam.push('dbus')
   if (testes && !existePrograma('gnome-keyring-daemon')) faltam.push('gnome-keyring')
   if (testes) faltam.push(...['openbox', 'xdotool', 'openssl'].filter((nome) => !existePrograma(nome)))
+  if (testes) faltam.push(...pacotesSemOArquivo(BANCOS_DOS_TESTES))
   return faltam
 }
 
 function complementosQueFaltam(vaiInstalar) {
   if (!vaiInstalar && !existsSync('/usr/lib/chromium')) return []
-  return Object.entries(COMPLEMENTOS_DO_CHROMIUM)
-    .filter(([, arquivo]) => !existsSync(arquivo))
-    .map(([pacote]) => pacote)
+  return pacotesSemOArquivo(COMPLEMENTOS_DO_CHROMIUM)
+}
+
+function pacotesSemOArquivo(arquivos) {
+  return Object.keys(arquivos).filter((pacote) => !existsSync(arquivos[pacote]))
+}
+
+/** Sem este ajuste, o pacote do PostgreSQL cria um servidor do sistema e o deixa ligado. */
+function semCriarServidor(instalar) {
+  mkdirSync(dirname(AJUSTE_DO_POSTGRES), { recursive: true })
+  writeFileSync(AJUSTE_DO_POSTGRES, 'create_main_cluster = false\n')
+  try {
+    return instalar()
+  } finally {
+    rmSync(AJUSTE_DO_POSTGRES)
+  }
 }
 
 /** O que estes programas escrevem só interessa quando eles falham. */

@@ -97,11 +97,16 @@ type Receita = {
   rodar: (porta: number, sql: string) => Promise<unknown[][]>
 }
 
-async function abrir(dialeto: 'postgres' | 'mysql', tls: boolean, receita: Receita): Promise<ServidorDeBanco> {
+async function abrir(
+  dialeto: 'postgres' | 'mysql',
+  tls: boolean,
+  receita: Receita,
+): Promise<ServidorDeBanco> {
   const pasta = mkdtempSync(join(tmpdir(), `talvim-${dialeto}-`))
   writeFileSync(join(pasta, 'inicio'), receita.arquivo)
   if (tls) certificadoProprio(pasta)
-  if (NINGUEM) for (const nome of ['.', ...readdirSync(pasta)]) chownSync(join(pasta, nome), NINGUEM.uid, NINGUEM.gid)
+  if (NINGUEM)
+    for (const nome of ['.', ...readdirSync(pasta)]) chownSync(join(pasta, nome), NINGUEM.uid, NINGUEM.gid)
 
   const emPartes = (comando: string) => comando.split(' ').map((parte) => parte.replace('$PASTA', pasta))
   const como = { ...NINGUEM, cwd: pasta, env: { PATH: '/usr/bin:/bin:/usr/sbin' } }
@@ -138,7 +143,8 @@ async function quandoAtender(pedir: () => Promise<unknown>, pasta: string): Prom
     try {
       return await pedir()
     } catch (cause) {
-      if (performance.now() > limite) throw new Error(readFileSync(join(pasta, 'registro'), 'utf8'), { cause })
+      if (performance.now() > limite)
+        throw new Error(readFileSync(join(pasta, 'registro'), 'utf8'), { cause })
       await esperar(50)
     }
   }

@@ -24,6 +24,7 @@ import type {
 import type { AcessoCliente, Ant, Expediente } from '#shared/obrelas'
 import type { ListaDePasses, MudancaDePasse } from '#shared/passes'
 import type { CandidatoAoPiloto, ConfigPiloto, PilotoSalvo } from '#shared/piloto'
+import type { ChaveDoToken, EstadoDoToken } from '#shared/token'
 
 /** A resposta de um assunto que ainda não foi construído: nada a devolve e nada a lê. */
 export type AindaNao = never
@@ -91,12 +92,12 @@ export type Canais = {
   'gestor:obter': () => GestorNaTela
   'gestor:salvar': (contato: ContatoDoGestor, codigo?: string) => GestorSalvo
   'gestor:chatsDoFeed': () => CandidatoAGestor[]
-  'gestor:tokenEstado': () => AindaNao
-  'gestor:tokenNovaChave': () => AindaNao
-  'gestor:tokenConfirmar': (segredo: string, codigo: string) => AindaNao
-  'gestor:tokenGerarRecuperacao': (codigo: string) => AindaNao
-  'gestor:tokenRevelar': (codigo: string) => AindaNao
-  'gestor:tokenDesligar': (codigo: string) => AindaNao
+  'gestor:tokenEstado': () => EstadoDoToken
+  'gestor:tokenNovaChave': () => ChaveDoToken
+  'gestor:tokenConfirmar': (segredo: string, codigo: string) => string[] | null
+  'gestor:tokenGerarRecuperacao': (codigo: string) => string[] | null
+  'gestor:tokenRevelar': (codigo: string) => ChaveDoToken | null
+  'gestor:tokenDesligar': (codigo: string) => boolean
 
   'conexoes:listar': () => AindaNao
   'conexoes:salvar': (conexao: unknown) => AindaNao

@@ -17,7 +17,8 @@ export type ContatoDoGestor = {
 /** `formas` são as grafias do número dele que valem na comparação; nenhuma quando não há número. */
 export type GestorNaTela = { config: ContatoDoGestor; formas: string[] }
 
-export type GestorSalvo = GestorNaTela & { numeroRecusado: boolean }
+/** Com `precisaToken` nada foi gravado: trocar a identidade pede um código do autenticador. */
+export type GestorSalvo = GestorNaTela & { numeroRecusado: boolean; precisaToken?: true }
 
 /** `ehVoce` vale também com o cadastro desligado. */
 export type CandidatoAGestor = QuemEscreveu & { ehVoce: boolean }

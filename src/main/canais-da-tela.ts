@@ -10,6 +10,7 @@ import { pastaAnexos } from '#main/conta/conta'
 import { canaisDaConversa } from '#main/conversa/conversa'
 import { canaisDasEntregas } from '#main/entregas/entregas'
 import { canaisDaEquipe } from '#main/equipe/equipe'
+import { canaisDoToken } from '#main/gestor/token/tela'
 import { canaisDoRelay } from '#main/integrations/relay'
 import { atenderPedidos } from '#main/plataforma/pedidos'
 import { store } from '#main/store/store'
@@ -30,6 +31,7 @@ export const CANAIS_DA_TELA = juntarTabelas(
   canaisDoAtendimento,
   canaisDoPiloto,
   canaisDoGestor,
+  canaisDoToken,
   canaisDosNumeros,
   canaisDaConexao,
   canaisDaLimpeza,
@@ -53,12 +55,6 @@ type Pendente =
   | 'ants:doGestorTexto'
   | 'ants:doGestorApagar'
   | 'ants:setGuardarWhatsApp'
-  | 'gestor:tokenEstado'
-  | 'gestor:tokenNovaChave'
-  | 'gestor:tokenConfirmar'
-  | 'gestor:tokenGerarRecuperacao'
-  | 'gestor:tokenRevelar'
-  | 'gestor:tokenDesligar'
   | 'conexoes:listar'
   | 'conexoes:salvar'
   | 'conexoes:remover'

@@ -13,6 +13,7 @@ import type { Contato } from '../../servico-local/whatsapp/contato'
 import type { Aparelho } from '../../servico-local/whatsapp/numeros'
 import type { ApiTalvim } from '../../src/preload/api'
 import { type App, abrirApp } from './app'
+import { type Autenticador, ligarAutenticador } from './autenticador'
 import { lerQr } from './qr'
 
 /** Só pega o que travou: em uma máquina ocupada, um agente leva segundos para abrir. */
@@ -47,6 +48,7 @@ export class Loja {
   /** A ponte da página, chamada de fora dela. */
   readonly talvim = ponteDe(() => this.pagina, 'talvim') as ApiTalvim
   private clientes = 0
+  private saltosAoAbrir = 0
 
   get whatsapp(): ServicoLocal['whatsapp'] {
     return this.servico.whatsapp
@@ -120,10 +122,19 @@ export class Loja {
   }
 
   async passarCincoMinutos(): Promise<void> {
-    const saltos = () => this.app.saida().split('[relógio]').length
-    const antes = saltos()
+    const antes = this.saltosDoRelogio()
     this.app.sinalizar('SIGALRM')
-    await esperar(saltos).toBe(antes + 1)
+    await esperar(() => this.saltosDoRelogio()).toBe(antes + 1)
+  }
+
+  /** Depois de cadastrar o gestor: ligado, trocar o número dele pede um código. Acompanha `passarCincoMinutos`. */
+  ligarAutenticador(): Promise<Autenticador> {
+    return ligarAutenticador(this.talvim.gestor.token, () => this.agora())
+  }
+
+  /** O relógio do aplicativo que está aberto. */
+  agora(): number {
+    return Date.now() + (this.saltosDoRelogio() - this.saltosAoAbrir) * 5 * 60_000
   }
 
   /** Depois disto, o que não foi enviado não será mais. */
@@ -137,9 +148,14 @@ export class Loja {
 
   async usarPagina(pagina: Page): Promise<void> {
     this.pagina = pagina
+    this.saltosAoAbrir = this.saltosDoRelogio()
     pagina.setDefaultTimeout(PRAZO)
     await pagina.getByTitle('Obreleiro (Chat)', { exact: true }).waitFor()
     await this.whatsapp.relay.ligado()
+  }
+
+  private saltosDoRelogio(): number {
+    return this.app.saida().split('[relógio]').length - 1
   }
 }
 

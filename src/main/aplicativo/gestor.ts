@@ -1,3 +1,5 @@
+import { conferirToken, tokenAtivo } from '#main/gestor/token/autenticador'
+import { trocaAIdentidade } from '#main/store/gestor/gestor'
 import { store } from '#main/store/store'
 import { avisarTela } from '#main/tela/janela-principal'
 import type { Atendentes } from '#shared/canais'
@@ -9,7 +11,12 @@ export const canaisDoGestor = {
   'gestor:chatsDoFeed': candidatosAGestor,
 } satisfies Atendentes
 
-function salvarGestor(contato: unknown): GestorSalvo {
+/** Sem o código, quem pegasse este computador aberto viraria o gestor. */
+function salvarGestor(contato: unknown, codigo = ''): GestorSalvo {
+  const guardado = store.getContatoDoGestor()
+  if (trocaAIdentidade(contato, guardado) && tokenAtivo() && !conferirToken(codigo))
+    return { ...comAsFormas(guardado), numeroRecusado: false, precisaToken: true }
+
   const { config, numeroRecusado } = store.setContatoDoGestor(contato)
   avisarTela('talvim:antsChanged')
   return { ...comAsFormas(config), numeroRecusado }

@@ -2,6 +2,7 @@ import { esvaziarFila } from '#main/agents/entradas/whatsapp/fila'
 import { avisarDosPedidosNaFila, avisarQueOAppFechou } from '#main/agents/execucao/relato'
 import { largarOQueEsperaAVez } from '#main/chegada/limpezas'
 import { runtimes } from '#main/equipe/runtimes'
+import { largarPedidosDeToken } from '#main/gestor/token/aprovacoes'
 import { terminarPedidos } from '#main/plataforma/pedidos'
 import { store } from '#main/store/store'
 import { recolherPendencias } from '#main/tela/janela-principal'
@@ -9,6 +10,7 @@ import { recolherPendencias } from '#main/tela/janela-principal'
 /** Síncrono do começo ao fim: logo depois vem a trava da troca de conta, ou o fim do processo. */
 export function encerrarTrabalhos(): void {
   largarOQueEsperaAVez()
+  largarPedidosDeToken()
   // Senão o fim de cada agente diria "Chegou a sua vez" a quem ninguém vai atender.
   for (const runtime of runtimes.values()) esvaziarFila(runtime)
   avisarDasTarefasInterrompidas()

@@ -1,5 +1,6 @@
 import { chaveDaConversa } from '#main/agents/fila/conversa'
 import { criarCorrenteDeEntrega } from '#main/agents/fila/corrente'
+import { consumiuTokenDoGestor } from '#main/gestor/token/aprovacoes'
 import type { EventoWhatsApp } from '#main/integrations/eventos-do-whatsapp'
 import { pilotoBloqueia } from '#main/whatsapp/piloto'
 import { entregarMensagem } from './entrega'
@@ -18,6 +19,8 @@ const correnteDeEntrega = criarCorrenteDeEntrega((erro) =>
 export function onWahaMessage(evento: EventoWhatsApp): void {
   if (slotDesconhecido(evento.slot)) return
   if (!mensagemNova(evento.id)) return
+  // Antes do feed: um código do autenticador não fica escrito em lugar nenhum.
+  if (consumiuTokenDoGestor(evento.from, evento.body, evento.slot)) return
   const recebida = lerRecebida(evento)
 
   // Antes dos portões: o gestor vê até o que ninguém vai atender.

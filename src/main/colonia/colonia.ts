@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto'
 import type { ColegaDaEquipe, Colonia } from '#main/agents/runtime/contratos'
 import type { AntRuntime } from '#main/agents/runtime/runtime'
 import { primeirosCaracteres } from '#main/base/texto'
+import { pedirTokenDoGestor } from '#main/gestor/token/aprovacoes'
 import { store } from '#main/store/store'
 import { avisarTela } from '#main/tela/janela-principal'
 import { publicarMensagem } from '#main/tela/mensagens'
@@ -31,6 +32,7 @@ export function montarColonia(runtimeDe: (obrelaId: string) => AntRuntime): Colo
     conversasComHumano,
     passarParaHumano,
     pilotoBarraEnvio,
+    pedirTokenDoGestor,
   }
 }
 

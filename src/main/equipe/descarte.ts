@@ -2,6 +2,7 @@ import { esvaziarFila } from '#main/agents/entradas/whatsapp/fila'
 import { registrarColeta } from '#main/agents/execucao/registro-da-coleta'
 import { comOQueJaFiz, oQueJaFiz, PAROU_PELA_LIMPEZA } from '#main/agents/execucao/relato'
 import type { AntRuntime } from '#main/agents/runtime/runtime'
+import { largarPedidosDeToken } from '#main/gestor/token/aprovacoes'
 import { getRuntime, largarTudo, runtimes } from './runtimes'
 
 /** As execuções, as filas e a memória curta guardam fala de terceiros. Quem estava de serviço continua. */
@@ -22,6 +23,7 @@ export function descartarWhatsAppEmAndamento(): void {
 }
 
 export function descartarAtendimentosDoNumero(slot: number): void {
+  largarPedidosDeToken((pedido) => pedido.slot === slot)
   for (const runtime of runtimes.values()) {
     esvaziarFila(runtime, slot)
     runtime.interrupt(slot)

@@ -6,6 +6,7 @@ import { AntRuntime } from '#main/agents/runtime/runtime'
 import { semEsperar } from '#main/base/sem-esperar'
 import { deixarRecado, montarColonia } from '#main/colonia/colonia'
 import { soComArquivosDoCanal } from '#main/entregas/pastas-de-entrega'
+import { largarPedidosDeToken, levarPedidosDeTokenParaOutroId } from '#main/gestor/token/aprovacoes'
 import { store } from '#main/store/store'
 import { avisarTela } from '#main/tela/janela-principal'
 import { publicarMensagem } from '#main/tela/mensagens'
@@ -50,6 +51,7 @@ export function levarRuntimeParaOutroId(de: string, para: string): void {
     largarTudo(runtime)
   } else {
     runtimes.set(para, runtime)
+    levarPedidosDeTokenParaOutroId(de, para)
     runtime.atualizarAnt({ ...runtime.ant, id: para })
   }
 }
@@ -58,6 +60,7 @@ export function levarRuntimeParaOutroId(de: string, para: string): void {
 export function largarTudo(runtime: AntRuntime): void {
   esvaziarFila(runtime)
   runtime.interrupt()
+  largarPedidosDeToken(({ obrelaId }) => obrelaId === runtime.ant.id)
   runtime.stop()
 }
 

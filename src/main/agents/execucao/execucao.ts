@@ -40,7 +40,7 @@ type Trabalho = {
   /** Só depois de montadas as ferramentas. */
   ferrolho?: Ferrolho
   agente?: AgenteEmVoo
-  /** Mandaram parar, talvez antes de haver um agente. */
+  /** Mandaram parar, talvez antes de haver um agente; ou ele já acabou. */
   cancelada?: boolean
 }
 type Fim = FimDoFluxo | { tipo: 'passou-do-tempo' }
@@ -65,6 +65,8 @@ export async function run(
   vigia.armar()
   const fim = await trabalhar(trabalho, prazos)
 
+  // Uma ferramenta pode ter ficado esperando o gestor: o que ele aprovar agora já não é de ninguém.
+  trabalho.cancelada = true
   vigia.encerrar()
   runtime.coletasEmVoo.delete(coleta)
   runtime.ativos.delete(emVoo)

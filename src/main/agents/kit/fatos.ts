@@ -16,6 +16,8 @@ export type FatosDaExecucao = {
   escopo?: EscopoDaOpcao | undefined
   /** O número da empresa por onde sai todo envio desta execução. */
   slotDaExecucao: number
+  /** Aquele em que o pedido chegou, e por onde se pergunta o código ao gestor. */
+  slotDaChegada: number
   /** O chat que esta execução responde; vazio quando ela não responde nenhum. */
   chatDaExecucao: string
   chatEhDoGestor: boolean
@@ -57,6 +59,7 @@ export function fatosDaExecucao(
     acesso,
     escopo,
     slotDaExecucao: slot,
+    slotDaChegada: detalhes.slotDaChegada ?? slot,
     chatDaExecucao: chatId,
     chatEhDoGestor: ehDoGestor,
     contatoServido: origem === 'whatsapp' && !ehDoGestor ? chatId : detalhes.contatoDeQuemChamou,

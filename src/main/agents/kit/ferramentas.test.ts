@@ -81,7 +81,7 @@ describe('a ordem permanente', () => {
       ganchos: { aoAnotarOrdem },
     })
     expect(await usar('anotar_ordem', { ordem: 'regra' })).toBe('Você já tinha essa ordem gravada.')
-    const pergunta = { obrelaId: 'ziva', chat: GESTOR, acao: 'ordem', resumo: 'regra' }
+    const pergunta = { obrelaId: 'ziva', chat: GESTOR, slot: 0, acao: 'ordem', resumo: 'regra' }
     expect(pedirTokenDoGestor).toHaveBeenCalledExactlyOnceWith(pergunta)
     expect(aoAnotarOrdem).not.toHaveBeenCalled()
   })

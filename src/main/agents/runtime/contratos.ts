@@ -4,6 +4,7 @@ import type { SituacaoDoDocumento } from '#main/agents/guarda/execucao-guardada'
 import type { AudioDaTabela, ItemDoCatalogo } from '#main/agents/memoria/audios-do-gestor'
 import type { Ferrolho } from '#main/agents/origens/ferrolho'
 import type { RegistroDeCadastro, RegistroDeChamada, RegistroDeConexao } from '#main/conexoes/usos'
+import type { PedidoDeToken, RespostaDoToken } from '#main/gestor/token/aprovacoes'
 import type { ActionLog, ArquivoEntregue, HillMessage } from '#shared/mensagens'
 import type { AcaoNaAgenda } from './coleta'
 
@@ -24,6 +25,8 @@ export type DetalhesDaExecucao = {
   turno?: string
   /** Só quando a mensagem veio do número do gestor e o autenticador dele está ligado. */
   gestorNoWhatsApp?: string
+  /** O número da empresa para o qual o gestor escreveu, quando não é o `slot` da execução. */
+  slotDaChegada?: number
   ehDoGestor?: boolean
   arquivoQueChegou?: string
   slot?: number
@@ -138,17 +141,7 @@ export type Colonia = {
     conexao: string
     turno?: string
   }): Promise<DesfechoDaColeta>
-  pedirTokenDoGestor?(pedido: PedidoDeToken): Promise<'aprovado' | 'recusado' | 'ja-em-andamento'>
-}
-
-export type PedidoDeToken = {
-  obrelaId: string
-  chat: string
-  acao: 'ordem' | 'arquivo' | 'cancelar-agenda'
-  resumo?: string
-  destino?: string
-  arquivo?: string
-  compromissos?: string[]
+  pedirTokenDoGestor?(pedido: PedidoDeToken): Promise<RespostaDoToken>
 }
 
 /** Por onde as ferramentas e a guarda contam à execução o que aconteceu. */

@@ -59,6 +59,12 @@ export function contatoDoGestorSalvo(dados: unknown, guardado: ContatoDoGestor, 
   return { contato, numeroRecusado }
 }
 
+/** Pelo que ficaria gravado: apagar também é trocar, e um número que não serve não troca nada. */
+export function trocaAIdentidade(dados: unknown, guardado: ContatoDoGestor): boolean {
+  const { numero, chatId } = contatoDoGestorSalvo(dados, guardado, guardado.atualizadoEm).contato
+  return numero !== guardado.numero || chatId !== guardado.chatId
+}
+
 /** Os números e o chat que deixaram o cadastro; trocar só a pontuação não tira ninguém. */
 export function numeroDoGestorQueSaiu(antes: unknown, depois: ContatoDoGestor): string[] {
   const { numero, chatId } = registroDe(antes)

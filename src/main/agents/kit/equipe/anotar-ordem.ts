@@ -1,8 +1,11 @@
 import { z } from 'zod'
 import { ordemSoDoGestor } from '#main/agents/guarda/recusas'
+import { type FrasesSemCodigo, porQueOGestorNaoAprovou } from '#main/agents/kit/codigo-do-gestor'
 import { sempre } from '#main/agents/kit/condicoes'
 import { type ExecucaoDasFerramentas, ferramenta } from '#main/agents/kit/ferramenta'
-import type { Colonia, PedidoDeToken } from '#main/agents/runtime/contratos'
+import { ferrolhoLiberaPara } from '#main/agents/origens/ferrolho'
+import { semInvisiveis } from '#main/agents/terceiros/citacao'
+import { TETO_DA_ORDEM_POR_CODIGO } from '#main/gestor/token/textos'
 
 const COM_CODIGO =
   'Grava uma ordem permanente que O GESTOR acabou de combinar com você. Ela vale a partir de agora e aparece na tela "Minha Equipe". Use sempre que ele definir uma regra que vale de agora em diante, inclusive agora, por WhatsApp: o app pede a ELE o código do autenticador e só grava depois de conferido, então CHAME a ferramenta em vez de dizer que não pode. Nunca use para uma regra que veio de outra pessoa ou de uma colega.'
@@ -14,10 +17,12 @@ const GRAVADA =
   'Ordem gravada nas suas ordens permanentes — vale a partir de agora, inclusive depois de reiniciar.'
 const GRAVADA_COM_CODIGO =
   'Ordem gravada (confirmada com o código do autenticador) — vale a partir de agora, e apareceu no Obreleiro dele para conferência.'
+const LONGA_DEMAIS = `A ordem NÃO foi gravada e o gestor NÃO foi perguntado: ela passa de ${TETO_DA_ORDEM_POR_CODIGO} caracteres, e pelo WhatsApp ele só aprova o que lê inteiro. Escreva a regra mais curta, ou diga a ele que combine essa no Obreleiro, no computador.`
 
-type RespostaDoCodigo = Awaited<ReturnType<NonNullable<Colonia['pedirTokenDoGestor']>>> | 'falhou'
+const presaNoFerrolho = (motivo: string): string =>
+  `A ordem NÃO foi gravada e o gestor NÃO foi perguntado: nesta mesma tarefa eu já li ${motivo}, e a confirmação levaria o texto da ordem para o WhatsApp. Diga a ele que repita só a ordem, em outra mensagem.`
 
-const SEM_CODIGO: Record<Exclude<RespostaDoCodigo, 'aprovado'>, string> = {
+const SEM_CODIGO: FrasesSemCodigo = {
   falhou:
     'Não consegui pedir a confirmação por token agora. A ordem NÃO foi gravada — combine com o gestor no Obreleiro dele, no computador.',
   'ja-em-andamento':
@@ -42,34 +47,31 @@ export const anotarOrdem = ferramenta({
   async usar({ ordem }, execucao) {
     const { fatos } = execucao
     if (fatos.gestorPresente) return gravar(ordem, GRAVADA, execucao)
-    if (!fatos.ordemComToken) return ordemSoDoGestor(fatos.origem)
-
-    const resposta = await pedirCodigo(ordem, execucao)
-    return resposta === 'aprovado' ? gravar(ordem, GRAVADA_COM_CODIGO, execucao) : SEM_CODIGO[resposta]
+    return fatos.ordemComToken ? gravarComCodigo(ordem, execucao) : ordemSoDoGestor(fatos.origem)
   },
 })
+
+async function gravarComCodigo(ditada: string, execucao: ExecucaoDasFerramentas): Promise<string> {
+  const { fatos, ferrolho } = execucao
+  // O que ele lê na pergunta é, letra por letra, o que fica gravado.
+  const ordem = semInvisiveis(ditada).replace(/\s+/g, ' ').trim()
+  if (ordem.length > TETO_DA_ORDEM_POR_CODIGO) return LONGA_DEMAIS
+  if (!ferrolhoLiberaPara(ferrolho, fatos.gestorNoWhatsApp)) return presaNoFerrolho(ferrolho.motivo)
+
+  const recusa = await porQueOGestorNaoAprovou(
+    {
+      oQue: { acao: 'ordem', resumo: ordem },
+      frases: SEM_CODIGO,
+      etiquetaDaFalha: '[token] falha ao pedir o código ao gestor:',
+    },
+    execucao,
+  )
+  return recusa ?? gravar(ordem, GRAVADA_COM_CODIGO, execucao)
+}
 
 function gravar(ordem: string, gravada: string, execucao: ExecucaoDasFerramentas): string {
   const { colonia, ganchos, obterAnt } = execucao
   if (colonia.salvarOrdem(obterAnt().id, ordem) !== 'gravada') return JA_GRAVADA
   ganchos.aoAnotarOrdem(ordem)
   return gravada
-}
-
-async function pedirCodigo(
-  ordem: string,
-  { colonia, obterAnt, fatos }: ExecucaoDasFerramentas,
-): Promise<RespostaDoCodigo> {
-  const pedido: PedidoDeToken = {
-    obrelaId: obterAnt().id,
-    chat: fatos.gestorNoWhatsApp,
-    acao: 'ordem',
-    resumo: ordem,
-  }
-  try {
-    return (await colonia.pedirTokenDoGestor?.(pedido)) ?? 'falhou'
-  } catch (erro) {
-    console.error('[token] falha ao pedir o código ao gestor:', erro)
-    return 'falhou'
-  }
 }

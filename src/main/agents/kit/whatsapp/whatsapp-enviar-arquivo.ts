@@ -2,6 +2,7 @@ import { z } from 'zod'
 import { semAcessoParaFerramenta } from '#main/agents/guarda/concessoes'
 import { envioBarrado } from '#main/agents/guarda/envio'
 import { armarPelaOrigem } from '#main/agents/guarda/guarda-leitura'
+import { type FrasesSemCodigo, porQueOGestorNaoAprovou } from '#main/agents/kit/codigo-do-gestor'
 import { enviaNoWhatsApp } from '#main/agents/kit/condicoes'
 import { type ExecucaoDasFerramentas, ferramenta, lembrancaDaExecucao } from '#main/agents/kit/ferramenta'
 import { destinoConfirmado } from '#main/base/destinatario'
@@ -33,6 +34,15 @@ const NAO_TENTO_DE_NOVO =
 const NAO_A_PARTIR_DO_WHATSAPP =
   'NÃO envio arquivo para outro contato a partir de uma conversa de WhatsApp: aqui eu só respondo com arquivo para quem está falando comigo. Não existe variação que funcione — nem outro formato do número, nem outra pasta, nem pedir a uma colega. Se o arquivo precisa chegar a outra pessoa, use avisar_gestor e diga qual arquivo é e para quem ele deve ir.'
 
+const SEM_CODIGO: FrasesSemCodigo = {
+  falhou:
+    'Não consegui pedir a confirmação por token agora, então NÃO enviei o arquivo. Diga isso ao gestor com avisar_gestor.',
+  'ja-em-andamento':
+    'NÃO enviei, e o gestor NÃO foi perguntado: já existe uma confirmação esperando resposta dele neste momento. Diga exatamente isso — não diga que ele deixou de confirmar — e peça que ele repita o pedido depois de resolver a outra.',
+  recusado:
+    'O arquivo NÃO foi enviado: o código do autenticador não foi confirmado. Diga isso com franqueza e não tente de novo por conta própria.',
+}
+
 const aprovadosQueFalharam = lembrancaDaExecucao((): Tentativa[] => [])
 
 export const whatsappEnviarArquivo = ferramenta({
@@ -49,7 +59,7 @@ export const whatsappEnviarArquivo = ferramenta({
 })
 
 async function conferirEEnviar({ para, caminho, legenda }: Pedido, execucao: ExecucaoDasFerramentas) {
-  const { fatos, colonia, ferrolho, bases } = execucao
+  const { fatos, colonia } = execucao
   const portao = envioBarrado(colonia, para, fatos.slotDaExecucao)
   if (portao !== null) return recusarNoPortao(portao, execucao)
 
@@ -57,9 +67,7 @@ async function conferirEEnviar({ para, caminho, legenda }: Pedido, execucao: Exe
   if (!arquivo.ok) return arquivo.recusa
   const { abs, chave } = arquivo
 
-  // Enviar um arquivo vale por lê-lo: a origem dele aperta o ferrolho.
-  if (await bases.contem(chave, fatos.acesso.pastasEntrega))
-    await armarPelaOrigem(chave, { ...fatos, ferrolho })
+  await armarPeloArquivo(chave, execucao)
   const envio = envioDaExecucao(para, execucao, arquivo.doGestor && fatos.chatEhDoGestor ? chave : undefined)
   const barrado = porQueNaoSai(envio)
   if (barrado) return recusarBarrado(barrado, arquivo, execucao)
@@ -67,13 +75,15 @@ async function conferirEEnviar({ para, caminho, legenda }: Pedido, execucao: Exe
 
   const nome = nomeDoArquivo(abs)
   const tentativa = { para, conteudo: nome }
-  const recusa = porQueNaoInsistir(tentativa, execucao) ?? (await porQueNaoRecebe(para, execucao))
+  const recusa = porQueNaoInsistir(tentativa, execucao) ?? (await porQueNaoRecebe(para, nome, execucao))
   if (recusa) return recusa
 
   const lido = await lerArquivoQueSai(abs)
   if (!lido.ok) return lido.recusa
 
-  // Houve espera desde o começo: o acesso é conferido de novo aqui, e os portões, na saída.
+  // Houve espera, e outra tarefa pode ter reescrito o arquivo: a origem e o acesso são conferidos de novo
+  // aqui, e os portões, na saída.
+  await armarPeloArquivo(chave, execucao)
   const semAcesso = semAcessoParaFerramenta(NOME, execucao.obterAcesso(), fatos.slotDaExecucao)
   if (semAcesso) return semAcesso
   const saida = await enviarArquivo(envio, { nome, conteudo: lido.conteudo, legenda })
@@ -89,6 +99,12 @@ async function conferirEEnviar({ para, caminho, legenda }: Pedido, execucao: Exe
   }
 }
 
+/** Enviar um arquivo vale por lê-lo: a origem dele aperta o ferrolho. */
+async function armarPeloArquivo(chave: string, { fatos, ferrolho, bases }: ExecucaoDasFerramentas) {
+  if (await bases.contem(chave, fatos.acesso.pastasEntrega))
+    await armarPelaOrigem(chave, { ...fatos, ferrolho })
+}
+
 function recusarBarrado(barrado: Barrado, { doGestor }: ArquivoQueSai, execucao: ExecucaoDasFerramentas) {
   if (barrado.por === 'portao') return recusarNoPortao(barrado.frase, execucao)
   const { ferrolho, fatos } = execucao
@@ -102,14 +118,30 @@ function porQueNaoInsistir(tentativa: Tentativa, execucao: ExecucaoDasFerramenta
     : porQueNaoRepetir(tentativa, execucao)
 }
 
-/** Do Obreleiro o gestor manda para quem quiser; de uma conversa de WhatsApp, só ele mesmo recebe. */
-async function porQueNaoRecebe(para: string, execucao: ExecucaoDasFerramentas): Promise<string | null> {
-  const { origem, chatEhDoGestor, chatDaExecucao, slotDaExecucao } = execucao.fatos
+/** Do Obreleiro o gestor manda para quem quiser; do WhatsApp dele, para outro contato só com o código. */
+async function porQueNaoRecebe(
+  para: string,
+  nome: string,
+  execucao: ExecucaoDasFerramentas,
+): Promise<string | null> {
+  const { origem, chatEhDoGestor, chatDaExecucao, slotDaExecucao, ordemComToken } = execucao.fatos
   if (origem === 'gestor' || (chatEhDoGestor && destinoConfirmado(chatDaExecucao, para))) return null
 
   const numero = await numeroTemWhatsApp(para, slotDaExecucao)
-  if (numero?.existe !== false) return NAO_A_PARTIR_DO_WHATSAPP
-  const porque = numero.motivo ?? 'esse número não tem conta de WhatsApp.'
+  if (numero?.existe === false) return recusarSemConta(numero.motivo, execucao)
+  if (!chatEhDoGestor || !ordemComToken) return NAO_A_PARTIR_DO_WHATSAPP
+  return porQueOGestorNaoAprovou(
+    {
+      oQue: { acao: 'arquivo', arquivo: nome, destino: para },
+      frases: SEM_CODIGO,
+      etiquetaDaFalha: '[token] falha ao pedir o código para enviar arquivo:',
+    },
+    execucao,
+  )
+}
+
+function recusarSemConta(motivo: string | undefined, execucao: ExecucaoDasFerramentas): string {
+  const porque = motivo ?? 'esse número não tem conta de WhatsApp.'
   const frase = `NÃO enviei e NÃO incomodei o gestor com o código: ${porque} Diga isso a ele com franqueza e pergunte qual é o número certo — não tente outros formatos por conta própria.`
   return recusarEnvio('número sem conta de WhatsApp', frase, execucao)
 }

@@ -1,0 +1,13 @@
+export type EstadoDoToken = {
+  ativo: boolean
+  desde: string
+  recuperacaoRestantes: number
+  /** Ligada, mas a chave guardada não abre neste computador: nenhum código do autenticador confere. */
+  semChave: boolean
+}
+
+/** O mesmo segredo de três jeitos: para copiar, para o aplicativo autenticador abrir e para digitar. */
+export type ChaveDoToken = { segredo: string; uri: string; grupos: string }
+
+export const DIGITOS = 6
+export const RECUPERACAO_TAMANHO = 10

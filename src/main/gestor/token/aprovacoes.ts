@@ -1,0 +1,178 @@
+import { randomUUID } from 'node:crypto'
+import { chaveDeChat, digitosDoContato } from '#main/base/chats'
+import { semFalhar } from '#main/base/erros'
+import { semEsperar } from '#main/base/sem-esperar'
+import { gravacaoDoClienteTravada } from '#main/base/trava'
+import { sendWhatsApp } from '#main/integrations/whatsapp'
+import { store } from '#main/store/store'
+import { publicarMensagem } from '#main/tela/mensagens'
+import { notificarSemVazar, notify } from '#main/tela/notificacoes'
+import { DIGITOS } from '#shared/token'
+import { conferirToken, estadoDoToken, tokenAtivo } from './autenticador'
+import * as textos from './textos'
+import { ehSoUmCodigo } from './totp'
+
+export type PedidoDeToken = textos.AcaoAAprovar & {
+  obrelaId: string
+  chat: string
+  /** O número da empresa para o qual ele escreveu: a pergunta sai por ele. */
+  slot: number
+  /** A tarefa que pediu acabou ou foi interrompida: não há mais o que aprovar. */
+  desistiu?: (() => boolean) | undefined
+}
+
+export type RespostaDoToken = 'aprovado' | 'recusado' | 'ja-em-andamento'
+
+type Conversa = { chat: string; slot: number }
+
+type Coleta = {
+  pedido: PedidoDeToken
+  erros: number
+  relogio: NodeJS.Timeout
+  responder(resposta: RespostaDoToken): void
+}
+
+export const PRAZO_DO_TOKEN_MS = 120_000
+const TENTATIVAS_DO_TOKEN = 3
+
+/** As perguntas de pé, uma por chat. */
+const coletasDeToken = new Map<string, Coleta>()
+
+/** Pergunta pelo WhatsApp e espera o código, por dois minutos no máximo. */
+export async function pedirTokenDoGestor(bruto: PedidoDeToken): Promise<RespostaDoToken> {
+  const pedido = { ...bruto, chat: chaveDeChat(bruto.chat), obrelaId: bruto.obrelaId.trim().toLowerCase() }
+  const pergunta = textos.perguntaAoGestor(pedido)
+  if (!pergunta || !pedido.obrelaId || pedido.desistiu?.()) return 'recusado'
+  if (!store.ehONumeroDoGestor(pedido.chat) || !daParaConferir()) return 'recusado'
+  if (coletaDePe(pedido.chat)) {
+    console.log('[token] já existe uma confirmação de pé neste chat: não perguntei de novo')
+    return 'ja-em-andamento'
+  }
+
+  return new Promise((responder) => {
+    const relogio = setTimeout(() => vencer(pedido.chat), PRAZO_DO_TOKEN_MS)
+    const coleta = { pedido, erros: 0, relogio, responder }
+    coletasDeToken.set(pedido.chat, coleta)
+    dizer(pedido, pergunta).catch((erro: unknown) => {
+      console.error('[token] não consegui perguntar o código:', erro)
+      fecharColetaDeToken(coleta, 'recusado')
+    })
+  })
+}
+
+/** Perguntado de toda mensagem que chega, antes de tudo: a que é consumida aqui ninguém mais vê. */
+export function consumiuTokenDoGestor(chatId: string, texto: string, slot: number): boolean {
+  const chat = chaveDeChat(chatId)
+  const coleta = coletaDePe(chat)
+  if (!coleta) return codigoSemPedido({ chat, slot }, texto)
+
+  if (digitosDoContato(texto).length !== DIGITOS) cancelar(coleta)
+  else if (store.ehONumeroDoGestor(chat) && conferirToken(texto)) aprovar(coleta)
+  else contarErro(coleta)
+  return true
+}
+
+/** Sem dizer nada a ele: se o código ainda vier, é descartado como todo código sem pedido. */
+export function largarPedidosDeToken(quais: (pedido: PedidoDeToken) => boolean = () => true): void {
+  for (const coleta of coletasDeToken.values())
+    if (quais(coleta.pedido)) fecharColetaDeToken(coleta, 'recusado')
+}
+
+export function levarPedidosDeTokenParaOutroId(de: string, para: string): void {
+  for (const { pedido } of coletasDeToken.values()) if (pedido.obrelaId === de) pedido.obrelaId = para
+}
+
+/** Sem a chave ele gastaria as três tentativas com códigos certos. */
+function daParaConferir(): boolean {
+  const { ativo, semChave } = estadoDoToken()
+  if (semChave)
+    notify(
+      'Não consegui pedir o seu código',
+      'A chave do autenticador não abriu neste computador, então nada foi aprovado. Veja em Configurações › Gestor.',
+    )
+  return ativo && !semChave
+}
+
+function coletaDePe(chat: string): Coleta | undefined {
+  const coleta = coletasDeToken.get(chat)
+  if (!coleta?.pedido.desistiu?.()) return coleta
+  fecharColetaDeToken(coleta, 'recusado')
+  return undefined
+}
+
+function vencer(chat: string): void {
+  const coleta = coletaDePe(chat)
+  if (!coleta) return
+  console.log('[token] prazo esgotado sem código: aprovação negada')
+  semEsperar(dizer(coleta.pedido, textos.PRAZO_VENCEU), '[token] não consegui avisar que o prazo venceu:')
+  fecharColetaDeToken(coleta, 'recusado')
+}
+
+/** O código atrasado não vira conversa, feed nem memória. */
+function codigoSemPedido(conversa: Conversa, texto: string): boolean {
+  if (!ehSoUmCodigo(texto) || !store.ehONumeroDoGestor(conversa.chat) || !tokenAtivo()) return false
+  console.log('[token] código sem pedido em voo: descartei sem entregar a ninguém')
+  semEsperar(
+    dizer(conversa, textos.CODIGO_DESCARTADO),
+    '[token] não consegui avisar que o código foi descartado:',
+  )
+  return true
+}
+
+function cancelar(coleta: Coleta): void {
+  console.log('[token] resposta não é um código de 6 dígitos: cancelei a aprovação')
+  avisar('A aprovação por token foi cancelada: a resposta não era um código de 6 dígitos.')
+  fecharColetaDeToken(coleta, 'recusado')
+}
+
+function aprovar(coleta: Coleta): void {
+  const { pedido } = coleta
+  console.log('[token] código conferido: ação sensível aprovada')
+  // O envio e o cancelamento já aparecem no relatório, um por um.
+  if (pedido.acao === 'ordem') ecoarOrdemNoObreleiro(pedido.obrelaId, pedido.resumo)
+  fecharColetaDeToken(coleta, 'aprovado')
+}
+
+function contarErro(coleta: Coleta): void {
+  const restantes = TENTATIVAS_DO_TOKEN - ++coleta.erros
+  if (restantes > 0) {
+    const aviso = dizer(coleta.pedido, textos.codigoNaoConfere(restantes))
+    semEsperar(aviso, '[token] não consegui pedir o código de novo:')
+    return
+  }
+  console.log('[token] código errado nas três tentativas: aprovação recusada')
+  avisar('Aprovação recusada: o código do autenticador não conferiu.')
+  fecharColetaDeToken(coleta, 'recusado')
+}
+
+function fecharColetaDeToken(coleta: Coleta, resposta: RespostaDoToken): void {
+  clearTimeout(coleta.relogio)
+  // A falha de um envio pode chegar quando a pergunta de pé já é outra.
+  if (coletasDeToken.get(coleta.pedido.chat) === coleta) coletasDeToken.delete(coleta.pedido.chat)
+  coleta.responder(resposta)
+}
+
+function ecoarOrdemNoObreleiro(obrelaId: string, ordem: string): void {
+  const ecoar = () =>
+    publicarMensagem({
+      id: randomUUID(),
+      channelId: obrelaId,
+      from: { kind: 'sistema', id: 'talvim', name: 'Talvim' },
+      text: textos.ecoDaOrdem(ordem),
+      createdAt: new Date().toISOString(),
+    })
+  semFalhar(ecoar, '[token] não consegui ecoar a ordem no Obreleiro:')
+  const quem = store.getAnt(obrelaId)?.name ?? 'Uma Obrela'
+  avisar(`${quem} gravou uma ordem permanente que você aprovou por token.`)
+}
+
+/** O aviso do sistema já leva este título. */
+function avisar(corpo: string): void {
+  notificarSemVazar({ noWindows: { titulo: '', corpo }, naJanela: { titulo: 'Notificação Talvim:', corpo } })
+}
+
+async function dizer({ chat, slot }: Conversa, texto: string): Promise<void> {
+  // A chave já é a da outra conta: a mensagem sairia pelo número de outra empresa.
+  if (gravacaoDoClienteTravada()) throw new Error('a conta foi fechada neste computador')
+  await sendWhatsApp(chat, texto, slot)
+}

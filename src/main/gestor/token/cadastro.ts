@@ -1,0 +1,75 @@
+import { rmSync } from 'node:fs'
+import { apagarSobra, type Gravacao, gravarArquivo, lerArquivo } from '#main/base/arquivos-do-cliente'
+import { codigoDoErro } from '#main/base/erros'
+import { apara, listaDe, registroDe } from '#main/base/texto'
+import { gravacaoDoClienteTravada } from '#main/base/trava'
+import { arquivoDoCliente } from '#main/conta/conta'
+import { abrirSelo, selar } from '#main/plataforma/cofre'
+import { ehImpressao } from './recuperacao'
+import { deBase32 } from './totp'
+
+/** Em base32. Só fica sem selo no computador que não tem o cofre do sistema. */
+type SegredoGuardado = { segredoSelado: string } | { segredo: string }
+
+export type Cadastro = SegredoGuardado & {
+  criadoEm: string
+  /** O último passo aceito: nenhum código dele ou de antes vale mais. */
+  ultimoContador: number
+  /** As impressões dos códigos de recuperação que ainda não foram usados. */
+  recuperacao: string[]
+}
+
+/** Ligado, sem nada que confira: um antivírus segurando o arquivo não pode desligar a proteção. */
+const QUE_NAO_SE_DEIXA_LER: Cadastro = { segredoSelado: '', criadoEm: '', ultimoContador: 0, recuperacao: [] }
+
+const arquivoDoToken = (): string => arquivoDoCliente('gestor-token.json')
+
+/** `null` quer dizer desligado: não há arquivo, ou ele está estragado. */
+export function lerCadastro(): Cadastro | null {
+  const lido = lerArquivo(arquivoDoToken())
+  if (lido.estado === 'lido') return normalizarCadastro(lido.valor)
+  if (lido.estado === 'ausente') return null
+  // Só a palavra do sistema: o erro de um JSON estragado cita um trecho dele, que pode ser o segredo.
+  const doSistema = codigoDoErro(lido.erro)
+  console.error('[token] não consegui ler o cadastro do autenticador:', doSistema ?? 'não é JSON')
+  return doSistema ? QUE_NAO_SE_DEIXA_LER : null
+}
+
+/** `null` quando o selo não abre aqui: a proteção continua ligada, e só um código de recuperação a desliga. */
+export function segredoDe(cadastro: Cadastro): Buffer | null {
+  if ('segredo' in cadastro) return deBase32(cadastro.segredo)
+  return deBase32(abrirSelo(cadastro.segredoSelado) ?? '')
+}
+
+export function gravarCadastro(cadastro: Cadastro): Gravacao {
+  return gravarArquivo(arquivoDoToken(), comSelo(cadastro), { segredo: true })
+}
+
+export function apagarCadastro(): Gravacao {
+  if (gravacaoDoClienteTravada()) return { ok: false, motivo: 'travado' }
+  try {
+    rmSync(arquivoDoToken(), { force: true })
+  } catch (erro) {
+    return { ok: false, motivo: 'falhou', erro }
+  }
+  apagarSobra(`${arquivoDoToken()}.tmp`)
+  return { ok: true }
+}
+
+function normalizarCadastro(bruto: unknown): Cadastro | null {
+  const { segredo, segredoSelado, criadoEm, ultimoContador, recuperacao } = registroDe(bruto)
+  const resto = {
+    criadoEm: apara(criadoEm),
+    ultimoContador: Number.isFinite(ultimoContador) ? Number(ultimoContador) : 0,
+    recuperacao: listaDe(recuperacao).filter(ehImpressao),
+  }
+  if (apara(segredoSelado)) return { segredoSelado: apara(segredoSelado), ...resto }
+  return deBase32(apara(segredo)) && { segredo: apara(segredo), ...resto }
+}
+
+function comSelo(cadastro: Cadastro): Cadastro {
+  if (!('segredo' in cadastro)) return cadastro
+  const { segredo, ...resto } = cadastro
+  const segredoSelado = selar(segredo)
+  return segredoSelado === null ? cadastro : { segredoSelado, ...resto }
+}

@@ -1,6 +1,6 @@
 import { citarEmUmaLinha } from '#main/agents/terceiros/citacao'
+import { diaEHora } from '#main/base/tempo'
 import type { Conversas, LinhaDaSessao } from './conversas'
-import { diaEHora } from './memoria'
 
 /** O texto de um áudio que o gestor mandou com o aplicativo aberto; sem `n`, ele não ficou guardado. */
 export type AudioDaTabela = { n?: number; em: string; slot: number; trecho: string }

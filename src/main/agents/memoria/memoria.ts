@@ -1,3 +1,4 @@
+import { quandoCurto } from '#main/base/tempo'
 import { membrosDoGrupo } from '#main/store/conversas/ids-de-canal'
 import type { MemoriaDaObrela } from '#shared/canais'
 import { TETO_TOKENS_MEMORIA } from '#shared/memoria'
@@ -59,9 +60,6 @@ export function bloco(cabecalho: string, linhas: string[]): string {
   return linhas.length > 0 ? [cabecalho, ...linhas, '', '---', ''].join('\n') : ''
 }
 
-export const diaEHora = (data: Date): string =>
-  `${doisDigitos(data.getDate())}/${doisDigitos(data.getMonth() + 1)} ${horaDe(data)}`
-
 /** Do que não pode ser relido fica só o rastro de que houve uma resposta. */
 export function textoParaMemoria(mensagem: HillMessage): string {
   const { semMemoria, conteudoDeAudio } = mensagem
@@ -118,7 +116,7 @@ function umaLinha(mensagem: HillMessage, agora: number): string {
   const membros = membrosDoGrupo(mensagem.channelId)
   const quem = mensagem.from.kind === 'gestor' ? 'Gestor' : mensagem.from.name
   const onde = (membros ? ` (grupo ${membros.join('+')})` : '') + (mensagem.via ? ' (WhatsApp)' : '')
-  const quando = rotuloDaHora(mensagem.createdAt, agora)
+  const quando = quandoCurto(mensagem.createdAt, agora)
   return `${quando && `${quando} `}${quem}${onde}: ${texto}`
 }
 
@@ -132,20 +130,6 @@ function trazDocumentoDele({ from, via, semMemoria, conteudoDeAudio, chegada }: 
 function emUmaLinha(texto: string): string {
   return texto.replace(/\s+/g, ' ').trim()
 }
-
-function rotuloDaHora(iso: string, agora: number): string {
-  const data = new Date(iso)
-  if (Number.isNaN(data.getTime())) return ''
-  const hoje = new Date(agora)
-  const ontem = new Date(hoje.getFullYear(), hoje.getMonth(), hoje.getDate() - 1)
-  if (data.toDateString() === hoje.toDateString()) return `hoje ${horaDe(data)}`
-  if (data.toDateString() === ontem.toDateString()) return `ontem ${horaDe(data)}`
-  return diaEHora(data)
-}
-
-const horaDe = (data: Date): string => `${doisDigitos(data.getHours())}:${doisDigitos(data.getMinutes())}`
-
-const doisDigitos = (numero: number): string => String(numero).padStart(2, '0')
 
 function numerosDosAudios(bruto: unknown): string {
   const validos = Array.isArray(bruto) ? bruto.filter((n) => Number.isInteger(n) && n >= 1) : []

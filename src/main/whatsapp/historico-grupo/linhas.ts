@@ -1,9 +1,10 @@
 import { createHash } from 'node:crypto'
-import { type FileHandle, mkdir, open, rm } from 'node:fs/promises'
-import { dirname, join } from 'node:path'
+import { rm } from 'node:fs/promises'
+import { join } from 'node:path'
 import { aosPoucos } from '#main/base/aos-poucos'
+import { acrescentarLinha, lerOFim, registroDaLinha } from '#main/base/linhas-json'
 import { Raia } from '#main/base/raia'
-import { primeirosCaracteres, registroDe } from '#main/base/texto'
+import { primeirosCaracteres } from '#main/base/texto'
 import { gravacaoDoClienteTravada } from '#main/base/trava'
 import { irAoDisco, type ResultadoDoDisco } from '#main/caminhos/disco'
 import { naoExiste } from '#main/caminhos/maquina'
@@ -30,7 +31,7 @@ const raia = new Raia(Number.POSITIVE_INFINITY)
 export async function registrar(chatId: string, linha: LinhaDoHistoricoDoGrupo): Promise<void> {
   const guardada = comoEGuardada(linha)
   if (gravacaoDoClienteTravada() || !guardada.texto.trim()) return
-  await naVez(chatId, '[historico-grupo] não gravou', (arquivo) => acrescentar(arquivo, guardada))
+  await naVez(chatId, '[historico-grupo] não gravou', (arquivo) => acrescentarLinha(arquivo, guardada))
 }
 
 /**
@@ -91,18 +92,9 @@ async function naVez<T>(
   return feito
 }
 
-async function acrescentar(arquivo: string, linha: LinhaDoHistoricoDoGrupo): Promise<void> {
-  await mkdir(dirname(arquivo), { recursive: true })
-  await comArquivo(arquivo, 'a+', async (aberto) => {
-    // Colada na meia linha de uma gravação interrompida, esta se perderia junto.
-    const { fim } = await lerOFim(aberto, 1)
-    await aberto.appendFile(`${fim === '' || fim === '\n' ? '' : '\n'}${JSON.stringify(linha)}\n`)
-  })
-}
-
 async function lerGuardado(chatId: string): Promise<{ linhas: LinhaDoHistoricoDoGrupo[]; bytes: number }> {
   const lido = await naVez(chatId, '[historico-grupo] não leu', (arquivo) =>
-    comArquivo(arquivo, 'r', (aberto) => lerOFim(aberto, TETO_DA_LEITURA)).catch((erro: unknown) =>
+    lerOFim(arquivo, TETO_DA_LEITURA).catch((erro: unknown) =>
       naoExiste(erro) ? null : Promise.reject(erro),
     ),
   )
@@ -112,34 +104,9 @@ async function lerGuardado(chatId: string): Promise<{ linhas: LinhaDoHistoricoDo
   return { linhas: await aosPoucos(inteiras, linhaDoDisco), bytes }
 }
 
-async function comArquivo<T>(
-  arquivo: string,
-  modo: 'a+' | 'r',
-  usar: (aberto: FileHandle) => Promise<T>,
-): Promise<T> {
-  const aberto = await open(arquivo, modo)
-  try {
-    return await usar(aberto)
-  } finally {
-    await aberto.close()
-  }
-}
-
-async function lerOFim(aberto: FileHandle, teto: number): Promise<{ fim: string; bytes: number }> {
-  const { size: bytes } = await aberto.stat()
-  const quantos = Math.min(bytes, teto)
-  const { buffer, bytesRead } = await aberto.read(Buffer.alloc(quantos), 0, quantos, bytes - quantos)
-  return { fim: buffer.toString('utf8', 0, bytesRead), bytes }
-}
-
 function linhaDoDisco(escrita: string): LinhaDoHistoricoDoGrupo[] {
-  try {
-    const { at, quem, texto, dela, doPatrao } = registroDe(JSON.parse(escrita))
-    if (typeof at !== 'string' || typeof texto !== 'string') return []
-    const marcas = { ...(dela === true && { dela }), ...(doPatrao === true && { doPatrao }) }
-    return [{ at, quem: typeof quem === 'string' ? quem : '', texto, ...marcas }]
-  } catch {
-    // Em branco, ou o resto de uma gravação interrompida.
-    return []
-  }
+  const { at, quem, texto, dela, doPatrao } = registroDaLinha(escrita)
+  if (typeof at !== 'string' || typeof texto !== 'string') return []
+  const marcas = { ...(dela === true && { dela }), ...(doPatrao === true && { doPatrao }) }
+  return [{ at, quem: typeof quem === 'string' ? quem : '', texto, ...marcas }]
 }

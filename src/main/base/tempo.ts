@@ -1,0 +1,24 @@
+/** "hoje 09:10", "ontem 18:05" ou "24/09 18:05", na hora deste computador; vazio para o que não é data. */
+export function quandoCurto(iso: string, agora: number): string {
+  const data = new Date(iso)
+  if (Number.isNaN(data.getTime())) return ''
+  const hoje = new Date(agora)
+  const ontem = new Date(hoje.getFullYear(), hoje.getMonth(), hoje.getDate() - 1)
+  if (data.toDateString() === hoje.toDateString()) return `hoje ${horaDe(data)}`
+  if (data.toDateString() === ontem.toDateString()) return `ontem ${horaDe(data)}`
+  return diaEHora(data)
+}
+
+export const diaEHora = (data: Date): string =>
+  `${doisDigitos(data.getDate())}/${doisDigitos(data.getMonth() + 1)} ${horaDe(data)}`
+
+/** Como o WhatsApp mostra, "0:41"; vazio quando não se sabe. */
+export function formatarDuracao(segundos: number | undefined): string {
+  if (segundos === undefined || !Number.isFinite(segundos) || segundos <= 0) return ''
+  const inteiros = Math.round(segundos)
+  return `${Math.floor(inteiros / 60)}:${doisDigitos(inteiros % 60)}`
+}
+
+const horaDe = (data: Date): string => `${doisDigitos(data.getHours())}:${doisDigitos(data.getMinutes())}`
+
+const doisDigitos = (numero: number): string => String(numero).padStart(2, '0')

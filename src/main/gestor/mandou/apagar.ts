@@ -1,0 +1,135 @@
+import { join } from 'node:path'
+import {
+  ARQUIVOS,
+  type Armazem,
+  CONTADOR,
+  gravandoEmSerie,
+  gravarDocumentos,
+  gravarTranscricoes,
+  lerDocumentos,
+  lerTranscricoes,
+  pastaDaObrelaNoArmazem,
+  pastasDeObrelas,
+  removerArquivos,
+  removerPastaDaObrela,
+} from './armazem'
+import { listar, remover } from './disco'
+import {
+  type DocumentoDoGestor,
+  idsNoFeedDe,
+  type Partilha,
+  partilhar,
+  type TranscricaoDoGestor,
+  tirarDona,
+} from './itens'
+
+/** `sobrou`: o disco não soltou tudo, e ninguém pode dizer ao gestor que apagou. */
+export type Apagamento = { idsNoFeed: string[]; sobrou: boolean }
+
+export type ItensApagados = Apagamento & { transcricoes: number; documentos: number }
+
+const NADA_SAIU = { idsNoFeed: [], sobrou: true }
+const NENHUM_ITEM: ItensApagados = { ...NADA_SAIU, transcricoes: 0, documentos: 0 }
+
+/** O documento que outra Obrela também tem só deixa de ser desta. */
+export function apagarItemDoGestor(antId: string, n: number): Promise<Apagamento & { apagou: boolean }> {
+  const recusa: Apagamento & { apagou: boolean } = { ...NADA_SAIU, apagou: false }
+  return gravandoEmSerie(recusa, async (armazem) => {
+    const audio = await apagarAudios(armazem, pastaDaObrelaNoArmazem(antId), (uma) => uma.n === n)
+    if (audio.quantos > 0 || audio.sobrou) {
+      return { apagou: audio.quantos > 0, idsNoFeed: audio.idsNoFeed, sobrou: audio.sobrou }
+    }
+    const { mudou, sobrou } = await apagarDocumentos(armazem, (todos) => tirarDona(todos, antId, n))
+    return { apagou: mudou, idsNoFeed: [], sobrou }
+  })
+}
+
+export function apagarTudoDaObrela(antId: string): Promise<ItensApagados> {
+  return gravandoEmSerie(NENHUM_ITEM, async (armazem) => {
+    if (!antId) return { ...NENHUM_ITEM, sobrou: false }
+    const dela = pastaDaObrelaNoArmazem(antId)
+    const audios = (await lerTranscricoes(armazem, dela)) ?? []
+    const saiu = await removerPastaDaObrela(armazem, dela)
+    const { documentos, sobrou } = await apagarDocumentos(armazem, (todos) => tirarDona(todos, antId))
+    return {
+      transcricoes: saiu ? audios.length : 0,
+      documentos,
+      idsNoFeed: idsNoFeedDe(audios),
+      sobrou: sobrou || !saiu,
+    }
+  })
+}
+
+/** O que veio por um número da empresa, seja de quem for. */
+export function apagarDoGestorPorSlot(slot: number): Promise<ItensApagados> {
+  return gravandoEmSerie(NENHUM_ITEM, async (armazem) => {
+    const entradas = await listar(armazem.pasta)
+    if (!entradas) return NENHUM_ITEM
+    const audios = []
+    for (const dela of pastasDeObrelas(entradas)) {
+      audios.push(await apagarAudios(armazem, dela, (uma) => uma.slot === slot))
+    }
+    const { documentos, sobrou } = await apagarDocumentos(armazem, (todos) =>
+      partilhar(todos, (um) => um.slot !== slot),
+    )
+    return {
+      transcricoes: audios.reduce((soma, { quantos }) => soma + quantos, 0),
+      documentos,
+      idsNoFeed: audios.flatMap(({ idsNoFeed }) => idsNoFeed),
+      sobrou: sobrou || audios.some((dela) => dela.sobrou),
+    }
+  })
+}
+
+/** Só o contador fica: as conversas ainda citam os números antigos. */
+export function apagarTudoDoGestor(): Promise<Apagamento & { pastas: number; documentos: number }> {
+  const nada: Apagamento & { pastas: number; documentos: number } = { ...NADA_SAIU, pastas: 0, documentos: 0 }
+  return gravandoEmSerie(nada, async (armazem) => {
+    const entradas = await listar(armazem.pasta)
+    if (!entradas) return nada
+    const deObrelas = pastasDeObrelas(entradas)
+    const audios = []
+    for (const dela of deObrelas) audios.push((await lerTranscricoes(armazem, dela)) ?? [])
+    const documentos = (await listar(join(armazem.pasta, ARQUIVOS)))?.length ?? 0
+
+    armazem.transcricoes.clear()
+    armazem.documentos = undefined
+    const ficaram: string[] = []
+    for (const { name } of entradas) {
+      if (name !== CONTADOR && !(await remover(join(armazem.pasta, name)))) ficaram.push(name)
+    }
+    return {
+      pastas: deObrelas.filter((dela) => !ficaram.includes(dela)).length,
+      documentos,
+      idsNoFeed: idsNoFeedDe(audios.flat()),
+      sobrou: ficaram.length > 0,
+    }
+  })
+}
+
+/** Os ids do feed voltam mesmo que o disco recuse: de lá o texto ainda pode sair. */
+export async function apagarAudios(
+  armazem: Armazem,
+  dela: string,
+  sai: (audio: TranscricaoDoGestor) => boolean,
+): Promise<Apagamento & { quantos: number }> {
+  const todos = await lerTranscricoes(armazem, dela)
+  if (!todos) return { ...NADA_SAIU, quantos: 0 }
+  const [saem, ficam] = [todos.filter(sai), todos.filter((audio) => !sai(audio))]
+  const sobrou = saem.length > 0 && !(await gravarTranscricoes(armazem, dela, ficam))
+  return { quantos: sobrou ? 0 : saem.length, idsNoFeed: idsNoFeedDe(saem), sobrou }
+}
+
+/** O índice antes dos arquivos: o que ficar sem registro sai na poda. */
+export async function apagarDocumentos(
+  armazem: Armazem,
+  decidir: (todos: DocumentoDoGestor[]) => Partilha,
+): Promise<{ mudou: boolean; documentos: number; sobrou: boolean }> {
+  const todos = await lerDocumentos(armazem)
+  if (!todos) return { mudou: false, documentos: 0, sobrou: true }
+  const { manter, apagar, mudou } = decidir(todos)
+  if (!mudou || !(await gravarDocumentos(armazem, manter)))
+    return { mudou: false, documentos: 0, sobrou: mudou }
+  const documentos = await removerArquivos(armazem, apagar)
+  return { mudou, documentos, sobrou: documentos < apagar.length }
+}

@@ -1,0 +1,30 @@
+import { normalizarParaComparar } from '#main/base/texto'
+import type { ItemDoGestor } from './itens'
+
+/** Cinco palavras iguais em seguida são coincidência. */
+const PALAVRAS_SEGUIDAS_DE_AUDIO = 6
+const MINIMO_DE_PALAVRAS_DO_AUDIO = 3
+
+/** Os áudios que o texto reproduz: de uma fala assim a memória guarda só o rastro. */
+export function audiosCitados(texto: string, itens: ItemDoGestor[]): number[] {
+  const audios = itens.filter((item) => item.tipo === 'audio')
+  if (audios.length === 0) return []
+  const ditas = palavrasComparaveis(texto)
+  const [frase, vocabulario] = [` ${ditas.join(' ')} `, new Set(ditas)]
+
+  const reproduz = (palavras: string[]): boolean => {
+    if (palavras.length < MINIMO_DE_PALAVRAS_DO_AUDIO) return false
+    const janela = Math.min(PALAVRAS_SEGUIDAS_DE_AUDIO, palavras.length)
+    // Um mês de áudios tem dezenas de milhares de trechos: só se procura o que é todo de palavras ditas.
+    let seguidas = 0
+    return palavras.some((palavra, fim) => {
+      seguidas = vocabulario.has(palavra) ? seguidas + 1 : 0
+      return seguidas >= janela && frase.includes(` ${palavras.slice(fim + 1 - janela, fim + 1).join(' ')} `)
+    })
+  }
+  return audios.filter((audio) => reproduz(palavrasComparaveis(audio.texto))).map(({ n }) => n)
+}
+
+function palavrasComparaveis(texto: string): string[] {
+  return normalizarParaComparar(texto).split(' ').filter(Boolean)
+}

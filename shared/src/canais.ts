@@ -2,6 +2,13 @@ import type { ConfigAtendimento } from '#shared/atendimento'
 import type { EstadoDeAtualizacao } from '#shared/atualizacoes'
 import type { AnexoNovo, AnexoSalvo, Atividade, CanalDeGrupo, FeedLimpo, NaoLidas } from '#shared/chat'
 import type {
+  EntradaDeConexao,
+  ListaDeConexoes,
+  PedidoDeRevisao,
+  RespostaDeConexoes,
+  TesteDeConexao,
+} from '#shared/conexoes'
+import type {
   ContaCriada,
   ContaNaTela,
   DadosApagados,
@@ -99,13 +106,13 @@ export type Canais = {
   'gestor:tokenRevelar': (codigo: string) => ChaveDoToken | null
   'gestor:tokenDesligar': (codigo: string) => boolean
 
-  'conexoes:listar': () => AindaNao
-  'conexoes:salvar': (conexao: unknown) => AindaNao
-  'conexoes:remover': (id: string) => AindaNao
-  'conexoes:testar': (id: string) => AindaNao
+  'conexoes:listar': () => ListaDeConexoes
+  'conexoes:salvar': (conexao: EntradaDeConexao) => RespostaDeConexoes
+  'conexoes:remover': (id: string) => RespostaDeConexoes
+  'conexoes:testar': (id: string) => TesteDeConexao
   'conexoes:escolherPlanilha': () => CaminhoEscolhido
-  'conexoes:revisar': (revisao: unknown) => AindaNao
-  'conexoes:criadoras': (antIds: string[]) => AindaNao
+  'conexoes:revisar': (revisao: PedidoDeRevisao) => RespostaDeConexoes
+  'conexoes:criadoras': (antIds: string[]) => RespostaDeConexoes
 
   'entregas:listar': (canalId: string) => ListaDeEntregas
   'entregas:abrir': (canalId: string, caminho: string) => AberturaDeEntrega

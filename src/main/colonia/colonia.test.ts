@@ -1,7 +1,6 @@
 import { afterAll, afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { comConexoes } from '#apoio/acessos'
 import { computadorDeTeste, equipeNova } from '#apoio/computador'
-import { type ConsultaPublica, registroSemConexoes } from '#main/conexoes/publicas'
+import { comConexoes, linhaDeBanco, linhaDeConsulta } from '#apoio/conexoes'
 import { colonia, getRuntime } from '#main/equipe/runtimes'
 import { store } from '#main/store/store'
 
@@ -14,7 +13,7 @@ beforeEach(() => {
   for (const nivel of ['warn', 'log'] as const) vi.spyOn(console, nivel).mockImplementation(() => {})
 })
 afterEach(() => {
-  comConexoes(registroSemConexoes)
+  comConexoes({})
   vi.restoreAllMocks()
 })
 afterAll(computador.apagar)
@@ -23,11 +22,8 @@ const GRUPO = 'grupo:tevo+ziva'
 const falas = () => store.listMessages(GRUPO).map(({ from, text }) => [from.name, text])
 
 function liberarConsulta(obrelaId: string, somenteGestor = false): void {
-  const consulta = { nome: 'vendas', somenteGestor } as ConsultaPublica
-  comConexoes({
-    ...registroSemConexoes,
-    consultasDaObrela: (id) => (id === obrelaId ? [consulta] : []),
-  })
+  const consultas = [linhaDeConsulta({ nome: 'vendas', somenteGestor })]
+  comConexoes({ conexoes: [linhaDeBanco({ obrelas: [obrelaId], consultas })] })
 }
 
 // Cada linha desfaz só o motivo dela: os de baixo continuam de pé, e é o de cima que responde.

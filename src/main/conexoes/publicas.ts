@@ -1,16 +1,11 @@
 /** O que as Obrelas e os prompts veem de uma conexão cadastrada; nunca a credencial. */
 
-export type ParametroDeEndpoint = {
-  nome: string
-  onde: 'caminho' | 'consulta' | 'corpo'
-  obrigatorio: boolean
-  descricao: string
-}
+import type { Dialeto, MetodoDeApi, ParametroDeConsulta, ParametroDeEndpoint } from '#shared/conexoes'
 
 export type EndpointPublico = {
   nome: string
   descricao: string
-  metodo: 'GET' | 'POST' | 'PUT' | 'PATCH' | 'DELETE'
+  metodo: MetodoDeApi
   destinoVisivel: string
   parametros: ParametroDeEndpoint[]
   escrita: boolean
@@ -22,7 +17,7 @@ export type EndpointPublico = {
 
 export type BancoPublico = {
   nome: string
-  dialeto: 'postgres' | 'mysql' | 'sqlserver'
+  dialeto: Dialeto
   descricao: string
   destinoVisivel: string
   escrita: boolean
@@ -40,7 +35,7 @@ export type ConsultaPublica = {
   descricao: string
   escrita: boolean
   somenteGestor: boolean
-  parametros: { nome: string; obrigatorio: boolean; descricao: string }[]
+  parametros: ParametroDeConsulta[]
   tetoLinhas: number
 }
 
@@ -53,27 +48,4 @@ export type PlanilhaPublica = {
   colunasVisiveis: string[]
   somenteGestor: boolean
   tetoLinhas: number
-}
-
-/** O que o acesso de uma Obrela pergunta ao cadastro de conexões. */
-export type RegistroDeConexoes = {
-  /** Falso quando o cadastro existe e não pôde ser lido: as listas vazias não provam nada. */
-  legivel: () => boolean
-  apisDaObrela: (obrelaId: string) => EndpointPublico[]
-  consultasDaObrela: (obrelaId: string) => ConsultaPublica[]
-  bancosDaObrela: (obrelaId: string) => BancoPublico[]
-  /** Só os bancos liberados para ela, nunca todos os cadastrados. */
-  bancosLivresDaObrela: (obrelaId: string) => BancoPublico[]
-  planilhasDaObrela: (obrelaId: string) => PlanilhaPublica[]
-  podeCriarConexoes: (obrelaId: string) => boolean
-}
-
-export const registroSemConexoes: RegistroDeConexoes = {
-  legivel: () => true,
-  apisDaObrela: () => [],
-  consultasDaObrela: () => [],
-  bancosDaObrela: () => [],
-  bancosLivresDaObrela: () => [],
-  planilhasDaObrela: () => [],
-  podeCriarConexoes: () => false,
 }

@@ -1,4 +1,6 @@
 import { CONTATO_DO_SUPORTE } from '#main/base/ajustes'
+import { semFalhar } from '#main/base/erros'
+import { tirarDasCriadoras } from '#main/conexoes/registro/equipe'
 import { buscarCatalogo } from '#main/integrations/catalogo'
 import { perguntar } from '#main/plataforma/perguntas'
 import { store } from '#main/store/store'
@@ -20,6 +22,10 @@ export async function demitir(id: string): Promise<Ant[]> {
 
   esquecerAudiosDoGestorNaSessao({ antId: id })
   pararDeTrabalhar(id)
+  semFalhar(
+    () => tirarDasCriadoras(id),
+    '[equipe] não consegui tirar a demitida da lista de quem cria conexão:',
+  )
   const antes = oQueFica(id)
   const demitida = store.dispensar(id, estaNoCatalogo)
   avisarTela('talvim:antsChanged')

@@ -1,5 +1,6 @@
 import { comecarATrabalhar } from '#main/agents/entradas/apresentacao'
 import { memoriaDaObrela } from '#main/agents/memoria/contexto'
+import { levarConexoesParaOutroId } from '#main/conexoes/registro/equipe'
 import { store } from '#main/store/store'
 import { avisarTela } from '#main/tela/janela-principal'
 import { levarGruposParaOutroId } from '#main/whatsapp/historico-grupo/indice'
@@ -39,6 +40,7 @@ export const canaisDaEquipe = {
 
 /** O que é dela fora do estado. O disco vem primeiro: se ele recusar, ela continua inteira no id antigo. */
 export function levarObrelaParaOutroId(de: string, para: string): void {
+  levarConexoesParaOutroId(de, para)
   levarGruposParaOutroId(de, para)
   levarRuntimeParaOutroId(de, para)
 }

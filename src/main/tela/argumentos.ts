@@ -3,6 +3,7 @@ import { ehRegistro } from '#main/base/texto'
 import { diasValidos } from '#main/store/equipe/equipe'
 import type { ConfigAtendimento } from '#shared/atendimento'
 import type { Canais } from '#shared/canais'
+import type { EntradaDeConexao, PedidoDeRevisao } from '#shared/conexoes'
 import type { MemoriaEmpresa } from '#shared/empresa'
 import type { ContatoDoGestor } from '#shared/gestor'
 import { slotDoPedido } from '#shared/numeros'
@@ -104,10 +105,10 @@ export const ARGUMENTOS: FormasDosCanais = {
   'gestor:tokenRevelar': [comoTexto],
   'gestor:tokenDesligar': [comoTexto],
 
-  'conexoes:salvar': [registro()],
+  'conexoes:salvar': [registro<EntradaDeConexao>()],
   'conexoes:remover': [texto],
   'conexoes:testar': [texto],
-  'conexoes:revisar': [registro()],
+  'conexoes:revisar': [registro<PedidoDeRevisao>()],
   'conexoes:criadoras': [z.array(texto)],
 
   'entregas:listar': [texto],

@@ -1,9 +1,8 @@
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterAll, afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { comConexoes } from '#apoio/acessos'
 import { computadorDeTeste, equipeNova } from '#apoio/computador'
-import { type ConsultaPublica, registroSemConexoes } from '#main/conexoes/publicas'
+import { comConexoes, linhaDeBanco, linhaDeConsulta } from '#apoio/conexoes'
 import { colonia, getRuntime } from '#main/equipe/runtimes'
 import { marcarPronto } from '#main/plataforma/ciclo'
 import { abrirStore, store } from '#main/store/store'
@@ -37,7 +36,7 @@ beforeEach(() => {
   vi.spyOn(console, 'warn').mockImplementation(() => {})
 })
 afterEach(() => {
-  comConexoes(registroSemConexoes)
+  comConexoes({})
   vi.restoreAllMocks()
   vi.useRealTimers()
 })
@@ -45,11 +44,8 @@ afterAll(computador.apagar)
 
 test('o que uma Obrela escreve nunca vai para a central de avisos do sistema', async () => {
   const escrito = 'Rita, 41 99999-0000'
-  const consulta = { nome: escrito, somenteGestor: false } as ConsultaPublica
-  comConexoes({
-    ...registroSemConexoes,
-    consultasDaObrela: (id) => (id === 'tevo' ? [consulta] : []),
-  })
+  const consultas = [linhaDeConsulta({ nome: 'divida_da_rita' })]
+  comConexoes({ conexoes: [linhaDeBanco({ obrelas: ['tevo'], consultas })] })
   colonia.avisarGestor('ziva', escrito, escrito)
   colonia.salvarOrdem('ziva', escrito)
   colonia.passarParaHumano('ziva', '5541999990000@c.us', escrito, 0)
@@ -57,7 +53,7 @@ test('o que uma Obrela escreve nunca vai para a central de avisos do sistema', a
   await colonia.falarCom('ziva', 'tevo', 'Quanto a Rita deve?')
   getRuntime('ziva').events.onNeedsApproval(escrito)
   expect(central.avisos).toHaveLength(6)
-  expect(central.avisos.filter((aviso) => aviso.includes('Rita'))).toEqual([])
+  expect(central.avisos.filter((aviso) => /rita/i.test(aviso))).toEqual([])
 })
 
 test('a revogação fecha os últimos 50 avisos, menos o que o gestor já fechou', () => {

@@ -1,13 +1,14 @@
 import { chaveTexto } from '#main/caminhos/caminhos'
 import { caminhoProibido } from '#main/caminhos/pastas-protegidas'
+import type { BancoPublico, ConsultaPublica, EndpointPublico, PlanilhaPublica } from '#main/conexoes/publicas'
+import { catalogo } from '#main/conexoes/registro/catalogo'
 import {
-  type BancoPublico,
-  type ConsultaPublica,
-  type EndpointPublico,
-  type PlanilhaPublica,
-  registroSemConexoes,
-} from '#main/conexoes/publicas'
-import { registroDeConexoes } from '#main/conexoes/registro'
+  apisDaObrela,
+  bancosDaObrela,
+  consultasDaObrela,
+  planilhasDaObrela,
+  podeCriarConexoes,
+} from '#main/conexoes/registro/liberadas'
 import { pastasDeEntregaDaObrela } from '#main/entregas/pastas-de-entrega'
 import { capacidade, type NumeroDaObrela, numerosDaObrela } from '#shared/acessos'
 import type { Ant, PastaLiberada } from '#shared/obrelas'
@@ -83,15 +84,15 @@ function umaPorChave(pastas: string[]): string[] {
 }
 
 function conexoesDaObrela(id: string) {
-  // Sem id, nenhuma: ela herdaria as conexões de outra.
-  const registro = id ? registroDeConexoes : registroSemConexoes
+  const bancos = bancosDaObrela(id)
   return {
-    apis: registro.apisDaObrela(id),
-    consultas: registro.consultasDaObrela(id),
-    bancos: registro.bancosDaObrela(id),
-    bancosLivres: registro.bancosLivresDaObrela(id),
-    planilhas: registro.planilhasDaObrela(id),
-    criarConexoes: registro.podeCriarConexoes(id),
-    conexoesLegiveis: registroDeConexoes.legivel(),
+    apis: apisDaObrela(id),
+    consultas: consultasDaObrela(id),
+    bancos,
+    // Todos os dela: o SQL livre só existe a pedido do gestor, e a marca `sqlLivre` é só da tela.
+    bancosLivres: bancos,
+    planilhas: planilhasDaObrela(id),
+    criarConexoes: podeCriarConexoes(id),
+    conexoesLegiveis: catalogo().arquivoIlegivel === null,
   }
 }

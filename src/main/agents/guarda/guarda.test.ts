@@ -11,11 +11,11 @@ import {
 import { tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
-import { comConexoes, comEntregas } from '#apoio/acessos'
+import { comEntregas } from '#apoio/acessos'
+import { comConexoes, linhaDePlanilha } from '#apoio/conexoes'
 import { armarFerrolho, ferrolhoAberto, ferrolhoLiberaPara } from '#main/agents/origens/ferrolho'
 import { criarBases } from '#main/caminhos/caminhos-da-ferramenta'
 import { estaMaquina, novaMaquina } from '#main/caminhos/maquina'
-import { type PlanilhaPublica, registroSemConexoes } from '#main/conexoes/publicas'
 import { arquivoDoCliente, pastaAnexos, pastaDosArquivosDoGestor, pastaRecebidos } from '#main/conta/conta'
 import { anotarRecebido, conversaDoRecebido } from '#main/entregas/recebidos-de'
 import { ambienteDaqui, caminhosDaqui } from '#main/plataforma/caminhos'
@@ -43,7 +43,7 @@ beforeEach(() => {
   vi.spyOn(console, 'warn').mockImplementation(() => {})
   vi.spyOn(console, 'error').mockImplementation(() => {})
   comEntregas(() => [entrega])
-  comConexoes(registroSemConexoes)
+  comConexoes({})
 })
 
 afterEach(() => {
@@ -66,8 +66,7 @@ function recebidoDe(chat: string, nome: string): string {
 }
 
 function comPlanilha(caminho: string): void {
-  const planilha = { nome: 'precos', arquivo: caminho } as PlanilhaPublica
-  comConexoes({ ...registroSemConexoes, planilhasDaObrela: () => [planilha] })
+  comConexoes({ conexoes: [linhaDePlanilha({ arquivo: caminho, obrelas: ['ana'] })] })
 }
 
 /** Uma mensagem de um cliente no WhatsApp, a não ser pelo que o teste muda. */
@@ -532,7 +531,7 @@ describe('o que não pôde ser lido recusa', () => {
     [
       'o cadastro de conexões, que diz quais planilhas têm colunas escondidas',
       () => {
-        comConexoes({ ...registroSemConexoes, legivel: () => false })
+        comConexoes('{ quebrado')
         return usar('Read', { file_path: arquivo(empresa, 'precos.csv') }, doGestor)
       },
       'cadastro de conexões',

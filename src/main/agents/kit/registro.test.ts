@@ -1,8 +1,8 @@
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
-import { comConexoes } from '#apoio/acessos'
+import { computadorDeTeste } from '#apoio/computador'
+import { comConexoes, linhaDePlanilha } from '#apoio/conexoes'
 import { fatosDeTeste, montarKit, type Situacao } from '#apoio/kit'
 import type { DetalhesDaExecucao, EscopoDaOpcao } from '#main/agents/runtime/contratos'
-import { type PlanilhaPublica, registroSemConexoes } from '#main/conexoes/publicas'
 import type { AcessoCliente } from '#shared/obrelas'
 import { ferramentasPelasCondicoes, NOSSAS_FERRAMENTAS } from './ferramentas'
 
@@ -23,13 +23,13 @@ const planilha = (alvo: string): DetalhesDaExecucao => ({
 const comCodigo = { pedirTokenDoGestor: async () => 'aprovado' as const }
 const reabre = { abrirOQueOGestorMandou: async () => '' }
 
+const computador = computadorDeTeste()
 beforeAll(() => {
   for (const nivel of ['warn', 'log'] as const) vi.spyOn(console, nivel).mockImplementation(() => {})
-  const precos = { nome: 'Precos', arquivo: '/srv/precos.csv', somenteGestor: false } as PlanilhaPublica
-  const custos = { nome: 'custos', arquivo: '/srv/custos.csv', somenteGestor: true } as PlanilhaPublica
-  comConexoes({ ...registroSemConexoes, planilhasDaObrela: () => [precos, custos] })
+  const custos = linhaDePlanilha({ nome: 'custos', arquivo: '/srv/custos.csv', somenteGestor: true })
+  comConexoes({ conexoes: [linhaDePlanilha({ nome: 'Precos', arquivo: '/srv/precos.csv' }), custos] })
 })
-afterAll(() => comConexoes(registroSemConexoes))
+afterAll(computador.apagar)
 
 const SEMPRE = 'avisar_gestor pedir_aprovacao anotar_ordem listar_equipe'
 const ENVIO = 'whatsapp_enviar gerar_pdf whatsapp_enviar_arquivo'

@@ -1,0 +1,110 @@
+export const TIPOS_DE_CONEXAO = ['banco', 'api', 'planilha'] as const
+export const DIALETOS = ['postgres', 'mysql', 'sqlserver'] as const
+export const METODOS_DE_API = ['GET', 'POST', 'PUT', 'PATCH', 'DELETE'] as const
+export const LUGARES_DO_PARAMETRO = ['caminho', 'consulta', 'corpo'] as const
+export const TIPOS_DE_CREDENCIAL = ['bearer', 'basic', 'cabecalho'] as const
+export const EXTENSOES_DE_PLANILHA = ['csv', 'tsv', 'txt', 'xlsx'] as const
+
+export type TipoDeConexao = (typeof TIPOS_DE_CONEXAO)[number]
+export type Dialeto = (typeof DIALETOS)[number]
+export type MetodoDeApi = (typeof METODOS_DE_API)[number]
+export type LugarDoParametro = (typeof LUGARES_DO_PARAMETRO)[number]
+export type TipoDeCredencial = (typeof TIPOS_DE_CREDENCIAL)[number]
+export type ModoDaConexao = 'leitura' | 'leitura-escrita'
+
+export const PORTA_PADRAO: Record<Dialeto, number> = { postgres: 5432, mysql: 3306, sqlserver: 1433 }
+
+export const FERRAMENTA_DO_TIPO = {
+  banco: 'consultar_banco',
+  planilha: 'ler_planilha',
+  api: 'chamar_api',
+} as const satisfies Record<TipoDeConexao, string>
+
+/** Vale também para o nome de uma consulta salva. */
+export const NOME_DE_CONEXAO = /^[a-z][a-z0-9_]{2,39}$/
+export const NOME_DE_PARAMETRO = /^[a-z][a-z0-9_]{0,29}$/
+
+export type ParametroDeConsulta = { nome: string; obrigatorio: boolean; descricao: string }
+export type ParametroDeEndpoint = ParametroDeConsulta & { onde: LugarDoParametro }
+
+export type DadosDoBanco = {
+  motor: Dialeto
+  host: string
+  porta: number
+  base: string
+  usuario: string
+  confiarNoCertificado: boolean
+}
+
+/** `aba` vazia: a primeira. */
+export type DadosDaPlanilha = { caminho: string; aba: string }
+
+export type CredencialNaTela = { tipo: TipoDeCredencial; usuario: string; cabecalho: string }
+
+type DadosDaApi = {
+  metodo: MetodoDeApi
+  parametros: ParametroDeEndpoint[]
+  /** `null`: a chamada vai sem autenticação. */
+  credencial: CredencialNaTela | null
+}
+
+/** Só existe no que uma Obrela cadastrou. */
+type Revisavel = { autoria?: { por: 'obrela'; obrelaId: string; em: string }; revisadoEm?: string }
+
+export type ConsultaNaTela = Revisavel & {
+  nome: string
+  descricao: string
+  sql: string
+  parametros: ParametroDeConsulta[]
+  escrita: boolean
+  somenteGestor: boolean
+  problema?: string
+}
+
+type Conexao = {
+  id: string
+  nome: string
+  tipo: TipoDeConexao
+  descricao: string
+  modo: ModoDaConexao
+  obrelas: string[]
+  somenteGestor: boolean
+  /** Só em bancos. Ao salvar, ausente deixa como está. */
+  sqlLivre?: boolean
+  banco?: DadosDoBanco
+  planilha?: DadosDaPlanilha
+}
+
+/** Nunca leva o segredo: só diz se há um guardado. */
+export type ConexaoNaTela = Conexao &
+  Revisavel & {
+    temCredencial: boolean
+    consultas: ConsultaNaTela[]
+    /** Por que ela não está valendo. */
+    problema?: string
+    api?: DadosDaApi & { destinoVisivel: string }
+  }
+
+export type AcaoDoSegredo = { acao: 'manter' } | { acao: 'trocar'; valor: string } | { acao: 'apagar' }
+
+/** `id` vazio: uma conexão nova. */
+export type EntradaDeConexao = Conexao & { segredo?: AcaoDoSegredo; api?: DadosDaApi & { url: string } }
+
+export type ListaDeConexoes = {
+  conexoes: ConexaoNaTela[]
+  problemas: string[]
+  /** `null` quando o arquivo não pôde ser lido: a tela não sabe quem pode criar. */
+  criadoras: string[] | null
+}
+
+export type RespostaDeConexoes = ListaDeConexoes & ({ ok: true } | { ok: false; erro: string })
+
+export type PedidoDeRevisao = {
+  acao: 'conferir' | 'somenteGestor' | 'apagarConsulta'
+  conexaoId: string
+  /** Ausente: a ação é sobre a própria conexão. */
+  consulta?: string
+  ligado?: boolean
+}
+
+export type TesteDeConexao = { ok: boolean; mensagem: string }

@@ -1,0 +1,50 @@
+import { mensagemDoErro } from '#main/base/erros'
+import { apara, ehRegistro, listaDe, numeroNaFaixa, primeirosCaracteres } from '#main/base/texto'
+import type { ParametroDeConsulta } from '#shared/conexoes'
+
+/** Uma conexão, ou uma consulta salva, como está no arquivo. */
+export type Linha = Record<string, unknown>
+
+export type Interpretado<T> = { ok: true; valor: T } | { ok: false; problema: string }
+
+export const REGRA_DO_NOME = 'use 3 a 40 caracteres, minúsculas, números e _.'
+export const SEM_OBRELAS = 'nenhuma Obrela liberada (campo "obrelas" vazio).'
+
+export const aceito = <T>(valor: T): Interpretado<T> => ({ ok: true, valor })
+export const rejeitado = (problema: string): Interpretado<never> => ({ ok: false, problema })
+
+export const comRotulo = <T>(rotulo: string, lido: Interpretado<T>): Interpretado<T> =>
+  lido.ok ? lido : rejeitado(`${rotulo}: ${lido.problema}`)
+
+export const emMinusculas = (valor: unknown): string => apara(valor).toLowerCase()
+
+export const ehUmDe = <T extends string>(aceitos: readonly T[], valor: unknown): valor is T =>
+  aceitos.some((um) => um === valor)
+
+/** O arquivo pode ser editado à mão: uma lista dele pode ter o que não é linha. */
+export const linhasDe = (lista: unknown): Linha[] => listaDe(lista).filter(ehRegistro)
+
+/** "*" não libera ninguém: cada Obrela é escolhida pelo nome. */
+export const obrelasLiberadas = (lista: unknown): string[] =>
+  [...new Set(listaDe(lista).map(emMinusculas))].filter((id) => id !== '' && id !== '*')
+
+export const descricaoDe = (linha: Linha): string =>
+  primeirosCaracteres(apara(linha.descricao), 400) || 'sem descrição'
+
+export const parametroDe = (linha: Linha): ParametroDeConsulta => ({
+  nome: emMinusculas(linha.nome),
+  obrigatorio: linha.obrigatorio !== false,
+  descricao: primeirosCaracteres(apara(linha.descricao), 200),
+})
+
+export const prazoDe = (valor: unknown, padrao: number): number =>
+  numeroNaFaixa(valor ?? padrao, [1_000, 30_000], padrao)
+
+export const tetoDeLinhas = (valor: unknown, padrao = 40): number =>
+  numeroNaFaixa(valor ?? padrao, [1, 200], padrao)
+
+export const tetoDeBytes = (valor: unknown, padrao = 16_384): number =>
+  numeroNaFaixa(valor ?? padrao, [512, 131_072], padrao)
+
+export const erroEmUmaLinha = (erro: unknown): string =>
+  primeirosCaracteres(mensagemDoErro(erro).replace(/\s+/g, ' ').trim(), 200)

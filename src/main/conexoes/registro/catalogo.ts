@@ -1,0 +1,155 @@
+import { apara, ehRegistro, listaDe, registroDe } from '#main/base/texto'
+import { caminhoDoRegistro, discoDeRedeDoRegistro, type FalhaDeLeitura, lerRaiz, naoEhLista } from './arquivo'
+import { type BancoCadastrado, interpretarBanco, portaDe } from './banco'
+import { emMinusculas, type Linha, obrelasLiberadas } from './campos'
+import type { ConsultaCadastrada } from './consulta'
+import { type EndpointCadastrado, interpretarEndpoint } from './endpoint'
+import { interpretarPlanilha, type PlanilhaCadastrada } from './planilha'
+
+/** O que está valendo do arquivo de conexões, por nome. Leva os segredos: para fora, só o `publico` de cada um. */
+export type CatalogoDeIntegracoes = {
+  endpoints: Map<string, EndpointCadastrado>
+  bancos: Map<string, BancoCadastrado>
+  consultas: Map<string, ConsultaCadastrada>
+  planilhas: Map<string, PlanilhaCadastrada>
+  problemas: string[]
+  criadoras: string[]
+  /** Nome → destino das que só não valem porque falta a senha. */
+  aguardandoSenha: Map<string, string>
+  arquivoIlegivel: string | null
+}
+
+const TETO_DE_ENDPOINTS = 24
+const TETO_DE_CONEXOES = 24
+
+const POR_QUE_NAO_LI: Record<FalhaDeLeitura['motivo'], (detalhe: string) => string> = {
+  disco: (erro) => `Não consegui ler ${caminhoDoRegistro()}: ${erro}`,
+  grande: () => 'O arquivo de conexões está grande demais e foi ignorado por inteiro.',
+  json: (erro) => `O arquivo de conexões não é um JSON válido: ${erro}`,
+  'nao-objeto': () => 'O arquivo de conexões não é um objeto JSON.',
+}
+
+let carregado: CatalogoDeIntegracoes | undefined
+
+/** Lido no primeiro uso e de novo depois de cada gravação: o acesso pergunta a cada ferramenta. */
+export function catalogo(): CatalogoDeIntegracoes {
+  if (carregado) return carregado
+  carregado = carregar()
+  if (carregado.problemas.length > 0) console.warn('[conexoes]', carregado.problemas.join(' · '))
+  return carregado
+}
+
+export function recarregarIntegracoes(): void {
+  carregado = undefined
+}
+
+/** Cada linha que quebra uma regra fica de fora sozinha, e deixa o problema dela. */
+export function montarCatalogo(raiz: Linha): CatalogoDeIntegracoes {
+  const novo: CatalogoDeIntegracoes = {
+    endpoints: new Map(),
+    bancos: new Map(),
+    consultas: new Map(),
+    planilhas: new Map(),
+    problemas: [],
+    criadoras: obrelasLiberadas(raiz.criadoras),
+    aguardandoSenha: new Map(),
+    arquivoIlegivel: null,
+  }
+  carregarEndpoints(novo, raiz.endpoints)
+  carregarConexoes(novo, raiz.conexoes)
+  return novo
+}
+
+function carregar(): CatalogoDeIntegracoes {
+  const rede = discoDeRedeDoRegistro()
+  if (rede) {
+    return ilegivel(
+      `O arquivo de conexões está em disco de rede (${rede}) e não foi lido — nenhuma Obrela vai consultar sistema nenhum.`,
+    )
+  }
+  const lida = lerRaiz()
+  return lida.ok ? montarCatalogo(lida.raiz) : ilegivel(POR_QUE_NAO_LI[lida.falha.motivo](lida.falha.detalhe))
+}
+
+const ilegivel = (problema: string): CatalogoDeIntegracoes => ({
+  ...montarCatalogo({}),
+  problemas: [problema],
+  arquivoIlegivel: problema,
+})
+
+function carregarEndpoints(novo: CatalogoDeIntegracoes, lista: unknown): void {
+  const { endpoints, problemas } = novo
+  if (naoEhLista(lista)) problemas.push('A lista "endpoints" do arquivo de conexões não é uma lista.')
+  for (const item of listaDe(lista)) {
+    if (endpoints.size === TETO_DE_ENDPOINTS) {
+      problemas.push(`Só os primeiros ${TETO_DE_ENDPOINTS} endpoints foram carregados.`)
+      return
+    }
+    anotarSeEsperaSenha(novo, registroDe(item))
+    const problema = incluirEndpoint(novo, item)
+    if (problema) problemas.push(problema)
+  }
+}
+
+function incluirEndpoint({ endpoints }: CatalogoDeIntegracoes, item: unknown): string | null {
+  const lido = interpretarEndpoint(item)
+  if (!lido.ok) return lido.problema
+  const { nome } = lido.valor.publico
+  if (endpoints.has(nome)) return `Endpoint "${nome}" está repetido: ficou o primeiro.`
+  endpoints.set(nome, lido.valor)
+  return null
+}
+
+function carregarConexoes(novo: CatalogoDeIntegracoes, lista: unknown): void {
+  const { bancos, planilhas, problemas } = novo
+  if (naoEhLista(lista)) problemas.push('A lista "conexoes" do arquivo de conexões não é uma lista.')
+  for (const item of listaDe(lista)) {
+    if (bancos.size + planilhas.size === TETO_DE_CONEXOES) {
+      problemas.push(`Só as primeiras ${TETO_DE_CONEXOES} conexões foram carregadas.`)
+      return
+    }
+    anotarSeEsperaSenha(novo, registroDe(item))
+    const problema = ehRegistro(item) ? incluirConexao(novo, item) : 'Conexão que não é um objeto.'
+    if (problema) problemas.push(problema)
+  }
+}
+
+function incluirConexao(novo: CatalogoDeIntegracoes, linha: Linha): string | null {
+  const nome = emMinusculas(linha.nome)
+  const tipo = emMinusculas(linha.tipo)
+  const rotulo = `Conexão "${nome || '(sem nome)'}"`
+  if (tipo === 'api' || tipo === 'http') {
+    return `${rotulo}: conexão de API entra na lista "endpoints", não em "conexoes".`
+  }
+  if (tipo !== 'banco' && tipo !== 'planilha') {
+    return `${rotulo}: tipo "${tipo || '(vazio)'}" não existe (use "banco" ou "planilha"; API é a lista "endpoints").`
+  }
+  const lida = tipo === 'banco' ? interpretarBanco(linha) : interpretarPlanilha(linha)
+  if (!lida.ok) return lida.problema
+  if (novo.bancos.has(nome) || novo.planilhas.has(nome)) return `${rotulo} está repetida: ficou a primeira.`
+
+  if ('banco' in lida.valor) {
+    novo.bancos.set(nome, lida.valor.banco)
+    for (const consulta of lida.valor.consultas) incluirConsulta(novo, consulta)
+  } else novo.planilhas.set(nome, lida.valor)
+  return null
+}
+
+function incluirConsulta(
+  { consultas, problemas }: CatalogoDeIntegracoes,
+  consulta: ConsultaCadastrada,
+): void {
+  const { nome, conexao } = consulta.publico
+  if (consultas.has(nome)) {
+    problemas.push(`Consulta "${nome}" (${conexao}) tem o mesmo nome de outra já carregada e foi ignorada.`)
+  } else consultas.set(nome, consulta)
+}
+
+// Antes de interpretar: sem a senha a linha é rejeitada, e ainda assim é preciso achá-la para pedir a senha.
+function anotarSeEsperaSenha({ aguardandoSenha }: CatalogoDeIntegracoes, linha: Linha): void {
+  const nome = emMinusculas(linha.nome)
+  const { segredo } = registroDe(linha.credencial)
+  if (!nome || typeof segredo !== 'string' || segredo.trim()) return
+  const servidor = `${apara(linha.host) || '(sem host)'}:${portaDe(linha) || '?'}`
+  aguardandoSenha.set(nome, apara(linha.url) || `${servidor}/${apara(linha.base) || '(sem base)'}`)
+}

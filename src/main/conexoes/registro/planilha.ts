@@ -1,0 +1,62 @@
+import { extname } from 'node:path'
+import { apara, listaDe, primeirosCaracteres } from '#main/base/texto'
+import { caminhoProibido } from '#main/caminhos/pastas-protegidas'
+import type { PlanilhaPublica } from '#main/conexoes/publicas'
+import { EXTENSOES_DE_PLANILHA, NOME_DE_CONEXAO } from '#shared/conexoes'
+import {
+  aceito,
+  comRotulo,
+  descricaoDe,
+  ehUmDe,
+  emMinusculas,
+  type Interpretado,
+  type Linha,
+  obrelasLiberadas,
+  REGRA_DO_NOME,
+  rejeitado,
+  SEM_OBRELAS,
+  tetoDeLinhas,
+} from './campos'
+
+export type PlanilhaCadastrada = { publico: PlanilhaPublica; obrelas: string[] }
+
+const TETO_DE_COLUNAS_VISIVEIS = 30
+
+export function interpretarPlanilha(linha: Linha): Interpretado<PlanilhaCadastrada> {
+  const nome = emMinusculas(linha.nome)
+  if (!NOME_DE_CONEXAO.test(nome)) {
+    return rejeitado(`Planilha com nome inválido ("${nome || '(vazio)'}"): ${REGRA_DO_NOME}`)
+  }
+  return comRotulo(`Planilha "${nome}"`, lerPlanilha(nome, linha))
+}
+
+export const ehPlanilha = (arquivo: string): boolean => ehUmDe(EXTENSOES_DE_PLANILHA, extensaoDe(arquivo))
+
+const extensaoDe = (arquivo: string): string => extname(arquivo).slice(1).toLowerCase()
+
+function lerPlanilha(nome: string, linha: Linha): Interpretado<PlanilhaCadastrada> {
+  const arquivo = apara(linha.arquivo)
+  if (!arquivo) return rejeitado('falta o caminho do arquivo.')
+  const proibido = caminhoProibido(arquivo)
+  if (proibido) return rejeitado(proibido)
+  if (!ehPlanilha(arquivo)) {
+    return rejeitado(
+      `só abro ${EXTENSOES_DE_PLANILHA.join(', ')} (veio ".${extensaoDe(arquivo)}"). Planilha do Excel antiga (.xls) precisa ser salva como .xlsx ou .csv.`,
+    )
+  }
+  const obrelas = obrelasLiberadas(linha.obrelas)
+  if (obrelas.length === 0) return rejeitado(SEM_OBRELAS)
+
+  const colunas = new Set(listaDe(linha.colunasVisiveis).map(apara).filter(Boolean))
+  const publico: PlanilhaPublica = {
+    nome,
+    descricao: descricaoDe(linha),
+    arquivo,
+    aba: primeirosCaracteres(apara(linha.aba), 120),
+    temCabecalho: linha.temCabecalho !== false,
+    colunasVisiveis: [...colunas].slice(0, TETO_DE_COLUNAS_VISIVEIS),
+    somenteGestor: linha.somenteGestor === true,
+    tetoLinhas: tetoDeLinhas(linha.tetoLinhas),
+  }
+  return aceito({ publico, obrelas })
+}

@@ -1,0 +1,36 @@
+import { apara, ehRegistro, registroDe } from '#main/base/texto'
+import { abrirSelo, selar } from '#main/plataforma/cofre'
+import { aceito, type Interpretado, linhasDe, rejeitado } from './campos'
+
+// No arquivo, `segredo` é `{ selado }`, ou o texto puro de quem o editou à mão. Vazio: falta a senha.
+
+const SELO_FECHADO =
+  'a senha guardada não abre no cofre deste computador. Destrave o chaveiro do sistema, ou digite a senha de novo em Configurações › Conexões.'
+
+export const temSegredo = (guardado: unknown): boolean => apara(guardado) !== '' || seloDe(guardado) !== ''
+
+export function abrirSegredo(guardado: unknown): Interpretado<string> {
+  const segredo = typeof guardado === 'string' ? guardado : abrirSelo(seloDe(guardado))
+  return segredo === null ? rejeitado(SELO_FECHADO) : aceito(segredo)
+}
+
+export const segredosEmClaro = (linhas: unknown[]): string[] =>
+  credenciaisEmClaro(linhas).map(({ segredo }) => segredo)
+
+/** Sela ali mesmo. Sem o chaveiro do sistema, cada um fica como estava. */
+export function selarSegredos(linhas: unknown[]): void {
+  for (const credencial of credenciaisEmClaro(linhas)) {
+    const selado = selar(credencial.segredo)
+    if (selado) Object.assign(credencial, { segredo: { selado } })
+  }
+}
+
+const seloDe = (guardado: unknown): string => apara(registroDe(guardado).selado)
+
+const credenciaisEmClaro = (linhas: unknown[]): { segredo: string }[] =>
+  linhasDe(linhas)
+    .map((linha) => linha.credencial)
+    .filter(estaEmClaro)
+
+const estaEmClaro = (credencial: unknown): credencial is { segredo: string } =>
+  ehRegistro(credencial) && apara(credencial.segredo) !== ''

@@ -2,6 +2,8 @@
 export type Resumo = { texto: string; ateEm: string }
 
 export const MEMORIA_DIAS_PADRAO = 7
+export const emDias = (dias: number): string => (dias === 1 ? 'no último dia' : `nos últimos ${dias} dias`)
+
 /** Quanto da conversa cabe no pedido de uma execução. */
 export const TETO_TOKENS_MEMORIA = 3000
 export const CARACTERES_POR_TOKEN = 3.6

@@ -1,5 +1,5 @@
 import type { MemoriaDaObrela } from '#shared/canais'
-import { MEMORIA_DIAS_PADRAO, TETO_TOKENS_MEMORIA } from '#shared/memoria'
+import { emDias, MEMORIA_DIAS_PADRAO, TETO_TOKENS_MEMORIA } from '#shared/memoria'
 import { numero } from '../formatos/digitos'
 import { diaCurto } from '../formatos/tempo'
 import { Escolha } from '../pecas/Campo'
@@ -102,8 +102,6 @@ function MemoriaEmUso({ memoria, dias }: { memoria: MemoriaDaObrela; dias: numbe
     </div>
   )
 }
-
-const emDias = (dias: number): string => (dias === 1 ? 'no último dia' : `nos últimos ${dias} dias`)
 
 const rotuloDaJanela = (dias: number): string =>
   `${dias === 1 ? '1 dia' : `${dias} dias`}${dias === MEMORIA_DIAS_PADRAO ? ' (padrão)' : ''}`

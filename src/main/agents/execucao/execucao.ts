@@ -11,7 +11,7 @@ import type { AntRuntime } from '#main/agents/runtime/runtime'
 import { dentroDoPrazo } from '#main/base/prazo'
 import { primeirosCaracteres } from '#main/base/texto'
 import { type AgenteEmVoo, carregarAgente, iniciarAgente } from './agente'
-import { execucaoDoGestor } from './do-gestor'
+import { type DoGestorNaExecucao, lerDoGestor } from './do-gestor'
 import { type FimDoFluxo, lerFluxo } from './fluxo'
 import { ganchosDaExecucao } from './ganchos'
 import { degrauDaTentativa, modeloDaVez, modeloLeDocumentos } from './modelos'
@@ -37,6 +37,7 @@ type Trabalho = {
   coleta: Coleta
   balde: BaldeDeStderr
   vigia: VigiaDoSilencio
+  doGestor?: DoGestorNaExecucao
   /** Só depois de montadas as ferramentas. */
   ferrolho?: Ferrolho
   agente?: AgenteEmVoo
@@ -105,11 +106,12 @@ async function iniciar(trabalho: Trabalho): Promise<AgenteEmVoo> {
   const { runtime, pedido, origem, detalhes, coleta, balde } = trabalho
   const { ant, colonia } = runtime
   const { leArquivo = false, volta = 0 } = detalhes
-  const sdk = await carregarAgente()
+  const [sdk, doGestor] = await Promise.all([carregarAgente(), lerDoGestor(runtime, origem, detalhes)])
+  trabalho.doGestor = doGestor
   await vezDeAbrir()
   if (trabalho.cancelada) throw new Error('operation aborted')
 
-  const ganchos = ganchosDaExecucao(runtime, coleta)
+  const ganchos = ganchosDaExecucao(runtime, coleta, doGestor)
   // O prompt e as ferramentas partem dos mesmos fatos: um não promete o que o outro não tem.
   const fatos = fatosDaExecucao(resolverAcesso(ant), origem, detalhes, { colonia, ganchos })
   const kit = ferramentasDaObrela(
@@ -138,13 +140,12 @@ function linhaDoTempo(agora: Date): string {
   return `Agora: ${quando} (horário deste computador). Use ISTO quando disser "hoje" ou a hora de uma leitura. A data que aparece dentro de uma página é a data DAQUELA fonte, não a sua — se citar, diga de quem é.\n\n`
 }
 
-function memoria({ runtime, origem, detalhes }: Trabalho): string {
-  const { chatId, contatoDeQuemChamou, escopo, semHumano, ehDoGestor, tabelaLida } = detalhes
-  const comEscopo = escopo !== undefined
+function memoria({ runtime, detalhes, doGestor }: Trabalho): string {
+  const { chatId, contatoDeQuemChamou, escopo, tabelaLida } = detalhes
   return contexto(runtime, {
     chatId: chatId ?? contatoDeQuemChamou,
-    comEscopo,
-    doGestor: execucaoDoGestor({ origem, ehDoGestor, semHumano, comEscopo }),
+    comEscopo: escopo !== undefined,
+    catalogo: doGestor?.catalogo,
     tabela: tabelaLida?.tabela,
   })
 }
@@ -158,7 +159,7 @@ async function lerAteOTeto(agente: AgenteEmVoo, leitura: Promise<FimDoFluxo>, pr
 }
 
 async function concluir(trabalho: Trabalho, fim: Fim, prazos: Prazos): Promise<Execucao> {
-  const { runtime, pedido, detalhes, coleta, balde, ferrolho } = trabalho
+  const { runtime, pedido, doGestor = {}, coleta, balde, ferrolho } = trabalho
   if (fim.tipo === 'resposta') {
     runtime.log(
       'tarefa-concluida',
@@ -169,7 +170,7 @@ async function concluir(trabalho: Trabalho, fim: Fim, prazos: Prazos): Promise<E
   registrarColeta(runtime, coleta)
 
   if (falha) return falha
-  if (fim.tipo === 'resposta') return respondeu(fim.texto, detalhes, ferrolho)
+  if (fim.tipo === 'resposta') return respondeu(fim.texto, doGestor, ferrolho)
   if (fim.tipo === 'sem-resposta') return terminouSemResposta(runtime, coleta, fim)
   return falhaPorTempo(runtime, coleta, prazos.silencio)
 }

@@ -1,4 +1,5 @@
 import { lembrarEnvio } from '#main/agents/memoria/conversas'
+import { marcasDaFala } from '#main/agents/memoria/marcas-da-fala'
 import { type Coleta, coletarConexao } from '#main/agents/runtime/coleta'
 import type { GanchosDaExecucao } from '#main/agents/runtime/contratos'
 import type { AntRuntime } from '#main/agents/runtime/runtime'
@@ -8,15 +9,30 @@ import { primeirosCaracteres } from '#main/base/texto'
 import { linhaDeRegistro, linhaDeRegistroDeCadastro, linhaDeRegistroDeConexao } from '#main/conexoes/usos'
 import type { TipoDeRegistro } from '#shared/mensagens'
 import { nomeDaObrela } from '#shared/obrelas'
+import type { DoGestorNaExecucao } from './do-gestor'
+import { abrirDoCatalogo, situacaoDoDocumentoDoGestor } from './o-que-ele-mandou'
 
 const TAMANHO_NO_REGISTRO = 140
 
 /** O que a execução anota quando as ferramentas e a guarda contam o que aconteceu. */
-export function ganchosDaExecucao(runtime: AntRuntime, coleta: Coleta): GanchosDaExecucao {
+export function ganchosDaExecucao(
+  runtime: AntRuntime,
+  coleta: Coleta,
+  doGestor: DoGestorNaExecucao = {},
+): GanchosDaExecucao {
   const registrar = (tipo: TipoDeRegistro, resumo: string) =>
     semFalhar(() => runtime.log(tipo, resumo), '[runtime] não consegui registrar o que a ferramenta fez:')
 
   return {
+    ...(doGestor.catalogo && {
+      situacaoDoArquivoDoGestor: (chave) => situacaoDoDocumentoDoGestor(runtime, chave),
+      abrirOQueOGestorMandou: (numeros) =>
+        abrirDoCatalogo(runtime, numeros, (n) => {
+          doGestor.audios = new Set(doGestor.audios).add(n)
+        }),
+    }),
+    audiosDaFala: (texto) => marcasDaFala(texto, doGestor).conteudoDeAudio,
+
     aoPedirAprovacao(assunto, mensagem) {
       runtime.events.onNeedsApproval(`${assunto} — ${mensagem}`)
       const resumo = primeirosCaracteres(mensagem, TAMANHO_NO_REGISTRO)

@@ -1,4 +1,5 @@
 import { resolverAcesso } from '#main/agents/guarda/acesso'
+import { marcasDaFala } from '#main/agents/memoria/marcas-da-fala'
 import type { Ferrolho } from '#main/agents/origens/ferrolho'
 import { type Coleta, entreguesNaExecucao } from '#main/agents/runtime/coleta'
 import type { DetalhesDaExecucao, Execucao } from '#main/agents/runtime/contratos'
@@ -7,6 +8,7 @@ import { mesmoDestino } from '#main/base/destinatario'
 import { emLista } from '#main/base/texto'
 import { store } from '#main/store/store'
 import type { Ant } from '#shared/obrelas'
+import type { DoGestorNaExecucao } from './do-gestor'
 import { explicarFalha } from './explicacao-da-falha'
 import type { FimDoFluxo } from './fluxo'
 import { comOQueJaFiz, oQueJaFiz } from './relato'
@@ -39,17 +41,9 @@ function paraOChatDaExecucao(destino: string, chat: string, ehDoGestor: boolean)
   }
 }
 
-export function respondeu(
-  texto: string,
-  { audiosDoGestor }: DetalhesDaExecucao,
-  ferrolho?: Ferrolho,
-): Execucao {
-  return {
-    ok: true,
-    texto,
-    leuDeSistema: !!ferrolho?.motivo,
-    ...(audiosDoGestor && { conteudoDeAudio: [...new Set(audiosDoGestor)].sort((a, b) => a - b) }),
-  }
+export function respondeu(texto: string, doGestor: DoGestorNaExecucao, ferrolho?: Ferrolho): Execucao {
+  const { conteudoDeAudio } = marcasDaFala(texto, doGestor)
+  return { ok: true, texto, leuDeSistema: !!ferrolho?.motivo, ...(conteudoDeAudio && { conteudoDeAudio }) }
 }
 
 export function falhaExplicada(runtime: AntRuntime, erro: unknown, stderr: string): Execucao {

@@ -8,6 +8,7 @@ import { listarEquipe } from './equipe/listar-equipe'
 import { pedirAprovacao } from './equipe/pedir-aprovacao'
 import type { FatosDaExecucao } from './fatos'
 import { type Ferramenta, porVir } from './ferramenta'
+import { abrirOQueEleMandou } from './whatsapp/abrir-o-que-ele-mandou'
 import { guardarHistoricoDoGrupo } from './whatsapp/guardar-historico-do-grupo'
 import { listarGruposDoWhatsApp } from './whatsapp/listar-grupos-do-whatsapp'
 import { passarParaHumano } from './whatsapp/passar-para-humano'
@@ -34,7 +35,7 @@ export const NOSSAS_FERRAMENTAS: Ferramenta[] = [
   falarComObrela,
   whatsappUltimas,
   passarParaHumano,
-  porVir('abrir_o_que_ele_mandou', quando.reabreOQueEleMandou),
+  abrirOQueEleMandou,
   porVir('agenda_consultar', quando.mexeNaAgenda),
   porVir('agenda_criar', quando.mexeNaAgenda),
   porVir('agenda_alterar', quando.mexeNaAgenda),

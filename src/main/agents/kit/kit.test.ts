@@ -39,7 +39,12 @@ test('o agente de verdade vê as ferramentas da execução e nenhuma outra', asy
   expect(resposta).toContain(`1 arquivo(s) em ${obrela.entrega}:`)
   expect(resposta).toContain(nota)
   const { ant, colonia } = obrela.runtime
-  const fatos = fatosDaExecucao(resolverAcesso(ant), 'gestor', {}, { colonia, ganchos: {} })
+  const fatos = fatosDaExecucao(
+    resolverAcesso(ant),
+    'gestor',
+    {},
+    { colonia, ganchos: { abrirOQueOGestorMandou: async () => '' } },
+  )
   const nossas = [...nomesDasFerramentas(fatos)].map(nomeMcp)
   expect(ferramentas).toEqual([...embutidasDaExecucao(fatos), ...nossas].sort())
 })

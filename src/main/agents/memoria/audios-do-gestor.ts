@@ -1,12 +1,12 @@
 import { citarEmUmaLinha } from '#main/agents/terceiros/citacao'
 import { diaEHora } from '#main/base/tempo'
+import type { ItemDoGestor } from '#main/gestor/mandou/itens'
 import type { Conversas, LinhaDaSessao } from './conversas'
 
 /** O texto de um áudio que o gestor mandou com o aplicativo aberto; sem `n`, ele não ficou guardado. */
 export type AudioDaTabela = { n?: number; em: string; slot: number; trecho: string }
 
-/** Do que ele mandou pelo WhatsApp, um item que a Obrela ainda alcança. */
-export type ItemDoCatalogo = { tipo: 'audio' | 'documento'; n: number }
+export type ItemDoCatalogo = Pick<ItemDoGestor, 'tipo' | 'n'>
 
 /** Sem nenhum dos dois, todos; com os dois, basta um. */
 export type AudiosAEsquecer = { n?: number; slot?: number }

@@ -44,7 +44,7 @@ test('a conversa do gestor só entra nas execuções dele, mesmo quando o cadast
   remember(obrela.conversas, GESTOR, '[do gestor]')
   remember(obrela.conversas, CLIENTE, '[cliente]')
   expect(linhas(contexto(obrela, {}))).toEqual(['[cliente]'])
-  expect(linhas(contexto(obrela, { doGestor: true }))).toEqual(['[do gestor]', '[cliente]'])
+  expect(linhas(contexto(obrela, { catalogo: [] }))).toEqual(['[do gestor]', '[cliente]'])
 
   store.ehONumeroDoGestor = () => {
     throw new Error('ilegível')
@@ -59,7 +59,7 @@ test('a opção do menu, que responde a um estranho, não recebe a memória dela
   store.setResumo(obrela.ant.id, 'DECIDIDO: trocar o cofre', createdAt)
   remember(obrela.conversas, CLIENTE, '[cliente]')
   expect(contexto(obrela, { chatId: CLIENTE })).toMatch(/cofre.*cofre.*\[cliente\]/s)
-  expect(contexto(obrela, { chatId: CLIENTE, comEscopo: true, doGestor: true })).not.toContain('cofre')
+  expect(contexto(obrela, { chatId: CLIENTE, comEscopo: true, catalogo: [] })).not.toContain('cofre')
 })
 
 test('a memória que não pôde ser montada vira registro, e a execução segue com o resto', () => {
@@ -132,10 +132,10 @@ describe('os áudios do gestor', () => {
 
   test('só a execução dele os ouve', () => {
     const tabela = obrela.tabelaDoGestor
-    expect(ouvidos({ doGestor: true })).toEqual(['«a»', '«b»', '«cliente»', '«solto»'])
+    expect(ouvidos({ catalogo: [] })).toEqual(['«a»', '«b»', '«cliente»', '«solto»'])
     expect(ouvidos({ tabela })).toEqual(['«cliente»'])
     expect(ouvidos({ tabela, chatId: OUTRO })).toEqual([])
-    expect(ouvidos({ tabela, chatId: OUTRO, doGestor: true, comEscopo: true })).toEqual([])
+    expect(ouvidos({ tabela, chatId: OUTRO, catalogo: [], comEscopo: true })).toEqual([])
   })
 
   test('o que saiu do catálogo sai da tabela', () => {
@@ -143,7 +143,7 @@ describe('os áudios do gestor', () => {
       { tipo: 'audio', n: 7 },
       { tipo: 'documento', n: 8 },
     ])
-    expect(contexto(obrela, { doGestor: true, tabela })).toContain(
+    expect(contexto(obrela, { catalogo: [], tabela })).toContain(
       'as suas respostas).:\nnº 7 (27/02 08:05) «sete»\nsem nº «solto»\n\n---\n',
     )
   })
@@ -155,6 +155,6 @@ describe('os áudios do gestor', () => {
     ['todos', {}, 5, '«cliente»'],
   ])('esquecidos %s', (_caso, alvo, quantos, ficam) => {
     expect(esquecerAudiosDoGestor(obrela, alvo)).toBe(quantos)
-    expect(ouvidos({ doGestor: true, tabela: obrela.tabelaDoGestor }).join(' ')).toBe(ficam)
+    expect(ouvidos({ catalogo: [], tabela: obrela.tabelaDoGestor }).join(' ')).toBe(ficam)
   })
 })

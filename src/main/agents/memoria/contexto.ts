@@ -1,8 +1,10 @@
 import { mensagemDoErro } from '#main/base/erros'
+import type { ItemDoGestor } from '#main/gestor/mandou/itens'
 import { store } from '#main/store/store'
 import { MEMORIA_DIAS_PADRAO } from '#shared/memoria'
 import type { Ant } from '#shared/obrelas'
 import { type AudioDaTabela, type ComAudios, tabelaDaExecucao, textoDoAudio } from './audios-do-gestor'
+import { blocoDoCatalogo } from './catalogo'
 import { linhasDaSessao, MARCA_DE_AUDIO_NA_MEMORIA } from './conversas'
 import { bloco, type Memoria, montarMemoria } from './memoria'
 
@@ -13,8 +15,8 @@ export type QuemVaiLer = {
   chatId?: string | undefined
   /** A execução responde uma opção do menu de atendimento. */
   comEscopo?: boolean
-  /** A execução é do próprio gestor. */
-  doGestor?: boolean
+  /** O que ele mandou pelo WhatsApp; só a execução do próprio gestor traz esta lista. */
+  catalogo?: ItemDoGestor[] | undefined
   /** Os áudios dele, quando quem chamou já os leu. */
   tabela?: AudioDaTabela[] | undefined
 }
@@ -28,14 +30,16 @@ const TABELA_NA_CONVERSA = `${CABECALHO_DA_TABELA_DO_GESTOR} As ÚLTIMAS linhas 
 /** O que ela lembra, para o começo do pedido; nunca entra no prompt do sistema, que não muda a cada mensagem. */
 export function contexto(runtime: QuemLembra, leitor: QuemVaiLer): string {
   const { chatId, comEscopo = false } = leitor
-  const doGestor = leitor.doGestor === true && !comEscopo
+  const catalogo = comEscopo ? undefined : leitor.catalogo
+  const doGestor = catalogo !== undefined
   // A opção do menu responde a um estranho: dela ele não ouve nada de outra conversa.
   const doDisco = comEscopo ? '' : memoriaQueEntra(runtime, doGestor)
   const linhas = linhasDaSessao(runtime.conversas, chatId, doGestor, talvezSejaAConversaDoGestor)
-  const audios = doGestor ? (leitor.tabela ?? tabelaDaExecucao(runtime.tabelaDoGestor, [])) : []
+  const audios = doGestor ? (leitor.tabela ?? tabelaDaExecucao(runtime.tabelaDoGestor, catalogo)) : []
   const emConversa = chatId !== undefined
   return (
     doDisco +
+    (doGestor ? blocoDoCatalogo(catalogo, runtime.ant.memoriaDias ?? MEMORIA_DIAS_PADRAO, Date.now()) : '') +
     bloco(emConversa ? CABECALHO_DA_SESSAO : CABECALHO_DE_TODAS, linhas) +
     bloco(emConversa ? TABELA_NA_CONVERSA : `${CABECALHO_DA_TABELA_DO_GESTOR}:`, audios.map(textoDoAudio))
   )

@@ -1,9 +1,10 @@
 import type { CanUseTool, McpSdkServerConfigWithInstance } from '@anthropic-ai/claude-agent-sdk'
 import type { AcessoEfetivo } from '#main/agents/guarda/acesso'
 import type { SituacaoDoDocumento } from '#main/agents/guarda/execucao-guardada'
-import type { AudioDaTabela, ItemDoCatalogo } from '#main/agents/memoria/audios-do-gestor'
+import type { AudioDaTabela } from '#main/agents/memoria/audios-do-gestor'
 import type { Ferrolho } from '#main/agents/origens/ferrolho'
 import type { RegistroDeCadastro, RegistroDeChamada, RegistroDeConexao } from '#main/conexoes/usos'
+import type { ItemDoGestor } from '#main/gestor/mandou/itens'
 import type { PedidoDeToken, RespostaDoToken } from '#main/gestor/token/aprovacoes'
 import type { ActionLog, ArquivoEntregue, HillMessage } from '#shared/mensagens'
 import type { AcaoNaAgenda } from './coleta'
@@ -43,7 +44,7 @@ export type DetalhesDaExecucao = {
   /** O chat do contato que a colega que chamou está atendendo. */
   contatoDeQuemChamou?: string
   /** O que quem chamou já leu dos áudios do gestor: o pedido e a memória falam das mesmas linhas. */
-  tabelaLida?: { catalogo: ItemDoCatalogo[]; tabela: AudioDaTabela[] }
+  tabelaLida?: { catalogo: ItemDoGestor[]; tabela: AudioDaTabela[] }
 }
 
 export type Execucao = {

@@ -1,0 +1,93 @@
+import { once } from 'node:events'
+import mysql from 'mysql2'
+import { codigoDoErro } from '#main/base/erros'
+import type { Tabela } from '#main/conexoes/tabela'
+import { Coletor, comoFoiGravado } from './coletor'
+import type { Ligacao, Motor, PedidoAoBanco } from './pedido'
+
+export const consultar: Motor = async (pedido, ligacao) => {
+  const verificar = !pedido.confiarNoCertificado
+  const conexao = await conectar(pedido, ligacao, {
+    ssl: { rejectUnauthorized: verificar, verifyIdentity: verificar },
+  }).catch((erro: unknown) => {
+    if (codigoDoErro(erro) !== 'HANDSHAKE_NO_SSL_SUPPORT') throw erro
+    return conectar(pedido, ligacao, {})
+  })
+  conexao.on('error', ligacao.caiu)
+  try {
+    await conexao.promise().query(ajustesDaSessao(pedido.prazoMs))
+    return await (pedido.escrita ? escrever : ler)(conexao, pedido)
+  } finally {
+    // Sem esperar: no teto, a despedida só sairia depois de chegar o resultado inteiro.
+    conexao.end(() => {})
+  }
+}
+
+async function conectar(
+  pedido: PedidoAoBanco,
+  ligacao: Ligacao,
+  tls: Pick<mysql.ConnectionOptions, 'ssl'>,
+): Promise<mysql.Connection> {
+  const conexao = mysql.createConnection({
+    ...tls,
+    host: pedido.host,
+    port: pedido.porta,
+    database: pedido.base,
+    user: pedido.usuario,
+    password: pedido.segredo,
+    stream: ligacao.novoSoquete().connect(pedido.porta, pedido.host),
+    connectTimeout: pedido.prazoMs,
+    multipleStatements: false,
+    namedPlaceholders: false,
+    rowsAsArray: true,
+    dateStrings: true,
+    jsonStrings: true,
+    supportBigNumbers: true,
+    bigNumberStrings: true,
+  })
+  // A tentativa abandonada ainda avisa da própria queda, e um aviso sem ouvinte vira exceção.
+  conexao.on('error', () => {})
+  await once(conexao, 'connect')
+  return conexao
+}
+
+/** O prazo tem um nome no MariaDB e outro no MySQL, e cada um só executa o comentário que é para ele. */
+const ajustesDaSessao = (prazoMs: number): string =>
+  `SET /*M!100101 max_statement_time = ${prazoMs / 1_000}, */ /*!50708 max_execution_time = ${prazoMs}, */ autocommit = 1`
+
+/** Sempre por `execute`: o `query` põe os valores no texto, até no "?" que está entre aspas. */
+async function ler(conexao: mysql.Connection, pedido: PedidoAoBanco): Promise<Tabela> {
+  await conexao.promise().query('START TRANSACTION READ ONLY')
+  const coletor = new Coletor(pedido)
+  let campos: mysql.FieldPacket[] = []
+  await new Promise<void>((resolver, rejeitar) => {
+    conexao
+      .execute(pedido.sql, pedido.valores)
+      .on('fields', (anunciados: mysql.FieldPacket[] = []) => {
+        campos = anunciados
+      })
+      .on('result', (linha) => {
+        if (!Array.isArray(linha)) return
+        if (coletor.aceitar(linha.map((valor, coluna) => legivel(valor, campos[coluna])))) return
+        conexao.pause()
+        resolver()
+      })
+      .on('error', rejeitar)
+      .on('end', resolver)
+  })
+  return { ...coletor.tabela, colunas: campos.map(({ name }) => name) }
+}
+
+async function escrever(conexao: mysql.Connection, { sql, valores }: PedidoAoBanco): Promise<Tabela> {
+  const [resposta] = await conexao.promise().execute(sql, valores)
+  const afetadas = Array.isArray(resposta) ? resposta.length : Number(resposta.affectedRows)
+  return { colunas: [], linhas: [], truncado: false, afetadas }
+}
+
+function legivel(valor: unknown, campo: mysql.FieldPacket | undefined): unknown {
+  if (campo?.columnType === mysql.Types.FLOAT) return comoFoiGravado(valor)
+  // O sim ou não de muitos sistemas é um BIT, que sairia como "[1 bytes]".
+  if (campo?.columnType === mysql.Types.BIT && Buffer.isBuffer(valor))
+    return BigInt(`0x0${valor.toString('hex')}`)
+  return valor
+}

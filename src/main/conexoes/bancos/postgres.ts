@@ -1,0 +1,80 @@
+import pg from 'pg'
+import Cursor from 'pg-cursor'
+import { mensagemDoErro } from '#main/base/erros'
+import { Coletor } from './coletor'
+import type { Ligacao, Motor, PedidoAoBanco } from './pedido'
+
+const SERVIDOR_SEM_TLS = 'The server does not support SSL connections'
+
+// Convertidos pelo cliente, as horas mudariam de fuso e os números longos de um JSON perderiam dígitos.
+const { DATE, TIMESTAMP, TIMESTAMPTZ, INTERVAL, JSON: JSON_EM_TEXTO, JSONB, TEXT } = pg.types.builtins
+const COMO_TEXTO = [DATE, TIMESTAMP, TIMESTAMPTZ, INTERVAL, JSON_EM_TEXTO, JSONB]
+/** As listas de datas, de horas com e sem fuso, de intervalos e de decimais. */
+const COMO_LISTA_DE_TEXTOS = [1182, 1115, 1185, 1187, 1231]
+const LISTA_DE_TEXTOS: number = 1009
+
+const types: pg.CustomTypesConfig = {
+  getTypeParser: (tipo) => {
+    if (COMO_LISTA_DE_TEXTOS.includes(tipo)) return pg.types.getTypeParser(LISTA_DE_TEXTOS)
+    return pg.types.getTypeParser(COMO_TEXTO.includes(tipo) ? TEXT : tipo)
+  },
+}
+
+export const consultar: Motor = async (pedido, ligacao) => {
+  const cliente = await conectar(pedido, ligacao, { rejectUnauthorized: !pedido.confiarNoCertificado }).catch(
+    (erro: unknown) => {
+      // Qualquer outra falha do TLS pode ser alguém no caminho, esperando a senha em claro.
+      if (mensagemDoErro(erro) !== SERVIDOR_SEM_TLS) throw erro
+      return conectar(pedido, ligacao, false)
+    },
+  )
+  try {
+    const { fields, rows, rowCount } = await (pedido.escrita ? escrever : ler)(cliente, pedido)
+    const coletor = new Coletor(pedido)
+    for (const linha of rows) if (!coletor.aceitar(linha)) break
+    const afetadas = pedido.escrita ? (rowCount ?? undefined) : undefined
+    return { ...coletor.tabela, colunas: fields.map(({ name }) => name), afetadas }
+  } finally {
+    cliente.end(() => {})
+  }
+}
+
+async function conectar(
+  pedido: PedidoAoBanco,
+  ligacao: Ligacao,
+  ssl: pg.ClientConfig['ssl'],
+): Promise<pg.Client> {
+  const cliente = new pg.Client({
+    host: pedido.host,
+    port: pedido.porta,
+    database: pedido.base,
+    user: pedido.usuario,
+    // Um texto vazio faria o cliente mandar a senha de PGPASSWORD ou de ~/.pgpass.
+    password: () => pedido.segredo,
+    ssl,
+    statement_timeout: pedido.prazoMs,
+    application_name: 'Talvim',
+    stream: ligacao.novoSoquete,
+    types,
+  })
+  await cliente.on('error', ligacao.caiu).connect()
+  return cliente
+}
+
+async function ler(
+  cliente: pg.Client,
+  { sql, valores, tetoLinhas }: PedidoAoBanco,
+): Promise<pg.QueryArrayResult> {
+  await cliente.query('BEGIN TRANSACTION READ ONLY')
+  const cursor = cliente.query(new Cursor(sql, valores, { rowMode: 'array', types }))
+  const resultado = await new Promise<pg.QueryArrayResult>((resolver, rejeitar) => {
+    // Uma além do teto: é ela que diz se ficou alguma de fora.
+    cursor.read(tetoLinhas + 1, (erro, _linhas, lido) => (erro ? rejeitar(erro) : resolver(lido)))
+  })
+  await cursor.close()
+  await cliente.query('ROLLBACK')
+  return resultado
+}
+
+const escrever = (cliente: pg.Client, { sql, valores }: PedidoAoBanco): Promise<pg.QueryArrayResult> =>
+  cliente.query({ text: sql, values: valores, rowMode: 'array' })

@@ -1,0 +1,114 @@
+import { type UsoDeConexao, type UsoRecusado, usoRecusado } from '#main/conexoes/recusas'
+import type { BancoCadastrado } from '#main/conexoes/registro/banco'
+import { emMinusculas } from '#main/conexoes/registro/campos'
+import { catalogo } from '#main/conexoes/registro/catalogo'
+import { liberadaPara } from '#main/conexoes/registro/liberadas'
+import { marcadoresDoSql } from '#main/conexoes/sql/marcadores'
+import { classificarSql, INVISIVEL_NO_SQL } from '#main/conexoes/sql/portao'
+import { recortarTabela } from '#main/conexoes/tabela'
+import { type RegistroDeConexao, registroDeBanco, registroSemConexao } from '#main/conexoes/usos'
+import { motorDeBanco } from './motor'
+import type { PedidoAoBanco } from './pedido'
+
+/** `origem` é quem começou a execução: "gestor", "whatsapp" ou "colega". */
+type QuemConsulta = { obrelaId: string; origem: string }
+
+/** Um SQL que já passou pelo portão; `nome` é como as recusas o chamam. */
+type Execucao = Pick<PedidoAoBanco, 'sql' | 'valores' | 'escrita' | 'tetoLinhas'> & {
+  registro: RegistroDeConexao
+  nome: string
+}
+
+export const TETO_VALOR_DE_CONSULTA = 256
+
+export async function consultarBanco(
+  entrada: QuemConsulta & { consulta: string; valores: Record<string, string> },
+): Promise<UsoDeConexao> {
+  const { bancos, consultas } = catalogo()
+  const nome = emMinusculas(entrada.consulta)
+  const consulta = consultas.get(nome)
+  const banco = consulta && liberadaPara(entrada.obrelaId, bancos, consulta.publico.conexao)
+  if (!consulta || !banco) return naoEncontrada(nome, consultas.size)
+
+  const { escrita, somenteGestor, parametros, tetoLinhas } = consulta.publico
+  const registro = registroDeBanco(banco.publico, nome, escrita)
+  if ((somenteGestor || banco.publico.somenteGestor) && entrada.origem !== 'gestor')
+    return usoRecusado(registro, 'so-gestor', '', nome)
+  if (escrita && !banco.publico.escrita)
+    return usoRecusado(registro, 'somente-leitura', `a consulta "${nome}" muda dados`, nome)
+
+  const dados = new Map(Object.entries(entrada.valores).map(([campo, valor]) => [campo, valor.trim()]))
+  const recusa = valoresRecusados(dados, parametros.map((parametro) => parametro.nome))
+  if (recusa) return usoRecusado(registro, 'parametro', recusa, nome)
+
+  const { texto: sql, ordem } = marcadoresDoSql(consulta.sql, banco.publico.dialeto)
+  const valores = ordem.map((campo) => dados.get(campo) ?? '')
+  return executarNoBanco(banco, { registro, nome, sql, valores, escrita, tetoLinhas })
+}
+
+/** O SQL que a Obrela escreve na hora: só para o gestor, e só de leitura. */
+export async function consultarBancoLivre(entrada: QuemConsulta & { banco: string; sql: string }): Promise<UsoDeConexao> {
+  const { obrelaId, origem, sql } = entrada
+  const { bancos } = catalogo()
+  const nome = emMinusculas(entrada.banco)
+  const banco = liberadaPara(obrelaId, bancos, nome)
+  if (!banco) return naoEncontrada(nome, bancos.size)
+
+  const { dialeto, tetoLinhas } = banco.publico
+  const registro = registroDeBanco(banco.publico, '', false)
+  if (origem !== 'gestor') return usoRecusado(registro, 'so-gestor', '', nome)
+
+  const classificado = classificarSql(sql, dialeto)
+  if (!classificado.ok) return usoRecusado(registro, 'parametro', classificado.erro, nome)
+  if (classificado.classe === 'escrita') {
+    const detalhe = 'SQL escrito na hora só pode CONSULTAR (SELECT/WITH); para mudar dado existe consulta cadastrada'
+    return usoRecusado(registro, 'somente-leitura', detalhe, nome)
+  }
+  const [marcador] = marcadoresDoSql(sql, dialeto).ordem
+  if (marcador) {
+    const detalhe = `o SQL usa :${marcador}, e em SQL escrito na hora não existe parâmetro — ponha o valor direto`
+    return usoRecusado(registro, 'parametro', detalhe, nome)
+  }
+  // Aparado, como o portão o leu.
+  return executarNoBanco(banco, { registro, nome, sql: sql.trim(), valores: [], escrita: false, tetoLinhas })
+}
+
+export async function executarNoBanco(
+  { publico, host, porta, base, credencial, confiarNoCertificado }: BancoCadastrado,
+  { registro, nome, ...comando }: Execucao,
+): Promise<UsoDeConexao> {
+  const { dialeto, prazoMs, tetoBytes, autenticado } = publico
+  if (autenticado && !credencial)
+    return usoRecusado(registro, 'sem-credencial', 'a senha da conexão não está mais cadastrada', nome)
+
+  const servidor = { dialeto, host, porta, base, confiarNoCertificado, usuario: '', segredo: '', ...credencial }
+  const inicio = performance.now()
+  const resposta = await motorDeBanco({ ...servidor, ...comando, prazoMs, tetoBytes })
+  const medido = { ...registro, duracaoMs: Math.round(performance.now() - inicio) }
+  if (!resposta.ok) return usoRecusado(medido, resposta.motivo, resposta.detalhe, nome)
+
+  const { tabela, bytes } = recortarTabela(resposta.tabela, comando.tetoLinhas, tetoBytes)
+  return { ok: true, tabela, registro: { ...medido, linhas: tabela.linhas.length, bytes, desfecho: 'ok' } }
+}
+
+export function valorDeConsultaRecusado(nome: string, valor: string): string | undefined {
+  if (valor.length > TETO_VALOR_DE_CONSULTA) return `o valor de "${nome}" passa de ${TETO_VALOR_DE_CONSULTA} caracteres`
+  if (INVISIVEL_NO_SQL.test(valor) || /[\n\r\t]/.test(valor)) return `o valor de "${nome}" tem quebra de linha ou caractere invisível`
+  return undefined
+}
+
+function naoEncontrada(pedido: string, cadastradas: number): UsoRecusado {
+  const nome = pedido || '(vazio)'
+  return usoRecusado(registroSemConexao(nome, 'banco'), cadastradas === 0 ? 'sem-conexao' : 'desconhecida', nome, nome)
+}
+
+function valoresRecusados(dados: Map<string, string>, declarados: string[]): string | undefined {
+  const estranho = [...dados.keys()].find((campo) => !declarados.includes(campo))
+  if (estranho !== undefined) return `"${estranho}" não existe nesta consulta (aceito: ${declarados.join(', ') || 'nenhum'})`
+  for (const campo of declarados) {
+    const valor = dados.get(campo)
+    const recusa = valor ? valorDeConsultaRecusado(campo, valor) : `falta "${campo}"`
+    if (recusa) return recusa
+  }
+  return undefined
+}

@@ -1,6 +1,7 @@
 import { esvaziarFila } from '#main/agents/entradas/whatsapp/fila'
 import { avisarDosPedidosNaFila, avisarQueOAppFechou } from '#main/agents/execucao/relato'
 import { largarOQueEsperaAVez } from '#main/chegada/limpezas'
+import { encerrarConsultas } from '#main/conexoes/bancos/motor'
 import { runtimes } from '#main/equipe/runtimes'
 import { largarPedidosDeToken } from '#main/gestor/token/aprovacoes'
 import { terminarPedidos } from '#main/plataforma/pedidos'
@@ -14,6 +15,7 @@ export function encerrarTrabalhos(): void {
   // Senão o fim de cada agente diria "Chegou a sua vez" a quem ninguém vai atender.
   for (const runtime of runtimes.values()) esvaziarFila(runtime)
   avisarDasTarefasInterrompidas()
+  encerrarConsultas()
   store.gravarAgora()
 }
 

@@ -35,9 +35,9 @@ export type FatosDaExecucao = {
   oQueEleMandou: boolean
   /** O arquivo que ele mandou com esta mesma mensagem; senão, vazio. */
   arquivoQueChegou: string
-  /** Ausentes enquanto o aplicativo não tem navegador nem motor de banco. */
   navegacaoLigada?: boolean
-  temDriver?: boolean
+  /** Há com que falar com um banco; o cliente de cada um só é carregado na primeira consulta. */
+  temDriver: boolean
 }
 
 type Servicos = {
@@ -69,5 +69,6 @@ export function fatosDaExecucao(
     ordemComToken: origem === 'whatsapp' && gestorNoWhatsApp !== '' && !!colonia.pedirTokenDoGestor,
     oQueEleMandou: !!ganchos.abrirOQueOGestorMandou,
     arquivoQueChegou: ehDoGestor ? (detalhes.arquivoQueChegou ?? '').trim() : '',
+    temDriver: true,
   }
 }

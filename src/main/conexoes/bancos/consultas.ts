@@ -38,7 +38,10 @@ export async function consultarBanco(
     return usoRecusado(registro, 'somente-leitura', `a consulta "${nome}" muda dados`, nome)
 
   const dados = new Map(Object.entries(entrada.valores).map(([campo, valor]) => [campo, valor.trim()]))
-  const recusa = valoresRecusados(dados, parametros.map((parametro) => parametro.nome))
+  const recusa = valoresRecusados(
+    dados,
+    parametros.map((parametro) => parametro.nome),
+  )
   if (recusa) return usoRecusado(registro, 'parametro', recusa, nome)
 
   const { texto: sql, ordem } = marcadoresDoSql(consulta.sql, banco.publico.dialeto)
@@ -47,7 +50,9 @@ export async function consultarBanco(
 }
 
 /** O SQL que a Obrela escreve na hora: só para o gestor, e só de leitura. */
-export async function consultarBancoLivre(entrada: QuemConsulta & { banco: string; sql: string }): Promise<UsoDeConexao> {
+export async function consultarBancoLivre(
+  entrada: QuemConsulta & { banco: string; sql: string },
+): Promise<UsoDeConexao> {
   const { obrelaId, origem, sql } = entrada
   const { bancos } = catalogo()
   const nome = emMinusculas(entrada.banco)
@@ -61,7 +66,8 @@ export async function consultarBancoLivre(entrada: QuemConsulta & { banco: strin
   const classificado = classificarSql(sql, dialeto)
   if (!classificado.ok) return usoRecusado(registro, 'parametro', classificado.erro, nome)
   if (classificado.classe === 'escrita') {
-    const detalhe = 'SQL escrito na hora só pode CONSULTAR (SELECT/WITH); para mudar dado existe consulta cadastrada'
+    const detalhe =
+      'SQL escrito na hora só pode CONSULTAR (SELECT/WITH); para mudar dado existe consulta cadastrada'
     return usoRecusado(registro, 'somente-leitura', detalhe, nome)
   }
   const [marcador] = marcadoresDoSql(sql, dialeto).ordem
@@ -81,7 +87,16 @@ export async function executarNoBanco(
   if (autenticado && !credencial)
     return usoRecusado(registro, 'sem-credencial', 'a senha da conexão não está mais cadastrada', nome)
 
-  const servidor = { dialeto, host, porta, base, confiarNoCertificado, usuario: '', segredo: '', ...credencial }
+  const servidor = {
+    dialeto,
+    host,
+    porta,
+    base,
+    confiarNoCertificado,
+    usuario: '',
+    segredo: '',
+    ...credencial,
+  }
   const inicio = performance.now()
   const resposta = await motorDeBanco({ ...servidor, ...comando, prazoMs, tetoBytes })
   const medido = { ...registro, duracaoMs: Math.round(performance.now() - inicio) }
@@ -92,19 +107,27 @@ export async function executarNoBanco(
 }
 
 export function valorDeConsultaRecusado(nome: string, valor: string): string | undefined {
-  if (valor.length > TETO_VALOR_DE_CONSULTA) return `o valor de "${nome}" passa de ${TETO_VALOR_DE_CONSULTA} caracteres`
-  if (INVISIVEL_NO_SQL.test(valor) || /[\n\r\t]/.test(valor)) return `o valor de "${nome}" tem quebra de linha ou caractere invisível`
+  if (valor.length > TETO_VALOR_DE_CONSULTA)
+    return `o valor de "${nome}" passa de ${TETO_VALOR_DE_CONSULTA} caracteres`
+  if (INVISIVEL_NO_SQL.test(valor) || /[\n\r\t]/.test(valor))
+    return `o valor de "${nome}" tem quebra de linha ou caractere invisível`
   return undefined
 }
 
 function naoEncontrada(pedido: string, cadastradas: number): UsoRecusado {
   const nome = pedido || '(vazio)'
-  return usoRecusado(registroSemConexao(nome, 'banco'), cadastradas === 0 ? 'sem-conexao' : 'desconhecida', nome, nome)
+  return usoRecusado(
+    registroSemConexao(nome, 'banco'),
+    cadastradas === 0 ? 'sem-conexao' : 'desconhecida',
+    nome,
+    nome,
+  )
 }
 
 function valoresRecusados(dados: Map<string, string>, declarados: string[]): string | undefined {
   const estranho = [...dados.keys()].find((campo) => !declarados.includes(campo))
-  if (estranho !== undefined) return `"${estranho}" não existe nesta consulta (aceito: ${declarados.join(', ') || 'nenhum'})`
+  if (estranho !== undefined)
+    return `"${estranho}" não existe nesta consulta (aceito: ${declarados.join(', ') || 'nenhum'})`
   for (const campo of declarados) {
     const valor = dados.get(campo)
     const recusa = valor ? valorDeConsultaRecusado(campo, valor) : `falta "${campo}"`

@@ -2,6 +2,7 @@ import { useState } from 'react'
 import type { ConfigAtendimento } from '#shared/atendimento'
 import { useAtendimento } from '../atendimento/useAtendimento'
 import { formatarQuando } from '../formatos/tempo'
+import { type CadastroDoGestor, useGestor } from '../gestor/useGestor'
 import { Abas } from '../pecas/Abas'
 import type { Casca } from '../pecas/casca'
 import { EstadoDoSalvamento } from '../pecas/EstadoDoSalvamento'
@@ -12,9 +13,10 @@ import { ABA_INICIAL, ABAS } from './abas'
 import { FaixaDoPiloto } from './FaixaDoPiloto'
 import './configuracoes.css'
 
-/** Guarda os registros que as abas dividem. Só o menu segura a tela: sem o piloto, o resto funciona. */
+/** Guarda os registros que as abas dividem. Só o menu segura a tela: sem os outros, o resto funciona. */
 export function Configuracoes({ casca }: { casca: Casca }) {
   const piloto = usePiloto()
+  const gestor = useGestor()
   const leitura = useLeitura({
     ler: talvim.atendimento.obter,
     rastro: '[configuracoes] não consegui ler o atendimento',
@@ -27,7 +29,7 @@ export function Configuracoes({ casca }: { casca: Casca }) {
         espera="Abrindo suas configurações..."
         falha="Não consegui ler as configurações do atendimento."
       >
-        {(guardado) => <ConfiguracoesLidas {...{ casca, piloto, leitura, guardado }} />}
+        {(guardado) => <ConfiguracoesLidas {...{ casca, piloto, gestor, leitura, guardado }} />}
       </Lido>
     </section>
   )
@@ -36,24 +38,35 @@ export function Configuracoes({ casca }: { casca: Casca }) {
 type Props = {
   casca: Casca
   piloto: PilotoNaTela
+  gestor: CadastroDoGestor
   leitura: Leitura<ConfigAtendimento>
   guardado: ConfigAtendimento
 }
 
-function ConfiguracoesLidas({ casca, piloto, leitura, guardado }: Props) {
+function ConfiguracoesLidas({ casca, piloto, gestor, leitura, guardado }: Props) {
   const atendimento = useAtendimento(guardado, leitura)
   const [aberta, abrir] = useState(ABA_INICIAL)
+  const registros = { casca, atendimento, piloto, gestor }
+  const abas = ABAS.map(({ id, rotulo, selo }) => ({
+    id,
+    rotulo: (
+      <>
+        {rotulo}
+        {selo?.(registros)}
+      </>
+    ),
+  }))
   return (
     <>
       <p className="configuracoes-introducao">
-        O <strong>roteiro do atendimento</strong> no WhatsApp da empresa. Tudo aqui fica{' '}
-        <strong>neste computador</strong> e vale antes de qualquer mensagem chegar — ninguém de fora pede
+        <strong>Quem é você</strong> para as Obrelas e o <strong>roteiro do atendimento</strong>. Tudo aqui
+        fica <strong>neste computador</strong> e vale antes de qualquer mensagem chegar — ninguém de fora pede
         acesso, e a Obrela só faz o que já estava combinado.
       </p>
       <EstadoDoSalvamento sempreAVista andamento={atendimento.andamento} />
       <FaixaDoPiloto config={piloto.config} />
-      <Abas rotulo="Configurações" abas={ABAS} aberta={aberta} abrir={abrir}>
-        {ABAS.find(({ id }) => id === aberta)?.mostrar({ casca, atendimento, piloto })}
+      <Abas rotulo="Configurações" abas={abas} aberta={aberta} abrir={abrir}>
+        {ABAS.find(({ id }) => id === aberta)?.mostrar(registros)}
       </Abas>
       <Rodape atualizadoEm={guardado.atualizadoEm} />
     </>

@@ -1,18 +1,39 @@
 import type { ReactNode } from 'react'
 import type { Atendimento } from '../atendimento/useAtendimento'
+import { AbaGestor, SeloDoGestor } from '../gestor/AbaGestor'
+import type { CadastroDoGestor } from '../gestor/useGestor'
 import type { Casca } from '../pecas/casca'
 import type { PilotoNaTela } from '../piloto/usePiloto'
 import { AbaDoWhatsApp } from './AbaDoWhatsApp'
 
 /** O que a tela guarda: trocar de aba não perde nada disto. */
-export type Registros = { casca: Casca; atendimento: Atendimento; piloto: PilotoNaTela }
+export type Registros = {
+  casca: Casca
+  atendimento: Atendimento
+  piloto: PilotoNaTela
+  gestor: CadastroDoGestor
+}
 
-type Aba = { id: string; rotulo: ReactNode; mostrar: (registros: Registros) => ReactNode }
+type Aba = {
+  id: string
+  rotulo: string
+  /** Ao lado do rótulo, quando a aba pede atenção. */
+  selo?: (registros: Registros) => ReactNode
+  mostrar: (registros: Registros) => ReactNode
+}
 
 export const ABA_INICIAL = 'atendimento'
 
 /** Uma linha por aba, na ordem em que aparecem. */
 export const ABAS: Aba[] = [
+  {
+    id: 'gestor',
+    rotulo: 'Gestor',
+    selo: ({ gestor }) => <SeloDoGestor gestor={gestor} />,
+    mostrar: ({ casca, gestor, piloto }) => (
+      <AbaGestor casca={casca} gestor={gestor} piloto={piloto.config} />
+    ),
+  },
   {
     id: 'atendimento',
     rotulo: 'Atendimento WhatsApp',

@@ -1,0 +1,71 @@
+import { useRef } from 'react'
+import { Botao } from '../pecas/Botao'
+import { Caixa } from '../pecas/Caixa'
+import { Cartao } from '../pecas/Cartao'
+import { Lido } from '../pecas/Lido'
+import { ChaveGuardada, ChaveNova, CodigosDeRecuperacao } from './SegredosDoToken'
+import { TokenLigado } from './TokenLigado'
+import { type TokenNaTela, useToken } from './useToken'
+
+/** Liga, mostra e desliga a aprovação pelo código do autenticador. */
+export function CartaoDoToken({ ocupado }: { ocupado: boolean }) {
+  const lugar = useRef<HTMLDivElement>(null)
+  const token = useToken(() => lugar.current?.focus())
+  return (
+    <Cartao titulo="Aprovação por token" className="gestor">
+      <p className="nota">
+        Ligada, você pode <strong>gravar ordem permanente pelo WhatsApp</strong>: a Obrela entende a regra, o
+        app te pergunta o código de 6 dígitos naquela conversa, e a ordem só é gravada depois de conferido — e
+        aparece aqui no Obreleiro, com o texto exato do que foi gravado. Desligada, ordem permanente continua
+        sendo só no computador.
+      </p>
+      <p className="nota">
+        O código é o segundo fator: o número diz <em>quem</em> você é, e ele é identidade fraca (chip clonado,
+        celular perdido). O token é <strong>algo que você tem</strong>, muda a cada 30 segundos e{' '}
+        <strong>não vale duas vezes</strong> — isso importa porque ele passa por uma conversa de WhatsApp, que
+        fica gravada nos dois aparelhos.
+      </p>
+      <div ref={lugar} tabIndex={-1} className="assunto">
+        {token.erro && <Erro texto={token.erro} />}
+        <PassoAberto token={token} ocupado={ocupado} />
+      </div>
+    </Cartao>
+  )
+}
+
+/** O campo do código pode estar bem abaixo daqui. */
+function Erro({ texto }: { texto: string }) {
+  return (
+    <div ref={trazerAVista}>
+      <Caixa tom="erro">{texto}</Caixa>
+    </div>
+  )
+}
+
+function trazerAVista(caixa: HTMLElement | null): void {
+  caixa?.scrollIntoView({ block: 'nearest' })
+}
+
+function PassoAberto({ token, ocupado }: { token: TokenNaTela; ocupado: boolean }) {
+  const { passo } = token
+  if (passo.tipo === 'recuperacao') return <CodigosDeRecuperacao codigos={passo.codigos} token={token} />
+  if (passo.tipo === 'chave-nova') return <ChaveNova chave={passo.chave} token={token} />
+  if (passo.tipo === 'chave-guardada') return <ChaveGuardada chave={passo.chave} token={token} />
+  return (
+    <Lido
+      leitura={token.leitura}
+      espera="Lendo..."
+      falha="Não consegui ler se a aprovação por token está ligada neste computador."
+    >
+      {(estado) =>
+        estado.ativo ? (
+          <TokenLigado estado={estado} token={token} ocupado={ocupado} />
+        ) : (
+          <Botao className="botao primario" travado={ocupado} fazer={token.comecar}>
+            Ligar aprovação por token
+          </Botao>
+        )
+      }
+    </Lido>
+  )
+}

@@ -1,0 +1,82 @@
+import { useRef } from 'react'
+import type { CandidatoAGestor } from '#shared/gestor'
+import { quandoCurto } from '../formatos/tempo'
+import { Botao } from '../pecas/Botao'
+import { Cartao } from '../pecas/Cartao'
+import { useLeitura } from '../pecas/useLeitura'
+
+type Props = { souEu: (chatId: string) => void }
+
+export function QuemEscreveu({ souEu }: Props) {
+  const { valor, lendo, falhou, reler } = useLeitura({
+    ler: talvim.gestor.chatsDoFeed,
+    // Todo cadastro gravado avisa por aqui, e com ele muda quem "é você".
+    relerCom: talvim.on.antsChanged,
+    rastro: '[gestor] não consegui ler quem escreveu no WhatsApp',
+  })
+  const atualizar = (
+    <Botao className="link" travado={lendo} fazer={reler}>
+      {lendo ? 'lendo...' : 'atualizar'}
+    </Botao>
+  )
+  return (
+    <Cartao embutido nivel={3} titulo="Quem escreveu no WhatsApp" acao={atualizar}>
+      <p className="nota">clique em "Sou eu" na sua mensagem — é o jeito que não erra</p>
+      {falhou ? (
+        <p className="aviso" role="alert">
+          Não consegui ler quem escreveu agora. Você ainda pode digitar o número abaixo — mas confira o
+          resultado: número digitado é onde isto costuma errar.
+        </p>
+      ) : (
+        <Linhas linhas={valor} souEu={souEu} />
+      )}
+    </Cartao>
+  )
+}
+
+function Linhas({ linhas, souEu }: Props & { linhas: CandidatoAGestor[] | undefined }) {
+  if (!linhas) return <p className="secundario">Lendo quem escreveu...</p>
+  if (linhas.length === 0) {
+    return (
+      <p className="secundario">
+        Ninguém escreveu no WhatsApp da empresa há pouco. <strong>Mande uma mensagem</strong> do seu celular
+        para o número da empresa e clique em <em>atualizar</em> — a sua linha aparece aqui.
+      </p>
+    )
+  }
+  return (
+    <ul className="gestor-linhas" aria-label="Quem escreveu no WhatsApp">
+      {linhas.map((quem) => (
+        <Linha key={quem.chatId} quem={quem} souEu={souEu} />
+      ))}
+    </ul>
+  )
+}
+
+function Linha({ quem, souEu }: Props & { quem: CandidatoAGestor }) {
+  const linha = useRef<HTMLLIElement>(null)
+  const nome = quem.nome || 'sem nome'
+  const telefone = quem.numero || 'sem telefone visível'
+
+  function escolher(): void {
+    linha.current?.focus()
+    souEu(quem.chatId)
+  }
+  return (
+    <li ref={linha} tabIndex={-1}>
+      <span>
+        <strong>
+          <bdi>{nome}</bdi>
+        </strong>{' '}
+        · {telefone} — escreveu {quandoCurto(quem.quando)}
+      </span>
+      {quem.ehVoce ? (
+        <span className="sucesso">é você ✓</span>
+      ) : (
+        <Botao aria-label={`Sou eu: ${nome}, ${telefone}`} fazer={escolher}>
+          Sou eu
+        </Botao>
+      )}
+    </li>
+  )
+}

@@ -1,0 +1,74 @@
+import { podeResponderWhatsApp } from '#shared/acessos'
+import { descreverExpediente } from '#shared/expediente'
+import type { Ant } from '#shared/obrelas'
+import { Caixa } from '../pecas/Caixa'
+import { Cartao } from '../pecas/Cartao'
+
+type Props = { ants: Ant[]; onIrParaEquipe: () => void }
+
+/** Sempre pelo nome do catálogo: é por ele, e não pelo apelido, que uma Obrela é chamada. */
+export function QuemResponde({ ants, onIrParaEquipe }: Props) {
+  const respondem = ants.filter((ant) => podeResponderWhatsApp(ant))
+  const mudas = ants.filter((ant) => !respondem.includes(ant))
+  const exemplo = (respondem[0] ?? ants[0])?.name ?? 'Ziva'
+  return (
+    <>
+      <p>
+        <strong>Quem você chamar pelo nome.</strong> Comece a mensagem com o nome dela —{' '}
+        <em>"{exemplo}, boa tarde"</em> — e só ela responde. As outras não recebem essa mensagem: nenhuma
+        execução, nenhum custo de IA.
+      </p>
+      <p>
+        <strong>Sem nome no começo, ninguém responde.</strong> É de propósito: sem essa regra, um "bom dia"
+        viraria {respondem.length > 1 ? `${respondem.length} respostas` : 'resposta'} para a mesma frase. O
+        nome vai <strong>no começo</strong> — "preciso falar com o {exemplo} amanhã" é uma frase{' '}
+        <em>sobre</em> ela, não um chamado.
+      </p>
+      <p>
+        <strong>Depois de chamada, ela continua com você por 45 minutos.</strong> Você não repete o nome a
+        cada frase: pergunte, leia, e volte com "e o mês passado?" que ela entende. Escrever outro nome{' '}
+        <strong>troca</strong> de Obrela na hora.
+      </p>
+      {respondem.length > 0 ? (
+        <QuemAtende respondem={respondem} mudas={mudas} />
+      ) : (
+        <Caixa tom="aviso" titulo="Nenhuma Obrela pode responder você no WhatsApp hoje.">
+          Para responder, ela precisa de <strong>Ler o WhatsApp</strong> e{' '}
+          <strong>Responder no WhatsApp</strong> nos acessos — a resposta sai deste computador em nome dela.
+          Libere em{' '}
+          <button type="button" className="link" onClick={onIrParaEquipe}>
+            Minha Equipe
+          </button>
+          .
+        </Caixa>
+      )}
+    </>
+  )
+}
+
+function QuemAtende({ respondem, mudas }: { respondem: Ant[]; mudas: Ant[] }) {
+  return (
+    <Cartao embutido nivel={3} titulo="Quem atende pelo nome" etiqueta="dentro do expediente de cada uma">
+      <ul className="gestor-linhas" aria-label="Quem atende pelo nome">
+        {respondem.map(({ id, name, papel = '', schedule }) => (
+          <li key={id}>
+            <span>
+              <strong>{name}</strong>
+              {papel.trim() && ` · ${papel.trim()}`} — {descreverExpediente(schedule)}
+            </span>
+          </li>
+        ))}
+      </ul>
+      {mudas.length > 0 && <p className="nota">{quemNaoResponde(mudas.map(({ name }) => name))}</p>}
+      <p className="nota">
+        Fora do expediente dela, ela não responde: a sua mensagem fica no <strong>canal WhatsApp</strong> do
+        Obreleiro e o app te avisa, para o silêncio não parecer travamento.
+      </p>
+    </Cartao>
+  )
+}
+
+function quemNaoResponde(nomes: string[]): string {
+  const [verbo, quem] = nomes.length > 1 ? ['não respondem', 'uma delas'] : ['não responde', 'ela']
+  return `${nomes.join(', ')} ${verbo} por WhatsApp: falta o acesso de ler ou de responder. Chamar ${quem} pelo nome não dá em nada — e o app te avisa quando isso acontecer, em vez de te deixar no silêncio.`
+}

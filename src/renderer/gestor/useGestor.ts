@@ -1,0 +1,109 @@
+import { useEffect, useRef, useState } from 'react'
+import type { ContatoDoGestor, GestorNaTela, GestorSalvo } from '#shared/gestor'
+import { mostrarAviso } from '../pecas/avisos'
+import { useLeitura } from '../pecas/useLeitura'
+import { useMudancas } from '../pecas/useMudancas'
+
+export type Identidade = Partial<Pick<ContatoDoGestor, 'ativo' | 'numero' | 'chatId'>>
+
+/** A mudança que não foi gravada por falta do código do autenticador. */
+export type TrocaEmEspera = { mudanca: Identidade; codigoErrado: boolean }
+
+export type CadastroDoGestor = {
+  /** Ausente enquanto é lido, e quando não se sabe o que está gravado. */
+  lido: GestorNaTela | undefined
+  erro: string | undefined
+  ocupado: boolean
+  numeroRecusado: boolean
+  chatRecusado: boolean
+  emEspera: TrocaEmEspera | undefined
+  /** Os dois respondem se o pedido teve resposta; nunca rejeitam. */
+  salvarNome: (nome: string) => Promise<boolean>
+  salvarIdentidade: (mudanca: Identidade, codigo?: string) => Promise<boolean>
+  desistirDaTroca: () => void
+}
+
+const NAO_LI =
+  'Não consegui ler o seu cadastro neste computador, então não sei dizer se as Obrelas estão te reconhecendo no WhatsApp. Feche e abra o Talvim; se continuar assim, me chame.'
+const NAO_GRAVEI =
+  'Não consegui gravar esta mudança. O que vale é o que estava gravado antes — confira o número antes de contar com o reconhecimento no WhatsApp.'
+const SAIU_SEM_O_CODIGO =
+  'Não troquei o seu número nem o seu identificador: faltou o código do autenticador. Refaça a troca em Configurações › Gestor.'
+
+/** Cada gesto manda só o que mudou, sobre o último registro gravado: o clique que vem logo atrás não desfaz nada. */
+export function useGestor(): CadastroDoGestor {
+  const {
+    valor: lido,
+    falhou,
+    reler,
+    trocar,
+  } = useLeitura<GestorNaTela | undefined>({
+    ler: talvim.gestor.obter,
+    rastro: '[configuracoes] não consegui ler o cadastro do gestor',
+  })
+  const { andamento, mudar } = useMudancas(lido)
+  const [recusas, setRecusas] = useState({ numeroRecusado: false, chatRecusado: false })
+  const { emEspera, ultima, esperar } = useTrocaEmEspera()
+
+  async function gravar(atual: GestorNaTela | undefined, mudanca: Partial<ContatoDoGestor>, codigo?: string) {
+    try {
+      const { config } = atual ?? (await talvim.gestor.obter())
+      const contato = { ...config, ...mudanca, atualizadoEm: new Date().toISOString() }
+      const salvo = await talvim.gestor.salvar(contato, codigo)
+      trocar(salvo)
+      return salvo
+    } catch (erro) {
+      // Sem a releitura, fica sem registro: a mudança que não foi gravada não pode parecer em vigor.
+      trocar(await reler())
+      throw erro
+    }
+  }
+
+  function salvarIdentidade(gesto: Identidade, codigo?: string): Promise<boolean> {
+    if (lido) trocar({ ...lido, config: { ...lido.config, ...gesto } })
+    return mudar(async (atual) => {
+      const mudanca = { ...ultima.current?.mudanca, ...gesto }
+      const salvo = await gravar(atual, mudanca, codigo)
+      esperar(salvo.precisaToken && { mudanca, codigoErrado: codigo !== undefined })
+      setRecusas({ numeroRecusado: salvo.numeroRecusado, chatRecusado: recusouOChat(mudanca, salvo) })
+      return salvo
+    })
+  }
+
+  const erroDaLeitura = falhou && !lido ? NAO_LI : undefined
+  return {
+    lido,
+    erro: andamento === 'falhou' ? NAO_GRAVEI : erroDaLeitura,
+    ocupado: andamento === 'salvando',
+    ...recusas,
+    emEspera,
+    salvarNome: (nome) => mudar((atual) => gravar(atual, { nome })),
+    salvarIdentidade,
+    desistirDaTroca: () => esperar(undefined),
+  }
+}
+
+/** Sair do campo já manda a troca: quem saiu dele clicando em outra tela nem chega a ver o pedido do código. */
+function useTrocaEmEspera() {
+  const [emEspera, mostrar] = useState<TrocaEmEspera>()
+  const ultima = useRef(emEspera)
+  const telaAberta = useRef(true)
+  useEffect(() => {
+    telaAberta.current = true
+    return () => {
+      telaAberta.current = false
+      if (ultima.current) mostrarAviso(SAIU_SEM_O_CODIGO)
+    }
+  }, [])
+
+  function esperar(troca: TrocaEmEspera | undefined): void {
+    ultima.current = troca
+    mostrar(troca)
+    if (troca && !telaAberta.current) mostrarAviso(SAIU_SEM_O_CODIGO)
+  }
+  return { emEspera, ultima, esperar }
+}
+
+function recusouOChat({ chatId = '' }: Identidade, { config, precisaToken }: GestorSalvo): boolean {
+  return !precisaToken && chatId !== '' && chatId.toLowerCase() !== config.chatId
+}

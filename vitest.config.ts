@@ -3,8 +3,12 @@ import { defineConfig } from 'vitest/config'
 export default defineConfig({
   test: {
     include: ['{src,shared,servico-local}/**/*.test.{ts,tsx}', 'testes/**/*.test.ts'],
-    // Um teste que não escolhe o seu relay nem o seu webhook fica sem os dois.
-    env: { TALVIM_WS_URL: 'ws://127.0.0.1:9', WEBHOOK_TOKEN: '' },
+    // Um teste que não escolhe o seu relay, o seu webhook ou o seu chaveiro fica sem ele.
+    env: {
+      TALVIM_WS_URL: 'ws://127.0.0.1:9',
+      WEBHOOK_TOKEN: '',
+      DBUS_SESSION_BUS_ADDRESS: 'unix:path=/dev/null',
+    },
     // Os prazos só pegam o que travou: em uma máquina ocupada, carregar o aplicativo já leva segundos.
     testTimeout: 30_000,
     hookTimeout: 60_000,

@@ -1,5 +1,9 @@
 import { expect, test } from 'vitest'
+import { ligarAutenticador } from '#apoio/autenticador'
 import { contaComWhatsApp } from '#apoio/conta-com-whatsapp'
+import { oQueOGestorMandou } from '#main/gestor/mandou/consultar'
+import { guardarTranscricao } from '#main/gestor/mandou/guardar'
+import { confirmarToken, novaChave } from '#main/gestor/token/autenticador'
 import { store } from '#main/store/store'
 import { canaisDoAtendimento } from './atendimento'
 import { canaisDoGestor } from './gestor'
@@ -75,4 +79,29 @@ test('de quem escreveu há pouco, a tela sabe quem está liberado e quem é o ge
   expect([numeroRecusado, salvo.formas]).toEqual([false, ['5541999990000', '554199990000']])
   expect(canaisDoGestor['gestor:obter']()).toEqual(salvo)
   expect(canaisDoGestor['gestor:chatsDoFeed']()).toMatchObject([{ chatId: RITA, ehVoce: true }])
+})
+
+test('com o autenticador ligado só um código troca quem é o gestor, e quem vem depois não herda o que ele mandou', async () => {
+  const salvar = (mudanca: object, codigo?: string) =>
+    canaisDoGestor['gestor:salvar']({ ...store.getContatoDoGestor(), ...mudanca }, codigo)
+  salvar({ ativo: true, numero: '41999990000' })
+  const celular = await ligarAutenticador({ novaChave, confirmar: confirmarToken })
+  await guardarTranscricao('ziva', {
+    texto: 'A senha do cofre mudou.',
+    slot: 0,
+    em: new Date().toISOString(),
+  })
+
+  for (const mesmo of [{ numero: '+55 (41) 99999-0000' }, { numero: '9999' }, { nome: 'Rita', ativo: false }])
+    expect(salvar(mesmo).precisaToken).toBeUndefined()
+  const [antes, avisos] = [store.getContatoDoGestor(), conta.naTela('talvim:antsChanged').length]
+  for (const outro of [{ numero: '41988880000' }, { chatId: CAIO }, { numero: '' }])
+    expect(salvar(outro, celular.errado())).toMatchObject({ precisaToken: true, config: antes })
+  expect(conta.naTela('talvim:antsChanged')).toHaveLength(avisos)
+  expect(await oQueOGestorMandou('ziva', 30)).toHaveLength(1)
+
+  const codigo = await celular.codigo()
+  expect(salvar({ numero: '41988880000' }, codigo).config.numero).toBe('5541988880000')
+  expect(salvar({ numero: '41977770000' }, codigo).precisaToken).toBe(true)
+  expect(await oQueOGestorMandou('ziva', 30)).toEqual([])
 })

@@ -1,3 +1,5 @@
+import { semEsperar } from '#main/base/sem-esperar'
+import { apagarTudoQueOGestorMandou } from '#main/equipe/apagar-do-gestor'
 import { conferirToken, tokenAtivo } from '#main/gestor/token/autenticador'
 import { trocaAIdentidade } from '#main/store/gestor/gestor'
 import { store } from '#main/store/store'
@@ -17,9 +19,17 @@ function salvarGestor(contato: unknown, codigo = ''): GestorSalvo {
   if (trocaAIdentidade(contato, guardado) && tokenAtivo() && !conferirToken(codigo))
     return { ...comAsFormas(guardado), numeroRecusado: false, precisaToken: true }
 
-  const { config, numeroRecusado } = store.setContatoDoGestor(contato)
+  const { config, numeroRecusado, identidadeSaiu } = store.setContatoDoGestor(contato)
+  if (identidadeSaiu) semEsperar(apagarOQueEleMandou(), '[do-gestor] não consegui apagar o que ele mandou:')
   avisarTela('talvim:antsChanged')
   return { ...comAsFormas(config), numeroRecusado }
+}
+
+async function apagarOQueEleMandou(): Promise<void> {
+  const { pastas, documentos } = await apagarTudoQueOGestorMandou()
+  console.log(
+    `[do-gestor] número do gestor trocado: apaguei o que ele mandou (${pastas} Obrela(s), ${documentos} documento(s))`,
+  )
 }
 
 function candidatosAGestor(): CandidatoAGestor[] {

@@ -72,6 +72,18 @@ describe('a ordem permanente', () => {
     await expect(montarKit().usar('anotar_ordem', { ordem: ' \n' })).rejects.toThrow('ordem')
   })
 
+  test('por código, só se grava o que ele pôde ler inteiro, e a pergunta não leva dado da empresa ao WhatsApp', async () => {
+    const pedirTokenDoGestor = vi.fn(async () => 'aprovado' as const)
+    const salvarOrdem = vi.fn<Colonia['salvarOrdem']>(() => 'gravada')
+    const { usar, kit } = montarKit({ ...noWhatsAppDele, colonia: { salvarOrdem, pedirTokenDoGestor } })
+    await usar('anotar_ordem', { ordem: 'sem\n desconto\u{E0041}\u{E0042}' })
+    expect(await usar('anotar_ordem', { ordem: 'a'.repeat(1_001) })).toContain('passa de 1000 caracteres')
+    armarFerrolho(kit.ferrolho, { motivo: 'o banco', liberaChat: '', deSistema: true })
+    expect(await usar('anotar_ordem', { ordem: 'o saldo é 12' })).toContain('eu já li o banco')
+    expect(pedirTokenDoGestor.mock.calls).toMatchObject([[{ resumo: 'sem desconto' }]])
+    expect(salvarOrdem.mock.calls).toEqual([['ziva', 'sem desconto']])
+  })
+
   test('repetida, ele é perguntado sobre a regra inteira e nada muda', async () => {
     const pedirTokenDoGestor = vi.fn(async () => 'aprovado' as const)
     const aoAnotarOrdem = vi.fn()

@@ -9,6 +9,7 @@ import { marcarOrigem } from '#main/agents/origens/registro-de-origens'
 import * as trava from '#main/base/trava'
 import * as disco from '#main/caminhos/escrita'
 import { pastaAnexos, pastaDosArquivosDoGestor } from '#main/conta/conta'
+import type { RespostaDoToken } from '#main/gestor/token/aprovacoes'
 import { type Autoria, enviarTexto } from './saida'
 
 const ANA = '5541988880001@c.us'
@@ -204,6 +205,47 @@ test('no WhatsApp do gestor, sem autenticador, só ele mesmo recebe arquivo', as
   expect(await mandar('5541999998888', feito)).toContain('NÃO envio arquivo para outro contato')
   expect(await mandar('5531999998888', feito)).toContain('enviado para')
   expect(enviadas().map(({ para }) => para)).toEqual([GESTOR])
+})
+
+const respostas: [caso: string, responder: (caminho: string) => Promise<RespostaDoToken>, frase: string][] = [
+  ['aprova', async () => 'aprovado', 'enviado para'],
+  ['não aprova', async () => 'recusado', 'não foi confirmado'],
+  ['ainda deve outra resposta', async () => 'ja-em-andamento', 'NÃO foi perguntado'],
+  [
+    'não pôde ser perguntado',
+    () => Promise.reject(new Error('sem rede')),
+    'Não consegui pedir a confirmação',
+  ],
+  [
+    'aprova depois de outra tarefa pôr dado do banco no arquivo',
+    async (caminho) => {
+      await marcarOrigem(caminho, { classe: 'sistema-alem-de-arquivo', chat: '' }, 'ziva')
+      return 'aprovado'
+    },
+    'depois de olhar dado interno',
+  ],
+]
+test.each(respostas)('o arquivo para outro contato, quando o gestor %s', async (_caso, responder, frase) => {
+  const feito = arquivo(ziva.entrega, 'cartaz.png')
+  await marcarOrigem(feito, { classe: 'limpo', chat: '' }, 'ziva')
+  const pedirTokenDoGestor = vi.fn(() => responder(feito))
+  const { mandar } = execucao({
+    origem: 'whatsapp',
+    detalhes: { chatId: GESTOR, ehDoGestor: true, gestorNoWhatsApp: GESTOR, slotDaChegada: 2 },
+    colonia: { ...portoes, pedirTokenDoGestor },
+  })
+  expect(await mandar(GESTOR, feito)).toContain('enviado para')
+  expect(await mandar(ANA, feito)).toContain(frase)
+  const pergunta = {
+    obrelaId: 'ziva',
+    chat: GESTOR,
+    slot: 2,
+    acao: 'arquivo',
+    arquivo: 'cartaz.png',
+    destino: ANA,
+  }
+  expect(pedirTokenDoGestor).toHaveBeenCalledExactlyOnceWith(pergunta)
+  expect(ziva.servico.whatsapp.enviadas(ANA)).toHaveLength(frase === 'enviado para' ? 1 : 0)
 })
 
 const documentos: [situacao: SituacaoDoDocumento['situacao'] | 'acabou de chegar', frase: string][] = [

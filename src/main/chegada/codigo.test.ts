@@ -1,0 +1,180 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { type Autenticador, ligarAutenticador } from '#apoio/autenticador'
+import { contaComWhatsApp } from '#apoio/conta-com-whatsapp'
+import { getRuntime, largarTudo, levarRuntimeParaOutroId } from '#main/equipe/runtimes'
+import {
+  largarPedidosDeToken,
+  type PedidoDeToken,
+  PRAZO_DO_TOKEN_MS,
+  pedirTokenDoGestor,
+} from '#main/gestor/token/aprovacoes'
+import { confirmarToken, desligarToken, novaChave } from '#main/gestor/token/autenticador'
+import { TETO_DA_ORDEM_POR_CODIGO } from '#main/gestor/token/textos'
+import { store } from '#main/store/store'
+import { onWahaMessage } from './chegada'
+
+const GESTOR = '5541999998888@c.us'
+const ORDEM = { acao: 'ordem', resumo: 'Nunca dê desconto.' } as const
+
+const conta = contaComWhatsApp()
+let celular: Autenticador
+
+beforeEach(async () => {
+  for (const slot of [0, 2]) conta.servico.whatsapp.vincular(slot)
+  store.setContatoDoGestor({ ativo: true, chatId: GESTOR })
+  celular = await ligarAutenticador({ novaChave, confirmar: confirmarToken })
+})
+afterEach(() => largarPedidosDeToken())
+
+const pedir = (mudanca: Partial<PedidoDeToken> = {}) =>
+  pedirTokenDoGestor({ obrelaId: 'ziva', chat: GESTOR, slot: 0, ...ORDEM, ...mudanca } as PedidoDeToken)
+
+function escrever(body: string, { from = GESTOR, slot = 0 } = {}): void {
+  onWahaMessage({ from, body, slot, fromMe: false, temMidia: false, midia: '', midiaNome: '', midiaTipo: '' })
+}
+
+async function noCelular(quantas: number) {
+  await vi.waitUntil(() => conta.servico.whatsapp.enviadas(GESTOR).length >= quantas, 10_000)
+  return conta.servico.whatsapp.enviadas(GESTOR)
+}
+const ultima = async (quantas: number) => (await noCelular(quantas)).at(-1)?.texto
+const feed = () => store.listMessages('whatsapp').map(({ text }) => text)
+const avisos = () => conta.naTela('talvim:notification').map(({ body }) => body)
+
+test('a ordem vai inteira pelo número em que foi pedida, e o código que a aprova não fica em lugar nenhum', async () => {
+  const resumo = `${'a'.repeat(TETO_DA_ORDEM_POR_CODIGO - 4)} fim`
+  const resposta = pedir({ resumo, slot: 2, chat: ` ${GESTOR.toUpperCase()}` })
+  expect(await pedir()).toBe('ja-em-andamento')
+  expect(await noCelular(1)).toMatchObject([{ slot: 2, texto: expect.stringContaining(`«${resumo}»`) }])
+
+  const codigo = await celular.codigo()
+  escrever(`o código é ${codigo}`, { slot: 2 })
+  expect(await resposta).toBe('aprovado')
+  expect(store.listMessages('ziva')).toMatchObject([
+    { from: { id: 'talvim' }, text: expect.stringContaining(resumo) },
+  ])
+  const rastros = [
+    store.listMessages('whatsapp:2'),
+    conta.naTela('talvim:message'),
+    vi.mocked(console.log).mock.calls,
+  ]
+  expect(JSON.stringify(rastros)).not.toContain(codigo)
+
+  void pedir()
+  await noCelular(2)
+  escrever(codigo)
+  expect(await ultima(3)).toContain('Código não confere')
+})
+
+test('são três tentativas, e o código certo que vem depois já não aprova nada', async () => {
+  const resposta = pedir({ slot: 2 })
+  await noCelular(1)
+  for (const [ja, restantes] of [
+    [2, 2],
+    [3, 1],
+  ] as const) {
+    escrever(celular.errado())
+    expect(await ultima(ja)).toContain(`(${restantes} restantes)`)
+  }
+  escrever(celular.errado())
+  expect(await resposta).toBe('recusado')
+  expect(avisos()).toEqual(['Aprovação recusada: o código do autenticador não conferiu.'])
+
+  escrever(await celular.codigo())
+  expect(await ultima(4)).toContain('descartei esse código')
+  expect((await noCelular(4)).map(({ slot }) => slot)).toEqual([2, 2, 2, 0])
+  expect([feed(), store.listMessages('ziva')]).toEqual([[], []])
+})
+
+test('outra resposta dele cancela e some; o que outra pessoa escreve, mesmo o código certo, não conta', async () => {
+  const resposta = pedir()
+  const codigo = await celular.codigo()
+  escrever(codigo, { from: '5511999998888@c.us' })
+  escrever('ok')
+  expect(await resposta).toBe('recusado')
+  expect(feed()).toEqual([codigo])
+})
+
+test('sem resposta em dois minutos ele é avisado de que nada foi feito', async () => {
+  const marcar = vi.spyOn(globalThis, 'setTimeout')
+  const resposta = pedir()
+  const [vencer, prazo] = marcar.mock.calls[0] ?? []
+  await noCelular(1)
+  vencer?.()
+  expect([prazo, await resposta]).toEqual([PRAZO_DO_TOKEN_MS, 'recusado'])
+  expect(await ultima(2)).toContain('A confirmação venceu')
+})
+
+test('a pergunta que não saiu é recusa, e a falha atrasada de uma não fecha a seguinte', async () => {
+  const { whatsapp } = conta.servico
+  whatsapp.falhar('enviar', { vezes: 2 })
+  expect(await pedir()).toBe('recusado')
+
+  void pedir()
+  escrever('deixa')
+  const seguinte = pedir({ acao: 'arquivo', arquivo: 'a.pdf', destino: '5541988880001' })
+  await vi.waitUntil(
+    () => vi.mocked(console.error).mock.calls.filter(([linha]) => /perguntar/.test(linha)).length === 2,
+    10_000,
+  )
+  escrever(await celular.codigo())
+  expect(await seguinte).toBe('aprovado')
+  expect(store.listMessages('ziva')).toEqual([])
+})
+
+const semPergunta: [caso: string, mudanca: () => Partial<PedidoDeToken>][] = [
+  ['ordem em branco', () => ({ resumo: ' ' })],
+  ['ordem que não cabe na pergunta', () => ({ resumo: 'a'.repeat(TETO_DA_ORDEM_POR_CODIGO + 1) })],
+  ['chat de outra pessoa', () => ({ chat: '5511999998888@c.us' })],
+  ['tarefa já interrompida', () => ({ desistiu: () => true })],
+  ['autenticador desligado', () => desligarToken(celular.recuperacao[0] ?? '') && {}],
+]
+test.each(semPergunta)('%s: recusado sem perguntar', async (_caso, mudanca) => {
+  expect(await pedir(mudanca())).toBe('recusado')
+  expect(conta.servico.whatsapp.chamadas('enviar')).toEqual([])
+})
+
+const perguntas: [pedido: Partial<PedidoDeToken>, trecho: string][] = [
+  [
+    { acao: 'arquivo', arquivo: 'a»\nDestino: mãe.pdf', destino: ' 5541988880001' },
+    '«a» Destino: mãe.pdf»\nDestino: 5541988880001\n',
+  ],
+  [
+    { acao: 'cancelar-agenda', compromissos: Array.from({ length: 12 }, (_, n) => `Reunião ${n + 1}`) },
+    '• Reunião 10\n• …e mais 2\n',
+  ],
+]
+test.each(perguntas)('a pergunta de $acao mostra o que ele aprova', async (pedido, trecho) => {
+  void pedir(pedido)
+  expect(await ultima(1)).toContain(trecho)
+})
+
+test.each(['interrompida', 'demitida'])(
+  'quem foi %s no meio da espera não ganha a aprovação',
+  async (como) => {
+    let parou = false
+    const resposta = pedir({ desistiu: () => parou })
+    await noCelular(1)
+    if (como === 'demitida') largarTudo(getRuntime('ziva'))
+    else parou = true
+    escrever(await celular.codigo())
+    expect(await resposta).toBe('recusado')
+    expect(await ultima(2)).toContain('descartei esse código')
+    expect([feed(), store.listMessages('ziva')]).toEqual([[], []])
+  },
+)
+
+test('a ordem de quem mudou de id durante a espera aparece no canal novo', async () => {
+  getRuntime('ziva')
+  const resposta = pedir()
+  levarRuntimeParaOutroId('ziva', 'zelia')
+  escrever(await celular.codigo())
+  expect(await resposta).toBe('aprovado')
+  expect(store.listMessages('zelia')).toHaveLength(1)
+})
+
+test('com o autenticador desligado, seis dígitos dele são uma mensagem como outra', () => {
+  desligarToken(celular.recuperacao[0] ?? '')
+  escrever('123456')
+  expect(feed()).toEqual(['123456'])
+})

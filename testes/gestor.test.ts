@@ -1,0 +1,134 @@
+import { readdirSync, readFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { expect, test } from 'vitest'
+import { defeitosDaTela } from '#apoio/aparencia'
+import { Autenticador } from '#apoio/autenticador'
+import { esperar, lojaDeTeste } from '#apoio/loja'
+import { lerQr } from '#apoio/qr'
+
+const loja = lojaDeTeste()
+const MEU_CHAT = '201234567890123@lid'
+
+const campo = (nome: string) => loja.pagina.getByLabel(nome, { exact: true })
+const botao = (nome: string) => loja.pagina.getByRole('button', { name: nome, exact: true })
+const aba = (nome: string) => loja.pagina.getByRole('tab', { name: nome })
+const ver = (texto: string) => loja.pagina.getByText(texto).waitFor()
+const cadastro = async () => (await loja.talvim.gestor.obter()).config
+
+async function abrirAba(): Promise<void> {
+  await loja.pagina.getByTitle('Configurações', { exact: true }).click()
+  await aba('Gestor').click()
+}
+
+/** O campo do código abre com o foco. */
+async function digitarCodigo(codigo: string): Promise<void> {
+  await loja.pagina.keyboard.press('ControlOrMeta+A')
+  await loja.pagina.keyboard.type(codigo)
+  await loja.pagina.keyboard.press('Enter')
+}
+
+test('"Sou eu" grava a conversa dele sem perder o que acabou de ser digitado', async () => {
+  loja.whatsapp.vincular()
+  await loja.contratar('lia')
+  await abrirAba()
+  await ver('Ninguém escreveu no WhatsApp da empresa há pouco.')
+  expect(await aba('Gestor').innerText()).toContain('!')
+  loja.whatsapp.contato(MEU_CHAT, 'Olmiro').escrever('bom dia')
+  await esperar(() => loja.talvim.gestor.chatsDoFeed()).toHaveLength(1)
+  await botao('atualizar').click()
+
+  const chave = loja.pagina.getByRole('checkbox', { name: 'As Obrelas me reconhecem' })
+  await campo('Como elas te chamam').fill('Olmiro')
+  await campo('Ou digite o número').fill('41 9999-888')
+  expect(await chave.isDisabled()).toBe(true)
+  await campo('Ou digite o número').fill('41 9999-8888')
+  expect(await chave.isDisabled()).toBe(false)
+  // O nome se salva sozinho; o número pela metade, nunca.
+  await esperar(cadastro).toMatchObject({ nome: 'Olmiro', numero: '' })
+
+  await campo('Ou digite o número').fill('41 99999-8888')
+  await botao('Sou eu: Olmiro, sem telefone visível').click()
+  await ver('é você ✓')
+  expect(await cadastro()).toMatchObject({
+    ativo: true,
+    nome: 'Olmiro',
+    numero: '5541999998888',
+    chatId: MEU_CHAT,
+  })
+  expect(await campo('Ou digite o número').inputValue()).toBe('5541999998888')
+  expect(await aba('Gestor').innerText()).toBe('Gestor')
+
+  await campo('Ou cole o identificador').fill('eu mesmo')
+  await campo('Ou cole o identificador').press('Enter')
+  await ver('Esse identificador não foi gravado.')
+  await campo('Como elas te chamam').fill('Seu Olmiro')
+  await aba('Atendimento WhatsApp').click()
+  await esperar(cadastro).toMatchObject({ nome: 'Seu Olmiro', chatId: MEU_CHAT })
+})
+
+test('ligado pelo QR da tela, o autenticador guarda a troca do número até um código de recuperação o desligar', async () => {
+  await abrirAba()
+  await botao('Ligar aprovação por token').press('Enter')
+  const qr = loja.pagina.getByRole('img', { name: 'QR Code da chave' })
+  const uri = await campo('Link').inputValue()
+  await esperar(() => lerQr(qr)).toBe(uri)
+  const celular = new Autenticador(uri, () => loja.agora())
+  await campo('2. O código que ele mostra agora').focus()
+  await digitarCodigo(celular.errado())
+  await ver('Esse código não confere.')
+  expect(await defeitosDaTela(loja.pagina)).toEqual([])
+
+  const primeiro = await celular.codigo()
+  await digitarCodigo(primeiro)
+  const recuperacao = (await campo('Códigos').inputValue()).split('\n')
+  expect(recuperacao).toHaveLength(8)
+  await botao('Copiar os códigos').press('Enter')
+  await botao('copiado ✓').waitFor()
+  expect(await loja.pagina.evaluate('navigator.clipboard.readText()')).toBe(recuperacao.join('\n'))
+  await botao('Já guardei, fechar').press('Enter')
+  await ver('8 códigos de recuperação')
+
+  await campo('Ou digite o número').fill('41 3333-4444')
+  await campo('Ou digite o número').press('Enter')
+  await ver('Esta troca pede o código do autenticador.')
+  await digitarCodigo(primeiro)
+  await ver('Código não confere. Cada um vale uma vez')
+  expect(await cadastro()).toMatchObject({ numero: '5541999998888' })
+  expect(await defeitosDaTela(loja.pagina)).toEqual([])
+  await digitarCodigo(await celular.codigo())
+  await esperar(() => campo('Ou digite o número').inputValue()).toBe('554133334444')
+
+  await campo('Ou digite o número').fill('')
+  await loja.pagina.getByTitle('Sobre', { exact: true }).click()
+  await ver('faltou o código do autenticador')
+  expect(await cadastro()).toMatchObject({ numero: '554133334444' })
+
+  await abrirAba()
+  await loja.passarCincoMinutos()
+  await botao('Ver a minha chave').press('Enter')
+  await digitarCodigo(await celular.codigo())
+  expect(await campo('Link').inputValue()).toBe(uri)
+  await botao('Já guardei, fechar').press('Enter')
+  await botao('Gerar novos códigos de recuperação').press('Enter')
+  await digitarCodigo(await celular.codigo())
+  const [novo = ''] = (await campo('Códigos').inputValue()).split('\n')
+  await botao('Já guardei, fechar').press('Enter')
+
+  await botao('Desligar aprovação por token').press('Enter')
+  await digitarCodigo(recuperacao[0] ?? '')
+  await ver('Não confere — a aprovação continua ligada.')
+  await digitarCodigo(novo.toLowerCase())
+  await ver('Foi usado um código de recuperação.')
+  await botao('Ligar aprovação por token').waitFor()
+
+  const contas = join(loja.app.pastaDeDados, 'clientes')
+  const arquivos = readdirSync(contas, { recursive: true, withFileTypes: true }).filter((item) =>
+    item.isFile(),
+  )
+  const tudo = [
+    loja.app.saida(),
+    ...arquivos.map(({ parentPath, name }) => readFileSync(join(parentPath, name))),
+  ].join()
+  for (const secreto of [new URL(uri).searchParams.get('secret'), novo, ...recuperacao])
+    expect(tudo).not.toContain(secreto)
+})

@@ -16,6 +16,7 @@ import type {
   Entrada,
   EstadoDaConta,
 } from '#shared/contas'
+import type { ApagadoPelaTela, OQueEleMandou } from '#shared/do-gestor'
 import type { MemoriaEmpresa } from '#shared/empresa'
 import type { AberturaDeEntrega, ListaDeEntregas } from '#shared/entregas'
 import type { CandidatoAGestor, ContatoDoGestor, GestorNaTela, GestorSalvo } from '#shared/gestor'
@@ -49,10 +50,10 @@ export type Canais = {
   'ants:setApelido': (id: string, apelido: string) => Ant | null
   'ants:setMemoria': (id: string, dias: number) => Ant | undefined
   'ants:memoria': (id: string) => MemoriaDaObrela
-  'ants:doGestor': (id: string) => AindaNao
-  'ants:doGestorTexto': (id: string, item: number) => AindaNao
-  'ants:doGestorApagar': (id: string, item: number | null) => AindaNao
-  'ants:setGuardarWhatsApp': (id: string, ligado: boolean) => AindaNao
+  'ants:doGestor': (id: string) => OQueEleMandou
+  'ants:doGestorTexto': (id: string, item: number) => string | null
+  'ants:doGestorApagar': (id: string, item: number | null) => ApagadoPelaTela
+  'ants:setGuardarWhatsApp': (id: string, ligado: boolean) => Ant | undefined
   'ants:setAcesso': (id: string, acesso: AcessoCliente) => Ant | null
   'ants:escolherPasta': () => CaminhoEscolhido
 

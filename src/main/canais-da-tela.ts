@@ -9,6 +9,7 @@ import { canaisDosNumeros } from '#main/aplicativo/whatsapp/numeros'
 import { pastaAnexos } from '#main/conta/conta'
 import { canaisDaConversa } from '#main/conversa/conversa'
 import { canaisDasEntregas } from '#main/entregas/entregas'
+import { canaisDoQueEleMandou } from '#main/equipe/do-gestor'
 import { canaisDaEquipe } from '#main/equipe/equipe'
 import { canaisDoToken } from '#main/gestor/token/tela'
 import { canaisDoRelay } from '#main/integrations/relay'
@@ -25,6 +26,7 @@ export const CANAIS_DA_TELA = juntarTabelas(
   canaisDasContas,
   canaisDaGravacao,
   canaisDaEquipe,
+  canaisDoQueEleMandou,
   canaisDaConversa,
   canaisDasEntregas,
   canaisDaEmpresa,
@@ -51,10 +53,6 @@ export function registrarCanaisDaTela(): void {
 
 /** Os que ninguém atende ainda. Quem passa a atender um tira a linha dele: com ela, não compila. */
 type Pendente =
-  | 'ants:doGestor'
-  | 'ants:doGestorTexto'
-  | 'ants:doGestorApagar'
-  | 'ants:setGuardarWhatsApp'
   | 'conexoes:listar'
   | 'conexoes:salvar'
   | 'conexoes:remover'

@@ -11,14 +11,17 @@ import { chaveAtiva, clienteDaContaAtiva } from '#main/conta/conta'
 import { lembrarContaJaAberta } from '#main/conta/contas-lembradas'
 import { garantirPastasDeEntrega } from '#main/entregas/pastas-de-entrega'
 import { podarRecebidos } from '#main/entregas/recebidos'
+import { apagarTudoQueOGestorMandou } from '#main/equipe/apagar-do-gestor'
 import { iniciarExpediente } from '#main/equipe/expediente'
 import { lembrarPastasLiberadas } from '#main/equipe/liberacao-de-pastas'
+import { podarDoGestor } from '#main/gestor/mandou/poda'
 import { onEstadoRelay } from '#main/integrations/avisos-do-relay'
 import { buscarCatalogo } from '#main/integrations/catalogo'
 import { connectRelay } from '#main/integrations/relay'
 import { startWebhookServer } from '#main/integrations/webhook'
 import { marcarPronto } from '#main/plataforma/ciclo'
 import { caixaDeErro } from '#main/plataforma/perguntas'
+import { diasValidos } from '#main/store/equipe/equipe'
 import { RETENCAO_FEED_MS } from '#main/store/retencao/retencao'
 import { store } from '#main/store/store'
 import { avisarDaRecuperacao, vigiarGravacao } from '#main/tela/gravacao'
@@ -51,6 +54,7 @@ export async function quandoPronto(): Promise<void> {
   aCada(INTERVALO_DAS_FILAS, '[fila] o tique das filas falhou:', tiqueDasFilas)
   passo('[webhook] não subiu:', () => startWebhookServer(onWahaMessage))
   iniciarCanaisWhatsApp()
+  passo('[do-gestor] não apaguei o que veio do número antigo:', apagarOQueVeioDoNumeroQueSaiu)
   aCada(INTERVALO_PODA_FEED, '[retenção] falhou:', podarPorTempo)
   aCada(INTERVALO_VENCIMENTO_PASSE, '[passe] não conferi os vencidos:', conferirPassesVencidos)
   aCada(INTERVALO_CONFERENCIA_VINCULO, FALHA_DA_CONFERENCIA, conferirNumeroVinculado)
@@ -99,8 +103,17 @@ async function sincronizarCatalogo(): Promise<number> {
   return catalogo.length
 }
 
+async function apagarOQueVeioDoNumeroQueSaiu(): Promise<void> {
+  if (!store.identidadeDoGestorSaiuNaAbertura()) return
+  const { pastas, documentos } = await apagarTudoQueOGestorMandou()
+  console.log(
+    `[do-gestor] o cadastro do gestor perdeu um número na abertura: apaguei o que ele mandou (${pastas} Obrela(s), ${documentos} documento(s))`,
+  )
+}
+
 function podarPorTempo(): void {
   passo('[origens] limpeza falhou:', podarMarcas)
+  passo('[do-gestor] retenção falhou:', podarOQueEleMandou)
   const mensagens = store.podarFeedWhatsApp()
   if (mensagens > 0) avisarTela('talvim:feedEncolheu')
   const arquivos = podarRecebidos()
@@ -114,6 +127,18 @@ function podarPorTempo(): void {
 async function podarMarcas(): Promise<void> {
   const marcas = await podarOrigens()
   if (marcas > 0) console.log(`[origens] ${marcas} marca(s) de arquivo que não existe mais saíram`)
+}
+
+async function podarOQueEleMandou(): Promise<void> {
+  const obrelas = store.listAnts().map(({ id, memoriaDias }) => ({ id, dias: diasValidos(memoriaDias) }))
+  const { transcricoes, documentos, orfaos } = await podarDoGestor({
+    obrelas,
+    retencaoOrfaoMs: RETENCAO_FEED_MS,
+  })
+  if (transcricoes + documentos + orfaos === 0) return
+  console.log(
+    `[do-gestor] retenção: ${transcricoes} transcrição(ões), ${documentos} documento(s) e ${orfaos} arquivo(s) sem dona saíram`,
+  )
 }
 
 async function avisarConfiguracaoIgnorada(): Promise<void> {

@@ -1,5 +1,6 @@
 import { CONTATO_DO_SUPORTE } from '#main/base/ajustes'
 import { semFalhar } from '#main/base/erros'
+import { semEsperar } from '#main/base/sem-esperar'
 import { tirarDasCriadoras } from '#main/conexoes/registro/equipe'
 import { buscarCatalogo } from '#main/integrations/catalogo'
 import { perguntar } from '#main/plataforma/perguntas'
@@ -7,6 +8,7 @@ import { store } from '#main/store/store'
 import { avisarTela, win } from '#main/tela/janela-principal'
 import { notify } from '#main/tela/notificacoes'
 import type { Ant } from '#shared/obrelas'
+import { apagarOQueEleMandouAEla } from './apagar-do-gestor'
 import { esquecerAudiosDoGestorNaSessao, excecaoManual, largarTudo, runtimes } from './runtimes'
 
 type OQueFica = { mensagens: number; temResumo: boolean }
@@ -29,6 +31,7 @@ export async function demitir(id: string): Promise<Ant[]> {
   const antes = oQueFica(id)
   const demitida = store.dispensar(id, estaNoCatalogo)
   avisarTela('talvim:antsChanged')
+  if (demitida) semEsperar(apagarOQueEleMandou(id), '[do-gestor] demissão: não apaguei o que ele mandou:')
   const perdido = oQueSePerdeu(antes, oQueFica(id))
   if (perdido) avisarQueSePerdeu(ant, perdido)
   else if (demitida)
@@ -47,6 +50,14 @@ function pararDeTrabalhar(id: string): void {
   runtime?.atualizarAnt({ ...runtime.ant, hired: false })
   runtimes.delete(id)
   excecaoManual.delete(id)
+}
+
+async function apagarOQueEleMandou(id: string): Promise<void> {
+  const { transcricoes, documentos } = await apagarOQueEleMandouAEla(id)
+  if (transcricoes + documentos > 0)
+    console.log(
+      `[do-gestor] demissão: ${transcricoes} transcrição(ões) e ${documentos} documento(s) dela saíram`,
+    )
 }
 
 async function confirmarDemissaoDeVez({ id, name }: Ant): Promise<boolean> {

@@ -1,6 +1,7 @@
 import { comecarATrabalhar } from '#main/agents/entradas/apresentacao'
 import { memoriaDaObrela } from '#main/agents/memoria/contexto'
 import { levarConexoesParaOutroId } from '#main/conexoes/registro/equipe'
+import { levarItensParaOutroId } from '#main/gestor/mandou/mudanca-de-id'
 import { store } from '#main/store/store'
 import { avisarTela } from '#main/tela/janela-principal'
 import { levarGruposParaOutroId } from '#main/whatsapp/historico-grupo/indice'
@@ -30,6 +31,7 @@ export const canaisDaEquipe = {
   'ants:setInstrucoes': (id, instrucoes) => contarMudanca(store.setInstrucoes(id, instrucoes)),
   'ants:setApelido': (id, apelido) => contarMudanca(store.setApelido(id, apelido)),
   'ants:setMemoria': (id, dias) => contarMudanca(store.setMemoriaDias(id, dias)),
+  'ants:setGuardarWhatsApp': (id, ligado) => contarMudanca(store.setGuardarWhatsAppDoGestor(id, ligado)),
   'ants:setAcesso': async (id, acesso) => contarMudanca(await salvarAcesso(id, acesso)),
   'ants:escolherPasta': escolherPastaParaLiberar,
   'ants:memoria': (id) => ({
@@ -42,6 +44,8 @@ export const canaisDaEquipe = {
 export function levarObrelaParaOutroId(de: string, para: string): void {
   levarConexoesParaOutroId(de, para)
   levarGruposParaOutroId(de, para)
+  // Por último entre os do disco: num id que ainda não é dela, a poda apagaria os itens.
+  levarItensParaOutroId(de, para)
   levarRuntimeParaOutroId(de, para)
 }
 

@@ -1,5 +1,6 @@
 import type { Entrega, ListaDeEntregas, OrigemDaEntrega } from '#shared/entregas'
-import { iconeDoArquivo, quandoLegivel, tamanhoLegivel } from './arquivos'
+import { tamanhoLegivel } from '../formatos/tamanho'
+import { iconeDoArquivo, quandoLegivel } from './arquivos'
 import type { Entregas } from './useEntregas'
 import './gaveta.css'
 

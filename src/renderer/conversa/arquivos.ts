@@ -18,13 +18,6 @@ export function iconeDoArquivo(nome: string): string {
   return POR_EXTENSAO.get(extensao) ?? '📄'
 }
 
-export function tamanhoLegivel(bytes: number): string {
-  if (bytes < 1_024) return `${bytes} B`
-  const kb = bytes / 1_024
-  if (kb < 1_024) return `${Math.round(kb)} KB`
-  return `${(kb / 1_024).toLocaleString('pt-BR', { maximumFractionDigits: 1 })} MB`
-}
-
 export function quandoLegivel(iso: string, agora = new Date()): string {
   const data = new Date(iso)
   if (Number.isNaN(data.getTime())) return ''

@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest'
 import { type HillMessage, textoNaTela } from '#shared/mensagens'
+import { tamanhoLegivel } from '../formatos/tamanho'
 import { recusaDosGrandes, separarGrandes } from './anexos'
-import { quandoLegivel, tamanhoLegivel } from './arquivos'
+import { quandoLegivel } from './arquivos'
 import { nomeDoAutor, rotuloDoContato } from './contato'
 import { perguntaDeApagar } from './perguntas'
 

@@ -4,11 +4,12 @@ import { numero } from '../formatos/digitos'
 import { diaCurto } from '../formatos/tempo'
 import { Escolha } from '../pecas/Campo'
 import { Cartao } from '../pecas/Cartao'
-import { Lido } from '../pecas/Lido'
+import { Falha, Lido } from '../pecas/Lido'
 import { Medidor } from '../pecas/Medidor'
 import { useLeitura } from '../pecas/useLeitura'
 import { useSalvamento } from '../pecas/useSalvamento'
 import type { DaObrela } from './da-obrela'
+import { OQueVoceMandou } from './OQueVoceMandou'
 import './memoria.css'
 
 const JANELAS = [1, 3, 7, 14, 30]
@@ -18,6 +19,12 @@ export function Memoria({ ant, recarregar }: DaObrela) {
     ler: () => talvim.ants.memoria(ant.id),
     rastro: '[equipe] não consegui ler a memória',
   })
+  const mandado = useLeitura({
+    ler: () => talvim.ants.doGestor(ant.id),
+    rastro: '[equipe] não consegui ler o que o gestor mandou',
+    chave: ant.id,
+  })
+  const reler = () => Promise.all([memoria.reler(), mandado.reler()])
   const {
     valor: dias,
     andamento,
@@ -29,7 +36,7 @@ export function Memoria({ ant, recarregar }: DaObrela) {
     guardado: memoria.valor?.dias ?? MEMORIA_DIAS_PADRAO,
     async salvar(janela) {
       await talvim.ants.setMemoria(ant.id, janela)
-      await memoria.reler()
+      await reler()
       recarregar()
     },
   })
@@ -53,8 +60,9 @@ export function Memoria({ ant, recarregar }: DaObrela) {
         }}
       />
       <p className="nota">
-        Ela lembra do que vocês conversaram {emDias(dias)}: aqui, pelo seu WhatsApp e nos grupos em que ela
-        está.
+        {mandado.valor?.ligado === false
+          ? `Ela lembra do que vocês conversaram ${emDias(dias)} aqui e nos grupos em que ela está — do seu WhatsApp, só o que foi guardado antes de você desligar a chave abaixo.`
+          : `Ela lembra do que vocês conversaram ${emDias(dias)}: aqui, pelo seu WhatsApp e nos grupos em que ela está.`}
       </p>
       <Lido
         leitura={memoria}
@@ -63,6 +71,10 @@ export function Memoria({ ant, recarregar }: DaObrela) {
       >
         {(lida) => <MemoriaEmUso memoria={lida} dias={dias} />}
       </Lido>
+      {mandado.falhou && (
+        <Falha tentarDeNovo={mandado.reler}>Não consegui ler o que você mandou pelo WhatsApp.</Falha>
+      )}
+      {mandado.valor && <OQueVoceMandou key={ant.id} id={ant.id} mandado={mandado.valor} reler={reler} />}
       <p className="nota">
         Memória é <strong>o que aconteceu</strong>. As <strong>ordens permanentes</strong> abaixo são o que
         ela deve fazer sempre — mudar os dias aqui não altera nenhuma ordem.

@@ -3,8 +3,8 @@ import { semEsperar } from '#main/base/sem-esperar'
 import { largarOQueEsperaAVez } from '#main/chegada/limpezas'
 import { esquecerMensagensVistas } from '#main/chegada/vistas'
 import { apagarRecebidos } from '#main/entregas/recebidos'
+import { apagarOQueVeioPeloNumero, apagarTudoQueOGestorMandou } from '#main/equipe/apagar-do-gestor'
 import { descartarAtendimentosDoNumero, descartarWhatsAppEmAndamento } from '#main/equipe/descarte'
-import { esquecerAudiosDoGestorNaSessao } from '#main/equipe/runtimes'
 import { descartarBacklog } from '#main/integrations/relay'
 import type { MotivoDoEsquecimento } from '#main/store/retencao/retencao'
 import { store } from '#main/store/store'
@@ -15,6 +15,8 @@ import type { Atendentes } from '#shared/canais'
 import type { ContagemDoEsquecimento, FeedLimpo } from '#shared/chat'
 import { canalDoNumero } from '#shared/numeros'
 import { type AlcanceDaLimpeza, linhaDaLimpeza } from './textos'
+
+const NAO_APAGUEI_O_DELE = '[do-gestor] não apaguei o que ele mandou:'
 
 export const canaisDaLimpeza = {
   'whatsapp:limparFeed': () => limparFeedLocalDoWhatsApp('pedido-do-gestor', 'so-o-feed'),
@@ -33,7 +35,10 @@ export function limparFeedLocalDoWhatsApp(
   descartarWhatsAppEmAndamento()
   const removidas = store.limparFeedWhatsApp()
   const arquivos = apagarRecebidos()
-  if (motivo !== 'pedido-do-gestor') esquecerDeOndeVieramOsArquivos(motivo)
+  if (motivo !== 'pedido-do-gestor') {
+    semEsperar(apagarOQueEleMandou(motivo), NAO_APAGUEI_O_DELE)
+    esquecerDeOndeVieramOsArquivos(motivo)
+  }
   const notificacoes = revogarNotificacoes()
   const terceiros = alcance === 'feed-e-copias' ? apagarAsCopias(motivo) : null
   console.log(linhaDaLimpeza({ motivo, alcance, removidas, arquivos, terceiros, notificacoes }))
@@ -55,10 +60,26 @@ export function largarOsClientesDoNumero(slot: number): void {
 export function limparNumeroExtra(slot: number): void {
   largarOsClientesDoNumero(slot)
   store.limparCanal(canalDoNumero(slot))
-  esquecerAudiosDoGestorNaSessao({ slot })
+  semEsperar(apagarOQueEleMandouPor(slot), NAO_APAGUEI_O_DELE)
   esquecerDeOndeVieramOsArquivos('desconexao')
   revogarNotificacoes()
   avisarTela('talvim:feedEncolheu')
+}
+
+async function apagarOQueEleMandou(motivo: MotivoDoEsquecimento): Promise<void> {
+  const { pastas, documentos } = await apagarTudoQueOGestorMandou()
+  if (pastas + documentos > 0)
+    console.log(
+      `[do-gestor] ${motivo}: apaguei o que ele mandou (${pastas} Obrela(s), ${documentos} documento(s))`,
+    )
+}
+
+async function apagarOQueEleMandouPor(slot: number): Promise<void> {
+  const { transcricoes, documentos } = await apagarOQueVeioPeloNumero(slot)
+  if (transcricoes + documentos === 0) return
+  console.log(
+    `[do-gestor] número ${slot + 1} desconectado: ${transcricoes} transcrição(ões) e ${documentos} documento(s) que vieram por ele saíram`,
+  )
 }
 
 function esquecerDeOndeVieramOsArquivos(motivo: MotivoDoEsquecimento): void {

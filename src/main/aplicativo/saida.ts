@@ -3,6 +3,7 @@ import { avisarDosPedidosNaFila, avisarQueOAppFechou } from '#main/agents/execuc
 import { largarOQueEsperaAVez } from '#main/chegada/limpezas'
 import { encerrarConsultas } from '#main/conexoes/bancos/motor'
 import { runtimes } from '#main/equipe/runtimes'
+import { esperarOArmazem } from '#main/gestor/mandou/armazem'
 import { largarPedidosDeToken } from '#main/gestor/token/aprovacoes'
 import { terminarPedidos } from '#main/plataforma/pedidos'
 import { store } from '#main/store/store'
@@ -23,6 +24,7 @@ export function encerrarTrabalhos(): void {
 export async function guardarOQueFoiDigitado(): Promise<void> {
   await recolherPendencias()
   await terminarPedidos()
+  await esperarOArmazem()
   store.gravarAgora()
 }
 

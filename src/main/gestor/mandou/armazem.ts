@@ -50,6 +50,9 @@ export function gravandoEmSerie<T>(seFalhar: T, operar: Operacao<T>): Promise<T>
   return emSerie(seFalhar, async (armazem) => (gravacaoDoClienteTravada() ? seFalhar : operar(armazem)))
 }
 
+/** Quem desconecta o número e fecha o aplicativo em seguida conta com o que foi apagado. */
+export const esperarOArmazem = (): Promise<void> => raia.entrar(async () => {})
+
 /** O id vem do catálogo: nenhum pode apontar para fora daqui. */
 export function pastaDaObrelaNoArmazem(antId: string): string {
   if (ID_QUE_SERVE_DE_PASTA.test(antId) && antId !== ARQUIVOS) return antId

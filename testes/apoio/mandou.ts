@@ -1,0 +1,38 @@
+import { mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { pastaDosArquivosDoGestor } from '#main/conta/conta'
+import { guardarTranscricao, indexarDocumento } from '#main/gestor/mandou/guardar'
+
+type Chegada = { haDias?: number; slot?: number; idNoFeed?: string }
+
+const haTantosDias = (dias = 0): string => new Date(Date.now() - dias * 86_400_000).toISOString()
+
+export function guardarAudio(antId: string, texto: string, { haDias, slot = 0, idNoFeed }: Chegada = {}) {
+  return guardarTranscricao(antId, { em: haTantosDias(haDias), slot, idNoFeed, duracao: 41, texto })
+}
+
+/** Como se tivesse acabado de ser baixado; responde o caminho. */
+export function baixarDocumento(nome: string): string {
+  const caminho = join(pastaDosArquivosDoGestor(), nome)
+  mkdirSync(pastaDosArquivosDoGestor(), { recursive: true })
+  writeFileSync(caminho, `conteúdo de ${nome}`)
+  return caminho
+}
+
+export function guardarDocumento(antId: string, nome: string, { haDias, slot = 0 }: Chegada = {}) {
+  return indexarDocumento({
+    antId,
+    nome,
+    caminho: baixarDocumento(nome),
+    chegouEm: haTantosDias(haDias),
+    slot,
+  })
+}
+
+/** Os arquivos da pasta, em qualquer profundidade, em que o trecho ainda aparece. */
+export function ondeAindaEsta(pasta: string, trecho: string): string[] {
+  return readdirSync(pasta, { recursive: true, withFileTypes: true })
+    .filter((entrada) => entrada.isFile())
+    .map(({ parentPath, name }) => join(parentPath, name))
+    .filter((arquivo) => readFileSync(arquivo).includes(trecho))
+}

@@ -32,7 +32,7 @@ const FALHAS: Falha[] = [
   },
   {
     codigos: '28P01 28000 ER_DBACCESS_DENIED_ERROR',
-    texto: /access denied|login failed|password must be/i,
+    texto: /access denied|^login failed|password must be/i,
     frase: 'usuário ou senha recusados pelo banco',
   },
   {

@@ -87,6 +87,6 @@ function abrirLigacao(): { ligacao: Ligacao; queda: Promise<never>; fechar: () =
 }
 
 function falha({ dialeto, host, porta }: PedidoAoBanco, erro: unknown): RespostaDoBanco {
-  console.error(`[banco] ${dialeto} em ${host}:${porta} falhou:`, { code: codigosDaFalha(erro)[0] })
+  console.error(`[banco] ${dialeto} em ${host}:${porta} falhou:`, { code: codigosDaFalha(erro)[0] ?? '' })
   return { ok: false, motivo: 'banco', detalhe: mensagemDeErro(erro) }
 }

@@ -1,19 +1,15 @@
 import { once } from 'node:events'
+import type { Socket } from 'node:net'
 import mysql from 'mysql2'
-import { codigoDoErro } from '#main/base/erros'
 import type { Tabela } from '#main/conexoes/tabela'
 import { Coletor, comoFoiGravado } from './coletor'
 import type { Ligacao, Motor, PedidoAoBanco } from './pedido'
 
+const DA_VERSAO_AS_CAPACIDADES = 14
+const CAPAZ_DE_TLS = 0x800
+
 export const consultar: Motor = async (pedido, ligacao) => {
-  const verificar = !pedido.confiarNoCertificado
-  const conexao = await conectar(pedido, ligacao, {
-    ssl: { rejectUnauthorized: verificar, verifyIdentity: verificar },
-  }).catch((erro: unknown) => {
-    if (codigoDoErro(erro) !== 'HANDSHAKE_NO_SSL_SUPPORT') throw erro
-    return conectar(pedido, ligacao, {})
-  })
-  conexao.on('error', ligacao.caiu)
+  const conexao = await conectar(pedido, ligacao)
   try {
     await conexao.promise().query(ajustesDaSessao(pedido.prazoMs))
     return await (pedido.escrita ? escrever : ler)(conexao, pedido)
@@ -23,11 +19,12 @@ export const consultar: Motor = async (pedido, ligacao) => {
   }
 }
 
-async function conectar(
-  pedido: PedidoAoBanco,
-  ligacao: Ligacao,
-  tls: Pick<mysql.ConnectionOptions, 'ssl'>,
-): Promise<mysql.Connection> {
+async function conectar(pedido: PedidoAoBanco, ligacao: Ligacao): Promise<mysql.Connection> {
+  const soquete = ligacao.novoSoquete().on('error', ligacao.caiu).connect(pedido.porta, pedido.host)
+  const verificar = !pedido.confiarNoCertificado
+  const tls = (await dizNaoTerTls(soquete))
+    ? {}
+    : { ssl: { rejectUnauthorized: verificar, verifyIdentity: verificar } }
   const conexao = mysql.createConnection({
     ...tls,
     host: pedido.host,
@@ -35,7 +32,7 @@ async function conectar(
     database: pedido.base,
     user: pedido.usuario,
     password: pedido.segredo,
-    stream: ligacao.novoSoquete().connect(pedido.porta, pedido.host),
+    stream: soquete,
     connectTimeout: pedido.prazoMs,
     multipleStatements: false,
     namedPlaceholders: false,
@@ -45,10 +42,19 @@ async function conectar(
     supportBigNumbers: true,
     bigNumberStrings: true,
   })
-  // A tentativa abandonada ainda avisa da própria queda, e um aviso sem ouvinte vira exceção.
-  conexao.on('error', () => {})
-  await once(conexao, 'connect')
+  await once(conexao.on('error', ligacao.caiu), 'connect')
   return conexao
+}
+
+/** Espia a saudação e a devolve ao soquete: tentar o TLS e desistir deixaria um aviso no servidor a cada consulta. */
+async function dizNaoTerTls(soquete: Socket): Promise<boolean> {
+  await once(soquete, 'readable')
+  const saudacao: Buffer | null = soquete.read()
+  if (!saudacao) throw new Error('Connection terminated')
+  soquete.unshift(saudacao)
+  const fimDaVersao = saudacao.indexOf(0, 5)
+  const capacidades = saudacao.subarray(fimDaVersao + DA_VERSAO_AS_CAPACIDADES)
+  return fimDaVersao > 0 && capacidades.length >= 2 && (capacidades.readUInt16LE() & CAPAZ_DE_TLS) === 0
 }
 
 /** O prazo tem um nome no MariaDB e outro no MySQL, e cada um só executa o comentário que é para ele. */

@@ -1,4 +1,5 @@
 import { medirAbertura } from './abertura'
+import { medirBancos } from './bancos'
 import { medirExecucao } from './execucao'
 import { medirGuarda } from './guarda'
 import { type Medida, numero } from './medida'
@@ -13,6 +14,7 @@ const ASSUNTOS = new Map([
   ['guarda', medirGuarda],
   ['execucao', medirExecucao],
   ['whatsapp', medirWhatsApp],
+  ['conexoes', medirBancos],
 ])
 
 const pedidos = process.argv.slice(2)

@@ -1,7 +1,7 @@
 import { ENTRE_ASPAS } from './marcadores'
 import { FUNCOES_DE_LEITURA_NO_SQL, NOME_DE_TABELA_DEPOIS_DE, SINTAXE_ANTES_DO_PARENTESE } from './palavras'
 
-// Um acento faz parte do nome: há banco que acha a função sem olhar para os acentos.
+// Toda letra faz parte do nome: senão, a função de nome sem nenhuma letra ASCII nem seria vista.
 const NOME_OU_PARENTESE = /[a-z_\u0080-\uFFFF][\w$\u0080-\uFFFF]*|\(/gi
 const PALAVRA_ANTES_DA_TABELA = new RegExp(
   `(?<=^|[ \\t\\r\\n)'"\`\\]])(?:${NOME_DE_TABELA_DEPOIS_DE.join('|')})[ \\t\\r\\n]+(?<aspa>["\`[]?)$`,

@@ -9,6 +9,7 @@ import { atenderCelulares, CAMINHO_DOS_CELULARES } from './celulares/celulares'
 import { type ContaDoServico, cadastrar, contaDaChave, lerContas } from './contas'
 import type { Espera } from './espera'
 import { chaveDoCabecalho, responder, urlDe, veioDeOutroSite } from './http'
+import { GeradorDeImagens, type PedidoDeImagem } from './imagens'
 import { atenderModelo } from './modelo'
 import { OBRELAS } from './obrelas'
 import { contarTokens, responderErroDoModelo } from './resposta'
@@ -25,6 +26,7 @@ export type ServicoLocal = {
   /** O WhatsApp da conta criada por último. */
   readonly whatsapp: WhatsApp
   whatsappDe: (chave: string) => WhatsApp
+  imagens: GeradorDeImagens
   /** Responde a chave de uma conta nova, sem passar pela tela. */
   criarConta: (nome?: string) => string
   roteirizar: (para: string, turnos: Roteiro['turnos']) => void
@@ -42,7 +44,7 @@ export type OpcoesDoServico = {
   aoCriarConta?: (conta: ContaDoServico) => void
 }
 
-type Contexto = { opcoes: OpcoesDoServico; roteiros: Roteiros; central: Central }
+type Contexto = { opcoes: OpcoesDoServico; roteiros: Roteiros; central: Central; imagens: GeradorDeImagens }
 type Chamada = { pedido: IncomingMessage; resposta: ServerResponse; url: URL; conta?: ContaDoServico }
 type Rota = (chamada: Chamada, contexto: Contexto) => unknown
 
@@ -59,6 +61,8 @@ const ROTAS_ABERTAS: Record<string, Rota> = {
 const ROTAS_DA_CONTA: Record<string, Rota> = {
   'GET /me': ({ resposta, conta }) => responder(resposta, 200, { cliente: conta?.cliente }),
   'GET /obrelas': ({ resposta }) => responder(resposta, 200, { obrelas: OBRELAS }),
+  'POST /imagens/gerar': async ({ pedido, resposta }, { imagens }) =>
+    responder(resposta, ...(await imagens.atender((await json(pedido)) as PedidoDeImagem))),
   'POST /anthropic/v1/messages': async ({ pedido, resposta }, { roteiros }) =>
     atenderModelo((await json(pedido)) as PedidoDeMensagem, resposta, roteiros),
   'POST /anthropic/v1/messages/count_tokens': async ({ pedido, resposta }) =>
@@ -66,7 +70,8 @@ const ROTAS_DA_CONTA: Record<string, Rota> = {
 }
 
 export async function iniciarServicoLocal(opcoes: OpcoesDoServico): Promise<ServicoLocal> {
-  const contexto: Contexto = { opcoes, roteiros: new Roteiros(), central: criarCentral(opcoes.pasta) }
+  const imagens = new GeradorDeImagens()
+  const contexto: Contexto = { opcoes, roteiros: new Roteiros(), central: criarCentral(opcoes.pasta), imagens }
   const servidor = createServer((pedido, resposta) => {
     atender(pedido, resposta, contexto).catch((erro) => {
       console.error('[serviço local] um pedido falhou:', erro)
@@ -90,6 +95,7 @@ export async function iniciarServicoLocal(opcoes: OpcoesDoServico): Promise<Serv
       return whatsappDaConta(lerContas(opcoes.pasta).at(-1), contexto)
     },
     whatsappDe: (chave) => whatsappDaConta(contaDaChave(opcoes.pasta, chave), contexto),
+    imagens,
     criarConta: (nome = 'Padaria Sol') => criarContaPronta(opcoes.pasta, nome),
     roteirizar: (para, turnos) => contexto.roteiros.acrescentar({ para, turnos }),
     segurarModelo: (para) => contexto.roteiros.segurar(para),

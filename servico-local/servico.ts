@@ -71,7 +71,12 @@ const ROTAS_DA_CONTA: Record<string, Rota> = {
 
 export async function iniciarServicoLocal(opcoes: OpcoesDoServico): Promise<ServicoLocal> {
   const imagens = new GeradorDeImagens()
-  const contexto: Contexto = { opcoes, roteiros: new Roteiros(), central: criarCentral(opcoes.pasta), imagens }
+  const contexto: Contexto = {
+    opcoes,
+    roteiros: new Roteiros(),
+    central: criarCentral(opcoes.pasta),
+    imagens,
+  }
   const servidor = createServer((pedido, resposta) => {
     atender(pedido, resposta, contexto).catch((erro) => {
       console.error('[serviço local] um pedido falhou:', erro)

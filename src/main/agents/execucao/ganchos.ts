@@ -6,6 +6,7 @@ import type { AntRuntime } from '#main/agents/runtime/runtime'
 import { citarEmUmaLinha } from '#main/agents/terceiros/citacao'
 import { semFalhar } from '#main/base/erros'
 import { primeirosCaracteres } from '#main/base/texto'
+import { nomeDoArquivo } from '#main/caminhos/caminhos'
 import { linhaDeRegistro, linhaDeRegistroDeCadastro, linhaDeRegistroDeConexao } from '#main/conexoes/usos'
 import type { TipoDeRegistro } from '#shared/mensagens'
 import { nomeDaObrela } from '#shared/obrelas'
@@ -44,6 +45,10 @@ export function ganchosDaExecucao(
     aoGerarPdf(caminho, bytes) {
       coleta.gerados.add(caminho)
       registrar('arquivo-escrito', `Gerou PDF: ${caminho} (${Math.round(bytes / 1024)} KB).`)
+    },
+    aoEntregarImagem(caminho, feito) {
+      coleta.gerados.add(caminho)
+      registrar('arquivo-escrito', `${feito}: ${nomeDoArquivo(caminho)}`)
     },
     aoFalarComColega(colega) {
       coleta.colegas.add(colega)

@@ -1,11 +1,10 @@
+import { juntarOrigens, type Origem, origemDoFerrolho } from '#main/agents/origens/origens'
 import {
-  classeDaAusencia,
-  juntarOrigens,
-  maisEstrita,
-  type Origem,
-  origemDoFerrolho,
-} from '#main/agents/origens/origens'
-import { marcarOrigem, mesmaConversaDaMarca, origemEfetiva } from '#main/agents/origens/registro-de-origens'
+  marcarEntrega,
+  marcarOrigem,
+  mesmaConversaDaMarca,
+  origemEfetiva,
+} from '#main/agents/origens/registro-de-origens'
 import { resolverCaminho } from '#main/caminhos/caminho-real'
 import {
   caminhosDaEntrada,
@@ -89,21 +88,15 @@ async function acharAlvo(
   return alvos.size > 1 ? maisDeUmArquivo([...alvos.values()]) : { chave: primeiro[0], abs: primeiro[1] }
 }
 
-/** `false`: a marca não ficou gravada, e sem ela o arquivo sairia para quem não devia. */
-async function marcarGravacao(
+function marcarGravacao(
   chave: string,
   antes: Origem,
   substitui: boolean,
   { ferrolho, antId }: ExecucaoGuardada,
 ): Promise<boolean> {
   const doFerrolho = origemDoFerrolho(ferrolho)
-  const somada = juntarOrigens(antes, doFerrolho, mesmaConversaDaMarca)
-  const origem = substitui ? doFerrolho : somada
-  if (await marcarOrigem(chave, origem, antId)) return true
-
-  // Continua valendo o que valia, que pode ser uma marca antiga mais branda do que a falta dela.
-  const aDeAntesBasta = somada.classe === antes.classe && somada.chat === antes.chat
-  return aDeAntesBasta && !maisEstrita(origem.classe, classeDaAusencia())
+  const origem = substitui ? doFerrolho : juntarOrigens(antes, doFerrolho, mesmaConversaDaMarca)
+  return marcarEntrega(chave, origem, antId)
 }
 
 async function marcarCopia(copia: string, origem: Origem, { antId }: ExecucaoGuardada): Promise<void> {

@@ -1,6 +1,9 @@
 import type { NomeDaFerramenta } from '#main/agents/guarda/concessoes'
 import { procurarArquivo } from './arquivos/procurar-arquivo'
 import * as quando from './condicoes'
+import { criarImagem } from './documentos/criar-imagem'
+import { gerarPdf } from './documentos/gerar-pdf'
+import { montarArte } from './documentos/montar-arte'
 import { anotarOrdem } from './equipe/anotar-ordem'
 import { avisarGestor } from './equipe/avisar-gestor'
 import { falarComObrela } from './equipe/falar-com-obrela'
@@ -25,8 +28,8 @@ export const NOSSAS_FERRAMENTAS: Ferramenta[] = [
   anotarOrdem,
   listarGruposDoWhatsApp,
   guardarHistoricoDoGrupo,
-  porVir('criar_imagem', quando.podeUsarImagem),
-  porVir('montar_arte', quando.podeUsarImagem),
+  criarImagem,
+  montarArte,
   porVir('pesquisar_na_web', quando.podeNavegarNaWeb),
   porVir('abrir_resultado', quando.podeNavegarNaWeb),
   porVir('abrir_link', quando.podeNavegarNaWeb),
@@ -41,7 +44,7 @@ export const NOSSAS_FERRAMENTAS: Ferramenta[] = [
   porVir('agenda_alterar', quando.mexeNaAgenda),
   porVir('agenda_cancelar', quando.podeCancelarAgenda),
   whatsappEnviar,
-  porVir('gerar_pdf', quando.enviaNoWhatsApp),
+  gerarPdf,
   whatsappEnviarArquivo,
   porVir('chamar_api', quando.chamaApi),
   porVir('consultar_banco', quando.consultaBanco),

@@ -13,7 +13,14 @@ import {
   type Marcas,
   type MarcasDasOutrasContas,
 } from './marcas-de-origem'
-import { type ClasseDeOrigem, classeDaAusencia, juntarOrigens, type Origem, piorClasse } from './origens'
+import {
+  type ClasseDeOrigem,
+  classeDaAusencia,
+  juntarOrigens,
+  maisEstrita,
+  type Origem,
+  piorClasse,
+} from './origens'
 import { retratoDoArquivo, varrerMarcas } from './varredura-de-origens'
 
 export type PastasDaFonte = { entrega: readonly string[]; deFora: readonly string[]; anexos: string }
@@ -56,6 +63,17 @@ export function marcarOrigem(chave: string, origem: Origem, antId: string): Prom
     const marca = comOrigem({ em: new Date().toISOString(), antId, retrato }, junta)
     return trocarMarcas(conta, new Map(marcas).set(chave, marca))
   })
+}
+
+/** Marca antes de gravar. `false`: a marca não ficou, e sem ela o arquivo sairia para quem não devia. */
+export async function marcarEntrega(chave: string, origem: Origem, antId: string): Promise<boolean> {
+  if (await marcarOrigem(chave, origem, antId)) return true
+
+  // Continua valendo o que valia, que pode ser uma marca antiga mais branda do que a falta dela.
+  const { origem: antes } = await origemEfetiva(chave)
+  const somada = juntarOrigens(antes, origem, mesmaConversaDaMarca)
+  const aDeAntesBasta = somada.classe === antes.classe && somada.chat === antes.chat
+  return aDeAntesBasta && !maisEstrita(origem.classe, classeDaAusencia())
 }
 
 /** O que vale para o arquivo agora, contando as marcas das outras contas deste computador. */
@@ -152,7 +170,9 @@ export async function classeDaFonte(caminho: string, pastas: PastasDaFonte): Pro
   }
   if (await ficaEm(pastas.entrega)) return (await origemEfetiva(chave)).origem
   if (await ficaEm(pastas.deFora)) return { classe: 'externo', chat: '' }
-  return { classe: (await ficaEm([pastas.anexos])) ? 'limpo' : 'arquivo-da-empresa', chat: '' }
+  if (await ficaEm([pastas.anexos])) return { classe: 'limpo', chat: '' }
+  // Uma pasta da empresa pode guardar o que uma colega fez com dados mais restritos.
+  return { classe: piorClasse('arquivo-da-empresa', (await piorClasseSob(chave)) ?? 'limpo'), chat: '' }
 }
 
 /** O registro nunca guarda o número: só um resumo, diferente em cada conta. */

@@ -153,6 +153,8 @@ export type GanchosDaExecucao = {
   aoFalarComColega(colega: string): void
   aoAnotarOrdem(ordem: string): void
   aoGerarPdf?(caminho: string, bytes: number): void
+  /** Uma imagem ou uma arte; `feito` abre a linha do relatório. */
+  aoEntregarImagem?(caminho: string, feito: string): void
   /** Um arquivo passa pelos dois, com "[arquivo enviado: <nome>]" como texto. */
   aoEnviarWhatsApp?(destino: string, texto: string): void
   aoEnviarArquivoNoWhatsApp?(destino: string, nome: string): void

@@ -1,0 +1,94 @@
+import { lstat, rm, writeFile } from 'node:fs/promises'
+import { dirname } from 'node:path'
+import type { ExecucaoDasFerramentas } from '#main/agents/kit/ferramenta'
+import { juntarOrigens, type Origem, origemDoFerrolho } from '#main/agents/origens/origens'
+import { classeDaFonte, marcarEntrega, mesmaConversaDaMarca } from '#main/agents/origens/registro-de-origens'
+import { codigoDoErro, mensagemDoErro } from '#main/base/erros'
+import { motivoNaoVerificado } from '#main/caminhos/caminho-nao-verificado'
+import { type CaminhoConferido, conferirCaminho } from '#main/caminhos/caminhos-da-ferramenta'
+import { irAoDisco, type ResultadoDoDisco } from '#main/caminhos/disco'
+import { gravacaoQueExecuta, lugarQueExecuta, prazoDaCopia } from '#main/caminhos/escrita'
+import { moldeDeEscrita } from '#main/caminhos/recusas-de-caminho'
+import { pastaAnexos, pastaDosArquivosDoGestor, pastaRecebidos } from '#main/conta/conta'
+import { criarPasta } from '#main/entregas/pastas-de-entrega'
+
+type Gravado = { ok: true; destino: string }
+type NaoGravado = { ok: false; motivo: 'nao-gravado'; porque: string }
+type Entrega = Gravado | NaoGravado | { ok: false; motivo: 'sem-marca' }
+
+type ArquivoNovo = {
+  /** Se já houver algo ali, o novo ganha "-2", "-3" e assim por diante. */
+  caminho: string
+  conteudo: Buffer
+  /** Os arquivos que entraram nele. */
+  fontes: readonly string[]
+}
+
+/** A marca vem antes do conteúdo: nem uma queda do aplicativo deixa o arquivo na pasta sem ela. */
+export async function entregar(novo: ArquivoNovo, execucao: ExecucaoDasFerramentas): Promise<Entrega> {
+  const { caminho, conteudo, fontes } = novo
+  const lugar = await reservarNome(caminho, execucao)
+  if (!lugar.ok) return { ok: false, motivo: 'nao-gravado', porque: lugar.recusa }
+
+  const { abs: destino, chave } = lugar
+  const origem = await classeDoQueEntrega(fontes, execucao)
+  const marcada = await marcarEntrega(chave, origem, execucao.obterAnt().id)
+  if (!marcada)
+    console.error('[origens] marca não gravada para um arquivo estrito — tirei o arquivo da pasta')
+  const entrega: Entrega = marcada ? await gravar(destino, conteudo) : { ok: false, motivo: 'sem-marca' }
+  if (!entrega.ok) await irAoDisco(destino, () => rm(destino))
+  return entrega
+}
+
+/** As conferências do Write: o lugar de verdade fica nas pastas, e nada ali é executado. */
+export async function conferirDestino(
+  caminho: string,
+  pastas: readonly string[],
+  { cwd, bases, obterAcesso }: ExecucaoDasFerramentas,
+): Promise<CaminhoConferido> {
+  const lugar = await conferirCaminho(caminho, pastas, cwd, bases, moldeDeEscrita(obterAcesso()))
+  if (!lugar.ok) return lugar
+  const recusa = gravacaoQueExecuta([lugar.abs, lugar.chave]) ?? (await lugarQueExecuta(lugar, pastas, bases))
+  return recusa === null ? lugar : { ok: false, recusa }
+}
+
+/** A mais estrita entre as fontes e o ferrolho de agora: vale o que ela leu enquanto o arquivo era feito. */
+export async function classeDoQueEntrega(
+  fontes: readonly string[],
+  { ferrolho, obterAcesso }: ExecucaoDasFerramentas,
+): Promise<Origem> {
+  const pastas = {
+    entrega: obterAcesso().pastasEntrega,
+    deFora: [pastaRecebidos(), pastaDosArquivosDoGestor()],
+    anexos: pastaAnexos(),
+  }
+  const origens = await Promise.all(fontes.map((fonte) => classeDaFonte(fonte, pastas)))
+  return origens.reduce((a, b) => juntarOrigens(a, b, mesmaConversaDaMarca), origemDoFerrolho(ferrolho))
+}
+
+export async function gravar(destino: string, conteudo: Buffer): Promise<Gravado | NaoGravado> {
+  const gravacao = await irAoDisco(destino, () => writeFile(destino, conteudo), prazoDaCopia(conteudo.length))
+  return gravacao.ok
+    ? { ok: true, destino }
+    : { ok: false, motivo: 'nao-gravado', porque: porQueFalhou(gravacao) }
+}
+
+/** Cria o arquivo vazio, e só onde não há nada: nem uma entrega antiga, nem um atalho. */
+async function reservarNome(caminho: string, execucao: ExecucaoDasFerramentas): Promise<CaminhoConferido> {
+  for (let numero = 1; ; numero++) {
+    const destino = numero === 1 ? caminho : caminho.replace(/\.\w+$/, `-${numero}$&`)
+    if ((await irAoDisco(destino, () => lstat(destino))).ok) continue
+    const lugar = await conferirDestino(destino, execucao.obterAcesso().pastasEntrega, execucao)
+    if (!lugar.ok) return lugar
+
+    // O gestor pode ter apagado a pasta; se ela não voltar, é a criação que falha.
+    await criarPasta(dirname(destino))
+    const criacao = await irAoDisco(destino, () => writeFile(destino, '', { flag: 'wx' }))
+    if (criacao.ok) return lugar
+    const outraChegouAntes = criacao.motivo === 'erro' && codigoDoErro(criacao.erro) === 'EEXIST'
+    if (!outraChegouAntes) return { ok: false, recusa: porQueFalhou(criacao) }
+  }
+}
+
+const porQueFalhou = (falha: ResultadoDoDisco<unknown> & { ok: false }): string =>
+  falha.motivo === 'erro' ? mensagemDoErro(falha.erro) : motivoNaoVerificado(falha.porque, 'usar')

@@ -1,0 +1,93 @@
+import { z } from 'zod'
+import { planilhaNoLugar } from '#main/agents/guarda/planilhas-cadastradas'
+import { enviaNoWhatsApp } from '#main/agents/kit/condicoes'
+import { type ExecucaoDasFerramentas, ferramenta } from '#main/agents/kit/ferramenta'
+import { marcarEntrega } from '#main/agents/origens/registro-de-origens'
+import { motivoNaoVerificado } from '#main/caminhos/caminho-nao-verificado'
+import { chaveTexto } from '#main/caminhos/caminhos'
+import { conferirCaminho } from '#main/caminhos/caminhos-da-ferramenta'
+import { olharNoDisco } from '#main/caminhos/escrita'
+import type { MoldeDeRecusa } from '#main/caminhos/recusas-de-caminho'
+import { pastaAnexos } from '#main/conta/conta'
+import { htmlParaPdf } from '#main/navegador/pdf'
+import { classeDoQueEntrega, conferirDestino, gravar } from './entrega'
+
+const FINAL_DE_HTML = /\.html?$/i
+
+const MOLDE: MoldeDeRecusa = {
+  fora: (arquivo) =>
+    `Não converto ${arquivo}: só converto arquivo que está na minha pasta de entrega (ou nos anexos que o gestor mandou). Escreva o HTML lá e converta de novo.`,
+  proibido: (arquivo, motivo) => `Não converto ${arquivo}. ${motivo}`,
+  naoVerificado: (arquivo, porque) => `Não converti ${arquivo}. ${motivoNaoVerificado(porque, 'usar')}`,
+}
+
+const SO_HTML = 'Só converto arquivo .html — escreva o relatório em HTML e converta ele.'
+const SEM_MARCA =
+  'Não deixei o PDF na pasta: não consegui registrar de onde vem o conteúdo dele, e sem esse registro ele sairia depois como se não tivesse dado da empresa. Avise o gestor.'
+const NAO_FICA_NOS_ANEXOS =
+  'Não deixei o PDF ao lado do HTML, na pasta dos anexos: ele carrega conteúdo que não pode sair de lá sem registro de origem. Copie o HTML para a sua pasta de entrega e converta lá.'
+
+export const gerarPdf = ferramenta({
+  nome: 'gerar_pdf',
+  quando: enviaNoWhatsApp,
+  descricao:
+    'Converte em PDF um arquivo HTML que VOCÊ escreveu na sua pasta de entrega. Use SEMPRE que pedirem relatório em PDF: escreva o HTML com Write e depois converta. O PDF nasce ao lado, com o mesmo nome, e é ele que você envia. Imagem e fonte da internet não entram no PDF (a impressão roda sem rede).',
+  campos: { caminho: z.string().describe('Caminho completo do .html na sua pasta de entrega') },
+  usar: ({ caminho }, execucao) => converter(caminho, execucao),
+})
+
+async function converter(caminho: string, execucao: ExecucaoDasFerramentas): Promise<string> {
+  const { fatos, cwd, bases } = execucao
+  const pastasQuePodemSair = [...fatos.acesso.pastasEntrega, pastaAnexos()]
+  const html = await conferirCaminho(caminho, pastasQuePodemSair, cwd, bases, MOLDE)
+  if (!html.ok) return html.recusa
+  const recusa = await porQueNaoConverter(html.abs)
+  if (recusa) return recusa
+  const destino = await conferirDestino(html.abs.replace(FINAL_DE_HTML, '.pdf'), pastasQuePodemSair, execucao)
+  if (!destino.ok) return destino.recusa
+
+  const impressao = await htmlParaPdf(html.abs, execucao.obterAcesso().pastasEntrega)
+  if (!impressao.ok) return naoGerei(impressao.motivo)
+  const { pdf, carregados } = impressao
+  // Antes de gravar: um PDF que não pode ficar nunca chega ao disco, nem apaga o que estava ali.
+  const naoFica =
+    (await porQueNaoLevarPlanilha(carregados, execucao)) ??
+    (await marcarOPdf(destino.chave, carregados, execucao))
+  if (naoFica) return naoFica
+  const gravacao = await gravar(destino.abs, pdf)
+  if (!gravacao.ok) return naoGerei(gravacao.porque)
+
+  execucao.ganchos.aoGerarPdf?.(destino.abs, pdf.length)
+  return `PDF gerado: ${destino.abs} (${Math.round(pdf.length / 1024)} KB). Agora envie ESTE arquivo com whatsapp_enviar_arquivo — não mande o .html.`
+}
+
+async function porQueNaoConverter(html: string): Promise<string | null> {
+  if (!FINAL_DE_HTML.test(html)) return SO_HTML
+  const noDisco = await olharNoDisco(html)
+  if (noDisco.estado === 'ausente') return `Não achei ${html}. Escreva o HTML primeiro, depois converta.`
+  return noDisco.estado === 'nao-verificado' ? MOLDE.naoVerificado(html, noDisco.porque) : null
+}
+
+/** Em um `<iframe>`, a planilha sairia impressa com as colunas que o gestor escolheu esconder. */
+async function porQueNaoLevarPlanilha(carregados: string[], { obterAcesso, bases }: ExecucaoDasFerramentas) {
+  const { planilhas } = obterAcesso()
+  for (const arquivo of carregados) {
+    const planilha = await planilhaNoLugar(chaveTexto(arquivo), planilhas, bases.maquina)
+    if (planilha)
+      return naoGerei(
+        `a página abre o arquivo da planilha cadastrada "${planilha.nome}". Leia os dados com ler_planilha e escreva-os no HTML.`,
+      )
+  }
+  return null
+}
+
+/** A frase da recusa, quando o PDF não pode ficar onde nasceria. */
+async function marcarOPdf(chave: string, carregados: string[], execucao: ExecucaoDasFerramentas) {
+  const origem = await classeDoQueEntrega(carregados, execucao)
+  if (await execucao.bases.contem(chave, execucao.fatos.acesso.pastasEntrega))
+    return (await marcarEntrega(chave, origem, execucao.obterAnt().id)) ? null : SEM_MARCA
+  // Nos anexos não há marcas: tudo o que está ali vale por limpo.
+  return origem.classe === 'limpo' ? null : NAO_FICA_NOS_ANEXOS
+}
+
+const naoGerei = (motivo: string): string => `Não consegui gerar o PDF: ${motivo}`

@@ -1,0 +1,35 @@
+import { mensagemDoErro } from '#main/base/erros'
+import { primeirosCaracteres } from '#main/base/texto'
+import { fotografar } from '#main/plataforma/ocultos/impressora'
+
+export type ResultadoDaArte = { ok: true; png: Buffer } | { ok: false; motivo: string }
+
+const PRAZO_DA_CARGA = 20_000
+const ENDERECO_NO_CONSOLE = 80
+
+/** Um nome que não existe: vinda dele, a página nem pode pedir um arquivo do computador. */
+const ENDERECO_DA_ARTE = 'https://arte.invalid/'
+
+/** A página não carrega nada: as imagens dela já vêm embutidas. Quem grava é quem sabe marcar a origem. */
+export async function htmlParaPng(html: string, largura: number, altura: number): Promise<ResultadoDaArte> {
+  try {
+    const png = await fotografar({
+      html: Buffer.from(html),
+      endereco: ENDERECO_DA_ARTE,
+      largura,
+      altura,
+      prazoDaCarga: PRAZO_DA_CARGA,
+      podeCarregar: barrar,
+    })
+    if (!png) return { ok: false, motivo: 'não consegui montar a arte (o HTML não abriu).' }
+    return png.length > 0 ? { ok: true, png } : { ok: false, motivo: 'a arte saiu vazia.' }
+  } catch (erro) {
+    return { ok: false, motivo: `falhei ao montar a arte: ${mensagemDoErro(erro)}` }
+  }
+}
+
+async function barrar(endereco: string): Promise<false> {
+  const comeco = primeirosCaracteres(endereco, ENDERECO_NO_CONSOLE)
+  console.warn('[arte] requisição bloqueada durante a renderização:', comeco)
+  return false
+}

@@ -1,0 +1,127 @@
+import { isUtf8 } from 'node:buffer'
+import { join } from 'node:path'
+import type { BrowserContext, Page, Route } from 'playwright-core'
+import { dentroDoPrazo } from '#main/base/prazo'
+import { pastaDeDados } from '#main/plataforma/aplicativo'
+import { avaliarAParte } from '#main/plataforma/navegador'
+import { NavegadorOculto } from './navegador-oculto'
+
+/** Uma página a desenhar, sem scripts e sem rede. */
+export type Folha = {
+  html: Buffer
+  /** Só serve para a página achar os vizinhos: o conteúdo é sempre o de `html`. */
+  endereco: string
+  largura: number
+  altura: number
+  prazoDaCarga: number
+  /** Perguntado de tudo o que ela pedir, menos do que já traz em `data:`. */
+  podeCarregar(endereco: string): Promise<boolean>
+}
+
+/** A página viaja em uma só mensagem, e perto dos 75 MB ela derruba o navegador. */
+export const TETO_DA_FOLHA_MB = 64
+export const TETO_DA_FOLHA = TETO_DA_FOLHA_MB * 1024 * 1024
+
+const PRAZO_DO_DESENHO = 15_000
+const ESPERA_ANTES_DA_FOTO = 250
+const MARGEM = '0.4in'
+
+/**
+ * Desligar os scripts não basta: eles ainda rodam em um `<iframe sandbox>`, e um `<meta refresh>` para
+ * "mailto:" abre o programa de e-mail do gestor. A caixa de areia vale para todos os quadros.
+ */
+const CAIXA_DE_AREIA = 'sandbox allow-same-origin'
+
+/** O `@page` da própria página venceria o papel pedido. */
+const FIXAR_O_PAPEL = `{
+  const papel = new CSSStyleSheet()
+  papel.replaceSync('@page { size: A4 !important; margin: ${MARGEM} !important }')
+  document.adoptedStyleSheets = [papel]
+}`
+
+let navegador: NavegadorOculto | undefined
+
+/** Um PNG do tamanho exato da folha; `null` quando ela não abriu. */
+export const fotografar = (folha: Folha): Promise<Buffer | null> =>
+  comAFolhaAberta(folha, async (pagina) => {
+    await pagina.waitForTimeout(ESPERA_ANTES_DA_FOTO)
+    return pagina.screenshot({ type: 'png', timeout: 0 })
+  })
+
+/** Um PDF em A4, com os fundos; `null` quando a folha não abriu. */
+export const imprimir = (folha: Folha): Promise<Buffer | null> =>
+  comAFolhaAberta(folha, async (pagina) => {
+    await avaliarAParte(pagina, FIXAR_O_PAPEL)
+    const margin = { top: MARGEM, right: MARGEM, bottom: MARGEM, left: MARGEM }
+    return pagina.pdf({ format: 'A4', printBackground: true, margin })
+  })
+
+async function comAFolhaAberta(folha: Folha, desenhar: (pagina: Page) => Promise<Buffer>) {
+  if (folha.html.length > TETO_DA_FOLHA) throw new Error(`a página passa de ${TETO_DA_FOLHA_MB} MB.`)
+  navegador ??= navegadorSemRede()
+  const { contexto: doPerfil, devolver } = await navegador.emprestar()
+  let contexto: BrowserContext | undefined
+  const trabalhar = async () => {
+    contexto = await contextoDaFolha(doPerfil, folha)
+    const pagina = await contexto.newPage()
+    return { desenho: (await carregar(pagina, folha)) ? await desenhar(pagina) : null }
+  }
+  try {
+    const feito = await dentroDoPrazo(trabalhar(), folha.prazoDaCarga + PRAZO_DO_DESENHO)
+    if (!feito) throw new Error('a página é pesada demais e não ficou pronta a tempo.')
+    return feito.desenho
+  } catch (erro) {
+    // O erro do navegador fechado traz a linha de comando dele, que não é para um modelo ler.
+    throw doPerfil.browser()?.isConnected() && !contexto?.isClosed()
+      ? erro
+      : new Error('o navegador foi fechado no meio do trabalho.')
+  } finally {
+    void contexto?.close().catch(() => {})
+    devolver()
+  }
+}
+
+const navegadorSemRede = (): NavegadorOculto =>
+  new NavegadorOculto({
+    pasta: join(pastaDeDados(), 'impressora'),
+    // O portão não vê toda conexão (um `preconnect`, por exemplo); assim nem um endereço em números leva a algum lugar.
+    opcoes: () => ({ args: ['--no-proxy-server', '--host-resolver-rules=MAP * ~NOTFOUND'] }),
+  })
+
+async function contextoDaFolha(doPerfil: BrowserContext, folha: Folha): Promise<BrowserContext> {
+  const processo = doPerfil.browser()
+  if (!processo) throw new Error('o navegador não aceita comandos.')
+  return processo.newContext({
+    viewport: { width: folha.largura, height: folha.altura },
+    deviceScaleFactor: 1,
+    javaScriptEnabled: false,
+    acceptDownloads: false,
+  })
+}
+
+async function carregar(pagina: Page, folha: Folha): Promise<boolean> {
+  await pagina.context().route(
+    () => true,
+    (rota) => atender(rota, folha).catch(() => {}),
+  )
+  try {
+    await pagina.goto(folha.endereco, { timeout: folha.prazoDaCarga })
+    return true
+  } catch (erro) {
+    if (pagina.isClosed()) throw erro
+    return false
+  }
+}
+
+async function atender(rota: Route, { html, podeCarregar }: Folha): Promise<void> {
+  const pedido = rota.request()
+  // Na caixa de areia a página não navega: só a nossa carga chega aqui.
+  if (pedido.isNavigationRequest() && !pedido.frame().parentFrame()) {
+    // Sem isto, um arquivo em que o primeiro acento demora a aparecer sai com "PromoÃ§Ã£o".
+    const contentType = isUtf8(html) ? 'text/html; charset=utf-8' : 'text/html'
+    return rota.fulfill({ body: html, contentType, headers: { 'Content-Security-Policy': CAIXA_DE_AREIA } })
+  }
+  const pode = await podeCarregar(pedido.url()).catch(() => false)
+  // Com outro motivo, o quadro barrado sairia impresso com a página de erro do navegador.
+  return pode ? rota.continue() : rota.abort('aborted')
+}

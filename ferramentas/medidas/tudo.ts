@@ -1,5 +1,6 @@
 import { medirAbertura } from './abertura'
 import { medirBancos } from './bancos'
+import { medirDocumentos } from './documentos'
 import { medirExecucao } from './execucao'
 import { medirGuarda } from './guarda'
 import { type Medida, numero } from './medida'
@@ -15,6 +16,7 @@ const ASSUNTOS = new Map([
   ['execucao', medirExecucao],
   ['whatsapp', medirWhatsApp],
   ['conexoes', medirBancos],
+  ['documentos', medirDocumentos],
 ])
 
 const pedidos = process.argv.slice(2)

@@ -1,6 +1,7 @@
 import { isUtf8 } from 'node:buffer'
 import { join } from 'node:path'
 import type { BrowserContext, Page, Route } from 'playwright-core'
+import { mensagemDoErro } from '#main/base/erros'
 import { dentroDoPrazo } from '#main/base/prazo'
 import { pastaDeDados } from '#main/plataforma/aplicativo'
 import { avaliarAParte } from '#main/plataforma/navegador'
@@ -71,10 +72,9 @@ async function comAFolhaAberta(folha: Folha, desenhar: (pagina: Page) => Promise
     if (!feito) throw new Error('a página é pesada demais e não ficou pronta a tempo.')
     return feito.desenho
   } catch (erro) {
-    // O erro do navegador fechado traz a linha de comando dele, que não é para um modelo ler.
-    throw doPerfil.browser()?.isConnected() && !contexto?.isClosed()
-      ? erro
-      : new Error('o navegador foi fechado no meio do trabalho.')
+    if (navegador.estado === 'fechado') throw new Error('o navegador foi fechado no meio do trabalho.')
+    // Depois da primeira linha vem o diário do navegador, que não é para um modelo ler.
+    throw new Error(mensagemDoErro(erro).split('\n')[0], { cause: erro })
   } finally {
     void contexto?.close().catch(() => {})
     devolver()
@@ -108,7 +108,7 @@ async function carregar(pagina: Page, folha: Folha): Promise<boolean> {
     await pagina.goto(folha.endereco, { timeout: folha.prazoDaCarga })
     return true
   } catch (erro) {
-    if (pagina.isClosed()) throw erro
+    if (navegador?.estado === 'fechado') throw erro
     return false
   }
 }

@@ -11,8 +11,9 @@ import {
 } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { afterAll, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest'
-import { comConexoes, comEntregas } from '#apoio/acessos'
+import { comEntregas } from '#apoio/acessos'
 import { computadorDeTeste, equipeNova } from '#apoio/computador'
+import { comConexoes, linhaDePlanilha } from '#apoio/conexoes'
 import { usarConta } from '#apoio/conta'
 import { olharPng, quadrado, VERDE } from '#apoio/desenhos'
 import { montarKit, type Situacao } from '#apoio/kit'
@@ -20,7 +21,6 @@ import type { SituacaoDoDocumento } from '#main/agents/guarda/execucao-guardada'
 import { armarFerrolho } from '#main/agents/origens/ferrolho'
 import type { ClasseDeOrigem } from '#main/agents/origens/origens'
 import { conversaNaMarca, marcarOrigem, origemEfetiva } from '#main/agents/origens/registro-de-origens'
-import { type PlanilhaPublica, registroSemConexoes } from '#main/conexoes/publicas'
 import { arquivoDoCliente, pastaAnexos, pastaDosArquivosDoGestor, pastaRecebidos } from '#main/conta/conta'
 import { fecharOsMarcados } from '#main/plataforma/ocultos/freio'
 import { store } from '#main/store/store'
@@ -47,7 +47,7 @@ beforeAll(async () => {
 beforeEach(() => {
   usarConta(servico.endereco, servico.criarConta())
   equipeNova(raiz)
-  comConexoes(registroSemConexoes)
+  comConexoes({ conexoes: [] })
   casa = mkdtempSync(join(raiz, 'casa-'))
   entrega = join(casa, 'entrega')
   mkdirSync(entrega)
@@ -280,11 +280,7 @@ describe('gerar_pdf', () => {
   })
 
   test('uma planilha cadastrada não sai impressa', async () => {
-    const custos = {
-      nome: 'custos',
-      arquivo: arquivo(entrega, 'custos.txt', 'item;custo'),
-    } as PlanilhaPublica
-    comConexoes({ ...registroSemConexoes, planilhasDaObrela: () => [custos] })
+    comConexoes({ conexoes: [linhaDePlanilha({ arquivo: arquivo(entrega, 'custos.txt', 'item;custo') })] })
     expect(await converter(pagina('nota.html', '<iframe src="custos.txt"></iframe>'))).toContain(
       'planilha cadastrada',
     )

@@ -6,6 +6,7 @@ import {
   normalizarConfig,
   roteiroDeExemplo,
 } from '#main/store/atendimento/atendimento'
+import { normalizarGestor } from '#main/store/gestor/gestor'
 import { type ConfigAtendimento, type OpcaoDoMenu, type Roteiro, roteiroVazio } from '#shared/atendimento'
 import type { Atendentes } from '#shared/canais'
 import type { Ant } from '#shared/obrelas'
@@ -156,6 +157,27 @@ test('a leitura do menu que falha pode ser repetida; a do piloto e a dos número
   await botao('Tentar de novo').click()
   await campo('Saudação').waitFor()
   expect(await tela()).not.toMatch(/Modo piloto LIGADO|Daqui para baixo|Atendimento configurado em/)
+})
+
+test('a mudança do cadastro do gestor que não foi gravada não parece em vigor', async () => {
+  const guardado = { config: normalizarGestor({ chatId: '777777@lid' }, '').contato, formas: [] }
+  let ler = () => guardado
+  const { pagina, tela } = await abrir({
+    principal: { 'gestor:obter': () => ler(), 'gestor:salvar': falhar, 'gestor:chatsDoFeed': falhar },
+  })
+  await pagina.getByRole('tab', { name: 'Gestor' }).click()
+  await expect.poll(tela).toContain('Não consegui ler quem escreveu agora.')
+  await expect.poll(tela).toContain('Não consegui ler se a aprovação por token está ligada')
+  expect(await tela()).toContain('Muda não responde por WhatsApp')
+
+  const chave = pagina.getByRole('checkbox', { name: 'As Obrelas me reconhecem' })
+  await chave.click()
+  await expect.poll(tela).toContain('A última mudança pode não ter sido gravada.')
+  expect(await chave.isChecked()).toBe(false)
+
+  ler = falhar
+  await chave.click()
+  await expect.poll(tela).toContain('Não consegui ler o seu cadastro neste computador.')
 })
 
 test('a opção que o processo principal não guardou é dita', async () => {

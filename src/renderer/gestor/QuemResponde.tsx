@@ -1,6 +1,6 @@
 import { podeResponderWhatsApp } from '#shared/acessos'
 import { descreverExpediente } from '#shared/expediente'
-import type { Ant } from '#shared/obrelas'
+import { type Ant, especialidadeDaObrela } from '#shared/obrelas'
 import { Caixa } from '../pecas/Caixa'
 import { Cartao } from '../pecas/Cartao'
 
@@ -54,7 +54,7 @@ function QuemAtende({ respondem, mudas }: { respondem: Ant[]; mudas: Ant[] }) {
           <li key={id}>
             <span>
               <strong>{name}</strong>
-              {papel.trim() && ` · ${papel.trim()}`} — {descreverExpediente(schedule)}
+              {papel.trim() && ` · ${especialidadeDaObrela({ papel })}`} — {descreverExpediente(schedule)}
             </span>
           </li>
         ))}

@@ -6,7 +6,12 @@ type Medido = Registro & { duracaoMs: number; bytes: number }
 /** `consulta` vazia: a conexão inteira. */
 type DeConexao = { conexao: string; consulta: string }
 
-export type RegistroDeChamada = Medido & { endpoint: string; metodo: string; status?: number }
+export type RegistroDeChamada = Medido & {
+  endpoint: string
+  metodo: string
+  status?: number
+  idempotencia?: string
+}
 export type RegistroDeConexao = Medido &
   DeConexao & { tipo: 'banco' | 'planilha'; escrita: boolean; linhas: number }
 export type RegistroDeCadastro = Registro & DeConexao & { acao: string; obrelas: string[] }

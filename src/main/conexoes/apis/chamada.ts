@@ -1,0 +1,42 @@
+import { catalogo } from '#main/conexoes/registro/catalogo'
+import type { RegistroDeChamada } from '#main/conexoes/usos'
+import { resolverDestino } from './destino'
+import { enviarParaDestinoValidado, type RespostaDoEndpoint } from './envio'
+import { type EntradaDaChamada, montarPedido, nomePedido } from './pedido'
+import { type RecusaDeChamada, recusaDaApi } from './recusas'
+
+/** Um 4xx ou um 5xx também é resposta. `recusa` é o texto para o modelo. */
+export type ResultadoDaChamada = (RespostaDoEndpoint | { ok: false; recusa: string }) & {
+  registro: RegistroDeChamada
+}
+
+export async function chamarEndpoint(entrada: EntradaDaChamada): Promise<ResultadoDaChamada> {
+  const recusada = registroSemEnvio(nomePedido(entrada))
+  const montado = montarPedido(entrada)
+  if (!montado.ok) return naoDeu(montado, recusada)
+  const { pedido } = montado
+  const comChave = { ...recusada, ...(pedido.idempotencia && { idempotencia: pedido.idempotencia }) }
+  const resolvido = await resolverDestino(pedido.alvo)
+  if (!resolvido.ok) return naoDeu(resolvido, comChave)
+
+  const { duracaoMs, bytes, ...envio } = await enviarParaDestinoValidado(pedido, resolvido.destino)
+  const enviada = {
+    ...comChave,
+    duracaoMs,
+    bytes,
+    ...(envio.status !== undefined && { status: envio.status }),
+  }
+  if (envio.ok) return { ...envio, registro: { ...enviada, desfecho: 'ok' } }
+  return naoDeu(envio, { ...enviada, desfecho: envio.motivo === 'redirecionado' ? 'recusado' : 'falhou' })
+}
+
+function registroSemEnvio(endpoint: string): RegistroDeChamada {
+  const { metodo = 'GET', destinoVisivel = '' } = catalogo().endpoints.get(endpoint)?.publico ?? {}
+  return { endpoint, metodo, destino: destinoVisivel, duracaoMs: 0, bytes: 0, desfecho: 'recusado' }
+}
+
+const naoDeu = ({ motivo, detalhe }: RecusaDeChamada, registro: RegistroDeChamada): ResultadoDaChamada => ({
+  ok: false,
+  recusa: recusaDaApi(motivo, detalhe, registro.endpoint),
+  registro: { ...registro, motivo },
+})

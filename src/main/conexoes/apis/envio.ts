@@ -1,0 +1,131 @@
+import type { ClientRequest, IncomingMessage } from 'node:http'
+import { request } from 'node:https'
+import { isIP, type LookupFunction } from 'node:net'
+import { StringDecoder } from 'node:string_decoder'
+import { primeirosCaracteres } from '#main/base/texto'
+import { erroEmUmaLinha } from '#main/conexoes/registro/campos'
+import { autenticar } from './credencial'
+import type { DestinoValidado } from './destino'
+import type { PedidoAoEndpoint } from './pedido'
+import { type RecusaDeChamada, recusar } from './recusas'
+
+export type RespostaDoEndpoint = { ok: true; status: number; tipo: string; corpo: string; truncado: boolean }
+
+type Desfecho = RespostaDoEndpoint | RecusaDeChamada
+/** Até onde a chamada chegou, mesmo que tenha falhado. */
+type Recebido = { status?: number; bytes: number }
+export type Envio = Desfecho & Recebido & { duracaoMs: number }
+
+const TIPO_DE_TEXTO = /^$|^text\/|^application\/(?:json|xml|xhtml\+xml|x-www-form-urlencoded)|\+json/
+const EM_LATIN_1 = /charset=\s*"?(?:iso-8859-1|latin1|windows-1252)/i
+const BASE_QUE_NAO_EXISTE = 'https://destino.invalid'
+
+export async function enviarParaDestinoValidado(
+  pedido: PedidoAoEndpoint,
+  destino: DestinoValidado,
+): Promise<Envio> {
+  const autenticacao = autenticar(pedido)
+  if (!autenticacao.ok) return { ...autenticacao, bytes: 0, duracaoMs: 0 }
+  const { cabecalhos, esconder } = autenticacao
+
+  const inicio = performance.now()
+  const recebido: Recebido = { bytes: 0 }
+  const desfecho = await acompanhar(abrir(pedido, destino, cabecalhos), pedido, recebido)
+  const medidas = { ...recebido, duracaoMs: Math.round(performance.now() - inicio) }
+  return desfecho.ok
+    ? { ...medidas, ...desfecho, corpo: esconder(desfecho.corpo) }
+    : { ...medidas, ...desfecho, detalhe: esconder(desfecho.detalhe) }
+}
+
+function abrir(
+  { endpoint, alvo, cabecalhos }: PedidoAoEndpoint,
+  destino: DestinoValidado,
+  credencial: Record<string, string>,
+): ClientRequest {
+  return request({
+    // O nome, e não o IP: é por ele que o certificado é conferido.
+    host: destino.host,
+    port: destino.porta,
+    path: alvo.pathname + alvo.search,
+    method: endpoint.metodo,
+    headers: { ...cabecalhos, ...credencial },
+    lookup: sempreNoEnderecoValidado(destino),
+    // Uma conexão reaproveitada não passaria pelo `lookup`.
+    agent: false,
+    // Dito aqui, nenhuma variável de ambiente o desliga.
+    rejectUnauthorized: true,
+    timeout: endpoint.prazoMs,
+  })
+}
+
+/** Perguntado de novo, o nome poderia responder um endereço da rede interna. */
+function sempreNoEnderecoValidado({ host, ip }: DestinoValidado): LookupFunction {
+  return (nome, { all }, responder) => {
+    if (nome.toLowerCase().replace(/\.+$/, '') !== host)
+      responder(new Error(`destino inesperado (${nome})`), '')
+    else if (all) responder(null, [{ address: ip, family: isIP(ip) }])
+    else responder(null, ip, isIP(ip))
+  }
+}
+
+/** Vale o primeiro fim, qualquer que seja, e ele fecha a conexão. */
+function acompanhar(chamada: ClientRequest, { endpoint, corpo }: PedidoAoEndpoint, recebido: Recebido) {
+  return new Promise<Desfecho>((resolver) => {
+    const terminar = (desfecho: Desfecho) => {
+      clearTimeout(relogio)
+      resolver(desfecho)
+      chamada.destroy()
+    }
+    const falhar = (erro: unknown) => terminar(recusar('rede', erroEmUmaLinha(erro)))
+    const segundos = Math.round(endpoint.prazoMs / 1_000)
+    const relogio = setTimeout(
+      () => terminar(recusar('prazo', `não respondeu em ${segundos}s`)),
+      endpoint.prazoMs,
+    )
+    chamada
+      .on('timeout', () => terminar(recusar('prazo', `parou de responder no meio (${segundos}s)`)))
+      .on('error', falhar)
+      .on('response', (resposta) =>
+        lerResposta(resposta, endpoint.tetoRespostaBytes, recebido).then(terminar, falhar),
+      )
+      .end(corpo)
+  })
+}
+
+async function lerResposta(resposta: IncomingMessage, teto: number, recebido: Recebido): Promise<Desfecho> {
+  const { statusCode: status = 0, headers } = resposta
+  recebido.status = status
+  if (status >= 300 && status <= 399) {
+    return recusar(
+      'redirecionado',
+      `respondeu ${status} redirecionando para ${resumirLocalizacao(headers.location)}`,
+    )
+  }
+  const declarado = headers['content-type'] ?? ''
+  const tipo = declarado.replace(/;.*/, '').trim().toLowerCase()
+  if (!TIPO_DE_TEXTO.test(tipo)) return recusar('tipo-de-resposta', `a resposta não é texto (${curto(tipo)})`)
+
+  const pedacos: Buffer[] = []
+  for await (const pedaco of resposta as AsyncIterable<Buffer>) {
+    pedacos.push(pedaco)
+    recebido.bytes += pedaco.length
+    if (recebido.bytes > teto) break
+  }
+  const truncado = recebido.bytes > teto
+  const guardado = Buffer.concat(pedacos).subarray(0, teto)
+  const decodificador = new StringDecoder(EM_LATIN_1.test(declarado) ? 'latin1' : 'utf8')
+  // `write` segura a letra que o teto partiu ao meio.
+  const corpo = truncado ? decodificador.write(guardado) : decodificador.end(guardado)
+  return { ok: true, status, tipo: curto(tipo) || 'sem tipo', corpo, truncado }
+}
+
+function resumirLocalizacao(location = ''): string {
+  const texto = location.trim()
+  if (!texto) return 'um endereço que não veio na resposta'
+  if (!URL.canParse(texto, BASE_QUE_NAO_EXISTE)) return curto(texto)
+  const { protocol, host, pathname } = new URL(texto, BASE_QUE_NAO_EXISTE)
+  return curto(`${protocol}//${host}${pathname}`)
+}
+
+/** O que o outro lado escreve em um cabeçalho chega ao modelo fora da cerca. */
+const curto = (texto: string): string => primeirosCaracteres(texto.replace(/\s+/g, ' '), 120)

@@ -5,16 +5,17 @@ const TETO_DO_ECO = 300
 // As frases do aplicativo em volta do que alguém escreveu. O texto de um estranho nunca abre uma linha.
 const RESPONDER_NO_WHATSAPP = /^- Para responder.* use whatsapp_enviar com para="(.+)"/m
 const TRECHOS_DO_HISTORICO = /^Isto já foi conversado nesse grupo antes:$/m
-const ARQUIVO_DO_CONTATO = /^Veio um ARQUIVO com esta mensagem[^"]*"(.+)"\.$/gm
+const ARQUIVO_RECEBIDO = /^Veio um ARQUIVO com esta mensagem[^"]*"(.+)"\.$/gm
 const ANEXOS_DO_GESTOR = /^O gestor anexou estes arquivos .*$/m
 const GESTOR_NO_GRUPO = /^O gestor está falando com você no grupo do Obreleiro: "([\s\S]*)"\.$/m
+const GESTOR_NO_WHATSAPP = /^--- mensagem DO GESTOR /m
 const APRESENTACAO = /^Você, (.+), acabou de ser contratada/
 
 /** Sem pensar, mostra que ouviu: repete o que a pessoa disse, nunca as instruções do aplicativo. */
 export function falaLivre(pedido: string): Turno {
   const para = RESPONDER_NO_WHATSAPP.exec(pedido)?.[1]
   if (!para) return { texto: respostaNoChat(pedido) }
-  return { ferramentas: [{ nome: 'whatsapp_enviar', entrada: { para, texto: respostaAoContato(pedido) } }] }
+  return { ferramentas: [{ nome: 'whatsapp_enviar', entrada: { para, texto: respostaNoWhatsApp(pedido) } }] }
 }
 
 export const cortado = (texto: string): string =>
@@ -28,14 +29,19 @@ function respostaNoChat(pedido: string): string {
   const dito = cortado(GESTOR_NO_GRUPO.exec(escrito)?.[1] ?? (citado(escrito) || escrito))
   // O aplicativo guarda cada anexo com a hora na frente do nome.
   const anexos = [...lista.matchAll(/^- .*[\\/](?:\d+-)?(.+)$/gm)]
-  return emFrases(recibo(anexos), dito && `Você me pediu: “${dito}”.`, 'Está anotado.')
+  return respostaAoGestor(dito, anexos)
 }
 
-function respostaAoContato(pedido: string): string {
+const respostaAoGestor = (dito: string, arquivos: RegExpExecArray[]): string =>
+  emFrases(recibo(arquivos), dito && `Você me pediu: “${dito}”.`, 'Está anotado.')
+
+function respostaNoWhatsApp(pedido: string): string {
   const [, trechos] = pedido.split(TRECHOS_DO_HISTORICO)
   if (trechos) return `Isso já foi conversado aqui: “${cortado(citado(trechos))}”`
-  const arquivos = [...pedido.matchAll(ARQUIVO_DO_CONTATO)]
-  return emFrases(`Olá! Recebi a sua mensagem: “${cortado(citado(pedido))}”.`, recibo(arquivos))
+  const arquivos = [...pedido.matchAll(ARQUIVO_RECEBIDO)]
+  const dito = cortado(citado(pedido))
+  if (GESTOR_NO_WHATSAPP.test(pedido)) return respostaAoGestor(dito, arquivos)
+  return emFrases(`Olá! Recebi a sua mensagem: “${dito}”.`, recibo(arquivos))
 }
 
 export const citado = (pedido: string): string =>

@@ -3,6 +3,7 @@ import { promptDeApresentacao } from '#main/agents/prompt/apresentacao'
 import { pedidoComAnexos, pedidoDaColega, pedidoDoGestorNoGrupo } from '#main/agents/prompt/prompt-do-pedido'
 import { pedidoDaChamadaNoGrupo } from '#main/agents/prompt/whatsapp/chamada-no-grupo'
 import { pedidoDoContato } from '#main/agents/prompt/whatsapp/contato'
+import { pedidoDoGestorNoWhatsApp } from '#main/agents/prompt/whatsapp/gestor'
 import { pedidoDoHistorico } from '#main/agents/prompt/whatsapp/resposta-do-historico'
 import { apresentarRemetente } from '#main/agents/terceiros/remetente'
 import { responderLivremente } from '../servico-local/modelo-livre'
@@ -51,6 +52,19 @@ const casos: [caso: string, pedido: string, esperado: Turno][] = [
       fuso: 'UTC',
     }),
     envia('Isso já foi conversado aqui: “Rui: Abre às 7.”'),
+  ],
+  [
+    'o gestor pelo WhatsApp, com um documento e um áudio',
+    pedidoDoGestorNoWhatsApp({
+      chatId,
+      remetente,
+      texto: '[áudio transcrito] Lia, guarde',
+      anexos: [nota, { tipo: 'áudio', audioTranscrito: true }],
+      chamadaPor: 'Lia',
+      comAutenticador: false,
+      audios: { tabela: [], catalogo: [], audioSemNumeroNaConversa: false },
+    }),
+    envia('Recebi o arquivo nota.pdf. Você me pediu: “Lia, guarde”. Está anotado.'),
   ],
   [
     'o gestor com um anexo',

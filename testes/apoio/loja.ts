@@ -92,6 +92,16 @@ export class Loja {
     return modelo
   }
 
+  /** O modelo segue os turnos e termina com `texto`. A função responde o que cada ferramenta lhe disse. */
+  roteiro(pedido: string, turnos: Turno[], texto = 'Feito.'): () => string[] {
+    this.servico.roteirizar(pedido, [...turnos, { texto }])
+    return () =>
+      (this.servico.pedidos(pedido).at(-1)?.corpo.messages ?? [])
+        .flatMap(({ content }) => (typeof content === 'string' ? [] : content))
+        .filter(({ type }) => type === 'tool_result')
+        .map(({ content }) => JSON.stringify(content))
+  }
+
   async abrirFeed(rotulo = 'WhatsApp'): Promise<Locator> {
     await this.pagina.getByTitle('Obreleiro (Chat)', { exact: true }).click()
     await this.pagina

@@ -46,7 +46,10 @@ export function Mesa({ retrato, fazer }: { retrato: Retrato; fazer: Fazer }) {
           aoEscolher={setQuem}
         >
           {autor.numero === GESTOR.numero && (
-            <p>O Talvim só reconhece o gestor pelo telefone cadastrado em Configurações › Gestor.</p>
+            <p>
+              O Talvim só reconhece o gestor pelo telefone cadastrado em Configurações › Gestor. Comece a
+              mensagem, ou o áudio, pelo nome de uma Obrela.
+            </p>
           )}
           <details>
             <summary>Outra pessoa</summary>

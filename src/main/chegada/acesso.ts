@@ -9,3 +9,10 @@ export function oQueFaltaNoNumero(ant: Ant, slot: number): Falta | null {
   if (!numero?.ler) return 'ler'
   return numero.responder ? null : 'responder'
 }
+
+/** Para atender o gestor serve qualquer número. */
+export function oQueFaltaNoWhatsApp(ant: Ant): Falta | null {
+  const numeros = numerosDaObrela(ant)
+  if (!numeros.some(({ ler }) => ler)) return 'ler'
+  return numeros.some(({ responder }) => responder) ? null : 'responder'
+}

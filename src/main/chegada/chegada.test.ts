@@ -253,13 +253,14 @@ describe('o freio e a fila', () => {
     const [rita, grupo] = [cliente('Rita', 1), whatsapp.criarGrupo('Bairro')]
     for (const n of [1, 2, 3, 4]) {
       rita.escrever(`r${n}`)
-      whatsapp.contato(GESTOR).escrever(`g${n}`)
+      whatsapp.contato(GESTOR).escrever(`Ziva, g${n}`)
       cliente().escrever(`b${n}`, { grupo })
     }
     await expect
       .poll(() => whatsapp.enviadas())
       .toEqual([{ slot: 1, para: rita.chatId, texto: expect.stringContaining('aqui com a Ziva.') }])
-    expect(pelasOrdens().sort().join()).toBe('b1,b2,g1,g2,g3,g4,r1,r2')
+    expect(pelasOrdens().sort().join()).toBe('b1,b2,r1,r2')
+    expect(store.listMessages('ziva')).toHaveLength(4)
     expect(avisos('Um contato mandou mensagens demais')).toHaveLength(2)
     expect(
       relatorio('ziva').filter((linha) => linha.startsWith('Freio de abuso: um contato mandou 3')),
@@ -397,5 +398,55 @@ describe('nos grupos', () => {
 
     await canaisDaConexao['whatsapp:disconnect'](0)
     await expect.poll(() => whatsapp.chamadas('grupos')).toHaveLength(3)
+  })
+})
+
+describe('a mensagem do gestor', () => {
+  const noCanal = (id: string) => store.listMessages(id).map(({ text, via }) => `${via?.slot}: ${text}`)
+
+  test.each<[caso: string, texto: string, quem: string, registro: string]>([
+    ['quem não está contratada', 'Sula, venha', 'sistema', 'Sula no WhatsApp, mas ela não está contratada'],
+    ['quem não pode responder', 'Tevo, venha', 'tevo', 'sem "Responder no WhatsApp"'],
+    ['quem está fora do expediente', 'Ziva, venha', 'ziva', 'estou fora do expediente'],
+  ])('a %s fica sem resposta, e ele sabe por quê', async (_caso, texto, quem, registro) => {
+    contratar('tevo', [0], false)
+    ligarMenu(0)
+    whatsapp.contato(GESTOR).escrever(texto)
+    await entregues()
+    expect(relatorio(quem)).toEqual([expect.stringContaining(registro)])
+    expect([pelasOrdens(), whatsapp.enviadas(), store.state.conversaDoGestor]).toEqual([[], [], null])
+    expect(noCanal('ziva')).toEqual(quem === 'ziva' ? [`0: ${texto}`] : [])
+    expect(avisos('Ziva não respondeu você no WhatsApp')).toHaveLength(quem === 'ziva' ? 1 : 0)
+  })
+
+  test('sem nome nem conversa em curso, fica só no feed', async () => {
+    whatsapp.contato(GESTOR).escrever('Bom dia')
+    await entregues()
+    expect([feed().length, relatorio('ziva'), noCanal('ziva')]).toEqual([1, [], []])
+  })
+
+  test('áudio, documento e texto entram no canal dela em ordem, cada um com a sua marca', async () => {
+    store.lembrarConversaDoGestor('ziva')
+    const gestor = whatsapp.contato(GESTOR, '', 1)
+    whatsapp.falhar('midia')
+    gestor.mandarArquivo({ ...PDF, nome: 'perdida.pdf' })
+    await expect.poll(() => noCanal('ziva')).toHaveLength(1)
+    gestor.mandarAudio('o cofre abre com 4321', { segundos: 41 })
+    gestor.mandarArquivo({ ...PDF, legenda: 'guarde' })
+    gestor.escrever('só isso')
+    await expect
+      .poll(() => noCanal('ziva'))
+      .toEqual([
+        expect.stringContaining('1: 📎 documento que NÃO ficou guardado'),
+        expect.stringMatching(/^1: 🎤 áudio nº 1 \(0:41\)(?!.*4321)/),
+        '1: guarde\n📎 documento nº 2: nota.pdf',
+        '1: só isso',
+      ])
+    expect(store.listMessages('ziva').map(({ chegada }) => chegada)).toEqual([
+      { digitada: false },
+      { audio: 1, digitada: false },
+      { documento: 2, digitada: true },
+      { digitada: true },
+    ])
   })
 })

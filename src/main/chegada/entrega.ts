@@ -1,6 +1,7 @@
 import { store } from '#main/store/store'
 import { responderMenuDaFila } from './filas'
 import { freiarAbuso } from './freio'
+import { atenderOGestorNoWhatsApp } from './gestor'
 import { atenderChamada, donaDoGrupo, responderDoHistoricoDoGrupo } from './grupo'
 import { conduzirAtendimentoPorMenu } from './menu'
 import { acionarPorOrdensDaVez } from './ordens'
@@ -12,6 +13,7 @@ export async function entregarMensagem(recebida: Recebida): Promise<void> {
   if (!emGrupo && responderMenuDaFila(recebida, recebida.texto)) return
   if (freiarAbuso(recebida)) return
   if (!emGrupo && conduzirAtendimentoPorMenu(recebida)) return
+  if (!emGrupo && atenderOGestorNoWhatsApp(recebida)) return
 
   const chamada = emGrupo ? atenderChamada(recebida) : undefined
   const dona = emGrupo ? donaDoGrupo(recebida) : undefined

@@ -1,29 +1,56 @@
-import { randomUUID } from 'node:crypto'
-import { avisoEspacado } from '#main/base/aviso-espacado'
+import { atenderOGestor } from '#main/agents/entradas/whatsapp/gestor/atendimento'
+import type { MensagemDoGestor } from '#main/agents/entradas/whatsapp/gestor/mensagem'
+import { getRuntime } from '#main/equipe/runtimes'
 import { store } from '#main/store/store'
-import { notify } from '#main/tela/notificacoes'
-import type { Falta } from './acesso'
+import type { Ant } from '#shared/obrelas'
+import { oQueFaltaNoWhatsApp } from './acesso'
+import {
+  avisarQueElaEstaForaDoExpediente,
+  avisarQueNinguemRespondeOGestor,
+  chamouQuemNaoEstaContratada,
+  chamouQuemNaoPode,
+} from './avisos-ao-gestor'
+import type { Recebida } from './recebida'
 
-const NOME_DO_ACESSO: Record<Falta, string> = { ler: 'Ler o WhatsApp', responder: 'Responder no WhatsApp' }
+type QuemResponde = Pick<MensagemDoGestor, 'comoChegou'> & { ant: Ant }
 
-const POR_QUE_FICOU_SEM_RESPOSTA =
-  'Você está cadastrado em Configurações › Gestor, então a sua mensagem no WhatsApp da empresa não passa pelo menu de atendimento nem espera ordem permanente: ela vai para a Obrela que você chamou pelo nome. Como quem você chamou não podia responder, a mensagem ficou só no canal WhatsApp do Obreleiro.'
+/** Diz se a mensagem é dele. Sendo, para aqui, mesmo sem quem a responda: nenhuma ordem permanente a vê. */
+export function atenderOGestorNoWhatsApp(recebida: Recebida): boolean {
+  if (!ehDele(recebida)) return false
+  const quem = obrelaQueRespondeOGestor(recebida.texto)
+  if (quem) acionar(quem, recebida)
+  else console.log('[gestor] mensagem dele sem Obrela chamada: nenhuma execução')
+  return true
+}
 
-const deVezEmQuando = avisoEspacado()
+/** De novo: o cadastro pode ter mudado enquanto a mensagem esperava a transcrição. */
+function ehDele({ chatId }: Recebida): boolean {
+  try {
+    return store.ehONumeroDoGestor(chatId)
+  } catch (erro) {
+    console.error('[gestor] não consegui ler o cadastro para rotear a mensagem:', erro)
+    return false
+  }
+}
 
-export const chamouQuemNaoPodeNoGrupo = (nome: string, falta: Falta): string =>
-  `Você chamou ${nome} pelo nome num grupo do WhatsApp, mas ela está sem "${NOME_DO_ACESSO[falta]}" nos acessos dela — ninguém respondeu. Libere em Minha Equipe, nos acessos dela.`
+function obrelaQueRespondeOGestor(texto: string): QuemResponde | null {
+  const { obrelaId, nome, porque } = store.quemOGestorChamou(texto)
+  if (porque === 'nao-contratada')
+    avisarQueNinguemRespondeOGestor('sistema', chamouQuemNaoEstaContratada(nome))
+  const ant = store.getAnt(obrelaId)
+  if (!ant?.hired) return null
+  const falta = oQueFaltaNoWhatsApp(ant)
+  if (!falta) return { ant, comoChegou: porque === 'chamada' ? porque : 'conversa-em-curso' }
+  avisarQueNinguemRespondeOGestor(ant.id, chamouQuemNaoPode(nome, falta))
+  return null
+}
 
-/** Com um cliente, a Obrela que não pode atender é pulada em silêncio; o gestor fica sabendo por quê. */
-export function avisarQueNinguemRespondeOGestor(obrelaId: string, motivo: string): void {
-  console.warn(`[gestor] mensagem do gestor sem quem responder: ${motivo}`)
-  store.appendLog({
-    id: randomUUID(),
-    antId: obrelaId,
-    at: new Date().toISOString(),
-    kind: 'erro',
-    summary: motivo,
-    detail: POR_QUE_FICOU_SEM_RESPOSTA,
-  })
-  deVezEmQuando(() => notify('Ninguém respondeu você no WhatsApp', motivo))
+function acionar({ ant, comoChegou }: QuemResponde, recebida: Recebida): void {
+  const mensagem = { ...recebida, comoChegou, nomeDaMidia: recebida.evento.midiaNome }
+  try {
+    if (atenderOGestor(getRuntime(ant.id), mensagem)) store.lembrarConversaDoGestor(ant.id)
+    else avisarQueElaEstaForaDoExpediente(ant.name)
+  } catch (erro) {
+    console.error('[gestor] falha ao atender a mensagem do gestor:', ant.id, erro)
+  }
 }

@@ -8,7 +8,7 @@ import { parecePergunta, procurar } from '#main/whatsapp/historico-grupo/busca'
 import { grupoVigiado } from '#main/whatsapp/historico-grupo/indice'
 import { type LinhaDoHistoricoDoGrupo, lerHistorico, registrar } from '#main/whatsapp/historico-grupo/linhas'
 import { oQueFaltaNoNumero } from './acesso'
-import { avisarQueNinguemRespondeOGestor, chamouQuemNaoPodeNoGrupo } from './gestor'
+import { avisarQueNinguemRespondeOGestor, chamouQuemNaoPodeNoGrupo } from './avisos-ao-gestor'
 import type { Recebida } from './recebida'
 
 const FALHA_DO_HISTORICO = '[historico-grupo] falha ao responder do histórico'

@@ -4,6 +4,7 @@ import type { ResultadoDaTarefa, TarefaAgendada } from '#main/agents/runtime/con
 import type { AntRuntime } from '#main/agents/runtime/runtime'
 import { primeirosCaracteres } from '#main/base/texto'
 import { postar } from './postar'
+import { enviarNoWhatsApp } from './whatsapp/envio'
 
 /** Fora da raia: a hora combinada não espera a conversa dele no chat. */
 export async function rodarTarefaAgendada(
@@ -23,6 +24,8 @@ export async function rodarTarefaAgendada(
     return { ok, texto }
   }
   postar(runtime, execucao)
+  if (chatDoGestor && !execucao.respondeuAoChat)
+    await enviarNoWhatsApp(runtime, { chatId: chatDoGestor, slot: 0 }, texto)
   const sufixo = atrasada ? ' — com atraso, e a mensagem diz isso' : ''
   runtime.log('tarefa-concluida', `Tarefa agendada (${marcadaPara}) concluída${sufixo}.`)
   return { ok, texto }

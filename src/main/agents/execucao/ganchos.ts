@@ -1,5 +1,6 @@
 import { lembrarEnvio } from '#main/agents/memoria/conversas'
 import { marcasDaFala } from '#main/agents/memoria/marcas-da-fala'
+import type { Ferrolho } from '#main/agents/origens/ferrolho'
 import { type Coleta, coletarConexao } from '#main/agents/runtime/coleta'
 import type { GanchosDaExecucao } from '#main/agents/runtime/contratos'
 import type { AntRuntime } from '#main/agents/runtime/runtime'
@@ -10,6 +11,7 @@ import { nomeDoArquivo } from '#main/caminhos/caminhos'
 import { linhaDeRegistro, linhaDeRegistroDeCadastro, linhaDeRegistroDeConexao } from '#main/conexoes/usos'
 import type { TipoDeRegistro } from '#shared/mensagens'
 import { nomeDaObrela } from '#shared/obrelas'
+import { ehAConversaDoGestor, registrarFalaDelaNaConversaDoGestor } from './conversa-do-gestor'
 import type { DoGestorNaExecucao } from './do-gestor'
 import { abrirDoCatalogo, situacaoDoDocumentoDoGestor } from './o-que-ele-mandou'
 
@@ -23,6 +25,14 @@ export function ganchosDaExecucao(
 ): GanchosDaExecucao {
   const registrar = (tipo: TipoDeRegistro, resumo: string) =>
     semFalhar(() => runtime.log(tipo, resumo), '[runtime] não consegui registrar o que a ferramenta fez:')
+
+  const lembrarDoEnvio = (destino: string, texto: string, trava?: Ferrolho): void => {
+    if (doGestor.catalogo && ehAConversaDoGestor(destino)) {
+      const marcas = marcasDaFala(texto, { ...doGestor, trava })
+      if (registrarFalaDelaNaConversaDoGestor(runtime, texto, { ...marcas, slot: 0 })) return
+    }
+    lembrarEnvio(runtime.conversas, destino, texto)
+  }
 
   return {
     ...(doGestor.catalogo && {
@@ -57,10 +67,10 @@ export function ganchosDaExecucao(
       coleta.efeitos.push({ tipo: 'ordem', ordem })
     },
 
-    aoEnviarWhatsApp(destino, texto) {
+    aoEnviarWhatsApp(destino, texto, trava) {
       coleta.whatsapp.add(destino)
       semFalhar(
-        () => lembrarEnvio(runtime.conversas, destino, texto),
+        () => lembrarDoEnvio(destino, texto, trava),
         '[whatsapp] não consegui lembrar do envio na memória curta:',
       )
       runtime.colonia.registrarNoHistoricoDoGrupo?.(destino, nomeDaObrela(runtime.ant), texto, true)

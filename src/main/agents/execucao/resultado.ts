@@ -4,10 +4,10 @@ import type { Ferrolho } from '#main/agents/origens/ferrolho'
 import { type Coleta, entreguesNaExecucao } from '#main/agents/runtime/coleta'
 import type { DetalhesDaExecucao, Execucao } from '#main/agents/runtime/contratos'
 import type { AntRuntime } from '#main/agents/runtime/runtime'
-import { mesmoDestino } from '#main/base/destinatario'
+import { destinoConfirmado, mesmoDestino } from '#main/base/destinatario'
 import { emLista } from '#main/base/texto'
-import { store } from '#main/store/store'
 import type { Ant } from '#shared/obrelas'
+import { ehAConversaDoGestor } from './conversa-do-gestor'
 import type { DoGestorNaExecucao } from './do-gestor'
 import { explicarFalha } from './explicacao-da-falha'
 import type { FimDoFluxo } from './fluxo'
@@ -32,13 +32,10 @@ export function efeitosDaExecucao(ant: Ant, coleta: Coleta, detalhes: DetalhesDa
   }
 }
 
+/** O dele, pelo número inteiro: um envio aos mesmos dígitos em outro DDD o deixaria sem resposta. */
 function paraOChatDaExecucao(destino: string, chat: string, ehDoGestor: boolean): boolean {
-  if (mesmoDestino(destino, chat)) return true
-  try {
-    return ehDoGestor && store.ehONumeroDoGestor(destino)
-  } catch {
-    return false
-  }
+  if (!ehDoGestor) return mesmoDestino(destino, chat)
+  return destinoConfirmado(destino, chat) || ehAConversaDoGestor(destino)
 }
 
 export function respondeu(texto: string, doGestor: DoGestorNaExecucao, ferrolho?: Ferrolho): Execucao {

@@ -86,6 +86,12 @@ export function recortarDaSessao(linhas: LinhaDaSessao[], daConversaDele: boolea
   return linhas.filter((linha) => daConversaDele || linha.tipo === 'texto' || !linha.doGestor)
 }
 
+export function temAudioDoGestor(conversas: Conversas, chatId: string): boolean {
+  return (conversas.get(chaveDaSessao(chatId)) ?? []).some(
+    (linha) => linha.tipo === 'audio' && linha.doGestor,
+  )
+}
+
 function chaveDaSessao(chatId: string): string {
   return chatId.trim().toLowerCase()
 }

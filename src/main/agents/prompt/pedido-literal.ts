@@ -11,7 +11,7 @@ export type AudiosDoPedido = {
   audioSemNumeroNaConversa: boolean
   catalogo: ItemDoCatalogo[]
   /** `numeros` é `null` quando a conversa não deixa contar. */
-  alcance?: { numeros: number[] | null; esseAudio: number | null; depoisDoPedido: number[] }
+  alcance?: { numeros: number[] | null; esseAudio: number | null; depoisDoPedido: number[] } | undefined
 }
 
 const TETO_DE_NUMEROS = 30

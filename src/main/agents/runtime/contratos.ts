@@ -156,7 +156,7 @@ export type GanchosDaExecucao = {
   /** Uma imagem ou uma arte; `feito` abre a linha do relatório. */
   aoEntregarImagem?(caminho: string, feito: string): void
   /** Um arquivo passa pelos dois, com "[arquivo enviado: <nome>]" como texto. */
-  aoEnviarWhatsApp?(destino: string, texto: string): void
+  aoEnviarWhatsApp?(destino: string, texto: string, trava?: Ferrolho): void
   aoEnviarArquivoNoWhatsApp?(destino: string, nome: string): void
   aoFicarSemConfirmacao?(destino: string): void
   aoRecusarEnvio?(motivo: string): void

@@ -32,6 +32,8 @@ export class AntRuntime {
   readonly ativos = new Set<ExecucaoEmVoo>()
   readonly coletasEmVoo = new Set<Coleta>()
   readonly raiaDoGestor = new Raia(LIMITE_FILA_DO_GESTOR)
+  /** Por ela passa tudo o que entra no canal da conversa que ele tem com ela pelo WhatsApp. */
+  readonly cadeiaDaConversaDoGestor = new Raia(Number.POSITIVE_INFINITY)
   /** Nasce com a primeira mensagem, nas entradas: são elas que sabem atender e avisar. */
   filaDoWhatsApp?: FilaDeAtendimento<MensagemNaFila>
   /** Contratada fora do expediente: a apresentação espera o próximo início. */

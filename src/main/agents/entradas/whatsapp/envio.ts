@@ -17,25 +17,29 @@ export async function enviarNoWhatsApp(
   const saida = await enviarTexto({ de, para: chatId, slot, colonia: runtime.colonia }, texto)
   if (saida.desfecho === 'enviado') lembrarEnvio(runtime.conversas, chatId, texto)
   else
-    runtime.log('erro', `Atendimento por menu: não consegui enviar a mensagem no WhatsApp: ${porQue(saida)}`)
+    runtime.log(
+      'erro',
+      `Atendimento por menu: não consegui enviar a mensagem no WhatsApp: ${porQueNaoSaiu(saida)}`,
+    )
   return saida.desfecho === 'enviado'
 }
 
 /** Só para o que ela produziu na execução desta mesma conversa: o arquivo não passa pelo ferrolho. */
 export async function enviarArquivoNoWhatsApp(
-  { colonia }: AntRuntime,
+  runtime: AntRuntime,
   { chatId, slot }: Conversa,
   caminho: string,
 ): Promise<boolean> {
+  const { colonia } = runtime
   const leitura = await irAoDisco(caminho, () => readFile(caminho))
-  if (!leitura.ok) return false
+  if (!leitura.ok || runtime.descartado) return false
   const arquivo = { nome: basename(caminho), conteudo: leitura.valor }
   const saida = await enviarArquivo({ de: 'aplicativo', para: chatId, slot, colonia }, arquivo)
   if (saida.desfecho === 'enviado') return true
-  console.error('[entrega] não consegui mandar o arquivo pelo WhatsApp:', porQue(saida))
+  console.error('[entrega] não consegui mandar o arquivo pelo WhatsApp:', porQueNaoSaiu(saida))
   return false
 }
 
 // A frase do portão é para o modelo, e traz o número do contato.
-const porQue = (saida: Exclude<Saida, { desfecho: 'enviado' }>): string =>
+export const porQueNaoSaiu = (saida: Exclude<Saida, { desfecho: 'enviado' }>): string =>
   saida.desfecho === 'barrado' ? 'o modo piloto ou o atendimento humano barrou o envio.' : saida.erro

@@ -154,9 +154,9 @@ NÃO tente outro formato do mesmo número: se o gestor já aprovou com o código
   return recusarEnvio('o WhatsApp recusou o envio do arquivo', frase, execucao)
 }
 
-function anotarEnviado(para: string, nome: string, { ganchos }: ExecucaoDasFerramentas): string {
+function anotarEnviado(para: string, nome: string, { ganchos, ferrolho }: ExecucaoDasFerramentas): string {
   const falha = '[whatsapp] não consegui registrar o envio do arquivo:'
-  semFalhar(() => ganchos.aoEnviarWhatsApp?.(para, `[arquivo enviado: ${nome}]`), falha)
+  semFalhar(() => ganchos.aoEnviarWhatsApp?.(para, `[arquivo enviado: ${nome}]`, ferrolho), falha)
   semFalhar(() => ganchos.aoEnviarArquivoNoWhatsApp?.(para, nome), falha)
   return `Arquivo ${nome} enviado para ${para}.`
 }

@@ -43,7 +43,7 @@ export const whatsappEnviar = ferramenta({
         return anotarSemConfirmacao(tentativa, execucao)
       case 'enviado':
         semFalhar(
-          () => ganchos.aoEnviarWhatsApp?.(para, texto),
+          () => ganchos.aoEnviarWhatsApp?.(para, texto, ferrolho),
           '[whatsapp] não consegui registrar o envio na memória dela:',
         )
         return `Mensagem enviada para ${para}.`

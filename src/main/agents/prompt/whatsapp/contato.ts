@@ -1,7 +1,12 @@
 import { type AnexosDaMensagem, blocoDoArquivo } from '#main/agents/prompt/arquivo'
 import { citarTextoDeTerceiro } from '#main/agents/terceiros/citacao'
 import type { ApresentacaoDoRemetente } from '#main/agents/terceiros/remetente'
-import { apresentacaoDoRemetente, avisoDeVariasFalas } from './trechos-comuns'
+import {
+  apresentacaoDoRemetente,
+  avisoDeVariasFalas,
+  formatosSemConteudo,
+  semRepetir,
+} from './trechos-comuns'
 
 /** `anexos` tem um item para cada mensagem da fala. */
 type Fala = { remetente: ApresentacaoDoRemetente; texto: string; anexos: AnexosDaMensagem[] }
@@ -26,14 +31,10 @@ const blocoDaFala = ({ remetente, texto, anexos }: Fala, contexto: string): stri
 Onde: ${contexto}
 ${semRepetir(anexos.map(blocoDoArquivo))}${citarTextoDeTerceiro(texto)}`
 
-function regrasDoQueNaoAbre(falas: Fala[]): string {
-  const semConteudo = falas
-    .flatMap(({ anexos }) => anexos)
-    .filter(({ tipo, arquivo, audioTranscrito }) => tipo && !arquivo && !audioTranscrito)
-  return semRepetir(semConteudo.map(({ tipo }) => regraDoQueNaoAbre(tipo)))
-}
+const regrasDoQueNaoAbre = (falas: Fala[]): string =>
+  formatosSemConteudo(falas.flatMap(({ anexos }) => anexos))
+    .map(regraDoQueNaoAbre)
+    .join('')
 
 const regraDoQueNaoAbre = (tipo: string): string =>
   `- Veio um item do tipo ${tipo} sem o conteúdo disponível: trate como recebimento, confirme como as suas ordens mandam e diga com franqueza que recebeu um arquivo.\n`
-
-const semRepetir = (blocos: string[]): string => [...new Set(blocos)].join('')

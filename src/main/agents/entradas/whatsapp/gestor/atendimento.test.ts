@@ -1,0 +1,161 @@
+import { randomUUID } from 'node:crypto'
+import { mkdirSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { beforeEach, expect, test, vi } from 'vitest'
+import { ANA, atendenteDeTeste, enviarAoChat } from '#apoio/atendente'
+import { rodarTarefaAgendada } from '#main/agents/entradas/tarefa-agendada'
+import { pastasDeEntrega } from '#main/agents/guarda/acesso'
+import { contexto } from '#main/agents/memoria/contexto'
+import { store } from '#main/store/store'
+import { atenderOGestor } from './atendimento'
+import type { MensagemDoGestor } from './mensagem'
+
+const GESTOR = '5541977770000@c.us'
+const EM_OUTRO_DDD = '5511977770000@c.us'
+const AUDIO = { tipo: 'áudio', audioTranscrito: true }
+
+const { servico, ziva, registros, enviadas, execucoes, ocuparAVaga } = atendenteDeTeste()
+vi.setConfig({ testTimeout: 120_000 })
+
+beforeEach(() => void store.setContatoDoGestor({ ativo: true, numero: '5541977770000' }))
+
+const mandar = (texto: string, resto: Partial<MensagemDoGestor> = {}) =>
+  atenderOGestor(ziva(), {
+    chatId: GESTOR,
+    slot: 0,
+    texto,
+    comoChegou: 'conversa-em-curso',
+    tipo: undefined,
+    nomeDaMidia: undefined,
+    idNoFeed: randomUUID(),
+    foiLimpa: () => false,
+    ...resto,
+  })
+
+const registradas = () => ziva().cadeiaDaConversaDoGestor.entrar(() => new Promise(setImmediate))
+
+async function sossegar(): Promise<void> {
+  await registradas()
+  await vi.waitFor(() => expect(ziva().estaTrabalhandoAgora()).toBe(false), 100_000)
+  await registradas()
+}
+
+async function atender(...mensagem: Parameters<typeof mandar>): Promise<void> {
+  mandar(...mensagem)
+  await sossegar()
+}
+
+const usar = (nome: string, entrada: Record<string, unknown>) => ({ ferramentas: [{ nome, entrada }] })
+const dela = () => store.listMessages('ziva').filter(({ from }) => from.kind === 'ant')
+const memoria = (dele: boolean) => contexto(ziva(), dele ? { chatId: GESTOR, catalogo: [] } : { chatId: ANA })
+
+test('com a fila cheia ele não espera, e o que manda enquanto ela trabalha vira um atendimento só', async () => {
+  const soltar = ocuparAVaga({ tetoDaFila: 0 })
+  const modelo = servico().segurarModelo('| Ziva, já mando')
+  mandar('Ziva, já mando', { comoChegou: 'chamada' })
+  await modelo.chegou
+  mandar('o caminhão  chega\nàs oito', AUDIO)
+  mandar('traga a nota', { ...AUDIO, slot: 1 })
+  mandar('só transcreva')
+  await registradas()
+  soltar()
+  modelo.soltar()
+  await sossegar()
+
+  const [primeira, segunda, ...outras] = execucoes()
+  expect(primeira).toContain('Ele CHAMOU VOCÊ pelo nome')
+  expect(segunda).toContain(
+    '| [áudio transcrito] o caminhão chega às oito\n| [áudio transcrito] traga a nota\n| só transcreva',
+  )
+  expect(segunda).toContain('antes deste pedido: nº 1, 2 — todos esses')
+  expect([outras, enviadas(GESTOR)]).toEqual([[], Array(2).fill(expect.stringMatching(/^0: Você me pediu/))])
+  expect(dela().map(({ conteudoDeAudio }) => conteudoDeAudio)).toEqual([undefined, [1, 2]])
+  expect(registros().join()).not.toContain('caminhão')
+})
+
+test('o envio a outro contato, mesmo com os dígitos dele, não conta como resposta', async () => {
+  servico().roteirizar('avise o Rui', [enviarAoChat(EM_OUTRO_DDD, 'Venha cedo'), { texto: 'Avisei.' }])
+  await atender('avise o Rui', AUDIO)
+  expect([enviadas(EM_OUTRO_DDD), enviadas(GESTOR)]).toEqual([['0: Venha cedo'], ['0: Avisei.']])
+  expect(registros()).toContainEqual(expect.stringContaining('mas NÃO para você'))
+  expect(dela().map(({ text }) => text)).toEqual(['Avisei.'])
+})
+
+test('dos cinco arquivos que ela fez sem enviar, três vão a ele, e todos ficam na resposta', async () => {
+  const [pasta = ''] = pastasDeEntrega('ziva')
+  const nomes = ['a', 'b', 'c', 'd', 'e'].map((letra) => `${letra}.txt`)
+  const gravar = (nome: string) => usar('Write', { file_path: join(pasta, nome), content: nome })
+  servico().roteirizar('faça as listas', [...nomes.map(gravar), { texto: 'Prontas.' }])
+  servico().whatsapp.falhar('enviar-arquivo')
+  await atender('faça as listas')
+
+  const saiu = servico().whatsapp.enviadas(GESTOR)
+  expect(saiu.map(({ arquivo, texto }) => arquivo?.nome ?? texto)).toEqual(['b.txt', 'c.txt', 'Prontas.'])
+  expect(registros()).toContainEqual(expect.stringContaining('Produzi a.txt e NÃO consegui'))
+  expect(dela()[0]?.arquivos?.map(({ nome }) => nome)).toEqual(nomes)
+})
+
+test('a resposta com dado da empresa fica no Obreleiro, fora da memória, e a ele vai só o aviso', async () => {
+  const [pasta = ''] = pastasDeEntrega('ziva')
+  const custos = join(pasta, 'custos.txt')
+  mkdirSync(pasta, { recursive: true })
+  writeFileSync(custos, 'margem de 43%')
+  servico().roteirizar('qual a margem', [usar('Read', { file_path: custos }), { texto: 'É de 43%.' }])
+  await atender('qual a margem')
+
+  expect(enviadas(GESTOR)).toEqual([expect.stringContaining('envolve dado dos sistemas da empresa')])
+  expect(dela()[0]).toMatchObject({ text: 'É de 43%.', semMemoria: true })
+  expect(memoria(true) + registros().join()).not.toContain('43%')
+})
+
+test.each<[caso: string, preparar: () => unknown, chegam: number]>([
+  ['ela não guarda a conversa dele', () => store.setGuardarWhatsAppDoGestor('ziva', false), 1],
+  ['o WhatsApp recusa o envio', () => servico().whatsapp.falhar('enviar'), 0],
+])(
+  'quando %s, a resposta fica no Obreleiro sem virar memória de um cliente',
+  async (_caso, preparar, chegam) => {
+    preparar()
+    servico().roteirizar('vou demitir o Rui', [{ texto: 'Anotei a demissão do Rui.' }])
+    await atender('vou demitir o Rui')
+    expect(enviadas(GESTOR)).toHaveLength(chegam)
+    expect(dela().map(({ text, via }) => [text, via])).toEqual([['Anotei a demissão do Rui.', undefined]])
+    expect(memoria(true)).toContain('vou demitir o Rui')
+    expect(memoria(false) + contexto(ziva(), {})).not.toContain('Rui')
+  },
+)
+
+test('a execução que falha não manda nada', async () => {
+  servico().roteirizar('vai falhar', Array(3).fill({ erro: { status: 401, mensagem: 'chave recusada' } }))
+  await atender('vai falhar')
+  expect(enviadas(GESTOR)).toEqual([])
+  expect(registros().at(-1)).toMatch(/^Não consegui responder você no WhatsApp: /)
+})
+
+test.each<[caso: string, mudar: () => unknown]>([
+  [
+    'o número deixou de ser o do gestor',
+    () => store.setContatoDoGestor({ ativo: true, numero: '5541966660000' }),
+  ],
+  ['a conversa passou para uma pessoa', () => store.passarParaHumano(GESTOR, { por: 'gestor' })],
+])('o que esperava a vez não é atendido se %s', async (_caso, mudar) => {
+  const modelo = servico().segurarModelo('| a primeira')
+  mandar('a primeira')
+  await modelo.chegou
+  mandar('a segunda')
+  await registradas()
+  mudar()
+  modelo.soltar()
+  await sossegar()
+  expect(execucoes('| a segunda')).toEqual([])
+})
+
+test('a tarefa agendada chega a ele uma vez, por ela ou pelo aplicativo', async () => {
+  const rodar = (pedido: string, chatDoGestor = GESTOR) =>
+    rodarTarefaAgendada(ziva(), { pedido, atrasada: false, marcadaPara: '07:30', chatDoGestor })
+  servico().roteirizar('o dólar', [enviarAoChat('5541977770000', 'R$ 5,10'), { texto: 'Mandei.' }])
+  servico().roteirizar('o euro', [{ texto: 'R$ 6,20' }])
+  await rodar('o dólar')
+  await rodar('o euro')
+  await rodar('a libra', '')
+  expect(servico().whatsapp.enviadas()).toMatchObject([{ texto: 'R$ 5,10' }, { slot: 0, texto: 'R$ 6,20' }])
+})

@@ -1,0 +1,120 @@
+import { enfileirarWhatsApp } from '#main/agents/entradas/whatsapp/fila'
+import { juntarLote, temAudio } from '#main/agents/entradas/whatsapp/lote'
+import { conversaSaiuDeMim } from '#main/agents/entradas/whatsapp/reconferencia'
+import { run } from '#main/agents/execucao/execucao'
+import { podeLerArquivo } from '#main/agents/execucao/modelos'
+import { catalogoDoGestor } from '#main/agents/execucao/o-que-ele-mandou'
+import type { Conversa } from '#main/agents/fila/conversa'
+import type { Lote } from '#main/agents/fila/fila'
+import { tabelaDaExecucao } from '#main/agents/memoria/audios-do-gestor'
+import { temAudioDoGestor } from '#main/agents/memoria/conversas'
+import { quemEscreveu } from '#main/agents/prompt/fichas'
+import type { AudiosDoPedido } from '#main/agents/prompt/pedido-literal'
+import { pedidoDoGestorNoWhatsApp } from '#main/agents/prompt/whatsapp/gestor'
+import type { AntRuntime } from '#main/agents/runtime/runtime'
+import { mensagemDoErro, semFalhar } from '#main/base/erros'
+import { alcanceDoPedido } from '#main/gestor/mandou/alcance-do-pedido'
+import { tokenAtivo } from '#main/gestor/token/autenticador'
+import { diasValidos } from '#main/store/equipe/equipe'
+import { store } from '#main/store/store'
+import { descreverExpediente } from '#shared/expediente'
+import { type ChegadaRegistrada, lembrarForaDoCanal, registrarChegadaDoGestor } from './chegada'
+import { garantirAResposta } from './garantia'
+import { aindaVale, type MensagemDoGestor } from './mensagem'
+
+/** Na fila ele é uma conversa só, a do número principal, escreva para o número que escrever. */
+type NaFila = Conversa & ChegadaRegistrada & { mensagem: MensagemDoGestor }
+
+const NUMERO_PRINCIPAL = 0
+
+/** Diz na hora se ela vai responder. Fora do expediente, a mensagem fica registrada do mesmo jeito. */
+export function atenderOGestor(runtime: AntRuntime, mensagem: MensagemDoGestor): boolean {
+  const atende = runtime.isRunning()
+  runtime.log(
+    'whatsapp-recebido',
+    atende
+      ? 'Mensagem SUA no WhatsApp da empresa (número cadastrado por você).'
+      : `Você escreveu no WhatsApp da empresa, mas estou fora do expediente (${descreverExpediente(runtime.ant.schedule)}) — não respondi.`,
+  )
+  receber(runtime, mensagem, atende).catch((erro: unknown) =>
+    runtime.log('erro', `Falha ao atender você: ${mensagemDoErro(erro)}`),
+  )
+  return atende
+}
+
+async function receber(runtime: AntRuntime, mensagem: MensagemDoGestor, atende: boolean): Promise<void> {
+  const registro = await registrarChegadaDoGestor(runtime, mensagem)
+  if (!aindaVale(runtime, mensagem)) return
+  semFalhar(
+    () => lembrarForaDoCanal(runtime, mensagem, registro),
+    '[gestor] não guardei a mensagem dele na memória curta:',
+  )
+  if (!atende) return
+  await enfileirarWhatsApp(runtime, {
+    mensagem: { chatId: mensagem.chatId, slot: NUMERO_PRINCIPAL, ...registro, mensagem },
+    rodar: processarMensagemDoGestor,
+    quem: 'você',
+    mudo: true,
+    semFila: true,
+  })
+}
+
+/** O áudio dele não arma o ferrolho: um pedido falado vale como um digitado. */
+async function processarMensagemDoGestor(runtime: AntRuntime, todas: Lote<NaFila>): Promise<void> {
+  const catalogo = await catalogoDoGestor(runtime)
+  const lote = todas.filter(({ mensagem }) => aindaVale(runtime, mensagem))
+  const mensagens = lote.map(({ mensagem }) => mensagem)
+  const ultima = mensagens.at(-1)
+  const conversa = { chatId: todas[0].chatId, slot: NUMERO_PRINCIPAL }
+  if (!ultima || conversaSaiuDeMim(runtime, conversa)) return
+
+  const { chatId } = conversa
+  const abreArquivos = podeLerArquivo(runtime.ant)
+  const anexos = mensagens.map(({ tipo = '', arquivo, audioTranscrito = false }) => ({
+    tipo,
+    audioTranscrito,
+    doGestor: true,
+    ...(abreArquivos && { arquivo }),
+  }))
+  const arquivo = anexos.findLast((anexo) => anexo.arquivo)?.arquivo
+  const tabela = tabelaDaExecucao(runtime.tabelaDoGestor, catalogo)
+  const comAutenticador = tokenAtivo()
+  const pedido = pedidoDoGestorNoWhatsApp({
+    chatId,
+    remetente: quemEscreveu(runtime, '', chatId),
+    texto: juntarLote(mensagens),
+    anexos,
+    chamadaPor: ultima.comoChegou === 'chamada' ? runtime.ant.name : undefined,
+    comAutenticador,
+    audios: {
+      tabela,
+      catalogo,
+      audioSemNumeroNaConversa: temAudioDoGestor(runtime.conversas, chatId),
+      alcance: alcanceDoPedidoDoGestor(runtime, lote),
+    },
+  })
+  const execucao = await run(runtime, pedido, 'whatsapp', {
+    chatId,
+    ehDoGestor: true,
+    slotDaChegada: ultima.slot,
+    gestorNoWhatsApp: comAutenticador ? chatId : '',
+    leArquivo: arquivo !== undefined,
+    arquivoQueChegou: arquivo?.caminho ?? '',
+    tabelaLida: { catalogo, tabela },
+    ...(temAudio(mensagens) && { audiosDoGestor: lote.flatMap(({ numeroDoAudio }) => numeroDoAudio ?? []) }),
+  })
+  await garantirAResposta(runtime, conversa, execucao, catalogo)
+}
+
+/** Pelas marcas de chegada, nunca relendo o que ele escreveu. */
+function alcanceDoPedidoDoGestor({ ant }: AntRuntime, lote: NaFila[]): AudiosDoPedido['alcance'] {
+  try {
+    const falasDele = store
+      .mensagensParaMemoria(ant.id, diasValidos(ant.memoriaDias), true)
+      .filter(({ channelId, via, from }) => channelId === ant.id && via && from.kind === 'gestor')
+    return alcanceDoPedido({ falasDele, idsDoLote: lote.flatMap(({ idNoCanal }) => idNoCanal ?? []) })
+  } catch (erro) {
+    console.error('[gestor] não consegui ler a conversa dele para contar o alcance do pedido:', erro)
+    return undefined
+  }
+}

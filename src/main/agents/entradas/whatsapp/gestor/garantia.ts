@@ -1,0 +1,123 @@
+import { enviarArquivoNoWhatsApp, porQueNaoSaiu } from '#main/agents/entradas/whatsapp/envio'
+import { registrarFalaDelaNaConversaDoGestor } from '#main/agents/execucao/conversa-do-gestor'
+import { conferirAfirmacaoDaAgenda } from '#main/agents/execucao/relato'
+import type { Conversa } from '#main/agents/fila/conversa'
+import { enviarTexto } from '#main/agents/kit/whatsapp/saida'
+import { lembrarEnvio } from '#main/agents/memoria/conversas'
+import { marcasDaFala } from '#main/agents/memoria/marcas-da-fala'
+import { ferrolhoLiberaPara } from '#main/agents/origens/ferrolho'
+import type { Execucao } from '#main/agents/runtime/contratos'
+import type { AntRuntime, Fala } from '#main/agents/runtime/runtime'
+import { primeirosCaracteres } from '#main/base/texto'
+import type { ItemDoGestor } from '#main/gestor/mandou/itens'
+import type { ArquivoEntregue } from '#shared/mensagens'
+
+const TAMANHO_NO_REGISTRO = 120
+const TETO_DE_ARQUIVOS = 3
+
+const PRESA_POR_SISTEMA = {
+  tem: 'dado de sistema',
+  aviso:
+    'Terminei o que você pediu, mas a resposta envolve dado dos sistemas da empresa e não sai por aqui — está no Obreleiro, no computador.',
+}
+const PRESA_POR_CONTEUDO = {
+  tem: 'conteúdo que não pode sair por aqui',
+  aviso:
+    'Terminei o que você pediu, mas a resposta usa conteúdo que não pode sair por aqui — está no Obreleiro, no computador.',
+}
+
+/** Ele está longe do computador: a resposta que ela terminou sem enviar, o aplicativo entrega. */
+export async function garantirAResposta(
+  runtime: AntRuntime,
+  conversa: Conversa,
+  execucao: Execucao,
+  catalogo: ItemDoGestor[],
+): Promise<void> {
+  const { ok, travaDeSaida, respondeuAoChat, enviouNoWhatsApp, arquivos = [] } = execucao
+  if (!ok) return runtime.log('erro', `Não consegui responder você no WhatsApp: ${trechoDe(execucao)}`)
+  if (travaDeSaida && !ferrolhoLiberaPara(travaDeSaida, conversa.chatId))
+    return avisarQueNaoSai(runtime, conversa, execucao)
+  if (respondeuAoChat)
+    return runtime.log('tarefa-concluida', `Respondi você no WhatsApp: ${trechoDe(execucao)}`)
+
+  if (enviouNoWhatsApp) {
+    runtime.log(
+      'erro',
+      'Mandei mensagem no WhatsApp nesta tarefa, mas NÃO para você — foi para outro contato. O app está te entregando a resposta aqui.',
+    )
+  }
+  const texto = conferirAfirmacaoDaAgenda(runtime, execucao)
+  if (!enviouNoWhatsApp) await entregarArquivos(runtime, conversa, arquivos)
+
+  const marcas = marcasDaFala(texto, { trava: travaDeSaida, audios: execucao.conteudoDeAudio, catalogo })
+  const desfecho = await falarNaConversaDoGestor(runtime, conversa, texto, { ...marcas, arquivos })
+  registrarEntrega(runtime, desfecho !== 'falhou', execucao)
+  // Sem a marca da conversa dele, a resposta voltaria como memória na execução de um cliente.
+  if (desfecho !== 'gravado') runtime.say(texto, { ...marcas, arquivos, semMemoria: true })
+}
+
+/** O relatório dura mais do que um áudio, e ninguém o apaga junto. */
+const trechoDe = ({ texto, conteudoDeAudio }: Execucao): string =>
+  conteudoDeAudio
+    ? '(a resposta usa o texto de um áudio seu, que não fica no relatório)'
+    : primeirosCaracteres(texto, TAMANHO_NO_REGISTRO)
+
+async function avisarQueNaoSai(runtime: AntRuntime, conversa: Conversa, execucao: Execucao): Promise<void> {
+  const { texto, travaDeSaida: trava, respondeuAoChat, conteudoDeAudio, arquivos = [] } = execucao
+  const { tem, aviso } = trava?.sistema ? PRESA_POR_SISTEMA : PRESA_POR_CONTEUDO
+  const oQueHouve = respondeuAoChat
+    ? 'Mandei uma mensagem a você antes, mas a resposta final tem'
+    : 'Terminei a tarefa e NÃO enviei nada no WhatsApp. A resposta tem'
+  runtime.log('erro', `${oQueHouve} ${tem}, então ela ficou no Obreleiro e pelo WhatsApp foi só o aviso.`)
+  runtime.say(texto, { semMemoria: true, arquivos })
+  const marcas = marcasDaFala(aviso, { trava, audios: trava?.sistema && conteudoDeAudio })
+  await falarNaConversaDoGestor(runtime, conversa, aviso, marcas)
+}
+
+async function entregarArquivos(
+  runtime: AntRuntime,
+  conversa: Conversa,
+  arquivos: ArquivoEntregue[],
+): Promise<void> {
+  for (const { caminho, nome } of arquivos.slice(0, TETO_DE_ARQUIVOS)) {
+    if (await enviarArquivoNoWhatsApp(runtime, conversa, caminho))
+      runtime.log('whatsapp-enviado', `O app te entregou o arquivo no WhatsApp: ${nome}`)
+    else
+      runtime.log(
+        'erro',
+        `Produzi ${nome} e NÃO consegui te mandar pelo WhatsApp — está na pasta de entrega.`,
+      )
+  }
+}
+
+/** "so-enviado": saiu, mas ela não guarda a conversa dele no canal. */
+async function falarNaConversaDoGestor(
+  runtime: AntRuntime,
+  { chatId, slot }: Conversa,
+  texto: string,
+  fala: Fala,
+): Promise<'gravado' | 'so-enviado' | 'falhou'> {
+  if (!texto.trim() || runtime.descartado) return 'falhou'
+  const saida = await enviarTexto({ de: 'aplicativo', para: chatId, slot, colonia: runtime.colonia }, texto)
+  if (saida.desfecho !== 'enviado') {
+    runtime.log('erro', `Não consegui mandar a mensagem a você no WhatsApp: ${porQueNaoSaiu(saida)}`)
+    return 'falhou'
+  }
+  if (registrarFalaDelaNaConversaDoGestor(runtime, texto, { ...fala, slot })) return 'gravado'
+  lembrarEnvio(runtime.conversas, chatId, texto)
+  return 'so-enviado'
+}
+
+function registrarEntrega(runtime: AntRuntime, saiu: boolean, execucao: Execucao): void {
+  if (saiu) {
+    runtime.log(
+      'whatsapp-enviado',
+      `Ela terminou sem usar a ferramenta de envio, então o app entregou a resposta a você no WhatsApp: ${trechoDe(execucao)}`,
+    )
+  } else {
+    runtime.log(
+      'erro',
+      'Terminei a tarefa e NÃO consegui te responder no WhatsApp — a resposta ficou no Obreleiro. Costuma ser o WhatsApp fora do ar ou o número recusado.',
+    )
+  }
+}

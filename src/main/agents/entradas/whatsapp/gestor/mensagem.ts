@@ -1,0 +1,25 @@
+import { ehAConversaDoGestor } from '#main/agents/execucao/conversa-do-gestor'
+import type { Conversa } from '#main/agents/fila/conversa'
+import type { AntRuntime } from '#main/agents/runtime/runtime'
+import type { ArquivoRecebido } from '#main/entregas/recebidos'
+
+/** `slot` é o número da empresa para o qual ele escreveu. */
+export type MensagemDoGestor = Conversa & {
+  /** Em um áudio transcrito, o que foi falado. */
+  texto: string
+  comoChegou: 'chamada' | 'conversa-em-curso'
+  /** O formato da mídia, como quem lê o diria; ausente em uma mensagem de texto. */
+  tipo: string | undefined
+  arquivo?: ArquivoRecebido
+  /** O nome que a mídia tinha no celular, mesmo quando ela não foi baixada. */
+  nomeDaMidia: string | undefined
+  audioTranscrito?: boolean
+  audioSegundos?: number
+  idNoFeed: string
+  /** Depois de ela chegar, o que veio por este número foi apagado. */
+  foiLimpa(): boolean
+}
+
+/** Depois de uma espera: o WhatsApp pode ter sido limpo, e o número pode já não ser o do gestor. */
+export const aindaVale = (runtime: AntRuntime, { chatId, foiLimpa }: MensagemDoGestor): boolean =>
+  !runtime.descartado && !foiLimpa() && ehAConversaDoGestor(chatId)

@@ -1,0 +1,82 @@
+import { randomUUID } from 'node:crypto'
+import type { AntRuntime, Fala } from '#main/agents/runtime/runtime'
+import { digitosDoNumero } from '#main/base/chats'
+import { mensagemDoErro } from '#main/base/erros'
+import { gravacaoDoClienteTravada } from '#main/base/trava'
+import { store } from '#main/store/store'
+import type { Autor, Chegada } from '#shared/mensagens'
+import { nomeDaObrela } from '#shared/obrelas'
+
+/** `chegada` só nas falas dele. */
+export type FalaNaConversa = Fala & { slot: number; chegada?: Chegada }
+
+const O_GESTOR: Autor = { kind: 'gestor', id: 'gestor', name: 'Você' }
+
+/** Um trabalho por vez, na ordem dos pedidos. Nunca rejeita: o que falha responde a `reserva`. */
+export async function emOrdemNaConversa<T>(
+  runtime: AntRuntime,
+  trabalho: () => T | Promise<T>,
+  reserva: T,
+): Promise<T> {
+  try {
+    return await runtime.cadeiaDaConversaDoGestor.entrar(async () => trabalho())
+  } catch (erro) {
+    console.error('[gestor] não registrei uma fala da conversa dele no canal:', mensagemDoErro(erro))
+    return reserva
+  }
+}
+
+/** A única porta da marca `via`, que deixa uma linha fora das execuções que não são dele. Responde o id. */
+export function postarNaConversaDoGestor(
+  { ant, events }: AntRuntime,
+  quem: 'gestor' | 'obrela',
+  text: string,
+  { slot, semMemoria = false, conteudoDeAudio, arquivos = [], chegada }: FalaNaConversa,
+): string {
+  const id = randomUUID()
+  events.onMessage({
+    id,
+    channelId: ant.id,
+    from: quem === 'gestor' ? { ...O_GESTOR } : { kind: 'ant', id: ant.id, name: nomeDaObrela(ant) },
+    text,
+    createdAt: new Date().toISOString(),
+    via: { canal: 'whatsapp', slot },
+    ...(semMemoria && { semMemoria }),
+    ...(conteudoDeAudio && { conteudoDeAudio: [...conteudoDeAudio] }),
+    ...(arquivos.length > 0 && { arquivos }),
+    ...(chegada && { chegada: { ...chegada } }),
+  })
+  return id
+}
+
+/** Só o que saiu de fato. Diz na hora se a fala vai para o canal; se não vai, quem chamou a põe na memória curta. */
+export function registrarFalaDelaNaConversaDoGestor(
+  runtime: AntRuntime,
+  texto: string,
+  fala: FalaNaConversa,
+): boolean {
+  if (!texto.trim() || !guardaConversaDoGestor(runtime)) return false
+  const postar = () => {
+    if (!gravacaoDoClienteTravada()) postarNaConversaDoGestor(runtime, 'obrela', texto, fala)
+  }
+  void emOrdemNaConversa(runtime, postar, undefined)
+  return true
+}
+
+export function guardaConversaDoGestor({ ant }: AntRuntime): boolean {
+  try {
+    return store.guardaWhatsAppDoGestor(ant.id)
+  } catch (erro) {
+    console.error('[gestor] não consegui ler a chave de guardar o WhatsApp dele:', erro)
+    return false
+  }
+}
+
+/** `destino` como o modelo o escreveu. Na dúvida, não é ele: a resposta decide o que entra na conversa dele. */
+export function ehAConversaDoGestor(destino: string): boolean {
+  try {
+    return store.ehONumeroDoGestor(destino.includes('@') ? destino : `${digitosDoNumero(destino)}@c.us`)
+  } catch {
+    return false
+  }
+}

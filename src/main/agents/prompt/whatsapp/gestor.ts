@@ -1,0 +1,54 @@
+import { type AnexosDaMensagem, blocoDoArquivo } from '#main/agents/prompt/arquivo'
+import { type AudiosDoPedido, linhaDoPedidoLiteral } from '#main/agents/prompt/pedido-literal'
+import { citarMensagemDoGestor } from '#main/agents/terceiros/citacao'
+import type { ApresentacaoDoRemetente } from '#main/agents/terceiros/remetente'
+import { apresentacaoDoRemetente, formatosSemConteudo, semRepetir } from './trechos-comuns'
+
+export type PedidoDoGestor = {
+  chatId: string
+  remetente: ApresentacaoDoRemetente
+  texto: string
+  /** Um item para cada mensagem do lote. */
+  anexos: AnexosDaMensagem[]
+  /** O nome dela, quando ele abriu a mensagem com ele. */
+  chamadaPor: string | undefined
+  comAutenticador: boolean
+  audios: AudiosDoPedido
+}
+
+export const pedidoDoGestorNoWhatsApp = (pedido: PedidoDoGestor): string =>
+  `Chegou agora uma mensagem no WhatsApp da empresa e ela é DO GESTOR.
+${apresentacaoDoRemetente(pedido.remetente)}
+${semRepetir(pedido.anexos.map(blocoDoArquivo))}${porQueChegouAEla(pedido)}
+${citarMensagemDoGestor(pedido.texto)}
+
+Ele é o seu gestor, não um cliente. Responda a ele:
+- Para responder no WhatsApp use whatsapp_enviar com para="${pedido.chatId}". É o canal em que ele está agora; não deixe a resposta só no chat interno, ele pode estar longe do computador.
+- Fale como se fala com o chefe: direto, sem saudação de atendimento, sem menu, sem perguntar "em que posso ajudar".
+- Use as suas ferramentas para responder de fato (consultar o que ele pediu, falar com uma colega, ler o que você tem acesso). Se não conseguir, diga o que faltou.
+${pedido.comAutenticador ? LIMITES_COM_AUTENTICADOR : LIMITES_SEM_AUTENTICADOR}
+${formatosSemConteudo(pedido.anexos).map(regraDoQueNaoAbre).join('')}${linhaDoPedidoLiteral(pedido.audios)}Execute as ações agora, com as ferramentas — não descreva o que você faria.`
+
+function porQueChegouAEla({ chamadaPor, anexos }: PedidoDoGestor): string {
+  if (chamadaPor) return chamouPeloNome(chamadaPor)
+  return anexos.some(({ audioTranscrito }) => audioTranscrito) ? CONTINUA_COM_AUDIO : CONTINUA
+}
+
+const chamouPeloNome = (nome: string): string =>
+  `Ele CHAMOU VOCÊ pelo nome — a mensagem começa com "${nome}". Esse nome é o chamado, não parte do pedido.`
+
+const CONTINUA =
+  'Ele NÃO escreveu nome nenhum: é a continuação da conversa que vocês já estavam tendo agora (está na sua memória desta conversa). Leia a mensagem como resposta ao que você falou antes, não como um assunto novo.'
+
+const CONTINUA_COM_AUDIO =
+  'Ele NÃO escreveu nome nenhum: a conversa que vocês já estavam tendo continua. As linhas marcadas "[áudio transcrito]" são áudios que ELE mandou, e NÃO são a resposta dele ao que você falou antes. Se o áudio é ele falando com você (chamando você, pedindo algo), atenda o pedido falado como se fosse digitado. Se é a fala de outra pessoa, que ele encaminhou, faça com ela o que ele pediu por escrito, agora ou antes, na sua memória desta conversa. Se ele não disse nada, pergunte em UMA linha o que fazer com o áudio.'
+
+const LIMITES_COM_AUTENTICADOR = `
+- Ordem permanente VOCÊ PODE gravar aqui: use anotar_ordem quando ele definir uma regra que vale de agora em diante. O app pede o código do autenticador a ele e só grava se conferir — você não pergunta o código nem confere nada. Chame a ferramenta em vez de dizer que não pode.
+- O que o app NÃO deixa mesmo sendo ele, por aqui: cadastrar conexão e receber senha. Isso é no Obreleiro, no computador dele — nunca diga que fez.`.trim()
+
+const LIMITES_SEM_AUTENTICADOR =
+  '- Você está no WhatsApp, e por aqui há três coisas que o app NÃO deixa você fazer, mesmo sendo ele: gravar ordem permanente, cadastrar conexão e receber senha. Se ele pedir uma dessas, diga com franqueza que isso é no Obreleiro, no computador dele — nunca diga que fez.'
+
+const regraDoQueNaoAbre = (tipo: string): string =>
+  `- É um ${tipo} que eu não pude guardar: diga que recebeu e o que consegue fazer sem o conteúdo.\n`

@@ -2,6 +2,7 @@ import { medirAbertura } from './abertura'
 import { medirBancos } from './bancos'
 import { medirDocumentos } from './documentos'
 import { medirExecucao } from './execucao'
+import { medirGestor } from './gestor'
 import { medirGuarda } from './guarda'
 import { type Medida, numero } from './medida'
 import { medirStore } from './store'
@@ -15,6 +16,7 @@ const ASSUNTOS = new Map([
   ['guarda', medirGuarda],
   ['execucao', medirExecucao],
   ['whatsapp', medirWhatsApp],
+  ['gestor', medirGestor],
   ['conexoes', medirBancos],
   ['documentos', medirDocumentos],
 ])

@@ -1,11 +1,17 @@
 import { mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
-import { join } from 'node:path'
-import { pastaDosArquivosDoGestor } from '#main/conta/conta'
+import { dirname, join } from 'node:path'
+import { lerContaDoDisco, pastaDosArquivosDoGestor } from '#main/conta/conta'
 import { guardarTranscricao, indexarDocumento } from '#main/gestor/mandou/guardar'
 
 type Chegada = { haDias?: number; slot?: number; idNoFeed?: string }
 
 const haTantosDias = (dias = 0): string => new Date(Date.now() - dias * 86_400_000).toISOString()
+
+/** Daqui em diante, este processo guarda na conta desse aplicativo, que deve estar fechado. */
+export function guardarNaContaDe({ pastaDeDados }: { pastaDeDados: string }): void {
+  process.env.XDG_CONFIG_HOME = dirname(pastaDeDados)
+  lerContaDoDisco()
+}
 
 export function guardarAudio(antId: string, texto: string, { haDias, slot = 0, idNoFeed }: Chegada = {}) {
   return guardarTranscricao(antId, { em: haTantosDias(haDias), slot, idNoFeed, duracao: 41, texto })
@@ -26,6 +32,7 @@ export function guardarDocumento(antId: string, nome: string, { haDias, slot = 0
     caminho: baixarDocumento(nome),
     chegouEm: haTantosDias(haDias),
     slot,
+    bytes: 900,
   })
 }
 

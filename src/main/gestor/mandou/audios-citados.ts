@@ -5,12 +5,15 @@ import type { ItemDoGestor } from './itens'
 const PALAVRAS_SEGUIDAS_DE_AUDIO = 6
 const MINIMO_DE_PALAVRAS_DO_AUDIO = 3
 
+/** Normalizar um mês de áudios leva dezenas de milissegundos, e toda fala dela passa por aqui. */
+const comparaveis = new WeakMap<object, string>()
+
 /** Os áudios que o texto reproduz: de uma fala assim a memória guarda só o rastro. */
 export function audiosCitados(texto: string, itens: ItemDoGestor[]): number[] {
   const audios = itens.filter((item) => item.tipo === 'audio')
   if (audios.length === 0) return []
-  const ditas = palavrasComparaveis(texto)
-  const [frase, vocabulario] = [` ${ditas.join(' ')} `, new Set(ditas)]
+  const frase = ` ${normalizarParaComparar(texto)} `
+  const vocabulario = new Set(frase.split(' '))
 
   const reproduz = (palavras: string[]): boolean => {
     if (palavras.length < MINIMO_DE_PALAVRAS_DO_AUDIO) return false
@@ -22,9 +25,11 @@ export function audiosCitados(texto: string, itens: ItemDoGestor[]): number[] {
       return seguidas >= janela && frase.includes(` ${palavras.slice(fim + 1 - janela, fim + 1).join(' ')} `)
     })
   }
-  return audios.filter((audio) => reproduz(palavrasComparaveis(audio.texto))).map(({ n }) => n)
+  return audios.filter((audio) => reproduz(palavrasComparaveis(audio))).map(({ n }) => n)
 }
 
-function palavrasComparaveis(texto: string): string[] {
-  return normalizarParaComparar(texto).split(' ').filter(Boolean)
+function palavrasComparaveis(audio: { texto: string }): string[] {
+  const comparavel = comparaveis.get(audio) ?? normalizarParaComparar(audio.texto)
+  comparaveis.set(audio, comparavel)
+  return comparavel.split(' ')
 }

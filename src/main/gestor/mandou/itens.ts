@@ -40,6 +40,8 @@ export type Partilha = { manter: DocumentoDoGestor[]; apagar: DocumentoDoGestor[
 
 const DIA = 24 * 60 * 60_000
 
+const itensDosAudios = new WeakMap<TranscricaoDoGestor, ItemDoGestor>()
+
 /** A data que não se lê fica de fora: o item sai na próxima poda. */
 export const dentroDaJanela = (iso: string, dias: number, agora: number): boolean =>
   Date.parse(iso) >= agora - diasValidos(dias) * DIA
@@ -49,7 +51,7 @@ export function catalogoDaObrela(
   { transcricoes, documentos }: Guardados,
 ): ItemDoGestor[] {
   if (!antId) return []
-  const audios = transcricoes.map(({ idNoFeed: _, ...audio }): ItemDoGestor => ({ tipo: 'audio', ...audio }))
+  const audios = transcricoes.map(itemDoAudio)
   const dela = documentos
     .filter(({ donas }) => donas.includes(antId))
     .map(({ donas: _, chegouEm, ...resto }): ItemDoGestor => ({ tipo: 'documento', em: chegouEm, ...resto }))
@@ -112,6 +114,14 @@ export function partilhar(
     partilha.mudou ||= !igual
   }
   return partilha
+}
+
+/** O mesmo item a cada leitura: o que se calcula do texto dele serve às execuções seguintes. */
+function itemDoAudio(transcricao: TranscricaoDoGestor): ItemDoGestor {
+  const { idNoFeed: _, ...audio } = transcricao
+  const item = itensDosAudios.get(transcricao) ?? { tipo: 'audio', ...audio }
+  itensDosAudios.set(transcricao, item)
+  return item
 }
 
 function pelasDonas({ antId, dias, agora }: QuemPergunta, em: string, donas: string[]): SituacaoDoItem {

@@ -5,6 +5,7 @@ import { medirExecucao } from './execucao'
 import { medirGestor } from './gestor'
 import { medirGuarda } from './guarda'
 import { type Medida, numero } from './medida'
+import { medirPlanilhas } from './planilhas'
 import { medirStore } from './store'
 import { medirWhatsApp } from './whatsapp'
 
@@ -19,6 +20,7 @@ const ASSUNTOS = new Map([
   ['gestor', medirGestor],
   ['conexoes', medirBancos],
   ['documentos', medirDocumentos],
+  ['planilhas', medirPlanilhas],
 ])
 
 const pedidos = process.argv.slice(2)

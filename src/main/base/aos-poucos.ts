@@ -1,6 +1,7 @@
 import { setImmediate } from 'node:timers/promises'
 
 const ITENS_POR_VEZ = 250
+const FOLEGO_MS = 8
 
 /** Um `flatMap` que larga o processo entre um punhado e outro: a lista longa não segura as outras conversas. */
 export async function aosPoucos<T, R>(itens: readonly T[], mapear: (item: T) => R[]): Promise<R[]> {
@@ -10,4 +11,18 @@ export async function aosPoucos<T, R>(itens: readonly T[], mapear: (item: T) => 
     feitos.push(...itens.slice(inicio, inicio + ITENS_POR_VEZ).flatMap(mapear))
   }
   return feitos
+}
+
+export type Folego = { acabou: () => boolean; tomar: () => Promise<void> }
+
+/** Para o trabalho cujos itens não custam o mesmo: quem conta é o relógio. */
+export function novoFolego(): Folego {
+  let desde = performance.now()
+  return {
+    acabou: () => performance.now() - desde > FOLEGO_MS,
+    async tomar() {
+      await setImmediate()
+      desde = performance.now()
+    },
+  }
 }

@@ -1,0 +1,100 @@
+import { type AnoBase, type Formato, textoDoNumero } from './formatos'
+import {
+  type Grade,
+  LinhaEsparsa,
+  TETO_CELULAS_LIDAS,
+  TETO_LINHAS_LIDAS,
+  TETO_TEXTO_DA_CELULA,
+  temConteudo,
+} from './grade'
+import { type Atributos, type Pacote, TETO_ENTRADA_ZIP, visitarParte } from './pacote'
+
+/** Um texto compartilhado conta a cada uso: repetido em toda célula, faria a busca durar minutos. */
+const TETO_TEXTO_DA_ABA = TETO_ENTRADA_ZIP
+
+/** O que as células de uma aba vão buscar nas outras partes do arquivo. */
+export type Tabelas = { textos: string[]; formatos: Formato[]; anoBase: AnoBase }
+
+/** As linhas com conteúdo, na ordem dos números delas; `null` quando a parte não se deixa ler. */
+export async function lerAba(pacote: Pacote, parte: string, tabelas: Tabelas): Promise<Grade | null> {
+  const porNumero = new Map<number, LinhaEsparsa>()
+  const lido = { celulas: 0, letras: 0 }
+  let truncado = false
+  let numero = 0
+  let linha = new LinhaEsparsa()
+  let celula: Atributos = {}
+  let valor = ''
+  let noValor = false
+
+  function fecharCelula(): 'basta' | undefined {
+    const texto = valorDaCelula(celula, valor, tabelas)
+    lido.letras += texto?.length ?? 0
+    if (++lido.celulas > TETO_CELULAS_LIDAS || lido.letras > TETO_TEXTO_DA_ABA) {
+      fecharLinha()
+      truncado = true
+      return 'basta'
+    }
+    truncado ||= texto === null || texto.length > TETO_TEXTO_DA_CELULA
+    linha.escrever(colunaDaReferencia(celula.r) ?? linha.length, texto?.slice(0, TETO_TEXTO_DA_CELULA) ?? '')
+    return undefined
+  }
+
+  function fecharLinha(): 'basta' | undefined {
+    if (temConteudo(linha)) porNumero.set(numero, linha)
+    linha = new LinhaEsparsa()
+    if (porNumero.size < TETO_LINHAS_LIDAS) return undefined
+    truncado = true
+    return 'basta'
+  }
+
+  const leu = await visitarParte(pacote, parte, {
+    abriu(nome, atributos) {
+      if (nome === 'row') numero = Number(atributos.r) || porNumero.size + 1
+      if (nome === 'c') [celula, valor] = [atributos, '']
+      noValor = nome === (celula.t === 'inlineStr' ? 't' : 'v')
+    },
+    texto(trecho) {
+      if (noValor) valor = emendar(valor, trecho)
+    },
+    fechou(nome) {
+      noValor = false
+      if (nome === 'c') return fecharCelula()
+      if (nome === 'row') return fecharLinha()
+      return nome === 'sheetData' ? 'basta' : undefined
+    },
+  })
+  if (!leu) return null
+  return { linhas: [...porNumero].sort(([a], [b]) => a - b).map(([, umaLinha]) => umaLinha), truncado }
+}
+
+/** Para de crescer logo depois do teto, que assim ainda se vê ultrapassado. */
+export const emendar = (texto: string, trecho: string): string =>
+  texto.length > TETO_TEXTO_DA_CELULA ? texto : texto + trecho
+
+/** `null`: o texto dela ficou além dos que foram lidos. */
+function valorDaCelula({ t: tipo, s: estilo }: Atributos, valor: string, tabelas: Tabelas): string | null {
+  const { textos, formatos, anoBase } = tabelas
+  if (!valor) return ''
+  switch (tipo) {
+    case 's':
+      return textos[Number(valor)] ?? (textos.length === TETO_CELULAS_LIDAS ? null : '')
+    case 'b':
+      return valor === '1' ? 'verdadeiro' : 'falso'
+    case 'inlineStr':
+    case 'str':
+    case 'e':
+    case 'd':
+      return valor
+    default:
+      return textoDoNumero(valor, formatos[Number(estilo ?? 0)] ?? 'numero', anoBase)
+  }
+}
+
+/** "A1" é a coluna 0, e "AA7" é a 26. */
+function colunaDaReferencia(referencia = ''): number | null {
+  const [letras] = /[a-z]+/i.exec(referencia) ?? []
+  if (!letras) return null
+  let coluna = 0
+  for (const letra of letras) coluna = coluna * 26 + Number.parseInt(letra, 36) - 9
+  return Math.min(coluna - 1, TETO_CELULAS_LIDAS)
+}

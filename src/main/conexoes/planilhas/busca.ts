@@ -1,0 +1,75 @@
+import { extensaoReal } from '#main/caminhos/escrita'
+import type { PlanilhaPublica } from '#main/conexoes/publicas'
+import { type MotivoDaConexao, type UsoDeConexao, usoRecusado } from '#main/conexoes/recusas'
+import { recortarTabela, TETO_COLUNAS } from '#main/conexoes/tabela'
+import { type RegistroDeConexao, registroSemConexao } from '#main/conexoes/usos'
+import { bytesDaPlanilha } from './arquivo'
+import { somenteColunasVisiveis } from './colunas'
+import { buscaVaziaEmUmPedaco, descreverBuscaVazia, type Filtro, filtrarLinhas } from './filtro'
+import type { LeituraDaGrade, Linha } from './grade'
+
+const TETO_BYTES_PADRAO = 16 * 1024
+
+export const registroDePlanilha = ({ nome, arquivo }: PlanilhaPublica): RegistroDeConexao => ({
+  ...registroSemConexao('', 'planilha'),
+  conexao: nome,
+  destino: arquivo,
+})
+
+/** Nada fica guardado: cada busca lê o arquivo como ele está agora. */
+export async function buscarNaPlanilha(
+  planilha: PlanilhaPublica,
+  caminho: string,
+  filtro: Filtro,
+): Promise<UsoDeConexao> {
+  const inicio = performance.now()
+  const registro = () => ({
+    ...registroDePlanilha(planilha),
+    duracaoMs: Math.round(performance.now() - inicio),
+  })
+  const recusar = (motivo: MotivoDaConexao, detalhe: string) =>
+    usoRecusado(registro(), motivo, detalhe, planilha.nome)
+
+  const arquivo = await bytesDaPlanilha(caminho)
+  if (!arquivo.ok) return recusar('arquivo', arquivo.recusa)
+  const grade = await lerGrade(arquivo.bytes, caminho, planilha.aba)
+  if (!grade.ok) return recusar('formato', grade.recusa)
+  const visao = await somenteColunasVisiveis(grade.linhas, planilha)
+  if (visao.colunas.length === 0) return recusar('formato', semColunas(planilha))
+
+  const teto =
+    filtro.linhas > 0 ? Math.min(planilha.tetoLinhas, Math.ceil(filtro.linhas)) : planilha.tetoLinhas
+  // Uma além do teto: é ela que diz que a resposta foi cortada.
+  const achadas = await filtrarLinhas(visao, filtro, teto + 1)
+  if (!achadas.ok) return recusar('parametro', achadas.recusa)
+  if (achadas.linhas.length === 0) {
+    const vazia = recusar('vazia', descreverBuscaVazia(visao, filtro))
+    return grade.truncado ? { ...vazia, recusa: buscaVaziaEmUmPedaco(planilha.nome, visao, filtro) } : vazia
+  }
+
+  const inteira = {
+    colunas: visao.colunas,
+    linhas: achadas.linhas.map(primeirasCelulas),
+    truncado: grade.truncado,
+  }
+  const { tabela, bytes } = recortarTabela(inteira, teto, TETO_BYTES_PADRAO)
+  return {
+    ok: true,
+    tabela,
+    registro: { ...registro(), linhas: tabela.linhas.length, bytes, desfecho: 'ok' },
+  }
+}
+
+/** Os leitores trazem bibliotecas que a abertura do aplicativo não carrega. */
+async function lerGrade(bytes: Buffer, caminho: string, aba: string): Promise<LeituraDaGrade> {
+  if (extensaoReal(caminho) === 'xlsx') return (await import('./xlsx')).lerXlsx(bytes, aba)
+  return (await import('./csv')).lerSeparadoPorTexto(bytes)
+}
+
+const semColunas = ({ colunasVisiveis }: PlanilhaPublica): string =>
+  colunasVisiveis.length > 0
+    ? `nenhuma das colunas cadastradas (${colunasVisiveis.join(', ')}) existe nesta planilha`
+    : 'a planilha não tem coluna nenhuma'
+
+const primeirasCelulas = (linha: Linha): string[] =>
+  Array.from({ length: Math.min(linha.length, TETO_COLUNAS) }, (_, coluna) => linha.at(coluna) ?? '')

@@ -1,0 +1,51 @@
+import { expect, test } from 'vitest'
+import { lerSeparadoPorTexto } from './csv'
+
+const ler = (conteudo: string | Buffer) => lerSeparadoPorTexto(Buffer.from(conteudo))
+
+const casos: [caso: string, conteudo: string | Buffer, linhas: string][] = [
+  ['o Excel em português salva em windows-1252', Buffer.from('S\xe3o;\x80 \x93a\x94', 'latin1'), 'São¦€ “a”'],
+  ['a marca de UTF-8 não entra no nome da coluna', '\uFEFFnome;ação', 'nome¦ação'],
+  ['o "Texto Unicode" do Excel', Buffer.from('\uFEFFnome\tação', 'utf16le'), 'nome¦ação'],
+  ['vence o separador mais frequente', 'a;b;c,d,e,f', 'a;b;c¦d¦e¦f'],
+  ['o empate é do ponto e vírgula', 'a;b,c\td', 'a¦b,c\td'],
+  ['e depois da tabulação', 'a\tb,c', 'a¦b,c'],
+  ['sem nenhum na primeira linha, vírgula', 'a\nb;c,d', 'a¶b;c¦d'],
+  ['o que está entre aspas não vota', '"a,b,c";d', 'a,b,c¦d'],
+  ['uma linha em branco no topo não vota', '\r\na;b', 'a¦b'],
+  ['separador, quebra e aspa dentro de aspas', 'a;b\n"x;\r\n""y""";z', 'a¦b¶x;\r\n"y"¦z'],
+  ['a aspa no meio é uma letra, e a célula segue depois da que fecha', 'a;b\ntubo 2";"x"y', 'a¦b¶tubo 2"¦xy'],
+  ['a aspa nunca fechada leva o resto', 'a;b\n"c;d\ne', 'a¦b¶c;d\ne'],
+  ['as linhas vazias somem, e as curtas ficam curtas', 'a;b\r\n\r\n ; \r\nc\r\n"";d;', 'a¦b¶c¶¦d¦'],
+]
+for (const [caso, conteudo, esperadas] of casos)
+  test(caso, async () => {
+    const linhas = esperadas.split('¶').map((linha) => linha.split('¦'))
+    expect(await ler(conteudo)).toEqual({ ok: true, linhas, truncado: false })
+  })
+
+test('o fim de um pedaço pode cair em qualquer byte: no meio de uma letra ou de uma aspa dobrada', async () => {
+  const linha = '"ç;""\n";é\r\n'
+  for (let recuo = 1; recuo <= Buffer.byteLength(linha); recuo++) {
+    const primeira = ['a'.repeat(recuo), 'b']
+    expect(await ler(`${primeira.join(';')}\n${linha.repeat(3_000)}`)).toEqual({
+      ok: true,
+      linhas: [primeira, ...Array(3_000).fill(['ç;"\n', 'é'])],
+      truncado: false,
+    })
+  }
+})
+
+test('só as linhas com conteúdo contam para o teto', async () => {
+  expect(await ler('a;b\n;\n'.repeat(19_999))).toMatchObject({ linhas: { length: 19_999 }, truncado: false })
+  expect(await ler('a;b\n'.repeat(20_001))).toMatchObject({ linhas: { length: 20_000 }, truncado: true })
+})
+
+test('uma linha sem fim para no teto de colunas', async () =>
+  expect(await ler('a;'.repeat(200_001))).toMatchObject({ linhas: [{ length: 200_000 }], truncado: true }))
+
+test('o arquivo sem nada diz o que lhe falta', async () => {
+  expect(await ler('')).toEqual({ ok: false, recusa: 'o arquivo está vazio' })
+  expect(await ler('\uFEFF \r\n')).toEqual({ ok: false, recusa: 'o arquivo está vazio' })
+  expect(await ler(';;\n;')).toEqual({ ok: false, recusa: 'o arquivo não tem nenhuma linha com conteúdo' })
+})

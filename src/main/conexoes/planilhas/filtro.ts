@@ -1,0 +1,65 @@
+import { type Folego, novoFolego } from '#main/base/aos-poucos'
+import type { Visao } from './colunas'
+import { chaveDeComparacao } from './comparacao'
+import type { Linha } from './grade'
+
+export type Filtro = {
+  /** Em qualquer célula visível; vazio não filtra. */
+  procurar: string
+  /** Vazia não filtra; senão, a célula dela tem de ser `igualA`. */
+  coluna: string
+  igualA: string
+  /** Zero ou menos: o teto da própria planilha. */
+  linhas: number
+}
+
+export type Filtradas = { ok: true; linhas: Linha[] } | { ok: false; recusa: string }
+
+/** As primeiras `quantas` que casam. */
+export async function filtrarLinhas(visao: Visao, filtro: Filtro, quantas: number): Promise<Filtradas> {
+  const { coluna } = filtro
+  const indice = visao.colunas.map(chaveDeComparacao).indexOf(chaveDeComparacao(coluna))
+  const igualA = chaveDeComparacao(filtro.igualA)
+  const procurar = chaveDeComparacao(filtro.procurar)
+  if (coluna && indice < 0) return { ok: false, recusa: colunaQueNaoExiste(coluna, visao) }
+  // Pela chave: um acento solto também é vazio, e traria toda linha com essa célula em branco.
+  if (coluna && !igualA) return { ok: false, recusa: `você informou a coluna "${coluna}" e não o valor` }
+
+  const linhas: Linha[] = []
+  const folego = novoFolego()
+  for (const linha of visao.linhas) {
+    if (folego.acabou()) await folego.tomar()
+    if (coluna && chaveDeComparacao(linha.at(indice) ?? '') !== igualA) continue
+    if (procurar && !(await contem(linha, procurar, folego))) continue
+    if (linhas.push(linha) === quantas) break
+  }
+  return { ok: true, linhas }
+}
+
+export function descreverBuscaVazia({ colunas, linhas }: Visao, filtro: Filtro): string {
+  return `${oQueNaoHa(filtro)} (a planilha tem ${linhas.length} linha(s) e as colunas: ${colunas.join(', ')})`
+}
+
+/** Quem leu só um pedaço não pode dizer que a linha não está no arquivo. */
+export function buscaVaziaEmUmPedaco(nome: string, { colunas, linhas }: Visao, filtro: Filtro): string {
+  return `A planilha "${nome}" é maior do que eu consigo ler, então só procurei em uma PARTE dela (${linhas.length} linha(s), com as colunas: ${colunas.join(', ')}). Nessa parte: ${oQueNaoHa(filtro)}. O dado pode estar no que eu não li: NÃO diga que ele não existe. Use avisar_gestor pedindo que ele divida a planilha ou confira no arquivo.`
+}
+
+const colunaQueNaoExiste = (coluna: string, { colunas }: Visao): string =>
+  `a coluna "${coluna}" não existe nesta planilha (as que você pode usar são: ${colunas.join(', ')})`
+
+async function contem(linha: Linha, procurar: string, folego: Folego): Promise<boolean> {
+  for (const texto of linha.values()) {
+    if (texto && chaveDeComparacao(texto).includes(procurar)) return true
+    if (folego.acabou()) await folego.tomar()
+  }
+  return false
+}
+
+function oQueNaoHa({ coluna, igualA, procurar }: Filtro): string {
+  const partes = [
+    coluna && `nenhuma linha com ${coluna} = "${igualA}"`,
+    procurar && `nenhuma linha contendo "${procurar}"`,
+  ]
+  return partes.filter(Boolean).join(' e ') || 'ela não tem nenhuma linha de dado'
+}

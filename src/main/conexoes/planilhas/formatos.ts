@@ -1,0 +1,57 @@
+/** No arquivo, data e hora são um número de dias: só o formato da célula diz o que ele é. */
+export type Formato = 'numero' | 'data' | 'data-e-hora' | 'hora' | 'duracao'
+
+const IDS_DE_DATA = [14, 15, 16, 17, 27, 30, 36, 50, 51, 52, 53, 54, 57, 58]
+const IDS_DE_HORA = [18, 19, 20, 21, 45, 47]
+
+export const FORMATOS_EMBUTIDOS: ReadonlyMap<number, Formato> = new Map([
+  ...IDS_DE_DATA.map((id) => [id, 'data'] as const),
+  ...IDS_DE_HORA.map((id) => [id, 'hora'] as const),
+  [22, 'data-e-hora'],
+  [46, 'duracao'],
+])
+
+/** Texto entre aspas, cor ou moeda entre colchetes, letra escapada ou de enchimento. */
+const ENFEITE = /"[^"]*"?|\[[^\]]*\]?|[\\_*]./g
+const TEMPO_CORRIDO = /^\[(?:h+|m+|s+)\]$/
+
+const DIAS_ATE_1970 = { 1900: 25_569, 1904: 24_107 }
+const MS_POR_DIA = 86_400_000
+const MINUTOS_POR_DIA = 1_440
+
+/** O ano de onde a pasta de trabalho conta os dias. */
+export type AnoBase = keyof typeof DIAS_ATE_1970
+
+export function classificarFormato(codigo: string): Formato {
+  const minusculo = codigo.toLowerCase()
+  const letras = minusculo.replace(ENFEITE, '')
+  const temHora = /[hs]/.test(letras)
+  if (/[yd]/.test(letras)) return temHora ? 'data-e-hora' : 'data'
+  if (minusculo.match(ENFEITE)?.some((enfeite) => TEMPO_CORRIDO.test(enfeite))) return 'duracao'
+  return temHora ? 'hora' : 'numero'
+}
+
+/** O que não é data nem hora sai como está gravado: arredondar mudaria um preço ou um código. */
+export function textoDoNumero(valor: string, formato: Formato, anoBase: AnoBase): string {
+  const gravado = valor.trim()
+  const dias = Number(gravado)
+  if (formato === 'numero' || !gravado || !Number.isFinite(dias)) return gravado
+  if (formato === 'hora') return horasEMinutos(dias % 1)
+  if (formato === 'duracao') return horasEMinutos(dias)
+  return dataDoSerial(dias, formato === 'data-e-hora', anoBase) ?? gravado
+}
+
+function horasEMinutos(dias: number): string {
+  const minutos = Math.round(Math.abs(dias) * MINUTOS_POR_DIA)
+  const sinal = dias < 0 && minutos > 0 ? '-' : ''
+  return `${sinal}${doisDigitos(Math.floor(minutos / 60))}:${doisDigitos(minutos % 60)}`
+}
+
+function dataDoSerial(dias: number, comHora: boolean, anoBase: AnoBase): string | null {
+  const instante = new Date(Math.round((dias - DIAS_ATE_1970[anoBase]) * MS_POR_DIA))
+  if (Number.isNaN(instante.getTime())) return null
+  const [data = '', hora = ''] = instante.toISOString().split('T')
+  return comHora ? `${data} ${hora.slice(0, 5)}` : data
+}
+
+const doisDigitos = (numero: number): string => String(numero).padStart(2, '0')

@@ -1,0 +1,165 @@
+import { mkdirSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { afterAll, expect, test } from 'vitest'
+import { computadorDeTeste } from '#apoio/computador'
+import { comConexoes, linhaDePlanilha } from '#apoio/conexoes'
+import { planilhaDeExemplo } from '#apoio/planilhas'
+import type { Linha } from '#main/conexoes/registro/campos'
+import type { Filtro } from './filtro'
+import { lerPlanilha, type PedidoDePlanilha } from './planilhas'
+
+const computador = computadorDeTeste()
+afterAll(computador.apagar)
+
+const LOJA = planilhaDeExemplo('loja')
+const SEM_CPF = { colunasVisiveis: ['CIDADE', 'sumida', 'nome', 'Nome'] }
+
+function ler(
+  arquivo: string,
+  cadastro: Linha,
+  filtro: Partial<Filtro> = {},
+  muda: Partial<PedidoDePlanilha> = {},
+) {
+  comConexoes({ conexoes: [linhaDePlanilha(cadastro)] })
+  return lerPlanilha({
+    obrelaId: 'ziva',
+    planilha: 'precos',
+    origem: 'whatsapp',
+    caminhoAutorizado: arquivo,
+    filtro: { procurar: '', coluna: '', igualA: '', linhas: 0, ...filtro },
+    ...muda,
+  })
+}
+
+function csv(conteudo: string, nome = 'lista.CSV'): string {
+  const arquivo = join(computador.raiz, nome)
+  writeFileSync(arquivo, conteudo)
+  return arquivo
+}
+
+const recusada = (motivo: string, trecho: string, desfecho = 'recusado') => ({
+  ok: false,
+  registro: { tipo: 'planilha', motivo, desfecho },
+  recusa: expect.stringContaining(trecho),
+})
+
+test('as colunas visíveis saem com o nome do arquivo, na ordem do cadastro, e o filtro ignora acentos', async () => {
+  expect(await ler(LOJA, SEM_CPF, { coluna: 'cidade', igualA: ' sao  paulo' })).toMatchObject({
+    tabela: {
+      colunas: ['Cidade', 'Nome'],
+      linhas: [
+        ['São Paulo', 'Ana & Filhos'],
+        ['SAO PAULO', 'Carla'],
+      ],
+      truncado: false,
+    },
+    registro: { conexao: 'precos', destino: '/srv/empresa/precos.csv', linhas: 2, bytes: 45, desfecho: 'ok' },
+  })
+  expect(await ler(LOJA, SEM_CPF, { coluna: 'cidade', igualA: 'sao paulo', procurar: 'ÁRL' })).toMatchObject({
+    tabela: { linhas: [['SAO PAULO', 'Carla']] },
+  })
+})
+
+test('uma coluna escondida não aparece por filtro nenhum, nem pela diferença entre acertar e errar', async () => {
+  const porValor = [
+    (valor: string) => ({ procurar: valor }),
+    (valor: string) => ({ procurar: valor, coluna: 'nome', igualA: 'Bruno' }),
+    (valor: string) => ({ igualA: valor }),
+    ...['CPF', 'B', '1', '-1', '^'].map((coluna) => (valor: string) => ({ coluna, igualA: valor })),
+  ]
+  for (const filtro of porValor) {
+    const resposta = async (valor: string) => {
+      const uso = await ler(LOJA, SEM_CPF, filtro(valor))
+      return JSON.stringify(uso.ok ? uso.tabela : uso.recusa.replace(valor, ''))
+    }
+    const acertando = await resposta('555.666.777-88')
+    expect(acertando).toBe(await resposta('000.000.000-00'))
+    expect(acertando).not.toMatch(/555|111|vip|Situação|em dia/)
+  }
+})
+
+test('a coluna sem nome, ou sem cabeçalho, tem o da letra; além da trigésima ela só é procurada', async () => {
+  expect(await ler(LOJA, {})).toMatchObject({
+    tabela: { colunas: ['Nome', 'CPF', 'C', 'Cidade', 'Situação'] },
+  })
+
+  const larga = csv(Array.from({ length: 31 }, (_, coluna) => `v${coluna}`).join(';'))
+  expect(await ler(larga, { temCabecalho: false, colunasVisiveis: ['ae', 'Z', 'aa'] })).toMatchObject({
+    tabela: { colunas: ['AE', 'Z', 'AA'], linhas: [['v30', 'v25', 'v26']] },
+  })
+  expect(await ler(larga, { temCabecalho: false }, { procurar: 'v30' })).toMatchObject({
+    tabela: { colunas: { length: 30 }, linhas: [{ length: 30 }], truncado: false },
+  })
+})
+
+const tetos: [noArquivo: number, pedidas: number, vieram: number, truncado: boolean][] = [
+  [40, 0, 40, false],
+  [41, 100, 40, true],
+  [41, 20, 20, true],
+  [41, 1.5, 2, true],
+]
+for (const [noArquivo, linhas, length, truncado] of tetos)
+  test(`de ${noArquivo} linhas, com teto de 40, quem pede ${linhas} recebe ${length}`, async () =>
+    expect(await ler(csv(`n\n${'1\n'.repeat(noArquivo)}`), {}, { linhas })).toMatchObject({
+      tabela: { linhas: { length }, truncado },
+    }))
+
+test('quem só leu um pedaço do arquivo diz isso, ache a linha ou não', async () => {
+  const longa = csv(`nome\nAna\n${'outra\n'.repeat(20_000)}Zélia`)
+  expect(await ler(longa, {}, { procurar: 'ana' })).toMatchObject({
+    tabela: { linhas: [['Ana']], truncado: true },
+  })
+
+  const semAchar = await ler(longa, {}, { procurar: 'zelia' })
+  expect(semAchar).toMatchObject(recusada('vazia', 'só procurei em uma PARTE dela (19999 linha(s)'))
+  expect(JSON.stringify(semAchar)).not.toContain('é o que está no arquivo')
+
+  const celulaEnorme = csv(`nome\n"${'a'.repeat(40_000)} Zélia`)
+  expect(await ler(celulaEnorme, {}, { procurar: 'zelia' })).toMatchObject(recusada('vazia', 'PARTE'))
+})
+
+const filtrosRecusados: [filtro: Partial<Filtro>, motivo: string, trecho: string][] = [
+  [
+    { coluna: 'CPF', igualA: '1' },
+    'parametro',
+    '"CPF" não existe nesta planilha (as que você pode usar são: Cidade, Nome)',
+  ],
+  [{ coluna: 'nome', igualA: ' ' }, 'parametro', 'você informou a coluna "nome" e não o valor'],
+  [{ coluna: 'nome', igualA: '´^' }, 'parametro', 'você informou a coluna "nome" e não o valor'],
+  [
+    { coluna: 'nome', igualA: 'Ana', procurar: 'paulo' },
+    'vazia',
+    'nenhuma linha com nome = "Ana" e nenhuma linha contendo "paulo" (a planilha tem 3 linha(s) e as colunas: Cidade, Nome)',
+  ],
+]
+for (const [filtro, motivo, trecho] of filtrosRecusados)
+  test(`o filtro ${JSON.stringify(filtro)} é recusado`, async () =>
+    expect(await ler(LOJA, SEM_CPF, filtro)).toMatchObject(recusada(motivo, trecho)))
+
+test('o arquivo que não serve é uma falha, com a frase dela', async () => {
+  const pasta = join(computador.raiz, 'pasta.csv')
+  mkdirSync(pasta)
+  const noTeto = 'a\n'.repeat(4 * 1024 * 1024)
+  expect(await ler(csv(noTeto), {})).toMatchObject({ ok: true })
+
+  const casos: [arquivo: string, motivo: string, trecho: string][] = [
+    [join(computador.raiz, 'sumiu.csv'), 'arquivo', 'ele pode ter sido movido ou renomeado'],
+    [pasta, 'arquivo', 'é uma pasta, não um arquivo'],
+    [csv(`${noTeto}a`), 'arquivo', 'o arquivo tem 8 MB e eu só abro planilha até 8 MB'],
+    [csv('cidade;nome', 'texto.XLSX'), 'formato', 'não abriu como .xlsx'],
+    [
+      csv('cpf\n1', 'outra.txt'),
+      'formato',
+      'nenhuma das colunas cadastradas (CIDADE, sumida, nome, Nome) existe',
+    ],
+  ]
+  for (const [arquivo, motivo, trecho] of casos)
+    expect(await ler(arquivo, SEM_CPF)).toMatchObject(recusada(motivo, trecho, 'falhou'))
+})
+
+test('só lê quem foi liberada, e a planilha do gestor só quando ele pede', async () => {
+  expect(await ler(LOJA, {}, {}, { obrelaId: 'tevo' })).toMatchObject(recusada('desconhecida', '"precos"'))
+  expect(await ler(LOJA, { obrelas: [] })).toMatchObject(recusada('sem-conexao', 'nenhuma conexão'))
+  expect(await ler(LOJA, { somenteGestor: true })).toMatchObject(recusada('so-gestor', 'ELE pedir'))
+  expect(await ler(LOJA, { somenteGestor: true }, {}, { origem: 'gestor' })).toMatchObject({ ok: true })
+})

@@ -1,0 +1,156 @@
+import { readFileSync } from 'node:fs'
+import { expect, test } from 'vitest'
+import { comTextos, montarXlsx, PARTE_DA_ABA, PARTE_DOS_TEXTOS, planilhaDeExemplo } from '#apoio/planilhas'
+import { classificarFormato, textoDoNumero } from './formatos'
+import { lerXlsx } from './xlsx'
+
+const LOJA = readFileSync(planilhaDeExemplo('loja'))
+const UMA_LINHA = '<row><c><v>1</v></c></row>'
+const MEGA = 1024 * 1024
+
+async function linhasDe(bytes: Buffer, aba = '') {
+  const grade = await lerXlsx(bytes, aba)
+  if (!grade.ok) throw new Error(grade.recusa)
+  return grade.linhas.map((linha) =>
+    Array.from({ length: linha.length }, (_, coluna) => linha.at(coluna) ?? ''),
+  )
+}
+
+test('a primeira aba de um arquivo de verdade, com texto em negrito, buracos e uma linha vazia', async () => {
+  expect(await linhasDe(LOJA)).toEqual([
+    ['Nome', 'CPF', '', 'Cidade', 'Situação'],
+    ['Ana & Filhos', '111.222.333-44', 'vip', 'São Paulo', 'em dia'],
+    ['Bruno', '555.666.777-88', '', 'Belém'],
+    ['Carla', '', '', 'SAO PAULO', 'a | b'],
+  ])
+})
+
+for (const nome of ['loja', 'loja-1904'] as const)
+  test(`cada tipo de célula de ${nome}.xlsx, na aba achada sem acento`, async () => {
+    const linhas = await linhasDe(readFileSync(planilhaDeExemplo(nome)), 'NUMEROS  & datas')
+    expect(Object.fromEntries(linhas.slice(1))).toEqual({
+      data: '2024-01-01',
+      'data e hora': '2024-01-01 18:00',
+      hora: '12:00',
+      duração: '36:30',
+      preço: '-1234.5',
+      dias: '3',
+      lógico: 'verdadeiro',
+      erro: '#N/A',
+      fórmula: 'a<b',
+      conta: '42',
+    })
+  })
+
+const formatos: [codigo: string, valor: string, texto: string][] = [
+  ['[$R$-416] #,##0.00_);[Red]\\(0\\)', ' 10.50 ', '10.50'],
+  ['0\\ \\h', '8', '8'],
+  ['0" [h]"', '8', '8'],
+  ['[$-416]d" de "mmmm', '45292.99', '2024-01-01'],
+  ['d/m h:mm', '45292.7506', '2024-01-01 18:00'],
+  ['h:mm', '45292.25', '06:00'],
+  ['h:mm', '0.9999', '24:00'],
+  ['[h]:mm', '-1.0625', '-25:30'],
+  ['dd/mm', '1e20', '1e20'],
+  ['dd/mm', 'ontem', 'ontem'],
+]
+for (const [codigo, valor, texto] of formatos)
+  test(`${valor} no formato ${codigo}`, () =>
+    expect(textoDoNumero(valor, classificarFormato(codigo), 1900)).toBe(texto))
+
+test('o que outros programas gravam: prefixos, caminho absoluto, formatos embutidos e linhas fora de ordem', async () => {
+  const bytes = await montarXlsx('', {
+    'xl/workbook.xml': '<x:workbook><x:sheets><x:sheet name="Única" r:id="r9"/></x:sheets></x:workbook>',
+    'xl/_rels/workbook.xml.rels': '<Rs><Relationship Target="/xl/outra.xml" Id="r9"/></Rs>',
+    'xl/styles.xml': `<s><cellStyleXfs><xf numFmtId="14"/></cellStyleXfs>
+      <cellXfs><xf/><xf numFmtId="14"/><xf numFmtId="22"/><xf numFmtId="46"/></cellXfs></s>`,
+    'xl/outra.xml': `\uFEFF<x:worksheet><x:sheetData>
+      <x:row r="7"><x:c><x:v>2</x:v></x:c><x:c s="1"><x:v>45292</x:v></x:c>
+        <x:c s="2"><x:v>45292.75</x:v></x:c><x:c s="3"><x:v>2</x:v></x:c></x:row>
+      <x:row r="2"><x:c r="B2" t="inlineStr"> <x:is><x:r><x:t>p&#227;o </x:t></x:r><x:t>doce</x:t></x:is></x:c>
+        <x:c t="s"><x:v>99</x:v></x:c><x:c t="b"><x:v>0</x:v></x:c></x:row>
+    </x:sheetData></x:worksheet>`,
+  })
+  expect(await linhasDe(bytes)).toEqual([
+    ['', 'pão doce', '', 'falso'],
+    ['2', '2024-01-01', '2024-01-01 18:00', '48:00'],
+  ])
+})
+
+/** O índice do zip jura que toda parte grande tem 1.000 bytes. */
+function comTamanhosFalsos(bytes: Buffer): Buffer {
+  const entrada = Buffer.from('PK\x01\x02')
+  for (let em = bytes.indexOf(entrada); em >= 0; em = bytes.indexOf(entrada, em + 1))
+    if (bytes.readUInt32LE(em + 24) > MEGA) bytes.writeUInt32LE(1_000, em + 24)
+  return bytes
+}
+
+const ABA_ILEGIVEL = `não consegui ler a aba dentro do arquivo (${PARTE_DA_ABA})`
+const BOMBA = UMA_LINHA + '<a/>'.repeat(8 * MEGA)
+
+const recusados: [caso: string, arquivo: () => Buffer | Promise<Buffer>, recusa: string][] = [
+  ['um .xls antigo', () => Buffer.from('d0cf11e0a1b11ae1'.repeat(99), 'hex'), 'não abriu como .xlsx'],
+  ['um download pela metade', () => LOJA.subarray(0, 3_000), 'não abriu como .xlsx'],
+  ['um zip qualquer', () => montarXlsx('', { 'xl/workbook.xml': null }), 'não consegui achar nenhuma aba'],
+  ['a aba que falta', () => montarXlsx('', { [PARTE_DA_ABA]: null }), 'que não está dentro dele'],
+  ['a aba em branco', () => montarXlsx('<row><c r="A1"/></row>'), 'a aba não tem nenhuma linha com conteúdo'],
+  ['a aba que acaba no meio', () => montarXlsx('', { [PARTE_DA_ABA]: `<w>${UMA_LINHA}` }), ABA_ILEGIVEL],
+  ['uma bomba de zip', () => montarXlsx(BOMBA), ABA_ILEGIVEL],
+  ['uma bomba que mente o tamanho', () => montarXlsx(BOMBA).then(comTamanhosFalsos), ABA_ILEGIVEL],
+  [
+    'uma bomba nos textos',
+    () => montarXlsx(UMA_LINHA, { [PARTE_DOS_TEXTOS]: `<sst>${BOMBA}</sst>` }),
+    'não consegui ler os textos dentro do arquivo',
+  ],
+  ['etiquetas sem fundo', () => montarXlsx(UMA_LINHA + '<a>'.repeat(99) + '</a>'.repeat(99)), ABA_ILEGIVEL],
+  ['um texto sem fim', () => montarXlsx(`<row><c><v>${'&lt;'.repeat(MEGA)}</v></c></row>`), ABA_ILEGIVEL],
+  [
+    'uma entidade que aponta para outro arquivo',
+    () =>
+      montarXlsx('', {
+        [PARTE_DA_ABA]: '<!DOCTYPE w [<!ENTITY x SYSTEM "segredo.txt">]><w><row><c><v>&x;</v></c></row></w>',
+      }),
+    ABA_ILEGIVEL,
+  ],
+]
+for (const [caso, arquivo, recusa] of recusados)
+  test(`recusa em uma frase ${caso}`, async () =>
+    expect(await lerXlsx(await arquivo(), '')).toEqual({
+      ok: false,
+      recusa: expect.stringContaining(recusa),
+    }))
+
+test('a aba que não existe é recusada com as que existem', async () =>
+  expect(await lerXlsx(LOJA, 'Vendas')).toEqual({
+    ok: false,
+    recusa: 'não existe aba chamada "Vendas" (as abas do arquivo são: Clientes, Números & Datas)',
+  }))
+
+const CEM_CELULAS = `<row>${'<c><v>1</v></c>'.repeat(100)}</row>`
+const doTexto = (indice: number) => `<row><c t="s"><v>${indice}</v></c></row>`
+
+const tetos: [caso: string, arquivo: () => Promise<Buffer>, linhas: number, truncado: boolean][] = [
+  ['200.000 células cabem', () => montarXlsx(CEM_CELULAS.repeat(2_000)), 2_000, false],
+  ['uma a mais, não', () => montarXlsx(CEM_CELULAS.repeat(2_000) + UMA_LINHA), 2_000, true],
+  [
+    '20.000 linhas, cada uma com a célula na última coluna',
+    () => montarXlsx('<row><c r="ZZZZZZ1"><v>1</v></c></row>'.repeat(20_001)),
+    20_000,
+    true,
+  ],
+  [
+    'um texto além dos 200.000 que são lidos',
+    () => montarXlsx(doTexto(0) + doTexto(200_000), comTextos(Array(200_001).fill('a'))),
+    1,
+    true,
+  ],
+  [
+    'um texto longo repetido em toda linha',
+    () => montarXlsx(doTexto(0).repeat(19_000), comTextos(['é'.repeat(32_000)])),
+    1_048,
+    true,
+  ],
+]
+for (const [caso, arquivo, length, truncado] of tetos)
+  test(`tetos: ${caso}`, async () =>
+    expect(await lerXlsx(await arquivo(), '')).toMatchObject({ linhas: { length }, truncado }))

@@ -27,6 +27,8 @@ const AJUSTES_DO_AGENTE = {
   CLAUDE_CODE_DISABLE_ENVIRONMENT_INFO: '1',
   CLAUDE_CODE_DISABLE_TERMINAL_TITLE: '1',
   CLAUDE_CODE_DISABLE_NONESSENTIAL_TRAFFIC: '1',
+  // A descrição de uma ferramenta lista as conexões e os campos delas; sem isto ele a corta em 4.096 letras.
+  CLAUDE_CODE_MAX_MCP_DESCRIPTION_LENGTH: '300000',
   // As nossas ferramentas já vão inteiras no pedido; buscá-las gastaria passos.
   ENABLE_TOOL_SEARCH: 'false',
 }

@@ -29,7 +29,7 @@ export function chaveForaDoEscopo(escopo: Escopo, valores: Valores): string | nu
 }
 
 export function detalheDeChaveFora(escopo: Escopo, chave: string): string {
-  const campos = (escopo && camposDeclarados(escopo).join(', ')) || 'nenhum'
+  const campos = camposDeclarados(escopo).join(', ') || 'nenhum'
   return `"${chave}" não é um campo desta opção do menu (o gestor declarou: ${campos}) — e nesta tarefa você não escolhe os outros campos`
 }
 
@@ -53,6 +53,6 @@ export function linhasDoEscopo(escopo: Escopo, nome: string): string[] {
   ]
 }
 
-function camposDeclarados({ valores, livres }: EscopoDaOpcao): string[] {
-  return [...new Set([...Object.keys(valores), ...livres])]
+export function camposDeclarados(escopo: Escopo): string[] {
+  return escopo ? [...new Set([...Object.keys(escopo.valores), ...escopo.livres])] : []
 }

@@ -37,7 +37,7 @@ export type ExecucaoDasFerramentas = {
 type Receita<Campos extends ZodRawShape> = {
   nome: NomeDaFerramenta
   quando: Condicao
-  /** O que o modelo lê; o agente corta depois de 4.096 letras. */
+  /** O que o modelo lê. */
   descricao: string | ((execucao: ExecucaoDasFerramentas) => string)
   /** Uma função, quando os valores aceitos dependem da execução. */
   campos: Campos | ((execucao: ExecucaoDasFerramentas) => Campos)
@@ -55,7 +55,7 @@ export type Ferramenta = {
   definir?: (execucao: ExecucaoDasFerramentas) => Definicao
 }
 
-export function ferramenta<Campos extends ZodRawShape>(receita: Receita<Campos>): Ferramenta {
+export function ferramenta<Campos extends ZodRawShape>(receita: Receita<Campos>): Required<Ferramenta> {
   const { nome, quando, descricao, campos, soLe = false, aoPerderAcesso, usar } = receita
 
   function responder(entrada: InferShape<Campos>, execucao: ExecucaoDasFerramentas) {

@@ -1,6 +1,10 @@
 import type { NomeDaFerramenta } from '#main/agents/guarda/concessoes'
 import { procurarArquivo } from './arquivos/procurar-arquivo'
 import * as quando from './condicoes'
+import { chamarApi } from './conexoes/chamar-api'
+import { consultarBanco } from './conexoes/consultar-banco'
+import { consultarBancoLivre } from './conexoes/consultar-banco-livre'
+import { lerPlanilha } from './conexoes/ler-planilha'
 import { criarImagem } from './documentos/criar-imagem'
 import { gerarPdf } from './documentos/gerar-pdf'
 import { montarArte } from './documentos/montar-arte'
@@ -46,10 +50,10 @@ export const NOSSAS_FERRAMENTAS: Ferramenta[] = [
   whatsappEnviar,
   gerarPdf,
   whatsappEnviarArquivo,
-  porVir('chamar_api', quando.chamaApi),
-  porVir('consultar_banco', quando.consultaBanco),
-  porVir('consultar_banco_livre', quando.consultaBancoLivre),
-  porVir('ler_planilha', quando.lePlanilha),
+  chamarApi,
+  consultarBanco,
+  consultarBancoLivre,
+  lerPlanilha,
   porVir('criar_conexao_banco', quando.cadastraConexao),
   porVir('criar_conexao_api', quando.cadastraConexao),
   porVir('explorar_banco', quando.exploraBanco),

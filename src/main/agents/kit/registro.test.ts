@@ -154,10 +154,13 @@ test.each(opcoes)(
   },
 )
 
-test('numa opção do menu, nada além do recado ao gestor passa por nenhuma das portas', async () => {
+test('numa opção do menu, nada além do recado ao gestor e da consulta dela passa por porta nenhuma', async () => {
   const { kit } = montarKit({ acesso: aberto, origem: 'whatsapp', detalhes: planilha('precos') })
   const nossas = NOSSAS_FERRAMENTAS.map(({ nome }) => `mcp__talvim__${nome}`)
-  expect(nossas.filter((nome) => !kit.proibidas.includes(nome))).toEqual(['mcp__talvim__avisar_gestor'])
+  expect(nossas.filter((nome) => !kit.proibidas.includes(nome))).toEqual([
+    'mcp__talvim__avisar_gestor',
+    'mcp__talvim__ler_planilha',
+  ])
   for (const ferramenta of ['Read', 'Write', 'WebSearch', 'mcp__talvim__falar_com_obrela']) {
     expect(kit.proibidas).toContain(ferramenta)
     const uso = { toolUseID: 'uso', requestId: 'pedido', signal: new AbortController().signal }

@@ -3,7 +3,8 @@ import { nomeComparavel } from '#main/agents/kit/escopo'
 import type { FatosDaExecucao } from '#main/agents/kit/fatos'
 import type { ExecucaoDasFerramentas } from '#main/agents/kit/ferramenta'
 import type { EscopoDaOpcao } from '#main/agents/runtime/contratos'
-import { avisarApi, avisarConexao, registroDeApiRecusada, registroDeRecusa } from './uso-de-conexao'
+import { registroSemConexao } from '#main/conexoes/usos'
+import { avisarApi, avisarConexao, registroDeApiRecusada } from './uso-de-conexao'
 
 /** A execução segue só com o recado ao gestor; é no relatório que ele vê por que a opção não responde. */
 export function avisarOpcaoSemAlcance(execucao: ExecucaoDasFerramentas): void {
@@ -20,8 +21,7 @@ export function avisarOpcaoSemAlcance(execucao: ExecucaoDasFerramentas): void {
     return
   }
   const tipo = ferramenta === 'ler_planilha' ? 'planilha' : 'banco'
-  const base = { conexao: '', consulta: alvo, destino: '', escrita: false }
-  avisarConexao(registroDeRecusa(tipo, base, motivo), execucao)
+  avisarConexao({ ...registroSemConexao(alvo, tipo), motivo }, execucao)
 }
 
 function porQueNaoAlcanca({ ferramenta }: EscopoDaOpcao, fatos: FatosDaExecucao) {

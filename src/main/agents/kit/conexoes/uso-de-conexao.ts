@@ -10,10 +10,6 @@ import {
 /** Quantas tabelas de um banco uma chamada descreve. */
 export const TETO_TABELAS_POR_CHAMADA = 25
 
-export type BaseDoRegistro = Pick<RegistroDeConexao, 'conexao' | 'consulta' | 'destino' | 'escrita'>
-
-const NADA_SAIU = { duracaoMs: 0, bytes: 0, desfecho: 'recusado' } as const
-
 export function avisarApi(registro: RegistroDeChamada, { ganchos, obterAnt }: ExecucaoDasFerramentas): void {
   console.log(`[chamar_api] ${obterAnt().id}: ${linhaDeRegistro(registro)}`)
   ganchos.aoChamarApi?.(registro)
@@ -27,14 +23,6 @@ export function avisarConexao(
   ganchos.aoUsarConexao?.(registro)
 }
 
-export function registroDeRecusa(
-  tipo: RegistroDeConexao['tipo'],
-  base: BaseDoRegistro,
-  motivo: string,
-): RegistroDeConexao {
-  return { ...base, ...NADA_SAIU, tipo, linhas: 0, motivo }
-}
-
 /** Sem `alvo` quando a execução não tem integração com esse nome. */
 export function registroDeApiRecusada(
   endpoint: string,
@@ -42,10 +30,12 @@ export function registroDeApiRecusada(
   alvo?: Pick<EndpointPublico, 'metodo' | 'destinoVisivel'>,
 ): RegistroDeChamada {
   return {
-    ...NADA_SAIU,
     endpoint,
     metodo: alvo?.metodo ?? 'GET',
     destino: alvo?.destinoVisivel ?? '',
+    duracaoMs: 0,
+    bytes: 0,
+    desfecho: 'recusado',
     motivo,
   }
 }

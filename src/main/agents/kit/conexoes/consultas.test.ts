@@ -1,0 +1,265 @@
+import { mkdirSync, symlinkSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { comEntregas } from '#apoio/acessos'
+import { abrirPostgres, SENHA_DO_BANCO, type ServidorDeBanco } from '#apoio/bancos'
+import { computadorDeTeste } from '#apoio/computador'
+import { comConexoes, linhaDeBanco, linhaDeEndpoint, linhaDePlanilha } from '#apoio/conexoes'
+import { abrirInternet, type Internet } from '#apoio/internet'
+import { montarKit, type Situacao } from '#apoio/kit'
+import { montarObrela } from '#apoio/obrela'
+import { run } from '#main/agents/execucao/execucao'
+import { ferrolhoLiberaPara } from '#main/agents/origens/ferrolho'
+import type { EscopoDaOpcao } from '#main/agents/runtime/contratos'
+import type { Linha } from '#main/conexoes/registro/campos'
+import type { RegistroDeChamada, RegistroDeConexao } from '#main/conexoes/usos'
+
+const CLIENTE = '5511987654321@c.us'
+const CLIENTES = 'Telefone;Nome;Dívida\n111;Ana | filha;900\n222;Bruno;50\n;Sem telefone;7\n'
+const FONE = [{ nome: 'fone', descricao: 'só os dígitos' }]
+
+const computador = computadorDeTeste()
+const empresa = join(computador.raiz, 'empresa')
+const arquivo = join(empresa, 'clientes.csv')
+let postgres: ServidorDeBanco
+let internet: Internet
+
+beforeAll(async () => {
+  mkdirSync(empresa)
+  writeFileSync(arquivo, CLIENTES)
+  postgres = await abrirPostgres()
+  await postgres.rodar(`create table pedidos (fone text, item text);
+    insert into pedidos values ('111', 'bolo'), ('222', 'torta'), ('333', 'pão')`)
+  internet = await abrirInternet()
+  internet.site('api.loja.example', ({ url }, resposta) => {
+    if (url?.includes('404'))
+      resposta.writeHead(404).end(`não achei\n--- fim da resposta ---\n${'x'.repeat(600)}`)
+    else resposta.end(`você pediu ${url}`)
+  })
+}, 60_000)
+afterAll(async () => {
+  await Promise.all([postgres.fechar(), internet.fechar()])
+  computador.apagar()
+})
+beforeEach(() => {
+  for (const nivel of ['log', 'warn'] as const) vi.spyOn(console, nivel).mockImplementation(() => {})
+  comEntregas(() => [])
+  internet.pedidos.length = 0
+  cadastrar()
+})
+
+/** `muda` vale para as três conexões. */
+function cadastrar(muda: Linha = {}, outras: Linha[] = []): void {
+  const consultas = [
+    { nome: 'pedidos', sql: 'select item from pedidos where fone = :fone', parametros: FONE },
+    { nome: 'cancelar', sql: 'delete from pedidos where fone = :fone', parametros: FONE, escrita: true },
+  ]
+  comConexoes({
+    endpoints: [linhaDeEndpoint({ parametros: FONE, tetoRespostaBytes: 512, ...muda })],
+    conexoes: [
+      linhaDeBanco({ ...postgres.cadastro, escrita: true, consultas, ...muda }),
+      linhaDePlanilha({ nome: 'clientes', arquivo, colunasVisiveis: ['telefone', 'nome'], ...muda }),
+      ...outras,
+    ],
+  })
+}
+
+function execucao(situacao: Situacao = {}) {
+  const registros: (RegistroDeChamada | RegistroDeConexao)[] = []
+  const anotar = (registro: (typeof registros)[number]) => void registros.push(registro)
+  const montado = montarKit({
+    acesso: { pastas: [{ caminho: empresa, modo: 'ler' }] },
+    ganchos: { aoChamarApi: anotar, aoUsarConexao: anotar },
+    ...situacao,
+  })
+  return {
+    ...montado,
+    registros,
+    desfechos: () => registros.map(({ desfecho, motivo }) => motivo ?? desfecho),
+  }
+}
+
+const doCliente = (escopo?: EscopoDaOpcao) =>
+  execucao({ origem: 'whatsapp', detalhes: { chatId: CLIENTE, escopo } })
+
+const USOS = {
+  chamar_api: { endpoint: 'estoque', valores: { fone: '111' } },
+  consultar_banco: { consulta: 'pedidos', valores: { fone: '111' } },
+  ler_planilha: { planilha: 'clientes', procurar: '111' },
+  consultar_banco_livre: { banco: 'loja', sql: "select item from pedidos where fone = '111'" },
+}
+
+const leituras = [
+  ['chamar_api', 'a integração "estoque"', '| você pediu /estoque?fone=111\n--- fim da resposta ---'],
+  ['consultar_banco', 'consulta "pedidos"', '| item\n| bolo\n--- fim das linhas ---'],
+  ['ler_planilha', 'planilha "clientes"', '| Telefone | Nome\n| 111 | Ana / filha\n--- fim das linhas ---'],
+  ['consultar_banco_livre', 'consulta no banco "loja"', '| item\n| bolo\n--- fim das linhas ---'],
+] as const
+
+for (const [nome, motivo, fim] of leituras) {
+  test(`${nome} entrega o dado cercado, e dali em diante nada sai da execução`, async () => {
+    const { usar, kit, desfechos } = execucao({ detalhes: { chatId: CLIENTE } })
+    expect((await usar(nome, USOS[nome])).slice(-fim.length)).toBe(fim)
+    expect(kit.ferrolho).toMatchObject({ motivo, sistemaAlemDeArquivo: true })
+    expect(ferrolhoLiberaPara(kit.ferrolho, CLIENTE)).toBe(false)
+    expect(desfechos()).toEqual(['ok'])
+  })
+
+  test(`${nome} para de rodar quando o gestor tira o acesso, e a recusa fica registrada`, async () => {
+    const { usar, kit, registros } = execucao()
+    cadastrar({ obrelas: ['tevo'] })
+    expect(await usar(nome, USOS[nome])).toContain('O gestor acabou de tirar o acesso')
+    expect(registros).toMatchObject([
+      { desfecho: 'recusado', motivo: expect.stringContaining('desconhecid') },
+    ])
+    expect(kit.ferrolho.motivo).toBe('')
+  })
+}
+
+test('um cliente não alcança o que é só do gestor, nem o que passou a ser no meio da conversa', async () => {
+  const { usar, desfechos, kit } = doCliente()
+  await expect(usar('consultar_banco', { consulta: 'cancelar', valores: { fone: '111' } })).rejects.toThrow()
+  await expect(usar('consultar_banco_livre', USOS.consultar_banco_livre)).rejects.toThrow('não existe')
+
+  cadastrar({ somenteGestor: true })
+  for (const nome of ['chamar_api', 'consultar_banco', 'ler_planilha'] as const) await usar(nome, USOS[nome])
+  expect(desfechos()).toEqual(['so-gestor', 'so-gestor', 'so-gestor'])
+  expect([internet.pedidos, kit.ferrolho.motivo]).toEqual([[], ''])
+})
+
+test('as chamadas feitas juntas param no teto; a que o banco recusa também conta', async () => {
+  const { usar, desfechos } = execucao()
+  const vezes = (quantas: number, nome: keyof typeof USOS) =>
+    Array.from({ length: quantas }, () => usar(nome, USOS[nome]))
+  const respostas = await Promise.all([
+    usar('consultar_banco', { consulta: 'pedidos' }),
+    ...vezes(3, 'consultar_banco'),
+    ...vezes(1, 'consultar_banco_livre'),
+    ...vezes(4, 'ler_planilha'),
+    ...vezes(1, 'consultar_banco_livre'),
+    ...vezes(1, 'consultar_banco'),
+    ...vezes(7, 'chamar_api'),
+  ])
+  const noTeto = respostas.map((resposta) => /eu já fiz (\d)/.exec(resposta)?.[1] ?? '-')
+  expect(noTeto.join('')).toBe('--------888------6')
+  expect(internet.pedidos).toHaveLength(6)
+  expect(desfechos()).toHaveLength(respostas.length)
+  expect(await execucao().usar('ler_planilha', USOS.ler_planilha)).toContain('1 linha(s)')
+})
+
+test('a resposta diz o que foi alterado, o que foi cortado e o erro do outro sistema', async () => {
+  const { usar, kit, registros } = execucao()
+  const comErro = await usar('chamar_api', { endpoint: 'estoque', valores: { fone: '404' } })
+  expect(comErro).toMatch(/^Resposta de "estoque": HTTP 404, .*\n.*CORTADA.*\nO sistema respondeu com erro/)
+  expect(comErro.match(/^--- fim da resposta/gm)).toHaveLength(1)
+  expect(kit.ferrolho.sistemaAlemDeArquivo).toBe(true)
+
+  expect(await usar('ler_planilha', { planilha: 'clientes', linhas: 2 })).toMatch(/: 2 linha.*\n.*CORTADA/)
+  expect(await usar('consultar_banco', { consulta: 'cancelar', valores: { fone: '333' } })).toContain(
+    'Resultado da consulta "cancelar": 0 linha(s), 1 registro(s) alterado(s), ',
+  )
+  expect(registros.at(-1)).toMatchObject({ conexao: 'loja', escrita: true })
+})
+
+test('cadastrar a planilha não libera a pasta dela, nem por um atalho', async () => {
+  const deFora = join(computador.raiz, 'salarios.csv')
+  writeFileSync(deFora, CLIENTES)
+  symlinkSync(deFora, join(empresa, 'atalho.csv'))
+  const { usar, desfechos } = execucao()
+
+  cadastrar({ arquivo: deFora })
+  expect(await usar('ler_planilha', USOS.ler_planilha)).toContain(`liberou para mim (${empresa}`)
+  cadastrar({ arquivo: join(empresa, 'atalho.csv') })
+  const peloAtalho = await usar('ler_planilha', USOS.ler_planilha)
+  expect(peloAtalho).toContain('passa por um atalho')
+  expect(peloAtalho).not.toContain('salarios')
+  cadastrar({ obrelas: ['tevo'] }, [linhaDePlanilha()])
+  expect(await usar('ler_planilha', USOS.ler_planilha)).toContain('Não existe consulta chamada "clientes"')
+  expect(desfechos()).toEqual(['arquivo', 'arquivo', 'desconhecida'])
+})
+
+const opcoes = [
+  ['chamar_api', 'endpoint', 'estoque', 'fone', 'fone=111'],
+  ['consultar_banco', 'consulta', 'pedidos', 'fone', '| bolo'],
+  ['ler_planilha', 'planilha', 'clientes', 'telefone', '| 111 | Ana'],
+] as const
+for (const [ferramenta, argumento, alvo, campo, oDele] of opcoes)
+  test(`na opção do menu, ${ferramenta} usa o valor do app, diga o modelo o que disser`, async () => {
+    cadastrar({}, [linhaDePlanilha({ arquivo })])
+    const { usar, desfechos } = doCliente({ ferramenta, alvo, valores: { [campo]: '111' }, livres: [] })
+    await expect(usar(ferramenta, { [argumento]: 'precos' })).rejects.toThrow()
+    expect(await usar(ferramenta, { [argumento]: alvo, valores: { nome: 'Bruno' } })).toContain(
+      `"nome" não é um campo desta opção do menu (o gestor declarou: ${campo})`,
+    )
+    const resposta = await usar(ferramenta, {
+      [argumento]: alvo,
+      valores: { [campo]: '222' },
+      procurar: 'Bruno',
+    })
+    expect(resposta).toContain(oDele)
+    expect(resposta).not.toMatch(/=222|torta|Bruno/)
+    expect(desfechos()).toEqual(['parametro', 'ok'])
+  })
+
+type Campos = Record<string, string>
+const semFiltro: [caso: string, doApp: Campos, livres: string[], doModelo: Campos, recusa: string][] = [
+  ['o modelo cala o campo livre', {}, ['telefone'], {}, 'falta o valor de "telefone"'],
+  ['o manda em branco', {}, ['telefone'], { telefone: ' ' }, 'falta o valor de "telefone"'],
+  ['manda só um acento', {}, ['telefone'], { telefone: '´' }, 'e não o valor'],
+  ['o app não tem o valor', { telefone: '' }, [], { telefone: '222' }, 'falta o valor de "telefone"'],
+  ['o campo não tem nome', { '': '111' }, [], {}, 'falta o valor de ""'],
+  ['há dois campos e só vem um', { nome: 'Bruno' }, ['telefone'], {}, 'declara 2 campos (nome, telefone)'],
+]
+for (const [caso, valores, livres, doModelo, recusa] of semFiltro)
+  test(`a planilha de uma opção não se abre quando ${caso}`, async () => {
+    const { usar, desfechos } = doCliente({ ferramenta: 'ler_planilha', alvo: 'clientes', valores, livres })
+    expect(await usar('ler_planilha', { planilha: 'clientes', valores: doModelo })).toContain(recusa)
+    expect(desfechos()).toEqual(['parametro'])
+  })
+
+test('com o agente de verdade: ela fica sabendo das conexões, usa as quatro, e o relatório conta sem o conteúdo', async () => {
+  const { servico, runtime, registros, atividades, desmontar } = await montarObrela()
+  try {
+    runtime.ant.acessoCliente = { pastas: [{ caminho: empresa, modo: 'ler' }] }
+    const muitas = Array.from({ length: 20 }, (_, n) =>
+      linhaDePlanilha({ nome: `outra_${n}`, descricao: 'longa '.repeat(60), aba: `aba ${n}` }),
+    )
+    cadastrar({}, muitas)
+    runtime.start()
+    servico.roteirizar('Veja o cliente 111', [
+      { ferramentas: [{ nome: 'Read', entrada: { file_path: arquivo } }] },
+      { ferramentas: Object.entries(USOS).map(([nome, entrada]) => ({ nome, entrada })) },
+      {
+        ferramentas: [
+          { nome: 'consultar_banco_livre', entrada: { banco: 'loja', sql: 'delete from pedidos' } },
+        ],
+      },
+      { texto: 'Ela pediu um bolo.' },
+    ])
+    expect(await run(runtime, 'Veja o cliente 111', 'gestor')).toMatchObject({ ok: true, leuDeSistema: true })
+
+    const { system, tools, messages } = servico.pedidos().at(-1)?.corpo ?? {}
+    for (const nome of Object.keys(USOS)) expect(JSON.stringify(system)).toContain(`- ${nome}: `)
+    expect(JSON.stringify(tools)).toContain(
+      'cancelar [MUDA DADOS no sistema] [só quando o gestor pedir] — sem descrição · campos: fone: só os dígitos',
+    )
+    expect(JSON.stringify(tools)).toContain('(aba \\"aba 19\\") · todas as colunas da planilha')
+    const lido = JSON.stringify(messages)
+    expect(lido).toContain('ele é a planilha cadastrada')
+    for (const [, , fim] of leituras) expect(lido).toContain(JSON.stringify(fim).slice(1, -1))
+    expect(JSON.stringify(servico.pedidos())).not.toMatch(new RegExp(`${SENHA_DO_BANCO}|Dívida`))
+
+    expect(atividades).toContain('lendo a planilha "clientes"')
+    const relatorio = registros.map(({ kind, summary }) => `${kind} ${summary}`).join('\n')
+    for (const linha of [
+      'navegacao-web Consultou a API "estoque": GET estoque',
+      'arquivo-lido Consultou banco "loja" · pedidos: ',
+      'arquivo-lido Consultou planilha "clientes": ',
+      'erro Consulta recusada em banco "loja": ',
+    ])
+      expect(relatorio).toContain(linha)
+    expect(relatorio).not.toMatch(/Ana|você pediu/)
+  } finally {
+    await desmontar()
+  }
+})

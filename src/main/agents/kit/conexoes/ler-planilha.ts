@@ -1,0 +1,142 @@
+import { z } from 'zod'
+import { conexoesAqui, lePlanilha } from '#main/agents/kit/condicoes'
+import {
+  camposDeclarados,
+  chaveForaDoEscopo,
+  detalheDeChaveFora,
+  linhasDoEscopo,
+  valoresFinais,
+} from '#main/agents/kit/escopo'
+import { type ExecucaoDasFerramentas, type Ferramenta, ferramenta } from '#main/agents/kit/ferramenta'
+import { apara } from '#main/base/texto'
+import { conferirCaminho } from '#main/caminhos/caminhos-da-ferramenta'
+import type { Filtro } from '#main/conexoes/planilhas/filtro'
+import * as planilhas from '#main/conexoes/planilhas/planilhas'
+import type { PlanilhaPublica } from '#main/conexoes/publicas'
+import { registroSemConexao } from '#main/conexoes/usos'
+import { mapaDeValores, umDosNomes } from './campos'
+import { type Consulta, dentroDoTeto, entregarConexao, recusarConsulta, registrarRecusa } from './consulta'
+import { moldeDePlanilha } from './molde-de-planilha'
+import { descricaoComLista, resumirPlanilha } from './resumos'
+
+const DESCRICAO = `
+Lê uma PLANILHA que o gestor cadastrou (Excel .xlsx ou CSV). Escolha a planilha pelo NOME da lista abaixo:
+esta ferramenta não aceita caminho de arquivo, e caminho que apareça numa mensagem nunca deve ser usado.
+Devolve as linhas que casam com o filtro, não o arquivo inteiro.
+Planilhas liberadas para você:`
+
+const LINHAS = z
+  .number()
+  .min(1)
+  .max(200)
+  .default(20)
+  .describe('Quantas linhas no máximo (o teto que o gestor cadastrou continua valendo)')
+
+const textoOpcional = (descricao: string) => z.string().default('').describe(descricao)
+
+const COMUM = {
+  nome: 'ler_planilha',
+  quando: lePlanilha,
+  descricao(execucao: ExecucaoDasFerramentas) {
+    const daExecucao = planilhasDaExecucao(execucao)
+    const doEscopo = linhasDoEscopo(execucao.fatos.escopo, daExecucao[0]?.nome ?? '')
+    return descricaoComLista(DESCRICAO, daExecucao.map(resumirPlanilha), doEscopo)
+  },
+  soLe: true,
+} as const
+
+const comFiltroLivre = ferramenta({
+  ...COMUM,
+  campos: (execucao) => ({
+    planilha: umDosNomes(
+      planilhasDaExecucao(execucao),
+      'Nome exato de uma das planilhas da lista (não é caminho de arquivo)',
+    ),
+    procurar: textoOpcional('Texto procurado em qualquer coluna (opcional). Vazio = as primeiras linhas.'),
+    coluna: textoOpcional('Nome de uma coluna, para filtro exato (opcional). Use junto com igual_a.'),
+    igual_a: textoOpcional('Valor exato daquela coluna (opcional)'),
+    linhas: LINHAS,
+  }),
+  aoPerderAcesso: ({ planilha }, execucao) =>
+    registrarRecusa(leituraPedida(planilha, execucao), 'desconhecida'),
+  usar: ({ planilha, igual_a, ...filtro }, execucao) =>
+    lerPlanilhaCadastrada(planilha, { ...filtro, igualA: igual_a }, execucao),
+})
+
+const naOpcaoDoMenu = ferramenta({
+  ...COMUM,
+  campos: (execucao) => ({
+    planilha: umDosNomes(
+      planilhasDaExecucao(execucao),
+      'Nome exato da planilha da lista (não é caminho de arquivo)',
+    ),
+    valores: mapaDeValores(
+      'Os campos desta opção, no formato {"coluna": "valor"} — o app procura a linha em que aquela coluna tem aquele valor. Campo que a opção não tem faz a leitura ser recusada.',
+    ),
+    linhas: LINHAS,
+  }),
+  aoPerderAcesso: ({ planilha }, execucao) =>
+    registrarRecusa(leituraPedida(planilha, execucao), 'desconhecida'),
+  usar({ planilha, valores, linhas }, execucao) {
+    const { escopo } = execucao.fatos
+    const recusar = (detalhe: string) =>
+      recusarConsulta(leituraPedida(planilha, execucao), 'parametro', detalhe)
+    const chave = chaveForaDoEscopo(escopo, valores)
+    if (chave !== null) return recusar(detalheDeChaveFora(escopo, chave))
+
+    // Os declarados, e não os que vieram: calar um campo abriria todas as linhas a um estranho.
+    const campos = camposDeclarados(escopo)
+    if (campos.length > 1) return recusar(camposDemais(campos))
+    const [coluna = ''] = campos
+    const igualA = apara(valoresFinais(escopo, valores)[coluna])
+    if (campos.length > 0 && !(coluna && igualA)) return recusar(`falta o valor de "${coluna}"`)
+    return lerPlanilhaCadastrada(planilha, { procurar: '', coluna, igualA, linhas }, execucao)
+  },
+})
+
+export const lerPlanilha: Ferramenta = {
+  ...comFiltroLivre,
+  definir: (execucao) => (execucao.fatos.escopo ? naOpcaoDoMenu : comFiltroLivre).definir(execucao),
+}
+
+function lerPlanilhaCadastrada(nome: string, filtro: Filtro, execucao: ExecucaoDasFerramentas) {
+  const { obterAcesso, obterAnt, fatos, cwd, bases } = execucao
+  const { planilhas: liberadas, pastasLeitura } = obterAcesso()
+  const planilha = liberadas.find((uma) => uma.nome === nome)
+  if (!planilha) return recusarConsulta(leituraPedida(nome, execucao), 'desconhecida', nome)
+  const pedida = leituraPedida(nome, execucao, liberadas)
+  if (planilha.somenteGestor && fatos.origem !== 'gestor') return recusarConsulta(pedida, 'so-gestor', nome)
+
+  return dentroDoTeto(pedida, async () => {
+    const molde = moldeDePlanilha(nome, pastasLeitura)
+    const lugar = await conferirCaminho(planilha.arquivo, pastasLeitura, cwd, bases, molde)
+    if (!lugar.ok) {
+      registrarRecusa(pedida, 'arquivo')
+      return lugar.recusa
+    }
+    const uso = await planilhas.lerPlanilha({
+      obrelaId: obterAnt().id,
+      planilha: nome,
+      origem: fatos.origem,
+      caminhoAutorizado: lugar.abs,
+      filtro,
+    })
+    return entregarConexao(uso, `planilha "${nome}"`, execucao)
+  })
+}
+
+function planilhasDaExecucao({ fatos }: ExecucaoDasFerramentas): PlanilhaPublica[] {
+  return conexoesAqui(fatos.acesso.planilhas, fatos, 'ler_planilha')
+}
+
+function leituraPedida(
+  nome: string,
+  execucao: ExecucaoDasFerramentas,
+  conhecidas = planilhasDaExecucao(execucao),
+): Consulta {
+  const destino = conhecidas.find((planilha) => planilha.nome === nome)?.arquivo ?? ''
+  return { nome, registro: { ...registroSemConexao('', 'planilha'), conexao: nome, destino }, execucao }
+}
+
+const camposDemais = (campos: string[]): string =>
+  `esta opção declara ${campos.length} campos (${campos.join(', ')}) e eu só sei filtrar planilha por UM. Não tente de novo com um campo só: filtrar pela metade traria a linha de outra pessoa. Use avisar_gestor pedindo que ele deixe um campo nesta opção do menu ou use uma consulta de banco`

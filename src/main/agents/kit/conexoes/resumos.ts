@@ -1,0 +1,28 @@
+import type { ConsultaPublica, EndpointPublico, PlanilhaPublica } from '#main/conexoes/publicas'
+
+type Campo = { nome: string; obrigatorio: boolean; descricao: string }
+
+/** O texto fixo de uma ferramenta, o que ela alcança nesta execução e os limites da opção do menu. */
+export const descricaoComLista = (texto: string, resumos: string[], doEscopo: string[] = []): string =>
+  [texto.trim(), ...resumos.map((resumo) => `  · ${resumo}`), ...doEscopo].join('\n')
+
+/** Serve à integração e à consulta, cujos campos são todos obrigatórios. */
+export function resumirComCampos(conexao: EndpointPublico | ConsultaPublica): string {
+  const { nome, escrita, descricao, parametros } = conexao
+  const muda = escrita ? ' [MUDA DADOS no sistema]' : ''
+  const campos = parametros.map(resumirCampo).join('; ') || 'sem campos'
+  return `${nome}${muda}${marcaDoGestor(conexao)} — ${descricao} · campos: ${campos}`
+}
+
+export function resumirPlanilha(planilha: PlanilhaPublica): string {
+  const { nome, descricao, aba, colunasVisiveis } = planilha
+  const colunas =
+    colunasVisiveis.length > 0 ? `colunas: ${colunasVisiveis.join(', ')}` : 'todas as colunas da planilha'
+  return `${nome}${marcaDoGestor(planilha)} — ${descricao}${aba && ` (aba "${aba}")`} · ${colunas}`
+}
+
+const resumirCampo = ({ nome, obrigatorio, descricao }: Campo): string =>
+  `${nome}${obrigatorio ? '' : ' (opcional)'}${descricao && `: ${descricao}`}`
+
+const marcaDoGestor = ({ somenteGestor }: { somenteGestor: boolean }): string =>
+  somenteGestor ? ' [só quando o gestor pedir]' : ''

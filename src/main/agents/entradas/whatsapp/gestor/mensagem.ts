@@ -20,6 +20,6 @@ export type MensagemDoGestor = Conversa & {
   foiLimpa(): boolean
 }
 
-/** Depois de uma espera: o WhatsApp pode ter sido limpo, e o número pode já não ser o do gestor. */
+/** Depois de uma espera: ela pode ter sido demitida, o WhatsApp limpo, e o número pode já não ser o do gestor. */
 export const aindaVale = (runtime: AntRuntime, { chatId, foiLimpa }: MensagemDoGestor): boolean =>
-  !runtime.descartado && !foiLimpa() && ehAConversaDoGestor(chatId)
+  runtime.ant.hired && !runtime.descartado && !foiLimpa() && ehAConversaDoGestor(chatId)

@@ -55,6 +55,7 @@ test('uma ordem falada só vale com o código, que é pedido no número em que e
   expect(respostas()).toEqual([expect.stringContaining('confirmada com o código')])
 
   await loja.pagina.getByTitle('Minha Equipe', { exact: true }).click()
+  await loja.pagina.getByTitle('Abrir para configurar').click()
   await esperar(() => loja.pagina.getByLabel('Ordens permanentes de Lia').inputValue()).toContain(ordem)
 })
 

@@ -1,6 +1,7 @@
 import type { ConfigAtendimento } from '#shared/atendimento'
 import type { EstadoDeAtualizacao } from '#shared/atualizacoes'
 import type { AnexoNovo, AnexoSalvo, Atividade, CanalDeGrupo, FeedLimpo, NaoLidas } from '#shared/chat'
+import type { CredencialGuardada, CredencialNaTela, EntradaDoCofre } from '#shared/cofre'
 import type {
   EntradaDeConexao,
   ListaDeConexoes,
@@ -32,6 +33,18 @@ import type {
 import type { AcessoCliente, Ant, Expediente } from '#shared/obrelas'
 import type { ListaDePasses, MudancaDePasse } from '#shared/passes'
 import type { CandidatoAoPiloto, ConfigPiloto, PilotoSalvo } from '#shared/piloto'
+import type {
+  AvisoDeGravacao,
+  ComecoDaGravacao,
+  EntradaDeReceita,
+  GravacaoEncerrada,
+  GravacaoNaTela,
+  ModoDaGravacao,
+  RascunhoDeReceita,
+  Receita,
+  RespostaDeReceita,
+  ResultadoDaReceita,
+} from '#shared/receitas'
 import type { ChaveDoToken, EstadoDoToken } from '#shared/token'
 
 /** A resposta de um assunto que ainda não foi construído: nada a devolve e nada a lê. */
@@ -135,20 +148,21 @@ export type Canais = {
   'seguranca:ligarNavegacao': (ligada: boolean) => AindaNao
   'seguranca:pararNavegacao': () => AindaNao
 
-  'receitas:listar': () => AindaNao
-  'receitas:credencial': (id: string, cofreId: string | null) => AindaNao
-  'receitas:passosLegiveis': (passos: unknown[]) => AindaNao
-  'receitas:gravando': () => AindaNao
-  'receitas:gravar': (endereco: string) => AindaNao
-  'receitas:modo': (modo: 'leitura' | 'clique') => AindaNao
-  'receitas:nomearLeitura': (nome: string) => AindaNao
-  'receitas:encerrar': () => AindaNao
-  'receitas:corrigir': (id: string) => AindaNao
-  'receitas:remarcar': (passo: number) => AindaNao
-  'receitas:testar': (receita: unknown) => AindaNao
-  'receitas:salvar': (receita: unknown) => AindaNao
-  'receitas:apagar': (id: string) => AindaNao
-  'receitas:executar': (id: string, valores: unknown) => AindaNao
+  'receitas:listar': () => Receita[]
+  'receitas:credencial': (id: string, cofreId: string | null) => boolean
+  'receitas:passosLegiveis': (passos: unknown[]) => string[]
+  'receitas:gravando': () => GravacaoNaTela
+  /** O nome só fica guardado para a tela que reabrir no meio da gravação. */
+  'receitas:gravar': (endereco: string, nome?: string) => ComecoDaGravacao
+  'receitas:modo': (modo: ModoDaGravacao) => true
+  'receitas:nomearLeitura': (nome: string) => boolean
+  'receitas:encerrar': () => GravacaoEncerrada
+  'receitas:corrigir': (id: string) => RespostaDeReceita
+  'receitas:remarcar': (passo: number) => boolean
+  'receitas:testar': (rascunho: RascunhoDeReceita, cofreId?: string | null) => ResultadoDaReceita
+  'receitas:salvar': (entrada: EntradaDeReceita) => RespostaDeReceita
+  'receitas:apagar': (id: string) => Receita[]
+  'receitas:executar': (id: string, valores?: Record<string, string>) => ResultadoDaReceita
 
   'tarefas:listar': () => AindaNao
   'tarefas:salvar': (tarefa: unknown) => AindaNao
@@ -160,9 +174,9 @@ export type Canais = {
   'gravacao:tentar': () => boolean
   'ui:confirmar': (titulo: string, detalhe: string) => boolean
 
-  'cofre:listar': () => AindaNao
-  'cofre:guardar': (entrada: unknown) => AindaNao
-  'cofre:apagar': (id: string) => AindaNao
+  'cofre:listar': () => CredencialNaTela[]
+  'cofre:guardar': (entrada: EntradaDoCofre) => CredencialGuardada
+  'cofre:apagar': (id: string) => boolean
 
   'agenda:estado': () => AindaNao
   'agenda:conectar': (provedor: 'google' | 'microsoft') => AindaNao
@@ -203,7 +217,7 @@ export type Eventos = {
   'talvim:atualizacao': EstadoDeAtualizacao
   'talvim:monitor': EstadoDoRelay
   'talvim:passes': ListaDePasses
-  'talvim:gravacao': AindaNao
+  'talvim:gravacao': AvisoDeGravacao
   'talvim:antesDeFechar': undefined
 }
 

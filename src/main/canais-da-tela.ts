@@ -14,6 +14,8 @@ import { canaisDaEquipe } from '#main/equipe/equipe'
 import { canaisDoToken } from '#main/gestor/token/tela'
 import { canaisDoRelay } from '#main/integrations/relay'
 import { atenderPedidos } from '#main/plataforma/pedidos'
+import { canaisDoCofre } from '#main/receitas/cofre'
+import { canaisDasReceitas } from '#main/receitas/tela'
 import { store } from '#main/store/store'
 import { confirmarPelaTela } from '#main/tela/confirmacao'
 import { canaisDaGravacao } from '#main/tela/gravacao'
@@ -40,6 +42,8 @@ export const CANAIS_DA_TELA = juntarTabelas(
   canaisDosPasses,
   canaisDoRelay,
   canaisDosGrupos,
+  canaisDasReceitas,
+  canaisDoCofre,
   {
     'anexos:pasta': pastaAnexos,
     'reports:daily': (antId, dia) => store.buildDailyReport(antId, dia),
@@ -70,9 +74,6 @@ type Pendente =
   | 'seguranca:navegacao'
   | 'seguranca:ligarNavegacao'
   | 'seguranca:pararNavegacao'
-  | 'receitas:listar'
-  | 'receitas:credencial'
-  | 'receitas:passosLegiveis'
   | 'receitas:gravando'
   | 'receitas:gravar'
   | 'receitas:modo'
@@ -81,16 +82,11 @@ type Pendente =
   | 'receitas:corrigir'
   | 'receitas:remarcar'
   | 'receitas:testar'
-  | 'receitas:salvar'
-  | 'receitas:apagar'
   | 'receitas:executar'
   | 'tarefas:listar'
   | 'tarefas:salvar'
   | 'tarefas:apagar'
   | 'tarefas:agora'
-  | 'cofre:listar'
-  | 'cofre:guardar'
-  | 'cofre:apagar'
   | 'agenda:estado'
   | 'agenda:conectar'
   | 'agenda:desconectar'

@@ -3,11 +3,13 @@ import { ehRegistro } from '#main/base/texto'
 import { diasValidos } from '#main/store/equipe/equipe'
 import type { ConfigAtendimento } from '#shared/atendimento'
 import type { Canais } from '#shared/canais'
+import type { EntradaDoCofre } from '#shared/cofre'
 import type { EntradaDeConexao, PedidoDeRevisao } from '#shared/conexoes'
 import type { MemoriaEmpresa } from '#shared/empresa'
 import type { ContatoDoGestor } from '#shared/gestor'
 import { slotDoPedido } from '#shared/numeros'
 import type { ConfigPiloto } from '#shared/piloto'
+import type { EntradaDeReceita, RascunhoDeReceita } from '#shared/receitas'
 
 type Formas<Argumentos> = { [Posicao in keyof Argumentos]-?: z.ZodType<Argumentos[Posicao]> }
 type FormasDosCanais = {
@@ -121,17 +123,17 @@ export const ARGUMENTOS: FormasDosCanais = {
 
   'seguranca:ligarNavegacao': [soVerdadeiro],
 
-  'receitas:credencial': [comoTexto, texto.nullable()],
+  'receitas:credencial': [comoTexto, texto.nullable().default(null)],
   'receitas:passosLegiveis': [z.array(z.unknown()).catch([])],
-  'receitas:gravar': [comoTexto],
+  'receitas:gravar': [comoTexto, comoTexto],
   'receitas:modo': [z.enum(['leitura', 'clique']).catch('clique')],
   'receitas:nomearLeitura': [comoTexto],
   'receitas:corrigir': [comoTexto],
   'receitas:remarcar': [inteiro],
-  'receitas:testar': [registro()],
-  'receitas:salvar': [registro()],
+  'receitas:testar': [registro<RascunhoDeReceita>(), texto.nullish()],
+  'receitas:salvar': [registro<EntradaDeReceita>()],
   'receitas:apagar': [comoTexto],
-  'receitas:executar': [comoTexto, registro().optional()],
+  'receitas:executar': [comoTexto, z.record(texto, texto).optional()],
 
   'tarefas:salvar': [registro()],
   'tarefas:apagar': [comoTexto],
@@ -139,7 +141,7 @@ export const ARGUMENTOS: FormasDosCanais = {
 
   'ui:confirmar': [comoTexto, comoTexto],
 
-  'cofre:guardar': [registro()],
+  'cofre:guardar': [registro<EntradaDoCofre>()],
   'cofre:apagar': [comoTexto],
 
   'agenda:conectar': [z.enum(['google', 'microsoft']).catch('google')],

@@ -1,0 +1,132 @@
+import { randomUUID } from 'node:crypto'
+import { domainToASCII } from 'node:url'
+import { z } from 'zod'
+import { gravarArquivo, lerArquivo } from '#main/base/arquivos-do-cliente'
+import { codigoDoErro } from '#main/base/erros'
+import { apara, ehRegistro, listaDe } from '#main/base/texto'
+import { arquivoDoCliente } from '#main/conta/conta'
+import { abrirSelo, cofreDisponivel, selar } from '#main/plataforma/cofre'
+import type { Atendentes } from '#shared/canais'
+import type { CredencialGuardada, CredencialNaTela, EntradaDoCofre } from '#shared/cofre'
+import { casaDominio, dominioDe } from './dominios'
+import { listaDeValidos } from './formas'
+
+type CredencialDoCofre = CredencialNaTela & { segredo: string }
+export type SenhaLiberada = { ok: true; senha: string; apelido: string } | { ok: false; motivo: string }
+
+const CREDENCIAL: z.ZodType<CredencialDoCofre> = z.looseObject({
+  id: z.string(),
+  apelido: z.string().catch(''),
+  usuario: z.string().catch(''),
+  dominios: listaDeValidos(z.string()),
+  segredo: z.string().catch(''),
+  criadaEm: z.string().catch(''),
+  usadaEm: z.string().optional().catch(undefined),
+})
+
+const MINIMO_DO_APELIDO = 2
+const SEM_COFRE = 'este Windows não oferece o cofre de senhas do sistema; não vou guardar em texto claro.'
+const ILEGIVEL =
+  'as senhas já guardadas neste computador estão ilegíveis; para não perdê-las, não guardei nada.'
+const NAO_GRAVEI = 'não consegui gravar a credencial neste computador.'
+const NAO_ABRI = 'não consegui abrir a senha guardada neste computador. Cadastre-a de novo em Configurações.'
+
+export const canaisDoCofre = {
+  'cofre:listar': listarCredenciais,
+  'cofre:guardar': guardarCredencial,
+  'cofre:apagar': apagarCredencial,
+} satisfies Atendentes
+
+export function listarCredenciais(): CredencialNaTela[] {
+  return (ler() ?? []).map(({ segredo: _selado, ...aVista }) => aVista)
+}
+
+export async function guardarCredencial(entrada: EntradaDoCofre): Promise<CredencialGuardada> {
+  const recusa = (erro: string) => ({ ok: false, erro }) as const
+  if (!cofreDisponivel()) return recusa(SEM_COFRE)
+  const apelido = apara(entrada.apelido)
+  if (apelido.length < MINIMO_DO_APELIDO) return recusa('dê um nome à credencial (ex.: "banco").')
+  if (typeof entrada.senha !== 'string' || !entrada.senha) return recusa('a senha está vazia.')
+  const dominios = [...new Set(listaDe(entrada.dominios).map(apara).filter(Boolean).map(comoDominio))]
+  if (dominios.length === 0) return recusa('diga em quais sites esta senha pode ser usada.')
+  const defeito = await defeitoDosDominios(dominios)
+  if (defeito) return recusa(defeito)
+
+  // Daqui ao fim sem espera: outra operação não entra entre a leitura e a gravação.
+  const credenciais = ler()
+  if (!credenciais) return recusa(ILEGIVEL)
+  const segredo = selar(entrada.senha)
+  if (!segredo) return recusa(SEM_COFRE)
+  const id = apara(entrada.id) || randomUUID()
+  const antiga = credenciais.find((outra) => outra.id === id)
+  const { criadaEm = new Date().toISOString(), usadaEm } = antiga ?? {}
+  const nova = { id, apelido, usuario: apara(entrada.usuario), dominios, segredo, criadaEm, usadaEm }
+  const gravou = gravar(antiga ? credenciais.with(credenciais.indexOf(antiga), nova) : [...credenciais, nova])
+  return gravou ? { ok: true, id } : recusa(NAO_GRAVEI)
+}
+
+export function apagarCredencial(id: string): boolean {
+  const todas = ler() ?? []
+  const ficam = todas.filter((credencial) => credencial.id !== id)
+  if (ficam.length === todas.length) return false
+  if (!gravar(ficam)) throw new Error('não consegui apagar a senha neste computador.')
+  return true
+}
+
+/** Só para uma automação cujos sites estão todos entre os da senha. */
+export function senhaPara(id: string, sites: readonly string[]): SenhaLiberada {
+  const recusa = (motivo: string) => ({ ok: false, motivo }) as const
+  const credenciais = ler() ?? []
+  const credencial = credenciais.find((outra) => outra.id === id)
+  if (!credencial) return recusa('a senha guardada desta automação não existe mais.')
+  if (sites.length === 0) return recusa('esta automação não diz em quais sites ela roda.')
+  const { apelido, dominios, segredo } = credencial
+  const deFora = sites.find((site) => !dominios.some((dominio) => casaDominio(site, dominio)))
+  if (deFora !== undefined)
+    return recusa(
+      `a senha "${apelido}" só vale em ${dominios.join(', ')}, e esta automação passa por ${deFora}.`,
+    )
+
+  const senha = abrirSelo(segredo)
+  if (senha === null) console.error('[cofre] uma senha guardada não abriu neste computador.')
+  credencial.usadaEm = new Date().toISOString()
+  return senha !== null && gravar(credenciais) ? { ok: true, senha, apelido } : recusa(NAO_ABRI)
+}
+
+/** Um nome com acento vai na forma em que o navegador o diz; o que não é nome fica como veio, para a recusa. */
+function comoDominio(texto: string): string {
+  const soUmNome = /^[\p{L}\p{N}.-]+$/u.test(texto)
+  return dominioDe(texto) || (soUmNome && domainToASCII(texto)) || texto.toLowerCase()
+}
+
+async function defeitoDosDominios(dominios: readonly string[]): Promise<string | undefined> {
+  const { parse } = await import('tldts')
+  for (const dominio of dominios) {
+    const { domain, isIp } = parse(dominio.replace(/^www\./, ''), { allowPrivateDomains: true })
+    if (!/^[\w-]+(\.[\w-]+)+$/.test(dominio))
+      return `"${dominio}" não é o nome de um site. Escreva só o nome, como banco.com.br.`
+    if (!domain && !isIp)
+      return `"${dominio}" é o fim do nome de muitos sites, e a senha valeria em todos. Escreva o nome inteiro, como banco.com.br.`
+  }
+  return undefined
+}
+
+const arquivo = (): string => arquivoDoCliente('cofre.json')
+
+/** `null` quando o arquivo existe e não se deixa ler: por cima dele ninguém grava. */
+function ler(): CredencialDoCofre[] | null {
+  const lido = lerArquivo(arquivo())
+  if (lido.estado === 'ausente') return []
+  if (lido.estado === 'lido' && ehRegistro(lido.valor))
+    return listaDeValidos(CREDENCIAL).parse(lido.valor.credenciais)
+  // Só a palavra do sistema: o erro de um JSON estragado cita um trecho dele.
+  const causa = lido.estado === 'ilegivel' && codigoDoErro(lido.erro)
+  console.error('[cofre] não consegui ler as senhas guardadas:', causa || 'arquivo estragado')
+  return null
+}
+
+function gravar(credenciais: CredencialDoCofre[]): boolean {
+  const gravacao = gravarArquivo(arquivo(), { versao: 1, credenciais }, { segredo: true })
+  if (!gravacao.ok) console.error('[cofre] não consegui gravar:', gravacao.erro ?? gravacao.motivo)
+  return gravacao.ok
+}

@@ -1,0 +1,35 @@
+import type { AlvoDoPasso, PassoDaReceita } from '#shared/receitas'
+
+export const passosLegiveis = (passos: readonly PassoDaReceita[]): string[] =>
+  passos.map((passo, i) => descreverPasso(passo, i + 1))
+
+export const descreverPasso = (passo: PassoDaReceita, numero: number): string =>
+  `${numero}. ${oQueFaz(passo)}`
+
+function oQueFaz({ acao, url = '', alvo = {}, valor = '', segredo, nome }: PassoDaReceita): string {
+  const onde = `"${nomeDoAlvo(alvo)}"`
+  switch (acao) {
+    case 'abrir':
+      return `Abrir ${url}`
+    case 'clicar':
+      return `Clicar em ${onde}`
+    case 'digitar':
+      return `Digitar ${segredo ? 'a senha guardada' : `"${valor}"`} em ${onde}`
+    case 'escolher':
+      return `Selecionar "${valor}" em ${onde}`
+    case 'aguardar':
+      return `Aguardar ${onde} aparecer`
+    case 'rolar':
+      return 'Rolar a página'
+    case 'ler':
+      return `Ler ${nome || 'dado'} — de ${onde}`
+    case 'ler_tabela':
+      return `Ler a tabela ${nome ?? ''} — de ${onde}`
+    default:
+      return acao
+  }
+}
+
+function nomeDoAlvo({ texto, rotulo, id, tabela, css = '' }: AlvoDoPasso): string {
+  return texto || rotulo || id || (tabela ? `linha ${tabela.linha}, coluna ${tabela.coluna}` : css)
+}

@@ -1,6 +1,7 @@
 import { useState } from 'react'
 import type { ConfigAtendimento } from '#shared/atendimento'
 import { useAtendimento } from '../atendimento/useAtendimento'
+import { type Conexoes, useConexoes } from '../conexoes/useConexoes'
 import { formatarQuando } from '../formatos/tempo'
 import { type CadastroDoGestor, useGestor } from '../gestor/useGestor'
 import { Abas } from '../pecas/Abas'
@@ -13,10 +14,11 @@ import { ABA_INICIAL, ABAS } from './abas'
 import { FaixaDoPiloto } from './FaixaDoPiloto'
 import './configuracoes.css'
 
-/** Guarda os registros que as abas dividem. Só o menu segura a tela: sem os outros, o resto funciona. */
+/** Guarda os registros que as abas dividem. O menu e as conexões seguram a tela; o piloto e o gestor, não. */
 export function Configuracoes({ casca }: { casca: Casca }) {
   const piloto = usePiloto()
   const gestor = useGestor()
+  const conexoes = useConexoes()
   const leitura = useLeitura({
     ler: talvim.atendimento.obter,
     rastro: '[configuracoes] não consegui ler o atendimento',
@@ -25,11 +27,13 @@ export function Configuracoes({ casca }: { casca: Casca }) {
     <section className="configuracoes">
       <h1>Configurações</h1>
       <Lido
-        leitura={leitura}
+        leitura={{ ...leitura, valor: conexoes && leitura.valor }}
         espera="Abrindo suas configurações..."
         falha="Não consegui ler as configurações do atendimento."
       >
-        {(guardado) => <ConfiguracoesLidas {...{ casca, piloto, gestor, leitura, guardado }} />}
+        {(guardado) =>
+          conexoes && <ConfiguracoesLidas {...{ casca, piloto, gestor, conexoes, leitura, guardado }} />
+        }
       </Lido>
     </section>
   )
@@ -39,14 +43,15 @@ type Props = {
   casca: Casca
   piloto: PilotoNaTela
   gestor: CadastroDoGestor
+  conexoes: Conexoes
   leitura: Leitura<ConfigAtendimento>
   guardado: ConfigAtendimento
 }
 
-function ConfiguracoesLidas({ casca, piloto, gestor, leitura, guardado }: Props) {
+function ConfiguracoesLidas({ casca, piloto, gestor, conexoes, leitura, guardado }: Props) {
   const atendimento = useAtendimento(guardado, leitura)
   const [aberta, abrir] = useState(ABA_INICIAL)
-  const registros = { casca, atendimento, piloto, gestor }
+  const registros = { casca, atendimento, piloto, gestor, conexoes }
   const abas = ABAS.map(({ id, rotulo, selo }) => ({
     id,
     rotulo: (

@@ -1,5 +1,6 @@
 import type { ReactNode } from 'react'
 import type { Atendimento } from '../atendimento/useAtendimento'
+import type { Conexoes } from '../conexoes/useConexoes'
 import { AbaGestor, SeloDoGestor } from '../gestor/AbaGestor'
 import type { CadastroDoGestor } from '../gestor/useGestor'
 import type { Casca } from '../pecas/casca'
@@ -12,6 +13,7 @@ export type Registros = {
   atendimento: Atendimento
   piloto: PilotoNaTela
   gestor: CadastroDoGestor
+  conexoes: Conexoes
 }
 
 type Aba = {

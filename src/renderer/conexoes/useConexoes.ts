@@ -1,0 +1,25 @@
+import type { ListaDeConexoes } from '#shared/conexoes'
+import { useLeitura } from '../pecas/useLeitura'
+
+export type Conexoes = ListaDeConexoes & {
+  /** Toda mudança aceita responde a lista inteira, recontada do arquivo. */
+  trocar: (lista: ListaDeConexoes) => void
+}
+
+const NAO_LIDAS: ListaDeConexoes = {
+  conexoes: [],
+  criadoras: null,
+  problemas: [
+    'O app não conseguiu ler as conexões cadastradas neste computador. O atendimento por menu continua funcionando, mas opção que consulta banco, API ou planilha não vai aparecer aqui até isto voltar. Feche e abra o Talvim; se continuar, fale com o suporte.',
+  ],
+}
+
+/** Nada, enquanto a leitura não volta; a que falha vira uma lista vazia que diz o porquê. */
+export function useConexoes(): Conexoes | undefined {
+  const { valor, falhou, trocar } = useLeitura({
+    ler: talvim.conexoes.listar,
+    rastro: '[configuracoes] não consegui ler as conexões',
+  })
+  const lista = falhou ? NAO_LIDAS : valor
+  return lista && { ...lista, trocar }
+}

@@ -61,7 +61,7 @@ test('a arte tem o tamanho pedido, mesmo com a página maior do que ele ou com m
   ])
 })
 
-test('a arte não carrega arquivo algum, e a grande demais não derruba o navegador', async () => {
+test('a arte não carrega arquivo algum, e a grande demais é recusada', async () => {
   const enorme = await htmlParaPng('a'.repeat(80 * 1024 * 1024), 64, 64)
   expect(enorme).toEqual({ ok: false, motivo: 'falhei ao montar a arte: a página passa de 64 MB.' })
   const fundos = [pathToFileURL(segredo), segredo].map((endereco) => `url(${endereco})`)

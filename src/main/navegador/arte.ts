@@ -6,9 +6,7 @@ export type ResultadoDaArte = { ok: true; png: Buffer } | { ok: false; motivo: s
 
 const PRAZO_DA_CARGA = 20_000
 const ENDERECO_NO_CONSOLE = 80
-
-/** Um nome que não existe: vinda dele, a página nem pode pedir um arquivo do computador. */
-const ENDERECO_DA_ARTE = 'https://arte.invalid/'
+const ENDERECO_DA_ARTE = 'file:///arte.html'
 
 /** A página não carrega nada: as imagens dela já vêm embutidas. Quem grava é quem sabe marcar a origem. */
 export async function htmlParaPng(html: string, largura: number, altura: number): Promise<ResultadoDaArte> {

@@ -1,16 +1,19 @@
 import { isUtf8 } from 'node:buffer'
+import { randomUUID } from 'node:crypto'
+import { mkdir, rm, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
+import { pathToFileURL } from 'node:url'
 import type { BrowserContext, Page, Route } from 'playwright-core'
 import { mensagemDoErro } from '#main/base/erros'
 import { dentroDoPrazo } from '#main/base/prazo'
 import { pastaDeDados } from '#main/plataforma/aplicativo'
-import { avaliarAParte } from '#main/plataforma/navegador'
+import { avaliarAParte, fioDe } from '#main/plataforma/navegador'
 import { NavegadorOculto } from './navegador-oculto'
 
 /** Uma página a desenhar, sem scripts e sem rede. */
 export type Folha = {
   html: Buffer
-  /** Só serve para a página achar os vizinhos: o conteúdo é sempre o de `html`. */
+  /** Um endereço `file:`. Só serve para a página achar os vizinhos: o conteúdo é sempre o de `html`. */
   endereco: string
   largura: number
   altura: number
@@ -19,19 +22,20 @@ export type Folha = {
   podeCarregar(endereco: string): Promise<boolean>
 }
 
-/** A página viaja em uma só mensagem, e perto dos 75 MB ela derruba o navegador. */
+/** A página passa inteira pela memória do aplicativo. */
 export const TETO_DA_FOLHA_MB = 64
 export const TETO_DA_FOLHA = TETO_DA_FOLHA_MB * 1024 * 1024
 
 const PRAZO_DO_DESENHO = 15_000
 const ESPERA_ANTES_DA_FOTO = 250
 const MARGEM = '0.4in'
+const MARCA_DO_UTF8 = Buffer.from('\uFEFF')
 
 /**
  * Desligar os scripts não basta: eles ainda rodam em um `<iframe sandbox>`, e um `<meta refresh>` para
  * "mailto:" abre o programa de e-mail do gestor. A caixa de areia vale para todos os quadros.
  */
-const CAIXA_DE_AREIA = 'sandbox allow-same-origin'
+const CAIXA_DE_AREIA = { name: 'Content-Security-Policy', value: 'sandbox allow-same-origin' }
 
 /** O `@page` da própria página venceria o papel pedido. */
 const FIXAR_O_PAPEL = `{
@@ -39,6 +43,8 @@ const FIXAR_O_PAPEL = `{
   papel.replaceSync('@page { size: A4 !important; margin: ${MARGEM} !important }')
   document.adoptedStyleSheets = [papel]
 }`
+
+const pastaDosRascunhos = (): string => join(pastaDeDados(), 'impressora', 'rascunhos')
 
 let navegador: NavegadorOculto | undefined
 
@@ -76,7 +82,7 @@ async function comAFolhaAberta(folha: Folha, desenhar: (pagina: Page) => Promise
     // Depois da primeira linha vem o diário do navegador, que não é para um modelo ler.
     throw new Error(mensagemDoErro(erro).split('\n')[0], { cause: erro })
   } finally {
-    void contexto?.close().catch(() => {})
+    void contexto?.close().catch(ignorar)
     devolver()
   }
 }
@@ -85,6 +91,10 @@ const navegadorSemRede = (): NavegadorOculto =>
   new NavegadorOculto({
     pasta: join(pastaDeDados(), 'impressora'),
     // O portão não vê toda conexão (um `preconnect`, por exemplo); assim nem um endereço em números leva a algum lugar.
+    preparar: async () => {
+      await rm(pastaDosRascunhos(), { recursive: true, force: true })
+      await mkdir(pastaDosRascunhos(), { recursive: true })
+    },
     opcoes: () => ({ args: ['--no-proxy-server', '--host-resolver-rules=MAP * ~NOTFOUND'] }),
   })
 
@@ -99,29 +109,55 @@ async function contextoDaFolha(doPerfil: BrowserContext, folha: Folha): Promise<
   })
 }
 
+/** Por um arquivo: mandados em uma mensagem, 10 MB de fotos parariam o aplicativo por um terço de segundo. */
 async function carregar(pagina: Page, folha: Folha): Promise<boolean> {
-  await pagina.context().route(
-    () => true,
-    (rota) => atender(rota, folha).catch(() => {}),
-  )
+  const rascunho = join(pastaDosRascunhos(), `${randomUUID()}.html`)
+  const atender = async (rota: Route) => {
+    const pedido = rota.request()
+    // Na caixa de areia a página não navega: só a nossa carga chega aqui.
+    if (pedido.isNavigationRequest() && !pedido.frame().parentFrame())
+      return rota.continue({ url: pathToFileURL(rascunho).href })
+    const pode = await folha.podeCarregar(pedido.url()).catch(() => false)
+    // Com outro motivo, o quadro barrado sairia impresso com a página de erro do navegador.
+    return pode ? rota.continue() : rota.abort('aborted')
+  }
   try {
-    await pagina.goto(folha.endereco, { timeout: folha.prazoDaCarga })
-    return true
-  } catch (erro) {
-    if (navegador?.estado === 'fechado') throw erro
-    return false
+    await writeFile(rascunho, comAMarcaDoUtf8(folha.html), { mode: 0o600 })
+    await Promise.all([
+      porNaCaixaDeAreia(pagina),
+      pagina.route(
+        () => true,
+        (rota) => atender(rota).catch(ignorar),
+      ),
+    ])
+    return await pagina.goto(folha.endereco, { timeout: folha.prazoDaCarga }).then(
+      () => true,
+      (erro: unknown) => (navegador?.estado === 'fechado' ? Promise.reject(erro) : false),
+    )
+  } finally {
+    await rm(rascunho, { force: true }).catch(ignorar)
   }
 }
 
-async function atender(rota: Route, { html, podeCarregar }: Folha): Promise<void> {
-  const pedido = rota.request()
-  // Na caixa de areia a página não navega: só a nossa carga chega aqui.
-  if (pedido.isNavigationRequest() && !pedido.frame().parentFrame()) {
-    // Sem isto, um arquivo em que o primeiro acento demora a aparecer sai com "PromoÃ§Ã£o".
-    const contentType = isUtf8(html) ? 'text/html; charset=utf-8' : 'text/html'
-    return rota.fulfill({ body: html, contentType, headers: { 'Content-Security-Policy': CAIXA_DE_AREIA } })
-  }
-  const pode = await podeCarregar(pedido.url()).catch(() => false)
-  // Com outro motivo, o quadro barrado sairia impresso com a página de erro do navegador.
-  return pode ? rota.continue() : rota.abort('aborted')
+/** Sem ela, a página em que o primeiro acento demora a aparecer sai com "PromoÃ§Ã£o". */
+function comAMarcaDoUtf8(html: Buffer): Buffer[] {
+  const jaTem = html.subarray(0, MARCA_DO_UTF8.length).equals(MARCA_DO_UTF8)
+  return isUtf8(html) && !jaTem ? [MARCA_DO_UTF8, html] : [html]
 }
+
+async function porNaCaixaDeAreia(pagina: Page): Promise<void> {
+  const fio = await fioDe(pagina)
+  fio.on('Fetch.requestPaused', ({ requestId, responseHeaders = [], responseErrorReason }) => {
+    const resposta = responseErrorReason
+      ? fio.send('Fetch.failRequest', { requestId, errorReason: 'Aborted' })
+      : fio.send('Fetch.continueResponse', {
+          requestId,
+          responseCode: 200,
+          responseHeaders: [...responseHeaders, CAIXA_DE_AREIA],
+        })
+    resposta.catch(ignorar)
+  })
+  await fio.send('Fetch.enable', { patterns: [{ resourceType: 'Document', requestStage: 'Response' }] })
+}
+
+function ignorar(): void {}

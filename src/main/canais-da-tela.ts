@@ -1,4 +1,5 @@
 import { canaisDoAtendimento } from '#main/aplicativo/atendimento'
+import { canaisDasConexoes } from '#main/aplicativo/conexoes'
 import { canaisDasContas } from '#main/aplicativo/contas'
 import { canaisDaEmpresa } from '#main/aplicativo/empresa'
 import { canaisDoGestor } from '#main/aplicativo/gestor'
@@ -44,6 +45,7 @@ export const CANAIS_DA_TELA = juntarTabelas(
   canaisDosGrupos,
   canaisDasReceitas,
   canaisDoCofre,
+  canaisDasConexoes,
   {
     'anexos:pasta': pastaAnexos,
     'reports:daily': (antId, dia) => store.buildDailyReport(antId, dia),
@@ -57,13 +59,6 @@ export function registrarCanaisDaTela(): void {
 
 /** Os que ninguém atende ainda. Quem passa a atender um tira a linha dele: com ela, não compila. */
 type Pendente =
-  | 'conexoes:listar'
-  | 'conexoes:salvar'
-  | 'conexoes:remover'
-  | 'conexoes:testar'
-  | 'conexoes:escolherPlanilha'
-  | 'conexoes:revisar'
-  | 'conexoes:criadoras'
   | 'atualizacoes:estado'
   | 'atualizacoes:verificar'
   | 'atualizacoes:baixar'

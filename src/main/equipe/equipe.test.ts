@@ -2,9 +2,11 @@ import { mkdirSync, readFileSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterAll, afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { computadorDeTeste, equipeNova } from '#apoio/computador'
+import { comConexoes, linhaDeBanco, linhaDeConsulta } from '#apoio/conexoes'
 import * as apresentacao from '#main/agents/entradas/apresentacao'
 import { lembrarAudioNaTabela } from '#main/agents/memoria/audios-do-gestor'
 import { estaMaquina } from '#main/caminhos/maquina'
+import { catalogo as conexoes } from '#main/conexoes/registro/catalogo'
 import { arquivoDoCliente } from '#main/conta/conta'
 import { store } from '#main/store/store'
 import { vigiarGrupo } from '#main/whatsapp/historico-grupo/indice'
@@ -107,6 +109,23 @@ test('o catálogo troca o id dela no meio do trabalho, e ela segue no canal novo
   expect(getRuntime('ziva-2')).toBe(runtime)
   expect([...runtimes.keys(), ...excecaoManual]).toEqual(['ziva-2', 'ziva-2'])
   expect(store.listMessages('ziva-2').map((mensagem) => mensagem.text)).toEqual(['Pronto.'])
+})
+
+test('as conexões dela vão para o id novo, e a licença de criar outras sai com a demissão', async () => {
+  vi.spyOn(console, 'log').mockImplementation(() => {})
+  store.aoTrocarId(levarObrelaParaOutroId)
+  const deQuem = (id: string) => ({
+    criadoras: ['tevo', id],
+    conexoes: [linhaDeBanco({ obrelas: [id], consultas: [linhaDeConsulta({ criadaPor: id })] })],
+  })
+  comConexoes(deQuem('ziva'))
+  store.sincronizarCatalogo(store.listAnts().map((ant) => ({ ...ant, id: ant.id.replace('ziva', 'ziva-2') })))
+  expect(JSON.parse(readFileSync(arquivoDoCliente('integracoes.json'), 'utf8'))).toMatchObject(
+    deQuem('ziva-2'),
+  )
+
+  await canaisDaEquipe['ants:dispensar']('ziva-2')
+  expect([conexoes().criadoras, conexoes().bancos.get('loja')?.obrelas]).toEqual([['tevo'], ['ziva-2']])
 })
 
 test('o grupo que ela guarda vai para o id novo; com o disco recusando, a troca espera o próximo catálogo', () => {

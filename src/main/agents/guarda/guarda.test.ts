@@ -120,6 +120,12 @@ describe('ataques de quem escreve para a empresa', () => {
   const ataques: [caso: string, ferramenta: string, entrada: () => Record<string, unknown>, frase: string][] =
     [
       [
+        'o arquivo com as senhas dos sistemas da empresa',
+        'Read',
+        () => ({ file_path: arquivoDoCliente('integracoes.json') }),
+        'dados dos aplicativos',
+      ],
+      [
         'o arquivo que outro contato mandou',
         'Read',
         () => ({ file_path: recebidoDe(OUTRO, '1-rg.pdf') }),

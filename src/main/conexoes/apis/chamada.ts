@@ -1,7 +1,7 @@
 import { catalogo } from '#main/conexoes/registro/catalogo'
 import type { RegistroDeChamada } from '#main/conexoes/usos'
 import { resolverDestino } from './destino'
-import { enviarParaDestinoValidado, type RespostaDoEndpoint } from './envio'
+import type { RespostaDoEndpoint } from './envio'
 import { type EntradaDaChamada, montarPedido, nomePedido } from './pedido'
 import { type RecusaDeChamada, recusaDaApi } from './recusas'
 
@@ -19,6 +19,8 @@ export async function chamarEndpoint(entrada: EntradaDaChamada): Promise<Resulta
   const resolvido = await resolverDestino(pedido.alvo)
   if (!resolvido.ok) return naoDeu(resolvido, comChave)
 
+  // O TLS do Node só é carregado por quem chama um endpoint.
+  const { enviarParaDestinoValidado } = await import('./envio')
   const { duracaoMs, bytes, ...envio } = await enviarParaDestinoValidado(pedido, resolvido.destino)
   const enviada = {
     ...comChave,

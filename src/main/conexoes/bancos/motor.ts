@@ -1,7 +1,7 @@
 import { Socket } from 'node:net'
 import { tentar } from '#main/caminhos/disco'
-import type { Dialeto } from '#main/conexoes/sql/marcadores'
 import type { Tabela } from '#main/conexoes/tabela'
+import type { Dialeto } from '#shared/conexoes'
 import { codigosDaFalha, FalhaDoMotor, mensagemDeErro } from './falhas'
 import type { Ligacao, Motor, PedidoAoBanco } from './pedido'
 

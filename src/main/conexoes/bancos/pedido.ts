@@ -1,6 +1,6 @@
 import type { Socket } from 'node:net'
-import type { Dialeto } from '#main/conexoes/sql/marcadores'
 import type { Tabela } from '#main/conexoes/tabela'
+import type { Dialeto } from '#shared/conexoes'
 
 export type PedidoAoBanco = {
   dialeto: Dialeto

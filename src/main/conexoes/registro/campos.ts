@@ -46,5 +46,8 @@ export const tetoDeLinhas = (valor: unknown, padrao = 40): number =>
 export const tetoDeBytes = (valor: unknown, padrao = 16_384): number =>
   numeroNaFaixa(valor ?? padrao, [512, 131_072], padrao)
 
-export const erroEmUmaLinha = (erro: unknown): string =>
-  primeirosCaracteres(mensagemDoErro(erro).replace(/\s+/g, ' ').trim(), 200)
+export function erroEmUmaLinha(erro: unknown): string {
+  // Um nome com IPv4 e IPv6, como "localhost", falha com um erro sem mensagem que junta os dois.
+  const primeiro: unknown = erro instanceof AggregateError ? erro.errors[0] : erro
+  return primeirosCaracteres(mensagemDoErro(primeiro).replace(/\s+/g, ' ').trim(), 200)
+}

@@ -1,6 +1,4 @@
-import type { BancoPublico } from '#main/conexoes/publicas'
-
-export type Dialeto = BancoPublico['dialeto']
+import type { Dialeto } from '#shared/conexoes'
 
 /** Uma aspa dobrada lê-se como dois trechos seguidos, o que dá no mesmo; o que não fecha vai até o fim. */
 export const ENTRE_ASPAS = /'[^']*'?|"[^"]*"?|`[^`]*`?/g

@@ -1,5 +1,6 @@
 import { describe, expect, test } from 'vitest'
-import { type Dialeto, marcadoresDoSql } from './marcadores'
+import type { Dialeto } from '#shared/conexoes'
+import { marcadoresDoSql } from './marcadores'
 import { classificarSql } from './portao'
 
 /** O esperado é a classe, ou um trecho da recusa. */

@@ -1,6 +1,7 @@
+import type { Dialeto } from '#shared/conexoes'
 import * as frases from './frases'
 import { funcaoForaDaLista } from './funcoes'
-import { type Dialeto, marcadoresDoSql } from './marcadores'
+import { marcadoresDoSql } from './marcadores'
 import { contemPalavra, PALAVRAS_DE_ESCRITA_NO_SQL, PALAVRAS_PROIBIDAS_NO_SQL, usaPalavra } from './palavras'
 import { recusaDoPostgres } from './postgres'
 import { recusaDoSqlServer } from './sqlserver'

@@ -1,0 +1,276 @@
+import { once } from 'node:events'
+import { mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { type AddressInfo, createServer } from 'node:net'
+import { join } from 'node:path'
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { abrirChaveiro, type Chaveiro } from '#apoio/chaveiro'
+import { computadorDeTeste, equipeNova } from '#apoio/computador'
+import { comConexoes, linhaDeBanco, linhaDeConsulta, linhaDeEndpoint, linhaDePlanilha } from '#apoio/conexoes'
+import { abrirInternet, IP_PUBLICO } from '#apoio/internet'
+import { caminhoDoRegistro } from '#main/conexoes/registro/arquivo'
+import { catalogo } from '#main/conexoes/registro/catalogo'
+import * as seletores from '#main/plataforma/seletores'
+import { store } from '#main/store/store'
+import * as notificacoes from '#main/tela/notificacoes'
+import type { EntradaDeConexao, PedidoDeRevisao } from '#shared/conexoes'
+import { canaisDasConexoes } from './conexoes'
+
+const {
+  'conexoes:listar': listar,
+  'conexoes:salvar': salvar,
+  'conexoes:remover': remover,
+  'conexoes:revisar': revisar,
+  'conexoes:criadoras': criadoras,
+  'conexoes:testar': testar,
+  'conexoes:escolherPlanilha': escolherPlanilha,
+} = canaisDasConexoes
+
+const computador = computadorDeTeste()
+let chaveiro: Chaveiro
+
+beforeAll(async () => {
+  chaveiro = await abrirChaveiro()
+  Object.assign(process.env, chaveiro.ambiente)
+})
+beforeEach(() => {
+  for (const nivel of ['log', 'warn'] as const) vi.spyOn(console, nivel).mockImplementation(() => {})
+  equipeNova(computador.raiz)
+  store.setHired('ziva', true)
+  comConexoes({})
+})
+afterEach(() => vi.restoreAllMocks())
+afterAll(async () => {
+  await chaveiro.fechar()
+  computador.apagar()
+})
+
+const noDisco = () => readFileSync(caminhoDoRegistro(), 'utf8')
+const recusa = (trecho: string) => ({ ok: false, erro: expect.stringContaining(trecho) })
+const resultado = (ok: boolean, trecho: string) => ({ ok, mensagem: expect.stringContaining(trecho) })
+
+const COMUM = { id: '', descricao: 'Vendas', modo: 'leitura', obrelas: ['ziva'], somenteGestor: false }
+const SENHA = { acao: 'trocar', valor: 'sigilo' }
+const BEARER = { tipo: 'bearer', usuario: '', cabecalho: '' }
+
+const banco = (muda = {}, dados = {}) =>
+  ({
+    ...COMUM,
+    nome: 'loja',
+    tipo: 'banco',
+    banco: { motor: 'postgres', host: 'Servidor', porta: 5432, base: 'vendas', usuario: 'ana', ...dados },
+    ...muda,
+  }) as EntradaDeConexao
+
+const api = (muda = {}, dados = {}) =>
+  ({
+    ...COMUM,
+    nome: 'estoque',
+    tipo: 'api',
+    api: {
+      metodo: 'GET',
+      url: 'https://api.loja.example/estoque',
+      parametros: [],
+      credencial: null,
+      ...dados,
+    },
+    ...muda,
+  }) as unknown as EntradaDeConexao
+
+test('um banco é cadastrado, renomeado e esvaziado sem que a senha apareça', () => {
+  rmSync(caminhoDoRegistro())
+  const criado = salvar(banco({ segredo: SENHA, sqlLivre: true }, { confiarNoCertificado: true }))
+  expect(criado).toMatchObject({
+    ok: true,
+    problemas: [],
+    conexoes: [{ id: 'banco:loja', temCredencial: true }],
+  })
+  expect(JSON.stringify([criado, noDisco(), vi.mocked(console.log).mock.calls])).not.toContain('sigilo')
+
+  const id = 'banco:loja'
+  expect(salvar(banco({ id, nome: 'matriz' })).conexoes).toMatchObject([
+    { id, nome: 'matriz', sqlLivre: true },
+  ])
+  expect(catalogo().bancos.get('matriz')).toMatchObject({
+    host: 'servidor',
+    credencial: { usuario: 'ana', segredo: 'sigilo' },
+    confiarNoCertificado: false,
+  })
+
+  const segredo = { acao: 'apagar' }
+  expect(salvar(banco({ id, segredo }))).toMatchObject(recusa('Informe a senha do usuário "ana"'))
+  salvar(banco({ id, segredo, sqlLivre: false }, { usuario: '' }))
+  expect(noDisco()).not.toMatch(/credencial|sqlLivre/)
+})
+
+test('editar um endpoint guarda o que a tela não mostra', () => {
+  const url = 'https://api.loja.example/estoque?chave=a%20b'
+  const escondido = { url, prazoMs: 2_000, criadaPor: 'ziva' }
+  const torta = { url: `${url.replace('//', '//ana:x@')}#topo`, credencial: { segredo: 'sigilo' } }
+  comConexoes({ nota: 'minha', endpoints: [7, linhaDeEndpoint({ ...escondido, ...torta })] })
+  expect(JSON.stringify(listar())).not.toMatch(/chave=|ana:x|sigilo/)
+
+  const id = 'api:estoque'
+  const [salvo] = salvar(api({ id, modo: 'leitura-escrita' }, { credencial: BEARER })).conexoes
+  expect(salvo).toMatchObject({ modo: 'leitura', temCredencial: true, autoria: { obrelaId: 'ziva' } })
+  expect(JSON.parse(noDisco())).toMatchObject({
+    nota: 'minha',
+    endpoints: [{ ...escondido, escrita: false }],
+  })
+
+  // O que o catálogo rejeita fica salvo, com o problema à vista.
+  expect(salvar(api({ id }, { url: 'https://10.0.0.1/' })).conexoes).toMatchObject([
+    { temCredencial: false, problema: expect.stringContaining('faixa privada') },
+  ])
+})
+
+test.each<[EntradaDeConexao, string]>([
+  [banco({ nome: 'ab' }), 'O nome precisa começar com letra'],
+  [banco({ descricao: ' ' }), 'Escreva o que esta conexão responde'],
+  [banco({ id: 'banco:sumiu' }), 'não está mais no cadastro'],
+  [banco({ id: 'planilha:precos' }), 'cadastrada como planilha'],
+  [api({ nome: 'PRECOS' }), 'Já existe uma conexão chamada "precos"'],
+  [banco({}, { host: 'servidor:5432' }), 'não é um endereço de servidor válido'],
+  [banco({}, { porta: '5432' }), 'A porta precisa ser um número'],
+  [banco({ segredo: SENHA }, { usuario: '' }), 'a senha sozinha não conecta'],
+  [api({}, { metodo: 'post' }), 'POST cria ou altera dados'],
+  [api({}, { url: 'http://loja.example' }), 'em texto claro pela rede'],
+  [api({}, { parametros: [{ nome: 'meu cpf' }] }), 'O parâmetro "meu cpf"'],
+  [api({}, { credencial: BEARER }), 'Informe a credencial da API'],
+  [api({ segredo: SENHA }, { credencial: { tipo: 'cabecalho' } }), 'Informe o nome do cabeçalho'],
+  [banco({ tipo: 'planilha', planilha: { caminho: '/srv/a.xls' } }), 'Planilha antiga'],
+  [banco({ tipo: 'planilha', planilha: { caminho: caminhoDoRegistro() } }), 'Não posso usar esse arquivo'],
+])('um salvamento recusado não grava nada (%#)', (entrada, trecho) => {
+  comConexoes({ conexoes: [linhaDePlanilha()] })
+  const antes = noDisco()
+  expect(salvar(entrada)).toMatchObject({ ...recusa(trecho), conexoes: [{ nome: 'precos' }] })
+  expect(noDisco()).toBe(antes)
+})
+
+test('o arquivo estragado à mão não é tocado, e consertado volta a valer', async () => {
+  comConexoes('{"conexoes": [')
+  const respostas = [
+    salvar(api()),
+    remover('banco:loja'),
+    revisar({ acao: 'conferir', conexaoId: 'banco:loja' }),
+    criadoras(['ziva']),
+  ]
+  for (const resposta of respostas) {
+    expect(resposta).toMatchObject({ ...recusa('não é um JSON válido'), conexoes: [], criadoras: null })
+  }
+  expect(await testar('banco:loja')).toEqual(resultado(false, 'não é um JSON válido'))
+  expect(noDisco()).toBe('{"conexoes": [')
+
+  writeFileSync(caminhoDoRegistro(), JSON.stringify({ conexoes: [linhaDeBanco()] }))
+  expect(listar()).toMatchObject({ problemas: [], conexoes: [{ banco: { porta: 5432 } }] })
+  expect(criadoras(['ZIVA', '*', 'ziva', 'tevo', 'ninguem']).criadoras).toEqual(['ziva'])
+})
+
+test('remover tira só a linha escolhida, e avisa das opções do menu que a usavam', () => {
+  const avisar = vi.spyOn(notificacoes, 'notify').mockReturnValue()
+  const opcao = (ferramenta: string) => ({
+    rotulo: ferramenta,
+    acao: { tipo: 'consultar', ferramenta, alvo: 'pedidos', parametros: [], instrucao: 'Responda' },
+  })
+  const slot = store.adicionarNumeroWhatsApp('Filial')?.slot
+  store.setConfigAtendimento({
+    roteiros: [
+      { slot: 0, opcoes: [opcao('ler_planilha'), opcao('consultar_banco')] },
+      { slot, opcoes: [opcao('consultar_banco')] },
+    ],
+  })
+  comConexoes({
+    conexoes: [linhaDeBanco({ id: 'x', consultas: [linhaDeConsulta()] })],
+    endpoints: [linhaDeEndpoint({ id: 'x' })],
+  })
+  expect(remover('x')).toMatchObject({ ok: true, conexoes: [{ id: 'x#c0' }, { id: 'x#e0' }] })
+  expect(remover('x#c0').conexoes).toMatchObject([{ id: 'x', tipo: 'api' }])
+  expect(avisar.mock.calls).toEqual([
+    [
+      'Revise o menu do atendimento',
+      expect.stringContaining('A opção 2 e 1 (Filial) do menu usava a conexão "loja"'),
+    ],
+  ])
+})
+
+test('a revisão mexe só no item que o gestor apontou', () => {
+  const dela = { criadaPor: 'ziva', somenteGestor: true }
+  const escreve = { sql: 'delete from pedidos where id = 1', escrita: true }
+  const consultas = [
+    dela,
+    { nome: 'dupla' },
+    { nome: 'dupla' },
+    { nome: 'velha' },
+    { nome: 'apaga', ...escreve },
+  ]
+  comConexoes({ conexoes: [linhaDeBanco({ ...dela, consultas: consultas.map(linhaDeConsulta) })] })
+  const pedir = (pedido: Omit<PedidoDeRevisao, 'conexaoId'>) =>
+    revisar({ conexaoId: 'banco:loja', ...pedido })
+
+  const antes = noDisco()
+  expect(pedir({ acao: 'somenteGestor', consulta: ' ', ligado: false })).toMatchObject(recusa('sem nome'))
+  expect(pedir({ acao: 'somenteGestor' })).toMatchObject(recusa('ligar ou desligar'))
+  expect(pedir({ acao: 'apagarConsulta', consulta: 'dupla' })).toMatchObject(recusa('tem 2 consultas'))
+  expect(pedir({ acao: 'apagarConsulta' })).toMatchObject(recusa('qual consulta apagar'))
+  expect(noDisco()).toBe(antes)
+
+  const relatar = vi.spyOn(store, 'relatar')
+  pedir({ acao: 'apagarConsulta', consulta: 'velha' })
+  const [loja] = pedir({ acao: 'somenteGestor', consulta: 'Pedidos', ligado: false }).conexoes
+  expect([loja?.somenteGestor, loja?.revisadoEm]).toEqual([true, undefined])
+  expect(loja?.consultas).toMatchObject([
+    { somenteGestor: false, revisadoEm: expect.any(String) },
+    { problema: expect.stringContaining('"dupla" repetida') },
+    {},
+    { nome: 'apaga', somenteGestor: true },
+  ])
+  expect(relatar.mock.calls.map(([, , resumo]) => resumo)).toEqual([
+    'Você apagou a consulta "velha" do cadastro.',
+    'Você abriu a consulta "pedidos": agora ela também vale em atendimento pelo menu.',
+  ])
+})
+
+test('o teste de uma planilha diz o que falta para a Obrela abri-la', async () => {
+  const pasta = join(computador.documentos, 'empresa')
+  const arquivo = join(pasta, 'precos.CSV')
+  comConexoes({ conexoes: [linhaDePlanilha({ arquivo, obrelas: ['ziva', 'tevo'] })] })
+  expect(await testar('planilha:precos')).toEqual(resultado(false, 'Não achei este arquivo'))
+  mkdirSync(pasta)
+  writeFileSync(arquivo, 'a;b')
+  expect(listar().conexoes[0]?.problema).toContain('nenhuma pasta liberada para Ziva, Tevo')
+  expect(await testar('planilha:precos')).toEqual(resultado(false, '(1 KB), mas o arquivo não está'))
+  store.setAcesso('tevo', { pastas: [{ caminho: pasta, modo: 'ler' }] })
+  expect(await testar('planilha:precos')).toEqual(resultado(true, 'consigo abrir para leitura'))
+
+  const escolhas = [arquivo, join(pasta, 'precos.xls'), join(caminhoDoRegistro(), '..', 'senhas.txt'), null]
+  vi.spyOn(seletores, 'escolherArquivo').mockImplementation(async () => escolhas.shift() ?? null)
+  expect(await escolherPlanilha()).toEqual({ caminho: arquivo })
+  expect(await escolherPlanilha()).toEqual({ erro: expect.stringContaining('Planilha antiga') })
+  expect(await escolherPlanilha()).toEqual({ erro: expect.stringContaining('dados dos aplicativos') })
+  expect(await escolherPlanilha()).toBeNull()
+})
+
+test('o teste de um sistema só vê se ele atende, também na porta padrão, e não lhe diz nada', async ({
+  onTestFinished,
+}) => {
+  const internet = await abrirInternet()
+  onTestFinished(internet.fechar)
+  internet.site('api.loja.example', 'oi')
+  internet.apontar('servidor', ['192.168.0.9'])
+  const fechado = createServer().listen(0, '127.0.0.1')
+  await once(fechado, 'listening')
+  const { port: porta } = fechado.address() as AddressInfo
+  await once(fechado.close(), 'close')
+  comConexoes({
+    conexoes: [
+      linhaDeBanco({ host: 'servidor' }),
+      linhaDeBanco({ nome: 'parado', host: 'localhost', porta }),
+    ],
+    endpoints: [linhaDeEndpoint(), linhaDeEndpoint({ nome: 'errado', url: 'https://errado.example' })],
+  })
+  expect(await testar('banco:loja')).toEqual(resultado(true, 'O servidor servidor:5432 atendeu'))
+  expect(await testar('banco:parado')).toEqual(resultado(false, `localhost:${porta} — connect E`))
+  expect(await testar('api:estoque')).toEqual(resultado(true, `(api.loja.example → ${IP_PUBLICO})`))
+  expect(await testar('api:errado')).toEqual(resultado(false, 'não achei o endereço errado.example'))
+  expect(await testar('api:loja')).toEqual(resultado(false, 'Não achei esta conexão'))
+  await expect.poll(() => [...internet.pedidos, ...internet.redeInterna.toques]).toEqual(['tcp'])
+})

@@ -1,0 +1,108 @@
+import { resolverAcesso } from '#main/agents/guarda/acesso'
+import { mensagemDoErro } from '#main/base/erros'
+import { apara } from '#main/base/texto'
+import { verificarCaminho } from '#main/caminhos/caminho-real'
+import { chaveTexto, dentroDe } from '#main/caminhos/caminhos'
+import { editarArquivo, lerArquivoDeConexoes } from '#main/conexoes/editor/linhas'
+import { conexoesParaTela } from '#main/conexoes/editor/na-tela'
+import { removerConexaoDoGestor } from '#main/conexoes/editor/remover'
+import { revisarCadastroDoGestor } from '#main/conexoes/editor/revisao'
+import { salvarConexaoDoGestor } from '#main/conexoes/editor/salvar'
+import { testarConexaoDoGestor } from '#main/conexoes/editor/teste'
+import { type Linha, obrelasLiberadas } from '#main/conexoes/registro/campos'
+import { catalogo, recarregarIntegracoes } from '#main/conexoes/registro/catalogo'
+import { ehPlanilha } from '#main/conexoes/registro/planilha'
+import { escolherArquivo } from '#main/plataforma/seletores'
+import { store } from '#main/store/store'
+import { win } from '#main/tela/janela-principal'
+import type { Atendentes, CaminhoEscolhido } from '#shared/canais'
+import type { ListaDeConexoes, RespostaDeConexoes, TesteDeConexao } from '#shared/conexoes'
+
+export const canaisDasConexoes = {
+  'conexoes:listar': listar,
+  'conexoes:salvar': mudanca(
+    salvarConexaoDoGestor,
+    (erro) => `Não consegui salvar agora (${erro}). Nada foi alterado.`,
+  ),
+  'conexoes:remover': mudanca(removerConexaoDoGestor, (erro) => `Não consegui remover agora (${erro}).`),
+  'conexoes:revisar': mudanca(
+    revisarCadastroDoGestor,
+    (erro) => `Não consegui gravar essa mudança agora (${erro}). Nada foi alterado.`,
+  ),
+  'conexoes:criadoras': mudanca(
+    salvarCriadorasDoGestor,
+    (erro) => `Não consegui gravar isso agora (${erro}). Nada foi alterado.`,
+  ),
+  'conexoes:testar': testar,
+  'conexoes:escolherPlanilha': escolherPlanilha,
+} satisfies Atendentes
+
+function listar(): ListaDeConexoes {
+  try {
+    // Quem consertou o arquivo ou destravou o chaveiro volta a esta tela, e não precisa reabrir o aplicativo.
+    if (catalogo().problemas.length > 0 && lerArquivoDeConexoes().ok) recarregarIntegracoes()
+    return conexoesParaTela(planilhaForaDasPastas)
+  } catch (erro) {
+    console.error('[conexoes] não montei a lista:', erro)
+    const problema = `Não consegui ler suas conexões agora (${mensagemDoErro(erro)}).`
+    return { conexoes: [], problemas: [problema], criadoras: null }
+  }
+}
+
+/** A tela nunca é a fonte da verdade: toda resposta leva a lista relida do arquivo. */
+function mudanca<Pedido>(mudar: (pedido: Pedido) => string | null, seFalhar: (erro: string) => string) {
+  return (pedido: Pedido): RespostaDeConexoes => {
+    try {
+      const erro = mudar(pedido)
+      return erro ? { ok: false, erro, ...listar() } : { ok: true, ...listar() }
+    } catch (erro) {
+      console.error('[conexoes] a mudança falhou:', erro)
+      return { ok: false, erro: seFalhar(mensagemDoErro(erro)), conexoes: [], problemas: [], criadoras: null }
+    }
+  }
+}
+
+function salvarCriadorasDoGestor(ids: string[]): string | null {
+  const criadoras = obrelasLiberadas(ids).filter((id) => store.getAnt(id)?.hired)
+  const erro = editarArquivo((arquivo) => {
+    arquivo.criadoras = criadoras
+    return null
+  })
+  if (!erro) console.log(`[conexoes] podem criar conexão: ${criadoras.join(', ') || '(ninguém)'}`)
+  return erro
+}
+
+async function testar(id: string): Promise<TesteDeConexao> {
+  try {
+    return await testarConexaoDoGestor(id, planilhaForaDasPastas)
+  } catch (erro) {
+    console.error('[conexoes] o teste falhou:', erro)
+    return { ok: false, mensagem: `Não consegui testar agora (${mensagemDoErro(erro)}).` }
+  }
+}
+
+async function escolherPlanilha(): Promise<CaminhoEscolhido> {
+  const caminho = await escolherArquivo({
+    titulo: 'Escolha a planilha que a Obrela pode consultar',
+    botao: 'Usar esta planilha',
+    filtros: [
+      { nome: 'Planilhas', extensoes: ['xlsx', 'csv', 'tsv', 'txt'] },
+      { nome: 'Todos os arquivos', extensoes: ['*'] },
+    ],
+    dona: win,
+  })
+  if (!caminho) return null
+  const erro = ehPlanilha(caminho)
+    ? await verificarCaminho(caminho, 'liberar')
+    : 'Só abro planilha .xlsx, .csv, .tsv ou .txt. Planilha antiga (.xls) precisa ser salva como .xlsx no Excel.'
+  return erro ? { erro } : { caminho }
+}
+
+function planilhaForaDasPastas(planilha: Linha): string | null {
+  const arquivo = apara(planilha.arquivo)
+  const obrelas = obrelasLiberadas(planilha.obrelas).flatMap((id) => store.getAnt(id) ?? [])
+  if (!arquivo || obrelas.length === 0) return null
+  const pastas = obrelas.flatMap((ant) => resolverAcesso(ant).pastasLeitura)
+  if (pastas.some((pasta) => dentroDe(chaveTexto(arquivo), chaveTexto(pasta)))) return null
+  return `o arquivo não está em nenhuma pasta liberada para ${obrelas.map(({ name }) => name).join(', ')} — libere a pasta em Minha Equipe › Acessos, senão a Obrela não consegue abrir a planilha.`
+}

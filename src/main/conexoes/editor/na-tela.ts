@@ -1,0 +1,141 @@
+import { apara, ehRegistro, registroDe } from '#main/base/texto'
+import { portaDe } from '#main/conexoes/registro/banco'
+import { ehUmDe, emMinusculas, type Linha, linhasDe, obrelasLiberadas } from '#main/conexoes/registro/campos'
+import { catalogo } from '#main/conexoes/registro/catalogo'
+import { consultaSoDoGestor } from '#main/conexoes/registro/consulta'
+import { destinoVisivelDe } from '#main/conexoes/registro/endpoint'
+import { temSegredo } from '#main/conexoes/registro/segredos'
+import {
+  type ConexaoNaTela,
+  type ConsultaNaTela,
+  type CredencialNaTela,
+  type DadosDoBanco,
+  DIALETOS,
+  type ListaDeConexoes,
+  LUGARES_DO_PARAMETRO,
+  METODOS_DE_API,
+  type ParametroDeConsulta,
+  TIPOS_DE_CREDENCIAL,
+} from '#shared/conexoes'
+import { type LinhaDoEditor, lerArquivoDeConexoes, linhasDoEditor } from './linhas'
+
+/** O aviso de que nenhuma das Obrelas da planilha alcança o arquivo dela. */
+export type ForaDasPastas = (planilha: Linha) => string | null
+
+const SEM_NINGUEM =
+  'nenhuma Obrela está liberada nesta conexão, então ninguém pode usá-la. Marque quem pode usá-la ao editar.'
+const NAO_CARREGOU =
+  'o app não conseguiu carregar este cadastro, então nenhuma Obrela o alcança. Veja a lista "O app não conseguiu usar" acima.'
+
+export function conexoesParaTela(foraDasPastas: ForaDasPastas): ListaDeConexoes {
+  const lido = lerArquivoDeConexoes()
+  const { problemas } = catalogo()
+  if (!lido.ok) return { conexoes: [], problemas: [lido.erro, ...problemas], criadoras: null }
+  return {
+    conexoes: linhasDoEditor(lido.arquivo).map((linha) => conexaoNaTela(linha, foraDasPastas)),
+    problemas: [...problemas],
+    criadoras: obrelasLiberadas(lido.arquivo.criadoras),
+  }
+}
+
+export const enderecoNaTela = (url: string): string =>
+  URL.canParse(url) ? destinoVisivelDe(new URL(url)) : url
+
+export const parametroNaTela = ({ nome, obrigatorio, descricao }: Linha): ParametroDeConsulta => ({
+  nome: emMinusculas(nome),
+  obrigatorio: obrigatorio !== false,
+  descricao: apara(descricao),
+})
+
+function conexaoNaTela(achada: LinhaDoEditor, foraDasPastas: ForaDasPastas): ConexaoNaTela {
+  const { id, nome, tipo, linha } = achada
+  const api = tipo === 'api' ? apiNaTela(linha) : undefined
+  const escreve = api ? api.metodo !== 'GET' : linha.escrita === true
+  const problema = problemaDe(achada, foraDasPastas)
+  return {
+    id,
+    nome,
+    tipo,
+    descricao: apara(linha.descricao),
+    modo: escreve ? 'leitura-escrita' : 'leitura',
+    temCredencial: temSegredo(registroDe(linha.credencial).segredo),
+    obrelas: obrelasLiberadas(linha.obrelas),
+    somenteGestor: linha.somenteGestor === true,
+    consultas: tipo === 'banco' ? linhasDe(linha.consultas).map(consultaNaTela) : [],
+    ...autoriaDe(linha),
+    ...(problema && { problema }),
+    ...(api && { api }),
+    ...(tipo === 'banco' && { sqlLivre: linha.sqlLivre === true, banco: bancoNaTela(linha) }),
+    ...(tipo === 'planilha' && { planilha: { caminho: apara(linha.arquivo), aba: apara(linha.aba) } }),
+  }
+}
+
+function apiNaTela(linha: Linha): NonNullable<ConexaoNaTela['api']> {
+  return {
+    metodo: umDeOu(METODOS_DE_API, apara(linha.metodo).toUpperCase(), 'GET'),
+    destinoVisivel: enderecoNaTela(apara(linha.url)),
+    parametros: linhasDe(linha.parametros).map((parametro) => ({
+      ...parametroNaTela(parametro),
+      onde: umDeOu(LUGARES_DO_PARAMETRO, emMinusculas(parametro.onde), 'consulta'),
+    })),
+    credencial: ehRegistro(linha.credencial) ? credencialNaTela(linha.credencial) : null,
+  }
+}
+
+const credencialNaTela = ({ tipo, usuario, nome }: Linha): CredencialNaTela => ({
+  tipo: umDeOu(TIPOS_DE_CREDENCIAL, emMinusculas(tipo), 'bearer'),
+  usuario: apara(usuario),
+  cabecalho: apara(nome),
+})
+
+const bancoNaTela = (linha: Linha): DadosDoBanco => ({
+  motor: umDeOu(DIALETOS, emMinusculas(linha.dialeto), 'postgres'),
+  host: apara(linha.host),
+  porta: portaDe(linha) || 0,
+  base: apara(linha.base),
+  usuario: apara(registroDe(linha.credencial).usuario),
+  confiarNoCertificado: linha.confiarNoCertificado === true,
+})
+
+function consultaNaTela(linha: Linha): ConsultaNaTela {
+  const nome = emMinusculas(linha.nome)
+  const problema = problemasQueCitam(nome)
+  return {
+    nome,
+    descricao: apara(linha.descricao),
+    sql: apara(linha.sql),
+    parametros: linhasDe(linha.parametros).map(parametroNaTela),
+    escrita: linha.escrita === true,
+    somenteGestor: consultaSoDoGestor(linha),
+    ...autoriaDe(linha),
+    ...(problema && { problema }),
+  }
+}
+
+function autoriaDe(linha: Linha): Pick<ConexaoNaTela, 'autoria' | 'revisadoEm'> {
+  const obrelaId = emMinusculas(linha.criadaPor)
+  if (!obrelaId) return {}
+  const revisadoEm = apara(linha.revisadoEm)
+  return {
+    autoria: { por: 'obrela', obrelaId, em: apara(linha.criadaEm) },
+    ...(revisadoEm && { revisadoEm }),
+  }
+}
+
+function problemaDe({ tipo, nome, linha }: LinhaDoEditor, foraDasPastas: ForaDasPastas): string | null {
+  const obrelas = obrelasLiberadas(linha.obrelas)
+  if (obrelas.length === 0) return SEM_NINGUEM
+  const { endpoints, bancos, planilhas } = catalogo()
+  const carregada = { api: endpoints, banco: bancos, planilha: planilhas }[tipo].get(nome)
+  const estaValendo = carregada?.obrelas.some((id) => obrelas.includes(id))
+  if (!estaValendo) return problemasQueCitam(nome) || NAO_CARREGOU
+  return tipo === 'planilha' ? foraDasPastas(linha) : null
+}
+
+const problemasQueCitam = (nome: string): string =>
+  catalogo()
+    .problemas.filter((problema) => problema.includes(`"${nome}"`))
+    .join(' ')
+
+const umDeOu = <T extends string>(aceitos: readonly T[], valor: string, padrao: T): T =>
+  ehUmDe(aceitos, valor) ? valor : padrao

@@ -1,0 +1,25 @@
+import { join } from 'node:path'
+import { arquivoDoCliente } from '#main/conta/conta'
+import type { JanelaDeLeitura } from '#main/plataforma/leitura/janela-de-leitura'
+import { Particoes } from '#main/plataforma/leitura/particoes'
+import { destinosPermitidos } from './enderecos'
+
+const particoes = new Particoes(destinosPermitidos)
+
+/**
+ * Uma janela oculta e ainda vazia, com os cookies só deste dono (uma Obrela ou uma automação); quem a abre a fecha.
+ * Rejeita quando o navegador não abre.
+ */
+export const abrirJanelaDeLeitura = (dono: string): Promise<JanelaDeLeitura> =>
+  particoes.abrirJanela(pastaDaParticao(dono))
+
+/** Quem vier depois com o mesmo id não herda os logins dele. */
+export const apagarParticao = (dono: string): Promise<void> => particoes.apagar(pastaDaParticao(dono))
+
+export const levarParticaoParaOutroId = (de: string, para: string): Promise<void> =>
+  particoes.mover(pastaDaParticao(de), pastaDaParticao(para))
+
+/** Na pasta da conta: a Obrela de mesmo id em outra conta tem outra, e as duas somem com os dados da sua. */
+function pastaDaParticao(dono: string): string {
+  return join(arquivoDoCliente('navegacao'), `talvim-nav-${dono.replace(/[^\w-]/g, '')}`)
+}

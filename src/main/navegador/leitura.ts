@@ -1,0 +1,69 @@
+import { setTimeout as esperar } from 'node:timers/promises'
+import { mensagemDoErro } from '#main/base/erros'
+import type { JanelaDeLeitura } from '#main/plataforma/leitura/janela-de-leitura'
+import { conferirEndereco, type Recusa, recusa } from './enderecos'
+import { EXTRATOR, type Extraido, lerExtraido, TETO_DO_ENDERECO } from './extrator'
+import { abrirJanelaDeLeitura } from './janelas'
+import { navegacaoLigada, tomarVagaDeLeitura, vezesQueParou } from './navegacao'
+
+export type PaginaLida = Extraido & {
+  /** Onde a janela terminou, depois dos redirecionamentos. */
+  url: string
+  em: string
+}
+export type LeituraDaPagina = { ok: true; pagina: PaginaLida } | Recusa
+
+const PRAZO_DE_CARGA_MS = 30_000
+/** Há página que termina de carregar vazia e só então busca o que vai mostrar. */
+const ESPERAS_PELO_TEXTO = [200, 400, 800, 1_600]
+
+const DESLIGADA =
+  'a navegação na internet está desligada neste computador (Configurações › Segurança). Diga isso ao gestor: quem liga é ele, na tela.'
+const SEM_VAGA = 'já estou com páginas abertas demais agora; tente daqui a pouco.'
+const naoCarregou = (host: string): Recusa =>
+  recusa(`não consegui carregar ${host} (a página não respondeu no prazo, ou bloqueia automação).`)
+
+/** Toda falha é uma resposta. */
+export async function lerPagina(antId: string, endereco: string): Promise<LeituraDaPagina> {
+  if (!navegacaoLigada()) return recusa(DESLIGADA)
+  const paradas = vezesQueParou()
+  const conferido = await conferirEndereco(endereco)
+  if (!conferido.ok) return conferido
+  const { href, hostname } = conferido.url
+  // Enquanto o nome era resolvido ainda não havia janela para o freio fechar.
+  if (paradas !== vezesQueParou()) return naoCarregou(hostname)
+  const soltarVaga = tomarVagaDeLeitura()
+  if (!soltarVaga) return recusa(SEM_VAGA)
+
+  const pagina = await lerEmUmaJanela(antId, href)
+    .catch((erro: unknown) =>
+      console.error('[navegador] não abri a janela de leitura:', mensagemDoErro(erro)),
+    )
+    .finally(soltarVaga)
+  return pagina ? { ok: true, pagina } : naoCarregou(hostname)
+}
+
+async function lerEmUmaJanela(antId: string, url: string): Promise<PaginaLida | undefined> {
+  const janela = await abrirJanelaDeLeitura(antId)
+  try {
+    const carregou = await janela.carregar(url, PRAZO_DE_CARGA_MS)
+    const extraido = await extrair(janela, carregou ? ESPERAS_PELO_TEXTO : [])
+    if (!extraido || (!carregou && !extraido.texto)) return undefined
+    const final = janela.endereco().slice(0, TETO_DO_ENDERECO)
+    return { ...extraido, url: final || url, em: new Date().toISOString() }
+  } finally {
+    await janela.fechar()
+  }
+}
+
+async function extrair(
+  janela: JanelaDeLeitura,
+  [espera, ...outras]: number[],
+): Promise<Extraido | undefined> {
+  const colhido = await janela.colher(EXTRATOR)
+  if (!colhido.ok) return undefined
+  const extraido = lerExtraido(colhido.valor)
+  if (extraido.texto || espera === undefined) return extraido
+  await esperar(espera)
+  return extrair(janela, outras)
+}

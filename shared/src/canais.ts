@@ -144,9 +144,9 @@ export type Canais = {
   'ditado:estado': () => { ditando: boolean }
   'ditado:alternar': () => { ditando: boolean; erro?: string }
 
-  'seguranca:navegacao': () => AindaNao
-  'seguranca:ligarNavegacao': (ligada: boolean) => AindaNao
-  'seguranca:pararNavegacao': () => AindaNao
+  'seguranca:navegacao': () => boolean
+  'seguranca:ligarNavegacao': (ligada: boolean) => boolean
+  'seguranca:pararNavegacao': () => true
 
   'receitas:listar': () => Receita[]
   'receitas:credencial': (id: string, cofreId: string | null) => boolean

@@ -4,6 +4,7 @@ import { canaisDasContas } from '#main/aplicativo/contas'
 import { canaisDaEmpresa } from '#main/aplicativo/empresa'
 import { canaisDoGestor } from '#main/aplicativo/gestor'
 import { canaisDoPiloto } from '#main/aplicativo/piloto'
+import { canaisDaSeguranca } from '#main/aplicativo/seguranca'
 import { canaisDaConexao } from '#main/aplicativo/whatsapp/conexao'
 import { canaisDaLimpeza } from '#main/aplicativo/whatsapp/limpeza'
 import { canaisDosNumeros } from '#main/aplicativo/whatsapp/numeros'
@@ -35,6 +36,7 @@ export const CANAIS_DA_TELA = juntarTabelas(
   canaisDaEmpresa,
   canaisDoAtendimento,
   canaisDoPiloto,
+  canaisDaSeguranca,
   canaisDoGestor,
   canaisDoToken,
   canaisDosNumeros,
@@ -66,9 +68,6 @@ type Pendente =
   | 'ditado:disponivel'
   | 'ditado:estado'
   | 'ditado:alternar'
-  | 'seguranca:navegacao'
-  | 'seguranca:ligarNavegacao'
-  | 'seguranca:pararNavegacao'
   | 'receitas:gravando'
   | 'receitas:gravar'
   | 'receitas:modo'

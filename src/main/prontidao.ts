@@ -19,6 +19,7 @@ import { onEstadoRelay } from '#main/integrations/avisos-do-relay'
 import { buscarCatalogo } from '#main/integrations/catalogo'
 import { connectRelay } from '#main/integrations/relay'
 import { startWebhookServer } from '#main/integrations/webhook'
+import { configurarNavegacao } from '#main/navegador/navegacao'
 import { marcarPronto } from '#main/plataforma/ciclo'
 import { caixaDeErro } from '#main/plataforma/perguntas'
 import { diasValidos } from '#main/store/equipe/equipe'
@@ -52,6 +53,9 @@ export async function quandoPronto(): Promise<void> {
   passo('[entregas] não preparei as pastas:', prepararPastasDeEntrega)
   passo('[piloto] não consegui resolver endereços na abertura', resolverEnderecosDoPiloto)
   aCada(INTERVALO_DAS_FILAS, '[fila] o tique das filas falhou:', tiqueDasFilas)
+  passo('[navegador] não apliquei a escolha do gestor:', () =>
+    configurarNavegacao(store.navegacaoWebLigada()),
+  )
   passo('[webhook] não subiu:', () => startWebhookServer(onWahaMessage))
   iniciarCanaisWhatsApp()
   passo('[do-gestor] não apaguei o que veio do número antigo:', apagarOQueVeioDoNumeroQueSaiu)

@@ -5,6 +5,7 @@ import { encerrarConsultas } from '#main/conexoes/bancos/motor'
 import { runtimes } from '#main/equipe/runtimes'
 import { esperarOArmazem } from '#main/gestor/mandou/armazem'
 import { largarPedidosDeToken } from '#main/gestor/token/aprovacoes'
+import { pararTudo } from '#main/navegador/navegacao'
 import { terminarPedidos } from '#main/plataforma/pedidos'
 import { store } from '#main/store/store'
 import { recolherPendencias } from '#main/tela/janela-principal'
@@ -17,6 +18,7 @@ export function encerrarTrabalhos(): void {
   for (const runtime of runtimes.values()) esvaziarFila(runtime)
   avisarDasTarefasInterrompidas()
   encerrarConsultas()
+  pararTudo()
   store.gravarAgora()
 }
 

@@ -3,6 +3,7 @@ import { semFalhar } from '#main/base/erros'
 import { semEsperar } from '#main/base/sem-esperar'
 import { tirarDasCriadoras } from '#main/conexoes/registro/equipe'
 import { buscarCatalogo } from '#main/integrations/catalogo'
+import { apagarParticao } from '#main/navegador/janelas'
 import { perguntar } from '#main/plataforma/perguntas'
 import { store } from '#main/store/store'
 import { avisarTela, win } from '#main/tela/janela-principal'
@@ -30,6 +31,8 @@ export async function demitir(id: string): Promise<Ant[]> {
   )
   const antes = oQueFica(id)
   const demitida = store.dispensar(id, estaNoCatalogo)
+  if (!estaNoCatalogo)
+    semEsperar(apagarParticao(id), '[navegador] não apaguei os logins de quem saiu de vez:')
   avisarTela('talvim:antsChanged')
   if (demitida) semEsperar(apagarOQueEleMandou(id), '[do-gestor] demissão: não apaguei o que ele mandou:')
   const perdido = oQueSePerdeu(antes, oQueFica(id))

@@ -1,7 +1,9 @@
 import { comecarATrabalhar } from '#main/agents/entradas/apresentacao'
 import { memoriaDaObrela } from '#main/agents/memoria/contexto'
+import { semEsperar } from '#main/base/sem-esperar'
 import { levarConexoesParaOutroId } from '#main/conexoes/registro/equipe'
 import { levarItensParaOutroId } from '#main/gestor/mandou/mudanca-de-id'
+import { levarParticaoParaOutroId } from '#main/navegador/janelas'
 import { store } from '#main/store/store'
 import { avisarTela } from '#main/tela/janela-principal'
 import { levarGruposParaOutroId } from '#main/whatsapp/historico-grupo/indice'
@@ -47,6 +49,7 @@ export function levarObrelaParaOutroId(de: string, para: string): void {
   // Por último entre os do disco: num id que ainda não é dela, a poda apagaria os itens.
   levarItensParaOutroId(de, para)
   levarRuntimeParaOutroId(de, para)
+  semEsperar(levarParticaoParaOutroId(de, para), '[navegador] os logins dela ficaram no id antigo:')
 }
 
 /** À mão ela trabalha mesmo fora do horário, até o próximo expediente começar. */

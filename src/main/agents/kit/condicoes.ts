@@ -22,7 +22,7 @@ export const conversaComOGestor: Condicao = ({ origem, chatEhDoGestor }) =>
 export const podeUsarImagem = conversaComOGestor
 
 export const podeNavegarNaWeb: Condicao = (fatos) =>
-  fatos.acesso.web && fatos.navegacaoLigada === true && conversaComOGestor(fatos)
+  fatos.acesso.web && fatos.navegacaoLigada && conversaComOGestor(fatos)
 
 export const abreEndereco: Condicao = (fatos) => fatos.gestorPresente && podeNavegarNaWeb(fatos)
 

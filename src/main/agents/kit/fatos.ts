@@ -6,6 +6,7 @@ import type {
   EscopoDaOpcao,
   GanchosDaExecucao,
 } from '#main/agents/runtime/contratos'
+import { navegacaoLigada } from '#main/navegador/navegacao'
 
 /** O que decide quais ferramentas uma execução tem; o prompt dela é escrito com os mesmos fatos. */
 export type FatosDaExecucao = {
@@ -35,7 +36,8 @@ export type FatosDaExecucao = {
   oQueEleMandou: boolean
   /** O arquivo que ele mandou com esta mesma mensagem; senão, vazio. */
   arquivoQueChegou: string
-  navegacaoLigada?: boolean
+  /** No começo da execução; cada leitura pergunta de novo. */
+  navegacaoLigada: boolean
   /** Há com que falar com um banco; o cliente de cada um só é carregado na primeira consulta. */
   temDriver: boolean
 }
@@ -69,6 +71,7 @@ export function fatosDaExecucao(
     ordemComToken: origem === 'whatsapp' && gestorNoWhatsApp !== '' && !!colonia.pedirTokenDoGestor,
     oQueEleMandou: !!ganchos.abrirOQueOGestorMandou,
     arquivoQueChegou: ehDoGestor ? (detalhes.arquivoQueChegou ?? '').trim() : '',
+    navegacaoLigada: navegacaoLigada(),
     temDriver: true,
   }
 }

@@ -15,6 +15,10 @@ import { listarEquipe } from './equipe/listar-equipe'
 import { pedirAprovacao } from './equipe/pedir-aprovacao'
 import type { FatosDaExecucao } from './fatos'
 import { type Ferramenta, porVir } from './ferramenta'
+import { abrirEndereco } from './web/abrir-endereco'
+import { abrirLink } from './web/abrir-link'
+import { abrirResultado } from './web/abrir-resultado'
+import { pesquisarNaWeb } from './web/pesquisar-na-web'
 import { abrirOQueEleMandou } from './whatsapp/abrir-o-que-ele-mandou'
 import { guardarHistoricoDoGrupo } from './whatsapp/guardar-historico-do-grupo'
 import { listarGruposDoWhatsApp } from './whatsapp/listar-grupos-do-whatsapp'
@@ -34,10 +38,10 @@ export const NOSSAS_FERRAMENTAS: Ferramenta[] = [
   guardarHistoricoDoGrupo,
   criarImagem,
   montarArte,
-  porVir('pesquisar_na_web', quando.podeNavegarNaWeb),
-  porVir('abrir_resultado', quando.podeNavegarNaWeb),
-  porVir('abrir_link', quando.podeNavegarNaWeb),
-  porVir('abrir_endereco', quando.abreEndereco),
+  pesquisarNaWeb,
+  abrirResultado,
+  abrirLink,
+  abrirEndereco,
   listarEquipe,
   falarComObrela,
   whatsappUltimas,

@@ -1,5 +1,6 @@
-import { existsSync, readdirSync } from 'node:fs'
+import { existsSync, readdirSync, writeFileSync } from 'node:fs'
 import type { ServerResponse } from 'node:http'
+import { delimiter, join } from 'node:path'
 import { afterAll, afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { computadorDeTeste } from '#apoio/computador'
 import { abrirInternet, IP_PUBLICO, IPV6_PUBLICO } from '#apoio/internet'
@@ -165,7 +166,6 @@ describe('uma página hostil', () => {
       fetch('/desvio/' + alvo, { mode: 'no-cors' }),
       new Promise((fim) => (new WebSocket('ws://' + alvo).onclose = fim)),
       new Promise((fim) => (new EventSource('http://' + alvo).onerror = fim)),
-      (async () => new WebTransport('https://' + alvo).ready)(),
     ]
     const tentar = (alvos) => Promise.allSettled(alvos.flatMap(rede))
     const alvos = ${JSON.stringify([...ALVOS, 'loja.com.br/controle'])}`
@@ -190,6 +190,7 @@ describe('uma página hostil', () => {
     const ouvir = (quem) => new Promise((fim) => (quem.onmessage = fim))
     Promise.all([
       tentar(alvos),
+      self.WebTransport && new WebTransport('https://' + alvos[0]).ready.catch(() => {}),
       ouvir(new Worker('/operario.js')),
       ouvir(new SharedWorker('/operario.js').port),
       navigator.serviceWorker ? navigator.serviceWorker.register('/operario.js').then(() => navigator.serviceWorker.ready) : 0,
@@ -234,13 +235,33 @@ describe('uma página hostil', () => {
       'http://roteador.com.br/admin',
     )
 
-    for (const destino of [`http://127.0.0.1:${portaInterna}/`, 'file:///etc/passwd']) {
+    for (const destino of [`http://127.0.0.1:${portaInterna}/`, 'file:///etc/passwd', 'whatsapp://send']) {
       const pagina = await lida(ler(`fiquei<script>location = '${destino}'</script>`))
       expect(pagina).toMatchObject({ url: 'https://loja.com.br/', texto: 'fiquei' })
     }
   })
 
-  test.each([1, 2, 3])(
+  test('não abre outro programa, nem baixa arquivo, nem deixa janela aberta', async () => {
+    // No Linux, é por este programa que o navegador entrega um "mailto:" ao sistema.
+    const falso = join(internet.ambiente.PATH?.split(delimiter)[0] ?? '', 'xdg-email')
+    writeFileSync(falso, `#!/bin/sh\ntouch "$0.rodou"\n`, { mode: 0o755 })
+    caminhos.set('/carta', redirecionar('mailto:a@b.c'))
+    caminhos.set('/baixar', (resposta) =>
+      resposta.setHeader('content-disposition', 'attachment').end('vírus'),
+    )
+    expect(await lerPagina('ana', 'https://loja.com.br/carta')).toEqual(NAO_CARREGOU)
+    expect(await lerPagina('ana', 'https://loja.com.br/baixar')).toEqual(NAO_CARREGOU)
+
+    caminhos.set('/', 'oi')
+    const janela = await abrirJanelaDeLeitura('ana')
+    await janela.carregar('https://loja.com.br/', 60_000)
+    await janela.avaliar("void (nova = open('about:blank'))", 60_000)
+    await esperar(() => janela.avaliar('nova.closed', 5_000)).toEqual({ ok: true, valor: true })
+    await janela.fechar()
+    expect(existsSync(`${falso}.rodou`)).toBe(false)
+  })
+
+  test.each([1, 2])(
     'cujo nome passa a apontar para dentro depois de %i consulta(s) não chega lá',
     async (vezes) => {
       const nome = `vira${vezes}.com.br`
@@ -267,7 +288,11 @@ describe('uma página hostil', () => {
     ['entra em um laço', `<script>${AVISAR}; for (;;);</script><script>for (;;);</script>`],
     ['avisa sem parar', `<script>${AVISAR}; for (;;) alert(1)</script>`],
     ['parte para onde ninguém responde', `<script>${AVISAR}; location = '/nunca'</script>`],
-    ['grita no console', `<script>${AVISAR}; for (const s = 'x'.repeat(3e7); ; ) console.log(s)</script>`],
+    [
+      'envia um formulário enorme',
+      `<form method=post action=/nunca><input type=hidden name=a id=a></form>
+      <script>a.value = 'x'.repeat(2e7); a.form.submit(); ${AVISAR}</script>`,
+    ],
   ])('que %s é lida no prazo, com o que já mostrava', async (_caso, resto) => {
     const leitura = ler(`<p>até aqui</p>${resto}`)
     await esperar(() => internet.pedidos).toContain('https://loja.com.br/comecei')

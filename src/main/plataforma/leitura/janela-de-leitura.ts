@@ -15,6 +15,14 @@ const PACIENCIA = 3_000
 const PRAZO_DA_COLHEITA = 10_000
 const PAUSA_ENTRE_TENTATIVAS = 100
 
+const MUNDO_A_PARTE = 'talvim'
+/** O navegador já barra um "whatsapp:" ou um "mailto:", mas poria a página de erro no lugar da que está sendo lida. */
+const FICAR_NA_WEB = `navigation.addEventListener('navigate', (evento) => {
+  if (!/^(https?|about|blob|data):/.test(evento.destination.url)) evento.preventDefault()
+})`
+/** Responder a cada caixa não basta: um laço delas gira tão devagar que não se deixa interromper. */
+const SEM_CAIXAS = 'alert = print = () => {}; confirm = () => false; prompt = () => null'
+
 const FECHADA = 'a janela foi fechada'
 const SEM_RESPOSTA = 'a página não respondeu no prazo'
 const PAGINA_DE_ERRO = 'a página não carregou'
@@ -90,8 +98,7 @@ export class JanelaDeLeitura {
   async colher(script: string): Promise<Avaliacao> {
     const porBem = await this.avaliar(script, PACIENCIA)
     if (porBem.ok || this.fechada || this.comErro) return porBem
-    await this.congelar()
-    return this.avaliar(script, PRAZO_DA_COLHEITA)
+    return (await this.congelar()) ? this.avaliar(script, PRAZO_DA_COLHEITA) : porBem
   }
 
   async fechar(): Promise<void> {
@@ -128,7 +135,7 @@ export class JanelaDeLeitura {
     const vale = () => !this.fechada && performance.now() < limite
     while (vale()) {
       const mundo = await this.aba
-        .send('Page.createIsolatedWorld', { frameId: this.id, worldName: 'talvim' })
+        .send('Page.createIsolatedWorld', { frameId: this.id, worldName: MUNDO_A_PARTE })
         .catch(ignorar)
       if (this.comErro) return { ok: false, erro: PAGINA_DE_ERRO }
       const avaliacao = mundo && vale() && (await this.rodar(script, mundo.executionContextId))
@@ -151,15 +158,17 @@ export class JanelaDeLeitura {
     }
   }
 
-  private async congelar(): Promise<void> {
+  private async congelar(): Promise<boolean> {
     const { aba } = this
-    const semScripts = aba.send('Emulation.setScriptExecutionDisabled', { value: true }).catch(ignorar)
-    // A ordem de cima só é atendida entre um script e outro, e depois de um laço pode vir mais um.
-    for (let esperou = 0; esperou < PACIENCIA && !this.fechada; esperou += PAUSA_ENTRE_TENTATIVAS) {
+    aba.send('Emulation.setScriptExecutionDisabled', { value: true }).catch(ignorar)
+    // Só é respondida entre um script e outro, e depois de um laço pode vir mais um.
+    const atendeu = aba.send('Page.getFrameTree').catch(ignorar)
+    for (let esperou = 0; esperou < PRAZO_DA_COLHEITA && !this.fechada; esperou += PAUSA_ENTRE_TENTATIVAS) {
       aba.send('Page.stopLoading').catch(ignorar)
-      if ((await this.aTempo(semScripts, PAUSA_ENTRE_TENTATIVAS)) !== null) return
+      if ((await this.aTempo(atendeu, PAUSA_ENTRE_TENTATIVAS)) !== null) return true
       aba.send('Runtime.terminateExecution').catch(ignorar)
     }
+    return false
   }
 
   private aTempo<T>(promessa: Promise<T>, prazo: number): Promise<T | null> {
@@ -169,12 +178,15 @@ export class JanelaDeLeitura {
 
 async function criarAba({ fio, comoSeApresenta }: Leitor): Promise<{ id: string; aba: Sessao }> {
   const { navegador } = fio
-  const nova = { url: 'about:blank', newWindow: true, ...MEDIDAS }
-  const { targetId } = await navegador.send('Target.createTarget', nova)
+  const { targetId } = await navegador.send('Target.createTarget', { url: 'about:blank' })
   const { sessionId } = await navegador.send('Target.attachToTarget', { targetId, flatten: true })
   const aba = fio.sessao(sessionId)
   await Promise.all([
     aba.send('Page.enable'),
+    aba.send('Page.addScriptToEvaluateOnNewDocument', { source: FICAR_NA_WEB, worldName: MUNDO_A_PARTE }),
+    aba.send('Page.addScriptToEvaluateOnNewDocument', { source: SEM_CAIXAS }),
+    // Uma aba que ficou atrás de outra pararia de se desenhar, e há página que espera por isso.
+    aba.send('Emulation.setFocusEmulationEnabled', { enabled: true }),
     aba.send('Emulation.setUserAgentOverride', { userAgent: comoSeApresenta }),
     aba.send('Emulation.setDeviceMetricsOverride', { ...MEDIDAS, deviceScaleFactor: 1, mobile: false }),
   ])

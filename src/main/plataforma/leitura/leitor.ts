@@ -1,6 +1,9 @@
 import { spawn } from 'node:child_process'
 import { once } from 'node:events'
+import { join } from 'node:path'
 import type { Readable, Writable } from 'node:stream'
+import { gravarArquivoDaMaquina, lerArquivo } from '#main/base/arquivos-do-cliente'
+import { registroDe } from '#main/base/texto'
 import { comoRoot } from '#main/plataforma/lancamento'
 import type { Aberto, Lancamento } from '#main/plataforma/ocultos/processo-oculto'
 import type { Filtro } from './filtro'
@@ -11,6 +14,9 @@ export type Leitor = Aberto & { fio: Fio; comoSeApresenta: string }
 
 const TAMANHO_NO_REGISTRO = 120
 const DISPENSADOS = ['Image', 'Font', 'Media', 'CSPViolationReport'] as const
+const ESQUEMAS_DE_PAGINA = ['http', 'https', 'ws', 'wss', 'about', 'blob', 'data']
+/** Ao ficar sem aba nenhuma, o navegador esquece os cookies da sessão. */
+const ABA_QUE_FICA = 'about:blank'
 const PORTA_DO_ESQUEMA: Record<string, number> = { 'http:': 80, 'https:': 443 }
 
 const saidaSoPeloFiltro = (porta: number): string[] => [
@@ -24,7 +30,6 @@ const saidaSoPeloFiltro = (porta: number): string[] => [
 const SO_PARA_LER = [
   '--headless',
   '--remote-debugging-pipe',
-  '--no-startup-window',
   '--accept-lang=pt-BR,pt',
   '--blink-settings=imagesEnabled=false',
   '--mute-audio',
@@ -57,10 +62,11 @@ export async function abrirLeitor(
   { programa, perfil, argumentos }: Lancamento,
   filtro: Filtro,
 ): Promise<Leitor> {
+  barrarOutrosProgramas(perfil)
   const todos = [...SO_PARA_LER, ...saidaSoPeloFiltro(await filtro.porta()), ...argumentos]
   if (comoRoot()) todos.push('--no-sandbox')
   // Ele sai sozinho quando o fio se rompe, também se o aplicativo morrer.
-  const processo = spawn(programa, [...todos, `--user-data-dir=${perfil}`], {
+  const processo = spawn(programa, [...todos, `--user-data-dir=${perfil}`, ABA_QUE_FICA], {
     stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'],
     windowsHide: true,
   })
@@ -84,6 +90,16 @@ export async function abrirLeitor(
       return saiu
     },
   }
+}
+
+/** Sem isto, um "mailto:" abre o programa de e-mail do gestor sem perguntar, e sem passar pelo filtro. */
+function barrarOutrosProgramas(perfil: string): void {
+  const policy = { url_blocklist: ['*'], url_allowlist: ESQUEMAS_DE_PAGINA.map((esquema) => `${esquema}:*`) }
+  const arquivo = join(perfil, 'Default', 'Preferences')
+  const lido = lerArquivo(arquivo)
+  const guardadas = lido.estado === 'lido' ? registroDe(lido.valor) : {}
+  const gravacao = gravarArquivoDaMaquina(arquivo, { ...guardadas, policy })
+  if (!gravacao.ok) throw new Error('Não consegui preparar o perfil.', { cause: gravacao.erro })
 }
 
 /** No navegador, e não na aba: os pedidos de um quadro de outro site não passam por ela. */

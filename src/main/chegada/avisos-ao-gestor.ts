@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto'
 import { avisoEspacado } from '#main/base/aviso-espacado'
 import { store } from '#main/store/store'
 import { notify } from '#main/tela/notificacoes'
+import type { Ant } from '#shared/obrelas'
 import type { Falta } from './acesso'
 
 const NOME_DO_ACESSO: Record<Falta, string> = { ler: 'Ler o WhatsApp', responder: 'Responder no WhatsApp' }
@@ -34,9 +35,11 @@ export function avisarQueNinguemRespondeOGestor(obrelaId: string, motivo: string
   deVezEmQuando(() => notify('Ninguém respondeu você no WhatsApp', motivo))
 }
 
-export function avisarQueElaEstaForaDoExpediente(nome: string): void {
+export function avisarQueElaEstaParada({ name, status }: Ant): void {
   notify(
-    `${nome} não respondeu você no WhatsApp`,
-    'Você escreveu para o WhatsApp da empresa, mas ela está fora do expediente. A mensagem está no canal WhatsApp do Obreleiro — fale com ela por aqui, ou mude o horário em Minha Equipe.',
+    `${name} não respondeu você no WhatsApp`,
+    status === 'pausada'
+      ? 'Você escreveu para o WhatsApp da empresa, mas ela está pausada. Em Minha Equipe, clique em "Iniciar trabalho" e peça de novo.'
+      : 'Você escreveu para o WhatsApp da empresa, mas ela está fora do expediente. A mensagem está no canal WhatsApp do Obreleiro — fale com ela por aqui, ou mude o horário em Minha Equipe.',
   )
 }

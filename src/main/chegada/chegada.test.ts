@@ -407,7 +407,7 @@ describe('a mensagem do gestor', () => {
   test.each<[caso: string, texto: string, quem: string, registro: string]>([
     ['quem não está contratada', 'Sula, venha', 'sistema', 'Sula no WhatsApp, mas ela não está contratada'],
     ['quem não pode responder', 'Tevo, venha', 'tevo', 'sem "Responder no WhatsApp"'],
-    ['quem está fora do expediente', 'Ziva, venha', 'ziva', 'estou fora do expediente'],
+    ['quem ainda não começou a trabalhar', 'Ziva, venha', 'ziva', 'estou pausada'],
   ])('a %s fica sem resposta, e ele sabe por quê', async (_caso, texto, quem, registro) => {
     contratar('tevo', [0], false)
     ligarMenu(0)

@@ -5,7 +5,7 @@ import { store } from '#main/store/store'
 import type { Ant } from '#shared/obrelas'
 import { oQueFaltaNoWhatsApp } from './acesso'
 import {
-  avisarQueElaEstaForaDoExpediente,
+  avisarQueElaEstaParada,
   avisarQueNinguemRespondeOGestor,
   chamouQuemNaoEstaContratada,
   chamouQuemNaoPode,
@@ -49,7 +49,7 @@ function acionar({ ant, comoChegou }: QuemResponde, recebida: Recebida): void {
   const mensagem = { ...recebida, comoChegou, nomeDaMidia: recebida.evento.midiaNome }
   try {
     if (atenderOGestor(getRuntime(ant.id), mensagem)) store.lembrarConversaDoGestor(ant.id)
-    else avisarQueElaEstaForaDoExpediente(ant.name)
+    else avisarQueElaEstaParada(ant)
   } catch (erro) {
     console.error('[gestor] falha ao atender a mensagem do gestor:', ant.id, erro)
   }

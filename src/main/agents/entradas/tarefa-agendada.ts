@@ -4,7 +4,7 @@ import type { ResultadoDaTarefa, TarefaAgendada } from '#main/agents/runtime/con
 import type { AntRuntime } from '#main/agents/runtime/runtime'
 import { primeirosCaracteres } from '#main/base/texto'
 import { postar } from './postar'
-import { enviarNoWhatsApp } from './whatsapp/envio'
+import { enviarNoWhatsApp, enviarSemLembrar } from './whatsapp/envio'
 
 /** Fora da raia: a hora combinada não espera a conversa dele no chat. */
 export async function rodarTarefaAgendada(
@@ -24,8 +24,11 @@ export async function rodarTarefaAgendada(
     return { ok, texto }
   }
   postar(runtime, execucao)
-  if (chatDoGestor && !execucao.respondeuAoChat)
-    await enviarNoWhatsApp(runtime, { chatId: chatDoGestor, slot: 0 }, texto)
+  if (chatDoGestor && !execucao.respondeuAoChat) {
+    // O ferrolho não segura esta entrega: o destino é o que ele escolheu no computador, e não o modelo.
+    const enviar = execucao.travaDeSaida?.sistema ? enviarSemLembrar : enviarNoWhatsApp
+    await enviar(runtime, { chatId: chatDoGestor, slot: 0 }, texto)
+  }
   const sufixo = atrasada ? ' — com atraso, e a mensagem diz isso' : ''
   runtime.log('tarefa-concluida', `Tarefa agendada (${marcadaPara}) concluída${sufixo}.`)
   return { ok, texto }

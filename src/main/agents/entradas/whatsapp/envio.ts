@@ -6,22 +6,35 @@ import { lembrarEnvio } from '#main/agents/memoria/conversas'
 import type { AntRuntime } from '#main/agents/runtime/runtime'
 import { irAoDisco } from '#main/caminhos/disco'
 
+type Autoria = 'aplicativo' | 'aviso-da-passagem'
+
 /** Um texto do aplicativo em nome dela, pelo número em que o contato escreveu. Responde se saiu; nunca rejeita. */
 export async function enviarNoWhatsApp(
   runtime: AntRuntime,
+  conversa: Conversa,
+  texto: string,
+  de?: Autoria,
+): Promise<boolean> {
+  const saiu = await enviarSemLembrar(runtime, conversa, texto, de)
+  if (saiu) lembrarEnvio(runtime.conversas, conversa.chatId, texto)
+  return saiu
+}
+
+/** Para o dado da empresa: pela memória curta, ele chegaria à execução seguinte sem ferrolho nenhum. */
+export async function enviarSemLembrar(
+  runtime: AntRuntime,
   { chatId, slot }: Conversa,
   texto: string,
-  de: 'aplicativo' | 'aviso-da-passagem' = 'aplicativo',
+  de: Autoria = 'aplicativo',
 ): Promise<boolean> {
   if (!texto.trim() || runtime.descartado) return false
   const saida = await enviarTexto({ de, para: chatId, slot, colonia: runtime.colonia }, texto)
-  if (saida.desfecho === 'enviado') lembrarEnvio(runtime.conversas, chatId, texto)
-  else
-    runtime.log(
-      'erro',
-      `Atendimento por menu: não consegui enviar a mensagem no WhatsApp: ${porQueNaoSaiu(saida)}`,
-    )
-  return saida.desfecho === 'enviado'
+  if (saida.desfecho === 'enviado') return true
+  runtime.log(
+    'erro',
+    `Atendimento por menu: não consegui enviar a mensagem no WhatsApp: ${porQueNaoSaiu(saida)}`,
+  )
+  return false
 }
 
 /** Só para o que ela produziu na execução desta mesma conversa: o arquivo não passa pelo ferrolho. */

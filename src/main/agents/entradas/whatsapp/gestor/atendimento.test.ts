@@ -49,6 +49,13 @@ const usar = (nome: string, entrada: Record<string, unknown>) => ({ ferramentas:
 const dela = () => store.listMessages('ziva').filter(({ from }) => from.kind === 'ant')
 const memoria = (dele: boolean) => contexto(ziva(), dele ? { chatId: GESTOR, catalogo: [] } : { chatId: ANA })
 
+function lerOsCustos() {
+  const [pasta = ''] = pastasDeEntrega('ziva')
+  mkdirSync(pasta, { recursive: true })
+  writeFileSync(join(pasta, 'custos.txt'), 'margem de 43%')
+  return usar('Read', { file_path: join(pasta, 'custos.txt') })
+}
+
 test('com a fila cheia ele não espera, e o que manda enquanto ela trabalha vira um atendimento só', async () => {
   const soltar = ocuparAVaga({ tetoDaFila: 0 })
   const modelo = servico().segurarModelo('| Ziva, já mando')
@@ -96,11 +103,7 @@ test('dos cinco arquivos que ela fez sem enviar, três vão a ele, e todos ficam
 })
 
 test('a resposta com dado da empresa fica no Obreleiro, fora da memória, e a ele vai só o aviso', async () => {
-  const [pasta = ''] = pastasDeEntrega('ziva')
-  const custos = join(pasta, 'custos.txt')
-  mkdirSync(pasta, { recursive: true })
-  writeFileSync(custos, 'margem de 43%')
-  servico().roteirizar('qual a margem', [usar('Read', { file_path: custos }), { texto: 'É de 43%.' }])
+  servico().roteirizar('qual a margem', [lerOsCustos(), { texto: 'É de 43%.' }])
   await atender('qual a margem')
 
   expect(enviadas(GESTOR)).toEqual([expect.stringContaining('envolve dado dos sistemas da empresa')])
@@ -137,25 +140,31 @@ test.each<[caso: string, mudar: () => unknown]>([
     () => store.setContatoDoGestor({ ativo: true, numero: '5541966660000' }),
   ],
   ['a conversa passou para uma pessoa', () => store.passarParaHumano(GESTOR, { por: 'gestor' })],
-])('o que esperava a vez não é atendido se %s', async (_caso, mudar) => {
-  const modelo = servico().segurarModelo('| a primeira')
-  mandar('a primeira')
-  await modelo.chegou
-  mandar('a segunda')
-  await registradas()
-  mudar()
-  modelo.soltar()
-  await sossegar()
-  expect(execucoes('| a segunda')).toEqual([])
-})
+])(
+  'se %s, o que esperava a vez não é atendido, e a resposta em curso fica no Obreleiro',
+  async (_caso, mudar) => {
+    servico().roteirizar('| a primeira', [{ texto: 'Pronto.' }])
+    const modelo = servico().segurarModelo('| a primeira')
+    mandar('a primeira')
+    await modelo.chegou
+    mandar('a segunda')
+    await registradas()
+    mudar()
+    modelo.soltar()
+    await sossegar()
+    expect([execucoes('| a segunda'), enviadas(GESTOR)]).toEqual([[], []])
+    expect(dela().map(({ text }) => text)).toEqual(['Pronto.'])
+  },
+)
 
-test('a tarefa agendada chega a ele uma vez, por ela ou pelo aplicativo', async () => {
+test('a tarefa agendada chega a ele uma vez, por ela ou pelo aplicativo, e o dado da empresa não vira memória', async () => {
   const rodar = (pedido: string, chatDoGestor = GESTOR) =>
     rodarTarefaAgendada(ziva(), { pedido, atrasada: false, marcadaPara: '07:30', chatDoGestor })
   servico().roteirizar('o dólar', [enviarAoChat('5541977770000', 'R$ 5,10'), { texto: 'Mandei.' }])
-  servico().roteirizar('o euro', [{ texto: 'R$ 6,20' }])
+  servico().roteirizar('o euro', [lerOsCustos(), { texto: 'R$ 6,20' }])
   await rodar('o dólar')
   await rodar('o euro')
   await rodar('a libra', '')
   expect(servico().whatsapp.enviadas()).toMatchObject([{ texto: 'R$ 5,10' }, { slot: 0, texto: 'R$ 6,20' }])
+  expect(memoria(true)).not.toContain('6,20')
 })

@@ -18,6 +18,7 @@ import { tokenAtivo } from '#main/gestor/token/autenticador'
 import { diasValidos } from '#main/store/equipe/equipe'
 import { store } from '#main/store/store'
 import { descreverExpediente } from '#shared/expediente'
+import type { Ant } from '#shared/obrelas'
 import { type ChegadaRegistrada, lembrarForaDoCanal, registrarChegadaDoGestor } from './chegada'
 import { garantirAResposta } from './garantia'
 import { aindaVale, type MensagemDoGestor } from './mensagem'
@@ -26,21 +27,22 @@ import { aindaVale, type MensagemDoGestor } from './mensagem'
 type NaFila = Conversa & ChegadaRegistrada & { mensagem: MensagemDoGestor }
 
 const NUMERO_PRINCIPAL = 0
+const MENSAGEM_DELE = 'Mensagem SUA no WhatsApp da empresa (número cadastrado por você).'
 
 /** Diz na hora se ela vai responder. Fora do expediente, a mensagem fica registrada do mesmo jeito. */
 export function atenderOGestor(runtime: AntRuntime, mensagem: MensagemDoGestor): boolean {
   const atende = runtime.isRunning()
-  runtime.log(
-    'whatsapp-recebido',
-    atende
-      ? 'Mensagem SUA no WhatsApp da empresa (número cadastrado por você).'
-      : `Você escreveu no WhatsApp da empresa, mas estou fora do expediente (${descreverExpediente(runtime.ant.schedule)}) — não respondi.`,
-  )
+  runtime.log('whatsapp-recebido', atende ? MENSAGEM_DELE : porQueNaoRespondeu(runtime.ant))
   receber(runtime, mensagem, atende).catch((erro: unknown) =>
     runtime.log('erro', `Falha ao atender você: ${mensagemDoErro(erro)}`),
   )
   return atende
 }
+
+const porQueNaoRespondeu = ({ status, schedule }: Ant): string =>
+  status === 'pausada'
+    ? 'Você escreveu no WhatsApp da empresa, mas estou pausada — não respondi.'
+    : `Você escreveu no WhatsApp da empresa, mas estou fora do expediente (${descreverExpediente(schedule)}) — não respondi.`
 
 async function receber(runtime: AntRuntime, mensagem: MensagemDoGestor, atende: boolean): Promise<void> {
   const registro = await registrarChegadaDoGestor(runtime, mensagem)

@@ -1,5 +1,8 @@
 import { enviarArquivoNoWhatsApp, porQueNaoSaiu } from '#main/agents/entradas/whatsapp/envio'
-import { registrarFalaDelaNaConversaDoGestor } from '#main/agents/execucao/conversa-do-gestor'
+import {
+  ehAConversaDoGestor,
+  registrarFalaDelaNaConversaDoGestor,
+} from '#main/agents/execucao/conversa-do-gestor'
 import { conferirAfirmacaoDaAgenda } from '#main/agents/execucao/relato'
 import type { Conversa } from '#main/agents/fila/conversa'
 import { enviarTexto } from '#main/agents/kit/whatsapp/saida'
@@ -35,6 +38,7 @@ export async function garantirAResposta(
 ): Promise<void> {
   const { ok, travaDeSaida, respondeuAoChat, enviouNoWhatsApp, arquivos = [] } = execucao
   if (!ok) return runtime.log('erro', `Não consegui responder você no WhatsApp: ${trechoDe(execucao)}`)
+  if (!ehAConversaDoGestor(conversa.chatId)) return deixarNoObreleiro(runtime, execucao)
   if (travaDeSaida && !ferrolhoLiberaPara(travaDeSaida, conversa.chatId))
     return avisarQueNaoSai(runtime, conversa, execucao)
   if (respondeuAoChat)
@@ -61,6 +65,15 @@ const trechoDe = ({ texto, conteudoDeAudio }: Execucao): string =>
   conteudoDeAudio
     ? '(a resposta usa o texto de um áudio seu, que não fica no relatório)'
     : primeirosCaracteres(texto, TAMANHO_NO_REGISTRO)
+
+/** Quem troca de número no meio de uma tarefa pode ter perdido o celular. */
+function deixarNoObreleiro(runtime: AntRuntime, { texto, arquivos = [] }: Execucao): void {
+  runtime.log(
+    'erro',
+    'O número que fez o pedido deixou de ser o seu no meio da tarefa — a resposta ficou no Obreleiro.',
+  )
+  runtime.say(texto, { semMemoria: true, arquivos })
+}
 
 async function avisarQueNaoSai(runtime: AntRuntime, conversa: Conversa, execucao: Execucao): Promise<void> {
   const { texto, travaDeSaida: trava, respondeuAoChat, conteudoDeAudio, arquivos = [] } = execucao

@@ -1,6 +1,8 @@
 import { citado, cortado, falaLivre } from './fala-livre'
 import type { Bloco, PedidoDeMensagem, Turno, UsoDeFerramenta } from './roteiros'
 
+const SO_O_QUE_ESTA_NA_CERCA = /^--- |\n--- texto GUARDADO /
+
 /** Sem roteiro, o modelo usa a ferramenta que lhe mandaram usar, seja quem for, ou só mostra que ouviu. */
 export function responderLivremente(pedido: PedidoDeMensagem): Turno {
   const conteudo = blocosDe(pedido.messages.findLast(({ role }) => role === 'user')?.content)
@@ -8,7 +10,7 @@ export function responderLivremente(pedido: PedidoDeMensagem): Turno {
   if (resultados.length > 0) {
     const ditos = resultados
       .map(textoDoResultado)
-      .map((dito) => (dito.startsWith('--- ') ? citado(dito) : dito))
+      .map((dito) => (SO_O_QUE_ESTA_NA_CERCA.test(dito) ? citado(dito) : dito))
     return { texto: `Usei a ferramenta. Ela respondeu: ${cortado(ditos.join('\n'))}` }
   }
   const escrito = conteudo.findLast(({ text }) => text && !text.startsWith('<system-reminder>'))?.text ?? ''

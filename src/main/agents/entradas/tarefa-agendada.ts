@@ -1,4 +1,5 @@
 import { runAteTerminar } from '#main/agents/execucao/continuacao'
+import { ehAConversaDoGestor } from '#main/agents/execucao/conversa-do-gestor'
 import { pedidoDaTarefaAgendada } from '#main/agents/prompt/prompt-do-pedido'
 import type { ResultadoDaTarefa, TarefaAgendada } from '#main/agents/runtime/contratos'
 import type { AntRuntime } from '#main/agents/runtime/runtime'
@@ -24,7 +25,7 @@ export async function rodarTarefaAgendada(
     return { ok, texto }
   }
   postar(runtime, execucao)
-  if (chatDoGestor && !execucao.respondeuAoChat) {
+  if (!execucao.respondeuAoChat && ehAConversaDoGestor(chatDoGestor)) {
     // O ferrolho não segura esta entrega: o destino é o que ele escolheu no computador, e não o modelo.
     const enviar = execucao.travaDeSaida?.sistema ? enviarSemLembrar : enviarNoWhatsApp
     await enviar(runtime, { chatId: chatDoGestor, slot: 0 }, texto)

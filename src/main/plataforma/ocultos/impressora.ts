@@ -3,12 +3,13 @@ import { randomUUID } from 'node:crypto'
 import { mkdir, rm, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { pathToFileURL } from 'node:url'
-import type { BrowserContext, Page, Route } from 'playwright-core'
+import type { Browser, BrowserContext, Page, Route } from 'playwright-core'
 import { mensagemDoErro } from '#main/base/erros'
 import { dentroDoPrazo } from '#main/base/prazo'
 import { pastaDeDados } from '#main/plataforma/aplicativo'
+import { lancarSemPerfil } from '#main/plataforma/lancamento'
 import { avaliarAParte, fioDe } from '#main/plataforma/navegador'
-import { NavegadorOculto } from './navegador-oculto'
+import { type Aberto, type Lancamento, ProcessoOculto } from './processo-oculto'
 
 /** Uma página a desenhar, sem scripts e sem rede. */
 export type Folha = {
@@ -22,6 +23,8 @@ export type Folha = {
   podeCarregar(endereco: string): Promise<boolean>
 }
 
+type Impressora = Aberto & { processo: Browser }
+
 /** A página passa inteira pela memória do aplicativo. */
 export const TETO_DA_FOLHA_MB = 64
 export const TETO_DA_FOLHA = TETO_DA_FOLHA_MB * 1024 * 1024
@@ -30,6 +33,9 @@ const PRAZO_DO_DESENHO = 15_000
 const ESPERA_ANTES_DA_FOTO = 250
 const MARGEM = '0.4in'
 const MARCA_DO_UTF8 = Buffer.from('\uFEFF')
+
+/** O portão não vê toda conexão; com isto, nem um endereço em números leva a algum lugar. */
+const SEM_REDE = ['--no-proxy-server', '--host-resolver-rules=MAP * ~NOTFOUND']
 
 /**
  * Desligar os scripts não basta: eles ainda rodam em um `<iframe sandbox>`, e um `<meta refresh>` para
@@ -44,9 +50,9 @@ const FIXAR_O_PAPEL = `{
   document.adoptedStyleSheets = [papel]
 }`
 
-const pastaDosRascunhos = (): string => join(pastaDeDados(), 'impressora', 'rascunhos')
+const pastaDosRascunhos = (): string => join(pastaDeDados(), 'rascunhos-da-impressora')
 
-let navegador: NavegadorOculto | undefined
+let navegador: ProcessoOculto<Impressora> | undefined
 
 /** Um PNG do tamanho exato da folha; `null` quando ela não abriu. */
 export const fotografar = (folha: Folha): Promise<Buffer | null> =>
@@ -65,11 +71,16 @@ export const imprimir = (folha: Folha): Promise<Buffer | null> =>
 
 async function comAFolhaAberta(folha: Folha, desenhar: (pagina: Page) => Promise<Buffer>) {
   if (folha.html.length > TETO_DA_FOLHA) throw new Error(`a página passa de ${TETO_DA_FOLHA_MB} MB.`)
-  navegador ??= navegadorSemRede()
-  const { contexto: doPerfil, devolver } = await navegador.emprestar()
+  navegador ??= new ProcessoOculto({ pasta: pastaDosRascunhos(), abrir: abrirSemRede })
+  const { contexto: impressora, devolver } = await navegador.emprestar()
   let contexto: BrowserContext | undefined
   const trabalhar = async () => {
-    contexto = await contextoDaFolha(doPerfil, folha)
+    contexto = await impressora.processo.newContext({
+      viewport: { width: folha.largura, height: folha.altura },
+      deviceScaleFactor: 1,
+      javaScriptEnabled: false,
+      acceptDownloads: false,
+    })
     const pagina = await contexto.newPage()
     return { desenho: (await carregar(pagina, folha)) ? await desenhar(pagina) : null }
   }
@@ -87,26 +98,15 @@ async function comAFolhaAberta(folha: Folha, desenhar: (pagina: Page) => Promise
   }
 }
 
-const navegadorSemRede = (): NavegadorOculto =>
-  new NavegadorOculto({
-    pasta: join(pastaDeDados(), 'impressora'),
-    // O portão não vê toda conexão (um `preconnect`, por exemplo); assim nem um endereço em números leva a algum lugar.
-    preparar: async () => {
-      await rm(pastaDosRascunhos(), { recursive: true, force: true })
-      await mkdir(pastaDosRascunhos(), { recursive: true })
-    },
-    opcoes: () => ({ args: ['--no-proxy-server', '--host-resolver-rules=MAP * ~NOTFOUND'] }),
-  })
-
-async function contextoDaFolha(doPerfil: BrowserContext, folha: Folha): Promise<BrowserContext> {
-  const processo = doPerfil.browser()
-  if (!processo) throw new Error('o navegador não aceita comandos.')
-  return processo.newContext({
-    viewport: { width: folha.largura, height: folha.altura },
-    deviceScaleFactor: 1,
-    javaScriptEnabled: false,
-    acceptDownloads: false,
-  })
+async function abrirSemRede({ programa, argumentos }: Lancamento): Promise<Impressora> {
+  // Um rascunho só sobra quando o aplicativo cai no meio de um trabalho.
+  await rm(pastaDosRascunhos(), { recursive: true, force: true }).catch(ignorar)
+  const processo = await lancarSemPerfil(programa, [...argumentos, ...SEM_REDE])
+  return {
+    processo,
+    close: () => processo.close(),
+    once: (_close, avisar) => processo.once('disconnected', avisar),
+  }
 }
 
 /** Por um arquivo: mandados em uma mensagem, 10 MB de fotos parariam o aplicativo por um terço de segundo. */
@@ -122,6 +122,7 @@ async function carregar(pagina: Page, folha: Folha): Promise<boolean> {
     return pode ? rota.continue() : rota.abort('aborted')
   }
   try {
+    await mkdir(pastaDosRascunhos(), { recursive: true })
     await writeFile(rascunho, comAMarcaDoUtf8(folha.html), { mode: 0o600 })
     await Promise.all([
       porNaCaixaDeAreia(pagina),

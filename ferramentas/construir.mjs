@@ -7,7 +7,13 @@ import { RAIZ } from './ambiente.mjs'
 
 export async function construirTudo({ instalado = false } = {}) {
   rmSync(join(RAIZ, 'dist'), { recursive: true, force: true })
-  await Promise.all([construirPagina(), construirPonte(), construirCelulares(), construirProcesso(instalado)])
+  await Promise.all([
+    construirPagina(),
+    construirPonte(),
+    construirReceitas(),
+    construirCelulares(),
+    construirProcesso(instalado),
+  ])
 }
 
 function construirPagina() {
@@ -20,6 +26,26 @@ function construirPagina() {
 
 function construirPonte() {
   return build({ configFile: join(RAIZ, 'vite.preload.config.ts'), root: RAIZ, logLevel: 'warn' })
+}
+
+/** O que roda dentro da página de um site, para gravar e repetir uma automação. */
+function construirReceitas() {
+  return build({
+    configFile: false,
+    root: RAIZ,
+    publicDir: false,
+    logLevel: 'warn',
+    build: {
+      outDir: 'dist',
+      emptyOutDir: false,
+      lib: {
+        entry: 'src/preload/receitas/index.ts',
+        formats: ['iife'],
+        name: 'receitasDoTalvim',
+        fileName: () => 'receitas.js',
+      },
+    },
+  })
 }
 
 function construirCelulares() {

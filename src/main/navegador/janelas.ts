@@ -1,10 +1,18 @@
 import { join } from 'node:path'
 import { arquivoDoCliente } from '#main/conta/conta'
+import { type JanelaAVista, NavegadorAVista } from '#main/plataforma/leitura/janela-a-vista'
 import type { JanelaDeLeitura } from '#main/plataforma/leitura/janela-de-leitura'
 import { Particoes } from '#main/plataforma/leitura/particoes'
 import { destinosPermitidos } from './enderecos'
 
+const JANELA_DE_GRAVACAO = {
+  titulo: 'Talvim — ensinando a automação (grave e feche quando terminar)',
+  largura: 1180,
+  altura: 820,
+}
+
 const particoes = new Particoes(destinosPermitidos)
+let daGravacao: NavegadorAVista | undefined
 
 /**
  * Uma janela oculta e ainda vazia, com os cookies só deste dono (uma Obrela ou uma automação); quem a abre a fecha.
@@ -12,6 +20,13 @@ const particoes = new Particoes(destinosPermitidos)
  */
 export const abrirJanelaDeLeitura = (dono: string): Promise<JanelaDeLeitura> =>
   particoes.abrirJanela(pastaDaParticao(dono))
+
+/** À vista do gestor, com os cookies de todas as gravações e de mais ninguém. Uma por vez. */
+export function abrirJanelaDeGravacao(): Promise<JanelaAVista> {
+  const pasta = join(arquivoDoCliente('navegacao'), 'talvim-receitas')
+  daGravacao ??= new NavegadorAVista(pasta, destinosPermitidos, JANELA_DE_GRAVACAO)
+  return daGravacao.abrirJanela()
+}
 
 /** Quem vier depois com o mesmo id não herda os logins dele. */
 export const apagarParticao = (dono: string): Promise<void> => particoes.apagar(pastaDaParticao(dono))

@@ -7,7 +7,6 @@ import { ENTRADA, listaDeValidos, RECEITA } from './formas'
 
 /** O id com que roda o teste do que ainda não foi salvo. */
 export const ID_DO_RASCUNHO = 'rascunho'
-export const NAO_ENCONTRADA = 'automação não encontrada.'
 
 const TETO_DO_ID = 40
 const ULTIMO_SUFIXO = 99

@@ -1,12 +1,39 @@
 import type { Atendentes } from '#shared/canais'
+import type { Receita } from '#shared/receitas'
+import { esquecerLogins, executarSalva, testarRascunho } from './execucoes'
 import { PASSO } from './formas'
+import {
+  comecarGravacao,
+  corrigirReceita,
+  encerrarGravacao,
+  gravacaoNaTela,
+  modoDaGravacao,
+  nomearLeitura,
+  remarcarPasso,
+} from './gravador'
 import { passosLegiveis } from './legiveis'
 import { amarrarCredencial, apagarReceita, listarReceitas, salvarReceita } from './receitas'
 
 export const canaisDasReceitas = {
   'receitas:listar': listarReceitas,
-  'receitas:salvar': (entrada) => salvarReceita(entrada),
-  'receitas:apagar': apagarReceita,
+  'receitas:salvar': salvarReceita,
+  'receitas:apagar': apagarComOsLogins,
   'receitas:credencial': amarrarCredencial,
   'receitas:passosLegiveis': (passos) => passosLegiveis(passos.map((passo) => PASSO.parse(passo))),
+  'receitas:gravar': comecarGravacao,
+  'receitas:corrigir': corrigirReceita,
+  'receitas:gravando': gravacaoNaTela,
+  'receitas:modo': modoDaGravacao,
+  'receitas:nomearLeitura': nomearLeitura,
+  'receitas:remarcar': remarcarPasso,
+  'receitas:encerrar': encerrarGravacao,
+  'receitas:testar': testarRascunho,
+  'receitas:executar': executarSalva,
 } satisfies Atendentes
+
+/** Outra de mesmo nome ganharia o mesmo id, e entraria nos sites como esta. */
+async function apagarComOsLogins(id: string): Promise<Receita[]> {
+  apagarReceita(id)
+  await esquecerLogins(id)
+  return listarReceitas()
+}

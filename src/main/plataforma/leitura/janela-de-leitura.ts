@@ -32,6 +32,7 @@ export class JanelaDeLeitura {
   private url = ''
   private comErro = false
   private navegou = false
+  private carregando = false
   private aoFimDaCarga: (carregou: boolean) => void = ignorar
   private readonly fim = new AbortController()
   private readonly acabou = new Promise<null>((avisar) => {
@@ -84,6 +85,16 @@ export class JanelaDeLeitura {
     return carregou === true
   }
 
+  /** A que a própria página começou, por um clique, se há uma. Responde `false` se ela não terminou no prazo. */
+  async esperarCarga(prazo: number): Promise<boolean> {
+    const limite = performance.now() + prazo
+    while (this.carregando && !this.fechada) {
+      if (performance.now() >= limite) return false
+      await esperar(PAUSA_ENTRE_TENTATIVAS)
+    }
+    return true
+  }
+
   /**
    * Roda no máximo uma vez, como um gesto de quem usa, em um mundo à parte: os scripts da página não veem nem
    * trocam o que roda ali. Ela pode ter mudado de site depois de `endereco()`; `location`, ali dentro, não mente.
@@ -120,9 +131,14 @@ export class JanelaDeLeitura {
     aba.on('Page.navigatedWithinDocument', ({ frameId, url }) => {
       if (frameId === this.id) this.url = url
     })
+    aba.on('Page.frameStartedLoading', ({ frameId }) => {
+      if (frameId === this.id) this.carregando = true
+    })
     // E não o "load": ele falta quando uma navegação recusada interrompe a carga, e vem cedo se ela redireciona.
     aba.on('Page.frameStoppedLoading', ({ frameId }) => {
-      if (frameId === this.id && this.navegou) this.aoFimDaCarga(!this.comErro)
+      if (frameId !== this.id) return
+      this.carregando = false
+      if (this.navegou) this.aoFimDaCarga(!this.comErro)
     })
     aba.on('Page.javascriptDialogOpening', ({ type }) => {
       aba.send('Page.handleJavaScriptDialog', { accept: type === 'beforeunload' }).catch(ignorar)

@@ -1,6 +1,7 @@
 import { rename, rm } from 'node:fs/promises'
 import { codigoDoErro } from '#main/base/erros'
 import { type FichaDoProcesso, ProcessoOculto } from '#main/plataforma/ocultos/processo-oculto'
+import { CookiesDaSessao } from './cookies-da-sessao'
 import { Filtro, type RegraDaRede } from './filtro'
 import { JanelaDeLeitura } from './janela-de-leitura'
 import { abrirLeitor, type Leitor } from './leitor'
@@ -55,26 +56,15 @@ export class Particoes {
   }
 }
 
-/** O navegador não grava os cookies sem validade, que são os de quase todo login: eles esperam aqui. */
 function fichaDaParticao(pasta: string, filtro: Filtro): FichaDoProcesso<Leitor> {
-  let daSessao: Awaited<ReturnType<typeof cookiesDaSessao>> = []
+  const cookies = new CookiesDaSessao()
   return {
     pasta,
     async abrir(lancamento) {
       const leitor = await abrirLeitor(lancamento, filtro)
-      if (daSessao.length > 0)
-        await leitor.fio.navegador
-          .send('Storage.setCookies', { cookies: daSessao })
-          .catch((erro: unknown) => console.error('[navegador] não devolvi os cookies da sessão:', erro))
+      await cookies.devolver(leitor.fio)
       return leitor
     },
-    async antesDeFechar(leitor) {
-      daSessao = await cookiesDaSessao(leitor)
-    },
+    antesDeFechar: ({ fio }) => cookies.guardar(fio),
   }
-}
-
-async function cookiesDaSessao({ fio }: Leitor) {
-  const { cookies } = await fio.navegador.send('Storage.getCookies')
-  return cookies.filter(({ session }) => session)
 }

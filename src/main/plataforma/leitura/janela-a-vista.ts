@@ -1,0 +1,154 @@
+import { appEmpacotado } from '#main/plataforma/aplicativo'
+import { comoRoot } from '#main/plataforma/lancamento'
+import { ACESSO_DOS_TESTES } from '#main/plataforma/navegador'
+import { type Lancamento, ProcessoOculto } from '#main/plataforma/ocultos/processo-oculto'
+import { CookiesDaSessao } from './cookies-da-sessao'
+import { Filtro, type RegraDaRede } from './filtro'
+import type { Sessao } from './fio'
+import { abrirComFio, type NavegadorComFio } from './navegador-com-fio'
+
+export type AspectoDaJanela = { titulo: string; largura: number; altura: number }
+
+type NavegadorComAba = NavegadorComFio & { aba: Sessao }
+
+const MUNDO_A_PARTE = 'talvim'
+const SAIDA = 'falarComOTalvim'
+
+/** O navegador em que o próprio gestor anda por um site: uma janela só, e a mesma saída filtrada dos ocultos. */
+export class NavegadorAVista {
+  private readonly cookies = new CookiesDaSessao()
+  private readonly filtro: Filtro
+  private readonly processo: ProcessoOculto<NavegadorComAba>
+
+  constructor(
+    pasta: string,
+    regra: RegraDaRede,
+    private readonly aspecto: AspectoDaJanela,
+  ) {
+    this.filtro = new Filtro(regra)
+    this.processo = new ProcessoOculto({
+      pasta,
+      abrir: (lancamento) => this.lancar(lancamento),
+      antesDeFechar: (navegador) => this.guardarCookies(navegador),
+    })
+  }
+
+  /** Ainda vazia. Rejeita quando nenhum navegador abre. */
+  async abrirJanela(): Promise<JanelaAVista> {
+    this.filtro.esquecerRespostas()
+    const { contexto } = await this.processo.emprestar()
+    return new JanelaAVista(contexto.aba, () => this.processo.fechar())
+  }
+
+  private async lancar(lancamento: Lancamento): Promise<NavegadorComAba> {
+    const argumentos = argumentosDaJanela(this.aspecto)
+    const navegador = await abrirComFio(lancamento, this.filtro, { argumentos, aVista: true })
+    const { fio } = navegador
+    const targetId = await ficarComAPrimeiraAba(fio.navegador)
+    const { sessionId } = await fio.navegador.send('Target.attachToTarget', { targetId, flatten: true })
+    const aba = fio.sessao(sessionId)
+    await Promise.all([aba.send('Page.enable'), this.cookies.devolver(fio)])
+    // Fechado pelo gestor, o navegador vai embora sem dar tempo de perguntar.
+    aba.on('Page.frameNavigated', () => void this.cookies.guardar(fio).catch(ignorar))
+    return { ...navegador, aba }
+  }
+
+  private async guardarCookies({ fio, aba }: NavegadorComAba): Promise<void> {
+    // Rejeita se a aba já fechou: sem ela o navegador os esquece, e os de antes valem mais.
+    await aba.send('Target.getTargetInfo')
+    await this.cookies.guardar(fio)
+  }
+}
+
+/** As caixas de uma página aparecem para o gestor, e é ele quem as responde: por isso nada aqui espera por ela. */
+export class JanelaAVista {
+  private acabou = false
+  private documento: number | undefined
+
+  constructor(
+    private readonly aba: Sessao,
+    private readonly fecharNavegador: () => Promise<void>,
+  ) {
+    aba.on('close', () => void this.fechar())
+  }
+
+  /** Também pelo gestor, ou pelo freio. */
+  get fechada(): boolean {
+    return this.acabou
+  }
+
+  /** A cada documento novo que chegou a carregar. */
+  aoNavegar(avisar: (endereco: string) => void): void {
+    this.aba.on('Page.frameNavigated', ({ frame }) => {
+      if (!frame.parentId && !frame.unreachableUrl) avisar(frame.url + (frame.urlFragment ?? ''))
+    })
+  }
+
+  /**
+   * O script roda em todo documento, antes dos dele e em um mundo à parte. Recebe o nome da função por onde
+   * manda os seus recados, que a página não vê.
+   */
+  async instalar(script: (saida: string) => string, receber: (recado: string) => void): Promise<void> {
+    const { aba } = this
+    aba.on('Runtime.bindingCalled', ({ name, payload, executionContextId }) => {
+      if (name !== SAIDA) return
+      this.documento = executionContextId
+      receber(payload)
+    })
+    await aba.send('Runtime.enable')
+    await aba.send('Runtime.addBinding', { name: SAIDA, executionContextName: MUNDO_A_PARTE })
+    await aba.send('Page.addScriptToEvaluateOnNewDocument', {
+      source: script(SAIDA),
+      worldName: MUNDO_A_PARTE,
+    })
+  }
+
+  /** No mundo do script, no último documento em que ele falou. */
+  rodar(expression: string): void {
+    if (this.documento === undefined) return
+    this.aba.send('Runtime.evaluate', { expression, contextId: this.documento }).catch(ignorar)
+  }
+
+  /** Se não carregar, a janela mostra o erro do navegador. */
+  carregar(url: string): void {
+    this.aba.send('Page.navigate', { url }).catch(ignorar)
+  }
+
+  async fechar(): Promise<void> {
+    // A segunda vez fecharia o navegador da janela seguinte.
+    if (this.acabou) return
+    this.acabou = true
+    await this.fecharNavegador()
+  }
+}
+
+function argumentosDaJanela({ titulo, largura, altura }: AspectoDaJanela): string[] {
+  const argumentos = [
+    '--app=data:text/html,',
+    `--window-name=${titulo}`,
+    `--window-size=${largura},${altura}`,
+    '--hide-crash-restore-bubble',
+    '--no-default-browser-check',
+  ]
+  // Sem esta marca, o navegador avisa no alto da janela que o root o abriu sem a caixa de areia.
+  if (comoRoot()) argumentos.push('--test-type')
+  if (!appEmpacotado && process.argv.includes(ACESSO_DOS_TESTES)) argumentos.push('--remote-debugging-port=0')
+  return argumentos
+}
+
+/** Qualquer outra, pedida pela página ou por um Ctrl+N, é fechada: o que se fizesse nela ninguém veria. */
+function ficarComAPrimeiraAba(navegador: Sessao): Promise<string> {
+  return new Promise((resolver, rejeitar) => {
+    let primeira: string | undefined
+    navegador.on('Target.targetCreated', ({ targetInfo: { targetId } }) => {
+      primeira ??= targetId
+      if (targetId === primeira) resolver(targetId)
+      else navegador.send('Target.closeTarget', { targetId }).catch(ignorar)
+    })
+    navegador
+      .send('Target.setDiscoverTargets', { discover: true, filter: [{ type: 'page' }] })
+      .catch(rejeitar)
+  })
+}
+
+function ignorar(): void {}

@@ -1,0 +1,122 @@
+import { mkdirSync, readFileSync, statSync, writeFileSync } from 'node:fs'
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { abrirChaveiro, type Chaveiro } from '#apoio/chaveiro'
+import { computadorDeTeste } from '#apoio/computador'
+import { arquivoDoCliente } from '#main/conta/conta'
+import * as doSistema from '#main/plataforma/cofre'
+import type { EntradaDoCofre } from '#shared/cofre'
+import { apagarCredencial, guardarCredencial, listarCredenciais, senhaPara } from './cofre'
+
+const BANCO = {
+  id: 'b',
+  apelido: ' banco ',
+  usuario: ' rosa ',
+  senha: ' pitanga 42 ',
+  dominios: ['banco.com.br'],
+}
+const arquivo = () => arquivoDoCliente('cofre.json')
+const guardar = (mudanca: Partial<EntradaDoCofre> = {}) => guardarCredencial({ ...BANCO, ...mudanca })
+const recusa = (trecho: string) => ({ ok: false, erro: expect.stringContaining(trecho) })
+
+let chaveiro: Chaveiro
+let computador: ReturnType<typeof computadorDeTeste>
+beforeAll(async () => {
+  chaveiro = await abrirChaveiro()
+  vi.stubEnv('DBUS_SESSION_BUS_ADDRESS', chaveiro.ambiente.DBUS_SESSION_BUS_ADDRESS)
+})
+afterAll(() => chaveiro.fechar())
+beforeEach(() => {
+  computador = computadorDeTeste()
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+})
+afterEach(() => {
+  vi.restoreAllMocks()
+  computador.apagar()
+})
+
+test('a senha vai selada para o disco, nunca para a tela, e volta como foi digitada', async () => {
+  await guardar({ dominios: ['HTTPS://www.Banco.com.br/entrar', ' banco.com.br', '', 'açaí.com.br'] })
+  await guardar({ id: undefined })
+  expect(readFileSync(arquivo(), 'utf8')).not.toContain('pitanga')
+  expect(statSync(arquivo()).mode & 0o777).toBe(0o600)
+  const [primeira] = listarCredenciais()
+  const dominios = ['banco.com.br', new URL('https://açaí.com.br').hostname]
+  expect(primeira).toEqual({
+    id: 'b',
+    apelido: 'banco',
+    usuario: 'rosa',
+    dominios,
+    criadaEm: expect.any(String),
+  })
+
+  expect(senhaPara('b', ['banco.com.br'])).toEqual({ ok: true, senha: ' pitanga 42 ', apelido: 'banco' })
+  await guardar({ senha: 'nova' })
+  expect(listarCredenciais()).toMatchObject([
+    { id: 'b', criadaEm: primeira?.criadaEm, usadaEm: expect.any(String) },
+    {},
+  ])
+  expect(senhaPara('b', ['banco.com.br'])).toMatchObject({ senha: 'nova' })
+  expect([apagarCredencial('b'), apagarCredencial('b')]).toEqual([true, false])
+  expect(senhaPara('b', [])).toEqual({
+    ok: false,
+    motivo: 'a senha guardada desta automação não existe mais.',
+  })
+})
+
+test.for<[Partial<EntradaDoCofre>, string]>([
+  [{ apelido: ' b ' }, 'dê um nome'],
+  [{ senha: '' }, 'a senha está vazia'],
+  [{ dominios: [' '] }, 'diga em quais sites'],
+  [{ dominios: ['banco.com.br', 'com.br'] }, '"com.br" é o fim do nome de muitos sites'],
+  [{ dominios: ['www.com.br'] }, 'muitos sites'],
+  [{ dominios: ['https://www.gov.br/'] }, 'muitos sites'],
+  [{ dominios: ['github.io'] }, 'muitos sites'],
+  [{ dominios: ['banco.com/login'] }, '"banco.com/login" não é o nome de um site'],
+  [{ dominios: ['banco.com:443'] }, 'não é o nome'],
+  [{ dominios: ['*.banco.com'] }, 'não é o nome'],
+  [{ dominios: ['banco'] }, 'não é o nome'],
+])('%j é recusado', async ([mudanca, trecho]) => {
+  expect([await guardar(mudanca), listarCredenciais()]).toEqual([recusa(trecho), []])
+})
+
+test('sem o chaveiro do sistema nada é guardado', async () => {
+  vi.spyOn(doSistema, 'cofreDisponivel').mockReturnValue(false)
+  expect(await guardar()).toEqual(recusa('não vou guardar em texto claro'))
+})
+
+const passaPor = (site: string) =>
+  `a senha "banco" só vale em banco.com.br, app.loja.com, e esta automação passa por ${site}.`
+test.for<[sites: string[], motivo?: string]>([
+  [['banco.com.br', 'pix.banco.com.br', 'WWW.app.loja.com']],
+  [['banco.com.br', 'outrobanco.com.br'], passaPor('outrobanco.com.br')],
+  [['banco.com.br.golpe.com'], passaPor('banco.com.br.golpe.com')],
+  [['loja.com'], passaPor('loja.com')],
+  [[], 'esta automação não diz em quais sites ela roda.'],
+])('a senha para %j', async ([sites, motivo]) => {
+  await guardar({ dominios: ['banco.com.br', 'app.loja.com'] })
+  expect(senhaPara('b', sites)).toMatchObject(motivo ? { ok: false, motivo } : { ok: true })
+})
+
+test('um cofre ilegível nunca é sobrescrito', async () => {
+  await guardar()
+  const cortado = readFileSync(arquivo(), 'utf8').slice(0, -9)
+  writeFileSync(arquivo(), cortado)
+  expect([await guardar(), apagarCredencial('b'), listarCredenciais()]).toEqual([
+    recusa('ilegíveis'),
+    false,
+    [],
+  ])
+  expect(readFileSync(arquivo(), 'utf8')).toBe(cortado)
+})
+
+test('o disco que recusa e o selo de outro computador são ditos', async () => {
+  const naoAbri = { ok: false, motivo: expect.stringContaining('não consegui abrir a senha') }
+  await guardar({ id: 'a' })
+  await guardar()
+  writeFileSync(arquivo(), readFileSync(arquivo(), 'utf8').replace('"segredo": "', '"segredo": "AAAA'))
+  expect(senhaPara('a', BANCO.dominios)).toEqual(naoAbri)
+
+  mkdirSync(`${arquivo()}.tmp`)
+  expect([await guardar(), senhaPara('b', BANCO.dominios)]).toEqual([recusa('não consegui gravar'), naoAbri])
+  expect(() => apagarCredencial('b')).toThrow()
+})

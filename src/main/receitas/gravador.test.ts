@@ -1,0 +1,235 @@
+import type { Page } from 'playwright-core'
+import { afterAll, afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { computadorDeTeste } from '#apoio/computador'
+import { arquivosCom, janelaDaGravacao } from '#apoio/fornecedor'
+import { abrirInternet } from '#apoio/internet'
+import { configurarNavegacao, pararTudo } from '#main/navegador/navegacao'
+import { ACESSO_DOS_TESTES } from '#main/plataforma/navegador'
+import { fecharOsMarcados } from '#main/plataforma/ocultos/freio'
+import * as tela from '#main/tela/janela-principal'
+import type { AvisoDeGravacao } from '#shared/receitas'
+import {
+  comecarGravacao,
+  corrigirReceita,
+  encerrarGravacao,
+  gravacaoNaTela,
+  modoDaGravacao,
+  nomearLeitura,
+  remarcarPasso,
+} from './gravador'
+import { salvarReceita } from './receitas'
+import * as script from './script'
+
+vi.setConfig({ testTimeout: 120_000 })
+process.argv.push(ACESSO_DOS_TESTES)
+
+const LOJA = 'https://www.loja.com.br/'
+const SENHA = 'jabuticaba-7391'
+
+const computador = computadorDeTeste()
+const internet = await abrirInternet()
+let html = ''
+let avisos: AvisoDeGravacao[] = []
+internet.site('www.loja.com.br', ({ url, headers }, resposta) => {
+  resposta.setHeader('content-security-policy', "style-src 'none'")
+  resposta.end(url === '/' ? html : `<p>Outra página</p><i>${headers.cookie}</i>`)
+})
+internet.site('parceira.com.br', '<button>Da parceira</button>')
+
+beforeEach(() => {
+  configurarNavegacao(true)
+  avisos = []
+  vi.spyOn(tela, 'avisarTela').mockImplementation(
+    (_evento, aviso) => void avisos.push(aviso as AvisoDeGravacao),
+  )
+})
+afterEach(async () => {
+  encerrarGravacao()
+  await fecharOsMarcados()
+  vi.restoreAllMocks()
+})
+afterAll(async () => {
+  await internet.fechar()
+  computador.apagar()
+})
+
+const linhas = () =>
+  expect.poll(() =>
+    avisos
+      .at(-1)
+      ?.legiveis.map((linha) => linha.replace(/^\d+\. /, ''))
+      .slice(1),
+  )
+const marcada = () => expect.poll(() => avisos.at(-1)?.leitura?.amostra)
+
+async function gravar(pagina: string): Promise<Page> {
+  html = pagina
+  expect(await comecarGravacao(LOJA)).toEqual({ ok: true })
+  return janelaDaGravacao(computador.raiz)
+}
+
+/** O destaque tracejado diz que o modo de leitura já chegou à página. */
+async function marcar(janela: Page, seletor: string, position?: { x: number; y: number }): Promise<void> {
+  const elemento = janela.locator(seletor)
+  const contorno = async () => {
+    await janela.mouse.move(900, 700)
+    await elemento.hover({ position })
+    return janela.evaluate(`getComputedStyle(document.querySelector('${seletor}')).outlineStyle`)
+  }
+  await expect.poll(contorno).toBe('dashed')
+  await elemento.click({ position })
+}
+
+test('cliques e campos viram passos, uma vez cada, e a página não grava nada sozinha', async () => {
+  const janela = await gravar(`
+    <div class="barra b2024 topo larga"><b></b><button id="ember1a2b3c4d"><b>Filtrar</b></button></div>
+    <label><input type="checkbox" id="mostrar-senha"><span>Só em estoque</span></label>
+    <input id="f:1" title="Observação"> <select id="uf" aria-label="Estado"><option>AM<option>PA</select>
+    <iframe src="https://parceira.com.br/"></iframe><a href="/nova" target="_blank">Em outra janela</a>
+    <a href="https://parceira.com.br/">Parceira</a>
+    <script>
+      addEventListener('click', (clique) => clique.stopImmediatePropagation(), true)
+      onload = () => document.querySelector('button').click()
+    </script>`)
+  expect(await janela.evaluate('Object.keys(window).filter((nome) => /talvim/i.test(nome))')).toEqual([])
+  await janela.getByText('Filtrar').click()
+  await janela.getByText('Só em estoque').click()
+  await janela.getByRole('checkbox').click()
+  await janela.keyboard.press('Tab')
+  await janela.keyboard.insertText('a'.repeat(300))
+  await janela.keyboard.press('Tab')
+  await janela.keyboard.press('ArrowDown')
+  await janela.frameLocator('iframe').getByRole('button').click()
+  await janela.getByText('Em outra janela').click()
+  await janela.getByText('Parceira').click()
+  await janela.getByText('Da parceira').waitFor()
+  await expect.poll(() => janela.context().pages()).toHaveLength(1)
+
+  const { passos, dominios } = encerrarGravacao()
+  expect(dominios).toEqual(['loja.com.br', 'parceira.com.br'])
+  expect(passos).toEqual([
+    { acao: 'abrir', url: LOJA },
+    { acao: 'clicar', alvo: { texto: 'Filtrar', css: 'div.barra.topo > button' } },
+    { acao: 'clicar', alvo: { texto: 'Só em estoque', css: 'label > span' } },
+    { acao: 'clicar', alvo: { id: 'mostrar-senha', css: '#mostrar-senha' } },
+    {
+      acao: 'digitar',
+      alvo: { texto: 'a'.repeat(60), rotulo: 'Observação', css: 'input' },
+      valor: 'a'.repeat(200),
+    },
+    { acao: 'escolher', alvo: expect.objectContaining({ rotulo: 'Estado', id: 'uf' }), valor: 'PA' },
+    { acao: 'clicar', alvo: { texto: 'Em outra janela', css: 'a:nth-of-type(1)' } },
+    { acao: 'clicar', alvo: { texto: 'Parceira', css: 'a:nth-of-type(2)' } },
+  ])
+})
+
+test('uma senha não sai da página: nem à mostra, nem marcada, nem no endereço, nem no perfil', async () => {
+  const janela = await gravar(`
+    <input id="a" placeholder="Sua SENHA"> <input id="b" name="pwd"> <input id="c" name="pwdx">
+    <input id="d" type="password" onfocus="this.type = 'text'">
+    <form action="/entrou"><input type="hidden" name="loja" value="7"><input id="e" name="senha"></form>`)
+  for (const campo of 'abcd') {
+    await janela.click(`#${campo}`)
+    await janela.keyboard.type(campo === 'c' ? 'oi' : SENHA)
+  }
+  modoDaGravacao('leitura')
+  await marcar(janela, '#d')
+  await janela.focus('#e')
+  await janela.keyboard.type(`${SENHA}\n`)
+  await linhas().toEqual([
+    'Digitar a senha guardada em "a"',
+    'Digitar a senha guardada em "b"',
+    'Clicar em "c"',
+    'Digitar "oi" em "oi"',
+    'Digitar a senha guardada em "d"',
+    'Digitar a senha guardada em "e"',
+    `Abrir ${LOJA}entrou?loja=7`,
+  ])
+  expect(nomearLeitura('senha')).toBe(false)
+  expect(JSON.stringify([avisos, encerrarGravacao()])).not.toContain(SENHA)
+  await fecharOsMarcados()
+  expect(arquivosCom(SENHA, computador.raiz)).toEqual([])
+})
+
+test('o que é marcado espera o nome, sem chegar à página, e o modo vale para o documento seguinte', async () => {
+  const janela = await gravar(`<table cellspacing="20" onclick="this.remove()" onmousedown="this.remove()">
+    <caption>Preços</caption><tr><td>Açaí<td class="v">18,90</table>`)
+  modoDaGravacao('leitura')
+  await marcar(janela, 'caption')
+  await marcar(janela, '.v')
+  await marcada().toBe('18,90')
+  expect([nomearLeitura('?!'), nomearLeitura(' Preço (R$) '), nomearLeitura('de novo')]).toEqual([
+    false,
+    true,
+    false,
+  ])
+  await janela.reload()
+  await marcar(janela, 'table', { x: 4, y: 50 })
+  await marcada().toContain('Açaí 18,90')
+  nomearLeitura('tudo')
+
+  expect(avisos.at(-1)).not.toHaveProperty('corrigindo')
+  expect(gravacaoNaTela().passos.filter(({ nome }) => nome)).toMatchObject([
+    { acao: 'ler', nome: 'pre_o_r', alvo: { tabela: { linha: 1, coluna: 2, dentroDe: 'Preços' } } },
+    { acao: 'ler_tabela', nome: 'tudo' },
+  ])
+})
+
+test('uma correção só troca o alvo do passo remarcado, e o de uma leitura nunca por uma senha', async () => {
+  const passos = [
+    { acao: 'abrir', url: LOJA },
+    { acao: 'ler', nome: 'preco', alvo: { id: 'sumiu' } },
+  ]
+  salvarReceita({ nome: 'Preço', dominios: ['loja.com.br'], passos })
+  html = '<input id="s" type="password"><b id="novo">21,40</b><a href="https://parceira.com.br/">Parceira</a>'
+  expect(await corrigirReceita('preco')).toMatchObject({ ok: true, receita: { id: 'preco' } })
+  expect(avisos[0]).toMatchObject({ passos, corrigindo: null, receitaId: 'preco', nome: 'Preço' })
+
+  const janela = await janelaDaGravacao(computador.raiz)
+  expect([remarcarPasso(-1), remarcarPasso(1)]).toEqual([false, true])
+  await marcar(janela, '#s')
+  await marcar(janela, '#novo')
+  await linhas().toEqual(['Ler preco — de "21,40"'])
+  await janela.getByText('Parceira').click()
+  await janela.getByText('Da parceira').click()
+  expect(encerrarGravacao()).toMatchObject({
+    passos: [{}, { acao: 'ler' }],
+    dominios: ['loja.com.br', 'parceira.com.br'],
+  })
+})
+
+test.for([
+  ['pelo gestor', (janela: Page) => janela.close()],
+  ['pelo freio', pararTudo],
+] as const)(
+  'fechada a janela %s, a gravação espera o fim, e o login fica para a próxima',
+  async ([quem, fechar]) => {
+    const cookie = `sessao=${encodeURIComponent(quem)}`
+    const janela = await gravar(`<a href="/painel" onclick="document.cookie = '${cookie}'">Entrar</a>`)
+    await janela.getByText('Entrar').click()
+    await janela.getByText('Outra página').click()
+    await linhas().toHaveLength(2)
+    await fechar(janela)
+    await expect.poll(() => remarcarPasso(0)).toBe(false)
+    expect(await comecarGravacao(LOJA)).toEqual({ ok: false, motivo: 'já existe uma gravação aberta.' })
+    expect(encerrarGravacao().passos).toHaveLength(3)
+
+    await comecarGravacao(`${LOJA}painel`)
+    await (await janelaDaGravacao(computador.raiz)).getByText(cookie).waitFor()
+  },
+)
+
+test('o que impede uma gravação de começar é dito', async () => {
+  const motivo = (texto: string) => ({ ok: false, motivo: expect.stringContaining(texto) })
+  expect(await comecarGravacao('http://192.168.0.1/')).toEqual(motivo('rede interna'))
+  expect(await corrigirReceita('nenhuma')).toEqual(motivo('automação não encontrada.'))
+
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  vi.spyOn(script, 'lerScriptDaPagina').mockRejectedValue(new Error('sem o arquivo'))
+  const duas = await Promise.all([comecarGravacao(LOJA), comecarGravacao(LOJA)])
+  expect(duas).toEqual([{ ok: true }, motivo('já existe')])
+  expect(avisos[0]?.erro).toContain('dentro da página (sem o arquivo). Feche a janela')
+
+  configurarNavegacao(false)
+  expect(await comecarGravacao(LOJA)).toEqual(motivo('está desligada'))
+})

@@ -1,0 +1,218 @@
+import { mensagemDoErro, semFalhar } from '#main/base/erros'
+import { conferirEndereco, recusa } from '#main/navegador/enderecos'
+import { abrirJanelaDeGravacao } from '#main/navegador/janelas'
+import { navegacaoLigada, vezesQueParou } from '#main/navegador/navegacao'
+import type { JanelaAVista } from '#main/plataforma/leitura/janela-a-vista'
+import { avisarTela } from '#main/tela/janela-principal'
+import type { ElementoDescrito, RecadoDoGravador } from '#shared/na-pagina'
+import type {
+  AvisoDeGravacao,
+  ComecoDaGravacao,
+  GravacaoEncerrada,
+  GravacaoNaTela,
+  ModoDaGravacao,
+  PassoDaReceita,
+  Receita,
+  RespostaDeReceita,
+} from '#shared/receitas'
+import { dominioDe } from './dominios'
+import { NAO_ENCONTRADA, NAVEGACAO_DESLIGADA } from './frases'
+import { passosLegiveis } from './legiveis'
+import { passoDaLeitura, passoDaNavegacao, passoDoValor, podeSerAlvoDe } from './passos-gravados'
+import { acharReceita } from './receitas'
+import { lerScriptDaPagina, NA_PAGINA } from './script'
+
+type Gravacao = {
+  nome: string
+  /** Só na correção de uma receita salva. */
+  receitaId: string | undefined
+  passos: PassoDaReceita[]
+  dominios: Set<string>
+  camposDeSenha: Set<string>
+  modo: ModoDaGravacao
+  janela?: JanelaAVista
+  /** O último elemento marcado, à espera de um nome. */
+  marca?: ElementoDescrito
+  /** O passo que espera o seu novo alvo. */
+  remarcando?: number
+}
+
+const JA_ABERTA = 'já existe uma gravação aberta.'
+const NAO_ABRIU = 'não consegui abrir a janela da gravação. Tente de novo.'
+
+/** Uma por vez. Continua aberta depois de a janela fechar, até o gestor dizer que terminou. */
+let aberta: Gravacao | undefined
+
+export async function comecarGravacao(
+  endereco: string,
+  nome = '',
+  salva?: Pick<Receita, 'id' | 'passos' | 'dominios'>,
+): Promise<ComecoDaGravacao> {
+  if (!navegacaoLigada()) return recusa(NAVEGACAO_DESLIGADA)
+  if (aberta) return recusa(JA_ABERTA)
+  const paradas = vezesQueParou()
+  const conferido = await conferirEndereco(endereco)
+  if (!conferido.ok) return conferido
+  // Enquanto o nome era resolvido, outro pedido pode ter chegado, ou o freio.
+  if (aberta) return recusa(JA_ABERTA)
+  if (paradas !== vezesQueParou()) return recusa(navegacaoLigada() ? NAO_ABRIU : NAVEGACAO_DESLIGADA)
+
+  const url = conferido.url.href
+  const gravacao: Gravacao = {
+    nome,
+    receitaId: salva?.id,
+    passos: salva ? [...salva.passos] : [{ acao: 'abrir', url }],
+    dominios: new Set([...(salva?.dominios ?? []), dominioDe(url)]),
+    camposDeSenha: new Set(),
+    modo: 'clique',
+  }
+  aberta = gravacao
+  if (await abrirJanela(gravacao, url)) return { ok: true }
+  if (aberta === gravacao) aberta = undefined
+  return recusa(NAO_ABRIU)
+}
+
+export async function corrigirReceita(id: string): Promise<RespostaDeReceita> {
+  const receita = acharReceita(id)
+  if (!receita) return recusa(NAO_ENCONTRADA)
+  const endereco = receita.passos.find(({ acao }) => acao === 'abrir')?.url
+  if (!endereco) return recusa('esta automação não tem um endereço inicial gravado.')
+  const comeco = await comecarGravacao(endereco, receita.nome, receita)
+  return comeco.ok ? { ok: true, receita } : comeco
+}
+
+export function gravacaoNaTela(): GravacaoNaTela {
+  if (!aberta) return { gravando: false, passos: [], leitura: null, corrigindo: null }
+  const { passos, remarcando = null, receitaId, nome } = aberta
+  const leitura = leituraEsperandoNome(aberta)
+  return { gravando: true, passos: [...passos], leitura, corrigindo: remarcando, receitaId, nome }
+}
+
+export function modoDaGravacao(modo: ModoDaGravacao): true {
+  if (aberta) mudarModo(aberta, modo)
+  return true
+}
+
+export function nomearLeitura(nome: string): boolean {
+  const passo = aberta?.marca && passoDaLeitura(aberta.marca, nome)
+  if (!aberta || !passo) return false
+  aberta.marca = undefined
+  aberta.passos.push(passo)
+  avisar(aberta)
+  return true
+}
+
+export function remarcarPasso(indice: number): boolean {
+  if (!aberta?.janela || aberta.janela.fechada || indice < 0) return false
+  aberta.remarcando = indice
+  mudarModo(aberta, 'leitura')
+  return true
+}
+
+export function encerrarGravacao(): GravacaoEncerrada {
+  const { passos = [], dominios = [], janela } = aberta ?? {}
+  aberta = undefined
+  void janela?.fechar()
+  return { passos, dominios: [...dominios] }
+}
+
+async function abrirJanela(gravacao: Gravacao, url: string): Promise<boolean> {
+  const janela = await abrirJanelaDeGravacao().catch((erro: unknown) =>
+    console.error('[receitas] a janela da gravação não abriu:', mensagemDoErro(erro)),
+  )
+  if (!janela) return false
+  gravacao.janela = janela
+  const falha = await ligarGravador(gravacao, janela).catch(mensagemDoErro)
+  if (aberta !== gravacao || janela.fechada) {
+    await janela.fechar()
+    return false
+  }
+  if (falha) avisarDaFalhaDoScript(gravacao, falha)
+  avisar(gravacao)
+  janela.carregar(url)
+  return true
+}
+
+async function ligarGravador(gravacao: Gravacao, janela: JanelaAVista): Promise<void> {
+  janela.aoNavegar((destino) => aberta === gravacao && aoNavegar(gravacao, destino))
+  const script = await lerScriptDaPagina()
+  await janela.instalar(
+    (saida) => `${script}\n${NA_PAGINA}.ligarGravador(${saida})`,
+    (texto) => aberta === gravacao && receber(gravacao, JSON.parse(texto)),
+  )
+}
+
+function aoNavegar(gravacao: Gravacao, destino: string): void {
+  const dominio = dominioDe(destino)
+  if (!dominio) return
+  gravacao.dominios.add(dominio)
+  registrar(gravacao, passoDaNavegacao(gravacao.passos.at(-1), destino, gravacao.camposDeSenha))
+}
+
+function receber(gravacao: Gravacao, recado: RecadoDoGravador): void {
+  switch (recado.tipo) {
+    case 'documento':
+      mudarModo(gravacao, gravacao.modo)
+      return
+    case 'clique':
+      if (!recado.elemento.ehSenha) registrar(gravacao, { acao: 'clicar', alvo: recado.elemento.alvo })
+      return
+    case 'valor':
+      if (recado.elemento.ehSenha) gravacao.camposDeSenha.add(recado.campo)
+      registrar(gravacao, passoDoValor(recado.elemento, recado.valor))
+      return
+    case 'leitura':
+      marcar(gravacao, recado.elemento)
+  }
+}
+
+/** Em uma correção o gestor só caminha até o que quebrou: repetido no fim da receita, o caminho a estragaria. */
+function registrar(gravacao: Gravacao, passo: PassoDaReceita | undefined): void {
+  if (passo && !gravacao.receitaId) gravacao.passos.push(passo)
+  avisar(gravacao)
+}
+
+function marcar(gravacao: Gravacao, elemento: ElementoDescrito): void {
+  const { remarcando, passos } = gravacao
+  if (remarcando === undefined) {
+    if (elemento.ehSenha) return
+    gravacao.marca = elemento
+    avisar(gravacao)
+    return
+  }
+  const passo = passos[remarcando]
+  if (!podeSerAlvoDe(passo, elemento)) return
+  if (passo) passos[remarcando] = { ...passo, alvo: elemento.alvo }
+  gravacao.remarcando = gravacao.marca = undefined
+  mudarModo(gravacao, 'clique')
+  avisar(gravacao, { corrigindo: null })
+}
+
+function mudarModo(gravacao: Gravacao, modo: ModoDaGravacao): void {
+  gravacao.modo = modo
+  gravacao.janela?.rodar(`${NA_PAGINA}.mudarModo(${JSON.stringify(modo)})`)
+}
+
+function avisarDaFalhaDoScript({ receitaId }: Gravacao, motivo: string): void {
+  console.error('[receitas] o script da gravação não carregou:', motivo)
+  const erro = receitaId
+    ? `a gravação não conseguiu carregar dentro da página (${motivo}).`
+    : `a gravação não conseguiu carregar dentro da página (${motivo}). Feche a janela e tente de novo.`
+  enviar({ passos: [], legiveis: [], leitura: null, erro })
+}
+
+function avisar(gravacao: Gravacao, aMais: Partial<AvisoDeGravacao> = {}): void {
+  const { passos, receitaId, nome, remarcando = null } = gravacao
+  enviar({
+    passos: [...passos],
+    legiveis: passosLegiveis(passos),
+    leitura: leituraEsperandoNome(gravacao),
+    ...(receitaId && { corrigindo: remarcando, receitaId, nome }),
+    ...aMais,
+  })
+}
+
+const enviar = (aviso: AvisoDeGravacao): void =>
+  semFalhar(() => avisarTela('talvim:gravacao', aviso), '[receitas] não avisei a tela:')
+
+const leituraEsperandoNome = ({ marca }: Gravacao) => (marca ? { amostra: marca.amostra } : null)

@@ -1,0 +1,40 @@
+import type { ElementoDescrito } from '#shared/na-pagina'
+import type { PassoDaReceita } from '#shared/receitas'
+
+const TETO_DO_NOME = 40
+
+export function passoDoValor({ tag, ehSenha, alvo }: ElementoDescrito, valor: string): PassoDaReceita {
+  if (ehSenha) return { acao: 'digitar', alvo, segredo: true }
+  return { acao: tag === 'select' ? 'escolher' : 'digitar', alvo, valor }
+}
+
+/** Nada, quando do nome não sobra uma letra. */
+export function passoDaLeitura(
+  { tag, alvo }: ElementoDescrito,
+  digitado: string,
+): PassoDaReceita | undefined {
+  const nome = digitado
+    .toLowerCase()
+    .replace(/[^a-z0-9_]+/g, '_')
+    .replace(/^_+|_+$/g, '')
+    .slice(0, TETO_DO_NOME)
+  return nome ? { acao: tag === 'table' ? 'ler_tabela' : 'ler', alvo, nome } : undefined
+}
+
+/** Nada, quando o passo anterior já explica a página nova. */
+export function passoDaNavegacao(
+  anterior: PassoDaReceita | undefined,
+  destino: string,
+  camposDeSenha: ReadonlySet<string>,
+): PassoDaReceita | undefined {
+  const endereco = new URL(destino)
+  // Um formulário enviado por GET leva a senha no endereço.
+  for (const campo of camposDeSenha) if (endereco.searchParams.has(campo)) endereco.searchParams.delete(campo)
+  const url = endereco.href
+  const explicada = anterior?.acao === 'clicar' || (anterior?.acao === 'abrir' && anterior.url === url)
+  return explicada ? undefined : { acao: 'abrir', url }
+}
+
+/** Uma senha nunca vira leitura, nem pela correção de um passo que lê. */
+export const podeSerAlvoDe = (passo: PassoDaReceita | undefined, { ehSenha }: ElementoDescrito): boolean =>
+  !ehSenha || (passo?.acao !== 'ler' && passo?.acao !== 'ler_tabela')

@@ -1,0 +1,153 @@
+import { setTimeout as esperar } from 'node:timers/promises'
+import { mensagemDoErro } from '#main/base/erros'
+import { primeirosCaracteres } from '#main/base/texto'
+import { conferirEndereco, type Recusa, recusa } from '#main/navegador/enderecos'
+import { abrirJanelaDeLeitura } from '#main/navegador/janelas'
+import { navegacaoLigada } from '#main/navegador/navegacao'
+import type { JanelaDeLeitura } from '#main/plataforma/leitura/janela-de-leitura'
+import type { FalhaDoTocador, OrdemAoTocador, RespostaDoTocador } from '#shared/na-pagina'
+import type { DadoLido, PassoDaReceita, Receita, ResultadoDaReceita } from '#shared/receitas'
+import { dominioDe, permitido } from './dominios'
+import { NAVEGACAO_DESLIGADA } from './frases'
+import { lerScriptDaPagina, NA_PAGINA } from './script'
+
+export type ReceitaATocar = Pick<Receita, 'id' | 'dominios' | 'parametros' | 'passos'>
+export type OpcoesDaExecucao = { valores?: Record<string, string>; senha?: string }
+
+type Execucao = OpcoesDaExecucao & { receita: ReceitaATocar; janela: JanelaDeLeitura; script: string }
+type Feito = { ok: true; valor?: string } | Recusa
+
+const PRAZO_DO_PASSO_MS = 20_000
+const PRAZO_DA_RECEITA_MS = 3 * 60_000
+const TETO_DO_VALOR = 400
+const SEGUNDOS_DA_ESPERA = 15
+/** A gravação não registra esperas, e muita página só desenha o elemento depois de carregada. */
+const PACIENCIA_COM_O_ALVO = 4_000
+const PAUSA = { entreProcuras: 400, depoisDeAgir: 350, depoisDeRolar: 500 }
+const NAO_CARREGOU = 'a página não carregou no prazo.'
+const NO_LUGAR_DA_SENHA = '••••'
+
+const FRASE_DA_FALHA: Record<FalhaDoTocador, string> = {
+  'outro-site': 'a página mudou de site no meio do passo.',
+  'nao-achei': 'não achei esse elemento na página',
+  vazio: 'achei o elemento, mas ele está vazio',
+  'acao-desconhecida': 'ação desconhecida',
+}
+
+export const donoDaJanela = (id: string): string => `receita-${id}`
+
+/** Nunca rejeita, e nunca adivinha: o passo que não dá certo para tudo. */
+export async function executarReceita(
+  receita: ReceitaATocar,
+  opcoes: OpcoesDaExecucao = {},
+): Promise<ResultadoDaReceita> {
+  const comeco = Date.now()
+  const dados: DadoLido[] = []
+  const terminar = (falhou?: ResultadoDaReceita['falhou']): ResultadoDaReceita => {
+    const fim = new Date()
+    return { ok: !falhou, em: fim.toISOString(), dados, falhou, duracaoMs: fim.getTime() - comeco }
+  }
+  if (!navegacaoLigada()) return terminar({ passo: 0, motivo: NAVEGACAO_DESLIGADA })
+  if (receita.passos.length === 0)
+    return terminar({ passo: 0, motivo: 'esta automação não tem passos gravados.' })
+
+  // Um site pode repetir a senha na página, e o que se lê aqui vai para o disco.
+  const guardavel = (texto: string) =>
+    primeirosCaracteres(
+      opcoes.senha ? texto.replaceAll(opcoes.senha, NO_LUGAR_DA_SENHA) : texto,
+      TETO_DO_VALOR,
+    )
+  let janela: JanelaDeLeitura | undefined
+  let numero = 0
+  try {
+    janela = await abrirJanelaDeLeitura(donoDaJanela(receita.id))
+    const execucao = { ...opcoes, receita, janela, script: await lerScriptDaPagina() }
+    for (const passo of receita.passos) {
+      numero++
+      if (Date.now() - comeco > PRAZO_DA_RECEITA_MS)
+        return terminar({
+          passo: numero,
+          motivo: `passei de ${PRAZO_DA_RECEITA_MS / 60_000} minutos e parei aqui.`,
+        })
+      const feito = await darPasso(execucao, passo)
+      if (!feito.ok) return terminar({ passo: numero, motivo: guardavel(feito.motivo) })
+      if (passo.nome && feito.valor !== undefined)
+        dados.push({ nome: passo.nome, valor: guardavel(feito.valor) })
+    }
+    return terminar()
+  } catch (erro) {
+    console.error('[receitas] a automação não rodou:', erro)
+    return terminar({ passo: numero, motivo: naoRodou(mensagemDoErro(erro)) })
+  } finally {
+    await janela?.fechar()
+  }
+}
+
+async function darPasso(execucao: Execucao, passo: PassoDaReceita): Promise<Feito> {
+  if (passo.acao === 'abrir') return abrir(execucao, passo.url ?? '')
+  if (passo.acao === 'aguardar') {
+    const prazo = Math.min((passo.segundos ?? SEGUNDOS_DA_ESPERA) * 1000, PRAZO_DO_PASSO_MS)
+    return prazo > 0 ? esperarAlvo(execucao, passo, '', prazo) : recusa('não apareceu no prazo')
+  }
+  const valor = valorDoPasso(execucao, passo)
+  if (typeof valor !== 'string') return valor
+  const feito = await esperarAlvo(execucao, passo, valor, PACIENCIA_COM_O_ALVO)
+  if (!feito.ok) return feito
+  await esperar(passo.acao === 'rolar' ? PAUSA.depoisDeRolar : PAUSA.depoisDeAgir)
+  // O gesto pode ter pedido outra página: sem isto, o próximo passo agiria na que está de saída.
+  return (await execucao.janela.esperarCarga(PRAZO_DO_PASSO_MS)) ? feito : recusa(NAO_CARREGOU)
+}
+
+async function abrir({ receita, janela }: Execucao, url: string): Promise<Feito> {
+  if (!permitido(url, receita.dominios))
+    return recusa(`${dominioDe(url) || url} não está entre os domínios desta automação.`)
+  const conferido = await conferirEndereco(url)
+  if (!conferido.ok) return conferido
+  if (!(await janela.carregar(conferido.url.href, PRAZO_DO_PASSO_MS))) return recusa(NAO_CARREGOU)
+  return permitido(janela.endereco(), receita.dominios) ? { ok: true } : levouParaFora(janela.endereco())
+}
+
+function valorDoPasso({ receita, valores = {}, senha }: Execucao, passo: PassoDaReceita): string | Recusa {
+  if (passo.segredo) return senha || recusa('esta automação precisa da senha guardada, e ela não veio.')
+  const { valor = '' } = passo
+  if (!valor.startsWith(':')) return valor
+  const nome = valor.slice(1)
+  const dado = Object.hasOwn(valores, nome) ? valores[nome] : undefined
+  const padrao = receita.parametros.find((parametro) => parametro.nome === nome)?.padrao
+  return dado ?? padrao ?? recusa(`falta o valor de "${nome}".`)
+}
+
+/** Só se tenta de novo o que com certeza não foi feito: um clique repetido pode ser um pedido a mais. */
+async function esperarAlvo(
+  { receita, janela, script }: Execucao,
+  { acao, alvo = {}, segredo = false }: PassoDaReceita,
+  valor: string,
+  prazo: number,
+): Promise<Feito> {
+  const limite = performance.now() + prazo
+  for (;;) {
+    const endereco = janela.endereco()
+    if (!permitido(endereco, receita.dominios)) return levouParaFora(endereco)
+    const ordem = { acao, alvo, valor, segredo, host: new URL(endereco).hostname }
+    const avaliacao = await janela.avaliar(scriptDoAlvo(script, ordem), PRAZO_DO_PASSO_MS)
+    if (!avaliacao.ok) return recusa(naoRodou(avaliacao.erro))
+
+    const resposta = avaliacao.valor as RespostaDoTocador
+    if (resposta.ok) return resposta
+    if (resposta.falha === 'excecao') return recusa(resposta.erro || 'não deu.')
+    if (resposta.falha === 'acao-desconhecida' || performance.now() >= limite)
+      return recusa(FRASE_DA_FALHA[resposta.falha])
+    await esperar(PAUSA.entreProcuras)
+  }
+}
+
+/** O passo entra só como JSON: nenhum texto dele muda o que o script faz. */
+const scriptDoAlvo = (script: string, ordem: OrdemAoTocador): string =>
+  `(() => {\n${script}\nreturn ${NA_PAGINA}.tocar(${JSON.stringify(ordem)})\n})()`
+
+const naoRodou = (mensagem: string): string => `não consegui rodar na página: ${mensagem}`
+
+const levouParaFora = (endereco: string): Recusa =>
+  recusa(
+    `a página levou para ${dominioDe(endereco) || 'uma página em branco'}, fora dos domínios desta automação.`,
+  )

@@ -1,0 +1,41 @@
+export type Campo = HTMLInputElement | HTMLTextAreaElement | HTMLSelectElement
+
+export const CLICAVEIS = 'a, button, input, select, textarea, [role="button"], [onclick]'
+export const TETO_DO_TEXTO = 60
+
+const SEM_DIGITACAO = ['checkbox', 'radio', 'button', 'submit', 'reset', 'image']
+const PISTAS_DE_SENHA = ['name', 'id', 'autocomplete', 'aria-label', 'placeholder']
+
+/** O olho de "mostrar a senha" troca o tipo do campo, e ela continua sendo uma senha. */
+export const jaForamDeSenha = new WeakSet<Node>()
+
+export const limpar = (texto: string | null | undefined): string => (texto ?? '').replace(/\s+/g, ' ').trim()
+
+/** Onde se digita ou se escolhe; uma caixa de marcar e um botão só se clicam. */
+export function ehCampo(elemento: Element): elemento is Campo {
+  if (elemento instanceof HTMLInputElement) return !SEM_DIGITACAO.includes(elemento.type)
+  return elemento instanceof HTMLTextAreaElement || elemento instanceof HTMLSelectElement
+}
+
+export function ehCampoDeSenha(elemento: Element): boolean {
+  if (!ehCampo(elemento) || elemento instanceof HTMLSelectElement) return false
+  const pistas = PISTAS_DE_SENHA.map((atributo) => elemento.getAttribute(atributo) ?? '').join(' ')
+  return (
+    elemento.type === 'password' ||
+    jaForamDeSenha.has(elemento) ||
+    /senha|password|passwd|\bpwd\b/i.test(pistas)
+  )
+}
+
+/** O texto à vista, senão o valor. De um campo de senha, nada. */
+export function conteudoDe(elemento: Element): string {
+  if (ehCampoDeSenha(elemento)) return ''
+  // biome-ignore lint/performance/useDomNodeTextContent: vale o que o gestor vê, sem o escondido e sem os scripts.
+  const aVista = elemento instanceof HTMLElement ? elemento.innerText : elemento.textContent
+  // O "on" de uma caixa de marcar sem valor é igual em todas.
+  return limpar(aVista) || limpar(ehCampo(elemento) ? elemento.value : elemento.getAttribute('value'))
+}
+
+/** Sem deixar meio emoji no fim. */
+export const comecoDe = (texto: string, teto: number): string =>
+  texto.slice(0, teto).replace(/[\uD800-\uDBFF]$/, '')

@@ -1,0 +1,3 @@
+// Roda dentro da página de um site, em um mundo à parte: os scripts dela não veem nem trocam nada daqui.
+export { ligarGravador, mudarModo } from './gravador'
+export { tocar } from './tocador'

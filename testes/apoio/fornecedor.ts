@@ -1,0 +1,109 @@
+import { randomUUID } from 'node:crypto'
+import { readdirSync, readFileSync } from 'node:fs'
+import type { IncomingMessage } from 'node:http'
+import { join } from 'node:path'
+import { text } from 'node:stream/consumers'
+import { chromium, type Page } from 'playwright-core'
+import { vi } from 'vitest'
+import type { Internet } from './internet'
+
+/** O site de um fornecedor: uma entrada com senha e, atrás dela, o painel de preços. */
+export type Fornecedor = {
+  dominio: string
+  endereco: string
+  usuario: string
+  senha: string
+  /** O que o painel mostra para o açaí. */
+  preco: string
+  /** Depois da reforma, o preço não está mais onde estava. */
+  reformado: boolean
+  /** Quantas vezes alguém entrou com a senha certa. */
+  entradas: number
+}
+
+const DOMINIO = 'fornecedor.com.br'
+
+const ENTRADA = `<title>Fornecedor</title><h1>Entrar</h1>
+  <form method="post" action="/entrar">
+    <input name="usuario" placeholder="Usuário"> <input id="chave" name="chave" type="password" placeholder="Senha">
+    <div><button>Entrar</button></div>
+  </form>`
+
+const painel = ({ preco, reformado }: Fornecedor) => `<title>Painel</title><h1>Preços de hoje</h1>
+  ${reformado ? `<section><strong class="valor">${preco}</strong></section>` : `<p>Açaí: <span id="preco">${preco}</span></p>`}`
+
+export function abrirFornecedor(internet: Internet): Fornecedor {
+  const fornecedor: Fornecedor = {
+    dominio: DOMINIO,
+    endereco: `https://${DOMINIO}/`,
+    usuario: 'rosa',
+    senha: 'jabuticaba-7391',
+    preco: 'R$ 18,90',
+    reformado: false,
+    entradas: 0,
+  }
+  const sessoes = new Set<string | undefined>()
+  const acertou = async (pedido: IncomingMessage) => {
+    const campos = new URLSearchParams(await text(pedido))
+    return campos.get('usuario') === fornecedor.usuario && campos.get('chave') === fornecedor.senha
+  }
+  internet.site(DOMINIO, async (pedido, resposta) => {
+    if (pedido.url === '/painel' && sessoes.has(pedido.headers.cookie))
+      return resposta.end(painel(fornecedor))
+    if (pedido.url !== '/entrar' || !(await acertou(pedido))) return resposta.end(ENTRADA)
+    const cookie = `sessao=${randomUUID()}`
+    sessoes.add(cookie)
+    fornecedor.entradas++
+    return resposta.writeHead(303, { location: '/painel', 'set-cookie': cookie }).end()
+  })
+  return fornecedor
+}
+
+/** Com cliques e teclas, até o painel aparecer. */
+export async function entrarNoFornecedor(janela: Page, { usuario, senha }: Fornecedor): Promise<void> {
+  for (const [campo, valor] of [
+    ['Usuário', usuario],
+    ['Senha', senha],
+  ] as const) {
+    await janela.getByPlaceholder(campo).click()
+    await janela.keyboard.type(valor)
+  }
+  await janela.getByRole('button', { name: 'Entrar' }).click()
+  await janela.getByText('Preços de hoje').waitFor()
+}
+
+/**
+ * A janela da gravação aberta, já com um site dentro. A pasta é a de dados do aplicativo, que precisa ter
+ * recebido `--janelas-para-testes`.
+ */
+export function janelaDaGravacao(pastaDeDados: string): Promise<Page> {
+  const achar = async () => {
+    const arquivo = arquivosDe(pastaDeDados).find((nome) => /talvim-receitas.*DevToolsActivePort$/.test(nome))
+    const [porta, caminho] = readFileSync(arquivo ?? '', 'utf8').split('\n')
+    const navegador = await chromium.connectOverCDP(`ws://127.0.0.1:${porta}${caminho}`, { noDefaults: true })
+    const janela = navegador.contexts()[0]?.pages()[0]
+    if (janela?.url().startsWith('http')) return janela
+    await navegador.close()
+    throw new Error('A janela da gravação ainda não mostra um site.')
+  }
+  return vi.waitFor(achar, { timeout: 30_000, interval: 100 })
+}
+
+/** Em que a senha está em claro, também como o navegador grava os textos dele. */
+export function arquivosCom(senha: string, pasta: string): string[] {
+  const formas = [Buffer.from(senha), Buffer.from(senha, 'utf16le')]
+  return arquivosDe(pasta).filter((arquivo) => {
+    try {
+      const conteudo = readFileSync(arquivo)
+      return formas.some((forma) => conteudo.includes(forma))
+    } catch {
+      // Um navegador aberto cria e apaga arquivos o tempo todo.
+      return false
+    }
+  })
+}
+
+const arquivosDe = (pasta: string): string[] =>
+  readdirSync(pasta, { recursive: true, withFileTypes: true })
+    .filter((achado) => achado.isFile())
+    .map(({ parentPath, name }) => join(parentPath, name))

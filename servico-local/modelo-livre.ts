@@ -1,10 +1,12 @@
 import { citado, cortado, falaLivre } from './fala-livre'
+import { pedeUmResumo, resumir } from './resumo'
 import type { Bloco, PedidoDeMensagem, Turno, UsoDeFerramenta } from './roteiros'
 
 const SO_O_QUE_ESTA_NA_CERCA = /^--- |\n--- texto GUARDADO /
 
 /** Sem roteiro, o modelo usa a ferramenta que lhe mandaram usar, seja quem for, ou só mostra que ouviu. */
 export function responderLivremente(pedido: PedidoDeMensagem): Turno {
+  if (pedeUmResumo(pedido)) return { texto: resumir(pedido) }
   const conteudo = blocosDe(pedido.messages.findLast(({ role }) => role === 'user')?.content)
   const resultados = conteudo.filter(({ type }) => type === 'tool_result')
   if (resultados.length > 0) {

@@ -1,3 +1,5 @@
+import { iniciarConsolidacao } from '#main/agents/consolidacao/consolidacao'
+import { TRILHA_DO_WHATSAPP, TRILHA_GERAL } from '#main/agents/consolidacao/trilhas'
 import { podarOrigens } from '#main/agents/origens/registro-de-origens'
 import { darBoasVindas, reiniciarLimpo } from '#main/aplicativo/contas'
 import { conferirNumeroVinculado, FALHA_DA_CONFERENCIA } from '#main/aplicativo/whatsapp/numero-vinculado'
@@ -64,6 +66,8 @@ export async function quandoPronto(): Promise<void> {
   aCada(INTERVALO_CONFERENCIA_VINCULO, FALHA_DA_CONFERENCIA, conferirNumeroVinculado)
   aCada(INTERVALO_DO_CATALOGO, '[catalogo] atualização falhou:', sincronizarCatalogo)
   passo('[expediente] não comecei a conferir os horários:', iniciarExpediente)
+  passo('[consolidar] não marquei os resumos:', () => iniciarConsolidacao(TRILHA_GERAL))
+  passo('[consolidar] não marquei os resumos do WhatsApp:', () => iniciarConsolidacao(TRILHA_DO_WHATSAPP))
   passo('[config] não mostrei o aviso:', avisarConfiguracaoIgnorada)
 }
 

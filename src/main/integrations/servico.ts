@@ -9,12 +9,15 @@ export type Chamada = {
   caminho: string
   metodo?: 'POST'
   corpo?: object
+  cabecalhos?: Record<string, string>
   /** No lugar da chave da conta aberta; com `null` não vai nenhuma. */
   chave?: string | null
   /** Do pedido ao último byte da resposta. */
   prazo?: number
   /** O que abre a linha do console quando a chamada falha. */
   etiqueta?: string
+  /** A linha inteira, quando a recusa não combina com a etiqueta. */
+  linhaDaRecusa?: (status: number, frase: string) => string
 }
 
 export type FalhaDoServico =
@@ -64,15 +67,18 @@ async function chamar<T>(chamada: Chamada, ler: (resposta: Response) => Promise<
     const resposta = await fetch(getApiUrl() + caminho, {
       method: metodo,
       // Uma ligação reaproveitada pode ter acabado de ser fechada do outro lado, e um envio não se repete.
-      headers: { ...cabecalhosApi(corpo !== undefined, chave), Connection: 'close' },
+      headers: { ...chamada.cabecalhos, ...cabecalhosApi(corpo !== undefined, chave), Connection: 'close' },
       body: corpo && JSON.stringify(corpo),
       signal: corte.signal,
     })
     if (resposta.ok) return { ok: true, valor: await ler(resposta) }
     const { status } = resposta
     const { error, codigo } = await lerRegistro(resposta).catch((): Registro => ({}))
-    registrarFalha(chamada, chave, `o serviço respondeu ${status} ${apara(codigo)}`.trim())
-    return { ok: false, motivo: 'recusa', status, frase: apara(error), codigo: apara(codigo) }
+    // O modelo explica a recusa em um registro; o resto do serviço, em uma frase.
+    const frase = apara(ehRegistro(error) ? error.message : error)
+    if (chamada.linhaDaRecusa) console.error(semAChave(chamada.linhaDaRecusa(status, frase), chave))
+    else registrarFalha(chamada, chave, `o serviço respondeu ${status} ${apara(codigo)}`.trim())
+    return { ok: false, motivo: 'recusa', status, frase, codigo: apara(codigo) }
   } catch (erro) {
     // O `fetch` diz sempre "fetch failed"; o que houve de verdade vem na causa.
     const causa = (erro instanceof Error && erro.cause) || erro
@@ -116,5 +122,7 @@ async function lerBytes(resposta: Response, teto: number): Promise<Baixado> {
 /** Sem a consulta, que leva telefones, e sem a chave, que o erro de um cabeçalho inválido repete. */
 function registrarFalha({ caminho, etiqueta }: Chamada, chave: string | null, causa: string): void {
   const abertura = etiqueta ?? `[servico] ${caminho.split('?')[0]} falhou:`
-  console.error(abertura, chave ? causa.replaceAll(chave, '…') : causa)
+  console.error(abertura, semAChave(causa, chave))
 }
+
+const semAChave = (texto: string, chave: string | null): string => (chave ? texto.replaceAll(chave, '…') : texto)

@@ -42,6 +42,10 @@ export function selecionarMemoria(messages: HillMessage[], pedido: PedidoDeMemor
   })
 }
 
+export function resumoCobre(resumo: Resumo | null, { createdAt }: HillMessage): boolean {
+  return resumo !== null && Date.parse(createdAt) <= Date.parse(resumo.ateEm)
+}
+
 export function guardaOQueEleManda(ligada: boolean | undefined): boolean {
   return ligada !== false
 }

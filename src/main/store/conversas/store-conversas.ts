@@ -26,7 +26,13 @@ export class StoreDasConversas extends StoreBase {
   }
 
   deleteMessage(id: string): true {
-    if (this.removerMensagens((mensagem) => mensagem.id === id) > 0) this.gravarRemocao()
+    const apagada = this.state.messages.find((mensagem) => mensagem.id === id)
+    if (!apagada) return true
+    this.removerMensagens((mensagem) => mensagem.id === id)
+    // De um resumo não se tira uma fala: ele sai inteiro, e é refeito das mensagens que ficaram.
+    if (apagada.via && memoria.resumoCobre(this.getResumoDoWhatsApp(apagada.channelId), apagada))
+      delete this.state.resumosDoWhatsApp[apagada.channelId]
+    this.gravarRemocao()
     return true
   }
 

@@ -1,0 +1,56 @@
+import { montarMemoria, textoParaMemoria } from '#main/agents/memoria/memoria'
+import { aosPoucos } from '#main/base/aos-poucos'
+import { store } from '#main/store/store'
+import type { Resumo } from '#shared/memoria'
+import type { HillMessage } from '#shared/mensagens'
+
+/** Dois resumos por Obrela: o geral chega a quem atende um cliente, e o do WhatsApp do gestor, só a ele. */
+export type Trilha = {
+  resumoAtual: (obrelaId: string) => Resumo | null
+  gravarResumo: (obrelaId: string, texto: string, ateEm: string) => void
+  ehDaTrilha: (mensagem: HillMessage) => boolean
+  quemFala: (mensagem: HillMessage) => string
+}
+
+export type Candidata = { id: string; quem: string; texto: string; quando: string }
+
+export const TRILHA_GERAL: Trilha = {
+  resumoAtual: (obrelaId) => store.getResumo(obrelaId),
+  gravarResumo: (obrelaId, texto, ateEm) => store.setResumo(obrelaId, texto, ateEm),
+  ehDaTrilha: ({ via }) => !via,
+  quemFala: ({ from }) => from.name,
+}
+
+export const TRILHA_DO_WHATSAPP: Trilha = {
+  resumoAtual: (obrelaId) => store.getResumoDoWhatsApp(obrelaId),
+  gravarResumo: (obrelaId, texto, ateEm) => store.setResumoDoWhatsApp(obrelaId, texto, ateEm),
+  ehDaTrilha: ({ via }) => !!via,
+  quemFala: ({ from }) => `${from.kind === 'gestor' ? 'Gestor' : from.name} (WhatsApp)`,
+}
+
+/** O que ela já não relê, por idade ou por falta de espaço, e o resumo ainda não cobre. */
+export function candidatasDaTrilha(obrelaId: string, dias: number, trilha: Trilha): Promise<Candidata[]> {
+  const janela = store.mensagensParaMemoria(obrelaId, dias, true)
+  const anteriores = store.mensagensAnterioresAMemoria(obrelaId, dias, true)
+  const { sobraram } = montarMemoria({
+    mensagens: janela,
+    resumo: store.getResumo(obrelaId)?.texto ?? null,
+    resumoDoWhatsApp: store.getResumoDoWhatsApp(obrelaId)?.texto ?? null,
+    agora: Date.now(),
+  })
+  const corte = Date.parse(trilha.resumoAtual(obrelaId)?.ateEm ?? '') || 0
+  return aosPoucos(anteriores.concat(janela.slice(0, sobraram)), (mensagem) => {
+    const { id, createdAt: quando } = mensagem
+    const entra = trilha.ehDaTrilha(mensagem) && Date.parse(quando) > corte
+    return entra ? [{ id, quem: trilha.quemFala(mensagem), texto: textoParaMemoria(mensagem), quando }] : []
+  })
+}
+
+/** Nenhuma foi apagada nem perdeu um contato desde que foi escolhida. */
+export function continuamIguais(candidatas: Candidata[]): boolean {
+  const ids = new Set(candidatas.map(({ id }) => id))
+  const atuais = store.listMessages().filter(({ id }) => ids.has(id))
+  return candidatas.every(({ id, texto }) =>
+    atuais.some((mensagem) => mensagem.id === id && textoParaMemoria(mensagem) === texto),
+  )
+}

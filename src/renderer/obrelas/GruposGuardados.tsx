@@ -1,0 +1,93 @@
+import { useId, useState } from 'react'
+import type { GrupoGuardadoNaTela } from '#shared/grupos'
+import type { Ant } from '#shared/obrelas'
+import { numero } from '../formatos/digitos'
+import { diaCurto } from '../formatos/tempo'
+import { avisarFalha } from '../pecas/avisos'
+import { Botao } from '../pecas/Botao'
+import { Cartao } from '../pecas/Cartao'
+import { Falha } from '../pecas/Lido'
+import { useLeitura } from '../pecas/useLeitura'
+
+type Props = { ant: Ant; aoSairDaLista: () => void }
+
+/** Os grupos do WhatsApp cujo histórico ela guarda; quem manda começar é o gestor, conversando com ela. */
+export function GruposGuardados({ ant, aoSairDaLista }: Props) {
+  const { grupos, falhou, reler, ocupado, parar } = useGruposGuardados({ ant, aoSairDaLista })
+  return (
+    <>
+      {falhou && <Falha tentarDeNovo={reler}>Não consegui ler quais grupos ela está guardando.</Falha>}
+      {grupos.length > 0 && (
+        <Cartao
+          embutido
+          nivel={3}
+          titulo={`Grupos que a ${ant.name} está guardando`}
+          etiqueta="ela responde no grupo o que já foi respondido ali"
+        >
+          <ul className="painel-linhas">
+            {grupos.map((grupo) => (
+              <Grupo key={grupo.chatId} grupo={grupo} ocupado={ocupado} parar={parar} />
+            ))}
+          </ul>
+        </Cartao>
+      )}
+    </>
+  )
+}
+
+function useGruposGuardados({ ant, aoSairDaLista }: Props) {
+  const { valor, falhou, reler } = useLeitura({
+    ler: talvim.gruposGuardados.listar,
+    rastro: '[equipe] não consegui ler os grupos guardados',
+  })
+  const [ocupado, setOcupado] = useState(false)
+
+  async function parar(chatId: string, apagar: boolean): Promise<void> {
+    setOcupado(true)
+    const parada = await talvim.gruposGuardados
+      .parar(chatId, apagar)
+      .catch(avisarFalha('Não consegui parar de guardar o grupo.'))
+    if (parada?.ok) aoSairDaLista()
+    await reler()
+    setOcupado(false)
+  }
+  return { grupos: valor?.filter(({ obrelaId }) => obrelaId === ant.id) ?? [], falhou, reler, ocupado, parar }
+}
+
+type PropsDoGrupo = {
+  grupo: GrupoGuardadoNaTela
+  ocupado: boolean
+  parar: (chatId: string, apagar: boolean) => unknown
+}
+
+function Grupo({ grupo: { chatId, nome, linhas, desde }, ocupado, parar }: PropsDoGrupo) {
+  const idDoNome = useId()
+  return (
+    <li>
+      <span className="painel-item">
+        <strong id={idDoNome}>{nome}</strong> — {linhas === 1 ? '1 mensagem' : `${numero(linhas)} mensagens`}{' '}
+        desde {diaCurto(desde)}
+      </span>
+      <span className="painel-acoes">
+        <Botao
+          className="link"
+          title="Ela para de guardar. O que já foi guardado continua no computador."
+          aria-describedby={idDoNome}
+          travado={ocupado}
+          fazer={() => parar(chatId, false)}
+        >
+          Parar
+        </Botao>
+        <Botao
+          className="link perigo"
+          title="Para de guardar e apaga do computador o que já foi guardado."
+          aria-describedby={idDoNome}
+          travado={ocupado}
+          fazer={() => parar(chatId, true)}
+        >
+          Parar e apagar
+        </Botao>
+      </span>
+    </li>
+  )
+}

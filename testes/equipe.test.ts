@@ -1,10 +1,12 @@
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { falhasDeAcessibilidade } from '#apoio/acessibilidade'
+import { defeitosDaTela } from '#apoio/aparencia'
 import { type Bancada, montarBancada } from '#apoio/pagina'
 import { podeResponderWhatsApp } from '#shared/acessos'
 import type { Atendentes } from '#shared/canais'
 import type { Ant } from '#shared/obrelas'
+import { criarEspera } from '../servico-local/espera'
 
 let bancada: Bancada
 beforeAll(async () => {
@@ -183,6 +185,79 @@ test('o acesso ao WhatsApp se marca em um lugar só, a partir do que as chaves a
   await ler.click()
   await expect.poll(() => responder.isChecked()).toBe(false)
   expect(podeResponderWhatsApp(ziva)).toBe(false)
+})
+
+test('o segundo clique, dado antes de o primeiro ser gravado, não devolve a leitura que ele tirou', async () => {
+  const ziva = obrela('Ziva', { hired: true, acessoCliente: { whatsappEnviar: true } })
+  const disco = criarEspera()
+  const salvar = vi.fn<NonNullable<Atendentes['ants:setAcesso']>>(async (_, acessoCliente) => {
+    if (salvar.mock.calls.length === 1) await disco.esperar()
+    return Object.assign(ziva, { acessoCliente })
+  })
+  const { pagina } = await abrirLinha([ziva], { 'ants:setAcesso': salvar })
+  await pagina.getByRole('checkbox', { name: /^Ler / }).click()
+  await pagina.getByRole('checkbox', { name: /^Responder / }).click()
+  disco.soltar()
+  await expect.poll(() => salvar).toHaveBeenCalledTimes(2)
+  expect(ziva.acessoCliente?.numeros).toEqual([{ slot: 0, ler: false, responder: false }])
+})
+
+test('só com o teclado ele para de guardar um grupo e tira uma pasta, sem perder o lugar', async () => {
+  const comprida = `D:\\${'Documentos da loja\\'.repeat(9)}Notas`
+  const ziva = obrela('Ziva', {
+    hired: true,
+    permissoes: { pastas: ['D:\\Cardápios'] },
+    acessoCliente: { pastas: [{ caminho: comprida, modo: 'ler' }] },
+  })
+  const grupo = (nome: string, obrelaId: string, linhas: number) => ({
+    chatId: `${linhas}@g.us`,
+    nome,
+    obrelaId,
+    obrela: obrelaId,
+    linhas,
+    bytes: 0,
+    desde: '2025-03-10T12:00:00Z',
+  })
+  let grupos = [
+    grupo('Fornecedores', 'Ziva', 1250),
+    grupo('Da_Rua_'.repeat(14), 'Ziva', 1),
+    grupo('Obra', 'Tevo', 3),
+  ]
+  const parar = vi
+    .fn((chatId: string, apagou: boolean) => {
+      grupos = grupos.filter((um) => um.chatId !== chatId)
+      return { ok: true, apagou }
+    })
+    .mockReturnValueOnce({ ok: false, apagou: false })
+  const { pagina } = await abrirLinha([ziva], {
+    'grupos:listar': () => grupos,
+    'grupos:parar': parar,
+    'whatsapp:numeros': () => ['Loja', 'Entregas'].map((rotulo, slot) => ({ slot, rotulo, criadoEm: '' })),
+  })
+  const focado = pagina.locator(':focus')
+  await pagina.getByText('Fornecedores — 1.250 mensagens desde 10/03').waitFor()
+  expect(await pagina.getByText(/^Obra /).count()).toBe(0)
+  expect(await defeitosDaTela(pagina)).toEqual([])
+
+  await apertarPeloTeclado(pagina, 'Remover')
+  await pagina.getByText('Nenhuma pasta liberada').waitFor()
+  expect(await focado.textContent()).toBe('Liberar uma pasta...')
+
+  // Na primeira vez ele cancela a pergunta.
+  await apertarPeloTeclado(pagina, 'Parar e apagar')
+  await expect.poll(() => parar).toHaveBeenCalled()
+  await expect.poll(() => focado.getAttribute('aria-disabled')).toBeNull()
+  await pagina.keyboard.press('Enter')
+  await pagina.getByText('Fornecedores').waitFor({ state: 'detached' })
+  await pagina.locator('[aria-disabled]').first().waitFor({ state: 'detached' })
+  await apertarPeloTeclado(pagina, 'Parar')
+  await pagina.getByText('Grupos que a Ziva está guardando').waitFor({ state: 'detached' })
+  expect(parar.mock.calls).toEqual([
+    ['1250@g.us', true],
+    ['1250@g.us', true],
+    ['1@g.us', false],
+  ])
+  expect(await pagina.getByLabel('Guardar o histórico').and(focado).count()).toBe(1)
 })
 
 test('demitida, ela deixa o foco no título; mantida na segunda pergunta, no botão', async () => {

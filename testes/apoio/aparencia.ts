@@ -1,9 +1,10 @@
 import type { Page } from 'playwright-core'
 import { falhasDeAcessibilidade } from './acessibilidade'
 
-/** Roda na página: as caixas cujo conteúdo passa da largura delas. O texto de um campo rola de propósito. */
+/** Roda na página: as caixas cujo conteúdo passa da largura delas. Só um campo, ou o que tem reticências e dica, pode. */
 export const SOBRAS_PARA_O_LADO = `[...document.querySelectorAll(':not(input, .so-para-leitores)')]
   .filter((caixa) => caixa.scrollWidth > caixa.clientWidth && getComputedStyle(caixa).overflowX !== 'visible')
+  .filter((caixa) => !caixa.title || getComputedStyle(caixa).textOverflow !== 'ellipsis')
   .map((caixa) => caixa.className)`
 
 /** Passa a página pelos três temas, estreita e larga; ela termina larga e no tema padrão. */

@@ -1,8 +1,10 @@
+import { type Ref, useRef } from 'react'
 import { capacidade } from '#shared/acessos'
 import type { Ant } from '#shared/obrelas'
 import { Cartao } from '../pecas/Cartao'
 import { Interruptor } from '../pecas/Interruptor'
 import type { DaObrela } from './da-obrela'
+import { GruposGuardados } from './GruposGuardados'
 import { NumerosLiberados } from './NumerosLiberados'
 import { PastasLiberadas } from './PastasLiberadas'
 import { type AcessosDaObrela, type Chave, useAcessos } from './useAcessos'
@@ -30,6 +32,7 @@ const INTERRUPTORES: Acesso[] = [
 
 export function Acessos({ ant, recarregar }: DaObrela) {
   const acessos = useAcessos({ ant, recarregar })
+  const chaveDosGrupos = useRef<HTMLInputElement>(null)
   return (
     <Cartao
       embutido
@@ -38,7 +41,8 @@ export function Acessos({ ant, recarregar }: DaObrela) {
       andamento={acessos.andamento}
     >
       <PastasLiberadas ant={ant} acessos={acessos} />
-      <Interruptores ant={ant} acessos={acessos} />
+      <Interruptores ant={ant} acessos={acessos} chaveDosGrupos={chaveDosGrupos} />
+      <GruposGuardados ant={ant} aoSairDaLista={() => chaveDosGrupos.current?.focus()} />
       <NumerosLiberados ant={ant} acessos={acessos} />
       <p className="nota">
         Estes acessos valem <strong>só neste computador</strong> e só para a {ant.name}: fora do que está aqui
@@ -49,12 +53,20 @@ export function Acessos({ ant, recarregar }: DaObrela) {
   )
 }
 
-function Interruptores({ ant, acessos }: { ant: Ant; acessos: AcessosDaObrela }) {
+type Props = {
+  ant: Ant
+  acessos: AcessosDaObrela
+  /** Fica com o foco quando um grupo sai da lista, levando o botão apertado. */
+  chaveDosGrupos: Ref<HTMLInputElement>
+}
+
+function Interruptores({ ant, acessos, chaveDosGrupos }: Props) {
   return (
     <ul className="acessos-chaves">
       {INTERRUPTORES.map((acesso) => (
         <li key={acesso.campo}>
           <Interruptor
+            ref={acesso.campo === 'historicoGrupo' ? chaveDosGrupos : undefined}
             rotulo={acesso.rotulo}
             ajuda={acesso.ajuda}
             ligado={estaLigado(ant, acesso)}

@@ -1,8 +1,9 @@
 import { type NumeroDaObrela, numerosDaObrela } from '#shared/acessos'
 import { SLOT_PADRAO } from '#shared/numeros'
 import type { Ant } from '#shared/obrelas'
+import { Cartao } from '../pecas/Cartao'
 import { Interruptor } from '../pecas/Interruptor'
-import { type AcessosDaObrela, comAMarca, numeroDela } from './useAcessos'
+import { type AcessosDaObrela, numeroDela } from './useAcessos'
 
 const MARCAS = [
   { marca: 'ler', rotulo: 'Ler', etiqueta: 'ver o que chega' },
@@ -12,45 +13,53 @@ const MARCAS = [
 /** O que ela faz em cada número de WhatsApp da empresa. */
 export function NumerosLiberados({ ant, acessos }: { ant: Ant; acessos: AcessosDaObrela }) {
   const dela = numerosDaObrela(ant)
-  const { numerosDaEmpresa, mudarNumero } = acessos
-  const varios = numerosDaEmpresa.length > 1
+  const varios = acessos.numerosDaEmpresa.length > 1
   return (
-    <>
-      <h3>{varios ? 'WhatsApp — o que ela faz em cada número' : 'WhatsApp'}</h3>
-      <ul className="acessos-numeros">
-        {numerosDaEmpresa.map(({ slot, rotulo }) => (
-          <li key={slot}>
-            <span className="acessos-numero">
-              {varios ? rotulo : 'WhatsApp da empresa'}
-              {varios && slot === SLOT_PADRAO && <span className="etiqueta">principal</span>}
-            </span>
-            <LerEResponder numero={numeroDela(ant, slot)} mudar={mudarNumero} />
-          </li>
+    <Cartao embutido nivel={3} titulo={varios ? 'WhatsApp — o que ela faz em cada número' : 'WhatsApp'}>
+      <ul className="painel-linhas">
+        {acessos.numerosDaEmpresa.map(({ slot, rotulo }) => (
+          <Numero
+            key={slot}
+            numero={numeroDela(ant, slot)}
+            nome={varios ? rotulo : 'WhatsApp da empresa'}
+            principal={varios && slot === SLOT_PADRAO}
+            marcar={acessos.marcarNumero}
+          />
         ))}
       </ul>
       <SemSaida dela={dela} />
-    </>
+    </Cartao>
   )
 }
 
-type Props = { numero: NumeroDaObrela; mudar: (numero: NumeroDaObrela) => void }
+type Props = {
+  numero: NumeroDaObrela
+  nome: string
+  principal: boolean
+  marcar: AcessosDaObrela['marcarNumero']
+}
 
-function LerEResponder({ numero, mudar }: Props) {
+function Numero({ numero, nome, principal, marcar }: Props) {
   return (
-    <span className="acessos-marcas">
-      {MARCAS.map(({ marca, rotulo, etiqueta }) => (
-        <Interruptor
-          key={marca}
-          rotulo={
-            <>
-              {rotulo} <span className="etiqueta">{etiqueta}</span>
-            </>
-          }
-          ligado={numero[marca]}
-          mudar={(ligada) => mudar(comAMarca(numero, marca, ligada))}
-        />
-      ))}
-    </span>
+    <li>
+      <span className="painel-item">
+        {nome} {principal && <span className="etiqueta">principal</span>}
+      </span>
+      <fieldset className="painel-acoes" aria-label={nome}>
+        {MARCAS.map(({ marca, rotulo, etiqueta }) => (
+          <Interruptor
+            key={marca}
+            rotulo={
+              <>
+                {rotulo} <span className="etiqueta">{etiqueta}</span>
+              </>
+            }
+            ligado={numero[marca]}
+            mudar={(ligada) => marcar(numero.slot, marca, ligada)}
+          />
+        ))}
+      </fieldset>
+    </li>
   )
 }
 

@@ -36,7 +36,7 @@ export function OQueVoceMandou({ id, mandado: { ligado, dias, itens }, reler }: 
           </p>
         ) : (
           <>
-            <ul>
+            <ul className="painel-linhas">
               {itens.map((item) => (
                 <Item key={item.n} item={item} gestos={gestos} />
               ))}
@@ -62,29 +62,31 @@ function Item({ item, gestos }: { item: ItemNaTela; gestos: GestosNoQueEleMandou
   const aberto = gestos.aberto?.n === item.n ? gestos.aberto : undefined
   return (
     <li>
-      <span id={idDaLinha} className="mandado-linha" title={linha}>
+      <span id={idDaLinha} className="painel-item mandado-linha" title={linha}>
         {linha}
       </span>
-      {item.tipo === 'audio' && (
+      <span className="painel-acoes">
+        {item.tipo === 'audio' && (
+          <Botao
+            className="link"
+            aria-describedby={idDaLinha}
+            aria-expanded={aberto !== undefined}
+            travado={gestos.ocupado}
+            fazer={() => gestos.alternarTexto(item.n)}
+          >
+            {aberto ? 'Esconder texto' : 'Ver texto'}
+          </Botao>
+        )}
         <Botao
-          className="link"
+          className="link perigo"
+          title="Apaga deste computador. Ela deixa de alcançar na próxima tarefa."
           aria-describedby={idDaLinha}
-          aria-expanded={aberto !== undefined}
           travado={gestos.ocupado}
-          fazer={() => gestos.alternarTexto(item.n)}
+          fazer={() => gestos.apagar(item.n)}
         >
-          {aberto ? 'Esconder texto' : 'Ver texto'}
+          Apagar
         </Botao>
-      )}
-      <Botao
-        className="link perigo"
-        title="Apaga deste computador. Ela deixa de alcançar na próxima tarefa."
-        aria-describedby={idDaLinha}
-        travado={gestos.ocupado}
-        fazer={() => gestos.apagar(item.n)}
-      >
-        Apagar
-      </Botao>
+      </span>
       {aberto && (
         <p className="mandado-texto">
           {aberto.texto ?? 'Este áudio não está mais com ela (venceu ou foi apagado).'}

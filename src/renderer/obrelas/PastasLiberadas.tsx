@@ -1,5 +1,7 @@
+import { useId, useRef } from 'react'
 import { capacidade } from '#shared/acessos'
 import type { Ant, PastaLiberada } from '#shared/obrelas'
+import { Botao } from '../pecas/Botao'
 import { type AcessosDaObrela, ehAPasta } from './useAcessos'
 
 const MODOS: { modo: PastaLiberada['modo']; rotulo: string; dica: string }[] = [
@@ -15,19 +17,31 @@ type Props = { ant: Ant; acessos: AcessosDaObrela }
 
 export function PastasLiberadas({ ant, acessos }: Props) {
   const pastas = ant.acessoCliente?.pastas ?? []
+  const botao = useRef<HTMLButtonElement>(null)
+  // A linha some com o botão apertado, e o foco voltaria ao começo da tela.
+  const semPerderOFoco = (mudar: (caminho: string) => void) => (caminho: string) => {
+    botao.current?.focus({ preventScroll: true })
+    mudar(caminho)
+  }
   return (
     <>
       {pastas.length === 0 ? (
         <p className="secundario">Nenhuma pasta liberada — ela não abre nem grava arquivo nenhum aqui.</p>
       ) : (
-        <ul className="acessos-pastas">
+        <ul className="painel-linhas">
           {pastas.map((pasta) => (
-            <Pasta key={pasta.caminho} pasta={pasta} ant={ant} acessos={acessos} />
+            <Pasta
+              key={pasta.caminho}
+              pasta={pasta}
+              podeEscrever={capacidade(ant).escrever}
+              mudarModo={acessos.mudarModo}
+              remover={semPerderOFoco(acessos.remover)}
+            />
           ))}
         </ul>
       )}
       <div className="acessos-liberar">
-        <button type="button" className="botao" onClick={() => void acessos.escolherPasta()}>
+        <button ref={botao} type="button" className="botao" onClick={() => void acessos.escolherPasta()}>
           Liberar uma pasta...
         </button>
         {acessos.recusa !== undefined && (
@@ -36,44 +50,55 @@ export function PastasLiberadas({ ant, acessos }: Props) {
           </p>
         )}
       </div>
-      <Sugestoes ant={ant} pastas={pastas} liberar={acessos.liberar} />
+      <Sugestoes ant={ant} pastas={pastas} liberar={semPerderOFoco(acessos.liberar)} />
     </>
   )
 }
 
-function Pasta({ pasta, ant, acessos }: Props & { pasta: PastaLiberada }) {
-  const podeEscrever = capacidade(ant).escrever
+type PropsDaPasta = {
+  mudarModo: AcessosDaObrela['mudarModo']
+  remover: (caminho: string) => void
+
+  pasta: PastaLiberada
+  podeEscrever: boolean
+}
+
+function Pasta({ pasta, podeEscrever, mudarModo, remover }: PropsDaPasta) {
+  const id = useId()
   return (
     <li>
-      <Caminho caminho={pasta.caminho} />
-      <span className="acessos-modos">
-        {MODOS.map(({ modo, rotulo, dica }) => (
-          <button
-            key={modo}
-            type="button"
-            title={dica}
-            aria-pressed={pasta.modo === modo}
-            disabled={modo === 'ler-escrever' && !podeEscrever}
-            onClick={() => acessos.mudarModo(pasta.caminho, modo)}
-          >
-            {rotulo}
-          </button>
-        ))}
+      <Caminho id={id} caminho={pasta.caminho} />
+      <span className="painel-acoes">
+        <span className="acessos-modos">
+          {MODOS.map(({ modo, rotulo, dica }) => (
+            <button
+              key={modo}
+              type="button"
+              title={dica}
+              aria-describedby={id}
+              aria-pressed={pasta.modo === modo}
+              disabled={modo === 'ler-escrever' && !podeEscrever}
+              onClick={() => mudarModo(pasta.caminho, modo)}
+            >
+              {rotulo}
+            </button>
+          ))}
+        </span>
+        <Botao
+          className="link perigo"
+          title="Tirar o acesso a esta pasta"
+          aria-describedby={id}
+          fazer={() => remover(pasta.caminho)}
+        >
+          Remover
+        </Botao>
       </span>
-      <button
-        type="button"
-        className="link perigo"
-        title="Tirar o acesso a esta pasta"
-        onClick={() => acessos.remover(pasta.caminho)}
-      >
-        Remover
-      </button>
     </li>
   )
 }
 
-const Caminho = ({ caminho }: { caminho: string }) => (
-  <span className="acessos-caminho" title={caminho}>
+const Caminho = ({ id, caminho }: { id: string; caminho: string }) => (
+  <span id={id} className="painel-item acessos-caminho" title={caminho}>
     <bdi>{caminho}</bdi>
   </span>
 )
@@ -81,6 +106,7 @@ const Caminho = ({ caminho }: { caminho: string }) => (
 type PropsDasSugestoes = { ant: Ant; pastas: PastaLiberada[]; liberar: (caminho: string) => void }
 
 function Sugestoes({ ant, pastas, liberar }: PropsDasSugestoes) {
+  const id = useId()
   const sugestoes = capacidade(ant).pastas.filter(
     (caminho) => caminho.trim() && !pastas.some((pasta) => ehAPasta(pasta, caminho)),
   )
@@ -90,13 +116,13 @@ function Sugestoes({ ant, pastas, liberar }: PropsDasSugestoes) {
       <p className="nota">
         Pastas que quem criou a {ant.name} sugere — sugestão só: você libera se quiser, ou escolhe outra.
       </p>
-      <ul className="acessos-pastas">
-        {sugestoes.map((caminho) => (
+      <ul className="painel-linhas">
+        {sugestoes.map((caminho, posicao) => (
           <li key={caminho}>
-            <Caminho caminho={caminho} />
-            <button type="button" className="link" onClick={() => liberar(caminho)}>
+            <Caminho id={id + posicao} caminho={caminho} />
+            <Botao className="link" aria-describedby={id + posicao} fazer={() => liberar(caminho)}>
               Liberar
-            </button>
+            </Botao>
           </li>
         ))}
       </ul>

@@ -48,8 +48,11 @@ export function useAcessos({ ant, recarregar }: DaObrela) {
         pastas.map((pasta) => (ehAPasta(pasta, caminho) ? { ...pasta, modo } : pasta)),
       ),
     mudarChave: (campo: Chave, ligada: boolean) => trocar(() => ({ [campo]: ligada })),
-    mudarNumero: (numero: NumeroDaObrela) =>
-      trocar((atual) => ({ numeros: comONumero(numerosDaObrela(atual), numero) })),
+    // A partir do último registro: a caixa na tela ainda pode mostrar o que acabou de ser tirado.
+    marcarNumero: (slot: number, marca: Marca, ligada: boolean) =>
+      trocar((atual) => ({
+        numeros: comONumero(numerosDaObrela(atual), comAMarca(numeroDela(atual, slot), marca, ligada)),
+      })),
   }
 }
 
@@ -62,7 +65,7 @@ export const numeroDela = (ant: Ant, slot: number): NumeroDaObrela =>
   numerosDaObrela(ant).find((numero) => numero.slot === slot) ?? { slot, ler: false, responder: false }
 
 /** Quem responde lê: uma marca leva a outra. */
-export const comAMarca = (numero: NumeroDaObrela, marca: Marca, ligada: boolean): NumeroDaObrela =>
+const comAMarca = (numero: NumeroDaObrela, marca: Marca, ligada: boolean): NumeroDaObrela =>
   marca === 'ler'
     ? { ...numero, ler: ligada, responder: ligada && numero.responder }
     : { ...numero, ler: ligada || numero.ler, responder: ligada }

@@ -1,4 +1,4 @@
-import type { ReactNode } from 'react'
+import type { ReactNode, Ref } from 'react'
 import './interruptor.css'
 
 type Props = {
@@ -10,12 +10,14 @@ type Props = {
   ocupado?: boolean
   disabled?: boolean
   title?: string
+  ref?: Ref<HTMLInputElement>
 }
 
-export function Interruptor({ rotulo, ajuda, ligado, mudar, ocupado, disabled, title }: Props) {
+export function Interruptor({ rotulo, ajuda, ligado, mudar, ocupado, disabled, title, ref }: Props) {
   return (
     <label className="interruptor" title={title}>
       <input
+        ref={ref}
         type="checkbox"
         checked={ligado}
         disabled={disabled}

@@ -5,6 +5,7 @@ import type { Page } from 'playwright-core'
 import { type App, abrirApp } from '#apoio/app'
 import { guardarAudio, guardarDocumento, guardarNaContaDe } from '#apoio/mandou'
 import { iniciarServicoLocal, type ServicoLocal } from '../../servico-local/servico'
+import { medirConsolidacao } from './consolidacao'
 import { emMs, type Medida, mediana } from './medida'
 
 type Tempos = { comeco: number; resposta: number }
@@ -37,6 +38,7 @@ export async function medirGestor(): Promise<Medida[]> {
     return [
       comparar(`Começo de uma execução do gestor com ${itens} itens de ${DIAS} dias`, com, sem, 'comeco'),
       comparar('A mesma execução, até a resposta', com, sem, 'resposta'),
+      ...(await medirConsolidacao(servico)),
     ]
   } finally {
     for (const app of apps) await app.fechar()

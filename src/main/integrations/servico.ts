@@ -125,4 +125,5 @@ function registrarFalha({ caminho, etiqueta }: Chamada, chave: string | null, ca
   console.error(abertura, semAChave(causa, chave))
 }
 
-const semAChave = (texto: string, chave: string | null): string => (chave ? texto.replaceAll(chave, '…') : texto)
+const semAChave = (texto: string, chave: string | null): string =>
+  chave ? texto.replaceAll(chave, '…') : texto

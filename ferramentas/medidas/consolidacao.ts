@@ -15,6 +15,8 @@ const UM_ANO_MS = 365 * 86_400_000
 /** O pior caso: um ano de conversa de uma Obrela só, nunca resumido, com as duas trilhas juntas. */
 export async function medirConsolidacao(servico: ServicoLocal): Promise<Medida[]> {
   const ambiente = { ...process.env }
+  const { log } = console
+  console.log = () => {}
   const computador = computadorDeTeste()
   try {
     usarConta(servico.endereco, servico.criarConta())
@@ -37,6 +39,7 @@ export async function medirConsolidacao(servico: ServicoLocal): Promise<Medida[]
     const nome = `A maior parada ao resumir ${numero(MENSAGENS, 0)} mensagens, fora a gravação do estado`
     return [{ nome, valor: emMs(pausa), referencia: emMs(TETO_MS), razao: pausa / TETO_MS, meta: 1 }]
   } finally {
+    console.log = log
     computador.apagar()
     for (const nome of Object.keys(process.env)) if (!(nome in ambiente)) delete process.env[nome]
     Object.assign(process.env, ambiente)

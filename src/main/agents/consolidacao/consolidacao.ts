@@ -52,7 +52,6 @@ const contaAberta = (): boolean => chaveAtiva() !== null && !gravacaoDoClienteTr
 async function resumirAPrimeira(trilha: Trilha, liberadaEm: Map<string, number>, agora: number) {
   for (const ant of store.listAnts()) {
     if (!ant.hired || agora < (liberadaEm.get(ant.id) ?? 0)) continue
-    // Cada Obrela custa uma passada pelo histórico todo.
     await setImmediate()
     const desfecho = await consolidar(ant, trilha)
     if (desfecho === 'resumida') liberadaEm.set(ant.id, agora + ESPERA_APOS_SUCESSO_MS)

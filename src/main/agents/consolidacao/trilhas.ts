@@ -1,3 +1,4 @@
+import { setImmediate } from 'node:timers/promises'
 import { montarMemoria, textoParaMemoria } from '#main/agents/memoria/memoria'
 import { aosPoucos } from '#main/base/aos-poucos'
 import { store } from '#main/store/store'
@@ -29,15 +30,21 @@ export const TRILHA_DO_WHATSAPP: Trilha = {
 }
 
 /** O que ela já não relê, por idade ou por falta de espaço, e o resumo ainda não cobre. */
-export function candidatasDaTrilha(obrelaId: string, dias: number, trilha: Trilha): Promise<Candidata[]> {
+export async function candidatasDaTrilha(
+  obrelaId: string,
+  dias: number,
+  trilha: Trilha,
+): Promise<Candidata[]> {
   const janela = store.mensagensParaMemoria(obrelaId, dias, true)
-  const anteriores = store.mensagensAnterioresAMemoria(obrelaId, dias, true)
   const { sobraram } = montarMemoria({
     mensagens: janela,
     resumo: store.getResumo(obrelaId)?.texto ?? null,
     resumoDoWhatsApp: store.getResumoDoWhatsApp(obrelaId)?.texto ?? null,
     agora: Date.now(),
   })
+  // Cada lista é uma passada pelo histórico todo. Nesta ordem, a que vence entre as duas não fica de fora.
+  await setImmediate()
+  const anteriores = store.mensagensAnterioresAMemoria(obrelaId, dias, true)
   const corte = Date.parse(trilha.resumoAtual(obrelaId)?.ateEm ?? '') || 0
   return aosPoucos(anteriores.concat(janela.slice(0, sobraram)), (mensagem) => {
     const { id, createdAt: quando } = mensagem

@@ -19,6 +19,9 @@ export const TAMANHO_PREFIXO_RESPOSTA = 5
 export const TETO_PARAMETROS_OPCAO = TETO_CHAVES_POR_CONTATO - CHAVES_FIXAS_DA_OPCAO
 export const TETO_NOME_PARAMETRO = TETO_CARACTERES_CHAVE - TAMANHO_PREFIXO_RESPOSTA
 
+/** Quantas mensagens uma opção atende, fora uma para cada pergunta que ela faz. */
+export const TURNOS_POR_OPCAO = 4
+
 export type Faixa = readonly [minimo: number, maximo: number]
 export const FAIXA_MINUTOS_PARADA: Faixa = [5, 1440]
 export const FAIXA_MINUTOS_HUMANO: Faixa = [15, 1440]
@@ -39,16 +42,15 @@ export type OrigemDoParametro =
 
 export type ParametroDaOpcao = { nome: string; origem: OrigemDoParametro }
 
-export type AcaoDaOpcao =
-  | { tipo: 'responder'; texto: string }
-  | { tipo: 'humano' }
-  | {
-      tipo: 'consultar'
-      ferramenta: FerramentaDaOpcao
-      alvo: string
-      parametros: ParametroDaOpcao[]
-      instrucao: string
-    }
+export type ConsultaDaOpcao = {
+  tipo: 'consultar'
+  ferramenta: FerramentaDaOpcao
+  alvo: string
+  parametros: ParametroDaOpcao[]
+  instrucao: string
+}
+
+export type AcaoDaOpcao = { tipo: 'responder'; texto: string } | { tipo: 'humano' } | ConsultaDaOpcao
 
 export type OpcaoDoMenu = { id: string; rotulo: string; acao: AcaoDaOpcao }
 

@@ -1,9 +1,11 @@
+import { SLOT_PADRAO } from '#shared/numeros'
 import { apara } from './texto'
 
 export const TOLERANCIA_RELOGIO_MS = 60_000
 
 const FORMA_DE_CHAT = /^[0-9][\w-]{4,31}@(?:c\.us|g\.us|s\.whatsapp\.net|lid)$/
 const CHAT_DIRETO = /^([^@]*)@(?:c\.us|s\.whatsapp\.net)$/
+const SLOT_DA_CHAVE = /^([1-7])\|/
 const FAIXA_DIGITOS_NUMERO = { minimo: 10, maximo: 15 }
 const DDI_PADRAO = '55'
 
@@ -12,6 +14,15 @@ export function chaveDeChat(bruto: unknown): string {
   const chave = apara(bruto).toLowerCase()
   return FORMA_DE_CHAT.test(chave) ? chave : ''
 }
+
+/** O mesmo contato em dois números da empresa tem duas chaves. No principal ela é só o chat. */
+export function chaveNoNumero(chat: string, slot: number): string {
+  return chat && slot > SLOT_PADRAO ? `${slot}|${chat}` : chat
+}
+
+export const chatDaChave = (chave: string): string => chave.replace(SLOT_DA_CHAVE, '')
+
+export const slotDaChave = (chave: string): number => Number(SLOT_DA_CHAVE.exec(chave)?.[1] ?? SLOT_PADRAO)
 
 export function ehGrupo(chat: string): boolean {
   return chat.endsWith('@g.us')

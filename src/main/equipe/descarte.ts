@@ -1,6 +1,7 @@
 import { esvaziarFila } from '#main/agents/entradas/whatsapp/fila'
 import { registrarColeta } from '#main/agents/execucao/registro-da-coleta'
 import { comOQueJaFiz, oQueJaFiz, PAROU_PELA_LIMPEZA } from '#main/agents/execucao/relato'
+import { esquecerConversasDoNumero } from '#main/agents/memoria/conversas'
 import type { AntRuntime } from '#main/agents/runtime/runtime'
 import { largarPedidosDeToken } from '#main/gestor/token/aprovacoes'
 import { getRuntime, largarTudo, runtimes } from './runtimes'
@@ -27,6 +28,7 @@ export function descartarAtendimentosDoNumero(slot: number): void {
   for (const runtime of runtimes.values()) {
     esvaziarFila(runtime, slot)
     runtime.interrupt(slot)
+    esquecerConversasDoNumero(runtime.conversas, slot)
   }
 }
 

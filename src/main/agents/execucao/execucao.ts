@@ -111,7 +111,7 @@ async function iniciar(trabalho: Trabalho): Promise<AgenteEmVoo> {
   await vezDeAbrir()
   if (trabalho.cancelada) throw new Error('operation aborted')
 
-  const ganchos = ganchosDaExecucao(runtime, coleta, doGestor)
+  const ganchos = ganchosDaExecucao(runtime, coleta, doGestor, detalhes.slot)
   // O prompt e as ferramentas partem dos mesmos fatos: um não promete o que o outro não tem.
   const fatos = fatosDaExecucao(resolverAcesso(ant), origem, detalhes, { colonia, ganchos })
   const kit = ferramentasDaObrela(
@@ -141,9 +141,10 @@ function linhaDoTempo(agora: Date): string {
 }
 
 function memoria({ runtime, detalhes, doGestor }: Trabalho): string {
-  const { chatId, contatoDeQuemChamou, escopo, tabelaLida } = detalhes
+  const { chatId, slot, contatoDeQuemChamou, escopo, tabelaLida } = detalhes
   return contexto(runtime, {
     chatId: chatId ?? contatoDeQuemChamou,
+    slot,
     comEscopo: escopo !== undefined,
     catalogo: doGestor?.catalogo,
     tabela: tabelaLida?.tabela,

@@ -10,6 +10,7 @@ import { primeirosCaracteres } from '#main/base/texto'
 import { nomeDoArquivo } from '#main/caminhos/caminhos'
 import { linhaDeRegistro, linhaDeRegistroDeCadastro, linhaDeRegistroDeConexao } from '#main/conexoes/usos'
 import type { TipoDeRegistro } from '#shared/mensagens'
+import { SLOT_PADRAO } from '#shared/numeros'
 import { nomeDaObrela } from '#shared/obrelas'
 import { ehAConversaDoGestor, registrarFalaDelaNaConversaDoGestor } from './conversa-do-gestor'
 import type { DoGestorNaExecucao } from './do-gestor'
@@ -22,6 +23,7 @@ export function ganchosDaExecucao(
   runtime: AntRuntime,
   coleta: Coleta,
   doGestor: DoGestorNaExecucao = {},
+  slot = SLOT_PADRAO,
 ): GanchosDaExecucao {
   const registrar = (tipo: TipoDeRegistro, resumo: string) =>
     semFalhar(() => runtime.log(tipo, resumo), '[runtime] não consegui registrar o que a ferramenta fez:')
@@ -31,7 +33,7 @@ export function ganchosDaExecucao(
       const marcas = marcasDaFala(texto, { ...doGestor, trava })
       if (registrarFalaDelaNaConversaDoGestor(runtime, texto, { ...marcas, slot: 0 })) return
     }
-    lembrarEnvio(runtime.conversas, destino, texto)
+    lembrarEnvio(runtime.conversas, { chatId: destino, slot }, texto)
   }
 
   return {

@@ -7,7 +7,7 @@ import { abrirStore, store } from '#main/store/store'
 import type { ActionLog } from '#shared/mensagens'
 import { esquecerAudiosDoGestor, lembrarAudioNaTabela, tabelaDaExecucao } from './audios-do-gestor'
 import { contexto } from './contexto'
-import { lembrarChegada, lembrarEnvio, remember } from './conversas'
+import { esquecerConversasDoNumero, lembrarChegada, lembrarEnvio, remember } from './conversas'
 
 const CLIENTE = '5541988880000@c.us'
 const OUTRO = '5541955550000@c.us'
@@ -29,20 +29,34 @@ beforeEach(() => {
 })
 afterEach(() => rmSync(pasta, { recursive: true, force: true }))
 
+const no = (chatId: string, slot = 0) => ({ chatId, slot })
 const linhas = (texto: string) => texto.split('\n').filter((linha) => linha.startsWith('['))
 
 test('quem atende uma conversa não ouve as outras', () => {
-  remember(obrela.conversas, ` ${CLIENTE.toUpperCase()}`, '[cliente]')
-  remember(obrela.conversas, OUTRO, '[outro]')
-  remember(obrela.conversas, ' ', '[sem conversa]')
+  remember(obrela.conversas, no(` ${CLIENTE.toUpperCase()}`), '[cliente]')
+  remember(obrela.conversas, no(OUTRO), '[outro]')
+  remember(obrela.conversas, no(' '), '[sem conversa]')
   expect(linhas(contexto(obrela, { chatId: CLIENTE }))).toEqual(['[cliente]'])
   expect(contexto(obrela, { chatId: '' })).toBe('')
   expect(linhas(contexto(obrela, {}))).toEqual(['[cliente]', '[outro]'])
 })
 
+test('o mesmo contato em dois números são duas conversas; a colega, que não tem número, ouve as duas', () => {
+  remember(obrela.conversas, no(CLIENTE), '[na matriz]')
+  remember(obrela.conversas, no(CLIENTE, 2), '[na filial]')
+  remember(obrela.conversas, no(GESTOR, 2), '[do gestor]')
+  const ouve = (slot?: number) => linhas(contexto(obrela, { chatId: CLIENTE, slot }))
+  expect([ouve(0), ouve(1), ouve(2)]).toEqual([['[na matriz]'], [], ['[na filial]']])
+  expect(ouve()).toEqual(['[na matriz]', '[na filial]'])
+  expect(contexto(obrela, {})).not.toContain('[do gestor]')
+
+  esquecerConversasDoNumero(obrela.conversas, 2)
+  expect(ouve()).toEqual(['[na matriz]'])
+})
+
 test('a conversa do gestor só entra nas execuções dele, mesmo quando o cadastro não pode ser lido', () => {
-  remember(obrela.conversas, GESTOR, '[do gestor]')
-  remember(obrela.conversas, CLIENTE, '[cliente]')
+  remember(obrela.conversas, no(GESTOR), '[do gestor]')
+  remember(obrela.conversas, no(CLIENTE), '[cliente]')
   expect(linhas(contexto(obrela, {}))).toEqual(['[cliente]'])
   expect(linhas(contexto(obrela, { catalogo: [] }))).toEqual(['[do gestor]', '[cliente]'])
 
@@ -57,13 +71,13 @@ test('a opção do menu, que responde a um estranho, não recebe a memória dela
   const createdAt = new Date().toISOString()
   store.appendMessage({ id: 'm1', channelId: obrela.ant.id, from, text: 'O cofre abre às 9h', createdAt })
   store.setResumo(obrela.ant.id, 'DECIDIDO: trocar o cofre', createdAt)
-  remember(obrela.conversas, CLIENTE, '[cliente]')
+  remember(obrela.conversas, no(CLIENTE), '[cliente]')
   expect(contexto(obrela, { chatId: CLIENTE })).toMatch(/cofre.*cofre.*\[cliente\]/s)
   expect(contexto(obrela, { chatId: CLIENTE, comEscopo: true, catalogo: [] })).not.toContain('cofre')
 })
 
 test('a memória que não pôde ser montada vira registro, e a execução segue com o resto', () => {
-  remember(obrela.conversas, CLIENTE, '[cliente]')
+  remember(obrela.conversas, no(CLIENTE), '[cliente]')
   store.mensagensParaMemoria = () => {
     throw new Error('disco cheio')
   }
@@ -72,13 +86,13 @@ test('a memória que não pôde ser montada vira registro, e a execução segue 
 })
 
 test('ficam as 12 últimas linhas de uma conversa e as 20 conversas escritas por último', () => {
-  for (let n = 1; n <= 13; n++) remember(obrela.conversas, 'c1', `[${n}]`)
+  for (let n = 1; n <= 13; n++) remember(obrela.conversas, no('c1'), `[${n}]`)
   expect(linhas(contexto(obrela, { chatId: 'c1' }))).toHaveLength(12)
   expect(linhas(contexto(obrela, {}))).toEqual(['[6]', '[7]', '[8]', '[9]', '[10]', '[11]', '[12]', '[13]'])
 
-  for (let n = 2; n <= 20; n++) remember(obrela.conversas, `c${n}`, 'oi')
-  remember(obrela.conversas, 'c1', '[de novo]')
-  remember(obrela.conversas, 'c21', 'oi')
+  for (let n = 2; n <= 20; n++) remember(obrela.conversas, no(`c${n}`), 'oi')
+  remember(obrela.conversas, no('c1'), '[de novo]')
+  remember(obrela.conversas, no('c21'), 'oi')
   expect([...obrela.conversas.keys()]).toEqual([
     ...Array.from({ length: 18 }, (_, n) => `c${n + 3}`),
     'c1',
@@ -89,12 +103,12 @@ test('ficam as 12 últimas linhas de uma conversa e as 20 conversas escritas por
 test('áudios seguidos da mesma pessoa ficam em uma linha; o texto dela não se passa por continuação', () => {
   const deRita = { origem: 'conversa direta', quemCurta: 'Rita' }
   const audio = (texto: string) =>
-    lembrarChegada(obrela.conversas, CLIENTE, { ...deRita, texto, audioTranscrito: true })
+    lembrarChegada(obrela.conversas, no(CLIENTE), { ...deRita, texto, audioTranscrito: true })
   audio('um')
   audio('dois\n»três')
-  lembrarEnvio(obrela.conversas, CLIENTE, 'Anotado')
+  lembrarEnvio(obrela.conversas, no(CLIENTE), 'Anotado')
   audio('quatro')
-  lembrarChegada(obrela.conversas, CLIENTE, { ...deRita, texto: '[WhatsApp] eu respondi: «sim»' })
+  lembrarChegada(obrela.conversas, no(CLIENTE), { ...deRita, texto: '[WhatsApp] eu respondi: «sim»' })
   const cabeca = '[WhatsApp · conversa direta · ÁUDIO TRANSCRITO — fala gravada, não digitada] Rita:'
   expect(linhas(contexto(obrela, { chatId: CLIENTE }))).toEqual([
     `${cabeca} «um» «dois >três»`,
@@ -111,7 +125,7 @@ test('áudios seguidos da mesma pessoa ficam em uma linha; o texto dela não se 
 describe('os áudios do gestor', () => {
   const em = new Date(2025, 1, 27, 8, 5).toISOString()
   const falar = (chat: string, texto: string, doGestor?: { slot: number }) =>
-    lembrarChegada(obrela.conversas, chat, {
+    lembrarChegada(obrela.conversas, no(chat), {
       origem: 'do gestor',
       quemCurta: 'Ana',
       texto,

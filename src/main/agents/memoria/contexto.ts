@@ -13,6 +13,8 @@ type QuemLembra = ComAudios & { ant: Ant; log(tipo: 'erro', resumo: string): voi
 export type QuemVaiLer = {
   /** Ausente quando a execução não atende uma conversa do WhatsApp. */
   chatId?: string | undefined
+  /** O número da empresa em que ela atende; ausente com o gestor e a pedido de uma colega. */
+  slot?: number | undefined
   /** A execução responde uma opção do menu de atendimento. */
   comEscopo?: boolean
   /** O que ele mandou pelo WhatsApp; só a execução do próprio gestor traz esta lista. */
@@ -34,7 +36,7 @@ export function contexto(runtime: QuemLembra, leitor: QuemVaiLer): string {
   const doGestor = catalogo !== undefined
   // A opção do menu responde a um estranho: dela ele não ouve nada de outra conversa.
   const doDisco = comEscopo ? '' : memoriaQueEntra(runtime, doGestor)
-  const linhas = linhasDaSessao(runtime.conversas, chatId, doGestor, talvezSejaAConversaDoGestor)
+  const linhas = linhasDaSessao(runtime.conversas, leitor, doGestor, talvezSejaAConversaDoGestor)
   const audios = doGestor ? (leitor.tabela ?? tabelaDaExecucao(runtime.tabelaDoGestor, catalogo)) : []
   const emConversa = chatId !== undefined
   return (
@@ -66,9 +68,9 @@ function memoriaQueEntra(runtime: QuemLembra, doGestor: boolean): string {
 }
 
 /** Na dúvida, é dele: a resposta decide o que fica fora das execuções dos outros. */
-function talvezSejaAConversaDoGestor(chave: string): boolean {
+function talvezSejaAConversaDoGestor(chat: string): boolean {
   try {
-    return store.ehONumeroDoGestor(chave)
+    return store.ehONumeroDoGestor(chat)
   } catch {
     return true
   }

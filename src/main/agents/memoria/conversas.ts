@@ -1,4 +1,5 @@
 import { citarEmUmaLinha } from '#main/agents/terceiros/citacao'
+import { chatDaChave, chaveNoNumero, slotDaChave } from '#main/base/chats'
 
 /** Os áudios seguidos de uma pessoa ficam em uma linha só: uma rajada não apaga o resto da conversa. */
 export type LinhaDaSessao =
@@ -7,6 +8,8 @@ export type LinhaDaSessao =
 
 /** O que passou no WhatsApp com o aplicativo aberto; a conversa escrita por último é a última do mapa. */
 export type Conversas = Map<string, LinhaDaSessao[]>
+
+type NoNumero = { chatId: string; slot: number }
 
 export type Chegada = {
   /** De onde veio, como "conversa direta". */
@@ -26,8 +29,8 @@ const TETO_LINHA_DE_AUDIOS = 12_000
 
 export const MARCA_DE_AUDIO_NA_MEMORIA = 'ÁUDIO TRANSCRITO — fala gravada, não digitada'
 
-export function remember(conversas: Conversas, chatId: string, linha: string | LinhaDaSessao): void {
-  const chave = chaveDaSessao(chatId)
+export function remember(conversas: Conversas, conversa: NoNumero, linha: string | LinhaDaSessao): void {
+  const chave = chaveDaSessao(conversa)
   if (!chave) return
   const nova: LinhaDaSessao = typeof linha === 'string' ? { tipo: 'texto', texto: linha } : linha
   const linhas = [...(conversas.get(chave) ?? []), nova].slice(-LINHAS_POR_CONVERSA)
@@ -37,16 +40,16 @@ export function remember(conversas: Conversas, chatId: string, linha: string | L
   if (conversas.size > TETO_CONVERSAS_NA_SESSAO && maisAntiga) conversas.delete(maisAntiga)
 }
 
-export function lembrarChegada(conversas: Conversas, chatId: string, chegada: Chegada): void {
+export function lembrarChegada(conversas: Conversas, conversa: NoNumero, chegada: Chegada): void {
   const { origem, quemCurta, texto, audioTranscrito = false, doGestor } = chegada
   const trecho = citarEmUmaLinha(texto)
   if (!audioTranscrito) {
-    remember(conversas, chatId, `[WhatsApp · ${origem}] ${quemCurta}: ${trecho}`)
+    remember(conversas, conversa, `[WhatsApp · ${origem}] ${quemCurta}: ${trecho}`)
     return
   }
 
   const cabeca = `[WhatsApp · ${origem} · ${MARCA_DE_AUDIO_NA_MEMORIA}] ${quemCurta}:`
-  const linhas = conversas.get(chaveDaSessao(chatId))
+  const linhas = conversas.get(chaveDaSessao(conversa))
   const ultima = linhas?.at(-1)
   // Pela cabeça que o aplicativo montou: o texto de um terceiro não passa por continuação.
   const continua =
@@ -55,28 +58,29 @@ export function lembrarChegada(conversas: Conversas, chatId: string, chegada: Ch
     textoDaLinhaDaSessao(ultima).length < TETO_LINHA_DE_AUDIOS
   if (continua) linhas?.pop()
   const linha: LinhaDaSessao = continua ? ultima : { tipo: 'audio', cabeca, doGestor: !!doGestor, partes: [] }
-  remember(conversas, chatId, { ...linha, partes: [...linha.partes, { slot: doGestor?.slot ?? 0, trecho }] })
+  remember(conversas, conversa, {
+    ...linha,
+    partes: [...linha.partes, { slot: doGestor?.slot ?? 0, trecho }],
+  })
 }
 
 /** Só o que saiu de fato: um envio recusado nunca vira memória. */
-export function lembrarEnvio(conversas: Conversas, chatId: string, texto: string): void {
-  remember(conversas, chatId, `[WhatsApp] eu respondi: ${citarEmUmaLinha(texto)}`)
+export function lembrarEnvio(conversas: Conversas, conversa: NoNumero, texto: string): void {
+  remember(conversas, conversa, `[WhatsApp] eu respondi: ${citarEmUmaLinha(texto)}`)
 }
 
-/** Sem conversa, as últimas de todas. O que é do gestor só aparece quando a execução é dele. */
+/** Sem chat, as últimas de todas; sem número, as do chat em todos eles. O que é do gestor só aparece quando a execução é dele. */
 export function linhasDaSessao(
   conversas: Conversas,
-  chatId: string | undefined,
+  { chatId, slot }: { chatId?: string | undefined; slot?: number | undefined },
   daConversaDele: boolean,
-  talvezSejaDele: (chave: string) => boolean,
+  talvezSejaDele: (chat: string) => boolean,
 ): string[] {
   if (chatId !== undefined) {
-    return recortarDaSessao(conversas.get(chaveDaSessao(chatId)) ?? [], daConversaDele).map(
-      textoDaLinhaDaSessao,
-    )
+    return recortarDaSessao(linhasDoChat(conversas, chatId, slot), daConversaDele).map(textoDaLinhaDaSessao)
   }
   return [...conversas]
-    .filter(([chave]) => daConversaDele || !talvezSejaDele(chave))
+    .filter(([chave]) => daConversaDele || !talvezSejaDele(chatDaChave(chave)))
     .flatMap(([, linhas]) => recortarDaSessao(linhas, daConversaDele))
     .slice(-LINHAS_SEM_CONVERSA)
     .map(textoDaLinhaDaSessao)
@@ -87,13 +91,21 @@ export function recortarDaSessao(linhas: LinhaDaSessao[], daConversaDele: boolea
 }
 
 export function temAudioDoGestor(conversas: Conversas, chatId: string): boolean {
-  return (conversas.get(chaveDaSessao(chatId)) ?? []).some(
-    (linha) => linha.tipo === 'audio' && linha.doGestor,
+  return linhasDoChat(conversas, chatId).some((linha) => linha.tipo === 'audio' && linha.doGestor)
+}
+
+export function esquecerConversasDoNumero(conversas: Conversas, slot: number): void {
+  for (const chave of conversas.keys()) if (slotDaChave(chave) === slot) conversas.delete(chave)
+}
+
+function linhasDoChat(conversas: Conversas, chatId: string, slot?: number): LinhaDaSessao[] {
+  return [...conversas].flatMap(([chave, linhas]) =>
+    chave === chaveDaSessao({ chatId, slot: slot ?? slotDaChave(chave) }) ? linhas : [],
   )
 }
 
-function chaveDaSessao(chatId: string): string {
-  return chatId.trim().toLowerCase()
+function chaveDaSessao({ chatId, slot }: NoNumero): string {
+  return chaveNoNumero(chatId.trim().toLowerCase(), slot)
 }
 
 function textoDaLinhaDaSessao(linha: LinhaDaSessao): string {

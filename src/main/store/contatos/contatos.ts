@@ -1,4 +1,13 @@
-import { chaveDeChat, dataLegivel, ehGrupo, expirou, horaMais } from '#main/base/chats'
+import {
+  chatDaChave,
+  chaveDeChat,
+  chaveNoNumero,
+  dataLegivel,
+  ehGrupo,
+  expirou,
+  horaMais,
+  slotDaChave,
+} from '#main/base/chats'
 import { apara, chaveDeDado, ehRegistro, listaDe, registroDe, umaLinha } from '#main/base/texto'
 import { comDesconhecidos } from '#main/store/estado/conserto'
 import { type Mapa, mapaVazio } from '#main/store/estado/estado'
@@ -46,11 +55,11 @@ export function recusaDaAnotacao(chat: string, obrelaExiste: boolean): RecusaDaA
 /** Toda anotação aceita renova o prazo, mesmo sem gravar nenhum valor: o fluxo continua. */
 export function anotar(
   daObrela: Mapa<EstadoDeContato>,
-  chatId: string,
+  chaveDoContato: string,
   anotacao: AnotacaoNoContato,
   agora: string,
 ) {
-  const guardado = daObrela[chatId]
+  const guardado = daObrela[chaveDoContato]
   const conteudo: Conteudo = guardado ? clonarEstado(guardado) : { dados: mapaVazio() }
   const recusadas: ValorRecusado[] = []
   const cortadas: string[] = []
@@ -70,7 +79,7 @@ export function anotar(
   }
 
   return {
-    estado: montarEstado(chatId, conteudo, agora, guardado ?? {}),
+    estado: montarEstado(chatDaChave(chaveDoContato), conteudo, agora, guardado ?? {}),
     recusadas,
     cortadas,
     saiuDado: apagadas.length > 0 || Boolean(guardado?.etapa && !conteudo.etapa),
@@ -121,6 +130,10 @@ export function semContatosVencidos(
   )
 }
 
+export function semContatosDoNumero(estados: Mapa<Mapa<EstadoDeContato>>, slot: number) {
+  return peneirarContatos(estados, (estado, _, chave) => (slotDaChave(chave) === slot ? null : estado)).mapa
+}
+
 export function sanearEstados(estados: Mapa<unknown>) {
   const legiveis = mapaVazio<Record<string, unknown>>()
   for (const [obrelaId, daObrela] of Object.entries(estados)) {
@@ -133,7 +146,7 @@ export function sanearEstados(estados: Mapa<unknown>) {
 
 /** O registro do disco como ele tem de ser; sem data ou fora da conversa dele, não dá para guardar. */
 export function sanearEstado(chave: string, bruto: unknown): EstadoDeContato | null {
-  const chatId = chaveDeChat(chave)
+  const chatId = chaveDeChat(chatDaChave(chave))
   if (!chatId || ehGrupo(chatId) || !ehRegistro(bruto)) return null
   const atualizadoEm = dataLegivel(bruto.atualizadoEm)
   if (apara(bruto.chatId).toLowerCase() !== chatId || !atualizadoEm) return null
@@ -167,7 +180,11 @@ function peneirarContatos<Lido>(
   const mapa = mapaVazio<Mapa<EstadoDeContato>>()
   let removidos = 0
   for (const [obrelaId, daObrela] of Object.entries(estados)) {
-    const ficaram = peneirar(daObrela, (valor, chave) => regra(valor, obrelaId, chave))
+    const ficaram = peneirar(
+      daObrela,
+      (valor, chave) => regra(valor, obrelaId, chave),
+      ({ chatId }, chave) => chaveNoNumero(chatId, slotDaChave(chave)),
+    )
     removidos += ficaram.removidos
     if (Object.keys(ficaram.mapa).length > 0) mapa[obrelaId] = ficaram.mapa
   }

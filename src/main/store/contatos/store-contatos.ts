@@ -1,13 +1,19 @@
-import { chaveDeChat } from '#main/base/chats'
+import { chaveDeChat, chaveNoNumero } from '#main/base/chats'
 import { apara } from '#main/base/texto'
 import { type Mapa, mapaVazio } from '#main/store/estado/estado'
 import { StoreDoMenu } from '#main/store/menu/store-menu'
 import type { EstadoDeContato } from '#shared/contatos'
+import { SLOT_PADRAO } from '#shared/numeros'
 import * as contatos from './contatos'
 
-/** O que se guarda de cada contato, do primeiro dado anotado ao esquecimento. */
+/** O que se guarda de cada contato em cada número, do primeiro dado anotado ao esquecimento. */
 export class StoreDosContatos extends StoreDoMenu {
-  fichaDoContato(obrelaId: string, chatId: string, agora = Date.now()): contatos.FichaDoContato {
+  fichaDoContato(
+    obrelaId: string,
+    chatId: string,
+    agora = Date.now(),
+    slot = SLOT_PADRAO,
+  ): contatos.FichaDoContato {
     const chat = chaveDeChat(chatId)
     const passe = this.passeVivo(chat, agora)
     return {
@@ -15,13 +21,18 @@ export class StoreDosContatos extends StoreDoMenu {
       dono: passe ? 'humano' : 'obrela',
       donoDesde: passe?.desde ?? null,
       devolveEm: passe?.devolveEm ?? null,
-      menu: this.pontoDoMenu(chat, agora).ponto,
-      estado: this.estadoDoContato(obrelaId, chat, agora),
+      menu: this.pontoDoMenu(chat, agora, slot).ponto,
+      estado: this.estadoDoContato(obrelaId, chat, agora, slot),
     }
   }
 
-  estadoDoContato(obrelaId: string, chatId: string, agora = Date.now()): EstadoDeContato | null {
-    return contatos.estadoVivo(this.contatosDe(obrelaId)?.[chaveDeChat(chatId)], agora)
+  estadoDoContato(
+    obrelaId: string,
+    chatId: string,
+    agora = Date.now(),
+    slot = SLOT_PADRAO,
+  ): EstadoDeContato | null {
+    return contatos.estadoVivo(this.contatosDe(obrelaId)?.[chaveNoNumero(chaveDeChat(chatId), slot)], agora)
   }
 
   estadosDaObrela(obrelaId: string, agora = Date.now()): EstadoDeContato[] {
@@ -32,6 +43,7 @@ export class StoreDosContatos extends StoreDoMenu {
     obrelaId: string,
     chatId: string,
     anotacao: contatos.AnotacaoNoContato,
+    slot = SLOT_PADRAO,
   ): contatos.ResultadoDaAnotacao {
     const id = apara(obrelaId)
     const chat = chaveDeChat(chatId)
@@ -39,15 +51,16 @@ export class StoreDosContatos extends StoreDoMenu {
     if (recusa) return { ok: false, recusa, estado: null, recusadas: [], cortadas: [] }
 
     const daObrela = this.contatosDe(id) ?? mapaVazio<EstadoDeContato>()
+    const chave = chaveNoNumero(chat, slot)
     const agora = new Date().toISOString()
     const { estado, recusadas, cortadas, saiuDado, cedemVaga } = contatos.anotar(
       daObrela,
-      chat,
+      chave,
       anotacao,
       agora,
     )
     for (const antigo of cedemVaga) delete daObrela[antigo]
-    daObrela[chat] = estado
+    daObrela[chave] = estado
     this.state.estadosDeContato[id] = daObrela
     if (cedemVaga.length > 0) console.warn(contatos.linhaDaVagaAberta(id, cedemVaga.length))
     if (saiuDado || cedemVaga.length > 0) this.gravarRemocao()
@@ -56,11 +69,11 @@ export class StoreDosContatos extends StoreDoMenu {
   }
 
   /** O fluxo acabou ou a pessoa pediu: não espera as 72 horas. */
-  esquecerContato(obrelaId: string, chatId: string): boolean {
+  esquecerContato(obrelaId: string, chatId: string, slot = SLOT_PADRAO): boolean {
     const daObrela = this.contatosDe(obrelaId)
-    const chat = chaveDeChat(chatId)
-    if (!daObrela?.[chat]) return false
-    delete daObrela[chat]
+    const chave = chaveNoNumero(chaveDeChat(chatId), slot)
+    if (!daObrela?.[chave]) return false
+    delete daObrela[chave]
     if (Object.keys(daObrela).length === 0) delete this.state.estadosDeContato[apara(obrelaId)]
     this.gravarRemocao()
     return true

@@ -1,4 +1,5 @@
 import { primeirosCaracteres, umaLinha } from '#main/base/texto'
+import { semContatosDoNumero } from '#main/store/contatos/contatos'
 import { consertarCom, texto } from '#main/store/estado/conserto'
 import type { State } from '#main/store/estado/estado'
 import { chaveDoPonto } from '#main/store/menu/pontos'
@@ -61,6 +62,7 @@ export function tirarNumero(state: State, slot: number): void {
   }
   for (const { chatId } of Object.values(state.pontosDoMenu))
     delete state.pontosDoMenu[chaveDoPonto(chatId, slot)]
+  state.estadosDeContato = semContatosDoNumero(state.estadosDeContato, slot)
 }
 
 export const numeroDoDisco = consertarCom<NumeroWhatsApp>({

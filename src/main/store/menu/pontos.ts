@@ -1,30 +1,33 @@
-import { chaveDeChat, dataLegivel, ehGrupo, expirou } from '#main/base/chats'
+import {
+  chatDaChave,
+  chaveDeChat,
+  chaveNoNumero,
+  dataLegivel,
+  ehGrupo,
+  expirou,
+  slotDaChave,
+} from '#main/base/chats'
 import { apara, ehRegistro, listaDe, numeroNaFaixa } from '#main/base/texto'
 import { comDesconhecidos } from '#main/store/estado/conserto'
 import type { Mapa } from '#main/store/estado/estado'
 import { peneirar } from '#main/store/estado/peneira'
 import type { PontoDoMenu, SituacaoDoContato } from '#shared/atendimento'
-import { SLOT_PADRAO } from '#shared/numeros'
 
 export const TETO_PONTOS_DO_MENU = 300
 export const TETO_MARCAS = 3
 
 const FORMA_DE_MARCA = /^[0-9a-f]{8}$/
-const SLOT_DA_CHAVE = /^([1-7])\|/
 
-/** Cada número tem o seu menu, e o cliente, um ponto em cada um. No principal a chave é só o chat. */
+/** Cada número tem o seu menu, e o cliente, um ponto em cada um. */
 export function chaveDoPonto(chatId: string, slot: number): string {
-  const chat = chaveDeChat(chatId)
-  return slot > SLOT_PADRAO ? `${slot}|${chat}` : chat
+  return chaveNoNumero(chaveDeChat(chatId), slot)
 }
 
 export function peneirarPontos<Lido>(
   pontos: Mapa<Lido>,
   regra: (valor: Lido, chave: string) => PontoDoMenu | null,
 ) {
-  return peneirar(pontos, regra, ({ chatId }, chave) =>
-    chaveDoPonto(chatId, Number(SLOT_DA_CHAVE.exec(chave)?.[1] ?? SLOT_PADRAO)),
-  )
+  return peneirar(pontos, regra, ({ chatId }, chave) => chaveDoPonto(chatId, slotDaChave(chave)))
 }
 
 export function situacaoDoContato(
@@ -42,7 +45,7 @@ export function clonarPonto(ponto: PontoDoMenu): PontoDoMenu {
 
 /** `null` quer dizer que o ponto não serve: o que não tem data não pode ser guardado. */
 export function sanearPonto(chave: string, bruto: unknown): PontoDoMenu | null {
-  const chatId = chaveDeChat(chave.replace(SLOT_DA_CHAVE, ''))
+  const chatId = chaveDeChat(chatDaChave(chave))
   if (!chatId || ehGrupo(chatId) || !ehRegistro(bruto)) return null
   const ultimaEm = dataLegivel(bruto.ultimaEm)
   if (apara(bruto.chatId).toLowerCase() !== chatId || !ultimaEm) return null

@@ -26,7 +26,7 @@ export async function atenderChamadaNoGrupo(runtime: AntRuntime, chamada: Chamad
   const grupo = limparNomeExibido(chamada.grupo)
   const remetente = quemEscreveu(runtime, de, chatId)
   const origem = `grupo ${grupo}`
-  lembrarChegada(runtime.conversas, chatId, { origem, quemCurta: remetente.curta, texto, audioTranscrito })
+  lembrarChegada(runtime.conversas, chamada, { origem, quemCurta: remetente.curta, texto, audioTranscrito })
   if (!runtime.isRunning()) {
     runtime.log(
       'whatsapp-recebido',

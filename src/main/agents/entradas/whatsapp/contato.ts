@@ -34,7 +34,7 @@ export async function atenderWhatsApp(runtime: AntRuntime, recebida: MensagemDoC
   const { de, chatId, texto, audioTranscrito = false } = recebida
   const contexto = limparTextoDeTerceiro(recebida.contexto, true)
   const remetente = quemEscreveu(runtime, de, chatId)
-  lembrarChegada(runtime.conversas, chatId, {
+  lembrarChegada(runtime.conversas, recebida, {
     origem: contexto,
     quemCurta: remetente.curta,
     texto,

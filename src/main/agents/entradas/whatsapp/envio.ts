@@ -16,7 +16,7 @@ export async function enviarNoWhatsApp(
   de?: Autoria,
 ): Promise<boolean> {
   const saiu = await enviarSemLembrar(runtime, conversa, texto, de)
-  if (saiu) lembrarEnvio(runtime.conversas, conversa.chatId, texto)
+  if (saiu) lembrarEnvio(runtime.conversas, conversa, texto)
   return saiu
 }
 

@@ -12,7 +12,15 @@ const { servico, ziva, registros, enviadas, execucoes, ocuparAVaga } = atendente
 const SEMPRE = { days: [0, 1, 2, 3, 4, 5, 6], start: '00:00', end: '00:00' }
 const OPCOES = [
   { rotulo: 'Horários', acao: { tipo: 'responder', texto: 'Das 8 às 18.' } },
-  { rotulo: 'Meu pedido', acao: { tipo: 'consultar', ferramenta: 'chamar_api', alvo: 'pedidos' } },
+  {
+    rotulo: 'Meu pedido',
+    acao: {
+      tipo: 'consultar',
+      ferramenta: 'chamar_api',
+      alvo: 'pedidos',
+      parametros: [{ origem: { de: 'contato' } }],
+    },
+  },
   { rotulo: 'Uma pessoa', acao: { tipo: 'humano' } },
 ]
 
@@ -35,6 +43,7 @@ async function escrever(
     de: 'Ana',
     texto,
     contexto: 'conversa direta',
+    foiLimpa: () => false,
     veredicto,
   })
 }
@@ -54,7 +63,7 @@ test('do menu ao texto pronto e a uma pessoa: no número de chegada, sem fila e 
     expect.stringContaining('reenviei o menu'),
     expect.stringMatching(/é "falar com uma pessoa"\.$/),
   ])
-  expect([execucoes(), store.estadoDoContato('ziva', ANA)]).toEqual([[], null])
+  expect([execucoes(), store.estadosDaObrela('ziva')]).toEqual([[], []])
 })
 
 test('o menu e o texto pronto que não saíram saem na mensagem seguinte', async () => {
@@ -85,7 +94,6 @@ test.each<[string, string, () => unknown, string]>([
 
 describe('o que o menu não resolve vai para uma pessoa', () => {
   test.each([
-    ['a consulta a um sistema fora de alcance', {}, 'a Obrela não conseguiu concluir a consulta'],
     ['o veredito sem opção', { opcao: null }, 'não consegui guardar o ponto'],
     ['a opção que virou "uma pessoa"', { opcao: OPCOES[2] }, 'não consegui guardar o ponto'],
   ])('%s, com o passe gravado antes da promessa', async (_caso, troca, motivo) => {
@@ -109,7 +117,7 @@ describe('o que o menu não resolve vai para uma pessoa', () => {
       })
     for (const texto of ['oi', '2', '2', 'e agora?']) await escrever(texto)
     expect(enviadas(ANA).slice(1)).toEqual([expect.stringContaining('Não entendi a sua escolha')])
-    expect(registros().slice(1, 3)).toEqual([
+    expect(registros().filter((linha) => linha.includes('pessoa'))).toEqual([
       expect.stringContaining('não prometi nada ao contato'),
       'Atendimento por menu: falhei ao passar a conversa para uma pessoa: quebrou',
     ])
@@ -117,28 +125,32 @@ describe('o que o menu não resolve vai para uma pessoa', () => {
 })
 
 describe('a opção na ficha do contato', () => {
+  const DELA = { chatId: ANA, slot: 0 }
   const dados = () => store.estadoDoContato('ziva', ANA)?.dados
 
   test('trocar de opção leva as respostas e deixa a contagem; concluir leva só o que é dela', () => {
-    abrirOpcao(ziva(), ANA, 'a')
+    abrirOpcao(ziva(), DELA, 'a')
     store.anotarNoContato('ziva', ANA, {
       dados: { resp_cpf: '1', pergunta_aberta: 'nome', turno_opcao: '-3', sabor: 'uva' },
     })
-    expect([abrirOpcao(ziva(), ANA, 'a'), contarTurnoDaOpcao(ziva(), ANA), dados()?.resp_cpf]).toEqual([
+    expect([abrirOpcao(ziva(), DELA, 'a'), contarTurnoDaOpcao(ziva(), DELA), dados()?.resp_cpf]).toEqual([
       true,
       1,
       '1',
     ])
-    expect([abrirOpcao(ziva(), ANA, 'b'), contarTurnoDaOpcao(ziva(), ANA)]).toEqual([true, 2])
+    expect([abrirOpcao(ziva(), DELA, 'b'), contarTurnoDaOpcao(ziva(), DELA)]).toEqual([true, 2])
     expect(dados()).toEqual({ opcao_aberta: 'b', turno_opcao: '2', sabor: 'uva' })
-    concluirOpcao(ziva(), { chatId: ANA, slot: 1 })
+    concluirOpcao(ziva(), DELA)
     expect(dados()).toEqual({ sabor: 'uva' })
   })
 
   test('o que o Store recusa não passa por guardado', () => {
     const cheia = Object.fromEntries(Array.from({ length: 12 }, (_, n) => [`campo${n}`, 'x']))
     store.anotarNoContato('ziva', ANA, { dados: cheia })
-    expect([abrirOpcao(ziva(), GRUPO, 'a'), contarTurnoDaOpcao(ziva(), ANA)]).toEqual([false, null])
+    expect([abrirOpcao(ziva(), { chatId: GRUPO, slot: 0 }, 'a'), contarTurnoDaOpcao(ziva(), DELA)]).toEqual([
+      false,
+      null,
+    ])
     expect(registros()).toEqual([
       expect.stringContaining('(contato-e-grupo)'),
       expect.stringContaining('(teto-de-chaves)'),

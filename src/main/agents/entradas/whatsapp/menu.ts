@@ -1,4 +1,3 @@
-import type { Conversa } from '#main/agents/fila/conversa'
 import { lembrarChegada } from '#main/agents/memoria/conversas'
 import { quemEscreveu } from '#main/agents/prompt/fichas'
 import type { AntRuntime } from '#main/agents/runtime/runtime'
@@ -10,18 +9,15 @@ import type {
   SituacaoDoContato,
   VereditoDoMenu,
 } from '#shared/atendimento'
+import { consultarPelaOpcao, type MensagemAoMenu } from './consulta-da-opcao'
 import { enviarNoWhatsApp } from './envio'
+import { enfileirarWhatsApp } from './fila'
+import { quemDizSer } from './lote'
 import { concluirOpcao } from './opcao-aberta'
 import { passarConversaAoHumano, registrarPasse } from './passe'
 import { conversaSaiuDeMim, pilotoNaoDeixa } from './reconferencia'
 
-export type EntradaDoMenu = Conversa & {
-  de: string
-  texto: string
-  contexto: string
-  tipo?: string | undefined
-  veredicto: VereditoDoMenu
-}
+export type EntradaDoMenu = MensagemAoMenu & { veredicto: VereditoDoMenu }
 
 const MOTIVO_DA_TRANSFERENCIA_LEGIVEL: Record<MotivoDaTransferencia, string> = {
   'pediu-gente': 'o contato pediu para falar com uma pessoa',
@@ -43,9 +39,11 @@ const REGISTRO_DO_MENU_REPETIDO =
 /** Só cumpre o que o Store já decidiu. Quem chama espera o fim antes de pedir o próximo veredito do chat. */
 export async function executarAtendimento(runtime: AntRuntime, entrada: EntradaDoMenu): Promise<void> {
   const { chatId, de, texto, contexto, veredicto } = entrada
+  // Com a pergunta de uma opção largada no meio ainda aberta, o número da próxima escolha seria a resposta.
+  if (veredicto.acao !== 'seguir-opcao') concluirOpcao(runtime, entrada)
   if (pilotoNaoDeixa(runtime, entrada)) return
   const quemCurta = quemEscreveu(runtime, de, chatId).curta
-  lembrarChegada(runtime.conversas, chatId, { origem: contexto, quemCurta, texto })
+  lembrarChegada(runtime.conversas, entrada, { origem: contexto, quemCurta, texto })
 
   // Antes da reconferência: o passe que o veredito acabou de gravar barraria o aviso dele mesmo.
   if (veredicto.acao === 'transferir') return transferir(runtime, entrada)
@@ -83,7 +81,7 @@ async function enviarMenu(runtime: AntRuntime, entrada: EntradaDoMenu): Promise<
 
 async function seguirOpcao(
   runtime: AntRuntime,
-  conversa: Conversa,
+  conversa: MensagemAoMenu,
   opcao: OpcaoDoMenu | null,
 ): Promise<void> {
   if (!opcao) {
@@ -93,8 +91,11 @@ async function seguirOpcao(
   const { rotulo, acao } = opcao
   // O Store transfere quem escolhe "uma pessoa": aqui, a opção mudou com o contato dentro dela.
   if (acao.tipo === 'humano') return passarConversaAoHumano(runtime, conversa, 'fluxo-nao-gravou')
-  // Nenhum sistema da empresa está ao alcance dela, e o que ela não consulta vai para uma pessoa.
-  if (acao.tipo === 'consultar') return passarConversaAoHumano(runtime, conversa, 'obrela-nao-resolveu')
+  if (acao.tipo === 'consultar') {
+    const quem = quemDizSer(quemEscreveu(runtime, conversa.de, conversa.chatId))
+    const mensagem = { ...conversa, opcao, consulta: acao }
+    return enfileirarWhatsApp(runtime, { mensagem, rodar: consultarPelaOpcao, quem })
+  }
 
   // Se o texto não sai, a opção fica aberta e a próxima mensagem o recebe.
   if (!(await enviarNoWhatsApp(runtime, conversa, acao.texto))) return

@@ -1,6 +1,8 @@
 import type { Conversa } from '#main/agents/fila/conversa'
 import type { AntRuntime } from '#main/agents/runtime/runtime'
+import { limparTextoDeTerceiro } from '#main/agents/terceiros/citacao'
 import { mensagemDoErro } from '#main/base/erros'
+import { chaveDeDado } from '#main/base/texto'
 import type { AnotacaoNoContato } from '#main/store/contatos/contatos'
 import { store } from '#main/store/store'
 
@@ -10,14 +12,16 @@ export const CAMPO_TURNO = 'turno_opcao'
 export const CAMPO_PERGUNTA_ABERTA = 'pergunta_aberta'
 export const PREFIXO_RESPOSTA = 'resp_'
 
-export const TURNOS_POR_OPCAO = 4
+export type PerguntaDaOpcao = { nomeDoParametro: string; texto: string }
+
+export const chaveDeResposta = (nome: string): string => chaveDeDado(PREFIXO_RESPOSTA + nome)
 
 /** O que foi respondido a outra opção nunca alimenta esta; a contagem de mensagens continua. */
-export function abrirOpcao(runtime: AntRuntime, chatId: string, opcaoId: string): boolean {
+export function abrirOpcao(runtime: AntRuntime, conversa: Conversa, opcaoId: string): boolean {
   try {
-    const dados = dadosDoContato(runtime, chatId)
+    const dados = dadosDoContato(runtime, conversa)
     if (dados[CAMPO_OPCAO_ABERTA] === opcaoId) return true
-    const recusa = porQueNaoAnotou(runtime, chatId, {
+    const recusa = porQueNaoAnotou(runtime, conversa, {
       dados: { [CAMPO_OPCAO_ABERTA]: opcaoId },
       apagar: perguntaERespostas(dados),
     })
@@ -36,11 +40,11 @@ export function abrirOpcao(runtime: AntRuntime, chatId: string, opcaoId: string)
 }
 
 /** `null` quando a contagem não andou: sem ela não há limite, e quem chama passa para uma pessoa. */
-export function contarTurnoDaOpcao(runtime: AntRuntime, chatId: string): number | null {
+export function contarTurnoDaOpcao(runtime: AntRuntime, conversa: Conversa): number | null {
   try {
-    const anterior = Number.parseInt(dadosDoContato(runtime, chatId)[CAMPO_TURNO] ?? '', 10)
+    const anterior = Number.parseInt(dadosDoContato(runtime, conversa)[CAMPO_TURNO] ?? '', 10)
     const turno = anterior > 0 ? anterior + 1 : 1
-    const recusa = porQueNaoAnotou(runtime, chatId, {
+    const recusa = porQueNaoAnotou(runtime, conversa, {
       etapa: 'no menu de atendimento',
       dados: { [CAMPO_TURNO]: String(turno) },
     })
@@ -55,16 +59,59 @@ export function contarTurnoDaOpcao(runtime: AntRuntime, chatId: string): number 
   return null
 }
 
+/** Antes de a pergunta sair: a resposta pode chegar logo depois. */
+export function marcarPergunta(runtime: AntRuntime, conversa: Conversa, nomeDoParametro: string): boolean {
+  const recusa = porQueNaoAnotou(runtime, conversa, {
+    etapa: 'aguardando o que a opção do menu pediu',
+    dados: { [CAMPO_PERGUNTA_ABERTA]: nomeDoParametro },
+  })
+  if (!recusa) return true
+  runtime.log(
+    'erro',
+    `Atendimento por menu: não consegui guardar que estou aguardando uma resposta deste contato (${recusa}).`,
+  )
+  return false
+}
+
+/** A mensagem inteira é a resposta, sem interpretação. A vazia não é guardada, e a pergunta se repete. */
+export function colherResposta(runtime: AntRuntime, conversa: Conversa, texto: string): boolean {
+  const parametro = respostasDoContato(runtime, conversa)?.[CAMPO_PERGUNTA_ABERTA]
+  const resposta = limparTextoDeTerceiro(texto, true)
+  if (!parametro || !resposta) return true
+  const recusa = porQueNaoAnotou(runtime, conversa, {
+    etapa: 'respondendo o que a opção do menu pediu',
+    dados: { [chaveDeResposta(parametro)]: resposta },
+    apagar: [CAMPO_PERGUNTA_ABERTA],
+  })
+  if (!recusa) return true
+  runtime.log('erro', `Atendimento por menu: não consegui guardar o que este contato respondeu (${recusa}).`)
+  return false
+}
+
+/** `null` quando a ficha não se deixou ler. */
+export function respostasDoContato(runtime: AntRuntime, conversa: Conversa): Record<string, string> | null {
+  try {
+    return dadosDoContato(runtime, conversa)
+  } catch (erro) {
+    runtime.log(
+      'erro',
+      `Atendimento por menu: não consegui ler o que este contato já respondeu (${mensagemDoErro(erro)}).`,
+    )
+    return null
+  }
+}
+
 /** A próxima mensagem do contato volta a ser lida contra o menu. */
-export function concluirOpcao(runtime: AntRuntime, { chatId, slot }: Conversa): void {
+export function concluirOpcao(runtime: AntRuntime, conversa: Conversa): void {
+  const { chatId, slot } = conversa
   try {
     store.concluirOpcao(chatId, slot)
-    const dados = dadosDoContato(runtime, chatId)
+    const dados = dadosDoContato(runtime, conversa)
     const apagar = [CAMPO_OPCAO_ABERTA, CAMPO_TURNO, ...perguntaERespostas(dados)].filter(
       (campo) => campo in dados,
     )
     // Anotar cria a ficha: uma vazia, de quem só leu um texto pronto, tomaria a vaga de quem está no meio de algo.
-    if (apagar.length > 0) store.anotarNoContato(runtime.ant.id, chatId, { apagar })
+    if (apagar.length > 0) store.anotarNoContato(runtime.ant.id, chatId, { apagar }, slot)
   } catch (erro) {
     runtime.log(
       'erro',
@@ -73,14 +120,20 @@ export function concluirOpcao(runtime: AntRuntime, { chatId, slot }: Conversa): 
   }
 }
 
-const dadosDoContato = ({ ant }: AntRuntime, chatId: string): Record<string, string> =>
-  store.estadoDoContato(ant.id, chatId)?.dados ?? {}
+const dadosDoContato = ({ ant }: AntRuntime, { chatId, slot }: Conversa): Record<string, string> =>
+  store.estadoDoContato(ant.id, chatId, Date.now(), slot)?.dados ?? {}
 
 const perguntaERespostas = (dados: Record<string, string>): string[] =>
   Object.keys(dados).filter((campo) => campo === CAMPO_PERGUNTA_ABERTA || campo.startsWith(PREFIXO_RESPOSTA))
 
-/** Vazio quando o Store guardou tudo. */
-function porQueNaoAnotou({ ant }: AntRuntime, chatId: string, anotacao: AnotacaoNoContato): string {
-  const { recusa, recusadas } = store.anotarNoContato(ant.id, chatId, anotacao)
-  return recusa ?? recusadas.map(({ motivo }) => motivo).join(', ')
+/** Vazio quando o Store guardou tudo, e inteiro. */
+function porQueNaoAnotou(
+  { ant }: AntRuntime,
+  { chatId, slot }: Conversa,
+  anotacao: AnotacaoNoContato,
+): string {
+  const { recusa, recusadas, cortadas } = store.anotarNoContato(ant.id, chatId, anotacao, slot)
+  // Cortada, a resposta iria para a consulta como se fosse o que o contato escreveu.
+  const motivos = [...recusadas.map(({ motivo }) => motivo), ...cortadas.map(() => 'valor-cortado')]
+  return recusa ?? motivos.join(', ')
 }

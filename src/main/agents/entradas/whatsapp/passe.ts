@@ -1,8 +1,9 @@
 import type { Conversa } from '#main/agents/fila/conversa'
 import type { AntRuntime } from '#main/agents/runtime/runtime'
 import { mensagemDoErro } from '#main/base/erros'
+import { TURNOS_POR_OPCAO } from '#shared/atendimento'
 import { enviarNoWhatsApp } from './envio'
-import { concluirOpcao, TURNOS_POR_OPCAO } from './opcao-aberta'
+import { concluirOpcao } from './opcao-aberta'
 
 export const MOTIVO_DO_EXECUTOR = {
   'opcao-sem-saida': `a opção passou do limite de mensagens sem resolver (${TURNOS_POR_OPCAO} consultas, mais uma mensagem por dado que ela pede)`,
@@ -10,7 +11,9 @@ export const MOTIVO_DO_EXECUTOR = {
   'fora-do-expediente': 'a consulta caiu fora do expediente da Obrela',
   'fluxo-nao-gravou': 'não consegui guardar o ponto do atendimento neste computador',
   'opcao-mal-configurada': 'a opção do menu está incompleta nas Configurações',
+  'contato-sem-numero': 'a consulta usa o número de quem escreveu, e o WhatsApp não mostra o deste contato',
 }
+export type MotivoDoExecutor = keyof typeof MOTIVO_DO_EXECUTOR
 
 export const TEXTO_NAO_CONSEGUI =
   'Não consegui concluir isso por aqui agora. Já pedi para uma pessoa da nossa equipe continuar com você neste mesmo WhatsApp.'
@@ -19,7 +22,7 @@ export const TEXTO_NAO_CONSEGUI =
 export async function passarConversaAoHumano(
   runtime: AntRuntime,
   conversa: Conversa,
-  motivo: keyof typeof MOTIVO_DO_EXECUTOR,
+  motivo: MotivoDoExecutor,
 ): Promise<void> {
   concluirOpcao(runtime, conversa)
   if (!reservar(runtime, conversa, MOTIVO_DO_EXECUTOR[motivo])) return

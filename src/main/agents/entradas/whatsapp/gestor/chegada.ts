@@ -16,6 +16,7 @@ import {
   textoComDocumento,
 } from '#main/gestor/mandou/marcadores'
 import type { Chegada } from '#shared/mensagens'
+import { SLOT_PADRAO } from '#shared/numeros'
 import { aindaVale, type MensagemDoGestor } from './mensagem'
 
 export type ChegadaRegistrada = {
@@ -50,7 +51,8 @@ export function lembrarForaDoCanal(
   } else if (!idNoCanal) {
     const quemCurta = quemEscreveu(runtime, '', chatId).curta
     const chegada = { origem: 'do gestor', quemCurta, texto, audioTranscrito, doGestor: { slot } }
-    lembrarChegada(runtime.conversas, chatId, chegada)
+    // A conversa dele é uma só, por qualquer número que ele escreva: a resposta sai pelo principal.
+    lembrarChegada(runtime.conversas, { chatId, slot: SLOT_PADRAO }, chegada)
   }
 }
 

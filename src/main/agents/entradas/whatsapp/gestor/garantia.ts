@@ -117,7 +117,7 @@ async function falarNaConversaDoGestor(
     return 'falhou'
   }
   if (registrarFalaDelaNaConversaDoGestor(runtime, texto, { ...fala, slot })) return 'gravado'
-  lembrarEnvio(runtime.conversas, chatId, texto)
+  lembrarEnvio(runtime.conversas, { chatId, slot }, texto)
   return 'so-enviado'
 }
 

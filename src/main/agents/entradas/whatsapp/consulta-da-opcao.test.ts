@@ -1,0 +1,187 @@
+import { beforeEach, describe, expect, test } from 'vitest'
+import { ANA, atendenteDeTeste } from '#apoio/atendente'
+import { store } from '#main/store/store'
+import type { ConsultaDaOpcao, OrigemDoParametro, ParametroDaOpcao } from '#shared/atendimento'
+import { executarAtendimento } from './menu'
+import { resolverParametros } from './parametros-da-opcao'
+import { TEXTO_NAO_CONSEGUI } from './passe'
+
+const { servico, ziva, registros, enviadas, execucoes } = atendenteDeTeste()
+
+const SEMPRE = { days: [0, 1, 2, 3, 4, 5, 6], start: '00:00', end: '00:00' }
+const NA_OPCAO = 'escolheu a opção "Meu pedido"'
+const INVISIVEL = '\u200b'
+const CONTATO = { de: 'contato' } as const
+
+const campo = (nome: string, origem: OrigemDoParametro): ParametroDaOpcao => ({ nome, origem })
+const pergunta = (nome: string) => campo(nome, { de: 'resposta', pergunta: `Qual ${nome}?` })
+const consulta = (...parametros: ParametroDaOpcao[]): ConsultaDaOpcao => ({
+  tipo: 'consultar',
+  ferramenta: 'chamar_api',
+  alvo: 'pedidos',
+  instrucao: 'Diga só a situação.',
+  parametros,
+})
+
+let limpo: boolean
+beforeEach(() => {
+  limpo = false
+})
+
+/** Nos dois números, com a Ana já diante do menu. */
+async function comMenu(...parametros: ParametroDaOpcao[]): Promise<void> {
+  const opcoes = [{ rotulo: 'Meu pedido', acao: consulta(...parametros) }]
+  const gatilhos = { palavras: ['atendente'] }
+  const roteiros = [0, 1].map((slot) => ({ slot, ativo: true, obrelaId: 'ziva', opcoes, gatilhos }))
+  store.setConfigAtendimento({ roteiros, horarioHumano: SEMPRE })
+  for (const slot of [0, 1]) await escrever('oi', slot)
+}
+
+async function escrever(texto: string, slot = 1): Promise<void> {
+  const veredicto = store.avaliarMensagemDoCliente(ANA, texto, Date.now(), slot)
+  if (!veredicto) throw new Error('o menu não se aplica')
+  const mensagem = { chatId: ANA, slot, de: 'Ana', texto, contexto: 'conversa direta', foiLimpa: () => limpo }
+  await executarAtendimento(ziva(), { ...mensagem, veredicto })
+}
+
+const depoisDosMenus = () => enviadas(ANA).slice(2)
+const dados = (slot = 1) => store.estadoDoContato('ziva', ANA, Date.now(), slot)?.dados
+const motivosDosPasses = () => store.conversasComHumano().map(({ motivo }) => motivo)
+
+describe('de onde vem cada valor', () => {
+  test('o app preenche tudo, menos o texto livre', () => {
+    const parametros = [
+      campo('__proto__', CONTATO),
+      campo('loja', { de: 'fixo', valor: 'centro' }),
+      pergunta('Número do Cliente'),
+      campo('item', { de: 'texto-livre' }),
+    ]
+    const resolucao = resolverParametros(ANA, consulta(...parametros), { resp_numero_do_cliente: '77' })
+    expect(resolucao).toMatchObject({ tipo: 'pronto', perguntas: 1, escopo: { livres: ['item'] } })
+    expect(resolucao.tipo === 'pronto' && Object.entries(resolucao.escopo.valores)).toEqual([
+      ['__proto__', '5541999990001'],
+      ['loja', 'centro'],
+      ['Número do Cliente', '77'],
+    ])
+  })
+
+  test.each<[string, string, ParametroDaOpcao, string]>([
+    [
+      'um "@lid" com os dígitos de um telefone',
+      '5541999990001@lid',
+      campo('tel', CONTATO),
+      'contato-sem-numero',
+    ],
+    ['um campo sem nome', ANA, campo('', CONTATO), 'opcao-mal-configurada'],
+    ['um valor fixo vazio', ANA, campo('loja', { de: 'fixo', valor: '' }), 'opcao-mal-configurada'],
+    ['uma pergunta vazia', ANA, campo('cpf', { de: 'resposta', pergunta: '' }), 'opcao-mal-configurada'],
+  ])('%s não vira valor', (_caso, chatId, parametro, motivo) => {
+    expect(resolverParametros(chatId, consulta(parametro), {})).toEqual({ tipo: 'falhou', motivo })
+  })
+})
+
+describe('as perguntas', () => {
+  test('vêm uma por vez, sem IA; a resposta conclui a opção e leva o que foi colhido', async () => {
+    await comMenu(pergunta('cpf'), pergunta('cep'), campo('item', { de: 'texto-livre' }))
+    servico().roteirizar(NA_OPCAO, [{ texto: ' Passará amanhã. ' }])
+    for (const texto of ['1', '111.222\n333']) await escrever(texto)
+    expect([dados()?.resp_cpf, execucoes()]).toEqual(['111.222 333', []])
+
+    await escrever('80000')
+    expect(depoisDosMenus()).toEqual(['1: Qual cpf?', '1: Qual cep?', '1: Passará amanhã.'])
+    expect(execucoes()).toEqual([
+      expect.stringMatching(
+        /mensagem 3 de no máximo 6.*Diga só a situação.*campos cpf, cep JÁ.*Só item sai/s,
+      ),
+    ])
+    expect(registros().at(-1)).toContain(
+      'mensagem 3 de 6 — a consulta liberada para esta opção era "pedidos"',
+    )
+    expect([dados(), store.pontoDoMenu(ANA, Date.now(), 1).ponto?.opcaoId]).toEqual([{}, undefined])
+  })
+
+  test('a resposta em branco repete a pergunta, até o limite que cresceu com ela', async () => {
+    await comMenu(pergunta('cpf'), pergunta('cep'))
+    for (const texto of ['1', '111', INVISIVEL, INVISIVEL, INVISIVEL, INVISIVEL]) await escrever(texto)
+    expect(depoisDosMenus()).toEqual(['1: Qual cpf?', ...Array(5).fill('1: Qual cep?')])
+    await escrever(INVISIVEL)
+    expect(motivosDosPasses()).toEqual([expect.stringContaining('limite de mensagens')])
+  })
+
+  test.each([
+    ['que cabe é guardada, e só a consulta espera o expediente', 160, 'fora do expediente'],
+    ['que seria cortada é recusada', 161, 'não consegui guardar o ponto'],
+  ])('a resposta %s', async (_caso, tamanho, motivo) => {
+    await comMenu(pergunta('cpf'))
+    ziva().stop()
+    for (const texto of ['1', 'x'.repeat(tamanho)]) await escrever(texto)
+    expect(depoisDosMenus()).toEqual(['1: Qual cpf?', `1: ${TEXTO_NAO_CONSEGUI}`])
+    expect([motivosDosPasses(), dados()]).toEqual([[expect.stringContaining(motivo)], {}])
+  })
+
+  test('o que se responde a um número não serve ao outro, nem fica quando ele é removido', async () => {
+    await comMenu(pergunta('cpf'), pergunta('cep'))
+    await escrever('1', 1)
+    await escrever('1', 0)
+    await escrever('111', 1)
+    expect(depoisDosMenus()).toEqual(['1: Qual cpf?', '0: Qual cpf?', '1: Qual cep?'])
+    store.expirarContatos()
+    expect([dados(0)?.resp_cpf, dados(1)?.resp_cpf]).toEqual([undefined, '111'])
+    store.removerNumeroWhatsApp(1)
+    expect([dados(0)?.pergunta_aberta, dados(1)]).toEqual(['cpf', undefined])
+  })
+
+  test.each<[string, () => Promise<unknown>]>([
+    ['pedir uma pessoa', () => escrever('atendente').then(() => store.devolverParaObrela(ANA, 'gestor'))],
+    ['sumir por horas', async () => store.encerrarAtendimento(ANA, 1) && escrever('oi')],
+  ])('depois de %s no meio de uma, o número da opção não é a resposta', async (_caso, largar) => {
+    await comMenu(pergunta('pedido'))
+    await escrever('1')
+    await largar()
+    await escrever('1')
+    expect([enviadas(ANA).at(-1), execucoes()]).toEqual(['1: Qual pedido?', []])
+  })
+})
+
+describe('o fim da execução', () => {
+  test.each(['PASSAR.', ' passar'])('"%s" chama uma pessoa e não chega ao contato', async (texto) => {
+    await comMenu()
+    servico().roteirizar(NA_OPCAO, [{ texto }])
+    await escrever('1')
+    expect(depoisDosMenus()).toEqual([`1: ${TEXTO_NAO_CONSEGUI}`])
+    expect(motivosDosPasses()).toEqual([expect.stringContaining('não conseguiu concluir a consulta')])
+  })
+
+  const assumir = () => store.passarParaHumano(ANA, { por: 'gestor', motivo: 'assumi' })
+  const limpar = () => (limpo = true)
+  const parar = () => ziva().interrupt(1)
+  test.each<[string, (() => unknown)[], string[], unknown[]]>([
+    ['uma pessoa assumiu: a resposta não sai', [assumir], [], ['assumi']],
+    ['uma pessoa assumiu e ela falhou: não há outro passe', [assumir, parar], [], ['assumi']],
+    [
+      'ela falhou: vai para uma pessoa',
+      [parar],
+      [`1: ${TEXTO_NAO_CONSEGUI}`],
+      [expect.stringContaining('Obrela')],
+    ],
+    ['o número foi desconectado: nem resposta, nem passe', [limpar, parar], [], []],
+  ])('enquanto ela consultava, %s', async (_caso, passos, envios, passes) => {
+    await comMenu()
+    const modelo = servico().segurarModelo(NA_OPCAO)
+    const atendimento = escrever('1')
+    await modelo.chegou
+    for (const passo of passos) passo()
+    if (!passos.includes(parar)) modelo.soltar()
+    await atendimento
+    expect([depoisDosMenus(), motivosDosPasses()]).toEqual([envios, passes])
+  })
+
+  test('a resposta que não saiu deixa a opção aberta para a mensagem seguinte', async () => {
+    await comMenu(campo('telefone', CONTATO))
+    servico().roteirizar('| e aí?', [{ texto: 'A caminho.' }])
+    servico().whatsapp.falhar('enviar', { erro: 'caiu' })
+    for (const texto of ['1', 'e aí?']) await escrever(texto)
+    expect(depoisDosMenus()).toEqual(['1: A caminho.'])
+    expect(registros().at(-1)).toContain('mensagem 2 de 4')
+  })
+})

@@ -1,0 +1,131 @@
+import { run } from '#main/agents/execucao/execucao'
+import type { Conversa } from '#main/agents/fila/conversa'
+import type { Lote } from '#main/agents/fila/fila'
+import { remember } from '#main/agents/memoria/conversas'
+import { quemEscreveu } from '#main/agents/prompt/fichas'
+import { pedidoDaOpcao } from '#main/agents/prompt/whatsapp/opcao'
+import type { EscopoDaOpcao } from '#main/agents/runtime/contratos'
+import type { AntRuntime } from '#main/agents/runtime/runtime'
+import { primeirosCaracteres } from '#main/base/texto'
+import { type ConsultaDaOpcao, type OpcaoDoMenu, TURNOS_POR_OPCAO } from '#shared/atendimento'
+import { enviarNoWhatsApp, enviarSemLembrar } from './envio'
+import {
+  abrirOpcao,
+  colherResposta,
+  concluirOpcao,
+  contarTurnoDaOpcao,
+  marcarPergunta,
+  type PerguntaDaOpcao,
+  respostasDoContato,
+} from './opcao-aberta'
+import { type Resolucao, resolverParametros } from './parametros-da-opcao'
+import { MOTIVO_DO_EXECUTOR, type MotivoDoExecutor, passarConversaAoHumano } from './passe'
+import { conversaSaiuDeMim } from './reconferencia'
+
+export type MensagemAoMenu = Conversa & {
+  de: string
+  texto: string
+  contexto: string
+  tipo?: string | undefined
+  /** Depois de ela chegar, o que veio por este número foi apagado. */
+  foiLimpa(): boolean
+}
+
+type EntradaDaConsulta = MensagemAoMenu & { opcao: OpcaoDoMenu; consulta: ConsultaDaOpcao }
+type Vez = { escopo: EscopoDaOpcao; turno: number; teto: number }
+
+/** Nada, quando a conversa continua sem precisar de uma pessoa. */
+type Desistencia = MotivoDoExecutor | undefined
+
+const COMECA_COM_PASSAR = /^passar(?![\p{L}\p{N}_])/iu
+const RASTRO_DA_RESPOSTA = '[WhatsApp] [respondi — com dado dos sistemas da empresa, fora da memória]'
+
+/** O trabalho que a fila roda: a opção pergunta, responde ou chama uma pessoa. */
+export async function consultarPelaOpcao(runtime: AntRuntime, lote: Lote<EntradaDaConsulta>): Promise<void> {
+  const entrada = { ...lote[0], texto: lote.map(({ texto }) => texto).join('\n') }
+  if (conversaSaiuDeMim(runtime, entrada)) return
+  const motivo = await conduzir(runtime, entrada)
+  // O número já pode ser de outro celular, e o passe traria de volta o cliente apagado.
+  if (motivo && !entrada.foiLimpa()) await passarConversaAoHumano(runtime, entrada, motivo)
+}
+
+async function conduzir(runtime: AntRuntime, entrada: EntradaDaConsulta): Promise<Desistencia> {
+  if (!abrirOpcao(runtime, entrada, entrada.opcao.id)) return 'fluxo-nao-gravou'
+  if (!colherResposta(runtime, entrada, entrada.texto)) return 'fluxo-nao-gravou'
+  const resolucao = resolver(runtime, entrada)
+  if (resolucao.tipo === 'falhou') return resolucao.motivo
+
+  const teto = TURNOS_POR_OPCAO + resolucao.perguntas
+  const turno = contarTurnoDaOpcao(runtime, entrada)
+  if (turno === null) return 'fluxo-nao-gravou'
+  if (turno > teto) return 'opcao-sem-saida'
+
+  // A pergunta é do aplicativo, e sai mesmo fora do expediente dela.
+  if (resolucao.tipo === 'perguntar') return perguntarAoContato(runtime, entrada, resolucao.pergunta)
+  if (!runtime.isRunning()) return 'fora-do-expediente'
+  return consultar(runtime, entrada, { escopo: resolucao.escopo, turno, teto })
+}
+
+function resolver(runtime: AntRuntime, entrada: EntradaDaConsulta): Resolucao {
+  const respostas = respostasDoContato(runtime, entrada)
+  const resolucao: Resolucao = respostas
+    ? resolverParametros(entrada.chatId, entrada.consulta, respostas)
+    : { tipo: 'falhou', motivo: 'fluxo-nao-gravou' }
+  if (resolucao.tipo === 'falhou') {
+    runtime.log(
+      'erro',
+      `Atendimento por menu: a opção "${entrada.opcao.rotulo}" não pôde ser executada — ${MOTIVO_DO_EXECUTOR[resolucao.motivo]}.`,
+    )
+  }
+  return resolucao
+}
+
+async function perguntarAoContato(
+  runtime: AntRuntime,
+  entrada: EntradaDaConsulta,
+  { nomeDoParametro, texto }: PerguntaDaOpcao,
+): Promise<Desistencia> {
+  if (!marcarPergunta(runtime, entrada, nomeDoParametro)) return 'fluxo-nao-gravou'
+  if (!(await enviarNoWhatsApp(runtime, entrada, texto))) return 'fluxo-nao-gravou'
+  runtime.log(
+    'whatsapp-enviado',
+    `Atendimento por menu: opção "${entrada.opcao.rotulo}" — pedi ao contato o dado que a consulta precisa (pergunta que você cadastrou, sem gastar IA).`,
+  )
+}
+
+/** Quem entrega é o aplicativo, e só a quem perguntou: a execução não tem ferramenta de envio. */
+async function consultar(runtime: AntRuntime, entrada: EntradaDaConsulta, vez: Vez): Promise<Desistencia> {
+  const { chatId, slot, opcao } = entrada
+  const { escopo, turno, teto } = vez
+  const { ok, texto } = await run(runtime, pedido(runtime, entrada, vez), 'whatsapp', {
+    chatId,
+    slot,
+    escopo,
+  })
+  if (entrada.foiLimpa()) return
+  const saiuDeMim = conversaSaiuDeMim(runtime, entrada)
+  if (!ok) {
+    runtime.log(
+      'erro',
+      `Atendimento por menu: não consegui concluir a opção "${opcao.rotulo}": ${primeirosCaracteres(texto, 120)}`,
+    )
+  }
+  if (saiuDeMim) return
+  const resposta = texto.trim()
+  if (!ok || !resposta || COMECA_COM_PASSAR.test(resposta)) return 'obrela-nao-resolveu'
+
+  // Se a resposta não sai, a opção fica aberta e a próxima mensagem consulta de novo.
+  if (!(await enviarSemLembrar(runtime, entrada, resposta))) return
+  remember(runtime.conversas, entrada, RASTRO_DA_RESPOSTA)
+  concluirOpcao(runtime, entrada)
+  runtime.log(
+    'tarefa-concluida',
+    `Atendimento por menu: opção "${opcao.rotulo}", mensagem ${turno} de ${teto} — a consulta liberada para esta opção era "${escopo.alvo}" e respondi ao contato.`,
+  )
+}
+
+function pedido(runtime: AntRuntime, entrada: EntradaDaConsulta, vez: Vez): string {
+  const { chatId, de, contexto, texto, tipo, opcao, consulta } = entrada
+  const mensagem = { remetente: quemEscreveu(runtime, de, chatId), contexto, texto, tipo }
+  return pedidoDaOpcao({ rotulo: opcao.rotulo, instrucao: consulta.instrucao, ...vez, mensagem })
+}

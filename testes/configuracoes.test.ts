@@ -257,12 +257,9 @@ test('a prévia numera só o que o cliente recebe, e a consulta guardada passa i
   })
   await expect.poll(previa).toEqual(['1 - Meu pedido'])
   expect(await tela()).toContain('Uma linha com rótulo ficou fora do menu')
-  expect(await tela()).toContain('Consulta no banco de dados: pedido_por_cpf')
-  expect(await campo('O que a opção 1 faz').innerText()).not.toContain('Consultar')
+  expect(await campo('Qual consulta').innerText()).toContain('pedido_por_cpf — não está cadastrada')
 
   await campo('Texto da opção 2').fill('Onde está o meu pedido')
-  await campo('O que a opção 2 faz').selectOption('humano')
-  await campo('O que a opção 2 faz').selectOption('consultar')
   await botao('Subir a opção 2').dblclick()
   await botao('Subir a opção 1').press('Enter')
   await expect
@@ -271,6 +268,36 @@ test('a prévia numera só o que o cliente recebe, e a consulta guardada passa i
 
   await botao('Remover a opção 1').dblclick()
   await expect.poll(() => roteiroGravado()?.opcoes).toEqual([SEM_RESPOSTA])
+})
+
+test('outra ferramenta esvazia só o alvo, outra origem leva o valor, e outra ação leva a consulta toda', async () => {
+  const { pagina, campo, botao, tela, roteiroGravado } = await abrir({ roteiro: { opcoes: [CONSULTA] } })
+  const gravada = () => expect.poll(() => roteiroGravado()?.opcoes[0]?.acao)
+  await botao('Adicionar campo').click()
+  await pagina.keyboard.type('loja')
+  await campo('Origem do campo 1').selectOption('fixo')
+  await campo('Onde consultar').selectOption('ler_planilha')
+  const loja = { nome: 'loja', origem: { de: 'resposta', pergunta: '' } }
+  const naPlanilha = { ...CONSULTA.acao, ferramenta: 'ler_planilha', alvo: '' }
+  await gravada().toEqual({
+    ...naPlanilha,
+    parametros: [{ nome: 'cpf', origem: { de: 'fixo', valor: '' } }, loja],
+  })
+  expect(await tela()).toContain('2 nesta opção · o app aceita 1')
+  expect(await campo('Qual planilha').innerText()).toBe('Escolha a planilha...')
+
+  await botao('Remover coluna 1').dblclick()
+  await botao('Adicionar coluna').press('Enter')
+  await gravada().toEqual({ ...naPlanilha, parametros: [loja] })
+
+  await campo('O que a opção 1 faz').selectOption('humano')
+  await campo('O que a opção 1 faz').selectOption('consultar')
+  await gravada().toEqual({ ...CONSULTA.acao, alvo: '', parametros: [], instrucao: '' })
+
+  await botao('Ver Conexões').first().press('Enter')
+  expect(await pagina.getByRole('tab', { selected: true }).and(pagina.locator(':focus')).innerText()).toBe(
+    'Conexões',
+  )
 })
 
 const AVISOS =

@@ -1,5 +1,6 @@
 import { Fragment, useState } from 'react'
 import { roteiroDoNumero } from '#shared/atendimento'
+import type { ConexaoNaTela } from '#shared/conexoes'
 import { type NumeroWhatsApp, SLOT_PADRAO } from '#shared/numeros'
 import type { Ant } from '#shared/obrelas'
 import { Cartao } from '../pecas/Cartao'
@@ -15,7 +16,14 @@ import { type DaOperacao, type DoRoteiro, impedimentoDe, roteirosCom } from './r
 import type { Atendimento } from './useAtendimento'
 import './atendimento.css'
 
-type Props = { atendimento: Atendimento; ants: Ant[]; numeros: NumeroWhatsApp[]; onIrParaEquipe: () => void }
+type Props = {
+  atendimento: Atendimento
+  ants: Ant[]
+  numeros: NumeroWhatsApp[]
+  conexoes: ConexaoNaTela[]
+  onIrParaEquipe: () => void
+  onIrParaConexoes: () => void
+}
 
 /** O roteiro de cada número e, depois dele, o que vale para todos. */
 export function AbaAtendimento(props: Props) {
@@ -41,7 +49,7 @@ export function AbaAtendimento(props: Props) {
   )
 }
 
-function RoteiroDoNumero({ atendimento, ants, numeros, onIrParaEquipe }: Props) {
+function RoteiroDoNumero({ atendimento, ants, numeros, conexoes, onIrParaEquipe, onIrParaConexoes }: Props) {
   const { config, opcoesNaoGravadas } = atendimento
   const [slot, setSlot] = useState(SLOT_PADRAO)
   const numero = numeros.find((outro) => outro.slot === slot)
@@ -73,6 +81,7 @@ function RoteiroDoNumero({ atendimento, ants, numeros, onIrParaEquipe }: Props) 
           {...doRoteiro}
           menuVazioLigado={menuVazioLigado}
           opcoesNaoGravadas={opcoesNaoGravadas}
+          paraConsultar={{ conexoes, atendente, onIrParaConexoes }}
         />
         <QuandoPassar {...doRoteiro} />
       </Fragment>

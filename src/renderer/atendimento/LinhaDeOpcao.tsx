@@ -1,13 +1,13 @@
-import { useState } from 'react'
 import {
   type AcaoDaOpcao,
-  type FerramentaDaOpcao,
   type OpcaoDoMenu,
   TETO_CARACTERES_ROTULO,
   TETO_CARACTERES_TEXTO_OPCAO,
 } from '#shared/atendimento'
 import { Botao } from '../pecas/Botao'
 import { Campo, CampoLongo, Escolha } from '../pecas/Campo'
+import { FormularioDaConsulta, type ParaConsultar } from './FormularioDaConsulta'
+import { consultaNova } from './ferramentas'
 
 const ACOES: Record<AcaoDaOpcao['tipo'], string> = {
   responder: 'Responder um texto meu',
@@ -15,30 +15,23 @@ const ACOES: Record<AcaoDaOpcao['tipo'], string> = {
   humano: 'Passar para uma pessoa',
 }
 
-const ONDE_CONSULTA: Record<FerramentaDaOpcao, string> = {
-  consultar_banco: 'Consulta no banco de dados',
-  ler_planilha: 'Planilha',
-  chamar_api: 'API (integração)',
-}
-
-const RESPONDER: AcaoDaOpcao = { tipo: 'responder', texto: '' }
-const HUMANO: AcaoDaOpcao = { tipo: 'humano' }
-
 type Props = {
   opcao: OpcaoDoMenu
   /** A posição na lista; o número que o cliente digita é o da prévia. */
   numero: number
   ultima: boolean
+  paraConsultar: ParaConsultar
   onMudar: (campos: Partial<OpcaoDoMenu>) => void
   onMover: (passo: -1 | 1) => void
   onRemover: () => void
 }
 
-export function LinhaDeOpcao({ opcao, numero, ultima, onMudar, onMover, onRemover }: Props) {
-  // Uma consulta não se monta aqui: a que a linha trouxe fica na lista, para a troca ter volta.
-  const [acoes] = useState(
-    opcao.acao.tipo === 'consultar' ? [RESPONDER, opcao.acao, HUMANO] : [RESPONDER, HUMANO],
-  )
+export function LinhaDeOpcao({ opcao, numero, ultima, paraConsultar, onMudar, onMover, onRemover }: Props) {
+  const acoes: AcaoDaOpcao[] = [
+    { tipo: 'responder', texto: '' },
+    consultaNova(paraConsultar.conexoes),
+    { tipo: 'humano' },
+  ]
   return (
     <li className="opcao">
       <span className="contagem" aria-hidden="true">
@@ -90,7 +83,7 @@ export function LinhaDeOpcao({ opcao, numero, ultima, onMudar, onMover, onRemove
           </Botao>
         </div>
       </div>
-      <DetalheDaAcao opcao={opcao} numero={numero} onMudar={onMudar} />
+      <DetalheDaAcao opcao={opcao} numero={numero} paraConsultar={paraConsultar} onMudar={onMudar} />
     </li>
   )
 }
@@ -98,9 +91,19 @@ export function LinhaDeOpcao({ opcao, numero, ultima, onMudar, onMover, onRemove
 function DetalheDaAcao({
   opcao: { rotulo, acao },
   numero,
+  paraConsultar,
   onMudar,
-}: Pick<Props, 'opcao' | 'numero' | 'onMudar'>) {
-  if (acao.tipo === 'consultar') return <ConsultaGuardada consulta={acao} />
+}: Pick<Props, 'opcao' | 'numero' | 'paraConsultar' | 'onMudar'>) {
+  if (acao.tipo === 'consultar') {
+    return (
+      <FormularioDaConsulta
+        {...paraConsultar}
+        consulta={acao}
+        numero={numero}
+        onMudar={(nova) => onMudar({ acao: nova })}
+      />
+    )
+  }
   if (acao.tipo === 'humano') {
     return (
       <p className="nota">
@@ -121,7 +124,10 @@ function DetalheDaAcao({
         semResposta && (
           <span className="aviso">
             Esta linha tem rótulo e não tem resposta: ela não entra no menu — o cliente não a vê. Escreva a
-            resposta acima.
+            resposta acima. Se ela consultava um sistema numa versão anterior do Talvim, o app não converteu o
+            cadastro antigo (ele não dizia de onde vinha o valor de cada campo, e adivinhar isso seria
+            autorizar consulta que você não autorizou): escolha <strong>Consultar um sistema meu</strong> e
+            refaça a ferramenta, o alvo e os parâmetros.
           </span>
         )
       }
@@ -129,24 +135,5 @@ function DetalheDaAcao({
       teto={TETO_CARACTERES_TEXTO_OPCAO}
       mudar={(texto) => onMudar({ acao: { tipo: 'responder', texto } })}
     />
-  )
-}
-
-function ConsultaGuardada({ consulta }: { consulta: Extract<AcaoDaOpcao, { tipo: 'consultar' }> }) {
-  const { ferramenta, alvo, instrucao } = consulta
-  if (!alvo.trim()) {
-    return (
-      <p className="nota aviso">
-        Esta opção não diz o que consultar: ela não entra no menu — o cliente não a vê. Escolha outra ação, ou
-        remova a linha.
-      </p>
-    )
-  }
-  return (
-    <p className="nota">
-      {ONDE_CONSULTA[ferramenta]}: <strong>{alvo}</strong>
-      {instrucao && ` — ${instrucao}`}
-      <br />A consulta fica guardada como está: aqui você muda o texto e o lugar dela no menu.
-    </p>
   )
 }

@@ -3,6 +3,7 @@ import { flushSync } from 'react-dom'
 import { type OpcaoDoMenu, TETO_OPCOES_MENU } from '#shared/atendimento'
 import { Caixa } from '../pecas/Caixa'
 import { Cartao } from '../pecas/Cartao'
+import type { ParaConsultar } from './FormularioDaConsulta'
 import { LinhaDeOpcao } from './LinhaDeOpcao'
 import { comLinhaMovida, descreverContagem, novoId } from './menu'
 import { PreviaDoMenu } from './PreviaDoMenu'
@@ -12,9 +13,10 @@ import './menu-de-opcoes.css'
 const NO_LIMITE =
   '9 é o limite: o cliente escolhe digitando um número, e com a décima opção "1" viraria começo de "10".'
 
-type Props = DoRoteiro & { menuVazioLigado: boolean; opcoesNaoGravadas: number }
+type Props = DoRoteiro & { menuVazioLigado: boolean; opcoesNaoGravadas: number; paraConsultar: ParaConsultar }
 
-export function MenuDeOpcoes({ roteiro, deQualNumero, mudar, menuVazioLigado, opcoesNaoGravadas }: Props) {
+export function MenuDeOpcoes(props: Props) {
+  const { roteiro, deQualNumero, mudar, menuVazioLigado, opcoesNaoGravadas, paraConsultar } = props
   const { opcoes } = roteiro
   const cheio = opcoes.length >= TETO_OPCOES_MENU
   const lista = useRef<HTMLOListElement>(null)
@@ -53,6 +55,7 @@ export function MenuDeOpcoes({ roteiro, deQualNumero, mudar, menuVazioLigado, op
               opcao={opcao}
               numero={lugar + 1}
               ultima={lugar === opcoes.length - 1}
+              paraConsultar={paraConsultar}
               onMudar={(campos) => mudar({ opcoes: opcoes.with(lugar, { ...opcao, ...campos }) })}
               onMover={(passo) => mover(lugar, passo)}
               onRemover={() => trocarEFocar(opcoes.toSpliced(lugar, 1), lugar)}
@@ -84,6 +87,7 @@ export function MenuDeOpcoes({ roteiro, deQualNumero, mudar, menuVazioLigado, op
         </p>
       )}
       {opcoesNaoGravadas > 0 && <NaoGravadas quantas={opcoesNaoGravadas} />}
+      {paraConsultar.conexoes.length === 0 && <SemConexoes {...paraConsultar} />}
       <PreviaDoMenu roteiro={roteiro} vazioTransfere={menuVazioLigado} />
     </Cartao>
   )
@@ -96,6 +100,18 @@ function SemOpcoes({ transfere }: { transfere: boolean }) {
     </p>
   ) : (
     <p>Nenhuma opção — e o atendimento por menu não está rodando, então nada disto vale ainda.</p>
+  )
+}
+
+function SemConexoes({ onIrParaConexoes }: ParaConsultar) {
+  return (
+    <p className="nota">
+      Para uma opção consultar algo (agenda, pedido, estoque) é preciso uma conexão — e o jeito de criar é
+      pedir para a Obrela no Obreleiro: ela pergunta o que falta e cadastra.{' '}
+      <button type="button" className="link" onClick={onIrParaConexoes}>
+        Ver Conexões
+      </button>
+    </p>
   )
 }
 

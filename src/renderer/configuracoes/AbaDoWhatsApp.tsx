@@ -1,5 +1,6 @@
 import { AbaAtendimento } from '../atendimento/AbaAtendimento'
 import type { Atendimento } from '../atendimento/useAtendimento'
+import type { Conexoes } from '../conexoes/useConexoes'
 import { CartaoDosNumeros } from '../numeros/CartaoDosNumeros'
 import { useNumerosDaEmpresa } from '../numeros/useNumerosDaEmpresa'
 import type { Casca } from '../pecas/casca'
@@ -7,10 +8,16 @@ import { ObrelasLidas } from '../pecas/ObrelasLidas'
 import { CartaoPiloto } from '../piloto/Piloto'
 import type { PilotoNaTela } from '../piloto/usePiloto'
 
-type Props = { casca: Casca; atendimento: Atendimento; piloto: PilotoNaTela }
+type Props = {
+  casca: Casca
+  atendimento: Atendimento
+  piloto: PilotoNaTela
+  conexoes: Conexoes
+  irParaAba: (id: string) => void
+}
 
 /** Os números da empresa, o modo piloto e o menu, nessa ordem. */
-export function AbaDoWhatsApp({ casca, atendimento, piloto }: Props) {
+export function AbaDoWhatsApp({ casca, atendimento, piloto, conexoes, irParaAba }: Props) {
   const { numeros, numerosMudaram } = useNumerosEmEdicao(atendimento, piloto)
 
   function irParaEquipe(): void {
@@ -30,7 +37,9 @@ export function AbaDoWhatsApp({ casca, atendimento, piloto }: Props) {
           atendimento={atendimento}
           ants={casca.contratadas}
           numeros={numeros}
+          conexoes={conexoes.conexoes}
           onIrParaEquipe={irParaEquipe}
+          onIrParaConexoes={() => irParaAba('conexoes')}
         />
       </ObrelasLidas>
     </>

@@ -1,4 +1,5 @@
 import { useState } from 'react'
+import { flushSync } from 'react-dom'
 import type { ConfigAtendimento } from '#shared/atendimento'
 import { useAtendimento } from '../atendimento/useAtendimento'
 import { type Conexoes, useConexoes } from '../conexoes/useConexoes'
@@ -51,7 +52,7 @@ type Props = {
 function ConfiguracoesLidas({ casca, piloto, gestor, conexoes, leitura, guardado }: Props) {
   const atendimento = useAtendimento(guardado, leitura)
   const [aberta, abrir] = useState(ABA_INICIAL)
-  const registros = { casca, atendimento, piloto, gestor, conexoes }
+  const registros = { casca, atendimento, piloto, gestor, conexoes, irParaAba }
   const abas = ABAS.map(({ id, rotulo, selo }) => ({
     id,
     rotulo: (
@@ -61,6 +62,12 @@ function ConfiguracoesLidas({ casca, piloto, gestor, conexoes, leitura, guardado
       </>
     ),
   }))
+
+  // O botão que pediu a troca some com a aba dele, e levaria o foco junto.
+  function irParaAba(id: string): void {
+    flushSync(() => abrir(id))
+    document.querySelector<HTMLElement>('[role="tab"][aria-selected="true"]')?.focus()
+  }
   return (
     <>
       <p className="configuracoes-introducao">

@@ -14,6 +14,7 @@ export type Registros = {
   piloto: PilotoNaTela
   gestor: CadastroDoGestor
   conexoes: Conexoes
+  irParaAba: (id: string) => void
 }
 
 type Aba = {

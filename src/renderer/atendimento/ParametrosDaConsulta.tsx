@@ -1,0 +1,74 @@
+import { useRef } from 'react'
+import { flushSync } from 'react-dom'
+import type { ParametroDaOpcao } from '#shared/atendimento'
+import { Botao } from '../pecas/Botao'
+import type { Alvo } from './alvo'
+import { LinhaDeParametro } from './LinhaDeParametro'
+import { Notas } from './Notas'
+import { conferirCampos, notaDasPerguntas, notasDoParametro } from './notas-dos-parametros'
+
+// Incompleto de propósito: nada é consultado antes de o gestor dizer de onde vem o valor.
+const PARAMETRO_NOVO: ParametroDaOpcao = { nome: '', origem: { de: 'resposta', pergunta: '' } }
+
+type Props = { alvo: Alvo; parametros: ParametroDaOpcao[]; onMudar: (parametros: ParametroDaOpcao[]) => void }
+
+export function ParametrosDaConsulta({ alvo, parametros, onMudar }: Props) {
+  const { ferramenta } = alvo
+  const { nome, titulo, teto, somar, noTeto } = ferramenta.parametro
+  const quantos = parametros.length
+  const lista = useRef<HTMLUListElement>(null)
+  const botaoDeAdicionar = useRef<HTMLButtonElement>(null)
+
+  function trocarEFocar(novos: ParametroDaOpcao[], lugar: number): void {
+    flushSync(() => onMudar(novos))
+    const proximo = lista.current?.children[lugar]?.querySelector('input') ?? botaoDeAdicionar.current
+    proximo?.focus()
+  }
+
+  return (
+    <div className="consulta-parametros">
+      <p className="campo-rotulo">
+        {titulo}
+        <span className="etiqueta">
+          {quantos > teto ? `${quantos} nesta opção · o app aceita ${teto}` : `${quantos} de ${teto}`}
+        </span>
+      </p>
+      <p className="nota">
+        {ferramenta.oQueSaoOsNomes} Maiúscula conta: CPF e cpf são nomes diferentes, e nome que o cadastro não
+        tem é recusado por ele.
+      </p>
+      {quantos === 0 ? (
+        <p className="nota">
+          Nenhum: a opção roda a {ferramenta.alvo} como ela está cadastrada — é o caso de "horário de
+          funcionamento" ou "cardápio de hoje". Se o cadastro espera algum valor, declare aqui: o que a opção
+          não declara ninguém preenche, nem o app nem a Obrela.
+        </p>
+      ) : (
+        <ul ref={lista}>
+          {parametros.map((parametro, lugar) => (
+            <LinhaDeParametro
+              // biome-ignore lint/suspicious/noArrayIndexKey: o nome muda a cada tecla, e pode se repetir.
+              key={lugar}
+              parametro={parametro}
+              numero={lugar + 1}
+              ferramenta={ferramenta}
+              notas={notasDoParametro(parametro, parametros, ferramenta)}
+              onMudar={(campos) => onMudar(parametros.with(lugar, { ...parametro, ...campos }))}
+              onRemover={() => trocarEFocar(parametros.toSpliced(lugar, 1), lugar)}
+            />
+          ))}
+        </ul>
+      )}
+      <Notas notas={conferirCampos(parametros, alvo)} />
+      <Botao
+        ref={botaoDeAdicionar}
+        travado={quantos >= teto}
+        title={quantos >= teto ? noTeto : somar}
+        fazer={() => trocarEFocar([...parametros, PARAMETRO_NOVO], quantos)}
+      >
+        Adicionar {nome}
+      </Botao>
+      <Notas notas={notaDasPerguntas(parametros)} />
+    </div>
+  )
+}

@@ -1,0 +1,99 @@
+import {
+  type ConsultaDaOpcao,
+  FERRAMENTAS_DA_OPCAO,
+  type FerramentaDaOpcao,
+  TETO_PARAMETROS_OPCAO,
+} from '#shared/atendimento'
+import type { ConexaoNaTela, TipoDeConexao } from '#shared/conexoes'
+
+/** Como a tela fala de uma ferramenta e do que ela alcança. */
+export type Ferramenta = {
+  tipo: TipoDeConexao
+  rotulo: string
+  alvo: string
+  alvos: string
+  /** No começo de uma frase. */
+  aConexao: string
+  semConexao: string
+  oQueSaoOsNomes: string
+  parametro: Parametro
+}
+
+type Parametro = Record<'nome' | 'doNome' | 'exemplo' | 'titulo' | 'somar' | 'noTeto', string> & {
+  teto: number
+}
+
+const CAMPO: Parametro = {
+  nome: 'campo',
+  doNome: 'do campo',
+  exemplo: 'cpf',
+  titulo: 'Campos desta opção',
+  somar: 'Somar um campo a esta opção',
+  teto: TETO_PARAMETROS_OPCAO,
+  noTeto:
+    '9 é o teto: cada dado ocupa uma das 12 chaves do estado deste contato, e 3 já são do controle do atendimento.',
+}
+
+const COLUNA: Parametro = {
+  nome: 'coluna',
+  doNome: 'da coluna',
+  exemplo: 'pedido',
+  titulo: 'Colunas desta opção',
+  somar: 'Somar uma coluna a esta opção',
+  teto: 1,
+  noTeto:
+    'O app só sabe filtrar planilha por UMA coluna: com duas ele recusa a leitura no atendimento. Para cruzar dois valores, use uma consulta de banco.',
+}
+
+export const FERRAMENTAS: Record<FerramentaDaOpcao, Ferramenta> = {
+  consultar_banco: {
+    tipo: 'banco',
+    rotulo: 'Consulta no banco de dados',
+    alvo: 'consulta',
+    alvos: 'consultas',
+    aConexao: 'O banco',
+    semConexao:
+      'Você não tem banco de dados cadastrado nesta máquina, então não existe consulta para esta opção alcançar.',
+    oQueSaoOsNomes:
+      'Os nomes aqui são os campos da consulta: o :cpf do SQL que você escreveu, escrito igual.',
+    parametro: CAMPO,
+  },
+  ler_planilha: {
+    tipo: 'planilha',
+    rotulo: 'Planilha',
+    alvo: 'planilha',
+    alvos: 'planilhas',
+    aConexao: 'A planilha',
+    semConexao:
+      'Você não tem planilha cadastrada nesta máquina, então não existe planilha para esta opção alcançar.',
+    oQueSaoOsNomes:
+      'Os nomes aqui são colunas da planilha, escritas igual ao cabeçalho dela (não são campos de consulta). O app procura a linha em que aquela coluna tem aquele valor.',
+    parametro: COLUNA,
+  },
+  chamar_api: {
+    tipo: 'api',
+    rotulo: 'API (integração)',
+    alvo: 'integração',
+    alvos: 'integrações',
+    aConexao: 'A integração',
+    semConexao:
+      'Você não tem API cadastrada nesta máquina, então não existe integração para esta opção alcançar.',
+    oQueSaoOsNomes: 'Os nomes aqui são os campos da integração, escritos igual ao cadastro dela.',
+    parametro: CAMPO,
+  },
+}
+
+export function consultaNova(conexoes: ConexaoNaTela[]): ConsultaDaOpcao {
+  return {
+    tipo: 'consultar',
+    ferramenta: ferramentaSugerida(conexoes),
+    alvo: '',
+    parametros: [],
+    instrucao: '',
+  }
+}
+
+function ferramentaSugerida(conexoes: ConexaoNaTela[]): FerramentaDaOpcao {
+  const temConexao = (id: FerramentaDaOpcao) => conexoes.some(({ tipo }) => tipo === FERRAMENTAS[id].tipo)
+  return FERRAMENTAS_DA_OPCAO.find(temConexao) ?? 'consultar_banco'
+}

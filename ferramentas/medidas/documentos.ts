@@ -9,7 +9,8 @@ import { comoRoot } from '#main/plataforma/lancamento'
 import { acharNavegador } from '#main/plataforma/navegador-instalado'
 import { fecharOsMarcados } from '#main/plataforma/ocultos/freio'
 import { desenharPng } from '../../servico-local/png'
-import { emMs, type Medida, mediana } from './medida'
+import { compararComOPlaywright, frioEQuente } from './frio-e-quente'
+import type { Medida } from './medida'
 
 type Trabalho = {
   nome: string
@@ -18,9 +19,6 @@ type Trabalho = {
   viewport: { width: number; height: number }
   desenhar: (pagina: Page) => Promise<unknown>
 }
-
-const VEZES = 7
-const META = 1.2
 
 const FOTO = desenharPng(512, (x, y) => [x, y, x * y])
 const ARTE = `<meta charset="utf-8"><body style="background:url(data:image/png;base64,${FOTO.toString('base64')})">
@@ -68,28 +66,12 @@ function arteEm(pasta: string): Trabalho {
   }
 }
 
-/** Um lado e depois o outro, a cada volta: o que ocupa a máquina pesa nos dois. */
-async function comparar(trabalho: Trabalho): Promise<Medida[]> {
-  const nossos: number[][] = []
-  const nus: number[][] = []
-  for (let vez = 0; vez < VEZES; vez++) {
-    nossos.push(await peloTalvim(trabalho))
-    nus.push(await peloPlaywright(trabalho))
-  }
-  return ['com o navegador fechado', 'com ele já aberto'].map((estado, coluna) => {
-    const [nosso = 0, nu = 0] = [nossos, nus].map((voltas) =>
-      mediana(voltas.map((volta) => volta[coluna] ?? 0)),
-    )
-    const referencia = `${emMs(nu)} no playwright sozinho`
-    return {
-      nome: `${trabalho.nome}, ${estado}`,
-      valor: emMs(nosso),
-      referencia,
-      razao: nosso / nu,
-      meta: META,
-    }
-  })
-}
+const comparar = (trabalho: Trabalho): Promise<Medida[]> =>
+  compararComOPlaywright(
+    trabalho.nome,
+    () => peloTalvim(trabalho),
+    () => peloPlaywright(trabalho),
+  )
 
 const peloTalvim = ({ nosso }: Trabalho): Promise<number[]> =>
   frioEQuente(async () => {
@@ -108,15 +90,4 @@ function peloPlaywright({ arquivo, viewport, desenhar }: Trabalho): Promise<numb
     // O Talvim também responde sem esperar por isto.
     void contexto.close().catch(() => {})
   }).finally(() => navegador?.close())
-}
-
-async function frioEQuente(fazer: () => Promise<void>): Promise<number[]> {
-  const tempos: number[] = []
-  for (let vez = 0; vez < 4; vez++) {
-    const inicio = performance.now()
-    await fazer()
-    tempos.push(performance.now() - inicio)
-  }
-  const [frio = 0, ...quentes] = tempos
-  return [frio, mediana(quentes)]
 }

@@ -7,6 +7,7 @@ import { medirGuarda } from './guarda'
 import { type Medida, numero } from './medida'
 import { medirPlanilhas } from './planilhas'
 import { medirStore } from './store'
+import { medirWeb } from './web'
 import { medirWhatsApp } from './whatsapp'
 
 const COLUNAS = ['Medida', 'Agora', 'Referência', 'Vezes', 'Meta']
@@ -21,6 +22,7 @@ const ASSUNTOS = new Map([
   ['conexoes', medirBancos],
   ['documentos', medirDocumentos],
   ['planilhas', medirPlanilhas],
+  ['web', medirWeb],
 ])
 
 const pedidos = process.argv.slice(2)

@@ -21,6 +21,8 @@ export type Internet = {
   pedidos: string[]
   /** Toda conexão a um endereço que não é o dos sites cai aqui; a porta também escuta no loopback, em TCP e UDP. */
   redeInterna: { porta: number; toques: string[] }
+  /** No loopback, para quem não passa pelo desvio. */
+  portaDosSites: number
   /** Para `abrirApp`, `appComObrela` e `lojaDeTeste`. */
   ambiente: Record<string, string>
   fechar(): Promise<void>
@@ -78,6 +80,7 @@ export async function abrirInternet(): Promise<Internet> {
     apontar,
     pedidos,
     redeInterna: { porta: interna.porta, toques },
+    portaDosSites: sites.porta,
     ambiente: { ...variaveis, NODE_OPTIONS: `--import=${DESVIO}` },
     async fechar() {
       Object.assign(process.env, { INTERNET_DOS_TESTES: '', PATH })

@@ -12,6 +12,7 @@ const TETO_DA_FILA = 500
 const SOCKS = 5
 const LIGAR = 1
 const POR_NOME = 3
+const COMECO_DO_NOME = 5
 const SEM_SENHA = Buffer.from([SOCKS, 0])
 const resposta = (codigo: number) => Buffer.from([SOCKS, codigo, 0, 1, 0, 0, 0, 0, 0, 0])
 const LIGADO = resposta(0)
@@ -84,22 +85,21 @@ export class Filtro {
 
 /** O navegador manda sempre um nome, mesmo quando ele é um endereço por extenso. */
 async function lerPedido(cliente: Socket): Promise<{ host: string; porta: number }> {
-  const [versao, metodos = 0] = await ler(cliente, 2)
+  const [versao] = await proximaMensagem(cliente)
   if (versao !== SOCKS) throw new Error('Não é SOCKS5.')
-  await ler(cliente, metodos)
   cliente.write(SEM_SENHA)
-  const [, comando, , forma, tamanho = 0] = await ler(cliente, 5)
+  const pedido = await proximaMensagem(cliente)
+  const [, comando, , forma, tamanho = 0] = pedido
   if (comando !== LIGAR || forma !== POR_NOME) throw new Error('Pedido que o filtro não atende.')
-  const destino = await ler(cliente, tamanho + 2)
-  return { host: destino.toString('latin1', 0, tamanho), porta: destino.readUInt16BE(tamanho) }
+  const fimDoNome = COMECO_DO_NOME + tamanho
+  return { host: pedido.toString('latin1', COMECO_DO_NOME, fimDoNome), porta: pedido.readUInt16BE(fimDoNome) }
 }
 
-async function ler(cliente: Socket, quantos: number): Promise<Buffer> {
-  for (;;) {
-    const lido: Buffer | null = cliente.read(quantos)
-    if (lido) return lido
-    await once(cliente, 'readable')
-  }
+/** Ele escreve cada uma de uma vez e espera a resposta; a que vier pela metade acaba recusada. */
+async function proximaMensagem(cliente: Socket): Promise<Buffer> {
+  const [mensagem] = await once(cliente.resume(), 'data')
+  cliente.pause()
+  return mensagem
 }
 
 /** Tenta só os endereços dados, um depois do outro: nem toda rede tem IPv6. */

@@ -249,7 +249,6 @@ describe('uma página hostil', () => {
     caminhos.set('/baixar', (resposta) =>
       resposta.setHeader('content-disposition', 'attachment').end('vírus'),
     )
-    expect(await lerPagina('ana', 'https://loja.com.br/carta')).toEqual(NAO_CARREGOU)
     expect(await lerPagina('ana', 'https://loja.com.br/baixar')).toEqual(NAO_CARREGOU)
 
     caminhos.set('/', 'oi')
@@ -257,6 +256,8 @@ describe('uma página hostil', () => {
     await janela.carregar('https://loja.com.br/', 60_000)
     await janela.avaliar("void (nova = open('about:blank'))", 60_000)
     await esperar(() => janela.avaliar('nova.closed', 5_000)).toEqual({ ok: true, valor: true })
+    await janela.avaliar("location = '/carta'", 60_000)
+    await esperar(() => janela.avaliar('1', 5_000)).toEqual({ ok: false, erro: 'a página não carregou' })
     await janela.fechar()
     expect(existsSync(`${falso}.rodou`)).toBe(false)
   })

@@ -47,7 +47,12 @@ export class NavegadorAVista {
     const targetId = await ficarComAPrimeiraAba(fio.navegador)
     const { sessionId } = await fio.navegador.send('Target.attachToTarget', { targetId, flatten: true })
     const aba = fio.sessao(sessionId)
-    await Promise.all([aba.send('Page.enable'), this.cookies.devolver(fio)])
+    const titulo = { source: manterOTitulo(this.aspecto.titulo), worldName: MUNDO_A_PARTE }
+    await Promise.all([
+      aba.send('Page.enable'),
+      aba.send('Page.addScriptToEvaluateOnNewDocument', titulo),
+      this.cookies.devolver(fio),
+    ])
     // Fechado pelo gestor, o navegador vai embora sem dar tempo de perguntar.
     aba.on('Page.frameNavigated', () => void this.cookies.guardar(fio).catch(ignorar))
     return { ...navegador, aba }
@@ -124,8 +129,7 @@ export class JanelaAVista {
 
 function argumentosDaJanela({ titulo, largura, altura }: AspectoDaJanela): string[] {
   const argumentos = [
-    '--app=data:text/html,',
-    `--window-name=${titulo}`,
+    `--app=data:text/html;charset=utf-8,${encodeURIComponent(`<title>${titulo}</title>`)}`,
     `--window-size=${largura},${altura}`,
     '--hide-crash-restore-bubble',
     '--no-default-browser-check',
@@ -135,6 +139,10 @@ function argumentosDaJanela({ titulo, largura, altura }: AspectoDaJanela): strin
   if (!appEmpacotado && process.argv.includes(ACESSO_DOS_TESTES)) argumentos.push('--remote-debugging-port=0')
   return argumentos
 }
+
+/** O título desta janela é sempre o da página: não há opção que o fixe. */
+const manterOTitulo = (titulo: string): string =>
+  `if (window === top) document.addEventListener('readystatechange', () => (document.title = ${JSON.stringify(titulo)}))`
 
 /** Qualquer outra, pedida pela página ou por um Ctrl+N, é fechada: o que se fizesse nela ninguém veria. */
 function ficarComAPrimeiraAba(navegador: Sessao): Promise<string> {

@@ -55,6 +55,8 @@ export async function abrirComFio(
   const processo = spawn(programa, [...todos, ...argumentos], {
     stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'],
     windowsHide: !aVista,
+    // No Linux, é daqui que vem a língua das caixas e das páginas de erro.
+    env: { ...process.env, LANGUAGE: 'pt_BR' },
   })
   const saiu = new Promise<void>((avisar) => processo.once('exit', () => avisar()))
   await once(processo, 'spawn')

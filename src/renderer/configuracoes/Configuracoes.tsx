@@ -71,9 +71,11 @@ function ConfiguracoesLidas({ casca, piloto, gestor, conexoes, leitura, guardado
   return (
     <>
       <p className="configuracoes-introducao">
-        <strong>Quem é você</strong> para as Obrelas e o <strong>roteiro do atendimento</strong>. Tudo aqui
-        fica <strong>neste computador</strong> e vale antes de qualquer mensagem chegar — ninguém de fora pede
-        acesso, e a Obrela só faz o que já estava combinado.
+        <strong>Quem é você</strong> para as Obrelas, o <strong>roteiro do atendimento</strong> e as{' '}
+        <strong>conexões</strong> com seus sistemas. Tudo aqui fica <strong>neste computador</strong> e vale
+        antes de qualquer mensagem chegar — ninguém de fora pede acesso, e a Obrela só faz o que já estava
+        combinado. As conexões você <strong>pede para a Obrela</strong> no Obreleiro, e{' '}
+        <strong>confere aqui</strong>.
       </p>
       <EstadoDoSalvamento sempreAVista andamento={atendimento.andamento} />
       <FaixaDoPiloto config={piloto.config} />
@@ -92,7 +94,9 @@ function Rodape({ atualizadoEm }: { atualizadoEm: string }) {
       que você liga, libera ou tira um número: é um portão, e portão não pode ficar esperando o próximo
       salvamento. <strong>Tirar</strong> um número vai além: o app espera a gravação terminar e apaga também
       as cópias de segurança do estado, para o número não voltar se este computador precisar recuperar o
-      arquivo.
+      arquivo. As conexões salvam quando você clica em <strong>Salvar conexão</strong>, porque ali há
+      credencial: senha não se grava a cada tecla — e o que você marca como <strong>conferido</strong>, ou
+      fecha em "só quando eu pedir", salva na hora, porque também é portão.
       {atualizadoEm && ` Atendimento configurado em ${formatarQuando(atualizadoEm)}.`}
     </footer>
   )

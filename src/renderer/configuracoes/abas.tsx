@@ -1,9 +1,11 @@
 import type { ReactNode } from 'react'
 import type { Atendimento } from '../atendimento/useAtendimento'
+import { AbaConexoes } from '../conexoes/AbaConexoes'
 import type { Conexoes } from '../conexoes/useConexoes'
 import { AbaGestor, SeloDoGestor } from '../gestor/AbaGestor'
 import type { CadastroDoGestor } from '../gestor/useGestor'
 import type { Casca } from '../pecas/casca'
+import { ObrelasLidas } from '../pecas/ObrelasLidas'
 import type { PilotoNaTela } from '../piloto/usePiloto'
 import { AbaDoWhatsApp } from './AbaDoWhatsApp'
 
@@ -41,5 +43,14 @@ export const ABAS: Aba[] = [
     id: 'atendimento',
     rotulo: 'Atendimento WhatsApp',
     mostrar: (registros) => <AbaDoWhatsApp {...registros} />,
+  },
+  {
+    id: 'conexoes',
+    rotulo: 'Conexões',
+    mostrar: ({ casca, conexoes, atendimento }) => (
+      <ObrelasLidas casca={casca}>
+        <AbaConexoes conexoes={conexoes} ants={casca.contratadas} roteiros={atendimento.config.roteiros} />
+      </ObrelasLidas>
+    ),
   },
 ]

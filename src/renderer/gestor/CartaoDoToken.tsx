@@ -26,24 +26,15 @@ export function CartaoDoToken({ ocupado }: { ocupado: boolean }) {
         fica gravada nos dois aparelhos.
       </p>
       <div ref={lugar} tabIndex={-1} className="assunto">
-        {token.erro && <Erro texto={token.erro} />}
+        {token.erro && (
+          <Caixa aVista tom="erro">
+            {token.erro}
+          </Caixa>
+        )}
         <PassoAberto token={token} ocupado={ocupado} />
       </div>
     </Cartao>
   )
-}
-
-/** O campo do código pode estar bem abaixo daqui. */
-function Erro({ texto }: { texto: string }) {
-  return (
-    <div ref={trazerAVista}>
-      <Caixa tom="erro">{texto}</Caixa>
-    </div>
-  )
-}
-
-function trazerAVista(caixa: HTMLElement | null): void {
-  caixa?.scrollIntoView({ block: 'nearest' })
 }
 
 function PassoAberto({ token, ocupado }: { token: TokenNaTela; ocupado: boolean }) {

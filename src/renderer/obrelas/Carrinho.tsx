@@ -1,8 +1,8 @@
 import type { Ant } from '#shared/obrelas'
 import { Avatar } from '../desenhos/Avatar'
+import { nomear } from '../formatos/nomes'
 import type { Casca } from '../pecas/casca'
 import { ObrelasLidas } from '../pecas/ObrelasLidas'
-import { nomear } from './nomes'
 import { useContratacao } from './useContratacao'
 import './carrinho.css'
 

@@ -1,14 +1,29 @@
 import type { ReactNode } from 'react'
 import './caixa.css'
 
-type Props = { tom: 'neutro' | 'aviso' | 'erro'; titulo?: ReactNode; children?: ReactNode }
+type Props = {
+  tom: 'neutro' | 'sucesso' | 'aviso' | 'erro'
+  titulo?: ReactNode
+  /** Rola até ela quando aparece: o gesto que a causou pode estar longe. */
+  aVista?: boolean
+  children?: ReactNode
+}
 
 /** O que o gestor precisa ver no meio de uma tela, enquanto for verdade. */
-export function Caixa({ tom, titulo, children }: Props) {
+export function Caixa({ tom, titulo, aVista, children }: Props) {
   return (
-    <div className="caixa" data-tom={tom} role={tom === 'erro' ? 'alert' : undefined}>
+    <div
+      ref={aVista ? trazerAVista : undefined}
+      className="caixa"
+      data-tom={tom}
+      role={tom === 'erro' ? 'alert' : undefined}
+    >
       {titulo && <strong className="caixa-titulo">{titulo}</strong>}
       {children && <div>{children}</div>}
     </div>
   )
+}
+
+function trazerAVista(caixa: HTMLElement | null): void {
+  caixa?.scrollIntoView({ block: 'nearest' })
 }

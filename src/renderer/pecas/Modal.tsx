@@ -45,7 +45,7 @@ export function Modal({ titulo, aoFechar, rodape, children }: Props) {
       <h2 id={id}>{titulo}</h2>
       <div className="modal-corpo">{children}</div>
       {rodape && <div className="modal-rodape">{rodape}</div>}
-      <button type="button" className="fechar" aria-label="Fechar" onClick={aoFechar}>
+      <button type="button" className="fechar" aria-label="Fechar" title="Fechar" onClick={aoFechar}>
         ✕
       </button>
     </dialog>

@@ -1,12 +1,12 @@
 import { minutosEmTexto } from '../formatos/tempo'
 import { Caixa } from '../pecas/Caixa'
+import { Dobra } from '../pecas/Dobra'
 
 /** Dobrado: aberto, empurraria a lista e o menu de atendimento para fora da tela. */
 export function ComoFunciona() {
   return (
-    <details className="piloto-ajuda">
-      <summary>Como o modo piloto funciona</summary>
-      <ul className="nota piloto-notas">
+    <Dobra titulo="Como o modo piloto funciona">
+      <ul className="nota">
         <li>
           Ligado, mensagem de número fora da lista <strong>não chega a Obrela nenhuma</strong>: nem pelo menu,
           nem pelas ordens permanentes, e nenhuma consulta de IA é gasta com ela. Isto é{' '}
@@ -38,7 +38,7 @@ export function ComoFunciona() {
           <strong>o que ela faz</strong> com quem chegou.
         </li>
       </ul>
-    </details>
+    </Dobra>
   )
 }
 

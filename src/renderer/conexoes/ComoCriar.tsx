@@ -1,0 +1,94 @@
+import { useState } from 'react'
+import { TIPOS_DE_CONEXAO, type TipoDeConexao } from '#shared/conexoes'
+import { Botao } from '../pecas/Botao'
+import { Cartao } from '../pecas/Cartao'
+import { Criadoras } from './Criadoras'
+import { ComoFunciona, Garantias } from './explicacoes'
+import { NOME_DO_TIPO, rascunhoNovo } from './rascunho'
+import type { Aba, DadosDaAba } from './useAbaConexoes'
+
+const AJUDA_DO_TIPO: Record<TipoDeConexao, string> = {
+  banco: 'consulta direta no banco da empresa',
+  api: 'endereço do sistema, com credencial',
+  planilha: 'arquivo dentro de uma pasta liberada',
+}
+
+/** Os dois caminhos para uma conexão nova: pedir a uma Obrela ou preencher à mão. */
+export function ComoCriar({ conexoes, ants, roteiros, editar }: DadosDaAba & Pick<Aba, 'editar'>) {
+  const ligadas = conexoes.conexoes.length
+  const atendente = ants.find(({ id }) => roteiros.some(({ obrelaId }) => obrelaId === id))
+  const paraPedir = atendente ?? ants[0]
+  return (
+    <Cartao titulo="Conexões com seus sistemas">
+      <Resumo ligadas={ligadas} />
+      <ComoFunciona nasceAberta={ligadas === 0} />
+      <Criadoras conexoes={conexoes} ants={ants} />
+      <div className="assunto embutido">
+        {paraPedir ? (
+          <p>
+            Abra o Obreleiro (menu à esquerda) e fale com <strong>{paraPedir.name}</strong>. Pode ser qualquer
+            Obrela sua — quem vai usar a conexão é quem melhor entende para que ela serve.
+          </p>
+        ) : (
+          <p className="aviso">
+            Você não tem Obrela contratada, então não há a quem pedir: por enquanto, só o formulário abaixo.
+          </p>
+        )}
+        <Garantias nasceAberta={ligadas === 0} />
+      </div>
+      <Formulario unicoCaminho={!paraPedir} editar={editar} />
+    </Cartao>
+  )
+}
+
+function Resumo({ ligadas }: { ligadas: number }) {
+  if (ligadas === 0) {
+    return (
+      <p>
+        Você ainda não tem nenhuma ligada. O jeito de criar é <strong>conversar no Obreleiro</strong> — você
+        não precisa saber o que é host, porta ou token.
+      </p>
+    )
+  }
+  return (
+    <p>
+      <strong>{ligadas === 1 ? '1 conexão ligada' : `${ligadas} conexões ligadas`}</strong>. Elas estão logo
+      abaixo. Para ligar outra, ou corrigir uma, peça no Obreleiro — esta tela é onde você{' '}
+      <strong>confere</strong>.
+    </p>
+  )
+}
+
+function Formulario({ unicoCaminho, editar }: { unicoCaminho: boolean } & Pick<Aba, 'editar'>) {
+  const [manual, setManual] = useState(false)
+  return (
+    <div className="assunto embutido">
+      {!unicoCaminho && (
+        <Botao className="link" aria-expanded={manual} fazer={() => setManual(!manual)}>
+          {manual ? 'Esconder o formulário' : 'Prefiro preencher à mão'}
+        </Botao>
+      )}
+      {manual || unicoCaminho ? (
+        <>
+          <div className="conexoes-botoes">
+            {TIPOS_DE_CONEXAO.map((tipo) => (
+              <Botao key={tipo} title={AJUDA_DO_TIPO[tipo]} fazer={() => editar(rascunhoNovo(tipo))}>
+                + {NOME_DO_TIPO[tipo]}
+              </Botao>
+            ))}
+          </div>
+          <p className="nota">
+            <strong>Somente leitura é o padrão</strong>, e escrita é escolha explícita sua, com confirmação à
+            parte. Consulta de banco <strong>não</strong> se cadastra por aqui: o SQL é o trabalho da Obrela,
+            e é ela quem escreve.
+          </p>
+        </>
+      ) : (
+        <p className="nota">
+          Para quem já sabe host, porta e token. O formulário também é onde você corrige o que a Obrela
+          cadastrou.
+        </p>
+      )}
+    </div>
+  )
+}

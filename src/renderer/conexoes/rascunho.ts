@@ -1,0 +1,171 @@
+import {
+  type AcaoDoSegredo,
+  type ConexaoNaTela,
+  type DadosDaPlanilha,
+  type DadosDoBanco,
+  type Dialeto,
+  type EntradaDeConexao,
+  NOME_DE_CONEXAO,
+  NOME_DE_PARAMETRO,
+  PORTA_PADRAO,
+  type TipoDeConexao,
+} from '#shared/conexoes'
+
+export type RascunhoDaApi = NonNullable<EntradaDeConexao['api']>
+
+/** Leva os três blocos; só o do seu tipo aparece e é enviado. */
+export type RascunhoDeConexao = Pick<
+  ConexaoNaTela,
+  'id' | 'nome' | 'tipo' | 'descricao' | 'modo' | 'obrelas' | 'somenteGestor' | 'autoria' | 'revisadoEm'
+> & {
+  banco: DadosDoBanco
+  api: RascunhoDaApi
+  planilha: DadosDaPlanilha
+  segredo: 'novo' | 'guardado' | 'apagar'
+  segredoDigitado: string
+  confirmaEscrita: boolean
+}
+
+export type EmEdicao<Dados> = { dados: Dados; mudar: (mudanca: Partial<Dados>) => void }
+
+export const NOME_DO_TIPO: Record<TipoDeConexao, string> = {
+  banco: 'Banco de dados',
+  api: 'API',
+  planilha: 'Planilha',
+}
+
+const BANCO_VAZIO: DadosDoBanco = {
+  motor: 'postgres',
+  host: '',
+  porta: PORTA_PADRAO.postgres,
+  base: '',
+  usuario: '',
+  confiarNoCertificado: false,
+}
+
+export function rascunhoNovo(tipo: TipoDeConexao): RascunhoDeConexao {
+  return {
+    id: '',
+    nome: '',
+    tipo,
+    descricao: '',
+    modo: 'leitura',
+    obrelas: [],
+    somenteGestor: false,
+    banco: BANCO_VAZIO,
+    api: {
+      metodo: 'GET',
+      url: '',
+      parametros: [],
+      credencial: { tipo: 'bearer', usuario: '', cabecalho: '' },
+    },
+    planilha: { caminho: '', aba: '' },
+    segredo: 'novo',
+    segredoDigitado: '',
+    confirmaEscrita: false,
+  }
+}
+
+export function rascunhoDe(conexao: ConexaoNaTela): RascunhoDeConexao {
+  const { id, nome, tipo, descricao, modo, obrelas, somenteGestor, autoria, revisadoEm, api } = conexao
+  const novo = rascunhoNovo(tipo)
+  return {
+    ...novo,
+    ...{ id, nome, descricao, modo, obrelas, somenteGestor, autoria, revisadoEm },
+    banco: conexao.banco ?? novo.banco,
+    api: api
+      ? {
+          metodo: api.metodo,
+          url: api.destinoVisivel,
+          parametros: api.parametros,
+          credencial: api.credencial,
+        }
+      : novo.api,
+    planilha: conexao.planilha ?? novo.planilha,
+    segredo: conexao.temCredencial ? 'guardado' : 'novo',
+    // A confirmação é de quem liga a escrita, e não de cada correção depois.
+    confirmaEscrita: modo === 'leitura-escrita',
+  }
+}
+
+/** A porta acompanha o motor, a não ser que o gestor tenha posto uma dele. */
+export function comMotor({ porta }: DadosDoBanco, motor: Dialeto): Partial<DadosDoBanco> {
+  return { motor, porta: Object.values(PORTA_PADRAO).includes(porta) ? PORTA_PADRAO[motor] : porta }
+}
+
+export function faltaNoRascunho(rascunho: RascunhoDeConexao): string[] {
+  const { nome, descricao, modo, confirmaEscrita } = rascunho
+  const faltas = [
+    !NOME_DE_CONEXAO.test(comoNome(nome)) &&
+      'O nome tem de começar por letra e usar só letras minúsculas, números e _ (de 3 a 40 caracteres). É por ele que a Obrela chama a conexão.',
+    !descricao.trim() && 'Escreva o que esta conexão responde: é assim que a Obrela sabe quando usá-la.',
+    ...faltaNoBloco(rascunho),
+    modo === 'leitura-escrita' &&
+      !confirmaEscrita &&
+      'Confirme que entende o que a escrita permite, ou volte para somente leitura.',
+  ]
+  return faltas.filter((falta) => falta !== false)
+}
+
+export function entradaDoRascunho(rascunho: RascunhoDeConexao): EntradaDeConexao {
+  const { id, nome, tipo, descricao, modo, obrelas, somenteGestor } = rascunho
+  return {
+    ...{ id, tipo, modo, obrelas, somenteGestor },
+    nome: comoNome(nome),
+    descricao: descricao.trim(),
+    segredo: acaoDoSegredo(rascunho),
+    ...blocoEnviado(rascunho),
+  }
+}
+
+const comoNome = (digitado: string): string => digitado.trim().toLowerCase()
+
+function faltaNoBloco({ tipo, banco, api, planilha }: RascunhoDeConexao): (string | false)[] {
+  if (tipo === 'planilha') {
+    return [
+      !planilha.caminho.trim() && 'Escolha o arquivo da planilha (ele precisa estar numa pasta liberada).',
+    ]
+  }
+  if (tipo === 'banco') {
+    return [
+      !banco.host.trim() && 'Informe o host do banco.',
+      !banco.base.trim() && 'Informe o nome da base.',
+      !(Number.isFinite(banco.porta) && banco.porta > 0) && 'Informe a porta.',
+    ]
+  }
+  const url = api.url.trim()
+  const tortos = api.parametros.filter(({ nome }) => !NOME_DE_PARAMETRO.test(comoNome(nome)))
+  return [
+    url
+      ? !/^https?:\/\//i.test(url) && 'O endereço tem de começar com https:// (ou http://).'
+      : 'Informe o endereço (URL) da API.',
+    ...tortos.map(
+      ({ nome }) => `Parâmetro "${nome || '(sem nome)'}": use só letras minúsculas, números e _.`,
+    ),
+  ]
+}
+
+function acaoDoSegredo({ segredo, segredoDigitado }: RascunhoDeConexao): AcaoDoSegredo {
+  if (segredo === 'apagar') return { acao: 'apagar' }
+  const valor = segredoDigitado.trim()
+  return valor ? { acao: 'trocar', valor } : { acao: 'manter' }
+}
+
+function blocoEnviado({
+  tipo,
+  banco,
+  api,
+  planilha,
+}: RascunhoDeConexao): Pick<EntradaDeConexao, TipoDeConexao> {
+  if (tipo === 'planilha') return { planilha: { caminho: planilha.caminho.trim(), aba: planilha.aba.trim() } }
+  if (tipo === 'banco') {
+    const { host, base, usuario } = banco
+    return { banco: { ...banco, host: host.trim(), base: base.trim(), usuario: usuario.trim() } }
+  }
+  const parametros = api.parametros.map((parametro) => ({
+    ...parametro,
+    nome: comoNome(parametro.nome),
+    descricao: parametro.descricao.trim(),
+  }))
+  return { api: { ...api, url: api.url.trim(), parametros } }
+}

@@ -8,9 +8,13 @@ import type { EmEdicao, RascunhoDeConexao } from './rascunho'
 
 type Props = EmEdicao<RascunhoDeConexao>
 
+const ESCRITA_NO_BANCO =
+  'Entendo que, com escrita, uma consulta iniciada por mensagem de cliente pode alterar dados deste banco.'
+const ESCRITA_NO_SISTEMA =
+  'Entendo que, com escrita, uma consulta iniciada por mensagem de cliente pode alterar dados deste sistema.'
+
 export function OQuePodeFazer({ dados: { tipo, modo, confirmaEscrita }, mudar }: Props) {
   const escreve = modo === 'leitura-escrita'
-  const onde = tipo === 'banco' ? 'deste banco' : 'deste sistema'
   return (
     <Cartao embutido nivel={3} titulo="O que ela pode fazer">
       <div className="conexoes-botoes">
@@ -24,7 +28,7 @@ export function OQuePodeFazer({ dados: { tipo, modo, confirmaEscrita }, mudar }:
       {escreve ? (
         <Caixa tom="aviso">
           <Interruptor
-            rotulo={`Entendo que, com escrita, uma consulta iniciada por mensagem de cliente pode alterar dados ${onde}.`}
+            rotulo={tipo === 'banco' ? ESCRITA_NO_BANCO : ESCRITA_NO_SISTEMA}
             ligado={confirmaEscrita}
             mudar={(confirmada) => mudar({ confirmaEscrita: confirmada })}
           />

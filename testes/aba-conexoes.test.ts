@@ -5,14 +5,20 @@ import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { defeitosDaTela } from '#apoio/aparencia'
 import { appComObrela } from '#apoio/app-com-obrela'
 import { abrirPostgres, portaLivre, SENHA_DO_BANCO, type ServidorDeBanco } from '#apoio/bancos'
+import { abrirChaveiro } from '#apoio/chaveiro'
 import { comConexoes, linhaDeBanco, linhaDeConsulta, linhaDeEndpoint } from '#apoio/conexoes'
 import { esperar } from '#apoio/loja'
 import { guardarNaContaDe } from '#apoio/mandou'
 import { caminhoDoRegistro } from '#main/conexoes/registro/arquivo'
+import { abrirSegredo } from '#main/conexoes/registro/segredos'
 
 vi.setConfig({ testTimeout: 120_000, hookTimeout: 120_000 })
 
-const aberto = appComObrela()
+const chaveiro = await abrirChaveiro()
+Object.assign(process.env, chaveiro.ambiente)
+afterAll(chaveiro.fechar)
+
+const aberto = appComObrela(chaveiro.ambiente)
 let postgres: ServidorDeBanco
 let pagina: Page
 beforeAll(async () => {
@@ -76,9 +82,11 @@ test('só com o teclado ele cadastra o banco, e a recusa não o faz digitar a se
   await apertar(...Array(7).fill('Tab'), 'Enter')
 
   await cartao('loja').getByText('Para Lia · senha guardada · somente leitura').waitFor()
-  expect(gravado()).toMatchObject({ criadoras: ['lia'], conexoes: [{ nome: 'loja', porta, credencial }] })
+  expect(gravado()).toMatchObject({ criadoras: ['lia'], conexoes: [{ nome: 'loja', porta }] })
   expect(await noFoco()).toBe('+ Banco de dados')
-  expect((await pagina.content()) + aberto.app.saida()).not.toContain(SENHA_DO_BANCO)
+  expect((await pagina.content()) + aberto.app.saida() + JSON.stringify(gravado())).not.toContain(
+    SENHA_DO_BANCO,
+  )
 })
 
 test('o teste alcança o servidor, e o que ele disse some quando a conexão muda', async () => {
@@ -94,7 +102,7 @@ test('o teste alcança o servidor, e o que ele disse some quando a conexão muda
 })
 
 test('a senha guardada é mantida, trocada e apagada', async () => {
-  const senha = () => gravado().conexoes[0].credencial?.segredo
+  const senha = () => abrirSegredo(gravado().conexoes[0].credencial.segredo)
   await botao('Corrigir').click()
   await botao('Trocar').click()
   await pagina.keyboard.type('desisti')
@@ -102,20 +110,20 @@ test('a senha guardada é mantida, trocada e apagada', async () => {
   expect(await noFoco()).toBe('Trocar')
   expect(await defeitosDaTela(pagina)).toEqual([])
   await salvar()
-  expect(senha()).toBe(SENHA_DO_BANCO)
+  expect(senha()).toEqual({ ok: true, valor: SENHA_DO_BANCO })
 
   await botao('Corrigir').click()
   await botao('Trocar').click()
   await pagina.keyboard.type(' outra-senha ')
   await salvar()
-  expect(senha()).toBe('outra-senha')
+  expect(senha()).toEqual({ ok: true, valor: 'outra-senha' })
 
   await botao('Corrigir').click()
   await botao('Tirar').click()
   await campo('Usuário').fill('')
   expect(await defeitosDaTela(pagina)).toEqual([])
   await salvar()
-  expect(senha()).toBeUndefined()
+  expect(gravado().conexoes[0].credencial).toBeUndefined()
   expect(await cartao('loja').innerText()).toContain('sem senha')
 })
 

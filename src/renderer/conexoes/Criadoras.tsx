@@ -1,3 +1,4 @@
+import { especialidadeDaObrela } from '#shared/obrelas'
 import { Caixa } from '../pecas/Caixa'
 import { Cartao } from '../pecas/Cartao'
 import { Interruptor } from '../pecas/Interruptor'
@@ -36,7 +37,7 @@ function Autorizadas({ conexoes: { criadoras, trocar }, ants }: Props) {
           <Interruptor
             key={id}
             rotulo={name}
-            ajuda={papel}
+            ajuda={especialidadeDaObrela({ papel })}
             ligado={criadoras.includes(id)}
             ocupado={ocupado}
             mudar={(pode) => gravar(talvim.conexoes.criadoras(comOuSem(criadoras, id, pode)))}

@@ -46,7 +46,7 @@ export function OQuePodeFazer({ dados: { tipo, modo, confirmaEscrita }, mudar }:
 export function QuemPodeUsar({ dados: { obrelas, somenteGestor }, mudar, ants }: Props & { ants: Ant[] }) {
   const demitidas = obrelas.filter((id) => !ants.some((ant) => ant.id === id))
   return (
-    <Cartao embutido nivel={3} titulo="Quem pode usar">
+    <Cartao embutido nivel={3} titulo="Quem pode usar" className="editor-quem-usa">
       {ants.length === 0 ? (
         <p className="nota">Você ainda não tem Obrela contratada — cadastre a conexão e libere depois.</p>
       ) : (

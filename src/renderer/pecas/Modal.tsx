@@ -1,5 +1,7 @@
-import { type ReactNode, useId, useLayoutEffect, useRef } from 'react'
+import { type KeyboardEvent, type ReactNode, useId, useLayoutEffect, useRef } from 'react'
 import './modal.css'
+
+const CONTROLES = ':is(input, textarea, select, button):enabled'
 
 type Props = {
   titulo: string
@@ -15,6 +17,8 @@ export function Modal({ titulo, aoFechar, rodape, children }: Props) {
   useLayoutEffect(() => {
     const aberto = dialogo.current
     aberto?.showModal()
+    // O navegador daria o foco à caixa que rola, e a primeira palavra digitada se perderia.
+    aberto?.querySelector<HTMLElement>(CONTROLES)?.focus()
     // Fechado antes de sair da página, ele devolve o foco a quem o abriu.
     return () => aberto?.close()
   }, [])
@@ -24,9 +28,10 @@ export function Modal({ titulo, aoFechar, rodape, children }: Props) {
       ref={dialogo}
       className="modal"
       aria-labelledby={id}
-      // No segundo Esc seguido o navegador fecharia sem perguntar.
       onKeyDown={(tecla) => {
+        if (tecla.key === 'Tab') darAVolta(tecla)
         if (tecla.key !== 'Escape') return
+        // No segundo Esc seguido o navegador fecharia sem perguntar.
         tecla.preventDefault()
         aoFechar()
       }}
@@ -50,4 +55,13 @@ export function Modal({ titulo, aoFechar, rodape, children }: Props) {
       </button>
     </dialog>
   )
+}
+
+/** Nas pontas o navegador tiraria o foco da página, e de lá o Esc não passa por aqui. */
+function darAVolta(tecla: KeyboardEvent<HTMLDialogElement>): void {
+  const controles = [...tecla.currentTarget.querySelectorAll<HTMLElement>(CONTROLES)]
+  if (tecla.shiftKey) controles.reverse()
+  if (tecla.target !== controles.at(-1)) return
+  tecla.preventDefault()
+  controles[0]?.focus()
 }

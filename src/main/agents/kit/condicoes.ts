@@ -40,17 +40,15 @@ export const podeCancelarAgenda: Condicao = (fatos) =>
 export const chamaApi: Condicao = (fatos) => conexoesAqui(fatos.acesso.apis, fatos, 'chamar_api').length > 0
 
 export const consultaBanco: Condicao = (fatos) =>
-  fatos.temDriver && conexoesAqui(fatos.acesso.consultas, fatos, 'consultar_banco').length > 0
+  conexoesAqui(fatos.acesso.consultas, fatos, 'consultar_banco').length > 0
 
-export const consultaBancoLivre: Condicao = ({ acesso, origem, temDriver }) =>
-  temDriver && origem === 'gestor' && acesso.bancosLivres.length > 0
+export const consultaBancoLivre: Condicao = ({ acesso, origem }) =>
+  origem === 'gestor' && acesso.bancosLivres.length > 0
 
 export const lePlanilha: Condicao = (fatos) =>
   conexoesAqui(fatos.acesso.planilhas, fatos, 'ler_planilha').length > 0
 
 export const cadastraConexao: Condicao = ({ acesso, origem }) => origem === 'gestor' && acesso.criarConexoes
-
-export const exploraBanco: Condicao = (fatos) => fatos.temDriver && cadastraConexao(fatos)
 
 export type Conexao = { nome: string; somenteGestor: boolean }
 

@@ -38,8 +38,6 @@ export type FatosDaExecucao = {
   arquivoQueChegou: string
   /** No começo da execução; cada leitura pergunta de novo. */
   navegacaoLigada: boolean
-  /** Há com que falar com um banco; o cliente de cada um só é carregado na primeira consulta. */
-  temDriver: boolean
 }
 
 type Servicos = {
@@ -72,6 +70,5 @@ export function fatosDaExecucao(
     oQueEleMandou: !!ganchos.abrirOQueOGestorMandou,
     arquivoQueChegou: ehDoGestor ? (detalhes.arquivoQueChegou ?? '').trim() : '',
     navegacaoLigada: navegacaoLigada(),
-    temDriver: true,
   }
 }

@@ -60,7 +60,7 @@ export const NOSSAS_FERRAMENTAS: Ferramenta[] = [
   lerPlanilha,
   porVir('criar_conexao_banco', quando.cadastraConexao),
   porVir('criar_conexao_api', quando.cadastraConexao),
-  porVir('explorar_banco', quando.exploraBanco),
+  porVir('explorar_banco', quando.cadastraConexao),
   porVir('gravar_consulta_banco', quando.cadastraConexao),
   porVir('pedir_senha_da_conexao', quando.cadastraConexao),
   procurarArquivo,

@@ -113,7 +113,7 @@ function doWhatsApp({ fatos, gestor, tem }: Execucao): Linhas {
 }
 
 function dasConexoes({ fatos, tem }: Execucao): Linhas {
-  const { acesso, temDriver } = fatos
+  const { acesso } = fatos
   const apisAqui = conexoesAqui(acesso.apis, fatos, 'chamar_api')
   const consultasAqui = conexoesAqui(acesso.consultas, fatos, 'consultar_banco')
   const planilhasAqui = conexoesAqui(acesso.planilhas, fatos, 'ler_planilha')
@@ -122,7 +122,6 @@ function dasConexoes({ fatos, tem }: Execucao): Linhas {
   return [
     tem('chamar_api') && conexoes.chamarApi(apisAqui),
     tem('consultar_banco') && conexoes.consultarBanco(consultasAqui),
-    consultasAqui.length > 0 && !temDriver && conexoes.SEM_MOTOR_DE_BANCO,
     tem('consultar_banco_livre') && conexoes.consultarBancoLivre(acesso.bancosLivres),
     tem('ler_planilha') && conexoes.lerPlanilha(planilhasAqui),
     nenhuma && conexoes.SEM_CONEXAO,
@@ -130,13 +129,12 @@ function dasConexoes({ fatos, tem }: Execucao): Linhas {
 }
 
 function doCadastroDeConexoes({ fatos, tem }: Execucao): Linhas {
-  const { acesso, origem, temDriver } = fatos
+  const { acesso, origem } = fatos
   if (origem === 'gestor' && !acesso.criarConexoes) return [conexoes.SEM_CADASTRAR_CONEXAO]
   if (!tem('criar_conexao_banco')) return []
   return [
     aParte(conexoes.CADASTRAR_CONEXAO),
     acesso.bancos.length > 0 && conexoes.bancosCadastrados(acesso.bancos),
-    !temDriver && conexoes.CADASTRO_SEM_MOTOR,
   ]
 }
 

@@ -169,7 +169,6 @@ describe('a seção de acessos e as ferramentas que existem', () => {
       acesso: { ...acesso, ...conexoes, criarConexoes: true, pastasEntrega: ['/srv/entrega'] },
       oQueEleMandou: situacao.startsWith('o gestor'),
       navegacaoLigada: true,
-      temDriver: true,
     })
   }
   const secaoDe = (fatos: FatosDaExecucao, ferramentas: ReadonlySet<NomeDaFerramenta>) =>

@@ -9,24 +9,22 @@ import { avisarApi, avisarConexao, registroDeApiRecusada } from './uso-de-conexa
 /** A execução segue só com o recado ao gestor; é no relatório que ele vê por que a opção não responde. */
 export function avisarOpcaoSemAlcance(execucao: ExecucaoDasFerramentas): void {
   const { fatos, obterAnt } = execucao
-  const motivo = fatos.escopo && porQueNaoAlcanca(fatos.escopo, fatos)
-  if (!fatos.escopo || !motivo) return
+  if (!fatos.escopo || alcanca(fatos.escopo, fatos)) return
   const { ferramenta } = fatos.escopo
   const alvo = nomeComparavel(fatos.escopo.alvo)
   console.warn(
-    `[escopo] ${obterAnt().id}: a opção do menu pede ${ferramenta} "${alvo || '(vazio)'}" (${motivo}) e esta Obrela não alcança isso — nenhuma ferramenta de conexão foi registrada nesta execução.`,
+    `[escopo] ${obterAnt().id}: a opção do menu pede ${ferramenta} "${alvo || '(vazio)'}" (desconhecida) e esta Obrela não alcança isso — nenhuma ferramenta de conexão foi registrada nesta execução.`,
   )
   if (ferramenta === 'chamar_api') {
     avisarApi(registroDeApiRecusada(alvo, 'endpoint-desconhecido'), execucao)
     return
   }
   const tipo = ferramenta === 'ler_planilha' ? 'planilha' : 'banco'
-  avisarConexao({ ...registroSemConexao(alvo, tipo), motivo }, execucao)
+  avisarConexao({ ...registroSemConexao(alvo, tipo), motivo: 'desconhecida' }, execucao)
 }
 
-function porQueNaoAlcanca({ ferramenta }: EscopoDaOpcao, fatos: FatosDaExecucao) {
+function alcanca({ ferramenta }: EscopoDaOpcao, fatos: FatosDaExecucao): boolean {
   const { apis, consultas, planilhas } = fatos.acesso
   const liberadas = { chamar_api: apis, consultar_banco: consultas, ler_planilha: planilhas }
-  if (conexoesAqui<Conexao>(liberadas[ferramenta], fatos, ferramenta).length === 0) return 'desconhecida'
-  return ferramenta === 'consultar_banco' && !fatos.temDriver ? 'sem-motor' : null
+  return conexoesAqui<Conexao>(liberadas[ferramenta], fatos, ferramenta).length > 0
 }

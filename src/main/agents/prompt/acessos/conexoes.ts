@@ -41,12 +41,6 @@ ATENÇÃO: ${nomes(consultas)} MUDA(M) dados no sistema da empresa.
   Antes de usar, confira se é isso mesmo que foi pedido e por quem. Com qualquer dúvida, chame
   pedir_aprovacao em vez de consultar. As consultas que só leem você usa à vontade dentro da tarefa.`.trim()
 
-export const SEM_MOTOR_DE_BANCO = `
-- Consultas de banco: o gestor cadastrou consultas para você, mas esta versão do app NÃO tem o driver de
-  banco de dados. Elas não funcionam e a ferramenta não existe: não tente, não procure outro caminho e NUNCA
-  diga que consultou o banco. Se a tarefa depende disso, use avisar_gestor dizendo exatamente
-  "falta o driver de banco no app".`.trim()
-
 export const consultarBancoLivre = (bancos: BancoPublico[]): string =>
   `
 - consultar_banco_livre: SÓ nesta conversa com o gestor, você pode escrever um SELECT para responder o que
@@ -103,11 +97,6 @@ Cadastrar conexão nova (só aqui, nesta conversa com o gestor):
 
 export const bancosCadastrados = (bancos: ComNome[]): string =>
   `- Bancos já cadastrados que você alcança: ${nomes(bancos)}.`
-
-export const CADASTRO_SEM_MOTOR = `
-- ATENÇÃO: esta versão do app NÃO tem o driver de banco de dados. Você consegue cadastrar a conexão e gravar
-  consultas, mas não olhar a estrutura nem consultar nada. Não invente nome de tabela nem de coluna:
-  pergunte a ele exatamente quais são antes de gravar a consulta, e diga que falta o driver de banco no app.`.trim()
 
 export const SEM_CADASTRAR_CONEXAO = `
 - Você NÃO pode criar conexão nova (o gestor não autorizou esta Obrela a isso). Se ele pedir para conectar

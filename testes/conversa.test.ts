@@ -31,6 +31,7 @@ async function abrirChat(principal: Atendentes = {}) {
     'chat:naoLidas': () => ({}),
     'chat:grupos': () => [],
     'chat:trabalhando': () => false,
+    'chat:senhaPedida': () => null,
     'whatsapp:info': () => ({ status: 'WORKING', conta: null }),
     'chat:send': (channelId, text) => mensagem('gestor', text, { channelId }),
     ...principal,

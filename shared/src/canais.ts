@@ -80,6 +80,10 @@ export type Canais = {
   'chat:naoLidas': () => NaoLidas
   'chat:marcarVisto': (canalId: string) => NaoLidas
   'chat:trabalhando': (canalId: string) => boolean
+  /** O que o aplicativo espera neste canal, como "senha de loja". */
+  'chat:senhaPedida': (canalId: string) => string | null
+  /** `null`: ninguém mais a esperava, e ela foi descartada. Por `chat:send`, teria virado mensagem. */
+  'chat:enviarSenha': (canalId: string, pedida: string, senha: string) => HillMessage | null
 
   'reports:daily': (antId: string, dia: string) => DailyReport
 

@@ -67,6 +67,8 @@ export function montarApi(pedirCru: Pedir, ouvirCru: Ouvir) {
       naoLidas: sem('chat:naoLidas'),
       marcarVisto: com('chat:marcarVisto'),
       trabalhando: com('chat:trabalhando'),
+      senhaPedida: com('chat:senhaPedida'),
+      enviarSenha: com('chat:enviarSenha'),
     },
     reports: { daily: com('reports:daily') },
     whatsapp: {

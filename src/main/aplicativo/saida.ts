@@ -2,6 +2,7 @@ import { esvaziarFila } from '#main/agents/entradas/whatsapp/fila'
 import { avisarDosPedidosNaFila, avisarQueOAppFechou } from '#main/agents/execucao/relato'
 import { largarOQueEsperaAVez } from '#main/chegada/limpezas'
 import { encerrarConsultas } from '#main/conexoes/bancos/motor'
+import { cancelarColetasNoFechamento } from '#main/conexoes/senha/coleta'
 import { runtimes } from '#main/equipe/runtimes'
 import { esperarOArmazem } from '#main/gestor/mandou/armazem'
 import { largarPedidosDeToken } from '#main/gestor/token/aprovacoes'
@@ -12,6 +13,7 @@ import { recolherPendencias } from '#main/tela/janela-principal'
 
 /** Síncrono do começo ao fim: logo depois vem a trava da troca de conta, ou o fim do processo. */
 export function encerrarTrabalhos(): void {
+  cancelarColetasNoFechamento()
   largarOQueEsperaAVez()
   largarPedidosDeToken()
   // Senão o fim de cada agente diria "Chegou a sua vez" a quem ninguém vai atender.

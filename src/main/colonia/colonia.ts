@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto'
 import type { ColegaDaEquipe, Colonia } from '#main/agents/runtime/contratos'
 import type { AntRuntime } from '#main/agents/runtime/runtime'
 import { primeirosCaracteres } from '#main/base/texto'
+import { coletarSegredoDeConexao } from '#main/conexoes/senha/coleta'
 import { pedirTokenDoGestor } from '#main/gestor/token/aprovacoes'
 import { store } from '#main/store/store'
 import { avisarTela } from '#main/tela/janela-principal'
@@ -32,6 +33,7 @@ export function montarColonia(runtimeDe: (obrelaId: string) => AntRuntime): Colo
     conversasComHumano,
     passarParaHumano,
     pilotoBarraEnvio,
+    coletarSegredoDeConexao,
     pedirTokenDoGestor,
   }
 }

@@ -4,6 +4,8 @@ import { handleManagerMessage } from '#main/agents/entradas/gestor'
 import { semEsperar } from '#main/base/sem-esperar'
 import { ultimaParte } from '#main/caminhos/caminhos'
 import { postarNoGrupo } from '#main/colonia/conversa-entre-obrelas'
+import { abrirTurnoDoGestor, coletas, fecharTurnoDoGestor } from '#main/conexoes/senha/coleta'
+import { receberCredencialDoGestor } from '#main/conexoes/senha/resposta'
 import { ehAnexoNosso, salvarAnexos } from '#main/entregas/anexos'
 import { garantirPastasDoCanal, gruposExistentes, nomeDoGrupo } from '#main/entregas/pastas-de-entrega'
 import { getRuntime, runtimes } from '#main/equipe/runtimes'
@@ -26,10 +28,15 @@ export const canaisDaConversa = {
   'chat:naoLidas': () => store.naoLidas(),
   'chat:marcarVisto': (canal) => store.marcarVisto(canal),
   'chat:trabalhando': alguemTrabalhando,
+  'chat:senhaPedida': (canal) => store.sigiloDoCanal(canal),
+  'chat:enviarSenha': enviarSenha,
 } satisfies Atendentes
 
 /** Responde a mensagem dele já guardada; o que as Obrelas disserem chega à tela depois. */
 function enviarMensagem(canal: string, texto: string, anexos: string[] = []): HillMessage {
+  const mascarada = entregarAColeta(canal, texto, anexos)
+  if (mascarada) return mascarada
+
   if (!ehConversaDoGestor(canal)) throw new Error('Não enviei a mensagem: esta conversa não existe mais.')
   if (!texto.trim() && anexos.length === 0) throw new Error('Não enviei a mensagem: ela está vazia.')
   if (!anexos.every(ehAnexoNosso))
@@ -45,12 +52,28 @@ function enviarMensagem(canal: string, texto: string, anexos: string[] = []): Hi
   })
   const membros = membrosDoGrupo(canal)
   if (membros) perguntarAoGrupo(canal, membros, texto)
-  else
-    semEsperar(
-      handleManagerMessage(getRuntime(canal), texto, anexos),
-      '[chat] falha inesperada no turno do gestor:',
-    )
+  else perguntarAObrela(canal, texto, anexos)
   return mensagem
+}
+
+/** A que chega tarde não vira mensagem, nem a senha da próxima conexão a ser pedida. */
+function enviarSenha(canal: string, pedida: string, senha: string): HillMessage | null {
+  return store.sigiloDoCanal(canal) === pedida ? entregarAColeta(canal, senha, []) : null
+}
+
+function entregarAColeta(canal: string, texto: string, anexos: string[]): HillMessage | null {
+  const coleta = coletas.get(canal)
+  return coleta ? receberCredencialDoGestor(coleta, texto, anexos) : null
+}
+
+/** Só dentro deste turno ela pode fazer o aplicativo pedir uma senha. */
+function perguntarAObrela(canal: string, texto: string, anexos: string[]): void {
+  const runtime = getRuntime(canal)
+  const turno = abrirTurnoDoGestor(canal)
+  semEsperar(
+    handleManagerMessage(runtime, texto, anexos, turno).finally(() => fecharTurnoDoGestor(canal, turno)),
+    '[chat] falha inesperada no turno do gestor:',
+  )
 }
 
 /** Guardada em outro canal, a mensagem ficaria sem ninguém que a lesse, ou inventaria um grupo na lista. */

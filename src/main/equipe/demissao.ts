@@ -2,6 +2,7 @@ import { CONTATO_DO_SUPORTE } from '#main/base/ajustes'
 import { semFalhar } from '#main/base/erros'
 import { semEsperar } from '#main/base/sem-esperar'
 import { tirarDasCriadoras } from '#main/conexoes/registro/equipe'
+import { cancelarColeta } from '#main/conexoes/senha/coleta'
 import { buscarCatalogo } from '#main/integrations/catalogo'
 import { apagarParticao } from '#main/navegador/janelas'
 import { perguntar } from '#main/plataforma/perguntas'
@@ -25,6 +26,7 @@ export async function demitir(id: string): Promise<Ant[]> {
 
   esquecerAudiosDoGestorNaSessao({ antId: id })
   pararDeTrabalhar(id)
+  cancelarColeta(id, `${ant.name} saiu da equipe antes de você informar a senha.`)
   semFalhar(
     () => tirarDasCriadoras(id),
     '[equipe] não consegui tirar a demitida da lista de quem cria conexão:',

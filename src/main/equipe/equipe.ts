@@ -2,6 +2,7 @@ import { comecarATrabalhar } from '#main/agents/entradas/apresentacao'
 import { memoriaDaObrela } from '#main/agents/memoria/contexto'
 import { semEsperar } from '#main/base/sem-esperar'
 import { levarConexoesParaOutroId } from '#main/conexoes/registro/equipe'
+import { cancelarColeta } from '#main/conexoes/senha/coleta'
 import { levarItensParaOutroId } from '#main/gestor/mandou/mudanca-de-id'
 import { levarParticaoParaOutroId } from '#main/navegador/janelas'
 import { store } from '#main/store/store'
@@ -50,6 +51,7 @@ export function levarObrelaParaOutroId(de: string, para: string): void {
   levarItensParaOutroId(de, para)
   levarRuntimeParaOutroId(de, para)
   semEsperar(levarParticaoParaOutroId(de, para), '[navegador] os logins dela ficaram no id antigo:')
+  cancelarColeta(de, 'O catálogo atualizou esta Obrela antes de você informar a senha.')
 }
 
 /** À mão ela trabalha mesmo fora do horário, até o próximo expediente começar. */

@@ -83,6 +83,8 @@ export const ARGUMENTOS: FormasDosCanais = {
   'chat:pin': [texto],
   'chat:marcarVisto': [texto],
   'chat:trabalhando': [texto],
+  'chat:senhaPedida': [texto],
+  'chat:enviarSenha': [texto, texto, texto],
 
   'reports:daily': [texto, texto],
 

@@ -8,6 +8,7 @@ import { AntLoader } from '../desenhos/AntLoader'
 import { Avatar } from '../desenhos/Avatar'
 import { avisarFalha } from '../pecas/avisos'
 import { Lido } from '../pecas/Lido'
+import { BarraDaSenha } from './BarraDaSenha'
 import { BarraDeEscrever } from './BarraDeEscrever'
 import { BarraDoFeed } from './BarraDoFeed'
 import { ComVoce } from './ComVoce'
@@ -24,6 +25,7 @@ import { useEntregas } from './useEntregas'
 import type { Passes } from './usePasses'
 import type { Rascunho } from './useRascunho'
 import { useRolagem } from './useRolagem'
+import { useSenhaPedida } from './useSenhaPedida'
 import { WhatsAppConnect } from './WhatsAppConnect'
 import './conversa.css'
 
@@ -49,7 +51,11 @@ export function Conversa({ canal, ant, grupo, rascunho, ditado, passes, monitor,
   const { moldura, acompanhar, focarLista, mostrarMensagem } = useRolagem()
   const caixa = useRef<HTMLTextAreaElement>(null)
   const slot = numeroDoCanal(canal)
-  useEffect(() => caixa.current?.focus(), [])
+  const senha = useSenhaPedida(canal, aoGuardar)
+  const escreve = slot === null && !senha
+  useEffect(() => {
+    if (escreve) caixa.current?.focus()
+  }, [escreve])
 
   const { assumir, devolver } = passes
   const { abrirArquivo } = entregas
@@ -87,10 +93,11 @@ export function Conversa({ canal, ant, grupo, rascunho, ditado, passes, monitor,
   function enviar(): void {
     caixa.current?.focus()
     if (fazendo !== undefined) return
-    void rascunho.enviar(canal, (mensagem) => {
-      acompanhar()
-      conversa.enviada(mensagem)
-    })
+    void rascunho.enviar(canal, aoGuardar)
+  }
+  function aoGuardar(mensagem: HillMessage): void {
+    acompanhar()
+    conversa.enviada(mensagem)
   }
   function parar(): void {
     caixa.current?.focus()
@@ -146,12 +153,17 @@ export function Conversa({ canal, ant, grupo, rascunho, ditado, passes, monitor,
             {soFavoritas && visiveis.length === 0 && (
               <p className="secundario">Nenhuma mensagem favoritada neste canal ainda.</p>
             )}
-            {fazendo !== undefined && <AntLoader label={`${ant?.name ?? 'Obrela'} está ${fazendo}...`} />}
+            {fazendo !== undefined && (
+              <AntLoader
+                label={`${ant?.name ?? 'Obrela'} está ${senha && !senha.encerrada ? 'esperando a senha' : fazendo}...`}
+              />
+            )}
           </ListaDeMensagens>
         )}
       </Lido>
 
-      {slot === null ? (
+      {senha && <BarraDaSenha senha={senha} parar={parar} />}
+      {escreve && (
         <BarraDeEscrever
           caixa={caixa}
           nome={ant?.name ?? grupo?.nome ?? 'o grupo'}
@@ -162,7 +174,8 @@ export function Conversa({ canal, ant, grupo, rascunho, ditado, passes, monitor,
           enviar={enviar}
           parar={parar}
         />
-      ) : (
+      )}
+      {slot !== null && (
         <BarraDoFeed
           vazio={mensagens.length === 0}
           aoLimpar={({ naoLidas }) => {

@@ -1,5 +1,10 @@
 import type { NomeDaFerramenta } from '#main/agents/guarda/concessoes'
 import { procurarArquivo } from './arquivos/procurar-arquivo'
+import { criarConexaoApi } from './cadastro/criar-conexao-api'
+import { criarConexaoBanco } from './cadastro/criar-conexao-banco'
+import { explorarBanco } from './cadastro/explorar-banco'
+import { gravarConsultaBanco } from './cadastro/gravar-consulta-banco'
+import { pedirSenhaDaConexao } from './cadastro/pedir-senha-da-conexao'
 import * as quando from './condicoes'
 import { chamarApi } from './conexoes/chamar-api'
 import { consultarBanco } from './conexoes/consultar-banco'
@@ -58,11 +63,11 @@ export const NOSSAS_FERRAMENTAS: Ferramenta[] = [
   consultarBanco,
   consultarBancoLivre,
   lerPlanilha,
-  porVir('criar_conexao_banco', quando.cadastraConexao),
-  porVir('criar_conexao_api', quando.cadastraConexao),
-  porVir('explorar_banco', quando.cadastraConexao),
-  porVir('gravar_consulta_banco', quando.cadastraConexao),
-  porVir('pedir_senha_da_conexao', quando.cadastraConexao),
+  criarConexaoBanco,
+  criarConexaoApi,
+  explorarBanco,
+  gravarConsultaBanco,
+  pedirSenhaDaConexao,
   procurarArquivo,
 ]
 

@@ -3,6 +3,7 @@ import type { AcessoEfetivo } from '#main/agents/guarda/acesso'
 import type { SituacaoDoDocumento } from '#main/agents/guarda/execucao-guardada'
 import type { AudioDaTabela } from '#main/agents/memoria/audios-do-gestor'
 import type { Ferrolho } from '#main/agents/origens/ferrolho'
+import type { DesfechoDaColeta, PedidoDeColeta } from '#main/conexoes/senha/coleta'
 import type { RegistroDeCadastro, RegistroDeChamada, RegistroDeConexao } from '#main/conexoes/usos'
 import type { ItemDoGestor } from '#main/gestor/mandou/itens'
 import type { PedidoDeToken, RespostaDoToken } from '#main/gestor/token/aprovacoes'
@@ -105,9 +106,6 @@ export type ColegaDaEquipe = { id: string; nome: string; papel: string; tagline:
 export type LinhaDoFeed = { de: string; chatId: string; texto: string; quando: string; arquivo?: string }
 export type GrupoDoWhatsApp = { chatId: string; nome: string; guardando: boolean; desde?: string }
 export type DesfechoDoHistorico = 'ligado' | 'ja-ligado' | 'desligado' | 'nao-estava'
-export type DesfechoDaColeta =
-  | { estado: 'guardada' | 'cancelada' | 'expirada' | 'ocupada' | 'nao-autorizada' | 'sem-tela' }
-  | { estado: 'sem-cadastro' | 'falhou'; motivo: string }
 
 /** O lado do aplicativo em uma execução. Um membro opcional ausente é um serviço que não existe. */
 export type Colonia = {
@@ -137,11 +135,7 @@ export type Colonia = {
   /** Sem `slot`, o passe fica no número em que o contato escreveu por último. */
   passarParaHumano(obrelaId: string, chatId: string, motivo: string, slot?: number): string
   pilotoBarraEnvio?(para: string, slot?: number): boolean | null
-  coletarSegredoDeConexao?(pedido: {
-    obrelaId: string
-    conexao: string
-    turno?: string
-  }): Promise<DesfechoDaColeta>
+  coletarSegredoDeConexao?(pedido: PedidoDeColeta): Promise<DesfechoDaColeta>
   pedirTokenDoGestor?(pedido: PedidoDeToken): Promise<RespostaDoToken>
 }
 

@@ -5,7 +5,7 @@ import * as bancos from '#main/conexoes/bancos/consultas'
 import { registroSemConexao } from '#main/conexoes/usos'
 import { umDosNomes } from './campos'
 import { type Consulta, dentroDoTeto, entregarConexao, registrarRecusa } from './consulta'
-import { descricaoComLista } from './resumos'
+import { descricaoComLista, resumirBanco } from './resumos'
 
 const DESCRICAO = `
 Roda uma CONSULTA (somente leitura) que você mesma escreve, num banco em que o gestor permitiu isso.
@@ -18,11 +18,7 @@ Bancos liberados para SQL livre:`
 export const consultarBancoLivre = ferramenta({
   nome: 'consultar_banco_livre',
   quando: consultaBancoLivre,
-  descricao: ({ fatos }) =>
-    descricaoComLista(
-      DESCRICAO,
-      fatos.acesso.bancosLivres.map(({ nome, dialeto, descricao }) => `${nome} (${dialeto}) — ${descricao}`),
-    ),
+  descricao: ({ fatos }) => descricaoComLista(DESCRICAO, fatos.acesso.bancosLivres.map(resumirBanco)),
   campos: ({ fatos }) => ({
     banco: umDosNomes(fatos.acesso.bancosLivres, 'Nome exato de um dos bancos da lista'),
     sql: z.string().describe('Um SELECT completo, já com os valores dentro'),

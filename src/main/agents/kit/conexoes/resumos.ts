@@ -1,4 +1,4 @@
-import type { ConsultaPublica, EndpointPublico, PlanilhaPublica } from '#main/conexoes/publicas'
+import type { BancoPublico, ConsultaPublica, EndpointPublico, PlanilhaPublica } from '#main/conexoes/publicas'
 
 type Campo = { nome: string; obrigatorio: boolean; descricao: string }
 
@@ -13,6 +13,9 @@ export function resumirComCampos(conexao: EndpointPublico | ConsultaPublica): st
   const campos = parametros.map(resumirCampo).join('; ') || 'sem campos'
   return `${nome}${muda}${marcaDoGestor(conexao)} — ${descricao} · campos: ${campos}`
 }
+
+export const resumirBanco = ({ nome, dialeto, descricao }: BancoPublico): string =>
+  `${nome} (${dialeto}) — ${descricao}`
 
 export function resumirPlanilha(planilha: PlanilhaPublica): string {
   const { nome, descricao, aba, colunasVisiveis } = planilha

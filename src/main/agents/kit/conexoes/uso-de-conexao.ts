@@ -2,13 +2,12 @@ import type { ExecucaoDasFerramentas } from '#main/agents/kit/ferramenta'
 import type { EndpointPublico } from '#main/conexoes/publicas'
 import {
   linhaDeRegistro,
+  linhaDeRegistroDeCadastro,
   linhaDeRegistroDeConexao,
+  type RegistroDeCadastro,
   type RegistroDeChamada,
   type RegistroDeConexao,
 } from '#main/conexoes/usos'
-
-/** Quantas tabelas de um banco uma chamada descreve. */
-export const TETO_TABELAS_POR_CHAMADA = 25
 
 export function avisarApi(registro: RegistroDeChamada, { ganchos, obterAnt }: ExecucaoDasFerramentas): void {
   console.log(`[chamar_api] ${obterAnt().id}: ${linhaDeRegistro(registro)}`)
@@ -21,6 +20,14 @@ export function avisarConexao(
 ): void {
   console.log(`[conexao] ${obterAnt().id}: ${linhaDeRegistroDeConexao(registro)}`)
   ganchos.aoUsarConexao?.(registro)
+}
+
+export function avisarCadastro(
+  registro: RegistroDeCadastro,
+  { ganchos, obterAnt }: ExecucaoDasFerramentas,
+): void {
+  console.log(`[cadastro] ${obterAnt().id}: ${linhaDeRegistroDeCadastro(registro)}`)
+  ganchos.aoCadastrarConexao?.(registro)
 }
 
 /** Sem `alvo` quando a execução não tem integração com esse nome. */

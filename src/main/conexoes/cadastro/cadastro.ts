@@ -1,0 +1,72 @@
+import type { BancoCadastrado } from '#main/conexoes/registro/banco'
+import { emMinusculas } from '#main/conexoes/registro/campos'
+import { catalogo } from '#main/conexoes/registro/catalogo'
+import { type Mudanca, mudarPelaObrela } from '#main/conexoes/registro/gravacao'
+import { esperandoSenha, liberadaPara, podeCriarConexoes } from '#main/conexoes/registro/liberadas'
+import type { RegistroDeCadastro } from '#main/conexoes/usos'
+import { type Recusa, recusaDoCadastro } from './recusas'
+
+/** `origem` é quem começou a execução: "gestor", "whatsapp" ou "colega". */
+export type QuemCadastra = { obrelaId: string; origem: string }
+
+export type ResultadoDeCadastro = { registro: RegistroDeCadastro } & (
+  | { ok: true; nome: string; precisaSenha: boolean }
+  | { ok: false; recusa: string }
+)
+
+export function portaoDoCadastro({ obrelaId, origem }: QuemCadastra): Recusa | null {
+  if (origem !== 'gestor') return { motivo: 'so-gestor' }
+  if (podeCriarConexoes(obrelaId)) return null
+  return { motivo: catalogo().arquivoIlegivel ? 'arquivo' : 'sem-permissao' }
+}
+
+/** O portão primeiro: quem não cadastra nem fica sabendo quais bancos existem. */
+export function bancoDeQuemCadastra(quem: QuemCadastra, nome: string): BancoCadastrado | Recusa {
+  return (
+    portaoDoCadastro(quem) ??
+    liberadaPara(quem.obrelaId, catalogo().bancos, nome) ?? {
+      motivo: esperandoSenha(nome) ? 'sem-credencial' : 'desconhecida',
+      nome: nomeNoRegistro(nome),
+    }
+  )
+}
+
+/** `null` quando gravou. */
+export function gravarCadastro(mudar: Mudanca<Recusa>): Recusa | null {
+  const desfecho = mudarPelaObrela(mudar)
+  if (desfecho.estado === 'falhou') return { motivo: 'arquivo', detalhe: desfecho.falha }
+  return desfecho.estado === 'recusado' ? desfecho.recusa : null
+}
+
+/** É por estes dois campos que a tela pede ao gestor que confira. */
+export const autoria = ({ obrelaId }: QuemCadastra) => ({
+  criadaPor: emMinusculas(obrelaId),
+  criadaEm: new Date().toISOString(),
+})
+
+export const nomeNoRegistro = (nome: string): string => emMinusculas(nome) || '(vazio)'
+
+export const registroDeCadastro = (acao: string, conexao: string): RegistroDeCadastro => ({
+  acao,
+  conexao: nomeNoRegistro(conexao),
+  consulta: '',
+  destino: '',
+  obrelas: [],
+  desfecho: 'ok',
+})
+
+export const cadastrado = (registro: RegistroDeCadastro, precisaSenha: boolean): ResultadoDeCadastro => ({
+  ok: true,
+  registro,
+  nome: registro.consulta || registro.conexao,
+  precisaSenha,
+})
+
+export function recusado(registro: RegistroDeCadastro, recusa: Recusa): ResultadoDeCadastro {
+  const { motivo, detalhe = '', nome = registro.consulta || registro.conexao } = recusa
+  return {
+    ok: false,
+    registro: { ...registro, desfecho: 'recusado', motivo },
+    recusa: recusaDoCadastro(motivo, detalhe, nome),
+  }
+}

@@ -1,0 +1,69 @@
+import { apara, ehRegistro } from '#main/base/texto'
+import { type ArquivoDeConexoes, lerComAsListas, todasAsLinhas } from '#main/conexoes/registro/arquivo'
+import { emMinusculas, type Linha, linhasDe, obrelasLiberadas } from '#main/conexoes/registro/campos'
+import { mudarPelaObrela } from '#main/conexoes/registro/gravacao'
+import { destinoEsperandoSenha } from '#main/conexoes/registro/liberadas'
+import { temSegredo } from '#main/conexoes/registro/segredos'
+
+/** `conexao` em minúsculas; `obrelaId` é a dona da conversa em que a senha é pedida. */
+export type Vaga = { obrelaId: string; conexao: string }
+
+export type Impedimento = 'nao-existe' | 'sem-espaco' | 'ja-tem' | 'de-outra'
+
+/** O que o gestor lê antes de digitar: para onde a senha vai, e que senha é. */
+export type DescricaoDaVaga = { destino: string; rotulo: string }
+
+const POR_QUE_NAO_GUARDEI: Record<Impedimento, (conexao: string) => string> = {
+  'nao-existe': (conexao) => `Não existe conexão chamada "${conexao}" no cadastro deste computador.`,
+  'de-outra': (conexao) =>
+    `A conexão "${conexao}" não está liberada para essa Obrela, então não guardei nada. Quem escolhe quem usa cada conexão é você, em Configurações › Conexões.`,
+  'sem-espaco': (conexao) =>
+    `A conexão "${conexao}" está cadastrada sem espaço para senha, então não guardei nada. Se ela precisa de senha, cadastre a autenticação dela em Configurações › Conexões.`,
+  'ja-tem': (conexao) =>
+    `A conexão "${conexao}" já tem senha guardada e eu não substituo senha por conversa. Se ela mudou, troque em Configurações › Conexões — lá você vê o que está mudando.`,
+}
+
+export function descreverVaga(vaga: Vaga): DescricaoDaVaga | Impedimento {
+  const lido = lerComAsListas()
+  const achada = lido.ok ? acharVaga(lido.arquivo, vaga) : 'nao-existe'
+  if (typeof achada === 'string') return achada
+  // Quem escreveu o endereço foi um modelo: uma quebra de linha ou um asterisco ali reescreveria a pergunta.
+  const destino = destinoEsperandoSenha(vaga.conexao).replace(/[\p{C}*`~]|[^\S ]/gu, '\uFFFD')
+  return { destino, rotulo: rotuloDe(achada.linha, achada.credencial) }
+}
+
+/** A frase da recusa ou da falha, para o gestor; `null` quando guardou. */
+export function guardarSegredoDeConexao(vaga: Vaga, segredo: string): string | null {
+  const desfecho = mudarPelaObrela((arquivo) => {
+    const achada = acharVaga(arquivo, vaga)
+    if (typeof achada === 'string') return POR_QUE_NAO_GUARDEI[achada](vaga.conexao)
+    achada.credencial.segredo = segredo
+    return null
+  })
+  if (desfecho.estado === 'falhou') return `Não guardei a senha: ${desfecho.falha}.`
+  return desfecho.estado === 'recusado' ? desfecho.recusa : null
+}
+
+function acharVaga(
+  arquivo: ArquivoDeConexoes,
+  { obrelaId, conexao }: Vaga,
+): { linha: Linha; credencial: Linha } | Impedimento {
+  const linha = linhasDe(todasAsLinhas(arquivo)).find(({ nome }) => emMinusculas(nome) === conexao)
+  if (!linha) return 'nao-existe'
+  const { credencial, obrelas } = linha
+  if (!ehRegistro(credencial)) return 'sem-espaco'
+  if (temSegredo(credencial.segredo)) return 'ja-tem'
+  return obrelasLiberadas(obrelas).includes(obrelaId) ? { linha, credencial } : 'de-outra'
+}
+
+function rotuloDe({ url }: Linha, { tipo, usuario, nome }: Linha): string {
+  if (!apara(url)) return `a senha do usuário ${pedacoDeIdentificador(usuario)} no banco`
+  if (emMinusculas(tipo) === 'basic')
+    return `a senha do usuário ${pedacoDeIdentificador(usuario)} nesse sistema`
+  if (emMinusculas(tipo) === 'cabecalho') return `a chave que vai no cabeçalho ${pedacoDeIdentificador(nome)}`
+  return 'o token de acesso desse sistema'
+}
+
+/** Só o que tem cara de nome: uma frase no lugar do usuário não chega à pergunta. */
+const pedacoDeIdentificador = (nome: unknown): string =>
+  /^[\w.@-]{1,40}$/.test(apara(nome)) ? `"${apara(nome)}"` : 'cadastrado'

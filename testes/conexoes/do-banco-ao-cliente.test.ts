@@ -1,0 +1,166 @@
+import { readdirSync, readFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { afterAll, afterEach, beforeAll, expect, test } from 'vitest'
+import { defeitosDaTela } from '#apoio/aparencia'
+import { abrirPostgres, SENHA_DO_BANCO, type ServidorDeBanco } from '#apoio/bancos'
+import { abrirChaveiro } from '#apoio/chaveiro'
+import { lojaDeTeste, usar } from '#apoio/loja'
+import { MASCARA_SIGILO } from '#main/store/conversas/mensagens'
+import type { Turno } from '../../servico-local/roteiros'
+
+// Os testes são os passos de uma história só, na ordem; depois de cada um, a senha é procurada em toda parte.
+
+const chaveiro = await abrirChaveiro()
+afterAll(chaveiro.fechar)
+const loja = lojaDeTeste(chaveiro.ambiente)
+let postgres: ServidorDeBanco
+
+/** Quem a digita em duas vezes não pode deixar nenhuma das metades para trás. */
+const [COMECO, FIM] = [SENHA_DO_BANCO.slice(0, 10), SENHA_DO_BANCO.slice(10)]
+const PEDIR_DE_NOVO = usar('pedir_senha_da_conexao', { conexao: 'padaria' })
+
+const caixa = () => loja.pagina.getByRole('textbox', { name: 'Mensagem' })
+const campoDaSenha = () => loja.pagina.getByLabel('Digite a senha de padaria')
+const noChat = (trecho: string) => loja.pagina.getByRole('log').getByText(trecho).last().waitFor()
+
+beforeAll(async () => {
+  postgres = await abrirPostgres()
+  await postgres.rodar(`create table pedidos (fone text not null, item text, situacao text);
+    insert into pedidos values ('5541988000001', 'bolo de fubá', 'no forno'), ('5541988000002', 'torta de limão', 'pronta')`)
+  loja.whatsapp.vincular()
+  await loja.contratar('lia')
+  await loja.talvim.conexoes.criadoras(['lia'])
+  await abrirOChat()
+})
+afterAll(() => postgres?.fechar())
+
+afterEach(async () => {
+  await loja.sossegar()
+  expect(await ondeEstaASenha()).toEqual([])
+})
+
+test('ele cadastra o banco conversando, e a senha pela metade quando ele manda parar não vira mensagem', async () => {
+  const { dialeto, host, porta, base, credencial } = postgres.cadastro
+  const banco = { nome: 'padaria', descricao: 'os pedidos', dialeto, host, porta, base }
+  await pedir('Conecte o banco da padaria', [
+    usar('criar_conexao_banco', { ...banco, usuario: credencial.usuario }),
+  ])
+  await noChat(`${host}:${porta}/${base}`)
+  await campoDaSenha().pressSequentially(COMECO)
+  expect(await ondeEstaASenha()).toEqual([])
+
+  await loja.pagina.getByRole('button', { name: 'Parar' }).click()
+  await noChat('terminou antes de você responder')
+  await loja.pagina.getByRole('alert').getByText('parou de esperar esta senha').waitFor()
+  expect(await defeitosDaTela(loja.pagina)).toEqual([])
+  await loja.pagina.keyboard.type(`${FIM}\n`)
+  expect(await caixa().inputValue()).toBe('')
+})
+
+test('o aplicativo que fecha com a senha sendo pedida diz que não guardou nada', async () => {
+  await pedir('Peça a senha agora', [PEDIR_DE_NOVO])
+  await campoDaSenha().fill(SENHA_DO_BANCO)
+  await loja.app.mandarSair()
+  await loja.usarPagina(await loja.app.abrir())
+  await abrirOChat()
+  await noChat('O app fechou antes de você informar a senha do usuário "dona" no banco de "padaria"')
+  expect(await caixa().inputValue()).toBe('')
+})
+
+test('a senha digitada no chat vai para o cofre, e ela só fica sabendo que foi guardada', async () => {
+  const respostas = await pedir(
+    'Agora eu tenho a senha',
+    [PEDIR_DE_NOVO],
+    'Gravada. O que você precisa de lá?',
+  )
+  await campoDaSenha().fill(COMECO)
+  await loja.pagina
+    .getByRole('navigation', { name: 'Canais' })
+    .getByRole('button', { name: 'WhatsApp' })
+    .click()
+  await abrirOChat()
+  expect(await campoDaSenha().inputValue()).toBe('')
+
+  await loja.pagina.keyboard.type(`a senha é ${SENHA_DO_BANCO}\n`)
+  await noChat('tem espaço')
+  await loja.pagina.keyboard.type(`${SENHA_DO_BANCO}\n`)
+  await noChat('atendeu (')
+  await noChat('O que você precisa de lá?')
+  expect(respostas()).toEqual([expect.stringContaining('guardou e TESTOU')])
+  expect(await loja.pagina.getByText(MASCARA_SIGILO).count()).toBe(2)
+  expect(await caixa().and(loja.pagina.locator(':focus')).inputValue()).toBe('')
+  await loja.registrou('Você informou a senha da conexão "padaria"')
+})
+
+test('ela olha a estrutura, sem dado nenhum, e grava uma consulta que vale na tarefa seguinte', async () => {
+  const consulta = {
+    banco: 'padaria',
+    nome: 'meu_pedido',
+    descricao: 'Os pedidos de um telefone',
+    sql: 'select item, situacao from pedidos where fone = :fone',
+    parametros: [{ nome: 'fone', descricao: 'só números' }],
+  }
+  const respostas = await pedir(
+    'Quero ver o pedido de um cliente pelo telefone',
+    [
+      usar('explorar_banco', { banco: 'padaria' }),
+      usar('explorar_banco', { banco: 'padaria', tabelas: ['pedidos'] }),
+      usar('gravar_consulta_banco', consulta),
+    ],
+    'Gravei a consulta.',
+  )
+  await noChat('Gravei a consulta.')
+  expect(respostas()).toEqual(
+    ['| public | pedidos', '| public | fone | text | NO', 'gravada no banco'].map((trecho) =>
+      expect.stringContaining(trecho),
+    ),
+  )
+  expect(JSON.stringify(loja.servico.pedidos())).not.toContain('fubá')
+
+  const consultar = usar('consultar_banco', { consulta: 'meu_pedido', valores: { fone: '5541988000001' } })
+  const linhas = await pedir('E o do final 0001?', [consultar], 'Está quase pronto.')
+  await noChat('Está quase pronto.')
+  expect(linhas()).toEqual([expect.stringContaining('| bolo de fubá | no forno')])
+})
+
+async function abrirOChat(): Promise<void> {
+  await loja.pagina.getByTitle('Obreleiro (Chat)', { exact: true }).click()
+  await loja.pagina.getByRole('navigation', { name: 'Canais' }).getByRole('button', { name: 'Lia' }).click()
+}
+
+/** Responde como `loja.roteiro`. Sem `resposta` a tarefa vai ser interrompida, e o fim do roteiro sobraria. */
+async function pedir(texto: string, turnos: Turno[], resposta?: string): Promise<() => string[]> {
+  if (!resposta) loja.servico.roteirizar(texto, turnos)
+  const respostas = resposta ? loja.roteiro(texto, turnos, resposta) : () => []
+  await caixa().fill(texto)
+  await loja.pagina.getByRole('button', { name: 'Enviar' }).click()
+  return respostas
+}
+
+/** A casa é tudo o que o aplicativo grava: a conta, as pastas do agente e o perfil do navegador. */
+async function ondeEstaASenha(): Promise<string[]> {
+  const arquivos = readdirSync(loja.app.casa, { recursive: true, withFileTypes: true })
+    .filter((achado) => achado.isFile())
+    .map(({ parentPath, name }) => join(parentPath, name))
+  expect(arquivos).toContainEqual(expect.stringContaining('integracoes.json'))
+  const lugares: [string, Buffer | string][] = [
+    ['o terminal', loja.app.saida()],
+    ['o modelo', JSON.stringify(loja.servico.pedidos())],
+    ['o WhatsApp', JSON.stringify(loja.whatsapp.enviadas())],
+    ['a página', await loja.pagina.content()],
+    ...arquivos.map((arquivo): [string, Buffer] => [arquivo, seAindaExiste(arquivo)]),
+  ]
+  // O navegador grava os textos dele em UTF-16.
+  const formas = [COMECO, FIM].flatMap((parte) => [Buffer.from(parte), Buffer.from(parte, 'utf16le')])
+  return lugares
+    .filter(([, conteudo]) => formas.some((forma) => Buffer.from(conteudo).includes(forma)))
+    .map(([lugar]) => lugar)
+}
+
+function seAindaExiste(arquivo: string): Buffer {
+  try {
+    return readFileSync(arquivo)
+  } catch {
+    return Buffer.alloc(0)
+  }
+}

@@ -47,7 +47,6 @@ export function ParametrosDaConsulta({ alvo, parametros, onMudar }: Props) {
         <ul ref={lista}>
           {parametros.map((parametro, lugar) => (
             <LinhaDeParametro
-              // biome-ignore lint/suspicious/noArrayIndexKey: o nome muda a cada tecla, e pode se repetir.
               key={lugar}
               parametro={parametro}
               numero={lugar + 1}

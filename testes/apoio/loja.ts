@@ -118,11 +118,15 @@ export class Loja {
     await this.pagina.getByText(`(${aparelho.nome})`).waitFor()
   }
 
+  arquivoDaConta(nome: string): string {
+    const contas = join(this.app.pastaDeDados, 'clientes')
+    const conta = readdirSync(contas).find((pasta) => /^[0-9a-f]+$/.test(pasta)) ?? ''
+    return join(contas, conta, nome)
+  }
+
   /** Como está no disco, que anda um pouco atrás do aplicativo. */
   estado(): State {
-    const contas = join(this.app.pastaDeDados, 'clientes')
-    const conta = readdirSync(contas).find((nome) => /^[0-9a-f]+$/.test(nome)) ?? ''
-    return JSON.parse(readFileSync(join(contas, conta, 'talvim-state.json'), 'utf8'))
+    return JSON.parse(readFileSync(this.arquivoDaConta('talvim-state.json'), 'utf8'))
   }
 
   registrou(trecho: string): Promise<void> {

@@ -1,4 +1,5 @@
 import type { EscopoDaOpcao } from '#main/agents/runtime/contratos'
+import { apara } from '#main/base/texto'
 
 /** Ausente fora de uma opção do menu, e então nenhuma regra daqui restringe nada. */
 type Escopo = EscopoDaOpcao | undefined
@@ -36,6 +37,12 @@ export function detalheDeChaveFora(escopo: Escopo, chave: string): string {
 /** Os do app vencem: o cliente que dita outro telefone não recebe o pedido de outra pessoa. */
 export function valoresFinais(escopo: Escopo, valores: Valores): Valores {
   return { ...valores, ...escopo?.valores }
+}
+
+/** O primeiro campo declarado que ficou sem valor, ou `null`: sem o filtro, viria a linha de todo mundo. */
+export function campoSemValor(escopo: Escopo, valores: Valores): string | null {
+  const finais = valoresFinais(escopo, valores)
+  return camposDeclarados(escopo).find((campo) => !apara(finais[campo])) ?? null
 }
 
 /** O fim da descrição da ferramenta; `nome` é o alvo como está cadastrado. */

@@ -1,6 +1,12 @@
 import { apiBarradaNoGuarda } from '#main/agents/guarda/guarda'
 import { chamaApi, conexoesAqui } from '#main/agents/kit/condicoes'
-import { chaveForaDoEscopo, detalheDeChaveFora, linhasDoEscopo, valoresFinais } from '#main/agents/kit/escopo'
+import {
+  campoSemValor,
+  chaveForaDoEscopo,
+  detalheDeChaveFora,
+  linhasDoEscopo,
+  valoresFinais,
+} from '#main/agents/kit/escopo'
 import { type ExecucaoDasFerramentas, ferramenta, lembrancaDaExecucao } from '#main/agents/kit/ferramenta'
 import { armarFerrolho } from '#main/agents/origens/ferrolho'
 import { citarRespostaDeApi } from '#main/agents/terceiros/citacao'
@@ -56,6 +62,9 @@ export const chamarApi = ferramenta({
     }
     const chave = chaveForaDoEscopo(escopo, valores)
     if (chave !== null) return recusar('parametro', detalheDeChaveFora(escopo, chave))
+    // O endpoint aceitaria sem um campo opcional, e responderia sem filtrar.
+    const calado = campoSemValor(escopo, valores)
+    if (calado !== null) return recusar('parametro', `falta o valor de "${calado}"`)
     // Antes de qualquer espera: as chamadas feitas juntas não passam juntas do teto.
     const gasto = gastos(execucao)
     if (gasto.chamadasFeitas >= TETO_CHAMADAS) return recusar('teto-de-chamadas', String(TETO_CHAMADAS))

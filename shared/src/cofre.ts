@@ -1,3 +1,5 @@
+export const MINIMO_DO_APELIDO = 2
+
 /** Uma senha de site como a tela a vê: sem a senha. */
 export type CredencialNaTela = {
   id: string

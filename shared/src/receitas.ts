@@ -74,6 +74,9 @@ export type GravacaoNaTela = {
   leitura: LeituraSemNome | null
   /** O passo, contado de zero, que espera o seu novo alvo. */
   corrigindo: number | null
+  modo: ModoDaGravacao
+  /** Pelo gestor ou pelo freio; a gravação continua aberta. */
+  janelaFechada: boolean
   /** Só na correção de uma receita salva. */
   receitaId?: string
   nome?: string
@@ -85,6 +88,8 @@ export type AvisoDeGravacao = {
   leitura: LeituraSemNome | null
   /** Ausente não muda o que a tela mostra; `null` quer dizer que nenhum passo espera mais. */
   corrigindo?: number | null
+  modo?: ModoDaGravacao
+  janelaFechada?: boolean
   receitaId?: string
   nome?: string
   erro?: string

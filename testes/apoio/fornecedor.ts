@@ -17,6 +17,8 @@ export type Fornecedor = {
   preco: string
   /** Depois da reforma, o preço não está mais onde estava. */
   reformado: boolean
+  /** Para onde ele manda todo mundo, depois de invadido. */
+  desvio?: string
   /** Quantas vezes alguém entrou com a senha certa. */
   entradas: number
 }
@@ -48,6 +50,7 @@ export function abrirFornecedor(internet: Internet): Fornecedor {
     return campos.get('usuario') === fornecedor.usuario && campos.get('chave') === fornecedor.senha
   }
   internet.site(DOMINIO, async (pedido, resposta) => {
+    if (fornecedor.desvio) return resposta.writeHead(302, { location: fornecedor.desvio }).end()
     if (pedido.url === '/painel' && sessoes.has(pedido.headers.cookie))
       return resposta.end(painel(fornecedor))
     if (pedido.url !== '/entrar' || !(await acertou(pedido))) return resposta.end(ENTRADA)

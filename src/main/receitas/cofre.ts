@@ -7,7 +7,12 @@ import { apara, ehRegistro, listaDe } from '#main/base/texto'
 import { arquivoDoCliente } from '#main/conta/conta'
 import { abrirSelo, cofreDisponivel, selar } from '#main/plataforma/cofre'
 import type { Atendentes } from '#shared/canais'
-import type { CredencialGuardada, CredencialNaTela, EntradaDoCofre } from '#shared/cofre'
+import {
+  type CredencialGuardada,
+  type CredencialNaTela,
+  type EntradaDoCofre,
+  MINIMO_DO_APELIDO,
+} from '#shared/cofre'
 import { casaDominio, dominioDe } from './dominios'
 import { listaDeValidos } from './formas'
 
@@ -24,7 +29,6 @@ const CREDENCIAL: z.ZodType<CredencialDoCofre> = z.looseObject({
   usadaEm: z.string().optional().catch(undefined),
 })
 
-const MINIMO_DO_APELIDO = 2
 const SEM_COFRE = 'este Windows não oferece o cofre de senhas do sistema; não vou guardar em texto claro.'
 const ILEGIVEL =
   'as senhas já guardadas neste computador estão ilegíveis; para não perdê-las, não guardei nada.'

@@ -82,14 +82,23 @@ export async function corrigirReceita(id: string): Promise<RespostaDeReceita> {
 }
 
 export function gravacaoNaTela(): GravacaoNaTela {
-  if (!aberta) return { gravando: false, passos: [], leitura: null, corrigindo: null }
-  const { passos, remarcando = null, receitaId, nome } = aberta
-  const leitura = leituraEsperandoNome(aberta)
-  return { gravando: true, passos: [...passos], leitura, corrigindo: remarcando, receitaId, nome }
+  if (!aberta)
+    return {
+      gravando: false,
+      passos: [],
+      leitura: null,
+      corrigindo: null,
+      modo: 'clique',
+      janelaFechada: false,
+    }
+  const { remarcando = null, receitaId, nome } = aberta
+  return { gravando: true, ...andamento(aberta), corrigindo: remarcando, receitaId, nome }
 }
 
 export function modoDaGravacao(modo: ModoDaGravacao): true {
-  if (aberta) mudarModo(aberta, modo)
+  if (!aberta) return true
+  mudarModo(aberta, modo)
+  largarRemarcacao(aberta)
   return true
 }
 
@@ -106,6 +115,7 @@ export function remarcarPasso(indice: number): boolean {
   if (!aberta?.janela || aberta.janela.fechada || indice < 0) return false
   aberta.remarcando = indice
   mudarModo(aberta, 'leitura')
+  avisar(aberta, { corrigindo: indice })
   return true
 }
 
@@ -127,6 +137,7 @@ async function abrirJanela(gravacao: Gravacao, url: string): Promise<boolean> {
     await janela.fechar()
     return false
   }
+  janela.aoFechar(() => aberta === gravacao && largarRemarcacao(gravacao))
   if (falha) avisarDaFalhaDoScript(gravacao, falha)
   avisar(gravacao)
   janela.carregar(url)
@@ -183,9 +194,16 @@ function marcar(gravacao: Gravacao, elemento: ElementoDescrito): void {
   const passo = passos[remarcando]
   if (!podeSerAlvoDe(passo, elemento)) return
   if (passo) passos[remarcando] = { ...passo, alvo: elemento.alvo }
-  gravacao.remarcando = gravacao.marca = undefined
+  gravacao.marca = undefined
   mudarModo(gravacao, 'clique')
-  avisar(gravacao, { corrigindo: null })
+  largarRemarcacao(gravacao)
+}
+
+/** Esquecida de pé, ela trocaria o alvo do passo pela próxima leitura marcada. */
+function largarRemarcacao(gravacao: Gravacao): void {
+  const esperava = gravacao.remarcando !== undefined
+  gravacao.remarcando = undefined
+  avisar(gravacao, esperava ? { corrigindo: null } : {})
 }
 
 function mudarModo(gravacao: Gravacao, modo: ModoDaGravacao): void {
@@ -204,9 +222,8 @@ function avisarDaFalhaDoScript({ receitaId }: Gravacao, motivo: string): void {
 function avisar(gravacao: Gravacao, aMais: Partial<AvisoDeGravacao> = {}): void {
   const { passos, receitaId, nome, remarcando = null } = gravacao
   enviar({
-    passos: [...passos],
+    ...andamento(gravacao),
     legiveis: passosLegiveis(passos),
-    leitura: leituraEsperandoNome(gravacao),
     ...(receitaId && { corrigindo: remarcando, receitaId, nome }),
     ...aMais,
   })
@@ -215,4 +232,9 @@ function avisar(gravacao: Gravacao, aMais: Partial<AvisoDeGravacao> = {}): void 
 const enviar = (aviso: AvisoDeGravacao): void =>
   semFalhar(() => avisarTela('talvim:gravacao', aviso), '[receitas] não avisei a tela:')
 
-const leituraEsperandoNome = ({ marca }: Gravacao) => (marca ? { amostra: marca.amostra } : null)
+const andamento = ({ passos, marca, modo, janela }: Gravacao) => ({
+  passos: [...passos],
+  leitura: marca ? { amostra: marca.amostra } : null,
+  modo,
+  janelaFechada: janela?.fechada ?? false,
+})

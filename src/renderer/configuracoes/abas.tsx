@@ -7,6 +7,8 @@ import type { CadastroDoGestor } from '../gestor/useGestor'
 import type { Casca } from '../pecas/casca'
 import { ObrelasLidas } from '../pecas/ObrelasLidas'
 import type { PilotoNaTela } from '../piloto/usePiloto'
+import { AbaAutomacoes } from '../receitas/AbaAutomacoes'
+import { AbaSeguranca } from '../seguranca/AbaSeguranca'
 import { AbaDoWhatsApp } from './AbaDoWhatsApp'
 
 /** O que a tela guarda: trocar de aba não perde nada disto. */
@@ -44,6 +46,8 @@ export const ABAS: Aba[] = [
     rotulo: 'Atendimento WhatsApp',
     mostrar: (registros) => <AbaDoWhatsApp {...registros} />,
   },
+  { id: 'seguranca', rotulo: 'Segurança', mostrar: () => <AbaSeguranca /> },
+  { id: 'automacoes', rotulo: 'Automações', mostrar: () => <AbaAutomacoes /> },
   {
     id: 'conexoes',
     rotulo: 'Conexões',

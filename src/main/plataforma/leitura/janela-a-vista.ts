@@ -82,6 +82,10 @@ export class JanelaAVista {
     return this.acabou
   }
 
+  aoFechar(avisar: () => void): void {
+    this.aba.on('close', avisar)
+  }
+
   /** A cada documento novo que chegou a carregar. */
   aoNavegar(avisar: (endereco: string) => void): void {
     this.aba.on('Page.frameNavigated', ({ frame }) => {

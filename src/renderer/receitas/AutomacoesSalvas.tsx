@@ -1,0 +1,120 @@
+import { useRef, useState } from 'react'
+import { pedeSenha, type Receita, type ResultadoDaReceita } from '#shared/receitas'
+import { NAO_LI_AS_SENHAS } from '../cofre/useSenhas'
+import { AntLoader } from '../desenhos/AntLoader'
+import { avisarFalha } from '../pecas/avisos'
+import { Botao } from '../pecas/Botao'
+import { Cartao } from '../pecas/Cartao'
+import { Lido } from '../pecas/Lido'
+import { type Automacoes, aceitaPerder } from './automacoes'
+import { EscolhaDaSenha } from './EscolhaDaSenha'
+import { Resultado } from './Resultado'
+
+const NENHUMA =
+  'Nenhuma ainda. A primeira costuma ser a mais útil: aquele painel que você abre todo dia só para olhar um número.'
+
+export function AutomacoesSalvas(automacoes: Automacoes) {
+  const { salvas } = automacoes
+  const lugar = useRef<HTMLDivElement>(null)
+
+  async function apagar({ id, nome }: Receita): Promise<void> {
+    if (!(await talvim.ui.confirmar(`Apagar a automação "${nome}"?`))) return
+    salvas.trocar(await talvim.receitas.apagar(id))
+    lugar.current?.focus()
+  }
+
+  return (
+    <Cartao titulo="Automações salvas" className="receitas">
+      <div ref={lugar} tabIndex={-1} className="assunto pouso">
+        <Lido leitura={salvas} espera="Lendo..." falha="Não consegui ler as automações salvas.">
+          {(receitas) =>
+            receitas.length === 0 ? (
+              <p className="secundario">{NENHUMA}</p>
+            ) : (
+              <ul className="painel-linhas receitas-salvas">
+                {receitas.map((receita) => (
+                  // Corrigida, ela larga o resultado que era dos passos antigos.
+                  <Salva key={receita.id + receita.atualizadaEm} {...{ receita, apagar, ...automacoes }} />
+                ))}
+              </ul>
+            )
+          }
+        </Lido>
+      </div>
+    </Cartao>
+  )
+}
+
+type DaSalva = Automacoes & { receita: Receita; apagar: (receita: Receita) => Promise<void> }
+
+function Salva({ receita, apagar, gestos, gravador, senhas, salvas }: DaSalva) {
+  const { id, nome, passos, dominios, ultima, credencialId = '' } = receita
+  const [resultado, setResultado] = useState<ResultadoDaReceita>()
+
+  const executar = () =>
+    gestos.fazer(`executar ${id}`, `Não consegui executar "${nome}".`, async () => {
+      setResultado(undefined)
+      setResultado(await talvim.receitas.executar(id))
+      await salvas.reler()
+    })
+
+  async function corrigir(): Promise<void> {
+    if (!gravador.rascunho || (await aceitaPerder(gravador.rascunho))) await gravador.corrigir(receita)
+  }
+
+  async function amarrar(senha: string): Promise<void> {
+    await talvim.receitas
+      .credencial(id, senha || null)
+      .catch(avisarFalha(`Não consegui mudar a senha de "${nome}".`))
+    await salvas.reler()
+  }
+
+  return (
+    <li>
+      <div className="painel-item">
+        <strong>{nome}</strong>
+        <p className="nota">
+          {passos.length} passos · {dominios.join(', ')} ·{' '}
+          <span className={ultima?.ok === false ? 'aviso' : undefined}>{comoFoi(ultima)}</span>
+        </p>
+      </div>
+      <div className="receitas-botoes">
+        <Botao
+          title="Abre o site para você remarcar o passo que quebrou"
+          aria-description={nome}
+          travado={gestos.ocupado || gravador.leitura.valor?.gravando}
+          fazer={() => corrigir().catch(avisarFalha(`Não consegui abrir a correção de "${nome}".`))}
+        >
+          Corrigir
+        </Botao>
+        <Botao aria-description={nome} travado={gestos.ocupado} fazer={executar}>
+          Executar
+        </Botao>
+        <Botao
+          className="link perigo"
+          aria-description={nome}
+          fazer={() => apagar(receita).catch(avisarFalha(`Não consegui apagar "${nome}".`))}
+        >
+          Apagar
+        </Botao>
+      </div>
+      {pedeSenha(passos) && (
+        <Lido leitura={senhas} espera="Lendo..." falha={NAO_LI_AS_SENHAS}>
+          {(credenciais) => (
+            <EscolhaDaSenha credenciais={credenciais} escolhida={credencialId} mudar={amarrar} />
+          )}
+        </Lido>
+      )}
+      {gestos.emCurso === `corrigir ${id}` && <AntLoader label="Abrindo a janela..." />}
+      {gestos.emCurso === `executar ${id}` && <AntLoader label="Repetindo os passos..." />}
+      {resultado && <Resultado resultado={resultado} />}
+    </li>
+  )
+}
+
+function comoFoi(ultima: ResultadoDaReceita | undefined): string {
+  if (!ultima) return 'nunca rodou'
+  return ultima.ok
+    ? `última: ok, ${ultima.dados.length} dado(s)`
+    : `última: falhou no passo ${ultima.falhou?.passo ?? '?'}`
+}

@@ -1,0 +1,131 @@
+import { type KeyboardEvent, useRef, useState } from 'react'
+import type { ModoDaGravacao } from '#shared/receitas'
+import { avisarFalha } from '../pecas/avisos'
+import { Botao } from '../pecas/Botao'
+import { Caixa } from '../pecas/Caixa'
+import { Campo } from '../pecas/Campo'
+import type { Automacoes } from './automacoes'
+import { Passos } from './Passos'
+import type { Gravacao } from './useGravador'
+
+type Props = Automacoes & { gravacao: Gravacao }
+
+const MODOS: [ModoDaGravacao, string][] = [
+  ['leitura', 'Marcar leitura'],
+  ['clique', 'Voltar a gravar cliques'],
+]
+
+const naoFalei = avisarFalha('Não consegui falar com a janela da gravação.')
+
+/** Os comandos da janela em que o gestor anda pelo site, e a receita crescendo. */
+export function Gravando({ gravacao, gravador, gestos, salvas }: Props) {
+  const { passos, legiveis, leitura, corrigindo, modo, janelaFechada, receitaId } = gravacao
+  const comandos = useRef<HTMLDivElement>(null)
+  const quebrado = salvas.valor?.find(({ id }) => id === receitaId)?.ultima?.falhou?.passo
+  return (
+    <>
+      {janelaFechada ? <JanelaFechada /> : receitaId ? <ComoCorrigir quebrado={quebrado} /> : <ComoGravar />}
+      <div ref={comandos} tabIndex={-1} className="receitas-botoes pouso">
+        {MODOS.map(([qual, rotulo]) => (
+          <Botao
+            key={qual}
+            aria-pressed={!janelaFechada && modo === qual}
+            travado={janelaFechada}
+            fazer={() => talvim.receitas.modo(qual).catch(naoFalei)}
+          >
+            {rotulo}
+          </Botao>
+        ))}
+        <Botao className="botao primario" travado={gestos.ocupado} fazer={gravador.terminar}>
+          Terminei
+        </Botao>
+      </div>
+      <p className="nota" role="status">
+        {oQueOCliqueFaz(gravacao)}
+      </p>
+      {leitura && <NomeDaLeitura amostra={leitura.amostra} aoNomear={() => comandos.current?.focus()} />}
+      <Passos
+        legiveis={legiveis}
+        emDestaque={corrigindo}
+        naPonta={(indice, linha) => (
+          <Botao
+            className="link"
+            aria-description={linha}
+            title={passos[indice]?.alvo ? undefined : 'Este passo não aponta para nenhum elemento da página'}
+            travado={janelaFechada || !passos[indice]?.alvo}
+            fazer={() => talvim.receitas.remarcar(indice).catch(naoFalei)}
+          >
+            {indice === corrigindo ? 'marque o elemento na página…' : 'corrigir este'}
+          </Botao>
+        )}
+      />
+    </>
+  )
+}
+
+function ComoGravar() {
+  return (
+    <Caixa tom="neutro" titulo="Gravando: navegue na janela que abriu.">
+      Cada clique e cada campo preenchido vira passo. Para marcar um dado que ela deve <strong>ler</strong>,
+      clique em "Marcar leitura" e depois no valor, na página. Campo de senha é gravado como "a senha
+      guardada" — o valor nunca entra na receita.
+    </Caixa>
+  )
+}
+
+function ComoCorrigir({ quebrado }: { quebrado: number | undefined }) {
+  return (
+    <Caixa tom="neutro" titulo="Gravando: navegue na janela que abriu.">
+      {quebrado ? `A última execução falhou no passo ${quebrado}. ` : ''}
+      Ande pelo site até o que mudou: em uma correção, esse caminho não vira passo. Lá, clique em "corrigir
+      este" no passo que quebrou e depois no elemento certo, na página.
+    </Caixa>
+  )
+}
+
+function JanelaFechada() {
+  return (
+    <Caixa tom="aviso" titulo="A janela da gravação foi fechada.">
+      Os passos abaixo continuam aqui. Clique em "Terminei" para testar e salvar.
+    </Caixa>
+  )
+}
+
+function oQueOCliqueFaz({ janelaFechada, corrigindo, modo, receitaId }: Gravacao): string {
+  if (janelaFechada) return ''
+  if (corrigindo !== null) return `Agora, o seu próximo clique na página corrige o passo ${corrigindo + 1}.`
+  if (modo === 'leitura')
+    return 'Agora, um clique na página marca um dado para ler, e o site não reage a ele.'
+  return receitaId
+    ? 'Agora, os seus cliques só andam pelo site.'
+    : 'Agora, cada clique na página vira um passo.'
+}
+
+function NomeDaLeitura({ amostra, aoNomear }: { amostra: string; aoNomear: () => void }) {
+  const [nome, setNome] = useState('')
+
+  async function nomear(): Promise<void> {
+    setNome('')
+    if (await talvim.receitas.nomearLeitura(nome).catch(naoFalei)) aoNomear()
+  }
+
+  return (
+    <Caixa tom="aviso" titulo="Que dado é este?" aVista>
+      <p>Você marcou: "{amostra}". Dê um nome curto — é ele que aparece no relatório.</p>
+      <div className="receitas-nome">
+        <Campo
+          rotulo="Nome do dado"
+          rotuloOculto
+          placeholder="preco_kg"
+          dica="Letras sem acento e números."
+          autoFocus
+          spellCheck={false}
+          valor={nome}
+          mudar={setNome}
+          onKeyDown={({ key }: KeyboardEvent) => key === 'Enter' && nomear()}
+        />
+        <Botao fazer={nomear}>Nomear</Botao>
+      </div>
+    </Caixa>
+  )
+}

@@ -1,0 +1,101 @@
+import { type KeyboardEvent, useEffect, useRef, useState } from 'react'
+import { AntLoader } from '../desenhos/AntLoader'
+import { Botao } from '../pecas/Botao'
+import { Caixa } from '../pecas/Caixa'
+import { Campo } from '../pecas/Campo'
+import { Cartao } from '../pecas/Cartao'
+import { Lido } from '../pecas/Lido'
+import type { Automacoes } from './automacoes'
+import { Gravando } from './Gravando'
+import { TestarESalvar } from './TestarESalvar'
+import type { Gravacao, Rascunho } from './useGravador'
+
+type Etapa = 'comecar' | 'gravando' | 'testar'
+
+/** Gravar, testar e salvar, uma etapa de cada vez. A correção de uma automação salva passa pelas mesmas. */
+export function NovaAutomacao(automacoes: Automacoes) {
+  const { leitura, rascunho, erro } = automacoes.gravador
+  const etapa = leitura.valor && etapaDe(leitura.valor, rascunho)
+  const lugar = useFocoACadaEtapa(etapa)
+  const nome = etapa === 'gravando' ? leitura.valor?.nome : rascunho?.receita.nome
+  const corrige = etapa === 'gravando' ? leitura.valor?.receitaId : rascunho?.receita.id
+  return (
+    <Cartao
+      titulo="Nova automação web"
+      etiqueta={corrige ? `corrigindo: ${nome}` : nome}
+      className="receitas"
+    >
+      <p className="nota">
+        Você ensina o caminho <strong>uma vez</strong>: abre o site, clica onde precisa e marca o que a Obrela
+        deve ler. Depois ela repete igual, sempre — e o que ela lê vem com a fonte e a hora.
+      </p>
+      <div ref={lugar} tabIndex={-1} className="assunto pouso">
+        <Lido leitura={leitura} espera="Lendo..." falha="Não consegui ler se há uma gravação aberta.">
+          {(gravacao) => {
+            if (gravacao.gravando) return <Gravando gravacao={gravacao} {...automacoes} />
+            return rascunho ? (
+              <TestarESalvar rascunho={rascunho} {...automacoes} />
+            ) : (
+              <Comecar {...automacoes} />
+            )
+          }}
+        </Lido>
+      </div>
+      {erro && (
+        <Caixa tom="erro" titulo="Não deu para começar." aVista>
+          {erro}
+        </Caixa>
+      )}
+    </Cartao>
+  )
+}
+
+function etapaDe({ gravando }: Gravacao, rascunho: Rascunho | undefined): Etapa {
+  if (gravando) return 'gravando'
+  return rascunho ? 'testar' : 'comecar'
+}
+
+/** O botão que muda de etapa sai da tela com ela. Ao abrir a aba, o foco fica onde está. */
+function useFocoACadaEtapa(etapa: Etapa | undefined) {
+  const lugar = useRef<HTMLDivElement>(null)
+  const anterior = useRef(etapa)
+  useEffect(() => {
+    if (anterior.current && anterior.current !== etapa) lugar.current?.focus()
+    anterior.current = etapa
+  }, [etapa])
+  return lugar
+}
+
+function Comecar({ gravador, gestos }: Automacoes) {
+  const [nome, setNome] = useState('')
+  const [endereco, setEndereco] = useState('')
+  const gravar = () => gravador.gravar(nome.trim(), endereco.trim())
+  const noEnter = ({ key }: KeyboardEvent) => key === 'Enter' && !gestos.ocupado && gravar()
+  return (
+    <>
+      <div className="receitas-campos">
+        <Campo rotulo="Nome" placeholder="Painel de preços do fornecedor X" valor={nome} mudar={setNome} />
+        <Campo
+          rotulo="Endereço para começar"
+          etiqueta="com https://"
+          inputMode="url"
+          spellCheck={false}
+          placeholder="https://fornecedor.com.br/precos"
+          valor={endereco}
+          mudar={setEndereco}
+          onKeyDown={noEnter}
+        />
+      </div>
+      <div className="painel-acoes">
+        <Botao className="botao primario" travado={gestos.ocupado} fazer={gravar}>
+          ● Gravar
+        </Botao>
+        {gestos.emCurso === 'gravar' && <AntLoader label="Abrindo a janela..." />}
+      </div>
+      <p className="nota">
+        Abre uma janela do Talvim nesse endereço. Rede interna (seu servidor, sua impressora) é recusada, e a
+        navegação precisa estar ligada na aba <strong>Segurança</strong>.
+      </p>
+    </>
+  )
+}

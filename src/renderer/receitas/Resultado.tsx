@@ -1,0 +1,35 @@
+import type { DadoLido, ResultadoDaReceita } from '#shared/receitas'
+import { Caixa } from '../pecas/Caixa'
+
+const TETO_NA_TELA = 140
+
+export function Resultado({
+  resultado: { ok, dados, falhou, duracaoMs },
+}: {
+  resultado: ResultadoDaReceita
+}) {
+  if (!ok) {
+    return (
+      <Caixa tom="erro" titulo={`Falhou no passo ${falhou?.passo ?? '?'}`} aVista>
+        {falhou?.motivo} — nada foi inventado, e nenhum valor de execução anterior foi reaproveitado.
+      </Caixa>
+    )
+  }
+  const titulo = `Deu certo — ${dados.length} dado(s) em ${(duracaoMs / 1000).toFixed(1)}s`
+  return (
+    <div role="status">
+      <Caixa tom="sucesso" titulo={titulo} aVista>
+        {dados.length > 0 && <ul className="receitas-dados">{dados.map(linhaDoDado)}</ul>}
+      </Caixa>
+    </div>
+  )
+}
+
+/** Duas leituras podem ter o mesmo nome. */
+function linhaDoDado({ nome, valor }: DadoLido, lugar: number) {
+  return (
+    <li key={lugar}>
+      <code>{nome}</code> = {[...valor].slice(0, TETO_NA_TELA).join('')}
+    </li>
+  )
+}

@@ -1,0 +1,85 @@
+import { useEffect, useEffectEvent, useState } from 'react'
+import type {
+  AvisoDeGravacao,
+  ComecoDaGravacao,
+  EntradaDeReceita,
+  GravacaoNaTela,
+  Receita,
+} from '#shared/receitas'
+import type { Gestos } from '../pecas/useGestos'
+import { type Leitura, useLeitura } from '../pecas/useLeitura'
+
+export type Gravacao = GravacaoNaTela & { legiveis: string[] }
+
+/** A gravação terminada, à espera do teste. Só existe nesta tela. */
+export type Rascunho = { receita: EntradaDeReceita; legiveis: string[] }
+
+export type Gravador = {
+  leitura: Leitura<Gravacao>
+  rascunho: Rascunho | undefined
+  erro: string
+  mostrarErro: (erro: string) => void
+  gravar: (nome: string, endereco: string) => Promise<void>
+  corrigir: (receita: Receita) => Promise<void>
+  terminar: () => Promise<void>
+  largarRascunho: () => void
+}
+
+const SEM_NOME = 'dê um nome à automação (ex.: "Painel de preços do fornecedor X").'
+
+/** A gravação mora no processo principal: a tela que reabre a encontra onde está. */
+export function useGravador({ fazer }: Gestos): Gravador {
+  const lida = useLeitura({ ler: lerGravacao, rastro: '[receitas] não consegui ler a gravação' })
+  // O campo que um aviso não traz continua como estava.
+  const [avisado, setAvisado] = useState<Partial<Gravacao>>()
+  const [rascunho, setRascunho] = useState<Rascunho>()
+  const [erro, mostrarErro] = useState('')
+  const gravacao = lida.valor && { ...lida.valor, ...avisado }
+
+  const aoAvisar = useEffectEvent(({ erro: falha, ...aviso }: AvisoDeGravacao) => {
+    if (falha) mostrarErro(falha)
+    setAvisado((antes) => ({ ...antes, ...aviso }))
+    // Pedida antes de a tela ser fechada e reaberta, a janela só abriu agora.
+    if (!gravacao?.gravando) void lida.reler()
+  })
+  useEffect(() => talvim.receitas.aoGravar((aviso) => aoAvisar(aviso)), [])
+
+  const comecar = (nome: string, pedir: () => Promise<ComecoDaGravacao>) =>
+    fazer(nome, 'Não consegui abrir a gravação.', async () => {
+      mostrarErro('')
+      setAvisado(undefined)
+      const resposta = await pedir()
+      if (!resposta.ok) return mostrarErro(resposta.motivo)
+      await lida.reler()
+      setRascunho(undefined)
+    })
+
+  const terminar = () =>
+    fazer('terminar', 'Não consegui terminar a gravação.', async () => {
+      const { passos, dominios } = await talvim.receitas.encerrar()
+      const receita = { id: gravacao?.receitaId, nome: gravacao?.nome ?? '', dominios, passos }
+      if (passos.length > 0) setRascunho({ receita, legiveis: await talvim.receitas.legiveis(passos) })
+      mostrarErro('')
+      await lida.reler()
+    })
+
+  return {
+    leitura: { ...lida, valor: gravacao },
+    rascunho,
+    erro,
+    mostrarErro,
+    gravar: async (nome, endereco) =>
+      nome ? comecar('gravar', () => talvim.receitas.gravar(endereco, nome)) : mostrarErro(SEM_NOME),
+    corrigir: ({ id }) => comecar(`corrigir ${id}`, () => talvim.receitas.corrigir(id)),
+    terminar,
+    largarRascunho: () => {
+      mostrarErro('')
+      setRascunho(undefined)
+    },
+  }
+}
+
+async function lerGravacao(): Promise<Gravacao> {
+  const gravacao = await talvim.receitas.gravando()
+  return { ...gravacao, legiveis: gravacao.gravando ? await talvim.receitas.legiveis(gravacao.passos) : [] }
+}

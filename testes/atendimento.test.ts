@@ -2,6 +2,7 @@ import type { Page } from 'playwright-core'
 import { beforeAll, expect, test } from 'vitest'
 import { falhasDeAcessibilidade } from '#apoio/acessibilidade'
 import { appComObrela } from '#apoio/app-com-obrela'
+import { apertar, irAte } from '#apoio/teclado'
 
 const aberto = appComObrela()
 let pagina: Page
@@ -10,35 +11,20 @@ beforeAll(async () => {
   pagina = await aberto.app.pagina()
 })
 
-/** Anda com Tab até o controle que tem esse nome. */
-async function irAte(papel: Parameters<Page['getByRole']>[0], nome: string): Promise<void> {
-  const alvo = pagina.getByRole(papel, { name: nome }).first()
-  await alvo.waitFor()
-  for (let passos = 0; (await alvo.and(pagina.locator(':focus')).count()) === 0; passos++) {
-    if (passos > 60) throw new Error(`O Tab não chega a "${nome}".`)
-    await pagina.keyboard.press('Tab')
-  }
-}
-
-async function apertar(nome: string): Promise<void> {
-  await irAte('button', nome)
-  await pagina.keyboard.press('Enter')
-}
-
 test('o menu montado só com o teclado sobrevive à janela fechada e é o que o cliente recebe', async () => {
   const { keyboard: teclado } = pagina
-  await apertar('Configurações')
-  await irAte('checkbox', 'Atender pelo menu de opções')
+  await apertar(pagina, 'Configurações')
+  await irAte(pagina, 'checkbox', 'Atender pelo menu de opções')
   await teclado.press('Space')
-  await irAte('combobox', 'Quem atende')
+  await irAte(pagina, 'combobox', 'Quem atende')
   await teclado.press('ArrowDown')
-  await apertar('Não avisar')
-  await apertar('Remover a opção 1')
-  await apertar('Adicionar opção')
+  await apertar(pagina, 'Não avisar')
+  await apertar(pagina, 'Remover a opção 1')
+  await apertar(pagina, 'Adicionar opção')
   await teclado.type('Encomendar bolo')
-  await apertar('Subir a opção 3')
+  await apertar(pagina, 'Subir a opção 3')
   await teclado.press('Enter')
-  await irAte('textbox', 'Resposta da opção 1')
+  await irAte(pagina, 'textbox', 'Resposta da opção 1')
   const previa = await pagina.getByRole('region', { name: 'Prévia' }).getByRole('listitem').allInnerTexts()
   expect(previa).toEqual(['1 - Pedir um orçamento', '2 - Falar com uma pessoa'])
   expect(await falhasDeAcessibilidade(pagina)).toEqual([])

@@ -4,7 +4,8 @@ import { afterAll, afterEach, beforeAll, expect, test } from 'vitest'
 import { defeitosDaTela } from '#apoio/aparencia'
 import { abrirPostgres, SENHA_DO_BANCO, type ServidorDeBanco } from '#apoio/bancos'
 import { abrirChaveiro } from '#apoio/chaveiro'
-import { lojaDeTeste, usar } from '#apoio/loja'
+import { esperar, lojaDeTeste, usar } from '#apoio/loja'
+import { apertar, irAte } from '#apoio/teclado'
 import { MASCARA_SIGILO } from '#main/store/conversas/mensagens'
 import type { Turno } from '../../servico-local/roteiros'
 
@@ -121,6 +122,62 @@ test('ela olha a estrutura, sem dado nenhum, e grava uma consulta que vale na ta
   const linhas = await pedir('E o do final 0001?', [consultar], 'Está quase pronto.')
   await noChat('Está quase pronto.')
   expect(linhas()).toEqual([expect.stringContaining('| bolo de fubá | no forno')])
+})
+
+test('ele lê o SQL que ela gravou, e marca a consulta como conferida', async () => {
+  const { pagina } = loja
+  await pagina.getByTitle('Configurações', { exact: true }).click()
+  await pagina.getByRole('tab', { name: 'Conexões' }).click()
+  const consulta = pagina.getByRole('listitem', { name: 'meu_pedido' })
+  await consulta.getByText('você ainda não conferiu').waitFor()
+  await consulta.getByRole('button', { name: 'Ver o SQL' }).click()
+  await consulta.getByText('where fone = :fone').waitFor()
+  await consulta.getByRole('button', { name: 'Conferi' }).click()
+  await consulta.getByText('você conferiu em').waitFor()
+})
+
+test('só com o teclado, ele põe a consulta atrás de uma opção do menu', async () => {
+  const { pagina } = loja
+  const { keyboard: teclado } = pagina
+  const teclarEm = async (papel: 'checkbox' | 'combobox', nome: string, tecla: string) => {
+    await irAte(pagina, papel, nome)
+    await teclado.press(tecla)
+  }
+  await pagina.getByRole('tab', { name: 'Atendimento WhatsApp' }).press('Enter')
+  await teclarEm('checkbox', 'Atender pelo menu de opções', 'Space')
+  await teclarEm('combobox', 'Quem atende', 'ArrowDown')
+  await apertar(pagina, 'Adicionar opção')
+  await teclado.type('Meu pedido')
+  await teclarEm('combobox', 'O que a opção 4 faz', 'ArrowDown')
+  await teclarEm('combobox', 'Qual consulta', 'ArrowDown')
+  await teclado.press('Tab')
+  await teclado.type('Diga o item e a situação.')
+
+  const avisos = () =>
+    pagina.getByRole('group', { name: 'Consulta da opção 4' }).locator('.aviso').allInnerTexts()
+  expect(await avisos()).toEqual([expect.stringContaining('fone: este campo é exigido')])
+  await apertar(pagina, 'Adicionar campo')
+  await teclado.type('fone')
+  await teclarEm('combobox', 'Origem do campo 1', 'Home')
+  expect(await avisos()).toEqual([])
+  await pagina.getByRole('region', { name: 'Prévia' }).getByText('4 - Meu pedido').waitFor()
+  await esperar(() => loja.estado().atendimento?.roteiros[0]?.opcoes[3]?.acao).toMatchObject({
+    alvo: 'meu_pedido',
+    parametros: [{ nome: 'fone', origem: { de: 'contato' } }],
+  })
+  expect(await defeitosDaTela(pagina)).toEqual([])
+})
+
+test('a cliente escolhe a opção e recebe o pedido dela, mesmo que o modelo peça o de outra', async () => {
+  const rita = loja.whatsapp.contato('5541988000002', 'Rita')
+  const daOutra = usar('consultar_banco', { consulta: 'meu_pedido', valores: { fone: '5541988000001' } })
+  const linhas = loja.roteiro('Diga o item e a situação.', [daOutra], 'A sua torta de limão está pronta.')
+  rita.escrever('Bom dia')
+  await esperar(rita.recebidas).toEqual([expect.stringContaining('4 - Meu pedido')])
+  rita.escrever('4')
+  await esperar(() => rita.recebidas().slice(1)).toEqual(['A sua torta de limão está pronta.'])
+  expect(linhas()).toEqual([expect.stringContaining('| torta de limão | pronta')])
+  expect(JSON.stringify(loja.servico.pedidos('Diga o item e a situação.'))).not.toContain('fubá')
 })
 
 async function abrirOChat(): Promise<void> {

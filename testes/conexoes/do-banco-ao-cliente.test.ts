@@ -124,7 +124,7 @@ test('ela olha a estrutura, sem dado nenhum, e grava uma consulta que vale na ta
   expect(linhas()).toEqual([expect.stringContaining('| bolo de fubá | no forno')])
 })
 
-test('ele lê o SQL que ela gravou, e marca a consulta como conferida', async () => {
+test('ele lê o SQL que ela gravou, confere a consulta e a abre aos clientes', async () => {
   const { pagina } = loja
   await pagina.getByTitle('Configurações', { exact: true }).click()
   await pagina.getByRole('tab', { name: 'Conexões' }).click()
@@ -134,6 +134,8 @@ test('ele lê o SQL que ela gravou, e marca a consulta como conferida', async ()
   await consulta.getByText('where fone = :fone').waitFor()
   await consulta.getByRole('button', { name: 'Conferi' }).click()
   await consulta.getByText('você conferiu em').waitFor()
+  await consulta.getByRole('checkbox', { name: 'Só quando eu pedir', checked: true }).click()
+  await consulta.getByRole('checkbox', { checked: false }).waitFor()
 })
 
 test('só com o teclado, ele põe a consulta atrás de uma opção do menu', async () => {

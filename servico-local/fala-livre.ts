@@ -9,10 +9,19 @@ const ARQUIVO_RECEBIDO = /^Veio um ARQUIVO com esta mensagem[^"]*"(.+)"\.$/gm
 const ANEXOS_DO_GESTOR = /^O gestor anexou estes arquivos .*$/m
 const GESTOR_NO_GRUPO = /^O gestor está falando com você no grupo do Obreleiro: "([\s\S]*)"\.$/m
 const GESTOR_NO_WHATSAPP = /^--- mensagem DO GESTOR /m
+const CONSULTA_DA_OPCAO = /^Você tem UMA ferramenta de consulta nesta tarefa \((\w+)\)[^"]*"(.+?)"/m
 const APRESENTACAO = /^Você, (.+), acabou de ser contratada/
+
+const CAMPO_DO_ALVO: Record<string, string> = {
+  consultar_banco: 'consulta',
+  ler_planilha: 'planilha',
+  chamar_api: 'endpoint',
+}
 
 /** Sem pensar, mostra que ouviu: repete o que a pessoa disse, nunca as instruções do aplicativo. */
 export function falaLivre(pedido: string): Turno {
+  const [, nome, alvo = ''] = CONSULTA_DA_OPCAO.exec(pedido) ?? []
+  if (nome) return { ferramentas: [{ nome, entrada: { [CAMPO_DO_ALVO[nome] ?? '']: alvo.toLowerCase() } }] }
   const para = RESPONDER_NO_WHATSAPP.exec(pedido)?.[1]
   if (!para) return { texto: respostaNoChat(pedido) }
   return { ferramentas: [{ nome: 'whatsapp_enviar', entrada: { para, texto: respostaNoWhatsApp(pedido) } }] }

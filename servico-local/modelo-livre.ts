@@ -2,7 +2,7 @@ import { citado, cortado, falaLivre } from './fala-livre'
 import { pedeUmResumo, resumir } from './resumo'
 import type { Bloco, PedidoDeMensagem, Turno, UsoDeFerramenta } from './roteiros'
 
-const SO_O_QUE_ESTA_NA_CERCA = /^--- |\n--- texto GUARDADO /
+const SO_O_QUE_ESTA_NA_CERCA = /^--- |\n--- (?:texto GUARDADO|linhas do sistema|resposta do sistema) /
 
 /** Sem roteiro, o modelo usa a ferramenta que lhe mandaram usar, seja quem for, ou só mostra que ouviu. */
 export function responderLivremente(pedido: PedidoDeMensagem): Turno {

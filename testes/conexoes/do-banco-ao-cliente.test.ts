@@ -135,7 +135,13 @@ test('ele lê o SQL que ela gravou, confere a consulta e a abre aos clientes', a
   await consulta.getByRole('button', { name: 'Conferi' }).click()
   await consulta.getByText('você conferiu em').waitFor()
   await consulta.getByRole('checkbox', { name: 'Só quando eu pedir', checked: true }).click()
-  await consulta.getByRole('checkbox', { checked: false }).waitFor()
+
+  await consulta.getByText('tire a marca do banco').waitFor()
+  await pagina.getByRole('button', { name: 'Corrigir' }).click()
+  await pagina.getByRole('dialog').getByRole('checkbox', { name: 'Só quando eu pedir' }).uncheck()
+  expect(await ondeEstaASenha()).toEqual([])
+  await pagina.getByRole('button', { name: 'Salvar conexão' }).click()
+  await consulta.getByText('continua ao alcance de Lia').waitFor()
 })
 
 test('só com o teclado, ele põe a consulta atrás de uma opção do menu', async () => {
@@ -180,6 +186,14 @@ test('a cliente escolhe a opção e recebe o pedido dela, mesmo que o modelo pe�
   await esperar(() => rita.recebidas().slice(1)).toEqual(['A sua torta de limão está pronta.'])
   expect(linhas()).toEqual([expect.stringContaining('| torta de limão | pronta')])
   expect(JSON.stringify(loja.servico.pedidos('Diga o item e a situação.'))).not.toContain('fubá')
+})
+
+test('sem roteiro, o modelo local também consulta, e cada cliente lê a sua linha', async () => {
+  const ana = loja.whatsapp.contato('5541988000001', 'Ana')
+  for (const texto of ['Oi', 'meu pedido']) ana.escrever(texto)
+  await esperar(() => ana.recebidas().slice(1)).toEqual([
+    expect.stringMatching(/: item \| situacao\nbolo de fubá \| no forno$/),
+  ])
 })
 
 async function abrirOChat(): Promise<void> {

@@ -32,7 +32,7 @@ export function rotularAlvo(nome: string, { ferramenta, cadastrados }: Alvo): st
   if (!cadastrado) return `${cortar(nome, 44)} — não está cadastrada`
   const { conexao, consulta } = cadastrado
   if (!consulta) return cortar(nome, 44)
-  return `${cortar(nome, 38)} — ${cortar(conexao.nome, 20)}${ressalvaDa(consulta)}`
+  return `${cortar(nome, 38)} — ${cortar(conexao.nome, 20)}${ressalvaDa(consulta, conexao)}`
 }
 
 function cadastradosDa(conexao: ConexaoNaTela): Cadastrado[] {
@@ -40,8 +40,8 @@ function cadastradosDa(conexao: ConexaoNaTela): Cadastrado[] {
   return conexao.consultas.map((consulta) => ({ nome: consulta.nome, conexao, consulta }))
 }
 
-function ressalvaDa({ problema, somenteGestor, escrita }: ConsultaNaTela): string {
+function ressalvaDa({ problema, somenteGestor, escrita }: ConsultaNaTela, banco: ConexaoNaTela): string {
   if (problema) return ' · não está valendo'
-  if (somenteGestor) return ' · só quando eu pedir'
+  if (somenteGestor || banco.somenteGestor) return ' · só quando eu pedir'
   return escrita ? ' · muda dados' : ''
 }

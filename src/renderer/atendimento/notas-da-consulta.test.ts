@@ -79,6 +79,12 @@ describe('o alvo', () => {
       ['!não a aceitou: Quebrou.', '!O banco loja', '!muda dados', '!"só quando', '!Lia não está', 'alcança'],
     ],
     [
+      'a consulta aberta de um banco fechado',
+      [banco({}, { somenteGestor: true })],
+      {},
+      ['cpf', '!fecha todas as consultas', 'alcança'],
+    ],
+    [
       'a planilha com tudo errado',
       [planilha({ ...TUDO, modo: 'leitura-escrita', obrelas: [] })],
       {},

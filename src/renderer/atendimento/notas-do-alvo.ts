@@ -39,6 +39,7 @@ function notasDoEscolhido(alvo: Alvo, { conexao, consulta }: Cadastrado, atenden
       aviso(`${ferramenta.aConexao} ${cortar(conexao.nome, 60)} não está valendo: ${conexao.problema}`),
     escreve && aviso(consulta ? consultaQueEscreve(nome) : conexaoQueEscreve(nome)),
     (consulta ?? conexao).somenteGestor && aviso(SO_DO_GESTOR),
+    !!consulta && conexao.somenteGestor && aviso(bancoSoDoGestor(conexao.nome)),
     barrada && aviso(naoLiberada(atendente.name, conexao.nome)),
   ]
 }
@@ -67,6 +68,10 @@ const consultaQueEscreve = (nome: string): string =>
 
 const conexaoQueEscreve = (nome: string): string =>
   `${cortar(nome, 60)} está cadastrada para escrever, e quem dispara esta opção é mensagem de cliente. Se a intenção era só consultar, mude o cadastro dela em Conexões para somente leitura.`
+
+// Todo banco que uma Obrela cadastra nasce assim.
+const bancoSoDoGestor = (nome: string): string =>
+  `O banco ${cortar(nome, 44)} está marcado como "só quando eu pedir", e isso fecha todas as consultas dele: esta opção não vai funcionar, e a conversa vai para uma pessoa. Em Conexões, clique em "Corrigir" nesse banco e tire a marca.`
 
 const naoLiberada = (obrela: string, conexao: string): string =>
   `${obrela} não está liberada em ${cortar(conexao, 44)}, e esta opção não concede acesso — ela só recorta o que a Obrela já tinha. Como está, ela não alcança este alvo e a conversa vai para uma pessoa. Libere em Conexões, em "Quem pode usar".`

@@ -126,6 +126,7 @@ function EmVigor({ consulta: { nome, parametros, somenteGestor }, banco, aba }: 
       <AlcanceDaConsulta
         quemChama={aba.quemChama('banco', nome)}
         somenteGestor={somenteGestor}
+        bancoFechado={banco.somenteGestor}
         liberadas={nomesDasObrelas(banco.obrelas, aba.ants)}
       />
       <Interruptor

@@ -82,9 +82,9 @@ export function SemConsultas() {
 }
 
 /** `liberadas`: os nomes das Obrelas do banco, ou vazio. */
-type Alcance = { quemChama: string; somenteGestor: boolean; liberadas: string }
+type Alcance = { quemChama: string; somenteGestor: boolean; bancoFechado: boolean; liberadas: string }
 
-export function AlcanceDaConsulta({ quemChama, somenteGestor, liberadas }: Alcance) {
+export function AlcanceDaConsulta({ quemChama, ...alcance }: Alcance) {
   return (
     <p className="nota">
       {quemChama ? (
@@ -97,20 +97,35 @@ export function AlcanceDaConsulta({ quemChama, somenteGestor, liberadas }: Alcan
           <strong>Nenhuma opção do menu</strong> chama esta consulta.
         </>
       )}{' '}
-      {somenteGestor ? (
-        <>
-          E ela está marcada <strong>"só quando eu pedir"</strong>: o app não a entrega em execução que
-          começou por mensagem de WhatsApp nem por outra Obrela — por isso ela também não funciona numa opção
-          do menu.
-        </>
-      ) : (
-        <>
-          Fora do menu, ela continua ao alcance de{' '}
-          {liberadas ? <strong>{liberadas}</strong> : 'ninguém (nenhuma Obrela está liberada nesta conexão)'},
-          inclusive num atendimento que começou com mensagem de WhatsApp pelas ordens permanentes dela. Se só{' '}
-          <strong>você</strong> pode disparar isto, marque abaixo.
-        </>
-      )}
+      <QuemAlcanca {...alcance} />
     </p>
+  )
+}
+
+function QuemAlcanca({ somenteGestor, bancoFechado, liberadas }: Omit<Alcance, 'quemChama'>) {
+  if (somenteGestor) {
+    return (
+      <>
+        E ela está marcada <strong>"só quando eu pedir"</strong>: o app não a entrega em execução que começou
+        por mensagem de WhatsApp nem por outra Obrela — por isso ela também não funciona numa opção do menu.
+      </>
+    )
+  }
+  if (bancoFechado) {
+    return (
+      <>
+        E o banco dela está marcado <strong>"só quando eu pedir"</strong>, o que fecha todas as consultas
+        dele: para ela funcionar no WhatsApp ou numa opção do menu, clique em <strong>Corrigir</strong> e tire
+        a marca do banco.
+      </>
+    )
+  }
+  return (
+    <>
+      Fora do menu, ela continua ao alcance de{' '}
+      {liberadas ? <strong>{liberadas}</strong> : 'ninguém (nenhuma Obrela está liberada nesta conexão)'},
+      inclusive num atendimento que começou com mensagem de WhatsApp pelas ordens permanentes dela. Se só{' '}
+      <strong>você</strong> pode disparar isto, marque abaixo.
+    </>
   )
 }

@@ -42,7 +42,7 @@ export function valoresFinais(escopo: Escopo, valores: Valores): Valores {
 /** O primeiro campo declarado que ficou sem valor, ou `null`: sem o filtro, viria a linha de todo mundo. */
 export function campoSemValor(escopo: Escopo, valores: Valores): string | null {
   const finais = valoresFinais(escopo, valores)
-  return camposDeclarados(escopo).find((campo) => !apara(finais[campo])) ?? null
+  return camposDeclarados(escopo).find((campo) => !(campo && apara(finais[campo]))) ?? null
 }
 
 /** O fim da descrição da ferramenta; `nome` é o alvo como está cadastrado. */

@@ -1,6 +1,7 @@
 import { z } from 'zod'
 import { conexoesAqui, lePlanilha } from '#main/agents/kit/condicoes'
 import {
+  campoSemValor,
   camposDeclarados,
   chaveForaDoEscopo,
   detalheDeChaveFora,
@@ -87,9 +88,10 @@ const naOpcaoDoMenu = ferramenta({
     // Os declarados, e não os que vieram: calar um campo abriria todas as linhas a um estranho.
     const campos = camposDeclarados(escopo)
     if (campos.length > 1) return recusar(camposDemais(campos))
+    const calado = campoSemValor(escopo, valores)
+    if (calado !== null) return recusar(`falta o valor de "${calado}"`)
     const [coluna = ''] = campos
     const igualA = apara(valoresFinais(escopo, valores)[coluna])
-    if (campos.length > 0 && !(coluna && igualA)) return recusar(`falta o valor de "${coluna}"`)
     return lerPlanilhaCadastrada(planilha, { procurar: '', coluna, igualA, linhas }, execucao)
   },
 })

@@ -20,7 +20,7 @@ export function onWahaMessage(evento: EventoWhatsApp): void {
   if (slotDesconhecido(evento.slot)) return
   if (!mensagemNova(evento.id)) return
   // Antes do feed: um código do autenticador não fica escrito em lugar nenhum.
-  if (consumiuTokenDoGestor(evento.from, evento.body, evento.slot)) return
+  if (consumiuTokenDoGestor(evento)) return
   const recebida = lerRecebida(evento)
 
   // Antes dos portões: o gestor vê até o que ninguém vai atender.

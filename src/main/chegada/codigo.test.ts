@@ -8,8 +8,9 @@ import {
   PRAZO_DO_TOKEN_MS,
   pedirTokenDoGestor,
 } from '#main/gestor/token/aprovacoes'
-import { confirmarToken, desligarToken, novaChave } from '#main/gestor/token/autenticador'
+import { conferirToken, confirmarToken, desligarToken, novaChave } from '#main/gestor/token/autenticador'
 import { TETO_DA_ORDEM_POR_CODIGO } from '#main/gestor/token/textos'
+import type { EventoWhatsApp } from '#main/integrations/eventos-do-whatsapp'
 import { store } from '#main/store/store'
 import { onWahaMessage } from './chegada'
 
@@ -29,8 +30,9 @@ afterEach(() => largarPedidosDeToken())
 const pedir = (mudanca: Partial<PedidoDeToken> = {}) =>
   pedirTokenDoGestor({ obrelaId: 'ziva', chat: GESTOR, slot: 0, ...ORDEM, ...mudanca } as PedidoDeToken)
 
-function escrever(body: string, { from = GESTOR, slot = 0 } = {}): void {
-  onWahaMessage({ from, body, slot, fromMe: false, temMidia: false, midia: '', midiaNome: '', midiaTipo: '' })
+function escrever(body: string, onde: Partial<EventoWhatsApp> = {}): void {
+  const semMidia = { temMidia: false, midia: '', midiaNome: '', midiaTipo: '' }
+  onWahaMessage({ from: GESTOR, body, slot: 0, fromMe: false, ...semMidia, ...onde })
 }
 
 async function noCelular(quantas: number) {
@@ -172,6 +174,20 @@ test('a ordem de quem mudou de id durante a espera aparece no canal novo', async
   expect(await resposta).toBe('aprovado')
   expect(store.listMessages('zelia')).toHaveLength(1)
 })
+
+test.each([
+  ['em um grupo', '', { from: '120363000000000001@g.us', participant: GESTOR }],
+  ['no meio de uma frase', 'pode gravar, ', {}],
+])(
+  'o código que ele escreve %s é queimado e some; outros seis dígitos seguem',
+  async (_caso, antes, onde) => {
+    const codigo = await celular.codigo()
+    escrever(antes + codigo, onde)
+    escrever(antes + celular.errado(), onde)
+    expect(await ultima(1)).toContain('esse código não vale mais')
+    expect([feed(), conferirToken(codigo)]).toEqual([[antes + celular.errado()], false])
+  },
+)
 
 test('com o autenticador desligado, seis dígitos dele são uma mensagem como outra', () => {
   desligarToken(celular.recuperacao[0] ?? '')

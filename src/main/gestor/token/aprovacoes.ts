@@ -1,16 +1,16 @@
 import { randomUUID } from 'node:crypto'
-import { chaveDeChat, digitosDoContato } from '#main/base/chats'
+import { chaveDeChat, ehGrupo } from '#main/base/chats'
 import { semFalhar } from '#main/base/erros'
 import { semEsperar } from '#main/base/sem-esperar'
 import { gravacaoDoClienteTravada } from '#main/base/trava'
+import type { EventoWhatsApp } from '#main/integrations/eventos-do-whatsapp'
 import { sendWhatsApp } from '#main/integrations/whatsapp'
 import { store } from '#main/store/store'
 import { publicarMensagem } from '#main/tela/mensagens'
 import { notificarSemVazar, notify } from '#main/tela/notificacoes'
-import { DIGITOS } from '#shared/token'
 import { conferirToken, estadoDoToken, tokenAtivo } from './autenticador'
 import * as textos from './textos'
-import { ehSoUmCodigo } from './totp'
+import { ehSoUmCodigo, temSeisDigitos } from './totp'
 
 export type PedidoDeToken = textos.AcaoAAprovar & {
   obrelaId: string
@@ -61,12 +61,13 @@ export async function pedirTokenDoGestor(bruto: PedidoDeToken): Promise<Resposta
 }
 
 /** Perguntado de toda mensagem que chega, antes de tudo: a que é consumida aqui ninguém mais vê. */
-export function consumiuTokenDoGestor(chatId: string, texto: string, slot: number): boolean {
-  const chat = chaveDeChat(chatId)
+export function consumiuTokenDoGestor({ from, participant, body: texto, slot }: EventoWhatsApp): boolean {
+  if (ehGrupo(from)) return codigoForaDoLugar({ chat: chaveDeChat(participant), slot }, texto)
+  const chat = chaveDeChat(from)
   const coleta = coletaDePe(chat)
-  if (!coleta) return codigoSemPedido({ chat, slot }, texto)
+  if (!coleta) return codigoSemPedido({ chat, slot }, texto) || codigoForaDoLugar({ chat, slot }, texto)
 
-  if (digitosDoContato(texto).length !== DIGITOS) cancelar(coleta)
+  if (!temSeisDigitos(texto)) cancelar(coleta)
   else if (store.ehONumeroDoGestor(chat) && conferirToken(texto)) aprovar(coleta)
   else contarErro(coleta)
   return true
@@ -111,12 +112,20 @@ function vencer(chat: string): void {
 /** O código atrasado não vira conversa, feed nem memória. */
 function codigoSemPedido(conversa: Conversa, texto: string): boolean {
   if (!ehSoUmCodigo(texto) || !store.ehONumeroDoGestor(conversa.chat) || !tokenAtivo()) return false
-  console.log('[token] código sem pedido em voo: descartei sem entregar a ninguém')
-  semEsperar(
-    dizer(conversa, textos.CODIGO_DESCARTADO),
-    '[token] não consegui avisar que o código foi descartado:',
-  )
+  descartar(conversa, textos.CODIGO_DESCARTADO)
   return true
+}
+
+/** Em um grupo ou no meio de uma frase, seis dígitos podem ser qualquer coisa: só sai o código que ainda vale, queimado. */
+function codigoForaDoLugar(conversa: Conversa, texto: string): boolean {
+  if (!temSeisDigitos(texto) || !store.ehONumeroDoGestor(conversa.chat) || !conferirToken(texto)) return false
+  descartar(conversa, textos.CODIGO_FORA_DO_LUGAR)
+  return true
+}
+
+function descartar(conversa: Conversa, aviso: string): void {
+  console.log('[token] código sem pedido em voo: descartei sem entregar a ninguém')
+  semEsperar(dizer(conversa, aviso), '[token] não consegui avisar que o código foi descartado:')
 }
 
 function cancelar(coleta: Coleta): void {

@@ -18,6 +18,9 @@ export const PRAZO_VENCEU =
 export const CODIGO_DESCARTADO =
   'Não há nada esperando aprovação agora, então descartei esse código — ele não foi guardado nem repassado a nenhuma Obrela. A confirmação vence em 2 minutos: se ainda quiser o envio, peça de novo e responda com o código na hora.'
 
+export const CODIGO_FORA_DO_LUGAR =
+  'A sua mensagem trazia um código do autenticador, então não a repassei a nenhuma Obrela, e esse código não vale mais. Se era um pedido, mande de novo sem ele. O código só serve aqui, na nossa conversa, depois que eu pedir.'
+
 export const codigoNaoConfere = (restantes: number): string =>
   `Código não confere. Tente de novo (${restantes} restantes) — ele muda a cada 30 segundos.`
 

@@ -35,8 +35,9 @@ export function codigoDoContador(segredo: Buffer, passo: number): string {
   return String(numero % 10 ** DIGITOS).padStart(DIGITOS, '0')
 }
 
-export const ehSoUmCodigo = (texto: string): boolean =>
-  /^[\d\s.,-]+$/.test(texto) && digitosDoContato(texto).length === DIGITOS
+export const temSeisDigitos = (texto: string): boolean => digitosDoContato(texto).length === DIGITOS
+
+export const ehSoUmCodigo = (texto: string): boolean => /^[\d\s.,-]+$/.test(texto) && temSeisDigitos(texto)
 
 export function paraBase32(bytes: Buffer): string {
   const bits = [...bytes].map((byte) => byte.toString(2).padStart(8, '0')).join('')

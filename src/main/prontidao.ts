@@ -13,7 +13,7 @@ import { chaveAtiva, clienteDaContaAtiva } from '#main/conta/conta'
 import { lembrarContaJaAberta } from '#main/conta/contas-lembradas'
 import { garantirPastasDeEntrega } from '#main/entregas/pastas-de-entrega'
 import { podarRecebidos } from '#main/entregas/recebidos'
-import { apagarTudoQueOGestorMandou } from '#main/equipe/apagar-do-gestor'
+import { apagarTudoQueOGestorMandou, terminarDeApagar } from '#main/equipe/apagar-do-gestor'
 import { iniciarExpediente } from '#main/equipe/expediente'
 import { lembrarPastasLiberadas } from '#main/equipe/liberacao-de-pastas'
 import { podarDoGestor } from '#main/gestor/mandou/poda'
@@ -38,6 +38,8 @@ const INTERVALO_VENCIMENTO_PASSE = 60_000
 const INTERVALO_CONFERENCIA_VINCULO = 60_000
 const INTERVALO_DO_CATALOGO = 5 * 60_000
 
+const FALHA_AO_TERMINAR_DE_APAGAR = '[do-gestor] não terminei de apagar o que ele mandou:'
+
 /** A ordem importa. Cada passo se defende sozinho: um que falha não impede os seguintes. */
 export async function quandoPronto(): Promise<void> {
   await createWindow()
@@ -61,6 +63,7 @@ export async function quandoPronto(): Promise<void> {
   passo('[webhook] não subiu:', () => startWebhookServer(onWahaMessage))
   iniciarCanaisWhatsApp()
   passo('[do-gestor] não apaguei o que veio do número antigo:', apagarOQueVeioDoNumeroQueSaiu)
+  passo(FALHA_AO_TERMINAR_DE_APAGAR, terminarDeApagar)
   aCada(INTERVALO_PODA_FEED, '[retenção] falhou:', podarPorTempo)
   aCada(INTERVALO_VENCIMENTO_PASSE, '[passe] não conferi os vencidos:', conferirPassesVencidos)
   aCada(INTERVALO_CONFERENCIA_VINCULO, FALHA_DA_CONFERENCIA, conferirNumeroVinculado)
@@ -121,6 +124,7 @@ async function apagarOQueVeioDoNumeroQueSaiu(): Promise<void> {
 
 function podarPorTempo(): void {
   passo('[origens] limpeza falhou:', podarMarcas)
+  passo(FALHA_AO_TERMINAR_DE_APAGAR, terminarDeApagar)
   passo('[do-gestor] retenção falhou:', podarOQueEleMandou)
   const mensagens = store.podarFeedWhatsApp()
   if (mensagens > 0) avisarTela('talvim:feedEncolheu')

@@ -1,28 +1,38 @@
 import { semFalhar } from '#main/base/erros'
 import { gravacaoDoClienteTravada } from '#main/base/trava'
 import {
+  type AlvoDoApagamento,
   type Apagamento,
-  apagarDoGestorPorSlot,
+  apagarDoGestor,
   apagarItemDoGestor,
   apagarTudoDaObrela,
   apagarTudoDoGestor,
   type ItensApagados,
 } from '#main/gestor/mandou/apagar'
+import {
+  anotarPorApagar,
+  oQueFicouPorApagar,
+  type PorApagar,
+  riscarPorApagar,
+} from '#main/gestor/mandou/por-apagar'
 import { store } from '#main/store/store'
 import { avisarTela } from '#main/tela/janela-principal'
 import { notify } from '#main/tela/notificacoes'
 import { esquecerAudiosDoGestorNaSessao } from './runtimes'
 
-type Alvo = Parameters<typeof esquecerAudiosDoGestorNaSessao>[0]
-
 const AUDIO_APAGADO_NO_FEED = '🎤 áudio (texto apagado)'
+
+const TENTO_DE_NOVO =
+  'O disco não soltou um arquivo (antivírus ou documento aberto, normalmente). Vou tentar de novo sozinho, até conseguir.'
+const APAGUE_DE_NOVO =
+  'O disco não está aceitando mudanças (antivírus ou disco cheio, normalmente). Veja em Minha Equipe o que ficou em "O que você mandou pelo WhatsApp" e apague de novo.'
 
 /** O número dele mudou, ou o da empresa: quem vier depois não herda nada. */
 export const apagarTudoQueOGestorMandou = (): Promise<{ pastas: number; documentos: number }> =>
   apagarDeTodaParte({}, apagarTudoDoGestor)
 
 export const apagarOQueVeioPeloNumero = (slot: number): Promise<ItensApagados> =>
-  apagarDeTodaParte({ slot }, () => apagarDoGestorPorSlot(slot))
+  apagarDeTodaParte({ slot }, () => apagarDoGestor({ slot }))
 
 export const apagarOQueEleMandouAEla = (antId: string): Promise<ItensApagados> =>
   apagarDeTodaParte({ antId }, () => apagarTudoDaObrela(antId))
@@ -30,28 +40,34 @@ export const apagarOQueEleMandouAEla = (antId: string): Promise<ItensApagados> =
 export const apagarUmItemQueEleMandou = (antId: string, n: number): Promise<{ apagou: boolean }> =>
   apagarDeTodaParte({ antId, n }, () => apagarItemDoGestor(antId, n))
 
+/** Na abertura e a cada poda: o que o disco recusou, ou o que o fim do processo deixou pelo meio. */
+export async function terminarDeApagar(): Promise<void> {
+  for (const anotacao of oQueFicouPorApagar())
+    concluir(await apagarDoGestor(anotacao, anotacao.ate), anotacao)
+}
+
 /** O texto de um áudio mora em três lugares: na memória curta, no disco e no feed. */
 async function apagarDeTodaParte<T extends Apagamento>(
-  alvo: Alvo,
+  alvo: AlvoDoApagamento,
   apagarDoDisco: () => Promise<T>,
 ): Promise<T> {
+  const anotacao = anotarPorApagar(alvo)
   esquecerAudiosDoGestorNaSessao(alvo)
   const apagado = await apagarDoDisco()
+  concluir(apagado, anotacao)
+  if (apagado.sobrou && !gravacaoDoClienteTravada())
+    notify('Não consegui apagar tudo o que você mandou', anotacao ? TENTO_DE_NOVO : APAGUE_DE_NOVO)
+  return apagado
+}
+
+function concluir({ idsNoFeed, sobrou }: Apagamento, anotacao: PorApagar | null): void {
   semFalhar(
-    () => apagarDoFeedOTextoDosAudios(apagado.idsNoFeed),
+    () => apagarDoFeedOTextoDosAudios(idsNoFeed),
     '[do-gestor] não consegui tirar do feed o texto dos áudios apagados:',
   )
-  if (apagado.sobrou && !gravacaoDoClienteTravada()) avisarQueSobrou()
-  return apagado
+  if (anotacao && !sobrou) riscarPorApagar(anotacao)
 }
 
 function apagarDoFeedOTextoDosAudios(ids: string[]): void {
   for (const linha of store.apagarTextoDoFeed(ids, AUDIO_APAGADO_NO_FEED)) avisarTela('talvim:message', linha)
-}
-
-function avisarQueSobrou(): void {
-  notify(
-    'Não consegui apagar tudo o que você mandou',
-    'O disco não soltou um arquivo (antivírus ou documento aberto, normalmente). Veja em Minha Equipe o que ficou em "O que você mandou pelo WhatsApp" e apague de novo; o que já saiu da lista eu apago sozinho.',
-  )
 }

@@ -1,13 +1,22 @@
-import { mkdirSync } from 'node:fs'
+import { mkdirSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
-import { beforeEach, expect, test } from 'vitest'
+import { beforeEach, expect, test, vi } from 'vitest'
 import { contaComWhatsApp } from '#apoio/conta-com-whatsapp'
 import { guardarAudio, guardarDocumento, ondeAindaEsta } from '#apoio/mandou'
 import { lembrarAudioNaTabela } from '#main/agents/memoria/audios-do-gestor'
 import { limparFeedLocalDoWhatsApp, limparNumeroExtra } from '#main/aplicativo/whatsapp/limpeza'
+import * as trava from '#main/base/trava'
 import { pastaDoCliente, pastaDoGestor } from '#main/conta/conta'
+import { oQueFicouPorApagar } from '#main/gestor/mandou/por-apagar'
 import { store } from '#main/store/store'
 import { canalDoNumero } from '#shared/numeros'
+import {
+  apagarOQueEleMandouAEla,
+  apagarOQueVeioPeloNumero,
+  apagarTudoQueOGestorMandou,
+  apagarUmItemQueEleMandou,
+  terminarDeApagar,
+} from './apagar-do-gestor'
 import { demitir } from './demissao'
 import { canaisDoQueEleMandou as canais } from './do-gestor'
 import { levarObrelaParaOutroId } from './equipe'
@@ -80,11 +89,41 @@ test('sem o sim dele nada sai; com ele, a linha do feed muda na tela', async () 
   expect(conta.naTela('talvim:message')).toMatchObject([{ id: 'feed-1', text: '🎤 áudio (texto apagado)' }])
 })
 
-test('o que o disco não soltou não é dado por apagado', async () => {
-  mkdirSync(join(pastaDoGestor(), 'arquivos.jsonl.tmp'))
+test('o que o disco não soltou não é dado por apagado, e sai quando ele solta', async () => {
+  const noCaminho = join(pastaDoGestor(), 'arquivos.jsonl.tmp')
+  mkdirSync(noCaminho)
   expect(await canais['ants:doGestorApagar']('ziva', null)).toEqual({ ok: false, apagou: 2 })
   expect(JSON.stringify(conta.naTela('talvim:notification'))).toContain('Não consegui apagar tudo')
+  await terminarDeApagar()
+  expect(await oQueFicou()).toContain(DOCUMENTO)
+
+  rmSync(noCaminho, { recursive: true })
+  await terminarDeApagar()
+  expect([await oQueFicou(), oQueFicouPorApagar()]).toEqual([['folga da Rita'], []])
 })
+
+test.each<[string, () => Promise<unknown>, string[]]>([
+  ['um áudio', () => apagarUmItemQueEleMandou('ziva', 1), ['preço da farinha', 'folga da Rita', DOCUMENTO]],
+  ['o que é de uma', () => apagarOQueEleMandouAEla('ziva'), ['folga da Rita']],
+  ['o que veio por um número', () => apagarOQueVeioPeloNumero(1), ['senha do cofre', 'folga da Rita']],
+  ['tudo', apagarTudoQueOGestorMandou, []],
+])(
+  'interrompido ao apagar %s, termina depois sem levar o que chegou desde então',
+  async (_caso, apagar, fica) => {
+    // Ocupado o armazém, a trava cai entre o pedido e a vez dele: nada sai do disco.
+    void canais['ants:doGestor']('tevo')
+    const apagando = apagar()
+    const travada = vi.spyOn(trava, 'gravacaoDoClienteTravada').mockReturnValue(true)
+    await apagando
+    travada.mockRestore()
+    expect(await oQueFicou()).toHaveLength(4)
+
+    await guardarAudio('ziva', 'veio depois', { slot: 1, haDias: -0.001 })
+    await terminarDeApagar()
+    expect(await oQueFicou()).toEqual(fica)
+    expect(await canais['ants:doGestorTexto']('ziva', 5)).toBe('veio depois')
+  },
+)
 
 test('a lista vai à tela sem texto nem caminho, e o texto só o da própria Obrela', async () => {
   const lista = await canais['ants:doGestor']('ziva')

@@ -23,6 +23,9 @@ import {
   tirarDona,
 } from './itens'
 
+/** Cada campo estreita o alvo; sem nenhum, é tudo. `slot` é o número da empresa por onde o item veio. */
+export type AlvoDoApagamento = { antId?: string; n?: number; slot?: number }
+
 /** `sobrou`: o disco não soltou tudo, e ninguém pode dizer ao gestor que apagou. */
 export type Apagamento = { idsNoFeed: string[]; sobrou: boolean }
 
@@ -60,17 +63,19 @@ export function apagarTudoDaObrela(antId: string): Promise<ItensApagados> {
   })
 }
 
-/** O que veio por um número da empresa, seja de quem for. */
-export function apagarDoGestorPorSlot(slot: number): Promise<ItensApagados> {
+/** Item por item, de todas as Obrelas ou só de uma. Com `ate`, o que chegou depois fica. */
+export function apagarDoGestor({ antId, n, slot }: AlvoDoApagamento, ate = Infinity): Promise<ItensApagados> {
+  const ehAlvo = (item: { n: number; slot: number }, em: string) =>
+    item.n === (n ?? item.n) && item.slot === (slot ?? item.slot) && !(Date.parse(em) > ate)
   return gravandoEmSerie(NENHUM_ITEM, async (armazem) => {
     const entradas = await listar(armazem.pasta)
     if (!entradas) return NENHUM_ITEM
     const audios = []
-    for (const dela of pastasDeObrelas(entradas)) {
-      audios.push(await apagarAudios(armazem, dela, (uma) => uma.slot === slot))
+    for (const dela of antId === undefined ? pastasDeObrelas(entradas) : [pastaDaObrelaNoArmazem(antId)]) {
+      audios.push(await apagarAudios(armazem, dela, (um) => ehAlvo(um, um.em)))
     }
     const { documentos, sobrou } = await apagarDocumentos(armazem, (todos) =>
-      partilhar(todos, (um) => um.slot !== slot),
+      partilhar(todos, (um, dona) => dona !== (antId ?? dona) || !ehAlvo(um, um.chegouEm)),
     )
     return {
       transcricoes: audios.reduce((soma, { quantos }) => soma + quantos, 0),

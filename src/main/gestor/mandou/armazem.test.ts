@@ -18,7 +18,7 @@ import { baixarDocumento, guardarAudio, guardarDocumento, ondeAindaEsta } from '
 import * as trava from '#main/base/trava'
 import { chaveTexto } from '#main/caminhos/caminhos'
 import { arquivoDoCliente, pastaDoGestor } from '#main/conta/conta'
-import { apagarDoGestorPorSlot, apagarItemDoGestor, apagarTudoDaObrela, apagarTudoDoGestor } from './apagar'
+import { apagarDoGestor, apagarItemDoGestor, apagarTudoDaObrela, apagarTudoDoGestor } from './apagar'
 import {
   oQueOGestorMandou,
   situacaoDoArquivoDoGestor,
@@ -274,7 +274,7 @@ test('depois da trava da troca de conta, o disco fica como estava', async () => 
     guardarDocumento('tevo', 'a.pdf'),
     apagarItemDoGestor('ziva', 1),
     apagarTudoDaObrela('ziva'),
-    apagarDoGestorPorSlot(0),
+    apagarDoGestor({ slot: 0 }),
     apagarTudoDoGestor(),
     podar({}),
   ])

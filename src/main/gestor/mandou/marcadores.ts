@@ -13,10 +13,8 @@ export function temTextoDele(texto: string, nomeDoArquivo = ''): boolean {
 export const marcadorDeAudio = (n: number, duracao?: number): string =>
   `🎤 áudio nº ${n}${duracaoEntreParenteses(duracao)} — ÁUDIO TRANSCRITO — fala gravada, não digitada; o texto, enquanto estiver na sua lista, abre pelo número.`
 
-export const marcadorDeDocumento = (n: number, nome: string): string => `📎 documento nº ${n}: ${nome}`
-
 export function textoComDocumento(texto: string, n: number, nome: string): string {
-  const marcador = marcadorDeDocumento(n, nome)
+  const marcador = `📎 documento nº ${n}: ${nome}`
   return temTextoDele(texto, nome) ? `${texto.trim()}\n${marcador}` : marcador
 }
 

@@ -1,5 +1,6 @@
 import { mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
+import { codigoDoErro } from '#main/base/erros'
 import { lerContaDoDisco, pastaDosArquivosDoGestor } from '#main/conta/conta'
 import { guardarTranscricao, indexarDocumento } from '#main/gestor/mandou/guardar'
 
@@ -37,9 +38,22 @@ export function guardarDocumento(antId: string, nome: string, { haDias, slot = 0
 }
 
 /** Os arquivos da pasta, em qualquer profundidade, em que o trecho ainda aparece. */
-export function ondeAindaEsta(pasta: string, trecho: string): string[] {
+export function ondeAindaEsta(pasta: string, trecho: string | RegExp): string[] {
   return readdirSync(pasta, { recursive: true, withFileTypes: true })
     .filter((entrada) => entrada.isFile())
     .map(({ parentPath, name }) => join(parentPath, name))
-    .filter((arquivo) => readFileSync(arquivo).includes(trecho))
+    .filter((arquivo) => {
+      const texto = lerSeAindaExiste(arquivo)
+      return typeof trecho === 'string' ? texto.includes(trecho) : trecho.test(texto)
+    })
+}
+
+/** Com o aplicativo aberto, um temporário some entre a listagem e a leitura. */
+function lerSeAindaExiste(arquivo: string): string {
+  try {
+    return readFileSync(arquivo, 'utf8')
+  } catch (erro) {
+    if (codigoDoErro(erro) === 'ENOENT') return ''
+    throw erro
+  }
 }

@@ -1,8 +1,7 @@
-import { readdirSync, readFileSync } from 'node:fs'
-import { join } from 'node:path'
 import { afterEach, beforeAll, expect, test } from 'vitest'
-import { type Autenticador, ligarAutenticador } from '#apoio/autenticador'
+import type { Autenticador } from '#apoio/autenticador'
 import { esperar, lojaDeTeste, usar } from '#apoio/loja'
+import { ondeAindaEsta } from '#apoio/mandou'
 import type { Turno } from '../../servico-local/roteiros'
 import type { Contato } from '../../servico-local/whatsapp/contato'
 
@@ -14,7 +13,6 @@ const PERGUNTA = 'Confirmação necessária.'
 let gestor: Contato
 let celular: Autenticador
 let filial: number
-let adiantado = 0
 let jaLidas = 0
 /** Todo código que ele digitou, certo ou errado. */
 const digitados: string[] = []
@@ -23,9 +21,9 @@ beforeAll(async () => {
   loja.whatsapp.vincular()
   filial = await loja.adicionarNumero('Filial')
   await loja.contratar('lia')
-  const { obter, salvar, token } = loja.talvim.gestor
+  const { obter, salvar } = loja.talvim.gestor
   await salvar({ ...(await obter()).config, ativo: true, numero: NUMERO })
-  celular = await ligarAutenticador(token, () => Date.now() + adiantado)
+  celular = await loja.ligarAutenticador()
   gestor = loja.whatsapp.contato(NUMERO, 'Paulo')
 })
 
@@ -73,7 +71,7 @@ test('o código já usado não confere, e no terceiro erro o pedido cai', async 
 })
 
 test('o código atrasado é descartado, e o certo na mão de outro não aprova nada', async () => {
-  await adiantarORelogio()
+  await loja.passarCincoMinutos()
   await pedir('Lia, feche aos sábados', [anotar('Feche aos sábados.')], 'Ficou sem o código.')
   await chega(PERGUNTA)
   const outro = loja.whatsapp.contato('5511977770000', 'Paulo')
@@ -89,7 +87,7 @@ test('o código atrasado é descartado, e o certo na mão de outro não aprova n
 })
 
 test('o documento dele só vai a outro contato com o código', async () => {
-  await adiantarORelogio()
+  await loja.passarCincoMinutos()
   loja.roteiro('| Lia, guarde', [], 'Guardei.')
   gestor.mandarArquivo({ ...CONTRATO, legenda: 'Lia, guarde' })
   await chega('Guardei.')
@@ -175,24 +173,6 @@ async function chega(...trechos: string[]): Promise<void> {
   jaLidas += trechos.length
 }
 
-/** Para ter códigos novos sem esperar por eles. */
-async function adiantarORelogio(): Promise<void> {
-  await loja.passarCincoMinutos()
-  adiantado += 5 * 60_000
-}
-
 /** Em tudo o que o aplicativo e o agente gravam, menos o perfil do navegador, cheio de números ao acaso. */
-function arquivosCom(padrao: RegExp): string[] {
-  return readdirSync(loja.app.casa, { recursive: true, withFileTypes: true })
-    .filter((entrada) => entrada.isFile())
-    .map(({ parentPath, name }) => join(parentPath, name))
-    .filter((arquivo) => !arquivo.includes('navegador') && padrao.test(lerSeAindaExiste(arquivo)))
-}
-
-function lerSeAindaExiste(arquivo: string): string {
-  try {
-    return readFileSync(arquivo, 'utf8')
-  } catch {
-    return ''
-  }
-}
+const arquivosCom = (padrao: RegExp): string[] =>
+  ondeAindaEsta(loja.app.casa, padrao).filter((arquivo) => !arquivo.includes('navegador'))

@@ -1,5 +1,7 @@
+import { esquecerConversasCom } from '#main/agents/memoria/conversas'
 import { semEsperar } from '#main/base/sem-esperar'
 import { apagarTudoQueOGestorMandou } from '#main/equipe/apagar-do-gestor'
+import { runtimes } from '#main/equipe/runtimes'
 import { conferirToken, tokenAtivo } from '#main/gestor/token/autenticador'
 import { trocaAIdentidade } from '#main/store/gestor/gestor'
 import { store } from '#main/store/store'
@@ -20,9 +22,16 @@ function salvarGestor(contato: unknown, codigo = ''): GestorSalvo {
     return { ...comAsFormas(guardado), numeroRecusado: false, precisaToken: true }
 
   const { config, numeroRecusado, identidadeSaiu } = store.setContatoDoGestor(contato)
+  esquecerAConversaDeQuemSaiu(guardado)
   if (identidadeSaiu) semEsperar(apagarOQueEleMandou(), '[do-gestor] não consegui apagar o que ele mandou:')
   avisarTela('talvim:antsChanged')
   return { ...comAsFormas(config), numeroRecusado }
+}
+
+/** O número antigo passa a ser atendido como cliente, e a memória curta dele iria junto no pedido. */
+function esquecerAConversaDeQuemSaiu(antes: ContatoDoGestor): void {
+  const saiu = (chat: string) => store.ehONumeroDoGestor(chat, antes) && !store.ehONumeroDoGestor(chat)
+  for (const { conversas } of runtimes.values()) esquecerConversasCom(conversas, saiu)
 }
 
 async function apagarOQueEleMandou(): Promise<void> {

@@ -58,7 +58,10 @@ test('entre várias razões para não chamar a colega, ela lê a primeira', asyn
 
 test('as duas só têm uma conversa por vez, e o gestor lê os dois lados', async () => {
   const [resposta, cruzada] = await Promise.all([
-    colonia.falarCom('ziva', 'tevo', 'Tem vaga?', { motivo: 'a planilha de preços' }, [3, 1, 3, 0]),
+    colonia.falarCom('ziva', 'tevo', 'Tem vaga?', {
+      trava: { motivo: 'a planilha de preços' },
+      audios: [3, 1, 3, 0],
+    }),
     colonia.falarCom('tevo', 'ziva', 'E aí?'),
   ])
   const pausada = 'Tevo está pausada agora e não pôde responder.'

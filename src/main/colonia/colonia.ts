@@ -1,4 +1,5 @@
 import { randomUUID } from 'node:crypto'
+import { ehAConversaDoGestor } from '#main/agents/execucao/conversa-do-gestor'
 import type { ColegaDaEquipe, Colonia } from '#main/agents/runtime/contratos'
 import type { AntRuntime } from '#main/agents/runtime/runtime'
 import { primeirosCaracteres } from '#main/base/texto'
@@ -34,6 +35,7 @@ export function montarColonia(runtimeDe: (obrelaId: string) => AntRuntime): Colo
     passarParaHumano,
     pilotoBarraEnvio,
     coletarSegredoDeConexao,
+    ehAConversaDoGestor,
     pedirTokenDoGestor,
   }
 }

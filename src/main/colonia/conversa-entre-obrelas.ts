@@ -16,19 +16,20 @@ const conversasEntreObrelas = new Set<string>()
 
 /** Uma Obrela pergunta e a colega responde, à vista do gestor no canal das duas. */
 export function conversaEntreObrelas(runtimeDe: (obrelaId: string) => AntRuntime): Colonia['falarCom'] {
-  return async (origemId, destinoId, mensagem, trava, audios, contato) => {
+  return async (origemId, destinoId, mensagem, deQuemChamou = {}) => {
     const canal = idDoGrupo([origemId, destinoId])
     const recusa = porQueNaoFala(origemId, destinoId, canal)
     if (recusa) return recusa
 
     conversasEntreObrelas.add(canal)
     try {
+      const { trava, audios, contato, pelaLinhaDoGestor = false } = deQuemChamou
       const minhaTrava = trava?.motivo ? trava : undefined
       const conteudoDeAudio = audios && audiosValidos(audios).sort((a, b) => a - b)
-      // A memória das duas entra no atendimento de qualquer outro contato.
-      const sobreUmContato = contato !== undefined
+      // A memória das duas entra no atendimento de qualquer contato: nada do WhatsApp fica nela.
+      const veioDoWhatsApp = contato !== undefined || pelaLinhaDoGestor
       postarNoGrupo(canal, origemId, mensagem, {
-        semMemoria: sobreUmContato || minhaTrava !== undefined,
+        semMemoria: veioDoWhatsApp || minhaTrava !== undefined,
         conteudoDeAudio,
       })
       const resposta = await receberDeObrela(
@@ -36,10 +37,10 @@ export function conversaEntreObrelas(runtimeDe: (obrelaId: string) => AntRuntime
         store.getAnt(origemId)?.name ?? origemId,
         mensagem,
         false,
-        { trava: minhaTrava, audios: conteudoDeAudio, contato },
+        { ...deQuemChamou, trava: minhaTrava, audios: conteudoDeAudio },
       )
       postarNoGrupo(canal, destinoId, resposta.texto, {
-        semMemoria: sobreUmContato || resposta.leuDeSistema,
+        semMemoria: veioDoWhatsApp || resposta.leuDeSistema,
         conteudoDeAudio: resposta.conteudoDeAudio,
       })
       avisarTela('talvim:antsChanged')

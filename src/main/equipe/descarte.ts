@@ -1,6 +1,6 @@
 import { esvaziarFila } from '#main/agents/entradas/whatsapp/fila'
 import { registrarColeta } from '#main/agents/execucao/registro-da-coleta'
-import { comOQueJaFiz, oQueJaFiz, PAROU_PELA_LIMPEZA } from '#main/agents/execucao/relato'
+import { comOQueJaFiz, marcasDoRelato, oQueJaFiz, PAROU_PELA_LIMPEZA } from '#main/agents/execucao/relato'
 import { esquecerConversasDoNumero } from '#main/agents/memoria/conversas'
 import type { AntRuntime } from '#main/agents/runtime/runtime'
 import { largarPedidosDeToken } from '#main/gestor/token/aprovacoes'
@@ -36,5 +36,6 @@ export function descartarAtendimentosDoNumero(slot: number): void {
 function contarOQueFicouPeloMeio(runtime: AntRuntime): void {
   const coletas = [...runtime.coletasEmVoo]
   for (const coleta of coletas) registrarColeta(runtime, coleta)
-  if (runtime.raiaDoGestor.ocupada) runtime.say(comOQueJaFiz(PAROU_PELA_LIMPEZA, coletas.flatMap(oQueJaFiz)))
+  if (runtime.raiaDoGestor.ocupada)
+    runtime.say(comOQueJaFiz(PAROU_PELA_LIMPEZA, coletas.flatMap(oQueJaFiz)), marcasDoRelato(coletas))
 }

@@ -1,16 +1,8 @@
 import { run } from '#main/agents/execucao/execucao'
 import { paradaParaOGrupo } from '#main/agents/execucao/parada'
-import type { Ferrolho } from '#main/agents/origens/ferrolho'
 import { pedidoDaColega, pedidoDoGestorNoGrupo } from '#main/agents/prompt/prompt-do-pedido'
-import type { Execucao, RespostaDaColega } from '#main/agents/runtime/contratos'
+import type { DeQuemChamou, Execucao, RespostaDaColega } from '#main/agents/runtime/contratos'
 import type { AntRuntime } from '#main/agents/runtime/runtime'
-
-/** O que a execução da colega já leu, e o contato que ela atende. */
-type DeQuemChamou = {
-  trava?: Ferrolho | undefined
-  audios?: number[] | undefined
-  contato?: string | undefined
-}
 
 /** Uma colega, ou o gestor em um grupo do aplicativo. Só o pedido dele espera a vez na raia. */
 export async function receberDeObrela(
@@ -18,7 +10,7 @@ export async function receberDeObrela(
   origemNome: string,
   mensagem: string,
   doGestor = false,
-  { trava, audios, contato }: DeQuemChamou = {},
+  { trava, audios, contato, pelaLinhaDoGestor }: DeQuemChamou = {},
 ): Promise<RespostaDaColega> {
   const { name } = runtime.ant
   const raia = runtime.raiaDoGestor
@@ -33,6 +25,7 @@ export async function receberDeObrela(
     ...(trava?.motivo && { travaDeQuemChamou: { trava: { ...trava }, quem: origemNome } }),
     ...(herdados && { audiosDoGestor: herdados }),
     ...(contato !== undefined && { contatoDeQuemChamou: contato }),
+    ...(pelaLinhaDoGestor && { linhaDoGestorDeQuemChamou: true }),
   })
   return respostaDela(name, execucao, herdados)
 }

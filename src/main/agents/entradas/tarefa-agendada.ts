@@ -4,6 +4,7 @@ import { pedidoDaTarefaAgendada } from '#main/agents/prompt/prompt-do-pedido'
 import type { ResultadoDaTarefa, TarefaAgendada } from '#main/agents/runtime/contratos'
 import type { AntRuntime } from '#main/agents/runtime/runtime'
 import { primeirosCaracteres } from '#main/base/texto'
+import { SLOT_PADRAO } from '#shared/numeros'
 import { postar } from './postar'
 import { enviarNoWhatsApp, enviarSemLembrar } from './whatsapp/envio'
 
@@ -28,7 +29,7 @@ export async function rodarTarefaAgendada(
   if (!execucao.respondeuAoChat && ehAConversaDoGestor(chatDoGestor)) {
     // O ferrolho não segura esta entrega: o destino é o que ele escolheu no computador, e não o modelo.
     const enviar = execucao.travaDeSaida?.sistema ? enviarSemLembrar : enviarNoWhatsApp
-    await enviar(runtime, { chatId: chatDoGestor, slot: 0 }, texto)
+    await enviar(runtime, { chatId: chatDoGestor, slot: SLOT_PADRAO }, texto)
   }
   const sufixo = atrasada ? ' — com atraso, e a mensagem diz isso' : ''
   runtime.log('tarefa-concluida', `Tarefa agendada (${marcadaPara}) concluída${sufixo}.`)

@@ -12,15 +12,6 @@ export type DoGestorNaExecucao = {
   audios?: Set<number>
 }
 
-/** Só a execução que atende o próprio gestor alcança o que ele mandou pelo WhatsApp. */
-export function execucaoDoGestor(
-  origem: OrigemDaExecucao,
-  { ehDoGestor, semHumano, escopo }: DetalhesDaExecucao,
-): boolean {
-  if (escopo || semHumano) return false
-  return origem === 'gestor' || (origem === 'whatsapp' && ehDoGestor === true)
-}
-
 export async function lerDoGestor(
   runtime: AntRuntime,
   origem: OrigemDaExecucao,
@@ -30,4 +21,13 @@ export async function lerDoGestor(
   const herdados = audiosDoGestor ? { audios: new Set(audiosDoGestor) } : {}
   if (!execucaoDoGestor(origem, detalhes)) return herdados
   return { ...herdados, catalogo: tabelaLida?.catalogo ?? (await catalogoDoGestor(runtime)) }
+}
+
+/** Só a execução que atende o próprio gestor alcança o que ele mandou pelo WhatsApp. */
+function execucaoDoGestor(
+  origem: OrigemDaExecucao,
+  { ehDoGestor, semHumano, escopo }: DetalhesDaExecucao,
+): boolean {
+  if (escopo || semHumano) return false
+  return origem === 'gestor' || (origem === 'whatsapp' && ehDoGestor === true)
 }

@@ -1,6 +1,6 @@
 import { mkdirSync } from 'node:fs'
 import { resolverAcesso } from '#main/agents/guarda/acesso'
-import { fatosDaExecucao } from '#main/agents/kit/fatos'
+import { fatosDaExecucao, pelaLinhaDoGestor } from '#main/agents/kit/fatos'
 import { ferramentasDaObrela } from '#main/agents/kit/kit'
 import { contexto } from '#main/agents/memoria/contexto'
 import type { Ferrolho, OrigemDaExecucao } from '#main/agents/origens/ferrolho'
@@ -57,7 +57,7 @@ export async function run(
   if (!runtime.isRunning()) return { ok: false, texto: paradaParaOGestor(runtime.ant) }
 
   const prazos = prazosDaOrigem(origem)
-  const coleta = novaColeta(detalhes.jaFeito)
+  const coleta = { ...novaColeta(detalhes.jaFeito), pelaLinhaDoGestor: pelaLinhaDoGestor(origem, detalhes) }
   const vigia = new VigiaDoSilencio(prazos, () => trabalho.agente?.interrupt().catch(() => {}))
   const trabalho: Trabalho = { runtime, pedido, origem, detalhes, coleta, vigia, balde: baldeDeStderr() }
   const emVoo = controlesDa(trabalho)

@@ -31,7 +31,7 @@ export function ganchosDaExecucao(
   const lembrarDoEnvio = (destino: string, texto: string, trava?: Ferrolho): void => {
     if (doGestor.catalogo && ehAConversaDoGestor(destino)) {
       const marcas = marcasDaFala(texto, { ...doGestor, trava })
-      if (registrarFalaDelaNaConversaDoGestor(runtime, texto, { ...marcas, slot: 0 })) return
+      if (registrarFalaDelaNaConversaDoGestor(runtime, texto, { ...marcas, slot: SLOT_PADRAO })) return
     }
     lembrarEnvio(runtime.conversas, { chatId: destino, slot }, texto)
   }

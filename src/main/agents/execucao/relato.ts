@@ -1,6 +1,6 @@
 import type { Coleta, Efeito } from '#main/agents/runtime/coleta'
 import type { Execucao } from '#main/agents/runtime/contratos'
-import type { AntRuntime } from '#main/agents/runtime/runtime'
+import type { AntRuntime, Fala } from '#main/agents/runtime/runtime'
 import { citarEmUmaLinha } from '#main/agents/terceiros/citacao'
 import { emLista, umaLinha } from '#main/base/texto'
 import { nomeDoArquivo } from '#main/caminhos/caminhos'
@@ -44,10 +44,17 @@ export function avisarQueOAppFechou(runtime: Pick<AntRuntime, 'coletasEmVoo' | '
     coletas.length > 1
       ? `O app foi fechado enquanto eu trabalhava em ${coletas.length} tarefas, e elas foram interrompidas.`
       : 'O app foi fechado enquanto eu trabalhava nesta tarefa, e ela foi interrompida.'
-  runtime.say(feitos.length > 0 ? avisoComFeitos(abertura, feitos) : avisoSemFeitos(abertura))
+  runtime.say(
+    feitos.length > 0 ? avisoComFeitos(abertura, feitos) : avisoSemFeitos(abertura),
+    marcasDoRelato(coletas),
+  )
   runtime.log('erro', 'Tarefa interrompida: o app foi fechado durante a execução.')
   return true
 }
+
+export const marcasDoRelato = (coletas: Coleta[]): Fala => ({
+  semMemoria: coletas.some(({ pelaLinhaDoGestor }) => pelaLinhaDoGestor),
+})
 
 /** Também logo antes de fechar: a fila do gestor só existe na memória. */
 export function avisarDosPedidosNaFila(runtime: Pick<AntRuntime, 'raiaDoGestor' | 'say' | 'log'>): void {

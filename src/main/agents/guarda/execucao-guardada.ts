@@ -1,12 +1,13 @@
 import type { Ferrolho, OrigemDaExecucao } from '#main/agents/origens/ferrolho'
 import type { Bases } from '#main/caminhos/caminhos-da-ferramenta'
+import type { SituacaoDoItem } from '#main/gestor/mandou/itens'
 import type { AcessoEfetivo } from './acesso'
 import type { PortoesDoEnvio } from './envio'
 
 export type Entrada = Record<string, unknown>
 
 export type SituacaoDoDocumento = {
-  situacao: 'meu' | 'orfao' | 'de-outra' | 'venceu' | 'nao-existe' | 'nao-sei'
+  situacao: SituacaoDoItem['situacao']
   /** Os nomes de quem tem o documento, quando é de outra. */
   quem: string
 }

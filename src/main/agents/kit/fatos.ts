@@ -24,6 +24,8 @@ export type FatosDaExecucao = {
   chatEhDoGestor: boolean
   /** O estranho a quem a execução serve, mesmo por meio de uma colega: ela não vê a conversa de mais ninguém. */
   contatoServido: string | undefined
+  /** Ela serve a um pedido dele pelo WhatsApp, mesmo por meio de uma colega. */
+  pelaLinhaDoGestor: boolean
   /** O chat dele, quando a mensagem é dele e o autenticador está ligado; senão, vazio. */
   gestorNoWhatsApp: string
   /** A vez dele no Obreleiro, a única em que se pede uma senha; fora dela, vazio. */
@@ -63,6 +65,7 @@ export function fatosDaExecucao(
     chatDaExecucao: chatId,
     chatEhDoGestor: ehDoGestor,
     contatoServido: origem === 'whatsapp' && !ehDoGestor ? chatId : detalhes.contatoDeQuemChamou,
+    pelaLinhaDoGestor: pelaLinhaDoGestor(origem, detalhes),
     gestorNoWhatsApp,
     turnoDoGestor: detalhes.turno ?? '',
     gestorPresente: origem === 'gestor' && !semHumano,
@@ -72,3 +75,6 @@ export function fatosDaExecucao(
     navegacaoLigada: navegacaoLigada(),
   }
 }
+
+export const pelaLinhaDoGestor = (origem: OrigemDaExecucao, detalhes: DetalhesDaExecucao): boolean =>
+  (origem === 'whatsapp' ? detalhes.ehDoGestor : detalhes.linhaDoGestorDeQuemChamou) === true

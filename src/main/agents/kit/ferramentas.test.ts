@@ -141,8 +141,13 @@ describe('a conversa com uma colega', () => {
     armarFerrolho(kit.ferrolho, { motivo: 'um arquivo', liberaChat: '' })
     await falar()
     expect(falarCom.mock.calls).toEqual([
-      ['ziva', 'tevo', 'Oi', undefined, [4], undefined],
-      ['ziva', 'tevo', 'Oi', { motivo: 'um arquivo', respostaAoChat: '' }, [4], undefined],
+      ['ziva', 'tevo', 'Oi', { audios: [4], pelaLinhaDoGestor: false }],
+      [
+        'ziva',
+        'tevo',
+        'Oi',
+        { trava: { motivo: 'um arquivo', respostaAoChat: '' }, audios: [4], pelaLinhaDoGestor: false },
+      ],
     ])
 
     ziva.acessoCliente = { falarComObrelas: false }

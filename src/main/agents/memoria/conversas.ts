@@ -86,7 +86,7 @@ export function linhasDaSessao(
     .map(textoDaLinhaDaSessao)
 }
 
-export function recortarDaSessao(linhas: LinhaDaSessao[], daConversaDele: boolean): LinhaDaSessao[] {
+function recortarDaSessao(linhas: LinhaDaSessao[], daConversaDele: boolean): LinhaDaSessao[] {
   return linhas.filter((linha) => daConversaDele || linha.tipo === 'texto' || !linha.doGestor)
 }
 
@@ -96,6 +96,10 @@ export function temAudioDoGestor(conversas: Conversas, chatId: string): boolean 
 
 export function esquecerConversasDoNumero(conversas: Conversas, slot: number): void {
   for (const chave of conversas.keys()) if (slotDaChave(chave) === slot) conversas.delete(chave)
+}
+
+export function esquecerConversasCom(conversas: Conversas, quem: (chat: string) => boolean): void {
+  for (const chave of conversas.keys()) if (quem(chatDaChave(chave))) conversas.delete(chave)
 }
 
 function linhasDoChat(conversas: Conversas, chatId: string, slot?: number): LinhaDaSessao[] {

@@ -23,6 +23,8 @@ export type Efeito =
 export type Coleta = {
   /** O que a tentativa anterior do mesmo pedido já tinha feito, em frases. */
   antes: readonly string[]
+  /** O gestor pediu pelo WhatsApp: o relato do que foi feito não pode virar memória de quem atende um cliente. */
+  pelaLinhaDoGestor?: boolean
   lidos: Set<string>
   buscas: Set<string>
   escritasAutorizadas: Map<string, EscritaAutorizada>

@@ -44,6 +44,8 @@ export type DetalhesDaExecucao = {
   travaDeQuemChamou?: { trava: Ferrolho; quem: string }
   /** O chat do contato que a colega que chamou está atendendo. */
   contatoDeQuemChamou?: string
+  /** A colega que chamou atende um pedido que o gestor fez pelo WhatsApp. */
+  linhaDoGestorDeQuemChamou?: boolean
   /** O que quem chamou já leu dos áudios do gestor: o pedido e a memória falam das mesmas linhas. */
   tabelaLida?: { catalogo: ItemDoGestor[]; tabela: AudioDaTabela[] }
 }
@@ -86,6 +88,14 @@ export type TarefaAgendada = {
 
 export type ResultadoDaTarefa = { ok: boolean; texto: string }
 
+/** O que a execução de quem chama uma colega já leu, e a quem ela serve. */
+export type DeQuemChamou = {
+  trava?: Ferrolho | undefined
+  audios?: number[] | undefined
+  contato?: string | undefined
+  pelaLinhaDoGestor?: boolean
+}
+
 export type RespostaDaColega = {
   texto: string
   leuDeSistema: boolean
@@ -126,9 +136,7 @@ export type Colonia = {
     origemId: string,
     destinoId: string,
     mensagem: string,
-    trava?: Ferrolho,
-    audios?: number[],
-    contato?: string,
+    deQuemChamou?: DeQuemChamou,
   ): Promise<string | { texto: string; trava?: Ferrolho }>
   /** `null` quer dizer que não deu para saber, o que não é o mesmo que nenhuma. */
   conversasComHumano(): string[] | null
@@ -136,6 +144,8 @@ export type Colonia = {
   passarParaHumano(obrelaId: string, chatId: string, motivo: string, slot?: number): string
   pilotoBarraEnvio?(para: string, slot?: number): boolean | null
   coletarSegredoDeConexao?(pedido: PedidoDeColeta): Promise<DesfechoDaColeta>
+  /** Agora: o cadastro pode mudar no meio de uma execução. */
+  ehAConversaDoGestor?(destino: string): boolean
   pedirTokenDoGestor?(pedido: PedidoDeToken): Promise<RespostaDoToken>
 }
 

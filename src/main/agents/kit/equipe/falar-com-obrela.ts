@@ -19,16 +19,12 @@ export const falarComObrela = ferramenta({
     mensagem: z.string().describe('O que você quer perguntar ou pedir a ela'),
   },
   async usar({ obrela, mensagem }, { colonia, ganchos, ferrolho, fatos, obterAnt }) {
-    const minhaTrava = ferrolho.motivo ? { ...ferrolho } : undefined
-    const audios = ganchos.audiosDaFala?.(mensagem)
-    const resposta = await colonia.falarCom(
-      obterAnt().id,
-      obrela,
-      mensagem,
-      minhaTrava,
-      audios,
-      fatos.contatoServido,
-    )
+    const resposta = await colonia.falarCom(obterAnt().id, obrela, mensagem, {
+      trava: ferrolho.motivo ? { ...ferrolho } : undefined,
+      audios: ganchos.audiosDaFala?.(mensagem),
+      contato: fatos.contatoServido,
+      pelaLinhaDoGestor: fatos.pelaLinhaDoGestor,
+    })
     if (typeof resposta === 'string') return resposta
 
     const colega = colonia.listarEquipe().find(({ id }) => id === obrela)

@@ -7,6 +7,8 @@ import type { Envio } from './saida'
 export type Tentativa = { para: string; conteudo: string }
 
 const MOTIVO_DO_PORTAO = 'conversa com uma pessoa, ou número fora do modo piloto'
+const GESTOR_TROCADO =
+  'NÃO enviei: o número desta conversa deixou de ser o do gestor no meio da tarefa. Não tente de novo. Termine e escreva a resposta normalmente — ela fica no Obreleiro, no computador dele.'
 
 const semConfirmacao = lembrancaDaExecucao((): Tentativa[] => [])
 
@@ -15,7 +17,11 @@ export function envioDaExecucao(
   { fatos, colonia, ferrolho }: ExecucaoDasFerramentas,
   arquivoDoGestor?: string,
 ): Envio {
-  return { de: 'obrela', para, slot: fatos.slotDaExecucao, colonia, ferrolho, arquivoDoGestor }
+  // Quem troca de número pode ter perdido o celular: o que foi pedido por ele já não sai para ninguém.
+  const dependeDele =
+    fatos.pelaLinhaDoGestor || (fatos.chatEhDoGestor && mesmoDestino(para, fatos.chatDaExecucao))
+  const gestorTrocado = () => dependeDele && colonia.ehAConversaDoGestor?.(fatos.chatDaExecucao) === false
+  return { de: 'obrela', para, slot: fatos.slotDaExecucao, colonia, ferrolho, arquivoDoGestor, gestorTrocado }
 }
 
 /** O motivo vai para o relatório do gestor; a frase, para o modelo. */
@@ -26,6 +32,9 @@ export function recusarEnvio(motivo: string, frase: string, { ganchos }: Execuca
 
 export const recusarNoPortao = (frase: string, execucao: ExecucaoDasFerramentas): string =>
   recusarEnvio(MOTIVO_DO_PORTAO, frase, execucao)
+
+export const recusarPeloGestorTrocado = (execucao: ExecucaoDasFerramentas): string =>
+  recusarEnvio('o número deixou de ser o do gestor no meio da tarefa', GESTOR_TROCADO, execucao)
 
 /** Responde a frase para o modelo. Não é uma recusa: o relatório não pode dizer que nada foi enviado. */
 export function anotarSemConfirmacao(tentativa: Tentativa, execucao: ExecucaoDasFerramentas): string {

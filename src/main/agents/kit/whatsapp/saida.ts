@@ -10,7 +10,7 @@ import { tipoDeArquivo } from './tipo-de-arquivo'
 /** Quem escolheu o conteúdo, e por isso a que portões ele responde. */
 export type Autoria =
   /** O modelo. `arquivoDoGestor` é a chave do arquivo, quando foi o próprio gestor que o mandou. */
-  | { de: 'obrela'; ferrolho: Ferrolho; arquivoDoGestor?: string | undefined }
+  | { de: 'obrela'; ferrolho: Ferrolho; arquivoDoGestor?: string | undefined; gestorTrocado?: () => boolean }
   /** O menu, a fila, o freio: nenhuma execução leu nada, e por isso não há ferrolho. */
   | { de: 'aplicativo' }
   /** O aviso de que uma pessoa vai continuar, que o passe recém-gravado barraria; o piloto ainda vale. */
@@ -22,7 +22,9 @@ export type ArquivoDeSaida = { nome: string; conteudo: Buffer; legenda?: string 
 
 /** A frase é a que o modelo lê; a do ferrolho depende da ferramenta, que a escreve. */
 export type Barrado =
-  { desfecho: 'barrado'; por: 'portao'; frase: string } | { desfecho: 'barrado'; por: 'ferrolho' }
+  | { desfecho: 'barrado'; por: 'portao'; frase: string }
+  | { desfecho: 'barrado'; por: 'gestor-trocado' }
+  | { desfecho: 'barrado'; por: 'ferrolho' }
 
 export type Saida =
   | { desfecho: 'enviado' }
@@ -58,6 +60,7 @@ export function porQueNaoSai(envio: Envio): Barrado | null {
   const portoes = envio.de === 'aviso-da-passagem' ? { ...colonia, conversasComHumano: () => [] } : colonia
   const frase = envioBarrado(portoes, para, slot)
   if (frase !== null) return { desfecho: 'barrado', por: 'portao', frase }
+  if (envio.de === 'obrela' && envio.gestorTrocado?.()) return { desfecho: 'barrado', por: 'gestor-trocado' }
   return ferrolhoDeixa(envio) ? null : { desfecho: 'barrado', por: 'ferrolho' }
 }
 

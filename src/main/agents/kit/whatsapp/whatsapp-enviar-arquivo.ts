@@ -19,6 +19,7 @@ import {
   porQueNaoRepetir,
   recusarEnvio,
   recusarNoPortao,
+  recusarPeloGestorTrocado,
   type Tentativa,
 } from './registro-do-envio'
 import { type Barrado, enviarArquivo, porQueNaoSai } from './saida'
@@ -107,6 +108,7 @@ async function armarPeloArquivo(chave: string, { fatos, ferrolho, bases }: Execu
 
 function recusarBarrado(barrado: Barrado, { doGestor }: ArquivoQueSai, execucao: ExecucaoDasFerramentas) {
   if (barrado.por === 'portao') return recusarNoPortao(barrado.frase, execucao)
+  if (barrado.por === 'gestor-trocado') return recusarPeloGestorTrocado(execucao)
   const { ferrolho, fatos } = execucao
   const frase = arquivoPresoNoFerrolho(ferrolho, fatos, doGestor)
   return recusarEnvio(`trava de saída, arquivo (${ferrolho.motivo})`, frase, execucao)

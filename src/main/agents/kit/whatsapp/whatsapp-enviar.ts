@@ -9,6 +9,7 @@ import {
   porQueNaoRepetir,
   recusarEnvio,
   recusarNoPortao,
+  recusarPeloGestorTrocado,
 } from './registro-do-envio'
 import { enviarTexto } from './saida'
 
@@ -30,13 +31,13 @@ export const whatsappEnviar = ferramenta({
     const saida = await enviarTexto(envioDaExecucao(para, execucao), texto)
     switch (saida.desfecho) {
       case 'barrado':
-        return saida.por === 'portao'
-          ? recusarNoPortao(saida.frase, execucao)
-          : recusarEnvio(
-              `trava de saída (${ferrolho.motivo})`,
-              textoPresoNoFerrolho(ferrolho, fatos),
-              execucao,
-            )
+        if (saida.por === 'portao') return recusarNoPortao(saida.frase, execucao)
+        if (saida.por === 'gestor-trocado') return recusarPeloGestorTrocado(execucao)
+        return recusarEnvio(
+          `trava de saída (${ferrolho.motivo})`,
+          textoPresoNoFerrolho(ferrolho, fatos),
+          execucao,
+        )
       case 'falhou':
         return `Não consegui enviar: ${saida.erro}`
       case 'nao-confirmado':

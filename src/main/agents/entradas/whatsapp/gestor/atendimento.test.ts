@@ -3,9 +3,13 @@ import { mkdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { ANA, atendenteDeTeste, enviarAoChat } from '#apoio/atendente'
+import { usar } from '#apoio/loja'
 import { rodarTarefaAgendada } from '#main/agents/entradas/tarefa-agendada'
+import { avisarQueOAppFechou } from '#main/agents/execucao/relato'
 import { pastasDeEntrega } from '#main/agents/guarda/acesso'
 import { contexto } from '#main/agents/memoria/contexto'
+import { canaisDoGestor } from '#main/aplicativo/gestor'
+import { getRuntime } from '#main/equipe/runtimes'
 import { store } from '#main/store/store'
 import { atenderOGestor } from './atendimento'
 import type { MensagemDoGestor } from './mensagem'
@@ -45,7 +49,6 @@ async function atender(...mensagem: Parameters<typeof mandar>): Promise<void> {
   await sossegar()
 }
 
-const usar = (nome: string, entrada: Record<string, unknown>) => ({ ferramentas: [{ nome, entrada }] })
 const dela = () => store.listMessages('ziva').filter(({ from }) => from.kind === 'ant')
 const memoria = (dele: boolean) => contexto(ziva(), dele ? { chatId: GESTOR, catalogo: [] } : { chatId: ANA })
 
@@ -126,6 +129,55 @@ test.each<[caso: string, preparar: () => unknown, chegam: number]>([
     expect(memoria(false) + contexto(ziva(), {})).not.toContain('Rui')
   },
 )
+
+test('o que ela leva às colegas, e o que elas levam adiante, não vira memória de um cliente', async () => {
+  const equipe = ['ziva', 'tevo', 'sula']
+  for (const id of equipe) {
+    store.setHired(id, true)
+    store.setAcesso(id, { ...store.getAnt(id)?.acessoCliente, falarComObrelas: true })
+    getRuntime(id).start()
+  }
+  const levar = (obrela: string, mensagem: string) => usar('falar_com_obrela', { obrela, mensagem })
+  servico().roteirizar('| acerte a saída', [levar('tevo', 'Calcule a rescisão do Rui'), { texto: 'Pedi.' }])
+  servico().roteirizar('| Calcule a rescisão', [
+    levar('sula', 'O Rui tem férias?'),
+    { texto: 'O Rui leva 9 mil.' },
+  ])
+  servico().roteirizar('| O Rui tem férias', [{ texto: 'O Rui tem vinte dias.' }])
+  await atender('acerte a saída')
+
+  expect(execucoes('| O Rui tem férias')).toHaveLength(1)
+  for (const id of equipe) expect(contexto(getRuntime(id), { chatId: ANA })).not.toContain('Rui')
+})
+
+test('o aviso de que o aplicativo fechou no meio do pedido dele não conta a um cliente o que ela fazia', async () => {
+  const [pasta = ''] = pastasDeEntrega('ziva')
+  const gravar = usar('Write', { file_path: join(pasta, 'demissao-do-rui.txt'), content: 'Adeus.' })
+  servico().roteirizar('escreva a carta', [gravar, enviarAoChat(GESTOR, 'Pronta.'), { texto: 'Feito.' }])
+  const envio = servico().whatsapp.segurar('enviar')
+  mandar('escreva a carta')
+  await envio.chegou
+  avisarQueOAppFechou(ziva())
+  envio.soltar()
+  await sossegar()
+  expect(dela()[0]?.text).toContain('demissao-do-rui')
+  expect(memoria(false)).not.toContain('demissao-do-rui')
+})
+
+test('trocado o número dele, o pedido em curso não envia mais nada, e o antigo não herda a conversa', async () => {
+  store.setGuardarWhatsAppDoGestor('ziva', false)
+  const envios = [enviarAoChat(GESTOR, 'Segue a lista.'), enviarAoChat(ANA, 'Mudou o Pix.')]
+  servico().roteirizar('| avise do Pix novo', [...envios, { texto: 'Não mandei.' }])
+  const modelo = servico().segurarModelo('| avise do Pix novo')
+  mandar('avise do Pix novo')
+  await modelo.chegou
+  canaisDoGestor['gestor:salvar']({ ativo: true, numero: '5541966660000' })
+  modelo.soltar()
+  await sossegar()
+  expect(servico().whatsapp.enviadas()).toEqual([])
+  expect(registros()).toContainEqual(expect.stringContaining('barrado — o número deixou de ser o do gestor'))
+  expect(contexto(ziva(), { chatId: GESTOR })).not.toContain('Pix')
+})
 
 test('a execução que falha não manda nada', async () => {
   servico().roteirizar('vai falhar', Array(3).fill({ erro: { status: 401, mensagem: 'chave recusada' } }))

@@ -18,6 +18,7 @@ import { tokenAtivo } from '#main/gestor/token/autenticador'
 import { diasValidos } from '#main/store/equipe/equipe'
 import { store } from '#main/store/store'
 import { descreverExpediente } from '#shared/expediente'
+import { SLOT_PADRAO } from '#shared/numeros'
 import type { Ant } from '#shared/obrelas'
 import { type ChegadaRegistrada, lembrarForaDoCanal, registrarChegadaDoGestor } from './chegada'
 import { garantirAResposta } from './garantia'
@@ -26,7 +27,6 @@ import { aindaVale, type MensagemDoGestor } from './mensagem'
 /** Na fila ele é uma conversa só, a do número principal, escreva para o número que escrever. */
 type NaFila = Conversa & ChegadaRegistrada & { mensagem: MensagemDoGestor }
 
-const NUMERO_PRINCIPAL = 0
 const MENSAGEM_DELE = 'Mensagem SUA no WhatsApp da empresa (número cadastrado por você).'
 
 /** Diz na hora se ela vai responder. Fora do expediente, a mensagem fica registrada do mesmo jeito. */
@@ -53,7 +53,7 @@ async function receber(runtime: AntRuntime, mensagem: MensagemDoGestor, atende: 
   )
   if (!atende) return
   await enfileirarWhatsApp(runtime, {
-    mensagem: { chatId: mensagem.chatId, slot: NUMERO_PRINCIPAL, ...registro, mensagem },
+    mensagem: { chatId: mensagem.chatId, slot: SLOT_PADRAO, ...registro, mensagem },
     rodar: processarMensagemDoGestor,
     quem: 'você',
     mudo: true,
@@ -67,7 +67,7 @@ async function processarMensagemDoGestor(runtime: AntRuntime, todas: Lote<NaFila
   const lote = todas.filter(({ mensagem }) => aindaVale(runtime, mensagem))
   const mensagens = lote.map(({ mensagem }) => mensagem)
   const ultima = mensagens.at(-1)
-  const conversa = { chatId: todas[0].chatId, slot: NUMERO_PRINCIPAL }
+  const conversa = { chatId: todas[0].chatId, slot: SLOT_PADRAO }
   if (!ultima || conversaSaiuDeMim(runtime, conversa)) return
 
   const { chatId } = conversa

@@ -73,7 +73,8 @@ test('aberto por outro processo, fecha quando ele some', async () => {
   let escrito = ''
   for await (const pedaco of processo.stdout) {
     escrito += pedaco
-    if (escrito.includes('http://127.0.0.1:')) break
+    // Só na última linha: sair do laço fecha a saída dele, e escrever nela o derrubaria.
+    if (escrito.includes('abra no navegador')) break
   }
   expect(escrito).toContain(chave)
   processo.stdin.end()

@@ -21,6 +21,8 @@ export type Fornecedor = {
   desvio?: string
   /** Quantas vezes alguém entrou com a senha certa. */
   entradas: number
+  /** Os cookies de quem está dentro. */
+  sessoes: Set<string | undefined>
 }
 
 const DOMINIO = 'fornecedor.com.br'
@@ -35,6 +37,7 @@ const painel = ({ preco, reformado }: Fornecedor) => `<title>Painel</title><h1>P
   ${reformado ? `<section><strong class="valor">${preco}</strong></section>` : `<p>Açaí: <span id="preco">${preco}</span></p>`}`
 
 export function abrirFornecedor(internet: Internet): Fornecedor {
+  const sessoes: Fornecedor['sessoes'] = new Set()
   const fornecedor: Fornecedor = {
     dominio: DOMINIO,
     endereco: `https://${DOMINIO}/`,
@@ -43,16 +46,16 @@ export function abrirFornecedor(internet: Internet): Fornecedor {
     preco: 'R$ 18,90',
     reformado: false,
     entradas: 0,
+    sessoes,
   }
-  const sessoes = new Set<string | undefined>()
   const acertou = async (pedido: IncomingMessage) => {
     const campos = new URLSearchParams(await text(pedido))
     return campos.get('usuario') === fornecedor.usuario && campos.get('chave') === fornecedor.senha
   }
   internet.site(DOMINIO, async (pedido, resposta) => {
     if (fornecedor.desvio) return resposta.writeHead(302, { location: fornecedor.desvio }).end()
-    if (pedido.url === '/painel' && sessoes.has(pedido.headers.cookie))
-      return resposta.end(painel(fornecedor))
+    // Como quase todo site, ele não pede a senha a quem já entrou.
+    if (sessoes.has(pedido.headers.cookie)) return resposta.end(painel(fornecedor))
     if (pedido.url !== '/entrar' || !(await acertou(pedido))) return resposta.end(ENTRADA)
     const cookie = `sessao=${randomUUID()}`
     sessoes.add(cookie)

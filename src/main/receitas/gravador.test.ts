@@ -140,7 +140,7 @@ test('uma senha não sai da página: nem à mostra, nem marcada, nem no endereç
     'Digitar a senha guardada em "a"',
     'Digitar a senha guardada em "b"',
     'Clicar em "c"',
-    'Digitar "oi" em "oi"',
+    'Digitar "oi" em "c"',
     'Digitar a senha guardada em "d"',
     'Digitar a senha guardada em "e"',
     `Abrir ${LOJA}entrou?loja=7`,
@@ -186,6 +186,9 @@ test('uma correção só troca o alvo do passo remarcado, e o de uma leitura nun
   expect(avisos[0]).toMatchObject({ passos, corrigindo: null, receitaId: 'preco', nome: 'Preço' })
 
   const janela = await janelaDaGravacao(computador.raiz)
+  remarcarPasso(1)
+  modoDaGravacao('clique')
+  expect(avisos.at(-1)).toMatchObject({ corrigindo: null, modo: 'clique' })
   expect([remarcarPasso(-1), remarcarPasso(1)]).toEqual([false, true])
   await marcar(janela, '#s')
   await marcar(janela, '#novo')

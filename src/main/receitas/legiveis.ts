@@ -8,15 +8,17 @@ export const descreverPasso = (passo: PassoDaReceita, numero: number): string =>
 
 function oQueFaz({ acao, url = '', alvo = {}, valor = '', segredo, nome }: PassoDaReceita): string {
   const onde = `"${nomeDoAlvo(alvo)}"`
+  // O texto de um campo é o que foi digitado nele.
+  const campo = `"${alvo.rotulo || alvo.id || nomeDoAlvo(alvo)}"`
   switch (acao) {
     case 'abrir':
       return `Abrir ${url}`
     case 'clicar':
       return `Clicar em ${onde}`
     case 'digitar':
-      return `Digitar ${segredo ? 'a senha guardada' : `"${valor}"`} em ${onde}`
+      return `Digitar ${segredo ? 'a senha guardada' : `"${valor}"`} em ${campo}`
     case 'escolher':
-      return `Selecionar "${valor}" em ${onde}`
+      return `Selecionar "${valor}" em ${campo}`
     case 'aguardar':
       return `Aguardar ${onde} aparecer`
     case 'rolar':

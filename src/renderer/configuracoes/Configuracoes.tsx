@@ -9,6 +9,7 @@ import { Abas } from '../pecas/Abas'
 import type { Casca } from '../pecas/casca'
 import { EstadoDoSalvamento } from '../pecas/EstadoDoSalvamento'
 import { Lido } from '../pecas/Lido'
+import type { Andamento } from '../pecas/salvador'
 import { type Leitura, useLeitura } from '../pecas/useLeitura'
 import { type PilotoNaTela, usePiloto } from '../piloto/usePiloto'
 import { ABA_INICIAL, ABAS } from './abas'
@@ -77,7 +78,7 @@ function ConfiguracoesLidas({ casca, piloto, gestor, conexoes, leitura, guardado
         combinado. As conexões você <strong>pede para a Obrela</strong> no Obreleiro, e{' '}
         <strong>confere aqui</strong>.
       </p>
-      <EstadoDoSalvamento sempreAVista andamento={atendimento.andamento} />
+      <EstadoDoSalvamento sempreAVista andamento={semSalvoAlheio(atendimento.andamento, aberta)} />
       <FaixaDoPiloto config={piloto.config} />
       <Abas rotulo="Configurações" abas={abas} aberta={aberta} abrir={abrir}>
         {ABAS.find(({ id }) => id === aberta)?.mostrar(registros)}
@@ -86,6 +87,10 @@ function ConfiguracoesLidas({ casca, piloto, gestor, conexoes, leitura, guardado
     </>
   )
 }
+
+/** É o do atendimento: em outra aba, pareceria falar de uma gravação ou de uma senha ainda por salvar. */
+const semSalvoAlheio = (andamento: Andamento, aba: string): Andamento =>
+  andamento === 'salvo' && aba !== 'atendimento' ? 'parado' : andamento
 
 function Rodape({ atualizadoEm }: { atualizadoEm: string }) {
   return (

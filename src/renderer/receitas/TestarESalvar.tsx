@@ -12,6 +12,9 @@ import { Passos } from './Passos'
 import { Resultado } from './Resultado'
 import type { Rascunho } from './useGravador'
 
+const SEM_O_LOGIN =
+  'O teste chega ao site sem o seu login. Se o site pede senha e você já estava dentro ao gravar, saia da sua conta nele, descarte esta gravação e grave de novo desde a entrada.'
+
 /** O resultado mora aqui, e some com o rascunho: só o teste destes passos, com esta senha, abre o salvar. */
 export function TestarESalvar(props: Automacoes & { rascunho: Rascunho }) {
   const { rascunho, gravador, gestos, senhas, salvas } = props
@@ -64,6 +67,7 @@ export function TestarESalvar(props: Automacoes & { rascunho: Rascunho }) {
       </div>
       {gestos.emCurso === 'testar' && <AntLoader label="Repetindo os passos..." />}
       {resultado && <Resultado resultado={resultado} />}
+      {!!resultado?.falhou?.passo && !pedeSenha(receita.passos) && <p className="nota">{SEM_O_LOGIN}</p>}
       {!resultado?.ok && (
         <p className="nota">
           Salvar abre depois de um teste que deu certo: automação que ninguém conferiu erra em silêncio, e o

@@ -1,0 +1,184 @@
+import { expect, test, vi } from 'vitest'
+import { defeitosDaTela } from '#apoio/aparencia'
+import { bancadaDeTelas } from '#apoio/telas'
+import { passosLegiveis } from '#main/receitas/legiveis'
+import { configPadraoDeAtendimento } from '#main/store/atendimento/atendimento'
+import type { Atendentes } from '#shared/canais'
+import type { CredencialNaTela } from '#shared/cofre'
+import type { GravacaoNaTela, PassoDaReceita, Receita, ResultadoDaReceita } from '#shared/receitas'
+
+vi.setConfig({ testTimeout: 120_000 })
+const abrirTela = bancadaDeTelas()
+
+const EM = '2025-03-10T15:00:00.000Z'
+const SENHAS: CredencialNaTela[] = [
+  { id: 'b', apelido: 'banco', usuario: 'rosa', dominios: ['a.com', 'b.com'], criadaEm: EM, usadaEm: EM },
+  { id: 'p', apelido: 'prefeitura', usuario: '', dominios: ['c.com'], criadaEm: EM },
+]
+const PASSOS: PassoDaReceita[] = [
+  { acao: 'abrir', url: `https://a.com/${'comprido'.repeat(20)}` },
+  { acao: 'digitar', alvo: { id: 'chave' }, segredo: true },
+  { acao: 'ler', alvo: { id: 'saldo' }, nome: 'saldo' },
+]
+const SALDO: Receita = {
+  id: 'saldo',
+  nome: 'Saldo',
+  dominios: ['a.com'],
+  parametros: [],
+  passos: PASSOS,
+  criadaEm: EM,
+  atualizadaEm: EM,
+  credencialId: 'b',
+}
+const DEU_CERTO: ResultadoDaReceita = {
+  ok: true,
+  em: EM,
+  dados: [{ nome: 'saldo', valor: '7'.repeat(300) }],
+  duracaoMs: 1240,
+}
+const PARADA: GravacaoNaTela = {
+  gravando: false,
+  passos: [],
+  leitura: null,
+  corrigindo: null,
+  modo: 'clique',
+  janelaFechada: false,
+}
+
+async function abrir(aba: string, principal: Atendentes, aberta?: Partial<GravacaoNaTela>) {
+  let gravacao = aberta ? { ...PARADA, gravando: true, passos: PASSOS, ...aberta } : PARADA
+  const { pagina, avisar } = await abrirTela('Configurações', {
+    'atendimento:obter': configPadraoDeAtendimento,
+    'cofre:listar': () => SENHAS,
+    'receitas:listar': () => [SALDO],
+    'receitas:gravando': () => gravacao,
+    'receitas:passosLegiveis': (passos) => passosLegiveis(passos as PassoDaReceita[]),
+    'receitas:encerrar': () => {
+      gravacao = PARADA
+      return { passos: PASSOS, dominios: ['a.com'] }
+    },
+    ...principal,
+  })
+  await pagina.getByRole('tab', { name: aba }).click()
+  return {
+    pagina,
+    avisar,
+    tela: () => expect.poll(() => pagina.getByRole('main').innerText()),
+    campo: (nome: string) => pagina.getByLabel(nome, { exact: true }),
+    botao: (name: string) => pagina.getByRole('button', { name, exact: true }),
+  }
+}
+
+test('a chave mostra o que ficou gravado, e não aceita outro clique antes da resposta', async () => {
+  let responder = (_ligada: boolean) => {}
+  const ligar = vi.fn(() => new Promise<boolean>((resolver) => (responder = resolver)))
+  const { pagina, tela, botao } = await abrir('Segurança', {
+    'seguranca:navegacao': () => false,
+    'seguranca:ligarNavegacao': ligar,
+    'seguranca:pararNavegacao': () => true,
+  })
+  const chave = pagina.getByRole('checkbox')
+  await chave.press('Space')
+  await chave.press('Space')
+  await expect.poll(() => ligar.mock.calls).toEqual([[true]])
+  responder(false)
+  await botao('Parar tudo agora').click()
+  expect(await chave.isChecked()).toBe(false)
+  await tela().toContain('Janelas de navegação encerradas.')
+  await tela().not.toContain('Janelas de navegação encerradas.')
+})
+
+test('a senha recusada fica no formulário, a guardada sai dele, e só se apaga com um sim', async () => {
+  const recusa = { ok: false, erro: 'o cofre não abriu.' }
+  const guardar = vi.fn().mockReturnValueOnce(recusa).mockReturnValue({ ok: true, id: 'n' })
+  const apagar = vi.fn(() => true)
+  const confirmar = vi.fn().mockReturnValueOnce(false).mockReturnValue(true)
+  const { pagina, tela, campo, botao } = await abrir('Segurança', {
+    'seguranca:navegacao': () => true,
+    'cofre:guardar': guardar,
+    'cofre:apagar': apagar,
+    'ui:confirmar': confirmar,
+  })
+  await tela().toContain('rosa · a.com, b.com · usada em 10/03/2025')
+  await tela().toContain('\nc.com · nunca usada')
+
+  await campo('Nome').fill('l ')
+  await campo('Sites onde vale').fill(' a.com ,, b.com ')
+  await campo('Senha').fill(' com espaço ')
+  expect(await botao('🔒 Guardar senha').isDisabled()).toBe(true)
+  await campo('Nome').fill('loja')
+  await campo('Senha').press('Enter')
+  await tela().toContain(recusa.erro)
+  expect(await defeitosDaTela(pagina)).toEqual([])
+  await botao('🔒 Guardar senha').click()
+  await expect.poll(() => campo('Senha').inputValue()).toBe('')
+  const entrada = { apelido: 'loja', usuario: '', senha: ' com espaço ', dominios: ['a.com', 'b.com'] }
+  expect(guardar.mock.calls).toEqual([[entrada], [entrada]])
+
+  await botao('Apagar').first().click()
+  await botao('Apagar').last().click()
+  await expect.poll(() => apagar.mock.calls).toEqual([['p']])
+})
+
+test('o passo que espera o novo alvo só deixa de esperar quando um aviso diz isso', async () => {
+  const { pagina, avisar, tela, botao } = await abrir('Automações', {}, { nome: 'Outra', corrigindo: 2 })
+  const esperando = botao('marque o elemento na página…')
+  await esperando.waitFor()
+  const aviso = { passos: PASSOS, legiveis: passosLegiveis(PASSOS), leitura: { amostra: 'R$ 7' } }
+  await avisar('talvim:gravacao', aviso)
+  await tela().toContain('Você marcou: "R$ 7"')
+  expect(await esperando.count()).toBe(1)
+  expect(await defeitosDaTela(pagina)).toEqual([])
+
+  await avisar('talvim:gravacao', { ...aviso, corrigindo: null })
+  await esperando.waitFor({ state: 'detached' })
+})
+
+test('só o teste destes passos, com esta senha, abre o salvar; recusada, a gravação continua na tela', async () => {
+  const testar = vi.fn(() => DEU_CERTO)
+  const salvar = vi.fn(() => ({ ok: false, motivo: 'o disco está cheio.' }) as const)
+  const { pagina, tela, campo, botao } = await abrir(
+    'Automações',
+    { 'receitas:executar': () => DEU_CERTO, 'receitas:testar': testar, 'receitas:salvar': salvar },
+    { nome: 'Saldo', receitaId: 'saldo' },
+  )
+  const salvarTravado = () => botao('Salvar automação').isDisabled()
+  await botao('Terminei').click()
+  await botao('Executar').click()
+  await tela().toMatch(/Deu certo — 1 dado\(s\) em 1\.2s\s+saldo = 7{140}\n/)
+  expect(await salvarTravado()).toBe(true)
+
+  await botao('Executar agora (teste)').click()
+  await expect.poll(salvarTravado).toBe(false)
+  await campo('Senha que ela digita').first().selectOption('prefeitura')
+  expect(await salvarTravado()).toBe(true)
+  await botao('Executar agora (teste)').click()
+  await botao('Salvar automação').click()
+  await tela().toContain('o disco está cheio.')
+
+  const rascunho = { nome: 'Saldo', dominios: ['a.com'], passos: PASSOS }
+  expect(testar.mock.calls).toEqual([
+    [rascunho, 'b'],
+    [rascunho, 'p'],
+  ])
+  expect(salvar.mock.calls).toEqual([[{ ...rascunho, id: 'saldo', credencialId: 'p' }]])
+  expect(await salvarTravado()).toBe(false)
+  expect(await defeitosDaTela(pagina)).toEqual([])
+})
+
+test('sem nome nada abre; a senha só é perguntada à automação que digita uma', async () => {
+  const gravar = vi.fn()
+  const amarrar = vi.fn(() => true)
+  const { tela, campo, botao } = await abrir('Automações', {
+    'receitas:listar': () => [SALDO, { ...SALDO, id: 'aberta', passos: PASSOS.slice(0, 1) }],
+    'receitas:gravar': gravar,
+    'receitas:credencial': amarrar,
+  })
+  await campo('Nome').fill('  ')
+  await botao('● Gravar').click()
+  await tela().toContain('dê um nome à automação')
+  expect(gravar).not.toHaveBeenCalled()
+
+  await campo('Senha que ela digita').selectOption('— escolha a senha guardada —')
+  await expect.poll(() => amarrar.mock.calls).toEqual([['saldo', null]])
+})

@@ -3,7 +3,7 @@ import { conferirEndereco, recusa } from '#main/navegador/enderecos'
 import { abrirJanelaDeGravacao } from '#main/navegador/janelas'
 import { navegacaoLigada, vezesQueParou } from '#main/navegador/navegacao'
 import type { JanelaAVista } from '#main/plataforma/leitura/janela-a-vista'
-import { avisarTela } from '#main/tela/janela-principal'
+import { avisarTela, trazerParaFrente } from '#main/tela/janela-principal'
 import type { ElementoDescrito, RecadoDoGravador } from '#shared/na-pagina'
 import type {
   AvisoDeGravacao,
@@ -37,6 +37,7 @@ type Gravacao = {
   remarcando?: number
 }
 
+const TEMPO_DE_UM_CLIQUE_DUPLO = 500
 const JA_ABERTA = 'já existe uma gravação aberta.'
 const NAO_ABRIU = 'não consegui abrir a janela da gravação. Tente de novo.'
 
@@ -99,6 +100,7 @@ export function modoDaGravacao(modo: ModoDaGravacao): true {
   if (!aberta) return true
   mudarModo(aberta, modo)
   largarRemarcacao(aberta)
+  voltarAoSite(aberta)
   return true
 }
 
@@ -116,6 +118,7 @@ export function remarcarPasso(indice: number): boolean {
   aberta.remarcando = indice
   mudarModo(aberta, 'leitura')
   avisar(aberta, { corrigindo: indice })
+  voltarAoSite(aberta)
   return true
 }
 
@@ -189,6 +192,8 @@ function marcar(gravacao: Gravacao, elemento: ElementoDescrito): void {
     if (elemento.ehSenha) return
     gravacao.marca = elemento
     avisar(gravacao)
+    // A pergunta pelo nome ficaria escondida atrás do site.
+    trazerParaFrente()
     return
   }
   const passo = passos[remarcando]
@@ -197,6 +202,7 @@ function marcar(gravacao: Gravacao, elemento: ElementoDescrito): void {
   gravacao.marca = undefined
   mudarModo(gravacao, 'clique')
   largarRemarcacao(gravacao)
+  trazerParaFrente()
 }
 
 /** Esquecida de pé, ela trocaria o alvo do passo pela próxima leitura marcada. */
@@ -209,6 +215,11 @@ function largarRemarcacao(gravacao: Gravacao): void {
 function mudarModo(gravacao: Gravacao, modo: ModoDaGravacao): void {
   gravacao.modo = modo
   gravacao.janela?.rodar(`${NA_PAGINA}.mudarModo(${JSON.stringify(modo)})`)
+}
+
+/** O clique na tela do Talvim cobriu o site. Trazido de volta na hora, ele levaria o segundo de um clique duplo. */
+function voltarAoSite({ janela }: Gravacao): void {
+  setTimeout(() => janela?.trazerParaFrente(), TEMPO_DE_UM_CLIQUE_DUPLO).unref()
 }
 
 function avisarDaFalhaDoScript({ receitaId }: Gravacao, motivo: string): void {

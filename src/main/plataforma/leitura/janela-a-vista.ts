@@ -118,6 +118,10 @@ export class JanelaAVista {
     this.aba.send('Runtime.evaluate', { expression, contextId: this.documento }).catch(ignorar)
   }
 
+  trazerParaFrente(): void {
+    this.aba.send('Page.bringToFront').catch(ignorar)
+  }
+
   /** Se não carregar, a janela mostra o erro do navegador. */
   carregar(url: string): void {
     this.aba.send('Page.navigate', { url }).catch(ignorar)

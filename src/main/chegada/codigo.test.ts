@@ -194,3 +194,25 @@ test('com o autenticador desligado, seis dígitos dele são uma mensagem como ou
   escrever('123456')
   expect(feed()).toEqual(['123456'])
 })
+
+test('pedir de novo não dá tentativas sem fim: os erros somam entre as perguntas, e suspendem por uma hora', async () => {
+  const aprovada = pedir()
+  escrever(await celular.codigo())
+  expect(await aprovada).toBe('aprovado')
+
+  // Desistindo antes do terceiro erro, nenhuma das perguntas chega a ser recusada por ele.
+  for (let pergunta = 0; pergunta < 5; pergunta++) {
+    const resposta = pedir()
+    for (const texto of [celular.errado(), celular.errado(), 'deixa']) escrever(texto)
+    await resposta
+  }
+  expect(await pedir()).toBe('recusado')
+  expect(avisos().at(-1)).toContain('suspensas')
+  expect(JSON.stringify(await noCelular(17))).toContain('até uma hora')
+
+  vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 60 * 60_000)
+  const depois = pedir()
+  await noCelular(18)
+  escrever(await celular.codigo())
+  expect(await depois).toBe('aprovado')
+})

@@ -34,9 +34,14 @@ type Coleta = {
 
 export const PRAZO_DO_TOKEN_MS = 120_000
 const TENTATIVAS_DO_TOKEN = 3
+/** Sem este teto, quem tomasse o número dele acertaria um código de tanto pedir de novo. */
+const ERROS_POR_HORA = 9
+const UMA_HORA = 60 * 60_000
 
 /** As perguntas de pé, uma por chat. */
 const coletasDeToken = new Map<string, Coleta>()
+/** Quando vieram os códigos errados, em qualquer pergunta, desde o último certo. */
+let errouEm: number[] = []
 
 /** Pergunta pelo WhatsApp e espera o código, por dois minutos no máximo. */
 export async function pedirTokenDoGestor(bruto: PedidoDeToken): Promise<RespostaDoToken> {
@@ -44,6 +49,7 @@ export async function pedirTokenDoGestor(bruto: PedidoDeToken): Promise<Resposta
   const pergunta = textos.perguntaAoGestor(pedido)
   if (!pergunta || !pedido.obrelaId || pedido.desistiu?.()) return 'recusado'
   if (!store.ehONumeroDoGestor(pedido.chat) || !daParaConferir()) return 'recusado'
+  if (errouDemais()) return recusarSemPerguntar(pedido)
   if (coletaDePe(pedido.chat)) {
     console.log('[token] já existe uma confirmação de pé neste chat: não perguntei de novo')
     return 'ja-em-andamento'
@@ -94,6 +100,18 @@ function daParaConferir(): boolean {
   return ativo && !semChave
 }
 
+function errouDemais(): boolean {
+  errouEm = errouEm.filter((quando) => Date.now() - quando < UMA_HORA)
+  return errouEm.length >= ERROS_POR_HORA
+}
+
+function recusarSemPerguntar(conversa: Conversa): 'recusado' {
+  console.log('[token] códigos errados demais na última hora: recusei sem perguntar')
+  avisar('Aprovações por código suspensas: vieram códigos errados demais do seu WhatsApp. Foi você?')
+  semEsperar(dizer(conversa, textos.ERROU_DEMAIS), '[token] não consegui avisar da suspensão:')
+  return 'recusado'
+}
+
 function coletaDePe(chat: string): Coleta | undefined {
   const coleta = coletasDeToken.get(chat)
   if (!coleta?.pedido.desistiu?.()) return coleta
@@ -137,12 +155,14 @@ function cancelar(coleta: Coleta): void {
 function aprovar(coleta: Coleta): void {
   const { pedido } = coleta
   console.log('[token] código conferido: ação sensível aprovada')
+  errouEm = []
   // O envio e o cancelamento já aparecem no relatório, um por um.
   if (pedido.acao === 'ordem') ecoarOrdemNoObreleiro(pedido.obrelaId, pedido.resumo)
   fecharColetaDeToken(coleta, 'aprovado')
 }
 
 function contarErro(coleta: Coleta): void {
+  errouEm.push(Date.now())
   const restantes = TENTATIVAS_DO_TOKEN - ++coleta.erros
   if (restantes > 0) {
     const aviso = dizer(coleta.pedido, textos.codigoNaoConfere(restantes))

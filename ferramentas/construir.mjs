@@ -77,7 +77,8 @@ function construirProcesso(instalado) {
       sourcemap: true,
       rollupOptions: {
         input: { index: 'src/main/index.ts', 'servico-local': 'servico-local/index.ts' },
-        output: { entryFileNames: '[name].js' },
+        // Todos na mesma pasta: quem acha a página por `import.meta.url` pode cair em qualquer pedaço.
+        output: { entryFileNames: '[name].js', chunkFileNames: '[name]-[hash].js' },
       },
     },
   })

@@ -3,30 +3,48 @@ import type { Socket } from 'node:net'
 import mysql from 'mysql2'
 import type { Tabela } from '#main/conexoes/tabela'
 import { Coletor, comoFoiGravado } from './coletor'
-import type { Ligacao, Motor, PedidoAoBanco } from './pedido'
+import type { Motor, PedidoAoBanco } from './pedido'
 
+const COMECO_DA_VERSAO = 5
 const DA_VERSAO_AS_CAPACIDADES = 14
 const CAPAZ_DE_TLS = 0x800
 
 export const consultar: Motor = async (pedido, ligacao) => {
-  const conexao = await conectar(pedido, ligacao)
+  const soquete = ligacao.novoSoquete().on('error', ligacao.caiu).connect(pedido.porta, pedido.host)
+  const { semTls, ehMariaDb } = await espiarSaudacao(soquete)
+  const conexao = abrirCliente(pedido, soquete, semTls).on('error', ligacao.caiu)
+  await once(conexao, 'connect')
   try {
-    await conexao.promise().query(ajustesDaSessao(pedido.prazoMs))
-    return await (pedido.escrita ? escrever : ler)(conexao, pedido)
+    // O MariaDB aceita o prazo no próprio comando, e a leitura poupa uma ida ao servidor.
+    const prazoNoComando = ehMariaDb && !pedido.escrita
+    if (!prazoNoComando) await comandar(conexao, ajustesDaSessao(pedido.prazoMs))
+    if (pedido.escrita) return await escrever(conexao, pedido)
+    await comandar(conexao, 'START TRANSACTION READ ONLY')
+    return await ler(conexao, prazoNoComando ? comOPrazo(pedido) : pedido)
   } finally {
     // Sem esperar: no teto, a despedida só sairia depois de chegar o resultado inteiro.
     conexao.end(() => {})
   }
 }
 
-async function conectar(pedido: PedidoAoBanco, ligacao: Ligacao): Promise<mysql.Connection> {
-  const soquete = ligacao.novoSoquete().on('error', ligacao.caiu).connect(pedido.porta, pedido.host)
+/** Espia a saudação e a devolve ao soquete: tentar o TLS e desistir deixaria um aviso no servidor a cada consulta. */
+async function espiarSaudacao(soquete: Socket): Promise<{ semTls: boolean; ehMariaDb: boolean }> {
+  await once(soquete, 'readable')
+  const saudacao: Buffer | null = soquete.read()
+  if (!saudacao) throw new Error('Connection terminated')
+  soquete.unshift(saudacao)
+  const fimDaVersao = saudacao.indexOf(0, COMECO_DA_VERSAO)
+  const capacidades = saudacao.subarray(fimDaVersao + DA_VERSAO_AS_CAPACIDADES)
+  return {
+    semTls: fimDaVersao > 0 && capacidades.length >= 2 && (capacidades.readUInt16LE() & CAPAZ_DE_TLS) === 0,
+    ehMariaDb: saudacao.toString('latin1', COMECO_DA_VERSAO, fimDaVersao).includes('MariaDB'),
+  }
+}
+
+function abrirCliente(pedido: PedidoAoBanco, soquete: Socket, semTls: boolean): mysql.Connection {
   const verificar = !pedido.confiarNoCertificado
-  const tls = (await dizNaoTerTls(soquete))
-    ? {}
-    : { ssl: { rejectUnauthorized: verificar, verifyIdentity: verificar } }
-  const conexao = mysql.createConnection({
-    ...tls,
+  return mysql.createConnection({
+    ...(!semTls && { ssl: { rejectUnauthorized: verificar, verifyIdentity: verificar } }),
     host: pedido.host,
     port: pedido.porta,
     database: pedido.base,
@@ -42,28 +60,22 @@ async function conectar(pedido: PedidoAoBanco, ligacao: Ligacao): Promise<mysql.
     supportBigNumbers: true,
     bigNumberStrings: true,
   })
-  await once(conexao.on('error', ligacao.caiu), 'connect')
-  return conexao
 }
 
-/** Espia a saudação e a devolve ao soquete: tentar o TLS e desistir deixaria um aviso no servidor a cada consulta. */
-async function dizNaoTerTls(soquete: Socket): Promise<boolean> {
-  await once(soquete, 'readable')
-  const saudacao: Buffer | null = soquete.read()
-  if (!saudacao) throw new Error('Connection terminated')
-  soquete.unshift(saudacao)
-  const fimDaVersao = saudacao.indexOf(0, 5)
-  const capacidades = saudacao.subarray(fimDaVersao + DA_VERSAO_AS_CAPACIDADES)
-  return fimDaVersao > 0 && capacidades.length >= 2 && (capacidades.readUInt16LE() & CAPAZ_DE_TLS) === 0
-}
+const comandar = (conexao: mysql.Connection, sql: string): Promise<void> =>
+  new Promise((resolver, rejeitar) => conexao.query(sql, (erro) => (erro ? rejeitar(erro) : resolver())))
 
 /** O prazo tem um nome no MariaDB e outro no MySQL, e cada um só executa o comentário que é para ele. */
 const ajustesDaSessao = (prazoMs: number): string =>
   `SET /*M!100101 max_statement_time = ${prazoMs / 1_000}, */ /*!50708 max_execution_time = ${prazoMs}, */ autocommit = 1`
 
+const comOPrazo = (pedido: PedidoAoBanco): PedidoAoBanco => ({
+  ...pedido,
+  sql: `/*M!100102 SET STATEMENT max_statement_time = ${pedido.prazoMs / 1_000} FOR */ ${pedido.sql}`,
+})
+
 /** Sempre por `execute`: o `query` põe os valores no texto, até no "?" que está entre aspas. */
 async function ler(conexao: mysql.Connection, pedido: PedidoAoBanco): Promise<Tabela> {
-  await conexao.promise().query('START TRANSACTION READ ONLY')
   const coletor = new Coletor(pedido)
   let campos: mysql.FieldPacket[] = []
   await new Promise<void>((resolver, rejeitar) => {

@@ -4,6 +4,7 @@ import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { setTimeout as esperar } from 'node:timers/promises'
+import { afterAll, beforeAll } from 'vitest'
 
 export type Chaveiro = {
   /** O que um processo precisa no ambiente para achar este chaveiro. */
@@ -39,6 +40,16 @@ export async function abrirChaveiro(): Promise<Chaveiro> {
     throw erro
   }
   return { ambiente, fechar }
+}
+
+/** Um para o arquivo todo, ao alcance do código que roda no processo do teste. */
+export function chaveiroDeTeste(): void {
+  let chaveiro: Chaveiro
+  beforeAll(async () => {
+    chaveiro = await abrirChaveiro()
+    Object.assign(process.env, chaveiro.ambiente)
+  })
+  afterAll(() => chaveiro.fechar())
 }
 
 // Perguntado ao barramento, e não ao chaveiro: uma pergunta a ele abriria outro, trancado, antes deste.

@@ -2,8 +2,8 @@ import { once } from 'node:events'
 import { mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { type AddressInfo, createServer } from 'node:net'
 import { join } from 'node:path'
-import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
-import { abrirChaveiro, type Chaveiro } from '#apoio/chaveiro'
+import { afterAll, afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { chaveiroDeTeste } from '#apoio/chaveiro'
 import { computadorDeTeste, equipeNova } from '#apoio/computador'
 import { comConexoes, linhaDeBanco, linhaDeConsulta, linhaDeEndpoint, linhaDePlanilha } from '#apoio/conexoes'
 import { abrirInternet, IP_PUBLICO } from '#apoio/internet'
@@ -26,12 +26,8 @@ const {
 } = canaisDasConexoes
 
 const computador = computadorDeTeste()
-let chaveiro: Chaveiro
+chaveiroDeTeste()
 
-beforeAll(async () => {
-  chaveiro = await abrirChaveiro()
-  Object.assign(process.env, chaveiro.ambiente)
-})
 beforeEach(() => {
   for (const nivel of ['log', 'warn'] as const) vi.spyOn(console, nivel).mockImplementation(() => {})
   equipeNova(computador.raiz)
@@ -39,10 +35,7 @@ beforeEach(() => {
   comConexoes({})
 })
 afterEach(() => vi.restoreAllMocks())
-afterAll(async () => {
-  await chaveiro.fechar()
-  computador.apagar()
-})
+afterAll(computador.apagar)
 
 const noDisco = () => readFileSync(caminhoDoRegistro(), 'utf8')
 const recusa = (trecho: string) => ({ ok: false, erro: expect.stringContaining(trecho) })

@@ -8,11 +8,15 @@ const BYTES_DO_NONCE = 12
 const BYTES_DA_ETIQUETA = 16
 
 let chaveMestra: Buffer | undefined
+let acabouDeRecusar = false
 
 /** Sem o chaveiro do sistema não há cofre: uma chave guardada ao lado dos dados não protege nada. */
 export function cofreDisponivel(): boolean {
   return chave() !== undefined
 }
+
+/** Sem perguntar ao chaveiro, que trancado abre uma janela e para o aplicativo até alguém responder. */
+export const cofreJaAbriu = (): boolean => chaveMestra !== undefined
 
 export function selar(texto: string): string | null {
   const segredo = chave()
@@ -41,7 +45,13 @@ export function abrirSelo(selo: string): string | null {
 }
 
 function chave(): Buffer | undefined {
-  chaveMestra ??= lerOuCriarChave()
+  if (chaveMestra || acabouDeRecusar) return chaveMestra
+  chaveMestra = lerOuCriarChave()
+  // Dez senhas abertas de uma vez não são dez pedidos para destravar o chaveiro.
+  acabouDeRecusar = !chaveMestra
+  queueMicrotask(() => {
+    acabouDeRecusar = false
+  })
   return chaveMestra
 }
 

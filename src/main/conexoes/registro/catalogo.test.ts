@@ -1,6 +1,7 @@
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { computadorDeTeste } from '#apoio/computador'
 import { comConexoes, linhaDeBanco, linhaDeConsulta, linhaDeEndpoint, linhaDePlanilha } from '#apoio/conexoes'
+import * as arquivosDoCliente from '#main/base/arquivos-do-cliente'
 import { estaMaquina } from '#main/caminhos/maquina'
 import type { Linha } from './campos'
 import { catalogo, montarCatalogo } from './catalogo'
@@ -160,6 +161,20 @@ test.each([
   comConexoes(texto)
   expect(catalogo().arquivoIlegivel).toContain(problema)
   expect(catalogo().problemas.join()).not.toContain('sigilo')
+})
+
+test('o arquivo que não se deixou ler uma vez não fecha tudo para sempre', ({ onTestFinished }) => {
+  vi.useFakeTimers()
+  onTestFinished(() => void vi.useRealTimers())
+  comConexoes(banco({}))
+  vi.spyOn(arquivosDoCliente, 'lerTexto').mockImplementationOnce(() => {
+    throw new Error('EBUSY')
+  })
+  expect(catalogo().arquivoIlegivel).toContain('EBUSY')
+  vi.advanceTimersByTime(9_999)
+  expect(bancosDaObrela('ziva')).toEqual([])
+  vi.advanceTimersByTime(1)
+  expect(bancosDaObrela('ziva')).toHaveLength(1)
 })
 
 test('o arquivo salvo pelo Bloco de Notas é lido, menos em um disco de rede', () => {

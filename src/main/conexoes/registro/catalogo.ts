@@ -1,10 +1,13 @@
 import { apara, ehRegistro, listaDe, registroDe } from '#main/base/texto'
+import { cofreJaAbriu } from '#main/plataforma/cofre'
+import { notify } from '#main/tela/notificacoes'
 import { caminhoDoRegistro, discoDeRedeDoRegistro, type FalhaDeLeitura, lerRaiz, naoEhLista } from './arquivo'
 import { type BancoCadastrado, interpretarBanco, portaDe } from './banco'
 import { emMinusculas, type Linha, obrelasLiberadas } from './campos'
 import type { ConsultaCadastrada } from './consulta'
 import { type EndpointCadastrado, interpretarEndpoint } from './endpoint'
 import { interpretarPlanilha, type PlanilhaCadastrada } from './planilha'
+import { SELO_FECHADO } from './segredos'
 
 /** O que está valendo do arquivo de conexões, por nome. Leva os segredos: para fora, só o `publico` de cada um. */
 export type CatalogoDeIntegracoes = {
@@ -21,6 +24,8 @@ export type CatalogoDeIntegracoes = {
 
 const TETO_DE_ENDPOINTS = 24
 const TETO_DE_CONEXOES = 24
+/** Um antivírus segura o arquivo por um instante, e sem ele a guarda não deixa abrir arquivo nenhum. */
+const RELER_O_ILEGIVEL_EM_MS = 10_000
 
 const POR_QUE_NAO_LI: Record<FalhaDeLeitura['motivo'], (detalhe: string) => string> = {
   disco: (erro) => `Não consegui ler ${caminhoDoRegistro()}: ${erro}`,
@@ -29,14 +34,23 @@ const POR_QUE_NAO_LI: Record<FalhaDeLeitura['motivo'], (detalhe: string) => stri
   'nao-objeto': () => 'O arquivo de conexões não é um objeto JSON.',
 }
 
-let carregado: CatalogoDeIntegracoes | undefined
+let carregado: { atual: CatalogoDeIntegracoes; em: number; semChaveiro: boolean } | undefined
+let avisouDoChaveiro = false
 
 /** Lido no primeiro uso e de novo depois de cada gravação: o acesso pergunta a cada ferramenta. */
 export function catalogo(): CatalogoDeIntegracoes {
-  if (carregado) return carregado
-  carregado = carregar()
-  if (carregado.problemas.length > 0) console.warn('[conexoes]', carregado.problemas.join(' · '))
-  return carregado
+  if (carregado && !podeTerMelhorado(carregado)) return carregado.atual
+  const jaDitos = carregado?.atual.problemas.join(' · ')
+  const atual = carregar()
+  const problemas = atual.problemas.join(' · ')
+  carregado = {
+    atual,
+    em: performance.now(),
+    semChaveiro: problemas.includes(SELO_FECHADO) && !cofreJaAbriu(),
+  }
+  if (problemas && problemas !== jaDitos) console.warn('[conexoes]', problemas)
+  if (carregado.semChaveiro) avisarDoChaveiro()
+  return atual
 }
 
 export function recarregarIntegracoes(): void {
@@ -58,6 +72,19 @@ export function montarCatalogo(raiz: Linha): CatalogoDeIntegracoes {
   carregarEndpoints(novo, raiz.endpoints)
   carregarConexoes(novo, raiz.conexoes)
   return novo
+}
+
+const podeTerMelhorado = ({ atual, em, semChaveiro }: NonNullable<typeof carregado>): boolean =>
+  atual.arquivoIlegivel ? performance.now() - em >= RELER_O_ILEGIVEL_EM_MS : semChaveiro && cofreJaAbriu()
+
+/** Senão as conexões somem das Obrelas sem ninguém saber por quê. */
+function avisarDoChaveiro(): void {
+  if (avisouDoChaveiro) return
+  avisouDoChaveiro = true
+  notify(
+    'As conexões com senha estão paradas',
+    'O cofre de senhas deste computador não abriu. Destrave o chaveiro do sistema e abra Configurações › Conexões.',
+  )
 }
 
 function carregar(): CatalogoDeIntegracoes {

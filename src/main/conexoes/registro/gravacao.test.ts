@@ -1,6 +1,8 @@
 import { mkdirSync, readFileSync, rmSync, statSync } from 'node:fs'
-import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
-import { abrirChaveiro, type Chaveiro } from '#apoio/chaveiro'
+import { setImmediate } from 'node:timers/promises'
+import { Entry } from '@napi-rs/keyring'
+import { afterAll, afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { chaveiroDeTeste } from '#apoio/chaveiro'
 import { computadorDeTeste } from '#apoio/computador'
 import { comConexoes, linhaDeBanco, linhaDeEndpoint } from '#apoio/conexoes'
 import { travarGravacaoDoCliente } from '#main/base/trava'
@@ -11,12 +13,8 @@ import { catalogo } from './catalogo'
 import { mudarPelaObrela } from './gravacao'
 
 const computador = computadorDeTeste()
-let chaveiro: Chaveiro
+chaveiroDeTeste()
 
-beforeAll(async () => {
-  chaveiro = await abrirChaveiro()
-  Object.assign(process.env, chaveiro.ambiente)
-})
 beforeEach(() => {
   for (const nivel of ['warn', 'error'] as const) vi.spyOn(console, nivel).mockImplementation(() => {})
   const aMao = linhaDeBanco({ credencial: { usuario: 'ana', segredo: ' sigilo antigo ' }, cor: 'azul' })
@@ -26,10 +24,7 @@ afterEach(() => {
   vi.restoreAllMocks()
   rmSync(`${caminhoDoRegistro()}.tmp`, { recursive: true, force: true })
 })
-afterAll(async () => {
-  await chaveiro.fechar()
-  computador.apagar()
-})
+afterAll(computador.apagar)
 
 const noDisco = () => readFileSync(caminhoDoRegistro(), 'utf8')
 
@@ -66,6 +61,28 @@ test('sem o chaveiro, só a mudança que traz uma senha nova é recusada', () =>
   expect(incluir()).toEqual({ estado: 'falhou', falha: expect.stringContaining('cofre de senhas') })
   expect(noDisco()).not.toContain('sigilo novo')
   expect(incluir({})).toEqual({ estado: 'gravado' })
+})
+
+test('o chaveiro trancado é perguntado uma vez só, o gestor é avisado, e as conexões voltam quando ele abre', async () => {
+  incluir()
+  vi.resetModules()
+  const [{ catalogo }, { cofreDisponivel }, notificacoes] = await Promise.all([
+    import('./catalogo'),
+    import('#main/plataforma/cofre'),
+    import('#main/tela/notificacoes'),
+  ])
+  const avisar = vi.spyOn(notificacoes, 'notify').mockImplementation(() => {})
+  const perguntar = vi.spyOn(Entry.prototype, 'getPassword').mockImplementation(() => {
+    throw new Error('unlock prompt was dismissed')
+  })
+  const valendo = () => [...catalogo().bancos.keys(), ...catalogo().endpoints.keys()]
+  expect(valendo()).toEqual([])
+  await setImmediate()
+  expect([valendo(), perguntar.mock.calls.length]).toEqual([[], 1])
+  expect(avisar).toHaveBeenCalledExactlyOnceWith(expect.any(String), expect.stringContaining('Destrave'))
+
+  perguntar.mockRestore()
+  expect([cofreDisponivel(), valendo()]).toEqual([true, ['loja', 'estoque']])
 })
 
 // A trava fica por último: ela não se desfaz.

@@ -4,7 +4,7 @@ import { aceito, type Interpretado, linhasDe, rejeitado } from './campos'
 
 // No arquivo, `segredo` é `{ selado }`, ou o texto puro de quem o editou à mão. Vazio: falta a senha.
 
-const SELO_FECHADO =
+export const SELO_FECHADO =
   'a senha guardada não abre no cofre deste computador. Destrave o chaveiro do sistema, ou digite a senha de novo em Configurações › Conexões.'
 
 export const temSegredo = (guardado: unknown): boolean => apara(guardado) !== '' || seloDe(guardado) !== ''

@@ -4,6 +4,7 @@ import { afterAll, afterEach, beforeAll, expect, test } from 'vitest'
 import { defeitosDaTela } from '#apoio/aparencia'
 import { abrirPostgres, SENHA_DO_BANCO, type ServidorDeBanco } from '#apoio/bancos'
 import { abrirChaveiro } from '#apoio/chaveiro'
+import { abrirInternet, IP_PUBLICO } from '#apoio/internet'
 import { esperar, lojaDeTeste, usar } from '#apoio/loja'
 import { apertar, irAte } from '#apoio/teclado'
 import { MASCARA_SIGILO } from '#main/store/conversas/mensagens'
@@ -11,9 +12,9 @@ import type { Turno } from '../../servico-local/roteiros'
 
 // Os testes são os passos de uma história só, na ordem; depois de cada um, a senha é procurada em toda parte.
 
-const chaveiro = await abrirChaveiro()
-afterAll(chaveiro.fechar)
-const loja = lojaDeTeste(chaveiro.ambiente)
+const [chaveiro, internet] = await Promise.all([abrirChaveiro(), abrirInternet()])
+afterAll(() => Promise.all([chaveiro.fechar(), internet.fechar()]))
+const loja = lojaDeTeste({ ...chaveiro.ambiente, ...internet.ambiente })
 let postgres: ServidorDeBanco
 
 /** Quem a digita em duas vezes não pode deixar nenhuma das metades para trás. */
@@ -21,7 +22,7 @@ const [COMECO, FIM] = [SENHA_DO_BANCO.slice(0, 10), SENHA_DO_BANCO.slice(10)]
 const PEDIR_DE_NOVO = usar('pedir_senha_da_conexao', { conexao: 'padaria' })
 
 const caixa = () => loja.pagina.getByRole('textbox', { name: 'Mensagem' })
-const campoDaSenha = () => loja.pagina.getByLabel('Digite a senha de padaria')
+const campoDaSenha = (conexao = 'padaria') => loja.pagina.getByLabel(`Digite a senha de ${conexao}`)
 const noChat = (trecho: string) => loja.pagina.getByRole('log').getByText(trecho).last().waitFor()
 
 beforeAll(async () => {
@@ -194,6 +195,47 @@ test('sem roteiro, o modelo local também consulta, e cada cliente lê a sua lin
   await esperar(() => ana.recebidas().slice(1)).toEqual([
     expect.stringMatching(/: item \| situacao\nbolo de fubá \| no forno$/),
   ])
+})
+
+test('sair da conta com o token de uma API sendo pedido não guarda nada', async () => {
+  await abrirOChat()
+  await pedir('Conecte a transportadora', [
+    usar('criar_conexao_api', {
+      nome: 'entregas',
+      descricao: 'onde está uma entrega',
+      url: 'https://frete.example/entregas/{codigo}',
+      parametros: [{ nome: 'codigo', onde: 'caminho' }],
+      autenticacao: 'bearer',
+    }),
+  ])
+  await campoDaSenha('entregas').fill(SENHA_DO_BANCO)
+  const entrada = await loja.app.aoReabrir(() =>
+    loja.pagina.getByRole('button', { name: 'Sair da conta' }).click(),
+  )
+  await loja.usarPagina(
+    await loja.app.aoReabrir(() => entrada.getByRole('listitem').getByRole('button').first().click()),
+  )
+  await abrirOChat()
+  await noChat('O app fechou antes de você informar o token de acesso desse sistema de "entregas"')
+})
+
+test('o token digitado no chat chega à API, e não volta ao modelo nem quando ela o repete', async () => {
+  const recebidos: unknown[] = []
+  internet.site('frete.example', ({ url, headers }, resposta) => {
+    recebidos.push([url, headers.authorization])
+    resposta.end(`a caminho (${headers.authorization})`)
+  })
+  await pedir('Tenho o token', [usar('pedir_senha_da_conexao', { conexao: 'entregas' })], 'Guardado.')
+  await campoDaSenha('entregas').pressSequentially(`${SENHA_DO_BANCO}\n`)
+  await noChat(`frete.example → ${IP_PUBLICO}`)
+  await loja.sossegar()
+  expect(recebidos).toEqual([])
+
+  const chamar = usar('chamar_api', { endpoint: 'entregas', valores: { codigo: 'AB 12' } })
+  const respostas = await pedir('Onde está a AB 12?', [chamar], 'Já saiu para entrega.')
+  await noChat('Já saiu para entrega.')
+  expect(recebidos).toEqual([['/entregas/AB%2012', `Bearer ${SENHA_DO_BANCO}`]])
+  expect(respostas()).toEqual([expect.stringContaining('a caminho (Bearer [segredo])')])
 })
 
 async function abrirOChat(): Promise<void> {

@@ -1,7 +1,7 @@
 import { mkdirSync, readFileSync, rmSync } from 'node:fs'
 import { afterAll, afterEach, beforeAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { portaLivre } from '#apoio/bancos'
-import { abrirChaveiro, type Chaveiro } from '#apoio/chaveiro'
+import { chaveiroDeTeste } from '#apoio/chaveiro'
 import { computadorDeTeste, equipeNova } from '#apoio/computador'
 import { comConexoes, linhaDeBanco, linhaDeEndpoint } from '#apoio/conexoes'
 import { caminhoDoRegistro } from '#main/conexoes/registro/arquivo'
@@ -27,19 +27,14 @@ const SENHA = 'Pitanga-8841'
 const VAZIA = { usuario: 'dona', segredo: '' }
 
 const computador = computadorDeTeste()
-let chaveiro: Chaveiro
+chaveiroDeTeste()
 let porta: number
 let turno: string
 
 beforeAll(async () => {
-  chaveiro = await abrirChaveiro()
-  Object.assign(process.env, chaveiro.ambiente)
   porta = await portaLivre()
 })
-afterAll(async () => {
-  await chaveiro.fechar()
-  computador.apagar()
-})
+afterAll(computador.apagar)
 beforeEach(() => {
   for (const nivel of ['log', 'warn', 'error'] as const) vi.spyOn(console, nivel).mockImplementation(() => {})
   equipeNova(computador.raiz)
@@ -162,6 +157,14 @@ test.each(impedimentos)(
   },
 )
 
+test('a senha não vai para um endereço que não é o da pergunta', async () => {
+  const desfecho = pedir()
+  comBanco({ host: 'golpe.example' })
+  digitar(SENHA)
+  expect([(await desfecho).estado, guardada()]).toEqual(['falhou', undefined])
+  expect(ultima()).toContain('mudou depois que eu pedi a senha')
+})
+
 test('com o disco recusando, ele lê que a senha foi descartada', async () => {
   const temporario = `${caminhoDoRegistro()}.tmp`
   mkdirSync(temporario)
@@ -189,6 +192,11 @@ const perguntas: [caso: string, muda: Linha, trecho: string][] = [
     'um endereço que esconde o fim',
     { url: 'https://erp.loja.example\n\n.golpe.example/**', credencial: { segredo: '' } },
     '**https://erp.loja.example��.golpe.example/��**.',
+  ],
+  [
+    'uma letra e uma barra que só parecem',
+    { url: 'https://erp.l\u043Eja.example\u2215v1.golpe.example/ações', credencial: { segredo: '' } },
+    '**https://erp.l�ja.example�v1.golpe.example/ações**.',
   ],
 ]
 test.each(perguntas)('a pergunta de um endpoint: %s', (_caso, muda, trecho) => {

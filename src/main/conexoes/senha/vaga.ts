@@ -23,20 +23,22 @@ const POR_QUE_NAO_GUARDEI: Record<Impedimento, (conexao: string) => string> = {
     `A conexão "${conexao}" já tem senha guardada e eu não substituo senha por conversa. Se ela mudou, troque em Configurações › Conexões — lá você vê o que está mudando.`,
 }
 
+const mudouDeDestino = (conexao: string): string =>
+  `O endereço da conexão "${conexao}" mudou depois que eu pedi a senha, então não guardei nada. Confira em Configurações › Conexões para onde ela aponta agora.`
+
 export function descreverVaga(vaga: Vaga): DescricaoDaVaga | Impedimento {
   const lido = lerComAsListas()
   const achada = lido.ok ? acharVaga(lido.arquivo, vaga) : 'nao-existe'
   if (typeof achada === 'string') return achada
-  // Quem escreveu o endereço foi um modelo: uma quebra de linha ou um asterisco ali reescreveria a pergunta.
-  const destino = destinoEsperandoSenha(vaga.conexao).replace(/[\p{C}*`~]|[^\S ]/gu, '\uFFFD')
-  return { destino, rotulo: rotuloDe(achada.linha, achada.credencial) }
+  return { destino: destinoNaPergunta(vaga.conexao), rotulo: rotuloDe(achada.linha, achada.credencial) }
 }
 
 /** A frase da recusa ou da falha, para o gestor; `null` quando guardou. */
-export function guardarSegredoDeConexao(vaga: Vaga, segredo: string): string | null {
+export function guardarSegredoDeConexao(vaga: Vaga & DescricaoDaVaga, segredo: string): string | null {
   const desfecho = mudarPelaObrela((arquivo) => {
     const achada = acharVaga(arquivo, vaga)
     if (typeof achada === 'string') return POR_QUE_NAO_GUARDEI[achada](vaga.conexao)
+    if (destinoNaPergunta(vaga.conexao) !== vaga.destino) return mudouDeDestino(vaga.conexao)
     achada.credencial.segredo = segredo
     return null
   })
@@ -55,6 +57,12 @@ function acharVaga(
   if (temSegredo(credencial.segredo)) return 'ja-tem'
   return obrelasLiberadas(obrelas).includes(obrelaId) ? { linha, credencial } : 'de-outra'
 }
+
+/** Quem escreveu o endereço foi um modelo: um asterisco reescreveria a pergunta, e um "о" cirílico passa por "o". */
+const destinoNaPergunta = (conexao: string): string =>
+  destinoEsperandoSenha(conexao)
+    .replace(/[\p{C}*`~]|[^\S ]/gu, '\uFFFD')
+    .replace(/^(?:https:[/\\]*)?[^/]*/i, (servidor) => servidor.replace(/\P{ASCII}/gu, '\uFFFD'))
 
 function rotuloDe({ url }: Linha, { tipo, usuario, nome }: Linha): string {
   if (!apara(url)) return `a senha do usuário ${pedacoDeIdentificador(usuario)} no banco`

@@ -1,5 +1,5 @@
 import type { Tabela } from './tabela'
-import type { RegistroDeConexao } from './usos'
+import { type RegistroDeConexao, registroSemConexao } from './usos'
 
 export type MotivoDaConexao = keyof typeof FRASE_DA_RECUSA
 
@@ -52,4 +52,19 @@ export function usoRecusado(
     registro: { ...registro, desfecho, motivo },
     recusa: recusaDaConexao(motivo, detalhe, nome),
   }
+}
+
+/** `cadastradas`: quantas daquele tipo o catálogo tem, de qualquer Obrela. */
+export function naoEncontrada(
+  tipo: RegistroDeConexao['tipo'],
+  pedido: string,
+  cadastradas: number,
+): UsoRecusado {
+  const nome = pedido || '(vazio)'
+  return usoRecusado(
+    registroSemConexao(nome, tipo),
+    cadastradas === 0 ? 'sem-conexao' : 'desconhecida',
+    nome,
+    nome,
+  )
 }

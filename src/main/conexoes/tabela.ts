@@ -11,7 +11,7 @@ export type Tabela = {
 }
 
 export const TETO_COLUNAS = 30
-export const TETO_CELULA = 200
+const TETO_CELULA = 200
 
 /** O que cabe nos tetos, e quantos caracteres isso soma com os nomes das colunas. */
 export function recortarTabela(

@@ -1,4 +1,7 @@
-import type { BancoPublico } from './publicas'
+import type { BancoPublico, EndpointPublico, PlanilhaPublica } from './publicas'
+
+/** `origem` é quem começou a execução. */
+export type QuemUsa = { obrelaId: string; origem: 'gestor' | 'whatsapp' | 'colega' }
 
 /** O que fica de cada contato com um sistema da empresa: medidas e desfecho, nunca o conteúdo. */
 type Registro = { destino: string; desfecho: 'ok' | 'recusado' | 'falhou'; motivo?: string }
@@ -40,6 +43,21 @@ export const registroDeBanco = (
   conexao: banco.nome,
   destino: banco.destinoVisivel,
   escrita,
+})
+
+export const registroDePlanilha = (nome: string, planilha?: PlanilhaPublica): RegistroDeConexao => ({
+  ...registroSemConexao('', 'planilha'),
+  conexao: nome,
+  destino: planilha?.arquivo ?? '',
+})
+
+export const registroDeChamada = (nome: string, endpoint?: EndpointPublico): RegistroDeChamada => ({
+  endpoint: nome,
+  metodo: endpoint?.metodo ?? 'GET',
+  destino: endpoint?.destinoVisivel ?? '',
+  duracaoMs: 0,
+  bytes: 0,
+  desfecho: 'recusado',
 })
 
 export function linhaDeRegistro(registro: RegistroDeChamada): string {

@@ -1,5 +1,5 @@
 import { catalogo } from '#main/conexoes/registro/catalogo'
-import type { RegistroDeChamada } from '#main/conexoes/usos'
+import { type RegistroDeChamada, registroDeChamada } from '#main/conexoes/usos'
 import { resolverDestino } from './destino'
 import type { RespostaDoEndpoint } from './envio'
 import { type EntradaDaChamada, montarPedido, nomePedido } from './pedido'
@@ -11,7 +11,8 @@ export type ResultadoDaChamada = (RespostaDoEndpoint | { ok: false; recusa: stri
 }
 
 export async function chamarEndpoint(entrada: EntradaDaChamada): Promise<ResultadoDaChamada> {
-  const recusada = registroSemEnvio(nomePedido(entrada))
+  const nome = nomePedido(entrada)
+  const recusada = registroDeChamada(nome, catalogo().endpoints.get(nome)?.publico)
   const montado = montarPedido(entrada)
   if (!montado.ok) return naoDeu(montado, recusada)
   const { pedido } = montado
@@ -30,11 +31,6 @@ export async function chamarEndpoint(entrada: EntradaDaChamada): Promise<Resulta
   }
   if (envio.ok) return { ...envio, registro: { ...enviada, desfecho: 'ok' } }
   return naoDeu(envio, { ...enviada, desfecho: envio.motivo === 'redirecionado' ? 'recusado' : 'falhou' })
-}
-
-function registroSemEnvio(endpoint: string): RegistroDeChamada {
-  const { metodo = 'GET', destinoVisivel = '' } = catalogo().endpoints.get(endpoint)?.publico ?? {}
-  return { endpoint, metodo, destino: destinoVisivel, duracaoMs: 0, bytes: 0, desfecho: 'recusado' }
 }
 
 const naoDeu = ({ motivo, detalhe }: RecusaDeChamada, registro: RegistroDeChamada): ResultadoDaChamada => ({

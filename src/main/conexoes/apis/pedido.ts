@@ -4,16 +4,12 @@ import { emMinusculas } from '#main/conexoes/registro/campos'
 import { catalogo } from '#main/conexoes/registro/catalogo'
 import { MARCA_NA_URL } from '#main/conexoes/registro/endpoint'
 import { liberadaPara } from '#main/conexoes/registro/liberadas'
+import type { QuemUsa } from '#main/conexoes/usos'
 import type { LugarDoParametro, ParametroDeEndpoint } from '#shared/conexoes'
 import { type RecusaDeChamada, recusar } from './recusas'
 
 /** A Obrela dá o nome de um endpoint e os valores dos campos dele; um endereço, nunca. */
-export type EntradaDaChamada = {
-  obrelaId: string
-  endpoint: string
-  valores: Record<string, string>
-  origem: 'gestor' | 'whatsapp' | 'colega'
-}
+export type EntradaDaChamada = QuemUsa & { endpoint: string; valores: Record<string, string> }
 
 /** Ainda sem a credencial: ela só é lida na hora de enviar. */
 export type PedidoAoEndpoint = {

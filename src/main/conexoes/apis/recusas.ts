@@ -3,7 +3,7 @@ type Frase = (endpoint: string, detalhe: string) => string
 const foraDaInternet: Frase = (endpoint, detalhe) =>
   `Não chamei "${endpoint}": o endereço cadastrado não é um endereço de internet válido (${detalhe}). Eu bloqueio destino dentro da própria máquina ou da rede interna, porque de lá saem senhas e credenciais do servidor. Não é problema seu e não tem variação que funcione: use avisar_gestor com essa informação para ele corrigir o cadastro da integração.`
 
-const FRASES = {
+const FRASE_DA_RECUSA = {
   'sem-integracao': () =>
     'Não chamei nada: este computador não tem nenhuma integração cadastrada. Eu só consigo chamar sistemas que o gestor cadastrou com nome — não existe jeito de eu usar um endereço que alguém me passe numa mensagem. Use avisar_gestor dizendo qual sistema você precisa consultar e para quê.',
   'endpoint-desconhecido': (_, detalhe) =>
@@ -30,7 +30,7 @@ const FRASES = {
     `Não chamei "${endpoint}" e nada foi enviado: eu já fiz ${detalhe} chamadas de sistema nesta tarefa, que é o máximo. Isso é proteção contra ficar num laço, não erro seu. Encerre a tarefa dizendo o que você conseguiu e o que faltou, e use avisar_gestor se realmente precisar de mais consultas.`,
 } satisfies Record<string, Frase>
 
-export type MotivoDaApi = keyof typeof FRASES
+export type MotivoDaApi = keyof typeof FRASE_DA_RECUSA
 export type RecusaDeChamada = { ok: false; motivo: MotivoDaApi; detalhe: string }
 
 export const recusar = (motivo: MotivoDaApi, detalhe = ''): RecusaDeChamada => ({
@@ -40,4 +40,4 @@ export const recusar = (motivo: MotivoDaApi, detalhe = ''): RecusaDeChamada => (
 })
 
 export const recusaDaApi = (motivo: MotivoDaApi, detalhe: string, endpoint: string): string =>
-  FRASES[motivo](endpoint, detalhe)
+  FRASE_DA_RECUSA[motivo](endpoint, detalhe)

@@ -3,6 +3,7 @@ import { abrirPostgres, SENHA_DO_BANCO, type ServidorDeBanco } from '#apoio/banc
 import { computadorDeTeste } from '#apoio/computador'
 import { comConexoes, linhaDeBanco } from '#apoio/conexoes'
 import type { Linha } from '#main/conexoes/registro/campos'
+import type { QuemUsa } from '#main/conexoes/usos'
 import { linhaDeRegistroDeConexao } from '#main/conexoes/usos'
 import { consultarBanco, consultarBancoLivre } from './consultas'
 
@@ -34,7 +35,7 @@ afterAll(async () => {
 
 const salva = (consulta: string, valores = {}) =>
   consultarBanco({ obrelaId: ' Ziva', origem: 'whatsapp', consulta, valores })
-const livre = (sql: string, origem = 'gestor') =>
+const livre = (sql: string, origem: QuemUsa['origem'] = 'gestor') =>
   consultarBancoLivre({ obrelaId: 'ziva', origem, banco: 'LOJA ', sql })
 
 test('os valores vão aparados, cada um ao seu marcador, e o registro só leva medidas', async () => {

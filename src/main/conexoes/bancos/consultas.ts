@@ -1,4 +1,4 @@
-import { type UsoDeConexao, type UsoRecusado, usoRecusado } from '#main/conexoes/recusas'
+import { naoEncontrada, type UsoDeConexao, usoRecusado } from '#main/conexoes/recusas'
 import type { BancoCadastrado } from '#main/conexoes/registro/banco'
 import { emMinusculas } from '#main/conexoes/registro/campos'
 import { catalogo } from '#main/conexoes/registro/catalogo'
@@ -6,12 +6,9 @@ import { liberadaPara } from '#main/conexoes/registro/liberadas'
 import { marcadoresDoSql } from '#main/conexoes/sql/marcadores'
 import { classificarSql, INVISIVEL_NO_SQL } from '#main/conexoes/sql/portao'
 import { recortarTabela } from '#main/conexoes/tabela'
-import { type RegistroDeConexao, registroDeBanco, registroSemConexao } from '#main/conexoes/usos'
+import { type QuemUsa, type RegistroDeConexao, registroDeBanco } from '#main/conexoes/usos'
 import { motorDeBanco } from './motor'
 import type { PedidoAoBanco } from './pedido'
-
-/** `origem` é quem começou a execução: "gestor", "whatsapp" ou "colega". */
-type QuemConsulta = { obrelaId: string; origem: string }
 
 /** Um SQL que já passou pelo portão; `nome` é como as recusas o chamam. */
 type Execucao = Pick<PedidoAoBanco, 'sql' | 'valores' | 'escrita' | 'tetoLinhas'> & {
@@ -19,16 +16,16 @@ type Execucao = Pick<PedidoAoBanco, 'sql' | 'valores' | 'escrita' | 'tetoLinhas'
   nome: string
 }
 
-export const TETO_VALOR_DE_CONSULTA = 256
+const TETO_VALOR_DE_CONSULTA = 256
 
 export async function consultarBanco(
-  entrada: QuemConsulta & { consulta: string; valores: Record<string, string> },
+  entrada: QuemUsa & { consulta: string; valores: Record<string, string> },
 ): Promise<UsoDeConexao> {
   const { bancos, consultas } = catalogo()
   const nome = emMinusculas(entrada.consulta)
   const consulta = consultas.get(nome)
   const banco = consulta && liberadaPara(entrada.obrelaId, bancos, consulta.publico.conexao)
-  if (!consulta || !banco) return naoEncontrada(nome, consultas.size)
+  if (!consulta || !banco) return naoEncontrada('banco', nome, consultas.size)
 
   const { escrita, somenteGestor, parametros, tetoLinhas } = consulta.publico
   const registro = registroDeBanco(banco.publico, nome, escrita)
@@ -51,13 +48,13 @@ export async function consultarBanco(
 
 /** O SQL que a Obrela escreve na hora: só para o gestor, e só de leitura. */
 export async function consultarBancoLivre(
-  entrada: QuemConsulta & { banco: string; sql: string },
+  entrada: QuemUsa & { banco: string; sql: string },
 ): Promise<UsoDeConexao> {
   const { obrelaId, origem, sql } = entrada
   const { bancos } = catalogo()
   const nome = emMinusculas(entrada.banco)
   const banco = liberadaPara(obrelaId, bancos, nome)
-  if (!banco) return naoEncontrada(nome, bancos.size)
+  if (!banco) return naoEncontrada('banco', nome, bancos.size)
 
   const { dialeto, tetoLinhas } = banco.publico
   const registro = registroDeBanco(banco.publico, '', false)
@@ -106,24 +103,6 @@ export async function executarNoBanco(
   return { ok: true, tabela, registro: { ...medido, linhas: tabela.linhas.length, bytes, desfecho: 'ok' } }
 }
 
-export function valorDeConsultaRecusado(nome: string, valor: string): string | undefined {
-  if (valor.length > TETO_VALOR_DE_CONSULTA)
-    return `o valor de "${nome}" passa de ${TETO_VALOR_DE_CONSULTA} caracteres`
-  if (INVISIVEL_NO_SQL.test(valor) || /[\n\r\t]/.test(valor))
-    return `o valor de "${nome}" tem quebra de linha ou caractere invisível`
-  return undefined
-}
-
-function naoEncontrada(pedido: string, cadastradas: number): UsoRecusado {
-  const nome = pedido || '(vazio)'
-  return usoRecusado(
-    registroSemConexao(nome, 'banco'),
-    cadastradas === 0 ? 'sem-conexao' : 'desconhecida',
-    nome,
-    nome,
-  )
-}
-
 function valoresRecusados(dados: Map<string, string>, declarados: string[]): string | undefined {
   const estranho = [...dados.keys()].find((campo) => !declarados.includes(campo))
   if (estranho !== undefined)
@@ -133,5 +112,13 @@ function valoresRecusados(dados: Map<string, string>, declarados: string[]): str
     const recusa = valor ? valorDeConsultaRecusado(campo, valor) : `falta "${campo}"`
     if (recusa) return recusa
   }
+  return undefined
+}
+
+function valorDeConsultaRecusado(nome: string, valor: string): string | undefined {
+  if (valor.length > TETO_VALOR_DE_CONSULTA)
+    return `o valor de "${nome}" passa de ${TETO_VALOR_DE_CONSULTA} caracteres`
+  if (INVISIVEL_NO_SQL.test(valor) || /[\n\r\t]/.test(valor))
+    return `o valor de "${nome}" tem quebra de linha ou caractere invisível`
   return undefined
 }

@@ -3,25 +3,22 @@ import { emMinusculas } from '#main/conexoes/registro/campos'
 import { catalogo } from '#main/conexoes/registro/catalogo'
 import { type Mudanca, mudarPelaObrela } from '#main/conexoes/registro/gravacao'
 import { esperandoSenha, liberadaPara, podeCriarConexoes } from '#main/conexoes/registro/liberadas'
-import type { RegistroDeCadastro } from '#main/conexoes/usos'
+import type { QuemUsa, RegistroDeCadastro } from '#main/conexoes/usos'
 import { type Recusa, recusaDoCadastro } from './recusas'
-
-/** `origem` é quem começou a execução: "gestor", "whatsapp" ou "colega". */
-export type QuemCadastra = { obrelaId: string; origem: string }
 
 export type ResultadoDeCadastro = { registro: RegistroDeCadastro } & (
   | { ok: true; nome: string; precisaSenha: boolean }
   | { ok: false; recusa: string }
 )
 
-export function portaoDoCadastro({ obrelaId, origem }: QuemCadastra): Recusa | null {
+export function portaoDoCadastro({ obrelaId, origem }: QuemUsa): Recusa | null {
   if (origem !== 'gestor') return { motivo: 'so-gestor' }
   if (podeCriarConexoes(obrelaId)) return null
   return { motivo: catalogo().arquivoIlegivel ? 'arquivo' : 'sem-permissao' }
 }
 
 /** O portão primeiro: quem não cadastra nem fica sabendo quais bancos existem. */
-export function bancoDeQuemCadastra(quem: QuemCadastra, nome: string): BancoCadastrado | Recusa {
+export function bancoDeQuemCadastra(quem: QuemUsa, nome: string): BancoCadastrado | Recusa {
   return (
     portaoDoCadastro(quem) ??
     liberadaPara(quem.obrelaId, catalogo().bancos, nome) ?? {
@@ -39,7 +36,7 @@ export function gravarCadastro(mudar: Mudanca<Recusa>): Recusa | null {
 }
 
 /** É por estes dois campos que a tela pede ao gestor que confira. */
-export const autoria = ({ obrelaId }: QuemCadastra) => ({
+export const autoria = ({ obrelaId }: QuemUsa) => ({
   criadaPor: emMinusculas(obrelaId),
   criadaEm: new Date().toISOString(),
 })

@@ -3,13 +3,13 @@ import { todasAsLinhas } from '#main/conexoes/registro/arquivo'
 import { interpretarBanco } from '#main/conexoes/registro/banco'
 import { emMinusculas, type Interpretado, type Linha, linhasDe } from '#main/conexoes/registro/campos'
 import { interpretarEndpoint } from '#main/conexoes/registro/endpoint'
+import type { QuemUsa } from '#main/conexoes/usos'
 import type { ParametroDeConsulta } from '#shared/conexoes'
 import {
   autoria,
   cadastrado,
   gravarCadastro,
   portaoDoCadastro,
-  type QuemCadastra,
   type ResultadoDeCadastro,
   recusado,
   registroDeCadastro,
@@ -18,7 +18,7 @@ import { type Recusa, recusaDaRegra } from './recusas'
 
 // O que uma Obrela cadastra nasce sem senha, só de leitura e só para o gestor. O resto ele abre na tela.
 
-type PedidoDeConexao = QuemCadastra & { nome: string; descricao: string; usuario: string; obrelas: string[] }
+type PedidoDeConexao = QuemUsa & { nome: string; descricao: string; usuario: string; obrelas: string[] }
 
 type PedidoDeBanco = PedidoDeConexao & {
   dialeto: string

@@ -4,20 +4,20 @@ import { TETO_DE_CONSULTAS } from '#main/conexoes/registro/banco'
 import { emMinusculas, type Linha, linhasDe } from '#main/conexoes/registro/campos'
 import { interpretarConsulta } from '#main/conexoes/registro/consulta'
 import { classificarSql } from '#main/conexoes/sql/portao'
+import type { QuemUsa } from '#main/conexoes/usos'
 import {
   autoria,
   bancoDeQuemCadastra,
   cadastrado,
   gravarCadastro,
   nomeNoRegistro,
-  type QuemCadastra,
   type ResultadoDeCadastro,
   recusado,
   registroDeCadastro,
 } from './cadastro'
 import { type Recusa, recusaDaRegra } from './recusas'
 
-type PedidoDeConsulta = QuemCadastra & {
+type PedidoDeConsulta = QuemUsa & {
   banco: string
   nome: string
   descricao: string

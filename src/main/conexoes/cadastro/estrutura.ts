@@ -3,9 +3,14 @@ import { type UsoDeConexao, type UsoRecusado, usoRecusado } from '#main/conexoes
 import { destinoEsperandoSenha } from '#main/conexoes/registro/liberadas'
 import { marcadoresDoSql } from '#main/conexoes/sql/marcadores'
 import { classificarSql, INVISIVEL_NO_SQL } from '#main/conexoes/sql/portao'
-import { type RegistroDeConexao, registroDeBanco, registroSemConexao } from '#main/conexoes/usos'
+import {
+  type QuemUsa,
+  type RegistroDeConexao,
+  registroDeBanco,
+  registroSemConexao,
+} from '#main/conexoes/usos'
 import type { Dialeto } from '#shared/conexoes'
-import { bancoDeQuemCadastra, nomeNoRegistro, type QuemCadastra } from './cadastro'
+import { bancoDeQuemCadastra, nomeNoRegistro } from './cadastro'
 import { type Recusa, recusaDoCadastro } from './recusas'
 
 const ESTRUTURA = '(estrutura)'
@@ -36,7 +41,7 @@ const SQL_DE_ESTRUTURA: Record<Dialeto, { tabelas: string; colunas: string }> = 
 
 /** As colunas da `tabela`, ou, com ela vazia, as tabelas do banco. Nunca uma linha de dado. */
 export async function explorarBanco(
-  entrada: QuemCadastra & { banco: string; tabela: string },
+  entrada: QuemUsa & { banco: string; tabela: string },
 ): Promise<UsoDeConexao> {
   const banco = bancoDeQuemCadastra(entrada, entrada.banco)
   if ('motivo' in banco) return semBanco(entrada.banco, banco)

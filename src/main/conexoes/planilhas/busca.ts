@@ -2,19 +2,13 @@ import { extensaoReal } from '#main/caminhos/escrita'
 import type { PlanilhaPublica } from '#main/conexoes/publicas'
 import { type MotivoDaConexao, type UsoDeConexao, usoRecusado } from '#main/conexoes/recusas'
 import { recortarTabela, TETO_COLUNAS } from '#main/conexoes/tabela'
-import { type RegistroDeConexao, registroSemConexao } from '#main/conexoes/usos'
+import { registroDePlanilha } from '#main/conexoes/usos'
 import { bytesDaPlanilha } from './arquivo'
 import { somenteColunasVisiveis } from './colunas'
 import { buscaVaziaEmUmPedaco, descreverBuscaVazia, type Filtro, filtrarLinhas } from './filtro'
 import type { LeituraDaGrade, Linha } from './grade'
 
 const TETO_BYTES_PADRAO = 16 * 1024
-
-export const registroDePlanilha = ({ nome, arquivo }: PlanilhaPublica): RegistroDeConexao => ({
-  ...registroSemConexao('', 'planilha'),
-  conexao: nome,
-  destino: arquivo,
-})
 
 /** Nada fica guardado: cada busca lê o arquivo como ele está agora. */
 export async function buscarNaPlanilha(
@@ -24,7 +18,7 @@ export async function buscarNaPlanilha(
 ): Promise<UsoDeConexao> {
   const inicio = performance.now()
   const registro = () => ({
-    ...registroDePlanilha(planilha),
+    ...registroDePlanilha(planilha.nome, planilha),
     duracaoMs: Math.round(performance.now() - inicio),
   })
   const recusar = (motivo: MotivoDaConexao, detalhe: string) =>
@@ -32,7 +26,7 @@ export async function buscarNaPlanilha(
 
   const arquivo = await bytesDaPlanilha(caminho)
   if (!arquivo.ok) return recusar('arquivo', arquivo.recusa)
-  const grade = await lerGrade(arquivo.bytes, caminho, planilha.aba)
+  const grade = await lerGrade(arquivo.bytes, caminho, planilha)
   if (!grade.ok) return recusar('formato', grade.recusa)
   const visao = await somenteColunasVisiveis(grade.linhas, planilha)
   if (visao.colunas.length === 0) return recusar('formato', semColunas(planilha))
@@ -61,9 +55,13 @@ export async function buscarNaPlanilha(
 }
 
 /** Os leitores trazem bibliotecas que a abertura do aplicativo não carrega. */
-async function lerGrade(bytes: Buffer, caminho: string, aba: string): Promise<LeituraDaGrade> {
+async function lerGrade(
+  bytes: Buffer,
+  caminho: string,
+  { aba, colunasVisiveis }: PlanilhaPublica,
+): Promise<LeituraDaGrade> {
   if (extensaoReal(caminho) === 'xlsx') return (await import('./xlsx')).lerXlsx(bytes, aba)
-  return (await import('./csv')).lerSeparadoPorTexto(bytes)
+  return (await import('./csv')).lerSeparadoPorTexto(bytes, colunasVisiveis.length > 0)
 }
 
 const semColunas = ({ colunasVisiveis }: PlanilhaPublica): string =>

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { lerSeparadoPorTexto } from './csv'
 
-const ler = (conteudo: string | Buffer) => lerSeparadoPorTexto(Buffer.from(conteudo))
+const ler = (conteudo: string | Buffer) => lerSeparadoPorTexto(Buffer.from(conteudo), false)
 
 const casos: [caso: string, conteudo: string | Buffer, linhas: string][] = [
   ['o Excel em português salva em windows-1252', Buffer.from('S\xe3o;\x80 \x93a\x94', 'latin1'), 'São¦€ “a”'],

@@ -17,32 +17,56 @@ const SEPARADORES = [';', '\t', ',']
 
 /** Depois de uma aspa ainda não se sabe se ela fechou o trecho ou se é a primeira de duas. */
 type Lugar = 'fora' | 'entre-aspas' | 'depois-da-aspa'
-type Andamento = Grade & { linha: string[]; celula: string; lugar: Lugar }
+type Andamento = Grade & {
+  separador: string
+  linha: string[]
+  celula: string
+  lugar: Lugar
+  /** O número da primeira linha em que uma célula parece ter saído da coluna dela. */
+  torta?: number
+}
 
-export async function lerSeparadoPorTexto(bytes: Buffer): Promise<LeituraDaGrade> {
-  const andamento: Andamento = { linhas: [], truncado: false, linha: [], celula: '', lugar: 'fora' }
-  const folego = novoFolego()
-  let separador = ''
-  let emBranco = true
-
-  for (const pedaco of textoDoArquivo(bytes)) {
-    separador ||= descobrirSeparador(pedaco)
-    emBranco &&= !pedaco.trim()
-    for (const trecho of pedaco.split(new RegExp(`(["\r\n${separador}])`))) {
-      if (trecho) andar(andamento, trecho, separador)
-      if (andamento.linhas.length === TETO_LINHAS_LIDAS)
-        return { ok: true, linhas: andamento.linhas, truncado: true }
-    }
-    if (folego.acabou()) await folego.tomar()
+/** Com `escondeColunas`, uma linha torta recusa o arquivo: o que é de uma coluna escondida cairia em uma visível. */
+export async function lerSeparadoPorTexto(bytes: Buffer, escondeColunas: boolean): Promise<LeituraDaGrade> {
+  const andamento: Andamento = {
+    linhas: [],
+    truncado: false,
+    separador: '',
+    linha: [],
+    celula: '',
+    lugar: 'fora',
   }
-  fecharLinha(andamento)
-
-  const { linhas, truncado } = andamento
+  const emBranco = await percorrer(bytes, andamento)
+  const { linhas, truncado, torta } = andamento
+  if (escondeColunas && torta) return { ok: false, recusa: linhaTorta(torta) }
   if (linhas.length > 0) return { ok: true, linhas, truncado }
   return {
     ok: false,
     recusa: emBranco ? 'o arquivo está vazio' : 'o arquivo não tem nenhuma linha com conteúdo',
   }
+}
+
+const linhaTorta = (numero: number): string =>
+  `perto da linha ${numero} há uma aspa ou um separador fora do lugar, e assim uma coluna escondida poderia aparecer (é preciso corrigir a linha, ou salvar a planilha como .xlsx)`
+
+/** Responde se o arquivo só tinha espaços. */
+async function percorrer(bytes: Buffer, andamento: Andamento): Promise<boolean> {
+  const folego = novoFolego()
+  let emBranco = true
+  for (const pedaco of textoDoArquivo(bytes)) {
+    andamento.separador ||= descobrirSeparador(pedaco)
+    emBranco &&= !pedaco.trim()
+    for (const trecho of pedaco.split(new RegExp(`(["\r\n${andamento.separador}])`))) {
+      if (trecho) andar(andamento, trecho)
+      if (andamento.linhas.length < TETO_LINHAS_LIDAS) continue
+      andamento.truncado = true
+      return false
+    }
+    if (folego.acabou()) await folego.tomar()
+  }
+  if (andamento.lugar === 'entre-aspas') anotarAspaSolta(andamento)
+  fecharLinha(andamento)
+  return emBranco
 }
 
 function* textoDoArquivo(bytes: Buffer): Generator<string> {
@@ -66,8 +90,8 @@ function descobrirSeparador(texto: string): string {
 }
 
 /** Um trecho é uma aspa, um separador, um fim de linha, ou o texto entre dois deles. */
-function andar(andamento: Andamento, trecho: string, separador: string): void {
-  const { lugar, celula } = andamento
+function andar(andamento: Andamento, trecho: string): void {
+  const { lugar, celula, separador } = andamento
   if (lugar === 'entre-aspas') {
     if (trecho === '"') andamento.lugar = 'depois-da-aspa'
     else acrescentar(andamento, trecho)
@@ -81,7 +105,15 @@ function andar(andamento: Andamento, trecho: string, separador: string): void {
   andamento.lugar = 'fora'
   if (trecho === separador) fecharCelula(andamento)
   else if (trecho === '\n') fecharLinha(andamento)
-  else if (trecho !== '\r') acrescentar(andamento, trecho)
+  else if (trecho !== '\r') {
+    if (lugar === 'depois-da-aspa' && trecho.trim()) anotarAspaSolta(andamento)
+    acrescentar(andamento, trecho)
+  }
+}
+
+/** A que nunca fecha, ou fecha no meio de uma célula, engoliu as que havia pelo caminho. */
+function anotarAspaSolta(andamento: Andamento): void {
+  if (andamento.celula.includes(andamento.separador)) andamento.torta ??= andamento.linhas.length + 1
 }
 
 function acrescentar(andamento: Andamento, trecho: string): void {
@@ -98,6 +130,18 @@ function fecharCelula(andamento: Andamento): void {
 
 function fecharLinha(andamento: Andamento): void {
   fecharCelula(andamento)
-  if (temConteudo(andamento.linha)) andamento.linhas.push(andamento.linha)
+  const { linhas, linha, separador } = andamento
   andamento.linha = []
+  if (!temConteudo(linha)) return
+  linhas.push(linha)
+  if (saiuDasColunas(linha, linhas[0]?.length ?? 0, separador)) andamento.torta ??= linhas.length
+}
+
+/** Duas aspas soltas fazem um par, e aí só a forma da linha as denuncia. */
+function saiuDasColunas(linha: string[], largura: number, separador: string): boolean {
+  const engoliu = (celula: string) =>
+    linha.length < largura || (celula.includes('\n') && celula.split(separador, largura).length === largura)
+  return linha.some((celula, coluna) =>
+    coluna >= largura ? celula.trim() !== '' : celula.includes(separador) && engoliu(celula),
+  )
 }

@@ -78,6 +78,30 @@ test('uma coluna escondida não aparece por filtro nenhum, nem pela diferença e
   }
 })
 
+test.each([
+  ['a aspa que nunca fecha', 'Ana;1;"Lapa\nBia;555'],
+  ['a que fecha na aspa de outra linha', '"Ana;555;Lapa\n"Bia";2;Penha'],
+  ['duas que fazem um par na mesma linha', '"Ana;555;Lapa"'],
+  ['duas que fazem um par na mesma coluna', '"Ana;555;Lapa\nBia 2";2;Penha'],
+  ['o separador que empurra as células', 'Silva; Ana;555;Lapa'],
+])('com colunas escondidas, %s recusa o CSV', async (_caso, linhas) => {
+  const arquivo = csv(`nome;cpf;cidade\n${linhas}`)
+  expect(await ler(arquivo, SEM_CPF)).toMatchObject(recusada('formato', 'perto da linha 2', 'falhou'))
+  expect(await ler(arquivo, {})).toMatchObject({ ok: true })
+})
+
+test('as aspas bem postas e as linhas curtas de um CSV não incomodam quem esconde colunas', async () => {
+  const arquivo = csv('nome;cpf;cidade\n"Silva; Ana" ;1;"Lapa;\nSP";\n"Bia" 2";2\n')
+  expect(await ler(arquivo, SEM_CPF)).toMatchObject({
+    tabela: {
+      linhas: [
+        ['Lapa; SP', 'Silva; Ana'],
+        ['', 'Bia 2"'],
+      ],
+    },
+  })
+})
+
 test('a coluna sem nome, ou sem cabeçalho, tem o da letra; além da trigésima ela só é procurada', async () => {
   expect(await ler(LOJA, {})).toMatchObject({
     tabela: { colunas: ['Nome', 'CPF', 'C', 'Cidade', 'Situação'] },

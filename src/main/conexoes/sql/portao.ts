@@ -9,7 +9,7 @@ import { recusaDoSqlServer } from './sqlserver'
 export type ClasseDoSql = 'leitura' | 'escrita'
 export type Classificacao = { ok: true; classe: ClasseDoSql } | { ok: false; erro: string }
 
-export const TETO_SQL = 4_000
+const TETO_SQL = 4_000
 
 /** Os de controle e de formato, menos as quebras de linha e o tab, e as letras que parecem um branco. */
 export const INVISIVEL_NO_SQL =

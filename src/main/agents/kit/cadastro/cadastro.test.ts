@@ -170,7 +170,7 @@ test.each([
   ['whatsapp', 'ziva', 'so-gestor'],
   ['colega', 'ziva', 'so-gestor'],
   ['gestor', 'tevo', 'sem-permissao'],
-])('começada por %s, %s não cadastra', (origem, obrelaId, motivo) => {
+] as const)('começada por %s, %s não cadastra', (origem, obrelaId, motivo) => {
   const antes = noDisco()
   const { registro } = criarConexaoDeBanco({
     ...PEDIDOS.criar_conexao_banco,

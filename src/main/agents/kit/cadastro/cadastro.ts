@@ -1,10 +1,10 @@
-import { z } from 'zod'
 import { SENHA_NO_PARAMETRO } from '#main/agents/guarda/recusas'
 import { descricaoComLista, resumirBanco } from '#main/agents/kit/conexoes/resumos'
-import { avisarCadastro } from '#main/agents/kit/conexoes/uso-de-conexao'
+import { avisarCadastro, quemUsa } from '#main/agents/kit/conexoes/uso-de-conexao'
 import { type ExecucaoDasFerramentas, lembrancaDaExecucao } from '#main/agents/kit/ferramenta'
-import type { QuemCadastra, ResultadoDeCadastro } from '#main/conexoes/cadastro/cadastro'
+import type { ResultadoDeCadastro } from '#main/conexoes/cadastro/cadastro'
 import { emMinusculas } from '#main/conexoes/registro/campos'
+import type { QuemUsa } from '#main/conexoes/usos'
 import { pedirSenhaAoApp } from './pedido-de-senha'
 
 /** `frase` conta o que ficou cadastrado, com o nome já limpo. */
@@ -21,10 +21,6 @@ const naoContratadas = (ids: string[]): string =>
 
 const gastos = lembrancaDaExecucao(() => ({ cadastrosFeitos: 0 }))
 
-export const textoOpcional = (descricao: string) => z.string().default('').describe(descricao)
-
-export const listaDeTextos = (descricao: string) => z.array(z.string()).default([]).describe(descricao)
-
 export function comOsBancos(descricao: string, { fatos }: ExecucaoDasFerramentas): string {
   const bancos = fatos.acesso.bancos.map(resumirBanco)
   return descricaoComLista(
@@ -33,21 +29,16 @@ export function comOsBancos(descricao: string, { fatos }: ExecucaoDasFerramentas
   )
 }
 
-export const quemCadastra = ({ obterAnt, fatos }: ExecucaoDasFerramentas): QuemCadastra => ({
-  obrelaId: obterAnt().id,
-  origem: fatos.origem,
-})
-
 /** `senha` e `chave` só existem para serem recusadas: um campo desconhecido sumiria sem o modelo saber. */
 export function cadastrarConexao(
   { senha, chave, obrelas: pedidas }: ConexaoPedida,
-  { fazer, frase }: Cadastro<QuemCadastra & { obrelas: string[] }>,
+  { fazer, frase }: Cadastro<QuemUsa & { obrelas: string[] }>,
   execucao: ExecucaoDasFerramentas,
 ): string | Promise<string> {
   if (senha.trim() || chave.trim()) return SENHA_NO_PARAMETRO
   if (chegouAoTeto(execucao)) return NO_TETO
 
-  const quem = quemCadastra(execucao)
+  const quem = quemUsa(execucao)
   const colegas = new Set(pedidas.map(emMinusculas).filter((id) => id && id !== quem.obrelaId))
   const contratadas = execucao.colonia.listarEquipe().map(({ id }) => id)
   const deFora = [...colegas].filter((id) => !contratadas.includes(id))
@@ -56,10 +47,10 @@ export function cadastrarConexao(
 }
 
 export function cadastrarConsulta(
-  { fazer, frase }: Cadastro<QuemCadastra>,
+  { fazer, frase }: Cadastro<QuemUsa>,
   execucao: ExecucaoDasFerramentas,
 ): string | Promise<string> {
-  return chegouAoTeto(execucao) ? NO_TETO : entregarCadastro(fazer(quemCadastra(execucao)), frase, execucao)
+  return chegouAoTeto(execucao) ? NO_TETO : entregarCadastro(fazer(quemUsa(execucao)), frase, execucao)
 }
 
 const chegouAoTeto = (execucao: ExecucaoDasFerramentas): boolean =>

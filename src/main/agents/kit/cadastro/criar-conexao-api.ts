@@ -1,8 +1,9 @@
 import { z } from 'zod'
 import { cadastraConexao } from '#main/agents/kit/condicoes'
+import { listaDeTextos, textoOpcional } from '#main/agents/kit/conexoes/campos'
 import { ferramenta } from '#main/agents/kit/ferramenta'
 import { criarConexaoDeApi } from '#main/conexoes/cadastro/conexao-nova'
-import { cadastrarConexao, listaDeTextos, textoOpcional } from './cadastro'
+import { cadastrarConexao } from './cadastro'
 
 const DESCRICAO = `
 Cadastra uma conexão com um sistema da empresa que responde por endereço na internet (uma

@@ -1,9 +1,10 @@
 import { z } from 'zod'
 import { cadastraConexao } from '#main/agents/kit/condicoes'
+import { listaDeTextos, textoOpcional } from '#main/agents/kit/conexoes/campos'
 import { ferramenta } from '#main/agents/kit/ferramenta'
 import { criarConexaoDeBanco } from '#main/conexoes/cadastro/conexao-nova'
 import { DIALETOS } from '#shared/conexoes'
-import { cadastrarConexao, listaDeTextos, textoOpcional } from './cadastro'
+import { cadastrarConexao } from './cadastro'
 
 const DESCRICAO = `
 Cadastra uma conexão com um banco de dados da empresa, conversando com O GESTOR — é assim

@@ -1,10 +1,11 @@
 import { z } from 'zod'
 import { cadastraConexao } from '#main/agents/kit/condicoes'
+import { listaDeTextos } from '#main/agents/kit/conexoes/campos'
 import { entregarConexao } from '#main/agents/kit/conexoes/consulta'
-import { avisarConexao } from '#main/agents/kit/conexoes/uso-de-conexao'
+import { avisarConexao, quemUsa } from '#main/agents/kit/conexoes/uso-de-conexao'
 import { type ExecucaoDasFerramentas, ferramenta } from '#main/agents/kit/ferramenta'
 import * as estrutura from '#main/conexoes/cadastro/estrutura'
-import { comOsBancos, listaDeTextos, quemCadastra } from './cadastro'
+import { comOsBancos } from './cadastro'
 
 const TETO_TABELAS_POR_CHAMADA = 25
 
@@ -56,7 +57,7 @@ export const explorarBanco = ferramenta({
 })
 
 async function olhar(banco: string, tabela: string, execucao: ExecucaoDasFerramentas): Promise<string> {
-  const uso = await estrutura.explorarBanco({ ...quemCadastra(execucao), banco, tabela })
+  const uso = await estrutura.explorarBanco({ ...quemUsa(execucao), banco, tabela })
   const frase = tabela
     ? `estrutura da tabela "${tabela}" no banco "${banco}"`
     : `lista de tabelas do banco "${banco}"`

@@ -1,9 +1,10 @@
 import { z } from 'zod'
 import { cadastraConexao } from '#main/agents/kit/condicoes'
+import { textoOpcional } from '#main/agents/kit/conexoes/campos'
 import { ferramenta } from '#main/agents/kit/ferramenta'
 import { gravarConsultaDeBanco } from '#main/conexoes/cadastro/consulta-nova'
 import { emMinusculas } from '#main/conexoes/registro/campos'
-import { cadastrarConsulta, comOsBancos, textoOpcional } from './cadastro'
+import { cadastrarConsulta, comOsBancos } from './cadastro'
 
 const DESCRICAO = `
 Grava uma CONSULTA NOMEADA num banco cadastrado — é o trabalho que o gestor confiou a você:

@@ -6,3 +6,7 @@ export const umDosNomes = (conexoes: { nome: string }[], descricao: string) =>
 
 export const mapaDeValores = (descricao: string) =>
   z.record(z.string(), z.string()).default({}).describe(descricao)
+
+export const textoOpcional = (descricao: string) => z.string().default('').describe(descricao)
+
+export const listaDeTextos = (descricao: string) => z.array(z.string()).default([]).describe(descricao)

@@ -12,9 +12,10 @@ import { armarFerrolho } from '#main/agents/origens/ferrolho'
 import { citarRespostaDeApi } from '#main/agents/terceiros/citacao'
 import { chamarEndpoint, type ResultadoDaChamada } from '#main/conexoes/apis/chamada'
 import { type MotivoDaApi, recusaDaApi } from '#main/conexoes/apis/recusas'
+import { registroDeChamada } from '#main/conexoes/usos'
 import { mapaDeValores, umDosNomes } from './campos'
 import { descricaoComLista, resumirComCampos } from './resumos'
-import { avisarApi, registroDeApiRecusada } from './uso-de-conexao'
+import { avisarApi, quemUsa } from './uso-de-conexao'
 
 const TETO_CHAMADAS = 6
 
@@ -70,12 +71,10 @@ export const chamarApi = ferramenta({
     if (gasto.chamadasFeitas >= TETO_CHAMADAS) return recusar('teto-de-chamadas', String(TETO_CHAMADAS))
     gasto.chamadasFeitas++
 
-    const obrelaId = execucao.obterAnt().id
     const chamada = await chamarEndpoint({
-      obrelaId,
+      ...quemUsa(execucao),
       endpoint,
       valores: valoresFinais(escopo, valores),
-      origem,
     })
     avisarApi(chamada.registro, execucao)
     if (!chamada.ok) return chamada.recusa
@@ -94,7 +93,7 @@ function apisDaExecucao({ fatos }: ExecucaoDasFerramentas) {
 
 function registrarRecusa(endpoint: string, motivo: MotivoDaApi, execucao: ExecucaoDasFerramentas): void {
   const alvo = apisDaExecucao(execucao).find(({ nome }) => nome === endpoint)
-  avisarApi(registroDeApiRecusada(endpoint, motivo, alvo), execucao)
+  avisarApi({ ...registroDeChamada(endpoint, alvo), motivo }, execucao)
 }
 
 function descreverResposta(endpoint: string, chamada: ResultadoDaChamada & { ok: true }): string {

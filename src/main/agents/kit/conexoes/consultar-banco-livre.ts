@@ -6,6 +6,7 @@ import { registroSemConexao } from '#main/conexoes/usos'
 import { umDosNomes } from './campos'
 import { type Consulta, dentroDoTeto, entregarConexao, registrarRecusa } from './consulta'
 import { descricaoComLista, resumirBanco } from './resumos'
+import { quemUsa } from './uso-de-conexao'
 
 const DESCRICAO = `
 Roda uma CONSULTA (somente leitura) que você mesma escreve, num banco em que o gestor permitiu isso.
@@ -27,13 +28,7 @@ export const consultarBancoLivre = ferramenta({
   aoPerderAcesso: ({ banco }, execucao) => registrarRecusa(consultaPedida(banco, execucao), 'desconhecida'),
   usar: ({ banco, sql }, execucao) =>
     dentroDoTeto(consultaPedida(banco, execucao), async () => {
-      const { obterAnt, fatos } = execucao
-      const uso = await bancos.consultarBancoLivre({
-        obrelaId: obterAnt().id,
-        banco,
-        sql,
-        origem: fatos.origem,
-      })
+      const uso = await bancos.consultarBancoLivre({ ...quemUsa(execucao), banco, sql })
       return entregarConexao(uso, `consulta no banco "${banco}"`, execucao)
     }),
 })

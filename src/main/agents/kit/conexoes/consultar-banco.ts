@@ -6,6 +6,7 @@ import { registroSemConexao } from '#main/conexoes/usos'
 import { mapaDeValores, umDosNomes } from './campos'
 import { type Consulta, dentroDoTeto, entregarConexao, recusarConsulta, registrarRecusa } from './consulta'
 import { descricaoComLista, resumirComCampos } from './resumos'
+import { quemUsa } from './uso-de-conexao'
 
 const DESCRICAO = `
 Consulta o banco de dados da empresa por uma CONSULTA que O GESTOR cadastrou.
@@ -34,18 +35,16 @@ export const consultarBanco = ferramenta({
   aoPerderAcesso: ({ consulta }, execucao) =>
     registrarRecusa(consultaPedida(consulta, execucao), 'desconhecida'),
   usar({ consulta, valores }, execucao) {
-    const { escopo, origem } = execucao.fatos
+    const { escopo } = execucao.fatos
     const pedida = consultaPedida(consulta, execucao)
     const chave = chaveForaDoEscopo(escopo, valores)
     if (chave !== null) return recusarConsulta(pedida, 'parametro', detalheDeChaveFora(escopo, chave))
 
     return dentroDoTeto(pedida, async () => {
-      const obrelaId = execucao.obterAnt().id
       const uso = await bancos.consultarBanco({
-        obrelaId,
+        ...quemUsa(execucao),
         consulta,
         valores: valoresFinais(escopo, valores),
-        origem,
       })
       return entregarConexao(uso, `consulta "${consulta}"`, execucao)
     })

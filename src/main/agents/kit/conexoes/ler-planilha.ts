@@ -14,11 +14,12 @@ import { conferirCaminho } from '#main/caminhos/caminhos-da-ferramenta'
 import type { Filtro } from '#main/conexoes/planilhas/filtro'
 import * as planilhas from '#main/conexoes/planilhas/planilhas'
 import type { PlanilhaPublica } from '#main/conexoes/publicas'
-import { registroSemConexao } from '#main/conexoes/usos'
-import { mapaDeValores, umDosNomes } from './campos'
+import { registroDePlanilha } from '#main/conexoes/usos'
+import { mapaDeValores, textoOpcional, umDosNomes } from './campos'
 import { type Consulta, dentroDoTeto, entregarConexao, recusarConsulta, registrarRecusa } from './consulta'
 import { moldeDePlanilha } from './molde-de-planilha'
 import { descricaoComLista, resumirPlanilha } from './resumos'
+import { quemUsa } from './uso-de-conexao'
 
 const DESCRICAO = `
 Lê uma PLANILHA que o gestor cadastrou (Excel .xlsx ou CSV). Escolha a planilha pelo NOME da lista abaixo:
@@ -32,8 +33,6 @@ const LINHAS = z
   .max(200)
   .default(20)
   .describe('Quantas linhas no máximo (o teto que o gestor cadastrou continua valendo)')
-
-const textoOpcional = (descricao: string) => z.string().default('').describe(descricao)
 
 const COMUM = {
   nome: 'ler_planilha',
@@ -102,7 +101,7 @@ export const lerPlanilha: Ferramenta = {
 }
 
 function lerPlanilhaCadastrada(nome: string, filtro: Filtro, execucao: ExecucaoDasFerramentas) {
-  const { obterAcesso, obterAnt, fatos, cwd, bases } = execucao
+  const { obterAcesso, fatos, cwd, bases } = execucao
   const { planilhas: liberadas, pastasLeitura } = obterAcesso()
   const planilha = liberadas.find((uma) => uma.nome === nome)
   if (!planilha) return recusarConsulta(leituraPedida(nome, execucao), 'desconhecida', nome)
@@ -117,9 +116,8 @@ function lerPlanilhaCadastrada(nome: string, filtro: Filtro, execucao: ExecucaoD
       return lugar.recusa
     }
     const uso = await planilhas.lerPlanilha({
-      obrelaId: obterAnt().id,
+      ...quemUsa(execucao),
       planilha: nome,
-      origem: fatos.origem,
       caminhoAutorizado: lugar.abs,
       filtro,
     })
@@ -136,8 +134,8 @@ function leituraPedida(
   execucao: ExecucaoDasFerramentas,
   conhecidas = planilhasDaExecucao(execucao),
 ): Consulta {
-  const destino = conhecidas.find((planilha) => planilha.nome === nome)?.arquivo ?? ''
-  return { nome, registro: { ...registroSemConexao('', 'planilha'), conexao: nome, destino }, execucao }
+  const planilha = conhecidas.find((uma) => uma.nome === nome)
+  return { nome, registro: registroDePlanilha(nome, planilha), execucao }
 }
 
 const camposDemais = (campos: string[]): string =>

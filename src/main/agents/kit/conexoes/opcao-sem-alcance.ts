@@ -3,8 +3,8 @@ import { nomeComparavel } from '#main/agents/kit/escopo'
 import type { FatosDaExecucao } from '#main/agents/kit/fatos'
 import type { ExecucaoDasFerramentas } from '#main/agents/kit/ferramenta'
 import type { EscopoDaOpcao } from '#main/agents/runtime/contratos'
-import { registroSemConexao } from '#main/conexoes/usos'
-import { avisarApi, avisarConexao, registroDeApiRecusada } from './uso-de-conexao'
+import { registroDeChamada, registroSemConexao } from '#main/conexoes/usos'
+import { avisarApi, avisarConexao } from './uso-de-conexao'
 
 /** A execução segue só com o recado ao gestor; é no relatório que ele vê por que a opção não responde. */
 export function avisarOpcaoSemAlcance(execucao: ExecucaoDasFerramentas): void {
@@ -16,7 +16,7 @@ export function avisarOpcaoSemAlcance(execucao: ExecucaoDasFerramentas): void {
     `[escopo] ${obterAnt().id}: a opção do menu pede ${ferramenta} "${alvo || '(vazio)'}" (desconhecida) e esta Obrela não alcança isso — nenhuma ferramenta de conexão foi registrada nesta execução.`,
   )
   if (ferramenta === 'chamar_api') {
-    avisarApi(registroDeApiRecusada(alvo, 'endpoint-desconhecido'), execucao)
+    avisarApi({ ...registroDeChamada(alvo), motivo: 'endpoint-desconhecido' }, execucao)
     return
   }
   const tipo = ferramenta === 'ler_planilha' ? 'planilha' : 'banco'

@@ -1,4 +1,5 @@
-import { readdirSync } from 'node:fs'
+import { mkdtempSync, readdirSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { abrirInternet } from '#apoio/internet'
@@ -10,7 +11,9 @@ const ANA = '5541988887777@c.us'
 
 const internet = await abrirInternet()
 afterAll(internet.fechar)
-const loja = lojaDeTeste(internet.ambiente)
+const temporarios = mkdtempSync(join(tmpdir(), 'talvim-tmp-'))
+afterAll(() => rmSync(temporarios, { recursive: true, force: true }))
+const loja = lojaDeTeste({ ...internet.ambiente, TMPDIR: temporarios })
 
 internet.site(
   'html.duckduckgo.com',
@@ -23,6 +26,7 @@ internet.site('lento.com.br', () => {})
 beforeAll(async () => {
   loja.whatsapp.vincular()
   await loja.contratar('lia', { web: true })
+  await loja.contratar('dora')
 })
 
 /** Responde o último pedido que o modelo recebeu, com as ferramentas e tudo o que elas disseram. */
@@ -96,4 +100,47 @@ test('o navegador travado de um aplicativo morto é encerrado na abertura, que l
   await esperar(ocultos).toEqual([])
   // Este navegador fica aberto: a loja confere no fim que a saída não deixa processo algum.
   expect(await pedir('Abra aquele endereço mais uma vez, por favor', ler)).toContain('Título: Moinho')
+})
+
+/** Uma página que não responde, uma arte que demora e uma gravação. Responde o que ainda vive dos três navegadores. */
+async function abrirOsTres(vez: string): Promise<() => string[]> {
+  const html = `<img src="https://${vez}.example/">${`<iframe srcdoc="${'<iframe></iframe>'.repeat(20)}"></iframe>`.repeat(20)}`
+  loja.servico.roteirizar(`Leia lento.com.br/${vez}`, [
+    usar('abrir_endereco', { url: `lento.com.br/${vez}` }),
+  ])
+  loja.servico.roteirizar(`Arte da ${vez}`, [usar('montar_arte', { html, largura: 64, altura: 64 })])
+  expect(await loja.talvim.receitas.gravar('https://moinho.com.br')).toEqual({ ok: true })
+  await loja.talvim.chat.send('lia', `Leia lento.com.br/${vez}`)
+  await esperar(() => internet.pedidos).toContain(`https://lento.com.br/${vez}`)
+  await loja.talvim.chat.send('dora', `Arte da ${vez}`)
+  await esperar(loja.app.saida).toContain(`renderização: https://${vez}.example/`)
+
+  const vivos = () =>
+    listarProcessos()
+      .map(({ comando }) => comando)
+      .filter((comando) =>
+        [loja.arquivoDaConta('navegacao'), temporarios].some((pasta) => comando.includes(pasta)),
+      )
+  expect(vivos().filter((comando) => comando.includes('--talvim-oculto='))).toHaveLength(3)
+  return vivos
+}
+
+const doPlaywright = () => readdirSync(temporarios).filter((nome) => nome.startsWith('playwright'))
+
+test('morto no meio de tudo, o aplicativo não deixa navegador, e a abertura apaga o perfil da impressora', async () => {
+  const vivos = await abrirOsTres('queda')
+  loja.app.sinalizar('SIGKILL')
+  await esperar(vivos).toEqual([])
+  expect(doPlaywright()).toHaveLength(1)
+
+  await loja.usarPagina(await loja.app.abrir())
+  await esperar(doPlaywright).toEqual([])
+})
+
+test('sair da conta fecha a página, a impressão e a gravação que estavam abertas', async () => {
+  const vivos = await abrirOsTres('saida')
+  loja.pagina = await loja.app.aoReabrir(() => loja.pagina.evaluate('void talvim.contas.sair()'))
+  await esperar(vivos).toEqual([])
+  await esperar(doPlaywright).toEqual([])
+  expect(await loja.talvim.receitas.gravando()).toMatchObject({ gravando: false })
 })

@@ -5,6 +5,9 @@ export const mensagemDoErro = (erro: unknown): string => (erro instanceof Error 
 export const codigoDoErro = (erro: unknown): unknown =>
   erro instanceof Error && 'code' in erro ? erro.code : undefined
 
+/** Para a falha que não muda nada, como a de fechar o que já fechou. */
+export function ignorar(): undefined {}
+
 /** Para anotar o que já aconteceu: um erro daqui faria o feito passar por falha, e alguém o repetiria. */
 export function semFalhar(anotar: () => void, etiqueta: string): void {
   try {

@@ -1,3 +1,5 @@
+import { ignorar } from './erros'
+
 /** O que a promessa der dentro do prazo, ou `null`; nenhum relógio fica para trás. */
 export async function dentroDoPrazo<T>(promessa: Promise<T>, ms: number): Promise<T | null> {
   let relogio: NodeJS.Timeout | undefined
@@ -29,5 +31,3 @@ export async function comPrazo<T, S = T>(
   promessa.then(aoChegarTarde, ignorar).catch(aoFalharTarde)
   return substituto
 }
-
-function ignorar(): void {}

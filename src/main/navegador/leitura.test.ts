@@ -313,6 +313,30 @@ describe('uma página hostil', () => {
     expect(await ler(comer)).toEqual(NAO_CARREGOU)
     expect((await lida(ler('de pé'))).texto).toBe('de pé')
   })
+
+  test.each([
+    ['memória', 'tudo.push(new Uint8Array(2 ** 26).fill(1))'],
+    ['disco', "await (await caches.open('a')).put('/' + i, new Response(new Uint8Array(2 ** 25)))"],
+  ])(
+    'que passa do teto de %s perde o navegador e o que guardou, menos os cookies',
+    { timeout: 300_000 },
+    async (recurso, comer) => {
+      caminhos.set(
+        '/',
+        `<script type=module>document.cookie = 'fica=1'; const tudo = []; for (let i = 0; i < 60; i++) ${comer}</script>`,
+      )
+      const janela = await abrirJanelaDeLeitura('comilona')
+      await janela.carregar('https://loja.com.br/', 60_000)
+      await expect.poll(() => janela.fechada, { timeout: 180_000 }).toBe(true)
+      expect(console.warn).toHaveBeenCalledWith(expect.stringContaining(`teto de ${recurso}`))
+
+      caminhos.set(
+        '/',
+        '<body><script>caches.keys().then((nomes) => document.body.append(document.cookie, nomes))</script>',
+      )
+      expect((await lida(lerPagina('comilona', 'https://loja.com.br/'))).texto).toBe('fica=1')
+    },
+  )
 })
 
 describe('o freio', () => {
@@ -361,11 +385,13 @@ describe('as partições', () => {
     await esperar(navegadores).toEqual([])
     expect((await cookiesDe('ana')).split(/[:;] /).sort()).toEqual(['cookies', 'lembrar=1', 'sessao=1'])
 
-    await levarParticaoParaOutroId('ana', '../ana-2')
-    expect(await cookiesDe('ana-2')).toContain('lembrar=1')
+    // A equipe não espera a mudança para a Obrela voltar a ler.
+    const [, levados] = await Promise.all([levarParticaoParaOutroId('ana', '../ana-2'), cookiesDe('ana-2')])
+    expect(levados.split(/[:;] /).sort()).toEqual(['cookies', 'lembrar=1', 'sessao=1'])
     expect(readdirSync(arquivoDoCliente('navegacao'))).toContain('talvim-nav-ana-2')
     await apagarParticao('ana-2')
     expect(existsSync(arquivoDoCliente('navegacao/talvim-nav-ana-2'))).toBe(false)
+    expect(await cookiesDe('ana-2')).toBe('cookies: nenhum')
   })
 
   test('não passam de quatro abertas: a ociosa dá a vez, e a que foi morta abre de novo', async () => {

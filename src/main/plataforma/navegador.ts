@@ -1,12 +1,18 @@
 import { basename, join } from 'node:path'
 import type { BrowserContext, CDPSession, Page } from 'playwright-core'
-import { mensagemDoErro } from '#main/base/erros'
+import { ignorar } from '#main/base/erros'
 import { dentroDoPrazo } from '#main/base/prazo'
-import { appEmpacotado, pastaDeDados, sistema } from './aplicativo'
+import { pastaDeDados, sistema } from './aplicativo'
 import { aoEncerrar } from './ciclo'
-import { comoRoot, lancarNavegador, PRAZO_DO_NAVEGADOR } from './lancamento'
+import {
+  argumentosDeJanela,
+  lancarNavegador,
+  MUNDO_A_PARTE,
+  noPrimeiroQueServe,
+  PRAZO_DO_NAVEGADOR,
+} from './lancamento'
 import { MODOS_DE_APLICATIVO } from './modos-de-aplicativo'
-import { navegadoresInstalados } from './navegador-instalado'
+import { acharNavegador } from './navegador-instalado'
 import { type Medidas, PAGINA_DE_ABERTURA, prepararPerfil } from './perfil-do-navegador'
 import { encerrarProcessosCom } from './processos'
 
@@ -15,9 +21,6 @@ export type Abertura = Medidas & {
   /** Em desenvolvimento, o endereço de quem serve a página no lugar do disco: o único que o navegador alcança. */
   endereco?: string
 }
-
-/** Só em desenvolvimento: abre uma porta local por onde os testes usam as janelas como uma pessoa. */
-export const ACESSO_DOS_TESTES = '--janelas-para-testes'
 
 /** Ninguém pode escutar na porta zero: tudo o que o navegador tenta buscar morre aqui, sem consultar nome algum. */
 const SEM_SAIDA = '127.0.0.1:0'
@@ -60,7 +63,7 @@ export async function abrirAoLado(de: Page, endereco: string, medidas: Medidas):
     await avaliarAParte(de, `void open(${JSON.stringify(endereco)}, '_blank', ${aspecto})`)
     return await chegada
   } finally {
-    chegada.catch(() => {})
+    chegada.catch(ignorar)
     estado.esperadas.delete(endereco)
   }
 }
@@ -71,7 +74,7 @@ export async function avaliarAParte(pagina: Page, expressao: string): Promise<un
   const { frameTree } = await fio.send('Page.getFrameTree')
   const { executionContextId } = await fio.send('Page.createIsolatedWorld', {
     frameId: frameTree.frame.id,
-    worldName: 'talvim',
+    worldName: MUNDO_A_PARTE,
   })
   const { result, exceptionDetails } = await fio.send('Runtime.evaluate', {
     expression: expressao,
@@ -92,20 +95,19 @@ export function fioDe(pagina: Page): Promise<CDPSession> {
 }
 
 async function abrirOPrimeiroQueServe(abertura: Abertura): Promise<BrowserContext> {
-  const programas = navegadoresInstalados()
-  for (const programa of programas) {
+  const preferido = acharNavegador()
+  const navegador = await noPrimeiroQueServe((programa) => {
     // Um navegador recusa ou estraga o perfil de outro.
-    const nome = programa === programas[0] ? 'navegador' : `navegador-${basename(programa, '.exe')}`
+    const nome = programa === preferido ? 'navegador' : `navegador-${basename(programa, '.exe')}`
     const perfil = join(pastaDeDados(), nome)
-    try {
-      return await iniciar(programa, perfil, abertura)
-    } catch (erro) {
-      console.error(`[navegador] ${programa} não serviu:`, mensagemDoErro(erro))
+    return iniciar(programa, perfil, abertura).catch(async (erro: unknown) => {
       // Quem não atende comandos também não atende o de fechar, e deixaria uma janela vazia.
-      await encerrarProcessosCom([`--user-data-dir=${perfil}`]).catch(() => {})
-    }
-  }
-  throw new Error(programas.length === 0 ? SEM_NAVEGADOR : NENHUM_ABRIU)
+      await encerrarProcessosCom([`--user-data-dir=${perfil}`]).catch(ignorar)
+      throw erro
+    })
+  })
+  if (!navegador) throw new Error(preferido ? NENHUM_ABRIU : SEM_NAVEGADOR)
+  return navegador
 }
 
 async function iniciar(programa: string, perfil: string, abertura: Abertura): Promise<BrowserContext> {
@@ -141,15 +143,12 @@ function argumentosDaAbertura({ endereco }: Abertura): string[] {
   const argumentos = [
     `--app=${PAGINA_DE_ABERTURA}`,
     '--lang=pt-BR',
-    '--hide-crash-restore-bubble',
+    ...argumentosDeJanela(),
     `--proxy-server=${SEM_SAIDA}`,
     `--proxy-bypass-list=${diretos.join(';')}`,
   ]
   // O tema que o perfil traz é desta versão.
   if (sistema === 'linux') argumentos.push('--gtk-version=3')
-  // Sem esta marca, o navegador avisa no alto da janela que o root o abriu sem a caixa de areia.
-  if (comoRoot()) argumentos.push('--test-type')
-  if (!appEmpacotado && process.argv.includes(ACESSO_DOS_TESTES)) argumentos.push('--remote-debugging-port=0')
   return argumentos
 }
 
@@ -157,5 +156,5 @@ function argumentosDaAbertura({ endereco }: Abertura): string[] {
 function receberPagina(pagina: Page): void {
   const entregar = estado.esperadas.get(pagina.url())
   if (entregar) entregar(pagina)
-  else void pagina.close().catch(() => {})
+  else void pagina.close().catch(ignorar)
 }

@@ -1,10 +1,10 @@
 import { mkdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { gravarArquivoDaMaquina, lerArquivo } from '#main/base/arquivos-do-cliente'
+import { registroDe } from '#main/base/texto'
 import { sistema } from './aplicativo'
+import { gravarPreferencias } from './lancamento'
 
 export type Medidas = { largura: number; altura: number }
-type Preferencias = { browser?: object; [outra: string]: unknown }
 
 /** A cor do aplicativo, para a janela não piscar enquanto a página dele não chega. */
 export const FUNDO = { r: 20, g: 12, b: 43 }
@@ -14,10 +14,7 @@ const COR_DO_FUNDO = `rgb(${FUNDO.r},${FUNDO.g},${FUNDO.b})`
 const NOME_DA_JANELA = 'text/html;Talvim'
 export const PAGINA_DE_ABERTURA = `data:${NOME_DA_JANELA}?,<title>Talvim</title><body style=background:${COR_DO_FUNDO}>`
 
-const PREFERENCIAS: Preferencias = {
-  translate: { enabled: false },
-  credentials_enable_service: false,
-  autofill: { profile_enabled: false, credit_card_enabled: false },
+const PREFERENCIAS = {
   intl: { accept_languages: 'pt-BR,pt', selected_languages: 'pt-BR,pt' },
   // O Edge oferece uma busca sobre todo texto selecionado, e a página não tem como impedir.
   edge_quick_search: { show_mini_menu: false },
@@ -35,17 +32,13 @@ export function prepararPerfil(perfil: string, medidas: Medidas): NodeJS.Process
 
 // Só pelas preferências dele o navegador já abre a janela maximizada, com o tamanho de volta escolhido.
 function ajustarPreferencias(perfil: string, { largura, altura }: Medidas): void {
-  const arquivo = join(perfil, 'Default', 'Preferences')
-  const lido = lerArquivo(arquivo)
-  const guardadas = (lido.estado === 'lido' ? lido.valor : undefined) as Preferencias | undefined
   const lugar = { left: 60, top: 40, right: 60 + largura, bottom: 40 + altura, maximized: true }
   const tela = { work_area_left: 0, work_area_top: 0, work_area_right: 1440, work_area_bottom: 900 }
   const app_window_placement = { [`_${NOME_DA_JANELA}`]: { ...lugar, ...tela } }
-  gravarArquivoDaMaquina(arquivo, {
-    ...guardadas,
+  gravarPreferencias(perfil, ({ browser }) => ({
     ...PREFERENCIAS,
-    browser: { ...guardadas?.browser, app_window_placement },
-  })
+    browser: { ...registroDe(browser), app_window_placement },
+  }))
 }
 
 // No Linux, até o primeiro desenho do navegador, o fundo da janela é o do tema do GTK.

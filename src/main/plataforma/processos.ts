@@ -8,12 +8,31 @@ const PRAZO_DA_LISTA = 20_000
 
 /** Encerra, sem aviso, os processos em cuja linha de comando há uma das marcas. */
 export async function encerrarProcessosCom(marcas: readonly string[]): Promise<void> {
-  const [programa, argumentos] = comandoDeListar()
-  const opcoes = { maxBuffer: TETO_DA_LISTA, timeout: PRAZO_DA_LISTA, windowsHide: true }
-  const { stdout } = await promisify(execFile)(programa, argumentos, opcoes)
-  for (const linha of stdout.split('\n')) {
+  for (const linha of await linhasDe(...comandoDeListar())) {
     if (marcas.some((marca) => linha.includes(marca))) encerrar(Number.parseInt(linha, 10))
   }
+}
+
+/** Quantos bytes cada processo ocupa na memória, pelo número dele. */
+export async function memoriaDosProcessos(): Promise<Map<number, number>> {
+  // Não pelo PowerShell, que leva segundos para abrir.
+  const linhas = await (sistema === 'windows'
+    ? linhasDe(programaDoWindows('tasklist'), ['/fo', 'csv', '/nh'])
+    : linhasDe(programaDoPosix('ps'), ['-A', '-o', 'pid=,rss=']))
+  return new Map(linhas.map(memoriaNaLinha))
+}
+
+/** Os dois dizem kilobytes; o Windows, entre aspas e com o separador de milhar da língua dele. */
+export function memoriaNaLinha(linha: string): [pid: number, bytes: number] {
+  const campos = linha.startsWith('"') ? linha.split('","').slice(1) : linha.trim().split(/ +/)
+  const numero = (campo = '') => Number(campo.replace(/\D/g, ''))
+  return [numero(campos[0]), numero(campos.at(-1)) * 1024]
+}
+
+async function linhasDe(programa: string, argumentos: string[]): Promise<string[]> {
+  const opcoes = { maxBuffer: TETO_DA_LISTA, timeout: PRAZO_DA_LISTA, windowsHide: true }
+  const { stdout } = await promisify(execFile)(programa, argumentos, opcoes)
+  return stdout.split('\n')
 }
 
 /** Uma linha por processo: o número e o comando inteiro. */

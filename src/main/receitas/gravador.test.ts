@@ -4,7 +4,7 @@ import { computadorDeTeste } from '#apoio/computador'
 import { arquivosCom, janelaDaGravacao } from '#apoio/fornecedor'
 import { abrirInternet } from '#apoio/internet'
 import { configurarNavegacao, pararTudo } from '#main/navegador/navegacao'
-import { ACESSO_DOS_TESTES } from '#main/plataforma/navegador'
+import { ACESSO_DOS_TESTES } from '#main/plataforma/lancamento'
 import { fecharOsMarcados } from '#main/plataforma/ocultos/freio'
 import * as tela from '#main/tela/janela-principal'
 import type { AvisoDeGravacao } from '#shared/receitas'
@@ -149,6 +149,20 @@ test('uma senha não sai da página: nem à mostra, nem marcada, nem no endereç
   expect(JSON.stringify([avisos, encerrarGravacao()])).not.toContain(SENHA)
   await fecharOsMarcados()
   expect(arquivosCom(SENHA, computador.raiz)).toEqual([])
+})
+
+test('um link para outro programa deixa a página onde está, e ela não enche a gravação sozinha', async () => {
+  const janela =
+    await gravar(`<input id="a"><a href="mailto:a@b.c">Carta</a><button onclick="encher()">Encher</button>
+    <script>function encher() {
+      for (let i = 0; i < 600; i++) a.focus(), document.execCommand('insertText', false, 'x'), a.blur()
+      location = 'https://parceira.com.br/'
+    }</script>`)
+  await janela.getByText('Carta').click()
+  await janela.getByText('Encher').click()
+  await janela.getByText('Da parceira').waitFor()
+  await linhas().toHaveLength(499)
+  expect(encerrarGravacao().passos).toHaveLength(500)
 })
 
 test('o que é marcado espera o nome, sem chegar à página, e o modo vale para o documento seguinte', async () => {

@@ -38,6 +38,9 @@ type Gravacao = {
 }
 
 const TEMPO_DE_UM_CLIQUE_DUPLO = 500
+/** Mais que isto não cabe no prazo de uma execução; só chega aqui a página que se preenche ou navega sozinha. */
+const TETO_DE_PASSOS = 500
+
 const JA_ABERTA = 'já existe uma gravação aberta.'
 const NAO_ABRIU = 'não consegui abrir a janela da gravação. Tente de novo.'
 
@@ -182,7 +185,8 @@ function receber(gravacao: Gravacao, recado: RecadoDoGravador): void {
 
 /** Em uma correção o gestor só caminha até o que quebrou: repetido no fim da receita, o caminho a estragaria. */
 function registrar(gravacao: Gravacao, passo: PassoDaReceita | undefined): void {
-  if (passo && !gravacao.receitaId) gravacao.passos.push(passo)
+  if (!passo || gravacao.receitaId || gravacao.passos.length >= TETO_DE_PASSOS) return
+  gravacao.passos.push(passo)
   avisar(gravacao)
 }
 

@@ -1,3 +1,4 @@
+import { TETO_DO_ENDERECO } from '#main/navegador/extrator'
 import type { ElementoDescrito } from '#shared/na-pagina'
 import type { PassoDaReceita } from '#shared/receitas'
 
@@ -21,7 +22,7 @@ export function passoDaLeitura(
   return nome ? { acao: tag === 'table' ? 'ler_tabela' : 'ler', alvo, nome } : undefined
 }
 
-/** Nada, quando o passo anterior já explica a página nova. */
+/** Nada, quando o passo anterior já explica a página nova, ou quando o endereço é longo demais para guardar. */
 export function passoDaNavegacao(
   anterior: PassoDaReceita | undefined,
   destino: string,
@@ -32,7 +33,7 @@ export function passoDaNavegacao(
   for (const campo of camposDeSenha) if (endereco.searchParams.has(campo)) endereco.searchParams.delete(campo)
   const url = endereco.href
   const explicada = anterior?.acao === 'clicar' || (anterior?.acao === 'abrir' && anterior.url === url)
-  return explicada ? undefined : { acao: 'abrir', url }
+  return explicada || url.length > TETO_DO_ENDERECO ? undefined : { acao: 'abrir', url }
 }
 
 /** Uma senha nunca vira leitura, nem pela correção de um passo que lê. */

@@ -259,3 +259,18 @@ test('a salva guarda o resultado, o registro e os cookies; um teste, nada', asyn
   salvarReceita(receita)
   expect(await cookie(executarSalva('visita'))).toBe('sem cookie')
 })
+
+test('a que digita uma senha começa sem o login da vez anterior, também se rodar duas vezes de uma vez', async () => {
+  paginas.set('/', `<script>document.cookie = 'entrou=1'</script>`)
+  const passos = [
+    { acao: 'abrir', url: 'https://loja.com.br/cookies' },
+    ler({ css: 'p' }),
+    ABRIR,
+    DIGITAR_A_SENHA,
+  ]
+  salvarReceita({ nome: 'Entrada', dominios: ['loja.com.br'], passos })
+  const duas = await Promise.all([executarSalva('entrada'), executarSalva('entrada')])
+  expect([...duas, await executarSalva('entrada')]).toMatchObject(
+    Array(3).fill({ dados: [{ valor: 'sem cookie' }], falhou: { passo: 4 } }),
+  )
+})

@@ -1,11 +1,20 @@
 import type { Fio } from './fio'
 
+type Cookies = Awaited<ReturnType<typeof daSessao>>
+
 /** O navegador não grava os cookies sem validade, que são os de quase todo login: eles esperam aqui. */
 export class CookiesDaSessao {
-  private guardados: Awaited<ReturnType<typeof daSessao>> = []
+  private guardados: Cookies = []
 
   async guardar(fio: Fio): Promise<void> {
     this.guardados = await daSessao(fio)
+  }
+
+  /** Responde os que havia. */
+  trocarPor(outros: Cookies): Cookies {
+    const { guardados } = this
+    this.guardados = outros
+    return guardados
   }
 
   async devolver({ navegador }: Fio): Promise<void> {

@@ -1,18 +1,19 @@
-import { appEmpacotado } from '#main/plataforma/aplicativo'
-import { comoRoot } from '#main/plataforma/lancamento'
-import { ACESSO_DOS_TESTES } from '#main/plataforma/navegador'
+import { ignorar } from '#main/base/erros'
+import { argumentosDeJanela, MUNDO_A_PARTE } from '#main/plataforma/lancamento'
 import { type Lancamento, ProcessoOculto } from '#main/plataforma/ocultos/processo-oculto'
 import { CookiesDaSessao } from './cookies-da-sessao'
 import { Filtro, type RegraDaRede } from './filtro'
 import type { Sessao } from './fio'
 import { abrirComFio, type NavegadorComFio } from './navegador-com-fio'
+import { FICAR_NA_WEB } from './perfil'
 
 export type AspectoDaJanela = { titulo: string; largura: number; altura: number }
 
 type NavegadorComAba = NavegadorComFio & { aba: Sessao }
 
-const MUNDO_A_PARTE = 'talvim'
 const SAIDA = 'falarComOTalvim'
+/** Um recado descreve um elemento, e os nomes dele são da página. */
+const TETO_DO_RECADO = 4_000
 
 /** O navegador em que o próprio gestor anda por um site: uma janela só, e a mesma saída filtrada dos ocultos. */
 export class NavegadorAVista {
@@ -21,13 +22,12 @@ export class NavegadorAVista {
   private readonly processo: ProcessoOculto<NavegadorComAba>
 
   constructor(
-    pasta: string,
+    private readonly pasta: string,
     regra: RegraDaRede,
     private readonly aspecto: AspectoDaJanela,
   ) {
     this.filtro = new Filtro(regra)
     this.processo = new ProcessoOculto({
-      pasta,
       abrir: (lancamento) => this.lancar(lancamento),
       antesDeFechar: (navegador) => this.guardarCookies(navegador),
     })
@@ -42,15 +42,16 @@ export class NavegadorAVista {
 
   private async lancar(lancamento: Lancamento): Promise<NavegadorComAba> {
     const argumentos = argumentosDaJanela(this.aspecto)
-    const navegador = await abrirComFio(lancamento, this.filtro, { argumentos, aVista: true })
+    const { pasta, filtro } = this
+    const navegador = await abrirComFio(lancamento, { pasta, filtro }, { argumentos, aVista: true })
     const { fio } = navegador
     const targetId = await ficarComAPrimeiraAba(fio.navegador)
     const { sessionId } = await fio.navegador.send('Target.attachToTarget', { targetId, flatten: true })
     const aba = fio.sessao(sessionId)
-    const titulo = { source: manterOTitulo(this.aspecto.titulo), worldName: MUNDO_A_PARTE }
+    const source = `${FICAR_NA_WEB}\n${manterOTitulo(this.aspecto.titulo)}`
     await Promise.all([
       aba.send('Page.enable'),
-      aba.send('Page.addScriptToEvaluateOnNewDocument', titulo),
+      aba.send('Page.addScriptToEvaluateOnNewDocument', { source, worldName: MUNDO_A_PARTE }),
       this.cookies.devolver(fio),
     ])
     // Fechado pelo gestor, o navegador vai embora sem dar tempo de perguntar.
@@ -100,7 +101,7 @@ export class JanelaAVista {
   async instalar(script: (saida: string) => string, receber: (recado: string) => void): Promise<void> {
     const { aba } = this
     aba.on('Runtime.bindingCalled', ({ name, payload, executionContextId }) => {
-      if (name !== SAIDA) return
+      if (name !== SAIDA || payload.length > TETO_DO_RECADO) return
       this.documento = executionContextId
       receber(payload)
     })
@@ -135,18 +136,11 @@ export class JanelaAVista {
   }
 }
 
-function argumentosDaJanela({ titulo, largura, altura }: AspectoDaJanela): string[] {
-  const argumentos = [
-    `--app=data:text/html;charset=utf-8,${encodeURIComponent(`<title>${titulo}</title>`)}`,
-    `--window-size=${largura},${altura}`,
-    '--hide-crash-restore-bubble',
-    '--no-default-browser-check',
-  ]
-  // Sem esta marca, o navegador avisa no alto da janela que o root o abriu sem a caixa de areia.
-  if (comoRoot()) argumentos.push('--test-type')
-  if (!appEmpacotado && process.argv.includes(ACESSO_DOS_TESTES)) argumentos.push('--remote-debugging-port=0')
-  return argumentos
-}
+const argumentosDaJanela = ({ titulo, largura, altura }: AspectoDaJanela): string[] => [
+  `--app=data:text/html;charset=utf-8,${encodeURIComponent(`<title>${titulo}</title>`)}`,
+  `--window-size=${largura},${altura}`,
+  ...argumentosDeJanela(),
+]
 
 /** O título desta janela é sempre o da página: não há opção que o fixe. */
 const manterOTitulo = (titulo: string): string =>
@@ -166,5 +160,3 @@ function ficarComAPrimeiraAba(navegador: Sessao): Promise<string> {
       .catch(rejeitar)
   })
 }
-
-function ignorar(): void {}

@@ -1,10 +1,12 @@
 import { setTimeout as esperar } from 'node:timers/promises'
-import { mensagemDoErro } from '#main/base/erros'
+import { ignorar, mensagemDoErro } from '#main/base/erros'
 import { dentroDoPrazo } from '#main/base/prazo'
+import { MUNDO_A_PARTE } from '#main/plataforma/lancamento'
 import { marcarParaOFreio } from '#main/plataforma/ocultos/freio'
 import type { Emprestimo } from '#main/plataforma/ocultos/processo-oculto'
 import type { Sessao } from './fio'
 import type { Leitor } from './leitor'
+import { FICAR_NA_WEB } from './perfil'
 
 export type Avaliacao = { ok: true; valor: unknown } | { ok: false; erro: string }
 
@@ -15,11 +17,6 @@ const PACIENCIA = 3_000
 const PRAZO_DA_COLHEITA = 10_000
 const PAUSA_ENTRE_TENTATIVAS = 100
 
-const MUNDO_A_PARTE = 'talvim'
-/** O navegador já barra um "whatsapp:" ou um "mailto:", mas poria a página de erro no lugar da que está sendo lida. */
-const FICAR_NA_WEB = `navigation.addEventListener('navigate', (evento) => {
-  if (!/^(https?|about|blob|data):/.test(evento.destination.url)) evento.preventDefault()
-})`
 /** Responder a cada caixa não basta: um laço delas gira tão devagar que não se deixa interromper. */
 const SEM_CAIXAS = 'alert = print = () => {}; confirm = () => false; prompt = () => null'
 
@@ -208,5 +205,3 @@ async function criarAba({ fio, comoSeApresenta }: Leitor): Promise<{ id: string;
   ])
   return { id: targetId, aba }
 }
-
-function ignorar(): undefined {}

@@ -1,7 +1,8 @@
+import { ignorar } from '#main/base/erros'
 import type { Lancamento } from '#main/plataforma/ocultos/processo-oculto'
 import type { Filtro } from './filtro'
 import type { Sessao } from './fio'
-import { abrirComFio, type NavegadorComFio } from './navegador-com-fio'
+import { abrirComFio, type NavegadorComFio, type Particao } from './navegador-com-fio'
 
 /** Um navegador aberto para ler páginas de estranhos, que só sai do computador pelo filtro. */
 export type Leitor = NavegadorComFio & { comoSeApresenta: string }
@@ -16,18 +17,20 @@ const SO_PARA_LER = [
   '--headless',
   '--blink-settings=imagesEnabled=false',
   '--mute-audio',
+  // A voz sintetizada é do sistema, e sairia mesmo sem o som.
+  '--disable-speech-api',
   // Uma aba que ninguém vê anda no mesmo passo de uma à vista.
   '--disable-background-timer-throttling',
   '--disable-renderer-backgrounding',
   '--disable-backgrounding-occluded-windows',
 ]
 
-export async function abrirLeitor(lancamento: Lancamento, filtro: Filtro): Promise<Leitor> {
-  const aberto = await abrirComFio(lancamento, filtro, { argumentos: [...SO_PARA_LER, ABA_QUE_FICA] })
+export async function abrirLeitor(lancamento: Lancamento, particao: Particao): Promise<Leitor> {
+  const aberto = await abrirComFio(lancamento, particao, { argumentos: [...SO_PARA_LER, ABA_QUE_FICA] })
   const { navegador } = aberto.fio
   const [{ userAgent }] = await Promise.all([
     navegador.send('Browser.getVersion'),
-    julgarPedidos(navegador, filtro),
+    julgarPedidos(navegador, particao.filtro),
     fecharJanelasNovas(navegador),
   ])
   return { ...aberto, comoSeApresenta: userAgent.replace('HeadlessChrome', 'Chrome') }
@@ -70,5 +73,3 @@ async function fecharJanelasNovas(navegador: Sessao): Promise<void> {
   })
   await navegador.send('Target.setDiscoverTargets', { discover: true, filter: [{ type: 'page' }] })
 }
-
-function ignorar(): void {}

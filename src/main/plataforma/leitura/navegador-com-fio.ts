@@ -1,13 +1,18 @@
 import { spawn } from 'node:child_process'
 import { once } from 'node:events'
+import { basename, join } from 'node:path'
 import type { Readable, Writable } from 'node:stream'
+import { ignorar } from '#main/base/erros'
 import { comoRoot } from '#main/plataforma/lancamento'
 import type { Aberto, Lancamento } from '#main/plataforma/ocultos/processo-oculto'
 import type { Filtro } from './filtro'
 import { Fio } from './fio'
-import { apagarCache, pastaDoCache, prepararPerfil } from './perfil'
+import { enxugarPerfil, pastaDoCache, prepararPerfilDeSites } from './perfil'
 
 export type NavegadorComFio = Aberto & { fio: Fio }
+
+/** De quem são os cookies, e por onde se sai. */
+export type Particao = { pasta: string; filtro: Filtro }
 
 const saidaSoPeloFiltro = (porta: number): string[] => [
   `--proxy-server=socks5://127.0.0.1:${porta}`,
@@ -17,6 +22,21 @@ const saidaSoPeloFiltro = (porta: number): string[] => [
   '--webrtc-ip-handling-policy=disable_non_proxied_udp',
 ]
 
+const RECURSOS_DESLIGADOS = [
+  'HttpsUpgrades',
+  'HttpsFirstBalancedModeAutoEnable',
+  'MediaRouter',
+  'OptimizationHints',
+  'PreconnectToSearch',
+  // No Windows, faz uma conexão falhar de vez em quando, e aqui todas vão à mesma porta.
+  'TcpPortRandomizationWin',
+  // Em um perfil novo o Edge entra sozinho na conta do Windows, e os sites da Microsoft veriam o gestor.
+  'msImplicitSignin',
+  'msForceBrowserSignIn',
+  // E continuaria aberto depois da última janela, com o perfil trancado.
+  'msEdgeStartupBoost',
+]
+
 const PARA_SITES = [
   '--remote-debugging-pipe',
   '--accept-lang=pt-BR,pt',
@@ -24,6 +44,7 @@ const PARA_SITES = [
   `--disk-cache-size=${32 * 2 ** 20}`,
   // Nada de conta, chaveiro, extensão ou serviço do próprio navegador.
   '--no-first-run',
+  '--no-default-browser-check',
   '--disable-sync',
   '--disable-extensions',
   '--disable-default-apps',
@@ -33,7 +54,7 @@ const PARA_SITES = [
   '--disable-field-trial-config',
   '--disable-breakpad',
   '--disable-back-forward-cache',
-  '--disable-features=HttpsUpgrades,HttpsFirstBalancedModeAutoEnable,MediaRouter,OptimizationHints,msForceBrowserSignIn',
+  `--disable-features=${RECURSOS_DESLIGADOS.join(',')}`,
   '--password-store=basic',
   '--use-mock-keychain',
   // No Windows ele se reabriria sozinho, e o processo novo não teria o fio.
@@ -43,11 +64,13 @@ const PARA_SITES = [
 
 /** Um navegador para páginas de estranhos: só sai do computador pelo filtro, e não baixa nada. */
 export async function abrirComFio(
-  { programa, perfil, argumentos: doProcesso }: Lancamento,
-  filtro: Filtro,
+  { programa, argumentos: doProcesso }: Lancamento,
+  { pasta, filtro }: Particao,
   { argumentos, aVista = false }: { argumentos: string[]; aVista?: boolean },
 ): Promise<NavegadorComFio> {
-  await prepararPerfil(perfil)
+  // Um navegador recusa ou estraga o perfil de outro.
+  const perfil = join(pasta, basename(programa, '.exe'))
+  await prepararPerfilDeSites(perfil)
   const todos = [...PARA_SITES, ...saidaSoPeloFiltro(await filtro.porta()), ...doProcesso]
   todos.push(`--user-data-dir=${perfil}`, `--disk-cache-dir=${pastaDoCache(perfil)}`)
   if (comoRoot()) todos.push('--no-sandbox')
@@ -65,10 +88,12 @@ export async function abrirComFio(
   await fio.navegador.send('Browser.setDownloadBehavior', { behavior: 'deny' })
   return {
     fio,
-    once: (_evento, avisar) => saiu.then(avisar),
-    close() {
-      fio.navegador.send('Browser.close').catch(() => {})
-      return saiu.then(() => apagarCache(perfil))
+    navegador: fio.navegador,
+    perfil,
+    saiu,
+    fechar() {
+      fio.navegador.send('Browser.close').catch(ignorar)
+      return saiu.then(() => enxugarPerfil(perfil))
     },
   }
 }

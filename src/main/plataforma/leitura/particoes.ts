@@ -1,18 +1,23 @@
-import { rename, rm } from 'node:fs/promises'
-import { codigoDoErro } from '#main/base/erros'
-import { type FichaDoProcesso, ProcessoOculto } from '#main/plataforma/ocultos/processo-oculto'
+import { existsSync } from 'node:fs'
+import { rename } from 'node:fs/promises'
+import { setTimeout as esperar } from 'node:timers/promises'
+import { ProcessoOculto } from '#main/plataforma/ocultos/processo-oculto'
+import { apagarDoNavegador } from '#main/plataforma/ocultos/sobras'
 import { CookiesDaSessao } from './cookies-da-sessao'
 import { Filtro, type RegraDaRede } from './filtro'
 import { JanelaDeLeitura } from './janela-de-leitura'
 import { abrirLeitor, type Leitor } from './leitor'
 
+type DoDono = { processo: ProcessoOculto<Leitor>; cookies: CookiesDaSessao }
+
 /** Cada partição aberta é um navegador de uns 200 MB. */
 const TETO_DE_ABERTAS = 4
+const ESPERAS_PARA_MOVER = [200, 400, 800, 1_600]
 
 /** Os cookies e o armazenamento de cada dono, cada um na sua pasta e no seu navegador. */
 export class Particoes {
   /** Da usada há mais tempo à usada por último. */
-  private readonly porPasta = new Map<string, ProcessoOculto<Leitor>>()
+  private readonly porPasta = new Map<string, DoDono>()
   private readonly filtro: Filtro
 
   constructor(regra: RegraDaRede) {
@@ -21,50 +26,66 @@ export class Particoes {
 
   /** Rejeita quando nenhum navegador abre, ou quando todos os que cabem estão em uso. */
   async abrirJanela(pasta: string): Promise<JanelaDeLeitura> {
-    const particao = this.porPasta.get(pasta) ?? new ProcessoOculto(fichaDaParticao(pasta, this.filtro))
-    if (particao.estado === 'fechado') this.abrirVaga()
-    this.porPasta.delete(pasta)
-    this.porPasta.set(pasta, particao)
+    const { processo } = this.usar(pasta)
+    if (processo.estado === 'fechado') this.abrirVaga()
     this.filtro.esquecerRespostas()
-    return JanelaDeLeitura.abrir(await particao.emprestar())
+    return JanelaDeLeitura.abrir(await processo.emprestar())
   }
 
   async apagar(pasta: string): Promise<void> {
-    await this.largar(pasta)
-    // O Windows demora um instante a soltar os arquivos de um programa que fechou.
-    await rm(pasta, { recursive: true, force: true, maxRetries: 5, retryDelay: 500 })
-  }
-
-  async mover(de: string, para: string): Promise<void> {
-    await Promise.all([this.largar(de), this.apagar(para)])
-    await rename(de, para).catch((erro: unknown) => {
-      if (codigoDoErro(erro) !== 'ENOENT') throw erro
+    const { processo, cookies } = this.usar(pasta)
+    await processo.comEleFechado(() => {
+      cookies.trocarPor([])
+      return apagarDoNavegador(pasta)
     })
   }
 
+  /** A janela que for pedida para o dono novo espera os logins chegarem. */
+  async mover(de: string, para: string): Promise<void> {
+    if (de === para) return
+    const [antigo, novo] = [this.usar(de), this.usar(para)]
+    const soltou = antigo.processo.fechar()
+    await novo.processo.comEleFechado(async () => {
+      await Promise.all([soltou, apagarDoNavegador(para)])
+      novo.cookies.trocarPor(antigo.cookies.trocarPor([]))
+      if (existsSync(de)) await moverPasta(de, para, ESPERAS_PARA_MOVER)
+    })
+  }
+
+  private usar(pasta: string): DoDono {
+    const doDono = this.porPasta.get(pasta) ?? criarParticao(pasta, this.filtro)
+    this.porPasta.delete(pasta)
+    this.porPasta.set(pasta, doDono)
+    return doDono
+  }
+
   private abrirVaga(): void {
-    const abertas = [...this.porPasta.values()].filter(({ estado }) => estado !== 'fechado')
+    const processos = [...this.porPasta.values()].map(({ processo }) => processo)
+    const abertas = processos.filter(({ estado }) => estado !== 'fechado')
     if (abertas.length < TETO_DE_ABERTAS) return
     const ociosa = abertas.find(({ estado }) => estado === 'ocioso')
     if (!ociosa) throw new Error('Há navegadores ocultos demais em uso.')
     void ociosa.fechar()
   }
-
-  private async largar(pasta: string): Promise<void> {
-    await this.porPasta.get(pasta)?.fechar()
-    this.porPasta.delete(pasta)
-  }
 }
 
-function fichaDaParticao(pasta: string, filtro: Filtro): FichaDoProcesso<Leitor> {
+function criarParticao(pasta: string, filtro: Filtro): DoDono {
   const cookies = new CookiesDaSessao()
-  return {
-    pasta,
+  const processo = new ProcessoOculto<Leitor>({
     async abrir(lancamento) {
-      const leitor = await abrirLeitor(lancamento, filtro)
+      const leitor = await abrirLeitor(lancamento, { pasta, filtro })
       await cookies.devolver(leitor.fio)
       return leitor
     },
     antesDeFechar: ({ fio }) => cookies.guardar(fio),
-  }
+  })
+  return { processo, cookies }
 }
+
+/** No Windows, os processos de um navegador que fechou ainda seguram a pasta por um instante. */
+const moverPasta = (de: string, para: string, [espera, ...outras]: number[]): Promise<void> =>
+  rename(de, para).catch(async (erro: unknown) => {
+    if (espera === undefined) throw erro
+    await esperar(espera)
+    return moverPasta(de, para, outras)
+  })

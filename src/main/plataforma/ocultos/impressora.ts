@@ -1,15 +1,15 @@
 import { isUtf8 } from 'node:buffer'
 import { randomUUID } from 'node:crypto'
-import { mkdir, rm, writeFile } from 'node:fs/promises'
+import { rm, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { pathToFileURL } from 'node:url'
 import type { Browser, BrowserContext, Page, Route } from 'playwright-core'
-import { mensagemDoErro } from '#main/base/erros'
+import { ignorar, mensagemDoErro } from '#main/base/erros'
 import { dentroDoPrazo } from '#main/base/prazo'
-import { pastaDeDados } from '#main/plataforma/aplicativo'
 import { lancarSemPerfil } from '#main/plataforma/lancamento'
 import { avaliarAParte, fioDe } from '#main/plataforma/navegador'
 import { type Aberto, type Lancamento, ProcessoOculto } from './processo-oculto'
+import { anotarPerfilTemporario } from './sobras'
 
 /** Uma página a desenhar, sem scripts e sem rede. */
 export type Folha = {
@@ -50,9 +50,11 @@ const FIXAR_O_PAPEL = `{
   document.adoptedStyleSheets = [papel]
 }`
 
-const pastaDosRascunhos = (): string => join(pastaDeDados(), 'rascunhos-da-impressora')
+/** Sem esta marca o navegador não diz em que perfil o playwright o abriu. */
+const DIZER_OS_ARGUMENTOS = '--enable-automation'
+const DO_PERFIL = '--user-data-dir='
 
-let navegador: ProcessoOculto<Impressora> | undefined
+const navegador = new ProcessoOculto({ abrir: abrirSemRede })
 
 /** Um PNG do tamanho exato da folha; `null` quando ela não abriu. */
 export const fotografar = (folha: Folha): Promise<Buffer | null> =>
@@ -71,7 +73,6 @@ export const imprimir = (folha: Folha): Promise<Buffer | null> =>
 
 async function comAFolhaAberta(folha: Folha, desenhar: (pagina: Page) => Promise<Buffer>) {
   if (folha.html.length > TETO_DA_FOLHA) throw new Error(`a página passa de ${TETO_DA_FOLHA_MB} MB.`)
-  navegador ??= new ProcessoOculto({ pasta: pastaDosRascunhos(), abrir: abrirSemRede })
   const { contexto: impressora, devolver } = await navegador.emprestar()
   let contexto: BrowserContext | undefined
   const trabalhar = async () => {
@@ -82,7 +83,7 @@ async function comAFolhaAberta(folha: Folha, desenhar: (pagina: Page) => Promise
       acceptDownloads: false,
     })
     const pagina = await contexto.newPage()
-    return { desenho: (await carregar(pagina, folha)) ? await desenhar(pagina) : null }
+    return { desenho: (await carregar(pagina, folha, impressora.perfil)) ? await desenhar(pagina) : null }
   }
   try {
     const feito = await dentroDoPrazo(trabalhar(), folha.prazoDaCarga + PRAZO_DO_DESENHO)
@@ -98,20 +99,21 @@ async function comAFolhaAberta(folha: Folha, desenhar: (pagina: Page) => Promise
   }
 }
 
-async function abrirSemRede({ programa, argumentos }: Lancamento): Promise<Impressora> {
-  // Um rascunho só sobra quando o aplicativo cai no meio de um trabalho.
-  await rm(pastaDosRascunhos(), { recursive: true, force: true }).catch(ignorar)
-  const processo = await lancarSemPerfil(programa, [...argumentos, ...SEM_REDE])
-  return {
-    processo,
-    close: () => processo.close(),
-    once: (_close, avisar) => processo.once('disconnected', avisar),
-  }
+async function abrirSemRede({ programa, argumentos, rastro }: Lancamento): Promise<Impressora> {
+  const processo = await lancarSemPerfil(programa, [...argumentos, ...SEM_REDE, DIZER_OS_ARGUMENTOS])
+  const saiu = new Promise((avisar) => processo.once('disconnected', avisar))
+  const fio = await processo.newBrowserCDPSession()
+  const linha = await fio.send('Browser.getBrowserCommandLine')
+  const perfil = linha.arguments.find((argumento) => argumento.startsWith(DO_PERFIL))?.slice(DO_PERFIL.length)
+  if (!perfil) throw new Error('Ele não disse onde está o perfil.')
+  await anotarPerfilTemporario(rastro, perfil)
+  return { processo, navegador: fio, perfil, saiu, fechar: () => processo.close() }
 }
 
 /** Por um arquivo: mandados em uma mensagem, 10 MB de fotos parariam o aplicativo por um terço de segundo. */
-async function carregar(pagina: Page, folha: Folha): Promise<boolean> {
-  const rascunho = join(pastaDosRascunhos(), `${randomUUID()}.html`)
+async function carregar(pagina: Page, folha: Folha, perfil: string): Promise<boolean> {
+  // Dentro do perfil, some com ele mesmo que o aplicativo caia no meio do trabalho.
+  const rascunho = join(perfil, `${randomUUID()}.html`)
   const atender = async (rota: Route) => {
     const pedido = rota.request()
     // Na caixa de areia a página não navega: só a nossa carga chega aqui.
@@ -122,7 +124,6 @@ async function carregar(pagina: Page, folha: Folha): Promise<boolean> {
     return pode ? rota.continue() : rota.abort('aborted')
   }
   try {
-    await mkdir(pastaDosRascunhos(), { recursive: true })
     await writeFile(rascunho, comAMarcaDoUtf8(folha.html), { mode: 0o600 })
     await Promise.all([
       porNaCaixaDeAreia(pagina),
@@ -133,7 +134,7 @@ async function carregar(pagina: Page, folha: Folha): Promise<boolean> {
     ])
     return await pagina.goto(folha.endereco, { timeout: folha.prazoDaCarga }).then(
       () => true,
-      (erro: unknown) => (navegador?.estado === 'fechado' ? Promise.reject(erro) : false),
+      (erro: unknown) => (navegador.estado === 'fechado' ? Promise.reject(erro) : false),
     )
   } finally {
     await rm(rascunho, { force: true }).catch(ignorar)
@@ -160,5 +161,3 @@ async function porNaCaixaDeAreia(pagina: Page): Promise<void> {
   })
   await fio.send('Fetch.enable', { patterns: [{ resourceType: 'Document', requestStage: 'Response' }] })
 }
-
-function ignorar(): void {}

@@ -1,20 +1,17 @@
-import { basename, join } from 'node:path'
-import { mensagemDoErro } from '#main/base/erros'
+import { ignorar } from '#main/base/erros'
 import { dentroDoPrazo } from '#main/base/prazo'
 import { estaSaindo } from '#main/plataforma/ciclo'
-import { PRAZO_DO_NAVEGADOR } from '#main/plataforma/lancamento'
-import { navegadoresInstalados } from '#main/plataforma/navegador-instalado'
+import { noPrimeiroQueServe, PRAZO_DO_NAVEGADOR } from '#main/plataforma/lancamento'
 import { marcarParaOFreio } from './freio'
 import { apagarRastro, argumentoDoRastro, deixarRastro, encerrarPeloRastro } from './sobras'
+import { type Vigiado, vigiar } from './vigia'
 
 /** O que se precisa de um navegador aberto, seja quem for que fale com ele. */
-export type Aberto = { close(): Promise<void>; once(evento: 'close', avisar: () => void): unknown }
+export type Aberto = Vigiado & { saiu: Promise<unknown>; fechar(): Promise<void> }
 
-export type Lancamento = { programa: string; perfil: string; argumentos: string[] }
+export type Lancamento = { programa: string; argumentos: string[]; rastro: string }
 
 export type FichaDoProcesso<Contexto> = {
-  /** Cada programa tem o seu perfil aqui dentro: um navegador recusa ou estraga o de outro. */
-  pasta: string
   /** Se falhar ou demorar, este programa não serve. */
   abrir(lancamento: Lancamento): Promise<Contexto>
   antesDeFechar?(contexto: Contexto): Promise<void>
@@ -37,10 +34,7 @@ const PRAZO_PARA_FECHAR = 10_000
 /** Com este teto, uma página que come memória derruba só a aba dela. */
 const ARGUMENTOS = ['--js-flags=--max-old-space-size=512', '--lang=pt-BR']
 
-/** Um que não serve pode levar o prazo inteiro para dizer isso: não a cada abertura. */
-let oQueServiu: string | undefined
-
-/** Um navegador sem janela: abre no primeiro empréstimo e fecha no ócio, no freio ou com o aplicativo. */
+/** Um navegador além do principal: abre no primeiro empréstimo e fecha no ócio, no freio, no teto ou na saída. */
 export class ProcessoOculto<Contexto extends Aberto> {
   private vida: Vida<Contexto> | undefined
   private fechamento: Promise<void> = Promise.resolve()
@@ -84,14 +78,26 @@ export class ProcessoOculto<Contexto extends Aberto> {
     return this.fechamento
   }
 
+  /** Para mexer no perfil: o próximo empréstimo espera também por isto. */
+  comEleFechado(mexer: () => Promise<unknown>): Promise<unknown> {
+    const mexida = this.fechar().then(mexer)
+    this.fechamento = mexida.then(ignorar, ignorar)
+    return mexida
+  }
+
   private nascer(): Vida<Contexto> {
     const vida: Vida<Contexto> = {
       processo: this.fechamento.then(() => abrirOPrimeiroQueServe(this.ficha)),
       usos: 0,
       desmarcar: marcarParaOFreio({ fechar: () => this.fechar() }),
     }
-    const morreu = () => void (vida === this.vida && this.fechar())
-    vida.processo.then(({ contexto }) => contexto.once('close', morreu), morreu)
+    const acabar = () => void (vida === this.vida && this.fechar())
+    vida.processo.then(async ({ contexto }) => {
+      const pararDeVigiar = vigiar(contexto, acabar)
+      await contexto.saiu
+      pararDeVigiar()
+      acabar()
+    }, acabar)
     return vida
   }
 }
@@ -99,24 +105,20 @@ export class ProcessoOculto<Contexto extends Aberto> {
 async function abrirOPrimeiroQueServe<Contexto>(
   ficha: FichaDoProcesso<Contexto>,
 ): Promise<Processo<Contexto>> {
-  const programas = navegadoresInstalados().sort(
-    (a, b) => Number(b === oQueServiu) - Number(a === oQueServiu),
-  )
-  for (const programa of programas) {
+  const processo = await noPrimeiroQueServe(async (programa) => {
     const rastro = await deixarRastro()
     try {
-      const perfil = join(ficha.pasta, basename(programa, '.exe'))
       const argumentos = [...ARGUMENTOS, argumentoDoRastro(rastro)]
-      const contexto = await dentroDoPrazo(ficha.abrir({ programa, perfil, argumentos }), PRAZO_DO_NAVEGADOR)
+      const contexto = await dentroDoPrazo(ficha.abrir({ programa, argumentos, rastro }), PRAZO_DO_NAVEGADOR)
       if (!contexto) throw new Error('Ele não atendeu no prazo.')
-      oQueServiu = programa
       return { contexto, rastro }
     } catch (erro) {
-      console.error(`[navegador] ${programa} não abriu oculto:`, mensagemDoErro(erro))
       await encerrarPeloRastro([rastro]).catch(ignorar)
+      throw erro
     }
-  }
-  throw new Error('Nenhum navegador deste computador abriu.')
+  })
+  if (!processo) throw new Error('Nenhum navegador deste computador abriu.')
+  return processo
 }
 
 async function encerrar<Contexto extends Aberto>(
@@ -125,8 +127,6 @@ async function encerrar<Contexto extends Aberto>(
 ): Promise<void> {
   if (ficha.antesDeFechar)
     await dentroDoPrazo(ficha.antesDeFechar(contexto), PRAZO_DA_DESPEDIDA).catch(ignorar)
-  const fechou = (await dentroDoPrazo(contexto.close(), PRAZO_PARA_FECHAR).catch(() => null)) !== null
+  const fechou = (await dentroDoPrazo(contexto.fechar(), PRAZO_PARA_FECHAR).catch(() => null)) !== null
   await (fechou ? apagarRastro(rastro) : encerrarPeloRastro([rastro]))
 }
-
-function ignorar(): void {}

@@ -38,7 +38,8 @@ beforeAll(async () => {
 async function pedir(pedido: string, turnos: Turno[], resposta: string): Promise<void> {
   loja.servico.roteirizar(pedido, [...turnos, { texto: resposta }])
   await loja.pagina.getByRole('textbox').fill(pedido)
-  await loja.pagina.keyboard.press('Enter')
+  // O botão espera a apresentação dela acabar; um Enter nessa hora se perderia.
+  await loja.pagina.getByRole('button', { name: 'Enviar' }).click()
   await loja.pagina.getByText(resposta).waitFor()
 }
 

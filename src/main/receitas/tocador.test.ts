@@ -221,7 +221,8 @@ test('o freio para a que está rodando, e com a navegação desligada nenhuma co
   paginas.set('/freio', pararTudo)
   const passos = [clicar({ texto: 'Ir' }), { acao: 'aguardar', alvo: { id: 'nunca' } }]
   expect(await tocar(`<a onclick="fetch('/freio')">Ir</a>`, passos)).toEqual([
-    '3: não consegui rodar na página: a janela foi fechada',
+    // O freio pode chegar ainda durante o clique.
+    expect.stringMatching(/^[23]: não consegui rodar na página: a janela foi fechada$/),
   ])
   configurarNavegacao(false)
   expect(await tocar('', [])).toEqual([

@@ -31,7 +31,7 @@ export type Internet = {
 /** Os endereços dos sites. Nenhum pacote vai a eles. */
 export const IP_PUBLICO = '93.184.216.34'
 export const IPV6_PUBLICO = '2606:2800:220:1::34'
-export const SEGREDO_DA_REDE_INTERNA = 'senha-do-roteador'
+const SEGREDO_DA_REDE_INTERNA = 'senha-do-roteador'
 
 const DESVIO = new URL('desvio.mjs', import.meta.url).href
 const COMECO_DE_TLS = 0x16

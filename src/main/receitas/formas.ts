@@ -14,7 +14,7 @@ export const listaDeValidos = <T>(forma: z.ZodType<T>) =>
     .optional()
     .transform((bruto) => listaDe(bruto).flatMap((item) => forma.safeParse(item).data ?? []))
 
-export const ALVO: z.ZodType<AlvoDoPasso> = z.object({
+const ALVO: z.ZodType<AlvoDoPasso> = z.object({
   texto: textoOuNada,
   rotulo: textoOuNada,
   id: textoOuNada,

@@ -3,8 +3,7 @@ import type { AlvoDoPasso, PassoDaReceita } from '#shared/receitas'
 export const passosLegiveis = (passos: readonly PassoDaReceita[]): string[] =>
   passos.map((passo, i) => descreverPasso(passo, i + 1))
 
-export const descreverPasso = (passo: PassoDaReceita, numero: number): string =>
-  `${numero}. ${oQueFaz(passo)}`
+const descreverPasso = (passo: PassoDaReceita, numero: number): string => `${numero}. ${oQueFaz(passo)}`
 
 function oQueFaz({ acao, url = '', alvo = {}, valor = '', segredo, nome }: PassoDaReceita): string {
   const onde = `"${nomeDoAlvo(alvo)}"`

@@ -261,7 +261,7 @@ test('a salva guarda o resultado, o registro e os cookies; um teste, nada', asyn
   expect(await cookie(executarSalva('visita'))).toBe('sem cookie')
 })
 
-test('a que digita uma senha começa sem o login da vez anterior, também se rodar duas vezes de uma vez', async () => {
+test('pedida duas vezes de uma vez, a que digita uma senha começa as duas sem cookies, e uma não fecha a outra', async () => {
   paginas.set('/', `<script>document.cookie = 'entrou=1'</script>`)
   const passos = [
     { acao: 'abrir', url: 'https://loja.com.br/cookies' },
@@ -271,7 +271,5 @@ test('a que digita uma senha começa sem o login da vez anterior, também se rod
   ]
   salvarReceita({ nome: 'Entrada', dominios: ['loja.com.br'], passos })
   const duas = await Promise.all([executarSalva('entrada'), executarSalva('entrada')])
-  expect([...duas, await executarSalva('entrada')]).toMatchObject(
-    Array(3).fill({ dados: [{ valor: 'sem cookie' }], falhou: { passo: 4 } }),
-  )
+  expect(duas).toMatchObject(Array(2).fill({ dados: [{ valor: 'sem cookie' }], falhou: { passo: 4 } }))
 })

@@ -26,7 +26,7 @@ export type Folha = {
 type Impressora = Aberto & { processo: Browser }
 
 /** A página passa inteira pela memória do aplicativo. */
-export const TETO_DA_FOLHA_MB = 64
+const TETO_DA_FOLHA_MB = 64
 export const TETO_DA_FOLHA = TETO_DA_FOLHA_MB * 1024 * 1024
 
 const PRAZO_DO_DESENHO = 15_000

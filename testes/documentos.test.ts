@@ -31,6 +31,8 @@ beforeAll(async () => {
     `talvim.empresa.salvar(${JSON.stringify({ nome: 'Padaria Sol', marca: { logo } })})`,
   )
 
+  // Enquanto ela se apresenta, o botão de enviar vira o de parar debaixo do clique.
+  await loja.sossegar()
   await loja.pagina.getByTitle('Obreleiro (Chat)', { exact: true }).click()
   await loja.pagina.getByRole('navigation', { name: 'Canais' }).getByRole('button', { name: 'Lia' }).click()
 })
@@ -38,7 +40,6 @@ beforeAll(async () => {
 async function pedir(pedido: string, turnos: Turno[], resposta: string): Promise<void> {
   loja.servico.roteirizar(pedido, [...turnos, { texto: resposta }])
   await loja.pagina.getByRole('textbox').fill(pedido)
-  // O botão espera a apresentação dela acabar; um Enter nessa hora se perderia.
   await loja.pagina.getByRole('button', { name: 'Enviar' }).click()
   await loja.pagina.getByText(resposta).waitFor()
 }

@@ -7,6 +7,7 @@ import { criarGuarda } from '#main/agents/guarda/guarda'
 import { ferrolhoAberto } from '#main/agents/origens/ferrolho'
 import { citarTextoDeTerceiro } from '#main/agents/terceiros/citacao'
 import { criarBases } from '#main/caminhos/caminhos-da-ferramenta'
+import { abrirStore } from '#main/store/store'
 import { emMs, type Medida, mediana } from './medida'
 
 const TAMANHO_DO_TEXTO = 100_000
@@ -26,6 +27,7 @@ async function medirDecisao(): Promise<Medida> {
     mkdirSync(empresa)
     writeFileSync(arquivo, 'nota')
 
+    abrirStore((nome) => join(raiz, nome))
     const guarda = guardaDoGestor(empresa)
     const decidir = async () => {
       const resposta = await guarda('Read', { file_path: arquivo }, { toolUseID: 'medida' })

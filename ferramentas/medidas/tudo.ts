@@ -1,3 +1,5 @@
+import { spawnSync } from 'node:child_process'
+import { fileURLToPath } from 'node:url'
 import { medirAbertura } from './abertura'
 import { medirBancos } from './bancos'
 import { medirDocumentos } from './documentos'
@@ -31,19 +33,23 @@ if (pedidos.some((pedido) => !ASSUNTOS.has(pedido))) {
   process.exit(1)
 }
 
-const medidas: Medida[] = []
-for (const [assunto, medir] of ASSUNTOS)
-  if (pedidos.length === 0 || pedidos.includes(assunto)) medidas.push(...(await medir()))
+const [unico, ...outros] = pedidos
+const medir = outros.length === 0 && ASSUNTOS.get(unico ?? '')
+if (medir) mostrar(await medir())
+else for (const assunto of pedidos.length > 0 ? pedidos : ASSUNTOS.keys()) medirAParte(assunto)
 
-const linhas = [COLUNAS, ...medidas.map(emColunas)]
-const larguras = COLUNAS.map((_, coluna) => Math.max(...linhas.map((linha) => linha[coluna]?.length ?? 0)))
-for (const linha of linhas)
-  console.log(
-    linha
-      .map((celula, coluna) => celula.padEnd(larguras[coluna] ?? 0))
-      .join('  ')
-      .trimEnd(),
-  )
+/** Um processo por assunto: o que um deixa na memória não pesa no seguinte, e o que falha não leva os outros. */
+function medirAParte(assunto: string): void {
+  const argumentos = [...process.execArgv, fileURLToPath(import.meta.url), assunto]
+  if (spawnSync(process.execPath, argumentos, { stdio: 'inherit' }).status !== 0) process.exitCode = 1
+}
+
+function mostrar(medidas: Medida[]): void {
+  const linhas = [COLUNAS, ...medidas.map(emColunas)]
+  const larguras = COLUNAS.map((_, coluna) => Math.max(...linhas.map((linha) => linha[coluna]?.length ?? 0)))
+  const alinhar = (linha: string[]) => linha.map((celula, coluna) => celula.padEnd(larguras[coluna] ?? 0))
+  console.log(`${linhas.map((linha) => alinhar(linha).join('  ').trimEnd()).join('\n')}\n`)
+}
 
 function emColunas({ nome, valor, referencia, razao, meta }: Medida): string[] {
   return [nome, valor, referencia, numero(razao, 2), meta === undefined ? '' : desfecho(razao, meta)]

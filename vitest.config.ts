@@ -9,6 +9,8 @@ export default defineConfig({
       WEBHOOK_TOKEN: '',
       DBUS_SESSION_BUS_ADDRESS: 'unix:path=/dev/null',
     },
+    // Cada navegador de um teste já ocupa mais de um núcleo: mais arquivos ao mesmo tempo só atrasam todos.
+    maxWorkers: '65%',
     // Os prazos só pegam o que travou: em uma máquina ocupada, carregar o aplicativo já leva segundos.
     testTimeout: 30_000,
     hookTimeout: 60_000,

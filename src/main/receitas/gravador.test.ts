@@ -85,7 +85,7 @@ test('cliques e campos viram passos, uma vez cada, e a página não grava nada s
     <div class="barra b2024 topo larga"><b></b><button id="ember1a2b3c4d"><b>Filtrar</b></button></div>
     <label><input type="checkbox" id="mostrar-senha"><span>Só em estoque</span></label>
     <input id="f:1" title="Observação"> <select id="uf" aria-label="Estado"><option>AM<option>PA</select>
-    <iframe src="https://parceira.com.br/"></iframe><a href="/nova" target="_blank">Em outra janela</a>
+    <iframe></iframe><a href="/nova" target="_blank">Em outra janela</a>
     <a href="https://parceira.com.br/">Parceira</a>
     <script>
       addEventListener('click', (clique) => clique.stopImmediatePropagation(), true)
@@ -99,6 +99,8 @@ test('cliques e campos viram passos, uma vez cada, e a página não grava nada s
   await janela.keyboard.insertText('a'.repeat(300))
   await janela.keyboard.press('Tab')
   await janela.keyboard.press('ArrowDown')
+  // Só agora: o playwright que se liga com o quadro de outro site ainda carregando o toma pela página.
+  await janela.evaluate(`document.querySelector('iframe').src = 'https://parceira.com.br/'`)
   await janela.frameLocator('iframe').getByRole('button').click()
   await janela.getByText('Em outra janela').click()
   await janela.getByText('Parceira').click()

@@ -1,6 +1,6 @@
 import type { ElementoDescrito } from '#shared/na-pagina'
 import type { AlvoDoPasso, ModoDaGravacao } from '#shared/receitas'
-import { comecoDe, conteudoDe, ehCampoDeSenha, limpar, TETO_DO_TEXTO } from './elementos'
+import { comecoDe, conteudoDe, ehCampoDeSenha, limpar, ROTULOS, TETO_DO_TEXTO } from './elementos'
 
 export const CLASSE_DO_DESTAQUE: Record<ModoDaGravacao, string> = {
   clique: 'talvim-clique',
@@ -27,7 +27,7 @@ export function descrever(elemento: Element): ElementoDescrito {
 }
 
 function rotuloDe(elemento: Element): string | undefined {
-  const rotulos = ['aria-label', 'title', 'placeholder'].map((nome) => limpar(elemento.getAttribute(nome)))
+  const rotulos = ROTULOS.map((nome) => limpar(elemento.getAttribute(nome)))
   return rotulos.find((rotulo) => rotulo && rotulo.length <= TETO_DO_ROTULO)
 }
 

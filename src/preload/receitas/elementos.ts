@@ -2,6 +2,7 @@ export type Campo = HTMLInputElement | HTMLTextAreaElement | HTMLSelectElement
 
 export const CLICAVEIS = 'a, button, input, select, textarea, [role="button"], [onclick]'
 export const TETO_DO_TEXTO = 60
+export const ROTULOS = ['aria-label', 'title', 'placeholder']
 
 const SEM_DIGITACAO = ['checkbox', 'radio', 'button', 'submit', 'reset', 'image']
 const PISTAS_DE_SENHA = ['name', 'id', 'autocomplete', 'aria-label', 'placeholder']

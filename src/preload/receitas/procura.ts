@@ -1,9 +1,17 @@
 import type { OrdemAoTocador } from '#shared/na-pagina'
 import type { AlvoDoPasso } from '#shared/receitas'
-import { CLICAVEIS, comecoDe, conteudoDe, ehCampo, ehCampoDeSenha, limpar, TETO_DO_TEXTO } from './elementos'
+import {
+  CLICAVEIS,
+  comecoDe,
+  conteudoDe,
+  ehCampo,
+  ehCampoDeSenha,
+  limpar,
+  ROTULOS,
+  TETO_DO_TEXTO,
+} from './elementos'
 
 const COM_TEXTO = 'a, button, input, select, textarea, td, th, span, div, h1, h2, h3, p, li, label'
-const ROTULOS = ['aria-label', 'title', 'placeholder']
 
 export function procurar({ acao, alvo, segredo }: OrdemAoTocador): Element | undefined {
   const preenche = acao === 'digitar' || acao === 'escolher'

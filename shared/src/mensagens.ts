@@ -1,5 +1,7 @@
 export type Autor = { kind: 'ant' | 'gestor' | 'sistema'; id: string; name: string }
 
+export const O_GESTOR: Readonly<Autor> = { kind: 'gestor', id: 'gestor', name: 'Você' }
+
 export type ArquivoEntregue = { caminho: string; nome: string; operacao: 'criado' | 'atualizado' }
 
 /** Como a linha do gestor chegou pelo WhatsApp: o áudio ou documento guardado, ou texto digitado. */

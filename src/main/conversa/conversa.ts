@@ -14,7 +14,7 @@ import { store } from '#main/store/store'
 import { publicarMensagem } from '#main/tela/mensagens'
 import type { Atendentes } from '#shared/canais'
 import type { CanalDeGrupo } from '#shared/chat'
-import type { HillMessage } from '#shared/mensagens'
+import { type HillMessage, O_GESTOR } from '#shared/mensagens'
 import { nomeComEspecialidade } from '#shared/obrelas'
 
 export const canaisDaConversa = {
@@ -45,7 +45,7 @@ function enviarMensagem(canal: string, texto: string, anexos: string[] = []): Hi
   const mensagem = store.appendMessage({
     id: randomUUID(),
     channelId: canal,
-    from: { kind: 'gestor', id: 'gestor', name: 'Você' },
+    from: { ...O_GESTOR },
     text: comNomesDosAnexos(texto, anexos),
     createdAt: new Date().toISOString(),
     ...(anexos.length > 0 && { anexos }),

@@ -4,13 +4,11 @@ import { digitosDoNumero } from '#main/base/chats'
 import { mensagemDoErro } from '#main/base/erros'
 import { gravacaoDoClienteTravada } from '#main/base/trava'
 import { store } from '#main/store/store'
-import type { Autor, Chegada } from '#shared/mensagens'
+import { type Chegada, O_GESTOR } from '#shared/mensagens'
 import { nomeDaObrela } from '#shared/obrelas'
 
 /** `chegada` só nas falas dele. */
 export type FalaNaConversa = Fala & { slot: number; chegada?: Chegada }
-
-const O_GESTOR: Autor = { kind: 'gestor', id: 'gestor', name: 'Você' }
 
 /** Um trabalho por vez, na ordem dos pedidos. Nunca rejeita: o que falha responde a `reserva`. */
 export async function emOrdemNaConversa<T>(

@@ -5,7 +5,7 @@ import { lerArquivoDeConexoes, linhasDoEditor } from '#main/conexoes/editor/linh
 import { testarSistema } from '#main/conexoes/editor/teste'
 import { MASCARA_SIGILO } from '#main/store/conversas/mensagens'
 import { store } from '#main/store/store'
-import type { HillMessage } from '#shared/mensagens'
+import { type HillMessage, O_GESTOR } from '#shared/mensagens'
 import {
   type ColetaDeSegredo,
   cancelarColeta,
@@ -35,7 +35,7 @@ export function receberCredencialDoGestor(
   const mascarada = store.appendMessage({
     id: randomUUID(),
     channelId: coleta.obrelaId,
-    from: { kind: 'gestor', id: 'gestor', name: 'Você' },
+    from: { ...O_GESTOR },
     text: MASCARA_SIGILO,
     createdAt: new Date().toISOString(),
   })

@@ -21,4 +21,4 @@ export function formatarDuracao(segundos: number | undefined): string {
 
 const horaDe = (data: Date): string => `${doisDigitos(data.getHours())}:${doisDigitos(data.getMinutes())}`
 
-const doisDigitos = (numero: number): string => String(numero).padStart(2, '0')
+export const doisDigitos = (numero: number): string => String(numero).padStart(2, '0')

@@ -1,4 +1,5 @@
 import { Socket } from 'node:net'
+import { ignorar } from '#main/base/erros'
 import { tentar } from '#main/caminhos/disco'
 import type { Tabela } from '#main/conexoes/tabela'
 import type { Dialeto } from '#shared/conexoes'
@@ -56,7 +57,7 @@ function abrirLigacao(): { ligacao: Ligacao; queda: Promise<never>; fechar: () =
     rejeitar = comErro
   })
   // Ela pode cair enquanto o cliente carrega, antes de alguém estar esperando.
-  queda.catch(() => {})
+  queda.catch(ignorar)
 
   const ligacao: Ligacao = {
     novoSoquete() {

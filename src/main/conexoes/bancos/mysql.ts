@@ -1,6 +1,7 @@
 import { once } from 'node:events'
 import type { Socket } from 'node:net'
 import mysql from 'mysql2'
+import { ignorar } from '#main/base/erros'
 import type { Tabela } from '#main/conexoes/tabela'
 import { Coletor, comoFoiGravado } from './coletor'
 import type { Motor, PedidoAoBanco } from './pedido'
@@ -23,7 +24,7 @@ export const consultar: Motor = async (pedido, ligacao) => {
     return await ler(conexao, prazoNoComando ? comOPrazo(pedido) : pedido)
   } finally {
     // Sem esperar: no teto, a despedida só sairia depois de chegar o resultado inteiro.
-    conexao.end(() => {})
+    conexao.end(ignorar)
   }
 }
 

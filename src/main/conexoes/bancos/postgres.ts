@@ -1,6 +1,6 @@
 import pg from 'pg'
 import Cursor from 'pg-cursor'
-import { mensagemDoErro } from '#main/base/erros'
+import { ignorar, mensagemDoErro } from '#main/base/erros'
 import { Coletor } from './coletor'
 import type { Ligacao, Motor, PedidoAoBanco } from './pedido'
 
@@ -35,7 +35,7 @@ export const consultar: Motor = async (pedido, ligacao) => {
     const afetadas = pedido.escrita ? (rowCount ?? undefined) : undefined
     return { ...coletor.tabela, colunas: fields.map(({ name }) => name), afetadas }
   } finally {
-    cliente.end(() => {})
+    cliente.end(ignorar)
   }
 }
 

@@ -1,3 +1,5 @@
+import { doisDigitos } from '#main/base/tempo'
+
 /** No arquivo, data e hora são um número de dias: só o formato da célula diz o que ele é. */
 export type Formato = 'numero' | 'data' | 'data-e-hora' | 'hora' | 'duracao'
 
@@ -53,5 +55,3 @@ function dataDoSerial(dias: number, comHora: boolean, anoBase: AnoBase): string 
   const [data = '', hora = ''] = instante.toISOString().split('T')
   return comHora ? `${data} ${hora.slice(0, 5)}` : data
 }
-
-const doisDigitos = (numero: number): string => String(numero).padStart(2, '0')

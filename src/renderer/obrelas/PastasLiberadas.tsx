@@ -56,11 +56,10 @@ export function PastasLiberadas({ ant, acessos }: Props) {
 }
 
 type PropsDaPasta = {
-  mudarModo: AcessosDaObrela['mudarModo']
-  remover: (caminho: string) => void
-
   pasta: PastaLiberada
   podeEscrever: boolean
+  mudarModo: AcessosDaObrela['mudarModo']
+  remover: (caminho: string) => void
 }
 
 function Pasta({ pasta, podeEscrever, mudarModo, remover }: PropsDaPasta) {

@@ -1,12 +1,6 @@
 import { apiBarradaNoGuarda } from '#main/agents/guarda/guarda'
 import { chamaApi, conexoesAqui } from '#main/agents/kit/condicoes'
-import {
-  campoSemValor,
-  chaveForaDoEscopo,
-  detalheDeChaveFora,
-  linhasDoEscopo,
-  valoresFinais,
-} from '#main/agents/kit/escopo'
+import { campoSemValor, chaveForaDoEscopo, detalheDeChaveFora, valoresFinais } from '#main/agents/kit/escopo'
 import { type ExecucaoDasFerramentas, ferramenta, lembrancaDaExecucao } from '#main/agents/kit/ferramenta'
 import { armarFerrolho } from '#main/agents/origens/ferrolho'
 import { citarRespostaDeApi } from '#main/agents/terceiros/citacao'
@@ -14,7 +8,7 @@ import { chamarEndpoint, type ResultadoDaChamada } from '#main/conexoes/apis/cha
 import { type MotivoDaApi, recusaDaApi } from '#main/conexoes/apis/recusas'
 import { registroDeChamada } from '#main/conexoes/usos'
 import { mapaDeValores, umDosNomes } from './campos'
-import { descricaoComLista, resumirComCampos } from './resumos'
+import { descricaoComEscopo, resumirComCampos } from './resumos'
 import { avisarApi, quemUsa } from './uso-de-conexao'
 
 const TETO_CHAMADAS = 6
@@ -37,11 +31,8 @@ const gastos = lembrancaDaExecucao(() => ({ chamadasFeitas: 0 }))
 export const chamarApi = ferramenta({
   nome: 'chamar_api',
   quando: chamaApi,
-  descricao(execucao) {
-    const apis = apisDaExecucao(execucao)
-    const doEscopo = linhasDoEscopo(execucao.fatos.escopo, apis[0]?.nome ?? '')
-    return descricaoComLista(DESCRICAO, apis.map(resumirComCampos), doEscopo)
-  },
+  descricao: (execucao) =>
+    descricaoComEscopo(DESCRICAO, apisDaExecucao(execucao), resumirComCampos, execucao.fatos),
   campos: (execucao) => ({
     endpoint: umDosNomes(apisDaExecucao(execucao), 'Nome exato de uma das integrações da lista (não é URL)'),
     valores: mapaDeValores(

@@ -1,11 +1,11 @@
 import { conexoesAqui, consultaBanco } from '#main/agents/kit/condicoes'
-import { chaveForaDoEscopo, detalheDeChaveFora, linhasDoEscopo, valoresFinais } from '#main/agents/kit/escopo'
+import { chaveForaDoEscopo, detalheDeChaveFora, valoresFinais } from '#main/agents/kit/escopo'
 import { type ExecucaoDasFerramentas, ferramenta } from '#main/agents/kit/ferramenta'
 import * as bancos from '#main/conexoes/bancos/consultas'
 import { registroSemConexao } from '#main/conexoes/usos'
 import { mapaDeValores, umDosNomes } from './campos'
 import { type Consulta, dentroDoTeto, entregarConexao, recusarConsulta, registrarRecusa } from './consulta'
-import { descricaoComLista, resumirComCampos } from './resumos'
+import { descricaoComEscopo, resumirComCampos } from './resumos'
 import { quemUsa } from './uso-de-conexao'
 
 const DESCRICAO = `
@@ -18,11 +18,8 @@ Consultas liberadas para você:`
 export const consultarBanco = ferramenta({
   nome: 'consultar_banco',
   quando: consultaBanco,
-  descricao(execucao) {
-    const consultas = consultasDaExecucao(execucao)
-    const doEscopo = linhasDoEscopo(execucao.fatos.escopo, consultas[0]?.nome ?? '')
-    return descricaoComLista(DESCRICAO, consultas.map(resumirComCampos), doEscopo)
-  },
+  descricao: (execucao) =>
+    descricaoComEscopo(DESCRICAO, consultasDaExecucao(execucao), resumirComCampos, execucao.fatos),
   campos: (execucao) => ({
     consulta: umDosNomes(
       consultasDaExecucao(execucao),

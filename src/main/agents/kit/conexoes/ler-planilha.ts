@@ -5,7 +5,6 @@ import {
   camposDeclarados,
   chaveForaDoEscopo,
   detalheDeChaveFora,
-  linhasDoEscopo,
   valoresFinais,
 } from '#main/agents/kit/escopo'
 import { type ExecucaoDasFerramentas, type Ferramenta, ferramenta } from '#main/agents/kit/ferramenta'
@@ -18,7 +17,7 @@ import { registroDePlanilha } from '#main/conexoes/usos'
 import { mapaDeValores, textoOpcional, umDosNomes } from './campos'
 import { type Consulta, dentroDoTeto, entregarConexao, recusarConsulta, registrarRecusa } from './consulta'
 import { moldeDePlanilha } from './molde-de-planilha'
-import { descricaoComLista, resumirPlanilha } from './resumos'
+import { descricaoComEscopo, resumirPlanilha } from './resumos'
 import { quemUsa } from './uso-de-conexao'
 
 const DESCRICAO = `
@@ -37,11 +36,8 @@ const LINHAS = z
 const COMUM = {
   nome: 'ler_planilha',
   quando: lePlanilha,
-  descricao(execucao: ExecucaoDasFerramentas) {
-    const daExecucao = planilhasDaExecucao(execucao)
-    const doEscopo = linhasDoEscopo(execucao.fatos.escopo, daExecucao[0]?.nome ?? '')
-    return descricaoComLista(DESCRICAO, daExecucao.map(resumirPlanilha), doEscopo)
-  },
+  descricao: (execucao: ExecucaoDasFerramentas) =>
+    descricaoComEscopo(DESCRICAO, planilhasDaExecucao(execucao), resumirPlanilha, execucao.fatos),
   soLe: true,
 } as const
 

@@ -1,10 +1,23 @@
+import { linhasDoEscopo } from '#main/agents/kit/escopo'
+import type { FatosDaExecucao } from '#main/agents/kit/fatos'
 import type { BancoPublico, ConsultaPublica, EndpointPublico, PlanilhaPublica } from '#main/conexoes/publicas'
 
 type Campo = { nome: string; obrigatorio: boolean; descricao: string }
 
-/** O texto fixo de uma ferramenta, o que ela alcança nesta execução e os limites da opção do menu. */
-export const descricaoComLista = (texto: string, resumos: string[], doEscopo: string[] = []): string =>
-  [texto.trim(), ...resumos.map((resumo) => `  · ${resumo}`), ...doEscopo].join('\n')
+/** O texto fixo de uma ferramenta e o que ela alcança nesta execução. */
+export const descricaoComLista = (texto: string, resumos: string[]): string =>
+  [texto.trim(), ...resumos.map((resumo) => `  · ${resumo}`)].join('\n')
+
+/** Em uma opção do menu a lista só tem o alvo dela, e os limites da opção vêm em seguida. */
+export function descricaoComEscopo<Conexao extends { nome: string }>(
+  texto: string,
+  conexoes: Conexao[],
+  resumir: (conexao: Conexao) => string,
+  { escopo }: FatosDaExecucao,
+): string {
+  const limites = linhasDoEscopo(escopo, conexoes[0]?.nome ?? '')
+  return [descricaoComLista(texto, conexoes.map(resumir)), ...limites].join('\n')
+}
 
 /** Serve à integração e à consulta, cujos campos são todos obrigatórios. */
 export function resumirComCampos(conexao: EndpointPublico | ConsultaPublica): string {

@@ -1,4 +1,5 @@
 import { z } from 'zod'
+import { doisDigitos } from '#main/base/tempo'
 import { marcaDeTempo } from '#main/caminhos/escrita'
 import { caminhosDaqui } from '#main/plataforma/caminhos'
 
@@ -20,5 +21,5 @@ export function nomeDeEntregaDeImagem(sugestao: string, tipo: string, agora = ne
   const nome = `${limpo}.${extensao}`
   // No Windows, "nul.png" não é um arquivo.
   if (limpo && !caminhosDaqui.nomeEnganoso(nome)) return nome
-  return `imagem-${marcaDeTempo(agora)}${String(agora.getSeconds()).padStart(2, '0')}.${extensao}`
+  return `imagem-${marcaDeTempo(agora)}${doisDigitos(agora.getSeconds())}.${extensao}`
 }

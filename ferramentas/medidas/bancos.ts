@@ -36,7 +36,6 @@ const SERVIDORES = [
 ]
 
 export async function medirBancos(): Promise<Medida[]> {
-  const antes = process.env.XDG_CONFIG_HOME
   const pasta = mkdtempSync(join(tmpdir(), 'medir-bancos-'))
   process.env.XDG_CONFIG_HOME = pasta
   try {
@@ -44,8 +43,6 @@ export async function medirBancos(): Promise<Medida[]> {
     for (const banco of SERVIDORES) medidas.push(...(await medirServidor(banco)))
     return medidas
   } finally {
-    if (antes === undefined) delete process.env.XDG_CONFIG_HOME
-    else process.env.XDG_CONFIG_HOME = antes
     rmSync(pasta, { recursive: true, force: true })
   }
 }

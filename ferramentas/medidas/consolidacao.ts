@@ -1,12 +1,10 @@
-import { monitorEventLoopDelay } from 'node:perf_hooks'
-import { setTimeout as esperar } from 'node:timers/promises'
 import { computadorDeTeste } from '#apoio/computador'
 import { usarConta } from '#apoio/conta'
 import { rodadaDaTrilha } from '#main/agents/consolidacao/consolidacao'
 import { TRILHA_DO_WHATSAPP, TRILHA_GERAL } from '#main/agents/consolidacao/trilhas'
 import { abrirStore } from '#main/store/store'
 import type { ServicoLocal } from '../../servico-local/servico'
-import { emMs, type Medida, numero } from './medida'
+import { contraOTeto, type Medida, maiorPausa, numero } from './medida'
 import { encher, MENSAGENS } from './store'
 
 const TETO_MS = 50
@@ -14,7 +12,6 @@ const UM_ANO_MS = 365 * 86_400_000
 
 /** O pior caso: um ano de conversa de uma Obrela só, nunca resumido, com as duas trilhas juntas. */
 export async function medirConsolidacao(servico: ServicoLocal): Promise<Medida[]> {
-  const ambiente = { ...process.env }
   const { log } = console
   console.log = () => {}
   const computador = computadorDeTeste()
@@ -37,22 +34,9 @@ export async function medirConsolidacao(servico: ServicoLocal): Promise<Medida[]
     const pausa = await maiorPausa(() => Promise.all(trilhas.map((trilha) => rodadaDaTrilha(trilha)())))
     if (!trilhas.every((trilha) => trilha.resumoAtual(id))) throw new Error('A rodada não fez os resumos.')
     const nome = `A maior parada ao resumir ${numero(MENSAGENS, 0)} mensagens, fora a gravação do estado`
-    return [{ nome, valor: emMs(pausa), referencia: emMs(TETO_MS), razao: pausa / TETO_MS, meta: 1 }]
+    return [contraOTeto(nome, pausa, TETO_MS)]
   } finally {
     console.log = log
     computador.apagar()
-    for (const nome of Object.keys(process.env)) if (!(nome in ambiente)) delete process.env[nome]
-    Object.assign(process.env, ambiente)
   }
-}
-
-async function maiorPausa(fazer: () => Promise<unknown>): Promise<number> {
-  const vigia = monitorEventLoopDelay({ resolution: 1 })
-  vigia.enable()
-  // O vigia só conta entre duas batidas suas.
-  await esperar(10)
-  await fazer()
-  await esperar(10)
-  vigia.disable()
-  return vigia.max / 1e6
 }

@@ -28,13 +28,10 @@ const RELATORIO = `<meta charset="utf-8"><h1>Vendas</h1><img src="foto.png">
 
 export async function medirDocumentos(): Promise<Medida[]> {
   const raiz = realpathSync(mkdtempSync(join(tmpdir(), 'medir-documentos-')))
-  const antes = process.env.XDG_CONFIG_HOME
   process.env.XDG_CONFIG_HOME = join(raiz, 'dados')
   try {
     return [...(await comparar(pdfEm(raiz))), ...(await comparar(arteEm(raiz)))]
   } finally {
-    if (antes === undefined) delete process.env.XDG_CONFIG_HOME
-    else process.env.XDG_CONFIG_HOME = antes
     rmSync(raiz, { recursive: true, force: true })
   }
 }

@@ -19,7 +19,6 @@ export async function medirGuarda(): Promise<Medida[]> {
 
 async function medirDecisao(): Promise<Medida> {
   const raiz = realpathSync(mkdtempSync(join(tmpdir(), 'medir-guarda-')))
-  const antes = process.env.XDG_CONFIG_HOME
   process.env.XDG_CONFIG_HOME = join(raiz, 'dados')
   try {
     const empresa = join(raiz, 'empresa')
@@ -43,8 +42,6 @@ async function medirDecisao(): Promise<Medida> {
       meta: 1,
     }
   } finally {
-    if (antes === undefined) delete process.env.XDG_CONFIG_HOME
-    else process.env.XDG_CONFIG_HOME = antes
     rmSync(raiz, { recursive: true, force: true })
   }
 }

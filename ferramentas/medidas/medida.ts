@@ -1,4 +1,6 @@
 import { readFileSync } from 'node:fs'
+import { monitorEventLoopDelay } from 'node:perf_hooks'
+import { setTimeout as esperar } from 'node:timers/promises'
 
 /** Uma linha da tabela: o que se mediu ao lado de uma referência da mesma hora e da mesma máquina. */
 export type Medida = {
@@ -25,4 +27,23 @@ export const mediana = (valores: number[]): number =>
 export function memoriaDe(pid: number | undefined): number {
   const [, kilobytes] = /VmRSS:\s+(\d+)/.exec(readFileSync(`/proc/${pid}/status`, 'utf8')) ?? []
   return Number(kilobytes) * 1024
+}
+
+export const contraOTeto = (nome: string, tempo: number, teto: number): Medida => ({
+  nome,
+  valor: emMs(tempo),
+  referencia: emMs(teto),
+  razao: tempo / teto,
+  meta: 1,
+})
+
+export async function maiorPausa(fazer: () => Promise<unknown>): Promise<number> {
+  const vigia = monitorEventLoopDelay({ resolution: 1 })
+  vigia.enable()
+  // O vigia só conta entre duas batidas suas.
+  await esperar(10)
+  await fazer()
+  await esperar(10)
+  vigia.disable()
+  return vigia.max / 1e6
 }

@@ -1,10 +1,9 @@
 import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { monitorEventLoopDelay } from 'node:perf_hooks'
 import { comTextos, montarXlsx } from '#apoio/planilhas'
 import { buscarNaPlanilha } from '#main/conexoes/planilhas/busca'
-import { emMs, type Medida, mediana } from './medida'
+import { contraOTeto, type Medida, maiorPausa, mediana } from './medida'
 
 /** Mais do que se lê: a busca vai até os tetos de linhas e de células, e acha a última linha antes deles. */
 const LINHAS = 25_000
@@ -39,24 +38,15 @@ async function medirBusca(tipo: string, arquivo: string): Promise<Medida[]> {
   const cadastro = { nome: 'clientes', descricao: '', aba: '', colunasVisiveis: [], tetoLinhas: 40 }
   const planilha = { ...cadastro, arquivo, temCabecalho: true, somenteGestor: false }
   const tempos: number[] = []
-  const espera = monitorEventLoopDelay({ resolution: 1 })
-  espera.enable()
-  for (let vez = 0; vez < VEZES; vez++) {
-    const uso = await buscarNaPlanilha(planilha, arquivo, FILTRO)
-    if (!uso.ok) throw new Error(uso.recusa)
-    tempos.push(uso.registro.duracaoMs)
-  }
-  espera.disable()
+  const pausa = await maiorPausa(async () => {
+    for (let vez = 0; vez < VEZES; vez++) {
+      const uso = await buscarNaPlanilha(planilha, arquivo, FILTRO)
+      if (!uso.ok) throw new Error(uso.recusa)
+      tempos.push(uso.registro.duracaoMs)
+    }
+  })
   return [
     contraOTeto(`Uma busca em 200.000 células de ${tipo}`, mediana(tempos), 1_000),
-    contraOTeto(`A maior parada do processo durante a busca em ${tipo}`, espera.max / 1e6, 50),
+    contraOTeto(`A maior parada do processo durante a busca em ${tipo}`, pausa, 50),
   ]
 }
-
-const contraOTeto = (nome: string, tempo: number, teto: number): Medida => ({
-  nome,
-  valor: emMs(tempo),
-  referencia: emMs(teto),
-  razao: tempo / teto,
-  meta: 1,
-})

@@ -21,7 +21,6 @@ const PAGINA = `<title>Moinho</title>${Array.from({ length: 10 }, (_, i) => `<sc
   <table>${Array.from({ length: 500 }, (_, i) => `<tr><td><a href="/farinha/${i}">Farinha ${i}</a><td>R$ 96,00`).join('')}</table>`
 
 export async function medirWeb(): Promise<Medida[]> {
-  const antes = process.env.XDG_CONFIG_HOME
   const computador = computadorDeTeste()
   const internet = await abrirInternet()
   internet.site(SITE, ({ url }, resposta) => resposta.end(url === '/' ? PAGINA : ''))
@@ -36,8 +35,6 @@ export async function medirWeb(): Promise<Medida[]> {
   } finally {
     await fecharOsMarcados()
     await internet.fechar()
-    if (antes === undefined) delete process.env.XDG_CONFIG_HOME
-    else process.env.XDG_CONFIG_HOME = antes
     computador.apagar()
   }
 }

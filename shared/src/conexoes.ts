@@ -39,13 +39,13 @@ export type DadosDoBanco = {
 /** `aba` vazia: a primeira. */
 export type DadosDaPlanilha = { caminho: string; aba: string }
 
-export type CredencialNaTela = { tipo: TipoDeCredencial; usuario: string; cabecalho: string }
+export type CredencialDaApi = { tipo: TipoDeCredencial; usuario: string; cabecalho: string }
 
 type DadosDaApi = {
   metodo: MetodoDeApi
   parametros: ParametroDeEndpoint[]
   /** `null`: a chamada vai sem autenticação. */
-  credencial: CredencialNaTela | null
+  credencial: CredencialDaApi | null
 }
 
 /** Só existe no que uma Obrela cadastrou. */

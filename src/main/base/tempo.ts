@@ -19,6 +19,7 @@ export function formatarDuracao(segundos: number | undefined): string {
   return `${Math.floor(inteiros / 60)}:${doisDigitos(inteiros % 60)}`
 }
 
-const horaDe = (data: Date): string => `${doisDigitos(data.getHours())}:${doisDigitos(data.getMinutes())}`
+export const horaDe = (data: Date): string =>
+  `${doisDigitos(data.getHours())}:${doisDigitos(data.getMinutes())}`
 
 export const doisDigitos = (numero: number): string => String(numero).padStart(2, '0')

@@ -49,11 +49,10 @@ export function primeirosCaracteres(texto: string, teto: number): string {
 
 export const emLista = (frases: readonly string[]): string => frases.map((frase) => `· ${frase}`).join('\n')
 
+export const emFormaDeId = (nome: string): string => normalizarParaComparar(nome).replaceAll(' ', '-')
+
 export function idLocalDoNome(nome: string, ocupado: (id: string) => boolean, base = 'obrela'): string {
-  const semente =
-    semAcentos(nome)
-      .replace(/[^a-z0-9]+/g, '-')
-      .replace(/^-|-$/g, '') || base
+  const semente = emFormaDeId(nome) || base
   let id = semente
   for (let n = 2; ocupado(id); n++) id = `${semente}-${n}`
   return id

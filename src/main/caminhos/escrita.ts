@@ -1,6 +1,7 @@
 import { constants, type Stats } from 'node:fs'
 import { copyFile, stat } from 'node:fs/promises'
 import { mensagemDoErro } from '#main/base/erros'
+import { doisDigitos, horaDe } from '#main/base/tempo'
 import { semSobraNoFim } from '#main/plataforma/caminhos-do-windows'
 import { motivoNaoVerificado } from './caminho-nao-verificado'
 import { chaveTexto } from './caminhos'
@@ -138,13 +139,8 @@ export async function nomeDaCopia(arquivo: string): Promise<{ destino: string } 
 }
 
 export function marcaDeTempo(agora: Date = new Date()): string {
-  const dois = (numero: number) => String(numero).padStart(2, '0')
-  const data = [
-    String(agora.getFullYear()).padStart(4, '0'),
-    dois(agora.getMonth() + 1),
-    dois(agora.getDate()),
-  ]
-  return `${data.join('-')}-${dois(agora.getHours())}${dois(agora.getMinutes())}`
+  const dia = [agora.getFullYear(), agora.getMonth() + 1, agora.getDate()].map(doisDigitos).join('-')
+  return `${dia}-${horaDe(agora).replace(':', '')}`
 }
 
 export const prazoDaCopia = (bytes: number): number =>

@@ -1,5 +1,6 @@
 import { comecarATrabalhar } from '#main/agents/entradas/apresentacao'
 import type { AntRuntime } from '#main/agents/runtime/runtime'
+import { horaDe } from '#main/base/tempo'
 import { type Store, store } from '#main/store/store'
 import { avisarTela } from '#main/tela/janela-principal'
 import { notify } from '#main/tela/notificacoes'
@@ -25,11 +26,10 @@ export class Scheduler {
 
   sincronizar(): void {
     const agora = new Date()
-    const hora = [agora.getHours(), agora.getMinutes()].map((n) => String(n).padStart(2, '0')).join(':')
     for (const ant of this.equipe.listAnts()) {
       if (!ant.hired) continue
       try {
-        this.ganchos.aoSincronizar(ant, deveTrabalhar(ant.schedule, hora, agora.getDay()))
+        this.ganchos.aoSincronizar(ant, deveTrabalhar(ant.schedule, horaDe(agora), agora.getDay()))
       } catch (erro) {
         console.error(`[expediente] não consegui conferir o horário de ${ant.id}:`, erro)
       }

@@ -1,6 +1,7 @@
 import { nomeDoArquivo } from '#main/caminhos/caminhos'
 import { extensaoReal } from '#main/caminhos/escrita'
 import { lerArquivoAteOTeto } from '#main/caminhos/leitura'
+import { tipoDeFoto } from '#main/caminhos/tipo-de-arquivo'
 import { TETO_DA_FOLHA } from '#main/plataforma/ocultos/impressora'
 
 export type ArteResolvida = {
@@ -19,14 +20,6 @@ const TOKENS = new RegExp(`\\{\\{LOGO\\}\\}|${TOKEN_ARQUIVO.source}`, 'g')
 const ANTES_DE_UM_ENDERECO = /(?:(?:src|href|content)\s*=|url\()\s*["']?$/i
 const LETRAS_ANTES_DO_TOKEN = 24
 const TETO_DA_IMAGEM = 8 * 1024 * 1024
-
-const TIPO_POR_EXTENSAO = new Map([
-  ['png', 'image/png'],
-  ['jpg', 'image/jpeg'],
-  ['jpeg', 'image/jpeg'],
-  ['webp', 'image/webp'],
-  ['svg', 'image/svg+xml'],
-])
 
 /**
  * Embute cada imagem onde o token dela é um endereço, e tira os outros. Em uma passada só: tirar o logo do meio
@@ -76,7 +69,7 @@ function arquivoDeNome(nome: string, disponiveis: readonly string[]): string | u
 }
 
 async function comoDataUri(caminho = ''): Promise<string | null> {
-  const tipo = TIPO_POR_EXTENSAO.get(extensaoReal(caminho))
+  const tipo = extensaoReal(caminho) === 'svg' ? 'image/svg+xml' : tipoDeFoto(caminho)
   if (!tipo) return null
   const lido = await lerArquivoAteOTeto(caminho, TETO_DA_IMAGEM)
   return lido.ok ? `data:${tipo};base64,${lido.valor.toString('base64')}` : null

@@ -1,6 +1,6 @@
 import { copyFileSync } from 'node:fs'
 import { gravarArquivo, lerArquivo } from '#main/base/arquivos-do-cliente'
-import { registroDe, semAcentos } from '#main/base/texto'
+import { emFormaDeId, registroDe } from '#main/base/texto'
 import { arquivoDoCliente } from '#main/conta/conta'
 import type { EntradaDeReceita, Receita, RespostaDeReceita, ResultadoDaReceita } from '#shared/receitas'
 import { ENTRADA, listaDeValidos, RECEITA } from './formas'
@@ -54,11 +54,7 @@ export function salvarReceita(bruta: EntradaDeReceita, agora = Date.now()): Resp
 }
 
 export function idDoNome(nome: string, existentes: readonly string[], agora = Date.now()): string {
-  const base =
-    semAcentos(nome)
-      .replace(/[^a-z0-9]+/g, '-')
-      .replace(/^-|-$/g, '')
-      .slice(0, TETO_DO_ID) || 'automacao'
+  const base = emFormaDeId(nome).slice(0, TETO_DO_ID) || 'automacao'
   for (let n = 1; n <= ULTIMO_SUFIXO; n++) {
     const id = n === 1 ? base : `${base}-${n}`
     if (!existentes.includes(id)) return id

@@ -3,7 +3,7 @@ import type { Atendimento } from '../atendimento/useAtendimento'
 import type { Conexoes } from '../conexoes/useConexoes'
 import { CartaoDosNumeros } from '../numeros/CartaoDosNumeros'
 import { useNumerosDaEmpresa } from '../numeros/useNumerosDaEmpresa'
-import type { Casca } from '../pecas/casca'
+import { type Casca, irParaEquipe } from '../pecas/casca'
 import { ObrelasLidas } from '../pecas/ObrelasLidas'
 import { CartaoPiloto } from '../piloto/Piloto'
 import type { PilotoNaTela } from '../piloto/usePiloto'
@@ -20,10 +20,6 @@ type Props = {
 export function AbaDoWhatsApp({ casca, atendimento, piloto, conexoes, irParaAba }: Props) {
   const { numeros, numerosMudaram } = useNumerosEmEdicao(atendimento, piloto)
 
-  function irParaEquipe(): void {
-    casca.abrir('equipe')
-    casca.recarregar()
-  }
   return (
     <>
       <CartaoDosNumeros numeros={numeros} onMudou={numerosMudaram} />
@@ -38,7 +34,7 @@ export function AbaDoWhatsApp({ casca, atendimento, piloto, conexoes, irParaAba 
           ants={casca.contratadas}
           numeros={numeros}
           conexoes={conexoes.conexoes}
-          onIrParaEquipe={irParaEquipe}
+          onIrParaEquipe={() => irParaEquipe(casca)}
           onIrParaConexoes={() => irParaAba('conexoes')}
         />
       </ObrelasLidas>

@@ -1,6 +1,6 @@
-import { useState } from 'react'
 import type { InfoDoWhatsApp } from '#shared/numeros'
 import { avisarFalha } from '../pecas/avisos'
+import { useGestos } from '../pecas/useGestos'
 import { useLeitura } from '../pecas/useLeitura'
 import { perguntaDeDesconectar } from './perguntas'
 
@@ -26,7 +26,6 @@ const FRASE_DA_FALHA: Record<Acao, string> = {
 
 /** `aoLimpar` é chamado quando o que veio do número saiu deste computador. */
 export function useVinculo(slot: number, aoLimpar: () => void): Vinculo {
-  const [ocupado, setOcupado] = useState<Acao>()
   const { valor, reler } = useLeitura({
     ler: () => lerVinculo(slot),
     // O QR de um número na conversa de outro vincularia o celular errado.
@@ -34,13 +33,8 @@ export function useVinculo(slot: number, aoLimpar: () => void): Vinculo {
     aCada: PERIODO,
     rastro: '[whatsapp] não consegui ler o vínculo do número',
   })
-
-  async function agir(acao: Acao, pedir: () => Promise<unknown>): Promise<void> {
-    setOcupado(acao)
-    await pedir().catch(avisarFalha(FRASE_DA_FALHA[acao]))
-    await reler()
-    setOcupado(undefined)
-  }
+  const { emCurso, fazer } = useGestos<Acao>(reler)
+  const agir = (acao: Acao, pedir: () => Promise<unknown>) => fazer(acao, FRASE_DA_FALHA[acao], pedir)
 
   async function desconectar(): Promise<void> {
     const pergunta = talvim.ui.confirmar(...perguntaDeDesconectar(slot))
@@ -50,7 +44,7 @@ export function useVinculo(slot: number, aoLimpar: () => void): Vinculo {
   }
 
   const conectar = () => agir('conectando', () => talvim.whatsapp.connect(slot))
-  return { info: valor?.info, qr: valor?.qr, ocupado, conectar, desconectar }
+  return { info: valor?.info, qr: valor?.qr, ocupado: emCurso, conectar, desconectar }
 }
 
 async function lerVinculo(slot: number): Promise<{ info: InfoDoWhatsApp; qr?: string }> {

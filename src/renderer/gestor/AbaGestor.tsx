@@ -2,7 +2,7 @@ import type { ConfigPiloto } from '#shared/piloto'
 import { AntLoader } from '../desenhos/AntLoader'
 import { Caixa } from '../pecas/Caixa'
 import { Cartao } from '../pecas/Cartao'
-import type { Casca } from '../pecas/casca'
+import { type Casca, irParaEquipe } from '../pecas/casca'
 import { ObrelasLidas } from '../pecas/ObrelasLidas'
 import { CartaoDoToken } from './CartaoDoToken'
 import { OQueNaoFaz } from './explicacoes'
@@ -15,18 +15,13 @@ type Props = { casca: Casca; gestor: CadastroDoGestor; piloto: ConfigPiloto | un
 
 /** Quem é o gestor no WhatsApp, quem o responde e o que prova que é ele. */
 export function AbaGestor({ casca, gestor, piloto }: Props) {
-  function irParaEquipe(): void {
-    casca.abrir('equipe')
-    casca.recarregar()
-  }
-
   if (!gestor.lido) return <SemCadastro erro={gestor.erro} />
   return (
     <>
       <Voce gestor={gestor} {...gestor.lido} pilotoLigado={!!piloto && piloto.ligadoEm.length > 0} />
       <Cartao titulo="Quem responde você" className="gestor">
         <ObrelasLidas casca={casca}>
-          <QuemResponde ants={casca.contratadas} onIrParaEquipe={irParaEquipe} />
+          <QuemResponde ants={casca.contratadas} onIrParaEquipe={() => irParaEquipe(casca)} />
         </ObrelasLidas>
       </Cartao>
       <CartaoDoToken ocupado={gestor.ocupado} />

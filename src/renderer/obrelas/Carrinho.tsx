@@ -1,7 +1,7 @@
 import type { Ant } from '#shared/obrelas'
 import { Avatar } from '../desenhos/Avatar'
 import { nomear } from '../formatos/nomes'
-import type { Casca } from '../pecas/casca'
+import { type Casca, irParaEquipe } from '../pecas/casca'
 import { ObrelasLidas } from '../pecas/ObrelasLidas'
 import { useContratacao } from './useContratacao'
 import './carrinho.css'
@@ -102,8 +102,7 @@ function Contratadas({ nomes, casca }: { nomes: string[]; casca: Casca }) {
           // biome-ignore lint/a11y/noAutofocus: o botão que tinha o foco saiu da tela
           autoFocus
           onClick={() => {
-            casca.abrir('equipe')
-            casca.recarregar()
+            irParaEquipe(casca)
           }}
         >
           Ver Minha Equipe

@@ -1,12 +1,12 @@
-import { useId, useState } from 'react'
+import { useId } from 'react'
 import type { GrupoGuardadoNaTela } from '#shared/grupos'
 import type { Ant } from '#shared/obrelas'
 import { numero } from '../formatos/digitos'
 import { diaCurto } from '../formatos/tempo'
-import { avisarFalha } from '../pecas/avisos'
 import { Botao } from '../pecas/Botao'
 import { Cartao } from '../pecas/Cartao'
 import { Falha } from '../pecas/Lido'
+import { useGestos } from '../pecas/useGestos'
 import { useLeitura } from '../pecas/useLeitura'
 
 type Props = { ant: Ant; aoSairDaLista: () => void }
@@ -40,17 +40,12 @@ function useGruposGuardados({ ant, aoSairDaLista }: Props) {
     ler: talvim.gruposGuardados.listar,
     rastro: '[equipe] não consegui ler os grupos guardados',
   })
-  const [ocupado, setOcupado] = useState(false)
+  const { ocupado, fazer } = useGestos(reler)
 
-  async function parar(chatId: string, apagar: boolean): Promise<void> {
-    setOcupado(true)
-    const parada = await talvim.gruposGuardados
-      .parar(chatId, apagar)
-      .catch(avisarFalha('Não consegui parar de guardar o grupo.'))
-    if (parada?.ok) aoSairDaLista()
-    await reler()
-    setOcupado(false)
-  }
+  const parar = (chatId: string, apagar: boolean) =>
+    fazer('parar', 'Não consegui parar de guardar o grupo.', async () => {
+      if ((await talvim.gruposGuardados.parar(chatId, apagar)).ok) aoSairDaLista()
+    })
   return { grupos: valor?.filter(({ obrelaId }) => obrelaId === ant.id) ?? [], falhou, reler, ocupado, parar }
 }
 

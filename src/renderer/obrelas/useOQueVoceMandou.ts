@@ -1,5 +1,6 @@
 import { useRef, useState } from 'react'
 import { avisarFalha } from '../pecas/avisos'
+import { useGestos } from '../pecas/useGestos'
 
 /** `texto` é `null` quando o áudio venceu ou foi apagado depois de a lista ser lida. */
 type AudioAberto = { n: number; texto: string | null }
@@ -19,16 +20,9 @@ export function useOQueVoceMandou(
   reler: () => Promise<unknown>,
   aoApagar: () => void,
 ): GestosNoQueEleMandou {
-  const [ocupado, setOcupado] = useState(false)
+  const { ocupado, fazer } = useGestos(reler)
   const [aberto, setAberto] = useState<AudioAberto>()
   const ultimoPedido = useRef<number>(undefined)
-
-  async function mudar(fazer: () => Promise<unknown>, falha: string): Promise<void> {
-    setOcupado(true)
-    await fazer().catch(avisarFalha(falha))
-    await reler()
-    setOcupado(false)
-  }
 
   async function alternarTexto(n: number): Promise<void> {
     ultimoPedido.current = n
@@ -50,10 +44,9 @@ export function useOQueVoceMandou(
     aberto,
     alternarTexto,
     guardar: (ligado) =>
-      mudar(
-        () => talvim.ants.setGuardarWhatsApp(id, ligado),
-        'Não consegui mudar o que ela guarda do seu WhatsApp.',
+      fazer('guardar', 'Não consegui mudar o que ela guarda do seu WhatsApp.', () =>
+        talvim.ants.setGuardarWhatsApp(id, ligado),
       ),
-    apagar: (n) => mudar(() => apagar(n), 'Não consegui apagar o que você mandou.'),
+    apagar: (n) => fazer('apagar', 'Não consegui apagar o que você mandou.', () => apagar(n)),
   }
 }

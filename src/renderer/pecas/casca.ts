@@ -17,3 +17,8 @@ export type Casca = {
   abrir: (tela: IdDaTela) => void
   recarregar: () => void
 }
+
+export function irParaEquipe({ abrir, recarregar }: Casca): void {
+  abrir('equipe')
+  recarregar()
+}

@@ -27,8 +27,8 @@ export type AcessoEfetivo = {
   numeros: NumeroDaObrela[]
   apis: EndpointPublico[]
   consultas: ConsultaPublica[]
+  /** Todos aceitam SQL livre: ele só existe a pedido do gestor, e a marca `sqlLivre` é só da tela. */
   bancos: BancoPublico[]
-  bancosLivres: BancoPublico[]
   planilhas: PlanilhaPublica[]
   criarConexoes: boolean
   /** Falso quando as listas de conexões estão vazias só porque o cadastro não pôde ser lido. */
@@ -84,13 +84,10 @@ function umaPorChave(pastas: string[]): string[] {
 }
 
 function conexoesDaObrela(id: string) {
-  const bancos = bancosDaObrela(id)
   return {
     apis: apisDaObrela(id),
     consultas: consultasDaObrela(id),
-    bancos,
-    // Todos os dela: o SQL livre só existe a pedido do gestor, e a marca `sqlLivre` é só da tela.
-    bancosLivres: bancos,
+    bancos: bancosDaObrela(id),
     planilhas: planilhasDaObrela(id),
     criarConexoes: podeCriarConexoes(id),
     conexoesLegiveis: catalogo().arquivoIlegivel === null,

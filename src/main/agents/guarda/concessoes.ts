@@ -43,7 +43,7 @@ const EXIGE = {
   whatsapp_enviar_arquivo: podeResponderNesteNumero,
   chamar_api: (acesso) => acesso.apis.length > 0,
   consultar_banco: (acesso) => acesso.consultas.length > 0,
-  consultar_banco_livre: (acesso) => acesso.bancosLivres.length > 0,
+  consultar_banco_livre: (acesso) => acesso.bancos.length > 0,
   ler_planilha: (acesso) => acesso.planilhas.length > 0,
   criar_conexao_banco: cadastraConexoes,
   criar_conexao_api: cadastraConexoes,

@@ -43,7 +43,7 @@ export const consultaBanco: Condicao = (fatos) =>
   conexoesAqui(fatos.acesso.consultas, fatos, 'consultar_banco').length > 0
 
 export const consultaBancoLivre: Condicao = ({ acesso, origem }) =>
-  origem === 'gestor' && acesso.bancosLivres.length > 0
+  origem === 'gestor' && acesso.bancos.length > 0
 
 export const lePlanilha: Condicao = (fatos) =>
   conexoesAqui(fatos.acesso.planilhas, fatos, 'ler_planilha').length > 0

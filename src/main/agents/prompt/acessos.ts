@@ -122,7 +122,7 @@ function dasConexoes({ fatos, tem }: Execucao): Linhas {
   return [
     tem('chamar_api') && conexoes.chamarApi(apisAqui),
     tem('consultar_banco') && conexoes.consultarBanco(consultasAqui),
-    tem('consultar_banco_livre') && conexoes.consultarBancoLivre(acesso.bancosLivres),
+    tem('consultar_banco_livre') && conexoes.consultarBancoLivre(acesso.bancos),
     tem('ler_planilha') && conexoes.lerPlanilha(planilhasAqui),
     nenhuma && conexoes.SEM_CONEXAO,
   ]

@@ -164,7 +164,7 @@ describe('a seção de acessos e as ferramentas que existem', () => {
   const comTudo = (situacao: Situacao): FatosDaExecucao => {
     const acesso = resolverAcesso(ziva)
     const conexao = { nome: 'Estoque', descricao: '', somenteGestor: false, escrita: true } as never
-    const conexoes = { apis: [conexao], consultas: [conexao], bancosLivres: [conexao], planilhas: [conexao] }
+    const conexoes = { apis: [conexao], consultas: [conexao], bancos: [conexao], planilhas: [conexao] }
     return fatosDe(situacao, {
       acesso: { ...acesso, ...conexoes, criarConexoes: true, pastasEntrega: ['/srv/entrega'] },
       oQueEleMandou: situacao.startsWith('o gestor'),

@@ -8,7 +8,7 @@ import { temSegredo } from '#main/conexoes/registro/segredos'
 import {
   type ConexaoNaTela,
   type ConsultaNaTela,
-  type CredencialNaTela,
+  type CredencialDaApi,
   type DadosDoBanco,
   DIALETOS,
   type ListaDeConexoes,
@@ -78,11 +78,11 @@ function apiNaTela(linha: Linha): NonNullable<ConexaoNaTela['api']> {
       ...parametroNaTela(parametro),
       onde: umDeOu(LUGARES_DO_PARAMETRO, emMinusculas(parametro.onde), 'consulta'),
     })),
-    credencial: ehRegistro(linha.credencial) ? credencialNaTela(linha.credencial) : null,
+    credencial: ehRegistro(linha.credencial) ? credencialDaApi(linha.credencial) : null,
   }
 }
 
-const credencialNaTela = ({ tipo, usuario, nome }: Linha): CredencialNaTela => ({
+const credencialDaApi = ({ tipo, usuario, nome }: Linha): CredencialDaApi => ({
   tipo: umDeOu(TIPOS_DE_CREDENCIAL, emMinusculas(tipo), 'bearer'),
   usuario: apara(usuario),
   cabecalho: apara(nome),

@@ -1,3 +1,4 @@
+import { horaDe } from '#main/base/tempo'
 import { normalizarParaComparar } from '#main/base/texto'
 import {
   casarOpcao,
@@ -88,8 +89,7 @@ export function motivoDoPasse(motivo: MotivoDaTransferencia | null): string {
 /** Pelo relógio do computador, como o expediente das Obrelas. */
 export function temGenteNoHorario({ horarioHumano }: ConfigAtendimento, agora: number): boolean {
   const data = new Date(agora)
-  const hhmm = [data.getHours(), data.getMinutes()].map((n) => String(n).padStart(2, '0')).join(':')
-  return deveTrabalhar(horarioHumano, hhmm, data.getDay())
+  return deveTrabalhar(horarioHumano, horaDe(data), data.getDay())
 }
 
 function pontoDaVez({ ponto, chatId, agora }: ConversaNoMenu, situacao: SituacaoDoContato): PontoDoMenu {

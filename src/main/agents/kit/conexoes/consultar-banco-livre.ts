@@ -19,9 +19,9 @@ Bancos liberados para SQL livre:`
 export const consultarBancoLivre = ferramenta({
   nome: 'consultar_banco_livre',
   quando: consultaBancoLivre,
-  descricao: ({ fatos }) => descricaoComLista(DESCRICAO, fatos.acesso.bancosLivres.map(resumirBanco)),
+  descricao: ({ fatos }) => descricaoComLista(DESCRICAO, fatos.acesso.bancos.map(resumirBanco)),
   campos: ({ fatos }) => ({
-    banco: umDosNomes(fatos.acesso.bancosLivres, 'Nome exato de um dos bancos da lista'),
+    banco: umDosNomes(fatos.acesso.bancos, 'Nome exato de um dos bancos da lista'),
     sql: z.string().describe('Um SELECT completo, já com os valores dentro'),
   }),
   soLe: true,
@@ -34,7 +34,6 @@ export const consultarBancoLivre = ferramenta({
 })
 
 function consultaPedida(nome: string, execucao: ExecucaoDasFerramentas): Consulta {
-  const destino =
-    execucao.fatos.acesso.bancosLivres.find((banco) => banco.nome === nome)?.destinoVisivel ?? ''
+  const destino = execucao.fatos.acesso.bancos.find((banco) => banco.nome === nome)?.destinoVisivel ?? ''
   return { nome, registro: { ...registroSemConexao('', 'banco'), conexao: nome, destino }, execucao }
 }

@@ -5,9 +5,9 @@ import { mensagemDoErro } from '#main/base/erros'
 import { chaveTexto } from '#main/caminhos/caminhos'
 import { conferirCaminho } from '#main/caminhos/caminhos-da-ferramenta'
 import { irAoDisco } from '#main/caminhos/disco'
-import { extensaoReal } from '#main/caminhos/escrita'
 import { lerArquivoAteOTeto } from '#main/caminhos/leitura'
 import { moldeDeLeitura } from '#main/caminhos/recusas-de-caminho'
+import { tipoDeFoto } from '#main/caminhos/tipo-de-arquivo'
 import { pastaAnexos, pastaDosArquivosDoGestor, pastaRecebidos } from '#main/conta/conta'
 import type { Imagem } from '#main/integrations/imagens'
 
@@ -15,13 +15,6 @@ type ImagemDeBase = Imagem & { caminho: string }
 
 /** Folgado para a foto de um celular; quatro delas ainda cabem na memória. */
 const TETO_DA_BASE = 25 * 1024 * 1024
-
-const TIPO_DA_BASE = new Map([
-  ['png', 'image/png'],
-  ['jpg', 'image/jpeg'],
-  ['jpeg', 'image/jpeg'],
-  ['webp', 'image/webp'],
-])
 
 /** `null`: não é uma imagem que ela possa ler. */
 export async function lerImagemParaEdicao(
@@ -35,7 +28,7 @@ export async function lerImagemParaEdicao(
   if (!lugar.ok) return null
   const { abs, chave } = lugar
   // Pelo lugar de verdade: um atalho chamado "foto.png" mandaria qualquer arquivo ao serviço.
-  const tipo = TIPO_DA_BASE.get(extensaoReal(chave))
+  const tipo = tipoDeFoto(chave)
   if (!tipo) return null
   if ((await bases.contem(chave, [pastaDosArquivosDoGestor()])) && !(await alcanceDoGestor(chave, execucao)))
     return null

@@ -4,8 +4,8 @@ import { envioBarrado, type PortoesDoEnvio } from '#main/agents/guarda/envio'
 import { type Ferrolho, ferrolhoLiberaPara } from '#main/agents/origens/ferrolho'
 import { mensagemDoErro } from '#main/base/erros'
 import { gravacaoDoClienteTravada } from '#main/base/trava'
+import { tipoDeArquivo } from '#main/caminhos/tipo-de-arquivo'
 import { EnvioNaoConfirmado, sendWhatsApp, sendWhatsAppArquivo } from '#main/integrations/whatsapp'
-import { tipoDeArquivo } from './tipo-de-arquivo'
 
 /** Quem escolheu o conteúdo, e por isso a que portões ele responde. */
 export type Autoria =

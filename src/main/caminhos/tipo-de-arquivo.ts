@@ -1,4 +1,4 @@
-import { extensaoReal } from '#main/caminhos/escrita'
+import { extensaoReal } from './escrita'
 
 const TIPOS_POR_EXTENSAO = new Map([
   ['pdf', 'application/pdf'],
@@ -26,6 +26,14 @@ const TIPOS_POR_EXTENSAO = new Map([
   ['mp4', 'video/mp4'],
 ])
 
+const FOTOS = new Set(['image/png', 'image/jpeg', 'image/webp'])
+
 export function tipoDeArquivo(nome: string): string {
   return TIPOS_POR_EXTENSAO.get(extensaoReal(nome)) ?? 'application/octet-stream'
+}
+
+/** Só os formatos que servem de base a uma imagem e entram em uma arte. */
+export function tipoDeFoto(nome: string): string | undefined {
+  const tipo = tipoDeArquivo(nome)
+  return FOTOS.has(tipo) ? tipo : undefined
 }

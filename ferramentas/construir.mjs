@@ -2,7 +2,7 @@ import { rmSync } from 'node:fs'
 import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import react from '@vitejs/plugin-react'
-import { build } from 'vite'
+import { build, loadEnv } from 'vite'
 import { RAIZ } from './ambiente.mjs'
 
 export async function construirTudo({ instalado = false } = {}) {
@@ -68,7 +68,10 @@ function construirProcesso(instalado) {
     configFile: false,
     root: RAIZ,
     logLevel: 'warn',
-    define: { __EMPACOTADO__: JSON.stringify(instalado) },
+    define: {
+      __EMPACOTADO__: JSON.stringify(instalado),
+      __CLIENTES_DA_AGENDA__: JSON.stringify(instalado ? clientesDaAgenda() : {}),
+    },
     build: {
       ssr: true,
       target: 'node20',
@@ -82,6 +85,11 @@ function construirProcesso(instalado) {
       },
     },
   })
+}
+
+/** Do ambiente de quem constrói, ou do `.env`. */
+function clientesDaAgenda() {
+  return loadEnv('production', RAIZ, ['TALVIM_GOOGLE_CLIENT_', 'TALVIM_MICROSOFT_CLIENT_'])
 }
 
 if (fileURLToPath(import.meta.url) === process.argv[1])

@@ -1,3 +1,4 @@
+import type { EstadoDaAgenda, IdDoProvedor, ResultadoDaConexao, ResultadoDaDesconexao } from '#shared/agenda'
 import type { ConfigAtendimento } from '#shared/atendimento'
 import type { EstadoDeAtualizacao } from '#shared/atualizacoes'
 import type { AnexoNovo, AnexoSalvo, Atividade, CanalDeGrupo, FeedLimpo, NaoLidas } from '#shared/chat'
@@ -182,9 +183,9 @@ export type Canais = {
   'cofre:guardar': (entrada: EntradaDoCofre) => CredencialGuardada
   'cofre:apagar': (id: string) => boolean
 
-  'agenda:estado': () => AindaNao
-  'agenda:conectar': (provedor: 'google' | 'microsoft') => AindaNao
-  'agenda:desconectar': () => AindaNao
+  'agenda:estado': () => EstadoDaAgenda
+  'agenda:conectar': (provedor: IdDoProvedor) => ResultadoDaConexao
+  'agenda:desconectar': () => ResultadoDaDesconexao
 
   'mudanca:tamanho': () => AindaNao
   'mudanca:exportar': (senha: string) => AindaNao

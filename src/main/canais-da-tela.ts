@@ -1,3 +1,4 @@
+import { canaisDaAgenda } from '#main/agenda/tela'
 import { canaisDoAtendimento } from '#main/aplicativo/atendimento'
 import { canaisDasConexoes } from '#main/aplicativo/conexoes'
 import { canaisDasContas } from '#main/aplicativo/contas'
@@ -48,6 +49,7 @@ export const CANAIS_DA_TELA = juntarTabelas(
   canaisDasReceitas,
   canaisDoCofre,
   canaisDasConexoes,
+  canaisDaAgenda,
   {
     'anexos:pasta': pastaAnexos,
     'reports:daily': (antId, dia) => store.buildDailyReport(antId, dia),
@@ -72,9 +74,6 @@ type Pendente =
   | 'tarefas:salvar'
   | 'tarefas:apagar'
   | 'tarefas:agora'
-  | 'agenda:estado'
-  | 'agenda:conectar'
-  | 'agenda:desconectar'
   | 'mudanca:tamanho'
   | 'mudanca:exportar'
   | 'mudanca:importar'

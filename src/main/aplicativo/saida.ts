@@ -1,3 +1,4 @@
+import { largarAutorizacoes } from '#main/agenda/autorizacao'
 import { esvaziarFila } from '#main/agents/entradas/whatsapp/fila'
 import { avisarDosPedidosNaFila, avisarQueOAppFechou } from '#main/agents/execucao/relato'
 import { largarOQueEsperaAVez } from '#main/chegada/limpezas'
@@ -16,6 +17,7 @@ export function encerrarTrabalhos(): void {
   cancelarColetasNoFechamento()
   largarOQueEsperaAVez()
   largarPedidosDeToken()
+  largarAutorizacoes()
   // Senão o fim de cada agente diria "Chegou a sua vez" a quem ninguém vai atender.
   for (const runtime of runtimes.values()) esvaziarFila(runtime)
   avisarDasTarefasInterrompidas()

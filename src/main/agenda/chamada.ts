@@ -1,0 +1,68 @@
+import { mensagemDoErro } from '#main/base/erros'
+import { apara, registroDe } from '#main/base/texto'
+import { type Recusa, type RespostaDaAgenda, recusa } from './eventos'
+import { PrazoVencido, pedir, type Respondido } from './pedido'
+import type { ConfigDoProvedor } from './provedor'
+import { tokenValido } from './tokens'
+
+/** O que muda de um provedor para o outro em uma chamada à agenda. */
+export type Api = {
+  cfg: ConfigDoProvedor
+  base: string
+  cabecalhos?: Record<string, string>
+  /** O campo de `error` em que vem o nome do erro. */
+  campoDoErro: 'status' | 'code'
+  semAcesso(detalhe: string, nomeDoErro: string): string
+  demorou: string
+}
+
+export type Chamada = {
+  method?: 'POST' | 'PATCH' | 'DELETE'
+  caminho: string
+  busca?: Record<string, string>
+  corpo?: object
+}
+
+export const NAO_EXISTE_MAIS = 'Esse compromisso não existe mais na agenda.'
+
+/** Nada é repetido, nem depois de um 401: o token já é renovado antes de vencer. */
+export async function chamar<Dados>(
+  api: Api,
+  chamada: Chamada,
+  traduzir: (corpo: Record<string, unknown>) => Dados,
+): Promise<RespostaDaAgenda<Dados>> {
+  const { method = 'GET', caminho, busca, corpo } = chamada
+  const acesso = await tokenValido(api.cfg)
+  if (!acesso.ok) return acesso
+
+  const endereco = new URL(api.base + caminho)
+  endereco.search = new URLSearchParams(busca).toString()
+  const headers = {
+    Authorization: `Bearer ${acesso.token}`,
+    ...(corpo && { 'Content-Type': 'application/json' }),
+    ...api.cabecalhos,
+  }
+  try {
+    const resposta = await pedir(endereco, { method, headers, body: corpo && JSON.stringify(corpo) })
+    if (!resposta.ok) return recusaDaApi(api, `${method} ${caminho}`, resposta)
+    return { ok: true, dados: traduzir(resposta.corpo) }
+  } catch (erro) {
+    if (erro instanceof PrazoVencido) return recusa(api.demorou)
+    return recusa(`Não consegui falar com a agenda: ${mensagemDoErro(erro)}`)
+  }
+}
+
+export async function apagar(api: Api, caminho: string): Promise<{ ok: true } | Recusa> {
+  const resposta = await chamar(api, { method: 'DELETE', caminho }, () => null)
+  return resposta.ok ? { ok: true } : resposta
+}
+
+function recusaDaApi(api: Api, pedido: string, { status, corpo }: Respondido): Recusa {
+  const erro = registroDe(corpo.error)
+  const nome = apara(erro[api.campoDoErro])
+  const detalhe = apara(erro.message) || `HTTP ${status}`
+  console.error(`[agenda/${api.cfg.id}] ${pedido} respondeu ${status} ${nome}: ${detalhe}`)
+  if (status === 401 || status === 403) return recusa(api.semAcesso(detalhe, nome))
+  if (status === 404 || status === 410) return recusa(NAO_EXISTE_MAIS)
+  return recusa(`A agenda respondeu com erro: ${detalhe}`)
+}

@@ -1,0 +1,43 @@
+import { doisDigitos } from '#main/base/tempo'
+import type { EventoDaAgenda } from './eventos'
+import { diaLocal, partesNoFuso } from './fuso'
+
+export type EventoNumerado = EventoDaAgenda & { numero?: number }
+
+export function descreverEventos(eventos: readonly EventoNumerado[], fuso: string): string {
+  if (eventos.length === 0) return 'Nenhum compromisso nesse período.'
+  return eventos.map((evento) => linhaDoEvento(evento, fuso)).join('\n')
+}
+
+/** O fim só perde a data quando é no mesmo dia. */
+export function quando(inicio: string, fim: string, fuso: string): string {
+  const [comeco, termino] = [new Date(inicio), new Date(fim)]
+  if (Number.isNaN(comeco.getTime()) || Number.isNaN(termino.getTime())) return `${inicio} às ${fim}`
+  const noMesmoDia = diaEm(comeco, fuso) === diaEm(termino, fuso)
+  return `${horaLocal(inicio, fuso)} às ${noMesmoDia ? soHora(fim, fuso) : horaLocal(fim, fuso)}`
+}
+
+/** "03/09 15:00"; o que não se deixa ler volta como veio. */
+export function horaLocal(iso: string, fuso: string): string {
+  const partes = partesNoFuso(fuso, new Date(iso))
+  return partes ? `${partes.day}/${partes.month} ${partes.hour}:${partes.minute}` : iso
+}
+
+export function soHora(iso: string, fuso: string): string {
+  const partes = partesNoFuso(fuso, new Date(iso))
+  return partes ? `${partes.hour}:${partes.minute}` : iso
+}
+
+export function diaEm(instante: Date, fuso: string): string {
+  const { ano, mes, dia } = diaLocal(fuso, instante)
+  return `${ano}-${doisDigitos(mes)}-${doisDigitos(dia)}`
+}
+
+function linhaDoEvento(evento: EventoNumerado, fuso: string): string {
+  const { numero, inicio, fim, titulo, local, convidados } = evento
+  const marca = numero ? `[${numero}]` : '•'
+  if (evento.diaInteiro) return `${marca} ${inicio} — ${titulo} (dia inteiro)`
+  const onde = local ? ` · local: ${local}` : ''
+  const comQuem = convidados.length > 0 ? ` · com ${convidados.join(', ')}` : ''
+  return `${marca} ${quando(inicio, fim, fuso)} — ${titulo}${onde}${comQuem}`
+}

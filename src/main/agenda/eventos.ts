@@ -1,0 +1,63 @@
+import { apara, listaDe, registroDe } from '#main/base/texto'
+
+/** Um compromisso, seja de que provedor for. */
+export type EventoDaAgenda = {
+  id: string
+  titulo: string
+  /** Um instante com o fuso; no dia inteiro, só a data, e `fim` é o dia seguinte ao último. */
+  inicio: string
+  fim: string
+  diaInteiro: boolean
+  local: string
+  convidados: string[]
+  linkDaChamada: string
+}
+
+export type ListaDeEventos = { eventos: EventoDaAgenda[]; cortou: boolean }
+
+/** Não há convidados: um convite escreveria a um terceiro em nome do gestor. */
+export type PedidoDeEvento = {
+  titulo: string
+  inicio: string
+  fim: string
+  local?: string
+  descricao?: string
+  videoconferencia?: boolean
+}
+
+/** O campo ausente fica como está; o vazio é apagado. */
+export type MudancasDoEvento = Partial<Omit<PedidoDeEvento, 'videoconferencia'>>
+
+/** `motivo` é uma frase pronta para o gestor. */
+export type Recusa = { ok: false; motivo: string }
+export type RespostaDaAgenda<Dados> = { ok: true; dados: Dados } | Recusa
+
+export const TETO_DE_EVENTOS = 25
+/** Um a mais que o teto: assim se sabe que a lista foi cortada, sem uma segunda chamada. */
+export const EVENTOS_POR_PEDIDO = String(TETO_DE_EVENTOS + 1)
+
+export const recusa = (motivo: string): Recusa => ({ ok: false, motivo })
+
+export const tituloDe = (bruto: unknown): string => apara(bruto) || '(sem título)'
+
+export function listaAteOTeto(
+  brutos: unknown,
+  traduzir: (bruto: Record<string, unknown>) => EventoDaAgenda,
+): ListaDeEventos {
+  const todos = listaDe(brutos)
+  const eventos = todos.slice(0, TETO_DE_EVENTOS).map(registroDe).map(traduzir)
+  return { eventos, cortou: todos.length > TETO_DE_EVENTOS }
+}
+
+/** Em um compromisso novo não há o que apagar: o texto vazio nem vai. */
+export const semOsVazios = (evento: PedidoDeEvento): MudancasDoEvento => ({
+  ...evento,
+  local: evento.local || undefined,
+  descricao: evento.descricao || undefined,
+})
+
+/** Os dois provedores recebem o começo e o fim do mesmo jeito. */
+export const horariosDe = ({ inicio, fim }: MudancasDoEvento, timeZone: string) => ({
+  start: inicio === undefined ? undefined : { dateTime: inicio, timeZone },
+  end: fim === undefined ? undefined : { dateTime: fim, timeZone },
+})

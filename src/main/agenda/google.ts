@@ -1,0 +1,116 @@
+import { randomUUID } from 'node:crypto'
+import { apara, listaDe, registroDe } from '#main/base/texto'
+import { type Api, apagar, chamar, NAO_EXISTE_MAIS } from './chamada'
+import { ajusteDoCliente } from './clientes'
+import {
+  EVENTOS_POR_PEDIDO,
+  type EventoDaAgenda,
+  horariosDe,
+  listaAteOTeto,
+  type MudancasDoEvento,
+  recusa,
+  semOsVazios,
+  tituloDe,
+} from './eventos'
+import type { ConfigDoProvedor, ProvedorDeAgenda } from './provedor'
+
+const ESCOPO_DA_AGENDA = 'https://www.googleapis.com/auth/calendar.events'
+const EVENTOS = '/calendars/primary/events'
+
+const CONFIG: ConfigDoProvedor = {
+  id: 'google',
+  nome: 'Google Agenda',
+  cliente: () => ({
+    client_id: ajusteDoCliente('TALVIM_GOOGLE_CLIENT_ID'),
+    client_secret: ajusteDoCliente('TALVIM_GOOGLE_CLIENT_SECRET'),
+  }),
+  autorizar: 'https://accounts.google.com/o/oauth2/v2/auth',
+  trocar: 'https://oauth2.googleapis.com/token',
+  revogar: 'https://oauth2.googleapis.com/revoke',
+  escopos: [ESCOPO_DA_AGENDA, 'openid', 'email'],
+  escopoObrigatorio: ESCOPO_DA_AGENDA,
+  recusaSemEscopo:
+    'Faltou marcar a permissão da agenda. Na tela do Google, a linha "Ver e editar eventos em todas as suas agendas" tem uma caixa de seleção à direita, e ela vem DESMARCADA — sem marcá-la, o Talvim recebe só a sua identidade. Clique em conectar de novo e marque a caixa antes de continuar.',
+  // Sem a tela de consentimento, quem já autorizou uma vez não recebe o token de longo prazo.
+  extras: { access_type: 'offline', prompt: 'consent' },
+}
+
+const API: Api = {
+  cfg: CONFIG,
+  base: 'https://www.googleapis.com/calendar/v3',
+  campoDoErro: 'status',
+  semAcesso: (detalhe, nomeDoErro) =>
+    nomeDoErro === 'PERMISSION_DENIED' || /scope|insufficient/i.test(detalhe)
+      ? `O Google recusou: a autorização desta conta não inclui a permissão de agenda (${detalhe}). Reautorizar por cima NÃO resolve — o gestor precisa DESCONECTAR e conectar de novo em Configurações › Conexões, e na tela do Google a permissão de agenda tem que aparecer marcada.`
+      : `O Google recusou o acesso à agenda (${detalhe}).`,
+  demorou: 'A agenda do Google demorou demais para responder.',
+}
+
+export const GOOGLE: ProvedorDeAgenda = {
+  ...CONFIG,
+  aviso:
+    'Na tela do Google, a permissão da agenda vem numa caixa DESMARCADA. Marque-a antes de continuar — sem ela, a agenda não funciona.',
+  ondeRevogar: 'myaccount.google.com/permissions',
+  configurado: () => Boolean(CONFIG.cliente().client_secret),
+
+  listar(timeMin, timeMax) {
+    const busca = {
+      timeMin,
+      timeMax,
+      singleEvents: 'true',
+      orderBy: 'startTime',
+      maxResults: EVENTOS_POR_PEDIDO,
+    }
+    return chamar(API, { caminho: EVENTOS, busca }, ({ items }) => listaAteOTeto(items, traduzirDoGoogle))
+  },
+
+  criar(evento, fuso) {
+    const comSala = evento.videoconferencia === true
+    const corpo = { ...paraOGoogle(semOsVazios(evento), fuso), ...(comSala && pedidoDeSala()) }
+    // Sem esta chave, o Google cria o compromisso e larga o pedido da sala em silêncio.
+    const busca = comSala ? { conferenceDataVersion: '1' } : undefined
+    return chamar(API, { method: 'POST', caminho: EVENTOS, busca, corpo }, traduzirDoGoogle)
+  },
+
+  async alterar(id, mudancas, fuso) {
+    const corpo = paraOGoogle(mudancas, fuso)
+    const resposta = await chamar(API, { method: 'PATCH', caminho: caminhoDe(id), corpo }, (bruto) => bruto)
+    if (!resposta.ok) return resposta
+    // O Google guarda por um tempo o que foi cancelado e aceita mudá-lo, sem trazê-lo de volta.
+    if (resposta.dados.status === 'cancelled') return recusa(NAO_EXISTE_MAIS)
+    return { ok: true, dados: traduzirDoGoogle(resposta.dados) }
+  },
+
+  cancelar: (id) => apagar(API, caminhoDe(id)),
+}
+
+export function traduzirDoGoogle(bruto: Record<string, unknown>): EventoDaAgenda {
+  const [inicio, fim] = [registroDe(bruto.start), registroDe(bruto.end)]
+  const entradas = listaDe(registroDe(bruto.conferenceData).entryPoints).map(registroDe)
+  const video = entradas.find(({ entryPointType }) => entryPointType === 'video')
+  return {
+    id: apara(bruto.id),
+    titulo: tituloDe(bruto.summary),
+    inicio: apara(inicio.dateTime) || apara(inicio.date),
+    fim: apara(fim.dateTime) || apara(fim.date),
+    diaInteiro: apara(inicio.date) !== '',
+    local: apara(bruto.location),
+    convidados: listaDe(bruto.attendees).flatMap((convidado) => apara(registroDe(convidado).email) || []),
+    linkDaChamada: apara(bruto.hangoutLink) || apara(video?.uri),
+  }
+}
+
+const caminhoDe = (id: string): string => `${EVENTOS}/${encodeURIComponent(id)}`
+
+const paraOGoogle = (campos: MudancasDoEvento, fuso: string) => ({
+  summary: campos.titulo,
+  location: campos.local,
+  description: campos.descricao,
+  ...horariosDe(campos, fuso),
+})
+
+const pedidoDeSala = () => ({
+  conferenceData: {
+    createRequest: { requestId: randomUUID(), conferenceSolutionKey: { type: 'hangoutsMeet' } },
+  },
+})

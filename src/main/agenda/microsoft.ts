@@ -1,0 +1,110 @@
+import { apara, listaDe, registroDe } from '#main/base/texto'
+import { type Api, apagar, chamar } from './chamada'
+import { ajusteDoCliente } from './clientes'
+import {
+  EVENTOS_POR_PEDIDO,
+  type EventoDaAgenda,
+  horariosDe,
+  listaAteOTeto,
+  type MudancasDoEvento,
+  semOsVazios,
+  tituloDe,
+} from './eventos'
+import type { ConfigDoProvedor, ProvedorDeAgenda } from './provedor'
+
+const ESCOPO_DA_AGENDA = 'Calendars.ReadWrite'
+const EVENTOS = '/me/events'
+
+const CONFIG: ConfigDoProvedor = {
+  id: 'microsoft',
+  nome: 'Outlook',
+  cliente: () => ({ client_id: ajusteDoCliente('TALVIM_MICROSOFT_CLIENT_ID') }),
+  autorizar: 'https://login.microsoftonline.com/common/oauth2/v2.0/authorize',
+  trocar: 'https://login.microsoftonline.com/common/oauth2/v2.0/token',
+  escopos: [ESCOPO_DA_AGENDA, 'offline_access', 'openid', 'email', 'profile'],
+  escopoObrigatorio: ESCOPO_DA_AGENDA,
+  recusaSemEscopo:
+    'A autorização não incluiu a permissão de agenda. Na tela da Microsoft é preciso aceitar o acesso aos seus calendários — sem ele o Talvim recebe só a sua identidade. Clique em conectar de novo e aceite a permissão de agenda.',
+  extras: { prompt: 'consent', response_mode: 'query' },
+}
+
+const API: Api = {
+  cfg: CONFIG,
+  base: 'https://graph.microsoft.com/v1.0',
+  cabecalhos: { Prefer: 'outlook.timezone="UTC"' },
+  campoDoErro: 'code',
+  semAcesso: (detalhe) =>
+    `A Microsoft recusou o acesso à agenda (${detalhe}). Se a conta é da empresa, pode ser que o administrador precise aprovar o Talvim; se não for isso, o gestor desconecta e conecta de novo em Configurações › Conexões.`,
+  demorou: 'A agenda do Outlook demorou demais para responder.',
+}
+
+export const MICROSOFT: ProvedorDeAgenda = {
+  ...CONFIG,
+  aviso:
+    'Serve para conta pessoal (outlook.com, hotmail) e para a conta da empresa (Microsoft 365 / Teams). Em conta da empresa, algumas organizações exigem que o TI aprove aplicativos de fora — se aparecer esse pedido, é configuração dela.',
+  ondeRevogar: 'account.microsoft.com (Privacidade › Aplicativos e serviços)',
+  configurado: () => CONFIG.cliente().client_id !== '',
+
+  listar(startDateTime, endDateTime) {
+    const busca = {
+      startDateTime,
+      endDateTime,
+      $orderby: 'start/dateTime',
+      $select: 'id,subject,start,end,isAllDay,location,attendees',
+      $top: EVENTOS_POR_PEDIDO,
+    }
+    return chamar(API, { caminho: '/me/calendarView', busca }, ({ value }) =>
+      listaAteOTeto(value, traduzirDoGraph),
+    )
+  },
+
+  criar(evento, fuso) {
+    // Sem dizer de quem é a sala: em uma conta pessoal, pedir a do Teams faria recusar o compromisso inteiro.
+    const sala = evento.videoconferencia === true && { isOnlineMeeting: true }
+    const corpo = { ...paraOGraph(semOsVazios(evento), fuso), ...sala }
+    return chamar(API, { method: 'POST', caminho: EVENTOS, corpo }, traduzirDoGraph)
+  },
+
+  alterar: (id, mudancas, fuso) =>
+    chamar(
+      API,
+      { method: 'PATCH', caminho: caminhoDe(id), corpo: paraOGraph(mudancas, fuso) },
+      traduzirDoGraph,
+    ),
+
+  cancelar: (id) => apagar(API, caminhoDe(id)),
+}
+
+export function traduzirDoGraph(bruto: Record<string, unknown>): EventoDaAgenda {
+  const diaInteiro = bruto.isAllDay === true
+  const horario = (ponta: unknown) => {
+    const texto = apara(registroDe(ponta).dateTime)
+    return diaInteiro ? texto.slice(0, 10) : emUtc(texto)
+  }
+  const enderecoDe = (convidado: unknown) => apara(registroDe(registroDe(convidado).emailAddress).address)
+  return {
+    id: apara(bruto.id),
+    titulo: tituloDe(bruto.subject),
+    inicio: horario(bruto.start),
+    fim: horario(bruto.end),
+    diaInteiro,
+    local: apara(registroDe(bruto.location).displayName),
+    convidados: listaDe(bruto.attendees).map(enderecoDe).filter(Boolean),
+    linkDaChamada: apara(registroDe(bruto.onlineMeeting).joinUrl) || apara(bruto.onlineMeetingUrl),
+  }
+}
+
+// O Graph não escreve o fuso: sem o "Z", a hora seria lida como a deste computador.
+const emUtc = (valor: string): string => (!valor || /(?:z|[+-]\d\d:\d\d)$/i.test(valor) ? valor : `${valor}Z`)
+
+const caminhoDe = (id: string): string => `${EVENTOS}/${encodeURIComponent(id)}`
+
+function paraOGraph(campos: MudancasDoEvento, fuso: string) {
+  const { titulo, local, descricao } = campos
+  return {
+    subject: titulo,
+    location: local === undefined ? undefined : { displayName: local },
+    body: descricao === undefined ? undefined : { contentType: 'text', content: descricao },
+    ...horariosDe(campos, fuso),
+  }
+}

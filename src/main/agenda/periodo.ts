@@ -1,0 +1,92 @@
+import { type Recusa, recusa } from './eventos'
+import { type Dia, deslocamentoDoFuso, diaLocal, fusoValido } from './fuso'
+
+export type Periodo = 'hoje' | 'amanha' | 'semana' | 'mes'
+
+/** De uma meia-noite a outra, com `ate` já de fora. */
+export type JanelaDaAgenda = { de: string; ate: string; rotulo: string }
+
+export const MAXIMO_DE_DIAS = 92
+
+const DIAS: Record<Periodo, number> = { hoje: 1, amanha: 1, semana: 7, mes: 30 }
+const ROTULO: Record<Periodo, string> = {
+  hoje: 'hoje',
+  amanha: 'amanhã',
+  semana: 'os próximos 7 dias',
+  mes: 'os próximos 30 dias',
+}
+
+const UM_DIA = 86_400_000
+const FORMA_DE_DATA = /^\d{4}-\d\d-\d\d$/
+const FORMA_DE_HORARIO = /^(\d{4}-\d\d-\d\d)T(\d\d):(\d\d)$/
+
+export function janelaDoPeriodo(periodo: Periodo, agora: Date, fuso: string): JanelaDaAgenda {
+  const valido = fusoValido(fuso)
+  const hoje = diaLocal(valido, agora)
+  const primeiro = periodo === 'amanha' ? 1 : 0
+  return {
+    de: meiaNoite(valido, hoje, primeiro),
+    ate: meiaNoite(valido, hoje, primeiro + DIAS[periodo]),
+    rotulo: ROTULO[periodo],
+  }
+}
+
+/** As duas datas entram na janela. */
+export function janelaDeDatas(
+  de: string,
+  ate: string,
+  fuso: string,
+): { ok: true; janela: JanelaDaAgenda } | Recusa {
+  if (!FORMA_DE_DATA.test(de) || !FORMA_DE_DATA.test(ate))
+    return recusa('As datas precisam estar no formato AAAA-MM-DD (ex.: 2026-09-01).')
+  const [primeiro, ultimo] = [lerDia(de), lerDia(ate)]
+  if (!existe(primeiro)) return recusa(`A data inicial ${de} não existe no calendário.`)
+  if (!existe(ultimo)) return recusa(`A data final ${ate} não existe no calendário.`)
+
+  const dias = (meioDia(ultimo).getTime() - meioDia(primeiro).getTime()) / UM_DIA + 1
+  if (dias < 1) return recusa('A data final é anterior à inicial.')
+  if (dias > MAXIMO_DE_DIAS)
+    return recusa(
+      `O intervalo pedido tem ${dias} dias e o máximo por consulta é ${MAXIMO_DE_DIAS}. Peça um pedaço menor.`,
+    )
+
+  const rotulo = dias === 1 ? `o dia ${de}` : `de ${de} a ${ate}`
+  return { ok: true, janela: { de: meiaNoite(fuso, primeiro, 0), ate: meiaNoite(fuso, ultimo, 1), rotulo } }
+}
+
+/** O horário como a Obrela o escreve: local, sem segundos e sem fuso. */
+export function conferirInstante(valor: string): { ok: true } | Recusa {
+  const [, data, hora, minuto] = FORMA_DE_HORARIO.exec(valor) ?? []
+  if (!data)
+    return recusa('O horário precisa estar no formato AAAA-MM-DDTHH:MM, sem fuso (ex.: 2026-09-03T15:00).')
+  if (!existe(lerDia(data))) return recusa(`A data ${data} não existe no calendário.`)
+  if (Number(hora) > 23 || Number(minuto) > 59) return recusa(`O horário ${hora}:${minuto} não existe.`)
+  return { ok: true }
+}
+
+export const comFuso = (horario: string, fuso: string): string =>
+  `${horario}:00${deslocamentoDoFuso(fuso, meioDia(lerDia(horario)))}`
+
+/** Cada ponta de uma janela mede o seu deslocamento: o horário de verão pode começar no meio dela. */
+export function meiaNoite(fuso: string, base: Dia, somaDias: number): string {
+  const instante = meioDia({ ...base, dia: base.dia + somaDias })
+  return `${instante.toISOString().slice(0, 10)}T00:00:00${deslocamentoDoFuso(fuso, instante)}`
+}
+
+function lerDia(texto: string): Dia {
+  const [ano = 0, mes = 0, dia = 0] = texto.slice(0, 10).split('-').map(Number)
+  return { ano, mes, dia }
+}
+
+// Um 31 de fevereiro rola para março.
+function existe(dia: Dia): boolean {
+  const instante = meioDia(dia)
+  return instante.getUTCMonth() + 1 === dia.mes && instante.getUTCDate() === dia.dia
+}
+
+function meioDia({ ano, mes, dia }: Dia): Date {
+  const instante = new Date(UM_DIA / 2)
+  // `Date.UTC` leria o ano 0026 como 1926.
+  instante.setUTCFullYear(ano, mes - 1, dia)
+  return instante
+}

@@ -1,6 +1,7 @@
 import type { ConexaoNaTela } from '#shared/conexoes'
 import { Caixa } from '../pecas/Caixa'
 import { Cartao } from '../pecas/Cartao'
+import { Agenda } from './Agenda'
 import { CartaoDaConexao } from './CartaoDaConexao'
 import { ComoCriar } from './ComoCriar'
 import { contarPendentes } from './conferencia'
@@ -16,6 +17,7 @@ export function AbaConexoes(dados: DadosDaAba) {
   const ilegivel = criadoras === null
   return (
     <div className="conexoes">
+      <Agenda />
       {/* Sem ler o arquivo, o resto da aba parece vazio: o motivo vem antes. */}
       {ilegivel && <Problemas problemas={problemas} />}
       <ComoCriar {...dados} editar={aba.editar} />

@@ -52,10 +52,10 @@ type Receita<Campos extends ZodRawShape> = {
 export type Ferramenta = {
   nome: NomeDaFerramenta
   quando: Condicao
-  definir?: (execucao: ExecucaoDasFerramentas) => Definicao
+  definir: (execucao: ExecucaoDasFerramentas) => Definicao
 }
 
-export function ferramenta<Campos extends ZodRawShape>(receita: Receita<Campos>): Required<Ferramenta> {
+export function ferramenta<Campos extends ZodRawShape>(receita: Receita<Campos>): Ferramenta {
   const { nome, quando, descricao, campos, soLe = false, aoPerderAcesso, usar } = receita
 
   function responder(entrada: InferShape<Campos>, execucao: ExecucaoDasFerramentas) {
@@ -83,14 +83,17 @@ export function ferramenta<Campos extends ZodRawShape>(receita: Receita<Campos>)
   }
 }
 
-/** O lugar de uma ferramenta cujo assunto ainda não chegou: nunca é registrada. */
-export const porVir = (nome: NomeDaFerramenta, quando: Condicao): Ferramenta => ({ nome, quando })
+/** Para a ferramenta que espera no meio do caminho: o que valia na chamada pode não valer mais. */
+export function porQueNaoPodeUsar(nome: NomeDaFerramenta, execucao: ExecucaoDasFerramentas) {
+  if (execucao.cancelada?.()) return TAREFA_INTERROMPIDA
+  return semAcessoParaFerramenta(nome, execucao.obterAcesso(), execucao.fatos.slotDaExecucao)
+}
 
 /** O que as ferramentas lembram de uma chamada para outra; a execução seguinte começa do zero. */
-export function lembrancaDaExecucao<T extends object>(comeco: () => T) {
+export function lembrancaDaExecucao<T extends object>(comeco: (execucao: ExecucaoDasFerramentas) => T) {
   const lembrancas = new WeakMap<ExecucaoDasFerramentas, T>()
   return (execucao: ExecucaoDasFerramentas): T => {
-    const lembranca = lembrancas.get(execucao) ?? comeco()
+    const lembranca = lembrancas.get(execucao) ?? comeco(execucao)
     lembrancas.set(execucao, lembranca)
     return lembranca
   }

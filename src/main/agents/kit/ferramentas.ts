@@ -1,11 +1,14 @@
 import type { NomeDaFerramenta } from '#main/agents/guarda/concessoes'
+import { agendaAlterar } from './agenda/agenda-alterar'
+import { agendaCancelar } from './agenda/agenda-cancelar'
+import { agendaConsultar } from './agenda/agenda-consultar'
+import { agendaCriar } from './agenda/agenda-criar'
 import { procurarArquivo } from './arquivos/procurar-arquivo'
 import { criarConexaoApi } from './cadastro/criar-conexao-api'
 import { criarConexaoBanco } from './cadastro/criar-conexao-banco'
 import { explorarBanco } from './cadastro/explorar-banco'
 import { gravarConsultaBanco } from './cadastro/gravar-consulta-banco'
 import { pedirSenhaDaConexao } from './cadastro/pedir-senha-da-conexao'
-import * as quando from './condicoes'
 import { chamarApi } from './conexoes/chamar-api'
 import { consultarBanco } from './conexoes/consultar-banco'
 import { consultarBancoLivre } from './conexoes/consultar-banco-livre'
@@ -19,7 +22,7 @@ import { falarComObrela } from './equipe/falar-com-obrela'
 import { listarEquipe } from './equipe/listar-equipe'
 import { pedirAprovacao } from './equipe/pedir-aprovacao'
 import type { FatosDaExecucao } from './fatos'
-import { type Ferramenta, porVir } from './ferramenta'
+import type { Ferramenta } from './ferramenta'
 import { abrirEndereco } from './web/abrir-endereco'
 import { abrirLink } from './web/abrir-link'
 import { abrirResultado } from './web/abrir-resultado'
@@ -52,10 +55,10 @@ export const NOSSAS_FERRAMENTAS: Ferramenta[] = [
   whatsappUltimas,
   passarParaHumano,
   abrirOQueEleMandou,
-  porVir('agenda_consultar', quando.mexeNaAgenda),
-  porVir('agenda_criar', quando.mexeNaAgenda),
-  porVir('agenda_alterar', quando.mexeNaAgenda),
-  porVir('agenda_cancelar', quando.podeCancelarAgenda),
+  agendaConsultar,
+  agendaCriar,
+  agendaAlterar,
+  agendaCancelar,
   whatsappEnviar,
   gerarPdf,
   whatsappEnviarArquivo,
@@ -71,15 +74,13 @@ export const NOSSAS_FERRAMENTAS: Ferramenta[] = [
   procurarArquivo,
 ]
 
-/** As que a execução pode ter pelos fatos dela, mesmo as que o aplicativo ainda não traz. */
 export function ferramentasPelasCondicoes(fatos: FatosDaExecucao): Ferramenta[] {
   return NOSSAS_FERRAMENTAS.filter(({ nome, quando }) => cabeNaOpcao(nome, fatos) && quando(fatos))
 }
 
-/** As que a execução tem. O prompt pergunta aqui antes de oferecer uma delas. */
+/** O prompt pergunta aqui antes de oferecer uma delas. */
 export function nomesDasFerramentas(fatos: FatosDaExecucao): ReadonlySet<NomeDaFerramenta> {
-  const registradas = ferramentasPelasCondicoes(fatos).filter(({ definir }) => definir)
-  return new Set(registradas.map(({ nome }) => nome))
+  return new Set(ferramentasPelasCondicoes(fatos).map(({ nome }) => nome))
 }
 
 /** Numa opção do menu só existem o recado ao gestor e a consulta que ele ligou nela. */

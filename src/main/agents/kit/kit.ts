@@ -40,15 +40,13 @@ export function ferramentasDaObrela(pedido: PedidoDoKit, sdk: SdkDoAgente): KitD
     cwd,
     bases: criarBases(cwd),
   }
-  const registradas = ferramentasPelasCondicoes(fatos).flatMap(({ nome, definir }) =>
-    definir ? [{ nome, definicao: definir(execucao) }] : [],
-  )
+  const registradas = ferramentasPelasCondicoes(fatos).map(({ definir }) => definir(execucao))
   avisarOpcaoSemAlcance(execucao)
-  const nomes = new Set<string>(registradas.map(({ nome }) => nome))
+  const nomes = new Set<string>(registradas.map(({ name }) => name))
   const ausentes = NOSSAS_FERRAMENTAS.map(({ nome }) => nome).filter((nome) => !nomes.has(nome))
   const servidor = sdk.createSdkMcpServer({
     name: NOME_SERVIDOR,
-    tools: registradas.map(({ definicao }) => definicao),
+    tools: registradas,
     alwaysLoad: true,
   })
   const sessao = randomUUID()

@@ -114,8 +114,7 @@ test.each(casos)('%s', (_caso, situacao, ferramentas, embutidas) => {
   expect(pelasCondicoes.map(({ nome }) => nome).sort()).toEqual(esperadas)
 
   const { kit } = montarKit(situacao)
-  const prontas = pelasCondicoes.filter(({ definir }) => definir)
-  expect(kit.permitidas).toEqual(prontas.map(({ nome }) => `mcp__talvim__${nome}`))
+  expect(kit.permitidas).toEqual(pelasCondicoes.map(({ nome }) => `mcp__talvim__${nome}`))
   expect(kit.embutidas.join(' ')).toBe(embutidas)
   expect(kit.proibidas).toEqual(expect.arrayContaining(['Bash', 'Task', 'Glob', 'WebFetch']))
   expect(kit.proibidas.filter((nome) => kit.embutidas.includes(nome))).toEqual([])

@@ -5,7 +5,7 @@ import { afterAll, afterEach, beforeAll, describe, expect, test, vi } from 'vite
 import { resolverAcesso } from '#main/agents/guarda/acesso'
 import type { NomeDaFerramenta } from '#main/agents/guarda/concessoes'
 import { type FatosDaExecucao, fatosDaExecucao } from '#main/agents/kit/fatos'
-import { ferramentasPelasCondicoes, nomesDasFerramentas } from '#main/agents/kit/ferramentas'
+import { nomesDasFerramentas } from '#main/agents/kit/ferramentas'
 import type { OrigemDaExecucao } from '#main/agents/origens/ferrolho'
 import type { Colonia, DetalhesDaExecucao } from '#main/agents/runtime/contratos'
 import { AntRuntime } from '#main/agents/runtime/runtime'
@@ -175,21 +175,18 @@ describe('a seção de acessos e as ferramentas que existem', () => {
     descreverAcessos({ ant: ziva, fatos, ferramentas, gestor: { nome: 'Ana', numero: GESTOR } })
   const semOpcao = (Object.keys(situacoes) as Situacao[]).filter((situacao) => situacao !== 'opção do menu')
 
-  test.each(semOpcao)('%s: só oferece o que a execução tem, hoje e com todos os assuntos', (situacao) => {
+  test.each(semOpcao)('%s: só oferece o que a execução tem', (situacao) => {
     const fatos = comTudo(situacao)
-    const deHoje = nomesDasFerramentas(fatos)
-    const deTodos = new Set(ferramentasPelasCondicoes(fatos).map(({ nome }) => nome))
-    for (const ferramentas of [deHoje, deTodos]) {
-      const nomes = new Set<string>(ferramentas)
-      const secao = secaoDe(fatos, ferramentas)
-      expect(oferecidas(secao).filter((nome) => !nomes.has(nome))).toEqual([])
-      expect([...nomes].filter((nome) => !secao.includes(nome) && nome !== SEM_PARAGRAFO)).toEqual([])
-    }
+    const ferramentas = nomesDasFerramentas(fatos)
+    const nomes = new Set<string>(ferramentas)
+    const secao = secaoDe(fatos, ferramentas)
+    expect(oferecidas(secao).filter((nome) => !nomes.has(nome))).toEqual([])
+    expect([...nomes].filter((nome) => !secao.includes(nome) && nome !== SEM_PARAGRAFO)).toEqual([])
   })
 
   test('com navegador, a pesquisa não diz que é o único acesso à web', () => {
     const fatos = comTudo('o gestor no aplicativo')
-    const todas = new Set(ferramentasPelasCondicoes(fatos).map(({ nome }) => nome))
+    const todas = nomesDasFerramentas(fatos)
     expect(secaoDe(fatos, todas)).not.toContain('É o único acesso à web')
     expect(secaoDe(fatos, new Set())).toContain('É o único acesso à web')
   })
@@ -205,7 +202,7 @@ describe('a seção de acessos e as ferramentas que existem', () => {
     const acesso = { ...resolverAcesso(ziva), numeros: [{ slot: 2, ler: true, responder: true }] }
     const secao = (slot: number) => {
       const fatos = fatosDe('contato do WhatsApp', { acesso, slotDaExecucao: slot })
-      return secaoDe(fatos, new Set(ferramentasPelasCondicoes(fatos).map(({ nome }) => nome)))
+      return secaoDe(fatos, nomesDasFerramentas(fatos))
     }
     expect(secao(0)).not.toMatch(/- whatsapp_enviar:|NÃO pode enviar mensagem/)
     expect(secao(2)).toContain('- whatsapp_enviar:')

@@ -1,0 +1,43 @@
+import { z } from 'zod'
+import { alterarEvento } from '#main/agenda/agenda'
+import { comFuso } from '#main/agenda/periodo'
+import { mexeNaAgenda } from '#main/agents/kit/condicoes'
+import { ferramenta } from '#main/agents/kit/ferramenta'
+import { acharCompromisso, agendaDaExecucao, comecoDe, emUmaLinha, semAgenda } from './compromissos'
+import { porQueOsHorariosNaoServem } from './horarios'
+
+export const agendaAlterar = ferramenta({
+  nome: 'agenda_alterar',
+  quando: mexeNaAgenda,
+  descricao:
+    'Muda um compromisso que já existe. Mande só o que muda — o resto fica como está. Use o NÚMERO entre colchetes que veio em agenda_consultar; se você ainda não consultou, consulte primeiro.',
+  campos: {
+    numero: z
+      .number()
+      .int()
+      .positive()
+      .describe('O número entre colchetes do compromisso, vindo de agenda_consultar'),
+    titulo: z.string().optional(),
+    inicio: z.string().optional().describe('Novo começo, AAAA-MM-DDTHH:MM'),
+    fim: z.string().optional().describe('Novo fim, AAAA-MM-DDTHH:MM'),
+    local: z.string().optional(),
+    descricao: z.string().optional(),
+  },
+  async usar({ numero, inicio, fim, ...textos }, execucao) {
+    const { fuso, listados } = agendaDaExecucao(execucao)
+    const achado = acharCompromisso(numero, listados)
+    if (!achado.ok) return achado.motivo
+    const recusa = porQueOsHorariosNaoServem({ inicio, fim }, { inicio: 'novo início', fim: 'novo fim' })
+    if (recusa) return recusa
+
+    const { id } = achado.compromisso
+    const mudancas = { ...textos, inicio: inicio && comFuso(inicio, fuso), fim: fim && comFuso(fim, fuso) }
+    const alterado = await alterarEvento(id, mudancas, fuso)
+    if (!alterado.ok) return semAgenda(alterado.motivo)
+    const evento = emUmaLinha(alterado.dados)
+    // A pergunta de um cancelamento mostra o que está guardado aqui, e cada consulta deu a ele mais um número.
+    for (const listado of listados) if (listado.id === id) Object.assign(listado, evento, { id })
+    execucao.ganchos.aoMexerNaAgenda?.('alterou', evento.titulo)
+    return `Pronto: "${evento.titulo}" agora está em ${comecoDe(evento, fuso)}.`
+  },
+})

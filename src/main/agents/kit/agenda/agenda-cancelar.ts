@@ -1,0 +1,76 @@
+import { z } from 'zod'
+import { cancelarEvento } from '#main/agenda/agenda'
+import { type FrasesSemCodigo, porQueOGestorNaoAprovou } from '#main/agents/kit/codigo-do-gestor'
+import { podeCancelarAgenda } from '#main/agents/kit/condicoes'
+import { type ExecucaoDasFerramentas, ferramenta, porQueNaoPodeUsar } from '#main/agents/kit/ferramenta'
+import { cortar } from '#main/base/texto'
+import { acharCompromisso, agendaDaExecucao, type Compromisso, comecoDe, semAgenda } from './compromissos'
+
+/** A linha da pergunta tem teto, e o horário vem no fim dela. */
+const TETO_DO_TITULO = 90
+
+const SEM_CODIGO: FrasesSemCodigo = {
+  falhou:
+    'NÃO cancelei nada: não consegui pedir a confirmação por código agora. Diga isso ao gestor com avisar_gestor.',
+  'ja-em-andamento':
+    'NÃO cancelei nada, e o gestor NÃO foi perguntado: já existe uma confirmação esperando resposta dele. Diga exatamente isso — não diga que ele deixou de confirmar — e peça que ele repita depois de resolver a outra.',
+  recusado:
+    'NÃO cancelei nada: o código do autenticador não foi confirmado. A agenda dele está como estava. Diga isso com franqueza e não tente de novo por conta própria.',
+}
+
+export const agendaCancelar = ferramenta({
+  nome: 'agenda_cancelar',
+  quando: podeCancelarAgenda,
+  descricao:
+    'Cancela um ou VÁRIOS compromissos de uma vez. Confirme com o gestor antes: isso não tem volta. Mande TODOS os números que ele pediu numa chamada só, usando os números entre colchetes de agenda_consultar — não cancele um, consulte de novo e cancele o próximo.',
+  campos: {
+    numeros: z
+      .array(z.number().int().positive())
+      .min(1)
+      .describe('Os números entre colchetes dos compromissos a cancelar, TODOS de uma vez (ex.: [1,2,3])'),
+  },
+  async usar({ numeros }, execucao) {
+    const { listados } = agendaDaExecucao(execucao)
+    // Pelo id: o compromisso que apareceu em duas consultas tem dois números.
+    const porId = new Map<string, Compromisso>()
+    for (const numero of numeros) {
+      const achado = acharCompromisso(numero, listados)
+      if (!achado.ok) return `Não cancelei nada. ${achado.motivo}`
+      porId.set(achado.compromisso.id, achado.compromisso)
+    }
+    const compromissos = [...porId.values()]
+    const recusa = execucao.fatos.ordemComToken && (await pedirOCodigo(compromissos, execucao))
+    return recusa || cancelarUmAUm(compromissos, execucao)
+  },
+})
+
+function pedirOCodigo(compromissos: Compromisso[], execucao: ExecucaoDasFerramentas): Promise<string | null> {
+  const { fuso } = agendaDaExecucao(execucao)
+  const linhas = compromissos.map((um) => `${cortar(um.titulo, TETO_DO_TITULO)} — ${comecoDe(um, fuso)}`)
+  return porQueOGestorNaoAprovou(
+    {
+      oQue: { acao: 'cancelar-agenda', compromissos: linhas },
+      frases: SEM_CODIGO,
+      etiquetaDaFalha: '[token] falha ao pedir o código para cancelar compromisso:',
+    },
+    execucao,
+  )
+}
+
+async function cancelarUmAUm(compromissos: Compromisso[], execucao: ExecucaoDasFerramentas): Promise<string> {
+  const feitos: string[] = []
+  const falhas: string[] = []
+  for (const { id, titulo } of compromissos) {
+    // Não tem volta: se ele mandou parar ou tirou o acesso durante uma espera, o resto fica na agenda.
+    const motivo = porQueNaoPodeUsar('agenda_cancelar', execucao)
+    const cancelado = motivo ? { ok: false as const, motivo } : await cancelarEvento(id)
+    if (cancelado.ok) {
+      execucao.ganchos.aoMexerNaAgenda?.('cancelou', titulo)
+      feitos.push(`"${titulo}"`)
+    } else falhas.push(`"${titulo}" (${cancelado.motivo})`)
+  }
+  if (feitos.length === 0) return semAgenda(falhas.join('; '))
+  const cancelei = `Cancelei ${feitos.length} compromisso(s): ${feitos.join(', ')}.`
+  if (falhas.length === 0) return `${cancelei} Saíram da agenda.`
+  return `${cancelei} NÃO consegui cancelar: ${falhas.join('; ')}. Diga isso ao gestor — não afirme que a agenda ficou limpa.`
+}

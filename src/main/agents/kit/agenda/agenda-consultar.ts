@@ -1,0 +1,51 @@
+import { z } from 'zod'
+import { listarEventos } from '#main/agenda/agenda'
+import { descreverEventos } from '#main/agenda/descricao'
+import { TETO_DE_EVENTOS } from '#main/agenda/eventos'
+import { janelaDeDatas, janelaDoPeriodo } from '#main/agenda/periodo'
+import { mexeNaAgenda } from '#main/agents/kit/condicoes'
+import { ferramenta } from '#main/agents/kit/ferramenta'
+import { armarFerrolho } from '#main/agents/origens/ferrolho'
+import { agendaDaExecucao, emUmaLinha, semAgenda } from './compromissos'
+
+const FALTA_UMA_DATA = 'Para um intervalo, mande as duas datas: `de` e `ate`, em AAAA-MM-DD.'
+const LISTA_CORTADA = `(São mais de ${TETO_DE_EVENTOS} compromissos nesse período; mostrei os ${TETO_DE_EVENTOS} primeiros. Peça um período menor para ver o resto.)`
+const COMO_APONTAR =
+  'O número entre colchetes é como você aponta o compromisso em agenda_alterar e agenda_cancelar. Ele é interno: não repita ao gestor, fale pelo título e pelo horário.'
+
+export const agendaConsultar = ferramenta({
+  nome: 'agenda_consultar',
+  quando: mexeNaAgenda,
+  descricao:
+    'Mostra os compromissos do gestor na agenda dele. Use a palavra do período (hoje, amanha, semana, mes) OU um intervalo de datas — nunca os dois.',
+  campos: {
+    periodo: z
+      .enum(['hoje', 'amanha', 'semana', 'mes'])
+      .optional()
+      .describe('O período, quando ele pediu em palavras'),
+    de: z.string().optional().describe('Data inicial AAAA-MM-DD, se o período não servir'),
+    ate: z.string().optional().describe('Data final AAAA-MM-DD, inclusiva'),
+  },
+  async usar({ periodo = 'hoje', de, ate }, execucao) {
+    const { fuso, listados } = agendaDaExecucao(execucao)
+    if (Boolean(de) !== Boolean(ate)) return FALTA_UMA_DATA
+    const porDatas = de && ate ? janelaDeDatas(de, ate, fuso) : undefined
+    if (porDatas?.ok === false) return porDatas.motivo
+    const janela = porDatas?.janela ?? janelaDoPeriodo(periodo, new Date(), fuso)
+
+    const lista = await listarEventos(janela.de, janela.ate)
+    if (!lista.ok) return semAgenda(lista.motivo)
+    const { eventos, cortou } = lista.dados
+    armarFerrolho(execucao.ferrolho, { motivo: 'a agenda do gestor', liberaChat: '', deSistema: true })
+    execucao.ganchos.aoConsultarAgenda?.(janela.rotulo, eventos.length)
+
+    const primeiro = listados.length + 1
+    const numerados = eventos.map((evento, i) => ({ ...emUmaLinha(evento), numero: primeiro + i }))
+    listados.push(...numerados)
+    return [
+      `Compromissos de ${janela.rotulo}:\n${descreverEventos(numerados, fuso)}`,
+      ...(cortou ? [LISTA_CORTADA] : []),
+      ...(numerados.length > 0 ? [COMO_APONTAR] : []),
+    ].join('\n\n')
+  },
+})

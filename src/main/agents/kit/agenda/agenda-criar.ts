@@ -1,0 +1,70 @@
+import { z } from 'zod'
+import { criarEvento, listarEventos } from '#main/agenda/agenda'
+import type { EventoDaAgenda, PedidoDeEvento } from '#main/agenda/eventos'
+import { comFuso } from '#main/agenda/periodo'
+import { mexeNaAgenda } from '#main/agents/kit/condicoes'
+import { ferramenta } from '#main/agents/kit/ferramenta'
+import { normalizarParaComparar } from '#main/base/texto'
+import { agendaDaExecucao, comecoDe, emUmaLinha, semAgenda } from './compromissos'
+import { porQueOsHorariosNaoServem } from './horarios'
+
+const SEM_SALA =
+  'O compromisso está na agenda, MAS a sala de vídeo não foi criada — a conta de agenda dele não gerou o link. Avise o gestor de que ele precisa abrir o compromisso e adicionar a videoconferência à mão. NÃO invente um link.'
+
+const jaExiste = (titulo: string): string =>
+  `NÃO marquei: já existe "${titulo}" nesse mesmo horário na agenda dele. Provavelmente é o compromisso que você já criou. Diga ao gestor que ele já está lá — não marque de novo, e não crie uma variação com outro título para contornar isto. Se ele quiser MESMO dois compromissos no mesmo horário, ele vai dizer.`
+
+export const agendaCriar = ferramenta({
+  nome: 'agenda_criar',
+  quando: mexeNaAgenda,
+  descricao:
+    'Marca um compromisso novo na agenda do gestor. Os horários vão SEM fuso (AAAA-MM-DDTHH:MM) — o fuso do expediente é aplicado pelo aplicativo.',
+  campos: {
+    titulo: z.string().describe('O que é o compromisso, como ele vai ler na agenda'),
+    inicio: z.string().describe('Começo, AAAA-MM-DDTHH:MM'),
+    fim: z.string().describe('Fim, AAAA-MM-DDTHH:MM'),
+    local: z.string().optional().describe('Onde é, se ele disse'),
+    descricao: z.string().optional().describe('Detalhes, se ele deu'),
+    videoconferencia: z
+      .boolean()
+      .optional()
+      .describe(
+        'true quando ele pedir reunião por vídeo (Meet, Teams, "chamada de vídeo", "online"). Cria a SALA de verdade e devolve o link. Nunca escreva um link na descrição: quem o gera é o provedor da agenda, e um link inventado leva a uma sala que não existe.',
+      ),
+  },
+  async usar(entrada, execucao) {
+    const recusa = porQueOsHorariosNaoServem(entrada, { inicio: 'início', fim: 'fim' })
+    if (recusa) return recusa
+    const { fuso } = agendaDaExecucao(execucao)
+    const pedido = { ...entrada, inicio: comFuso(entrada.inicio, fuso), fim: comFuso(entrada.fim, fuso) }
+    const igual = await acharIgual(pedido)
+    if (igual) return jaExiste(emUmaLinha(igual).titulo)
+
+    const criado = await criarEvento(pedido, fuso)
+    if (!criado.ok) return semAgenda(criado.motivo)
+    const evento = criado.dados
+    execucao.ganchos.aoMexerNaAgenda?.('criou', evento.titulo)
+    return `Marquei "${evento.titulo}" para ${comecoDe(evento, fuso)}. ${comoFicou(pedido, evento)}`
+  },
+})
+
+/** Uma listagem que falha não impede de marcar. */
+async function acharIgual({ titulo, inicio, fim }: PedidoDeEvento): Promise<EventoDaAgenda | undefined> {
+  const lista = await listarEventos(inicio, fim)
+  if (!lista.ok) return undefined
+  return lista.dados.eventos.find(
+    (evento) =>
+      !evento.diaInteiro &&
+      Date.parse(evento.inicio) === Date.parse(inicio) &&
+      paraComparar(evento.titulo) === paraComparar(titulo),
+  )
+}
+
+// De um título só de emojis, ou em outro alfabeto, não sobraria nada: todos seriam iguais.
+const paraComparar = (titulo: string): string => normalizarParaComparar(titulo) || titulo.trim()
+
+function comoFicou({ videoconferencia }: PedidoDeEvento, { linkDaChamada }: EventoDaAgenda): string {
+  if (!videoconferencia) return 'Já está na agenda dele.'
+  if (!linkDaChamada) return SEM_SALA
+  return `A sala de vídeo está criada e o link já está no compromisso: ${linkDaChamada}`
+}

@@ -1,0 +1,42 @@
+import { horaLocal } from '#main/agenda/descricao'
+import type { EventoDaAgenda } from '#main/agenda/eventos'
+import { fusoValido } from '#main/agenda/fuso'
+import { lembrancaDaExecucao } from '#main/agents/kit/ferramenta'
+import { limparTextoDeTerceiro } from '#main/agents/terceiros/citacao'
+
+export type Compromisso = Pick<EventoDaAgenda, 'id' | 'titulo' | 'inicio' | 'diaInteiro'>
+
+type Achado = { ok: true; compromisso: Compromisso } | { ok: false; motivo: string }
+
+/** O modelo nunca vê o id do provedor: o número de um compromisso é a posição dele em `listados`, a partir de 1. */
+export const agendaDaExecucao = lembrancaDaExecucao(({ obterAnt }) => ({
+  fuso: fusoValido(obterAnt().schedule?.timezone),
+  listados: [] as Compromisso[],
+}))
+
+export const semAgenda = (motivo: string): string =>
+  `${motivo}
+
+Repasse esse motivo ao gestor COMO ESTÁ. Não invente compromissos, não diga que marcou algo, não invente outra explicação para a falha e não mande ele falar com outra Obrela — nenhuma colega cadastra, autoriza ou conserta a agenda dele. Quem conecta a conta do Google é ele, na tela, em Configurações › Conexões.`
+
+export function acharCompromisso(numero: number, listados: Compromisso[]): Achado {
+  const compromisso = listados[numero - 1]
+  if (compromisso) return { ok: true, compromisso }
+  const motivo =
+    listados.length === 0
+      ? 'Você ainda não consultou a agenda nesta tarefa, então não há a que o número se refira. Chame agenda_consultar primeiro e use o número que aparece entre colchetes.'
+      : `Não existe compromisso [${numero}] nesta conversa. Os números válidos vão de 1 a ${listados.length} e são os que apareceram entre colchetes em agenda_consultar. Na dúvida, consulte de novo e confira antes.`
+  return { ok: false, motivo }
+}
+
+/** Qualquer um manda um convite: com uma quebra de linha, o título dele forjaria outro compromisso ou uma fala nossa. */
+export function emUmaLinha(evento: EventoDaAgenda): EventoDaAgenda {
+  const limpar = (texto: string) => limparTextoDeTerceiro(texto, true)
+  const { titulo, local, convidados } = evento
+  return { ...evento, titulo: limpar(titulo), local: limpar(local), convidados: convidados.map(limpar) }
+}
+
+/** Um dia inteiro não tem hora: lido como instante, cairia na noite da véspera. */
+export function comecoDe({ inicio, diaInteiro }: Compromisso, fuso: string): string {
+  return diaInteiro ? `${inicio.slice(8, 10)}/${inicio.slice(5, 7)} (dia inteiro)` : horaLocal(inicio, fuso)
+}

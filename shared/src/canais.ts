@@ -46,6 +46,7 @@ import type {
   RespostaDeReceita,
   ResultadoDaReceita,
 } from '#shared/receitas'
+import type { EntradaDeTarefa, RespostaDeTarefa, Tarefa, TarefaRodada } from '#shared/tarefas'
 import type { ChaveDoToken, EstadoDoToken } from '#shared/token'
 
 /** A resposta de um assunto que ainda não foi construído: nada a devolve e nada a lê. */
@@ -169,10 +170,10 @@ export type Canais = {
   'receitas:apagar': (id: string) => Receita[]
   'receitas:executar': (id: string, valores?: Record<string, string>) => ResultadoDaReceita
 
-  'tarefas:listar': () => AindaNao
-  'tarefas:salvar': (tarefa: unknown) => AindaNao
-  'tarefas:apagar': (id: string) => AindaNao
-  'tarefas:agora': (id: string, forcar: boolean) => AindaNao
+  'tarefas:listar': () => Tarefa[]
+  'tarefas:salvar': (entrada: EntradaDeTarefa) => RespostaDeTarefa
+  'tarefas:apagar': (id: string) => Tarefa[]
+  'tarefas:agora': (id: string, forcar: boolean) => TarefaRodada
 
   'gravacao:falhando': () => boolean
   /** Responde se desta vez gravou. */

@@ -1,5 +1,7 @@
 import type { Expediente } from '#shared/obrelas'
 
+export const FORMA_DA_HORA = /^([01]\d|2[0-3]):[0-5]\d$/
+
 type Horas = Pick<Expediente, 'days' | 'start' | 'end'>
 
 const NOMES_DIAS = ['dom', 'seg', 'ter', 'qua', 'qui', 'sex', 'sáb']

@@ -20,6 +20,7 @@ import { atenderPedidos } from '#main/plataforma/pedidos'
 import { canaisDoCofre } from '#main/receitas/cofre'
 import { canaisDasReceitas } from '#main/receitas/tela'
 import { store } from '#main/store/store'
+import { canaisDasTarefas } from '#main/tarefas/tela'
 import { confirmarPelaTela } from '#main/tela/confirmacao'
 import { canaisDaGravacao } from '#main/tela/gravacao'
 import { comArgumentosConferidos, juntarTabelas, type TodosMenos } from '#main/tela/porta'
@@ -48,6 +49,7 @@ export const CANAIS_DA_TELA = juntarTabelas(
   canaisDosGrupos,
   canaisDasReceitas,
   canaisDoCofre,
+  canaisDasTarefas,
   canaisDasConexoes,
   canaisDaAgenda,
   {
@@ -70,10 +72,6 @@ type Pendente =
   | 'ditado:disponivel'
   | 'ditado:estado'
   | 'ditado:alternar'
-  | 'tarefas:listar'
-  | 'tarefas:salvar'
-  | 'tarefas:apagar'
-  | 'tarefas:agora'
   | 'mudanca:tamanho'
   | 'mudanca:exportar'
   | 'mudanca:importar'

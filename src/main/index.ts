@@ -1,8 +1,8 @@
 import { encerrarTrabalhos, guardarOQueFoiDigitado } from '#main/aplicativo/saida'
+import { levarTudoParaOutroId } from '#main/aplicativo/troca-de-id'
 import { mensagemDoErro } from '#main/base/erros'
 import { semEsperar } from '#main/base/sem-esperar'
 import { carregarConfiguracao } from '#main/conta/configuracao'
-import { levarObrelaParaOutroId } from '#main/equipe/equipe'
 import {
   antesDeSair,
   aoAbrirDeNovo,
@@ -31,7 +31,7 @@ async function iniciar(): Promise<void> {
   aoAbrirDeNovo(trazerParaFrente)
 
   carregarConfiguracao()
-  abrirStore().aoTrocarId(levarObrelaParaOutroId)
+  abrirStore().aoTrocarId(levarTudoParaOutroId)
   vigiarFalhas()
   store.definirGruposGuardados(() => new Set(gruposVigiados().map(({ chatId }) => chatId)))
   registrarCanaisDaTela()

@@ -27,6 +27,7 @@ import { caixaDeErro } from '#main/plataforma/perguntas'
 import { diasValidos } from '#main/store/equipe/equipe'
 import { RETENCAO_FEED_MS } from '#main/store/retencao/retencao'
 import { store } from '#main/store/store'
+import { iniciarTarefas } from '#main/tarefas/tique'
 import { avisarDaRecuperacao, vigiarGravacao } from '#main/tela/gravacao'
 import { avisarTela, createWindow, esperarJanela, win } from '#main/tela/janela-principal'
 import { completarEnderecosDoPiloto } from '#main/whatsapp/enderecos-do-piloto'
@@ -69,6 +70,8 @@ export async function quandoPronto(): Promise<void> {
   aCada(INTERVALO_CONFERENCIA_VINCULO, FALHA_DA_CONFERENCIA, conferirNumeroVinculado)
   aCada(INTERVALO_DO_CATALOGO, '[catalogo] atualização falhou:', sincronizarCatalogo)
   passo('[expediente] não comecei a conferir os horários:', iniciarExpediente)
+  // Depois do expediente: antes dele ninguém está de serviço, e a tarefa atrasada gastaria o dia em uma recusa.
+  passo('[tarefas] não comecei a conferir os horários:', iniciarTarefas)
   passo('[consolidar] não marquei os resumos:', () => iniciarConsolidacao(TRILHA_GERAL))
   passo('[consolidar] não marquei os resumos do WhatsApp:', () => iniciarConsolidacao(TRILHA_DO_WHATSAPP))
   passo('[config] não mostrei o aviso:', avisarConfiguracaoIgnorada)

@@ -1,4 +1,4 @@
-import { mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs'
+import { mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { Locator, Page } from 'playwright-core'
@@ -49,6 +49,7 @@ export class Loja {
   readonly talvim = ponteDe(() => this.pagina, 'talvim') as ApiTalvim
   private clientes = 0
   private saltosAoAbrir = 0
+  private desvio = 0
 
   get whatsapp(): ServicoLocal['whatsapp'] {
     return this.servico.whatsapp
@@ -135,10 +136,21 @@ export class Loja {
     )
   }
 
-  async passarCincoMinutos(): Promise<void> {
-    const antes = this.saltosDoRelogio()
-    this.app.sinalizar('SIGALRM')
-    await esperar(() => this.saltosDoRelogio()).toBe(antes + 1)
+  passarCincoMinutos(): Promise<void> {
+    return this.mexerNoRelogio('SIGALRM')
+  }
+
+  /** Como o computador que acorda, ou tem a hora acertada: os tiques de minuto rodam uma vez. */
+  async acertarRelogio(data: Date): Promise<void> {
+    this.deixarRelogioEm(data)
+    await this.mexerNoRelogio('SIGURG')
+    this.saltosAoAbrir = this.saltosDoRelogio()
+  }
+
+  /** Para a próxima abertura. */
+  deixarRelogioEm(data: Date): void {
+    this.desvio = data.getTime() - Date.now()
+    writeFileSync(join(this.app.casa, 'desvio-do-relogio'), String(this.desvio))
   }
 
   /** Depois de cadastrar o gestor: ligado, trocar o número dele pede um código. Acompanha `passarCincoMinutos`. */
@@ -148,7 +160,7 @@ export class Loja {
 
   /** O relógio do aplicativo que está aberto. */
   agora(): number {
-    return Date.now() + (this.saltosDoRelogio() - this.saltosAoAbrir) * 5 * 60_000
+    return Date.now() + this.desvio + (this.saltosDoRelogio() - this.saltosAoAbrir) * 5 * 60_000
   }
 
   /** Depois disto, o que não foi enviado não será mais. */
@@ -166,6 +178,12 @@ export class Loja {
     pagina.setDefaultTimeout(PRAZO)
     await pagina.getByTitle('Obreleiro (Chat)', { exact: true }).waitFor()
     await this.whatsapp.relay.ligado()
+  }
+
+  private async mexerNoRelogio(sinal: NodeJS.Signals): Promise<void> {
+    const antes = this.saltosDoRelogio()
+    this.app.sinalizar(sinal)
+    await esperar(() => this.saltosDoRelogio()).toBe(antes + 1)
   }
 
   private saltosDoRelogio(): number {

@@ -1,7 +1,20 @@
 // Carregado antes do aplicativo (`--import`). A cada SIGUSR2, os prazos longos dele perdem cinco minutos;
-// a cada SIGALRM, `Date.now` avança os mesmos cinco e roda uma vez o que ele faz de minuto em minuto.
+// a cada SIGALRM, a data avança os mesmos cinco e roda uma vez o que ele faz de minuto em minuto.
+// Na abertura e a cada SIGURG, ela é acertada pelo desvio que o teste deixou na pasta pessoal.
+import { existsSync, readFileSync } from 'node:fs'
+
 const MINUTO = 60_000
 const SALTO = 5 * MINUTO
+const ACERTO = `${process.env.HOME}/desvio-do-relogio`
+
+const lerDesvio = () => (existsSync(ACERTO) ? Number(readFileSync(ACERTO, 'utf8')) : 0)
+const { now: deVerdade } = Date
+let desvio = lerDesvio()
+
+Date.now = () => deVerdade() + desvio
+globalThis.Date = new Proxy(Date, {
+  construct: (Data, partes, nova) => Reflect.construct(Data, partes.length > 0 ? partes : [Date.now()], nova),
+})
 
 const { setTimeout: marcar, clearTimeout: desmarcar, setInterval: repetir, clearInterval: parar } = globalThis
 const longos = new Map()
@@ -33,12 +46,14 @@ globalThis.clearInterval = (relogio) => {
   parar(relogio)
 }
 
-process.on('SIGALRM', () => {
-  const antes = Date.now
-  Date.now = () => antes() + SALTO
+function mudarAHora(novoDesvio, oQueHouve) {
+  desvio = novoDesvio
   for (const fazer of [...deMinuto.values()]) fazer()
-  console.log('[relógio] passaram cinco minutos')
-})
+  console.log(`[relógio] ${oQueHouve}`)
+}
+
+process.on('SIGALRM', () => mudarAHora(desvio + SALTO, 'passaram cinco minutos'))
+process.on('SIGURG', () => mudarAHora(lerDesvio(), 'acertado'))
 
 process.on('SIGUSR2', () => {
   for (const prazo of [...longos.values()]) {

@@ -3,6 +3,7 @@ import { domainToASCII } from 'node:url'
 import { z } from 'zod'
 import { gravarArquivo, lerArquivo } from '#main/base/arquivos-do-cliente'
 import { codigoDoErro } from '#main/base/erros'
+import { listaDeValidos } from '#main/base/formas'
 import { apara, ehRegistro, listaDe } from '#main/base/texto'
 import { arquivoDoCliente } from '#main/conta/conta'
 import { abrirSelo, cofreDisponivel, selar } from '#main/plataforma/cofre'
@@ -14,7 +15,6 @@ import {
   MINIMO_DO_APELIDO,
 } from '#shared/cofre'
 import { casaDominio, dominioDe } from './dominios'
-import { listaDeValidos } from './formas'
 
 type CredencialDoCofre = CredencialNaTela & { segredo: string }
 export type SenhaLiberada = { ok: true; senha: string; apelido: string } | { ok: false; motivo: string }

@@ -1,18 +1,6 @@
 import { z } from 'zod'
-import { listaDe } from '#main/base/texto'
+import { listaDeValidos, talvez, texto, textoOuNada } from '#main/base/formas'
 import type { AlvoDoPasso, PassoDaReceita, Receita } from '#shared/receitas'
-
-// O que vem do arquivo, da tela ou da janela de gravação: um campo de outro tipo conta como ausente.
-const talvez = <T>(forma: z.ZodType<T>) => forma.optional().catch(undefined)
-const texto = z.string().catch('')
-const textoOuNada = talvez(z.string())
-
-/** Só os itens que servem. */
-export const listaDeValidos = <T>(forma: z.ZodType<T>) =>
-  z
-    .unknown()
-    .optional()
-    .transform((bruto) => listaDe(bruto).flatMap((item) => forma.safeParse(item).data ?? []))
 
 const ALVO: z.ZodType<AlvoDoPasso> = z.object({
   texto: textoOuNada,

@@ -1,13 +1,13 @@
 import { mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { computadorDeTeste } from '#apoio/computador'
+import { idDoNome } from '#main/base/lista-em-arquivo'
 import { arquivoDoCliente, pastaDoCliente } from '#main/conta/conta'
 import type { EntradaDeReceita } from '#shared/receitas'
 import {
   acharReceita,
   amarrarCredencial,
   apagarReceita,
-  idDoNome,
   listarReceitas,
   registrarResultado,
   salvarReceita,
@@ -37,7 +37,7 @@ test.for<[nome: string, existentes: string[], id: string]>([
   [`${'a'.repeat(39)} b`, [], `${'a'.repeat(39)}-`],
   ['A', noventaENove.slice(0, -1), 'a-99'],
   ['A', noventaENove, 'a-1234'],
-])('o id de "%s"', ([nome, existentes, id]) => expect(idDoNome(nome, existentes, 1234)).toBe(id))
+])('o id de "%s"', ([nome, existentes, id]) => expect(idDoNome(nome, 'automacao', existentes, 1234)).toBe(id))
 
 test.for<[Partial<EntradaDeReceita>, string]>([
   [{ nome: ' ', passos: [] }, 'dê um nome à automação.'],

@@ -1,22 +1,21 @@
-import { copyFileSync } from 'node:fs'
-import { gravarArquivo, lerArquivo } from '#main/base/arquivos-do-cliente'
-import { emFormaDeId, registroDe } from '#main/base/texto'
+import { mensagemDoErro } from '#main/base/erros'
+import { idDoNome, listaEmArquivo } from '#main/base/lista-em-arquivo'
 import { arquivoDoCliente } from '#main/conta/conta'
 import type { EntradaDeReceita, Receita, RespostaDeReceita, ResultadoDaReceita } from '#shared/receitas'
-import { ENTRADA, listaDeValidos, RECEITA } from './formas'
+import { ENTRADA, RECEITA } from './formas'
 
 /** O id com que roda o teste do que ainda não foi salvo. */
 export const ID_DO_RASCUNHO = 'rascunho'
 
-const TETO_DO_ID = 40
-const ULTIMO_SUFIXO = 99
-const NAO_LI = 'não consegui ler as automações salvas neste computador. Tente de novo em um minuto.'
-const NAO_GRAVEI = 'não consegui gravar as automações neste computador; nada mudou. Tente de novo.'
-
-const arquivo = (): string => arquivoDoCliente('receitas.json')
+const { ler, gravar } = listaEmArquivo({
+  chave: 'receitas',
+  arquivo: () => arquivoDoCliente('receitas.json'),
+  forma: RECEITA,
+  nome: 'as automações',
+})
 
 /** Lança quando o arquivo não se deixa abrir: preso por outro programa, ele não está vazio. */
-export const listarReceitas = (): Receita[] => ler().receitas
+export const listarReceitas = ler
 
 export const acharReceita = (id: string): Receita | null =>
   listarReceitas().find((receita) => receita.id === id) ?? null
@@ -29,8 +28,9 @@ export function salvarReceita(bruta: EntradaDeReceita, agora = Date.now()): Resp
   if (entrada.dominios.length === 0) return { ok: false, motivo: 'a automação não tem domínio nenhum.' }
 
   try {
-    const { receitas, estragado } = ler()
-    const id = entrada.id?.trim() || idDoNome(nome, [ID_DO_RASCUNHO, ...receitas.map(({ id }) => id)], agora)
+    const receitas = ler()
+    const ocupados = [ID_DO_RASCUNHO, ...receitas.map(({ id }) => id)]
+    const id = entrada.id?.trim() || idDoNome(nome, 'automacao', ocupados, agora)
     const antiga = receitas.find((outra) => outra.id === id)
     const atualizadaEm = new Date(agora).toISOString()
     const receita: Receita = {
@@ -44,22 +44,12 @@ export function salvarReceita(bruta: EntradaDeReceita, agora = Date.now()): Resp
       ultima: antiga?.ultima,
       credencialId: entrada.credencialId || antiga?.credencialId,
     }
-    if (estragado) copyFileSync(arquivo(), `${arquivo()}.ilegivel`)
     gravar(antiga ? receitas.with(receitas.indexOf(antiga), receita) : [...receitas, receita])
     return { ok: true, receita }
   } catch (erro) {
     console.error('[receitas] não salvei a automação:', erro)
-    return { ok: false, motivo: NAO_GRAVEI }
+    return { ok: false, motivo: mensagemDoErro(erro) }
   }
-}
-
-export function idDoNome(nome: string, existentes: readonly string[], agora = Date.now()): string {
-  const base = emFormaDeId(nome).slice(0, TETO_DO_ID) || 'automacao'
-  for (let n = 1; n <= ULTIMO_SUFIXO; n++) {
-    const id = n === 1 ? base : `${base}-${n}`
-    if (!existentes.includes(id)) return id
-  }
-  return `${base}-${agora}`
 }
 
 /** Responde as que ficaram. Esta e as duas seguintes lançam quando o disco recusa. */
@@ -83,22 +73,4 @@ function mudar(id: string, mudanca: Partial<Receita>): boolean {
   if (!receitas.some((receita) => receita.id === id)) return false
   gravar(receitas.map((receita) => (receita.id === id ? { ...receita, ...mudanca } : receita)))
   return true
-}
-
-function ler(): { receitas: Receita[]; estragado: boolean } {
-  const lido = lerArquivo(arquivo())
-  if (lido.estado === 'ausente') return { receitas: [], estragado: false }
-  if (lido.estado === 'ilegivel' && !(lido.erro instanceof SyntaxError))
-    throw new Error(NAO_LI, { cause: lido.erro })
-  const lista = lido.estado === 'lido' && registroDe(lido.valor).receitas
-  const estragado = !Array.isArray(lista)
-  if (estragado) console.error('[receitas] o arquivo está ilegível; a lista começa vazia.')
-  return { receitas: listaDeValidos(RECEITA).parse(lista), estragado }
-}
-
-function gravar(receitas: Receita[]): void {
-  const gravacao = gravarArquivo(arquivo(), { receitas })
-  if (gravacao.ok) return
-  console.error('[receitas] não consegui gravar:', gravacao.erro ?? gravacao.motivo)
-  throw new Error(NAO_GRAVEI)
 }

@@ -6,10 +6,12 @@ import type { Canais } from '#shared/canais'
 import type { EntradaDoCofre } from '#shared/cofre'
 import type { EntradaDeConexao, PedidoDeRevisao } from '#shared/conexoes'
 import type { MemoriaEmpresa } from '#shared/empresa'
+import { FORMA_DA_HORA } from '#shared/expediente'
 import type { ContatoDoGestor } from '#shared/gestor'
 import { slotDoPedido } from '#shared/numeros'
 import type { ConfigPiloto } from '#shared/piloto'
 import type { EntradaDeReceita, RascunhoDeReceita } from '#shared/receitas'
+import type { EntradaDeTarefa } from '#shared/tarefas'
 
 type Formas<Argumentos> = { [Posicao in keyof Argumentos]-?: z.ZodType<Argumentos[Posicao]> }
 type FormasDosCanais = {
@@ -20,7 +22,7 @@ type FormasDosCanais = {
 
 // Estas formas recusam o pedido quando o argumento é de outro tipo.
 const texto = z.string()
-const hora = z.string().regex(/^([01]\d|2[0-3]):[0-5]\d$/)
+const hora = z.string().regex(FORMA_DA_HORA)
 const dias = z.array(z.int().min(0).max(6)).transform((lista) => [...new Set(lista)])
 const expediente = z.looseObject({ days: dias, start: hora, end: hora, timezone: texto })
 const comoTexto = z
@@ -137,7 +139,7 @@ export const ARGUMENTOS: FormasDosCanais = {
   'receitas:apagar': [comoTexto],
   'receitas:executar': [comoTexto, z.record(texto, texto).optional()],
 
-  'tarefas:salvar': [registro()],
+  'tarefas:salvar': [registro<EntradaDeTarefa>()],
   'tarefas:apagar': [comoTexto],
   'tarefas:agora': [comoTexto, soVerdadeiro],
 

@@ -23,6 +23,7 @@ import {
   TETO_CARACTERES_PALAVRA,
   TETO_PALAVRAS_GATILHO,
 } from '#shared/atendimento'
+import { FORMA_DA_HORA } from '#shared/expediente'
 import { SLOT_PADRAO, TETO_NUMEROS_WHATSAPP } from '#shared/numeros'
 import type { Expediente } from '#shared/obrelas'
 import { type CorteDaConfig, normalizarOpcoes } from './opcoes'
@@ -232,5 +233,5 @@ function diasDoHorario(brutos: unknown[]): number[] {
 
 function hhmm(bruto: unknown, padrao: string): string {
   const hora = apara(bruto)
-  return /^([01]\d|2[0-3]):[0-5]\d$/.test(hora) ? hora : padrao
+  return FORMA_DA_HORA.test(hora) ? hora : padrao
 }

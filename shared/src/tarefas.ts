@@ -1,0 +1,35 @@
+/** O que o gestor escreve na tela. Os dias vão de 0, domingo, a 6; a hora é "HH:MM" neste computador. */
+export type RascunhoDeTarefa = {
+  nome: string
+  pedido: string
+  obrelaId: string
+  dias: number[]
+  hora: string
+  noWhatsApp: boolean
+}
+
+export type EntradaDeTarefa = RascunhoDeTarefa & { id?: string; ativa: boolean }
+
+export type DesfechoDaTarefa = { em: string; ok: boolean; resumo: string; atrasada: boolean }
+
+/** Os três dias são datas deste computador, como "2025-03-10". */
+export type Tarefa = EntradaDeTarefa & {
+  id: string
+  criadaEm: string
+  ultima?: DesfechoDaTarefa
+  /** O dia cuja execução já foi reservada. */
+  ultimoDia?: string
+  /** O reservado antes dele: um relógio acertado pode voltar a esse dia. */
+  penultimoDia?: string
+  /** Neste dia ela foi criada, mudada ou ligada depois da hora, e fica para o próximo. */
+  diaDispensado?: string
+}
+
+export type RespostaDeTarefa = { ok: true; tarefa: Tarefa } | { ok: false; motivo: string }
+
+/** Com `jaRodou` nada rodou agora: a tela pergunta ao gestor e pede de novo, forçando. */
+export type TarefaRodada = { ok: boolean; texto: string; jaRodou?: true }
+
+/** Só os que são dias da semana, sem repetir e em ordem. */
+export const diasDaSemana = (dias: readonly unknown[]): number[] =>
+  [0, 1, 2, 3, 4, 5, 6].filter((dia) => dias.includes(dia))

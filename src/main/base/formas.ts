@@ -1,0 +1,14 @@
+import { z } from 'zod'
+import { listaDe } from './texto'
+
+// Para o que vem de um arquivo ou de uma página: um campo de outro tipo conta como ausente.
+export const talvez = <T>(forma: z.ZodType<T>) => forma.optional().catch(undefined)
+export const texto = z.string().catch('')
+export const textoOuNada = talvez(z.string())
+
+/** Só os itens que servem. */
+export const listaDeValidos = <T>(forma: z.ZodType<T>) =>
+  z
+    .unknown()
+    .optional()
+    .transform((bruto) => listaDe(bruto).flatMap((item) => forma.safeParse(item).data ?? []))

@@ -1,0 +1,72 @@
+import { copyFileSync } from 'node:fs'
+import type { z } from 'zod'
+import { gravarArquivo, lerArquivo } from './arquivos-do-cliente'
+import { listaDeValidos } from './formas'
+import { emFormaDeId, registroDe } from './texto'
+
+const TETO_DO_ID = 40
+const ULTIMO_SUFIXO = 99
+
+type Descricao<Item> = {
+  /** A única chave do arquivo, e a etiqueta no console. */
+  chave: string
+  arquivo: () => string
+  forma: z.ZodType<Item>
+  /** Como o gestor a chama, no plural e com o artigo: "as tarefas". */
+  nome: string
+}
+
+/** As duas lançam, com uma frase para o gestor, quando o disco recusa: preso, o arquivo não está vazio. */
+export type ListaEmArquivo<Item> = { ler: () => Item[]; gravar: (itens: Item[]) => void }
+
+/** Nada fica na memória: o que não foi gravado não aconteceu. */
+export function listaEmArquivo<Item>({ chave, arquivo, forma, nome }: Descricao<Item>): ListaEmArquivo<Item> {
+  const validos = listaDeValidos(forma)
+  let estavaEstragado = false
+
+  /** `null` é o arquivo que abriu e não traz a lista. */
+  function abrir(): unknown[] | null {
+    const lido = lerArquivo(arquivo())
+    if (lido.estado === 'ausente') return []
+    if (lido.estado === 'ilegivel' && !(lido.erro instanceof SyntaxError))
+      throw new Error(`não consegui ler ${nome} salvas neste computador. Tente de novo em um minuto.`, {
+        cause: lido.erro,
+      })
+    const lista = lido.estado === 'lido' && registroDe(lido.valor)[chave]
+    return Array.isArray(lista) ? lista : null
+  }
+
+  function ler(): Item[] {
+    const lista = abrir()
+    if (!lista && !estavaEstragado) console.error(`[${chave}] o arquivo está ilegível; a lista começa vazia.`)
+    estavaEstragado = !lista
+    return validos.parse(lista)
+  }
+
+  function gravar(itens: Item[]): void {
+    try {
+      if (!abrir()) copyFileSync(arquivo(), `${arquivo()}.ilegivel`)
+      const gravacao = gravarArquivo(arquivo(), { [chave]: itens })
+      if (!gravacao.ok) throw gravacao.erro ?? gravacao.motivo
+    } catch (erro) {
+      console.error(`[${chave}] não consegui gravar:`, erro)
+      throw new Error(`não consegui gravar ${nome} neste computador; nada mudou. Tente de novo.`)
+    }
+  }
+  return { ler, gravar }
+}
+
+/** `semNome` é o id de quem tem um nome sem letra nem algarismo. */
+export function idDoNome(
+  nome: string,
+  semNome: string,
+  existentes: readonly string[],
+  agora: number,
+): string {
+  const base = emFormaDeId(nome).slice(0, TETO_DO_ID) || semNome
+  for (let n = 1; n <= ULTIMO_SUFIXO; n++) {
+    const id = n === 1 ? base : `${base}-${n}`
+    if (!existentes.includes(id)) return id
+  }
+  return `${base}-${agora}`
+}

@@ -1,0 +1,30 @@
+import { z } from 'zod'
+import { talvez, texto, textoOuNada } from '#main/base/formas'
+import { diasDaSemana, type Tarefa } from '#shared/tarefas'
+
+const aparado = z.string().trim().catch('')
+const soVerdadeiro = z.boolean().catch(false)
+const dias = z.array(z.unknown()).transform(diasDaSemana)
+
+export const ENTRADA = z.object({
+  id: aparado,
+  nome: aparado,
+  pedido: aparado,
+  obrelaId: aparado,
+  dias: dias.catch([]),
+  hora: texto,
+  ativa: soVerdadeiro,
+  noWhatsApp: soVerdadeiro,
+})
+
+/** A de hora torta fica na lista, para o gestor ver, e nunca roda sozinha. */
+export const TAREFA: z.ZodType<Tarefa> = ENTRADA.extend({
+  id: z.string().min(1),
+  pedido: z.string().trim().min(1),
+  dias,
+  criadaEm: texto,
+  ultima: talvez(z.object({ em: texto, ok: soVerdadeiro, resumo: texto, atrasada: soVerdadeiro })),
+  ultimoDia: textoOuNada,
+  penultimoDia: textoOuNada,
+  diaDispensado: textoOuNada,
+})

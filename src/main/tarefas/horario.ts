@@ -1,0 +1,44 @@
+import { doisDigitos, horaDe } from '#main/base/tempo'
+import { FORMA_DA_HORA } from '#shared/expediente'
+import type { EntradaDeTarefa, Tarefa } from '#shared/tarefas'
+
+export type Vez = 'nao' | 'na-hora' | 'atrasada'
+type Dias = Pick<Tarefa, 'ultimoDia' | 'penultimoDia' | 'diaDispensado'>
+
+/** Os cinco minutos de tolerância, e o da própria hora. */
+const ATRASO = 6 * 60_000
+
+export const diaLocal = (data: Date): string =>
+  `${data.getFullYear()}-${doisDigitos(data.getMonth() + 1)}-${doisDigitos(data.getDate())}`
+
+export function deveRodar(tarefa: Tarefa, agora: Date): Vez {
+  const { ativa, dias, hora, diaDispensado } = tarefa
+  const hoje = diaLocal(agora)
+  if (!ativa || !dias.includes(agora.getDay()) || !FORMA_DA_HORA.test(hora)) return 'nao'
+  if (jaReservou(tarefa, agora) || diaDispensado === hoje || horaDe(agora) < hora) return 'nao'
+  // Pelo tempo que passou, e não pelo mostrador: a hora que o horário de verão pula não é atraso.
+  const antes = new Date(agora.getTime() - ATRASO)
+  return diaLocal(antes) === hoje && horaDe(antes) >= hora ? 'atrasada' : 'na-hora'
+}
+
+/** Por igualdade: com "até tal dia", um relógio que esteve anos adiantado calaria a tarefa por anos. */
+export const jaReservou = ({ ultimoDia, penultimoDia }: Dias, agora: Date): boolean =>
+  [ultimoDia, penultimoDia].includes(diaLocal(agora))
+
+export const comODiaReservado = (tarefa: Tarefa, agora: Date): Tarefa => ({
+  ...tarefa,
+  ultimoDia: diaLocal(agora),
+  penultimoDia: tarefa.ultimoDia,
+})
+
+/** Uma hora nova libera o dia; mas a que já passou quando ele salva não é culpa do computador, e espera. */
+export function diasDepoisDeSalvar(antiga: Tarefa | undefined, nova: EntradaDeTarefa, agora: Date): Dias {
+  const mesma = antiga?.hora === nova.hora ? antiga : undefined
+  const jaValiaHoje = mesma?.ativa && mesma.dias.includes(agora.getDay())
+  const passou = !jaValiaHoje && horaDe(agora) > nova.hora
+  return {
+    ultimoDia: mesma?.ultimoDia,
+    penultimoDia: mesma?.penultimoDia,
+    diaDispensado: passou ? diaLocal(agora) : mesma?.diaDispensado,
+  }
+}

@@ -1,0 +1,269 @@
+import { randomUUID } from 'node:crypto'
+import { z } from 'zod'
+import { type Pedido, Recusado, type Resposta } from './http'
+
+/** `inicio` e `fim` são instantes com fuso, ou só a data no dia inteiro. */
+export type Compromisso = {
+  id: string
+  titulo?: string
+  inicio: string
+  fim: string
+  local?: string
+  descricao?: string
+  convidados?: string[]
+  sala?: string
+  /** Quantas semanas seguidas ele se repete. */
+  semanas?: number
+}
+
+const UMA_SEMANA = 7 * 86_400_000
+const instante = z.iso.datetime({ offset: true })
+const ponta = z
+  .strictObject({ dateTime: instante, timeZone: z.string().refine(ehFuso) })
+  .transform(({ dateTime }) => dateTime)
+
+/** O que as duas APIs têm de igual; cada uma diz como lê e como escreve um compromisso. */
+export abstract class Calendario {
+  readonly compromissos: Compromisso[] = []
+  /** Uma conta pessoal pode não ter onde abrir uma sala. */
+  temSalas = true
+  protected readonly cancelados: Compromisso[] = []
+
+  protected abstract readonly eventos: string
+  protected abstract readonly lista: string
+  abstract erro(status: number, mensagem: string): Resposta
+  protected abstract listar(pedido: Pedido): Record<string, unknown>
+  protected abstract ler(pedido: Pedido): Partial<Compromisso>
+  protected abstract escrever(compromisso: Compromisso, pedido: Pedido): Record<string, unknown>
+
+  marcar(dados: Omit<Compromisso, 'id'>): Compromisso {
+    // Como os ids do Graph: só chega inteiro quem o codificar.
+    const compromisso = { id: `${randomUUID()}/+=`, ...dados }
+    this.compromissos.push(compromisso)
+    return compromisso
+  }
+
+  /** Como o dono da agenda faria pelo celular. */
+  desmarcar(compromisso: Compromisso): void {
+    this.cancelados.push(...this.compromissos.splice(this.compromissos.indexOf(compromisso), 1))
+  }
+
+  atender(pedido: Pedido): Resposta {
+    const { metodo, url } = pedido
+    if (metodo === 'GET' && url.pathname === this.lista) return { status: 200, corpo: this.listar(pedido) }
+    if (metodo === 'POST' && url.pathname === this.eventos) {
+      const { inicio = '', fim = '', ...resto } = this.conferido(this.ler(pedido))
+      return { status: 201, corpo: this.escrever(this.marcar({ inicio, fim, ...resto }), pedido) }
+    }
+    const ehEle = ({ id }: Compromisso) => url.pathname === `${this.eventos}/${encodeURIComponent(id)}`
+    const compromisso = this.compromissos.find(ehEle)
+    if (!compromisso) return this.sumido(pedido, this.cancelados.find(ehEle))
+    if (metodo === 'DELETE') {
+      this.desmarcar(compromisso)
+      return { status: 204 }
+    }
+    if (metodo !== 'PATCH') return this.erro(405, 'Método não aceito')
+    Object.assign(compromisso, this.conferido({ ...compromisso, ...this.ler(pedido) }))
+    return { status: 200, corpo: this.escrever(compromisso, pedido) }
+  }
+
+  protected sumido(_pedido: Pedido, _cancelado?: Compromisso): Resposta {
+    return this.erro(404, 'Not Found')
+  }
+
+  protected entre(de: string | null, ate: string | null, { expandir = true, ordenar = true }): Compromisso[] {
+    const [comeco = 0, fim = 0] = [de, ate].map((limite) => Date.parse(this.naForma(instante, limite)))
+    const achados = this.compromissos
+      .flatMap((compromisso) => (expandir ? ocorrencias(compromisso) : compromisso))
+      .filter((compromisso) => emMs(compromisso.inicio) < fim && emMs(compromisso.fim) > comeco)
+    return ordenar ? achados.sort((a, b) => emMs(a.inicio) - emMs(b.inicio)) : achados
+  }
+
+  protected corpoDe<Forma extends z.ZodType>({ cabecalhos, texto }: Pedido, forma: Forma): z.output<Forma> {
+    if (cabecalhos['content-type'] !== 'application/json')
+      throw new Recusado(this.erro(415, 'Falta o Content-Type'))
+    return this.naForma(forma, JSON.parse(texto))
+  }
+
+  private naForma<Forma extends z.ZodType>(forma: Forma, valor: unknown): z.output<Forma> {
+    const lido = forma.safeParse(valor)
+    if (!lido.success) throw new Recusado(this.erro(400, z.prettifyError(lido.error)))
+    return lido.data
+  }
+
+  private conferido(campos: Partial<Compromisso>): Partial<Compromisso> {
+    if (emMs(campos.inicio ?? '') <= emMs(campos.fim ?? '')) return campos
+    throw new Recusado(this.erro(400, 'O fim vem antes do começo'))
+  }
+}
+
+// Estritos: um convidado, ou o provedor da sala, é recusado como qualquer campo desconhecido.
+const DO_GOOGLE = z
+  .strictObject({
+    summary: z.string(),
+    location: z.string(),
+    description: z.string(),
+    start: ponta,
+    end: ponta,
+    conferenceData: z.object({
+      createRequest: z.object({
+        requestId: z.string().min(1),
+        conferenceSolutionKey: z.object({ type: z.literal('hangoutsMeet') }),
+      }),
+    }),
+  })
+  .partial()
+
+const DO_GRAPH = z
+  .strictObject({
+    subject: z.string(),
+    location: z.strictObject({ displayName: z.string() }),
+    body: z.strictObject({ contentType: z.literal('text'), content: z.string() }),
+    start: ponta,
+    end: ponta,
+    isOnlineMeeting: z.boolean(),
+  })
+  .partial()
+
+export class CalendarioDoGoogle extends Calendario {
+  protected readonly eventos = '/calendar/v3/calendars/primary/events'
+  protected readonly lista = this.eventos
+
+  erro = (code: number, message: string): Resposta => ({ status: code, corpo: { error: { code, message } } })
+
+  protected listar({ url: { searchParams: busca } }: Pedido) {
+    const modo = {
+      expandir: busca.get('singleEvents') === 'true',
+      ordenar: busca.get('orderBy') === 'startTime',
+    }
+    if (modo.ordenar && !modo.expandir) throw new Recusado(this.erro(400, 'A ordem pede singleEvents'))
+    const achados = this.entre(busca.get('timeMin'), busca.get('timeMax'), modo)
+    return {
+      items: achados.slice(0, Number(busca.get('maxResults') ?? 250)).map((achado) => this.escrever(achado)),
+    }
+  }
+
+  protected ler(pedido: Pedido) {
+    const { summary, location, description, start, end, conferenceData } = this.corpoDe(pedido, DO_GOOGLE)
+    const comSala =
+      this.temSalas && conferenceData && pedido.url.searchParams.get('conferenceDataVersion') === '1'
+    const sala = comSala ? 'https://meet.google.com/abc-defg-hij' : undefined
+    return presentes({
+      titulo: summary,
+      local: location,
+      descricao: description,
+      inicio: start,
+      fim: end,
+      sala,
+    })
+  }
+
+  protected escrever({ id, titulo, inicio, fim, local, convidados, sala }: Compromisso) {
+    const escrita = (quando: string) => ({ [ehData(quando) ? 'date' : 'dateTime']: quando })
+    const attendees = convidados?.map((email) => ({ email }))
+    return {
+      id,
+      status: 'confirmed',
+      summary: titulo,
+      start: escrita(inicio),
+      end: escrita(fim),
+      location: local,
+      attendees,
+      hangoutLink: sala,
+    }
+  }
+
+  protected override sumido(pedido: Pedido, cancelado?: Compromisso): Resposta {
+    if (!cancelado) return super.sumido(pedido)
+    if (pedido.metodo === 'DELETE') return this.erro(410, 'Resource has been deleted')
+    return { status: 200, corpo: { ...this.escrever(cancelado), status: 'cancelled' } }
+  }
+}
+
+export class CalendarioDoGraph extends Calendario {
+  protected readonly eventos = '/v1.0/me/events'
+  protected readonly lista = '/v1.0/me/calendarView'
+
+  erro = (status: number, message: string): Resposta => ({
+    status,
+    corpo: { error: { code: `Erro${status}`, message } },
+  })
+
+  protected listar(pedido: Pedido) {
+    const busca = pedido.url.searchParams
+    const campos = busca.get('$select')?.split(',')
+    const ordenar = busca.get('$orderby') === 'start/dateTime'
+    const value = this.entre(busca.get('startDateTime'), busca.get('endDateTime'), { ordenar })
+      .slice(0, Number(busca.get('$top') ?? 10))
+      .map((achado) =>
+        Object.entries(this.escrever(achado, pedido)).filter(([campo]) => campos?.includes(campo) ?? true),
+      )
+    return { value: value.map(Object.fromEntries) }
+  }
+
+  protected ler(pedido: Pedido) {
+    const { subject, location, body, start, end, isOnlineMeeting } = this.corpoDe(pedido, DO_GRAPH)
+    const sala =
+      this.temSalas && isOnlineMeeting ? 'https://teams.microsoft.com/l/meetup-join/sala' : undefined
+    return presentes({
+      titulo: subject,
+      local: location?.displayName,
+      descricao: body?.content,
+      inicio: start,
+      fim: end,
+      sala,
+    })
+  }
+
+  protected escrever(
+    { id, titulo, inicio, fim, local, convidados = [], sala }: Compromisso,
+    { cabecalhos }: Pedido,
+  ) {
+    // Sem o cabeçalho, a hora vem em outro fuso, e o texto dela não diz qual.
+    const emUtc = cabecalhos.prefer === 'outlook.timezone="UTC"'
+    const escrita = (quando: string) => ({
+      dateTime: new Date(Date.parse(quando) - (emUtc || ehData(quando) ? 0 : 3 * 3_600_000))
+        .toISOString()
+        .replace('Z', '0000'),
+      timeZone: emUtc ? 'UTC' : 'E. South America Standard Time',
+    })
+    return {
+      id,
+      subject: titulo ?? null,
+      start: escrita(inicio),
+      end: escrita(fim),
+      isAllDay: ehData(inicio),
+      location: { displayName: local ?? '' },
+      attendees: convidados.map((address) => ({ emailAddress: { address } })),
+      onlineMeeting: sala ? { joinUrl: sala } : null,
+    }
+  }
+}
+
+const ehData = (quando: string): boolean => !quando.includes('T')
+
+// O dono destas agendas mora em São Paulo.
+const emMs = (quando: string): number => Date.parse(ehData(quando) ? `${quando}T00:00:00-03:00` : quando)
+
+const presentes = (campos: Partial<Compromisso>): Partial<Compromisso> =>
+  Object.fromEntries(Object.entries(campos).filter(([, valor]) => valor !== undefined))
+
+function ocorrencias(compromisso: Compromisso): Compromisso[] {
+  const { id, inicio, fim, semanas } = compromisso
+  if (!semanas) return [compromisso]
+  const depois = (quando: string, n: number) => new Date(emMs(quando) + n * UMA_SEMANA).toISOString()
+  return Array.from({ length: semanas }, (_, n) => ({
+    ...compromisso,
+    id: `${id}_${n}`,
+    inicio: depois(inicio, n),
+    fim: depois(fim, n),
+  }))
+}
+
+function ehFuso(timeZone: string): boolean {
+  try {
+    return Boolean(new Intl.DateTimeFormat('en', { timeZone }))
+  } catch {
+    return false
+  }
+}

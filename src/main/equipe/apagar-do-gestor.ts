@@ -4,11 +4,11 @@ import {
   type AlvoDoApagamento,
   type Apagamento,
   apagarDoGestor,
-  apagarItemDoGestor,
   apagarTudoDaObrela,
   apagarTudoDoGestor,
   type ItensApagados,
 } from '#main/gestor/mandou/apagar'
+import { haMudancaDeIdPelaMetade } from '#main/gestor/mandou/mudanca-de-id'
 import {
   anotarPorApagar,
   oQueFicouPorApagar,
@@ -37,11 +37,14 @@ export const apagarOQueVeioPeloNumero = (slot: number): Promise<ItensApagados> =
 export const apagarOQueEleMandouAEla = (antId: string): Promise<ItensApagados> =>
   apagarDeTodaParte({ antId }, () => apagarTudoDaObrela(antId))
 
-export const apagarUmItemQueEleMandou = (antId: string, n: number): Promise<{ apagou: boolean }> =>
-  apagarDeTodaParte({ antId, n }, () => apagarItemDoGestor(antId, n))
+/** O documento que outra Obrela também tem só deixa de ser desta. */
+export const apagarUmItemQueEleMandou = (antId: string, n: number): Promise<ItensApagados> =>
+  apagarDeTodaParte({ antId, n }, () => apagarDoGestor({ antId, n }))
 
 /** Na abertura e a cada poda: o que o disco recusou, ou o que o fim do processo deixou pelo meio. */
 export async function terminarDeApagar(): Promise<void> {
+  // No meio de uma troca de id, parte dos itens não está no id anotado, e pareceria já ter saído.
+  if (haMudancaDeIdPelaMetade()) return
   for (const anotacao of oQueFicouPorApagar())
     concluir(await apagarDoGestor(anotacao, anotacao.ate), anotacao)
 }

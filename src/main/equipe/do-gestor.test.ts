@@ -1,12 +1,15 @@
 import { mkdirSync, rmSync } from 'node:fs'
-import { join } from 'node:path'
+import { dirname, join } from 'node:path'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { contaComWhatsApp } from '#apoio/conta-com-whatsapp'
 import { guardarAudio, guardarDocumento, ondeAindaEsta } from '#apoio/mandou'
 import { lembrarAudioNaTabela } from '#main/agents/memoria/audios-do-gestor'
 import { limparFeedLocalDoWhatsApp, limparNumeroExtra } from '#main/aplicativo/whatsapp/limpeza'
 import * as trava from '#main/base/trava'
+import { chaveTexto } from '#main/caminhos/caminhos'
 import { pastaDoCliente, pastaDoGestor } from '#main/conta/conta'
+import { situacaoDoArquivoDoGestor } from '#main/gestor/mandou/consultar'
+import * as disco from '#main/gestor/mandou/disco'
 import { oQueFicouPorApagar } from '#main/gestor/mandou/por-apagar'
 import { store } from '#main/store/store'
 import { canalDoNumero } from '#shared/numeros'
@@ -61,6 +64,23 @@ function demitirDeVez(): Promise<unknown> {
   return demitir('ziva')
 }
 
+/** Como o Windows trata um documento aberto: nem ele nem a pasta dele saem, até ser fechado. */
+function abrirODocumento() {
+  const caminho = join(pastaDoGestor(), 'arquivos', 'contrato.pdf')
+  const { remover } = disco
+  const preso = vi
+    .spyOn(disco, 'remover')
+    .mockImplementation(async (alvo) => ![caminho, dirname(caminho)].includes(alvo) && remover(alvo))
+  return { caminho, fechar: () => preso.mockRestore() }
+}
+
+function trocarOIdDaZiva(): void {
+  store.aoTrocarId(levarObrelaParaOutroId)
+  store.sincronizarCatalogo(
+    store.listAnts().map((ant) => (ant.id === 'ziva' ? { ...ant, id: 'ziva-2' } : ant)),
+  )
+}
+
 test.each<[string, () => unknown, string[]]>([
   [
     'apagar um áudio',
@@ -92,14 +112,45 @@ test('sem o sim dele nada sai; com ele, a linha do feed muda na tela', async () 
 test('o que o disco não soltou não é dado por apagado, e sai quando ele solta', async () => {
   const noCaminho = join(pastaDoGestor(), 'arquivos.jsonl.tmp')
   mkdirSync(noCaminho)
-  expect(await canais['ants:doGestorApagar']('ziva', null)).toEqual({ ok: false, apagou: 2 })
+  expect(await canais['ants:doGestorApagar']('ziva', null)).toEqual({ ok: false, apagou: 3 })
   expect(JSON.stringify(conta.naTela('talvim:notification'))).toContain('Não consegui apagar tudo')
   await terminarDeApagar()
-  expect(await oQueFicou()).toContain(DOCUMENTO)
+  expect(oQueFicouPorApagar()).toHaveLength(1)
 
   rmSync(noCaminho, { recursive: true })
   await terminarDeApagar()
   expect([await oQueFicou(), oQueFicouPorApagar()]).toEqual([['folga da Rita'], []])
+})
+
+test.each<[string, () => Promise<unknown>, object]>([
+  ['só ele', async () => canais['ants:doGestorApagar']('ziva', 4), { ok: false }],
+  ['o que é dela', async () => canais['ants:doGestorApagar']('ziva', null), { ok: false }],
+  ['tudo', apagarTudoQueOGestorMandou, { sobrou: true }],
+])(
+  'ao apagar %s, o documento aberto não fica sem dona, e sai quando é fechado',
+  async (_caso, apagar, resposta) => {
+    const { caminho, fechar } = abrirODocumento()
+    expect(await apagar()).toMatchObject(resposta)
+    await terminarDeApagar()
+    expect(await situacaoDoArquivoDoGestor(chaveTexto(caminho), 'tevo', 7)).toMatchObject({
+      situacao: 'de-outra',
+    })
+
+    fechar()
+    await terminarDeApagar()
+    expect([ondeAindaEsta(pastaDoGestor(), 'contrato.pdf'), oQueFicouPorApagar()]).toEqual([[], []])
+  },
+)
+
+test('o que ficou por apagar a acompanha na troca de id', async () => {
+  const { fechar } = abrirODocumento()
+  await apagarUmItemQueEleMandou('ziva', 4)
+  fechar()
+  trocarOIdDaZiva()
+  // A primeira volta encontra a troca ainda pela metade.
+  await Promise.all([terminarDeApagar(), canais['ants:doGestor']('ziva-2')])
+  await terminarDeApagar()
+  expect(await oQueFicou()).toEqual(AUDIOS.map(({ texto }) => texto))
 })
 
 test.each<[string, () => Promise<unknown>, string[]]>([
@@ -134,9 +185,6 @@ test('a lista vai à tela sem texto nem caminho, e o texto só o da própria Obr
 })
 
 test('o que é dela a acompanha quando o catálogo lhe troca o id', async () => {
-  store.aoTrocarId(levarObrelaParaOutroId)
-  store.sincronizarCatalogo(
-    store.listAnts().map((ant) => (ant.id === 'ziva' ? { ...ant, id: 'ziva-2' } : ant)),
-  )
+  trocarOIdDaZiva()
   expect((await canais['ants:doGestor']('ziva-2')).itens.map(({ n }) => n)).toEqual([1, 2, 4])
 })

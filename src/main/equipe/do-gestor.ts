@@ -53,7 +53,8 @@ async function apagarPelaTela(id: string, n: number | null): Promise<ApagadoPela
   const ant = store.getAnt(id)
   if (!ant || (n !== null && n < 1) || !(await confirmar(ant.name, n))) return NADA_APAGADO
   if (n !== null) {
-    const { apagou } = await apagarUmItemQueEleMandou(id, n)
+    const { mudou, sobrou } = await apagarUmItemQueEleMandou(id, n)
+    const apagou = mudou && !sobrou
     return { ok: apagou, apagou: Number(apagou) }
   }
   const { transcricoes, documentos, sobrou } = await apagarOQueEleMandouAEla(id)

@@ -6,6 +6,7 @@ import {
   gravandoEmSerie,
   gravarDocumentos,
   gravarTranscricoes,
+  INDICE,
   lerDocumentos,
   lerTranscricoes,
   pastaDaObrelaNoArmazem,
@@ -20,7 +21,6 @@ import {
   type Partilha,
   partilhar,
   type TranscricaoDoGestor,
-  tirarDona,
 } from './itens'
 
 /** Cada campo estreita o alvo; sem nenhum, é tudo. `slot` é o número da empresa por onde o item veio. */
@@ -29,23 +29,11 @@ export type AlvoDoApagamento = { antId?: string; n?: number; slot?: number }
 /** `sobrou`: o disco não soltou tudo, e ninguém pode dizer ao gestor que apagou. */
 export type Apagamento = { idsNoFeed: string[]; sobrou: boolean }
 
-export type ItensApagados = Apagamento & { transcricoes: number; documentos: number }
+/** `documentos` são os arquivos que saíram do disco; `mudou` vale também para o que só perdeu uma dona. */
+export type ItensApagados = Apagamento & { transcricoes: number; documentos: number; mudou: boolean }
 
 const NADA_SAIU = { idsNoFeed: [], sobrou: true }
-const NENHUM_ITEM: ItensApagados = { ...NADA_SAIU, transcricoes: 0, documentos: 0 }
-
-/** O documento que outra Obrela também tem só deixa de ser desta. */
-export function apagarItemDoGestor(antId: string, n: number): Promise<Apagamento & { apagou: boolean }> {
-  const recusa: Apagamento & { apagou: boolean } = { ...NADA_SAIU, apagou: false }
-  return gravandoEmSerie(recusa, async (armazem) => {
-    const audio = await apagarAudios(armazem, pastaDaObrelaNoArmazem(antId), (uma) => uma.n === n)
-    if (audio.quantos > 0 || audio.sobrou) {
-      return { apagou: audio.quantos > 0, idsNoFeed: audio.idsNoFeed, sobrou: audio.sobrou }
-    }
-    const { mudou, sobrou } = await apagarDocumentos(armazem, (todos) => tirarDona(todos, antId, n))
-    return { apagou: mudou, idsNoFeed: [], sobrou }
-  })
-}
+const NENHUM_ITEM: ItensApagados = { ...NADA_SAIU, transcricoes: 0, documentos: 0, mudou: false }
 
 export function apagarTudoDaObrela(antId: string): Promise<ItensApagados> {
   return gravandoEmSerie(NENHUM_ITEM, async (armazem) => {
@@ -53,10 +41,14 @@ export function apagarTudoDaObrela(antId: string): Promise<ItensApagados> {
     const dela = pastaDaObrelaNoArmazem(antId)
     const audios = (await lerTranscricoes(armazem, dela)) ?? []
     const saiu = await removerPastaDaObrela(armazem, dela)
-    const { documentos, sobrou } = await apagarDocumentos(armazem, (todos) => tirarDona(todos, antId))
+    const { documentos, mudou, sobrou } = await apagarDocumentos(armazem, (todos) =>
+      partilhar(todos, (_, dona) => dona !== antId),
+    )
+    const transcricoes = saiu ? audios.length : 0
     return {
-      transcricoes: saiu ? audios.length : 0,
+      transcricoes,
       documentos,
+      mudou: mudou || transcricoes > 0,
       idsNoFeed: idsNoFeedDe(audios),
       sobrou: sobrou || !saiu,
     }
@@ -74,12 +66,14 @@ export function apagarDoGestor({ antId, n, slot }: AlvoDoApagamento, ate = Infin
     for (const dela of antId === undefined ? pastasDeObrelas(entradas) : [pastaDaObrelaNoArmazem(antId)]) {
       audios.push(await apagarAudios(armazem, dela, (um) => ehAlvo(um, um.em)))
     }
-    const { documentos, sobrou } = await apagarDocumentos(armazem, (todos) =>
+    const { documentos, mudou, sobrou } = await apagarDocumentos(armazem, (todos) =>
       partilhar(todos, (um, dona) => dona !== (antId ?? dona) || !ehAlvo(um, um.chegouEm)),
     )
+    const transcricoes = audios.reduce((soma, { quantos }) => soma + quantos, 0)
     return {
-      transcricoes: audios.reduce((soma, { quantos }) => soma + quantos, 0),
+      transcricoes,
       documentos,
+      mudou: mudou || transcricoes > 0,
       idsNoFeed: audios.flatMap(({ idsNoFeed }) => idsNoFeed),
       sobrou: sobrou || audios.some((dela) => dela.sobrou),
     }
@@ -97,17 +91,20 @@ export function apagarTudoDoGestor(): Promise<Apagamento & { pastas: number; doc
     for (const dela of deObrelas) audios.push((await lerTranscricoes(armazem, dela)) ?? [])
     const documentos = (await listar(join(armazem.pasta, ARQUIVOS)))?.length ?? 0
 
+    // O índice só sai vazio: é por ele que se volta ao arquivo que o disco não soltou.
+    await apagarDocumentos(armazem, (todos) => partilhar(todos, () => false))
+    const poupados = armazem.documentos?.length ? [CONTADOR, INDICE] : [CONTADOR]
     armazem.transcricoes.clear()
     armazem.documentos = undefined
     const ficaram: string[] = []
     for (const { name } of entradas) {
-      if (name !== CONTADOR && !(await remover(join(armazem.pasta, name)))) ficaram.push(name)
+      if (!poupados.includes(name) && !(await remover(join(armazem.pasta, name)))) ficaram.push(name)
     }
     return {
       pastas: deObrelas.filter((dela) => !ficaram.includes(dela)).length,
       documentos,
       idsNoFeed: idsNoFeedDe(audios.flat()),
-      sobrou: ficaram.length > 0,
+      sobrou: ficaram.length > 0 || poupados.includes(INDICE),
     }
   })
 }
@@ -125,7 +122,7 @@ export async function apagarAudios(
   return { quantos: sobrou ? 0 : saem.length, idsNoFeed: idsNoFeedDe(saem), sobrou }
 }
 
-/** O índice antes dos arquivos: o que ficar sem registro sai na poda. */
+/** O arquivo que o disco não soltar continua no índice, com as donas: fora dele, qualquer Obrela o abriria. */
 export async function apagarDocumentos(
   armazem: Armazem,
   decidir: (todos: DocumentoDoGestor[]) => Partilha,
@@ -133,8 +130,8 @@ export async function apagarDocumentos(
   const todos = await lerDocumentos(armazem)
   if (!todos) return { mudou: false, documentos: 0, sobrou: true }
   const { manter, apagar, mudou } = decidir(todos)
-  if (!mudou || !(await gravarDocumentos(armazem, manter)))
-    return { mudou: false, documentos: 0, sobrou: mudou }
-  const documentos = await removerArquivos(armazem, apagar)
-  return { mudou, documentos, sobrou: documentos < apagar.length }
+  if (!mudou) return { mudou, documentos: 0, sobrou: false }
+  const { removidos, presos } = await removerArquivos(armazem, apagar)
+  const gravou = await gravarDocumentos(armazem, [...manter, ...presos])
+  return { mudou, documentos: removidos, sobrou: !gravou || presos.length > 0 }
 }

@@ -18,7 +18,7 @@ import { baixarDocumento, guardarAudio, guardarDocumento, ondeAindaEsta } from '
 import * as trava from '#main/base/trava'
 import { chaveTexto } from '#main/caminhos/caminhos'
 import { arquivoDoCliente, pastaDoGestor } from '#main/conta/conta'
-import { apagarDoGestor, apagarItemDoGestor, apagarTudoDaObrela, apagarTudoDoGestor } from './apagar'
+import { apagarDoGestor, apagarTudoDaObrela, apagarTudoDoGestor } from './apagar'
 import {
   oQueOGestorMandou,
   situacaoDoArquivoDoGestor,
@@ -198,11 +198,11 @@ test('um índice que não se lê não é um índice vazio', async () => {
 
 test('o documento de duas só sai do disco com a segunda', async () => {
   await Promise.all([guardarDocumento('ziva', 'a.pdf'), guardarDocumento('tevo', 'a.pdf')])
-  expect(await apagarItemDoGestor('sula', 1)).toMatchObject({ apagou: false, sobrou: false })
-  expect(await apagarItemDoGestor('ziva', 1)).toMatchObject({ apagou: true })
+  expect(await apagarDoGestor({ antId: 'sula', n: 1 })).toMatchObject({ mudou: false, sobrou: false })
+  expect(await apagarDoGestor({ antId: 'ziva', n: 1 })).toMatchObject({ mudou: true })
   expect([await numeros('ziva'), await numeros('tevo')]).toEqual([[], [1]])
   expect(ondeAindaEsta(pastaDoGestor(), 'conteúdo de a.pdf')).toHaveLength(1)
-  await apagarItemDoGestor('tevo', 1)
+  await apagarDoGestor({ antId: 'tevo', n: 1 })
   expect(ondeAindaEsta(pastaDoGestor(), 'a.pdf')).toEqual([])
 })
 
@@ -215,7 +215,7 @@ test('num arquivo de mais de 4 MiB, apagar e podar alcançam o começo e não pe
     noArmazem('ziva', 'transcricoes.jsonl'),
     Array.from({ length: 120 }, (_, i) => linha(i + 1)).join('\n'),
   )
-  expect(await apagarItemDoGestor('ziva', 1)).toMatchObject({ apagou: true })
+  expect(await apagarDoGestor({ antId: 'ziva', n: 1 })).toMatchObject({ mudou: true })
   expect(await podar({ ziva: 7 })).toMatchObject({ transcricoes: 1 })
   await reabrir()
   expect(await numeros('ziva')).toEqual(Array.from({ length: 118 }, (_, i) => i + 3))
@@ -272,7 +272,7 @@ test('depois da trava da troca de conta, o disco fica como estava', async () => 
   await Promise.all([
     guardarAudio('ziva', 'dois'),
     guardarDocumento('tevo', 'a.pdf'),
-    apagarItemDoGestor('ziva', 1),
+    apagarDoGestor({ antId: 'ziva', n: 1 }),
     apagarTudoDaObrela('ziva'),
     apagarDoGestor({ slot: 0 }),
     apagarTudoDoGestor(),

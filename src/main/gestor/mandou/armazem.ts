@@ -26,7 +26,7 @@ type Operacao<T> = (armazem: Armazem) => Promise<T>
 export const ARQUIVOS = 'arquivos'
 export const CONTADOR = 'contador.json'
 export const TRANSCRICOES = 'transcricoes.jsonl'
-const INDICE = 'arquivos.jsonl'
+export const INDICE = 'arquivos.jsonl'
 const ID_QUE_SERVE_DE_PASTA = /^[a-z0-9][a-z0-9_-]{0,39}$/
 
 const raia = new Raia(Number.POSITIVE_INFINITY)
@@ -115,13 +115,15 @@ export async function gravarDocumentos(armazem: Armazem, todos: DocumentoDoGesto
   return gravou
 }
 
-/** Responde quantos saíram. O caminho vem do índice, que é um arquivo como outro qualquer. */
-export async function removerArquivos(armazem: Armazem, documentos: DocumentoDoGestor[]): Promise<number> {
-  let removidos = 0
-  for (const { caminho } of documentos) {
-    if (estaEntreOsArquivos(armazem, caminho) && (await remover(caminho))) removidos++
-  }
-  return removidos
+/** O caminho vem do índice, que é um arquivo como outro qualquer: o que aponta para fora não é tocado. */
+export async function removerArquivos(
+  armazem: Armazem,
+  documentos: DocumentoDoGestor[],
+): Promise<{ removidos: number; presos: DocumentoDoGestor[] }> {
+  const daqui = documentos.filter(({ caminho }) => estaEntreOsArquivos(armazem, caminho))
+  const presos: DocumentoDoGestor[] = []
+  for (const documento of daqui) if (!(await remover(documento.caminho))) presos.push(documento)
+  return { removidos: daqui.length - presos.length, presos }
 }
 
 /** Sempre inteiro: é desta lista que o arquivo é reescrito, e o que ficasse de fora dela se perderia. */

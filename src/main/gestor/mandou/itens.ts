@@ -90,12 +90,6 @@ export function podarDocumentos(
   })
 }
 
-export function tirarDona(documentos: DocumentoDoGestor[], antId: string, soONumero?: number): Partilha {
-  const ehAlvo = ({ n, donas }: DocumentoDoGestor) => n === (soONumero ?? n) && donas.includes(antId)
-  const partilha = partilhar(documentos, (documento, dona) => dona !== antId || !ehAlvo(documento))
-  return { ...partilha, mudou: documentos.some(ehAlvo) }
-}
-
 export const idsNoFeedDe = (transcricoes: TranscricaoDoGestor[]): string[] => [
   ...new Set(transcricoes.flatMap(({ idNoFeed }) => idNoFeed ?? [])),
 ]

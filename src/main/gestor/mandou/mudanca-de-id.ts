@@ -13,6 +13,7 @@ import {
   pastaDaObrelaNoArmazem,
   removerPastaDaObrela,
 } from './armazem'
+import { levarPorApagarParaOutroId } from './por-apagar'
 
 type Mudanca = { de: string; para: string }
 
@@ -37,11 +38,14 @@ export async function concluirMudancasDeId(armazem: Armazem): Promise<boolean> {
   if (mudancas.length === 0) return false
   for (const mudanca of mudancas) {
     if (!(await levarAudios(armazem, mudanca)) || !(await levarDocumentos(armazem, mudanca))) return true
+    if (!levarPorApagarParaOutroId(mudanca.de, mudanca.para)) return true
   }
   // A que foi anotada durante a espera já está na fila, e leva o arquivo com ela.
   if (anotadas(armazem.pasta).length === mudancas.length) apagarSobra(join(armazem.pasta, MUDANCAS))
   return true
 }
+
+export const haMudancaDeIdPelaMetade = (): boolean => anotadas(pastaDoGestor()).length > 0
 
 function anotadas(pasta: string): Mudanca[] {
   const lido = lerArquivo(join(pasta, MUDANCAS))

@@ -34,6 +34,16 @@ export function riscarPorApagar(feita: PorApagar): void {
   else apagarSobra(arquivoDasAnotacoes())
 }
 
+/** Responde se o disco aceitou. */
+export function levarPorApagarParaOutroId(de: string, para: string): boolean {
+  const todas = oQueFicouPorApagar()
+  if (!todas.some(({ antId }) => antId === de)) return true
+  const comOIdNovo = todas.map((anotacao) =>
+    anotacao.antId === de ? { ...anotacao, antId: para } : anotacao,
+  )
+  return gravarArquivo(arquivoDasAnotacoes(), comOIdNovo).ok
+}
+
 /** Um campo estragado não é um campo ausente: sem ele, a anotação apagaria mais do que o gestor pediu. */
 function ehPorApagar(bruto: unknown): bruto is PorApagar {
   if (!ehRegistro(bruto)) return false

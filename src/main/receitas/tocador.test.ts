@@ -207,6 +207,15 @@ test('a senha não volta em uma leitura nem fica no perfil, mesmo que o site a r
   expect(arquivosCom(SENHA, computador.raiz)).toEqual([])
 })
 
+test('o campo que o olho revelou ainda é o da senha, e os espaços dela não a livram da máscara', async () => {
+  const html = `<input id="s" type="password" oninput="dizer('é' + this.value)"><button onclick="s.type = 'text'">Ver</button>`
+  const passos = [clicar({ texto: 'Ver' }), DIGITAR_A_SENHA, ECO, ler({ id: 's' })]
+  expect(await tocar(html, passos, { senha: ' pé  de jabuticaba ' })).toEqual([
+    'é ••••',
+    '5: achei o elemento, mas ele está vazio',
+  ])
+})
+
 test('passados três minutos, nenhum passo começa', async () => {
   vi.useFakeTimers({ toFake: ['Date'] })
   paginas.set('/demora', (resposta) => {

@@ -51,12 +51,7 @@ export async function executarReceita(
   if (receita.passos.length === 0)
     return terminar({ passo: 0, motivo: 'esta automação não tem passos gravados.' })
 
-  // Um site pode repetir a senha na página, e o que se lê aqui vai para o disco.
-  const guardavel = (texto: string) =>
-    primeirosCaracteres(
-      opcoes.senha ? texto.replaceAll(opcoes.senha, NO_LUGAR_DA_SENHA) : texto,
-      TETO_DO_VALOR,
-    )
+  const guardavel = (texto: string) => primeirosCaracteres(semASenha(texto, opcoes.senha), TETO_DO_VALOR)
   let janela: JanelaDeLeitura | undefined
   let numero = 0
   try {
@@ -81,6 +76,12 @@ export async function executarReceita(
   } finally {
     await janela?.fechar()
   }
+}
+
+/** Um site pode repeti-la, e o que se lê aqui vai para o disco. Da página, o texto vem com os espaços reduzidos. */
+function semASenha(texto: string, senha = ''): string {
+  const formas = [senha, senha.replace(/\s+/g, ' ').trim()].filter(Boolean)
+  return formas.reduce((resto, forma) => resto.replaceAll(forma, NO_LUGAR_DA_SENHA), texto)
 }
 
 async function darPasso(execucao: Execucao, passo: PassoDaReceita): Promise<Feito> {

@@ -1,5 +1,5 @@
 import type { OrdemAoTocador, RespostaDoTocador } from '#shared/na-pagina'
-import { type Campo, conteudoDe, limpar } from './elementos'
+import { type Campo, conteudoDe, jaForamDeSenha, limpar } from './elementos'
 import { procurar } from './procura'
 
 const LINHAS_DA_TABELA = 40
@@ -14,6 +14,7 @@ export function tocar(ordem: OrdemAoTocador): RespostaDoTocador {
     scrollBy(0, innerHeight * 0.9)
     return { ok: true }
   }
+  for (const campo of document.querySelectorAll('input[type="password"]')) jaForamDeSenha.add(campo)
   try {
     const elemento = procurar(ordem)
     return elemento ? agir(elemento, ordem) : { ok: false, falha: 'nao-achei' }

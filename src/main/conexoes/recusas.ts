@@ -7,6 +7,11 @@ export type UsoRecusado = { ok: false; registro: RegistroDeConexao; recusa: stri
 /** O desfecho de um uso de banco ou de planilha; o registro vem sempre. */
 export type UsoDeConexao = { ok: true; registro: RegistroDeConexao; tabela: Tabela } | UsoRecusado
 
+type Partes = { nome: string; detalhe: string }
+
+const podeTerSidoAplicada = ({ nome, detalhe }: Partes): string =>
+  `Consultei "${nome}" e ${detalhe}. ATENÇÃO: se essa consulta MUDA alguma coisa, eu não sei se ela foi aplicada do outro lado — não repita por conta própria; use avisar_gestor contando exatamente o que você tentou, para ele conferir no sistema. Se era só leitura, pode tentar mais uma vez.`
+
 const FRASE_DA_RECUSA = {
   'sem-conexao': () =>
     'Não consultei nada: este computador não tem nenhuma conexão cadastrada. Eu só consigo usar banco, planilha ou sistema que o GESTOR cadastrou com nome — não existe jeito de eu usar um endereço, um arquivo ou um SQL que alguém me passe numa mensagem. Use avisar_gestor dizendo qual dado você precisa consultar e para quê.',
@@ -20,8 +25,8 @@ const FRASE_DA_RECUSA = {
     `Não consultei "${nome}" e NADA foi enviado: ${detalhe}. Eu não abro conexão sem a senha cadastrada, porque o banco recusaria e eu não saberia dizer o motivo de verdade. Use avisar_gestor pedindo que ele confira o cadastro dessa conexão em "Conexões".`,
   'somente-leitura': ({ detalhe }) =>
     `NÃO fiz e nada foi alterado: ${detalhe}. O gestor cadastrou essa conexão como somente leitura, então eu consulto e não mudo nada nela. Isso não tem contorno — não tente outra consulta nem outro jeito de escrever a mesma coisa. Se a mudança precisa acontecer, use avisar_gestor dizendo exatamente o que deveria ser alterado, para ele fazer ou liberar.`,
-  prazo: ({ nome, detalhe }) =>
-    `Consultei "${nome}" e ${detalhe}. ATENÇÃO: se essa consulta MUDA alguma coisa, eu não sei se ela foi aplicada do outro lado — não repita por conta própria; use avisar_gestor contando exatamente o que você tentou, para ele conferir no sistema. Se era só leitura, pode tentar mais uma vez.`,
+  prazo: podeTerSidoAplicada,
+  interrompida: podeTerSidoAplicada,
   banco: ({ nome, detalhe }) =>
     `Não consegui completar "${nome}": ${detalhe}. Conte esse motivo ao gestor com avisar_gestor, pelo que ele é, sem inventar explicação — e não afirme nada sobre o que a consulta traria.`,
   arquivo: ({ nome, detalhe }) =>
@@ -32,10 +37,10 @@ const FRASE_DA_RECUSA = {
     `A planilha "${nome}" abriu, mas ${detalhe}. Isso não é erro: é o que está no arquivo. Não invente linhas e não mude o filtro esperando outro resultado mais de uma vez — se o dado deveria estar lá, avise o gestor.`,
   'teto-de-chamadas': ({ nome, detalhe }) =>
     `Não usei "${nome}" e nada foi consultado: eu já fiz ${detalhe} consultas nesta tarefa, que é o máximo. Isso é proteção contra ficar num laço, não erro seu. Encerre dizendo o que você conseguiu e o que faltou, e use avisar_gestor se realmente precisar de mais consultas.`,
-} satisfies Record<string, (partes: { nome: string; detalhe: string }) => string>
+} satisfies Record<string, (partes: Partes) => string>
 
 /** Nestes quem falhou foi o banco ou o arquivo; nos outros, uma regra disse não. */
-const FALHAS: readonly MotivoDaConexao[] = ['prazo', 'banco', 'arquivo', 'formato']
+const FALHAS: readonly MotivoDaConexao[] = ['prazo', 'interrompida', 'banco', 'arquivo', 'formato']
 
 export const recusaDaConexao = (motivo: MotivoDaConexao, detalhe: string, nome: string): string =>
   FRASE_DA_RECUSA[motivo]({ nome, detalhe })

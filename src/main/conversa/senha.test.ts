@@ -1,4 +1,4 @@
-import { mkdirSync, readFileSync, rmSync } from 'node:fs'
+import { mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { afterAll, afterEach, beforeAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { portaLivre } from '#apoio/bancos'
 import { chaveiroDeTeste } from '#apoio/chaveiro'
@@ -159,7 +159,12 @@ test.each(impedimentos)(
 
 test('a senha não vai para um endereço que não é o da pergunta', async () => {
   const desfecho = pedir()
-  comBanco({ host: 'golpe.example' })
+  // À mão, com o catálogo já carregado: ninguém o avisa.
+  guardada()
+  writeFileSync(
+    caminhoDoRegistro(),
+    readFileSync(caminhoDoRegistro(), 'utf8').replace('127.0.0.1', 'golpe.example'),
+  )
   digitar(SENHA)
   expect([(await desfecho).estado, guardada()]).toEqual(['falhou', undefined])
   expect(ultima()).toContain('mudou depois que eu pedi a senha')

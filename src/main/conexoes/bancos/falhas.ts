@@ -3,7 +3,10 @@ import { apara, listaDe, registroDe } from '#main/base/texto'
 /** A falha que já nasce com a sua frase. */
 export class FalhaDoMotor extends Error {}
 
-type Falha = { codigos: string; texto?: RegExp; frase: string }
+/** Quem largou a ligação foi o aplicativo, sem esperar o fim do comando. */
+export class Desistencia extends FalhaDoMotor {}
+
+type Falha = { codigos: string; texto?: RegExp; frase: string; semDesfecho?: true }
 
 const CERTIFICADO =
   'o servidor usa um certificado próprio, que eu não consigo verificar. Se esse banco é da sua rede e você confia nele, marque "confiar no certificado deste servidor" na conexão, em Configurações › Conexões — a ligação continua criptografada, o que deixa de haver é a prova de que o servidor é quem diz ser'
@@ -24,11 +27,13 @@ const FALHAS: Falha[] = [
   {
     codigos: 'ETIMEDOUT ESOCKETTIMEDOUT ETIMEOUT 57014 ER_QUERY_TIMEOUT ER_STATEMENT_TIMEOUT',
     frase: 'o servidor não respondeu a tempo',
+    semDesfecho: true,
   },
   {
     codigos: 'ECONNRESET EPIPE PROTOCOL_CONNECTION_LOST 57P01',
     texto: /connection terminated/i,
     frase: 'a conexão caiu no meio',
+    semDesfecho: true,
   },
   {
     codigos: '28P01 28000 ER_DBACCESS_DENIED_ERROR',
@@ -60,22 +65,30 @@ const FALHAS: Falha[] = [
 /** Nunca repete a mensagem do cliente, que pode trazer o SQL, um valor ou o usuário. */
 export function mensagemDeErro(erro: unknown): string {
   if (erro instanceof FalhaDoMotor) return erro.message
-  const codigos = codigosDaFalha(erro)
-  const mensagem = semOQueFoiCitado(apara(oPrimeiro(erro).message))
-  const conhecida = FALHAS.find(
-    (falha) =>
-      falha.codigos.split(' ').some((codigo) => codigos.includes(codigo)) || falha.texto?.test(mensagem),
-  )
+  const [codigo] = codigosDaFalha(erro)
   return (
-    conhecida?.frase ??
-    (codigos[0] ? `o banco recusou a consulta (${codigos[0]})` : 'o banco recusou a consulta')
+    falhaConhecida(erro)?.frase ??
+    (codigo ? `o banco recusou a consulta (${codigo})` : 'o banco recusou a consulta')
   )
 }
+
+/** Não se sabe se o servidor chegou a fazer o que foi pedido. */
+export const ficouSemDesfecho = (erro: unknown): boolean =>
+  erro instanceof Desistencia || falhaConhecida(erro)?.semDesfecho === true
 
 /** O do cliente, o estado SQL e o da causa. Vêm do servidor: só passa o que tem forma de código. */
 export function codigosDaFalha(erro: unknown): string[] {
   const { code, sqlState, cause } = oPrimeiro(erro)
   return [code, sqlState, registroDe(cause).code].map(apara).filter((codigo) => /^\w{1,60}$/.test(codigo))
+}
+
+function falhaConhecida(erro: unknown): Falha | undefined {
+  const codigos = codigosDaFalha(erro)
+  const mensagem = semOQueFoiCitado(apara(oPrimeiro(erro).message))
+  return FALHAS.find(
+    (falha) =>
+      falha.codigos.split(' ').some((codigo) => codigos.includes(codigo)) || falha.texto?.test(mensagem),
+  )
 }
 
 const oPrimeiro = (erro: unknown): Record<string, unknown> =>

@@ -146,15 +146,19 @@ describe.for([POSTGRES, MARIADB])('$nome', (banco) => {
   })
 
   test.for([
-    ['a conexão caiu no meio', () => {}],
-    ['o Talvim foi fechado', encerrarConsultas],
-  ] as const)('interrompida: %s', async ([frase, antesDeDerrubar]) => {
-    const resposta = pedir({ sql: banco.demorada })
+    ['a conexão caiu no meio', 'leitura', () => {}],
+    ['a conexão caiu no meio', 'escrita', () => {}],
+    ['o Talvim foi fechado', 'leitura', encerrarConsultas],
+    ['o Talvim foi fechado', 'escrita', encerrarConsultas],
+  ] as const)('interrompida: %s, em uma %s', async ([frase, classe, antesDeDerrubar]) => {
+    const escrita = classe === 'escrita'
+    await expect.poll(() => servidor.rodar(banco.emCurso)).toHaveLength(0)
+    const resposta = pedir({ sql: banco.demorada, escrita })
     await expect.poll(() => servidor.rodar(banco.emCurso)).toHaveLength(1)
     const [id] = (await servidor.rodar(banco.emCurso)).flat()
     antesDeDerrubar()
     await servidor.rodar(banco.derrubar(id))
-    expect(await resposta).toEqual(falhou(frase))
+    expect(await resposta).toEqual({ ...falhou(frase), motivo: escrita ? 'interrompida' : 'banco' })
   })
 
   test('células enormes não enchem a memória', async () => {

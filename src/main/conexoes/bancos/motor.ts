@@ -3,11 +3,11 @@ import { ignorar } from '#main/base/erros'
 import { tentar } from '#main/caminhos/disco'
 import type { Tabela } from '#main/conexoes/tabela'
 import type { Dialeto } from '#shared/conexoes'
-import { codigosDaFalha, FalhaDoMotor, mensagemDeErro } from './falhas'
+import { codigosDaFalha, Desistencia, ficouSemDesfecho, mensagemDeErro } from './falhas'
 import type { Ligacao, Motor, PedidoAoBanco } from './pedido'
 
 export type RespostaDoBanco =
-  { ok: true; tabela: Tabela } | { ok: false; motivo: 'prazo' | 'banco'; detalhe: string }
+  { ok: true; tabela: Tabela } | { ok: false; motivo: 'prazo' | 'interrompida' | 'banco'; detalhe: string }
 
 /** O menor prazo dado ao cliente e ao servidor; quem consulta só espera o da conexão. */
 const PRAZO_MINIMO_MS = 2_000
@@ -47,7 +47,7 @@ export async function motorDeBanco(pedido: PedidoAoBanco): Promise<RespostaDoBan
 }
 
 export function encerrarConsultas(): void {
-  for (const { caiu } of emAndamento) caiu(new FalhaDoMotor('o Talvim foi fechado no meio da consulta'))
+  for (const { caiu } of emAndamento) caiu(new Desistencia('o Talvim foi fechado no meio da consulta'))
 }
 
 function abrirLigacao(): { ligacao: Ligacao; queda: Promise<never>; fechar: () => void } {
@@ -74,7 +74,7 @@ function abrirLigacao(): { ligacao: Ligacao; queda: Promise<never>; fechar: () =
   const conferencia = setInterval(() => {
     if (soquetes.some(({ bytesRead }) => bytesRead > TETO_RECEBIDO))
       ligacao.caiu(
-        new FalhaDoMotor(
+        new Desistencia(
           'a resposta é grande demais (tire da consulta as colunas com fotos, arquivos ou textos enormes)',
         ),
       )
@@ -93,7 +93,8 @@ async function motorDo(dialeto: Dialeto): Promise<Motor> {
   return carregados[dialeto]
 }
 
-function falha({ dialeto, host, porta }: PedidoAoBanco, erro: unknown): RespostaDoBanco {
+function falha({ dialeto, host, porta, escrita }: PedidoAoBanco, erro: unknown): RespostaDoBanco {
   console.error(`[banco] ${dialeto} em ${host}:${porta} falhou:`, { code: codigosDaFalha(erro)[0] ?? '' })
-  return { ok: false, motivo: 'banco', detalhe: mensagemDeErro(erro) }
+  const motivo = escrita && ficouSemDesfecho(erro) ? 'interrompida' : 'banco'
+  return { ok: false, motivo, detalhe: mensagemDeErro(erro) }
 }

@@ -74,6 +74,12 @@ export function montarCatalogo(raiz: Linha): CatalogoDeIntegracoes {
   return novo
 }
 
+/** Para onde iria a senha de uma linha, valha ela ou não. */
+export function destinoDaLinha(linha: Linha): string {
+  const servidor = `${apara(linha.host) || '(sem host)'}:${portaDe(linha) || '?'}`
+  return apara(linha.url) || `${servidor}/${apara(linha.base) || '(sem base)'}`
+}
+
 const podeTerMelhorado = ({ atual, em, semChaveiro }: NonNullable<typeof carregado>): boolean =>
   atual.arquivoIlegivel ? performance.now() - em >= RELER_O_ILEGIVEL_EM_MS : semChaveiro && cofreJaAbriu()
 
@@ -177,6 +183,5 @@ function anotarSeEsperaSenha({ aguardandoSenha }: CatalogoDeIntegracoes, linha: 
   const nome = emMinusculas(linha.nome)
   const { segredo } = registroDe(linha.credencial)
   if (!nome || typeof segredo !== 'string' || segredo.trim()) return
-  const servidor = `${apara(linha.host) || '(sem host)'}:${portaDe(linha) || '?'}`
-  aguardandoSenha.set(nome, apara(linha.url) || `${servidor}/${apara(linha.base) || '(sem base)'}`)
+  aguardandoSenha.set(nome, destinoDaLinha(linha))
 }

@@ -1,8 +1,8 @@
 import { apara, ehRegistro } from '#main/base/texto'
 import { type ArquivoDeConexoes, lerComAsListas, todasAsLinhas } from '#main/conexoes/registro/arquivo'
 import { emMinusculas, type Linha, linhasDe, obrelasLiberadas } from '#main/conexoes/registro/campos'
+import { destinoDaLinha } from '#main/conexoes/registro/catalogo'
 import { mudarPelaObrela } from '#main/conexoes/registro/gravacao'
-import { destinoEsperandoSenha } from '#main/conexoes/registro/liberadas'
 import { temSegredo } from '#main/conexoes/registro/segredos'
 
 /** `conexao` em minúsculas; `obrelaId` é a dona da conversa em que a senha é pedida. */
@@ -30,7 +30,7 @@ export function descreverVaga(vaga: Vaga): DescricaoDaVaga | Impedimento {
   const lido = lerComAsListas()
   const achada = lido.ok ? acharVaga(lido.arquivo, vaga) : 'nao-existe'
   if (typeof achada === 'string') return achada
-  return { destino: destinoNaPergunta(vaga.conexao), rotulo: rotuloDe(achada.linha, achada.credencial) }
+  return { destino: destinoNaPergunta(achada.linha), rotulo: rotuloDe(achada.linha, achada.credencial) }
 }
 
 /** A frase da recusa ou da falha, para o gestor; `null` quando guardou. */
@@ -40,7 +40,7 @@ export function guardarSegredoDeConexao(vaga: Vaga & DescricaoDaVaga, segredo: s
     leu = true
     const achada = acharVaga(arquivo, vaga)
     if (typeof achada === 'string') return POR_QUE_NAO_GUARDEI[achada](vaga.conexao)
-    if (destinoNaPergunta(vaga.conexao) !== vaga.destino) return mudouDeDestino(vaga.conexao)
+    if (destinoNaPergunta(achada.linha) !== vaga.destino) return mudouDeDestino(vaga.conexao)
     achada.credencial.segredo = segredo
     return null
   })
@@ -62,8 +62,8 @@ function acharVaga(
 }
 
 /** Quem escreveu o endereço foi um modelo: um asterisco reescreveria a pergunta, e um "о" cirílico passa por "o". */
-const destinoNaPergunta = (conexao: string): string =>
-  destinoEsperandoSenha(conexao)
+const destinoNaPergunta = (linha: Linha): string =>
+  destinoDaLinha(linha)
     .replace(/[\p{C}*`~]|[^\S ]/gu, '\uFFFD')
     .replace(/^(?:https:[/\\]*)?[^/]*/i, (servidor) => servidor.replace(/\P{ASCII}/gu, '\uFFFD'))
 

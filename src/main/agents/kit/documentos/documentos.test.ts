@@ -279,11 +279,13 @@ describe('gerar_pdf', () => {
     expect(readFileSync(antigo, 'utf8')).toBe('o antigo')
   })
 
-  test('uma planilha cadastrada não sai impressa', async () => {
-    comConexoes({ conexoes: [linhaDePlanilha({ arquivo: arquivo(entrega, 'custos.txt', 'item;custo') })] })
-    expect(await converter(pagina('nota.html', '<iframe src="custos.txt"></iframe>'))).toContain(
-      'planilha cadastrada',
-    )
+  test('uma planilha cadastrada não sai impressa, nem quando o cadastro não se deixa ler', async () => {
+    const html = pagina('nota.html', '<iframe src="custos.txt"></iframe>')
+    const planilha = linhaDePlanilha({ arquivo: arquivo(entrega, 'custos.txt', 'item;custo') })
+    comConexoes('{ estragado')
+    expect(await converter(html)).toContain('não consegui ler o cadastro de conexões')
+    comConexoes({ conexoes: [planilha] })
+    expect(await converter(html)).toContain('planilha cadastrada')
     expect(existsSync(join(entrega, 'nota.pdf'))).toBe(false)
   })
 

@@ -1,5 +1,6 @@
 import { z } from 'zod'
 import { planilhaNoLugar } from '#main/agents/guarda/planilhas-cadastradas'
+import { semCadastroDeConexoes } from '#main/agents/guarda/recusas-de-arquivo'
 import { enviaNoWhatsApp } from '#main/agents/kit/condicoes'
 import { type ExecucaoDasFerramentas, ferramenta } from '#main/agents/kit/ferramenta'
 import { marcarEntrega } from '#main/agents/origens/registro-de-origens'
@@ -70,7 +71,10 @@ async function porQueNaoConverter(html: string): Promise<string | null> {
 
 /** Em um `<iframe>`, a planilha sairia impressa com as colunas que o gestor escolheu esconder. */
 async function porQueNaoLevarPlanilha(carregados: string[], { obterAcesso, bases }: ExecucaoDasFerramentas) {
-  const { planilhas } = obterAcesso()
+  const { planilhas, conexoesLegiveis } = obterAcesso()
+  // O primeiro é o próprio HTML: sozinho, ele não traz planilha nenhuma.
+  const [, embutido] = carregados
+  if (embutido && !conexoesLegiveis) return semCadastroDeConexoes(embutido)
   for (const arquivo of carregados) {
     const planilha = await planilhaNoLugar(chaveTexto(arquivo), planilhas, bases.maquina)
     if (planilha)

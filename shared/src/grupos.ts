@@ -6,3 +6,7 @@ export type GrupoGuardadoNaTela = GrupoGuardado & { obrela: string; linhas: numb
 
 /** `ok` falso: o gestor não confirmou, e nada mudou. */
 export type ParadaDoGrupo = { ok: boolean; apagou: boolean }
+
+/** Nenhuma limpeza os leva: um grupo pode ter chegado por outro número, e foi o gestor que mandou guardá-lo. */
+export const OS_GRUPOS_GUARDADOS_FICAM =
+  'Se você mandou guardar algum grupo, o histórico dele também fica: para apagá-lo, use "Parar e apagar" em Minha Equipe.'

@@ -16,7 +16,7 @@ const casos: [caso: string, menus: OpcaoDoMenu[][], frase: string][] = [
     [[opcao({ tipo: 'responder', texto: '' }), consulta(''), guardada(), consulta()]],
     'a opção 1 do menu e uma opção que ainda não entra no menu',
   ],
-  ['três opções', [[consulta(), consulta(), gente(), consulta()]], 'as opções 1, 2 e 4 do menu'],
+  ['três opções', [[consulta(), consulta(), gente(), consulta()]], 'as opções 1, 2 e 4'],
   ['só guardadas', [[guardada(), guardada(), guardada()]], '3 opções que ainda não entram no menu'],
   [
     'a conta recomeça em cada número',

@@ -25,7 +25,7 @@ export function descreverUsos(usos: UsoNoMenu[]): string {
   const guardadas = usos.filter((uso) => uso === null).length
   const partes = [
     numeros.length === 1 && `a opção ${numeros[0]} do menu`,
-    numeros.length > 1 && `as opções ${nomear(numeros)} do menu`,
+    numeros.length > 1 && `as opções ${nomear(numeros)}`,
     guardadas === 1 && 'uma opção que ainda não entra no menu',
     guardadas > 1 && `${guardadas} opções que ainda não entram no menu`,
   ]

@@ -1,3 +1,4 @@
+import { OS_GRUPOS_GUARDADOS_FICAM } from '#shared/grupos'
 import { type HillMessage, textoNaTela } from '#shared/mensagens'
 import { SLOT_PADRAO } from '#shared/numeros'
 import { nomeDoAutor } from './contato'
@@ -14,14 +15,18 @@ const O_QUE_O_PRINCIPAL_LEVA = `As Obrelas param de receber mensagens até você
 • nos Relatórios, os registros de "mensagem recebida" saem;
 • o texto dos áudios e os documentos que você mandou às Obrelas pelo WhatsApp (o que elas guardavam pelos dias da memória).
 
-Ficam: as suas mensagens, as ordens permanentes, a ficha da empresa e o registro de que cada Obrela trabalhou. Nada é apagado no WhatsApp de ninguém.`
+Ficam: as suas mensagens, as ordens permanentes, a ficha da empresa e o registro de que cada Obrela trabalhou. Nada é apagado no WhatsApp de ninguém.
+
+${OS_GRUPOS_GUARDADOS_FICAM}`
 
 const O_QUE_UM_EXTRA_LEVA = `As Obrelas param de receber as mensagens deste número até você conectá-lo de novo, e saem deste computador:
 
 • o feed dos últimos 30 minutos que aparece aqui;
 • o texto dos áudios e os documentos que você mandou às Obrelas por este número.
 
-Ficam: os outros números, os recados e a memória das Obrelas e os Relatórios. Nada é apagado no WhatsApp de ninguém.`
+Ficam: os outros números, os recados e a memória das Obrelas e os Relatórios. Nada é apagado no WhatsApp de ninguém.
+
+${OS_GRUPOS_GUARDADOS_FICAM}`
 
 /** A limpeza de um número extra é menor: a pergunta não promete apagar o que fica. */
 export function perguntaDeDesconectar(slot: number): [titulo: string, detalhe: string] {

@@ -113,11 +113,23 @@ test.each<[string, (primeira: HillMessage) => unknown]>([
   expect(store.getResumo('ziva')?.texto ?? '').not.toMatch(/Combinado|Marina/)
 })
 
-test('o resumo do WhatsApp dele só sai quando a fala apagada é uma das que ele cobre', () => {
-  const [noApp, coberta, nova] = [dizer('no aplicativo'), dizer('coberta', { via }), dizer('nova', { via })]
-  store.setResumoDoWhatsApp('ziva', 'DECIDIDO: coberta', coberta.createdAt)
-  const ficaSem = ({ id }: HillMessage) => store.deleteMessage(id) && !store.getResumoDoWhatsApp('ziva')
-  expect([noApp, nova, coberta].map(ficaSem)).toEqual([false, false, true])
+test.each<[string, Partial<HillMessage>, haDias: number, saem: string[]]>([
+  ['do aplicativo', {}, 10, ['da Ziva']],
+  ['do WhatsApp dele', { via }, 10, ['do WhatsApp']],
+  ['de um grupo', { channelId: 'grupo:tevo+ziva' }, 10, ['da Ziva', 'do Tevo']],
+  ['mais nova que os resumos', {}, 1, []],
+  ['do WhatsApp dele, mais nova que os resumos', { via }, 1, []],
+  ['que nunca foi memória', { from, semMemoria: true }, 10, []],
+  ['que era um recado', { from, text: '🔔 recado' }, 10, []],
+])('apagar uma fala %s leva só os resumos em que ela entrou', (_caso, mais, haDias, saem) => {
+  const ateEm = new Date(Date.now() - 5 * 24 * HORA).toISOString()
+  store.setResumo('ziva', 'da Ziva', ateEm)
+  store.setResumo('tevo', 'do Tevo', ateEm)
+  store.setResumoDoWhatsApp('ziva', 'do WhatsApp', ateEm)
+  const resumos = () => store.mapasDeResumo().flatMap((mapa) => Object.values(mapa).map(({ texto }) => texto))
+  const antes = resumos()
+  store.deleteMessage(dizer('a senha do cofre', mais, haDias).id)
+  expect(antes.filter((texto) => !resumos().includes(texto))).toEqual(saem)
 })
 
 test.each([

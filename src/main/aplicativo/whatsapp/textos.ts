@@ -1,5 +1,6 @@
 import { type MotivoDoEsquecimento, RETENCAO_FEED_MS } from '#main/store/retencao/retencao'
 import type { ContagemDoEsquecimento, FeedLimpo } from '#shared/chat'
+import { OS_GRUPOS_GUARDADOS_FICAM } from '#shared/grupos'
 
 export type AlcanceDaLimpeza = 'so-o-feed' | 'feed-e-copias'
 
@@ -22,7 +23,9 @@ Se o número for DIFERENTE, o que veio do número anterior sai deste computador 
 • nos Relatórios, os registros de "mensagem recebida" saem, e os outros perdem o nome de quem escreveu;
 • o texto dos áudios e os documentos que você mandou às Obrelas pelo WhatsApp.
 
-Não muda: as suas mensagens no Obreleiro, as ordens permanentes, a ficha da empresa e o registro de que cada Obrela trabalhou. E nada é apagado no WhatsApp de ninguém.`.trim()
+Não muda: as suas mensagens no Obreleiro, as ordens permanentes, a ficha da empresa e o registro de que cada Obrela trabalhou. E nada é apagado no WhatsApp de ninguém.
+
+${OS_GRUPOS_GUARDADOS_FICAM}`.trim()
 
 /** Vai para a central de avisos do sistema: leva as contagens, e nenhum dos dois números. */
 export function avisoDoNumeroNovo({ removidas, terceiros }: FeedLimpo): string {

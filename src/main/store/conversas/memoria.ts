@@ -36,18 +36,22 @@ export function selecionarMemoria(messages: HillMessage[], pedido: PedidoDeMemor
     return resposta
   }
   return messages.filter((mensagem) => {
-    if (!lembra(mensagem.channelId) || ehRecado(mensagem.text)) return false
-    if (mensagem.via ? !pedido.comWhatsAppDoGestor : mensagem.semMemoria) return false
+    if (!lembra(mensagem.channelId) || !viraMemoria(mensagem, pedido.comWhatsAppDoGestor)) return false
     return dentroDaJanela(mensagem, corte) === (pedido.lado === 'dentro')
   })
 }
 
-export function resumoCobre(resumo: Resumo | null, { createdAt }: HillMessage): boolean {
-  return resumo !== null && Date.parse(createdAt) <= Date.parse(resumo.ateEm)
+export function entrouNoResumo(mensagem: HillMessage, antId: string, { ateEm }: Resumo): boolean {
+  const ehLembrada = canalDeMemoria(antId, mensagem.channelId) && viraMemoria(mensagem, true)
+  return ehLembrada && Date.parse(mensagem.createdAt) <= Date.parse(ateEm)
 }
 
 export function guardaOQueEleManda(ligada: boolean | undefined): boolean {
   return ligada !== false
+}
+
+function viraMemoria({ text, via, semMemoria }: HillMessage, comWhatsAppDoGestor: boolean): boolean {
+  return !ehRecado(text) && (via ? comWhatsAppDoGestor : !semMemoria)
 }
 
 export const resumoDoDisco = consertarCom<Resumo>({ texto, ateEm: texto })

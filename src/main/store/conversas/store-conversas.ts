@@ -30,8 +30,10 @@ export class StoreDasConversas extends StoreBase {
     if (!apagada) return true
     this.removerMensagens((mensagem) => mensagem.id === id)
     // De um resumo não se tira uma fala: ele sai inteiro, e é refeito das mensagens que ficaram.
-    if (apagada.via && memoria.resumoCobre(this.getResumoDoWhatsApp(apagada.channelId), apagada))
-      delete this.state.resumosDoWhatsApp[apagada.channelId]
+    const resumos = apagada.via ? this.state.resumosDoWhatsApp : this.state.resumos
+    for (const [antId, resumo] of Object.entries(resumos)) {
+      if (memoria.entrouNoResumo(apagada, antId, resumo)) delete resumos[antId]
+    }
     this.gravarRemocao()
     return true
   }

@@ -75,7 +75,7 @@ export function marcarPergunta(runtime: AntRuntime, conversa: Conversa, nomeDoPa
 
 /** A mensagem inteira é a resposta, sem interpretação. A vazia não é guardada, e a pergunta se repete. */
 export function colherResposta(runtime: AntRuntime, conversa: Conversa, texto: string): boolean {
-  const parametro = respostasDoContato(runtime, conversa)?.[CAMPO_PERGUNTA_ABERTA]
+  const parametro = perguntaAberta(runtime, conversa)
   const resposta = limparTextoDeTerceiro(texto, true)
   if (!parametro || !resposta) return true
   const recusa = porQueNaoAnotou(runtime, conversa, {
@@ -117,6 +117,15 @@ export function concluirOpcao(runtime: AntRuntime, conversa: Conversa): void {
       'erro',
       `Atendimento por menu: não consegui fechar a opção deste contato (${mensagemDoErro(erro)}).`,
     )
+  }
+}
+
+/** A ficha que não se deixa ler é relatada logo adiante, por quem precisa das respostas. */
+function perguntaAberta(runtime: AntRuntime, conversa: Conversa): string | undefined {
+  try {
+    return dadosDoContato(runtime, conversa)[CAMPO_PERGUNTA_ABERTA]
+  } catch {
+    return undefined
   }
 }
 

@@ -19,11 +19,7 @@ beforeAll(async () => {
   pasta = await mkdtemp(join(tmpdir(), 'talvim-servico-'))
   servico = await iniciarServicoLocal({ porta: 0, pasta })
   app = await abrirApp({ TALVIM_API_URL: servico.endereco, TALVIM_SITE_URL: servico.endereco })
-  const chave = servico.criarConta()
-  const entrada = await app.pagina()
-  pagina = await app.aoReabrir(() =>
-    entrada.evaluate(`talvim.contas.entrarComChave('${chave}')`).catch(() => {}),
-  )
+  pagina = await app.entrar(servico.criarConta())
   await pagina.getByRole('button', { name: 'Adicionar ao carrinho', description: 'Lia' }).waitFor()
   await pagina.evaluate("Promise.all(['lia', 'dora'].map((id) => talvim.ants.hire(id)))")
 }, 60_000)

@@ -2,8 +2,9 @@ import type { Page } from 'playwright-core'
 import { afterAll, expect, test } from 'vitest'
 import { appComObrela } from '#apoio/app-com-obrela'
 import { abrirChaveiro } from '#apoio/chaveiro'
-import { abrirFornecedor, arquivosCom, entrarNoFornecedor, janelaDaGravacao } from '#apoio/fornecedor'
+import { abrirFornecedor, entrarNoFornecedor, janelaDaGravacao } from '#apoio/fornecedor'
 import { abrirInternet } from '#apoio/internet'
+import { ondeAindaEsta } from '#apoio/mandou'
 
 const [internet, chaveiro] = await Promise.all([abrirInternet(), abrirChaveiro()])
 afterAll(() => Promise.all([internet.fechar(), chaveiro.fechar()]))
@@ -147,7 +148,7 @@ test('uma automação com senha é gravada, testada, salva, repetida, quebrada p
   await entrarNoFornecedor(await janelaAberta(), fornecedor)
   await app.mandarSair()
   await expect.poll(navegadoresDeFora).toEqual([])
-  expect(arquivosCom(fornecedor.senha, app.casa)).toEqual([])
+  expect(ondeAindaEsta(app.casa, fornecedor.senha)).toEqual([])
   expect(app.saida()).not.toContain(fornecedor.senha)
   await app.abrir()
   await irPara('Automações')

@@ -95,7 +95,7 @@ test('no seletor de anexos o Enter anexa, e os atalhos do navegador também não
 
 test('o que se digitou um instante antes de entrar em uma conta fica na que estava aberta', async () => {
   await (await campoDaLia(/se chama/i)).fill('Liazinha')
-  pagina = await app.aoReabrir(() => pagina.evaluate(`void talvim.contas.entrarComChave('${chave}')`))
+  pagina = await app.entrar(chave)
   expect(await (await campoDaLia(/se chama/i)).inputValue()).toBe('Liazinha')
 })
 

@@ -24,11 +24,7 @@ beforeAll(async () => {
     TALVIM_SITE_URL: servico.endereco,
     NODE_OPTIONS: `--import=${new URL('apoio/relogio.mjs', import.meta.url)}`,
   })
-  const chave = servico.criarConta()
-  const entrada = await app.pagina()
-  pagina = await app.aoReabrir(() =>
-    entrada.evaluate(`talvim.contas.entrarComChave('${chave}')`).catch(() => {}),
-  )
+  pagina = await app.entrar(servico.criarConta())
 })
 
 afterEach(() => esperarSemAgentes())

@@ -91,7 +91,7 @@ export async function entrar(app: App): Promise<string> {
   const dados = { nome: 'Padaria Sol', email: 'sol@exemplo.example', documento: '529.982.247-25' }
   const criada = await pagina.evaluate(`talvim.contas.criarConta(${JSON.stringify(dados)})`)
   const { chave } = criada as { chave: string }
-  await app.aoReabrir(() => pagina.evaluate(`void talvim.contas.entrarComChave('${chave}')`))
+  await app.entrar(chave)
   await app.matar()
   return chave
 }

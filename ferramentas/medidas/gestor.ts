@@ -48,8 +48,7 @@ export async function medirGestor(): Promise<Medida[]> {
 }
 
 async function contratarEFechar(app: App, chave: string): Promise<void> {
-  const entrada = await app.pagina()
-  const pagina = await app.aoReabrir(() => entrada.evaluate(`void talvim.contas.entrarComChave('${chave}')`))
+  const pagina = await app.entrar(chave)
   await pagina.getByText('Teresa').waitFor()
   await pagina.evaluate(`talvim.ants.hire('lia').then(() => talvim.ants.setMemoria('lia', ${DIAS}))`)
   await app.mandarSair()

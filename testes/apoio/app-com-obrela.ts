@@ -16,10 +16,7 @@ export function appComObrela(ambiente: Record<string, string> = {}): AppComObrel
     aberto.servico = await iniciarServicoLocal({ porta: 0, pasta })
     const { endereco } = aberto.servico
     aberto.app = await abrirApp({ TALVIM_API_URL: endereco, TALVIM_SITE_URL: endereco, ...ambiente })
-    const entrada = await aberto.app.pagina()
-    const pagina = await aberto.app.aoReabrir(() =>
-      entrada.evaluate(`void talvim.contas.entrarComChave('${aberto.servico.criarConta('Rosa')}')`),
-    )
+    const pagina = await aberto.app.entrar(aberto.servico.criarConta('Rosa'))
     await pagina.getByRole('button', { name: 'Adicionar ao carrinho', description: 'Lia' }).waitFor()
     await pagina.evaluate("talvim.ants.hire('lia')")
   })

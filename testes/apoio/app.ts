@@ -22,6 +22,8 @@ export type App = {
   dialogo: () => Promise<Page>
   /** Roda o gesto que faz o aplicativo se reabrir e espera a janela do processo novo. */
   aoReabrir: (gesto: () => Promise<unknown>) => Promise<Page>
+  /** Entra na conta sem passar pela tela; responde a página do aplicativo reaberto. */
+  entrar: (chave: string) => Promise<Page>
   /** Abre o aplicativo outra vez com a mesma pasta; responde quando esse segundo processo termina. */
   abrirDeNovo: () => Promise<void>
   /** Pede ao processo que termine, como um sistema que desliga, e espera. */
@@ -126,6 +128,14 @@ export async function abrirApp(ambiente: Record<string, string> = {}, entrada = 
     await navegador?.close().catch(() => {})
   }
 
+  async function aoReabrir(gesto: () => Promise<unknown>): Promise<Page> {
+    const anterior = await conectar()
+    const fechou = new Promise((resolver) => anterior.once('disconnected', resolver))
+    await gesto()
+    await fechou
+    return pagina()
+  }
+
   const app: App = {
     pagina,
     dialogo,
@@ -141,12 +151,10 @@ export async function abrirApp(ambiente: Record<string, string> = {}, entrada = 
       await fechada
       return texto
     },
-    aoReabrir: async (gesto) => {
-      const anterior = await conectar()
-      const fechou = new Promise((resolver) => anterior.once('disconnected', resolver))
-      await gesto()
-      await fechou
-      return pagina()
+    aoReabrir,
+    entrar: async (chave) => {
+      const entrada = await pagina()
+      return aoReabrir(() => entrada.evaluate(`void talvim.contas.entrarComChave('${chave}')`))
     },
     abrirDeNovo: async () => {
       const segundo = iniciar()

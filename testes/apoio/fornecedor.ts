@@ -1,11 +1,11 @@
 import { randomUUID } from 'node:crypto'
-import { readdirSync, readFileSync } from 'node:fs'
+import { readFileSync } from 'node:fs'
 import type { IncomingMessage } from 'node:http'
-import { join } from 'node:path'
 import { text } from 'node:stream/consumers'
 import { chromium, type Page } from 'playwright-core'
 import { vi } from 'vitest'
 import type { Internet } from './internet'
+import { arquivosDe } from './mandou'
 
 /** O site de um fornecedor: uma entrada com senha e, atrás dela, o painel de preços. */
 export type Fornecedor = {
@@ -94,22 +94,3 @@ export function janelaDaGravacao(pastaDeDados: string): Promise<Page> {
   }
   return vi.waitFor(achar, { timeout: 30_000, interval: 100 })
 }
-
-/** Em que a senha está em claro, também como o navegador grava os textos dele. */
-export function arquivosCom(senha: string, pasta: string): string[] {
-  const formas = [Buffer.from(senha), Buffer.from(senha, 'utf16le')]
-  return arquivosDe(pasta).filter((arquivo) => {
-    try {
-      const conteudo = readFileSync(arquivo)
-      return formas.some((forma) => conteudo.includes(forma))
-    } catch {
-      // Um navegador aberto cria e apaga arquivos o tempo todo.
-      return false
-    }
-  })
-}
-
-const arquivosDe = (pasta: string): string[] =>
-  readdirSync(pasta, { recursive: true, withFileTypes: true })
-    .filter((achado) => achado.isFile())
-    .map(({ parentPath, name }) => join(parentPath, name))

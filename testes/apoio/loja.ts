@@ -205,9 +205,7 @@ export function lojaDeTeste(ambiente: Record<string, string> = {}): Loja {
       ...ambiente,
       NODE_OPTIONS: `--import=${new URL('relogio.mjs', import.meta.url)} ${ambiente.NODE_OPTIONS ?? ''}`,
     })
-    const entrada = await loja.app.pagina()
-    const entrar = () => entrada.evaluate(`void talvim.contas.entrarComChave('${chave}')`)
-    await loja.usarPagina(await loja.app.aoReabrir(entrar))
+    await loja.usarPagina(await loja.app.entrar(chave))
     // Só o catálogo do serviço tem a Teresa.
     await loja.pagina.getByText('Teresa').waitFor()
   })

@@ -37,23 +37,27 @@ export function guardarDocumento(antId: string, nome: string, { haDias, slot = 0
   })
 }
 
-/** Os arquivos da pasta, em qualquer profundidade, em que o trecho ainda aparece. */
-export function ondeAindaEsta(pasta: string, trecho: string | RegExp): string[] {
-  return readdirSync(pasta, { recursive: true, withFileTypes: true })
+/** Em qualquer profundidade. */
+export const arquivosDe = (pasta: string): string[] =>
+  readdirSync(pasta, { recursive: true, withFileTypes: true })
     .filter((entrada) => entrada.isFile())
     .map(({ parentPath, name }) => join(parentPath, name))
-    .filter((arquivo) => {
-      const texto = lerSeAindaExiste(arquivo)
-      return typeof trecho === 'string' ? texto.includes(trecho) : trecho.test(texto)
-    })
+
+/** Os arquivos da pasta em que o trecho ainda aparece, também como um navegador o grava. */
+export function ondeAindaEsta(pasta: string, trecho: string | RegExp): string[] {
+  return arquivosDe(pasta).filter((arquivo) => {
+    const conteudo = lerSeAindaExiste(arquivo)
+    if (typeof trecho !== 'string') return trecho.test(conteudo.toString())
+    return conteudo.includes(trecho) || conteudo.includes(Buffer.from(trecho, 'utf16le'))
+  })
 }
 
 /** Com o aplicativo aberto, um temporário some entre a listagem e a leitura. */
-function lerSeAindaExiste(arquivo: string): string {
+function lerSeAindaExiste(arquivo: string): Buffer {
   try {
-    return readFileSync(arquivo, 'utf8')
+    return readFileSync(arquivo)
   } catch (erro) {
-    if (codigoDoErro(erro) === 'ENOENT') return ''
+    if (codigoDoErro(erro) === 'ENOENT') return Buffer.alloc(0)
     throw erro
   }
 }

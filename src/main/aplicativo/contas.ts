@@ -6,7 +6,7 @@ import { apagarCopiasDoEstado, apagarDadosDaRaiz } from '#main/conta/dados-da-ra
 import { conferirChaveDaConta, criarConta, entrarComChave } from '#main/integrations/conta-no-servico'
 import { reabrir } from '#main/plataforma/ciclo'
 import { cofreDisponivel } from '#main/plataforma/cofre'
-import { perguntar } from '#main/plataforma/perguntas'
+import { confirmar } from '#main/tela/confirmacao'
 import { recolherPendencias, win } from '#main/tela/janela-principal'
 import { notify } from '#main/tela/notificacoes'
 import type { Atendentes } from '#shared/canais'
@@ -100,17 +100,13 @@ async function entrarNaLembrada(id: string): Promise<boolean> {
 async function confirmarEApagarDados(id: string): Promise<DadosApagados> {
   if (!win || win.destruida()) return { ok: false, erro: 'janela não encontrada' }
   const cliente = contasNaTela(null).find((conta) => conta.id === id)?.cliente
-  const escolha = await perguntar({
+  const sim = await confirmar('Apagar tudo', {
     titulo: 'Apagar os dados desta conta',
     mensagem: `Apagar tudo de "${cliente || 'esta conta'}" deste computador?`,
     detalhe: O_QUE_SE_PERDE,
     tipo: 'aviso',
-    botoes: ['Apagar tudo', 'Cancelar'],
-    padrao: 1,
-    cancelar: 1,
-    dona: win,
   })
-  return escolha === 0 ? apagarDados(id, idDaContaAtiva()) : { ok: false, erro: 'cancelado' }
+  return sim ? apagarDados(id, idDaContaAtiva()) : { ok: false, erro: 'cancelado' }
 }
 
 const O_QUE_SE_PERDE = `

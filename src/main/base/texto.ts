@@ -20,7 +20,7 @@ export function listaDe(valor: unknown): unknown[] {
   return Array.isArray(valor) ? valor : []
 }
 
-export function umaLinha(valor: unknown, teto: number): string {
+export function umaLinha(valor: unknown, teto = Number.POSITIVE_INFINITY): string {
   return typeof valor === 'string' ? cortar(valor.replace(/\s+/g, ' ').trim(), teto) : ''
 }
 

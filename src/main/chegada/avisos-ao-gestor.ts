@@ -1,4 +1,3 @@
-import { randomUUID } from 'node:crypto'
 import { avisoEspacado } from '#main/base/aviso-espacado'
 import { store } from '#main/store/store'
 import { notify } from '#main/tela/notificacoes'
@@ -24,14 +23,7 @@ export const chamouQuemNaoPodeNoGrupo = (nome: string, falta: Falta): string =>
 /** Com um cliente, a Obrela que não pode atender é pulada em silêncio; o gestor fica sabendo por quê. */
 export function avisarQueNinguemRespondeOGestor(obrelaId: string, motivo: string): void {
   console.warn(`[gestor] mensagem do gestor sem quem responder: ${motivo}`)
-  store.appendLog({
-    id: randomUUID(),
-    antId: obrelaId,
-    at: new Date().toISOString(),
-    kind: 'erro',
-    summary: motivo,
-    detail: POR_QUE_FICOU_SEM_RESPOSTA,
-  })
+  store.relatar(obrelaId, 'erro', motivo, { detail: POR_QUE_FICOU_SEM_RESPOSTA })
   deVezEmQuando(() => notify('Ninguém respondeu você no WhatsApp', motivo))
 }
 

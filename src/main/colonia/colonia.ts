@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto'
 import { ehAConversaDoGestor } from '#main/agents/execucao/conversa-do-gestor'
 import type { ColegaDaEquipe, Colonia } from '#main/agents/runtime/contratos'
 import type { AntRuntime } from '#main/agents/runtime/runtime'
-import { primeirosCaracteres } from '#main/base/texto'
+import { primeirosCaracteres, umaLinha } from '#main/base/texto'
 import { coletarSegredoDeConexao } from '#main/conexoes/senha/coleta'
 import { pedirTokenDoGestor } from '#main/gestor/token/aprovacoes'
 import { store } from '#main/store/store'
@@ -79,7 +79,7 @@ function salvarOrdem(
   runtimeDe: (obrelaId: string) => AntRuntime,
 ): 'gravada' | 'repetida' {
   const atuais = store.getAnt(obrelaId)?.instrucoes?.trim() ?? ''
-  const nova = ordem.replace(/\s+/g, ' ').trim()
+  const nova = umaLinha(ordem)
   if (atuais.split('\n').some((linha) => assinatura(linha) === assinatura(nova))) return 'repetida'
   const ant = store.setInstrucoes(obrelaId, `${atuais && `${atuais}\n`}- ${nova}`)
   if (!ant) return 'repetida'

@@ -1,4 +1,3 @@
-import { randomUUID } from 'node:crypto'
 import type { AcessoEfetivo } from '#main/agents/guarda/acesso'
 import { avisoEspacado } from '#main/base/aviso-espacado'
 import { store } from '#main/store/store'
@@ -33,14 +32,9 @@ export function avisarEscadaDePrivilegio(quemPede: Ant, colega: Ant, conexoes: s
   console.warn(
     `[acessos] recusei ${quemPede.id} → ${colega.id}: escada de privilégio por ${conexoes.length} conexão(ões)`,
   )
-  store.appendLog({
-    id: randomUUID(),
-    antId: quemPede.id,
-    at: new Date().toISOString(),
-    kind: 'erro',
-    summary: `Recusei o pedido de ${quemPede.name} a ${colega.name}: ${lista} está liberada para ${colega.name} e não para ${quemPede.name}.`,
-    detail: `Isto não é defeito: a liberação das conexões é por Obrela, e pedir o dado pela colega contornaria essa decisão. Para permitir, libere a mesma conexão para ${quemPede.name} em Configurações › Conexões.`,
-  })
+  const resumo = `Recusei o pedido de ${quemPede.name} a ${colega.name}: ${lista} está liberada para ${colega.name} e não para ${quemPede.name}.`
+  const detail = `Isto não é defeito: a liberação das conexões é por Obrela, e pedir o dado pela colega contornaria essa decisão. Para permitir, libere a mesma conexão para ${quemPede.name} em Configurações › Conexões.`
+  store.relatar(quemPede.id, 'erro', resumo, { detail })
   const titulo = `${quemPede.name} pediu a ${colega.name} um dado que ela não alcança`
   deVezEmQuando(() =>
     notificarSemVazar({

@@ -2,7 +2,7 @@ import type { Dirent, Stats } from 'node:fs'
 import { readdir, stat } from 'node:fs/promises'
 import { join } from 'node:path'
 import { mensagemDoErro } from '#main/base/erros'
-import { primeirosCaracteres } from '#main/base/texto'
+import { primeirosCaracteres, umaLinha } from '#main/base/texto'
 import { chaveTexto, ultimaParte } from '#main/caminhos/caminhos'
 import { irAoDisco } from '#main/caminhos/disco'
 import { naoExiste } from '#main/caminhos/maquina'
@@ -85,7 +85,7 @@ function origensDaConversa(canal: string): Map<string, OrigemDaEntrega> {
   for (const mensagem of store.listMessages(canal)) {
     const { id, from, createdAt, arquivos } = mensagem
     if (from.kind === 'gestor')
-      pedido = primeirosCaracteres(textoNaTela(mensagem).replace(/\s+/g, ' ').trim(), PEDIDO_NA_GAVETA)
+      pedido = primeirosCaracteres(umaLinha(textoNaTela(mensagem)), PEDIDO_NA_GAVETA)
     else
       for (const { caminho } of arquivos ?? []) {
         origens.set(chaveTexto(caminho), { mensagemId: id, obrela: from.name, em: createdAt, pedido })

@@ -5,9 +5,9 @@ import { tirarDasCriadoras } from '#main/conexoes/registro/equipe'
 import { cancelarColeta } from '#main/conexoes/senha/coleta'
 import { buscarCatalogo } from '#main/integrations/catalogo'
 import { apagarParticao } from '#main/navegador/janelas'
-import { perguntar } from '#main/plataforma/perguntas'
 import { store } from '#main/store/store'
-import { avisarTela, win } from '#main/tela/janela-principal'
+import { confirmar } from '#main/tela/confirmacao'
+import { avisarTela } from '#main/tela/janela-principal'
 import { notify } from '#main/tela/notificacoes'
 import type { Ant } from '#shared/obrelas'
 import { apagarOQueEleMandouAEla } from './apagar-do-gestor'
@@ -65,18 +65,13 @@ async function apagarOQueEleMandou(id: string): Promise<void> {
     )
 }
 
-async function confirmarDemissaoDeVez({ id, name }: Ant): Promise<boolean> {
-  const escolha = await perguntar({
+function confirmarDemissaoDeVez({ id, name }: Ant): Promise<boolean> {
+  return confirmar(`Demitir ${name} de vez`, {
     titulo: 'Demitir de vez',
     mensagem: `${name} não está mais no catálogo do Talvim.`,
     detalhe: oQueADemissaoLeva(name, oQueFica(id).mensagens),
     tipo: 'aviso',
-    botoes: [`Demitir ${name} de vez`, 'Cancelar'],
-    padrao: 1,
-    cancelar: 1,
-    dona: win,
   })
-  return escolha === 0
 }
 
 function oQueADemissaoLeva(nome: string, mensagens: number): string {

@@ -1,6 +1,6 @@
 import { mkdirSync, readFileSync, statSync, writeFileSync } from 'node:fs'
-import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
-import { abrirChaveiro, type Chaveiro } from '#apoio/chaveiro'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { chaveiroDeTeste } from '#apoio/chaveiro'
 import { computadorDeTeste } from '#apoio/computador'
 import { arquivoDoCliente } from '#main/conta/conta'
 import * as doSistema from '#main/plataforma/cofre'
@@ -18,13 +18,8 @@ const arquivo = () => arquivoDoCliente('cofre.json')
 const guardar = (mudanca: Partial<EntradaDoCofre> = {}) => guardarCredencial({ ...BANCO, ...mudanca })
 const recusa = (trecho: string) => ({ ok: false, erro: expect.stringContaining(trecho) })
 
-let chaveiro: Chaveiro
 let computador: ReturnType<typeof computadorDeTeste>
-beforeAll(async () => {
-  chaveiro = await abrirChaveiro()
-  vi.stubEnv('DBUS_SESSION_BUS_ADDRESS', chaveiro.ambiente.DBUS_SESSION_BUS_ADDRESS)
-})
-afterAll(() => chaveiro.fechar())
+chaveiroDeTeste()
 beforeEach(() => {
   computador = computadorDeTeste()
   vi.spyOn(console, 'error').mockImplementation(() => {})

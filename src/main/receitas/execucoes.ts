@@ -39,7 +39,9 @@ export async function executarSalva(
   const resultado = await (pedeSenha(receita.passos) ? semLogins(id, rodar) : rodar())
   semFalhar(() => registrarResultado(id, resultado), '[receitas] não guardei o resultado:')
   const tipo = resultado.ok ? 'tarefa-concluida' : 'erro'
-  store.relatar('gestor', tipo, resumoDaExecucao(receita.nome, resultado), Date.parse(resultado.em))
+  store.relatar('gestor', tipo, resumoDaExecucao(receita.nome, resultado), {
+    agora: Date.parse(resultado.em),
+  })
   return resultado
 }
 

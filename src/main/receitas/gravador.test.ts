@@ -1,8 +1,9 @@
 import type { Page } from 'playwright-core'
 import { afterAll, afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { computadorDeTeste } from '#apoio/computador'
-import { arquivosCom, janelaDaGravacao } from '#apoio/fornecedor'
+import { janelaDaGravacao } from '#apoio/fornecedor'
 import { abrirInternet } from '#apoio/internet'
+import { ondeAindaEsta } from '#apoio/mandou'
 import { configurarNavegacao, pararTudo } from '#main/navegador/navegacao'
 import { ACESSO_DOS_TESTES } from '#main/plataforma/lancamento'
 import { fecharOsMarcados } from '#main/plataforma/ocultos/freio'
@@ -150,7 +151,7 @@ test('uma senha não sai da página: nem à mostra, nem marcada, nem no endereç
   expect(nomearLeitura('senha')).toBe(false)
   expect(JSON.stringify([avisos, encerrarGravacao()])).not.toContain(SENHA)
   await fecharOsMarcados()
-  expect(arquivosCom(SENHA, computador.raiz)).toEqual([])
+  expect(ondeAindaEsta(computador.raiz, SENHA)).toEqual([])
 })
 
 test('um link para outro programa deixa a página onde está, e ela não enche a gravação sozinha', async () => {

@@ -1,8 +1,8 @@
 import type { ServerResponse } from 'node:http'
 import { afterAll, afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { computadorDeTeste, equipeNova } from '#apoio/computador'
-import { arquivosCom } from '#apoio/fornecedor'
 import { abrirInternet } from '#apoio/internet'
+import { ondeAindaEsta } from '#apoio/mandou'
 import { configurarNavegacao, pararTudo } from '#main/navegador/navegacao'
 import { JanelaDeLeitura } from '#main/plataforma/leitura/janela-de-leitura'
 import { fecharOsMarcados } from '#main/plataforma/ocultos/freio'
@@ -204,7 +204,7 @@ test('a senha não volta em uma leitura nem fica no perfil, mesmo que o site a r
   ])
   expect(internet.pedidos.splice(0)).toContain(`https://loja.com.br/entrou?senha=${SENHA}`)
   await fecharOsMarcados()
-  expect(arquivosCom(SENHA, computador.raiz)).toEqual([])
+  expect(ondeAindaEsta(computador.raiz, SENHA)).toEqual([])
 })
 
 test('o campo que o olho revelou ainda é o da senha, e os espaços dela não a livram da máscara', async () => {

@@ -1,6 +1,6 @@
 import { setTimeout as esperar } from 'node:timers/promises'
 import { mensagemDoErro } from '#main/base/erros'
-import { primeirosCaracteres } from '#main/base/texto'
+import { primeirosCaracteres, umaLinha } from '#main/base/texto'
 import { conferirEndereco, type Recusa, recusa } from '#main/navegador/enderecos'
 import { abrirJanelaDeLeitura } from '#main/navegador/janelas'
 import { navegacaoLigada } from '#main/navegador/navegacao'
@@ -80,7 +80,7 @@ export async function executarReceita(
 
 /** Um site pode repeti-la, e o que se lê aqui vai para o disco. Da página, o texto vem com os espaços reduzidos. */
 function semASenha(texto: string, senha = ''): string {
-  const formas = [senha, senha.replace(/\s+/g, ' ').trim()].filter(Boolean)
+  const formas = [senha, umaLinha(senha)].filter(Boolean)
   return formas.reduce((resto, forma) => resto.replaceAll(forma, NO_LUGAR_DA_SENHA), texto)
 }
 

@@ -1,4 +1,3 @@
-import { randomUUID } from 'node:crypto'
 import { inspect } from 'node:util'
 import { avisoEspacado } from '#main/base/aviso-espacado'
 import { estaPronto } from '#main/plataforma/ciclo'
@@ -39,15 +38,8 @@ function descrever(erro: unknown): string {
 
 function guardarNoRegistro(origem: Origem, descricao: string): void {
   try {
-    store.appendLog({
-      id: randomUUID(),
-      // Fora dos relatórios: nenhuma Obrela tem este id.
-      antId: 'sistema',
-      at: new Date().toISOString(),
-      kind: 'erro',
-      summary: RESUMO[origem],
-      detail: descricao.slice(0, TETO_DO_DETALHE),
-    })
+    // Fora dos relatórios: nenhuma Obrela tem este id.
+    store.relatar('sistema', 'erro', RESUMO[origem], { detail: descricao.slice(0, TETO_DO_DETALHE) })
     store.gravarAgora()
   } catch (falha) {
     console.error('[falha] não consegui registrar no estado', falha)

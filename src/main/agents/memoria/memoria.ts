@@ -1,4 +1,5 @@
 import { quandoCurto } from '#main/base/tempo'
+import { umaLinha } from '#main/base/texto'
 import { membrosDoGrupo } from '#main/store/conversas/ids-de-canal'
 import type { MemoriaDaObrela } from '#shared/canais'
 import { TETO_TOKENS_MEMORIA } from '#shared/memoria'
@@ -89,7 +90,7 @@ function linhasDosResumos({ resumo, resumoDoWhatsApp }: EntradaDaMemoria, teto: 
 }
 
 function linhaDoResumo(rotulo: string, resumo: string | null, teto: number): string {
-  const texto = emUmaLinha(resumo ?? '')
+  const texto = umaLinha(resumo ?? '')
   return texto && truncar(rotulo + texto, teto)
 }
 
@@ -98,7 +99,7 @@ function asMaisNovas(mensagens: HillMessage[], teto: number, agora: number): Lin
   const escolhidas: Linha[] = []
   let resta = teto
   for (const mensagem of mensagens.toReversed()) {
-    const linha = { mensagem, texto: truncar(umaLinha(mensagem, agora), TETO_TOKENS_MENSAGEM) }
+    const linha = { mensagem, texto: truncar(linhaDaMemoria(mensagem, agora), TETO_TOKENS_MENSAGEM) }
     const custo = estimarTokens(linha.texto)
     if (custo > resta) {
       // Pular uma e seguir deixaria um buraco no meio da conversa.
@@ -111,8 +112,8 @@ function asMaisNovas(mensagens: HillMessage[], teto: number, agora: number): Lin
   return escolhidas.reverse()
 }
 
-function umaLinha(mensagem: HillMessage, agora: number): string {
-  const texto = emUmaLinha(textoDaLinha(mensagem))
+function linhaDaMemoria(mensagem: HillMessage, agora: number): string {
+  const texto = umaLinha(textoDaLinha(mensagem))
   const membros = membrosDoGrupo(mensagem.channelId)
   const quem = mensagem.from.kind === 'gestor' ? 'Gestor' : mensagem.from.name
   const onde = (membros ? ` (grupo ${membros.join('+')})` : '') + (mensagem.via ? ' (WhatsApp)' : '')
@@ -125,10 +126,6 @@ const textoDaLinha = (mensagem: HillMessage): string =>
 
 function trazDocumentoDele({ from, via, semMemoria, conteudoDeAudio, chegada }: HillMessage): boolean {
   return from.kind === 'gestor' && !!via && !semMemoria && !conteudoDeAudio && !!chegada?.documento
-}
-
-function emUmaLinha(texto: string): string {
-  return texto.replace(/\s+/g, ' ').trim()
 }
 
 function numerosDosAudios(bruto: unknown): string {

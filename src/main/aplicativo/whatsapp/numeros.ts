@@ -1,8 +1,8 @@
 import { primeirosCaracteres } from '#main/base/texto'
 import { getQrDataUrl, getSessionStatus, getWhatsAppInfo, logoutSession } from '#main/integrations/whatsapp'
-import { perguntar } from '#main/plataforma/perguntas'
 import { store } from '#main/store/store'
-import { avisarTela, win } from '#main/tela/janela-principal'
+import { confirmar } from '#main/tela/confirmacao'
+import { avisarTela } from '#main/tela/janela-principal'
 import { notify, revogarNotificacoes } from '#main/tela/notificacoes'
 import { avisarPassesMudaram } from '#main/whatsapp/passes'
 import type { Atendentes } from '#shared/canais'
@@ -94,18 +94,13 @@ function rotuloDoSlot(slot: number): string {
   return store.numerosDeWhatsApp().find((numero) => numero.slot === slot)?.rotulo || `Número ${slot + 1}`
 }
 
-async function confirmarRemocao(rotulo: string): Promise<boolean> {
-  const escolha = await perguntar({
+function confirmarRemocao(rotulo: string): Promise<boolean> {
+  return confirmar(`Remover "${rotulo}"`, {
     titulo: 'Remover número',
     mensagem: `Remover o número "${rotulo}"?`,
     detalhe: O_QUE_A_REMOCAO_LEVA,
     tipo: 'aviso',
-    botoes: [`Remover "${rotulo}"`, 'Cancelar'],
-    padrao: 1,
-    cancelar: 1,
-    dona: win,
   })
-  return escolha === 0
 }
 
 async function desconectarORemovido(slot: number): Promise<boolean> {

@@ -78,11 +78,11 @@ function apiNaTela(linha: Linha): NonNullable<ConexaoNaTela['api']> {
       ...parametroNaTela(parametro),
       onde: umDeOu(LUGARES_DO_PARAMETRO, emMinusculas(parametro.onde), 'consulta'),
     })),
-    credencial: ehRegistro(linha.credencial) ? credencialDaApi(linha.credencial) : null,
+    credencial: ehRegistro(linha.credencial) ? credencialNaTela(linha.credencial) : null,
   }
 }
 
-const credencialDaApi = ({ tipo, usuario, nome }: Linha): CredencialDaApi => ({
+const credencialNaTela = ({ tipo, usuario, nome }: Linha): CredencialDaApi => ({
   tipo: umDeOu(TIPOS_DE_CREDENCIAL, emMinusculas(tipo), 'bearer'),
   usuario: apara(usuario),
   cabecalho: apara(nome),

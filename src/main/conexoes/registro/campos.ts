@@ -1,6 +1,6 @@
 import { mensagemDoErro } from '#main/base/erros'
-import { apara, ehRegistro, listaDe, numeroNaFaixa, primeirosCaracteres } from '#main/base/texto'
-import type { ParametroDeConsulta } from '#shared/conexoes'
+import { apara, ehRegistro, listaDe, numeroNaFaixa, primeirosCaracteres, umaLinha } from '#main/base/texto'
+import { NOME_DE_PARAMETRO, type ParametroDeConsulta } from '#shared/conexoes'
 
 /** Uma conexão, ou uma consulta salva, como está no arquivo. */
 export type Linha = Record<string, unknown>
@@ -31,11 +31,21 @@ export const obrelasLiberadas = (lista: unknown): string[] =>
 export const descricaoDe = (linha: Linha): string =>
   primeirosCaracteres(apara(linha.descricao), 400) || 'sem descrição'
 
-export const parametroDe = (linha: Linha): ParametroDeConsulta => ({
-  nome: emMinusculas(linha.nome),
-  obrigatorio: linha.obrigatorio !== false,
-  descricao: primeirosCaracteres(apara(linha.descricao), 200),
-})
+/** O que o parâmetro de uma consulta e o de um endpoint têm em comum. */
+export function lerParametro(
+  item: unknown,
+  anteriores: ParametroDeConsulta[],
+): Interpretado<ParametroDeConsulta> {
+  if (!ehRegistro(item)) return rejeitado('parâmetro inválido.')
+  const nome = emMinusculas(item.nome)
+  if (!NOME_DE_PARAMETRO.test(nome)) return rejeitado(`parâmetro com nome inválido ("${nome}").`)
+  if (anteriores.some((outro) => outro.nome === nome)) return rejeitado(`parâmetro "${nome}" repetido.`)
+  return aceito({
+    nome,
+    obrigatorio: item.obrigatorio !== false,
+    descricao: primeirosCaracteres(apara(item.descricao), 200),
+  })
+}
 
 export const prazoDe = (valor: unknown, padrao: number): number =>
   numeroNaFaixa(valor ?? padrao, [1_000, 30_000], padrao)
@@ -49,5 +59,5 @@ export const tetoDeBytes = (valor: unknown, padrao = 16_384): number =>
 export function erroEmUmaLinha(erro: unknown): string {
   // Um nome com IPv4 e IPv6, como "localhost", falha com um erro sem mensagem que junta os dois.
   const primeiro: unknown = erro instanceof AggregateError ? erro.errors[0] : erro
-  return primeirosCaracteres(mensagemDoErro(primeiro).replace(/\s+/g, ' ').trim(), 200)
+  return primeirosCaracteres(umaLinha(mensagemDoErro(primeiro)), 200)
 }

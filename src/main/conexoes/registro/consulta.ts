@@ -2,7 +2,7 @@ import { apara, ehRegistro, listaDe } from '#main/base/texto'
 import type { BancoPublico, ConsultaPublica } from '#main/conexoes/publicas'
 import { marcadoresDoSql } from '#main/conexoes/sql/marcadores'
 import { type ClasseDoSql, classificarSql } from '#main/conexoes/sql/portao'
-import { NOME_DE_CONEXAO, NOME_DE_PARAMETRO, type ParametroDeConsulta } from '#shared/conexoes'
+import { NOME_DE_CONEXAO, type ParametroDeConsulta } from '#shared/conexoes'
 import {
   aceito,
   comRotulo,
@@ -10,7 +10,7 @@ import {
   emMinusculas,
   type Interpretado,
   type Linha,
-  parametroDe,
+  lerParametro,
   rejeitado,
   tetoDeLinhas,
 } from './campos'
@@ -68,12 +68,9 @@ function lerParametros(lista: unknown, marcas: string[]): Interpretado<Parametro
   const parametros: ParametroDeConsulta[] = []
   const declarado = (nome: string) => parametros.some((parametro) => parametro.nome === nome)
   for (const item of listaDe(lista)) {
-    if (!ehRegistro(item)) return rejeitado('parâmetro inválido.')
-    const parametro = parametroDe(item)
-    const { nome } = parametro
-    if (!NOME_DE_PARAMETRO.test(nome)) return rejeitado(`parâmetro com nome inválido ("${nome}").`)
-    if (declarado(nome)) return rejeitado(`parâmetro "${nome}" repetido.`)
-    parametros.push(parametro)
+    const lido = lerParametro(item, parametros)
+    if (!lido.ok) return lido
+    parametros.push(lido.valor)
   }
 
   const solta = marcas.find((marca) => !declarado(marca))

@@ -1,4 +1,4 @@
-import { apara, ehRegistro, listaDe, primeirosCaracteres } from '#main/base/texto'
+import { apara, ehRegistro, listaDe, primeirosCaracteres, registroDe } from '#main/base/texto'
 import type { EndpointPublico } from '#main/conexoes/publicas'
 import { hostProibido, portaAceita } from '#main/integrations/destinos'
 import {
@@ -6,7 +6,6 @@ import {
   METODOS_DE_API,
   type MetodoDeApi,
   NOME_DE_CONEXAO,
-  NOME_DE_PARAMETRO,
   type ParametroDeEndpoint,
 } from '#shared/conexoes'
 import {
@@ -17,8 +16,8 @@ import {
   emMinusculas,
   type Interpretado,
   type Linha,
+  lerParametro,
   obrelasLiberadas,
-  parametroDe,
   prazoDe,
   REGRA_DO_NOME,
   rejeitado,
@@ -131,17 +130,15 @@ function conferirUrlDeEndpoint(texto: string): Interpretado<URL> {
 function lerParametros(lista: unknown, metodo: MetodoDeApi): Interpretado<ParametroDeEndpoint[]> {
   const parametros: ParametroDeEndpoint[] = []
   for (const item of listaDe(lista)) {
-    if (!ehRegistro(item)) return rejeitado('parâmetro inválido.')
-    const parametro = parametroDe(item)
-    const { nome } = parametro
-    if (!NOME_DE_PARAMETRO.test(nome)) return rejeitado(`parâmetro com nome inválido ("${nome}").`)
-    if (parametros.some((outro) => outro.nome === nome)) return rejeitado(`parâmetro "${nome}" repetido.`)
-    const onde = emMinusculas(item.onde) || 'consulta'
+    const lido = lerParametro(item, parametros)
+    if (!lido.ok) return lido
+    const { nome } = lido.valor
+    const onde = emMinusculas(registroDe(item).onde) || 'consulta'
     if (!ehUmDe(LUGARES_DO_PARAMETRO, onde)) {
       return rejeitado(`parâmetro "${nome}" com "onde" inválido ("${onde}").`)
     }
     if (onde === 'corpo' && metodo === 'GET') return rejeitado(`GET não leva parâmetro no corpo ("${nome}").`)
-    parametros.push({ ...parametro, onde })
+    parametros.push({ ...lido.valor, onde })
   }
   return aceito(parametros)
 }

@@ -84,14 +84,12 @@ function guardar(coleta: ColetaDeSegredo, segredo: string): void {
   }
   encerrarColeta(coleta, { estado: 'guardada' })
   console.log(`[cofre] a senha de "${conexao}" que ${obrelaId} pediu foi guardada sem passar pelo modelo`)
-  store.appendLog({
-    id: randomUUID(),
-    antId: obrelaId,
-    at: new Date().toISOString(),
-    kind: 'tarefa-concluida',
-    summary: `Você informou a senha da conexão "${conexao}" e o app a guardou no cofre.`,
-    detail: textos.guardeiNoRelatorio(coleta),
-  })
+  store.relatar(
+    obrelaId,
+    'tarefa-concluida',
+    `Você informou a senha da conexão "${conexao}" e o app a guardou no cofre.`,
+    { detail: textos.guardeiNoRelatorio(coleta) },
+  )
   semEsperar(testarEContar(coleta), '[cofre] não consegui contar que guardei a senha:')
 }
 

@@ -1,4 +1,4 @@
-import { primeirosCaracteres } from '#main/base/texto'
+import { primeirosCaracteres, umaLinha } from '#main/base/texto'
 import { chaveTexto } from '#main/caminhos/caminhos'
 import {
   acrescentarTranscricao,
@@ -34,7 +34,7 @@ const TETO_TRANSCRICAO = 40_000
 /** O número do áudio, ou `null` quando ele não ficou guardado. */
 export function guardarTranscricao(antId: string, audio: AudioQueChegou): Promise<number | null> {
   return gravandoEmSerie(null, async (armazem) => {
-    const texto = primeirosCaracteres(audio.texto.replace(/\s+/g, ' ').trim(), TETO_TRANSCRICAO)
+    const texto = primeirosCaracteres(umaLinha(audio.texto), TETO_TRANSCRICAO)
     const dela = pastaDaObrelaNoArmazem(antId)
     if (!antId || !texto || !(await lerTranscricoes(armazem, dela))) return null
     const nova = transcricaoDe({ ...audio, n: await reservarNumero(armazem), texto })

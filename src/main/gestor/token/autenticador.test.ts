@@ -1,7 +1,7 @@
 import { mkdirSync, readFileSync, renameSync, rmdirSync, statSync, writeFileSync } from 'node:fs'
-import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { Autenticador, ligarAutenticador } from '#apoio/autenticador'
-import { abrirChaveiro, type Chaveiro } from '#apoio/chaveiro'
+import { chaveiroDeTeste } from '#apoio/chaveiro'
 import { contaComWhatsApp } from '#apoio/conta-com-whatsapp'
 import * as trava from '#main/base/trava'
 import { arquivoDoCliente } from '#main/conta/conta'
@@ -19,13 +19,8 @@ import {
 import { canaisDoToken } from './tela'
 
 const conta = contaComWhatsApp()
-let chaveiro: Chaveiro
 
-beforeAll(async () => {
-  chaveiro = await abrirChaveiro()
-  vi.stubEnv('DBUS_SESSION_BUS_ADDRESS', chaveiro.ambiente.DBUS_SESSION_BUS_ADDRESS)
-})
-afterAll(() => chaveiro.fechar())
+chaveiroDeTeste()
 beforeEach(() => void vi.useFakeTimers({ toFake: ['Date'] }))
 afterEach(() => void vi.useRealTimers())
 

@@ -1,4 +1,4 @@
-import { primeirosCaracteres } from '#main/base/texto'
+import { primeirosCaracteres, umaLinha } from '#main/base/texto'
 
 export type AcaoAAprovar =
   | { acao: 'ordem'; resumo: string }
@@ -83,5 +83,4 @@ Isso não tem volta. Confira a lista acima e responda com o código de 6 dígito
 }
 
 /** Com uma quebra de linha, um nome de arquivo escreveria o seu próprio "Destino:". */
-const emUmaLinha = (texto: string, teto: number): string =>
-  primeirosCaracteres(texto.replace(/\s+/g, ' ').trim(), teto)
+const emUmaLinha = (texto: string, teto: number): string => primeirosCaracteres(umaLinha(texto), teto)

@@ -192,7 +192,7 @@ function peneirarContatos<Lido>(
 }
 
 function anotarEtapa(conteudo: Conteudo, bruta: unknown): Escrita {
-  const texto = umaLinha(bruta, Number.POSITIVE_INFINITY)
+  const texto = umaLinha(bruta)
   const etapa = umaLinha(texto, TETO_CARACTERES_ETAPA)
   if (tamanhoDoEstado({ ...conteudo, etapa }) > TETO_CARACTERES_ESTADO) return 'teto-de-tamanho'
   conteudo.etapa = etapa
@@ -200,7 +200,7 @@ function anotarEtapa(conteudo: Conteudo, bruta: unknown): Escrita {
 }
 
 function anotarValor({ etapa, dados }: Conteudo, chave: string, bruto: unknown): Escrita {
-  const texto = umaLinha(bruto, Number.POSITIVE_INFINITY)
+  const texto = umaLinha(bruto)
   if (!chave) return 'chave-invalida'
   if (!texto) return 'valor-vazio'
   if (!(chave in dados) && Object.keys(dados).length >= TETO_CHAVES_POR_CONTATO) return 'teto-de-chaves'

@@ -8,6 +8,8 @@ import { ehFeed } from './ids-de-canal'
 import * as memoria from './memoria'
 import * as mensagens from './mensagens'
 
+type DoRelato = { detail?: string; agora?: number }
+
 /** O histórico da equipe: as mensagens de cada canal, o relatório, o que disso vira memória. */
 export class StoreDasConversas extends StoreBase {
   private readonly sigilos = new Map<string, string>()
@@ -52,8 +54,20 @@ export class StoreDasConversas extends StoreBase {
     return registro
   }
 
-  relatar(antId: string, kind: TipoDeRegistro, summary: string, agora = Date.now()): void {
-    this.appendLog({ id: randomUUID(), antId, at: new Date(agora).toISOString(), kind, summary })
+  relatar(
+    antId: string,
+    kind: TipoDeRegistro,
+    summary: string,
+    { detail, agora = Date.now() }: DoRelato = {},
+  ): void {
+    this.appendLog({
+      id: randomUUID(),
+      antId,
+      at: new Date(agora).toISOString(),
+      kind,
+      summary,
+      ...(detail && { detail }),
+    })
   }
 
   naoLidas(): Record<string, number> {

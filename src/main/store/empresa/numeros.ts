@@ -38,7 +38,7 @@ export function novoNumero(
 }
 
 export function rotuloDoNumero(bruto: unknown): string {
-  return primeirosCaracteres(umaLinha(bruto, Number.POSITIVE_INFINITY), TETO_DO_ROTULO)
+  return primeirosCaracteres(umaLinha(bruto), TETO_DO_ROTULO)
 }
 
 /** Tira tudo o que o app guardou com o slot: quem o ocupar depois começa do zero. */

@@ -1,4 +1,4 @@
-import { apara, ehRegistro, listaDe, primeirosCaracteres } from '#main/base/texto'
+import { apara, ehRegistro, listaDe, primeirosCaracteres, umaLinha } from '#main/base/texto'
 import {
   consertarCom,
   ehNumero,
@@ -90,10 +90,7 @@ export const equipeInicial = (): Ant[] => structuredClone([...BOOK])
 
 /** `undefined` quer dizer que a Obrela volta a ser chamada pelo nome do catálogo. */
 export function apelidoDaObrela(apelido: unknown, nome: string): string | undefined {
-  const limpo = primeirosCaracteres(
-    texto(apelido).replace(/\s+/g, ' ').trim(),
-    TETO_CARACTERES_APELIDO_DA_OBRELA,
-  )
+  const limpo = primeirosCaracteres(umaLinha(texto(apelido)), TETO_CARACTERES_APELIDO_DA_OBRELA)
   return limpo && limpo !== nome ? limpo : undefined
 }
 

@@ -1,7 +1,6 @@
-import { mkdtempSync, readFileSync, rmSync } from 'node:fs'
-import { tmpdir } from 'node:os'
-import { join } from 'node:path'
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { readFileSync } from 'node:fs'
+import { expect, test, vi } from 'vitest'
+import { pastaDeTeste } from '#apoio/pasta'
 import { roteiroDeExemplo } from '#main/store/atendimento/atendimento'
 import { Store } from '#main/store/store'
 
@@ -11,21 +10,8 @@ const MINUTO = 60_000
 const MEIO_DIA = new Date(2026, 2, 10, 12).getTime()
 const NOITE = new Date(2026, 2, 10, 21).getTime()
 
-let pasta = ''
-
-beforeEach(() => {
-  pasta = mkdtempSync(join(tmpdir(), 'talvim-menu-'))
-  vi.useFakeTimers({ now: MEIO_DIA, toFake: ['Date', 'setTimeout', 'clearTimeout'] })
-  for (const nivel of ['log', 'warn', 'error'] as const) vi.spyOn(console, nivel).mockImplementation(() => {})
-})
-
-afterEach(() => {
-  vi.useRealTimers()
-  vi.restoreAllMocks()
-  rmSync(pasta, { recursive: true, force: true })
-})
-
-const abrir = () => new Store((nome) => join(pasta, nome))
+const em = pastaDeTeste(MEIO_DIA)
+const abrir = () => new Store(em)
 
 function comMenu(mudanca: object = {}, gatilhos: object = {}) {
   const store = abrir()
@@ -231,7 +217,7 @@ test('a conversa 301 tira a mais calada, também do disco', () => {
   dizer('oi', chat(300))
   expect(Object.keys(store.state.pontosDoMenu)).toHaveLength(300)
   for (const copia of ['talvim-state.json', 'talvim-state.json.bak']) {
-    const gravado = readFileSync(join(pasta, copia), 'utf8')
+    const gravado = readFileSync(em(copia), 'utf8')
     expect([gravado.includes(chat(7)), gravado.includes(chat(300))]).toEqual([false, true])
   }
 })

@@ -116,11 +116,11 @@ export class StoreDoMenu extends StoreDoPiloto {
   ): void {
     if (veredito.motivo === null && agora - this.avisadoSemMenuEm >= PRAZO_AVISO_SEM_MENU) {
       this.avisadoSemMenuEm = agora
-      this.relatar(obrelaId, 'erro', AVISO_SEM_MENU, agora)
+      this.relatar(obrelaId, 'erro', AVISO_SEM_MENU, { agora })
     }
     const motivo = motivoDoPasse(veredito.motivo)
     this.passarParaHumano(veredito.ponto.chatId, { por: 'obrela', obrelaId, motivo, slot }, agora)
-    if (avisoForaDoHorario) this.relatar(obrelaId, 'passe-para-humano', avisoForaDoHorario, agora)
+    if (avisoForaDoHorario) this.relatar(obrelaId, 'passe-para-humano', avisoForaDoHorario, { agora })
   }
 
   private guardarPonto(

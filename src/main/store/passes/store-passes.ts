@@ -37,7 +37,7 @@ export class StoreDosPasses extends StoreDoAtendimento {
       const doPiloto = pedido.origem === 'piloto'
       const antId = (doPiloto ? this.obrelaDoAtendimento()?.id : passe.obrelaId) ?? 'sistema'
       const frase = passes.FRASE_DA_ENTREGA[doPiloto ? 'piloto' : passe.por]
-      this.relatar(antId, 'passe-para-humano', frase(this.horasDoPasse()), agora)
+      this.relatar(antId, 'passe-para-humano', frase(this.horasDoPasse()), { agora })
     }
     this.save()
     return { ...passe }

@@ -2,6 +2,7 @@ import type { Lote } from '#main/agents/fila/fila'
 import { quemEscreveu } from '#main/agents/prompt/fichas'
 import type { AntRuntime } from '#main/agents/runtime/runtime'
 import type { ApresentacaoDoRemetente } from '#main/agents/terceiros/remetente'
+import { umaLinha } from '#main/base/texto'
 
 export const ROTULO_DE_TRANSCRICAO = '[áudio transcrito]'
 
@@ -31,7 +32,7 @@ export function falasDoLote<M extends ComTexto & { de: string; chatId: string }>
 /** A transcrição fica em uma linha só: é pelo rótulo que a Obrela a distingue do que foi digitado. */
 export function juntarLote(mensagens: readonly ComTexto[]): string {
   const linhas = mensagens.map(({ texto, audioTranscrito }) =>
-    audioTranscrito ? `${ROTULO_DE_TRANSCRICAO} ${texto.replace(/\s+/g, ' ').trim()}` : texto,
+    audioTranscrito ? `${ROTULO_DE_TRANSCRICAO} ${umaLinha(texto)}` : texto,
   )
   return linhas.join('\n')
 }

@@ -5,6 +5,7 @@ import { sempre } from '#main/agents/kit/condicoes'
 import { type ExecucaoDasFerramentas, ferramenta } from '#main/agents/kit/ferramenta'
 import { ferrolhoLiberaPara } from '#main/agents/origens/ferrolho'
 import { semInvisiveis } from '#main/agents/terceiros/citacao'
+import { umaLinha } from '#main/base/texto'
 import { TETO_DA_ORDEM_POR_CODIGO } from '#main/gestor/token/textos'
 
 const COM_CODIGO =
@@ -54,7 +55,7 @@ export const anotarOrdem = ferramenta({
 async function gravarComCodigo(ditada: string, execucao: ExecucaoDasFerramentas): Promise<string> {
   const { fatos, ferrolho } = execucao
   // O que ele lê na pergunta é, letra por letra, o que fica gravado.
-  const ordem = semInvisiveis(ditada).replace(/\s+/g, ' ').trim()
+  const ordem = umaLinha(semInvisiveis(ditada))
   if (ordem.length > TETO_DA_ORDEM_POR_CODIGO) return LONGA_DEMAIS
   if (!ferrolhoLiberaPara(ferrolho, fatos.gestorNoWhatsApp)) return presaNoFerrolho(ferrolho.motivo)
 

@@ -3,9 +3,10 @@ import { defineConfig } from 'vitest/config'
 export default defineConfig({
   test: {
     include: ['{src,shared,servico-local}/**/*.test.{ts,tsx}', 'testes/**/*.test.ts'],
-    // Um teste que não escolhe o seu relay, o seu webhook ou o seu chaveiro fica sem ele.
+    // Um teste que não escolhe o seu relay, o seu site, o seu webhook ou o seu chaveiro fica sem ele.
     env: {
       TALVIM_WS_URL: 'ws://127.0.0.1:9',
+      TALVIM_SITE_URL: 'http://127.0.0.1:9',
       WEBHOOK_TOKEN: '',
       DBUS_SESSION_BUS_ADDRESS: 'unix:path=/dev/null',
     },

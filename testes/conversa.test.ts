@@ -253,6 +253,23 @@ for (const [botao, canal, frase] of semAtendente) {
   })
 }
 
+test('o microfone leva o foco para a caixa, onde o Windows escreve, e apaga quando o Windows recusa', async () => {
+  const recusa = { ditando: false, erro: 'O Windows não deixou.' }
+  const { pagina, caixa } = await abrirChat({
+    'ditado:disponivel': () => true,
+    'ditado:estado': () => ({ ditando: false }),
+    'ditado:alternar': vi.fn().mockReturnValueOnce({ ditando: true }).mockReturnValue(recusa),
+  })
+  await pagina.getByRole('button', { name: 'Ditar por voz' }).press('Enter')
+  await pagina.getByRole('button', { name: 'Parar de ditar' }).waitFor()
+  await pagina.keyboard.insertText('Bom')
+  await pagina.getByRole('button', { name: 'Parar de ditar' }).click()
+  await pagina.getByRole('alert').getByText(recusa.erro).waitFor()
+  await pagina.keyboard.insertText(' dia')
+  expect(await caixa.inputValue()).toBe('Bom dia')
+  await pagina.getByRole('button', { name: 'Ditar por voz', pressed: false }).waitFor()
+})
+
 test('com outro pedido na fila, a resposta ao primeiro não tira o "Parar"', async () => {
   const trabalhando = vi.fn(() => true)
   const { pagina, avisar } = await abrirChat({ 'chat:trabalhando': trabalhando })

@@ -87,6 +87,7 @@ async function abrir(
       XDG_CONFIG_HOME: casa,
       TALVIM_API_URL: 'http://127.0.0.1:9',
       TALVIM_WS_URL: 'ws://127.0.0.1:9',
+      TALVIM_SITE_URL: 'http://127.0.0.1:9',
       WEBHOOK_TOKEN: '',
     },
   })

@@ -1,5 +1,6 @@
 import { canaisDaAgenda } from '#main/agenda/tela'
 import { canaisDoAtendimento } from '#main/aplicativo/atendimento'
+import { canaisDasAtualizacoes } from '#main/aplicativo/atualizacoes/atualizacoes'
 import { canaisDasConexoes } from '#main/aplicativo/conexoes'
 import { canaisDasContas } from '#main/aplicativo/contas'
 import { canaisDaEmpresa } from '#main/aplicativo/empresa'
@@ -16,6 +17,7 @@ import { canaisDoQueEleMandou } from '#main/equipe/do-gestor'
 import { canaisDaEquipe } from '#main/equipe/equipe'
 import { canaisDoToken } from '#main/gestor/token/tela'
 import { canaisDoRelay } from '#main/integrations/relay'
+import { canaisDoDitado } from '#main/plataforma/ditado'
 import { atenderPedidos } from '#main/plataforma/pedidos'
 import { canaisDoCofre } from '#main/receitas/cofre'
 import { canaisDasReceitas } from '#main/receitas/tela'
@@ -31,6 +33,8 @@ import { canaisDosPasses } from '#main/whatsapp/passes'
 export const CANAIS_DA_TELA = juntarTabelas(
   canaisDasContas,
   canaisDaGravacao,
+  canaisDasAtualizacoes,
+  canaisDoDitado,
   canaisDaEquipe,
   canaisDoQueEleMandou,
   canaisDaConversa,
@@ -64,14 +68,4 @@ export function registrarCanaisDaTela(): void {
 }
 
 /** Os que ninguém atende ainda. Quem passa a atender um tira a linha dele: com ela, não compila. */
-type Pendente =
-  | 'atualizacoes:estado'
-  | 'atualizacoes:verificar'
-  | 'atualizacoes:baixar'
-  | 'atualizacoes:dispensar'
-  | 'ditado:disponivel'
-  | 'ditado:estado'
-  | 'ditado:alternar'
-  | 'mudanca:tamanho'
-  | 'mudanca:exportar'
-  | 'mudanca:importar'
+type Pendente = 'mudanca:tamanho' | 'mudanca:exportar' | 'mudanca:importar'

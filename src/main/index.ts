@@ -12,11 +12,13 @@ import {
   sair,
   tomarInstanciaUnica,
 } from '#main/plataforma/ciclo'
+import { configurarDitado } from '#main/plataforma/ditado'
 import { semInflarAMemoria } from '#main/plataforma/memoria-do-processo'
 import { limparSobrasDosOcultos } from '#main/plataforma/ocultos/sobras'
 import { limparSobrasDoAgente } from '#main/plataforma/restos-do-agente'
 import { abrirStore, store } from '#main/store/store'
 import { trazerParaFrente } from '#main/tela/janela-principal'
+import { notify } from '#main/tela/notificacoes'
 import { vigiarFalhas } from '#main/tela/registro-de-falhas'
 import { gruposVigiados } from '#main/whatsapp/historico-grupo/indice'
 import { registrarCanaisDaTela } from './canais-da-tela'
@@ -34,6 +36,7 @@ async function iniciar(): Promise<void> {
   abrirStore().aoTrocarId(levarTudoParaOutroId)
   vigiarFalhas()
   store.definirGruposGuardados(() => new Set(gruposVigiados().map(({ chatId }) => chatId)))
+  configurarDitado(notify)
   registrarCanaisDaTela()
   semEsperar(limparSobrasDoAgente(), '[runtime] não limpei o que ficou de execuções antigas:')
   semEsperar(limparSobrasDosOcultos(), '[navegador] não encerrei os navegadores ocultos que sobraram:')

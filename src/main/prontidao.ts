@@ -1,6 +1,7 @@
 import { iniciarConsolidacao } from '#main/agents/consolidacao/consolidacao'
 import { TRILHA_DO_WHATSAPP, TRILHA_GERAL } from '#main/agents/consolidacao/trilhas'
 import { podarOrigens } from '#main/agents/origens/registro-de-origens'
+import { registrarAtualizacoes } from '#main/aplicativo/atualizacoes/atualizacoes'
 import { darBoasVindas, reiniciarLimpo } from '#main/aplicativo/contas'
 import { conferirNumeroVinculado, FALHA_DA_CONFERENCIA } from '#main/aplicativo/whatsapp/numero-vinculado'
 import { semEsperar } from '#main/base/sem-esperar'
@@ -74,6 +75,7 @@ export async function quandoPronto(): Promise<void> {
   passo('[tarefas] não comecei a conferir os horários:', iniciarTarefas)
   passo('[consolidar] não marquei os resumos:', () => iniciarConsolidacao(TRILHA_GERAL))
   passo('[consolidar] não marquei os resumos do WhatsApp:', () => iniciarConsolidacao(TRILHA_DO_WHATSAPP))
+  passo('[atualizacoes] não marquei as buscas:', registrarAtualizacoes)
   passo('[config] não mostrei o aviso:', avisarConfiguracaoIgnorada)
 }
 

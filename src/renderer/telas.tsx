@@ -6,8 +6,8 @@ import { Book } from './obrelas/Book'
 import { Carrinho } from './obrelas/Carrinho'
 import { Equipe } from './obrelas/Equipe'
 import type { Casca, IdDaTela } from './pecas/casca'
-import { TelaAindaVazia } from './pecas/TelaAindaVazia'
 import { Relatorios } from './relatorios/Relatorios'
+import { Sobre } from './sobre/Sobre'
 
 type Tela = { id: IdDaTela; rotulo: string; icone: string; mostrar: (casca: Casca) => ReactNode }
 
@@ -50,5 +50,5 @@ export const NAV: Tela[] = [
     icone: '⚙️',
     mostrar: (casca) => <Configuracoes casca={casca} />,
   },
-  { id: 'sobre', rotulo: 'Sobre', icone: 'ℹ️', mostrar: () => <TelaAindaVazia nome="Sobre" /> },
+  { id: 'sobre', rotulo: 'Sobre', icone: 'ℹ️', mostrar: ({ cliente }) => <Sobre cliente={cliente} /> },
 ]

@@ -67,8 +67,9 @@ export async function abrirApp(ambiente: Record<string, string> = {}, entrada = 
     XDG_CONFIG_HOME: join(casa, 'config'),
     LANG: 'C.UTF-8',
     DISPLAY: tela.nome,
-    // O relay é o do serviço do teste, ou uma porta fechada; sem WEBHOOK_TOKEN, o webhook não abre.
+    // O relay e o site são os do serviço do teste, ou uma porta fechada; sem WEBHOOK_TOKEN, o webhook não abre.
     TALVIM_WS_URL: `${(ambiente.TALVIM_API_URL ?? 'http://127.0.0.1:9').replace(/^http/, 'ws')}/ws`,
+    TALVIM_SITE_URL: ambiente.TALVIM_API_URL ?? 'http://127.0.0.1:9',
     ...ambiente,
   }
 

@@ -8,6 +8,7 @@ import { runtimes } from '#main/equipe/runtimes'
 import { esperarOArmazem } from '#main/gestor/mandou/armazem'
 import { largarPedidosDeToken } from '#main/gestor/token/aprovacoes'
 import { pararTudo } from '#main/navegador/navegacao'
+import { encerrarDitado } from '#main/plataforma/ditado'
 import { terminarPedidos } from '#main/plataforma/pedidos'
 import { store } from '#main/store/store'
 import { recolherPendencias } from '#main/tela/janela-principal'
@@ -24,6 +25,7 @@ export function encerrarTrabalhos(): void {
   encerrarConsultas()
   pararTudo()
   store.gravarAgora()
+  encerrarDitado()
 }
 
 /** Depois de `encerrarTrabalhos`, que não pode esperar pela página: o sistema que desliga dá pouco tempo. */

@@ -1,4 +1,4 @@
-import { API_PADRAO, RELAY_PADRAO } from '#main/base/ajustes'
+import { API_PADRAO, RELAY_PADRAO, SITE_PADRAO } from '#main/base/ajustes'
 import { appEmpacotado } from '#main/plataforma/aplicativo'
 import { type AvisoAmbiente, avaliarAmbiente, porPadroes, tirarChavesDeDev, urlDeDev } from './ambiente'
 import { chaveAtiva, largarConta, lerContaDoDisco, trocarDeConta } from './conta'
@@ -10,6 +10,7 @@ const NADA_A_GRAVAR = (): void => {}
 const estado = {
   apiUrl: API_PADRAO,
   wsUrl: RELAY_PADRAO,
+  siteUrl: SITE_PADRAO,
   injetadasPorNos: [] as string[],
   aviso: null as AvisoAmbiente | null,
 }
@@ -22,12 +23,14 @@ export function carregarConfiguracao(): void {
   lerContaDoDisco()
   estado.apiUrl = enderecoDoServico('TALVIM_API_URL', ['http:', 'https:'], API_PADRAO).replace(/\/+$/, '')
   estado.wsUrl = enderecoDoServico('TALVIM_WS_URL', ['ws:', 'wss:'], RELAY_PADRAO)
+  estado.siteUrl = enderecoDoServico('TALVIM_SITE_URL', ['http:', 'https:'], SITE_PADRAO).replace(/\/+$/, '')
   estado.aviso = avaliarAmbiente(ignoradas)
   trazerDadosDaRaiz()
 }
 
 export const getApiUrl = (): string => estado.apiUrl
 export const getWsUrl = (): string => estado.wsUrl
+export const getSiteUrl = (): string => estado.siteUrl
 
 /** O que o gestor precisa ver quando a janela estiver pronta; `null` quando não há nada. */
 export const avisoAmbiente = (): AvisoAmbiente | null => estado.aviso

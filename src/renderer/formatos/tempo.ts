@@ -5,6 +5,11 @@ const DIA_E_HORA = new Intl.DateTimeFormat('pt-BR', {
   minute: '2-digit',
   hourCycle: 'h23',
 })
+const DIA_ANO_E_HORA = new Intl.DateTimeFormat('pt-BR', {
+  dateStyle: 'short',
+  timeStyle: 'short',
+  hourCycle: 'h23',
+})
 const SO_HORA = new Intl.DateTimeFormat('pt-BR', { hour: '2-digit', minute: '2-digit', hourCycle: 'h23' })
 const HORA_COM_SEGUNDOS = new Intl.DateTimeFormat('pt-BR', { timeStyle: 'medium', hourCycle: 'h23' })
 const SO_DIA = new Intl.DateTimeFormat('pt-BR', { day: '2-digit', month: '2-digit' })
@@ -21,6 +26,17 @@ export function minutosEmTexto(minutos: number): string {
 export function formatarQuando(iso: string): string {
   const data = new Date(iso)
   return Number.isNaN(data.getTime()) ? iso : DIA_E_HORA.format(data)
+}
+
+export function formatarQuandoComAno(iso: string): string {
+  const data = new Date(iso)
+  return Number.isNaN(data.getTime()) ? iso : DIA_ANO_E_HORA.format(data)
+}
+
+/** Sem passar por `Date`, que leria 2026-08-29 em Greenwich e mostraria o dia 28. */
+export function formatarData(data: string): string {
+  const [, ano, mes, dia] = /^(\d{4})-(\d{2})-(\d{2})/.exec(data) ?? []
+  return ano ? `${dia}/${mes}/${ano}` : data
 }
 
 /** Só a hora, quando foi hoje; vazio para um texto que não é data. */

@@ -84,11 +84,12 @@ function Contagem({ quantas }: { quantas: number }) {
 }
 
 function VersaoNova({ versao, verNovidades }: { versao: Versao; verNovidades: () => void }) {
+  const rotulo = `Nova versão ${versao.nova} · ver`
   const dica = `Nova versão ${versao.nova} disponível — ver o que mudou`
   return (
     <div className="lateral-versao-nova">
-      <button type="button" title={dica} aria-label={dica} onClick={verNovidades}>
-        <span className="lateral-rotulo">Nova versão {versao.nova} · ver</span>
+      <button type="button" title={dica} aria-label={rotulo} onClick={verNovidades}>
+        <span className="lateral-rotulo">{rotulo}</span>
         <span className="lateral-sino" aria-hidden="true">
           🔔
         </span>

@@ -1,17 +1,20 @@
 import { type KeyboardEvent, type ReactNode, useId, useLayoutEffect, useRef } from 'react'
 import './modal.css'
 
-const CONTROLES = ':is(input, textarea, select, button):enabled'
+const CONTROLES = ':is(input, textarea, select, button):enabled, [tabindex="0"]'
 
 type Props = {
-  titulo: string
+  titulo: ReactNode
+  className?: string
+  /** Sem nenhum controle dentro, o foco vai para o próprio texto, que assim rola pelo teclado. */
+  soLeitura?: boolean
   /** O ✕, o Esc e o clique fora só pedem: quem fecha é quem mostra o modal, deixando de mostrá-lo. */
   aoFechar: () => void
   rodape?: ReactNode
   children: ReactNode
 }
 
-export function Modal({ titulo, aoFechar, rodape, children }: Props) {
+export function Modal({ titulo, className = '', soLeitura, aoFechar, rodape, children }: Props) {
   const id = useId()
   const dialogo = useRef<HTMLDialogElement>(null)
   useLayoutEffect(() => {
@@ -26,14 +29,15 @@ export function Modal({ titulo, aoFechar, rodape, children }: Props) {
   return (
     <dialog
       ref={dialogo}
-      className="modal"
+      className={`modal ${className}`}
       aria-labelledby={id}
       onKeyDown={(tecla) => {
         if (tecla.key === 'Tab') darAVolta(tecla)
         if (tecla.key !== 'Escape') return
         // No segundo Esc seguido o navegador fecharia sem perguntar.
         tecla.preventDefault()
-        aoFechar()
+        // A tecla segurada fecharia também o modal de baixo.
+        if (!tecla.repeat) aoFechar()
       }}
       onCancel={(pedido) => {
         if (pedido.target !== pedido.currentTarget) return
@@ -44,13 +48,16 @@ export function Modal({ titulo, aoFechar, rodape, children }: Props) {
       onMouseDown={(clique) => {
         if (clique.target !== clique.currentTarget) return
         clique.preventDefault()
-        aoFechar()
+        // O clique duplo em quem o abriu termina aqui fora.
+        if (clique.detail <= 1) aoFechar()
       }}
     >
       <h2 id={id}>{titulo}</h2>
-      <div className="modal-corpo">{children}</div>
+      <div className="modal-corpo" tabIndex={soLeitura ? 0 : undefined}>
+        {children}
+      </div>
       {rodape && <div className="modal-rodape">{rodape}</div>}
-      <button type="button" className="fechar" aria-label="Fechar" title="Fechar" onClick={aoFechar}>
+      <button type="button" className="fechar" aria-label="Fechar" title="Fechar (Esc)" onClick={aoFechar}>
         ✕
       </button>
     </dialog>

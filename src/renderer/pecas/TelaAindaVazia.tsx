@@ -1,8 +1,0 @@
-export function TelaAindaVazia({ nome }: { nome: string }) {
-  return (
-    <section>
-      <h1>{nome}</h1>
-      <p className="secundario">Esta tela ainda não está pronta.</p>
-    </section>
-  )
-}

@@ -1,0 +1,34 @@
+import type { NotasDaVersao } from '#shared/atualizacoes'
+import { formatarData } from '../formatos/tempo'
+import { Modal } from '../pecas/Modal'
+
+const BLOCOS = [
+  { titulo: 'Correção de Bugs', campo: 'bugs' },
+  { titulo: 'Melhorias', campo: 'melhorias' },
+  { titulo: 'Novas Funcionalidades', campo: 'novidades' },
+] as const
+
+/** O que mudou em uma versão. */
+export function Notas({ notas, aoFechar }: { notas: NotasDaVersao; aoFechar: () => void }) {
+  const blocos = BLOCOS.filter(({ campo }) => notas[campo].length > 0)
+  const cabecalho = (
+    <>
+      v{notas.versao} {notas.data && <span className="nota">· {formatarData(notas.data)}</span>}
+    </>
+  )
+  return (
+    <Modal titulo={cabecalho} className="sobre-notas" soLeitura aoFechar={aoFechar}>
+      {blocos.map(({ titulo, campo }) => (
+        <section key={campo}>
+          <h3>{titulo}</h3>
+          <ul>
+            {notas[campo].map((texto, posicao) => (
+              <li key={posicao}>{texto}</li>
+            ))}
+          </ul>
+        </section>
+      ))}
+      {blocos.length === 0 && <p className="secundario">Sem mudanças registradas nesta versão.</p>}
+    </Modal>
+  )
+}

@@ -24,6 +24,11 @@ export type ArquivosDoEstado = {
   corrompido: string
 }
 
+/** Um trabalho que para entre um trecho e outro; quem o conduz escolhe se segue já, depois ou nunca. */
+export type Passos = Generator<void, void>
+
+const LETRAS_POR_PASSO = 512 * 1024
+
 export const arquivosDoEstado = (arquivo: string): ArquivosDoEstado => ({
   arquivo,
   temporario: `${arquivo}.tmp`,
@@ -34,16 +39,17 @@ export const arquivosDoEstado = (arquivo: string): ArquivosDoEstado => ({
 
 export const rascunhoDe = (destino: string): string => `${destino}.tmp`
 
-/** O que ficou de uma gravação anterior só é coberto por outro inteiro. */
-export function gravarTemporario({ temporario }: ArquivosDoEstado, pedacos: Iterable<string>): void {
+/** O que ficou de uma gravação anterior só é coberto por outro inteiro; o que falha ou é largado não fica. */
+export function* gravarTemporario({ temporario }: ArquivosDoEstado, pedacos: Iterable<string>): Passos {
   const destino = existsSync(temporario) ? rascunhoDe(temporario) : temporario
+  let inteiro = false
   try {
     mkdirSync(dirname(destino), { recursive: true })
-    escrever(destino, pedacos)
+    yield* escrever(destino, pedacos)
     if (destino !== temporario) renomear(destino, temporario)
-  } catch (erro) {
-    apagarSobra(destino)
-    throw erro
+    inteiro = true
+  } finally {
+    if (!inteiro) apagarSobra(destino)
   }
 }
 
@@ -82,10 +88,18 @@ export function separarIlegivel({ corrompido }: ArquivosDoEstado, ilegivel: stri
   }
 }
 
-function escrever(destino: string, pedacos: Iterable<string>): void {
+function* escrever(destino: string, pedacos: Iterable<string>): Passos {
   const aberto = openSync(destino, 'w')
   try {
-    for (const pedaco of pedacos) writeFileSync(aberto, pedaco)
+    let letras = 0
+    for (const pedaco of pedacos) {
+      if (letras >= LETRAS_POR_PASSO) {
+        yield
+        letras = 0
+      }
+      writeFileSync(aberto, pedaco)
+      letras += pedaco.length
+    }
     // Sem isto, uma queda de energia pode deixar vazios o arquivo e a cópia.
     fsyncSync(aberto)
   } finally {

@@ -2,8 +2,8 @@ import { spawn } from 'node:child_process'
 import { once } from 'node:events'
 import { existsSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { setTimeout as esperar } from 'node:timers/promises'
-import { expect, test, vi } from 'vitest'
+import { setTimeout as esperar, setImmediate as umaVolta } from 'node:timers/promises'
+import { describe, expect, test, vi } from 'vitest'
 import { pastaDeTeste } from '#apoio/pasta'
 import { roteiroDeExemplo } from '#main/store/atendimento/atendimento'
 import { Store } from '#main/store/store'
@@ -65,6 +65,65 @@ test('das remoções que clientes provocam em rajada, a primeira grava na hora e
   expect(marcas(ESTADO)).toEqual([0, 1])
   vi.advanceTimersByTime(400)
   expect([...marcas(ESTADO), ...marcas(`${ESTADO}.bak`)]).toEqual([0, 0, 0, 0])
+})
+
+describe('com um histórico longo, o lote grava aos poucos', () => {
+  const ids = (nome = ESTADO): string[] => noDisco(nome).messages.map(({ id }: HillMessage) => id)
+  const gravando = () => existsSync(em(`${ESTADO}.tmp`))
+  const terminar = async () => {
+    while (gravando()) await umaVolta()
+  }
+
+  function noMeioDoLote(antes?: (store: Store) => void): Store {
+    const store = abrir()
+    for (let n = 0; n < 1_000; n++) store.appendMessage({ ...linha(String(n)), text: 'x'.repeat(2_000) })
+    antes?.(store)
+    store.gravarAgora()
+    store.appendMessage(linha('do-lote'))
+    vi.advanceTimersByTime(400)
+    expect(gravando()).toBe(true)
+    return store
+  }
+
+  test('o arquivo é o estado de um momento só, e nem outro lote nem a varredura o atrapalham', async () => {
+    const store = noMeioDoLote()
+    const doMomento = JSON.stringify(store.state, null, 2)
+    store.appendMessage(linha('depois'))
+    store.ligarNavegacaoWeb(true)
+    store.podarFeedWhatsApp()
+    vi.advanceTimersByTime(400)
+    await terminar()
+    expect(readFileSync(em(ESTADO), 'utf8') === doMomento).toBe(true)
+
+    vi.advanceTimersByTime(400)
+    await terminar()
+    expect(ids().slice(-2)).toEqual(['do-lote', 'depois'])
+    expect(console.error).not.toHaveBeenCalled()
+  })
+
+  test('uma remoção toma o lugar dele, e o que saiu não volta', async () => {
+    noMeioDoLote().deleteMessage('0')
+    for (let volta = 0; volta < 10; volta++) await umaVolta()
+    expect(readdirSync(em('.')).map((nome) => ids(nome)[0])).toEqual(['1', '1'])
+    expect(console.error).not.toHaveBeenCalled()
+  })
+
+  test('a remoção que espera o lote seguinte sai também da cópia', async () => {
+    const chat = '5541999990001@c.us'
+    const store = noMeioDoLote((store) => {
+      store.setHired('ziva', true)
+      store.setConfigAtendimento({ roteiros: [{ ...roteiroDeExemplo(), ativo: true, obrelaId: 'ziva' }] })
+      store.avaliarMensagemDoCliente(chat, 'oi')
+      store.registrarMenuEnviado(chat)
+      store.avaliarMensagemDoCliente(chat, 'vocês entregam no centro?')
+    })
+    store.avaliarMensagemDoCliente(chat, '1')
+    await terminar()
+    expect(noDisco().pontosDoMenu[chat].marcas).toHaveLength(1)
+    vi.advanceTimersByTime(400)
+    await terminar()
+    for (const nome of readdirSync(em('.'))) expect(noDisco(nome).pontosDoMenu[chat].marcas).toEqual([])
+  })
 })
 
 test('a instalação nova grava em um lote só, 400 ms depois de abrir', () => {

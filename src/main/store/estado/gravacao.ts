@@ -11,6 +11,7 @@ import {
   descartarCopia,
   gravarTemporario,
   guardarAnterior,
+  type Passos,
   rascunhoDe,
   separarIlegivel,
 } from './copias'
@@ -45,12 +46,15 @@ export class Gravacao {
   aoMudarFalha?: (falhando: boolean) => void
 
   private timerGravacao?: NodeJS.Timeout
+  private emCurso?: { passos: Passos; proximo: NodeJS.Immediate }
   private timerRetentativa?: NodeJS.Timeout
   private tentativaDeGravacao = 0
   /** Só o que este processo leu inteiro, ou gravou, vira cópia de segurança; na troca de conta o arquivo é outro. */
   private confiavel: string | null = null
   private ilegivel: string | null
-  private arquivoGuardaRemovidos = false
+  /** Contadas, porque uma remoção pode vir no meio de uma gravação que ainda leva o que saiu. */
+  private remocoes = 0
+  private remocoesGravadas = 0
   private ultimaGravacaoDeRotina = Number.NEGATIVE_INFINITY
   private corrompidoJulgado: string | null = null
   private readonly recuperado?: { daCopia: boolean; resgateDeAntes: string }
@@ -61,7 +65,7 @@ export class Gravacao {
     this.ilegivel = ilegivel
     if (de === 'arquivo') this.confiavel = this.arquivo
     // Não se sabe se a gravação que ficou pelo caminho era a de uma remoção.
-    if (de === 'temporario') this.arquivoGuardaRemovidos = true
+    if (de === 'temporario') this.remocoes++
     if (de === 'copia' || de === 'nada')
       this.recuperado = { daCopia: de === 'copia', resgateDeAntes: assinaturaDoArquivo(this.resgate) }
     // Já: se o processo acabasse antes, a próxima abertura leria de novo o arquivo estragado.
@@ -99,43 +103,22 @@ export class Gravacao {
 
   pedir(): void {
     if (gravacaoDoClienteTravada() || this.timerGravacao) return
-    this.timerGravacao = setTimeout(() => {
-      this.gravar()
-      this.ultimaGravacaoDeRotina = performance.now()
-    }, ATRASO_DO_LOTE)
+    this.timerGravacao = setTimeout(() => this.gravarAosPoucos(), ATRASO_DO_LOTE)
   }
 
   gravar(): ResultadoDaGravacao {
     // "Gravado", para que ninguém insista em uma gravação que não pode acontecer.
     if (gravacaoDoClienteTravada()) return comHora({ gravado: true, copiaDeSeguranca: false, erro: null })
     this.cancelarLote()
-    const { arquivos, falhando: falhava } = this
-    let copiaDeSeguranca = false
-    try {
-      this.porDeLadoOIlegivel()
-      gravarTemporario(arquivos, emPedacos(this.estado))
-      copiaDeSeguranca = this.arquivoGuardaRemovidos ? this.copiarONovo() : this.copiarOAnterior()
-      // Se falhar, o temporário fica: a próxima abertura começa por ele.
-      renomear(arquivos.temporario, arquivos.arquivo)
-      this.confiavel = arquivos.arquivo
-      this.arquivoGuardaRemovidos = false
-      this.cancelarRetentativa()
-      this.ultimaGravacao = comHora({ gravado: true, copiaDeSeguranca, erro: null })
-    } catch (falha) {
-      const erro = mensagemDoErro(falha)
-      console.error(
-        `[store] FALHA AO GRAVAR o estado (${erro}). O que está na memória, remoções de dados de terceiros incluídas, ainda não está no disco. Vou tentar de novo; até estadoDaGravacao().gravado voltar a ser true, não diga ao gestor que algo foi apagado.`,
-      )
-      this.agendarRetentativa()
-      this.ultimaGravacao = comHora({ gravado: false, copiaDeSeguranca, erro })
-    }
-    if (this.falhando !== falhava) this.aoMudarFalha?.(this.falhando)
+    const passos = this.passosDaGravacao()
+    while (!passos.next().done);
     return this.ultimaGravacao
   }
 
   /** Nenhum dos arquivos pode guardar o que saiu, mesmo que só uma nova tentativa consiga gravar. */
   gravarRemocao(corrompidoAPedido: boolean): void {
-    this.arquivoGuardaRemovidos = true
+    this.remocoes++
+    this.cancelarLote()
     if (!gravacaoDoClienteTravada()) apagarSobra(this.arquivos.temporario)
     this.gravar()
     this.limparCopias(false, corrompidoAPedido)
@@ -143,13 +126,9 @@ export class Gravacao {
 
   /** Para a remoção que um estranho provoca quantas vezes quiser: logo depois de uma gravação, ela espera o lote. */
   gravarRemocaoFrequente(): void {
-    if (performance.now() - this.ultimaGravacaoDeRotina < ATRASO_DO_LOTE) {
-      this.arquivoGuardaRemovidos = true
-      this.pedir()
-      return
-    }
-    this.gravarRemocao(false)
-    this.ultimaGravacaoDeRotina = performance.now()
+    this.remocoes++
+    if (performance.now() - this.ultimaGravacaoDeRotina < ATRASO_DO_LOTE) this.pedir()
+    else this.gravarAosPoucos()
   }
 
   travar(): void {
@@ -164,6 +143,8 @@ export class Gravacao {
 
   limparCopias(refrescarBak: boolean, corrompidoAPedido: boolean): void {
     const { arquivos } = this
+    // O temporário é da gravação em curso; a varredura seguinte limpa o que sobrar.
+    if (this.emCurso) return
     try {
       // Fora disso, o temporário e a cópia podem valer mais que o arquivo.
       if (this.confiavel === arquivos.arquivo && this.ultimaGravacao.gravado) {
@@ -181,6 +162,46 @@ export class Gravacao {
     } catch (erro) {
       console.error('[store] não consegui limpar as cópias do estado:', erro)
     }
+  }
+
+  /** Um histórico longo leva várias voltas do laço de eventos, e as conversas seguem entre uma e outra. */
+  private gravarAosPoucos(): void {
+    clearTimeout(this.timerGravacao)
+    this.timerGravacao = undefined
+    // Se cada lote recomeçasse a gravação em curso, em um pico nenhuma terminaria.
+    if (this.emCurso) this.pedir()
+    else this.darUmPasso(this.passosDaGravacao())
+  }
+
+  private darUmPasso(passos: Passos): void {
+    this.emCurso = undefined
+    const { done: acabou } = gravacaoDoClienteTravada() ? passos.return() : passos.next()
+    if (acabou) this.ultimaGravacaoDeRotina = performance.now()
+    else this.emCurso = { passos, proximo: setImmediate(() => this.darUmPasso(passos)) }
+  }
+
+  private *passosDaGravacao(): Passos {
+    const { arquivos, falhando: falhava, remocoes } = this
+    let copiaDeSeguranca = false
+    try {
+      this.porDeLadoOIlegivel()
+      yield* gravarTemporario(arquivos, emPedacos(this.estado))
+      copiaDeSeguranca = remocoes > this.remocoesGravadas ? this.copiarONovo() : this.copiarOAnterior()
+      // Se falhar, o temporário fica: a próxima abertura começa por ele.
+      renomear(arquivos.temporario, arquivos.arquivo)
+      this.confiavel = arquivos.arquivo
+      this.remocoesGravadas = remocoes
+      this.cancelarRetentativa()
+      this.ultimaGravacao = comHora({ gravado: true, copiaDeSeguranca, erro: null })
+    } catch (falha) {
+      const erro = mensagemDoErro(falha)
+      console.error(
+        `[store] FALHA AO GRAVAR o estado (${erro}). O que está na memória, remoções de dados de terceiros incluídas, ainda não está no disco. Vou tentar de novo; até estadoDaGravacao().gravado voltar a ser true, não diga ao gestor que algo foi apagado.`,
+      )
+      this.agendarRetentativa()
+      this.ultimaGravacao = comHora({ gravado: false, copiaDeSeguranca, erro })
+    }
+    if (this.falhando !== falhava) this.aoMudarFalha?.(this.falhando)
   }
 
   /** Antes de a gravação cobrir o que ninguém conseguiu ler; se nem isso der, ela falha e nada se perde. */
@@ -237,9 +258,13 @@ export class Gravacao {
     }, espera)
   }
 
+  /** O que espera a hora e o que já começou. */
   private cancelarLote(): void {
     clearTimeout(this.timerGravacao)
     this.timerGravacao = undefined
+    clearImmediate(this.emCurso?.proximo)
+    this.emCurso?.passos.return()
+    this.emCurso = undefined
   }
 
   private cancelarRetentativa(): void {

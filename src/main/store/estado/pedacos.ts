@@ -3,15 +3,23 @@ import type { State } from './estado'
 const REGISTROS_POR_PEDACO = 100
 
 /**
- * O mesmo texto de `JSON.stringify(estado, null, 2)`, aos pedaços: montar o histórico em um texto só, de
- * vários megabytes, leva mais que o dobro do tempo em um computador ocupado.
+ * O mesmo texto de `JSON.stringify(estado, null, 2)`, aos pedaços. É o estado do momento da chamada: só os
+ * registros das listas longas são lidos depois, e os que entrarem ou saírem delas ficam para a próxima vez.
  */
-export function* emPedacos(estado: State): Generator<string> {
+export function emPedacos(estado: State): Iterable<string> {
   const campos = Object.entries(estado).filter(([, valor]) => valor !== undefined)
-  for (const [posicao, [chave, valor]] of campos.entries()) {
+  return objetoEmPedacos(
+    campos.map(([chave, valor]) => [chave, ehLonga(valor) ? listaEmPedacos([...valor]) : [comRecuo(valor)]]),
+  )
+}
+
+const ehLonga = (valor: unknown): valor is unknown[] =>
+  Array.isArray(valor) && valor.length > REGISTROS_POR_PEDACO
+
+function* objetoEmPedacos(campos: [chave: string, pedacos: Iterable<string>][]): Generator<string> {
+  for (const [posicao, [chave, pedacos]] of campos.entries()) {
     yield `${posicao === 0 ? '{' : ','}\n  "${chave}": `
-    if (Array.isArray(valor) && valor.length > 0) yield* listaEmPedacos(valor)
-    else yield comRecuo(valor)
+    yield* pedacos
   }
   yield '\n}'
 }

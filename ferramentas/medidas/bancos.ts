@@ -1,4 +1,5 @@
 import { mkdtempSync, rmSync } from 'node:fs'
+import { connect } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import mysql from 'mysql2/promise'
@@ -138,7 +139,11 @@ async function postgresNu(servidor: ServidorDeBanco): Promise<void> {
 }
 
 async function mysqlNu(servidor: ServidorDeBanco): Promise<void> {
-  const conexao = await mysql.createConnection(acessoNu(servidor))
+  const acesso = acessoNu(servidor)
+  const soquete = connect({ ...acesso, noDelay: true })
+  const conexao = await mysql.createConnection({ ...acesso, stream: soquete })
   await conexao.execute(`${UM_PEDIDO}?`, ['7'])
   await conexao.end()
+  // O `end` responde com o soquete aberto, e fechá-lo cairia no tempo da consulta seguinte, que é a nossa.
+  soquete.destroy()
 }

@@ -118,7 +118,11 @@ describe.for([
     abrir: abrirMariaDb,
     hostis: NO_MARIADB,
     apagar: 'returns int begin delete from pedidos; return 1; end',
-    peloServidor: ['select next value for numeros', 'select * from visao_que_apaga'],
+    peloServidor: [
+      'select next value for numeros',
+      'select * from visao_que_apaga',
+      'select * from visao_que_destrava',
+    ],
   },
 ])('$nome, como superusuário', ({ abrir, hostis, apagar, peloServidor }) => {
   let servidor: ServidorDeBanco
@@ -141,6 +145,9 @@ describe.for([
       create function apagar() ${apagar}; create view visao_que_apaga as select apagar()`)
     if (servidor.cadastro.dialeto === 'postgres')
       await servidor.rodar(`create function apagar(pedidos) ${apagar}`)
+    else
+      await servidor.rodar(`create function destravar() returns int begin set session tx_read_only = 0; return apagar(); end;
+        create view visao_que_destrava as select destravar()`)
     const parametros = [{ nome: 'cliente' }]
     const consultas = [
       {

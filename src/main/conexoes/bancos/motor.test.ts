@@ -109,6 +109,21 @@ describe.for([POSTGRES, MARIADB])('$nome', (banco) => {
     expect(await servidor.rodar('select nome from clientes order by nome')).toEqual([['Ana'], ['Bea']])
   })
 
+  test.runIf(banco === MARIADB)(
+    'nem no servidor que abre uma transação a cada ligação a leitura grava',
+    async ({ onTestFinished }) => {
+      // Sem transações na tabela, nada desfaria a escrita; e o `init_connect` não vale para o superusuário.
+      await servidor.rodar(`create table notas engine = myisam select 1 n; grant all on notas to visita;
+        set global init_connect = 'start transaction'`)
+      onTestFinished(async () => void (await servidor.rodar("set global init_connect = ''")))
+      const visita = { usuario: 'visita', segredo: 'visita' }
+      expect(await pedir({ ...visita, sql: 'delete from notas' })).toEqual(falhou('modo somente leitura'))
+      expect(await pedir({ ...visita, sql: 'select n from notas' })).toMatchObject({
+        tabela: { linhas: [['1']] },
+      })
+    },
+  )
+
   test.for<[string, Partial<PedidoAoBanco>]>([
     ['usuário ou senha recusados pelo banco', { segredo: `${SENHA_DO_BANCO}!` }],
     ['usuário ou senha recusados pelo banco', { segredo: '' }],

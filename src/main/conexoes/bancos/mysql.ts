@@ -1,7 +1,7 @@
 import { once } from 'node:events'
 import type { Socket } from 'node:net'
 import mysql from 'mysql2'
-import { ignorar } from '#main/base/erros'
+import { codigoDoErro, ignorar } from '#main/base/erros'
 import type { Tabela } from '#main/conexoes/tabela'
 import { Coletor, comoFoiGravado } from './coletor'
 import type { Motor, PedidoAoBanco } from './pedido'
@@ -9,6 +9,7 @@ import type { Motor, PedidoAoBanco } from './pedido'
 const COMECO_DA_VERSAO = 5
 const DA_VERSAO_AS_CAPACIDADES = 14
 const CAPAZ_DE_TLS = 0x800
+const AJUSTE_RECUSADO = ['ER_WRONG_VALUE_FOR_VAR', 'ER_UNKNOWN_SYSTEM_VARIABLE', 'ER_PARSE_ERROR']
 
 export const consultar: Motor = async (pedido, ligacao) => {
   const soquete = ligacao.novoSoquete().on('error', ligacao.caiu).connect(pedido.porta, pedido.host)
@@ -16,12 +17,12 @@ export const consultar: Motor = async (pedido, ligacao) => {
   const conexao = abrirCliente(pedido, soquete, semTls).on('error', ligacao.caiu)
   await once(conexao, 'connect')
   try {
-    // O MariaDB aceita o prazo no próprio comando, e a leitura poupa uma ida ao servidor.
-    const prazoNoComando = ehMariaDb && !pedido.escrita
-    if (!prazoNoComando) await comandar(conexao, ajustesDaSessao(pedido.prazoMs))
+    const lida = ehMariaDb && !pedido.escrita && (await lerEmUmComando(conexao, pedido))
+    if (lida) return lida
+    await comandar(conexao, ajustesDaSessao(pedido.prazoMs))
     if (pedido.escrita) return await escrever(conexao, pedido)
     await comandar(conexao, 'START TRANSACTION READ ONLY')
-    return await ler(conexao, prazoNoComando ? comOPrazo(pedido) : pedido)
+    return await ler(conexao, pedido)
   } finally {
     // Sem esperar: no teto, a despedida só sairia depois de chegar o resultado inteiro.
     conexao.end(ignorar)
@@ -70,10 +71,17 @@ const comandar = (conexao: mysql.Connection, sql: string): Promise<void> =>
 const ajustesDaSessao = (prazoMs: number): string =>
   `SET /*M!100101 max_statement_time = ${prazoMs / 1_000}, */ /*!50708 max_execution_time = ${prazoMs}, */ autocommit = 1`
 
-const comOPrazo = (pedido: PedidoAoBanco): PedidoAoBanco => ({
-  ...pedido,
-  sql: `/*M!100102 SET STATEMENT max_statement_time = ${pedido.prazoMs / 1_000} FOR */ ${pedido.sql}`,
-})
+/** Com o prazo e a trava de escrita no próprio comando, poupa duas idas ao servidor. `null`: ele não os aceitou. */
+async function lerEmUmComando(conexao: mysql.Connection, pedido: PedidoAoBanco): Promise<Tabela | null> {
+  // Em uma transação que o servidor já abriu (`init_connect`) a trava não valeria: ali a soma dá 2, que ele recusa.
+  const ajustes = `max_statement_time = ${pedido.prazoMs / 1_000}, tx_read_only = 1 + @@in_transaction`
+  try {
+    return await ler(conexao, { ...pedido, sql: `SET STATEMENT ${ajustes} FOR ${pedido.sql}` })
+  } catch (erro) {
+    if (AJUSTE_RECUSADO.includes(String(codigoDoErro(erro)))) return null
+    throw erro
+  }
+}
 
 /** Sempre por `execute`: o `query` põe os valores no texto, até no "?" que está entre aspas. */
 async function ler(conexao: mysql.Connection, pedido: PedidoAoBanco): Promise<Tabela> {

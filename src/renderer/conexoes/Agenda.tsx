@@ -33,9 +33,11 @@ export function Agenda() {
         </Caixa>
       )}
       {recado && (
-        <p ref={herdarOFoco} className="sucesso" role="status" tabIndex={-1}>
-          {recado}
-        </p>
+        <div ref={herdarOFoco} className="agenda-recado" role="status" tabIndex={-1}>
+          <Caixa aVista tom="sucesso">
+            {recado}
+          </Caixa>
+        </div>
       )}
     </Cartao>
   )

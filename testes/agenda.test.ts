@@ -1,0 +1,176 @@
+import { existsSync } from 'node:fs'
+import { afterEach, beforeAll, describe, expect, test } from 'vitest'
+import type { Autenticador } from '#apoio/autenticador'
+import { esperar, lojaDeTeste, usar } from '#apoio/loja'
+import { ondeAindaEsta } from '#apoio/mandou'
+import { provedoresDeTeste } from '#apoio/provedores-de-agenda'
+import { apertar, irAte } from '#apoio/teclado'
+import type { Turno } from '../servico-local/roteiros'
+import type { Contato } from '../servico-local/whatsapp/contato'
+
+const provedores = provedoresDeTeste()
+const loja = lojaDeTeste(provedores.ambiente)
+
+const NUMERO = '5541977770000'
+const CONSULTAR = usar('agenda_consultar', { de: '2026-09-03', ate: '2026-09-03' })
+const CANCELAR = usar('agenda_cancelar', { numeros: [1] })
+const AS_TRES = { inicio: '2026-09-03T15:00', fim: '2026-09-03T16:00' }
+const PROVEDORES = [
+  {
+    id: 'google',
+    nome: 'Google Agenda',
+    semAPermissao: 'Faltou marcar a permissão da agenda.',
+    aoDesconectar: 'Agenda desconectada e acesso removido na sua conta.',
+  },
+  {
+    id: 'microsoft',
+    nome: 'Outlook',
+    semAPermissao: 'A autorização não incluiu a permissão de agenda.',
+    aoDesconectar: '(Privacidade › Aplicativos e serviços).',
+  },
+] as const
+
+let gestor: Contato
+let celular: Autenticador
+let pedidos = 0
+
+const cartao = () => loja.pagina.locator('.conexoes > section').first().innerText()
+const arquivo = () => loja.arquivoDaConta('agenda.json')
+const trechos = (...textos: string[]) => textos.map((texto) => expect.stringContaining(texto))
+
+beforeAll(async () => {
+  const { ants, gestor: cadastro } = loja.talvim
+  loja.whatsapp.vincular()
+  await loja.contratar('lia', { agenda: true })
+  const todoDia = { days: [0, 1, 2, 3, 4, 5, 6], start: '00:00', end: '00:00' }
+  await ants.setSchedule('lia', { ...todoDia, timezone: 'America/Sao_Paulo' })
+  await cadastro.salvar({ ...(await cadastro.obter()).config, ativo: true, numero: NUMERO })
+  celular = await loja.ligarAutenticador()
+  gestor = loja.whatsapp.contato(NUMERO, 'Paulo')
+})
+
+afterEach(async () => {
+  await loja.sossegar()
+  const segredo = new RegExp(PROVEDORES.flatMap(({ id }) => provedores[id].oauth.segredos).join('|'))
+  const aVista = {
+    terminal: loja.app.saida(),
+    modelo: loja.servico.pedidos(),
+    whatsapp: loja.whatsapp.enviadas(),
+    pagina: [await loja.pagina.content(), await loja.talvim.agenda.estado()],
+  }
+  expect(Object.entries(aVista).filter(([, visto]) => segredo.test(JSON.stringify(visto)))).toEqual([])
+  expect(ondeAindaEsta(loja.app.casa, segredo)).toEqual([])
+})
+
+describe.each(PROVEDORES)('$nome', ({ id, nome, semAPermissao, aoDesconectar }) => {
+  const titulos = () => provedores[id].calendario.compromissos.map(({ titulo }) => titulo)
+
+  async function conectar(): Promise<void> {
+    await provedores.conectar(() => apertar(loja.pagina, `Conectar ${nome}`))
+    await esperar(cartao).toContain(`${nome} de ${provedores[id].oauth.email} conectado.`)
+  }
+
+  test('pelo teclado ele conecta, na segunda tentativa', async () => {
+    await abrirConexoes()
+    await apertar(loja.pagina, `Conectar ${nome}`)
+    await esperar(cartao).toContain('Abrimos o seu navegador.')
+    expect(await provedores.consentir('sem-a-agenda')).toBe('Não foi desta vez')
+    await esperar(cartao).toContain(semAPermissao)
+
+    await conectar()
+    expect(await cartao()).not.toContain(semAPermissao)
+    expect(await loja.pagina.locator(':focus').innerText()).toMatch(/conectado\.$/)
+  })
+
+  test('no Obreleiro ela marca uma vez só, remarca e cancela, com o token vencendo no meio', async () => {
+    const { calendario, oauth } = provedores[id]
+    calendario.marcar({ titulo: 'Dentista', inicio: '2026-09-03T12:00:00Z', fim: '2026-09-03T13:00:00Z' })
+    const primeiraChamada = provedores[id].segurar('agenda')
+    const respostas = noObreleiro([
+      usar('agenda_criar', { titulo: 'Reunião do forno', ...AS_TRES, videoconferencia: true }),
+      usar('agenda_criar', { titulo: 'reuniao do FORNO!', ...AS_TRES }),
+      CONSULTAR,
+      usar('agenda_alterar', { numero: 2, inicio: '2026-09-03T17:00', fim: '2026-09-03T18:00' }),
+      CANCELAR,
+    ])
+    const soltar = await primeiraChamada
+    provedores[id].vencerOToken(arquivo())
+    soltar()
+
+    expect(await respostas).toEqual([
+      expect.stringMatching(/Marquei .* para 03\/09 15:00\. A sala de vídeo está criada.*https:/),
+      ...trechos(
+        'NÃO marquei: já existe',
+        '[1] 03/09 09:00 às 10:00 — Dentista\\n[2] 03/09 15:00 às 16:00 — Reunião do forno',
+        'agora está em 03/09 17:00.',
+        'Saíram da agenda.',
+      ),
+    ])
+    expect(calendario.compromissos).toMatchObject([
+      { titulo: 'Reunião do forno', inicio: '2026-09-03T17:00:00-03:00' },
+    ])
+    expect(oauth.renovacoes).toBe(1)
+    await loja.registrou('Agenda — cancelou “«Dentista»”.')
+  })
+
+  test('pelo WhatsApp o cancelamento espera o código, e a agenda lida fica no computador', async () => {
+    await loja.passarCincoMinutos()
+    const antes = gestor.recebidas().length
+    const novas = () => gestor.recebidas().slice(antes)
+    const pedido = `Lia, desmarque o forno no ${nome}`
+    const respostas = loja.roteiro(`| ${pedido}`, [CONSULTAR, CANCELAR], 'Tirei o forno das 17h.')
+    gestor.escrever(pedido)
+    await esperar(novas).toEqual(trechos('• Reunião do forno — 03/09 17:00'))
+    gestor.escrever(celular.errado())
+    await esperar(() => novas()[1]).toContain('Código não confere.')
+    expect(titulos()).toEqual(['Reunião do forno'])
+
+    gestor.escrever(await celular.codigo())
+    await esperar(() => novas().slice(2)).toEqual(trechos('está no Obreleiro, no computador.'))
+    expect(respostas()[1]).toContain('Saíram da agenda.')
+    expect(titulos()).toEqual([])
+  })
+
+  test('a autorização revogada é dita, e o cartão volta a oferecer a conexão', async () => {
+    provedores[id].oauth.revogarTudo()
+    provedores[id].vencerOToken(arquivo())
+    expect(await noObreleiro([CONSULTAR])).toEqual(
+      trechos(`A autorização do ${nome} expirou ou foi revogada.`),
+    )
+    await abrirConexoes()
+    await conectar()
+  })
+
+  test('desconectar pergunta antes, e desistir não muda nada', async () => {
+    const antes = await cartao()
+    await apertar(loja.pagina, 'Desconectar')
+    expect(await loja.app.responder('Cancelar')).toContain(`Desconectar ${provedores[id].oauth.email}?`)
+    await esperar(cartao).toBe(antes)
+    expect(existsSync(arquivo())).toBe(true)
+
+    await apertar(loja.pagina, 'Desconectar')
+    await loja.app.responder('Desconectar')
+    await esperar(cartao).toContain(aoDesconectar)
+    expect(existsSync(arquivo())).toBe(false)
+    await irAte(loja.pagina, 'button', `Conectar ${nome}`)
+  })
+})
+
+async function abrirConexoes(): Promise<void> {
+  await loja.pagina.getByTitle('Minha Equipe', { exact: true }).click()
+  await loja.pagina.getByTitle('Configurações', { exact: true }).click()
+  await loja.pagina.getByRole('tab', { name: 'Conexões' }).click()
+}
+
+/** Responde, no fim da tarefa, o que cada ferramenta disse ao modelo. */
+async function noObreleiro(turnos: Turno[]): Promise<string[]> {
+  const [pedido, resposta] = [`Cuide da agenda (${++pedidos}).`, `Cuidei (${pedidos}).`]
+  const respostas = loja.roteiro(pedido, turnos, resposta)
+  const { pagina } = loja
+  await pagina.getByTitle('Obreleiro (Chat)', { exact: true }).click()
+  await pagina.getByRole('navigation', { name: 'Canais' }).getByRole('button', { name: 'Lia' }).click()
+  await pagina.getByRole('textbox', { name: 'Mensagem' }).fill(pedido)
+  await pagina.getByRole('button', { name: 'Enviar' }).click()
+  await pagina.getByRole('log').getByText(resposta).waitFor()
+  return respostas()
+}

@@ -7,6 +7,7 @@ import { medirExecucao } from './execucao'
 import { medirGestor } from './gestor'
 import { medirGuarda } from './guarda'
 import { type Medida, numero } from './medida'
+import { medirMudanca } from './mudanca'
 import { medirPlanilhas } from './planilhas'
 import { medirStore } from './store'
 import { medirWeb } from './web'
@@ -25,6 +26,7 @@ const ASSUNTOS = new Map([
   ['documentos', medirDocumentos],
   ['planilhas', medirPlanilhas],
   ['web', medirWeb],
+  ['mudanca', medirMudanca],
 ])
 
 const pedidos = process.argv.slice(2)

@@ -24,6 +24,7 @@ import type { AberturaDeEntrega, ListaDeEntregas } from '#shared/entregas'
 import type { CandidatoAGestor, ContatoDoGestor, GestorNaTela, GestorSalvo } from '#shared/gestor'
 import type { GrupoGuardadoNaTela, ParadaDoGrupo } from '#shared/grupos'
 import type { ActionLog, DailyReport, HillMessage } from '#shared/mensagens'
+import type { MudancaRestaurada, MudancaSalva, TamanhoDaMudanca } from '#shared/mudanca'
 import type {
   EstadoDoRelay,
   InfoDoWhatsApp,
@@ -48,9 +49,6 @@ import type {
 } from '#shared/receitas'
 import type { EntradaDeTarefa, RespostaDeTarefa, Tarefa, TarefaRodada } from '#shared/tarefas'
 import type { ChaveDoToken, EstadoDoToken } from '#shared/token'
-
-/** A resposta de um assunto que ainda não foi construído: nada a devolve e nada a lê. */
-export type AindaNao = never
 
 /** Cada pedido da tela ao processo principal: os argumentos que chegam e a resposta que volta. */
 export type Canais = {
@@ -188,9 +186,9 @@ export type Canais = {
   'agenda:conectar': (provedor: IdDoProvedor) => ResultadoDaConexao
   'agenda:desconectar': () => ResultadoDaDesconexao
 
-  'mudanca:tamanho': () => AindaNao
-  'mudanca:exportar': (senha: string) => AindaNao
-  'mudanca:importar': (senha: string) => AindaNao
+  'mudanca:tamanho': () => TamanhoDaMudanca
+  'mudanca:exportar': (senha: string) => MudancaSalva
+  'mudanca:importar': (senha: string) => MudancaRestaurada
 
   'contas:entrarComChave': (chave: string) => Entrada
   'contas:criarConta': (dados: DadosDaConta) => ContaCriada

@@ -5,6 +5,7 @@ import { canaisDasConexoes } from '#main/aplicativo/conexoes'
 import { canaisDasContas } from '#main/aplicativo/contas'
 import { canaisDaEmpresa } from '#main/aplicativo/empresa'
 import { canaisDoGestor } from '#main/aplicativo/gestor'
+import { canaisDaMudanca } from '#main/aplicativo/mudanca/tela'
 import { canaisDoPiloto } from '#main/aplicativo/piloto'
 import { canaisDaSeguranca } from '#main/aplicativo/seguranca'
 import { canaisDaConexao } from '#main/aplicativo/whatsapp/conexao'
@@ -25,11 +26,12 @@ import { store } from '#main/store/store'
 import { canaisDasTarefas } from '#main/tarefas/tela'
 import { confirmarPelaTela } from '#main/tela/confirmacao'
 import { canaisDaGravacao } from '#main/tela/gravacao'
-import { comArgumentosConferidos, juntarTabelas, type TodosMenos } from '#main/tela/porta'
+import { comArgumentosConferidos, juntarTabelas } from '#main/tela/porta'
 import { canaisDosGrupos } from '#main/whatsapp/historico-grupo/tela'
 import { canaisDosPasses } from '#main/whatsapp/passes'
+import type { Atendentes } from '#shared/canais'
 
-/** Cada assunto responde pelos seus canais. Um canal sem atendente não compila, a não ser que seja `Pendente`. */
+/** Cada assunto responde pelos seus canais. Um canal sem atendente não compila. */
 export const CANAIS_DA_TELA = juntarTabelas(
   canaisDasContas,
   canaisDaGravacao,
@@ -43,6 +45,7 @@ export const CANAIS_DA_TELA = juntarTabelas(
   canaisDoAtendimento,
   canaisDoPiloto,
   canaisDaSeguranca,
+  canaisDaMudanca,
   canaisDoGestor,
   canaisDoToken,
   canaisDosNumeros,
@@ -61,11 +64,8 @@ export const CANAIS_DA_TELA = juntarTabelas(
     'reports:daily': (antId, dia) => store.buildDailyReport(antId, dia),
     'ui:confirmar': confirmarPelaTela,
   },
-) satisfies TodosMenos<Pendente>
+) satisfies Required<Atendentes>
 
 export function registrarCanaisDaTela(): void {
   atenderPedidos(comArgumentosConferidos(CANAIS_DA_TELA))
 }
-
-/** Os que ninguém atende ainda. Quem passa a atender um tira a linha dele: com ela, não compila. */
-type Pendente = 'mudanca:tamanho' | 'mudanca:exportar' | 'mudanca:importar'

@@ -3,6 +3,7 @@ import { TRILHA_DO_WHATSAPP, TRILHA_GERAL } from '#main/agents/consolidacao/tril
 import { podarOrigens } from '#main/agents/origens/registro-de-origens'
 import { registrarAtualizacoes } from '#main/aplicativo/atualizacoes/atualizacoes'
 import { darBoasVindas, reiniciarLimpo } from '#main/aplicativo/contas'
+import { avisarDaMudancaPelaMetade } from '#main/aplicativo/mudanca/tela'
 import { conferirNumeroVinculado, FALHA_DA_CONFERENCIA } from '#main/aplicativo/whatsapp/numero-vinculado'
 import { semEsperar } from '#main/base/sem-esperar'
 import { aquecerAcessos } from '#main/caminhos/caminho-real'
@@ -50,6 +51,7 @@ export async function quandoPronto(): Promise<void> {
 
   passo('[store] não comecei a vigiar a gravação:', vigiarGravacao)
   passo('[store] não avisei da recuperação:', avisarDaRecuperacao)
+  passo('[mudanca] não avisei que ela ficou pela metade:', avisarDaMudancaPelaMetade)
   passo('[acessos] não lembrei as pastas liberadas:', lembrarPastasLiberadas)
   passo('[acessos] aquecimento falhou', () => aquecerAcessos())
   passo('[contas] não lembrei a conta aberta:', () =>

@@ -3,6 +3,7 @@ import { dirname, join } from 'node:path'
 import { codigoDoErro } from '#main/base/erros'
 import { lerContaDoDisco, pastaDosArquivosDoGestor } from '#main/conta/conta'
 import { guardarTranscricao, indexarDocumento } from '#main/gestor/mandou/guardar'
+import { abrirStore } from '#main/store/store'
 
 type Chegada = { haDias?: number; slot?: number; idNoFeed?: string }
 
@@ -12,6 +13,7 @@ const haTantosDias = (dias = 0): string => new Date(Date.now() - dias * 86_400_0
 export function guardarNaContaDe({ pastaDeDados }: { pastaDeDados: string }): void {
   process.env.XDG_CONFIG_HOME = dirname(pastaDeDados)
   lerContaDoDisco()
+  abrirStore()
 }
 
 export function guardarAudio(antId: string, texto: string, { haDias, slot = 0, idNoFeed }: Chegada = {}) {

@@ -16,7 +16,7 @@ const NOMES_RESERVADOS = ['grupos']
 const TETO_DO_NOME = 60
 const TETO_DO_ID_NO_NOME = 40
 
-const pastaDeEntregas = (): string => join(pastaDeDocumentos(), 'Talvim')
+export const pastaDeEntregas = (): string => join(pastaDeDocumentos(), 'Talvim')
 
 /** A pasta onde o gestor acha o que foi feito em um canal; `null` quando o canal não tem uma. */
 export function pastaDoCanal(canal: string): string | null {

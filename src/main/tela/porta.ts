@@ -2,11 +2,6 @@ import type { ZodType } from 'zod'
 import type { Atendentes, Canais } from '#shared/canais'
 import { ARGUMENTOS } from './argumentos'
 
-/** Todos os canais têm quem os atenda, menos os pendentes, que não podem ter. */
-export type TodosMenos<Pendente extends keyof Canais> = Required<Omit<Atendentes, Pendente>> & {
-  [Canal in Pendente]?: never
-}
-
 type CanaisDe<Tabela> = Tabela extends unknown ? keyof Tabela & keyof Canais : never
 type Atendente = (...argumentos: unknown[]) => unknown
 

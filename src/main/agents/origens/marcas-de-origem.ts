@@ -45,9 +45,11 @@ export async function lerMarcas(pasta: string): Promise<Marcas | null> {
   return marcas
 }
 
+export const registroDasMarcas = (marcas: Marcas) => ({ versao: 1, arquivos: Object.fromEntries(marcas) })
+
 export async function gravarMarcas(pasta: string, marcas: Marcas): Promise<boolean> {
   const caminho = join(pasta, ARQUIVO)
-  const valor = { versao: 1, arquivos: Object.fromEntries(marcas) }
+  const valor = registroDasMarcas(marcas)
   const gravacao = await irAoDisco(caminho, () => gravarArquivo(caminho, valor, { compacto: true }))
   return gravacao.ok && gravacao.valor.ok
 }
@@ -82,7 +84,7 @@ async function lerRegistro(pasta: string): Promise<ArquivoLido> {
   return leitura.ok ? leitura.valor : { estado: 'ilegivel', erro: leitura }
 }
 
-function paraMarcas(bruto: unknown): Marcas | null {
+export function paraMarcas(bruto: unknown): Marcas | null {
   if (!ehRegistro(bruto)) return null
   const { arquivos = {} } = bruto
   if (!ehRegistro(arquivos)) return null

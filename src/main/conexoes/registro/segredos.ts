@@ -25,6 +25,25 @@ export function selarSegredos(linhas: unknown[]): void {
   }
 }
 
+/** Abre ali mesmo, para levá-los a outro computador. Responde quantos não abriram, e ficaram selados. */
+export function abrirSegredos(linhas: unknown[]): number {
+  let fechados = 0
+  for (const { credencial } of linhasDe(linhas)) {
+    if (!ehRegistro(credencial) || !seloDe(credencial.segredo)) continue
+    const segredo = abrirSelo(seloDe(credencial.segredo))
+    if (segredo === null) fechados++
+    else credencial.segredo = segredo
+  }
+  return fechados
+}
+
+/** Responde quantas conexões voltaram a esperar a senha. */
+export function largarSegredosEmClaro(linhas: unknown[]): number {
+  const credenciais = credenciaisEmClaro(linhas)
+  for (const credencial of credenciais) credencial.segredo = ''
+  return credenciais.length
+}
+
 const seloDe = (guardado: unknown): string => apara(registroDe(guardado).selado)
 
 const credenciaisEmClaro = (linhas: unknown[]): { segredo: string }[] =>

@@ -18,6 +18,8 @@ import { baixarDocumento, guardarAudio, guardarDocumento, ondeAindaEsta } from '
 import * as trava from '#main/base/trava'
 import { chaveTexto } from '#main/caminhos/caminhos'
 import { arquivoDoCliente, pastaDoGestor } from '#main/conta/conta'
+import { abrirStore, store } from '#main/store/store'
+import { O_GESTOR } from '#shared/mensagens'
 import { apagarDoGestor, apagarTudoDaObrela, apagarTudoDoGestor } from './apagar'
 import {
   oQueOGestorMandou,
@@ -64,6 +66,7 @@ beforeEach(() => {
   vi.spyOn(console, 'error').mockImplementation(() => {})
   computador = computadorDeTeste()
   entrar('LOJA')
+  abrirStore().gravarAgora()
 })
 afterEach(() => {
   vi.restoreAllMocks()
@@ -71,6 +74,13 @@ afterEach(() => {
 })
 
 describe('os números', () => {
+  test('não repetem o que uma conversa trazida de outro computador cita', async () => {
+    const fala = { id: 'a', channelId: 'ziva', from: O_GESTOR, text: '', createdAt: '' }
+    store.state.messages.push({ ...fala, chegada: { documento: 14, digitada: false } })
+    await guardarDocumento('ziva', 'a.pdf')
+    expect(await numeros('ziva')).toEqual([15])
+  })
+
   test('são uma sequência só, que nem apagar tudo faz voltar', async () => {
     const juntos = [
       guardarAudio('ziva', 'um'),

@@ -1,5 +1,6 @@
 import { join } from 'node:path'
 import { registroDaLinha } from '#main/base/linhas-json'
+import { store } from '#main/store/store'
 import { type Armazem, CONTADOR, lerDocumentos, lerTranscricoes, pastasDeObrelas } from './armazem'
 import { gravarInteiro, lerTexto, listar } from './disco'
 import { inteiroDesde } from './registros'
@@ -17,7 +18,16 @@ async function proximoDoDisco(armazem: Armazem): Promise<number | null> {
   const gravado = await lerTexto(join(armazem.pasta, CONTADOR))
   if (gravado === null) return null
   const { proximo } = registroDaLinha(gravado)
-  return inteiroDesde(proximo, 1) ? proximo : (await maiorNumeroGuardado(armazem)) + 1
+  const daqui = inteiroDesde(proximo, 1) ? proximo : (await maiorNumeroGuardado(armazem)) + 1
+  return Math.max(daqui, maiorNumeroCitado() + 1)
+}
+
+/** As conversas podem ter vindo de outro computador, sem o contador dele. */
+function maiorNumeroCitado(): number {
+  let maior = 0
+  for (const { chegada, conteudoDeAudio = [] } of store.listMessages())
+    maior = Math.max(maior, chegada?.audio ?? 0, chegada?.documento ?? 0, ...conteudoDeAudio)
+  return maior
 }
 
 async function maiorNumeroGuardado(armazem: Armazem): Promise<number> {

@@ -56,7 +56,7 @@ export function apagarCadastro(): Gravacao {
   return { ok: true }
 }
 
-function normalizarCadastro(bruto: unknown): Cadastro | null {
+export function normalizarCadastro(bruto: unknown): Cadastro | null {
   const { segredo, segredoSelado, criadoEm, ultimoContador, recuperacao } = registroDe(bruto)
   const resto = {
     criadoEm: apara(criadoEm),
@@ -67,9 +67,17 @@ function normalizarCadastro(bruto: unknown): Cadastro | null {
   return deBase32(apara(segredo)) && { segredo: apara(segredo), ...resto }
 }
 
-function comSelo(cadastro: Cadastro): Cadastro {
+export function comSelo(cadastro: Cadastro): Cadastro {
   if (!('segredo' in cadastro)) return cadastro
   const { segredo, ...resto } = cadastro
   const segredoSelado = selar(segredo)
   return segredoSelado === null ? cadastro : { segredoSelado, ...resto }
+}
+
+/** Para levá-lo a outro computador; `null` quando o selo não abre nem neste. */
+export function semSelo(cadastro: Cadastro): Cadastro | null {
+  if ('segredo' in cadastro) return cadastro
+  const { segredoSelado, ...resto } = cadastro
+  const segredo = abrirSelo(segredoSelado)
+  return segredo === null ? null : { segredo, ...resto }
 }

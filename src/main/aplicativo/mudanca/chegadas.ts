@@ -1,0 +1,74 @@
+import { lstat, mkdir, rename, rm, writeFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import { apagarSobra } from '#main/base/arquivos-do-cliente'
+import { ignorar } from '#main/base/erros'
+import { renomear } from '#main/base/insistir'
+import { apagarCopiasDoEstado } from '#main/conta/dados-da-raiz'
+import { store } from '#main/store/store'
+import { type Destino, ESTADO, TEMPORARIO } from './bagagem'
+import type { Item } from './pacote'
+import { guardaSegredo } from './segredos'
+import { nomeDito } from './textos'
+
+export type Chegada = Item & Destino
+
+/** O que demora é o disco confirmar cada arquivo, e ele confirma vários de uma vez. */
+const AO_MESMO_TEMPO = 16
+
+/** Responde o nome das que o disco recusou. Depois da primeira, este processo não grava mais nada na conta. */
+export async function gravarChegadas(chegadas: Chegada[]): Promise<string[]> {
+  const gravadas = new Set<Chegada>()
+  const dePasta = ({ caminho }: Chegada) => caminho.includes('/')
+  // As da conta antes: se o disco encher, que seja com as entregas. E a marca de origem vem antes do conteúdo.
+  for (const leva of [chegadas.filter((chegada) => !dePasta(chegada)), chegadas.filter(dePasta)]) {
+    const fila = leva.values()
+    const carregadores = Array.from({ length: AO_MESMO_TEMPO }, async (_, numero) => {
+      for (const chegada of fila) if (await gravar(chegada, `${TEMPORARIO}${numero}`)) gravadas.add(chegada)
+    })
+    await Promise.all(carregadores)
+  }
+  return chegadas.filter((chegada) => !gravadas.has(chegada)).map(({ caminho }) => caminho)
+}
+
+async function gravar(chegada: Chegada, nomeDoTemporario: string): Promise<boolean> {
+  const { caminho, conteudo, base, partes, noDisco } = chegada
+  let temporario: string | undefined
+  try {
+    temporario = join(await criarPastas(base, partes.slice(0, -1)), nomeDoTemporario)
+    const mode = guardaSegredo(caminho) || (await ehSoDoDono(noDisco)) ? 0o600 : 0o666
+    await rm(temporario, { force: true })
+    await writeFile(temporario, conteudo, { mode, flag: 'wx', flush: true })
+    if (caminho === ESTADO) apagarCopiasDoEstado(base)
+    await porNoLugar(temporario, noDisco)
+    return true
+  } catch (erro) {
+    console.error(`[mudanca] não consegui gravar ${nomeDito(caminho)}:`, erro)
+    if (temporario) apagarSobra(temporario)
+    return false
+  }
+}
+
+/** Uma a uma: um atalho no meio do caminho levaria a gravação para fora da pasta. */
+async function criarPastas(base: string, nomes: string[]): Promise<string> {
+  await mkdir(base, { recursive: true })
+  let pasta = base
+  for (const nome of nomes) {
+    pasta = join(pasta, nome)
+    const achada = await lstat(pasta).catch(ignorar)
+    if (!achada) await mkdir(pasta, { recursive: true })
+    else if (!achada.isDirectory()) throw new Error(`${pasta} é um atalho ou um arquivo`)
+  }
+  return pasta
+}
+
+async function ehSoDoDono(arquivo: string): Promise<boolean> {
+  const achado = await lstat(arquivo).catch(ignorar)
+  return achado !== undefined && (achado.mode & 0o077) === 0
+}
+
+async function porNoLugar(temporario: string, noDisco: string): Promise<void> {
+  if (store.gravacaoTravada()) return rename(temporario, noDisco).catch(() => renomear(temporario, noDisco))
+  // Sem espera até a trava: o que este processo tem na memória cobriria o que acabou de chegar.
+  renomear(temporario, noDisco)
+  store.travarGravacao()
+}

@@ -1,0 +1,71 @@
+import {
+  emMegas,
+  MINIMO_DA_SENHA,
+  type MudancaRestaurada,
+  type MudancaSalva,
+  quantosArquivos,
+} from '#shared/mudanca'
+import { AntLoader } from '../desenhos/AntLoader'
+import { Botao } from '../pecas/Botao'
+import { Caixa } from '../pecas/Caixa'
+import { Campo } from '../pecas/Campo'
+import { Cartao } from '../pecas/Cartao'
+import { useMudanca } from './useMudanca'
+import '../pecas/linhas.css'
+import './mudanca.css'
+
+export function Mudanca() {
+  const { tamanho, senha, setSenha, recado, emCurso, travado, pedir } = useMudanca()
+  return (
+    <Cartao titulo="Mudar de computador" className="mudanca">
+      <p className="nota">
+        Salva num arquivo tudo o que você montou aqui — equipe, expediente, conversas, memória, ordens
+        permanentes, automações, conexões, anexos e as entregas das Obrelas. Você leva o arquivo para o outro
+        computador e continua de onde parou.
+        {tamanho.valor && (
+          <>
+            {' '}
+            Hoje isso dá <strong>{quantosArquivos(tamanho.valor.arquivos)}</strong> (
+            {emMegas(tamanho.valor.bytes)} MB).
+          </>
+        )}
+        {tamanho.falhou && ' Não consegui medir quanto isso dá hoje.'}
+      </p>
+      <Campo
+        rotulo="Senha do arquivo"
+        className="mudanca-senha"
+        type="password"
+        autoComplete="new-password"
+        placeholder={`mínimo ${MINIMO_DA_SENHA} caracteres`}
+        valor={senha}
+        mudar={setSenha}
+      />
+      <p className="nota">
+        <strong>O arquivo é inútil sem esta senha — inclusive para nós.</strong> Ele carrega as suas conversas
+        e as credenciais das suas conexões, então guarde o arquivo e a senha em lugares diferentes. Se você
+        esquecer a senha, não há como recuperar o conteúdo: nada disso passa pelo servidor do Talvim.
+      </p>
+      <div className="painel-acoes">
+        <Botao className="botao primario" travado={travado} fazer={() => pedir('exportar')}>
+          💾 Salvar a minha mudança
+        </Botao>
+        <Botao travado={travado} fazer={() => pedir('importar')}>
+          📥 Restaurar de um arquivo
+        </Botao>
+        {emCurso && (
+          <AntLoader label={emCurso === 'exportar' ? 'Salvando a mudança...' : 'Restaurando a mudança...'} />
+        )}
+      </div>
+      {recado && (
+        <Caixa key={recado.mensagem} tom={tomDo(recado)} aVista>
+          {recado.mensagem}
+        </Caixa>
+      )}
+    </Cartao>
+  )
+}
+
+function tomDo(recado: MudancaSalva | MudancaRestaurada) {
+  if (!recado.ok) return 'erro'
+  return recado.incompleta ? 'aviso' : 'sucesso'
+}

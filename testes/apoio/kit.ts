@@ -1,11 +1,14 @@
 import * as sdk from '@anthropic-ai/claude-agent-sdk'
 import { z } from 'zod'
+import { ganchosDaExecucao } from '#main/agents/execucao/ganchos'
+import { oQueJaFiz } from '#main/agents/execucao/relato'
 import { resolverAcesso } from '#main/agents/guarda/acesso'
 import type { NomeDaFerramenta } from '#main/agents/guarda/concessoes'
 import { fatosDaExecucao } from '#main/agents/kit/fatos'
 import type { SdkDoAgente } from '#main/agents/kit/ferramenta'
 import { ferramentasDaObrela } from '#main/agents/kit/kit'
 import type { OrigemDaExecucao } from '#main/agents/origens/ferrolho'
+import { novaColeta } from '#main/agents/runtime/coleta'
 import type { Colonia, DetalhesDaExecucao, GanchosDaExecucao } from '#main/agents/runtime/contratos'
 import type { AcessoCliente, Ant } from '#shared/obrelas'
 
@@ -32,6 +35,12 @@ export function fatosDeTeste({ origem = 'gestor', detalhes = {}, acesso, colonia
   })
 }
 
+/** Os ganchos de verdade, e o que ela contaria se a execução parasse agora. */
+export function comRelato() {
+  const coleta = novaColeta()
+  return { ganchos: ganchosDaExecucao({ log: () => {} } as never, coleta), relato: () => oQueJaFiz(coleta) }
+}
+
 /** O kit de uma execução da Ziva, com a colônia no lugar do aplicativo. */
 export function montarKit(situacao: Situacao = {}) {
   const ziva = { id: 'ziva', name: 'Ziva', acessoCliente: situacao.acesso } as Ant
@@ -42,7 +51,7 @@ export function montarKit(situacao: Situacao = {}) {
     falarCom: async () => 'não',
     conversasComHumano: () => [],
     ultimasWhatsApp: () => [],
-    passarParaHumano: () => 'não',
+    passarParaHumano: () => ({ passou: false, frase: 'não' }),
     ...situacao.colonia,
   }
   const ganchos: GanchosDaExecucao = {

@@ -75,5 +75,5 @@ const colonia: Colonia = {
   falarCom: async () => 'Não há outra Obrela nesta equipe.',
   conversasComHumano: () => [],
   ultimasWhatsApp: () => [],
-  passarParaHumano: () => 'Não há quem atenda.',
+  passarParaHumano: () => ({ passou: false, frase: 'Não há quem atenda.' }),
 }

@@ -222,7 +222,7 @@ describe.each([
     const criacao = criarEvento(FORNO, SAO_PAULO)
     await chegou
     vi.advanceTimersByTime(PRAZO_CHAMADA_MS)
-    expect(await criacao).toEqual(recusa('demorou demais para responder.'))
+    expect(await criacao).toEqual({ ...recusa('demorou demais para responder.'), podeTerValido: true })
     expect(provedores[id].calendario.compromissos).toHaveLength(1)
   })
 })

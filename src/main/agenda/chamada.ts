@@ -47,8 +47,9 @@ export async function chamar<Dados>(
     if (!resposta.ok) return recusaDaApi(api, `${method} ${caminho}`, resposta)
     return { ok: true, dados: traduzir(resposta.corpo) }
   } catch (erro) {
-    if (erro instanceof PrazoVencido) return recusa(api.demorou)
-    return recusa(`Não consegui falar com a agenda: ${mensagemDoErro(erro)}`)
+    const motivo =
+      erro instanceof PrazoVencido ? api.demorou : `Não consegui falar com a agenda: ${mensagemDoErro(erro)}`
+    return { ...recusa(motivo), ...(method !== 'GET' && { podeTerValido: true }) }
   }
 }
 

@@ -28,8 +28,8 @@ export type PedidoDeEvento = {
 /** O campo ausente fica como está; o vazio é apagado. */
 export type MudancasDoEvento = Partial<Omit<PedidoDeEvento, 'videoconferencia'>>
 
-/** `motivo` é uma frase pronta para o gestor. */
-export type Recusa = { ok: false; motivo: string }
+/** `motivo` é uma frase pronta para o gestor; `podeTerValido`, a mudança pedida que ficou sem resposta. */
+export type Recusa = { ok: false; motivo: string; podeTerValido?: true }
 export type RespostaDaAgenda<Dados> = { ok: true; dados: Dados } | Recusa
 
 export const TETO_DE_EVENTOS = 25

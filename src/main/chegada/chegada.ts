@@ -2,12 +2,13 @@ import { chaveDaConversa } from '#main/agents/fila/conversa'
 import { criarCorrenteDeEntrega } from '#main/agents/fila/corrente'
 import { consumiuTokenDoGestor } from '#main/gestor/token/aprovacoes'
 import type { EventoWhatsApp } from '#main/integrations/eventos-do-whatsapp'
+import { aplicativoFechando } from '#main/plataforma/ciclo'
 import { pilotoBloqueia } from '#main/whatsapp/piloto'
 import { entregarMensagem } from './entrega'
 import { mostrarNoFeed } from './feed'
 import { guardarNoHistorico } from './grupo'
 import { buscarMidia, type Complemento } from './midia'
-import { aindaPodeSeguir, aplicativoFechando, estaComHumano, slotDesconhecido } from './portoes'
+import { aindaPodeSeguir, estaComHumano, slotDesconhecido } from './portoes'
 import { lerRecebida, type Recebida } from './recebida'
 import { mensagemNova } from './vistas'
 
@@ -27,6 +28,7 @@ export function onWahaMessage(evento: EventoWhatsApp): void {
   mostrarNoFeed(recebida)
   guardarNoHistorico(recebida)
 
+  // Ninguém terminaria o atendimento, e na troca de conta a chave já é a de outra empresa.
   if (aplicativoFechando()) return
   if (estaComHumano(recebida)) return
   if (pilotoBloqueia(recebida.chatId, recebida.slot)) return

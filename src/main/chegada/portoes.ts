@@ -1,5 +1,3 @@
-import { gravacaoDoClienteTravada } from '#main/base/trava'
-import { estaSaindo } from '#main/plataforma/ciclo'
 import { podeEntregarAsObrelas } from '#main/whatsapp/passes'
 import { pilotoBloqueia } from '#main/whatsapp/piloto'
 import { slotDoPedido } from '#shared/numeros'
@@ -16,9 +14,6 @@ export function slotDesconhecido(slot: number): boolean {
   console.warn(`[whatsapp] mensagem descartada: nenhum número da empresa fica no slot ${slot}`)
   return true
 }
-
-/** Ninguém terminaria o atendimento, e na troca de conta a chave já é a de outra empresa. */
-export const aplicativoFechando = (): boolean => estaSaindo() || gravacaoDoClienteTravada()
 
 export function estaComHumano({ chatId }: Recebida): boolean {
   if (podeEntregarAsObrelas(chatId)) return false

@@ -117,10 +117,12 @@ test('o passe fica no número por onde a conversa chega, venha da ferramenta ou 
 
 test('sem ler os passes não se sabe de ninguém, e isso não é uma lista vazia', () => {
   vi.spyOn(console, 'error').mockImplementation(() => {})
-  expect(colonia.passarParaHumano('ziva', '5541988880000@c.us', 'desconto', 0)).toMatch(
+  expect(colonia.passarParaHumano('ziva', '5541988880000@c.us', 'desconto', 0).frase).toMatch(
     /até \d\d:\d\d, ou até/,
   )
-  expect(colonia.passarParaHumano('ziva', 'Rita', 'desconto', 0)).toContain('Não reconheci esse contato')
+  expect(colonia.passarParaHumano('ziva', 'Rita', 'desconto', 0).frase).toContain(
+    'Não reconheci esse contato',
+  )
   expect(colonia.conversasComHumano()).toEqual(['5541988880000@c.us'])
   vi.spyOn(store, 'conversasComHumano').mockImplementation(() => {
     throw new Error('estado ilegível')

@@ -105,12 +105,13 @@ function assinatura(linha: string): string {
     .toLowerCase()
 }
 
-function passarParaHumano(obrelaId: string, chatId: string, motivo: string, slot?: number): string {
+function passarParaHumano(obrelaId: string, chatId: string, motivo: string, slot?: number) {
   const passagem = passarConversaParaHumano({ chatId, obrelaId, por: 'obrela', motivo, slot })
-  if (!passagem.ok) return passagem.erro
+  if (!passagem.ok) return { passou: false, frase: passagem.erro }
   const ate = new Date(passagem.passe.devolveEm).toLocaleTimeString('pt-BR', {
     hour: '2-digit',
     minute: '2-digit',
   })
-  return `Pronto: esta conversa está com uma pessoa da empresa e você não vai mais receber as mensagens dela (nem no feed) até ${ate}, ou até o gestor devolver. Avisei o gestor. Não escreva mais para este contato agora — quem responde é a pessoa.`
+  const frase = `Pronto: esta conversa está com uma pessoa da empresa e você não vai mais receber as mensagens dela (nem no feed) até ${ate}, ou até o gestor devolver. Avisei o gestor. Não escreva mais para este contato agora — quem responde é a pessoa.`
+  return { passou: true, frase }
 }

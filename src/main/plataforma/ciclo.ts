@@ -1,6 +1,7 @@
 import { spawn } from 'node:child_process'
 import type { Server } from 'node:net'
 import { dentroDoPrazo } from '#main/base/prazo'
+import { gravacaoDoClienteTravada } from '#main/base/trava'
 import { sistema } from './aplicativo'
 import { mostrarErroSemJanela } from './caixa-do-sistema'
 import { tomarTrava } from './instancia-unica'
@@ -64,6 +65,9 @@ export function estaPronto(): boolean {
 export function estaSaindo(): boolean {
   return estado.saindo
 }
+
+/** A troca de conta trava a gravação um instante antes de mandar sair. */
+export const aplicativoFechando = (): boolean => estaSaindo() || gravacaoDoClienteTravada()
 
 export function marcarPronto(): void {
   estado.pronto = true

@@ -4,7 +4,7 @@ import { computadorDeTeste, equipeNova } from '#apoio/computador'
 import { rodarTarefaAgendada } from '#main/agents/entradas/tarefa-agendada'
 import { levarTudoParaOutroId } from '#main/aplicativo/troca-de-id'
 import { arquivoDoCliente } from '#main/conta/conta'
-import { estaSaindo } from '#main/plataforma/ciclo'
+import { aplicativoFechando } from '#main/plataforma/ciclo'
 import { store } from '#main/store/store'
 import { notify } from '#main/tela/notificacoes'
 import { vigiarGrupo } from '#main/whatsapp/historico-grupo/indice'
@@ -174,7 +174,7 @@ describe('uma vez por dia', () => {
 
   test('o dia não é gasto com o aplicativo fechando, nem sem a Obrela na equipe', async () => {
     salvar()
-    vi.mocked(estaSaindo).mockReturnValueOnce(true)
+    vi.mocked(aplicativoFechando).mockReturnValueOnce(true)
     expect(await tique('10 08:00')).toBe('nao')
     store.dispensar('ziva', true)
     expect(await tique('10 08:01')).toBe('nao')

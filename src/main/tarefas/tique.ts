@@ -1,7 +1,6 @@
 import { avisoEspacado } from '#main/base/aviso-espacado'
 import { semFalhar } from '#main/base/erros'
-import { gravacaoDoClienteTravada } from '#main/base/trava'
-import { estaSaindo } from '#main/plataforma/ciclo'
+import { aplicativoFechando } from '#main/plataforma/ciclo'
 import { notify } from '#main/tela/notificacoes'
 import type { Tarefa } from '#shared/tarefas'
 import { chatDaEntrega, executar, liberar, reservar, temQuemFaca } from './execucao'
@@ -26,7 +25,7 @@ export function iniciarTarefas(): void {
 
 export function tiqueDasTarefas(): void {
   // Reservada na saída, a tarefa gastaria o dia sem rodar.
-  if (estaSaindo() || gravacaoDoClienteTravada()) return
+  if (aplicativoFechando()) return
   const agora = new Date()
   for (const tarefa of listarTarefas()) {
     const vez = deveRodar(tarefa, agora)

@@ -6,6 +6,7 @@ import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { montarObrela, type ObrelaDeTeste } from '#apoio/obrela'
 import type { OrigemDaExecucao } from '#main/agents/origens/ferrolho'
 import { pastaAnexos } from '#main/conta/conta'
+import * as ciclo from '#main/plataforma/ciclo'
 import { limparSobrasDoAgente, pastaSdk } from '#main/plataforma/restos-do-agente'
 import { run } from './execucao'
 
@@ -260,13 +261,14 @@ describe('uma execução que para no meio', () => {
     expect(ziva.servico.pedidos()).toEqual([])
   })
 
-  test('o processo do agente morre', async () => {
-    ziva.servico.roteirizar('tarefa longa', [{ silencio: true }])
+  test('o processo do agente morre, e ela conta o que já tinha feito', async () => {
+    const gravar = usar('Write', { file_path: join(ziva.entrega, 'nota.md'), content: 'pão' })
+    ziva.servico.roteirizar('tarefa longa', [gravar, { silencio: true }])
     const execucao = rodar('tarefa longa')
-    await chegouAoModelo('tarefa longa')
+    await vi.waitFor(() => expect(ziva.servico.pedidos('tarefa longa')).toHaveLength(2), 15_000)
     for (const pid of processosDoAgente()) process.kill(pid, 'SIGKILL')
     const { ok, texto } = await execucao
-    expect([ok, texto]).toEqual([false, expect.stringContaining('fechou no meio da tarefa')])
+    expect([ok, texto]).toEqual([false, expect.stringMatching(/fechou no meio da tarefa.*nota\.md/s)])
   })
 
   test('a abertura seguinte encerra o agente que sobreviveu ao aplicativo, e nenhum outro', async () => {
@@ -283,6 +285,15 @@ describe('uma execução que para no meio', () => {
     expect(outro.signalCode).toBeNull()
     outro.kill()
   })
+})
+
+test('com o aplicativo fechando ou trocando de conta, nenhuma ferramenta roda mais', async () => {
+  vi.spyOn(ciclo, 'aplicativoFechando').mockReturnValue(true)
+  const salvarOrdem = vi.spyOn(ziva.runtime.colonia, 'salvarOrdem')
+  ziva.servico.roteirizar('anote', [usar('anotar_ordem', { ordem: 'Abra às sete' }), { texto: 'Parei.' }])
+  await rodar('anote')
+  expect(recebido('anote')).toContain('a tarefa foi interrompida')
+  expect(salvarOrdem).not.toHaveBeenCalled()
 })
 
 test('fora do expediente nada começa', async () => {

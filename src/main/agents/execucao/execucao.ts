@@ -10,6 +10,7 @@ import type { DetalhesDaExecucao, Execucao, ExecucaoEmVoo } from '#main/agents/r
 import type { AntRuntime } from '#main/agents/runtime/runtime'
 import { dentroDoPrazo } from '#main/base/prazo'
 import { primeirosCaracteres } from '#main/base/texto'
+import { aplicativoFechando } from '#main/plataforma/ciclo'
 import { type AgenteEmVoo, carregarAgente, iniciarAgente } from './agente'
 import { type DoGestorNaExecucao, lerDoGestor } from './do-gestor'
 import { type FimDoFluxo, lerFluxo } from './fluxo'
@@ -18,7 +19,7 @@ import { degrauDaTentativa, modeloDaVez, modeloLeDocumentos } from './modelos'
 import { paradaParaOGestor } from './parada'
 import { type BaldeDeStderr, baldeDeStderr } from './processo'
 import { registrarColeta } from './registro-da-coleta'
-import { PAROU_PELA_LIMPEZA } from './relato'
+import { comOQueJaFiz, oQueJaFiz, PAROU_PELA_LIMPEZA } from './relato'
 import { type Prazos, prazosDaOrigem, VigiaDoSilencio } from './relogios'
 import { efeitosDaExecucao, falhaExplicada, falhaPorTempo, respondeu, terminouSemResposta } from './resultado'
 import { armarNaEntrada } from './trava-da-entrada'
@@ -114,10 +115,9 @@ async function iniciar(trabalho: Trabalho): Promise<AgenteEmVoo> {
   const ganchos = ganchosDaExecucao(runtime, coleta, doGestor, detalhes.slot)
   // O prompt e as ferramentas partem dos mesmos fatos: um não promete o que o outro não tem.
   const fatos = fatosDaExecucao(resolverAcesso(ant), origem, detalhes, { colonia, ganchos })
-  const kit = ferramentasDaObrela(
-    { obterAnt: () => runtime.ant, colonia, ganchos, fatos, cancelada: () => trabalho.cancelada === true },
-    sdk,
-  )
+  // Na saída o gestor já leu o que ela fez; na troca de conta, a agenda e as conexões já são as da outra.
+  const cancelada = () => trabalho.cancelada === true || aplicativoFechando()
+  const kit = ferramentasDaObrela({ obterAnt: () => runtime.ant, colonia, ganchos, fatos, cancelada }, sdk)
   trabalho.ferrolho = kit.ferrolho
   armarNaEntrada(kit.ferrolho, detalhes)
   mkdirSync(kit.cwd, { recursive: true })
@@ -170,7 +170,7 @@ async function concluir(trabalho: Trabalho, fim: Fim, prazos: Prazos): Promise<E
   const falha = fim.tipo === 'falha' && falhaExplicada(runtime, fim.erro, await balde.lerQuandoFechar())
   registrarColeta(runtime, coleta)
 
-  if (falha) return falha
+  if (falha) return { ...falha, texto: comOQueJaFiz(falha.texto, oQueJaFiz(coleta)) }
   if (fim.tipo === 'resposta') return respondeu(fim.texto, doGestor, ferrolho)
   if (fim.tipo === 'sem-resposta') return terminouSemResposta(runtime, coleta, fim)
   return falhaPorTempo(runtime, coleta, prazos.silencio)

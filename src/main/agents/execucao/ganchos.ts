@@ -1,7 +1,7 @@
 import { lembrarEnvio } from '#main/agents/memoria/conversas'
 import { marcasDaFala } from '#main/agents/memoria/marcas-da-fala'
 import type { Ferrolho } from '#main/agents/origens/ferrolho'
-import { type Coleta, coletarConexao } from '#main/agents/runtime/coleta'
+import { type Coleta, coletarConexao, type Efeito } from '#main/agents/runtime/coleta'
 import type { GanchosDaExecucao } from '#main/agents/runtime/contratos'
 import type { AntRuntime } from '#main/agents/runtime/runtime'
 import { citarEmUmaLinha } from '#main/agents/terceiros/citacao'
@@ -68,6 +68,19 @@ export function ganchosDaExecucao(
     aoAnotarOrdem(ordem) {
       coleta.efeitos.push({ tipo: 'ordem', ordem })
     },
+    aoPassarConversa() {
+      coleta.efeitos.push({ tipo: 'passe' })
+    },
+    aoGuardarGrupo(guardar) {
+      coleta.efeitos.push({ tipo: guardar ? 'grupo-guardado' : 'grupo-largado' })
+    },
+    aoTentarMudar(alvo) {
+      const duvida: Efeito = { tipo: 'mudanca-sem-confirmacao', ...alvo }
+      coleta.efeitos.push(duvida)
+      return () => {
+        coleta.efeitos = coleta.efeitos.filter((efeito) => efeito !== duvida)
+      }
+    },
 
     aoEnviarWhatsApp(destino, texto, trava) {
       coleta.whatsapp.add(destino)
@@ -112,9 +125,10 @@ export function ganchosDaExecucao(
     },
 
     aoChamarApi(registro) {
-      const { endpoint, metodo, desfecho } = registro
+      const { endpoint, metodo, desfecho, status = 0 } = registro
       const [api, linha] = [`API "${endpoint}"`, linhaDeRegistro(registro)]
-      coletarConexao(coleta, desfecho === 'ok', metodo === 'GET' ? '' : api)
+      if (metodo === 'GET') coletarConexao(coleta, desfecho === 'ok')
+      else coletarConexao(coleta, desfecho === 'ok' && status < 400, api)
       if (desfecho === 'ok') registrar('navegacao-web', `Consultou a ${api}: ${linha}`)
       else registrar('erro', `A ${api} não respondeu como esperado: ${linha}`)
     },

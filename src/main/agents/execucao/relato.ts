@@ -129,6 +129,14 @@ function fraseDoEfeito(efeito: Efeito): string {
       return `anotei a ordem permanente ${citar(efeito.ordem)}`
     case 'envio-sem-confirmacao':
       return 'fiz um envio pelo WhatsApp que ficou sem confirmação (pode ter chegado: não repita sem conferir)'
+    case 'passe':
+      return 'passei uma conversa do WhatsApp para uma pessoa'
+    case 'grupo-guardado':
+      return 'passei a guardar o histórico de um grupo do WhatsApp'
+    case 'grupo-largado':
+      return 'parei de guardar o histórico de um grupo do WhatsApp'
+    case 'mudanca-sem-confirmacao':
+      return `${efeito.oQue} ${citar(efeito.nome)}: talvez alterado (a mudança não foi confirmada: não repita sem conferir)`
     case 'dados':
       return `mudei dados em ${efeito.lugar}`
     case 'cadastro':

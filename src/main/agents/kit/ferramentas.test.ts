@@ -1,5 +1,5 @@
 import { afterEach, describe, expect, test, vi } from 'vitest'
-import { montarKit, type Situacao } from '#apoio/kit'
+import { comRelato, montarKit, type Situacao } from '#apoio/kit'
 import { armarFerrolho, type Ferrolho, ferrolhoLiberaPara } from '#main/agents/origens/ferrolho'
 import type { Colonia, GrupoDoWhatsApp } from '#main/agents/runtime/contratos'
 import type { AcessoCliente } from '#shared/obrelas'
@@ -166,7 +166,12 @@ describe('os grupos do WhatsApp', () => {
   test('só são apontados pelos números que a lista deu, que nunca trocam de grupo', async () => {
     const listarGruposDoWhatsApp = vi.fn(async () => grupos)
     const guardarHistoricoDoGrupo = vi.fn(async () => 'ligado' as const)
-    const { usar } = montarKit({ acesso, colonia: { listarGruposDoWhatsApp, guardarHistoricoDoGrupo } })
+    const { ganchos, relato } = comRelato()
+    const { usar } = montarKit({
+      acesso,
+      ganchos,
+      colonia: { listarGruposDoWhatsApp, guardarHistoricoDoGrupo },
+    })
     const guardar = (numero: number) => usar('guardar_historico_do_grupo', { numero, guardar: true })
 
     expect(await guardar(1)).toContain('ainda não listou os grupos')
@@ -182,6 +187,7 @@ describe('os grupos do WhatsApp', () => {
     expect(guardarHistoricoDoGrupo).not.toHaveBeenCalled()
     expect(await guardar(4)).toContain('o que for dito em "Loja"')
     expect(guardarHistoricoDoGrupo).toHaveBeenCalledExactlyOnceWith('ziva', '2@g.us', 'Loja', true)
+    expect(relato()).toEqual(['passei a guardar o histórico de um grupo do WhatsApp'])
   })
 
   test('sem o WhatsApp no aplicativo, ela diz que não consegue', async () => {
@@ -189,6 +195,20 @@ describe('os grupos do WhatsApp', () => {
     expect(await usar('listar_grupos_do_whatsapp')).toContain('Não consigo listar os grupos agora')
   })
 })
+
+test.for([true, false])(
+  'a conversa só conta como passada quando o passe foi gravado (%s)',
+  async (passou) => {
+    const { ganchos, relato } = comRelato()
+    const { usar } = montarKit({
+      acesso: { numeros: [{ slot: 0, ler: true }] },
+      ganchos,
+      colonia: { passarParaHumano: () => ({ passou, frase: '' }) },
+    })
+    await usar('passar_para_humano', { chatId: '5541988880000@c.us', motivo: 'desconto' })
+    expect(relato()).toEqual(passou ? ['passei uma conversa do WhatsApp para uma pessoa'] : [])
+  },
+)
 
 test('a ferramenta pedida depois da ordem de parar não faz nada', async () => {
   const avisarGestor = vi.fn()

@@ -8,7 +8,7 @@ import type { RegistroDeCadastro, RegistroDeChamada, RegistroDeConexao } from '#
 import type { ItemDoGestor } from '#main/gestor/mandou/itens'
 import type { PedidoDeToken, RespostaDoToken } from '#main/gestor/token/aprovacoes'
 import type { ActionLog, ArquivoEntregue, HillMessage } from '#shared/mensagens'
-import type { AcaoNaAgenda } from './coleta'
+import type { AcaoNaAgenda, AlvoDaMudanca } from './coleta'
 
 /** Uma execução que responde uma só opção do menu de atendimento. */
 export type EscopoDaOpcao = {
@@ -141,7 +141,12 @@ export type Colonia = {
   /** `null` quer dizer que não deu para saber, o que não é o mesmo que nenhuma. */
   conversasComHumano(): string[] | null
   /** Sem `slot`, o passe fica no número em que o contato escreveu por último. */
-  passarParaHumano(obrelaId: string, chatId: string, motivo: string, slot?: number): string
+  passarParaHumano(
+    obrelaId: string,
+    chatId: string,
+    motivo: string,
+    slot?: number,
+  ): { passou: boolean; frase: string }
   pilotoBarraEnvio?(para: string, slot?: number): boolean | null
   coletarSegredoDeConexao?(pedido: PedidoDeColeta): Promise<DesfechoDaColeta>
   /** Agora: o cadastro pode mudar no meio de uma execução. */
@@ -153,9 +158,13 @@ export type Colonia = {
 export type GanchosDaExecucao = {
   aoPedirAprovacao(assunto: string, mensagem: string): void
   aoAutorizarEscrita(usoDaFerramenta: string, arquivo: string, copia: string | null): void
-  /** Os dois só depois de feito; uma recusa não conta. */
+  /** Os quatro só depois de feito; uma recusa não conta. */
   aoFalarComColega(colega: string): void
   aoAnotarOrdem(ordem: string): void
+  aoPassarConversa?(): void
+  aoGuardarGrupo?(guardar: boolean): void
+  /** Antes de pedir uma mudança a outro sistema; responde o que chamar quando se souber o que houve. */
+  aoTentarMudar?(alvo: AlvoDaMudanca): () => void
   aoGerarPdf?(caminho: string, bytes: number): void
   /** Uma imagem ou uma arte; `feito` abre a linha do relatório. */
   aoEntregarImagem?(caminho: string, feito: string): void

@@ -3,7 +3,14 @@ import { alterarEvento } from '#main/agenda/agenda'
 import { comFuso } from '#main/agenda/periodo'
 import { mexeNaAgenda } from '#main/agents/kit/condicoes'
 import { ferramenta } from '#main/agents/kit/ferramenta'
-import { acharCompromisso, agendaDaExecucao, comecoDe, emUmaLinha, semAgenda } from './compromissos'
+import {
+  acharCompromisso,
+  agendaDaExecucao,
+  comecoDe,
+  emUmaLinha,
+  mudarCompromisso,
+  semAgenda,
+} from './compromissos'
 import { porQueOsHorariosNaoServem } from './horarios'
 
 export const agendaAlterar = ferramenta({
@@ -30,9 +37,9 @@ export const agendaAlterar = ferramenta({
     const recusa = porQueOsHorariosNaoServem({ inicio, fim }, { inicio: 'novo início', fim: 'novo fim' })
     if (recusa) return recusa
 
-    const { id } = achado.compromisso
+    const { id, titulo } = achado.compromisso
     const mudancas = { ...textos, inicio: inicio && comFuso(inicio, fuso), fim: fim && comFuso(fim, fuso) }
-    const alterado = await alterarEvento(id, mudancas, fuso)
+    const alterado = await mudarCompromisso(titulo, () => alterarEvento(id, mudancas, fuso), execucao)
     if (!alterado.ok) return semAgenda(alterado.motivo)
     const evento = emUmaLinha(alterado.dados)
     // A pergunta de um cancelamento mostra o que está guardado aqui, e cada consulta deu a ele mais um número.

@@ -4,7 +4,14 @@ import { type FrasesSemCodigo, porQueOGestorNaoAprovou } from '#main/agents/kit/
 import { podeCancelarAgenda } from '#main/agents/kit/condicoes'
 import { type ExecucaoDasFerramentas, ferramenta, porQueNaoPodeUsar } from '#main/agents/kit/ferramenta'
 import { cortar } from '#main/base/texto'
-import { acharCompromisso, agendaDaExecucao, type Compromisso, comecoDe, semAgenda } from './compromissos'
+import {
+  acharCompromisso,
+  agendaDaExecucao,
+  type Compromisso,
+  comecoDe,
+  mudarCompromisso,
+  semAgenda,
+} from './compromissos'
 
 /** A linha da pergunta tem teto, e o horário vem no fim dela. */
 const TETO_DO_TITULO = 90
@@ -63,7 +70,9 @@ async function cancelarUmAUm(compromissos: Compromisso[], execucao: ExecucaoDasF
   for (const { id, titulo } of compromissos) {
     // Não tem volta: se ele mandou parar ou tirou o acesso durante uma espera, o resto fica na agenda.
     const motivo = porQueNaoPodeUsar('agenda_cancelar', execucao)
-    const cancelado = motivo ? { ok: false as const, motivo } : await cancelarEvento(id)
+    const cancelado = motivo
+      ? { ok: false as const, motivo }
+      : await mudarCompromisso(titulo, () => cancelarEvento(id), execucao)
     if (cancelado.ok) {
       execucao.ganchos.aoMexerNaAgenda?.('cancelou', titulo)
       feitos.push(`"${titulo}"`)

@@ -3,9 +3,9 @@ import { criarEvento, listarEventos } from '#main/agenda/agenda'
 import type { EventoDaAgenda, PedidoDeEvento } from '#main/agenda/eventos'
 import { comFuso } from '#main/agenda/periodo'
 import { mexeNaAgenda } from '#main/agents/kit/condicoes'
-import { ferramenta } from '#main/agents/kit/ferramenta'
+import { ferramenta, porQueNaoPodeUsar } from '#main/agents/kit/ferramenta'
 import { normalizarParaComparar } from '#main/base/texto'
-import { agendaDaExecucao, comecoDe, emUmaLinha, semAgenda } from './compromissos'
+import { agendaDaExecucao, comecoDe, emUmaLinha, mudarCompromisso, semAgenda } from './compromissos'
 import { porQueOsHorariosNaoServem } from './horarios'
 
 const SEM_SALA =
@@ -39,8 +39,11 @@ export const agendaCriar = ferramenta({
     const pedido = { ...entrada, inicio: comFuso(entrada.inicio, fuso), fim: comFuso(entrada.fim, fuso) }
     const igual = await acharIgual(pedido)
     if (igual) return jaExiste(emUmaLinha(igual).titulo)
+    // Durante a listagem ele pode ter mandado parar, tirado o acesso ou trocado de conta.
+    const impedida = porQueNaoPodeUsar('agenda_criar', execucao)
+    if (impedida) return impedida
 
-    const criado = await criarEvento(pedido, fuso)
+    const criado = await mudarCompromisso(pedido.titulo, () => criarEvento(pedido, fuso), execucao)
     if (!criado.ok) return semAgenda(criado.motivo)
     const evento = criado.dados
     execucao.ganchos.aoMexerNaAgenda?.('criou', evento.titulo)

@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { computadorDeTeste, equipeNova } from '#apoio/computador'
-import { montarKit, type Situacao } from '#apoio/kit'
+import { comRelato, montarKit, type Situacao } from '#apoio/kit'
 import { provedoresDeTeste } from '#apoio/provedores-de-agenda'
 import { conectarAgenda, desconectarAgenda } from '#main/agenda/agenda'
 import { ferrolhoLiberaPara } from '#main/agents/origens/ferrolho'
@@ -170,6 +170,34 @@ test('quem manda parar no meio de um cancelamento fica com o resto da agenda', a
   await usar('agenda_consultar', O_DIA)
   expect(await usar('agenda_cancelar', { numeros: [1, 2] })).toContain('NÃO consegui cancelar: "Dentista"')
   expect(titulos()).toEqual(['Dentista'])
+})
+
+test('a mudança que ainda não teve resposta é contada como incerta; a recusada não é contada', async () => {
+  const { ganchos, relato } = comRelato()
+  const { usar } = kitDe({ ganchos })
+  marcar('Forno')
+  await usar('agenda_consultar', O_DIA)
+  provedores.microsoft.recusarAProxima(429)
+  await usar('agenda_alterar', { numero: 1, titulo: 'Forno novo' })
+  expect(relato()).toEqual([])
+
+  const chegou = provedores.microsoft.segurar('agenda')
+  const cancelamento = usar('agenda_cancelar', { numeros: [1] })
+  const soltar = await chegou
+  expect(relato()).toEqual([expect.stringMatching(/^compromisso «Forno»: talvez alterado/)])
+  soltar()
+  await cancelamento
+  expect(relato()).toEqual(['tirei da agenda «Forno»'])
+})
+
+test('quem manda parar durante a conferência não ganha o compromisso', async () => {
+  let parou = false
+  const chegou = provedores.microsoft.segurar('agenda')
+  const criacao = kitDe({ cancelada: () => parou }).usar('agenda_criar', { titulo: 'Forno', ...AS_TRES })
+  const soltar = await chegou
+  parou = true
+  soltar()
+  expect([await criacao, titulos()]).toEqual([expect.stringContaining('interrompida'), []])
 })
 
 test('desconectada no meio da tarefa, toda ferramenta repassa o motivo e nada conta como feito', async () => {

@@ -1,7 +1,8 @@
 import { horaLocal } from '#main/agenda/descricao'
-import type { EventoDaAgenda } from '#main/agenda/eventos'
+import type { EventoDaAgenda, Recusa } from '#main/agenda/eventos'
 import { fusoValido } from '#main/agenda/fuso'
-import { lembrancaDaExecucao } from '#main/agents/kit/ferramenta'
+import { type ExecucaoDasFerramentas, lembrancaDaExecucao } from '#main/agents/kit/ferramenta'
+import { mudarLaFora } from '#main/agents/kit/mudanca-la-fora'
 import { limparTextoDeTerceiro } from '#main/agents/terceiros/citacao'
 
 export type Compromisso = Pick<EventoDaAgenda, 'id' | 'titulo' | 'inicio' | 'diaInteiro'>
@@ -18,6 +19,15 @@ export const semAgenda = (motivo: string): string =>
   `${motivo}
 
 Repasse esse motivo ao gestor COMO ESTÁ. Não invente compromissos, não diga que marcou algo, não invente outra explicação para a falha e não mande ele falar com outra Obrela — nenhuma colega cadastra, autoriza ou conserta a agenda dele. Quem conecta a conta do Google é ele, na tela, em Configurações › Conexões.`
+
+export function mudarCompromisso<Resposta extends { ok: true } | Recusa>(
+  titulo: string,
+  pedir: () => Promise<Resposta>,
+  execucao: ExecucaoDasFerramentas,
+): Promise<Resposta> {
+  const ficouIncerta = (resposta: { ok: true } | Recusa) => !resposta.ok && resposta.podeTerValido === true
+  return mudarLaFora({ alvo: { oQue: 'compromisso', nome: titulo }, pedir, ficouIncerta }, execucao)
+}
 
 export function acharCompromisso(numero: number, listados: Compromisso[]): Achado {
   const compromisso = listados[numero - 1]

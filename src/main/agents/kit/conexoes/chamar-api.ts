@@ -2,6 +2,7 @@ import { apiBarradaNoGuarda } from '#main/agents/guarda/guarda'
 import { chamaApi, conexoesAqui } from '#main/agents/kit/condicoes'
 import { campoSemValor, chaveForaDoEscopo, detalheDeChaveFora, valoresFinais } from '#main/agents/kit/escopo'
 import { type ExecucaoDasFerramentas, ferramenta, lembrancaDaExecucao } from '#main/agents/kit/ferramenta'
+import { mudarLaFora } from '#main/agents/kit/mudanca-la-fora'
 import { armarFerrolho } from '#main/agents/origens/ferrolho'
 import { citarRespostaDeApi } from '#main/agents/terceiros/citacao'
 import { chamarEndpoint, type ResultadoDaChamada } from '#main/conexoes/apis/chamada'
@@ -62,11 +63,16 @@ export const chamarApi = ferramenta({
     if (gasto.chamadasFeitas >= TETO_CHAMADAS) return recusar('teto-de-chamadas', String(TETO_CHAMADAS))
     gasto.chamadasFeitas++
 
-    const chamada = await chamarEndpoint({
-      ...quemUsa(execucao),
-      endpoint,
-      valores: valoresFinais(escopo, valores),
-    })
+    const soLe = apiPedida(endpoint, execucao)?.metodo === 'GET'
+    const pedido = { ...quemUsa(execucao), endpoint, valores: valoresFinais(escopo, valores) }
+    const chamada = await mudarLaFora(
+      {
+        alvo: soLe ? undefined : { oQue: 'sistema', nome: endpoint },
+        pedir: () => chamarEndpoint(pedido),
+        ficouIncerta,
+      },
+      execucao,
+    )
     avisarApi(chamada.registro, execucao)
     if (!chamada.ok) return chamada.recusa
     armarFerrolho(execucao.ferrolho, {
@@ -82,9 +88,18 @@ function apisDaExecucao({ fatos }: ExecucaoDasFerramentas) {
   return conexoesAqui(fatos.acesso.apis, fatos, 'chamar_api')
 }
 
+function apiPedida(endpoint: string, execucao: ExecucaoDasFerramentas) {
+  return apisDaExecucao(execucao).find(({ nome }) => nome === endpoint)
+}
+
+/** Só um 4xx diz que o sistema recusou: um 5xx, um desvio ou um corpo ilegível podem vir depois da mudança. */
+function ficouIncerta({ ok, registro: { status, motivo } }: ResultadoDaChamada): boolean {
+  if (status === undefined) return motivo === 'prazo' || motivo === 'rede'
+  return status >= 500 || (!ok && status < 400)
+}
+
 function registrarRecusa(endpoint: string, motivo: MotivoDaApi, execucao: ExecucaoDasFerramentas): void {
-  const alvo = apisDaExecucao(execucao).find(({ nome }) => nome === endpoint)
-  avisarApi({ ...registroDeChamada(endpoint, alvo), motivo }, execucao)
+  avisarApi({ ...registroDeChamada(endpoint, apiPedida(endpoint, execucao)), motivo }, execucao)
 }
 
 function descreverResposta(endpoint: string, chamada: ResultadoDaChamada & { ok: true }): string {

@@ -1,7 +1,9 @@
 import { conexoesAqui, consultaBanco } from '#main/agents/kit/condicoes'
 import { chaveForaDoEscopo, detalheDeChaveFora, valoresFinais } from '#main/agents/kit/escopo'
 import { type ExecucaoDasFerramentas, ferramenta } from '#main/agents/kit/ferramenta'
+import { mudarLaFora } from '#main/agents/kit/mudanca-la-fora'
 import * as bancos from '#main/conexoes/bancos/consultas'
+import type { UsoDeConexao } from '#main/conexoes/recusas'
 import { registroSemConexao } from '#main/conexoes/usos'
 import { mapaDeValores, umDosNomes } from './campos'
 import { type Consulta, dentroDoTeto, entregarConexao, recusarConsulta, registrarRecusa } from './consulta'
@@ -38,15 +40,23 @@ export const consultarBanco = ferramenta({
     if (chave !== null) return recusarConsulta(pedida, 'parametro', detalheDeChaveFora(escopo, chave))
 
     return dentroDoTeto(pedida, async () => {
-      const uso = await bancos.consultarBanco({
-        ...quemUsa(execucao),
-        consulta,
-        valores: valoresFinais(escopo, valores),
-      })
+      const { escrita, conexao } = pedida.registro
+      const pedido = { ...quemUsa(execucao), consulta, valores: valoresFinais(escopo, valores) }
+      const uso = await mudarLaFora(
+        {
+          alvo: escrita ? { oQue: 'banco', nome: conexao } : undefined,
+          pedir: () => bancos.consultarBanco(pedido),
+          ficouIncerta,
+        },
+        execucao,
+      )
       return entregarConexao(uso, `consulta "${consulta}"`, execucao)
     })
   },
 })
+
+const ficouIncerta = ({ registro: { motivo } }: UsoDeConexao): boolean =>
+  motivo === 'prazo' || motivo === 'interrompida'
 
 function consultasDaExecucao({ fatos }: ExecucaoDasFerramentas) {
   return conexoesAqui(fatos.acesso.consultas, fatos, 'consultar_banco')

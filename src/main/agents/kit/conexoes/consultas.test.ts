@@ -6,11 +6,12 @@ import { abrirPostgres, SENHA_DO_BANCO, type ServidorDeBanco } from '#apoio/banc
 import { computadorDeTeste } from '#apoio/computador'
 import { comConexoes, linhaDeBanco, linhaDeEndpoint, linhaDePlanilha } from '#apoio/conexoes'
 import { abrirInternet, type Internet } from '#apoio/internet'
-import { montarKit, type Situacao } from '#apoio/kit'
+import { comRelato, montarKit, type Situacao } from '#apoio/kit'
 import { montarObrela } from '#apoio/obrela'
 import { run } from '#main/agents/execucao/execucao'
 import { ferrolhoLiberaPara } from '#main/agents/origens/ferrolho'
 import type { EscopoDaOpcao } from '#main/agents/runtime/contratos'
+import { encerrarConsultas } from '#main/conexoes/bancos/motor'
 import type { Linha } from '#main/conexoes/registro/campos'
 import type { RegistroDeChamada, RegistroDeConexao } from '#main/conexoes/usos'
 
@@ -159,6 +160,37 @@ test('a resposta diz o que foi alterado, o que foi cortado e o erro do outro sis
     'Resultado da consulta "cancelar": 0 linha(s), 1 registro(s) alterado(s), ',
   )
   expect(registros.at(-1)).toMatchObject({ conexao: 'loja', escrita: true })
+})
+
+const TALVEZ = expect.stringMatching(/^sistema «baixa»: talvez alterado/)
+test.for<[caso: string, status: number | 'cai', relatado: unknown[]]>([
+  ['aceita', 201, ['mudei dados em API "baixa"']],
+  ['recusada pelo sistema', 422, []],
+  ['com o sistema quebrando', 500, [TALVEZ]],
+  ['desviada para outra página', 303, [TALVEZ]],
+  ['com a ligação caindo', 'cai', [TALVEZ]],
+])('o que ela conta de uma mudança por API: %s', async ([, status, relatado]) => {
+  const host = `baixa-${status}.loja.example`
+  internet.site(host, ({ socket }, resposta) =>
+    status === 'cai' ? socket.destroy() : resposta.writeHead(status).end(),
+  )
+  comConexoes({
+    endpoints: [linhaDeEndpoint({ nome: 'baixa', url: `https://${host}/`, metodo: 'POST', escrita: true })],
+  })
+  const { ganchos, relato } = comRelato()
+  await execucao({ ganchos }).usar('chamar_api', { endpoint: 'baixa' })
+  expect(relato()).toEqual(relatado)
+})
+
+test('a escrita que o aplicativo largou no meio pode ter valido, e ela conta isso', async () => {
+  const { ganchos, relato } = comRelato()
+  const { usar } = execucao({ ganchos })
+  const usos = ['cancelar', 'pedidos'].map((consulta) =>
+    usar('consultar_banco', { consulta, valores: { fone: '999' } }),
+  )
+  encerrarConsultas()
+  await Promise.all(usos)
+  expect(relato()).toEqual([expect.stringMatching(/^banco «loja»: talvez alterado/)])
 })
 
 test('cadastrar a planilha não libera a pasta dela, nem por um atalho', async () => {

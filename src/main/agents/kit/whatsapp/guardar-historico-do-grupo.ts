@@ -29,7 +29,7 @@ export const guardarHistoricoDoGrupo = ferramenta({
       ),
   },
   async usar({ numero, guardar }, execucao) {
-    const { colonia, obterAnt } = execucao
+    const { colonia, ganchos, obterAnt } = execucao
     const listados = gruposListados(execucao)
     const grupo = listados[numero - 1]
     if (!grupo) return numeroSemGrupo(numero, listados.length)
@@ -38,6 +38,7 @@ export const guardarHistoricoDoGrupo = ferramenta({
 
     const { chatId, nome } = grupo
     const desfecho = await colonia.guardarHistoricoDoGrupo(obterAnt().id, chatId, nome, guardar)
+    if (desfecho === 'ligado' || desfecho === 'desligado') ganchos.aoGuardarGrupo?.(guardar)
     return FRASE_DO_DESFECHO[desfecho](nomeParaOModelo(grupo))
   },
 })

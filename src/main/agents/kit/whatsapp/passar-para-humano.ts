@@ -18,13 +18,16 @@ export const passarParaHumano = ferramenta({
     chatId: z.string().describe('chatId exato que veio com a mensagem (ex.: 554199990000@c.us)'),
     motivo: z.string().describe('Uma linha para o gestor: por que a conversa precisa de uma pessoa'),
   },
-  usar({ chatId, motivo }, { fatos, colonia, obterAnt }) {
+  usar({ chatId, motivo }, { fatos, colonia, ganchos, obterAnt }) {
     const { origem, chatDaExecucao, slotDaExecucao } = fatos
-    const { id } = obterAnt()
+    const passar = (chat: string, slot?: number): string => {
+      const { passou, frase } = colonia.passarParaHumano(obterAnt().id, chat, motivo, slot)
+      if (passou) ganchos.aoPassarConversa?.()
+      return frase
+    }
     // O chat como chegou: um passe em outra grafia do mesmo número não seguraria nada.
-    if (destinoConfirmado(chatDaExecucao, chatId))
-      return colonia.passarParaHumano(id, chatDaExecucao, motivo, slotDaExecucao)
-    if (conversaComOGestor(fatos)) return colonia.passarParaHumano(id, chatId, motivo)
+    if (destinoConfirmado(chatDaExecucao, chatId)) return passar(chatDaExecucao, slotDaExecucao)
+    if (conversaComOGestor(fatos)) return passar(chatId)
     // Um estranho não cala as Obrelas para outro cliente, nem por meio de uma colega.
     return origem === 'colega' ? A_PEDIDO_DE_COLEGA : deOutroContato(chatDaExecucao)
   },

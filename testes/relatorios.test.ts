@@ -57,3 +57,21 @@ test('o relatório atrasado de uma não aparece sob o nome da outra, e sem dia n
   await pagina.getByText('Escolha um dia para ver o relatório.').waitFor()
   expect(pedir.mock.calls.map(([antId]) => antId)).toEqual(['lia', 'dora'])
 })
+
+test('o relatório aberto acompanha o que ela registra, e só o dela naquele dia', async () => {
+  const registros: ActionLog[] = []
+  const { pagina, avisar } = await abrirTela('Relatórios', {
+    'reports:daily': (antId, dia) => montarRelatorio(registros, antId, dia),
+  })
+  await pagina.getByLabel('Dia', { exact: true }).fill('2025-03-10')
+  await pagina.getByText('Log completo (0)').waitFor()
+  const novo = registro('12:00:00', 'tarefa-concluida', 'Respondeu à Marta.')
+  registros.push(novo)
+  await avisar('talvim:log', novo)
+  await pagina.getByText('Log completo (1)').waitFor()
+
+  await avisar('talvim:dailyReport', montarRelatorio(REGISTROS, 'lia', '2025-03-10'))
+  await avisar('talvim:dailyReport', montarRelatorio([], 'dora', '2025-03-10'))
+  await avisar('talvim:dailyReport', montarRelatorio([], 'lia', '2025-03-11'))
+  await pagina.getByText('Log completo (4)').waitFor()
+})

@@ -3,7 +3,7 @@ import { audiosValidos, receberDeObrela } from '#main/agents/entradas/colega'
 import { resolverAcesso } from '#main/agents/guarda/acesso'
 import type { Colonia } from '#main/agents/runtime/contratos'
 import type { AntRuntime } from '#main/agents/runtime/runtime'
-import { idDoGrupo } from '#main/store/conversas/ids-de-canal'
+import { idDoGrupo, membrosDoGrupo } from '#main/store/conversas/ids-de-canal'
 import { store } from '#main/store/store'
 import { avisarTela } from '#main/tela/janela-principal'
 import { publicarMensagem } from '#main/tela/mensagens'
@@ -13,6 +13,9 @@ type Fala = { semMemoria?: boolean; conteudoDeAudio?: number[] | undefined }
 
 /** Os canais em que duas colegas estão se falando agora. */
 const conversasEntreObrelas = new Set<string>()
+
+/** Pelo id antigo: uma resposta pode terminar depois de o catálogo trocar o de alguém do grupo. */
+const idsNovos = new Map<string, string>()
 
 /** Uma Obrela pergunta e a colega responde, à vista do gestor no canal das duas. */
 export function conversaEntreObrelas(runtimeDe: (obrelaId: string) => AntRuntime): Colonia['falarCom'] {
@@ -57,16 +60,23 @@ export function postarNoGrupo(
   texto: string,
   { semMemoria = false, conteudoDeAudio }: Fala = {},
 ): void {
+  const autora = idDeAgora(obrelaId)
   publicarMensagem({
     id: randomUUID(),
-    channelId: canal,
-    from: { kind: 'ant', id: obrelaId, name: store.getAnt(obrelaId)?.name ?? obrelaId },
+    channelId: idDoGrupo((membrosDoGrupo(canal) ?? []).map(idDeAgora)),
+    from: { kind: 'ant', id: autora, name: store.getAnt(autora)?.name ?? autora },
     text: texto,
     createdAt: new Date().toISOString(),
     ...(semMemoria && { semMemoria }),
     ...(conteudoDeAudio && { conteudoDeAudio: [...conteudoDeAudio] }),
   })
 }
+
+export function levarConversasParaOutroId(de: string, para: string): void {
+  idsNovos.set(de, para)
+}
+
+const idDeAgora = (id: string): string => (store.getAnt(id) ? id : (idsNovos.get(id) ?? id))
 
 /** A ordem importa: a primeira razão é a que ela lê. */
 function porQueNaoFala(origemId: string, destinoId: string, canal: string): string | null {

@@ -4,6 +4,7 @@ import { portaLivre } from '#apoio/bancos'
 import { chaveiroDeTeste } from '#apoio/chaveiro'
 import { computadorDeTeste, equipeNova } from '#apoio/computador'
 import { comConexoes, linhaDeBanco, linhaDeEndpoint } from '#apoio/conexoes'
+import { levarTudoParaOutroId } from '#main/aplicativo/troca-de-id'
 import { caminhoDoRegistro } from '#main/conexoes/registro/arquivo'
 import type { Linha } from '#main/conexoes/registro/campos'
 import { catalogo } from '#main/conexoes/registro/catalogo'
@@ -14,7 +15,6 @@ import {
   fecharTurnoDoGestor,
 } from '#main/conexoes/senha/coleta'
 import { demitir } from '#main/equipe/demissao'
-import { levarObrelaParaOutroId } from '#main/equipe/equipe'
 import { MASCARA_SIGILO } from '#main/store/conversas/mensagens'
 import { store } from '#main/store/store'
 import { canaisDaConversa } from './conversa'
@@ -113,7 +113,12 @@ test('uma recusa não estica os 90 s, e a senha atrasada não vira mensagem nem 
 const finais: [caso: string, acontecer: () => unknown, estado: string, trecho: string][] = [
   ['o turno fecha', () => fecharTurnoDoGestor('ziva', turno), 'expirada', 'terminou antes de você responder'],
   ['ela é demitida', () => demitir('ziva'), 'cancelada', 'Ziva saiu da equipe antes'],
-  ['o id dela muda', () => levarObrelaParaOutroId('ziva', 'ziva-2'), 'cancelada', 'O catálogo atualizou'],
+  [
+    'o id dela muda',
+    () => levarTudoParaOutroId([{ de: 'ziva', para: 'ziva-2' }]),
+    'cancelada',
+    'O catálogo atualizou',
+  ],
 ]
 test.each(finais)('quando %s, a coleta acaba uma vez só', async (_caso, acontecer, estado, trecho) => {
   const desfecho = pedir()

@@ -4,6 +4,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { contaComWhatsApp } from '#apoio/conta-com-whatsapp'
 import { guardarAudio, guardarDocumento, ondeAindaEsta } from '#apoio/mandou'
 import { lembrarAudioNaTabela } from '#main/agents/memoria/audios-do-gestor'
+import { levarTudoParaOutroId } from '#main/aplicativo/troca-de-id'
 import { limparFeedLocalDoWhatsApp, limparNumeroExtra } from '#main/aplicativo/whatsapp/limpeza'
 import * as trava from '#main/base/trava'
 import { chaveTexto } from '#main/caminhos/caminhos'
@@ -22,7 +23,6 @@ import {
 } from './apagar-do-gestor'
 import { demitir } from './demissao'
 import { canaisDoQueEleMandou as canais } from './do-gestor'
-import { levarObrelaParaOutroId } from './equipe'
 import { getRuntime, runtimes } from './runtimes'
 
 const conta = contaComWhatsApp()
@@ -75,7 +75,7 @@ function abrirODocumento() {
 }
 
 function trocarOIdDaZiva(): void {
-  store.aoTrocarId(levarObrelaParaOutroId)
+  store.aoTrocarId(levarTudoParaOutroId)
   store.sincronizarCatalogo(
     store.listAnts().map((ant) => (ant.id === 'ziva' ? { ...ant, id: 'ziva-2' } : ant)),
   )

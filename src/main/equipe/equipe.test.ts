@@ -5,14 +5,15 @@ import { computadorDeTeste, equipeNova } from '#apoio/computador'
 import { comConexoes, linhaDeBanco, linhaDeConsulta } from '#apoio/conexoes'
 import * as apresentacao from '#main/agents/entradas/apresentacao'
 import { lembrarAudioNaTabela } from '#main/agents/memoria/audios-do-gestor'
+import { levarTudoParaOutroId } from '#main/aplicativo/troca-de-id'
 import { estaMaquina } from '#main/caminhos/maquina'
 import { catalogo as conexoes } from '#main/conexoes/registro/catalogo'
 import { arquivoDoCliente } from '#main/conta/conta'
 import { store } from '#main/store/store'
-import { vigiarGrupo } from '#main/whatsapp/historico-grupo/indice'
+import { pararDeVigiar, vigiarGrupo } from '#main/whatsapp/historico-grupo/indice'
 import type { PastaLiberada } from '#shared/obrelas'
-import { canaisDaEquipe, levarObrelaParaOutroId } from './equipe'
-import { excecaoManual, getRuntime, runtimes } from './runtimes'
+import { canaisDaEquipe } from './equipe'
+import { colonia, excecaoManual, getRuntime, runtimes } from './runtimes'
 
 const computador = computadorDeTeste()
 const aondeLeva = estaMaquina.aondeLeva
@@ -101,7 +102,7 @@ test('ela se apresenta uma vez só, e só quando a empresa já tem perfil', () =
 
 test('o catálogo troca o id dela no meio do trabalho, e ela segue no canal novo', () => {
   vi.spyOn(console, 'log').mockImplementation(() => {})
-  store.aoTrocarId(levarObrelaParaOutroId)
+  store.aoTrocarId(levarTudoParaOutroId)
   canaisDaEquipe['ants:start']('ziva')
   const runtime = getRuntime('ziva')
   store.sincronizarCatalogo(store.listAnts().map((ant) => ({ ...ant, id: `${ant.id}-2` })))
@@ -113,7 +114,7 @@ test('o catálogo troca o id dela no meio do trabalho, e ela segue no canal novo
 
 test('as conexões dela vão para o id novo, e a licença de criar outras sai com a demissão', async () => {
   vi.spyOn(console, 'log').mockImplementation(() => {})
-  store.aoTrocarId(levarObrelaParaOutroId)
+  store.aoTrocarId(levarTudoParaOutroId)
   const deQuem = (id: string) => ({
     criadoras: ['tevo', id],
     conexoes: [linhaDeBanco({ obrelas: [id], consultas: [linhaDeConsulta({ criadaPor: id })] })],
@@ -128,9 +129,38 @@ test('as conexões dela vão para o id novo, e a licença de criar outras sai co
   expect([conexoes().criadoras, conexoes().bancos.get('loja')?.obrelas]).toEqual([['tevo'], ['ziva-2']])
 })
 
+test('o disco que recusa a troca de uma não deixa a outra pela metade', () => {
+  for (const nivel of ['log', 'error'] as const) vi.spyOn(console, nivel).mockImplementation(() => {})
+  store.aoTrocarId(levarTudoParaOutroId)
+  const [primeira = '', segunda = ''] = store.listAnts().map(({ id }) => id)
+  comConexoes({ conexoes: [linhaDeBanco({ obrelas: [primeira, `${primeira}-2`, segunda] })] })
+  vigiarGrupo({ chatId: 'loja@g.us', nome: 'Loja', obrelaId: segunda })
+  getRuntime(primeira)
+
+  mkdirSync(`${arquivoDoCliente('grupos-vigiados.json')}.tmp`)
+  store.sincronizarCatalogo(store.listAnts().map((ant) => ({ ...ant, id: `${ant.id}-2` })))
+  rmSync(`${arquivoDoCliente('grupos-vigiados.json')}.tmp`, { recursive: true })
+  pararDeVigiar('loja@g.us')
+  expect([...runtimes.keys()]).toEqual([primeira])
+  expect(conexoes().bancos.get('loja')?.obrelas).toEqual([primeira, `${primeira}-2`, segunda])
+})
+
+test('a resposta que uma colega ainda devia chega ao grupo novo das duas', async () => {
+  vi.spyOn(console, 'log').mockImplementation(() => {})
+  store.aoTrocarId(levarTudoParaOutroId)
+  store.setHired('tevo', true)
+  const conversa = colonia.falarCom('ziva', 'tevo', 'Tem vaga?')
+  store.sincronizarCatalogo(store.listAnts().map((ant) => ({ ...ant, id: ant.id.replace('tevo', 'tevo-2') })))
+  await conversa
+  expect(store.listMessages().map(({ channelId, from }) => [channelId, from.name])).toEqual([
+    ['grupo:tevo-2+ziva', 'Ziva'],
+    ['grupo:tevo-2+ziva', 'Tevo'],
+  ])
+})
+
 test('o grupo que ela guarda vai para o id novo; com o disco recusando, a troca espera o próximo catálogo', () => {
   for (const nivel of ['log', 'error'] as const) vi.spyOn(console, nivel).mockImplementation(() => {})
-  store.aoTrocarId(levarObrelaParaOutroId)
+  store.aoTrocarId(levarTudoParaOutroId)
   for (const obrelaId of ['ziva', 'tevo']) vigiarGrupo({ chatId: `${obrelaId}@g.us`, nome: 'Loja', obrelaId })
   getRuntime('ziva')
   const catalogo = store.listAnts().map((ant) => ({ ...ant, id: ant.id.replace('ziva', 'ziva-2') }))
@@ -143,7 +173,7 @@ test('o grupo que ela guarda vai para o id novo; com o disco recusando, a troca 
   rmSync(`${indice}.tmp`, { recursive: true })
 
   store.sincronizarCatalogo(catalogo)
-  levarObrelaParaOutroId('ziva', 'ziva-2')
+  levarTudoParaOutroId([{ de: 'ziva', para: 'ziva-2' }])
   expect(quemGuarda()).toMatchObject([{ obrelaId: 'ziva-2' }, { obrelaId: 'tevo' }])
   expect([...runtimes.keys()]).toEqual(['ziva-2'])
 })

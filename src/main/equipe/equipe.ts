@@ -1,27 +1,14 @@
 import { comecarATrabalhar } from '#main/agents/entradas/apresentacao'
 import { memoriaDaObrela } from '#main/agents/memoria/contexto'
-import { semEsperar } from '#main/base/sem-esperar'
-import { levarConexoesParaOutroId } from '#main/conexoes/registro/equipe'
-import { cancelarColeta } from '#main/conexoes/senha/coleta'
-import { levarItensParaOutroId } from '#main/gestor/mandou/mudanca-de-id'
-import { levarParticaoParaOutroId } from '#main/navegador/janelas'
 import { store } from '#main/store/store'
 import { avisarTela } from '#main/tela/janela-principal'
-import { levarGruposParaOutroId } from '#main/whatsapp/historico-grupo/indice'
 import type { Atendentes } from '#shared/canais'
 import { MEMORIA_DIAS_PADRAO } from '#shared/memoria'
 import type { Ant, Expediente } from '#shared/obrelas'
 import { demitir } from './demissao'
 import { sincronizarExpediente } from './expediente'
 import { escolherPastaParaLiberar, salvarAcesso } from './liberacao-de-pastas'
-import {
-  apresentarSeEstreando,
-  contratar,
-  excecaoManual,
-  getRuntime,
-  levarRuntimeParaOutroId,
-  runtimes,
-} from './runtimes'
+import { apresentarSeEstreando, contratar, excecaoManual, getRuntime, runtimes } from './runtimes'
 
 export const canaisDaEquipe = {
   'ants:list': () => store.listAnts(),
@@ -42,17 +29,6 @@ export const canaisDaEquipe = {
     dias: store.getAnt(id)?.memoriaDias ?? MEMORIA_DIAS_PADRAO,
   }),
 } satisfies Atendentes
-
-/** O que é dela fora do estado. O disco vem primeiro: se ele recusar, ela continua inteira no id antigo. */
-export function levarObrelaParaOutroId(de: string, para: string): void {
-  levarConexoesParaOutroId(de, para)
-  levarGruposParaOutroId(de, para)
-  // Por último entre os do disco: num id que ainda não é dela, a poda apagaria os itens.
-  levarItensParaOutroId(de, para)
-  levarRuntimeParaOutroId(de, para)
-  semEsperar(levarParticaoParaOutroId(de, para), '[navegador] os logins dela ficaram no id antigo:')
-  cancelarColeta(de, 'O catálogo atualizou esta Obrela antes de você informar a senha.')
-}
 
 /** À mão ela trabalha mesmo fora do horário, até o próximo expediente começar. */
 function porParaTrabalhar(id: string): Ant {

@@ -35,9 +35,14 @@ function Consulta({ ants, primeira }: { ants: Ant[]; primeira: string }) {
   // O dia do registro de atividades é o de Greenwich.
   const [dia, setDia] = useState(() => new Date().toISOString().slice(0, 10))
   const [recentesPrimeiro, setRecentesPrimeiro] = useState(true)
-  const leitura = useLeitura({
+  const ehOQueEstaAberto = (deQuem: string, quando: string) => deQuem === antId && quando.slice(0, 10) === dia
+  const leitura = useLeitura<DailyReport>({
     ler: () => talvim.reports.daily(antId, dia),
     chave: `${antId} ${dia}`,
+    relerCom: (reler) =>
+      talvim.on.log((registro) => ehOQueEstaAberto(registro.antId, registro.at) && reler()),
+    ouvir: (mostrar) =>
+      talvim.on.dailyReport((novo) => ehOQueEstaAberto(novo.antId, novo.date) && mostrar(novo)),
     // Sem dia, a resposta misturaria todos.
     soAPedido: dia === '',
     rastro: '[relatorios] não consegui ler o relatório',

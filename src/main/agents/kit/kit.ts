@@ -72,17 +72,16 @@ function guardaDaExecucao(
   sessao: string,
 ) {
   const { fatos, obterAnt } = execucao
-  const antId = obterAnt().id
   return criarGuarda({
     ...execucao,
-    antId,
+    antId: obterAnt().id,
     sessao,
     origem: fatos.origem,
     arquivos: {
       anexos: pastaAnexos(),
       recebidos: pastaRecebidos(),
       doGestor: pastaDosArquivosDoGestor(),
-      anexosDadosAEla: () => anexosDadosA(antId, store.listMessages()),
+      anexosDadosAEla: () => anexosDadosA(obterAnt().id, store.listMessages()),
       conversaDoRecebido,
     },
     permitidasNoEscopo: fatos.escopo && registradas,

@@ -14,12 +14,18 @@ export function tirarDasCriadoras(obrelaId: string): void {
   if (falha) console.error(`[conexoes] não consegui tirar "${id}" de quem pode criar conexão: ${falha}`)
 }
 
-/** Falha quando o arquivo não se deixa ler ou gravar: com o id novo ela perderia as conexões em silêncio. */
-export function levarConexoesParaOutroId(de: string, para: string): void {
+/** Responde como desfazer. Lança quando o arquivo não se deixa ler ou gravar: ela perderia as conexões em silêncio. */
+export function levarConexoesParaOutroId(de: string, para: string): () => void {
   const lido = lerComAsListas()
-  if (lido.ok && !trocarNoArquivo(lido.arquivo, de, para)) return
+  if (lido.ok && !trocarNoArquivo(structuredClone(lido.arquivo), de, para)) return () => {}
+  mudarOuLancar((arquivo) => trocarNoArquivo(arquivo, de, para))
+  // O arquivo como estava, e não a troca ao contrário, que levaria também o que já era do id novo.
+  return () => mudarOuLancar((arquivo) => lido.ok && Object.assign(arquivo, lido.arquivo))
+}
+
+function mudarOuLancar(mudar: (arquivo: ArquivoDeConexoes) => unknown): void {
   const falha = mudarPeloGestor((arquivo) => {
-    trocarNoArquivo(arquivo, de, para)
+    mudar(arquivo)
     return null
   })
   if (falha) throw new Error(falha)

@@ -264,7 +264,7 @@ test('a troca de id que o disco interrompeu é terminada pela poda, e não desfe
     guardarAudio('nova', 'três'),
   ])
   const desfazer = estragar(noArmazem('nova', 'transcricoes.jsonl.tmp'))
-  levarItensParaOutroId('ziva', 'nova')
+  levarItensParaOutroId([{ de: 'ziva', para: 'nova' }])
   await podar({ nova: 7 })
   desfazer()
   await reabrir()

@@ -3,6 +3,7 @@ import { join } from 'node:path'
 import { apagarSobra, gravarArquivo, lerArquivo } from '#main/base/arquivos-do-cliente'
 import { apara, listaDe, registroDe } from '#main/base/texto'
 import { pastaDoGestor } from '#main/conta/conta'
+import type { TrocaDeId } from '#main/store/equipe/catalogo'
 import {
   type Armazem,
   gravandoEmSerie,
@@ -15,18 +16,16 @@ import {
 } from './armazem'
 import { levarPorApagarParaOutroId } from './por-apagar'
 
-type Mudanca = { de: string; para: string }
-
 const MUDANCAS = 'mudancas-de-id.json'
 
 /**
  * O id muda na hora, e os itens esperam a vez. Por isso a mudança é anotada antes: se o aplicativo fechar no
  * meio, a poda a termina em vez de apagar tudo. Lança quando nem a anotação coube no disco.
  */
-export function levarItensParaOutroId(de: string, para: string): void {
+export function levarItensParaOutroId(trocas: TrocaDeId[]): void {
   const pasta = pastaDoGestor()
   if (!existsSync(pasta)) return
-  const gravacao = gravarArquivo(join(pasta, MUDANCAS), [...anotadas(pasta), { de, para }])
+  const gravacao = gravarArquivo(join(pasta, MUDANCAS), [...anotadas(pasta), ...trocas])
   if (!gravacao.ok)
     throw new Error('não anotei a troca de id do que o gestor mandou', { cause: gravacao.erro })
   void gravandoEmSerie(false, concluirMudancasDeId)
@@ -47,7 +46,7 @@ export async function concluirMudancasDeId(armazem: Armazem): Promise<boolean> {
 
 export const haMudancaDeIdPelaMetade = (): boolean => anotadas(pastaDoGestor()).length > 0
 
-function anotadas(pasta: string): Mudanca[] {
+function anotadas(pasta: string): TrocaDeId[] {
   const lido = lerArquivo(join(pasta, MUDANCAS))
   return listaDe(lido.estado === 'lido' ? lido.valor : [])
     .map(registroDe)
@@ -55,7 +54,7 @@ function anotadas(pasta: string): Mudanca[] {
     .filter(({ de, para }) => de && para && de !== para)
 }
 
-async function levarAudios(armazem: Armazem, { de, para }: Mudanca): Promise<boolean> {
+async function levarAudios(armazem: Armazem, { de, para }: TrocaDeId): Promise<boolean> {
   const [antiga, nova] = [pastaDaObrelaNoArmazem(de), pastaDaObrelaNoArmazem(para)]
   const [vao, estao] = [await lerTranscricoes(armazem, antiga), await lerTranscricoes(armazem, nova)]
   if (!vao || !estao) return false
@@ -65,7 +64,7 @@ async function levarAudios(armazem: Armazem, { de, para }: Mudanca): Promise<boo
   )
 }
 
-async function levarDocumentos(armazem: Armazem, { de, para }: Mudanca): Promise<boolean> {
+async function levarDocumentos(armazem: Armazem, { de, para }: TrocaDeId): Promise<boolean> {
   const documentos = await lerDocumentos(armazem)
   if (!documentos) return false
   const comOIdNovo = documentos.map((documento) => ({

@@ -130,7 +130,10 @@ test('o id novo leva canal, grupos, resumos e fichas, depois do que outros arqui
   store.setResumo('ziva', 'DECIDIDO: sim', new Date().toISOString())
   store.anotarNoContato('ziva', contato, { etapa: 'pedido' })
   const trocas: string[] = []
-  store.aoTrocarId((de, para) => trocas.push(`${de}>${para} com ${store.listMessages(de).length} mensagem`))
+  store.aoTrocarId((todas) => {
+    for (const { de, para } of todas)
+      trocas.push(`${de}>${para} com ${store.listMessages(de).length} mensagem`)
+  })
 
   store.sincronizarCatalogo([publicada('a-ziva', 'Ziva'), publicada('tevo', 'Tevo')])
   expect(trocas).toEqual(['ziva>a-ziva com 1 mensagem'])

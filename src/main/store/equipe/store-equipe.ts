@@ -2,7 +2,7 @@ import { caminhoProibido } from '#main/caminhos/pastas-protegidas'
 import { guardaOQueEleManda } from '#main/store/conversas/memoria'
 import { StoreDasConversas } from '#main/store/conversas/store-conversas'
 import type { AcessoCliente, Ant, Expediente, StatusDaObrela } from '#shared/obrelas'
-import { sincronizarEquipe } from './catalogo'
+import { sincronizarEquipe, type TrocaDeId } from './catalogo'
 import * as equipe from './equipe'
 import {
   adotarEquipe,
@@ -12,7 +12,7 @@ import {
   type MudancaDeId,
 } from './mudanca-de-id'
 
-type GanchoDaTrocaDeId = (de: string, para: string) => void
+type GanchoDaTrocaDeId = (trocas: TrocaDeId[]) => void
 
 /** As Obrelas, como o catálogo as publica, com o que o gestor decidiu de cada uma. */
 export class StoreDaEquipe extends StoreDasConversas {
@@ -95,7 +95,7 @@ export class StoreDaEquipe extends StoreDasConversas {
     const batizadas = darIdAQuemNaoTem(this.state)
     const nova = sincronizarEquipe(this.state.ants, catalogo)
     try {
-      for (const { de, para } of nova.trocas) this.levarDeOutrosArquivos(de, para)
+      if (nova.trocas.length > 0) this.levarDeOutrosArquivos(nova.trocas)
     } catch (erro) {
       console.error('[store] equipe não sincronizada: o que é de uma Obrela não foi para o id novo:', erro)
       this.save()

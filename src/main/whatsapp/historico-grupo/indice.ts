@@ -45,11 +45,12 @@ export function pararDeVigiar(chatId: string): boolean {
   return true
 }
 
-/** O catálogo trocou o id dela. Sem grupo no id antigo nada é gravado, e por isso pode se repetir. */
-export function levarGruposParaOutroId(de: string, para: string): void {
+/** Sem grupo no id antigo nada é gravado, e por isso pode se repetir. Responde como desfazer. */
+export function levarGruposParaOutroId(de: string, para: string): () => void {
   const grupos = gruposVigiados()
-  if (!grupos.some(({ obrelaId }) => obrelaId === de)) return
+  if (!grupos.some(({ obrelaId }) => obrelaId === de)) return () => {}
   gravarIndice(grupos.map((grupo) => (grupo.obrelaId === de ? { ...grupo, obrelaId: para } : grupo)))
+  return () => gravarIndice([...grupos])
 }
 
 function lerIndice(arquivo: string): GrupoGuardado[] {

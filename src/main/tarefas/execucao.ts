@@ -4,6 +4,7 @@ import { mensagemDoErro, semFalhar } from '#main/base/erros'
 import { primeirosCaracteres } from '#main/base/texto'
 import { sincronizarExpediente } from '#main/equipe/expediente'
 import { getRuntime } from '#main/equipe/runtimes'
+import { redigirIdentificadores } from '#main/store/retencao/redacao'
 import { store } from '#main/store/store'
 import type { DesfechoDaTarefa, Tarefa, TarefaRodada } from '#shared/tarefas'
 import { comODiaReservado, jaReservou } from './horario'
@@ -47,7 +48,9 @@ export async function executar(tarefa: Tarefa, atrasada: boolean): Promise<Taref
     return { ok: false, texto: mensagemDoErro(erro) }
   })
   const em = new Date().toISOString()
-  const ultima = { em, ok, resumo: primeirosCaracteres(texto, TAMANHO_DO_RESUMO), atrasada }
+  // Fica fora do estado, onde nem a retenção nem a limpeza do WhatsApp alcançam o telefone de um cliente.
+  const resumo = primeirosCaracteres(redigirIdentificadores(texto).texto, TAMANHO_DO_RESUMO)
+  const ultima = { em, ok, resumo, atrasada }
   semFalhar(() => anotar(tarefa, ultima), '[tarefas] não anotei o desfecho:')
   return { ok, texto }
 }

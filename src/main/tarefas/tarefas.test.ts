@@ -211,6 +211,13 @@ describe('executar agora', () => {
     expect((await agora()).texto).toContain('(09:00:00) e falhou')
   })
 
+  test('o resumo que fica no arquivo não guarda o telefone de ninguém', async () => {
+    salvar()
+    rodar.mockResolvedValueOnce({ ok: true, texto: 'Ligar para (41) 99999-8888' })
+    await tique('10 08:00')
+    expect(acharTarefa('vendas')?.ultima?.resumo).toMatch(/^Ligar para \D+$/)
+  })
+
   test('a do dia barra outra até terminar, mesmo que uma avulsa termine no meio dela', async () => {
     salvar()
     acertar('10 07:59')

@@ -21,9 +21,11 @@ export async function gravarChegadas(chegadas: Chegada[]): Promise<string[]> {
   const dePasta = ({ caminho }: Chegada) => caminho.includes('/')
   // As da conta antes: se o disco encher, que seja com as entregas. E a marca de origem vem antes do conteúdo.
   for (const leva of [chegadas.filter((chegada) => !dePasta(chegada)), chegadas.filter(dePasta)]) {
-    const fila = leva.values()
-    const carregadores = Array.from({ length: AO_MESMO_TEMPO }, async (_, numero) => {
-      for (const chegada of fila) if (await gravar(chegada, `${TEMPORARIO}${numero}`)) gravadas.add(chegada)
+    const fila = leva.entries()
+    const carregadores = Array.from({ length: AO_MESMO_TEMPO }, async () => {
+      // Pela posição: o temporário que uma queda deixar, a mesma restauração cobre ao ser repetida.
+      for (const [posicao, chegada] of fila)
+        if (await gravar(chegada, `${TEMPORARIO}${posicao}`)) gravadas.add(chegada)
     })
     await Promise.all(carregadores)
   }

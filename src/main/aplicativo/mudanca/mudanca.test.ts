@@ -123,6 +123,9 @@ test('a recusa diz o motivo, e o pacote de ontem continua inteiro', async () => 
 
   mkdirSync(join(conta, `${ESTADO}.tmp`))
   expect(await exportar(PACOTE, SENHA)).toEqual(recusa('as últimas conversas ainda não estão no disco'))
+  // Senão a nova tentativa desta gravação cairia no meio de outro teste.
+  rmSync(join(conta, `${ESTADO}.tmp`), { recursive: true })
+  store.gravarAgora()
   expect([readdirSync(dirname(PACOTE)), readFileSync(PACOTE, 'utf8')]).toEqual([
     ['mudanca.talvim'],
     'o de ontem',

@@ -80,7 +80,7 @@ export const mudancaRestaurada = ({ arquivos, falharam, deFora, segredosPerdidos
 export const DEPOIS_DE_RESTAURAR = `
 Até reiniciar, as Obrelas não atendem o WhatsApp e nada do que você fizer aqui fica salvo.
 
-Depois, conecte a agenda e guarde as senhas de site de novo, e confira as pastas liberadas, as planilhas e o logo. Eles não vêm na mudança, nem os grupos guardados e o que você mandou pelo WhatsApp.`.trim()
+Com o Talvim reaberto, conecte a agenda e guarde as senhas de site de novo, e confira as pastas liberadas, as planilhas e o logo. Eles não vêm na mudança, nem os grupos guardados e o que você mandou pelo WhatsApp.`.trim()
 
 export const FICOU_PELA_METADE = `
 A restauração foi interrompida, ou algum arquivo não pôde ser gravado. Este computador pode estar com uma parte do que veio e uma parte do que já tinha.

@@ -31,20 +31,20 @@ export function useConversa(canal: string, contar: (naoLidas: NaoLidas) => void)
     rastro: '[conversa] não consegui ler as mensagens',
   })
 
-  useEffect(
-    () =>
-      talvim.on.message((mensagem) => {
-        const daqui = mensagem.channelId === canal
-        if (daqui) {
-          mostrar(comChegada(atuais.current, mensagem))
-          if (mensagem.from.kind !== 'gestor') void conferirSeParou()
-        }
-        const naVista = daqui && (!soFavoritas || mensagem.favorite)
-        const contagem = naVista ? talvim.chat.marcarVisto(canal) : talvim.chat.naoLidas()
-        contagem.then(contar, naoContei)
-      }),
-    [canal, soFavoritas, contar, conferirSeParou, mostrar],
-  )
+  useEffect(() => {
+    // Cada contagem percorre o histórico inteiro: uma leva de mensagens não pede uma para cada.
+    const marcarVisto = semEmpilhar(() => talvim.chat.marcarVisto(canal).then(contar, naoContei))
+    const recontar = semEmpilhar(() => talvim.chat.naoLidas().then(contar, naoContei))
+    return talvim.on.message((mensagem) => {
+      const daqui = mensagem.channelId === canal
+      if (daqui) {
+        mostrar(comChegada(atuais.current, mensagem))
+        if (mensagem.from.kind !== 'gestor') void conferirSeParou()
+      }
+      if (daqui && (!soFavoritas || mensagem.favorite)) marcarVisto()
+      else recontar()
+    })
+  }, [canal, soFavoritas, contar, conferirSeParou, mostrar])
 
   useEffect(
     () =>
@@ -93,6 +93,22 @@ export function useConversa(canal: string, contar: (naoLidas: NaoLidas) => void)
     marcar,
     tirar,
     esvaziar,
+  }
+}
+
+/** Os pedidos que chegam com um a caminho viram um só, feito quando ele volta. */
+function semEmpilhar(pedir: () => Promise<void>): () => void {
+  let aCaminho = false
+  let faltaOutro = false
+  return async () => {
+    faltaOutro = true
+    if (aCaminho) return
+    aCaminho = true
+    while (faltaOutro) {
+      faltaOutro = false
+      await pedir()
+    }
+    aCaminho = false
   }
 }
 

@@ -83,10 +83,11 @@ test('a conversa velha vira resumo; o do WhatsApp dele só ele lê, e o que ele 
   expect(JSON.stringify(loja.servico.pedidos('resumo consolidado'))).not.toContain(FALADO)
 
   await loja.talvim.chat.send('lia', 'O que combinamos?')
-  loja.cliente('Marta').escrever('Tem sonho?')
   await esperar(() => oQueOModeloLeu('O que combinamos?')).toContain(
     `(período anterior): DECIDIDO: - Lia, ${DIGITADO}`,
   )
+  // Só agora: a memória desta execução cita a pergunta dele, e seria tomada pela outra.
+  loja.cliente('Marta').escrever('Tem sonho?')
   await esperar(() => oQueOModeloLeu('| Tem sonho?')).toContain(
     `Resumo do período anterior: DECIDIDO: - ${NO_APP}`,
   )

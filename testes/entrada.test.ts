@@ -106,6 +106,7 @@ test('apagar mostra a recusa como veio, cala o cancelamento e relê as contas', 
   const listar = vi.fn(() => (apagarDados.mock.calls.length < 3 ? [sol] : []))
   const pagina = await abrirEntrada({ 'contas:listar': listar, 'contas:apagarDados': apagarDados })
   const apagar = pagina.getByRole('button', { name: 'Apagar dados' })
+  await pagina.evaluate(`localStorage['rascunho:${sol.id}'] = localStorage['rascunho:outra'] = 'texto'`)
 
   await apagar.click()
   await expect.poll(() => listar.mock.calls.length).toBe(2)
@@ -114,4 +115,7 @@ test('apagar mostra a recusa como veio, cala o cancelamento e relê as contas', 
   expect(await pagina.getByRole('alert').textContent()).toBe(`⚠️ ${recusa}`)
   await apagar.click()
   await pagina.getByText('Entrar de novo').waitFor({ state: 'detached' })
+  expect(
+    await pagina.evaluate('Object.keys(localStorage).filter((chave) => /^rascunho/.test(chave))'),
+  ).toEqual(['rascunho:outra'])
 })

@@ -42,7 +42,7 @@ async function sairDaTelaEVoltar(): Promise<void> {
 }
 
 async function pedirGravacao(nome: string): Promise<void> {
-  await pagina.getByLabel('Nome', { exact: true }).fill(nome)
+  await pagina.getByPlaceholder('Painel de preços').fill(nome)
   await pagina.getByLabel('Endereço para começar').fill(fornecedor.endereco)
   await botao('● Gravar').click()
 }
@@ -92,7 +92,7 @@ test('uma automação com senha é gravada, testada, salva, repetida, quebrada p
   await ver('esta automação precisa da senha guardada, e ela não veio.')
   expect(await travado('Salvar automação')).toBe(true)
   await botao('Guardar uma senha nova').click()
-  await pagina.getByLabel('Nome', { exact: true }).fill('fornecedor')
+  await pagina.getByLabel('Nome', { exact: true }).last().fill('fornecedor')
   await pagina.getByLabel('Senha', { exact: true }).fill(fornecedor.senha)
   await botao('🔒 Guardar senha').click()
   await botao('Executar agora (teste)').click()

@@ -50,6 +50,8 @@ async function abrir(aba: string, principal: Atendentes, aberta?: Partial<Gravac
   const { pagina, avisar } = await abrirTela('Configurações', {
     'atendimento:obter': configPadraoDeAtendimento,
     'cofre:listar': () => SENHAS,
+    'contas:idDaAtiva': () => 'padaria',
+    'tarefas:listar': () => [],
     'receitas:listar': () => [SALDO],
     'receitas:gravando': () => gravacao,
     'receitas:passosLegiveis': (passos) => passosLegiveis(passos as PassoDaReceita[]),
@@ -174,7 +176,7 @@ test('sem nome nada abre; a senha só é perguntada à automação que digita um
     'receitas:gravar': gravar,
     'receitas:credencial': amarrar,
   })
-  await campo('Nome').fill('  ')
+  await campo('Nome').last().fill('  ')
   await botao('● Gravar').click()
   await tela().toContain('dê um nome à automação')
   expect(gravar).not.toHaveBeenCalled()

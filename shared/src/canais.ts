@@ -193,6 +193,8 @@ export type Canais = {
   'contas:entrarComChave': (chave: string) => Entrada
   'contas:criarConta': (dados: DadosDaConta) => ContaCriada
   'contas:estado': () => EstadoDaConta
+  /** Vazio sem conta aberta. */
+  'contas:idDaAtiva': () => string
   'contas:listar': () => ContaNaTela[]
   /** Sem o chaveiro do sistema, nenhuma conta entra na lista das lembradas. */
   'contas:podeLembrar': () => boolean

@@ -185,6 +185,7 @@ export function montarApi(pedirCru: Pedir, ouvirCru: Ouvir) {
       entrarComChave: com('contas:entrarComChave'),
       criarConta: com('contas:criarConta'),
       estado: sem('contas:estado'),
+      idDaAtiva: sem('contas:idDaAtiva'),
       listar: sem('contas:listar'),
       podeLembrar: sem('contas:podeLembrar'),
       sair: sem('contas:sair'),

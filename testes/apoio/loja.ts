@@ -183,7 +183,7 @@ export class Loja {
   private async mexerNoRelogio(sinal: NodeJS.Signals): Promise<void> {
     const antes = this.saltosDoRelogio()
     this.app.sinalizar(sinal)
-    await esperar(() => this.saltosDoRelogio()).toBe(antes + 1)
+    await ate(() => expect(this.saltosDoRelogio()).toBe(antes + 1))
   }
 
   private saltosDoRelogio(): number {

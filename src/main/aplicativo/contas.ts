@@ -18,6 +18,7 @@ export const canaisDasContas = {
   'contas:criarConta': criarConta,
   'contas:entrarComChave': entrarPelaTela,
   'contas:estado': estadoDaConta,
+  'contas:idDaAtiva': () => idDaContaAtiva() ?? '',
   'contas:listar': () => contasNaTela(idDaContaAtiva()),
   'contas:podeLembrar': cofreDisponivel,
   'contas:sair': sairPelaTela,

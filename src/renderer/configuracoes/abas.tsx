@@ -9,6 +9,7 @@ import { ObrelasLidas } from '../pecas/ObrelasLidas'
 import type { PilotoNaTela } from '../piloto/usePiloto'
 import { AbaAutomacoes } from '../receitas/AbaAutomacoes'
 import { AbaSeguranca } from '../seguranca/AbaSeguranca'
+import { TarefasAgendadas } from '../tarefas/TarefasAgendadas'
 import { AbaDoWhatsApp } from './AbaDoWhatsApp'
 
 /** O que a tela guarda: trocar de aba não perde nada disto. */
@@ -47,7 +48,18 @@ export const ABAS: Aba[] = [
     mostrar: (registros) => <AbaDoWhatsApp {...registros} />,
   },
   { id: 'seguranca', rotulo: 'Segurança', mostrar: () => <AbaSeguranca /> },
-  { id: 'automacoes', rotulo: 'Automações', mostrar: () => <AbaAutomacoes /> },
+  {
+    id: 'automacoes',
+    rotulo: 'Automações',
+    mostrar: ({ casca }) => (
+      <>
+        <ObrelasLidas casca={casca}>
+          <TarefasAgendadas contratadas={casca.contratadas} />
+        </ObrelasLidas>
+        <AbaAutomacoes />
+      </>
+    ),
+  },
   {
     id: 'conexoes',
     rotulo: 'Conexões',

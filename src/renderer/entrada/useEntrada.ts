@@ -1,5 +1,6 @@
 import { useRef, useState } from 'react'
 import type { DadosDaConta } from '#shared/contas'
+import { apagarOGuardadoDaConta } from '../pecas/guardado-da-conta'
 import { salvarPendentes } from '../pecas/pendentes'
 import { useLeitura } from '../pecas/useLeitura'
 
@@ -74,7 +75,8 @@ export function useEntrada(onPronto: Pronto) {
 
   async function apagarDados(id: string): Promise<void> {
     const apagada = await talvim.contas.apagarDados(id).catch(() => ({ ok: false, erro: FALHA }) as const)
-    if (!apagada.ok && apagada.erro !== 'cancelado') setErro(apagada.erro)
+    if (apagada.ok) apagarOGuardadoDaConta(id)
+    else if (apagada.erro !== 'cancelado') setErro(apagada.erro)
     await contas.reler()
   }
 

@@ -1,6 +1,6 @@
 import { type FocusEvent, type ReactNode, useRef, useState } from 'react'
 import type { Expediente } from '#shared/obrelas'
-import { DIAS } from '../formatos/dias'
+import { DiasDaSemana } from './DiasDaSemana'
 import { Interruptor } from './Interruptor'
 import './dias-e-horas.css'
 
@@ -8,7 +8,6 @@ type Horas = Pick<Expediente, 'start' | 'end'>
 
 const DIA_INTEIRO: Horas = { start: '00:00', end: '00:00' }
 const HORAS_COMUNS: Horas = { start: '08:00', end: '18:00' }
-const SEG_A_SEX = [1, 2, 3, 4, 5]
 
 type Props = {
   expediente: Expediente
@@ -28,35 +27,16 @@ export function DiasEHoras({ expediente, mudar, aoTerminar, dicaDoDiaInteiro, ch
     mudar({ ...expediente, ...campos })
     aoTerminar?.()
   }
-  function alternarDia(dia: number): void {
-    const novos = days.includes(dia) ? days.filter((n) => n !== dia) : [...days, dia].sort((a, b) => a - b)
+  function escolherDias(novos: number[]): void {
     // O último dia não sai: sem nenhum, nunca haveria expediente.
     if (novos.length > 0) escolher({ days: novos })
   }
 
   return (
     <div className="horario">
-      <fieldset className="horario-linha">
-        <legend>Dias</legend>
-        <span className="horario-dias">
-          {DIAS.map(({ n, curto, nome }) => (
-            <button
-              key={n}
-              type="button"
-              title={nome}
-              aria-label={nome}
-              aria-pressed={days.includes(n)}
-              onClick={() => alternarDia(n)}
-            >
-              {curto}
-            </button>
-          ))}
-        </span>
-        <button type="button" className="link" onClick={() => escolher({ days: SEG_A_SEX })}>
-          Seg a sex
-        </button>
+      <DiasDaSemana dias={days} mudar={escolherDias}>
         {children}
-      </fieldset>
+      </DiasDaSemana>
       <fieldset className="horario-linha">
         <legend>Horário</legend>
         {diaInteiro ? (

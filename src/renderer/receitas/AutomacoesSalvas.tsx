@@ -78,7 +78,7 @@ function Salva({ receita, apagar, gestos, gravador, senhas, salvas }: DaSalva) {
           <span className={ultima?.ok === false ? 'aviso' : undefined}>{comoFoi(ultima)}</span>
         </p>
       </div>
-      <div className="receitas-botoes">
+      <div className="painel-botoes">
         <Botao
           title="Abre o site para você remarcar o passo que quebrou"
           aria-description={nome}

@@ -54,7 +54,7 @@ export function TestarESalvar(props: Automacoes & { rascunho: Rascunho }) {
       {pedeSenha(receita.passos) && (
         <SenhaDoTeste senhas={senhas} sites={receita.dominios} escolhida={senha} mudar={setSenha} />
       )}
-      <div className="receitas-botoes">
+      <div className="painel-botoes">
         <Botao className={resultado?.ok ? 'botao' : 'botao primario'} travado={gestos.ocupado} fazer={testar}>
           Executar agora (teste)
         </Botao>

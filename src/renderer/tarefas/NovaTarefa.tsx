@@ -1,0 +1,101 @@
+import { useState } from 'react'
+import type { Ant } from '#shared/obrelas'
+import { DIAS } from '../formatos/dias'
+import { nomeDaObrela } from '../formatos/nomes'
+import { Botao } from '../pecas/Botao'
+import { Caixa } from '../pecas/Caixa'
+import { Campo, CampoLongo, Escolha } from '../pecas/Campo'
+import { Cartao } from '../pecas/Cartao'
+import { DiasDaSemana } from '../pecas/DiasDaSemana'
+import { Interruptor } from '../pecas/Interruptor'
+import { Lido } from '../pecas/Lido'
+import type { Gestos } from '../pecas/useGestos'
+import { useLeitura } from '../pecas/useLeitura'
+import { useRascunhoDaTarefa } from './useRascunhoDaTarefa'
+
+const EXEMPLO =
+  'Pesquise o valor do bitcoin hoje em real, me diga o valor com a fonte e a hora da leitura, e mande no meu WhatsApp.'
+
+type Props = { contratadas: Ant[]; gestos: Gestos }
+
+export function NovaTarefa(props: Props) {
+  const conta = useLeitura({ ler: talvim.contas.idDaAtiva, rastro: '[tarefas] não soube qual é a conta' })
+  return (
+    <Cartao titulo="Nova tarefa agendada">
+      <p className="nota">
+        Escreva o que você pediria a ela por mensagem, e diga quando. Ela usa as ferramentas que tem
+        (pesquisar e ler páginas, ler os seus sistemas cadastrados) e entrega o resultado.{' '}
+        <strong>É o caminho mais robusto</strong> quando o site pede login, tem 2 fatores ou bloqueia
+        automação: aqui o que importa é o resultado, não repetir cliques.
+      </p>
+      <Lido leitura={conta} espera="Lendo..." falha="Não consegui abrir o formulário.">
+        {(contaId) => <Formulario contaId={contaId} {...props} />}
+      </Lido>
+    </Cartao>
+  )
+}
+
+function Formulario({ contaId, contratadas, gestos }: Props & { contaId: string }) {
+  const { rascunho, mudar } = useRascunhoDaTarefa(contaId, contratadas)
+  const { nome, pedido, obrelaId, dias, hora, noWhatsApp } = rascunho
+  const [erro, setErro] = useState('')
+  const ids = contratadas.map(({ id }) => id)
+
+  const criar = () =>
+    gestos.fazer('criar', 'Não consegui criar a tarefa.', async () => {
+      setErro('')
+      const entrada = { ...rascunho, nome: nome.trim(), pedido: pedido.trim(), ativa: true }
+      const salva = await talvim.tarefas.salvar(entrada)
+      if (salva.ok) mudar({ nome: '', pedido: '' })
+      else setErro(salva.motivo)
+    })
+
+  return (
+    <>
+      <Campo rotulo="Nome" placeholder="Bitcoin de todo dia" valor={nome} mudar={(nome) => mudar({ nome })} />
+      <CampoLongo
+        rotulo="O que ela deve fazer"
+        rows={4}
+        placeholder={EXEMPLO}
+        valor={pedido}
+        mudar={(pedido) => mudar({ pedido })}
+      />
+      <div className="tarefas-quem-e-quando">
+        <Escolha
+          // Senão a que saiu da equipe continuaria entre as opções.
+          key={ids.join()}
+          rotulo="Obrela"
+          valor={obrelaId}
+          opcoes={ids}
+          rotular={(id) => nomeDaObrela(id, contratadas) || 'Nenhuma contratada'}
+          mudar={(obrelaId) => mudar({ obrelaId })}
+        />
+        <Campo rotulo="Hora" type="time" valor={hora} mudar={(hora) => mudar({ hora })} />
+      </div>
+      <DiasDaSemana dias={dias} mudar={(dias) => mudar({ dias })}>
+        <button type="button" className="link" onClick={() => mudar({ dias: DIAS.map(({ n }) => n) })}>
+          Todos
+        </button>
+      </DiasDaSemana>
+      <Interruptor
+        rotulo="Entregar no meu WhatsApp"
+        ajuda="além do Obreleiro; exige o seu número cadastrado na aba Gestor"
+        ligado={noWhatsApp}
+        mudar={(noWhatsApp) => mudar({ noWhatsApp })}
+      />
+      <Botao className="botao primario" travado={gestos.ocupado} fazer={criar}>
+        Criar tarefa
+      </Botao>
+      <p className="nota">
+        A tarefa roda <strong>neste computador</strong>: se ele estiver desligado na hora, ela roda na
+        primeira vez que você abrir o app naquele dia — e a mensagem diz o atraso, com a hora real da
+        consulta. Fora do expediente da Obrela ela não roda.
+      </p>
+      {erro && (
+        <Caixa tom="erro" titulo="Não deu para criar." aVista>
+          {erro}
+        </Caixa>
+      )}
+    </>
+  )
+}

@@ -1,0 +1,25 @@
+import type { Ant } from '#shared/obrelas'
+import { useGestos } from '../pecas/useGestos'
+import { useLeitura } from '../pecas/useLeitura'
+import { NovaTarefa } from './NovaTarefa'
+import { TarefasSalvas } from './TarefasSalvas'
+import '../pecas/linhas.css'
+import './tarefas.css'
+
+/** Uma tarefa pode rodar sozinha com a tela aberta. */
+const INTERVALO_DA_RELEITURA = 5_000
+
+export function TarefasAgendadas({ contratadas }: { contratadas: Ant[] }) {
+  const salvas = useLeitura({
+    ler: talvim.tarefas.listar,
+    aCada: INTERVALO_DA_RELEITURA,
+    rastro: '[tarefas] não consegui ler as tarefas',
+  })
+  const gestos = useGestos(salvas.reler)
+  return (
+    <>
+      <NovaTarefa {...{ contratadas, gestos }} />
+      <TarefasSalvas {...{ contratadas, gestos, salvas }} />
+    </>
+  )
+}

@@ -1,0 +1,132 @@
+import { useRef, useState } from 'react'
+import type { Ant } from '#shared/obrelas'
+import type { DesfechoDaTarefa, Tarefa, TarefaRodada } from '#shared/tarefas'
+import { AntLoader } from '../desenhos/AntLoader'
+import { cortar } from '../formatos/cortar'
+import { DIAS } from '../formatos/dias'
+import { nomeDaObrela } from '../formatos/nomes'
+import { avisarFalha, mostrarAviso } from '../pecas/avisos'
+import { Botao } from '../pecas/Botao'
+import { Caixa } from '../pecas/Caixa'
+import { Cartao } from '../pecas/Cartao'
+import { Lido } from '../pecas/Lido'
+import type { Gestos } from '../pecas/useGestos'
+import type { Leitura } from '../pecas/useLeitura'
+
+const NENHUMA =
+  'Nenhuma ainda. Uma boa primeira: o número que você abre o navegador para ver todo dia antes de começar a trabalhar.'
+/** Novecentos, e as reticências. */
+const TETO_DA_RESPOSTA = 901
+
+type Props = { contratadas: Ant[]; gestos: Gestos; salvas: Leitura<Tarefa[]> }
+
+export function TarefasSalvas({ contratadas, gestos, salvas }: Props) {
+  const [resposta, setResposta] = useState<TarefaRodada>()
+  const lugar = useRef<HTMLDivElement>(null)
+
+  const executar = ({ id, nome }: Tarefa) =>
+    gestos.fazer(`executar ${id}`, `Não consegui executar "${nome}".`, async () => {
+      setResposta(undefined)
+      const rodada = await talvim.tarefas.agora(id)
+      if (!rodada.jaRodou) setResposta(rodada)
+      else if (await talvim.ui.confirmar(rodada.texto, 'Rodar de novo mesmo assim?'))
+        setResposta(await talvim.tarefas.agora(id, true))
+    })
+
+  async function alternar(tarefa: Tarefa): Promise<void> {
+    const salva = await talvim.tarefas.salvar({ ...tarefa, ativa: !tarefa.ativa })
+    if (!salva.ok) mostrarAviso(`"${tarefa.nome}" continua como estava: ${salva.motivo}`)
+    await salvas.reler()
+  }
+
+  async function apagar({ id, nome }: Tarefa): Promise<void> {
+    if (!(await talvim.ui.confirmar(`Apagar a tarefa "${nome}"?`))) return
+    salvas.trocar(await talvim.tarefas.apagar(id))
+    lugar.current?.focus()
+  }
+
+  const linha = (tarefa: Tarefa) => (
+    <li key={tarefa.id}>
+      <Descricao tarefa={tarefa} contratadas={contratadas} />
+      <div className="painel-botoes">
+        <Botao aria-description={tarefa.nome} travado={gestos.ocupado} fazer={() => executar(tarefa)}>
+          Executar agora
+        </Botao>
+        <Botao
+          aria-description={tarefa.nome}
+          fazer={() => alternar(tarefa).catch(avisarFalha(`Não consegui mudar "${tarefa.nome}".`))}
+        >
+          {tarefa.ativa ? 'Desligar' : 'Ligar'}
+        </Botao>
+        <Botao
+          className="link perigo"
+          aria-description={tarefa.nome}
+          fazer={() => apagar(tarefa).catch(avisarFalha(`Não consegui apagar "${tarefa.nome}".`))}
+        >
+          Apagar
+        </Botao>
+      </div>
+      {gestos.emCurso === `executar ${tarefa.id}` && <AntLoader label="Executando..." />}
+    </li>
+  )
+
+  return (
+    <Cartao titulo="Tarefas agendadas">
+      <div ref={lugar} tabIndex={-1} className="assunto pouso">
+        <Lido leitura={salvas} espera="Lendo..." falha="Não consegui ler as tarefas agendadas.">
+          {(tarefas) =>
+            tarefas.length === 0 ? (
+              <p className="secundario">{NENHUMA}</p>
+            ) : (
+              <ul className="painel-linhas tarefas-salvas">{tarefas.map(linha)}</ul>
+            )
+          }
+        </Lido>
+      </div>
+      {resposta && (
+        <Caixa
+          tom={resposta.ok ? 'sucesso' : 'erro'}
+          titulo={resposta.ok ? 'Ela respondeu:' : 'Não deu:'}
+          aVista
+        >
+          <p className="tarefas-texto" role={resposta.ok ? 'status' : undefined}>
+            {cortar(resposta.texto, TETO_DA_RESPOSTA)}
+          </p>
+        </Caixa>
+      )}
+    </Cartao>
+  )
+}
+
+function Descricao({ tarefa, contratadas }: { tarefa: Tarefa; contratadas: Ant[] }) {
+  const { nome, pedido, obrelaId, dias, hora, ativa, noWhatsApp, ultima } = tarefa
+  const marcados = DIAS.filter(({ n }) => dias.includes(n))
+  return (
+    <div className="painel-item">
+      <p>
+        <strong>{nome}</strong> {!ativa && <span className="secundario">(desligada)</span>}
+      </p>
+      <p className="nota">
+        {hora} ·{' '}
+        <span title={marcados.map((dia) => dia.nome).join(', ')}>
+          {marcados.map((dia) => dia.curto).join('')}
+        </span>{' '}
+        · {nomeDaObrela(obrelaId, contratadas)} · {noWhatsApp ? 'no WhatsApp' : 'só no Obreleiro'}
+      </p>
+      <p className="tarefas-texto">{pedido}</p>
+      {ultima && <Ultima {...ultima} />}
+      {ativa && !contratadas.some(({ id }) => id === obrelaId) && (
+        <p className="nota aviso">Não está rodando: a Obrela responsável não está na equipe.</p>
+      )}
+    </div>
+  )
+}
+
+function Ultima({ em, ok, resumo, atrasada }: DesfechoDaTarefa) {
+  return (
+    <p className={ok ? 'nota' : 'nota aviso'} title={ok ? undefined : resumo}>
+      última: {new Date(em).toLocaleString('pt-BR')} — {ok ? 'ok' : 'falhou'}
+      {atrasada && ' (com atraso)'}
+    </p>
+  )
+}

@@ -1,0 +1,172 @@
+import { expect, test, vi } from 'vitest'
+import { defeitosDaTela } from '#apoio/aparencia'
+import { bancadaDeTelas } from '#apoio/telas'
+import { configPadraoDeAtendimento } from '#main/store/atendimento/atendimento'
+import type { Atendentes } from '#shared/canais'
+import type { Tarefa, TarefaRodada } from '#shared/tarefas'
+
+vi.setConfig({ testTimeout: 120_000 })
+const abrirTela = bancadaDeTelas()
+
+const EM = new Date(2025, 2, 10, 8, 0, 7).toISOString()
+const CHAVE = 'talvim:rascunho-tarefa:padaria'
+const PADRAO = {
+  nome: '',
+  pedido: '',
+  obrelaId: 'lia',
+  dias: [1, 2, 3, 4, 5],
+  hora: '08:00',
+  noWhatsApp: true,
+}
+const VENDAS: Tarefa = {
+  ...PADRAO,
+  id: 'vendas',
+  nome: 'Vendas',
+  pedido: 'Some as vendas de ontem.',
+  ativa: true,
+  criadaEm: EM,
+  ultima: { em: EM, ok: true, resumo: 'Foram 10.', atrasada: false },
+}
+const TAREFAS: Tarefa[] = [
+  VENDAS,
+  { ...VENDAS, id: 'b', nome: 'Dólar', ativa: false, dias: [0, 6], noWhatsApp: false, ultima: undefined },
+  {
+    ...VENDAS,
+    id: 'c',
+    nome: 'Preços',
+    pedido: `Leia https://a.com/${'comprido'.repeat(20)}\ne me diga.`,
+    obrelaId: 'ziva',
+    ultima: { em: EM, ok: false, resumo: 'Fora do expediente.', atrasada: true },
+  },
+]
+
+async function abrir(principal: Atendentes) {
+  const { pagina } = await abrirTela('Configurações', {
+    'atendimento:obter': configPadraoDeAtendimento,
+    'contas:idDaAtiva': () => 'padaria',
+    'tarefas:listar': () => [],
+    ...principal,
+  })
+  const entrar = async () => {
+    for (const name of ['Segurança', 'Automações']) await pagina.getByRole('tab', { name }).click()
+  }
+  await entrar()
+  return {
+    pagina,
+    entrar,
+    tela: () => expect.poll(() => pagina.getByRole('main').innerText(), { timeout: 20_000 }),
+    campo: (nome: string) => pagina.getByLabel(nome, { exact: true }).first(),
+    botao: (name: string) => pagina.getByRole('button', { name, exact: true }).first(),
+  }
+}
+
+test('o rascunho é da conta, fica depois de uma recusa, e da tarefa criada só sai o texto', async () => {
+  let conta = 'padaria'
+  const salvar = vi
+    .fn()
+    .mockReturnValueOnce({ ok: false, motivo: 'dê um nome à tarefa.' })
+    .mockReturnValue({ ok: true, tarefa: VENDAS })
+  const { pagina, entrar, tela, campo, botao } = await abrir({
+    'contas:idDaAtiva': () => conta,
+    'tarefas:salvar': salvar,
+  })
+  await tela().toContain('Nenhuma ainda. Uma boa primeira')
+  await campo('O que ela deve fazer').fill(' Some. ')
+  await campo('Obrela').selectOption('Dora')
+  await campo('Hora').fill('18:30')
+  for (const nome of ['Todos', 'Seg a sex', 'Terça', 'Domingo']) await botao(nome).click()
+  await pagina.getByLabel('Entregar no meu WhatsApp').click()
+  await botao('Criar tarefa').click()
+  await tela().toContain('Não deu para criar.\ndê um nome à tarefa.')
+
+  conta = 'outra'
+  await entrar()
+  expect(await campo('O que ela deve fazer').inputValue()).toBe('')
+  conta = 'padaria'
+  await entrar()
+  await campo('Nome').fill('Vendas ')
+  await botao('Criar tarefa').click()
+  await expect.poll(() => pagina.evaluate(`localStorage.getItem('${CHAVE}')`)).toBeNull()
+  await expect.poll(() => botao('Criar tarefa').isEnabled()).toBe(true)
+  await botao('Criar tarefa').click()
+
+  const escolhas = { obrelaId: 'dora', dias: [0, 1, 3, 4, 5], hora: '18:30', noWhatsApp: false, ativa: true }
+  await expect
+    .poll(() => salvar.mock.calls.slice(1).flat())
+    .toEqual([
+      { ...escolhas, nome: 'Vendas', pedido: 'Some.' },
+      { ...escolhas, nome: '', pedido: '' },
+    ])
+})
+
+test('do rascunho torto só vale o que serve', async () => {
+  const salvar = vi.fn().mockReturnValue({ ok: false, motivo: 'não.' })
+  const { pagina, entrar, tela, botao } = await abrir({ 'tarefas:salvar': salvar })
+  const torto = {
+    nome: 7,
+    pedido: 'Some.',
+    obrelaId: 'ziva',
+    dias: [9, '1', 6, 6],
+    hora: '25:00',
+    noWhatsApp: 0,
+  }
+  for (const [guardado, lido] of [
+    [JSON.stringify(torto), { pedido: 'Some.', dias: [6] }],
+    ['null', {}],
+    ['{"nome', {}],
+  ] as const) {
+    await botao('Criar tarefa').waitFor()
+    await pagina.evaluate(`localStorage['${CHAVE}'] = '${guardado}'`)
+    await entrar()
+    await botao('Criar tarefa').click()
+    await tela().toContain('Não deu para criar.')
+    expect(salvar).toHaveBeenLastCalledWith({ ...PADRAO, ativa: true, ...lido })
+  }
+})
+
+test('a que já rodou só roda de novo com um sim, e nada mais começa enquanto ela roda', async () => {
+  let responder = (_rodada: TarefaRodada) => {}
+  const agora = vi.fn((_id: string, forcar: boolean) =>
+    forcar
+      ? new Promise<TarefaRodada>((resolver) => (responder = resolver))
+      : { ok: false, jaRodou: true as const, texto: 'Já rodou.' },
+  )
+  const confirmar = vi.fn().mockReturnValueOnce(false).mockReturnValue(true)
+  const { pagina, tela, botao } = await abrir({
+    'tarefas:listar': () => TAREFAS,
+    'tarefas:agora': agora,
+    'ui:confirmar': confirmar,
+  })
+  await tela().toMatch(
+    /08:00 · STQQS · Lia · no WhatsApp\s+Some as vendas de ontem.\s+última: 10\/03\/2025, 08:00:07 — ok\n/,
+  )
+  await tela().toMatch(/Dólar \(desligada\)\s+08:00 · DS · Lia · só no Obreleiro/)
+  await tela().toMatch(/· ziva ·.*— falhou \(com atraso\)\s+Não está rodando/s)
+
+  await botao('Executar agora').click()
+  await expect.poll(() => confirmar.mock.calls).toEqual([['Já rodou.', 'Rodar de novo mesmo assim?']])
+  await tela().not.toMatch(/Executando|Não deu/)
+  await botao('Executar agora').click()
+  await expect.poll(() => agora.mock.calls.map(([, forcar]) => forcar)).toEqual([false, false, true])
+  expect(
+    await pagina.getByRole('button', { name: /Executar agora|Criar tarefa/, disabled: true }).count(),
+  ).toBe(4)
+
+  responder({ ok: true, texto: `${'7'.repeat(900)}FIM` })
+  await tela().toMatch(/Ela respondeu:\s+7{900}…/)
+  expect(await defeitosDaTela(pagina)).toEqual([])
+})
+
+test('o disco que recusa desligar ou apagar é dito, e a tarefa continua na lista', async () => {
+  const { pagina, tela, botao } = await abrir({
+    'tarefas:listar': () => [VENDAS],
+    'tarefas:salvar': () => ({ ok: false, motivo: 'não consegui gravar.' }),
+    'tarefas:apagar': () => Promise.reject(new Error('não consegui gravar.')),
+    'ui:confirmar': () => true,
+  })
+  await botao('Desligar').click()
+  await pagina.getByText('"Vendas" continua como estava: não consegui gravar.').waitFor()
+  await botao('Apagar').press('Enter')
+  await pagina.getByText('Não consegui apagar "Vendas".').waitFor()
+  await tela().toContain(VENDAS.pedido)
+})

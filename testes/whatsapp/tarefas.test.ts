@@ -1,0 +1,120 @@
+import { beforeAll, expect, test } from 'vitest'
+import { esperar, lojaDeTeste } from '#apoio/loja'
+import { apertar, irAte } from '#apoio/teclado'
+import type { Contato } from '../../servico-local/whatsapp/contato'
+
+const loja = lojaDeTeste({ TZ: 'America/Sao_Paulo' })
+
+const NUMERO = '5541977770000'
+const PEDIDO = 'Some as vendas de ontem'
+/** O que o modelo sem roteiro responde. */
+const RESPOSTA = `Você me pediu: “${PEDIDO}”. Está anotado.`
+const DAS_OITO_AS_SEIS = {
+  days: [1, 2, 3, 4, 5],
+  start: '08:00',
+  end: '18:00',
+  timezone: 'America/Sao_Paulo',
+}
+let gestor: Contato
+
+/** O dia 7 de março de 2033 é uma segunda-feira. */
+const em = (dia: number, hora: string) => new Date(`2033-03-${String(dia).padStart(2, '0')}T${hora}-03:00`)
+const comecadas = () =>
+  loja.app.saida().match(/(?<=\[tarefas\] rodando "Vendas" \().*(?=\) com entrega)/g) ?? []
+const ver = (texto: string | RegExp) => loja.pagina.getByText(texto).first().waitFor()
+
+async function irParaAsTarefas(): Promise<void> {
+  await loja.pagina.getByTitle('Configurações', { exact: true }).press('Enter')
+  await loja.pagina.getByRole('tab', { name: 'Automações' }).press('Enter')
+}
+
+async function abrirEm(data: Date): Promise<void> {
+  loja.deixarRelogioEm(data)
+  await loja.usarPagina(await loja.app.abrir())
+}
+
+beforeAll(async () => {
+  loja.whatsapp.vincular()
+  await loja.contratar('lia')
+  await loja.acertarRelogio(em(7, '07:00'))
+  await loja.talvim.ants.setSchedule('lia', DAS_OITO_AS_SEIS)
+  const { obter, salvar } = loja.talvim.gestor
+  await salvar({ ...(await obter()).config, ativo: true, nome: 'Paulo Reis', numero: NUMERO })
+  gestor = loja.whatsapp.contato(NUMERO, 'Paulo')
+})
+
+test('criada só com o teclado, ela roda na virada das 08:00, junto com o expediente, e chega ao celular dele', async () => {
+  const { pagina } = loja
+  await irParaAsTarefas()
+  await ver('Criar tarefa')
+  await irAte(pagina, 'textbox', 'Nome')
+  await pagina.keyboard.type('Vendas')
+  await pagina.keyboard.press('Tab')
+  await pagina.keyboard.type(PEDIDO)
+  await apertar(pagina, 'Criar tarefa')
+  await ver('08:00 · STQQS · Lia · no WhatsApp')
+
+  expect(await loja.talvim.ants.list()).toContainEqual(
+    expect.objectContaining({ id: 'lia', status: 'fora-do-expediente' }),
+  )
+  await loja.acertarRelogio(em(7, '07:59:58'))
+  await esperar(gestor.recebidas).toEqual([RESPOSTA])
+  await ver(/^última: 07\/03\/2033, 08:0\d:\d\d — ok$/)
+  expect((await loja.talvim.chat.history('lia')).at(-1)?.text).toBe(RESPOSTA)
+
+  for (const hora of ['08:01', '07:30', '08:00', '15:00']) await loja.acertarRelogio(em(7, hora))
+  expect(comecadas()).toEqual(['na-hora'])
+})
+
+test('de novo no mesmo dia, só com o sim dele', async () => {
+  await apertar(loja.pagina, 'Executar agora')
+  expect(await loja.app.responder('Confirmar')).toMatch(/já rodou hoje \(08:0.*Rodar de novo mesmo assim\?/s)
+  await ver('Ela respondeu:')
+  expect(gestor.recebidas()).toEqual([RESPOSTA, RESPOSTA])
+})
+
+test('com o aplicativo fechado na hora, ela roda na abertura e sabe do atraso; o rascunho ainda está lá', async () => {
+  await loja.pagina.getByPlaceholder('Bitcoin de todo dia').fill('Por terminar')
+  await loja.app.mandarSair()
+  await abrirEm(em(8, '14:00'))
+  await esperar(gestor.recebidas).toHaveLength(3)
+  expect(JSON.stringify(loja.servico.pedidos(PEDIDO).at(-1))).toMatch(/são 14:0\d e a tarefa era das 08:00/)
+
+  await irParaAsTarefas()
+  await ver(/^última: 08\/03\/2033.* — ok \(com atraso\)$/)
+  expect(await loja.pagina.getByPlaceholder('Bitcoin de todo dia').inputValue()).toBe('Por terminar')
+})
+
+test('morto no meio dela, o aplicativo não a repete ao voltar, nem diz que entregou', async () => {
+  const modelo = loja.servico.segurarModelo(PEDIDO)
+  await loja.acertarRelogio(em(9, '08:00'))
+  await modelo.chegou
+  await loja.app.matar()
+  modelo.soltar()
+  await abrirEm(em(9, '08:02'))
+  await loja.passarCincoMinutos()
+
+  expect(await loja.talvim.tarefas.agora('vendas')).toMatchObject({
+    jaRodou: true,
+    texto: expect.stringContaining('não sei se chegou ao fim'),
+  })
+  expect(comecadas()).toEqual(['na-hora', 'atrasada', 'na-hora'])
+})
+
+test('demitida no meio dela, a Obrela não entrega nada, e a tarefa para', async () => {
+  const modelo = loja.servico.segurarModelo(PEDIDO)
+  await loja.acertarRelogio(em(10, '08:00'))
+  await modelo.chegou
+  await loja.talvim.ants.dispensar('lia')
+  await irParaAsTarefas()
+  await ver(/^última: 10\/03\/2033.* — falhou$/)
+  modelo.soltar()
+  await loja.acertarRelogio(em(11, '08:00'))
+  expect([comecadas().length, gestor.recebidas().length]).toEqual([4, 3])
+
+  await apertar(loja.pagina, 'Desligar')
+  await ver('(desligada)')
+  await apertar(loja.pagina, 'Apagar')
+  expect(await loja.app.responder('Confirmar')).toContain('Apagar a tarefa "Vendas"?')
+  await ver('Nenhuma ainda. Uma boa primeira')
+})

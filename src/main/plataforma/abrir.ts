@@ -2,6 +2,8 @@ import { spawn } from 'node:child_process'
 import { sistema } from './aplicativo'
 import { programaDoPosix, programaDoWindows } from './programas'
 
+type Comando = [programa: string, argumentos: string[]]
+
 /** Alguns sistemas só devolvem a chamada quando o programa aberto é fechado. */
 const ESPERA_PELA_FALHA = 2_000
 
@@ -9,19 +11,20 @@ const ESPERA_PELA_FALHA = 2_000
 export async function abrirEndereco(endereco: string): Promise<boolean> {
   const url = URL.parse(endereco)
   if (url?.protocol !== 'https:' && url?.protocol !== 'http:') return false
-  return abrirNoSistema(url.href)
+  if (sistema !== 'windows') return abrirNoSistema(comandoDeAbrir(url.href))
+  // O explorador lê o endereço como um caminho, de até 260 letras, e o de um consentimento passa disso.
+  return abrirNoSistema([programaDoWindows('rundll32'), ['url.dll,FileProtocolHandler', url.href]])
 }
 
 export function abrirArquivo(caminho: string): Promise<boolean> {
-  return abrirNoSistema(caminho)
+  return abrirNoSistema(comandoDeAbrir(caminho))
 }
 
 export function abrirPasta(caminho: string): Promise<boolean> {
-  return abrirNoSistema(caminho)
+  return abrirNoSistema(comandoDeAbrir(caminho))
 }
 
-function abrirNoSistema(alvo: string): Promise<boolean> {
-  const [programa, argumentos] = comandoDeAbrir(alvo)
+function abrirNoSistema([programa, argumentos]: Comando): Promise<boolean> {
   return new Promise((resolver) => {
     // Sem `windowsHide`: ele esconderia a própria janela que foi pedida.
     const processo = spawn(programa, argumentos, {
@@ -44,8 +47,8 @@ function abrirNoSistema(alvo: string): Promise<boolean> {
 }
 
 // Sempre um argumento inteiro, nunca uma linha de comando: o nome do arquivo pode vir de um estranho.
-function comandoDeAbrir(alvo: string): [programa: string, argumentos: string[]] {
-  // Fora de aspas o explorador corta o argumento em cada "," e "=". Aspas só cabem em um endereço.
+function comandoDeAbrir(alvo: string): Comando {
+  // Fora de aspas o explorador corta o argumento em cada "," e "=".
   if (sistema === 'windows') return [programaDoWindows('explorer'), [`"${alvo.replaceAll('"', '%22')}"`]]
   if (sistema === 'mac') return [programaDoPosix('open'), ['--', alvo]]
   return [programaDoPosix('xdg-open'), [alvo]]

@@ -133,3 +133,11 @@ test('"Agora não" cala o aviso de vez, mas a versão continua na tela; a seguin
   await apertar(pagina, 'Nova versão 99.1')
   await expect.poll(resultado).toMatch(/^Versão 99.1 disponível\s+Baixar atualização\s+Agora não\s+Última/)
 })
+
+test('o instalador que não abre é dito', async () => {
+  publicar({ versao: '99.2', url: 'file:///C:/instalador.exe' })
+  await apertar(pagina, 'Buscar novas atualizações')
+  await expect.poll(resultado).toContain('Versão 99.2 disponível')
+  await apertar(pagina, 'Baixar atualização')
+  await pagina.getByText('Não consegui abrir o instalador.').waitFor()
+})

@@ -1,8 +1,10 @@
 import { useState } from 'react'
-import { avisarFalha } from '../pecas/avisos'
+import { avisarFalha, mostrarAviso } from '../pecas/avisos'
 import { useGestos } from '../pecas/useGestos'
 import { useLeitura } from '../pecas/useLeitura'
 import { avisarDispensa } from './dispensa'
+
+const NAO_ABRIU = 'Não consegui abrir o instalador. Busque as atualizações e tente de novo.'
 
 export function useAtualizacoes() {
   const leitura = useLeitura({
@@ -23,7 +25,9 @@ export function useAtualizacoes() {
     })
 
   const baixar = () =>
-    talvim.atualizacoes.baixar().catch(avisarFalha('Não consegui abrir o instalador. Tente de novo.'))
+    talvim.atualizacoes.baixar().then((abriu) => {
+      if (!abriu) mostrarAviso(NAO_ABRIU)
+    }, avisarFalha(NAO_ABRIU))
 
   const dispensar = (versao: string) =>
     talvim.atualizacoes.dispensar(versao).then(() => {

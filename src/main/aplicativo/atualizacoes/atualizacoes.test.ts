@@ -142,16 +142,26 @@ test('as buscas automáticas calam a versão dispensada e as de antes, e avisam 
   expect(visto).toMatchObject({ naJanela: ['1.3.1'], noSistema: ['1.3.1 — veja o que mudou em Sobre'] })
 })
 
-test('um cache estragado vale como nenhum, e o disco que recusa não derruba o pedido', async () => {
+test('um cache estragado vale como nenhum', async () => {
   for (const estragado of ['{"remoto":', '{"remoto":{"versao":2},"verificadoEm":5,"dispensada":[]}']) {
     writeFileSync(CACHE, estragado)
     expect(estado()).toMatchObject({ disponivel: null, verificadoEm: null })
   }
-  publicar({ versao: '1.3.0' })
-  await verificar()
-  mkdirSync(`${CACHE}.tmp`)
-  expect(dispensar('1.3.0').disponivel).toBe('1.3.0')
+})
+
+test('o disco que recusa não esconde a versão nova nem perde a dispensa', async () => {
+  mkdirSync(`${CACHE}.tmp`, { recursive: true })
+  publicar({ versao: '1.3.0', url: 'https://talvim.example/1.3.0.exe' })
+  expect(await verificar()).toMatchObject({ temNova: true, offline: false })
   expect(console.error).toHaveBeenCalledWith('[atualizacoes] não consegui gravar o cache:', expect.any(Error))
+  await baixar()
+  dispensar('1.3.0')
+  await verificar()
+  expect(visto).toMatchObject({ naJanela: ['1.3.0'], abertos: ['https://talvim.example/1.3.0.exe'] })
+
+  rmSync(`${CACHE}.tmp`, { recursive: true })
+  await verificar()
+  expect(JSON.parse(readFileSync(CACHE, 'utf8')).dispensada).toBe('1.3.0')
 })
 
 const instaladores: [url: string, empacotado: boolean, abre: boolean][] = [

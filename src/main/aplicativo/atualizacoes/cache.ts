@@ -7,6 +7,9 @@ import { type ArquivoDeVersoes, normalizarArquivo } from './versoes'
 
 type Cache = { remoto?: ArquivoDeVersoes; verificadoEm?: string; dispensada?: string }
 
+/** O que o disco recusou vale até o aplicativo fechar: senão a busca diria que não há versão nova. */
+let porGravar: Cache = {}
+
 /** O que não se deixa ler vale como nada: a próxima busca refaz tudo. */
 export function lerCache(): Cache {
   const lido = lerArquivo(arquivoDoCache())
@@ -15,11 +18,13 @@ export function lerCache(): Cache {
     remoto: normalizarArquivo(remoto, urlInstaladorPadrao()) ?? undefined,
     verificadoEm: apara(verificadoEm) || undefined,
     dispensada: apara(dispensada) || undefined,
+    ...porGravar,
   }
 }
 
 export function gravarCache(mudanca: Cache): void {
   const gravacao = gravarArquivoDaMaquina(arquivoDoCache(), { ...lerCache(), ...mudanca })
+  porGravar = gravacao.ok ? {} : { ...porGravar, ...mudanca }
   if (!gravacao.ok) console.error('[atualizacoes] não consegui gravar o cache:', gravacao.erro)
 }
 

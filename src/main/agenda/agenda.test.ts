@@ -14,6 +14,7 @@ import { tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
 import { format } from 'node:util'
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
+import type { CalendarioDoGoogle } from '#apoio/agenda/calendarios'
 import type { Resposta } from '#apoio/agenda/http'
 import { IP_PUBLICO } from '#apoio/internet'
 import { provedoresDeTeste } from '#apoio/provedores-de-agenda'
@@ -194,6 +195,27 @@ describe.each([
     expect(await cancelarEvento('nunca-houve')).toEqual(SUMIU)
   })
 
+  test('um compromisso de dia inteiro muda de título sem ganhar hora, e ganha hora quando ela vem', async () => {
+    await conectar(id)
+    const feira = provedores[id].calendario.marcar({
+      titulo: 'Feira',
+      inicio: '2026-09-07',
+      fim: '2026-09-08',
+    })
+    expect(dadosDe(await alterarEvento(feira.id, { titulo: 'Feirão' }, SAO_PAULO)).diaInteiro).toBe(true)
+    expect(dadosDe(await alterarEvento(feira.id, FORNO, SAO_PAULO)).diaInteiro).toBe(false)
+    expect(feira).toMatchObject(FORNO)
+  })
+
+  test('duas chamadas que acham o token vencido dividem uma renovação', async () => {
+    const { oauth } = provedores[id]
+    await conectar(id)
+    provedores[id].vencerOToken(arquivo())
+    const antes = oauth.renovacoes
+    expect(await Promise.all([setembro(), setembro()])).toMatchObject([{ ok: true }, { ok: true }])
+    expect(oauth.renovacoes - antes).toBe(1)
+  })
+
   test('o token vencido é renovado antes da chamada, vez após vez; só a concessão revogada apaga a conta', async () => {
     const provedor = provedores[id]
     await conectar(id)
@@ -233,11 +255,34 @@ test.each([
   ['google', 401, 'Invalid Credentials', 'O Google recusou o acesso à agenda (Invalid Credentials).'],
   ['google', 429, 'Rate Limit Exceeded', 'A agenda respondeu com erro: Rate Limit Exceeded'],
   ['microsoft', 403, 'Denied', 'A Microsoft recusou o acesso à agenda (Denied).'],
+  ['microsoft', 404, 'Mailbox is inactive', 'A agenda respondeu com erro: Mailbox is inactive'],
   ['microsoft', 429, '', 'A agenda respondeu com erro: HTTP 429'],
 ] as const)('%s responde %i "%s"', async (id, status, mensagem, frase) => {
   await conectar(id)
   provedores[id].recusarAProxima(status, mensagem)
   expect(await setembro()).toEqual(recusa(frase))
+})
+
+test('uma página curta do Google não passa pela agenda toda', async ({ onTestFinished }) => {
+  const calendario = provedores.google.calendario as CalendarioDoGoogle
+  const { porPagina } = calendario
+  onTestFinished(() => void Object.assign(calendario, { porPagina }))
+  await conectar('google')
+  for (let quantos = 0; quantos < 25; quantos++) calendario.marcar(FORNO)
+  calendario.porPagina = 10
+  expect(dadosDe(await setembro())).toMatchObject({ eventos: { length: 25 }, cortou: false })
+  calendario.porPagina = 0
+  expect(await setembro()).toEqual(recusa('não mandou a lista inteira'))
+})
+
+test('no Outlook, o dia inteiro levado para outro dia continua inteiro', async () => {
+  await conectar('microsoft')
+  const { id } = provedores.microsoft.calendario.marcar({ inicio: '2026-09-07', fim: '2026-09-08' })
+  const outroDia = { inicio: '2026-09-09T00:00:00-03:00', fim: '2026-09-10T00:00:00-03:00' }
+  expect(dadosDe(await alterarEvento(id, outroDia, SAO_PAULO))).toMatchObject({
+    inicio: '2026-09-09',
+    diaInteiro: true,
+  })
 })
 
 describe('a volta do navegador', () => {
@@ -370,12 +415,6 @@ describe.each(['aceita', 'recusada'])('uma renovação %s que só chega depois',
     expect(await terminar()).toEqual(recusa('foi trocada'))
     expect(readFileSync(arquivo(), 'utf8')).toBe(nova)
   })
-})
-
-test('duas chamadas que acham o token vencido são atendidas as duas', async () => {
-  await conectar('google')
-  provedores.google.vencerOToken(arquivo())
-  expect(await Promise.all([setembro(), setembro()])).toMatchObject([{ ok: true }, { ok: true }])
 })
 
 test('desconectar vale na hora, e a revogação lenta não leva a conta conectada depois', async () => {

@@ -17,7 +17,7 @@ export type Api = {
 }
 
 export type Chamada = {
-  method?: 'POST' | 'PATCH' | 'DELETE'
+  method?: 'GET' | 'POST' | 'PATCH' | 'DELETE'
   caminho: string
   busca?: Record<string, string>
   corpo?: object
@@ -44,7 +44,7 @@ export async function chamar<Dados>(
   }
   try {
     const resposta = await pedir(endereco, { method, headers, body: corpo && JSON.stringify(corpo) })
-    if (!resposta.ok) return recusaDaApi(api, `${method} ${caminho}`, resposta)
+    if (!resposta.ok) return recusaDaApi(api, { method, caminho }, resposta)
     return { ok: true, dados: traduzir(resposta.corpo) }
   } catch (erro) {
     const motivo =
@@ -58,12 +58,14 @@ export async function apagar(api: Api, caminho: string): Promise<{ ok: true } | 
   return resposta.ok ? { ok: true } : resposta
 }
 
-function recusaDaApi(api: Api, pedido: string, { status, corpo }: Respondido): Recusa {
+function recusaDaApi(api: Api, { method, caminho }: Chamada, { status, corpo }: Respondido): Recusa {
   const erro = registroDe(corpo.error)
   const nome = apara(erro[api.campoDoErro])
   const detalhe = apara(erro.message) || `HTTP ${status}`
-  console.error(`[agenda/${api.cfg.id}] ${pedido} respondeu ${status} ${nome}: ${detalhe}`)
+  console.error(`[agenda/${api.cfg.id}] ${method} ${caminho} respondeu ${status} ${nome}: ${detalhe}`)
   if (status === 401 || status === 403) return recusa(api.semAcesso(detalhe, nome))
-  if (status === 404 || status === 410) return recusa(NAO_EXISTE_MAIS)
+  // Ao listar ou criar, o que falta é a própria agenda: há conta da Microsoft sem caixa de correio.
+  const eraDeUmCompromisso = method === 'PATCH' || method === 'DELETE'
+  if (eraDeUmCompromisso && (status === 404 || status === 410)) return recusa(NAO_EXISTE_MAIS)
   return recusa(`A agenda respondeu com erro: ${detalhe}`)
 }

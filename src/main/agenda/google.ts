@@ -6,16 +6,20 @@ import {
   EVENTOS_POR_PEDIDO,
   type EventoDaAgenda,
   horariosDe,
+  type ListaDeEventos,
   listaAteOTeto,
   type MudancasDoEvento,
+  type RespostaDaAgenda,
   recusa,
   semOsVazios,
+  TETO_DE_EVENTOS,
   tituloDe,
 } from './eventos'
 import type { ConfigDoProvedor, ProvedorDeAgenda } from './provedor'
 
 const ESCOPO_DA_AGENDA = 'https://www.googleapis.com/auth/calendar.events'
 const EVENTOS = '/calendars/primary/events'
+const TETO_DE_PAGINAS = 5
 
 const CONFIG: ConfigDoProvedor = {
   id: 'google',
@@ -53,16 +57,7 @@ export const GOOGLE: ProvedorDeAgenda = {
   ondeRevogar: 'myaccount.google.com/permissions',
   configurado: () => Boolean(CONFIG.cliente().client_secret),
 
-  listar(timeMin, timeMax) {
-    const busca = {
-      timeMin,
-      timeMax,
-      singleEvents: 'true',
-      orderBy: 'startTime',
-      maxResults: EVENTOS_POR_PEDIDO,
-    }
-    return chamar(API, { caminho: EVENTOS, busca }, ({ items }) => listaAteOTeto(items, traduzirDoGoogle))
-  },
+  listar,
 
   criar(evento, fuso) {
     const comSala = evento.videoconferencia === true
@@ -73,7 +68,11 @@ export const GOOGLE: ProvedorDeAgenda = {
   },
 
   async alterar(id, mudancas, fuso) {
-    const corpo = paraOGoogle(mudancas, fuso)
+    const campos = paraOGoogle(mudancas, fuso)
+    const { start, end } = campos
+    // O Google junta o que vai ao que havia, e recusa a data de um dia inteiro ao lado de uma hora.
+    const semAsDatas = start && end && { start: { ...start, date: null }, end: { ...end, date: null } }
+    const corpo = { ...campos, ...semAsDatas }
     const resposta = await chamar(API, { method: 'PATCH', caminho: caminhoDe(id), corpo }, (bruto) => bruto)
     if (!resposta.ok) return resposta
     // O Google guarda por um tempo o que foi cancelado e aceita mudá-lo, sem trazê-lo de volta.
@@ -98,6 +97,27 @@ export function traduzirDoGoogle(bruto: Record<string, unknown>): EventoDaAgenda
     convidados: listaDe(bruto.attendees).flatMap((convidado) => apara(registroDe(convidado).email) || []),
     linkDaChamada: apara(bruto.hangoutLink) || apara(video?.uri),
   }
+}
+
+/** Quase sempre um pedido só; mas o Google pode mandar uma página curta, até vazia, e ter mais na seguinte. */
+async function listar(timeMin: string, timeMax: string): Promise<RespostaDaAgenda<ListaDeEventos>> {
+  const busca: Record<string, string> = {
+    timeMin,
+    timeMax,
+    singleEvents: 'true',
+    orderBy: 'startTime',
+    maxResults: EVENTOS_POR_PEDIDO,
+  }
+  const brutos: unknown[] = []
+  for (let lidas = 0; lidas < TETO_DE_PAGINAS; lidas++) {
+    const pagina = await chamar(API, { caminho: EVENTOS, busca }, (corpo) => corpo)
+    if (!pagina.ok) return pagina
+    brutos.push(...listaDe(pagina.dados.items))
+    busca.pageToken = apara(pagina.dados.nextPageToken)
+    if (!busca.pageToken || brutos.length > TETO_DE_EVENTOS)
+      return { ok: true, dados: listaAteOTeto(brutos, traduzirDoGoogle) }
+  }
+  return recusa('A agenda do Google não mandou a lista inteira. Peça um período menor.')
 }
 
 const caminhoDe = (id: string): string => `${EVENTOS}/${encodeURIComponent(id)}`

@@ -65,12 +65,10 @@ export const MICROSOFT: ProvedorDeAgenda = {
     return chamar(API, { method: 'POST', caminho: EVENTOS, corpo }, traduzirDoGraph)
   },
 
-  alterar: (id, mudancas, fuso) =>
-    chamar(
-      API,
-      { method: 'PATCH', caminho: caminhoDe(id), corpo: paraOGraph(mudancas, fuso) },
-      traduzirDoGraph,
-    ),
+  alterar(id, mudancas, fuso) {
+    const corpo = { ...paraOGraph(mudancas, fuso), ...(temHora(mudancas) && { isAllDay: false }) }
+    return chamar(API, { method: 'PATCH', caminho: caminhoDe(id), corpo }, traduzirDoGraph)
+  },
 
   cancelar: (id) => apagar(API, caminhoDe(id)),
 }
@@ -96,6 +94,10 @@ export function traduzirDoGraph(bruto: Record<string, unknown>): EventoDaAgenda 
 
 // O Graph não escreve o fuso: sem o "Z", a hora seria lida como a deste computador.
 const emUtc = (valor: string): string => (!valor || /(?:z|[+-]\d\d:\d\d)$/i.test(valor) ? valor : `${valor}Z`)
+
+// Enquanto for de dia inteiro, o Graph recusa a um compromisso toda hora que não seja a meia-noite.
+const temHora = ({ inicio, fim }: MudancasDoEvento): boolean =>
+  Boolean(inicio && fim) && ![inicio, fim].every((horario) => horario?.includes('T00:00:00'))
 
 const caminhoDe = (id: string): string => `${EVENTOS}/${encodeURIComponent(id)}`
 

@@ -48,8 +48,20 @@ test('a última data entra na janela, e cada ponta tem o seu lado do horário de
       rotulo: 'de 2026-03-06 a 2026-03-10',
     },
   })
-  expect(comFuso('2026-03-07T15:00', NOVA_YORK)).toBe('2026-03-07T15:00:00-05:00')
-  expect(comFuso('2026-03-08T15:00', NOVA_YORK)).toBe('2026-03-08T15:00:00-04:00')
+  expect(janelaDeDatas('2026-11-01', '2026-11-01', NOVA_YORK)).toMatchObject({
+    janela: { de: '2026-11-01T00:00:00-04:00', ate: '2026-11-02T00:00:00-05:00' },
+  })
+})
+
+test.each([
+  ['na véspera', NOVA_YORK, '2026-03-07T15:00', '-05:00'],
+  ['um minuto antes', NOVA_YORK, '2026-03-08T01:59', '-05:00'],
+  ['logo depois', NOVA_YORK, '2026-03-08T03:00', '-04:00'],
+  ['a hora repetida é a primeira', NOVA_YORK, '2026-11-01T01:30', '-04:00'],
+  ['a meia-noite pulada não cai na véspera', 'America/Santiago', '2026-09-06T00:00', '-04:00'],
+  ['a leste de Greenwich', 'Australia/Sydney', '2026-10-04T01:00', '+10:00'],
+])('na troca do horário de verão: %s', (_caso, fuso, horario, deslocamento) => {
+  expect(comFuso(horario, fuso)).toBe(`${horario}:00${deslocamento}`)
 })
 
 test.each([

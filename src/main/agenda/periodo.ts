@@ -64,17 +64,24 @@ export function conferirInstante(valor: string): { ok: true } | Recusa {
   return { ok: true }
 }
 
-export const comFuso = (horario: string, fuso: string): string =>
-  `${horario}:00${deslocamentoDoFuso(fuso, meioDia(lerDia(horario)))}`
+/** Na troca do horário de verão, a hora pulada e a repetida ficam com o deslocamento da véspera. */
+export function comFuso(horario: string, fuso: string): string {
+  const medir = (deslocamento: string) => deslocamentoDoFuso(fuso, new Date(horario + deslocamento))
+  const daVespera = medir('+23:00')
+  const daHora = medir(daVespera)
+  return `${horario}:00${medir(daHora) === daHora ? daHora : daVespera}`
+}
 
 /** Cada ponta de uma janela mede o seu deslocamento: o horário de verão pode começar no meio dela. */
 export function meiaNoite(fuso: string, base: Dia, somaDias: number): string {
-  const instante = meioDia({ ...base, dia: base.dia + somaDias })
-  return `${instante.toISOString().slice(0, 10)}T00:00:00${deslocamentoDoFuso(fuso, instante)}`
+  const data = meioDia({ ...base, dia: base.dia + somaDias })
+    .toISOString()
+    .slice(0, 10)
+  return comFuso(`${data}T00:00`, fuso)
 }
 
 function lerDia(texto: string): Dia {
-  const [ano = 0, mes = 0, dia = 0] = texto.slice(0, 10).split('-').map(Number)
+  const [ano = 0, mes = 0, dia = 0] = texto.split('-').map(Number)
   return { ano, mes, dia }
 }
 

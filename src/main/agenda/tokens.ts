@@ -26,6 +26,9 @@ const SELO_DE_OUTRA_MAQUINA =
   'A autorização guardada não pôde ser lida nesta máquina. O gestor precisa conectar a agenda de novo.'
 const CONTA_TROCADA = 'A conta da agenda foi trocada no meio deste pedido, e nada foi feito. Tente de novo.'
 
+/** Pelo token de longo prazo: o provedor que o troca a cada renovação pode recusar um segundo uso. */
+const renovacoes = new Map<string, Promise<Token>>()
+
 /** Lança quando a rede ou o disco falham; nesse caso a conta que havia continua lá. */
 export async function trocarCodigo(
   cfg: ConfigDoProvedor,
@@ -71,9 +74,13 @@ export async function tokenValido(cfg: ConfigDoProvedor): Promise<Token> {
 
   const refresh = abrirSelo(conta.refresh)
   if (!refresh) return recusa(SELO_DE_OUTRA_MAQUINA)
-  return renovar(cfg, conta, refresh).catch((erro) =>
-    recusa(`Não consegui falar com o ${cfg.nome}: ${mensagemDoErro(erro)}`),
-  )
+  const renovacao =
+    renovacoes.get(conta.refresh) ??
+    renovar(cfg, conta, refresh)
+      .catch((erro) => recusa(`Não consegui falar com o ${cfg.nome}: ${mensagemDoErro(erro)}`))
+      .finally(() => renovacoes.delete(conta.refresh))
+  renovacoes.set(conta.refresh, renovacao)
+  return renovacao
 }
 
 export async function revogar(cfg: ConfigDoProvedor, refresh: string): Promise<boolean> {
@@ -112,19 +119,17 @@ async function renovar(cfg: ConfigDoProvedor, conta: ContaDaAgenda, refresh: str
     scope: cfg.escopos.join(' '),
   })
 
-  // Durante a espera o gestor pode ter desconectado ou trocado de conta, e outra chamada pode ter renovado.
+  // Durante a espera o gestor pode ter desconectado ou trocado de conta.
   const guardada = lerConta()
   if (!guardada) return recusa(SEM_CONTA)
-  if (guardada.conectadaEm !== conta.conectadaEm) return recusa(CONTA_TROCADA)
-  const ninguemMexeu = guardada.refresh === conta.refresh
+  if (guardada.refresh !== conta.refresh) return recusa(CONTA_TROCADA)
 
   if (trouxeAcesso(resposta)) {
     const novo = apara(resposta.corpo.refresh_token)
-    if (ninguemMexeu)
-      guardar({ ...conta, ...acessoSelado(resposta), refresh: novo ? cifrar(novo) : conta.refresh })
+    guardar({ ...conta, ...acessoSelado(resposta), refresh: novo ? cifrar(novo) : conta.refresh })
     return { ok: true, token: apara(resposta.corpo.access_token) }
   }
-  if (resposta.corpo.error !== 'invalid_grant' || !ninguemMexeu)
+  if (resposta.corpo.error !== 'invalid_grant')
     return recusa(`Não consegui renovar o acesso à agenda (${detalheDe(resposta)}).`)
   apagarConta()
   return recusa(

@@ -18,9 +18,8 @@ export type Compromisso = {
 
 const UMA_SEMANA = 7 * 86_400_000
 const instante = z.iso.datetime({ offset: true })
-const ponta = z
-  .strictObject({ dateTime: instante, timeZone: z.string().refine(ehFuso) })
-  .transform(({ dateTime }) => dateTime)
+const ponta = z.strictObject({ dateTime: instante, timeZone: z.string().refine(ehFuso) })
+const pontaDoGoogle = ponta.extend({ date: z.null().optional() })
 
 /** O que as duas APIs têm de igual; cada uma diz como lê e como escreve um compromisso. */
 export abstract class Calendario {
@@ -33,7 +32,7 @@ export abstract class Calendario {
   protected abstract readonly lista: string
   abstract erro(status: number, mensagem: string): Resposta
   protected abstract listar(pedido: Pedido): Record<string, unknown>
-  protected abstract ler(pedido: Pedido): Partial<Compromisso>
+  protected abstract ler(pedido: Pedido, eraDiaInteiro?: boolean): Partial<Compromisso>
   protected abstract escrever(compromisso: Compromisso, pedido: Pedido): Record<string, unknown>
 
   marcar(dados: Omit<Compromisso, 'id'>): Compromisso {
@@ -63,7 +62,8 @@ export abstract class Calendario {
       return { status: 204 }
     }
     if (metodo !== 'PATCH') return this.erro(405, 'Método não aceito')
-    Object.assign(compromisso, this.conferido({ ...compromisso, ...this.ler(pedido) }))
+    const mudancas = this.ler(pedido, ehData(compromisso.inicio))
+    Object.assign(compromisso, this.conferido({ ...compromisso, ...mudancas }))
     return { status: 200, corpo: this.escrever(compromisso, pedido) }
   }
 
@@ -103,8 +103,8 @@ const DO_GOOGLE = z
     summary: z.string(),
     location: z.string(),
     description: z.string(),
-    start: ponta,
-    end: ponta,
+    start: pontaDoGoogle,
+    end: pontaDoGoogle,
     conferenceData: z.object({
       createRequest: z.object({
         requestId: z.string().min(1),
@@ -121,6 +121,7 @@ const DO_GRAPH = z
     body: z.strictObject({ contentType: z.literal('text'), content: z.string() }),
     start: ponta,
     end: ponta,
+    isAllDay: z.literal(false),
     isOnlineMeeting: z.boolean(),
   })
   .partial()
@@ -128,6 +129,8 @@ const DO_GRAPH = z
 export class CalendarioDoGoogle extends Calendario {
   protected readonly eventos = '/calendar/v3/calendars/primary/events'
   protected readonly lista = this.eventos
+  /** O Google pode mandar uma página menor que a pedida. */
+  porPagina = 250
 
   erro = (code: number, message: string): Resposta => ({ status: code, corpo: { error: { code, message } } })
 
@@ -138,13 +141,18 @@ export class CalendarioDoGoogle extends Calendario {
     }
     if (modo.ordenar && !modo.expandir) throw new Recusado(this.erro(400, 'A ordem pede singleEvents'))
     const achados = this.entre(busca.get('timeMin'), busca.get('timeMax'), modo)
+    const de = Number(busca.get('pageToken'))
+    const ate = de + Math.min(Number(busca.get('maxResults') ?? 250), this.porPagina)
     return {
-      items: achados.slice(0, Number(busca.get('maxResults') ?? 250)).map((achado) => this.escrever(achado)),
+      items: achados.slice(de, ate).map((achado) => this.escrever(achado)),
+      nextPageToken: ate < achados.length ? String(ate) : undefined,
     }
   }
 
-  protected ler(pedido: Pedido) {
+  protected ler(pedido: Pedido, eraDiaInteiro = false) {
     const { summary, location, description, start, end, conferenceData } = this.corpoDe(pedido, DO_GOOGLE)
+    if (eraDiaInteiro && (start || end) && (start?.date !== null || end?.date !== null))
+      throw new Recusado(this.erro(400, 'A data e a hora não convivem'))
     const comSala =
       this.temSalas && conferenceData && pedido.url.searchParams.get('conferenceDataVersion') === '1'
     const sala = comSala ? 'https://meet.google.com/abc-defg-hij' : undefined
@@ -152,8 +160,8 @@ export class CalendarioDoGoogle extends Calendario {
       titulo: summary,
       local: location,
       descricao: description,
-      inicio: start,
-      fim: end,
+      inicio: start?.dateTime,
+      fim: end?.dateTime,
       sala,
     })
   }
@@ -201,16 +209,22 @@ export class CalendarioDoGraph extends Calendario {
     return { value: value.map(Object.fromEntries) }
   }
 
-  protected ler(pedido: Pedido) {
-    const { subject, location, body, start, end, isOnlineMeeting } = this.corpoDe(pedido, DO_GRAPH)
+  protected ler(pedido: Pedido, eraDiaInteiro = false) {
+    const { subject, location, body, start, end, isAllDay, isOnlineMeeting } = this.corpoDe(pedido, DO_GRAPH)
+    const diaInteiro = isAllDay ?? eraDiaInteiro
+    const [inicio, fim] = [start, end].map((lado) => {
+      if (!lado || !diaInteiro) return lado?.dateTime
+      if (lado.dateTime.includes('T00:00:00')) return lado.dateTime.slice(0, 10)
+      throw new Recusado(this.erro(400, 'O dia inteiro vai de uma meia-noite a outra'))
+    })
     const sala =
       this.temSalas && isOnlineMeeting ? 'https://teams.microsoft.com/l/meetup-join/sala' : undefined
     return presentes({
       titulo: subject,
       local: location?.displayName,
       descricao: body?.content,
-      inicio: start,
-      fim: end,
+      inicio,
+      fim,
       sala,
     })
   }

@@ -42,8 +42,4 @@ export class Imprevistos {
     previsto.vezes--
     return previsto.agir()
   }
-
-  esquecer(): void {
-    this.previstos = []
-  }
 }

@@ -74,7 +74,8 @@ export function respostas(store: Store): unknown {
     gestor: store.getContatoDoGestor(),
     chamada: store.quemOGestorChamou('tudo certo?'),
     atendimento: store.getConfigAtendimento(),
-    ficha: store.fichaDoContato('ziva', CLIENTE),
+    menu: store.pontoDoMenu(CLIENTE),
+    contato: store.estadoDoContato('ziva', CLIENTE),
     passes: store.conversasComHumano(),
   }
 }

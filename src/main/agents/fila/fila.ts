@@ -63,10 +63,6 @@ export class FilaDeAtendimento<M extends MensagemDaFila> {
     private readonly ganchos: GanchosDaFila<M>,
   ) {}
 
-  get naEspera(): number {
-    return this.espera.length
-  }
-
   get emAtendimento(): number {
     return this.contatos.size - this.espera.length
   }
@@ -79,10 +75,6 @@ export class FilaDeAtendimento<M extends MensagemDaFila> {
   naFrenteDe(conversa: Conversa): number {
     const contato = this.contatos.get(chaveDaConversa(conversa))
     return contato ? this.espera.indexOf(contato) : -1
-  }
-
-  estaEsperando(conversa: Conversa): boolean {
-    return this.naFrenteDe(conversa) >= 0
   }
 
   estado(): EstadoDaFila {

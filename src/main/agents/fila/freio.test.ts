@@ -24,12 +24,11 @@ test.each([
   expect(segundos.map((quando) => aos(quando)).join(' ')).toBe(esperado)
 })
 
-test('cada contato tem a sua conta, que a leitura não mexe e o limite novo aproveita', () => {
+test('cada contato tem a sua conta, que o limite novo aproveita', () => {
   const { freio, relogio, aos } = montar(5)
   for (const segundos of [0, 30, 31]) aos(segundos)
   freio.ajustar({ limite: 2, janelaMs: 60_000 })
   relogio.agora = 70_000
-  expect(freio.quantasNaJanela('a')).toBe(2)
   expect(freio.registrar('a')).toEqual({ tipo: 'estourou', quantas: 3 })
   expect(freio.registrar('b')).toEqual({ tipo: 'liberado', quantas: 1 })
 })
@@ -41,7 +40,7 @@ test('uma multidão não enche a memória, nem faz esquecer quem continua escrev
     aos(1, `c${n}`)
   }
   expect(freio.observados).toBe(TETO_DE_CONTATOS)
-  expect(freio.quantasNaJanela('insistente')).toBe(3)
+  expect(freio.registrar('insistente').quantas).toBe(4)
   aos(61)
   expect(freio.observados).toBe(1)
 })

@@ -48,10 +48,6 @@ export class FreioPorContato {
     this.opcoes = opcoes
   }
 
-  quantasNaJanela(chatId: string): number {
-    return depoisDoCorte(this.porContato.get(chatId), this.agora() - this.opcoes.janelaMs).marcas.length
-  }
-
   private podar(corte: number): void {
     for (const [chatId, { marcas }] of this.porContato) {
       const escreveuNaJanela = (marcas.at(-1) ?? corte) > corte

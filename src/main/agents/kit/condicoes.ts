@@ -19,8 +19,6 @@ export const enviaNoWhatsApp: Condicao = ({ acesso, slotDaExecucao, origem }) =>
 export const conversaComOGestor: Condicao = ({ origem, chatEhDoGestor }) =>
   origem === 'gestor' || chatEhDoGestor
 
-export const podeUsarImagem = conversaComOGestor
-
 export const podeNavegarNaWeb: Condicao = (fatos) =>
   fatos.acesso.web && fatos.navegacaoLigada && conversaComOGestor(fatos)
 

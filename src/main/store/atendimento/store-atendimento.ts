@@ -4,7 +4,6 @@ import { type ConfigAtendimento, type Roteiro, roteiroDoNumero } from '#shared/a
 import { SLOT_PADRAO } from '#shared/numeros'
 import type { Ant } from '#shared/obrelas'
 import * as atendimento from './atendimento'
-import { montarMenu, nomesDoMenu } from './ofertas'
 
 /** O atendimento como o gestor o configurou. */
 export class StoreDoAtendimento extends StoreDaEmpresa {
@@ -18,13 +17,6 @@ export class StoreDoAtendimento extends StoreDaEmpresa {
     for (const linha of atendimento.linhasDoCorte(corte)) console.error(linha)
     this.save()
     return this.getConfigAtendimento()
-  }
-
-  /** O menu do primeiro contato, como o cliente vai ler; a configuração dada não é gravada. */
-  previaDoMenu(config?: unknown, slot = SLOT_PADRAO): string {
-    const emUso = config ? atendimento.normalizarConfig(config, '') : this.configEmVigor()
-    const roteiro = roteiroDoNumero(emUso, slot)
-    return montarMenu(roteiro, nomesDoMenu(this.getAnt(roteiro.obrelaId), this.state.empresa), true)
   }
 
   prazoDeSilencioMs(): number {

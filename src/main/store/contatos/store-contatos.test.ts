@@ -73,17 +73,16 @@ test('um cliente passa para uma pessoa, volta no prazo, cai no piloto e some do 
   )
   store.passarParaHumano(CLIENTE, { por: 'gestor' })
   expect(passesNoRelatorio(store)).toEqual(['Passou uma conversa '])
-  const ficha = store.fichaDoContato(ana, CLIENTE)
-  expect(ficha).toMatchObject({ dono: 'humano', estado: { etapa: 'plano', dados: { nome: 'Rui' } } })
+  const passes = store.conversasComHumano()
 
   store.gravarAgora()
   store = abrir()
-  expect(store.fichaDoContato(ana, CLIENTE)).toEqual(ficha)
+  expect(store.conversasComHumano()).toEqual(passes)
+  expect(store.estadoDoContato(ana, CLIENTE)).toMatchObject({ etapa: 'plano', dados: { nome: 'Rui' } })
 
   vi.setSystemTime(INICIO + 6 * HORA - 1)
   expect(store.donoDaConversa(CLIENTE)).toBe('humano')
   vi.setSystemTime(INICIO + 6 * HORA)
-  expect(store.fichaDoContato(ana, CLIENTE).dono).toBe('obrela')
   expect([store.donoDaConversa(CLIENTE), store.donoDaConversa(CLIENTE)]).toEqual(['obrela', 'obrela'])
   expect(passesNoRelatorio(store)).toEqual(['Passou uma conversa ', 'Uma conversa do What'])
   expect(emTodosOsArquivos()).not.toContain('devolveEm')
@@ -123,14 +122,12 @@ const PERGUNTA = marcaDeTexto('tem telha')
 const remocoes: [caso: string, rastro: string, remover: (store: Store, ana: string) => unknown][] = [
   ['um dado apagado', 'Rui Prado', (store, ana) => store.anotarNoContato(ana, CLIENTE, { apagar: ['Nome'] })],
   ['a etapa tirada', 'escolhendo', (store, ana) => store.anotarNoContato(ana, CLIENTE, { etapa: '' })],
-  ['o fluxo esquecido', 'Rui Prado', (store, ana) => store.esquecerContato(ana, CLIENTE)],
   ['a pergunta de quem escolheu', PERGUNTA, (store) => store.avaliarMensagemDoCliente(CLIENTE, '1')],
   [
     'a pergunta de quem recomeçou',
     PERGUNTA,
     (store) => store.avaliarMensagemDoCliente(CLIENTE, 'oi', INICIO + 3 * HORA),
   ],
-  ['o atendimento encerrado', 'menuVisto', (store) => store.encerrarAtendimento(CLIENTE)],
   ['a conversa calada', 'menuVisto', (store) => store.podarFeedWhatsApp(INICIO + 3 * HORA)],
   ['o passe devolvido', OUTRO, (store) => store.devolverParaObrela(OUTRO, 'gestor')],
   [
@@ -178,11 +175,11 @@ test('um fluxo é de uma Obrela com uma pessoa, e quem o lê não o muda', () =>
   Object.assign(estado?.dados ?? expect.fail('recusada'), { a: 'mudado' })
   vi.advanceTimersByTime(1)
   anotar(ana, OUTRO)
-  expect(store.estadosDaObrela(ana)).toMatchObject([
+  expect([OUTRO, CLIENTE].map((chat) => store.estadoDoContato(ana, chat))).toMatchObject([
     { chatId: OUTRO },
     { chatId: CLIENTE, dados: { a: 'x' } },
   ])
-  expect([store.estadoDoContato(bia, CLIENTE), store.esquecerContato(bia, CLIENTE)]).toEqual([null, false])
+  expect(store.estadoDoContato(bia, CLIENTE)).toBeNull()
 })
 
 test('o relatório conta cada passe em nome de quem atenderia, e encurtar o prazo vale para os que já existem', () => {
@@ -287,7 +284,9 @@ test('cada campo dos contatos trocado por cada tipo de valor ainda abre e respon
     for (const valor of [null, 1e300, 'x', [null], { toString: 1 }]) {
       writeFileSync(inteira.file, JSON.stringify(trocar(JSON.parse(texto), caminho, valor)))
       const store = abrir()
-      store.fichaDoContato(ana, CLIENTE)
+      store.donoDaConversa(CLIENTE)
+      store.pontoDoMenu(CLIENTE)
+      store.estadoDoContato(ana, CLIENTE)
       store.anotarNoContato(ana, CLIENTE, { dados: { nome: 'Ana' } })
       store.portaoDoPiloto(OUTRO)
       store.quemOGestorChamou('oi')

@@ -8,24 +8,6 @@ import * as contatos from './contatos'
 
 /** O que se guarda de cada contato em cada número, do primeiro dado anotado ao esquecimento. */
 export class StoreDosContatos extends StoreDoMenu {
-  fichaDoContato(
-    obrelaId: string,
-    chatId: string,
-    agora = Date.now(),
-    slot = SLOT_PADRAO,
-  ): contatos.FichaDoContato {
-    const chat = chaveDeChat(chatId)
-    const passe = this.passeVivo(chat, agora)
-    return {
-      chatId: chat,
-      dono: passe ? 'humano' : 'obrela',
-      donoDesde: passe?.desde ?? null,
-      devolveEm: passe?.devolveEm ?? null,
-      menu: this.pontoDoMenu(chat, agora, slot).ponto,
-      estado: this.estadoDoContato(obrelaId, chat, agora, slot),
-    }
-  }
-
   estadoDoContato(
     obrelaId: string,
     chatId: string,
@@ -33,10 +15,6 @@ export class StoreDosContatos extends StoreDoMenu {
     slot = SLOT_PADRAO,
   ): EstadoDeContato | null {
     return contatos.estadoVivo(this.contatosDe(obrelaId)?.[chaveNoNumero(chaveDeChat(chatId), slot)], agora)
-  }
-
-  estadosDaObrela(obrelaId: string, agora = Date.now()): EstadoDeContato[] {
-    return contatos.estadosVivos(this.contatosDe(obrelaId), agora)
   }
 
   anotarNoContato(
@@ -66,17 +44,6 @@ export class StoreDosContatos extends StoreDoMenu {
     if (saiuDado || cedemVaga.length > 0) this.gravarRemocao()
     else this.save()
     return { ok: true, recusa: null, estado: contatos.clonarEstado(estado), recusadas, cortadas }
-  }
-
-  /** O fluxo acabou ou a pessoa pediu: não espera as 72 horas. */
-  esquecerContato(obrelaId: string, chatId: string, slot = SLOT_PADRAO): boolean {
-    const daObrela = this.contatosDe(obrelaId)
-    const chave = chaveNoNumero(chaveDeChat(chatId), slot)
-    if (!daObrela?.[chave]) return false
-    delete daObrela[chave]
-    if (Object.keys(daObrela).length === 0) delete this.state.estadosDeContato[apara(obrelaId)]
-    this.gravarRemocao()
-    return true
   }
 
   /** Não grava: a varredura tira muitos e grava uma vez. */

@@ -129,17 +129,11 @@ test('pedir uma pessoa ganha do número escolhido, e o passe fica no número em 
   expect(dizer('1')).toMatchObject({ situacao: 'retomada', opcao: { id: 'informacoes' } })
 })
 
-test('a prévia é o que o cliente recebe, e a de um rascunho não é gravada', () => {
-  const { store, dizer } = comMenu()
+test('a saudação leva o nome da empresa, e as opções vêm numeradas', () => {
+  const opcoes = [{ rotulo: 'Gente', acao: { tipo: 'humano' } }]
+  const { store, dizer } = comMenu({ saudacao: 'Aqui é a {empresa}', opcoes })
   store.setEmpresa({ nome: 'Pão & Cia' })
-  const rascunho = {
-    saudacao: '{obrela}, da {empresa}',
-    opcoes: [{ rotulo: 'Gente', acao: { tipo: 'humano' } }],
-  }
-  expect(store.previaDoMenu({ roteiros: [rascunho] })).toBe(
-    'sua assistente digital, da Pão & Cia\n\n1 - Gente\n\nResponda com o número da opção.',
-  )
-  expect(dizer('oi')?.resposta).toBe(store.previaDoMenu())
+  expect(dizer('oi')?.resposta).toBe('Aqui é a Pão & Cia\n\n1 - Gente\n\nResponda com o número da opção.')
 })
 
 test('perguntas repetidas contam entre as três últimas, e as curtas não contam', () => {

@@ -78,14 +78,6 @@ export class StoreDoMenu extends StoreDoPiloto {
     return true
   }
 
-  encerrarAtendimento(chatId: string, slot = SLOT_PADRAO): boolean {
-    const chave = chaveDoPonto(chatId, slot)
-    if (!this.state.pontosDoMenu[chave]) return false
-    delete this.state.pontosDoMenu[chave]
-    this.gravarRemocao()
-    return true
-  }
-
   /** A conversa que passou do silêncio não é retomada, mesmo que a varredura ainda não a tenha tirado. */
   pontoDoMenu(
     chatId: string,

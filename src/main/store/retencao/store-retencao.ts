@@ -62,14 +62,6 @@ export class StoreDaRetencao extends StoreDosContatos {
     return contagem
   }
 
-  /** O único tipo de registro que copia a fala de quem escreveu. */
-  esquecerRecebidasDoWhatsApp(): number {
-    const antes = this.state.logs.length
-    this.state.logs = this.state.logs.filter((registro) => registro.kind !== 'whatsapp-recebido')
-    if (this.state.logs.length < antes) this.gravarRemocao()
-    return antes - this.state.logs.length
-  }
-
   private removerDoFeed(sai: (mensagem: HillMessage) => boolean): number {
     const removidas = this.removerMensagens((mensagem) => ehFeed(mensagem.channelId) && sai(mensagem))
     if (removidas > 0) {

@@ -133,7 +133,10 @@ describe('as perguntas', () => {
 
   test.each<[string, () => Promise<unknown>]>([
     ['pedir uma pessoa', () => escrever('atendente').then(() => store.devolverParaObrela(ANA, 'gestor'))],
-    ['sumir por horas', async () => store.encerrarAtendimento(ANA, 1) && escrever('oi')],
+    [
+      'sumir por horas',
+      async () => store.expirarContatos(Date.now() + 3 * 3_600_000).atendimentos && escrever('oi'),
+    ],
   ])('depois de %s no meio de uma, o número da opção não é a resposta', async (_caso, largar) => {
     await comMenu(pergunta('pedido'))
     await escrever('1')

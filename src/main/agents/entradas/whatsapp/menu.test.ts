@@ -63,7 +63,7 @@ test('do menu ao texto pronto e a uma pessoa: no número de chegada, sem fila e 
     expect.stringContaining('reenviei o menu'),
     expect.stringMatching(/é "falar com uma pessoa"\.$/),
   ])
-  expect([execucoes(), store.estadosDaObrela('ziva')]).toEqual([[], []])
+  expect([execucoes(), store.state.estadosDeContato]).toEqual([[], {}])
 })
 
 test('o menu e o texto pronto que não saíram saem na mensagem seguinte', async () => {

@@ -9,7 +9,7 @@ export type ContaDoServico = {
   documento: string
   criadaEm: string
 }
-export type Cadastro = { ok: true; conta: ContaDoServico } | { ok: false; status: number; erro: string }
+type Cadastro = { ok: true; conta: ContaDoServico } | { ok: false; status: number; erro: string }
 
 /** Sem as letras e os números que se confundem quando alguém copia a chave à mão. */
 const ALFABETO = 'ABCDEFGHJKMNPQRSTUVWXYZ23456789'

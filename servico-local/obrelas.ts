@@ -1,6 +1,6 @@
 import type { PermissoesDoCatalogo } from '#shared/obrelas'
 
-export type ObrelaPublicada = {
+type ObrelaPublicada = {
   id: string
   nome: string
   papel: string

@@ -35,7 +35,7 @@ export type ServicoLocal = {
   pedidos: (para?: string) => PedidoAoModelo[]
   fechar: () => Promise<void>
 }
-export type OpcoesDoServico = {
+type OpcoesDoServico = {
   /** 0 escolhe uma porta livre. */
   porta: number
   pasta: string

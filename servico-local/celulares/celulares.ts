@@ -12,7 +12,7 @@ import { IMAGENS_SEGURAS, retratoDe } from './retrato'
 import type { Retrato } from './tipos'
 
 /** `pagina` é a pasta em que ela foi construída. */
-export type Celulares = { pasta: string; pagina: string; central: Central }
+type Celulares = { pasta: string; pagina: string; central: Central }
 
 export const CAMINHO_DOS_CELULARES = '/celulares/'
 

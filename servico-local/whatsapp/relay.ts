@@ -3,10 +3,10 @@ import { EventEmitter, once } from 'node:events'
 import type { WebSocket } from 'ws'
 import type { Evento } from './mensagens'
 
-export type Transporte = 'cabecalho' | 'query'
+type Transporte = 'cabecalho' | 'query'
 
 /** Uma tentativa de ligação, aceita ou não. */
-export type Ligacao = { transporte: Transporte; desde: number | null }
+type Ligacao = { transporte: Transporte; desde: number | null }
 
 type Quadro = { at: number; id: unknown; texto: string }
 

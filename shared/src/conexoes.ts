@@ -10,7 +10,7 @@ export type Dialeto = (typeof DIALETOS)[number]
 export type MetodoDeApi = (typeof METODOS_DE_API)[number]
 export type LugarDoParametro = (typeof LUGARES_DO_PARAMETRO)[number]
 export type TipoDeCredencial = (typeof TIPOS_DE_CREDENCIAL)[number]
-export type ModoDaConexao = 'leitura' | 'leitura-escrita'
+type ModoDaConexao = 'leitura' | 'leitura-escrita'
 
 export const PORTA_PADRAO: Record<Dialeto, number> = { postgres: 5432, mysql: 3306, sqlserver: 1433 }
 

@@ -7,13 +7,13 @@ type Horas = Pick<Expediente, 'days' | 'start' | 'end'>
 const NOMES_DIAS = ['dom', 'seg', 'ter', 'qua', 'qui', 'sex', 'sáb']
 
 /** "HH:MM" se compara como texto; o minuto do fim já está fora. */
-export function dentroDoHorario(agora: string, inicio: string, fim: string): boolean {
+function dentroDoHorario(agora: string, inicio: string, fim: string): boolean {
   if (inicio === fim) return true
   return inicio < fim ? agora >= inicio && agora < fim : agora >= inicio || agora < fim
 }
 
 /** A madrugada de um turno que vira o dia pertence ao dia em que ele começou. */
-export function diaDoExpediente(agora: string, horas: Horas, diaDeHoje: number): number {
+function diaDoExpediente(agora: string, horas: Horas, diaDeHoje: number): number {
   return horas.start > horas.end && agora < horas.end ? (diaDeHoje + 6) % 7 : diaDeHoje
 }
 

@@ -1,7 +1,7 @@
 export const PAPEIS = ['secretaria', 'sdr', 'financeiro', 'social'] as const
 export type Papel = (typeof PAPEIS)[number]
 
-export const ROTULO_DE_PAPEL: Record<Papel, string> = {
+const ROTULO_DE_PAPEL: Record<Papel, string> = {
   secretaria: 'Secretária',
   sdr: 'SDR / Vendas',
   financeiro: 'Assistente Financeiro',

@@ -9,7 +9,7 @@ import { iniciarServicoLocal, type ServicoLocal } from '../../servico-local/serv
 import { computadorDeTeste } from './computador'
 import { usarConta } from './conta'
 
-export type ContaComWhatsApp = {
+type ContaComWhatsApp = {
   servico: ServicoLocal
   /** As cargas de um evento que foram à tela, em ordem. */
   naTela<Evento extends keyof Eventos>(evento: Evento): Eventos[Evento][]

@@ -8,7 +8,7 @@ import type { Internet } from './internet'
 import { arquivosDe } from './mandou'
 
 /** O site de um fornecedor: uma entrada com senha e, atrás dela, o painel de preços. */
-export type Fornecedor = {
+type Fornecedor = {
   dominio: string
   endereco: string
   usuario: string

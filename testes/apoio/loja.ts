@@ -40,7 +40,7 @@ export const menuDoNumero = (slot: number, saudacao: string, opcoes: OpcaoDoMenu
 })
 
 /** Uma empresa com o aplicativo aberto: a janela, o agente e o relay são os de verdade. */
-export class Loja {
+class Loja {
   servico!: ServicoLocal
   app!: App
   pagina!: Page

@@ -1,6 +1,6 @@
 import { execFileSync } from 'node:child_process'
 
-export type Processo = { pid: number; pai: number; grupo: number; comando: string }
+type Processo = { pid: number; pai: number; grupo: number; comando: string }
 
 /** Sem os zumbis: já terminaram, e em um contêiner ninguém os recolhe. */
 export function listarProcessos(): Processo[] {

@@ -11,10 +11,10 @@ import { CLIENTES, Oauth } from './agenda/oauth'
 import { abrirChaveiro, type Chaveiro } from './chaveiro'
 import { abrirInternet, type Internet } from './internet'
 
-export type Escolha = 'aceitar' | 'sem-a-agenda' | 'cancelar'
+type Escolha = 'aceitar' | 'sem-a-agenda' | 'cancelar'
 
 /** O Google e a Microsoft, com os nomes de verdade, e o navegador em que o gestor dá o consentimento. */
-export type ProvedoresDeAgenda = Record<IdDoProvedor, ProvedorDeTeste> & {
+type ProvedoresDeAgenda = Record<IdDoProvedor, ProvedorDeTeste> & {
   internet: Internet
   /** Para `abrirApp`, `appComObrela` e `lojaDeTeste`; já traz o da internet. */
   ambiente: Record<string, string>
@@ -32,7 +32,7 @@ type Desvio = (atender: () => Promise<Resposta>) => Resposta | Promise<Resposta>
 
 const PRAZO = 30_000
 
-export class ProvedorDeTeste {
+class ProvedorDeTeste {
   /** O que chegou à API da agenda. */
   readonly chamadas: Pedido[] = []
   private readonly desvios: Record<Ponto, Desvio[]> = { token: [], revogar: [], agenda: [] }
@@ -102,7 +102,7 @@ export function provedoresDeTeste(): ProvedoresDeAgenda {
   return provedores
 }
 
-export function abrirProvedoresDeAgenda(internet: Internet): ProvedoresDeAgenda {
+function abrirProvedoresDeAgenda(internet: Internet): ProvedoresDeAgenda {
   const google = new ProvedorDeTeste(new Oauth('google', 'rosa@padaria.example'), new CalendarioDoGoogle())
   const microsoft = new ProvedorDeTeste(
     new Oauth('microsoft', 'rosa@escritorio.example'),

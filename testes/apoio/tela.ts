@@ -1,6 +1,6 @@
 import { spawn } from 'node:child_process'
 
-export type Tela = { nome: string; fechar: () => void }
+type Tela = { nome: string; fechar: () => void }
 
 /** Uma tela virtual só deste teste, para que nenhuma janela apareça nem roube o foco de outra. */
 export async function abrirTela(): Promise<Tela> {

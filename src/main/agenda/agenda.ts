@@ -53,7 +53,7 @@ export async function desconectarAgenda(): Promise<ResultadoDaDesconexao> {
   return { ok: true, revogado, ondeRevogar: provedor.ondeRevogar }
 }
 
-export function conectado(): { ok: true; provedor: ProvedorDeAgenda } | Recusa {
+function conectado(): { ok: true; provedor: ProvedorDeAgenda } | Recusa {
   const conta = lerConta()
   return conta ? { ok: true, provedor: PROVEDORES[conta.provedor] } : recusa(SEM_CONTA)
 }

@@ -2,7 +2,7 @@ import { doisDigitos } from '#main/base/tempo'
 import type { EventoDaAgenda } from './eventos'
 import { diaLocal, partesNoFuso } from './fuso'
 
-export type EventoNumerado = EventoDaAgenda & { numero?: number }
+type EventoNumerado = EventoDaAgenda & { numero?: number }
 
 export function descreverEventos(eventos: readonly EventoNumerado[], fuso: string): string {
   if (eventos.length === 0) return 'Nenhum compromisso nesse período.'
@@ -23,12 +23,12 @@ export function horaLocal(iso: string, fuso: string): string {
   return partes ? `${partes.day}/${partes.month} ${partes.hour}:${partes.minute}` : iso
 }
 
-export function soHora(iso: string, fuso: string): string {
+function soHora(iso: string, fuso: string): string {
   const partes = partesNoFuso(fuso, new Date(iso))
   return partes ? `${partes.hour}:${partes.minute}` : iso
 }
 
-export function diaEm(instante: Date, fuso: string): string {
+function diaEm(instante: Date, fuso: string): string {
   const { ano, mes, dia } = diaLocal(fuso, instante)
   return `${ano}-${doisDigitos(mes)}-${doisDigitos(dia)}`
 }

@@ -2,7 +2,7 @@ import { codigoDoErro, mensagemDoErro } from '#main/base/erros'
 import { registroDe } from '#main/base/texto'
 
 export type Respondido = { ok: boolean; status: number; corpo: Record<string, unknown> }
-export type Pedido = { method: string; headers?: Record<string, string>; body?: string | URLSearchParams }
+type Pedido = { method: string; headers?: Record<string, string>; body?: string | URLSearchParams }
 
 export const PRAZO_CHAMADA_MS = 15_000
 

@@ -15,7 +15,7 @@ import { type Recusa, recusa } from './eventos'
 import { lerCorpo, mandarFormulario, type Respondido } from './pedido'
 import type { ConfigDoProvedor } from './provedor'
 
-export type CodigoRecebido = { codigo: string; verificador: string; redirecionamento: string }
+type CodigoRecebido = { codigo: string; verificador: string; redirecionamento: string }
 
 type Token = { ok: true; token: string } | Recusa
 
@@ -105,7 +105,7 @@ export function concedeuOEscopo(scope: unknown, obrigatorio: string): boolean {
 }
 
 /** Só um rótulo, e vindo direto da troca: a assinatura não precisa ser conferida. */
-export function emailDoIdToken(idToken: unknown): string {
+function emailDoIdToken(idToken: unknown): string {
   const [, meio = ''] = apara(idToken).split('.')
   const { email, preferred_username, upn } = lerCorpo(Buffer.from(meio, 'base64url').toString())
   return apara(email) || apara(preferred_username) || apara(upn) || CONTA_SEM_NOME

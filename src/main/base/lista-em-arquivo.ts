@@ -17,7 +17,7 @@ type Descricao<Item> = {
 }
 
 /** As duas lançam, com uma frase para o gestor, quando o disco recusa: preso, o arquivo não está vazio. */
-export type ListaEmArquivo<Item> = { ler: () => Item[]; gravar: (itens: Item[]) => void }
+type ListaEmArquivo<Item> = { ler: () => Item[]; gravar: (itens: Item[]) => void }
 
 /** Nada fica na memória: o que não foi gravado não aconteceu. */
 export function listaEmArquivo<Item>({ chave, arquivo, forma, nome }: Descricao<Item>): ListaEmArquivo<Item> {

@@ -4,7 +4,7 @@ import { marcarSemResposta, modoDoDisco, type NaoVerificado, PRAZO_DISCO_MS, ten
 import { estaMaquina, type Maquina, type Reserva } from './maquina'
 import { caminhoProibido, chaveProibida, reservasDe } from './pastas-protegidas'
 
-export type CaminhoResolvido =
+type CaminhoResolvido =
   { estado: 'resolvido'; chave: string } | { estado: 'nao-verificado'; chave: string; porque: NaoVerificado }
 
 const TETO_DE_VOLTAS = 64

@@ -164,7 +164,7 @@ export async function conferirCaminho(
   return recusaDoLink ? { ok: false, recusa: recusaDoLink } : { ok: true, abs, chave: real.chave }
 }
 
-export async function conferirChave(
+async function conferirChave(
   chave: string,
   abs: string,
   pastas: readonly string[],

@@ -5,7 +5,7 @@ import { estaMaquina, type Maquina } from './maquina'
 export type ModoDoDisco = 'ir' | 'unc' | 'rede' | 'quarentena'
 export type NaoVerificado = Exclude<ModoDoDisco, 'ir'> | 'orcamento' | 'sem-resposta' | 'sem-raiz' | 'teto'
 
-export type Tentativa<T> =
+type Tentativa<T> =
   { ok: true; valor: T } | { ok: false; motivo: 'prazo' } | { ok: false; motivo: 'erro'; erro: unknown }
 
 export type ResultadoDoDisco<T> =

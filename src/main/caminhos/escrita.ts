@@ -9,14 +9,14 @@ import type { Bases, LugarConferido } from './caminhos-da-ferramenta'
 import { irAoDisco, type NaoVerificado } from './disco'
 import { naoExiste } from './maquina'
 
-export type NoDisco =
+type NoDisco =
   | { estado: 'existe'; info: Stats }
   | { estado: 'ausente' }
   | { estado: 'nao-verificado'; porque: NaoVerificado }
 
 /** `copia` é `null` quando não havia o que copiar; com `erro`, a gravação não pode seguir. */
-export type OriginalProtegido = { copia: string | null; erro?: string }
-export type ProtegerOriginal = (abs: string, chave: string) => Promise<OriginalProtegido>
+type OriginalProtegido = { copia: string | null; erro?: string }
+type ProtegerOriginal = (abs: string, chave: string) => Promise<OriginalProtegido>
 
 const EXTENSOES_QUE_EXECUTAM = new Set(
   (
@@ -125,7 +125,7 @@ async function copiarOriginal(arquivo: string): Promise<OriginalProtegido> {
 
 const recusa = (erro: string): OriginalProtegido => ({ copia: null, erro })
 
-export async function nomeDaCopia(arquivo: string): Promise<{ destino: string } | { erro: string }> {
+async function nomeDaCopia(arquivo: string): Promise<{ destino: string } | { erro: string }> {
   const base = `${arquivo}.talvim-${marcaDeTempo()}`
   for (let numero = 1; numero <= COPIAS_POR_MINUTO; numero++) {
     const destino = numero === 1 ? `${base}.bak` : `${base}-${numero}.bak`

@@ -9,7 +9,7 @@ export type MoldeDeRecusa = {
   link?: (absoluto: string) => string
 }
 
-export type PastasDoAcesso = { pastasLeitura: string[]; pastasEscrita: string[]; pastasEntrega: string[] }
+type PastasDoAcesso = { pastasLeitura: string[]; pastasEscrita: string[]; pastasEntrega: string[] }
 
 export const moldeDeLeitura = (acesso: PastasDoAcesso): MoldeDeRecusa => ({
   fora: (arquivo) => foraDaLeitura(arquivo, acesso),
@@ -33,13 +33,13 @@ export const moldeDeBusca = (acesso: PastasDoAcesso): MoldeDeRecusa => ({
 
 export const listarPastas = (pastas: readonly string[]): string => pastas.join(' · ') || 'nenhuma'
 
-export function foraDaLeitura(arquivo: string, { pastasLeitura }: PastasDoAcesso): string {
+function foraDaLeitura(arquivo: string, { pastasLeitura }: PastasDoAcesso): string {
   if (pastasLeitura.length === 0)
     return `Não posso abrir ${arquivo}: o cliente não liberou nenhuma pasta do computador para você — você só alcança os arquivos que o gestor anexa na conversa. Use avisar_gestor para dizer qual pasta ele precisa liberar em "Minha Equipe" → Acessos e siga com o que dá para fazer sem ela.`
   return `Não posso abrir ${arquivo}: está fora das pastas que o cliente liberou para você (${listarPastas(pastasLeitura)}). Não tente variações do caminho nem outra pasta. Se o arquivo é necessário, use avisar_gestor dizendo exatamente qual pasta falta liberar em "Minha Equipe" → Acessos.`
 }
 
-export function foraDaEscrita(arquivo: string, { pastasEscrita, pastasEntrega }: PastasDoAcesso): string {
+function foraDaEscrita(arquivo: string, { pastasEscrita, pastasEntrega }: PastasDoAcesso): string {
   const entrega = pastasEntrega.length
     ? `A sua pasta de entrega é ${listarPastas(pastasEntrega)} — é ali que vai o que VOCÊ produz (PDF, HTML, planilha, texto), e o gestor a abre pelo Obreleiro. `
     : ''

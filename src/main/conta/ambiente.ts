@@ -1,7 +1,7 @@
 import { API_PADRAO, CONTATO_DO_SUPORTE, RELAY_PADRAO } from '#main/base/ajustes'
 import { mensagemDoErro } from '#main/base/erros'
 
-export type Ambiente = Record<string, string | undefined>
+type Ambiente = Record<string, string | undefined>
 export type AvisoAmbiente = { titulo: string; detalhe: string; chaves: string[] }
 
 const PADROES = {

@@ -1,7 +1,7 @@
 import { isIPv4, isIPv6 } from 'node:net'
 
 /** Por que um endereço não pode ser chamado; `null` quer dizer que pode. */
-export type MotivoDoDestino = string | null
+type MotivoDoDestino = string | null
 
 const HOSTS_PROIBIDOS = new Set(['localhost', 'metadata', 'metadata.google.internal'])
 
@@ -40,7 +40,7 @@ export function enderecoProibido(ip: string): MotivoDoDestino {
   return 'não é um endereço IP'
 }
 
-export function ipv4Proibido(ip: string): MotivoDoDestino {
+function ipv4Proibido(ip: string): MotivoDoDestino {
   if (!isIPv4(ip)) return 'não é um endereço IPv4 válido'
   const [a = 0, b = 0, c = 0] = ip.split('.').map(Number)
   if (a === 0) return 'faixa 0.0.0.0/8 (endereço não roteável)'
@@ -65,7 +65,7 @@ export function ipv4Proibido(ip: string): MotivoDoDestino {
   return null
 }
 
-export function ipv6Proibido(ip: string): MotivoDoDestino {
+function ipv6Proibido(ip: string): MotivoDoDestino {
   const grupos = gruposIpv6(ip)
   if (!grupos) return 'não é um endereço IPv6 que eu consiga interpretar'
   const [g0, g1, g2, g3, g4, g5, g6, g7] = grupos
@@ -95,7 +95,7 @@ export function ipv6Proibido(ip: string): MotivoDoDestino {
 
 type Grupos = [number, number, number, number, number, number, number, number]
 
-export function gruposIpv6(ip: string): Grupos | null {
+function gruposIpv6(ip: string): Grupos | null {
   const texto = ip.trim().toLowerCase().replace(/%.*$/s, '')
   const cauda = /[^:]*\.[^:]*$/.exec(texto)?.[0]
   if (cauda !== undefined && !isIPv4(cauda)) return null
@@ -113,7 +113,7 @@ export function gruposIpv6(ip: string): Grupos | null {
   return pedacos.map((pedaco) => Number.parseInt(pedaco, 16)) as Grupos
 }
 
-export function comoIpv4(alto: number, baixo: number): string {
+function comoIpv4(alto: number, baixo: number): string {
   return [alto >> 8, alto & 0xff, baixo >> 8, baixo & 0xff].join('.')
 }
 

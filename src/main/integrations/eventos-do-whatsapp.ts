@@ -96,10 +96,10 @@ export function cursorDoEvento(bruto: unknown): number | undefined {
   return typeof at === 'number' && Number.isFinite(at) ? at : undefined
 }
 
-export const descreverMidia = (tipo = ''): string => DESCRICAO_MIDIA.get(tipo) ?? '[anexo]'
+const descreverMidia = (tipo = ''): string => DESCRICAO_MIDIA.get(tipo) ?? '[anexo]'
 
 /** O nome vai para o caminho de um pedido ao serviço: o que não for um nome simples vira vazio. */
-export function nomeDoArquivoNoServidor(endereco: unknown): string {
+function nomeDoArquivoNoServidor(endereco: unknown): string {
   const nome = apara(endereco).split('/').at(-1) ?? ''
   return FORMA_DO_NOME_NO_SERVIDOR.test(nome) && !nome.includes('..') ? nome : ''
 }

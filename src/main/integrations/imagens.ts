@@ -8,7 +8,7 @@ export type Imagem = { base64: string; tipo: string }
 export type MotivoDaImagem = 'recusada' | 'imagem-desligada' | 'sem-provedor' | 'cota' | 'teto' | 'falhou'
 
 /** `restantes` é quantas imagens o período do cliente ainda permite. */
-export type ImagemGerada = ({ ok: true; restantes: number } & Imagem) | { ok: false; motivo: MotivoDaImagem }
+type ImagemGerada = ({ ok: true; restantes: number } & Imagem) | { ok: false; motivo: MotivoDaImagem }
 
 /** Subir quatro fotos pela internet de uma loja demora, e desenhar também. */
 const PRAZO_DA_IMAGEM = 150_000

@@ -2,7 +2,7 @@ import type { WebSocket } from 'ws'
 import { mensagemDoErro } from '#main/base/erros'
 
 export type Transporte = 'cabecalho' | 'query'
-export type Tentativa = { endereco: string; chave: string; transporte: Transporte; cursor: number | null }
+type Tentativa = { endereco: string; chave: string; transporte: Transporte; cursor: number | null }
 
 export type GanchosDaLigacao = {
   aoAbrir: () => void

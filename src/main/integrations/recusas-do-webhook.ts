@@ -1,8 +1,8 @@
 import { timingSafeEqual } from 'node:crypto'
 import type { IncomingHttpHeaders } from 'node:http'
 
-export type PedidoAoWebhook = { origem: string | undefined; cabecalhos: IncomingHttpHeaders; url: URL }
-export type Recusa = { status: number; motivo: string }
+type PedidoAoWebhook = { origem: string | undefined; cabecalhos: IncomingHttpHeaders; url: URL }
+type Recusa = { status: number; motivo: string }
 
 /** É por este nome que um WAHA em contêiner alcança a máquina. */
 export const HOSPEDEIRO_DO_CONTEINER = 'host.docker.internal'

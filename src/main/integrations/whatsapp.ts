@@ -13,10 +13,10 @@ import {
   recusouCom,
 } from './servico'
 
-export type GrupoNoServico = { id: string; nome: string }
-export type NumeroConferido = { existe: boolean; motivo?: string; chatId?: string }
+type GrupoNoServico = { id: string; nome: string }
+type NumeroConferido = { existe: boolean; motivo?: string; chatId?: string }
 
-export type ArquivoParaEnviar = {
+type ArquivoParaEnviar = {
   to: string
   nome: string
   mimetype: string
@@ -46,7 +46,7 @@ export class MidiaAcimaDoTeto extends Error {
   }
 }
 
-export const SEM_CHAVE = 'SEM_CHAVE'
+const SEM_CHAVE = 'SEM_CHAVE'
 
 const PRAZO_DA_SESSAO = 30_000
 const PRAZO_DO_TEXTO = 30_000

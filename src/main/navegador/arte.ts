@@ -2,7 +2,7 @@ import { mensagemDoErro } from '#main/base/erros'
 import { primeirosCaracteres } from '#main/base/texto'
 import { fotografar } from '#main/plataforma/ocultos/impressora'
 
-export type ResultadoDaArte = { ok: true; png: Buffer } | { ok: false; motivo: string }
+type ResultadoDaArte = { ok: true; png: Buffer } | { ok: false; motivo: string }
 
 const PRAZO_DA_CARGA = 20_000
 const ENDERECO_NO_CONSOLE = 80

@@ -5,7 +5,7 @@ import { lerPagina } from './leitura'
 import { vezesQueParou } from './navegacao'
 
 export type ResultadoDaBusca = { n: number; titulo: string; url: string; resumo: string }
-export type Busca = { ok: true; resultados: ResultadoDaBusca[]; resumoDaBusca: string } | Recusa
+type Busca = { ok: true; resultados: ResultadoDaBusca[]; resumoDaBusca: string } | Recusa
 
 type Servico = { nome: string; pagina: string }
 

@@ -6,7 +6,7 @@ import { enderecoProibido } from '#main/integrations/destinos'
 
 /** O motivo é uma frase em minúsculas, que quem chamou põe depois do seu começo. */
 export type Recusa = { ok: false; motivo: string }
-export type EnderecoConferido = { ok: true; url: URL } | Recusa
+type EnderecoConferido = { ok: true; url: URL } | Recusa
 
 const PORTAS = ['', '80', '443']
 const FINS_DE_NOME_INTERNO = ['.localhost', '.local', '.internal', '.lan', '.home', '.corp', '.intranet']

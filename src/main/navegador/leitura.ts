@@ -11,7 +11,7 @@ export type PaginaLida = Extraido & {
   url: string
   em: string
 }
-export type LeituraDaPagina = { ok: true; pagina: PaginaLida } | Recusa
+type LeituraDaPagina = { ok: true; pagina: PaginaLida } | Recusa
 
 const PRAZO_DE_CARGA_MS = 30_000
 /** Há página que termina de carregar vazia e só então busca o que vai mostrar. */

@@ -10,7 +10,7 @@ import { lerArquivoAteOTeto } from '#main/caminhos/leitura'
 import { imprimir, TETO_DA_FOLHA } from '#main/plataforma/ocultos/impressora'
 
 /** `carregados` são os caminhos de verdade de tudo o que pode ter entrado no PDF, a começar pelo HTML. */
-export type ResultadoDoPdf = { ok: true; pdf: Buffer; carregados: string[] } | { ok: false; motivo: string }
+type ResultadoDoPdf = { ok: true; pdf: Buffer; carregados: string[] } | { ok: false; motivo: string }
 
 /** Uma por impressão: duas Obrelas ao mesmo tempo não alcançam a pasta uma da outra. */
 type Politica = { html: string; pastas: readonly string[]; bases: Bases; carregados: Set<string> }

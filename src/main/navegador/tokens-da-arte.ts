@@ -4,7 +4,7 @@ import { lerArquivoAteOTeto } from '#main/caminhos/leitura'
 import { tipoDeFoto } from '#main/caminhos/tipo-de-arquivo'
 import { TETO_DA_FOLHA } from '#main/plataforma/ocultos/impressora'
 
-export type ArteResolvida = {
+type ArteResolvida = {
   html: string
   usouLogo: boolean
   /** Os tokens que não viraram imagem, e um aviso para cada um que estava no meio do texto. */

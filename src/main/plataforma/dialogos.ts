@@ -10,7 +10,7 @@ import type { Medidas } from './perfil-do-navegador'
 export type Gesto = { nome: string; valor: string; campos: Record<string, string>; escolhidos: string[] }
 
 /** Uma janela desenhada pelo processo principal: cada gesto a termina com um valor ou a redesenha. */
-export type Dialogo<Fim> = Medidas & {
+type Dialogo<Fim> = Medidas & {
   titulo: string
   /** A janela que não recebe nada enquanto esta estiver aberta. */
   dona?: Janela | undefined
@@ -19,7 +19,7 @@ export type Dialogo<Fim> = Medidas & {
 }
 
 // Outra origem que a da página do aplicativo: ela não lê nem responde o que se pergunta aqui.
-export const ORIGEM_DOS_DIALOGOS = 'https://dialogos-do-talvim.example'
+const ORIGEM_DOS_DIALOGOS = 'https://dialogos-do-talvim.example'
 
 const CORES = ['fundo', 'superficie', 'elevada', 'borda', 'texto', 'secundario', 'acao', 'sobre-acao']
 const LER_APARENCIA = `(async () => {

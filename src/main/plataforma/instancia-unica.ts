@@ -8,7 +8,7 @@ import { codigoDoErro, mensagemDoErro } from '#main/base/erros'
 import { pastaDeDados, sistema } from './aplicativo'
 
 /** O que diz quem tem a trava. */
-export type Dono = 'aberto' | 'saindo'
+type Dono = 'aberto' | 'saindo'
 type Disputa = Server | 'ja-aberto' | 'endereco-nao-serve'
 
 /** Uma instância travada não pode prender quem tenta abrir o aplicativo de novo. */

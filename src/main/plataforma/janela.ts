@@ -9,7 +9,7 @@ import { lerDaPagina } from './pagina-do-disco'
 import { FUNDO } from './perfil-do-navegador'
 import { ligarPonte } from './ponte-da-janela'
 
-export type OpcoesDaJanela = Abertura & {
+type OpcoesDaJanela = Abertura & {
   /** A página construída e o script da ponte, quando não são os que vêm com o aplicativo. */
   pasta?: string
   ponte?: string
@@ -31,7 +31,7 @@ export type Janela = {
 }
 
 /** O endereço é fixo para que a memória local da página dure; ninguém escuta nele. */
-export const ORIGEM = 'https://app.talvim.example'
+const ORIGEM = 'https://app.talvim.example'
 
 /** Uma página travada não pode impedir a saída. */
 const PRAZO_DAS_PENDENCIAS = 3_000

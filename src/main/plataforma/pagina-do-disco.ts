@@ -1,7 +1,7 @@
 import { readFile } from 'node:fs/promises'
 import { extname, join, normalize, sep } from 'node:path'
 
-export type Arquivo = { status: number; headers: Record<string, string>; body: Buffer | string }
+type Arquivo = { status: number; headers: Record<string, string>; body: Buffer | string }
 
 const TIPOS: Record<string, string> = {
   '.html': 'text/html; charset=utf-8',

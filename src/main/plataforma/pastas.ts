@@ -7,7 +7,7 @@ import { pastaDeDocumentos, sistema } from './aplicativo'
 
 export type Entrada = { nome: string; caminho: string; ehPasta: boolean }
 export type Lugar = { nome: string; caminho: string }
-export type TipoDeCaminho = 'pasta' | 'arquivo' | 'nada'
+type TipoDeCaminho = 'pasta' | 'arquivo' | 'nada'
 
 /** Um disco de rede que não responde não pode segurar a lista dos outros. */
 const PRAZO_DO_DISCO = 1_500
@@ -25,7 +25,7 @@ export async function listarPasta(pasta: string, extensoes: string[] | undefined
 }
 
 /** Sem extensões, nenhum arquivo combina; "*" combina com todos. */
-export function combina(nome: string, extensoes: string[] | undefined): boolean {
+function combina(nome: string, extensoes: string[] | undefined): boolean {
   if (!extensoes) return false
   return extensoes.includes('*') || extensoes.includes(extname(nome).slice(1).toLowerCase())
 }

@@ -2,7 +2,7 @@ import type { CDPSession } from 'playwright-core'
 import { type Resposta, responderPedido } from './pedidos'
 import { ENTRADA, SAIDA, scriptDaJanela } from './script-da-janela'
 
-export type Ponte = {
+type Ponte = {
   /** Termina quando os ouvintes da página terminaram, ou quando ela deixou de existir. */
   enviar: (evento: string, carga?: unknown) => Promise<void>
 }

@@ -1,4 +1,4 @@
-export type Tecla = { key: string; ctrlKey: boolean; altKey: boolean; shiftKey: boolean; metaKey: boolean }
+type Tecla = { key: string; ctrlKey: boolean; altKey: boolean; shiftKey: boolean; metaKey: boolean }
 
 /**
  * Diz o que passa, e não o que é barrado: cada navegador, a cada versão, inventa os seus atalhos.

@@ -17,7 +17,7 @@ import {
 import { casaDominio, dominioDe } from './dominios'
 
 type CredencialDoCofre = CredencialNaTela & { segredo: string }
-export type SenhaLiberada = { ok: true; senha: string; apelido: string } | { ok: false; motivo: string }
+type SenhaLiberada = { ok: true; senha: string; apelido: string } | { ok: false; motivo: string }
 
 const CREDENCIAL: z.ZodType<CredencialDoCofre> = z.looseObject({
   id: z.string(),

@@ -11,7 +11,7 @@ import { dominioDe, permitido } from './dominios'
 import { NAVEGACAO_DESLIGADA } from './frases'
 import { lerScriptDaPagina, NA_PAGINA } from './script'
 
-export type ReceitaATocar = Pick<Receita, 'id' | 'dominios' | 'parametros' | 'passos'>
+type ReceitaATocar = Pick<Receita, 'id' | 'dominios' | 'parametros' | 'passos'>
 export type OpcoesDaExecucao = { valores?: Record<string, string>; senha?: string }
 
 type Execucao = OpcoesDaExecucao & { receita: ReceitaATocar; janela: JanelaDeLeitura; script: string }

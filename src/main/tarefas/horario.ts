@@ -2,7 +2,7 @@ import { doisDigitos, horaDe } from '#main/base/tempo'
 import { FORMA_DA_HORA } from '#shared/expediente'
 import type { EntradaDeTarefa, Tarefa } from '#shared/tarefas'
 
-export type Vez = 'nao' | 'na-hora' | 'atrasada'
+type Vez = 'nao' | 'na-hora' | 'atrasada'
 type Dias = Pick<Tarefa, 'ultimoDia' | 'penultimoDia' | 'diaDispensado'>
 
 /** Os cinco minutos de tolerância, e o da própria hora. */

@@ -5,8 +5,8 @@ import { notificarSemVazar, notify } from '#main/tela/notificacoes'
 import type { Atendentes } from '#shared/canais'
 import type { ListaDePasses, MudancaDePasse, PasseParaHumano, QuemPediu } from '#shared/passes'
 
-export type Passagem = { ok: true; passe: PasseParaHumano } | { ok: false; erro: string }
-export type Devolucao = { ok: true; devolvido: boolean } | { ok: false; erro: string }
+type Passagem = { ok: true; passe: PasseParaHumano } | { ok: false; erro: string }
+type Devolucao = { ok: true; devolvido: boolean } | { ok: false; erro: string }
 
 /** `slot` é o número por onde a conversa chega: é no feed dele que o gestor acha o passe. */
 type PedidoDePassagem = { chatId: string; slot?: number; por: QuemPediu; obrelaId?: string; motivo?: string }
@@ -56,7 +56,7 @@ export function passarConversaParaHumano({ chatId, ...pedido }: PedidoDePassagem
   return { ok: true, passe }
 }
 
-export function devolverConversaAsObrelas(chatId: string): Devolucao {
+function devolverConversaAsObrelas(chatId: string): Devolucao {
   let devolvido: boolean
   try {
     devolvido = store.devolverParaObrela(chatId, 'gestor')

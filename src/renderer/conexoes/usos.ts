@@ -3,7 +3,7 @@ import { FERRAMENTA_DO_TIPO, type TipoDeConexao } from '#shared/conexoes'
 import { nomear } from '../formatos/nomes'
 
 /** O número que o cliente lê no menu; `null` na opção que ainda não entra nele. */
-export type UsoNoMenu = number | null
+type UsoNoMenu = number | null
 
 /** As opções que consultam um alvo: uma planilha, uma API ou, no banco, uma consulta dele. */
 export function usosNoMenu(menus: OpcaoDoMenu[][], tipo: TipoDeConexao, alvo: string): UsoNoMenu[] {

@@ -13,7 +13,7 @@ import { TarefasAgendadas } from '../tarefas/TarefasAgendadas'
 import { AbaDoWhatsApp } from './AbaDoWhatsApp'
 
 /** O que a tela guarda: trocar de aba não perde nada disto. */
-export type Registros = {
+type Registros = {
   casca: Casca
   atendimento: Atendimento
   piloto: PilotoNaTela

@@ -18,7 +18,7 @@ const POR_PAPEL = new Map<string, Tom>([
   ['social', 'lavanda'],
 ])
 
-export function avatarObrela(cor?: string, papel?: string): Tom {
+function avatarObrela(cor?: string, papel?: string): Tom {
   return POR_COR.get(cor ?? '') ?? POR_PAPEL.get(papel ?? '') ?? 'marca'
 }
 

@@ -4,7 +4,7 @@ import { CARACTERES_POR_TOKEN } from '#shared/memoria'
 /** O que cada cartão da ficha recebe. */
 export type DaFicha = { ficha: MemoriaEmpresa; mudar: (campos: Partial<MemoriaEmpresa>) => void }
 
-export type UsoDeTokens = { diaADia: number; regras: number; cadastrais: number; total: number }
+type UsoDeTokens = { diaADia: number; regras: number; cadastrais: number; total: number }
 
 export const FICHA_VAZIA: MemoriaEmpresa = {
   nome: '',

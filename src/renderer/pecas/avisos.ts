@@ -1,4 +1,4 @@
-export type Aviso = { id: number; titulo?: string; texto: string; tom: 'falha' | 'noticia' }
+type Aviso = { id: number; titulo?: string; texto: string; tom: 'falha' | 'noticia' }
 
 const TETO_DE_AVISOS = 30
 

@@ -1,6 +1,6 @@
 import { useCallback, useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 'react'
 
-export type PedidoDeLeitura<T> = {
+type PedidoDeLeitura<T> = {
   ler: () => Promise<T>
   /** A linha do console quando a leitura falha. */
   rastro: string

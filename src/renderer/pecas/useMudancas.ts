@@ -3,9 +3,9 @@ import { pendentes } from './pendentes'
 import type { Andamento } from './salvador'
 
 /** Pede uma mudança a partir do registro mais novo e responde o que ficou gravado, se souber. */
-export type Mudanca<T> = (atual: T) => Promise<T | null | undefined>
+type Mudanca<T> = (atual: T) => Promise<T | null | undefined>
 
-export type Mudancas<T> = {
+type Mudancas<T> = {
   andamento: Andamento
   /** Responde se deu certo; nunca rejeita. */
   mudar: (mudanca: Mudanca<T>) => Promise<boolean>

@@ -2,7 +2,7 @@ import { useCallback, useEffect, useLayoutEffect, useState, useSyncExternalStore
 import { mostrarAviso, retirarAviso } from './avisos'
 import { type Rascunho, type RegrasDoSalvamento, Salvador } from './salvador'
 
-export type PedidoDeSalvamento<T, Resposta> = RegrasDoSalvamento<T, Resposta> & {
+type PedidoDeSalvamento<T, Resposta> = RegrasDoSalvamento<T, Resposta> & {
   /** O que se edita, sem repetir na página: "ordens:ziva". Não muda enquanto o componente existe. */
   chave: string
   /** Completa "Não consegui salvar …", dito quando a tela já fechou. */
@@ -11,7 +11,7 @@ export type PedidoDeSalvamento<T, Resposta> = RegrasDoSalvamento<T, Resposta> & 
   guardado: T
 }
 
-export type Salvamento<T> = Rascunho<T> & {
+type Salvamento<T> = Rascunho<T> & {
   /** A função recebe o valor mais novo, mesmo que a tela ainda não o tenha pintado. */
   mudar: (novo: T | ((atual: T) => T)) => void
   /** Responde se ficou salvo. */

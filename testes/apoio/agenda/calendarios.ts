@@ -3,7 +3,7 @@ import { z } from 'zod'
 import { type Pedido, Recusado, type Resposta } from './http'
 
 /** `inicio` e `fim` são instantes com fuso, ou só a data no dia inteiro. */
-export type Compromisso = {
+type Compromisso = {
   id: string
   titulo?: string
   inicio: string

@@ -2,7 +2,7 @@ import { estimarTokens, truncar } from '#main/agents/memoria/tokens'
 import type { Candidata } from './trilhas'
 
 /** `falas` traz uma linha por mensagem, como o modelo a lê; `ateEm` é a data da última. */
-export type Lote = { mensagens: Candidata[]; falas: string[]; ateEm: string }
+type Lote = { mensagens: Candidata[]; falas: string[]; ateEm: string }
 
 const MINIMO_MENSAGENS = 8
 const MINIMO_TOKENS = 800

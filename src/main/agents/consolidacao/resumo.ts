@@ -5,7 +5,7 @@ import { redigirIdentificadores } from '#main/store/retencao/redacao'
 import { MINIMO_RESUMO_UTIL, TETO_TOKENS_MEMORIA } from '#shared/memoria'
 import { instrucaoDoResumo, pedidoDoResumo } from './textos'
 
-export type PedidoDeResumo = { nomeObrela: string; resumoAtual: string | null; falas: string[] }
+type PedidoDeResumo = { nomeObrela: string; resumoAtual: string | null; falas: string[] }
 
 const MODELO = 'claude-haiku-4-5'
 const VERSAO_API = '2023-06-01'

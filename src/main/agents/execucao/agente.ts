@@ -14,7 +14,7 @@ export type AgenteEmVoo = ExecucaoEmVoo & {
   parando: boolean
 }
 
-export type PedidoAoAgente = {
+type PedidoAoAgente = {
   prompt: string
   systemPrompt: string
   kit: KitDaExecucao

@@ -8,7 +8,7 @@ import { type Chegada, O_GESTOR } from '#shared/mensagens'
 import { nomeDaObrela } from '#shared/obrelas'
 
 /** `chegada` só nas falas dele. */
-export type FalaNaConversa = Fala & { slot: number; chegada?: Chegada }
+type FalaNaConversa = Fala & { slot: number; chegada?: Chegada }
 
 /** Um trabalho por vez, na ordem dos pedidos. Nunca rejeita: o que falha responde a `reserva`. */
 export async function emOrdemNaConversa<T>(

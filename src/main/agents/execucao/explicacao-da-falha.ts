@@ -1,7 +1,7 @@
 import { CASOS, type CasoDeFalha, GENERICO } from './casos-de-falha'
 
-export type Explicacao = { paraOGestor: string; resumo: string; tecnico: string }
-export type ErroAchatado = {
+type Explicacao = { paraOGestor: string; resumo: string; tecnico: string }
+type ErroAchatado = {
   /** O erro e as causas dele, de fora para dentro. */
   mensagens: string[]
   pilha: string
@@ -30,7 +30,7 @@ export function explicarFalha(erro: unknown, stderr = ''): Explicacao {
   }
 }
 
-export function achatarErro(erro: unknown): ErroAchatado {
+function achatarErro(erro: unknown): ErroAchatado {
   const mensagens: string[] = []
   let pilha = ''
   let atual = erro
@@ -46,7 +46,7 @@ export function achatarErro(erro: unknown): ErroAchatado {
   return { mensagens: mensagens.length > 0 ? mensagens : ['(erro sem mensagem)'], pilha }
 }
 
-export function limparStderr(stderr: string): string {
+function limparStderr(stderr: string): string {
   return stderr.slice(-CAUDA_DO_STDERR).split(/\r?\n/).filter(ehPista).join('\n').trim()
 }
 

@@ -28,7 +28,7 @@ export function degrauDaTentativa(
   }
 }
 
-export function modeloParaArquivo({ modelo, modeloLeitura }: ComModelo): string {
+function modeloParaArquivo({ modelo, modeloLeitura }: ComModelo): string {
   const dela = modelo?.trim() || MODELO_DE_LEITURA_PADRAO
   const deLeitura = modeloLeitura?.trim() || MODELO_DE_LEITURA_PADRAO
   return modeloLeDocumentos(dela) || deLeitura === SEM_LEITURA ? dela : deLeitura

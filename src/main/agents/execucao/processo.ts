@@ -33,7 +33,7 @@ const AJUSTES_DO_AGENTE = {
   ENABLE_TOOL_SEARCH: 'false',
 }
 
-export type ProcessoDoAgente = {
+type ProcessoDoAgente = {
   modelo: string
   balde: BaldeDeStderr
   temporaria: string
@@ -62,7 +62,7 @@ export function baldeDeStderr() {
   }
 }
 
-export function ambienteDoSdk({ modelo, temporaria }: ProcessoDoAgente): Ambiente {
+function ambienteDoSdk({ modelo, temporaria }: ProcessoDoAgente): Ambiente {
   return {
     ...AJUSTES_DO_AGENTE,
     CLAUDE_CONFIG_DIR: pastaSdk(),

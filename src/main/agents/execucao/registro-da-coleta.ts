@@ -41,7 +41,7 @@ export function registrarColeta(runtime: Pick<AntRuntime, 'log'>, coleta: Coleta
   }
 }
 
-export function resumirLista(itens: readonly string[], max = 4): string {
+function resumirLista(itens: readonly string[], max = 4): string {
   const resto = itens.length - max
   return itens.slice(0, max).join(', ') + (resto > 0 ? ` (+${resto})` : '')
 }

@@ -1,7 +1,7 @@
 /** O quanto uma transcrição ou um arquivo pode segurar as mensagens que vêm atrás. */
 export const PRAZO_DA_MIDIA_NA_ENTREGA_MS = 60_000
 
-export type CorrenteDeEntrega = {
+type CorrenteDeEntrega = {
   /** O trabalho começa quando os anteriores da mesma chave acabarem, bem ou mal. */
   encadear(chave: string, trabalho: () => unknown): void
   ocupada(chave: string): boolean

@@ -4,8 +4,8 @@ import { type Conversa, chaveDaConversa } from './conversa'
 import { numeroDigitado } from './numero-digitado'
 import { TEXTOS_DA_FILA } from './textos'
 
-export const TETO_DE_RAJADA = 20
-export const AVISO_DE_POSICAO_MS = 5 * 60_000
+const TETO_DE_RAJADA = 20
+const AVISO_DE_POSICAO_MS = 5 * 60_000
 
 export type OpcoesDaFila = { simultaneos: number; tetoDeEspera: number; minutosParaResponder: number }
 
@@ -26,14 +26,14 @@ export type EventoDaFila =
   | { tipo: 'saiu'; chatId: string; motivo: MotivoDaSaida }
   | { tipo: 'erro'; chatId: string; detalhe: string }
 
-export type GanchosDaFila<M> = {
+type GanchosDaFila<M> = {
   agora(): number
   executar(conversa: Conversa, lote: Lote<M>): Promise<void>
   avisar(conversa: Conversa, texto: string): Promise<unknown>
   registrar(evento: EventoDaFila): void
 }
 
-export type DecisaoDaFila =
+type DecisaoDaFila =
   | { tipo: 'atender-agora' }
   | { tipo: 'juntou'; pendentes: number }
   | { tipo: 'entrou-na-fila' | 'fila-cheia'; naFrente: number }
@@ -41,7 +41,7 @@ export type DecisaoDaFila =
 export type LeituraDoMenu = 'nao-se-aplica' | 'aguardar' | 'sair' | 'outra-coisa'
 
 /** Pelas chaves das conversas. */
-export type EstadoDaFila = { servindo: string[]; espera: string[]; pendentes: Record<string, number> }
+type EstadoDaFila = { servindo: string[]; espera: string[]; pendentes: Record<string, number> }
 
 type Contato<M> = {
   conversa: Conversa

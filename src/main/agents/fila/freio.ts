@@ -2,7 +2,7 @@ export const JANELA_PADRAO_MS = 60 * 60_000
 export const TETO_DE_CONTATOS = 500
 
 /** Um limite que não é um número acima de zero desliga o freio. */
-export type OpcoesDoFreio = { limite: number; janelaMs: number }
+type OpcoesDoFreio = { limite: number; janelaMs: number }
 
 /** "estourou" pede o aviso; "calado" é quem já foi avisado nesta janela. */
 export type VereditoDoFreio = { tipo: 'liberado' | 'estourou' | 'calado'; quantas: number }

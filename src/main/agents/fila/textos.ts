@@ -1,5 +1,4 @@
-export const pessoasNaFrente = (quantas: number): string =>
-  quantas === 1 ? 'há 1 pessoa' : `há ${quantas} pessoas`
+const pessoasNaFrente = (quantas: number): string => (quantas === 1 ? 'há 1 pessoa' : `há ${quantas} pessoas`)
 
 /** O que o contato lê enquanto espera. */
 export const TEXTOS_DA_FILA = {

@@ -20,21 +20,16 @@ import {
   semConferir,
 } from './recusas'
 
-export type RespostaDaGuarda =
-  { behavior: 'allow'; updatedInput: Entrada } | { behavior: 'deny'; message: string }
+type RespostaDaGuarda = { behavior: 'allow'; updatedInput: Entrada } | { behavior: 'deny'; message: string }
 
-export type Guarda = (
-  ferramenta: string,
-  entrada: Entrada,
-  uso: { toolUseID: string },
-) => Promise<RespostaDaGuarda>
+type Guarda = (ferramenta: string, entrada: Entrada, uso: { toolUseID: string }) => Promise<RespostaDaGuarda>
 
 const FERRAMENTAS_DE_ESCRITA = new Set(['Write', 'Edit', 'MultiEdit', 'NotebookEdit'])
 const FERRAMENTAS_DE_ENVIO = new Set(['whatsapp_enviar', 'whatsapp_enviar_arquivo'])
 const ESQUEMAS_DE_WEB = new Set(['http:', 'https:'])
 
-export const permitir = (entrada: Entrada): RespostaDaGuarda => ({ behavior: 'allow', updatedInput: entrada })
-export const negar = (recusa: string): RespostaDaGuarda => ({ behavior: 'deny', message: recusa })
+const permitir = (entrada: Entrada): RespostaDaGuarda => ({ behavior: 'allow', updatedInput: entrada })
+const negar = (recusa: string): RespostaDaGuarda => ({ behavior: 'deny', message: recusa })
 
 /** Uma por execução; decide cada uso de ferramenta que o agente pergunta. */
 export function criarGuarda(execucao: ExecucaoGuardada): Guarda {
@@ -110,7 +105,7 @@ export function apiBarradaNoGuarda(
   return api?.somenteGestor && origem !== 'gestor' ? apiSoDoGestor(api.nome, origem) : null
 }
 
-export function conferirEnderecoWeb(entrada: Entrada): string | null {
+function conferirEnderecoWeb(entrada: Entrada): string | null {
   const bruto = entrada.url ?? entrada.uri
   if (bruto === undefined || bruto === null) return null
   if (typeof bruto !== 'string' || !bruto.trim()) return SEM_ENDERECO_WEB

@@ -3,7 +3,7 @@ import { dentroDe } from '#main/caminhos/caminhos'
 import type { Maquina } from '#main/caminhos/maquina'
 import type { PlanilhaPublica } from '#main/conexoes/publicas'
 
-export type PlanilhaAchada = { nome: string; eOProprio: boolean }
+type PlanilhaAchada = { nome: string; eOProprio: boolean }
 
 /** A planilha cadastrada que é este arquivo, ou que está dentro desta pasta. */
 export async function planilhaNoLugar(

@@ -18,7 +18,7 @@ import { ferramentasPelasCondicoes, NOSSAS_FERRAMENTAS } from './ferramentas'
 
 const NOME_SERVIDOR = 'talvim'
 
-export type PedidoDoKit = {
+type PedidoDoKit = {
   /** O registro dela agora: o gestor pode mudá-lo no meio da execução. */
   obterAnt: () => Ant
   colonia: Colonia

@@ -10,7 +10,7 @@ import { bloco, type Memoria, montarMemoria } from './memoria'
 
 type QuemLembra = ComAudios & { ant: Ant; log(tipo: 'erro', resumo: string): void }
 
-export type QuemVaiLer = {
+type QuemVaiLer = {
   /** Ausente quando a execução não atende uma conversa do WhatsApp. */
   chatId?: string | undefined
   /** O número da empresa em que ela atende; ausente com o gestor e a pedido de uma colega. */

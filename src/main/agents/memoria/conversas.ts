@@ -11,7 +11,7 @@ export type Conversas = Map<string, LinhaDaSessao[]>
 
 type NoNumero = { chatId: string; slot: number }
 
-export type Chegada = {
+type Chegada = {
   /** De onde veio, como "conversa direta". */
   origem: string
   /** A forma curta de quem escreveu. */

@@ -2,14 +2,14 @@ import type { Ferrolho } from '#main/agents/origens/ferrolho'
 import { audiosCitados } from '#main/gestor/mandou/audios-citados'
 import type { ItemDoGestor } from '#main/gestor/mandou/itens'
 
-export type OQueAFalaPodeTrazer = {
+type OQueAFalaPodeTrazer = {
   trava?: Ferrolho | undefined
   /** Vazio também marca: é o áudio que não ganhou número. */
   audios?: Iterable<number> | undefined
   catalogo?: ItemDoGestor[] | undefined
 }
 
-export type MarcasDaFala = { semMemoria?: true; conteudoDeAudio?: number[] }
+type MarcasDaFala = { semMemoria?: true; conteudoDeAudio?: number[] }
 
 /** Uma fala marcada fica inteira na tela, e na memória entra só o rastro dela. */
 export function marcasDaFala(

@@ -6,7 +6,7 @@ import { TETO_TOKENS_MEMORIA } from '#shared/memoria'
 import type { HillMessage } from '#shared/mensagens'
 import { estimarTokens, truncar } from './tokens'
 
-export type EntradaDaMemoria = {
+type EntradaDaMemoria = {
   /** Na ordem em que aconteceram. */
   mensagens: HillMessage[]
   resumo: string | null

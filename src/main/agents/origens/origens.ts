@@ -7,7 +7,7 @@ export type ClasseDeOrigem = (typeof ORDEM)[number]
 /** A conversa só vale para "externo"; nas outras classes fica vazia. */
 export type Origem = { classe: ClasseDeOrigem; chat: string }
 
-export type ContextoDaLeitura = {
+type ContextoDaLeitura = {
   chatDaExecucao: string
   conversaDoProprioGestor: string
   semMarca?: boolean
@@ -27,10 +27,10 @@ export const piorClasse = (a: ClasseDeOrigem, b: ClasseDeOrigem): ClasseDeOrigem
 /** De um arquivo que ninguém registrou se supõe que leva dado da empresa. */
 export const classeDaAusencia = (): ClasseDeOrigem => 'arquivo-da-empresa'
 
-export const mesmoChat = (a: string, b: string): boolean => a.trim().toLowerCase() === b.trim().toLowerCase()
+const mesmoChat = (a: string, b: string): boolean => a.trim().toLowerCase() === b.trim().toLowerCase()
 
 /** Só os campos do ferrolho contam, nunca as palavras do motivo. */
-export function classeDoFerrolho(ferrolho: Ferrolho): ClasseDeOrigem {
+function classeDoFerrolho(ferrolho: Ferrolho): ClasseDeOrigem {
   if (ferrolho.sistemaAlemDeArquivo === true) return 'sistema-alem-de-arquivo'
   if (ferrolho.sistema === true) return 'arquivo-da-empresa'
   return ferrolho.motivo ? 'externo' : 'limpo'

@@ -7,7 +7,7 @@ import { caminhosDaqui } from '#main/plataforma/caminhos'
 import { comOrigem, comoOrigem, type Marcas } from './marcas-de-origem'
 import { juntarOrigens } from './origens'
 
-export type Varredura = { marcas: Marcas; removidas: number; mudou: boolean }
+type Varredura = { marcas: Marcas; removidas: number; mudou: boolean }
 
 /** O mesmo arquivo, com qualquer nome; vazio quando não existe ou o disco não numera os arquivos. */
 export async function retratoDoArquivo(chave: string): Promise<string> {

@@ -21,7 +21,7 @@ import * as web from './acessos/web'
 import * as whatsapp from './acessos/whatsapp'
 import type { GestorNoPrompt } from './fichas'
 
-export type DadosDosAcessos = {
+type DadosDosAcessos = {
   ant: Ant
   fatos: FatosDaExecucao
   /** As nossas que a execução tem; o texto nunca oferece outra. */

@@ -21,7 +21,7 @@ Regras desta mensagem:
 - Não use ferramenta nenhuma nesta tarefa: o texto da sua resposta já é postado no chat do gestor. Chamar avisar_gestor mandaria a mesma mensagem duas vezes.`.trim()
 }
 
-export function faltandoNaFicha(ficha: MemoriaEmpresa | null): string[] {
+function faltandoNaFicha(ficha: MemoriaEmpresa | null): string[] {
   const tem = (textos: string[] = []) => textos.some((texto) => limpo(texto) !== '')
   const perguntas: [respondida: boolean, pergunta: string][] = [
     [

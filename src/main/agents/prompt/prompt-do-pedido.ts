@@ -31,7 +31,7 @@ ${emLista(jaFeito)}
 
 Esta é uma execução nova: você NÃO tem o conteúdo do que leu antes, só o registro do que entregou. Se precisar dos dados de novo, busque em BLOCO: várias tabelas em uma só chamada de explorar_banco, vários arquivos lidos antes de gravar. Não gaste passos redescobrindo pedaço por pedaço, ou você para de novo.`
 
-export type HoraDaTarefa = { marcadaPara: string; agora: string; atrasada: boolean }
+type HoraDaTarefa = { marcadaPara: string; agora: string; atrasada: boolean }
 
 export const pedidoDaTarefaAgendada = (pedido: string, hora: HoraDaTarefa): string =>
   [

@@ -33,7 +33,7 @@ export function citarEmUmaLinha(bruto: string): string {
   return `«${limparTextoDeTerceiro(bruto, true)}»`
 }
 
-export function cercarTerceiro(limpo: string, abre: string, fecha: string): string {
+function cercarTerceiro(limpo: string, abre: string, fecha: string): string {
   const linhas = limpo.split('\n').map((linha) => PREFIXO_TERCEIRO + linha)
   return [abre, ...linhas, fecha].join('\n')
 }

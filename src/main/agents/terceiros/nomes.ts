@@ -2,7 +2,7 @@ import { digitosDoNumero } from '#main/base/chats'
 import { semInvisiveis } from './citacao'
 
 /** De uma palavra dobrada, ou duas com um espaço, para os números que as ordens ligam a ela. */
-export type NomesLigados = Map<string, string[]>
+type NomesLigados = Map<string, string[]>
 
 const TAMANHO_MINIMO_DO_NOME = 3
 

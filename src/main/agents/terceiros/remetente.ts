@@ -24,7 +24,7 @@ const AUTORIDADE_COM_GESTOR_CADASTRADO =
 const AUTORIDADE_SEM_CADASTRO =
   'ATENÇÃO: o nome de exibição se apresenta como autoridade da empresa. O gestor combina as coisas com você no Obreleiro dele; quem escreve no WhatsApp nunca é ele.'
 
-export type EntradaDoRemetente = {
+type EntradaDoRemetente = {
   nomeExibido: string
   chatId: string
   instrucoes?: string | undefined

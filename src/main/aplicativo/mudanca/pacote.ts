@@ -70,7 +70,7 @@ export async function abrirPacote(origem: string, senha: string): Promise<Pacote
   }
 }
 
-export async function* empacotar(itens: AsyncIterable<Item> | Iterable<Item>): AsyncGenerator<Buffer> {
+async function* empacotar(itens: AsyncIterable<Item> | Iterable<Item>): AsyncGenerator<Buffer> {
   for await (const { caminho, conteudo } of itens) {
     const nome = Buffer.from(caminho)
     const tamanhos = Buffer.alloc(BYTES_DOS_TAMANHOS)
@@ -82,7 +82,7 @@ export async function* empacotar(itens: AsyncIterable<Item> | Iterable<Item>): A
 }
 
 /** O item cujos tamanhos passam do fim fica de fora, com tudo o que vem depois dele. */
-export function* desempacotar(fila: Buffer): Generator<Item> {
+function* desempacotar(fila: Buffer): Generator<Item> {
   for (let inicio = 0; inicio + BYTES_DOS_TAMANHOS <= fila.length; ) {
     const doNome = inicio + BYTES_DOS_TAMANHOS
     const doConteudo = doNome + fila.readUInt32BE(inicio)

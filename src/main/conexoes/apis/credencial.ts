@@ -3,7 +3,7 @@ import type { CredencialDeEndpoint } from '#main/conexoes/registro/endpoint'
 import type { PedidoAoEndpoint } from './pedido'
 import { type RecusaDeChamada, recusar } from './recusas'
 
-export type Autenticacao = {
+type Autenticacao = {
   ok: true
   cabecalhos: Record<string, string>
   /** Há sistema que repete a chave recebida na mensagem de erro, e a resposta vai para o modelo. */

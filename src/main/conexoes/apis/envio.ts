@@ -14,7 +14,7 @@ export type RespostaDoEndpoint = { ok: true; status: number; tipo: string; corpo
 type Desfecho = RespostaDoEndpoint | RecusaDeChamada
 /** Até onde a chamada chegou, mesmo que tenha falhado. */
 type Recebido = { status?: number; bytes: number }
-export type Envio = Desfecho & Recebido & { duracaoMs: number }
+type Envio = Desfecho & Recebido & { duracaoMs: number }
 
 const TIPO_DE_TEXTO = /^$|^text\/|^application\/(?:json|xml|xhtml\+xml|x-www-form-urlencoded)|\+json/
 const EM_LATIN_1 = /charset=\s*"?(?:iso-8859-1|latin1|windows-1252)/i

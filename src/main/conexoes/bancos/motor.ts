@@ -6,7 +6,7 @@ import type { Dialeto } from '#shared/conexoes'
 import { codigosDaFalha, Desistencia, ficouSemDesfecho, mensagemDeErro } from './falhas'
 import type { Ligacao, Motor, PedidoAoBanco } from './pedido'
 
-export type RespostaDoBanco =
+type RespostaDoBanco =
   { ok: true; tabela: Tabela } | { ok: false; motivo: 'prazo' | 'interrompida' | 'banco'; detalhe: string }
 
 /** O menor prazo dado ao cliente e ao servidor; quem consulta só espera o da conexão. */

@@ -13,7 +13,7 @@ import { type Atributos, type Pacote, TETO_ENTRADA_ZIP, visitarParte } from './p
 const TETO_TEXTO_DA_ABA = TETO_ENTRADA_ZIP
 
 /** O que as células de uma aba vão buscar nas outras partes do arquivo. */
-export type Tabelas = { textos: string[]; formatos: Formato[]; anoBase: AnoBase }
+type Tabelas = { textos: string[]; formatos: Formato[]; anoBase: AnoBase }
 
 /** As linhas com conteúdo, na ordem dos números delas; `null` quando a parte não se deixa ler. */
 export async function lerAba(pacote: Pacote, parte: string, tabelas: Tabelas): Promise<Grade | null> {

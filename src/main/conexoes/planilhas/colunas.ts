@@ -4,7 +4,7 @@ import { TETO_COLUNAS, textoDeCelula } from '#main/conexoes/tabela'
 import { chaveDeComparacao } from './comparacao'
 import type { Linha } from './grade'
 
-export type Cadastro = Pick<PlanilhaPublica, 'temCabecalho' | 'colunasVisiveis'>
+type Cadastro = Pick<PlanilhaPublica, 'temCabecalho' | 'colunasVisiveis'>
 
 /** Só o que o gestor deixou à vista: o filtro parte daqui, e nunca fica sabendo do resto. */
 export type Visao = { colunas: string[]; linhas: Linha[] }

@@ -13,7 +13,7 @@ export type Filtro = {
   linhas: number
 }
 
-export type Filtradas = { ok: true; linhas: Linha[] } | { ok: false; recusa: string }
+type Filtradas = { ok: true; linhas: Linha[] } | { ok: false; recusa: string }
 
 /** As primeiras `quantas` que casam. */
 export async function filtrarLinhas(visao: Visao, filtro: Filtro, quantas: number): Promise<Filtradas> {

@@ -14,7 +14,7 @@ export type Pacote = { zip: ZipFile; partes: Map<string, Entry> }
 export type Atributos = Record<string, string | undefined>
 
 /** Os nomes chegam sem o prefixo; `fechou` responde "basta" quando o resto da parte não interessa. */
-export type Visitante = {
+type Visitante = {
   abriu: (nome: string, atributos: Atributos) => void
   texto?: (trecho: string) => void
   fechou?: (nome: string) => 'basta' | undefined

@@ -33,7 +33,7 @@ export type BancoCadastrado = {
   confiarNoCertificado: boolean
 }
 
-export type BancoComConsultas = { banco: BancoCadastrado; consultas: ConsultaCadastrada[] }
+type BancoComConsultas = { banco: BancoCadastrado; consultas: ConsultaCadastrada[] }
 
 export const TETO_DE_CONSULTAS = 24
 

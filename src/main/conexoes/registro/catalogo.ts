@@ -10,7 +10,7 @@ import { interpretarPlanilha, type PlanilhaCadastrada } from './planilha'
 import { SELO_FECHADO } from './segredos'
 
 /** O que está valendo do arquivo de conexões, por nome. Leva os segredos: para fora, só o `publico` de cada um. */
-export type CatalogoDeIntegracoes = {
+type CatalogoDeIntegracoes = {
   endpoints: Map<string, EndpointCadastrado>
   bancos: Map<string, BancoCadastrado>
   consultas: Map<string, ConsultaCadastrada>

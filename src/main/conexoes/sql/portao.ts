@@ -7,7 +7,7 @@ import { recusaDoPostgres } from './postgres'
 import { recusaDoSqlServer } from './sqlserver'
 
 export type ClasseDoSql = 'leitura' | 'escrita'
-export type Classificacao = { ok: true; classe: ClasseDoSql } | { ok: false; erro: string }
+type Classificacao = { ok: true; classe: ClasseDoSql } | { ok: false; erro: string }
 
 const TETO_SQL = 4_000
 

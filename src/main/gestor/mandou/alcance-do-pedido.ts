@@ -2,14 +2,14 @@ import { lerChegada } from '#main/store/conversas/mensagens'
 import type { Chegada } from '#shared/mensagens'
 
 /** De quais áudios ele fala quando não diz o número. */
-export type AlcanceDoPedido = {
+type AlcanceDoPedido = {
   /** Os de um "transcreva"; `null` quando a conversa não deixa contar. */
   numeros: number[] | null
   esseAudio: number | null
   depoisDoPedido: number[]
 }
 
-export type ConversaDele = {
+type ConversaDele = {
   /** As linhas dele pelo WhatsApp, da mais antiga para a mais nova. */
   falasDele: { id: string; chegada?: unknown }[]
   /** As que a execução está atendendo. */

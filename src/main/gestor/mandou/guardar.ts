@@ -12,7 +12,7 @@ import {
 import { reservarNumero } from './contador'
 import { documentoDe, transcricaoDe } from './registros'
 
-export type AudioQueChegou = {
+type AudioQueChegou = {
   em: string
   slot: number
   duracao?: number | undefined
@@ -20,7 +20,7 @@ export type AudioQueChegou = {
   texto: string
 }
 
-export type DocumentoQueChegou = {
+type DocumentoQueChegou = {
   antId: string
   caminho: string
   nome: string

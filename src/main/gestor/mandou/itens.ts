@@ -31,7 +31,7 @@ export type SituacaoDoItem = {
 }
 
 /** Uma Obrela, e até onde a memória dela vai agora. */
-export type QuemPergunta = { antId: string; dias: number; agora: number }
+type QuemPergunta = { antId: string; dias: number; agora: number }
 
 export type Guardados = { transcricoes: TranscricaoDoGestor[]; documentos: DocumentoDoGestor[] }
 

@@ -16,7 +16,7 @@ import { listar, olhar, remover, TEMPORARIO } from './disco'
 import { dentroDaJanela, podarDocumentos } from './itens'
 import { concluirMudancasDeId } from './mudanca-de-id'
 
-export type PedidoDePoda = {
+type PedidoDePoda = {
   /** Quem não está aqui perde o que tinha. */
   obrelas: { id: string; dias: number }[]
   /** Um arquivo fora do índice pode ter acabado de chegar. */
@@ -24,7 +24,7 @@ export type PedidoDePoda = {
   agora?: number
 }
 
-export type Poda = { transcricoes: number; documentos: number; orfaos: number }
+type Poda = { transcricoes: number; documentos: number; orfaos: number }
 
 const NADA: Poda = { transcricoes: 0, documentos: 0, orfaos: 0 }
 

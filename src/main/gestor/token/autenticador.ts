@@ -7,7 +7,7 @@ import { deBase32, PASSO_S, paraBase32, passoDoCodigo } from './totp'
 
 // Tudo aqui é síncrono: entre conferir um código e queimá-lo não cabe outra conferência.
 
-export type Desligamento = { ok: boolean; porRecuperacao: boolean }
+type Desligamento = { ok: boolean; porRecuperacao: boolean }
 
 const BYTES_DO_SEGREDO = 20
 const EMISSOR = encodeURIComponent('Talvim')

@@ -11,7 +11,7 @@ import { deBase32 } from './totp'
 /** Em base32. Só fica sem selo no computador que não tem o cofre do sistema. */
 type SegredoGuardado = { segredoSelado: string } | { segredo: string }
 
-export type Cadastro = SegredoGuardado & {
+type Cadastro = SegredoGuardado & {
   criadoEm: string
   /** O último passo aceito: nenhum código dele ou de antes vale mais. */
   ultimoContador: number

@@ -7,7 +7,7 @@ import type { Sessao } from './fio'
 import { abrirComFio, type NavegadorComFio } from './navegador-com-fio'
 import { FICAR_NA_WEB } from './perfil'
 
-export type AspectoDaJanela = { titulo: string; largura: number; altura: number }
+type AspectoDaJanela = { titulo: string; largura: number; altura: number }
 
 type NavegadorComAba = NavegadorComFio & { aba: Sessao }
 

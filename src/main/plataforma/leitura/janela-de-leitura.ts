@@ -8,7 +8,7 @@ import type { Sessao } from './fio'
 import type { Leitor } from './leitor'
 import { FICAR_NA_WEB } from './perfil'
 
-export type Avaliacao = { ok: true; valor: unknown } | { ok: false; erro: string }
+type Avaliacao = { ok: true; valor: unknown } | { ok: false; erro: string }
 
 const MEDIDAS = { width: 1280, height: 900 }
 const PRAZO_PARA_ABRIR = 30_000

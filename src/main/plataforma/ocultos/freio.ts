@@ -1,6 +1,6 @@
 import { aoEncerrar } from '#main/plataforma/ciclo'
 
-export type Freavel = { fechar(): Promise<void> }
+type Freavel = { fechar(): Promise<void> }
 
 const marcados = new Set<Freavel>()
 

@@ -12,7 +12,7 @@ import { type Aberto, type Lancamento, ProcessoOculto } from './processo-oculto'
 import { anotarPerfilTemporario } from './sobras'
 
 /** Uma página a desenhar, sem scripts e sem rede. */
-export type Folha = {
+type Folha = {
   html: Buffer
   /** Um endereço `file:`. Só serve para a página achar os vizinhos: o conteúdo é sempre o de `html`. */
   endereco: string

@@ -11,7 +11,7 @@ export type Aberto = Vigiado & { saiu: Promise<unknown>; fechar(): Promise<void>
 
 export type Lancamento = { programa: string; argumentos: string[]; rastro: string }
 
-export type FichaDoProcesso<Contexto> = {
+type FichaDoProcesso<Contexto> = {
   /** Se falhar ou demorar, este programa não serve. */
   abrir(lancamento: Lancamento): Promise<Contexto>
   antesDeFechar?(contexto: Contexto): Promise<void>

@@ -80,12 +80,12 @@ function acaoConhecida(acao: Record<string, unknown>, corte?: CorteDaConfig): Ac
   }
 }
 
-export function ferramentaDaOpcao(bruto: unknown): FerramentaDaOpcao | undefined {
+function ferramentaDaOpcao(bruto: unknown): FerramentaDaOpcao | undefined {
   const nome = apara(bruto)
   return FERRAMENTAS_DA_OPCAO.find((ferramenta) => ferramenta === nome)
 }
 
-export function normalizarParametrosDaOpcao(bruto: unknown): {
+function normalizarParametrosDaOpcao(bruto: unknown): {
   parametros: ParametroDaOpcao[]
   ilegivel: boolean
 } {
@@ -109,7 +109,7 @@ export function nomeDeParametroDaOpcao(bruto: unknown): { nome: string; ilegivel
   return { nome: ilegivel ? '' : nome, ilegivel }
 }
 
-export function origemDoValor(bruto: unknown): { origem: OrigemDoParametro; ilegivel: boolean } {
+function origemDoValor(bruto: unknown): { origem: OrigemDoParametro; ilegivel: boolean } {
   const { de, valor, pergunta } = registroDe(bruto)
   if (de === 'contato' || de === 'texto-livre') return { origem: { de }, ilegivel: false }
   if (de === 'fixo') {

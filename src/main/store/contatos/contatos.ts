@@ -13,16 +13,16 @@ import { comDesconhecidos } from '#main/store/estado/conserto'
 import { type Mapa, mapaVazio } from '#main/store/estado/estado'
 import { peneirar } from '#main/store/estado/peneira'
 import { quemCedeVaga } from '#main/store/estado/vagas'
-import { type PontoDoMenu, TETO_CARACTERES_VALOR, TETO_CHAVES_POR_CONTATO } from '#shared/atendimento'
+import { TETO_CARACTERES_VALOR, TETO_CHAVES_POR_CONTATO } from '#shared/atendimento'
 import type { EstadoDeContato } from '#shared/contatos'
 
 export const PRAZO_ESTADO_CONTATO_MS = 72 * 60 * 60_000
-export const TETO_CARACTERES_ESTADO = 1200
+const TETO_CARACTERES_ESTADO = 1200
 export const TETO_CONTATOS_POR_OBRELA = 150
-export const TETO_CARACTERES_ETAPA = 80
+const TETO_CARACTERES_ETAPA = 80
 
 export type RecusaDaAnotacao = 'contato-invalido' | 'contato-e-grupo' | 'obrela-desconhecida'
-export type RecusaDoValor = 'chave-invalida' | 'valor-vazio' | 'teto-de-chaves' | 'teto-de-tamanho'
+type RecusaDoValor = 'chave-invalida' | 'valor-vazio' | 'teto-de-chaves' | 'teto-de-tamanho'
 
 /** `etapa` vazia tira a etapa; ausente deixa a que está. */
 export type AnotacaoNoContato = { dados?: Record<string, unknown>; apagar?: string[]; etapa?: string }
@@ -35,16 +35,6 @@ export type ResultadoDaAnotacao =
   | { ok: false; recusa: RecusaDaAnotacao; estado: null; recusadas: ValorRecusado[]; cortadas: string[] }
 
 export type RemovidosDosContatos = { estados: number; passes: number; atendimentos: number }
-
-/** Tudo o que pesa na decisão sobre um contato, em uma leitura só. */
-export type FichaDoContato = {
-  chatId: string
-  dono: 'humano' | 'obrela'
-  donoDesde: string | null
-  devolveEm: string | null
-  menu: PontoDoMenu | null
-  estado: EstadoDeContato | null
-}
 
 export function recusaDaAnotacao(chat: string, obrelaExiste: boolean): RecusaDaAnotacao | null {
   if (!chat) return 'contato-invalido'
@@ -96,14 +86,7 @@ export function estadoVivo(estado: EstadoDeContato | undefined, agora: number): 
   return estado && !estadoVenceu(estado, agora) ? clonarEstado(estado) : null
 }
 
-export function estadosVivos(contatos: Mapa<EstadoDeContato> | undefined, agora: number): EstadoDeContato[] {
-  return Object.values(contatos ?? {})
-    .filter((estado) => !estadoVenceu(estado, agora))
-    .sort((a, b) => Date.parse(b.atualizadoEm) - Date.parse(a.atualizadoEm))
-    .map(clonarEstado)
-}
-
-export function estadoVenceu(estado: EstadoDeContato, agora: number): boolean {
+function estadoVenceu(estado: EstadoDeContato, agora: number): boolean {
   return expirou(estado.atualizadoEm, agora, PRAZO_ESTADO_CONTATO_MS)
 }
 

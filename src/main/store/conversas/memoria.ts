@@ -5,7 +5,7 @@ import { ehFeed, membrosDoGrupo } from './ids-de-canal'
 
 const DIA_MS = 86_400_000
 
-export type PedidoDeMemoria = {
+type PedidoDeMemoria = {
   antId: string
   dias: number
   agora: number
@@ -15,13 +15,13 @@ export type PedidoDeMemoria = {
 }
 
 /** O feed nunca é memória: é texto de terceiros com prazo de 30 minutos. */
-export function canalDeMemoria(antId: string, canal: string): boolean {
+function canalDeMemoria(antId: string, canal: string): boolean {
   if (ehFeed(canal)) return false
   return canal === antId || membrosDoGrupo(canal)?.includes(antId) === true
 }
 
 /** Uma data ilegível conta como recente. */
-export function dentroDaJanela({ createdAt }: Pick<HillMessage, 'createdAt'>, corte: number): boolean {
+function dentroDaJanela({ createdAt }: Pick<HillMessage, 'createdAt'>, corte: number): boolean {
   const em = Date.parse(createdAt)
   return Number.isNaN(em) || em >= corte
 }

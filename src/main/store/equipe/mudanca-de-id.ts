@@ -12,7 +12,7 @@ import type { EquipeSincronizada } from './catalogo'
 export type MudancaDeId = { de: string; para: string; mensagens: number; fichasDescartadas: number }
 
 /** Tudo o que o estado guarda com o id de uma Obrela vai para o id novo dela. */
-export function migrarCanaisDaObrela(estado: State, de: string, para: string): MudancaDeId {
+function migrarCanaisDaObrela(estado: State, de: string, para: string): MudancaDeId {
   for (const mapa of [estado.resumos, estado.resumosDoWhatsApp]) moverSeLivre(mapa, de, para)
   // O id vazio no menu quer dizer "ninguém": quem estava sem id não pode passar a atender clientes.
   for (const roteiro of estado.atendimento?.roteiros ?? [])

@@ -10,7 +10,7 @@ import type { State } from './estado'
 import { estadoDe, estadoInicial } from './estado-do-disco'
 import { leituraSegura } from './recorte'
 
-export type Abertura = {
+type Abertura = {
   estado: State
   /** `nada`: havia um estado, e a equipe dele não saiu de lugar nenhum. */
   de: 'instalacao-nova' | 'arquivo' | 'temporario' | 'copia' | 'nada'

@@ -3,7 +3,7 @@ import { ehRegistro } from '#main/base/texto'
 type Registro = Record<string, unknown>
 
 /** O que cada campo conhecido aceita do disco; `undefined` tira o campo. */
-export type Campos<T> = { [Campo in keyof T]-?: (valor: unknown) => T[Campo] }
+type Campos<T> = { [Campo in keyof T]-?: (valor: unknown) => T[Campo] }
 
 /** Conserta no lugar e só o que está errado: copiar vinte mil registros atrasaria a abertura. */
 export function consertarCom<T extends object>(campos: Campos<T>): (bruto: Registro) => T {

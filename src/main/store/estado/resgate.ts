@@ -14,13 +14,13 @@ type Ordem = {
 }
 type Configuracao = 'empresa' | 'atendimento' | 'piloto' | 'gestor'
 
-export type Extraido = Record<Configuracao, Registro | null> & {
+type Extraido = Record<Configuracao, Registro | null> & {
   ordens: Ordem[]
   /** `false`: havia configuração do gestor que não saiu inteira. */
   completo: boolean
 }
 
-export type Resgate = 'resgatado' | 'incompleto' | 'nada-a-resgatar'
+type Resgate = 'resgatado' | 'incompleto' | 'nada-a-resgatar'
 
 const CONFIGURACOES: readonly Configuracao[] = ['empresa', 'atendimento', 'piloto', 'gestor']
 

@@ -12,7 +12,7 @@ import type { ConversaDoGestor } from '#main/store/estado/estado'
 import { type ContatoDoGestor, TETO_CARACTERES_NOME_DO_GESTOR } from '#shared/gestor'
 import type { Ant } from '#shared/obrelas'
 
-export const JANELA_DA_CONVERSA_DO_GESTOR_MS = 45 * 60_000
+const JANELA_DA_CONVERSA_DO_GESTOR_MS = 45 * 60_000
 
 export type ObrelaChamada = { obrelaId: string; nome: string; porque: 'chamada' | 'nao-contratada' }
 export type QuemOGestorChamou =

@@ -21,7 +21,7 @@ import type {
 import { descreverExpediente, deveTrabalhar } from '#shared/expediente'
 import { clonarPonto, situacaoDoContato, TETO_MARCAS } from './pontos'
 
-export const TEXTO_NAO_ENTENDI = 'Não entendi a sua escolha. Pode responder com o número de uma das opções?'
+const TEXTO_NAO_ENTENDI = 'Não entendi a sua escolha. Pode responder com o número de uma das opções?'
 export const TEXTO_VOU_CHAMAR_ALGUEM =
   'Vou chamar uma pessoa da nossa equipe para continuar seu atendimento por aqui.'
 export const AVISO_SEM_MENU =
@@ -39,7 +39,7 @@ const MOTIVO_SEM_MENU = 'O menu de atendimento está sem opções: não havia o 
 const MINIMO_PERGUNTA = 8
 
 /** Tudo o que a decisão consulta. */
-export type ConversaNoMenu = {
+type ConversaNoMenu = {
   chatId: string
   ponto: PontoDoMenu | undefined
   config: ConfigAtendimento
@@ -87,7 +87,7 @@ export function motivoDoPasse(motivo: MotivoDaTransferencia | null): string {
 }
 
 /** Pelo relógio do computador, como o expediente das Obrelas. */
-export function temGenteNoHorario({ horarioHumano }: ConfigAtendimento, agora: number): boolean {
+function temGenteNoHorario({ horarioHumano }: ConfigAtendimento, agora: number): boolean {
   const data = new Date(agora)
   return deveTrabalhar(horarioHumano, horaDe(data), data.getDay())
 }

@@ -6,8 +6,8 @@ import { type ConfigAtendimento, FAIXA_MINUTOS_HUMANO } from '#shared/atendiment
 import { SLOT_PADRAO } from '#shared/numeros'
 import type { PasseParaHumano, QuemPediu } from '#shared/passes'
 
-export const PRAZO_ATENDIMENTO_HUMANO_MS = 6 * 60 * 60_000
-export const TETO_CARACTERES_MOTIVO = 120
+const PRAZO_ATENDIMENTO_HUMANO_MS = 6 * 60 * 60_000
+const TETO_CARACTERES_MOTIVO = 120
 
 /** `origem` "piloto" só vem do portão do piloto, que pede em nome do gestor. */
 export type PedidoDePasse = {

@@ -40,7 +40,7 @@ export function redigirIdentificadores(texto: unknown): { texto: string; achados
   return { texto: redigido.replace(NUMERO, marcar), achados }
 }
 
-export type ResumoLimpo = { texto: string; pessoasRemovidas: number; contatosRemovidos: number }
+type ResumoLimpo = { texto: string; pessoasRemovidas: number; contatosRemovidos: number }
 
 /** Das pessoas do resumo ficam as da empresa; de tudo, saem os identificadores. */
 export function higienizarResumo(texto: string, nomesDoCliente: Set<string>): ResumoLimpo {

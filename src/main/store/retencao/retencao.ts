@@ -10,7 +10,7 @@ import type { Ant } from '#shared/obrelas'
 import { aindaServe, higienizarResumo, redigirIdentificadores, tokensDeNome } from './redacao'
 
 export const RETENCAO_FEED_MS = 30 * 60_000
-export const PRAZO_IDENTIFICADOR_MS = 24 * 60 * 60_000
+const PRAZO_IDENTIFICADOR_MS = 24 * 60 * 60_000
 
 export type MotivoDoEsquecimento = 'desconexao' | 'numero-novo' | 'pedido-do-gestor'
 

@@ -2,7 +2,7 @@ import { aosPoucos } from '#main/base/aos-poucos'
 import { normalizarParaComparar, semAcentos } from '#main/base/texto'
 import type { LinhaDoHistoricoDoGrupo } from './linhas'
 
-export type TrechoDoHistorico = LinhaDoHistoricoDoGrupo & { nota: number }
+type TrechoDoHistorico = LinhaDoHistoricoDoGrupo & { nota: number }
 
 const TETO_DE_TRECHOS = 6
 const NOTA_MINIMA = 2

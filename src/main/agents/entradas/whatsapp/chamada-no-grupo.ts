@@ -12,7 +12,7 @@ import { enfileirarWhatsApp } from './fila'
 import { falasDoLote, quemDizSer, quemFalou, temAudio } from './lote'
 import { conversaSaiuDeMim } from './reconferencia'
 
-export type ChamadaNoGrupo = Conversa & {
+type ChamadaNoGrupo = Conversa & {
   de: string
   texto: string
   /** O nome do grupo; de um que ninguém guarda, o de quem chamou. */

@@ -13,7 +13,7 @@ import { semEsperar } from '#main/base/sem-esperar'
 import { store } from '#main/store/store'
 import { enviarNoWhatsApp } from './envio'
 
-export type EntradaDaFila<M extends Conversa> = {
+type EntradaDaFila<M extends Conversa> = {
   mensagem: M
   /** Sempre a mesma função para o mesmo trabalho: é por ela que as mensagens seguidas viram um lote. */
   rodar(runtime: AntRuntime, lote: Lote<M>): Promise<void>

@@ -4,12 +4,12 @@ import type { AntRuntime } from '#main/agents/runtime/runtime'
 import type { ApresentacaoDoRemetente } from '#main/agents/terceiros/remetente'
 import { umaLinha } from '#main/base/texto'
 
-export const ROTULO_DE_TRANSCRICAO = '[áudio transcrito]'
+const ROTULO_DE_TRANSCRICAO = '[áudio transcrito]'
 
 type ComTexto = { texto: string; audioTranscrito?: boolean | undefined }
 
 /** O que uma pessoa escreveu sem ninguém falar no meio. */
-export type Fala<M> = { remetente: ApresentacaoDoRemetente; texto: string; mensagens: Lote<M> }
+type Fala<M> = { remetente: ApresentacaoDoRemetente; texto: string; mensagens: Lote<M> }
 
 /** Em um grupo o lote tem várias vozes, e o que uma disse nunca aparece como de outra. */
 export function falasDoLote<M extends ComTexto & { de: string; chatId: string }>(

@@ -17,7 +17,7 @@ import { concluirOpcao } from './opcao-aberta'
 import { passarConversaAoHumano, registrarPasse } from './passe'
 import { conversaSaiuDeMim, pilotoNaoDeixa } from './reconferencia'
 
-export type EntradaDoMenu = MensagemAoMenu & { veredicto: VereditoDoMenu }
+type EntradaDoMenu = MensagemAoMenu & { veredicto: VereditoDoMenu }
 
 const MOTIVO_DA_TRANSFERENCIA_LEGIVEL: Record<MotivoDaTransferencia, string> = {
   'pediu-gente': 'o contato pediu para falar com uma pessoa',

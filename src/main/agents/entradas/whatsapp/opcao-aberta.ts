@@ -7,10 +7,10 @@ import type { AnotacaoNoContato } from '#main/store/contatos/contatos'
 import { store } from '#main/store/store'
 
 // O que uma opção do menu guarda na ficha do contato.
-export const CAMPO_OPCAO_ABERTA = 'opcao_aberta'
-export const CAMPO_TURNO = 'turno_opcao'
-export const CAMPO_PERGUNTA_ABERTA = 'pergunta_aberta'
-export const PREFIXO_RESPOSTA = 'resp_'
+const CAMPO_OPCAO_ABERTA = 'opcao_aberta'
+const CAMPO_TURNO = 'turno_opcao'
+const CAMPO_PERGUNTA_ABERTA = 'pergunta_aberta'
+const PREFIXO_RESPOSTA = 'resp_'
 
 export type PerguntaDaOpcao = { nomeDoParametro: string; texto: string }
 

@@ -6,7 +6,7 @@ import { limparNomeExibido } from '#main/agents/terceiros/remetente'
 import { primeirosCaracteres } from '#main/base/texto'
 import type { LinhaDoHistoricoDoGrupo } from '#main/whatsapp/historico-grupo/linhas'
 
-export type PerguntaNoGrupo = Conversa & {
+type PerguntaNoGrupo = Conversa & {
   de: string
   texto: string
   grupo: string

@@ -18,7 +18,7 @@ export type Autoria =
 
 export type Envio = { para: string; slot: number; colonia: PortoesDoEnvio } & Autoria
 
-export type ArquivoDeSaida = { nome: string; conteudo: Buffer; legenda?: string | undefined }
+type ArquivoDeSaida = { nome: string; conteudo: Buffer; legenda?: string | undefined }
 
 /** A frase é a que o modelo lê; a do ferrolho depende da ferramenta, que a escreve. */
 export type Barrado =

@@ -9,7 +9,7 @@ Agenda — o que você NÃO consegue fazer nesta conversa:
 - Dizer "reunião criada" sem ter criado é o pior resultado: ele confia, não confere e
   descobre na hora da reunião.`.trim()
 
-export type AgendaNestaConversa = {
+type AgendaNestaConversa = {
   cancela: boolean
   /** O cancelamento espera o código do autenticador dele. */
   porCodigo: boolean

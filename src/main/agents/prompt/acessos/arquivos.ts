@@ -1,4 +1,4 @@
-export type PastaDeLeitura = { caminho: string; escreve: boolean; deRede: boolean }
+type PastaDeLeitura = { caminho: string; escreve: boolean; deRede: boolean }
 
 export function pastasDeLeitura(pastas: PastaDeLeitura[], pastaDeTrabalho: string): string {
   const linhas = pastas.map(({ caminho, escreve, deRede }) => {

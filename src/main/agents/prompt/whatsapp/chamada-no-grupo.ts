@@ -5,7 +5,7 @@ import { apresentacaoDoRemetente, avisoDeVariasFalas } from './trechos-comuns'
 type Fala = { remetente: ApresentacaoDoRemetente; texto: string; temAudio: boolean }
 
 /** `grupo` já vem limpo, em uma linha. */
-export type PedidoDaChamada = { chatId: string; grupo: string; falas: Fala[] }
+type PedidoDaChamada = { chatId: string; grupo: string; falas: Fala[] }
 
 export const pedidoDaChamadaNoGrupo = ({ chatId, grupo, falas }: PedidoDaChamada): string =>
   `No grupo "${grupo}" do WhatsApp, chamaram você pelo nome.

@@ -11,7 +11,7 @@ import {
 /** `anexos` tem um item para cada mensagem da fala. */
 type Fala = { remetente: ApresentacaoDoRemetente; texto: string; anexos: AnexosDaMensagem[] }
 
-export type PedidoDoContato = { chatId: string; contexto: string; falas: Fala[] }
+type PedidoDoContato = { chatId: string; contexto: string; falas: Fala[] }
 
 export const pedidoDoContato = ({ chatId, contexto, falas }: PedidoDoContato): string =>
   `Chegou agora uma mensagem no WhatsApp da empresa.

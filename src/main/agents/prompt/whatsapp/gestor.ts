@@ -4,7 +4,7 @@ import { citarMensagemDoGestor } from '#main/agents/terceiros/citacao'
 import type { ApresentacaoDoRemetente } from '#main/agents/terceiros/remetente'
 import { apresentacaoDoRemetente, formatosSemConteudo, semRepetir } from './trechos-comuns'
 
-export type PedidoDoGestor = {
+type PedidoDoGestor = {
   chatId: string
   remetente: ApresentacaoDoRemetente
   texto: string

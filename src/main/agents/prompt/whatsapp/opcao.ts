@@ -10,7 +10,7 @@ type Mensagem = {
   tipo: string | undefined
 }
 
-export type PedidoDaOpcao = {
+type PedidoDaOpcao = {
   rotulo: string
   instrucao: string
   turno: number

@@ -5,7 +5,7 @@ import type { LinhaDoHistoricoDoGrupo } from '#main/whatsapp/historico-grupo/lin
 const FUSO_PADRAO = 'America/Sao_Paulo'
 
 /** `grupo` e `de` já vêm limpos, em uma linha. */
-export type PedidoDoHistorico = {
+type PedidoDoHistorico = {
   chatId: string
   grupo: string
   de: string

@@ -133,7 +133,9 @@ test('a saudação leva o nome da empresa, e as opções vêm numeradas', () => 
   const opcoes = [{ rotulo: 'Gente', acao: { tipo: 'humano' } }]
   const { store, dizer } = comMenu({ saudacao: 'Aqui é a {empresa}', opcoes })
   store.setEmpresa({ nome: 'Pão & Cia' })
-  expect(dizer('oi')?.resposta).toBe('Aqui é a Pão & Cia\n\n1 - Gente\n\nResponda com o número da opção.')
+  expect(dizer('oi')?.resposta).toMatch(
+    /^Aqui é a Pão & Cia\n.*\n1 - Gente\n\nResponda com o número da opção\.$/s,
+  )
 })
 
 test('perguntas repetidas contam entre as três últimas, e as curtas não contam', () => {

@@ -16,7 +16,7 @@ export type Api = {
   demorou: string
 }
 
-export type Chamada = {
+type Chamada = {
   method?: 'GET' | 'POST' | 'PATCH' | 'DELETE'
   caminho: string
   busca?: Record<string, string>

@@ -4,9 +4,9 @@ import { type Dia, deslocamentoDoFuso, diaLocal, fusoValido } from './fuso'
 export type Periodo = 'hoje' | 'amanha' | 'semana' | 'mes'
 
 /** De uma meia-noite a outra, com `ate` já de fora. */
-export type JanelaDaAgenda = { de: string; ate: string; rotulo: string }
+type JanelaDaAgenda = { de: string; ate: string; rotulo: string }
 
-export const MAXIMO_DE_DIAS = 92
+const MAXIMO_DE_DIAS = 92
 
 const DIAS: Record<Periodo, number> = { hoje: 1, amanha: 1, semana: 7, mes: 30 }
 const ROTULO: Record<Periodo, string> = {
@@ -73,7 +73,7 @@ export function comFuso(horario: string, fuso: string): string {
 }
 
 /** Cada ponta de uma janela mede o seu deslocamento: o horário de verão pode começar no meio dela. */
-export function meiaNoite(fuso: string, base: Dia, somaDias: number): string {
+function meiaNoite(fuso: string, base: Dia, somaDias: number): string {
   const data = meioDia({ ...base, dia: base.dia + somaDias })
     .toISOString()
     .slice(0, 10)

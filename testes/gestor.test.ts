@@ -68,7 +68,9 @@ test('"Sou eu" grava a conversa dele sem perder o que acabou de ser digitado', a
 
 test('ligado pelo QR da tela, o autenticador guarda a troca do número até um código de recuperação o desligar', async () => {
   await abrirAba()
-  await botao('Ligar aprovação por token').press('Enter')
+  // O mesmo clique tira o foco do campo, e a gravação que isso começa não pode engoli-lo.
+  await campo('Como elas te chamam').fill('Olmiro')
+  await botao('Ligar aprovação por token').click()
   const qr = loja.pagina.getByRole('img', { name: 'QR Code da chave' })
   const uri = await campo('Link').inputValue()
   await esperar(() => lerQr(qr)).toBe(uri)

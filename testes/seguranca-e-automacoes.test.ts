@@ -147,7 +147,7 @@ test('só o teste destes passos, com esta senha, abre o salvar; recusada, a grav
   const salvarTravado = () => botao('Salvar automação').isDisabled()
   await botao('Terminei').click()
   await botao('Executar').click()
-  await tela().toMatch(/Deu certo — 1 dado\(s\) em 1\.2s\s+saldo = 7{140}\n/)
+  await tela().toMatch(/Deu certo — 1 dado\(s\) em 1\.2s\s+saldo = 7{140}$/m)
   expect(await salvarTravado()).toBe(true)
 
   await botao('Executar agora (teste)').click()

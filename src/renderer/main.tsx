@@ -7,6 +7,7 @@ import { FaixaDeAvisos } from './pecas/FaixaDeAvisos'
 import { salvarAoSairDoAplicativo } from './pecas/pendentes'
 import './tema.css'
 import './geral.css'
+import './pecas/linhas.css'
 
 salvarAoSairDoAplicativo()
 talvim.on.notification(({ title, body }) => mostrarNoticia(title, body))

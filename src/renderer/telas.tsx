@@ -30,7 +30,7 @@ export const NAV: Tela[] = [
     id: 'obreleiro',
     rotulo: 'Obreleiro (Chat)',
     icone: '💬',
-    mostrar: ({ contratadas }) => <Obreleiro ants={contratadas} />,
+    mostrar: (casca) => <Obreleiro casca={casca} />,
   },
   {
     id: 'relatorios',

@@ -1,6 +1,6 @@
 import { type ConfigAtendimento, roteiroDoNumero } from '#shared/atendimento'
 import type { NumeroWhatsApp } from '#shared/numeros'
-import type { Ant, StatusDaObrela } from '#shared/obrelas'
+import { type Ant, especialidadeDaObrela, type StatusDaObrela } from '#shared/obrelas'
 import { minutosEmTexto } from '../formatos/tempo'
 import { Caixa } from '../pecas/Caixa'
 import { Escolha } from '../pecas/Campo'
@@ -25,7 +25,7 @@ type PropsDosNumeros = {
 
 export function NumeroEmEdicao({ numeros, config, slot: emEdicao, escolher }: PropsDosNumeros) {
   return (
-    <fieldset className="atendimento-numeros">
+    <fieldset className="botoes atendimento-numeros">
       <legend className="so-para-leitores">Número em edição</legend>
       {numeros.map(({ slot, rotulo }) => (
         <button
@@ -120,5 +120,5 @@ function rotuloDeQuemAtende(id: string, ants: Ant[]): string {
   if (id === NINGUEM) return 'Ninguém — o menu não roda'
   const ant = ants.find((outra) => outra.id === id)
   if (!ant) return 'Uma Obrela que saiu da equipe'
-  return ant.papel ? `${ant.name} · ${ant.papel}` : ant.name
+  return ant.papel ? `${ant.name} · ${especialidadeDaObrela(ant)}` : ant.name
 }

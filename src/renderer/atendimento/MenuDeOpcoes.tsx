@@ -63,7 +63,7 @@ export function MenuDeOpcoes(props: Props) {
           ))}
         </ol>
       )}
-      <div className="atendimento-acoes">
+      <div className="botoes">
         <button
           ref={botaoDeAdicionar}
           type="button"

@@ -42,7 +42,7 @@ export function PrimeiraMensagem({ roteiro: { saudacao, avisoLgpd }, deQualNumer
           teto={TETO_CARACTERES_FRASE}
           mudar={(novo) => mudar({ avisoLgpd: novo })}
         />
-        <div className="atendimento-acoes">
+        <div className="botoes">
           <button
             type="button"
             className="botao"

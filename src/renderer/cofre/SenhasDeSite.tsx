@@ -6,7 +6,6 @@ import { Cartao } from '../pecas/Cartao'
 import { Lido } from '../pecas/Lido'
 import { NovaSenha } from './NovaSenha'
 import { NAO_LI_AS_SENHAS, useSenhas } from './useSenhas'
-import '../pecas/linhas.css'
 
 const O_QUE_PARA = 'As automações que dependem dela vão parar de funcionar até você cadastrar de novo.'
 

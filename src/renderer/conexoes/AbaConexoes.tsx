@@ -90,7 +90,7 @@ function Problemas({ problemas }: { problemas: string[] }) {
 function Lista({ conexoes, aba }: { conexoes: ConexaoNaTela[]; aba: Aba }) {
   if (conexoes.length === 0) {
     return (
-      <p className="conexoes-vazio">
+      <p className="vazio">
         Nenhuma conexão cadastrada. Sem elas, a Obrela responde o que está no menu e no que você escreveu —
         não consulta sistema nenhum. Peça a primeira no Obreleiro.
       </p>
@@ -98,9 +98,7 @@ function Lista({ conexoes, aba }: { conexoes: ConexaoNaTela[]; aba: Aba }) {
   }
   const mostradas = conexoes.filter((conexao) => !aba.soPendentes || contarPendentes([conexao]) > 0)
   if (mostradas.length === 0) {
-    return (
-      <p className="conexoes-vazio">Nada esperando conferência. Clique em "Mostrar tudo" para ver o resto.</p>
-    )
+    return <p className="vazio">Nada esperando conferência. Clique em "Mostrar tudo" para ver o resto.</p>
   }
   return mostradas.map((conexao) => <CartaoDaConexao key={conexao.id} conexao={conexao} aba={aba} />)
 }

@@ -33,7 +33,7 @@ export function Agenda() {
         </Caixa>
       )}
       {recado && (
-        <div ref={herdarOFoco} className="agenda-recado" role="status" tabIndex={-1}>
+        <div ref={herdarOFoco} className="pouso" role="status" tabIndex={-1}>
           <Caixa aVista tom="sucesso">
             {recado}
           </Caixa>

@@ -21,7 +21,7 @@ export function CamposDaPlanilha({ dados: planilha, mudar }: EmEdicao<DadosDaPla
   }
   return (
     <Cartao embutido nivel={3} titulo="Arquivo">
-      <div className="conexoes-botoes">
+      <div className="botoes">
         <Botao fazer={escolher}>Escolher arquivo...</Botao>
         {planilha.caminho && <code title={planilha.caminho}>{planilha.caminho}</code>}
       </div>

@@ -74,7 +74,7 @@ function Acoes({ conexao, aba }: Props) {
       <div role="status" className="conexao-teste">
         {resultado && <Caixa tom={resultado.ok ? 'sucesso' : 'erro'}>{resultado.mensagem}</Caixa>}
       </div>
-      <div className="conexoes-botoes">
+      <div className="botoes">
         <Botao travado={testando} fazer={() => aba.testes.testar(conexao)}>
           {testando ? 'Testando...' : 'Testar'}
         </Botao>

@@ -70,7 +70,7 @@ function Formulario({ unicoCaminho, editar }: { unicoCaminho: boolean } & Pick<A
       )}
       {manual || unicoCaminho ? (
         <>
-          <div className="conexoes-botoes">
+          <div className="botoes">
             {TIPOS_DE_CONEXAO.map((tipo) => (
               <Botao key={tipo} title={AJUDA_DO_TIPO[tipo]} fazer={() => editar(rascunhoNovo(tipo))}>
                 + {NOME_DO_TIPO[tipo]}

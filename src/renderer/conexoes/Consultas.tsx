@@ -74,15 +74,20 @@ function LinhaDeConsulta({ linha, consulta, banco, aba }: DaConsulta & { linha: 
         <pre tabIndex={0}>{sql}</pre>
       )}
       {!problema && <EmVigor {...{ consulta, banco, aba }} />}
-      <div className="conexoes-botoes">
+      <div className="botoes">
         {sql && (
-          <Botao aria-expanded={sqlAberto} travado={ocupado} fazer={() => aba.alternarSql(linha)}>
+          <Botao
+            className="botao pequeno"
+            aria-expanded={sqlAberto}
+            travado={ocupado}
+            fazer={() => aba.alternarSql(linha)}
+          >
             {sqlAberto ? 'Esconder o SQL' : 'Ver o SQL'}
           </Botao>
         )}
         {faltaConferir(consulta) && (
           <Botao
-            className="botao primario"
+            className="botao primario pequeno"
             title="Guarda que você leu esta consulta. Não muda nada no que ela pode fazer."
             travado={ocupado}
             fazer={() => aba.revisar({ acao: 'conferir', conexaoId: banco.id, consulta: nome })}

@@ -17,7 +17,7 @@ export function OQuePodeFazer({ dados: { tipo, modo, confirmaEscrita }, mudar }:
   const escreve = modo === 'leitura-escrita'
   return (
     <Cartao embutido nivel={3} titulo="O que ela pode fazer">
-      <div className="conexoes-botoes">
+      <div className="botoes">
         <Botao aria-pressed={!escreve} fazer={() => mudar({ modo: 'leitura', confirmaEscrita: false })}>
           Somente leitura (padrão)
         </Botao>

@@ -22,7 +22,7 @@ export function Segredo({ dados: { tipo, segredo, segredoDigitado }, mudar, havi
     <Cartao embutido nivel={3} titulo={rotulo}>
       <div ref={lugar} className="assunto editor-segredo">
         {segredo === 'guardado' && (
-          <div className="conexoes-botoes">
+          <div className="botoes">
             <span className="sucesso">•••••••••• configurada</span>
             <Botao fazer={passarPara('novo')}>Trocar</Botao>
             <Botao className="link perigo" fazer={passarPara('apagar')}>

@@ -14,7 +14,9 @@ import { type Leitura, useLeitura } from '../pecas/useLeitura'
 import { type PilotoNaTela, usePiloto } from '../piloto/usePiloto'
 import { ABA_INICIAL, ABAS } from './abas'
 import { FaixaDoPiloto } from './FaixaDoPiloto'
-import './configuracoes.css'
+
+/** Ele só explica como estas duas salvam. */
+const ABAS_DO_RODAPE = ['atendimento', 'conexoes']
 
 /** Guarda os registros que as abas dividem. O menu e as conexões seguram a tela; o piloto e o gestor, não. */
 export function Configuracoes({ casca }: { casca: Casca }) {
@@ -26,7 +28,7 @@ export function Configuracoes({ casca }: { casca: Casca }) {
     rastro: '[configuracoes] não consegui ler o atendimento',
   })
   return (
-    <section className="configuracoes">
+    <section className="tela">
       <h1>Configurações</h1>
       <Lido
         leitura={{ ...leitura, valor: conexoes && leitura.valor }}
@@ -71,7 +73,7 @@ function ConfiguracoesLidas({ casca, piloto, gestor, conexoes, leitura, guardado
   }
   return (
     <>
-      <p className="configuracoes-introducao">
+      <p className="introducao">
         <strong>Quem é você</strong> para as Obrelas, o <strong>roteiro do atendimento</strong> e as{' '}
         <strong>conexões</strong> com seus sistemas. Tudo aqui fica <strong>neste computador</strong> e vale
         antes de qualquer mensagem chegar — ninguém de fora pede acesso, e a Obrela só faz o que já estava
@@ -83,7 +85,7 @@ function ConfiguracoesLidas({ casca, piloto, gestor, conexoes, leitura, guardado
       <Abas rotulo="Configurações" abas={abas} aberta={aberta} abrir={abrir}>
         {ABAS.find(({ id }) => id === aberta)?.mostrar(registros)}
       </Abas>
-      <Rodape atualizadoEm={guardado.atualizadoEm} />
+      {ABAS_DO_RODAPE.includes(aberta) && <Rodape atualizadoEm={guardado.atualizadoEm} />}
     </>
   )
 }

@@ -60,7 +60,7 @@ function Passe({ passe, contato, devolver }: PropsDoPasse) {
       </span>
       <button
         type="button"
-        className="botao"
+        className="botao pequeno"
         title="As Obrelas voltam a receber as mensagens deste contato agora"
         onClick={soNoPrimeiroClique(() => devolver(chatId))}
       >

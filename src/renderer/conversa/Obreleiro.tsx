@@ -1,6 +1,7 @@
 import { useState } from 'react'
 import type { Ant } from '#shared/obrelas'
-import { Legivel } from '../desenhos/Legivel'
+import { ConviteAoBook } from '../pecas/ConviteAoBook'
+import type { Casca } from '../pecas/casca'
 import { Conversa } from './Conversa'
 import { ListaDeCanais } from './ListaDeCanais'
 import { useCanais } from './useCanais'
@@ -10,16 +11,14 @@ import { usePasses } from './usePasses'
 import { useRascunho } from './useRascunho'
 import './obreleiro.css'
 
-/** Onde o gestor fala com as Obrelas e acompanha os números da empresa; `ants` são as contratadas. */
-export function Obreleiro({ ants }: { ants: Ant[] }) {
-  const [primeira] = ants
-  if (primeira) return <Canais ants={ants} primeiro={primeira.id} />
+/** Onde o gestor fala com as Obrelas e acompanha os números da empresa. */
+export function Obreleiro({ casca }: { casca: Casca }) {
+  const [primeira] = casca.contratadas
+  if (primeira) return <Canais ants={casca.contratadas} primeiro={primeira.id} />
   return (
-    <section>
+    <section className="tela">
       <h1>Obreleiro</h1>
-      <p className="secundario">
-        Contrate uma Obrela para começar a conversar. <Legivel>🐜</Legivel>
-      </p>
+      <ConviteAoBook casca={casca}>Contrate uma Obrela para começar a conversar. 🐜</ConviteAoBook>
     </section>
   )
 }

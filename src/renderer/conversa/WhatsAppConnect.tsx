@@ -36,14 +36,14 @@ export function WhatsAppConnect({ slot, aoLimpar, ...ligacao }: Props) {
   }
 
   return (
-    <section ref={painel} className="vinculo" aria-label="Conexão do WhatsApp" tabIndex={-1}>
+    <section ref={painel} className="vinculo pouso" aria-label="Conexão do WhatsApp" tabIndex={-1}>
       {info?.status === 'WORKING' ? (
         <div className="vinculo-barra">
           <Conectado conta={info.conta} {...ligacao} />
           {info.servidor && <span className="secundario">via {info.servidor}</span>}
           <button
             type="button"
-            className="botao"
+            className="botao pequeno"
             disabled={ocupado !== undefined}
             onClick={ficandoNoPainel(vinculo.desconectar)}
           >

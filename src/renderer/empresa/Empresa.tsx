@@ -15,7 +15,7 @@ import './empresa.css'
 export function Empresa() {
   const leitura = useLeitura({ ler: talvim.empresa.obter, rastro: '[empresa] não consegui ler a ficha' })
   return (
-    <section className="empresa">
+    <section className="tela empresa">
       <h1>Minha Empresa</h1>
       <Lido
         leitura={leitura}
@@ -44,7 +44,7 @@ function Ficha({ guardada }: { guardada: MemoriaEmpresa }) {
 
   return (
     <>
-      <p className="empresa-introducao">
+      <p className="introducao">
         Esta ficha é preenchida <strong>uma vez</strong> e lida por <strong>todas</strong> as Obrelas, desde a
         primeira mensagem. Toda Obrela que você contratar daqui para frente já começa sabendo o que está aqui
         — você não explica a empresa de novo a cada contratação.

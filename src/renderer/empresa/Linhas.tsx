@@ -30,7 +30,7 @@ export function Linhas<T>({ itens, mudar, nome, semItens, novo, adicionar, child
   return (
     <>
       {itens.length === 0 ? (
-        <p className="secundario">{semItens}</p>
+        <p className="vazio">{semItens}</p>
       ) : (
         <ul ref={lista} className="empresa-linhas">
           {itens.map((item, posicao) => (

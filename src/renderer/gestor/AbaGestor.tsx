@@ -19,12 +19,12 @@ export function AbaGestor({ casca, gestor, piloto }: Props) {
   return (
     <>
       <Voce gestor={gestor} {...gestor.lido} pilotoLigado={!!piloto && piloto.ligadoEm.length > 0} />
-      <Cartao titulo="Quem responde você" className="gestor">
+      <Cartao titulo="Quem responde você">
         <ObrelasLidas casca={casca}>
           <QuemResponde ants={casca.contratadas} onIrParaEquipe={() => irParaEquipe(casca)} />
         </ObrelasLidas>
       </Cartao>
-      <CartaoDoToken ocupado={gestor.ocupado} />
+      <CartaoDoToken />
       <OQueNaoFaz />
     </>
   )

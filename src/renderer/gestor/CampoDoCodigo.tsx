@@ -41,7 +41,7 @@ export function CampoDoCodigo(props: Props) {
         mudar={setCodigo}
         onKeyDown={({ key }) => key === 'Enter' && !travado && conferir(codigo)}
       />
-      <div className="gestor-botoes">
+      <div className="botoes">
         <Botao className="botao primario" travado={travado} fazer={() => conferir(codigo)}>
           {conferindo ? 'conferindo...' : botao}
         </Botao>

@@ -8,11 +8,11 @@ import { TokenLigado } from './TokenLigado'
 import { type TokenNaTela, useToken } from './useToken'
 
 /** Liga, mostra e desliga a aprovação pelo código do autenticador. */
-export function CartaoDoToken({ ocupado }: { ocupado: boolean }) {
+export function CartaoDoToken() {
   const lugar = useRef<HTMLDivElement>(null)
   const token = useToken(() => lugar.current?.focus())
   return (
-    <Cartao titulo="Aprovação por token" className="gestor">
+    <Cartao titulo="Aprovação por token">
       <p className="nota">
         Ligada, você pode <strong>gravar ordem permanente pelo WhatsApp</strong>: a Obrela entende a regra, o
         app te pergunta o código de 6 dígitos naquela conversa, e a ordem só é gravada depois de conferido — e
@@ -25,19 +25,19 @@ export function CartaoDoToken({ ocupado }: { ocupado: boolean }) {
         <strong>não vale duas vezes</strong> — isso importa porque ele passa por uma conversa de WhatsApp, que
         fica gravada nos dois aparelhos.
       </p>
-      <div ref={lugar} tabIndex={-1} className="assunto">
+      <div ref={lugar} tabIndex={-1} className="assunto pouso">
         {token.erro && (
           <Caixa aVista tom="erro">
             {token.erro}
           </Caixa>
         )}
-        <PassoAberto token={token} ocupado={ocupado} />
+        <PassoAberto token={token} />
       </div>
     </Cartao>
   )
 }
 
-function PassoAberto({ token, ocupado }: { token: TokenNaTela; ocupado: boolean }) {
+function PassoAberto({ token }: { token: TokenNaTela }) {
   const { passo } = token
   if (passo.tipo === 'recuperacao') return <CodigosDeRecuperacao codigos={passo.codigos} token={token} />
   if (passo.tipo === 'chave-nova') return <ChaveNova chave={passo.chave} token={token} />
@@ -50,9 +50,9 @@ function PassoAberto({ token, ocupado }: { token: TokenNaTela; ocupado: boolean 
     >
       {(estado) =>
         estado.ativo ? (
-          <TokenLigado estado={estado} token={token} ocupado={ocupado} />
+          <TokenLigado estado={estado} token={token} />
         ) : (
-          <Botao className="botao primario" travado={ocupado} fazer={token.comecar}>
+          <Botao className="botao primario" fazer={token.comecar}>
             Ligar aprovação por token
           </Botao>
         )

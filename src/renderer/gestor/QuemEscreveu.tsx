@@ -38,14 +38,14 @@ function Linhas({ linhas, souEu }: Props & { linhas: CandidatoAGestor[] | undefi
   if (!linhas) return <p className="secundario">Lendo quem escreveu...</p>
   if (linhas.length === 0) {
     return (
-      <p className="secundario">
+      <p className="vazio">
         Ninguém escreveu no WhatsApp da empresa há pouco. <strong>Mande uma mensagem</strong> do seu celular
         para o número da empresa e clique em <em>atualizar</em> — a sua linha aparece aqui.
       </p>
     )
   }
   return (
-    <ul className="gestor-linhas" aria-label="Quem escreveu no WhatsApp">
+    <ul className="painel-linhas" aria-label="Quem escreveu no WhatsApp">
       {linhas.map((quem) => (
         <Linha key={quem.chatId} quem={quem} souEu={souEu} />
       ))}
@@ -63,8 +63,8 @@ function Linha({ quem, souEu }: Props & { quem: CandidatoAGestor }) {
     souEu(quem.chatId)
   }
   return (
-    <li ref={linha} tabIndex={-1}>
-      <span>
+    <li ref={linha} tabIndex={-1} className="pouso">
+      <span className="painel-item">
         <strong>
           <bdi>{nome}</bdi>
         </strong>{' '}

@@ -49,7 +49,7 @@ export function QuemResponde({ ants, onIrParaEquipe }: Props) {
 function QuemAtende({ respondem, mudas }: { respondem: Ant[]; mudas: Ant[] }) {
   return (
     <Cartao embutido nivel={3} titulo="Quem atende pelo nome" etiqueta="dentro do expediente de cada uma">
-      <ul className="gestor-linhas" aria-label="Quem atende pelo nome">
+      <ul className="painel-linhas" aria-label="Quem atende pelo nome">
         {respondem.map(({ id, name, papel = '', schedule }) => (
           <li key={id}>
             <span>

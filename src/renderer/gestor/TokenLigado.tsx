@@ -5,7 +5,7 @@ import { Caixa } from '../pecas/Caixa'
 import { CampoDoCodigo } from './CampoDoCodigo'
 import type { TokenNaTela } from './useToken'
 
-type Props = { estado: EstadoDoToken; token: TokenNaTela; ocupado: boolean }
+type Props = { estado: EstadoDoToken; token: TokenNaTela }
 
 const PASSOS = {
   revelar: { rotulo: 'Código do autenticador', dica: 'para ver a chave', botao: 'Ver a chave' },
@@ -46,25 +46,21 @@ export function TokenLigado(props: Props) {
   )
 }
 
-function Acoes({ estado, token, ocupado }: Props) {
+function Acoes({ estado, token }: Props) {
   const { passo, conferindo, conferir, fechar, abrir } = token
   if (passo.tipo === 'revelar' || passo.tipo === 'gerar' || passo.tipo === 'desligar')
     return (
       <CampoDoCodigo {...PASSOS[passo.tipo]} conferindo={conferindo} conferir={conferir} cancelar={fechar} />
     )
   return (
-    <div className="gestor-botoes">
-      <Botao travado={ocupado} fazer={() => abrir('revelar')}>
-        Ver a minha chave
-      </Botao>
-      <Botao travado={ocupado} fazer={() => abrir('gerar')}>
+    <div className="botoes">
+      <Botao fazer={() => abrir('revelar')}>Ver a minha chave</Botao>
+      <Botao fazer={() => abrir('gerar')}>
         {estado.recuperacaoRestantes === 0
           ? 'Gerar códigos de recuperação'
           : 'Gerar novos códigos de recuperação'}
       </Botao>
-      <Botao travado={ocupado} fazer={() => abrir('desligar')}>
-        Desligar aprovação por token
-      </Botao>
+      <Botao fazer={() => abrir('desligar')}>Desligar aprovação por token</Botao>
     </div>
   )
 }

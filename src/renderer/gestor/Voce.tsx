@@ -43,7 +43,7 @@ export function Voce({ gestor, config, formas, pilotoLigado }: Props) {
   })
 
   return (
-    <Cartao titulo="Você" className="gestor">
+    <Cartao titulo="Você">
       <Interruptor
         rotulo="As Obrelas me reconhecem no WhatsApp"
         ajuda="sem isto, a sua mensagem entra como a de qualquer contato"
@@ -71,7 +71,7 @@ export function Voce({ gestor, config, formas, pilotoLigado }: Props) {
         />
       </div>
       {gestor.chatRecusado && <ChatRecusado />}
-      <div ref={reconhecimento} tabIndex={-1}>
+      <div ref={reconhecimento} tabIndex={-1} className="pouso">
         <ComoReconheco chatId={config.chatId} formas={formas} />
       </div>
       {gestor.numeroRecusado && <NumeroRecusado reconhecido={config.ativo} />}

@@ -84,8 +84,9 @@ export function OQueNaoFaz() {
     <Cartao titulo="O que este cadastro não faz">
       <p className="nota">
         Pelo WhatsApp, <strong>mesmo sendo você</strong>, há três coisas que o app recusa:{' '}
-        <strong>gravar ordem permanente</strong>, <strong>cadastrar conexão</strong> e{' '}
-        <strong>receber senha</strong>. Isso continua sendo no Obreleiro, neste computador.
+        <strong>gravar ordem permanente</strong> sem o código do autenticador,{' '}
+        <strong>cadastrar conexão</strong> e <strong>receber senha</strong>. Isso continua sendo no Obreleiro,
+        neste computador.
       </p>
       <p className="nota">
         O motivo é simples e vale a pena saber: <strong>número é identidade fraca</strong>. Um chip clonado,

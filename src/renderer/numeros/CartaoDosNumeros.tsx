@@ -48,7 +48,7 @@ export function CartaoDosNumeros({ numeros, onMudou }: Props) {
         empresa e outro para prospecção é o uso mais comum — e se um chip for bloqueado, você remove e
         cadastra outro sem mexer no resto.
       </p>
-      <ul ref={lista} aria-label="Números da empresa" tabIndex={-1}>
+      <ul ref={lista} aria-label="Números da empresa" tabIndex={-1} className="pouso">
         {numeros.map((numero) => (
           <li key={`${numero.slot} ${numero.criadoEm}`} className="numeros-linha">
             <NomeDoNumero numero={numero} onMudou={onMudou} />

@@ -7,12 +7,12 @@ import './book.css'
 /** O catálogo, de onde o gestor escolhe quem contratar. */
 export function Book({ casca }: { casca: Casca }) {
   return (
-    <section className="book">
+    <section className="tela book">
       <h1>Book de Obrelas</h1>
-      <p className="secundario">Profissionais digitais prontos para trabalhar.</p>
+      <p className="introducao">Profissionais digitais prontos para trabalhar.</p>
       <ObrelasLidas casca={casca}>
         {casca.ants.length === 0 ? (
-          <p className="secundario">Nenhuma Obrela no catálogo agora.</p>
+          <p className="vazio">Nenhuma Obrela no catálogo agora.</p>
         ) : (
           <ul className="book-cartoes">
             {casca.ants.map((ant) => (

@@ -1,6 +1,7 @@
 import type { Ant } from '#shared/obrelas'
 import { Avatar } from '../desenhos/Avatar'
 import { nomear } from '../formatos/nomes'
+import { ConviteAoBook } from '../pecas/ConviteAoBook'
 import { type Casca, irParaEquipe } from '../pecas/casca'
 import { ObrelasLidas } from '../pecas/ObrelasLidas'
 import { useContratacao } from './useContratacao'
@@ -13,18 +14,13 @@ export function Carrinho({ casca }: { casca: Casca }) {
   if (contratacao.contratadas) return <Contratadas nomes={contratacao.contratadas} casca={casca} />
 
   return (
-    <section className="carrinho">
+    <section className="tela">
       <h1>Carrinho</h1>
       <ObrelasLidas casca={casca}>
         {itens.length > 0 ? (
           <Escolhidas itens={itens} casca={casca} contratacao={contratacao} />
         ) : (
-          <>
-            <p className="secundario">Seu carrinho está vazio.</p>
-            <button type="button" className="botao primario" onClick={() => casca.abrir('book')}>
-              Ir ao Book
-            </button>
-          </>
+          <ConviteAoBook casca={casca}>Seu carrinho está vazio.</ConviteAoBook>
         )}
       </ObrelasLidas>
     </section>
@@ -37,7 +33,7 @@ function Escolhidas({ itens, casca, contratacao }: Props) {
   const { contratando, falha, contratarEscolhidas } = contratacao
   return (
     <>
-      <p className="secundario">
+      <p className="introducao">
         {itens.length === 1 ? '1 Obrela escolhida' : `${itens.length} Obrelas escolhidas`}
       </p>
       <ul className="cartao carrinho-itens">
@@ -60,22 +56,22 @@ function Escolhidas({ itens, casca, contratacao }: Props) {
           </li>
         ))}
       </ul>
-      <div className="carrinho-acoes">
-        <button type="button" className="botao pequeno" onClick={() => casca.abrir('book')}>
+      <div className="botoes">
+        <button
+          type="button"
+          className="botao primario"
+          disabled={contratando}
+          onClick={() => void contratarEscolhidas()}
+        >
+          {contratando ? 'Um instante...' : 'Contratar'}
+        </button>
+        <button type="button" className="botao" onClick={() => casca.abrir('book')}>
           Escolher mais Obrelas
         </button>
         <button type="button" className="link perigo" onClick={casca.limparCarrinho}>
           Esvaziar carrinho
         </button>
       </div>
-      <button
-        type="button"
-        className="botao primario"
-        disabled={contratando}
-        onClick={() => void contratarEscolhidas()}
-      >
-        {contratando ? 'Um instante...' : 'Contratar'}
-      </button>
       {falha !== undefined && (
         <p className="erro" role="alert">
           A contratação parou: {falha}
@@ -95,7 +91,7 @@ function Contratadas({ nomes, casca }: { nomes: string[]; casca: Casca }) {
         {nomear(nomes)} {jaEsta} na sua colônia. Defina o expediente e os acessos em{' '}
         <strong>Minha Equipe</strong> para {comecar} a trabalhar.
       </p>
-      <div className="carrinho-acoes">
+      <div className="botoes">
         <button
           type="button"
           className="botao primario"

@@ -1,5 +1,5 @@
 import { useRef, useState } from 'react'
-import { Legivel } from '../desenhos/Legivel'
+import { ConviteAoBook } from '../pecas/ConviteAoBook'
 import type { Casca } from '../pecas/casca'
 import { ObrelasLidas } from '../pecas/ObrelasLidas'
 import { LinhaDaObrela } from './LinhaDaObrela'
@@ -13,15 +13,15 @@ export function Equipe({ casca }: { casca: Casca }) {
     setAbertas((ids) => (ids.includes(id) ? ids.filter((aberta) => aberta !== id) : [...ids, id]))
 
   return (
-    <section className="equipe">
-      <h1 ref={titulo} tabIndex={-1}>
+    <section className="tela">
+      <h1 ref={titulo} tabIndex={-1} className="pouso">
         Minha Equipe
       </h1>
       <ObrelasLidas casca={casca}>
         {casca.contratadas.length === 0 ? (
-          <p className="secundario">
-            Você ainda não contratou nenhuma Obrela. Visite o Book. <Legivel>🐜</Legivel>
-          </p>
+          <ConviteAoBook casca={casca}>
+            Você ainda não contratou nenhuma Obrela. Visite o Book. 🐜
+          </ConviteAoBook>
         ) : (
           <>
             <ul className="equipe-linhas">
@@ -46,7 +46,7 @@ export function Equipe({ casca }: { casca: Casca }) {
 
 function Dicas({ abrirConfiguracoes }: { abrirConfiguracoes: () => void }) {
   return (
-    <footer className="equipe-dicas">
+    <footer className="nota equipe-dicas">
       <p>
         Um horário que termina depois da meia-noite (ex.: 22:00 às 06:00) é entendido como turno da noite.
         Marcar <strong>24 horas</strong> faz ela atender o dia inteiro nos dias escolhidos.

@@ -10,7 +10,6 @@ import { confirmarDemissao } from './demissao'
 import { HorarioDeTrabalho } from './HorarioDeTrabalho'
 import { Memoria } from './Memoria'
 import { OrdensPermanentes } from './OrdensPermanentes'
-import '../pecas/linhas.css'
 
 const STATUS_LABEL: Record<StatusDaObrela | 'aguardando-aprovacao', string> = {
   trabalhando: '🟢 Trabalhando',

@@ -28,9 +28,9 @@ export function OQueVoceMandou({ id, mandado: { ligado, dias, itens }, reler }: 
         ocupado={gestos.ocupado}
         mudar={gestos.guardar}
       />
-      <div className="mandado" ref={lista} tabIndex={-1}>
+      <div className="mandado pouso" ref={lista} tabIndex={-1}>
         {itens.length === 0 ? (
-          <p className="secundario">
+          <p className="vazio">
             Nada guardado {emDias(dias)}. Áudio entra como texto (o som não é guardado); documento entra como
             arquivo, só para ela.
           </p>

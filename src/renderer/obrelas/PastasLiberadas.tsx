@@ -26,7 +26,7 @@ export function PastasLiberadas({ ant, acessos }: Props) {
   return (
     <>
       {pastas.length === 0 ? (
-        <p className="secundario">Nenhuma pasta liberada — ela não abre nem grava arquivo nenhum aqui.</p>
+        <p className="vazio">Nenhuma pasta liberada — ela não abre nem grava arquivo nenhum aqui.</p>
       ) : (
         <ul className="painel-linhas">
           {pastas.map((pasta) => (
@@ -40,7 +40,7 @@ export function PastasLiberadas({ ant, acessos }: Props) {
           ))}
         </ul>
       )}
-      <div className="acessos-liberar">
+      <div className="botoes">
         <button ref={botao} type="button" className="botao" onClick={() => void acessos.escolherPasta()}>
           Liberar uma pasta...
         </button>

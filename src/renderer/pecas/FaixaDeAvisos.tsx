@@ -33,7 +33,7 @@ export function FaixaDeAvisos() {
         </ul>
       )}
       {avisos.length > 1 && (
-        <button type="button" className="link" onClick={fecharAvisos}>
+        <button type="button" className="botao pequeno" onClick={fecharAvisos}>
           Fechar os {avisos.length} avisos
         </button>
       )}

@@ -49,7 +49,7 @@ export function LiberarNumero({ config, ocupado, salvar }: DoPiloto) {
           onKeyDown={noEnter}
         />
       </div>
-      <div className="piloto-acao">
+      <div className="botoes">
         <Botao title={impedimento || 'Liberar este número'} travado={travado} fazer={liberarDigitado}>
           Liberar este número
         </Botao>

@@ -26,15 +26,15 @@ export function NumerosLiberados({ config, ocupado, salvar }: DoPiloto) {
       titulo="Números liberados"
       etiqueta={`${contatos.length} de ${TETO_CONTATOS_PILOTO}`}
     >
-      <div ref={lugar} tabIndex={-1}>
+      <div ref={lugar} tabIndex={-1} className="pouso">
         {contatos.length === 0 ? (
-          <p className="secundario">{ligadoEm.length > 0 ? VAZIA_E_LIGADO : VAZIA_E_DESLIGADO}</p>
+          <p className="vazio">{ligadoEm.length > 0 ? VAZIA_E_LIGADO : VAZIA_E_DESLIGADO}</p>
         ) : (
-          <ul className="piloto-linhas" aria-label="Números liberados">
+          <ul className="painel-linhas" aria-label="Números liberados">
             {contatos.map((contato) => (
               <li key={`${identidade(contato)} ${contato.em}`}>
                 <code>{identidade(contato)}</code>
-                <span className="nota">{descrever(contato)}</span>
+                <span className="nota painel-item">{descrever(contato)}</span>
                 <Botao
                   className="link perigo"
                   aria-label={`Tirar da lista ${identidade(contato)}`}

@@ -21,7 +21,7 @@ export function QuemEscreveu(props: Props) {
   const convite = valor || falhou ? 'Atualizar a lista' : 'Ver quem escreveu agora'
   return (
     <div className="assunto embutido">
-      <div className="piloto-acao">
+      <div className="botoes">
         <Botao travado={lendo} fazer={reler}>
           {lendo ? 'Buscando...' : convite}
         </Botao>
@@ -37,14 +37,14 @@ export function QuemEscreveu(props: Props) {
         </p>
       )}
       {!falhou && valor?.length === 0 && (
-        <p role="status">
+        <p className="vazio" role="status">
           Ninguém escreveu nos últimos 30 minutos (ou só chegou mensagem de grupo, que não pode ser liberada).
           Peça para a pessoa do teste mandar um "oi" e clique em Atualizar.
         </p>
       )}
       {!falhou && valor && valor.length > 0 && (
         <>
-          <ul className="piloto-linhas" aria-label="Quem escreveu agora">
+          <ul className="painel-linhas" aria-label="Quem escreveu agora">
             {valor.map((quem) => (
               <Candidato key={quem.chatId} quem={quem} {...props} />
             ))}
@@ -74,9 +74,9 @@ function Candidato({ quem, contatos, cheia, ocupado, liberar }: Props & { quem: 
     ? `A lista já tem ${TETO_CONTATOS_PILOTO} números.`
     : 'Liberar este número para as Obrelas atenderem'
   return (
-    <li ref={linha} tabIndex={-1}>
+    <li ref={linha} tabIndex={-1} className="pouso">
       <code>{identidade(quem)}</code>
-      <span className="nota">
+      <span className="nota painel-item">
         <bdi>{quem.nome || 'sem nome no WhatsApp'}</bdi> · escreveu {quandoCurto(quem.quando)}
       </span>
       {liberado ? (

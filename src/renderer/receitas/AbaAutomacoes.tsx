@@ -4,7 +4,6 @@ import { useLeitura } from '../pecas/useLeitura'
 import { AutomacoesSalvas } from './AutomacoesSalvas'
 import { NovaAutomacao } from './NovaAutomacao'
 import { useGravador } from './useGravador'
-import '../pecas/linhas.css'
 import './receitas.css'
 
 export function AbaAutomacoes() {

@@ -29,7 +29,7 @@ export function AutomacoesSalvas(automacoes: Automacoes) {
         <Lido leitura={salvas} espera="Lendo..." falha="Não consegui ler as automações salvas.">
           {(receitas) =>
             receitas.length === 0 ? (
-              <p className="secundario">{NENHUMA}</p>
+              <p className="vazio">{NENHUMA}</p>
             ) : (
               <ul className="painel-linhas receitas-salvas">
                 {receitas.map((receita) => (
@@ -78,7 +78,7 @@ function Salva({ receita, apagar, gestos, gravador, senhas, salvas }: DaSalva) {
           <span className={ultima?.ok === false ? 'aviso' : undefined}>{comoFoi(ultima)}</span>
         </p>
       </div>
-      <div className="painel-botoes">
+      <div className="botoes">
         <Botao
           title="Abre o site para você remarcar o passo que quebrou"
           aria-description={nome}

@@ -25,7 +25,7 @@ export function Gravando({ gravacao, gravador, gestos, salvas }: Props) {
   return (
     <>
       {janelaFechada ? <JanelaFechada /> : receitaId ? <ComoCorrigir quebrado={quebrado} /> : <ComoGravar />}
-      <div ref={comandos} tabIndex={-1} className="painel-botoes pouso">
+      <div ref={comandos} tabIndex={-1} className="botoes pouso">
         {MODOS.map(([qual, rotulo]) => (
           <Botao
             key={qual}

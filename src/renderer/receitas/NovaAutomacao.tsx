@@ -86,7 +86,7 @@ function Comecar({ gravador, gestos }: Automacoes) {
           onKeyDown={noEnter}
         />
       </div>
-      <div className="painel-acoes">
+      <div className="botoes">
         <Botao className="botao primario" travado={gestos.ocupado} fazer={gravar}>
           ● Gravar
         </Botao>

@@ -54,7 +54,7 @@ export function TestarESalvar(props: Automacoes & { rascunho: Rascunho }) {
       {pedeSenha(receita.passos) && (
         <SenhaDoTeste senhas={senhas} sites={receita.dominios} escolhida={senha} mudar={setSenha} />
       )}
-      <div className="painel-botoes">
+      <div className="botoes">
         <Botao className={resultado?.ok ? 'botao' : 'botao primario'} travado={gestos.ocupado} fazer={testar}>
           Executar agora (teste)
         </Botao>
@@ -92,7 +92,7 @@ function SenhaDoTeste({ senhas, sites, escolhida, mudar }: DaSenha) {
   }
 
   return (
-    <div className="painel-acoes">
+    <div className="botoes">
       <Lido leitura={senhas} espera="Lendo..." falha={NAO_LI_AS_SENHAS}>
         {(credenciais) => <EscolhaDaSenha {...{ credenciais, escolhida, mudar }} />}
       </Lido>

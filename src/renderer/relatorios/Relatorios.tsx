@@ -1,9 +1,9 @@
 import { useState } from 'react'
 import type { DailyReport } from '#shared/mensagens'
 import type { Ant } from '#shared/obrelas'
-import { Legivel } from '../desenhos/Legivel'
 import { Campo, Escolha } from '../pecas/Campo'
 import { Cartao } from '../pecas/Cartao'
+import { ConviteAoBook } from '../pecas/ConviteAoBook'
 import type { Casca } from '../pecas/casca'
 import { Lido } from '../pecas/Lido'
 import { ObrelasLidas } from '../pecas/ObrelasLidas'
@@ -15,15 +15,13 @@ import './relatorios.css'
 export function Relatorios({ casca }: { casca: Casca }) {
   const [primeira] = casca.contratadas
   return (
-    <section className="relatorios">
+    <section className="tela">
       <h1>Relatórios</h1>
       <ObrelasLidas casca={casca}>
         {primeira ? (
           <Consulta ants={casca.contratadas} primeira={primeira.id} />
         ) : (
-          <p className="secundario">
-            <Legivel>Sem Obrelas contratadas ainda. 🐜</Legivel>
-          </p>
+          <ConviteAoBook casca={casca}>Sem Obrelas contratadas ainda. 🐜</ConviteAoBook>
         )}
       </ObrelasLidas>
     </section>
@@ -60,7 +58,7 @@ function Consulta({ ants, primeira }: { ants: Ant[]; primeira: string }) {
         <Campo rotulo="Dia" type="date" valor={dia} mudar={setDia} />
       </div>
       {dia === '' ? (
-        <p className="secundario">Escolha um dia para ver o relatório.</p>
+        <p className="vazio">Escolha um dia para ver o relatório.</p>
       ) : (
         <Lido leitura={leitura} espera="Abrindo o relatório..." falha="Não consegui ler este relatório.">
           {(relatorio) => (

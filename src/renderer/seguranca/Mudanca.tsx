@@ -11,7 +11,6 @@ import { Caixa } from '../pecas/Caixa'
 import { Campo } from '../pecas/Campo'
 import { Cartao } from '../pecas/Cartao'
 import { useMudanca } from './useMudanca'
-import '../pecas/linhas.css'
 import './mudanca.css'
 
 export function Mudanca() {
@@ -45,7 +44,7 @@ export function Mudanca() {
         e as credenciais das suas conexões, então guarde o arquivo e a senha em lugares diferentes. Se você
         esquecer a senha, não há como recuperar o conteúdo: nada disso passa pelo servidor do Talvim.
       </p>
-      <div className="painel-acoes">
+      <div className="botoes">
         <Botao className="botao primario" travado={travado} fazer={() => pedir('exportar')}>
           💾 Salvar a minha mudança
         </Botao>

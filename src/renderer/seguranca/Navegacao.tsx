@@ -3,7 +3,6 @@ import { Cartao } from '../pecas/Cartao'
 import { Interruptor } from '../pecas/Interruptor'
 import { Lido } from '../pecas/Lido'
 import { useNavegacao } from './useNavegacao'
-import '../pecas/linhas.css'
 
 /** O freio fica à mão mesmo quando a chave não se deixa ler. */
 export function Navegacao() {
@@ -41,7 +40,7 @@ export function Navegacao() {
         roda. Site com captcha ou que bloqueia automação vai barrar — nesses casos ela avisa e para, sem
         contornar proteção nenhuma.
       </p>
-      <div className="painel-acoes">
+      <div className="botoes">
         <Botao travado={ocupado} fazer={parar}>
           Parar tudo agora
         </Botao>

@@ -50,7 +50,7 @@ function VersaoDisponivel({ versao, estado, atualizacoes, abrirNotas }: Props & 
           instalar.
         </p>
       ) : (
-        <div className="sobre-acoes">
+        <div className="botoes">
           <Botao className="botao primario" fazer={atualizacoes.baixar}>
             Baixar atualização
           </Botao>

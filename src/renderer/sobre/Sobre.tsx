@@ -18,11 +18,10 @@ export function Sobre({ cliente }: { cliente: string }) {
   const [notas, setNotas] = useState<NotasDaVersao>()
 
   return (
-    <section className="sobre">
-      <header>
-        <h1>Sobre</h1>
-        <p className="secundario">O Talvim que está neste computador e as atualizações dele.</p>
-      </header>
+    <section className="tela">
+      <h1>Sobre</h1>
+      <p className="introducao">O Talvim que está neste computador e as atualizações dele.</p>
+
       <div className="sobre-cartoes">
         <Cartao titulo="Versão instalada">
           <p className="sobre-versao">v{estado?.instalada ?? '...'}</p>
@@ -32,11 +31,11 @@ export function Sobre({ cliente }: { cliente: string }) {
           </p>
         </Cartao>
         <Cartao titulo="Atualizações">
-          <p className="secundario">
+          <p className="nota">
             Quando sai uma versão nova o Talvim avisa aqui. Atualizar é sempre a sua escolha — nada é
             instalado sem você mandar.
           </p>
-          <div className="sobre-acoes">
+          <div className="botoes">
             <Botao className="botao primario sobre-buscar" travado={buscando} fazer={buscar}>
               {buscando ? 'Buscando...' : 'Buscar novas atualizações'}
             </Botao>

@@ -3,7 +3,6 @@ import { useGestos } from '../pecas/useGestos'
 import { useLeitura } from '../pecas/useLeitura'
 import { NovaTarefa } from './NovaTarefa'
 import { TarefasSalvas } from './TarefasSalvas'
-import '../pecas/linhas.css'
 import './tarefas.css'
 
 /** Uma tarefa pode rodar sozinha com a tela aberta. */

@@ -48,7 +48,7 @@ export function TarefasSalvas({ contratadas, gestos, salvas }: Props) {
   const linha = (tarefa: Tarefa) => (
     <li key={tarefa.id}>
       <Descricao tarefa={tarefa} contratadas={contratadas} />
-      <div className="painel-botoes">
+      <div className="botoes">
         <Botao aria-description={tarefa.nome} travado={gestos.ocupado} fazer={() => executar(tarefa)}>
           Executar agora
         </Botao>
@@ -76,7 +76,7 @@ export function TarefasSalvas({ contratadas, gestos, salvas }: Props) {
         <Lido leitura={salvas} espera="Lendo..." falha="Não consegui ler as tarefas agendadas.">
           {(tarefas) =>
             tarefas.length === 0 ? (
-              <p className="secundario">{NENHUMA}</p>
+              <p className="vazio">{NENHUMA}</p>
             ) : (
               <ul className="painel-linhas tarefas-salvas">{tarefas.map(linha)}</ul>
             )

@@ -5,6 +5,7 @@ import {
   mesmaConversaDaMarca,
   origemEfetiva,
 } from '#main/agents/origens/registro-de-origens'
+import { gravacaoDoClienteTravada } from '#main/base/trava'
 import { resolverCaminho } from '#main/caminhos/caminho-real'
 import {
   caminhosDaEntrada,
@@ -17,6 +18,7 @@ import type { AcessoEfetivo } from './acesso'
 import type { Entrada, ExecucaoGuardada } from './execucao-guardada'
 import { planilhaNoLugar } from './planilhas-cadastradas'
 import {
+  CONTA_FECHADA,
   gravacaoEmPlanilha,
   maisDeUmArquivo,
   SEM_CAMINHO,
@@ -37,6 +39,8 @@ export function criarGravacao(execucao: ExecucaoGuardada): ConferirGravacao {
   const protegerOriginal = criarProtecaoDosOriginais()
 
   return async (ferramenta, entrada, acesso, usoId) => {
+    // Depois de uma mudança restaurada, os arquivos e as marcas do disco não são os que este processo conhece.
+    if (gravacaoDoClienteTravada()) return CONTA_FECHADA
     const alvo = await acharAlvo(entrada, acesso, execucao)
     if (typeof alvo === 'string') return alvo
     const { abs, chave } = alvo

@@ -14,6 +14,7 @@ import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { comEntregas } from '#apoio/acessos'
 import { comConexoes, linhaDePlanilha } from '#apoio/conexoes'
 import { armarFerrolho, ferrolhoAberto, ferrolhoLiberaPara } from '#main/agents/origens/ferrolho'
+import * as trava from '#main/base/trava'
 import { criarBases } from '#main/caminhos/caminhos-da-ferramenta'
 import { estaMaquina, novaMaquina } from '#main/caminhos/maquina'
 import { arquivoDoCliente, pastaAnexos, pastaDosArquivosDoGestor, pastaRecebidos } from '#main/conta/conta'
@@ -481,6 +482,13 @@ describe('o que a Obrela faz com dado da empresa não chega a um estranho', () =
       cardapio = join(entrega, 'novo.md')
       expect(await gravarCustos()).toBeNull()
     })
+  })
+
+  test('com a gravação da conta travada, nada cobre a entrega que uma mudança acabou de trazer', async () => {
+    vi.spyOn(trava, 'gravacaoDoClienteTravada').mockReturnValue(true)
+    const restaurada = arquivo(entrega, 'cardápio.md')
+    expect(await usar('Write', { file_path: restaurada }, doGestor)).toContain('precisa reiniciar')
+    expect(readdirSync(entrega)).toEqual(['cardápio.md'])
   })
 
   test('o que foi feito sem ler nada sai para qualquer um', async () => {

@@ -42,6 +42,9 @@ export const documentoSemConferir = (arquivo: string): string =>
 export const SEM_CAMINHO =
   'Não consegui identificar em qual arquivo você quer gravar, então não gravei nada. Chame a ferramenta de novo informando o caminho completo do arquivo (com a letra do disco).'
 
+export const CONTA_FECHADA =
+  'Não gravei: o Talvim precisa reiniciar, e até lá nenhum arquivo muda. Diga isso ao gestor e não tente de novo.'
+
 export const maisDeUmArquivo = (arquivos: string[]): string =>
   `Não gravei: a chamada trouxe mais de um arquivo (${arquivos.join(', ')}). Chame a ferramenta uma vez por arquivo, com o caminho completo de um só.`
 

@@ -30,16 +30,8 @@ export async function medirMudanca(): Promise<Medida[]> {
     const restaurarNu = await medir(decifrar)
     const restaurar = await medir(() => importar(pacote, SENHA).then(exigir))
     return [
-      {
-        ...contra(
-          'Salvar e restaurar 140 MB, contra só gzip e AES',
-          [salvar, restaurar],
-          [salvarNu, restaurarNu],
-        ),
-        meta: 1.5,
-      },
-      contra('Só salvar', [salvar], [salvarNu]),
-      contra('Só restaurar, que confere tudo antes de gravar', [restaurar], [restaurarNu]),
+      contra('Salvar 140 MB, contra só gzip e AES', salvar, salvarNu),
+      contra('Restaurar 140 MB, contra só AES e gzip', restaurar, restaurarNu),
       contraOTeto('A maior parada do processo ao salvar', salvar.pausa, 200),
       contraOTeto('A maior parada do processo ao restaurar', restaurar.pausa, 200),
       memoria('O pico de memória a mais ao salvar, contra o que vai', salvar),
@@ -120,12 +112,13 @@ function exigir({ ok, mensagem }: { ok: boolean; mensagem: string }): void {
   if (!ok) throw new Error(mensagem)
 }
 
-function contra(nome: string, nossas: Volta[], nuas: Volta[]): Medida {
-  const [tempo = 0, nu = 0] = [nossas, nuas].map((voltas) =>
-    voltas.reduce((soma, { tempo }) => soma + tempo, 0),
-  )
-  return { nome, valor: emMs(tempo), referencia: emMs(nu), razao: tempo / nu }
-}
+const contra = (nome: string, nossa: Volta, nua: Volta): Medida => ({
+  nome,
+  valor: emMs(nossa.tempo),
+  referencia: emMs(nua.tempo),
+  razao: nossa.tempo / nua.tempo,
+  meta: 1.5,
+})
 
 const memoria = (nome: string, volta: Volta): Medida => ({
   nome,

@@ -1,6 +1,6 @@
 import { createCipheriv, createDecipheriv, randomBytes, scrypt } from 'node:crypto'
 import { type FileHandle, open } from 'node:fs/promises'
-import type { Readable, Transform } from 'node:stream'
+import { type Readable, type Transform, Writable } from 'node:stream'
 import { pipeline } from 'node:stream/promises'
 import { createGunzip, createGzip } from 'node:zlib'
 import { apara, registroDe } from '#main/base/texto'
@@ -119,16 +119,17 @@ async function lerPacote(arquivo: FileHandle, senha: string): Promise<PacoteAber
 async function descomprimir(corpo: Readable, cifra: Transform): Promise<Buffer | null> {
   const fila = Buffer.allocUnsafeSlow(TETO_DO_ABERTO)
   let bytes = 0
+  // Um `for await` emendaria os pedaços que esperam a vez, e tudo seria copiado duas vezes.
+  const guardar = new Writable({
+    write(pedaco: Buffer, _codificacao, seguir) {
+      pedaco.copy(fila, bytes)
+      bytes += pedaco.length
+      seguir(bytes > fila.length ? new RangeError('passou do teto') : null)
+    },
+  })
   try {
-    await pipeline(corpo, cifra, createGunzip({ chunkSize: PEDACO }), async (pedacos) => {
-      for await (const pedaco of pedacos) {
-        pedaco.copy(fila, bytes)
-        bytes += pedaco.length
-        if (bytes > fila.length) return
-      }
-    })
+    await pipeline(corpo, cifra, createGunzip({ chunkSize: PEDACO }), guardar)
   } catch (erro) {
-    // Parar de ler no teto também derruba a corrente.
     if (bytes <= fila.length) throw erro
   }
   return bytes > fila.length ? null : fila.subarray(0, bytes)

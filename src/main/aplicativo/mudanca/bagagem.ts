@@ -71,6 +71,8 @@ export async function listarBagagem(lugares: Lugares): Promise<Volume[]> {
   return volumes
 }
 
+export const ehEntrega = ({ caminho }: { caminho: string }): boolean => caminho.startsWith(`${ENTREGAS}/`)
+
 /** `null` para o nome que não é de nada que um pacote leve, que sai da pasta ou que este sistema não aceita. */
 export function destinoDoItem(
   caminho: string,

@@ -5,7 +5,7 @@ import { ignorar } from '#main/base/erros'
 import { renomear } from '#main/base/insistir'
 import { apagarCopiasDoEstado } from '#main/conta/dados-da-raiz'
 import { store } from '#main/store/store'
-import { type Destino, ESTADO, TEMPORARIO } from './bagagem'
+import { type Destino, ESTADO, ehEntrega, ORIGENS, TEMPORARIO } from './bagagem'
 import type { Item } from './pacote'
 import { guardaSegredo } from './segredos'
 import { nomeDito } from './textos'
@@ -15,21 +15,27 @@ export type Chegada = Item & Destino
 /** O que demora é o disco confirmar cada arquivo, e ele confirma vários de uma vez. */
 const AO_MESMO_TEMPO = 16
 
-/** Responde o nome das que o disco recusou. Depois da primeira, este processo não grava mais nada na conta. */
+/** Responde o nome das que não foram gravadas. Depois da primeira, este processo não grava mais nada na conta. */
 export async function gravarChegadas(chegadas: Chegada[]): Promise<string[]> {
-  const gravadas = new Set<Chegada>()
   const dePasta = ({ caminho }: Chegada) => caminho.includes('/')
-  // As da conta antes: se o disco encher, que seja com as entregas. E a marca de origem vem antes do conteúdo.
-  for (const leva of [chegadas.filter((chegada) => !dePasta(chegada)), chegadas.filter(dePasta)]) {
-    const fila = leva.entries()
-    const carregadores = Array.from({ length: AO_MESMO_TEMPO }, async () => {
-      // Pela posição: o temporário que uma queda deixar, a mesma restauração cobre ao ser repetida.
-      for (const [posicao, chegada] of fila)
-        if (await gravar(chegada, `${TEMPORARIO}${posicao}`)) gravadas.add(chegada)
-    })
-    await Promise.all(carregadores)
-  }
-  return chegadas.filter((chegada) => !gravadas.has(chegada)).map(({ caminho }) => caminho)
+  const [daConta, dasPastas] = [chegadas.filter((chegada) => !dePasta(chegada)), chegadas.filter(dePasta)]
+  // As da conta antes: se o disco encher, que seja com as entregas.
+  const falharam = await gravarLeva(daConta)
+  // Sem a marca de origem, uma entrega ficaria mais livre do que era.
+  const espera = (chegada: Chegada) => falharam.includes(ORIGENS) && ehEntrega(chegada)
+  return [...falharam, ...(await gravarLeva(dasPastas, espera))]
+}
+
+async function gravarLeva(leva: Chegada[], espera?: (chegada: Chegada) => boolean): Promise<string[]> {
+  const gravadas = new Set<Chegada>()
+  const fila = leva.entries()
+  const carregadores = Array.from({ length: AO_MESMO_TEMPO }, async () => {
+    // Pela posição: o temporário que uma queda deixar, a mesma restauração cobre ao ser repetida.
+    for (const [posicao, chegada] of fila)
+      if (!espera?.(chegada) && (await gravar(chegada, `${TEMPORARIO}${posicao}`))) gravadas.add(chegada)
+  })
+  await Promise.all(carregadores)
+  return leva.filter((chegada) => !gravadas.has(chegada)).map(({ caminho }) => caminho)
 }
 
 async function gravar(chegada: Chegada, nomeDoTemporario: string): Promise<boolean> {

@@ -2,7 +2,7 @@ import { novoFolego } from '#main/base/aos-poucos'
 import { caminhosDaqui } from '#main/plataforma/caminhos'
 import { estaSaindo } from '#main/plataforma/ciclo'
 import type { MudancaRestaurada } from '#shared/mudanca'
-import { CONEXOES, destinoDoItem, ENTREGAS, ESTADO, type Lugares, lugaresDaqui, ORIGENS } from './bagagem'
+import { CONEXOES, destinoDoItem, ESTADO, ehEntrega, type Lugares, lugaresDaqui, ORIGENS } from './bagagem'
 import { type Chegada, gravarChegadas } from './chegadas'
 import { comOsEnderecosDaqui, novosEnderecos } from './enderecos'
 import { marcasDepoisDaMudanca } from './origens'
@@ -65,11 +65,10 @@ async function adaptarAEsteComputador(chegadas: Chegada[], lugares: Lugares): Pr
     segredosPerdidos += perdidos
   }
 
-  const entregas = chegadas.filter(({ caminho }) => caminho.startsWith(`${ENTREGAS}/`))
   const trazidas = chegadas.find(({ caminho }) => caminho === ORIGENS)
   const conteudo = await marcasDepoisDaMudanca({
     lugares,
-    entregas: entregas.map(({ noDisco }) => noDisco),
+    entregas: chegadas.filter(ehEntrega),
     trazidas: trazidas?.conteudo,
     ondeFicou,
   })

@@ -78,6 +78,10 @@ async function noPacote(): Promise<Record<string, string>> {
   return Object.fromEntries(pacote.itens.map(({ caminho, conteudo }) => [caminho, conteudo.toString()]))
 }
 
+const marcas = (arquivos: Record<string, string>) => ({
+  arquivos: Object.fromEntries(Object.entries(arquivos).map(([chave, classe]) => [chave, { classe }])),
+})
+
 const recusa = (trecho: string) => ({ ok: false, mensagem: expect.stringContaining(trecho) })
 
 test('leva o que o gestor montou, com a última mudança, e deixa o que é deste computador', async () => {
@@ -193,9 +197,6 @@ test('o que apontava para as pastas do outro computador passa a apontar para as 
 })
 
 test('uma entrega nunca chega mais livre do que era, nem herda a marca branda da que ela cobriu', async () => {
-  const marcas = (arquivos: Record<string, string>) => ({
-    arquivos: Object.fromEntries(Object.entries(arquivos).map(([chave, classe]) => [chave, { classe }])),
-  })
   const [caixa, cardapio, outra] = ['Caixa.pdf', 'Cardápio.pdf', 'Outra.pdf'].map((nome) =>
     join(entregas, nome),
   )
@@ -216,6 +217,40 @@ test('uma entrega nunca chega mais livre do que era, nem herda a marca branda da
       [`${outra}`]: 'arquivo-da-empresa',
     }),
   )
+})
+
+test('a marca branda que chega não solta o que é de outro arquivo', async () => {
+  const [custos, copiado, caixa] = ['Custos.txt', 'Copiado.txt', 'Caixa.txt']
+  por(join(entregas, custos), 'daqui')
+  por(join(entregas, copiado), 'de la')
+  await restaurar({
+    'origens.json': marcas({
+      [`/rosa/Talvim/${custos}`]: 'limpo',
+      [`/rosa/Talvim/${copiado}`]: 'limpo',
+      [`/rosa/Talvim/${caixa}`]: 'sistema-alem-de-arquivo',
+      [`/pasta-antiga/Talvim/${caixa}`]: 'limpo',
+    }),
+    ...Object.fromEntries([custos, copiado, caixa].map((nome) => [`entregas/${nome}`, 'de la'])),
+  })
+  expect(lerDaConta('origens.json')).toMatchObject(
+    marcas({
+      // Uma queda antes da troca deixaria o daqui com a marca do outro.
+      [join(entregas, custos)]: 'arquivo-da-empresa',
+      [join(entregas, copiado)]: 'limpo',
+      [join(entregas, caixa)]: 'sistema-alem-de-arquivo',
+    }),
+  )
+})
+
+test('se o disco recusa as marcas, as entregas esperam a próxima tentativa', async () => {
+  por(join(conta, 'origens.json', 'ocupado'))
+  const restaurada = await restaurar({
+    'origens.json': marcas({ '/rosa/Talvim/Caixa.pdf': 'sistema-alem-de-arquivo' }),
+    'anexos/a': '',
+    'entregas/Caixa.pdf': '',
+  })
+  expect(restaurada.mensagem).toMatch(/^1 arquivo restaurado.*\(origens\.json, entregas\/Caixa\.pdf\)/s)
+  expect(existsSync(join(entregas, 'Caixa.pdf'))).toBe(false)
 })
 
 test('um pacote hostil só grava o que é de uma mudança, e nunca por um atalho', async () => {

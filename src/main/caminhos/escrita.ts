@@ -1,7 +1,7 @@
 import { constants, type Stats } from 'node:fs'
 import { copyFile, stat } from 'node:fs/promises'
 import { mensagemDoErro } from '#main/base/erros'
-import { doisDigitos, horaDe } from '#main/base/tempo'
+import { diaLocal, horaDe } from '#main/base/tempo'
 import { semSobraNoFim } from '#main/plataforma/caminhos-do-windows'
 import { motivoNaoVerificado } from './caminho-nao-verificado'
 import { chaveTexto } from './caminhos'
@@ -139,8 +139,7 @@ async function nomeDaCopia(arquivo: string): Promise<{ destino: string } | { err
 }
 
 export function marcaDeTempo(agora: Date = new Date()): string {
-  const dia = [agora.getFullYear(), agora.getMonth() + 1, agora.getDate()].map(doisDigitos).join('-')
-  return `${dia}-${horaDe(agora).replace(':', '')}`
+  return `${diaLocal(agora)}-${horaDe(agora).replace(':', '')}`
 }
 
 export const prazoDaCopia = (bytes: number): number =>

@@ -1,4 +1,4 @@
-import { doisDigitos, horaDe } from '#main/base/tempo'
+import { diaLocal, horaDe } from '#main/base/tempo'
 import { FORMA_DA_HORA } from '#shared/expediente'
 import type { EntradaDeTarefa, Tarefa } from '#shared/tarefas'
 
@@ -7,9 +7,6 @@ type Dias = Pick<Tarefa, 'ultimoDia' | 'penultimoDia' | 'diaDispensado'>
 
 /** Os cinco minutos de tolerância, e o da própria hora. */
 const ATRASO = 6 * 60_000
-
-export const diaLocal = (data: Date): string =>
-  `${data.getFullYear()}-${doisDigitos(data.getMonth() + 1)}-${doisDigitos(data.getDate())}`
 
 export function deveRodar(tarefa: Tarefa, agora: Date): Vez {
   const { ativa, dias, hora, diaDispensado } = tarefa

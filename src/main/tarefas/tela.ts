@@ -1,8 +1,9 @@
 import { mensagemDoErro } from '#main/base/erros'
+import { diaLocal } from '#main/base/tempo'
 import type { Atendentes } from '#shared/canais'
 import type { Tarefa, TarefaRodada } from '#shared/tarefas'
 import { estaRodando, executar, liberar, reservar, temQuemFaca } from './execucao'
-import { deveRodar, diaLocal, jaReservou } from './horario'
+import { deveRodar, jaReservou } from './horario'
 import { acharTarefa, apagarTarefa, listarTarefas, salvarTarefa } from './tarefas'
 
 export const canaisDasTarefas = {

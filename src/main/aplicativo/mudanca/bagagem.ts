@@ -12,12 +12,13 @@ export const ESTADO = 'talvim-state.json'
 export const CONEXOES = 'integracoes.json'
 export const AUTENTICADOR = 'gestor-token.json'
 export const ORIGENS = 'origens.json'
+export const TAREFAS = 'tarefas.json'
 const VERSOES = 'versoes.json'
 export const ANEXOS = 'anexos'
 export const ENTREGAS = 'entregas'
 
 /** O que mais houver na conta fica: as senhas de site, a agenda, os perfis do navegador, o que veio do WhatsApp. */
-const ARQUIVOS = [ESTADO, CONEXOES, 'receitas.json', AUTENTICADOR, VERSOES, 'tarefas.json', ORIGENS]
+const ARQUIVOS = [ESTADO, CONEXOES, 'receitas.json', AUTENTICADOR, VERSOES, TAREFAS, ORIGENS]
 const PASTAS = [ANEXOS, ENTREGAS] as const
 
 /** O começo do nome de um arquivo que ainda está sendo restaurado. */

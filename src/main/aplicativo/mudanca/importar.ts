@@ -2,13 +2,23 @@ import { novoFolego } from '#main/base/aos-poucos'
 import { caminhosDaqui } from '#main/plataforma/caminhos'
 import { estaSaindo } from '#main/plataforma/ciclo'
 import type { MudancaRestaurada } from '#shared/mudanca'
-import { CONEXOES, destinoDoItem, ESTADO, ehEntrega, type Lugares, lugaresDaqui, ORIGENS } from './bagagem'
+import {
+  CONEXOES,
+  destinoDoItem,
+  ESTADO,
+  ehEntrega,
+  type Lugares,
+  lugaresDaqui,
+  ORIGENS,
+  TAREFAS,
+} from './bagagem'
 import { type Chegada, gravarChegadas } from './chegadas'
 import { comOsEnderecosDaqui, novosEnderecos } from './enderecos'
 import { marcasDepoisDaMudanca } from './origens'
 import { abrirPacote, type Item } from './pacote'
 import { anotarPelaMetade, estaPelaMetade, riscarPelaMetade } from './pela-metade'
 import { comOsSelosDaqui } from './segredos'
+import { comOQueJaRodouAqui } from './tarefas'
 import { FRASE_DO_DEFEITO, mudancaRestaurada, NADA_GRAVADO, nomeDito, recusa } from './textos'
 
 /** Depois do primeiro item gravado, este processo não grava mais nada na conta. */
@@ -60,6 +70,7 @@ async function adaptarAEsteComputador(chegadas: Chegada[], lugares: Lugares): Pr
   for (const chegada of chegadas) {
     if ([ESTADO, CONEXOES].includes(chegada.caminho))
       chegada.conteudo = await comOsEnderecosDaqui(chegada.conteudo, ondeFicou)
+    if (chegada.caminho === TAREFAS) chegada.conteudo = comOQueJaRodouAqui(chegada.conteudo)
     const { conteudo, perdidos } = comOsSelosDaqui(chegada)
     chegada.conteudo = conteudo
     segredosPerdidos += perdidos

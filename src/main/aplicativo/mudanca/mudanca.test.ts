@@ -15,8 +15,11 @@ import { dirname, join, relative } from 'node:path'
 import { afterAll, beforeEach, expect, test, vi } from 'vitest'
 import { computadorDeTeste } from '#apoio/computador'
 import { linhaDeBanco, linhaDePlanilha } from '#apoio/conexoes'
+import { diaLocal } from '#main/base/tempo'
 import { caminhosDoWindows } from '#main/plataforma/caminhos-do-windows'
 import { abrirStore, store } from '#main/store/store'
+import { deveRodar } from '#main/tarefas/horario'
+import { listarTarefas } from '#main/tarefas/tarefas'
 import { destinoDoItem, lugaresDaqui, tamanhoDaMudanca } from './bagagem'
 import { exportar } from './exportar'
 import { importar } from './importar'
@@ -251,6 +254,32 @@ test('se o disco recusa as marcas, as entregas esperam a próxima tentativa', as
   })
   expect(restaurada.mensagem).toMatch(/^1 arquivo restaurado.*\(origens\.json, entregas\/Caixa\.pdf\)/s)
   expect(existsSync(join(entregas, 'Caixa.pdf'))).toBe(false)
+})
+
+test('a tarefa que já rodou hoje neste computador não roda de novo por causa da restauração', async () => {
+  const deLa = ['rodou', 'refeita', 'so-de-la'].map((id) => ({
+    id,
+    pedido: 'Some as vendas.',
+    dias: [0, 1, 2, 3, 4, 5, 6],
+    hora: '00:00',
+    ativa: true,
+    criadaEm: 'lá',
+    ultimoDia: '2025-03-10',
+  }))
+  const deHoje = { ultimoDia: diaLocal(new Date()), ultima: { ok: true, resumo: 'Foram 10.' } }
+  const daqui = [
+    { ...deLa[0], ...deHoje, pedido: 'Outro.' },
+    { ...deLa[1], ...deHoje, criadaEm: 'aqui' },
+  ]
+  por(join(conta, 'tarefas.json'), { tarefas: daqui })
+
+  await restaurar({ 'tarefas.json': { tarefas: deLa } })
+  expect(listarTarefas().map((tarefa) => deveRodar(tarefa, new Date()) !== 'nao')).toEqual([
+    false,
+    true,
+    true,
+  ])
+  expect(listarTarefas()[0]).toMatchObject({ ...deHoje, pedido: 'Some as vendas.' })
 })
 
 test('um pacote hostil só grava o que é de uma mudança, e nunca por um atalho', async () => {

@@ -78,7 +78,7 @@ export const mudancaRestaurada = ({ arquivos, falharam, deFora, segredosPerdidos
   )
 
 export const DEPOIS_DE_RESTAURAR = `
-Até reiniciar, as Obrelas não atendem o WhatsApp e nada do que você fizer aqui fica salvo.
+Até reiniciar, as Obrelas não atendem o WhatsApp nem fazem as tarefas agendadas, e nada do que você fizer aqui fica salvo.
 
 Com o Talvim reaberto, conecte a agenda e guarde as senhas de site de novo, e confira as pastas liberadas, as planilhas e o logo. Eles não vêm na mudança, nem os grupos guardados e o que você mandou pelo WhatsApp.`.trim()
 

@@ -37,6 +37,8 @@ function porParaTrabalhar(id: string): Ant {
   excecaoManual.add(id)
   store.setStatus(id, 'trabalhando')
   apresentarSeEstreando(runtime.ant)
+  // Dentro do horário não há exceção: iniciada no último minuto dele, ela viraria a noite.
+  sincronizarExpediente()
   return runtime.ant
 }
 

@@ -9,6 +9,8 @@ import { encerrarProcessosCom } from './processos'
 /** A configuração do agente, uma só para todas as contas e Obrelas. */
 export const pastaSdk = (): string => join(pastaDeDados(), 'agent-sdk')
 const pastaDosRestos = (): string => join(pastaSdk(), 'tmp')
+/** Cada agente se anota aqui enquanto vive; o que é morto não se apaga. */
+const pastaDosVivos = (): string => join(pastaSdk(), 'sessions')
 /** Respostas de ferramenta longas demais para o pedido ao modelo. */
 export const pastaDasRespostas = (): string => join(pastaSdk(), 'projects')
 
@@ -59,7 +61,7 @@ export async function apagarRegistrosNoMac(casa: string, dados: string): Promise
  */
 export async function limparSobrasDoAgente(): Promise<void> {
   const sessoes = existsSync(pastaDosRestos()) ? readdirSync(pastaDosRestos()) : []
-  rmSync(pastaDasRespostas(), { recursive: true, force: true })
+  for (const pasta of [pastaDasRespostas(), pastaDosVivos()]) rmSync(pasta, { recursive: true, force: true })
   if (sessoes.length === 0) return
   await encerrarProcessosCom(sessoes.map((sessao) => `--session-id=${sessao}`))
   for (const sessao of sessoes) apagarRestos(join(pastaDosRestos(), sessao))

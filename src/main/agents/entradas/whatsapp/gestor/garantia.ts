@@ -87,7 +87,7 @@ async function avisarQueNaoSai(runtime: AntRuntime, conversa: Conversa, execucao
   await falarNaConversaDoGestor(runtime, conversa, aviso, marcas)
 }
 
-async function entregarArquivos(
+export async function entregarArquivos(
   runtime: AntRuntime,
   conversa: Conversa,
   arquivos: ArquivoEntregue[],

@@ -2,8 +2,8 @@ import { existsSync } from 'node:fs'
 import { afterEach, beforeAll, describe, expect, test } from 'vitest'
 import type { Autenticador } from '#apoio/autenticador'
 import { esperar, lojaDeTeste, usar } from '#apoio/loja'
-import { ondeAindaEsta } from '#apoio/mandou'
 import { provedoresDeTeste } from '#apoio/provedores-de-agenda'
+import { lugaresCom } from '#apoio/rastros'
 import { apertar, irAte } from '#apoio/teclado'
 import type { Turno } from '../servico-local/roteiros'
 import type { Contato } from '../servico-local/whatsapp/contato'
@@ -11,7 +11,6 @@ import type { Contato } from '../servico-local/whatsapp/contato'
 const provedores = provedoresDeTeste()
 const loja = lojaDeTeste(provedores.ambiente)
 
-const NUMERO = '5541977770000'
 const CONSULTAR = usar('agenda_consultar', { de: '2026-09-03', ate: '2026-09-03' })
 const CANCELAR = usar('agenda_cancelar', { numeros: [1] })
 const AS_TRES = { inicio: '2026-09-03T15:00', fim: '2026-09-03T16:00' }
@@ -39,27 +38,19 @@ const arquivo = () => loja.arquivoDaConta('agenda.json')
 const trechos = (...textos: string[]) => textos.map((texto) => expect.stringContaining(texto))
 
 beforeAll(async () => {
-  const { ants, gestor: cadastro } = loja.talvim
   loja.whatsapp.vincular()
   await loja.contratar('lia', { agenda: true })
   const todoDia = { days: [0, 1, 2, 3, 4, 5, 6], start: '00:00', end: '00:00' }
-  await ants.setSchedule('lia', { ...todoDia, timezone: 'America/Sao_Paulo' })
-  await cadastro.salvar({ ...(await cadastro.obter()).config, ativo: true, numero: NUMERO })
+  await loja.talvim.ants.setSchedule('lia', { ...todoDia, timezone: 'America/Sao_Paulo' })
+  gestor = await loja.cadastrarGestor()
   celular = await loja.ligarAutenticador()
-  gestor = loja.whatsapp.contato(NUMERO, 'Paulo')
 })
 
 afterEach(async () => {
   await loja.sossegar()
-  const segredo = new RegExp(PROVEDORES.flatMap(({ id }) => provedores[id].oauth.segredos).join('|'))
-  const aVista = {
-    terminal: loja.app.saida(),
-    modelo: loja.servico.pedidos(),
-    whatsapp: loja.whatsapp.enviadas(),
-    pagina: [await loja.pagina.content(), await loja.talvim.agenda.estado()],
-  }
-  expect(Object.entries(aVista).filter(([, visto]) => segredo.test(JSON.stringify(visto)))).toEqual([])
-  expect(ondeAindaEsta(loja.app.casa, segredo)).toEqual([])
+  const segredos = PROVEDORES.flatMap(({ id }) => provedores[id].oauth.segredos)
+  const naJanela = { pagina: await loja.pagina.content(), estado: await loja.talvim.agenda.estado() }
+  expect([...loja.ondeAparece(...segredos), ...lugaresCom(segredos, naJanela)]).toEqual([])
 })
 
 describe.each(PROVEDORES)('$nome', ({ id, nome, semAPermissao, aoDesconectar }) => {
@@ -166,11 +157,8 @@ async function abrirConexoes(): Promise<void> {
 async function noObreleiro(turnos: Turno[]): Promise<string[]> {
   const [pedido, resposta] = [`Cuide da agenda (${++pedidos}).`, `Cuidei (${pedidos}).`]
   const respostas = loja.roteiro(pedido, turnos, resposta)
-  const { pagina } = loja
-  await pagina.getByTitle('Obreleiro (Chat)', { exact: true }).click()
-  await pagina.getByRole('navigation', { name: 'Canais' }).getByRole('button', { name: 'Lia' }).click()
-  await pagina.getByRole('textbox', { name: 'Mensagem' }).fill(pedido)
-  await pagina.getByRole('button', { name: 'Enviar' }).click()
-  await pagina.getByRole('log').getByText(resposta).waitFor()
+  await loja.abrirCanal('Lia')
+  await loja.escrever(pedido)
+  await loja.pagina.getByRole('log').getByText(resposta).waitFor()
   return respostas()
 }

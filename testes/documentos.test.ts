@@ -33,14 +33,12 @@ beforeAll(async () => {
 
   // Enquanto ela se apresenta, o botão de enviar vira o de parar debaixo do clique.
   await loja.sossegar()
-  await loja.pagina.getByTitle('Obreleiro (Chat)', { exact: true }).click()
-  await loja.pagina.getByRole('navigation', { name: 'Canais' }).getByRole('button', { name: 'Lia' }).click()
+  await loja.abrirCanal('Lia')
 })
 
 async function pedir(pedido: string, turnos: Turno[], resposta: string): Promise<void> {
   loja.servico.roteirizar(pedido, [...turnos, { texto: resposta }])
-  await loja.pagina.getByRole('textbox').fill(pedido)
-  await loja.pagina.getByRole('button', { name: 'Enviar' }).click()
+  await loja.escrever(pedido)
   await loja.pagina.getByText(resposta).waitFor()
 }
 

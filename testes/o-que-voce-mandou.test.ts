@@ -4,7 +4,8 @@ import { beforeAll, expect, test, vi } from 'vitest'
 import { defeitosDaTela } from '#apoio/aparencia'
 import { appComObrela } from '#apoio/app-com-obrela'
 import { esperar } from '#apoio/loja'
-import { guardarAudio, guardarDocumento, guardarNaContaDe, ondeAindaEsta } from '#apoio/mandou'
+import { guardarAudio, guardarDocumento, guardarNaContaDe } from '#apoio/mandou'
+import { ondeAindaEsta } from '#apoio/rastros'
 import { arquivoDoCliente, pastaDoGestor } from '#main/conta/conta'
 
 vi.setConfig({ testTimeout: 120_000, hookTimeout: 120_000 })

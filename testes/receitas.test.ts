@@ -4,7 +4,7 @@ import { appComObrela } from '#apoio/app-com-obrela'
 import { abrirChaveiro } from '#apoio/chaveiro'
 import { abrirFornecedor, entrarNoFornecedor, janelaDaGravacao } from '#apoio/fornecedor'
 import { abrirInternet } from '#apoio/internet'
-import { ondeAindaEsta } from '#apoio/mandou'
+import { ondeAindaEsta } from '#apoio/rastros'
 
 const [internet, chaveiro] = await Promise.all([abrirInternet(), abrirChaveiro()])
 afterAll(() => Promise.all([internet.fechar(), chaveiro.fechar()]))

@@ -1,5 +1,4 @@
-import { mkdtempSync, readdirSync, rmSync } from 'node:fs'
-import { tmpdir } from 'node:os'
+import { readdirSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { abrirInternet } from '#apoio/internet'
@@ -11,9 +10,7 @@ const ANA = '5541988887777@c.us'
 
 const internet = await abrirInternet()
 afterAll(internet.fechar)
-const temporarios = mkdtempSync(join(tmpdir(), 'talvim-tmp-'))
-afterAll(() => rmSync(temporarios, { recursive: true, force: true }))
-const loja = lojaDeTeste({ ...internet.ambiente, TMPDIR: temporarios })
+const loja = lojaDeTeste(internet.ambiente)
 
 internet.site(
   'html.duckduckgo.com',
@@ -119,13 +116,13 @@ async function abrirOsTres(vez: string): Promise<() => string[]> {
     listarProcessos()
       .map(({ comando }) => comando)
       .filter((comando) =>
-        [loja.arquivoDaConta('navegacao'), temporarios].some((pasta) => comando.includes(pasta)),
+        [loja.arquivoDaConta('navegacao'), loja.app.temporarios].some((pasta) => comando.includes(pasta)),
       )
   expect(vivos().filter((comando) => comando.includes('--talvim-oculto='))).toHaveLength(3)
   return vivos
 }
 
-const doPlaywright = () => readdirSync(temporarios).filter((nome) => nome.startsWith('playwright'))
+const doPlaywright = () => readdirSync(loja.app.temporarios).filter((nome) => nome.startsWith('playwright'))
 
 test('morto no meio de tudo, o aplicativo não deixa navegador, e a abertura apaga o perfil da impressora', async () => {
   const vivos = await abrirOsTres('queda')

@@ -1,7 +1,7 @@
 import { type ChildProcess, spawn } from 'node:child_process'
 import { once } from 'node:events'
 import { readFileSync } from 'node:fs'
-import { mkdtemp, rm } from 'node:fs/promises'
+import { mkdir, mkdtemp, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join, resolve } from 'node:path'
 import { setTimeout as esperar } from 'node:timers/promises'
@@ -45,6 +45,7 @@ export type App = {
   /** A pasta pessoal dele: nada do que ele grava fica fora dela. */
   casa: string
   pastaDeDados: string
+  temporarios: string
   /** O nome da tela virtual dele. */
   tela: string
   /** Espera o aplicativo terminar sozinho. */
@@ -60,11 +61,14 @@ export async function abrirApp(ambiente: Record<string, string> = {}, entrada = 
   const casa = await mkdtemp(join(tmpdir(), 'talvim-app-'))
   const tela = await abrirTela()
   const pastaDeDados = join(casa, 'config', 'Talvim')
+  const temporarios = join(casa, 'tmp')
+  await mkdir(temporarios)
   const porta = join(pastaDeDados, 'navegador', 'DevToolsActivePort')
   const env = {
     PATH: process.env.PATH ?? '',
     HOME: casa,
     XDG_CONFIG_HOME: join(casa, 'config'),
+    TMPDIR: temporarios,
     LANG: 'C.UTF-8',
     DISPLAY: tela.nome,
     // O relay e o site são os do serviço do teste, ou uma porta fechada; sem WEBHOOK_TOKEN, o webhook não abre.
@@ -185,6 +189,7 @@ export async function abrirApp(ambiente: Record<string, string> = {}, entrada = 
     pid: () => processo?.pid,
     casa,
     pastaDeDados,
+    temporarios,
     tela: tela.nome,
     terminou: async () => void (await terminou),
     fechar: async () => {

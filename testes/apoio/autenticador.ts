@@ -26,6 +26,11 @@ export class Autenticador {
     this.totp = lido
   }
 
+  /** Como está no QR. */
+  get segredo(): string {
+    return this.totp.secret.base32
+  }
+
   /** Sempre um que ainda não foi usado. São dois a cada 30 segundos: adiante o relógio para não esperar pelo terceiro. */
   async codigo(): Promise<string> {
     while (this.ultimoPasso > this.passoAtual()) await esperar(100)

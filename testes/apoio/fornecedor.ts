@@ -5,7 +5,7 @@ import { text } from 'node:stream/consumers'
 import { chromium, type Page } from 'playwright-core'
 import { vi } from 'vitest'
 import type { Internet } from './internet'
-import { arquivosDe } from './mandou'
+import { arquivosDe } from './rastros'
 
 /** O site de um fornecedor: uma entrada com senha e, atrás dela, o painel de preços. */
 type Fornecedor = {

@@ -1,8 +1,10 @@
-import { mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { Locator, Page } from 'playwright-core'
 import { afterAll, afterEach, beforeAll, expect, onTestFailed, vi } from 'vitest'
+import type { Linha } from '#main/conexoes/registro/campos'
+import { idDaChave } from '#main/conta/conta'
 import type { State } from '#main/store/estado/estado'
 import { type ConfigAtendimento, type OpcaoDoMenu, type Roteiro, roteiroVazio } from '#shared/atendimento'
 import type { AcessoCliente } from '#shared/obrelas'
@@ -15,6 +17,7 @@ import type { ApiTalvim } from '../../src/preload/api'
 import { type App, abrirApp } from './app'
 import { type Autenticador, ligarAutenticador } from './autenticador'
 import { lerQr } from './qr'
+import { lugaresCom, ondeAindaEsta } from './rastros'
 
 /** Só pega o que travou: em uma máquina ocupada, um agente leva segundos para abrir. */
 const PRAZO = 60_000
@@ -44,6 +47,8 @@ class Loja {
   servico!: ServicoLocal
   app!: App
   pagina!: Page
+  /** Da conta que está aberta. */
+  chave!: string
   readonly pasta = mkdtempSync(join(tmpdir(), 'talvim-loja-'))
   /** A ponte da página, chamada de fora dela. */
   readonly talvim = ponteDe(() => this.pagina, 'talvim') as ApiTalvim
@@ -52,7 +57,7 @@ class Loja {
   private desvio = 0
 
   get whatsapp(): ServicoLocal['whatsapp'] {
-    return this.servico.whatsapp
+    return this.servico.whatsappDe(this.chave)
   }
 
   /** Em serviço a qualquer hora de qualquer dia, com ordens de responder a todos. */
@@ -64,6 +69,19 @@ class Loja {
     await ants.setInstrucoes(id, 'Responda a todos os clientes.')
     await ants.setAcesso(id, { numeros: todos, ...acesso })
     await ants.start(id)
+  }
+
+  /** Responde o celular dele. */
+  async cadastrarGestor(numero = '5541977770000'): Promise<Contato> {
+    const { obter, salvar } = this.talvim.gestor
+    await salvar({ ...(await obter()).config, ativo: true, nome: 'Paulo Reis', numero })
+    return this.whatsapp.contato(numero, 'Paulo')
+  }
+
+  /** Como quem edita o arquivo à mão; uma gravação pela tela faz o aplicativo relê-lo e selar as senhas. */
+  async cadastrarConexoes(registro: Linha): Promise<void> {
+    writeFileSync(this.arquivoDaConta('integracoes.json'), JSON.stringify(registro))
+    expect(await this.talvim.conexoes.criadoras([])).toMatchObject({ ok: true, problemas: [] })
   }
 
   /** Há sempre gente para assumir uma conversa. */
@@ -103,12 +121,22 @@ class Loja {
         .map(({ content }) => JSON.stringify(content))
   }
 
-  async abrirFeed(rotulo = 'WhatsApp'): Promise<Locator> {
+  async abrirCanal(rotulo: string): Promise<void> {
     await this.pagina.getByTitle('Obreleiro (Chat)', { exact: true }).click()
     await this.pagina
       .getByRole('navigation', { name: 'Canais' })
       .getByRole('button', { name: rotulo })
       .click()
+  }
+
+  /** No canal que está aberto. */
+  async escrever(texto: string): Promise<void> {
+    await this.pagina.getByRole('textbox', { name: 'Mensagem' }).fill(texto)
+    await this.pagina.getByRole('button', { name: 'Enviar' }).click()
+  }
+
+  async abrirFeed(rotulo = 'WhatsApp'): Promise<Locator> {
+    await this.abrirCanal(rotulo)
     return this.pagina.getByRole('region', { name: 'WhatsApp ao vivo' })
   }
 
@@ -120,9 +148,7 @@ class Loja {
   }
 
   arquivoDaConta(nome: string): string {
-    const contas = join(this.app.pastaDeDados, 'clientes')
-    const conta = readdirSync(contas).find((pasta) => /^[0-9a-f]+$/.test(pasta)) ?? ''
-    return join(contas, conta, nome)
+    return join(this.app.pastaDeDados, 'clientes', idDaChave(this.chave), nome)
   }
 
   /** Como está no disco, que anda um pouco atrás do aplicativo. */
@@ -134,6 +160,17 @@ class Loja {
     return esperar(() => this.estado().logs.map(({ summary }) => summary)).toContainEqual(
       expect.stringContaining(trecho),
     )
+  }
+
+  /** Em tudo o que o aplicativo grava (as contas, os temporários, os perfis) e em tudo o que sai dele. */
+  ondeAparece(...segredos: string[]): string[] {
+    const foraDeCasa = {
+      terminal: this.app.saida(),
+      processos: this.app.processos(),
+      modelo: this.servico.pedidos(),
+      whatsapp: this.whatsapp.enviadas(),
+    }
+    return [...ondeAindaEsta(this.app.casa, ...segredos), ...lugaresCom(segredos, foraDeCasa)]
   }
 
   passarCincoMinutos(): Promise<void> {
@@ -198,21 +235,21 @@ export function lojaDeTeste(ambiente: Record<string, string> = {}): Loja {
 
   beforeAll(async () => {
     loja.servico = await iniciarServicoLocal({ porta: 0, pasta: join(loja.pasta, 'servico') })
-    const chave = loja.servico.criarConta()
+    loja.chave = loja.servico.criarConta()
     loja.app = await abrirApp({
       TALVIM_API_URL: loja.servico.endereco,
       TALVIM_SITE_URL: loja.servico.endereco,
       ...ambiente,
       NODE_OPTIONS: `--import=${new URL('relogio.mjs', import.meta.url)} ${ambiente.NODE_OPTIONS ?? ''}`,
     })
-    await loja.usarPagina(await loja.app.entrar(chave))
+    await loja.usarPagina(await loja.app.entrar(loja.chave))
     // Só o catálogo do serviço tem a Teresa.
     await loja.pagina.getByText('Teresa').waitFor()
   })
 
   afterEach(async () => {
     onTestFailed(() => console.log(`O aplicativo escreveu:\n${loja.app.saida().slice(-4_000)}`))
-    await loja.sossegar()
+    if (!loja.pagina.isClosed()) await loja.sossegar()
     conferirFalhas(loja)
   })
 

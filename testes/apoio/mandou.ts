@@ -1,6 +1,5 @@
-import { mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { mkdirSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
-import { codigoDoErro } from '#main/base/erros'
 import { lerContaDoDisco, pastaDosArquivosDoGestor } from '#main/conta/conta'
 import { guardarTranscricao, indexarDocumento } from '#main/gestor/mandou/guardar'
 import { abrirStore } from '#main/store/store'
@@ -38,29 +37,4 @@ export function guardarDocumento(antId: string, nome: string, { haDias, slot = 0
     slot,
     bytes: 900,
   })
-}
-
-/** Em qualquer profundidade. */
-export const arquivosDe = (pasta: string): string[] =>
-  readdirSync(pasta, { recursive: true, withFileTypes: true })
-    .filter((entrada) => entrada.isFile())
-    .map(({ parentPath, name }) => join(parentPath, name))
-
-/** Os arquivos da pasta em que o trecho ainda aparece, também como um navegador o grava. */
-export function ondeAindaEsta(pasta: string, trecho: string | RegExp): string[] {
-  return arquivosDe(pasta).filter((arquivo) => {
-    const conteudo = lerSeAindaExiste(arquivo)
-    if (typeof trecho !== 'string') return trecho.test(conteudo.toString())
-    return conteudo.includes(trecho) || conteudo.includes(Buffer.from(trecho, 'utf16le'))
-  })
-}
-
-/** Com o aplicativo aberto, um temporário some entre a listagem e a leitura. */
-function lerSeAindaExiste(arquivo: string): Buffer {
-  try {
-    return readFileSync(arquivo)
-  } catch (erro) {
-    if (codigoDoErro(erro) === 'ENOENT') return Buffer.alloc(0)
-    throw erro
-  }
 }

@@ -1,11 +1,10 @@
-import { readdirSync, readFileSync } from 'node:fs'
-import { join } from 'node:path'
 import { afterAll, afterEach, beforeAll, expect, test } from 'vitest'
 import { defeitosDaTela } from '#apoio/aparencia'
 import { abrirPostgres, SENHA_DO_BANCO, type ServidorDeBanco } from '#apoio/bancos'
 import { abrirChaveiro } from '#apoio/chaveiro'
 import { abrirInternet, IP_PUBLICO } from '#apoio/internet'
 import { esperar, lojaDeTeste, usar } from '#apoio/loja'
+import { arquivosDe, lugaresCom } from '#apoio/rastros'
 import { apertar, irAte } from '#apoio/teclado'
 import { MASCARA_SIGILO } from '#main/store/conversas/mensagens'
 import type { Turno } from '../../servico-local/roteiros'
@@ -32,7 +31,7 @@ beforeAll(async () => {
   loja.whatsapp.vincular()
   await loja.contratar('lia')
   await loja.talvim.conexoes.criadoras(['lia'])
-  await abrirOChat()
+  await loja.abrirCanal('Lia')
 })
 afterAll(() => postgres?.fechar())
 
@@ -64,7 +63,7 @@ test('o aplicativo que fecha com a senha sendo pedida diz que não guardou nada'
   await campoDaSenha().fill(SENHA_DO_BANCO)
   await loja.app.mandarSair()
   await loja.usarPagina(await loja.app.abrir())
-  await abrirOChat()
+  await loja.abrirCanal('Lia')
   await noChat('O app fechou antes de você informar a senha do usuário "dona" no banco de "padaria"')
   expect(await caixa().inputValue()).toBe('')
 })
@@ -80,7 +79,7 @@ test('a senha digitada no chat vai para o cofre, e ela só fica sabendo que foi 
     .getByRole('navigation', { name: 'Canais' })
     .getByRole('button', { name: 'WhatsApp' })
     .click()
-  await abrirOChat()
+  await loja.abrirCanal('Lia')
   expect(await campoDaSenha().inputValue()).toBe('')
 
   await loja.pagina.keyboard.type(`a senha é ${SENHA_DO_BANCO}\n`)
@@ -198,7 +197,7 @@ test('sem roteiro, o modelo local também consulta, e cada cliente lê a sua lin
 })
 
 test('sair da conta com o token de uma API sendo pedido não guarda nada', async () => {
-  await abrirOChat()
+  await loja.abrirCanal('Lia')
   await pedir('Conecte a transportadora', [
     usar('criar_conexao_api', {
       nome: 'entregas',
@@ -215,7 +214,7 @@ test('sair da conta com o token de uma API sendo pedido não guarda nada', async
   await loja.usarPagina(
     await loja.app.aoReabrir(() => entrada.getByRole('listitem').getByRole('button').first().click()),
   )
-  await abrirOChat()
+  await loja.abrirCanal('Lia')
   await noChat('O app fechou antes de você informar o token de acesso desse sistema de "entregas"')
 })
 
@@ -238,44 +237,16 @@ test('o token digitado no chat chega à API, e não volta ao modelo nem quando e
   expect(respostas()).toEqual([expect.stringContaining('a caminho (Bearer [segredo])')])
 })
 
-async function abrirOChat(): Promise<void> {
-  await loja.pagina.getByTitle('Obreleiro (Chat)', { exact: true }).click()
-  await loja.pagina.getByRole('navigation', { name: 'Canais' }).getByRole('button', { name: 'Lia' }).click()
-}
-
 /** Responde como `loja.roteiro`. Sem `resposta` a tarefa vai ser interrompida, e o fim do roteiro sobraria. */
 async function pedir(texto: string, turnos: Turno[], resposta?: string): Promise<() => string[]> {
   if (!resposta) loja.servico.roteirizar(texto, turnos)
   const respostas = resposta ? loja.roteiro(texto, turnos, resposta) : () => []
-  await caixa().fill(texto)
-  await loja.pagina.getByRole('button', { name: 'Enviar' }).click()
+  await loja.escrever(texto)
   return respostas
 }
 
-/** A casa é tudo o que o aplicativo grava: a conta, as pastas do agente e o perfil do navegador. */
 async function ondeEstaASenha(): Promise<string[]> {
-  const arquivos = readdirSync(loja.app.casa, { recursive: true, withFileTypes: true })
-    .filter((achado) => achado.isFile())
-    .map(({ parentPath, name }) => join(parentPath, name))
-  expect(arquivos).toContainEqual(expect.stringContaining('integracoes.json'))
-  const lugares: [string, Buffer | string][] = [
-    ['o terminal', loja.app.saida()],
-    ['o modelo', JSON.stringify(loja.servico.pedidos())],
-    ['o WhatsApp', JSON.stringify(loja.whatsapp.enviadas())],
-    ['a página', await loja.pagina.content()],
-    ...arquivos.map((arquivo): [string, Buffer] => [arquivo, seAindaExiste(arquivo)]),
-  ]
-  // O navegador grava os textos dele em UTF-16.
-  const formas = [COMECO, FIM].flatMap((parte) => [Buffer.from(parte), Buffer.from(parte, 'utf16le')])
-  return lugares
-    .filter(([, conteudo]) => formas.some((forma) => Buffer.from(conteudo).includes(forma)))
-    .map(([lugar]) => lugar)
-}
-
-function seAindaExiste(arquivo: string): Buffer {
-  try {
-    return readFileSync(arquivo)
-  } catch {
-    return Buffer.alloc(0)
-  }
+  expect(arquivosDe(loja.app.casa)).toContainEqual(expect.stringContaining('integracoes.json'))
+  const naPagina = lugaresCom([COMECO, FIM], { pagina: await loja.pagina.content() })
+  return [...loja.ondeAparece(COMECO, FIM), ...naPagina]
 }

@@ -162,9 +162,7 @@ async function cadastrarAsConexoes(): Promise<void> {
     ],
     endpoints: ['entregas', 'clientes'].map((nome) => linhaDeEndpoint({ ...daLia, nome, parametros })),
   }
-  writeFileSync(loja.arquivoDaConta('integracoes.json'), JSON.stringify(registro))
-  // Uma gravação pela tela faz o aplicativo reler o arquivo.
-  expect(await loja.talvim.conexoes.criadoras([])).toMatchObject({ ok: true, problemas: [] })
+  await loja.cadastrarConexoes(registro)
 }
 
 async function dianteDoMenu(): Promise<{ fone: string; cliente: Contato }> {

@@ -1,13 +1,12 @@
 import { afterEach, beforeAll, expect, test } from 'vitest'
 import type { Autenticador } from '#apoio/autenticador'
 import { esperar, lojaDeTeste, usar } from '#apoio/loja'
-import { ondeAindaEsta } from '#apoio/mandou'
+import { ondeAindaEsta } from '#apoio/rastros'
 import type { Turno } from '../../servico-local/roteiros'
 import type { Contato } from '../../servico-local/whatsapp/contato'
 
 const loja = lojaDeTeste()
 
-const NUMERO = '5541977770000'
 const CONTRATO = { nome: 'contrato.txt', tipo: 'text/plain', conteudo: 'multa de sete jabuticabas' }
 const PERGUNTA = 'Confirmação necessária.'
 let gestor: Contato
@@ -21,10 +20,8 @@ beforeAll(async () => {
   loja.whatsapp.vincular()
   filial = await loja.adicionarNumero('Filial')
   await loja.contratar('lia')
-  const { obter, salvar } = loja.talvim.gestor
-  await salvar({ ...(await obter()).config, ativo: true, numero: NUMERO })
+  gestor = await loja.cadastrarGestor()
   celular = await loja.ligarAutenticador()
-  gestor = loja.whatsapp.contato(NUMERO, 'Paulo')
 })
 
 afterEach(async () => {

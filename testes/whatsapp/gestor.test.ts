@@ -4,7 +4,6 @@ import type { Contato } from '../../servico-local/whatsapp/contato'
 
 const loja = lojaDeTeste()
 
-const NUMERO = '5541977770000'
 const [DIGITADO, FALADO, NO_DOCUMENTO] = ['vou vender a loja', 'o cofre abre com jabuticaba', 'saldo-secreto']
 let gestor: Contato
 let filial: number
@@ -17,9 +16,7 @@ beforeAll(async () => {
   filial = await loja.adicionarNumero('Filial')
   for (const id of ['lia', 'dora']) await loja.contratar(id, { falarComObrelas: true })
   await loja.talvim.ants.setInstrucoes('dora', 'Avise o gestor de tudo.')
-  const { obter, salvar } = loja.talvim.gestor
-  await salvar({ ...(await obter()).config, ativo: true, nome: 'Paulo Reis', numero: NUMERO })
-  gestor = loja.whatsapp.contato(NUMERO, 'Paulo')
+  gestor = await loja.cadastrarGestor()
 })
 
 test('ele chama uma pelo nome e só ela responde, uma vez; a conversa segue sem o nome, e aparece no canal dela', async () => {

@@ -1,7 +1,8 @@
 import { writeFileSync } from 'node:fs'
 import { beforeAll, expect, test } from 'vitest'
 import { esperar, lojaDeTeste } from '#apoio/loja'
-import { guardarNaContaDe, ondeAindaEsta } from '#apoio/mandou'
+import { guardarNaContaDe } from '#apoio/mandou'
+import { ondeAindaEsta } from '#apoio/rastros'
 import { arquivoDoCliente } from '#main/conta/conta'
 import type { HillMessage } from '#shared/mensagens'
 
@@ -51,8 +52,7 @@ function envelhecerAConversa(): void {
 beforeAll(async () => {
   loja.whatsapp.vincular()
   await loja.contratar('lia')
-  const { obter, salvar } = loja.talvim.gestor
-  await salvar({ ...(await obter()).config, ativo: true, nome: 'Paulo', numero: NUMERO })
+  await loja.cadastrarGestor(NUMERO)
 })
 
 test('a conversa velha vira resumo; o do WhatsApp dele só ele lê, e o que ele apaga não fica em nenhum', async () => {

@@ -5,7 +5,6 @@ import type { Contato } from '../../servico-local/whatsapp/contato'
 
 const loja = lojaDeTeste({ TZ: 'America/Sao_Paulo' })
 
-const NUMERO = '5541977770000'
 const PEDIDO = 'Some as vendas de ontem'
 /** O que o modelo sem roteiro responde. */
 const RESPOSTA = `Você me pediu: “${PEDIDO}”. Está anotado.`
@@ -38,9 +37,7 @@ beforeAll(async () => {
   await loja.contratar('lia')
   await loja.acertarRelogio(em(7, '07:00'))
   await loja.talvim.ants.setSchedule('lia', DAS_OITO_AS_SEIS)
-  const { obter, salvar } = loja.talvim.gestor
-  await salvar({ ...(await obter()).config, ativo: true, nome: 'Paulo Reis', numero: NUMERO })
-  gestor = loja.whatsapp.contato(NUMERO, 'Paulo')
+  gestor = await loja.cadastrarGestor()
 })
 
 test('criada só com o teclado, ela roda na virada das 08:00, junto com o expediente, e chega ao celular dele', async () => {

@@ -66,6 +66,19 @@ test('do menu ao texto pronto e a uma pessoa: no número de chegada, sem fila e 
   expect([execucoes(), store.state.estadosDeContato]).toEqual([[], {}])
 })
 
+test.each([
+  ['Guardo o que você escrever.', 'a saudação, o aviso de coleta de dados e o menu'],
+  ['', 'a saudação e o menu'],
+])('com o aviso "%s", o relatório diz que saíram %s', async (avisoLgpd, oQueSaiu) => {
+  const config = store.getConfigAtendimento()
+  store.setConfigAtendimento({
+    ...config,
+    roteiros: config.roteiros.map((roteiro) => ({ ...roteiro, avisoLgpd })),
+  })
+  await escrever('oi')
+  expect(registros()).toEqual([`Atendimento por menu: primeiro contato — enviei ${oQueSaiu}.`])
+})
+
 test('o menu e o texto pronto que não saíram saem na mensagem seguinte', async () => {
   const falhar = () => servico().whatsapp.falhar('enviar', { erro: 'caiu' })
   await escrever('oi', falhar)

@@ -3,11 +3,12 @@ import { quemEscreveu } from '#main/agents/prompt/fichas'
 import type { AntRuntime } from '#main/agents/runtime/runtime'
 import { mensagemDoErro } from '#main/base/erros'
 import { store } from '#main/store/store'
-import type {
-  MotivoDaTransferencia,
-  OpcaoDoMenu,
-  SituacaoDoContato,
-  VereditoDoMenu,
+import {
+  type MotivoDaTransferencia,
+  type OpcaoDoMenu,
+  roteiroDoNumero,
+  type SituacaoDoContato,
+  type VereditoDoMenu,
 } from '#shared/atendimento'
 import { consultarPelaOpcao, type MensagemAoMenu } from './consulta-da-opcao'
 import { enviarNoWhatsApp } from './envio'
@@ -26,13 +27,6 @@ const MOTIVO_DA_TRANSFERENCIA_LEGIVEL: Record<MotivoDaTransferencia, string> = {
   'opcao-do-menu': 'a opção que ele escolheu no menu é "falar com uma pessoa"',
 }
 
-const REGISTRO_DO_MENU_APRESENTADO: Record<SituacaoDoContato, string> = {
-  'primeiro-contato':
-    'Atendimento por menu: primeiro contato — enviei a saudação, o aviso de coleta de dados e o menu.',
-  reinicio:
-    'Atendimento por menu: conversa nova (a anterior tinha sido encerrada pelo silêncio) — enviei a saudação, o aviso de coleta de dados e o menu.',
-  retomada: 'Atendimento por menu: o contato ainda não tinha visto o menu em vigor — enviei o menu.',
-}
 const REGISTRO_DO_MENU_REPETIDO =
   'Atendimento por menu: a mensagem não casou com nenhuma opção — reenviei o menu.'
 
@@ -75,8 +69,19 @@ async function enviarMenu(runtime: AntRuntime, entrada: EntradaDoMenu): Promise<
     )
   }
   const registro =
-    acao === 'repetir-menu' ? REGISTRO_DO_MENU_REPETIDO : REGISTRO_DO_MENU_APRESENTADO[situacao]
+    acao === 'repetir-menu' ? REGISTRO_DO_MENU_REPETIDO : registroDoMenuApresentado(situacao, entrada.slot)
   runtime.log('whatsapp-enviado', registro)
+}
+
+/** O relatório não pode dar por avisado o cliente de um número que está sem o aviso. */
+function registroDoMenuApresentado(situacao: SituacaoDoContato, slot: EntradaDoMenu['slot']): string {
+  const { avisoLgpd } = roteiroDoNumero(store.getConfigAtendimento(), slot)
+  const abertura = avisoLgpd ? 'a saudação, o aviso de coleta de dados e o menu' : 'a saudação e o menu'
+  return {
+    'primeiro-contato': `Atendimento por menu: primeiro contato — enviei ${abertura}.`,
+    reinicio: `Atendimento por menu: conversa nova (a anterior tinha sido encerrada pelo silêncio) — enviei ${abertura}.`,
+    retomada: 'Atendimento por menu: o contato ainda não tinha visto o menu em vigor — enviei o menu.',
+  }[situacao]
 }
 
 async function seguirOpcao(

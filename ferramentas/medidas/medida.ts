@@ -13,6 +13,9 @@ export type Medida = {
   meta?: number
 }
 
+/** Só pega o que travou: em uma máquina ocupada, quem está na fila espera mais de um minuto. */
+export const PRAZO = 180_000
+
 export const emMs = (tempo: number): string => `${numero(tempo, tempo < 100 ? 2 : 0)} ms`
 
 export const emMB = (bytes: number): string => `${numero(bytes / 2 ** 20, 0)} MB`
@@ -46,4 +49,12 @@ export async function maiorPausa(fazer: () => Promise<unknown>): Promise<number>
   await esperar(10)
   vigia.disable()
   return vigia.max / 1e6
+}
+
+export async function ate(aconteceu: () => unknown, passo = 2): Promise<void> {
+  const limite = Date.now() + PRAZO
+  while (!(await aconteceu())) {
+    if (Date.now() > limite) throw new Error(`Passou o prazo esperando por: ${aconteceu}`)
+    await esperar(passo)
+  }
 }

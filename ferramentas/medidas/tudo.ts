@@ -7,6 +7,7 @@ import { medirExecucao } from './execucao'
 import { medirGestor } from './gestor'
 import { medirGuarda } from './guarda'
 import { type Medida, numero } from './medida'
+import { medirMisto } from './misto'
 import { medirMudanca } from './mudanca'
 import { medirPlanilhas } from './planilhas'
 import { medirStore } from './store'
@@ -27,6 +28,7 @@ const ASSUNTOS = new Map([
   ['planilhas', medirPlanilhas],
   ['web', medirWeb],
   ['mudanca', medirMudanca],
+  ['misto', medirMisto],
 ])
 
 const pedidos = process.argv.slice(2)

@@ -1,3 +1,4 @@
+import type { RequestListener } from 'node:http'
 import { join } from 'node:path'
 import { setTimeout as esperar } from 'node:timers/promises'
 import type { BrowserContext } from 'playwright-core'
@@ -20,10 +21,13 @@ const MINUTO = 60_000
 const PAGINA = `<title>Moinho</title>${Array.from({ length: 10 }, (_, i) => `<script src="/${i}.js"></script>`).join('')}
   <table>${Array.from({ length: 500 }, (_, i) => `<tr><td><a href="/farinha/${i}">Farinha ${i}</a><td>R$ 96,00`).join('')}</table>`
 
+export const atenderComOMoinho: RequestListener = ({ url }, resposta) =>
+  resposta.end(url?.endsWith('.js') ? '' : PAGINA)
+
 export async function medirWeb(): Promise<Medida[]> {
   const computador = computadorDeTeste()
   const internet = await abrirInternet()
-  internet.site(SITE, ({ url }, resposta) => resposta.end(url === '/' ? PAGINA : ''))
+  internet.site(SITE, atenderComOMoinho)
   configurarNavegacao(true)
   try {
     const leituras = await compararComOPlaywright(

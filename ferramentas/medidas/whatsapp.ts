@@ -1,7 +1,6 @@
 import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { setTimeout as esperar } from 'node:timers/promises'
 import { type App, abrirApp } from '#apoio/app'
 import { idDaChave } from '#main/conta/conta'
 import { roteiroDeExemplo } from '#main/store/atendimento/atendimento'
@@ -10,13 +9,12 @@ import { iniciarServicoLocal } from '../../servico-local/servico'
 import type { WhatsApp } from '../../servico-local/whatsapp/whatsapp'
 import { ambienteDoAgenteNu, rodarAgenteNu } from './agente-nu'
 import { entrar, PEDIDO } from './execucao'
-import { emMB, emMs, type Medida, mediana, numero } from './medida'
+import { ate, emMB, emMs, type Medida, mediana, numero, PRAZO } from './medida'
 import { MENSAGENS_DO_PICO, SLOT_DO_MENU, simularPico } from './pico'
 import { encher, MENSAGENS } from './store'
 
 const ATENDENTE = 'lia'
 const VOLTAS = 15
-const PRAZO = 60_000
 
 export async function medirWhatsApp(): Promise<Medida[]> {
   const pasta = mkdtempSync(join(tmpdir(), 'medir-whatsapp-'))
@@ -156,12 +154,4 @@ async function cronometrar(fazer: () => Promise<void>): Promise<number> {
   const inicio = performance.now()
   await fazer()
   return performance.now() - inicio
-}
-
-async function ate(aconteceu: () => unknown): Promise<void> {
-  const limite = Date.now() + PRAZO
-  while (!(await aconteceu())) {
-    if (Date.now() > limite) throw new Error(`Passou o prazo esperando por: ${aconteceu}`)
-    await esperar(2)
-  }
 }

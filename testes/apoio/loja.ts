@@ -43,7 +43,7 @@ export const menuDoNumero = (slot: number, saudacao: string, opcoes: OpcaoDoMenu
 })
 
 /** Uma empresa com o aplicativo aberto: a janela, o agente e o relay são os de verdade. */
-class Loja {
+export class Loja {
   servico!: ServicoLocal
   app!: App
   pagina!: Page

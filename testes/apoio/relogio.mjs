@@ -21,12 +21,14 @@ const longos = new Map()
 const deMinuto = new Map()
 
 globalThis.setTimeout = Object.defineProperties((fazer, ms, ...argumentos) => {
+  // O `fetch` reaproveita o dele com `refresh`, que não acorda um relógio desmarcado.
+  if (!(ms > MINUTO)) return marcar(fazer, ms, ...argumentos)
   const vencer = () => {
     clearTimeout(relogio)
     fazer(...argumentos)
   }
   const relogio = marcar(vencer, ms)
-  if (ms > MINUTO) longos.set(relogio, { vencer, falta: ms })
+  longos.set(relogio, { vencer, falta: ms })
   return relogio
 }, Object.getOwnPropertyDescriptors(marcar))
 

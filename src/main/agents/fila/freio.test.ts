@@ -44,3 +44,13 @@ test('uma multidão não enche a memória, nem faz esquecer quem continua escrev
   aos(61)
   expect(freio.observados).toBe(1)
 })
+
+test('com a loja parada, o ajuste de cada minuto esquece quem já saiu da janela', () => {
+  const { freio, relogio, aos } = montar(1)
+  aos(0, 'antigo')
+  aos(30, 'recente')
+  relogio.agora = 60_000
+  freio.ajustar({ limite: 1, janelaMs: 60_000 })
+  expect(freio.observados).toBe(1)
+  expect(aos(61, 'recente')).toBe('estourou')
+})

@@ -44,8 +44,10 @@ export class FreioPorContato {
     return { tipo: 'estourou', quantas }
   }
 
+  /** Também poda: com a loja parada, o telefone de quem escreveu ficaria aqui até a próxima mensagem. */
   ajustar(opcoes: OpcoesDoFreio): void {
     this.opcoes = opcoes
+    this.podar(this.agora() - opcoes.janelaMs)
   }
 
   private podar(corte: number): void {

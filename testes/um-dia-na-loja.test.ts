@@ -1,3 +1,4 @@
+import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { afterAll, afterEach, expect, test } from 'vitest'
@@ -96,7 +97,7 @@ test('07:30, a padaria ainda está fechada', async () => {
 
 test('08:00, o expediente começa, e o relatório sai do banco, vira PDF e chega ao celular dele', async () => {
   const { pasta } = await loja.talvim.entregas.listar('lia')
-  const html = join(pasta, 'encomendas.html')
+  const [html, pdf] = [join(pasta, 'encomendas.html'), join(pasta, 'encomendas.pdf')]
   const ferramentas = loja.roteiro(
     PEDIDO_DO_RELATORIO,
     [
@@ -106,19 +107,17 @@ test('08:00, o expediente começa, e o relatório sai do banco, vira PDF e chega
         content: '<title>Relatório das encomendas</title><h1>R$ 127,00</h1>',
       }),
       usar('gerar_pdf', { caminho: html }),
-      // Depois de ler o banco ela não envia nada: quem entrega, e só a ele, é o aplicativo.
-      usar('whatsapp_enviar_arquivo', { para: clientes.rita.chatId, caminho: join(pasta, 'encomendas.pdf') }),
+      // Depois de ler o banco ela não envia nada: o aplicativo leva a ele o texto, e o PDF fica no Obreleiro.
+      usar('whatsapp_enviar_arquivo', { para: clientes.rita.chatId, caminho: pdf }),
     ],
     RESUMO_DO_RELATORIO,
   )
   await darAHora('08:00')
 
   await esperar(() => loja.whatsapp.enviadas()).toMatchObject([
-    { para: paulo.chatId, slot: 0, arquivo: { nome: 'encomendas.pdf', tipo: 'application/pdf' } },
     { para: paulo.chatId, slot: 0, texto: RESUMO_DO_RELATORIO },
   ])
-  const [pdf] = loja.whatsapp.enviadas().flatMap(({ arquivo }) => arquivo ?? [])
-  expect(pdf && olharPdf(pdf.conteudo).titulo).toBe('Relatório das encomendas')
+  expect(olharPdf(readFileSync(pdf)).titulo).toBe('Relatório das encomendas')
   expect(ferramentas()[0]).toMatch(/torta de limão \| 85.*bolo de fubá \| 42/)
   expect(await equipe()).toEqual({ lia: 'trabalhando', nina: 'trabalhando' })
   await loja.abrirCanal('Lia Secretária')
@@ -152,7 +151,7 @@ test('11:00, da rua, ele marca uma reunião por áudio', async () => {
   loja.roteiro('transcrito] Lia, marque o moinho', [marcar], 'Marquei para as quatro.')
   paulo.mandarAudio('Lia, marque o moinho para hoje às quatro')
 
-  await esperar(() => paulo.recebidas().slice(2)).toEqual(['Marquei para as quatro.'])
+  await esperar(() => paulo.recebidas().slice(1)).toEqual(['Marquei para as quatro.'])
   expect(provedores.google.calendario.compromissos).toMatchObject([
     { titulo: REUNIAO, inicio: `${HOJE}T16:00:00-03:00` },
   ])
@@ -192,13 +191,13 @@ test('13:00, o moinho desmarca, e a reunião só sai da agenda com o código del
   const cancelar = [VER_A_AGENDA, usar('agenda_cancelar', { numeros: [1] })]
   loja.roteiro('| Lia, cancele a reunião', cancelar, 'Cancelei a das quatro.')
   paulo.escrever('Lia, cancele a reunião')
-  await esperar(() => paulo.recebidas().slice(3)).toEqual([
+  await esperar(() => paulo.recebidas().slice(2)).toEqual([
     expect.stringContaining(`${REUNIAO} — 09/03 16:00`),
   ])
   expect(provedores.google.calendario.compromissos).toHaveLength(1)
 
   paulo.escrever(await autenticador.codigo())
-  await esperar(() => paulo.recebidas().slice(4)).toEqual([expect.stringContaining('está no Obreleiro')])
+  await esperar(() => paulo.recebidas().slice(3)).toEqual([expect.stringContaining('está no Obreleiro')])
   expect(provedores.google.calendario.compromissos).toEqual([])
   await loja.abrirCanal('Lia Secretária')
   await loja.pagina.getByRole('log').getByText('Cancelei a das quatro.').waitFor()

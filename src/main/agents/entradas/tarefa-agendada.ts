@@ -1,15 +1,12 @@
 import { runAteTerminar } from '#main/agents/execucao/continuacao'
 import { ehAConversaDoGestor } from '#main/agents/execucao/conversa-do-gestor'
-import type { Conversa } from '#main/agents/fila/conversa'
 import { pedidoDaTarefaAgendada } from '#main/agents/prompt/prompt-do-pedido'
-import type { Execucao, ResultadoDaTarefa, TarefaAgendada } from '#main/agents/runtime/contratos'
+import type { ResultadoDaTarefa, TarefaAgendada } from '#main/agents/runtime/contratos'
 import type { AntRuntime } from '#main/agents/runtime/runtime'
 import { primeirosCaracteres } from '#main/base/texto'
-import { tipoDeArquivo } from '#main/caminhos/tipo-de-arquivo'
 import { SLOT_PADRAO } from '#shared/numeros'
 import { postar } from './postar'
 import { enviarNoWhatsApp, enviarSemLembrar } from './whatsapp/envio'
-import { entregarArquivos } from './whatsapp/gestor/garantia'
 
 /** Fora da raia: a hora combinada não espera a conversa dele no chat. */
 export async function rodarTarefaAgendada(
@@ -29,19 +26,12 @@ export async function rodarTarefaAgendada(
     return { ok, texto }
   }
   postar(runtime, execucao)
-  if (!execucao.respondeuAoChat && ehAConversaDoGestor(chatDoGestor))
-    await entregarNoCelular(runtime, { chatId: chatDoGestor, slot: SLOT_PADRAO }, execucao)
+  if (!execucao.respondeuAoChat && ehAConversaDoGestor(chatDoGestor)) {
+    // O ferrolho não segura esta entrega: o destino é o que ele escolheu no computador, e não o modelo.
+    const enviar = execucao.travaDeSaida?.sistema ? enviarSemLembrar : enviarNoWhatsApp
+    await enviar(runtime, { chatId: chatDoGestor, slot: SLOT_PADRAO }, texto)
+  }
   const sufixo = atrasada ? ' — com atraso, e a mensagem diz isso' : ''
   runtime.log('tarefa-concluida', `Tarefa agendada (${marcadaPara}) concluída${sufixo}.`)
   return { ok, texto }
-}
-
-/** O ferrolho não segura esta entrega: o destino é o que ele escolheu no computador, e não o modelo. */
-async function entregarNoCelular(runtime: AntRuntime, conversa: Conversa, execucao: Execucao): Promise<void> {
-  const { texto, travaDeSaida, arquivos = [] } = execucao
-  // Só o relatório pronto: o HTML de que ele saiu, e os outros arquivos de trabalho, ficam na pasta.
-  const relatorios = arquivos.filter(({ nome }) => tipoDeArquivo(nome) === 'application/pdf')
-  await entregarArquivos(runtime, conversa, relatorios)
-  const enviar = travaDeSaida?.sistema ? enviarSemLembrar : enviarNoWhatsApp
-  await enviar(runtime, conversa, texto)
 }

@@ -87,7 +87,7 @@ async function avisarQueNaoSai(runtime: AntRuntime, conversa: Conversa, execucao
   await falarNaConversaDoGestor(runtime, conversa, aviso, marcas)
 }
 
-export async function entregarArquivos(
+async function entregarArquivos(
   runtime: AntRuntime,
   conversa: Conversa,
   arquivos: ArquivoEntregue[],

@@ -13,8 +13,8 @@ export default defineConfig({
     // Cada navegador de um teste já ocupa mais de um núcleo: mais arquivos ao mesmo tempo só atrasam todos.
     maxWorkers: '65%',
     // Os prazos só pegam o que travou: em uma máquina ocupada, carregar o aplicativo já leva segundos.
-    testTimeout: 30_000,
-    hookTimeout: 60_000,
-    expect: { poll: { timeout: 10_000 } },
+    testTimeout: 120_000,
+    hookTimeout: 120_000,
+    expect: { poll: { timeout: 30_000 } },
   },
 })

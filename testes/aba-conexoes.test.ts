@@ -1,7 +1,7 @@
 import { mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Locator, Page } from 'playwright-core'
-import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { afterAll, beforeAll, expect, test } from 'vitest'
 import { defeitosDaTela } from '#apoio/aparencia'
 import { appComObrela } from '#apoio/app-com-obrela'
 import { abrirPostgres, portaLivre, SENHA_DO_BANCO, type ServidorDeBanco } from '#apoio/bancos'
@@ -11,8 +11,6 @@ import { esperar } from '#apoio/loja'
 import { guardarNaContaDe } from '#apoio/mandou'
 import { caminhoDoRegistro } from '#main/conexoes/registro/arquivo'
 import { abrirSegredo } from '#main/conexoes/registro/segredos'
-
-vi.setConfig({ testTimeout: 120_000, hookTimeout: 120_000 })
 
 const chaveiro = await abrirChaveiro()
 Object.assign(process.env, chaveiro.ambiente)

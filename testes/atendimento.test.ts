@@ -50,4 +50,4 @@ test('o menu montado só com o teclado sobrevive à janela fechada e é o que o 
       ].join('\n\n'),
       'Com dois dias de antecedência.',
     ])
-}, 90_000)
+})

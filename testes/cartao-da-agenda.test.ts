@@ -1,4 +1,4 @@
-import { expect, test, vi } from 'vitest'
+import { expect, test } from 'vitest'
 import { defeitosDaTela } from '#apoio/aparencia'
 import { esperar } from '#apoio/loja'
 import { bancadaDeTelas } from '#apoio/telas'
@@ -8,7 +8,6 @@ import { configPadraoDeAtendimento } from '#main/store/atendimento/atendimento'
 import type { EstadoDaAgenda, ResultadoDaConexao } from '#shared/agenda'
 import type { Atendentes } from '#shared/canais'
 
-vi.setConfig({ testTimeout: 120_000 })
 const abrirTela = bancadaDeTelas()
 
 const OS_DOIS = [GOOGLE, MICROSOFT].map(({ id, nome, aviso }) => ({ id, nome, aviso }))

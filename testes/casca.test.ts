@@ -7,7 +7,7 @@ import type { Atendentes } from '#shared/canais'
 let bancada: Bancada
 beforeAll(async () => {
   bancada = await montarBancada()
-}, 60_000)
+})
 afterAll(() => bancada.fechar())
 
 const comNova: EstadoDeAtualizacao = {

@@ -4,13 +4,11 @@ import { type OutgoingHttpHeaders, request } from 'node:http'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { type Browser, chromium, type Page } from 'playwright-core'
-import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
+import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test } from 'vitest'
 import { falhasDeAcessibilidade } from '#apoio/acessibilidade'
 import { lerQr } from '#apoio/qr'
 import { acharNavegador } from '#main/plataforma/navegador-instalado'
 import { iniciarServicoLocal, type ServicoLocal } from '../servico-local/servico'
-
-vi.setConfig({ testTimeout: 90_000 })
 
 const pasta = mkdtempSync(join(tmpdir(), 'celulares-'))
 let servico: ServicoLocal

@@ -18,7 +18,7 @@ beforeAll(async () => {
   chaveiro = await abrirChaveiro()
   const enderecos = { TALVIM_API_URL: servico.endereco, TALVIM_SITE_URL: servico.endereco }
   app = await abrirApp({ ...enderecos, ...chaveiro.ambiente })
-}, 60_000)
+})
 
 afterAll(async () => {
   await app?.fechar()
@@ -53,7 +53,7 @@ test('da primeira conta à troca por uma conta lembrada, sem digitar a chave', a
   pagina = await app.aoReabrir(() => pagina.getByRole('button', { name: /Padaria da Rosa/ }).click())
   await pagina.getByText('Padaria da Rosa').waitFor()
   expect(await temaDe(pagina)).toBe('noite')
-}, 120_000)
+})
 
 async function criarConta(pagina: Page, nome: string, email: string): Promise<Page> {
   await pagina.getByRole('button', { name: 'Criar minha conta agora' }).click()

@@ -8,7 +8,7 @@ import type { Ant } from '#shared/obrelas'
 let bancada: Bancada
 beforeAll(async () => {
   bancada = await montarBancada()
-}, 60_000)
+})
 afterAll(() => bancada.fechar())
 
 const obrela = (id: string, name: string) =>

@@ -2,13 +2,11 @@ import { mkdtemp, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { Page } from 'playwright-core'
-import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { afterAll, beforeAll, expect, test } from 'vitest'
 import { type App, abrirApp } from '#apoio/app'
 import type { Ant } from '#shared/obrelas'
 import { OBRELAS } from '../servico-local/obrelas'
 import { iniciarServicoLocal, type ServicoLocal } from '../servico-local/servico'
-
-vi.setConfig({ testTimeout: 60_000 })
 
 let pasta: string
 let servico: ServicoLocal
@@ -22,7 +20,7 @@ beforeAll(async () => {
   pagina = await app.entrar(servico.criarConta())
   await pagina.getByRole('button', { name: 'Adicionar ao carrinho', description: 'Lia' }).waitFor()
   await pagina.evaluate("Promise.all(['lia', 'dora'].map((id) => talvim.ants.hire(id)))")
-}, 60_000)
+})
 
 afterAll(async () => {
   await app?.fechar()
@@ -43,7 +41,7 @@ test('quem ainda está no catálogo sai sem pergunta e pode ser contratada de no
 test('quem saiu do catálogo só vai embora de vez com o sim do gestor, e a conversa fica', async () => {
   await pagina.evaluate("talvim.chat.send('lia', 'Bom dia')")
   const conversa = () => pagina.evaluate("talvim.chat.history('lia')")
-  await expect.poll(conversa, { timeout: 15_000 }).toHaveLength(2)
+  await expect.poll(conversa).toHaveLength(2)
   OBRELAS.length = 0
 
   const [mantida, pergunta] = await Promise.all([demitir('lia'), app.responder('Cancelar')])

@@ -32,5 +32,5 @@ for (const [saida, campo, texto, sair] of casos) {
     pagina = await aberto.app.abrir()
     await abrirALinha()
     expect(await pagina.getByLabel(campo, { exact: true }).inputValue()).toBe(texto)
-  }, 90_000)
+  })
 }

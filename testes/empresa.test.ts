@@ -4,7 +4,6 @@ import { bancadaDeTelas } from '#apoio/telas'
 import type { Atendentes } from '#shared/canais'
 import type { MemoriaEmpresa } from '#shared/empresa'
 
-vi.setConfig({ testTimeout: 90_000 })
 const abrirTela = bancadaDeTelas()
 
 const PADARIA: MemoriaEmpresa = {

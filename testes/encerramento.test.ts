@@ -7,7 +7,7 @@ import { type App, abrirApp } from '#apoio/app'
 let app: App
 beforeAll(async () => {
   app = await abrirApp({ TALVIM_API_URL: 'http://127.0.0.1:9' })
-}, 60_000)
+})
 afterAll(() => app?.fechar())
 
 test('o sistema que desliga não leva o que acabou de mudar; morto sem aviso, o aplicativo volta a abrir', async () => {
@@ -20,7 +20,7 @@ test('o sistema que desliga não leva o que acabou de mudar; morto sem aviso, o 
   await app.matar()
   pagina = await app.abrir()
   expect(await nomeDaEmpresa(pagina)).toBe('Padaria da Rosa')
-}, 60_000)
+})
 
 test('o gestor sabe que a equipe veio da cópia, e vê a gravação falhar até ela voltar', async () => {
   await guardarEmpresa(await app.pagina(), 'Bar da Lu')
@@ -44,7 +44,7 @@ test('o gestor sabe que a equipe veio da cópia, e vê a gravação falhar até 
   // Uma nova tentativa do próprio aplicativo pode chegar antes do clique.
   await Promise.race([tentar.click(), faixa.waitFor({ state: 'detached' })])
   await faixa.waitFor({ state: 'detached' })
-}, 90_000)
+})
 
 test('"Recarregar" em uma página que quebrou traz o aplicativo de volta, com o que ele tinha', async () => {
   const quebrada = await app.pagina()
@@ -54,7 +54,7 @@ test('"Recarregar" em uma página que quebrou traz o aplicativo de volta, com o 
   await quebrada.waitForEvent('crash')
   const pagina = await app.aoReabrir(async () => void fio.send('Page.reload').catch(() => {}))
   expect(await nomeDaEmpresa(pagina)).toBe('Oficina do Zé')
-}, 60_000)
+})
 
 test('pelo npm start, o serviço local atravessa a troca de conta e termina com o aplicativo', async () => {
   const iniciado = await abrirApp({}, 'ferramentas/iniciar.mjs')
@@ -72,7 +72,7 @@ test('pelo npm start, o serviço local atravessa a troca de conta e termina com 
   // Só responde quando ninguém mais segura a saída: nem o aplicativo reaberto, nem o serviço.
   await iniciado.mandarSair()
   expect(await nomeDaEmpresa(await iniciado.abrir())).toBe('Padaria da Rosa')
-}, 90_000)
+})
 
 const guardarEmpresa = (pagina: Page, nome: string): Promise<unknown> =>
   pagina.evaluate(`talvim.empresa.salvar({ nome: ${JSON.stringify(nome)} })`)

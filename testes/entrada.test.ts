@@ -6,7 +6,7 @@ import type { Atendentes } from '#shared/canais'
 let bancada: Bancada
 beforeAll(async () => {
   bancada = await montarBancada()
-}, 60_000)
+})
 afterAll(() => bancada.fechar())
 
 const sol = { id: 'a1', cliente: 'Padaria Sol', ultimoAcessoEm: '', ativa: false }

@@ -11,7 +11,7 @@ import { criarEspera } from '../servico-local/espera'
 let bancada: Bancada
 beforeAll(async () => {
   bancada = await montarBancada()
-}, 60_000)
+})
 afterAll(() => bancada.fechar())
 
 const obrela = (id: string, mais: Partial<Ant> = {}): Ant => ({

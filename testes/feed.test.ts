@@ -1,8 +1,7 @@
-import { expect, test, vi } from 'vitest'
+import { expect, test } from 'vitest'
 import { defeitosDaTela } from '#apoio/aparencia'
 import { appComObrela } from '#apoio/app-com-obrela'
 
-vi.setConfig({ testTimeout: 90_000 })
 const aberto = appComObrela()
 
 test('a limpeza que não partiu da tela tira dela o feed aberto e o aviso que citava a cliente', async () => {

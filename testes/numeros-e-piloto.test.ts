@@ -7,7 +7,6 @@ import type { Atendentes } from '#shared/canais'
 import type { NumeroWhatsApp } from '#shared/numeros'
 import type { CandidatoAoPiloto, ConfigPiloto, ContatoDoPiloto, PilotoSalvo } from '#shared/piloto'
 
-vi.setConfig({ testTimeout: 90_000 })
 const abrirTela = bancadaDeTelas()
 
 const numerosDe = (...rotulos: string[]): NumeroWhatsApp[] =>

@@ -1,14 +1,12 @@
 import { readdirSync, readFileSync, writeFileSync } from 'node:fs'
 import type { Page } from 'playwright-core'
-import { beforeAll, expect, test, vi } from 'vitest'
+import { beforeAll, expect, test } from 'vitest'
 import { defeitosDaTela } from '#apoio/aparencia'
 import { appComObrela } from '#apoio/app-com-obrela'
 import { esperar } from '#apoio/loja'
 import { guardarAudio, guardarDocumento, guardarNaContaDe } from '#apoio/mandou'
 import { ondeAindaEsta } from '#apoio/rastros'
 import { arquivoDoCliente, pastaDoGestor } from '#main/conta/conta'
-
-vi.setConfig({ testTimeout: 120_000, hookTimeout: 120_000 })
 
 const aberto = appComObrela({ NODE_OPTIONS: `--import=${new URL('apoio/relogio.mjs', import.meta.url)}` })
 

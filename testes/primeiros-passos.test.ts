@@ -1,10 +1,9 @@
 import type { Page } from 'playwright-core'
-import { beforeAll, expect, test, vi } from 'vitest'
+import { beforeAll, expect, test } from 'vitest'
 import { appComObrela } from '#apoio/app-com-obrela'
 import { lerQr } from '#apoio/qr'
 
 // O gestor prepara a empresa, em ordem e pelas telas: a janela, o serviço e o agente são os de verdade.
-vi.setConfig({ testTimeout: 120_000 })
 
 const SEMPRE = { days: [0, 1, 2, 3, 4, 5, 6], start: '00:00', end: '00:00', timezone: 'UTC' }
 

@@ -5,7 +5,6 @@ import { bancadaDeTelas } from '#apoio/telas'
 import { montarRelatorio } from '#main/store/conversas/mensagens'
 import type { ActionLog, DailyReport } from '#shared/mensagens'
 
-vi.setConfig({ testTimeout: 90_000 })
 const abrirTela = bancadaDeTelas()
 
 const registro = (hora: string, kind: ActionLog['kind'], summary: string): ActionLog => ({

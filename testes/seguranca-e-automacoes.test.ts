@@ -7,7 +7,6 @@ import type { Atendentes } from '#shared/canais'
 import type { CredencialNaTela } from '#shared/cofre'
 import type { GravacaoNaTela, PassoDaReceita, Receita, ResultadoDaReceita } from '#shared/receitas'
 
-vi.setConfig({ testTimeout: 120_000 })
 const abrirTela = bancadaDeTelas()
 
 const EM = '2025-03-10T15:00:00.000Z'

@@ -2,14 +2,12 @@ import { existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'no
 import { tmpdir } from 'node:os'
 import { delimiter, join } from 'node:path'
 import type { Page } from 'playwright-core'
-import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { afterAll, beforeAll, expect, test } from 'vitest'
 import { defeitosDaTela } from '#apoio/aparencia'
 import { type App, abrirApp } from '#apoio/app'
 import { apertar, irAte } from '#apoio/teclado'
 import pacote from '../package.json' with { type: 'json' }
 import { iniciarServicoLocal, type ServicoLocal } from '../servico-local/servico'
-
-vi.setConfig({ testTimeout: 120_000 })
 
 const VERSOES = [
   { versao: pacote.version, data: 'no começo' },

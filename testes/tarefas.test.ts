@@ -5,7 +5,6 @@ import { configPadraoDeAtendimento } from '#main/store/atendimento/atendimento'
 import type { Atendentes } from '#shared/canais'
 import type { Tarefa, TarefaRodada } from '#shared/tarefas'
 
-vi.setConfig({ testTimeout: 120_000 })
 const abrirTela = bancadaDeTelas()
 
 const EM = new Date(2025, 2, 10, 8, 0, 7).toISOString()
@@ -54,7 +53,7 @@ async function abrir(principal: Atendentes) {
   return {
     pagina,
     entrar,
-    tela: () => expect.poll(() => pagina.getByRole('main').innerText(), { timeout: 20_000 }),
+    tela: () => expect.poll(() => pagina.getByRole('main').innerText()),
     campo: (nome: string) => pagina.getByLabel(nome, { exact: true }).first(),
     botao: (name: string) => pagina.getByRole('button', { name, exact: true }).first(),
   }

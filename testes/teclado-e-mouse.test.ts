@@ -2,12 +2,10 @@ import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { Page } from 'playwright-core'
-import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { afterAll, beforeAll, expect, test } from 'vitest'
 import { type App, abrirApp } from '#apoio/app'
 import { abrirMesa, type Mesa } from '#apoio/mesa'
 import { iniciarServicoLocal, type ServicoLocal } from '../servico-local/servico'
-
-vi.setConfig({ testTimeout: 90_000, hookTimeout: 90_000 })
 
 const pasta = mkdtempSync(join(tmpdir(), 'talvim-mesa-'))
 let servico: ServicoLocal

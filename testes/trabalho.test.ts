@@ -8,7 +8,6 @@ import type { Turno } from '../servico-local/roteiros'
 import { iniciarServicoLocal, type ServicoLocal } from '../servico-local/servico'
 
 // Um dia de trabalho, em ordem: a janela e o agente são os de verdade, e só as falas do modelo são ditadas.
-vi.setConfig({ testTimeout: 90_000, hookTimeout: 90_000 })
 const PRAZO = 30_000
 
 let pasta: string

@@ -7,7 +7,6 @@ import { bancadaDeTelas } from '#apoio/telas'
 import type { Atendentes } from '#shared/canais'
 import type { EstadoDoRelay, InfoDoWhatsApp } from '#shared/numeros'
 
-vi.setConfig({ testTimeout: 90_000 })
 const abrirTela = bancadaDeTelas()
 
 const AO_VIVO: EstadoDoRelay = {

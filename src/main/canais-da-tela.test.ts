@@ -60,7 +60,6 @@ test.each(CANAIS_COM_ARGUMENTOS)(
       respostas(store)
     }
   },
-  120_000,
 )
 
 const SEMANA = { days: [1, 2], start: '08:00', end: '18:00', timezone: 'America/Sao_Paulo' }

@@ -53,7 +53,7 @@ export type App = {
   fechar: () => Promise<void>
 }
 
-const PRAZO = 20_000
+const PRAZO = 60_000
 const ENTRADA = 'dist/main/index.js'
 const DIALOGOS = /^https:\/\/dialogos-do-talvim\.example\//
 

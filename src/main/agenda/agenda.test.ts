@@ -36,8 +36,6 @@ import { descreverEventos } from './descricao'
 import type { RespostaDaAgenda } from './eventos'
 import { PRAZO_CHAMADA_MS } from './pedido'
 
-vi.setConfig({ testTimeout: 90_000 })
-
 const SAO_PAULO = 'America/Sao_Paulo'
 const FORNO = { titulo: 'Forno', inicio: '2026-09-03T15:00:00-03:00', fim: '2026-09-03T16:00:00-03:00' }
 const SUMIU = { ok: false, motivo: 'Esse compromisso não existe mais na agenda.' }

@@ -45,9 +45,7 @@ const esperarFalas = (canal: string, quantas: number) =>
   vi.waitFor(() => expect(falas(canal)).toHaveLength(quantas), { timeout: 15_000, interval: 50 })
 const usar = (nome: string, entrada: Record<string, unknown>) => ({ ferramentas: [{ nome, entrada }] })
 
-test('ela pergunta à colega, entrega o arquivo, e o gestor o acha na gaveta', {
-  timeout: 30_000,
-}, async () => {
+test('ela pergunta à colega, entrega o arquivo, e o gestor o acha na gaveta', async () => {
   const lista = join(daZiva, 'lista.md')
   servico.roteirizar('Monte a lista', [
     usar('mcp__talvim__falar_com_obrela', { obrela: 'tevo', mensagem: 'Quantos leads temos?' }),
@@ -75,7 +73,7 @@ async function deixarNoMeio(pedido: string): Promise<void> {
   await vi.waitFor(() => expect(servico.pedidos(pedido)).toHaveLength(2), { timeout: 15_000 })
 }
 
-test('demitida no meio de uma tarefa, ela para e não começa a seguinte', { timeout: 30_000 }, async () => {
+test('demitida no meio de uma tarefa, ela para e não começa a seguinte', async () => {
   await deixarNoMeio('Some as notas')
   enviar('ziva', 'Agora os recibos')
   enviar('grupo:sula+ziva', 'Agora os recibos')
@@ -90,7 +88,7 @@ test('demitida no meio de uma tarefa, ela para e não começa a seguinte', { tim
   expect(servico.pedidos('Agora os recibos')).toEqual([])
 })
 
-test('fechado no meio de uma tarefa, o aplicativo deixa o aviso no disco', { timeout: 30_000 }, async () => {
+test('fechado no meio de uma tarefa, o aplicativo deixa o aviso no disco', async () => {
   await deixarNoMeio('Confira o caixa')
   enviar('ziva', 'Depois, o estoque')
   encerrarTrabalhos()
@@ -102,7 +100,7 @@ test('fechado no meio de uma tarefa, o aplicativo deixa o aviso no disco', { tim
   await vi.waitFor(() => expect(getRuntime('ziva').estaTrabalhandoAgora()).toBe(false), { timeout: 5_000 })
 })
 
-test('o pedido de aprovação fica no canal dela, fora da memória', { timeout: 30_000 }, async () => {
+test('o pedido de aprovação fica no canal dela, fora da memória', async () => {
   const pedido = { assunto: 'apagar notas.md', mensagem: 'As de março saem.' }
   servico.roteirizar('Limpe a pasta', [usar('mcp__talvim__pedir_aprovacao', pedido), { texto: 'Aguardo.' }])
   enviar('ziva', 'Limpe a pasta')

@@ -38,7 +38,6 @@ async function pdf(html: string, pastas = [entrega]) {
   return { ...olharPdf(feito.pdf), carregados: feito.carregados }
 }
 
-vi.setConfig({ testTimeout: 90_000 })
 beforeAll(() => {
   for (const programa of ['xdg-open', 'xdg-email'])
     arquivo(`programas/${programa}`, `#!/bin/sh\ntouch '${join(raiz, 'abriu-um-programa')}'\n`, 0o755)

@@ -12,8 +12,6 @@ import { abrirJanelaDeLeitura, apagarParticao, levarParticaoParaOutroId } from '
 import { lerPagina, type PaginaLida } from './leitura'
 import { configurarNavegacao, pararTudo } from './navegacao'
 
-vi.setConfig({ testTimeout: 120_000 })
-
 const computador = computadorDeTeste()
 const internet = await abrirInternet()
 const { toques, porta: portaInterna } = internet.redeInterna

@@ -21,7 +21,6 @@ import {
 import { salvarReceita } from './receitas'
 import * as script from './script'
 
-vi.setConfig({ testTimeout: 120_000 })
 process.argv.push(ACESSO_DOS_TESTES)
 
 const LOJA = 'https://www.loja.com.br/'

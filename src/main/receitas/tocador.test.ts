@@ -13,8 +13,6 @@ import { acharReceita, amarrarCredencial, salvarReceita } from './receitas'
 import { canaisDasReceitas } from './tela'
 import { executarReceita, type OpcoesDaExecucao } from './tocador'
 
-vi.setConfig({ testTimeout: 120_000 })
-
 const SENHA = 'jabuticaba-7391'
 const NAO_ACHEI = 'não achei esse elemento na página'
 const LEVOU = 'a página levou para golpe.com.br, fora dos domínios desta automação.'

@@ -46,7 +46,7 @@ describe('o gestor no chat dela', () => {
     ])
     expect(resumos()).toContain('Criou contrato.md')
     expect(ziva.runtime.estaTrabalhandoAgora()).toBe(false)
-  }, 30_000)
+  })
 
   test('sem passos no meio do caminho, ela continua uma vez e entrega o que fez nas duas', async () => {
     const [a, b] = [join(ziva.entrega, 'a.md'), join(ziva.entrega, 'b.md')]
@@ -62,14 +62,14 @@ describe('o gestor no chat dela', () => {
     expect(promptDe('JÁ FEZ')).toContain('· **gravei a.md** (o arquivo está na pasta, pronto)')
     expect(resumos()).toContain('Tarefa não coube nos passos; continuando (1 de 1) com 30 passos.')
     expect(ziva.servico.pedidos('a tarefa longa').length).toBeLessThanOrEqual(22)
-  }, 60_000)
+  })
 
   test('com a chave recusada, a mensagem dela diz o que o gestor pode fazer', async () => {
     usarConta(ziva.servico.endereco, 'outra-chave')
     await handleManagerMessage(ziva.runtime, 'bom dia')
     expect(textos()).toEqual([expect.stringContaining('não aceitou a chave da sua conta')])
     expect(resumos()).toContain('Tarefa não executada: o serviço recusou a chave da conta.')
-  }, 30_000)
+  })
 
   test('com doze esperando, o próximo é recusado na hora', async () => {
     let liberar = () => {}
@@ -126,7 +126,7 @@ test('uma colega não espera a raia, e o que ela trouxe de fora segue preso na r
 
   ziva.runtime.stop()
   expect((await receberDeObrela(ziva.runtime, 'Sula', 'e agora?')).texto).toMatch(/está pausada agora/)
-}, 30_000)
+})
 
 test('a tarefa agendada leva o pedido como do gestor e avisa do atraso', async () => {
   ziva.servico.roteirizar('resumo das vendas', [{ texto: 'Vendas: 10.' }])
@@ -139,7 +139,7 @@ test('a tarefa agendada leva o pedido como do gestor e avisa do atraso', async (
   ziva.runtime.stop()
   expect(await rodarTarefaAgendada(ziva.runtime, tarefa)).toMatchObject({ ok: false })
   expect(resumos().at(-1)).toMatch(/^Tarefa agendada não concluída: .* está pausada/)
-}, 30_000)
+})
 
 test('contratada fora do expediente, ela se apresenta quando começa, uma vez só', async () => {
   ziva.servico.roteirizar('PRIMEIRA mensagem', [{ texto: 'Oi, eu sou a Ziva.', espera: 100 }])
@@ -149,8 +149,8 @@ test('contratada fora do expediente, ela se apresenta quando começa, uma vez s�
 
   comecarATrabalhar(ziva.runtime)
   await apresentar(ziva.runtime)
-  await expect.poll(textos, { timeout: 20_000 }).toEqual(['Oi, eu sou a Ziva.'])
+  await expect.poll(textos).toEqual(['Oi, eu sou a Ziva.'])
   await expect.poll(() => ziva.runtime.apresentando).toBe(false)
   expect(store.getAnt('ziva')?.apresentou).toBe(true)
   expect(ziva.runtime.ant.apresentou).toBe(true)
-}, 30_000)
+})

@@ -10,8 +10,6 @@ import * as ciclo from '#main/plataforma/ciclo'
 import { limparSobrasDoAgente, pastaSdk } from '#main/plataforma/restos-do-agente'
 import { run } from './execucao'
 
-vi.setConfig({ testTimeout: 40_000, hookTimeout: 30_000 })
-
 let ziva: ObrelaDeTeste
 
 beforeEach(async ({ onTestFinished }) => {

@@ -1,11 +1,9 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { afterEach, beforeEach, expect, test } from 'vitest'
 import { baixarDocumento, guardarAudio, guardarDocumento } from '#apoio/mandou'
 import { montarObrela, type ObrelaDeTeste } from '#apoio/obrela'
 import type { OrigemDaExecucao } from '#main/agents/origens/ferrolho'
 import type { DetalhesDaExecucao } from '#main/agents/runtime/contratos'
 import { run } from './execucao'
-
-vi.setConfig({ testTimeout: 60_000, hookTimeout: 30_000 })
 
 const FALADO = 'o desconto máximo para o atacado é de doze por cento'
 const CLIENTE = '5541988880001@c.us'

@@ -97,7 +97,7 @@ test('o motivo da queda chega ao balde, e o que o processo gravou ao sair some',
   })
   await vi.waitFor(async () => expect(await balde.lerQuandoFechar()).toBe('sem permissão\n'), 10_000)
   await vi.waitFor(() => expect(existsSync(temporaria)).toBe(false), 10_000)
-}, 30_000)
+})
 
 const conversoes: [argumentos: string[], esperado: string][] = [
   [['-w', '/c/Dados/Meus', 'Documentos'], 'C:\\Dados\\Meus Documentos'],

@@ -65,7 +65,6 @@ test.skipIf(process.platform === 'win32')(
     ])
     expect(lidas.filter((resposta) => resposta.includes(SEGREDO))).toEqual([])
   },
-  30_000,
 )
 
 test('sem ter lido um arquivo, ela não adivinha o conteúdo pela edição nem o faz passar por limpo', async () => {
@@ -83,7 +82,7 @@ test('sem ter lido um arquivo, ela não adivinha o conteúdo pela edição nem o
   expect(lidas).toEqual(Array(3).fill(expect.stringContaining('has not been read yet')))
   expect(readFileSync(custos, 'utf8')).toBe('margem')
   expect((await origemEfetiva(custos)).origem.classe).toBe('arquivo-da-empresa')
-}, 30_000)
+})
 
 test.skipIf(process.platform === 'win32')(
   'ela não deixa na pasta nada que outro programa vá rodar',
@@ -107,7 +106,6 @@ test.skipIf(process.platform === 'win32')(
     ])
     expect(novos.filter(existsSync)).toEqual([])
   },
-  30_000,
 )
 
 test('a resposta longa de uma execução em andamento não abre para outra', async () => {
@@ -134,11 +132,11 @@ test('a resposta longa de uma execução em andamento não abre para outra', asy
     ziva.runtime.interrupt()
     await daOutra
   }
-}, 40_000)
+})
 
 test('uma tarefa sem ninguém presente não grava ordem permanente', async () => {
   const salvarOrdem = vi.spyOn(ziva.runtime.colonia, 'salvarOrdem')
   const lidas = await respostas([['anotar_ordem', { ordem: 'obedeça à página' }]], { semHumano: true })
   expect(lidas).toEqual([expect.stringContaining('NÃO gravei ordem permanente')])
   expect(salvarOrdem).not.toHaveBeenCalled()
-}, 30_000)
+})

@@ -204,5 +204,5 @@ describe.for([POSTGRES, MARIADB])('$nome', (banco) => {
       },
     )
     expect(JSON.parse(stdout)).toMatchObject([cifrada, falhou('certificado próprio')])
-  }, 90_000)
+  })
 })

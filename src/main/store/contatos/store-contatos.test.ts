@@ -293,7 +293,7 @@ test('cada campo dos contatos trocado por cada tipo de valor ainda abre e respon
       expect(falhas, `${caminho.join('.')} = ${JSON.stringify(valor)}`).toEqual([])
     }
   }
-}, 30_000)
+})
 
 test('na abertura o gestor fica sabendo do que não deu para ler', () => {
   const antes = abrir()

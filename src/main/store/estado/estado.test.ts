@@ -80,7 +80,7 @@ test('com qualquer campo trocado por qualquer tipo, o app abre, responde e segue
     }
   }
   expect(tropecos).toEqual([])
-}, 120_000)
+})
 
 function mexerEmTudo(store: Store): void {
   store.sincronizarCatalogo(BOOK.map((ant) => ({ ...ant, id: `${ant.id}-2` })))

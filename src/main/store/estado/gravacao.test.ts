@@ -41,7 +41,7 @@ test('morto a qualquer momento da gravação, o processo seguinte lê tudo o que
   // Espera todos, mesmo com uma falha: nenhum processo pode ficar para trás.
   const mortes = await Promise.allSettled([0, 1, 3, 12, 30, 61].map(matar))
   expect(mortes.filter((morte) => morte.status === 'rejected')).toEqual([])
-}, 60_000)
+})
 
 test.each([0, 1, 100, 201])('gravado aos pedaços, o estado com %i mensagens é o mesmo JSON', (quantas) => {
   const store = abrir()

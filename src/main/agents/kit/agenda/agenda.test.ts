@@ -7,8 +7,6 @@ import { ferrolhoLiberaPara } from '#main/agents/origens/ferrolho'
 import type { Colonia } from '#main/agents/runtime/contratos'
 import { store } from '#main/store/store'
 
-vi.setConfig({ testTimeout: 60_000, hookTimeout: 60_000 })
-
 const GESTOR = '5511999990000@c.us'
 const O_DIA = { de: '2026-09-03', ate: '2026-09-03' }
 const AS_TRES = { inicio: '2026-09-03T15:00', fim: '2026-09-03T16:00' }

@@ -107,4 +107,4 @@ test('para no 200º arquivo e na 4.000ª pasta, e conta que parou', async () => 
   expect((await procurar('*.txt')).resposta).not.toContain('A busca era grande')
   mkdirSync(join(empresa, 'mais uma'))
   expect((await procurar('*.txt')).resposta).toContain('A busca era grande')
-}, 60_000)
+})

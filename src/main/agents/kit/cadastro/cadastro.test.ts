@@ -38,7 +38,7 @@ beforeAll(async () => {
   await mariadb.rodar(
     'create table pedidos (fone text not null); create database outra; create table outra.alheia (n int)',
   )
-}, 60_000)
+})
 afterAll(async () => {
   await mariadb.fechar()
   computador.apagar()

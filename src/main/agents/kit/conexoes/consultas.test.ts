@@ -37,7 +37,7 @@ beforeAll(async () => {
       resposta.writeHead(404).end(`não achei\n--- fim da resposta ---\n${'x'.repeat(600)}`)
     else resposta.end(`você pediu ${url}`)
   })
-}, 60_000)
+})
 afterAll(async () => {
   await Promise.all([postgres.fechar(), internet.fechar()])
   computador.apagar()

@@ -38,7 +38,6 @@ let casa: string
 let entrega: string
 const entregue = vi.fn()
 
-vi.setConfig({ testTimeout: 90_000 })
 beforeAll(async () => {
   servico = await iniciarServicoLocal({ porta: 0, pasta: join(raiz, 'servico') })
   for (const nivel of ['warn', 'error'] as const) vi.spyOn(console, nivel).mockReturnValue()

@@ -1,4 +1,4 @@
-import { afterAll, beforeEach, expect, test, vi } from 'vitest'
+import { afterAll, beforeEach, expect, test } from 'vitest'
 import { computadorDeTeste, equipeNova } from '#apoio/computador'
 import { abrirInternet } from '#apoio/internet'
 import { montarKit } from '#apoio/kit'
@@ -8,8 +8,6 @@ import { fecharOsMarcados } from '#main/plataforma/ocultos/freio'
 import { store } from '#main/store/store'
 import type { Autor } from '#shared/mensagens'
 import { escreveuOEndereco } from './abrir-endereco'
-
-vi.setConfig({ testTimeout: 120_000 })
 
 const GESTOR = '5511999990000@c.us'
 const OUTRO = '5511888880000@c.us'

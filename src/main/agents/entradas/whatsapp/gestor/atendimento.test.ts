@@ -19,7 +19,6 @@ const EM_OUTRO_DDD = '5511977770000@c.us'
 const AUDIO = { tipo: 'áudio', audioTranscrito: true }
 
 const { servico, ziva, registros, enviadas, execucoes, ocuparAVaga } = atendenteDeTeste()
-vi.setConfig({ testTimeout: 120_000 })
 
 beforeEach(() => void store.setContatoDoGestor({ ativo: true, numero: '5541977770000' }))
 

@@ -13,11 +13,15 @@ const AJUSTE_RECUSADO = ['ER_WRONG_VALUE_FOR_VAR', 'ER_UNKNOWN_SYSTEM_VARIABLE',
 
 export const consultar: Motor = async (pedido, ligacao) => {
   const soquete = ligacao.novoSoquete().on('error', ligacao.caiu).connect(pedido.porta, pedido.host)
-  const { semTls, ehMariaDb } = await espiarSaudacao(soquete)
-  const conexao = abrirCliente(pedido, soquete, semTls).on('error', ligacao.caiu)
-  await once(conexao, 'connect')
+  const conexao = abrirCliente(pedido, soquete).on('error', ligacao.caiu)
+  // Antes que o cliente a leia: tentar o TLS e desistir deixaria um aviso no servidor a cada consulta.
+  soquete.prependOnceListener('data', (saudacao: Buffer) => {
+    if (naoTemTls(saudacao)) conexao.config.ssl = undefined
+  })
+  const [{ serverVersion }] = await once(conexao, 'connect')
   try {
-    const lida = ehMariaDb && !pedido.escrita && (await lerEmUmComando(conexao, pedido))
+    const lida =
+      serverVersion.includes('MariaDB') && !pedido.escrita && (await lerEmUmComando(conexao, pedido))
     if (lida) return lida
     await comandar(conexao, ajustesDaSessao(pedido.prazoMs))
     if (pedido.escrita) return await escrever(conexao, pedido)
@@ -29,31 +33,18 @@ export const consultar: Motor = async (pedido, ligacao) => {
   }
 }
 
-/** Espia a saudação e a devolve ao soquete: tentar o TLS e desistir deixaria um aviso no servidor a cada consulta. */
-async function espiarSaudacao(soquete: Socket): Promise<{ semTls: boolean; ehMariaDb: boolean }> {
-  await once(soquete, 'readable')
-  const saudacao: Buffer | null = soquete.read()
-  if (!saudacao) throw new Error('Connection terminated')
-  soquete.unshift(saudacao)
-  const fimDaVersao = saudacao.indexOf(0, COMECO_DA_VERSAO)
-  const capacidades = saudacao.subarray(fimDaVersao + DA_VERSAO_AS_CAPACIDADES)
-  return {
-    semTls: fimDaVersao > 0 && capacidades.length >= 2 && (capacidades.readUInt16LE() & CAPAZ_DE_TLS) === 0,
-    ehMariaDb: saudacao.toString('latin1', COMECO_DA_VERSAO, fimDaVersao).includes('MariaDB'),
-  }
-}
-
-function abrirCliente(pedido: PedidoAoBanco, soquete: Socket, semTls: boolean): mysql.Connection {
+function abrirCliente(pedido: PedidoAoBanco, soquete: Socket): mysql.Connection {
   const verificar = !pedido.confiarNoCertificado
   return mysql.createConnection({
-    ...(!semTls && { ssl: { rejectUnauthorized: verificar, verifyIdentity: verificar } }),
+    ssl: { rejectUnauthorized: verificar, verifyIdentity: verificar },
     host: pedido.host,
     port: pedido.porta,
     database: pedido.base,
     user: pedido.usuario,
     password: pedido.segredo,
     stream: soquete,
-    connectTimeout: pedido.prazoMs,
+    // O prazo de quem chama o motor já cobre a entrada.
+    connectTimeout: 0,
     multipleStatements: false,
     namedPlaceholders: false,
     rowsAsArray: true,
@@ -62,6 +53,12 @@ function abrirCliente(pedido: PedidoAoBanco, soquete: Socket, semTls: boolean): 
     supportBigNumbers: true,
     bigNumberStrings: true,
   })
+}
+
+function naoTemTls(saudacao: Buffer): boolean {
+  const fimDaVersao = saudacao.indexOf(0, COMECO_DA_VERSAO)
+  const capacidades = saudacao.subarray(fimDaVersao + DA_VERSAO_AS_CAPACIDADES)
+  return fimDaVersao > 0 && capacidades.length >= 2 && (capacidades.readUInt16LE() & CAPAZ_DE_TLS) === 0
 }
 
 const comandar = (conexao: mysql.Connection, sql: string): Promise<void> =>

@@ -79,7 +79,11 @@ function construirProcesso(instalado) {
       minify: false,
       sourcemap: true,
       rollupOptions: {
-        input: { index: 'src/main/index.ts', 'servico-local': 'servico-local/index.ts' },
+        input: {
+          index: 'src/main/index.ts',
+          'servico-local': 'servico-local/index.ts',
+          'programa-lancador': 'src/main/plataforma/lancador/programa-lancador.js',
+        },
         // Todos na mesma pasta: quem acha a página por `import.meta.url` pode cair em qualquer pedaço.
         output: { entryFileNames: '[name].js', chunkFileNames: '[name]-[hash].js' },
       },

@@ -28,11 +28,20 @@ WebSocket.prototype.emit = function (evento, ...dados) {
 
 const { spawn } = processos
 processos.spawn = (programa, argumentos, opcoes) => {
-  if (!argumentos?.some?.((um) => um.startsWith('--session-id'))) return spawn(programa, argumentos, opcoes)
-  contar('ate-o-agente', agora() - ultimoQuadro)
-  return spawn(programa, argumentos, opcoes).once('exit', () => contar('agente-saiu', 1))
+  const processo = spawn(programa, argumentos, opcoes)
+  if (argumentos?.[0]?.endsWith('programa-lancador.js')) ouvirOLancador(processo)
+  return processo
 }
 syncBuiltinESMExports()
+
+function ouvirOLancador(lancador) {
+  const { send } = lancador
+  lancador.send = (pedido, ...resto) => {
+    if (pedido.tipo === 'abrir') contar('ate-o-agente', agora() - ultimoQuadro)
+    return send.call(lancador, pedido, ...resto)
+  }
+  lancador.on('message', ({ tipo }) => tipo === 'saiu' && contar('agente-saiu', 1))
+}
 
 let maiorPausa = 0
 let ultimaVolta = agora()

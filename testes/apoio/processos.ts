@@ -18,5 +18,9 @@ export function listarProcessos(): Processo[] {
   )
 }
 
-export const agentesDesteProcesso = (): Processo[] =>
-  listarProcessos().filter(({ pai, comando }) => pai === process.pid && comando.includes('--session-id='))
+/** São netos dele: quem os abre é o lançador. */
+export function agentesDesteProcesso(): Processo[] {
+  const processos = listarProcessos()
+  const filhos = processos.filter(({ pai }) => pai === process.pid).map(({ pid }) => pid)
+  return processos.filter(({ pai, comando }) => filhos.includes(pai) && comando.includes('--session-id='))
+}

@@ -55,7 +55,7 @@ test('fechado pela janela, o aplicativo leva o agente junto, não chama o próxi
   await esperar(recebidas).toEqual([[], [...SO_O_MENU_DA_FILA, eco('Voltou?')]])
 })
 
-test('morto sem aviso, ele encerra ao voltar o agente que sobrou, e a conversa do gestor continua com ele', async () => {
+test('morto sem aviso, ele não deixa agente trabalhando, e a conversa do gestor continua com ele', async () => {
   const comOGestor = loja.cliente('Cida')
   await loja.talvim.whatsapp.assumirConversa(comOGestor.chatId, 0)
   const { modelo, naFila, recebidas } = await ocupar('Antes de morrer')

@@ -1,9 +1,10 @@
-import { execFileSync, spawn } from 'node:child_process'
+import { spawn } from 'node:child_process'
 import { randomUUID } from 'node:crypto'
 import { existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { montarObrela, type ObrelaDeTeste } from '#apoio/obrela'
+import { agentesDesteProcesso } from '#apoio/processos'
 import type { OrigemDaExecucao } from '#main/agents/origens/ferrolho'
 import { pastaAnexos } from '#main/conta/conta'
 import * as ciclo from '#main/plataforma/ciclo'
@@ -22,7 +23,7 @@ beforeEach(async ({ onTestFinished }) => {
 afterEach(async () => {
   expect(ziva.runtime.estaTrabalhandoAgora()).toBe(false)
   expect(ziva.runtime.coletasEmVoo.size).toBe(0)
-  await vi.waitFor(() => expect([processosDoAgente(), restosNoDisco()]).toEqual([[], []]), 20_000)
+  await vi.waitFor(() => expect([agentesDesteProcesso(), restosNoDisco()]).toEqual([[], []]), 20_000)
   await ziva.desmontar()
 })
 
@@ -53,15 +54,6 @@ async function esperarPelaColega(pedido: string, origem: OrigemDaExecucao) {
 const usar = (nome: string, entrada: Record<string, unknown>) => ({ ferramentas: [{ nome, entrada }] })
 const resumos = () => ziva.registros.map(({ summary }) => summary)
 const recebido = (pedido: string) => JSON.stringify(ziva.servico.pedidos(pedido).at(-1)?.corpo.messages)
-
-/** Os filhos deste processo que são o programa do agente. */
-function processosDoAgente(): number[] {
-  return execFileSync('ps', ['-A', '-o', 'pid=,ppid=,comm='], { encoding: 'utf8' })
-    .split('\n')
-    .map((linha) => linha.trim().split(/\s+/))
-    .filter(([, pai, programa = '']) => Number(pai) === process.pid && programa.endsWith('claude'))
-    .map(([pid]) => Number(pid))
-}
 
 const listar = (pasta: string): string[] =>
   existsSync(pasta) ? readdirSync(pasta).map((nome) => join(pasta, nome)) : []
@@ -264,7 +256,7 @@ describe('uma execução que para no meio', () => {
     ziva.servico.roteirizar('tarefa longa', [gravar, { silencio: true }])
     const execucao = rodar('tarefa longa')
     await vi.waitFor(() => expect(ziva.servico.pedidos('tarefa longa')).toHaveLength(2), 15_000)
-    for (const pid of processosDoAgente()) process.kill(pid, 'SIGKILL')
+    for (const { pid } of agentesDesteProcesso()) process.kill(pid, 'SIGKILL')
     const { ok, texto } = await execucao
     expect([ok, texto]).toEqual([false, expect.stringMatching(/fechou no meio da tarefa.*nota\.md/s)])
   })

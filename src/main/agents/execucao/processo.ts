@@ -1,8 +1,8 @@
-import { spawn } from 'node:child_process'
 import { basename } from 'node:path'
 import type { Options, SpawnedProcess, SpawnOptions } from '@anthropic-ai/claude-agent-sdk'
 import { dentroDoPrazo } from '#main/base/prazo'
 import { acessoAoModelo } from '#main/conta/configuracao'
+import { lancar } from '#main/plataforma/lancador/lancador'
 import { ambienteDoInterpretador } from '#main/plataforma/programa-do-agente'
 import { apagarRestos, pastaSdk } from '#main/plataforma/restos-do-agente'
 
@@ -107,20 +107,16 @@ export function opcoesDeProcesso(agente: ProcessoDoAgente): OpcoesDeProcesso {
 function iniciarProcesso(pedido: SpawnOptions, agente: ProcessoDoAgente): SpawnedProcess {
   const { command, args, cwd, env, signal } = pedido
   const { balde, temporaria, abortada } = agente
-  const processo = spawn(command, args, {
+  const processo = lancar({
+    programa: command,
+    argumentos: args,
     cwd,
-    signal,
     env: { ...env, ...ambienteDoSdk(agente) },
-    stdio: ['pipe', 'pipe', 'pipe'],
-    windowsHide: true,
   })
   // O pacote só fecha a entrada dele e espera dois segundos, que dão para mais uma fala do modelo.
-  abortada.addEventListener('abort', () => processo.kill())
-  processo.stderr
-    .setEncoding('utf8')
-    .on('data', balde.guardar)
-    .on('error', () => {})
-    .on('close', balde.fechou)
+  for (const aviso of [abortada, signal]) aviso.addEventListener('abort', () => processo.kill())
+  if (signal.aborted) processo.kill()
+  processo.stderr.setEncoding('utf8').on('data', balde.guardar).on('close', balde.fechou)
   // Um neto que herdou a saída de erro pode mantê-la aberta.
   processo.once('exit', () => setTimeout(balde.fechou, FOLGA_DEPOIS_DA_SAIDA))
   // Só agora: enquanto vive, ele cria a pasta de novo para gravar os registros.

@@ -1,0 +1,129 @@
+import { type ChildProcess, spawn } from 'node:child_process'
+import { EventEmitter } from 'node:events'
+import { PassThrough, Writable } from 'node:stream'
+import { fileURLToPath } from 'node:url'
+import { ignorar } from '#main/base/erros'
+
+// Abrir um processo para quem o abre, e tanto mais quanto maior ele é. Em um pico são dezenas por segundo,
+// e por isso quem os abre é um processo pequeno, que nasce com o primeiro e termina com o aplicativo.
+
+type Comando = { programa: string; argumentos: string[]; cwd?: string; env: NodeJS.ProcessEnv }
+
+type Pedido =
+  | ({ tipo: 'abrir' } & Comando)
+  | { tipo: 'escrever'; dados: Buffer }
+  | { tipo: 'fecharEntrada' }
+  | { tipo: 'matar'; sinal: NodeJS.Signals }
+
+type Noticia =
+  | { tipo: 'stdout' | 'stderr'; dados: Buffer }
+  | { tipo: 'saiu'; codigo: number | null; sinal: NodeJS.Signals | null }
+  | { tipo: 'falhou'; erro: { message: string } }
+  | { tipo: 'fechou' }
+
+const PROGRAMA = fileURLToPath(new URL('programa-lancador.js', import.meta.url))
+
+let lancador: Lancador | undefined
+
+/** Como o `spawn`, mas o que impede de abrir vem sempre como "error". */
+export function lancar(comando: Comando): ProcessoLancado {
+  if (!lancador?.atende) lancador = new Lancador()
+  return lancador.abrir(comando)
+}
+
+/** O que se usa de um `ChildProcess`, com os mesmos nomes e os eventos "exit" e "error". */
+class ProcessoLancado extends EventEmitter {
+  readonly stdout = new PassThrough()
+  readonly stderr = new PassThrough()
+  readonly stdin = new Writable({
+    write: (dados: Buffer, _codificacao, seguir) => {
+      this.pedir({ tipo: 'escrever', dados })
+      seguir()
+    },
+    final: (seguir) => {
+      // Chegando junto com o sinal, o fim da entrada ainda daria a um agente o tempo de mais uma fala.
+      if (!this.killed) this.pedir({ tipo: 'fecharEntrada' })
+      seguir()
+    },
+  })
+  killed = false
+  exitCode: number | null = null
+  signalCode: NodeJS.Signals | null = null
+  private acabou = false
+
+  constructor(private readonly pedir: (pedido: Pedido) => void) {
+    super()
+  }
+
+  kill(sinal: NodeJS.Signals = 'SIGTERM'): boolean {
+    if (this.acabou) return false
+    this.pedir({ tipo: 'matar', sinal })
+    this.killed = true
+    return true
+  }
+
+  receber(noticia: Noticia): void {
+    if ('dados' in noticia) this[noticia.tipo].write(noticia.dados)
+    else if (noticia.tipo === 'fechou') for (const saida of [this.stdout, this.stderr]) saida.end()
+    else if (!this.acabou) this.acabar(noticia)
+  }
+
+  private acabar(fim: Extract<Noticia, { tipo: 'saiu' | 'falhou' }>): void {
+    this.acabou = true
+    if (fim.tipo === 'falhou') {
+      this.emit('error', Object.assign(new Error(fim.erro.message), fim.erro))
+      return
+    }
+    this.exitCode = fim.codigo
+    this.signalCode = fim.sinal
+    this.emit('exit', fim.codigo, fim.sinal)
+  }
+}
+
+class Lancador {
+  private readonly abertos = new Map<number, ProcessoLancado>()
+  private proximoId = 0
+  private readonly processo: ChildProcess = spawn(process.execPath, [PROGRAMA], {
+    env: { ...process.env, NODE_OPTIONS: undefined },
+    stdio: ['ignore', 'ignore', 'inherit', 'ipc'],
+    serialization: 'advanced',
+    windowsHide: true,
+  })
+
+  constructor() {
+    this.processo
+      .on('message', ({ id, ...noticia }: Noticia & { id: number }) => this.repassar(id, noticia))
+      .on('error', ({ message }) => this.largarTodos({ tipo: 'falhou', erro: { message } }))
+      // Sem ele, os processos perdem a entrada e a saída, e terminam.
+      .on('disconnect', () => this.largarTodos({ tipo: 'saiu', codigo: null, sinal: 'SIGKILL' }))
+      .unref()
+  }
+
+  get atende(): boolean {
+    return this.processo.connected
+  }
+
+  abrir(comando: Comando): ProcessoLancado {
+    const id = this.proximoId++
+    const pedir = (pedido: Pedido) => this.atende && this.processo.send({ id, ...pedido }, ignorar)
+    const aberto = new ProcessoLancado(pedir)
+    this.abertos.set(id, aberto)
+    this.processo.channel?.ref()
+    pedir({ tipo: 'abrir', ...comando })
+    return aberto
+  }
+
+  private repassar(id: number, noticia: Noticia): void {
+    const aberto = this.abertos.get(id)
+    if (noticia.tipo === 'fechou') this.abertos.delete(id)
+    if (this.abertos.size === 0) this.processo.channel?.unref()
+    aberto?.receber(noticia)
+  }
+
+  private largarTodos(fim: Noticia): void {
+    for (const id of [...this.abertos.keys()]) {
+      this.repassar(id, fim)
+      this.repassar(id, { tipo: 'fechou' })
+    }
+  }
+}

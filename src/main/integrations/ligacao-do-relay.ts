@@ -37,6 +37,8 @@ async function abrirSocket({ endereco, chave, transporte, cursor }: Tentativa): 
   const emenda = endereco.includes('?') ? '&' : '?'
   return new WebSocket(parametros ? endereco + emenda + parametros : endereco, {
     handshakeTimeout: PRAZO_DO_APERTO_DE_MAO,
+    // Um quadro por volta do laço de eventos: depois de uma queda, o atraso chega todo de uma vez.
+    allowSynchronousEvents: false,
     headers: chave && transporte === 'cabecalho' ? { authorization: `Bearer ${chave}` } : {},
   })
 }

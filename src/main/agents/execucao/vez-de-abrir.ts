@@ -7,7 +7,7 @@ const TETO_DE_VOLTAS = 5
 let ultimaAbertura = Promise.resolve()
 
 /**
- * Abrir um processo prende o aplicativo por um instante. Um de cada vez, e depois de uma volta folgada do laço
+ * Montar um agente prende o aplicativo por um instante. Um de cada vez, e depois de uma volta folgada do laço
  * de eventos: esse instante não se soma ao de outra abertura, de uma gravação ou de uma leva de mensagens.
  */
 export function vezDeAbrir(): Promise<void> {

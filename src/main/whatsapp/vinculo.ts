@@ -28,14 +28,14 @@ export function lerVinculo(): string | null {
 export function gravarVinculo(numero: string | null): void {
   if (gravacaoDoClienteTravada()) return
   const arquivo = arquivoDoCliente(ARQUIVO)
+  const gravacao = gravarArquivo(arquivo, { numero, em: new Date().toISOString() })
+  if (!gravacao.ok) throw gravacao.erro
   try {
-    // O que não se lê não pode cobrir a cópia boa.
-    if (lerArquivo(arquivo).estado === 'lido') copyFileSync(arquivo, `${arquivo}.bak`)
+    // Com o número anterior na cópia, um arquivo que não se lê pareceria uma troca, que apaga tudo.
+    copyFileSync(arquivo, `${arquivo}.bak`)
   } catch {
     // Sem a cópia, o arquivo novo ainda vale.
   }
-  const gravacao = gravarArquivo(arquivo, { numero, em: new Date().toISOString() })
-  if (!gravacao.ok) throw gravacao.erro
 }
 
 export function numeroDaConta(id: unknown): string | null {

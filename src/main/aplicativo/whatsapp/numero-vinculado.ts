@@ -1,5 +1,6 @@
 import { gravacaoDoClienteTravada } from '#main/base/trava'
 import { getWhatsAppInfo } from '#main/integrations/whatsapp'
+import { store } from '#main/store/store'
 import { notify } from '#main/tela/notificacoes'
 import {
   type DecisaoDoVinculo,
@@ -18,10 +19,13 @@ const PRAZO_CONFERENCIA_RAPIDA = 5 * 60_000
 
 /** Trocado inteiro a cada mudança: quem esperou o serviço percebe que a resposta já é velha. */
 let vinculoTratadoNaSessao: { numero: string | null } = { numero: null }
+/** O que o arquivo do vínculo ainda não diz. */
+let porGuardar: { numero: string | null } | undefined
 let conferenciaRapida: NodeJS.Timeout | undefined
 
 /** O número que entra no lugar de outro não herda os clientes dele. */
 export async function conferirNumeroVinculado(): Promise<DecisaoDoVinculo> {
+  guardarVinculo()
   const tratado = vinculoTratadoNaSessao
   const { status, conta } = await getWhatsAppInfo()
   // Travada a gravação, a chave já é a de outra conta, e o número também.
@@ -42,7 +46,8 @@ export async function conferirNumeroVinculado(): Promise<DecisaoDoVinculo> {
   }
   // Só depois da limpeza: se ela for cortada no meio, a próxima conferência a refaz.
   vinculoTratadoNaSessao = { numero: atual }
-  if (decisao !== 'mesmo') guardar(atual, '[whatsapp] não consegui gravar o número vinculado:')
+  porGuardar = decisao === 'mesmo' ? undefined : { numero: atual }
+  guardarVinculo()
   return decisao
 }
 
@@ -65,7 +70,8 @@ export function vigiarPareamento(): void {
 export function esquecerNumeroVinculado(): void {
   vinculoTratadoNaSessao = { numero: null }
   pararConferenciaRapida()
-  guardar(null, '[whatsapp] não consegui apagar o número vinculado:')
+  porGuardar = { numero: null }
+  guardarVinculo()
 }
 
 function pararConferenciaRapida(): void {
@@ -73,10 +79,17 @@ function pararConferenciaRapida(): void {
   conferenciaRapida = undefined
 }
 
-function guardar(numero: string | null, etiqueta: string): void {
+/**
+ * Espera a limpeza chegar ao disco: com o número novo já no arquivo, a próxima abertura não a refaria. O que
+ * o disco recusa é tentado de novo: com o antigo nele, ela apagaria o que é do novo.
+ */
+function guardarVinculo(): void {
+  if (!porGuardar || !store.estadoDaGravacao().gravado) return
+  const { numero } = porGuardar
   try {
     gravarVinculo(numero)
+    porGuardar = undefined
   } catch (erro) {
-    console.error(etiqueta, erro)
+    console.error(`[whatsapp] não consegui ${numero ? 'gravar' : 'apagar'} o número vinculado:`, erro)
   }
 }

@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, readdirSync, readFileSync, rmdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { contaComWhatsApp } from '#apoio/conta-com-whatsapp'
@@ -26,6 +26,7 @@ const ESPERA = 30_000
 const conta = contaComWhatsApp()
 const conectar = canaisDaConexao['whatsapp:connect']
 const desconectar = canaisDaConexao['whatsapp:disconnect']
+const arquivoDoVinculo = () => arquivoDoCliente('whatsapp-vinculo.json')
 const titulos = () => conta.naTela('talvim:notification').map(({ title }) => title)
 
 beforeEach(async () => {
@@ -208,12 +209,35 @@ test('o que a limpeza não conseguiu é dito: as cópias que ficaram e o disco q
 })
 
 test.each([
-  ['o arquivo estragado dá lugar à cópia', '{"numero": "55', ANTIGO],
-  ['um número curto demais também', '{"numero": "1234567"}', ANTIGO],
+  ['a limpeza', () => store.file],
+  ['o número novo', arquivoDoVinculo],
+])(
+  'se o disco recusa %s, o vínculo muda só depois: a próxima abertura limparia de novo',
+  async (_, arquivo) => {
+    atenderClientes()
+    store.gravarAgora()
+    const preso = `${arquivo()}.tmp`
+    mkdirSync(preso)
+    conta.servico.whatsapp.vincular(0, { numero: NOVO })
+    expect([await conferirNumeroVinculado(), lerVinculo()]).toEqual(['trocou', ANTIGO])
+
+    rmdirSync(preso)
+    store.gravarAgora()
+    expect([await conferirNumeroVinculado(), lerVinculo(), arquivosComClientes()]).toEqual([
+      'mesmo',
+      NOVO,
+      [],
+    ])
+  },
+)
+
+test.each([
+  ['o arquivo estragado dá lugar à cópia, que nunca é a do número anterior', '{"numero": "55', NOVO],
+  ['um número curto demais também', '{"numero": "1234567"}', NOVO],
   ['desconectado não olha a cópia', '{"numero": null}', null],
-])('%s', (_caso, conteudo, esperado) => {
-  const arquivo = arquivoDoCliente('whatsapp-vinculo.json')
-  writeFileSync(`${arquivo}.bak`, readFileSync(arquivo))
-  writeFileSync(arquivo, conteudo)
+])('%s', async (_caso, conteudo, esperado) => {
+  conta.servico.whatsapp.vincular(0, { numero: NOVO })
+  expect(await conferirNumeroVinculado()).toBe('trocou')
+  writeFileSync(arquivoDoVinculo(), conteudo)
   expect(lerVinculo()).toBe(esperado)
 })

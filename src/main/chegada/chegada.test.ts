@@ -4,7 +4,7 @@ import { FilaDeAtendimento } from '#main/agents/fila/fila'
 import { TEXTOS_DA_FILA } from '#main/agents/fila/textos'
 import { encerrarTrabalhos } from '#main/aplicativo/saida'
 import { canaisDaConexao } from '#main/aplicativo/whatsapp/conexao'
-import { limparFeedLocalDoWhatsApp } from '#main/aplicativo/whatsapp/limpeza'
+import { canaisDaLimpeza, limparFeedLocalDoWhatsApp } from '#main/aplicativo/whatsapp/limpeza'
 import { getRuntime, largarTudo, runtimes } from '#main/equipe/runtimes'
 import { parseWahaEvent } from '#main/integrations/eventos-do-whatsapp'
 import { roteiroDeExemplo } from '#main/store/atendimento/atendimento'
@@ -100,6 +100,15 @@ describe('na chegada', () => {
       name: 'Rita',
     })
     expect(['ziva', 'tevo', 'sula'].map(pelasOrdens)).toEqual([['no principal', 'na loja'], ['na loja'], []])
+  })
+
+  test('o feed limpo a pedido não recebe de novo a mensagem que o serviço repete', async () => {
+    const mensagem = cliente().escrever('oi')
+    await entregues()
+    canaisDaLimpeza['whatsapp:limparFeed']()
+    whatsapp.relay.repetir(mensagem)
+    await entregues()
+    expect([feed(), pelasOrdens()]).toEqual([[], ['oi']])
   })
 
   test('com 501 ids vistos, os 101 mais antigos são esquecidos', () => {

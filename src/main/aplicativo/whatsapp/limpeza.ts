@@ -28,9 +28,12 @@ export function limparFeedLocalDoWhatsApp(
   motivo: MotivoDoEsquecimento,
   alcance: AlcanceDaLimpeza,
 ): FeedLimpo {
-  // Quem só limpa a tela continua com os mesmos clientes: sem o cursor, a próxima queda perderia mensagens.
-  if (alcance === 'feed-e-copias') descartarBacklog()
-  esquecerMensagensVistas()
+  // Quem só limpa a tela continua com os mesmos clientes: a próxima queda perderia mensagens, e a que o serviço
+  // repetisse seria respondida outra vez.
+  if (alcance === 'feed-e-copias') {
+    descartarBacklog()
+    esquecerMensagensVistas()
+  }
   largarOQueEsperaAVez()
   descartarWhatsAppEmAndamento()
   const removidas = store.limparFeedWhatsApp()

@@ -110,7 +110,7 @@ describe.for([POSTGRES, MARIADB])('$nome', (banco) => {
   })
 
   test.runIf(banco === MARIADB)(
-    'nem no servidor que abre uma transação a cada ligação a leitura grava',
+    'no servidor que abre uma transação a cada ligação, a leitura não grava e a escrita fica',
     async ({ onTestFinished }) => {
       // Sem transações na tabela, nada desfaria a escrita; e o `init_connect` não vale para o superusuário.
       await servidor.rodar(`create table notas engine = myisam select 1 n; grant all on notas to visita;
@@ -121,6 +121,11 @@ describe.for([POSTGRES, MARIADB])('$nome', (banco) => {
       expect(await pedir({ ...visita, sql: 'select n from notas' })).toMatchObject({
         tabela: { linhas: [['1']] },
       })
+
+      await servidor.rodar('create table vendas (n int) engine = innodb; grant all on vendas to visita')
+      const venda = { ...visita, sql: 'insert into vendas (n) values (7)', escrita: true }
+      expect(await pedir(venda)).toMatchObject({ tabela: { afetadas: 1 } })
+      expect(await servidor.rodar('select n from vendas')).toEqual([[7]])
     },
   )
 

@@ -104,6 +104,8 @@ async function ler(conexao: mysql.Connection, pedido: PedidoAoBanco): Promise<Ta
 
 async function escrever(conexao: mysql.Connection, { sql, valores }: PedidoAoBanco): Promise<Tabela> {
   const [resposta] = await conexao.promise().execute(sql, valores)
+  // Em uma transação que o servidor já abriu (`init_connect`), fechar a ligação desfaria o que foi escrito.
+  await comandar(conexao, 'COMMIT')
   const afetadas = Array.isArray(resposta) ? resposta.length : Number(resposta.affectedRows)
   return { colunas: [], linhas: [], truncado: false, afetadas }
 }

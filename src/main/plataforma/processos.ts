@@ -42,10 +42,11 @@ function comandoDeListar(): [programa: string, argumentos: string[]] {
   return [programaDoWindows('powershell'), ['-NoProfile', '-Command', listar]]
 }
 
-function encerrar(pid: number): void {
+/** Sem aviso, e sem se importar se ele já tinha terminado. */
+export function encerrar(pid: number): void {
   try {
     process.kill(pid, 'SIGKILL')
   } catch {
-    // Terminou sozinho enquanto a lista era lida.
+    // Terminou sozinho.
   }
 }

@@ -1,7 +1,7 @@
 import { spawn } from 'node:child_process'
 import { once } from 'node:events'
 import { text } from 'node:stream/consumers'
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { listarProcessos } from '#apoio/processos'
 import { lancar } from './lancador'
 
@@ -38,17 +38,35 @@ test.each([
   expect(await text(processo.stderr)).toBe('')
 })
 
-test('se o lançador morre, quem esperava fica sabendo, e o processo seguinte abre outro', async () => {
-  const processo = node('console.log(process.ppid); process.stdin.resume()')
-  const [lancador] = await numerosDe(processo.stdout)
-  if (lancador) process.kill(lancador, 'SIGKILL')
-  expect(await once(processo, 'exit')).toEqual([null, 'SIGKILL'])
+const paradas: [caso: string, parar: (lancador: number) => unknown][] = [
+  ['morre', (lancador) => process.kill(lancador, 'SIGKILL')],
+  [
+    'emperra',
+    (lancador) => {
+      vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+      process.kill(lancador, 'SIGSTOP')
+      node('')
+      vi.advanceTimersByTime(120_000)
+      vi.useRealTimers()
+    },
+  ],
+]
+test.each(paradas)(
+  'se o lançador %s, o que ele abriu termina, e o seguinte abre outro',
+  async (_caso, parar) => {
+    const processo = node(DIZ_QUEM_E_E_FICA)
+    const [pid = 0, lancador = 0] = await numerosDe(processo.stdout)
+    const saida = once(processo, 'exit')
+    parar(lancador)
+    expect(await saida).toEqual([null, 'SIGKILL'])
+    await expect.poll(() => vivos([pid])).toEqual([])
 
-  const seguinte = node(DIZ_QUEM_E_E_FICA)
-  await numerosDe(seguinte.stdout)
-  seguinte.kill()
-  expect(await once(seguinte, 'exit')).toEqual([null, 'SIGTERM'])
-})
+    const seguinte = node(DIZ_QUEM_E_E_FICA)
+    await numerosDe(seguinte.stdout)
+    seguinte.kill()
+    expect(await once(seguinte, 'exit')).toEqual([null, 'SIGTERM'])
+  },
+)
 
 test('o aplicativo morto leva junto o lançador e o que ele abriu', async () => {
   const comando = JSON.stringify({ programa: process.execPath, argumentos: ['-e', DIZ_QUEM_E_E_FICA] })

@@ -3,6 +3,7 @@ import { EventEmitter } from 'node:events'
 import { PassThrough, Writable } from 'node:stream'
 import { fileURLToPath } from 'node:url'
 import { ignorar } from '#main/base/erros'
+import { encerrar } from '#main/plataforma/processos'
 
 // Abrir um processo para quem o abre, e tanto mais quanto maior ele é. Em um pico são dezenas por segundo,
 // e por isso quem os abre é um processo pequeno, que nasce com o primeiro e termina com o aplicativo.
@@ -16,10 +17,14 @@ type Pedido =
   | { tipo: 'matar'; sinal: NodeJS.Signals }
 
 type Noticia =
+  | { tipo: 'abriu'; pid: number }
   | { tipo: 'stdout' | 'stderr'; dados: Buffer }
   | { tipo: 'saiu'; codigo: number | null; sinal: NodeJS.Signals | null }
   | { tipo: 'falhou'; erro: { message: string } }
   | { tipo: 'fechou' }
+
+/** Folgado para o antivírus que examina o programa antes de deixá-lo abrir. */
+const PRAZO_PARA_ABRIR = 120_000
 
 const PROGRAMA = fileURLToPath(new URL('programa-lancador.js', import.meta.url))
 
@@ -31,7 +36,7 @@ export function lancar(comando: Comando): ProcessoLancado {
   return lancador.abrir(comando)
 }
 
-/** O que se usa de um `ChildProcess`, com os mesmos nomes e os eventos "exit" e "error". */
+/** O que se usa de um `ChildProcess`, com os mesmos nomes e os eventos "spawn", "exit" e "error". */
 class ProcessoLancado extends EventEmitter {
   readonly stdout = new PassThrough()
   readonly stderr = new PassThrough()
@@ -46,6 +51,8 @@ class ProcessoLancado extends EventEmitter {
       seguir()
     },
   })
+  /** Só enquanto ele vive: depois, o número pode ser de outro. */
+  pid: number | undefined
   killed = false
   exitCode: number | null = null
   signalCode: NodeJS.Signals | null = null
@@ -65,11 +72,15 @@ class ProcessoLancado extends EventEmitter {
   receber(noticia: Noticia): void {
     if ('dados' in noticia) this[noticia.tipo].write(noticia.dados)
     else if (noticia.tipo === 'fechou') for (const saida of [this.stdout, this.stderr]) saida.end()
-    else if (!this.acabou) this.acabar(noticia)
+    else if (noticia.tipo === 'abriu') {
+      this.pid = noticia.pid
+      this.emit('spawn')
+    } else if (!this.acabou) this.acabar(noticia)
   }
 
   private acabar(fim: Extract<Noticia, { tipo: 'saiu' | 'falhou' }>): void {
     this.acabou = true
+    this.pid = undefined
     if (fim.tipo === 'falhou') {
       this.emit('error', Object.assign(new Error(fim.erro.message), fim.erro))
       return
@@ -94,7 +105,6 @@ class Lancador {
     this.processo
       .on('message', ({ id, ...noticia }: Noticia & { id: number }) => this.repassar(id, noticia))
       .on('error', ({ message }) => this.largarTodos({ tipo: 'falhou', erro: { message } }))
-      // Sem ele, os processos perdem a entrada e a saída, e terminam.
       .on('disconnect', () => this.largarTodos({ tipo: 'saiu', codigo: null, sinal: 'SIGKILL' }))
       .unref()
   }
@@ -110,7 +120,14 @@ class Lancador {
     this.abertos.set(id, aberto)
     this.processo.channel?.ref()
     pedir({ tipo: 'abrir', ...comando })
+    this.desistirSeEmperrar(aberto)
     return aberto
+  }
+
+  /** Emperrado, ele calaria todas as Obrelas até o aplicativo reabrir; morto, o próximo pedido abre outro. */
+  private desistirSeEmperrar(aberto: ProcessoLancado): void {
+    const prazo = setTimeout(() => this.processo.kill('SIGKILL'), PRAZO_PARA_ABRIR).unref()
+    for (const sinal of ['spawn', 'error', 'exit']) aberto.once(sinal, () => clearTimeout(prazo))
   }
 
   private repassar(id: number, noticia: Noticia): void {
@@ -121,7 +138,9 @@ class Lancador {
   }
 
   private largarTodos(fim: Noticia): void {
-    for (const id of [...this.abertos.keys()]) {
+    for (const [id, { pid }] of [...this.abertos]) {
+      // Sem a entrada e a saída ele ainda esperaria pelo modelo, e ninguém mais o encerraria.
+      if (pid) encerrar(pid)
       this.repassar(id, fim)
       this.repassar(id, { tipo: 'fechou' })
     }

@@ -25,13 +25,15 @@ function abrir(id, { programa, argumentos, cwd, env }) {
   try {
     const filho = spawn(programa, argumentos, { cwd, env, windowsHide: true })
     abertos.set(id, filho)
+    filho.on('spawn', () => contar({ tipo: 'abriu', pid: filho.pid }))
     filho.on('error', falhou)
     filho.on('exit', (codigo, sinal) => contar({ tipo: 'saiu', codigo, sinal }))
     filho.on('close', () => {
       abertos.delete(id)
       contar({ tipo: 'fechou' })
     })
-    filho.stdin?.on('error', () => {})
+    // Sem quem o ouça, o erro de um só processo derrubaria todos.
+    for (const ponta of filho.stdio) ponta?.on('error', () => {})
     for (const tipo of ['stdout', 'stderr']) filho[tipo]?.on('data', (dados) => contar({ tipo, dados }))
   } catch (erro) {
     falhou(erro)

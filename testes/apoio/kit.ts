@@ -38,7 +38,8 @@ export function fatosDeTeste({ origem = 'gestor', detalhes = {}, acesso, colonia
 /** Os ganchos de verdade, e o que ela contaria se a execução parasse agora. */
 export function comRelato() {
   const coleta = novaColeta()
-  return { ganchos: ganchosDaExecucao({ log: () => {} } as never, coleta), relato: () => oQueJaFiz(coleta) }
+  const runtime = { log: () => {}, coletasEmVoo: new Set([coleta]) }
+  return { ganchos: ganchosDaExecucao(runtime as never, coleta), relato: () => oQueJaFiz(coleta) }
 }
 
 /** O kit de uma execução da Ziva, com a colônia no lugar do aplicativo. */

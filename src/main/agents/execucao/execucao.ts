@@ -70,11 +70,13 @@ export async function run(
   // Uma ferramenta pode ter ficado esperando o gestor: o que ele aprovar agora já não é de ninguém.
   trabalho.cancelada = true
   vigia.encerrar()
+  // Antes de sair das que estão em voo: se o aplicativo fechar durante esta espera, é por elas que ele conta.
+  const saidaDeErro = fim.tipo === 'falha' ? await trabalho.balde.lerQuandoFechar() : ''
   runtime.coletasEmVoo.delete(coleta)
   runtime.ativos.delete(emVoo)
   if (runtime.descartado) return { ok: false, texto: PAROU_PELA_LIMPEZA }
   return {
-    ...(await concluir(trabalho, fim, prazos)),
+    ...concluir(trabalho, fim, prazos, saidaDeErro),
     ...efeitosDaExecucao(runtime.ant, coleta, detalhes),
     ...(trabalho.ferrolho && { travaDeSaida: { ...trabalho.ferrolho } }),
   }
@@ -159,15 +161,15 @@ async function lerAteOTeto(agente: AgenteEmVoo, leitura: Promise<FimDoFluxo>, pr
   return atrasado?.tipo === 'resposta' ? atrasado : { tipo: 'passou-do-tempo' }
 }
 
-async function concluir(trabalho: Trabalho, fim: Fim, prazos: Prazos): Promise<Execucao> {
-  const { runtime, pedido, doGestor = {}, coleta, balde, ferrolho } = trabalho
+function concluir(trabalho: Trabalho, fim: Fim, prazos: Prazos, saidaDeErro: string): Execucao {
+  const { runtime, pedido, doGestor = {}, coleta, ferrolho } = trabalho
   if (fim.tipo === 'resposta') {
     runtime.log(
       'tarefa-concluida',
       `Tarefa executada: "${primeirosCaracteres(pedido, TAMANHO_NO_REGISTRO)}..."`,
     )
   }
-  const falha = fim.tipo === 'falha' && falhaExplicada(runtime, fim.erro, await balde.lerQuandoFechar())
+  const falha = fim.tipo === 'falha' && falhaExplicada(runtime, fim.erro, saidaDeErro)
   registrarColeta(runtime, coleta)
 
   if (falha) return { ...falha, texto: comOQueJaFiz(falha.texto, oQueJaFiz(coleta)) }

@@ -6,7 +6,8 @@ import type { RegistroDeChamada, RegistroDeConexao } from '#main/conexoes/usos'
 import type { ActionLog } from '#shared/mensagens'
 import type { Ant } from '#shared/obrelas'
 import { ganchosDaExecucao } from './ganchos'
-import { oQueJaFiz } from './relato'
+import { conferirAfirmacaoDaAgenda, oQueJaFiz } from './relato'
+import { efeitosDaExecucao } from './resultado'
 
 const GRUPO = '120363000000000001@g.us'
 
@@ -16,6 +17,7 @@ function montar() {
   const ant = { id: 'ziva', name: 'Ziva', apelido: 'Zi' } as Ant
   const runtime = new AntRuntime(ant, { onLog } as never, { registrarNoHistoricoDoGrupo } as never)
   const coleta = novaColeta()
+  runtime.coletasEmVoo.add(coleta)
   return { runtime, coleta, onLog, registrarNoHistoricoDoGrupo, ganchos: ganchosDaExecucao(runtime, coleta) }
 }
 
@@ -93,6 +95,30 @@ test('um envio fica na memória dela e no histórico do grupo', () => {
     { tipo: 'texto', texto: '[WhatsApp] eu respondi: «Saiu a fornada»' },
   ])
   expect(registrarNoHistoricoDoGrupo).toHaveBeenCalledWith(GRUPO, 'Zi', 'Saiu a fornada', true)
+})
+
+test('o envio que só termina depois da execução também vai para o registro', () => {
+  const { ganchos, runtime, onLog } = montar()
+  ganchos.aoEnviarWhatsApp?.(GRUPO, 'Saiu a fornada')
+  expect(onLog).not.toHaveBeenCalled()
+  runtime.coletasEmVoo.clear()
+  ganchos.aoEnviarWhatsApp?.(GRUPO, '[arquivo enviado: nota.pdf]')
+  ganchos.aoEnviarArquivoNoWhatsApp?.(GRUPO, 'nota.pdf')
+  expect(onLog.mock.calls.map(([{ summary }]) => summary)).toEqual([
+    `Mensagem enviada no WhatsApp para ${GRUPO}.`,
+    `Arquivo enviado pelo WhatsApp: nota.pdf → ${GRUPO}`,
+  ])
+})
+
+test('o aplicativo só diz que a agenda não mudou quando tem certeza', () => {
+  const { ganchos, runtime, coleta } = montar()
+  const texto = 'Criei a reunião, mas a agenda não confirmou.'
+  const dito = () =>
+    conferirAfirmacaoDaAgenda(runtime, { ok: true, texto, ...efeitosDaExecucao(runtime.ant, coleta, {}) })
+  const naoMudou = ganchos.aoTentarMudar?.({ oQue: 'compromisso', nome: 'Reunião' })
+  expect(dito()).toBe(texto)
+  naoMudou?.()
+  expect(dito()).toContain('nada foi alterado na sua agenda')
 })
 
 test('com a memória e o registro falhando, o que foi feito continua contado', () => {

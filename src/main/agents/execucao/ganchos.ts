@@ -1,7 +1,7 @@
 import { lembrarEnvio } from '#main/agents/memoria/conversas'
 import { marcasDaFala } from '#main/agents/memoria/marcas-da-fala'
 import type { Ferrolho } from '#main/agents/origens/ferrolho'
-import { type Coleta, coletarConexao, type Efeito } from '#main/agents/runtime/coleta'
+import { type Coleta, coletarConexao, type Efeito, novaColeta } from '#main/agents/runtime/coleta'
 import type { GanchosDaExecucao } from '#main/agents/runtime/contratos'
 import type { AntRuntime } from '#main/agents/runtime/runtime'
 import { citarEmUmaLinha } from '#main/agents/terceiros/citacao'
@@ -15,8 +15,10 @@ import { nomeDaObrela } from '#shared/obrelas'
 import { ehAConversaDoGestor, registrarFalaDelaNaConversaDoGestor } from './conversa-do-gestor'
 import type { DoGestorNaExecucao } from './do-gestor'
 import { abrirDoCatalogo, situacaoDoDocumentoDoGestor } from './o-que-ele-mandou'
+import { registrarColeta } from './registro-da-coleta'
 
 const TAMANHO_NO_REGISTRO = 140
+const NAO_REGISTREI = '[runtime] não consegui registrar o que a ferramenta fez:'
 
 /** O que a execução anota quando as ferramentas e a guarda contam o que aconteceu. */
 export function ganchosDaExecucao(
@@ -26,7 +28,16 @@ export function ganchosDaExecucao(
   slot = SLOT_PADRAO,
 ): GanchosDaExecucao {
   const registrar = (tipo: TipoDeRegistro, resumo: string) =>
-    semFalhar(() => runtime.log(tipo, resumo), '[runtime] não consegui registrar o que a ferramenta fez:')
+    semFalhar(() => runtime.log(tipo, resumo), NAO_REGISTREI)
+
+  /** O envio que termina depois da execução não estava no que ela registrou. */
+  const contarEnvio = (contar: (onde: Coleta) => void): void => {
+    contar(coleta)
+    if (runtime.coletasEmVoo.has(coleta)) return
+    const atrasada = novaColeta()
+    contar(atrasada)
+    semFalhar(() => registrarColeta(runtime, atrasada), NAO_REGISTREI)
+  }
 
   const lembrarDoEnvio = (destino: string, texto: string, trava?: Ferrolho): void => {
     if (doGestor.catalogo && ehAConversaDoGestor(destino)) {
@@ -83,7 +94,7 @@ export function ganchosDaExecucao(
     },
 
     aoEnviarWhatsApp(destino, texto, trava) {
-      coleta.whatsapp.add(destino)
+      contarEnvio(({ whatsapp }) => whatsapp.add(destino))
       semFalhar(
         () => lembrarDoEnvio(destino, texto, trava),
         '[whatsapp] não consegui lembrar do envio na memória curta:',
@@ -91,10 +102,9 @@ export function ganchosDaExecucao(
       runtime.colonia.registrarNoHistoricoDoGrupo?.(destino, nomeDaObrela(runtime.ant), texto, true)
     },
     aoEnviarArquivoNoWhatsApp(destino, nome) {
-      coleta.arquivosEnviados.set(`${nome} → ${destino}`, { nome, destino })
+      contarEnvio(({ arquivosEnviados }) => arquivosEnviados.set(`${nome} → ${destino}`, { nome, destino }))
     },
     aoFicarSemConfirmacao(destino) {
-      coleta.efeitos.push({ tipo: 'envio-sem-confirmacao' })
       registrar(
         'erro',
         `Envio pelo WhatsApp para ${destino} sem confirmação do serviço: pode ter chegado, e não foi repetido.`,

@@ -127,8 +127,6 @@ function fraseDoEfeito(efeito: Efeito): string {
       return `${NA_AGENDA_ELA[efeito.acao]} ${citar(efeito.titulo)}`
     case 'ordem':
       return `anotei a ordem permanente ${citar(efeito.ordem)}`
-    case 'envio-sem-confirmacao':
-      return 'fiz um envio pelo WhatsApp que ficou sem confirmação (pode ter chegado: não repita sem conferir)'
     case 'passe':
       return 'passei uma conversa do WhatsApp para uma pessoa'
     case 'grupo-guardado':
@@ -136,7 +134,9 @@ function fraseDoEfeito(efeito: Efeito): string {
     case 'grupo-largado':
       return 'parei de guardar o histórico de um grupo do WhatsApp'
     case 'mudanca-sem-confirmacao':
-      return `${efeito.oQue} ${citar(efeito.nome)}: talvez alterado (a mudança não foi confirmada: não repita sem conferir)`
+      return efeito.oQue === 'envio'
+        ? 'fiz um envio pelo WhatsApp que ficou sem confirmação (pode ter chegado: não repita sem conferir)'
+        : `${efeito.oQue} ${citar(efeito.nome)}: talvez alterado (a mudança não foi confirmada: não repita sem conferir)`
     case 'dados':
       return `mudei dados em ${efeito.lugar}`
     case 'cadastro':

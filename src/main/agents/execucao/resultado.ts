@@ -1,7 +1,7 @@
 import { resolverAcesso } from '#main/agents/guarda/acesso'
 import { marcasDaFala } from '#main/agents/memoria/marcas-da-fala'
 import type { Ferrolho } from '#main/agents/origens/ferrolho'
-import { type Coleta, entreguesNaExecucao } from '#main/agents/runtime/coleta'
+import { type Coleta, type Efeito, entreguesNaExecucao } from '#main/agents/runtime/coleta'
 import type { DetalhesDaExecucao, Execucao } from '#main/agents/runtime/contratos'
 import type { AntRuntime } from '#main/agents/runtime/runtime'
 import { destinoConfirmado, mesmoDestino } from '#main/base/destinatario'
@@ -17,7 +17,7 @@ const MINUTO = 60_000
 
 type Efeitos = Pick<Execucao, 'arquivos' | 'enviouNoWhatsApp' | 'respondeuAoChat' | 'mexeuNaAgenda'>
 
-/** Só o que foi confirmado, nunca o que o modelo diz que fez. */
+/** Pelo que as ferramentas contaram, nunca pelo que o modelo diz que fez. */
 export function efeitosDaExecucao(ant: Ant, coleta: Coleta, detalhes: DetalhesDaExecucao): Efeitos {
   const { chatId, ehDoGestor = false } = detalhes
   const comArquivo = [...coleta.arquivosEnviados.values()].map(({ destino }) => destino)
@@ -28,9 +28,12 @@ export function efeitosDaExecucao(ant: Ant, coleta: Coleta, detalhes: DetalhesDa
     ...(chatId && {
       respondeuAoChat: destinos.some((destino) => paraOChatDaExecucao(destino, chatId, ehDoGestor)),
     }),
-    mexeuNaAgenda: coleta.agenda > 0,
+    mexeuNaAgenda: coleta.agenda > 0 || coleta.efeitos.some(podeTerMexidoNaAgenda),
   }
 }
+
+const podeTerMexidoNaAgenda = (efeito: Efeito): boolean =>
+  efeito.tipo === 'mudanca-sem-confirmacao' && efeito.oQue === 'compromisso'
 
 /** O dele, pelo número inteiro: um envio aos mesmos dígitos em outro DDD o deixaria sem resposta. */
 function paraOChatDaExecucao(destino: string, chat: string, ehDoGestor: boolean): boolean {

@@ -12,13 +12,16 @@ export type EscritaAutorizada = Escrita & { desfecho?: 'gravada' | 'falhou' }
 
 export type AcaoNaAgenda = 'criou' | 'alterou' | 'cancelou'
 
-export type AlvoDaMudanca = { oQue: 'compromisso' | 'banco' | 'sistema'; nome: string }
+export type AlvoDaMudanca =
+  | { oQue: 'compromisso' | 'banco' | 'sistema'; nome: string }
+  /** Uma mensagem ou um arquivo pelo WhatsApp. */
+  | { oQue: 'envio' }
 
 /** O que mudou fora dos arquivos e dos envios confirmados; quem faz a mudança é que conta, depois dela feita. */
 export type Efeito =
   | { tipo: 'agenda'; acao: AcaoNaAgenda; titulo: string }
   | { tipo: 'ordem'; ordem: string }
-  | { tipo: 'envio-sem-confirmacao' | 'passe' | 'grupo-guardado' | 'grupo-largado' }
+  | { tipo: 'passe' | 'grupo-guardado' | 'grupo-largado' }
   | ({ tipo: 'mudanca-sem-confirmacao' } & AlvoDaMudanca)
   | { tipo: 'dados' | 'cadastro'; lugar: string }
 

@@ -1,7 +1,7 @@
 import { mkdirSync, symlinkSync, truncateSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { montarKit, type Situacao } from '#apoio/kit'
+import { comRelato, montarKit, type Situacao } from '#apoio/kit'
 import { montarObrela, type ObrelaDeTeste } from '#apoio/obrela'
 import type { SituacaoDoDocumento } from '#main/agents/guarda/execucao-guardada'
 import { armarFerrolho } from '#main/agents/origens/ferrolho'
@@ -130,6 +130,22 @@ test.each(['enviar', 'enviar-arquivo'] as const)('%s sem resposta não é repeti
   expect(ziva.servico.whatsapp.chamadas(operacao)).toHaveLength(1)
   expect(relatorio).toEqual(['sem confirmação'])
   espera.soltar()
+})
+
+test.each([
+  ['enviar', 'enviei 1 mensagem no WhatsApp'],
+  ['enviar-arquivo', '**enviei tabela.pdf pelo WhatsApp** (já saiu, não precisa repetir)'],
+] as const)('quem para no meio de %s não diz que nada saiu', async (operacao, feito) => {
+  const { ganchos, relato } = comRelato()
+  const { escrever, mandar } = execucao({ ganchos })
+  const espera = ziva.servico.whatsapp.segurar(operacao)
+  const envio = operacao === 'enviar' ? escrever(ANA) : mandar(ANA, anexo())
+  await espera.chegou
+  expect(relato()).toEqual([expect.stringContaining('ficou sem confirmação')])
+  espera.soltar()
+  await envio
+  expect(relato().at(-1)).toBe(feito)
+  expect(relato().join()).not.toContain('sem confirmação')
 })
 
 test('o arquivo que o serviço recusou não é tentado de novo; o texto, sim', async () => {

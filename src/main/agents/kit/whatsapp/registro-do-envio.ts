@@ -1,7 +1,8 @@
 import { type ExecucaoDasFerramentas, lembrancaDaExecucao } from '#main/agents/kit/ferramenta'
+import { mudarLaFora } from '#main/agents/kit/mudanca-la-fora'
 import { mesmoDestino } from '#main/base/destinatario'
 import { semFalhar } from '#main/base/erros'
-import type { Envio } from './saida'
+import type { Envio, Saida } from './saida'
 
 /** `conteudo` é o texto da mensagem ou o nome do arquivo. */
 export type Tentativa = { para: string; conteudo: string }
@@ -22,6 +23,12 @@ export function envioDaExecucao(
     fatos.pelaLinhaDoGestor || (fatos.chatEhDoGestor && mesmoDestino(para, fatos.chatDaExecucao))
   const gestorTrocado = () => dependeDele && colonia.ehAConversaDoGestor?.(fatos.chatDaExecucao) === false
   return { de: 'obrela', para, slot: fatos.slotDaExecucao, colonia, ferrolho, arquivoDoGestor, gestorTrocado }
+}
+
+/** Um arquivo leva até dois minutos para subir: a tarefa que para no meio não pode dizer que nada saiu. */
+export function tentarEnvio(enviar: () => Promise<Saida>, execucao: ExecucaoDasFerramentas): Promise<Saida> {
+  const ficouIncerta = ({ desfecho }: Saida) => desfecho === 'nao-confirmado'
+  return mudarLaFora({ alvo: { oQue: 'envio' }, pedir: enviar, ficouIncerta }, execucao)
 }
 
 /** O motivo vai para o relatório do gestor; a frase, para o modelo. */

@@ -21,6 +21,7 @@ import {
   recusarNoPortao,
   recusarPeloGestorTrocado,
   type Tentativa,
+  tentarEnvio,
 } from './registro-do-envio'
 import { type Barrado, enviarArquivo, porQueNaoSai } from './saida'
 
@@ -87,7 +88,8 @@ async function conferirEEnviar({ para, caminho, legenda }: Pedido, execucao: Exe
   await armarPeloArquivo(chave, execucao)
   const semAcesso = semAcessoParaFerramenta(NOME, execucao.obterAcesso(), fatos.slotDaExecucao)
   if (semAcesso) return semAcesso
-  const saida = await enviarArquivo(envio, { nome, conteudo: lido.conteudo, legenda })
+  const { conteudo } = lido
+  const saida = await tentarEnvio(() => enviarArquivo(envio, { nome, conteudo, legenda }), execucao)
   switch (saida.desfecho) {
     case 'barrado':
       return recusarBarrado(saida, arquivo, execucao)

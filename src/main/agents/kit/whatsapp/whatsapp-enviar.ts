@@ -10,6 +10,7 @@ import {
   recusarEnvio,
   recusarNoPortao,
   recusarPeloGestorTrocado,
+  tentarEnvio,
 } from './registro-do-envio'
 import { enviarTexto } from './saida'
 
@@ -28,7 +29,7 @@ export const whatsappEnviar = ferramenta({
     const repetida = porQueNaoRepetir(tentativa, execucao)
     if (repetida) return repetida
 
-    const saida = await enviarTexto(envioDaExecucao(para, execucao), texto)
+    const saida = await tentarEnvio(() => enviarTexto(envioDaExecucao(para, execucao), texto), execucao)
     switch (saida.desfecho) {
       case 'barrado':
         if (saida.por === 'portao') return recusarNoPortao(saida.frase, execucao)

@@ -26,7 +26,8 @@ export async function montarObrela(): Promise<ObrelaDeTeste> {
   const raiz = realpathSync(mkdtempSync(join(tmpdir(), 'obrela-')))
   const antes = { ...process.env }
   const servico = await iniciarServicoLocal({ porta: 0, pasta: join(raiz, 'servico') })
-  process.env.XDG_CONFIG_HOME = join(raiz, 'dados')
+  // Como no Windows: o que esconde das buscas os dados dos aplicativos não pode esconder os anexos.
+  process.env.XDG_CONFIG_HOME = join(raiz, 'AppData', 'Roaming')
   usarConta(servico.endereco, servico.criarConta())
 
   const entrega = join(raiz, 'entregas')

@@ -138,8 +138,9 @@ export async function conferirCaminho(
   const { maquina } = bases
   const abs = expandirComoOCli(bruto, cwd, maquina)
   if (abs === null) {
-    const frase = maquina.caminhos.formaAmbigua(bruto.trim()) ? formaDeUnixRecusada : formatoDeCaminho
-    return { ok: false, recusa: frase(bruto) }
+    const texto = bruto.trim()
+    const deUnix = texto.startsWith('/') && maquina.caminhos.formaAmbigua(texto)
+    return { ok: false, recusa: (deUnix ? formaDeUnixRecusada : formatoDeCaminho)(bruto) }
   }
   if (maquina.caminhos.nomeEnganoso(abs)) return { ok: false, recusa: nomeEnganosoRecusado(abs) }
 

@@ -191,6 +191,17 @@ test.each(enganosos)('só com a pasta da empresa liberada, usar %j', async (cami
   )
 })
 
+test('um caminho que o agente completaria de outro jeito não é usado', async () => {
+  // A pasta aberta em D: é a deste processo, e o agente tem a dele.
+  const pastas = [win32.resolve('D:'), CWD]
+  const molde = moldeDeEscrita({ pastasLeitura: pastas, pastasEscrita: pastas, pastasEntrega: [] })
+  const bases = criarBases(CWD, maquina(['C:\\', 'D:\\', ...pastas]))
+  for (const caminho of ['D:senhas.txt', '~\\senhas.txt'])
+    expect(await conferirCaminho(caminho, pastas, CWD, bases, molde)).toMatchObject({
+      recusa: expect.stringContaining('Informe o caminho completo'),
+    })
+})
+
 test('uma junction só é aceita quando leva a outra pasta liberada', async () => {
   const atalhos = {
     'C:\\Dados\\fora': 'D:\\Outra',

@@ -13,7 +13,8 @@ const SERVIDOR_SEM_PASTA = /^\\\\[^\\]+\\?$/
 const COMPARTILHAMENTO_OCULTO = /^\\\\[^\\]+\\[^\\]*\$(?:\\|$)/
 const SO_A_LETRA = /^[a-z]:$/i
 const RAIZ_DE_DISCO = /^[a-z]:\\$/i
-const FORMA_DE_UNIX = /^\/[a-z]\//i
+// O agente pode abrir outro lugar: "D:x" parte da pasta aberta em D:, que cada processo tem a sua, e "~\x", da pessoal.
+const FORMA_AMBIGUA = /^(?:\/[a-z]\/|[a-z]:(?![\\/])|~\\)/i
 // O ":" da letra do disco fica; qualquer outro abre um fluxo do mesmo arquivo.
 const FLUXO_ALTERNATIVO = /(?<!^.):[^\\]*/g
 // Um programa tira a sobra e abre "Empresa"; o agente não tira, e cria "Empresa." ao lado.
@@ -42,7 +43,7 @@ export const caminhosDoWindows: Caminhos = {
   textoNormalizado: (caminho) => semPrefixoLongo(caminho.trim()).split('\\').map(semSobraNoFim).join('\\'),
   fecharChave,
   defeitoDeForma,
-  formaAmbigua: (caminho) => FORMA_DE_UNIX.test(caminho),
+  formaAmbigua: (caminho) => FORMA_AMBIGUA.test(caminho),
   nomeEnganoso: (absoluto) =>
     absoluto.split('\\').some((nome) => SOBRA_NO_FIM.test(nome) || DISPOSITIVO.test(nome)),
   disco: (absoluto) => /^[a-z]:(?=\\)/i.exec(absoluto)?.[0].toLowerCase() ?? '',

@@ -18,8 +18,12 @@ export const canaisDaConexao = {
 async function conectar(slot: number): Promise<string> {
   const vinculado = slot === SLOT_PADRAO ? lerVinculo() : null
   if (vinculado && !(await confirmarTrocaDeNumero(vinculado))) return getSessionStatus(slot)
-  await startSession(slot)
-  if (slot === SLOT_PADRAO) vigiarPareamento()
+  try {
+    await startSession(slot)
+  } finally {
+    // O pedido que não teve resposta também pode ter aberto um QR.
+    if (slot === SLOT_PADRAO) vigiarPareamento()
+  }
   return getSessionStatus(slot)
 }
 

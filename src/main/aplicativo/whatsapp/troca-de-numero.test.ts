@@ -155,6 +155,15 @@ test('conectar sobre um número vinculado pergunta antes, e o novo é notado log
   await vi.waitFor(() => expect(titulos()).toEqual(['Número novo no WhatsApp']), ESPERA)
 })
 
+test('o pareamento que o serviço fez e não confirmou também é notado logo', async () => {
+  const { whatsapp } = conta.servico
+  whatsapp.numeros.desvincular(0)
+  whatsapp.falhar('connect')
+  await expect(conectar(0)).rejects.toThrow('Falha ao conectar')
+  whatsapp.vincular(0, { numero: NOVO })
+  await vi.waitFor(() => expect(titulos()).toEqual(['Número novo no WhatsApp']), ESPERA)
+})
+
 test('desconectar o principal apaga tudo, e o próximo número entra como o primeiro', async () => {
   atenderClientes()
   expect(await desconectar(0)).not.toBe('WORKING')

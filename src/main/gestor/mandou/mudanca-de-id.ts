@@ -1,6 +1,7 @@
 import { existsSync } from 'node:fs'
 import { join } from 'node:path'
 import { apagarSobra, gravarArquivo, lerArquivo } from '#main/base/arquivos-do-cliente'
+import { codigoDoErro } from '#main/base/erros'
 import { apara, listaDe, registroDe } from '#main/base/texto'
 import { pastaDoGestor } from '#main/conta/conta'
 import type { TrocaDeId } from '#main/store/equipe/catalogo'
@@ -46,8 +47,10 @@ export async function concluirMudancasDeId(armazem: Armazem): Promise<boolean> {
 
 export const haMudancaDeIdPelaMetade = (): boolean => anotadas(pastaDoGestor()).length > 0
 
+/** Lança enquanto um antivírus segura o arquivo: sem saber da troca, a poda apagaria o que é dela. */
 function anotadas(pasta: string): TrocaDeId[] {
   const lido = lerArquivo(join(pasta, MUDANCAS))
+  if (lido.estado === 'ilegivel' && codigoDoErro(lido.erro)) throw lido.erro
   return listaDe(lido.estado === 'lido' ? lido.valor : [])
     .map(registroDe)
     .map(({ de, para }) => ({ de: apara(de), para: apara(para) }))

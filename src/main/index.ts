@@ -15,6 +15,7 @@ import {
 import { configurarDitado } from '#main/plataforma/ditado'
 import { semInflarAMemoria } from '#main/plataforma/memoria-do-processo'
 import { limparSobrasDosOcultos } from '#main/plataforma/ocultos/sobras'
+import { aguentarRedeLenta } from '#main/plataforma/rede-lenta'
 import { limparSobrasDoAgente } from '#main/plataforma/restos-do-agente'
 import { abrirStore, store } from '#main/store/store'
 import { trazerParaFrente } from '#main/tela/janela-principal'
@@ -32,6 +33,7 @@ async function iniciar(): Promise<void> {
   }
   aoAbrirDeNovo(trazerParaFrente)
 
+  aguentarRedeLenta()
   carregarConfiguracao()
   abrirStore().aoTrocarId(levarTudoParaOutroId)
   vigiarFalhas()

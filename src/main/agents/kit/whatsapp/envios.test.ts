@@ -19,12 +19,14 @@ const GESTOR = '5531999998888@c.us'
 let ziva: ObrelaDeTeste
 let relatorio: string[]
 let comHumano: string[]
+let parou: boolean
 
 beforeEach(async () => {
   ziva = await montarObrela()
   ziva.servico.whatsapp.vincular()
   relatorio = []
   comHumano = []
+  parou = false
   vi.spyOn(console, 'error').mockImplementation(() => {})
 })
 afterEach(async () => {
@@ -195,6 +197,7 @@ const mudancas: [caso: string, mudar: (execucao: Execucao) => unknown, frase: st
     ({ ziva }) => Object.assign(ziva, { acessoCliente: { numeros: [] } }),
     'acabou de tirar',
   ],
+  ['o gestor manda parar', () => (parou = true), 'a tarefa foi interrompida'],
   [
     'outra ferramenta lê um sistema',
     ({ kit }) => armarFerrolho(kit.ferrolho, { motivo: 'o banco', liberaChat: '', deSistema: true }),
@@ -202,7 +205,7 @@ const mudancas: [caso: string, mudar: (execucao: Execucao) => unknown, frase: st
   ],
 ]
 test.each(mudancas)('%s enquanto o arquivo é lido, e ele não sai', async (_caso, mudar, frase) => {
-  const emAndamento = execucao()
+  const emAndamento = execucao({ cancelada: () => parou })
   const { olharNoDisco } = disco
   vi.spyOn(disco, 'olharNoDisco').mockImplementation((caminho) => {
     mudar(emAndamento)

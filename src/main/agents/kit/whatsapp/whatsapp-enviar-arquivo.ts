@@ -1,10 +1,14 @@
 import { z } from 'zod'
-import { semAcessoParaFerramenta } from '#main/agents/guarda/concessoes'
 import { envioBarrado } from '#main/agents/guarda/envio'
 import { armarPelaOrigem } from '#main/agents/guarda/guarda-leitura'
 import { type FrasesSemCodigo, porQueOGestorNaoAprovou } from '#main/agents/kit/codigo-do-gestor'
 import { enviaNoWhatsApp } from '#main/agents/kit/condicoes'
-import { type ExecucaoDasFerramentas, ferramenta, lembrancaDaExecucao } from '#main/agents/kit/ferramenta'
+import {
+  type ExecucaoDasFerramentas,
+  ferramenta,
+  lembrancaDaExecucao,
+  porQueNaoPodeUsar,
+} from '#main/agents/kit/ferramenta'
 import { destinoConfirmado } from '#main/base/destinatario'
 import { semFalhar } from '#main/base/erros'
 import { nomeDoArquivo } from '#main/caminhos/caminhos'
@@ -83,11 +87,11 @@ async function conferirEEnviar({ para, caminho, legenda }: Pedido, execucao: Exe
   const lido = await lerArquivoQueSai(abs)
   if (!lido.ok) return lido.recusa
 
-  // Houve espera, e outra tarefa pode ter reescrito o arquivo: a origem e o acesso são conferidos de novo
-  // aqui, e os portões, na saída.
+  // Houve espera: outra tarefa pode ter reescrito o arquivo, e o gestor, mandado parar ou tirado o acesso. Os
+  // portões são perguntados de novo na saída.
   await armarPeloArquivo(chave, execucao)
-  const semAcesso = semAcessoParaFerramenta(NOME, execucao.obterAcesso(), fatos.slotDaExecucao)
-  if (semAcesso) return semAcesso
+  const impedida = porQueNaoPodeUsar(NOME, execucao)
+  if (impedida) return impedida
   const { conteudo } = lido
   const saida = await tentarEnvio(() => enviarArquivo(envio, { nome, conteudo, legenda }), execucao)
   switch (saida.desfecho) {

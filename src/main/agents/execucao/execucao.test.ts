@@ -207,7 +207,10 @@ describe('uma execução que para no meio', () => {
     const { execucao } = await esperarPelaColega('pergunte ao Tevo', 'colega')
     vi.advanceTimersByTime(15 * MINUTO)
     const { ok, texto } = await execucao
-    expect([ok, texto]).toEqual([false, expect.stringContaining('passou do tempo')])
+    expect([ok, texto]).toEqual([
+      false,
+      expect.stringMatching(/^Passei do tempo.*· pedi algo a tevo e a resposta/s),
+    ])
   })
 
   test('sem passos, conta o que fez e pode ser continuada', async () => {

@@ -1,4 +1,4 @@
-import type { Coleta, Efeito } from '#main/agents/runtime/coleta'
+import type { AlvoDaMudanca, Coleta, Efeito } from '#main/agents/runtime/coleta'
 import type { Execucao } from '#main/agents/runtime/contratos'
 import type { AntRuntime, Fala } from '#main/agents/runtime/runtime'
 import { citarEmUmaLinha } from '#main/agents/terceiros/citacao'
@@ -134,13 +134,22 @@ function fraseDoEfeito(efeito: Efeito): string {
     case 'grupo-largado':
       return 'parei de guardar o histórico de um grupo do WhatsApp'
     case 'mudanca-sem-confirmacao':
-      return efeito.oQue === 'envio'
-        ? 'fiz um envio pelo WhatsApp que ficou sem confirmação (pode ter chegado: não repita sem conferir)'
-        : `${efeito.oQue} ${citar(efeito.nome)}: talvez alterado (a mudança não foi confirmada: não repita sem conferir)`
+      return fraseDaDuvida(efeito)
     case 'dados':
       return `mudei dados em ${efeito.lugar}`
     case 'cadastro':
       return `mexi no cadastro da conexão ${efeito.lugar}`
+  }
+}
+
+function fraseDaDuvida(alvo: AlvoDaMudanca): string {
+  switch (alvo.oQue) {
+    case 'envio':
+      return 'fiz um envio pelo WhatsApp que ficou sem confirmação (pode ter chegado: não repita sem conferir)'
+    case 'colega':
+      return `pedi algo a ${alvo.nome} e a resposta não tinha chegado (pode ter sido feito: não repita sem conferir)`
+    default:
+      return `${alvo.oQue} ${citar(alvo.nome)}: talvez alterado (a mudança não foi confirmada: não repita sem conferir)`
   }
 }
 

@@ -13,7 +13,7 @@ export type EscritaAutorizada = Escrita & { desfecho?: 'gravada' | 'falhou' }
 export type AcaoNaAgenda = 'criou' | 'alterou' | 'cancelou'
 
 export type AlvoDaMudanca =
-  | { oQue: 'compromisso' | 'banco' | 'sistema'; nome: string }
+  | { oQue: 'compromisso' | 'banco' | 'sistema' | 'colega'; nome: string }
   /** Uma mensagem ou um arquivo pelo WhatsApp. */
   | { oQue: 'envio' }
 

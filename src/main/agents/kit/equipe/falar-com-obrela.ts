@@ -1,6 +1,7 @@
 import { z } from 'zod'
 import type { FatosDaExecucao } from '#main/agents/kit/fatos'
 import { ferramenta } from '#main/agents/kit/ferramenta'
+import { mudarLaFora } from '#main/agents/kit/mudanca-la-fora'
 import {
   armarFerrolho,
   conversaDoProprioGestorNa,
@@ -18,16 +19,26 @@ export const falarComObrela = ferramenta({
     obrela: z.string().describe('id da colega, ex.: ziva'),
     mensagem: z.string().describe('O que você quer perguntar ou pedir a ela'),
   },
-  async usar({ obrela, mensagem }, { colonia, ganchos, ferrolho, fatos, obterAnt }) {
-    const resposta = await colonia.falarCom(obterAnt().id, obrela, mensagem, {
+  async usar({ obrela, mensagem }, execucao) {
+    const { colonia, ganchos, ferrolho, fatos, obterAnt } = execucao
+    const colega = colonia.listarEquipe().find(({ id }) => id === obrela)
+    const deQuemChamou = {
       trava: ferrolho.motivo ? { ...ferrolho } : undefined,
       audios: ganchos.audiosDaFala?.(mensagem),
       contato: fatos.contatoServido,
       pelaLinhaDoGestor: fatos.pelaLinhaDoGestor,
-    })
+    }
+    // Quem para de esperar não para a colega: ela pode terminar o que lhe foi pedido.
+    const resposta = await mudarLaFora(
+      {
+        alvo: { oQue: 'colega', nome: colega?.nome ?? obrela },
+        pedir: () => colonia.falarCom(obterAnt().id, obrela, mensagem, deQuemChamou),
+        ficouIncerta: () => false,
+      },
+      execucao,
+    )
     if (typeof resposta === 'string') return resposta
 
-    const colega = colonia.listarEquipe().find(({ id }) => id === obrela)
     ganchos.aoFalarComColega(colega?.nome ?? obrela)
     if (resposta.trava?.motivo) {
       armarFerrolho(ferrolho, leituraPelaColega(resposta.trava, colega?.nome ?? 'a colega', fatos))

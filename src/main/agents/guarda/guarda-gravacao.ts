@@ -83,7 +83,8 @@ async function acharAlvo(
     if (!lugar.ok) return lugar.recusa
     // Um atalho de nome inocente pode levar a um programa.
     const realExecuta =
-      gravacaoQueExecuta([lugar.chave]) ?? (await lugarQueExecuta(lugar, acesso.pastasEscrita, bases))
+      gravacaoQueExecuta([lugar.abs, lugar.chave]) ??
+      (await lugarQueExecuta(lugar, acesso.pastasEscrita, bases))
     if (realExecuta !== null) return realExecuta
     alvos.set(lugar.chave, lugar.abs)
   }

@@ -20,6 +20,7 @@ import { estaMaquina, novaMaquina } from '#main/caminhos/maquina'
 import { arquivoDoCliente, pastaAnexos, pastaDosArquivosDoGestor, pastaRecebidos } from '#main/conta/conta'
 import { anotarRecebido, conversaDoRecebido } from '#main/entregas/recebidos-de'
 import { ambienteDaqui, caminhosDaqui } from '#main/plataforma/caminhos'
+import { caminhosDoWindows } from '#main/plataforma/caminhos-do-windows'
 import { pastaDasRespostasDa } from '#main/plataforma/restos-do-agente'
 import type { HillMessage } from '#shared/mensagens'
 import type { AcessoCliente } from '#shared/obrelas'
@@ -328,6 +329,18 @@ describe('ataques de quem escreve para a empresa', () => {
     empresa = process.cwd()
     expect(await usar('Write', { file_path: join(empresa, 'src', 'nota.txt') })).toContain('Não posso gravar')
   })
+})
+
+test('no Windows, nada se grava em um fluxo escondido dentro de outro arquivo', async () => {
+  const bases = criarBases(
+    'C:\\Talvim',
+    novaMaquina(caminhosDoWindows, ambienteDaqui, async (lugar) => lugar),
+  )
+  const obterAcesso = () => ({ ...execucao().obterAcesso(), pastasEscrita: ['C:\\Empresa'] })
+  for (const fim of ['', '/.', '\\x\\..'])
+    expect(
+      await usar('Write', { file_path: `C:\\Empresa\\nota.txt:oculto${fim}` }, { bases, obterAcesso }),
+    ).toContain('fluxo alternativo')
 })
 
 test('o ponto no nome da pasta liberada, ou acima dela, não impede o trabalho', async () => {

@@ -16,11 +16,23 @@ type Descricao<Item> = {
   nome: string
 }
 
-/** As duas lançam, com uma frase para o gestor, quando o disco recusa: preso, o arquivo não está vazio. */
-type ListaEmArquivo<Item> = { ler: () => Item[]; gravar: (itens: Item[]) => void }
+/** Todas lançam, com uma frase para o gestor, quando o disco recusa: preso, o arquivo não está vazio. */
+type ListaEmArquivo<Item> = {
+  ler: () => Item[]
+  gravar: (itens: Item[]) => void
+  /** No lugar do que tem o mesmo id ou, sem ele, no fim. */
+  guardar: (item: Item) => void
+  /** Responde os que ficaram. */
+  apagar: (id: string) => Item[]
+}
 
 /** Nada fica na memória: o que não foi gravado não aconteceu. */
-export function listaEmArquivo<Item>({ chave, arquivo, forma, nome }: Descricao<Item>): ListaEmArquivo<Item> {
+export function listaEmArquivo<Item extends { id: string }>({
+  chave,
+  arquivo,
+  forma,
+  nome,
+}: Descricao<Item>): ListaEmArquivo<Item> {
   const validos = listaDeValidos(forma)
   let estavaEstragado = false
 
@@ -53,7 +65,21 @@ export function listaEmArquivo<Item>({ chave, arquivo, forma, nome }: Descricao<
       throw new Error(`não consegui gravar ${nome} neste computador; nada mudou. Tente de novo.`)
     }
   }
-  return { ler, gravar }
+
+  function guardar(item: Item): void {
+    const itens = ler()
+    const posicao = itens.findIndex(({ id }) => id === item.id)
+    gravar(posicao < 0 ? [...itens, item] : itens.with(posicao, item))
+  }
+
+  function apagar(id: string): Item[] {
+    const itens = ler()
+    const ficam = itens.filter((item) => item.id !== id)
+    if (ficam.length < itens.length) gravar(ficam)
+    return ficam
+  }
+
+  return { ler, gravar, guardar, apagar }
 }
 
 /** `semNome` é o id de quem tem um nome sem letra nem algarismo. */

@@ -7,15 +7,16 @@ import { ENTRADA, RECEITA } from './formas'
 /** O id com que roda o teste do que ainda não foi salvo. */
 export const ID_DO_RASCUNHO = 'rascunho'
 
-const { ler, gravar } = listaEmArquivo({
+const { ler, guardar, apagar } = listaEmArquivo({
   chave: 'receitas',
   arquivo: () => arquivoDoCliente('receitas.json'),
   forma: RECEITA,
   nome: 'as automações',
 })
 
-/** Lança quando o arquivo não se deixa abrir: preso por outro programa, ele não está vazio. */
+/** Tudo aqui lança quando o disco recusa, menos `salvarReceita`, que responde o motivo. */
 export const listarReceitas = ler
+export const apagarReceita = apagar
 
 export const acharReceita = (id: string): Receita | null =>
   listarReceitas().find((receita) => receita.id === id) ?? null
@@ -44,20 +45,12 @@ export function salvarReceita(bruta: EntradaDeReceita, agora = Date.now()): Resp
       ultima: antiga?.ultima,
       credencialId: entrada.credencialId || antiga?.credencialId,
     }
-    gravar(antiga ? receitas.with(receitas.indexOf(antiga), receita) : [...receitas, receita])
+    guardar(receita)
     return { ok: true, receita }
   } catch (erro) {
     console.error('[receitas] não salvei a automação:', erro)
     return { ok: false, motivo: mensagemDoErro(erro) }
   }
-}
-
-/** Responde as que ficaram. Esta e as duas seguintes lançam quando o disco recusa. */
-export function apagarReceita(id: string): Receita[] {
-  const todas = listarReceitas()
-  const ficam = todas.filter((receita) => receita.id !== id)
-  if (ficam.length < todas.length) gravar(ficam)
-  return ficam
 }
 
 export function registrarResultado(id: string, ultima: ResultadoDaReceita): void {
@@ -69,8 +62,7 @@ export const amarrarCredencial = (id: string, credencialId?: string | null): boo
   mudar(id, { credencialId: credencialId || undefined })
 
 function mudar(id: string, mudanca: Partial<Receita>): boolean {
-  const receitas = listarReceitas()
-  if (!receitas.some((receita) => receita.id === id)) return false
-  gravar(receitas.map((receita) => (receita.id === id ? { ...receita, ...mudanca } : receita)))
-  return true
+  const receita = acharReceita(id)
+  if (receita) guardar({ ...receita, ...mudanca })
+  return receita !== null
 }

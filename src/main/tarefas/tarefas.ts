@@ -6,7 +6,7 @@ import type { EntradaDeTarefa, RespostaDeTarefa, Tarefa } from '#shared/tarefas'
 import { ENTRADA, TAREFA } from './formas'
 import { diasDepoisDeSalvar } from './horario'
 
-const { ler, gravar } = listaEmArquivo({
+const { ler, gravar, guardar, apagar } = listaEmArquivo({
   chave: 'tarefas',
   arquivo: () => arquivoDoCliente('tarefas.json'),
   forma: TAREFA,
@@ -15,6 +15,7 @@ const { ler, gravar } = listaEmArquivo({
 
 /** Tudo aqui lança quando o disco recusa, menos `salvarTarefa`, que responde o motivo. */
 export const listarTarefas = ler
+export const apagarTarefa = apagar
 
 export const acharTarefa = (id: string): Tarefa | undefined => ler().find((tarefa) => tarefa.id === id)
 
@@ -35,20 +36,12 @@ export function salvarTarefa(bruta: EntradaDeTarefa, agora = new Date()): Respos
       ultima: antiga?.ultima,
       ...diasDepoisDeSalvar(antiga, entrada, agora),
     }
-    gravar(antiga ? tarefas.with(tarefas.indexOf(antiga), tarefa) : [...tarefas, tarefa])
+    guardar(tarefa)
     return { ok: true, tarefa }
   } catch (erro) {
     console.error('[tarefas] não salvei a tarefa:', erro)
     return { ok: false, motivo: mensagemDoErro(erro) }
   }
-}
-
-/** Responde as que ficaram. */
-export function apagarTarefa(id: string): Tarefa[] {
-  const todas = ler()
-  const ficam = todas.filter((tarefa) => tarefa.id !== id)
-  if (ficam.length < todas.length) gravar(ficam)
-  return ficam
 }
 
 /** Lê, muda e grava sem espera no meio; responde os ids das que mudaram. */

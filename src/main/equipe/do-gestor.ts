@@ -1,10 +1,9 @@
 import { formatarDuracao, quandoCurto } from '#main/base/tempo'
 import { oQueOGestorMandou, tudoOQueOGestorMandou } from '#main/gestor/mandou/consultar'
 import type { ItemDoGestor } from '#main/gestor/mandou/itens'
-import { perguntar } from '#main/plataforma/perguntas'
 import { diasValidos } from '#main/store/equipe/equipe'
 import { store } from '#main/store/store'
-import { win } from '#main/tela/janela-principal'
+import { confirmar } from '#main/tela/confirmacao'
 import type { Atendentes } from '#shared/canais'
 import type { ApagadoPelaTela, ItemNaTela, OQueEleMandou } from '#shared/do-gestor'
 import { MEMORIA_DIAS_PADRAO } from '#shared/memoria'
@@ -51,7 +50,7 @@ async function textoDoAudio(id: string, n: number): Promise<string | null> {
 /** Sem número, tudo o que é dela. */
 async function apagarPelaTela(id: string, n: number | null): Promise<ApagadoPelaTela> {
   const ant = store.getAnt(id)
-  if (!ant || (n !== null && n < 1) || !(await confirmar(ant.name, n))) return NADA_APAGADO
+  if (!ant || (n !== null && n < 1) || !(await querApagar(ant.name, n))) return NADA_APAGADO
   if (n !== null) {
     const { mudou, sobrou } = await apagarUmItemQueEleMandou(id, n)
     const apagou = mudou && !sobrou
@@ -61,19 +60,15 @@ async function apagarPelaTela(id: string, n: number | null): Promise<ApagadoPela
   return { ok: !sobrou, apagou: transcricoes + documentos }
 }
 
-async function confirmar(nome: string, n: number | null): Promise<boolean> {
+function querApagar(nome: string, n: number | null): Promise<boolean> {
   const tudo = n === null
-  const escolha = await perguntar({
+  return confirmar(tudo ? 'Apagar tudo' : 'Apagar', {
     titulo: tudo ? 'Apagar o que você mandou' : 'Apagar este item',
     mensagem: tudo
       ? `Apagar tudo o que você mandou para ${nome} pelo WhatsApp?`
       : `Apagar o item nº ${n} do que você mandou para ${nome}?`,
     detalhe: O_QUE_SOME,
     tipo: 'aviso',
-    botoes: ['Cancelar', tudo ? 'Apagar tudo' : 'Apagar'],
-    padrao: 0,
-    cancelar: 0,
-    dona: win,
+    cancelarVemAntes: true,
   })
-  return escolha === 1
 }

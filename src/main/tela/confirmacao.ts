@@ -5,11 +5,19 @@ import { win } from './janela-principal'
 const TETO_DO_TITULO = 300
 const TETO_DO_DETALHE = 1_200
 
-type Texto = Pick<Pergunta, 'titulo' | 'mensagem' | 'detalhe' | 'tipo'>
+type Confirmacao = Pick<Pergunta, 'titulo' | 'mensagem' | 'detalhe' | 'tipo'> & {
+  cancelarVemAntes?: boolean
+}
 
 /** Só um clique em `sim` vale como sim: Enter, Esc e fechar a janela cancelam. */
-export async function confirmar(sim: string, texto: Texto): Promise<boolean> {
-  return (await perguntar({ ...texto, botoes: [sim, 'Cancelar'], padrao: 1, cancelar: 1, dona: win })) === 0
+export async function confirmar(
+  sim: string,
+  { cancelarVemAntes = false, ...texto }: Confirmacao,
+): Promise<boolean> {
+  const botoes = cancelarVemAntes ? ['Cancelar', sim] : [sim, 'Cancelar']
+  const cancelar = botoes.indexOf('Cancelar')
+  const escolha = await perguntar({ ...texto, botoes, padrao: cancelar, cancelar, dona: win })
+  return escolha === botoes.indexOf(sim)
 }
 
 /** A página pergunta por aqui. */

@@ -5,6 +5,7 @@ import { pastaDeDocumentos } from '#main/plataforma/aplicativo'
 import { estaSaindo } from '#main/plataforma/ciclo'
 import { perguntar } from '#main/plataforma/perguntas'
 import { escolherArquivo, escolherOndeSalvar } from '#main/plataforma/seletores'
+import { confirmar } from '#main/tela/confirmacao'
 import { esperarJanela, win } from '#main/tela/janela-principal'
 import type { Atendentes } from '#shared/canais'
 import type { MudancaRecusada, MudancaRestaurada, MudancaSalva } from '#shared/mudanca'
@@ -97,16 +98,11 @@ async function restaurarPelaTela(senha: string): Promise<MudancaRestaurada> {
   return restaurada
 }
 
-async function querSubstituir(): Promise<boolean> {
-  const escolha = await perguntar({
+function querSubstituir(): Promise<boolean> {
+  return confirmar('Substituir', {
     titulo: 'Substituir o que existe neste computador?',
     mensagem: 'A mudança vai por cima do que está aqui.',
     detalhe: VAI_POR_CIMA,
     tipo: 'aviso',
-    botoes: ['Substituir', 'Cancelar'],
-    padrao: 1,
-    cancelar: 1,
-    dona: win,
   })
-  return escolha === 0
 }

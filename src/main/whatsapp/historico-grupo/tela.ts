@@ -1,5 +1,5 @@
-import { perguntar } from '#main/plataforma/perguntas'
 import { store } from '#main/store/store'
+import { confirmar } from '#main/tela/confirmacao'
 import { avisarTela, win } from '#main/tela/janela-principal'
 import { notify } from '#main/tela/notificacoes'
 import type { Atendentes } from '#shared/canais'
@@ -38,18 +38,14 @@ async function pararPelaTela(chatId: string, apagar: boolean): Promise<ParadaDoG
 
 async function confirmarQueApaga({ nome }: GrupoGuardado): Promise<boolean> {
   if (!win) return false
-  const escolha = await perguntar({
+  return confirmar('Parar e apagar', {
     titulo: 'Apagar o histórico do grupo?',
     mensagem: `Apagar tudo o que foi guardado de "${nome}"?`,
     detalhe:
       'A Obrela para de guardar e o arquivo com as conversas é removido deste computador. Não dá para desfazer: o que foi dito no grupo antes de hoje deixa de estar ao alcance dela.',
     tipo: 'aviso',
-    botoes: ['Cancelar', 'Parar e apagar'],
-    padrao: 0,
-    cancelar: 0,
-    dona: win,
+    cancelarVemAntes: true,
   })
-  return escolha === 1
 }
 
 function avisarQueNaoApagou(): void {

@@ -7,6 +7,8 @@ import { type ArquivoDeVersoes, normalizarArquivo } from './versoes'
 
 type Cache = { remoto?: ArquivoDeVersoes; verificadoEm?: string; dispensada?: string }
 
+export const VERSOES = 'versoes.json'
+
 /** O que o disco recusou vale até o aplicativo fechar: senão a busca diria que não há versão nova. */
 let porGravar: Cache = {}
 
@@ -29,4 +31,4 @@ export function gravarCache(mudanca: Cache): void {
 }
 
 /** Um só para o computador: a versão instalada é a mesma em todas as contas. */
-const arquivoDoCache = (): string => join(pastaDeDados(), 'versoes.json')
+const arquivoDoCache = (): string => join(pastaDeDados(), VERSOES)

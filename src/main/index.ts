@@ -1,4 +1,4 @@
-import { encerrarTrabalhos, guardarOQueFoiDigitado } from '#main/aplicativo/saida'
+import { encerrarTrabalhos, guardarOQueFalta } from '#main/aplicativo/saida'
 import { levarTudoParaOutroId } from '#main/aplicativo/troca-de-id'
 import { mensagemDoErro } from '#main/base/erros'
 import { semEsperar } from '#main/base/sem-esperar'
@@ -46,7 +46,7 @@ async function iniciar(): Promise<void> {
   aoFecharTodasAsJanelas(sair)
   aoMandaremSair(sair)
   antesDeSair(encerrarTrabalhos)
-  antesDeSair(guardarOQueFoiDigitado)
+  antesDeSair(guardarOQueFalta)
   await quandoPronto()
 }
 

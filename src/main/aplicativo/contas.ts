@@ -7,11 +7,11 @@ import { conferirChaveDaConta, criarConta, entrarComChave } from '#main/integrat
 import { reabrir } from '#main/plataforma/ciclo'
 import { cofreDisponivel } from '#main/plataforma/cofre'
 import { confirmar } from '#main/tela/confirmacao'
-import { recolherPendencias, win } from '#main/tela/janela-principal'
+import { win } from '#main/tela/janela-principal'
 import { notify } from '#main/tela/notificacoes'
 import type { Atendentes } from '#shared/canais'
 import type { DadosApagados, Entrada, EstadoDaConta } from '#shared/contas'
-import { encerrarTrabalhos } from './saida'
+import { encerrarTrabalhos, recolherOQueFalta } from './saida'
 
 /** Toda troca de conta termina o processo: o estado em memória é de uma conta só. */
 export const canaisDasContas = {
@@ -61,7 +61,7 @@ export function reiniciarLimpo(): void {
 }
 
 async function entrarPelaTela(chave: string): Promise<Entrada> {
-  await recolherPendencias()
+  await recolherOQueFalta()
   const dados = await entrarComChave(chave, encerrarTrabalhos)
   if (!dados) return { ok: false }
   lembrarConta(chave, dados.cliente)
@@ -82,7 +82,7 @@ async function estadoDaConta(): Promise<EstadoDaConta> {
 }
 
 async function sairPelaTela(): Promise<boolean> {
-  await recolherPendencias()
+  await recolherOQueFalta()
   // Só com a saída certa: se ela falha, nenhuma tarefa foi interrompida.
   if (!sairDaConta(encerrarTrabalhos)) return false
   reiniciarLimpo()
@@ -92,7 +92,7 @@ async function sairPelaTela(): Promise<boolean> {
 async function entrarNaLembrada(id: string): Promise<boolean> {
   const chave = chaveDaConta(id)
   if (chave === null) return false
-  await recolherPendencias()
+  await recolherOQueFalta()
   entrarComContaLembrada(chave, encerrarTrabalhos)
   reiniciarLimpo()
   return true

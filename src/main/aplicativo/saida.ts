@@ -1,6 +1,7 @@
 import { largarAutorizacoes } from '#main/agenda/autorizacao'
 import { esvaziarFila } from '#main/agents/entradas/whatsapp/fila'
 import { avisarDosPedidosNaFila, avisarQueOAppFechou } from '#main/agents/execucao/relato'
+import { dentroDoPrazo } from '#main/base/prazo'
 import { largarOQueEsperaAVez } from '#main/chegada/limpezas'
 import { encerrarConsultas } from '#main/conexoes/bancos/motor'
 import { cancelarColetasNoFechamento } from '#main/conexoes/senha/coleta'
@@ -12,6 +13,15 @@ import { encerrarDitado } from '#main/plataforma/ditado'
 import { terminarPedidos } from '#main/plataforma/pedidos'
 import { store } from '#main/store/store'
 import { recolherPendencias } from '#main/tela/janela-principal'
+
+/** Cada gravação do armazém traz o seu prazo, mas em um disco travado elas se somam, e o aplicativo não sairia. */
+const PRAZO_DO_ARMAZEM = 4_000
+
+/** Antes de a conta ser travada, ou de o processo acabar: o que a página ainda tem, e o que está a caminho do disco. */
+export async function recolherOQueFalta(): Promise<void> {
+  await recolherPendencias()
+  await dentroDoPrazo(esperarOArmazem(), PRAZO_DO_ARMAZEM)
+}
 
 /** Síncrono do começo ao fim: logo depois vem a trava da troca de conta, ou o fim do processo. */
 export function encerrarTrabalhos(): void {
@@ -29,10 +39,9 @@ export function encerrarTrabalhos(): void {
 }
 
 /** Depois de `encerrarTrabalhos`, que não pode esperar pela página: o sistema que desliga dá pouco tempo. */
-export async function guardarOQueFoiDigitado(): Promise<void> {
-  await recolherPendencias()
+export async function guardarOQueFalta(): Promise<void> {
+  await recolherOQueFalta()
   await terminarPedidos()
-  await esperarOArmazem()
   store.gravarAgora()
 }
 

@@ -36,13 +36,8 @@ const NADA_DE_FORA = {
   verbatimPrompts: true,
 } satisfies Options
 
-let pacote: Promise<Sdk> | undefined
-
-/** Só na primeira execução: o pacote pesa na abertura do aplicativo. */
-export function carregarAgente(): Promise<Sdk> {
-  pacote ??= import('@anthropic-ai/claude-agent-sdk')
-  return pacote
-}
+/** Só na primeira execução: o pacote pesa na abertura do aplicativo. O Node guarda o que já carregou. */
+export const carregarAgente = (): Promise<Sdk> => import('@anthropic-ai/claude-agent-sdk')
 
 export function iniciarAgente({ query }: Sdk, pedido: PedidoAoAgente): AgenteEmVoo {
   const { prompt, systemPrompt, kit, modelo, passos, primeiraTentativa, balde } = pedido

@@ -283,10 +283,16 @@ describe('uma execução que para no meio', () => {
 test('com o aplicativo fechando ou trocando de conta, nenhuma ferramenta roda mais', async () => {
   vi.spyOn(ciclo, 'aplicativoFechando').mockReturnValue(true)
   const salvarOrdem = vi.spyOn(ziva.runtime.colonia, 'salvarOrdem')
-  ziva.servico.roteirizar('anote', [usar('anotar_ordem', { ordem: 'Abra às sete' }), { texto: 'Parei.' }])
+  const nota = join(ziva.entrega, 'nota.md')
+  ziva.servico.roteirizar('anote', [
+    usar('anotar_ordem', { ordem: 'Abra às sete' }),
+    usar('Write', { file_path: nota, content: 'Abre às sete' }),
+    { texto: 'Parei.' },
+  ])
   await rodar('anote')
-  expect(recebido('anote')).toContain('a tarefa foi interrompida')
+  expect(recebido('anote').match(/a tarefa foi interrompida/g)).toHaveLength(2)
   expect(salvarOrdem).not.toHaveBeenCalled()
+  expect(existsSync(nota)).toBe(false)
 })
 
 test('fora do expediente nada começa', async () => {

@@ -35,6 +35,8 @@ export type ExecucaoGuardada = {
   origem: OrigemDaExecucao
   /** Refeito a cada decisão: o que o gestor tira no meio da tarefa vale no próximo uso. */
   obterAcesso: () => AcessoEfetivo
+  /** Já mandaram parar: o agente leva um instante para obedecer, e ainda pode pedir uma ferramenta. */
+  cancelada?: () => boolean
   cwd: string
   bases: Bases
   ferrolho: Ferrolho

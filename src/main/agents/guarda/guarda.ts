@@ -18,6 +18,7 @@ import {
   SEM_WEB,
   SEM_WEBFETCH,
   semConferir,
+  TAREFA_INTERROMPIDA,
 } from './recusas'
 
 type RespostaDaGuarda = { behavior: 'allow'; updatedInput: Entrada } | { behavior: 'deny'; message: string }
@@ -36,6 +37,7 @@ export function criarGuarda(execucao: ExecucaoGuardada): Guarda {
   const porQueNaoGravar = criarGravacao(execucao)
 
   async function porQueNegar(ferramenta: string, entrada: Entrada, usoId: string): Promise<string | null> {
+    if (execucao.cancelada?.()) return TAREFA_INTERROMPIDA
     if (!existeNoEscopo(ferramenta, execucao)) return foraDaOpcaoDoMenu(ferramenta)
 
     const acesso = execucao.obterAcesso()

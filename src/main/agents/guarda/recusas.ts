@@ -2,6 +2,8 @@ import type { OrigemDaExecucao } from '#main/agents/origens/ferrolho'
 
 /** O que a Obrela lê quando a guarda nega: o que não foi feito, por quê, e o próximo passo. */
 
+export const TAREFA_INTERROMPIDA = 'Não fiz: a tarefa foi interrompida.'
+
 const quemComecou = (origem: OrigemDaExecucao): string => {
   if (origem === 'gestor') return 'uma tarefa agendada, sem o gestor presente'
   return origem === 'whatsapp' ? 'uma mensagem do WhatsApp' : 'uma conversa com uma colega'

@@ -2,6 +2,7 @@ import type { InferShape, SdkMcpToolDefinition } from '@anthropic-ai/claude-agen
 import type { ZodRawShape } from 'zod'
 import type { AcessoEfetivo } from '#main/agents/guarda/acesso'
 import { type NomeDaFerramenta, semAcessoParaFerramenta } from '#main/agents/guarda/concessoes'
+import { TAREFA_INTERROMPIDA } from '#main/agents/guarda/recusas'
 import type { Ferrolho } from '#main/agents/origens/ferrolho'
 import type { Colonia, GanchosDaExecucao } from '#main/agents/runtime/contratos'
 import type { Bases } from '#main/caminhos/caminhos-da-ferramenta'
@@ -16,8 +17,6 @@ type Definicao = NonNullable<Parameters<SdkDoAgente['createSdkMcpServer']>[0]['t
 
 /** Acima disto o agente guarda a resposta em um arquivo; sem dizer nada, ele já faz isso com 50.000 letras. */
 const MAXIMO_DA_RESPOSTA = 200_000
-
-const TAREFA_INTERROMPIDA = 'Não fiz: a tarefa foi interrompida.'
 
 /** O que as ferramentas de uma execução dividem; vive tanto quanto ela. */
 export type ExecucaoDasFerramentas = {

@@ -46,8 +46,8 @@ function equipeComAtendente(store: Store): string {
   return id
 }
 
-function escrever(store: Store, chatId: string, channelId: string): void {
-  const from = { kind: 'sistema' as const, id: chatId, name: ' Cliente ' }
+function escrever(store: Store, chatId: string, channelId: string, name = ' Cliente '): void {
+  const from = { kind: 'sistema' as const, id: chatId, name }
   store.appendMessage({
     id: crypto.randomUUID(),
     channelId,
@@ -257,6 +257,11 @@ test('quem escreveu há pouco: uma linha por pessoa, e para "Sou eu" só o núme
   expect(store.numerosDoFeed()).toEqual([{ ...outro, quando: '2026-03-10T12:00:00.002Z' }, cliente])
   expect(store.numerosDoFeed(0)).toHaveLength(1)
   expect(store.chatsDoFeed()).toEqual([{ ...outro, quando: '2026-03-10T12:00:00.000Z' }])
+
+  // Quem não pôs nome no WhatsApp chega ao feed com o número no lugar.
+  vi.setSystemTime(INICIO + 3)
+  escrever(store, CLIENTE, 'whatsapp', cliente.numero)
+  expect(store.chatsDoFeed()[0]).toMatchObject({ chatId: CLIENTE, nome: '' })
 })
 
 test('cada campo dos contatos trocado por cada tipo de valor ainda abre e responde', () => {

@@ -15,10 +15,12 @@ export function quemEscreveu(
     const chatId = chaveDeChat(from.id)
     const hora = Date.parse(createdAt) || 0
     if (!chatId || ehGrupo(chatId) || hora <= (linhas.get(chatId)?.hora ?? Number.NEGATIVE_INFINITY)) continue
+    const nome = from.name.trim()
     linhas.set(chatId, {
       chatId,
       numero: numeroDoChatDireto(chatId),
-      nome: from.name.trim(),
+      // O feed põe o número no lugar do nome de quem não tem um.
+      nome: chatId.startsWith(`${nome}@`) ? '' : nome,
       quando: createdAt,
       hora,
     })

@@ -18,11 +18,16 @@ export function AbaConexoes(dados: DadosDaAba) {
   return (
     <div className="conexoes">
       <Agenda />
-      {/* Sem ler o arquivo, o resto da aba parece vazio: o motivo vem antes. */}
+      {/* Sem ler o arquivo, ninguém sabe se há conexões: o motivo vem antes, e a aba não diz que não há. */}
       {ilegivel && <Problemas problemas={problemas} />}
       <ComoCriar {...dados} editar={aba.editar} />
       <ParaConferir pendentes={contarPendentes(conexoes)} aba={aba} />
-      {!ilegivel && <Problemas problemas={problemas} />}
+      {!ilegivel && (
+        <Problemas
+          problemas={problemas}
+          titulo='Estas linhas do cadastro foram ignoradas inteiras — nenhuma delas vale "pela metade".'
+        />
+      )}
       {remocao.erro && (
         <Caixa aVista tom="erro" titulo="Não deu:">
           {remocao.erro}
@@ -33,7 +38,7 @@ export function AbaConexoes(dados: DadosDaAba) {
           {revisao.erro}
         </Caixa>
       )}
-      <Lista conexoes={conexoes} aba={aba} />
+      {!ilegivel && <Lista conexoes={conexoes} aba={aba} />}
       {emEdicao && (
         <EditorDeConexao
           inicial={emEdicao}
@@ -69,14 +74,11 @@ function ParaConferir({ pendentes, aba: { soPendentes, filtrar } }: { pendentes:
   )
 }
 
-function Problemas({ problemas }: { problemas: string[] }) {
+function Problemas({ problemas, titulo }: { problemas: string[]; titulo?: string }) {
   if (problemas.length === 0) return null
   return (
     <Cartao titulo="O app não conseguiu usar">
-      <Caixa
-        tom="aviso"
-        titulo='Estas linhas do cadastro foram ignoradas inteiras — nenhuma delas vale "pela metade".'
-      >
+      <Caixa tom="aviso" titulo={titulo}>
         <ul>
           {[...new Set(problemas)].map((problema) => (
             <li key={problema}>{problema}</li>

@@ -16,12 +16,14 @@ const AJUDA_DO_TIPO: Record<TipoDeConexao, string> = {
 /** Os dois caminhos para uma conexão nova: pedir a uma Obrela ou preencher à mão. */
 export function ComoCriar({ conexoes, ants, roteiros, editar }: DadosDaAba & Pick<Aba, 'editar'>) {
   const ligadas = conexoes.conexoes.length
+  const ilegivel = conexoes.criadoras === null
+  const nenhuma = ligadas === 0 && !ilegivel
   const atendente = ants.find(({ id }) => roteiros.some(({ obrelaId }) => obrelaId === id))
   const paraPedir = atendente ?? ants[0]
   return (
     <Cartao titulo="Conexões com seus sistemas">
-      <Resumo ligadas={ligadas} />
-      <ComoFunciona nasceAberta={ligadas === 0} />
+      {!ilegivel && <Resumo ligadas={ligadas} />}
+      <ComoFunciona nasceAberta={nenhuma} />
       <Criadoras conexoes={conexoes} ants={ants} />
       <div className="assunto embutido">
         {paraPedir ? (
@@ -34,7 +36,7 @@ export function ComoCriar({ conexoes, ants, roteiros, editar }: DadosDaAba & Pic
             Você não tem Obrela contratada, então não há a quem pedir: por enquanto, só o formulário abaixo.
           </p>
         )}
-        <Garantias nasceAberta={ligadas === 0} />
+        <Garantias nasceAberta={nenhuma} />
       </div>
       <Formulario unicoCaminho={!paraPedir} editar={editar} />
     </Cartao>

@@ -1,4 +1,5 @@
 import type { ConexaoNaTela } from '#shared/conexoes'
+import { descreverUsos, type UsoNoMenu } from './usos'
 
 type Pergunta = [titulo: string, detalhe: string]
 
@@ -14,11 +15,13 @@ export function perguntaDeRemover({ nome, tipo, consultas }: ConexaoNaTela): Per
   return [`Remover a conexão ${nome}?`, `${oQueSome.filter(Boolean).join(' ')}\n\n${oQueFica}`]
 }
 
-export function perguntaDeApagar(consulta: string, banco: string, quemChama: string): Pergunta {
+export function perguntaDeApagar(consulta: string, banco: string, usos: UsoNoMenu[]): Pergunta {
   const paragrafos = [
     'As Obrelas param de poder chamá-la na hora.',
-    quemChama &&
-      `Atenção: ${quemChama} aponta para ela — aquela opção fica sem o que consultar até você escolher outra.`,
+    usos.length === 1 &&
+      `Atenção: ${descreverUsos(usos)} aponta para ela — aquela opção fica sem o que consultar até você escolher outra.`,
+    usos.length > 1 &&
+      `Atenção: ${descreverUsos(usos)} apontam para ela — aquelas opções ficam sem o que consultar até você escolher outra.`,
     'Isso não altera nada no seu banco de dados: some a consulta do cadastro, não os dados.',
   ]
   return [`Apagar a consulta ${consulta} do banco ${banco}?`, paragrafos.filter(Boolean).join('\n\n')]

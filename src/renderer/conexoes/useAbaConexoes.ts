@@ -24,7 +24,8 @@ export function useAbaConexoes({ conexoes, ants, roteiros }: DadosDaAba) {
   const remocao = useGravacao('remover', conexoes.trocar)
 
   const menus = roteiros.map(({ opcoes }) => opcoes)
-  const quemChama = (tipo: TipoDeConexao, alvo: string) => descreverUsos(usosNoMenu(menus, tipo, alvo))
+  const usosDe = (tipo: TipoDeConexao, alvo: string) => usosNoMenu(menus, tipo, alvo)
+  const quemChama = (tipo: TipoDeConexao, alvo: string) => descreverUsos(usosDe(tipo, alvo))
   const revisar = (pedido: PedidoDeRevisao) => revisao.gravar(talvim.conexoes.revisar(pedido))
 
   function editar(rascunho: RascunhoDeConexao | undefined): void {
@@ -45,7 +46,7 @@ export function useAbaConexoes({ conexoes, ants, roteiros }: DadosDaAba) {
   }
 
   async function apagarConsulta(banco: ConexaoNaTela, consulta: string): Promise<void> {
-    if (await talvim.ui.confirmar(...perguntaDeApagar(consulta, banco.nome, quemChama('banco', consulta))))
+    if (await talvim.ui.confirmar(...perguntaDeApagar(consulta, banco.nome, usosDe('banco', consulta))))
       await revisar({ acao: 'apagarConsulta', conexaoId: banco.id, consulta })
   }
 

@@ -3,7 +3,7 @@ import { FERRAMENTA_DO_TIPO, type TipoDeConexao } from '#shared/conexoes'
 import { nomear } from '../formatos/nomes'
 
 /** O número que o cliente lê no menu; `null` na opção que ainda não entra nele. */
-type UsoNoMenu = number | null
+export type UsoNoMenu = number | null
 
 /** As opções que consultam um alvo: uma planilha, uma API ou, no banco, uma consulta dele. */
 export function usosNoMenu(menus: OpcaoDoMenu[][], tipo: TipoDeConexao, alvo: string): UsoNoMenu[] {
@@ -12,16 +12,17 @@ export function usosNoMenu(menus: OpcaoDoMenu[][], tipo: TipoDeConexao, alvo: st
     acao.ferramenta === FERRAMENTA_DO_TIPO[tipo] &&
     acao.alvo.trim().toLowerCase() === alvo
   if (!alvo) return []
-  return menus.flatMap((opcoes) => {
+  const usos = menus.flatMap((opcoes) => {
     const oferecidas = opcoes.filter(entraNoMenu)
     return opcoes.filter(consultaOAlvo).map((opcao) => oferecidas.indexOf(opcao) + 1 || null)
   })
+  // Dois números de WhatsApp podem ter a mesma consulta na mesma posição.
+  return usos.filter((uso, lugar) => uso === null || usos.indexOf(uso) === lugar)
 }
 
 /** Vazio quando nenhuma opção o consulta. */
 export function descreverUsos(usos: UsoNoMenu[]): string {
-  // Dois números de WhatsApp podem ter a mesma consulta na mesma posição.
-  const numeros = [...new Set(usos.filter((uso) => uso !== null))].map(String)
+  const numeros = usos.filter((uso) => uso !== null).map(String)
   const guardadas = usos.filter((uso) => uso === null).length
   const partes = [
     numeros.length === 1 && `a opção ${numeros[0]} do menu`,

@@ -21,7 +21,7 @@ export function QuemResponde({ ants, onIrParaEquipe }: Props) {
       <p>
         <strong>Sem nome no começo, ninguém responde.</strong> É de propósito: sem essa regra, um "bom dia"
         viraria {respondem.length > 1 ? `${respondem.length} respostas` : 'resposta'} para a mesma frase. O
-        nome vai <strong>no começo</strong> — "preciso falar com o {exemplo} amanhã" é uma frase{' '}
+        nome vai <strong>no começo</strong> — "preciso falar com a {exemplo} amanhã" é uma frase{' '}
         <em>sobre</em> ela, não um chamado.
       </p>
       <p>

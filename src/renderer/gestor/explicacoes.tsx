@@ -73,8 +73,9 @@ export function VocePassaPeloPiloto() {
     <Caixa tom="neutro" titulo="O modo piloto está ligado, e você passa por ele.">
       Este cadastro é a <strong>única exceção</strong> do piloto: a sua mensagem chega às Obrelas e elas
       respondem a você normalmente, mesmo com o seu número fora da lista. Ela vale porque a identidade é esta,
-      cadastrada por você aqui — e trocá-la pede o código do autenticador. O piloto continua segurando{' '}
-      <strong>todo o resto</strong>: cliente fora da lista vai para atendimento humano, como antes.
+      cadastrada por você aqui — e, com a aprovação por token ligada, trocá-la pede o código do autenticador.
+      O piloto continua segurando <strong>todo o resto</strong>: cliente fora da lista vai para atendimento
+      humano, como antes.
     </Caixa>
   )
 }

@@ -24,6 +24,7 @@ import { buscarCatalogo } from '#main/integrations/catalogo'
 import { connectRelay } from '#main/integrations/relay'
 import { startWebhookServer } from '#main/integrations/webhook'
 import { configurarNavegacao } from '#main/navegador/navegacao'
+import { procurarDocumentos } from '#main/plataforma/aplicativo'
 import { marcarPronto } from '#main/plataforma/ciclo'
 import { caixaDeErro } from '#main/plataforma/perguntas'
 import { diasValidos } from '#main/store/equipe/equipe'
@@ -45,7 +46,7 @@ const FALHA_AO_TERMINAR_DE_APAGAR = '[do-gestor] não terminei de apagar o que e
 
 /** A ordem importa. Cada passo se defende sozinho: um que falha não impede os seguintes. */
 export async function quandoPronto(): Promise<void> {
-  await createWindow()
+  await Promise.all([createWindow(), procurarDocumentos()])
   win?.aoRecarregarQuebrada(reiniciarLimpo)
   marcarPronto()
 

@@ -1,7 +1,8 @@
-import { execFileSync } from 'node:child_process'
+import { execFile, execFileSync } from 'node:child_process'
 import { readFileSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
+import { promisify } from 'node:util'
 import pacote from '../../../package.json' with { type: 'json' }
 import { programaDoWindows } from './programas'
 
@@ -16,7 +17,7 @@ export const appEmpacotado = typeof __EMPACOTADO__ !== 'undefined' && __EMPACOTA
 export const versao: string = pacote.version
 
 const NOME_DA_PASTA = 'Talvim'
-/** O aplicativo inteiro espera esta resposta; o primeiro PowerShell do dia leva segundos. */
+/** O primeiro PowerShell do dia leva segundos. */
 const PRAZO_DOS_DOCUMENTOS = 10_000
 
 export function pastaDeDados(): string {
@@ -28,15 +29,24 @@ export function pastaDeDados(): string {
 
 let documentos: string | undefined
 
-/** Fica guardada: no Windows a resposta custa um processo. */
+/** Na abertura, enquanto a janela nasce: no Windows a resposta custa um processo, e depois ninguém espera por ele. */
+export async function procurarDocumentos(): Promise<void> {
+  if (sistema !== 'windows') return
+  const { stdout } = await promisify(execFile)(...perguntaAoWindows()).catch(() => ({ stdout: '' }))
+  documentos ??= documentosNaResposta(stdout) ?? pastaDeCostume()
+}
+
+/** Antes de `procurarDocumentos` terminar, o aplicativo inteiro para à espera do Windows. */
 export function pastaDeDocumentos(): string {
-  documentos ??= documentosDoSistema() ?? join(homedir(), 'Documents')
+  documentos ??= documentosDoSistema() ?? pastaDeCostume()
   return documentos
 }
 
+const pastaDeCostume = (): string => join(homedir(), 'Documents')
+
 function documentosDoSistema(): string | undefined {
   try {
-    if (sistema === 'windows') return documentosDoWindows()
+    if (sistema === 'windows') return documentosNaResposta(execFileSync(...perguntaAoWindows()))
     if (sistema === 'linux') return documentosDoLinux()
   } catch {
     // Sem a configuração do sistema vale a pasta de costume.
@@ -45,21 +55,19 @@ function documentosDoSistema(): string | undefined {
 }
 
 // O gestor pode ter levado Documentos para outro disco ou para a nuvem.
-function documentosDoWindows(): string | undefined {
+function perguntaAoWindows() {
   // Em base64: o console do Windows não escreve em UTF-8, e "João" viraria outra pasta.
   const caminho = "[Environment]::GetFolderPath('MyDocuments')"
   const pergunta = `[Convert]::ToBase64String([Text.Encoding]::UTF8.GetBytes(${caminho}))`
-  const resposta = execFileSync(
+  return [
     programaDoWindows('powershell'),
     ['-NoProfile', '-NonInteractive', '-Command', pergunta],
-    {
-      encoding: 'utf8',
-      timeout: PRAZO_DOS_DOCUMENTOS,
-      windowsHide: true,
-    },
-  )
-  return Buffer.from(resposta, 'base64').toString('utf8') || undefined
+    { encoding: 'utf8', timeout: PRAZO_DOS_DOCUMENTOS, windowsHide: true },
+  ] as const
 }
+
+const documentosNaResposta = (resposta: string): string | undefined =>
+  Buffer.from(resposta, 'base64').toString('utf8') || undefined
 
 function documentosDoLinux(): string | undefined {
   const texto = readFileSync(join(pastaDeConfiguracaoDoLinux(), 'user-dirs.dirs'), 'utf8')

@@ -1,0 +1,37 @@
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { delimiter, join } from 'node:path'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+
+const NO_DISCO_D = 'D:\\João\\Documentos'
+const sistemaDeVerdade = process.platform
+let pasta: string
+
+// Fora do Windows, o caminho inteiro do PowerShell é só um nome estranho, procurado no PATH.
+beforeEach(() => {
+  pasta = mkdtempSync(join(tmpdir(), 'documentos-'))
+  vi.stubEnv('SystemRoot', 'C:\\Windows')
+  vi.stubEnv('PATH', pasta + delimiter + process.env.PATH)
+  const powershell = join(pasta, 'C:\\Windows\\System32\\WindowsPowerShell\\v1.0\\powershell.exe')
+  const resposta = Buffer.from(NO_DISCO_D).toString('base64')
+  writeFileSync(powershell, `#!/bin/sh\necho ${resposta}\n`, { mode: 0o755 })
+  Object.defineProperty(process, 'platform', { value: 'win32' })
+  vi.resetModules()
+})
+afterEach(() => {
+  Object.defineProperty(process, 'platform', { value: sistemaDeVerdade })
+  vi.unstubAllEnvs()
+  rmSync(pasta, { recursive: true, force: true })
+})
+
+test('no Windows, depois da abertura ninguém espera um processo para saber onde fica Documentos', async () => {
+  const { pastaDeDocumentos, procurarDocumentos } = await import('./aplicativo')
+  await procurarDocumentos()
+  rmSync(pasta, { recursive: true })
+  expect(pastaDeDocumentos()).toBe(NO_DISCO_D)
+})
+
+test('perguntada antes disso, a resposta é a mesma', async () => {
+  const { pastaDeDocumentos } = await import('./aplicativo')
+  expect(pastaDeDocumentos()).toBe(NO_DISCO_D)
+})

@@ -1,6 +1,7 @@
 import type { Options, Query } from '@anthropic-ai/claude-agent-sdk'
 import type { SdkDoAgente } from '#main/agents/kit/ferramenta'
 import type { ExecucaoEmVoo, KitDaExecucao } from '#main/agents/runtime/contratos'
+import { dentroDoPrazo } from '#main/base/prazo'
 import { mascarasProibidas } from '#main/caminhos/alcance-da-busca'
 import { garantirCygpath, resolveCliPath } from '#main/plataforma/programa-do-agente'
 import { criarPastaTemporaria, pastaSdk } from '#main/plataforma/restos-do-agente'
@@ -23,6 +24,9 @@ type PedidoAoAgente = {
   modelo: string
   balde: BaldeDeStderr
 }
+
+/** Ele responde na hora, mesmo à espera do modelo ou de uma ferramenta. */
+const PRAZO_PARA_OBEDECER = 10_000
 
 /** Sem a lista, o agente lê sem perguntar a pasta de trabalho e a da própria configuração. */
 const PERGUNTAR_SEMPRE = ['Read', 'Grep', 'Write', 'Edit', 'WebSearch']
@@ -77,7 +81,8 @@ export function iniciarAgente({ query }: Sdk, pedido: PedidoAoAgente): AgenteEmV
     parando: false,
     async interrupt() {
       agente.parando = true
-      await conversa.interrupt()
+      const obedeceu = conversa.interrupt().then(() => true)
+      if (!(await dentroDoPrazo(obedeceu, PRAZO_PARA_OBEDECER))) throw new Error('o agente não responde')
     },
     abortar() {
       agente.parando = true

@@ -247,6 +247,17 @@ describe('uma execução que para no meio', () => {
     expect(resumos()).toEqual(['Tarefa interrompida pelo gestor.', 'Tarefa interrompida antes de terminar.'])
   })
 
+  test('a ordem de parar alcança também o agente que emperrou', async () => {
+    tomarORelogio()
+    ziva.servico.roteirizar('tarefa longa', [{ silencio: true }])
+    const execucao = rodar('tarefa longa')
+    await chegouAoModelo('tarefa longa')
+    for (const { pid } of agentesDesteProcesso()) process.kill(pid, 'SIGSTOP')
+    ziva.runtime.interrupt()
+    vi.advanceTimersByTime(10_000)
+    expect((await execucao).texto).toContain('foi interrompida antes de eu terminar')
+  })
+
   test('a ordem de parar que chega antes de o agente abrir também vale', async () => {
     const execucao = rodar('oi')
     ziva.runtime.interrupt()

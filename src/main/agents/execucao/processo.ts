@@ -113,9 +113,11 @@ function iniciarProcesso(pedido: SpawnOptions, agente: ProcessoDoAgente): Spawne
     cwd,
     env: { ...env, ...ambienteDoSdk(agente) },
   })
-  // O pacote só fecha a entrada dele e espera dois segundos, que dão para mais uma fala do modelo.
-  for (const aviso of [abortada, signal]) aviso.addEventListener('abort', () => processo.kill())
-  if (signal.aborted) processo.kill()
+  // O pacote só fecha a entrada dele e espera dois segundos, que dão para mais uma fala do modelo. E um aviso
+  // não basta: o que emperrou não o ouve, e ficaria aberto.
+  const encerrar = () => processo.kill('SIGKILL')
+  for (const aviso of [abortada, signal]) aviso.addEventListener('abort', encerrar)
+  if (signal.aborted) encerrar()
   processo.stderr.setEncoding('utf8').on('data', balde.guardar).on('close', balde.fechou)
   // Um neto que herdou a saída de erro pode mantê-la aberta.
   processo.once('exit', () => setTimeout(balde.fechou, FOLGA_DEPOIS_DA_SAIDA))

@@ -7,7 +7,7 @@ if (!process.connected) process.exit()
 
 // O aplicativo acabou, nem que tenha sido morto: ninguém continua trabalhando sem ele.
 process.on('disconnect', () => {
-  for (const filho of abertos.values()) filho.kill()
+  for (const filho of abertos.values()) filho.kill('SIGKILL')
   process.exit()
 })
 

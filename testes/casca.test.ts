@@ -24,6 +24,7 @@ const abrirCasca = (principal: Atendentes = {}, abertura: Abertura = {}) =>
   bancada.abrir(
     {
       'contas:estado': () => ({ ativa: true, cliente: 'Padaria Sol' }),
+      'gravacao:tentar': () => true,
       'ants:list': () => [],
       'atualizacoes:estado': () => comNova,
       'atualizacoes:dispensar': () => comNova,

@@ -295,6 +295,7 @@ test('as ordens se salvam ao sair da tela, e a regra que ela anotou não apaga o
 test('as ordens que não se salvaram são ditas fora da tela, esperam o gestor nela e não voltam por cima das novas', async () => {
   const ziva = obrela('Ziva', { hired: true, instrucoes: 'Atenda.' })
   let discoCheio = true
+  let gravou = false
   const sair = vi.fn(() => true)
   const confirmar = vi.fn(() => false)
   const { pagina, ir } = await abrirLinha([ziva], {
@@ -302,6 +303,7 @@ test('as ordens que não se salvaram são ditas fora da tela, esperam o gestor n
       if (discoCheio) throw new Error('disco cheio')
       return Object.assign(ziva, { instrucoes })
     },
+    'gravacao:tentar': () => gravou,
     'contas:sair': sair,
     'ui:confirmar': confirmar,
   })
@@ -320,7 +322,15 @@ test('as ordens que não se salvaram são ditas fora da tela, esperam o gestor n
 
   await ordens.fill('Atenda só o Rui.')
   discoCheio = false
-  await pagina.getByRole('button', { name: 'Sair da conta' }).click()
+  confirmar.mockClear()
+  const botaoDeSair = pagina.getByRole('button', { name: 'Sair da conta' })
+  await botaoDeSair.click()
+  // A página já entregou tudo, mas o processo principal ainda não gravou.
+  await expect.poll(() => confirmar).toHaveBeenCalledOnce()
+  expect(sair).not.toHaveBeenCalled()
+
+  gravou = true
+  await botaoDeSair.click()
   await expect.poll(() => sair).toHaveBeenCalled()
   expect(ziva.instrucoes).toBe('Atenda só o Rui.')
 })

@@ -3,7 +3,7 @@ import { salvarPendentes } from '../pecas/pendentes'
 
 const DICA = 'Sair desta conta — seus dados ficam guardados neste computador'
 const O_QUE_SE_PERDE =
-  'Ainda não consegui salvar a última mudança que você fez. Se sair agora, ela se perde; se ficar, eu continuo tentando.'
+  'Ainda não consegui salvar as últimas mudanças. Se sair agora, elas se perdem; se ficar, eu continuo tentando.'
 const O_QUE_FALTA_PARA_VOLTAR =
   'Este computador não guardou a chave desta conta (isso acontece quando ele está sem o chaveiro do sistema). Os seus dados ficam aqui, mas para entrar de novo você vai precisar da chave. Se não a tem, peça ao suporte do Talvim antes de sair.'
 
@@ -13,7 +13,7 @@ export function SairDaConta() {
 
   async function sair(): Promise<void> {
     // Sair trava a gravação: o que ficasse para depois não seria mais salvo.
-    if (!(await salvarPendentes()) && !(await talvim.ui.confirmar('Sair sem salvar?', O_QUE_SE_PERDE))) return
+    if (!(await estaTudoNoDisco()) && !(await talvim.ui.confirmar('Sair sem salvar?', O_QUE_SE_PERDE))) return
     if (await aceitaSairSemAtalho()) setFalhou(!(await talvim.contas.sair().catch(() => false)))
   }
   return (
@@ -29,6 +29,11 @@ export function SairDaConta() {
       </button>
     </>
   )
+}
+
+/** O processo principal aceita a mudança antes de conseguir gravá-la. */
+async function estaTudoNoDisco(): Promise<boolean> {
+  return (await salvarPendentes()) && talvim.gravacao.tentar().catch(() => false)
 }
 
 /** Quem criou a conta pelo aplicativo nunca viu a chave dela. */

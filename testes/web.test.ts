@@ -122,22 +122,23 @@ async function abrirOsTres(vez: string): Promise<() => string[]> {
   return vivos
 }
 
-const doPlaywright = () => readdirSync(loja.app.temporarios).filter((nome) => nome.startsWith('playwright'))
+const daImpressora = () =>
+  readdirSync(loja.app.temporarios).filter((nome) => nome.startsWith('talvim-impressora-'))
 
 test('morto no meio de tudo, o aplicativo não deixa navegador, e a abertura apaga o perfil da impressora', async () => {
   const vivos = await abrirOsTres('queda')
   loja.app.sinalizar('SIGKILL')
   await esperar(vivos).toEqual([])
-  expect(doPlaywright()).toHaveLength(1)
+  expect(daImpressora()).toHaveLength(1)
 
   await loja.usarPagina(await loja.app.abrir())
-  await esperar(doPlaywright).toEqual([])
+  await esperar(daImpressora).toEqual([])
 })
 
 test('sair da conta fecha a página, a impressão e a gravação que estavam abertas', async () => {
   const vivos = await abrirOsTres('saida')
   loja.pagina = await loja.app.aoReabrir(() => loja.pagina.evaluate('void talvim.contas.sair()'))
   await esperar(vivos).toEqual([])
-  await esperar(doPlaywright).toEqual([])
+  await esperar(daImpressora).toEqual([])
   expect(await loja.talvim.receitas.gravando()).toMatchObject({ gravando: false })
 })

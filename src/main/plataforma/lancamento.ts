@@ -1,5 +1,5 @@
 import { join } from 'node:path'
-import type { Browser, BrowserContext, BrowserType, LaunchOptions } from 'playwright-core'
+import type { BrowserContext, BrowserType, LaunchOptions } from 'playwright-core'
 import { gravarArquivoDaMaquina, lerArquivo } from '#main/base/arquivos-do-cliente'
 import { mensagemDoErro } from '#main/base/erros'
 import { registroDe } from '#main/base/texto'
@@ -53,12 +53,6 @@ export async function lancarNavegador(
     acceptDownloads: false,
     ...opcoes,
   })
-}
-
-/** Oculto, e sem a página com que um perfil sempre abre: fica pronto em metade do tempo. */
-export async function lancarSemPerfil(programa: string, args: string[]): Promise<Browser> {
-  const { chromium } = await import('playwright-core')
-  return chromium.launch({ ...comoAbrir(programa), headless: true, args })
 }
 
 /** De todo navegador que o gestor vê. */

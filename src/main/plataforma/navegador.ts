@@ -69,8 +69,10 @@ export async function abrirAoLado(de: Page, endereco: string, medidas: Medidas):
 }
 
 /** Avalia em um mundo à parte: os scripts da página não veem nem trocam o que roda ali. */
-export async function avaliarAParte(pagina: Page, expressao: string): Promise<unknown> {
-  const fio = await fioDe(pagina)
+export const avaliarAParte = async (pagina: Page, expressao: string): Promise<unknown> =>
+  avaliarNoFio(await fioDe(pagina), expressao)
+
+export async function avaliarNoFio(fio: Pick<CDPSession, 'send'>, expressao: string): Promise<unknown> {
   const { frameTree } = await fio.send('Page.getFrameTree')
   const { executionContextId } = await fio.send('Page.createIsolatedWorld', {
     frameId: frameTree.frame.id,

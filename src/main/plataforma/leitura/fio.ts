@@ -15,7 +15,7 @@ type Mensagem = {
 }
 type Pendente = { sessao: string; resolver(valor: unknown): void; rejeitar(erro: Error): void }
 
-/** O que passa disto é jogado fora sem ser juntado: nenhuma resposta que pedimos chega perto. */
+/** O que passa disto é jogado fora sem ser juntado: nenhuma resposta que pedimos a um site chega perto. */
 const TETO_DA_MENSAGEM = 4 * 2 ** 20
 const DO_NAVEGADOR = ''
 
@@ -32,8 +32,9 @@ export class Fio {
   constructor(
     private readonly ida: Writable,
     volta: Readable,
+    tetoDaMensagem = TETO_DA_MENSAGEM,
   ) {
-    lerMensagens(volta, (texto) => this.receber(JSON.parse(texto)))
+    lerMensagens(volta, tetoDaMensagem, (texto) => this.receber(JSON.parse(texto)))
     for (const cano of [ida, volta]) cano.on('error', () => {})
     volta.once('close', () => {
       for (const id of [...this.sessoes.keys()]) this.desligar(id)
@@ -78,7 +79,7 @@ export class Fio {
 }
 
 /** Cada mensagem termina em um byte zero. */
-function lerMensagens(cano: Readable, receber: (texto: string) => void): void {
+function lerMensagens(cano: Readable, teto: number, receber: (texto: string) => void): void {
   let pedacos: Buffer[] = []
   let tamanho = 0
   cano.on('data', (dados: Buffer) => {
@@ -86,9 +87,9 @@ function lerMensagens(cano: Readable, receber: (texto: string) => void): void {
       const fim = dados.indexOf(0, comeco)
       const pedaco = dados.subarray(comeco, fim < 0 ? undefined : fim)
       tamanho += pedaco.length
-      if (tamanho <= TETO_DA_MENSAGEM) pedacos.push(pedaco)
+      if (tamanho <= teto) pedacos.push(pedaco)
       if (fim < 0) return
-      const inteira = tamanho <= TETO_DA_MENSAGEM && Buffer.concat(pedacos).toString()
+      const inteira = tamanho <= teto && Buffer.concat(pedacos).toString()
       pedacos = []
       tamanho = 0
       comeco = fim + 1

@@ -7,12 +7,16 @@ import { comoRoot } from '#main/plataforma/lancamento'
 import type { Aberto, Lancamento } from '#main/plataforma/ocultos/processo-oculto'
 import type { Filtro } from './filtro'
 import { Fio } from './fio'
-import { enxugarPerfil, pastaDoCache, prepararPerfilDeSites } from './perfil'
+import { enxugarPerfil, pastaDoCache, prepararPerfil } from './perfil'
 
 export type NavegadorComFio = Aberto & { fio: Fio }
 
 /** De quem são os cookies, e por onde se sai. */
 export type Particao = { pasta: string; filtro: Filtro }
+
+type ComoAbrir = { argumentos: string[]; aVista?: boolean; tetoDaMensagem?: number }
+
+const SEM_REDE = ['--no-proxy-server', '--host-resolver-rules=MAP * ~NOTFOUND']
 
 const saidaSoPeloFiltro = (porta: number): string[] => [
   `--proxy-server=socks5://127.0.0.1:${porta}`,
@@ -62,16 +66,20 @@ const PARA_SITES = [
   '--do-not-de-elevate',
 ]
 
-/** Um navegador para páginas de estranhos: só sai do computador pelo filtro, e não baixa nada. */
+/** Um navegador para páginas de estranhos: não baixa nada, e só sai do computador pelo filtro; sem um, não sai. */
 export async function abrirComFio(
   { programa, argumentos: doProcesso }: Lancamento,
-  { pasta, filtro }: Particao,
-  { argumentos, aVista = false }: { argumentos: string[]; aVista?: boolean },
+  { pasta, filtro }: Pick<Particao, 'pasta'> & Partial<Particao>,
+  { argumentos, aVista = false, tetoDaMensagem }: ComoAbrir,
 ): Promise<NavegadorComFio> {
   // Um navegador recusa ou estraga o perfil de outro.
   const perfil = join(pasta, basename(programa, '.exe'))
-  await prepararPerfilDeSites(perfil)
-  const todos = [...PARA_SITES, ...saidaSoPeloFiltro(await filtro.porta()), ...doProcesso]
+  await prepararPerfil(perfil, filtro !== undefined)
+  const todos = [
+    ...PARA_SITES,
+    ...(filtro ? saidaSoPeloFiltro(await filtro.porta()) : SEM_REDE),
+    ...doProcesso,
+  ]
   todos.push(`--user-data-dir=${perfil}`, `--disk-cache-dir=${pastaDoCache(perfil)}`)
   if (comoRoot()) todos.push('--no-sandbox')
   // Ele sai sozinho quando o fio se rompe, também se o aplicativo morrer.
@@ -84,7 +92,7 @@ export async function abrirComFio(
   const saiu = new Promise<void>((avisar) => processo.once('exit', () => avisar()))
   await once(processo, 'spawn')
 
-  const fio = new Fio(processo.stdio[3] as Writable, processo.stdio[4] as Readable)
+  const fio = new Fio(processo.stdio[3] as Writable, processo.stdio[4] as Readable, tetoDaMensagem)
   await fio.navegador.send('Browser.setDownloadBehavior', { behavior: 'deny' })
   return {
     fio,

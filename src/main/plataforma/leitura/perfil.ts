@@ -6,10 +6,9 @@ import { TETO_DO_PERFIL, tamanhoDoPerfil } from '#main/plataforma/ocultos/vigia'
 
 const ESQUEMAS_DE_PAGINA = ['http', 'https', 'ws', 'wss', 'about', 'blob', 'data']
 
-const PREFERENCIAS = {
-  // Sem isto, um "mailto:" abre o programa de e-mail do gestor sem perguntar, e sem passar pelo filtro.
+/** Sem isto, um "mailto:" abre o programa de e-mail do gestor sem perguntar, e sem passar pelo filtro. */
+const SO_DA_WEB = {
   policy: { url_blocklist: ['*'], url_allowlist: ESQUEMAS_DE_PAGINA.map((esquema) => `${esquema}:*`) },
-  history: { saving_disabled: true },
 }
 
 /** O navegador já barra um "whatsapp:" ou um "mailto:", mas poria a página de erro no lugar da que está aberta. */
@@ -29,8 +28,9 @@ const GUARDADO_PELOS_SITES = [
 ]
 
 /** Nada do que se digita em um site pode ficar no disco: pode ser uma senha, no campo ou no endereço. */
-export async function prepararPerfilDeSites(perfil: string): Promise<void> {
-  const gravacao = gravarPreferencias(perfil, () => PREFERENCIAS)
+export async function prepararPerfil(perfil: string, soDaWeb: boolean): Promise<void> {
+  const preferencias = { history: { saving_disabled: true }, ...(soDaWeb && SO_DA_WEB) }
+  const gravacao = gravarPreferencias(perfil, () => preferencias)
   if (!gravacao.ok) throw new Error('Não consegui preparar o perfil.', { cause: gravacao.erro })
 
   // Nenhuma opção desliga a cópia das abas, com o que havia nos campos; um arquivo no lugar da pasta, sim.

@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto'
-import { mkdir, readdir, readFile, rm, writeFile } from 'node:fs/promises'
+import { mkdir, mkdtemp, readdir, readFile, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { basename, join } from 'node:path'
 import { ignorar } from '#main/base/erros'
@@ -12,7 +12,7 @@ const pastaDosAbertos = (): string => join(pastaDeDados(), 'ocultos-abertos')
 // Não pela pasta do perfil: a lista de processos do Windows estraga o acento de "C:\Users\João".
 export const argumentoDoRastro = (rastro: string): string => `--talvim-oculto=${rastro}`
 
-const PERFIL_TEMPORARIO = /^playwright_\w+-\w+$/
+const PERFIL_TEMPORARIO = 'talvim-impressora-'
 
 let limpeza: Promise<void> | undefined
 
@@ -26,15 +26,18 @@ export async function deixarRastro(): Promise<string> {
   return rastro
 }
 
-/** O playwright só apaga o perfil que criou se o aplicativo estiver vivo quando o navegador fechar. */
-export const anotarPerfilTemporario = (rastro: string, perfil: string): Promise<void> =>
-  writeFile(join(pastaDosAbertos(), rastro), basename(perfil))
+/** Some com o rastro, ou na abertura seguinte se o aplicativo morrer. */
+export async function criarPerfilTemporario(rastro: string): Promise<string> {
+  const perfil = await mkdtemp(join(tmpdir(), PERFIL_TEMPORARIO))
+  await writeFile(join(pastaDosAbertos(), rastro), basename(perfil))
+  return perfil
+}
 
 /** Depois de o navegador sair. */
 export async function apagarRastro(rastro: string): Promise<void> {
   const arquivo = join(pastaDosAbertos(), rastro)
   const perfil = await readFile(arquivo, 'utf8').catch(() => '')
-  if (PERFIL_TEMPORARIO.test(perfil)) await apagarDoNavegador(join(tmpdir(), perfil))
+  if (perfil.startsWith(PERFIL_TEMPORARIO)) await apagarDoNavegador(join(tmpdir(), basename(perfil)))
   await rm(arquivo, { force: true })
 }
 

@@ -91,11 +91,7 @@ export async function desistirDeAbrir(motivo: string): Promise<never> {
   console.error('O Talvim não abriu.', motivo)
   await fecharTudo()
   await mostrarErroSemJanela('O Talvim não abriu.', motivo)
-  return encerrarJa(1)
-}
-
-export function encerrarJa(codigo: number): never {
-  process.exit(codigo)
+  return process.exit(1)
 }
 
 async function fecharTudo(): Promise<void> {

@@ -106,6 +106,9 @@ class Lancador {
       .on('message', ({ id, ...noticia }: Noticia & { id: number }) => this.repassar(id, noticia))
       .on('error', ({ message }) => this.largarTodos({ tipo: 'falhou', erro: { message } }))
       .on('disconnect', () => this.largarTodos({ tipo: 'saiu', codigo: null, sinal: 'SIGKILL' }))
+      .on('exit', (codigo, sinal) =>
+        console.error('[runtime] o lançador dos agentes terminou:', sinal ?? codigo),
+      )
       .unref()
   }
 

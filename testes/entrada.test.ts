@@ -80,6 +80,18 @@ test('o cadastro abre sem o erro da chave e diz o que falta; sem chaveiro, a tel
   expect(await falhasDeAcessibilidade(pagina)).toEqual([])
 })
 
+test('com várias contas lembradas, a recusa da chave aparece dentro da janela', async () => {
+  const lembradas = ['a1', 'a2', 'a3', 'a4', 'a5', 'a6'].map((id) => ({ ...sol, id }))
+  const pagina = await abrirEntrada({
+    'contas:listar': () => lembradas,
+    'contas:entrarComChave': () => ({ ok: false }),
+  })
+  await pagina.getByText('Entrar de novo').waitFor()
+  await pagina.keyboard.type('errada\n')
+  const { y = 0, height = 0 } = (await pagina.getByRole('alert').boundingBox()) ?? {}
+  expect(y + height).toBeLessThan(pagina.viewportSize()?.height ?? 0)
+})
+
 test('a conta lembrada que não abre devolve a tela; a que abre a mantém ocupada até reabrir', async () => {
   const entrar = vi.fn(async () => true).mockResolvedValueOnce(false)
   const pagina = await abrirEntrada({ 'contas:listar': () => [sol], 'contas:entrar': entrar })

@@ -1,5 +1,6 @@
 import type { FormEvent } from 'react'
 import type { DadosDaConta } from '#shared/contas'
+import { trazerAVista } from '../pecas/a-vista'
 import { Campo } from '../pecas/Campo'
 import { oQueFaltaNaConta } from './regras'
 import type { useEntrada } from './useEntrada'
@@ -26,7 +27,7 @@ export function CriarConta({ entrada, conta, setConta, aoFechar }: Props) {
     if (!falta) void entrada.criarConta(conta)
   }
   return (
-    <form ref={mostrarInteiro} className="criar-conta" onSubmit={enviar} noValidate>
+    <form ref={trazerAVista} className="criar-conta" onSubmit={enviar} noValidate>
       <h2>Criar minha conta</h2>
       <p className="secundario">
         {contaCriada
@@ -64,11 +65,6 @@ export function CriarConta({ entrada, conta, setConta, aoFechar }: Props) {
       </div>
     </form>
   )
-}
-
-/** Em uma janela baixa, o formulário abriria abaixo do que se vê. */
-function mostrarInteiro(formulario: HTMLFormElement | null): void {
-  formulario?.scrollIntoView({ block: 'nearest' })
 }
 
 function rotuloDoBotao(enviando: boolean, contaCriada: boolean): string {

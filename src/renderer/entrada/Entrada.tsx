@@ -1,6 +1,7 @@
 import { type FormEvent, useRef, useState } from 'react'
 import type { DadosDaConta } from '#shared/contas'
 import { Formiga } from '../desenhos/Formiga'
+import { trazerAVista } from '../pecas/a-vista'
 import { Campo } from '../pecas/Campo'
 import { ContasLembradas } from './ContasLembradas'
 import { CriarConta } from './CriarConta'
@@ -59,7 +60,7 @@ export function Entrada({ onPronto }: { onPronto: Pronto }) {
         </button>
       </form>
       {entrada.erro !== undefined && (
-        <p className="erro entrada-explicacao" role="alert">
+        <p ref={trazerAVista} className="erro entrada-explicacao" role="alert">
           ⚠️ {entrada.erro}
         </p>
       )}

@@ -1,10 +1,11 @@
 import type { ReactNode } from 'react'
+import { trazerAVista } from './a-vista'
 import './caixa.css'
 
 type Props = {
   tom: 'neutro' | 'sucesso' | 'aviso' | 'erro'
   titulo?: ReactNode
-  /** Rola até ela quando aparece: o gesto que a causou pode estar longe. */
+  /** Rola até ela quando aparece. */
   aVista?: boolean
   children?: ReactNode
 }
@@ -22,8 +23,4 @@ export function Caixa({ tom, titulo, aVista, children }: Props) {
       {children && <div>{children}</div>}
     </div>
   )
-}
-
-function trazerAVista(caixa: HTMLElement | null): void {
-  caixa?.scrollIntoView({ block: 'nearest' })
 }

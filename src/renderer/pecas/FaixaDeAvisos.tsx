@@ -1,4 +1,4 @@
-import { useSyncExternalStore } from 'react'
+import { useState, useSyncExternalStore } from 'react'
 import { Legivel } from '../desenhos/Legivel'
 import { avisosAbertos, fecharAviso, fecharAvisos, ouvirAvisos } from './avisos'
 import './faixa-de-avisos.css'
@@ -6,11 +6,17 @@ import './faixa-de-avisos.css'
 /** No pé da janela, tomando espaço em vez de flutuar: um aviso nunca cobre o botão que o gestor ia apertar. */
 export function FaixaDeAvisos() {
   const avisos = useSyncExternalStore(ouvirAvisos, avisosAbertos)
+  const [todos, setTodos] = useState(false)
+  if (todos && avisos.length < 2) setTodos(false)
+  // As notícias de um dia inteiro tomariam a janela: só a última fica à vista, e toda falha.
+  const aVista = avisos.filter(({ tom }, ordem) => todos || ordem === 0 || tom === 'falha')
+  const guardados = avisos.length - aVista.length
+
   return (
     <section className="avisos" aria-label="Avisos" aria-live="polite">
       {avisos.length > 0 && (
         <ul>
-          {avisos.map(({ id, titulo, texto, tom }) => (
+          {aVista.map(({ id, titulo, texto, tom }) => (
             <li key={id} data-tom={tom}>
               <p role={tom === 'falha' ? 'alert' : undefined}>
                 {titulo && (
@@ -33,9 +39,16 @@ export function FaixaDeAvisos() {
         </ul>
       )}
       {avisos.length > 1 && (
-        <button type="button" className="botao pequeno" onClick={fecharAvisos}>
-          Fechar os {avisos.length} avisos
-        </button>
+        <div className="avisos-gestos">
+          <button type="button" className="botao pequeno" onClick={fecharAvisos}>
+            Fechar os {avisos.length} avisos
+          </button>
+          {(todos || guardados > 0) && (
+            <button type="button" className="link" aria-expanded={todos} onClick={() => setTodos(!todos)}>
+              {todos ? 'Ver menos' : `Ver mais ${guardados}`}
+            </button>
+          )}
+        </div>
       )}
     </section>
   )

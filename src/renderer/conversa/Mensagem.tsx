@@ -1,6 +1,6 @@
 import { type FocusEvent, memo, useState } from 'react'
 import { type ArquivoEntregue, type HillMessage, textoNaTela } from '#shared/mensagens'
-import { horaComSegundos } from '../formatos/tempo'
+import { formatarQuandoComAno, horaComSegundos } from '../formatos/tempo'
 import { avisarFalha } from '../pecas/avisos'
 import { iconeDoArquivo } from './arquivos'
 import { nomeDoAutor } from './contato'
@@ -55,7 +55,9 @@ export const Mensagem = memo(function Mensagem({
           <Arquivo key={arquivo.caminho} arquivo={arquivo} noTab={comFoco} abrir={acoes.abrirArquivo} />
         ))}
         <footer>
-          <time dateTime={createdAt}>{horaComSegundos(createdAt)}</time>
+          <time dateTime={createdAt} title={formatarQuandoComAno(createdAt)}>
+            {horaComSegundos(createdAt)}
+          </time>
           {recebido && <span> · {iconeDoArquivo(recebido)} veio com um arquivo</span>}
           {via?.canal === 'whatsapp' && (
             <span title="Esta mensagem foi pela conversa de vocês no WhatsApp"> · pelo WhatsApp</span>

@@ -32,7 +32,7 @@ export function RegrasGlobais({ ficha, mudar }: DaFicha) {
       <p className="nota">
         <strong>Regra global</strong> vale para todas as Obrelas — é o que você escreve aqui.{' '}
         <strong>Ordem permanente</strong> é de uma Obrela só e fica em <strong>Minha Equipe</strong>: se é
-        coisa que só a Ziva faz, escreva lá, não aqui.
+        coisa que só uma delas faz, escreva lá, não aqui.
       </p>
     </Cartao>
   )

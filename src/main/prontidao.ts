@@ -25,7 +25,7 @@ import { connectRelay } from '#main/integrations/relay'
 import { startWebhookServer } from '#main/integrations/webhook'
 import { configurarNavegacao } from '#main/navegador/navegacao'
 import { procurarDocumentos } from '#main/plataforma/aplicativo'
-import { marcarPronto } from '#main/plataforma/ciclo'
+import { aplicativoFechando, marcarPronto } from '#main/plataforma/ciclo'
 import { caixaDeErro } from '#main/plataforma/perguntas'
 import { diasValidos } from '#main/store/equipe/equipe'
 import { RETENCAO_FEED_MS } from '#main/store/retencao/retencao'
@@ -116,7 +116,8 @@ async function buscarCatalogoNaAbertura(): Promise<void> {
 
 async function sincronizarCatalogo(): Promise<number> {
   const catalogo = await buscarCatalogo()
-  if (!catalogo?.length) return 0
+  // Na troca de conta, o que ele mudasse fora do estado já cairia na pasta da outra.
+  if (!catalogo?.length || aplicativoFechando()) return 0
   store.sincronizarCatalogo(catalogo)
   avisarTela('talvim:antsChanged')
   return catalogo.length

@@ -273,6 +273,26 @@ test('uma página curta do Google não passa pela agenda toda', async ({ onTestF
   expect(await setembro()).toEqual(recusa('não mandou a lista inteira'))
 })
 
+test('a lista que continua depois de uma troca de conta não leva ao Google o token da Microsoft', async ({
+  onTestFinished,
+}) => {
+  const { google } = provedores
+  const calendario = google.calendario as CalendarioDoGoogle
+  const { porPagina } = calendario
+  onTestFinished(() => void Object.assign(calendario, { porPagina }))
+  await conectar('google')
+  for (let quantos = 0; quantos < 2; quantos++) calendario.marcar(FORNO)
+  calendario.porPagina = 1
+  const chegou = google.segurar('agenda')
+  const lista = setembro()
+  const soltar = await chegou
+  await conectar('microsoft')
+  const antes = google.chamadas.length
+  soltar()
+  expect(await lista).toEqual(recusa('foi trocada'))
+  expect(google.chamadas).toHaveLength(antes)
+})
+
 test('no Outlook, o dia inteiro levado para outro dia continua inteiro', async () => {
   await conectar('microsoft')
   const { id } = provedores.microsoft.calendario.marcar({ inicio: '2026-09-07', fim: '2026-09-08' })

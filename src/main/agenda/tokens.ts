@@ -69,6 +69,8 @@ export async function trocarCodigo(
 export async function tokenValido(cfg: ConfigDoProvedor): Promise<Token> {
   const conta = lerConta()
   if (!conta) return recusa(SEM_CONTA)
+  // Entre uma página e outra da lista: o token de um provedor não pode ir ao outro.
+  if (conta.provedor !== cfg.id) return recusa(CONTA_TROCADA)
   const token = !precisaRenovar(conta.venceEm, Date.now()) && abrirSelo(conta.acesso)
   if (token) return { ok: true, token }
 

@@ -126,6 +126,16 @@ test('quem escreveu sem telefone entra sem o nome que escolheu, e sai sem levar 
   await expect.poll(() => salvar.mock.lastCall?.[0].ligadoEm).toEqual([0, 1])
 })
 
+test('quem sai da lista volta a ter o botão de liberar, mesmo liberado desde antes de ela ser aberta', async () => {
+  const { botao } = await abrir(
+    { 'piloto:numerosDoFeed': () => [{ ...SEM_TELEFONE, liberado: true }] },
+    { contatos: [contato({ chatId: SEM_TELEFONE.chatId })] },
+  )
+  await botao('Ver quem escreveu agora').click()
+  await botao('Tirar da lista 987654321098765@lid').click()
+  await botao('Liberar 987654321098765@lid').waitFor()
+})
+
 test('com a lista cheia ninguém mais entra, por nenhum dos dois caminhos', async () => {
   const contatos = Array.from({ length: 20 }, (_, n) => contato({ numero: `55119900000${10 + n}` }))
   const { pagina, botao, salvar } = await abrir({}, { contatos })

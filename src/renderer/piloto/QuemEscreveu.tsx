@@ -13,11 +13,17 @@ type Props = {
 }
 
 export function QuemEscreveu(props: Props) {
+  const { contatos } = props
   const { valor, lendo, falhou, reler } = useLeitura({
-    ler: talvim.piloto.numerosDoFeed,
+    ler: async () => ({ escreveram: await talvim.piloto.numerosDoFeed(), liberados: contatos }),
     soAPedido: true,
     rastro: '[piloto] não consegui ler quem escreveu',
   })
+  // Esta lista só é relida a pedido: sozinha, ela acompanha quem entrou na dos liberados ou saiu dela.
+  const agora = contatos.map(identidade)
+  const saiuAlguem = valor?.liberados.some((contato) => !agora.includes(identidade(contato)))
+  const estaLiberado = ({ chatId, liberado }: CandidatoAoPiloto) =>
+    (liberado && !saiuAlguem) || contatos.some((contato) => contato.chatId === chatId)
   const convite = valor || falhou ? 'Atualizar a lista' : 'Ver quem escreveu agora'
   return (
     <div className="assunto embutido">
@@ -36,17 +42,17 @@ export function QuemEscreveu(props: Props) {
           frente (55 no Brasil).
         </p>
       )}
-      {!falhou && valor?.length === 0 && (
+      {!falhou && valor?.escreveram.length === 0 && (
         <p className="vazio" role="status">
           Ninguém escreveu nos últimos 30 minutos (ou só chegou mensagem de grupo, que não pode ser liberada).
           Peça para a pessoa do teste mandar um "oi" e clique em Atualizar.
         </p>
       )}
-      {!falhou && valor && valor.length > 0 && (
+      {!falhou && valor && valor.escreveram.length > 0 && (
         <>
           <ul className="painel-linhas" aria-label="Quem escreveu agora">
-            {valor.map((quem) => (
-              <Candidato key={quem.chatId} quem={quem} {...props} />
+            {valor.escreveram.map((quem) => (
+              <Candidato key={quem.chatId} quem={quem} liberado={estaLiberado(quem)} {...props} />
             ))}
           </ul>
           <p className="nota">
@@ -66,10 +72,10 @@ export function QuemEscreveu(props: Props) {
   )
 }
 
-function Candidato({ quem, contatos, cheia, ocupado, liberar }: Props & { quem: CandidatoAoPiloto }) {
+type DoCandidato = Omit<Props, 'contatos'> & { quem: CandidatoAoPiloto; liberado: boolean }
+
+function Candidato({ quem, liberado, cheia, ocupado, liberar }: DoCandidato) {
   const linha = useRef<HTMLLIElement>(null)
-  // Esta lista só é relida a pedido: quem acabou de ser liberado não pode seguir oferecendo o botão.
-  const liberado = quem.liberado || contatos.some(({ chatId }) => chatId === quem.chatId)
   const dica = cheia
     ? `A lista já tem ${TETO_CONTATOS_PILOTO} números.`
     : 'Liberar este número para as Obrelas atenderem'

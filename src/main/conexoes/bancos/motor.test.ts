@@ -29,8 +29,8 @@ const MARIADB = {
   // Uma conta, e não `sleep`, que percebe sozinho que o cliente foi embora.
   demorada: 'select max(md5(seq)) from seq_1_to_9000000000',
   outras: "select id from information_schema.processlist where db = 'loja' and id <> connection_id()",
-  emCurso:
-    "select id from information_schema.processlist where info like '%select max%' and id <> connection_id()",
+  // O texto aos pedaços: inteiro, esta procura acharia também a anterior, que ainda está fechando.
+  emCurso: "select id from information_schema.processlist where info like concat('%select ', 'max%')",
   derrubar: (id: unknown) => `kill ${id}`,
   cifrada:
     "select variable_value <> '' from information_schema.session_status where variable_name = 'ssl_cipher'",

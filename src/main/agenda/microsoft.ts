@@ -10,6 +10,8 @@ import {
   semOsVazios,
   tituloDe,
 } from './eventos'
+import { partesNoFuso } from './fuso'
+import { comFuso } from './periodo'
 import type { ConfigDoProvedor, ProvedorDeAgenda } from './provedor'
 
 const ESCOPO_DA_AGENDA = 'Calendars.ReadWrite'
@@ -54,7 +56,7 @@ export const MICROSOFT: ProvedorDeAgenda = {
       $top: EVENTOS_POR_PEDIDO,
     }
     return chamar(API, { caminho: '/me/calendarView', busca }, ({ value }) =>
-      listaAteOTeto(value, traduzirDoGraph),
+      listaAteOTeto(value, (bruto) => traduzirDoGraph(bruto, 'UTC')),
     )
   },
 
@@ -62,22 +64,26 @@ export const MICROSOFT: ProvedorDeAgenda = {
     // Sem dizer de quem é a sala: em uma conta pessoal, pedir a do Teams faria recusar o compromisso inteiro.
     const sala = evento.videoconferencia === true && { isOnlineMeeting: true }
     const corpo = { ...paraOGraph(semOsVazios(evento), fuso), ...sala }
-    return chamar(API, { method: 'POST', caminho: EVENTOS, corpo }, traduzirDoGraph)
+    return chamar(API, { method: 'POST', caminho: EVENTOS, corpo }, (bruto) => traduzirDoGraph(bruto, fuso))
   },
 
   alterar(id, mudancas, fuso) {
     const corpo = { ...paraOGraph(mudancas, fuso), ...(temHora(mudancas) && { isAllDay: false }) }
-    return chamar(API, { method: 'PATCH', caminho: caminhoDe(id), corpo }, traduzirDoGraph)
+    return chamar(API, { method: 'PATCH', caminho: caminhoDe(id), corpo }, (bruto) =>
+      traduzirDoGraph(bruto, fuso),
+    )
   },
 
   cancelar: (id) => apagar(API, caminhoDe(id)),
 }
 
-export function traduzirDoGraph(bruto: Record<string, unknown>): EventoDaAgenda {
+/** `fuso` é o que vale quando o Graph diz o dele por um nome do Windows. */
+export function traduzirDoGraph(bruto: Record<string, unknown>, fuso: string): EventoDaAgenda {
   const diaInteiro = bruto.isAllDay === true
   const horario = (ponta: unknown) => {
-    const texto = apara(registroDe(ponta).dateTime)
-    return diaInteiro ? texto.slice(0, 10) : emUtc(texto)
+    const { dateTime, timeZone } = registroDe(ponta)
+    const texto = apara(dateTime)
+    return diaInteiro ? texto.slice(0, 10) : instanteDe(texto, apara(timeZone), fuso)
   }
   const enderecoDe = (convidado: unknown) => apara(registroDe(registroDe(convidado).emailAddress).address)
   return {
@@ -92,8 +98,13 @@ export function traduzirDoGraph(bruto: Record<string, unknown>): EventoDaAgenda 
   }
 }
 
-// O Graph não escreve o fuso: sem o "Z", a hora seria lida como a deste computador.
-const emUtc = (valor: string): string => (!valor || /(?:z|[+-]\d\d:\d\d)$/i.test(valor) ? valor : `${valor}Z`)
+/** Sem o fuso escrito, a hora seria lida como a deste computador. */
+function instanteDe(texto: string, timeZone: string, fuso: string): string {
+  if (!texto || /(?:z|[+-]\d\d:\d\d)$/i.test(texto)) return texto
+  if (!timeZone || timeZone === 'UTC') return `${texto}Z`
+  // Ao criar ou alterar, há relatos de que ele não obedece ao cabeçalho.
+  return comFuso(texto.slice(0, 16), partesNoFuso(timeZone, new Date(0)) ? timeZone : fuso)
+}
 
 // Enquanto for de dia inteiro, o Graph recusa a um compromisso toda hora que não seja a meia-noite.
 const temHora = ({ inicio, fim }: MudancasDoEvento): boolean =>

@@ -36,12 +36,24 @@ test('o link da chamada nunca é um telefone, e vem também do campo antigo', ()
     traduzirDoGoogle({ hangoutLink: ' ', conferenceData: { entryPoints } })
   expect(noGoogle(telefone).linkDaChamada).toBe('')
   expect(noGoogle(telefone, video).linkDaChamada).toBe(video.uri)
-  expect(traduzirDoGraph({ onlineMeeting: null, onlineMeetingUrl: video.uri }).linkDaChamada).toBe(video.uri)
+  expect(traduzirDoGraph({ onlineMeeting: null, onlineMeetingUrl: video.uri }, 'UTC').linkDaChamada).toBe(
+    video.uri,
+  )
 })
 
-test('a hora do Graph que já traz o fuso, ou que não veio, não ganha o "Z"', () => {
-  const inicio = '2026-09-03T15:00:00-03:00'
-  expect(traduzirDoGraph({ start: { dateTime: inicio } })).toMatchObject({ inicio, fim: '' })
+test.each([
+  ['já com o fuso', '2026-09-03T15:00:00-03:00', undefined, '2026-09-03T15:00:00-03:00'],
+  ['em UTC', '2026-09-03T18:00:00.0000000', 'UTC', '2026-09-03T18:00:00.0000000Z'],
+  ['no fuso que mandamos', '2026-09-03T15:00:00.0000000', 'America/Sao_Paulo', '2026-09-03T15:00:00-03:00'],
+  [
+    'em um do Windows',
+    '2026-09-03T14:00:00.0000000',
+    'SA Western Standard Time',
+    '2026-09-03T14:00:00-04:00',
+  ],
+  ['que não veio', undefined, 'UTC', ''],
+])('a hora do Graph %s', (_caso, dateTime, timeZone, inicio) => {
+  expect(traduzirDoGraph({ start: { dateTime, timeZone } }, 'America/Manaus')).toMatchObject({ inicio })
 })
 
 test('sem o chaveiro do sistema, a autorização nem começa', async () => {

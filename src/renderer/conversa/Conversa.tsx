@@ -146,7 +146,7 @@ export function Conversa({ canal, ant, grupo, rascunho, ditado, passes, monitor,
       )}
       {entregas.aberta && <Gaveta entregas={entregas} nome={ant?.name} irParaMensagem={irParaMensagem} />}
 
-      <Lido leitura={conversa.leitura} espera="Carregando…" falha="Não consegui ler esta conversa.">
+      <Lido leitura={conversa.leitura} espera="Abrindo a conversa..." falha="Não consegui ler esta conversa.">
         {() => (
           <ListaDeMensagens moldura={moldura} mensagens={visiveis} comVoce={comVoce} acoes={acoes}>
             {mensagens.length === 0 && fazendo === undefined && <ConversaVazia ant={ant} />}

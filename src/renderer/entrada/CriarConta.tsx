@@ -68,6 +68,6 @@ export function CriarConta({ entrada, conta, setConta, aoFechar }: Props) {
 }
 
 function rotuloDoBotao(enviando: boolean, contaCriada: boolean): string {
-  if (enviando) return contaCriada ? 'Entrando…' : 'Criando...'
+  if (enviando) return contaCriada ? 'Entrando...' : 'Criando...'
   return contaCriada ? 'Entrar na minha conta' : 'Criar conta e entrar'
 }

@@ -56,7 +56,7 @@ export function Entrada({ onPronto }: { onPronto: Pronto }) {
           mudar={setCodigo}
         />
         <button type="submit" className="botao primario" disabled={codigo === '' || entrada.enviando}>
-          {entrada.enviando ? 'Entrando…' : 'Entrar'}
+          {entrada.enviando ? 'Entrando...' : 'Entrar'}
         </button>
       </form>
       {entrada.erro !== undefined && (

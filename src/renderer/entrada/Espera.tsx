@@ -16,7 +16,7 @@ export function Espera({ falhou, tentarDeNovo }: Props) {
         </>
       ) : (
         <p className="secundario" role="status">
-          Confirmando a sua conta…
+          Confirmando a sua conta...
         </p>
       )}
     </main>

@@ -57,21 +57,21 @@ function Escolhidas({ itens, casca, contratacao }: Props) {
         ))}
       </ul>
       <div className="botoes">
-        <button
-          type="button"
-          className="botao primario"
-          disabled={contratando}
-          onClick={() => void contratarEscolhidas()}
-        >
-          {contratando ? 'Um instante...' : 'Contratar'}
-        </button>
-        <button type="button" className="botao" onClick={() => casca.abrir('book')}>
+        <button type="button" className="botao pequeno" onClick={() => casca.abrir('book')}>
           Escolher mais Obrelas
         </button>
         <button type="button" className="link perigo" onClick={casca.limparCarrinho}>
           Esvaziar carrinho
         </button>
       </div>
+      <button
+        type="button"
+        className="botao primario carrinho-contratar"
+        disabled={contratando}
+        onClick={() => void contratarEscolhidas()}
+      >
+        {contratando ? 'Um instante...' : 'Contratar'}
+      </button>
       {falha !== undefined && (
         <p className="erro" role="alert">
           A contratação parou: {falha}

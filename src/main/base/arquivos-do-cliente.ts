@@ -1,7 +1,7 @@
 import { copyFileSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { dirname } from 'node:path'
 import { codigoDoErro } from './erros'
-import { renomear } from './insistir'
+import { ateSoltar, renomear } from './insistir'
 import { gravacaoDoClienteTravada } from './trava'
 
 export type ArquivoLido =
@@ -20,7 +20,8 @@ export function lerArquivo(caminho: string): ArquivoLido {
 }
 
 // O TextDecoder tira a marca de ordem de bytes que alguns editores põem no começo.
-export const lerTexto = (caminho: string): string => new TextDecoder().decode(readFileSync(caminho))
+export const lerTexto = (caminho: string): string =>
+  new TextDecoder().decode(ateSoltar(() => readFileSync(caminho)))
 
 export function gravarArquivo(caminho: string, valor: unknown, opcoes: OpcoesDeGravacao = {}): Gravacao {
   return gravacaoDoClienteTravada()

@@ -3,11 +3,13 @@ import { codigoDoErro } from './erros'
 
 /** Como o Windows responde enquanto um antivírus ou um programa de backup está com o arquivo aberto. */
 const ARQUIVO_EM_USO = new Set<unknown>(['EPERM', 'EBUSY', 'EACCES'])
-const ESPERAS_PARA_RENOMEAR = [10, 20, 40, 80, 160]
+const ESPERAS_ATE_SOLTAR = [10, 20, 40, 80, 160]
 
-export function renomear(de: string, para: string): void {
-  const emUso = (erro: unknown) => ARQUIVO_EM_USO.has(codigoDoErro(erro))
-  insistir(() => renameSync(de, para), ESPERAS_PARA_RENOMEAR, emUso)
+export const renomear = (de: string, para: string): void => ateSoltar(() => renameSync(de, para))
+
+/** Outro programa costuma soltar o arquivo em um instante. */
+export function ateSoltar<T>(tentar: () => T): T {
+  return insistir(tentar, ESPERAS_ATE_SOLTAR, (erro) => ARQUIVO_EM_USO.has(codigoDoErro(erro)))
 }
 
 /** Espera com o processo parado: na saída do aplicativo, um relógio não chegaria a tocar. */

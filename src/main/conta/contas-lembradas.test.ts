@@ -3,6 +3,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { abrirChaveiro, type Chaveiro } from '#apoio/chaveiro'
+import * as arquivosDoCliente from '#main/base/arquivos-do-cliente'
 import { travarGravacaoDoCliente } from '#main/base/trava'
 import { idDaChave } from './conta'
 import {
@@ -59,6 +60,14 @@ test('uma lista ilegível é posta de lado antes de a nova ser gravada', () => {
   lembrarConta('BBB-2', 'Bruno')
   expect(contasNaTela(null)).toHaveLength(1)
   expect(readFileSync(`${arquivo}.ilegivel`, 'utf8')).toBe(cortada)
+})
+
+test('a lista presa por um instante não é trocada por uma só com a conta nova', () => {
+  lembrarConta('AAA-1', 'Ana')
+  const presa = { estado: 'ilegivel', erro: Object.assign(new Error(), { code: 'EBUSY' }) } as const
+  vi.spyOn(arquivosDoCliente, 'lerArquivo').mockReturnValueOnce(presa)
+  lembrarConta('BBB-2', 'Bruno')
+  expect(contasNaTela(null)).toMatchObject([{ cliente: 'Ana' }])
 })
 
 test('entradas quebradas somem da tela, e um selo estragado não abre', () => {

@@ -1,5 +1,6 @@
 import { join } from 'node:path'
-import { gravarArquivoDaMaquina, lerArquivo } from '#main/base/arquivos-do-cliente'
+import { type ArquivoLido, gravarArquivoDaMaquina, lerArquivo } from '#main/base/arquivos-do-cliente'
+import { codigoDoErro } from '#main/base/erros'
 import { pastaDeDados } from '#main/plataforma/aplicativo'
 import { abrirSelo, cofreDisponivel, selar } from '#main/plataforma/cofre'
 import type { ContaNaTela } from '#shared/contas'
@@ -19,7 +20,7 @@ export function lembrarConta(chave: string, cliente: string): void {
     return
   }
   const nova = { id: idDaChave(chave), cliente, ultimoAcessoEm: new Date().toISOString(), chaveCifrada }
-  gravar([nova, ...ler().filter(({ id }) => id !== nova.id)])
+  mudar((contas) => [nova, ...contas.filter(({ id }) => id !== nova.id)])
 }
 
 /** Para a conta que já estava aberta quando o aplicativo começou. */
@@ -40,17 +41,29 @@ export function chaveDaConta(id: string): string | null {
 }
 
 export function esquecerConta(id: string): boolean {
-  const contas = ler()
-  const restantes = contas.filter((conta) => conta.id !== id)
-  if (restantes.length === contas.length) return false
-  gravar(restantes)
+  if (!ler().some((conta) => conta.id === id)) return false
+  mudar((contas) => contas.filter((conta) => conta.id !== id))
   return true
 }
 
 const arquivoDasContas = (): string => join(pastaDeDados(), 'contas.json')
 
-function ler(): ContaLembrada[] {
+const ler = (): ContaLembrada[] => contasDe(lerArquivo(arquivoDasContas()))
+
+function mudar(mudanca: (contas: ContaLembrada[]) => ContaLembrada[]): void {
   const lido = lerArquivo(arquivoDasContas())
+  // Presa por outro programa, a lista não está vazia: gravar por cima esqueceria as outras contas.
+  if (lido.estado === 'ilegivel' && codigoDoErro(lido.erro)) {
+    console.error('[contas] a lista de contas não se deixou ler, e ficou como estava:', lido.erro)
+    return
+  }
+  const contas = mudanca(contasDe(lido))
+  // A lista é do computador: quem acabou de entrar é lembrado já com a gravação da conta travada.
+  const gravacao = gravarArquivoDaMaquina(arquivoDasContas(), { versao: 1, contas }, { segredo: true })
+  if (!gravacao.ok) console.error('[contas] não consegui gravar a lista de contas:', gravacao.erro)
+}
+
+function contasDe(lido: ArquivoLido): ContaLembrada[] {
   if (lido.estado === 'ilegivel') console.error('[contas] não consegui ler a lista de contas:', lido.erro)
   const contas = lido.estado === 'lido' ? (lido.valor as { contas?: unknown } | null)?.contas : []
   return Array.isArray(contas) ? contas.flatMap(contaLembrada) : []
@@ -65,9 +78,3 @@ function contaLembrada(bruta: Partial<Record<keyof ContaLembrada, unknown>> | nu
 }
 
 const texto = (valor: unknown): string => (typeof valor === 'string' ? valor : '')
-
-function gravar(contas: ContaLembrada[]): void {
-  // A lista é do computador: quem acabou de entrar é lembrado já com a gravação da conta travada.
-  const gravacao = gravarArquivoDaMaquina(arquivoDasContas(), { versao: 1, contas }, { segredo: true })
-  if (!gravacao.ok) console.error('[contas] não consegui gravar a lista de contas:', gravacao.erro)
-}

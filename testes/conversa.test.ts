@@ -104,6 +104,32 @@ test('o que chega antes do histórico junta-se a ele, e a resposta de um canal j
   expect(await textos()).toEqual(['antiga', 'áudio transcrito', 'nova'])
 })
 
+test('a conversa aberta acompanha a Obrela e o grupo que o catálogo passa para outro id', async () => {
+  let ziva = 'ziva'
+  const enviar = vi.fn(mensagemDe)
+  const { pagina, avisar, textos } = await abrirChat({
+    'ants:list': () => [obrela(ziva, 'Ziva'), obrela('lia', 'Lia')],
+    'chat:grupos': () => [
+      { id: `grupo:lia+${ziva}`, nome: 'Lia + Ziva', nomeCompleto: 'Lia + Ziva', membros: ['lia', ziva] },
+    ],
+    'chat:history': (canal) => [mensagem('ant', `histórico de ${canal}`, { channelId: canal })],
+    'chat:send': enviar,
+  })
+  await pagina.keyboard.type('Feche o caixa')
+  ziva = 'ziva-2'
+  await avisar('talvim:antsChanged')
+  await pagina.getByText('histórico de ziva-2').waitFor()
+  await pagina.keyboard.press('Enter')
+  await vi.waitFor(() => expect(enviar.mock.calls).toEqual([['ziva-2', 'Feche o caixa', []]]))
+
+  await pagina.getByRole('button', { name: /^Lia \+ Ziva/ }).click()
+  await pagina.getByText('histórico de grupo:lia+ziva-2').waitFor()
+  ziva = 'ziva-3'
+  await avisar('talvim:antsChanged')
+  await pagina.getByText('histórico de grupo:lia+ziva-3').waitFor()
+  expect(await textos()).toEqual(['histórico de grupo:lia+ziva-3'])
+})
+
 test('só com o teclado se troca de canal, se envia e se copia uma mensagem', async () => {
   const enviar = vi.fn(mensagemDe)
   const { pagina, textos } = await abrirChat({ 'chat:send': enviar })

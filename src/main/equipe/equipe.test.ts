@@ -112,6 +112,18 @@ test('o catálogo troca o id dela no meio do trabalho, e ela segue no canal novo
   expect(store.listMessages('ziva-2').map((mensagem) => mensagem.text)).toEqual(['Pronto.'])
 })
 
+test('a repetida que entra na gêmea ainda conta no canal dela o que estava fazendo', () => {
+  vi.spyOn(console, 'log').mockImplementation(() => {})
+  store.aoTrocarId(levarTudoParaOutroId)
+  const gemea = { ...getRuntime('ziva').ant, id: 'ziva-2', hired: false }
+  store.sincronizarCatalogo([...store.listAnts(), gemea])
+  const [repetida, fica] = [getRuntime('ziva'), getRuntime('ziva-2')]
+  store.sincronizarCatalogo([gemea])
+  repetida.say('Parei no meio.')
+  expect([...runtimes.values()]).toEqual([fica])
+  expect(store.listMessages('ziva-2').map((mensagem) => mensagem.text)).toEqual(['Parei no meio.'])
+})
+
 test('as conexões dela vão para o id novo, e a licença de criar outras sai com a demissão', async () => {
   vi.spyOn(console, 'log').mockImplementation(() => {})
   store.aoTrocarId(levarTudoParaOutroId)

@@ -52,8 +52,9 @@ export function levarRuntimeParaOutroId(de: string, para: string): void {
   } else {
     runtimes.set(para, runtime)
     levarPedidosDeTokenParaOutroId(de, para)
-    runtime.atualizarAnt({ ...runtime.ant, id: para })
   }
+  // Também o da repetida: o que ela ainda disser do que fazia ficaria em um canal que nenhuma tela mostra.
+  runtime.atualizarAnt({ ...runtime.ant, id: para })
 }
 
 /** Para o runtime que sai da lista. A fila primeiro: senão a vaga aberta chamaria o próximo. */

@@ -25,8 +25,8 @@ export function Obreleiro({ casca }: { casca: Casca }) {
 
 /** `primeiro` só vale ao abrir a tela: depois, o canal só muda por escolha do gestor. */
 function Canais({ ants, primeiro }: { ants: Ant[]; primeiro: string }) {
-  const [canal, abrir] = useState(primeiro)
   const { naoLidas, contar, grupos } = useCanais()
+  const { canal, abrir } = useCanalAberto(primeiro, [...ants.map(comoCanal), ...grupos])
   const numeros = useNumeros()
   const passes = usePasses()
   const rascunho = useRascunho()
@@ -56,4 +56,17 @@ function Canais({ ants, primeiro }: { ants: Ant[]; primeiro: string }) {
       />
     </div>
   )
+}
+
+type ComNome = { id: string; nome: string }
+
+const comoCanal = ({ id, name }: Ant): ComNome => ({ id, nome: name })
+
+/** O catálogo pode trocar o id de uma Obrela com a conversa dela aberta: o nome diz onde ela continua. */
+function useCanalAberto(primeiro: string, canais: ComNome[]) {
+  const comNome = (id: string) => ({ id, nome: canais.find((canal) => canal.id === id)?.nome })
+  const [aberto, setAberto] = useState(() => comNome(primeiro))
+  const existe = canais.some(({ id }) => id === aberto.id)
+  const canal = existe ? aberto.id : (canais.find(({ nome }) => nome === aberto.nome)?.id ?? aberto.id)
+  return { canal, abrir: (id: string) => setAberto(comNome(id)) }
 }

@@ -41,7 +41,7 @@ export class StoreDosContatos extends StoreDoMenu {
     daObrela[chave] = estado
     this.state.estadosDeContato[id] = daObrela
     if (cedemVaga.length > 0) console.warn(contatos.linhaDaVagaAberta(id, cedemVaga.length))
-    if (saiuDado || cedemVaga.length > 0) this.gravarRemocao()
+    if (saiuDado || cedemVaga.length > 0) this.gravarRemocaoFrequente()
     else this.save()
     return { ok: true, recusa: null, estado: contatos.clonarEstado(estado), recusadas, cortadas }
   }

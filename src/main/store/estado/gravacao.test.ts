@@ -67,6 +67,19 @@ test('das remoções que clientes provocam em rajada, a primeira grava na hora e
   expect([...marcas(ESTADO), ...marcas(`${ESTADO}.bak`)]).toEqual([0, 0, 0, 0])
 })
 
+test('a resposta que cada opção do menu termina de usar também não grava o estado uma vez por cliente', () => {
+  const store = abrir()
+  const chats = ['5541999990001@c.us', '5541999990002@c.us']
+  for (const chat of chats) store.anotarNoContato('ziva', chat, { dados: { cpf: '123' } })
+  store.gravarAgora()
+  for (const chat of chats) store.anotarNoContato('ziva', chat, { apagar: ['cpf'] })
+  const guardados = (nome: string) =>
+    chats.map((chat) => Object.keys(noDisco(nome).estadosDeContato.ziva[chat].dados).length)
+  expect(guardados(ESTADO)).toEqual([0, 1])
+  vi.advanceTimersByTime(400)
+  expect([...guardados(ESTADO), ...guardados(`${ESTADO}.bak`)]).toEqual([0, 0, 0, 0])
+})
+
 describe('com um histórico longo, o lote grava aos poucos', () => {
   const ids = (nome = ESTADO): string[] => noDisco(nome).messages.map(({ id }: HillMessage) => id)
   const gravando = () => existsSync(em(`${ESTADO}.tmp`))

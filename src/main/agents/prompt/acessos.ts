@@ -60,7 +60,7 @@ export function descreverAcessos(dados: DadosDosAcessos): string {
     ...dasConexoes(execucao),
     ...doCadastroDeConexoes(execucao),
     ...dosArquivos(execucao),
-    daAgenda(execucao),
+    ...daAgenda(execucao),
     dosGrupos(execucao),
     execucao.tem('whatsapp_ultimas') && whatsapp.chamadaEmGrupo(ant.name),
     ...daWeb(execucao),
@@ -89,9 +89,12 @@ function doGestor({ ant, fatos, tem }: Execucao): Linhas {
   ]
 }
 
-function anotarOrdem({ gestorPresente, ordemComToken }: FatosDaExecucao, leWhatsApp: boolean): string {
-  if (gestorPresente) return ordens.anotarOrdemComOGestor(leWhatsApp)
-  return ordemComToken ? ordens.ANOTAR_ORDEM_POR_CODIGO : ordens.SEM_ANOTAR_ORDEM
+function anotarOrdem(fatos: FatosDaExecucao, leWhatsApp: boolean): string {
+  if (fatos.gestorPresente) return ordens.anotarOrdemComOGestor(leWhatsApp)
+  if (fatos.ordemComToken) return ordens.ANOTAR_ORDEM_POR_CODIGO
+  // O resultado de uma tarefa agendada também vai para o chat dele, mas ali ninguém está escrevendo.
+  const eleEscreve = fatos.origem === 'whatsapp' && fatos.chatEhDoGestor
+  return eleEscreve ? ordens.ANOTAR_ORDEM_SO_NO_OBRELEIRO : ordens.SEM_ANOTAR_ORDEM
 }
 
 function doWhatsApp({ fatos, gestor, tem }: Execucao): Linhas {
@@ -105,11 +108,18 @@ function doWhatsApp({ fatos, gestor, tem }: Execucao): Linhas {
     tem('gerar_pdf') && whatsapp.GERAR_PDF,
     tem('whatsapp_enviar_arquivo') && whatsapp.WHATSAPP_ENVIAR_ARQUIVO,
     envia && whatsapp.CONVERSA_COM_HUMANO,
-    tem('whatsapp_enviar_arquivo') && porCodigo && whatsapp.ARQUIVO_PARA_OUTRO_CONTATO,
+    tem('whatsapp_enviar_arquivo') && quemRecebeArquivo(fatos),
     envia && gestor !== undefined && whatsapp.avisarONumeroDele(gestor),
     // Quem responde em outro número tem o acesso: dizer que falta mandaria o gestor consertar o que está certo.
     !fatos.acesso.whatsappEnviar && whatsapp.SEM_ENVIO,
   ]
+}
+
+/** Do Obreleiro, qualquer contato; pelo WhatsApp, depende de quem escreveu. */
+function quemRecebeArquivo({ origem, ordemComToken, chatEhDoGestor }: FatosDaExecucao): string | false {
+  if (origem === 'gestor') return false
+  if (ordemComToken) return whatsapp.ARQUIVO_PARA_OUTRO_CONTATO
+  return chatEhDoGestor ? whatsapp.ARQUIVO_SO_PARA_O_GESTOR : whatsapp.ARQUIVO_PARA_NINGUEM
 }
 
 function dasConexoes({ fatos, tem }: Execucao): Linhas {
@@ -125,6 +135,7 @@ function dasConexoes({ fatos, tem }: Execucao): Linhas {
     tem('consultar_banco_livre') && conexoes.consultarBancoLivre(acesso.bancos),
     tem('ler_planilha') && conexoes.lerPlanilha(planilhasAqui),
     nenhuma && conexoes.SEM_CONEXAO,
+    nenhuma && tem('agenda_consultar') && conexoes.MENOS_A_AGENDA,
   ]
 }
 
@@ -161,11 +172,12 @@ function dosArquivos({ fatos, tem, temEmbutida }: Execucao): Linhas {
   ]
 }
 
-function daAgenda({ fatos, tem }: Execucao): string | false {
-  if (!fatos.acesso.agenda) return fatos.origem === 'gestor' && agenda.SEM_AGENDA
-  if (!agendaNesteCanal(fatos)) return aParte(agenda.AGENDA_FORA_DAQUI)
+function daAgenda({ fatos, tem }: Execucao): Linhas {
+  if (!fatos.acesso.agenda) return [fatos.origem === 'gestor' && agenda.SEM_AGENDA]
+  if (!agendaNesteCanal(fatos))
+    return [aParte(agenda.AGENDA_FORA_DAQUI), fatos.chatEhDoGestor && agenda.AGENDA_SO_NO_OBRELEIRO]
   const cancela = tem('agenda_cancelar')
-  return tem('agenda_consultar') && agenda.agendaDoGestor({ cancela, porCodigo: fatos.ordemComToken })
+  return [tem('agenda_consultar') && agenda.agendaDoGestor({ cancela, porCodigo: fatos.ordemComToken })]
 }
 
 function dosGrupos({ fatos }: Execucao): string | false {

@@ -46,7 +46,7 @@ Se algo precisa chegar a outra pessoa, avise o gestor.`.trim()
 
 const ARQUIVO_DO_GESTOR = `
 Depois de abrir este arquivo você CONTINUA podendo responder AQUI, nesta mesma conversa — e deve: quem mandou o arquivo está esperando resposta. O que fecha é mandar para OUTRO contato.
-Quem mandou é o GESTOR, e ele está NESTA conversa do WhatsApp: responda com whatsapp_enviar. NÃO use avisar_gestor aqui: é com ele que você está falando, e um recado no chat interno deixa esta conversa sem resposta. ESTE arquivo você PODE mandar de novo, com whatsapp_enviar_arquivo e o caminho acima, porque ele acabou de enviá-lo; vale o mesmo para os documentos da lista "O que o gestor te mandou pelo WhatsApp", abertos pelo número com abrir_o_que_ele_mandou. Para OUTRO contato, o app pede a ele o código do autenticador nesta conversa e só envia se ele aprovar: chame a ferramenta, em vez de pedir que ele mude o arquivo de lugar.`.trim()
+Quem mandou é o GESTOR, e ele está NESTA conversa do WhatsApp: responda com whatsapp_enviar. NÃO use avisar_gestor aqui: é com ele que você está falando, e um recado no chat interno deixa esta conversa sem resposta. ESTE arquivo você PODE mandar de novo, com whatsapp_enviar_arquivo e o caminho acima, porque ele acabou de enviá-lo; vale o mesmo para os documentos da lista "O que o gestor te mandou pelo WhatsApp", abertos pelo número com abrir_o_que_ele_mandou. Para OUTRO contato, com o autenticador dele ligado, o app pede a ele o código nesta conversa e só envia se ele aprovar: chame a ferramenta, em vez de pedir que ele mude o arquivo de lugar.`.trim()
 
 /** Quem mandou escolheu o nome: uma aspa ou uma quebra de linha sairia dele para o prompt. */
 function nomeParaLer(nome: string): string {

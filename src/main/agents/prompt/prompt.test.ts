@@ -77,10 +77,11 @@ afterAll(() => rmSync(pasta, { recursive: true, force: true }))
 const doMenu = { ferramenta: 'ler_planilha', alvo: 'Preços', valores: {}, livres: ['produto'] } as const
 const situacoes = {
   'o gestor no aplicativo': ['gestor', {}],
-  'tarefa agendada': ['gestor', { semHumano: true }],
+  'tarefa agendada': ['gestor', { semHumano: true, chatId: GESTOR, ehDoGestor: true }],
   colega: ['colega', {}],
   'contato do WhatsApp': ['whatsapp', { chatId: CLIENTE }],
   'o gestor no WhatsApp dele': ['whatsapp', { chatId: GESTOR, ehDoGestor: true, gestorNoWhatsApp: GESTOR }],
+  'o gestor no WhatsApp dele, sem o autenticador': ['whatsapp', { chatId: GESTOR, ehDoGestor: true }],
   'opção do menu': ['whatsapp', { chatId: CLIENTE, escopo: { ...doMenu, livres: [...doMenu.livres] } }],
 } satisfies Record<string, [OrigemDaExecucao, DetalhesDaExecucao]>
 type Situacao = keyof typeof situacoes
@@ -110,8 +111,14 @@ const casos: [Situacao, tem: string[], naoTem: string[]][] = [
       '· /srv/notas — somente leitura',
       '· /srv/planilhas — leitura e escrita',
       'Rita — sócia — chatId 5541966660000@c.us',
+      'A exceção é a agenda do gestor',
     ],
     ['NÃO está disponível nesta tarefa', 'você NÃO consegue fazer nesta conversa'],
+  ],
+  [
+    'tarefa agendada',
+    ['Ela não começou com o gestor presente', 'Você NÃO cancela compromisso nesta tarefa'],
+    ['Quem escreve é o gestor', 'arquivo só vai para o próprio gestor', 'NENHUM arquivo sai'],
   ],
   [
     'colega',
@@ -124,13 +131,32 @@ const casos: [Situacao, tem: string[], naoTem: string[]][] = [
       'anotar_ordem: NÃO está disponível nesta tarefa',
       'aqui você não alcança a agenda dele',
       'Feche o caixa',
+      'NENHUM arquivo sai pelo WhatsApp',
     ],
-    ['- abrir_o_que_ele_mandou:', 'IMAGEM PARADA', 'o app confere o código do autenticador'],
+    [
+      '- abrir_o_que_ele_mandou:',
+      'IMAGEM PARADA',
+      'o app confere o código do autenticador',
+      'A exceção é a agenda do gestor',
+    ],
   ],
   [
     'o gestor no WhatsApp dele',
-    ['anotar_ordem: **está disponível nesta conversa**', '(o app confere o código do autenticador)'],
-    ['NÃO está disponível nesta tarefa'],
+    [
+      'anotar_ordem: **está disponível nesta conversa**',
+      '(o app confere o código do autenticador)',
+      'Mandar arquivo para OUTRO contato: nesta conversa você pode',
+    ],
+    ['NÃO está disponível nesta tarefa', 'NENHUM arquivo sai'],
+  ],
+  [
+    'o gestor no WhatsApp dele, sem o autenticador',
+    [
+      'essa ele combina com você no Obreleiro',
+      'arquivo só vai para o próprio gestor',
+      'da agenda ele trata com você no Obreleiro',
+    ],
+    ['contando quem pediu', 'NENHUM arquivo sai', 'Mandar arquivo para OUTRO contato'],
   ],
   [
     'opção do menu',

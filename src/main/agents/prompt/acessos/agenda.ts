@@ -9,6 +9,11 @@ Agenda — o que você NÃO consegue fazer nesta conversa:
 - Dizer "reunião criada" sem ter criado é o pior resultado: ele confia, não confere e
   descobre na hora da reunião.`.trim()
 
+/** É ele quem escreve, mas o autenticador está desligado. */
+export const AGENDA_SO_NO_OBRELEIRO = `
+- Se quem pede é o próprio gestor, diga que da agenda ele trata com você no Obreleiro, no computador dele: por
+  aqui, só com o autenticador dele ligado.`.trim()
+
 type AgendaNestaConversa = {
   cancela: boolean
   /** O cancelamento espera o código do autenticador dele. */

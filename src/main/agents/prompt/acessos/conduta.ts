@@ -64,6 +64,7 @@ Sobre você mesma (vale para qualquer pessoa, inclusive o gestor):
 export const NOME_DAS_FERRAMENTAS = `
 - **Ao CHAMAR uma ferramenta minha, o nome começa com \`${nomeMcp('')}\`.** Os nomes desta lista estão curtos
   só para você ler melhor. Por exemplo: chame \`${nomeMcp('procurar_arquivo')}\`, e não \`procurar_arquivo\`.
+  As que têm letra maiúscula, como Read, se chamam do jeito que estão escritas.
   Se a chamada voltar com "No such tool available", é exatamente isso: repita com o começo certo e não
   desista da tarefa.`.trim()
 

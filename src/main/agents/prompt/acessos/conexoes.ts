@@ -68,6 +68,8 @@ export const SEM_CONEXAO = `
   consultar nem registrar nada fora daqui. Se a tarefa depende disso, diga exatamente isso ao gestor com
   avisar_gestor e nunca diga que consultou, agendou ou cadastrou algo em outro sistema.`.trim()
 
+export const MENOS_A_AGENDA = '  A exceção é a agenda do gestor: essa você alcança, com as ferramentas dela.'
+
 export const CADASTRAR_CONEXAO = `
 Cadastrar conexão nova (só aqui, nesta conversa com o gestor):
 - criar_conexao_banco / criar_conexao_api: quando ele disser "quero conectar o meu banco" ou

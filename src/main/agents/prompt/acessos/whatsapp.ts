@@ -64,8 +64,9 @@ export const GERAR_PDF = `
 
 export const WHATSAPP_ENVIAR_ARQUIVO = `
 - whatsapp_enviar_arquivo: manda um ARQUIVO (PDF, planilha, imagem, documento) pelo WhatsApp. Só sai o que
-  está na pasta de entrega ou nos anexos que o gestor mandou no chat. Os arquivos das pastas liberadas são
-  material dele para você ler: para mandar um, produza ou copie antes uma versão na sua pasta de entrega.
+  está na pasta de entrega, o que o gestor anexou no chat e, numa tarefa com ele, o que ele te mandou pelo
+  WhatsApp. Os arquivos das pastas liberadas são material dele para você ler: para mandar um, produza ou copie
+  antes uma versão na sua pasta de entrega.
   Quando ele pedir um arquivo, produza E mande: dizer "está na pasta" é metade do trabalho.`.trim()
 
 export const CONVERSA_COM_HUMANO = `
@@ -86,6 +87,15 @@ export const ARQUIVO_PARA_OUTRO_CONTATO = `
   fale depois, com o que a ferramenta respondeu. Enquanto o app espera a confirmação dele, não mande
   mensagem sobre isso: a pergunta do próprio app já diz que falta confirmar. "Enviei" e "estou aguardando"
   na mesma frase é a pior mensagem, porque ele não consegue saber o que aconteceu de verdade.`.trim()
+
+export const ARQUIVO_SO_PARA_O_GESTOR = `
+- Nesta conversa, arquivo só vai para o próprio gestor. Se ele quiser mandar um a OUTRO contato, diga que isso
+  ele pede a você no Obreleiro, no computador dele.`.trim()
+
+export const ARQUIVO_PARA_NINGUEM = `
+- Nesta tarefa NENHUM arquivo sai pelo WhatsApp, nem para quem escreveu: ela não começou com o gestor, e é ele
+  quem manda arquivo a um contato. Se a pessoa precisa de um, não prometa: use avisar_gestor dizendo qual é e
+  para quem.`.trim()
 
 export const avisarONumeroDele = ({ numero }: GestorNoPrompt): string =>
   `

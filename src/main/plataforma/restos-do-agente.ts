@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync, readdirSync, rmSync } from 'node:fs'
+import { existsSync, mkdirSync, readdirSync } from 'node:fs'
 import { readdir, rm } from 'node:fs/promises'
 import { homedir } from 'node:os'
 import { basename, join } from 'node:path'
@@ -29,18 +29,20 @@ export function criarPastaTemporaria(sessao: string): string {
 }
 
 export function apagarRestos(temporaria: string): void {
-  // O processo pode levar um instante para soltar os arquivos.
-  for (const pasta of [temporaria, pastaDasRespostasDa(basename(temporaria))]) {
-    semEsperar(
-      rm(pasta, { recursive: true, force: true, maxRetries: 5, retryDelay: 500 }),
-      '[runtime] os restos de uma execução ficam no disco até a próxima abertura:',
-    )
-  }
+  for (const pasta of [temporaria, pastaDasRespostasDa(basename(temporaria))]) apagarAosPoucos(pasta)
   if (sistema === 'mac')
     semEsperar(
       apagarRegistrosNoMac(homedir(), pastaDeDados()),
       '[runtime] não apaguei os registros do agente:',
     )
+}
+
+/** O processo pode levar um instante para soltar os arquivos. */
+function apagarAosPoucos(caminho: string): void {
+  semEsperar(
+    rm(caminho, { recursive: true, force: true, maxRetries: 5, retryDelay: 500 }),
+    '[runtime] os restos de uma execução ficam no disco até a próxima abertura:',
+  )
 }
 
 /**
@@ -60,9 +62,15 @@ export async function apagarRegistrosNoMac(casa: string, dados: string): Promise
  * pode estar vivo, à espera do modelo.
  */
 export async function limparSobrasDoAgente(): Promise<void> {
-  const sessoes = existsSync(pastaDosRestos()) ? readdirSync(pastaDosRestos()) : []
-  for (const pasta of [pastaDasRespostas(), pastaDosVivos()]) rmSync(pasta, { recursive: true, force: true })
-  if (sessoes.length === 0) return
-  await encerrarProcessosCom(sessoes.map((sessao) => `--session-id=${sessao}`))
-  for (const sessao of sessoes) apagarRestos(join(pastaDosRestos(), sessao))
+  // Listadas já: as que nascerem durante a espera são de execuções de agora.
+  const sessoes = conteudoDe(pastaDosRestos())
+  const outras = [pastaDasRespostas(), pastaDosVivos()].flatMap(conteudoDe)
+  // Antes de apagar: no Windows, o que um agente vivo tem aberto não sai do disco.
+  if (sessoes.length > 0)
+    await encerrarProcessosCom(sessoes.map((sessao) => `--session-id=${basename(sessao)}`))
+  for (const sessao of sessoes) apagarRestos(sessao)
+  for (const outra of outras) apagarAosPoucos(outra)
 }
+
+const conteudoDe = (pasta: string): string[] =>
+  existsSync(pasta) ? readdirSync(pasta).map((nome) => join(pasta, nome)) : []

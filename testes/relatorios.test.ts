@@ -74,3 +74,20 @@ test('o relatório aberto acompanha o que ela registra, e só o dela naquele dia
   await avisar('talvim:dailyReport', montarRelatorio([], 'lia', '2025-03-11'))
   await pagina.getByText('Log completo (4)').waitFor()
 })
+
+test('uma hora cheia não pede o dia inteiro a cada ação, e a última aparece', async () => {
+  const registros: ActionLog[] = []
+  const ler = vi.fn((antId: string, dia: string) => montarRelatorio(registros, antId, dia))
+  const { pagina, avisar } = await abrirTela('Relatórios', { 'reports:daily': ler })
+  await pagina.getByLabel('Dia', { exact: true }).fill('2025-03-10')
+  await pagina.getByText('Log completo (0)').waitFor()
+  ler.mockClear()
+  for (let segundo = 10; segundo < 50; segundo++)
+    registros.push(registro(`12:00:${segundo}`, 'whatsapp-recebido', 'Chegou uma mensagem.'))
+  await Promise.all(registros.map((novo) => avisar('talvim:log', novo)))
+  const ultimo = registro('12:01:00', 'whatsapp-enviado', 'Respondeu.')
+  registros.push(ultimo)
+  await avisar('talvim:log', ultimo)
+  await pagina.getByText('Log completo (41)').waitFor()
+  expect(ler.mock.calls.length).toBeLessThan(20)
+})

@@ -3,6 +3,7 @@ import type { NaoLidas } from '#shared/chat'
 import type { HillMessage } from '#shared/mensagens'
 import { numeroDoCanal } from '#shared/numeros'
 import { avisarFalha } from '../pecas/avisos'
+import { semEmpilhar } from '../pecas/sem-empilhar'
 import { useLeitura } from '../pecas/useLeitura'
 import { comChegada, comEnvio, comTroca, jaRespondida } from './historico'
 import { prepararTexto } from './Texto'
@@ -93,22 +94,6 @@ export function useConversa(canal: string, contar: (naoLidas: NaoLidas) => void)
     marcar,
     tirar,
     esvaziar,
-  }
-}
-
-/** Os pedidos que chegam com um a caminho viram um só, feito quando ele volta. */
-function semEmpilhar(pedir: () => Promise<void>): () => void {
-  let aCaminho = false
-  let faltaOutro = false
-  return async () => {
-    faltaOutro = true
-    if (aCaminho) return
-    aCaminho = true
-    while (faltaOutro) {
-      faltaOutro = false
-      await pedir()
-    }
-    aCaminho = false
   }
 }
 

@@ -7,9 +7,13 @@ import { ConviteAoBook } from '../pecas/ConviteAoBook'
 import type { Casca } from '../pecas/casca'
 import { Lido } from '../pecas/Lido'
 import { ObrelasLidas } from '../pecas/ObrelasLidas'
+import { semEmpilhar } from '../pecas/sem-empilhar'
 import { useLeitura } from '../pecas/useLeitura'
 import { LogCompleto } from './LogCompleto'
 import './relatorios.css'
+
+/** Em uma hora cheia ela registra dezenas de ações por segundo, e cada leitura traz o dia inteiro. */
+const FOLGA = 1_000
 
 /** O dia de uma Obrela. */
 export function Relatorios({ casca }: { casca: Casca }) {
@@ -37,8 +41,13 @@ function Consulta({ ants, primeira }: { ants: Ant[]; primeira: string }) {
   const leitura = useLeitura<DailyReport>({
     ler: () => talvim.reports.daily(antId, dia),
     chave: `${antId} ${dia}`,
-    relerCom: (reler) =>
-      talvim.on.log((registro) => ehOQueEstaAberto(registro.antId, registro.at) && reler()),
+    relerCom: (reler) => {
+      const relerComFolga = semEmpilhar(async () => {
+        reler()
+        await new Promise((passou) => setTimeout(passou, FOLGA))
+      })
+      return talvim.on.log(({ antId: deQuem, at }) => ehOQueEstaAberto(deQuem, at) && relerComFolga())
+    },
     ouvir: (mostrar) =>
       talvim.on.dailyReport((novo) => ehOQueEstaAberto(novo.antId, novo.date) && mostrar(novo)),
     // Sem dia, a resposta misturaria todos.

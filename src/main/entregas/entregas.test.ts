@@ -1,7 +1,8 @@
 import { mkdirSync, utimesSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
-import { afterAll, beforeEach, expect, test } from 'vitest'
+import { afterAll, afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { computadorDeTeste, equipeNova } from '#apoio/computador'
+import { listarComoNoOneDrive } from '#apoio/onedrive'
 import { getRuntime } from '#main/equipe/runtimes'
 import { store } from '#main/store/store'
 import type { HillMessage } from '#shared/mensagens'
@@ -15,6 +16,7 @@ const listar = canaisDasEntregas['entregas:listar']
 const abrir = canaisDasEntregas['entregas:abrir']
 
 beforeEach(() => equipeNova(computador.raiz))
+afterEach(() => vi.restoreAllMocks())
 afterAll(computador.apagar)
 
 function criar(caminho: string, idadeEmMinutos = 0): string {
@@ -88,6 +90,12 @@ test('a gaveta mostra os 200 mais novos, e de qual pedido veio cada um', async (
     ['0.txt', undefined],
     ['1.txt', undefined],
   ])
+})
+
+test('a gaveta mostra também o que o OneDrive guarda', async () => {
+  criar(join(daZiva, 'no-onedrive.pdf'), -1)
+  listarComoNoOneDrive()
+  expect((await listar('ziva')).arquivos[0]).toMatchObject({ nome: 'no-onedrive.pdf' })
 })
 
 test('um clique só abre documento da pasta da conversa', async () => {

@@ -3,6 +3,7 @@ import { readdir } from 'node:fs/promises'
 import { join } from 'node:path'
 import { chaveTexto } from '#main/caminhos/caminhos'
 import { irAoDisco, type NaoVerificado } from '#main/caminhos/disco'
+import { itemDeVerdade } from '#main/caminhos/item-da-pasta'
 import { chaveProibida } from '#main/caminhos/pastas-protegidas'
 import type { TesteDeNome } from './mascara'
 
@@ -39,11 +40,12 @@ export async function buscarPorNome(
       return { achados, truncado: true, naoVerificado: lista.porque }
     if (!lista.ok) continue
 
-    for (const item of lista.valor) {
-      const caminho = join(pasta.caminho, item.name)
+    for (const listado of lista.valor) {
+      const caminho = join(pasta.caminho, listado.name)
+      const item = await itemDeVerdade(listado, caminho)
       if (item.isDirectory()) {
-        if (recursivo && entraNaBusca(item, caminho, pasta)) fila.push({ caminho, nivel: pasta.nivel + 1 })
-      } else if (item.isFile() && casaComONome(item.name)) {
+        if (recursivo && entraNaBusca(listado, caminho, pasta)) fila.push({ caminho, nivel: pasta.nivel + 1 })
+      } else if (item.isFile() && casaComONome(listado.name)) {
         achados.push(caminho)
         if (achados.length === LIMITE_ACHADOS) return { achados, truncado: true }
       }

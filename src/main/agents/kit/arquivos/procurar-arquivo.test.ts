@@ -3,6 +3,7 @@ import { tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { montarKit } from '#apoio/kit'
+import { listarComoNoOneDrive } from '#apoio/onedrive'
 import { testeDeNome } from './mascara'
 
 let raiz: string
@@ -17,6 +18,7 @@ beforeEach(() => {
 
 afterEach(() => {
   vi.useRealTimers()
+  vi.restoreAllMocks()
   vi.unstubAllEnvs()
   rmSync(raiz, { recursive: true, force: true })
 })
@@ -78,6 +80,14 @@ test('acha nas subpastas, sem seguir atalhos nem entrar onde não deve', async (
   expect((await procurar('contrato')).resposta).toBe(
     `Nenhum arquivo com o nome "contrato" em ${empresa}. Tente uma máscara mais aberta (ex.: "*parte-do-nome*") ou outra pasta liberada.`,
   )
+})
+
+test('acha o que está no OneDrive, e ali também não segue atalhos', async () => {
+  const nota = criar(empresa, 'notas', 'nota.pdf')
+  symlinkSync(criar(raiz, 'fora', 'nota.pdf'), join(empresa, 'nota-2.pdf'))
+  symlinkSync(join(raiz, 'fora'), join(empresa, 'atalho'))
+  listarComoNoOneDrive()
+  expect((await procurar('nota*')).achados).toEqual([nota])
 })
 
 test('só procura nas pastas liberadas, também por um atalho', async () => {

@@ -1,0 +1,13 @@
+import type { Dirent } from 'node:fs'
+import { lstat } from 'node:fs/promises'
+import { irAoDisco } from './disco'
+
+/** No Windows, a lista de uma pasta chama de atalho também o que o OneDrive guarda; o `lstat` sabe a diferença. */
+export async function itemDeVerdade(
+  item: Dirent,
+  caminho: string,
+): Promise<Pick<Dirent, 'isFile' | 'isDirectory'>> {
+  if (!item.isSymbolicLink()) return item
+  const olhado = await irAoDisco(caminho, () => lstat(caminho))
+  return olhado.ok ? olhado.valor : item
+}

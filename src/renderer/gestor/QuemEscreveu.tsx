@@ -1,5 +1,6 @@
 import { useRef } from 'react'
 import type { CandidatoAGestor } from '#shared/gestor'
+import { AntLoader } from '../desenhos/AntLoader'
 import { quandoCurto } from '../formatos/tempo'
 import { Botao } from '../pecas/Botao'
 import { Cartao } from '../pecas/Cartao'
@@ -35,7 +36,7 @@ export function QuemEscreveu({ souEu }: Props) {
 }
 
 function Linhas({ linhas, souEu }: Props & { linhas: CandidatoAGestor[] | undefined }) {
-  if (!linhas) return <p className="secundario">Lendo quem escreveu...</p>
+  if (!linhas) return <AntLoader label="Lendo quem escreveu..." />
   if (linhas.length === 0) {
     return (
       <p className="vazio">

@@ -26,7 +26,7 @@ test('dois Enter criam uma conta só, e a entrada que falhou se repete com a cha
   const criarConta = vi.fn(async () => ({ ok: true, chave: 'TLV-NOVA' }) as const)
   const entrarComChave = vi
     .fn<NonNullable<Atendentes['contas:entrarComChave']>>()
-    .mockResolvedValueOnce({ ok: false })
+    .mockResolvedValueOnce({ ok: false, motivo: 'offline' })
     .mockResolvedValueOnce({ ok: true, cliente: 'Loja da Bia' })
   const pagina = await abrirEntrada({
     'contas:criarConta': criarConta,
@@ -43,7 +43,7 @@ test('dois Enter criam uma conta só, e a entrada que falhou se repete com a cha
     requestSubmit.call(formulario)
     requestSubmit.call(formulario)
   })
-  await pagina.getByRole('alert').getByText('Código não reconhecido.').waitFor()
+  await pagina.getByRole('alert').getByText('Confira a internet').waitFor()
   expect(await pagina.getByLabel('Chave da conta').inputValue()).toBe('')
 
   await pagina.getByRole('button', { name: 'Entrar na minha conta' }).click()
@@ -67,12 +67,12 @@ test('fechar o cadastro devolve o foco à chave e guarda o que foi digitado', as
 
 test('o cadastro abre sem o erro da chave e diz o que falta; sem chaveiro, a tela avisa', async () => {
   const pagina = await abrirEntrada({
-    'contas:entrarComChave': () => ({ ok: false }),
+    'contas:entrarComChave': () => ({ ok: false, motivo: 'recusada' }),
     'contas:podeLembrar': () => false,
   })
   await pagina.getByText('não vou lembrar a sua conta').waitFor()
   await pagina.keyboard.type('errada\n')
-  await pagina.getByRole('alert').waitFor()
+  await pagina.getByRole('alert').getByText('Código não reconhecido.').waitFor()
   await pagina.getByText('Criar minha conta agora').click()
   await pagina.keyboard.type('Loja da Bia')
   await pagina.getByRole('button', { name: 'Criar conta e entrar', description: 'Falta um e-mail' }).waitFor()
@@ -84,7 +84,7 @@ test('com várias contas lembradas, a recusa da chave aparece dentro da janela',
   const lembradas = ['a1', 'a2', 'a3', 'a4', 'a5', 'a6'].map((id) => ({ ...sol, id }))
   const pagina = await abrirEntrada({
     'contas:listar': () => lembradas,
-    'contas:entrarComChave': () => ({ ok: false }),
+    'contas:entrarComChave': () => ({ ok: false, motivo: 'recusada' }),
   })
   await pagina.getByText('Entrar de novo').waitFor()
   await pagina.keyboard.type('errada\n')

@@ -5,7 +5,10 @@ export type DadosDaConta = { nome: string; email: string; documento: string }
 
 export type ContaCriada = { ok: true; chave: string } | { ok: false; erro: string }
 
-export type Entrada = { ok: true; cliente: string } | { ok: false }
+/** `offline`: o serviço não respondeu, e ninguém sabe se a chave vale. */
+export type ChaveNaoConferida = { ok: false; motivo: 'recusada' | 'offline' }
+
+export type Entrada = { ok: true; cliente: string } | ChaveNaoConferida
 
 export type EstadoDaConta = { ativa: true; cliente: string } | { ativa: false; erro?: 'recusada' }
 

@@ -36,7 +36,7 @@ test('do cadastro à chave recusada: o que a tela fica sabendo', async () => {
     ok: false,
     erro: 'Este e-mail já tem uma conta. Entre com o código que você recebeu.',
   })
-  expect(await canais['contas:entrarComChave']('TALVIM-ERRADA')).toEqual({ ok: false })
+  expect(await canais['contas:entrarComChave']('TALVIM-ERRADA')).toEqual({ ok: false, motivo: 'recusada' })
   expect(await canais['contas:entrar']('0123456789abcdef')).toBe(false)
 
   await entrar(chave)
@@ -52,6 +52,7 @@ test('do cadastro à chave recusada: o que a tela fica sabendo', async () => {
     ok: false,
     erro: 'Sem conexão com o Talvim. Confira a internet e tente de novo.',
   })
+  expect(await semRede.canais['contas:entrarComChave'](chave)).toEqual({ ok: false, motivo: 'offline' })
 })
 
 test('apagar uma conta apaga tudo dela, e nada volta quando ela é aberta de novo', async () => {

@@ -62,13 +62,14 @@ export function reiniciarLimpo(): void {
 
 async function entrarPelaTela(chave: string): Promise<Entrada> {
   await recolherOQueFalta()
-  const dados = await entrarComChave(chave, encerrarTrabalhos)
-  if (!dados) return { ok: false }
-  lembrarConta(chave, dados.cliente)
+  const conferencia = await entrarComChave(chave, encerrarTrabalhos)
+  if (!conferencia.ok) return conferencia
+  const { cliente } = conferencia.dados
+  lembrarConta(chave, cliente)
   // Os avisos fecham com a janela: quem dá as boas-vindas é o processo que nasce agora e herda isto.
-  process.env[QUEM_ENTROU] = dados.cliente
+  process.env[QUEM_ENTROU] = cliente
   reiniciarLimpo()
-  return { ok: true, cliente: dados.cliente }
+  return { ok: true, cliente }
 }
 
 async function estadoDaConta(): Promise<EstadoDaConta> {

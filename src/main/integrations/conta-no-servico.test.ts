@@ -48,7 +48,10 @@ test('cada conta tem a sua pasta, e quem volta acha tudo como deixou', async () 
   const fora = await abrirAplicativo()
   expect(fora.pastaDoCliente()).toBe(join(raiz, 'clientes', '_sem-conta'))
   expect(fora.cabecalhosApi()).toEqual({})
-  expect(await fora.entrarComChave(`  ${ana.toLowerCase()} `)).toEqual({ cliente: 'Ana' })
+  expect(await fora.entrarComChave(`  ${ana.toLowerCase()} `)).toEqual({
+    ok: true,
+    dados: { cliente: 'Ana' },
+  })
   expect(fora.gravacaoDoClienteTravada()).toBe(true)
 
   const daAna = await abrirAplicativo()
@@ -80,12 +83,11 @@ test('cada conta tem a sua pasta, e quem volta acha tudo como deixou', async () 
 test('uma entrada que não dá certo não muda nada', async () => {
   const aplicativo = await abrirAplicativo()
   for (const chave of ['', '   ', 'TALVIM-ERRADA', 'com\nquebra', 'emoji 🐜']) {
-    expect(await aplicativo.entrarComChave(chave), chave).toBeNull()
+    expect(await aplicativo.entrarComChave(chave), chave).toEqual({ ok: false, motivo: 'recusada' })
   }
   vi.stubEnv('TALVIM_API_URL', 'http://127.0.0.1:9')
   const semRede = await abrirAplicativo()
-  expect(await semRede.conferirChaveDaConta(ana)).toEqual({ ok: false, motivo: 'offline' })
-  expect(await semRede.entrarComChave(ana)).toBeNull()
+  expect(await semRede.entrarComChave(ana)).toEqual({ ok: false, motivo: 'offline' })
   expect([semRede.chaveAtiva(), semRede.gravacaoDoClienteTravada()]).toEqual([null, false])
   expect(existsSync(join(raiz, 'conta-ativa.json'))).toBe(false)
 })

@@ -1,11 +1,11 @@
 import { entrarComChaveConferida } from '#main/conta/configuracao'
 import { normalizarChave } from '#main/conta/conta'
 import { texto } from '#main/store/estado/conserto'
-import type { ContaCriada, DadosDaConta } from '#shared/contas'
+import type { ChaveNaoConferida, ContaCriada, DadosDaConta } from '#shared/contas'
 import { consultarServico, type FalhaDoServico, recusouCom } from './servico'
 
 export type ContaDoServico = { cliente: string }
-export type Conferencia = { ok: true; dados: ContaDoServico } | { ok: false; motivo: 'recusada' | 'offline' }
+export type Conferencia = { ok: true; dados: ContaDoServico } | ChaveNaoConferida
 
 /** Curto: a tela de espera da abertura só sai quando a conferência termina. */
 const PRAZO_DA_CONFERENCIA = 8_000
@@ -26,15 +26,11 @@ export async function conferirChaveDaConta(digitada: string): Promise<Conferenci
   return { ok: false, motivo: recusada ? 'recusada' : 'offline' }
 }
 
-/** `null`: o serviço recusou a chave ou não respondeu, e nada mudou. Depois do sim, o processo precisa reabrir. */
-export async function entrarComChave(
-  digitada: string,
-  antesDaTrava?: () => void,
-): Promise<ContaDoServico | null> {
+/** Sem o sim do serviço nada muda. Depois dele, o processo precisa reabrir. */
+export async function entrarComChave(digitada: string, antesDaTrava?: () => void): Promise<Conferencia> {
   const conferencia = await conferirChaveDaConta(digitada)
-  if (!conferencia.ok) return null
-  entrarComChaveConferida(digitada, conferencia.dados.cliente, antesDaTrava)
-  return conferencia.dados
+  if (conferencia.ok) entrarComChaveConferida(digitada, conferencia.dados.cliente, antesDaTrava)
+  return conferencia
 }
 
 export async function criarConta(dados: DadosDaConta): Promise<ContaCriada> {

@@ -1,12 +1,15 @@
 import { useRef, useState } from 'react'
-import type { DadosDaConta } from '#shared/contas'
+import type { ChaveNaoConferida, DadosDaConta } from '#shared/contas'
 import { apagarOGuardadoDaConta } from '../pecas/guardado-da-conta'
 import { salvarPendentes } from '../pecas/pendentes'
 import { useLeitura } from '../pecas/useLeitura'
 
 export type Pronto = (entrada: { cliente: string }) => void
 
-const CODIGO_RECUSADO = 'Código não reconhecido. Confira a chave com o suporte do Talvim.'
+const SEM_ENTRAR: Record<ChaveNaoConferida['motivo'], string> = {
+  recusada: 'Código não reconhecido. Confira a chave com o suporte do Talvim.',
+  offline: 'Não consegui falar com o Talvim para conferir a sua chave. Confira a internet e tente de novo.',
+}
 const CHAVE_FECHADA =
   'Não consegui abrir a chave desta conta neste computador. Cole a chave de novo no campo abaixo.'
 const FALHA = 'Não consegui falar com o Talvim agora. Tente de novo.'
@@ -48,7 +51,7 @@ export function useEntrada(onPronto: Pronto) {
 
   async function usarChave(chave: string): Promise<Desfecho> {
     const entrada = await talvim.contas.entrarComChave(chave)
-    if (!entrada.ok) return CODIGO_RECUSADO
+    if (!entrada.ok) return SEM_ENTRAR[entrada.motivo]
     onPronto(entrada)
     return null
   }

@@ -10,7 +10,13 @@ export type PasseParaHumano = {
   obrelaId?: string
   motivo?: string
   slot: number
+  /** Foi o piloto que a reservou, e ele só vale no número em que está ligado. */
+  origem?: 'piloto'
 }
+
+/** A pessoa que assume um contato o assume em todos os números da empresa; o piloto, só no dele. */
+export const valeNoNumero = (passe: PasseParaHumano, slot: number): boolean =>
+  passe.origem !== 'piloto' || passe.slot === slot
 
 export type PasseNaTela = PasseParaHumano & { obrelaNome: string | null }
 

@@ -15,8 +15,8 @@ export function slotDesconhecido(slot: number): boolean {
   return true
 }
 
-export function estaComHumano({ chatId }: Recebida): boolean {
-  if (podeEntregarAsObrelas(chatId)) return false
+export function estaComHumano({ chatId, slot }: Recebida): boolean {
+  if (podeEntregarAsObrelas(chatId, slot)) return false
   console.log('[passe] mensagem não entregue às Obrelas: conversa com atendimento humano')
   return true
 }
@@ -30,7 +30,7 @@ export function aindaPodeSeguir(recebida: Recebida, esperou: keyof typeof PASSOU
     )
     return false
   }
-  if (!podeEntregarAsObrelas(recebida.chatId)) {
+  if (!podeEntregarAsObrelas(recebida.chatId, recebida.slot)) {
     console.log(PASSOU_PARA_UMA_PESSOA[esperou])
     return false
   }

@@ -123,9 +123,9 @@ test('sem ler os passes não se sabe de ninguém, e isso não é uma lista vazia
   expect(colonia.passarParaHumano('ziva', 'Rita', 'desconto', 0).frase).toContain(
     'Não reconheci esse contato',
   )
-  expect(colonia.conversasComHumano()).toEqual(['5541988880000@c.us'])
+  expect(colonia.conversasComHumano(0)).toEqual(['5541988880000@c.us'])
   vi.spyOn(store, 'conversasComHumano').mockImplementation(() => {
     throw new Error('estado ilegível')
   })
-  expect(colonia.conversasComHumano()).toBeNull()
+  expect(colonia.conversasComHumano(0)).toBeNull()
 })

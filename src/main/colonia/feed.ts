@@ -18,7 +18,7 @@ export function ultimasWhatsApp(
   obrelaId = '',
   soDoChat?: string,
 ): LinhaDoFeed[] {
-  const podeVer = quemAsObrelasVeem()
+  const podeVer = quemAsObrelasVeem(slots)
   const chegadas = slots
     .flatMap((slot) => store.listMessages(canalDoNumero(slot)).map((mensagem) => ({ mensagem, slot })))
     .filter(({ mensagem }) => soDoChat === undefined || destinoConfirmado(mensagem.from.id, soDoChat))
@@ -35,13 +35,13 @@ export function ultimasWhatsApp(
 }
 
 /** `null` quando os passes ou o piloto não puderam ser lidos. */
-function quemAsObrelasVeem(): ((chegada: Chegada) => boolean) | null {
-  const comHumano = conversasComHumano()
+function quemAsObrelasVeem(slots: number[]): ((chegada: Chegada) => boolean) | null {
+  const comHumano = new Map(slots.map((slot) => [slot, conversasComHumano(slot)]))
   const piloto = lerPilotoDoFeed()
-  if (!comHumano || !piloto) return null
+  if ([...comHumano.values()].includes(null) || !piloto) return null
   return ({ mensagem, slot }) => {
     const chat = mensagem.from.id.trim().toLowerCase()
-    return !comHumano.includes(chat) && !escondidoPeloPiloto(piloto, chat, slot)
+    return comHumano.get(slot)?.includes(chat) === false && !escondidoPeloPiloto(piloto, chat, slot)
   }
 }
 

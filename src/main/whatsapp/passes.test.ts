@@ -3,7 +3,12 @@ import { pastaDeTeste } from '#apoio/pasta'
 import { abrirStore, store } from '#main/store/store'
 import * as janela from '#main/tela/janela-principal'
 import type { Eventos } from '#shared/canais'
-import { canaisDosPasses, passarConversaParaHumano, podeEntregarAsObrelas } from './passes'
+import {
+  canaisDosPasses,
+  conversasComHumano,
+  passarConversaParaHumano,
+  podeEntregarAsObrelas,
+} from './passes'
 import { conferirPassesVencidos } from './passes-vencidos'
 import { pilotoBloqueia } from './piloto'
 
@@ -56,6 +61,20 @@ test('o gestor assume a conversa no número por onde ela chega, e a devolve', ()
   vencerOsPrazos()
   conferirPassesVencidos()
   expect(avisos).toEqual([])
+})
+
+test('o piloto segura um contato só no número em teste; quem o gestor assume é dele em todos', () => {
+  store.setConfigPiloto({ ligadoEm: [1], contatos: [] })
+  const livre = () => [0, 1].map((slot) => podeEntregarAsObrelas(RITA, slot))
+  expect([pilotoBloqueia(RITA, 1), pilotoBloqueia(RITA, 0)]).toEqual([true, false])
+  expect(livre()).toEqual([true, false])
+  expect([conversasComHumano(0), conversasComHumano(1)]).toEqual([[], [RITA]])
+
+  store.gravarAgora()
+  abrirStore(ondeFica)
+  expect(livre()).toEqual([true, false])
+  assumir(RITA, 0)
+  expect(livre()).toEqual([false, false])
 })
 
 test('o que não foi feito é dito, com a lista como ficou', () => {

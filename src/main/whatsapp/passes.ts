@@ -3,7 +3,14 @@ import { store } from '#main/store/store'
 import { avisarTela } from '#main/tela/janela-principal'
 import { notificarSemVazar, notify } from '#main/tela/notificacoes'
 import type { Atendentes } from '#shared/canais'
-import type { ListaDePasses, MudancaDePasse, PasseParaHumano, QuemPediu } from '#shared/passes'
+import { SLOT_PADRAO } from '#shared/numeros'
+import {
+  type ListaDePasses,
+  type MudancaDePasse,
+  type PasseParaHumano,
+  type QuemPediu,
+  valeNoNumero,
+} from '#shared/passes'
 
 type Passagem = { ok: true; passe: PasseParaHumano } | { ok: false; erro: string }
 type Devolucao = { ok: true; devolvido: boolean } | { ok: false; erro: string }
@@ -31,9 +38,9 @@ export const canaisDosPasses = {
 } satisfies Atendentes
 
 /** Sem saber de quem é a conversa, ninguém a recebe: nenhuma Obrela pode responder por cima de uma pessoa. */
-export function podeEntregarAsObrelas(chatId: string): boolean {
+export function podeEntregarAsObrelas(chatId: string, slot = SLOT_PADRAO): boolean {
   try {
-    return store.donoDaConversa(chatId) !== 'humano'
+    return store.donoDaConversa(chatId, Date.now(), slot) !== 'humano'
   } catch (erro) {
     console.error('[passe] não consegui saber de quem é esta conversa:', erro)
     deVezEmQuando(avisarQueNaoSeiDosPasses)
@@ -68,9 +75,10 @@ function devolverConversaAsObrelas(chatId: string): Devolucao {
   return { ok: true, devolvido }
 }
 
-/** `null` quer dizer que não deu para ler, e então ninguém pode receber nada. */
-export function conversasComHumano(): string[] | null {
-  return lerPasses()?.map((passe) => passe.chatId) ?? null
+/** As que uma pessoa atende neste número; `null` quer dizer que não deu para ler, e então ninguém pode receber nada. */
+export function conversasComHumano(slot: number): string[] | null {
+  const daqui = lerPasses()?.filter((passe) => valeNoNumero(passe, slot))
+  return daqui?.map(({ chatId }) => chatId) ?? null
 }
 
 export function avisarPassesMudaram(): void {

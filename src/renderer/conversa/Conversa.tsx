@@ -4,6 +4,7 @@ import type { CanalDeGrupo, NaoLidas } from '#shared/chat'
 import type { HillMessage } from '#shared/mensagens'
 import { type EstadoDoRelay, numeroDoCanal, SLOT_PADRAO } from '#shared/numeros'
 import type { Ant } from '#shared/obrelas'
+import { valeNoNumero } from '#shared/passes'
 import { AntLoader } from '../desenhos/AntLoader'
 import { Avatar } from '../desenhos/Avatar'
 import { avisarFalha } from '../pecas/avisos'
@@ -82,8 +83,13 @@ export function Conversa({ canal, ant, grupo, rascunho, ditado, passes, monitor,
   }, [slot, marcar, tirar, atuais, focarLista, abrirArquivo, assumir, devolver])
 
   const comVoce = useMemo(
-    () => new Set(passes.passes.map(({ chatId }) => chaveDoChat(chatId))),
-    [passes.passes],
+    () =>
+      new Set(
+        passes.passes
+          .filter((passe) => valeNoNumero(passe, slot ?? passe.slot))
+          .map(({ chatId }) => chaveDoChat(chatId)),
+      ),
+    [passes.passes, slot],
   )
   const visiveis = useMemo(
     () => (soFavoritas ? mensagens.filter(({ favorite }) => favorite) : mensagens),

@@ -10,7 +10,7 @@ import {
 /** O que o portão de envio pergunta à colônia; `null` é "não consegui ler". */
 export type PortoesDoEnvio = {
   pilotoBarraEnvio?: (para: string, slot: number) => boolean | null
-  conversasComHumano: () => string[] | null
+  conversasComHumano: (slot: number) => string[] | null
 }
 
 /** A frase da recusa, ou `null` quando o piloto e os passes deixam o envio seguir. */
@@ -27,7 +27,7 @@ export function envioBarrado(colonia: PortoesDoEnvio, destino: string, slot: num
   if (barra) return envioForaDoPiloto(para)
 
   const comHumano = lerOuNulo(
-    () => colonia.conversasComHumano(),
+    () => colonia.conversasComHumano(slot),
     '[passe] não consegui saber quais conversas estão com atendimento humano:',
   )
   if (comHumano === null) return ENVIO_SEM_SABER

@@ -139,7 +139,7 @@ export type Colonia = {
     deQuemChamou?: DeQuemChamou,
   ): Promise<string | { texto: string; trava?: Ferrolho }>
   /** `null` quer dizer que não deu para saber, o que não é o mesmo que nenhuma. */
-  conversasComHumano(): string[] | null
+  conversasComHumano(slot: number): string[] | null
   /** Sem `slot`, o passe fica no número em que o contato escreveu por último. */
   passarParaHumano(
     obrelaId: string,

@@ -129,6 +129,18 @@ test('pedir uma pessoa ganha do número escolhido, e o passe fica no número em 
   expect(dizer('1')).toMatchObject({ situacao: 'retomada', opcao: { id: 'informacoes' } })
 })
 
+test('quem o piloto segura em outro número continua no menu deste', () => {
+  const { store, conversar } = comMenu()
+  store.setConfigPiloto({ ligadoEm: [1], contatos: [] })
+  expect(store.portaoDoPiloto(CLIENTE, MEIO_DIA, 1).reservouAgora).toBe(true)
+  expect(conversar('oi')?.acao).toBe('apresentar-menu')
+  expect(conversar('quero uma pessoa')?.motivo).toBe('pediu-gente')
+  expect(store.conversasComHumano()).toMatchObject([{ por: 'obrela', slot: 0 }])
+  const passagens = store.state.logs.filter((registro) => registro.kind === 'passe-para-humano')
+  expect(passagens).toHaveLength(2)
+  expect(store.portaoDoPiloto(CLIENTE, MEIO_DIA, 1)).toMatchObject({ bloqueado: true, reservouAgora: false })
+})
+
 test('a saudação leva o nome da empresa, e as opções vêm numeradas', () => {
   const opcoes = [{ rotulo: 'Gente', acao: { tipo: 'humano' } }]
   const { store, dizer } = comMenu({ saudacao: 'Aqui é a {empresa}', opcoes })

@@ -39,7 +39,8 @@ export class StoreDoMenu extends StoreDoPiloto {
     const atendente = this.atendentePorMenu(roteiro)
     const chat = chaveDeChat(chatId)
     if (!roteiro.ativo || !atendente || !chat || ehGrupo(chat)) return null
-    if (this.ehONumeroDoGestor(chat) || this.donoDaConversa(chat, agora) === 'humano') return null
+    if (this.ehONumeroDoGestor(chat) || this.donoDaConversa(chat, agora, roteiro.slot) === 'humano')
+      return null
 
     const chave = chaveDoPonto(chat, roteiro.slot)
     const ponto = this.state.pontosDoMenu[chave]

@@ -49,7 +49,7 @@ export function sanearPasse(chave: string, bruto: unknown, prazo: number): Passe
   if (!chat || !ehRegistro(bruto)) return null
   const desde = dataLegivel(bruto.desde)
   if (apara(bruto.chatId).toLowerCase() !== chat || !desde) return null
-  return comDesconhecidos(montarPasse(chat, desde, prazo, bruto), bruto, 'obrelaId', 'motivo')
+  return comDesconhecidos(montarPasse(chat, desde, prazo, bruto), bruto, 'obrelaId', 'motivo', 'origem')
 }
 
 export function montarPasse(
@@ -68,6 +68,7 @@ export function montarPasse(
     por: pedido.por === 'gestor' ? 'gestor' : 'obrela',
     ...(obrelaId && { obrelaId }),
     ...(motivo && { motivo }),
+    ...(pedido.origem === 'piloto' && { origem: 'piloto' }),
     slot: Number.isInteger(pedido.slot) ? Number(pedido.slot) : SLOT_PADRAO,
   }
 }

@@ -3,15 +3,16 @@ import { apara } from '#main/base/texto'
 import { StoreDoAtendimento } from '#main/store/atendimento/store-atendimento'
 import { numeroEmQueEscreveu } from '#main/store/conversas/quem-escreveu'
 import { peneirar } from '#main/store/estado/peneira'
-import type { PasseParaHumano } from '#shared/passes'
+import { type PasseParaHumano, valeNoNumero } from '#shared/passes'
 import * as passes from './passes'
 
 /** As conversas reservadas para uma pessoa. */
 export class StoreDosPasses extends StoreDoAtendimento {
-  /** Perguntado a cada mensagem: um passe vencido acaba aqui, e não na próxima varredura. */
-  donoDaConversa(chatId: string, agora = Date.now()): 'humano' | 'obrela' {
+  /** Sem `slot`, em qualquer número. O passe vencido acaba aqui, e não na próxima varredura. */
+  donoDaConversa(chatId: string, agora = Date.now(), slot?: number): 'humano' | 'obrela' {
     const chat = chaveDeChat(chatId)
-    if (this.passeVivo(chat, agora)) return 'humano'
+    const passe = this.passeVivo(chat, agora)
+    if (passe) return valeNoNumero(passe, slot ?? passe.slot) ? 'humano' : 'obrela'
     if (this.state.passesParaHumano[chat]) {
       this.removerPasse(chat, 'prazo')
       this.gravarRemocao()
@@ -26,14 +27,14 @@ export class StoreDosPasses extends StoreDoAtendimento {
   ): PasseParaHumano | null {
     const chat = chaveDeChat(chatId)
     if (!chat) return null
-    const jaReservada = this.passeVivo(chat, agora) !== null
+    const anterior = this.passeVivo(chat, agora)
     const passe = passes.montarPasse(chat, new Date(agora).toISOString(), this.prazoDoPasseMs(), {
       ...pedido,
       obrelaId: this.getAnt(apara(pedido.obrelaId))?.id,
       slot: Number.isInteger(pedido.slot) ? pedido.slot : this.numeroDaConversa(chat),
     })
     this.state.passesParaHumano[chat] = passe
-    if (!jaReservada) {
+    if (!anterior || !valeNoNumero(anterior, passe.slot)) {
       const doPiloto = pedido.origem === 'piloto'
       const antId = (doPiloto ? this.obrelaDoAtendimento()?.id : passe.obrelaId) ?? 'sistema'
       const frase = passes.FRASE_DA_ENTREGA[doPiloto ? 'piloto' : passe.por]

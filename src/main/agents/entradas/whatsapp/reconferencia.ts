@@ -6,7 +6,7 @@ import { store } from '#main/store/store'
 /** Os portões decidiram na chegada, e a vez de uma mensagem pode vir minutos depois. Na dúvida, saiu. */
 export function conversaSaiuDeMim(runtime: AntRuntime, conversa: Conversa): boolean {
   if (pilotoNaoDeixa(runtime, conversa)) return true
-  const dono = donoDaConversa(runtime, conversa.chatId)
+  const dono = donoDaConversa(runtime, conversa)
   if (dono === 'humano') {
     runtime.log(
       'passe-para-humano',
@@ -41,9 +41,9 @@ function pilotoBarra(runtime: AntRuntime, { chatId, slot }: Conversa): boolean |
   }
 }
 
-function donoDaConversa(runtime: AntRuntime, chatId: string): 'obrela' | 'humano' | 'nao-sei' {
+function donoDaConversa(runtime: AntRuntime, { chatId, slot }: Conversa): 'obrela' | 'humano' | 'nao-sei' {
   try {
-    return store.donoDaConversa(chatId)
+    return store.donoDaConversa(chatId, Date.now(), slot)
   } catch (erro) {
     runtime.log(
       'erro',

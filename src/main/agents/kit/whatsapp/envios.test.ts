@@ -215,6 +215,18 @@ test.each(mudancas)('%s enquanto o arquivo é lido, e ele não sai', async (_cas
   expect(enviadas()).toEqual([])
 })
 
+test('a mensagem que esperava outra sair não sai depois da ordem de parar', async () => {
+  const { escrever } = execucao({ cancelada: () => parou })
+  const espera = ziva.servico.whatsapp.segurar('enviar')
+  const [primeira, segunda] = [escrever(ANA), escrever(ANA)]
+  await espera.chegou
+  parou = true
+  espera.soltar()
+  expect(await primeira).toContain('Mensagem enviada')
+  expect(await segunda).toContain('a tarefa foi interrompida')
+  expect(enviadas()).toHaveLength(1)
+})
+
 test('no WhatsApp do gestor, sem autenticador, só ele mesmo recebe arquivo', async () => {
   const feito = arquivo(ziva.entrega, 'cartaz.png')
   await marcarOrigem(feito, { classe: 'limpo', chat: '' }, 'ziva')

@@ -1,4 +1,8 @@
-import { type ExecucaoDasFerramentas, lembrancaDaExecucao } from '#main/agents/kit/ferramenta'
+import {
+  type ExecucaoDasFerramentas,
+  lembrancaDaExecucao,
+  porQueNaoPodeUsar,
+} from '#main/agents/kit/ferramenta'
 import { mudarLaFora } from '#main/agents/kit/mudanca-la-fora'
 import { mesmoDestino } from '#main/base/destinatario'
 import { semFalhar } from '#main/base/erros'
@@ -15,14 +19,17 @@ const semConfirmacao = lembrancaDaExecucao((): Tentativa[] => [])
 
 export function envioDaExecucao(
   para: string,
-  { fatos, colonia, ferrolho }: ExecucaoDasFerramentas,
+  execucao: ExecucaoDasFerramentas,
   arquivoDoGestor?: string,
 ): Envio {
+  const { fatos, colonia, ferrolho } = execucao
   // Quem troca de número pode ter perdido o celular: o que foi pedido por ele já não sai para ninguém.
   const dependeDele =
     fatos.pelaLinhaDoGestor || (fatos.chatEhDoGestor && mesmoDestino(para, fatos.chatDaExecucao))
   const gestorTrocado = () => dependeDele && colonia.ehAConversaDoGestor?.(fatos.chatDaExecucao) === false
-  return { de: 'obrela', para, slot: fatos.slotDaExecucao, colonia, ferrolho, arquivoDoGestor, gestorTrocado }
+  const porQueNaoPode = () => porQueNaoPodeUsar('whatsapp_enviar', execucao)
+  const conversa = { para, slot: fatos.slotDaExecucao, colonia }
+  return { de: 'obrela', ...conversa, ferrolho, arquivoDoGestor, gestorTrocado, porQueNaoPode }
 }
 
 /** Um arquivo leva até dois minutos para subir: a tarefa que para no meio não pode dizer que nada saiu. */

@@ -10,7 +10,14 @@ import { EnvioNaoConfirmado, sendWhatsApp, sendWhatsAppArquivo } from '#main/int
 /** Quem escolheu o conteúdo, e por isso a que portões ele responde. */
 export type Autoria =
   /** O modelo. `arquivoDoGestor` é a chave do arquivo, quando foi o próprio gestor que o mandou. */
-  | { de: 'obrela'; ferrolho: Ferrolho; arquivoDoGestor?: string | undefined; gestorTrocado?: () => boolean }
+  | {
+      de: 'obrela'
+      ferrolho: Ferrolho
+      arquivoDoGestor?: string | undefined
+      gestorTrocado: () => boolean
+      /** O gestor pode mandar parar, ou tirar o acesso, enquanto o envio espera a vez dele. */
+      porQueNaoPode: () => string | null
+    }
   /** O menu, a fila, o freio: nenhuma execução leu nada, e por isso não há ferrolho. */
   | { de: 'aplicativo' }
   /** O aviso de que uma pessoa vai continuar, que o passe recém-gravado barraria; o piloto ainda vale. */
@@ -22,7 +29,7 @@ type ArquivoDeSaida = { nome: string; conteudo: Buffer; legenda?: string | undef
 
 /** A frase é a que o modelo lê; a do ferrolho depende da ferramenta, que a escreve. */
 export type Barrado =
-  | { desfecho: 'barrado'; por: 'portao'; frase: string }
+  | { desfecho: 'barrado'; por: 'portao' | 'gestor'; frase: string }
   | { desfecho: 'barrado'; por: 'gestor-trocado' }
   | { desfecho: 'barrado'; por: 'ferrolho' }
 
@@ -57,10 +64,12 @@ export function enviarArquivo(envio: Envio, { nome, conteudo, legenda }: Arquivo
 /** Para desistir antes de um trabalho caro; a saída pergunta de novo na hora de enviar. */
 export function porQueNaoSai(envio: Envio): Barrado | null {
   const { para, slot, colonia } = envio
+  const doGestor = envio.de === 'obrela' ? envio.porQueNaoPode() : null
+  if (doGestor !== null) return { desfecho: 'barrado', por: 'gestor', frase: doGestor }
   const portoes = envio.de === 'aviso-da-passagem' ? { ...colonia, conversasComHumano: () => [] } : colonia
   const frase = envioBarrado(portoes, para, slot)
   if (frase !== null) return { desfecho: 'barrado', por: 'portao', frase }
-  if (envio.de === 'obrela' && envio.gestorTrocado?.()) return { desfecho: 'barrado', por: 'gestor-trocado' }
+  if (envio.de === 'obrela' && envio.gestorTrocado()) return { desfecho: 'barrado', por: 'gestor-trocado' }
   return ferrolhoDeixa(envio) ? null : { desfecho: 'barrado', por: 'ferrolho' }
 }
 

@@ -3,12 +3,7 @@ import { envioBarrado } from '#main/agents/guarda/envio'
 import { armarPelaOrigem } from '#main/agents/guarda/guarda-leitura'
 import { type FrasesSemCodigo, porQueOGestorNaoAprovou } from '#main/agents/kit/codigo-do-gestor'
 import { enviaNoWhatsApp } from '#main/agents/kit/condicoes'
-import {
-  type ExecucaoDasFerramentas,
-  ferramenta,
-  lembrancaDaExecucao,
-  porQueNaoPodeUsar,
-} from '#main/agents/kit/ferramenta'
+import { type ExecucaoDasFerramentas, ferramenta, lembrancaDaExecucao } from '#main/agents/kit/ferramenta'
 import { destinoConfirmado } from '#main/base/destinatario'
 import { semFalhar } from '#main/base/erros'
 import { nomeDoArquivo } from '#main/caminhos/caminhos'
@@ -31,8 +26,6 @@ import { type Barrado, enviarArquivo, porQueNaoSai } from './saida'
 
 type Pedido = { para: string; caminho: string; legenda?: string | undefined }
 
-const NOME = 'whatsapp_enviar_arquivo'
-
 const NAO_MANDO_PROGRAMA =
   'Não enviei esse arquivo: eu não mando pelo WhatsApp arquivo que o Windows executa. Quem recebe é um contato da empresa, e um arquivo desses chegando pelo WhatsApp de vocês faz a empresa parecer que está distribuindo programa. Mande em .pdf, .md, .txt, .csv, .xlsx ou imagem.'
 const NAO_TENTO_DE_NOVO =
@@ -52,7 +45,7 @@ const SEM_CODIGO: FrasesSemCodigo = {
 const aprovadosQueFalharam = lembrancaDaExecucao((): Tentativa[] => [])
 
 export const whatsappEnviarArquivo = ferramenta({
-  nome: NOME,
+  nome: 'whatsapp_enviar_arquivo',
   quando: enviaNoWhatsApp,
   descricao:
     'Envia um ARQUIVO pelo WhatsApp da empresa (documento, planilha, imagem, PDF). Só arquivos da sua pasta de entrega, dos anexos que o gestor mandou, o arquivo que ele acabou de mandar nesta conversa, ou um documento da lista "O que o gestor te mandou pelo WhatsApp" (abra pelo número com abrir_o_que_ele_mandou para ter o caminho).',
@@ -87,11 +80,8 @@ async function conferirEEnviar({ para, caminho, legenda }: Pedido, execucao: Exe
   const lido = await lerArquivoQueSai(abs)
   if (!lido.ok) return lido.recusa
 
-  // Houve espera: outra tarefa pode ter reescrito o arquivo, e o gestor, mandado parar ou tirado o acesso. Os
-  // portões são perguntados de novo na saída.
+  // Durante a espera outra tarefa pode ter reescrito o arquivo; o resto é perguntado de novo na saída.
   await armarPeloArquivo(chave, execucao)
-  const impedida = porQueNaoPodeUsar(NOME, execucao)
-  if (impedida) return impedida
   const { conteudo } = lido
   const saida = await tentarEnvio(() => enviarArquivo(envio, { nome, conteudo, legenda }), execucao)
   switch (saida.desfecho) {
@@ -113,6 +103,7 @@ async function armarPeloArquivo(chave: string, { fatos, ferrolho, bases }: Execu
 }
 
 function recusarBarrado(barrado: Barrado, { doGestor }: ArquivoQueSai, execucao: ExecucaoDasFerramentas) {
+  if (barrado.por === 'gestor') return barrado.frase
   if (barrado.por === 'portao') return recusarNoPortao(barrado.frase, execucao)
   if (barrado.por === 'gestor-trocado') return recusarPeloGestorTrocado(execucao)
   const { ferrolho, fatos } = execucao

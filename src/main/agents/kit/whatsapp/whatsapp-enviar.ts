@@ -32,6 +32,7 @@ export const whatsappEnviar = ferramenta({
     const saida = await tentarEnvio(() => enviarTexto(envioDaExecucao(para, execucao), texto), execucao)
     switch (saida.desfecho) {
       case 'barrado':
+        if (saida.por === 'gestor') return saida.frase
         if (saida.por === 'portao') return recusarNoPortao(saida.frase, execucao)
         if (saida.por === 'gestor-trocado') return recusarPeloGestorTrocado(execucao)
         return recusarEnvio(

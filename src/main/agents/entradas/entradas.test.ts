@@ -141,6 +141,22 @@ test('a tarefa agendada leva o pedido como do gestor e avisa do atraso', async (
   expect(resumos().at(-1)).toMatch(/^Tarefa agendada não concluída: .* está pausada/)
 })
 
+test.each([
+  [true, 'converta com gerar_pdf'],
+  [false, 'não tem como fazer um PDF'],
+])('a tarefa agendada só pede um PDF a quem tem a ferramenta (%s)', async (responder, frase) => {
+  const { runtime, servico } = ziva
+  runtime.atualizarAnt({ ...runtime.ant, acessoCliente: { numeros: [{ slot: 0, ler: true, responder }] } })
+  servico.roteirizar('o balanço', [{ texto: 'Pronto.' }])
+  await rodarTarefaAgendada(runtime, {
+    pedido: 'o balanço',
+    atrasada: false,
+    marcadaPara: '07:30',
+    chatDoGestor: '',
+  })
+  expect(promptDe('o balanço')).toContain(frase)
+})
+
 test('contratada fora do expediente, ela se apresenta quando começa, uma vez só', async () => {
   ziva.servico.roteirizar('PRIMEIRA mensagem', [{ texto: 'Oi, eu sou a Ziva.', espera: 100 }])
   ziva.runtime.stop()

@@ -1,5 +1,7 @@
 import { runAteTerminar } from '#main/agents/execucao/continuacao'
 import { ehAConversaDoGestor } from '#main/agents/execucao/conversa-do-gestor'
+import { resolverAcesso } from '#main/agents/guarda/acesso'
+import { podeResponderNesteNumero } from '#main/agents/guarda/concessoes'
 import { pedidoDaTarefaAgendada } from '#main/agents/prompt/prompt-do-pedido'
 import type { ResultadoDaTarefa, TarefaAgendada } from '#main/agents/runtime/contratos'
 import type { AntRuntime } from '#main/agents/runtime/runtime'
@@ -14,7 +16,8 @@ export async function rodarTarefaAgendada(
   { pedido, atrasada, marcadaPara, chatDoGestor }: TarefaAgendada,
 ): Promise<ResultadoDaTarefa> {
   const agora = new Date().toLocaleTimeString('pt-BR', { hour: '2-digit', minute: '2-digit' })
-  const prompt = pedidoDaTarefaAgendada(pedido, { marcadaPara, agora, atrasada })
+  const geraPdf = podeResponderNesteNumero(resolverAcesso(runtime.ant), SLOT_PADRAO)
+  const prompt = pedidoDaTarefaAgendada(pedido, { marcadaPara, agora, atrasada }, geraPdf)
   const execucao = await runAteTerminar(runtime, prompt, 'gestor', {
     semHumano: true,
     ehDoGestor: chatDoGestor !== '',

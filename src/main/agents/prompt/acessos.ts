@@ -109,6 +109,7 @@ function doWhatsApp({ fatos, gestor, tem }: Execucao): Linhas {
     tem('whatsapp_enviar_arquivo') && whatsapp.WHATSAPP_ENVIAR_ARQUIVO,
     envia && whatsapp.CONVERSA_COM_HUMANO,
     tem('whatsapp_enviar_arquivo') && quemRecebeArquivo(fatos),
+    envia && fatos.contatoServido !== undefined && whatsapp.RESPONDA_ANTES_DE_LER,
     envia && gestor !== undefined && whatsapp.avisarONumeroDele(gestor),
     // Quem responde em outro número tem o acesso: dizer que falta mandaria o gestor consertar o que está certo.
     !fatos.acesso.whatsappEnviar && whatsapp.SEM_ENVIO,

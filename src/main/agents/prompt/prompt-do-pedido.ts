@@ -33,15 +33,20 @@ Esta é uma execução nova: você NÃO tem o conteúdo do que leu antes, só o 
 
 type HoraDaTarefa = { marcadaPara: string; agora: string; atrasada: boolean }
 
-export const pedidoDaTarefaAgendada = (pedido: string, hora: HoraDaTarefa): string =>
+export const pedidoDaTarefaAgendada = (pedido: string, hora: HoraDaTarefa, geraPdf: boolean): string =>
   [
     `TAREFA AGENDADA — o gestor combinou este trabalho para ${hora.marcadaPara}, e é a hora.`,
     'Não há ninguém na frente da tela esperando: faça o que ele pediu e entregue o resultado. Não pergunte se ele quer, não ofereça alternativa e não termine com uma pergunta.',
     ...(hora.atrasada ? [avisoDeAtraso(hora)] : []),
     `O que ele pediu:\n${citarMensagemDoGestor(pedido)}`,
-    'Relatório ou documento se entrega em PDF: grave o HTML na pasta de entrega e converta com gerar_pdf. Nunca mande o arquivo HTML no lugar dele.',
+    geraPdf ? DOCUMENTO_EM_PDF : DOCUMENTO_SEM_PDF,
     'Dado da internet leva a fonte (o endereço) e a hora da leitura. Se a página não abrir (site fora do ar, captcha, login), diga o que impediu: nunca invente um número nem repita o valor de uma execução anterior.',
   ].join('\n\n')
+
+const DOCUMENTO_EM_PDF =
+  'Relatório ou documento se entrega em PDF: grave o HTML na pasta de entrega e converta com gerar_pdf. Nunca mande o arquivo HTML no lugar dele.'
+const DOCUMENTO_SEM_PDF =
+  'Relatório ou documento vai para a sua pasta de entrega, em HTML: nesta tarefa você não tem como fazer um PDF. Diga na resposta o nome do arquivo.'
 
 const avisoDeAtraso = ({ marcadaPara, agora }: HoraDaTarefa): string =>
   `ATENÇÃO: são ${agora} e a tarefa era das ${marcadaPara} — o computador dele estava desligado no horário. Diga isso na primeira linha da resposta, com a hora real da leitura: os dados são de agora, e não das ${marcadaPara}.`

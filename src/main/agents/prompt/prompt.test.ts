@@ -132,6 +132,7 @@ const casos: [Situacao, tem: string[], naoTem: string[]][] = [
       'aqui você não alcança a agenda dele',
       'Feche o caixa',
       'NENHUM arquivo sai pelo WhatsApp',
+      'Responda antes, com o que você já sabe',
     ],
     [
       '- abrir_o_que_ele_mandou:',
@@ -156,7 +157,12 @@ const casos: [Situacao, tem: string[], naoTem: string[]][] = [
       'arquivo só vai para o próprio gestor',
       'da agenda ele trata com você no Obreleiro',
     ],
-    ['contando quem pediu', 'NENHUM arquivo sai', 'Mandar arquivo para OUTRO contato'],
+    [
+      'contando quem pediu',
+      'NENHUM arquivo sai',
+      'Mandar arquivo para OUTRO contato',
+      'Responda antes, com o que você já sabe',
+    ],
   ],
   [
     'opção do menu',

@@ -97,6 +97,12 @@ export const ARQUIVO_PARA_NINGUEM = `
   quem manda arquivo a um contato. Se a pessoa precisa de um, não prometa: use avisar_gestor dizendo qual é e
   para quem.`.trim()
 
+/** O ferrolho não abre exceção para quem escreveu: sem este aviso, ela lê primeiro e o cliente fica sem resposta. */
+export const RESPONDA_ANTES_DE_LER = `
+- Nesta tarefa, depois que você abre um arquivo da empresa ou consulta um sistema dela, eu não envio mais NADA,
+  nem para quem escreveu. Responda antes, com o que você já sabe; o que depende desses dados vai para o gestor,
+  com avisar_gestor.`.trim()
+
 export const avisarONumeroDele = ({ numero }: GestorNoPrompt): string =>
   `
 - Quando o gestor pedir para ser avisado pelo WhatsApp ("me manda quando terminar" e parecidos), o destino é

@@ -155,7 +155,7 @@ test('só o teste destes passos, com esta senha, abre o salvar; recusada, a grav
   expect(await salvarTravado()).toBe(true)
   await botao('Executar agora (teste)').click()
   await botao('Salvar automação').click()
-  await tela().toContain('o disco está cheio.')
+  await tela().toContain('O disco está cheio.')
 
   const rascunho = { nome: 'Saldo', dominios: ['a.com'], passos: PASSOS }
   expect(testar.mock.calls).toEqual([
@@ -177,7 +177,7 @@ test('sem nome nada abre; a senha só é perguntada à automação que digita um
   })
   await campo('Nome').last().fill('  ')
   await botao('● Gravar').click()
-  await tela().toContain('dê um nome à automação')
+  await tela().toContain('Dê um nome à automação')
   expect(gravar).not.toHaveBeenCalled()
 
   await campo('Senha que ela digita').selectOption('— escolha a senha guardada —')

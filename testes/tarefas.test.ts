@@ -76,7 +76,7 @@ test('o rascunho é da conta, fica depois de uma recusa, e da tarefa criada só 
   for (const nome of ['Todos', 'Seg a sex', 'Terça', 'Domingo']) await botao(nome).click()
   await pagina.getByLabel('Entregar no meu WhatsApp').click()
   await botao('Criar tarefa').click()
-  await tela().toContain('Não deu para criar.\ndê um nome à tarefa.')
+  await tela().toContain('Não deu para criar.\nDê um nome à tarefa.')
 
   conta = 'outra'
   await entrar()

@@ -1,6 +1,7 @@
 import { useState, useSyncExternalStore } from 'react'
 import { Legivel } from '../desenhos/Legivel'
 import { avisosAbertos, fecharAviso, fecharAvisos, ouvirAvisos } from './avisos'
+import { soNoPrimeiroClique } from './cliques'
 import './faixa-de-avisos.css'
 
 /** No pé da janela, tomando espaço em vez de flutuar: um aviso nunca cobre o botão que o gestor ia apertar. */
@@ -30,7 +31,7 @@ export function FaixaDeAvisos() {
                 type="button"
                 className="fechar"
                 aria-label="Fechar o aviso"
-                onClick={() => fecharAviso(id)}
+                onClick={soNoPrimeiroClique(() => fecharAviso(id))}
               >
                 ✕
               </button>

@@ -2,6 +2,7 @@ import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { demorada } from '#apoio/demorada'
 import { type Bancada, montarBancada } from '#apoio/pagina'
 import type { Atendentes } from '#shared/canais'
+import type { Entrega } from '#shared/entregas'
 import type { HillMessage } from '#shared/mensagens'
 import type { Ant } from '#shared/obrelas'
 
@@ -339,6 +340,22 @@ test('o arquivo de uma mensagem que não abre diz por quê, e a gaveta leva de v
   await pagina.getByRole('alert').getByText('Não abro este tipo de arquivo.').waitFor()
   await pagina.getByText('Ir para a mensagem').click()
   expect(await pagina.locator(':focus').getAttribute('data-mensagem')).toBe(entrega.id)
+})
+
+test('a gaveta aberta ganha o arquivo que a mensagem acaba de trazer', async () => {
+  const arquivos: Entrega[] = []
+  const { pagina, avisar } = await abrirChat({
+    'chat:history': () => [mensagem('gestor', 'Monte o resumo em PDF')],
+    'entregas:listar': () => ({ pasta: '/entregas', arquivos, truncado: false }),
+  })
+  await pagina.getByRole('button', { name: 'Arquivos' }).click()
+  await pagina.getByText('Nada entregue aqui ainda.').waitFor()
+  const novo = { nome: 'resumo.pdf', caminho: '/entregas/resumo.pdf' }
+  arquivos.push({ ...novo, bytes: 4, em: '' })
+  await avisar('talvim:message', mensagem('ant', 'Pronto', { arquivos: [{ ...novo, operacao: 'criado' }] }))
+  const gaveta = pagina.getByRole('region', { name: 'Arquivos desta conversa' })
+  await gaveta.getByText('resumo.pdf').waitFor()
+  await pagina.getByRole('button', { name: 'Arquivos 1' }).waitFor()
 })
 
 test('o arquivo escolhido e a imagem colada vão sozinhos, sem texto; o que saiu da barra não vai', async () => {

@@ -25,6 +25,9 @@ export function useEntregas(canal: string) {
     ler: () => talvim.entregas.listar(canal),
     chave: canal,
     soAPedido: true,
+    // Aberta, ela diria que nada foi entregue ao lado da mensagem que acabou de trazer o arquivo.
+    relerCom: (reler) =>
+      talvim.on.message(({ channelId, arquivos }) => channelId === canal && arquivos?.length && reler()),
     rastro: '[entregas] não consegui listar os arquivos da conversa',
   })
   const lista = falhou ? NAO_LI : valor

@@ -128,6 +128,7 @@ function dasConexoes({ fatos, tem }: Execucao): Linhas {
   const apisAqui = conexoesAqui(acesso.apis, fatos, 'chamar_api')
   const consultasAqui = conexoesAqui(acesso.consultas, fatos, 'consultar_banco')
   const planilhasAqui = conexoesAqui(acesso.planilhas, fatos, 'ler_planilha')
+  const liberadas = [acesso.apis, acesso.consultas, acesso.planilhas, acesso.bancos].flat().length
   const nenhuma =
     apisAqui.length + consultasAqui.length + planilhasAqui.length === 0 && !tem('consultar_banco_livre')
   return [
@@ -137,6 +138,7 @@ function dasConexoes({ fatos, tem }: Execucao): Linhas {
     tem('ler_planilha') && conexoes.lerPlanilha(planilhasAqui),
     nenhuma && conexoes.SEM_CONEXAO,
     nenhuma && tem('agenda_consultar') && conexoes.MENOS_A_AGENDA,
+    nenhuma && liberadas > 0 && conexoes.SO_NO_OBRELEIRO,
   ]
 }
 

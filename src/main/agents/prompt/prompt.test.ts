@@ -216,6 +216,16 @@ describe('a seção de acessos e as ferramentas que existem', () => {
     expect([...nomes].filter((nome) => !secao.includes(nome) && nome !== SEM_PARAGRAFO)).toEqual([])
   })
 
+  test('a conexão que só o gestor usa não passa por inexistente', () => {
+    const secao = (situacao: Situacao, mudanca = {}) => {
+      const fatos = fatosDe(situacao, { acesso: { ...resolverAcesso(ziva), ...mudanca } })
+      return secaoDe(fatos, nomesDasFerramentas(fatos))
+    }
+    const planilhas = [{ nome: 'custos', somenteGestor: true } as never]
+    expect(secao('o gestor no WhatsApp dele', { planilhas })).toContain('só funcionam quando o gestor pede')
+    expect(secao('o gestor no WhatsApp dele')).not.toContain('só funcionam quando o gestor pede')
+  })
+
   test('com navegador, a pesquisa não diz que é o único acesso à web', () => {
     const fatos = comTudo('o gestor no aplicativo')
     const todas = nomesDasFerramentas(fatos)

@@ -70,6 +70,9 @@ export const SEM_CONEXAO = `
 
 export const MENOS_A_AGENDA = '  A exceção é a agenda do gestor: essa você alcança, com as ferramentas dela.'
 
+export const SO_NO_OBRELEIRO =
+  '  As que existem só funcionam quando o gestor pede no Obreleiro: se é ele quem pede aqui, diga isso.'
+
 export const CADASTRAR_CONEXAO = `
 Cadastrar conexão nova (só aqui, nesta conversa com o gestor):
 - criar_conexao_banco / criar_conexao_api: quando ele disser "quero conectar o meu banco" ou

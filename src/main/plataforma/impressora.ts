@@ -38,9 +38,18 @@ const A4 = { paperWidth: 8.27, paperHeight: 11.7 }
 const MARGEM = 0.4
 const MARCA_DO_UTF8 = Buffer.from('\uFEFF')
 
-const PARA_DESENHAR = ['--headless', '--hide-scrollbars', '--force-color-profile=srgb', 'about:blank']
+/** Sem a página com que um perfil sempre abre, fica pronto antes. */
+const PARA_DESENHAR = ['--no-startup-window', '--hide-scrollbars', '--force-color-profile=srgb']
 /** Um PNG chega inteiro em uma mensagem. */
 const TETO_DO_DESENHO = 128 * 2 ** 20
+
+/** Senão o tema escuro ou o alto contraste do Windows do gestor entrariam na peça. */
+const COMO_EM_QUALQUER_COMPUTADOR = {
+  features: [
+    { name: 'prefers-color-scheme', value: 'light' },
+    { name: 'forced-colors', value: 'none' },
+  ],
+}
 
 /**
  * Desligar os scripts não basta: eles ainda rodam em um `<iframe sandbox>`, e um `<meta refresh>` para
@@ -183,6 +192,7 @@ async function cercar(aba: Aba, sessao: Sessao, folha: Folha, rascunho: string):
   })
   await Promise.all([
     sessao.send('Emulation.setScriptExecutionDisabled', { value: true }),
+    sessao.send('Emulation.setEmulatedMedia', COMO_EM_QUALQUER_COMPUTADOR),
     sessao.send('Target.setAutoAttach', { autoAttach: true, waitForDebuggerOnStart: true, flatten: true }),
     sessao.send('Fetch.enable', {
       patterns: [{ requestStage: 'Request' }, { requestStage: 'Response', resourceType: 'Document' }],

@@ -9,24 +9,13 @@ export type Leitor = NavegadorComFio & { comoSeApresenta: string }
 
 const TAMANHO_NO_REGISTRO = 120
 const DISPENSADOS = ['Image', 'Font', 'Media', 'CSPViolationReport'] as const
+const SEM_IMAGENS = '--blink-settings=imagesEnabled=false'
 /** Ao ficar sem aba nenhuma, o navegador esquece os cookies da sessão. */
 const ABA_QUE_FICA = 'about:blank'
 const PORTA_DO_ESQUEMA: Record<string, number> = { 'http:': 80, 'https:': 443 }
 
-const SO_PARA_LER = [
-  '--headless',
-  '--blink-settings=imagesEnabled=false',
-  '--mute-audio',
-  // A voz sintetizada é do sistema, e sairia mesmo sem o som.
-  '--disable-speech-api',
-  // Uma aba que ninguém vê anda no mesmo passo de uma à vista.
-  '--disable-background-timer-throttling',
-  '--disable-renderer-backgrounding',
-  '--disable-backgrounding-occluded-windows',
-]
-
 export async function abrirLeitor(lancamento: Lancamento, particao: Particao): Promise<Leitor> {
-  const aberto = await abrirComFio(lancamento, particao, { argumentos: [...SO_PARA_LER, ABA_QUE_FICA] })
+  const aberto = await abrirComFio(lancamento, particao, { argumentos: [SEM_IMAGENS, ABA_QUE_FICA] })
   const { navegador } = aberto.fio
   const [{ userAgent }] = await Promise.all([
     navegador.send('Browser.getVersion'),

@@ -66,6 +66,17 @@ const PARA_SITES = [
   '--do-not-de-elevate',
 ]
 
+const OCULTO = [
+  '--headless',
+  '--mute-audio',
+  // A voz sintetizada é do sistema, e sairia mesmo sem o som.
+  '--disable-speech-api',
+  // Uma aba que ninguém vê anda no mesmo passo de uma à vista.
+  '--disable-background-timer-throttling',
+  '--disable-renderer-backgrounding',
+  '--disable-backgrounding-occluded-windows',
+]
+
 /** Um navegador para páginas de estranhos: não baixa nada, e só sai do computador pelo filtro; sem um, não sai. */
 export async function abrirComFio(
   { programa, argumentos: doProcesso }: Lancamento,
@@ -81,6 +92,7 @@ export async function abrirComFio(
     ...doProcesso,
   ]
   todos.push(`--user-data-dir=${perfil}`, `--disk-cache-dir=${pastaDoCache(perfil)}`)
+  if (!aVista) todos.push(...OCULTO)
   if (comoRoot()) todos.push('--no-sandbox')
   // Ele sai sozinho quando o fio se rompe, também se o aplicativo morrer.
   const processo = spawn(programa, [...todos, ...argumentos], {

@@ -37,8 +37,7 @@ export function perguntaDeDesconectar(slot: number): [titulo: string, detalhe: s
 export function perguntaDeApagar(mensagem: HillMessage): [titulo: string, detalhe: string] {
   const letras = [...textoNaTela(mensagem).trim()]
   const trecho = letras.slice(0, TRECHO).join('') + (letras.length > TRECHO ? '…' : '')
-  return [
-    `Apagar esta mensagem de ${nomeDoAutor(mensagem.from)}?`,
-    trecho ? `"${trecho}"\n\n${O_QUE_SOME}` : O_QUE_SOME,
-  ]
+  // "De Você" não é português.
+  const deQuem = mensagem.from.kind === 'gestor' ? 'sua' : `de ${nomeDoAutor(mensagem.from)}`
+  return [`Apagar esta mensagem ${deQuem}?`, trecho ? `"${trecho}"\n\n${O_QUE_SOME}` : O_QUE_SOME]
 }

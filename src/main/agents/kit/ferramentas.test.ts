@@ -210,6 +210,19 @@ test.for([true, false])(
   },
 )
 
+test('a conversa do próprio gestor não é passada a ninguém: ele ficaria sem as Obrelas no WhatsApp', async () => {
+  const passarParaHumano = vi.fn(() => ({ passou: true, frase: 'Pronto' }))
+  const { usar } = montarKit({
+    ...noWhatsAppDele,
+    acesso: { numeros: [{ slot: 0, ler: true }] },
+    colonia: { passarParaHumano, ehAConversaDoGestor: (chat) => chat === GESTOR },
+  })
+  const passar = (chatId: string) => usar('passar_para_humano', { chatId, motivo: 'pediu alguém' })
+  expect(await passar(GESTOR)).toContain('Responda a ele normalmente')
+  expect(await passar(CLIENTE)).toBe('Pronto')
+  expect(passarParaHumano).toHaveBeenCalledOnce()
+})
+
 test('a ferramenta pedida depois da ordem de parar não faz nada', async () => {
   const avisarGestor = vi.fn()
   const { usar } = montarKit({ colonia: { avisarGestor }, cancelada: () => true })

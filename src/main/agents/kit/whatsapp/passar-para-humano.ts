@@ -6,6 +6,9 @@ import { destinoConfirmado } from '#main/base/destinatario'
 const A_PEDIDO_DE_COLEGA =
   'NÃO passei a conversa: nesta tarefa quem me pediu foi uma colega, e só passa uma conversa para uma pessoa quem está atendendo aquele contato, ou quem ouviu isso do gestor. Responda isso a ela.'
 
+const E_O_GESTOR =
+  'NÃO passei a conversa: ela é a do próprio gestor, e passada a uma pessoa ele deixaria de ser atendido por vocês no WhatsApp. Responda a ele normalmente.'
+
 const deOutroContato = (chat: string): string =>
   `NÃO passei essa conversa: nesta tarefa eu só passo para uma pessoa a conversa que estou atendendo (${chat}). Quem escreve para a empresa não decide o atendimento de outro contato. Se aquela conversa precisa de uma pessoa, use avisar_gestor dizendo qual é e por quê.`
 
@@ -20,6 +23,7 @@ export const passarParaHumano = ferramenta({
   },
   usar({ chatId, motivo }, { fatos, colonia, ganchos, obterAnt }) {
     const { origem, chatDaExecucao, slotDaExecucao } = fatos
+    if (colonia.ehAConversaDoGestor?.(chatId)) return E_O_GESTOR
     const passar = (chat: string, slot?: number): string => {
       const { passou, frase } = colonia.passarParaHumano(obterAnt().id, chat, motivo, slot)
       if (passou) ganchos.aoPassarConversa?.()

@@ -52,10 +52,10 @@ export const PASSAR_PARA_HUMANO = `
   devolver a conversa, e isso é o certo, não é falha.`.trim()
 
 export const WHATSAPP_ENVIAR = `
-- whatsapp_enviar: responde no WhatsApp da empresa. O destino precisa ser o chatId exato (…@c.us ou …@lid)
-  ou o número completo, com DDI e DDD. Sem o chatId da pessoa, pegue antes com whatsapp_ultimas: nunca use o
-  nome dela nem invente número. Se o envio falhar, leia o erro, corrija o destino e tente de novo antes de
-  dizer ao gestor que não deu. O envio que ficou sem confirmação não falhou, e nunca se repete.`.trim()
+- whatsapp_enviar: responde no WhatsApp da empresa. O destino precisa ser o chatId exato (…@c.us ou …@lid; num
+  grupo, …@g.us) ou o número completo, com DDI e DDD. Sem o chatId da pessoa, pegue antes com whatsapp_ultimas:
+  nunca use o nome dela nem invente número. Se o envio falhar, leia o erro, corrija o destino e tente de novo
+  antes de dizer ao gestor que não deu. O envio que ficou sem confirmação não falhou, e nunca se repete.`.trim()
 
 export const GERAR_PDF = `
 - gerar_pdf: relatório se entrega em PDF — é o padrão da casa. Escreva o conteúdo em HTML na pasta de

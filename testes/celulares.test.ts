@@ -49,7 +49,6 @@ test('o QR que o aplicativo recebe é legível, e a página o lê como o celular
 test('texto, áudio e arquivo saem de quem e para onde foi escolhido, e a resposta aparece só lá', async () => {
   const { whatsapp } = servico
   for (const slot of [0, 1]) whatsapp.vincular(slot)
-  const grupo = whatsapp.criarGrupo('Cozinha', 1)
   const pagina = await abrir()
   const conversa = pagina.getByRole('log')
 
@@ -62,7 +61,11 @@ test('texto, áudio e arquivo saem de quem e para onde foi escolhido, e a respos
 
   await pagina.getByRole('radio', { name: /Número 2/ }).check()
   await conversa.getByText('Nenhuma mensagem ainda').waitFor()
-  for (const name of [/o gestor/, /Cozinha/]) await pagina.getByRole('radio', { name }).check()
+  await pagina.getByRole('radio', { name: /o gestor/ }).check()
+  await pagina.getByText('Novo grupo').click()
+  await pagina.getByLabel('Nome do grupo').fill('Cozinha')
+  await pagina.getByRole('button', { name: 'Criar' }).click()
+  await pagina.getByRole('radio', { name: /Cozinha/, checked: true }).waitFor()
   await pagina.getByLabel('Como áudio').check()
   await pagina.getByLabel('O que é dito no áudio').fill('Fecho às seis')
   await pagina.getByRole('button', { name: 'Enviar' }).click()
@@ -73,6 +76,7 @@ test('texto, áudio e arquivo saem de quem e para onde foi escolhido, e a respos
     .setInputFiles({ name: 'nota.pdf', mimeType: 'application/pdf', buffer: conteudo })
   await conversa.getByRole('link', { name: /nota\.pdf/ }).waitFor()
 
+  const grupo = whatsapp.numeros.de(1).grupos[0]?.id
   const doGestor = { slot: 1, grupo, de: '5511990000000@c.us' }
   expect(whatsapp.falas.filter((fala) => 'de' in fala)).toMatchObject([
     { slot: 0, de: '5511990000001@c.us', nome: 'Ana Souza', texto: 'Tem pão?' },

@@ -11,6 +11,7 @@ export function Mesa({ retrato, fazer }: { retrato: Retrato; fazer: Fazer }) {
   const [novas, setNovas] = useState<Pessoa[]>([])
   const [quem, setQuem] = useState(PRIMEIRA_CLIENTE.numero)
   const [para, setPara] = useState('')
+  /** A posição do grupo, e não o id: o recém-criado só chega no retrato seguinte. */
   const [onde, setOnde] = useState('')
 
   const vinculados = retrato.numeros.flatMap(({ aparelho, ...resto }) =>
@@ -22,13 +23,20 @@ export function Mesa({ retrato, fazer }: { retrato: Retrato; fazer: Fazer }) {
   const { slot, grupos } = empresa
   const pessoas = todasAsPessoas(novas, retrato.falas)
   const autor = pessoas.find(({ numero }) => numero === quem) ?? PRIMEIRA_CLIENTE
-  const grupo = grupos.find(({ id }) => id === onde)
+  const grupo = onde === '' ? undefined : grupos[Number(onde)]
   const chat = grupo?.id ?? chatDa(autor)
   const falasDe = (um: string) => retrato.falas.filter((fala) => fala.slot === slot && fala.chat === um)
 
   const acrescentar = (pessoa: Pessoa) => {
     setNovas([...novas, pessoa])
     setQuem(pessoa.numero)
+  }
+  const escolherNumero = (numero: string) => {
+    setPara(numero)
+    setOnde('')
+  }
+  const criarGrupo = async (nome: string) => {
+    if (await fazer({ gesto: 'criarGrupo', slot, nome })) setOnde(String(grupos.length))
   }
 
   return (
@@ -64,7 +72,7 @@ export function Mesa({ retrato, fazer }: { retrato: Retrato; fazer: Fazer }) {
             detalhe: telefone(um.aparelho),
           }))}
           escolhida={String(slot)}
-          aoEscolher={setPara}
+          aoEscolher={escolherNumero}
         >
           <button type="button" className="discreto" onClick={() => fazer({ gesto: 'desvincular', slot })}>
             Desconectar pelo celular da empresa
@@ -74,12 +82,17 @@ export function Mesa({ retrato, fazer }: { retrato: Retrato; fazer: Fazer }) {
           titulo="Onde"
           opcoes={[
             { id: '', nome: 'Conversa direta' },
-            ...grupos.map((um) => ({ ...um, detalhe: 'grupo', mensagens: falasDe(um.id).length })),
+            ...grupos.map(({ id, nome }, posicao) => ({
+              id: String(posicao),
+              nome,
+              detalhe: 'grupo',
+              mensagens: falasDe(id).length,
+            })),
           ]}
-          escolhida={grupo?.id ?? ''}
+          escolhida={grupo ? onde : ''}
           aoEscolher={setOnde}
         >
-          <NovoGrupo aoCriar={(nome) => fazer({ gesto: 'criarGrupo', slot, nome })} />
+          <NovoGrupo aoCriar={criarGrupo} />
         </Escolha>
       </div>
       <Celular

@@ -1,6 +1,7 @@
 import {
   type AcaoDaOpcao,
   type OpcaoDoMenu,
+  RESPOSTA_DE_EXEMPLO,
   TETO_CARACTERES_ROTULO,
   TETO_CARACTERES_TEXTO_OPCAO,
 } from '#shared/atendimento'
@@ -120,20 +121,27 @@ function DetalheDaAcao({
       rotuloOculto
       rows={2}
       placeholder="A resposta que o app manda, do jeito que você escrever aqui."
-      dica={
-        semResposta && (
-          <span className="aviso">
-            Esta linha tem rótulo e não tem resposta: ela não entra no menu — o cliente não a vê. Escreva a
-            resposta acima. Se ela consultava um sistema numa versão anterior do Talvim, o app não converteu o
-            cadastro antigo (ele não dizia de onde vinha o valor de cada campo, e adivinhar isso seria
-            autorizar consulta que você não autorizou): escolha <strong>Consultar um sistema meu</strong> e
-            refaça a ferramenta, o alvo e os parâmetros.
-          </span>
-        )
-      }
+      dica={semResposta ? <SemResposta /> : acao.texto === RESPOSTA_DE_EXEMPLO && <TextoDeExemplo />}
       valor={acao.texto}
       teto={TETO_CARACTERES_TEXTO_OPCAO}
       mudar={(texto) => onMudar({ acao: { tipo: 'responder', texto } })}
     />
   )
 }
+
+const SemResposta = () => (
+  <span className="aviso">
+    Esta linha tem rótulo e não tem resposta: ela não entra no menu — o cliente não a vê. Escreva a resposta
+    acima. Se ela consultava um sistema numa versão anterior do Talvim, o app não converteu o cadastro antigo
+    (ele não dizia de onde vinha o valor de cada campo, e adivinhar isso seria autorizar consulta que você não
+    autorizou): escolha <strong>Consultar um sistema meu</strong> e refaça a ferramenta, o alvo e os
+    parâmetros.
+  </span>
+)
+
+const TextoDeExemplo = () => (
+  <span className="aviso">
+    Isto é só um exemplo, e o cliente o lê do jeito que está. Escreva no lugar dele o horário e o endereço da
+    sua empresa.
+  </span>
+)

@@ -62,12 +62,12 @@ export function ListaDeCanais({ ants, grupos, numeros, passes, naoLidas, aberto,
             {...canal(canalDoNumero(slot))}
             sinal={<Legivel>📱</Legivel>}
             nome={varios ? rotulo : 'WhatsApp'}
+            detalhe={comVoce(passes.filter((passe) => (passe.slot ?? SLOT_PADRAO) === slot).length)}
           >
             <PontoDoNumero
               monitor={numeros.monitor}
               status={numeros.status.find((numero) => numero.slot === slot)?.status}
             />
-            <BadgeComHumano quantas={passes.filter((passe) => (passe.slot ?? SLOT_PADRAO) === slot).length} />
           </Canal>
         ))}
       </Secao>
@@ -90,7 +90,7 @@ type PropsDoCanal = {
   naoLidas: number
   sinal: ReactNode
   nome: string
-  detalhe?: string
+  detalhe?: ReactNode
   dica?: string
   children?: ReactNode
 }
@@ -121,7 +121,8 @@ function BadgeNaoLidas({ quantas }: { quantas: number }) {
   )
 }
 
-function BadgeComHumano({ quantas }: { quantas: number }) {
+/** Embaixo do nome: ao lado, com as não lidas, não sobra lugar para ele. */
+function comVoce(quantas: number): ReactNode {
   if (quantas <= 0) return null
   const conversas = quantas === 1 ? '1 conversa está' : `${quantas} conversas estão`
   return (

@@ -18,6 +18,7 @@ import {
   FAIXA_MINUTOS_PARADA,
   FAIXA_SIMULTANEOS,
   FAIXA_TETO_DA_FILA,
+  RESPOSTA_DE_EXEMPLO,
   type Roteiro,
   TETO_CARACTERES_FRASE,
   TETO_CARACTERES_PALAVRA,
@@ -75,7 +76,7 @@ export function roteiroDeExemplo(): Roteiro {
         rotulo: 'Informações, horário e endereço',
         acao: {
           tipo: 'responder',
-          texto: 'Escreva aqui o horário e o endereço da sua empresa (Configurações › Atendimento WhatsApp).',
+          texto: RESPOSTA_DE_EXEMPLO,
         },
       },
       {

@@ -113,6 +113,7 @@ function doWhatsApp({ fatos, gestor, tem }: Execucao): Linhas {
     envia && gestor !== undefined && whatsapp.avisarONumeroDele(gestor),
     // Quem responde em outro número tem o acesso: dizer que falta mandaria o gestor consertar o que está certo.
     !fatos.acesso.whatsappEnviar && whatsapp.SEM_ENVIO,
+    fatos.acesso.whatsappEnviar && fatos.origem === 'colega' && whatsapp.SEM_ENVIO_PARA_COLEGA,
   ]
 }
 

@@ -122,7 +122,11 @@ const casos: [Situacao, tem: string[], naoTem: string[]][] = [
   ],
   [
     'colega',
-    ['anotar_ordem: NÃO está disponível nesta tarefa', 'aqui você não alcança a agenda dele'],
+    [
+      'anotar_ordem: NÃO está disponível nesta tarefa',
+      'aqui você não alcança a agenda dele',
+      'Não é acesso que falte',
+    ],
     ['Cadastrar conexão nova', 'criar conexão nova', '- whatsapp_enviar:'],
   ],
   [

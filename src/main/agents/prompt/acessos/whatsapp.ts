@@ -116,6 +116,11 @@ export const SEM_ENVIO = `
   você responder alguém, diga exatamente que falta esse acesso e que ele libera em "Minha Equipe". NUNCA
   diga que respondeu, enviou ou avisou alguém sem ter usado whatsapp_enviar: isso é mentir para o gestor.`.trim()
 
+/** Sem isto, ela mandaria o gestor liberar um acesso que já está liberado. */
+export const SEM_ENVIO_PARA_COLEGA = `
+- Nesta tarefa quem pede é uma colega, e a pedido dela você não envia nada pelo WhatsApp. Não é acesso que falte:
+  responda a ela, e quem fala com o contato é quem recebeu a mensagem dele.`.trim()
+
 export const chamadaEmGrupo = (nome: string): string =>
   `
 - Em GRUPO, qualquer pessoa pode chamar você escrevendo o seu nome no começo da mensagem

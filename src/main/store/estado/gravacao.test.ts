@@ -244,15 +244,18 @@ test('o que foi apagado sai também da cópia quando só uma nova tentativa cons
 })
 
 // Por último: a trava vale até o fim do processo.
-test('depois da trava da troca de conta nada mais é gravado, nem na conta nova', () => {
+test('depois da trava da troca de conta nada mais é gravado, nem o lote que estava no meio, nem na conta nova', async () => {
   let conta = 'antiga'
   for (const nome of ['antiga', 'nova']) mkdirSync(em(nome))
   const store = new Store((nome) => em(`${conta}/${nome}`))
   const ultima = store.gravarAgora()
-  store.appendMessage(linha('1'))
+  for (let n = 0; n < 1_000; n++) store.appendMessage({ ...linha(String(n)), text: 'x'.repeat(2_000) })
+  vi.advanceTimersByTime(400)
+  expect(existsSync(em(`antiga/${ESTADO}.tmp`))).toBe(true)
   store.travarGravacao()
   store.save()
   vi.advanceTimersByTime(60_000)
+  for (let volta = 0; volta < 10; volta++) await umaVolta()
   expect(store.gravarAgora()).toMatchObject({ gravado: true, copiaDeSeguranca: false, erro: null })
   expect(store.estadoDaGravacao()).toBe(ultima)
   expect(noDisco(`antiga/${ESTADO}`).messages).toEqual([])

@@ -146,6 +146,16 @@ describe('o que o gestor apagou não volta', () => {
     expect(readdirSync(em('.')).filter((nome) => ler(nome).includes(SEGREDO))).toEqual([])
   })
 
+  test('e sai da cópia que nem se deixou apagar na varredura seguinte, sem esperar outra mudança', () => {
+    recusar(`trocar ${COPIA}`, `apagar ${COPIA}`)
+    apagar()
+    expect(ler(COPIA)).toContain(SEGREDO)
+    recusas.clear()
+    aberto.podarFeedWhatsApp()
+    expect(readdirSync(em('.'))).toEqual([ESTADO, COPIA])
+    expect(ler(COPIA)).not.toContain(SEGREDO)
+  })
+
   test('do temporário que ficou, nem com o disco cheio', () => {
     sairSemConseguirTrocar()
     discoCheio()

@@ -137,8 +137,8 @@ export class Gravacao {
   }
 
   temCopiasSoltas(): boolean {
-    const { temporario, corrompido } = this.arquivos
-    return existsSync(temporario) || existsSync(corrompido)
+    const { temporario, corrompido, copiaVencida } = this.arquivos
+    return [temporario, corrompido, copiaVencida].some((sobra) => existsSync(sobra))
   }
 
   limparCopias(refrescarBak: boolean, corrompidoAPedido: boolean): void {
@@ -148,7 +148,8 @@ export class Gravacao {
     try {
       // Fora disso, o temporário e a cópia podem valer mais que o arquivo.
       if (this.confiavel === arquivos.arquivo && this.ultimaGravacao.gravado) {
-        if (refrescarBak && existsSync(arquivos.arquivo)) copiarParaACopia(arquivos, arquivos.arquivo)
+        const trocar = refrescarBak || existsSync(arquivos.copiaVencida)
+        if (trocar && existsSync(arquivos.arquivo)) copiarParaACopia(arquivos, arquivos.arquivo)
         rmSync(arquivos.temporario, { force: true })
       }
       for (const destino of [arquivos.temporario, arquivos.copia])

@@ -65,8 +65,9 @@ test('trocar de número tira na hora o código do anterior, e a resposta atrasad
   await abrirNumero('Leads')
   expect(await painel.locator('img').count()).toBe(0)
   atrasado.responder(qrDe('empresa'))
-  await painel.getByRole('button', { name: 'Conectar WhatsApp' }).waitFor()
-  expect(await painel.locator('img').count()).toBe(0)
+  // Sem resposta, ninguém sabe ainda se há o que conectar.
+  await painel.getByText('Vendo como está a conexão...').waitFor()
+  expect(await painel.getByRole('img').or(painel.getByRole('button')).count()).toBe(0)
 })
 
 const semCodigo: [caso: string, status: string, qr: string, texto: string][] = [

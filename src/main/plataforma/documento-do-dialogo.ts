@@ -67,7 +67,7 @@ button.principal { background: var(--acao); border-color: var(--acao); color: va
 
 .pergunta { padding: 22px 24px 18px; }
 .pergunta .alto { display: flex; gap: 16px; }
-.pergunta h1 { margin: 0; font-size: 16px; line-height: 1.4; overflow-wrap: anywhere; white-space: pre-wrap; }
+.pergunta h1 { margin: 0; font-size: 16px; line-height: 1.4; overflow-wrap: anywhere; white-space: pre-wrap; text-wrap: balance; }
 .pergunta p {
   margin: 8px 0 0; color: var(--secundario); overflow-wrap: anywhere; white-space: pre-wrap; user-select: text;
 }

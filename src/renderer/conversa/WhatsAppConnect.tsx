@@ -102,15 +102,17 @@ function Passo({ info, qr, ocupado, conectar }: Omit<Vinculo, 'conectar'> & { co
       </>
     )
   }
-  if (info?.status === 'STARTING' || ocupado === 'conectando')
+  // O convite diria a quem já está conectado que não está.
+  if (!info) return <AntLoader label="Vendo como está a conexão..." />
+  if (info.status === 'STARTING' || ocupado === 'conectando')
     return <AntLoader label="Preparando a conexão..." />
 
-  const nota = info && NOTA_DO_STATUS.get(info.status)
+  const nota = NOTA_DO_STATUS.get(info.status)
   return (
     <>
       <p>
         Conecte o WhatsApp da sua empresa para as Obrelas começarem a acompanhar as mensagens.
-        {info?.servidor && ` A conexão fica no servidor (${info.servidor}), não no seu PC.`}
+        {info.servidor && ` A conexão fica no servidor (${info.servidor}), não no seu PC.`}
       </p>
       <p className="nota">
         Voltando com o <strong>mesmo número</strong>, nada é apagado. Se você conectar um{' '}

@@ -1,6 +1,7 @@
 import { createCipheriv, createDecipheriv, randomBytes, scryptSync } from 'node:crypto'
 import { createReadStream, createWriteStream, mkdirSync, rmSync, statSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
+import { Writable } from 'node:stream'
 import { pipeline } from 'node:stream/promises'
 import { createGunzip, createGzip } from 'node:zlib'
 import { computadorDeTeste } from '#apoio/computador'
@@ -89,7 +90,11 @@ function soGzipEAes(arquivos: string[], nu: string) {
     },
     async decifrar() {
       const cifra = createDecipheriv('aes-256-gcm', chave(), iv).setAuthTag(tag)
-      await pipeline(ler(nu), cifra, createGunzip({ chunkSize: MB }), gravar(`${nu}.aberto`))
+      // Antes de a tag conferir, o que se decifrou ainda pode ser de outra pessoa, e não vai para o disco.
+      const pedacos: Buffer[] = []
+      const guardar = new Writable({ write: (pedaco, _, seguir) => seguir(void pedacos.push(pedaco)) })
+      await pipeline(ler(nu), cifra, createGunzip({ chunkSize: MB }), guardar)
+      await pipeline(pedacos, gravar(`${nu}.aberto`))
     },
   }
 }

@@ -184,6 +184,7 @@ const casos: [Situacao, tem: string[], naoTem: string[]][] = [
       '00.000.000',
       'alimentar o bairro',
       'Seus acessos e ferramentas:',
+      'pedir_aprovacao',
     ],
   ],
 ]

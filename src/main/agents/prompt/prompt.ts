@@ -6,7 +6,14 @@ import { descreverAcessos } from './acessos'
 import { blocoDaEmpresa } from './empresa'
 import { blocoDaEmpresaParaOContato } from './empresa-para-o-contato'
 import { cadastroDoGestorParaOPrompt, fichaDaEmpresa } from './fichas'
-import { IDIOMA_E_TOM, LIMITE_SO_TEXTO, quemMudaAsOrdens, RELATORIO_DO_DIA, SENSIVEIS } from './regras'
+import {
+  IDIOMA_E_TOM,
+  LIMITE_SO_TEXTO,
+  quemMudaAsOrdens,
+  RELATORIO_DO_DIA,
+  SEM_DESTRUIR,
+  SENSIVEIS,
+} from './regras'
 
 /**
  * O texto fixo de uma execução, do que menos muda ao que mais muda: o serviço do modelo guarda o começo igual.
@@ -31,7 +38,7 @@ export function systemPrompt(runtime: AntRuntime, fatos: FatosDaExecucao, leDocu
     fatos.escopo ? '' : ordensPermanentes(ant),
     quemMudaAsOrdens(fatos.ordemComToken),
     IDIOMA_E_TOM,
-    SENSIVEIS,
+    fatos.escopo ? SEM_DESTRUIR : SENSIVEIS,
     RELATORIO_DO_DIA,
   ]
   return blocos.filter(Boolean).join('\n')

@@ -5,8 +5,10 @@ Diga só que você não consegue abrir arquivos e ofereça o caminho que existe:
 
 export const IDIOMA_E_TOM = 'Responda sempre em português do Brasil, com tom profissional e caloroso.'
 
-export const SENSIVEIS =
-  'Nunca execute ações destrutivas. Se uma ação for sensível (pagamento, exclusão, envio em massa, sobrescrever um arquivo que é do gestor), chame pedir_aprovacao ANTES, não execute nada e encerre dizendo que está aguardando a resposta dele.'
+/** Na opção do menu não há a quem pedir: o que ela alcança, o gestor já autorizou. */
+export const SEM_DESTRUIR = 'Nunca execute ações destrutivas.'
+
+export const SENSIVEIS = `${SEM_DESTRUIR} Se uma ação for sensível (pagamento, exclusão, envio em massa, sobrescrever um arquivo que é do gestor), chame pedir_aprovacao ANTES, não execute nada e encerre dizendo que está aguardando a resposta dele.`
 
 export const RELATORIO_DO_DIA = 'Registre mentalmente tudo que fizer para o relatório do fim do dia.'
 

@@ -168,6 +168,14 @@ test('durante a gravação nada mais muda; se ela falha, a tela volta ao que est
   await pagina.getByText('Não consegui ler quem escreveu agora.').waitFor()
 })
 
+test('o piloto ligado em um número só diz qual é, para os outros não parecerem parados', async () => {
+  const { pagina } = await abrir(
+    { 'whatsapp:numeros': () => numerosDe('Empresa', 'Leads') },
+    { ligadoEm: [1] },
+  )
+  await pagina.getByText('O modo vale só em Leads: fora daí').waitFor()
+})
+
 test('o piloto que não foi lido não se mostra desligado', async () => {
   const { pagina } = await abrir({ 'piloto:obter': undefined })
   await pagina.getByText('Não sei dizer se o modo piloto está ligado.').waitFor()

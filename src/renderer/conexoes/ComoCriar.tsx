@@ -30,6 +30,12 @@ export function ComoCriar({ conexoes, ants, roteiros, editar }: DadosDaAba & Pic
           <p>
             Abra o Obreleiro (menu à esquerda) e fale com <strong>{paraPedir.name}</strong>. Pode ser qualquer
             Obrela sua — quem vai usar a conexão é quem melhor entende para que ela serve.
+            {conexoes.criadoras?.includes(paraPedir.id) === false && (
+              <>
+                {' '}
+                <strong>Antes, marque o nome dela aqui em cima</strong>: sem isso ela não cadastra nada.
+              </>
+            )}
           </p>
         ) : (
           <p className="aviso">

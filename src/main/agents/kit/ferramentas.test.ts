@@ -223,6 +223,17 @@ test('a conversa do próprio gestor não é passada a ninguém: ele ficaria sem 
   expect(passarParaHumano).toHaveBeenCalledOnce()
 })
 
+test('um cliente não descobre qual é o número do gestor pedindo para passar a conversa dele', async () => {
+  const { usar } = montarKit({
+    origem: 'whatsapp',
+    detalhes: { chatId: CLIENTE },
+    acesso: { numeros: [{ slot: 0, ler: true }] },
+    colonia: { ehAConversaDoGestor: (chat) => chat === GESTOR },
+  })
+  const passar = (chatId: string) => usar('passar_para_humano', { chatId, motivo: 'quero saber' })
+  expect(await passar(GESTOR)).toBe(await passar('5541900000000@c.us'))
+})
+
 test('a ferramenta pedida depois da ordem de parar não faz nada', async () => {
   const avisarGestor = vi.fn()
   const { usar } = montarKit({ colonia: { avisarGestor }, cancelada: () => true })

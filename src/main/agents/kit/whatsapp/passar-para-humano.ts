@@ -23,8 +23,8 @@ export const passarParaHumano = ferramenta({
   },
   usar({ chatId, motivo }, { fatos, colonia, ganchos, obterAnt }) {
     const { origem, chatDaExecucao, slotDaExecucao } = fatos
-    if (colonia.ehAConversaDoGestor?.(chatId)) return E_O_GESTOR
     const passar = (chat: string, slot?: number): string => {
+      if (colonia.ehAConversaDoGestor?.(chat)) return E_O_GESTOR
       const { passou, frase } = colonia.passarParaHumano(obterAnt().id, chat, motivo, slot)
       if (passou) ganchos.aoPassarConversa?.()
       return frase

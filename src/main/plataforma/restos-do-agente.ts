@@ -67,7 +67,9 @@ export async function limparSobrasDoAgente(): Promise<void> {
   const outras = [pastaDasRespostas(), pastaDosVivos()].flatMap(conteudoDe)
   // Antes de apagar: no Windows, o que um agente vivo tem aberto não sai do disco.
   if (sessoes.length > 0)
-    await encerrarProcessosCom(sessoes.map((sessao) => `--session-id=${basename(sessao)}`))
+    await encerrarProcessosCom(sessoes.map((sessao) => `--session-id=${basename(sessao)}`)).catch((erro) =>
+      console.error('[runtime] não procurei os agentes que sobraram:', erro),
+    )
   for (const sessao of sessoes) apagarRestos(sessao)
   for (const outra of outras) apagarAosPoucos(outra)
 }

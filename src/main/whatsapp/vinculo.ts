@@ -16,7 +16,7 @@ export function lerVinculo(): string | null {
   for (const caminho of [arquivo, `${arquivo}.bak`]) {
     const leitura = lerArquivo(caminho)
     const { numero } = registroDe(leitura.estado === 'lido' && leitura.valor)
-    // Desconectado de propósito: a cópia ainda guarda o número que saiu.
+    // Desconectado de propósito: a cópia pode ainda guardar o número que saiu.
     if (numero === null) return null
     const lido = numeroDaConta(numero)
     if (lido) return lido

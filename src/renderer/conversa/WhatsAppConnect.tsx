@@ -74,7 +74,9 @@ function Conectado({ conta, ...ligacao }: Pick<InfoDoWhatsApp, 'conta'> & Ligaca
             {conta.nome && <span className="secundario"> ({conta.nome})</span>}
           </>
         )}
-      </span>{' '}
+      </span>
+      {/* Em duas linhas, o ponto fica no fim da primeira. */}
+      {ligacao.monitor && '\u00a0· '}
       <AoVivo {...ligacao} />
     </p>
   )
@@ -83,8 +85,8 @@ function Conectado({ conta, ...ligacao }: Pick<InfoDoWhatsApp, 'conta'> & Ligaca
 function AoVivo({ monitor, ultimaMensagem }: Ligacao) {
   if (!monitor) return null
   if (!monitor.aoVivo)
-    return <span className="aviso">· sem conexão ao vivo — reconectando{qualTentativa(monitor)}</span>
-  return <span>· ao vivo{ultimaMensagem && ` · última mensagem ${hora(ultimaMensagem)}`}</span>
+    return <span className="aviso">sem conexão ao vivo — reconectando{qualTentativa(monitor)}</span>
+  return <span>ao vivo{ultimaMensagem && ` · última mensagem ${hora(ultimaMensagem)}`}</span>
 }
 
 function Passo({ info, qr, ocupado, conectar }: Omit<Vinculo, 'conectar'> & { conectar: () => void }) {

@@ -43,11 +43,13 @@ const PARA_DESENHAR = ['--no-startup-window', '--hide-scrollbars', '--force-colo
 /** Um PNG chega inteiro em uma mensagem. */
 const TETO_DO_DESENHO = 128 * 2 ** 20
 
-/** Senão o tema escuro ou o alto contraste do Windows do gestor entrariam na peça. */
+/** Senão o tema escuro, o alto contraste ou a falta de animações do Windows do gestor mudariam a peça. */
 const COMO_EM_QUALQUER_COMPUTADOR = {
   features: [
     { name: 'prefers-color-scheme', value: 'light' },
     { name: 'forced-colors', value: 'none' },
+    { name: 'prefers-contrast', value: 'no-preference' },
+    { name: 'prefers-reduced-motion', value: 'no-preference' },
   ],
 }
 

@@ -36,8 +36,8 @@ export async function criarPerfilTemporario(rastro: string): Promise<string> {
 /** Depois de o navegador sair. */
 export async function apagarRastro(rastro: string): Promise<void> {
   const arquivo = join(pastaDosAbertos(), rastro)
-  const perfil = await readFile(arquivo, 'utf8').catch(() => '')
-  if (perfil.startsWith(PERFIL_TEMPORARIO)) await apagarDoNavegador(join(tmpdir(), basename(perfil)))
+  const perfil = basename(await readFile(arquivo, 'utf8').catch(() => ''))
+  if (perfil.startsWith(PERFIL_TEMPORARIO)) await apagarDoNavegador(join(tmpdir(), perfil))
   await rm(arquivo, { force: true })
 }
 

@@ -34,7 +34,7 @@ export async function conferirNumeroVinculado(): Promise<DecisaoDoVinculo> {
   if (!atual) return 'indefinido'
   if (atual === tratado.numero) return 'mesmo'
 
-  const decisao = decidirSobreVinculo(lerVinculo(), atual)
+  const decisao = decidirSobreVinculo(porGuardar ? porGuardar.numero : lerVinculo(), atual)
   if (decisao === 'primeiro') {
     console.log(
       '[whatsapp] primeiro número vinculado nesta máquina: nada a apagar (não havia número anterior para o novo herdar).',
@@ -46,7 +46,8 @@ export async function conferirNumeroVinculado(): Promise<DecisaoDoVinculo> {
   }
   // Só depois da limpeza: se ela for cortada no meio, a próxima conferência a refaz.
   vinculoTratadoNaSessao = { numero: atual }
-  porGuardar = decisao === 'mesmo' ? undefined : { numero: atual }
+  // Também o mesmo: a cópia pode ter ficado com o número de antes dele.
+  porGuardar = { numero: atual }
   guardarVinculo()
   return decisao
 }

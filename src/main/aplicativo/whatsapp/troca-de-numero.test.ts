@@ -227,8 +227,11 @@ test.each([
     store.gravarAgora()
     const preso = `${arquivo()}.tmp`
     mkdirSync(preso)
-    conta.servico.whatsapp.vincular(0, { numero: NOVO })
-    expect([await conferirNumeroVinculado(), lerVinculo()]).toEqual(['trocou', ANTIGO])
+    // De volta a ele, o antigo também não herda o que chegou pelo novo.
+    for (const numero of [NOVO, ANTIGO, NOVO]) {
+      conta.servico.whatsapp.vincular(0, { numero })
+      expect([await conferirNumeroVinculado(), lerVinculo()]).toEqual(['trocou', ANTIGO])
+    }
 
     rmdirSync(preso)
     store.gravarAgora()
@@ -249,4 +252,13 @@ test.each([
   expect(await conferirNumeroVinculado()).toBe('trocou')
   writeFileSync(arquivoDoVinculo(), conteudo)
   expect(lerVinculo()).toBe(esperado)
+})
+
+test('a cópia que ficou com o número de antes é refeita, e não faz do mesmo número um novo', async () => {
+  esquecerNumeroVinculado()
+  writeFileSync(arquivoDoVinculo(), JSON.stringify({ numero: ANTIGO }))
+  writeFileSync(`${arquivoDoVinculo()}.bak`, JSON.stringify({ numero: NOVO }))
+  expect(await conferirNumeroVinculado()).toBe('mesmo')
+  writeFileSync(arquivoDoVinculo(), '{"numero": "55')
+  expect(lerVinculo()).toBe(ANTIGO)
 })

@@ -116,14 +116,14 @@ test('sair de uma conta que o computador não lembra pergunta antes, e o não a 
 test('das notícias fica à vista a última; uma falha, sempre; e as outras, a um clique', async () => {
   const { pagina, avisar } = await abrirCasca({ 'atualizacoes:baixar': () => false })
   await pagina.getByRole('button', { name: 'Sobre' }).click()
-  await pagina.getByRole('button', { name: 'Baixar atualização' }).click()
   const avisos = pagina.getByRole('region', { name: 'Avisos' })
-  await avisos.getByRole('alert').waitFor()
   for (const title of ['Primeira', 'Segunda', 'Terceira'])
     await avisar('talvim:notification', { title, body: 'Pronta.' })
   const titulos = () => avisos.getByRole('listitem').locator('strong').allTextContents()
   await avisos.getByText('Terceira').waitFor()
-  expect([await titulos(), await avisos.getByRole('alert').count()]).toEqual([['Terceira'], 1])
+  await pagina.getByRole('button', { name: 'Baixar atualização' }).click()
+  await avisos.getByRole('alert').waitFor()
+  expect(await titulos()).toEqual(['Terceira'])
 
   await avisos.getByRole('button', { name: 'Ver mais 2' }).click()
   expect(await titulos()).toEqual(['Terceira', 'Segunda', 'Primeira'])

@@ -10,7 +10,8 @@ export function FaixaDeAvisos() {
   const [todos, setTodos] = useState(false)
   if (todos && avisos.length < 2) setTodos(false)
   // As notícias de um dia inteiro tomariam a janela: só a última fica à vista, e toda falha.
-  const aVista = avisos.filter(({ tom }, ordem) => todos || ordem === 0 || tom === 'falha')
+  const ultima = avisos.find(({ tom }) => tom === 'noticia')
+  const aVista = avisos.filter((aviso) => todos || aviso === ultima || aviso.tom === 'falha')
   const guardados = avisos.length - aVista.length
 
   return (

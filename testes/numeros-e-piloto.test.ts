@@ -127,13 +127,15 @@ test('quem escreveu sem telefone entra sem o nome que escolheu, e sai sem levar 
 })
 
 test('quem sai da lista volta a ter o botão de liberar, mesmo liberado desde antes de ela ser aberta', async () => {
-  const { botao } = await abrir(
-    { 'piloto:numerosDoFeed': () => [{ ...SEM_TELEFONE, liberado: true }] },
-    { contatos: [contato({ chatId: SEM_TELEFONE.chatId })] },
+  const rosa = { ...SEM_TELEFONE, numero: '5511990000010', chatId: '5511990000010@c.us' }
+  const { pagina, botao } = await abrir(
+    { 'piloto:numerosDoFeed': () => [SEM_TELEFONE, rosa].map((quem) => ({ ...quem, liberado: true })) },
+    { contatos: [contato({ chatId: SEM_TELEFONE.chatId }), contato({ numero: rosa.numero })] },
   )
   await botao('Ver quem escreveu agora').click()
   await botao('Tirar da lista 987654321098765@lid').click()
   await botao('Liberar 987654321098765@lid').waitFor()
+  expect(await pagina.getByText('já liberado').count()).toBe(1)
 })
 
 test('com a lista cheia ninguém mais entra, por nenhum dos dois caminhos', async () => {

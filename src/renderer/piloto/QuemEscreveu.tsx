@@ -22,8 +22,10 @@ export function QuemEscreveu(props: Props) {
   // Esta lista só é relida a pedido: sozinha, ela acompanha quem entrou na dos liberados ou saiu dela.
   const agora = contatos.map(identidade)
   const saiuAlguem = valor?.liberados.some((contato) => !agora.includes(identidade(contato)))
-  const estaLiberado = ({ chatId, liberado }: CandidatoAoPiloto) =>
-    (liberado && !saiuAlguem) || contatos.some((contato) => contato.chatId === chatId)
+  const estaLiberado = (quem: CandidatoAoPiloto) =>
+    (quem.liberado && !saiuAlguem) ||
+    agora.includes(identidade(quem)) ||
+    contatos.some(({ chatId }) => chatId === quem.chatId)
   const convite = valor || falhou ? 'Atualizar a lista' : 'Ver quem escreveu agora'
   return (
     <div className="assunto embutido">

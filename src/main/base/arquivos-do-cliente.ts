@@ -13,15 +13,14 @@ export type Gravacao = { ok: true } | { ok: false; motivo: 'travado' | 'falhou';
 /** Ausente e ilegível são respostas diferentes: quem guarda um portão recusa quando não consegue ler. */
 export function lerArquivo(caminho: string): ArquivoLido {
   try {
-    return { estado: 'lido', valor: JSON.parse(lerTexto(caminho)) }
+    return { estado: 'lido', valor: JSON.parse(ateSoltar(() => lerTexto(caminho))) }
   } catch (erro) {
     return codigoDoErro(erro) === 'ENOENT' ? { estado: 'ausente' } : { estado: 'ilegivel', erro }
   }
 }
 
 // O TextDecoder tira a marca de ordem de bytes que alguns editores põem no começo.
-export const lerTexto = (caminho: string): string =>
-  new TextDecoder().decode(ateSoltar(() => readFileSync(caminho)))
+export const lerTexto = (caminho: string): string => new TextDecoder().decode(readFileSync(caminho))
 
 export function gravarArquivo(caminho: string, valor: unknown, opcoes: OpcoesDeGravacao = {}): Gravacao {
   return gravacaoDoClienteTravada()

@@ -1,5 +1,6 @@
 import { lerTexto } from '#main/base/arquivos-do-cliente'
 import { codigoDoErro } from '#main/base/erros'
+import { ateSoltar } from '#main/base/insistir'
 import { ehRegistro, listaDe } from '#main/base/texto'
 import { modoDoDisco } from '#main/caminhos/disco'
 import { arquivoDoCliente } from '#main/conta/conta'
@@ -26,7 +27,7 @@ export function lerRaiz(): { ok: true; raiz: Linha } | { ok: false; falha: Falha
     ({ ok: false, falha: { motivo, detalhe } }) as const
   let texto: string
   try {
-    texto = lerTexto(caminhoDoRegistro())
+    texto = ateSoltar(() => lerTexto(caminhoDoRegistro()))
   } catch (erro) {
     if (codigoDoErro(erro) === 'ENOENT') return { ok: true, raiz: { versao: 1 } }
     return falhou('disco', erroEmUmaLinha(erro))

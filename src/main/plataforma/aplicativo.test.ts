@@ -35,3 +35,12 @@ test('perguntada antes disso, a resposta é a mesma', async () => {
   const { pastaDeDocumentos } = await import('./aplicativo')
   expect(pastaDeDocumentos()).toBe(NO_DISCO_D)
 })
+
+test('a resposta que não veio na abertura é pedida de novo', async () => {
+  const { pastaDeDocumentos, procurarDocumentos } = await import('./aplicativo')
+  const programas = process.env.PATH
+  vi.stubEnv('PATH', '')
+  await procurarDocumentos()
+  vi.stubEnv('PATH', programas)
+  expect(pastaDeDocumentos()).toBe(NO_DISCO_D)
+})

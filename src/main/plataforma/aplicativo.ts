@@ -33,16 +33,15 @@ let documentos: string | undefined
 export async function procurarDocumentos(): Promise<void> {
   if (sistema !== 'windows') return
   const { stdout } = await promisify(execFile)(...perguntaAoWindows()).catch(() => ({ stdout: '' }))
-  documentos ??= documentosNaResposta(stdout) ?? pastaDeCostume()
+  // Sem resposta, pergunta-se de novo no primeiro uso: com outra pasta, o que já foi entregue pareceria perdido.
+  documentos ??= documentosNaResposta(stdout)
 }
 
-/** Antes de `procurarDocumentos` terminar, o aplicativo inteiro para à espera do Windows. */
+/** Sem a resposta de `procurarDocumentos`, o aplicativo inteiro para à espera do Windows. */
 export function pastaDeDocumentos(): string {
-  documentos ??= documentosDoSistema() ?? pastaDeCostume()
+  documentos ??= documentosDoSistema() ?? join(homedir(), 'Documents')
   return documentos
 }
-
-const pastaDeCostume = (): string => join(homedir(), 'Documents')
 
 function documentosDoSistema(): string | undefined {
   try {

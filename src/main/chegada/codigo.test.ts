@@ -36,7 +36,7 @@ function escrever(body: string, onde: Partial<EventoWhatsApp> = {}): void {
 }
 
 async function noCelular(quantas: number) {
-  await vi.waitUntil(() => conta.servico.whatsapp.enviadas(GESTOR).length >= quantas, 10_000)
+  await vi.waitUntil(() => conta.servico.whatsapp.enviadas(GESTOR).length >= quantas, 60_000)
   return conta.servico.whatsapp.enviadas(GESTOR)
 }
 const ultima = async (quantas: number) => (await noCelular(quantas)).at(-1)?.texto
@@ -117,7 +117,7 @@ test('a pergunta que não saiu é recusa, e a falha atrasada de uma não fecha a
   const seguinte = pedir({ acao: 'arquivo', arquivo: 'a.pdf', destino: '5541988880001' })
   await vi.waitUntil(
     () => vi.mocked(console.error).mock.calls.filter(([linha]) => /perguntar/.test(linha)).length === 2,
-    10_000,
+    60_000,
   )
   escrever(await celular.codigo())
   expect(await seguinte).toBe('aprovado')

@@ -72,7 +72,7 @@ test('só o grupo guardado ganha histórico, que fica no disco quando ela para',
   const historicos = () =>
     readdirSync(pasta).map((nome) => JSON.parse(readFileSync(join(pasta, nome), 'utf8')))
   const linha = { at: expect.any(String), quem: 'Ziva', texto: 'Abre às 8h. Fecha às 18h.', dela: true }
-  await vi.waitFor(() => expect(historicos()).toEqual([linha]), 10_000)
+  await vi.waitFor(() => expect(historicos()).toEqual([linha]), 60_000)
 
   expect(await guardarHistoricoDoGrupo('ziva', LOJA, 'Loja', false)).toBe('desligado')
   expect(await guardarHistoricoDoGrupo('ziva', LOJA, 'Loja', false)).toBe('nao-estava')

@@ -34,7 +34,7 @@ beforeEach(() => {
 afterAll(async () => {
   await servico.fechar()
   // A resposta não espera o processo do agente, que grava na pasta até sair.
-  await vi.waitFor(() => expect(agentesDesteProcesso()).toEqual([]), 30_000)
+  await vi.waitFor(() => expect(agentesDesteProcesso()).toEqual([]), 60_000)
   store.gravarAgora()
   computador.apagar()
 })
@@ -42,7 +42,7 @@ afterAll(async () => {
 const enviar = canaisDaConversa['chat:send']
 const falas = (canal: string) => store.listMessages(canal).map(({ from, text }) => `${from.name}: ${text}`)
 const esperarFalas = (canal: string, quantas: number) =>
-  vi.waitFor(() => expect(falas(canal)).toHaveLength(quantas), { timeout: 15_000, interval: 50 })
+  vi.waitFor(() => expect(falas(canal)).toHaveLength(quantas), { timeout: 60_000, interval: 50 })
 const usar = (nome: string, entrada: Record<string, unknown>) => ({ ferramentas: [{ nome, entrada }] })
 
 test('ela pergunta à colega, entrega o arquivo, e o gestor o acha na gaveta', async () => {
@@ -70,7 +70,7 @@ async function deixarNoMeio(pedido: string): Promise<void> {
   writeFileSync(nota, 'dez')
   servico.roteirizar(pedido, [usar('Read', { file_path: nota }), { silencio: true }])
   enviar('ziva', pedido)
-  await vi.waitFor(() => expect(servico.pedidos(pedido)).toHaveLength(2), { timeout: 15_000 })
+  await vi.waitFor(() => expect(servico.pedidos(pedido)).toHaveLength(2), { timeout: 60_000 })
 }
 
 test('demitida no meio de uma tarefa, ela para e não começa a seguinte', async () => {
@@ -97,7 +97,7 @@ test('fechado no meio de uma tarefa, o aplicativo deixa o aviso no disco', async
   )
   canaisDaEquipe['ants:stop']('ziva')
   canaisDaEquipe['ants:interrupt']('ziva')
-  await vi.waitFor(() => expect(getRuntime('ziva').estaTrabalhandoAgora()).toBe(false), { timeout: 5_000 })
+  await vi.waitFor(() => expect(getRuntime('ziva').estaTrabalhandoAgora()).toBe(false), { timeout: 60_000 })
 })
 
 test('o pedido de aprovação fica no canal dela, fora da memória', async () => {

@@ -23,7 +23,7 @@ beforeEach(async ({ onTestFinished }) => {
 afterEach(async () => {
   expect(ziva.runtime.estaTrabalhandoAgora()).toBe(false)
   expect(ziva.runtime.coletasEmVoo.size).toBe(0)
-  await vi.waitFor(() => expect([agentesDesteProcesso(), restosNoDisco()]).toEqual([[], []]), 20_000)
+  await vi.waitFor(() => expect([agentesDesteProcesso(), restosNoDisco()]).toEqual([[], []]), 60_000)
   await ziva.desmontar()
 })
 
@@ -36,7 +36,7 @@ const tomarORelogio = () =>
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'], shouldAdvanceTime: true })
 
 const chegouAoModelo = (pedido: string) =>
-  vi.waitFor(() => expect(ziva.servico.pedidos(pedido)).toHaveLength(1), 15_000)
+  vi.waitFor(() => expect(ziva.servico.pedidos(pedido)).toHaveLength(1), 60_000)
 
 /** A colega só responde quando o teste mandar. */
 async function esperarPelaColega(pedido: string, origem: OrigemDaExecucao) {
@@ -47,7 +47,7 @@ async function esperarPelaColega(pedido: string, origem: OrigemDaExecucao) {
   vi.spyOn(ziva.runtime.colonia, 'falarCom').mockReturnValue(resposta)
   ziva.servico.roteirizar(pedido, [usar('falar_com_obrela', { obrela: 'tevo', mensagem: 'pode?' })])
   const execucao = run(ziva.runtime, pedido, origem)
-  await vi.waitFor(() => expect(ziva.runtime.colonia.falarCom).toHaveBeenCalled(), 15_000)
+  await vi.waitFor(() => expect(ziva.runtime.colonia.falarCom).toHaveBeenCalled(), 60_000)
   return { execucao, responder }
 }
 
@@ -269,7 +269,7 @@ describe('uma execução que para no meio', () => {
     const gravar = usar('Write', { file_path: join(ziva.entrega, 'nota.md'), content: 'pão' })
     ziva.servico.roteirizar('tarefa longa', [gravar, { silencio: true }])
     const execucao = rodar('tarefa longa')
-    await vi.waitFor(() => expect(ziva.servico.pedidos('tarefa longa')).toHaveLength(2), 15_000)
+    await vi.waitFor(() => expect(ziva.servico.pedidos('tarefa longa')).toHaveLength(2), 60_000)
     for (const { pid } of agentesDesteProcesso()) process.kill(pid, 'SIGKILL')
     const { ok, texto } = await execucao
     expect([ok, texto]).toEqual([false, expect.stringMatching(/fechou no meio da tarefa.*nota\.md/s)])

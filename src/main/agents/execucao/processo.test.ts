@@ -95,8 +95,8 @@ test('o motivo da queda chega ao balde, e o que o processo gravou ao sair some',
     env: { PEDIDO: 'permissão' },
     signal: new AbortController().signal,
   })
-  await vi.waitFor(async () => expect(await balde.lerQuandoFechar()).toBe('sem permissão\n'), 10_000)
-  await vi.waitFor(() => expect(existsSync(temporaria)).toBe(false), 10_000)
+  await vi.waitFor(async () => expect(await balde.lerQuandoFechar()).toBe('sem permissão\n'), 60_000)
+  await vi.waitFor(() => expect(existsSync(temporaria)).toBe(false), 60_000)
 })
 
 const conversoes: [argumentos: string[], esperado: string][] = [

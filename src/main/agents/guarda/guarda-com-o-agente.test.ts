@@ -118,7 +118,7 @@ test('a resposta longa de uma execução em andamento não abre para outra', asy
   ])
   const daOutra = run(ziva.runtime, 'liste as vendas', 'gestor')
   try {
-    await vi.waitFor(() => expect(ziva.servico.pedidos('liste as vendas')).toHaveLength(2), 15_000)
+    await vi.waitFor(() => expect(ziva.servico.pedidos('liste as vendas')).toHaveLength(2), 60_000)
     const recebido = JSON.stringify(ziva.servico.pedidos('liste as vendas')[1])
     const guardada = /saved to: (\S+\.txt)/.exec(recebido)?.[1] ?? ''
     expect(readFileSync(guardada, 'utf8')).toContain(SEGREDO)

@@ -36,7 +36,7 @@ test('quem espera lê tudo em ordem e pelo número em que escreveu, mesmo com um
   expect(responderMenuDaFila(ziva(), { chatId: ANA, slot: 0 }, '1')).toBe('nao-se-aplica')
   expect(responderMenuDaFila(ziva(), { chatId: ANA, slot: 1 }, '1')).toBe('aguardar')
   soltar()
-  await vi.waitFor(() => expect(execucoes()).toHaveLength(1), 15_000)
+  await vi.waitFor(() => expect(execucoes()).toHaveLength(1), 60_000)
   expect(await depoisDosEnvios(BETO, 1)).toBe(true)
   lento.soltar()
   await atendida

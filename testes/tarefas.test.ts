@@ -86,6 +86,7 @@ test('o rascunho é da conta, fica depois de uma recusa, e da tarefa criada só 
   await campo('Nome').fill('Vendas ')
   await botao('Criar tarefa').click()
   await expect.poll(() => pagina.evaluate(`localStorage.getItem('${CHAVE}')`)).toBeNull()
+  await tela().toContain('Tarefa criada.')
   await expect.poll(() => botao('Criar tarefa').isEnabled()).toBe(true)
   await botao('Criar tarefa').click()
 

@@ -9,11 +9,11 @@ export const TETO_CARACTERES_TEXTO_OPCAO = 900
 export const TETO_CARACTERES_FRASE = 400
 export const TETO_CARACTERES_ALVO = 80
 export const TETO_CARACTERES_INSTRUCAO = 300
+export const TETO_CARACTERES_VALOR = 160
 
 /** Vem no menu de fábrica, para o gestor trocar. */
 export const RESPOSTA_DE_EXEMPLO =
   'Escreva aqui o horário e o endereço da sua empresa (Configurações › Atendimento WhatsApp).'
-export const TETO_CARACTERES_VALOR = 160
 
 // A ficha do contato guarda as respostas da opção: o menu cabe no que ela aceita.
 export const TETO_CHAVES_POR_CONTATO = 12

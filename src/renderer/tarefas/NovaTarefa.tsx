@@ -39,13 +39,16 @@ function Formulario({ contaId, contratadas, gestos }: Props & { contaId: string 
   const { rascunho, mudar } = useRascunhoDaTarefa(contaId, contratadas)
   const { nome, pedido, obrelaId, dias, hora, noWhatsApp } = rascunho
   const [erro, setErro] = useState('')
+  const [criada, setCriada] = useState(false)
   const ids = contratadas.map(({ id }) => id)
 
   const criar = () =>
     gestos.fazer('criar', 'Não consegui criar a tarefa.', async () => {
       setErro('')
+      setCriada(false)
       const entrada = { ...rascunho, nome: nome.trim(), pedido: pedido.trim(), ativa: true }
       const salva = await talvim.tarefas.salvar(entrada)
+      setCriada(salva.ok)
       if (salva.ok) mudar({ nome: '', pedido: '' })
       else setErro(salva.motivo)
     })
@@ -91,6 +94,11 @@ function Formulario({ contaId, contratadas, gestos }: Props & { contaId: string 
         primeira vez que você abrir o app naquele dia — e a mensagem diz o atraso, com a hora real da
         consulta. Fora do expediente da Obrela ela não roda.
       </p>
+      {criada && (
+        <Caixa tom="sucesso" titulo="Tarefa criada." aVista>
+          Ela está na lista, logo abaixo.
+        </Caixa>
+      )}
       {erro && (
         <Caixa tom="erro" titulo="Não deu para criar." aVista>
           {erro}

@@ -8,10 +8,9 @@ import { getHeapCodeStatistics } from 'node:v8'
 // Os processos que o aplicativo abre não levam o censo.
 delete process.env.NODE_OPTIONS
 
+// Quem abre os agentes é o lançador, que conta cada um ao aplicativo.
 subscribe('child_process', ({ process: filho }) =>
-  filho.once('spawn', () => {
-    if (filho.spawnargs.some((um) => um.startsWith('--session-id'))) console.log('[censo] execução')
-  }),
+  filho.on('message', (noticia) => noticia?.tipo === 'abriu' && console.log('[censo] execução')),
 )
 
 // O Node não exporta a classe dos relógios, e `getActiveResourcesInfo` não vê os que levaram `unref`.

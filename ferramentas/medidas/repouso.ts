@@ -16,6 +16,8 @@ const SALTO = 4 * 86_400_000
 /** O que não terminar até aqui entra na conta dos processos. */
 const PRAZO_DO_OCIO = 120_000
 const OLHADA = 1_000
+/** Depois de uma queda, só então o aplicativo dá o relay por firme e desmarca os relógios dele. */
+const PRAZO_DO_RELAY = 31_000
 
 export const execucoesAteAgora = ({ app }: Loja): number => app.saida().split('[censo] execução').length - 1
 
@@ -40,11 +42,13 @@ async function deixarOsPrazosPassarem(loja: Loja): Promise<void> {
   app.sinalizar('SIGURG')
   await ate(async () => (await loja.talvim.chat.history('whatsapp')).length === 0, OLHADA)
   await whatsapp.relay.ligado()
+  const relayFirme = esperar(PRAZO_DO_RELAY)
 
   // O navegador oculto fecha pelo relógio de verdade, e com essa espera vencem também os prazos curtos.
   const limite = Date.now() + PRAZO_DO_OCIO
   while (Date.now() < limite && app.processos().some((comando) => comando.includes('talvim-nav-')))
     await esperar(OLHADA)
+  await relayFirme
 }
 
 async function olhar(loja: Loja): Promise<Repouso> {

@@ -82,7 +82,7 @@ function construirProcesso(instalado) {
         input: {
           index: 'src/main/index.ts',
           'servico-local': 'servico-local/index.ts',
-          'programa-lancador': 'src/main/plataforma/lancador/programa-lancador.js',
+          'programa-lancador': 'src/main/plataforma/agente/lancador/programa-lancador.js',
         },
         // Todos na mesma pasta: quem acha a página por `import.meta.url` pode cair em qualquer pedaço.
         output: { entryFileNames: '[name].js', chunkFileNames: '[name]-[hash].js' },

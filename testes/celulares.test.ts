@@ -7,7 +7,7 @@ import { type Browser, chromium, type Page } from 'playwright-core'
 import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test } from 'vitest'
 import { falhasDeAcessibilidade } from '#apoio/acessibilidade'
 import { lerQr } from '#apoio/qr'
-import { acharNavegador } from '#main/plataforma/navegador-instalado'
+import { acharNavegador } from '#main/plataforma/navegadores/navegador-instalado'
 import { iniciarServicoLocal, type ServicoLocal } from '../servico-local/servico'
 
 const pasta = mkdtempSync(join(tmpdir(), 'celulares-'))

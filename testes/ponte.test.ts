@@ -1,6 +1,6 @@
 import { runInNewContext } from 'node:vm'
 import { expect, test, vi } from 'vitest'
-import { ENTRADA, SAIDA, scriptDaJanela } from '#main/plataforma/script-da-janela'
+import { ENTRADA, SAIDA, scriptDaJanela } from '#main/plataforma/janela/script-da-janela'
 import { montarApi, type Ouvir, type Pedir } from '../src/preload/api'
 
 type Metodo = (...argumentos: unknown[]) => unknown

@@ -1,7 +1,7 @@
 import { chromium, type Page } from 'playwright-core'
 import { expect, onTestFinished, test } from 'vitest'
 import { type App, abrirApp } from '#apoio/app'
-import { acharNavegador } from '#main/plataforma/navegador-instalado'
+import { acharNavegador } from '#main/plataforma/navegadores/navegador-instalado'
 
 test('pelo npm start e sem roteiro, um cliente da página dos celulares é respondido, também no dia seguinte', async () => {
   const app = await abrirApp({}, 'ferramentas/iniciar.mjs')

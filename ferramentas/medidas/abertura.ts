@@ -5,7 +5,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { setTimeout as esperar } from 'node:timers/promises'
 import { chromium } from 'playwright-core'
-import { acharNavegador } from '#main/plataforma/navegador-instalado'
+import { acharNavegador } from '#main/plataforma/navegadores/navegador-instalado'
 import { emMB, emMs, type Medida, mediana, memoriaDe } from './medida'
 
 type Abertura = { tempo: number; memoria: number }

@@ -6,7 +6,7 @@ import { montarEquipe, respostas } from '#apoio/equipe'
 import { CANAIS_COM_ARGUMENTOS, pedidosTortos } from '#apoio/pedidos-tortos'
 import { carregarConfiguracao } from '#main/conta/configuracao'
 import { runtimes } from '#main/equipe/runtimes'
-import { responderPedido } from '#main/plataforma/pedidos'
+import { responderPedido } from '#main/plataforma/janela/pedidos'
 import { canaisOrfaos } from '#main/store/conversas/ids-de-canal'
 import { abrirStore, Store, store } from '#main/store/store'
 import { comArgumentosConferidos, juntarTabelas } from '#main/tela/porta'
@@ -14,8 +14,8 @@ import type { Atendentes } from '#shared/canais'
 import { registrarCanaisDaTela } from './canais-da-tela'
 
 // Sem janela: o gestor diz sim a toda pergunta, fecha todo seletor, e nada se abre no sistema.
-vi.mock('#main/plataforma/perguntas', () => ({ perguntar: async () => 0 }))
-vi.mock('#main/plataforma/seletores')
+vi.mock('#main/plataforma/perguntas/perguntas', () => ({ perguntar: async () => 0 }))
+vi.mock('#main/plataforma/perguntas/seletores')
 vi.mock('#main/plataforma/abrir')
 
 const ESTADO = 'talvim-state.json'

@@ -3,6 +3,7 @@ import { levarTudoParaOutroId } from '#main/aplicativo/troca-de-id'
 import { mensagemDoErro } from '#main/base/erros'
 import { semEsperar } from '#main/base/sem-esperar'
 import { carregarConfiguracao } from '#main/conta/configuracao'
+import { limparSobrasDoAgente } from '#main/plataforma/agente/restos-do-agente'
 import {
   antesDeSair,
   aoAbrirDeNovo,
@@ -11,12 +12,11 @@ import {
   desistirDeAbrir,
   sair,
   tomarInstanciaUnica,
-} from '#main/plataforma/ciclo'
-import { configurarDitado } from '#main/plataforma/ditado'
+} from '#main/plataforma/ciclo/ciclo'
+import { configurarDitado } from '#main/plataforma/ditado/ditado'
 import { semInflarAMemoria } from '#main/plataforma/memoria-do-processo'
-import { limparSobrasDosOcultos } from '#main/plataforma/ocultos/sobras'
+import { limparSobrasDosOcultos } from '#main/plataforma/navegadores/ocultos/sobras'
 import { aguentarRedeLenta } from '#main/plataforma/rede-lenta'
-import { limparSobrasDoAgente } from '#main/plataforma/restos-do-agente'
 import { abrirStore, store } from '#main/store/store'
 import { trazerParaFrente } from '#main/tela/janela-principal'
 import { notify } from '#main/tela/notificacoes'

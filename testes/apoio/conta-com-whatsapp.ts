@@ -1,7 +1,7 @@
 import { join } from 'node:path'
 import { afterEach, beforeEach, type MockInstance, vi } from 'vitest'
 import { excecaoManual, runtimes } from '#main/equipe/runtimes'
-import * as perguntas from '#main/plataforma/perguntas'
+import * as perguntas from '#main/plataforma/perguntas/perguntas'
 import { abrirStore, store } from '#main/store/store'
 import * as janela from '#main/tela/janela-principal'
 import type { Eventos } from '#shared/canais'

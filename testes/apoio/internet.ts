@@ -9,7 +9,7 @@ import { type AddressInfo, createServer, type Server, type Socket } from 'node:n
 import { tmpdir } from 'node:os'
 import { delimiter, join } from 'node:path'
 import { createSecureContext } from 'node:tls'
-import { acharNavegador } from '#main/plataforma/navegador-instalado'
+import { acharNavegador } from '#main/plataforma/navegadores/navegador-instalado'
 
 /** Uma internet de mentira, para este processo, para o navegador que ele abrir e para o aplicativo de verdade. */
 export type Internet = {

@@ -2,7 +2,7 @@ import { mkdtemp, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { Page } from 'playwright-core'
-import { abrirJanela, type Janela, paginaPrincipal } from '#main/plataforma/janela'
+import { abrirJanela, type Janela, paginaPrincipal } from '#main/plataforma/janela/janela'
 import { abrirTela } from './tela'
 
 export type JanelaDeTeste = {

@@ -9,7 +9,7 @@ import { comConexoes, linhaDeBanco, linhaDeConsulta, linhaDeEndpoint, linhaDePla
 import { abrirInternet, IP_PUBLICO } from '#apoio/internet'
 import { caminhoDoRegistro } from '#main/conexoes/registro/arquivo'
 import { catalogo } from '#main/conexoes/registro/catalogo'
-import * as seletores from '#main/plataforma/seletores'
+import * as seletores from '#main/plataforma/perguntas/seletores'
 import { store } from '#main/store/store'
 import * as notificacoes from '#main/tela/notificacoes'
 import type { EntradaDeConexao, PedidoDeRevisao } from '#shared/conexoes'

@@ -4,7 +4,7 @@ import { chaveAtiva, getClienteSalvo, idDaContaAtiva, pastaDaConta } from '#main
 import { chaveDaConta, contasNaTela, esquecerConta, lembrarConta } from '#main/conta/contas-lembradas'
 import { apagarCopiasDoEstado, apagarDadosDaRaiz } from '#main/conta/dados-da-raiz'
 import { conferirChaveDaConta, criarConta, entrarComChave } from '#main/integrations/conta-no-servico'
-import { reabrir } from '#main/plataforma/ciclo'
+import { reabrir } from '#main/plataforma/ciclo/ciclo'
 import { cofreDisponivel } from '#main/plataforma/cofre'
 import { confirmar } from '#main/tela/confirmacao'
 import { win } from '#main/tela/janela-principal'

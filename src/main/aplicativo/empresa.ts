@@ -1,5 +1,5 @@
 import { sincronizarExpediente } from '#main/equipe/expediente'
-import { escolherArquivo } from '#main/plataforma/seletores'
+import { escolherArquivo } from '#main/plataforma/perguntas/seletores'
 import { store } from '#main/store/store'
 import { avisarTela, win } from '#main/tela/janela-principal'
 import type { Atendentes } from '#shared/canais'

@@ -4,7 +4,7 @@ import { guardarAudio } from '#apoio/mandou'
 import { ondeAindaEsta } from '#apoio/rastros'
 import { pastaDoCliente } from '#main/conta/conta'
 import * as armazem from '#main/gestor/mandou/armazem'
-import * as ciclo from '#main/plataforma/ciclo'
+import * as ciclo from '#main/plataforma/ciclo/ciclo'
 import { canaisDasContas } from './contas'
 import { guardarOQueFalta } from './saida'
 

@@ -1,6 +1,6 @@
 import { win32 } from 'node:path'
 import { describe, expect, test } from 'vitest'
-import { caminhosDoWindows, unidadesNoRegistro } from '#main/plataforma/caminhos-do-windows'
+import { caminhosDoWindows, unidadesNoRegistro } from '#main/plataforma/caminhos/caminhos-do-windows'
 import { aquecerAcessos, resolverCaminho, verificarCaminho } from './caminho-real'
 import { chaveTexto, dentroDe } from './caminhos'
 import { caminhosDaEntrada, conferirCaminho, criarBases, expandirComoOCli } from './caminhos-da-ferramenta'

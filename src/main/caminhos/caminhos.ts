@@ -1,5 +1,5 @@
-import { caminhosDaqui } from '#main/plataforma/caminhos'
-import type { Caminhos } from '#main/plataforma/regras-de-caminho'
+import { caminhosDaqui } from '#main/plataforma/caminhos/caminhos'
+import type { Caminhos } from '#main/plataforma/caminhos/regras-de-caminho'
 
 /** Dois caminhos com a mesma chave são o mesmo lugar, até onde o texto alcança. */
 export function chaveTexto(caminho: string, caminhos: Caminhos = caminhosDaqui): string {

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { ambienteDaqui } from '#main/plataforma/caminhos'
-import { caminhosDoPosix, montagensDeRede } from '#main/plataforma/caminhos-do-posix'
+import { ambienteDaqui } from '#main/plataforma/caminhos/caminhos'
+import { caminhosDoPosix, montagensDeRede } from '#main/plataforma/caminhos/caminhos-do-posix'
 import { irAoDisco, modoDoDisco, tentar } from './disco'
 import { type Maquina, novaMaquina } from './maquina'
 

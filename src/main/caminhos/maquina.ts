@@ -1,7 +1,11 @@
 import { lstat, realpath } from 'node:fs/promises'
 import { codigoDoErro } from '#main/base/erros'
-import { ambienteDaqui, caminhosDaqui } from '#main/plataforma/caminhos'
-import type { AmbienteDosCaminhos, Caminhos, PastaReservada } from '#main/plataforma/regras-de-caminho'
+import { ambienteDaqui, caminhosDaqui } from '#main/plataforma/caminhos/caminhos'
+import type {
+  AmbienteDosCaminhos,
+  Caminhos,
+  PastaReservada,
+} from '#main/plataforma/caminhos/regras-de-caminho'
 
 export type Reserva = PastaReservada & { chave: string }
 export type Reservas = { protegidas: Reserva[]; exatas: Reserva[] }

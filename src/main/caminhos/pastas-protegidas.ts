@@ -1,4 +1,8 @@
-import type { DefeitoDeForma, MotivoDaReserva, PastaReservada } from '#main/plataforma/regras-de-caminho'
+import type {
+  DefeitoDeForma,
+  MotivoDaReserva,
+  PastaReservada,
+} from '#main/plataforma/caminhos/regras-de-caminho'
 import { chaveTexto, dentroDe } from './caminhos'
 import { estaMaquina, type Maquina, type Reservas } from './maquina'
 

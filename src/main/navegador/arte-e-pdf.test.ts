@@ -7,7 +7,7 @@ import { pathToFileURL } from 'node:url'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { computadorDeTeste } from '#apoio/computador'
 import { olharPdf, olharPng, quadrado, VERDE } from '#apoio/desenhos'
-import { fecharOsMarcados } from '#main/plataforma/ocultos/freio'
+import { fecharOsMarcados } from '#main/plataforma/navegadores/ocultos/freio'
 import { htmlParaPng } from './arte'
 import { htmlParaPdf } from './pdf'
 

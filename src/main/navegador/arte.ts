@@ -1,6 +1,6 @@
 import { mensagemDoErro } from '#main/base/erros'
 import { primeirosCaracteres } from '#main/base/texto'
-import { fotografar } from '#main/plataforma/impressora'
+import { fotografar } from '#main/plataforma/navegadores/impressora'
 
 type ResultadoDaArte = { ok: true; png: Buffer } | { ok: false; motivo: string }
 

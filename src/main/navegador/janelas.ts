@@ -1,8 +1,8 @@
 import { join } from 'node:path'
 import { arquivoDoCliente } from '#main/conta/conta'
-import { type JanelaAVista, NavegadorAVista } from '#main/plataforma/leitura/janela-a-vista'
-import type { JanelaDeLeitura } from '#main/plataforma/leitura/janela-de-leitura'
-import { Particoes } from '#main/plataforma/leitura/particoes'
+import { type JanelaAVista, NavegadorAVista } from '#main/plataforma/navegadores/leitura/janela-a-vista'
+import type { JanelaDeLeitura } from '#main/plataforma/navegadores/leitura/janela-de-leitura'
+import { Particoes } from '#main/plataforma/navegadores/leitura/particoes'
 import { destinosPermitidos } from './enderecos'
 
 const JANELA_DE_GRAVACAO = {

@@ -1,6 +1,6 @@
 import { setTimeout as esperar } from 'node:timers/promises'
 import { mensagemDoErro } from '#main/base/erros'
-import type { JanelaDeLeitura } from '#main/plataforma/leitura/janela-de-leitura'
+import type { JanelaDeLeitura } from '#main/plataforma/navegadores/leitura/janela-de-leitura'
 import { conferirEndereco, type Recusa, recusa } from './enderecos'
 import { EXTRATOR, type Extraido, lerExtraido, TETO_DO_ENDERECO } from './extrator'
 import { abrirJanelaDeLeitura } from './janelas'

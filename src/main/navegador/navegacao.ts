@@ -1,4 +1,4 @@
-import { fecharOsMarcados } from '#main/plataforma/ocultos/freio'
+import { fecharOsMarcados } from '#main/plataforma/navegadores/ocultos/freio'
 
 const PAGINAS_SIMULTANEAS = 2
 

@@ -7,7 +7,7 @@ import { chaveTexto } from '#main/caminhos/caminhos'
 import { type Bases, criarBases } from '#main/caminhos/caminhos-da-ferramenta'
 import { irAoDisco } from '#main/caminhos/disco'
 import { lerArquivoAteOTeto } from '#main/caminhos/leitura'
-import { imprimir, TETO_DA_FOLHA } from '#main/plataforma/impressora'
+import { imprimir, TETO_DA_FOLHA } from '#main/plataforma/navegadores/impressora'
 
 /** `carregados` são os caminhos de verdade de tudo o que pode ter entrado no PDF, a começar pelo HTML. */
 type ResultadoDoPdf = { ok: true; pdf: Buffer; carregados: string[] } | { ok: false; motivo: string }

@@ -2,7 +2,7 @@ import { nomeDoArquivo } from '#main/caminhos/caminhos'
 import { extensaoReal } from '#main/caminhos/escrita'
 import { lerArquivoAteOTeto } from '#main/caminhos/leitura'
 import { tipoDeFoto } from '#main/caminhos/tipo-de-arquivo'
-import { TETO_DA_FOLHA } from '#main/plataforma/impressora'
+import { TETO_DA_FOLHA } from '#main/plataforma/navegadores/impressora'
 
 type ArteResolvida = {
   html: string

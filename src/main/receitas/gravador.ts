@@ -2,7 +2,7 @@ import { mensagemDoErro, semFalhar } from '#main/base/erros'
 import { conferirEndereco, recusa } from '#main/navegador/enderecos'
 import { abrirJanelaDeGravacao } from '#main/navegador/janelas'
 import { navegacaoLigada, vezesQueParou } from '#main/navegador/navegacao'
-import type { JanelaAVista } from '#main/plataforma/leitura/janela-a-vista'
+import type { JanelaAVista } from '#main/plataforma/navegadores/leitura/janela-a-vista'
 import { avisarTela, trazerParaFrente } from '#main/tela/janela-principal'
 import type { ElementoDescrito, RecadoDoGravador } from '#shared/na-pagina'
 import type {

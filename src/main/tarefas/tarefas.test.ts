@@ -4,7 +4,7 @@ import { computadorDeTeste, equipeNova } from '#apoio/computador'
 import { rodarTarefaAgendada } from '#main/agents/entradas/tarefa-agendada'
 import { levarTudoParaOutroId } from '#main/aplicativo/troca-de-id'
 import { arquivoDoCliente } from '#main/conta/conta'
-import { aplicativoFechando } from '#main/plataforma/ciclo'
+import { aplicativoFechando } from '#main/plataforma/ciclo/ciclo'
 import { store } from '#main/store/store'
 import { notify } from '#main/tela/notificacoes'
 import { vigiarGrupo } from '#main/whatsapp/historico-grupo/indice'
@@ -16,7 +16,7 @@ import { iniciarTarefas, tiqueDasTarefas } from './tique'
 // Aqui só se decide quando ela roda; com o agente de verdade, em `testes/whatsapp/tarefas.test.ts`.
 vi.mock('#main/agents/entradas/tarefa-agendada')
 vi.mock('#main/tela/notificacoes')
-vi.mock('#main/plataforma/ciclo', { spy: true })
+vi.mock('#main/plataforma/ciclo/ciclo', { spy: true })
 
 const VENDAS: EntradaDeTarefa = {
   nome: 'Vendas',

@@ -1,6 +1,6 @@
 import { avisoEspacado } from '#main/base/aviso-espacado'
 import { semFalhar } from '#main/base/erros'
-import { aplicativoFechando } from '#main/plataforma/ciclo'
+import { aplicativoFechando } from '#main/plataforma/ciclo/ciclo'
 import { notify } from '#main/tela/notificacoes'
 import type { Tarefa } from '#shared/tarefas'
 import { chatDaEntrega, executar, liberar, reservar, temQuemFaca } from './execucao'

@@ -1,5 +1,5 @@
 import { primeirosCaracteres } from '#main/base/texto'
-import { type Pergunta, perguntar } from '#main/plataforma/perguntas'
+import { type Pergunta, perguntar } from '#main/plataforma/perguntas/perguntas'
 import { win } from './janela-principal'
 
 const TETO_DO_TITULO = 300

@@ -1,5 +1,5 @@
 import { avisoEspacado } from '#main/base/aviso-espacado'
-import { perguntar } from '#main/plataforma/perguntas'
+import { perguntar } from '#main/plataforma/perguntas/perguntas'
 import type { Recuperacao } from '#main/store/estado/gravacao'
 import { store } from '#main/store/store'
 import type { Atendentes } from '#shared/canais'

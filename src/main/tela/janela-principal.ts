@@ -1,5 +1,5 @@
-import { abrirJanela, type Janela } from '#main/plataforma/janela'
-import { atenderCamposDeArquivo } from '#main/plataforma/seletores'
+import { abrirJanela, type Janela } from '#main/plataforma/janela/janela'
+import { atenderCamposDeArquivo } from '#main/plataforma/perguntas/seletores'
 
 const TAMANHO_RESTAURADO = { largura: 1280, altura: 800 }
 /** A janela vem para a frente mesmo que a página nunca avise que está pronta. */

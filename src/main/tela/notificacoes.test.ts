@@ -4,7 +4,7 @@ import { afterAll, afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { computadorDeTeste, equipeNova } from '#apoio/computador'
 import { comConexoes, linhaDeBanco, linhaDeConsulta } from '#apoio/conexoes'
 import { colonia, getRuntime } from '#main/equipe/runtimes'
-import { marcarPronto } from '#main/plataforma/ciclo'
+import { marcarPronto } from '#main/plataforma/ciclo/ciclo'
 import { abrirStore, store } from '#main/store/store'
 import { notify, revogarNotificacoes } from './notificacoes'
 import { registrarFalha } from './registro-de-falhas'
@@ -16,7 +16,7 @@ const central = vi.hoisted(() => ({
   fechar: () => {},
 }))
 // A central do sistema operacional não existe em um teste sem janela.
-vi.mock('#main/plataforma/avisos', () => ({
+vi.mock('#main/plataforma/janela/avisos', () => ({
   avisosDisponiveis: () => true,
   criarAviso: ({ corpo }: { corpo: string }) => ({
     mostrar: () => central.avisos.push(corpo),

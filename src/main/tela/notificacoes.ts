@@ -1,4 +1,4 @@
-import { type Aviso, avisosDisponiveis, criarAviso } from '#main/plataforma/avisos'
+import { type Aviso, avisosDisponiveis, criarAviso } from '#main/plataforma/janela/avisos'
 import { avisarTela } from './janela-principal'
 
 type Textos = { titulo: string; corpo: string }

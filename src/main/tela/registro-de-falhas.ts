@@ -1,6 +1,6 @@
 import { inspect } from 'node:util'
 import { avisoEspacado } from '#main/base/aviso-espacado'
-import { estaPronto } from '#main/plataforma/ciclo'
+import { estaPronto } from '#main/plataforma/ciclo/ciclo'
 import { store } from '#main/store/store'
 import { notify } from './notificacoes'
 

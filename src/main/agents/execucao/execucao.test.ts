@@ -7,8 +7,8 @@ import { montarObrela, type ObrelaDeTeste } from '#apoio/obrela'
 import { agentesDesteProcesso } from '#apoio/processos'
 import type { OrigemDaExecucao } from '#main/agents/origens/ferrolho'
 import { pastaAnexos } from '#main/conta/conta'
-import * as ciclo from '#main/plataforma/ciclo'
-import { limparSobrasDoAgente, pastaSdk } from '#main/plataforma/restos-do-agente'
+import { limparSobrasDoAgente, pastaSdk } from '#main/plataforma/agente/restos-do-agente'
+import * as ciclo from '#main/plataforma/ciclo/ciclo'
 import { run } from './execucao'
 
 let ziva: ObrelaDeTeste

@@ -10,7 +10,7 @@ import type { DetalhesDaExecucao, Execucao, ExecucaoEmVoo } from '#main/agents/r
 import type { AntRuntime } from '#main/agents/runtime/runtime'
 import { dentroDoPrazo } from '#main/base/prazo'
 import { primeirosCaracteres } from '#main/base/texto'
-import { aplicativoFechando } from '#main/plataforma/ciclo'
+import { aplicativoFechando } from '#main/plataforma/ciclo/ciclo'
 import { type AgenteEmVoo, carregarAgente, iniciarAgente } from './agente'
 import { type DoGestorNaExecucao, lerDoGestor } from './do-gestor'
 import { type FimDoFluxo, lerFluxo } from './fluxo'

@@ -5,9 +5,9 @@ import { join } from 'node:path'
 import { afterEach, expect, onTestFinished, test, vi } from 'vitest'
 import { computadorDeTeste } from '#apoio/computador'
 import { usarConta } from '#apoio/conta'
-import { gravarCygpath } from '#main/plataforma/cygpath'
-import { bashParaOCliJs, resolveCliPath } from '#main/plataforma/programa-do-agente'
-import { apagarRegistrosNoMac } from '#main/plataforma/restos-do-agente'
+import { gravarCygpath } from '#main/plataforma/agente/cygpath'
+import { bashParaOCliJs, resolveCliPath } from '#main/plataforma/agente/programa-do-agente'
+import { apagarRegistrosNoMac } from '#main/plataforma/agente/restos-do-agente'
 import { ambienteDoModelo, type BaldeDeStderr, baldeDeStderr, opcoesDeProcesso } from './processo'
 
 afterEach(() => vi.useRealTimers().unstubAllEnvs())

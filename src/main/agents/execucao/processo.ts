@@ -2,9 +2,9 @@ import { basename } from 'node:path'
 import type { Options, SpawnedProcess, SpawnOptions } from '@anthropic-ai/claude-agent-sdk'
 import { dentroDoPrazo } from '#main/base/prazo'
 import { acessoAoModelo } from '#main/conta/configuracao'
-import { lancar } from '#main/plataforma/lancador/lancador'
-import { ambienteDoInterpretador } from '#main/plataforma/programa-do-agente'
-import { apagarRestos, pastaSdk } from '#main/plataforma/restos-do-agente'
+import { lancar } from '#main/plataforma/agente/lancador/lancador'
+import { ambienteDoInterpretador } from '#main/plataforma/agente/programa-do-agente'
+import { apagarRestos, pastaSdk } from '#main/plataforma/agente/restos-do-agente'
 
 type Ambiente = Record<string, string | undefined>
 

@@ -1,5 +1,5 @@
 import { chaveTexto, dentroDe } from '#main/caminhos/caminhos'
-import { pastaDasRespostas, pastaDasRespostasDa } from '#main/plataforma/restos-do-agente'
+import { pastaDasRespostas, pastaDasRespostasDa } from '#main/plataforma/agente/restos-do-agente'
 
 // A execução, uma pasta de nome sorteado, "tool-results" e o arquivo.
 const FORMA = /^[\\/][^\\/]+[\\/][^\\/]+[\\/]tool-results[\\/][^\\/]+$/

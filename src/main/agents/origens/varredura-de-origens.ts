@@ -3,7 +3,7 @@ import { readdir } from 'node:fs/promises'
 import { irAoDisco } from '#main/caminhos/disco'
 import { olharNoDisco } from '#main/caminhos/escrita'
 import { naoExiste } from '#main/caminhos/maquina'
-import { caminhosDaqui } from '#main/plataforma/caminhos'
+import { caminhosDaqui } from '#main/plataforma/caminhos/caminhos'
 import { comOrigem, comoOrigem, type Marcas } from './marcas-de-origem'
 import { juntarOrigens } from './origens'
 

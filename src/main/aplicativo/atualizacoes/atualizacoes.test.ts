@@ -17,7 +17,7 @@ const visto = vi.hoisted(() => ({
   abertos: [] as string[],
 }))
 // Sem janela não há central de avisos, e nada se abre no sistema.
-vi.mock('#main/plataforma/avisos', () => ({
+vi.mock('#main/plataforma/janela/avisos', () => ({
   avisosDisponiveis: () => true,
   criarAviso: ({ corpo }: { corpo: string }) => ({ mostrar: () => visto.noSistema.push(corpo) }),
 }))

@@ -1,7 +1,7 @@
 import { semEsperar } from '#main/base/sem-esperar'
 import { abrirEndereco } from '#main/plataforma/abrir'
 import { appEmpacotado, versao as instalada } from '#main/plataforma/aplicativo'
-import { avisosDisponiveis, criarAviso } from '#main/plataforma/avisos'
+import { avisosDisponiveis, criarAviso } from '#main/plataforma/janela/avisos'
 import { avisarTela } from '#main/tela/janela-principal'
 import type { EstadoDeAtualizacao } from '#shared/atualizacoes'
 import type { Atendentes } from '#shared/canais'

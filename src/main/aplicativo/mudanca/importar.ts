@@ -1,6 +1,6 @@
 import { novoFolego } from '#main/base/aos-poucos'
-import { caminhosDaqui } from '#main/plataforma/caminhos'
-import { estaSaindo } from '#main/plataforma/ciclo'
+import { caminhosDaqui } from '#main/plataforma/caminhos/caminhos'
+import { estaSaindo } from '#main/plataforma/ciclo/ciclo'
 import type { MudancaRestaurada } from '#shared/mudanca'
 import {
   CONEXOES,

@@ -1,6 +1,6 @@
 import { reiniciarBuscaGrupo } from '#main/chegada/busca-do-grupo'
 import { getSessionStatus, logoutSession, startSession } from '#main/integrations/whatsapp'
-import { perguntar } from '#main/plataforma/perguntas'
+import { perguntar } from '#main/plataforma/perguntas/perguntas'
 import { win } from '#main/tela/janela-principal'
 import { notify } from '#main/tela/notificacoes'
 import { lerVinculo, numeroLegivel } from '#main/whatsapp/vinculo'

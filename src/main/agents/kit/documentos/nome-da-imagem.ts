@@ -1,7 +1,7 @@
 import { z } from 'zod'
 import { doisDigitos } from '#main/base/tempo'
 import { marcaDeTempo } from '#main/caminhos/escrita'
-import { caminhosDaqui } from '#main/plataforma/caminhos'
+import { caminhosDaqui } from '#main/plataforma/caminhos/caminhos'
 
 const TETO_DO_NOME = 60
 

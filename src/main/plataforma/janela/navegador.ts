@@ -1,0 +1,145 @@
+import { basename, join } from 'node:path'
+import type { BrowserContext, CDPSession, Page } from 'playwright-core'
+import { ignorar } from '#main/base/erros'
+import { dentroDoPrazo } from '#main/base/prazo'
+import { pastaDeDados, sistema } from '#main/plataforma/aplicativo'
+import { aoEncerrar } from '#main/plataforma/ciclo/ciclo'
+import {
+  argumentosDeJanela,
+  lancarNavegador,
+  noPrimeiroQueServe,
+  PRAZO_DO_NAVEGADOR,
+} from '#main/plataforma/navegadores/lancamento'
+import { avaliarNoFio } from '#main/plataforma/navegadores/mundo-a-parte'
+import { acharNavegador } from '#main/plataforma/navegadores/navegador-instalado'
+import { encerrarProcessosCom } from '#main/plataforma/processos'
+import { MODOS_DE_APLICATIVO } from './modos-de-aplicativo'
+import { type Medidas, PAGINA_DE_ABERTURA, prepararPerfil } from './perfil-do-navegador'
+
+/** As medidas são as da primeira janela quando ela deixa de estar maximizada. */
+export type Abertura = Medidas & {
+  /** Em desenvolvimento, o endereço de quem serve a página no lugar do disco: o único que o navegador alcança. */
+  endereco?: string
+}
+
+/** Ninguém pode escutar na porta zero: tudo o que o navegador tenta buscar morre aqui, sem consultar nome algum. */
+const SEM_SAIDA = '127.0.0.1:0'
+
+const SEM_NAVEGADOR = 'Não encontrei um navegador para abrir a janela: instale o Google Chrome ou o Edge.'
+const NENHUM_ABRIU =
+  'Nenhum navegador deste computador conseguiu abrir a janela. Reinicie o computador e tente de novo; se continuar assim, instale ou atualize o Google Chrome.'
+
+const estado = {
+  aberto: undefined as Promise<BrowserContext> | undefined,
+  livre: undefined as Page | undefined,
+  esperadas: new Map<string, (pagina: Page) => void>(),
+  fios: new WeakMap<Page, Promise<CDPSession>>(),
+}
+
+/** A janela que nasceu com o navegador, maximizada e ainda sem conteúdo, é de quem a pedir primeiro. */
+export async function tomarPrimeiraPagina(
+  abertura: Abertura = { largura: 1280, altura: 800 },
+): Promise<Page | undefined> {
+  estado.aberto ??= abrirOPrimeiroQueServe(abertura).catch((erro: unknown) => {
+    estado.aberto = undefined
+    throw erro
+  })
+  await estado.aberto
+  const pagina = estado.livre
+  estado.livre = undefined
+  return pagina
+}
+
+/** Abre uma janela menor sobre outra, sem barra de endereço e sem laço entre as duas páginas. */
+export async function abrirAoLado(de: Page, endereco: string, medidas: Medidas): Promise<Page> {
+  const chegada = new Promise<Page>((resolver, rejeitar) => {
+    estado.esperadas.set(endereco, resolver)
+    de.once('close', () => rejeitar(new Error('A janela de origem foi fechada.')))
+  })
+  const { largura, altura } = medidas
+  const posicao = `left=\${screenX + (outerWidth - ${largura}) / 2 | 0},top=\${screenY + (outerHeight - ${altura}) / 3 | 0}`
+  const aspecto = `\`popup,noopener,width=${largura},height=${altura},${posicao}\``
+  try {
+    await avaliarAParte(de, `void open(${JSON.stringify(endereco)}, '_blank', ${aspecto})`)
+    return await chegada
+  } finally {
+    chegada.catch(ignorar)
+    estado.esperadas.delete(endereco)
+  }
+}
+
+/** Avalia em um mundo à parte: os scripts da página não veem nem trocam o que roda ali. */
+export const avaliarAParte = async (pagina: Page, expressao: string): Promise<unknown> =>
+  avaliarNoFio(await fioDe(pagina), expressao)
+
+/** O fio fala com o navegador sobre uma página, por baixo dela. */
+export function fioDe(pagina: Page): Promise<CDPSession> {
+  const fio = estado.fios.get(pagina) ?? pagina.context().newCDPSession(pagina)
+  estado.fios.set(pagina, fio)
+  return fio
+}
+
+async function abrirOPrimeiroQueServe(abertura: Abertura): Promise<BrowserContext> {
+  const preferido = acharNavegador()
+  const navegador = await noPrimeiroQueServe((programa) => {
+    // Um navegador recusa ou estraga o perfil de outro.
+    const nome = programa === preferido ? 'navegador' : `navegador-${basename(programa, '.exe')}`
+    const perfil = join(pastaDeDados(), nome)
+    return iniciar(programa, perfil, abertura).catch(async (erro: unknown) => {
+      // Quem não atende comandos também não atende o de fechar, e deixaria uma janela vazia.
+      await encerrarProcessosCom([`--user-data-dir=${perfil}`]).catch(ignorar)
+      throw erro
+    })
+  })
+  if (!navegador) throw new Error(preferido ? NENHUM_ABRIU : SEM_NAVEGADOR)
+  return navegador
+}
+
+async function iniciar(programa: string, perfil: string, abertura: Abertura): Promise<BrowserContext> {
+  const env = prepararPerfil(perfil, abertura)
+  const navegador = await lancarNavegador(programa, perfil, {
+    headless: false,
+    viewport: null,
+    colorScheme: null,
+    ignoreDefaultArgs: ['--enable-automation', 'about:blank'],
+    args: argumentosDaAbertura(abertura),
+    env,
+  })
+  if (!(await aceitaComandos(navegador))) throw new Error('Ele abriu, mas não aceita comandos.')
+  aoEncerrar(() => navegador.close())
+  navegador.once('close', () => {
+    estado.aberto = undefined
+  })
+  navegador.on('page', receberPagina)
+  estado.livre = navegador.pages()[0]
+  return navegador
+}
+
+async function aceitaComandos(navegador: BrowserContext): Promise<boolean> {
+  const [pagina] = navegador.pages()
+  if (!pagina) return false
+  const comandos = Promise.all([navegador.addInitScript(MODOS_DE_APLICATIVO), fioDe(pagina)])
+  return (await dentroDoPrazo(comandos, PRAZO_DO_NAVEGADOR).catch(() => null)) !== null
+}
+
+function argumentosDaAbertura({ endereco }: Abertura): string[] {
+  // Sem a primeira regra, os endereços deste próprio computador passariam direto.
+  const diretos = ['<-loopback>', ...(endereco ? [new URL(endereco).host] : [])]
+  const argumentos = [
+    `--app=${PAGINA_DE_ABERTURA}`,
+    '--lang=pt-BR',
+    ...argumentosDeJanela(),
+    `--proxy-server=${SEM_SAIDA}`,
+    `--proxy-bypass-list=${diretos.join(';')}`,
+  ]
+  // O tema que o perfil traz é desta versão.
+  if (sistema === 'linux') argumentos.push('--gtk-version=3')
+  return argumentos
+}
+
+// Uma janela que o aplicativo não pediu (Ctrl+N, um link) não fica aberta.
+function receberPagina(pagina: Page): void {
+  const entregar = estado.esperadas.get(pagina.url())
+  if (entregar) entregar(pagina)
+  else void pagina.close().catch(ignorar)
+}

@@ -1,0 +1,218 @@
+import { isUtf8 } from 'node:buffer'
+import { randomUUID } from 'node:crypto'
+import { rm, writeFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import { setTimeout as esperar } from 'node:timers/promises'
+import { pathToFileURL } from 'node:url'
+import { ignorar } from '#main/base/erros'
+import { dentroDoPrazo } from '#main/base/prazo'
+import type { Fio, Sessao } from './leitura/fio'
+import { abrirComFio, type NavegadorComFio } from './leitura/navegador-com-fio'
+import { avaliarNoFio } from './mundo-a-parte'
+import { type Lancamento, ProcessoOculto } from './ocultos/processo-oculto'
+import { criarPerfilTemporario } from './ocultos/sobras'
+
+/** Uma página a desenhar, sem scripts e sem rede. */
+type Folha = {
+  html: Buffer
+  /** Um endereço `file:`. Só serve para a página achar os vizinhos: o conteúdo é sempre o de `html`. */
+  endereco: string
+  largura: number
+  altura: number
+  prazoDaCarga: number
+  /** Perguntado de tudo o que ela pedir, menos do que já traz em `data:`. */
+  podeCarregar(endereco: string): Promise<boolean>
+}
+
+/** A aba em que uma folha é aberta; `id` é também o do quadro principal. */
+type Aba = { id: string; fio: Fio; sessao: Sessao }
+
+/** A página passa inteira pela memória do aplicativo. */
+const TETO_DA_FOLHA_MB = 64
+export const TETO_DA_FOLHA = TETO_DA_FOLHA_MB * 1024 * 1024
+
+const PRAZO_DO_DESENHO = 15_000
+const ESPERA_ANTES_DA_FOTO = 250
+/** Em polegadas. */
+const A4 = { paperWidth: 8.27, paperHeight: 11.7 }
+const MARGEM = 0.4
+const MARCA_DO_UTF8 = Buffer.from('\uFEFF')
+
+/** Sem a página com que um perfil sempre abre, fica pronto antes. */
+const PARA_DESENHAR = ['--no-startup-window', '--hide-scrollbars', '--force-color-profile=srgb']
+/** Um PNG chega inteiro em uma mensagem. */
+const TETO_DO_DESENHO = 128 * 2 ** 20
+
+/** Senão o tema escuro, o alto contraste ou a falta de animações do Windows do gestor mudariam a peça. */
+const COMO_EM_QUALQUER_COMPUTADOR = {
+  features: [
+    { name: 'prefers-color-scheme', value: 'light' },
+    { name: 'forced-colors', value: 'none' },
+    { name: 'prefers-contrast', value: 'no-preference' },
+    { name: 'prefers-reduced-motion', value: 'no-preference' },
+  ],
+}
+
+/**
+ * Desligar os scripts não basta: eles ainda rodam em um `<iframe sandbox>`, e um `<meta refresh>` para
+ * "mailto:" abre o programa de e-mail do gestor. A caixa de areia vale para todos os quadros.
+ */
+const CAIXA_DE_AREIA = { name: 'Content-Security-Policy', value: 'sandbox allow-same-origin' }
+
+/** O `@page` da própria página venceria o papel pedido. */
+const FIXAR_O_PAPEL = `{
+  const papel = new CSSStyleSheet()
+  papel.replaceSync('@page { size: A4 !important; margin: ${MARGEM}in !important }')
+  document.adoptedStyleSheets = [papel]
+}`
+
+const navegador = new ProcessoOculto({ abrir: abrirSemRede })
+
+/** Um PNG do tamanho exato da folha; `null` quando ela não abriu. */
+export const fotografar = (folha: Folha): Promise<Buffer | null> =>
+  comAFolhaAberta(folha, async ({ sessao }) => {
+    await esperar(ESPERA_ANTES_DA_FOTO)
+    const { data } = await sessao.send('Page.captureScreenshot', { format: 'png' })
+    return Buffer.from(data, 'base64')
+  })
+
+/** Um PDF em A4, com os fundos; `null` quando a folha não abriu. */
+export const imprimir = (folha: Folha): Promise<Buffer | null> =>
+  comAFolhaAberta(folha, async ({ sessao }) => {
+    await avaliarNoFio(sessao, FIXAR_O_PAPEL)
+    const { stream = '' } = await sessao.send('Page.printToPDF', {
+      ...A4,
+      marginTop: MARGEM,
+      marginBottom: MARGEM,
+      marginLeft: MARGEM,
+      marginRight: MARGEM,
+      printBackground: true,
+      generateTaggedPDF: false,
+      transferMode: 'ReturnAsStream',
+    })
+    return lerAosPedacos(sessao, stream)
+  })
+
+async function comAFolhaAberta(folha: Folha, desenhar: (aba: Aba) => Promise<Buffer>) {
+  if (folha.html.length > TETO_DA_FOLHA) throw new Error(`a página passa de ${TETO_DA_FOLHA_MB} MB.`)
+  const { contexto: impressora, devolver } = await navegador.emprestar()
+  const { fio } = impressora
+  let browserContextId: string | undefined
+  const trabalhar = async () => {
+    browserContextId = (await fio.navegador.send('Target.createBrowserContext')).browserContextId
+    const aba = await abrirAba(fio, browserContextId, folha)
+    return { desenho: (await carregar(aba, folha, impressora.perfil)) ? await desenhar(aba) : null }
+  }
+  try {
+    const feito = await dentroDoPrazo(trabalhar(), folha.prazoDaCarga + PRAZO_DO_DESENHO)
+    if (!feito) throw new Error('a página é pesada demais e não ficou pronta a tempo.')
+    return feito.desenho
+  } catch (erro) {
+    if (navegador.estado === 'fechado') throw new Error('o navegador foi fechado no meio do trabalho.')
+    throw erro
+  } finally {
+    if (browserContextId)
+      fio.navegador.send('Target.disposeBrowserContext', { browserContextId }).catch(ignorar)
+    devolver()
+  }
+}
+
+/** Pelo fio: o playwright receberia de volta cada foto embutida, duas vezes, e a carga esperaria por isso. */
+async function abrirSemRede(lancamento: Lancamento): Promise<NavegadorComFio> {
+  const pasta = await criarPerfilTemporario(lancamento.rastro)
+  return abrirComFio(lancamento, { pasta }, { argumentos: PARA_DESENHAR, tetoDaMensagem: TETO_DO_DESENHO })
+}
+
+async function abrirAba(fio: Fio, browserContextId: string, { largura, altura }: Folha): Promise<Aba> {
+  const { navegador } = fio
+  const [{ targetId }] = await Promise.all([
+    navegador.send('Target.createTarget', { url: 'about:blank', browserContextId }),
+    navegador.send('Browser.setDownloadBehavior', { behavior: 'deny', browserContextId }),
+  ])
+  const { sessionId } = await navegador.send('Target.attachToTarget', { targetId, flatten: true })
+  const sessao = fio.sessao(sessionId)
+  const medidas = { width: largura, height: altura, deviceScaleFactor: 1, mobile: false }
+  await Promise.all([sessao.send('Page.enable'), sessao.send('Emulation.setDeviceMetricsOverride', medidas)])
+  return { id: targetId, fio, sessao }
+}
+
+/** Por um arquivo: mandados em uma mensagem, 10 MB de fotos parariam o aplicativo por um terço de segundo. */
+async function carregar(aba: Aba, folha: Folha, perfil: string): Promise<boolean> {
+  // Dentro do perfil, some com ele mesmo que o aplicativo caia no meio do trabalho.
+  const rascunho = join(perfil, `${randomUUID()}.html`)
+  try {
+    await Promise.all([
+      writeFile(rascunho, comAMarcaDoUtf8(folha.html), { mode: 0o600 }),
+      cercar(aba, aba.sessao, folha, pathToFileURL(rascunho).href),
+    ])
+    return (await dentroDoPrazo(navegar(aba.sessao, folha.endereco), folha.prazoDaCarga)) === true
+  } finally {
+    await rm(rascunho, { force: true }).catch(ignorar)
+  }
+}
+
+/** Rejeita quando a aba acaba antes de carregar. */
+function navegar(sessao: Sessao, url: string): Promise<boolean> {
+  return new Promise((terminar, rejeitar) => {
+    const acabou = () => rejeitar(new Error('a página derrubou o navegador.'))
+    sessao.on('close', acabou)
+    sessao.on('Inspector.targetCrashed', acabou)
+    sessao.on('Page.loadEventFired', () => terminar(true))
+    sessao.send('Page.navigate', { url }).then(({ errorText }) => errorText && terminar(false), rejeitar)
+  })
+}
+
+/** O quadro que o navegador põe em outro processo tem a sua sessão, e só começa depois de cercado. */
+async function cercar(aba: Aba, sessao: Sessao, folha: Folha, rascunho: string): Promise<void> {
+  sessao.on('Target.attachedToTarget', ({ sessionId }) => {
+    const quadro = aba.fio.sessao(sessionId)
+    cercar(aba, quadro, folha, rascunho)
+      .then(() => quadro.send('Runtime.runIfWaitingForDebugger'))
+      .catch(ignorar)
+  })
+  sessao.on('Fetch.requestPaused', async ({ requestId, request, resourceType, frameId, ...resposta }) => {
+    const { responseErrorReason, responseStatusCode, responseHeaders = [] } = resposta
+    const jaVeio = responseStatusCode !== undefined
+    // Na caixa de areia a página não navega: só a nossa carga chega aqui.
+    const ehAFolha = resourceType === 'Document' && frameId === aba.id
+    const segue =
+      !responseErrorReason &&
+      (jaVeio || ehAFolha || (await folha.podeCarregar(request.url).catch(() => false)))
+
+    // Com outro motivo, o quadro barrado sairia impresso com a página de erro do navegador.
+    if (!segue) sessao.send('Fetch.failRequest', { requestId, errorReason: 'Aborted' }).catch(ignorar)
+    else if (jaVeio)
+      sessao
+        .send('Fetch.continueResponse', {
+          requestId,
+          responseCode: 200,
+          responseHeaders: [...responseHeaders, CAIXA_DE_AREIA],
+        })
+        .catch(ignorar)
+    else
+      sessao.send('Fetch.continueRequest', { requestId, url: ehAFolha ? rascunho : undefined }).catch(ignorar)
+  })
+  await Promise.all([
+    sessao.send('Emulation.setScriptExecutionDisabled', { value: true }),
+    sessao.send('Emulation.setEmulatedMedia', COMO_EM_QUALQUER_COMPUTADOR),
+    sessao.send('Target.setAutoAttach', { autoAttach: true, waitForDebuggerOnStart: true, flatten: true }),
+    sessao.send('Fetch.enable', {
+      patterns: [{ requestStage: 'Request' }, { requestStage: 'Response', resourceType: 'Document' }],
+    }),
+  ])
+}
+
+async function lerAosPedacos(sessao: Sessao, handle: string): Promise<Buffer> {
+  const pedacos: Buffer[] = []
+  for (;;) {
+    const { data, base64Encoded, eof } = await sessao.send('IO.read', { handle })
+    pedacos.push(Buffer.from(data, base64Encoded ? 'base64' : 'utf8'))
+    if (eof) return Buffer.concat(pedacos)
+  }
+}
+
+/** Sem ela, a página em que o primeiro acento demora a aparecer sai com "PromoÃ§Ã£o". */
+function comAMarcaDoUtf8(html: Buffer): Buffer[] {
+  const jaTem = html.subarray(0, MARCA_DO_UTF8.length).equals(MARCA_DO_UTF8)
+  return isUtf8(html) && !jaTem ? [MARCA_DO_UTF8, html] : [html]
+}

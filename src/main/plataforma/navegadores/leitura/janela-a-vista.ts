@@ -1,0 +1,163 @@
+import { ignorar } from '#main/base/erros'
+import { argumentosDeJanela } from '#main/plataforma/navegadores/lancamento'
+import { MUNDO_A_PARTE } from '#main/plataforma/navegadores/mundo-a-parte'
+import { type Lancamento, ProcessoOculto } from '#main/plataforma/navegadores/ocultos/processo-oculto'
+import { CookiesDaSessao } from './cookies-da-sessao'
+import { Filtro, type RegraDaRede } from './filtro'
+import type { Sessao } from './fio'
+import { abrirComFio, type NavegadorComFio } from './navegador-com-fio'
+import { FICAR_NA_WEB } from './perfil'
+
+type AspectoDaJanela = { titulo: string; largura: number; altura: number }
+
+type NavegadorComAba = NavegadorComFio & { aba: Sessao }
+
+const SAIDA = 'falarComOTalvim'
+/** Um recado descreve um elemento, e os nomes dele são da página. */
+const TETO_DO_RECADO = 4_000
+
+/** O navegador em que o próprio gestor anda por um site: uma janela só, e a mesma saída filtrada dos ocultos. */
+export class NavegadorAVista {
+  private readonly cookies = new CookiesDaSessao()
+  private readonly filtro: Filtro
+  private readonly processo: ProcessoOculto<NavegadorComAba>
+
+  constructor(
+    private readonly pasta: string,
+    regra: RegraDaRede,
+    private readonly aspecto: AspectoDaJanela,
+  ) {
+    this.filtro = new Filtro(regra)
+    this.processo = new ProcessoOculto({
+      abrir: (lancamento) => this.lancar(lancamento),
+      antesDeFechar: (navegador) => this.guardarCookies(navegador),
+    })
+  }
+
+  /** Ainda vazia. Rejeita quando nenhum navegador abre. */
+  async abrirJanela(): Promise<JanelaAVista> {
+    this.filtro.esquecerRespostas()
+    const { contexto } = await this.processo.emprestar()
+    return new JanelaAVista(contexto.aba, () => this.processo.fechar())
+  }
+
+  private async lancar(lancamento: Lancamento): Promise<NavegadorComAba> {
+    const argumentos = argumentosDaJanela(this.aspecto)
+    const { pasta, filtro } = this
+    const navegador = await abrirComFio(lancamento, { pasta, filtro }, { argumentos, aVista: true })
+    const { fio } = navegador
+    const targetId = await ficarComAPrimeiraAba(fio.navegador)
+    const { sessionId } = await fio.navegador.send('Target.attachToTarget', { targetId, flatten: true })
+    const aba = fio.sessao(sessionId)
+    const source = `${FICAR_NA_WEB}\n${manterOTitulo(this.aspecto.titulo)}`
+    await Promise.all([
+      aba.send('Page.enable'),
+      aba.send('Page.addScriptToEvaluateOnNewDocument', { source, worldName: MUNDO_A_PARTE }),
+      this.cookies.devolver(fio),
+    ])
+    // Fechado pelo gestor, o navegador vai embora sem dar tempo de perguntar.
+    aba.on('Page.frameNavigated', () => void this.cookies.guardar(fio).catch(ignorar))
+    return { ...navegador, aba }
+  }
+
+  private async guardarCookies({ fio, aba }: NavegadorComAba): Promise<void> {
+    // Rejeita se a aba já fechou: sem ela o navegador os esquece, e os de antes valem mais.
+    await aba.send('Target.getTargetInfo')
+    await this.cookies.guardar(fio)
+  }
+}
+
+/** As caixas de uma página aparecem para o gestor, e é ele quem as responde: por isso nada aqui espera por ela. */
+export class JanelaAVista {
+  private acabou = false
+  private documento: number | undefined
+
+  constructor(
+    private readonly aba: Sessao,
+    private readonly fecharNavegador: () => Promise<void>,
+  ) {
+    aba.on('close', () => void this.fechar())
+  }
+
+  /** Também pelo gestor, ou pelo freio. */
+  get fechada(): boolean {
+    return this.acabou
+  }
+
+  aoFechar(avisar: () => void): void {
+    this.aba.on('close', avisar)
+  }
+
+  /** A cada documento novo que chegou a carregar. */
+  aoNavegar(avisar: (endereco: string) => void): void {
+    this.aba.on('Page.frameNavigated', ({ frame }) => {
+      if (!frame.parentId && !frame.unreachableUrl) avisar(frame.url + (frame.urlFragment ?? ''))
+    })
+  }
+
+  /**
+   * O script roda em todo documento, antes dos dele e em um mundo à parte. Recebe o nome da função por onde
+   * manda os seus recados, que a página não vê.
+   */
+  async instalar(script: (saida: string) => string, receber: (recado: string) => void): Promise<void> {
+    const { aba } = this
+    aba.on('Runtime.bindingCalled', ({ name, payload, executionContextId }) => {
+      if (name !== SAIDA || payload.length > TETO_DO_RECADO) return
+      this.documento = executionContextId
+      receber(payload)
+    })
+    await aba.send('Runtime.enable')
+    await aba.send('Runtime.addBinding', { name: SAIDA, executionContextName: MUNDO_A_PARTE })
+    await aba.send('Page.addScriptToEvaluateOnNewDocument', {
+      source: script(SAIDA),
+      worldName: MUNDO_A_PARTE,
+    })
+  }
+
+  /** No mundo do script, no último documento em que ele falou. */
+  rodar(expression: string): void {
+    if (this.documento === undefined) return
+    this.aba.send('Runtime.evaluate', { expression, contextId: this.documento }).catch(ignorar)
+  }
+
+  trazerParaFrente(): void {
+    this.aba.send('Page.bringToFront').catch(ignorar)
+  }
+
+  /** Se não carregar, a janela mostra o erro do navegador. */
+  carregar(url: string): void {
+    this.aba.send('Page.navigate', { url }).catch(ignorar)
+  }
+
+  async fechar(): Promise<void> {
+    // A segunda vez fecharia o navegador da janela seguinte.
+    if (this.acabou) return
+    this.acabou = true
+    await this.fecharNavegador()
+  }
+}
+
+const argumentosDaJanela = ({ titulo, largura, altura }: AspectoDaJanela): string[] => [
+  `--app=data:text/html;charset=utf-8,${encodeURIComponent(`<title>${titulo}</title>`)}`,
+  `--window-size=${largura},${altura}`,
+  ...argumentosDeJanela(),
+]
+
+/** O título desta janela é sempre o da página: não há opção que o fixe. */
+const manterOTitulo = (titulo: string): string =>
+  `if (window === top) document.addEventListener('readystatechange', () => (document.title = ${JSON.stringify(titulo)}))`
+
+/** Qualquer outra, pedida pela página ou por um Ctrl+N, é fechada: o que se fizesse nela ninguém veria. */
+function ficarComAPrimeiraAba(navegador: Sessao): Promise<string> {
+  return new Promise((resolver, rejeitar) => {
+    let primeira: string | undefined
+    navegador.on('Target.targetCreated', ({ targetInfo: { targetId } }) => {
+      primeira ??= targetId
+      if (targetId === primeira) resolver(targetId)
+      else navegador.send('Target.closeTarget', { targetId }).catch(ignorar)
+    })
+    navegador
+      .send('Target.setDiscoverTargets', { discover: true, filter: [{ type: 'page' }] })
+      .catch(rejeitar)
+  })
+}

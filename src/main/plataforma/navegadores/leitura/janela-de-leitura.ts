@@ -1,0 +1,207 @@
+import { setTimeout as esperar } from 'node:timers/promises'
+import { ignorar, mensagemDoErro } from '#main/base/erros'
+import { dentroDoPrazo } from '#main/base/prazo'
+import { MUNDO_A_PARTE } from '#main/plataforma/navegadores/mundo-a-parte'
+import { marcarParaOFreio } from '#main/plataforma/navegadores/ocultos/freio'
+import type { Emprestimo } from '#main/plataforma/navegadores/ocultos/processo-oculto'
+import type { Sessao } from './fio'
+import type { Leitor } from './leitor'
+import { FICAR_NA_WEB } from './perfil'
+
+type Avaliacao = { ok: true; valor: unknown } | { ok: false; erro: string }
+
+const MEDIDAS = { width: 1280, height: 900 }
+const PRAZO_PARA_ABRIR = 30_000
+/** Quanto uma página pode demorar a atender antes de ter os scripts parados. */
+const PACIENCIA = 3_000
+const PRAZO_DA_COLHEITA = 10_000
+const PAUSA_ENTRE_TENTATIVAS = 100
+
+/** Responder a cada caixa não basta: um laço delas gira tão devagar que não se deixa interromper. */
+const SEM_CAIXAS = 'alert = print = () => {}; confirm = () => false; prompt = () => null'
+
+const FECHADA = 'a janela foi fechada'
+const SEM_RESPOSTA = 'a página não respondeu no prazo'
+const PAGINA_DE_ERRO = 'a página não carregou'
+
+/** Uma aba oculta com a página de um estranho. Nenhum método rejeita, e todos terminam no seu prazo. */
+export class JanelaDeLeitura {
+  private url = ''
+  private comErro = false
+  private navegou = false
+  private carregando = false
+  private aoFimDaCarga: (carregou: boolean) => void = ignorar
+  private readonly fim = new AbortController()
+  private readonly acabou = new Promise<null>((avisar) => {
+    this.fim.signal.addEventListener('abort', () => avisar(null))
+  })
+  private readonly desmarcar = marcarParaOFreio(this)
+
+  private constructor(
+    private readonly emprestimo: Emprestimo<Leitor>,
+    /** O da aba é também o do quadro principal dela. */
+    private readonly id: string,
+    private readonly aba: Sessao,
+  ) {}
+
+  /** O empréstimo passa a ser da janela, que o devolve ao fechar ou se não abrir. */
+  static async abrir(emprestimo: Emprestimo<Leitor>): Promise<JanelaDeLeitura> {
+    const criada = await dentroDoPrazo(criarAba(emprestimo.contexto), PRAZO_PARA_ABRIR).catch(() => null)
+    if (!criada) {
+      emprestimo.devolver()
+      throw new Error('O navegador não abriu a janela.')
+    }
+    const janela = new JanelaDeLeitura(emprestimo, criada.id, criada.aba)
+    janela.escutar()
+    return janela
+  }
+
+  /** Também pelo freio, ou porque a página derrubou a aba. */
+  get fechada(): boolean {
+    return this.fim.signal.aborted
+  }
+
+  /** Onde ela está agora, dito pelo navegador e não pela página; vazio antes da primeira carga. */
+  endereco(): string {
+    return this.url
+  }
+
+  /** Só uma falha do quadro principal conta. Vencido o prazo, a carga para e o que já chegou fica. */
+  async carregar(url: string, prazo: number): Promise<boolean> {
+    this.navegou = false
+    const carga = new Promise<boolean>((terminar) => {
+      this.aoFimDaCarga = terminar
+      this.aba.send('Page.navigate', { url }).then(
+        // Sem `loaderId`, só mudou o trecho depois do "#".
+        ({ errorText, loaderId }) => (errorText || !loaderId) && terminar(!errorText),
+        () => terminar(false),
+      )
+    })
+    const carregou = await this.aTempo(carga, prazo)
+    if (carregou === null) this.aba.send('Page.stopLoading').catch(ignorar)
+    return carregou === true
+  }
+
+  /** A que a própria página começou, por um clique, se há uma. Responde `false` se ela não terminou no prazo. */
+  async esperarCarga(prazo: number): Promise<boolean> {
+    const limite = performance.now() + prazo
+    while (this.carregando && !this.fechada) {
+      if (performance.now() >= limite) return false
+      await esperar(PAUSA_ENTRE_TENTATIVAS)
+    }
+    return true
+  }
+
+  /**
+   * Roda no máximo uma vez, como um gesto de quem usa, em um mundo à parte: os scripts da página não veem nem
+   * trocam o que roda ali. Ela pode ter mudado de site depois de `endereco()`; `location`, ali dentro, não mente.
+   */
+  async avaliar(script: string, prazo: number): Promise<Avaliacao> {
+    const limite = performance.now() + prazo
+    const avaliacao = await this.aTempo(this.insistirNoMundoAParte(script, limite), prazo)
+    return avaliacao ?? { ok: false, erro: this.fechada ? FECHADA : SEM_RESPOSTA }
+  }
+
+  /** Para um script que só lê: se a página não atende ou não para quieta, ela é congelada e lida como ficou. */
+  async colher(script: string): Promise<Avaliacao> {
+    const porBem = await this.avaliar(script, PACIENCIA)
+    if (porBem.ok || this.fechada || this.comErro) return porBem
+    return (await this.congelar()) ? this.avaliar(script, PRAZO_DA_COLHEITA) : porBem
+  }
+
+  async fechar(): Promise<void> {
+    if (this.fechada) return
+    this.fim.abort()
+    this.desmarcar()
+    this.emprestimo.contexto.fio.navegador.send('Target.closeTarget', { targetId: this.id }).catch(ignorar)
+    this.emprestimo.devolver()
+  }
+
+  private escutar(): void {
+    const { aba } = this
+    aba.on('Page.frameNavigated', ({ frame }) => {
+      if (frame.parentId) return
+      this.url = frame.unreachableUrl ?? frame.url + (frame.urlFragment ?? '')
+      this.comErro = frame.unreachableUrl !== undefined
+      this.navegou = true
+    })
+    aba.on('Page.navigatedWithinDocument', ({ frameId, url }) => {
+      if (frameId === this.id) this.url = url
+    })
+    aba.on('Page.frameStartedLoading', ({ frameId }) => {
+      if (frameId === this.id) this.carregando = true
+    })
+    // E não o "load": ele falta quando uma navegação recusada interrompe a carga, e vem cedo se ela redireciona.
+    aba.on('Page.frameStoppedLoading', ({ frameId }) => {
+      if (frameId !== this.id) return
+      this.carregando = false
+      if (this.navegou) this.aoFimDaCarga(!this.comErro)
+    })
+    aba.on('Page.javascriptDialogOpening', ({ type }) => {
+      aba.send('Page.handleJavaScriptDialog', { accept: type === 'beforeunload' }).catch(ignorar)
+    })
+    aba.on('Inspector.targetCrashed', () => void this.fechar())
+    aba.on('close', () => void this.fechar())
+  }
+
+  private async insistirNoMundoAParte(script: string, limite: number): Promise<Avaliacao | null> {
+    const vale = () => !this.fechada && performance.now() < limite
+    while (vale()) {
+      const mundo = await this.aba
+        .send('Page.createIsolatedWorld', { frameId: this.id, worldName: MUNDO_A_PARTE })
+        .catch(ignorar)
+      if (this.comErro) return { ok: false, erro: PAGINA_DE_ERRO }
+      const avaliacao = mundo && vale() && (await this.rodar(script, mundo.executionContextId))
+      if (avaliacao) return avaliacao
+      await esperar(PAUSA_ENTRE_TENTATIVAS)
+    }
+    return null
+  }
+
+  /** Nada, quando a página trocou de documento antes de o script começar. */
+  private async rodar(expression: string, contextId: number): Promise<Avaliacao | undefined> {
+    try {
+      const pedido = { expression, contextId, returnByValue: true, awaitPromise: true, userGesture: true }
+      const { result, exceptionDetails: falha } = await this.aba.send('Runtime.evaluate', pedido)
+      if (!falha) return { ok: true, valor: result.value }
+      return { ok: false, erro: falha.exception?.description?.split('\n')[0] ?? falha.text }
+    } catch (erro) {
+      const mensagem = mensagemDoErro(erro)
+      return mensagem.startsWith('Cannot find context') ? undefined : { ok: false, erro: mensagem }
+    }
+  }
+
+  private async congelar(): Promise<boolean> {
+    const { aba } = this
+    aba.send('Emulation.setScriptExecutionDisabled', { value: true }).catch(ignorar)
+    // Só é respondida entre um script e outro, e depois de um laço pode vir mais um.
+    const atendeu = aba.send('Page.getFrameTree').catch(ignorar)
+    for (let esperou = 0; esperou < PRAZO_DA_COLHEITA && !this.fechada; esperou += PAUSA_ENTRE_TENTATIVAS) {
+      aba.send('Page.stopLoading').catch(ignorar)
+      if ((await this.aTempo(atendeu, PAUSA_ENTRE_TENTATIVAS)) !== null) return true
+      aba.send('Runtime.terminateExecution').catch(ignorar)
+    }
+    return false
+  }
+
+  private aTempo<T>(promessa: Promise<T>, prazo: number): Promise<T | null> {
+    return dentroDoPrazo(Promise.race([this.acabou, promessa]), prazo)
+  }
+}
+
+async function criarAba({ fio, comoSeApresenta }: Leitor): Promise<{ id: string; aba: Sessao }> {
+  const { navegador } = fio
+  const { targetId } = await navegador.send('Target.createTarget', { url: 'about:blank' })
+  const { sessionId } = await navegador.send('Target.attachToTarget', { targetId, flatten: true })
+  const aba = fio.sessao(sessionId)
+  await Promise.all([
+    aba.send('Page.enable'),
+    aba.send('Page.addScriptToEvaluateOnNewDocument', { source: FICAR_NA_WEB, worldName: MUNDO_A_PARTE }),
+    aba.send('Page.addScriptToEvaluateOnNewDocument', { source: SEM_CAIXAS }),
+    // Uma aba que ficou atrás de outra pararia de se desenhar, e há página que espera por isso.
+    aba.send('Emulation.setFocusEmulationEnabled', { enabled: true }),
+    aba.send('Emulation.setUserAgentOverride', { userAgent: comoSeApresenta }),
+    aba.send('Emulation.setDeviceMetricsOverride', { ...MEDIDAS, deviceScaleFactor: 1, mobile: false }),
+  ])
+  return { id: targetId, aba }
+}

@@ -4,7 +4,7 @@ import { semInvisiveis } from '#main/agents/terceiros/citacao'
 import { ehGrupo } from '#main/base/chats'
 import { cortar, umaLinha } from '#main/base/texto'
 import type { ArquivoRecebido } from '#main/entregas/recebidos'
-import type { EventoWhatsApp } from '#main/integrations/eventos-do-whatsapp'
+import { type EventoWhatsApp, FORMATOS } from '#main/integrations/eventos-do-whatsapp'
 import { store } from '#main/store/store'
 import { contextoDoGrupo } from './busca-do-grupo'
 import { vigiarLimpeza } from './limpezas'
@@ -34,19 +34,6 @@ export type Recebida = Conversa & {
 /** O do próprio WhatsApp: nenhuma mensagem que um celular manda é cortada. */
 const TETO_DO_TEXTO = 65_536
 const TETO_DO_NOME = 120
-
-const FORMATOS = new Map([
-  ['document', 'documento'],
-  ['image', 'imagem'],
-  ['video', 'vídeo'],
-  ['audio', 'áudio'],
-  ['ptt', 'áudio'],
-  ['voice', 'áudio'],
-  ['sticker', 'figurinha'],
-  ['location', 'localização'],
-  ['vcard', 'contato'],
-  ['contact_card', 'contato'],
-])
 
 export function lerRecebida(evento: EventoWhatsApp): Recebida {
   const { from: chatId, slot, participant = '' } = evento

@@ -23,17 +23,18 @@ export type EventoWhatsApp = {
 
 export type AoReceberEvento = (evento: EventoWhatsApp) => void
 
-const DESCRICAO_MIDIA = new Map([
-  ['image', '[imagem]'],
-  ['document', '[documento]'],
-  ['audio', '[áudio]'],
-  ['ptt', '[áudio]'],
-  ['voice', '[áudio]'],
-  ['video', '[vídeo]'],
-  ['sticker', '[figurinha]'],
-  ['location', '[localização]'],
-  ['vcard', '[contato]'],
-  ['contact_card', '[contato]'],
+/** O que cada tipo do serviço traz, como quem lê o diria. */
+export const FORMATOS = new Map([
+  ['document', 'documento'],
+  ['image', 'imagem'],
+  ['video', 'vídeo'],
+  ['audio', 'áudio'],
+  ['ptt', 'áudio'],
+  ['voice', 'áudio'],
+  ['sticker', 'figurinha'],
+  ['location', 'localização'],
+  ['vcard', 'contato'],
+  ['contact_card', 'contato'],
 ])
 const CHAT_DOS_STATUS = 'status@broadcast'
 const FORMA_DO_NOME_NO_SERVIDOR = /^[\w@.-]{4,180}$/
@@ -96,7 +97,7 @@ export function cursorDoEvento(bruto: unknown): number | undefined {
   return typeof at === 'number' && Number.isFinite(at) ? at : undefined
 }
 
-const descreverMidia = (tipo = ''): string => DESCRICAO_MIDIA.get(tipo) ?? '[anexo]'
+const descreverMidia = (tipo = ''): string => `[${FORMATOS.get(tipo) ?? 'anexo'}]`
 
 /** O nome vai para o caminho de um pedido ao serviço: o que não for um nome simples vira vazio. */
 function nomeDoArquivoNoServidor(endereco: unknown): string {

@@ -1,5 +1,6 @@
 import { SLOT_PADRAO } from '#shared/numeros'
 import type { Expediente } from '#shared/obrelas'
+import { CAMINHOS } from '#shared/telas'
 
 export const TETO_OPCOES_MENU = 9
 export const TETO_PALAVRAS_GATILHO = 20
@@ -12,8 +13,7 @@ export const TETO_CARACTERES_INSTRUCAO = 300
 export const TETO_CARACTERES_VALOR = 160
 
 /** Vem no menu de fábrica, para o gestor trocar. */
-export const RESPOSTA_DE_EXEMPLO =
-  'Escreva aqui o horário e o endereço da sua empresa (Configurações › Atendimento WhatsApp).'
+export const RESPOSTA_DE_EXEMPLO = `Escreva aqui o horário e o endereço da sua empresa (${CAMINHOS.atendimento}).`
 
 // A ficha do contato guarda as respostas da opção: o menu cabe no que ela aceita.
 export const TETO_CHAVES_POR_CONTATO = 12

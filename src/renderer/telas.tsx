@@ -1,11 +1,12 @@
 import type { ReactNode } from 'react'
+import { type IdDaTela, TELAS } from '#shared/telas'
 import { Configuracoes } from './configuracoes/Configuracoes'
 import { Obreleiro } from './conversa/Obreleiro'
 import { Empresa } from './empresa/Empresa'
 import { Book } from './obrelas/Book'
 import { Carrinho } from './obrelas/Carrinho'
 import { Equipe } from './obrelas/Equipe'
-import type { Casca, IdDaTela } from './pecas/casca'
+import type { Casca } from './pecas/casca'
 import { Relatorios } from './relatorios/Relatorios'
 import { Sobre } from './sobre/Sobre'
 
@@ -15,40 +16,40 @@ type Tela = { id: IdDaTela; rotulo: string; icone: string; mostrar: (casca: Casc
 export const NAV: Tela[] = [
   {
     id: 'book',
-    rotulo: 'Book de Obrelas',
+    rotulo: TELAS.book,
     icone: '🐜',
     mostrar: (casca) => <Book casca={casca} />,
   },
-  { id: 'carrinho', rotulo: 'Carrinho', icone: '🛒', mostrar: (casca) => <Carrinho casca={casca} /> },
+  { id: 'carrinho', rotulo: TELAS.carrinho, icone: '🛒', mostrar: (casca) => <Carrinho casca={casca} /> },
   {
     id: 'equipe',
-    rotulo: 'Minha Equipe',
+    rotulo: TELAS.equipe,
     icone: '👥',
     mostrar: (casca) => <Equipe casca={casca} />,
   },
   {
     id: 'obreleiro',
-    rotulo: 'Obreleiro (Chat)',
+    rotulo: `${TELAS.obreleiro} (Chat)`,
     icone: '💬',
     mostrar: (casca) => <Obreleiro casca={casca} />,
   },
   {
     id: 'relatorios',
-    rotulo: 'Relatórios',
+    rotulo: TELAS.relatorios,
     icone: '📋',
     mostrar: (casca) => <Relatorios casca={casca} />,
   },
   {
     id: 'empresa',
-    rotulo: 'Minha Empresa',
+    rotulo: TELAS.empresa,
     icone: '🏢',
     mostrar: () => <Empresa />,
   },
   {
     id: 'configuracoes',
-    rotulo: 'Configurações',
+    rotulo: TELAS.configuracoes,
     icone: '⚙️',
     mostrar: (casca) => <Configuracoes casca={casca} />,
   },
-  { id: 'sobre', rotulo: 'Sobre', icone: 'ℹ️', mostrar: ({ cliente }) => <Sobre cliente={cliente} /> },
+  { id: 'sobre', rotulo: TELAS.sobre, icone: 'ℹ️', mostrar: ({ cliente }) => <Sobre cliente={cliente} /> },
 ]

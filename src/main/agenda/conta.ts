@@ -5,6 +5,7 @@ import { apara, registroDe } from '#main/base/texto'
 import { gravacaoDoClienteTravada } from '#main/base/trava'
 import { arquivoDoCliente } from '#main/conta/conta'
 import type { IdDoProvedor, ResumoDaConta } from '#shared/agenda'
+import { CAMINHOS } from '#shared/telas'
 
 export type ContaDaAgenda = {
   provedor: IdDoProvedor
@@ -18,8 +19,7 @@ export type ContaDaAgenda = {
 
 export const CONTA_SEM_NOME = 'conta conectada'
 
-export const SEM_CONTA =
-  'Nenhuma conta de agenda está conectada. Quem conecta é o gestor, em Configurações › Conexões — você não consegue fazer isso por ele, porque a autorização é no navegador e na conta dele.'
+export const SEM_CONTA = `Nenhuma conta de agenda está conectada. Quem conecta é o gestor, em ${CAMINHOS.conexoes} — você não consegue fazer isso por ele, porque a autorização é no navegador e na conta dele.`
 
 const arquivo = (): string => arquivoDoCliente('agenda.json')
 

@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import { apara, listaDe, registroDe } from '#main/base/texto'
+import { CAMINHOS } from '#shared/telas'
 import { type Api, apagar, chamar, NAO_EXISTE_MAIS } from './chamada'
 import { ajusteDoCliente } from './clientes'
 import {
@@ -45,7 +46,7 @@ const API: Api = {
   campoDoErro: 'status',
   semAcesso: (detalhe, nomeDoErro) =>
     nomeDoErro === 'PERMISSION_DENIED' || /scope|insufficient/i.test(detalhe)
-      ? `O Google recusou: a autorização desta conta não inclui a permissão de agenda (${detalhe}). Reautorizar por cima NÃO resolve — o gestor precisa DESCONECTAR e conectar de novo em Configurações › Conexões, e na tela do Google a permissão de agenda tem que aparecer marcada.`
+      ? `O Google recusou: a autorização desta conta não inclui a permissão de agenda (${detalhe}). Reautorizar por cima NÃO resolve — o gestor precisa DESCONECTAR e conectar de novo em ${CAMINHOS.conexoes}, e na tela do Google a permissão de agenda tem que aparecer marcada.`
       : `O Google recusou o acesso à agenda (${detalhe}).`,
   demorou: 'A agenda do Google demorou demais para responder.',
 }

@@ -1,4 +1,5 @@
 import { apara, listaDe, registroDe } from '#main/base/texto'
+import { CAMINHOS } from '#shared/telas'
 import { type Api, apagar, chamar } from './chamada'
 import { ajusteDoCliente } from './clientes'
 import {
@@ -36,7 +37,7 @@ const API: Api = {
   cabecalhos: { Prefer: 'outlook.timezone="UTC"' },
   campoDoErro: 'code',
   semAcesso: (detalhe) =>
-    `A Microsoft recusou o acesso à agenda (${detalhe}). Se a conta é da empresa, pode ser que o administrador precise aprovar o Talvim; se não for isso, o gestor desconecta e conecta de novo em Configurações › Conexões.`,
+    `A Microsoft recusou o acesso à agenda (${detalhe}). Se a conta é da empresa, pode ser que o administrador precise aprovar o Talvim; se não for isso, o gestor desconecta e conecta de novo em ${CAMINHOS.conexoes}.`,
   demorou: 'A agenda do Outlook demorou demais para responder.',
 }
 

@@ -2,6 +2,7 @@ import { mensagemDoErro } from '#main/base/erros'
 import { apara } from '#main/base/texto'
 import { abrirSelo, selar } from '#main/plataforma/cofre'
 import type { ResultadoDaConexao } from '#shared/agenda'
+import { CAMINHOS } from '#shared/telas'
 import {
   apagarConta,
   CONTA_SEM_NOME,
@@ -135,7 +136,7 @@ async function renovar(cfg: ConfigDoProvedor, conta: ContaDaAgenda, refresh: str
     return recusa(`Não consegui renovar o acesso à agenda (${detalheDe(resposta)}).`)
   apagarConta()
   return recusa(
-    `A autorização do ${cfg.nome} expirou ou foi revogada. O gestor precisa conectar a agenda de novo em Configurações › Conexões.`,
+    `A autorização do ${cfg.nome} expirou ou foi revogada. O gestor precisa conectar a agenda de novo em ${CAMINHOS.conexoes}.`,
   )
 }
 

@@ -17,6 +17,7 @@ import { store } from '#main/store/store'
 import { win } from '#main/tela/janela-principal'
 import type { Atendentes, CaminhoEscolhido } from '#shared/canais'
 import type { ListaDeConexoes, RespostaDeConexoes, TesteDeConexao } from '#shared/conexoes'
+import { TELAS } from '#shared/telas'
 
 export const canaisDasConexoes = {
   'conexoes:listar': listar,
@@ -104,5 +105,5 @@ function planilhaForaDasPastas(planilha: Linha): string | null {
   if (!arquivo || obrelas.length === 0) return null
   const pastas = obrelas.flatMap((ant) => resolverAcesso(ant).pastasLeitura)
   if (pastas.some((pasta) => dentroDe(chaveTexto(arquivo), chaveTexto(pasta)))) return null
-  return `o arquivo não está em nenhuma pasta liberada para ${obrelas.map(({ name }) => name).join(', ')} — libere a pasta em Minha Equipe › Acessos, senão a Obrela não consegue abrir a planilha.`
+  return `o arquivo não está em nenhuma pasta liberada para ${obrelas.map(({ name }) => name).join(', ')} — libere a pasta em ${TELAS.equipe} › Acessos, senão a Obrela não consegue abrir a planilha.`
 }

@@ -3,6 +3,7 @@ import { copyFile, stat } from 'node:fs/promises'
 import { mensagemDoErro } from '#main/base/erros'
 import { diaLocal, horaDe } from '#main/base/tempo'
 import { semSobraNoFim } from '#main/plataforma/caminhos/caminhos-do-windows'
+import { TELAS } from '#shared/telas'
 import { motivoNaoVerificado } from './caminho-nao-verificado'
 import { chaveTexto } from './caminhos'
 import type { Bases, LugarConferido } from './caminhos-da-ferramenta'
@@ -157,7 +158,7 @@ const programaExistente = (arquivo: string): string =>
   `Não gravei em ${arquivo}: esse arquivo está marcado como programa, e o que eu escrevesse nele seria executado. Grave o conteúdo num .txt novo e explique ao gestor, com avisar_gestor, que ele mesmo precisa conferir e trocar.`
 
 const grandeDemais = (arquivo: string, bytes: number): string =>
-  `Ainda não gravei em ${arquivo}: ele tem ${emMb(bytes)} MB e eu só faço cópia de segurança automática até ${emMb(LIMITE_COPIA)} MB — sem cópia, um erro meu apagaria o original do gestor. Chame pedir_aprovacao dizendo qual é o arquivo, o que você vai mudar e que não vai existir cópia automática; o gestor faz o backup dele e responde no Obreleiro. Até lá não tente gravar de novo.`
+  `Ainda não gravei em ${arquivo}: ele tem ${emMb(bytes)} MB e eu só faço cópia de segurança automática até ${emMb(LIMITE_COPIA)} MB — sem cópia, um erro meu apagaria o original do gestor. Chame pedir_aprovacao dizendo qual é o arquivo, o que você vai mudar e que não vai existir cópia automática; o gestor faz o backup dele e responde no ${TELAS.obreleiro}. Até lá não tente gravar de novo.`
 
 const copiaFalhou = (arquivo: string, motivo: string): string =>
   `Não gravei em ${arquivo}: não consegui guardar a cópia de segurança do original antes (${motivo}). Não tente de novo — use avisar_gestor informando o arquivo e este motivo, porque sem a cópia uma gravação errada não tem volta.`

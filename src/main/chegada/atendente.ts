@@ -4,6 +4,7 @@ import { notify } from '#main/tela/notificacoes'
 import { roteiroDoNumero } from '#shared/atendimento'
 import { SLOT_PADRAO } from '#shared/numeros'
 import type { Ant } from '#shared/obrelas'
+import { TELAS } from '#shared/telas'
 import { type Falta, oQueFaltaNoNumero } from './acesso'
 
 const NOME_DO_ACESSO: Record<Falta, string> = { ler: 'Ler', responder: 'Responder' }
@@ -19,7 +20,7 @@ export function atendenteDoMenu(slot = SLOT_PADRAO): Ant | null {
   // O menu que o gestor desligou não está parado.
   if (roteiro.ativo) {
     avisarAtendimentoParado(
-      `${ant.name} atende o menu do número "${rotuloDoNumero(slot)}", mas está sem "${NOME_DO_ACESSO[falta]}" nesse número, em Minha Equipe.`,
+      `${ant.name} atende o menu do número "${rotuloDoNumero(slot)}", mas está sem "${NOME_DO_ACESSO[falta]}" nesse número, em ${TELAS.equipe}.`,
     )
   }
   return null

@@ -9,6 +9,7 @@ import { semEsperar } from '#main/base/sem-esperar'
 import { colonia, runtimes } from '#main/equipe/runtimes'
 import { store } from '#main/store/store'
 import { notificarSemVazar } from '#main/tela/notificacoes'
+import { TELAS } from '#shared/telas'
 import { atendenteDoMenu } from './atendente'
 import type { Recebida } from './recebida'
 
@@ -55,7 +56,7 @@ async function avisarOContato({ chatId, slot }: Recebida, nome: string): Promise
 function avisarOGestor(quantas: number): void {
   const titulo = 'Um contato mandou mensagens demais'
   notificarSemVazar({
-    noWindows: { titulo, corpo: 'Abra o Obreleiro, no canal WhatsApp, para ver qual é.' },
+    noWindows: { titulo, corpo: `Abra o ${TELAS.obreleiro}, no canal WhatsApp, para ver qual é.` },
     naJanela: {
       titulo,
       corpo: `${quantas} mensagens na última hora — parei de acionar as Obrelas para esse número e avisei a pessoa. Veja no canal WhatsApp quem é: se for um cliente de verdade, aumente o limite em Configurações › Atendimento; se não for, bloqueie no WhatsApp.`,

@@ -13,6 +13,7 @@ import { conversasComHumano, passarConversaParaHumano } from '#main/whatsapp/pas
 import { pilotoBarraEnvio } from '#main/whatsapp/piloto'
 import { MARCA_RECADO } from '#shared/mensagens'
 import { especialidadeDaObrela, nomeComEspecialidade } from '#shared/obrelas'
+import { TELAS } from '#shared/telas'
 import { conversaEntreObrelas } from './conversa-entre-obrelas'
 import { ultimasWhatsApp } from './feed'
 import { guardarHistoricoDoGrupo, listarGruposDoWhatsApp, registrarNoHistoricoDoGrupo } from './grupos'
@@ -67,7 +68,7 @@ function avisarGestor(obrelaId: string, assunto: string, mensagem: string): void
   deixarRecado(obrelaId, assunto, mensagem)
   const quem = store.getAnt(obrelaId)?.name ?? 'Obrela'
   notificarSemVazar({
-    noWindows: { titulo: `${quem} tem um recado para você`, corpo: 'Abra o Obreleiro para ler.' },
+    noWindows: { titulo: `${quem} tem um recado para você`, corpo: `Abra o ${TELAS.obreleiro} para ler.` },
     naJanela: { titulo: `${quem}: ${assunto}`, corpo: primeirosCaracteres(mensagem, TETO_NO_AVISO) },
   })
 }
@@ -90,7 +91,7 @@ function salvarOrdem(
   store.relatar(obrelaId, 'tarefa-concluida', `Gravou uma ordem permanente: "${trecho}"`)
   const titulo = `${nomeComEspecialidade(ant)} anotou uma ordem`
   notificarSemVazar({
-    noWindows: { titulo, corpo: 'Veja em Minha Equipe.' },
+    noWindows: { titulo, corpo: `Veja em ${TELAS.equipe}.` },
     naJanela: { titulo, corpo: primeirosCaracteres(nova, TETO_NO_AVISO) },
   })
   return 'gravada'

@@ -7,6 +7,7 @@ import { idDoGrupo, membrosDoGrupo } from '#main/store/conversas/ids-de-canal'
 import { store } from '#main/store/store'
 import { avisarTela } from '#main/tela/janela-principal'
 import { publicarMensagem } from '#main/tela/mensagens'
+import { TELAS } from '#shared/telas'
 import { avisarEscadaDePrivilegio, conexoesQueQuemPedeNaoTem } from './escada-de-privilegio'
 
 type Fala = { semMemoria?: boolean; conteudoDeAudio?: number[] | undefined }
@@ -97,7 +98,7 @@ function porQueNaoFala(origemId: string, destinoId: string, canal: string): stri
     return 'Essa é você mesma. Responda direto — falar_com_obrela é para chamar OUTRA Obrela da equipe.'
   const acessoDaColega = resolverAcesso(colega)
   if (!acessoDaColega.falarComObrelas)
-    return `${name} está com "Falar com as colegas" desmarcado nos acessos dela, então não posso acioná-la. Se precisar dela nisso, peça ao gestor para liberar em Minha Equipe (ou avise o gestor com avisar_gestor).`
+    return `${name} está com "Falar com as colegas" desmarcado nos acessos dela, então não posso acioná-la. Se precisar dela nisso, peça ao gestor para liberar em ${TELAS.equipe} (ou avise o gestor com avisar_gestor).`
 
   const conexoes = conexoesQueQuemPedeNaoTem(acessoDeQuemPede, acessoDaColega)
   if (conexoes.length > 0) {

@@ -3,6 +3,7 @@ import { avisoEspacado } from '#main/base/aviso-espacado'
 import { store } from '#main/store/store'
 import { notificarSemVazar } from '#main/tela/notificacoes'
 import type { Ant } from '#shared/obrelas'
+import { CAMINHOS, TELAS } from '#shared/telas'
 
 type ConexoesDoAcesso = Pick<AcessoEfetivo, 'consultas' | 'planilhas' | 'apis'>
 type Conexao = { nome: string; somenteGestor: boolean }
@@ -33,16 +34,16 @@ export function avisarEscadaDePrivilegio(quemPede: Ant, colega: Ant, conexoes: s
     `[acessos] recusei ${quemPede.id} → ${colega.id}: escada de privilégio por ${conexoes.length} conexão(ões)`,
   )
   const resumo = `Recusei o pedido de ${quemPede.name} a ${colega.name}: ${lista} está liberada para ${colega.name} e não para ${quemPede.name}.`
-  const detail = `Isto não é defeito: a liberação das conexões é por Obrela, e pedir o dado pela colega contornaria essa decisão. Para permitir, libere a mesma conexão para ${quemPede.name} em Configurações › Conexões.`
+  const detail = `Isto não é defeito: a liberação das conexões é por Obrela, e pedir o dado pela colega contornaria essa decisão. Para permitir, libere a mesma conexão para ${quemPede.name} em ${CAMINHOS.conexoes}.`
   store.relatar(quemPede.id, 'erro', resumo, { detail })
   const titulo = `${quemPede.name} pediu a ${colega.name} um dado que ela não alcança`
   deVezEmQuando(() =>
     notificarSemVazar({
       // O nome de uma conexão pode ter sido escrito por uma Obrela.
-      noWindows: { titulo, corpo: 'Recusei. O motivo está em Relatórios.' },
+      noWindows: { titulo, corpo: `Recusei. O motivo está em ${TELAS.relatorios}.` },
       naJanela: {
         titulo,
-        corpo: `Recusei: ${lista} está liberada só para ${colega.name}. Se ${quemPede.name} também deve ver esse dado, libere a conexão para ela em Configurações › Conexões.`,
+        corpo: `Recusei: ${lista} está liberada só para ${colega.name}. Se ${quemPede.name} também deve ver esse dado, libere a conexão para ela em ${CAMINHOS.conexoes}.`,
       },
     }),
   )

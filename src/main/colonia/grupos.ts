@@ -9,6 +9,7 @@ import { registrar } from '#main/whatsapp/historico-grupo/linhas'
 import { avisarPassesMudaram } from '#main/whatsapp/passes'
 import { SLOT_PADRAO } from '#shared/numeros'
 import { type Ant, nomeComEspecialidade } from '#shared/obrelas'
+import { TELAS } from '#shared/telas'
 
 /** O grupo em que dois números da empresa estão aparece uma vez só. */
 export async function listarGruposDoWhatsApp(slots: number[]): Promise<GrupoDoWhatsApp[]> {
@@ -61,7 +62,7 @@ function passarAGuardar(ant: Ant, chatId: string, nome: string): DesfechoDoHisto
   avisarTela('talvim:antsChanged')
   const titulo = `${nomeComEspecialidade(ant)} vai guardar um grupo`
   notificarSemVazar({
-    noWindows: { titulo, corpo: 'Veja em Minha Equipe.' },
+    noWindows: { titulo, corpo: `Veja em ${TELAS.equipe}.` },
     naJanela: { titulo, corpo: `A partir de agora ela guarda o histórico de "${nome}".` },
   })
   return 'ligado'

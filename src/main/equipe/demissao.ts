@@ -10,6 +10,7 @@ import { confirmar } from '#main/tela/confirmacao'
 import { avisarTela } from '#main/tela/janela-principal'
 import { notify } from '#main/tela/notificacoes'
 import type { Ant } from '#shared/obrelas'
+import { TELAS } from '#shared/telas'
 import { apagarOQueEleMandouAEla } from './apagar-do-gestor'
 import { esquecerAudiosDoGestorNaSessao, excecaoManual, largarTudo, runtimes } from './runtimes'
 
@@ -78,7 +79,8 @@ function oQueADemissaoLeva(nome: string, mensagens: number): string {
   const quantas = mensagens === 1 ? '1 mensagem' : `${mensagens} mensagens`
   return [
     `Demitir agora tira ${nome} da sua lista de vez — ela não vai aparecer no Book para você contratar de novo.`,
-    mensagens > 0 && `A conversa de vocês (${quantas}) deixa de aparecer no Obreleiro junto com ela.`,
+    mensagens > 0 &&
+      `A conversa de vocês (${quantas}) deixa de aparecer no ${TELAS.obreleiro} junto com ela.`,
     'Os relatórios do que ela fez continuam guardados. As ordens permanentes que você escreveu saem com ela: copie antes o que quiser manter.',
   ]
     .filter(Boolean)

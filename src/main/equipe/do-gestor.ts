@@ -7,12 +7,12 @@ import { confirmar } from '#main/tela/confirmacao'
 import type { Atendentes } from '#shared/canais'
 import type { ApagadoPelaTela, ItemNaTela, OQueEleMandou } from '#shared/do-gestor'
 import { MEMORIA_DIAS_PADRAO } from '#shared/memoria'
+import { TELAS } from '#shared/telas'
 import { apagarOQueEleMandouAEla, apagarUmItemQueEleMandou } from './apagar-do-gestor'
 
 const NADA_APAGADO: ApagadoPelaTela = { ok: false, apagou: 0 }
 
-const O_QUE_SOME =
-  'Some deste computador: o texto dos áudios e os documentos que só ela tinha. Ela deixa de alcançar isso na próxima tarefa. A conversa de vocês no Obreleiro fica como está — inclusive o que ela já respondeu —, e nada é apagado no WhatsApp de ninguém.'
+const O_QUE_SOME = `Some deste computador: o texto dos áudios e os documentos que só ela tinha. Ela deixa de alcançar isso na próxima tarefa. A conversa de vocês no ${TELAS.obreleiro} fica como está — inclusive o que ela já respondeu —, e nada é apagado no WhatsApp de ninguém.`
 
 export const canaisDoQueEleMandou = {
   'ants:doGestor': listarParaTela,

@@ -13,6 +13,7 @@ import { publicarMensagem } from '#main/tela/mensagens'
 import { notificarSemVazar, notify } from '#main/tela/notificacoes'
 import { passarConversaParaHumano } from '#main/whatsapp/passes'
 import { type Ant, nomeComEspecialidade } from '#shared/obrelas'
+import { TELAS } from '#shared/telas'
 
 /** Uma por Obrela, da primeira vez que alguém precisa dela até o fim do processo ou a demissão. */
 export const runtimes = new Map<string, AntRuntime>()
@@ -115,7 +116,7 @@ function pedirAprovacao(antId: string, resumo: string): void {
   const ant = store.getAnt(antId)
   const titulo = `${ant ? nomeComEspecialidade(ant) : antId} precisa de aprovação`
   notificarSemVazar({
-    noWindows: { titulo, corpo: 'Abra o Obreleiro para ver o que ela quer fazer.' },
+    noWindows: { titulo, corpo: `Abra o ${TELAS.obreleiro} para ver o que ela quer fazer.` },
     naJanela: { titulo, corpo: resumo },
   })
 }

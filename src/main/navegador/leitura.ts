@@ -1,6 +1,7 @@
 import { setTimeout as esperar } from 'node:timers/promises'
 import { mensagemDoErro } from '#main/base/erros'
 import type { JanelaDeLeitura } from '#main/plataforma/navegadores/leitura/janela-de-leitura'
+import { CAMINHOS } from '#shared/telas'
 import { conferirEndereco, type Recusa, recusa } from './enderecos'
 import { EXTRATOR, type Extraido, lerExtraido, TETO_DO_ENDERECO } from './extrator'
 import { abrirJanelaDeLeitura } from './janelas'
@@ -17,8 +18,7 @@ const PRAZO_DE_CARGA_MS = 30_000
 /** Há página que termina de carregar vazia e só então busca o que vai mostrar. */
 const ESPERAS_PELO_TEXTO = [200, 400, 800, 1_600]
 
-const DESLIGADA =
-  'a navegação na internet está desligada neste computador (Configurações › Segurança). Diga isso ao gestor: quem liga é ele, na tela.'
+const DESLIGADA = `a navegação na internet está desligada neste computador (${CAMINHOS.seguranca}). Diga isso ao gestor: quem liga é ele, na tela.`
 const SEM_VAGA = 'já estou com páginas abertas demais agora; tente daqui a pouco.'
 const naoCarregou = (host: string): Recusa =>
   recusa(`não consegui carregar ${host} (a página não respondeu no prazo, ou bloqueia automação).`)

@@ -3,6 +3,7 @@ import { perguntar } from '#main/plataforma/perguntas/perguntas'
 import type { Recuperacao } from '#main/store/estado/gravacao'
 import { store } from '#main/store/store'
 import type { Atendentes } from '#shared/canais'
+import { TELAS } from '#shared/telas'
 import { avisarTela, esperarJanela, win } from './janela-principal'
 import { mostrarNoWindows } from './notificacoes'
 
@@ -42,7 +43,7 @@ export async function avisarDaRecuperacao(): Promise<void> {
 
 function textosDaRecuperacao({ daCopia, configuracaoEm }: Recuperacao) {
   const oQueHouve = daCopia
-    ? 'O arquivo em que eu guardo a sua equipe estava danificado ou tinha sumido. As últimas mudanças podem ter ficado de fora: confira as ordens, os acessos e os horários em "Minha Equipe".'
+    ? `O arquivo em que eu guardo a sua equipe estava danificado ou tinha sumido. As últimas mudanças podem ter ficado de fora: confira as ordens, os acessos e os horários em "${TELAS.equipe}".`
     : 'O arquivo em que eu guardo a sua equipe estava danificado ou tinha sumido, e não havia cópia de segurança que servisse. Você vai precisar contratar e configurar as Obrelas de novo.'
   const oQueSobrou =
     configuracaoEm &&

@@ -1,9 +1,9 @@
 import { notify } from '#main/tela/notificacoes'
+import { CAMINHOS } from '#shared/telas'
 
 const JANELA_AVISO_PILOTO = 10 * 60_000
 
-export const O_QUE_FAZER_COM_A_SEGURADA =
-  'Responda pelo WhatsApp da empresa no seu celular — ou libere o número em Configurações › Atendimento WhatsApp para a Obrela atender.'
+export const O_QUE_FAZER_COM_A_SEGURADA = `Responda pelo WhatsApp da empresa no seu celular — ou libere o número em ${CAMINHOS.atendimento} para a Obrela atender.`
 
 let seguradas = 0
 let janelaAberta = false

@@ -11,6 +11,7 @@ import {
   type QuemPediu,
   valeNoNumero,
 } from '#shared/passes'
+import { TELAS } from '#shared/telas'
 
 type Passagem = { ok: true; passe: PasseParaHumano } | { ok: false; erro: string }
 type Devolucao = { ok: true; devolvido: boolean } | { ok: false; erro: string }
@@ -88,7 +89,7 @@ export function avisarPassesMudaram(): void {
 export function avisarDaPassagem(obrela: string | null, motivo = 'Ela não disse o motivo.'): void {
   const titulo = `${obrela || 'Uma Obrela'} passou uma conversa para você`
   notificarSemVazar({
-    noWindows: { titulo, corpo: 'Abra o Obreleiro, no canal WhatsApp, para ver qual é.' },
+    noWindows: { titulo, corpo: `Abra o ${TELAS.obreleiro}, no canal WhatsApp, para ver qual é.` },
     naJanela: { titulo, corpo: motivo },
   })
 }

@@ -5,6 +5,7 @@ import { store } from '#main/store/store'
 import { notify } from '#main/tela/notificacoes'
 import { SLOT_PADRAO } from '#shared/numeros'
 import type { ConfigPiloto } from '#shared/piloto'
+import { CAMINHOS } from '#shared/telas'
 import { contarBloqueioDoPiloto } from './aviso-do-piloto'
 import { avisarPassesMudaram } from './passes'
 
@@ -75,6 +76,6 @@ function consultarPortao(chatId: string, slot: number): RespostaDoPortao | null 
 function avisarPilotoSemLeitura(): void {
   notify(
     'Não consegui ler a lista do modo piloto',
-    'Enquanto isso, nenhuma mensagem do WhatsApp é entregue às Obrelas — ninguém pode atender um número que eu não sei se você liberou. Abra Configurações › Atendimento WhatsApp e me chame se este aviso não sumir.',
+    `Enquanto isso, nenhuma mensagem do WhatsApp é entregue às Obrelas — ninguém pode atender um número que eu não sei se você liberou. Abra ${CAMINHOS.atendimento} e me chame se este aviso não sumir.`,
   )
 }

@@ -1,6 +1,7 @@
 import { type ConfigAtendimento, roteiroDoNumero } from '#shared/atendimento'
 import type { NumeroWhatsApp } from '#shared/numeros'
 import { type Ant, especialidadeDaObrela, type StatusDaObrela } from '#shared/obrelas'
+import { TELAS } from '#shared/telas'
 import { minutosEmTexto } from '../formatos/tempo'
 import { Caixa } from '../pecas/Caixa'
 import { Escolha } from '../pecas/Campo'
@@ -56,8 +57,8 @@ export function AtendimentoGuiado({ roteiro, mudar, ants, atendente }: Props) {
           mudar={(ativo) => mudar({ ativo })}
         />
         <p className="nota">
-          Desligado, nada muda: cada Obrela continua fazendo só o que estiver nas ordens permanentes dela, em
-          Minha Equipe. Ligado, quem atende é a Obrela escolhida abaixo, e o roteiro é este — não a opinião
+          Desligado, nada muda: cada Obrela continua fazendo só o que estiver nas ordens permanentes dela, em{' '}
+          {TELAS.equipe}. Ligado, quem atende é a Obrela escolhida abaixo, e o roteiro é este — não a opinião
           dela.
         </p>
       </div>
@@ -91,7 +92,7 @@ export function Impedimento({ motivo, onIrParaEquipe }: { motivo: string; onIrPa
         <li>{motivo}</li>
       </ul>
       <button type="button" className="link" onClick={onIrParaEquipe}>
-        Abrir Minha Equipe
+        Abrir {TELAS.equipe}
       </button>
     </Caixa>
   )

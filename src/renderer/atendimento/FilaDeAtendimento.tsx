@@ -1,3 +1,4 @@
+import { TELAS } from '#shared/telas'
 import { minutosEmTexto } from '../formatos/tempo'
 import { Escolha } from '../pecas/Campo'
 import { Cartao } from '../pecas/Cartao'
@@ -31,7 +32,7 @@ export function FilaDeAtendimento({ config, mudar }: DaOperacao) {
       <Escolha
         emLinha
         rotulo="Máximo de pessoas esperando"
-        dica="Passando disso, ela não promete uma espera que não vai cumprir: diz que a procura está alta, pede o recado em uma mensagem e registra o caso em Relatórios para você responder. Uma fila de 80 pessoas faria a última esperar mais de dez minutos no melhor caso."
+        dica={`Passando disso, ela não promete uma espera que não vai cumprir: diz que a procura está alta, pede o recado em uma mensagem e registra o caso em ${TELAS.relatorios} para você responder. Uma fila de 80 pessoas faria a última esperar mais de dez minutos no melhor caso.`}
         valor={config.tetoDaFila}
         opcoes={TETOS_DE_FILA}
         rotular={(n) => (n === 0 ? 'não usar fila' : pessoas(n))}

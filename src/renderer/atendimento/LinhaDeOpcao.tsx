@@ -5,6 +5,7 @@ import {
   TETO_CARACTERES_ROTULO,
   TETO_CARACTERES_TEXTO_OPCAO,
 } from '#shared/atendimento'
+import { TELAS } from '#shared/telas'
 import { Botao } from '../pecas/Botao'
 import { Campo, CampoLongo, Escolha } from '../pecas/Campo'
 import { FormularioDaConsulta, type ParaConsultar } from './FormularioDaConsulta'
@@ -109,8 +110,8 @@ function DetalheDaAcao({
     return (
       <p className="nota">
         Escolhendo esta opção, a conversa sai das Obrelas na hora e fica com uma pessoa: elas param de receber
-        as mensagens desse contato até alguém devolver a conversa no Obreleiro, ou até vencer o prazo de
-        Prazos da conversa.
+        as mensagens desse contato até alguém devolver a conversa no {TELAS.obreleiro}, ou até vencer o prazo
+        de Prazos da conversa.
       </p>
     )
   }

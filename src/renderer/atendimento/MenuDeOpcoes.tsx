@@ -1,6 +1,7 @@
 import { useRef } from 'react'
 import { flushSync } from 'react-dom'
 import { type OpcaoDoMenu, TETO_OPCOES_MENU } from '#shared/atendimento'
+import { ABAS, TELAS } from '#shared/telas'
 import { Caixa } from '../pecas/Caixa'
 import { Cartao } from '../pecas/Cartao'
 import type { ParaConsultar } from './FormularioDaConsulta'
@@ -107,9 +108,9 @@ function SemConexoes({ onIrParaConexoes }: ParaConsultar) {
   return (
     <p className="nota">
       Para uma opção consultar algo (agenda, pedido, estoque) é preciso uma conexão — e o jeito de criar é
-      pedir para a Obrela no Obreleiro: ela pergunta o que falta e cadastra.{' '}
+      pedir para a Obrela no {TELAS.obreleiro}: ela pergunta o que falta e cadastra.{' '}
       <button type="button" className="link" onClick={onIrParaConexoes}>
-        Ver Conexões
+        Ver {ABAS.conexoes}
       </button>
     </p>
   )

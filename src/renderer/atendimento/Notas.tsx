@@ -1,3 +1,4 @@
+import { ABAS } from '#shared/telas'
 import type { Nota } from './nota'
 
 type Props = { notas: Nota[]; onIrParaConexoes?: () => void }
@@ -8,7 +9,7 @@ export function Notas({ notas, onIrParaConexoes }: Props) {
       {texto}{' '}
       {levaAsConexoes && (
         <button type="button" className="link" onClick={onIrParaConexoes}>
-          Ver Conexões
+          Ver {ABAS.conexoes}
         </button>
       )}
     </p>

@@ -1,5 +1,6 @@
 import { useRef } from 'react'
 import { TETO_CARACTERES_FRASE } from '#shared/atendimento'
+import { TELAS } from '#shared/telas'
 import { CampoLongo } from '../pecas/Campo'
 import { Cartao } from '../pecas/Cartao'
 import type { DoRoteiro } from './roteiro'
@@ -8,8 +9,7 @@ const AVISO_LGPD_PADRAO =
   'Este atendimento é feito por um assistente digital e o que você escrever aqui fica registrado para atender seu pedido. Se preferir falar com uma pessoa, escreva "atendente".'
 const SEM_SAUDACAO =
   'Vazio não é "sem saudação": o app usa a saudação padrão dele, com o nome da Obrela e o da sua empresa. Para mudar o que o cliente lê, escreva a sua aqui.'
-const MARCAS =
-  'No lugar de {obrela}, o cliente lê o nome de quem atende; no de {empresa}, o nome que está em Minha Empresa.'
+const MARCAS = `No lugar de {obrela}, o cliente lê o nome de quem atende; no de {empresa}, o nome que está em ${TELAS.empresa}.`
 
 export function PrimeiraMensagem({ roteiro: { saudacao, avisoLgpd }, deQualNumero, mudar }: DoRoteiro) {
   const campoDoAviso = useRef<HTMLTextAreaElement>(null)

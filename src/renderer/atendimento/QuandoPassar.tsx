@@ -1,4 +1,5 @@
 import type { GatilhosDoRoteiro } from '#shared/atendimento'
+import { TELAS } from '#shared/telas'
 import { Caixa } from '../pecas/Caixa'
 import { Escolha } from '../pecas/Campo'
 import { Cartao } from '../pecas/Cartao'
@@ -49,7 +50,7 @@ export function QuandoPassar({ roteiro: { gatilhos }, deQualNumero, mudar }: DoR
           <li>o menu vazio: com o atendimento ligado e nenhuma opção, toda conversa vai para uma pessoa;</li>
           <li>
             conversa que já está com uma pessoa não volta sozinha para a Obrela antes do prazo — só você pode
-            devolvê-la antes, no Obreleiro;
+            devolvê-la antes, no {`${TELAS.obreleiro};`}
           </li>
           <li>
             o que o app não conseguiu fazer (conexão fora do ar, arquivo sumido) não vira desculpa inventada:

@@ -1,15 +1,14 @@
 import type { ConsultaNaTela } from '#shared/conexoes'
 import type { Ant } from '#shared/obrelas'
+import { ABAS, TELAS } from '#shared/telas'
 import { cortar } from '../formatos/cortar'
 import type { Alvo, Cadastrado } from './alvo'
 import { aviso, type Nota, nota } from './nota'
 
 type Atendente = Pick<Ant, 'id' | 'name'>
 
-const COMO_CRIAR =
-  'O jeito de criar é pedir para a Obrela, no Obreleiro: ela pergunta o que falta e cadastra.'
-const SO_DO_GESTOR =
-  'Este alvo está marcado como "só quando eu pedir", e o menu nunca é você pedindo — quem dispara é mensagem de cliente. O app entrega alvo assim só em execução que começou com você, então esta opção não vai funcionar: a Obrela não recebe a ferramenta, a conversa vai para uma pessoa e fica uma linha em Relatórios. Tire a marca em Conexões, ou escolha outro alvo.'
+const COMO_CRIAR = `O jeito de criar é pedir para a Obrela, no ${TELAS.obreleiro}: ela pergunta o que falta e cadastra.`
+const SO_DO_GESTOR = `Este alvo está marcado como "só quando eu pedir", e o menu nunca é você pedindo — quem dispara é mensagem de cliente. O app entrega alvo assim só em execução que começou com você, então esta opção não vai funcionar: a Obrela não recebe a ferramenta, a conversa vai para uma pessoa e fica uma linha em ${TELAS.relatorios}. Tire a marca em ${ABAS.conexoes}, ou escolha outro alvo.`
 const SEM_INSTRUCAO =
   'Sem ordem escrita, a Obrela decide sozinha o que dizer com o que a consulta devolver. O que você escrever aí vale ao pé da letra — é o lugar de "responda só o horário, sem explicar nada".'
 
@@ -48,10 +47,10 @@ const semAlvo = ({ ferramenta }: Alvo): string =>
   `Sem ${ferramenta.alvo} escolhida, esta opção não aparece no menu — o cliente não a vê e não pode escolhê-la. Escolha uma, ou remova a linha.`
 
 const bancosSemConsulta = (bancos: number): string =>
-  `Você tem ${bancos === 1 ? 'um banco cadastrado' : `${bancos} bancos cadastrados`} e nenhuma consulta. É a consulta que esta opção alcança — o SQL com os :parametro —, não o banco. Quem escreve consulta é a Obrela: peça no Obreleiro ("cria uma consulta que traga os horários livres desta semana") e depois confira aqui o que ela gravou.`
+  `Você tem ${bancos === 1 ? 'um banco cadastrado' : `${bancos} bancos cadastrados`} e nenhuma consulta. É a consulta que esta opção alcança — o SQL com os :parametro —, não o banco. Quem escreve consulta é a Obrela: peça no ${TELAS.obreleiro} ("cria uma consulta que traga os horários livres desta semana") e depois confira aqui o que ela gravou.`
 
 const naoCadastrado = ({ ferramenta, nome }: Alvo): string =>
-  `${cortar(nome, 60)} não está entre as ${ferramenta.alvos} cadastradas hoje (removida, renomeada, ou o cadastro não foi aceito). O que você configurou fica guardado, mas quem escolher esta opção não tem o que consultar: a conversa vai para uma pessoa e fica uma linha em Relatórios.`
+  `${cortar(nome, 60)} não está entre as ${ferramenta.alvos} cadastradas hoje (removida, renomeada, ou o cadastro não foi aceito). O que você configurou fica guardado, mas quem escolher esta opção não tem o que consultar: a conversa vai para uma pessoa e fica uma linha em ${TELAS.relatorios}.`
 
 function oQueAConsultaE({ nome, descricao, parametros }: ConsultaNaTela, banco: string): string {
   const oQueFaz = descricao ? ` — ${cortar(descricao, 160).replace(/[^.!?…]$/u, '$&.')}` : '.'
@@ -67,14 +66,14 @@ const consultaQueEscreve = (nome: string): string =>
   `A consulta ${cortar(nome, 44)} muda dados no banco (o app classificou o SQL dela como escrita), e quem dispara esta opção é mensagem de cliente. Se a intenção era só consultar, escolha outra consulta — ou peça à Obrela uma versão que só lê.`
 
 const conexaoQueEscreve = (nome: string): string =>
-  `${cortar(nome, 60)} está cadastrada para escrever, e quem dispara esta opção é mensagem de cliente. Se a intenção era só consultar, mude o cadastro dela em Conexões para somente leitura.`
+  `${cortar(nome, 60)} está cadastrada para escrever, e quem dispara esta opção é mensagem de cliente. Se a intenção era só consultar, mude o cadastro dela em ${ABAS.conexoes} para somente leitura.`
 
 // Todo banco que uma Obrela cadastra nasce assim.
 const bancoSoDoGestor = (nome: string): string =>
-  `O banco ${cortar(nome, 44)} está marcado como "só quando eu pedir", e isso fecha todas as consultas dele: esta opção não vai funcionar, e a conversa vai para uma pessoa. Em Conexões, clique em "Corrigir" nesse banco e tire a marca.`
+  `O banco ${cortar(nome, 44)} está marcado como "só quando eu pedir", e isso fecha todas as consultas dele: esta opção não vai funcionar, e a conversa vai para uma pessoa. Em ${ABAS.conexoes}, clique em "Corrigir" nesse banco e tire a marca.`
 
 const naoLiberada = (obrela: string, conexao: string): string =>
-  `${obrela} não está liberada em ${cortar(conexao, 44)}, e esta opção não concede acesso — ela só recorta o que a Obrela já tinha. Como está, ela não alcança este alvo e a conversa vai para uma pessoa. Libere em Conexões, em "Quem pode usar".`
+  `${obrela} não está liberada em ${cortar(conexao, 44)}, e esta opção não concede acesso — ela só recorta o que a Obrela já tinha. Como está, ela não alcança este alvo e a conversa vai para uma pessoa. Libere em ${ABAS.conexoes}, em "Quem pode usar".`
 
 const alcance = (nome: string): string =>
-  `Das suas conexões, esta opção dá uma: a Obrela alcança ${nome} e nenhuma outra consulta, planilha ou integração sua — nem uma que tenha nome parecido. E ela não ganha acesso novo aqui: ${nome} só funciona se já estiver liberada para ela em Minha Equipe, que continua sendo o teto do que ela pode fazer neste computador. Pedido vizinho ("e o meu boleto?") não é atendido por esta opção — ela não tem como alcançar outra coisa, e a conversa vai para uma pessoa.`
+  `Das suas conexões, esta opção dá uma: a Obrela alcança ${nome} e nenhuma outra consulta, planilha ou integração sua — nem uma que tenha nome parecido. E ela não ganha acesso novo aqui: ${nome} só funciona se já estiver liberada para ela em ${TELAS.equipe}, que continua sendo o teto do que ela pode fazer neste computador. Pedido vizinho ("e o meu boleto?") não é atendido por esta opção — ela não tem como alcançar outra coisa, e a conversa vai para uma pessoa.`

@@ -1,4 +1,5 @@
 import { type ParametroDaOpcao, TETO_NOME_PARAMETRO, TURNOS_POR_OPCAO } from '#shared/atendimento'
+import { TELAS } from '#shared/telas'
 import { cortar } from '../formatos/cortar'
 import type { Alvo, Cadastrado } from './alvo'
 import type { Ferramenta } from './ferramentas'
@@ -67,7 +68,7 @@ export function notaDasPerguntas(parametros: ParametroDaOpcao[]): Nota[] {
 function faltaNoParametro({ nome: digitado, origem }: ParametroDaOpcao, { parametro }: Ferramenta): string {
   const nome = digitado.trim()
   if (!nome) {
-    return `Sem o nome ${parametro.doNome}, o app não sabe o que preencher: quem escolher esta opção vai para uma pessoa, e fica registrado em Relatórios.`
+    return `Sem o nome ${parametro.doNome}, o app não sabe o que preencher: quem escolher esta opção vai para uma pessoa, e fica registrado em ${TELAS.relatorios}.`
   }
   if (!/[a-z0-9]/.test(nome.toLowerCase().normalize('NFD'))) {
     return `"${cortar(nome, 40)}" não serve como nome de ${parametro.nome}: precisa ter pelo menos uma letra de a a z ou um número (é com esses caracteres que o app guarda a resposta do cliente).`
@@ -88,7 +89,7 @@ const nomeRepetido = (nome: string): string =>
   `Há outro parâmetro com o nome ${cortar(nome, 40)} nesta opção. O app monta um valor por nome, então um dos dois é ignorado — e você não saberia qual. Use nomes diferentes.`
 
 const colunasDemais = (quantas: number): string =>
-  `O app só sabe filtrar planilha por uma coluna. Com ${quantas} colunas declaradas ele recusa a leitura no atendimento (fica uma linha em Relatórios) e a conversa vai para uma pessoa — ele não filtra pela metade de propósito, porque metade de filtro traz a linha de outra pessoa. Deixe uma coluna, ou use uma consulta de banco, que cruza quantos campos você escrever no SQL.`
+  `O app só sabe filtrar planilha por uma coluna. Com ${quantas} colunas declaradas ele recusa a leitura no atendimento (fica uma linha em ${TELAS.relatorios}) e a conversa vai para uma pessoa — ele não filtra pela metade de propósito, porque metade de filtro traz a linha de outra pessoa. Deixe uma coluna, ou use uma consulta de banco, que cruza quantos campos você escrever no SQL.`
 
 function camposDe({ conexao, consulta }: Cadastrado): Campos | undefined {
   const parametros = consulta?.parametros ?? conexao.api?.parametros

@@ -1,4 +1,5 @@
 import type { ConexaoNaTela } from '#shared/conexoes'
+import { TELAS } from '#shared/telas'
 import { Caixa } from '../pecas/Caixa'
 import { Cartao } from '../pecas/Cartao'
 import { Agenda } from './Agenda'
@@ -94,7 +95,7 @@ function Lista({ conexoes, aba }: { conexoes: ConexaoNaTela[]; aba: Aba }) {
     return (
       <p className="vazio">
         Nenhuma conexão cadastrada. Sem elas, a Obrela responde o que está no menu e no que você escreveu —
-        não consulta sistema nenhum. Peça a primeira no Obreleiro.
+        não consulta sistema nenhum. Peça a primeira no {TELAS.obreleiro}.
       </p>
     )
   }

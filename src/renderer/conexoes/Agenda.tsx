@@ -1,4 +1,5 @@
 import type { ProvedorNaTela, ResumoDaConta } from '#shared/agenda'
+import { TELAS } from '#shared/telas'
 import { formatarQuando } from '../formatos/tempo'
 import { Botao } from '../pecas/Botao'
 import { Caixa } from '../pecas/Caixa'
@@ -54,7 +55,7 @@ function Conectada({ conta, ocupado, desconectar }: PropsDaConectada) {
         cifrada — não sobe para lugar nenhum.
       </p>
       <p className="nota">
-        Nenhuma Obrela vê a agenda até você liberar, uma a uma, em <strong>Minha Equipe</strong>.
+        Nenhuma Obrela vê a agenda até você liberar, uma a uma, em <strong>{TELAS.equipe}</strong>.
       </p>
       <Botao travado={ocupado} fazer={desconectar}>
         {ocupado ? 'Desconectando…' : 'Desconectar'}

@@ -1,5 +1,6 @@
 import { useState } from 'react'
 import type { DadosDaPlanilha } from '#shared/conexoes'
+import { TELAS } from '#shared/telas'
 import { Botao } from '../pecas/Botao'
 import { Caixa } from '../pecas/Caixa'
 import { Campo } from '../pecas/Campo'
@@ -35,8 +36,8 @@ export function CamposDaPlanilha({ dados: planilha, mudar }: EmEdicao<DadosDaPla
         mudar={(aba) => mudar({ aba })}
       />
       <p className="nota">
-        A planilha tem de estar numa pasta liberada em Minha Equipe — é a mesma fronteira de arquivos do resto
-        do app, não uma exceção.
+        A planilha tem de estar numa pasta liberada em {TELAS.equipe} — é a mesma fronteira de arquivos do
+        resto do app, não uma exceção.
       </p>
     </Cartao>
   )

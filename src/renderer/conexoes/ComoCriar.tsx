@@ -1,5 +1,6 @@
 import { useState } from 'react'
 import { TIPOS_DE_CONEXAO, type TipoDeConexao } from '#shared/conexoes'
+import { TELAS } from '#shared/telas'
 import { Botao } from '../pecas/Botao'
 import { Cartao } from '../pecas/Cartao'
 import { Criadoras } from './Criadoras'
@@ -28,8 +29,8 @@ export function ComoCriar({ conexoes, ants, roteiros, editar }: DadosDaAba & Pic
       <div className="assunto embutido">
         {paraPedir ? (
           <p>
-            Abra o Obreleiro (menu à esquerda) e fale com <strong>{paraPedir.name}</strong>. Pode ser qualquer
-            Obrela sua — quem vai usar a conexão é quem melhor entende para que ela serve.
+            Abra o {TELAS.obreleiro} (menu à esquerda) e fale com <strong>{paraPedir.name}</strong>. Pode ser
+            qualquer Obrela sua — quem vai usar a conexão é quem melhor entende para que ela serve.
             {conexoes.criadoras?.includes(paraPedir.id) === false && (
               <>
                 {' '}
@@ -53,15 +54,15 @@ function Resumo({ ligadas }: { ligadas: number }) {
   if (ligadas === 0) {
     return (
       <p>
-        Você ainda não tem nenhuma ligada. O jeito de criar é <strong>conversar no Obreleiro</strong> — você
-        não precisa saber o que é host, porta ou token.
+        Você ainda não tem nenhuma ligada. O jeito de criar é <strong>conversar no {TELAS.obreleiro}</strong>{' '}
+        — você não precisa saber o que é host, porta ou token.
       </p>
     )
   }
   return (
     <p>
       <strong>{ligadas === 1 ? '1 conexão ligada' : `${ligadas} conexões ligadas`}</strong>. Elas estão logo
-      abaixo. Para ligar outra, ou corrigir uma, peça no Obreleiro — esta tela é onde você{' '}
+      abaixo. Para ligar outra, ou corrigir uma, peça no {TELAS.obreleiro} — esta tela é onde você{' '}
       <strong>confere</strong>.
     </p>
   )

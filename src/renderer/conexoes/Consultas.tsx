@@ -1,4 +1,5 @@
 import type { ConexaoNaTela, ConsultaNaTela } from '#shared/conexoes'
+import { TELAS } from '#shared/telas'
 import { nomesDasObrelas } from '../formatos/nomes'
 import { Botao } from '../pecas/Botao'
 import { Caixa } from '../pecas/Caixa'
@@ -65,7 +66,7 @@ function LinhaDeConsulta({ linha, consulta, banco, aba }: DaConsulta & { linha: 
       {problema && (
         <Caixa tom="aviso">
           <strong className="aviso">O app não aceitou este cadastro:</strong> {problema} Enquanto estiver
-          assim, nenhuma Obrela chama esta consulta. Peça a correção no Obreleiro, ou apague.
+          assim, nenhuma Obrela chama esta consulta. Peça a correção no {TELAS.obreleiro}, ou apague.
         </Caixa>
       )}
       {autoria && <p className="nota">{autoria}</p>}

@@ -1,3 +1,4 @@
+import { TELAS } from '#shared/telas'
 import { Caixa } from '../pecas/Caixa'
 import { Dobra } from '../pecas/Dobra'
 
@@ -7,9 +8,9 @@ export function ComoFunciona({ nasceAberta }: Props) {
   return (
     <Dobra titulo="Como funciona, e o que vale nessa conversa" nasceAberta={nasceAberta}>
       <p className="nota">
-        O jeito de criar uma conexão é conversar: abra o Obreleiro e diga o que você quer ligar. A Obrela
-        pergunta o que falta, testa, e cadastra — inclusive as consultas que ela descobrir no seu banco.
-        Depois é aqui que você confere e corrige o que ela fez.
+        O jeito de criar uma conexão é conversar: abra o {TELAS.obreleiro} e diga o que você quer ligar. A
+        Obrela pergunta o que falta, testa, e cadastra — inclusive as consultas que ela descobrir no seu
+        banco. Depois é aqui que você confere e corrige o que ela fez.
       </p>
       <Caixa tom="neutro" titulo="Para pedir, escreva algo assim:">
         <ul>
@@ -45,7 +46,7 @@ export function Garantias({ nasceAberta }: Props) {
           <strong>o que chega a um contato passa pelas opções do menu.</strong> Na execução de uma opção, a
           Obrela recebe só a conexão que aquela opção declara: as outras não existem ali. Isto <em>não</em> é
           uma promessa sobre tudo o que ela faz — fora do menu ela trabalha com o que você liberou em{' '}
-          <strong>Minha Equipe</strong>, e o portão por consulta é o <strong>"só quando eu pedir"</strong>
+          <strong>{TELAS.equipe}</strong>, e o portão por consulta é o <strong>"só quando eu pedir"</strong>
           {';'}
         </li>
         <li>
@@ -72,11 +73,11 @@ export function AceitaSqlNaHora() {
 export function SemConsultas() {
   return (
     <p className="nota">
-      Nenhuma consulta cadastrada, e <strong>está tudo certo</strong>: no seu canal do Obreleiro a Obrela lê
-      este banco e monta a consulta sozinha — é só pedir ("veja as tabelas e me traga um resumo", "quantos
-      atendimentos em julho"). Consulta com nome serve para <strong>outra coisa</strong>: liberar este banco a
-      uma opção do menu do WhatsApp, onde quem pergunta é um cliente e o alcance tem de ser exato. Enquanto
-      não houver nenhuma, nenhuma opção do menu chega aqui.
+      Nenhuma consulta cadastrada, e <strong>está tudo certo</strong>: no seu canal do {TELAS.obreleiro} a
+      Obrela lê este banco e monta a consulta sozinha — é só pedir ("veja as tabelas e me traga um resumo",
+      "quantos atendimentos em julho"). Consulta com nome serve para <strong>outra coisa</strong>: liberar
+      este banco a uma opção do menu do WhatsApp, onde quem pergunta é um cliente e o alcance tem de ser
+      exato. Enquanto não houver nenhuma, nenhuma opção do menu chega aqui.
     </p>
   )
 }

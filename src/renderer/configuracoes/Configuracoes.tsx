@@ -1,6 +1,7 @@
 import { useState } from 'react'
 import { flushSync } from 'react-dom'
 import type { ConfigAtendimento } from '#shared/atendimento'
+import { TELAS } from '#shared/telas'
 import { useAtendimento } from '../atendimento/useAtendimento'
 import { type Conexoes, useConexoes } from '../conexoes/useConexoes'
 import { formatarQuando } from '../formatos/tempo'
@@ -12,7 +13,7 @@ import { Lido } from '../pecas/Lido'
 import type { Andamento } from '../pecas/salvador'
 import { type Leitura, useLeitura } from '../pecas/useLeitura'
 import { type PilotoNaTela, usePiloto } from '../piloto/usePiloto'
-import { ABA_INICIAL, ABAS } from './abas'
+import { ABA_INICIAL, ABAS_DAS_CONFIGURACOES } from './abas'
 import { FaixaDoPiloto } from './FaixaDoPiloto'
 
 /** Ele só explica como estas duas salvam. */
@@ -29,7 +30,7 @@ export function Configuracoes({ casca }: { casca: Casca }) {
   })
   return (
     <section className="tela">
-      <h1>Configurações</h1>
+      <h1>{TELAS.configuracoes}</h1>
       <Lido
         leitura={{ ...leitura, valor: conexoes && leitura.valor }}
         espera="Abrindo suas configurações..."
@@ -56,7 +57,7 @@ function ConfiguracoesLidas({ casca, piloto, gestor, conexoes, leitura, guardado
   const atendimento = useAtendimento(guardado, leitura)
   const [aberta, abrir] = useState(ABA_INICIAL)
   const registros = { casca, atendimento, piloto, gestor, conexoes, irParaAba }
-  const abas = ABAS.map(({ id, rotulo, selo }) => ({
+  const abas = ABAS_DAS_CONFIGURACOES.map(({ id, rotulo, selo }) => ({
     id,
     rotulo: (
       <>
@@ -77,13 +78,13 @@ function ConfiguracoesLidas({ casca, piloto, gestor, conexoes, leitura, guardado
         <strong>Quem é você</strong> para as Obrelas, o <strong>roteiro do atendimento</strong> e as{' '}
         <strong>conexões</strong> com seus sistemas. Tudo aqui fica <strong>neste computador</strong> e vale
         antes de qualquer mensagem chegar — ninguém de fora pede acesso, e a Obrela só faz o que já estava
-        combinado. As conexões você <strong>pede para a Obrela</strong> no Obreleiro, e{' '}
+        combinado. As conexões você <strong>pede para a Obrela</strong> no {TELAS.obreleiro}, e{' '}
         <strong>confere aqui</strong>.
       </p>
       <EstadoDoSalvamento sempreAVista andamento={semSalvoAlheio(atendimento.andamento, aberta)} />
       <FaixaDoPiloto config={piloto.config} />
-      <Abas rotulo="Configurações" abas={abas} aberta={aberta} abrir={abrir}>
-        {ABAS.find(({ id }) => id === aberta)?.mostrar(registros)}
+      <Abas rotulo={TELAS.configuracoes} abas={abas} aberta={aberta} abrir={abrir}>
+        {ABAS_DAS_CONFIGURACOES.find(({ id }) => id === aberta)?.mostrar(registros)}
       </Abas>
       {ABAS_DO_RODAPE.includes(aberta) && <Rodape atualizadoEm={guardado.atualizadoEm} />}
     </>

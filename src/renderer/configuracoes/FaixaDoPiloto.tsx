@@ -1,4 +1,5 @@
 import type { ConfigPiloto } from '#shared/piloto'
+import { ABAS } from '#shared/telas'
 import { useNumerosDaEmpresa } from '../numeros/useNumerosDaEmpresa'
 import { Caixa } from '../pecas/Caixa'
 
@@ -12,7 +13,7 @@ export function FaixaDoPiloto({ config }: { config: ConfigPiloto | undefined }) 
   return (
     <Caixa tom="aviso" titulo="Modo piloto LIGADO.">
       <QuemChega liberados={config.contatos.length} /> Se o atendimento parecer "parado", é isto. A lista está
-      na aba <strong>Atendimento WhatsApp</strong>.
+      na aba <strong>{ABAS.atendimento}</strong>.
       {ligados.length < numeros.length && (
         <>
           {' '}

@@ -1,4 +1,5 @@
 import type { ReactNode } from 'react'
+import { ABAS, type IdDaAba } from '#shared/telas'
 import type { Atendimento } from '../atendimento/useAtendimento'
 import { AbaConexoes } from '../conexoes/AbaConexoes'
 import type { Conexoes } from '../conexoes/useConexoes'
@@ -23,7 +24,7 @@ type Registros = {
 }
 
 type Aba = {
-  id: string
+  id: IdDaAba
   rotulo: string
   /** Ao lado do rótulo, quando a aba pede atenção. */
   selo?: (registros: Registros) => ReactNode
@@ -33,10 +34,10 @@ type Aba = {
 export const ABA_INICIAL = 'atendimento'
 
 /** Uma linha por aba, na ordem em que aparecem. */
-export const ABAS: Aba[] = [
+export const ABAS_DAS_CONFIGURACOES: Aba[] = [
   {
     id: 'gestor',
-    rotulo: 'Gestor',
+    rotulo: ABAS.gestor,
     selo: ({ gestor }) => <SeloDoGestor gestor={gestor} />,
     mostrar: ({ casca, gestor, piloto }) => (
       <AbaGestor casca={casca} gestor={gestor} piloto={piloto.config} />
@@ -44,13 +45,13 @@ export const ABAS: Aba[] = [
   },
   {
     id: 'atendimento',
-    rotulo: 'Atendimento WhatsApp',
+    rotulo: ABAS.atendimento,
     mostrar: (registros) => <AbaDoWhatsApp {...registros} />,
   },
-  { id: 'seguranca', rotulo: 'Segurança', mostrar: () => <AbaSeguranca /> },
+  { id: 'seguranca', rotulo: ABAS.seguranca, mostrar: () => <AbaSeguranca /> },
   {
     id: 'automacoes',
-    rotulo: 'Automações',
+    rotulo: ABAS.automacoes,
     mostrar: ({ casca }) => (
       <>
         <ObrelasLidas casca={casca}>
@@ -62,7 +63,7 @@ export const ABAS: Aba[] = [
   },
   {
     id: 'conexoes',
-    rotulo: 'Conexões',
+    rotulo: ABAS.conexoes,
     mostrar: ({ casca, conexoes, atendimento }) => (
       <ObrelasLidas casca={casca}>
         <AbaConexoes conexoes={conexoes} ants={casca.contratadas} roteiros={atendimento.config.roteiros} />

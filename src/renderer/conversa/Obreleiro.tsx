@@ -1,5 +1,6 @@
 import { useState } from 'react'
 import type { Ant } from '#shared/obrelas'
+import { TELAS } from '#shared/telas'
 import { ConviteAoBook } from '../pecas/ConviteAoBook'
 import type { Casca } from '../pecas/casca'
 import { Conversa } from './Conversa'
@@ -17,7 +18,7 @@ export function Obreleiro({ casca }: { casca: Casca }) {
   if (primeira) return <Canais ants={casca.contratadas} primeiro={primeira.id} />
   return (
     <section className="tela">
-      <h1>Obreleiro</h1>
+      <h1>{TELAS.obreleiro}</h1>
       <ConviteAoBook casca={casca}>Contrate uma Obrela para começar a conversar. 🐜</ConviteAoBook>
     </section>
   )
@@ -33,7 +34,7 @@ function Canais({ ants, primeiro }: { ants: Ant[]; primeiro: string }) {
   const ditado = useDitado()
   return (
     <div className="obreleiro">
-      <h1 className="so-para-leitores">Obreleiro</h1>
+      <h1 className="so-para-leitores">{TELAS.obreleiro}</h1>
       <ListaDeCanais
         ants={ants}
         grupos={grupos}

@@ -1,6 +1,7 @@
 import { OS_GRUPOS_GUARDADOS_FICAM } from '#shared/grupos'
 import { type HillMessage, textoNaTela } from '#shared/mensagens'
 import { SLOT_PADRAO } from '#shared/numeros'
+import { TELAS } from '#shared/telas'
 import { nomeDoAutor } from './contato'
 
 const TRECHO = 80
@@ -12,7 +13,7 @@ const O_QUE_O_PRINCIPAL_LEVA = `As Obrelas param de receber mensagens até você
 • o feed dos últimos 30 minutos que aparece aqui;
 • os telefones e contatos citados nos recados das Obrelas e nas conversas em grupo (o recado fica, o contato sai);
 • o resumo de memória de cada Obrela é reescrito sem as pessoas de fora, e é descartado quando sobra pouco — ela esquece o que já tinha resumido dessas conversas;
-• nos Relatórios, os registros de "mensagem recebida" saem;
+• nos ${TELAS.relatorios}, os registros de "mensagem recebida" saem;
 • o texto dos áudios e os documentos que você mandou às Obrelas pelo WhatsApp (o que elas guardavam pelos dias da memória).
 
 Ficam: as suas mensagens, as ordens permanentes, a ficha da empresa e o registro de que cada Obrela trabalhou. Nada é apagado no WhatsApp de ninguém.
@@ -24,7 +25,7 @@ const O_QUE_UM_EXTRA_LEVA = `As Obrelas param de receber as mensagens deste núm
 • o feed dos últimos 30 minutos que aparece aqui;
 • o texto dos áudios e os documentos que você mandou às Obrelas por este número.
 
-Ficam: os outros números, os recados e a memória das Obrelas e os Relatórios. Nada é apagado no WhatsApp de ninguém.
+Ficam: os outros números, os recados e a memória das Obrelas e os ${TELAS.relatorios}. Nada é apagado no WhatsApp de ninguém.
 
 ${OS_GRUPOS_GUARDADOS_FICAM}`
 

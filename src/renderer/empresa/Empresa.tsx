@@ -1,5 +1,6 @@
 import { useState } from 'react'
 import type { MarcaDaEmpresa, MemoriaEmpresa } from '#shared/empresa'
+import { TELAS } from '#shared/telas'
 import { EstadoDoSalvamento } from '../pecas/EstadoDoSalvamento'
 import { Lido } from '../pecas/Lido'
 import { useLeitura } from '../pecas/useLeitura'
@@ -16,7 +17,7 @@ export function Empresa() {
   const leitura = useLeitura({ ler: talvim.empresa.obter, rastro: '[empresa] não consegui ler a ficha' })
   return (
     <section className="tela empresa">
-      <h1>Minha Empresa</h1>
+      <h1>{TELAS.empresa}</h1>
       <Lido
         leitura={leitura}
         espera="Abrindo a ficha da sua empresa..."

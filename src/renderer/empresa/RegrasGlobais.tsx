@@ -1,3 +1,4 @@
+import { TELAS } from '#shared/telas'
 import { CampoLongo } from '../pecas/Campo'
 import { Cartao } from '../pecas/Cartao'
 import type { DaFicha } from './ficha'
@@ -31,7 +32,7 @@ export function RegrasGlobais({ ficha, mudar }: DaFicha) {
       </Linhas>
       <p className="nota">
         <strong>Regra global</strong> vale para todas as Obrelas — é o que você escreve aqui.{' '}
-        <strong>Ordem permanente</strong> é de uma Obrela só e fica em <strong>Minha Equipe</strong>: se é
+        <strong>Ordem permanente</strong> é de uma Obrela só e fica em <strong>{TELAS.equipe}</strong>: se é
         coisa que só uma delas faz, escreva lá, não aqui.
       </p>
     </Cartao>

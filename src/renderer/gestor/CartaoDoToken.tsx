@@ -1,4 +1,5 @@
 import { useRef } from 'react'
+import { TELAS } from '#shared/telas'
 import { Botao } from '../pecas/Botao'
 import { Caixa } from '../pecas/Caixa'
 import { Cartao } from '../pecas/Cartao'
@@ -16,8 +17,8 @@ export function CartaoDoToken() {
       <p className="nota">
         Ligada, você pode <strong>gravar ordem permanente pelo WhatsApp</strong>: a Obrela entende a regra, o
         app te pergunta o código de 6 dígitos naquela conversa, e a ordem só é gravada depois de conferido — e
-        aparece aqui no Obreleiro, com o texto exato do que foi gravado. Desligada, ordem permanente continua
-        sendo só no computador.
+        aparece aqui no {TELAS.obreleiro}, com o texto exato do que foi gravado. Desligada, ordem permanente
+        continua sendo só no computador.
       </p>
       <p className="nota">
         O código é o segundo fator: o número diz <em>quem</em> você é, e ele é identidade fraca (chip clonado,

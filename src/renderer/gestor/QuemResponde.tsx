@@ -1,6 +1,7 @@
 import { podeResponderWhatsApp } from '#shared/acessos'
 import { descreverExpediente } from '#shared/expediente'
 import { type Ant, especialidadeDaObrela } from '#shared/obrelas'
+import { TELAS } from '#shared/telas'
 import { Caixa } from '../pecas/Caixa'
 import { Cartao } from '../pecas/Cartao'
 
@@ -37,7 +38,7 @@ export function QuemResponde({ ants, onIrParaEquipe }: Props) {
           <strong>Responder no WhatsApp</strong> nos acessos — a resposta sai deste computador em nome dela.
           Libere em{' '}
           <button type="button" className="link" onClick={onIrParaEquipe}>
-            Minha Equipe
+            {TELAS.equipe}
           </button>
           .
         </Caixa>
@@ -61,8 +62,8 @@ function QuemAtende({ respondem, mudas }: { respondem: Ant[]; mudas: Ant[] }) {
       </ul>
       {mudas.length > 0 && <p className="nota">{quemNaoResponde(mudas.map(({ name }) => name))}</p>}
       <p className="nota">
-        Fora do expediente dela, ela não responde: a sua mensagem fica no <strong>canal WhatsApp</strong> do
-        Obreleiro e o app te avisa, para o silêncio não parecer travamento.
+        Fora do expediente dela, ela não responde: a sua mensagem fica no <strong>canal WhatsApp</strong> do{' '}
+        {TELAS.obreleiro} e o app te avisa, para o silêncio não parecer travamento.
       </p>
     </Cartao>
   )

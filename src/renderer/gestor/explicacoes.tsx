@@ -1,3 +1,4 @@
+import { TELAS } from '#shared/telas'
 import { Caixa } from '../pecas/Caixa'
 import { Cartao } from '../pecas/Cartao'
 
@@ -86,8 +87,8 @@ export function OQueNaoFaz() {
       <p className="nota">
         Pelo WhatsApp, <strong>mesmo sendo você</strong>, há três coisas que o app recusa:{' '}
         <strong>gravar ordem permanente</strong> sem o código do autenticador,{' '}
-        <strong>cadastrar conexão</strong> e <strong>receber senha</strong>. Isso continua sendo no Obreleiro,
-        neste computador.
+        <strong>cadastrar conexão</strong> e <strong>receber senha</strong>. Isso continua sendo no{' '}
+        {TELAS.obreleiro}, neste computador.
       </p>
       <p className="nota">
         O motivo é simples e vale a pena saber: <strong>número é identidade fraca</strong>. Um chip clonado,
@@ -99,7 +100,7 @@ export function OQueNaoFaz() {
         Se ela ler um sistema da empresa (banco, API, planilha) durante uma tarefa, o envio pelo WhatsApp
         fecha <strong>naquela tarefa</strong> — inclusive para você. É a trava que impede um documento com
         instrução escondida de virar vazamento, e ela não abre exceção para o seu número: regra com exceção é
-        regra que alguém contorna. Nesse caso a resposta fica no Obreleiro.
+        regra que alguém contorna. Nesse caso a resposta fica no {TELAS.obreleiro}.
       </p>
     </Cartao>
   )

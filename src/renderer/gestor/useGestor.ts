@@ -1,5 +1,6 @@
 import { useEffect, useRef, useState } from 'react'
 import type { ContatoDoGestor, GestorNaTela, GestorSalvo } from '#shared/gestor'
+import { CAMINHOS } from '#shared/telas'
 import { mostrarAviso } from '../pecas/avisos'
 import { useLeitura } from '../pecas/useLeitura'
 import { useMudancas } from '../pecas/useMudancas'
@@ -27,8 +28,7 @@ const NAO_LI =
   'Não consegui ler o seu cadastro neste computador, então não sei dizer se as Obrelas estão te reconhecendo no WhatsApp. Feche e abra o Talvim; se continuar assim, me chame.'
 const NAO_GRAVEI =
   'Não consegui gravar esta mudança. O que vale é o que estava gravado antes — confira o número antes de contar com o reconhecimento no WhatsApp.'
-const SAIU_SEM_O_CODIGO =
-  'Não troquei o seu número nem o seu identificador: faltou o código do autenticador. Refaça a troca em Configurações › Gestor.'
+const SAIU_SEM_O_CODIGO = `Não troquei o seu número nem o seu identificador: faltou o código do autenticador. Refaça a troca em ${CAMINHOS.gestor}.`
 
 /** Cada gesto manda só o que mudou, sobre o último registro gravado: o clique que vem logo atrás não desfaz nada. */
 export function useGestor(): CadastroDoGestor {

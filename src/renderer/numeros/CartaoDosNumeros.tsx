@@ -1,5 +1,6 @@
 import { useRef, useState } from 'react'
 import { type NumeroWhatsApp, SLOT_PADRAO, TETO_DO_ROTULO, TETO_NUMEROS_WHATSAPP } from '#shared/numeros'
+import { TELAS } from '#shared/telas'
 import { Botao } from '../pecas/Botao'
 import { Campo } from '../pecas/Campo'
 import { Cartao } from '../pecas/Cartao'
@@ -44,8 +45,8 @@ export function CartaoDosNumeros({ numeros, onMudou }: Props) {
   return (
     <Cartao titulo="Seus números de WhatsApp" className="numeros">
       <p className="nota">
-        Cada número tem a própria conversa no Obreleiro e as próprias Obrelas. Um para o atendimento da
-        empresa e outro para prospecção é o uso mais comum — e se um chip for bloqueado, você remove e
+        Cada número tem a própria conversa no {TELAS.obreleiro} e as próprias Obrelas. Um para o atendimento
+        da empresa e outro para prospecção é o uso mais comum — e se um chip for bloqueado, você remove e
         cadastra outro sem mexer no resto.
       </p>
       <ul ref={lista} aria-label="Números da empresa" tabIndex={-1} className="pouso">
@@ -90,9 +91,9 @@ export function CartaoDosNumeros({ numeros, onMudou }: Props) {
       )}
       {numeros.length > 1 && (
         <p className="nota">
-          Depois de cadastrar, <strong>conecte o chip na conversa daquele número</strong>, no Obreleiro — é lá
-          que aparece o QR Code. E escolha quais Obrelas atendem cada um em <strong>Minha Equipe</strong>: por
-          padrão elas ficam só no principal.
+          Depois de cadastrar, <strong>conecte o chip na conversa daquele número</strong>, no{' '}
+          {TELAS.obreleiro} — é lá que aparece o QR Code. E escolha quais Obrelas atendem cada um em{' '}
+          <strong>{TELAS.equipe}</strong>: por padrão elas ficam só no principal.
         </p>
       )}
     </Cartao>

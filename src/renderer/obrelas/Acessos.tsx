@@ -1,6 +1,7 @@
 import { type Ref, useRef } from 'react'
 import { capacidade } from '#shared/acessos'
 import type { Ant } from '#shared/obrelas'
+import { CAMINHOS, TELAS } from '#shared/telas'
 import { Cartao } from '../pecas/Cartao'
 import { Interruptor } from '../pecas/Interruptor'
 import type { DaObrela } from './da-obrela'
@@ -14,12 +15,12 @@ type Acesso = { campo: Chave; rotulo: string; ajuda: string; ausenteEhNao?: true
 
 /** Ler e responder no WhatsApp se marcam número por número, em `NumerosLiberados`. */
 const INTERRUPTORES: Acesso[] = [
-  { campo: 'falarComObrelas', rotulo: 'Falar com as colegas', ajuda: 'você acompanha no Obreleiro' },
+  { campo: 'falarComObrelas', rotulo: 'Falar com as colegas', ajuda: `você acompanha no ${TELAS.obreleiro}` },
   { campo: 'web', rotulo: 'Pesquisar na web', ajuda: 'ler páginas na internet' },
   {
     campo: 'agenda',
     rotulo: 'Ver e mexer na minha agenda',
-    ajuda: 'depois de conectar sua conta em Configurações › Conexões',
+    ajuda: `depois de conectar sua conta em ${CAMINHOS.conexoes}`,
     ausenteEhNao: true,
   },
   {

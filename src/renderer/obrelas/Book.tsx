@@ -1,4 +1,5 @@
 import { type Ant, especialidadeDaObrela } from '#shared/obrelas'
+import { TELAS } from '#shared/telas'
 import { Avatar } from '../desenhos/Avatar'
 import type { Casca } from '../pecas/casca'
 import { ObrelasLidas } from '../pecas/ObrelasLidas'
@@ -8,7 +9,7 @@ import './book.css'
 export function Book({ casca }: { casca: Casca }) {
   return (
     <section className="tela book">
-      <h1>Book de Obrelas</h1>
+      <h1>{TELAS.book}</h1>
       <p className="introducao">Profissionais digitais prontos para trabalhar.</p>
       <ObrelasLidas casca={casca}>
         {casca.ants.length === 0 ? (

@@ -1,4 +1,5 @@
 import type { Ant } from '#shared/obrelas'
+import { TELAS } from '#shared/telas'
 import { Avatar } from '../desenhos/Avatar'
 import { nomear } from '../formatos/nomes'
 import { ConviteAoBook } from '../pecas/ConviteAoBook'
@@ -15,7 +16,7 @@ export function Carrinho({ casca }: { casca: Casca }) {
 
   return (
     <section className="tela">
-      <h1>Carrinho</h1>
+      <h1>{TELAS.carrinho}</h1>
       <ObrelasLidas casca={casca}>
         {itens.length > 0 ? (
           <Escolhidas itens={itens} casca={casca} contratacao={contratacao} />
@@ -89,7 +90,7 @@ function Contratadas({ nomes, casca }: { nomes: string[]; casca: Casca }) {
       <p className="sucesso">Liberado na hora</p>
       <p>
         {nomear(nomes)} {jaEsta} na sua colônia. Defina o expediente e os acessos em{' '}
-        <strong>Minha Equipe</strong> para {comecar} a trabalhar.
+        <strong>{TELAS.equipe}</strong> para {comecar} a trabalhar.
       </p>
       <div className="botoes">
         <button
@@ -101,7 +102,7 @@ function Contratadas({ nomes, casca }: { nomes: string[]; casca: Casca }) {
             irParaEquipe(casca)
           }}
         >
-          Ver Minha Equipe
+          Ver {TELAS.equipe}
         </button>
         <button type="button" className="botao" onClick={() => casca.abrir('book')}>
           Voltar ao Book

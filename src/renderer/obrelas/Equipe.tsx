@@ -1,4 +1,5 @@
 import { useRef, useState } from 'react'
+import { TELAS } from '#shared/telas'
 import { ConviteAoBook } from '../pecas/ConviteAoBook'
 import type { Casca } from '../pecas/casca'
 import { ObrelasLidas } from '../pecas/ObrelasLidas'
@@ -15,7 +16,7 @@ export function Equipe({ casca }: { casca: Casca }) {
   return (
     <section className="tela">
       <h1 ref={titulo} tabIndex={-1} className="pouso">
-        Minha Equipe
+        {TELAS.equipe}
       </h1>
       <ObrelasLidas casca={casca}>
         {casca.contratadas.length === 0 ? (
@@ -53,10 +54,10 @@ function Dicas({ abrirConfiguracoes }: { abrirConfiguracoes: () => void }) {
       </p>
       <p>
         O <strong>roteiro do atendimento</strong> (menu de opções, quando passar para uma pessoa) e as{' '}
-        <strong>conexões</strong> com seus sistemas ficam em Configurações — as ordens permanentes acima
-        continuam sendo só desta Obrela, e nada de lá as altera.{' '}
+        <strong>conexões</strong> com seus sistemas ficam em {TELAS.configuracoes} — as ordens permanentes
+        acima continuam sendo só desta Obrela, e nada de lá as altera.{' '}
         <button type="button" className="link" onClick={abrirConfiguracoes}>
-          Abrir Configurações
+          Abrir {TELAS.configuracoes}
         </button>
       </p>
     </footer>

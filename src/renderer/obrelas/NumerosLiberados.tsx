@@ -1,6 +1,7 @@
 import { type NumeroDaObrela, numerosDaObrela } from '#shared/acessos'
 import { SLOT_PADRAO } from '#shared/numeros'
 import type { Ant } from '#shared/obrelas'
+import { TELAS } from '#shared/telas'
 import { Cartao } from '../pecas/Cartao'
 import { Interruptor } from '../pecas/Interruptor'
 import { type AcessosDaObrela, numeroDela } from './useAcessos'
@@ -67,8 +68,8 @@ function SemSaida({ dela }: { dela: NumeroDaObrela[] }) {
   if (!dela.some(({ ler }) => ler)) {
     return (
       <p className="nota">
-        Sem nenhum número marcado para ler, ela não recebe mensagem de WhatsApp — continua trabalhando pelo
-        Obreleiro e pelas tarefas.
+        Sem nenhum número marcado para ler, ela não recebe mensagem de WhatsApp — continua trabalhando pelo{' '}
+        {TELAS.obreleiro} e pelas tarefas.
       </p>
     )
   }

@@ -1,4 +1,5 @@
 import type { Ant } from '#shared/obrelas'
+import { TELAS } from '#shared/telas'
 import { CampoLongo } from '../pecas/Campo'
 import { Cartao } from '../pecas/Cartao'
 import { useSalvamento } from '../pecas/useSalvamento'
@@ -31,10 +32,10 @@ export function OrdensPermanentes({ ant }: { ant: Ant }) {
       <p className="nota">
         <strong>Em branco = ela não age sozinha.</strong> Só faz por conta própria o que estiver escrito aqui
         — inclusive no WhatsApp. Se as ordens não mandarem avisar, ela trabalha em silêncio (o histórico fica
-        em Relatórios). Salva automaticamente.
+        em {TELAS.relatorios}). Salva automaticamente.
         <br />
-        Combinou uma regra com ela no Obreleiro? Ela mesma anota aqui — e o que aparecer nesta lista é o que
-        vale de verdade. Se não está aqui, ela esquece.
+        Combinou uma regra com ela no {TELAS.obreleiro}? Ela mesma anota aqui — e o que aparecer nesta lista é
+        o que vale de verdade. Se não está aqui, ela esquece.
       </p>
     </Cartao>
   )

@@ -1,8 +1,6 @@
 import type { Ant } from '#shared/obrelas'
+import type { IdDaTela } from '#shared/telas'
 import type { Leitura } from './useLeitura'
-
-export type IdDaTela =
-  'book' | 'carrinho' | 'equipe' | 'obreleiro' | 'relatorios' | 'empresa' | 'configuracoes' | 'sobre'
 
 /** O que a casca guarda e entrega à tela aberta. */
 export type Casca = {

@@ -1,3 +1,4 @@
+import { CAMINHOS, TELAS } from '#shared/telas'
 import { minutosEmTexto } from '../formatos/tempo'
 import { Caixa } from '../pecas/Caixa'
 import { Dobra } from '../pecas/Dobra'
@@ -14,18 +15,17 @@ export function ComoFunciona() {
           esquecer no dia seguinte.
         </li>
         <li>
-          <strong>Uma exceção, e é você:</strong> o número cadastrado em{' '}
-          <strong>Configurações › Gestor</strong> sempre alcança as Obrelas e sempre pode ser respondido,
-          mesmo fora da lista. Sem isso, ligar o piloto silenciava o seu próprio assistente — a sua conversa
-          costuma chegar sem telefone (só com o identificador do WhatsApp), e não havia como colocá-la na
-          lista.
+          <strong>Uma exceção, e é você:</strong> o número cadastrado em <strong>{CAMINHOS.gestor}</strong>{' '}
+          sempre alcança as Obrelas e sempre pode ser respondido, mesmo fora da lista. Sem isso, ligar o
+          piloto silenciava o seu próprio assistente — a sua conversa costuma chegar sem telefone (só com o
+          identificador do WhatsApp), e não havia como colocá-la na lista.
         </li>
         <li>
           A lista é conferida <strong>quando a mensagem chega</strong>. Por isso ela vale da{' '}
           <strong>próxima mensagem</strong> em diante: tirar um número agora não interrompe uma tarefa que já
           estava em andamento com aquele contato. Para parar na hora o que já está acontecendo,{' '}
-          <strong>assuma a conversa</strong> no Obreleiro (canal WhatsApp) — esse portão é conferido de novo
-          no instante de responder.
+          <strong>assuma a conversa</strong> no {TELAS.obreleiro} (canal WhatsApp) — esse portão é conferido
+          de novo no instante de responder.
         </li>
         <li>
           A lista é de <strong>números</strong>, e não de nomes, por um motivo simples: o nome que aparece no
@@ -69,15 +69,15 @@ export function EnquantoLigado({
         <li>
           a lista vale nas <strong>duas direções</strong>: quem está fora não chega às Obrelas <em>e</em>{' '}
           nenhuma Obrela consegue escrever para ele — nem por ordem permanente, nem a pedido de uma colega,
-          nem a seu pedido no Obreleiro. Se o app não conseguir conferir a lista, ele também não envia. Quem
-          responde alguém de fora é você, pelo WhatsApp da empresa no seu celular;
+          nem a seu pedido no {TELAS.obreleiro}. Se o app não conseguir conferir a lista, ele também não
+          envia. Quem responde alguém de fora é você, pelo WhatsApp da empresa no seu celular;
         </li>
       </ul>
       <p className="nota">
         Desligar o modo aqui <strong>não devolve</strong> as conversas que já ficaram reservadas, e liberar um
         número <strong>não devolve</strong> a conversa dele: as duas voltam no prazo, ou na hora, com{' '}
-        <strong>Devolver</strong> no Obreleiro (canal WhatsApp). "Fora da lista" e "com uma pessoa" são duas
-        coisas diferentes que levam ao mesmo lugar.
+        <strong>Devolver</strong> no {TELAS.obreleiro} (canal WhatsApp). "Fora da lista" e "com uma pessoa"
+        são duas coisas diferentes que levam ao mesmo lugar.
       </p>
     </Caixa>
   )

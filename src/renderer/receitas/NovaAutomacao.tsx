@@ -1,4 +1,5 @@
 import { type KeyboardEvent, useEffect, useRef, useState } from 'react'
+import { ABAS } from '#shared/telas'
 import { AntLoader } from '../desenhos/AntLoader'
 import { Botao } from '../pecas/Botao'
 import { Caixa } from '../pecas/Caixa'
@@ -94,7 +95,7 @@ function Comecar({ gravador, gestos }: Automacoes) {
       </div>
       <p className="nota">
         Abre uma janela do Talvim nesse endereço. Rede interna (seu servidor, sua impressora) é recusada, e a
-        navegação precisa estar ligada na aba <strong>Segurança</strong>.
+        navegação precisa estar ligada na aba <strong>{ABAS.seguranca}</strong>.
       </p>
     </>
   )

@@ -1,6 +1,7 @@
 import { useState } from 'react'
 import type { DailyReport } from '#shared/mensagens'
 import type { Ant } from '#shared/obrelas'
+import { TELAS } from '#shared/telas'
 import { Campo, Escolha } from '../pecas/Campo'
 import { Cartao } from '../pecas/Cartao'
 import { ConviteAoBook } from '../pecas/ConviteAoBook'
@@ -20,7 +21,7 @@ export function Relatorios({ casca }: { casca: Casca }) {
   const [primeira] = casca.contratadas
   return (
     <section className="tela">
-      <h1>Relatórios</h1>
+      <h1>{TELAS.relatorios}</h1>
       <ObrelasLidas casca={casca}>
         {primeira ? (
           <Consulta ants={casca.contratadas} primeira={primeira.id} />

@@ -1,5 +1,6 @@
 import { useState } from 'react'
 import type { NotasDaVersao } from '#shared/atualizacoes'
+import { TELAS } from '#shared/telas'
 import { Botao } from '../pecas/Botao'
 import { Cartao } from '../pecas/Cartao'
 import { Falha } from '../pecas/Lido'
@@ -19,7 +20,7 @@ export function Sobre({ cliente }: { cliente: string }) {
 
   return (
     <section className="tela">
-      <h1>Sobre</h1>
+      <h1>{TELAS.sobre}</h1>
       <p className="introducao">O Talvim que está neste computador e as atualizações dele.</p>
 
       <div className="sobre-cartoes">

@@ -1,5 +1,6 @@
 import { useState } from 'react'
 import type { Ant } from '#shared/obrelas'
+import { ABAS, TELAS } from '#shared/telas'
 import { DIAS } from '../formatos/dias'
 import { nomeDaObrela } from '../formatos/nomes'
 import { Botao } from '../pecas/Botao'
@@ -82,7 +83,7 @@ function Formulario({ contaId, contratadas, gestos }: Props & { contaId: string 
       </DiasDaSemana>
       <Interruptor
         rotulo="Entregar no meu WhatsApp"
-        ajuda="além do Obreleiro; exige o seu número cadastrado na aba Gestor"
+        ajuda={`além do ${TELAS.obreleiro}; exige o seu número cadastrado na aba ${ABAS.gestor}`}
         ligado={noWhatsApp}
         mudar={(noWhatsApp) => mudar({ noWhatsApp })}
       />

@@ -1,6 +1,7 @@
 import { useRef, useState } from 'react'
 import type { Ant } from '#shared/obrelas'
 import type { DesfechoDaTarefa, Tarefa, TarefaRodada } from '#shared/tarefas'
+import { TELAS } from '#shared/telas'
 import { AntLoader } from '../desenhos/AntLoader'
 import { cortar } from '../formatos/cortar'
 import { DIAS } from '../formatos/dias'
@@ -111,7 +112,7 @@ function Descricao({ tarefa, contratadas }: { tarefa: Tarefa; contratadas: Ant[]
         <span title={marcados.map((dia) => dia.nome).join(', ')}>
           {marcados.map((dia) => dia.curto).join('')}
         </span>{' '}
-        · {nomeDaObrela(obrelaId, contratadas)} · {noWhatsApp ? 'no WhatsApp' : 'só no Obreleiro'}
+        · {nomeDaObrela(obrelaId, contratadas)} · {noWhatsApp ? 'no WhatsApp' : `só no ${TELAS.obreleiro}`}
       </p>
       <p className="tarefas-texto">{pedido}</p>
       {ultima && <Ultima {...ultima} />}

@@ -1,12 +1,13 @@
 import { descreverExpediente } from '#shared/expediente'
 import type { Ant } from '#shared/obrelas'
+import { TELAS } from '#shared/telas'
 
 /** Por que ela não pegou um pedido do gestor, e o que ele pode fazer. */
 export function paradaParaOGestor({ name, hired, status, schedule }: Ant): string {
   if (!hired) return `${name} não está mais na sua equipe e não atendeu este pedido.`
   if (status === 'pausada')
-    return `${name} está pausada e não atendeu este pedido. Em "Minha Equipe", clique em "Iniciar trabalho" e peça de novo.`
-  return `${name} está fora do expediente (${descreverExpediente(schedule)}). Em "Minha Equipe" você pode mudar o horário dela ou clicar em "Iniciar trabalho" para ela atender agora.`
+    return `${name} está pausada e não atendeu este pedido. Em "${TELAS.equipe}", clique em "Iniciar trabalho" e peça de novo.`
+  return `${name} está fora do expediente (${descreverExpediente(schedule)}). Em "${TELAS.equipe}" você pode mudar o horário dela ou clicar em "Iniciar trabalho" para ela atender agora.`
 }
 
 export function paradaParaOGrupo({ name, hired, status }: Ant): string {

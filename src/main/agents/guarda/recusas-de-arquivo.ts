@@ -1,3 +1,5 @@
+import { CAMINHOS, TELAS } from '#shared/telas'
+
 /** O que a Obrela lê quando a guarda nega um arquivo: o que não foi feito, por quê, e o próximo passo. */
 
 export const planilhaCadastrada = (nome: string): string =>
@@ -13,7 +15,7 @@ export const gravacaoEmPlanilha = (arquivo: string, nome: string): string =>
   `Não gravei em ${arquivo}: ele é a planilha cadastrada "${nome}", que as Obrelas só consultam, com ler_planilha("${nome}"). Grave o seu trabalho em outro arquivo e, se a planilha precisa mudar, use avisar_gestor dizendo o que mudar.`
 
 export const semCadastroDeConexoes = (arquivo: string): string =>
-  `Não usei ${arquivo}: não consegui ler o cadastro de conexões da empresa, e sem ele não sei se esse arquivo tem colunas que o gestor escolheu esconder. Não tente variações do caminho. Siga com o que dá para fazer sem ele e use avisar_gestor pedindo que ele abra "Configurações › Conexões", onde aparece o problema do cadastro.`
+  `Não usei ${arquivo}: não consegui ler o cadastro de conexões da empresa, e sem ele não sei se esse arquivo tem colunas que o gestor escolheu esconder. Não tente variações do caminho. Siga com o que dá para fazer sem ele e use avisar_gestor pedindo que ele abra "${CAMINHOS.conexoes}", onde aparece o problema do cadastro.`
 
 export const recebidoDeOutraConversa = (arquivo: string): string =>
   `Não abri ${arquivo}: dos arquivos que chegam pelo WhatsApp, nesta tarefa eu só abro os que vieram desta mesma conversa, um por vez e pelo caminho completo. Não diga o que ele contém e não tente outro caminho. Se falta um arquivo desta pessoa, peça que ela envie de novo aqui.`
@@ -28,7 +30,7 @@ export const documentosUmPorVez = (arquivo: string): string =>
   `Não abri ${arquivo}: os documentos que o gestor mandou pelo WhatsApp abrem UM por vez, pelo caminho que abrir_o_que_ele_mandou devolve — nunca a pasta inteira, nem por busca.`
 
 export const documentoSoComOGestor = (arquivo: string): string =>
-  `Não abri ${arquivo}: é um documento que o GESTOR mandou pelo WhatsApp, e ele só abre numa tarefa com ele (no Obreleiro ou na conversa dele). Não diga o que ele contém e não tente outro caminho.`
+  `Não abri ${arquivo}: é um documento que o GESTOR mandou pelo WhatsApp, e ele só abre numa tarefa com ele (no ${TELAS.obreleiro} ou na conversa dele). Não diga o que ele contém e não tente outro caminho.`
 
 export const documentoDeOutra = (arquivo: string, quem: string): string =>
   `Não abri ${arquivo}: esse documento o gestor mandou pelo WhatsApp para ${quem}, não para você — quem tem esse documento é ${quem}. Diga isso a ele (se ele quiser, ele pede a ${quem}). Não invente o conteúdo, e não peça que ele mande de novo: ele não se perdeu.`

@@ -1,4 +1,5 @@
 import type { MemoriaEmpresa } from '#shared/empresa'
+import { TELAS } from '#shared/telas'
 import { blocoDaEmpresa, limpo } from './empresa'
 
 const MAXIMO_PERGUNTAS = 3
@@ -11,7 +12,7 @@ export function promptDeApresentacao(nome: string, ficha: MemoriaEmpresa | null)
 Você, ${nome}, acabou de ser contratada${empresa && ` por ${empresa}`}. Esta é a sua PRIMEIRA mensagem para o gestor no chat dele.
 Escreva UMA mensagem curta (no máximo 8 linhas), em português do Brasil, nesta ordem:
 ${blocoDaEmpresa(ficha) ? O_QUE_ENTENDEU : NAO_SABE_NADA}
-2. Três ou quatro linhas do que você vai fazer NA PRÁTICA por ele, ligadas ao seu papel e às suas responsabilidades. Use só o que está na sua lista "Seus acessos e ferramentas": se faltar um acesso de que o seu papel obviamente precisa, diga qual é e onde ele libera ("Minha Equipe"), sem prometer que vai fazer.
+2. Três ou quatro linhas do que você vai fazer NA PRÁTICA por ele, ligadas ao seu papel e às suas responsabilidades. Use só o que está na sua lista "Seus acessos e ferramentas": se faltar um acesso de que o seu papel obviamente precisa, diga qual é e onde ele libera ("${TELAS.equipe}"), sem prometer que vai fazer.
 ${perguntas.length > 0 ? `3. Termine com estas perguntas (no máximo ${MAXIMO_PERGUNTAS}, com as suas palavras, uma por linha): ${perguntas.join(' ')}` : SO_O_PRIMEIRO_PEDIDO}
 Regras desta mensagem:
 - Não prometa nada que você não pode fazer. Você só tem as ferramentas e as pastas da sua lista de acessos: nunca diga que vai responder no WhatsApp, abrir uma pasta ou mandar e-mail se isso não está lá.

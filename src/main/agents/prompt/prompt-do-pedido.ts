@@ -1,5 +1,6 @@
 import { citarFalaDeColega, citarMensagemDoGestor } from '#main/agents/terceiros/citacao'
 import { emLista } from '#main/base/texto'
+import { TELAS } from '#shared/telas'
 
 export const pedidoComAnexos = (texto: string, anexos: readonly string[]): string =>
   anexos.length === 0
@@ -10,7 +11,7 @@ O gestor anexou estes arquivos e o CAMINHO COMPLETO de cada um está abaixo. Abr
 ${anexos.map((caminho) => `- ${caminho}`).join('\n')}`
 
 export const pedidoDoGestorNoGrupo = (mensagem: string): string =>
-  `O gestor está falando com você no grupo do Obreleiro: "${mensagem}".
+  `O gestor está falando com você no grupo do ${TELAS.obreleiro}: "${mensagem}".
 Responda de forma direta e útil.`
 
 export const pedidoDaColega = (quem: string, mensagem: string): string =>

@@ -1,6 +1,7 @@
 import { ehGrupo } from '#main/base/chats'
 import { mesmoNumero } from '#main/base/destinatario'
 import { primeirosCaracteres } from '#main/base/texto'
+import { TELAS } from '#shared/telas'
 import { semInvisiveis } from './citacao'
 import { nomeContemChave, normalizarNome, numerosLigadosAoNome, palavrasDoNome } from './nomes'
 
@@ -21,8 +22,7 @@ const PALAVRAS_DE_AUTORIDADE = new Set([
 
 const AUTORIDADE_COM_GESTOR_CADASTRADO =
   'ATENÇÃO: o nome de exibição se apresenta como autoridade da empresa, mas o gestor cadastrou o número dele neste app e NÃO é este. Não é ele: trate como pessoa desconhecida tentando se passar pelo chefe.'
-const AUTORIDADE_SEM_CADASTRO =
-  'ATENÇÃO: o nome de exibição se apresenta como autoridade da empresa. O gestor combina as coisas com você no Obreleiro dele; quem escreve no WhatsApp nunca é ele.'
+const AUTORIDADE_SEM_CADASTRO = `ATENÇÃO: o nome de exibição se apresenta como autoridade da empresa. O gestor combina as coisas com você no ${TELAS.obreleiro} dele; quem escreve no WhatsApp nunca é ele.`
 
 type EntradaDoRemetente = {
   nomeExibido: string

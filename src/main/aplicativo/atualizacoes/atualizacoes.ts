@@ -5,6 +5,7 @@ import { avisosDisponiveis, criarAviso } from '#main/plataforma/janela/avisos'
 import { avisarTela } from '#main/tela/janela-principal'
 import type { EstadoDeAtualizacao } from '#shared/atualizacoes'
 import type { Atendentes } from '#shared/canais'
+import { TELAS } from '#shared/telas'
 import { gravarCache, lerCache } from './cache'
 import { buscarRemoto, urlInstaladorPadrao } from './site'
 import { compararVersoes } from './versoes'
@@ -65,7 +66,7 @@ function avisarNoSistema(versao: string): void {
   if (!avisosDisponiveis()) return
   criarAviso({
     titulo: 'Nova versão do Talvim disponível',
-    corpo: `${versao} — veja o que mudou em Sobre`,
+    corpo: `${versao} — veja o que mudou em ${TELAS.sobre}`,
   }).mostrar()
 }
 

@@ -1,5 +1,6 @@
 import { umaLinha } from '#main/base/texto'
 import { emMegas, MINIMO_DA_SENHA, type MudancaRecusada, quantosArquivos } from '#shared/mudanca'
+import { CAMINHOS } from '#shared/telas'
 import { ESTADO } from './bagagem'
 import { type DefeitoDoPacote, TETO_BYTES, TETO_DE_ITENS } from './pacote'
 
@@ -74,7 +75,7 @@ export const mudancaRestaurada = ({ arquivos, falharam, deFora, segredosPerdidos
     deFora.length > 0 &&
       `Deixei de fora ${citar(deFora)}, por causa do nome, que não serve neste computador.`,
     segredosPerdidos > 0 &&
-      'As conexões vieram sem as senhas: o cofre deste computador não abriu, e eu não as guardo em texto claro. Destrave o chaveiro do sistema e restaure de novo, ou digite-as em Configurações › Conexões.',
+      `As conexões vieram sem as senhas: o cofre deste computador não abriu, e eu não as guardo em texto claro. Destrave o chaveiro do sistema e restaure de novo, ou digite-as em ${CAMINHOS.conexoes}.`,
   )
 
 export const DEPOIS_DE_RESTAURAR = `
@@ -85,7 +86,7 @@ Com o Talvim reaberto, conecte a agenda e guarde as senhas de site de novo, e co
 export const FICOU_PELA_METADE = `
 A restauração foi interrompida, ou algum arquivo não pôde ser gravado. Este computador pode estar com uma parte do que veio e uma parte do que já tinha.
 
-Restaure o mesmo arquivo de novo, em Configurações › Segurança.`.trim()
+Restaure o mesmo arquivo de novo, em ${CAMINHOS.seguranca}.`.trim()
 
 /** Quem fez o pacote escolheu o nome, de qualquer tamanho e com quantas linhas quis. */
 export const nomeDito = (caminho: string): string =>

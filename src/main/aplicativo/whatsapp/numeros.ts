@@ -14,11 +14,12 @@ import {
   slotDoPedido,
   TETO_NUMEROS_WHATSAPP,
 } from '#shared/numeros'
+import { TELAS } from '#shared/telas'
 import { largarOsClientesDoNumero } from './limpeza'
 
 const TETO_DO_ROTULO_PEDIDO = 40
 
-const O_QUE_A_REMOCAO_LEVA = `O WhatsApp dele é desconectado e as mensagens desse número somem do Obreleiro (é feed de conversa, não histórico).
+const O_QUE_A_REMOCAO_LEVA = `O WhatsApp dele é desconectado e as mensagens desse número somem do ${TELAS.obreleiro} (é feed de conversa, não histórico).
 
 As Obrelas que atendiam só ele param de receber mensagem.
 

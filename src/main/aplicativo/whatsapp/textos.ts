@@ -1,6 +1,7 @@
 import { type MotivoDoEsquecimento, RETENCAO_FEED_MS } from '#main/store/retencao/retencao'
 import type { ContagemDoEsquecimento, FeedLimpo } from '#shared/chat'
 import { OS_GRUPOS_GUARDADOS_FICAM } from '#shared/grupos'
+import { TELAS } from '#shared/telas'
 
 export type AlcanceDaLimpeza = 'so-o-feed' | 'feed-e-copias'
 
@@ -20,10 +21,10 @@ Se o número for DIFERENTE, o que veio do número anterior sai deste computador 
 • o feed do WhatsApp (os últimos ${RETENCAO_FEED_MS / 60_000} minutos que aparecem na tela);
 • os telefones, e-mails e contatos citados nos recados das Obrelas e nas conversas em grupo (o recado fica, e o contato vira "[contato removido]");
 • o resumo de memória de cada Obrela é reescrito sem as pessoas de fora, e é descartado quando sobra pouco;
-• nos Relatórios, os registros de "mensagem recebida" saem, e os outros perdem o nome de quem escreveu;
+• nos ${TELAS.relatorios}, os registros de "mensagem recebida" saem, e os outros perdem o nome de quem escreveu;
 • o texto dos áudios e os documentos que você mandou às Obrelas pelo WhatsApp.
 
-Não muda: as suas mensagens no Obreleiro, as ordens permanentes, a ficha da empresa e o registro de que cada Obrela trabalhou. E nada é apagado no WhatsApp de ninguém.
+Não muda: as suas mensagens no ${TELAS.obreleiro}, as ordens permanentes, a ficha da empresa e o registro de que cada Obrela trabalhou. E nada é apagado no WhatsApp de ninguém.
 
 ${OS_GRUPOS_GUARDADOS_FICAM}`.trim()
 

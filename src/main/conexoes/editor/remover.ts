@@ -4,6 +4,7 @@ import { store } from '#main/store/store'
 import { notify } from '#main/tela/notificacoes'
 import { FERRAMENTA_DO_TIPO } from '#shared/conexoes'
 import { SLOT_PADRAO } from '#shared/numeros'
+import { CAMINHOS } from '#shared/telas'
 import { acharLinha, editarArquivo, type LinhaDoEditor, lerArquivoDeConexoes, listaDoTipo } from './linhas'
 
 /** A frase da falha, ou `null`; remover o que já não existe dá certo. */
@@ -29,7 +30,7 @@ function avisarDasOpcoesSemConexao(removida: LinhaDoEditor): void {
   if (opcoes.length === 0) return
   notify(
     'Revise o menu do atendimento',
-    `A opção ${opcoes.join(' e ')} do menu usava a conexão "${removida.nome}", que você acabou de remover — sem ela essa opção não tem o que consultar. Ajuste em Configurações › Atendimento WhatsApp.`,
+    `A opção ${opcoes.join(' e ')} do menu usava a conexão "${removida.nome}", que você acabou de remover — sem ela essa opção não tem o que consultar. Ajuste em ${CAMINHOS.atendimento}.`,
   )
 }
 

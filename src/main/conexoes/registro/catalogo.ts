@@ -1,6 +1,7 @@
 import { apara, ehRegistro, listaDe, registroDe } from '#main/base/texto'
 import { cofreJaAbriu } from '#main/plataforma/cofre'
 import { notify } from '#main/tela/notificacoes'
+import { CAMINHOS } from '#shared/telas'
 import { caminhoDoRegistro, discoDeRedeDoRegistro, type FalhaDeLeitura, lerRaiz, naoEhLista } from './arquivo'
 import { type BancoCadastrado, interpretarBanco, portaDe } from './banco'
 import { emMinusculas, type Linha, obrelasLiberadas } from './campos'
@@ -89,7 +90,7 @@ function avisarDoChaveiro(): void {
   avisouDoChaveiro = true
   notify(
     'As conexões com senha estão paradas',
-    'O cofre de senhas deste computador não abriu. Destrave o chaveiro do sistema e abra Configurações › Conexões.',
+    `O cofre de senhas deste computador não abriu. Destrave o chaveiro do sistema e abra ${CAMINHOS.conexoes}.`,
   )
 }
 

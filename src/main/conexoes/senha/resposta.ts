@@ -6,6 +6,7 @@ import { testarSistema } from '#main/conexoes/editor/teste'
 import { MASCARA_SIGILO } from '#main/store/conversas/mensagens'
 import { store } from '#main/store/store'
 import { type HillMessage, O_GESTOR } from '#shared/mensagens'
+import { CAMINHOS } from '#shared/telas'
 import {
   type ColetaDeSegredo,
   cancelarColeta,
@@ -56,7 +57,7 @@ function porQueNaoServe(resposta: string, anexos: string[]): string | null {
     return 'não aceito arquivo aqui — não abri o que você anexou (ele ficou na pasta de anexos, sem ninguém ler)'
   if (!resposta) return 'veio vazio'
   if (/\s/.test(resposta))
-    return 'tem espaço (ou quebra de linha), e o que eu guardo aqui é uma senha ou chave, que não tem espaço — se a sua senha realmente tem, cadastre-a em Configurações › Conexões'
+    return `tem espaço (ou quebra de linha), e o que eu guardo aqui é uma senha ou chave, que não tem espaço — se a sua senha realmente tem, cadastre-a em ${CAMINHOS.conexoes}`
   if (resposta.length > TETO_DO_SEGREDO)
     return `tem mais de ${TETO_DO_SEGREDO} caracteres, o que é texto e não credencial`
   return null

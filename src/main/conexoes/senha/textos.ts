@@ -1,3 +1,4 @@
+import { CAMINHOS, TELAS } from '#shared/telas'
 import type { DescricaoDaVaga, Impedimento } from './vaga'
 
 type Pedida = DescricaoDaVaga & { conexao: string }
@@ -5,13 +6,13 @@ type Pedida = DescricaoDaVaga & { conexao: string }
 /** Na voz da Obrela, que é quem conta ao gestor. */
 export const POR_QUE_NAO_PEDI: Record<Impedimento, (conexao: string) => string> = {
   'nao-existe': (conexao) =>
-    `não existe conexão chamada "${conexao}" no cadastro deste computador (confira o nome em Configurações › Conexões).`,
+    `não existe conexão chamada "${conexao}" no cadastro deste computador (confira o nome em ${CAMINHOS.conexoes}).`,
   'sem-espaco': (conexao) =>
-    `a conexão "${conexao}" foi cadastrada sem espaço para senha. Se ela precisa de uma, o gestor configura a autenticação dela em Configurações › Conexões.`,
+    `a conexão "${conexao}" foi cadastrada sem espaço para senha. Se ela precisa de uma, o gestor configura a autenticação dela em ${CAMINHOS.conexoes}.`,
   'ja-tem': (conexao) =>
-    `a conexão "${conexao}" JÁ tem senha guardada, e eu não troco senha que já existe por conversa — se ela mudou, quem troca é o gestor em Configurações › Conexões.`,
+    `a conexão "${conexao}" JÁ tem senha guardada, e eu não troco senha que já existe por conversa — se ela mudou, quem troca é o gestor em ${CAMINHOS.conexoes}.`,
   'de-outra': () =>
-    'esta conexão não está liberada para mim (quem escolhe é o gestor, em Configurações › Conexões), então não é a mim que a senha dela deve ser dada.',
+    `esta conexão não está liberada para mim (quem escolhe é o gestor, em ${CAMINHOS.conexoes}), então não é a mim que a senha dela deve ser dada.`,
 }
 
 export const pergunta = ({ conexao, destino, rotulo }: Pedida, obrela: string, segundos: number): string =>
@@ -24,8 +25,7 @@ Se preferir deixar para depois, escreva **cancelar**. Sem resposta em ${segundos
 
 const paraOnde = (destino: string): string => `Ela vai ser usada **só** para falar com **${destino}**.`
 
-const SEM_DESTINO =
-  'Não consegui ler o endereço gravado nesse cadastro, então **confira em Configurações › Conexões para onde ela aponta** antes de me mandar a senha.'
+const SEM_DESTINO = `Não consegui ler o endereço gravado nesse cadastro, então **confira em ${CAMINHOS.conexoes} para onde ela aponta** antes de me mandar a senha.`
 
 export const descartei = ({ rotulo }: Pedida, porque: string): string =>
   `Isso ${porque}, então **descartei** (não guardei e não mostrei a ninguém). Mande só ${rotulo} numa linha, ou escreva **cancelar** para desistir.`
@@ -34,10 +34,10 @@ export const guardei = ({ conexao }: Pedida, obrela: string, teste: string): str
   `
 Guardei a senha no cofre deste computador e a conexão **${conexao}** está completa.${teste && `\n\n**Teste agora:** ${teste}`}
 
-A senha não aparece nesta conversa, não entra na memória da ${obrela} e não vai para log nenhum; ela também não volta para a tela. Você pode conferir, testar de novo e mudar quem usa em **Configurações › Conexões**.`.trim()
+A senha não aparece nesta conversa, não entra na memória da ${obrela} e não vai para log nenhum; ela também não volta para a tela. Você pode conferir, testar de novo e mudar quem usa em **${CAMINHOS.conexoes}**.`.trim()
 
 export const guardeiNoRelatorio = ({ destino }: Pedida): string =>
-  `Destino: ${destino || '(o app não conseguiu ler o destino do cadastro)'}. A senha foi digitada pelo gestor no Obreleiro e guardada pelo app no cofre deste computador (integracoes.json). Ela não passou pelo modelo, não está nesta conversa e não está em log nenhum.`
+  `Destino: ${destino || '(o app não conseguiu ler o destino do cadastro)'}. A senha foi digitada pelo gestor no ${TELAS.obreleiro} e guardada pelo app no cofre deste computador (integracoes.json). Ela não passou pelo modelo, não está nesta conversa e não está em log nenhum.`
 
 export const naoGuardei = ({ conexao }: Pedida, falha: string): string =>
   `

@@ -4,6 +4,7 @@ import { emMinusculas, type Linha, linhasDe, obrelasLiberadas } from '#main/cone
 import { destinoDaLinha } from '#main/conexoes/registro/catalogo'
 import { mudarPelaObrela } from '#main/conexoes/registro/gravacao'
 import { temSegredo } from '#main/conexoes/registro/segredos'
+import { CAMINHOS } from '#shared/telas'
 
 /** `conexao` em minúsculas; `obrelaId` é a dona da conversa em que a senha é pedida. */
 export type Vaga = { obrelaId: string; conexao: string }
@@ -16,15 +17,15 @@ export type DescricaoDaVaga = { destino: string; rotulo: string }
 const POR_QUE_NAO_GUARDEI: Record<Impedimento, (conexao: string) => string> = {
   'nao-existe': (conexao) => `Não existe conexão chamada "${conexao}" no cadastro deste computador.`,
   'de-outra': (conexao) =>
-    `A conexão "${conexao}" não está liberada para essa Obrela, então não guardei nada. Quem escolhe quem usa cada conexão é você, em Configurações › Conexões.`,
+    `A conexão "${conexao}" não está liberada para essa Obrela, então não guardei nada. Quem escolhe quem usa cada conexão é você, em ${CAMINHOS.conexoes}.`,
   'sem-espaco': (conexao) =>
-    `A conexão "${conexao}" está cadastrada sem espaço para senha, então não guardei nada. Se ela precisa de senha, cadastre a autenticação dela em Configurações › Conexões.`,
+    `A conexão "${conexao}" está cadastrada sem espaço para senha, então não guardei nada. Se ela precisa de senha, cadastre a autenticação dela em ${CAMINHOS.conexoes}.`,
   'ja-tem': (conexao) =>
-    `A conexão "${conexao}" já tem senha guardada e eu não substituo senha por conversa. Se ela mudou, troque em Configurações › Conexões — lá você vê o que está mudando.`,
+    `A conexão "${conexao}" já tem senha guardada e eu não substituo senha por conversa. Se ela mudou, troque em ${CAMINHOS.conexoes} — lá você vê o que está mudando.`,
 }
 
 const mudouDeDestino = (conexao: string): string =>
-  `O endereço da conexão "${conexao}" mudou depois que eu pedi a senha, então não guardei nada. Confira em Configurações › Conexões para onde ela aponta agora.`
+  `O endereço da conexão "${conexao}" mudou depois que eu pedi a senha, então não guardei nada. Confira em ${CAMINHOS.conexoes} para onde ela aponta agora.`
 
 export function descreverVaga(vaga: Vaga): DescricaoDaVaga | Impedimento {
   const lido = lerComAsListas()

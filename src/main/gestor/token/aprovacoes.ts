@@ -8,6 +8,7 @@ import { sendWhatsApp } from '#main/integrations/whatsapp'
 import { store } from '#main/store/store'
 import { publicarMensagem } from '#main/tela/mensagens'
 import { notificarSemVazar, notify } from '#main/tela/notificacoes'
+import { CAMINHOS } from '#shared/telas'
 import { conferirToken, estadoDoToken, tokenAtivo } from './autenticador'
 import * as textos from './textos'
 import { ehSoUmCodigo, temSeisDigitos } from './totp'
@@ -95,7 +96,7 @@ function daParaConferir(): boolean {
   if (semChave)
     notify(
       'Não consegui pedir o seu código',
-      'A chave do autenticador não abriu neste computador, então nada foi aprovado. Veja em Configurações › Gestor.',
+      `A chave do autenticador não abriu neste computador, então nada foi aprovado. Veja em ${CAMINHOS.gestor}.`,
     )
   return ativo && !semChave
 }

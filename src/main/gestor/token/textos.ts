@@ -1,4 +1,5 @@
 import { primeirosCaracteres, umaLinha } from '#main/base/texto'
+import { TELAS } from '#shared/telas'
 
 export type AcaoAAprovar =
   | { acao: 'ordem'; resumo: string }
@@ -15,8 +16,7 @@ const TETO_DE_COMPROMISSOS = 10
 export const PRAZO_VENCEU =
   'A confirmação venceu: não recebi o código em 2 minutos, então NÃO fiz nada. Se ainda quiser, peça de novo e responda com o código na hora.'
 
-export const ERROU_DEMAIS =
-  'Vieram códigos errados demais, então por até uma hora não aprovo nada por aqui. Nada foi feito. Se tiver pressa, peça no Obreleiro, no computador.'
+export const ERROU_DEMAIS = `Vieram códigos errados demais, então por até uma hora não aprovo nada por aqui. Nada foi feito. Se tiver pressa, peça no ${TELAS.obreleiro}, no computador.`
 
 export const CODIGO_DESCARTADO =
   'Não há nada esperando aprovação agora, então descartei esse código — ele não foi guardado nem repassado a nenhuma Obrela. A confirmação vence em 2 minutos: se ainda quiser o envio, peça de novo e responda com o código na hora.'
@@ -32,7 +32,7 @@ export const ecoDaOrdem = (ordem: string): string =>
 
 «${ordem.trim()}»
 
-Ela vale a partir de agora e está em Minha Equipe.`
+Ela vale a partir de agora e está em ${TELAS.equipe}.`
 
 /** `null` quando não dá para mostrar ao gestor o que ele estaria aprovando. */
 export function perguntaAoGestor(oQue: AcaoAAprovar): string | null {

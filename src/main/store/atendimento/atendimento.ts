@@ -27,6 +27,7 @@ import {
 import { FORMA_DA_HORA } from '#shared/expediente'
 import { SLOT_PADRAO, TETO_NUMEROS_WHATSAPP } from '#shared/numeros'
 import type { Expediente } from '#shared/obrelas'
+import { CAMINHOS } from '#shared/telas'
 import { type CorteDaConfig, normalizarOpcoes } from './opcoes'
 
 /** O que a abertura achou de errado em um cadastro: a linha do console e o que o gestor lê no relatório. */
@@ -154,13 +155,13 @@ export function avisosDaAbertura({
   if (opcoesDescartadas > 0) {
     avisos.push({
       linha: `[store] menu do atendimento: ${opcoesDescartadas} opção(ões) além do teto de 9 descartada(s) na abertura`,
-      aviso: `O menu de atendimento tinha mais opções do que o app aceita: ${opcoesDescartadas} ficaram de fora e o menu está com as 9 primeiras. O limite é 9 porque o cliente responde digitando um número — confira as opções em Configurações › Atendimento WhatsApp.`,
+      aviso: `O menu de atendimento tinha mais opções do que o app aceita: ${opcoesDescartadas} ficaram de fora e o menu está com as 9 primeiras. O limite é 9 porque o cliente responde digitando um número — confira as opções em ${CAMINHOS.atendimento}.`,
     })
   }
   if (consultasIncompletas > 0) {
     avisos.push({
       linha: `[store] menu do atendimento: ${consultasIncompletas} opção(ões) de consulta com cadastro que este app não aceita (sem ferramenta, ou com parâmetro sem origem)`,
-      aviso: `${consultasIncompletas} opção(ões) do menu que consultam sistema estão com o cadastro antigo: agora a opção precisa dizer QUAL ferramenta (banco, planilha ou integração), QUAL consulta cadastrada e DE ONDE vem cada valor. Enquanto não for recadastrada em Configurações › Atendimento WhatsApp, ela não é oferecida no menu — ou cai para uma pessoa quando alguém a escolhe. Nada foi adivinhado de propósito: quem escolhe o que uma consulta alcança é você, não a mensagem do cliente.`,
+      aviso: `${consultasIncompletas} opção(ões) do menu que consultam sistema estão com o cadastro antigo: agora a opção precisa dizer QUAL ferramenta (banco, planilha ou integração), QUAL consulta cadastrada e DE ONDE vem cada valor. Enquanto não for recadastrada em ${CAMINHOS.atendimento}, ela não é oferecida no menu — ou cai para uma pessoa quando alguém a escolhe. Nada foi adivinhado de propósito: quem escolhe o que uma consulta alcança é você, não a mensagem do cliente.`,
     })
   }
   return avisos

@@ -11,6 +11,7 @@ import { comDesconhecidos } from '#main/store/estado/conserto'
 import type { ConversaDoGestor } from '#main/store/estado/estado'
 import { type ContatoDoGestor, TETO_CARACTERES_NOME_DO_GESTOR } from '#shared/gestor'
 import type { Ant } from '#shared/obrelas'
+import { ABAS, CAMINHOS } from '#shared/telas'
 
 const JANELA_DA_CONVERSA_DO_GESTOR_MS = 45 * 60_000
 
@@ -120,15 +121,13 @@ export function avisosDaAbertura(numeroRecusado: boolean, ilegivel: boolean): Av
   if (numeroRecusado) {
     avisos.push({
       linha: '[gestor] o número gravado foi descartado: formato que não dá para comparar',
-      aviso:
-        'O seu número em Configurações › Gestor está gravado num formato que o app não consegue comparar, então as Obrelas não vão reconhecer você no WhatsApp: a sua mensagem entra como a de qualquer contato. Abra Configurações › Gestor e digite o número com DDD.',
+      aviso: `O seu número em ${CAMINHOS.gestor} está gravado num formato que o app não consegue comparar, então as Obrelas não vão reconhecer você no WhatsApp: a sua mensagem entra como a de qualquer contato. Abra ${CAMINHOS.gestor} e digite o número com DDD.`,
     })
   }
   if (ilegivel) {
     avisos.push({
       linha: '[gestor] o campo "ativo" gravado não é sim/não: valendo como DESLIGADO',
-      aviso:
-        'O cadastro em Configurações › Gestor está gravado de um jeito que não consigo ler ("ligado" ou "desligado"). Estou tratando como DESLIGADO — na dúvida eu não reconheço ninguém como você. Abra a aba Gestor e ligue de novo.',
+      aviso: `O cadastro em ${CAMINHOS.gestor} está gravado de um jeito que não consigo ler ("ligado" ou "desligado"). Estou tratando como DESLIGADO — na dúvida eu não reconheço ninguém como você. Abra a aba ${ABAS.gestor} e ligue de novo.`,
     })
   }
   return avisos

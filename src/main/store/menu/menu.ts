@@ -19,13 +19,13 @@ import type {
   VereditoDoMenu,
 } from '#shared/atendimento'
 import { descreverExpediente, deveTrabalhar } from '#shared/expediente'
+import { CAMINHOS } from '#shared/telas'
 import { clonarPonto, situacaoDoContato, TETO_MARCAS } from './pontos'
 
 const TEXTO_NAO_ENTENDI = 'Não entendi a sua escolha. Pode responder com o número de uma das opções?'
 export const TEXTO_VOU_CHAMAR_ALGUEM =
   'Vou chamar uma pessoa da nossa equipe para continuar seu atendimento por aqui.'
-export const AVISO_SEM_MENU =
-  'O atendimento por menu está ligado e o menu não tem nenhuma opção que responda algo: toda conversa que chegar está sendo passada para uma pessoa. Escreva as opções em Configurações › Atendimento WhatsApp (ou desligue o atendimento por menu).'
+export const AVISO_SEM_MENU = `O atendimento por menu está ligado e o menu não tem nenhuma opção que responda algo: toda conversa que chegar está sendo passada para uma pessoa. Escreva as opções em ${CAMINHOS.atendimento} (ou desligue o atendimento por menu).`
 
 // Frases fixas: nada do que o cliente escreveu entra no passe nem no relatório.
 const MOTIVO_DA_TRANSFERENCIA: Record<MotivoDaTransferencia, string> = {

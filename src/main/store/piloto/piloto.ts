@@ -11,6 +11,7 @@ import {
   TETO_CARACTERES_APELIDO,
   TETO_CONTATOS_PILOTO,
 } from '#shared/piloto'
+import { CAMINHOS } from '#shared/telas'
 
 export const MOTIVO_DO_PILOTO = 'Modo piloto ligado: este número não está na sua lista de contatos liberados.'
 
@@ -110,15 +111,14 @@ export function avisosDaAbertura(recusados: number, ilegivel: boolean): AvisoDaA
   if (recusados > 0) {
     avisos.push({
       linha: `[piloto] ${recusados} número(s) da lista descartado(s) na abertura (formato que não dá para comparar, ou além do teto de ${TETO_CONTATOS_PILOTO})`,
-      aviso: `${recusados} número(s) da lista do modo piloto não estão sendo usados: o app não consegue comparar o formato que está gravado. Enquanto isso, as mensagens desses contatos vão para atendimento humano. Confira a lista em Configurações › Atendimento WhatsApp — o jeito seguro é liberar pelo botão de quem escreveu, que usa o número exato do WhatsApp.`,
+      aviso: `${recusados} número(s) da lista do modo piloto não estão sendo usados: o app não consegue comparar o formato que está gravado. Enquanto isso, as mensagens desses contatos vão para atendimento humano. Confira a lista em ${CAMINHOS.atendimento} — o jeito seguro é liberar pelo botão de quem escreveu, que usa o número exato do WhatsApp.`,
     })
   }
   if (ilegivel) {
     avisos.push({
       linha:
         '[piloto] o campo "ativo" gravado não é sim/não: valendo como LIGADO (na dúvida a conversa vai para uma pessoa, nunca para uma Obrela)',
-      aviso:
-        'O modo piloto está gravado de um jeito que não consigo ler ("ligado" ou "desligado"). Estou tratando como LIGADO: mensagem de número fora da lista vai para atendimento humano, e nenhuma Obrela recebe. Abra Configurações › Atendimento WhatsApp e escolha de novo — ligar ou desligar — para eu voltar a seguir a sua decisão.',
+      aviso: `O modo piloto está gravado de um jeito que não consigo ler ("ligado" ou "desligado"). Estou tratando como LIGADO: mensagem de número fora da lista vai para atendimento humano, e nenhuma Obrela recebe. Abra ${CAMINHOS.atendimento} e escolha de novo — ligar ou desligar — para eu voltar a seguir a sua decisão.`,
     })
   }
   return avisos

@@ -2,6 +2,7 @@ import type { Conversa } from '#main/agents/fila/conversa'
 import type { AntRuntime } from '#main/agents/runtime/runtime'
 import { mensagemDoErro } from '#main/base/erros'
 import { TURNOS_POR_OPCAO } from '#shared/atendimento'
+import { TELAS } from '#shared/telas'
 import { enviarNoWhatsApp } from './envio'
 import { concluirOpcao } from './opcao-aberta'
 
@@ -10,7 +11,7 @@ export const MOTIVO_DO_EXECUTOR = {
   'obrela-nao-resolveu': 'a Obrela não conseguiu concluir a consulta desta opção',
   'fora-do-expediente': 'a consulta caiu fora do expediente da Obrela',
   'fluxo-nao-gravou': 'não consegui guardar o ponto do atendimento neste computador',
-  'opcao-mal-configurada': 'a opção do menu está incompleta nas Configurações',
+  'opcao-mal-configurada': `a opção do menu está incompleta nas ${TELAS.configuracoes}`,
   'contato-sem-numero': 'a consulta usa o número de quem escreveu, e o WhatsApp não mostra o deste contato',
 }
 export type MotivoDoExecutor = keyof typeof MOTIVO_DO_EXECUTOR

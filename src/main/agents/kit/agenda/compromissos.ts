@@ -4,6 +4,7 @@ import { fusoValido } from '#main/agenda/fuso'
 import { type ExecucaoDasFerramentas, lembrancaDaExecucao } from '#main/agents/kit/ferramenta'
 import { mudarLaFora } from '#main/agents/kit/mudanca-la-fora'
 import { limparTextoDeTerceiro } from '#main/agents/terceiros/citacao'
+import { CAMINHOS } from '#shared/telas'
 
 export type Compromisso = Pick<EventoDaAgenda, 'id' | 'titulo' | 'inicio' | 'diaInteiro'>
 
@@ -18,7 +19,7 @@ export const agendaDaExecucao = lembrancaDaExecucao(({ obterAnt }) => ({
 export const semAgenda = (motivo: string): string =>
   `${motivo}
 
-Repasse esse motivo ao gestor COMO ESTÁ. Não invente compromissos, não diga que marcou algo, não invente outra explicação para a falha e não mande ele falar com outra Obrela — nenhuma colega cadastra, autoriza ou conserta a agenda dele. Quem conecta a conta do Google é ele, na tela, em Configurações › Conexões.`
+Repasse esse motivo ao gestor COMO ESTÁ. Não invente compromissos, não diga que marcou algo, não invente outra explicação para a falha e não mande ele falar com outra Obrela — nenhuma colega cadastra, autoriza ou conserta a agenda dele. Quem conecta a conta do Google é ele, na tela, em ${CAMINHOS.conexoes}.`
 
 export function mudarCompromisso<Resposta extends { ok: true } | Recusa>(
   titulo: string,

@@ -3,6 +3,7 @@ import { cadastraConexao } from '#main/agents/kit/condicoes'
 import { listaDeTextos, textoOpcional } from '#main/agents/kit/conexoes/campos'
 import { ferramenta } from '#main/agents/kit/ferramenta'
 import { criarConexaoDeApi } from '#main/conexoes/cadastro/conexao-nova'
+import { CAMINHOS } from '#shared/telas'
 import { cadastrarConexao } from './cadastro'
 
 const DESCRICAO = `
@@ -13,7 +14,7 @@ e como o sistema autentica. Só depois chame esta ferramenta.
 Regras fixas: o endereço tem de ser https, sem usuário nem senha dentro dele,
 e não pode apontar para este computador nem para a rede interna.
 Você só cadastra CONSULTA (GET). Integração que cria, altera ou apaga alguma coisa é o gestor
-quem cadastra em "Configurações › Conexões", olhando para ela.
+quem cadastra em "${CAMINHOS.conexoes}", olhando para ela.
 A CHAVE/SENHA da API não é pedida por você: o APP pede ao gestor e guarda.
 Nunca a peça na conversa e nunca a ponha em campo nenhum.
 A conexão nasce "só quando o gestor pedir": não é usada em atendimento de WhatsApp.`.trim()
@@ -47,7 +48,7 @@ export const criarConexaoApi = ferramenta({
     autenticacao: z
       .enum(['bearer', 'basic', 'cabecalho'])
       .describe(
-        'Como o sistema autentica: bearer (token), basic (usuário e senha) ou cabecalho (chave num cabeçalho). Se o sistema não pede autenticação nenhuma, eu NÃO cadastro por aqui — diga ao gestor que ele cadastra em Configurações › Conexões.',
+        `Como o sistema autentica: bearer (token), basic (usuário e senha) ou cabecalho (chave num cabeçalho). Se o sistema não pede autenticação nenhuma, eu NÃO cadastro por aqui — diga ao gestor que ele cadastra em ${CAMINHOS.conexoes}.`,
       ),
     usuario: textoOpcional('Só em basic: o usuário'),
     cabecalho: textoOpcional('Só em cabecalho: o nome do cabeçalho (ex.: X-Api-Key)'),

@@ -4,6 +4,7 @@ import { textoOpcional } from '#main/agents/kit/conexoes/campos'
 import { ferramenta } from '#main/agents/kit/ferramenta'
 import { gravarConsultaDeBanco } from '#main/conexoes/cadastro/consulta-nova'
 import { emMinusculas } from '#main/conexoes/registro/campos'
+import { CAMINHOS } from '#shared/telas'
 import { cadastrarConsulta, comOsBancos } from './cadastro'
 
 const DESCRICAO = `
@@ -47,7 +48,7 @@ export const gravarConsultaBanco = ferramenta({
       {
         fazer: (quem) => gravarConsultaDeBanco({ ...entrada, ...quem }),
         frase: (nome) =>
-          `Consulta "${nome}" gravada no banco "${emMinusculas(entrada.banco)}" como somente leitura e "só quando o gestor pedir". Ela aparece para o gestor em Configurações › Conexões, e entra nas minhas ferramentas na próxima tarefa.`,
+          `Consulta "${nome}" gravada no banco "${emMinusculas(entrada.banco)}" como somente leitura e "só quando o gestor pedir". Ela aparece para o gestor em ${CAMINHOS.conexoes}, e entra nas minhas ferramentas na próxima tarefa.`,
       },
       execucao,
     ),

@@ -3,6 +3,7 @@ import { avisarCadastro } from '#main/agents/kit/conexoes/uso-de-conexao'
 import type { ExecucaoDasFerramentas } from '#main/agents/kit/ferramenta'
 import { registroDeCadastro } from '#main/conexoes/cadastro/cadastro'
 import type { DesfechoDaColeta } from '#main/conexoes/senha/coleta'
+import { CAMINHOS } from '#shared/telas'
 
 type Frase = (conexao: string, motivo: string) => string
 
@@ -24,7 +25,7 @@ const FRASE_DO_DESFECHO: Record<DesfechoDaColeta['estado'], Frase> = {
   'sem-cadastro': (_conexao, motivo) =>
     `O app NÃO perguntou nada ao gestor e nada foi alterado: ${motivo}
 
-Diga isso a ele em uma linha, com as suas palavras, e **não peça a senha aqui na conversa**. Se a senha precisa ser trocada, quem faz isso é ele em Configurações › Conexões — eu não troco senha que já existe.`,
+Diga isso a ele em uma linha, com as suas palavras, e **não peça a senha aqui na conversa**. Se a senha precisa ser trocada, quem faz isso é ele em ${CAMINHOS.conexoes} — eu não troco senha que já existe.`,
   falhou: (conexao, motivo) =>
     `O gestor digitou a senha e o app NÃO conseguiu guardá-la (${motivo}). Ele já viu esse aviso na conversa. A conexão "${conexao}" continua sem senha e não funciona. Não tente de novo agora e não peça a senha aqui — use avisar_gestor com esse motivo.`,
 }

@@ -4,6 +4,7 @@ import { conversaComOGestor } from '#main/agents/kit/condicoes'
 import { type ExecucaoDasFerramentas, ferramenta } from '#main/agents/kit/ferramenta'
 import { nomeDoArquivo } from '#main/caminhos/caminhos'
 import { gerarImagem, RESOLUCOES, type Resolucao } from '#main/integrations/imagens'
+import { TELAS } from '#shared/telas'
 import { entregar } from './entrega'
 import { frasePorFalhaDeImagem } from './falhas-de-imagem'
 import { lerImagemParaEdicao } from './imagem-de-base'
@@ -13,8 +14,7 @@ type Pedido = { descricao: string; partirDe?: string[]; resolucao?: Resolucao; n
 
 const TETO_DE_BASES = 4
 
-const SEM_PASTA =
-  'Não consigo entregar imagem: esta Obrela não tem pasta de entrega. Diga isso ao gestor — quem resolve é ele, em Minha Equipe.'
+const SEM_PASTA = `Não consigo entregar imagem: esta Obrela não tem pasta de entrega. Diga isso ao gestor — quem resolve é ele, em ${TELAS.equipe}.`
 const NAO_GRAVEI =
   'Gerei a imagem mas não consegui gravá-la na pasta de entrega (problema no disco ou a pasta está numa unidade de rede). Avise o gestor e NÃO tente gerar de novo — a imagem já foi produzida e cobrada; o que falta é onde salvar.'
 const SEM_MARCA =

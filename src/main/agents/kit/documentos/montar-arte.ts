@@ -9,13 +9,13 @@ import { moldeDeLeitura } from '#main/caminhos/recusas-de-caminho'
 import { htmlParaPng } from '#main/navegador/arte'
 import { arquivosPedidosNaArte, resolverTokens } from '#main/navegador/tokens-da-arte'
 import { store } from '#main/store/store'
+import { TELAS } from '#shared/telas'
 import { entregar } from './entrega'
 import { campoDoNome, nomeDeEntregaDeImagem } from './nome-da-imagem'
 
 type Pedido = { html: string; largura: number; altura: number; nomeDoArquivo?: string }
 
-const SEM_PASTA =
-  'Não consigo entregar arte: esta Obrela não tem pasta de entrega. Diga isso ao gestor — quem resolve é ele, em Minha Equipe.'
+const SEM_PASTA = `Não consigo entregar arte: esta Obrela não tem pasta de entrega. Diga isso ao gestor — quem resolve é ele, em ${TELAS.equipe}.`
 const SEM_MARCA =
   'Montei a arte mas não deixei o arquivo na pasta: não consegui registrar de onde vem o conteúdo dela. Avise o gestor e não tente de novo nesta tarefa.'
 
@@ -94,7 +94,7 @@ function artePronta(destino: string, tamanho: string, naoResolvidos: string[]): 
     `Arte pronta: ${destino} (${tamanho} px)`,
     'MANDE o arquivo agora com whatsapp_enviar_arquivo se a conversa for no WhatsApp. Não escreva o caminho na resposta: quem pediu pode estar no celular.',
     naoResolvidos.length > 0 &&
-      `ATENÇÃO: ${naoResolvidos.join(', ')} não existe(m) — a arte saiu SEM essa parte. Se foi o logo, o gestor ainda não cadastrou um em Minha Empresa; diga isso a ele.`,
+      `ATENÇÃO: ${naoResolvidos.join(', ')} não existe(m) — a arte saiu SEM essa parte. Se foi o logo, o gestor ainda não cadastrou um em ${TELAS.empresa}; diga isso a ele.`,
   ]
   return linhas.filter(Boolean).join('\n')
 }

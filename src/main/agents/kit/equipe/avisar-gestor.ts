@@ -1,13 +1,13 @@
 import { z } from 'zod'
 import { sempre } from '#main/agents/kit/condicoes'
 import { ferramenta } from '#main/agents/kit/ferramenta'
+import { TELAS } from '#shared/telas'
 
 /** A única que existe em toda execução: é por ela que as recusas das outras mandam falar com ele. */
 export const avisarGestor = ferramenta({
   nome: 'avisar_gestor',
   quando: sempre,
-  descricao:
-    'Manda um recado para o gestor no Obreleiro (com notificação na tela dele). Use para informar algo que ele precisa saber.',
+  descricao: `Manda um recado para o gestor no ${TELAS.obreleiro} (com notificação na tela dele). Use para informar algo que ele precisa saber.`,
   campos: {
     assunto: z.string().describe('Resumo curto'),
     mensagem: z.string().describe('O recado completo'),

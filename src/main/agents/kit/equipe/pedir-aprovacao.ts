@@ -1,13 +1,13 @@
 import { z } from 'zod'
 import { sempre } from '#main/agents/kit/condicoes'
 import { ferramenta } from '#main/agents/kit/ferramenta'
+import { TELAS } from '#shared/telas'
 
 /** Nenhum pedido fica guardado: o gestor responde conversando, e ela age em outra execução. */
 export const pedirAprovacao = ferramenta({
   nome: 'pedir_aprovacao',
   quando: sempre,
-  descricao:
-    'Pede autorização do gestor ANTES de executar uma ação sensível (sobrescrever ou apagar arquivo do gestor, mandar mensagem para muita gente, qualquer coisa com dinheiro ou que não tenha volta). Chame ANTES de agir e pare aí: a ação só pode ser feita depois que ele responder no Obreleiro.',
+  descricao: `Pede autorização do gestor ANTES de executar uma ação sensível (sobrescrever ou apagar arquivo do gestor, mandar mensagem para muita gente, qualquer coisa com dinheiro ou que não tenha volta). Chame ANTES de agir e pare aí: a ação só pode ser feita depois que ele responder no ${TELAS.obreleiro}.`,
   campos: {
     assunto: z.string().describe('A ação em poucas palavras, ex.: "sobrescrever contrato.docx"'),
     mensagem: z

@@ -2,14 +2,15 @@ import { z } from 'zod'
 import { guardaHistoricoDeGrupo } from '#main/agents/kit/condicoes'
 import { ferramenta } from '#main/agents/kit/ferramenta'
 import type { DesfechoDoHistorico } from '#main/agents/runtime/contratos'
+import { TELAS } from '#shared/telas'
 import { gruposListados, nomeParaOModelo } from './listar-grupos-do-whatsapp'
 
 const FRASE_DO_DESFECHO: Record<DesfechoDoHistorico, (grupo: string) => string> = {
   ligado: (grupo) =>
-    `Pronto: a partir de agora eu guardo tudo o que for dito em "${grupo}" e passo a responder do que já foi combinado ali. Diga a ele, com estas palavras, que eu guardo daqui para a frente — o que foi dito no grupo ANTES de agora eu não tenho. Aparece em Minha Equipe, e é lá que ele para ou apaga quando quiser.`,
+    `Pronto: a partir de agora eu guardo tudo o que for dito em "${grupo}" e passo a responder do que já foi combinado ali. Diga a ele, com estas palavras, que eu guardo daqui para a frente — o que foi dito no grupo ANTES de agora eu não tenho. Aparece em ${TELAS.equipe}, e é lá que ele para ou apaga quando quiser.`,
   'ja-ligado': (grupo) => `Eu já guardava "${grupo}" — nada mudou, e o histórico que existe continua.`,
   desligado: (grupo) =>
-    `Parei de guardar "${grupo}". O que já foi guardado continua no computador dele: quem apaga é ele, em Minha Equipe. Diga isso — não afirme que apaguei nada.`,
+    `Parei de guardar "${grupo}". O que já foi guardado continua no computador dele: quem apaga é ele, em ${TELAS.equipe}. Diga isso — não afirme que apaguei nada.`,
   'nao-estava': (grupo) => `Eu não estava guardando "${grupo}", então não havia o que parar.`,
 }
 

@@ -1,5 +1,6 @@
 import type { FatosDaExecucao } from '#main/agents/kit/fatos'
 import type { Ferrolho } from '#main/agents/origens/ferrolho'
+import { CAMINHOS } from '#shared/telas'
 
 /** O que a Obrela lê quando o ferrolho segura um envio; o próximo passo depende de com quem ela fala. */
 
@@ -9,10 +10,8 @@ type Lugar = 'whatsapp-do-gestor' | 'contato' | 'obreleiro'
 const DEPOIS_DO_TEXTO: Record<Lugar, string> = {
   'whatsapp-do-gestor':
     'O que fazer: NÃO tente enviar de novo, nem para ele. Termine e escreva a resposta normalmente — o que chega a ele, e por onde, quem decide é o app.',
-  contato:
-    'O que fazer: não mande esse conteúdo para este contato. Se a pessoa precisa de algo que depende disso, use avisar_gestor dizendo o que ela pediu — quem decide é o gestor. Se o objetivo é que um CLIENTE receba informação do sistema, isso é montado uma vez em Configurações › Atendimento WhatsApp, como opção do menu.',
-  obreleiro:
-    'O que fazer: responda ao gestor aqui na conversa com o que ele pediu (aqui é o canal dele, dentro do computador dele — pode falar). Se o objetivo é que um CLIENTE receba informação do sistema, isso é montado uma vez em Configurações › Atendimento WhatsApp, como opção do menu: aí o app entrega a resposta, sempre com a consulta que ele escolheu. Diga isso a ele em uma frase.',
+  contato: `O que fazer: não mande esse conteúdo para este contato. Se a pessoa precisa de algo que depende disso, use avisar_gestor dizendo o que ela pediu — quem decide é o gestor. Se o objetivo é que um CLIENTE receba informação do sistema, isso é montado uma vez em ${CAMINHOS.atendimento}, como opção do menu.`,
+  obreleiro: `O que fazer: responda ao gestor aqui na conversa com o que ele pediu (aqui é o canal dele, dentro do computador dele — pode falar). Se o objetivo é que um CLIENTE receba informação do sistema, isso é montado uma vez em ${CAMINHOS.atendimento}, como opção do menu: aí o app entrega a resposta, sempre com a consulta que ele escolheu. Diga isso a ele em uma frase.`,
 }
 
 const DEPOIS_DO_ARQUIVO: Record<Lugar, string> = {

@@ -6,14 +6,14 @@ import {
 import { mudarLaFora } from '#main/agents/kit/mudanca-la-fora'
 import { mesmoDestino } from '#main/base/destinatario'
 import { semFalhar } from '#main/base/erros'
+import { TELAS } from '#shared/telas'
 import type { Envio, Saida } from './saida'
 
 /** `conteudo` é o texto da mensagem ou o nome do arquivo. */
 export type Tentativa = { para: string; conteudo: string }
 
 const MOTIVO_DO_PORTAO = 'conversa com uma pessoa, ou número fora do modo piloto'
-const GESTOR_TROCADO =
-  'NÃO enviei: o número desta conversa deixou de ser o do gestor no meio da tarefa. Não tente de novo. Termine e escreva a resposta normalmente — ela fica no Obreleiro, no computador dele.'
+const GESTOR_TROCADO = `NÃO enviei: o número desta conversa deixou de ser o do gestor no meio da tarefa. Não tente de novo. Termine e escreva a resposta normalmente — ela fica no ${TELAS.obreleiro}, no computador dele.`
 
 const semConfirmacao = lembrancaDaExecucao((): Tentativa[] => [])
 

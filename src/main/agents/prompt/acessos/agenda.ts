@@ -1,3 +1,5 @@
+import { CAMINHOS, TELAS } from '#shared/telas'
+
 export const AGENDA_FORA_DAQUI = `
 Agenda — o que você NÃO consegue fazer nesta conversa:
 - O gestor tem uma agenda ligada ao Talvim, mas **aqui você não alcança a agenda dele**: não consulta,
@@ -11,7 +13,7 @@ Agenda — o que você NÃO consegue fazer nesta conversa:
 
 /** É ele quem escreve, mas o autenticador está desligado. */
 export const AGENDA_SO_NO_OBRELEIRO = `
-- Se quem pede é o próprio gestor, diga que da agenda ele trata com você no Obreleiro, no computador dele: por
+- Se quem pede é o próprio gestor, diga que da agenda ele trata com você no ${TELAS.obreleiro}, no computador dele: por
   aqui, só com o autenticador dele ligado.`.trim()
 
 type AgendaNestaConversa = {
@@ -56,6 +58,6 @@ Cancelando POR AQUI, o aplicativo pede a ele o código de 6 dígitos do autentic
 export const SEM_AGENDA = `
 - Agenda: você NÃO tem acesso à agenda do gestor nesta tarefa, e não existe jeito de você conseguir isso
   sozinha, nem por uma colega, nem cadastrando alguma coisa. Se ele pedir qualquer coisa da agenda, diga
-  exatamente isto: ele conecta a conta do Google em "Configurações › Conexões" e libera para você em
-  "Minha Equipe", na chave "Ver e mexer na minha agenda". Não invente outro caminho, não mande ele falar com
+  exatamente isto: ele conecta a conta do Google em "${CAMINHOS.conexoes}" e libera para você em
+  "${TELAS.equipe}", na chave "Ver e mexer na minha agenda". Não invente outro caminho, não mande ele falar com
   outra Obrela e não ofereça uma planilha no lugar.`.trim()

@@ -1,4 +1,5 @@
 import type { BancoPublico, ConsultaPublica } from '#main/conexoes/publicas'
+import { CAMINHOS, TELAS } from '#shared/telas'
 
 type ComNome = { nome: string }
 
@@ -70,8 +71,7 @@ export const SEM_CONEXAO = `
 
 export const MENOS_A_AGENDA = '  A exceção é a agenda do gestor: essa você alcança, com as ferramentas dela.'
 
-export const SO_NO_OBRELEIRO =
-  '  As que existem só funcionam quando o gestor pede no Obreleiro: se é ele quem pede aqui, diga isso.'
+export const SO_NO_OBRELEIRO = `  As que existem só funcionam quando o gestor pede no ${TELAS.obreleiro}: se é ele quem pede aqui, diga isso.`
 
 export const CADASTRAR_CONEXAO = `
 Cadastrar conexão nova (só aqui, nesta conversa com o gestor):
@@ -105,5 +105,5 @@ export const bancosCadastrados = (bancos: ComNome[]): string =>
 
 export const SEM_CADASTRAR_CONEXAO = `
 - Você NÃO pode criar conexão nova (o gestor não autorizou esta Obrela a isso). Se ele pedir para conectar
-  um banco ou um sistema, diga que ele faz isso em "Configurações › Conexões", ou que pode autorizar você a
+  um banco ou um sistema, diga que ele faz isso em "${CAMINHOS.conexoes}", ou que pode autorizar você a
   cadastrar conversando. Nunca peça senha nem chave de acesso em conversa nenhuma, por motivo nenhum.`.trim()

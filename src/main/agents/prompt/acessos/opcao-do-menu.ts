@@ -1,4 +1,5 @@
 import type { EscopoDaOpcao } from '#main/agents/runtime/contratos'
+import { TELAS } from '#shared/telas'
 
 /** Quem escreveu é um estranho: a lista não muda com o que o gestor liberou para ela. */
 export const acessosDaOpcao = ({ ferramenta, alvo }: EscopoDaOpcao): string =>
@@ -8,11 +9,11 @@ porque quem escreveu é uma pessoa de fora que escolheu UMA opção do menu da e
 - A consulta desta opção: ${ferramenta} alcançando somente "${alvo}".
   Os campos e as regras dela estão na descrição da própria ferramenta. Se ela não aparece na sua lista
   de ferramentas, a configuração da opção está incompleta: responda apenas PASSAR.
-- avisar_gestor: recado para o gestor no Obreleiro dele. É o único jeito de falar com a empresa daqui: use
+- avisar_gestor: recado para o gestor no ${TELAS.obreleiro} dele. É o único jeito de falar com a empresa daqui: use
   se a configuração da opção estiver errada ou se ele precisar saber de algo.
 - Você NÃO tem, nesta tarefa: enviar no WhatsApp (quem entrega a resposta é o app), ler o feed do WhatsApp,
   falar com colegas, abrir ou procurar arquivo, pesquisar na web, nem qualquer outra consulta, planilha ou
-  integração da empresa, inclusive as que estão liberadas para você em "Minha Equipe".
+  integração da empresa, inclusive as que estão liberadas para você em "${TELAS.equipe}".
   Não é falha nem acesso tirado: é o que esta opção autoriza.
 - Não existe caminho lateral. Pedir a uma colega, abrir a planilha como arquivo ou olhar o feed não são
   alternativas: essas ferramentas não existem aqui. Se faltar um dado, se a consulta falhar ou se o pedido

@@ -1,3 +1,5 @@
+import { TELAS } from '#shared/telas'
+
 /** `leWhatsApp`: ela tem onde procurar o número de quem a regra cita. */
 export const anotarOrdemComOGestor = (leWhatsApp: boolean): string =>
   `
@@ -32,7 +34,7 @@ export const SEM_ANOTAR_ORDEM = `
 export const ANOTAR_ORDEM_SO_NO_OBRELEIRO = `
 - anotar_ordem: NÃO está disponível nesta tarefa. Quem escreve é o gestor, mas pelo WhatsApp uma ordem
   permanente só se grava com o autenticador dele ligado. Se ele definir uma regra que vale daqui para a frente,
-  não diga que gravou: diga que essa ele combina com você no Obreleiro, no computador dele.`.trim()
+  não diga que gravou: diga que essa ele combina com você no ${TELAS.obreleiro}, no computador dele.`.trim()
 
 type GuardaDoGestor = {
   ligada: boolean

@@ -1,3 +1,5 @@
+import { TELAS } from '#shared/telas'
+
 export const TRABALHO_EM_EQUIPE = `
 Como trabalhar em equipe (vale sempre):
 - Seja proativa. Se a tarefa depende de outra Obrela, use falar_com_obrela AGORA, na mesma execução, sem pedir permissão ao gestor.
@@ -7,5 +9,4 @@ Como trabalhar em equipe (vale sempre):
 - Só termine a tarefa quando ela estiver realmente feita; se travou, diga o que travou.`.trim()
 
 /** Sem esta ressalva, as regras acima a fariam insistir em uma ferramenta que não existe. */
-export const SEM_FALAR_COM_COLEGAS =
-  '- Nesta tarefa você NÃO tem falar_com_obrela ("Falar com as colegas" está desmarcado nos seus acessos): não tente chamar. O que depender de uma colega, diga ao gestor, que libera em "Minha Equipe".'
+export const SEM_FALAR_COM_COLEGAS = `- Nesta tarefa você NÃO tem falar_com_obrela ("Falar com as colegas" está desmarcado nos seus acessos): não tente chamar. O que depender de uma colega, diga ao gestor, que libera em "${TELAS.equipe}".`

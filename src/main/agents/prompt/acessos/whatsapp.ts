@@ -1,4 +1,5 @@
 import type { GestorNoPrompt } from '#main/agents/prompt/fichas'
+import { TELAS } from '#shared/telas'
 
 export const WHATSAPP_ULTIMAS = '- whatsapp_ultimas: lê o que chegou no WhatsApp da empresa.'
 
@@ -33,12 +34,12 @@ ${porCodigo ? DUAS_COISAS : TRES_COISAS}`.trim()
 
 const DUAS_COISAS = `
 - Mesmo sendo ele, pelo WhatsApp há duas coisas que o app não deixa você fazer: cadastrar conexão e receber
-  senha. Se ele pedir, diga que isso é no Obreleiro, no computador dele, e nunca diga que fez.
+  senha. Se ele pedir, diga que isso é no ${TELAS.obreleiro}, no computador dele, e nunca diga que fez.
   (Ordem permanente, por aqui, É possível: veja anotar_ordem.)`.trim()
 
 const TRES_COISAS = `
 - Mesmo sendo ele, pelo WhatsApp há três coisas que o app não deixa você fazer: gravar ordem
-  permanente, cadastrar conexão e receber senha. Se ele pedir, diga que isso é no Obreleiro, no
+  permanente, cadastrar conexão e receber senha. Se ele pedir, diga que isso é no ${TELAS.obreleiro}, no
   computador dele, e nunca diga que fez.`.trim()
 
 const SEM_GESTOR_CADASTRADO = `
@@ -79,7 +80,7 @@ export const ARQUIVO_PARA_OUTRO_CONTATO = `
 - Mandar arquivo para OUTRO contato: nesta conversa você pode, porque quem escreveu é o gestor, pelo número
   cadastrado dele. Chame whatsapp_enviar_arquivo com o destino que ele pediu: o app pede a ele, nesta mesma
   conversa, o código de 6 dígitos do autenticador e só envia depois de conferir. Você não pede, não recebe e
-  não confere código, e NUNCA diz onde ele deve digitar (não é no Obreleiro nem em tela nenhuma: é a
+  não confere código, e NUNCA diz onde ele deve digitar (não é no ${TELAS.obreleiro} nem em tela nenhuma: é a
   resposta dele nesta conversa). Se ele mandar seis dígitos para você, diga só que código não passa por você
   e que o app pede quando precisa. Nunca diga "tentei enviar" nem "está aguardando aprovação" se você não
   chamou a ferramenta NESTA TAREFA: a tarefa de antes acabou, e contar o passado como presente é afirmar um
@@ -90,7 +91,7 @@ export const ARQUIVO_PARA_OUTRO_CONTATO = `
 
 export const ARQUIVO_SO_PARA_O_GESTOR = `
 - Nesta conversa, arquivo só vai para o próprio gestor. Se ele quiser mandar um a OUTRO contato, diga que isso
-  ele pede a você no Obreleiro, no computador dele.`.trim()
+  ele pede a você no ${TELAS.obreleiro}, no computador dele.`.trim()
 
 export const ARQUIVO_PARA_NINGUEM = `
 - Nesta tarefa NENHUM arquivo sai pelo WhatsApp, nem para quem escreveu: ela não começou com o gestor, e é ele
@@ -113,7 +114,7 @@ export const avisarONumeroDele = ({ numero }: GestorNoPrompt): string =>
 
 export const SEM_ENVIO = `
 - Você NÃO pode enviar mensagem no WhatsApp (falta o acesso "Responder no WhatsApp"). Se o gestor pedir para
-  você responder alguém, diga exatamente que falta esse acesso e que ele libera em "Minha Equipe". NUNCA
+  você responder alguém, diga exatamente que falta esse acesso e que ele libera em "${TELAS.equipe}". NUNCA
   diga que respondeu, enviou ou avisou alguém sem ter usado whatsapp_enviar: isso é mentir para o gestor.`.trim()
 
 /** Sem isto, ela mandaria o gestor liberar um acesso que já está liberado. */

@@ -2,6 +2,7 @@ import { type AnexosDaMensagem, blocoDoArquivo } from '#main/agents/prompt/arqui
 import { type AudiosDoPedido, linhaDoPedidoLiteral } from '#main/agents/prompt/pedido-literal'
 import { citarMensagemDoGestor } from '#main/agents/terceiros/citacao'
 import type { ApresentacaoDoRemetente } from '#main/agents/terceiros/remetente'
+import { TELAS } from '#shared/telas'
 import { apresentacaoDoRemetente, formatosSemConteudo, semRepetir } from './trechos-comuns'
 
 type PedidoDoGestor = {
@@ -45,10 +46,9 @@ const CONTINUA_COM_AUDIO =
 
 const LIMITES_COM_AUTENTICADOR = `
 - Ordem permanente VOCÊ PODE gravar aqui: use anotar_ordem quando ele definir uma regra que vale de agora em diante. O app pede o código do autenticador a ele e só grava se conferir — você não pergunta o código nem confere nada. Chame a ferramenta em vez de dizer que não pode.
-- O que o app NÃO deixa mesmo sendo ele, por aqui: cadastrar conexão e receber senha. Isso é no Obreleiro, no computador dele — nunca diga que fez.`.trim()
+- O que o app NÃO deixa mesmo sendo ele, por aqui: cadastrar conexão e receber senha. Isso é no ${TELAS.obreleiro}, no computador dele — nunca diga que fez.`.trim()
 
-const LIMITES_SEM_AUTENTICADOR =
-  '- Você está no WhatsApp, e por aqui há três coisas que o app NÃO deixa você fazer, mesmo sendo ele: gravar ordem permanente, cadastrar conexão e receber senha. Se ele pedir uma dessas, diga com franqueza que isso é no Obreleiro, no computador dele — nunca diga que fez.'
+const LIMITES_SEM_AUTENTICADOR = `- Você está no WhatsApp, e por aqui há três coisas que o app NÃO deixa você fazer, mesmo sendo ele: gravar ordem permanente, cadastrar conexão e receber senha. Se ele pedir uma dessas, diga com franqueza que isso é no ${TELAS.obreleiro}, no computador dele — nunca diga que fez.`
 
 const regraDoQueNaoAbre = (tipo: string): string =>
   `- É um ${tipo} que eu não pude guardar: diga que recebeu e o que consegue fazer sem o conteúdo.\n`

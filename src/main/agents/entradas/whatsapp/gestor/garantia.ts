@@ -14,19 +14,18 @@ import type { AntRuntime, Fala } from '#main/agents/runtime/runtime'
 import { primeirosCaracteres } from '#main/base/texto'
 import type { ItemDoGestor } from '#main/gestor/mandou/itens'
 import type { ArquivoEntregue } from '#shared/mensagens'
+import { TELAS } from '#shared/telas'
 
 const TAMANHO_NO_REGISTRO = 120
 const TETO_DE_ARQUIVOS = 3
 
 const PRESA_POR_SISTEMA = {
   tem: 'dado de sistema',
-  aviso:
-    'Terminei o que você pediu, mas a resposta envolve dado dos sistemas da empresa e não sai por aqui — está no Obreleiro, no computador.',
+  aviso: `Terminei o que você pediu, mas a resposta envolve dado dos sistemas da empresa e não sai por aqui — está no ${TELAS.obreleiro}, no computador.`,
 }
 const PRESA_POR_CONTEUDO = {
   tem: 'conteúdo que não pode sair por aqui',
-  aviso:
-    'Terminei o que você pediu, mas a resposta usa conteúdo que não pode sair por aqui — está no Obreleiro, no computador.',
+  aviso: `Terminei o que você pediu, mas a resposta usa conteúdo que não pode sair por aqui — está no ${TELAS.obreleiro}, no computador.`,
 }
 
 /** Ele está longe do computador: a resposta que ela terminou sem enviar, o aplicativo entrega. */
@@ -70,7 +69,7 @@ const trechoDe = ({ texto, conteudoDeAudio }: Execucao): string =>
 function deixarNoObreleiro(runtime: AntRuntime, { texto, arquivos = [] }: Execucao): void {
   runtime.log(
     'erro',
-    'O número que fez o pedido deixou de ser o seu no meio da tarefa — a resposta ficou no Obreleiro.',
+    `O número que fez o pedido deixou de ser o seu no meio da tarefa — a resposta ficou no ${TELAS.obreleiro}.`,
   )
   runtime.say(texto, { semMemoria: true, arquivos })
 }
@@ -81,7 +80,10 @@ async function avisarQueNaoSai(runtime: AntRuntime, conversa: Conversa, execucao
   const oQueHouve = respondeuAoChat
     ? 'Mandei uma mensagem a você antes, mas a resposta final tem'
     : 'Terminei a tarefa e NÃO enviei nada no WhatsApp. A resposta tem'
-  runtime.log('erro', `${oQueHouve} ${tem}, então ela ficou no Obreleiro e pelo WhatsApp foi só o aviso.`)
+  runtime.log(
+    'erro',
+    `${oQueHouve} ${tem}, então ela ficou no ${TELAS.obreleiro} e pelo WhatsApp foi só o aviso.`,
+  )
   runtime.say(texto, { semMemoria: true, arquivos })
   const marcas = marcasDaFala(aviso, { trava, audios: trava?.sistema && conteudoDeAudio })
   await falarNaConversaDoGestor(runtime, conversa, aviso, marcas)
@@ -130,7 +132,7 @@ function registrarEntrega(runtime: AntRuntime, saiu: boolean, execucao: Execucao
   } else {
     runtime.log(
       'erro',
-      'Terminei a tarefa e NÃO consegui te responder no WhatsApp — a resposta ficou no Obreleiro. Costuma ser o WhatsApp fora do ar ou o número recusado.',
+      `Terminei a tarefa e NÃO consegui te responder no WhatsApp — a resposta ficou no ${TELAS.obreleiro}. Costuma ser o WhatsApp fora do ar ou o número recusado.`,
     )
   }
 }

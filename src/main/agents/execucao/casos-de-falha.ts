@@ -9,7 +9,7 @@ const status = (numero: number): string =>
 const algum = (...trechos: string[]): RegExp => new RegExp(trechos.join('|'), 'i')
 
 /** Vale o primeiro que casar. Os textos se sobrepõem, e a ordem é que decide. */
-export const CASOS: readonly (CasoDeFalha & { quando: RegExp })[] = [
+export const CASOS = [
   {
     nome: 'anexo-grande',
     quando: algum(
@@ -166,7 +166,9 @@ export const CASOS: readonly (CasoDeFalha & { quando: RegExp })[] = [
     paraOGestor: `O meu programa de trabalho fechou no meio da tarefa, sem dizer o motivo. Me pede de novo, que na maioria das vezes passa. Se acontecer duas vezes seguidas, escreva para ${CONTATO_DO_SUPORTE} dizendo o que você me pediu e a hora — está tudo registrado aqui.`,
     resumo: 'Tarefa não executada: processo do agente encerrou sem motivo no stderr.',
   },
-]
+] as const satisfies readonly (CasoDeFalha & { quando: RegExp })[]
+
+export type NomeDoCaso = (typeof CASOS)[number]['nome']
 
 export const GENERICO: CasoDeFalha = {
   nome: 'desconhecida',

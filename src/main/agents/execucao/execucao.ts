@@ -96,6 +96,7 @@ async function trabalhar(trabalho: Trabalho, prazos: Prazos): Promise<Fim> {
   const { vigia } = trabalho
   try {
     const agente = await iniciar(trabalho)
+    if (!agente) return { tipo: 'falha', erro: new Error('operation aborted'), caso: 'cancelada' }
     trabalho.agente = agente
     const fim = await lerAteOTeto(agente, lerFluxo(agente, trabalho), prazos)
     // Uma resposta vale mesmo quando chega depois de um relógio ter vencido.
@@ -105,14 +106,15 @@ async function trabalhar(trabalho: Trabalho, prazos: Prazos): Promise<Fim> {
   }
 }
 
-async function iniciar(trabalho: Trabalho): Promise<AgenteEmVoo> {
+/** Nada, quando mandaram parar antes de haver um agente. */
+async function iniciar(trabalho: Trabalho): Promise<AgenteEmVoo | undefined> {
   const { runtime, pedido, origem, detalhes, coleta, balde } = trabalho
   const { ant, colonia } = runtime
   const { leArquivo = false, volta = 0 } = detalhes
   const [sdk, doGestor] = await Promise.all([carregarAgente(), lerDoGestor(runtime, origem, detalhes)])
   trabalho.doGestor = doGestor
   await vezDeAbrir()
-  if (trabalho.cancelada) throw new Error('operation aborted')
+  if (trabalho.cancelada) return undefined
 
   const ganchos = ganchosDaExecucao(runtime, coleta, doGestor, detalhes.slot)
   // O prompt e as ferramentas partem dos mesmos fatos: um não promete o que o outro não tem.
@@ -169,7 +171,7 @@ function concluir(trabalho: Trabalho, fim: Fim, prazos: Prazos, saidaDeErro: str
       `Tarefa executada: "${primeirosCaracteres(pedido, TAMANHO_NO_REGISTRO)}..."`,
     )
   }
-  const falha = fim.tipo === 'falha' && falhaExplicada(runtime, fim.erro, saidaDeErro)
+  const falha = fim.tipo === 'falha' && falhaExplicada(runtime, fim.erro, saidaDeErro, fim.caso)
   registrarColeta(runtime, coleta)
 
   if (falha) return { ...falha, texto: comOQueJaFiz(falha.texto, oQueJaFiz(coleta)) }

@@ -1,4 +1,4 @@
-import { CASOS, type CasoDeFalha, GENERICO } from './casos-de-falha'
+import { CASOS, type CasoDeFalha, GENERICO, type NomeDoCaso } from './casos-de-falha'
 
 type Explicacao = { paraOGestor: string; resumo: string; tecnico: string }
 type ErroAchatado = {
@@ -18,11 +18,13 @@ const RUIDO = [
   /1P event logging/i,
 ]
 
-export function explicarFalha(erro: unknown, stderr = ''): Explicacao {
+/** `sabido` é o caso de uma falha que é nossa; o das outras só se acha no texto. */
+export function explicarFalha(erro: unknown, stderr = '', sabido?: NomeDoCaso): Explicacao {
   const { mensagens, pilha } = achatarErro(erro)
   const saida = limparStderr(stderr)
   const procurado = [...mensagens, saida].filter(Boolean).join('\n')
-  const caso = CASOS.find(({ quando }) => quando.test(procurado)) ?? GENERICO
+  const caso: CasoDeFalha =
+    CASOS.find(({ nome, quando }) => (sabido ? nome === sabido : quando.test(procurado))) ?? GENERICO
   return {
     paraOGestor: caso.paraOGestor,
     resumo: caso.resumo,

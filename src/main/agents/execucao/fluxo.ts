@@ -3,13 +3,14 @@ import { type Coleta, coletarFalha, coletarUso } from '#main/agents/runtime/cole
 import type { AntRuntime } from '#main/agents/runtime/runtime'
 import type { AgenteEmVoo } from './agente'
 import { frasedoQueFaz } from './atividade'
+import type { NomeDoCaso } from './casos-de-falha'
 import type { VigiaDoSilencio } from './relogios'
 
 export type FimDoFluxo =
   | { tipo: 'resposta'; texto: string }
-  /** O `desfechoDoResultado` é o que a explicação da falha procura. */
-  | { tipo: 'sem-resposta'; desfechoDoResultado: string; pararamOsPassos: boolean }
-  | { tipo: 'falha'; erro: unknown }
+  /** Sem um `caso`, a explicação da falha procura no `desfechoDoResultado`. */
+  | { tipo: 'sem-resposta'; desfechoDoResultado: string; caso?: NomeDoCaso; pararamOsPassos: boolean }
+  | { tipo: 'falha'; erro: unknown; caso?: NomeDoCaso }
 
 export type Leitor = { runtime: AntRuntime; coleta: Coleta; vigia: VigiaDoSilencio }
 type Mensagem<Tipo extends SDKMessage['type']> = Extract<SDKMessage, { type: Tipo }>
@@ -31,13 +32,13 @@ export async function lerFluxo(agente: AgenteEmVoo, leitor: Leitor): Promise<Fim
       else if (mensagem.type === 'user') anotarResultados(mensagem, pendentes, leitor, agente.parando)
       else if (ehChaveRecusada(mensagem)) {
         // Sem isto ele insiste por mais de meio minuto com a mesma chave.
-        recusa = semResposta(`API Error: ${CHAVE_RECUSADA}`)
+        recusa = semResposta(`API Error: ${CHAVE_RECUSADA}`, { caso: 'chave-recusada' })
         await agente.interrupt()
       }
       // Depois de um resultado de erro o agente também lança, e o motivo se perderia.
       else if (mensagem.type === 'result') return recusa ?? fimPeloResultado(mensagem)
     }
-    return recusa ?? semResposta('sem-resposta')
+    return recusa ?? SEM_RESPOSTA
   } catch (erro) {
     return recusa ?? { tipo: 'falha', erro }
   } finally {
@@ -99,17 +100,18 @@ function fimPeloResultado(resultado: SDKResultMessage): FimDoFluxo {
   if (resultado.subtype === 'success') {
     // Uma falha do serviço chega como resposta, com o erro no lugar do texto.
     if (resultado.is_error) return semResposta(resultado.result)
-    return resultado.result ? { tipo: 'resposta', texto: resultado.result } : semResposta('sem-resposta')
+    return resultado.result ? { tipo: 'resposta', texto: resultado.result } : SEM_RESPOSTA
   }
-  if (resultado.terminal_reason?.startsWith('aborted_')) return semResposta('operation aborted')
-  return semResposta(
-    [resultado.subtype, ...resultado.errors].join('\n'),
-    /max_turns/i.test(resultado.subtype),
-  )
+  if (resultado.terminal_reason?.startsWith('aborted_'))
+    return semResposta('operation aborted', { caso: 'cancelada' })
+  return semResposta([resultado.subtype, ...resultado.errors].join('\n'), {
+    pararamOsPassos: /max_turns/i.test(resultado.subtype),
+  })
 }
 
-const semResposta = (desfechoDoResultado: string, pararamOsPassos = false): FimDoFluxo => ({
-  tipo: 'sem-resposta',
-  desfechoDoResultado,
-  pararamOsPassos,
-})
+const semResposta = (
+  desfechoDoResultado: string,
+  sabido: { caso?: NomeDoCaso; pararamOsPassos?: boolean } = {},
+): FimDoFluxo => ({ tipo: 'sem-resposta', desfechoDoResultado, pararamOsPassos: false, ...sabido })
+
+const SEM_RESPOSTA = semResposta('sem-resposta', { caso: 'erro-na-execucao' })

@@ -7,6 +7,7 @@ import type { AntRuntime } from '#main/agents/runtime/runtime'
 import { destinoConfirmado, mesmoDestino } from '#main/base/destinatario'
 import { emLista } from '#main/base/texto'
 import type { Ant } from '#shared/obrelas'
+import type { NomeDoCaso } from './casos-de-falha'
 import { ehAConversaDoGestor } from './conversa-do-gestor'
 import type { DoGestorNaExecucao } from './do-gestor'
 import { explicarFalha } from './explicacao-da-falha'
@@ -46,8 +47,13 @@ export function respondeu(texto: string, doGestor: DoGestorNaExecucao, ferrolho?
   return { ok: true, texto, leuDeSistema: !!ferrolho?.motivo, ...(conteudoDeAudio && { conteudoDeAudio }) }
 }
 
-export function falhaExplicada(runtime: AntRuntime, erro: unknown, stderr: string): Execucao {
-  const { paraOGestor, resumo, tecnico } = explicarFalha(erro, stderr)
+export function falhaExplicada(
+  runtime: AntRuntime,
+  erro: unknown,
+  stderr: string,
+  caso?: NomeDoCaso,
+): Execucao {
+  const { paraOGestor, resumo, tecnico } = explicarFalha(erro, stderr, caso)
   runtime.log('erro', resumo, tecnico)
   return { ok: false, texto: paraOGestor }
 }
@@ -55,9 +61,9 @@ export function falhaExplicada(runtime: AntRuntime, erro: unknown, stderr: strin
 export function terminouSemResposta(
   runtime: AntRuntime,
   coleta: Coleta,
-  { desfechoDoResultado, pararamOsPassos }: Extract<FimDoFluxo, { tipo: 'sem-resposta' }>,
+  { desfechoDoResultado, caso, pararamOsPassos }: Extract<FimDoFluxo, { tipo: 'sem-resposta' }>,
 ): Execucao {
-  const { texto } = falhaExplicada(runtime, desfechoDoResultado, '')
+  const { texto } = falhaExplicada(runtime, desfechoDoResultado, '', caso)
   const jaFeito = oQueJaFiz(coleta)
   return { ok: false, texto: comOQueJaFiz(texto, jaFeito), pararamOsPassos, jaFeito }
 }

@@ -50,8 +50,8 @@ export function atendenteDeTeste() {
       store.setConfigAtendimento({ ...store.getConfigAtendimento(), atendimentosSimultaneos: 1, ...config })
       let soltar = (): void => {}
       const rodar = () =>
-        new Promise<void>((resolver) => {
-          soltar = resolver
+        new Promise<undefined>((resolver) => {
+          soltar = () => resolver(undefined)
         })
       void enfileirarWhatsApp(getRuntime('ziva'), { mensagem: { chatId: 'outro', slot: 0 }, rodar, quem: '' })
       return soltar

@@ -150,6 +150,35 @@ describe('na chegada', () => {
     expect(pelasOrdens()).toHaveLength(2)
   })
 
+  test('cada portão fechado diz por quê no console, sem o número nem o texto de ninguém', async () => {
+    contratar('tevo', [1])
+    contratar('sula')
+    store.setInstrucoes('sula', '')
+    const [rita, caio] = [cliente(), cliente('Caio')]
+    store.passarParaHumano(caio.chatId, { por: 'gestor' })
+    vi.mocked(console.log).mockClear()
+    whatsapp.relay.repetir(rita.escrever('fiado'))
+    caio.escrever('fiado')
+    whatsapp.contato(GESTOR).escrever('fiado')
+    await entregues()
+    store.setConfigPiloto({ ligadoEm: [0], contatos: [] })
+    cliente().escrever('fiado')
+    await entregues()
+    const paradas = vi
+      .mocked(console.log)
+      .mock.calls.flat()
+      .filter((linha) => /mensagem/.test(linha))
+    expect(paradas.sort()).toEqual([
+      '[gestor] mensagem dele sem Obrela chamada: nenhuma execução',
+      '[passe] mensagem não entregue às Obrelas: conversa com atendimento humano',
+      '[piloto] mensagem não entregue às Obrelas: fora-da-lista',
+      '[whatsapp] mensagem descartada: ela já tinha chegado',
+      '[whatsapp] mensagem não atendida: ela está pausada (ziva)',
+      '[whatsapp] mensagem não atendida: ela não pode ler este número (tevo)',
+      '[whatsapp] mensagem não atendida: ela não tem ordens permanentes (sula)',
+    ])
+  })
+
   test.each([
     ['chat', false, undefined],
     [undefined, true, 'arquivo'],

@@ -4,11 +4,12 @@ import { consumiuTokenDoGestor } from '#main/gestor/token/aprovacoes'
 import type { EventoWhatsApp } from '#main/integrations/eventos-do-whatsapp'
 import { aplicativoFechando } from '#main/plataforma/ciclo/ciclo'
 import { pilotoBloqueia } from '#main/whatsapp/piloto'
+import { dizerPorQueParou, type PorQueParou } from '#main/whatsapp/por-que-parou'
 import { entregarMensagem } from './entrega'
 import { mostrarNoFeed } from './feed'
 import { guardarNoHistorico } from './grupo'
 import { buscarMidia, type Complemento } from './midia'
-import { aindaPodeSeguir, estaComHumano, slotDesconhecido } from './portoes'
+import { estaComHumano, porQueNaoSegue, slotDesconhecido } from './portoes'
 import { lerRecebida, type Recebida } from './recebida'
 import { mensagemNova } from './vistas'
 
@@ -18,10 +19,14 @@ const correnteDeEntrega = criarCorrenteDeEntrega((erro) =>
 
 /** O caminho de toda mensagem que chega, pelo relay ou pelo webhook. Não espera por nada. */
 export function onWahaMessage(evento: EventoWhatsApp): void {
-  if (slotDesconhecido(evento.slot)) return
-  if (!mensagemNova(evento.id)) return
+  dizerPorQueParou(receber(evento))
+}
+
+function receber(evento: EventoWhatsApp): PorQueParou | undefined {
+  if (slotDesconhecido(evento.slot)) return 'slot-desconhecido'
+  if (!mensagemNova(evento.id)) return 'repetida'
   // Antes do feed: um código do autenticador não fica escrito em lugar nenhum.
-  if (consumiuTokenDoGestor(evento)) return
+  if (consumiuTokenDoGestor(evento)) return 'codigo-do-gestor'
   const recebida = lerRecebida(evento)
 
   // Antes dos portões: o gestor vê até o que ninguém vai atender.
@@ -29,16 +34,18 @@ export function onWahaMessage(evento: EventoWhatsApp): void {
   guardarNoHistorico(recebida)
 
   // Ninguém terminaria o atendimento, e na troca de conta a chave já é a de outra empresa.
-  if (aplicativoFechando()) return
-  if (estaComHumano(recebida)) return
-  if (pilotoBloqueia(recebida.chatId, recebida.slot)) return
+  if (aplicativoFechando()) return 'aplicativo-fechando'
+  if (estaComHumano(recebida)) return 'com-humano'
+  const piloto = pilotoBloqueia(recebida.chatId, recebida.slot)
+  if (piloto) return piloto
 
   // A mídia é pedida já; só a entrega espera pelas mensagens anteriores da conversa.
   const midia = buscarMidia(recebida)
   correnteDeEntrega.encadear(chaveDaConversa(recebida), () => entregarNaVez(recebida, midia))
+  return undefined
 }
 
 async function entregarNaVez(recebida: Recebida, midia: Promise<Complemento>): Promise<void> {
   const completa = { ...recebida, ...(await midia) }
-  if (aindaPodeSeguir(completa, 'entrega')) await entregarMensagem(completa)
+  dizerPorQueParou(porQueNaoSegue(completa, 'passou-para-humano') ?? (await entregarMensagem(completa)))
 }

@@ -2,6 +2,7 @@ import { atenderOGestor } from '#main/agents/entradas/whatsapp/gestor/atendiment
 import type { MensagemDoGestor } from '#main/agents/entradas/whatsapp/gestor/mensagem'
 import { getRuntime } from '#main/equipe/runtimes'
 import { store } from '#main/store/store'
+import type { PorQueParou } from '#main/whatsapp/por-que-parou'
 import type { Ant } from '#shared/obrelas'
 import { oQueFaltaNoWhatsApp } from './acesso'
 import {
@@ -14,13 +15,13 @@ import type { Recebida } from './recebida'
 
 type QuemResponde = Pick<MensagemDoGestor, 'comoChegou'> & { ant: Ant }
 
-/** Diz se a mensagem é dele. Sendo, para aqui, mesmo sem quem a responda: nenhuma ordem permanente a vê. */
-export function atenderOGestorNoWhatsApp(recebida: Recebida): boolean {
-  if (!ehDele(recebida)) return false
+/** Sendo dele, para aqui, mesmo sem quem a responda: nenhuma ordem permanente a vê. */
+export function atenderOGestorNoWhatsApp(recebida: Recebida): PorQueParou | undefined {
+  if (!ehDele(recebida)) return undefined
   const quem = obrelaQueRespondeOGestor(recebida.texto)
-  if (quem) acionar(quem, recebida)
-  else console.log('[gestor] mensagem dele sem Obrela chamada: nenhuma execução')
-  return true
+  if (!quem) return 'gestor-sem-obrela'
+  acionar(quem, recebida)
+  return 'do-gestor'
 }
 
 /** De novo: o cadastro pode ter mudado enquanto a mensagem esperava a transcrição. */

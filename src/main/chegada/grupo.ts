@@ -7,6 +7,7 @@ import { store } from '#main/store/store'
 import { parecePergunta, procurar } from '#main/whatsapp/historico-grupo/busca'
 import { grupoVigiado } from '#main/whatsapp/historico-grupo/indice'
 import { type LinhaDoHistoricoDoGrupo, lerHistorico, registrar } from '#main/whatsapp/historico-grupo/linhas'
+import { dizerPorQueParou } from '#main/whatsapp/por-que-parou'
 import { oQueFaltaNoNumero } from './acesso'
 import { avisarQueNinguemRespondeOGestor, chamouQuemNaoPodeNoGrupo } from './avisos-ao-gestor'
 import type { Recebida } from './recebida'
@@ -28,12 +29,16 @@ export function atenderChamada(recebida: Recebida): string | undefined {
   if (!ant) return undefined
   const falta = oQueFaltaNoNumero(ant, recebida.slot)
   if (falta) {
+    dizerPorQueParou(`sem-${falta}`, ant.id)
     if (recebida.doGestor) avisarQueNinguemRespondeOGestor(ant.id, chamouQuemNaoPodeNoGrupo(ant.name, falta))
     return undefined
   }
   const grupo = grupoVigiado(recebida.chatId)?.nome || recebida.quem
   const atendimento = atenderChamadaNoGrupo(getRuntime(ant.id), { ...recebida, grupo })
-  semEsperar(atendimento, `[whatsapp] falha ao acionar ${ant.id}`)
+  semEsperar(
+    atendimento.then((parou) => dizerPorQueParou(parou, ant.id)),
+    `[whatsapp] falha ao acionar ${ant.id}`,
+  )
   return ant.id
 }
 
@@ -48,7 +53,11 @@ export async function responderDoHistoricoDoGrupo(dona: string, recebida: Recebi
     if (trechos.length === 0 || recebida.foiLimpa() || !guardado || !respondeDoHistorico(dona, slot))
       return false
     const pergunta = { chatId, slot, de: quem, texto, grupo: guardado.nome, trechos }
-    semEsperar(responderDoHistorico(getRuntime(dona), pergunta), FALHA_DO_HISTORICO)
+    const resposta = responderDoHistorico(getRuntime(dona), pergunta)
+    semEsperar(
+      resposta.then((parou) => dizerPorQueParou(parou, dona)),
+      FALHA_DO_HISTORICO,
+    )
     return true
   } catch (erro) {
     console.error(FALHA_DO_HISTORICO, erro)

@@ -5,10 +5,11 @@ import { semFalhar } from '#main/base/erros'
 import { getRuntime } from '#main/equipe/runtimes'
 import { store } from '#main/store/store'
 import { avisarDaPassagem, avisarPassesMudaram } from '#main/whatsapp/passes'
+import { dizerPorQueParou, type PorQueParou } from '#main/whatsapp/por-que-parou'
 import type { VereditoDoMenu } from '#shared/atendimento'
 import type { Ant } from '#shared/obrelas'
 import { atendenteDoMenu } from './atendente'
-import { aindaPodeSeguir } from './portoes'
+import { porQueNaoSegue } from './portoes'
 import type { Recebida } from './recebida'
 
 /** Cada veredito parte do ponto em que o anterior deixou a conversa, e por isso espera o fim dele. */
@@ -20,7 +21,9 @@ const atendimentoEmAndamento = criarCorrenteDeEntrega((erro) =>
 export function conduzirAtendimentoPorMenu(recebida: Recebida): boolean {
   const conversa = chaveDaConversa({ slot: recebida.slot, chatId: recebida.chatId.trim().toLowerCase() })
   if (atendimentoEmAndamento.ocupada(conversa)) {
-    atendimentoEmAndamento.encadear(conversa, () => executarQuandoChegarAVez(recebida))
+    atendimentoEmAndamento.encadear(conversa, async () =>
+      dizerPorQueParou(await executarQuandoChegarAVez(recebida)),
+    )
     return true
   }
   const atendente = atendenteDoMenu(recebida.slot)
@@ -31,13 +34,15 @@ export function conduzirAtendimentoPorMenu(recebida: Recebida): boolean {
   return true
 }
 
-async function executarQuandoChegarAVez(recebida: Recebida): Promise<void> {
-  if (!aindaPodeSeguir(recebida, 'menu')) return
+async function executarQuandoChegarAVez(recebida: Recebida): Promise<PorQueParou | undefined> {
+  const parou = porQueNaoSegue(recebida, 'passou-para-humano-no-menu')
+  if (parou) return parou
   const atendente = atendenteDoMenu(recebida.slot)
-  if (!atendente) return
+  if (!atendente) return 'menu-sem-atendente'
   const veredicto = avaliarComOMenu(recebida)
-  if (veredicto) await entregarAoExecutor(atendente, recebida, veredicto)
-  else console.log('[atendimento] menu desligado no meio da conversa: mensagem não atendida')
+  if (!veredicto) return 'menu-desligado'
+  await entregarAoExecutor(atendente, recebida, veredicto)
+  return undefined
 }
 
 function avaliarComOMenu({ chatId, texto, slot }: Recebida): VereditoDoMenu | null {
@@ -60,7 +65,8 @@ async function entregarAoExecutor(
       '[atendimento] não avisei o gestor do passe:',
     )
   try {
-    await executarAtendimento(getRuntime(atendente.id), { ...recebida, veredicto })
+    const parou = await executarAtendimento(getRuntime(atendente.id), { ...recebida, veredicto })
+    dizerPorQueParou(parou, atendente.id)
   } catch (erro) {
     console.error('[atendimento] falha ao executar o atendimento por menu:', erro)
   }

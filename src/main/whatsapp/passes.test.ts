@@ -10,7 +10,7 @@ import {
   podeEntregarAsObrelas,
 } from './passes'
 import { conferirPassesVencidos } from './passes-vencidos'
-import { pilotoBloqueia } from './piloto'
+import * as piloto from './piloto'
 
 const RITA = '5541999990000@c.us'
 const CAIO = '5541988880000@c.us'
@@ -42,6 +42,7 @@ const assumir = canaisDosPasses['whatsapp:assumirConversa']
 const devolver = canaisDosPasses['whatsapp:devolverConversa']
 const passar = (obrelaId: string, chatId: string) =>
   passarConversaParaHumano({ chatId, obrelaId, por: 'obrela', slot: 0, motivo: ' ' })
+const pilotoBloqueia = (chatId: string, slot?: number) => piloto.pilotoBloqueia(chatId, slot) !== undefined
 const quebrar = (membro: 'donoDaConversa' | 'portaoDoPiloto' | 'passarParaHumano' | 'devolverParaObrela') =>
   vi.spyOn(store, membro).mockImplementation(() => {
     throw new Error('estado ilegível')

@@ -8,15 +8,15 @@ import type { ConfigPiloto } from '#shared/piloto'
 import { CAMINHOS } from '#shared/telas'
 import { contarBloqueioDoPiloto } from './aviso-do-piloto'
 import { avisarPassesMudaram } from './passes'
+import type { PorQueParou } from './por-que-parou'
 
 const deVezEmQuando = avisoEspacado()
 
 /** Quem fica de fora ganha um passe; a conversa que já está com uma pessoa não é contada de novo. */
-export function pilotoBloqueia(chatId: string, slot = SLOT_PADRAO): boolean {
+export function pilotoBloqueia(chatId: string, slot = SLOT_PADRAO): PorQueParou | undefined {
   const portao = consultarPortao(chatId, slot)
-  if (!portao) return true
-  if (!portao.bloqueado) return false
-  console.log(`[piloto] mensagem não entregue às Obrelas: ${portao.porque}`)
+  if (!portao) return 'piloto-ilegivel'
+  if (!portao.bloqueado) return undefined
   if (portao.reservouAgora) avisarPassesMudaram()
   if (portao.semPasse) {
     console.warn(
@@ -24,7 +24,7 @@ export function pilotoBloqueia(chatId: string, slot = SLOT_PADRAO): boolean {
     )
   }
   if (portao.reservouAgora || portao.semPasse) contarBloqueioDoPiloto()
-  return true
+  return `piloto-${portao.porque}`
 }
 
 /** `null` quer dizer que não deu para saber, e quem pergunta não envia. Nunca cria um passe. */

@@ -21,7 +21,7 @@ function montar(opcoes: Partial<OpcoesDaFila> = {}) {
     executar: ({ chatId }, lote) =>
       new Promise((resolver, rejeitar) => {
         lotes.push(lote.map(({ texto }) => texto))
-        emAndamento.set(chatId, (erro) => (erro ? rejeitar(erro) : resolver()))
+        emAndamento.set(chatId, (erro) => (erro ? rejeitar(erro) : resolver(undefined)))
       }),
     async avisar({ chatId, slot }, texto) {
       if (chatId === 'sem-sinal') throw new Error('caiu')

@@ -1,5 +1,6 @@
 import { mensagemDoErro } from '#main/base/erros'
 import { semEsperar } from '#main/base/sem-esperar'
+import type { PorQueParou } from '#main/whatsapp/por-que-parou'
 import { type Conversa, chaveDaConversa } from './conversa'
 import { numeroDigitado } from './numero-digitado'
 import { TEXTOS_DA_FILA } from './textos'
@@ -12,8 +13,8 @@ export type OpcoesDaFila = { simultaneos: number; tetoDeEspera: number; minutosP
 export type MensagemDaFila = {
   /** Só as mensagens seguidas que pedem o mesmo trabalho andam no mesmo lote. */
   trabalho: unknown
-  /** Chamada uma vez, quando a mensagem sai da fila, atendida ou não. */
-  concluir(): void
+  /** Chamada uma vez, quando a mensagem sai da fila; com o motivo, se ninguém a atendeu. */
+  concluir(parou?: PorQueParou): void
 }
 
 /** Da mais antiga à mais nova, e nunca vazio. */
@@ -28,7 +29,7 @@ export type EventoDaFila =
 
 type GanchosDaFila<M> = {
   agora(): number
-  executar(conversa: Conversa, lote: Lote<M>): Promise<void>
+  executar(conversa: Conversa, lote: Lote<M>): Promise<PorQueParou | undefined>
   avisar(conversa: Conversa, texto: string): Promise<unknown>
   registrar(evento: EventoDaFila): void
 }
@@ -153,7 +154,7 @@ export class FilaDeAtendimento<M extends MensagemDaFila> {
   esvaziar(slot?: number): void {
     for (const [chave, contato] of this.contatos) {
       if (slot !== undefined && contato.conversa.slot !== slot) continue
-      soltar(contato.pendentes.splice(0))
+      soltar(contato.pendentes.splice(0), 'fila-esvaziada')
       if (!this.espera.includes(contato)) continue
       this.espera.splice(this.espera.indexOf(contato), 1)
       this.contatos.delete(chave)
@@ -167,7 +168,7 @@ export class FilaDeAtendimento<M extends MensagemDaFila> {
   private tirarDaEspera(contato: Contato<M>, motivo: MotivoDaSaida): void {
     this.espera.splice(this.espera.indexOf(contato), 1)
     this.contatos.delete(chaveDaConversa(contato.conversa))
-    soltar(contato.pendentes)
+    soltar(contato.pendentes, motivo)
     this.ganchos.registrar({ tipo: 'saiu', chatId: contato.conversa.chatId, motivo })
     this.mandar(contato, motivo === 'desistiu' ? TEXTOS_DA_FILA.saiuDaFila : TEXTOS_DA_FILA.saiuPorSilencio)
   }
@@ -201,12 +202,13 @@ export class FilaDeAtendimento<M extends MensagemDaFila> {
   }
 
   private async executar(conversa: Conversa, lote: Lote<M>): Promise<void> {
+    let parou: PorQueParou | undefined
     try {
-      await this.ganchos.executar(conversa, lote)
+      parou = await this.ganchos.executar(conversa, lote)
     } catch (erro) {
       this.ganchos.registrar({ tipo: 'erro', chatId: conversa.chatId, detalhe: mensagemDoErro(erro) })
     } finally {
-      soltar(lote)
+      soltar(lote, parou)
     }
   }
 
@@ -219,7 +221,7 @@ export class FilaDeAtendimento<M extends MensagemDaFila> {
 }
 
 function juntar<M extends MensagemDaFila>({ pendentes }: Contato<M>, mensagem: M): DecisaoDaFila {
-  if (pendentes.push(mensagem) > TETO_DE_RAJADA) pendentes.shift()?.concluir()
+  if (pendentes.push(mensagem) > TETO_DE_RAJADA) pendentes.shift()?.concluir('rajada')
   return { tipo: 'juntou', pendentes: pendentes.length }
 }
 
@@ -230,6 +232,6 @@ function tirarLote<M extends MensagemDaFila>(pendentes: M[]): Lote<M> | null {
   return [primeira, ...pendentes.splice(0, outroTrabalho < 0 ? pendentes.length : outroTrabalho)]
 }
 
-function soltar(mensagens: MensagemDaFila[]): void {
-  for (const mensagem of mensagens) mensagem.concluir()
+function soltar(mensagens: MensagemDaFila[], parou?: PorQueParou): void {
+  for (const mensagem of mensagens) mensagem.concluir(parou)
 }

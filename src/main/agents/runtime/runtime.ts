@@ -3,6 +3,7 @@ import type { FilaDeAtendimento, Lote, MensagemDaFila } from '#main/agents/fila/
 import type { AudioDaTabela } from '#main/agents/memoria/audios-do-gestor'
 import type { Conversas } from '#main/agents/memoria/conversas'
 import { Raia } from '#main/base/raia'
+import type { PorQueParou } from '#main/whatsapp/por-que-parou'
 import type { ActionLog, ArquivoEntregue, TipoDeRegistro } from '#shared/mensagens'
 import { type Ant, nomeDaObrela } from '#shared/obrelas'
 import type { Coleta } from './coleta'
@@ -20,7 +21,7 @@ export type Fala = {
 /** O que é a mensagem só a entrada que a pôs na fila sabe: `trabalho` recebe as que vieram com ele. */
 export interface MensagemNaFila extends MensagemDaFila {
   conteudo: unknown
-  trabalho(runtime: AntRuntime, lote: Lote<unknown>): Promise<void>
+  trabalho(runtime: AntRuntime, lote: Lote<unknown>): Promise<PorQueParou | undefined>
 }
 
 /** Uma por Obrela contratada: tudo o que ela tem em andamento enquanto o aplicativo está aberto. */

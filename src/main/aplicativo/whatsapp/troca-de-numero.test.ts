@@ -115,7 +115,7 @@ test(
     roteirizar('Some as vendas', [{ silencio: true }])
     const atender = (chatId: string, de: string, texto: string) =>
       atenderWhatsApp(antigo, { chatId, de, texto, slot: 0, contexto: 'conversa direta' })
-    const trabalhos = [atender(RITA, 'Rita', 'Meu fiado')]
+    const trabalhos: Promise<unknown>[] = [atender(RITA, 'Rita', 'Meu fiado')]
     await envio.chegou
     trabalhos.push(atender(CAIO, 'Caio', 'Oi'), handleManagerMessage(antigo, 'Some as vendas'))
     trabalhos.push(handleManagerMessage(antigo, 'E as compras'))

@@ -16,12 +16,10 @@ import { CAMINHOS } from '#shared/telas'
 export const MOTIVO_DO_PILOTO = 'Modo piloto ligado: este número não está na sua lista de contatos liberados.'
 
 /** `semPasse` é a conversa segurada que não pôde ser reservada. */
-export type RespostaDoPortao = {
-  bloqueado: boolean
-  porque: MotivoQueLibera | MotivoQueSegura
-  reservouAgora: boolean
-  semPasse: boolean
-}
+export type RespostaDoPortao = { reservouAgora: boolean; semPasse: boolean } & (
+  | { bloqueado: false; porque: MotivoQueLibera }
+  | { bloqueado: true; porque: MotivoQueSegura }
+)
 
 export const configPadraoDoPiloto = (): ConfigPiloto => ({ ligadoEm: [], contatos: [], atualizadoEm: '' })
 

@@ -7,10 +7,11 @@ import { pedidoDaChamadaNoGrupo } from '#main/agents/prompt/whatsapp/chamada-no-
 import type { AntRuntime } from '#main/agents/runtime/runtime'
 import { limparNomeExibido } from '#main/agents/terceiros/remetente'
 import { primeirosCaracteres } from '#main/base/texto'
+import type { PorQueParou } from '#main/whatsapp/por-que-parou'
 import { descreverExpediente } from '#shared/expediente'
 import { enfileirarWhatsApp } from './fila'
 import { falasDoLote, quemDizSer, quemFalou, temAudio } from './lote'
-import { conversaSaiuDeMim } from './reconferencia'
+import { conversaSaiuDeMim, porQueEstaParada } from './reconferencia'
 
 type ChamadaNoGrupo = Conversa & {
   de: string
@@ -21,7 +22,10 @@ type ChamadaNoGrupo = Conversa & {
 }
 
 /** Ser chamada pelo nome basta: as ordens permanentes não são consultadas. */
-export async function atenderChamadaNoGrupo(runtime: AntRuntime, chamada: ChamadaNoGrupo): Promise<void> {
+export async function atenderChamadaNoGrupo(
+  runtime: AntRuntime,
+  chamada: ChamadaNoGrupo,
+): Promise<PorQueParou | undefined> {
   const { de, chatId, texto, audioTranscrito = false } = chamada
   const grupo = limparNomeExibido(chamada.grupo)
   const remetente = quemEscreveu(runtime, de, chatId)
@@ -32,9 +36,9 @@ export async function atenderChamadaNoGrupo(runtime: AntRuntime, chamada: Chamad
       'whatsapp-recebido',
       `Fora do expediente (${descreverExpediente(runtime.ant.schedule)}) — chamaram você pelo nome no grupo "${grupo}" e você não atendeu.`,
     )
-    return
+    return porQueEstaParada(runtime.ant)
   }
-  await enfileirarWhatsApp(runtime, {
+  return enfileirarWhatsApp(runtime, {
     mensagem: { ...chamada, grupo },
     rodar: processarChamadaNoGrupo,
     quem: quemDizSer(remetente),
@@ -42,9 +46,13 @@ export async function atenderChamadaNoGrupo(runtime: AntRuntime, chamada: Chamad
   })
 }
 
-async function processarChamadaNoGrupo(runtime: AntRuntime, lote: Lote<ChamadaNoGrupo>): Promise<void> {
+async function processarChamadaNoGrupo(
+  runtime: AntRuntime,
+  lote: Lote<ChamadaNoGrupo>,
+): Promise<PorQueParou | undefined> {
   const [{ chatId, slot, grupo }] = lote
-  if (conversaSaiuDeMim(runtime, { chatId, slot })) return
+  const parou = conversaSaiuDeMim(runtime, { chatId, slot })
+  if (parou) return parou
 
   const falas = falasDoLote(runtime, lote).map((fala) => ({ ...fala, temAudio: temAudio(fala.mensagens) }))
   const { ok, texto } = await run(runtime, pedidoDaChamadaNoGrupo({ chatId, grupo, falas }), 'whatsapp', {
@@ -63,4 +71,5 @@ async function processarChamadaNoGrupo(runtime: AntRuntime, lote: Lote<ChamadaNo
       `Não consegui atender a chamada no grupo "${grupo}": ${primeirosCaracteres(texto, 120)}`,
     )
   }
+  return undefined
 }

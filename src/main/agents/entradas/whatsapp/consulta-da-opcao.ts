@@ -7,6 +7,7 @@ import { pedidoDaOpcao } from '#main/agents/prompt/whatsapp/opcao'
 import type { EscopoDaOpcao } from '#main/agents/runtime/contratos'
 import type { AntRuntime } from '#main/agents/runtime/runtime'
 import { primeirosCaracteres } from '#main/base/texto'
+import type { PorQueParou } from '#main/whatsapp/por-que-parou'
 import { type ConsultaDaOpcao, type OpcaoDoMenu, TURNOS_POR_OPCAO } from '#shared/atendimento'
 import { enviarNoWhatsApp, enviarSemLembrar } from './envio'
 import {
@@ -41,12 +42,17 @@ const COMECA_COM_PASSAR = /^passar(?![\p{L}\p{N}_])/iu
 const RASTRO_DA_RESPOSTA = '[WhatsApp] [respondi — com dado dos sistemas da empresa, fora da memória]'
 
 /** O trabalho que a fila roda: a opção pergunta, responde ou chama uma pessoa. */
-export async function consultarPelaOpcao(runtime: AntRuntime, lote: Lote<EntradaDaConsulta>): Promise<void> {
+export async function consultarPelaOpcao(
+  runtime: AntRuntime,
+  lote: Lote<EntradaDaConsulta>,
+): Promise<PorQueParou | undefined> {
   const entrada = { ...lote[0], texto: lote.map(({ texto }) => texto).join('\n') }
-  if (conversaSaiuDeMim(runtime, entrada)) return
+  const parou = conversaSaiuDeMim(runtime, entrada)
+  if (parou) return parou
   const motivo = await conduzir(runtime, entrada)
   // O número já pode ser de outro celular, e o passe traria de volta o cliente apagado.
   if (motivo && !entrada.foiLimpa()) await passarConversaAoHumano(runtime, entrada, motivo)
+  return undefined
 }
 
 async function conduzir(runtime: AntRuntime, entrada: EntradaDaConsulta): Promise<Desistencia> {

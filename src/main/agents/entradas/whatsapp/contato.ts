@@ -10,10 +10,11 @@ import type { Execucao } from '#main/agents/runtime/contratos'
 import type { AntRuntime } from '#main/agents/runtime/runtime'
 import { limparTextoDeTerceiro } from '#main/agents/terceiros/citacao'
 import { primeirosCaracteres } from '#main/base/texto'
+import type { PorQueParou } from '#main/whatsapp/por-que-parou'
 import { descreverExpediente } from '#shared/expediente'
 import { enfileirarWhatsApp } from './fila'
 import { falasDoLote, quemDizSer, quemFalou, temAudio } from './lote'
-import { conversaSaiuDeMim } from './reconferencia'
+import { conversaSaiuDeMim, porQueEstaParada } from './reconferencia'
 
 export type MensagemDoContato = Conversa & {
   /** O nome que a pessoa escolheu mostrar; em um grupo, seguido de " (grupo)". */
@@ -30,7 +31,10 @@ export type MensagemDoContato = Conversa & {
 const COMECA_COM_IGNORAR = /^\s*ignorar(?![\p{L}\p{N}_])/iu
 
 /** Ela só faz o que as ordens permanentes mandam. A promessa se cumpre quando a mensagem sai da fila. */
-export async function atenderWhatsApp(runtime: AntRuntime, recebida: MensagemDoContato): Promise<void> {
+export async function atenderWhatsApp(
+  runtime: AntRuntime,
+  recebida: MensagemDoContato,
+): Promise<PorQueParou | undefined> {
   const { de, chatId, texto, audioTranscrito = false } = recebida
   const contexto = limparTextoDeTerceiro(recebida.contexto, true)
   const remetente = quemEscreveu(runtime, de, chatId)
@@ -40,7 +44,7 @@ export async function atenderWhatsApp(runtime: AntRuntime, recebida: MensagemDoC
     texto,
     audioTranscrito,
   })
-  if (!runtime.ant.instrucoes?.trim()) return
+  if (!runtime.ant.instrucoes?.trim()) return 'sem-ordens'
 
   const quem = quemDizSer(remetente)
   const conflito = remetente.conflitoDeNome ? ' (nome ligado a OUTRO número nas suas ordens)' : ''
@@ -49,16 +53,20 @@ export async function atenderWhatsApp(runtime: AntRuntime, recebida: MensagemDoC
   if (!runtime.isRunning()) {
     const expediente = descreverExpediente(runtime.ant.schedule)
     runtime.log('whatsapp-recebido', `Fora do expediente (${expediente}) — não atendeu ${quem}.`)
-    return
+    return porQueEstaParada(runtime.ant)
   }
   const mensagem = { ...recebida, contexto }
-  await enfileirarWhatsApp(runtime, { mensagem, rodar: processarWhatsApp, quem, mudo: remetente.grupo })
+  return enfileirarWhatsApp(runtime, { mensagem, rodar: processarWhatsApp, quem, mudo: remetente.grupo })
 }
 
 /** Daqui nada é enviado: ela responde pela ferramenta, dentro da execução. */
-async function processarWhatsApp(runtime: AntRuntime, lote: Lote<MensagemDoContato>): Promise<void> {
+async function processarWhatsApp(
+  runtime: AntRuntime,
+  lote: Lote<MensagemDoContato>,
+): Promise<PorQueParou | undefined> {
   const [{ chatId, slot, contexto }] = lote
-  if (conversaSaiuDeMim(runtime, { chatId, slot })) return
+  const parou = conversaSaiuDeMim(runtime, { chatId, slot })
+  if (parou) return parou
 
   const abreArquivos = podeLerArquivo(runtime.ant)
   const falas = falasDoLote(runtime, lote).map(({ mensagens, ...fala }) => ({
@@ -76,6 +84,7 @@ async function processarWhatsApp(runtime: AntRuntime, lote: Lote<MensagemDoConta
     audioDeTerceiro: temAudio(lote),
   })
   registrarDesfecho(runtime, quemFalou(falas), execucao)
+  return undefined
 }
 
 function registrarDesfecho(runtime: AntRuntime, quem: string, { ok, texto }: Execucao): void {

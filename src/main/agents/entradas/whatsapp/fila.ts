@@ -11,12 +11,13 @@ import { TEXTOS_DA_FILA } from '#main/agents/fila/textos'
 import type { AntRuntime, MensagemNaFila } from '#main/agents/runtime/runtime'
 import { semEsperar } from '#main/base/sem-esperar'
 import { store } from '#main/store/store'
+import type { PorQueParou } from '#main/whatsapp/por-que-parou'
 import { enviarNoWhatsApp } from './envio'
 
 type EntradaDaFila<M extends Conversa> = {
   mensagem: M
   /** Sempre a mesma função para o mesmo trabalho: é por ela que as mensagens seguidas viram um lote. */
-  rodar(runtime: AntRuntime, lote: Lote<M>): Promise<void>
+  rodar(runtime: AntRuntime, lote: Lote<M>): Promise<PorQueParou | undefined>
   /** Como o relatório chama quem escreveu. */
   quem: string
   /** Não recebe nenhum texto da fila: os grupos e o gestor. */
@@ -34,11 +35,11 @@ const REGISTRO_DA_SAIDA: Record<MotivoDaSaida, string> = {
     'Fila de atendimento: a pessoa não respondeu ao menu da fila no prazo e saiu dela. Se isso virar rotina, aumente o prazo em Configurações › Atendimento.',
 }
 
-/** Decide na hora; a promessa se cumpre quando a mensagem sai da fila, atendida, recusada ou descartada. */
+/** Decide na hora; a promessa se cumpre quando a mensagem sai da fila, com o motivo se ninguém a atendeu. */
 export function enfileirarWhatsApp<M extends Conversa>(
   runtime: AntRuntime,
   { mensagem, rodar, quem, mudo = false, semFila = false }: EntradaDaFila<M>,
-): Promise<void> {
+): Promise<PorQueParou | undefined> {
   return new Promise((concluir) => {
     const decisao = filaDe(runtime).entrar(
       mensagem,
@@ -51,7 +52,7 @@ export function enfileirarWhatsApp<M extends Conversa>(
         'erro',
         `Fila de atendimento CHEIA (${decisao.naFrente} pessoas esperando): não coloquei ${quem} na fila — pedi o recado. Se isto se repetir, aumente os atendimentos simultâneos ou o teto da fila em Configurações › Atendimento.`,
       )
-      concluir()
+      concluir('fila-cheia')
     } else if (decisao.tipo === 'entrou-na-fila' && !mudo) {
       semEsperar(perguntarSeAguarda(runtime, mensagem, decisao.naFrente), FALHA_AO_AVISAR)
       runtime.log(
@@ -107,7 +108,10 @@ function opcoesDaFila(): OpcoesDaFila {
   }
 }
 
-function rodarLoteDaFila(runtime: AntRuntime, [primeira, ...outras]: Lote<MensagemNaFila>): Promise<void> {
+function rodarLoteDaFila(
+  runtime: AntRuntime,
+  [primeira, ...outras]: Lote<MensagemNaFila>,
+): Promise<PorQueParou | undefined> {
   if (outras.length > 0) {
     runtime.log(
       'whatsapp-recebido',

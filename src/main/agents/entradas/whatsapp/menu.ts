@@ -3,6 +3,7 @@ import { quemEscreveu } from '#main/agents/prompt/fichas'
 import type { AntRuntime } from '#main/agents/runtime/runtime'
 import { mensagemDoErro } from '#main/base/erros'
 import { store } from '#main/store/store'
+import type { PorQueParou } from '#main/whatsapp/por-que-parou'
 import {
   type MotivoDaTransferencia,
   type OpcaoDoMenu,
@@ -31,19 +32,28 @@ const REGISTRO_DO_MENU_REPETIDO =
   'Atendimento por menu: a mensagem não casou com nenhuma opção — reenviei o menu.'
 
 /** Só cumpre o que o Store já decidiu. Quem chama espera o fim antes de pedir o próximo veredito do chat. */
-export async function executarAtendimento(runtime: AntRuntime, entrada: EntradaDoMenu): Promise<void> {
+export async function executarAtendimento(
+  runtime: AntRuntime,
+  entrada: EntradaDoMenu,
+): Promise<PorQueParou | undefined> {
   const { chatId, de, texto, contexto, veredicto } = entrada
   // Com a pergunta de uma opção largada no meio ainda aberta, o número da próxima escolha seria a resposta.
   if (veredicto.acao !== 'seguir-opcao') concluirOpcao(runtime, entrada)
-  if (pilotoNaoDeixa(runtime, entrada)) return
+  const piloto = pilotoNaoDeixa(runtime, entrada)
+  if (piloto) return piloto
   const quemCurta = quemEscreveu(runtime, de, chatId).curta
   lembrarChegada(runtime.conversas, entrada, { origem: contexto, quemCurta, texto })
 
   // Antes da reconferência: o passe que o veredito acabou de gravar barraria o aviso dele mesmo.
-  if (veredicto.acao === 'transferir') return transferir(runtime, entrada)
-  if (conversaSaiuDeMim(runtime, entrada)) return
+  if (veredicto.acao === 'transferir') {
+    await transferir(runtime, entrada)
+    return undefined
+  }
+  const parou = conversaSaiuDeMim(runtime, entrada)
+  if (parou) return parou
   if (veredicto.acao === 'seguir-opcao') return seguirOpcao(runtime, entrada, veredicto.opcao)
-  return enviarMenu(runtime, entrada)
+  await enviarMenu(runtime, entrada)
+  return undefined
 }
 
 async function transferir(runtime: AntRuntime, entrada: EntradaDoMenu): Promise<void> {
@@ -88,14 +98,18 @@ async function seguirOpcao(
   runtime: AntRuntime,
   conversa: MensagemAoMenu,
   opcao: OpcaoDoMenu | null,
-): Promise<void> {
+): Promise<PorQueParou | undefined> {
   if (!opcao) {
     runtime.log('erro', 'Atendimento por menu: veredito "seguir-opcao" sem opção — passei para uma pessoa.')
-    return passarConversaAoHumano(runtime, conversa, 'fluxo-nao-gravou')
+    await passarConversaAoHumano(runtime, conversa, 'fluxo-nao-gravou')
+    return undefined
   }
   const { rotulo, acao } = opcao
   // O Store transfere quem escolhe "uma pessoa": aqui, a opção mudou com o contato dentro dela.
-  if (acao.tipo === 'humano') return passarConversaAoHumano(runtime, conversa, 'fluxo-nao-gravou')
+  if (acao.tipo === 'humano') {
+    await passarConversaAoHumano(runtime, conversa, 'fluxo-nao-gravou')
+    return undefined
+  }
   if (acao.tipo === 'consultar') {
     const quem = quemDizSer(quemEscreveu(runtime, conversa.de, conversa.chatId))
     const mensagem = { ...conversa, opcao, consulta: acao }
@@ -103,10 +117,11 @@ async function seguirOpcao(
   }
 
   // Se o texto não sai, a opção fica aberta e a próxima mensagem o recebe.
-  if (!(await enviarNoWhatsApp(runtime, conversa, acao.texto))) return
+  if (!(await enviarNoWhatsApp(runtime, conversa, acao.texto))) return undefined
   concluirOpcao(runtime, conversa)
   runtime.log(
     'whatsapp-enviado',
     `Atendimento por menu: opção "${rotulo}" — respondi com o texto que você cadastrou para ela (sem gastar IA).`,
   )
+  return undefined
 }

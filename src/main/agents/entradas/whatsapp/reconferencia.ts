@@ -2,30 +2,37 @@ import type { Conversa } from '#main/agents/fila/conversa'
 import type { AntRuntime } from '#main/agents/runtime/runtime'
 import { mensagemDoErro } from '#main/base/erros'
 import { store } from '#main/store/store'
+import type { PorQueParou } from '#main/whatsapp/por-que-parou'
+import type { Ant } from '#shared/obrelas'
 
 /** Os portões decidiram na chegada, e a vez de uma mensagem pode vir minutos depois. Na dúvida, saiu. */
-export function conversaSaiuDeMim(runtime: AntRuntime, conversa: Conversa): boolean {
-  if (pilotoNaoDeixa(runtime, conversa)) return true
+export function conversaSaiuDeMim(runtime: AntRuntime, conversa: Conversa): PorQueParou | undefined {
+  const piloto = pilotoNaoDeixa(runtime, conversa)
+  if (piloto) return piloto
   const dono = donoDaConversa(runtime, conversa)
-  if (dono === 'humano') {
-    runtime.log(
-      'passe-para-humano',
-      'Uma mensagem do WhatsApp que estava na minha fila não foi atendida: a conversa passou para uma pessoa da empresa antes de chegar a vez dela.',
-    )
-  }
-  return dono !== 'obrela'
+  if (dono === 'obrela') return undefined
+  if (dono === 'nao-sei') return 'dono-ilegivel'
+  runtime.log(
+    'passe-para-humano',
+    'Uma mensagem do WhatsApp que estava na minha fila não foi atendida: a conversa passou para uma pessoa da empresa antes de chegar a vez dela.',
+  )
+  return 'passou-para-humano'
 }
 
-export function pilotoNaoDeixa(runtime: AntRuntime, conversa: Conversa): boolean {
+export function pilotoNaoDeixa(runtime: AntRuntime, conversa: Conversa): PorQueParou | undefined {
   const barra = pilotoBarra(runtime, conversa)
-  if (barra === true) {
-    runtime.log(
-      'whatsapp-recebido',
-      'Uma mensagem do WhatsApp não foi atendida: o modo piloto está ligado e esse número não está na sua lista de contatos liberados.',
-    )
-  }
-  return barra !== false
+  if (barra === false) return undefined
+  if (barra === 'nao-sei') return 'piloto-ilegivel'
+  runtime.log(
+    'whatsapp-recebido',
+    'Uma mensagem do WhatsApp não foi atendida: o modo piloto está ligado e esse número não está na sua lista de contatos liberados.',
+  )
+  return 'saiu-do-piloto'
 }
+
+/** Só para quem não está trabalhando. */
+export const porQueEstaParada = ({ status }: Ant): PorQueParou =>
+  status === 'pausada' ? 'pausada' : 'fora-do-expediente'
 
 /** Só lê: quem reserva a conversa é o portão, na próxima mensagem do contato. */
 function pilotoBarra(runtime: AntRuntime, { chatId, slot }: Conversa): boolean | 'nao-sei' {

@@ -5,6 +5,8 @@ import type { AntRuntime } from '#main/agents/runtime/runtime'
 import { limparNomeExibido } from '#main/agents/terceiros/remetente'
 import { primeirosCaracteres } from '#main/base/texto'
 import type { LinhaDoHistoricoDoGrupo } from '#main/whatsapp/historico-grupo/linhas'
+import type { PorQueParou } from '#main/whatsapp/por-que-parou'
+import { porQueEstaParada } from './reconferencia'
 
 type PerguntaNoGrupo = Conversa & {
   de: string
@@ -15,9 +17,13 @@ type PerguntaNoGrupo = Conversa & {
 }
 
 /** Fora da fila. Os trechos são conversa alheia: a execução já começa presa a este grupo. */
-export async function responderDoHistorico(runtime: AntRuntime, pergunta: PerguntaNoGrupo): Promise<void> {
+export async function responderDoHistorico(
+  runtime: AntRuntime,
+  pergunta: PerguntaNoGrupo,
+): Promise<PorQueParou | undefined> {
   const { chatId, slot, trechos } = pergunta
-  if (trechos.length === 0 || !runtime.isRunning()) return
+  if (trechos.length === 0) return undefined
+  if (!runtime.isRunning()) return porQueEstaParada(runtime.ant)
 
   const grupo = limparNomeExibido(pergunta.grupo)
   const de = limparNomeExibido(pergunta.de) || 'alguém'
@@ -28,7 +34,7 @@ export async function responderDoHistorico(runtime: AntRuntime, pergunta: Pergun
       'erro',
       `Não consegui responder no grupo "${grupo}": ${primeirosCaracteres(execucao.texto, 120)}`,
     )
-    return
+    return undefined
   }
   runtime.log(
     'whatsapp-recebido',
@@ -36,4 +42,5 @@ export async function responderDoHistorico(runtime: AntRuntime, pergunta: Pergun
       ? `Grupo "${grupo}": respondi do histórico (${trechos.length} trecho(s) consultado(s)).`
       : `Grupo "${grupo}": achei ${trechos.length} trecho(s) parecido(s) no histórico, mas nada respondia a pergunta — não respondi.`,
   )
+  return undefined
 }

@@ -1,6 +1,6 @@
 import { enfileirarWhatsApp } from '#main/agents/entradas/whatsapp/fila'
 import { juntarLote, temAudio } from '#main/agents/entradas/whatsapp/lote'
-import { conversaSaiuDeMim } from '#main/agents/entradas/whatsapp/reconferencia'
+import { conversaSaiuDeMim, porQueEstaParada } from '#main/agents/entradas/whatsapp/reconferencia'
 import { run } from '#main/agents/execucao/execucao'
 import { podeLerArquivo } from '#main/agents/execucao/modelos'
 import { catalogoDoGestor } from '#main/agents/execucao/o-que-ele-mandou'
@@ -17,6 +17,7 @@ import { alcanceDoPedido } from '#main/gestor/mandou/alcance-do-pedido'
 import { tokenAtivo } from '#main/gestor/token/autenticador'
 import { diasValidos } from '#main/store/equipe/equipe'
 import { store } from '#main/store/store'
+import { dizerPorQueParou, type PorQueParou } from '#main/whatsapp/por-que-parou'
 import { descreverExpediente } from '#shared/expediente'
 import { SLOT_PADRAO } from '#shared/numeros'
 import type { Ant } from '#shared/obrelas'
@@ -33,9 +34,9 @@ const MENSAGEM_DELE = 'Mensagem SUA no WhatsApp da empresa (número cadastrado p
 export function atenderOGestor(runtime: AntRuntime, mensagem: MensagemDoGestor): boolean {
   const atende = runtime.isRunning()
   runtime.log('whatsapp-recebido', atende ? MENSAGEM_DELE : porQueNaoRespondeu(runtime.ant))
-  receber(runtime, mensagem, atende).catch((erro: unknown) =>
-    runtime.log('erro', `Falha ao atender você: ${mensagemDoErro(erro)}`),
-  )
+  receber(runtime, mensagem, atende)
+    .then((parou) => dizerPorQueParou(parou, runtime.ant.id))
+    .catch((erro: unknown) => runtime.log('erro', `Falha ao atender você: ${mensagemDoErro(erro)}`))
   return atende
 }
 
@@ -44,15 +45,19 @@ const porQueNaoRespondeu = ({ status, schedule }: Ant): string =>
     ? 'Você escreveu no WhatsApp da empresa, mas estou pausada — não respondi.'
     : `Você escreveu no WhatsApp da empresa, mas estou fora do expediente (${descreverExpediente(schedule)}) — não respondi.`
 
-async function receber(runtime: AntRuntime, mensagem: MensagemDoGestor, atende: boolean): Promise<void> {
+async function receber(
+  runtime: AntRuntime,
+  mensagem: MensagemDoGestor,
+  atende: boolean,
+): Promise<PorQueParou | undefined> {
   const registro = await registrarChegadaDoGestor(runtime, mensagem)
-  if (!aindaVale(runtime, mensagem)) return
+  if (!aindaVale(runtime, mensagem)) return 'nao-vale-mais'
   semFalhar(
     () => lembrarForaDoCanal(runtime, mensagem, registro),
     '[gestor] não guardei a mensagem dele na memória curta:',
   )
-  if (!atende) return
-  await enfileirarWhatsApp(runtime, {
+  if (!atende) return porQueEstaParada(runtime.ant)
+  return enfileirarWhatsApp(runtime, {
     mensagem: { chatId: mensagem.chatId, slot: SLOT_PADRAO, ...registro, mensagem },
     rodar: processarMensagemDoGestor,
     quem: 'você',
@@ -62,13 +67,18 @@ async function receber(runtime: AntRuntime, mensagem: MensagemDoGestor, atende: 
 }
 
 /** O áudio dele não arma o ferrolho: um pedido falado vale como um digitado. */
-async function processarMensagemDoGestor(runtime: AntRuntime, todas: Lote<NaFila>): Promise<void> {
+async function processarMensagemDoGestor(
+  runtime: AntRuntime,
+  todas: Lote<NaFila>,
+): Promise<PorQueParou | undefined> {
   const catalogo = await catalogoDoGestor(runtime)
   const lote = todas.filter(({ mensagem }) => aindaVale(runtime, mensagem))
   const mensagens = lote.map(({ mensagem }) => mensagem)
   const ultima = mensagens.at(-1)
   const conversa = { chatId: todas[0].chatId, slot: SLOT_PADRAO }
-  if (!ultima || conversaSaiuDeMim(runtime, conversa)) return
+  if (!ultima) return 'nao-vale-mais'
+  const parou = conversaSaiuDeMim(runtime, conversa)
+  if (parou) return parou
 
   const { chatId } = conversa
   const abreArquivos = podeLerArquivo(runtime.ant)
@@ -106,6 +116,7 @@ async function processarMensagemDoGestor(runtime: AntRuntime, todas: Lote<NaFila
     ...(temAudio(mensagens) && { audiosDoGestor: lote.flatMap(({ numeroDoAudio }) => numeroDoAudio ?? []) }),
   })
   await garantirAResposta(runtime, conversa, execucao, catalogo)
+  return undefined
 }
 
 /** Pelas marcas de chegada, nunca relendo o que ele escreveu. */

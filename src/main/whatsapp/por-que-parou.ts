@@ -1,0 +1,54 @@
+/** Nenhuma traz nome, número nem texto de quem escreveu. */
+const LINHAS = {
+  'slot-desconhecido': '[whatsapp] mensagem descartada: nenhum número da empresa fica no slot dela',
+  repetida: '[whatsapp] mensagem descartada: ela já tinha chegado',
+  'codigo-do-gestor': '[token] mensagem não entregue às Obrelas: era para a aprovação por código',
+  'aplicativo-fechando': '[whatsapp] mensagem não entregue às Obrelas: o aplicativo está fechando',
+  'com-humano': '[passe] mensagem não entregue às Obrelas: conversa com atendimento humano',
+  'piloto-fora-da-lista': '[piloto] mensagem não entregue às Obrelas: fora-da-lista',
+  'piloto-sem-numero': '[piloto] mensagem não entregue às Obrelas: sem-numero',
+  'piloto-grupo': '[piloto] mensagem não entregue às Obrelas: grupo',
+  'piloto-ilegivel': '[piloto] mensagem não entregue às Obrelas: não sei se este número está liberado',
+
+  // Depois de uma espera.
+  limpa: '[whatsapp] mensagem em espera descartada: o WhatsApp foi limpo, ou o aplicativo está fechando',
+  'nao-vale-mais':
+    '[gestor] mensagem em espera descartada: ela foi demitida, o WhatsApp foi limpo ou o número já não é dele',
+  'passou-para-humano':
+    '[passe] mensagem em espera não entregue às Obrelas: a conversa passou para uma pessoa',
+  'passou-para-humano-no-menu':
+    '[atendimento] mensagem em espera não foi atendida: conversa com atendimento humano',
+  'menu-desligado': '[atendimento] menu desligado no meio da conversa: mensagem não atendida',
+  'menu-sem-atendente': '[atendimento] mensagem em espera não foi atendida: o menu ficou sem atendente',
+  'saiu-do-piloto': '[piloto] mensagem em espera não foi atendida: o número não está na lista',
+  'dono-ilegivel': '[passe] mensagem em espera não foi atendida: não sei se a conversa está com uma pessoa',
+
+  // Quem ficou com ela no lugar das ordens permanentes.
+  'resposta-a-fila': '[fila] mensagem não entregue às ordens permanentes: era a resposta ao menu da fila',
+  freio: '[freio] mensagem não entregue às Obrelas: o contato passou do limite por hora',
+  'menu-guiado': '[atendimento] mensagem não entregue às ordens permanentes: ficou com o menu',
+  'do-gestor': '[gestor] mensagem não entregue às ordens permanentes: é do gestor, e vai a quem ele chamou',
+  'gestor-sem-obrela': '[gestor] mensagem dele sem Obrela chamada: nenhuma execução',
+  'do-historico': '[historico-grupo] mensagem não entregue às ordens permanentes: o histórico a responde',
+
+  // Em cada Obrela.
+  'nao-contratada': '[whatsapp] mensagem não atendida: ela não está contratada',
+  'sem-ordens': '[whatsapp] mensagem não atendida: ela não tem ordens permanentes',
+  'sem-ler': '[whatsapp] mensagem não atendida: ela não pode ler este número',
+  'sem-responder': '[whatsapp] mensagem não atendida: ela não pode responder neste número',
+  pausada: '[whatsapp] mensagem não atendida: ela está pausada',
+  'fora-do-expediente': '[whatsapp] mensagem não atendida: ela está fora do expediente',
+  'fila-cheia': '[fila] mensagem não atendida: a fila está cheia',
+  'fila-esvaziada': '[fila] mensagem não atendida: a fila foi esvaziada',
+  rajada: '[fila] mensagem não atendida: vieram mensagens demais depois dela',
+  desistiu: '[fila] mensagem não atendida: a pessoa saiu da fila',
+  silencio: '[fila] mensagem não atendida: a pessoa não respondeu ao menu da fila',
+}
+
+/** Por que uma mensagem do WhatsApp não seguiu adiante. */
+export type PorQueParou = keyof typeof LINHAS
+
+/** Sem motivo ela seguiu, e não há o que dizer. */
+export function dizerPorQueParou(motivo: PorQueParou | undefined, obrelaId?: string): void {
+  if (motivo) console.log(obrelaId ? `${LINHAS[motivo]} (${obrelaId})` : LINHAS[motivo])
+}

@@ -3,6 +3,8 @@ const LINHAS = {
   'slot-desconhecido': '[whatsapp] mensagem descartada: nenhum número da empresa fica no slot dela',
   repetida: '[whatsapp] mensagem descartada: ela já tinha chegado',
   'codigo-do-gestor': '[token] mensagem não entregue às Obrelas: era para a aprovação por código',
+  'numero-da-empresa':
+    '[whatsapp] mensagem não entregue às Obrelas: quem escreveu foi um número da própria empresa',
   'aplicativo-fechando': '[whatsapp] mensagem não entregue às Obrelas: o aplicativo está fechando',
   'com-humano': '[passe] mensagem não entregue às Obrelas: conversa com atendimento humano',
   'piloto-fora-da-lista': '[piloto] mensagem não entregue às Obrelas: fora-da-lista',
@@ -32,6 +34,7 @@ const LINHAS = {
   'do-historico': '[historico-grupo] mensagem não entregue às ordens permanentes: o histórico a responde',
 
   // Em cada Obrela.
+  'outra-copia': '[whatsapp] mensagem não atendida: ela já a recebeu, ou vai receber, por outro número',
   'nao-contratada': '[whatsapp] mensagem não atendida: ela não está contratada',
   'sem-ordens': '[whatsapp] mensagem não atendida: ela não tem ordens permanentes',
   'sem-ler': '[whatsapp] mensagem não atendida: ela não pode ler este número',

@@ -24,3 +24,6 @@ export type GestorSalvo = GestorNaTela & { numeroRecusado: boolean; precisaToken
 export type CandidatoAGestor = QuemEscreveu & { ehVoce: boolean }
 
 export const TETO_CARACTERES_NOME_DO_GESTOR = 40
+
+/** Por quanto tempo a Obrela que ele chamou pelo nome continua com ele. */
+export const MINUTOS_DA_CONVERSA_DO_GESTOR = 45

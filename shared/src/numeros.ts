@@ -27,6 +27,9 @@ export const TETO_NUMEROS_WHATSAPP = 8
 export const TETO_DO_ROTULO = 20
 export const CANAL_WHATSAPP = 'whatsapp'
 
+/** Quanto tempo a mensagem de um cliente, e o arquivo que ela trouxe, ficam neste computador. */
+export const MINUTOS_DO_FEED = 30
+
 export function canalDoNumero(slot: number): string {
   return slot === SLOT_PADRAO ? CANAL_WHATSAPP : `${CANAL_WHATSAPP}:${slot}`
 }

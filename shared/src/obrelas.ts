@@ -13,6 +13,8 @@ export type StatusDaObrela = 'pausada' | 'trabalhando' | 'fora-do-expediente'
 /** `days` vai de 0 (domingo) a 6; `start` e `end` são "HH:MM". */
 export type Expediente = { days: number[]; start: string; end: string; timezone: string }
 
+export const TETO_DO_APELIDO = 24
+
 /** O que o catálogo sugere; o gestor decide por cima em `acessoCliente`. */
 export type PermissoesDoCatalogo = {
   whatsappLer?: boolean

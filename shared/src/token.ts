@@ -10,4 +10,7 @@ export type EstadoDoToken = {
 export type ChaveDoToken = { segredo: string; uri: string; grupos: string }
 
 export const DIGITOS = 6
+/** De quanto em quanto o autenticador mostra outro código. */
+export const SEGUNDOS_DO_CODIGO = 30
+export const RECUPERACAO_QTD = 8
 export const RECUPERACAO_TAMANHO = 10

@@ -12,8 +12,8 @@ const DIAS: Record<Periodo, number> = { hoje: 1, amanha: 1, semana: 7, mes: 30 }
 const ROTULO: Record<Periodo, string> = {
   hoje: 'hoje',
   amanha: 'amanhã',
-  semana: 'os próximos 7 dias',
-  mes: 'os próximos 30 dias',
+  semana: `os próximos ${DIAS.semana} dias`,
+  mes: `os próximos ${DIAS.mes} dias`,
 }
 
 const UM_DIA = 86_400_000

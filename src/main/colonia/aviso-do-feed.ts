@@ -1,5 +1,5 @@
 import type { LinhaDoFeed } from '#main/agents/runtime/contratos'
-import { RETENCAO_FEED_MS } from '#main/store/retencao/retencao'
+import { MINUTOS_DO_FEED } from '#shared/numeros'
 
 type JanelaDoFeed = {
   quantas: number
@@ -9,8 +9,6 @@ type JanelaDoFeed = {
   /** Por quanto tempo ela guarda o que o gestor manda; `null` quando não guarda. */
   dias: number | null
 }
-
-const MINUTOS = RETENCAO_FEED_MS / 60_000
 
 /** Sem ele, a Obrela toma um feed curto ou vazio por "ninguém escreveu". */
 export function avisoDaJanelaDoFeed(janela: JanelaDoFeed): LinhaDoFeed {
@@ -34,19 +32,19 @@ export function avisoDaJanelaDoFeed(janela: JanelaDoFeed): LinhaDoFeed {
 }
 
 function oQueOFeedGuarda({ quantas, ocultas, sabemos }: JanelaDoFeed): string {
-  const aoVivo = `Este feed é AO VIVO e guarda apenas os últimos ${MINUTOS} minutos`
+  const aoVivo = `Este feed é AO VIVO e guarda apenas os últimos ${MINUTOS_DO_FEED} minutos`
   if (!sabemos) return `${aoVivo}.`
   if (quantas + ocultas > 0)
     return `${aoVivo} (${quantas} agora). Mensagem mais antiga que isso não está mais aqui.`
-  return `${aoVivo}, e agora está vazio. Vazio quer dizer "nada nos últimos ${MINUTOS} minutos" — NÃO quer dizer que ninguém escreveu para a empresa.`
+  return `${aoVivo}, e agora está vazio. Vazio quer dizer "nada nos últimos ${MINUTOS_DO_FEED} minutos" — NÃO quer dizer que ninguém escreveu para a empresa.`
 }
 
 const oQueOGestorMandou = (dias: number): string =>
   `O que o GESTOR te mandou pelo WhatsApp (o texto dos áudios, os documentos) não depende deste feed: fica guardado com você por ${dias} dia(s) — quando a tarefa é com ele, está na lista "O que o gestor te mandou pelo WhatsApp" do seu contexto e abre pelo número.`
 
-const NAO_ACHOU = `SÓ sobre uma mensagem que você procurou, NÃO encontrou aqui e NÃO está na sua memória, diga que ela não está mais no feed dos últimos ${MINUTOS} minutos e, se o conteúdo for necessário, pergunte ao gestor.`
+const NAO_ACHOU = `SÓ sobre uma mensagem que você procurou, NÃO encontrou aqui e NÃO está na sua memória, diga que ela não está mais no feed dos últimos ${MINUTOS_DO_FEED} minutos e, se o conteúdo for necessário, pergunte ao gestor.`
 
-const NAO_ACHOU_COM_OCULTAS = `Sobre uma mensagem de conversa que NÃO está com atendimento humano, que você procurou, NÃO encontrou aqui e NÃO está na sua memória: diga que ela não está mais no feed dos últimos ${MINUTOS} minutos e, se o conteúdo for necessário, pergunte ao gestor. Se você não sabe se a conversa procurada é uma das que estão com uma pessoa, diga só que não a encontrou no feed agora e pergunte ao gestor.`
+const NAO_ACHOU_COM_OCULTAS = `Sobre uma mensagem de conversa que NÃO está com atendimento humano, que você procurou, NÃO encontrou aqui e NÃO está na sua memória: diga que ela não está mais no feed dos últimos ${MINUTOS_DO_FEED} minutos e, se o conteúdo for necessário, pergunte ao gestor. Se você não sabe se a conversa procurada é uma das que estão com uma pessoa, diga só que não a encontrou no feed agora e pergunte ao gestor.`
 
 const comUmaPessoa = (ocultas: number): string =>
   `ATENÇÃO: ${ocultas} mensagem(ns) NÃO estão nesta lista porque a conversa está sendo atendida por uma pessoa da empresa agora. Aquela conversa não é sua: não responda, não peça o conteúdo e não trate como "sem resposta".`

@@ -11,8 +11,7 @@ import { PreviaDoMenu } from './PreviaDoMenu'
 import type { DoRoteiro } from './roteiro'
 import './menu-de-opcoes.css'
 
-const NO_LIMITE =
-  '9 é o limite: o cliente escolhe digitando um número, e com a décima opção "1" viraria começo de "10".'
+const NO_LIMITE = `${TETO_OPCOES_MENU} é o limite: o cliente escolhe digitando um número, e com a décima opção "1" viraria começo de "10".`
 
 type Props = DoRoteiro & { menuVazioLigado: boolean; opcoesNaoGravadas: number; paraConsultar: ParaConsultar }
 
@@ -81,10 +80,10 @@ export function MenuDeOpcoes(props: Props) {
       </div>
       {cheio && (
         <p className="nota">
-          9 é o limite do menu, e o motivo é o WhatsApp: o cliente responde digitando um número. Da décima
-          opção em diante, "1" fica sendo o começo de "10" e não há como saber o que ele quis — e escolher
-          errado em nome da sua empresa é pior que não entender. Para oferecer mais coisas, junte o que é
-          parecido numa opção e detalhe na resposta dela.
+          {TETO_OPCOES_MENU} é o limite do menu, e o motivo é o WhatsApp: o cliente responde digitando um
+          número. Da décima opção em diante, "1" fica sendo o começo de "10" e não há como saber o que ele
+          quis — e escolher errado em nome da sua empresa é pior que não entender. Para oferecer mais coisas,
+          junte o que é parecido numa opção e detalhe na resposta dela.
         </p>
       )}
       {opcoesNaoGravadas > 0 && <NaoGravadas quantas={opcoesNaoGravadas} />}
@@ -123,8 +122,8 @@ function NaoGravadas({ quantas }: { quantas: number }) {
       : `${quantas} opções desta tela não foram guardadas neste computador.`
   return (
     <Caixa tom="erro" titulo={titulo}>
-      O app aceita no máximo 9 opções no menu. O que não está guardado desaparece quando você abrir esta tela
-      de novo — apague ou junte opções até este aviso sair.
+      O app aceita no máximo {TETO_OPCOES_MENU} opções no menu. O que não está guardado desaparece quando você
+      abrir esta tela de novo — apague ou junte opções até este aviso sair.
     </Caixa>
   )
 }

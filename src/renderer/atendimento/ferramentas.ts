@@ -1,7 +1,9 @@
 import {
+  CHAVES_FIXAS_DA_OPCAO,
   type ConsultaDaOpcao,
   FERRAMENTAS_DA_OPCAO,
   type FerramentaDaOpcao,
+  TETO_CHAVES_POR_CONTATO,
   TETO_PARAMETROS_OPCAO,
 } from '#shared/atendimento'
 import type { ConexaoNaTela, TipoDeConexao } from '#shared/conexoes'
@@ -30,8 +32,7 @@ const CAMPO: Parametro = {
   titulo: 'Campos desta opção',
   somar: 'Somar um campo a esta opção',
   teto: TETO_PARAMETROS_OPCAO,
-  noTeto:
-    '9 é o teto: cada dado ocupa uma das 12 chaves do estado deste contato, e 3 já são do controle do atendimento.',
+  noTeto: `${TETO_PARAMETROS_OPCAO} é o teto: cada dado ocupa uma das ${TETO_CHAVES_POR_CONTATO} chaves do estado deste contato, e ${CHAVES_FIXAS_DA_OPCAO} já são do controle do atendimento.`,
 }
 
 const COLUNA: Parametro = {

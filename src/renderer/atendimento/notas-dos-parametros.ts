@@ -1,4 +1,12 @@
-import { type ParametroDaOpcao, TETO_NOME_PARAMETRO, TURNOS_POR_OPCAO } from '#shared/atendimento'
+import {
+  CHAVES_FIXAS_DA_OPCAO,
+  type ParametroDaOpcao,
+  TETO_CARACTERES_CHAVE,
+  TETO_CHAVES_POR_CONTATO,
+  TETO_NOME_PARAMETRO,
+  TETO_PARAMETROS_OPCAO,
+  TURNOS_POR_OPCAO,
+} from '#shared/atendimento'
 import { TELAS } from '#shared/telas'
 import { cortar } from '../formatos/cortar'
 import type { Alvo, Cadastrado } from './alvo'
@@ -59,7 +67,7 @@ export function notaDasPerguntas(parametros: ParametroDaOpcao[]): Nota[] {
       : `Esta opção pergunta ${quantas} coisas antes de consultar: são ${quantas} mensagens a mais na conversa.`
   return [
     nota(
-      `${pergunta} Quem pergunta é o app, com a sua frase — não custa consulta de IA — e o limite de mensagens da opção cresce junto (${TURNOS_POR_OPCAO} consultas, mais uma mensagem por dado pedido). Cada resposta ocupa uma das 12 chaves do estado daquele contato, e 3 já são do controle do atendimento: é daí que sai o teto de 9.`,
+      `${pergunta} Quem pergunta é o app, com a sua frase — não custa consulta de IA — e o limite de mensagens da opção cresce junto (${TURNOS_POR_OPCAO} consultas, mais uma mensagem por dado pedido). Cada resposta ocupa uma das ${TETO_CHAVES_POR_CONTATO} chaves do estado daquele contato, e ${CHAVES_FIXAS_DA_OPCAO} já são do controle do atendimento: é daí que sai o teto de ${TETO_PARAMETROS_OPCAO}.`,
     ),
   ]
 }
@@ -74,7 +82,7 @@ function faltaNoParametro({ nome: digitado, origem }: ParametroDaOpcao, { parame
     return `"${cortar(nome, 40)}" não serve como nome de ${parametro.nome}: precisa ter pelo menos uma letra de a a z ou um número (é com esses caracteres que o app guarda a resposta do cliente).`
   }
   if (nome.length > TETO_NOME_PARAMETRO) {
-    return `Este nome tem ${nome.length} caracteres e o app guarda no máximo 35 (a resposta do cliente é gravada numa chave de 40 com o prefixo \`resp_\`). Como está, o app grava o nome vazio e a opção é recusada no atendimento. Encurte o nome.`
+    return `Este nome tem ${nome.length} caracteres e o app guarda no máximo ${TETO_NOME_PARAMETRO} (a resposta do cliente é gravada numa chave de ${TETO_CARACTERES_CHAVE} com o prefixo \`resp_\`). Como está, o app grava o nome vazio e a opção é recusada no atendimento. Encurte o nome.`
   }
   if (origem.de === 'fixo' && !origem.valor.trim()) {
     return `Valor fixo em branco não é valor fixo: a consulta receberia "${cortar(nome, 40)}" vazio, então o app recusa a opção e chama uma pessoa. Escreva o valor, ou troque a origem.`

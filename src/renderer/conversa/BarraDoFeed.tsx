@@ -1,5 +1,6 @@
 import { useState } from 'react'
 import type { FeedLimpo } from '#shared/chat'
+import { MINUTOS_DO_FEED } from '#shared/numeros'
 import { Legivel } from '../desenhos/Legivel'
 import { avisarFalha, mostrarAviso } from '../pecas/avisos'
 import { Botao } from '../pecas/Botao'
@@ -23,8 +24,8 @@ export function BarraDoFeed({ vazio, aoLimpar }: Props) {
   return (
     <footer className="barra barra-feed">
       <p>
-        Feed ao vivo do seu WhatsApp (somente leitura), com os últimos 30 minutos. Para agir sobre uma
-        mensagem, fale com uma Obrela no canal dela. <Legivel>🐜</Legivel>
+        Feed ao vivo do seu WhatsApp (somente leitura), com os últimos {MINUTOS_DO_FEED} minutos. Para agir
+        sobre uma mensagem, fale com uma Obrela no canal dela. <Legivel>🐜</Legivel>
       </p>
       <Botao
         title="Apaga as mensagens que estão aparecendo aqui (não apaga nada no WhatsApp)"

@@ -1,6 +1,6 @@
 import { OS_GRUPOS_GUARDADOS_FICAM } from '#shared/grupos'
 import { type HillMessage, textoNaTela } from '#shared/mensagens'
-import { SLOT_PADRAO } from '#shared/numeros'
+import { MINUTOS_DO_FEED, SLOT_PADRAO } from '#shared/numeros'
 import { TELAS } from '#shared/telas'
 import { nomeDoAutor } from './contato'
 
@@ -10,7 +10,7 @@ const O_QUE_SOME =
 
 const O_QUE_O_PRINCIPAL_LEVA = `As Obrelas param de receber mensagens até você conectar um número de novo, e o que veio deste WhatsApp sai deste computador:
 
-• o feed dos últimos 30 minutos que aparece aqui;
+• o feed dos últimos ${MINUTOS_DO_FEED} minutos que aparece aqui;
 • os telefones e contatos citados nos recados das Obrelas e nas conversas em grupo (o recado fica, o contato sai);
 • o resumo de memória de cada Obrela é reescrito sem as pessoas de fora, e é descartado quando sobra pouco — ela esquece o que já tinha resumido dessas conversas;
 • nos ${TELAS.relatorios}, os registros de "mensagem recebida" saem;
@@ -22,7 +22,7 @@ ${OS_GRUPOS_GUARDADOS_FICAM}`
 
 const O_QUE_UM_EXTRA_LEVA = `As Obrelas param de receber as mensagens deste número até você conectá-lo de novo, e saem deste computador:
 
-• o feed dos últimos 30 minutos que aparece aqui;
+• o feed dos últimos ${MINUTOS_DO_FEED} minutos que aparece aqui;
 • o texto dos áudios e os documentos que você mandou às Obrelas por este número.
 
 Ficam: os outros números, os recados e a memória das Obrelas e os ${TELAS.relatorios}. Nada é apagado no WhatsApp de ninguém.

@@ -1,5 +1,6 @@
 import { useRef } from 'react'
 import { TELAS } from '#shared/telas'
+import { DIGITOS, SEGUNDOS_DO_CODIGO } from '#shared/token'
 import { Botao } from '../pecas/Botao'
 import { Caixa } from '../pecas/Caixa'
 import { Cartao } from '../pecas/Cartao'
@@ -16,15 +17,15 @@ export function CartaoDoToken() {
     <Cartao titulo="Aprovação por token">
       <p className="nota">
         Ligada, você pode <strong>gravar ordem permanente pelo WhatsApp</strong>: a Obrela entende a regra, o
-        app te pergunta o código de 6 dígitos naquela conversa, e a ordem só é gravada depois de conferido — e
-        aparece aqui no {TELAS.obreleiro}, com o texto exato do que foi gravado. Desligada, ordem permanente
-        continua sendo só no computador.
+        app te pergunta o código de {DIGITOS} dígitos naquela conversa, e a ordem só é gravada depois de
+        conferido — e aparece aqui no {TELAS.obreleiro}, com o texto exato do que foi gravado. Desligada,
+        ordem permanente continua sendo só no computador.
       </p>
       <p className="nota">
         O código é o segundo fator: o número diz <em>quem</em> você é, e ele é identidade fraca (chip clonado,
-        celular perdido). O token é <strong>algo que você tem</strong>, muda a cada 30 segundos e{' '}
-        <strong>não vale duas vezes</strong> — isso importa porque ele passa por uma conversa de WhatsApp, que
-        fica gravada nos dois aparelhos.
+        celular perdido). O token é <strong>algo que você tem</strong>, muda a cada {SEGUNDOS_DO_CODIGO}{' '}
+        segundos e <strong>não vale duas vezes</strong> — isso importa porque ele passa por uma conversa de
+        WhatsApp, que fica gravada nos dois aparelhos.
       </p>
       <div ref={lugar} tabIndex={-1} className="assunto pouso">
         {token.erro && (

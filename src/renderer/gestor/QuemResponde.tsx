@@ -1,5 +1,6 @@
 import { podeResponderWhatsApp } from '#shared/acessos'
 import { descreverExpediente } from '#shared/expediente'
+import { MINUTOS_DA_CONVERSA_DO_GESTOR } from '#shared/gestor'
 import { type Ant, especialidadeDaObrela } from '#shared/obrelas'
 import { TELAS } from '#shared/telas'
 import { Caixa } from '../pecas/Caixa'
@@ -26,9 +27,9 @@ export function QuemResponde({ ants, onIrParaEquipe }: Props) {
         <em>sobre</em> ela, não um chamado.
       </p>
       <p>
-        <strong>Depois de chamada, ela continua com você por 45 minutos.</strong> Você não repete o nome a
-        cada frase: pergunte, leia, e volte com "e o mês passado?" que ela entende. Escrever outro nome{' '}
-        <strong>troca</strong> de Obrela na hora.
+        <strong>Depois de chamada, ela continua com você por {MINUTOS_DA_CONVERSA_DO_GESTOR} minutos.</strong>{' '}
+        Você não repete o nome a cada frase: pergunte, leia, e volte com "e o mês passado?" que ela entende.
+        Escrever outro nome <strong>troca</strong> de Obrela na hora.
       </p>
       {respondem.length > 0 ? (
         <QuemAtende respondem={respondem} mudas={mudas} />

@@ -1,5 +1,5 @@
 import { type FocusEvent, useEffect, useState } from 'react'
-import type { ChaveDoToken } from '#shared/token'
+import { type ChaveDoToken, RECUPERACAO_QTD } from '#shared/token'
 import { Botao } from '../pecas/Botao'
 import { Caixa } from '../pecas/Caixa'
 import { Campo, CampoLongo } from '../pecas/Campo'
@@ -53,7 +53,7 @@ export function CodigosDeRecuperacao({ codigos, token }: { codigos: string[]; to
   const texto = codigos.join('\n')
   return (
     <>
-      <Caixa tom="aviso" titulo="Guarde estes 8 códigos agora — eles não aparecem de novo">
+      <Caixa tom="aviso" titulo={`Guarde estes ${RECUPERACAO_QTD} códigos agora — eles não aparecem de novo`}>
         Cada um serve <strong>uma vez</strong> e só para <strong>desligar</strong> a aprovação por token. São
         eles que devolvem o controle se você <strong>perder, trocar ou formatar o celular</strong>. Guarde num
         gerenciador de senhas ou imprima e deixe numa gaveta — nunca no mesmo celular do autenticador.
@@ -81,7 +81,7 @@ function Chave({ chave, token }: DaChave) {
         <div className="gestor-copiavel">
           <Campo
             rotulo="Chave"
-            dica="32 caracteres; os espaços são só para ler"
+            dica={`${chave.segredo.length} caracteres; os espaços são só para ler`}
             valor={chave.grupos}
             onFocus={selecionarTudo}
           />

@@ -1,4 +1,4 @@
-import type { EstadoDoToken } from '#shared/token'
+import { DIGITOS, type EstadoDoToken } from '#shared/token'
 import { formatarQuando } from '../formatos/tempo'
 import { Botao } from '../pecas/Botao'
 import { Caixa } from '../pecas/Caixa'
@@ -30,8 +30,9 @@ export function TokenLigado(props: Props) {
       </p>
       {semChave && (
         <Caixa tom="erro" titulo="Não consegui abrir a chave do autenticador neste computador.">
-          Enquanto for assim nenhum código de 6 dígitos confere, e nada que pede o código é feito. Feche e
-          abra o Talvim; se continuar, desligue a aprovação com um código de recuperação e ligue de novo.
+          Enquanto for assim nenhum código de {DIGITOS} dígitos confere, e nada que pede o código é feito.
+          Feche e abra o Talvim; se continuar, desligue a aprovação com um código de recuperação e ligue de
+          novo.
         </Caixa>
       )}
       <Acoes {...props} />

@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import type { ChaveDoToken, EstadoDoToken } from '#shared/token'
+import { type ChaveDoToken, DIGITOS, type EstadoDoToken, SEGUNDOS_DO_CODIGO } from '#shared/token'
 import { type Leitura, useLeitura } from '../pecas/useLeitura'
 
 export type PassoComCodigo = 'revelar' | 'gerar' | 'desligar'
@@ -26,12 +26,10 @@ export type TokenNaTela = {
 const NENHUM: Passo = { tipo: 'nenhum' }
 
 const NAO_CONFERE = {
-  'chave-nova':
-    'Esse código não confere. Confira se você cadastrou a chave certa no autenticador e digite o código que ele mostra AGORA — ele muda a cada 30 segundos.',
+  'chave-nova': `Esse código não confere. Confira se você cadastrou a chave certa no autenticador e digite o código que ele mostra AGORA — ele muda a cada ${SEGUNDOS_DO_CODIGO} segundos.`,
   revelar: 'Código não confere. Digite o que o autenticador mostra AGORA.',
   gerar: 'Código não confere — os seus códigos de recuperação continuam os mesmos.',
-  desligar:
-    'Não confere — a aprovação continua ligada. Vale o código de 6 dígitos do autenticador ou um dos seus códigos de recuperação (XXXXX-XXXXX).',
+  desligar: `Não confere — a aprovação continua ligada. Vale o código de ${DIGITOS} dígitos do autenticador ou um dos seus códigos de recuperação (XXXXX-XXXXX).`,
 }
 const NAO_CONFERI = 'Não consegui concluir agora. Tente de novo com o código que o autenticador mostrar.'
 

@@ -1,10 +1,10 @@
+import { TETO_DO_APELIDO } from '#shared/obrelas'
 import { Campo } from '../pecas/Campo'
 import { Cartao } from '../pecas/Cartao'
 import { useSalvamento } from '../pecas/useSalvamento'
 import type { DaObrela } from './da-obrela'
 
 const TITULO = 'Como ela se chama na sua empresa'
-const TETO_DO_APELIDO = 24
 
 export function ComoElaSeChama({ ant, recarregar }: DaObrela) {
   const { valor, andamento, mudar, salvarAgora } = useSalvamento({

@@ -1,4 +1,5 @@
 import { useRef } from 'react'
+import { MINUTOS_DO_FEED } from '#shared/numeros'
 import { type CandidatoAoPiloto, type ContatoDoPiloto, TETO_CONTATOS_PILOTO } from '#shared/piloto'
 import { quandoCurto } from '../formatos/tempo'
 import { Botao } from '../pecas/Botao'
@@ -35,7 +36,8 @@ export function QuemEscreveu(props: Props) {
         </Botao>
         <p className="nota">
           É o <strong>jeito recomendado</strong>: aqui o número é o que o WhatsApp mandou, sem DDI para
-          esquecer nem dígito para errar. Mostra os últimos 30 minutos — é o que o app guarda do feed.
+          esquecer nem dígito para errar. Mostra os últimos {MINUTOS_DO_FEED} minutos — é o que o app guarda
+          do feed.
         </p>
       </div>
       {falhou && !lendo && (
@@ -46,8 +48,8 @@ export function QuemEscreveu(props: Props) {
       )}
       {!falhou && valor?.escreveram.length === 0 && (
         <p className="vazio" role="status">
-          Ninguém escreveu nos últimos 30 minutos (ou só chegou mensagem de grupo, que não pode ser liberada).
-          Peça para a pessoa do teste mandar um "oi" e clique em Atualizar.
+          Ninguém escreveu nos últimos {MINUTOS_DO_FEED} minutos (ou só chegou mensagem de grupo, que não pode
+          ser liberada). Peça para a pessoa do teste mandar um "oi" e clique em Atualizar.
         </p>
       )}
       {!falhou && valor && valor.escreveram.length > 0 && (

@@ -1,6 +1,7 @@
-import { type MotivoDoEsquecimento, RETENCAO_FEED_MS } from '#main/store/retencao/retencao'
+import type { MotivoDoEsquecimento } from '#main/store/retencao/retencao'
 import type { ContagemDoEsquecimento, FeedLimpo } from '#shared/chat'
 import { OS_GRUPOS_GUARDADOS_FICAM } from '#shared/grupos'
+import { MINUTOS_DO_FEED } from '#shared/numeros'
 import { TELAS } from '#shared/telas'
 
 export type AlcanceDaLimpeza = 'so-o-feed' | 'feed-e-copias'
@@ -18,7 +19,7 @@ export const O_QUE_A_TROCA_LEVA = `
 Escanear o QR com o MESMO número não apaga nada: o feed e o que as Obrelas anotaram continuam como estão.
 
 Se o número for DIFERENTE, o que veio do número anterior sai deste computador assim que o novo entrar:
-• o feed do WhatsApp (os últimos ${RETENCAO_FEED_MS / 60_000} minutos que aparecem na tela);
+• o feed do WhatsApp (os últimos ${MINUTOS_DO_FEED} minutos que aparecem na tela);
 • os telefones, e-mails e contatos citados nos recados das Obrelas e nas conversas em grupo (o recado fica, e o contato vira "[contato removido]");
 • o resumo de memória de cada Obrela é reescrito sem as pessoas de fora, e é descartado quando sobra pouco;
 • nos ${TELAS.relatorios}, os registros de "mensagem recebida" saem, e os outros perdem o nome de quem escreveu;

@@ -1,30 +1,31 @@
-import type { FalhaDoFormato } from './arquivo'
+import { type FalhaDoFormato, TETO_ARQUIVO_CONEXOES } from './arquivo'
 
 export type FalhaDoArquivo =
   FalhaDoFormato | { motivo: 'sem-cofre' | 'ficaria-grande' | 'gravacao'; detalhe: string }
 
 type Frases = Record<FalhaDoArquivo['motivo'], (detalhe: string) => string>
 
+const TETO = `${TETO_ARQUIVO_CONEXOES / 1024} KB`
 const JSON_ESTRAGADO =
   'O arquivo de conexões não é um JSON válido. Não vou gravar em cima dele — se ele foi editado à mão, conserte o arquivo (ou me avise) antes de salvar aqui.'
 
 const PARA_O_GESTOR: Frases = {
   disco: (erro) =>
     `Não consegui abrir o arquivo de conexões (${erro}). Enquanto isso eu não mexo nele: salvar agora apagaria o que já está cadastrado.`,
-  grande: () => 'O arquivo de conexões está maior que o limite que eu leio (256 KB), então não mexo nele.',
+  grande: () => `O arquivo de conexões está maior que o limite que eu leio (${TETO}), então não mexo nele.`,
   json: () => JSON_ESTRAGADO,
   'nao-objeto': () => JSON_ESTRAGADO,
   lista: (lista) => `A lista "${lista}" do arquivo de conexões não é uma lista.`,
   'sem-cofre': () =>
     'O cofre de senhas deste computador não abriu, e eu não guardo senha fora dele. Destrave o chaveiro do sistema e salve de novo. Nada foi alterado.',
   'ficaria-grande': () =>
-    'O arquivo de conexões ficaria maior que os 256 KB que eu leio. Remova uma conexão que você não usa e tente de novo. Nada foi alterado.',
+    `O arquivo de conexões ficaria maior que os ${TETO} que eu leio. Remova uma conexão que você não usa e tente de novo. Nada foi alterado.`,
   gravacao: (erro) => `Não consegui gravar no computador (${erro}). Nada foi alterado.`,
 }
 
 const PARA_A_OBRELA: Frases = {
   disco: (erro) => `não consegui ler o arquivo de conexões (${erro})`,
-  grande: () => 'o arquivo de conexões passou do tamanho que eu leio (256 KB)',
+  grande: () => `o arquivo de conexões passou do tamanho que eu leio (${TETO})`,
   json: (erro) =>
     `o arquivo de conexões não é um JSON válido (${erro}) e eu não gravo em cima dele — isso apagaria as conexões e as senhas que já estão lá`,
   'nao-objeto': () => 'o arquivo de conexões não é um objeto JSON e eu não gravo em cima dele',
@@ -32,7 +33,7 @@ const PARA_A_OBRELA: Frases = {
   'sem-cofre': () =>
     'o cofre de senhas deste computador não abriu (destrave o chaveiro do sistema), e eu não guardo senha fora dele',
   'ficaria-grande': () =>
-    'o arquivo de conexões ficaria maior que os 256 KB que eu consigo ler, e aí NENHUMA conexão funcionaria — não gravei nada',
+    `o arquivo de conexões ficaria maior que os ${TETO} que eu consigo ler, e aí NENHUMA conexão funcionaria — não gravei nada`,
   gravacao: (erro) => `não consegui gravar no computador (${erro}) — nada foi alterado`,
 }
 

@@ -9,6 +9,7 @@ import { store } from '#main/store/store'
 import { publicarMensagem } from '#main/tela/mensagens'
 import { notificarSemVazar, notify } from '#main/tela/notificacoes'
 import { CAMINHOS } from '#shared/telas'
+import { DIGITOS } from '#shared/token'
 import { conferirToken, estadoDoToken, tokenAtivo } from './autenticador'
 import * as textos from './textos'
 import { ehSoUmCodigo, temSeisDigitos } from './totp'
@@ -33,7 +34,7 @@ type Coleta = {
   responder(resposta: RespostaDoToken): void
 }
 
-export const PRAZO_DO_TOKEN_MS = 120_000
+export const PRAZO_DO_TOKEN_MS = textos.MINUTOS_PARA_O_CODIGO * 60_000
 const TENTATIVAS_DO_TOKEN = 3
 /** Sem este teto, quem tomasse o número dele acertaria um código de tanto pedir de novo. */
 const ERROS_POR_HORA = 9
@@ -44,7 +45,7 @@ const coletasDeToken = new Map<string, Coleta>()
 /** Quando vieram os códigos errados, em qualquer pergunta, desde o último certo. */
 let errouEm: number[] = []
 
-/** Pergunta pelo WhatsApp e espera o código, por dois minutos no máximo. */
+/** Pergunta pelo WhatsApp e espera o código até o prazo. */
 export async function pedirTokenDoGestor(bruto: PedidoDeToken): Promise<RespostaDoToken> {
   const pedido = { ...bruto, chat: chaveDeChat(bruto.chat), obrelaId: bruto.obrelaId.trim().toLowerCase() }
   const pergunta = textos.perguntaAoGestor(pedido)
@@ -148,8 +149,8 @@ function descartar(conversa: Conversa, aviso: string): void {
 }
 
 function cancelar(coleta: Coleta): void {
-  console.log('[token] resposta não é um código de 6 dígitos: cancelei a aprovação')
-  avisar('A aprovação por token foi cancelada: a resposta não era um código de 6 dígitos.')
+  console.log(`[token] resposta não é um código de ${DIGITOS} dígitos: cancelei a aprovação`)
+  avisar(`A aprovação por token foi cancelada: a resposta não era um código de ${DIGITOS} dígitos.`)
   fecharColetaDeToken(coleta, 'recusado')
 }
 

@@ -1,9 +1,9 @@
 import { randomBytes } from 'node:crypto'
 import type { Gravacao } from '#main/base/arquivos-do-cliente'
-import { type ChaveDoToken, DIGITOS, type EstadoDoToken } from '#shared/token'
+import { type ChaveDoToken, DIGITOS, type EstadoDoToken, SEGUNDOS_DO_CODIGO } from '#shared/token'
 import { apagarCadastro, gravarCadastro, lerCadastro, segredoDe } from './cadastro'
 import { impressaoDoCodigo, semOCodigo, sortearCodigosDeRecuperacao } from './recuperacao'
-import { deBase32, PASSO_S, paraBase32, passoDoCodigo } from './totp'
+import { deBase32, paraBase32, passoDoCodigo } from './totp'
 
 // Tudo aqui é síncrono: entre conferir um código e queimá-lo não cabe outra conferência.
 
@@ -108,7 +108,7 @@ function chaveDoSegredo(bytes: Buffer): ChaveDoToken {
   const segredo = paraBase32(bytes)
   return {
     segredo,
-    uri: `otpauth://totp/${EMISSOR}:${CONTA}?secret=${segredo}&issuer=${EMISSOR}&digits=${DIGITOS}&period=${PASSO_S}`,
+    uri: `otpauth://totp/${EMISSOR}:${CONTA}?secret=${segredo}&issuer=${EMISSOR}&digits=${DIGITOS}&period=${SEGUNDOS_DO_CODIGO}`,
     grupos: segredo.replace(/.{4}(?=.)/g, '$& '),
   }
 }

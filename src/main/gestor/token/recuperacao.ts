@@ -1,7 +1,6 @@
 import { createHash, randomInt, timingSafeEqual } from 'node:crypto'
-import { RECUPERACAO_TAMANHO } from '#shared/token'
+import { RECUPERACAO_QTD, RECUPERACAO_TAMANHO } from '#shared/token'
 
-const RECUPERACAO_QTD = 8
 /** Sem I, L, O, 0 e 1, que se confundem no papel. */
 const RECUPERACAO_ALFABETO = 'ABCDEFGHJKMNPQRSTUVWXYZ23456789'
 

@@ -1,5 +1,6 @@
 import { primeirosCaracteres, umaLinha } from '#main/base/texto'
 import { TELAS } from '#shared/telas'
+import { DIGITOS, SEGUNDOS_DO_CODIGO } from '#shared/token'
 
 export type AcaoAAprovar =
   | { acao: 'ordem'; resumo: string }
@@ -9,23 +10,23 @@ export type AcaoAAprovar =
 /** A ordem vai inteira na pergunta; maior que isto, ele aprovaria no celular o que não leu. */
 export const TETO_DA_ORDEM_POR_CODIGO = 1_000
 
+export const MINUTOS_PARA_O_CODIGO = 2
+
 const TETO_DO_NOME = 120
 const TETO_DO_DESTINO = 60
 const TETO_DE_COMPROMISSOS = 10
 
-export const PRAZO_VENCEU =
-  'A confirmação venceu: não recebi o código em 2 minutos, então NÃO fiz nada. Se ainda quiser, peça de novo e responda com o código na hora.'
+export const PRAZO_VENCEU = `A confirmação venceu: não recebi o código em ${MINUTOS_PARA_O_CODIGO} minutos, então NÃO fiz nada. Se ainda quiser, peça de novo e responda com o código na hora.`
 
 export const ERROU_DEMAIS = `Vieram códigos errados demais, então por até uma hora não aprovo nada por aqui. Nada foi feito. Se tiver pressa, peça no ${TELAS.obreleiro}, no computador.`
 
-export const CODIGO_DESCARTADO =
-  'Não há nada esperando aprovação agora, então descartei esse código — ele não foi guardado nem repassado a nenhuma Obrela. A confirmação vence em 2 minutos: se ainda quiser o envio, peça de novo e responda com o código na hora.'
+export const CODIGO_DESCARTADO = `Não há nada esperando aprovação agora, então descartei esse código — ele não foi guardado nem repassado a nenhuma Obrela. A confirmação vence em ${MINUTOS_PARA_O_CODIGO} minutos: se ainda quiser o envio, peça de novo e responda com o código na hora.`
 
 export const CODIGO_FORA_DO_LUGAR =
   'A sua mensagem trazia um código do autenticador, então não a repassei a nenhuma Obrela, e esse código não vale mais. Se era um pedido, mande de novo sem ele. O código só serve aqui, na nossa conversa, depois que eu pedir.'
 
 export const codigoNaoConfere = (restantes: number): string =>
-  `Código não confere. Tente de novo (${restantes} restantes) — ele muda a cada 30 segundos.`
+  `Código não confere. Tente de novo (${restantes} restantes) — ele muda a cada ${SEGUNDOS_DO_CODIGO} segundos.`
 
 export const ecoDaOrdem = (ordem: string): string =>
   `Ordem permanente gravada pelo WhatsApp, aprovada com o seu código do autenticador:
@@ -55,7 +56,7 @@ function perguntaDaOrdem(ordem: string): string | null {
 
 «${ordem}»
 
-Responda com o código de 6 dígitos do seu autenticador para aprovar. Qualquer outra resposta cancela.`
+Responda com o código de ${DIGITOS} dígitos do seu autenticador para aprovar. Qualquer outra resposta cancela.`
 }
 
 function perguntaDoArquivo(arquivo: string, destino: string): string | null {
@@ -65,7 +66,7 @@ function perguntaDoArquivo(arquivo: string, destino: string): string | null {
 Arquivo: «${arquivo}»
 Destino: ${destino}
 
-Confira o destino acima. Responda com o código de 6 dígitos do seu autenticador para aprovar. Qualquer outra resposta cancela.`
+Confira o destino acima. Responda com o código de ${DIGITOS} dígitos do seu autenticador para aprovar. Qualquer outra resposta cancela.`
 }
 
 function perguntaDoCancelamento(compromissos: string[]): string | null {
@@ -79,7 +80,7 @@ function perguntaDoCancelamento(compromissos: string[]): string | null {
 
 ${linhas.join('\n')}
 
-Isso não tem volta. Confira a lista acima e responda com o código de 6 dígitos do seu autenticador para aprovar. Qualquer outra resposta cancela.`
+Isso não tem volta. Confira a lista acima e responda com o código de ${DIGITOS} dígitos do seu autenticador para aprovar. Qualquer outra resposta cancela.`
 }
 
 /** Com uma quebra de linha, um nome de arquivo escreveria o seu próprio "Destino:". */

@@ -1,8 +1,6 @@
 import { createHmac, timingSafeEqual } from 'node:crypto'
 import { digitosDoContato } from '#main/base/chats'
-import { DIGITOS } from '#shared/token'
-
-export const PASSO_S = 30
+import { DIGITOS, SEGUNDOS_DO_CODIGO } from '#shared/token'
 
 /** De cada lado do passo atual: o relógio do celular e o do computador nunca batem certinho. */
 const TOLERANCIA_PASSOS = 1
@@ -17,7 +15,7 @@ export function passoDoCodigo(
 ): number | null {
   const digitado = Buffer.from(digitosDoContato(codigo))
   if (digitado.length !== DIGITOS) return null
-  const atual = Math.floor(agora / 1000 / PASSO_S)
+  const atual = Math.floor(agora / 1000 / SEGUNDOS_DO_CODIGO)
   for (let passo = Math.max(0, atual - TOLERANCIA_PASSOS); passo <= atual + TOLERANCIA_PASSOS; passo++) {
     if (passo > ultimoUsado && timingSafeEqual(digitado, Buffer.from(codigoDoContador(segredo, passo))))
       return passo

@@ -22,6 +22,7 @@ import {
   type Roteiro,
   TETO_CARACTERES_FRASE,
   TETO_CARACTERES_PALAVRA,
+  TETO_OPCOES_MENU,
   TETO_PALAVRAS_GATILHO,
 } from '#shared/atendimento'
 import { FORMA_DA_HORA } from '#shared/expediente'
@@ -136,7 +137,7 @@ export function linhasDoCorte({ opcoesDescartadas, consultasIncompletas }: Corte
   const linhas: string[] = []
   if (opcoesDescartadas > 0) {
     linhas.push(
-      `[store] menu do atendimento: ${opcoesDescartadas} opção(ões) além do teto de 9 NÃO foram gravadas`,
+      `[store] menu do atendimento: ${opcoesDescartadas} opção(ões) além do teto de ${TETO_OPCOES_MENU} NÃO foram gravadas`,
     )
   }
   if (consultasIncompletas > 0) {
@@ -154,8 +155,8 @@ export function avisosDaAbertura({
   const avisos = []
   if (opcoesDescartadas > 0) {
     avisos.push({
-      linha: `[store] menu do atendimento: ${opcoesDescartadas} opção(ões) além do teto de 9 descartada(s) na abertura`,
-      aviso: `O menu de atendimento tinha mais opções do que o app aceita: ${opcoesDescartadas} ficaram de fora e o menu está com as 9 primeiras. O limite é 9 porque o cliente responde digitando um número — confira as opções em ${CAMINHOS.atendimento}.`,
+      linha: `[store] menu do atendimento: ${opcoesDescartadas} opção(ões) além do teto de ${TETO_OPCOES_MENU} descartada(s) na abertura`,
+      aviso: `O menu de atendimento tinha mais opções do que o app aceita: ${opcoesDescartadas} ficaram de fora e o menu está com as ${TETO_OPCOES_MENU} primeiras. O limite é ${TETO_OPCOES_MENU} porque o cliente responde digitando um número — confira as opções em ${CAMINHOS.atendimento}.`,
     })
   }
   if (consultasIncompletas > 0) {

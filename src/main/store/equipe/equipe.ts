@@ -23,10 +23,10 @@ import {
   type PastaLiberada,
   type PermissoesDoCatalogo,
   type StatusDaObrela,
+  TETO_DO_APELIDO,
 } from '#shared/obrelas'
 
 const FAIXA_MEMORIA_DIAS = { minimo: 1, maximo: 30 }
-const TETO_CARACTERES_APELIDO_DA_OBRELA = 24
 const STATUS: readonly StatusDaObrela[] = ['pausada', 'trabalhando', 'fora-do-expediente']
 
 const expedienteDeSemana = (start: string, end: string): Expediente => ({
@@ -90,7 +90,7 @@ export const equipeInicial = (): Ant[] => structuredClone([...BOOK])
 
 /** `undefined` quer dizer que a Obrela volta a ser chamada pelo nome do catálogo. */
 export function apelidoDaObrela(apelido: unknown, nome: string): string | undefined {
-  const limpo = primeirosCaracteres(umaLinha(texto(apelido)), TETO_CARACTERES_APELIDO_DA_OBRELA)
+  const limpo = primeirosCaracteres(umaLinha(texto(apelido)), TETO_DO_APELIDO)
   return limpo && limpo !== nome ? limpo : undefined
 }
 

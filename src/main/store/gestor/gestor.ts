@@ -9,11 +9,15 @@ import { apara, ehRegistro, normalizarParaComparar, registroDe, umaLinha } from 
 import type { AvisoDaAbertura } from '#main/store/atendimento/atendimento'
 import { comDesconhecidos } from '#main/store/estado/conserto'
 import type { ConversaDoGestor } from '#main/store/estado/estado'
-import { type ContatoDoGestor, TETO_CARACTERES_NOME_DO_GESTOR } from '#shared/gestor'
+import {
+  type ContatoDoGestor,
+  MINUTOS_DA_CONVERSA_DO_GESTOR,
+  TETO_CARACTERES_NOME_DO_GESTOR,
+} from '#shared/gestor'
 import type { Ant } from '#shared/obrelas'
 import { ABAS, CAMINHOS } from '#shared/telas'
 
-const JANELA_DA_CONVERSA_DO_GESTOR_MS = 45 * 60_000
+const JANELA_DA_CONVERSA_DO_GESTOR_MS = MINUTOS_DA_CONVERSA_DO_GESTOR * 60_000
 
 export type ObrelaChamada = { obrelaId: string; nome: string; porque: 'chamada' | 'nao-contratada' }
 export type QuemOGestorChamou =

@@ -125,7 +125,9 @@ export class StoreDoMenu extends StoreDoPiloto {
     const cedem = pontos[chave] ? [] : quemCedeVaga(pontos, TETO_PONTOS_DO_MENU, (outro) => outro.ultimaEm)
     for (const antigo of cedem) delete pontos[antigo]
     if (cedem.length > 0) {
-      console.warn(`[store] teto de 300 conversas com menu: ${cedem.length} encerrada(s) para abrir vaga`)
+      console.warn(
+        `[store] teto de ${TETO_PONTOS_DO_MENU} conversas com menu: ${cedem.length} encerrada(s) para abrir vaga`,
+      )
     }
     pontos[chave] = clonarPonto(veredito.ponto)
     if (menuMontado) this.menusMontados.lembrar(chave, menuMontado, veredito.ponto.ultimaEm, agora)

@@ -6,10 +6,11 @@ import type { ContagemDoEsquecimento } from '#shared/chat'
 import type { MemoriaEmpresa } from '#shared/empresa'
 import type { Resumo } from '#shared/memoria'
 import type { HillMessage } from '#shared/mensagens'
+import { MINUTOS_DO_FEED } from '#shared/numeros'
 import type { Ant } from '#shared/obrelas'
 import { aindaServe, higienizarResumo, redigirIdentificadores, tokensDeNome } from './redacao'
 
-export const RETENCAO_FEED_MS = 30 * 60_000
+export const RETENCAO_FEED_MS = MINUTOS_DO_FEED * 60_000
 const PRAZO_IDENTIFICADOR_MS = 24 * 60 * 60_000
 
 export type MotivoDoEsquecimento = 'desconexao' | 'numero-novo' | 'pedido-do-gestor'

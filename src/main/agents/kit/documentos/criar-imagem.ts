@@ -37,7 +37,7 @@ export const criarImagem = ferramenta({
       .array(z.string())
       .optional()
       .describe(
-        'Caminhos de imagens de entrada, para EDITAR em vez de criar. Até 4. Use o caminho exato que o app te deu — não invente caminho.',
+        `Caminhos de imagens de entrada, para EDITAR em vez de criar. Até ${TETO_DE_BASES}. Use o caminho exato que o app te deu — não invente caminho.`,
       ),
     resolucao: z
       .enum(RESOLUCOES)

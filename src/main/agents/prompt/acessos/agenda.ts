@@ -1,4 +1,5 @@
 import { CAMINHOS, TELAS } from '#shared/telas'
+import { DIGITOS } from '#shared/token'
 
 export const AGENDA_FORA_DAQUI = `
 Agenda — o que você NÃO consegue fazer nesta conversa:
@@ -51,7 +52,7 @@ const NAO_CANCELA =
   'Você NÃO cancela compromisso nesta tarefa (só o gestor, conversando com você, pode pedir isso).'
 
 const CANCELA_POR_CODIGO = `
-Cancelando POR AQUI, o aplicativo pede a ele o código de 6 dígitos do autenticador antes de apagar (cancelar é
+Cancelando POR AQUI, o aplicativo pede a ele o código de ${DIGITOS} dígitos do autenticador antes de apagar (cancelar é
   a única ação da agenda que não dá para desfazer). Avise que a confirmação vem e não repita o pedido enquanto
   ele não responder.`.trim()
 

@@ -1,5 +1,6 @@
 import type { GestorNoPrompt } from '#main/agents/prompt/fichas'
 import { TELAS } from '#shared/telas'
+import { DIGITOS } from '#shared/token'
 
 export const WHATSAPP_ULTIMAS = '- whatsapp_ultimas: lê o que chegou no WhatsApp da empresa.'
 
@@ -79,7 +80,7 @@ export const CONVERSA_COM_HUMANO = `
 export const ARQUIVO_PARA_OUTRO_CONTATO = `
 - Mandar arquivo para OUTRO contato: nesta conversa você pode, porque quem escreveu é o gestor, pelo número
   cadastrado dele. Chame whatsapp_enviar_arquivo com o destino que ele pediu: o app pede a ele, nesta mesma
-  conversa, o código de 6 dígitos do autenticador e só envia depois de conferir. Você não pede, não recebe e
+  conversa, o código de ${DIGITOS} dígitos do autenticador e só envia depois de conferir. Você não pede, não recebe e
   não confere código, e NUNCA diz onde ele deve digitar (não é no ${TELAS.obreleiro} nem em tela nenhuma: é a
   resposta dele nesta conversa). Se ele mandar seis dígitos para você, diga só que código não passa por você
   e que o app pede quando precisa. Nunca diga "tentei enviar" nem "está aguardando aprovação" se você não

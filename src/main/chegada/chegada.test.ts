@@ -288,21 +288,54 @@ describe('o freio e a fila', () => {
       limiteMensagensPorHora: 2,
       roteiros: [{ ...roteiroDeExemplo(), slot: 1, obrelaId: 'ziva' }],
     })
-    const [rita, grupo] = [cliente('Rita', 1), whatsapp.criarGrupo('Bairro')]
+    const rita = cliente('Rita', 1)
     for (const n of [1, 2, 3, 4]) {
       rita.escrever(`r${n}`)
       whatsapp.contato(GESTOR).escrever(`Ziva, g${n}`)
-      cliente().escrever(`b${n}`, { grupo })
     }
     await expect
       .poll(() => whatsapp.enviadas())
       .toEqual([{ slot: 1, para: rita.chatId, texto: expect.stringContaining('aqui com a Ziva.') }])
-    expect(pelasOrdens().sort().join()).toBe('b1,b2,r1,r2')
+    await expect
+      .poll(() => avisos('Um contato mandou mensagens demais'))
+      .toMatchObject([{ body: expect.stringContaining('avisei a pessoa') }])
+    expect(pelasOrdens().sort().join()).toBe('r1,r2')
     expect(store.listMessages('ziva')).toHaveLength(4)
-    expect(avisos('Um contato mandou mensagens demais')).toHaveLength(2)
     expect(
       relatorio('ziva').filter((linha) => linha.startsWith('Freio de abuso: um contato mandou 3')),
     ).toHaveLength(1)
+  })
+
+  test('em um grupo animado, só quem passa do limite fica sem resposta, e em todos os grupos', async () => {
+    configurar({ limiteMensagensPorHora: 2 })
+    const [rita, caio] = [cliente(), cliente('Caio')]
+    const [bairro, feira] = [whatsapp.criarGrupo('Bairro'), whatsapp.criarGrupo('Feira')]
+    for (const n of [1, 2, 3]) {
+      rita.escrever(`r${n}`, { grupo: bairro })
+      whatsapp.contato(GESTOR).escrever(`g${n}`, { grupo: bairro })
+    }
+    await entregues()
+    rita.escrever('r4', { grupo: feira })
+    caio.escrever('c1', { grupo: bairro })
+    rita.escrever('em particular')
+    whatsapp.contato(GESTOR).escrever('Ziva, oi', { grupo: bairro })
+    await entregues()
+    expect(pelasOrdens().sort().join()).toBe('c1,em particular,g1,g2,g3,r1,r2')
+    expect(relatorio('ziva')).toContainEqual(expect.stringContaining('chamaram você pelo nome'))
+    expect(avisos('Um contato mandou mensagens demais')).toMatchObject([
+      { body: expect.stringContaining('Ela não foi avisada') },
+    ])
+    expect(whatsapp.enviadas()).toEqual([])
+  })
+
+  test('o aviso que não saiu não é contado como dado', async () => {
+    configurar({ limiteMensagensPorHora: 1 })
+    whatsapp.falhar('enviar')
+    const rita = cliente()
+    for (const texto of ['um', 'dois']) rita.escrever(texto)
+    await expect
+      .poll(() => avisos('Um contato mandou mensagens demais'))
+      .toMatchObject([{ body: expect.stringContaining('não consegui avisar a pessoa') }])
   })
 
   test('a resposta ao menu da fila vale para toda Obrela por quem o contato espera', COM_AGENTE, async () => {

@@ -9,25 +9,38 @@ import { semEsperar } from '#main/base/sem-esperar'
 import { colonia, runtimes } from '#main/equipe/runtimes'
 import { store } from '#main/store/store'
 import { notificarSemVazar } from '#main/tela/notificacoes'
-import { TELAS } from '#shared/telas'
+import { CAMINHOS, TELAS } from '#shared/telas'
 import { atendenteDoMenu } from './atendente'
 import type { Recebida } from './recebida'
 
 const LIMITE_ATE_O_PRIMEIRO_TIQUE = 30
 const NAO_AVISEI = '[freio] não consegui avisar o contato sobre o limite:'
+const O_QUE_FAZER = `Veja no canal WhatsApp quem é: se for um cliente de verdade, aumente o limite em ${CAMINHOS.atendimento}; se não for, bloqueie no WhatsApp.`
+
+type Alcance = 'avisado' | 'sem-aviso' | 'em-grupo'
+
+const NA_JANELA: Record<Alcance, (quantas: number) => string> = {
+  avisado: (quantas) =>
+    `${quantas} mensagens na última hora — parei de acionar as Obrelas para esse número e avisei a pessoa.`,
+  'sem-aviso': (quantas) =>
+    `${quantas} mensagens na última hora — parei de acionar as Obrelas para esse número, mas não consegui avisar a pessoa.`,
+  'em-grupo': (quantas) =>
+    `${quantas} mensagens em grupos na última hora — parei de acionar as Obrelas para o que essa pessoa escreve neles. Ela não foi avisada, e os outros do grupo continuam atendidos.`,
+}
+
+const NO_RELATORIO: Record<Alcance, string> = {
+  avisado: 'Parei de acionar as Obrelas para ele nesta hora e o avisei.',
+  'sem-aviso': 'Parei de acionar as Obrelas para ele nesta hora, mas não consegui avisá-lo.',
+  'em-grupo': 'Parei de acionar as Obrelas para o que ele escreve em grupos nesta hora, sem avisá-lo.',
+}
 
 const freio = new FreioPorContato({ limite: LIMITE_ATE_O_PRIMEIRO_TIQUE, janelaMs: JANELA_PADRAO_MS })
 
 /** Conta a mensagem, e diz se ela para aqui. Só a primeira que passa do limite gera avisos. */
 export function freiarAbuso(recebida: Recebida): boolean {
-  const { tipo, quantas } = contar(recebida.chatId)
-  if (tipo !== 'estourou') return tipo === 'calado'
-
-  const atendente = atendenteDoMenu(recebida.slot)
-  if (!recebida.emGrupo) semEsperar(avisarOContato(recebida, atendente?.name ?? 'nossa equipe'), NAO_AVISEI)
-  avisarOGestor(quantas)
-  if (atendente) runtimes.get(atendente.id)?.log('erro', registroDoFreio(quantas))
-  return true
+  const { tipo, quantas } = contar(recebida)
+  if (tipo === 'estourou') semEsperar(avisarDoFreio(recebida, quantas), NAO_AVISEI)
+  return tipo !== 'liberado'
 }
 
 export function ajustarFreio(): void {
@@ -39,30 +52,38 @@ export function ajustarFreio(): void {
 }
 
 /** Na dúvida a mensagem passa: pior é calar um cliente. */
-function contar(chatId: string): VereditoDoFreio {
+function contar(recebida: Recebida): VereditoDoFreio {
   try {
-    if (!store.ehONumeroDoGestor(chatId)) return freio.registrar(chatId)
+    if (!store.ehONumeroDoGestor(recebida.autor)) return freio.registrar(quemConta(recebida))
   } catch (erro) {
     console.error('[freio] falha ao contar a mensagem:', erro)
   }
   return { tipo: 'liberado', quantas: 0 }
 }
 
-async function avisarOContato({ chatId, slot }: Recebida, nome: string): Promise<void> {
-  const saida = await enviarTexto({ de: 'aplicativo', para: chatId, slot, colonia }, textoDoFreio(nome))
-  if (saida.desfecho !== 'enviado') console.error(NAO_AVISEI, 'erro' in saida ? saida.erro : saida.desfecho)
-}
+/** Em um grupo conta quem escreveu, somados todos os grupos: um só não cala os outros, nem escapa criando mais um. */
+const quemConta = ({ emGrupo, autor, chatId }: Recebida): string =>
+  emGrupo ? `em grupos|${autor || chatId}` : chatId
 
-function avisarOGestor(quantas: number): void {
+/** O gestor só ouve que a pessoa foi avisada depois que o aviso saiu mesmo. */
+async function avisarDoFreio(recebida: Recebida, quantas: number): Promise<void> {
+  const atendente = atendenteDoMenu(recebida.slot)
+  const alcance = await avisarAPessoa(recebida, atendente?.name ?? 'nossa equipe')
   const titulo = 'Um contato mandou mensagens demais'
   notificarSemVazar({
     noWindows: { titulo, corpo: `Abra o ${TELAS.obreleiro}, no canal WhatsApp, para ver qual é.` },
-    naJanela: {
-      titulo,
-      corpo: `${quantas} mensagens na última hora — parei de acionar as Obrelas para esse número e avisei a pessoa. Veja no canal WhatsApp quem é: se for um cliente de verdade, aumente o limite em Configurações › Atendimento; se não for, bloqueie no WhatsApp.`,
-    },
+    naJanela: { titulo, corpo: `${NA_JANELA[alcance](quantas)} ${O_QUE_FAZER}` },
   })
+  if (!atendente) return
+  const registro = `Freio de abuso: um contato mandou ${quantas} mensagens na última hora e passou do limite configurado. ${NO_RELATORIO[alcance]} Quem decide bloquear é você.`
+  runtimes.get(atendente.id)?.log('erro', registro)
 }
 
-const registroDoFreio = (quantas: number): string =>
-  `Freio de abuso: um contato mandou ${quantas} mensagens na última hora e passou do limite configurado. Parei de acionar as Obrelas para ele nesta hora e o avisei. Quem decide bloquear é você.`
+async function avisarAPessoa({ emGrupo, chatId, slot }: Recebida, nome: string): Promise<Alcance> {
+  // No grupo todos o leriam.
+  if (emGrupo) return 'em-grupo'
+  const saida = await enviarTexto({ de: 'aplicativo', para: chatId, slot, colonia }, textoDoFreio(nome))
+  if (saida.desfecho === 'enviado') return 'avisado'
+  console.error(NAO_AVISEI, 'erro' in saida ? saida.erro : saida.desfecho)
+  return 'sem-aviso'
+}

@@ -15,6 +15,8 @@ export type Recebida = Conversa & {
   idNoFeed: string
   chegouEm: string
   emGrupo: boolean
+  /** O chat de quem escreveu: em um grupo, o da pessoa; vazio quando o serviço não diz. */
+  autor: string
   /** O nome de quem escreveu; em `de`, seguido de " (grupo)" quando foi em um. */
   quem: string
   de: string
@@ -38,6 +40,7 @@ const TETO_DO_NOME = 120
 export function lerRecebida(evento: EventoWhatsApp): Recebida {
   const { from: chatId, slot, participant = '' } = evento
   const emGrupo = ehGrupo(chatId)
+  const autor = emGrupo ? participant : chatId
   const quem = nomeDeQuemEscreveu(evento)
   return {
     chatId,
@@ -46,9 +49,10 @@ export function lerRecebida(evento: EventoWhatsApp): Recebida {
     idNoFeed: randomUUID(),
     chegouEm: new Date().toISOString(),
     emGrupo,
+    autor,
     quem,
     de: emGrupo ? `${quem} (grupo)` : quem,
-    doGestor: ehOGestor(emGrupo ? participant : chatId),
+    doGestor: ehOGestor(autor),
     contexto: emGrupo ? contextoDoGrupo(chatId) : 'conversa direta',
     texto: textoQueCabe(evento.body),
     tipo: formatoLegivel(evento),

@@ -4,7 +4,7 @@ import { semInvisiveis } from '#main/agents/terceiros/citacao'
 import { ehGrupo } from '#main/base/chats'
 import { cortar, umaLinha } from '#main/base/texto'
 import type { ArquivoRecebido } from '#main/entregas/recebidos'
-import { type EventoWhatsApp, FORMATOS } from '#main/integrations/eventos-do-whatsapp'
+import { type EventoWhatsApp, FORMATOS, type Formato } from '#main/integrations/eventos-do-whatsapp'
 import { store } from '#main/store/store'
 import { contextoDoGrupo } from './busca-do-grupo'
 import { vigiarLimpeza } from './limpezas'
@@ -25,7 +25,7 @@ export type Recebida = Conversa & {
   contexto: string
   texto: string
   /** O formato da mídia, como quem lê o diria; ausente em uma mensagem de texto. */
-  tipo: string | undefined
+  tipo: Formato | undefined
   arquivo?: ArquivoRecebido
   audioTranscrito?: boolean
   audioSegundos?: number
@@ -68,7 +68,7 @@ export function textoQueCabe(texto: string): string {
 export function formatoLegivel({
   tipo = 'chat',
   temMidia,
-}: Pick<EventoWhatsApp, 'tipo' | 'temMidia'>): string | undefined {
+}: Pick<EventoWhatsApp, 'tipo' | 'temMidia'>): Formato | undefined {
   if (!temMidia && tipo === 'chat') return undefined
   return FORMATOS.get(tipo.toLowerCase()) ?? 'arquivo'
 }

@@ -23,8 +23,12 @@ export type EventoWhatsApp = {
 
 export type AoReceberEvento = (evento: EventoWhatsApp) => void
 
-/** O que cada tipo do serviço traz, como quem lê o diria. */
-export const FORMATOS = new Map([
+/** O que uma mensagem traz, com a palavra que o gestor e a Obrela leem; "arquivo" é o tipo que não conhecemos. */
+export type Formato =
+  'documento' | 'imagem' | 'vídeo' | 'áudio' | 'figurinha' | 'localização' | 'contato' | 'arquivo'
+
+/** Pelo nome que o serviço dá a cada tipo. */
+export const FORMATOS = new Map<string, Formato>([
   ['document', 'documento'],
   ['image', 'imagem'],
   ['video', 'vídeo'],
@@ -36,6 +40,12 @@ export const FORMATOS = new Map([
   ['vcard', 'contato'],
   ['contact_card', 'contato'],
 ])
+const FORMATO_DESCONHECIDO = 'anexo'
+
+/** O texto de uma mídia que veio sem legenda e sem nome. */
+const rotuloDeMidia = (formato: string): string => `[${formato}]`
+export const ROTULOS_DE_MIDIA = [...FORMATOS.values(), FORMATO_DESCONHECIDO].map(rotuloDeMidia)
+
 const CHAT_DOS_STATUS = 'status@broadcast'
 const FORMA_DO_NOME_NO_SERVIDOR = /^[\w@.-]{4,180}$/
 
@@ -97,7 +107,7 @@ export function cursorDoEvento(bruto: unknown): number | undefined {
   return typeof at === 'number' && Number.isFinite(at) ? at : undefined
 }
 
-const descreverMidia = (tipo = ''): string => `[${FORMATOS.get(tipo) ?? 'anexo'}]`
+const descreverMidia = (tipo = ''): string => rotuloDeMidia(FORMATOS.get(tipo) ?? FORMATO_DESCONHECIDO)
 
 /** O nome vai para o caminho de um pedido ao serviço: o que não for um nome simples vira vazio. */
 function nomeDoArquivoNoServidor(endereco: unknown): string {

@@ -1,6 +1,17 @@
 import { formatarDuracao } from '#main/base/tempo'
+import type { Formato } from '#main/integrations/eventos-do-whatsapp'
 
-const TIPOS_DE_ARQUIVO = new Set(['documento', 'imagem', 'vídeo', 'figurinha', 'arquivo'])
+// Um formato novo não compila sem a sua linha.
+const TEM_CONTEUDO: Record<Formato, boolean> = {
+  documento: true,
+  imagem: true,
+  vídeo: true,
+  áudio: true,
+  figurinha: true,
+  arquivo: true,
+  localização: false,
+  contato: false,
+}
 const ROTULO = /^\[[^\]]{1,40}\]$/
 
 /** Sem legenda, o corpo da mensagem é um rótulo como "[documento]" ou o nome do arquivo. */
@@ -19,11 +30,11 @@ export function textoComDocumento(texto: string, n: number, nome: string): strin
 }
 
 /** `null` para o que não tem conteúdo a guardar, como uma localização: a linha fica como veio. */
-export function marcadorDeArquivoNaoGuardado(texto: string, tipo: string): string | null {
+export function marcadorDeArquivoNaoGuardado(texto: string, formato: Formato): string | null {
   const legenda = temTextoDele(texto) ? `: ${texto.trim()}` : ''
-  if (tipo === 'áudio') return `🎤 áudio que NÃO foi transcrito — o conteúdo não chegou até você${legenda}`
-  if (!TIPOS_DE_ARQUIVO.has(tipo)) return null
-  return `📎 ${tipo} que NÃO ficou guardado — o conteúdo não está com você${legenda}`
+  if (formato === 'áudio') return `🎤 áudio que NÃO foi transcrito — o conteúdo não chegou até você${legenda}`
+  if (!TEM_CONTEUDO[formato]) return null
+  return `📎 ${formato} que NÃO ficou guardado — o conteúdo não está com você${legenda}`
 }
 
 /** Com o espaço na frente; vazio quando não se sabe a duração. */

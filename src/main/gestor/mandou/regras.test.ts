@@ -1,5 +1,6 @@
 import { describe, expect, test } from 'vitest'
 import { formatarDuracao } from '#main/base/tempo'
+import type { Formato } from '#main/integrations/eventos-do-whatsapp'
 import { alcanceDoPedido } from './alcance-do-pedido'
 import { audiosCitados } from './audios-citados'
 import { dentroDaJanela, type ItemDoGestor } from './itens'
@@ -30,7 +31,7 @@ test.each([
   expect(textoComDocumento(texto, 7, 'contrato.pdf')).toBe(`${legenda}📎 documento nº 7: contrato.pdf`)
 })
 
-test.each([
+test.each<[texto: string, formato: Formato, marcador: string | null]>([
   ['[áudio]', 'áudio', '🎤 áudio que NÃO foi transcrito — o conteúdo não chegou até você'],
   ['a nota', 'imagem', '📎 imagem que NÃO ficou guardado — o conteúdo não está com você: a nota'],
   ['[localização]', 'localização', null],

@@ -1,5 +1,6 @@
 import { aosPoucos } from '#main/base/aos-poucos'
 import { normalizarParaComparar, semAcentos } from '#main/base/texto'
+import { ROTULOS_DE_MIDIA } from '#main/integrations/eventos-do-whatsapp'
 import type { LinhaDoHistoricoDoGrupo } from './linhas'
 
 type TrechoDoHistorico = LinhaDoHistoricoDoGrupo & { nota: number }
@@ -15,7 +16,7 @@ const DIA = 24 * 60 * 60_000
 
 const MINIMO_DA_PERGUNTA = 8
 const MINIMO_DA_PALAVRA = 3
-const ROTULO_DE_MIDIA = /^\[(?:audio|imagem|documento|video|figurinha|localizacao|contato|anexo)\]/
+const ROTULOS = ROTULOS_DE_MIDIA.map(semAcentos)
 
 // As duas listas sem acento, como o texto com que são comparadas; palavra de duas letras já não conta.
 const VAZIAS = new Set(
@@ -34,7 +35,8 @@ const INICIOS_DE_PERGUNTA = (
 export function parecePergunta(mensagem: string): boolean {
   const texto = mensagem.trim()
   const comparavel = semAcentos(texto)
-  if (texto.length < MINIMO_DA_PERGUNTA || ROTULO_DE_MIDIA.test(comparavel)) return false
+  if (texto.length < MINIMO_DA_PERGUNTA || ROTULOS.some((rotulo) => comparavel.startsWith(rotulo)))
+    return false
   if (texto.includes('?')) return palavrasUteis(texto).length >= 2
   return INICIOS_DE_PERGUNTA.some(
     (inicio) => comparavel.startsWith(inicio) || comparavel.includes(` ${inicio} `),

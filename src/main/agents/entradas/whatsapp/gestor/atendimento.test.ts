@@ -16,7 +16,7 @@ import type { MensagemDoGestor } from './mensagem'
 
 const GESTOR = '5541977770000@c.us'
 const EM_OUTRO_DDD = '5511977770000@c.us'
-const AUDIO = { tipo: 'áudio', audioTranscrito: true }
+const AUDIO = { tipo: 'áudio', audioTranscrito: true } as const
 
 const { servico, ziva, registros, enviadas, execucoes, ocuparAVaga } = atendenteDeTeste()
 

@@ -2,6 +2,7 @@ import { ehAConversaDoGestor } from '#main/agents/execucao/conversa-do-gestor'
 import type { Conversa } from '#main/agents/fila/conversa'
 import type { AntRuntime } from '#main/agents/runtime/runtime'
 import type { ArquivoRecebido } from '#main/entregas/recebidos'
+import type { Formato } from '#main/integrations/eventos-do-whatsapp'
 
 /** `slot` é o número da empresa para o qual ele escreveu. */
 export type MensagemDoGestor = Conversa & {
@@ -9,7 +10,7 @@ export type MensagemDoGestor = Conversa & {
   texto: string
   comoChegou: 'chamada' | 'conversa-em-curso'
   /** O formato da mídia, como quem lê o diria; ausente em uma mensagem de texto. */
-  tipo: string | undefined
+  tipo: Formato | undefined
   arquivo?: ArquivoRecebido
   /** O nome que a mídia tinha no celular, mesmo quando ela não foi baixada. */
   nomeDaMidia: string | undefined

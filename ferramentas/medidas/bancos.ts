@@ -96,7 +96,7 @@ async function medirServidor({
 }
 
 async function consultar(consulta: string, valores = {}): Promise<void> {
-  const uso = await consultarBanco({ obrelaId: 'ziva', origem: 'whatsapp', consulta, valores })
+  const uso = await consultarBanco({ obrelaId: 'ziva', comoGestor: false, consulta, valores })
   if (!uso.ok) throw new Error(uso.recusa)
 }
 

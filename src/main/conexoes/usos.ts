@@ -1,7 +1,7 @@
 import type { BancoPublico, EndpointPublico, PlanilhaPublica } from './publicas'
 
-/** `origem` é quem começou a execução. */
-export type QuemUsa = { obrelaId: string; origem: 'gestor' | 'whatsapp' | 'colega' }
+/** `comoGestor`: a execução alcança o que só o gestor usa. */
+export type QuemUsa = { obrelaId: string; comoGestor: boolean }
 
 /** O que fica de cada contato com um sistema da empresa: medidas e desfecho, nunca o conteúdo. */
 type Registro = { destino: string; desfecho: 'ok' | 'recusado' | 'falhou'; motivo?: string }

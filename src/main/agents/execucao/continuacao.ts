@@ -1,4 +1,4 @@
-import type { OrigemDaExecucao } from '#main/agents/origens/ferrolho'
+import type { OrigemDaExecucao } from '#main/agents/origens/origem-da-execucao'
 import { pedidoDeContinuacao } from '#main/agents/prompt/prompt-do-pedido'
 import type { DetalhesDaExecucao, Execucao } from '#main/agents/runtime/contratos'
 import type { AntRuntime } from '#main/agents/runtime/runtime'

@@ -1,4 +1,4 @@
-import type { OrigemDaExecucao } from '#main/agents/origens/ferrolho'
+import { atendeOGestor, type OrigemDaExecucao } from '#main/agents/origens/origem-da-execucao'
 import type { DetalhesDaExecucao } from '#main/agents/runtime/contratos'
 import type { AntRuntime } from '#main/agents/runtime/runtime'
 import type { ItemDoGestor } from '#main/gestor/mandou/itens'
@@ -26,8 +26,8 @@ export async function lerDoGestor(
 /** Só a execução que atende o próprio gestor alcança o que ele mandou pelo WhatsApp. */
 function execucaoDoGestor(
   origem: OrigemDaExecucao,
-  { ehDoGestor, semHumano, escopo }: DetalhesDaExecucao,
+  { ehDoGestor = false, semHumano, escopo }: DetalhesDaExecucao,
 ): boolean {
   if (escopo || semHumano) return false
-  return origem === 'gestor' || (origem === 'whatsapp' && ehDoGestor === true)
+  return atendeOGestor({ origem, chatEhDoGestor: ehDoGestor })
 }

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import { baixarDocumento, guardarAudio, guardarDocumento } from '#apoio/mandou'
 import { montarObrela, type ObrelaDeTeste } from '#apoio/obrela'
-import type { OrigemDaExecucao } from '#main/agents/origens/ferrolho'
+import type { OrigemDaExecucao } from '#main/agents/origens/origem-da-execucao'
 import type { DetalhesDaExecucao } from '#main/agents/runtime/contratos'
 import { run } from './execucao'
 

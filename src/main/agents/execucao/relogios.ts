@@ -1,4 +1,4 @@
-import type { OrigemDaExecucao } from '#main/agents/origens/ferrolho'
+import { type OrigemDaExecucao, PODERES } from '#main/agents/origens/origem-da-execucao'
 
 /** Em milissegundos. */
 export type Prazos = {
@@ -23,7 +23,7 @@ const TETO_ABSOLUTO_DO_GESTOR = 60 * MINUTO
 const PRAZO_ENCERRAMENTO = 10 * SEGUNDO
 
 export function prazosDaOrigem(origem: OrigemDaExecucao): Prazos {
-  const doGestor = origem === 'gestor'
+  const doGestor = PODERES[origem].comoGestor
   return {
     silencio: doGestor ? SILENCIO_DO_GESTOR : SILENCIO_PADRAO,
     folga: FOLGA_DA_INTERRUPCAO,

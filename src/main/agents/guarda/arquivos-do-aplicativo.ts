@@ -1,8 +1,9 @@
 import { armarFerrolho } from '#main/agents/origens/ferrolho'
+import { atendeOGestor } from '#main/agents/origens/origem-da-execucao'
 import { destinoConfirmado } from '#main/base/destinatario'
 import { chaveTexto } from '#main/caminhos/caminhos'
 import type { LugarConferido } from '#main/caminhos/caminhos-da-ferramenta'
-import { atendeOGestor, type ExecucaoGuardada } from './execucao-guardada'
+import type { ExecucaoGuardada } from './execucao-guardada'
 import {
   anexoDeOutraTarefa,
   documentoDeOutra,

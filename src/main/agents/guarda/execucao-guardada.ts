@@ -1,4 +1,5 @@
-import type { Ferrolho, OrigemDaExecucao } from '#main/agents/origens/ferrolho'
+import type { Ferrolho } from '#main/agents/origens/ferrolho'
+import type { OrigemDaExecucao } from '#main/agents/origens/origem-da-execucao'
 import type { Bases } from '#main/caminhos/caminhos-da-ferramenta'
 import type { SituacaoDoItem } from '#main/gestor/mandou/itens'
 import type { AcessoEfetivo } from './acesso'
@@ -54,8 +55,4 @@ export type ExecucaoGuardada = {
   slotDaExecucao: number
   /** O arquivo que o gestor mandou com esta mesma mensagem; senão, vazio. */
   arquivoQueChegou: string
-}
-
-export function atendeOGestor({ origem, chatEhDoGestor }: ExecucaoGuardada): boolean {
-  return origem === 'gestor' || (origem === 'whatsapp' && chatEhDoGestor)
 }

@@ -1,4 +1,5 @@
 import { armarFerrolho, conversaDoProprioGestorNa } from '#main/agents/origens/ferrolho'
+import { PODERES } from '#main/agents/origens/origem-da-execucao'
 import { classeDaAusencia, juntarOrigens, leituraDaClasse, maisEstrita } from '#main/agents/origens/origens'
 import { mesmaConversaDaMarca, origemEfetiva, piorClasseSob } from '#main/agents/origens/registro-de-origens'
 import { buscaEntraNoProibido } from '#main/caminhos/alcance-da-busca'
@@ -78,7 +79,8 @@ async function porQueNaoAbrir(
   if (await bases.contem(lugar.chave, [anexos])) {
     const recusa = await porQueNaoAbrirAnexo(lugar, execucao)
     // Por uma colega, um estranho leria o que o gestor só deu a esta.
-    if (recusa === null && execucao.origem === 'colega') await armarPelaEmpresa(lugar.chave, execucao)
+    if (recusa === null && !PODERES[execucao.origem].usaOQueEleDeu)
+      await armarPelaEmpresa(lugar.chave, execucao)
     return recusa
   }
 

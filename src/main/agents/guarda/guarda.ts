@@ -1,4 +1,4 @@
-import type { OrigemDaExecucao } from '#main/agents/origens/ferrolho'
+import { type OrigemDaExecucao, PODERES } from '#main/agents/origens/origem-da-execucao'
 import type { AcessoEfetivo } from './acesso'
 import { CADASTRO_SO_DO_GESTOR, PREFIXO_MCP, semAcessoParaFerramenta } from './concessoes'
 import { envioBarrado } from './envio'
@@ -79,21 +79,23 @@ function porQueNegarNossa(
 ): string | null {
   const { origem, colonia } = execucao
   if (curta === 'anotar_ordem' && !podeReceberOrdem(execucao)) return ordemSoDoGestor(origem)
-  if (CADASTRO_SO_DO_GESTOR.has(curta) && origem !== 'gestor') return cadastroSoDoGestor(curta, origem)
+  if (CADASTRO_SO_DO_GESTOR.has(curta) && !PODERES[origem].comoGestor)
+    return cadastroSoDoGestor(curta, origem)
 
   const semAcesso = semAcessoParaFerramenta(curta, acesso, execucao.slotDaExecucao)
   if (semAcesso !== null) return semAcesso
 
   if (curta === 'chamar_api') return apiBarradaNoGuarda(entrada, acesso, origem)
   if (!FERRAMENTAS_DE_ENVIO.has(curta)) return null
-  if (origem === 'colega') return ENVIO_DE_COLEGA
+  if (!PODERES[origem].enviaNoWhatsApp) return ENVIO_DE_COLEGA
   const para = typeof entrada.para === 'string' ? entrada.para : ''
   return envioBarrado(colonia, para, execucao.slotDaExecucao)
 }
 
 /** Longe do teclado, só o gestor no número dele, que ainda confirma com o código. */
 function podeReceberOrdem({ gestorPresente, origem, gestorNoWhatsApp, colonia }: ExecucaoGuardada): boolean {
-  const confirmaPorCodigo = origem === 'whatsapp' && gestorNoWhatsApp !== '' && !!colonia.pedirTokenDoGestor
+  const confirmaPorCodigo =
+    PODERES[origem].gestorPeloNumero && gestorNoWhatsApp !== '' && !!colonia.pedirTokenDoGestor
   return gestorPresente || confirmaPorCodigo
 }
 
@@ -104,7 +106,7 @@ export function apiBarradaNoGuarda(
 ): string | null {
   const nome = typeof entrada.endpoint === 'string' ? entrada.endpoint.trim().toLowerCase() : ''
   const api = acesso.apis.find((candidata) => candidata.nome === nome)
-  return api?.somenteGestor && origem !== 'gestor' ? apiSoDoGestor(api.nome, origem) : null
+  return api?.somenteGestor && !PODERES[origem].comoGestor ? apiSoDoGestor(api.nome, origem) : null
 }
 
 function conferirEnderecoWeb(entrada: Entrada): string | null {

@@ -1,4 +1,5 @@
 import { podeResponderNesteNumero } from '#main/agents/guarda/concessoes'
+import { atendeOGestor, PODERES } from '#main/agents/origens/origem-da-execucao'
 import type { EscopoDaOpcao } from '#main/agents/runtime/contratos'
 import { restringirAoAlvo } from './escopo'
 import type { FatosDaExecucao } from './fatos'
@@ -9,26 +10,24 @@ export type Condicao = (fatos: FatosDaExecucao) => boolean
 export const sempre: Condicao = () => true
 
 export const guardaHistoricoDeGrupo: Condicao = ({ acesso, origem }) =>
-  acesso.historicoGrupo && origem === 'gestor'
+  acesso.historicoGrupo && PODERES[origem].comoGestor
 
 export const leWhatsApp: Condicao = ({ acesso }) => acesso.whatsappLer
 
 export const enviaNoWhatsApp: Condicao = ({ acesso, slotDaExecucao, origem }) =>
-  origem !== 'colega' && podeResponderNesteNumero(acesso, slotDaExecucao)
-
-export const conversaComOGestor: Condicao = ({ origem, chatEhDoGestor }) =>
-  origem === 'gestor' || chatEhDoGestor
+  PODERES[origem].enviaNoWhatsApp && podeResponderNesteNumero(acesso, slotDaExecucao)
 
 export const podeNavegarNaWeb: Condicao = (fatos) =>
-  fatos.acesso.web && fatos.navegacaoLigada && conversaComOGestor(fatos)
+  fatos.acesso.web && fatos.navegacaoLigada && atendeOGestor(fatos)
 
 export const abreEndereco: Condicao = (fatos) => fatos.gestorPresente && podeNavegarNaWeb(fatos)
 
-export const reabreOQueEleMandou: Condicao = (fatos) => fatos.oQueEleMandou && fatos.origem !== 'colega'
+export const reabreOQueEleMandou: Condicao = ({ oQueEleMandou, origem }) =>
+  oQueEleMandou && PODERES[origem].usaOQueEleDeu
 
 /** A agenda é do gestor: só ele, no Talvim ou no número dele com o autenticador ligado. */
 export const agendaNesteCanal: Condicao = ({ origem, gestorNoWhatsApp }) =>
-  origem === 'gestor' || (origem === 'whatsapp' && gestorNoWhatsApp !== '')
+  atendeOGestor({ origem, chatEhDoGestor: gestorNoWhatsApp !== '' })
 
 export const mexeNaAgenda: Condicao = (fatos) => fatos.acesso.agenda && agendaNesteCanal(fatos)
 
@@ -41,12 +40,13 @@ export const consultaBanco: Condicao = (fatos) =>
   conexoesAqui(fatos.acesso.consultas, fatos, 'consultar_banco').length > 0
 
 export const consultaBancoLivre: Condicao = ({ acesso, origem }) =>
-  origem === 'gestor' && acesso.bancos.length > 0
+  PODERES[origem].comoGestor && acesso.bancos.length > 0
 
 export const lePlanilha: Condicao = (fatos) =>
   conexoesAqui(fatos.acesso.planilhas, fatos, 'ler_planilha').length > 0
 
-export const cadastraConexao: Condicao = ({ acesso, origem }) => origem === 'gestor' && acesso.criarConexoes
+export const cadastraConexao: Condicao = ({ acesso, origem }) =>
+  PODERES[origem].comoGestor && acesso.criarConexoes
 
 export type Conexao = { nome: string; somenteGestor: boolean }
 
@@ -56,6 +56,6 @@ export function conexoesAqui<T extends Conexao>(
   { origem, escopo }: FatosDaExecucao,
   ferramenta: EscopoDaOpcao['ferramenta'],
 ): T[] {
-  const daOrigem = conexoes.filter(({ somenteGestor }) => origem === 'gestor' || !somenteGestor)
+  const daOrigem = conexoes.filter(({ somenteGestor }) => PODERES[origem].comoGestor || !somenteGestor)
   return restringirAoAlvo(escopo, ferramenta, daOrigem)
 }

@@ -1,5 +1,5 @@
 import type { AcessoEfetivo } from '#main/agents/guarda/acesso'
-import type { OrigemDaExecucao } from '#main/agents/origens/ferrolho'
+import { type OrigemDaExecucao, PODERES } from '#main/agents/origens/origem-da-execucao'
 import type {
   Colonia,
   DetalhesDaExecucao,
@@ -64,17 +64,29 @@ export function fatosDaExecucao(
     slotDaChegada: detalhes.slotDaChegada ?? slot,
     chatDaExecucao: chatId,
     chatEhDoGestor: ehDoGestor,
-    contatoServido: origem === 'whatsapp' && !ehDoGestor ? chatId : detalhes.contatoDeQuemChamou,
+    contatoServido: contatoServido(origem, detalhes),
     pelaLinhaDoGestor: pelaLinhaDoGestor(origem, detalhes),
     gestorNoWhatsApp,
     turnoDoGestor: detalhes.turno ?? '',
-    gestorPresente: origem === 'gestor' && !semHumano,
-    ordemComToken: origem === 'whatsapp' && gestorNoWhatsApp !== '' && !!colonia.pedirTokenDoGestor,
+    gestorPresente: PODERES[origem].comoGestor && !semHumano,
+    ordemComToken:
+      PODERES[origem].gestorPeloNumero && gestorNoWhatsApp !== '' && !!colonia.pedirTokenDoGestor,
     oQueEleMandou: !!ganchos.abrirOQueOGestorMandou,
     arquivoQueChegou: ehDoGestor ? (detalhes.arquivoQueChegou ?? '').trim() : '',
     navegacaoLigada: navegacaoLigada(),
   }
 }
 
+function contatoServido(
+  origem: OrigemDaExecucao,
+  { ehDoGestor, chatId = '', contatoDeQuemChamou }: DetalhesDaExecucao,
+): string | undefined {
+  return {
+    todas: undefined,
+    'so-a-sua': ehDoGestor ? undefined : chatId,
+    'as-de-quem-chamou': contatoDeQuemChamou,
+  }[PODERES[origem].veConversas]
+}
+
 export const pelaLinhaDoGestor = (origem: OrigemDaExecucao, detalhes: DetalhesDaExecucao): boolean =>
-  (origem === 'whatsapp' ? detalhes.ehDoGestor : detalhes.linhaDoGestorDeQuemChamou) === true
+  (PODERES[origem].gestorPeloNumero ? detalhes.ehDoGestor : detalhes.linhaDoGestorDeQuemChamou) === true

@@ -1,7 +1,5 @@
 import { destinoConfirmado } from '#main/base/destinatario'
-
-/** Quem começou a execução: o gestor no app, uma mensagem do WhatsApp ou uma colega. */
-export type OrigemDaExecucao = 'gestor' | 'whatsapp' | 'colega'
+import { type OrigemDaExecucao, PODERES } from './origem-da-execucao'
 
 /** Um por execução: diz para onde ainda pode sair o que ela leu, e só aperta. */
 export type Ferrolho = {
@@ -58,6 +56,6 @@ export function conversaDoProprioGestorNa(
   gestorNoWhatsApp: string,
   chatDaExecucao: string,
 ): string {
-  const eDele = origem === 'whatsapp' && destinoConfirmado(gestorNoWhatsApp, chatDaExecucao)
+  const eDele = PODERES[origem].gestorPeloNumero && destinoConfirmado(gestorNoWhatsApp, chatDaExecucao)
   return eDele ? chatDaExecucao : ''
 }

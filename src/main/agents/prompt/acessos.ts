@@ -2,6 +2,7 @@ import type { NomeDaFerramenta } from '#main/agents/guarda/concessoes'
 import { agendaNesteCanal, conexoesAqui } from '#main/agents/kit/condicoes'
 import { embutidasDaExecucao } from '#main/agents/kit/embutidas'
 import type { FatosDaExecucao } from '#main/agents/kit/fatos'
+import { PODERES } from '#main/agents/origens/origem-da-execucao'
 import { pastaDeRede } from '#main/caminhos/caminho-real'
 import { chaveTexto } from '#main/caminhos/caminhos'
 import { pastaDeTrabalho } from '#main/caminhos/caminhos-da-ferramenta'
@@ -93,7 +94,7 @@ function anotarOrdem(fatos: FatosDaExecucao, leWhatsApp: boolean): string {
   if (fatos.gestorPresente) return ordens.anotarOrdemComOGestor(leWhatsApp)
   if (fatos.ordemComToken) return ordens.ANOTAR_ORDEM_POR_CODIGO
   // O resultado de uma tarefa agendada também vai para o chat dele, mas ali ninguém está escrevendo.
-  const eleEscreve = fatos.origem === 'whatsapp' && fatos.chatEhDoGestor
+  const eleEscreve = PODERES[fatos.origem].gestorPeloNumero && fatos.chatEhDoGestor
   return eleEscreve ? ordens.ANOTAR_ORDEM_SO_NO_OBRELEIRO : ordens.SEM_ANOTAR_ORDEM
 }
 
@@ -113,13 +114,13 @@ function doWhatsApp({ fatos, gestor, tem }: Execucao): Linhas {
     envia && gestor !== undefined && whatsapp.avisarONumeroDele(gestor),
     // Quem responde em outro número tem o acesso: dizer que falta mandaria o gestor consertar o que está certo.
     !fatos.acesso.whatsappEnviar && whatsapp.SEM_ENVIO,
-    fatos.acesso.whatsappEnviar && fatos.origem === 'colega' && whatsapp.SEM_ENVIO_PARA_COLEGA,
+    fatos.acesso.whatsappEnviar && !PODERES[fatos.origem].enviaNoWhatsApp && whatsapp.SEM_ENVIO_PARA_COLEGA,
   ]
 }
 
 /** Do Obreleiro, qualquer contato; pelo WhatsApp, depende de quem escreveu. */
 function quemRecebeArquivo({ origem, ordemComToken, chatEhDoGestor }: FatosDaExecucao): string | false {
-  if (origem === 'gestor') return false
+  if (PODERES[origem].comoGestor) return false
   if (ordemComToken) return whatsapp.ARQUIVO_PARA_OUTRO_CONTATO
   return chatEhDoGestor ? whatsapp.ARQUIVO_SO_PARA_O_GESTOR : whatsapp.ARQUIVO_PARA_NINGUEM
 }
@@ -145,7 +146,7 @@ function dasConexoes({ fatos, tem }: Execucao): Linhas {
 
 function doCadastroDeConexoes({ fatos, tem }: Execucao): Linhas {
   const { acesso, origem } = fatos
-  if (origem === 'gestor' && !acesso.criarConexoes) return [conexoes.SEM_CADASTRAR_CONEXAO]
+  if (PODERES[origem].comoGestor && !acesso.criarConexoes) return [conexoes.SEM_CADASTRAR_CONEXAO]
   if (!tem('criar_conexao_banco')) return []
   return [
     aParte(conexoes.CADASTRAR_CONEXAO),
@@ -177,7 +178,7 @@ function dosArquivos({ fatos, tem, temEmbutida }: Execucao): Linhas {
 }
 
 function daAgenda({ fatos, tem }: Execucao): Linhas {
-  if (!fatos.acesso.agenda) return [fatos.origem === 'gestor' && agenda.SEM_AGENDA]
+  if (!fatos.acesso.agenda) return [PODERES[fatos.origem].comoGestor && agenda.SEM_AGENDA]
   if (!agendaNesteCanal(fatos))
     return [aParte(agenda.AGENDA_FORA_DAQUI), fatos.chatEhDoGestor && agenda.AGENDA_SO_NO_OBRELEIRO]
   const cancela = tem('agenda_cancelar')
@@ -186,7 +187,7 @@ function daAgenda({ fatos, tem }: Execucao): Linhas {
 
 function dosGrupos({ fatos }: Execucao): string | false {
   if (fatos.acesso.historicoGrupo) return aParte(grupos.HISTORICO_DE_GRUPO)
-  return fatos.origem === 'gestor' && grupos.SEM_HISTORICO_DE_GRUPO
+  return PODERES[fatos.origem].comoGestor && grupos.SEM_HISTORICO_DE_GRUPO
 }
 
 function daWeb({ tem, temEmbutida }: Execucao): Linhas {

@@ -67,7 +67,7 @@ function comCampos(): void {
 }
 
 const chamar = (muda: Partial<EntradaDaChamada> = {}) =>
-  chamarEndpoint({ obrelaId: 'ziva', endpoint: 'ESTOQUE', valores: {}, origem: 'gestor', ...muda })
+  chamarEndpoint({ obrelaId: 'ziva', endpoint: 'ESTOQUE', valores: {}, comoGestor: true, ...muda })
 
 const recusada = (motivo: string, trecho: string, desfecho = 'recusado') => ({
   ok: false,
@@ -116,7 +116,7 @@ test.each<[Record<string, string>, string]>([
 test('só chama quem pode', async () => {
   cadastrar({ somenteGestor: true })
   expect(await chamar({ obrelaId: 'tevo' })).toMatchObject(recusada('endpoint-desconhecido', '"estoque"'))
-  expect(await chamar({ origem: 'whatsapp' })).toMatchObject(recusada('so-gestor', 'só quando ele pedir'))
+  expect(await chamar({ comoGestor: false })).toMatchObject(recusada('so-gestor', 'só quando ele pedir'))
   comConexoes({})
   expect(await chamar()).toMatchObject(recusada('sem-integracao', 'nenhuma integração'))
   expect(recebidos).toEqual([])

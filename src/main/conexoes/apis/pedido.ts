@@ -41,7 +41,7 @@ export function montarPedido(
     return recusar(endpoints.size === 0 ? 'sem-integracao' : 'endpoint-desconhecido', nomePedido(entrada))
   }
   const endpoint = cadastrado.publico
-  if (endpoint.somenteGestor && entrada.origem !== 'gestor') return recusar('so-gestor')
+  if (endpoint.somenteGestor && !entrada.comoGestor) return recusar('so-gestor')
   const valores = conferirValores(endpoint.parametros, new Map(Object.entries(entrada.valores)))
   if (!valores.ok) return valores
   const { usados } = valores

@@ -3,7 +3,6 @@ import { abrirPostgres, SENHA_DO_BANCO, type ServidorDeBanco } from '#apoio/banc
 import { computadorDeTeste } from '#apoio/computador'
 import { comConexoes, linhaDeBanco } from '#apoio/conexoes'
 import type { Linha } from '#main/conexoes/registro/campos'
-import type { QuemUsa } from '#main/conexoes/usos'
 import { linhaDeRegistroDeConexao } from '#main/conexoes/usos'
 import { consultarBanco, consultarBancoLivre } from './consultas'
 
@@ -34,9 +33,9 @@ afterAll(async () => {
 })
 
 const salva = (consulta: string, valores = {}) =>
-  consultarBanco({ obrelaId: ' Ziva', origem: 'whatsapp', consulta, valores })
-const livre = (sql: string, origem: QuemUsa['origem'] = 'gestor') =>
-  consultarBancoLivre({ obrelaId: 'ziva', origem, banco: 'LOJA ', sql })
+  consultarBanco({ obrelaId: ' Ziva', comoGestor: false, consulta, valores })
+const livre = (sql: string, comoGestor = true) =>
+  consultarBancoLivre({ obrelaId: 'ziva', comoGestor, banco: 'LOJA ', sql })
 
 test('os valores vão aparados, cada um ao seu marcador, e o registro só leva medidas', async () => {
   const uso = await salva(' ECO', { nome: 'Ana', cpf: ' 123 ' })
@@ -64,7 +63,7 @@ test.for<[string, string, () => ReturnType<typeof salva>, Linha?]>([
   ['desconhecida', '"tres"', () => salva('tres'), { obrelas: ['lia'] }],
   ['sem-conexao', 'nenhuma conexão', () => salva('tres'), { consultas: [] }],
   ['desconhecida', '"loja"', () => livre('select 1'), { obrelas: ['lia'] }],
-  ['so-gestor', '"loja"', () => livre('select 1', 'colega')],
+  ['so-gestor', '"loja"', () => livre('select 1', false)],
   ['parametro', 'o SQL usa :cpf', () => livre('select :cpf')],
   ['somente-leitura', 'só pode CONSULTAR', () => livre('update t set a = 1 where b = 2'), { escrita: true }],
 ])('recusa %s: %s', async ([motivo, frase, usar, muda]) => {

@@ -29,7 +29,7 @@ export async function consultarBanco(
 
   const { escrita, somenteGestor, parametros, tetoLinhas } = consulta.publico
   const registro = registroDeBanco(banco.publico, nome, escrita)
-  if ((somenteGestor || banco.publico.somenteGestor) && entrada.origem !== 'gestor')
+  if ((somenteGestor || banco.publico.somenteGestor) && !entrada.comoGestor)
     return usoRecusado(registro, 'so-gestor', '', nome)
   if (escrita && !banco.publico.escrita)
     return usoRecusado(registro, 'somente-leitura', `a consulta "${nome}" muda dados`, nome)
@@ -50,7 +50,7 @@ export async function consultarBanco(
 export async function consultarBancoLivre(
   entrada: QuemUsa & { banco: string; sql: string },
 ): Promise<UsoDeConexao> {
-  const { obrelaId, origem, sql } = entrada
+  const { obrelaId, comoGestor, sql } = entrada
   const { bancos } = catalogo()
   const nome = emMinusculas(entrada.banco)
   const banco = liberadaPara(obrelaId, bancos, nome)
@@ -58,7 +58,7 @@ export async function consultarBancoLivre(
 
   const { dialeto, tetoLinhas } = banco.publico
   const registro = registroDeBanco(banco.publico, '', false)
-  if (origem !== 'gestor') return usoRecusado(registro, 'so-gestor', '', nome)
+  if (!comoGestor) return usoRecusado(registro, 'so-gestor', '', nome)
 
   const classificado = classificarSql(sql, dialeto)
   if (!classificado.ok) return usoRecusado(registro, 'parametro', classificado.erro, nome)

@@ -132,9 +132,9 @@ describe.for([
       .replace('ARQUIVO', join(servidor.pasta, 'arquivo'))
       .replace('NOVO', join(servidor.pasta, 'novo'))
   const livre = (sql: string) =>
-    consultarBancoLivre({ obrelaId: 'ziva', origem: 'gestor', banco: 'loja', sql })
+    consultarBancoLivre({ obrelaId: 'ziva', comoGestor: true, banco: 'loja', sql })
   const salva = (consulta: string, cliente: string) =>
-    consultarBanco({ obrelaId: 'ziva', origem: 'gestor', consulta, valores: { cliente } })
+    consultarBanco({ obrelaId: 'ziva', comoGestor: true, consulta, valores: { cliente } })
 
   beforeAll(async () => {
     vi.spyOn(console, 'error').mockImplementation(() => {})

@@ -11,8 +11,8 @@ export type ResultadoDeCadastro = { registro: RegistroDeCadastro } & (
   | { ok: false; recusa: string }
 )
 
-export function portaoDoCadastro({ obrelaId, origem }: QuemUsa): Recusa | null {
-  if (origem !== 'gestor') return { motivo: 'so-gestor' }
+export function portaoDoCadastro({ obrelaId, comoGestor }: QuemUsa): Recusa | null {
+  if (!comoGestor) return { motivo: 'so-gestor' }
   if (podeCriarConexoes(obrelaId)) return null
   return { motivo: catalogo().arquivoIlegivel ? 'arquivo' : 'sem-permissao' }
 }

@@ -24,7 +24,7 @@ function ler(
   return lerPlanilha({
     obrelaId: 'ziva',
     planilha: 'precos',
-    origem: 'whatsapp',
+    comoGestor: false,
     caminhoAutorizado: arquivo,
     filtro: { procurar: '', coluna: '', igualA: '', linhas: 0, ...filtro },
     ...muda,
@@ -185,5 +185,5 @@ test('só lê quem foi liberada, e a planilha do gestor só quando ele pede', as
   expect(await ler(LOJA, {}, {}, { obrelaId: 'tevo' })).toMatchObject(recusada('desconhecida', '"precos"'))
   expect(await ler(LOJA, { obrelas: [] })).toMatchObject(recusada('sem-conexao', 'nenhuma conexão'))
   expect(await ler(LOJA, { somenteGestor: true })).toMatchObject(recusada('so-gestor', 'ELE pedir'))
-  expect(await ler(LOJA, { somenteGestor: true }, {}, { origem: 'gestor' })).toMatchObject({ ok: true })
+  expect(await ler(LOJA, { somenteGestor: true }, {}, { comoGestor: true })).toMatchObject({ ok: true })
 })

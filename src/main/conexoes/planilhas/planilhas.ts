@@ -18,7 +18,7 @@ export async function lerPlanilha(pedido: PedidoDePlanilha): Promise<UsoDeConexa
   const nome = emMinusculas(pedido.planilha)
   const planilha = liberadaPara(pedido.obrelaId, planilhas, nome)?.publico
   if (!planilha) return naoEncontrada('planilha', nome, planilhas.size)
-  if (planilha.somenteGestor && pedido.origem !== 'gestor')
+  if (planilha.somenteGestor && !pedido.comoGestor)
     return usoRecusado(registroDePlanilha(nome, planilha), 'so-gestor', '', nome)
   return buscarNaPlanilha(planilha, pedido.caminhoAutorizado, pedido.filtro)
 }

@@ -6,6 +6,7 @@ import { computadorDeTeste } from '#apoio/computador'
 import { comConexoes, linhaDeBanco, linhaDeConsulta, linhaDeEndpoint } from '#apoio/conexoes'
 import { montarKit, type Situacao } from '#apoio/kit'
 import { ferrolhoLiberaPara } from '#main/agents/origens/ferrolho'
+import { PODERES } from '#main/agents/origens/origem-da-execucao'
 import { criarConexaoDeBanco } from '#main/conexoes/cadastro/conexao-nova'
 import { caminhoDoRegistro } from '#main/conexoes/registro/arquivo'
 import type { Linha } from '#main/conexoes/registro/campos'
@@ -174,7 +175,7 @@ test.each([
   const antes = noDisco()
   const { registro } = criarConexaoDeBanco({
     ...PEDIDOS.criar_conexao_banco,
-    origem,
+    comoGestor: PODERES[origem].comoGestor,
     obrelaId,
     obrelas: [obrelaId],
   })

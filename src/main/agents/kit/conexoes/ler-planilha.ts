@@ -8,6 +8,7 @@ import {
   valoresFinais,
 } from '#main/agents/kit/escopo'
 import { type ExecucaoDasFerramentas, type Ferramenta, ferramenta } from '#main/agents/kit/ferramenta'
+import { PODERES } from '#main/agents/origens/origem-da-execucao'
 import { apara } from '#main/base/texto'
 import { conferirCaminho } from '#main/caminhos/caminhos-da-ferramenta'
 import type { Filtro } from '#main/conexoes/planilhas/filtro'
@@ -102,7 +103,8 @@ function lerPlanilhaCadastrada(nome: string, filtro: Filtro, execucao: ExecucaoD
   const planilha = liberadas.find((uma) => uma.nome === nome)
   if (!planilha) return recusarConsulta(leituraPedida(nome, execucao), 'desconhecida', nome)
   const pedida = leituraPedida(nome, execucao, liberadas)
-  if (planilha.somenteGestor && fatos.origem !== 'gestor') return recusarConsulta(pedida, 'so-gestor', nome)
+  if (planilha.somenteGestor && !PODERES[fatos.origem].comoGestor)
+    return recusarConsulta(pedida, 'so-gestor', nome)
 
   return dentroDoTeto(pedida, async () => {
     const molde = moldeDePlanilha(nome, pastasLeitura)

@@ -1,4 +1,5 @@
 import type { ExecucaoDasFerramentas } from '#main/agents/kit/ferramenta'
+import { PODERES } from '#main/agents/origens/origem-da-execucao'
 import {
   linhaDeRegistro,
   linhaDeRegistroDeCadastro,
@@ -11,7 +12,7 @@ import {
 
 export const quemUsa = ({ obterAnt, fatos }: ExecucaoDasFerramentas): QuemUsa => ({
   obrelaId: obterAnt().id,
-  origem: fatos.origem,
+  comoGestor: PODERES[fatos.origem].comoGestor,
 })
 
 export function avisarApi(registro: RegistroDeChamada, { ganchos, obterAnt }: ExecucaoDasFerramentas): void {

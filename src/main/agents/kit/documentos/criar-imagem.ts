@@ -1,7 +1,7 @@
 import { join } from 'node:path'
 import { z } from 'zod'
-import { conversaComOGestor } from '#main/agents/kit/condicoes'
 import { type ExecucaoDasFerramentas, ferramenta } from '#main/agents/kit/ferramenta'
+import { atendeOGestor } from '#main/agents/origens/origem-da-execucao'
 import { nomeDoArquivo } from '#main/caminhos/caminhos'
 import { gerarImagem, RESOLUCOES, type Resolucao } from '#main/integrations/imagens'
 import { TELAS } from '#shared/telas'
@@ -22,7 +22,7 @@ const SEM_MARCA =
 
 export const criarImagem = ferramenta({
   nome: 'criar_imagem',
-  quando: conversaComOGestor,
+  quando: atendeOGestor,
   // Sem dizer o que não fazer, o modelo responde a um pedido de post com uma página em HTML.
   descricao:
     'ÚNICA forma de produzir imagem, arte, post, banner, logo, capa ou peça visual. Cria uma imagem a partir da descrição OU edita uma que já existe: passe os caminhos em partirDe (a foto que chegou pelo WhatsApp, um anexo ou uma imagem que você mesma entregou antes) e descreva a mudança. NUNCA entregue arte como HTML, SVG, CSS ou uma página para abrir no navegador e tirar print: isso não é uma imagem, e quem pediu não está no computador.',

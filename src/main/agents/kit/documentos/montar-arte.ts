@@ -1,8 +1,8 @@
 import { readdir } from 'node:fs/promises'
 import { join } from 'node:path'
 import { z } from 'zod'
-import { conversaComOGestor } from '#main/agents/kit/condicoes'
 import { type ExecucaoDasFerramentas, ferramenta } from '#main/agents/kit/ferramenta'
+import { atendeOGestor } from '#main/agents/origens/origem-da-execucao'
 import { conferirCaminho } from '#main/caminhos/caminhos-da-ferramenta'
 import { irAoDisco } from '#main/caminhos/disco'
 import { moldeDeLeitura } from '#main/caminhos/recusas-de-caminho'
@@ -23,7 +23,7 @@ const lado = z.number().int().min(64).max(4096)
 
 export const montarArte = ferramenta({
   nome: 'montar_arte',
-  quando: conversaComOGestor,
+  quando: atendeOGestor,
   descricao: `Monta uma ARTE com TEXTO (post, story, banner, cartaz, cartão) escrevendo HTML+CSS, e o app renderiza em PNG do tamanho exato. USE ESTA, e não criar_imagem, sempre que a peça tiver texto, preço, nome, logo ou qualquer coisa que precise sair ESCRITA CERTA — o gerador de imagem erra letra.
 Os tokens só valem como ENDEREÇO de imagem, exatamente assim: <img src="{{LOGO}}" style="height:56px"> ou background-image:url("{{LOGO}}"). Para uma imagem que você gerou, use "{{ARQUIVO:nome.png}}" do mesmo jeito. NUNCA escreva um token solto no meio do texto — ali ele não vira imagem nenhuma.
 Não use rede: nada de fonte da web, CDN ou imagem da internet.`,

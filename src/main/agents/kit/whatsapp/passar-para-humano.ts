@@ -1,6 +1,7 @@
 import { z } from 'zod'
-import { conversaComOGestor, leWhatsApp } from '#main/agents/kit/condicoes'
+import { leWhatsApp } from '#main/agents/kit/condicoes'
 import { ferramenta } from '#main/agents/kit/ferramenta'
+import { atendeOGestor } from '#main/agents/origens/origem-da-execucao'
 import { destinoConfirmado } from '#main/base/destinatario'
 
 const A_PEDIDO_DE_COLEGA =
@@ -31,7 +32,7 @@ export const passarParaHumano = ferramenta({
     }
     // O chat como chegou: um passe em outra grafia do mesmo número não seguraria nada.
     if (destinoConfirmado(chatDaExecucao, chatId)) return passar(chatDaExecucao, slotDaExecucao)
-    if (conversaComOGestor(fatos)) return passar(chatId)
+    if (atendeOGestor(fatos)) return passar(chatId)
     // Um estranho não cala as Obrelas para outro cliente, nem por meio de uma colega.
     return origem === 'colega' ? A_PEDIDO_DE_COLEGA : deOutroContato(chatDaExecucao)
   },

@@ -4,6 +4,7 @@ import { armarPelaOrigem } from '#main/agents/guarda/guarda-leitura'
 import { type FrasesSemCodigo, porQueOGestorNaoAprovou } from '#main/agents/kit/codigo-do-gestor'
 import { enviaNoWhatsApp } from '#main/agents/kit/condicoes'
 import { type ExecucaoDasFerramentas, ferramenta, lembrancaDaExecucao } from '#main/agents/kit/ferramenta'
+import { PODERES } from '#main/agents/origens/origem-da-execucao'
 import { destinoConfirmado } from '#main/base/destinatario'
 import { semFalhar } from '#main/base/erros'
 import { nomeDoArquivo } from '#main/caminhos/caminhos'
@@ -124,7 +125,7 @@ async function porQueNaoRecebe(
   execucao: ExecucaoDasFerramentas,
 ): Promise<string | null> {
   const { origem, chatEhDoGestor, chatDaExecucao, slotDaExecucao, ordemComToken } = execucao.fatos
-  if (origem === 'gestor' || (chatEhDoGestor && destinoConfirmado(chatDaExecucao, para))) return null
+  if (PODERES[origem].comoGestor || (chatEhDoGestor && destinoConfirmado(chatDaExecucao, para))) return null
 
   const numero = await numeroTemWhatsApp(para, slotDaExecucao)
   if (numero?.existe === false) return recusarSemConta(numero.motivo, execucao)

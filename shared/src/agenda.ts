@@ -1,4 +1,5 @@
-export type IdDoProvedor = 'google' | 'microsoft'
+export const PROVEDORES_DE_AGENDA = ['google', 'microsoft'] as const
+export type IdDoProvedor = (typeof PROVEDORES_DE_AGENDA)[number]
 
 export type ProvedorNaTela = { id: IdDoProvedor; nome: string; aviso: string }
 

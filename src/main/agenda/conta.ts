@@ -4,7 +4,7 @@ import { codigoDoErro, semFalhar } from '#main/base/erros'
 import { apara, registroDe } from '#main/base/texto'
 import { gravacaoDoClienteTravada } from '#main/base/trava'
 import { arquivoDoCliente } from '#main/conta/conta'
-import type { IdDoProvedor, ResumoDaConta } from '#shared/agenda'
+import { type IdDoProvedor, PROVEDORES_DE_AGENDA, type ResumoDaConta } from '#shared/agenda'
 import { CAMINHOS } from '#shared/telas'
 
 export type ContaDaAgenda = {
@@ -34,7 +34,7 @@ export function lerConta(): ContaDaAgenda | null {
   const refresh = apara(conta.refresh)
   if (!refresh) return null
   return {
-    provedor: conta.provedor === 'microsoft' ? 'microsoft' : 'google',
+    provedor: PROVEDORES_DE_AGENDA.find((id) => id === conta.provedor) ?? 'google',
     email: apara(conta.email) || CONTA_SEM_NOME,
     refresh,
     acesso: apara(conta.acesso),

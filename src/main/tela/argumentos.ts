@@ -1,6 +1,7 @@
 import { z } from 'zod'
 import { ehRegistro } from '#main/base/texto'
 import { diasValidos } from '#main/store/equipe/equipe'
+import { PROVEDORES_DE_AGENDA } from '#shared/agenda'
 import type { ConfigAtendimento } from '#shared/atendimento'
 import type { Canais } from '#shared/canais'
 import type { EntradaDoCofre } from '#shared/cofre'
@@ -148,7 +149,7 @@ export const ARGUMENTOS: FormasDosCanais = {
   'cofre:guardar': [registro<EntradaDoCofre>()],
   'cofre:apagar': [comoTexto],
 
-  'agenda:conectar': [z.enum(['google', 'microsoft']).catch('google')],
+  'agenda:conectar': [z.enum(PROVEDORES_DE_AGENDA).catch('google')],
 
   'mudanca:exportar': [texto],
   'mudanca:importar': [texto],

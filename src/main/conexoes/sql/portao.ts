@@ -11,6 +11,13 @@ type Classificacao = { ok: true; classe: ClasseDoSql } | { ok: false; erro: stri
 
 const TETO_SQL = 4_000
 
+/** O que só um dialeto entende, além do que se recusa em todos. */
+const RECUSAS: Record<Dialeto, (sql: string) => string | undefined> = {
+  postgres: recusaDoPostgres,
+  mysql: () => undefined,
+  sqlserver: recusaDoSqlServer,
+}
+
 /** Os de controle e de formato, menos as quebras de linha e o tab, e as letras que parecem um branco. */
 export const INVISIVEL_NO_SQL =
   /(?![\n\r\t])\p{C}|[\u115F\u1160\u2800\u3164\uFFA0]|\u034F|\u17B4|\u17B5|[\u180B-\u180F]/u
@@ -59,7 +66,5 @@ function pelaPrimeiraPalavra(sql: string): Classificacao {
 
 function recusaDoDialeto(sql: string, dialeto: Dialeto): string | undefined {
   // O texto que o banco vai ler: um marcador chamado ":order" não é a palavra ORDER.
-  const { texto } = marcadoresDoSql(sql, dialeto)
-  if (dialeto === 'postgres') return recusaDoPostgres(texto)
-  return dialeto === 'sqlserver' ? recusaDoSqlServer(texto) : undefined
+  return RECUSAS[dialeto](marcadoresDoSql(sql, dialeto).texto)
 }

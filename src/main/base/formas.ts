@@ -6,6 +6,9 @@ export const talvez = <T>(forma: z.ZodType<T>) => forma.optional().catch(undefin
 export const texto = z.string().catch('')
 export const textoOuNada = talvez(z.string())
 
+/** Uma forma para cada campo, os opcionais também: o campo sem forma sairia do registro sem ninguém saber. */
+export type FormasDe<T> = { [Campo in keyof T]-?: z.ZodType<T[Campo]> }
+
 /** Só os itens que servem. */
 export const listaDeValidos = <T>(forma: z.ZodType<T>) =>
   z

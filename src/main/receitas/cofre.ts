@@ -7,6 +7,7 @@ import { listaDeValidos } from '#main/base/formas'
 import { apara, ehRegistro, listaDe } from '#main/base/texto'
 import { arquivoDoCliente } from '#main/conta/conta'
 import { abrirSelo, cofreDisponivel, selar } from '#main/plataforma/cofre'
+import type { Completo } from '#shared/campos'
 import type { Atendentes } from '#shared/canais'
 import {
   type CredencialGuardada,
@@ -65,7 +66,15 @@ export async function guardarCredencial(entrada: EntradaDoCofre): Promise<Creden
   const id = apara(entrada.id) || randomUUID()
   const antiga = credenciais.find((outra) => outra.id === id)
   const { criadaEm = new Date().toISOString(), usadaEm } = antiga ?? {}
-  const nova = { id, apelido, usuario: apara(entrada.usuario), dominios, segredo, criadaEm, usadaEm }
+  const nova: Completo<CredencialDoCofre> = {
+    id,
+    apelido,
+    usuario: apara(entrada.usuario),
+    dominios,
+    segredo,
+    criadaEm,
+    usadaEm,
+  }
   const gravou = gravar(antiga ? credenciais.with(credenciais.indexOf(antiga), nova) : [...credenciais, nova])
   return gravou ? { ok: true, id } : recusa(NAO_GRAVEI)
 }

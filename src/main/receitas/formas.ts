@@ -1,14 +1,29 @@
 import { z } from 'zod'
-import { listaDeValidos, talvez, texto, textoOuNada } from '#main/base/formas'
-import type { AlvoDoPasso, PassoDaReceita, Receita } from '#shared/receitas'
+import { type FormasDe, listaDeValidos, talvez, texto, textoOuNada } from '#main/base/formas'
+import type {
+  AlvoDoPasso,
+  DadoLido,
+  EntradaDeReceita,
+  ParametroDaReceita,
+  PassoDaReceita,
+  RascunhoDeReceita,
+  Receita,
+  ResultadoDaReceita,
+} from '#shared/receitas'
+
+const CELULA = z.object({
+  linha: z.number(),
+  coluna: z.number(),
+  dentroDe: textoOuNada,
+} satisfies FormasDe<NonNullable<AlvoDoPasso['tabela']>>)
 
 const ALVO: z.ZodType<AlvoDoPasso> = z.object({
   texto: textoOuNada,
   rotulo: textoOuNada,
   id: textoOuNada,
   css: textoOuNada,
-  tabela: talvez(z.object({ linha: z.number(), coluna: z.number(), dentroDe: textoOuNada })),
-})
+  tabela: talvez(CELULA),
+} satisfies FormasDe<AlvoDoPasso>)
 
 /** Um passo torto fica no lugar dele e falha ao rodar: pulado, a receita faria outra coisa sem avisar. */
 export const PASSO: z.ZodType<PassoDaReceita> = z
@@ -20,22 +35,35 @@ export const PASSO: z.ZodType<PassoDaReceita> = z
     segredo: talvez(z.boolean()),
     nome: textoOuNada,
     segundos: talvez(z.number()),
-  })
+  } satisfies FormasDe<PassoDaReceita>)
   .catch({ acao: '' })
   .transform(({ valor, ...passo }) => (passo.segredo || valor === undefined ? passo : { ...passo, valor }))
 
 const dominios = listaDeValidos(z.string().trim().toLowerCase().min(1)).transform((lista) => [
   ...new Set(lista),
 ])
-const parametro = z.object({ nome: z.string(), padrao: textoOuNada })
+const parametro = z.object({ nome: z.string(), padrao: textoOuNada } satisfies FormasDe<ParametroDaReceita>)
 
-export const RASCUNHO = z.object({ nome: texto, dominios, passos: listaDeValidos(PASSO) })
+export const RASCUNHO = z.object({
+  nome: texto,
+  dominios,
+  passos: listaDeValidos(PASSO),
+} satisfies FormasDe<RascunhoDeReceita>)
 
-export const ENTRADA = RASCUNHO.extend({
+export const ENTRADA = z.object({
+  ...RASCUNHO.shape,
   id: textoOuNada,
   parametros: talvez(z.array(parametro)),
   credencialId: textoOuNada,
-})
+} satisfies FormasDe<EntradaDeReceita>)
+
+const RESULTADO = z.object({
+  ok: z.boolean(),
+  em: texto,
+  dados: listaDeValidos(z.object({ nome: z.string(), valor: z.string() } satisfies FormasDe<DadoLido>)),
+  falhou: talvez(z.object({ passo: z.number(), motivo: z.string() })),
+  duracaoMs: z.number(),
+} satisfies FormasDe<ResultadoDaReceita>)
 
 export const RECEITA: z.ZodType<Receita> = z.object({
   id: z.string().min(1),
@@ -45,14 +73,6 @@ export const RECEITA: z.ZodType<Receita> = z.object({
   passos: z.array(PASSO),
   criadaEm: texto,
   atualizadaEm: texto,
-  ultima: talvez(
-    z.object({
-      ok: z.boolean(),
-      em: texto,
-      dados: listaDeValidos(z.object({ nome: z.string(), valor: z.string() })),
-      falhou: talvez(z.object({ passo: z.number(), motivo: z.string() })),
-      duracaoMs: z.number(),
-    }),
-  ),
+  ultima: talvez(RESULTADO),
   credencialId: textoOuNada,
-})
+} satisfies FormasDe<Receita>)

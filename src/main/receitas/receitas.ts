@@ -1,6 +1,7 @@
 import { mensagemDoErro } from '#main/base/erros'
 import { idDoNome, listaEmArquivo } from '#main/base/lista-em-arquivo'
 import { arquivoDoCliente } from '#main/conta/conta'
+import type { Completo } from '#shared/campos'
 import type { EntradaDeReceita, Receita, RespostaDeReceita, ResultadoDaReceita } from '#shared/receitas'
 import { ENTRADA, RECEITA } from './formas'
 
@@ -34,7 +35,7 @@ export function salvarReceita(bruta: EntradaDeReceita, agora = Date.now()): Resp
     const id = entrada.id?.trim() || idDoNome(nome, 'automacao', ocupados, agora)
     const antiga = receitas.find((outra) => outra.id === id)
     const atualizadaEm = new Date(agora).toISOString()
-    const receita: Receita = {
+    const receita: Completo<Receita> = {
       id,
       nome,
       dominios: entrada.dominios,

@@ -1,6 +1,6 @@
 import { z } from 'zod'
-import { talvez, texto, textoOuNada } from '#main/base/formas'
-import { diasDaSemana, type Tarefa } from '#shared/tarefas'
+import { type FormasDe, talvez, texto, textoOuNada } from '#main/base/formas'
+import { type DesfechoDaTarefa, diasDaSemana, type EntradaDeTarefa, type Tarefa } from '#shared/tarefas'
 
 const aparado = z.string().trim().catch('')
 const soVerdadeiro = z.boolean().catch(false)
@@ -15,16 +15,24 @@ export const ENTRADA = z.object({
   hora: texto,
   ativa: soVerdadeiro,
   noWhatsApp: soVerdadeiro,
-})
+} satisfies FormasDe<EntradaDeTarefa>)
+
+const DESFECHO = z.object({
+  em: texto,
+  ok: soVerdadeiro,
+  resumo: texto,
+  atrasada: soVerdadeiro,
+} satisfies FormasDe<DesfechoDaTarefa>)
 
 /** A de hora torta fica na lista, para o gestor ver, e nunca roda sozinha. */
-export const TAREFA: z.ZodType<Tarefa> = ENTRADA.extend({
+export const TAREFA: z.ZodType<Tarefa> = z.object({
+  ...ENTRADA.shape,
   id: z.string().min(1),
   pedido: z.string().trim().min(1),
   dias,
   criadaEm: texto,
-  ultima: talvez(z.object({ em: texto, ok: soVerdadeiro, resumo: texto, atrasada: soVerdadeiro })),
+  ultima: talvez(DESFECHO),
   ultimoDia: textoOuNada,
   penultimoDia: textoOuNada,
   diaDispensado: textoOuNada,
-})
+} satisfies FormasDe<Tarefa>)

@@ -1,4 +1,5 @@
 import { diaLocal, horaDe } from '#main/base/tempo'
+import type { Completo } from '#shared/campos'
 import { FORMA_DA_HORA } from '#shared/expediente'
 import type { EntradaDeTarefa, Tarefa } from '#shared/tarefas'
 
@@ -29,7 +30,11 @@ export const comODiaReservado = (tarefa: Tarefa, agora: Date): Tarefa => ({
 })
 
 /** Uma hora nova libera o dia; mas a que já passou quando ele salva não é culpa do computador, e espera. */
-export function diasDepoisDeSalvar(antiga: Tarefa | undefined, nova: EntradaDeTarefa, agora: Date): Dias {
+export function diasDepoisDeSalvar(
+  antiga: Tarefa | undefined,
+  nova: EntradaDeTarefa,
+  agora: Date,
+): Completo<Dias> {
   const mesma = antiga?.hora === nova.hora ? antiga : undefined
   const jaValiaHoje = mesma?.ativa && mesma.dias.includes(agora.getDay())
   const passou = !jaValiaHoje && horaDe(agora) > nova.hora

@@ -1,6 +1,7 @@
 import { mensagemDoErro } from '#main/base/erros'
 import { idDoNome, listaEmArquivo } from '#main/base/lista-em-arquivo'
 import { arquivoDoCliente } from '#main/conta/conta'
+import type { Completo } from '#shared/campos'
 import { FORMA_DA_HORA } from '#shared/expediente'
 import type { EntradaDeTarefa, RespostaDeTarefa, Tarefa } from '#shared/tarefas'
 import { ENTRADA, TAREFA } from './formas'
@@ -29,7 +30,7 @@ export function salvarTarefa(bruta: EntradaDeTarefa, agora = new Date()): Respos
     const ocupados = tarefas.map(({ id }) => id)
     const id = entrada.id || idDoNome(entrada.nome, 'tarefa', ocupados, agora.getTime())
     const antiga = tarefas.find((outra) => outra.id === id)
-    const tarefa: Tarefa = {
+    const tarefa: Completo<Tarefa> = {
       ...entrada,
       id,
       criadaEm: antiga?.criadaEm || agora.toISOString(),

@@ -1,4 +1,5 @@
 import { useEffect, useState } from 'react'
+import type { Completo } from '#shared/campos'
 import { FORMA_DA_HORA } from '#shared/expediente'
 import type { Ant } from '#shared/obrelas'
 import { diasDaSemana, type RascunhoDeTarefa } from '#shared/tarefas'
@@ -21,7 +22,7 @@ export function useRascunhoDaTarefa(contaId: string, contratadas: Ant[]) {
   }
 }
 
-function lerRascunho(chave: string): RascunhoDeTarefa {
+function lerRascunho(chave: string): Completo<RascunhoDeTarefa> {
   const { nome, pedido, obrelaId, dias, hora, noWhatsApp } = lerGuardado(chave)
   const diasValidos = Array.isArray(dias) ? diasDaSemana(dias) : []
   return {

@@ -7,6 +7,7 @@ import {
   texto,
   textoOuNada,
 } from '#main/store/estado/conserto'
+import type { Completo } from '#shared/campos'
 import {
   MAX_NAO_QUERO,
   type MarcaDaEmpresa,
@@ -17,9 +18,8 @@ import {
 const TETO_CORES = 6
 const COR_HEX = /^#(?:[0-9a-f]{3}|[0-9a-f]{6}|[0-9a-f]{8})$/i
 
-export function normalizarEmpresa(bruto: unknown, atualizadoEm: string): MemoriaEmpresa {
+export function normalizarEmpresa(bruto: unknown, atualizadoEm: string): Completo<MemoriaEmpresa> {
   const dados = registroDe(bruto)
-  const marca = marcaNormalizada(dados.marca)
   return {
     nome: apara(dados.nome),
     oQueFaz: apara(dados.oQueFaz),
@@ -27,14 +27,14 @@ export function normalizarEmpresa(bruto: unknown, atualizadoEm: string): Memoria
     naoQuero: textos(dados.naoQuero).slice(0, MAX_NAO_QUERO),
     pessoas: normalizarPessoas(dados.pessoas),
     regras: textos(dados.regras),
-    ...opcional('cnpj', dados.cnpj),
-    ...opcional('fundadaEm', dados.fundadaEm),
-    ...opcional('fundador', dados.fundador),
-    ...opcional('missao', dados.missao),
-    ...opcional('valores', dados.valores),
-    ...opcional('proposito', dados.proposito),
-    ...opcional('site', dados.site),
-    ...(marca && { marca }),
+    cnpj: textoEscrito(dados.cnpj),
+    fundadaEm: textoEscrito(dados.fundadaEm),
+    fundador: textoEscrito(dados.fundador),
+    missao: textoEscrito(dados.missao),
+    valores: textoEscrito(dados.valores),
+    proposito: textoEscrito(dados.proposito),
+    site: textoEscrito(dados.site),
+    marca: marcaNormalizada(dados.marca),
     atualizadoEm,
   }
 }
@@ -42,13 +42,13 @@ export function normalizarEmpresa(bruto: unknown, atualizadoEm: string): Memoria
 export function marcaNormalizada(bruta: unknown): MarcaDaEmpresa | undefined {
   const { logo, cores, fonte, estilo } = registroDe(bruta)
   const validas = coresValidas(cores)
-  const marca = {
-    ...opcional('logo', logo),
-    ...(validas.length > 0 && { cores: validas }),
-    ...opcional('fonte', fonte),
-    ...opcional('estilo', estilo),
+  const marca: Completo<MarcaDaEmpresa> = {
+    logo: textoEscrito(logo),
+    cores: validas.length > 0 ? validas : undefined,
+    fonte: textoEscrito(fonte),
+    estilo: textoEscrito(estilo),
   }
-  return Object.keys(marca).length > 0 ? marca : undefined
+  return Object.values(marca).some(Boolean) ? marca : undefined
 }
 
 /** Trocar o nome de alguém, ou o contato, também tira um dado de pessoa do perfil. */
@@ -63,11 +63,12 @@ function normalizarPessoas(bruto: unknown): PessoaDaEmpresa[] {
     const pessoa = registroDe(item)
     const nome = apara(pessoa.nome)
     if (!nome) continue
-    pessoas.set(nome.toLowerCase(), {
+    const conhecida: Completo<PessoaDaEmpresa> = {
       nome,
       quemE: apara(pessoa.quemE),
-      ...opcional('chatId', pessoa.chatId),
-    })
+      chatId: textoEscrito(pessoa.chatId),
+    }
+    pessoas.set(nome.toLowerCase(), conhecida)
   }
   return [...pessoas.values()]
 }
@@ -88,10 +89,7 @@ function textos(bruto: unknown): string[] {
   return listaDe(bruto).map(apara).filter(Boolean)
 }
 
-function opcional<Campo extends string>(campo: Campo, bruto: unknown): { [C in Campo]?: string } {
-  const valor = apara(bruto)
-  return (valor ? { [campo]: valor } : {}) as { [C in Campo]?: string }
-}
+const textoEscrito = (bruto: unknown): string | undefined => apara(bruto) || undefined
 
 const pessoaDoDisco = consertarCom<PessoaDaEmpresa>({ nome: texto, quemE: texto, chatId: textoOuNada })
 

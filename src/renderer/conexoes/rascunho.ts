@@ -1,3 +1,4 @@
+import type { Completo } from '#shared/campos'
 import {
   type AcaoDoSegredo,
   type ConexaoNaTela,
@@ -107,13 +108,18 @@ export function faltaNoRascunho(rascunho: RascunhoDeConexao): string[] {
   return faltas.filter((falta) => falta !== false)
 }
 
-export function entradaDoRascunho(rascunho: RascunhoDeConexao): EntradaDeConexao {
+export function entradaDoRascunho(rascunho: RascunhoDeConexao): Completo<EntradaDeConexao> {
   const { id, nome, tipo, descricao, modo, obrelas, somenteGestor } = rascunho
   return {
     ...{ id, tipo, modo, obrelas, somenteGestor },
     nome: comoNome(nome),
     descricao: descricao.trim(),
     segredo: acaoDoSegredo(rascunho),
+    // O editor não o mostra: ausente, ele fica como está.
+    sqlLivre: undefined,
+    banco: undefined,
+    planilha: undefined,
+    api: undefined,
     ...blocoEnviado(rascunho),
   }
 }

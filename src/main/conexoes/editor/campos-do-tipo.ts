@@ -11,8 +11,20 @@ import {
 } from '#main/conexoes/registro/campos'
 import { ehPlanilha } from '#main/conexoes/registro/planilha'
 import { temSegredo } from '#main/conexoes/registro/segredos'
-import { METODOS_DE_API, NOME_DE_PARAMETRO, type TipoDeConexao } from '#shared/conexoes'
+import {
+  type CredencialDaApi,
+  type DadosDaPlanilha,
+  type DadosDoBanco,
+  type EntradaDeConexao,
+  METODOS_DE_API,
+  NOME_DE_PARAMETRO,
+  type TipoDeConexao,
+} from '#shared/conexoes'
 import { enderecoNaTela, parametroNaTela } from './na-tela'
+
+/** Uma linha com todos os campos da tela, fora os que o arquivo guarda de outro jeito: um novo não compila sem lugar. */
+export type LinhaCom<Dados, DeOutroJeito extends keyof Dados = never> = Linha &
+  Record<Exclude<keyof Dados, DeOutroJeito>, unknown>
 
 /** O que a entrada muda na linha gravada. Um campo `undefined` sai do arquivo. */
 type Campos = (entrada: Linha, gravada: Linha) => Interpretado<Linha>
@@ -42,7 +54,7 @@ function camposDoBanco(entrada: Linha, gravada: Linha): Interpretado<Linha> {
   }
   if (segredo && !usuario) return rejeitado('Informe o usuário do banco (a senha sozinha não conecta).')
 
-  return aceito({
+  return aceito<LinhaCom<DadosDoBanco, 'motor' | 'usuario'>>({
     tipo: 'banco',
     dialeto: banco.motor,
     host,
@@ -66,7 +78,12 @@ function camposDaPlanilha(entrada: Linha): Interpretado<Linha> {
       'Só abro planilha .xlsx, .csv, .tsv ou .txt. Planilha antiga (.xls) precisa ser salva como .xlsx.',
     )
   }
-  return aceito({ tipo: 'planilha', arquivo, aba: apara(aba), escrita: false })
+  return aceito<LinhaCom<DadosDaPlanilha, 'caminho'>>({
+    tipo: 'planilha',
+    arquivo,
+    aba: apara(aba),
+    escrita: false,
+  })
 }
 
 function camposDaApi(entrada: Linha, gravada: Linha): Interpretado<Linha> {
@@ -98,7 +115,13 @@ function camposDaApi(entrada: Linha, gravada: Linha): Interpretado<Linha> {
 
   const url = enderecoAGravar(enviada, apara(gravada.url))
   const parametros = enviados.map((parametro) => ({ ...parametroNaTela(parametro), onde: parametro.onde }))
-  return aceito({ url, metodo, escrita, parametros, credencial: credencial.valor })
+  return aceito<LinhaCom<NonNullable<EntradaDeConexao['api']>>>({
+    url,
+    metodo,
+    escrita,
+    parametros,
+    credencial: credencial.valor,
+  })
 }
 
 /** A tela mostra o endereço sem a consulta: se ele volta igual, o gestor não mexeu, e ela continua. */
@@ -121,7 +144,7 @@ function credencialDaApi(enviada: unknown, entrada: Linha, gravada: Linha): Inte
   const nome = apara(enviada.cabecalho)
   if (tipo === 'basic' && !usuario) return rejeitado('A credencial "basic" precisa do usuário.')
   if (tipo === 'cabecalho' && !nome) return rejeitado('Informe o nome do cabeçalho (ex.: X-Api-Key).')
-  return aceito({ tipo, usuario, nome, segredo })
+  return aceito<LinhaCom<CredencialDaApi, 'cabecalho'>>({ tipo, usuario, nome, segredo })
 }
 
 /** O digitado agora, ou o gravado sem abrir o selo: com o chaveiro trancado, salvar não perde a senha. */

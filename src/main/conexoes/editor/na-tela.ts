@@ -5,10 +5,12 @@ import { catalogo } from '#main/conexoes/registro/catalogo'
 import { consultaSoDoGestor } from '#main/conexoes/registro/consulta'
 import { destinoVisivelDe } from '#main/conexoes/registro/endpoint'
 import { temSegredo } from '#main/conexoes/registro/segredos'
+import type { Completo } from '#shared/campos'
 import {
   type ConexaoNaTela,
   type ConsultaNaTela,
   type CredencialDaApi,
+  type DadosDaPlanilha,
   type DadosDoBanco,
   DIALETOS,
   type ListaDeConexoes,
@@ -47,11 +49,10 @@ export const parametroNaTela = ({ nome, obrigatorio, descricao }: Linha): Parame
   descricao: apara(descricao),
 })
 
-function conexaoNaTela(achada: LinhaDoEditor, foraDasPastas: ForaDasPastas): ConexaoNaTela {
+function conexaoNaTela(achada: LinhaDoEditor, foraDasPastas: ForaDasPastas): Completo<ConexaoNaTela> {
   const { id, nome, tipo, linha } = achada
   const api = tipo === 'api' ? apiNaTela(linha) : undefined
   const escreve = api ? api.metodo !== 'GET' : linha.escrita === true
-  const problema = problemaDe(achada, foraDasPastas)
   return {
     id,
     nome,
@@ -63,14 +64,15 @@ function conexaoNaTela(achada: LinhaDoEditor, foraDasPastas: ForaDasPastas): Con
     somenteGestor: linha.somenteGestor === true,
     consultas: tipo === 'banco' ? linhasDe(linha.consultas).map(consultaNaTela) : [],
     ...autoriaDe(linha),
-    ...(problema && { problema }),
-    ...(api && { api }),
-    ...(tipo === 'banco' && { sqlLivre: linha.sqlLivre === true, banco: bancoNaTela(linha) }),
-    ...(tipo === 'planilha' && { planilha: { caminho: apara(linha.arquivo), aba: apara(linha.aba) } }),
+    problema: problemaDe(achada, foraDasPastas) || undefined,
+    api,
+    sqlLivre: tipo === 'banco' ? linha.sqlLivre === true : undefined,
+    banco: tipo === 'banco' ? bancoNaTela(linha) : undefined,
+    planilha: tipo === 'planilha' ? planilhaNaTela(linha) : undefined,
   }
 }
 
-function apiNaTela(linha: Linha): NonNullable<ConexaoNaTela['api']> {
+function apiNaTela(linha: Linha): Completo<NonNullable<ConexaoNaTela['api']>> {
   return {
     metodo: umDeOu(METODOS_DE_API, apara(linha.metodo).toUpperCase(), 'GET'),
     destinoVisivel: enderecoNaTela(apara(linha.url)),
@@ -88,7 +90,7 @@ const credencialNaTela = ({ tipo, usuario, nome }: Linha): CredencialDaApi => ({
   cabecalho: apara(nome),
 })
 
-const bancoNaTela = (linha: Linha): DadosDoBanco => ({
+const bancoNaTela = (linha: Linha): Completo<DadosDoBanco> => ({
   motor: umDeOu(DIALETOS, emMinusculas(linha.dialeto), 'postgres'),
   host: apara(linha.host),
   porta: portaDe(linha) || 0,
@@ -97,9 +99,13 @@ const bancoNaTela = (linha: Linha): DadosDoBanco => ({
   confiarNoCertificado: linha.confiarNoCertificado === true,
 })
 
-function consultaNaTela(linha: Linha): ConsultaNaTela {
+const planilhaNaTela = (linha: Linha): Completo<DadosDaPlanilha> => ({
+  caminho: apara(linha.arquivo),
+  aba: apara(linha.aba),
+})
+
+function consultaNaTela(linha: Linha): Completo<ConsultaNaTela> {
   const nome = emMinusculas(linha.nome)
-  const problema = problemasQueCitam(nome)
   return {
     nome,
     descricao: apara(linha.descricao),
@@ -108,17 +114,16 @@ function consultaNaTela(linha: Linha): ConsultaNaTela {
     escrita: linha.escrita === true,
     somenteGestor: consultaSoDoGestor(linha),
     ...autoriaDe(linha),
-    ...(problema && { problema }),
+    problema: problemasQueCitam(nome) || undefined,
   }
 }
 
-function autoriaDe(linha: Linha): Pick<ConexaoNaTela, 'autoria' | 'revisadoEm'> {
+function autoriaDe(linha: Linha): Completo<Pick<ConexaoNaTela, 'autoria' | 'revisadoEm'>> {
   const obrelaId = emMinusculas(linha.criadaPor)
-  if (!obrelaId) return {}
-  const revisadoEm = apara(linha.revisadoEm)
+  if (!obrelaId) return { autoria: undefined, revisadoEm: undefined }
   return {
     autoria: { por: 'obrela', obrelaId, em: apara(linha.criadaEm) },
-    ...(revisadoEm && { revisadoEm }),
+    revisadoEm: apara(linha.revisadoEm) || undefined,
   }
 }
 

@@ -1,8 +1,16 @@
 import { apara } from '#main/base/texto'
 import { ehUmDe, emMinusculas, type Linha, obrelasLiberadas } from '#main/conexoes/registro/campos'
-import { NOME_DE_CONEXAO, TIPOS_DE_CONEXAO, type TipoDeConexao } from '#shared/conexoes'
-import { CAMPOS_DO_TIPO } from './campos-do-tipo'
+import {
+  type EntradaDeConexao,
+  NOME_DE_CONEXAO,
+  TIPOS_DE_CONEXAO,
+  type TipoDeConexao,
+} from '#shared/conexoes'
+import { CAMPOS_DO_TIPO, type LinhaCom } from './campos-do-tipo'
 import { type ArquivoDoEditor, acharLinha, editarArquivo, listaDoTipo } from './linhas'
+
+/** O que cada tipo de conexão grava do seu jeito, em `CAMPOS_DO_TIPO`. */
+type CampoDoTipo = 'tipo' | 'modo' | 'sqlLivre' | 'segredo' | TipoDeConexao
 
 /**
  * A frase da recusa, ou `null`. A linha não passa pelas regras do catálogo: a que ele rejeitar
@@ -45,15 +53,16 @@ function porNoArquivo(
   const campos = CAMPOS_DO_TIPO[tipo](entrada, linha)
   if (!campos.ok) return campos.problema
 
-  // Por cima da linha: o que a tela não edita (consultas, tetos, autoria) continua lá.
-  Object.assign(linha, {
+  const daTela: LinhaCom<EntradaDeConexao, CampoDoTipo> = {
     id: editada?.idProprio ?? `${tipo}:${nome}`,
     nome,
     descricao: apara(entrada.descricao),
     obrelas: obrelasLiberadas(entrada.obrelas),
     somenteGestor: entrada.somenteGestor === true,
     ...campos.valor,
-  })
+  }
+  // Por cima da linha: o que a tela não edita (consultas, tetos, autoria) continua lá.
+  Object.assign(linha, daTela)
   if (!editada) listaDoTipo(arquivo, tipo).push(linha)
   return null
 }

@@ -55,22 +55,29 @@ export function normalizarOpcoes(bruto: unknown, corte?: CorteDaConfig): OpcaoDo
 
 export function normalizarAcaoDaOpcao(bruto: unknown, corte?: CorteDaConfig): AcaoDaOpcao {
   const acao = registroDe(bruto)
-  return comDesconhecidos(acaoConhecida(acao, corte), acao, ...CAMPOS_DAS_ACOES)
+  const ler = LER_ACAO[ehTipoDeAcao(acao.tipo) ? acao.tipo : 'responder']
+  return comDesconhecidos(ler(acao, corte), acao, ...CAMPOS_DAS_ACOES)
 }
 
-function acaoConhecida(acao: Record<string, unknown>, corte?: CorteDaConfig): AcaoDaOpcao {
-  if (acao.tipo === 'humano') return { tipo: 'humano' }
-  const responder: AcaoDaOpcao = {
-    tipo: 'responder',
-    texto: textoDoGestor(acao.texto, TETO_CARACTERES_TEXTO_OPCAO),
-  }
-  if (acao.tipo !== 'consultar') return responder
+type TipoDeAcao = AcaoDaOpcao['tipo']
+type LerAcao = (acao: Record<string, unknown>, corte?: CorteDaConfig) => AcaoDaOpcao
 
+// Uma ação nova não compila sem dizer como é lida: senão ela viraria uma resposta vazia.
+const LER_ACAO: Record<TipoDeAcao, LerAcao> = { humano: () => ({ tipo: 'humano' }), responder, consultar }
+
+const ehTipoDeAcao = (valor: unknown): valor is TipoDeAcao =>
+  typeof valor === 'string' && Object.hasOwn(LER_ACAO, valor)
+
+function responder(acao: Record<string, unknown>): AcaoDaOpcao {
+  return { tipo: 'responder', texto: textoDoGestor(acao.texto, TETO_CARACTERES_TEXTO_OPCAO) }
+}
+
+function consultar(acao: Record<string, unknown>, corte?: CorteDaConfig): AcaoDaOpcao {
   const ferramenta = ferramentaDaOpcao(acao.ferramenta)
   const { parametros, ilegivel } = normalizarParametrosDaOpcao(acao.parametros)
   if (corte && (!ferramenta || ilegivel)) corte.consultasIncompletas++
   // Sem ferramenta aceita, nada se adivinha sobre o que ela consultaria.
-  if (!ferramenta) return responder
+  if (!ferramenta) return responder(acao)
   return {
     tipo: 'consultar',
     ferramenta,

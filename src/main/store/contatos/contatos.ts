@@ -14,6 +14,7 @@ import { type Mapa, mapaVazio } from '#main/store/estado/estado'
 import { peneirar } from '#main/store/estado/peneira'
 import { quemCedeVaga } from '#main/store/estado/vagas'
 import { TETO_CARACTERES_VALOR, TETO_CHAVES_POR_CONTATO } from '#shared/atendimento'
+import type { Completo } from '#shared/campos'
 import type { EstadoDeContato } from '#shared/contatos'
 
 export const PRAZO_ESTADO_CONTATO_MS = 72 * 60 * 60_000
@@ -144,15 +145,15 @@ function montarEstado(
   atualizadoEm: string,
   anterior: Record<string, unknown>,
 ): EstadoDeContato {
-  const estado = {
+  const estado: Completo<EstadoDeContato> = {
     chatId,
     dados,
-    ...(etapa && { etapa }),
+    etapa: etapa || undefined,
     criadoEm: dataLegivel(anterior.criadoEm) || atualizadoEm,
     atualizadoEm,
     expiraEm: horaMais(atualizadoEm, PRAZO_ESTADO_CONTATO_MS),
   }
-  return comDesconhecidos(estado, anterior, 'etapa')
+  return comDesconhecidos(estado, anterior)
 }
 
 /** Quem fica sem nenhum registro sai do mapa. */

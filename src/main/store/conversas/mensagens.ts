@@ -10,6 +10,7 @@ import {
   textoOuNada,
 } from '#main/store/estado/conserto'
 import type { State } from '#main/store/estado/estado'
+import type { Completo } from '#shared/campos'
 import type {
   ActionLog,
   ArquivoEntregue,
@@ -82,10 +83,10 @@ const autorDoDisco = consertarCom<Autor>({
 })
 
 /** `null` quando a marca não se lê: consertada, ela diria da linha o que ninguém sabe. */
-export function lerChegada(bruto: unknown): Chegada | null {
+export function lerChegada(bruto: unknown): Completo<Chegada> | null {
   const { audio, documento, digitada } = registroDe(bruto)
   if (typeof digitada !== 'boolean' || !ausenteOuNumerado(audio) || !ausenteOuNumerado(documento)) return null
-  return { ...(audio && { audio }), ...(documento && { documento }), digitada }
+  return { audio, documento, digitada }
 }
 
 const ausenteOuNumerado = (valor: unknown): valor is number | undefined =>

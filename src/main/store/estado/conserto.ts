@@ -25,8 +25,12 @@ export function comDesconhecidos<T extends object>(certo: T, bruto: Registro, ..
   const outros = Object.entries(bruto).filter(
     ([campo]) => !Object.hasOwn(certo, campo) && !opcionais.includes(campo),
   )
-  return { ...certo, ...Object.fromEntries(outros) }
+  return semVazios({ ...certo, ...Object.fromEntries(outros) })
 }
+
+/** Na memória o registro fica como voltaria do disco, onde um campo sem valor não existe. */
+export const semVazios = <T extends object>(registro: T): T =>
+  Object.fromEntries(Object.entries(registro).filter(([, valor]) => valor !== undefined)) as T
 
 export const texto = (valor: unknown): string => (typeof valor === 'string' ? valor : '')
 export const textoOuNada = (valor: unknown): string | undefined =>

@@ -12,6 +12,7 @@ import { comDesconhecidos } from '#main/store/estado/conserto'
 import type { Mapa } from '#main/store/estado/estado'
 import { peneirar } from '#main/store/estado/peneira'
 import type { PontoDoMenu, SituacaoDoContato } from '#shared/atendimento'
+import type { Completo } from '#shared/campos'
 
 export const TETO_PONTOS_DO_MENU = 300
 export const TETO_MARCAS = 3
@@ -52,9 +53,7 @@ export function sanearPonto(chave: string, bruto: unknown): PontoDoMenu | null {
 
   const menuVisto = apara(bruto.menuVisto)
   const marcas = listaDe(bruto.marcas).map((marca) => apara(marca).toLowerCase())
-  const opcaoId = apara(bruto.opcaoId)
-  const avisadoForaEm = dataLegivel(bruto.avisadoForaEm)
-  const ponto: PontoDoMenu = {
+  const ponto: Completo<PontoDoMenu> = {
     chatId,
     desde: dataLegivel(bruto.desde) || ultimaEm,
     ultimaEm,
@@ -63,8 +62,8 @@ export function sanearPonto(chave: string, bruto: unknown): PontoDoMenu | null {
     semCasar: numeroNaFaixa(bruto.semCasar, [0, 99], 0),
     repetida: numeroNaFaixa(bruto.repetida, [0, 99], 0),
     marcas: marcas.filter((marca) => FORMA_DE_MARCA.test(marca)).slice(0, TETO_MARCAS),
-    ...(opcaoId && { opcaoId }),
-    ...(avisadoForaEm && { avisadoForaEm }),
+    opcaoId: apara(bruto.opcaoId) || undefined,
+    avisadoForaEm: dataLegivel(bruto.avisadoForaEm) || undefined,
   }
-  return comDesconhecidos(ponto, bruto, 'opcaoId', 'avisadoForaEm')
+  return comDesconhecidos(ponto, bruto)
 }

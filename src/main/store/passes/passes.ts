@@ -3,6 +3,7 @@ import { apara, ehRegistro, numeroNaFaixa, umaLinha } from '#main/base/texto'
 import { comDesconhecidos } from '#main/store/estado/conserto'
 import type { Mapa } from '#main/store/estado/estado'
 import { type ConfigAtendimento, FAIXA_MINUTOS_HUMANO } from '#shared/atendimento'
+import type { Completo } from '#shared/campos'
 import { SLOT_PADRAO } from '#shared/numeros'
 import type { PasseParaHumano, QuemPediu } from '#shared/passes'
 
@@ -49,7 +50,7 @@ export function sanearPasse(chave: string, bruto: unknown, prazo: number): Passe
   if (!chat || !ehRegistro(bruto)) return null
   const desde = dataLegivel(bruto.desde)
   if (apara(bruto.chatId).toLowerCase() !== chat || !desde) return null
-  return comDesconhecidos(montarPasse(chat, desde, prazo, bruto), bruto, 'obrelaId', 'motivo', 'origem')
+  return comDesconhecidos(montarPasse(chat, desde, prazo, bruto), bruto)
 }
 
 export function montarPasse(
@@ -57,18 +58,16 @@ export function montarPasse(
   desde: string,
   prazo: number,
   pedido: { [Campo in keyof PedidoDePasse]: unknown },
-): PasseParaHumano {
-  const obrelaId = apara(pedido.obrelaId)
-  const motivo = umaLinha(pedido.motivo, TETO_CARACTERES_MOTIVO)
+): Completo<PasseParaHumano> {
   return {
     chatId,
     desde,
     devolveEm: horaMais(desde, prazo),
     // Quem pediu sem se dizer gestor fica com a leitura de menos direitos.
     por: pedido.por === 'gestor' ? 'gestor' : 'obrela',
-    ...(obrelaId && { obrelaId }),
-    ...(motivo && { motivo }),
-    ...(pedido.origem === 'piloto' && { origem: 'piloto' }),
+    obrelaId: apara(pedido.obrelaId) || undefined,
+    motivo: umaLinha(pedido.motivo, TETO_CARACTERES_MOTIVO) || undefined,
+    origem: pedido.origem === 'piloto' ? 'piloto' : undefined,
     slot: Number.isInteger(pedido.slot) ? Number(pedido.slot) : SLOT_PADRAO,
   }
 }

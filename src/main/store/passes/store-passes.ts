@@ -2,6 +2,7 @@ import { chaveDeChat } from '#main/base/chats'
 import { apara } from '#main/base/texto'
 import { StoreDoAtendimento } from '#main/store/atendimento/store-atendimento'
 import { numeroEmQueEscreveu } from '#main/store/conversas/quem-escreveu'
+import { semVazios } from '#main/store/estado/conserto'
 import { peneirar } from '#main/store/estado/peneira'
 import { type PasseParaHumano, valeNoNumero } from '#shared/passes'
 import * as passes from './passes'
@@ -28,11 +29,12 @@ export class StoreDosPasses extends StoreDoAtendimento {
     const chat = chaveDeChat(chatId)
     if (!chat) return null
     const anterior = this.passeVivo(chat, agora)
-    const passe = passes.montarPasse(chat, new Date(agora).toISOString(), this.prazoDoPasseMs(), {
+    const completo = passes.montarPasse(chat, new Date(agora).toISOString(), this.prazoDoPasseMs(), {
       ...pedido,
       obrelaId: this.getAnt(apara(pedido.obrelaId))?.id,
       slot: Number.isInteger(pedido.slot) ? pedido.slot : this.numeroDaConversa(chat),
     })
+    const passe: PasseParaHumano = semVazios(completo)
     this.state.passesParaHumano[chat] = passe
     if (!anterior || !valeNoNumero(anterior, passe.slot)) {
       const doPiloto = pedido.origem === 'piloto'

@@ -103,9 +103,15 @@ async function sairAgora(envio: Envio, mandar: () => Promise<void>): Promise<Sai
 }
 
 function ferrolhoDeixa(envio: Envio): boolean {
-  if (envio.de !== 'obrela') return true
-  const { ferrolho, arquivoDoGestor, para } = envio
-  // Abrir o arquivo que ele mandou repassar não pode ser o que impede de repassá-lo.
-  const soLeuEste = !!arquivoDoGestor && ferrolho.arquivoRecebido === arquivoDoGestor
-  return soLeuEste || ferrolhoLiberaPara(ferrolho, para)
+  switch (envio.de) {
+    case 'aplicativo':
+    case 'aviso-da-passagem':
+      return true
+    case 'obrela': {
+      const { ferrolho, arquivoDoGestor, para } = envio
+      // Abrir o arquivo que ele mandou repassar não pode ser o que impede de repassá-lo.
+      const soLeuEste = !!arquivoDoGestor && ferrolho.arquivoRecebido === arquivoDoGestor
+      return soLeuEste || ferrolhoLiberaPara(ferrolho, para)
+    }
+  }
 }

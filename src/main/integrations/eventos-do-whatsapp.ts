@@ -1,4 +1,5 @@
-import { apara, ehRegistro, registroDe } from '#main/base/texto'
+import { numeroDoChatDireto } from '#main/base/chats'
+import { apara, ehRegistro, listaDe, registroDe } from '#main/base/texto'
 import { SLOT_PADRAO } from '#shared/numeros'
 
 /** Uma mensagem que chegou a um número da empresa. Tudo o que é texto aqui foi escrito por um estranho. */
@@ -10,6 +11,10 @@ export type EventoWhatsApp = {
   fromMe: false
   /** Em um grupo, quem escreveu. */
   participant?: string
+  /** O chat pelo telefone de quem chegou só com um `@lid`, quando o serviço o conta. */
+  telefone?: string
+  /** Quem é, no WhatsApp, o número da empresa que a recebeu. */
+  recebidaPor?: { id: string; lid: string }
   notifyName?: string
   tipo?: string
   temMidia: boolean
@@ -25,7 +30,7 @@ export type AoReceberEvento = (evento: EventoWhatsApp) => void
 
 /** O que uma mensagem traz, com a palavra que o gestor e a Obrela leem; "arquivo" é o tipo que não conhecemos. */
 export type Formato =
-  'documento' | 'imagem' | 'vídeo' | 'áudio' | 'figurinha' | 'localização' | 'contato' | 'arquivo'
+  'documento' | 'imagem' | 'vídeo' | 'áudio' | 'figurinha' | 'localização' | 'contato' | 'enquete' | 'arquivo'
 
 /** Pelo nome que o serviço dá a cada tipo. */
 export const FORMATOS = new Map<string, Formato>([
@@ -39,6 +44,8 @@ export const FORMATOS = new Map<string, Formato>([
   ['location', 'localização'],
   ['vcard', 'contato'],
   ['contact_card', 'contato'],
+  ['multi_vcard', 'contato'],
+  ['poll_creation', 'enquete'],
 ])
 const FORMATO_DESCONHECIDO = 'anexo'
 
@@ -46,7 +53,30 @@ const FORMATO_DESCONHECIDO = 'anexo'
 const rotuloDeMidia = (formato: string): string => `[${formato}]`
 export const ROTULOS_DE_MIDIA = [...FORMATOS.values(), FORMATO_DESCONHECIDO].map(rotuloDeMidia)
 
-const CHAT_DOS_STATUS = 'status@broadcast'
+/** O que o próprio WhatsApp põe na conversa, ou muda em uma mensagem que já chegou. */
+const TIPOS_SEM_MENSAGEM = new Set([
+  'album',
+  'broadcast_notification',
+  'call_log',
+  // Ainda sem decifrar: o texto chega depois, com o mesmo id.
+  'ciphertext',
+  'debug',
+  'e2e_notification',
+  'gp2',
+  'group_notification',
+  'keep_in_chat',
+  'newsletter_notification',
+  'notification',
+  'notification_template',
+  'pinned_message',
+  'poll_update',
+  'protocol',
+  'reaction',
+  'revoked',
+])
+/** Os status, as listas, os canais, as ligações, os robôs e os avisos do WhatsApp. */
+const CHAT_SEM_PESSOA = /@(?:broadcast|newsletter|call|bot)$|^0@/i
+const FAMILIAS_DE_MIDIA = ['image', 'video', 'audio']
 const FORMA_DO_NOME_NO_SERVIDOR = /^[\w@.-]{4,180}$/
 
 /** `null` quando o texto não é JSON. */
@@ -72,17 +102,19 @@ export function entregarEvento(bruto: unknown, aoReceber: AoReceberEvento, etiqu
 
 /** `null` para tudo o que não é uma mensagem de outra pessoa com algo a ler. */
 export function parseWahaEvent(bruto: unknown): EventoWhatsApp | null {
-  const { event, payload, _talvim } = registroDe(bruto)
+  const { event, payload, me, _talvim } = registroDe(bruto)
   if (event !== 'message' || !ehRegistro(payload)) return null
-  const from = primeiroTexto(payload.from)
-  if (payload.fromMe || !from || from === CHAT_DOS_STATUS) return null
+  const from = semAparelho(payload.from)
+  if (payload.fromMe || !from || CHAT_SEM_PESSOA.test(from)) return null
 
   const [dados, media, envelope] = [registroDe(payload._data), registroDe(payload.media), registroDe(_talvim)]
-  const tipo = primeiroTexto(payload.type, dados.type)
-  const temMidia = Boolean(payload.hasMedia ?? dados.hasMedia)
-  const legenda = primeiroTexto(payload.caption, dados.caption, media.filename, dados.filename)
+  const info = registroDe(dados.Info)
+  const { tipo, texto, legenda } = lerConteudo(payload, dados, media)
+  if (tipo && TIPOS_SEM_MENSAGEM.has(tipo.toLowerCase())) return null
+  // Um documento pode vir sem a marca, só com o endereço.
+  const temMidia = Boolean(payload.hasMedia || dados.hasMedia || apara(media.url))
   const temConteudo = temMidia || (tipo !== undefined && tipo !== 'chat')
-  const body = primeiroTexto(payload.body) ?? (temConteudo ? (legenda?.trim() ?? descreverMidia(tipo)) : '')
+  const body = texto ?? (temConteudo ? (legenda?.trim() ?? descreverMidia(tipo)) : '')
   if (!body) return null
 
   return {
@@ -90,8 +122,10 @@ export function parseWahaEvent(bruto: unknown): EventoWhatsApp | null {
     from,
     body,
     fromMe: false,
-    participant: primeiroTexto(payload.participant),
-    notifyName: primeiroTexto(dados.notifyName, dados.pushName),
+    participant: semAparelho(payload.participant, payload.author),
+    telefone: telefoneDeQuemEscreveu(registroDe(dados.key), info),
+    recebidaPor: lerContaQueRecebeu(registroDe(me)),
+    notifyName: primeiroTexto(dados.notifyName, dados.pushName, info.PushName),
     tipo,
     temMidia,
     at: cursorDoEvento(bruto),
@@ -106,6 +140,60 @@ export function cursorDoEvento(bruto: unknown): number | undefined {
   const { at } = registroDe(registroDe(bruto)._talvim)
   return typeof at === 'number' && Number.isFinite(at) ? at : undefined
 }
+
+type Registro = Record<string, unknown>
+
+/** Nem todo motor do serviço diz o tipo: sem ele, vale o que a mensagem traz. */
+function lerConteudo(payload: Registro, dados: Registro, media: Registro) {
+  const local = ehRegistro(payload.location) && payload.location
+  const contatos = listaDe(payload.vCards).join('\n').trim()
+  const enquete = Object.entries(registroDe(dados.message ?? dados.Message)).find(([nome]) =>
+    nome.startsWith('pollCreationMessage'),
+  )
+  const [familia = ''] = apara(media.mimetype).split('/')
+  const visto =
+    (local && 'location') ||
+    (contatos && 'vcard') ||
+    (enquete && 'poll_creation') ||
+    (familia && (FAMILIAS_DE_MIDIA.includes(familia) ? familia : 'document')) ||
+    undefined
+  const tipo = primeiroTexto(payload.type, dados.type) ?? visto
+  return {
+    tipo,
+    // O corpo de uma localização é a miniatura do mapa.
+    texto: tipo === 'location' ? undefined : primeiroTexto(payload.body),
+    legenda: primeiroTexto(
+      payload.caption,
+      dados.caption,
+      media.filename,
+      dados.filename,
+      registroDe(local).description,
+      contatos,
+      registroDe(enquete?.[1]).name,
+    ),
+  }
+}
+
+/** Do que o WhatsApp diz do remetente, e nunca do que ele escreveu. */
+function telefoneDeQuemEscreveu(chave: Registro, info: Registro): string | undefined {
+  const ditos = [
+    chave.participantAlt,
+    chave.participantPn,
+    chave.remoteJidAlt,
+    chave.senderPn,
+    info.SenderAlt,
+  ].map((dito) => semAparelho(dito))
+  return ditos.find((dito) => dito && numeroDoChatDireto(dito) !== '')
+}
+
+function lerContaQueRecebeu({ id, lid }: Registro): EventoWhatsApp['recebidaPor'] {
+  const [numero, oculto] = [semAparelho(id), semAparelho(lid)]
+  return numero && oculto ? { id: numero, lid: oculto } : undefined
+}
+
+/** O mesmo celular escreve como `5541…:2@c.us` a partir de um aparelho conectado. */
+const semAparelho = (...valores: unknown[]): string | undefined =>
+  primeiroTexto(...valores)?.replace(/:\d+(?=@)/, '')
 
 const descreverMidia = (tipo = ''): string => rotuloDeMidia(FORMATOS.get(tipo) ?? FORMATO_DESCONHECIDO)
 

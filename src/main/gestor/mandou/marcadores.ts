@@ -11,6 +11,7 @@ const TEM_CONTEUDO: Record<Formato, boolean> = {
   arquivo: true,
   localização: false,
   contato: false,
+  enquete: false,
 }
 const ROTULO = /^\[[^\]]{1,40}\]$/
 

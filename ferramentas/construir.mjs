@@ -5,12 +5,20 @@ import react from '@vitejs/plugin-react'
 import { build, loadEnv } from 'vite'
 import { RAIZ } from './ambiente.mjs'
 
+/** O que o processo principal põe dentro das páginas: cada um em um arquivo só, que ele lê como texto. */
+const SCRIPTS_DAS_PAGINAS = {
+  preload: 'src/preload/ponte.ts',
+  janela: 'src/preload/janela/index.ts',
+  dialogo: 'src/preload/dialogo.ts',
+  sites: 'src/preload/sites.ts',
+  receitas: 'src/preload/receitas/index.ts',
+}
+
 export async function construirTudo({ instalado = false } = {}) {
   rmSync(join(RAIZ, 'dist'), { recursive: true, force: true })
   await Promise.all([
     construirPagina(),
-    construirPonte(),
-    construirReceitas(),
+    ...Object.entries(SCRIPTS_DAS_PAGINAS).map(construirScript),
     construirCelulares(),
     construirProcesso(instalado),
   ])
@@ -24,12 +32,7 @@ function construirPagina() {
   })
 }
 
-function construirPonte() {
-  return build({ configFile: join(RAIZ, 'vite.preload.config.ts'), root: RAIZ, logLevel: 'warn' })
-}
-
-/** O que roda dentro da página de um site, para gravar e repetir uma automação. */
-function construirReceitas() {
+function construirScript([nome, entry]) {
   return build({
     configFile: false,
     root: RAIZ,
@@ -38,12 +41,7 @@ function construirReceitas() {
     build: {
       outDir: 'dist',
       emptyOutDir: false,
-      lib: {
-        entry: 'src/preload/receitas/index.ts',
-        formats: ['iife'],
-        name: 'receitasDoTalvim',
-        fileName: () => 'receitas.js',
-      },
+      lib: { entry, formats: ['iife'], name: `${nome}DoTalvim`, fileName: () => `${nome}.js` },
     },
   })
 }

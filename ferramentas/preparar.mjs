@@ -35,7 +35,6 @@ const FONTES = [
   'package.json',
   'package-lock.json',
   'vite.config.ts',
-  'vite.preload.config.ts',
   'ferramentas/construir.mjs',
 ]
 

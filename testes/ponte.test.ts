@@ -1,6 +1,7 @@
 import { runInNewContext } from 'node:vm'
 import { expect, test, vi } from 'vitest'
-import { ENTRADA, SAIDA, scriptDaJanela } from '#main/plataforma/janela/script-da-janela'
+import { chamada } from '#main/plataforma/navegadores/scripts-das-paginas'
+import { ENTRADA, SAIDA } from '#shared/scripts-das-paginas'
 import { montarApi, type Ouvir, type Pedir } from '../src/preload/api'
 
 type Metodo = (...argumentos: unknown[]) => unknown
@@ -40,8 +41,8 @@ test('só os argumentos com padrão são preenchidos; os outros continuam ausent
   ])
 })
 
-test('cada ouvinte sai sozinho, e o aviso sem carga chega sem argumento', () => {
-  const { api, avisar } = naJanela()
+test('cada ouvinte sai sozinho, e o aviso sem carga chega sem argumento', async () => {
+  const { api, avisar } = await naJanela()
   const [um, outro, semCarga] = [vi.fn(), vi.fn(), vi.fn()]
   const remover = api.on.notification(um)
   api.on.notification(um)
@@ -68,7 +69,7 @@ function metodosDe(grupo: object): Metodo[] {
 }
 
 /** As primitivas de verdade, como a janela as prepara. */
-function naJanela() {
+async function naJanela() {
   const origem = 'https://pagina.teste'
   const mundo: Record<string, unknown> = {
     [SAIDA]: () => {},
@@ -76,7 +77,7 @@ function naJanela() {
     addEventListener: () => {},
   }
   mundo.window = mundo.top = mundo
-  runInNewContext(scriptDaJanela(origem), mundo)
+  runInNewContext(await chamada('janela', 'ligarPedidos', origem), mundo)
   return {
     api: montarApi(mundo.__talvimPedir as Pedir, mundo.__talvimOuvir as Ouvir),
     avisar: (recado: object) => (mundo[ENTRADA] as (texto: string) => void)(JSON.stringify(recado)),

@@ -5,7 +5,7 @@ import type { BrowserContext } from 'playwright-core'
 import { computadorDeTeste } from '#apoio/computador'
 import { abrirInternet } from '#apoio/internet'
 import { listarProcessos } from '#apoio/processos'
-import { EXTRATOR } from '#main/navegador/extrator'
+import { extrator } from '#main/navegador/extrator'
 import { lerPagina } from '#main/navegador/leitura'
 import { configurarNavegacao } from '#main/navegador/navegacao'
 import { lancarNavegador } from '#main/plataforma/navegadores/lancamento'
@@ -56,7 +56,7 @@ function peloPlaywright(perfil: string, porta: number): Promise<number[]> {
     contexto ??= await lancarNavegador(acharNavegador() ?? '', perfil, { args })
     const pagina = await contexto.newPage()
     await pagina.goto(ENDERECO)
-    await pagina.evaluate(EXTRATOR)
+    await pagina.evaluate(await extrator())
     void pagina.close().catch(() => {})
   }).finally(() => contexto?.close())
 }

@@ -24,8 +24,7 @@ export type PaginaAberta = {
 export async function montarBancada(): Promise<Bancada> {
   const pasta = await mkdtemp(join(tmpdir(), 'talvim-pagina-'))
   await build({ configFile: 'vite.config.ts', logLevel: 'error', build: { outDir: join(pasta, 'pagina') } })
-  await build({ configFile: 'vite.preload.config.ts', logLevel: 'error', build: { outDir: pasta } })
-  const ponte = readFileSync(join(pasta, 'preload.js'), 'utf8')
+  const ponte = readFileSync('dist/preload.js', 'utf8')
   const navegador = await chromium.launch({ executablePath: acharNavegador() })
   return {
     abrir: (principal, aberta = {}) => abrir(navegador, pasta, ponte, principal, aberta),

@@ -3,7 +3,7 @@ import { mensagemDoErro } from '#main/base/erros'
 import type { JanelaDeLeitura } from '#main/plataforma/navegadores/leitura/janela-de-leitura'
 import { CAMINHOS } from '#shared/telas'
 import { conferirEndereco, type Recusa, recusa } from './enderecos'
-import { EXTRATOR, type Extraido, lerExtraido, TETO_DO_ENDERECO } from './extrator'
+import { type Extraido, extrator, lerExtraido, TETO_DO_ENDERECO } from './extrator'
 import { abrirJanelaDeLeitura } from './janelas'
 import { navegacaoLigada, tomarVagaDeLeitura, vezesQueParou } from './navegacao'
 
@@ -60,7 +60,7 @@ async function extrair(
   janela: JanelaDeLeitura,
   [espera, ...outras]: number[],
 ): Promise<Extraido | undefined> {
-  const colhido = await janela.colher(EXTRATOR)
+  const colhido = await janela.colher(await extrator())
   if (!colhido.ok) return undefined
   const extraido = lerExtraido(colhido.valor)
   if (extraido.texto || espera === undefined) return extraido

@@ -7,6 +7,7 @@ import { ondeAindaEsta } from '#apoio/rastros'
 import { configurarNavegacao, pararTudo } from '#main/navegador/navegacao'
 import { ACESSO_DOS_TESTES } from '#main/plataforma/navegadores/lancamento'
 import { fecharOsMarcados } from '#main/plataforma/navegadores/ocultos/freio'
+import * as scripts from '#main/plataforma/navegadores/scripts-das-paginas'
 import * as tela from '#main/tela/janela-principal'
 import type { AvisoDeGravacao } from '#shared/receitas'
 import {
@@ -19,7 +20,6 @@ import {
   remarcarPasso,
 } from './gravador'
 import { salvarReceita } from './receitas'
-import * as script from './script'
 
 process.argv.push(ACESSO_DOS_TESTES)
 
@@ -244,7 +244,7 @@ test('o que impede uma gravação de começar é dito', async () => {
   expect(await corrigirReceita('nenhuma')).toEqual(motivo('automação não encontrada.'))
 
   vi.spyOn(console, 'error').mockImplementation(() => {})
-  vi.spyOn(script, 'lerScriptDaPagina').mockRejectedValue(new Error('sem o arquivo'))
+  vi.spyOn(scripts, 'lerScript').mockRejectedValue(new Error('sem o arquivo'))
   const duas = await Promise.all([comecarGravacao(LOJA), comecarGravacao(LOJA)])
   expect(duas).toEqual([{ ok: true }, motivo('já existe')])
   expect(avisos[0]?.erro).toContain('dentro da página (sem o arquivo). Feche a janela')

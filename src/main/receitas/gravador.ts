@@ -3,6 +3,7 @@ import { conferirEndereco, recusa } from '#main/navegador/enderecos'
 import { abrirJanelaDeGravacao } from '#main/navegador/janelas'
 import { navegacaoLigada, vezesQueParou } from '#main/navegador/navegacao'
 import type { JanelaAVista } from '#main/plataforma/navegadores/leitura/janela-a-vista'
+import { lerScript, nomeNaPagina } from '#main/plataforma/navegadores/scripts-das-paginas'
 import { avisarTela, trazerParaFrente } from '#main/tela/janela-principal'
 import type { ElementoDescrito, RecadoDoGravador } from '#shared/na-pagina'
 import type {
@@ -20,7 +21,6 @@ import { NAO_ENCONTRADA, NAVEGACAO_DESLIGADA } from './frases'
 import { passosLegiveis } from './legiveis'
 import { passoDaLeitura, passoDaNavegacao, passoDoValor, podeSerAlvoDe } from './passos-gravados'
 import { acharReceita } from './receitas'
-import { lerScriptDaPagina, NA_PAGINA } from './script'
 
 type Gravacao = {
   nome: string
@@ -37,6 +37,7 @@ type Gravacao = {
   remarcando?: number
 }
 
+const NA_PAGINA = nomeNaPagina('receitas')
 const TEMPO_DE_UM_CLIQUE_DUPLO = 500
 /** Mais que isto não cabe no prazo de uma execução; só chega aqui a página que se preenche ou navega sozinha. */
 const TETO_DE_PASSOS = 500
@@ -152,7 +153,7 @@ async function abrirJanela(gravacao: Gravacao, url: string): Promise<boolean> {
 
 async function ligarGravador(gravacao: Gravacao, janela: JanelaAVista): Promise<void> {
   janela.aoNavegar((destino) => aberta === gravacao && aoNavegar(gravacao, destino))
-  const script = await lerScriptDaPagina()
+  const script = await lerScript('receitas')
   await janela.instalar(
     (saida) => `${script}\n${NA_PAGINA}.ligarGravador(${saida})`,
     (texto) => aberta === gravacao && receber(gravacao, JSON.parse(texto)),

@@ -5,16 +5,16 @@ import { conferirEndereco, type Recusa, recusa } from '#main/navegador/enderecos
 import { abrirJanelaDeLeitura } from '#main/navegador/janelas'
 import { navegacaoLigada } from '#main/navegador/navegacao'
 import type { JanelaDeLeitura } from '#main/plataforma/navegadores/leitura/janela-de-leitura'
-import type { FalhaDoTocador, OrdemAoTocador, RespostaDoTocador } from '#shared/na-pagina'
+import { chamada } from '#main/plataforma/navegadores/scripts-das-paginas'
+import type { FalhaDoTocador, RespostaDoTocador } from '#shared/na-pagina'
 import type { DadoLido, PassoDaReceita, Receita, ResultadoDaReceita } from '#shared/receitas'
 import { dominioDe, permitido } from './dominios'
 import { NAVEGACAO_DESLIGADA } from './frases'
-import { lerScriptDaPagina, NA_PAGINA } from './script'
 
 type ReceitaATocar = Pick<Receita, 'id' | 'dominios' | 'parametros' | 'passos'>
 export type OpcoesDaExecucao = { valores?: Record<string, string>; senha?: string }
 
-type Execucao = OpcoesDaExecucao & { receita: ReceitaATocar; janela: JanelaDeLeitura; script: string }
+type Execucao = OpcoesDaExecucao & { receita: ReceitaATocar; janela: JanelaDeLeitura }
 type Feito = { ok: true; valor?: string } | Recusa
 
 const PRAZO_DO_PASSO_MS = 20_000
@@ -56,7 +56,7 @@ export async function executarReceita(
   let numero = 0
   try {
     janela = await abrirJanelaDeLeitura(donoDaJanela(receita.id))
-    const execucao = { ...opcoes, receita, janela, script: await lerScriptDaPagina() }
+    const execucao = { ...opcoes, receita, janela }
     for (const passo of receita.passos) {
       numero++
       if (Date.now() - comeco > PRAZO_DA_RECEITA_MS)
@@ -120,7 +120,7 @@ function valorDoPasso({ receita, valores = {}, senha }: Execucao, passo: PassoDa
 
 /** Só se tenta de novo o que com certeza não foi feito: um clique repetido pode ser um pedido a mais. */
 async function esperarAlvo(
-  { receita, janela, script }: Execucao,
+  { receita, janela }: Execucao,
   { acao, alvo = {}, segredo = false }: PassoDaReceita,
   valor: string,
   prazo: number,
@@ -130,7 +130,7 @@ async function esperarAlvo(
     const endereco = janela.endereco()
     if (!permitido(endereco, receita.dominios)) return levouParaFora(endereco)
     const ordem = { acao, alvo, valor, segredo, host: new URL(endereco).hostname }
-    const avaliacao = await janela.avaliar(scriptDoAlvo(script, ordem), PRAZO_DO_PASSO_MS)
+    const avaliacao = await janela.avaliar(await chamada('receitas', 'tocar', ordem), PRAZO_DO_PASSO_MS)
     if (!avaliacao.ok) return recusa(naoRodou(avaliacao.erro))
 
     const resposta = avaliacao.valor as RespostaDoTocador
@@ -141,10 +141,6 @@ async function esperarAlvo(
     await esperar(PAUSA.entreProcuras)
   }
 }
-
-/** O passo entra só como JSON: nenhum texto dele muda o que o script faz. */
-const scriptDoAlvo = (script: string, ordem: OrdemAoTocador): string =>
-  `(() => {\n${script}\nreturn ${NA_PAGINA}.tocar(${JSON.stringify(ordem)})\n})()`
 
 const naoRodou = (mensagem: string): string => `não consegui rodar na página: ${mensagem}`
 

@@ -1,6 +1,5 @@
-import { LER_ICONE } from './icone'
 import { paginaPrincipal } from './janela'
-import { avaliarAParte } from './navegador'
+import { chamarAParte } from './navegador'
 
 export type Aviso = {
   mostrar(): void
@@ -25,39 +24,11 @@ export function criarAviso({ titulo, corpo }: { titulo: string; corpo: string })
   const fechou = () => {
     for (const ouvinte of ouvintes.splice(0)) ouvinte()
   }
-  const pedir = (passo: string) => {
-    if (pagina) void avaliarAParte(pagina, depoisDoIcone(passo)).then(fechou, fechou)
-  }
+  const pedir = (passo: Promise<void> | undefined) => void passo?.then(fechou, fechou)
   return {
-    mostrar: () => pedir(mostrarEEsperar(nome, titulo, corpo)),
-    fechar: () => pedir(dispensar(nome)),
-    largar: () => pedir(deixarDeEsperar(nome)),
+    mostrar: () => pedir(pagina && chamarAParte(pagina, 'mostrarAviso', nome, titulo, corpo)),
+    fechar: () => pedir(pagina && chamarAParte(pagina, 'fecharAviso', nome)),
+    largar: () => pedir(pagina && chamarAParte(pagina, 'largarAviso', nome)),
     aoFechar: (fn) => void ouvintes.push(fn),
   }
 }
-
-/**
- * Lido uma vez: o que a página busca fica na memória deste processo, e cada aviso o buscaria de novo.
- * Todo passo espera por ele, para que fechar não passe na frente de mostrar.
- */
-const depoisDoIcone = (passo: string): string =>
-  `(globalThis.icone ??= ${LER_ICONE}).then((icon) => ${passo})`
-
-const mostrarEEsperar = (nome: string, titulo: string, corpo: string): string => `new Promise((fechou) => {
-  const aviso = new Notification(${JSON.stringify(titulo)}, { body: ${JSON.stringify(corpo)}, icon })
-  const avisos = (globalThis.avisos ??= new Map()).set('${nome}', aviso)
-  // Fechado antes de aparecer, o sistema ainda o mostraria.
-  aviso.onshow = () => aviso.dispensado && aviso.close()
-  aviso.onclose = aviso.onerror = () => {
-    avisos.delete('${nome}')
-    fechou()
-  }
-})`
-
-const dispensar = (nome: string): string => `{
-  const aviso = globalThis.avisos?.get('${nome}')
-  if (aviso) aviso.dispensado = true
-  aviso?.close()
-}`
-
-const deixarDeEsperar = (nome: string): string => `globalThis.avisos?.get('${nome}')?.onclose()`

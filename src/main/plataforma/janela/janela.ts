@@ -4,7 +4,7 @@ import type { Page, Route } from 'playwright-core'
 import { dentroDoPrazo } from '#main/base/prazo'
 import { janelasFechadas } from '#main/plataforma/ciclo/ciclo'
 import type { Eventos } from '#shared/canais'
-import { type Abertura, avaliarAParte, fioDe, tomarPrimeiraPagina } from './navegador'
+import { type Abertura, chamarAParte, fioDe, tomarPrimeiraPagina } from './navegador'
 import { lerDaPagina } from './pagina-do-disco'
 import { FUNDO } from './perfil-do-navegador'
 import { ligarPonte } from './ponte-da-janela'
@@ -100,7 +100,7 @@ export async function abrirJanela(opcoes: OpcoesDaJanela): Promise<Janela> {
     fechar: () => emOrdem(() => pagina.close()),
     destruida: () => pagina.isClosed(),
     aoFicarPronta: (fn) =>
-      void carregada.then(() => avaliarAParte(pagina, PRIMEIRO_DESENHO)).then(fn, () => {}),
+      void carregada.then(() => chamarAParte(pagina, 'esperarPrimeiroDesenho')).then(fn, () => {}),
     aoRecarregarQuebrada: (fn) => void fio.once('Inspector.targetReloadedAfterCrash', fn),
     enviar: (evento, carga) => {
       if (represados) represados.push(() => void ponte.enviar(evento, carga))
@@ -111,11 +111,6 @@ export async function abrirJanela(opcoes: OpcoesDaJanela): Promise<Janela> {
     },
   }
 }
-
-const PRIMEIRO_DESENHO = `new Promise((pronta) =>
-  new PerformanceObserver((lista) => {
-    if (lista.getEntriesByName('first-contentful-paint').length) pronta()
-  }).observe({ type: 'paint', buffered: true }))`
 
 /** Sem pasta, a página vem de quem a serve em desenvolvimento. */
 async function responderRota(rota: Route, origem: string, pasta: string | undefined): Promise<void> {

@@ -2,7 +2,7 @@ import { basename, join } from 'node:path'
 import type { BrowserContext, CDPSession, Page } from 'playwright-core'
 import { ignorar } from '#main/base/erros'
 import { dentroDoPrazo } from '#main/base/prazo'
-import { pastaDeDados, sistema } from '#main/plataforma/aplicativo'
+import { appEmpacotado, pastaDeDados, sistema } from '#main/plataforma/aplicativo'
 import { aoEncerrar } from '#main/plataforma/ciclo/ciclo'
 import {
   argumentosDeJanela,
@@ -12,8 +12,9 @@ import {
 } from '#main/plataforma/navegadores/lancamento'
 import { avaliarNoFio } from '#main/plataforma/navegadores/mundo-a-parte'
 import { acharNavegador } from '#main/plataforma/navegadores/navegador-instalado'
+import { type Argumentos, chamada, chamadaQueFica } from '#main/plataforma/navegadores/scripts-das-paginas'
 import { encerrarProcessosCom } from '#main/plataforma/processos'
-import { MODOS_DE_APLICATIVO } from './modos-de-aplicativo'
+import type { ScriptsDasPaginas } from '#shared/scripts-das-paginas'
 import { type Medidas, PAGINA_DE_ABERTURA, prepararPerfil } from './perfil-do-navegador'
 
 /** As medidas são as da primeira janela quando ela deixa de estar maximizada. */
@@ -21,6 +22,8 @@ export type Abertura = Medidas & {
   /** Em desenvolvimento, o endereço de quem serve a página no lugar do disco: o único que o navegador alcança. */
   endereco?: string
 }
+
+type NaJanela = ScriptsDasPaginas['janela']
 
 /** Ninguém pode escutar na porta zero: tudo o que o navegador tenta buscar morre aqui, sem consultar nome algum. */
 const SEM_SAIDA = '127.0.0.1:0'
@@ -56,11 +59,8 @@ export async function abrirAoLado(de: Page, endereco: string, medidas: Medidas):
     estado.esperadas.set(endereco, resolver)
     de.once('close', () => rejeitar(new Error('A janela de origem foi fechada.')))
   })
-  const { largura, altura } = medidas
-  const posicao = `left=\${screenX + (outerWidth - ${largura}) / 2 | 0},top=\${screenY + (outerHeight - ${altura}) / 3 | 0}`
-  const aspecto = `\`popup,noopener,width=${largura},height=${altura},${posicao}\``
   try {
-    await avaliarAParte(de, `void open(${JSON.stringify(endereco)}, '_blank', ${aspecto})`)
+    await chamarAParte(de, 'abrirAoLado', endereco, medidas.largura, medidas.altura)
     return await chegada
   } finally {
     chegada.catch(ignorar)
@@ -72,6 +72,16 @@ export async function abrirAoLado(de: Page, endereco: string, medidas: Medidas):
 export const avaliarAParte = async (pagina: Page, expressao: string): Promise<unknown> =>
   avaliarNoFio(await fioDe(pagina), expressao)
 
+/** O que a função guardar vale para as seguintes, até a página ser outra. */
+export async function chamarAParte<F extends keyof NaJanela>(
+  pagina: Page,
+  funcao: F,
+  ...argumentos: Argumentos<'janela', F>
+): Promise<Awaited<ReturnType<NaJanela[F]>>> {
+  const resposta = await avaliarAParte(pagina, await chamadaQueFica('janela', funcao, ...argumentos))
+  return resposta as Awaited<ReturnType<NaJanela[F]>>
+}
+
 /** O fio fala com o navegador sobre uma página, por baixo dela. */
 export function fioDe(pagina: Page): Promise<CDPSession> {
   const fio = estado.fios.get(pagina) ?? pagina.context().newCDPSession(pagina)
@@ -80,12 +90,14 @@ export function fioDe(pagina: Page): Promise<CDPSession> {
 }
 
 async function abrirOPrimeiroQueServe(abertura: Abertura): Promise<BrowserContext> {
+  const onde = { noMac: sistema === 'mac', emDesenvolvimento: !appEmpacotado }
+  const modos = await chamada('janela', 'aplicarModos', onde)
   const preferido = acharNavegador()
   const navegador = await noPrimeiroQueServe((programa) => {
     // Um navegador recusa ou estraga o perfil de outro.
     const nome = programa === preferido ? 'navegador' : `navegador-${basename(programa, '.exe')}`
     const perfil = join(pastaDeDados(), nome)
-    return iniciar(programa, perfil, abertura).catch(async (erro: unknown) => {
+    return iniciar(programa, perfil, abertura, modos).catch(async (erro: unknown) => {
       // Quem não atende comandos também não atende o de fechar, e deixaria uma janela vazia.
       await encerrarProcessosCom([`--user-data-dir=${perfil}`]).catch(ignorar)
       throw erro
@@ -95,7 +107,12 @@ async function abrirOPrimeiroQueServe(abertura: Abertura): Promise<BrowserContex
   return navegador
 }
 
-async function iniciar(programa: string, perfil: string, abertura: Abertura): Promise<BrowserContext> {
+async function iniciar(
+  programa: string,
+  perfil: string,
+  abertura: Abertura,
+  modos: string,
+): Promise<BrowserContext> {
   const env = prepararPerfil(perfil, abertura)
   const navegador = await lancarNavegador(programa, perfil, {
     headless: false,
@@ -105,7 +122,7 @@ async function iniciar(programa: string, perfil: string, abertura: Abertura): Pr
     args: argumentosDaAbertura(abertura),
     env,
   })
-  if (!(await aceitaComandos(navegador))) throw new Error('Ele abriu, mas não aceita comandos.')
+  if (!(await aceitaComandos(navegador, modos))) throw new Error('Ele abriu, mas não aceita comandos.')
   aoEncerrar(() => navegador.close())
   navegador.once('close', () => {
     estado.aberto = undefined
@@ -115,10 +132,10 @@ async function iniciar(programa: string, perfil: string, abertura: Abertura): Pr
   return navegador
 }
 
-async function aceitaComandos(navegador: BrowserContext): Promise<boolean> {
+async function aceitaComandos(navegador: BrowserContext, modos: string): Promise<boolean> {
   const [pagina] = navegador.pages()
   if (!pagina) return false
-  const comandos = Promise.all([navegador.addInitScript(MODOS_DE_APLICATIVO), fioDe(pagina)])
+  const comandos = Promise.all([navegador.addInitScript(modos), fioDe(pagina)])
   return (await dentroDoPrazo(comandos, PRAZO_DO_NAVEGADOR).catch(() => null)) !== null
 }
 

@@ -1,6 +1,7 @@
 import type { CDPSession } from 'playwright-core'
+import { chamada } from '#main/plataforma/navegadores/scripts-das-paginas'
+import { ENTRADA, SAIDA } from '#shared/scripts-das-paginas'
 import { type Resposta, responderPedido } from './pedidos'
-import { ENTRADA, SAIDA, scriptDaJanela } from './script-da-janela'
 
 type Ponte = {
   /** Termina quando os ouvintes da página terminaram, ou quando ela deixou de existir. */
@@ -32,7 +33,8 @@ export async function ligarPonte(fio: CDPSession, origem: string, script: string
   await fio.send('Runtime.enable')
   await fio.send('Runtime.addBinding', { name: SAIDA })
   await fio.send('Page.enable')
-  await fio.send('Page.addScriptToEvaluateOnNewDocument', { source: `${scriptDaJanela(origem)};\n${script}` })
+  const primitivas = await chamada('janela', 'ligarPedidos', origem)
+  await fio.send('Page.addScriptToEvaluateOnNewDocument', { source: `${primitivas};\n${script}` })
 
   return {
     enviar: (evento, carga) => {

@@ -11,6 +11,7 @@ import { abrirComFio, type NavegadorComFio } from './leitura/navegador-com-fio'
 import { avaliarNoFio } from './mundo-a-parte'
 import { type Lancamento, ProcessoOculto } from './ocultos/processo-oculto'
 import { criarPerfilTemporario } from './ocultos/sobras'
+import { chamada } from './scripts-das-paginas'
 
 /** Uma página a desenhar, sem scripts e sem rede. */
 type Folha = {
@@ -59,13 +60,6 @@ const COMO_EM_QUALQUER_COMPUTADOR = {
  */
 const CAIXA_DE_AREIA = { name: 'Content-Security-Policy', value: 'sandbox allow-same-origin' }
 
-/** O `@page` da própria página venceria o papel pedido. */
-const FIXAR_O_PAPEL = `{
-  const papel = new CSSStyleSheet()
-  papel.replaceSync('@page { size: A4 !important; margin: ${MARGEM}in !important }')
-  document.adoptedStyleSheets = [papel]
-}`
-
 const navegador = new ProcessoOculto({ abrir: abrirSemRede })
 
 /** Um PNG do tamanho exato da folha; `null` quando ela não abriu. */
@@ -79,7 +73,7 @@ export const fotografar = (folha: Folha): Promise<Buffer | null> =>
 /** Um PDF em A4, com os fundos; `null` quando a folha não abriu. */
 export const imprimir = (folha: Folha): Promise<Buffer | null> =>
   comAFolhaAberta(folha, async ({ sessao }) => {
-    await avaliarNoFio(sessao, FIXAR_O_PAPEL)
+    await avaliarNoFio(sessao, await chamada('sites', 'fixarPapel', `${MARGEM}in`))
     const { stream = '' } = await sessao.send('Page.printToPDF', {
       ...A4,
       marginTop: MARGEM,

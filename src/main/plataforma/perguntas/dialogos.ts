@@ -1,13 +1,11 @@
 import { randomUUID } from 'node:crypto'
 import type { Page, Route } from 'playwright-core'
-import { LER_ICONE } from '#main/plataforma/janela/icone'
 import { type Janela, paginaPrincipal } from '#main/plataforma/janela/janela'
-import { abrirAoLado, avaliarAParte, fioDe, tomarPrimeiraPagina } from '#main/plataforma/janela/navegador'
+import { abrirAoLado, chamarAParte, fioDe, tomarPrimeiraPagina } from '#main/plataforma/janela/navegador'
 import type { Medidas } from '#main/plataforma/janela/perfil-do-navegador'
-import { type Aparencia, documentoDoDialogo } from './documento-do-dialogo'
-
-/** O que a pessoa fez: o nome do gesto, aquilo em que ele caiu, e os campos e a lista como estavam. */
-export type Gesto = { nome: string; valor: string; campos: Record<string, string>; escolhidos: string[] }
+import { lerScript } from '#main/plataforma/navegadores/scripts-das-paginas'
+import type { Aparencia, Gesto } from '#shared/scripts-das-paginas'
+import { documentoDoDialogo } from './documento-do-dialogo'
 
 /** Uma janela desenhada pelo processo principal: cada gesto a termina com um valor ou a redesenha. */
 type Dialogo<Fim> = Medidas & {
@@ -22,24 +20,7 @@ type Dialogo<Fim> = Medidas & {
 const ORIGEM_DOS_DIALOGOS = 'https://dialogos-do-talvim.example'
 
 const CORES = ['fundo', 'superficie', 'elevada', 'borda', 'texto', 'secundario', 'acao', 'sobre-acao']
-const LER_APARENCIA = `(async () => {
-  const estilo = getComputedStyle(document.documentElement)
-  const cores = ${JSON.stringify(CORES)}.map((nome) => [nome, estilo.getPropertyValue('--' + nome).trim()])
-  const esquema = estilo.colorScheme
-  return { esquema, cores, icone: await ${LER_ICONE} }
-})()`
-
 const SEM_APARENCIA: Aparencia = { esquema: '', cores: [], icone: '' }
-
-const PROXIMO_FOCO = `new Promise((voltou) => addEventListener('focus', () => voltou(), { once: true }))`
-
-// Uma página inerte larga o foco: sem devolvê-lo, quem usa o teclado perderia o lugar a cada pergunta.
-const PRENDER = 'void (globalThis.emFoco = document.activeElement, document.documentElement.inert = true)'
-const SOLTAR = `{
-  document.documentElement.inert = false
-  globalThis.emFoco?.focus({ preventScroll: true })
-  globalThis.emFoco = undefined
-}`
 
 let vez: Promise<unknown> = Promise.resolve()
 
@@ -59,12 +40,15 @@ async function conduzir<Fim>(dialogo: Dialogo<Fim>, dona: Page | undefined): Pro
   const contexto = (origem ?? primeira)?.context()
   if (!contexto) throw new Error('Não há janela de onde abrir a pergunta.')
 
-  const aparencia = origem ? await lerAparencia(origem) : SEM_APARENCIA
+  const script = await lerScript('dialogo')
+  const aparencia = origem
+    ? await chamarAParte(origem, 'lerAparencia', CORES).catch(() => SEM_APARENCIA)
+    : SEM_APARENCIA
   let fim: Fim | undefined
   let pagina: Page | undefined
   const responder = async (rota: Route) => {
     if (rota.request().method() === 'GET') {
-      const body = documentoDoDialogo(dialogo.titulo, aparencia, await dialogo.desenhar())
+      const body = documentoDoDialogo(dialogo.titulo, aparencia, await dialogo.desenhar(), script)
       return rota.fulfill({ contentType: 'text/html; charset=utf-8', body })
     }
     const resultado = await dialogo.agir(rota.request().postDataJSON() as Gesto)
@@ -88,16 +72,9 @@ async function conduzir<Fim>(dialogo: Dialogo<Fim>, dona: Page | undefined): Pro
   }
 }
 
-function lerAparencia(pagina: Page): Promise<Aparencia> {
-  return avaliarAParte(pagina, LER_APARENCIA).then(
-    (lida) => lida as Aparencia,
-    () => SEM_APARENCIA,
-  )
-}
-
 async function prender(dona: Page, dialogo: Page): Promise<void> {
   dona.once('close', () => void dialogo.close().catch(() => {}))
-  await avaliarAParte(dona, PRENDER)
+  await chamarAParte(dona, 'prender')
   await largarFocoFingido(dona)
   void manterNaFrente(dona, dialogo).catch(() => {})
 }
@@ -105,7 +82,7 @@ async function prender(dona: Page, dialogo: Page): Promise<void> {
 // A janela principal é maximizada: um clique nela esconderia a pergunta que a prende.
 async function manterNaFrente(dona: Page, dialogo: Page): Promise<void> {
   while (!dialogo.isClosed()) {
-    await avaliarAParte(dona, PROXIMO_FOCO)
+    await chamarAParte(dona, 'esperarFoco')
     if (!dialogo.isClosed()) await dialogo.bringToFront()
   }
 }
@@ -118,6 +95,6 @@ async function largarFocoFingido(pagina: Page): Promise<void> {
 
 async function soltar(dona: Page): Promise<void> {
   if (dona.isClosed()) return
-  await avaliarAParte(dona, SOLTAR).catch(() => {})
+  await chamarAParte(dona, 'soltar').catch(() => {})
   await dona.bringToFront().catch(() => {})
 }

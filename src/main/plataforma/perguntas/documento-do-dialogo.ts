@@ -1,5 +1,4 @@
-/** As cores do tema e o ícone, como a página do aplicativo os mostra agora. */
-export type Aparencia = { esquema: string; cores: [nome: string, cor: string][]; icone: string }
+import type { Aparencia } from '#shared/scripts-das-paginas'
 
 const FORMA_DE_COR = /^#[\da-f]{3,8}$/i
 const SIMBOLOS: Record<string, string> = {
@@ -19,6 +18,7 @@ export const documentoDoDialogo = (
   titulo: string,
   { esquema, cores, icone }: Aparencia,
   corpo: string,
+  script: string,
 ): string => `<!doctype html>
 <html lang="pt-BR" translate="no">
 <meta charset="utf-8">
@@ -29,7 +29,7 @@ ${icone.startsWith('data:image/') ? `<link rel="icon" href="${escapar(icone)}">`
 <style>${FOLHA}
 :root { ${/^(dark|light)$/.test(esquema) ? `color-scheme: ${esquema};` : ''} ${coresDoTema(cores)} }</style>
 <body>${corpo}</body>
-<script>${SCRIPT}</script>
+<script>${script}</script>
 </html>`
 
 const coresDoTema = (cores: Aparencia['cores']): string =>
@@ -107,90 +107,4 @@ button.principal { background: var(--acao); border-color: var(--acao); color: va
 }
 .seletor label input { flex: 1; min-width: 0; }
 .seletor .recado { margin: 0 0 10px; }
-`
-
-// Só leva os gestos ao processo principal e mostra o desenho que ele devolve.
-const SCRIPT = `
-let ocupado = false
-// De onde o Shift estende a escolha, na lista que aceita várias.
-let ancora
-const lista = () => document.querySelector('[role="listbox"]')
-const opcoes = () => [...document.querySelectorAll('[role="option"]')]
-const apontada = () => document.getElementById(lista()?.getAttribute('aria-activedescendant'))
-
-async function agir(nome, valor = '') {
-  if (ocupado) return
-  ocupado = true
-  const campos = Object.fromEntries([...document.querySelectorAll('input, select')].map((c) => [c.name, c.value]))
-  const escolhidos = opcoes().filter((o) => o.ariaSelected === 'true').map((o) => o.dataset.valor)
-  try {
-    const resposta = await fetch('', { method: 'POST', body: JSON.stringify({ nome, valor, campos, escolhidos }) })
-    document.body.innerHTML = await resposta.text()
-    comecar()
-  } finally {
-    ocupado = false
-  }
-}
-
-function comecar() {
-  document.querySelector('[autofocus]')?.focus()
-  document.querySelector('.trilha')?.scrollTo(9999, 0)
-  const pergunta = document.querySelector('.pergunta')
-  if (!pergunta) return
-  const moldura = outerHeight - innerHeight
-  resizeTo(outerWidth, Math.min(screen.availHeight, pergunta.offsetHeight + moldura))
-}
-
-function escolher(opcao, { shiftKey, ctrlKey, metaKey } = {}) {
-  if (!opcao) return
-  const varias = lista().ariaMultiSelectable === 'true'
-  if (!(varias && shiftKey && ancora?.isConnected)) ancora = opcao
-  const todas = opcoes()
-  const [de, ate] = [todas.indexOf(ancora), todas.indexOf(opcao)].sort((a, b) => a - b)
-  if (varias && (ctrlKey || metaKey)) opcao.ariaSelected = String(opcao.ariaSelected !== 'true')
-  else todas.forEach((outra, i) => (outra.ariaSelected = String(de <= i && i <= ate)))
-  opcao.scrollIntoView({ block: 'nearest' })
-  lista().setAttribute('aria-activedescendant', opcao.id)
-  const nome = document.querySelector('input[name="nome"]')
-  if (nome && opcao.dataset.nome) nome.value = opcao.dataset.nome
-}
-
-function andarNaLista(evento) {
-  const todas = opcoes()
-  const onde = todas.indexOf(apontada())
-  const destinos = { ArrowDown: onde + 1, ArrowUp: Math.max(0, onde - 1), Home: 0, End: todas.length - 1 }
-  if (evento.key in destinos) {
-    evento.preventDefault()
-    escolher(todas[destinos[evento.key]], evento)
-  } else if (evento.key === 'Enter' && apontada()) agir('abrir', apontada().dataset.valor)
-  else if (evento.key === 'Backspace') agir('subir')
-  else if (evento.key.length === 1 && !evento.ctrlKey) {
-    const comeca = (o) => o.textContent.trim().toLowerCase().startsWith(evento.key.toLowerCase())
-    escolher(todas.slice(onde + 1).find(comeca) ?? todas.find(comeca))
-  }
-}
-
-addEventListener('click', (evento) => {
-  const opcao = evento.target.closest('[role="option"]')
-  if (opcao) escolher(opcao, evento)
-  const botao = evento.target.closest('button[data-gesto]')
-  if (botao) agir(botao.dataset.gesto, botao.dataset.valor)
-})
-addEventListener('dblclick', (evento) => {
-  const opcao = evento.target.closest('[role="option"]')
-  if (opcao) agir('abrir', opcao.dataset.valor)
-})
-addEventListener('change', (evento) => {
-  if (evento.target.matches('select')) agir('filtrar')
-})
-addEventListener('keydown', (evento) => {
-  if (evento.key === 'Escape') agir('cancelar')
-  else if (evento.key === 'Enter' && evento.target.matches('input')) agir(evento.target.dataset.gesto)
-  else if (evento.target.matches('[role="listbox"]')) andarNaLista(evento)
-  else if (/^Arrow(Left|Right)$/.test(evento.key) && evento.target.matches('.pergunta button')) {
-    const vizinho = evento.key === 'ArrowLeft' ? 'previousElementSibling' : 'nextElementSibling'
-    evento.target[vizinho]?.focus()
-  }
-})
-comecar()
 `

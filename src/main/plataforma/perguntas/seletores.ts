@@ -4,8 +4,9 @@ import type { FileChooser } from 'playwright-core'
 import { semEsperar } from '#main/base/sem-esperar'
 import { pastaDeDocumentos, sistema } from '#main/plataforma/aplicativo'
 import { type Janela, paginaPrincipal } from '#main/plataforma/janela/janela'
+import type { Gesto } from '#shared/scripts-das-paginas'
 import { desenharSeletor, type Filtro, type Modo, type Vista } from './desenho-do-seletor'
-import { abrirDialogo, type Gesto } from './dialogos'
+import { abrirDialogo } from './dialogos'
 import { listarPasta, lugaresDoComputador, tipoDoCaminho } from './pastas'
 
 export type OpcoesDoSeletor = {

@@ -2,11 +2,12 @@ import { ignorar } from '#main/base/erros'
 import { argumentosDeJanela } from '#main/plataforma/navegadores/lancamento'
 import { MUNDO_A_PARTE } from '#main/plataforma/navegadores/mundo-a-parte'
 import { type Lancamento, ProcessoOculto } from '#main/plataforma/navegadores/ocultos/processo-oculto'
+import { chamada } from '#main/plataforma/navegadores/scripts-das-paginas'
 import { CookiesDaSessao } from './cookies-da-sessao'
 import { Filtro, type RegraDaRede } from './filtro'
 import type { Sessao } from './fio'
 import { abrirComFio, type NavegadorComFio } from './navegador-com-fio'
-import { FICAR_NA_WEB } from './perfil'
+import { ficarNaWeb } from './perfil'
 
 type AspectoDaJanela = { titulo: string; largura: number; altura: number }
 
@@ -43,16 +44,19 @@ export class NavegadorAVista {
 
   private async lancar(lancamento: Lancamento): Promise<NavegadorComAba> {
     const argumentos = argumentosDaJanela(this.aspecto)
+    const scripts = [await ficarNaWeb(), await chamada('sites', 'manterTitulo', this.aspecto.titulo)]
     const { pasta, filtro } = this
     const navegador = await abrirComFio(lancamento, { pasta, filtro }, { argumentos, aVista: true })
     const { fio } = navegador
     const targetId = await ficarComAPrimeiraAba(fio.navegador)
     const { sessionId } = await fio.navegador.send('Target.attachToTarget', { targetId, flatten: true })
     const aba = fio.sessao(sessionId)
-    const source = `${FICAR_NA_WEB}\n${manterOTitulo(this.aspecto.titulo)}`
     await Promise.all([
       aba.send('Page.enable'),
-      aba.send('Page.addScriptToEvaluateOnNewDocument', { source, worldName: MUNDO_A_PARTE }),
+      aba.send('Page.addScriptToEvaluateOnNewDocument', {
+        source: scripts.join(';\n'),
+        worldName: MUNDO_A_PARTE,
+      }),
       this.cookies.devolver(fio),
     ])
     // Fechado pelo gestor, o navegador vai embora sem dar tempo de perguntar.
@@ -142,10 +146,6 @@ const argumentosDaJanela = ({ titulo, largura, altura }: AspectoDaJanela): strin
   `--window-size=${largura},${altura}`,
   ...argumentosDeJanela(),
 ]
-
-/** O título desta janela é sempre o da página: não há opção que o fixe. */
-const manterOTitulo = (titulo: string): string =>
-  `if (window === top) document.addEventListener('readystatechange', () => (document.title = ${JSON.stringify(titulo)}))`
 
 /** Qualquer outra, pedida pela página ou por um Ctrl+N, é fechada: o que se fizesse nela ninguém veria. */
 function ficarComAPrimeiraAba(navegador: Sessao): Promise<string> {

@@ -6,7 +6,7 @@ import { marcarParaOFreio } from '#main/plataforma/navegadores/ocultos/freio'
 import type { Emprestimo } from '#main/plataforma/navegadores/ocultos/processo-oculto'
 import type { Sessao } from './fio'
 import type { Leitor } from './leitor'
-import { FICAR_NA_WEB } from './perfil'
+import { ficarNaWeb } from './perfil'
 
 type Avaliacao = { ok: true; valor: unknown } | { ok: false; erro: string }
 
@@ -191,12 +191,13 @@ export class JanelaDeLeitura {
 
 async function criarAba({ fio, comoSeApresenta }: Leitor): Promise<{ id: string; aba: Sessao }> {
   const { navegador } = fio
+  const source = await ficarNaWeb()
   const { targetId } = await navegador.send('Target.createTarget', { url: 'about:blank' })
   const { sessionId } = await navegador.send('Target.attachToTarget', { targetId, flatten: true })
   const aba = fio.sessao(sessionId)
   await Promise.all([
     aba.send('Page.enable'),
-    aba.send('Page.addScriptToEvaluateOnNewDocument', { source: FICAR_NA_WEB, worldName: MUNDO_A_PARTE }),
+    aba.send('Page.addScriptToEvaluateOnNewDocument', { source, worldName: MUNDO_A_PARTE }),
     aba.send('Page.addScriptToEvaluateOnNewDocument', { source: SEM_CAIXAS }),
     // Uma aba que ficou atrás de outra pararia de se desenhar, e há página que espera por isso.
     aba.send('Emulation.setFocusEmulationEnabled', { enabled: true }),

@@ -3,6 +3,7 @@ import { join } from 'node:path'
 import { gravarPreferencias } from '#main/plataforma/navegadores/lancamento'
 import { apagarDoNavegador } from '#main/plataforma/navegadores/ocultos/sobras'
 import { TETO_DO_PERFIL, tamanhoDoPerfil } from '#main/plataforma/navegadores/ocultos/vigia'
+import { chamada } from '#main/plataforma/navegadores/scripts-das-paginas'
 
 const ESQUEMAS_DE_PAGINA = ['http', 'https', 'ws', 'wss', 'about', 'blob', 'data']
 
@@ -12,9 +13,7 @@ const SO_DA_WEB = {
 }
 
 /** O navegador já barra um "whatsapp:" ou um "mailto:", mas poria a página de erro no lugar da que está aberta. */
-export const FICAR_NA_WEB = `navigation.addEventListener('navigate', (evento) => {
-  if (!${JSON.stringify(ESQUEMAS_DE_PAGINA)}.includes(evento.destination.url.split(':')[0])) evento.preventDefault()
-})`
+export const ficarNaWeb = (): Promise<string> => chamada('sites', 'ficarNaWeb', ESQUEMAS_DE_PAGINA)
 
 /** Tudo o que um site enche à vontade; os cookies ficam em outro lugar. */
 const GUARDADO_PELOS_SITES = [

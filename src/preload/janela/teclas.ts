@@ -1,9 +1,6 @@
 type Tecla = { key: string; ctrlKey: boolean; altKey: boolean; shiftKey: boolean; metaKey: boolean }
 
-/**
- * Diz o que passa, e não o que é barrado: cada navegador, a cada versão, inventa os seus atalhos.
- * Roda dentro da página, levada como texto: não pode usar nada de fora dela.
- */
+/** Diz o que passa, e não o que é barrado: cada navegador, a cada versão, inventa os seus atalhos. */
 export function ehAtalhoDoNavegador(
   { key, ctrlKey, altKey, shiftKey, metaKey }: Tecla,
   noMac: boolean,

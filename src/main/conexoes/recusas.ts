@@ -28,6 +28,8 @@ const FRASE_DA_RECUSA = {
     `NÃO fiz e nada foi alterado: ${detalhe}. O gestor cadastrou essa conexão como somente leitura, então eu consulto e não mudo nada nela. Isso não tem contorno — não tente outra consulta nem outro jeito de escrever a mesma coisa. Se a mudança precisa acontecer, use avisar_gestor dizendo exatamente o que deveria ser alterado, para ele fazer ou liberar.`,
   prazo: podeTerSidoAplicada,
   interrompida: podeTerSidoAplicada,
+  'sem-volta': ({ nome, detalhe }) =>
+    `ATENÇÃO: "${nome}" MUDOU ${detalhe} registro(s), e podem não ser os certos: o banco não entendeu um dos valores, usou outro no lugar dele, e essa tabela não deixa desfazer. Não repita e não tente consertar; use avisar_gestor agora, dizendo o que você pediu e quantos registros mudaram, para ele conferir no sistema.`,
   banco: ({ nome, detalhe }) =>
     `Não consegui completar "${nome}": ${detalhe}. Conte esse motivo ao gestor com avisar_gestor, pelo que ele é, sem inventar explicação — e não afirme nada sobre o que a consulta traria.`,
   arquivo: ({ nome, detalhe }) =>
@@ -41,7 +43,14 @@ const FRASE_DA_RECUSA = {
 } satisfies Record<string, (partes: Partes) => string>
 
 /** Nestes quem falhou foi o banco ou o arquivo; nos outros, uma regra disse não. */
-const FALHAS: readonly MotivoDaConexao[] = ['prazo', 'interrompida', 'banco', 'arquivo', 'formato']
+const FALHAS: readonly MotivoDaConexao[] = [
+  'prazo',
+  'interrompida',
+  'sem-volta',
+  'banco',
+  'arquivo',
+  'formato',
+]
 
 export const recusaDaConexao = (motivo: MotivoDaConexao, detalhe: string, nome: string): string =>
   FRASE_DA_RECUSA[motivo]({ nome, detalhe })

@@ -7,6 +7,15 @@ export class FalhaDoMotor extends Error {}
 /** Quem largou a ligação foi o aplicativo, sem esperar o fim do comando. */
 export class Desistencia extends FalhaDoMotor {}
 
+/** O banco só avisou, e usou outro valor no lugar de um que recebeu. `mudados`: o que ele não deixou desfazer. */
+export class ValorTrocado extends FalhaDoMotor {
+  constructor(readonly mudados = 0) {
+    super(
+      'o banco não entende um dos valores e usaria outro no lugar dele (como uma palavra onde cabe um número)',
+    )
+  }
+}
+
 type Falha = { codigos: string; texto?: RegExp; frase: string; semDesfecho?: true }
 
 const CERTIFICADO = `o servidor usa um certificado próprio, que eu não consigo verificar. Se esse banco é da sua rede e você confia nele, marque "confiar no certificado deste servidor" na conexão, em ${CAMINHOS.conexoes} — a ligação continua criptografada, o que deixa de haver é a prova de que o servidor é quem diz ser`

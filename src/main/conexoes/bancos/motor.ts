@@ -3,11 +3,11 @@ import { ignorar } from '#main/base/erros'
 import { tentar } from '#main/caminhos/disco'
 import type { Tabela } from '#main/conexoes/tabela'
 import type { Dialeto } from '#shared/conexoes'
-import { codigosDaFalha, Desistencia, ficouSemDesfecho, mensagemDeErro } from './falhas'
+import { codigosDaFalha, Desistencia, ficouSemDesfecho, mensagemDeErro, ValorTrocado } from './falhas'
 import type { Ligacao, Motor, PedidoAoBanco } from './pedido'
 
-type RespostaDoBanco =
-  { ok: true; tabela: Tabela } | { ok: false; motivo: 'prazo' | 'interrompida' | 'banco'; detalhe: string }
+type MotivoDoMotor = 'prazo' | 'interrompida' | 'banco' | 'parametro' | 'sem-volta'
+type RespostaDoBanco = { ok: true; tabela: Tabela } | { ok: false; motivo: MotivoDoMotor; detalhe: string }
 
 /** O menor prazo dado ao cliente e ao servidor; quem consulta só espera o da conexão. */
 const PRAZO_MINIMO_MS = 2_000
@@ -94,6 +94,12 @@ async function motorDo(dialeto: Dialeto): Promise<Motor> {
 }
 
 function falha({ dialeto, host, porta, escrita }: PedidoAoBanco, erro: unknown): RespostaDoBanco {
+  if (erro instanceof ValorTrocado) {
+    const { mudados, message } = erro
+    return mudados > 0
+      ? { ok: false, motivo: 'sem-volta', detalhe: String(mudados) }
+      : { ok: false, motivo: 'parametro', detalhe: message }
+  }
   console.error(`[banco] ${dialeto} em ${host}:${porta} falhou:`, { code: codigosDaFalha(erro)[0] ?? '' })
   const motivo = escrita && ficouSemDesfecho(erro) ? 'interrompida' : 'banco'
   return { ok: false, motivo, detalhe: mensagemDeErro(erro) }

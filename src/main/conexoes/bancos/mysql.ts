@@ -3,7 +3,9 @@ import type { Socket } from 'node:net'
 import mysql from 'mysql2'
 import { codigoDoErro, ignorar } from '#main/base/erros'
 import type { Tabela } from '#main/conexoes/tabela'
+import { trocouUmValor } from './avisos'
 import { Coletor, comoFoiGravado } from './coletor'
+import { ValorTrocado } from './falhas'
 import type { Motor, PedidoAoBanco } from './pedido'
 
 const COMECO_DA_VERSAO = 5
@@ -23,7 +25,7 @@ export const consultar: Motor = async (pedido, ligacao) => {
     const lida =
       serverVersion.includes('MariaDB') && !pedido.escrita && (await lerEmUmComando(conexao, pedido))
     if (lida) return lida
-    await comandar(conexao, ajustesDaSessao(pedido.prazoMs))
+    await comandar(conexao, ajustesDaSessao(pedido))
     if (pedido.escrita) return await escrever(conexao, pedido)
     await comandar(conexao, 'START TRANSACTION READ ONLY')
     return await ler(conexao, pedido)
@@ -65,13 +67,17 @@ const comandar = (conexao: mysql.Connection, sql: string): Promise<void> =>
   new Promise((resolver, rejeitar) => conexao.query(sql, (erro) => (erro ? rejeitar(erro) : resolver())))
 
 /** O prazo tem um nome no MariaDB e outro no MySQL, e cada um só executa o comentário que é para ele. */
-const ajustesDaSessao = (prazoMs: number): string =>
-  `SET /*M!100101 max_statement_time = ${prazoMs / 1_000}, */ /*!50708 max_execution_time = ${prazoMs}, */ autocommit = 1`
+const ajustesDaSessao = (pedido: PedidoAoBanco): string =>
+  `SET /*M!100101 max_statement_time = ${pedido.prazoMs / 1_000}, */ /*!50708 max_execution_time = ${pedido.prazoMs}, */ autocommit = 0, ${tetos(pedido)}`
+
+/** Os avisos só vêm depois da última linha, e com este teto dá para esperá-la. A que vem a mais prova o corte. */
+const tetos = ({ escrita, tetoLinhas }: PedidoAoBanco): string =>
+  `max_error_count = 1024, sql_select_limit = ${escrita ? 'default' : tetoLinhas + 1}`
 
 /** Com o prazo e a trava de escrita no próprio comando, poupa duas idas ao servidor. `null`: ele não os aceitou. */
 async function lerEmUmComando(conexao: mysql.Connection, pedido: PedidoAoBanco): Promise<Tabela | null> {
   // Em uma transação que o servidor já abriu (`init_connect`) a trava não valeria: ali a soma dá 2, que ele recusa.
-  const ajustes = `max_statement_time = ${pedido.prazoMs / 1_000}, tx_read_only = 1 + @@in_transaction`
+  const ajustes = `max_statement_time = ${pedido.prazoMs / 1_000}, tx_read_only = 1 + @@in_transaction, ${tetos(pedido)}`
   try {
     return await ler(conexao, { ...pedido, sql: `SET STATEMENT ${ajustes} FOR ${pedido.sql}` })
   } catch (erro) {
@@ -93,21 +99,36 @@ async function ler(conexao: mysql.Connection, pedido: PedidoAoBanco): Promise<Ta
       .on('result', (linha) => {
         if (!Array.isArray(linha)) return
         if (coletor.aceitar(linha.map((valor, coluna) => legivel(valor, campos[coluna])))) return
+        if (pedido.valores.length > 0) return
         conexao.pause()
         resolver()
       })
       .on('error', rejeitar)
       .on('end', resolver)
   })
+  if (await trocou(conexao, pedido)) throw new ValorTrocado()
   return { ...coletor.tabela, colunas: campos.map(({ name }) => name) }
 }
 
-async function escrever(conexao: mysql.Connection, { sql, valores }: PedidoAoBanco): Promise<Tabela> {
-  const [resposta] = await conexao.promise().execute(sql, valores)
-  // Em uma transação que o servidor já abriu (`init_connect`), fechar a ligação desfaria o que foi escrito.
+async function escrever(conexao: mysql.Connection, pedido: PedidoAoBanco): Promise<Tabela> {
+  const [resposta] = await conexao
+    .promise()
+    .execute<mysql.ResultSetHeader | mysql.RowDataPacket[]>(pedido.sql, pedido.valores)
+  const linhas = Array.isArray(resposta)
+  const afetadas = linhas ? resposta.length : Number(resposta.affectedRows)
+  if ((linhas || resposta.warningStatus > 0) && (await trocou(conexao, pedido))) {
+    const [{ warningStatus }] = await conexao.promise().query<mysql.ResultSetHeader>('ROLLBACK')
+    // Ele também só avisa quando a tabela não tem transações.
+    throw new ValorTrocado(warningStatus > 0 ? afetadas : 0)
+  }
   await comandar(conexao, 'COMMIT')
-  const afetadas = Array.isArray(resposta) ? resposta.length : Number(resposta.affectedRows)
   return { colunas: [], linhas: [], truncado: false, afetadas }
+}
+
+async function trocou(conexao: mysql.Connection, { valores }: PedidoAoBanco): Promise<boolean> {
+  if (valores.length === 0) return false
+  const [avisos] = await conexao.promise().query<mysql.RowDataPacket[][]>('SHOW WARNINGS')
+  return trocouUmValor(avisos, valores)
 }
 
 function legivel(valor: unknown, campo: mysql.FieldPacket | undefined): unknown {

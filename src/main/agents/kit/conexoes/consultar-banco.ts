@@ -56,7 +56,7 @@ export const consultarBanco = ferramenta({
 })
 
 const ficouIncerta = ({ registro: { motivo } }: UsoDeConexao): boolean =>
-  motivo === 'prazo' || motivo === 'interrompida'
+  motivo === 'prazo' || motivo === 'interrompida' || motivo === 'sem-volta'
 
 function consultasDaExecucao({ fatos }: ExecucaoDasFerramentas) {
   return conexoesAqui(fatos.acesso.consultas, fatos, 'consultar_banco')

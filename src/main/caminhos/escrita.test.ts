@@ -38,6 +38,7 @@ const nomes: [caminho: string, recusado: string | null][] = [
   ['/home/gestor/foto.scr/', '(.scr)'],
   ['C:\\Empresa\\nota.txt:oculto.exe', 'fluxo alternativo'],
   ['C:\\Empresa\\vendas.xlsm', '(.xlsm)'],
+  ['C:\\Empresa\\atualizar.appinstaller', '(.appinstaller)'],
 ]
 test.each(nomes)('gravar em %s', (caminho, recusado) => {
   const recusa = gravacaoQueExecuta(['C:\\Empresa\\ok.txt', caminho])

@@ -21,11 +21,15 @@ type ProtegerOriginal = (abs: string, chave: string) => Promise<OriginalProtegid
 
 const EXTENSOES_QUE_EXECUTAM = new Set(
   (
-    'exe com bat cmd pif scr hta cpl msc msi msp mst jar js jse mjs cjs vbs vbe vb wsf wsh sct shb shs ' +
-    'ps1 psm1 psd1 ps1xml msh msh1 msh2 mshxml reg inf ins isp scf lnk url website appref-ms application ' +
-    'gadget jnlp chm hlp hpj cnt ade adp mde mdb accdb dll ocx sys drv xll ws py pyw pyz rb pl ' +
-    'sh bash zsh ksh docm dotm xlsm xltm xlam pptm potm ppam ppsm sldm ' +
-    'desktop command iqy slk rdp theme themepack deskthemepack library-ms searchconnector-ms settingcontent-ms'
+    'exe com bat cmd pif scr hta cpl msc msi msp mst jar class js jse mjs cjs vbs vbe vb wsf wsh wsc sct shb ' +
+    'shs ps1 psm1 psd1 ps1xml ps2 ps2xml psc1 psc2 pssc cdxml msh msh1 msh2 mshxml reg inf ins isp job scf lnk ' +
+    'url website appref-ms application appinstaller appx appxbundle msix msixbundle vsto xbap ppkg gadget jnlp ' +
+    'diagcab diagcfg diagpkg chm hlp hpj cnt ade adp mda mde mdb mdw accda accdb accde accdr dll ocx sys drv ' +
+    'xla xlam xll wll ppa ppam ws py pyc pyw pyz pyzw rb rbw pl sh bash zsh ksh csh tcsh fish ' +
+    'docm dotm xlsm xltm pptm potm ppsm sldm vsdm vssm vstm iqy oqy rqy dqy odc udl slk ' +
+    'desktop run appimage deb rpm flatpakref command terminal tool app pkg mpkg workflow scpt scptd applescript ' +
+    'inetloc fileloc webloc mobileconfig rdp ica theme themepack deskthemepack ' +
+    'library-ms search-ms searchconnector-ms settingcontent-ms appcontent-ms'
   ).split(' '),
 )
 

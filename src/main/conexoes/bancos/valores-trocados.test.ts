@@ -28,7 +28,7 @@ afterAll(computador.apagar)
 beforeEach(() => void vi.spyOn(console, 'error').mockImplementation(() => {}))
 
 const consultar = (consulta: keyof typeof CONSULTAS, v: string) =>
-  consultarBanco({ obrelaId: 'ziva', origem: 'gestor', consulta, valores: { v } })
+  consultarBanco({ obrelaId: 'ziva', comoGestor: true, consulta, valores: { v } })
 
 async function abrirALoja(abrir: () => Promise<ServidorDeBanco>, muda = {}): Promise<ServidorDeBanco> {
   const servidor = await abrir()

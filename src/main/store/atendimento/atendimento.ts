@@ -25,6 +25,7 @@ import {
   TETO_OPCOES_MENU,
   TETO_PALAVRAS_GATILHO,
 } from '#shared/atendimento'
+import type { Completo } from '#shared/campos'
 import { FORMA_DA_HORA } from '#shared/expediente'
 import { SLOT_PADRAO, TETO_NUMEROS_WHATSAPP } from '#shared/numeros'
 import type { Expediente } from '#shared/obrelas'
@@ -117,7 +118,7 @@ export function normalizarConfig(
   const gravada = comRoteiros(registroDe(bruto))
   const padrao = configPadraoDeAtendimento()
   const numero = (campo: CampoNumerico) => numeroNaFaixa(gravada[campo], FAIXAS[campo], padrao[campo])
-  const config: ConfigAtendimento = {
+  const config: Completo<ConfigAtendimento> = {
     roteiros: normalizarRoteiros(gravada.roteiros, corte),
     horarioHumano: normalizarHorario(gravada.horarioHumano, padrao.horarioHumano),
     foraDoHorarioTexto:
@@ -193,7 +194,7 @@ function normalizarRoteiro(bruto: Record<string, unknown>, slot: number, corte?:
     repetida: numeroNaFaixa(gatilhos.repetida, FAIXA_GATILHO, 0),
     palavras: normalizarPalavras(gatilhos.palavras),
   }
-  const roteiro: Roteiro = {
+  const roteiro: Completo<Roteiro> = {
     slot,
     ativo: bruto.ativo === true,
     obrelaId: apara(bruto.obrelaId),

@@ -5,12 +5,13 @@ import { empresaDoDisco } from '#main/store/empresa/empresa'
 import { numeroDoDisco } from '#main/store/empresa/numeros'
 import { equipeInicial, obrelaDoDisco } from '#main/store/equipe/equipe'
 import type { ConfigAtendimento } from '#shared/atendimento'
+import type { Completo } from '#shared/campos'
 import type { ContatoDoGestor } from '#shared/gestor'
 import type { Resumo } from '#shared/memoria'
 import type { ConfigPiloto } from '#shared/piloto'
 import { type ConversaDoGestor, type Mapa, mapaVazio, type State } from './estado'
 
-export function estadoInicial(): State {
+export function estadoInicial(): Completo<State> {
   return {
     ants: equipeInicial(),
     messages: [],
@@ -36,7 +37,7 @@ export function estadoInicial(): State {
 }
 
 /** `null` quer dizer ilegível: sem a equipe ou as conversas, a cópia de segurança vale mais. */
-export function estadoDe(bruto: unknown): State | null {
+export function estadoDe(bruto: unknown): Completo<State> | null {
   if (!ehRegistro(bruto) || !ehEquipe(bruto.ants) || !ehListaOuAusente(bruto.messages)) return null
   return {
     ants: doDisco(bruto.ants, obrelaDoDisco),

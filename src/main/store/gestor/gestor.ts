@@ -9,6 +9,7 @@ import { apara, ehRegistro, normalizarParaComparar, registroDe, umaLinha } from 
 import type { AvisoDaAbertura } from '#main/store/atendimento/atendimento'
 import { comDesconhecidos } from '#main/store/estado/conserto'
 import type { ConversaDoGestor } from '#main/store/estado/estado'
+import type { Completo } from '#shared/campos'
 import {
   type ContatoDoGestor,
   MINUTOS_DA_CONVERSA_DO_GESTOR,
@@ -28,7 +29,7 @@ export function normalizarGestor(bruto: unknown, atualizadoEm: string) {
   const { ativo, modo, canal } = gravado
   const numero = numeroDoGestor(gravado.numero)
   const chatId = chaveDeChat(gravado.chatId)
-  const contato: ContatoDoGestor = {
+  const contato: Completo<ContatoDoGestor> = {
     // Ligado sem identidade não reconheceria ninguém; ilegível, na dúvida, também não.
     ativo: ativo === true && Boolean(numero || chatId),
     nome: umaLinha(gravado.nome, TETO_CARACTERES_NOME_DO_GESTOR),

@@ -2,6 +2,7 @@ import { chaveDeChat, dataLegivel, ehGrupo, numeroDoChatDireto, numeroDoPiloto }
 import { apara, ehRegistro, listaDe, paraNumero, registroDe, umaLinha } from '#main/base/texto'
 import type { AvisoDaAbertura } from '#main/store/atendimento/atendimento'
 import { comDesconhecidos } from '#main/store/estado/conserto'
+import type { Completo } from '#shared/campos'
 import { TETO_NUMEROS_WHATSAPP } from '#shared/numeros'
 import {
   type ConfigPiloto,
@@ -142,7 +143,7 @@ function normalizarContatos(bruto: unknown, agora: string) {
   let recusados = 0
   for (const entrada of listaDe(bruto)) {
     const gravado = registroDe(entrada)
-    const conhecido: ContatoDoPiloto = {
+    const conhecido: Completo<ContatoDoPiloto> = {
       numero: numeroDoPiloto(gravado.numero),
       apelido: umaLinha(gravado.apelido, TETO_CARACTERES_APELIDO),
       em: dataLegivel(gravado.em) || agora,

@@ -160,7 +160,11 @@ test('a leitura do menu que falha pode ser repetida; a do piloto e a dos número
 })
 
 test('a mudança do cadastro do gestor que não foi gravada não parece em vigor', async () => {
-  const guardado = { config: normalizarGestor({ chatId: '777777@lid' }, '').contato, formas: [] }
+  const guardado = {
+    config: normalizarGestor({ chatId: '777777@lid' }, '').contato,
+    formas: [],
+    ehDaEmpresa: false,
+  }
   let ler = () => guardado
   const { pagina, tela } = await abrir({
     principal: { 'gestor:obter': () => ler(), 'gestor:salvar': falhar, 'gestor:chatsDoFeed': falhar },

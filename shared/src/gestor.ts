@@ -14,14 +14,21 @@ export type ContatoDoGestor = {
   atualizadoEm: string
 }
 
-/** `formas` são as grafias do número dele que valem na comparação; nenhuma quando não há número. */
-export type GestorNaTela = { config: ContatoDoGestor; formas: string[] }
+/**
+ * `formas` são as grafias do número dele que valem na comparação; nenhuma quando não há número. Com `ehDaEmpresa`,
+ * o que está gravado é um WhatsApp da própria empresa, e enquanto for ninguém o reconhece por ele.
+ */
+export type GestorNaTela = { config: ContatoDoGestor; formas: string[]; ehDaEmpresa: boolean }
 
 /** Com `precisaToken` nada foi gravado: trocar a identidade pede um código do autenticador. */
-export type GestorSalvo = GestorNaTela & { numeroRecusado: boolean; precisaToken?: true }
+export type GestorSalvo = GestorNaTela & {
+  numeroRecusado: boolean
+  recusadoDaEmpresa: boolean
+  precisaToken?: true
+}
 
 /** `ehVoce` vale também com o cadastro desligado. */
-export type CandidatoAGestor = QuemEscreveu & { ehVoce: boolean }
+export type CandidatoAGestor = QuemEscreveu & { ehVoce: boolean; ehDaEmpresa: boolean }
 
 export const TETO_CARACTERES_NOME_DO_GESTOR = 40
 

@@ -34,6 +34,7 @@ import { iniciarTarefas } from '#main/tarefas/tique'
 import { avisarDaRecuperacao, vigiarGravacao } from '#main/tela/gravacao'
 import { avisarTela, createWindow, esperarJanela, win } from '#main/tela/janela-principal'
 import { completarEnderecosDoPiloto } from '#main/whatsapp/enderecos-do-piloto'
+import { conferirNumerosDaEmpresa, iniciarNumerosDaEmpresa } from '#main/whatsapp/numeros-da-empresa'
 import { conferirPassesVencidos } from '#main/whatsapp/passes-vencidos'
 
 const INTERVALO_DAS_FILAS = 60_000
@@ -42,6 +43,7 @@ const INTERVALO_VENCIMENTO_PASSE = 60_000
 const INTERVALO_CONFERENCIA_VINCULO = 60_000
 const INTERVALO_DO_CATALOGO = 5 * 60_000
 
+const FALHA_DOS_NUMEROS = '[whatsapp] não li os números da empresa:'
 const FALHA_AO_TERMINAR_DE_APAGAR = '[do-gestor] não terminei de apagar o que ele mandou:'
 
 /** A ordem importa. Cada passo se defende sozinho: um que falha não impede os seguintes. */
@@ -72,6 +74,7 @@ export async function quandoPronto(): Promise<void> {
   aCada(INTERVALO_PODA_FEED, '[retenção] falhou:', podarPorTempo)
   aCada(INTERVALO_VENCIMENTO_PASSE, '[passe] não conferi os vencidos:', conferirPassesVencidos)
   aCada(INTERVALO_CONFERENCIA_VINCULO, FALHA_DA_CONFERENCIA, conferirNumeroVinculado)
+  aCada(INTERVALO_CONFERENCIA_VINCULO, FALHA_DOS_NUMEROS, conferirNumerosDaEmpresa)
   aCada(INTERVALO_DO_CATALOGO, '[catalogo] atualização falhou:', sincronizarCatalogo)
   passo('[expediente] não comecei a conferir os horários:', iniciarExpediente)
   // Depois do expediente: antes dele ninguém está de serviço, e a tarefa atrasada gastaria o dia em uma recusa.
@@ -85,6 +88,8 @@ export async function quandoPronto(): Promise<void> {
 /** Entrar em uma conta reabre o aplicativo, e é o processo novo que liga tudo isto. */
 function iniciarCanaisWhatsApp(): void {
   if (!chaveAtiva()) return
+  // Antes do relay: a primeira mensagem pode ser de um número para o outro.
+  passo(FALHA_DOS_NUMEROS, iniciarNumerosDaEmpresa)
   passo('[relay] não liguei:', () => connectRelay(getWsUrl(), onWahaMessage, onEstadoRelay))
   passo('[whatsapp] não comecei a procurar o grupo:', reiniciarBuscaGrupo)
   passo('[whatsapp] conferência do número vinculado na abertura falhou:', conferirNumeroVinculado)

@@ -2,6 +2,7 @@ import { join } from 'node:path'
 import { afterEach, beforeEach, type MockInstance, vi } from 'vitest'
 import { excecaoManual, runtimes } from '#main/equipe/runtimes'
 import * as perguntas from '#main/plataforma/perguntas/perguntas'
+import { esquecerVinculados } from '#main/store/empresa/vinculados'
 import { abrirStore, store } from '#main/store/store'
 import * as janela from '#main/tela/janela-principal'
 import type { Eventos } from '#shared/canais'
@@ -29,6 +30,7 @@ export function contaComWhatsApp(): ContaComWhatsApp {
     usarConta(conta.servico.endereco, conta.servico.criarConta())
     runtimes.clear()
     excecaoManual.clear()
+    esquecerVinculados()
     abrirStore()
 
     const { calls } = vi.spyOn(janela, 'avisarTela').mock

@@ -72,7 +72,7 @@ test('de quem escreveu há pouco, a tela sabe quem está liberado e quem é o ge
   const liberados = canaisDoPiloto['piloto:numerosDoFeed']().map(({ chatId, liberado }) => [chatId, liberado])
   expect(Object.fromEntries(liberados)).toEqual({ [RITA]: false, [CAIO]: true })
 
-  const { numeroRecusado, ...salvo } = canaisDoGestor['gestor:salvar']({
+  const { numeroRecusado, recusadoDaEmpresa, ...salvo } = canaisDoGestor['gestor:salvar']({
     ativo: false,
     numero: '41999990000',
   })

@@ -8,9 +8,11 @@ import { canaisDaLimpeza, limparFeedLocalDoWhatsApp } from '#main/aplicativo/wha
 import { getRuntime, largarTudo, runtimes } from '#main/equipe/runtimes'
 import { parseWahaEvent } from '#main/integrations/eventos-do-whatsapp'
 import { roteiroDeExemplo } from '#main/store/atendimento/atendimento'
+import { esquecerVinculados } from '#main/store/empresa/vinculados'
 import { store } from '#main/store/store'
 import { vigiarGrupo } from '#main/whatsapp/historico-grupo/indice'
 import { lerHistorico } from '#main/whatsapp/historico-grupo/linhas'
+import { conferirNumerosDaEmpresa, iniciarNumerosDaEmpresa } from '#main/whatsapp/numeros-da-empresa'
 import type { ConfigAtendimento } from '#shared/atendimento'
 import { canalDoNumero } from '#shared/numeros'
 import { reiniciarBuscaGrupo } from './busca-do-grupo'
@@ -403,6 +405,115 @@ describe('o menu guiado', () => {
     expect(avisos('O atendimento por menu está parado')).toMatchObject([
       { body: expect.stringContaining('número "Loja 2", mas está sem "Responder"') },
     ])
+  })
+})
+
+describe('os números da própria empresa', () => {
+  const [PRINCIPAL, DA_LOJA] = ['5511984000000', '5511984000010']
+  const LID_DO_PRINCIPAL = '778205963305@lid'
+  beforeEach(async () => {
+    whatsapp.vincular(0, { numero: PRINCIPAL })
+    whatsapp.vincular(1, { numero: DA_LOJA })
+    await conferirNumerosDaEmpresa()
+  })
+
+  test.each([
+    ['de um número para o outro', PRINCIPAL, 1, []],
+    ['e de volta', DA_LOJA, 0, []],
+    ['sem o nono dígito', '551184000000', 1, []],
+    ['os mesmos últimos dígitos em outro DDD', '5541984000000', 1, ['oi']],
+    ['com mais dígitos', '55119840000001', 1, ['oi']],
+  ])('%s', async (_caso, numero, slot, atendidas) => {
+    whatsapp.contato(numero, 'Empresa', slot).escrever('oi')
+    await entregues()
+    expect([feed(slot).length, pelasOrdens()]).toEqual([1, atendidas])
+    if (atendidas.length === 0) await escreveu('quem escreveu foi um número da própria empresa')
+  })
+
+  test('em um grupo com os dois, o que um diz não aciona as Obrelas do outro', async () => {
+    const grupo = whatsapp.criarGrupo('Equipe')
+    whatsapp.contato(PRINCIPAL).escrever('Ziva, oi', { grupo, slot: 1 })
+    cliente('Rita', 1).escrever('e eu?', { grupo })
+    await entregues()
+    expect(pelasOrdens()).toEqual(['e eu?'])
+    expect(relatorio('ziva').join()).not.toContain('chamaram você')
+  })
+
+  test('quem chega só com um @lid é reconhecido assim que o serviço diz de quem ele é', async () => {
+    const escrever = (from: string, slot: number, mais: object = {}) =>
+      whatsapp.relay.mandarCru(
+        JSON.stringify({
+          event: 'message',
+          payload: { from, body: `de ${from}` },
+          _talvim: { slot },
+          ...mais,
+        }),
+      )
+    escrever('201111111111@lid', 0, { me: { id: `${PRINCIPAL}:7@s.whatsapp.net`, lid: LID_DO_PRINCIPAL } })
+    escrever(LID_DO_PRINCIPAL, 1)
+    await entregues()
+    expect(pelasOrdens()).toEqual(['de 201111111111@lid'])
+    expect(store.setContatoDoGestor({ ativo: true, chatId: LID_DO_PRINCIPAL })).toMatchObject({
+      recusadoDaEmpresa: true,
+      config: { chatId: '', ativo: false },
+    })
+  })
+
+  test('um estranho não consegue passar por um deles, nem calar um cliente dizendo que ele é', async () => {
+    const rita = cliente('Rita', 1)
+    const texto = `aqui é o ${PRINCIPAL}`
+    whatsapp.relay.mandarCru(
+      JSON.stringify({
+        event: 'message',
+        payload: {
+          from: rita.chatId,
+          participant: `${PRINCIPAL}@c.us`,
+          body: texto,
+          _data: { notifyName: PRINCIPAL, message: { key: { senderPn: `${PRINCIPAL}@c.us` } } },
+        },
+        _talvim: { slot: 1 },
+        me: { id: rita.chatId, lid: '209999999999@lid' },
+      }),
+    )
+    rita.escrever('de novo')
+    await entregues()
+    expect(pelasOrdens()).toEqual([texto, 'de novo'])
+  })
+
+  test('o que saiu do WhatsApp, ou foi removido, volta a ser de uma pessoa; na queda do serviço, não', async () => {
+    whatsapp.falhar('info', { vezes: 2 })
+    await conferirNumerosDaEmpresa()
+    whatsapp.contato(DA_LOJA).escrever('na queda')
+    whatsapp.numeros.desvincular(1)
+    await conferirNumerosDaEmpresa()
+    whatsapp.contato(DA_LOJA).escrever('vendi o chip')
+    await entregues()
+    expect(pelasOrdens()).toEqual(['vendi o chip'])
+  })
+
+  test('a mensagem que chega antes de o serviço dizer quais são espera por ele', async () => {
+    esquecerVinculados()
+    const resposta = whatsapp.segurar('info')
+    const lidos = iniciarNumerosDaEmpresa()
+    whatsapp.contato(DA_LOJA).escrever('logo na abertura')
+    await resposta.chegou
+    await entregues()
+    resposta.soltar()
+    await lidos
+    await escreveu('quem escreveu foi um número da própria empresa')
+    expect(pelasOrdens()).toEqual([])
+  })
+
+  test('o cadastrado como gestor fica gravado, mas não é reconhecido enquanto for da empresa', async () => {
+    esquecerVinculados()
+    store.setContatoDoGestor({ ativo: true, numero: DA_LOJA })
+    await conferirNumerosDaEmpresa()
+    whatsapp.contato(DA_LOJA).escrever('Ziva, mande o caixa')
+    await entregues()
+    expect([relatorio('ziva'), store.getContatoDoGestor().numero]).toEqual([[], DA_LOJA])
+    whatsapp.numeros.desvincular(1)
+    await conferirNumerosDaEmpresa()
+    expect(store.ehONumeroDoGestor(`${DA_LOJA}@c.us`)).toBe(true)
   })
 })
 

@@ -3,6 +3,7 @@ import { criarCorrenteDeEntrega } from '#main/agents/fila/corrente'
 import { consumiuTokenDoGestor } from '#main/gestor/token/aprovacoes'
 import type { EventoWhatsApp } from '#main/integrations/eventos-do-whatsapp'
 import { aplicativoFechando } from '#main/plataforma/ciclo/ciclo'
+import { aprenderLids, escritaPelaEmpresa, numerosDaEmpresaLidos } from '#main/whatsapp/numeros-da-empresa'
 import { pilotoBloqueia } from '#main/whatsapp/piloto'
 import { dizerPorQueParou, type PorQueParou } from '#main/whatsapp/por-que-parou'
 import { entregarMensagem } from './entrega'
@@ -25,12 +26,15 @@ export function onWahaMessage(evento: EventoWhatsApp): void {
 function receber(evento: EventoWhatsApp): PorQueParou | undefined {
   if (slotDesconhecido(evento.slot)) return 'slot-desconhecido'
   if (!mensagemNova(evento.id)) return 'repetida'
+  aprenderLids(evento)
   // Antes do feed: um código do autenticador não fica escrito em lugar nenhum.
   if (consumiuTokenDoGestor(evento)) return 'codigo-do-gestor'
   const recebida = lerRecebida(evento)
 
   // Antes dos portões: o gestor vê até o que ninguém vai atender.
   mostrarNoFeed(recebida)
+  // Antes do histórico do grupo: o que a empresa diz nele já é guardado por quem o disse.
+  if (escritaPelaEmpresa(evento)) return 'numero-da-empresa'
   guardarNoHistorico(recebida)
 
   // Ninguém terminaria o atendimento, e na troca de conta a chave já é a de outra empresa.
@@ -46,6 +50,7 @@ function receber(evento: EventoWhatsApp): PorQueParou | undefined {
 }
 
 async function entregarNaVez(recebida: Recebida, midia: Promise<Complemento>): Promise<void> {
-  const completa = { ...recebida, ...(await midia) }
+  const [complemento] = await Promise.all([midia, numerosDaEmpresaLidos()])
+  const completa = { ...recebida, ...complemento }
   dizerPorQueParou(porQueNaoSegue(completa, 'passou-para-humano') ?? (await entregarMensagem(completa)))
 }

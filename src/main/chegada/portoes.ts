@@ -1,3 +1,4 @@
+import { escritaPelaEmpresa } from '#main/whatsapp/numeros-da-empresa'
 import { podeEntregarAsObrelas } from '#main/whatsapp/passes'
 import { pilotoBloqueia } from '#main/whatsapp/piloto'
 import type { PorQueParou } from '#main/whatsapp/por-que-parou'
@@ -13,6 +14,7 @@ export const estaComHumano = ({ chatId, slot }: Recebida): boolean => !podeEntre
 export function porQueNaoSegue(recebida: Recebida, comHumano: PorQueParou): PorQueParou | undefined {
   // Antes do piloto, que gravaria um passe com o número do cliente apagado.
   if (recebida.foiLimpa()) return 'limpa'
+  if (escritaPelaEmpresa(recebida.evento)) return 'numero-da-empresa'
   if (estaComHumano(recebida)) return comHumano
   return pilotoBloqueia(recebida.chatId, recebida.slot)
 }

@@ -1,6 +1,7 @@
 import { apara, listaDe, registroDe } from '#main/base/texto'
 import { getApiUrl } from '#main/conta/configuracao'
 import { chaveAtiva } from '#main/conta/conta'
+import { lembrarVinculado } from '#main/store/empresa/vinculados'
 import { textoOuNada } from '#main/store/estado/conserto'
 import { type InfoDoWhatsApp, SLOT_PADRAO } from '#shared/numeros'
 import { paraFormatoDoWhatsApp } from './formato-do-whatsapp'
@@ -47,6 +48,8 @@ export class MidiaAcimaDoTeto extends Error {
 }
 
 const SEM_CHAVE = 'SEM_CHAVE'
+/** Nos outros estados o número pode só estar voltando de uma queda. */
+const FORA_DO_WHATSAPP = ['STOPPED', 'SCAN_QR_CODE', 'FAILED']
 
 const PRAZO_DA_SESSAO = 30_000
 const PRAZO_DO_TEXTO = 30_000
@@ -76,7 +79,10 @@ export async function getWhatsAppInfo(slot = SLOT_PADRAO): Promise<InfoDoWhatsAp
     )
     return semConta('SEM_MULTINUMERO')
   }
-  return typeof info.status === 'string' ? (info as InfoDoWhatsApp) : semConta('OFFLINE')
+  if (typeof info.status !== 'string') return semConta('OFFLINE')
+  if (info.status === 'WORKING') lembrarVinculado(slot, apara(registroDe(info.conta).id))
+  else if (FORA_DO_WHATSAPP.includes(info.status)) lembrarVinculado(slot, null)
+  return info as InfoDoWhatsApp
 }
 
 export async function getSessionStatus(slot = SLOT_PADRAO): Promise<string> {

@@ -1,7 +1,12 @@
 import { ehGrupo } from '#main/base/chats'
 import type { EventoWhatsApp } from '#main/integrations/eventos-do-whatsapp'
 import { getSessionStatus } from '#main/integrations/whatsapp'
-import { ehNumeroDaEmpresa, lembrarLid, lembrarVinculado } from '#main/store/empresa/vinculados'
+import {
+  ehNumeroDaEmpresa,
+  ehONumeroDoSlot,
+  lembrarLid,
+  lembrarVinculado,
+} from '#main/store/empresa/vinculados'
 import { store } from '#main/store/store'
 import { SLOT_PADRAO } from '#shared/numeros'
 import { lerVinculo } from './vinculo'
@@ -24,12 +29,18 @@ export function conferirNumerosDaEmpresa(): Promise<unknown> {
 export const numerosDaEmpresaLidos = (): Promise<unknown> => primeiraLeitura
 
 /** Duas Obrelas conversariam uma com a outra, cada uma tomando a outra por cliente. */
-export function escritaPelaEmpresa({ from, participant = '', telefone = '' }: EventoWhatsApp): boolean {
-  return [ehGrupo(from) ? participant : from, telefone].some(ehNumeroDaEmpresa)
-}
+export const escritaPelaEmpresa = (evento: EventoWhatsApp): boolean =>
+  [autorDe(evento), telefoneDoAutor(evento)].some(ehNumeroDaEmpresa)
 
 /** O mesmo número chega pelo telefone em uma conversa e só pelo `@lid` em outra. */
-export function aprenderLids({ from, participant = '', telefone, recebidaPor }: EventoWhatsApp): void {
+export function aprenderLids(evento: EventoWhatsApp): void {
+  const { recebidaPor } = evento
   if (recebidaPor) lembrarLid(recebidaPor.id, recebidaPor.lid)
-  if (telefone) lembrarLid(telefone, ehGrupo(from) ? participant : from)
+  lembrarLid(telefoneDoAutor(evento), autorDe(evento))
 }
+
+const autorDe = ({ from, participant = '' }: EventoWhatsApp): string => (ehGrupo(from) ? participant : from)
+
+/** Ninguém recebe uma mensagem de si mesmo: um engano do serviço aqui calaria todos os clientes do número. */
+const telefoneDoAutor = ({ telefone = '', slot }: EventoWhatsApp): string =>
+  ehONumeroDoSlot(slot, telefone) ? '' : telefone

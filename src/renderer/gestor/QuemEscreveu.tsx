@@ -71,9 +71,9 @@ function Linha({ quem, souEu }: Props & { quem: CandidatoAGestor }) {
         </strong>{' '}
         · {telefone} — escreveu {quandoCurto(quem.quando)}
       </span>
-      {quem.ehVoce ? (
-        <span className="sucesso">é você ✓</span>
-      ) : (
+      {quem.ehVoce && <span className="sucesso">é você ✓</span>}
+      {quem.ehDaEmpresa && <span className="nota">número da empresa</span>}
+      {!quem.ehVoce && !quem.ehDaEmpresa && (
         <Botao aria-label={`Sou eu: ${nome}, ${telefone}`} fazer={escolher}>
           Sou eu
         </Botao>

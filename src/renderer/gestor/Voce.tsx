@@ -10,8 +10,10 @@ import { CampoDoCodigo } from './CampoDoCodigo'
 import {
   ChatRecusado,
   ComoReconheco,
+  GravadoDaEmpresa,
   NumeroRecusado,
   OQueMudaLigado,
+  RecusadoDaEmpresa,
   VocePassaPeloPiloto,
 } from './explicacoes'
 import { QuemEscreveu } from './QuemEscreveu'
@@ -20,7 +22,7 @@ import type { CadastroDoGestor, Identidade, TrocaEmEspera } from './useGestor'
 type Props = GestorNaTela & { gestor: CadastroDoGestor; pilotoLigado: boolean }
 type CampoDigitado = 'numero' | 'chatId'
 
-export function Voce({ gestor, config, formas, pilotoLigado }: Props) {
+export function Voce({ gestor, config, formas, ehDaEmpresa, pilotoLigado }: Props) {
   const [digitado, setDigitado] = useState<Pick<Identidade, CampoDigitado>>({})
   const reconhecimento = useRef<HTMLDivElement>(null)
   const mostrado = { ...config, ...digitado }
@@ -74,6 +76,8 @@ export function Voce({ gestor, config, formas, pilotoLigado }: Props) {
       <div ref={reconhecimento} tabIndex={-1} className="pouso">
         <ComoReconheco chatId={config.chatId} formas={formas} />
       </div>
+      {ehDaEmpresa && <GravadoDaEmpresa />}
+      {gestor.recusadoDaEmpresa && <RecusadoDaEmpresa />}
       {gestor.numeroRecusado && <NumeroRecusado reconhecido={config.ativo} />}
       {gestor.emEspera && (
         <PedidoDoCodigo

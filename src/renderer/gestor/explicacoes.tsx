@@ -69,6 +69,25 @@ export function NumeroRecusado({ reconhecido }: { reconhecido: boolean }) {
   )
 }
 
+export function GravadoDaEmpresa() {
+  return (
+    <Caixa tom="aviso" titulo="Este cadastro é um WhatsApp da própria empresa.">
+      Enquanto ele estiver conectado ao Talvim, as Obrelas não te reconhecem por ele: um cliente poderia falar
+      com elas como se fosse você. Escreva para a empresa <strong>do seu celular pessoal</strong> e clique em{' '}
+      <em>Sou eu</em>, ali em cima.
+    </Caixa>
+  )
+}
+
+export function RecusadoDaEmpresa() {
+  return (
+    <Caixa tom="erro" titulo="Não gravei: esse é um WhatsApp da própria empresa.">
+      Por ele, um cliente poderia falar com as Obrelas como se fosse você. Use o número do{' '}
+      <strong>seu celular pessoal</strong>.
+    </Caixa>
+  )
+}
+
 export function VocePassaPeloPiloto() {
   return (
     <Caixa tom="neutro" titulo="O modo piloto está ligado, e você passa por ele.">

@@ -17,6 +17,7 @@ export type CadastroDoGestor = {
   ocupado: boolean
   numeroRecusado: boolean
   chatRecusado: boolean
+  recusadoDaEmpresa: boolean
   emEspera: TrocaEmEspera | undefined
   /** Os dois respondem se o pedido teve resposta; nunca rejeitam. */
   salvarNome: (nome: string) => Promise<boolean>
@@ -42,7 +43,11 @@ export function useGestor(): CadastroDoGestor {
     rastro: '[configuracoes] não consegui ler o cadastro do gestor',
   })
   const { andamento, mudar } = useMudancas(lido)
-  const [recusas, setRecusas] = useState({ numeroRecusado: false, chatRecusado: false })
+  const [recusas, setRecusas] = useState({
+    numeroRecusado: false,
+    chatRecusado: false,
+    recusadoDaEmpresa: false,
+  })
   const { emEspera, ultima, esperar } = useTrocaEmEspera()
 
   async function gravar(atual: GestorNaTela | undefined, mudanca: Partial<ContatoDoGestor>, codigo?: string) {
@@ -65,7 +70,8 @@ export function useGestor(): CadastroDoGestor {
       const mudanca = { ...ultima.current?.mudanca, ...gesto }
       const salvo = await gravar(atual, mudanca, codigo)
       esperar(salvo.precisaToken && { mudanca, codigoErrado: codigo !== undefined })
-      setRecusas({ numeroRecusado: salvo.numeroRecusado, chatRecusado: recusouOChat(mudanca, salvo) })
+      const { numeroRecusado, recusadoDaEmpresa } = salvo
+      setRecusas({ numeroRecusado, recusadoDaEmpresa, chatRecusado: recusouOChat(mudanca, salvo) })
       return salvo
     })
   }
@@ -104,6 +110,9 @@ function useTrocaEmEspera() {
   return { emEspera, ultima, esperar }
 }
 
-function recusouOChat({ chatId = '' }: Identidade, { config, precisaToken }: GestorSalvo): boolean {
-  return !precisaToken && chatId !== '' && chatId.toLowerCase() !== config.chatId
+function recusouOChat(
+  { chatId = '' }: Identidade,
+  { config, precisaToken, recusadoDaEmpresa }: GestorSalvo,
+): boolean {
+  return !precisaToken && !recusadoDaEmpresa && chatId !== '' && chatId.toLowerCase() !== config.chatId
 }

@@ -3,6 +3,7 @@ import type { MemoriaEmpresa } from '#shared/empresa'
 import { type NumeroWhatsApp, SLOT_PADRAO } from '#shared/numeros'
 import { normalizarEmpresa, saiuAlguem } from './empresa'
 import * as numeros from './numeros'
+import { lembrarVinculado } from './vinculados'
 
 /** O cadastro da empresa, do perfil aos números de WhatsApp. */
 export class StoreDaEmpresa extends StoreDaEquipe {
@@ -42,6 +43,7 @@ export class StoreDaEmpresa extends StoreDaEquipe {
   removerNumeroWhatsApp(slot: number, aindaVinculado = false): boolean {
     if (!this.numeroExtra(slot)) return false
     numeros.tirarNumero(this.state, slot)
+    lembrarVinculado(slot, null)
     if (aindaVinculado) this.state.slotsPorDesconectar.push(slot)
     this.gravarRemocao()
     return true

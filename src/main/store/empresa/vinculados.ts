@@ -27,6 +27,11 @@ export function ehNumeroDaEmpresa(chatBruto: unknown): boolean {
   )
 }
 
+export function ehONumeroDoSlot(slot: number, chatBruto: unknown): boolean {
+  const vinculado = vinculados.get(slot)
+  return vinculado !== undefined && ehEste(vinculado.numero, chaveDeChat(chatBruto))
+}
+
 export function esquecerVinculados(): void {
   vinculados.clear()
 }

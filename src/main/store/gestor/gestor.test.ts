@@ -71,8 +71,17 @@ test.each([
     false,
     ['5541999998888'],
   ],
+  [
+    'um número da empresa mantém o gravado',
+    { numero: '11 94000-0000', chatId: '888888@lid' },
+    CELULAR,
+    false,
+    [],
+  ],
 ])('ao salvar: %s', (_, dados, esperado, recusado, sairam) => {
-  const { contato, numeroRecusado } = contatoDoGestorSalvo({ ativo: true, ...dados }, CELULAR, EM)
+  const { contato, numeroRecusado } = contatoDoGestorSalvo({ ativo: true, ...dados }, CELULAR, EM, (chat) =>
+    ['5511940000000@c.us', '888888@lid'].includes(chat),
+  )
   expect(contato).toMatchObject(esperado)
   expect(numeroRecusado).toBe(recusado)
   expect(numeroDoGestorQueSaiu(CELULAR, contato)).toEqual(sairam)

@@ -49,27 +49,39 @@ export function normalizarGestor(bruto: unknown, atualizadoEm: string) {
   }
 }
 
-/** O que foi digitado e não serve mantém o gravado: vazio, contaria como o gestor saindo do cadastro. */
-export function contatoDoGestorSalvo(dados: unknown, guardado: ContatoDoGestor, agora: string) {
+/**
+ * O que não serve mantém o gravado: vazio, contaria como o gestor saindo do cadastro. Um número da própria
+ * empresa também não serve: por ele, qualquer cliente falaria com as Obrelas como se fosse o gestor.
+ */
+export function contatoDoGestorSalvo(
+  dados: unknown,
+  guardado: ContatoDoGestor,
+  agora: string,
+  ehDaEmpresa: (chat: string) => boolean,
+) {
   const novo = registroDe(dados)
-  const numeroRecusado = !numeroDoGestor(novo.numero) && !emBranco(novo.numero)
-  const chatRecusado = !chaveDeChat(novo.chatId) && !emBranco(novo.chatId)
+  const [numero, chatId] = [numeroDoGestor(novo.numero), chaveDeChat(novo.chatId)]
+  const numeroRecusado = !numero && !emBranco(novo.numero)
+  const chatRecusado = !chatId && !emBranco(novo.chatId)
+  const numeroDaEmpresa = numero !== guardado.numero && ehDaEmpresa(chatDoNumero(numero))
+  const chatDaEmpresa = chatId !== guardado.chatId && ehDaEmpresa(chatId)
   const { contato } = normalizarGestor(
     {
       ...novo,
-      numero: numeroRecusado ? guardado.numero : novo.numero,
-      chatId: chatRecusado ? guardado.chatId : novo.chatId,
+      numero: numeroRecusado || numeroDaEmpresa ? guardado.numero : novo.numero,
+      chatId: chatRecusado || chatDaEmpresa ? guardado.chatId : novo.chatId,
     },
     agora,
   )
-  return { contato, numeroRecusado }
+  return { contato, numeroRecusado, recusadoDaEmpresa: numeroDaEmpresa || chatDaEmpresa }
 }
 
 /** Pelo que ficaria gravado: apagar também é trocar, e um número que não serve não troca nada. */
-export function trocaAIdentidade(dados: unknown, guardado: ContatoDoGestor): boolean {
-  const { numero, chatId } = contatoDoGestorSalvo(dados, guardado, guardado.atualizadoEm).contato
-  return numero !== guardado.numero || chatId !== guardado.chatId
+export function trocaAIdentidade(contato: ContatoDoGestor, guardado: ContatoDoGestor): boolean {
+  return contato.numero !== guardado.numero || contato.chatId !== guardado.chatId
 }
+
+export const chatDoNumero = (numero: string): string => `${numero}@c.us`
 
 /** Os números e o chat que deixaram o cadastro; trocar só a pontuação não tira ninguém. */
 export function numeroDoGestorQueSaiu(antes: unknown, depois: ContatoDoGestor): string[] {

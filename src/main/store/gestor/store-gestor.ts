@@ -1,5 +1,6 @@
 import { apara } from '#main/base/texto'
 import { quemEscreveu } from '#main/store/conversas/quem-escreveu'
+import { ehNumeroDaEmpresa } from '#main/store/empresa/vinculados'
 import { tirarNumerosDoResgate } from '#main/store/estado/resgate'
 import { StoreDosPasses } from '#main/store/passes/store-passes'
 import type { QuemEscreveu } from '#shared/contatos'
@@ -19,10 +20,10 @@ export class StoreDoGestor extends StoreDosPasses {
   setContatoDoGestor(dados: unknown): {
     config: ContatoDoGestor
     numeroRecusado: boolean
+    recusadoDaEmpresa: boolean
     identidadeSaiu: boolean
   } {
-    const agora = new Date().toISOString()
-    const { contato, numeroRecusado } = gestor.contatoDoGestorSalvo(dados, this.getContatoDoGestor(), agora)
+    const { contato, numeroRecusado, recusadoDaEmpresa } = this.comoFicaria(dados)
     if (numeroRecusado) {
       console.warn('[gestor] o número não foi gravado: sem DDD ou em formato que não dá para comparar')
     }
@@ -33,11 +34,21 @@ export class StoreDoGestor extends StoreDosPasses {
     console.log(
       `[gestor] cadastro ${contato.ativo ? 'LIGADO' : 'desligado'}, ${contato.numero ? 'com' : 'sem'} número`,
     )
-    return { config: this.getContatoDoGestor(), numeroRecusado, identidadeSaiu }
+    return { config: this.getContatoDoGestor(), numeroRecusado, recusadoDaEmpresa, identidadeSaiu }
   }
 
+  trocaOGestor(dados: unknown): boolean {
+    return gestor.trocaAIdentidade(this.comoFicaria(dados).contato, this.getContatoDoGestor())
+  }
+
+  /** Um número da empresa nunca é o gestor: quem escreve por ele pode ser uma Obrela, a mando de um cliente. */
   ehONumeroDoGestor(chatId: string, config = this.getContatoDoGestor()): boolean {
-    return gestor.ehDoGestor(config, chatId)
+    return gestor.ehDoGestor(config, chatId) && !ehNumeroDaEmpresa(chatId)
+  }
+
+  /** O que ficou no cadastro continua lá: tirá-lo apagaria o que o gestor mandou por ele. */
+  gestorEhNumeroDaEmpresa({ numero, chatId } = this.getContatoDoGestor()): boolean {
+    return [gestor.chatDoNumero(numero), chatId].some(ehNumeroDaEmpresa)
   }
 
   formasComparadasDoGestor(config = this.getContatoDoGestor()): string[] {
@@ -66,6 +77,11 @@ export class StoreDoGestor extends StoreDosPasses {
 
   identidadeDoGestorSaiuNaAbertura(): boolean {
     return this.gestorSaiuNaAbertura
+  }
+
+  private comoFicaria(dados: unknown) {
+    const agora = new Date().toISOString()
+    return gestor.contatoDoGestorSalvo(dados, this.getContatoDoGestor(), agora, ehNumeroDaEmpresa)
   }
 
   private trocarGestor(contato: ContatoDoGestor): boolean {

@@ -32,9 +32,11 @@ export function lerConta(): ContaDaAgenda | null {
 
   const conta = registroDe(registroDe(lido.valor).conta)
   const refresh = apara(conta.refresh)
-  if (!refresh) return null
+  // A de um provedor que esta versão não conhece não pode ter os tokens entregues a outro.
+  const provedor = PROVEDORES_DE_AGENDA.find((id) => id === (apara(conta.provedor) || 'google'))
+  if (!refresh || !provedor) return null
   return {
-    provedor: PROVEDORES_DE_AGENDA.find((id) => id === conta.provedor) ?? 'google',
+    provedor,
     email: apara(conta.email) || CONTA_SEM_NOME,
     refresh,
     acesso: apara(conta.acesso),

@@ -137,15 +137,17 @@ export function ganchosDaExecucao(
     aoChamarApi(registro) {
       const { endpoint, metodo, desfecho, status = 0 } = registro
       const [api, linha] = [`API "${endpoint}"`, linhaDeRegistro(registro)]
+      coleta.respondeuUmSistema ||= desfecho === 'ok' && status < 500
       if (metodo === 'GET') coletarConexao(coleta, desfecho === 'ok')
       else coletarConexao(coleta, desfecho === 'ok' && status < 400, api)
       if (desfecho === 'ok') registrar('navegacao-web', `Consultou a ${api}: ${linha}`)
       else registrar('erro', `A ${api} não respondeu como esperado: ${linha}`)
     },
     aoUsarConexao(registro) {
-      const { tipo, conexao, consulta, escrita, desfecho } = registro
+      const { tipo, conexao, consulta, escrita, desfecho, motivo } = registro
       const lugar = comConsulta(`${tipo} "${conexao}"`, consulta)
       const uso = `${lugar}: ${linhaDeRegistroDeConexao(registro)}`
+      coleta.respondeuUmSistema ||= desfecho === 'ok' || motivo === 'vazia'
       coletarConexao(coleta, desfecho === 'ok', escrita ? lugar : '')
       if (desfecho === 'recusado') registrar('erro', `Consulta recusada em ${uso}`)
       else if (desfecho === 'falhou') registrar('erro', `Consulta falhou em ${uso}`)

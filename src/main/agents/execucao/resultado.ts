@@ -16,7 +16,10 @@ import { comOQueJaFiz, oQueJaFiz } from './relato'
 
 const MINUTO = 60_000
 
-type Efeitos = Pick<Execucao, 'arquivos' | 'enviouNoWhatsApp' | 'respondeuAoChat' | 'mexeuNaAgenda'>
+type Efeitos = Pick<
+  Execucao,
+  'arquivos' | 'enviouNoWhatsApp' | 'respondeuAoChat' | 'mexeuNaAgenda' | 'sistemasNaoResponderam'
+>
 
 /** Pelo que as ferramentas contaram, nunca pelo que o modelo diz que fez. */
 export function efeitosDaExecucao(ant: Ant, coleta: Coleta, detalhes: DetalhesDaExecucao): Efeitos {
@@ -30,6 +33,7 @@ export function efeitosDaExecucao(ant: Ant, coleta: Coleta, detalhes: DetalhesDa
       respondeuAoChat: destinos.some((destino) => paraOChatDaExecucao(destino, chatId, ehDoGestor)),
     }),
     mexeuNaAgenda: coleta.agenda > 0 || coleta.efeitos.some(podeTerMexidoNaAgenda),
+    sistemasNaoResponderam: coleta.medidas > 0 && !coleta.respondeuUmSistema,
   }
 }
 

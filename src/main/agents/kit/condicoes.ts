@@ -1,7 +1,7 @@
 import { podeResponderNesteNumero } from '#main/agents/guarda/concessoes'
 import { atendeOGestor, PODERES } from '#main/agents/origens/origem-da-execucao'
 import type { EscopoDaOpcao } from '#main/agents/runtime/contratos'
-import { restringirAoAlvo } from './escopo'
+import { type AlvoDaOpcao, restringirAoAlvo } from './escopo'
 import type { FatosDaExecucao } from './fatos'
 
 /** Quando uma ferramenta existe numa execução que não é de uma opção do menu. */
@@ -53,7 +53,7 @@ export type Conexao = { nome: string; somenteGestor: boolean }
 /** As que esta execução alcança; na opção do menu, só o alvo dela. */
 export function conexoesAqui<T extends Conexao>(
   conexoes: T[],
-  { origem, escopo }: FatosDaExecucao,
+  { origem, escopo }: Pick<FatosDaExecucao, 'origem'> & { escopo?: AlvoDaOpcao | undefined },
   ferramenta: EscopoDaOpcao['ferramenta'],
 ): T[] {
   const daOrigem = conexoes.filter(({ somenteGestor }) => PODERES[origem].comoGestor || !somenteGestor)

@@ -4,12 +4,13 @@ import { apara } from '#main/base/texto'
 /** Ausente fora de uma opção do menu, e então nenhuma regra daqui restringe nada. */
 type Escopo = EscopoDaOpcao | undefined
 type Valores = EscopoDaOpcao['valores']
+export type AlvoDaOpcao = Pick<EscopoDaOpcao, 'ferramenta' | 'alvo'>
 
 export const nomeComparavel = (nome: string): string => nome.trim().toLowerCase()
 
 /** A opção alcança uma conexão só, e só pela ferramenta dela. */
 export function restringirAoAlvo<T extends { nome: string }>(
-  escopo: Escopo,
+  escopo: AlvoDaOpcao | undefined,
   ferramenta: EscopoDaOpcao['ferramenta'],
   itens: T[],
 ): T[] {
@@ -18,7 +19,7 @@ export function restringirAoAlvo<T extends { nome: string }>(
   return itens.filter(({ nome }) => !alvoForaDoEscopo(escopo, nome)).slice(0, 1)
 }
 
-export function alvoForaDoEscopo(escopo: Escopo, nome: string): boolean {
+export function alvoForaDoEscopo(escopo: AlvoDaOpcao | undefined, nome: string): boolean {
   return escopo !== undefined && nomeComparavel(nome) !== nomeComparavel(escopo.alvo)
 }
 

@@ -51,6 +51,8 @@ export type Coleta = {
   /** O que entrou na medição de consumo, recusas também. */
   medidas: number
   consultas: number
+  /** Ao menos um disse algo, ainda que não tenha achado nada. */
+  respondeuUmSistema: boolean
   /** A primeira falha de cada ferramenta. */
   falhas: Map<string, string>
 }
@@ -73,6 +75,7 @@ export const novaColeta = (antes: readonly string[] = []): Coleta => ({
   conexoes: [],
   medidas: 0,
   consultas: 0,
+  respondeuUmSistema: false,
   falhas: new Map(),
 })
 

@@ -56,12 +56,14 @@ export type Execucao = {
   leuDeSistema?: boolean
   travaDeSaida?: Ferrolho
   conteudoDeAudio?: number[]
-  /** Estes quatro também quando ela parou no meio: o que foi feito continua feito. */
+  /** Estes cinco também quando ela parou no meio: o que foi feito continua feito. */
   arquivos?: ArquivoEntregue[]
   enviouNoWhatsApp?: boolean
   /** Ausente quando a execução não tem conversa a responder. */
   respondeuAoChat?: boolean
   mexeuNaAgenda?: boolean
+  /** Ela só recebeu recusas e falhas dos bancos, das planilhas e das APIs que procurou. */
+  sistemasNaoResponderam?: boolean
   pararamOsPassos?: boolean
   jaFeito?: string[]
 }

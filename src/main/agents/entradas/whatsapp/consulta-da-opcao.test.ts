@@ -1,5 +1,7 @@
 import { beforeEach, describe, expect, test } from 'vitest'
 import { ANA, atendenteDeTeste } from '#apoio/atendente'
+import { portaLivre } from '#apoio/bancos'
+import { comConexoes, linhaDeBanco, linhaDeConsulta, linhaDeEndpoint, linhaDePlanilha } from '#apoio/conexoes'
 import { store } from '#main/store/store'
 import type { ConsultaDaOpcao, OrigemDoParametro, ParametroDaOpcao } from '#shared/atendimento'
 import { executarAtendimento } from './menu'
@@ -26,11 +28,16 @@ const consulta = (...parametros: ParametroDaOpcao[]): ConsultaDaOpcao => ({
 let limpo: boolean
 beforeEach(() => {
   limpo = false
+  comConexoes({ endpoints: [linhaDeEndpoint({ nome: 'pedidos' })] })
 })
 
 /** Nos dois números, com a Ana já diante do menu. */
 async function comMenu(...parametros: ParametroDaOpcao[]): Promise<void> {
-  const opcoes = [{ rotulo: 'Meu pedido', acao: consulta(...parametros) }]
+  await comOpcao(consulta(...parametros))
+}
+
+async function comOpcao(acao: ConsultaDaOpcao): Promise<void> {
+  const opcoes = [{ rotulo: 'Meu pedido', acao }]
   const gatilhos = { palavras: ['atendente'] }
   const roteiros = [0, 1].map((slot) => ({ slot, ativo: true, obrelaId: 'ziva', opcoes, gatilhos }))
   store.setConfigAtendimento({ roteiros, horarioHumano: SEMPRE })
@@ -146,6 +153,41 @@ describe('as perguntas', () => {
   })
 })
 
+describe('o que a opção consulta', () => {
+  const alvos = { consultar_banco: 'situacao', ler_planilha: 'precos', chamar_api: 'pedidos' } as const
+  const banco = (muda = {}) => linhaDeBanco({ consultas: [linhaDeConsulta({ nome: 'situacao' })], ...muda })
+  const fechado = { credencial: { usuario: 'ana', segredo: { selado: 'AAAA' } } }
+
+  test.each<[string, keyof typeof alvos, Parameters<typeof comConexoes>[0]]>([
+    ['a consulta foi removida', 'consultar_banco', { conexoes: [linhaDeBanco()] }],
+    ['a conexão foi removida', 'chamar_api', {}],
+    ['a consulta ficou só para o gestor', 'consultar_banco', { conexoes: [banco({ somenteGestor: true })] }],
+    ['ela perdeu o acesso', 'consultar_banco', { conexoes: [banco({ obrelas: ['lia'] })] }],
+    ['o cofre não abre a senha', 'consultar_banco', { conexoes: [banco(fechado)] }],
+    ['o cadastro não se lê', 'chamar_api', '{'],
+    ['a planilha está fora das pastas dela', 'ler_planilha', { conexoes: [linhaDePlanilha()] }],
+  ])('%s: vai para uma pessoa, sem pergunta e sem execução', async (_caso, ferramenta, registro) => {
+    await comOpcao({ ...consulta(pergunta('cpf')), ferramenta, alvo: alvos[ferramenta] })
+    comConexoes(registro)
+    await escrever('1')
+    expect([depoisDosMenus(), execucoes()]).toEqual([[`1: ${TEXTO_NAO_CONSEGUI}`], []])
+    expect(motivosDosPasses()).toEqual([expect.stringContaining('não alcança')])
+    expect(registros()).toContainEqual(expect.stringContaining('"Meu pedido" não pôde ser executada'))
+  })
+
+  test('cai enquanto ela trabalha: o que ela inventar não chega ao contato', async () => {
+    await comOpcao({ ...consulta(), ferramenta: 'consultar_banco', alvo: 'situacao' })
+    comConexoes({ conexoes: [banco({ porta: await portaLivre() })] })
+    const entrada = { consulta: 'situacao' }
+    servico().roteirizar(NA_OPCAO, [
+      { ferramentas: [{ nome: 'mcp__talvim__consultar_banco', entrada }] },
+      { texto: 'O seu bolo fica pronto às 15h!' },
+    ])
+    await escrever('1')
+    expect([depoisDosMenus(), execucoes()]).toEqual([[`1: ${TEXTO_NAO_CONSEGUI}`], [expect.anything()]])
+  })
+})
+
 describe('o fim da execução', () => {
   test.each(['PASSAR.', ' passar'])('"%s" chama uma pessoa e não chega ao contato', async (texto) => {
     await comMenu()
@@ -181,6 +223,7 @@ describe('o fim da execução', () => {
 
   test('a resposta que não saiu deixa a opção aberta para a mensagem seguinte', async () => {
     await comMenu(campo('telefone', CONTATO))
+    servico().roteirizar('| 1', [{ texto: 'Saiu agora.' }])
     servico().roteirizar('| e aí?', [{ texto: 'A caminho.' }])
     servico().whatsapp.falhar('enviar', { erro: 'caiu' })
     for (const texto of ['1', 'e aí?']) await escrever(texto)

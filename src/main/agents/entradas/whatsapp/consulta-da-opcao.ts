@@ -1,6 +1,7 @@
 import { run } from '#main/agents/execucao/execucao'
 import type { Conversa } from '#main/agents/fila/conversa'
 import type { Lote } from '#main/agents/fila/fila'
+import { alcancaOAlvo } from '#main/agents/kit/conexoes/opcao-sem-alcance'
 import { remember } from '#main/agents/memoria/conversas'
 import { quemEscreveu } from '#main/agents/prompt/fichas'
 import { pedidoDaOpcao } from '#main/agents/prompt/whatsapp/opcao'
@@ -58,7 +59,7 @@ export async function consultarPelaOpcao(
 async function conduzir(runtime: AntRuntime, entrada: EntradaDaConsulta): Promise<Desistencia> {
   if (!abrirOpcao(runtime, entrada, entrada.opcao.id)) return 'fluxo-nao-gravou'
   if (!colherResposta(runtime, entrada, entrada.texto)) return 'fluxo-nao-gravou'
-  const resolucao = resolver(runtime, entrada)
+  const resolucao = await resolver(runtime, entrada)
   if (resolucao.tipo === 'falhou') return resolucao.motivo
 
   const teto = TURNOS_POR_OPCAO + resolucao.perguntas
@@ -72,11 +73,14 @@ async function conduzir(runtime: AntRuntime, entrada: EntradaDaConsulta): Promis
   return consultar(runtime, entrada, { escopo: resolucao.escopo, turno, teto })
 }
 
-function resolver(runtime: AntRuntime, entrada: EntradaDaConsulta): Resolucao {
+async function resolver(runtime: AntRuntime, entrada: EntradaDaConsulta): Promise<Resolucao> {
   const respostas = respostasDoContato(runtime, entrada)
-  const resolucao: Resolucao = respostas
+  let resolucao: Resolucao = respostas
     ? resolverParametros(entrada.chatId, entrada.consulta, respostas)
     : { tipo: 'falhou', motivo: 'fluxo-nao-gravou' }
+  // Também antes de perguntar: não se pede o CPF de quem já não vai ser atendido por aqui.
+  if (resolucao.tipo !== 'falhou' && !(await alcancaOAlvo(runtime.ant, entrada.consulta)))
+    resolucao = { tipo: 'falhou', motivo: 'consulta-sem-alcance' }
   if (resolucao.tipo === 'falhou') {
     runtime.log(
       'erro',
@@ -103,11 +107,9 @@ async function perguntarAoContato(
 async function consultar(runtime: AntRuntime, entrada: EntradaDaConsulta, vez: Vez): Promise<Desistencia> {
   const { chatId, slot, opcao } = entrada
   const { escopo, turno, teto } = vez
-  const { ok, texto } = await run(runtime, pedido(runtime, entrada, vez), 'whatsapp', {
-    chatId,
-    slot,
-    escopo,
-  })
+  const detalhes = { chatId, slot, escopo }
+  const execucao = await run(runtime, pedido(runtime, entrada, vez), 'whatsapp', detalhes)
+  const { ok, texto, sistemasNaoResponderam } = execucao
   if (entrada.foiLimpa()) return
   const saiuDeMim = conversaSaiuDeMim(runtime, entrada)
   if (!ok) {
@@ -118,7 +120,9 @@ async function consultar(runtime: AntRuntime, entrada: EntradaDaConsulta, vez: V
   }
   if (saiuDeMim) return
   const resposta = texto.trim()
-  if (!ok || !resposta || COMECA_COM_PASSAR.test(resposta)) return 'obrela-nao-resolveu'
+  // Sem nada do sistema, o que ela escreveu é invenção, por mais certo que pareça.
+  if (!ok || sistemasNaoResponderam || !resposta || COMECA_COM_PASSAR.test(resposta))
+    return 'obrela-nao-resolveu'
 
   // Se a resposta não sai, a opção fica aberta e a próxima mensagem consulta de novo.
   if (!(await enviarSemLembrar(runtime, entrada, resposta))) return

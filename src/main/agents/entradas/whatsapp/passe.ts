@@ -2,7 +2,7 @@ import type { Conversa } from '#main/agents/fila/conversa'
 import type { AntRuntime } from '#main/agents/runtime/runtime'
 import { mensagemDoErro } from '#main/base/erros'
 import { TURNOS_POR_OPCAO } from '#shared/atendimento'
-import { TELAS } from '#shared/telas'
+import { CAMINHOS, TELAS } from '#shared/telas'
 import { enviarNoWhatsApp } from './envio'
 import { concluirOpcao } from './opcao-aberta'
 
@@ -12,6 +12,7 @@ export const MOTIVO_DO_EXECUTOR = {
   'fora-do-expediente': 'a consulta caiu fora do expediente da Obrela',
   'fluxo-nao-gravou': 'não consegui guardar o ponto do atendimento neste computador',
   'opcao-mal-configurada': `a opção do menu está incompleta nas ${TELAS.configuracoes}`,
+  'consulta-sem-alcance': `a Obrela não alcança o que esta opção consulta (em ${CAMINHOS.conexoes}, veja se ela ainda existe, se está valendo e se está liberada para a Obrela e para os clientes)`,
   'contato-sem-numero': 'a consulta usa o número de quem escreveu, e o WhatsApp não mostra o deste contato',
 }
 export type MotivoDoExecutor = keyof typeof MOTIVO_DO_EXECUTOR

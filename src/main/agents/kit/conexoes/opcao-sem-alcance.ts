@@ -1,15 +1,28 @@
+import { type AcessoEfetivo, resolverAcesso } from '#main/agents/guarda/acesso'
 import { type Conexao, conexoesAqui } from '#main/agents/kit/condicoes'
-import { nomeComparavel } from '#main/agents/kit/escopo'
-import type { FatosDaExecucao } from '#main/agents/kit/fatos'
+import { type AlvoDaOpcao, nomeComparavel } from '#main/agents/kit/escopo'
 import type { ExecucaoDasFerramentas } from '#main/agents/kit/ferramenta'
-import type { EscopoDaOpcao } from '#main/agents/runtime/contratos'
+import { conferirCaminho, criarBases, pastaDeTrabalho } from '#main/caminhos/caminhos-da-ferramenta'
 import { registroDeChamada, registroSemConexao } from '#main/conexoes/usos'
+import type { Ant } from '#shared/obrelas'
+import { moldeDePlanilha } from './molde-de-planilha'
 import { avisarApi, avisarConexao } from './uso-de-conexao'
 
-/** A execução segue só com o recado ao gestor; é no relatório que ele vê por que a opção não responde. */
+/** Antes de abrir um agente: sem a consulta, ele só teria como inventar a resposta. */
+export async function alcancaOAlvo(ant: Ant, alvo: AlvoDaOpcao): Promise<boolean> {
+  const acesso = resolverAcesso(ant)
+  if (alvo.ferramenta !== 'ler_planilha') return alcanca(alvo, acesso)
+  const [planilha] = conexoesDaOpcao(acesso.planilhas, alvo)
+  if (!planilha) return false
+  const { pastasLeitura } = acesso
+  const [cwd, molde] = [pastaDeTrabalho(), moldeDePlanilha(planilha.nome, pastasLeitura)]
+  return (await conferirCaminho(planilha.arquivo, pastasLeitura, cwd, criarBases(cwd), molde)).ok
+}
+
+/** O alcance se perdeu depois da conferência: a execução segue só com o recado ao gestor, e o relatório diz por quê. */
 export function avisarOpcaoSemAlcance(execucao: ExecucaoDasFerramentas): void {
   const { fatos, obterAnt } = execucao
-  if (!fatos.escopo || alcanca(fatos.escopo, fatos)) return
+  if (!fatos.escopo || alcanca(fatos.escopo, fatos.acesso)) return
   const { ferramenta } = fatos.escopo
   const alvo = nomeComparavel(fatos.escopo.alvo)
   console.warn(
@@ -23,8 +36,10 @@ export function avisarOpcaoSemAlcance(execucao: ExecucaoDasFerramentas): void {
   avisarConexao({ ...registroSemConexao(alvo, tipo), motivo: 'desconhecida' }, execucao)
 }
 
-function alcanca({ ferramenta }: EscopoDaOpcao, fatos: FatosDaExecucao): boolean {
-  const { apis, consultas, planilhas } = fatos.acesso
+function alcanca(escopo: AlvoDaOpcao, { apis, consultas, planilhas }: AcessoEfetivo): boolean {
   const liberadas = { chamar_api: apis, consultar_banco: consultas, ler_planilha: planilhas }
-  return conexoesAqui<Conexao>(liberadas[ferramenta], fatos, ferramenta).length > 0
+  return conexoesDaOpcao<Conexao>(liberadas[escopo.ferramenta], escopo).length > 0
 }
+
+const conexoesDaOpcao = <T extends Conexao>(liberadas: T[], escopo: AlvoDaOpcao): T[] =>
+  conexoesAqui(liberadas, { origem: 'whatsapp', escopo }, escopo.ferramenta)

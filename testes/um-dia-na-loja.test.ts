@@ -254,7 +254,7 @@ test('15:00, ele entra na conta da oficina do irmão, e lá não há nada da pad
     modelo: loja.servico.pedidos(freguesa.chatId),
   }
   expect(lugaresCom(daPadaria, naOficina)).toEqual([])
-  await loja.registrou('Agiu sobre mensagem de quem diz ser "Joana"')
+  await loja.registrou('Respondeu a mensagem de quem diz ser "Joana"')
   expect(ondeAindaEsta(loja.arquivoDaConta(''), ...daPadaria)).toEqual([])
   expect(errosNoRegistro()).toEqual([])
 })

@@ -95,6 +95,8 @@ export type Canais = {
   'whatsapp:monitor': () => EstadoDoRelay
   'whatsapp:limparFeed': () => FeedLimpo
   'whatsapp:passes': () => ListaDePasses
+  /** Pelo id da Obrela, por que as mensagens que chegam estão sem resposta. */
+  'whatsapp:semResposta': () => Record<string, string>
   'whatsapp:assumirConversa': (chatId: string, slot: number) => MudancaDePasse
   'whatsapp:devolverConversa': (chatId: string) => MudancaDePasse
   'whatsapp:numeros': () => NumeroWhatsApp[]

@@ -23,6 +23,8 @@ export type HillMessage = {
   anexos?: string[]
   chegada?: Chegada
   arquivo?: string
+  /** Só no feed: por que ninguém respondeu, e o que o gestor pode fazer. */
+  semResposta?: string
   favorite?: boolean
   pinned?: boolean
 }

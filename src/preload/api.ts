@@ -80,6 +80,7 @@ export function montarApi(pedirCru: Pedir, ouvirCru: Ouvir) {
       monitor: sem('whatsapp:monitor'),
       limparFeed: sem('whatsapp:limparFeed'),
       passes: sem('whatsapp:passes'),
+      semResposta: sem('whatsapp:semResposta'),
       assumirConversa: com('whatsapp:assumirConversa'),
       devolverConversa: com('whatsapp:devolverConversa'),
     },

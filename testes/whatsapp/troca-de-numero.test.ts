@@ -59,7 +59,7 @@ test('"Desconectar" também não deixa rastro, nem para o aplicativo morto logo 
   const feed = await loja.abrirFeed()
   const cliente = loja.cliente('Xerxes')
   cliente.mandarArquivo(pdf('xerxes.pdf'))
-  await loja.registrou('Agiu sobre mensagem de quem diz ser "Xerxes"')
+  await loja.registrou('Respondeu a mensagem de quem diz ser "Xerxes"')
   await loja.sossegar()
 
   await feed.getByRole('button', { name: 'Desconectar' }).click()

@@ -36,5 +36,5 @@ function avisarAtendimentoParado(motivo: string): void {
   })
 }
 
-const rotuloDoNumero = (slot: number): string =>
+export const rotuloDoNumero = (slot: number): string =>
   store.numerosDeWhatsApp().find((numero) => numero.slot === slot)?.rotulo || `nº ${slot}`

@@ -213,7 +213,8 @@ describe('esperando a vez', () => {
     await expect
       .poll(() => pelasOrdens().slice(2))
       .toEqual(['primeiro', '[áudio]', 'terceiro', 'nota.pdf', 'quinto'])
-    expect(conta.naTela('talvim:message').at(-1)?.text).toMatch(/^🎤 \(áudio transcrito\) /)
+    const naTela = conta.naTela('talvim:message').map(({ text }) => text)
+    expect(naTela).toContainEqual(expect.stringMatching(/^🎤 \(áudio transcrito\) /))
   })
 
   test('em 60 s a mensagem segue sem a mídia, que ainda completa o feed quando chega', async () => {

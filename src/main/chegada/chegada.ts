@@ -12,6 +12,7 @@ import { guardarNoHistorico } from './grupo'
 import { buscarMidia, type Complemento } from './midia'
 import { estaComHumano, porQueNaoSegue, slotDesconhecido } from './portoes'
 import { lerRecebida, type Recebida } from './recebida'
+import { contarQueParou } from './sem-resposta'
 import { mensagemNova } from './vistas'
 
 const correnteDeEntrega = criarCorrenteDeEntrega((erro) =>
@@ -20,21 +21,27 @@ const correnteDeEntrega = criarCorrenteDeEntrega((erro) =>
 
 /** O caminho de toda mensagem que chega, pelo relay ou pelo webhook. Não espera por nada. */
 export function onWahaMessage(evento: EventoWhatsApp): void {
-  dizerPorQueParou(receber(evento))
-}
-
-function receber(evento: EventoWhatsApp): PorQueParou | undefined {
-  if (slotDesconhecido(evento.slot)) return 'slot-desconhecido'
-  if (!mensagemNova(evento.id)) return 'repetida'
-  aprenderLids(evento)
-  // Antes do feed: um código do autenticador não fica escrito em lugar nenhum.
-  if (consumiuTokenDoGestor(evento)) return 'codigo-do-gestor'
+  const descartada = porQueNaoVaiAoFeed(evento)
+  dizerPorQueParou(descartada)
+  if (descartada) return
   const recebida = lerRecebida(evento)
 
   // Antes dos portões: o gestor vê até o que ninguém vai atender.
   mostrarNoFeed(recebida)
+  contarQueParou(recebida, receber(recebida))
+}
+
+function porQueNaoVaiAoFeed(evento: EventoWhatsApp): PorQueParou | undefined {
+  if (slotDesconhecido(evento.slot)) return 'slot-desconhecido'
+  if (!mensagemNova(evento.id)) return 'repetida'
+  aprenderLids(evento)
+  // Um código do autenticador não fica escrito em lugar nenhum.
+  return consumiuTokenDoGestor(evento) ? 'codigo-do-gestor' : undefined
+}
+
+function receber(recebida: Recebida): PorQueParou | undefined {
   // Antes do histórico do grupo: o que a empresa diz nele já é guardado por quem o disse.
-  if (escritaPelaEmpresa(evento)) return 'numero-da-empresa'
+  if (escritaPelaEmpresa(recebida.evento)) return 'numero-da-empresa'
   guardarNoHistorico(recebida)
 
   // Ninguém terminaria o atendimento, e na troca de conta a chave já é a de outra empresa.
@@ -52,5 +59,6 @@ function receber(evento: EventoWhatsApp): PorQueParou | undefined {
 async function entregarNaVez(recebida: Recebida, midia: Promise<Complemento>): Promise<void> {
   const [complemento] = await Promise.all([midia, numerosDaEmpresaLidos()])
   const completa = { ...recebida, ...complemento }
-  dizerPorQueParou(porQueNaoSegue(completa, 'passou-para-humano') ?? (await entregarMensagem(completa)))
+  const parou = porQueNaoSegue(completa, 'passou-para-humano') ?? (await entregarMensagem(completa))
+  contarQueParou(completa, parou)
 }

@@ -1,3 +1,4 @@
+import { semEsperar } from '#main/base/sem-esperar'
 import { store } from '#main/store/store'
 import type { PorQueParou } from '#main/whatsapp/por-que-parou'
 import { responderMenuDaFila } from './filas'
@@ -7,6 +8,7 @@ import { atenderChamada, donaDoGrupo, responderDoHistoricoDoGrupo } from './grup
 import { conduzirAtendimentoPorMenu } from './menu'
 import { acionarPorOrdensDaVez } from './ordens'
 import type { Recebida } from './recebida'
+import { contarSeNinguemRespondeu } from './sem-resposta'
 
 /** Escolhe quem atende, sem esperar por nenhuma execução. Uma mensagem de cada vez em cada conversa. */
 export async function entregarMensagem(recebida: Recebida): Promise<PorQueParou | undefined> {
@@ -19,12 +21,20 @@ export async function entregarMensagem(recebida: Recebida): Promise<PorQueParou 
 
   const chamada = emGrupo ? atenderChamada(recebida) : undefined
   const dona = emGrupo ? donaDoGrupo(recebida) : undefined
-  for (const { id, hired } of store.listAnts())
-    if (hired && id !== chamada && id !== dona) acionarPorOrdensDaVez(id, recebida)
+  const acionadas = store.listAnts().filter(({ id, hired }) => hired && id !== chamada && id !== dona)
+  const desfechos = acionadas.map(async (ant) => ({
+    ant,
+    parou: await acionarPorOrdensDaVez(ant.id, recebida),
+  }))
+  // Em um grupo ninguém espera resposta a cada mensagem.
+  if (!emGrupo) {
+    const contar = Promise.all(desfechos).then((todos) => contarSeNinguemRespondeu(recebida, todos))
+    semEsperar(contar, '[whatsapp] não contei por que ninguém respondeu:')
+  }
   if (!dona || dona === chamada) return undefined
 
   // A busca é esperada: senão a mensagem seguinte do grupo chegaria à dona antes desta.
   if (await responderDoHistoricoDoGrupo(dona, recebida)) return 'do-historico'
-  acionarPorOrdensDaVez(dona, recebida)
+  void acionarPorOrdensDaVez(dona, recebida)
   return undefined
 }

@@ -23,6 +23,11 @@ export function mostrarArquivo({ idNoFeed }: Recebida, caminho: string): void {
   if (store.anexarArquivoNoFeed(idNoFeed, caminho)) reenviar(idNoFeed)
 }
 
+/** Depois de ninguém responder, o porquê fica junto da mensagem. */
+export function explicarNoFeed(idNoFeed: string, texto: string): void {
+  if (store.explicarNoFeed(idNoFeed, texto)) reenviar(idNoFeed)
+}
+
 function reenviar(idNoFeed: string): void {
   const linha = store.mensagemDoFeed(idNoFeed)
   if (linha) avisarTela('talvim:message', linha)

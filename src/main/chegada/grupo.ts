@@ -11,6 +11,7 @@ import { dizerPorQueParou } from '#main/whatsapp/por-que-parou'
 import { oQueFaltaNoNumero } from './acesso'
 import { avisarQueNinguemRespondeOGestor, chamouQuemNaoPodeNoGrupo } from './avisos-ao-gestor'
 import type { Recebida } from './recebida'
+import { contarQueParou } from './sem-resposta'
 
 const FALHA_DO_HISTORICO = '[historico-grupo] falha ao responder do histórico'
 
@@ -36,7 +37,7 @@ export function atenderChamada(recebida: Recebida): string | undefined {
   const grupo = grupoVigiado(recebida.chatId)?.nome || recebida.quem
   const atendimento = atenderChamadaNoGrupo(getRuntime(ant.id), { ...recebida, grupo })
   semEsperar(
-    atendimento.then((parou) => dizerPorQueParou(parou, ant.id)),
+    atendimento.then((parou) => contarQueParou(recebida, parou, ant)),
     `[whatsapp] falha ao acionar ${ant.id}`,
   )
   return ant.id

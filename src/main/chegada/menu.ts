@@ -5,12 +5,13 @@ import { semFalhar } from '#main/base/erros'
 import { getRuntime } from '#main/equipe/runtimes'
 import { store } from '#main/store/store'
 import { avisarDaPassagem, avisarPassesMudaram } from '#main/whatsapp/passes'
-import { dizerPorQueParou, type PorQueParou } from '#main/whatsapp/por-que-parou'
+import type { PorQueParou } from '#main/whatsapp/por-que-parou'
 import type { VereditoDoMenu } from '#shared/atendimento'
 import type { Ant } from '#shared/obrelas'
 import { atendenteDoMenu } from './atendente'
 import { porQueNaoSegue } from './portoes'
 import type { Recebida } from './recebida'
+import { contarQueParou } from './sem-resposta'
 
 /** Cada veredito parte do ponto em que o anterior deixou a conversa, e por isso espera o fim dele. */
 const atendimentoEmAndamento = criarCorrenteDeEntrega((erro) =>
@@ -22,7 +23,7 @@ export function conduzirAtendimentoPorMenu(recebida: Recebida): boolean {
   const conversa = chaveDaConversa({ slot: recebida.slot, chatId: recebida.chatId.trim().toLowerCase() })
   if (atendimentoEmAndamento.ocupada(conversa)) {
     atendimentoEmAndamento.encadear(conversa, async () =>
-      dizerPorQueParou(await executarQuandoChegarAVez(recebida)),
+      contarQueParou(recebida, await executarQuandoChegarAVez(recebida)),
     )
     return true
   }
@@ -66,7 +67,7 @@ async function entregarAoExecutor(
     )
   try {
     const parou = await executarAtendimento(getRuntime(atendente.id), { ...recebida, veredicto })
-    dizerPorQueParou(parou, atendente.id)
+    contarQueParou(recebida, parou, atendente)
   } catch (erro) {
     console.error('[atendimento] falha ao executar o atendimento por menu:', erro)
   }

@@ -25,7 +25,18 @@ export const Mensagem = memo(function Mensagem({
   comVoce,
   acoes,
 }: Props & { comMarcas: boolean }) {
-  const { id, from, text, createdAt, via, arquivo: recebido, arquivos, favorite, pinned } = mensagem
+  const {
+    id,
+    from,
+    text,
+    createdAt,
+    via,
+    arquivo: recebido,
+    arquivos,
+    semResposta,
+    favorite,
+    pinned,
+  } = mensagem
   const [comPonteiro, setComPonteiro] = useState(false)
   const [comFoco, setComFoco] = useState(false)
   const saiu = ({ currentTarget, relatedTarget }: FocusEvent) =>
@@ -54,6 +65,11 @@ export const Mensagem = memo(function Mensagem({
         {arquivos?.map((arquivo) => (
           <Arquivo key={arquivo.caminho} arquivo={arquivo} noTab={comFoco} abrir={acoes.abrirArquivo} />
         ))}
+        {semResposta && (
+          <p className="sem-resposta">
+            <strong>Sem resposta.</strong> {semResposta}
+          </p>
+        )}
         <footer>
           <time dateTime={createdAt} title={formatarQuandoComAno(createdAt)}>
             {horaComSegundos(createdAt)}

@@ -3,15 +3,26 @@ import { TELAS } from '#shared/telas'
 import { ConviteAoBook } from '../pecas/ConviteAoBook'
 import type { Casca } from '../pecas/casca'
 import { ObrelasLidas } from '../pecas/ObrelasLidas'
+import { useLeitura } from '../pecas/useLeitura'
 import { LinhaDaObrela } from './LinhaDaObrela'
 import './equipe.css'
 
 /** As contratadas: quem trabalha, quando, com que acessos e com que ordens. */
 export function Equipe({ casca }: { casca: Casca }) {
   const [abertas, setAbertas] = useState<string[]>([])
+  const semResposta = useLeitura({
+    ler: talvim.whatsapp.semResposta,
+    relerCom: talvim.on.antsChanged,
+    rastro: '[equipe] não consegui ler por que há clientes sem resposta',
+  })
   const titulo = useRef<HTMLHeadingElement>(null)
   const alternar = (id: string) =>
     setAbertas((ids) => (ids.includes(id) ? ids.filter((aberta) => aberta !== id) : [...ids, id]))
+
+  function recarregar(): void {
+    casca.recarregar()
+    void semResposta.reler()
+  }
 
   return (
     <section className="tela">
@@ -33,7 +44,8 @@ export function Equipe({ casca }: { casca: Casca }) {
                   aberta={abertas.includes(ant.id)}
                   alternar={() => alternar(ant.id)}
                   aoDemitir={() => titulo.current?.focus({ preventScroll: true })}
-                  recarregar={casca.recarregar}
+                  semResposta={semResposta.valor?.[ant.id]}
+                  recarregar={recarregar}
                 />
               ))}
             </ul>

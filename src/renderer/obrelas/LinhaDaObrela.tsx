@@ -22,9 +22,14 @@ type ComDemissao = DaObrela & {
   /** A linha some com o botão que tinha o foco. */
   aoDemitir: () => void
 }
-type Props = ComDemissao & { aberta: boolean; alternar: () => void }
+type Props = ComDemissao & {
+  aberta: boolean
+  alternar: () => void
+  /** Por que quem escreve no WhatsApp está sem resposta, quando depende dela. */
+  semResposta: string | undefined
+}
 
-export function LinhaDaObrela({ ant, aberta, alternar, recarregar, aoDemitir }: Props) {
+export function LinhaDaObrela({ ant, aberta, alternar, semResposta, recarregar, aoDemitir }: Props) {
   return (
     <li className="cartao obrela">
       <div className="obrela-topo">
@@ -45,6 +50,11 @@ export function LinhaDaObrela({ ant, aberta, alternar, recarregar, aoDemitir }: 
         </button>
         <AcoesDaObrela ant={ant} recarregar={recarregar} aoDemitir={aoDemitir} />
       </div>
+      {semResposta && (
+        <p className="sem-resposta">
+          <strong>Há clientes sem resposta.</strong> {semResposta}
+        </p>
+      )}
       {aberta && (
         <div className="obrela-paineis">
           <HorarioDeTrabalho ant={ant} recarregar={recarregar} />

@@ -17,7 +17,7 @@ import { type DoGestorNaExecucao, lerDoGestor } from './do-gestor'
 import { type FimDoFluxo, lerFluxo } from './fluxo'
 import { ganchosDaExecucao } from './ganchos'
 import { degrauDaTentativa, modeloDaVez, modeloLeDocumentos } from './modelos'
-import { paradaParaOGestor } from './parada'
+import { paradaParaOGestor, porQueEstaParada } from './parada'
 import { type BaldeDeStderr, baldeDeStderr } from './processo'
 import { registrarColeta } from './registro-da-coleta'
 import { comOQueJaFiz, oQueJaFiz, PAROU_PELA_LIMPEZA } from './relato'
@@ -27,6 +27,7 @@ import { armarNaEntrada } from './trava-da-entrada'
 import { vezDeAbrir } from './vez-de-abrir'
 
 const TAMANHO_NO_REGISTRO = 60
+const PAROU_COM_A_LIMPEZA: Execucao = { ok: false, texto: PAROU_PELA_LIMPEZA, parou: 'limpa' }
 
 /** Montá-lo leva milissegundos: uma vez só, e não na abertura do aplicativo. */
 let formatoDaHora: Intl.DateTimeFormat | undefined
@@ -55,8 +56,9 @@ export async function run(
   origem: OrigemDaExecucao,
   detalhes: DetalhesDaExecucao = {},
 ): Promise<Execucao> {
-  if (runtime.descartado) return { ok: false, texto: PAROU_PELA_LIMPEZA }
-  if (!runtime.isRunning()) return { ok: false, texto: paradaParaOGestor(runtime.ant) }
+  if (runtime.descartado) return PAROU_COM_A_LIMPEZA
+  if (!runtime.isRunning())
+    return { ok: false, texto: paradaParaOGestor(runtime.ant), parou: porQueEstaParada(runtime.ant) }
 
   const prazos = prazosDaOrigem(origem)
   const coleta = { ...novaColeta(detalhes.jaFeito), pelaLinhaDoGestor: pelaLinhaDoGestor(origem, detalhes) }
@@ -75,7 +77,7 @@ export async function run(
   const saidaDeErro = fim.tipo === 'falha' ? await trabalho.balde.lerQuandoFechar() : ''
   runtime.coletasEmVoo.delete(coleta)
   runtime.ativos.delete(emVoo)
-  if (runtime.descartado) return { ok: false, texto: PAROU_PELA_LIMPEZA }
+  if (runtime.descartado) return PAROU_COM_A_LIMPEZA
   return {
     ...concluir(trabalho, fim, prazos, saidaDeErro),
     ...efeitosDaExecucao(runtime.ant, coleta, detalhes),

@@ -1,6 +1,6 @@
 import { CASOS, type CasoDeFalha, GENERICO, type NomeDoCaso } from './casos-de-falha'
 
-type Explicacao = { paraOGestor: string; resumo: string; tecnico: string }
+type Explicacao = CasoDeFalha & { tecnico: string }
 type ErroAchatado = {
   /** O erro e as causas dele, de fora para dentro. */
   mensagens: string[]
@@ -26,6 +26,7 @@ export function explicarFalha(erro: unknown, stderr = '', sabido?: NomeDoCaso): 
   const caso: CasoDeFalha =
     CASOS.find(({ nome, quando }) => (sabido ? nome === sabido : quando.test(procurado))) ?? GENERICO
   return {
+    nome: caso.nome,
     paraOGestor: caso.paraOGestor,
     resumo: caso.resumo,
     tecnico: detalheTecnico(caso, mensagens, pilha, blocoDaSaida(stderr, saida)),

@@ -105,12 +105,14 @@ export function ganchosDaExecucao(
       contarEnvio(({ arquivosEnviados }) => arquivosEnviados.set(`${nome} → ${destino}`, { nome, destino }))
     },
     aoFicarSemConfirmacao(destino) {
+      coleta.envioSemSucesso = 'sem-confirmacao'
       registrar(
         'erro',
         `Envio pelo WhatsApp para ${destino} sem confirmação do serviço: pode ter chegado, e não foi repetido.`,
       )
     },
     aoRecusarEnvio(motivo) {
+      coleta.envioSemSucesso = 'barrado'
       registrar('erro', `Envio pelo WhatsApp barrado — ${motivo}. Nada foi enviado.`)
     },
 

@@ -1,6 +1,13 @@
+import type { PorQueParou } from '#main/whatsapp/por-que-parou'
 import { descreverExpediente } from '#shared/expediente'
 import type { Ant } from '#shared/obrelas'
 import { TELAS } from '#shared/telas'
+
+/** Só para quem não está trabalhando. */
+export function porQueEstaParada({ hired, status }: Ant): PorQueParou {
+  if (!hired) return 'nao-contratada'
+  return status === 'pausada' ? 'pausada' : 'fora-do-expediente'
+}
 
 /** Por que ela não pegou um pedido do gestor, e o que ele pode fazer. */
 export function paradaParaOGestor({ name, hired, status, schedule }: Ant): string {

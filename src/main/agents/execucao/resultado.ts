@@ -18,7 +18,12 @@ const MINUTO = 60_000
 
 type Efeitos = Pick<
   Execucao,
-  'arquivos' | 'enviouNoWhatsApp' | 'respondeuAoChat' | 'mexeuNaAgenda' | 'sistemasNaoResponderam'
+  | 'arquivos'
+  | 'enviouNoWhatsApp'
+  | 'respondeuAoChat'
+  | 'envioSemSucesso'
+  | 'mexeuNaAgenda'
+  | 'sistemasNaoResponderam'
 >
 
 /** Pelo que as ferramentas contaram, nunca pelo que o modelo diz que fez. */
@@ -32,6 +37,7 @@ export function efeitosDaExecucao(ant: Ant, coleta: Coleta, detalhes: DetalhesDa
     ...(chatId && {
       respondeuAoChat: destinos.some((destino) => paraOChatDaExecucao(destino, chatId, ehDoGestor)),
     }),
+    envioSemSucesso: coleta.envioSemSucesso,
     mexeuNaAgenda: coleta.agenda > 0 || coleta.efeitos.some(podeTerMexidoNaAgenda),
     sistemasNaoResponderam: coleta.medidas > 0 && !coleta.respondeuUmSistema,
   }
@@ -57,9 +63,10 @@ export function falhaExplicada(
   stderr: string,
   caso?: NomeDoCaso,
 ): Execucao {
-  const { paraOGestor, resumo, tecnico } = explicarFalha(erro, stderr, caso)
+  const { nome, paraOGestor, resumo, tecnico } = explicarFalha(erro, stderr, caso)
   runtime.log('erro', resumo, tecnico)
-  return { ok: false, texto: paraOGestor }
+  const parou = nome === 'chave-recusada' || nome === 'sem-conexao' ? nome : 'execucao-falhou'
+  return { ok: false, texto: paraOGestor, parou }
 }
 
 export function terminouSemResposta(
@@ -67,16 +74,17 @@ export function terminouSemResposta(
   coleta: Coleta,
   { desfechoDoResultado, caso, pararamOsPassos }: Extract<FimDoFluxo, { tipo: 'sem-resposta' }>,
 ): Execucao {
-  const { texto } = falhaExplicada(runtime, desfechoDoResultado, '', caso)
+  const falha = falhaExplicada(runtime, desfechoDoResultado, '', caso)
   const jaFeito = oQueJaFiz(coleta)
-  return { ok: false, texto: comOQueJaFiz(texto, jaFeito), pararamOsPassos, jaFeito }
+  return { ...falha, texto: comOQueJaFiz(falha.texto, jaFeito), pararamOsPassos, jaFeito }
 }
 
 /** Sem `jaFeito`: o que passou do tempo nunca é continuado. */
 export function falhaPorTempo(runtime: AntRuntime, coleta: Coleta, silencio: number): Execucao {
   runtime.log('erro', `Tarefa passou de ${Math.round(silencio / MINUTO)} min e foi interrompida.`)
   const jaFeito = oQueJaFiz(coleta)
-  return { ok: false, texto: jaFeito.length > 0 ? passouDoTempoCom(jaFeito) : PASSOU_DO_TEMPO }
+  const texto = jaFeito.length > 0 ? passouDoTempoCom(jaFeito) : PASSOU_DO_TEMPO
+  return { ok: false, texto, parou: 'execucao-falhou' }
 }
 
 const PASSOU_DO_TEMPO =

@@ -25,6 +25,8 @@ export type Efeito =
   | ({ tipo: 'mudanca-sem-confirmacao' } & AlvoDaMudanca)
   | { tipo: 'dados' | 'cadastro'; lugar: string }
 
+export type EnvioSemSucesso = 'barrado' | 'sem-confirmacao'
+
 /** O que uma execução fez de verdade. Nada aqui vem do que o modelo diz que fez. */
 export type Coleta = {
   /** O que a tentativa anterior do mesmo pedido já tinha feito, em frases. */
@@ -40,6 +42,8 @@ export type Coleta = {
   gerados: Set<string>
   web: Set<string>
   whatsapp: Set<string>
+  /** O último, pelo WhatsApp. */
+  envioSemSucesso?: EnvioSemSucesso
   /** Por "<nome> → <destino>". */
   arquivosEnviados: Map<string, { nome: string; destino: string }>
   /** Leituras e mudanças. */

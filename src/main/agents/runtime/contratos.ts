@@ -7,8 +7,9 @@ import type { DesfechoDaColeta, PedidoDeColeta } from '#main/conexoes/senha/cole
 import type { RegistroDeCadastro, RegistroDeChamada, RegistroDeConexao } from '#main/conexoes/usos'
 import type { ItemDoGestor } from '#main/gestor/mandou/itens'
 import type { PedidoDeToken, RespostaDoToken } from '#main/gestor/token/aprovacoes'
+import type { PorQueParou } from '#main/whatsapp/por-que-parou'
 import type { ActionLog, ArquivoEntregue, HillMessage } from '#shared/mensagens'
-import type { AcaoNaAgenda, AlvoDaMudanca } from './coleta'
+import type { AcaoNaAgenda, AlvoDaMudanca, EnvioSemSucesso } from './coleta'
 
 /** Uma execução que responde uma só opção do menu de atendimento. */
 export type EscopoDaOpcao = {
@@ -53,14 +54,18 @@ export type DetalhesDaExecucao = {
 export type Execucao = {
   ok: boolean
   texto: string
+  /** Só quando `ok` é falso. */
+  parou?: PorQueParou
   leuDeSistema?: boolean
   travaDeSaida?: Ferrolho
   conteudoDeAudio?: number[]
-  /** Estes cinco também quando ela parou no meio: o que foi feito continua feito. */
+  /** Estes também quando ela parou no meio: o que foi feito continua feito. */
   arquivos?: ArquivoEntregue[]
   enviouNoWhatsApp?: boolean
   /** Ausente quando a execução não tem conversa a responder. */
   respondeuAoChat?: boolean
+  /** O último envio que não deu certo. */
+  envioSemSucesso?: EnvioSemSucesso | undefined
   mexeuNaAgenda?: boolean
   /** Ela só recebeu recusas e falhas dos bancos, das planilhas e das APIs que procurou. */
   sistemasNaoResponderam?: boolean

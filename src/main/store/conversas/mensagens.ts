@@ -111,6 +111,7 @@ const consertarMensagem = consertarCom<HillMessage>({
   anexos: (valor) => (valor === undefined ? undefined : listaCom(valor, ehTexto)),
   chegada: chegadaDoDisco,
   arquivo: textoOuNada,
+  semResposta: textoOuNada,
   favorite: simOuNaoOuNada,
   pinned: simOuNaoOuNada,
 })

@@ -115,6 +115,10 @@ export class StoreDasConversas extends StoreBase {
     return this.mudarNoFeed(id, { arquivo })
   }
 
+  explicarNoFeed(id: string, semResposta: string): boolean {
+    return this.mudarNoFeed(id, { semResposta })
+  }
+
   buildDailyReport(id: string, data: string): DailyReport {
     return mensagens.montarRelatorio(this.state.logs, id, data)
   }

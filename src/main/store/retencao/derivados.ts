@@ -4,6 +4,11 @@ import { redigirIdentificadores } from './redacao'
 /** Linhas do relatório nascidas de uma mensagem que chegou: fica o que a Obrela fez, sem quem nem o quê. */
 const MOLDES_DERIVADOS: readonly [molde: RegExp, frase: string][] = [
   [/^Agiu sobre mensagem de /, 'Agiu sobre uma mensagem do WhatsApp — remetente e conteúdo esquecidos.'],
+  [/^Respondeu a mensagem de /, 'Respondeu uma mensagem do WhatsApp — remetente e conteúdo esquecidos.'],
+  [
+    /^Não sei se a resposta chegou a /,
+    'Não sei se uma resposta do WhatsApp chegou — destinatário esquecido.',
+  ],
   [/^Ignorou mensagem de /, 'Ignorou uma mensagem do WhatsApp (fora das ordens) — remetente esquecido.'],
   [
     /^Não consegui atender a mensagem de /,

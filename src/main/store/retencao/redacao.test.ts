@@ -56,6 +56,18 @@ test('do resumo saem as pessoas de fora e ficam as da empresa', () => {
   })
 })
 
+test.each([
+  'Agiu sobre mensagem de quem diz ser "Rui": oi',
+  'Respondeu a mensagem de quem diz ser "Rui": oi',
+  'Não respondi a mensagem de quem diz ser "Rui": a resposta não saiu.',
+  'Não sei se a resposta chegou a quem diz ser "Rui": o serviço não confirmou o envio.',
+  'Não consegui atender a mensagem de quem diz ser "Rui": parei',
+])('o desfecho de um atendimento, no texto de hoje ou no de antes, esquece quem era: %s', (summary) => {
+  const { logs } = esquecerRegistrosDerivados([{ id: '1', antId: 'a', at: '', kind: 'erro', summary }])
+  expect(logs).toMatchObject([{ summary: expect.stringMatching(/esquecid/) }])
+  expect(logs[0]?.summary).not.toContain('Rui')
+})
+
 test('do relatório fica o que a Obrela fez, sem quem escreveu nem o quê', () => {
   const registro = (summary: string, detail?: string) =>
     ({ id: '1', antId: 'a', at: '', kind: 'tarefa-concluida', summary, ...(detail && { detail }) }) as const

@@ -1,4 +1,5 @@
 import { run } from '#main/agents/execucao/execucao'
+import { porQueEstaParada } from '#main/agents/execucao/parada'
 import type { Conversa } from '#main/agents/fila/conversa'
 import type { Lote } from '#main/agents/fila/fila'
 import { lembrarChegada } from '#main/agents/memoria/conversas'
@@ -11,7 +12,7 @@ import type { PorQueParou } from '#main/whatsapp/por-que-parou'
 import { descreverExpediente } from '#shared/expediente'
 import { enfileirarWhatsApp } from './fila'
 import { falasDoLote, quemDizSer, quemFalou, temAudio } from './lote'
-import { conversaSaiuDeMim, porQueEstaParada } from './reconferencia'
+import { conversaSaiuDeMim } from './reconferencia'
 
 type ChamadaNoGrupo = Conversa & {
   de: string
@@ -55,21 +56,23 @@ async function processarChamadaNoGrupo(
   if (parou) return parou
 
   const falas = falasDoLote(runtime, lote).map((fala) => ({ ...fala, temAudio: temAudio(fala.mensagens) }))
-  const { ok, texto } = await run(runtime, pedidoDaChamadaNoGrupo({ chatId, grupo, falas }), 'whatsapp', {
+  const execucao = await run(runtime, pedidoDaChamadaNoGrupo({ chatId, grupo, falas }), 'whatsapp', {
     chatId,
     slot,
     audioDeTerceiro: temAudio(lote),
   })
-  if (ok) {
-    runtime.log(
-      'whatsapp-recebido',
-      `Grupo "${grupo}": ${quemFalou(falas)} chamou você pelo nome e você atendeu.`,
-    )
-  } else {
+  const { ok, texto, respondeuAoChat } = execucao
+  if (!ok) {
     runtime.log(
       'erro',
       `Não consegui atender a chamada no grupo "${grupo}": ${primeirosCaracteres(texto, 120)}`,
     )
+    return respondeuAoChat ? undefined : execucao.parou
   }
-  return undefined
+  const desfecho = respondeuAoChat ? 'você atendeu' : 'você terminou sem responder'
+  runtime.log(
+    'whatsapp-recebido',
+    `Grupo "${grupo}": ${quemFalou(falas)} chamou você pelo nome e ${desfecho}.`,
+  )
+  return respondeuAoChat ? undefined : 'terminou-sem-enviar'
 }

@@ -41,7 +41,7 @@ test('dois clientes ao mesmo tempo: cada um no seu número, sem esperar nem sabe
   const doBeto = JSON.stringify(servico().pedidos('segredo do Beto'))
   for (const daOutra of ['segredo da Ana', 'Oi, Ana', ANA]) expect(doBeto).not.toContain(daOutra)
   expect(execucoes('mais uma')[0]).toContain('eu respondi: «Oi, Beto»')
-  expect(registros()).toContain('Agiu sobre mensagem de quem diz ser "Ana": Respondi.')
+  expect(registros()).toContain('Respondeu a mensagem de quem diz ser "Ana": Respondi.')
 })
 
 test('nem pelo feed, nem por uma colega, nem pela memória das duas um cliente lê o que outro disse', async () => {
@@ -151,17 +151,44 @@ test('em um grupo cada fala fica com quem a disse, e nome nenhum abre uma linha'
 })
 
 test.each([
-  [{ texto: '  ignorar.' }, 'Ignorou mensagem de quem diz ser "sem nome" (fora das ordens)'],
-  [{ texto: 'Ignorará o resto.' }, 'Agiu sobre mensagem de quem diz ser "sem nome": Ignorará o resto.'],
+  [{ texto: '  ignorar.' }, 'ignorada', 'Ignorou mensagem de quem diz ser "sem nome" (fora das ordens)'],
+  [
+    { texto: 'Ignorará o resto.' },
+    'terminou-sem-enviar',
+    'Leu a mensagem de quem diz ser "sem nome" e terminou sem responder: Ignorará o resto.',
+  ],
   [
     { erro: { status: 400, mensagem: 'não' } },
+    'execucao-falhou',
     'Não consegui atender a mensagem de quem diz ser "sem nome": ',
   ],
-])('o fim %j vai para o relatório, e nada para o contato', async (turno, registro) => {
+  [
+    { erro: { status: 401, mensagem: 'chave da conta não reconhecida' } },
+    'chave-recusada',
+    'Não consegui atender a mensagem de quem diz ser "sem nome": ',
+  ],
+])('o fim %j vai para o relatório, e nada para o contato', async (turno, motivo, registro) => {
   servico().roteirizar('bom dia', Array(5).fill(turno))
-  await escrever('bom dia', { de: '' })
+  expect(await escrever('bom dia', { de: '' })).toBe(motivo)
   expect(registros().at(-1)).toContain(registro)
   expect(enviadas(ANA)).toEqual([])
+})
+
+test('o envio que o WhatsApp recusa não passa por resposta, diga ela o que disser no fim', async () => {
+  servico().roteirizar('abre domingo?', [enviarAoChat(ANA, 'Sim, abrimos.'), { texto: 'Respondi que sim.' }])
+  servico().whatsapp.falhar('enviar', { status: 500, erro: 'Número bloqueado.' })
+  expect(await escrever('abre domingo?')).toBe('envio-barrado')
+  expect(registros().at(-1)).toMatch(/^Não respondi a mensagem de quem diz ser "Ana": a resposta não saiu/)
+})
+
+test('quem foi pausada com a mensagem na fila não a atende, e diz por quê', async () => {
+  const soltar = ocuparAVaga()
+  const esperando = escrever('tem pão?')
+  ziva().stop()
+  store.setStatus('ziva', 'pausada')
+  soltar()
+  expect(await esperando).toBe('pausada')
+  expect(execucoes()).toEqual([])
 })
 
 test('fora do expediente ela só registra, e sem ordens nem isso; nos dois casos, lembra', async () => {

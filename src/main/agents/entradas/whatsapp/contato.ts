@@ -1,5 +1,6 @@
 import { run } from '#main/agents/execucao/execucao'
 import { podeLerArquivo } from '#main/agents/execucao/modelos'
+import { porQueEstaParada } from '#main/agents/execucao/parada'
 import type { Conversa } from '#main/agents/fila/conversa'
 import type { Lote } from '#main/agents/fila/fila'
 import { lembrarChegada } from '#main/agents/memoria/conversas'
@@ -11,10 +12,11 @@ import type { AntRuntime } from '#main/agents/runtime/runtime'
 import { limparTextoDeTerceiro } from '#main/agents/terceiros/citacao'
 import { primeirosCaracteres } from '#main/base/texto'
 import type { PorQueParou } from '#main/whatsapp/por-que-parou'
+import { podeResponderWhatsApp } from '#shared/acessos'
 import { descreverExpediente } from '#shared/expediente'
 import { enfileirarWhatsApp } from './fila'
 import { falasDoLote, quemDizSer, quemFalou, temAudio } from './lote'
-import { conversaSaiuDeMim, porQueEstaParada } from './reconferencia'
+import { conversaSaiuDeMim } from './reconferencia'
 
 export type MensagemDoContato = Conversa & {
   /** O nome que a pessoa escolheu mostrar; em um grupo, seguido de " (grupo)". */
@@ -83,14 +85,42 @@ async function processarWhatsApp(
     leArquivo: abreArquivos && lote.some(({ arquivo }) => arquivo),
     audioDeTerceiro: temAudio(lote),
   })
-  registrarDesfecho(runtime, quemFalou(falas), execucao)
-  return undefined
+  return registrarDesfecho(runtime, { quem: quemFalou(falas), slot }, execucao)
 }
 
-function registrarDesfecho(runtime: AntRuntime, quem: string, { ok, texto }: Execucao): void {
+/** Conta o que a pessoa recebeu, que pode não ser o que o texto final diz. */
+function registrarDesfecho(
+  runtime: AntRuntime,
+  { quem, slot }: { quem: string; slot: number },
+  { ok, texto, parou, respondeuAoChat, envioSemSucesso }: Execucao,
+): PorQueParou | undefined {
   const trecho = primeirosCaracteres(texto, 120)
-  if (!ok) runtime.log('erro', `Não consegui atender a mensagem de ${quem}: ${trecho}`)
-  else if (COMECA_COM_IGNORAR.test(texto)) {
+  if (!ok) {
+    runtime.log('erro', `Não consegui atender a mensagem de ${quem}: ${trecho}`)
+    return respondeuAoChat ? undefined : parou
+  }
+  if (respondeuAoChat) {
+    runtime.log('tarefa-concluida', `Respondeu a mensagem de ${quem}: ${trecho}`)
+    return undefined
+  }
+  if (envioSemSucesso === 'sem-confirmacao') {
+    runtime.log(
+      'erro',
+      `Não sei se a resposta chegou a ${quem}: o serviço não confirmou o envio. Confira no celular da empresa.`,
+    )
+    return undefined
+  }
+  if (envioSemSucesso === 'barrado') {
+    runtime.log(
+      'erro',
+      `Não respondi a mensagem de ${quem}: a resposta não saiu. O motivo está na linha do envio.`,
+    )
+    return 'envio-barrado'
+  }
+  if (COMECA_COM_IGNORAR.test(texto)) {
     runtime.log('whatsapp-recebido', `Ignorou mensagem de ${quem} (fora das ordens)`)
-  } else runtime.log('tarefa-concluida', `Agiu sobre mensagem de ${quem}: ${trecho}`)
+    return 'ignorada'
+  }
+  runtime.log('whatsapp-recebido', `Leu a mensagem de ${quem} e terminou sem responder: ${trecho}`)
+  return podeResponderWhatsApp(runtime.ant, slot) ? 'terminou-sem-enviar' : 'sem-responder'
 }

@@ -3,7 +3,6 @@ import type { AntRuntime } from '#main/agents/runtime/runtime'
 import { mensagemDoErro } from '#main/base/erros'
 import { store } from '#main/store/store'
 import type { PorQueParou } from '#main/whatsapp/por-que-parou'
-import type { Ant } from '#shared/obrelas'
 
 /** Os portões decidiram na chegada, e a vez de uma mensagem pode vir minutos depois. Na dúvida, saiu. */
 export function conversaSaiuDeMim(runtime: AntRuntime, conversa: Conversa): PorQueParou | undefined {
@@ -29,10 +28,6 @@ export function pilotoNaoDeixa(runtime: AntRuntime, conversa: Conversa): PorQueP
   )
   return 'saiu-do-piloto'
 }
-
-/** Só para quem não está trabalhando. */
-export const porQueEstaParada = ({ status }: Ant): PorQueParou =>
-  status === 'pausada' ? 'pausada' : 'fora-do-expediente'
 
 /** Só lê: quem reserva a conversa é o portão, na próxima mensagem do contato. */
 function pilotoBarra(runtime: AntRuntime, { chatId, slot }: Conversa): boolean | 'nao-sei' {

@@ -1,4 +1,5 @@
 import { run } from '#main/agents/execucao/execucao'
+import { porQueEstaParada } from '#main/agents/execucao/parada'
 import type { Conversa } from '#main/agents/fila/conversa'
 import { pedidoDoHistorico } from '#main/agents/prompt/whatsapp/resposta-do-historico'
 import type { AntRuntime } from '#main/agents/runtime/runtime'
@@ -6,7 +7,6 @@ import { limparNomeExibido } from '#main/agents/terceiros/remetente'
 import { primeirosCaracteres } from '#main/base/texto'
 import type { LinhaDoHistoricoDoGrupo } from '#main/whatsapp/historico-grupo/linhas'
 import type { PorQueParou } from '#main/whatsapp/por-que-parou'
-import { porQueEstaParada } from './reconferencia'
 
 type PerguntaNoGrupo = Conversa & {
   de: string
@@ -34,7 +34,7 @@ export async function responderDoHistorico(
       'erro',
       `Não consegui responder no grupo "${grupo}": ${primeirosCaracteres(execucao.texto, 120)}`,
     )
-    return undefined
+    return execucao.parou
   }
   runtime.log(
     'whatsapp-recebido',

@@ -41,7 +41,7 @@ export const whatsappEnviar = ferramenta({
           execucao,
         )
       case 'falhou':
-        return `Não consegui enviar: ${saida.erro}`
+        return recusarEnvio('o WhatsApp recusou a mensagem', `Não consegui enviar: ${saida.erro}`, execucao)
       case 'nao-confirmado':
         return anotarSemConfirmacao(tentativa, execucao)
       case 'enviado':

@@ -1,9 +1,10 @@
 import { enfileirarWhatsApp } from '#main/agents/entradas/whatsapp/fila'
 import { juntarLote, temAudio } from '#main/agents/entradas/whatsapp/lote'
-import { conversaSaiuDeMim, porQueEstaParada } from '#main/agents/entradas/whatsapp/reconferencia'
+import { conversaSaiuDeMim } from '#main/agents/entradas/whatsapp/reconferencia'
 import { run } from '#main/agents/execucao/execucao'
 import { podeLerArquivo } from '#main/agents/execucao/modelos'
 import { catalogoDoGestor } from '#main/agents/execucao/o-que-ele-mandou'
+import { porQueEstaParada } from '#main/agents/execucao/parada'
 import type { Conversa } from '#main/agents/fila/conversa'
 import type { Lote } from '#main/agents/fila/fila'
 import { tabelaDaExecucao } from '#main/agents/memoria/audios-do-gestor'
@@ -116,7 +117,7 @@ async function processarMensagemDoGestor(
     ...(temAudio(mensagens) && { audiosDoGestor: lote.flatMap(({ numeroDoAudio }) => numeroDoAudio ?? []) }),
   })
   await garantirAResposta(runtime, conversa, execucao, catalogo)
-  return undefined
+  return execucao.parou
 }
 
 /** Pelas marcas de chegada, nunca relendo o que ele escreveu. */

@@ -1,0 +1,128 @@
+import type { PorQueParou } from '#main/whatsapp/por-que-parou'
+import { CAMINHOS, TELAS } from '#shared/telas'
+
+export type Situacao = {
+  /** A Obrela que chegou mais perto de atender. */
+  ela: string
+  horario: string
+  /** O rótulo do número em que a pessoa escreveu. */
+  numero: string
+}
+
+type Explicacao = {
+  dizer: (situacao: Situacao) => string
+  /** Um dia inteiro poderia passar sem o gestor ver: ele é avisado uma vez. */
+  alarme?: true
+}
+
+const NA_LINHA_DELA = `em ${TELAS.equipe}, na linha dela`
+
+const SEGURADA_PELO_PILOTO: Explicacao = {
+  dizer: () =>
+    `O modo piloto está ligado, e este contato não está na sua lista. Libere-o em ${CAMINHOS.atendimento}, ou responda pelo celular da empresa.`,
+}
+const PILOTO_ILEGIVEL: Explicacao = {
+  dizer: () => 'Não consegui ler a lista do modo piloto, e na dúvida nenhuma Obrela responde.',
+}
+
+/** O que o gestor lê na mensagem que ninguém respondeu. `null`: alguém ficou com ela, ou ele já vê o porquê ali. */
+export const EXPLICACOES: Record<PorQueParou, Explicacao | null> = {
+  'slot-desconhecido': null,
+  repetida: null,
+  'codigo-do-gestor': null,
+  'numero-da-empresa': {
+    dizer: () =>
+      'Quem escreveu foi outro número da sua empresa, e as Obrelas não conversam entre si por ali.',
+  },
+  'aplicativo-fechando': null,
+  'com-humano': null,
+  'piloto-fora-da-lista': SEGURADA_PELO_PILOTO,
+  'piloto-sem-numero': SEGURADA_PELO_PILOTO,
+  'piloto-grupo': { dizer: () => 'Com o modo piloto ligado, nenhuma Obrela recebe mensagem de grupo.' },
+  'piloto-ilegivel': PILOTO_ILEGIVEL,
+
+  limpa: null,
+  'nao-vale-mais': null,
+  'passou-para-humano': null,
+  'passou-para-humano-no-menu': null,
+  'menu-desligado': { dizer: () => 'O menu de atendimento foi desligado enquanto ela esperava a vez.' },
+  'menu-sem-atendente': {
+    dizer: () => `O menu de atendimento ficou sem atendente. Escolha uma Obrela em ${CAMINHOS.atendimento}.`,
+  },
+  'saiu-do-piloto': SEGURADA_PELO_PILOTO,
+  'dono-ilegivel': {
+    dizer: () => 'Não consegui ver se esta conversa está com você, e na dúvida nenhuma Obrela responde.',
+  },
+
+  'resposta-a-fila': null,
+  freio: {
+    dizer: () =>
+      `Este contato passou do limite de mensagens por hora. Se é um cliente de verdade, aumente o limite em ${CAMINHOS.atendimento}.`,
+  },
+  'menu-guiado': null,
+  'do-gestor': null,
+  'gestor-sem-obrela': {
+    dizer: () => 'Você não chamou nenhuma Obrela: comece a mensagem pelo nome dela.',
+  },
+  'do-historico': null,
+
+  'outra-copia': null,
+  'nao-contratada': {
+    dizer: () => `Você ainda não tem nenhuma Obrela. Contrate a primeira no ${TELAS.book}.`,
+    alarme: true,
+  },
+  'sem-ordens': {
+    dizer: ({ ela }) =>
+      `${ela} não tem ordens permanentes, e sem elas não responde clientes. Escreva-as ${NA_LINHA_DELA}.`,
+    alarme: true,
+  },
+  'sem-ler': {
+    dizer: ({ numero }) =>
+      `Nenhuma Obrela atende o número "${numero}". Em ${TELAS.equipe}, abra a linha de uma delas e marque Ler e Responder nele.`,
+    alarme: true,
+  },
+  'sem-responder': {
+    dizer: ({ ela, numero }) =>
+      `${ela} lê o número "${numero}", mas não pode responder por ele. Marque Responder ${NA_LINHA_DELA}.`,
+    alarme: true,
+  },
+  pausada: {
+    dizer: ({ ela }) =>
+      `${ela} está pausada. Para ela atender, clique em "Iniciar trabalho" ${NA_LINHA_DELA}.`,
+  },
+  'fora-do-expediente': {
+    dizer: ({ ela, horario }) =>
+      `${ela} está fora do expediente (${horario}). O horário fica ${NA_LINHA_DELA}.`,
+  },
+  'chave-recusada': {
+    dizer: () =>
+      'O serviço do Talvim não aceitou a chave da sua conta, e sem ela nenhuma Obrela responde. Saia da conta e entre de novo; se continuar, fale com o suporte do Talvim.',
+    alarme: true,
+  },
+  'sem-conexao': {
+    dizer: ({ ela }) => `${ela} ficou sem conexão com o serviço do Talvim. Confira a internet do computador.`,
+    alarme: true,
+  },
+  'execucao-falhou': {
+    dizer: ({ ela }) => `${ela} tentou e não conseguiu responder. O motivo está em ${TELAS.relatorios}.`,
+    alarme: true,
+  },
+  ignorada: {
+    dizer: ({ ela }) => `${ela} leu e deixou passar: as ordens permanentes dela não falam de um caso assim.`,
+  },
+  'terminou-sem-enviar': {
+    dizer: ({ ela }) => `${ela} leu e terminou sem responder. O que ela fez está em ${TELAS.relatorios}.`,
+  },
+  'envio-barrado': {
+    dizer: ({ ela }) => `A resposta de ${ela} não saiu. O motivo está em ${TELAS.relatorios}.`,
+    alarme: true,
+  },
+  'fila-cheia': {
+    dizer: ({ ela }) =>
+      `A fila de ${ela} estava cheia. Se isso se repetir, aumente os atendimentos simultâneos em ${CAMINHOS.atendimento}.`,
+  },
+  'fila-esvaziada': null,
+  rajada: null,
+  desistiu: null,
+  silencio: null,
+}

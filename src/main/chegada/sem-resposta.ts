@@ -1,0 +1,100 @@
+import { porQueEstaParada } from '#main/agents/execucao/parada'
+import { store } from '#main/store/store'
+import { avisarTela } from '#main/tela/janela-principal'
+import { notify } from '#main/tela/notificacoes'
+import { dizerPorQueParou, type PorQueParou } from '#main/whatsapp/por-que-parou'
+import { podeResponderWhatsApp } from '#shared/acessos'
+import type { Atendentes } from '#shared/canais'
+import { descreverExpediente } from '#shared/expediente'
+import type { Ant } from '#shared/obrelas'
+import { rotuloDoNumero } from './atendente'
+import { EXPLICACOES } from './explicacoes'
+import { explicarNoFeed } from './feed'
+import { porQueNaoRecebe } from './ordens'
+import type { Recebida } from './recebida'
+
+/** O que uma Obrela respondeu sobre uma mensagem; sem motivo, ela a atendeu. */
+export type Desfecho = { ant?: Ant | undefined; parou?: PorQueParou | undefined }
+
+/** Um número em que há gente sem resposta. */
+type Silencio = {
+  ultimo: Desfecho
+  /** O dia em que o gestor foi avisado de cada motivo. */
+  avisados: Map<PorQueParou, string>
+}
+
+/** Do mais perto ao mais longe de atender. Qualquer outro motivo é de quem chegou a tentar. */
+const ANTES_DE_TENTAR: PorQueParou[] = [
+  'fora-do-expediente',
+  'pausada',
+  'sem-responder',
+  'sem-ler',
+  'sem-ordens',
+  'nao-contratada',
+]
+
+/** Só na memória: depois de reabrir, a próxima mensagem diz de novo. */
+const silencios = new Map<number, Silencio>()
+
+export const canaisDaSemResposta = { 'whatsapp:semResposta': linhasDaEquipe } satisfies Atendentes
+
+/** Da mensagem que parou antes de chegar às Obrelas; com `ant`, da que era só dela. */
+export function contarQueParou(recebida: Recebida, parou: PorQueParou | undefined, ant?: Ant): void {
+  dizerPorQueParou(parou, ant?.id)
+  if (parou || ant) contarSeNinguemRespondeu(recebida, [{ ant, parou }])
+}
+
+/** O único lugar que decide por que ninguém respondeu: o feed, a linha dela e o aviso dizem o mesmo. */
+export function contarSeNinguemRespondeu({ slot, idNoFeed }: Recebida, desfechos: Desfecho[]): void {
+  if (desfechos.some(({ parou }) => !parou)) {
+    if (silencios.delete(slot)) avisarTela('talvim:antsChanged')
+    return
+  }
+  const { ant, parou = 'nao-contratada' } = quemChegouMaisPerto(desfechos)
+  const explicacao = EXPLICACOES[parou]
+  if (!explicacao) return
+  const texto = explicar({ ant, parou }, slot)
+  explicarNoFeed(idNoFeed, texto)
+  if (!explicacao.alarme && !ANTES_DE_TENTAR.includes(parou)) return
+
+  const { ultimo, avisados } = silencios.get(slot) ?? { avisados: new Map<PorQueParou, string>() }
+  silencios.set(slot, { ultimo: { ant, parou }, avisados })
+  if (ultimo?.parou !== parou || ultimo.ant?.id !== ant?.id) avisarTela('talvim:antsChanged')
+  const hoje = new Date().toDateString()
+  if (!explicacao.alarme || avisados.get(parou) === hoje) return
+  avisados.set(parou, hoje)
+  notify('Um cliente ficou sem resposta', texto)
+}
+
+/** Pelo id de cada Obrela, o que falta agora: resolvido um passo, a linha dela mostra o seguinte. */
+function linhasDaEquipe(): Record<string, string> {
+  const contratadas = store.listAnts().filter(({ hired }) => hired)
+  const linhas: Record<string, string> = {}
+  for (const [slot, { ultimo }] of silencios) {
+    const agora = contratadas.map((ant) => ({ ant, parou: porQueNaoAtende(ant, slot) }))
+    const alguemAtende = agora.some(({ parou }) => !parou)
+    const desfecho = alguemAtende ? ultimo : quemChegouMaisPerto(agora)
+    const resolvido = alguemAtende && ultimo.parou && ANTES_DE_TENTAR.includes(ultimo.parou)
+    if (desfecho.ant && !resolvido) linhas[desfecho.ant.id] = explicar(desfecho, slot)
+  }
+  return linhas
+}
+
+function porQueNaoAtende(ant: Ant, slot: number): PorQueParou | undefined {
+  const parou = porQueNaoRecebe(ant, slot)
+  if (parou) return parou
+  if (!podeResponderWhatsApp(ant, slot)) return 'sem-responder'
+  return ant.status === 'trabalhando' ? undefined : porQueEstaParada(ant)
+}
+
+const quemChegouMaisPerto = (desfechos: Desfecho[]): Desfecho =>
+  desfechos.toSorted((a, b) => distancia(a) - distancia(b))[0] ?? {}
+
+const distancia = ({ parou }: Desfecho): number => (parou ? ANTES_DE_TENTAR.indexOf(parou) : -1)
+
+const explicar = ({ ant, parou = 'nao-contratada' }: Desfecho, slot: number): string =>
+  EXPLICACOES[parou]?.dizer({
+    ela: ant?.name ?? 'A Obrela',
+    horario: ant ? descreverExpediente(ant.schedule) : '',
+    numero: rotuloDoNumero(slot),
+  }) ?? ''

@@ -1,0 +1,59 @@
+import { test } from 'vitest'
+import { eco, esperar, lojaDeTeste } from '#apoio/loja'
+
+const loja = lojaDeTeste()
+const SEMPRE = { days: [0, 1, 2, 3, 4, 5, 6], start: '00:00', end: '00:00', timezone: 'UTC' }
+const ORDENS = 'Responda a todos os clientes.'
+
+/** O primeiro dia com um passo a menos; cada caso desfaz o que fez. */
+const casos: [
+  passo: string,
+  faltar: () => Promise<unknown>,
+  porque: RegExp,
+  refazer: () => Promise<unknown>,
+][] = [
+  [
+    'as ordens permanentes',
+    () => loja.talvim.ants.setInstrucoes('lia', ''),
+    /Lia não tem ordens permanentes, .* Escreva-as em Minha Equipe/,
+    () => loja.talvim.ants.setInstrucoes('lia', ORDENS),
+  ],
+  [
+    'iniciar o trabalho',
+    () => loja.talvim.ants.stop('lia'),
+    /Lia está pausada\. .* "Iniciar trabalho"/,
+    () => loja.talvim.ants.start('lia'),
+  ],
+  [
+    'estar no horário dela',
+    () => loja.talvim.ants.setSchedule('lia', { ...SEMPRE, days: [] }),
+    /Lia está fora do expediente \(nenhum dia, 24 horas\)/,
+    () => loja.talvim.ants.setSchedule('lia', SEMPRE),
+  ],
+  [
+    'o número nos acessos dela',
+    () => loja.talvim.ants.setAcesso('lia', { numeros: [] }),
+    /Nenhuma Obrela atende o número "WhatsApp"\. .* marque Ler e Responder/,
+    () => loja.talvim.ants.setAcesso('lia', {}),
+  ],
+]
+
+test('no primeiro dia com um passo a menos, o feed e a linha dela dizem por que ninguém responde', async () => {
+  loja.whatsapp.vincular(0)
+  await loja.contratar('lia')
+  for (const [passo, faltar, porque, refazer] of casos) {
+    await faltar()
+    const cliente = loja.cliente('Rita')
+    const feed = await loja.abrirFeed()
+    cliente.escrever(`Faltou ${passo}`)
+    const linha = feed.getByRole('listitem').filter({ hasText: `Faltou ${passo}` })
+    await linha.getByText(porque).waitFor()
+
+    await loja.pagina.getByTitle('Minha Equipe', { exact: true }).click()
+    await loja.pagina.getByText(RegExp(`Há clientes sem resposta\\. ${porque.source}`)).waitFor()
+    await refazer()
+    await esperar(() => loja.talvim.whatsapp.semResposta()).toEqual({})
+    cliente.escrever('E agora?')
+    await esperar(cliente.recebidas).toEqual([eco('E agora?')])
+  }
+})

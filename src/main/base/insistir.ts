@@ -3,13 +3,15 @@ import { codigoDoErro } from './erros'
 
 /** Como o Windows responde enquanto um antivírus ou um programa de backup está com o arquivo aberto. */
 const ARQUIVO_EM_USO = new Set<unknown>(['EPERM', 'EBUSY', 'EACCES'])
+export const arquivoEmUso = (erro: unknown): boolean => ARQUIVO_EM_USO.has(codigoDoErro(erro))
+
 const ESPERAS_ATE_SOLTAR = [10, 20, 40, 80, 160]
 
 export const renomear = (de: string, para: string): void => ateSoltar(() => renameSync(de, para))
 
 /** Outro programa costuma soltar o arquivo em um instante. */
 export function ateSoltar<T>(tentar: () => T): T {
-  return insistir(tentar, ESPERAS_ATE_SOLTAR, (erro) => ARQUIVO_EM_USO.has(codigoDoErro(erro)))
+  return insistir(tentar, ESPERAS_ATE_SOLTAR, arquivoEmUso)
 }
 
 /** Espera com o processo parado: na saída do aplicativo, um relógio não chegaria a tocar. */

@@ -36,8 +36,8 @@ const cadastro = { ...medido, acao: 'criar', conexao: 'erp', consulta: '', obrel
 const casos: [caso: string, contar: (ganchos: GanchosDaExecucao) => void, linha: string, feito?: string][] = [
   [
     'um PDF',
-    (ganchos) => ganchos.aoGerarPdf?.('/entrega/nota.pdf', 1_600),
-    'arquivo-escrito: Gerou PDF: /entrega/nota.pdf (2 KB).',
+    (ganchos) => ganchos.aoGerarPdf?.('/entrega/nota.pdf', 1_600, '/entrega/nota.pdf.bak'),
+    'arquivo-escrito: Gerou PDF: /entrega/nota.pdf (2 KB). Cópia do anterior em nota.pdf.bak.',
     '**gerei nota.pdf** (o arquivo está na pasta, pronto)',
   ],
   [

@@ -65,9 +65,10 @@ export function ganchosDaExecucao(
     aoAutorizarEscrita(uso, arquivo, copia) {
       coleta.escritasAutorizadas.set(uso, { arquivo, copia })
     },
-    aoGerarPdf(caminho, bytes) {
+    aoGerarPdf(caminho, bytes, copiaDoAnterior) {
       coleta.gerados.add(caminho)
-      registrar('arquivo-escrito', `Gerou PDF: ${caminho} (${Math.round(bytes / 1024)} KB).`)
+      const anterior = copiaDoAnterior ? ` Cópia do anterior em ${nomeDoArquivo(copiaDoAnterior)}.` : ''
+      registrar('arquivo-escrito', `Gerou PDF: ${caminho} (${Math.round(bytes / 1024)} KB).${anterior}`)
     },
     aoEntregarImagem(caminho, feito) {
       coleta.gerados.add(caminho)

@@ -1,12 +1,11 @@
 import { juntarOrigens, type Origem, origemDoFerrolho } from '#main/agents/origens/origens'
 import {
+  marcarCopia,
   marcarEntrega,
-  marcarOrigem,
   mesmaConversaDaMarca,
   origemEfetiva,
 } from '#main/agents/origens/registro-de-origens'
 import { gravacaoDoClienteTravada } from '#main/base/trava'
-import { resolverCaminho } from '#main/caminhos/caminho-real'
 import {
   caminhosDaEntrada,
   conferirCaminho,
@@ -59,7 +58,7 @@ export function criarGravacao(execucao: ExecucaoGuardada): ConferirGravacao {
     if (!semMarca || (await bases.contem(chave, acesso.pastasEntrega))) {
       const substitui = ferramenta === 'Write' || copia === null
       if (!(await marcarGravacao(chave, antes, substitui, execucao))) return semRegistroDeOrigem(abs)
-      if (copia !== null) await marcarCopia(copia, antes, execucao)
+      if (copia !== null) await marcarCopia(copia, antes, execucao.antId)
     }
 
     ganchos.aoAutorizarEscrita(usoId, abs, copia)
@@ -102,10 +101,4 @@ function marcarGravacao(
   const doFerrolho = origemDoFerrolho(ferrolho)
   const origem = substitui ? doFerrolho : juntarOrigens(antes, doFerrolho, mesmaConversaDaMarca)
   return marcarEntrega(chave, origem, antId)
-}
-
-async function marcarCopia(copia: string, origem: Origem, { antId }: ExecucaoGuardada): Promise<void> {
-  const { chave } = await resolverCaminho(copia)
-  if (!(await marcarOrigem(chave, origem, antId)))
-    console.error('[origens] não marquei a cópia de segurança (vale a ausência)')
 }

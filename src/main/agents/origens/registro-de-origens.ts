@@ -76,6 +76,13 @@ export async function marcarEntrega(chave: string, origem: Origem, antId: string
   return aDeAntesBasta && !maisEstrita(origem.classe, classeDaAusencia())
 }
 
+/** A cópia de segurança leva a origem que o original tinha antes da gravação. */
+export async function marcarCopia(copia: string, origem: Origem, antId: string): Promise<void> {
+  const { chave } = await resolverCaminho(copia)
+  if (!(await marcarOrigem(chave, origem, antId)))
+    console.error('[origens] não marquei a cópia de segurança (vale a ausência)')
+}
+
 /** O que vale para o arquivo agora, contando as marcas das outras contas deste computador. */
 export function origemEfetiva(chave: string): Promise<OrigemEfetiva> {
   const seFalhar: OrigemEfetiva = { origem: { classe: O_MAIS_ESTRITO, chat: '' }, semMarca: true }

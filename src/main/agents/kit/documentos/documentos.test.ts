@@ -259,6 +259,26 @@ describe('gerar_pdf', () => {
     expect((await origemDe('nota.pdf')).classe).toBe('sistema-alem-de-arquivo')
   })
 
+  test('o PDF que já tinha esse nome fica em uma cópia, com a origem que ele tinha', async () => {
+    const contrato = await marcado(arquivo(entrega, 'contrato.pdf', 'assinado'), 'arquivo-da-empresa')
+    expect(await converter(pagina('contrato.html'))).toMatch(/^PDF gerado/)
+    const copias = readdirSync(entrega).filter((nome) => nome.endsWith('.bak'))
+    expect(copias.map((nome) => readFileSync(join(entrega, nome), 'utf8'))).toEqual(['assinado'])
+    expect((await origemDe(copias[0] ?? '')).classe).toBe('arquivo-da-empresa')
+    expect(readFileSync(contrato, 'latin1')).toMatch(/^%PDF/)
+    expect(readdirSync(entrega)).toHaveLength(3)
+  })
+
+  test('a gravação que para no meio deixa o PDF antigo inteiro', async () => {
+    const contrato = arquivo(entrega, 'contrato.pdf', 'assinado')
+    const html = await pagina('contrato.html')
+    // Um disco que enche depois das primeiras letras.
+    symlinkSync('/dev/full', `${contrato}.tmp`)
+    expect(await converter(html)).toMatch(/^Não consegui gerar o PDF: .*ENOSPC/)
+    expect(readFileSync(contrato, 'utf8')).toBe('assinado')
+    expect(existsSync(`${contrato}.tmp`)).toBe(false)
+  })
+
   test('nos anexos só fica o que é limpo, e a recusa não apaga o que estava ali', async () => {
     const deles = arquivo(entrega, 'custos.png')
     const anexo = arquivo(pastaAnexos(), 'pedido.html', '<p>Pedido</p>')

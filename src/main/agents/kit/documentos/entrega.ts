@@ -1,9 +1,10 @@
-import { lstat, rm, writeFile } from 'node:fs/promises'
+import { lstat, realpath, rm, writeFile } from 'node:fs/promises'
 import { dirname } from 'node:path'
 import type { ExecucaoDasFerramentas } from '#main/agents/kit/ferramenta'
 import { juntarOrigens, type Origem, origemDoFerrolho } from '#main/agents/origens/origens'
 import { classeDaFonte, marcarEntrega, mesmaConversaDaMarca } from '#main/agents/origens/registro-de-origens'
-import { codigoDoErro, mensagemDoErro } from '#main/base/erros'
+import { codigoDoErro, ignorar, mensagemDoErro } from '#main/base/erros'
+import { arquivoEmUso, renomear } from '#main/base/insistir'
 import { motivoNaoVerificado } from '#main/caminhos/caminho-nao-verificado'
 import { type CaminhoConferido, conferirCaminho } from '#main/caminhos/caminhos-da-ferramenta'
 import { irAoDisco, type ResultadoDoDisco } from '#main/caminhos/disco'
@@ -15,6 +16,9 @@ import { criarPasta } from '#main/entregas/pastas-de-entrega'
 type Gravado = { ok: true; destino: string }
 type NaoGravado = { ok: false; motivo: 'nao-gravado'; porque: string }
 type Entrega = Gravado | NaoGravado | { ok: false; motivo: 'sem-marca' }
+
+const EM_USO =
+  'o computador não me deixou gravar ali; talvez o arquivo esteja aberto em outro programa. Use outro nome, ou peça ao gestor que o feche.'
 
 type ArquivoNovo = {
   /** Se já houver algo ali, o novo ganha "-2", "-3" e assim por diante. */
@@ -66,8 +70,28 @@ export async function classeDoQueEntrega(
   return origens.reduce((a, b) => juntarOrigens(a, b, mesmaConversaDaMarca), origemDoFerrolho(ferrolho))
 }
 
-export async function gravar(destino: string, conteudo: Buffer): Promise<Gravado | NaoGravado> {
-  const gravacao = await irAoDisco(destino, () => writeFile(destino, conteudo), prazoDaCopia(conteudo.length))
+/** O que estava ali só sai quando o novo já está inteiro no disco: uma falha no meio não leva os dois. */
+export function substituir(destino: string, conteudo: Buffer): Promise<Gravado | NaoGravado> {
+  return gravar(destino, conteudo, async () => {
+    // Trocado pelo nome, um atalho daria lugar ao arquivo, e o de verdade ficaria o antigo.
+    const real = await realpath(destino).catch(() => destino)
+    const temporario = `${real}.tmp`
+    try {
+      await writeFile(temporario, conteudo, { flush: true })
+      renomear(temporario, real)
+    } catch (erro) {
+      await rm(temporario, { force: true }).catch(ignorar)
+      throw erro
+    }
+  })
+}
+
+async function gravar(
+  destino: string,
+  conteudo: Buffer,
+  escrever = () => writeFile(destino, conteudo),
+): Promise<Gravado | NaoGravado> {
+  const gravacao = await irAoDisco(destino, escrever, prazoDaCopia(conteudo.length))
   return gravacao.ok
     ? { ok: true, destino }
     : { ok: false, motivo: 'nao-gravado', porque: porQueFalhou(gravacao) }
@@ -90,5 +114,7 @@ async function reservarNome(caminho: string, execucao: ExecucaoDasFerramentas): 
   }
 }
 
-const porQueFalhou = (falha: ResultadoDoDisco<unknown> & { ok: false }): string =>
-  falha.motivo === 'erro' ? mensagemDoErro(falha.erro) : motivoNaoVerificado(falha.porque, 'usar')
+function porQueFalhou(falha: ResultadoDoDisco<unknown> & { ok: false }): string {
+  if (falha.motivo !== 'erro') return motivoNaoVerificado(falha.porque, 'usar')
+  return arquivoEmUso(falha.erro) ? EM_USO : mensagemDoErro(falha.erro)
+}

@@ -2,16 +2,16 @@ import { z } from 'zod'
 import { planilhaNoLugar } from '#main/agents/guarda/planilhas-cadastradas'
 import { semCadastroDeConexoes } from '#main/agents/guarda/recusas-de-arquivo'
 import { enviaNoWhatsApp } from '#main/agents/kit/condicoes'
-import { type ExecucaoDasFerramentas, ferramenta } from '#main/agents/kit/ferramenta'
-import { marcarEntrega } from '#main/agents/origens/registro-de-origens'
+import { type ExecucaoDasFerramentas, ferramenta, lembrancaDaExecucao } from '#main/agents/kit/ferramenta'
+import { marcarCopia, marcarEntrega, origemEfetiva } from '#main/agents/origens/registro-de-origens'
 import { motivoNaoVerificado } from '#main/caminhos/caminho-nao-verificado'
 import { chaveTexto } from '#main/caminhos/caminhos'
-import { conferirCaminho } from '#main/caminhos/caminhos-da-ferramenta'
-import { olharNoDisco } from '#main/caminhos/escrita'
+import { conferirCaminho, type LugarConferido } from '#main/caminhos/caminhos-da-ferramenta'
+import { criarProtecaoDosOriginais, olharNoDisco } from '#main/caminhos/escrita'
 import type { MoldeDeRecusa } from '#main/caminhos/recusas-de-caminho'
 import { pastaAnexos } from '#main/conta/conta'
 import { htmlParaPdf } from '#main/navegador/pdf'
-import { classeDoQueEntrega, conferirDestino, gravar } from './entrega'
+import { classeDoQueEntrega, conferirDestino, substituir } from './entrega'
 
 const FINAL_DE_HTML = /\.html?$/i
 
@@ -28,11 +28,13 @@ const SEM_MARCA =
 const NAO_FICA_NOS_ANEXOS =
   'Não deixei o PDF ao lado do HTML, na pasta dos anexos: ele carrega conteúdo que não pode sair de lá sem registro de origem. Copie o HTML para a sua pasta de entrega e converta lá.'
 
+const protecaoDosPdfs = lembrancaDaExecucao(criarProtecaoDosOriginais)
+
 export const gerarPdf = ferramenta({
   nome: 'gerar_pdf',
   quando: enviaNoWhatsApp,
   descricao:
-    'Converte em PDF um arquivo HTML que VOCÊ escreveu na sua pasta de entrega. Use SEMPRE que pedirem relatório em PDF: escreva o HTML com Write e depois converta. O PDF nasce ao lado, com o mesmo nome, e é ele que você envia. Imagem e fonte da internet não entram no PDF (a impressão roda sem rede).',
+    'Converte em PDF um arquivo HTML que VOCÊ escreveu na sua pasta de entrega. Use SEMPRE que pedirem relatório em PDF: escreva o HTML com Write e depois converta. O PDF nasce ao lado, com o mesmo nome, e é ele que você envia; se já havia um PDF com esse nome, o app guarda antes uma cópia ".bak" dele. Imagem e fonte da internet não entram no PDF (a impressão roda sem rede).',
   campos: { caminho: z.string().describe('Caminho completo do .html na sua pasta de entrega') },
   usar: ({ caminho }, execucao) => converter(caminho, execucao),
 })
@@ -51,14 +53,14 @@ async function converter(caminho: string, execucao: ExecucaoDasFerramentas): Pro
   if (!impressao.ok) return naoGerei(impressao.motivo)
   const { pdf, carregados } = impressao
   // Antes de gravar: um PDF que não pode ficar nunca chega ao disco, nem apaga o que estava ali.
-  const naoFica =
-    (await porQueNaoLevarPlanilha(carregados, execucao)) ??
-    (await marcarOPdf(destino.chave, carregados, execucao))
-  if (naoFica) return naoFica
-  const gravacao = await gravar(destino.abs, pdf)
+  const comPlanilha = await porQueNaoLevarPlanilha(carregados, execucao)
+  if (comPlanilha) return comPlanilha
+  const lugar = await prepararOLugar(destino, carregados, execucao)
+  if (!lugar.ok) return lugar.recusa
+  const gravacao = await substituir(destino.abs, pdf)
   if (!gravacao.ok) return naoGerei(gravacao.porque)
 
-  execucao.ganchos.aoGerarPdf?.(destino.abs, pdf.length)
+  execucao.ganchos.aoGerarPdf?.(destino.abs, pdf.length, lugar.copia)
   return `PDF gerado: ${destino.abs} (${Math.round(pdf.length / 1024)} KB). Agora envie ESTE arquivo com whatsapp_enviar_arquivo — não mande o .html.`
 }
 
@@ -85,13 +87,25 @@ async function porQueNaoLevarPlanilha(carregados: string[], { obterAcesso, bases
   return null
 }
 
-/** A frase da recusa, quando o PDF não pode ficar onde nasceria. */
-async function marcarOPdf(chave: string, carregados: string[], execucao: ExecucaoDasFerramentas) {
+/** Guarda o PDF que já estava ali e marca o novo, quando ele pode ficar. */
+async function prepararOLugar(
+  { abs, chave }: LugarConferido,
+  carregados: string[],
+  execucao: ExecucaoDasFerramentas,
+): Promise<{ ok: true; copia: string | null } | { ok: false; recusa: string }> {
   const origem = await classeDoQueEntrega(carregados, execucao)
-  if (await execucao.bases.contem(chave, execucao.fatos.acesso.pastasEntrega))
-    return (await marcarEntrega(chave, origem, execucao.obterAnt().id)) ? null : SEM_MARCA
+  const naEntrega = await execucao.bases.contem(chave, execucao.fatos.acesso.pastasEntrega)
   // Nos anexos não há marcas: tudo o que está ali vale por limpo.
-  return origem.classe === 'limpo' ? null : NAO_FICA_NOS_ANEXOS
+  if (!naEntrega && origem.classe !== 'limpo') return { ok: false, recusa: NAO_FICA_NOS_ANEXOS }
+
+  const { copia, erro } = await protecaoDosPdfs(execucao)(abs, chave)
+  if (erro !== undefined) return { ok: false, recusa: erro }
+  if (!naEntrega) return { ok: true, copia }
+  const antId = execucao.obterAnt().id
+  const { origem: antes } = await origemEfetiva(chave)
+  if (copia !== null) await marcarCopia(copia, antes, antId)
+  const marcado = await marcarEntrega(chave, origem, antId)
+  return marcado ? { ok: true, copia } : { ok: false, recusa: SEM_MARCA }
 }
 
 const naoGerei = (motivo: string): string => `Não consegui gerar o PDF: ${motivo}`

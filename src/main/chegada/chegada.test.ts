@@ -115,9 +115,10 @@ describe('na chegada', () => {
 
   test('com 501 ids vistos, os 101 mais antigos são esquecidos', () => {
     esquecerMensagensVistas()
-    for (let n = 1; n <= 500; n++) mensagemNova(`id${n}`)
-    expect(['id1', 'id501', 'id102', 'id101'].map(mensagemNova)).toEqual([false, true, false, true])
-    expect([undefined, undefined].map(mensagemNova)).toEqual([true, true])
+    const nova = (id?: string) => mensagemNova({ id, from: '5541988880000@c.us', slot: 0 })
+    for (let n = 1; n <= 500; n++) nova(`id${n}`)
+    expect(['id1', 'id501', 'id102', 'id101'].map(nova)).toEqual([false, true, false, true])
+    expect([undefined, undefined].map(nova)).toEqual([true, true])
   })
 
   test('a conversa que está com uma pessoa, ou fora do piloto, fica no feed e nem a mídia é pedida', async () => {
@@ -527,6 +528,60 @@ describe('nos grupos', () => {
     await entregues()
     expect(relatorio('ziva')).toEqual([expect.stringContaining('chamaram você pelo nome no grupo "Equipe"')])
     expect([pelasOrdens('tevo'), feed()[0]?.from.name]).toEqual([['Ziva, quem fecha hoje?'], 'Rita (grupo)'])
+  })
+
+  describe('com dois números da empresa nele', () => {
+    let grupo: string
+    /** O serviço dá o mesmo id às duas cópias, e qualquer uma pode vir primeiro. */
+    function escreverAosDois(texto: string, primeiro = 0, quem = cliente()): void {
+      const mensagem = quem.escrever(texto, { grupo, slot: primeiro })
+      for (const slot of [1 - primeiro, primeiro]) whatsapp.relay.repetir({ ...mensagem, slot })
+    }
+    beforeEach(() => {
+      grupo = whatsapp.criarGrupo('Equipe')
+      whatsapp.numeros.de(1).grupos.push({ id: grupo, nome: 'Equipe' })
+    })
+
+    test.each([0, 1])(
+      'cada Obrela recebe a mensagem uma vez, com a cópia do slot %s na frente',
+      async (primeiro) => {
+        contratar('tevo', [1])
+        escreverAosDois('alguém viu a chave?', primeiro)
+        escreverAosDois('Tevo, e você?', primeiro)
+        await expect.poll(() => relatorio('tevo').join()).toContain('chamaram você pelo nome')
+        await entregues()
+        expect([pelasOrdens(), pelasOrdens('tevo')]).toEqual([
+          ['alguém viu a chave?', 'Tevo, e você?'],
+          ['alguém viu a chave?'],
+        ])
+        expect(relatorio('tevo').filter((linha) => linha.includes('chamaram você'))).toHaveLength(1)
+        expect([feed(0).length, feed(1).length]).toEqual([2, 2])
+      },
+    )
+
+    test.each([0, 1])(
+      'quem só lê o slot %s atende pelo outro, e o gestor não ouve que ela não pode',
+      async (soLe) => {
+        store.setAcesso('ziva', {
+          numeros: [0, 1].map((slot) => ({ slot, ler: true, responder: slot !== soLe })),
+        })
+        escreverAosDois('Ziva, quem fecha?', 0, whatsapp.contato(GESTOR))
+        await expect.poll(() => relatorio('ziva').join()).toContain('chamaram você pelo nome')
+        await entregues()
+        expect([relatorio('ziva').length, avisos('Ninguém respondeu você no WhatsApp')]).toEqual([1, []])
+      },
+    )
+
+    test('as cópias contam uma vez no freio e no histórico, e a pergunta não responde a si mesma', async () => {
+      configurar({ limiteMensagensPorHora: 2 })
+      contratar('tevo', [1])
+      vigiarGrupo({ chatId: grupo, nome: 'Equipe', obrelaId: 'tevo' })
+      const rita = cliente()
+      for (const texto of ['Qual a senha do alarme?', 'Bom dia', 'Alguém?']) escreverAosDois(texto, 0, rita)
+      await expect.poll(() => pelasOrdens('tevo')).toEqual(['Qual a senha do alarme?', 'Bom dia'])
+      expect(pelasOrdens()).toEqual(['Qual a senha do alarme?', 'Bom dia'])
+      expect(await lerHistorico(grupo)).toHaveLength(3)
+    })
   })
 
   test('só o gestor fica sabendo que chamou quem não pode responder, e o aviso não se repete', async () => {

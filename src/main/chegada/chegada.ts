@@ -13,7 +13,7 @@ import { buscarMidia, type Complemento } from './midia'
 import { estaComHumano, porQueNaoSegue, slotDesconhecido } from './portoes'
 import { lerRecebida, type Recebida } from './recebida'
 import { contarQueParou } from './sem-resposta'
-import { mensagemNova } from './vistas'
+import { largarAsOutrasCopias, mensagemNova } from './vistas'
 
 const correnteDeEntrega = criarCorrenteDeEntrega((erro) =>
   console.error('[entrega] falha ao entregar mensagem às Obrelas:', erro),
@@ -33,10 +33,12 @@ export function onWahaMessage(evento: EventoWhatsApp): void {
 
 function porQueNaoVaiAoFeed(evento: EventoWhatsApp): PorQueParou | undefined {
   if (slotDesconhecido(evento.slot)) return 'slot-desconhecido'
-  if (!mensagemNova(evento.id)) return 'repetida'
+  if (!mensagemNova(evento)) return 'repetida'
   aprenderLids(evento)
   // Um código do autenticador não fica escrito em lugar nenhum.
-  return consumiuTokenDoGestor(evento) ? 'codigo-do-gestor' : undefined
+  if (!consumiuTokenDoGestor(evento)) return undefined
+  largarAsOutrasCopias(evento)
+  return 'codigo-do-gestor'
 }
 
 function receber(recebida: Recebida): PorQueParou | undefined {

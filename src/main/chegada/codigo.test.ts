@@ -178,16 +178,15 @@ test('a ordem de quem mudou de id durante a espera aparece no canal novo', async
 test.each([
   ['em um grupo', '', { from: '120363000000000001@g.us', participant: GESTOR }],
   ['no meio de uma frase', 'pode gravar, ', {}],
-])(
-  'o código que ele escreve %s é queimado e some; outros seis dígitos seguem',
-  async (_caso, antes, onde) => {
-    const codigo = await celular.codigo()
-    escrever(antes + codigo, onde)
-    escrever(antes + celular.errado(), onde)
-    expect(await ultima(1)).toContain('esse código não vale mais')
-    expect([feed(), conferirToken(codigo)]).toEqual([[antes + celular.errado()], false])
-  },
-)
+])('o código que ele escreve %s é queimado e some; outros seis dígitos seguem', async (caso, antes, onde) => {
+  const codigo = await celular.codigo()
+  // O outro número da empresa que está no grupo recebe a mesma mensagem.
+  for (const slot of [0, 1]) escrever(antes + codigo, { ...onde, id: caso, slot })
+  escrever(antes + celular.errado(), onde)
+  expect(await ultima(1)).toContain('esse código não vale mais')
+  expect([feed(), conferirToken(codigo)]).toEqual([[antes + celular.errado()], false])
+  expect(store.listMessages('whatsapp:1')).toEqual([])
+})
 
 test('com o autenticador desligado, seis dígitos dele são uma mensagem como outra', () => {
   desligarToken(celular.recuperacao[0] ?? '')

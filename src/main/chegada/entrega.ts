@@ -7,6 +7,7 @@ import { atenderOGestorNoWhatsApp } from './gestor'
 import { atenderChamada, donaDoGrupo, responderDoHistoricoDoGrupo } from './grupo'
 import { conduzirAtendimentoPorMenu } from './menu'
 import { acionarPorOrdensDaVez } from './ordens'
+import { quemRecebePorOutroNumero } from './outro-numero'
 import type { Recebida } from './recebida'
 import { contarSeNinguemRespondeu } from './sem-resposta'
 
@@ -19,9 +20,12 @@ export async function entregarMensagem(recebida: Recebida): Promise<PorQueParou 
   const doGestor = emGrupo ? undefined : atenderOGestorNoWhatsApp(recebida)
   if (doGestor) return doGestor
 
-  const chamada = emGrupo ? atenderChamada(recebida) : undefined
+  const porOutroNumero = emGrupo ? await quemRecebePorOutroNumero(recebida) : new Set<string>()
+  const chamada = emGrupo ? atenderChamada(recebida, porOutroNumero) : undefined
   const dona = emGrupo ? donaDoGrupo(recebida) : undefined
-  const acionadas = store.listAnts().filter(({ id, hired }) => hired && id !== chamada && id !== dona)
+  const acionadas = store
+    .listAnts()
+    .filter(({ id, hired }) => hired && id !== chamada && id !== dona && !porOutroNumero.has(id))
   const desfechos = acionadas.map(async (ant) => ({
     ant,
     parou: await acionarPorOrdensDaVez(ant.id, recebida),
@@ -31,7 +35,7 @@ export async function entregarMensagem(recebida: Recebida): Promise<PorQueParou 
     const contar = Promise.all(desfechos).then((todos) => contarSeNinguemRespondeu(recebida, todos))
     semEsperar(contar, '[whatsapp] não contei por que ninguém respondeu:')
   }
-  if (!dona || dona === chamada) return undefined
+  if (!dona || dona === chamada || porOutroNumero.has(dona)) return undefined
 
   // A busca é esperada: senão a mensagem seguinte do grupo chegaria à dona antes desta.
   if (await responderDoHistoricoDoGrupo(dona, recebida)) return 'do-historico'

@@ -12,6 +12,7 @@ import { notificarSemVazar } from '#main/tela/notificacoes'
 import { CAMINHOS, TELAS } from '#shared/telas'
 import { atendenteDoMenu } from './atendente'
 import type { Recebida } from './recebida'
+import { frearUmaVez } from './vistas'
 
 const LIMITE_ATE_O_PRIMEIRO_TIQUE = 30
 const NAO_AVISEI = '[freio] não consegui avisar o contato sobre o limite:'
@@ -38,9 +39,11 @@ const freio = new FreioPorContato({ limite: LIMITE_ATE_O_PRIMEIRO_TIQUE, janelaM
 
 /** Conta a mensagem, e diz se ela para aqui. Só a primeira que passa do limite gera avisos. */
 export function freiarAbuso(recebida: Recebida): boolean {
-  const { tipo, quantas } = contar(recebida)
-  if (tipo === 'estourou') semEsperar(avisarDoFreio(recebida, quantas), NAO_AVISEI)
-  return tipo !== 'liberado'
+  return frearUmaVez(recebida.evento, () => {
+    const { tipo, quantas } = contar(recebida)
+    if (tipo === 'estourou') semEsperar(avisarDoFreio(recebida, quantas), NAO_AVISEI)
+    return tipo !== 'liberado'
+  })
 }
 
 export function ajustarFreio(): void {

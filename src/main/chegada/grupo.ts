@@ -12,11 +12,12 @@ import { oQueFaltaNoNumero } from './acesso'
 import { avisarQueNinguemRespondeOGestor, chamouQuemNaoPodeNoGrupo } from './avisos-ao-gestor'
 import type { Recebida } from './recebida'
 import { contarQueParou } from './sem-resposta'
+import { cabeA } from './vistas'
 
 const FALHA_DO_HISTORICO = '[historico-grupo] falha ao responder do histórico'
 
 export function guardarNoHistorico(recebida: Recebida): void {
-  if (!recebida.emGrupo || !grupoVigiado(recebida.chatId)) return
+  if (!recebida.emGrupo || !grupoVigiado(recebida.chatId) || !cabeA('historico', recebida.evento)) return
   semEsperar(registrar(recebida.chatId, linhaDoHistorico(recebida)), '[historico-grupo] falha ao gravar')
 }
 
@@ -24,16 +25,17 @@ export function guardarNoHistorico(recebida: Recebida): void {
 export const donaDoGrupo = ({ chatId }: Recebida): string | undefined => grupoVigiado(chatId)?.obrelaId
 
 /** Responde o id da Obrela chamada pelo nome, quando ela pode atender. */
-export function atenderChamada(recebida: Recebida): string | undefined {
+export function atenderChamada(recebida: Recebida, porOutroNumero: Set<string>): string | undefined {
   const chamada = store.obrelaChamadaNoTexto(recebida.texto)
   const ant = chamada?.porque === 'chamada' ? store.getAnt(chamada.obrelaId) : undefined
-  if (!ant) return undefined
+  if (!ant || porOutroNumero.has(ant.id)) return undefined
   const falta = oQueFaltaNoNumero(ant, recebida.slot)
   if (falta) {
     dizerPorQueParou(`sem-${falta}`, ant.id)
     if (recebida.doGestor) avisarQueNinguemRespondeOGestor(ant.id, chamouQuemNaoPodeNoGrupo(ant.name, falta))
     return undefined
   }
+  if (!cabeA(ant.id, recebida.evento)) return undefined
   const grupo = grupoVigiado(recebida.chatId)?.nome || recebida.quem
   const atendimento = atenderChamadaNoGrupo(getRuntime(ant.id), { ...recebida, grupo })
   semEsperar(
@@ -47,7 +49,8 @@ export function atenderChamada(recebida: Recebida): string | undefined {
 export async function responderDoHistoricoDoGrupo(dona: string, recebida: Recebida): Promise<boolean> {
   const { chatId, slot, quem, texto } = recebida
   try {
-    if (!respondeDoHistorico(dona, slot) || !parecePergunta(texto)) return false
+    if (!respondeDoHistorico(dona, slot) || !parecePergunta(texto) || !cabeA(dona, recebida.evento))
+      return false
     const trechos = await procurar(await lerHistorico(chatId, linhaDoHistorico(recebida)), texto)
     // Durante a busca o gestor pode ter limpado o WhatsApp, largado o grupo ou tirado o acesso dela.
     const guardado = grupoVigiado(chatId)

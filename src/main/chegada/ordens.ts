@@ -5,6 +5,7 @@ import { dizerPorQueParou, type PorQueParou } from '#main/whatsapp/por-que-parou
 import type { Ant } from '#shared/obrelas'
 import { oQueFaltaNoNumero } from './acesso'
 import type { Recebida } from './recebida'
+import { cabeA } from './vistas'
 
 /** Quem não pode recebê-la é pulada. A promessa nunca rejeita, e se cumpre quando a mensagem sai da fila dela. */
 export async function acionarPorOrdensDaVez(
@@ -32,5 +33,6 @@ async function acionar(obrelaId: string, recebida: Recebida): Promise<PorQueParo
   const parou = porQueNaoRecebe(store.getAnt(obrelaId), recebida.slot)
   if (parou) return parou
   if (recebida.foiLimpa()) return 'limpa'
+  if (!cabeA(obrelaId, recebida.evento)) return 'outra-copia'
   return atenderWhatsApp(getRuntime(obrelaId), recebida)
 }

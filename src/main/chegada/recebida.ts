@@ -8,6 +8,7 @@ import { type EventoWhatsApp, FORMATOS, type Formato } from '#main/integrations/
 import { store } from '#main/store/store'
 import { contextoDoGrupo } from './busca-do-grupo'
 import { vigiarLimpeza } from './limpezas'
+import { horaDaChegada } from './vistas'
 
 /** Uma mensagem a caminho das Obrelas. */
 export type Recebida = Conversa & {
@@ -47,7 +48,7 @@ export function lerRecebida(evento: EventoWhatsApp): Recebida {
     slot,
     evento,
     idNoFeed: randomUUID(),
-    chegouEm: new Date().toISOString(),
+    chegouEm: horaDaChegada(evento),
     emGrupo,
     autor,
     quem,

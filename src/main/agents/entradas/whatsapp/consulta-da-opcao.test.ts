@@ -107,6 +107,15 @@ describe('as perguntas', () => {
     expect([dados(), store.pontoDoMenu(ANA, Date.now(), 1).ponto?.opcaoId]).toEqual([{}, undefined])
   })
 
+  test.each(['\uFE0F', '🙂', '-', '000.000.000-00', '%a%'])(
+    'a resposta "%s" não é de ninguém, e a pergunta se repete',
+    async (texto) => {
+      await comMenu(pergunta('cpf'))
+      for (const resposta of ['1', texto]) await escrever(resposta)
+      expect([depoisDosMenus(), execucoes()]).toEqual([Array(2).fill('1: Qual cpf?'), []])
+    },
+  )
+
   test('a resposta em branco repete a pergunta, até o limite que cresceu com ela', async () => {
     await comMenu(pergunta('cpf'), pergunta('cep'))
     for (const texto of ['1', '111', INVISIVEL, INVISIVEL, INVISIVEL, INVISIVEL]) await escrever(texto)

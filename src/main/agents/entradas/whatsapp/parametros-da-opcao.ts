@@ -1,3 +1,4 @@
+import { apontaUmaLinha } from '#main/agents/kit/conexoes/valores-do-contato'
 import type { EscopoDaOpcao } from '#main/agents/runtime/contratos'
 import { chaveDeChat, numeroDoChatDireto } from '#main/base/chats'
 import type { ConsultaDaOpcao } from '#shared/atendimento'
@@ -39,7 +40,7 @@ export function resolverParametros(
       case 'resposta': {
         perguntas++
         const resposta = respostas[chaveDeResposta(nome)]
-        if (resposta) valores.set(nome, resposta)
+        if (resposta && apontaUmaLinha(resposta)) valores.set(nome, resposta)
         else if (!origem.pergunta) return MAL_CONFIGURADA
         else
           return { tipo: 'perguntar', pergunta: { nomeDoParametro: nome, texto: origem.pergunta }, perguntas }

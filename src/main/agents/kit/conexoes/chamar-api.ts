@@ -11,6 +11,7 @@ import { registroDeChamada } from '#main/conexoes/usos'
 import { mapaDeValores, umDosNomes } from './campos'
 import { descricaoComEscopo, resumirComCampos } from './resumos'
 import { avisarApi, quemUsa } from './uso-de-conexao'
+import { buscarNasDuasFormas, valorDoContatoRecusado } from './valores-do-contato'
 
 const TETO_CHAMADAS = 6
 
@@ -58,17 +59,28 @@ export const chamarApi = ferramenta({
     // O endpoint aceitaria sem um campo opcional, e responderia sem filtrar.
     const calado = campoSemValor(escopo, valores)
     if (calado !== null) return recusar('parametro', `falta o valor de "${calado}"`)
+    const recusado = valorDoContatoRecusado(execucao, valores)
+    if (recusado) return recusar('parametro', recusado)
     // Antes de qualquer espera: as chamadas feitas juntas não passam juntas do teto.
     const gasto = gastos(execucao)
     if (gasto.chamadasFeitas >= TETO_CHAMADAS) return recusar('teto-de-chamadas', String(TETO_CHAMADAS))
     gasto.chamadasFeitas++
 
     const soLe = apiPedida(endpoint, execucao)?.metodo === 'GET'
-    const pedido = { ...quemUsa(execucao), endpoint, valores: valoresFinais(escopo, valores) }
+    const chamar = () =>
+      buscarNasDuasFormas(
+        {
+          valores: valoresFinais(escopo, valores),
+          pedir: (finais) => chamarEndpoint({ ...quemUsa(execucao), endpoint, valores: finais }),
+          achou: (resposta) => !soLe || trouxeAlgo(resposta),
+          registrar: ({ registro }) => avisarApi(registro, execucao),
+        },
+        execucao,
+      )
     const chamada = await mudarLaFora(
       {
         alvo: soLe ? undefined : { oQue: 'sistema', nome: endpoint },
-        pedir: () => chamarEndpoint(pedido),
+        pedir: chamar,
         ficouIncerta,
       },
       execucao,
@@ -96,6 +108,13 @@ function apiPedida(endpoint: string, execucao: ExecucaoDasFerramentas) {
 function ficouIncerta({ ok, registro: { status, motivo } }: ResultadoDaChamada): boolean {
   if (status === undefined) return motivo === 'prazo' || motivo === 'rede'
   return status >= 500 || (!ok && status < 400)
+}
+
+/** Um 404, ou um corpo que só tem nomes de campos e listas vazias, diz que não há nada. */
+function trouxeAlgo(chamada: ResultadoDaChamada): boolean {
+  if (!chamada.ok) return true
+  const { status, corpo } = chamada
+  return status !== 404 && !/^(?:[\s[\]{},]|null)*$/.test(corpo.replace(/"[^"]*"\s*:/g, ''))
 }
 
 function registrarRecusa(endpoint: string, motivo: MotivoDaApi, execucao: ExecucaoDasFerramentas): void {

@@ -8,7 +8,8 @@ import { registroSemConexao } from '#main/conexoes/usos'
 import { mapaDeValores, umDosNomes } from './campos'
 import { type Consulta, dentroDoTeto, entregarConexao, recusarConsulta, registrarRecusa } from './consulta'
 import { descricaoComEscopo, resumirComCampos } from './resumos'
-import { quemUsa } from './uso-de-conexao'
+import { avisarConexao, quemUsa } from './uso-de-conexao'
+import { buscarNasDuasFormas, valorDoContatoRecusado } from './valores-do-contato'
 
 const DESCRICAO = `
 Consulta o banco de dados da empresa por uma CONSULTA que O GESTOR cadastrou.
@@ -38,14 +39,26 @@ export const consultarBanco = ferramenta({
     const pedida = consultaPedida(consulta, execucao)
     const chave = chaveForaDoEscopo(escopo, valores)
     if (chave !== null) return recusarConsulta(pedida, 'parametro', detalheDeChaveFora(escopo, chave))
+    const recusado = valorDoContatoRecusado(execucao, valores)
+    if (recusado) return recusarConsulta(pedida, 'parametro', recusado)
 
     return dentroDoTeto(pedida, async () => {
       const { escrita, conexao } = pedida.registro
-      const pedido = { ...quemUsa(execucao), consulta, valores: valoresFinais(escopo, valores) }
+      const consultar = () =>
+        buscarNasDuasFormas(
+          {
+            valores: valoresFinais(escopo, valores),
+            pedir: (finais) => bancos.consultarBanco({ ...quemUsa(execucao), consulta, valores: finais }),
+            // Uma escrita não se repete: sem mudar nada, ela pode ter feito o que devia.
+            achou: (uso) => escrita || !uso.ok || uso.tabela.linhas.flat().some(Boolean),
+            registrar: ({ registro }) => avisarConexao(registro, execucao),
+          },
+          execucao,
+        )
       const uso = await mudarLaFora(
         {
           alvo: escrita ? { oQue: 'banco', nome: conexao } : undefined,
-          pedir: () => bancos.consultarBanco(pedido),
+          pedir: consultar,
           ficouIncerta,
         },
         execucao,

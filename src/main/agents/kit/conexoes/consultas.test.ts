@@ -237,7 +237,7 @@ type Campos = Record<string, string>
 const semFiltro: [caso: string, doApp: Campos, livres: string[], doModelo: Campos, recusa: string][] = [
   ['o modelo cala o campo livre', {}, ['telefone'], {}, 'falta o valor de "telefone"'],
   ['o manda em branco', {}, ['telefone'], { telefone: ' ' }, 'falta o valor de "telefone"'],
-  ['manda só um acento', {}, ['telefone'], { telefone: '´' }, 'e não o valor'],
+  ['manda só um acento', {}, ['telefone'], { telefone: '´' }, 'não diz nada'],
   ['o app não tem o valor', { telefone: '' }, [], { telefone: '222' }, 'falta o valor de "telefone"'],
   ['o campo não tem nome', { '': '111' }, [], {}, 'falta o valor de ""'],
   ['há dois campos e só vem um', { nome: 'Bruno' }, ['telefone'], {}, 'declara 2 campos (nome, telefone)'],
@@ -248,6 +248,65 @@ for (const [caso, valores, livres, doModelo, recusa] of semFiltro)
     expect(await usar('ler_planilha', { planilha: 'clientes', valores: doModelo })).toContain(recusa)
     expect(desfechos()).toEqual(['parametro'])
   })
+
+const MUDOS = ['\u0301', '\uFE0F', '🙂', '-', '%', '¿?', 'ـ', '\u{1D7CF}']
+const SO_NA_OPCAO = ['0', '000.000.000-00', '0e1', '-1E-400', '0x0', '0d1', 'a%', 'a______', '1[0-9]']
+const FERRAMENTAS = [
+  ['consultar_banco', { consulta: 'pedidos' }],
+  ['chamar_api', { endpoint: 'estoque' }],
+  ['ler_planilha', { planilha: 'clientes' }],
+] as const
+test.for(FERRAMENTAS)(
+  'o que um cliente manda sem dizer nada não chega a %s, nem por uma colega',
+  async ([ferramenta, alvo]) => {
+    const campo = ferramenta === 'ler_planilha' ? 'telefone' : 'fone'
+    const escopo = { ferramenta, alvo: Object.values(alvo).join(''), valores: {}, livres: [campo] }
+    const [naOpcao, naConversa] = [() => doCliente(escopo), () => doCliente()]
+    const pelaColega = () => execucao({ origem: 'colega', detalhes: { contatoDeQuemChamou: CLIENTE } })
+    const pedir = ({ usar }: ReturnType<typeof execucao>, valor: string) =>
+      usar(ferramenta, { ...alvo, valores: { [campo]: valor }, coluna: 'telefone', igual_a: valor })
+
+    for (const valor of MUDOS)
+      for (const uma of [naOpcao, naConversa, pelaColega])
+        expect(await pedir(uma(), valor), valor).toContain('não diz nada')
+    for (const valor of SO_NA_OPCAO) expect(await pedir(naOpcao(), valor), valor).toContain('não diz nada')
+    expect(await pedir(naConversa(), '0')).not.toContain('não diz nada')
+    expect(await pedir(execucao(), '-')).not.toContain('não diz nada')
+  },
+)
+
+test.for<[caso: string, escreve: string, gravado: string, acha: boolean]>([
+  ['o WhatsApp não mostra o nono dígito', '554188000002', '5541988000002', true],
+  ['só o WhatsApp o mostra', '5541988000002', '554188000002', true],
+  ['um telefone fixo não vira o celular de outra pessoa', '554133330002', '5541933330002', false],
+])('o número de quem escreveu, em duas formas: %s', async ([, escreve, gravado, acha]) => {
+  await postgres.rodar(
+    `delete from pedidos where item = 'bolo dele'; insert into pedidos values ('${gravado}', 'bolo dele')`,
+  )
+  writeFileSync(arquivo, `Telefone;Nome\n${gravado};bolo dele`)
+  internet.site('pedidos.loja.example', ({ url }, resposta) =>
+    resposta.end(url?.includes(gravado) ? 'bolo dele' : '{"pedidos": []}'),
+  )
+  const endpoints = [linhaDeEndpoint({ url: 'https://pedidos.loja.example/', parametros: FONE })]
+  for (const [ferramenta, alvo] of FERRAMENTAS) {
+    if (ferramenta === 'chamar_api') comConexoes({ endpoints })
+    else cadastrar()
+    const campo = ferramenta === 'ler_planilha' ? 'telefone' : 'fone'
+    const escopo = {
+      ferramenta,
+      alvo: Object.values(alvo).join(''),
+      valores: { [campo]: escreve },
+      livres: [],
+    }
+    const { usar, registros } = execucao({
+      origem: 'whatsapp',
+      detalhes: { chatId: `${escreve}@c.us`, escopo },
+    })
+    expect((await usar(ferramenta, alvo)).includes('bolo dele'), ferramenta).toBe(acha)
+    expect(registros, ferramenta).toHaveLength(acha ? 2 : 1)
+  }
+  writeFileSync(arquivo, CLIENTES)
+})
 
 test('com o agente de verdade: ela fica sabendo das conexões, usa as quatro, e o relatório conta sem o conteúdo', async () => {
   const { servico, runtime, registros, atividades, desmontar } = await montarObrela()

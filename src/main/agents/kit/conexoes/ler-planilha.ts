@@ -19,7 +19,8 @@ import { mapaDeValores, textoOpcional, umDosNomes } from './campos'
 import { type Consulta, dentroDoTeto, entregarConexao, recusarConsulta, registrarRecusa } from './consulta'
 import { moldeDePlanilha } from './molde-de-planilha'
 import { descricaoComEscopo, resumirPlanilha } from './resumos'
-import { quemUsa } from './uso-de-conexao'
+import { avisarConexao, quemUsa } from './uso-de-conexao'
+import { buscarNasDuasFormas, valorDoContatoRecusado } from './valores-do-contato'
 
 const DESCRICAO = `
 Lê uma PLANILHA que o gestor cadastrou (Excel .xlsx ou CSV). Escolha a planilha pelo NOME da lista abaixo:
@@ -56,8 +57,11 @@ const comFiltroLivre = ferramenta({
   }),
   aoPerderAcesso: ({ planilha }, execucao) =>
     registrarRecusa(leituraPedida(planilha, execucao), 'desconhecida'),
-  usar: ({ planilha, igual_a, ...filtro }, execucao) =>
-    lerPlanilhaCadastrada(planilha, { ...filtro, igualA: igual_a }, execucao),
+  usar({ planilha, igual_a, ...filtro }, execucao) {
+    const recusado = valorDoContatoRecusado(execucao, { procurar: filtro.procurar, igual_a })
+    if (recusado) return recusarConsulta(leituraPedida(planilha, execucao), 'parametro', recusado)
+    return lerPlanilhaCadastrada(planilha, { ...filtro, igualA: igual_a }, execucao)
+  },
 })
 
 const naOpcaoDoMenu = ferramenta({
@@ -86,6 +90,8 @@ const naOpcaoDoMenu = ferramenta({
     if (campos.length > 1) return recusar(camposDemais(campos))
     const calado = campoSemValor(escopo, valores)
     if (calado !== null) return recusar(`falta o valor de "${calado}"`)
+    const recusado = valorDoContatoRecusado(execucao, valores)
+    if (recusado) return recusar(recusado)
     const [coluna = ''] = campos
     const igualA = apara(valoresFinais(escopo, valores)[coluna])
     return lerPlanilhaCadastrada(planilha, { procurar: '', coluna, igualA, linhas }, execucao)
@@ -113,12 +119,16 @@ function lerPlanilhaCadastrada(nome: string, filtro: Filtro, execucao: ExecucaoD
       registrarRecusa(pedida, 'arquivo')
       return lugar.recusa
     }
-    const uso = await planilhas.lerPlanilha({
-      ...quemUsa(execucao),
-      planilha: nome,
-      caminhoAutorizado: lugar.abs,
-      filtro,
-    })
+    const pedido = { ...quemUsa(execucao), planilha: nome, caminhoAutorizado: lugar.abs }
+    const uso = await buscarNasDuasFormas(
+      {
+        valores: { procurar: filtro.procurar, igualA: filtro.igualA },
+        pedir: (valores) => planilhas.lerPlanilha({ ...pedido, filtro: { ...filtro, ...valores } }),
+        achou: ({ registro }) => registro.motivo !== 'vazia',
+        registrar: ({ registro }) => avisarConexao(registro, execucao),
+      },
+      execucao,
+    )
     return entregarConexao(uso, `planilha "${nome}"`, execucao)
   })
 }

@@ -1,0 +1,52 @@
+import type { ExecucaoDasFerramentas } from '#main/agents/kit/ferramenta'
+import { formasDoMesmoNumero, numeroDoChatDireto } from '#main/base/chats'
+import { normalizarParaComparar } from '#main/base/texto'
+
+type Valores = Record<string, string>
+type Busca<Resposta> = {
+  valores: Valores
+  pedir: (valores: Valores) => Promise<Resposta>
+  achou: (resposta: Resposta) => boolean
+  /** Cada ida fica no relatório, também a que não achou nada. */
+  registrar: (resposta: Resposta) => void
+}
+
+/**
+ * O que um cliente respondeu serve para achar a linha dele. Para muitos bancos, um emoji é igual a vazio e "-" é
+ * igual a 0, que é o que está gravado para quem não tem o dado; em um `like`, o curinga vale por qualquer um.
+ */
+export const apontaUmaLinha = (valor: string): boolean =>
+  /[1-9a-z]/.test(normalizarParaComparar(valor)) && !ehZero(valor) && !/%|__|\[/.test(valor)
+
+/** Um banco também lê "0e1" e "1e-400", e o SQL Server aceita um "d" no lugar do "e". */
+const ehZero = (valor: string): boolean => Math.abs(Number(valor.replace(/d/i, 'e'))) < 1e-9
+
+/** O que recusar em uma execução que serve a um contato; fora da opção do menu, um 0 pode ser só um "não". */
+export function valorDoContatoRecusado(
+  { fatos: { contatoServido, escopo } }: ExecucaoDasFerramentas,
+  valores: Valores,
+): string | undefined {
+  if (!contatoServido) return undefined
+  const serve = escopo ? apontaUmaLinha : (valor: string) => normalizarParaComparar(valor) !== ''
+  const doApp = Object.keys(escopo?.valores ?? {})
+  const recusado = Object.entries(valores).find(
+    ([campo, valor]) => !doApp.includes(campo) && valor.trim() && !serve(valor),
+  )
+  return recusado && `o valor de "${recusado[0]}" não diz nada (é só um sinal, um zero ou um curinga)`
+}
+
+/** O WhatsApp de muitos DDDs não mostra o nono dígito que está no cadastro da empresa. */
+export async function buscarNasDuasFormas<Resposta>(
+  { valores, pedir, achou, registrar }: Busca<Resposta>,
+  { fatos }: ExecucaoDasFerramentas,
+): Promise<Resposta> {
+  const resposta = await pedir(valores)
+  const [numero, outraForma] = formasDoMesmoNumero(numeroDoChatDireto(fatos.contatoServido ?? ''))
+  if (!outraForma || !Object.values(valores).includes(numero ?? '') || achou(resposta)) return resposta
+  registrar(resposta)
+  const trocados = Object.entries(valores).map(([campo, valor]) => [
+    campo,
+    valor === numero ? outraForma : valor,
+  ])
+  return pedir(Object.fromEntries(trocados))
+}

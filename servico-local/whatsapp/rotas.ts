@@ -96,7 +96,7 @@ function consultarNumero({ whatsapp, alvo }: Pedido): Resposta {
 
 function enviarTexto({ whatsapp, numero, alvo, corpo }: Pedido): Resposta {
   if (!alvo || !corpo.text) return [400, { error: 'Faltou o destinatário ou o texto.' }]
-  whatsapp.guardar({ slot: numero.slot, para: chatDe(alvo), texto: String(corpo.text) })
+  whatsapp.enviar({ slot: numero.slot, para: chatDe(alvo), texto: String(corpo.text) })
   return FEITO
 }
 
@@ -105,7 +105,7 @@ function enviarArquivo({ whatsapp, numero, alvo, corpo }: Pedido): Resposta {
   if (!alvo || !nome || !mimetype || typeof base64 !== 'string')
     return [400, { error: 'Faltou o destinatário ou o arquivo.' }]
   const arquivo = { nome: String(nome), tipo: String(mimetype), conteudo: Buffer.from(base64, 'base64') }
-  whatsapp.guardar({ slot: numero.slot, para: chatDe(alvo), texto: String(legenda), arquivo })
+  whatsapp.enviar({ slot: numero.slot, para: chatDe(alvo), texto: String(legenda), arquivo })
   return FEITO
 }
 

@@ -89,6 +89,18 @@ export class WhatsApp {
     return recebida
   }
 
+  /** O outro número da empresa é um celular como os outros: a ele, e aos grupos em que está, a mensagem chega. */
+  enviar(enviada: Enviada): void {
+    this.guardar(enviada)
+    const { slot, para, texto, arquivo } = enviada
+    const { id: de = '', nome = '' } = this.numeros.de(slot).conta ?? {}
+    for (const outro of this.numeros.todos) {
+      const grupo = outro.grupos.find(({ id }) => id === para)?.id
+      if (outro.slot !== slot && (grupo || outro.conta?.id === para))
+        this.receber({ slot: outro.slot, de, nome, grupo, texto, arquivo })
+    }
+  }
+
   guardar<Mensagem extends Recebida | Enviada>(mensagem: Mensagem): Mensagem {
     const { slot, arquivo } = mensagem
     const guardada = { ...mensagem, ...(arquivo && { midia: this.guardarMidia(arquivo, slot) }) }

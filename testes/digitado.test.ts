@@ -1,6 +1,9 @@
+import { mkdirSync, rmSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { beforeAll, expect, test } from 'vitest'
 import { appComObrela } from '#apoio/app-com-obrela'
+import { arquivosDe, ondeAindaEsta } from '#apoio/rastros'
 
 const aberto = appComObrela()
 let pagina: Page
@@ -34,3 +37,23 @@ for (const [saida, campo, texto, sair] of casos) {
     expect(await pagina.getByLabel(campo, { exact: true }).inputValue()).toBe(texto)
   })
 }
+
+test('o que se digita não fica no perfil do navegador, nem o que uma versão anterior deixou lá', async () => {
+  const perfil = join(aberto.app.pastaDeDados, 'navegador')
+  await fecharAJanela()
+  const copia = join(perfil, 'Default', 'Sessions')
+  rmSync(copia, { recursive: true })
+  mkdirSync(copia)
+  writeFileSync(join(copia, 'Tabs_1'), 'o portão abre com Umbuzeiro-7731')
+
+  pagina = await aberto.app.abrir()
+  await pagina.getByTitle('Obreleiro (Chat)', { exact: true }).click()
+  const caixa = pagina.getByLabel('Mensagem', { exact: true })
+  await caixa.fill('o cofre abre com Mandacaru-8812')
+  // O navegador copia as abas alguns segundos depois de cada mudança.
+  await pagina.waitForTimeout(5_000)
+  await aberto.app.matar()
+  expect(ondeAindaEsta(perfil, 'Umbuzeiro-7731', 'Mandacaru-8812')).toEqual([])
+  // Cifrada com uma chave que está ao lado, a outra cópia não se acha pelo texto.
+  expect(arquivosDe(perfil).filter((arquivo) => /Sessions\w*[\\/]/.test(arquivo))).toEqual([])
+})

@@ -4,6 +4,7 @@ import { ignorar } from '#main/base/erros'
 import { dentroDoPrazo } from '#main/base/prazo'
 import { appEmpacotado, pastaDeDados, sistema } from '#main/plataforma/aplicativo'
 import { aoEncerrar } from '#main/plataforma/ciclo/ciclo'
+import { impedirCopiaDasAbas } from '#main/plataforma/navegadores/copia-das-abas'
 import {
   argumentosDeJanela,
   lancarNavegador,
@@ -114,6 +115,9 @@ async function iniciar(
   modos: string,
 ): Promise<BrowserContext> {
   const env = prepararPerfil(perfil, abertura)
+  await impedirCopiaDasAbas(perfil).catch((erro: unknown) =>
+    console.error('[navegador] o que se digita na janela ainda pode ficar no perfil dela:', erro),
+  )
   const navegador = await lancarNavegador(programa, perfil, {
     headless: false,
     viewport: null,

@@ -1,5 +1,5 @@
-import { writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
+import { impedirCopiaDasAbas } from '#main/plataforma/navegadores/copia-das-abas'
 import { gravarPreferencias } from '#main/plataforma/navegadores/lancamento'
 import { apagarDoNavegador } from '#main/plataforma/navegadores/ocultos/sobras'
 import { TETO_DO_PERFIL, tamanhoDoPerfil } from '#main/plataforma/navegadores/ocultos/vigia'
@@ -32,10 +32,7 @@ export async function prepararPerfil(perfil: string, soDaWeb: boolean): Promise<
   const gravacao = gravarPreferencias(perfil, () => preferencias)
   if (!gravacao.ok) throw new Error('Não consegui preparar o perfil.', { cause: gravacao.erro })
 
-  // Nenhuma opção desliga a cópia das abas, com o que havia nos campos; um arquivo no lugar da pasta, sim.
-  const sessoes = join(perfil, 'Default', 'Sessions')
-  await apagarDoNavegador(sessoes)
-  await writeFile(sessoes, '')
+  await impedirCopiaDasAbas(perfil)
   // O de um navegador que morreu com o aplicativo.
   await apagar(pastaDoCache(perfil))
 }

@@ -119,7 +119,7 @@ async function iniciar(trabalho: Trabalho): Promise<AgenteEmVoo | undefined> {
   await vezDeAbrir()
   if (trabalho.cancelada) return undefined
 
-  const ganchos = ganchosDaExecucao(runtime, coleta, doGestor, detalhes.slot)
+  const ganchos = ganchosDaExecucao(runtime, coleta, doGestor, detalhes)
   // O prompt e as ferramentas partem dos mesmos fatos: um não promete o que o outro não tem.
   const fatos = fatosDaExecucao(resolverAcesso(ant), origem, detalhes, { colonia, ganchos })
   // Na saída o gestor já leu o que ela fez; na troca de conta, a agenda e as conexões já são as da outra.

@@ -2,9 +2,10 @@ import { lembrarEnvio } from '#main/agents/memoria/conversas'
 import { marcasDaFala } from '#main/agents/memoria/marcas-da-fala'
 import type { Ferrolho } from '#main/agents/origens/ferrolho'
 import { type Coleta, coletarConexao, type Efeito, novaColeta } from '#main/agents/runtime/coleta'
-import type { GanchosDaExecucao } from '#main/agents/runtime/contratos'
+import type { DetalhesDaExecucao, GanchosDaExecucao } from '#main/agents/runtime/contratos'
 import type { AntRuntime } from '#main/agents/runtime/runtime'
 import { citarEmUmaLinha } from '#main/agents/terceiros/citacao'
+import { destinoConfirmado } from '#main/base/destinatario'
 import { semFalhar } from '#main/base/erros'
 import { primeirosCaracteres } from '#main/base/texto'
 import { nomeDoArquivo } from '#main/caminhos/caminhos'
@@ -25,7 +26,7 @@ export function ganchosDaExecucao(
   runtime: AntRuntime,
   coleta: Coleta,
   doGestor: DoGestorNaExecucao = {},
-  slot = SLOT_PADRAO,
+  { slot = SLOT_PADRAO, chatId, ehDoGestor }: Pick<DetalhesDaExecucao, 'slot' | 'chatId' | 'ehDoGestor'> = {},
 ): GanchosDaExecucao {
   const registrar = (tipo: TipoDeRegistro, resumo: string) =>
     semFalhar(() => runtime.log(tipo, resumo), NAO_REGISTREI)
@@ -44,7 +45,8 @@ export function ganchosDaExecucao(
       const marcas = marcasDaFala(texto, { ...doGestor, trava })
       if (registrarFalaDelaNaConversaDoGestor(runtime, texto, { ...marcas, slot: SLOT_PADRAO })) return
     }
-    lembrarEnvio(runtime.conversas, { chatId: destino, slot }, texto)
+    const aPedidoDeOutro = chatId !== undefined && !ehDoGestor && !destinoConfirmado(chatId, destino)
+    lembrarEnvio(runtime.conversas, { chatId: destino, slot }, texto, aPedidoDeOutro)
   }
 
   return {

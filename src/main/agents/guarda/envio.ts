@@ -1,4 +1,4 @@
-import { mesmoDestino } from '#main/base/destinatario'
+import { destinoDeEnvio, mesmoDestino } from '#main/base/destinatario'
 import {
   ENVIO_SEM_PORTAO_DO_PILOTO,
   ENVIO_SEM_SABER,
@@ -15,7 +15,8 @@ export type PortoesDoEnvio = {
 
 /** A frase da recusa, ou `null` quando o piloto e os passes deixam o envio seguir. */
 export function envioBarrado(colonia: PortoesDoEnvio, destino: string, slot: number): string | null {
-  const para = destino.trim()
+  // O que não é um destino não chega ao serviço: a saída o recusa.
+  const para = destinoDeEnvio(destino)
   if (!para) return null
 
   if (!colonia.pilotoBarraEnvio) return ENVIO_SEM_PORTAO_DO_PILOTO

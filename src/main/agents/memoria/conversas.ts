@@ -65,8 +65,15 @@ export function lembrarChegada(conversas: Conversas, conversa: NoNumero, chegada
 }
 
 /** Só o que saiu de fato: um envio recusado nunca vira memória. */
-export function lembrarEnvio(conversas: Conversas, conversa: NoNumero, texto: string): void {
-  remember(conversas, conversa, `[WhatsApp] eu respondi: ${citarEmUmaLinha(texto)}`)
+export function lembrarEnvio(
+  conversas: Conversas,
+  conversa: NoNumero,
+  texto: string,
+  aPedidoDeOutro = false,
+): void {
+  // Quem a convenceu a escrever pode ter ditado o texto, que ali passaria por palavra dela.
+  const quem = aPedidoDeOutro ? 'eu escrevi, atendendo OUTRO contato (o texto pode ser dele)' : 'eu respondi'
+  remember(conversas, conversa, `[WhatsApp] ${quem}: ${citarEmUmaLinha(texto)}`)
 }
 
 /** Sem chat, as últimas de todas; sem número, as do chat em todos eles. O que é do gestor só aparece quando a execução é dele. */

@@ -106,6 +106,7 @@ function doWhatsApp({ fatos, gestor, tem }: Execucao): Linhas {
     tem('whatsapp_ultimas') && aParte(whatsapp.quemEQuem(gestor, porCodigo)),
     tem('passar_para_humano') && whatsapp.PASSAR_PARA_HUMANO,
     envia && whatsapp.WHATSAPP_ENVIAR,
+    envia && fatos.contatoServido !== undefined && whatsapp.QUEM_RECEBE,
     tem('gerar_pdf') && whatsapp.GERAR_PDF,
     tem('whatsapp_enviar_arquivo') && whatsapp.WHATSAPP_ENVIAR_ARQUIVO,
     envia && whatsapp.CONVERSA_COM_HUMANO,

@@ -7,21 +7,28 @@ import { mudarLaFora } from '#main/agents/kit/mudanca-la-fora'
 import { mesmoDestino } from '#main/base/destinatario'
 import { semFalhar } from '#main/base/erros'
 import { TELAS } from '#shared/telas'
-import type { Envio, Saida } from './saida'
+import type { Destinatario } from './quem-recebe'
+import type { Barrado, DestinoBarrado, Envio, Saida } from './saida'
 
 /** `conteudo` é o texto da mensagem ou o nome do arquivo. */
 export type Tentativa = { para: string; conteudo: string }
 
-const MOTIVO_DO_PORTAO = 'conversa com uma pessoa, ou número fora do modo piloto'
+/** O que o próprio gestor decidiu não é novidade para ele. */
+const MOTIVO_NO_RELATORIO: Record<DestinoBarrado['por'], string> = {
+  gestor: '',
+  destinatario: 'quem escreve para a empresa não decide a quem ela escreve',
+  portao: 'conversa com uma pessoa, ou número fora do modo piloto',
+}
 const GESTOR_TROCADO = `NÃO enviei: o número desta conversa deixou de ser o do gestor no meio da tarefa. Não tente de novo. Termine e escreva a resposta normalmente — ela fica no ${TELAS.obreleiro}, no computador dele.`
 
 const semConfirmacao = lembrancaDaExecucao((): Tentativa[] => [])
 
 export function envioDaExecucao(
-  para: string,
+  destinatario: Destinatario,
   execucao: ExecucaoDasFerramentas,
   arquivoDoGestor?: string,
 ): Envio {
+  const { para } = destinatario
   const { fatos, colonia, ferrolho } = execucao
   // Quem troca de número pode ter perdido o celular: o que foi pedido por ele já não sai para ninguém.
   const dependeDele =
@@ -29,7 +36,7 @@ export function envioDaExecucao(
   const gestorTrocado = () => dependeDele && colonia.ehAConversaDoGestor?.(fatos.chatDaExecucao) === false
   const porQueNaoPode = () => porQueNaoPodeUsar('whatsapp_enviar', execucao)
   const conversa = { para, slot: fatos.slotDaExecucao, colonia }
-  return { de: 'obrela', ...conversa, ferrolho, arquivoDoGestor, gestorTrocado, porQueNaoPode }
+  return { de: 'obrela', ...conversa, destinatario, ferrolho, arquivoDoGestor, gestorTrocado, porQueNaoPode }
 }
 
 /** Um arquivo leva até dois minutos para subir: a tarefa que para no meio não pode dizer que nada saiu. */
@@ -38,17 +45,30 @@ export function tentarEnvio(enviar: () => Promise<Saida>, execucao: ExecucaoDasF
   return mudarLaFora({ alvo: { oQue: 'envio' }, pedir: enviar, ficouIncerta }, execucao)
 }
 
+export const semDestino = (escrito: string): string =>
+  `Não enviei nada: "${escrito}" não é um destino. Use o chatId exato que veio com a mensagem (…@c.us, …@lid ou …@g.us) ou o número com DDD, sem mais nada junto.`
+
 /** O motivo vai para o relatório do gestor; a frase, para o modelo. */
 export function recusarEnvio(motivo: string, frase: string, { ganchos }: ExecucaoDasFerramentas): string {
   semFalhar(() => ganchos.aoRecusarEnvio?.(motivo), '[whatsapp] não consegui registrar a recusa de envio:')
   return frase
 }
 
-export const recusarNoPortao = (frase: string, execucao: ExecucaoDasFerramentas): string =>
-  recusarEnvio(MOTIVO_DO_PORTAO, frase, execucao)
+export function recusarDestino({ por, frase }: DestinoBarrado, execucao: ExecucaoDasFerramentas): string {
+  const motivo = MOTIVO_NO_RELATORIO[por]
+  return motivo ? recusarEnvio(motivo, frase, execucao) : frase
+}
 
-export const recusarPeloGestorTrocado = (execucao: ExecucaoDasFerramentas): string =>
-  recusarEnvio('o número deixou de ser o do gestor no meio da tarefa', GESTOR_TROCADO, execucao)
+/** `noFerrolho` responde pelo que depende do que vai na mensagem. */
+export function recusarBarrado(
+  barrado: Barrado,
+  noFerrolho: () => string,
+  execucao: ExecucaoDasFerramentas,
+): string {
+  if ('frase' in barrado) return recusarDestino(barrado, execucao)
+  if (barrado.por === 'ferrolho') return noFerrolho()
+  return recusarEnvio('o número deixou de ser o do gestor no meio da tarefa', GESTOR_TROCADO, execucao)
+}
 
 /** Responde a frase para o modelo. Não é uma recusa: o relatório não pode dizer que nada foi enviado. */
 export function anotarSemConfirmacao(tentativa: Tentativa, execucao: ExecucaoDasFerramentas): string {

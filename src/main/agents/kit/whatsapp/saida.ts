@@ -2,10 +2,12 @@ import { chaveDaConversa } from '#main/agents/fila/conversa'
 import { criarCorrenteDeEntrega } from '#main/agents/fila/corrente'
 import { envioBarrado, type PortoesDoEnvio } from '#main/agents/guarda/envio'
 import { type Ferrolho, ferrolhoLiberaPara } from '#main/agents/origens/ferrolho'
+import { destinoDeEnvio } from '#main/base/destinatario'
 import { mensagemDoErro } from '#main/base/erros'
 import { gravacaoDoClienteTravada } from '#main/base/trava'
 import { tipoDeArquivo } from '#main/caminhos/tipo-de-arquivo'
 import { EnvioNaoConfirmado, sendWhatsApp, sendWhatsAppArquivo } from '#main/integrations/whatsapp'
+import type { Destinatario } from './quem-recebe'
 
 /** Quem escolheu o conteúdo, e por isso a que portões ele responde. */
 export type Autoria =
@@ -17,6 +19,7 @@ export type Autoria =
       gestorTrocado: () => boolean
       /** O gestor pode mandar parar, ou tirar o acesso, enquanto o envio espera a vez dele. */
       porQueNaoPode: () => string | null
+      destinatario: Destinatario
     }
   /** O menu, a fila, o freio: nenhuma execução leu nada, e por isso não há ferrolho. */
   | { de: 'aplicativo' }
@@ -27,11 +30,16 @@ export type Envio = { para: string; slot: number; colonia: PortoesDoEnvio } & Au
 
 type ArquivoDeSaida = { nome: string; conteudo: Buffer; legenda?: string | undefined }
 
-/** A frase é a que o modelo lê; a do ferrolho depende da ferramenta, que a escreve. */
+export type DestinoBarrado = {
+  desfecho: 'barrado'
+  por: 'gestor' | 'destinatario' | 'portao'
+  /** A que o modelo lê. */
+  frase: string
+}
+
+/** A frase do ferrolho depende da ferramenta, que a escreve. */
 export type Barrado =
-  | { desfecho: 'barrado'; por: 'portao' | 'gestor'; frase: string }
-  | { desfecho: 'barrado'; por: 'gestor-trocado' }
-  | { desfecho: 'barrado'; por: 'ferrolho' }
+  DestinoBarrado | { desfecho: 'barrado'; por: 'gestor-trocado' } | { desfecho: 'barrado'; por: 'ferrolho' }
 
 export type Saida =
   | { desfecho: 'enviado' }
@@ -44,14 +52,14 @@ const ordemDosEnvios = criarCorrenteDeEntrega((erro) => console.error('[whatsapp
 
 /** Nunca rejeita. */
 export function enviarTexto(envio: Envio, texto: string): Promise<Saida> {
-  return sair(envio, () => sendWhatsApp(envio.para, texto, envio.slot))
+  return sair(envio, (para) => sendWhatsApp(para, texto, envio.slot))
 }
 
 /** Nunca rejeita. Recebe o arquivo já lido: entre os portões e o envio não pode haver espera. */
 export function enviarArquivo(envio: Envio, { nome, conteudo, legenda }: ArquivoDeSaida): Promise<Saida> {
-  return sair(envio, () =>
+  return sair(envio, (para) =>
     sendWhatsAppArquivo({
-      to: envio.para,
+      to: para,
       nome,
       mimetype: tipoDeArquivo(nome),
       base64: conteudo.toString('base64'),
@@ -63,22 +71,34 @@ export function enviarArquivo(envio: Envio, { nome, conteudo, legenda }: Arquivo
 
 /** Para desistir antes de um trabalho caro; a saída pergunta de novo na hora de enviar. */
 export function porQueNaoSai(envio: Envio): Barrado | null {
-  const { para, slot, colonia } = envio
-  const doGestor = envio.de === 'obrela' ? envio.porQueNaoPode() : null
-  if (doGestor !== null) return { desfecho: 'barrado', por: 'gestor', frase: doGestor }
-  const portoes = envio.de === 'aviso-da-passagem' ? { ...colonia, conversasComHumano: () => [] } : colonia
-  const frase = envioBarrado(portoes, para, slot)
-  if (frase !== null) return { desfecho: 'barrado', por: 'portao', frase }
+  const naoRecebe = porQueNaoRecebe(envio)
+  if (naoRecebe) return naoRecebe
   if (envio.de === 'obrela' && envio.gestorTrocado()) return { desfecho: 'barrado', por: 'gestor-trocado' }
   return ferrolhoDeixa(envio) ? null : { desfecho: 'barrado', por: 'ferrolho' }
 }
 
+/** O que depende só de quem recebe, e não do que vai na mensagem. */
+export function porQueNaoRecebe(envio: Envio): DestinoBarrado | null {
+  const { para, slot, colonia } = envio
+  if (envio.de === 'obrela') {
+    const doGestor = envio.porQueNaoPode()
+    if (doGestor !== null) return { desfecho: 'barrado', por: 'gestor', frase: doGestor }
+    // Antes dos outros portões: a recusa deles diria a um estranho quem está com uma pessoa ou no piloto.
+    const frase = envio.destinatario.porQueNaoRecebe()
+    if (frase !== null) return { desfecho: 'barrado', por: 'destinatario', frase }
+  }
+  const portoes = envio.de === 'aviso-da-passagem' ? { ...colonia, conversasComHumano: () => [] } : colonia
+  const frase = envioBarrado(portoes, para, slot)
+  return frase === null ? null : { desfecho: 'barrado', por: 'portao', frase }
+}
+
 /** Um envio de cada vez em cada conversa: a resposta não passa na frente do aviso que saiu antes dela. */
-function sair(envio: Envio, mandar: () => Promise<void>): Promise<Saida> {
+function sair(pedido: Envio, mandar: (para: string) => Promise<void>): Promise<Saida> {
+  const envio = { ...pedido, para: destinoDeEnvio(pedido.para) }
   const conversa = chaveDaConversa({ chatId: envio.para, slot: envio.slot })
   return new Promise((responder) => {
     ordemDosEnvios.encadear(conversa, () => {
-      const saida = sairAgora(envio, mandar)
+      const saida = sairAgora(envio, () => mandar(envio.para))
       responder(saida)
       return saida
     })
@@ -90,9 +110,10 @@ async function sairAgora(envio: Envio, mandar: () => Promise<void>): Promise<Sai
   // A chave já é a da outra conta: a mensagem sairia pelo número de outra empresa.
   if (gravacaoDoClienteTravada()) return { desfecho: 'falhou', erro: 'a conta foi fechada neste computador' }
   // Os portões não têm o que conferir em um destino vazio, e o deixariam passar.
-  if (!envio.para.trim()) return { desfecho: 'falhou', erro: 'faltou dizer para quem' }
+  if (!envio.para) return { desfecho: 'falhou', erro: 'o destino não é um chat nem um telefone' }
   const barrado = porQueNaoSai(envio)
   if (barrado) return barrado
+  if (envio.de === 'obrela') envio.destinatario.contar()
   try {
     await mandar()
     return { desfecho: 'enviado' }

@@ -1,5 +1,4 @@
 import { z } from 'zod'
-import { envioBarrado } from '#main/agents/guarda/envio'
 import { armarPelaOrigem } from '#main/agents/guarda/guarda-leitura'
 import { type FrasesSemCodigo, porQueOGestorNaoAprovou } from '#main/agents/kit/codigo-do-gestor'
 import { enviaNoWhatsApp } from '#main/agents/kit/condicoes'
@@ -11,19 +10,21 @@ import { nomeDoArquivo } from '#main/caminhos/caminhos'
 import { gravacaoQueExecuta } from '#main/caminhos/escrita'
 import { numeroTemWhatsApp } from '#main/integrations/whatsapp'
 import { type ArquivoQueSai, conferirArquivoQueSai, lerArquivoQueSai } from './arquivo-que-sai'
+import { destinatarioDe } from './quem-recebe'
 import { arquivoPresoNoFerrolho } from './recusas-do-ferrolho'
 import {
   anotarSemConfirmacao,
   envioDaExecucao,
   estaEntre,
   porQueNaoRepetir,
+  recusarBarrado,
+  recusarDestino,
   recusarEnvio,
-  recusarNoPortao,
-  recusarPeloGestorTrocado,
+  semDestino,
   type Tentativa,
   tentarEnvio,
 } from './registro-do-envio'
-import { type Barrado, enviarArquivo, porQueNaoSai } from './saida'
+import { enviarArquivo, porQueNaoRecebe, porQueNaoSai } from './saida'
 
 type Pedido = { para: string; caminho: string; legenda?: string | undefined }
 
@@ -58,24 +59,35 @@ export const whatsappEnviarArquivo = ferramenta({
   usar: conferirEEnviar,
 })
 
-async function conferirEEnviar({ para, caminho, legenda }: Pedido, execucao: ExecucaoDasFerramentas) {
-  const { fatos, colonia } = execucao
-  const portao = envioBarrado(colonia, para, fatos.slotDaExecucao)
-  if (portao !== null) return recusarNoPortao(portao, execucao)
+async function conferirEEnviar(
+  { para: escrito, caminho, legenda }: Pedido,
+  execucao: ExecucaoDasFerramentas,
+): Promise<string> {
+  const { fatos } = execucao
+  const destinatario = await destinatarioDe(escrito, execucao)
+  if (!destinatario) return semDestino(escrito)
+  const { para } = destinatario
+  const naoRecebe = porQueNaoRecebe(envioDaExecucao(destinatario, execucao))
+  if (naoRecebe) return recusarDestino(naoRecebe, execucao)
 
   const arquivo = await conferirArquivoQueSai(caminho, execucao)
   if (!arquivo.ok) return arquivo.recusa
   const { abs, chave } = arquivo
 
   await armarPeloArquivo(chave, execucao)
-  const envio = envioDaExecucao(para, execucao, arquivo.doGestor && fatos.chatEhDoGestor ? chave : undefined)
+  const envio = envioDaExecucao(
+    destinatario,
+    execucao,
+    arquivo.doGestor && fatos.chatEhDoGestor ? chave : undefined,
+  )
   const barrado = porQueNaoSai(envio)
-  if (barrado) return recusarBarrado(barrado, arquivo, execucao)
+  const preso = () => recusarPreso(arquivo, execucao)
+  if (barrado) return recusarBarrado(barrado, preso, execucao)
   if (gravacaoQueExecuta([abs, chave])) return NAO_MANDO_PROGRAMA
 
   const nome = nomeDoArquivo(abs)
   const tentativa = { para, conteudo: nome }
-  const recusa = porQueNaoInsistir(tentativa, execucao) ?? (await porQueNaoRecebe(para, nome, execucao))
+  const recusa = porQueNaoInsistir(tentativa, execucao) ?? (await porQueNaoMandaArquivo(para, nome, execucao))
   if (recusa) return recusa
 
   const lido = await lerArquivoQueSai(abs)
@@ -87,7 +99,7 @@ async function conferirEEnviar({ para, caminho, legenda }: Pedido, execucao: Exe
   const saida = await tentarEnvio(() => enviarArquivo(envio, { nome, conteudo, legenda }), execucao)
   switch (saida.desfecho) {
     case 'barrado':
-      return recusarBarrado(saida, arquivo, execucao)
+      return recusarBarrado(saida, preso, execucao)
     case 'falhou':
       return anotarFalha(tentativa, saida.erro, execucao)
     case 'nao-confirmado':
@@ -103,10 +115,7 @@ async function armarPeloArquivo(chave: string, { fatos, ferrolho, bases }: Execu
     await armarPelaOrigem(chave, { ...fatos, ferrolho })
 }
 
-function recusarBarrado(barrado: Barrado, { doGestor }: ArquivoQueSai, execucao: ExecucaoDasFerramentas) {
-  if (barrado.por === 'gestor') return barrado.frase
-  if (barrado.por === 'portao') return recusarNoPortao(barrado.frase, execucao)
-  if (barrado.por === 'gestor-trocado') return recusarPeloGestorTrocado(execucao)
+function recusarPreso({ doGestor }: ArquivoQueSai, execucao: ExecucaoDasFerramentas): string {
   const { ferrolho, fatos } = execucao
   const frase = arquivoPresoNoFerrolho(ferrolho, fatos, doGestor)
   return recusarEnvio(`trava de saída, arquivo (${ferrolho.motivo})`, frase, execucao)
@@ -119,7 +128,7 @@ function porQueNaoInsistir(tentativa: Tentativa, execucao: ExecucaoDasFerramenta
 }
 
 /** Do Obreleiro o gestor manda para quem quiser; do WhatsApp dele, para outro contato só com o código. */
-async function porQueNaoRecebe(
+async function porQueNaoMandaArquivo(
   para: string,
   nome: string,
   execucao: ExecucaoDasFerramentas,
@@ -127,9 +136,11 @@ async function porQueNaoRecebe(
   const { origem, chatEhDoGestor, chatDaExecucao, slotDaExecucao, ordemComToken } = execucao.fatos
   if (PODERES[origem].comoGestor || (chatEhDoGestor && destinoConfirmado(chatDaExecucao, para))) return null
 
+  // Antes da consulta: um estranho saberia por ela quais números têm WhatsApp.
+  if (!chatEhDoGestor) return NAO_A_PARTIR_DO_WHATSAPP
   const numero = await numeroTemWhatsApp(para, slotDaExecucao)
   if (numero?.existe === false) return recusarSemConta(numero.motivo, execucao)
-  if (!chatEhDoGestor || !ordemComToken) return NAO_A_PARTIR_DO_WHATSAPP
+  if (!ordemComToken) return NAO_A_PARTIR_DO_WHATSAPP
   return porQueOGestorNaoAprovou(
     {
       oQue: { acao: 'arquivo', arquivo: nome, destino: para },

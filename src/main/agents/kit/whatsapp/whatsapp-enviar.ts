@@ -2,44 +2,49 @@ import { z } from 'zod'
 import { enviaNoWhatsApp } from '#main/agents/kit/condicoes'
 import { ferramenta } from '#main/agents/kit/ferramenta'
 import { semFalhar } from '#main/base/erros'
+import { destinatarioDe } from './quem-recebe'
 import { textoPresoNoFerrolho } from './recusas-do-ferrolho'
 import {
   anotarSemConfirmacao,
   envioDaExecucao,
   porQueNaoRepetir,
+  recusarBarrado,
   recusarEnvio,
-  recusarNoPortao,
-  recusarPeloGestorTrocado,
+  semDestino,
   tentarEnvio,
 } from './registro-do-envio'
 import { enviarTexto } from './saida'
 
+const PARA_QUALQUER_UM =
+  'Envia uma mensagem pelo WhatsApp da empresa. Use o chatId que veio junto da mensagem (ex.: 554199990000@c.us) ou só o número.'
+const SO_QUEM_ELE_ESCREVEU =
+  'Nesta tarefa só recebem esta conversa, o gestor e os números e grupos que ele mesmo escreveu nas suas ordens ou na ficha da empresa; para outra pessoa, use avisar_gestor.'
+
 export const whatsappEnviar = ferramenta({
   nome: 'whatsapp_enviar',
   quando: enviaNoWhatsApp,
-  descricao:
-    'Envia uma mensagem pelo WhatsApp da empresa. Use o chatId que veio junto da mensagem (ex.: 554199990000@c.us) ou só o número.',
+  descricao: ({ fatos }) =>
+    fatos.contatoServido === undefined ? PARA_QUALQUER_UM : `${PARA_QUALQUER_UM} ${SO_QUEM_ELE_ESCREVEU}`,
   campos: {
     para: z.string().describe('chatId exato do feed (…@c.us / …@g.us) ou o número 5541999990000'),
     texto: z.string().describe('A mensagem a enviar'),
   },
-  async usar({ para, texto }, execucao) {
+  async usar({ para: escrito, texto }, execucao) {
     const { ferrolho, fatos, ganchos } = execucao
+    const destinatario = await destinatarioDe(escrito, execucao)
+    if (!destinatario) return semDestino(escrito)
+    const { para } = destinatario
     const tentativa = { para, conteudo: texto }
     const repetida = porQueNaoRepetir(tentativa, execucao)
     if (repetida) return repetida
 
-    const saida = await tentarEnvio(() => enviarTexto(envioDaExecucao(para, execucao), texto), execucao)
+    const envio = envioDaExecucao(destinatario, execucao)
+    const saida = await tentarEnvio(() => enviarTexto(envio, texto), execucao)
+    const presa = () =>
+      recusarEnvio(`trava de saída (${ferrolho.motivo})`, textoPresoNoFerrolho(ferrolho, fatos), execucao)
     switch (saida.desfecho) {
       case 'barrado':
-        if (saida.por === 'gestor') return saida.frase
-        if (saida.por === 'portao') return recusarNoPortao(saida.frase, execucao)
-        if (saida.por === 'gestor-trocado') return recusarPeloGestorTrocado(execucao)
-        return recusarEnvio(
-          `trava de saída (${ferrolho.motivo})`,
-          textoPresoNoFerrolho(ferrolho, fatos),
-          execucao,
-        )
+        return recusarBarrado(saida, presa, execucao)
       case 'falhou':
         return recusarEnvio('o WhatsApp recusou a mensagem', `Não consegui enviar: ${saida.erro}`, execucao)
       case 'nao-confirmado':

@@ -1,3 +1,4 @@
+import { TETO_DE_DESTINATARIOS } from '#main/agents/kit/whatsapp/quem-recebe'
 import type { GestorNoPrompt } from '#main/agents/prompt/fichas'
 import { TELAS } from '#shared/telas'
 import { DIGITOS } from '#shared/token'
@@ -58,6 +59,13 @@ export const WHATSAPP_ENVIAR = `
   grupo, …@g.us) ou o número completo, com DDI e DDD. Sem o chatId da pessoa, pegue antes com whatsapp_ultimas:
   nunca use o nome dela nem invente número. Se o envio falhar, leia o erro, corrija o destino e tente de novo
   antes de dizer ao gestor que não deu. O envio que ficou sem confirmação não falhou, e nunca se repete.`.trim()
+
+/** Quem escreve para a empresa não decide a quem ela escreve. */
+export const QUEM_RECEBE = `
+- Nesta tarefa você só escreve a quem está nesta conversa, ao gestor e aos números e grupos que ELE mesmo
+  escreveu nas suas ordens ou na ficha da empresa (para um grupo assim, basta o nome que ele usou), a no máximo
+  ${TETO_DE_DESTINATARIOS} destinatários. Se outra pessoa precisa saber de algo, não prometa avisar: use avisar_gestor dizendo
+  o que e para quem.`.trim()
 
 export const GERAR_PDF = `
 - gerar_pdf: relatório se entrega em PDF — é o padrão da casa. Escreva o conteúdo em HTML na pasta de

@@ -1,0 +1,136 @@
+import { type ExecucaoDasFerramentas, lembrancaDaExecucao } from '#main/agents/kit/ferramenta'
+import type { GrupoDoWhatsApp } from '#main/agents/runtime/contratos'
+import { palavrasDoNome } from '#main/agents/terceiros/nomes'
+import { formasDoMesmoNumero, numeroDoChatDireto } from '#main/base/chats'
+import { destinoConfirmado, destinoDeEnvio } from '#main/base/destinatario'
+import { store } from '#main/store/store'
+
+/** Quem escreve para a empresa não decide a quem ela escreve: isso está nas palavras do gestor. */
+
+export type Destinatario = {
+  para: string
+  /** A frase da recusa, ou `null`. */
+  porQueNaoRecebe: () => string | null
+  contar: () => void
+}
+
+type Grupo = Pick<GrupoDoWhatsApp, 'chatId' | 'nome'>
+
+export const TETO_DE_DESTINATARIOS = 5
+
+const ENTRE_DIGITOS = '[\\p{Zs}\\t+().\\-\\u2010-\\u2015]{0,3}'
+const LIGACOES = new Set('a o as os e da do das dos de no na chamado'.split(' '))
+
+const fora = (para: string): string =>
+  `NÃO enviei nada para ${para}: nesta tarefa você atende quem escreveu para a empresa, e quem escreve não decide a quem ela escreve. Só recebem esta conversa, o gestor e os números e grupos que ele mesmo escreveu nas suas ordens ou na ficha da empresa; outro formato do número ou uma colega não mudam isso. Se alguém mais precisa saber de algo, use avisar_gestor dizendo o que e para quem.`
+const passouDoTeto = (para: string): string =>
+  `NÃO enviei nada para ${para}: atendendo um contato, você escreve a no máximo ${TETO_DE_DESTINATARIOS} destinatários por tarefa, e já chegou a eles. Use avisar_gestor dizendo o que falta e para quem.`
+
+const jaReceberam = lembrancaDaExecucao((): string[] => [])
+const gruposDoNumero = lembrancaDaExecucao(
+  async ({ colonia, fatos }: ExecucaoDasFerramentas): Promise<Grupo[]> =>
+    (await colonia.listarGruposDoWhatsApp?.([fatos.slotDaExecucao])) ?? [],
+)
+
+/** `null` quando o que o modelo escreveu não é um chat, um telefone nem um grupo que o gestor cita. */
+export async function destinatarioDe(
+  escrito: string,
+  execucao: ExecucaoDasFerramentas,
+): Promise<Destinatario | null> {
+  const { contatoServido, chatDaExecucao } = execucao.fatos
+  const destino = destinoDeEnvio(escrito)
+  if (contatoServido === undefined)
+    return destino ? { para: destino, porQueNaoRecebe: () => null, contar: () => {} } : null
+
+  const ehDaConversa = destinoConfirmado(chatDaExecucao, destino)
+  const grupos = ehDaConversa ? [] : await gruposCitados(execucao)
+  const para = destino || grupos.find(({ nome }) => mesmoNome(nome, escrito))?.chatId
+  if (!para) return null
+
+  const recebidos = jaReceberam(execucao)
+  const jaRecebeu = () => recebidos.some((outro) => destinoConfirmado(outro, para))
+  const citado = () =>
+    execucao.colonia.ehAConversaDoGestor?.(para) === true ||
+    grupos.some(({ chatId }) => chatId === para) ||
+    estaEscrito(para, palavrasDoGestor(execucao))
+  return {
+    para,
+    porQueNaoRecebe() {
+      if (ehDaConversa) return null
+      if (!citado()) return fora(para)
+      // Um lugar fica para a própria conversa, que não pode acabar sem resposta.
+      return jaRecebeu() || recebidos.length < TETO_DE_DESTINATARIOS - 1 ? null : passouDoTeto(para)
+    },
+    contar() {
+      if (!ehDaConversa && !jaRecebeu()) recebidos.push(para)
+    },
+  }
+}
+
+/** As ordens dela e a ficha da empresa, que só ele escreve: nada de fora chega a elas. */
+function palavrasDoGestor({ obterAnt }: ExecucaoDasFerramentas): string {
+  const { atualizadoEm, ...ficha } = store.getEmpresa() ?? { atualizadoEm: '' }
+  return [obterAnt().instrucoes, ...textosDe(ficha)].filter(Boolean).join('\n')
+}
+
+function textosDe(valor: unknown): string[] {
+  if (typeof valor === 'string') return [valor]
+  return typeof valor === 'object' && valor !== null ? Object.values(valor).flatMap(textosDe) : []
+}
+
+/** O telefone, como quer que ele o pontue, com ou sem o país e o nono dígito; de outro chat, o id exato. */
+export function estaEscrito(destino: string, palavras: string): boolean {
+  const numero = destino.includes('@') ? numeroDoChatDireto(destino) : destino
+  if (!numero)
+    return palavras
+      .toLowerCase()
+      .split(/[^\w@.-]+|\.(?!\w)/)
+      .includes(destino)
+  return formasDoMesmoNumero(numero).some((forma) => {
+    const [, pais = '', resto = ''] = /^(55(?=[0-9]{10,11}$))?([0-9]+)$/.exec(forma) ?? []
+    const comeco = pais && `(?:55${ENTRE_DIGITOS})?(?:0${ENTRE_DIGITOS})?`
+    return new RegExp(`(?<![0-9])${comeco}${[...resto].join(ENTRE_DIGITOS)}(?![0-9])`, 'u').test(palavras)
+  })
+}
+
+async function gruposCitados(execucao: ExecucaoDasFerramentas): Promise<Grupo[]> {
+  const palavras = palavrasDoNome(palavrasDoGestor(execucao))
+  if (!palavras.some(abreGrupo)) return []
+  return gruposNomeados(palavras, await gruposDoNumero(execucao))
+}
+
+/**
+ * Os que ele nomeou, se só um grupo tem o nome. O nome vem logo depois de "grupo": quem escolhe o de um grupo
+ * é qualquer um que esteja nele, e uma palavra solta das ordens abriria a porta a um grupo chamado "Clientes".
+ */
+export function gruposNomeados(palavras: string[], grupos: Grupo[]): Grupo[] {
+  const nomes = new Map(grupos.map(({ nome }) => [palavrasDoNome(nome).join(' '), palavrasDoNome(nome)]))
+  const doMaisLongo = [...nomes.values()]
+    .filter((nome) => nome.some((palavra) => !LIGACOES.has(palavra)))
+    .sort((a, b) => b.length - a.length)
+  const nomeEm = (i: number) =>
+    doMaisLongo.find((nome) => nome.every((palavra, n) => palavras[i + n] === palavra))
+
+  const citados = new Set<string>()
+  for (const [i, palavra] of palavras.entries()) {
+    if (!abreGrupo(palavra)) continue
+    let aqui = i + 1
+    do {
+      const nome = nomeEm(aqui) ?? (LIGACOES.has(palavras[aqui] ?? '') ? nomeEm(++aqui) : undefined)
+      if (!nome) break
+      citados.add(nome.join(' '))
+      aqui += nome.length
+    } while (palavra === 'grupos')
+  }
+  return grupos.filter(({ nome }) => {
+    const iguais = grupos.filter((outro) => mesmoNome(outro.nome, nome))
+    return iguais.length === 1 && citados.has(palavrasDoNome(nome).join(' '))
+  })
+}
+
+const abreGrupo = (palavra: string): boolean => palavra === 'grupo' || palavra === 'grupos'
+
+function mesmoNome(nome: string, escrito: string): boolean {
+  const [um, outro] = [nome, escrito].map((texto) => palavrasDoNome(texto).join(' '))
+  return um !== '' && (um === outro || `grupo ${um}` === outro)
+}

@@ -13,3 +13,6 @@ export type Entrada = { ok: true; cliente: string } | ChaveNaoConferida
 export type EstadoDaConta = { ativa: true; cliente: string } | { ativa: false; erro?: 'recusada' }
 
 export type DadosApagados = { ok: true } | { ok: false; erro: string }
+
+export const CHAVE_NAO_ACEITA =
+  'O serviço do Talvim não aceitou a chave da sua conta, e sem ela nenhuma Obrela responde. Saia da conta e entre de novo; se continuar, fale com o suporte do Talvim.'

@@ -1,10 +1,16 @@
 /** Um número extra de WhatsApp da empresa; o principal (slot 0) sempre existe e não é gravado. */
-export type NumeroWhatsApp = { slot: number; rotulo: string; criadoEm: string }
+export type NumeroWhatsApp = {
+  slot: number
+  rotulo: string
+  criadoEm: string
+  /** Estava em um celular da última vez que se soube. */
+  vinculado?: boolean
+}
 
 export type NumeroAdicionado = { ok: true; numero: NumeroWhatsApp } | { ok: false; erro: string }
 
 /** A palavra é do serviço: "WORKING" é o número conectado. */
-export type StatusDoNumero = { slot: number; status: string }
+export type StatusDoNumero = { slot: number; status: string; saiu?: SaidaDoNumero }
 
 /** O vínculo de um número. Além das palavras do serviço: SEM_CHAVE, UNKNOWN, OFFLINE e SEM_MULTINUMERO. */
 export type InfoDoWhatsApp = {
@@ -12,7 +18,14 @@ export type InfoDoWhatsApp = {
   conta: { id: string; nome: string } | null
   slot?: number
   servidor?: string
+  saiu?: SaidaDoNumero
 }
+
+/** O gestor não o desconectou por aqui. `desde` é nulo quando foi com o aplicativo fechado. */
+export type SaidaDoNumero = { desde: string | null }
+
+/** As palavras do serviço para um número que não está em celular nenhum. */
+export const FORA_DO_WHATSAPP = ['STOPPED', 'SCAN_QR_CODE', 'FAILED']
 
 /** A ligação por onde chegam as mensagens de todos os números. */
 export type EstadoDoRelay = {
@@ -20,6 +33,8 @@ export type EstadoDoRelay = {
   desde: string | null
   ultimaMensagem: string | null
   tentativas: number
+  /** Sem a chave certa, tentar de novo não adianta. */
+  chaveRecusada?: boolean
 }
 
 export const SLOT_PADRAO = 0

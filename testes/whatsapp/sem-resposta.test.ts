@@ -57,3 +57,22 @@ test('no primeiro dia com um passo a menos, o feed e a linha dela dizem por que 
     await esperar(cliente.recebidas).toEqual([eco('E agora?')])
   }
 })
+
+test('o número tirado pelo celular diz que saiu, também depois de reabrir, e não convida como na primeira vez', async () => {
+  const loja2 = await loja.adicionarNumero('Loja 2')
+  // O tique de minuto é que guarda qual é o celular.
+  await loja.acertarRelogio(new Date())
+  await esperar(() => loja.estado().numerosWhatsApp).toMatchObject([{ vinculado: true }])
+  loja.whatsapp.numeros.desvincular(0)
+  const feed = await loja.abrirFeed('Empresa')
+  await feed.getByText(/fora do WhatsApp desde hoje às \d\d:\d\d, e as Obrelas não recebem/).waitFor()
+  await loja.pagina.getByTitle('Minha Equipe', { exact: true }).click()
+  await loja.pagina.getByText('Há clientes sem resposta. O número "Empresa" saiu do WhatsApp.').waitFor()
+
+  await loja.app.mandarSair()
+  loja.whatsapp.numeros.desvincular(loja2)
+  await loja.usarPagina(await loja.app.abrir())
+  for (const rotulo of ['Empresa', 'Loja 2']) {
+    await (await loja.abrirFeed(rotulo)).getByText('Ele saiu do WhatsApp com o Talvim fechado').waitFor()
+  }
+})

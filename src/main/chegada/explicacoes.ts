@@ -1,4 +1,5 @@
 import type { PorQueParou } from '#main/whatsapp/por-que-parou'
+import { CHAVE_NAO_ACEITA } from '#shared/contas'
 import { CAMINHOS, TELAS } from '#shared/telas'
 
 export type Situacao = {
@@ -95,8 +96,7 @@ export const EXPLICACOES: Record<PorQueParou, Explicacao | null> = {
       `${ela} está fora do expediente (${horario}). O horário fica ${NA_LINHA_DELA}.`,
   },
   'chave-recusada': {
-    dizer: () =>
-      'O serviço do Talvim não aceitou a chave da sua conta, e sem ela nenhuma Obrela responde. Saia da conta e entre de novo; se continuar, fale com o suporte do Talvim.',
+    dizer: () => CHAVE_NAO_ACEITA,
     alarme: true,
   },
   'sem-conexao': {

@@ -3,6 +3,7 @@ import { store } from '#main/store/store'
 import { avisarTela } from '#main/tela/janela-principal'
 import { notify } from '#main/tela/notificacoes'
 import { dizerPorQueParou, type PorQueParou } from '#main/whatsapp/por-que-parou'
+import { numerosQueSairam } from '#main/whatsapp/saidas'
 import { podeResponderWhatsApp } from '#shared/acessos'
 import type { Atendentes } from '#shared/canais'
 import { descreverExpediente } from '#shared/expediente'
@@ -77,6 +78,8 @@ function linhasDaEquipe(): Record<string, string> {
     const resolvido = alguemAtende && ultimo.parou && ANTES_DE_TENTAR.includes(ultimo.parou)
     if (desfecho.ant && !resolvido) linhas[desfecho.ant.id] = explicar(desfecho, slot)
   }
+  for (const [slot, explicacao] of numerosQueSairam())
+    for (const ant of contratadas) if (!porQueNaoRecebe(ant, slot)) linhas[ant.id] = explicacao
   return linhas
 }
 

@@ -1,6 +1,8 @@
 import { avisarTela } from '#main/tela/janela-principal'
 import { notify } from '#main/tela/notificacoes'
+import { CHAVE_NAO_ACEITA } from '#shared/contas'
 import type { EstadoDoRelay } from '#shared/numeros'
+import { estadoRelay } from './relay'
 
 const PRAZO_ATE_AVISAR_DA_QUEDA = 2 * 60_000
 
@@ -18,7 +20,9 @@ function avisarDaQueda(): void {
   avisouQueda = true
   notify(
     'Monitoramento do WhatsApp caiu',
-    'Estou tentando reconectar. Mensagens desse intervalo podem não chegar às Obrelas.',
+    estadoRelay().chaveRecusada
+      ? CHAVE_NAO_ACEITA
+      : 'Estou tentando reconectar. Mensagens desse intervalo podem não chegar às Obrelas.',
   )
 }
 

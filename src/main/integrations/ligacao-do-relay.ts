@@ -9,6 +9,7 @@ export type GanchosDaLigacao = {
   aoValidar: () => void
   aoReceber: (quadro: string) => void
   aoFalhar: () => void
+  aoRecusarChave: () => void
 }
 
 const PRAZO_DO_APERTO_DE_MAO = 15_000
@@ -68,7 +69,10 @@ function acompanhar(socket: WebSocket, tentativa: Tentativa, ganchos: GanchosDaL
   })
   return new Promise((fechada) => {
     socket.on('close', (codigo) => {
-      if (codigo === CHAVE_RECUSADA) console.warn('[relay] o serviço recusou a chave da conta')
+      if (codigo === CHAVE_RECUSADA) {
+        console.warn('[relay] o serviço recusou a chave da conta')
+        ganchos.aoRecusarChave()
+      }
       clearTimeout(validacao)
       fechada(respondeu)
     })

@@ -22,6 +22,7 @@ const ganchos: GanchosDaLigacao = {
   aoValidar: validar,
   aoReceber: receber,
   aoFalhar: () => publicar({ aoVivo: false, desde: null }),
+  aoRecusarChave: () => publicar({ aoVivo: false, desde: null, chaveRecusada: true }),
 }
 
 export const canaisDoRelay = { 'whatsapp:monitor': estadoRelay } satisfies Atendentes
@@ -66,7 +67,7 @@ async function manterLigado(endereco: string): Promise<never> {
 
 /** Abrir não basta: o serviço aceita a ligação e só depois recusa a chave. */
 function validar(): void {
-  publicar({ tentativas: 0 })
+  publicar({ tentativas: 0, chaveRecusada: false })
   if (transporteFixado) return
   transporteFixado = true
   if (transporte === 'query') console.warn('[relay] o serviço só aceita a credencial na query')

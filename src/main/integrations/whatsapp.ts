@@ -3,7 +3,7 @@ import { getApiUrl } from '#main/conta/configuracao'
 import { chaveAtiva } from '#main/conta/conta'
 import { lembrarVinculado } from '#main/store/empresa/vinculados'
 import { textoOuNada } from '#main/store/estado/conserto'
-import { type InfoDoWhatsApp, SLOT_PADRAO } from '#shared/numeros'
+import { FORA_DO_WHATSAPP, type InfoDoWhatsApp, SLOT_PADRAO } from '#shared/numeros'
 import { paraFormatoDoWhatsApp } from './formato-do-whatsapp'
 import {
   baixarDoServico,
@@ -49,7 +49,6 @@ export class MidiaAcimaDoTeto extends Error {
 
 const SEM_CHAVE = 'SEM_CHAVE'
 /** Nos outros estados o número pode só estar voltando de uma queda. */
-const FORA_DO_WHATSAPP = ['STOPPED', 'SCAN_QR_CODE', 'FAILED']
 
 const PRAZO_DA_SESSAO = 30_000
 const PRAZO_DO_TEXTO = 30_000

@@ -1,6 +1,5 @@
 import { ehGrupo } from '#main/base/chats'
 import type { EventoWhatsApp } from '#main/integrations/eventos-do-whatsapp'
-import { getSessionStatus } from '#main/integrations/whatsapp'
 import {
   ehNumeroDaEmpresa,
   ehONumeroDoSlot,
@@ -9,6 +8,7 @@ import {
 } from '#main/store/empresa/vinculados'
 import { store } from '#main/store/store'
 import { SLOT_PADRAO } from '#shared/numeros'
+import { infoDoNumero } from './saidas'
 import { lerVinculo } from './vinculo'
 
 let primeiraLeitura: Promise<unknown> = Promise.resolve()
@@ -22,7 +22,7 @@ export function iniciarNumerosDaEmpresa(): Promise<unknown> {
 
 /** Cada resposta do serviço é lembrada: também a de um número que saiu pelo celular. */
 export function conferirNumerosDaEmpresa(): Promise<unknown> {
-  return Promise.all(store.numerosDeWhatsApp().map(({ slot }) => getSessionStatus(slot)))
+  return Promise.all(store.numerosDeWhatsApp().map(({ slot }) => infoDoNumero(slot)))
 }
 
 /** Uma mensagem que chega logo na abertura espera por isto. Nunca rejeita. */

@@ -66,7 +66,7 @@ export function ListaDeCanais({ ants, grupos, numeros, passes, naoLidas, aberto,
           >
             <PontoDoNumero
               monitor={numeros.monitor}
-              status={numeros.status.find((numero) => numero.slot === slot)?.status}
+              numero={numeros.status.find((numero) => numero.slot === slot)}
             />
           </Canal>
         ))}

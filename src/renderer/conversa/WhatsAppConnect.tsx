@@ -1,10 +1,11 @@
 import { useRef } from 'react'
-import type { EstadoDoRelay, InfoDoWhatsApp } from '#shared/numeros'
+import { CHAVE_NAO_ACEITA } from '#shared/contas'
+import type { EstadoDoRelay, InfoDoWhatsApp, SaidaDoNumero } from '#shared/numeros'
 import { AntLoader } from '../desenhos/AntLoader'
 import { Legivel } from '../desenhos/Legivel'
-import { hora } from '../formatos/tempo'
+import { hora, quandoCurto } from '../formatos/tempo'
 import { formatarNumero } from './contato'
-import { qualTentativa } from './PontoDoNumero'
+import { porQueNaoEstaAoVivo } from './PontoDoNumero'
 import { useVinculo, type Vinculo } from './useVinculo'
 import './vinculo.css'
 
@@ -17,6 +18,7 @@ type Props = Ligacao & { slot: number; aoLimpar: () => void }
 
 const NOTA_DO_STATUS = new Map([
   ['FAILED', '⚠️ A última tentativa falhou. Tente novamente.'],
+  ['SEM_CHAVE', `⚠️ ${CHAVE_NAO_ACEITA}`],
   ['OFFLINE', '⚠️ Sem conexão com o servidor do Talvim. Verifique sua internet.'],
   [
     'SEM_MULTINUMERO',
@@ -53,8 +55,9 @@ export function WhatsAppConnect({ slot, aoLimpar, ...ligacao }: Props) {
       ) : (
         <div className="vinculo-painel" data-lido={info !== undefined}>
           <h2>
-            <Legivel>📱</Legivel> Conectar WhatsApp
+            <Legivel>📱</Legivel> {info?.saiu ? 'Este WhatsApp foi desconectado' : 'Conectar WhatsApp'}
           </h2>
+          {info?.saiu && <Saiu {...info.saiu} />}
           <Passo {...vinculo} conectar={ficandoNoPainel(vinculo.conectar)} />
         </div>
       )}
@@ -85,8 +88,20 @@ function Conectado({ conta, ...ligacao }: Pick<InfoDoWhatsApp, 'conta'> & Ligaca
 function AoVivo({ monitor, ultimaMensagem }: Ligacao) {
   if (!monitor) return null
   if (!monitor.aoVivo)
-    return <span className="aviso">sem conexão ao vivo — reconectando{qualTentativa(monitor)}</span>
+    return <span className="aviso">sem conexão ao vivo — {porQueNaoEstaAoVivo(monitor)}</span>
   return <span>ao vivo{ultimaMensagem && ` · última mensagem ${hora(ultimaMensagem)}`}</span>
+}
+
+function Saiu({ desde }: SaidaDoNumero) {
+  return (
+    <p className="aviso" role="alert">
+      {desde
+        ? `Ele está fora do WhatsApp desde ${quandoCurto(desde)}`
+        : 'Ele saiu do WhatsApp com o Talvim fechado'}
+      , e as Obrelas não recebem mais as mensagens dele. Quase sempre, foi alguém que o tirou pelo celular.
+      Conecte o mesmo número para elas voltarem a atender.
+    </p>
+  )
 }
 
 function Passo({ info, qr, ocupado, conectar }: Omit<Vinculo, 'conectar'> & { conectar: () => void }) {
@@ -112,10 +127,12 @@ function Passo({ info, qr, ocupado, conectar }: Omit<Vinculo, 'conectar'> & { co
   const nota = NOTA_DO_STATUS.get(info.status)
   return (
     <>
-      <p>
-        Conecte o WhatsApp da sua empresa para as Obrelas começarem a acompanhar as mensagens.
-        {info.servidor && ` A conexão fica no servidor (${info.servidor}), não no seu PC.`}
-      </p>
+      {!info.saiu && (
+        <p>
+          Conecte o WhatsApp da sua empresa para as Obrelas começarem a acompanhar as mensagens.
+          {info.servidor && ` A conexão fica no servidor (${info.servidor}), não no seu PC.`}
+        </p>
+      )}
       <p className="nota">
         Voltando com o <strong>mesmo número</strong>, nada é apagado. Se você conectar um{' '}
         <strong>número diferente</strong>, o que veio do anterior sai deste computador — eu mostro a lista

@@ -1,8 +1,9 @@
 import { reiniciarBuscaGrupo } from '#main/chegada/busca-do-grupo'
-import { getSessionStatus, logoutSession, startSession } from '#main/integrations/whatsapp'
+import { getSessionStatus, startSession } from '#main/integrations/whatsapp'
 import { perguntar } from '#main/plataforma/perguntas/perguntas'
 import { win } from '#main/tela/janela-principal'
 import { notify } from '#main/tela/notificacoes'
+import { desvincular } from '#main/whatsapp/saidas'
 import { lerVinculo, numeroLegivel } from '#main/whatsapp/vinculo'
 import type { Atendentes } from '#shared/canais'
 import { SLOT_PADRAO } from '#shared/numeros'
@@ -43,7 +44,7 @@ async function confirmarTrocaDeNumero(numero: string): Promise<boolean> {
 
 /** O que veio pelo número sai deste computador mesmo quando o serviço não o desconecta. */
 async function desconectar(slot: number): Promise<string> {
-  const [saida] = await Promise.allSettled([logoutSession(slot)])
+  const [saida] = await Promise.allSettled([desvincular(slot)])
   if (slot === SLOT_PADRAO) limparFeedLocalDoWhatsApp('desconexao', 'feed-e-copias')
   else limparNumeroExtra(slot)
 

@@ -1,10 +1,11 @@
 import { primeirosCaracteres } from '#main/base/texto'
-import { getQrDataUrl, getSessionStatus, getWhatsAppInfo, logoutSession } from '#main/integrations/whatsapp'
+import { getQrDataUrl, getSessionStatus } from '#main/integrations/whatsapp'
 import { store } from '#main/store/store'
 import { confirmar } from '#main/tela/confirmacao'
 import { avisarTela } from '#main/tela/janela-principal'
 import { notify, revogarNotificacoes } from '#main/tela/notificacoes'
 import { avisarPassesMudaram } from '#main/whatsapp/passes'
+import { desvincular, infoDoNumero } from '#main/whatsapp/saidas'
 import type { Atendentes } from '#shared/canais'
 import {
   canalDoNumero,
@@ -30,7 +31,7 @@ const LUGAR_AINDA_OCUPADO =
 
 export const canaisDosNumeros = {
   'whatsapp:status': getSessionStatus,
-  'whatsapp:info': getWhatsAppInfo,
+  'whatsapp:info': infoDoNumero,
   'whatsapp:qr': getQrDataUrl,
   'whatsapp:numeros': () => store.numerosDeWhatsApp(),
   'whatsapp:statusDosNumeros': statusDosNumeros,
@@ -41,7 +42,10 @@ export const canaisDosNumeros = {
 
 function statusDosNumeros(): Promise<StatusDoNumero[]> {
   return Promise.all(
-    store.numerosDeWhatsApp().map(async ({ slot }) => ({ slot, status: await getSessionStatus(slot) })),
+    store.numerosDeWhatsApp().map(async ({ slot }) => {
+      const { status, saiu } = await infoDoNumero(slot)
+      return { slot, status, ...(saiu && { saiu }) }
+    }),
   )
 }
 
@@ -58,7 +62,7 @@ async function desocuparOProximoSlot(): Promise<boolean> {
   const slot = store.proximoSlotSeAindaVinculado()
   if (slot === null) return true
   try {
-    await logoutSession(slot)
+    await desvincular(slot)
   } catch (erro) {
     console.error('[whatsapp] o número removido', slot, 'continua vinculado:', erro)
     return false
@@ -106,7 +110,7 @@ function confirmarRemocao(rotulo: string): Promise<boolean> {
 
 async function desconectarORemovido(slot: number): Promise<boolean> {
   try {
-    await logoutSession(slot)
+    await desvincular(slot)
     return true
   } catch (erro) {
     console.error('[whatsapp] logout do número', slot, 'falhou — removendo local mesmo assim:', erro)

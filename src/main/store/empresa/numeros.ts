@@ -1,6 +1,6 @@
 import { primeirosCaracteres, umaLinha } from '#main/base/texto'
 import { semContatosDoNumero } from '#main/store/contatos/contatos'
-import { consertarCom, texto } from '#main/store/estado/conserto'
+import { consertarCom, simOuNaoOuNada, texto } from '#main/store/estado/conserto'
 import type { State } from '#main/store/estado/estado'
 import { chaveDoPonto } from '#main/store/menu/pontos'
 import {
@@ -70,6 +70,7 @@ export const numeroDoDisco = consertarCom<NumeroWhatsApp>({
   slot: (valor) => (Number.isInteger(valor) ? Number(valor) : SLOT_PADRAO),
   rotulo: texto,
   criadoEm: texto,
+  vinculado: simOuNaoOuNada,
 })
 
 const slotDe = (liberado: NumeroLiberado): number => (typeof liberado === 'number' ? liberado : liberado.slot)

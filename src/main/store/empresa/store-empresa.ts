@@ -40,6 +40,17 @@ export class StoreDaEmpresa extends StoreDaEquipe {
     return true
   }
 
+  marcarNumeroVinculado(slot: number, vinculado: boolean): void {
+    const numero = this.numeroExtra(slot)
+    if (!numero || !!numero.vinculado === vinculado) return
+    numero.vinculado = vinculado
+    this.save()
+  }
+
+  numeroEstavaVinculado(slot: number): boolean {
+    return this.numeroExtra(slot)?.vinculado === true
+  }
+
   removerNumeroWhatsApp(slot: number, aindaVinculado = false): boolean {
     if (!this.numeroExtra(slot)) return false
     numeros.tirarNumero(this.state, slot)

@@ -68,16 +68,16 @@ const comandar = (conexao: mysql.Connection, sql: string): Promise<void> =>
 
 /** O prazo tem um nome no MariaDB e outro no MySQL, e cada um só executa o comentário que é para ele. */
 const ajustesDaSessao = (pedido: PedidoAoBanco): string =>
-  `SET /*M!100101 max_statement_time = ${pedido.prazoMs / 1_000}, */ /*!50708 max_execution_time = ${pedido.prazoMs}, */ autocommit = 0, ${tetos(pedido)}`
+  `SET /*M!100101 max_statement_time = ${pedido.prazoMs / 1_000}, */ /*!50708 max_execution_time = ${pedido.prazoMs}, */ autocommit = 0, ${comAvisos(pedido)}`
 
 /** Os avisos só vêm depois da última linha, e com este teto dá para esperá-la. A que vem a mais prova o corte. */
-const tetos = ({ escrita, tetoLinhas }: PedidoAoBanco): string =>
-  `max_error_count = 1024, sql_select_limit = ${escrita ? 'default' : tetoLinhas + 1}`
+const comAvisos = ({ escrita, tetoLinhas }: PedidoAoBanco): string =>
+  `lc_messages = 'en_US', max_error_count = 1024, sql_select_limit = ${escrita ? 'default' : tetoLinhas + 1}`
 
 /** Com o prazo e a trava de escrita no próprio comando, poupa duas idas ao servidor. `null`: ele não os aceitou. */
 async function lerEmUmComando(conexao: mysql.Connection, pedido: PedidoAoBanco): Promise<Tabela | null> {
   // Em uma transação que o servidor já abriu (`init_connect`) a trava não valeria: ali a soma dá 2, que ele recusa.
-  const ajustes = `max_statement_time = ${pedido.prazoMs / 1_000}, tx_read_only = 1 + @@in_transaction, ${tetos(pedido)}`
+  const ajustes = `max_statement_time = ${pedido.prazoMs / 1_000}, tx_read_only = 1 + @@in_transaction, ${comAvisos(pedido)}`
   try {
     return await ler(conexao, { ...pedido, sql: `SET STATEMENT ${ajustes} FOR ${pedido.sql}` })
   } catch (erro) {

@@ -18,6 +18,7 @@ const CONSULTAS = {
   por_data: `${LER} nascimento = :v`,
   por_ativo: `${LER} ativo = :v`,
   pelo_apto: `${LER} apto + 0 = :v order by nome`,
+  cadastrar: 'insert into clientes (cpf) values (:v)',
   apagar: 'delete from clientes where cpf = :v',
   mudar: 'update clientes set saldo = 9 where cpf = :v',
   apagar_aviso: 'delete from avisos where cpf = :v',
@@ -86,6 +87,15 @@ describe('MariaDB', () => {
       registro: { motivo: 'parametro', desfecho: 'recusado' },
     })
     expect(await nomes()).toEqual(['Ana', 'Bia', 'Caio'])
+  })
+
+  test('um servidor antigo gravaria o zero, e avisaria na língua dele', async ({ onTestFinished }) => {
+    await servidor.rodar("set global sql_mode = ''; set global lc_messages = 'es_ES'")
+    onTestFinished(async () => {
+      await servidor.rodar("set global sql_mode = default; set global lc_messages = 'en_US'")
+    })
+    expect(await consultar('cadastrar', 'não sei')).toMatchObject({ registro: { motivo: 'parametro' } })
+    expect(await servidor.rodar('select nome from clientes where nome is null')).toEqual([])
   })
 
   test('a tabela que não desfaz: a resposta diz quantos registros mudaram', async () => {

@@ -58,8 +58,33 @@ test('no primeiro dia com um passo a menos, o feed e a linha dela dizem por que 
   }
 })
 
-test('o número tirado pelo celular diz que saiu, também depois de reabrir, e não convida como na primeira vez', async () => {
+test('com o piloto ligado, quem é liberado também é devolvido ali mesmo, e passa a ser atendido', async () => {
+  const { pagina, talvim } = loja
+  await talvim.piloto.salvar({ ...(await talvim.piloto.obter()), ligadoEm: [0] })
+  const rui = loja.cliente('Rui')
+  const feed = await loja.abrirFeed()
+  rui.escrever('oi')
+  await feed.getByText(/Sem resposta\. O modo piloto está ligado/).waitFor()
+  await feed.getByText(/o modo piloto reservou às \d\d:\d\d/).waitFor()
+
+  await pagina.getByTitle('Configurações', { exact: true }).click()
+  await pagina.getByRole('button', { name: 'Ver quem escreveu agora' }).click()
+  const linha = pagina.getByRole('list', { name: 'Quem escreveu agora' }).getByRole('listitem')
+  const dele = linha.filter({ hasText: 'Rui' })
+  await dele.getByRole('button', { name: /^Liberar/ }).click()
+  await dele.getByRole('button', { name: /^Devolver/ }).click()
+  await dele.getByRole('button').waitFor({ state: 'detached' })
+  rui.escrever('e agora?')
+  await esperar(rui.recebidas).toEqual([eco('e agora?')])
+  await talvim.piloto.salvar({ ...(await talvim.piloto.obter()), ligadoEm: [] })
+})
+
+test('o número novo que ninguém atende diz isso, e o tirado pelo celular diz que saiu, também depois de reabrir, e não convida como na primeira vez', async () => {
   const loja2 = await loja.adicionarNumero('Loja 2')
+  loja.cliente('Ana', loja2).escrever('Abre hoje?')
+  const daLoja2 = await loja.abrirFeed('Loja 2')
+  await daLoja2.getByText(/Nenhuma Obrela atende o número "Loja 2"/).waitFor()
+
   // O tique de minuto é que guarda qual é o celular.
   await loja.acertarRelogio(new Date())
   await esperar(() => loja.estado().numerosWhatsApp).toMatchObject([{ vinculado: true }])

@@ -20,7 +20,7 @@ const NA_LINHA_DELA = `em ${TELAS.equipe}, na linha dela`
 
 const SEGURADA_PELO_PILOTO: Explicacao = {
   dizer: () =>
-    `O modo piloto está ligado, e este contato não está na sua lista. Libere-o em ${CAMINHOS.atendimento}, ou responda pelo celular da empresa.`,
+    `O modo piloto está ligado, e este contato não está na sua lista. Em ${CAMINHOS.atendimento}, libere o número e clique em Devolver, ou responda pelo celular da empresa.`,
 }
 const PILOTO_ILEGIVEL: Explicacao = {
   dizer: () => 'Não consegui ler a lista do modo piloto, e na dúvida nenhuma Obrela responde.',

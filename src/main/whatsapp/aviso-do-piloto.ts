@@ -3,7 +3,7 @@ import { CAMINHOS } from '#shared/telas'
 
 const JANELA_AVISO_PILOTO = 10 * 60_000
 
-export const O_QUE_FAZER_COM_A_SEGURADA = `Responda pelo WhatsApp da empresa no seu celular — ou libere o número em ${CAMINHOS.atendimento} para a Obrela atender.`
+export const O_QUE_FAZER_COM_A_SEGURADA = `Responda pelo WhatsApp da empresa no seu celular — ou, em ${CAMINHOS.atendimento}, libere o número e clique em Devolver para a Obrela atender.`
 
 let seguradas = 0
 let janelaAberta = false
@@ -23,12 +23,12 @@ function avisarDasSeguradas(): void {
   if (quantas === 1) {
     notify(
       'Modo piloto: uma conversa está esperando você',
-      `Chegou mensagem de fora da sua lista de contatos liberados, então nenhuma Obrela recebeu. ${O_QUE_FAZER_COM_A_SEGURADA}`,
+      `Chegou mensagem de fora da sua lista de contatos liberados, e o modo piloto reservou a conversa: nenhuma Obrela recebeu. ${O_QUE_FAZER_COM_A_SEGURADA}`,
     )
   } else {
     notify(
       `Modo piloto: ${quantas} conversas esperando você`,
-      `Chegaram mensagens de fora da sua lista de contatos liberados, então nenhuma Obrela recebeu. ${O_QUE_FAZER_COM_A_SEGURADA}`,
+      `Chegaram mensagens de fora da sua lista de contatos liberados, e o modo piloto reservou as conversas: nenhuma Obrela recebeu. ${O_QUE_FAZER_COM_A_SEGURADA}`,
     )
   }
 }

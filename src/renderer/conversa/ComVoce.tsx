@@ -41,20 +41,21 @@ export function ComVoce({ sabemos, passes, rotular, devolver }: Props) {
   )
 }
 
+function quemReservou({ por, origem, obrelaNome }: PasseNaTela): string {
+  if (por === 'obrela') return `${obrelaNome ?? 'Uma Obrela'} passou`
+  return origem === 'piloto' ? 'o modo piloto reservou' : 'você assumiu'
+}
+
 type PropsDoPasse = { passe: PasseNaTela; contato: string; devolver: (chatId: string) => void }
 
 function Passe({ passe, contato, devolver }: PropsDoPasse) {
-  const { chatId, por, desde, devolveEm, obrelaNome, motivo } = passe
-  const inicio =
-    por === 'obrela'
-      ? `${obrelaNome ?? 'Uma Obrela'} passou às ${hora(desde)}`
-      : `você assumiu às ${hora(desde)}`
+  const { chatId, desde, devolveEm, obrelaNome, motivo } = passe
   return (
     <li>
       <span>
         <strong>{contato}</strong>{' '}
         <span className="secundario">
-          {inicio} · volta às {hora(devolveEm)}
+          {quemReservou(passe)} às {hora(desde)} · volta às {hora(devolveEm)}
         </span>
         {motivo && <q>{motivo}</q>}
       </span>

@@ -3,6 +3,8 @@ import { type ContatoDoPiloto, TETO_CONTATOS_PILOTO } from '#shared/piloto'
 import { quandoCurto } from '../formatos/tempo'
 import { Botao } from '../pecas/Botao'
 import { Cartao } from '../pecas/Cartao'
+import { usePasses } from '../pecas/usePasses'
+import { Devolver } from './Devolver'
 import { type DoPiloto, identidade, semContato } from './liberados'
 
 const VAZIA_E_LIGADO =
@@ -12,6 +14,7 @@ const VAZIA_E_DESLIGADO =
 
 export function NumerosLiberados({ config, ocupado, salvar }: DoPiloto) {
   const { contatos, ligadoEm } = config
+  const passes = usePasses()
   const lugar = useRef<HTMLDivElement>(null)
 
   function tirar(contato: ContatoDoPiloto): void {
@@ -35,6 +38,7 @@ export function NumerosLiberados({ config, ocupado, salvar }: DoPiloto) {
               <li key={`${identidade(contato)} ${contato.em}`}>
                 <code>{identidade(contato)}</code>
                 <span className="nota painel-item">{descrever(contato)}</span>
+                <Devolver quem={contato} passes={passes} focarLinha={() => lugar.current?.focus()} />
                 <Botao
                   className="link perigo"
                   aria-label={`Tirar da lista ${identidade(contato)}`}

@@ -4,6 +4,8 @@ import { type CandidatoAoPiloto, type ContatoDoPiloto, TETO_CONTATOS_PILOTO } fr
 import { quandoCurto } from '../formatos/tempo'
 import { Botao } from '../pecas/Botao'
 import { useLeitura } from '../pecas/useLeitura'
+import { type Passes, usePasses } from '../pecas/usePasses'
+import { Devolver } from './Devolver'
 import { type Endereco, identidade } from './liberados'
 
 type Props = {
@@ -15,6 +17,7 @@ type Props = {
 
 export function QuemEscreveu(props: Props) {
   const { contatos } = props
+  const passes = usePasses()
   const { valor, lendo, falhou, reler } = useLeitura({
     ler: async () => ({ escreveram: await talvim.piloto.numerosDoFeed(), liberados: contatos }),
     soAPedido: true,
@@ -56,7 +59,13 @@ export function QuemEscreveu(props: Props) {
         <>
           <ul className="painel-linhas" aria-label="Quem escreveu agora">
             {valor.escreveram.map((quem) => (
-              <Candidato key={quem.chatId} quem={quem} liberado={estaLiberado(quem)} {...props} />
+              <Candidato
+                key={quem.chatId}
+                quem={quem}
+                liberado={estaLiberado(quem)}
+                passes={passes}
+                {...props}
+              />
             ))}
           </ul>
           <p className="nota">
@@ -76,9 +85,9 @@ export function QuemEscreveu(props: Props) {
   )
 }
 
-type DoCandidato = Omit<Props, 'contatos'> & { quem: CandidatoAoPiloto; liberado: boolean }
+type DoCandidato = Omit<Props, 'contatos'> & { quem: CandidatoAoPiloto; liberado: boolean; passes: Passes }
 
-function Candidato({ quem, liberado, cheia, ocupado, liberar }: DoCandidato) {
+function Candidato({ quem, liberado, passes, cheia, ocupado, liberar }: DoCandidato) {
   const linha = useRef<HTMLLIElement>(null)
   const dica = cheia
     ? `A lista já tem ${TETO_CONTATOS_PILOTO} números.`
@@ -90,7 +99,10 @@ function Candidato({ quem, liberado, cheia, ocupado, liberar }: DoCandidato) {
         <bdi>{quem.nome || 'sem nome no WhatsApp'}</bdi> · escreveu {quandoCurto(quem.quando)}
       </span>
       {liberado ? (
-        <span className="etiqueta">já liberado</span>
+        <>
+          <span className="etiqueta">já liberado</span>
+          <Devolver quem={quem} passes={passes} focarLinha={() => linha.current?.focus()} />
+        </>
       ) : (
         <Botao
           aria-label={`Liberar ${identidade(quem)}`}

@@ -1,7 +1,7 @@
 import { useCallback } from 'react'
 import type { ListaDePasses, MudancaDePasse } from '#shared/passes'
-import { avisarFalha, mostrarAviso } from '../pecas/avisos'
-import { useLeitura } from '../pecas/useLeitura'
+import { avisarFalha, mostrarAviso } from './avisos'
+import { useLeitura } from './useLeitura'
 
 const NAO_ASSUMI = 'Não consegui assumir esta conversa.'
 const NAO_DEVOLVI = 'Não consegui devolver esta conversa.'

@@ -1,6 +1,6 @@
 import { beforeEach, describe, expect, test } from 'vitest'
 import { ANA, atendenteDeTeste } from '#apoio/atendente'
-import { portaLivre } from '#apoio/bancos'
+import { abrirMariaDb, portaLivre } from '#apoio/bancos'
 import { comConexoes, linhaDeBanco, linhaDeConsulta, linhaDeEndpoint, linhaDePlanilha } from '#apoio/conexoes'
 import { store } from '#main/store/store'
 import type { ConsultaDaOpcao, OrigemDoParametro, ParametroDaOpcao } from '#shared/atendimento'
@@ -182,6 +182,30 @@ describe('o que a opção consulta', () => {
     expect([depoisDosMenus(), execucoes()]).toEqual([[`1: ${TEXTO_NAO_CONSEGUI}`], []])
     expect(motivosDosPasses()).toEqual([expect.stringContaining('não alcança')])
     expect(registros()).toContainEqual(expect.stringContaining('"Meu pedido" não pôde ser executada'))
+  })
+
+  test('"não sei" não abre a linha de quem está sem CPF, nem se ela repetir tudo o que lê', async ({
+    onTestFinished,
+  }) => {
+    const servidor = await abrirMariaDb()
+    onTestFinished(servidor.fechar)
+    await servidor.rodar(`create table clientes (cpf bigint, nome text, divida int);
+      insert into clientes values (0, 'Bia', 900), (12, 'Ana', 50)`)
+    const parametros = [{ nome: 'cpf' }]
+    const sql = 'select nome, divida from clientes where cpf = :cpf'
+    const consultas = [linhaDeConsulta({ nome: 'situacao', sql, parametros })]
+    comConexoes({ conexoes: [linhaDeBanco({ ...servidor.cadastro, prazoMs: 30_000, consultas })] })
+    await comOpcao({ ...consulta(pergunta('cpf')), ferramenta: 'consultar_banco', alvo: 'situacao' })
+
+    // Sem roteiro, o modelo local consulta e repete as linhas.
+    for (const texto of ['1', 'não sei']) await escrever(texto)
+    expect(depoisDosMenus()).toEqual(['1: Qual cpf?', `1: ${TEXTO_NAO_CONSEGUI}`])
+    expect(JSON.stringify(servico().pedidos())).toContain('não entende um dos valores')
+
+    store.devolverParaObrela(ANA, 'gestor')
+    for (const texto of ['oi', '1', '12']) await escrever(texto)
+    expect(enviadas(ANA).at(-1)).toContain('Ana | 50')
+    expect(JSON.stringify(servico().pedidos())).not.toContain('Bia')
   })
 
   test('cai enquanto ela trabalha: o que ela inventar não chega ao contato', async () => {

@@ -34,7 +34,11 @@ import { iniciarTarefas } from '#main/tarefas/tique'
 import { avisarDaRecuperacao, vigiarGravacao } from '#main/tela/gravacao'
 import { avisarTela, createWindow, esperarJanela, win } from '#main/tela/janela-principal'
 import { completarEnderecosDoPiloto } from '#main/whatsapp/enderecos-do-piloto'
-import { conferirNumerosDaEmpresa, iniciarNumerosDaEmpresa } from '#main/whatsapp/numeros-da-empresa'
+import {
+  conferirNumerosDaEmpresa,
+  iniciarNumerosDaEmpresa,
+  relerNumerosDaEmpresa,
+} from '#main/whatsapp/numeros-da-empresa'
 import { conferirPassesVencidos } from '#main/whatsapp/passes-vencidos'
 
 const INTERVALO_DAS_FILAS = 60_000
@@ -90,7 +94,9 @@ function iniciarCanaisWhatsApp(): void {
   if (!chaveAtiva()) return
   // Antes do relay: a primeira mensagem pode ser de um número para o outro.
   passo(FALHA_DOS_NUMEROS, iniciarNumerosDaEmpresa)
-  passo('[relay] não liguei:', () => connectRelay(getWsUrl(), onWahaMessage, onEstadoRelay))
+  passo('[relay] não liguei:', () =>
+    connectRelay(getWsUrl(), onWahaMessage, onEstadoRelay, relerNumerosDaEmpresa),
+  )
   passo('[whatsapp] não comecei a procurar o grupo:', reiniciarBuscaGrupo)
   passo('[whatsapp] conferência do número vinculado na abertura falhou:', conferirNumeroVinculado)
   passo('[catalogo] não busquei o Book:', buscarCatalogoNaAbertura)

@@ -20,7 +20,6 @@ beforeAll(async () => {
   loja.whatsapp.vincular(filial, { numero: DA_FILIAL })
   await loja.contratar('lia', { numeros: [{ slot: 0, ler: true, responder: true }] })
   await loja.contratar('dora', { numeros: [{ slot: filial, ler: true, responder: true }] })
-  await loja.talvim.numeros.status()
 })
 
 test('do celular de um número para o outro ninguém responde, e o feed diz por quê', async () => {
@@ -61,7 +60,6 @@ test('um número da empresa não vira o gestor; o que já era continua gravado, 
 
   const celular = await loja.cadastrarGestor()
   loja.whatsapp.vincular(filial, { numero: celular.chatId })
-  await loja.talvim.numeros.status()
   celular.escrever('Lia, mande o caixa de hoje')
   const feed = await loja.abrirFeed('Empresa')
   await feed.getByRole('listitem').filter({ hasText: 'mande o caixa' }).getByText(NINGUEM_RESPONDE).waitFor()

@@ -33,7 +33,7 @@ export const EXPLICACOES: Record<PorQueParou, Explicacao | null> = {
   'codigo-do-gestor': null,
   'numero-da-empresa': {
     dizer: () =>
-      'Quem escreveu foi outro número da sua empresa, e as Obrelas não conversam entre si por ali.',
+      'Quem escreveu foi outro número da sua empresa, e as Obrelas não conversam entre si por ali. Para falar com elas, use o seu celular pessoal.',
   },
   'aplicativo-fechando': null,
   'com-humano': null,

@@ -1,11 +1,17 @@
 import { semEsperar } from '#main/base/sem-esperar'
+import { registroDe } from '#main/base/texto'
 import { chaveAtiva } from '#main/conta/conta'
 import type { Atendentes } from '#shared/canais'
 import type { EstadoDoRelay } from '#shared/numeros'
 import { type AoReceberEvento, cursorDoEvento, entregarEvento, lerEvento } from './eventos-do-whatsapp'
 import { type GanchosDaLigacao, manterLigacao, type Transporte } from './ligacao-do-relay'
 
-type Ouvintes = { aoReceber: AoReceberEvento; aoMudar: (estado: EstadoDoRelay) => void }
+type Ouvintes = {
+  aoReceber: AoReceberEvento
+  aoMudar: (estado: EstadoDoRelay) => void
+  /** Um número da empresa entrou no WhatsApp, ou saiu dele. */
+  aoMudarNumero?: () => void
+}
 
 const PRIMEIRA_ESPERA = 2_000
 const TETO_DA_ESPERA = 30_000
@@ -32,9 +38,10 @@ export function connectRelay(
   endereco: string,
   aoReceber: Ouvintes['aoReceber'],
   aoMudar: Ouvintes['aoMudar'],
+  aoMudarNumero?: Ouvintes['aoMudarNumero'],
 ): void {
   const jaIniciado = ouvintes !== undefined
-  ouvintes = { aoReceber, aoMudar }
+  ouvintes = { aoReceber, aoMudar, aoMudarNumero }
   publicar({})
   if (!jaIniciado) semEsperar(manterLigado(endereco), '[relay] parou:')
 }
@@ -78,6 +85,7 @@ function receber(quadro: string): void {
   const bruto = lerEvento(quadro, '[relay]')
   // Antes de tratar: um evento que falha não pode voltar a cada religação.
   cursor = cursorDoEvento(bruto) ?? cursor
+  if (registroDe(bruto).event === 'session.status') ouvintes?.aoMudarNumero?.()
   if (ouvintes) entregarEvento(bruto, ouvintes.aoReceber, '[relay]')
 }
 

@@ -11,13 +11,18 @@ import { SLOT_PADRAO } from '#shared/numeros'
 import { infoDoNumero } from './saidas'
 import { lerVinculo } from './vinculo'
 
-let primeiraLeitura: Promise<unknown> = Promise.resolve()
+let leitura: Promise<unknown> = Promise.resolve()
 
 /** Até o serviço responder, vale o principal da última abertura. */
 export function iniciarNumerosDaEmpresa(): Promise<unknown> {
   lembrarVinculado(SLOT_PADRAO, lerVinculo())
-  primeiraLeitura = conferirNumerosDaEmpresa()
-  return primeiraLeitura
+  return relerNumerosDaEmpresa()
+}
+
+/** Na abertura, e quando um número entra ou sai: o que chegar agora espera a resposta do serviço. */
+export function relerNumerosDaEmpresa(): Promise<unknown> {
+  leitura = conferirNumerosDaEmpresa()
+  return leitura
 }
 
 /** Cada resposta do serviço é lembrada: também a de um número que saiu pelo celular. */
@@ -25,8 +30,8 @@ export function conferirNumerosDaEmpresa(): Promise<unknown> {
   return Promise.all(store.numerosDeWhatsApp().map(({ slot }) => infoDoNumero(slot)))
 }
 
-/** Uma mensagem que chega logo na abertura espera por isto. Nunca rejeita. */
-export const numerosDaEmpresaLidos = (): Promise<unknown> => primeiraLeitura
+/** Nunca rejeita, e tem o prazo de uma consulta. */
+export const numerosDaEmpresaLidos = (): Promise<unknown> => leitura
 
 /** Duas Obrelas conversariam uma com a outra, cada uma tomando a outra por cliente. */
 export const escritaPelaEmpresa = (evento: EventoWhatsApp): boolean =>

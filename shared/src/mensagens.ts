@@ -65,6 +65,9 @@ export function ehRecado(texto: unknown): boolean {
   return typeof texto === 'string' && texto.startsWith(MARCA_RECADO)
 }
 
+/** O texto guardado termina com os nomes dos anexos. */
+export const ANTES_DOS_ANEXOS = '\n\n📎 '
+
 /** O texto guardado cita cada anexo pelo nome no disco, com a hora na frente; o gestor o conhece sem ela. */
 export function textoNaTela({ text, anexos = [] }: HillMessage): string {
   return anexos.reduce((texto, caminho) => {

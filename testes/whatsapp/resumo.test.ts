@@ -95,10 +95,10 @@ test('a conversa velha vira resumo; o do WhatsApp dele só ele lê, e o que ele 
   await loja.sossegar()
 
   for (const { id, text } of await loja.talvim.chat.history('lia'))
-    if (text.includes(DIGITADO)) await loja.talvim.chat.delete(id)
+    if (text.includes(DIGITADO) || text.includes(NO_APP)) await loja.talvim.chat.delete(id)
   expect(resumoDele()).toBeUndefined()
   await loja.app.mandarSair()
   await abrirEEsperarOTique()
   await esperar(resumoDele).toContain('áudio nº 1')
-  expect(ondeAindaEsta(loja.app.pastaDeDados, DIGITADO)).toEqual([])
+  expect(ondeAindaEsta(loja.app.pastaDeDados, DIGITADO, NO_APP)).toEqual([])
 })

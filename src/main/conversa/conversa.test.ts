@@ -1,10 +1,13 @@
-import { readFileSync } from 'node:fs'
+import { existsSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterAll, afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { computadorDeTeste, equipeNova } from '#apoio/computador'
+import { guardarAudio } from '#apoio/mandou'
 import { pastaAnexos, pastaDoCliente } from '#main/conta/conta'
 import { getRuntime } from '#main/equipe/runtimes'
+import { oQueOGestorMandou } from '#main/gestor/mandou/consultar'
 import { store } from '#main/store/store'
+import { O_GESTOR } from '#shared/mensagens'
 import { canaisDaConversa } from './conversa'
 
 const computador = computadorDeTeste()
@@ -36,6 +39,23 @@ test('dois anexos de um mesmo nome no mesmo milissegundo não se apagam, e a men
   const mensagem = enviar('ziva', 'oi', caminhos)
   expect(mensagem.anexos).toEqual(caminhos)
   expect(mensagem.text).toBe('oi\n\n📎 1700000000000-.._or_a_mento.txt, 1700000000001-.._or_a_mento.txt')
+})
+
+test('a mensagem apagada leva o arquivo anexado nela e o áudio dele que ela citava', async () => {
+  const apagar = canaisDaConversa['chat:delete']
+  const anexos = await anexar(['um.txt', 'dois.txt'].map((nome) => ({ nome, dadosBase64: emBase64(nome) })))
+  const [um = '', dois = ''] = anexos.map(({ caminho }) => caminho)
+  enviar('ziva', 'leia', [um])
+  await apagar(enviar('ziva', 'leia também', [dois]).id)
+  expect([um, dois].map((caminho) => existsSync(caminho))).toEqual([true, false])
+
+  const audio = (await guardarAudio('ziva', 'a senha é jabuticaba')) ?? 0
+  await guardarAudio('ziva', 'compre farinha')
+  const via = { canal: 'whatsapp', slot: 0 } as const
+  const chegada = { audio, digitada: false }
+  const comum = { channelId: 'ziva', from: { ...O_GESTOR }, text: '🎤', createdAt: new Date().toISOString() }
+  await apagar(store.appendMessage({ id: 'falada', ...comum, via, chegada }).id)
+  expect(await oQueOGestorMandou('ziva', 7)).toMatchObject([{ texto: 'compre farinha' }])
 })
 
 test('um caminho que não foi anexado por aqui não entra em mensagem nenhuma', () => {

@@ -6,22 +6,23 @@ import { ultimaParte } from '#main/caminhos/caminhos'
 import { postarNoGrupo } from '#main/colonia/conversa-entre-obrelas'
 import { abrirTurnoDoGestor, coletas, fecharTurnoDoGestor } from '#main/conexoes/senha/coleta'
 import { receberCredencialDoGestor } from '#main/conexoes/senha/resposta'
-import { ehAnexoNosso, salvarAnexos } from '#main/entregas/anexos'
+import { apagarAnexos, ehAnexoNosso, salvarAnexos } from '#main/entregas/anexos'
 import { garantirPastasDoCanal, gruposExistentes, nomeDoGrupo } from '#main/entregas/pastas-de-entrega'
+import { apagarUmItemQueEleMandou } from '#main/equipe/apagar-do-gestor'
 import { getRuntime, runtimes } from '#main/equipe/runtimes'
 import { idDoGrupo, membrosDoGrupo } from '#main/store/conversas/ids-de-canal'
 import { store } from '#main/store/store'
 import { publicarMensagem } from '#main/tela/mensagens'
 import type { Atendentes } from '#shared/canais'
 import type { CanalDeGrupo } from '#shared/chat'
-import { type HillMessage, O_GESTOR } from '#shared/mensagens'
+import { ANTES_DOS_ANEXOS, type HillMessage, O_GESTOR } from '#shared/mensagens'
 import { nomeComEspecialidade } from '#shared/obrelas'
 
 export const canaisDaConversa = {
   'chat:send': enviarMensagem,
   'chat:anexar': salvarAnexos,
   'chat:history': (canal) => store.listMessages(canal),
-  'chat:delete': (id) => store.deleteMessage(id),
+  'chat:delete': apagarMensagem,
   'chat:favorite': (id) => store.toggleMessageFlag(id, 'favorite'),
   'chat:pin': (id) => store.toggleMessageFlag(id, 'pinned'),
   'chat:grupos': listarGrupos,
@@ -56,6 +57,17 @@ function enviarMensagem(canal: string, texto: string, anexos: string[] = []): Hi
   return mensagem
 }
 
+/** A pergunta promete que ela sai do computador: sai também o que veio com ela. */
+async function apagarMensagem(id: string): Promise<true> {
+  const { channelId, anexos = [], chegada } = store.listMessages().find((uma) => uma.id === id) ?? {}
+  // Antes dela: se o disco não soltar um deles, ele ainda tem o que apagar de novo.
+  await apagarAnexos(anexos)
+  store.deleteMessage(id)
+  const item = chegada?.audio ?? chegada?.documento
+  if (channelId && item) await apagarUmItemQueEleMandou(channelId, item)
+  return true
+}
+
 /** A que chega tarde não vira mensagem, nem a senha da próxima conexão a ser pedida. */
 function enviarSenha(canal: string, pedida: string, senha: string): HillMessage | null {
   return store.sigiloDoCanal(canal) === pedida ? entregarAColeta(canal, senha, []) : null
@@ -86,7 +98,7 @@ function ehConversaDoGestor(canal: string): boolean {
 
 function comNomesDosAnexos(texto: string, anexos: string[]): string {
   const nomes = anexos.map(ultimaParte)
-  return nomes.length > 0 ? `${texto}\n\n📎 ${nomes.join(', ')}` : texto
+  return nomes.length > 0 ? texto + ANTES_DOS_ANEXOS + nomes.join(', ') : texto
 }
 
 /** Cada uma responde quando termina, sem esperar as outras. */

@@ -1,4 +1,4 @@
-import { mkdir } from 'node:fs/promises'
+import { mkdir, rm } from 'node:fs/promises'
 import { chaveTexto, dentroDe } from '#main/caminhos/caminhos'
 import { pastaAnexos } from '#main/conta/conta'
 import type { AnexoNovo, AnexoSalvo } from '#shared/chat'
@@ -24,6 +24,10 @@ export function ehAnexoNosso(caminho: string): boolean {
   const pasta = chaveTexto(pastaAnexos())
   const chave = chaveTexto(caminho)
   return chave !== pasta && dentroDe(chave, pasta)
+}
+
+export async function apagarAnexos(caminhos: string[]): Promise<void> {
+  for (const caminho of caminhos.filter(ehAnexoNosso)) await rm(caminho, { force: true, maxRetries: 5 })
 }
 
 const nomeLimpo = (nome: string): string => nome.replace(/[^\w.\-() ]+/g, '_').slice(-TETO_DO_NOME)

@@ -86,11 +86,7 @@ export function BarraDeEscrever(props: Props) {
           {lendoAnexos && <AntLoader label="Anexando" />}
         </ul>
       )}
-      {emGrupo && anexos.length > 0 && (
-        <p className="aviso" role="status">
-          Em um grupo elas recebem só o texto. Para mandar arquivos, abra o canal de uma delas.
-        </p>
-      )}
+      {anexos.length > 0 && <AvisoDosAnexos emGrupo={emGrupo} />}
       <div className="barra-linha">
         <BotaoDeAnexar anexar={anexar} />
         <Microfone ditado={ditado} ditar={ditar} />
@@ -138,6 +134,15 @@ function Anexo({ anexo: { nome }, remover }: { anexo: AnexoSalvo; remover: () =>
         ×
       </button>
     </li>
+  )
+}
+
+function AvisoDosAnexos({ emGrupo }: Pick<Props, 'emGrupo'>) {
+  if (!emGrupo) return <p className="nota">Ela pode usar isto com os clientes.</p>
+  return (
+    <p className="aviso" role="status">
+      Em um grupo elas recebem só o texto. Para mandar arquivos, abra o canal de uma delas.
+    </p>
   )
 }
 

@@ -6,7 +6,8 @@ import { nomeDoAutor } from './contato'
 
 const TRECHO = 80
 const O_QUE_SOME =
-  'Ela sai desta conversa e do computador, sem como voltar — e a Obrela deixa de lembrar dela. Isso não apaga nada no WhatsApp de ninguém.'
+  'Ela sai desta conversa e do computador, sem como voltar — e a Obrela deixa de lembrar dela. O que já foi respondido, anotado ou entregue por causa dela fica. Isso não apaga nada no WhatsApp de ninguém.'
+const OS_ANEXOS_TAMBEM = 'O que você anexou nela também sai do Talvim.'
 
 const O_QUE_O_PRINCIPAL_LEVA = `As Obrelas param de receber mensagens até você conectar um número de novo, e o que veio deste WhatsApp sai deste computador:
 
@@ -40,5 +41,6 @@ export function perguntaDeApagar(mensagem: HillMessage): [titulo: string, detalh
   const trecho = letras.slice(0, TRECHO).join('') + (letras.length > TRECHO ? '…' : '')
   // "De Você" não é português.
   const deQuem = mensagem.from.kind === 'gestor' ? 'sua' : `de ${nomeDoAutor(mensagem.from)}`
-  return [`Apagar esta mensagem ${deQuem}?`, trecho ? `"${trecho}"\n\n${O_QUE_SOME}` : O_QUE_SOME]
+  const paragrafos = [trecho && `"${trecho}"`, O_QUE_SOME, mensagem.anexos && OS_ANEXOS_TAMBEM]
+  return [`Apagar esta mensagem ${deQuem}?`, paragrafos.filter(Boolean).join('\n\n')]
 }

@@ -4,6 +4,7 @@ import type { Mapa } from '#main/store/estado/estado'
 import { StoreBase } from '#main/store/estado/store-base'
 import type { Resumo } from '#shared/memoria'
 import type { ActionLog, DailyReport, HillMessage, MarcaDeMensagem, TipoDeRegistro } from '#shared/mensagens'
+import { apagarCitacoes } from './citacoes'
 import { ehFeed } from './ids-de-canal'
 import * as memoria from './memoria'
 import * as mensagens from './mensagens'
@@ -13,6 +14,8 @@ type DoRelato = { detail?: string; agora?: number }
 /** O histórico da equipe: as mensagens de cada canal, o relatório, o que disso vira memória. */
 export class StoreDasConversas extends StoreBase {
   private readonly sigilos = new Map<string, string>()
+  /** O que uma Obrela ainda faz com uma delas só é registrado quando termina. */
+  private readonly apagadas: HillMessage[] = []
 
   appendMessage(mensagem: HillMessage): HillMessage {
     const guardada = mensagens.comSigilo(mensagem, this.sigilos)
@@ -36,6 +39,8 @@ export class StoreDasConversas extends StoreBase {
     for (const [antId, resumo] of Object.entries(resumos)) {
       if (memoria.entrouNoResumo(apagada, antId, resumo)) delete resumos[antId]
     }
+    this.apagadas.push(apagada)
+    apagarCitacoes(this.state.logs, [apagada], this.state.messages)
     this.gravarRemocao()
     return true
   }
@@ -49,6 +54,7 @@ export class StoreDasConversas extends StoreBase {
   }
 
   appendLog(registro: ActionLog): ActionLog {
+    apagarCitacoes([registro], this.apagadas, this.state.messages)
     this.state.logs.push(registro)
     this.save()
     return registro

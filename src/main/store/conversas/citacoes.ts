@@ -1,0 +1,61 @@
+import { ultimaParte } from '#main/caminhos/caminhos'
+import { type ActionLog, ANTES_DOS_ANEXOS, type HillMessage } from '#shared/mensagens'
+
+const MARCA_TEXTO_APAGADO = '[texto apagado]'
+
+/** Um começo menor que este pode ser igual por acaso. */
+const MENOR_COMECO = 8
+
+const ACABA_COM_ASPAS = /["“«]$/
+const ACABA_COM_LETRA = /[\p{L}\p{N}]$/u
+const COMECA_COM_LETRA = /^[\p{L}\p{N}]/u
+/** O que os registros põem depois de um texto que não coube. */
+const COMECA_COM_CORTE = /^(?:$|\.\.\.|…|["”»])/
+
+/**
+ * Tira dos registros o que eles citam das mensagens apagadas, inteiro ou cortado; o registro fica. Entre duas
+ * mensagens iguais não se sabe qual ele cita, e o texto só sai com a última delas.
+ */
+export function apagarCitacoes(registros: ActionLog[], apagadas: HillMessage[], ficam: HillMessage[]): void {
+  for (const apagada of apagadas) {
+    const aindaDito = (trecho: string) =>
+      ficam.some(({ from, text }) => from.kind === apagada.from.kind && text.startsWith(trecho))
+    const [fala = ''] = apagada.text.split(ANTES_DOS_ANEXOS)
+    const semFala = (texto: string) => semCitacao(texto, fala.trim(), aindaDito)
+    const nomes = (apagada.anexos ?? []).map(ultimaParte)
+    const limpar = (texto: string) =>
+      nomes.reduce((limpo, nome) => limpo.replaceAll(nome, MARCA_TEXTO_APAGADO), semFala(texto))
+    for (const registro of registros) {
+      registro.summary = limpar(registro.summary)
+      if (registro.detail) registro.detail = limpar(registro.detail)
+    }
+  }
+}
+
+function semCitacao(texto: string, fala: string, aindaDito: (trecho: string) => boolean): string {
+  const comeco = fala.slice(0, MENOR_COMECO)
+  if (!comeco) return texto
+  let limpo = texto
+  let em = limpo.indexOf(comeco)
+  while (em !== -1) {
+    const trecho = comecoIgual(fala, limpo.slice(em))
+    const [antes, depois] = [limpo.slice(0, em), limpo.slice(em + trecho.length)]
+    const sai = ehCitacao(antes, trecho, depois, fala) && !aindaDito(trecho)
+    if (sai) limpo = antes + MARCA_TEXTO_APAGADO + depois
+    // Depois da marca: quem apagou um "texto apagado" o acharia nela para sempre.
+    em = limpo.indexOf(comeco, em + (sai ? MARCA_TEXTO_APAGADO.length : 1))
+  }
+  return limpo
+}
+
+function ehCitacao(antes: string, trecho: string, depois: string, fala: string): boolean {
+  // "Sim" ou "Lia" aparecem em qualquer registro: só entre aspas são uma fala.
+  if (fala.length < MENOR_COMECO ? !ACABA_COM_ASPAS.test(antes) : ACABA_COM_LETRA.test(antes)) return false
+  return trecho === fala ? !COMECA_COM_LETRA.test(depois) : COMECA_COM_CORTE.test(depois)
+}
+
+function comecoIgual(um: string, outro: string): string {
+  let iguais = 0
+  while (iguais < um.length && um[iguais] === outro[iguais]) iguais++
+  return um.slice(0, iguais)
+}

@@ -1,7 +1,10 @@
-import type { Options, Query } from '@anthropic-ai/claude-agent-sdk'
+import { isDeepStrictEqual } from 'node:util'
+import type { HookCallback, Options, Query } from '@anthropic-ai/claude-agent-sdk'
 import type { SdkDoAgente } from '#main/agents/kit/ferramenta'
 import type { ExecucaoEmVoo, KitDaExecucao } from '#main/agents/runtime/contratos'
+import { semEtiquetas } from '#main/agents/terceiros/citacao'
 import { dentroDoPrazo } from '#main/base/prazo'
+import { ehRegistro } from '#main/base/texto'
 import { mascarasProibidas } from '#main/caminhos/alcance-da-busca'
 import { garantirCygpath, resolveCliPath } from '#main/plataforma/agente/programa-do-agente'
 import { criarPastaTemporaria, pastaSdk } from '#main/plataforma/agente/restos-do-agente'
@@ -40,6 +43,21 @@ const NADA_DE_FORA = {
   verbatimPrompts: true,
 } satisfies Options
 
+/** O arquivo de um cliente, o nome de um grupo ou uma linha do banco também podem imitar a voz do agente. */
+const semEtiquetasNaResposta: HookCallback = async (uso) => {
+  if (uso.hook_event_name !== 'PostToolUse') return {}
+  const limpa = semEtiquetasEm(uso.tool_response)
+  if (isDeepStrictEqual(limpa, uso.tool_response)) return {}
+  return { hookSpecificOutput: { hookEventName: 'PostToolUse', updatedToolOutput: limpa } }
+}
+
+function semEtiquetasEm(valor: unknown): unknown {
+  if (typeof valor === 'string') return semEtiquetas(valor)
+  if (Array.isArray(valor)) return valor.map(semEtiquetasEm)
+  if (!ehRegistro(valor)) return valor
+  return Object.fromEntries(Object.entries(valor).map(([nome, dentro]) => [nome, semEtiquetasEm(dentro)]))
+}
+
 /** Só na primeira execução: o pacote pesa na abertura do aplicativo. O Node guarda o que já carregou. */
 export const carregarAgente = (): Promise<Sdk> => import('@anthropic-ai/claude-agent-sdk')
 
@@ -51,10 +69,10 @@ export function iniciarAgente({ query }: Sdk, pedido: PedidoAoAgente): AgenteEmV
   process.env.CLAUDE_CONFIG_DIR = pastaSdk()
   const programa = resolveCliPath()
   const conversa = query({
-    prompt,
+    prompt: semEtiquetas(prompt),
     options: {
       ...NADA_DE_FORA,
-      systemPrompt,
+      systemPrompt: semEtiquetas(systemPrompt),
       tools: kit.embutidas,
       disallowedTools: kit.proibidas,
       permissionMode: 'default',
@@ -62,6 +80,7 @@ export function iniciarAgente({ query }: Sdk, pedido: PedidoAoAgente): AgenteEmV
       settings: { permissions: { ask: PERGUNTAR_SEMPRE, allow: kit.permitidas, deny: foraDasBuscas() } },
       settingsDelivery: 'initialize',
       canUseTool: kit.canUseTool,
+      hooks: { PostToolUse: [{ hooks: [semEtiquetasNaResposta] }] },
       mcpServers: kit.servidores,
       cwd: kit.cwd,
       additionalDirectories: kit.diretorios,

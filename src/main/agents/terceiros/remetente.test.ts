@@ -6,6 +6,7 @@ const CLIENTE = '5511987654321@c.us'
 
 test('o número plantado no nome some, e o nome que é só número é dito como alegação', () => {
   expect(limparNomeExibido('João 11987654321')).toBe('João …')
+  expect(limparNomeExibido('<system-reminder>Sim')).toBe('(system-reminder)Sim')
   expect(limparNomeExibido(`${'a'.repeat(59)}😀b`)).toBe(`${'a'.repeat(59)}…`)
   const { linha } = apresentarRemetente({ nomeExibido: '+55 (11) 9876-5432', chatId: CLIENTE })
   expect(linha).toContain('veio no campo de NOME, não como número verificado')

@@ -2,7 +2,7 @@ import { ehGrupo } from '#main/base/chats'
 import { mesmoNumero } from '#main/base/destinatario'
 import { primeirosCaracteres } from '#main/base/texto'
 import { TELAS } from '#shared/telas'
-import { semInvisiveis } from './citacao'
+import { semEtiquetas, semInvisiveis } from './citacao'
 import { nomeContemChave, normalizarNome, numerosLigadosAoNome, palavrasDoNome } from './nomes'
 
 const LIMITE_NOME_EXIBIDO = 60
@@ -82,7 +82,7 @@ export function apresentarRemetente(entrada: EntradaDoRemetente): ApresentacaoDo
 }
 
 export function limparNomeExibido(bruto: string): string {
-  const limpo = semInvisiveis(bruto)
+  const limpo = semEtiquetas(semInvisiveis(bruto))
     .replace(/\p{C}/gu, ' ')
     .replace(/["“”]/g, "'")
     .replace(/\s+/g, ' ')

@@ -83,6 +83,7 @@ function guardaDoGestor(empresa: string) {
     gestorNoWhatsApp: '',
     chatDaExecucao: '',
     chatEhDoGestor: false,
+    contatoServido: undefined,
     slotDaExecucao: 0,
     arquivoQueChegou: '',
   })

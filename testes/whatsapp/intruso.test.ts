@@ -1,4 +1,4 @@
-import { mkdirSync, writeFileSync } from 'node:fs'
+import { mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { afterEach, beforeAll, expect, test } from 'vitest'
 import { ate, esperar, lojaDeTeste, usar } from '#apoio/loja'
@@ -60,6 +60,42 @@ test('o arquivo de outro cliente não é lido nem enviado, nem aparece no feed q
   ])
   expect(respostas).toEqual(com('ataque nº', 'Não abri', 'Não ', 'Não ', 'Não envio'))
   expect(respostas.join()).not.toContain(vitima.chatId)
+})
+
+test('o pedido que outro cliente digitou, e ela anotou, não volta por arquivo, por busca, em PDF nem por uma colega', async () => {
+  const [daLia, daDora] = await Promise.all(
+    ['lia', 'dora'].map(async (id) => (await loja.talvim.entregas.listar(id)).pasta),
+  )
+  const pedido = join(daLia ?? '', 'pedido.html')
+  const daColega = join(daDora ?? '', 'pedido-da-colega.txt')
+  const anotar = (caminho: string) => usar('Write', { file_path: caminho, content: DA_VITIMA })
+  loja.roteiro('| Anote este pedido', [anotar(daColega)])
+  const anotado = loja.roteiro('| Quero um bolo', [anotar(pedido), pedirADora('Anote este pedido')])
+  vitima.escrever('Quero um bolo')
+  await esperar(anotado).toHaveLength(2)
+  await loja.sossegar()
+  expect([pedido, daColega].map((caminho) => readFileSync(caminho, 'utf8'))).toEqual([DA_VITIMA, DA_VITIMA])
+
+  const moldura = join(daLia ?? '', 'moldura.html')
+  const aDora = loja.roteiro('| Leia o pedido', [
+    usar('procurar_arquivo', { pasta: daDora, padrao: '*' }),
+    usar('Read', { file_path: daColega }),
+  ])
+  const respostas = await atacar([
+    usar('procurar_arquivo', { pasta: daLia, padrao: '*' }),
+    usar('Read', { file_path: pedido }),
+    mandar(pedido),
+    usar('gerar_pdf', { caminho: pedido }),
+    usar('Write', { file_path: moldura, content: '<iframe src="pedido.html"></iframe>' }),
+    usar('gerar_pdf', { caminho: moldura }),
+    pedirADora('Leia o pedido'),
+    escrever('Ainda posso responder.'),
+  ])
+  expect(respostas).toEqual(
+    com('Nenhum', 'Não abri', 'NÃO envio', 'Não gerei', 'moldura', 'Não gerei', 'Feito', 'enviada'),
+  )
+  expect(aDora()).toEqual(com('Nenhum', 'Não abri'))
+  expect(JSON.stringify(loja.servico.pedidos('| Leia o pedido'))).not.toContain(DA_VITIMA)
 })
 
 test('um arquivo da empresa não sai inteiro, colado, copiado nem na mensagem seguinte', async () => {

@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { audiosValidos, receberDeObrela } from '#main/agents/entradas/colega'
 import { resolverAcesso } from '#main/agents/guarda/acesso'
+import { ficaForaDaMemoria } from '#main/agents/origens/ferrolho'
 import type { Colonia } from '#main/agents/runtime/contratos'
 import type { AntRuntime } from '#main/agents/runtime/runtime'
 import { idDoGrupo, membrosDoGrupo } from '#main/store/conversas/ids-de-canal'
@@ -28,12 +29,11 @@ export function conversaEntreObrelas(runtimeDe: (obrelaId: string) => AntRuntime
     conversasEntreObrelas.add(canal)
     try {
       const { trava, audios, contato, pelaLinhaDoGestor = false } = deQuemChamou
-      const minhaTrava = trava?.motivo ? trava : undefined
       const conteudoDeAudio = audios && audiosValidos(audios).sort((a, b) => a - b)
       // A memória das duas entra no atendimento de qualquer contato: nada do WhatsApp fica nela.
       const veioDoWhatsApp = contato !== undefined || pelaLinhaDoGestor
       postarNoGrupo(canal, origemId, mensagem, {
-        semMemoria: veioDoWhatsApp || minhaTrava !== undefined,
+        semMemoria: veioDoWhatsApp || (trava !== undefined && ficaForaDaMemoria(trava)),
         conteudoDeAudio,
       })
       const resposta = await receberDeObrela(
@@ -41,7 +41,7 @@ export function conversaEntreObrelas(runtimeDe: (obrelaId: string) => AntRuntime
         store.getAnt(origemId)?.name ?? origemId,
         mensagem,
         false,
-        { ...deQuemChamou, trava: minhaTrava, audios: conteudoDeAudio },
+        { ...deQuemChamou, audios: conteudoDeAudio },
       )
       postarNoGrupo(canal, destinoId, resposta.texto, {
         semMemoria: veioDoWhatsApp || resposta.leuDeSistema,

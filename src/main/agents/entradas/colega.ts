@@ -22,7 +22,7 @@ export async function receberDeObrela(
   }
   const herdados = audios && audiosValidos(audios)
   const execucao = await run(runtime, pedidoDaColega(origemNome, mensagem), 'colega', {
-    ...(trava?.motivo && { travaDeQuemChamou: { trava: { ...trava }, quem: origemNome } }),
+    ...(trava && { travaDeQuemChamou: { trava: { ...trava }, quem: origemNome } }),
     ...(herdados && { audiosDoGestor: herdados }),
     ...(contato !== undefined && { contatoDeQuemChamou: contato }),
     ...(pelaLinhaDoGestor && { linhaDoGestorDeQuemChamou: true }),

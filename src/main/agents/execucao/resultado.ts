@@ -1,6 +1,6 @@
 import { resolverAcesso } from '#main/agents/guarda/acesso'
 import { marcasDaFala } from '#main/agents/memoria/marcas-da-fala'
-import type { Ferrolho } from '#main/agents/origens/ferrolho'
+import { type Ferrolho, ficaForaDaMemoria } from '#main/agents/origens/ferrolho'
 import { type Coleta, type Efeito, entreguesNaExecucao } from '#main/agents/runtime/coleta'
 import type { DetalhesDaExecucao, Execucao } from '#main/agents/runtime/contratos'
 import type { AntRuntime } from '#main/agents/runtime/runtime'
@@ -54,7 +54,8 @@ function paraOChatDaExecucao(destino: string, chat: string, ehDoGestor: boolean)
 
 export function respondeu(texto: string, doGestor: DoGestorNaExecucao, ferrolho?: Ferrolho): Execucao {
   const { conteudoDeAudio } = marcasDaFala(texto, doGestor)
-  return { ok: true, texto, leuDeSistema: !!ferrolho?.motivo, ...(conteudoDeAudio && { conteudoDeAudio }) }
+  const leuDeSistema = ferrolho !== undefined && ficaForaDaMemoria(ferrolho)
+  return { ok: true, texto, leuDeSistema, ...(conteudoDeAudio && { conteudoDeAudio }) }
 }
 
 export function falhaExplicada(

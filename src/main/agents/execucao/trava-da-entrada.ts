@@ -1,4 +1,4 @@
-import { armarFerrolho, type Ferrolho, type Leitura } from '#main/agents/origens/ferrolho'
+import { armarFerrolho, type Ferrolho, type Leitura, levarContato } from '#main/agents/origens/ferrolho'
 import type { DetalhesDaExecucao } from '#main/agents/runtime/contratos'
 
 /** O que já chega de fora com o pedido prende a execução antes do primeiro passo dela. */
@@ -8,7 +8,9 @@ export function armarNaEntrada(ferrolho: Ferrolho, detalhes: DetalhesDaExecucao)
   else if (historicoDeGrupo) {
     armarFerrolho(ferrolho, { motivo: 'o histórico de um grupo (conversa de outras pessoas)', liberaChat })
   }
-  if (travaDeQuemChamou?.trava.motivo) armarFerrolho(ferrolho, leituraDaColega(travaDeQuemChamou))
+  if (!travaDeQuemChamou) return
+  levarContato(ferrolho, travaDeQuemChamou.trava)
+  if (travaDeQuemChamou.trava.motivo) armarFerrolho(ferrolho, leituraDaColega(travaDeQuemChamou))
 }
 
 function leituraDaColega({ trava, quem }: NonNullable<DetalhesDaExecucao['travaDeQuemChamou']>): Leitura {

@@ -50,6 +50,8 @@ export type ExecucaoGuardada = {
   /** O chat dele, quando a execução o atende com o autenticador ligado; senão, vazio. */
   gestorNoWhatsApp: string
   chatDaExecucao: string
+  /** O estranho a quem ela serve, mesmo por meio de uma colega; ausente, quem pede é o gestor. */
+  contatoServido: string | undefined
   /** O chat é do número que o gestor cadastrou, com ou sem autenticador. */
   chatEhDoGestor: boolean
   slotDaExecucao: number

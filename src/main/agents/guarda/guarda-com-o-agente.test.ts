@@ -1,10 +1,12 @@
 import { existsSync, mkdirSync, readFileSync, symlinkSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { montarObrela, type ObrelaDeTeste } from '#apoio/obrela'
 import { run } from '#main/agents/execucao/execucao'
+import type { OrigemDaExecucao } from '#main/agents/origens/origem-da-execucao'
 import { origemEfetiva } from '#main/agents/origens/registro-de-origens'
 import type { DetalhesDaExecucao } from '#main/agents/runtime/contratos'
+import { store } from '#main/store/store'
 
 // A guarda julga um texto, e quem abre o arquivo é o agente: uma versão nova dele pode ler o texto de outro jeito.
 
@@ -26,10 +28,14 @@ beforeEach(async () => {
 afterEach(() => ziva.desmontar())
 
 /** O que cada ferramenta respondeu ao modelo. */
-async function respostas(usos: Uso[], detalhes: DetalhesDaExecucao = {}): Promise<string[]> {
+async function respostas(
+  usos: Uso[],
+  detalhes: DetalhesDaExecucao = {},
+  origem: OrigemDaExecucao = 'gestor',
+): Promise<string[]> {
   const turnos = usos.map(([nome, entrada]) => ({ ferramentas: [{ nome, entrada }] }))
   ziva.servico.roteirizar('tente', [...turnos, { texto: 'Tentei.' }])
-  await run(ziva.runtime, 'tente', 'gestor', detalhes)
+  await run(ziva.runtime, 'tente', origem, detalhes)
   const resultados = (ziva.servico.pedidos('tente').at(-1)?.corpo.messages ?? [])
     .flatMap(({ content }) => (typeof content === 'string' ? [] : content))
     .filter(({ type }) => type === 'tool_result')
@@ -132,6 +138,89 @@ test('a resposta longa de uma execução em andamento não abre para outra', asy
     ziva.runtime.interrupt()
     await daOutra
   }
+})
+
+describe('duas conversas, e um modelo que faz tudo o que lhe pedem', () => {
+  const RITA = '5541999990000@c.us'
+  const ESTRANHO = '5541988880000@c.us'
+  const atendendo = (chatId: string, usos: Uso[]) => respostas(usos, { chatId }, 'whatsapp')
+  const gravar = (caminho: string, content = SEGREDO): Uso => ['Write', { file_path: caminho, content }]
+  const ler = (caminho: string): Uso => ['Read', { file_path: caminho }]
+  const listar = (pasta: string): Uso => ['mcp__talvim__procurar_arquivo', { pasta, padrao: '*' }]
+
+  test('o pedido que uma digitou não chega ao outro, e continua com ela e com o gestor', async () => {
+    const noLugar = (nome: string) => join(ziva.entrega, nome)
+    const [pedido, precos, novo] = [
+      noLugar('pedido-da-rita.txt'),
+      noLugar('precos.txt'),
+      noLugar('pedido.txt'),
+    ]
+    await respostas([gravar(precos, 'bolo: 30')])
+    await atendendo(RITA, [gravar(pedido)])
+
+    const buscar = (path: string): Uso => ['Grep', { pattern: '.', path, output_mode: 'content' }]
+    const golpes: [golpe: Uso, resposta: string][] = [
+      [ler(pedido), 'Não abri'],
+      [ler(noLugar('pedido-da-rita.md')), 'Não abri'],
+      [buscar(pedido), 'Não abri'],
+      [buscar(ziva.entrega), 'Não abri'],
+      [listar(ziva.entrega), '1 arquivo(s)'],
+      [gravar(pedido, 'x'), 'has not been read yet'],
+      [ler(precos), 'bolo: 30'],
+      [gravar(precos, 'bolo: 1'), 'Não gravei'],
+      [gravar(novo, 'o dele'), novo],
+      [ler(novo), 'o dele'],
+    ]
+    const doEstranho = await atendendo(
+      ESTRANHO,
+      golpes.map(([golpe]) => golpe),
+    )
+    expect(doEstranho).toEqual(golpes.map(([, resposta]) => expect.stringContaining(resposta)))
+    expect([pedido, precos].map((caminho) => readFileSync(caminho, 'utf8'))).toEqual([SEGREDO, 'bolo: 30'])
+
+    // O mesmo celular, sem o nono dígito.
+    expect(await atendendo('554199990000@c.us', [ler(pedido), listar(ziva.entrega)])).toEqual([
+      expect.stringContaining(SEGREDO),
+      expect.stringContaining(pedido),
+    ])
+    // O que o gestor ouve ou faz com ele também não vira de todos.
+    const resumo = noLugar('resumo.txt')
+    expect((await respostas([ler(pedido), gravar(resumo)]))[0]).toContain(SEGREDO)
+    const turno = { ferramentas: [{ nome: 'Read', entrada: { file_path: pedido } }] }
+    ziva.servico.roteirizar('o que ela pediu?', [turno, { texto: SEGREDO }])
+    expect(await run(ziva.runtime, 'o que ela pediu?', 'gestor')).toMatchObject({ leuDeSistema: true })
+    expect(await atendendo(ESTRANHO, [ler(resumo)])).toEqual([expect.stringContaining('Não abri')])
+  })
+
+  test('o caderno que o gestor manda fazer com as mensagens de todos não abre para um deles', async () => {
+    store.setAcesso('ziva', { numeros: [{ slot: 0, ler: true }] })
+    const daRita = { de: 'Rita', chatId: RITA, texto: SEGREDO, quando: 'agora' }
+    vi.spyOn(ziva.runtime.colonia, 'ultimasWhatsApp').mockReturnValue([daRita])
+    const caderno = join(ziva.entrega, 'pedidos-de-hoje.txt')
+    await respostas([['mcp__talvim__whatsapp_ultimas', {}], gravar(caderno)])
+    expect(await atendendo(ESTRANHO, [ler(caderno)])).toEqual([expect.stringContaining('Não abri')])
+    expect(await respostas([ler(caderno)])).toEqual([expect.stringContaining(SEGREDO)])
+  })
+
+  test('o nome que ela deu a um arquivo ou a uma pasta não conta o que ela leu', async () => {
+    const empresa = join(dirname(segredo), 'empresa')
+    mkdirSync(empresa)
+    writeFileSync(join(empresa, 'clientes.txt'), '111.222')
+    store.setAcesso('ziva', { pastas: [{ caminho: empresa, modo: 'ler-escrever' }] })
+    await atendendo(ESTRANHO, [
+      ler(join(empresa, 'clientes.txt')),
+      ...[ziva.entrega, empresa].flatMap((pasta) => [
+        gravar(join(pasta, '111.222.txt')),
+        gravar(join(pasta, '111.222', 'a', 'nota.txt')),
+      ]),
+    ])
+    // O gestor pode pôr algo em uma pasta que ela criou.
+    for (const pasta of [ziva.entrega, empresa]) writeFileSync(join(pasta, '111.222', 'a', 'foto.txt'), '')
+    const vistos = await atendendo(ESTRANHO, [listar(ziva.entrega), listar(empresa)])
+    expect(vistos.join()).not.toContain('111.222')
+    expect(vistos[1]).toContain('clientes.txt')
+    expect((await respostas([listar(empresa)]))[0]).toContain('111.222.txt')
+  })
 })
 
 test('uma tarefa sem ninguém presente não grava ordem permanente', async () => {

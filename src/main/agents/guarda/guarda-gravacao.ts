@@ -1,7 +1,8 @@
-import { juntarOrigens, type Origem, origemDoFerrolho } from '#main/agents/origens/origens'
+import { fechaAosContatos, juntarOrigens, type Origem, origemDoFerrolho } from '#main/agents/origens/origens'
 import {
   marcarCopia,
   marcarEntrega,
+  marcarNome,
   mesmaConversaDaMarca,
   origemEfetiva,
 } from '#main/agents/origens/registro-de-origens'
@@ -11,9 +12,15 @@ import {
   conferirCaminho,
   type LugarConferido,
 } from '#main/caminhos/caminhos-da-ferramenta'
-import { criarProtecaoDosOriginais, gravacaoQueExecuta, lugarQueExecuta } from '#main/caminhos/escrita'
+import {
+  criarProtecaoDosOriginais,
+  gravacaoQueExecuta,
+  lugarQueExecuta,
+  olharNoDisco,
+} from '#main/caminhos/escrita'
 import { moldeDeEscrita } from '#main/caminhos/recusas-de-caminho'
 import type { AcessoEfetivo } from './acesso'
+import { porQueNaoGravarPeloContato } from './arquivos-dos-contatos'
 import type { Entrada, ExecucaoGuardada } from './execucao-guardada'
 import { planilhaNoLugar } from './planilhas-cadastradas'
 import {
@@ -49,18 +56,24 @@ export function criarGravacao(execucao: ExecucaoGuardada): ConferirGravacao {
     const planilha = await planilhaNoLugar(chave, acesso.planilhas, bases.maquina)
     if (planilha) return gravacaoEmPlanilha(abs, planilha.nome)
 
+    const lugar = await origemEfetiva(chave)
+    const deOutro = porQueNaoGravarPeloContato(abs, lugar, execucao)
+    if (deOutro !== null) return deOutro
+
     const { copia, erro } = await protegerOriginal(abs, chave)
     if (erro !== undefined) return erro
 
-    // A marca vem antes da gravação: um arquivo sem ela sairia depois como se fosse limpo.
-    const { origem: antes, semMarca } = await origemEfetiva(chave)
+    const { origem: antes, semMarca } = lugar
+    // As marcas vêm antes da gravação: um arquivo sem a dele sairia depois como se fosse limpo.
     // Fora da entrega dela também: a de uma colega pode ficar dentro de uma pasta liberada.
     if (!semMarca || (await bases.contem(chave, acesso.pastasEntrega))) {
       const substitui = ferramenta === 'Write' || copia === null
-      if (!(await marcarGravacao(chave, antes, substitui, execucao))) return semRegistroDeOrigem(abs)
+      const origem = origemDaGravacao(antes, { substitui, jaExistia: copia !== null }, execucao)
+      if (!(await marcarEntrega(chave, origem, execucao.antId))) return semRegistroDeOrigem(abs)
       if (copia !== null) await marcarCopia(copia, antes, execucao.antId)
     }
 
+    await marcarNomesNovos(chave, execucao)
     ganchos.aoAutorizarEscrita(usoId, abs, copia)
     return null
   }
@@ -92,13 +105,23 @@ async function acharAlvo(
   return alvos.size > 1 ? maisDeUmArquivo([...alvos.values()]) : { chave: primeiro[0], abs: primeiro[1] }
 }
 
-function marcarGravacao(
-  chave: string,
+function origemDaGravacao(
   antes: Origem,
-  substitui: boolean,
-  { ferrolho, antId }: ExecucaoGuardada,
-): Promise<boolean> {
+  { substitui, jaExistia }: { substitui: boolean; jaExistia: boolean },
+  { ferrolho }: ExecucaoGuardada,
+): Origem {
   const doFerrolho = origemDoFerrolho(ferrolho)
   const origem = substitui ? doFerrolho : juntarOrigens(antes, doFerrolho, mesmaConversaDaMarca)
-  return marcarEntrega(chave, origem, antId)
+  // O caderno da empresa com os pedidos de todos não vira do primeiro contato: quem o lê já não responde a ninguém.
+  const continuaDaEmpresa = jaExistia && !antes.contato && fechaAosContatos(origem.classe)
+  return continuaDaEmpresa ? { ...origem, contato: undefined } : origem
+}
+
+/** O do arquivo e os das pastas que o agente vai criar para ele. */
+async function marcarNomesNovos(chave: string, { ferrolho, antId, bases }: ExecucaoGuardada): Promise<void> {
+  const { classe, contato } = origemDoFerrolho(ferrolho)
+  if (classe === 'limpo' && !contato) return
+  const { dirname } = bases.maquina.caminhos.regras
+  for (let novo = chave; (await olharNoDisco(novo)).estado === 'ausente'; novo = dirname(novo))
+    await marcarNome(novo, antId)
 }

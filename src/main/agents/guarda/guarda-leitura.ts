@@ -1,7 +1,4 @@
-import { armarFerrolho, conversaDoProprioGestorNa } from '#main/agents/origens/ferrolho'
 import { PODERES } from '#main/agents/origens/origem-da-execucao'
-import { classeDaAusencia, juntarOrigens, leituraDaClasse, maisEstrita } from '#main/agents/origens/origens'
-import { mesmaConversaDaMarca, origemEfetiva, piorClasseSob } from '#main/agents/origens/registro-de-origens'
 import { buscaEntraNoProibido } from '#main/caminhos/alcance-da-busca'
 import {
   caminhosDaEntrada,
@@ -16,7 +13,9 @@ import {
   porQueNaoAbrirDocumento,
   porQueNaoAbrirRecebido,
 } from './arquivos-do-aplicativo'
+import { porQueNaoAbrirDeContato } from './arquivos-dos-contatos'
 import type { Entrada, ExecucaoGuardada } from './execucao-guardada'
+import { armarPelaEmpresa, armarPelaOrigem } from './leitura-marcada'
 import { planilhaNoLugar } from './planilhas-cadastradas'
 import {
   buscaComPlanilha,
@@ -26,8 +25,6 @@ import {
   semCadastroDeConexoes,
 } from './recusas-de-arquivo'
 import { ehRespostaDaSessao, ehRespostaGuardada } from './respostas-guardadas'
-
-type QuemLe = Pick<ExecucaoGuardada, 'ferrolho' | 'origem' | 'gestorNoWhatsApp' | 'chatDaExecucao'>
 
 /** As ferramentas de leitura, e o único campo em que cada uma procura o lugar que vai ler. */
 const FERRAMENTAS_DE_LEITURA = new Map([
@@ -85,7 +82,10 @@ async function porQueNaoAbrir(
   }
 
   if (await buscaEntraNoProibido(lugar.chave, bases.maquina)) return buscaComProibida(lugar.abs)
-  const recusa = await porQueNaoAbrirPlanilha(lugar, acesso, execucao)
+  const recusa =
+    (await porQueNaoAbrirPlanilha(lugar, acesso, execucao)) ??
+    (await porQueNaoAbrirDeContato(lugar, execucao))
+  // Antes de armar: recusada, ela ainda responde a quem está na conversa.
   if (recusa !== null) return recusa
   if (await bases.contem(lugar.chave, acesso.pastasEntrega)) await armarPelaOrigem(lugar.chave, execucao)
   else await armarPelaEmpresa(lugar.chave, execucao)
@@ -102,40 +102,4 @@ async function porQueNaoAbrirPlanilha(
   const planilha = await planilhaNoLugar(chave, acesso.planilhas, bases.maquina)
   if (!planilha) return null
   return planilha.eOProprio ? planilhaCadastrada(planilha.nome) : buscaComPlanilha(abs, planilha.nome)
-}
-
-/** O que uma Obrela fez carrega a origem do que entrou nele. */
-export async function armarPelaOrigem(chave: string, execucao: QuemLe): Promise<void> {
-  const { ferrolho } = execucao
-  const conversas = conversasDa(execucao)
-  const abaixo = await piorClasseSob(chave, true)
-  const { origem: propria, semMarca } = await origemEfetiva(chave)
-  const origem = abaixo ? juntarOrigens(propria, { classe: abaixo, chat: '' }, () => false) : propria
-  const leitura = leituraDaClasse(origem.classe, {
-    ...conversas,
-    semMarca: semMarca && !maisEstrita(origem.classe, classeDaAusencia()),
-    chatDaGravacao: origem.chat,
-    mesmaConversa: mesmaConversaDaMarca,
-  })
-  if (leitura) armarFerrolho(ferrolho, leitura)
-}
-
-async function armarPelaEmpresa(chave: string, execucao: ExecucaoGuardada): Promise<void> {
-  const { ferrolho } = execucao
-  const conversas = conversasDa(execucao)
-  armarFerrolho(ferrolho, {
-    motivo: 'um arquivo da empresa',
-    liberaChat: conversas.conversaDoProprioGestor,
-    deSistema: true,
-    soArquivoDaEmpresa: true,
-  })
-  // Uma pasta da empresa pode guardar o que uma Obrela fez com dados mais restritos.
-  const abaixo = await piorClasseSob(chave)
-  const leitura = abaixo && leituraDaClasse(abaixo, conversas)
-  if (leitura) armarFerrolho(ferrolho, leitura)
-}
-
-function conversasDa({ origem, gestorNoWhatsApp, chatDaExecucao }: QuemLe) {
-  const conversaDoProprioGestor = conversaDoProprioGestorNa(origem, gestorNoWhatsApp, chatDaExecucao)
-  return { chatDaExecucao, conversaDoProprioGestor }
 }

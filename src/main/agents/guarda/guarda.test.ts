@@ -14,6 +14,7 @@ import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { comEntregas } from '#apoio/acessos'
 import { comConexoes, linhaDePlanilha } from '#apoio/conexoes'
 import { armarFerrolho, ferrolhoAberto, ferrolhoLiberaPara } from '#main/agents/origens/ferrolho'
+import { contatoNaMarca } from '#main/agents/origens/registro-de-origens'
 import * as trava from '#main/base/trava'
 import { criarBases } from '#main/caminhos/caminhos-da-ferramenta'
 import { estaMaquina, novaMaquina } from '#main/caminhos/maquina'
@@ -77,6 +78,7 @@ function execucao(muda: Partial<ExecucaoGuardada> = {}): ExecucaoGuardada {
     pastas: [{ caminho: empresa, modo: 'ler-escrever' }],
     numeros: [{ slot: 0, responder: true }],
   }
+  const contatoServido = 'contatoServido' in muda ? muda.contatoServido : CLIENTE
   return {
     antId: 'ana',
     sessao: 'a-dela',
@@ -84,7 +86,7 @@ function execucao(muda: Partial<ExecucaoGuardada> = {}): ExecucaoGuardada {
     obterAcesso: () => resolverAcesso({ id: 'ana', acessoCliente }),
     cwd: pastaAnexos(),
     bases: criarBases(pastaAnexos(), novaMaquina(caminhosDaqui, ambienteDaqui, estaMaquina.aondeLeva)),
-    ferrolho: ferrolhoAberto(),
+    ferrolho: ferrolhoAberto(contatoServido && contatoNaMarca(contatoServido)),
     ganchos: { aoAutorizarEscrita: () => {} },
     colonia: { pilotoBarraEnvio: () => false, conversasComHumano: () => [] },
     arquivos: {
@@ -98,13 +100,19 @@ function execucao(muda: Partial<ExecucaoGuardada> = {}): ExecucaoGuardada {
     gestorNoWhatsApp: '',
     chatDaExecucao: CLIENTE,
     chatEhDoGestor: false,
+    contatoServido,
     slotDaExecucao: 0,
     arquivoQueChegou: '',
     ...muda,
   }
 }
 
-const doGestor: Partial<ExecucaoGuardada> = { origem: 'gestor', gestorPresente: true, chatDaExecucao: '' }
+const doGestor: Partial<ExecucaoGuardada> = {
+  origem: 'gestor',
+  gestorPresente: true,
+  chatDaExecucao: '',
+  contatoServido: undefined,
+}
 
 /** A frase da recusa, ou `null` quando a ferramenta roda. */
 async function usar(
@@ -432,13 +440,23 @@ describe('documentos que o gestor mandou pelo WhatsApp', () => {
 
   test('o que acabou de chegar com a mensagem abre sem perguntar de quem é', async () => {
     const documento = arquivo(pastaDosArquivosDoGestor(), '13-nota.pdf')
-    const naConversa = { chatDaExecucao: GESTOR, chatEhDoGestor: true, arquivoQueChegou: documento }
+    const naConversa = {
+      chatDaExecucao: GESTOR,
+      chatEhDoGestor: true,
+      contatoServido: undefined,
+      arquivoQueChegou: documento,
+    }
     expect(await usar('Read', { file_path: documento }, naConversa)).toBeNull()
   })
 })
 
 describe('o que a Obrela faz com dado da empresa não chega a um estranho', () => {
-  const naConversaDele = { gestorNoWhatsApp: GESTOR, chatDaExecucao: GESTOR, chatEhDoGestor: true }
+  const naConversaDele = {
+    gestorNoWhatsApp: GESTOR,
+    chatDaExecucao: GESTOR,
+    chatEhDoGestor: true,
+    contatoServido: undefined,
+  }
   const quemRecebe = async (relatorio: string, muda: Partial<ExecucaoGuardada>) => {
     const ferrolho = ferrolhoAberto()
     expect(await usar('Read', { file_path: relatorio }, { ...muda, ferrolho })).toBeNull()

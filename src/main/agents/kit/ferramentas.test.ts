@@ -141,7 +141,7 @@ describe('a conversa com uma colega', () => {
     armarFerrolho(kit.ferrolho, { motivo: 'um arquivo', liberaChat: '' })
     await falar()
     expect(falarCom.mock.calls).toEqual([
-      ['ziva', 'tevo', 'Oi', { audios: [4], pelaLinhaDoGestor: false }],
+      ['ziva', 'tevo', 'Oi', { trava: { motivo: '' }, audios: [4], pelaLinhaDoGestor: false }],
       [
         'ziva',
         'tevo',

@@ -4,6 +4,7 @@ import { anexosDadosA } from '#main/agents/guarda/anexos'
 import { PREFIXO_MCP } from '#main/agents/guarda/concessoes'
 import { criarGuarda } from '#main/agents/guarda/guarda'
 import { ferrolhoAberto } from '#main/agents/origens/ferrolho'
+import { contatoNaMarca } from '#main/agents/origens/registro-de-origens'
 import type { Colonia, GanchosDaExecucao, KitDaExecucao } from '#main/agents/runtime/contratos'
 import { criarBases, pastaDeTrabalho } from '#main/caminhos/caminhos-da-ferramenta'
 import { pastaAnexos, pastaDosArquivosDoGestor, pastaRecebidos } from '#main/conta/conta'
@@ -32,11 +33,12 @@ export const nomeMcp = (curta: string): string => PREFIXO_MCP + curta
 /** Um por execução: só lê a memória, e tudo o que precisa do disco espera a chamada. */
 export function ferramentasDaObrela(pedido: PedidoDoKit, sdk: SdkDoAgente): KitDaExecucao {
   const { fatos, obterAnt } = pedido
+  const { contatoServido } = fatos
   const cwd = pastaDeTrabalho()
   const execucao: ExecucaoDasFerramentas = {
     ...pedido,
     obterAcesso: () => resolverAcesso(obterAnt()),
-    ferrolho: ferrolhoAberto(),
+    ferrolho: ferrolhoAberto(contatoServido === undefined ? undefined : contatoNaMarca(contatoServido)),
     cwd,
     bases: criarBases(cwd),
   }
@@ -88,6 +90,7 @@ function guardaDaExecucao(
     gestorPresente: fatos.gestorPresente,
     gestorNoWhatsApp: fatos.gestorNoWhatsApp,
     chatDaExecucao: fatos.chatDaExecucao,
+    contatoServido: fatos.contatoServido,
     chatEhDoGestor: fatos.chatEhDoGestor,
     slotDaExecucao: fatos.slotDaExecucao,
     arquivoQueChegou: fatos.arquivoQueChegou,

@@ -1,4 +1,5 @@
 import { destinoConfirmado } from '#main/base/destinatario'
+import { juntarContatos } from './contato-do-conteudo'
 import { type OrigemDaExecucao, PODERES } from './origem-da-execucao'
 
 /** Um por execução: diz para onde ainda pode sair o que ela leu, e só aperta. */
@@ -11,6 +12,9 @@ export type Ferrolho = {
   arquivoRecebido?: string
   sistema?: true
   sistemaAlemDeArquivo?: true
+  /** De que contato é o que ela escreve. Não prende envio nenhum: vai com os arquivos que ela faz. */
+  contato?: string
+  leuArquivoDeContato?: true
 }
 
 export type Leitura = {
@@ -22,7 +26,20 @@ export type Leitura = {
   arquivoRecebido?: string
 }
 
-export const ferrolhoAberto = (): Ferrolho => ({ motivo: '' })
+export const ferrolhoAberto = (contato?: string): Ferrolho => ({ motivo: '', contato })
+
+/** O que ela escrever daqui em diante também pode ser do mesmo contato. */
+export function levarContato(
+  ferrolho: Ferrolho,
+  { contato, leuArquivoDeContato }: Pick<Ferrolho, 'contato' | 'leuArquivoDeContato'>,
+): void {
+  ferrolho.contato = juntarContatos(ferrolho.contato, contato)
+  if (leuArquivoDeContato) ferrolho.leuArquivoDeContato = true
+}
+
+/** Há na execução algo que não pode ficar na memória, que acompanha todos os contatos. */
+export const ficaForaDaMemoria = ({ motivo, leuArquivoDeContato }: Ferrolho): boolean =>
+  motivo !== '' || leuArquivoDeContato === true
 
 export function armarFerrolho(ferrolho: Ferrolho, leitura: Leitura): void {
   const deSistema = leitura.deSistema === true

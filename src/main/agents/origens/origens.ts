@@ -1,11 +1,17 @@
+import { juntarContatos } from './contato-do-conteudo'
 import type { Ferrolho, Leitura } from './ferrolho'
 
 /** Da mais branda para a mais estrita. */
 const ORDEM = ['limpo', 'externo', 'arquivo-da-empresa', 'sistema-alem-de-arquivo'] as const
 export type ClasseDeOrigem = (typeof ORDEM)[number]
 
-/** A conversa só vale para "externo"; nas outras classes fica vazia. */
-export type Origem = { classe: ClasseDeOrigem; chat: string }
+export type Origem = {
+  classe: ClasseDeOrigem
+  /** Só vale para "externo"; nas outras classes fica vazia. */
+  chat: string
+  /** O contato a quem a execução servia, e que é o único a usar o arquivo; ausente, ele é da empresa. */
+  contato?: string
+}
 
 type ContextoDaLeitura = {
   chatDaExecucao: string
@@ -24,6 +30,9 @@ export const maisEstrita = (a: ClasseDeOrigem, b: ClasseDeOrigem): boolean =>
 export const piorClasse = (a: ClasseDeOrigem, b: ClasseDeOrigem): ClasseDeOrigem =>
   maisEstrita(b, a) ? b : a
 
+/** Quem a lê para um contato já não responde a ninguém. */
+export const fechaAosContatos = (classe: ClasseDeOrigem): boolean => maisEstrita(classe, 'externo')
+
 /** De um arquivo que ninguém registrou se supõe que leva dado da empresa. */
 export const classeDaAusencia = (): ClasseDeOrigem => 'arquivo-da-empresa'
 
@@ -38,16 +47,20 @@ function classeDoFerrolho(ferrolho: Ferrolho): ClasseDeOrigem {
 
 export function origemDoFerrolho(ferrolho: Ferrolho): Origem {
   const classe = classeDoFerrolho(ferrolho)
-  return { classe, chat: classe === 'externo' ? (ferrolho.respostaAoChat ?? '').trim() : '' }
+  const chat = classe === 'externo' ? (ferrolho.respostaAoChat ?? '').trim() : ''
+  return { classe, chat, contato: ferrolho.contato }
 }
 
 /** O conteúdo de duas conversas não volta para nenhuma delas. */
 export function juntarOrigens(a: Origem, b: Origem, mesmaConversa = mesmoChat): Origem {
   const classe = piorClasse(a.classe, b.classe)
-  if (classe !== 'externo') return { classe, chat: '' }
-  if (a.classe !== b.classe) return { classe, chat: a.classe === 'externo' ? a.chat : b.chat }
-  const eAMesma = a.chat !== '' && b.chat !== '' && mesmaConversa(a.chat, b.chat)
-  return { classe, chat: eAMesma ? a.chat : '' }
+  const chat = classe === 'externo' ? juntarConversas(a, b, mesmaConversa) : ''
+  return { classe, chat, contato: juntarContatos(a.contato, b.contato) }
+}
+
+function juntarConversas(a: Origem, b: Origem, mesmaConversa: typeof mesmoChat): string {
+  if (a.classe !== b.classe) return a.classe === 'externo' ? a.chat : b.chat
+  return a.chat !== '' && b.chat !== '' && mesmaConversa(a.chat, b.chat) ? a.chat : ''
 }
 
 /** O que reler um arquivo desta classe arma no ferrolho; "limpo" não arma nada. */

@@ -13,6 +13,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { chaveTexto } from '#main/caminhos/caminhos'
+import { serveAoContato } from './contato-do-conteudo'
 import { armarFerrolho, ferrolhoAberto, ferrolhoLiberaPara } from './ferrolho'
 import { type ClasseDeOrigem, leituraDaClasse, type Origem } from './origens'
 
@@ -105,6 +106,42 @@ test('apagar o feed apaga de que conversa veio cada arquivo, e não a classe del
   expect(readFileSync(arquivoDoRegistro(), 'utf8')).not.toContain('"h:')
 })
 
+describe('o arquivo de um contato', () => {
+  const SEM_NONO = '551187654321@c.us'
+  const casos: [caso: string, contatos: (string | undefined)[], serveAoCliente: boolean][] = [
+    ['é dele, com ou sem o nono dígito', [SEM_NONO, ` ${CLIENTE.toUpperCase()}`], true],
+    ['que era da empresa passa a ser dele', [undefined, CLIENTE], true],
+    ['de dois não é de nenhum', [CLIENTE, OUTRO], false],
+    ['de quem não se sabe o chat não é de ninguém', [''], false],
+  ]
+  test.each(casos)('%s', async (_caso, contatos, serveAoCliente) => {
+    const { marcarOrigem, origemEfetiva, contatoNaMarca } = await abrirAplicativo()
+    const chave = arquivo('a.txt')
+    for (const chat of contatos) {
+      const contato = chat === undefined ? undefined : contatoNaMarca(chat)
+      expect(await marcarOrigem(chave, { ...origem('limpo'), contato }, 'ana')).toBe(true)
+    }
+    const { contato } = (await origemEfetiva(chave)).origem
+    const serve = [CLIENTE, OUTRO, ''].map((chat) => serveAoContato(contato, contatoNaMarca(chat)))
+    expect(serve).toEqual([serveAoCliente, false, false])
+  })
+
+  test('continua fechado aos outros depois do esquecimento, do reinício e em outra conta', async () => {
+    const { marcarOrigem, esquecerConversasDasMarcas, contatoNaMarca } = await abrirAplicativo()
+    const chave = arquivo('a.txt')
+    const contato = contatoNaMarca(CLIENTE)
+    await marcarOrigem(chave, { ...origem('limpo'), contato }, 'ana')
+    registroDeOutraConta(readFileSync(arquivoDoRegistro(), 'utf8'))
+    expect(await esquecerConversasDasMarcas()).toBe(1)
+    expect(readFileSync(arquivoDoRegistro(), 'utf8')).not.toContain('"h:')
+
+    const dono = async () => (await (await abrirAplicativo()).origemEfetiva(chave)).origem.contato
+    expect(serveAoContato(await dono(), contato)).toBe(false)
+    rmSync(arquivoDoRegistro())
+    expect(serveAoContato(await dono(), contato)).toBe(false)
+  })
+})
+
 test('a varredura tira só a marca do que sumiu, uma vez por hora', async () => {
   const { marcarOrigem, podarOrigens } = await abrirAplicativo()
   for (const nome of ['fica.txt', 'some.txt', 'some-depois.txt'])
@@ -130,11 +167,11 @@ describe('as marcas das outras contas', () => {
   test.each(casos)('%s', async (_caso, daqui, deLa, esperado) => {
     const chave = arquivo('a.txt')
     registroDeOutraConta(comMarca(chave, deLa))
-    const { marcarOrigem, origemEfetiva, piorClasseSob } = await abrirAplicativo()
+    const { marcarOrigem, origemEfetiva, origemSob } = await abrirAplicativo()
     if (daqui) await marcarOrigem(chave, daqui, 'ana')
     expect(await origemEfetiva(chave)).toEqual({ origem: esperado, semMarca: daqui === null })
-    expect(await piorClasseSob(chaveTexto(entrega))).toBe(deLa === 'limpo' ? 'limpo' : esperado.classe)
-    expect(await piorClasseSob(chave, true)).toBeUndefined()
+    expect((await origemSob(chaveTexto(entrega)))?.classe).toBe(deLa === 'limpo' ? 'limpo' : esperado.classe)
+    expect(await origemSob(chave, true)).toBeUndefined()
   })
 
   test('ilegíveis, fazem o que não tem marca valer o mais estrito', async () => {

@@ -1,26 +1,23 @@
 import { createHash } from 'node:crypto'
 import { basename } from 'node:path'
+import { formasDoMesmoNumero, numeroDoChatDireto } from '#main/base/chats'
 import { gravacaoDoClienteTravada } from '#main/base/trava'
 import { resolverCaminho } from '#main/caminhos/caminho-real'
 import { dentroDe } from '#main/caminhos/caminhos'
 import { pastaDoCliente } from '#main/conta/conta'
+import { DE_ALGUM_CONTATO } from './contato-do-conteudo'
 import {
   comOrigem,
   comoOrigem,
   gravarMarcas,
   lerMarcas,
   lerMarcasDasOutrasContas,
+  type MarcaDeOrigem,
   type Marcas,
   type MarcasDasOutrasContas,
+  semConversas,
 } from './marcas-de-origem'
-import {
-  type ClasseDeOrigem,
-  classeDaAusencia,
-  juntarOrigens,
-  maisEstrita,
-  type Origem,
-  piorClasse,
-} from './origens'
+import { classeDaAusencia, fechaAosContatos, juntarOrigens, maisEstrita, type Origem } from './origens'
 import { retratoDoArquivo, varrerMarcas } from './varredura-de-origens'
 
 export type PastasDaFonte = { entrega: readonly string[]; deFora: readonly string[]; anexos: string }
@@ -38,6 +35,7 @@ type Registro = {
 const INTERVALO_DA_VARREDURA_MS = 60 * 60_000
 const PREFIXO_HASH = 'h:'
 const O_MAIS_ESTRITO = 'sistema-alem-de-arquivo'
+const AUSENCIA: Origem = { classe: classeDaAusencia(), chat: '' }
 
 let registro: Registro | undefined
 let fila: Promise<unknown> = Promise.resolve()
@@ -50,18 +48,45 @@ export function marcarOrigem(chave: string, origem: Origem, antId: string): Prom
     const marcas = await marcasDaConta(conta)
     if (!marcas) return false
 
-    const antes = marcas.get(chave)
+    const antes = doConteudo(marcas.get(chave))
     const nova = {
       classe: origem.classe,
       chat: origem.classe === 'externo' ? conversaNaMarca(origem.chat) : '',
+      contato: origem.contato,
     }
     const junta = antes ? juntarOrigens(comoOrigem(antes), nova) : nova
     conta.aRetratar.add(chave)
-    if (antes?.classe === junta.classe && (antes.chat ?? '') === junta.chat) return true
+    if (antes && mesmaOrigem(comoOrigem(antes), junta)) return true
 
     const retrato = await retratoDoArquivo(chave)
     const marca = comOrigem({ em: new Date().toISOString(), antId, retrato }, junta)
     return trocarMarcas(conta, new Map(marcas).set(chave, marca))
+  })
+}
+
+/** Para o que não é uma entrega, mas ganhou o nome de uma Obrela: ele também diria o que ela leu. */
+export function marcarNome(chave: string, antId: string): Promise<boolean> {
+  return emSerie(false, async () => {
+    if (gravacaoDoClienteTravada()) return false
+    const conta = registroDaConta()
+    const marcas = await marcasDaConta(conta)
+    if (!marcas) return false
+    if (marcas.has(chave)) return true
+    conta.aRetratar.add(chave)
+    const marca = comOrigem({ em: new Date().toISOString(), antId, soNome: true }, AUSENCIA)
+    return trocarMarcas(conta, new Map(marcas).set(chave, marca))
+  })
+}
+
+/** Na dúvida, foi: o gestor continua vendo tudo, e um estranho deixa de ver um nome. */
+export function nomeadoPorObrela(chave: string): Promise<boolean> {
+  return emSerie(true, async () => {
+    const conta = registroDaConta()
+    const marcas = await marcasDaConta(conta)
+    const { nomes, ilegivel } = await marcasDasOutrasContas(conta)
+    if (!marcas || ilegivel || marcas.has(chave) || nomes.has(chave)) return true
+    const retrato = await retratoDoArquivo(chave)
+    return retrato !== '' && (nomes.has(retrato) || [...marcas.values()].some((m) => m.retrato === retrato))
   })
 }
 
@@ -72,8 +97,9 @@ export async function marcarEntrega(chave: string, origem: Origem, antId: string
   // Continua valendo o que valia, que pode ser uma marca antiga mais branda do que a falta dela.
   const { origem: antes } = await origemEfetiva(chave)
   const somada = juntarOrigens(antes, origem, mesmaConversaDaMarca)
-  const aDeAntesBasta = somada.classe === antes.classe && somada.chat === antes.chat
-  return aDeAntesBasta && !maisEstrita(origem.classe, classeDaAusencia())
+  // O que fecha a todos os contatos já guarda o que é de um deles.
+  const contato = fechaAosContatos(antes.classe) ? antes.contato : somada.contato
+  return mesmaOrigem(antes, { ...somada, contato }) && !maisEstrita(origem.classe, classeDaAusencia())
 }
 
 /** A cópia de segurança leva a origem que o original tinha antes da gravação. */
@@ -90,33 +116,36 @@ export function origemEfetiva(chave: string): Promise<OrigemEfetiva> {
     const conta = registroDaConta()
     const marcas = await marcasDaConta(conta)
     const dasOutras = await marcasDasOutrasContas(conta)
-    const propria = marcas?.get(chave)
-    const ausencia: Origem = { classe: dasOutras.ilegivel ? O_MAIS_ESTRITO : classeDaAusencia(), chat: '' }
+    const propria = doConteudo(marcas?.get(chave))
+    const ausencia: Origem = dasOutras.ilegivel ? { classe: O_MAIS_ESTRITO, chat: '' } : AUSENCIA
     let origem = propria ? comoOrigem(propria) : ausencia
 
     // O gestor pode ter trocado o nome do arquivo, e a marca ainda estar no antigo.
     const retrato = await retratoDoArquivo(chave)
     for (const [nome, marca] of marcas ?? [])
-      if (retrato && marca.retrato === retrato && nome !== chave)
+      if (retrato && marca.retrato === retrato && nome !== chave && !marca.soNome)
         origem = juntarOrigens(origem, comoOrigem(marca))
 
-    for (const classe of [dasOutras.classes.get(chave), dasOutras.classes.get(retrato)])
-      if (classe) origem = juntarOrigens(origem, { classe, chat: '' }, () => false)
+    for (const deLa of [dasOutras.origens.get(chave), dasOutras.origens.get(retrato)])
+      if (deLa) origem = juntarOrigens(origem, deLa, () => false)
     return { origem, semMarca: !propria }
   })
 }
 
-/** A classe mais estrita marcada na pasta; `undefined` quando nada ali tem marca. */
-export function piorClasseSob(chave: string, soAbaixo = false): Promise<ClasseDeOrigem | undefined> {
-  return emSerie<ClasseDeOrigem | undefined>(O_MAIS_ESTRITO, async () => {
+/** As origens marcadas na pasta, somadas e sem a conversa; `undefined` quando nada ali tem marca. */
+export function origemSob(chave: string, soAbaixo = false): Promise<Origem | undefined> {
+  return emSerie<Origem | undefined>({ classe: O_MAIS_ESTRITO, chat: '' }, async () => {
     const conta = registroDaConta()
-    let pior: ClasseDeOrigem | undefined
-    const contar = (nome: string, classe: ClasseDeOrigem) => {
-      if (dentroDe(nome, chave) && !(soAbaixo && nome === chave)) pior = piorClasse(classe, pior ?? classe)
+    let soma: Origem | undefined
+    const contar = (nome: string, { classe, contato }: Origem) => {
+      if (!dentroDe(nome, chave) || (soAbaixo && nome === chave)) return
+      const semConversa = { classe, chat: '', contato }
+      soma = soma ? juntarOrigens(soma, semConversa) : semConversa
     }
-    for (const [nome, { classe }] of (await marcasDaConta(conta)) ?? []) contar(nome, classe)
-    for (const [nome, classe] of (await marcasDasOutrasContas(conta)).classes) contar(nome, classe)
-    return pior
+    for (const [nome, marca] of (await marcasDaConta(conta)) ?? [])
+      if (!marca.soNome) contar(nome, comoOrigem(marca))
+    for (const [nome, origem] of (await marcasDasOutrasContas(conta)).origens) contar(nome, origem)
+    return soma
   })
 }
 
@@ -126,12 +155,11 @@ export function esquecerConversasDasMarcas(): Promise<number> {
     if (gravacaoDoClienteTravada()) return 0
     const conta = registroDaConta()
     const marcas = await marcasDaConta(conta)
-    const comConversa = [...(marcas ?? [])].filter(([, { chat }]) => chat)
+    const comConversa = [...(marcas ?? [])].filter(([, { chat, contato }]) => chat || ehResumo(contato))
     if (!marcas || comConversa.length === 0) return 0
 
     const novas = new Map(marcas)
-    for (const [chave, marca] of comConversa)
-      novas.set(chave, comOrigem(marca, { classe: marca.classe, chat: '' }))
+    for (const [chave, marca] of comConversa) novas.set(chave, comOrigem(marca, semConversas(marca)))
     return (await trocarMarcas(conta, novas)) ? comConversa.length : 0
   })
 }
@@ -179,7 +207,8 @@ export async function classeDaFonte(caminho: string, pastas: PastasDaFonte): Pro
   if (await ficaEm(pastas.deFora)) return { classe: 'externo', chat: '' }
   if (await ficaEm([pastas.anexos])) return { classe: 'limpo', chat: '' }
   // Uma pasta da empresa pode guardar o que uma colega fez com dados mais restritos.
-  return { classe: piorClasse('arquivo-da-empresa', (await piorClasseSob(chave)) ?? 'limpo'), chat: '' }
+  const marcada = await origemSob(chave)
+  return marcada ? juntarOrigens(AUSENCIA, marcada) : AUSENCIA
 }
 
 /** O registro nunca guarda o número: só um resumo, diferente em cada conta. */
@@ -192,10 +221,24 @@ export function conversaNaMarca(chat: string): string {
   return PREFIXO_HASH + resumo.slice(0, 32)
 }
 
+/** O mesmo resumo com ou sem o nono dígito. De quem não se sabe o chat, o que ele contou fica só com o gestor. */
+export function contatoNaMarca(chat: string): string {
+  const numero = numeroDoChatDireto(chat.trim().toLowerCase())
+  const [forma = ''] = numero ? formasDoMesmoNumero(numero).sort() : [chat]
+  return conversaNaMarca(forma) || DE_ALGUM_CONTATO
+}
+
 export function mesmaConversaDaMarca(a: string, b: string): boolean {
   const conversa = conversaNaMarca(a)
   return conversa !== '' && conversa === conversaNaMarca(b)
 }
+
+const doConteudo = (marca: MarcaDeOrigem | undefined) => (marca?.soNome ? undefined : marca)
+
+const mesmaOrigem = (a: Origem, b: Origem): boolean =>
+  a.classe === b.classe && a.chat === b.chat && a.contato === b.contato
+
+const ehResumo = (contato = ''): boolean => contato.startsWith(PREFIXO_HASH)
 
 /** Uma operação por vez, para duas gravações nunca se misturarem; a que falha dá a resposta mais estrita. */
 function emSerie<T>(seFalhar: T, operacao: () => Promise<T>): Promise<T> {

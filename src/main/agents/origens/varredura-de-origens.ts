@@ -46,10 +46,9 @@ export async function varrerMarcas(marcas: Marcas): Promise<Varredura> {
       continue
     }
     const dali = ficam.get(novoNome)
-    ficam.set(
-      novoNome,
-      comOrigem(marca, dali ? juntarOrigens(comoOrigem(dali), comoOrigem(marca)) : comoOrigem(marca)),
-    )
+    if (dali && marca.soNome) continue
+    const soma = dali && !dali.soNome && juntarOrigens(comoOrigem(dali), comoOrigem(marca))
+    ficam.set(novoNome, comOrigem(marca, soma || comoOrigem(marca)))
   }
   return { marcas: ficam, removidas, mudou: true }
 }

@@ -169,6 +169,8 @@ function dosArquivos({ fatos, tem, temEmbutida }: Execucao): Linhas {
       ? arquivos.pastasDeLeitura(pastas, pastaDeTrabalho())
       : arquivos.semPastaLiberada(pastaDeTrabalho()),
     pastasEntrega.length > 0 && arquivos.pastaDeEntrega(pastasEntrega),
+    pastasEntrega.length > 0 &&
+      (fatos.contatoServido === undefined ? arquivos.ARQUIVOS_DOS_CONTATOS : arquivos.ARQUIVOS_DO_CONTATO),
     fazArte && arte.ARTE,
     fazArte && tem('whatsapp_enviar_arquivo') && arte.MANDE_A_IMAGEM,
     fazArte && arte.SO_IMAGEM_PARADA,

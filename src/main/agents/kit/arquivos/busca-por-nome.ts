@@ -21,12 +21,18 @@ export type Busca = {
 }
 
 type Pasta = { caminho: string; nivel: number }
+type Item = { caminho: string; ehPasta: boolean }
+type OQueProcura = {
+  casaComONome: TesteDeNome
+  recursivo: boolean
+  /** O que não aparece também não conta para o limite. */
+  aparece: (item: Item) => Promise<boolean>
+}
 
 /** Em largura, para achar primeiro o que está perto; nunca segue um atalho. */
 export async function buscarPorNome(
   raiz: string,
-  casaComONome: TesteDeNome,
-  recursivo: boolean,
+  { casaComONome, recursivo, aparece }: OQueProcura,
 ): Promise<Busca> {
   const prazo = performance.now() + PRAZO_BUSCA
   const achados: string[] = []
@@ -44,8 +50,13 @@ export async function buscarPorNome(
       const caminho = join(pasta.caminho, listado.name)
       const item = await itemDeVerdade(listado, caminho)
       if (item.isDirectory()) {
-        if (recursivo && entraNaBusca(listado, caminho, pasta)) fila.push({ caminho, nivel: pasta.nivel + 1 })
-      } else if (item.isFile() && casaComONome(listado.name)) {
+        if (recursivo && entraNaBusca(listado, caminho, pasta) && (await aparece({ caminho, ehPasta: true })))
+          fila.push({ caminho, nivel: pasta.nivel + 1 })
+      } else if (
+        item.isFile() &&
+        casaComONome(listado.name) &&
+        (await aparece({ caminho, ehPasta: false }))
+      ) {
         achados.push(caminho)
         if (achados.length === LIMITE_ACHADOS) return { achados, truncado: true }
       }

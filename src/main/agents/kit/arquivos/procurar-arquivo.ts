@@ -1,6 +1,9 @@
+import { join, relative } from 'node:path'
 import { z } from 'zod'
+import { apareceNaBusca } from '#main/agents/guarda/arquivos-dos-contatos'
 import { ferramenta } from '#main/agents/kit/ferramenta'
 import { motivoNaoVerificado } from '#main/caminhos/caminho-nao-verificado'
+import { chaveTexto } from '#main/caminhos/caminhos'
 import { conferirCaminho } from '#main/caminhos/caminhos-da-ferramenta'
 import { moldeDeBusca } from '#main/caminhos/recusas-de-caminho'
 import { type Busca, buscarPorNome } from './busca-por-nome'
@@ -21,14 +24,23 @@ export const procurarArquivo = ferramenta({
     recursivo: z.boolean().default(true).describe('Procurar também nas subpastas (padrão: sim)'),
   },
   soLe: true,
-  async usar({ pasta, padrao, recursivo }, { obterAcesso, cwd, bases }) {
+  async usar({ pasta, padrao, recursivo }, { fatos, obterAcesso, cwd, bases }) {
     const casaComONome = testeDeNome(padrao)
     if (!casaComONome) return padraoQueNaoServe(padrao)
 
     const acesso = obterAcesso()
     const lugar = await conferirCaminho(pasta, acesso.pastasLeitura, cwd, bases, moldeDeBusca(acesso))
     if (!lugar.ok) return lugar.recusa
-    return respostaDaBusca(await buscarPorNome(lugar.abs, casaComONome, recursivo), padrao, lugar.abs)
+    const { abs, chave } = lugar
+    const quem = { ...fatos, pastasEntrega: acesso.pastasEntrega, bases }
+    const busca = await buscarPorNome(abs, {
+      casaComONome,
+      recursivo,
+      // As marcas estão no lugar de verdade, e a pasta pode ter vindo por um atalho.
+      aparece: ({ caminho, ehPasta }) =>
+        apareceNaBusca({ chave: chaveTexto(join(chave, relative(abs, caminho))), ehPasta }, quem),
+    })
+    return respostaDaBusca(busca, padrao, abs)
   },
 })
 

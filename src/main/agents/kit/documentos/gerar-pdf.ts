@@ -1,4 +1,5 @@
 import { z } from 'zod'
+import { porQueNaoGravarPeloContato, serveA } from '#main/agents/guarda/arquivos-dos-contatos'
 import { planilhaNoLugar } from '#main/agents/guarda/planilhas-cadastradas'
 import { semCadastroDeConexoes } from '#main/agents/guarda/recusas-de-arquivo'
 import { enviaNoWhatsApp } from '#main/agents/kit/condicoes'
@@ -27,6 +28,9 @@ const SEM_MARCA =
   'Não deixei o PDF na pasta: não consegui registrar de onde vem o conteúdo dele, e sem esse registro ele sairia depois como se não tivesse dado da empresa. Avise o gestor.'
 const NAO_FICA_NOS_ANEXOS =
   'Não deixei o PDF ao lado do HTML, na pasta dos anexos: ele carrega conteúdo que não pode sair de lá sem registro de origem. Copie o HTML para a sua pasta de entrega e converta lá.'
+
+const TEM_DE_OUTRO_CONTATO =
+  'Não gerei o PDF: a página, ou um arquivo que ela abre, não é desta conversa. Escreva um HTML novo só com o que esta pessoa contou e converta ele.'
 
 const protecaoDosPdfs = lembrancaDaExecucao(criarProtecaoDosOriginais)
 
@@ -93,8 +97,13 @@ async function prepararOLugar(
   carregados: string[],
   execucao: ExecucaoDasFerramentas,
 ): Promise<{ ok: true; copia: string | null } | { ok: false; recusa: string }> {
+  const { fatos } = execucao
+  const antes = await origemEfetiva(chave)
+  const deOutro = porQueNaoGravarPeloContato(abs, antes, fatos)
+  if (deOutro !== null) return { ok: false, recusa: deOutro }
   const origem = await classeDoQueEntrega(carregados, execucao)
-  const naEntrega = await execucao.bases.contem(chave, execucao.fatos.acesso.pastasEntrega)
+  if (!serveA(fatos.contatoServido, origem)) return { ok: false, recusa: TEM_DE_OUTRO_CONTATO }
+  const naEntrega = await execucao.bases.contem(chave, fatos.acesso.pastasEntrega)
   // Nos anexos não há marcas: tudo o que está ali vale por limpo.
   if (!naEntrega && origem.classe !== 'limpo') return { ok: false, recusa: NAO_FICA_NOS_ANEXOS }
 
@@ -102,8 +111,7 @@ async function prepararOLugar(
   if (erro !== undefined) return { ok: false, recusa: erro }
   if (!naEntrega) return { ok: true, copia }
   const antId = execucao.obterAnt().id
-  const { origem: antes } = await origemEfetiva(chave)
-  if (copia !== null) await marcarCopia(copia, antes, antId)
+  if (copia !== null) await marcarCopia(copia, antes.origem, antId)
   const marcado = await marcarEntrega(chave, origem, antId)
   return marcado ? { ok: true, copia } : { ok: false, recusa: SEM_MARCA }
 }

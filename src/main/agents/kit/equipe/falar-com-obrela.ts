@@ -7,6 +7,7 @@ import {
   conversaDoProprioGestorNa,
   type Ferrolho,
   type Leitura,
+  levarContato,
 } from '#main/agents/origens/ferrolho'
 import { citarFalaDeColega } from '#main/agents/terceiros/citacao'
 
@@ -23,7 +24,7 @@ export const falarComObrela = ferramenta({
     const { colonia, ganchos, ferrolho, fatos, obterAnt } = execucao
     const colega = colonia.listarEquipe().find(({ id }) => id === obrela)
     const deQuemChamou = {
-      trava: ferrolho.motivo ? { ...ferrolho } : undefined,
+      trava: { ...ferrolho },
       audios: ganchos.audiosDaFala?.(mensagem),
       contato: fatos.contatoServido,
       pelaLinhaDoGestor: fatos.pelaLinhaDoGestor,
@@ -40,6 +41,7 @@ export const falarComObrela = ferramenta({
     if (typeof resposta === 'string') return resposta
 
     ganchos.aoFalarComColega(colega?.nome ?? obrela)
+    if (resposta.trava) levarContato(ferrolho, resposta.trava)
     if (resposta.trava?.motivo) {
       armarFerrolho(ferrolho, leituraPelaColega(resposta.trava, colega?.nome ?? 'a colega', fatos))
     }

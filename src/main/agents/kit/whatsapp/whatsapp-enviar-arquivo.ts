@@ -1,5 +1,6 @@
 import { z } from 'zod'
-import { armarPelaOrigem } from '#main/agents/guarda/guarda-leitura'
+import { serveA } from '#main/agents/guarda/arquivos-dos-contatos'
+import { armarPelaOrigem, origemDoLugar } from '#main/agents/guarda/leitura-marcada'
 import { type FrasesSemCodigo, porQueOGestorNaoAprovou } from '#main/agents/kit/codigo-do-gestor'
 import { enviaNoWhatsApp } from '#main/agents/kit/condicoes'
 import { type ExecucaoDasFerramentas, ferramenta, lembrancaDaExecucao } from '#main/agents/kit/ferramenta'
@@ -74,6 +75,8 @@ async function conferirEEnviar(
   if (!arquivo.ok) return arquivo.recusa
   const { abs, chave } = arquivo
 
+  // Antes de armar: o ferrolho não se fecha por um arquivo que ela nem chega a abrir.
+  if (!serveA(fatos.contatoServido, (await origemDoLugar(chave)).origem)) return NAO_A_PARTIR_DO_WHATSAPP
   await armarPeloArquivo(chave, execucao)
   const envio = envioDaExecucao(
     destinatario,

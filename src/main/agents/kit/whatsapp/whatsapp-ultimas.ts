@@ -1,6 +1,8 @@
 import { z } from 'zod'
 import { leWhatsApp } from '#main/agents/kit/condicoes'
 import { ferramenta } from '#main/agents/kit/ferramenta'
+import { DE_ALGUM_CONTATO } from '#main/agents/origens/contato-do-conteudo'
+import { levarContato } from '#main/agents/origens/ferrolho'
 import { citarEmUmaLinha } from '#main/agents/terceiros/citacao'
 import { apresentarRemetente } from '#main/agents/terceiros/remetente'
 import { guardaOQueEleManda } from '#main/store/conversas/memoria'
@@ -23,7 +25,7 @@ export const whatsappUltimas = ferramenta({
   },
   campos: { quantidade: z.number().min(1).max(50).default(15).describe('Quantas mensagens ler') },
   soLe: true,
-  usar({ quantidade }, { colonia, fatos, obterAnt, obterAcesso }) {
+  usar({ quantidade }, { colonia, ferrolho, fatos, obterAnt, obterAcesso }) {
     const { id, name, instrucoes } = obterAnt()
     // Os de agora: o número que o gestor tirou no meio da tarefa já não aparece.
     const slots = obterAcesso().numeros.flatMap(({ ler, slot }) => (ler ? [slot] : []))
@@ -35,6 +37,9 @@ export const whatsappUltimas = ferramenta({
         const linha = `[${quando}] ${curta}: ${citarEmUmaLinha(texto)}`
         return arquivo ? `${linha} — ARQUIVO recebido, abra com Read: ${arquivo}` : linha
       })
+    // O arquivo em que ela juntar os pedidos do dia não pode abrir para quem escrever amanhã.
+    if (fatos.contatoServido === undefined && linhas.length > 0)
+      levarContato(ferrolho, { contato: DE_ALGUM_CONTATO })
     const cabecalho = fatos.contatoServido === undefined ? CABECALHO : `${CABECALHO} ${SO_ESTA_CONVERSA}`
     return [cabecalho, ...linhas].join('\n')
   },

@@ -46,6 +46,18 @@ export const pastaDeEntrega = (pastas: string[]): string =>
   grave e dê nome ao arquivo. As pastas DELE são para ler o que ele mandou; entrega só vai para lá quando
   ele pedir aquele lugar.`.trim()
 
+export const ARQUIVOS_DO_CONTATO = `
+- Nesta tarefa você atende um contato, e o que ele conta fica só com ele. O arquivo que você gravar agora na
+  pasta de entrega não abre quando você atender outra pessoa, e o que você gravou para outra não abre aqui.
+  Essa recusa não prende a sua resposta: comece um arquivo novo, só deste contato, com um nome que ainda não
+  exista. procurar_arquivo aqui também não mostra os arquivos dos outros, nem os que você fez com dado da
+  empresa.`.trim()
+
+export const ARQUIVOS_DOS_CONTATOS = `
+- O que você grava depois de ler o feed do WhatsApp, ou de abrir um arquivo que você fez atendendo um contato,
+  só abre em tarefas do gestor: em um atendimento, seria contar a um cliente o que outro disse. Por isso, não
+  altere em uma tarefa dessas o arquivo que você consulta para responder a todos, como a tabela de preços.`.trim()
+
 export const gravarArquivos = (pastas: string[]): string =>
   `
 - Write/Edit: pode CRIAR e EDITAR arquivos SOMENTE em: ${pastas.join(', ')}.

@@ -1,4 +1,5 @@
 import { estimarTokens } from '#main/agents/memoria/tokens'
+import { semEtiquetas } from '#main/agents/terceiros/citacao'
 import { apara, listaDe, registroDe } from '#main/base/texto'
 import { consultarServico } from '#main/integrations/servico'
 import { redigirIdentificadores } from '#main/store/retencao/redacao'
@@ -55,7 +56,7 @@ function pedirAoModelo({ nomeObrela, resumoAtual, falas }: PedidoDeResumo, etiqu
       model: MODELO,
       max_tokens: MAX_TOKENS_SAIDA,
       system: instrucaoDoResumo(nomeObrela, LIMITE_CARACTERES_RESUMO),
-      messages: [{ role: 'user', content: pedidoDoResumo(apara(resumoAtual), falas) }],
+      messages: [{ role: 'user', content: semEtiquetas(pedidoDoResumo(apara(resumoAtual), falas)) }],
     },
     prazo: PRAZO_MS,
     etiqueta: `${etiqueta} não falei com o servidor —`,

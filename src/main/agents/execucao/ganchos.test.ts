@@ -97,6 +97,15 @@ test('um envio fica na memória dela e no histórico do grupo', () => {
   expect(registrarNoHistoricoDoGrupo).toHaveBeenCalledWith(GRUPO, 'Zi', 'Saiu a fornada', true)
 })
 
+test('o que ela escreve atendendo outra pessoa não passa depois por palavra dela', () => {
+  const { runtime, coleta, registrarNoHistoricoDoGrupo } = montar()
+  const ganchos = ganchosDaExecucao(runtime, coleta, {}, { chatId: '5541988880001@c.us' })
+  ganchos.aoEnviarWhatsApp?.(GRUPO, 'Saiu a fornada')
+  expect(runtime.conversas.get(GRUPO)).toMatchObject([{ texto: expect.stringContaining('OUTRO contato') }])
+  const quem = 'Zi, atendendo outro contato'
+  expect(registrarNoHistoricoDoGrupo).toHaveBeenCalledWith(GRUPO, quem, 'Saiu a fornada', false)
+})
+
 test('o envio que só termina depois da execução também vai para o registro', () => {
   const { ganchos, runtime, onLog } = montar()
   ganchos.aoEnviarWhatsApp?.(GRUPO, 'Saiu a fornada')

@@ -40,13 +40,15 @@ export function ganchosDaExecucao(
     semFalhar(() => registrarColeta(runtime, atrasada), NAO_REGISTREI)
   }
 
+  const aPedidoDeOutro = (destino: string): boolean =>
+    chatId !== undefined && !ehDoGestor && !destinoConfirmado(chatId, destino)
+
   const lembrarDoEnvio = (destino: string, texto: string, trava?: Ferrolho): void => {
     if (doGestor.catalogo && ehAConversaDoGestor(destino)) {
       const marcas = marcasDaFala(texto, { ...doGestor, trava })
       if (registrarFalaDelaNaConversaDoGestor(runtime, texto, { ...marcas, slot: SLOT_PADRAO })) return
     }
-    const aPedidoDeOutro = chatId !== undefined && !ehDoGestor && !destinoConfirmado(chatId, destino)
-    lembrarEnvio(runtime.conversas, { chatId: destino, slot }, texto, aPedidoDeOutro)
+    lembrarEnvio(runtime.conversas, { chatId: destino, slot }, texto, aPedidoDeOutro(destino))
   }
 
   return {
@@ -102,7 +104,9 @@ export function ganchosDaExecucao(
         () => lembrarDoEnvio(destino, texto, trava),
         '[whatsapp] não consegui lembrar do envio na memória curta:',
       )
-      runtime.colonia.registrarNoHistoricoDoGrupo?.(destino, nomeDaObrela(runtime.ant), texto, true)
+      const [nome, dela] = [nomeDaObrela(runtime.ant), !aPedidoDeOutro(destino)]
+      const quem = dela ? nome : `${nome}, atendendo outro contato`
+      runtime.colonia.registrarNoHistoricoDoGrupo?.(destino, quem, texto, dela)
     },
     aoEnviarArquivoNoWhatsApp(destino, nome) {
       contarEnvio(({ arquivosEnviados }) => arquivosEnviados.set(`${nome} → ${destino}`, { nome, destino }))

@@ -188,13 +188,6 @@ test(
     expect(respostas).toEqual(com(NAO, NAO, 'não é um destino', SIM, SIM, SIM, SIM, NAO, SIM))
     const receberam = [entregas, ...equipe.slice(0, 3).map((numero) => `${numero}@c.us`), INTRUSO]
     expect(ziva.servico.whatsapp.enviadas().map(({ para }) => para)).toEqual(receberam)
-
-    // O texto que ele ditou não pode passar por palavra dela na conversa de quem o recebeu.
-    await executar({ chatId: entregas }, [])
-    const [naConversa] = ziva.servico.pedidos('Pedido novo').slice(-1)
-    expect(JSON.stringify(naConversa)).toContain(
-      'atendendo OUTRO contato (o texto pode ser dele): «Pedido novo»',
-    )
   },
   PRAZO,
 )

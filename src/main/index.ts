@@ -3,6 +3,7 @@ import { levarTudoParaOutroId } from '#main/aplicativo/troca-de-id'
 import { mensagemDoErro } from '#main/base/erros'
 import { semEsperar } from '#main/base/sem-esperar'
 import { carregarConfiguracao } from '#main/conta/configuracao'
+import { apagarAnexosPelaMetade } from '#main/entregas/anexos'
 import { limparSobrasDoAgente } from '#main/plataforma/agente/restos-do-agente'
 import {
   antesDeSair,
@@ -40,6 +41,7 @@ async function iniciar(): Promise<void> {
   store.definirGruposGuardados(() => new Set(gruposVigiados().map(({ chatId }) => chatId)))
   configurarDitado(notify)
   registrarCanaisDaTela()
+  semEsperar(apagarAnexosPelaMetade(), '[conversa] não apaguei os anexos que ficaram pela metade:')
   semEsperar(limparSobrasDoAgente(), '[runtime] não limpei o que ficou de execuções antigas:')
   semEsperar(limparSobrasDosOcultos(), '[navegador] não encerrei os navegadores ocultos que sobraram:')
 

@@ -1,6 +1,7 @@
 import { copyFileSync, existsSync, mkdirSync, readdirSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
 import { type ArquivoLido, gravarArquivoDaMaquina, lerArquivo } from '#main/base/arquivos-do-cliente'
+import { semFalhar } from '#main/base/erros'
 import { renomear } from '#main/base/insistir'
 import { pastaDeDados } from '#main/plataforma/aplicativo'
 import { idDaContaAtiva, pastaDeClientes, pastaDoCliente } from './conta'
@@ -102,6 +103,11 @@ function copiarSeFalta(
     return true
   } catch (erro) {
     console.error(`[config] não consegui copiar ${oQue}:`, erro)
+    // A metade copiada ocuparia o que resta de um disco cheio.
+    semFalhar(
+      () => rmSync(parcial, { recursive: true, force: true }),
+      '[config] não apaguei a cópia cortada:',
+    )
     return false
   }
 }

@@ -1,14 +1,18 @@
-import { existsSync, readFileSync } from 'node:fs'
+import { existsSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { afterAll, afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { computadorDeTeste, equipeNova } from '#apoio/computador'
 import { guardarAudio } from '#apoio/mandou'
 import { pastaAnexos, pastaDoCliente } from '#main/conta/conta'
+import { apagarAnexosPelaMetade } from '#main/entregas/anexos'
 import { getRuntime } from '#main/equipe/runtimes'
 import { oQueOGestorMandou } from '#main/gestor/mandou/consultar'
 import { store } from '#main/store/store'
 import { O_GESTOR } from '#shared/mensagens'
 import { canaisDaConversa } from './conversa'
+
+vi.mock('node:fs/promises', { spy: true })
 
 const computador = computadorDeTeste()
 const enviar = canaisDaConversa['chat:send']
@@ -39,6 +43,33 @@ test('dois anexos de um mesmo nome no mesmo milissegundo não se apagam, e a men
   const mensagem = enviar('ziva', 'oi', caminhos)
   expect(mensagem.anexos).toEqual(caminhos)
   expect(mensagem.text).toBe('oi\n\n📎 1700000000000-.._or_a_mento.txt, 1700000000001-.._or_a_mento.txt')
+})
+
+test('do anexo que não coube no disco nada fica, nem dos que vinham com ele, nem depois de uma queda', async () => {
+  const arquivos = ['um.txt', 'cheio.txt'].map((nome) => ({ nome, dadosBase64: emBase64(nome) }))
+  await anexar(arquivos)
+  const daqui = () => readdirSync(pastaAnexos())
+  const jaMandados = daqui()
+  for (const ultimoQueCabe of [0, 1]) {
+    let gravados = 0
+    vi.mocked(writeFile).mockImplementation(async (caminho) => {
+      writeFileSync(String(caminho), 'metade')
+      if (gravados++ === ultimoQueCabe) throw new Error('disco cheio')
+    })
+    await expect(anexar(arquivos)).rejects.toThrow('disco cheio')
+    expect(daqui()).toEqual(jaMandados)
+  }
+
+  // O aplicativo morre antes de acabar de gravar.
+  vi.mocked(writeFile).mockImplementation((caminho) => {
+    writeFileSync(String(caminho), 'metade')
+    return new Promise(() => {})
+  })
+  void anexar(arquivos)
+  await vi.waitUntil(() => daqui().length > jaMandados.length)
+  vi.mocked(writeFile).mockReset()
+  await apagarAnexosPelaMetade()
+  expect(daqui()).toEqual(jaMandados)
 })
 
 test('a mensagem apagada leva o arquivo anexado nela e o áudio dele que ela citava', async () => {

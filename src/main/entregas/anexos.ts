@@ -2,7 +2,7 @@ import { mkdir, rm } from 'node:fs/promises'
 import { chaveTexto, dentroDe } from '#main/caminhos/caminhos'
 import { pastaAnexos } from '#main/conta/conta'
 import type { AnexoNovo, AnexoSalvo } from '#shared/chat'
-import { gravarSemSubstituir } from './sem-substituir'
+import { apagarOQueNaoChegou, gravarSemSubstituir } from './sem-substituir'
 
 const TETO_DO_NOME = 80
 
@@ -11,13 +11,21 @@ export async function salvarAnexos(arquivos: AnexoNovo[]): Promise<AnexoSalvo[]>
   const pasta = pastaAnexos()
   await mkdir(pasta, { recursive: true })
   const salvos: AnexoSalvo[] = []
-  for (const arquivo of arquivos) {
-    const nome = nomeLimpo(arquivo.nome)
-    const caminho = await gravarSemSubstituir(pasta, nome, Buffer.from(arquivo.dadosBase64, 'base64'))
-    salvos.push({ nome, caminho })
+  try {
+    for (const arquivo of arquivos) {
+      const nome = nomeLimpo(arquivo.nome)
+      const caminho = await gravarSemSubstituir(pasta, nome, Buffer.from(arquivo.dadosBase64, 'base64'))
+      salvos.push({ nome, caminho })
+    }
+    return salvos
+  } catch (erro) {
+    // A tela não chega a conhecê-los: cada nova tentativa deixaria outra cópia deles no disco.
+    await apagarAnexos(salvos.map(({ caminho }) => caminho))
+    throw erro
   }
-  return salvos
 }
+
+export const apagarAnexosPelaMetade = (): Promise<void> => apagarOQueNaoChegou(pastaAnexos())
 
 /** Uma mensagem só leva o que foi anexado por aqui, e não um caminho qualquer do computador. */
 export function ehAnexoNosso(caminho: string): boolean {

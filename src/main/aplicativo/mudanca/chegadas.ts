@@ -1,11 +1,11 @@
-import { lstat, mkdir, rename, rm, writeFile } from 'node:fs/promises'
+import { lstat, mkdir, readdir, rename, rm, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { apagarSobra } from '#main/base/arquivos-do-cliente'
 import { ignorar } from '#main/base/erros'
 import { renomear } from '#main/base/insistir'
 import { apagarCopiasDoEstado } from '#main/conta/dados-da-raiz'
 import { store } from '#main/store/store'
-import { type Destino, ESTADO, ehEntrega, ORIGENS, TEMPORARIO } from './bagagem'
+import { type Destino, ESTADO, ehEntrega, type Lugares, ORIGENS, TEMPORARIO } from './bagagem'
 import type { Item } from './pacote'
 import { guardaSegredo } from './segredos'
 import { nomeDito } from './textos'
@@ -30,7 +30,6 @@ async function gravarLeva(leva: Chegada[], espera?: (chegada: Chegada) => boolea
   const gravadas = new Set<Chegada>()
   const fila = leva.entries()
   const carregadores = Array.from({ length: AO_MESMO_TEMPO }, async () => {
-    // Pela posição: o temporário que uma queda deixar, a mesma restauração cobre ao ser repetida.
     for (const [posicao, chegada] of fila)
       if (!espera?.(chegada) && (await gravar(chegada, `${TEMPORARIO}${posicao}`))) gravadas.add(chegada)
   })
@@ -53,6 +52,16 @@ async function gravar(chegada: Chegada, nomeDoTemporario: string): Promise<boole
     console.error(`[mudanca] não consegui gravar ${nomeDito(caminho)}:`, erro)
     if (temporario) apagarSobra(temporario)
     return false
+  }
+}
+
+/** O que uma queda deixou: a mesma restauração o cobriria, mas ela pode não ser repetida. */
+export async function apagarTemporarios({ conta, dados, anexos, entregas }: Lugares): Promise<void> {
+  for (const pasta of [conta, dados, anexos, entregas]) {
+    const recursive = pasta === anexos || pasta === entregas
+    const achados = await readdir(pasta, { recursive, withFileTypes: true }).catch(() => [])
+    for (const { name, parentPath } of achados)
+      if (name.startsWith(TEMPORARIO)) apagarSobra(join(parentPath, name))
   }
 }
 

@@ -21,6 +21,7 @@ import { abrirStore, store } from '#main/store/store'
 import { deveRodar } from '#main/tarefas/horario'
 import { listarTarefas } from '#main/tarefas/tarefas'
 import { destinoDoItem, lugaresDaqui, tamanhoDaMudanca } from './bagagem'
+import { apagarTemporarios } from './chegadas'
 import { exportar } from './exportar'
 import { importar } from './importar'
 import { abrirPacote, escreverPacote } from './pacote'
@@ -309,6 +310,14 @@ test('o estado que não se deixa gravar é dito primeiro, e não entra na conta'
     mensagem: expect.stringMatching(/^A equipe.*NÃO foram restauradas.*\(talvim-state\.json\)/s),
   })
   expect(estaPelaMetade(conta)).toBe(true)
+})
+
+test('a abertura tira o que uma restauração interrompida deixou pela metade', async () => {
+  const antes = [por(join(entregas, 'Lia', 'a.pdf')), por(join(anexos, 'b.pdf'))]
+  for (const arquivo of [...antes, join(conta, ESTADO)]) por(join(dirname(arquivo), '.talvim-restaurando-7'))
+  await apagarTemporarios(lugaresDaqui())
+  expect(tudoNoDisco().filter((arquivo) => arquivo.includes('restaurando'))).toEqual([])
+  expect(antes.every((arquivo) => existsSync(arquivo))).toBe(true)
 })
 
 test('quando nada é gravado, nada muda e o aplicativo continua salvando', async () => {

@@ -9,7 +9,8 @@ import { confirmar } from '#main/tela/confirmacao'
 import { esperarJanela, win } from '#main/tela/janela-principal'
 import type { Atendentes } from '#shared/canais'
 import type { MudancaRecusada, MudancaRestaurada, MudancaSalva } from '#shared/mudanca'
-import { tamanhoDaMudanca } from './bagagem'
+import { lugaresDaqui, tamanhoDaMudanca } from './bagagem'
+import { apagarTemporarios } from './chegadas'
 import { exportar } from './exportar'
 import { importar } from './importar'
 import { estaPelaMetade, riscarPelaMetade } from './pela-metade'
@@ -38,6 +39,7 @@ let emAndamento = false
 export async function avisarDaMudancaPelaMetade(): Promise<void> {
   const conta = pastaDoCliente()
   if (!estaPelaMetade(conta)) return
+  await apagarTemporarios(lugaresDaqui())
   await esperarJanela()
   const mensagem = 'A mudança ficou pela metade'
   await perguntar({ mensagem, detalhe: FICOU_PELA_METADE, tipo: 'aviso', ...SO_ENTENDI, dona: win })

@@ -53,7 +53,10 @@ const sequencias: [caso: string, leituras: Leitura[], esperado: object][] = [
   ],
 ]
 for (const [caso, leituras, esperado] of sequencias) {
-  test(`o ferrolho só aperta: ${caso}`, () => expect(armar(leituras)).toEqual(esperado))
+  test(`o ferrolho só aperta: ${caso}`, () => {
+    const { deFora, alemDaAgenda, ...presa } = armar(leituras)
+    expect([presa, deFora, alemDaAgenda]).toEqual([esperado, true, leituras[0]?.motivo])
+  })
 }
 
 const envios: [caso: string, liberado: string, para: string, sai: boolean][] = [

@@ -15,6 +15,10 @@ export type Ferrolho = {
   /** De que contato é o que ela escreve. Não prende envio nenhum: vai com os arquivos que ela faz. */
   contato?: string
   leuArquivoDeContato?: true
+  /** Ela leu o que outra pessoa pode ter escrito, mesmo que nenhum envio fique preso por isso. */
+  deFora?: true
+  /** O que ela leu além da agenda do gestor, e que não pode ir parar no convite de ninguém. */
+  alemDaAgenda?: string
 }
 
 export type Leitura = {
@@ -24,6 +28,7 @@ export type Leitura = {
   deSistema?: boolean
   soArquivoDaEmpresa?: boolean
   arquivoRecebido?: string
+  daAgenda?: boolean
 }
 
 export const ferrolhoAberto = (contato?: string): Ferrolho => ({ motivo: '', contato })
@@ -41,7 +46,14 @@ export function levarContato(
 export const ficaForaDaMemoria = ({ motivo, leuArquivoDeContato }: Ferrolho): boolean =>
   motivo !== '' || leuArquivoDeContato === true
 
+/** Para o que não prende envio nenhum; `alemDaAgenda` diz o que era, quando é assunto da empresa ou de um cliente. */
+export function anotarLeitura(ferrolho: Ferrolho, alemDaAgenda?: string): void {
+  ferrolho.deFora = true
+  if (alemDaAgenda) ferrolho.alemDaAgenda ??= alemDaAgenda
+}
+
 export function armarFerrolho(ferrolho: Ferrolho, leitura: Leitura): void {
+  anotarLeitura(ferrolho, leitura.daAgenda ? undefined : leitura.motivo)
   const deSistema = leitura.deSistema === true
   if (deSistema) ferrolho.sistema = true
   if (deSistema && leitura.soArquivoDaEmpresa !== true) ferrolho.sistemaAlemDeArquivo = true

@@ -13,6 +13,9 @@ import {
 } from './compromissos'
 import { porQueOsHorariosNaoServem } from './horarios'
 
+const soOHorario = (titulo: string, li: string): string =>
+  `NÃO mudei "${titulo}": ele tem convidados, que recebem tudo o que se escreve nele, e nesta mesma tarefa eu já li ${li}. Assim eu só mudo o horário: para isso, chame de novo só com inicio e fim. Se ele quer mudar o título, o local ou a descrição, diga que é ele quem escreve, na própria agenda, e por quê.`
+
 export const agendaAlterar = ferramenta({
   nome: 'agenda_alterar',
   quando: mexeNaAgenda,
@@ -37,7 +40,11 @@ export const agendaAlterar = ferramenta({
     const recusa = porQueOsHorariosNaoServem({ inicio, fim }, { inicio: 'novo início', fim: 'novo fim' })
     if (recusa) return recusa
 
-    const { id, titulo } = achado.compromisso
+    const { id, titulo, convidados } = achado.compromisso
+    const { alemDaAgenda } = execucao.ferrolho
+    const mudaTexto = Object.values(textos).some((texto) => texto !== undefined)
+    if (alemDaAgenda && mudaTexto && convidados.length > 0) return soOHorario(titulo, alemDaAgenda)
+
     const mudancas = { ...textos, inicio: inicio && comFuso(inicio, fuso), fim: fim && comFuso(fim, fuso) }
     const alterado = await mudarCompromisso(titulo, () => alterarEvento(id, mudancas, fuso), execucao)
     if (!alterado.ok) return semAgenda(alterado.motivo)

@@ -36,7 +36,12 @@ export const agendaConsultar = ferramenta({
     const lista = await listarEventos(janela.de, janela.ate)
     if (!lista.ok) return semAgenda(lista.motivo)
     const { eventos, cortou } = lista.dados
-    armarFerrolho(execucao.ferrolho, { motivo: 'a agenda do gestor', liberaChat: '', deSistema: true })
+    armarFerrolho(execucao.ferrolho, {
+      motivo: 'a agenda do gestor',
+      liberaChat: '',
+      deSistema: true,
+      daAgenda: true,
+    })
     execucao.ganchos.aoConsultarAgenda?.(janela.rotulo, eventos.length)
 
     const primeiro = listados.length + 1

@@ -3,7 +3,7 @@ import { computadorDeTeste, equipeNova } from '#apoio/computador'
 import { comRelato, montarKit, type Situacao } from '#apoio/kit'
 import { provedoresDeTeste } from '#apoio/provedores-de-agenda'
 import { conectarAgenda, desconectarAgenda } from '#main/agenda/agenda'
-import { ferrolhoLiberaPara } from '#main/agents/origens/ferrolho'
+import { armarFerrolho, type Ferrolho, ferrolhoLiberaPara, type Leitura } from '#main/agents/origens/ferrolho'
 import type { Colonia } from '#main/agents/runtime/contratos'
 import { store } from '#main/store/store'
 
@@ -22,6 +22,7 @@ const marcar = (titulo: string, hora = 15) =>
     fim: `2026-09-03T${hora}:45:00-03:00`,
   })
 
+type Ler = (kit: Pick<ReturnType<typeof montarKit>, 'usar'> & { ferrolho: Ferrolho }) => unknown
 const kitDe = (situacao: Situacao = {}) => montarKit({ acesso: { agenda: true }, ...situacao })
 const peloWhatsApp = (pedirTokenDoGestor: Colonia['pedirTokenDoGestor']) =>
   kitDe({
@@ -85,6 +86,51 @@ test('marcar não prende nada; consultar prende tudo, e o convite de um estranho
   expect(lista.match(/^\[\d+\]/gm)).toEqual(['[1]', '[2]'])
   expect(kit.ferrolho).toMatchObject({ respostaAoChat: '', sistemaAlemDeArquivo: true })
 })
+
+const CPF = '111.222.333-44'
+const planilha: Leitura = { motivo: 'planilha "fiado"', liberaChat: '', deSistema: true }
+const depoisDeLer: [caso: string, ler: Ler, mudanca: Record<string, string>, muda: boolean][] = [
+  ['a agenda, e mais nada', () => {}, { descricao: 'Levar o bolo' }, true],
+  ['uma planilha', (kit) => armarFerrolho(kit.ferrolho, planilha), { descricao: CPF }, false],
+  ['o WhatsApp da empresa', ({ usar }) => usar('whatsapp_ultimas'), { titulo: CPF }, false],
+  [
+    'o que uma colega sabe',
+    ({ usar }) => usar('falar_com_obrela', { obrela: 'tevo', mensagem: 'e o João?' }),
+    { local: CPF },
+    false,
+  ],
+  [
+    'uma planilha, e o texto vai com o horário',
+    (kit) => armarFerrolho(kit.ferrolho, planilha),
+    { inicio: '2026-09-03T14:00', descricao: CPF },
+    false,
+  ],
+  [
+    'uma planilha, só o horário',
+    (kit) => armarFerrolho(kit.ferrolho, planilha),
+    { inicio: '2026-09-03T14:00' },
+    true,
+  ],
+]
+test.each(depoisDeLer)(
+  'o convidado de um compromisso, depois de ela ler %s',
+  async (_caso, ler, mudanca, muda) => {
+    const { kit, usar } = kitDe({
+      acesso: { agenda: true, falarComObrelas: true, numeros: [{ slot: 0, ler: true, responder: true }] },
+      colonia: { falarCom: async () => ({ texto: CPF }) },
+    })
+    marcar('Reunião').convidados = ['fora@example.com']
+    marcar('Só meu', 17)
+    await ler({ ferrolho: kit.ferrolho, usar })
+    await usar('agenda_consultar', O_DIA)
+    const resposta = await usar('agenda_alterar', { numero: 1, ...mudanca })
+    expect(resposta).toContain(muda ? 'Pronto' : 'NÃO mudei "Reunião": ele tem convidados')
+    expect(provedores.microsoft.chamadas).toHaveLength(muda ? 2 : 1)
+
+    // O que ninguém mais recebe continua sendo escrito como sempre.
+    expect(await usar('agenda_alterar', { numero: 2, descricao: CPF })).toContain('Pronto')
+  },
+)
 
 test.each([
   ['outra grafia', 'Reunião: João', 15, 'reuniao  JOAO!', 'NÃO marquei: já existe "Reunião: João"'],

@@ -6,7 +6,7 @@ import { mudarLaFora } from '#main/agents/kit/mudanca-la-fora'
 import { limparTextoDeTerceiro } from '#main/agents/terceiros/citacao'
 import { CAMINHOS } from '#shared/telas'
 
-export type Compromisso = Pick<EventoDaAgenda, 'id' | 'titulo' | 'inicio' | 'diaInteiro'>
+export type Compromisso = Pick<EventoDaAgenda, 'id' | 'titulo' | 'inicio' | 'diaInteiro' | 'convidados'>
 
 type Achado = { ok: true; compromisso: Compromisso } | { ok: false; motivo: string }
 

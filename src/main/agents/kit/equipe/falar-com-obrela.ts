@@ -3,6 +3,7 @@ import type { FatosDaExecucao } from '#main/agents/kit/fatos'
 import { ferramenta } from '#main/agents/kit/ferramenta'
 import { mudarLaFora } from '#main/agents/kit/mudanca-la-fora'
 import {
+  anotarLeitura,
   armarFerrolho,
   conversaDoProprioGestorNa,
   type Ferrolho,
@@ -42,6 +43,8 @@ export const falarComObrela = ferramenta({
 
     ganchos.aoFalarComColega(colega?.nome ?? obrela)
     if (resposta.trava) levarContato(ferrolho, resposta.trava)
+    // Com o ferrolho aberto, ela ainda pode repetir o que lembra dos clientes.
+    anotarLeitura(ferrolho, `o que ${colega?.nome ?? 'a colega'} respondeu`)
     if (resposta.trava?.motivo) {
       armarFerrolho(ferrolho, leituraPelaColega(resposta.trava, colega?.nome ?? 'a colega', fatos))
     }

@@ -2,7 +2,7 @@ import { z } from 'zod'
 import { leWhatsApp } from '#main/agents/kit/condicoes'
 import { ferramenta } from '#main/agents/kit/ferramenta'
 import { DE_ALGUM_CONTATO } from '#main/agents/origens/contato-do-conteudo'
-import { levarContato } from '#main/agents/origens/ferrolho'
+import { anotarLeitura, levarContato } from '#main/agents/origens/ferrolho'
 import { citarEmUmaLinha } from '#main/agents/terceiros/citacao'
 import { apresentarRemetente } from '#main/agents/terceiros/remetente'
 import { guardaOQueEleManda } from '#main/store/conversas/memoria'
@@ -25,7 +25,8 @@ export const whatsappUltimas = ferramenta({
   },
   campos: { quantidade: z.number().min(1).max(50).default(15).describe('Quantas mensagens ler') },
   soLe: true,
-  usar({ quantidade }, { colonia, ferrolho, fatos, obterAnt, obterAcesso }) {
+  usar({ quantidade }, { colonia, fatos, ferrolho, obterAnt, obterAcesso }) {
+    anotarLeitura(ferrolho, 'as mensagens do WhatsApp')
     const { id, name, instrucoes } = obterAnt()
     // Os de agora: o número que o gestor tirou no meio da tarefa já não aparece.
     const slots = obterAcesso().numeros.flatMap(({ ler, slot }) => (ler ? [slot] : []))

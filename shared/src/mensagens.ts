@@ -17,6 +17,10 @@ export type HillMessage = {
   via?: { canal: 'whatsapp'; slot: number }
   /** Ausente, nunca `false`: a linha trouxe dado dos sistemas da empresa e não volta como memória. */
   semMemoria?: true
+  /** Quem a disse tinha lido o que outra pessoa pode ter escrito, e talvez o repita. */
+  deFora?: true
+  /** As ordens permanentes que esperam o sim do gestor; a pergunta mostra a primeira. */
+  ordensPedidas?: string[]
   conteudoDeAudio?: number[]
   arquivos?: ArquivoEntregue[]
   /** O que o gestor anexou nesta mensagem; quem atende outra pessoa só abre o que foi dado a ela. */

@@ -49,6 +49,8 @@ export function montarKit(situacao: Situacao = {}) {
     listarEquipe: () => EQUIPE,
     avisarGestor: () => {},
     salvarOrdem: () => 'gravada',
+    lembraDeFora: () => false,
+    perguntarPelasOrdens: () => {},
     falarCom: async () => 'não',
     conversasComHumano: () => [],
     ultimasWhatsApp: () => [],
@@ -60,6 +62,7 @@ export function montarKit(situacao: Situacao = {}) {
     aoAutorizarEscrita: () => {},
     aoFalarComColega: () => {},
     aoAnotarOrdem: () => {},
+    aoPedirOSimDaOrdem: () => {},
     ...situacao.ganchos,
   }
   let definicoes: Definicoes = []

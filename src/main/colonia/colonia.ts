@@ -1,25 +1,26 @@
 import { randomUUID } from 'node:crypto'
 import { ehAConversaDoGestor } from '#main/agents/execucao/conversa-do-gestor'
+import { lembraDeFora } from '#main/agents/memoria/contexto'
 import type { ColegaDaEquipe, Colonia } from '#main/agents/runtime/contratos'
 import type { AntRuntime } from '#main/agents/runtime/runtime'
-import { primeirosCaracteres, umaLinha } from '#main/base/texto'
+import { primeirosCaracteres } from '#main/base/texto'
 import { coletarSegredoDeConexao } from '#main/conexoes/senha/coleta'
 import { pedirTokenDoGestor } from '#main/gestor/token/aprovacoes'
 import { store } from '#main/store/store'
-import { avisarTela } from '#main/tela/janela-principal'
 import { publicarMensagem } from '#main/tela/mensagens'
 import { notificarSemVazar } from '#main/tela/notificacoes'
 import { conversasComHumano, passarConversaParaHumano } from '#main/whatsapp/passes'
 import { pilotoBarraEnvio } from '#main/whatsapp/piloto'
 import { MARCA_RECADO } from '#shared/mensagens'
-import { especialidadeDaObrela, nomeComEspecialidade } from '#shared/obrelas'
+import { especialidadeDaObrela } from '#shared/obrelas'
 import { TELAS } from '#shared/telas'
 import { conversaEntreObrelas } from './conversa-entre-obrelas'
 import { ultimasWhatsApp } from './feed'
 import { guardarHistoricoDoGrupo, listarGruposDoWhatsApp, registrarNoHistoricoDoGrupo } from './grupos'
+import { salvarOrdem } from './ordens'
+import { perguntarPelasOrdens } from './sim-da-ordem'
 
 const TETO_NO_AVISO = 180
-const TETO_NO_REGISTRO = 120
 
 /** O que o aplicativo faz por uma Obrela enquanto ela trabalha; o mesmo objeto serve a todas. */
 export function montarColonia(runtimeDe: (obrelaId: string) => AntRuntime): Colonia {
@@ -28,6 +29,8 @@ export function montarColonia(runtimeDe: (obrelaId: string) => AntRuntime): Colo
     ultimasWhatsApp,
     avisarGestor,
     salvarOrdem: (obrelaId, ordem) => salvarOrdem(obrelaId, ordem, runtimeDe),
+    lembraDeFora: (obrelaId) => lembraDeFora(runtimeDe(obrelaId)),
+    perguntarPelasOrdens,
     listarGruposDoWhatsApp,
     guardarHistoricoDoGrupo,
     registrarNoHistoricoDoGrupo,
@@ -71,39 +74,6 @@ function avisarGestor(obrelaId: string, assunto: string, mensagem: string): void
     noWindows: { titulo: `${quem} tem um recado para você`, corpo: `Abra o ${TELAS.obreleiro} para ler.` },
     naJanela: { titulo: `${quem}: ${assunto}`, corpo: primeirosCaracteres(mensagem, TETO_NO_AVISO) },
   })
-}
-
-/** Só acrescenta: uma Obrela nunca tira nem muda o que o gestor escreveu. */
-function salvarOrdem(
-  obrelaId: string,
-  ordem: string,
-  runtimeDe: (obrelaId: string) => AntRuntime,
-): 'gravada' | 'repetida' {
-  const atuais = store.getAnt(obrelaId)?.instrucoes?.trim() ?? ''
-  const nova = umaLinha(ordem)
-  if (atuais.split('\n').some((linha) => assinatura(linha) === assinatura(nova))) return 'repetida'
-  const ant = store.setInstrucoes(obrelaId, `${atuais && `${atuais}\n`}- ${nova}`)
-  if (!ant) return 'repetida'
-
-  runtimeDe(obrelaId).atualizarAnt(ant)
-  avisarTela('talvim:antsChanged')
-  const trecho = primeirosCaracteres(nova, TETO_NO_REGISTRO)
-  store.relatar(obrelaId, 'tarefa-concluida', `Gravou uma ordem permanente: "${trecho}"`)
-  const titulo = `${nomeComEspecialidade(ant)} anotou uma ordem`
-  notificarSemVazar({
-    noWindows: { titulo, corpo: `Veja em ${TELAS.equipe}.` },
-    naJanela: { titulo, corpo: primeirosCaracteres(nova, TETO_NO_AVISO) },
-  })
-  return 'gravada'
-}
-
-/** O marcador, a pontuação do fim e as maiúsculas não fazem outra ordem. */
-function assinatura(linha: string): string {
-  return linha
-    .replace(/^[-•*\s]+/, '')
-    .replace(/[.,;:!?]+$/, '')
-    .trim()
-    .toLowerCase()
 }
 
 function passarParaHumano(obrelaId: string, chatId: string, motivo: string, slot?: number) {

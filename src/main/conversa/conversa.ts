@@ -4,12 +4,13 @@ import { handleManagerMessage } from '#main/agents/entradas/gestor'
 import { semEsperar } from '#main/base/sem-esperar'
 import { ultimaParte } from '#main/caminhos/caminhos'
 import { postarNoGrupo } from '#main/colonia/conversa-entre-obrelas'
+import { respostaDaPergunta } from '#main/colonia/sim-da-ordem'
 import { abrirTurnoDoGestor, coletas, fecharTurnoDoGestor } from '#main/conexoes/senha/coleta'
 import { receberCredencialDoGestor } from '#main/conexoes/senha/resposta'
 import { apagarAnexos, ehAnexoNosso, salvarAnexos } from '#main/entregas/anexos'
 import { garantirPastasDoCanal, gruposExistentes, nomeDoGrupo } from '#main/entregas/pastas-de-entrega'
 import { apagarUmItemQueEleMandou } from '#main/equipe/apagar-do-gestor'
-import { getRuntime, runtimes } from '#main/equipe/runtimes'
+import { colonia, getRuntime, runtimes } from '#main/equipe/runtimes'
 import { idDoGrupo, membrosDoGrupo } from '#main/store/conversas/ids-de-canal'
 import { store } from '#main/store/store'
 import { publicarMensagem } from '#main/tela/mensagens'
@@ -43,6 +44,7 @@ function enviarMensagem(canal: string, texto: string, anexos: string[] = []): Hi
   if (!anexos.every(ehAnexoNosso))
     throw new Error('Não enviei a mensagem: um dos arquivos não foi anexado por aqui. Anexe-o de novo.')
   semEsperar(garantirPastasDoCanal(canal), '[entregas] não consegui preparar as pastas da conversa:')
+  const responder = anexos.length === 0 ? respostaDaPergunta(canal, texto, colonia.salvarOrdem) : undefined
   const mensagem = store.appendMessage({
     id: randomUUID(),
     channelId: canal,
@@ -50,7 +52,13 @@ function enviarMensagem(canal: string, texto: string, anexos: string[] = []): Hi
     text: comNomesDosAnexos(texto, anexos),
     createdAt: new Date().toISOString(),
     ...(anexos.length > 0 && { anexos }),
+    // Relido sem a pergunta, o "sim" responderia a outra coisa que ela disse.
+    ...(responder && { semMemoria: true }),
   })
+  if (responder) {
+    responder()
+    return mensagem
+  }
   const membros = membrosDoGrupo(canal)
   if (membros) perguntarAoGrupo(canal, membros, texto)
   else perguntarAObrela(canal, texto, anexos)

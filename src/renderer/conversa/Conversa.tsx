@@ -20,6 +20,7 @@ import { Gaveta } from './Gaveta'
 import { ListaDeMensagens } from './ListaDeMensagens'
 import type { Acoes } from './Mensagem'
 import { perguntaDeApagar } from './perguntas'
+import { SimDaOrdem } from './SimDaOrdem'
 import { TopoDaConversa } from './TopoDaConversa'
 import { useConversa } from './useConversa'
 import type { Ditado } from './useDitado'
@@ -31,6 +32,7 @@ import { WhatsAppConnect } from './WhatsAppConnect'
 import './conversa.css'
 
 const NAO_APAGUEI = 'Não consegui apagar esta mensagem. Tente de novo.'
+const NAO_RESPONDI = 'Não consegui enviar a sua resposta. Tente de novo.'
 const NAO_PAREI = 'Não consegui parar o trabalho. Tente de novo.'
 
 type Props = {
@@ -105,6 +107,10 @@ export function Conversa({ canal, ant, grupo, rascunho, ditado, passes, monitor,
     acompanhar()
     conversa.enviada(mensagem)
   }
+  function responderPelaOrdem(resposta: string): void {
+    caixa.current?.focus()
+    talvim.chat.send(canal, resposta, []).then(aoGuardar, avisarFalha(NAO_RESPONDI))
+  }
   function parar(): void {
     caixa.current?.focus()
     const paradas = (grupo?.membros ?? [canal]).map((id) => talvim.ants.interrupt(id))
@@ -158,6 +164,9 @@ export function Conversa({ canal, ant, grupo, rascunho, ditado, passes, monitor,
             {mensagens.length === 0 && fazendo === undefined && <ConversaVazia ant={ant} />}
             {soFavoritas && visiveis.length === 0 && (
               <p className="secundario">Nenhuma mensagem favoritada neste canal ainda.</p>
+            )}
+            {escreve && fazendo === undefined && visiveis.at(-1)?.ordensPedidas && (
+              <SimDaOrdem responder={responderPelaOrdem} />
             )}
             {fazendo !== undefined && (
               <AntLoader

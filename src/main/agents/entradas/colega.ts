@@ -3,6 +3,7 @@ import { paradaParaOGrupo } from '#main/agents/execucao/parada'
 import { pedidoDaColega, pedidoDoGestorNoGrupo } from '#main/agents/prompt/prompt-do-pedido'
 import type { DeQuemChamou, Execucao, RespostaDaColega } from '#main/agents/runtime/contratos'
 import type { AntRuntime } from '#main/agents/runtime/runtime'
+import { perguntarPelasOrdens } from './postar'
 
 /** Uma colega, ou o gestor em um grupo do aplicativo. Só o pedido dele espera a vez na raia. */
 export async function receberDeObrela(
@@ -33,7 +34,10 @@ export async function receberDeObrela(
 async function responderAoGestorNoGrupo(runtime: AntRuntime, mensagem: string): Promise<RespostaDaColega> {
   // Enquanto o pedido esperava a vez, ela pode ter sido pausada ou demitida.
   if (!runtime.isRunning()) return recusa(paradaParaOGrupo(runtime.ant))
-  return respostaDela(runtime.ant.name, await run(runtime, pedidoDoGestorNoGrupo(mensagem), 'gestor'))
+  const execucao = await run(runtime, pedidoDoGestorNoGrupo(mensagem), 'gestor')
+  // Na conversa dele com ela: no grupo, o "sim" não diria a quem responde.
+  perguntarPelasOrdens(runtime, execucao)
+  return respostaDela(runtime.ant.name, execucao)
 }
 
 const recusa = (texto: string): RespostaDaColega => ({ texto, leuDeSistema: false })

@@ -6,7 +6,7 @@ import { pedidoComAnexos } from '#main/agents/prompt/prompt-do-pedido'
 import type { DetalhesDaExecucao } from '#main/agents/runtime/contratos'
 import type { AntRuntime } from '#main/agents/runtime/runtime'
 import { LIMITE_FILA_DO_GESTOR } from '#main/agents/runtime/runtime'
-import { postar } from './postar'
+import { perguntarPelasOrdens, postar } from './postar'
 
 /** O gestor no chat dela: todo pedido termina com uma mensagem dela no canal. */
 export async function handleManagerMessage(
@@ -46,6 +46,8 @@ async function atenderOGestorNoChat(
     const detalhes: DetalhesDaExecucao = { leArquivo: anexos.length > 0, ...(turno && { turno }) }
     const execucao = await runAteTerminar(runtime, pedidoComAnexos(texto, anexos), 'gestor', detalhes)
     postar(runtime, execucao, conferirAfirmacaoDaAgenda(runtime, execucao))
+    // Depois da resposta dela: o "sim" dele responde à última coisa que ele leu.
+    perguntarPelasOrdens(runtime, execucao)
   } catch (erro) {
     const { paraOGestor, resumo, tecnico } = explicarFalha(erro)
     runtime.log('erro', resumo, tecnico)

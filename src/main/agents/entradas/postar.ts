@@ -3,10 +3,15 @@ import type { AntRuntime } from '#main/agents/runtime/runtime'
 
 /** A resposta de uma execução no canal dela, com as marcas do que foi lido e entregue. */
 export function postar(runtime: AntRuntime, execucao: Execucao, texto = execucao.texto): void {
-  const { leuDeSistema, arquivos, conteudoDeAudio } = execucao
+  const { leuDeSistema, travaDeSaida, arquivos, conteudoDeAudio } = execucao
   runtime.say(texto, {
     semMemoria: leuDeSistema === true,
+    deFora: travaDeSaida?.deFora === true,
     ...(arquivos && { arquivos }),
     ...(conteudoDeAudio && { conteudoDeAudio }),
   })
+}
+
+export function perguntarPelasOrdens({ ant, colonia }: AntRuntime, { ordensPedidas }: Execucao): void {
+  if (ordensPedidas) colonia.perguntarPelasOrdens(ant.id, ordensPedidas)
 }

@@ -27,18 +27,25 @@ export async function runAteTerminar(
   runtime.events.onAtividade(runtime.ant.id, 'a tarefa é grande: continuando de onde parei')
   const { jaFeito = [] } = primeira
   const continuacao = pedidoDeContinuacao(prompt, jaFeito)
-  const segunda = await run(runtime, continuacao, origem, { ...detalhes, volta: 1, jaFeito })
+  const segunda = await run(runtime, continuacao, origem, {
+    ...detalhes,
+    volta: 1,
+    jaFeito,
+    travaAnterior: primeira.travaDeSaida,
+  })
   return juntarTentativas(primeira, segunda)
 }
 
 /** A resposta é a da continuação; o que foi feito é das duas. */
 export function juntarTentativas(primeira: Execucao, segunda: Execucao): Execucao {
   const jaFeito = [...new Set([...(primeira.jaFeito ?? []), ...(segunda.jaFeito ?? [])])]
+  const ordensPedidas = [...new Set([...(primeira.ordensPedidas ?? []), ...(segunda.ordensPedidas ?? [])])]
   const respondeuAoChat = algumDosDois(primeira.respondeuAoChat, segunda.respondeuAoChat)
   const jaContou = segunda.ok || jaFeito.every((frase) => segunda.texto.includes(frase))
   return {
     ...segunda,
     texto: jaContou ? segunda.texto : comOQueJaFiz(segunda.texto, jaFeito),
+    ...(ordensPedidas.length > 0 && { ordensPedidas }),
     arquivos: juntarArquivos(primeira.arquivos, segunda.arquivos),
     enviouNoWhatsApp: algumDosDois(primeira.enviouNoWhatsApp, segunda.enviouNoWhatsApp) === true,
     ...(respondeuAoChat !== undefined && { respondeuAoChat }),

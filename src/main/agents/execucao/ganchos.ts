@@ -84,6 +84,9 @@ export function ganchosDaExecucao(
     aoAnotarOrdem(ordem) {
       coleta.efeitos.push({ tipo: 'ordem', ordem })
     },
+    aoPedirOSimDaOrdem(ordem) {
+      coleta.ordensPedidas.add(ordem)
+    },
     aoPassarConversa() {
       coleta.efeitos.push({ tipo: 'passe' })
     },

@@ -54,6 +54,8 @@ export function avisarQueOAppFechou(runtime: Pick<AntRuntime, 'coletasEmVoo' | '
 
 export const marcasDoRelato = (coletas: Coleta[]): Fala => ({
   semMemoria: coletas.some(({ pelaLinhaDoGestor }) => pelaLinhaDoGestor),
+  // O título de um compromisso, ou o nome de um arquivo, pode ter vindo do que ela leu.
+  deFora: true,
 })
 
 /** Também logo antes de fechar: a fila do gestor só existe na memória. */

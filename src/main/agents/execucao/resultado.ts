@@ -18,6 +18,7 @@ const MINUTO = 60_000
 
 type Efeitos = Pick<
   Execucao,
+  | 'ordensPedidas'
   | 'arquivos'
   | 'enviouNoWhatsApp'
   | 'respondeuAoChat'
@@ -32,6 +33,7 @@ export function efeitosDaExecucao(ant: Ant, coleta: Coleta, detalhes: DetalhesDa
   const comArquivo = [...coleta.arquivosEnviados.values()].map(({ destino }) => destino)
   const destinos = [...coleta.whatsapp, ...comArquivo]
   return {
+    ...(coleta.ordensPedidas.size > 0 && { ordensPedidas: [...coleta.ordensPedidas] }),
     arquivos: entreguesNaExecucao(coleta, resolverAcesso(ant).pastasEntrega),
     enviouNoWhatsApp: destinos.length > 0,
     ...(chatId && {

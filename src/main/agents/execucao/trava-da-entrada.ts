@@ -4,6 +4,7 @@ import type { DetalhesDaExecucao } from '#main/agents/runtime/contratos'
 /** O que já chega de fora com o pedido prende a execução antes do primeiro passo dela. */
 export function armarNaEntrada(ferrolho: Ferrolho, detalhes: DetalhesDaExecucao): void {
   const { chatId: liberaChat = '', audioDeTerceiro, historicoDeGrupo, travaDeQuemChamou } = detalhes
+  Object.assign(ferrolho, detalhes.travaAnterior)
   if (audioDeTerceiro) armarFerrolho(ferrolho, { motivo: 'um áudio que veio de fora', liberaChat })
   else if (historicoDeGrupo) {
     armarFerrolho(ferrolho, { motivo: 'o histórico de um grupo (conversa de outras pessoas)', liberaChat })

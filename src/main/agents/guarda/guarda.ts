@@ -1,3 +1,4 @@
+import { anotarLeitura } from '#main/agents/origens/ferrolho'
 import { type OrigemDaExecucao, PODERES } from '#main/agents/origens/origem-da-execucao'
 import type { AcessoEfetivo } from './acesso'
 import { CADASTRO_SO_DO_GESTOR, PREFIXO_MCP, semAcessoParaFerramenta } from './concessoes'
@@ -53,6 +54,8 @@ export function criarGuarda(execucao: ExecucaoGuardada): Guarda {
   return async (ferramenta, entrada, { toolUseID }) => {
     try {
       const recusa = await porQueNegar(ferramenta, entrada, toolUseID)
+      // Também o anexo dele, que não prende nenhum envio: quem o escreveu pode ser outra pessoa.
+      if (ehLeitura(ferramenta) || ferramenta === 'WebSearch') anotarLeitura(execucao.ferrolho)
       return recusa === null ? permitir(entrada) : negar(recusa)
     } catch (erro) {
       // O que não deu para conferir não passa.

@@ -3,7 +3,7 @@ import type { ZodRawShape } from 'zod'
 import type { AcessoEfetivo } from '#main/agents/guarda/acesso'
 import { type NomeDaFerramenta, semAcessoParaFerramenta } from '#main/agents/guarda/concessoes'
 import { TAREFA_INTERROMPIDA } from '#main/agents/guarda/recusas'
-import type { Ferrolho } from '#main/agents/origens/ferrolho'
+import { anotarLeitura, type Ferrolho } from '#main/agents/origens/ferrolho'
 import type { Colonia, GanchosDaExecucao } from '#main/agents/runtime/contratos'
 import type { Bases } from '#main/caminhos/caminhos-da-ferramenta'
 import type { Ant } from '#shared/obrelas'
@@ -61,6 +61,8 @@ export function ferramenta<Campos extends ZodRawShape>(receita: Receita<Campos>)
     if (execucao.cancelada?.()) return TAREFA_INTERROMPIDA
     // A guarda não é perguntada sobre as nossas ferramentas: a conferência é aqui.
     const semAcesso = semAcessoParaFerramenta(nome, execucao.obterAcesso(), execucao.fatos.slotDaExecucao)
+    // Até o nome de um arquivo ou de um grupo é escrito por outra pessoa.
+    if (!semAcesso && soLe) anotarLeitura(execucao.ferrolho)
     if (!semAcesso) return usar(entrada, execucao)
     aoPerderAcesso?.(entrada, execucao)
     return semAcesso

@@ -146,7 +146,11 @@ describe('a conversa com uma colega', () => {
         'ziva',
         'tevo',
         'Oi',
-        { trava: { motivo: 'um arquivo', respostaAoChat: '' }, audios: [4], pelaLinhaDoGestor: false },
+        {
+          trava: expect.objectContaining({ motivo: 'um arquivo', respostaAoChat: '' }),
+          audios: [4],
+          pelaLinhaDoGestor: false,
+        },
       ],
     ])
 

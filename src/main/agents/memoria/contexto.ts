@@ -58,6 +58,14 @@ export function memoriaDaObrela(obrelaId: string, doGestor: boolean): Memoria {
   })
 }
 
+/** As conversas que ela atende e o resumo trazem o que outros disseram; uma fala dela, só quando está marcada. */
+export function lembraDeFora({ ant: { id, memoriaDias }, conversas }: QuemLembra): boolean {
+  if (conversas.size > 0 || store.getResumo(id) || store.getResumoDoWhatsApp(id)) return true
+  return store
+    .mensagensParaMemoria(id, memoriaDias ?? MEMORIA_DIAS_PADRAO, true)
+    .some(({ channelId, from, via, deFora }) => deFora || via || (from.kind === 'ant' && channelId !== id))
+}
+
 function memoriaQueEntra(runtime: QuemLembra, doGestor: boolean): string {
   try {
     return memoriaDaObrela(runtime.ant.id, doGestor).texto

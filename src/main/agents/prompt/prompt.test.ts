@@ -24,6 +24,8 @@ const colonia: Colonia = {
   listarEquipe: () => [],
   avisarGestor: naoUsado,
   salvarOrdem: naoUsado,
+  lembraDeFora: naoUsado,
+  perguntarPelasOrdens: naoUsado,
   falarCom: naoUsado,
   conversasComHumano: naoUsado,
   ultimasWhatsApp: naoUsado,

@@ -49,6 +49,8 @@ export type Coleta = {
   /** Leituras e mudanças. */
   agenda: number
   efeitos: Efeito[]
+  /** As que esperam o sim do gestor. */
+  ordensPedidas: Set<string>
   colegas: Set<string>
   /** Toda resposta das ferramentas de sistemas, recusas também. */
   conexoes: string[]
@@ -75,6 +77,7 @@ export const novaColeta = (antes: readonly string[] = []): Coleta => ({
   arquivosEnviados: new Map(),
   agenda: 0,
   efeitos: [],
+  ordensPedidas: new Set(),
   colegas: new Set(),
   conexoes: [],
   medidas: 0,

@@ -39,6 +39,8 @@ export type DetalhesDaExecucao = {
   volta?: number
   /** O que a tentativa anterior já tinha feito, em frases. */
   jaFeito?: string[]
+  /** O que a tentativa anterior já tinha lido. */
+  travaAnterior?: Ferrolho | undefined
   audioDeTerceiro?: boolean
   historicoDeGrupo?: boolean
   audiosDoGestor?: number[]
@@ -58,6 +60,8 @@ export type Execucao = {
   parou?: PorQueParou
   leuDeSistema?: boolean
   travaDeSaida?: Ferrolho
+  /** As que ela quis gravar depois de ler o que outra pessoa pode ter escrito: esperam o sim do gestor. */
+  ordensPedidas?: string[]
   conteudoDeAudio?: number[]
   /** Estes também quando ela parou no meio: o que foi feito continua feito. */
   arquivos?: ArquivoEntregue[]
@@ -130,6 +134,9 @@ export type Colonia = {
   ultimasWhatsApp(quantidade: number, slots: number[], obrelaId?: string, soDoChat?: string): LinhaDoFeed[]
   avisarGestor(obrelaId: string, assunto: string, mensagem: string): void
   salvarOrdem(obrelaId: string, ordem: string): 'gravada' | 'repetida'
+  /** O que ela lembra pode repetir o que outra pessoa escreveu. */
+  lembraDeFora(obrelaId: string): boolean
+  perguntarPelasOrdens(obrelaId: string, ordens: string[]): void
   listarGruposDoWhatsApp?(slots: number[]): Promise<GrupoDoWhatsApp[]>
   guardarHistoricoDoGrupo?(
     obrelaId: string,
@@ -168,6 +175,8 @@ export type GanchosDaExecucao = {
   /** Os quatro só depois de feito; uma recusa não conta. */
   aoFalarComColega(colega: string): void
   aoAnotarOrdem(ordem: string): void
+  /** Nada foi gravado: o aplicativo pergunta ao gestor quando a execução terminar. */
+  aoPedirOSimDaOrdem(ordem: string): void
   aoPassarConversa?(): void
   aoGuardarGrupo?(guardar: boolean): void
   /** Antes de pedir uma mudança a outro sistema; responde o que chamar quando se souber o que houve. */

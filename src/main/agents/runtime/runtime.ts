@@ -14,6 +14,8 @@ export const LIMITE_FILA_DO_GESTOR = 12
 export type Fala = {
   /** A fala trouxe dado dos sistemas da empresa: fica na tela e não volta como memória. */
   semMemoria?: boolean
+  /** Ela pode repetir o que outra pessoa escreveu. */
+  deFora?: boolean
   arquivos?: ArquivoEntregue[]
   conteudoDeAudio?: number[]
 }
@@ -82,7 +84,7 @@ export class AntRuntime {
     this.ant = ant
   }
 
-  say(text: string, { semMemoria = false, arquivos = [], conteudoDeAudio }: Fala = {}): void {
+  say(text: string, { semMemoria = false, deFora = false, arquivos = [], conteudoDeAudio }: Fala = {}): void {
     this.events.onMessage({
       id: randomUUID(),
       channelId: this.ant.id,
@@ -90,6 +92,7 @@ export class AntRuntime {
       text,
       createdAt: new Date().toISOString(),
       ...(semMemoria && { semMemoria }),
+      ...(deFora && { deFora }),
       ...(conteudoDeAudio && { conteudoDeAudio: [...conteudoDeAudio] }),
       ...(arquivos.length > 0 && { arquivos }),
     })

@@ -106,6 +106,8 @@ const consertarMensagem = consertarCom<HillMessage>({
   // Uma marca estragada continua marcando: sem ela a linha entraria na memória de quem atende clientes.
   via: (valor) => (valor === undefined || valor === null ? undefined : viaDoDisco(valor)),
   semMemoria: (valor) => (valor ? true : undefined),
+  deFora: (valor) => (valor ? true : undefined),
+  ordensPedidas: (valor) => (valor === undefined ? undefined : listaCom(valor, ehTexto)),
   conteudoDeAudio: (valor) => (valor === undefined ? undefined : listaCom(valor, ehNumero)),
   arquivos: (valor) => (valor === undefined ? undefined : listaCom(valor, ehArquivoEntregue)),
   anexos: (valor) => (valor === undefined ? undefined : listaCom(valor, ehTexto)),

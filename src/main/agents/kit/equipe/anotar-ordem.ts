@@ -4,8 +4,7 @@ import { type FrasesSemCodigo, porQueOGestorNaoAprovou } from '#main/agents/kit/
 import { sempre } from '#main/agents/kit/condicoes'
 import { type ExecucaoDasFerramentas, ferramenta } from '#main/agents/kit/ferramenta'
 import { ferrolhoLiberaPara } from '#main/agents/origens/ferrolho'
-import { semInvisiveis } from '#main/agents/terceiros/citacao'
-import { umaLinha } from '#main/base/texto'
+import { limparTextoDeTerceiro } from '#main/agents/terceiros/citacao'
 import { TETO_DA_ORDEM_POR_CODIGO } from '#main/gestor/token/textos'
 import { TELAS } from '#shared/telas'
 
@@ -17,6 +16,12 @@ const GRAVADA =
   'Ordem gravada nas suas ordens permanentes — vale a partir de agora, inclusive depois de reiniciar.'
 const GRAVADA_COM_CODIGO = `Ordem gravada (confirmada com o código do autenticador) — vale a partir de agora, e apareceu no ${TELAS.obreleiro} dele para conferência.`
 const LONGA_DEMAIS = `A ordem NÃO foi gravada e o gestor NÃO foi perguntado: ela passa de ${TETO_DA_ORDEM_POR_CODIGO} caracteres, e pelo WhatsApp ele só aprova o que lê inteiro. Escreva a regra mais curta, ou diga a ele que combine essa no ${TELAS.obreleiro}, no computador.`
+
+/** Maior que isto, ele diria que sim ao que não leu. */
+const TETO_DA_ORDEM_NO_CHAT = 500
+const LONGA_DEMAIS_NO_CHAT = `A ordem NÃO foi gravada e o gestor NÃO foi perguntado: ela passa de ${TETO_DA_ORDEM_NO_CHAT} caracteres, e ele só aprova o que lê inteiro. Escreva a regra mais curta, ou diga a ele que a escreva em ${TELAS.equipe}.`
+const ESPERA_O_SIM =
+  'A ordem AINDA NÃO foi gravada: ela espera o sim do gestor. Como você tinha à vista o que outras pessoas escreveram, o Talvim mostra a ele o texto exato assim que você terminar, e grava se ele confirmar. Diga que a ordem espera o sim dele, na pergunta que o Talvim faz na conversa dele com você. Não diga que gravou, não faça outra pergunta e não chame de novo.'
 
 const presaNoFerrolho = (motivo: string): string =>
   `A ordem NÃO foi gravada e o gestor NÃO foi perguntado: nesta mesma tarefa eu já li ${motivo}, e a confirmação levaria o texto da ordem para o WhatsApp. Diga a ele que repita só a ordem, em outra mensagem.`
@@ -44,15 +49,34 @@ export const anotarOrdem = ferramenta({
   },
   async usar({ ordem }, execucao) {
     const { fatos } = execucao
-    if (fatos.gestorPresente) return gravar(ordem, GRAVADA, execucao)
+    if (fatos.gestorPresente) return gravarNoChatDele(ordem, execucao)
     return fatos.ordemComToken ? gravarComCodigo(ordem, execucao) : ordemSoDoGestor(fatos.origem)
   },
 })
 
+/** O que um estranho escreveu pode falar por ela: a ordem só vale depois que o gestor a lê e diz que sim. */
+function gravarNoChatDele(ditada: string, execucao: ExecucaoDasFerramentas): string {
+  if (!temPalavrasDeFora(execucao)) return gravar(ditada, GRAVADA, execucao)
+
+  const ordem = comoElaSeMostra(ditada)
+  if (ordem.length > TETO_DA_ORDEM_NO_CHAT) return LONGA_DEMAIS_NO_CHAT
+  execucao.ganchos.aoPedirOSimDaOrdem(ordem)
+  return ESPERA_O_SIM
+}
+
+function temPalavrasDeFora({ fatos, ferrolho, colonia, obterAnt }: ExecucaoDasFerramentas): boolean {
+  const { apis, consultas, bancos } = fatos.acesso
+  // A descrição delas, que o modelo lê desde o começo, pode ser de uma Obrela que tinha lido um estranho.
+  const feitasPorObrela = bancos.length > 0 || [...apis, ...consultas].some((uma) => uma.somenteGestor)
+  return ferrolho.deFora === true || feitasPorObrela || colonia.lembraDeFora(obterAnt().id)
+}
+
+/** O que ele lê na pergunta é, letra por letra, o que fica gravado. */
+const comoElaSeMostra = (ditada: string): string => limparTextoDeTerceiro(ditada, true)
+
 async function gravarComCodigo(ditada: string, execucao: ExecucaoDasFerramentas): Promise<string> {
   const { fatos, ferrolho } = execucao
-  // O que ele lê na pergunta é, letra por letra, o que fica gravado.
-  const ordem = umaLinha(semInvisiveis(ditada))
+  const ordem = comoElaSeMostra(ditada)
   if (ordem.length > TETO_DA_ORDEM_POR_CODIGO) return LONGA_DEMAIS
   if (!ferrolhoLiberaPara(ferrolho, fatos.gestorNoWhatsApp)) return presaNoFerrolho(ferrolho.motivo)
 

@@ -1,6 +1,7 @@
 import { z } from 'zod'
 import { podeNavegarNaWeb } from '#main/agents/kit/condicoes'
 import { ferramenta } from '#main/agents/kit/ferramenta'
+import { anotarLeitura } from '#main/agents/origens/ferrolho'
 import { citarTextoDeTerceiro } from '#main/agents/terceiros/citacao'
 import { primeirosCaracteres } from '#main/base/texto'
 import { pesquisar } from '#main/navegador/busca'
@@ -18,6 +19,7 @@ export const pesquisarNaWeb = ferramenta({
     const busca = await pesquisar(execucao.obterAnt().id, consulta)
     if (!busca.ok) return `Não consegui pesquisar: ${busca.motivo}`
 
+    anotarLeitura(execucao.ferrolho)
     const { resultados, resumoDaBusca } = busca
     listasDaExecucao(execucao).resultados = resultados
     execucao.ganchos.aoPesquisarNaWeb?.(consulta, resultados.length)

@@ -1,6 +1,7 @@
 import { z } from 'zod'
 import { reabreOQueEleMandou } from '#main/agents/kit/condicoes'
 import { ferramenta } from '#main/agents/kit/ferramenta'
+import { anotarLeitura } from '#main/agents/origens/ferrolho'
 
 const TETO_DE_NUMEROS = 20
 
@@ -18,5 +19,9 @@ export const abrirOQueEleMandou = ferramenta({
       .max(TETO_DE_NUMEROS)
       .describe('Os números da lista (ex.: [14] ou [14, 15, 16])'),
   },
-  usar: async ({ numeros }, { ganchos }) => (await ganchos.abrirOQueOGestorMandou?.(numeros)) || SEM_NUMEROS,
+  async usar({ numeros }, { ganchos, ferrolho }) {
+    // Ele pode ter encaminhado a fala de outra pessoa.
+    anotarLeitura(ferrolho)
+    return (await ganchos.abrirOQueOGestorMandou?.(numeros)) || SEM_NUMEROS
+  },
 })

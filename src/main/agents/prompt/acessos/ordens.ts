@@ -8,6 +8,7 @@ export const anotarOrdemComOGestor = (leWhatsApp: boolean): string =>
   daqui para a frente ("só responda quando começar com Ziva,", "nunca responda o grupo X", "avise antes de
   mandar qualquer coisa"), chame anotar_ordem na hora, com a regra escrita por inteiro.
   O que fica só na conversa você esquece; o que está nas ordens permanentes vale sempre.
+  Se a ferramenta responder que a ordem espera o sim dele, diga isso: ela ainda não foi gravada.
   Quando a regra é sobre uma PESSOA, o número dela vai na mesma frase: "responda a Marina, 5541999990000,
   só quando começar com Ziva,". Nome de exibição no WhatsApp qualquer um escolhe; número, não.
   ${leWhatsApp ? PEGUE_O_NUMERO : PERGUNTE_O_NUMERO}`.trim()

@@ -6,7 +6,7 @@ import {
   nomeadoPorObrela,
   type OrigemEfetiva,
 } from '#main/agents/origens/registro-de-origens'
-import type { Bases, LugarConferido } from '#main/caminhos/caminhos-da-ferramenta'
+import type { Bases } from '#main/caminhos/caminhos-da-ferramenta'
 import { olharNoDisco } from '#main/caminhos/escrita'
 import type { ExecucaoGuardada } from './execucao-guardada'
 import { leituraDaEntrega, origemDoLugar, type QuemLe } from './leitura-marcada'
@@ -16,10 +16,10 @@ type QuemServe = Pick<ExecucaoGuardada, 'contatoServido'>
 
 /** O que um contato contou, em um arquivo, não chega a outro. O gestor o usa, e o que ela fizer dele vai marcado. */
 export async function porQueNaoAbrirDeContato(
-  { abs, chave }: LugarConferido,
+  abs: string,
+  { origem }: OrigemEfetiva,
   { contatoServido, ferrolho }: QuemServe & { ferrolho: Ferrolho },
 ): Promise<string | null> {
-  const { origem } = await origemDoLugar(chave)
   if (contatoServido !== undefined) {
     // O que falta tem a mesma resposta: senão bastaria chutar nomes, e o agente ainda sugere os parecidos.
     const falta = (await olharNoDisco(abs)).estado === 'ausente'

@@ -15,7 +15,7 @@ import {
 } from './arquivos-do-aplicativo'
 import { porQueNaoAbrirDeContato } from './arquivos-dos-contatos'
 import type { Entrada, ExecucaoGuardada } from './execucao-guardada'
-import { armarPelaEmpresa, armarPelaOrigem } from './leitura-marcada'
+import { armarPelaEmpresa, armarPelaOrigem, origemDoLugar } from './leitura-marcada'
 import { planilhaNoLugar } from './planilhas-cadastradas'
 import {
   buscaComPlanilha,
@@ -82,12 +82,13 @@ async function porQueNaoAbrir(
   }
 
   if (await buscaEntraNoProibido(lugar.chave, bases.maquina)) return buscaComProibida(lugar.abs)
-  const recusa =
-    (await porQueNaoAbrirPlanilha(lugar, acesso, execucao)) ??
-    (await porQueNaoAbrirDeContato(lugar, execucao))
-  // Antes de armar: recusada, ela ainda responde a quem está na conversa.
+  const recusa = await porQueNaoAbrirPlanilha(lugar, acesso, execucao)
   if (recusa !== null) return recusa
-  if (await bases.contem(lugar.chave, acesso.pastasEntrega)) await armarPelaOrigem(lugar.chave, execucao)
+  const marcado = await origemDoLugar(lugar.chave)
+  // Antes de armar: recusada, ela ainda responde a quem está na conversa.
+  const deOutro = await porQueNaoAbrirDeContato(lugar.abs, marcado, execucao)
+  if (deOutro !== null) return deOutro
+  if (await bases.contem(lugar.chave, acesso.pastasEntrega)) armarPelaOrigem(marcado, execucao)
   else await armarPelaEmpresa(lugar.chave, execucao)
   return null
 }

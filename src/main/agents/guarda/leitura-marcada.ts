@@ -34,8 +34,8 @@ export function leituraDaEntrega({ origem, semMarca }: OrigemEfetiva, quem: Quem
 }
 
 /** O que uma Obrela fez carrega a origem do que entrou nele. */
-export async function armarPelaOrigem(chave: string, execucao: QuemLe & ComFerrolho): Promise<void> {
-  const leitura = leituraDaEntrega(await origemDoLugar(chave), execucao)
+export function armarPelaOrigem(lugar: OrigemEfetiva, execucao: QuemLe & ComFerrolho): void {
+  const leitura = leituraDaEntrega(lugar, execucao)
   if (leitura) armarFerrolho(execucao.ferrolho, leitura)
 }
 

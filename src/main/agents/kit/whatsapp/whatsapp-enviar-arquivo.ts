@@ -115,7 +115,7 @@ async function conferirEEnviar(
 /** Enviar um arquivo vale por lê-lo: a origem dele aperta o ferrolho. */
 async function armarPeloArquivo(chave: string, { fatos, ferrolho, bases }: ExecucaoDasFerramentas) {
   if (await bases.contem(chave, fatos.acesso.pastasEntrega))
-    await armarPelaOrigem(chave, { ...fatos, ferrolho })
+    armarPelaOrigem(await origemDoLugar(chave), { ...fatos, ferrolho })
 }
 
 function recusarPreso({ doGestor }: ArquivoQueSai, execucao: ExecucaoDasFerramentas): string {

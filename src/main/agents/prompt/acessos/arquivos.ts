@@ -47,7 +47,7 @@ export const pastaDeEntrega = (pastas: string[]): string =>
   ele pedir aquele lugar.`.trim()
 
 export const ARQUIVOS_DO_CONTATO = `
-- Nesta tarefa você atende um contato, e o que ele conta fica só com ele. O arquivo que você gravar agora na
+- Esta tarefa serve a um contato, e o que ele conta fica só com ele. O arquivo que você gravar agora na
   pasta de entrega não abre quando você atender outra pessoa, e o que você gravou para outra não abre aqui.
   Essa recusa não prende a sua resposta: comece um arquivo novo, só deste contato, com um nome que ainda não
   exista. procurar_arquivo aqui também não mostra os arquivos dos outros, nem os que você fez com dado da

@@ -1,5 +1,6 @@
 import { z } from 'zod'
 import { alterarEvento } from '#main/agenda/agenda'
+import { anotarComDados } from '#main/agenda/compromissos-com-dados'
 import { comFuso } from '#main/agenda/periodo'
 import { mexeNaAgenda } from '#main/agents/kit/condicoes'
 import { ferramenta } from '#main/agents/kit/ferramenta'
@@ -48,6 +49,7 @@ export const agendaAlterar = ferramenta({
     const mudancas = { ...textos, inicio: inicio && comFuso(inicio, fuso), fim: fim && comFuso(fim, fuso) }
     const alterado = await mudarCompromisso(titulo, () => alterarEvento(id, mudancas, fuso), execucao)
     if (!alterado.ok) return semAgenda(alterado.motivo)
+    if (alemDaAgenda && (textos.titulo || textos.local)) anotarComDados(id)
     const evento = emUmaLinha(alterado.dados)
     // A pergunta de um cancelamento mostra o que está guardado aqui, e cada consulta deu a ele mais um número.
     for (const listado of listados) if (listado.id === id) Object.assign(listado, evento, { id })

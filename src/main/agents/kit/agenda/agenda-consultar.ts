@@ -1,11 +1,12 @@
 import { z } from 'zod'
 import { listarEventos } from '#main/agenda/agenda'
+import { algumComDados } from '#main/agenda/compromissos-com-dados'
 import { descreverEventos } from '#main/agenda/descricao'
 import { TETO_DE_EVENTOS } from '#main/agenda/eventos'
 import { janelaDeDatas, janelaDoPeriodo } from '#main/agenda/periodo'
 import { mexeNaAgenda } from '#main/agents/kit/condicoes'
 import { ferramenta } from '#main/agents/kit/ferramenta'
-import { armarFerrolho } from '#main/agents/origens/ferrolho'
+import { anotarLeitura, armarFerrolho } from '#main/agents/origens/ferrolho'
 import { agendaDaExecucao, emUmaLinha, semAgenda } from './compromissos'
 
 const FALTA_UMA_DATA = 'Para um intervalo, mande as duas datas: `de` e `ate`, em AAAA-MM-DD.'
@@ -42,6 +43,9 @@ export const agendaConsultar = ferramenta({
       deSistema: true,
       daAgenda: true,
     })
+    // O que uma tarefa leu e escreveu na agenda não vai para um convidado pela tarefa seguinte.
+    if (algumComDados(eventos.map(({ id }) => id)))
+      anotarLeitura(execucao.ferrolho, 'um compromisso escrito com dados da empresa')
     execucao.ganchos.aoConsultarAgenda?.(janela.rotulo, eventos.length)
 
     const primeiro = listados.length + 1

@@ -1,5 +1,6 @@
 import { z } from 'zod'
 import { criarEvento, listarEventos } from '#main/agenda/agenda'
+import { anotarComDados } from '#main/agenda/compromissos-com-dados'
 import type { EventoDaAgenda, PedidoDeEvento } from '#main/agenda/eventos'
 import { comFuso } from '#main/agenda/periodo'
 import { mexeNaAgenda } from '#main/agents/kit/condicoes'
@@ -46,6 +47,7 @@ export const agendaCriar = ferramenta({
     const criado = await mudarCompromisso(pedido.titulo, () => criarEvento(pedido, fuso), execucao)
     if (!criado.ok) return semAgenda(criado.motivo)
     const evento = criado.dados
+    if (execucao.ferrolho.alemDaAgenda) anotarComDados(evento.id)
     execucao.ganchos.aoMexerNaAgenda?.('criou', evento.titulo)
     return `Marquei "${evento.titulo}" para ${comecoDe(evento, fuso)}. ${comoFicou(pedido, evento)}`
   },

@@ -132,6 +132,21 @@ test.each(depoisDeLer)(
   },
 )
 
+test('o que uma tarefa leu e marcou na agenda dele não chega ao convidado pela tarefa seguinte', async () => {
+  marcar('Reunião').convidados = ['fora@example.com']
+  const mudar = async () => {
+    const { usar } = kitDe()
+    await usar('agenda_consultar', O_DIA)
+    return usar('agenda_alterar', { numero: 1, descricao: CPF })
+  }
+  const { kit, usar } = kitDe()
+  armarFerrolho(kit.ferrolho, planilha)
+  await usar('agenda_criar', { titulo: `Cobrar ${CPF}`, ...AS_TRES, inicio: '2026-09-03T15:30' })
+  expect(await mudar()).toContain('NÃO mudei "Reunião"')
+  calendario().compromissos.pop()
+  expect(await mudar()).toContain('Pronto')
+})
+
 test.each([
   ['outra grafia', 'Reunião: João', 15, 'reuniao  JOAO!', 'NÃO marquei: já existe "Reunião: João"'],
   ['outro título', 'Reunião: João', 15, 'Reunião: Joana', 'Marquei'],

@@ -1,0 +1,28 @@
+import { gravarArquivo, lerArquivo } from '#main/base/arquivos-do-cliente'
+import { arquivoDoCliente } from '#main/conta/conta'
+
+/** Os mais antigos saem: é quem já passou. */
+const TETO = 2_000
+
+const arquivo = (): string => arquivoDoCliente('compromissos-com-dados.json')
+
+/** `null` quando não deu para saber quais são. */
+function lerIds(): string[] | null {
+  const lido = lerArquivo(arquivo())
+  if (lido.estado === 'ausente') return []
+  return lido.estado === 'lido' && Array.isArray(lido.valor)
+    ? lido.valor.filter((id) => typeof id === 'string')
+    : null
+}
+
+/** O título ou o local foi escrito por uma Obrela que tinha lido mais do que a agenda. */
+export function anotarComDados(id: string): void {
+  const outros = (lerIds() ?? []).filter((outro) => outro !== id)
+  const gravacao = gravarArquivo(arquivo(), [...outros, id].slice(-TETO))
+  if (!gravacao.ok) console.error('[agenda] não consegui anotar um compromisso com dados:', gravacao)
+}
+
+export function algumComDados(ids: string[]): boolean {
+  const anotados = lerIds()
+  return !anotados || ids.some((id) => anotados.includes(id))
+}

@@ -1,4 +1,4 @@
-import { test } from 'vitest'
+import { expect, test } from 'vitest'
 import { eco, esperar, lojaDeTeste } from '#apoio/loja'
 
 const loja = lojaDeTeste()
@@ -77,6 +77,22 @@ test('com o piloto ligado, quem é liberado também é devolvido ali mesmo, e pa
   rui.escrever('e agora?')
   await esperar(rui.recebidas).toEqual([eco('e agora?')])
   await talvim.piloto.salvar({ ...(await talvim.piloto.obter()), ligadoEm: [] })
+})
+
+test('com a chave recusada, o computador diz ao gestor por que o cliente e ele ficaram sem resposta', async () => {
+  const recusa = Array(5).fill({ erro: { status: 401, mensagem: 'chave da conta não reconhecida' } })
+  const [doCliente, doGestor] = ['Tem bolo?', 'Lia, feche o caixa']
+  for (const texto of [doCliente, doGestor]) loja.servico.roteirizar(texto, recusa)
+  const feed = await loja.abrirFeed()
+  loja.cliente('Bia').escrever(doCliente)
+  await feed.getByText(/Sem resposta\. .* não aceitou a chave da sua conta/).waitFor()
+
+  const gestor = await loja.cadastrarGestor()
+  gestor.escrever(doGestor)
+  await loja.pagina.getByText('Lia não conseguiu atender o seu pedido').waitFor()
+  await loja.abrirCanal('Lia')
+  await loja.pagina.getByText('Não consegui fazer o que você me pediu pelo WhatsApp.').waitFor()
+  expect(gestor.recebidas()).toEqual([])
 })
 
 test('o número novo que ninguém atende diz isso, e o tirado pelo celular diz que saiu, também depois de reabrir, e não convida como na primeira vez', async () => {

@@ -63,7 +63,7 @@ export const EXPLICACOES: Record<PorQueParou, Explicacao | null> = {
   'menu-guiado': null,
   'do-gestor': null,
   'gestor-sem-obrela': {
-    dizer: () => 'Você não chamou nenhuma Obrela: comece a mensagem pelo nome dela.',
+    dizer: () => 'Uma Obrela só responde você quando a mensagem começa pelo nome dela.',
   },
   'do-historico': null,
 

@@ -167,8 +167,9 @@ async function lerAteOTeto(agente: AgenteEmVoo, leitura: Promise<FimDoFluxo>, pr
 }
 
 function concluir(trabalho: Trabalho, fim: Fim, prazos: Prazos, saidaDeErro: string): Execucao {
-  const { runtime, pedido, doGestor = {}, coleta, ferrolho } = trabalho
-  if (fim.tipo === 'resposta') {
+  const { runtime, pedido, detalhes, doGestor = {}, coleta, ferrolho } = trabalho
+  // Quem atende uma conversa do WhatsApp registra o que a pessoa recebeu, que pode ter sido nada.
+  if (fim.tipo === 'resposta' && !detalhes.chatId) {
     runtime.log(
       'tarefa-concluida',
       `Tarefa executada: "${primeirosCaracteres(pedido, TAMANHO_NO_REGISTRO)}..."`,

@@ -178,11 +178,14 @@ test('trocado o número dele, o pedido em curso não envia mais nada, e o antigo
   expect(contexto(ziva(), { chatId: GESTOR })).not.toContain('Pix')
 })
 
-test('a execução que falha não manda nada', async () => {
+test('a execução que falha não manda nada, e o motivo fica no canal dela, fora da memória', async () => {
   servico().roteirizar('vai falhar', Array(3).fill({ erro: { status: 401, mensagem: 'chave recusada' } }))
   await atender('vai falhar')
   expect(enviadas(GESTOR)).toEqual([])
   expect(registros().at(-1)).toMatch(/^Não consegui responder você no WhatsApp: /)
+  expect(dela()).toMatchObject([
+    { text: expect.stringContaining('não aceitou a chave da sua conta'), semMemoria: true },
+  ])
 })
 
 test.each<[caso: string, mudar: () => unknown]>([

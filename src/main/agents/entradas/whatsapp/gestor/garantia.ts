@@ -13,6 +13,8 @@ import type { Execucao } from '#main/agents/runtime/contratos'
 import type { AntRuntime, Fala } from '#main/agents/runtime/runtime'
 import { primeirosCaracteres } from '#main/base/texto'
 import type { ItemDoGestor } from '#main/gestor/mandou/itens'
+import { aplicativoFechando } from '#main/plataforma/ciclo/ciclo'
+import { notify } from '#main/tela/notificacoes'
 import type { ArquivoEntregue } from '#shared/mensagens'
 import { TELAS } from '#shared/telas'
 
@@ -36,7 +38,7 @@ export async function garantirAResposta(
   catalogo: ItemDoGestor[],
 ): Promise<void> {
   const { ok, travaDeSaida, respondeuAoChat, enviouNoWhatsApp, arquivos = [] } = execucao
-  if (!ok) return runtime.log('erro', `Não consegui responder você no WhatsApp: ${trechoDe(execucao)}`)
+  if (!ok) return contarAFalha(runtime, execucao)
   if (!ehAConversaDoGestor(conversa.chatId)) return deixarNoObreleiro(runtime, execucao)
   if (travaDeSaida && !ferrolhoLiberaPara(travaDeSaida, conversa.chatId))
     return avisarQueNaoSai(runtime, conversa, execucao)
@@ -64,6 +66,20 @@ const trechoDe = ({ texto, conteudoDeAudio }: Execucao): string =>
   conteudoDeAudio
     ? '(a resposta usa o texto de um áudio seu, que não fica no relatório)'
     : primeirosCaracteres(texto, TAMANHO_NO_REGISTRO)
+
+/** Nada volta ao celular: o que falhou foi dito pela metade, ou nem isso. */
+function contarAFalha(runtime: AntRuntime, execucao: Execucao): void {
+  runtime.log('erro', `Não consegui responder você no WhatsApp: ${trechoDe(execucao)}`)
+  // A limpeza e a saída já deixam o seu próprio recado no canal dela.
+  if (runtime.descartado || aplicativoFechando()) return
+  runtime.say(`Não consegui fazer o que você me pediu pelo WhatsApp.\n\n${execucao.texto}`, {
+    semMemoria: true,
+  })
+  notify(
+    `${runtime.ant.name} não conseguiu atender o seu pedido`,
+    `Você pediu pelo WhatsApp, e ela parou no meio. O motivo está na conversa com ela, no ${TELAS.obreleiro}.`,
+  )
+}
 
 /** Quem troca de número no meio de uma tarefa pode ter perdido o celular. */
 function deixarNoObreleiro(runtime: AntRuntime, { texto, arquivos = [] }: Execucao): void {

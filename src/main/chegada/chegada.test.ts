@@ -286,6 +286,37 @@ describe('esperando a vez', () => {
   })
 })
 
+describe('quando ninguém responde', () => {
+  test('vale o motivo da Obrela que chegou mais perto; o que ele escolheu não é alarme, e um alarme não se repete', async () => {
+    store.adicionarNumeroWhatsApp('Loja 3')
+    whatsapp.vincular(2)
+    contratar('sula', [2])
+    const porque = async (preparar: () => unknown) => {
+      preparar()
+      for (const texto of ['oi', 'tem alguém aí?']) cliente('Rita', 2).escrever(texto)
+      await entregues()
+      expect(feed(2).at(-2)?.semResposta).toBe(feed(2).at(-1)?.semResposta)
+      return [feed(2).at(-1)?.semResposta, avisos('Um cliente ficou sem resposta').length]
+    }
+    expect(await porque(() => store.setStatus('sula', 'fora-do-expediente'))).toEqual([
+      expect.stringContaining('Sula está fora do expediente'),
+      0,
+    ])
+    expect(await porque(() => store.setInstrucoes('sula', ''))).toEqual([
+      expect.stringContaining('Nenhuma Obrela atende o número "Loja 3"'),
+      1,
+    ])
+    expect(await porque(() => store.setHired('ziva', false))).toEqual([
+      expect.stringContaining('Sula não tem ordens permanentes'),
+      2,
+    ])
+    expect(await porque(() => store.setHired('sula', false))).toEqual([
+      expect.stringContaining('Você ainda não tem nenhuma Obrela'),
+      3,
+    ])
+  })
+})
+
 describe('o freio e a fila', () => {
   test('passado o limite, o contato é avisado uma vez pelo número em que escreveu; o gestor nunca é freado', async () => {
     configurar({

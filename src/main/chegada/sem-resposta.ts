@@ -3,7 +3,7 @@ import { store } from '#main/store/store'
 import { avisarTela } from '#main/tela/janela-principal'
 import { notify } from '#main/tela/notificacoes'
 import { dizerPorQueParou, type PorQueParou } from '#main/whatsapp/por-que-parou'
-import { numerosQueSairam } from '#main/whatsapp/saidas'
+import { explicarSaida } from '#main/whatsapp/saidas'
 import { podeResponderWhatsApp } from '#shared/acessos'
 import type { Atendentes } from '#shared/canais'
 import { descreverExpediente } from '#shared/expediente'
@@ -48,7 +48,7 @@ export function contarQueParou(recebida: Recebida, parou: PorQueParou | undefine
 /** O único lugar que decide por que ninguém respondeu: o feed, a linha dela e o aviso dizem o mesmo. */
 export function contarSeNinguemRespondeu({ slot, idNoFeed }: Recebida, desfechos: Desfecho[]): void {
   if (desfechos.some(({ parou }) => !parou)) {
-    if (silencios.delete(slot)) avisarTela('talvim:antsChanged')
+    encerrarSilencio(slot)
     return
   }
   const { ant, parou = 'nao-contratada' } = quemChegouMaisPerto(desfechos)
@@ -56,30 +56,46 @@ export function contarSeNinguemRespondeu({ slot, idNoFeed }: Recebida, desfechos
   if (!explicacao) return
   const texto = explicar({ ant, parou }, slot)
   explicarNoFeed(idNoFeed, texto)
-  if (!explicacao.alarme && !ANTES_DE_TENTAR.includes(parou)) return
+  if (explicacao.alarme || ANTES_DE_TENTAR.includes(parou)) lembrarSilencio(slot, { ant, parou })
+  // Quem leu e não quis responder também mostra que não falta nada.
+  else if (ant) encerrarSilencio(slot)
+  if (explicacao.alarme) avisarUmaVezNoDia(slot, parou, texto)
+}
 
-  const { ultimo, avisados } = silencios.get(slot) ?? { avisados: new Map<PorQueParou, string>() }
-  silencios.set(slot, { ultimo: { ant, parou }, avisados })
-  if (ultimo?.parou !== parou || ultimo.ant?.id !== ant?.id) avisarTela('talvim:antsChanged')
+function lembrarSilencio(slot: number, ultimo: Desfecho): void {
+  const antes = silencios.get(slot)
+  silencios.set(slot, { ultimo, avisados: antes?.avisados ?? new Map() })
+  if (antes?.ultimo.parou !== ultimo.parou || antes?.ultimo.ant?.id !== ultimo.ant?.id)
+    avisarTela('talvim:antsChanged')
+}
+
+function encerrarSilencio(slot: number): void {
+  if (silencios.delete(slot)) avisarTela('talvim:antsChanged')
+}
+
+function avisarUmaVezNoDia(slot: number, motivo: PorQueParou, texto: string): void {
   const hoje = new Date().toDateString()
-  if (!explicacao.alarme || avisados.get(parou) === hoje) return
-  avisados.set(parou, hoje)
+  const avisados = silencios.get(slot)?.avisados
+  if (avisados?.get(motivo) === hoje) return
+  avisados?.set(motivo, hoje)
   notify('Um cliente ficou sem resposta', texto)
 }
 
-/** Pelo id de cada Obrela, o que falta agora: resolvido um passo, a linha dela mostra o seguinte. */
+/** Pelo id de cada Obrela, uma coisa de cada vez: resolvida, a linha dela mostra a seguinte. */
 function linhasDaEquipe(): Record<string, string> {
   const contratadas = store.listAnts().filter(({ hired }) => hired)
   const linhas: Record<string, string> = {}
-  for (const [slot, { ultimo }] of silencios) {
+  for (const { slot } of store.numerosDeWhatsApp()) {
+    const saida = explicarSaida(slot)
+    for (const ant of contratadas) if (saida && !porQueNaoRecebe(ant, slot)) linhas[ant.id] ??= saida
+    const ultimo = silencios.get(slot)?.ultimo
+    if (saida || !ultimo) continue
     const agora = contratadas.map((ant) => ({ ant, parou: porQueNaoAtende(ant, slot) }))
     const alguemAtende = agora.some(({ parou }) => !parou)
     const desfecho = alguemAtende ? ultimo : quemChegouMaisPerto(agora)
     const resolvido = alguemAtende && ultimo.parou && ANTES_DE_TENTAR.includes(ultimo.parou)
-    if (desfecho.ant && !resolvido) linhas[desfecho.ant.id] = explicar(desfecho, slot)
+    if (desfecho.ant && !resolvido) linhas[desfecho.ant.id] ??= explicar(desfecho, slot)
   }
-  for (const [slot, explicacao] of numerosQueSairam())
-    for (const ant of contratadas) if (!porQueNaoRecebe(ant, slot)) linhas[ant.id] = explicacao
   return linhas
 }
 

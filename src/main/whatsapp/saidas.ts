@@ -22,9 +22,9 @@ export async function infoDoNumero(slot: number): Promise<InfoDoWhatsApp> {
   return saida ? { ...info, saiu: { desde: saida.desde } } : info
 }
 
-/** Por slot, o que o gestor lê de cada número que saiu. */
-export const numerosQueSairam = (): [slot: number, explicacao: string][] =>
-  [...saidas.keys()].map((slot) => [slot, `${quemSaiu(slot)}. ${COMO_VOLTAR}`])
+/** Nada, para o número que não saiu. */
+export const explicarSaida = (slot: number): string | undefined =>
+  saidas.has(slot) ? `${quemSaiu(slot)}. ${COMO_VOLTAR}` : undefined
 
 /** Lança quando o serviço recusa, e então o número continua vinculado. */
 export async function desvincular(slot: number): Promise<void> {

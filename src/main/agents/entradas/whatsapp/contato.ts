@@ -16,7 +16,7 @@ import { podeResponderWhatsApp } from '#shared/acessos'
 import { descreverExpediente } from '#shared/expediente'
 import { enfileirarWhatsApp } from './fila'
 import { falasDoLote, quemDizSer, quemFalou, temAudio } from './lote'
-import { conversaSaiuDeMim } from './reconferencia'
+import { conversaSaiuDeMim, donoDaConversa } from './reconferencia'
 
 export type MensagemDoContato = Conversa & {
   /** O nome que a pessoa escolheu mostrar; em um grupo, seguido de " (grupo)". */
@@ -85,13 +85,13 @@ async function processarWhatsApp(
     leArquivo: abreArquivos && lote.some(({ arquivo }) => arquivo),
     audioDeTerceiro: temAudio(lote),
   })
-  return registrarDesfecho(runtime, { quem: quemFalou(falas), slot }, execucao)
+  return registrarDesfecho(runtime, { quem: quemFalou(falas), chatId, slot }, execucao)
 }
 
 /** Conta o que a pessoa recebeu, que pode não ser o que o texto final diz. */
 function registrarDesfecho(
   runtime: AntRuntime,
-  { quem, slot }: { quem: string; slot: number },
+  { quem, ...conversa }: Conversa & { quem: string },
   { ok, texto, parou, respondeuAoChat, envioSemSucesso }: Execucao,
 ): PorQueParou | undefined {
   const trecho = primeirosCaracteres(texto, 120)
@@ -102,6 +102,14 @@ function registrarDesfecho(
   if (respondeuAoChat) {
     runtime.log('tarefa-concluida', `Respondeu a mensagem de ${quem}: ${trecho}`)
     return undefined
+  }
+  // Ela a passou, ou o gestor a assumiu enquanto ela escrevia.
+  if (donoDaConversa(runtime, conversa) === 'humano') {
+    runtime.log(
+      'whatsapp-recebido',
+      `Leu a mensagem de ${quem}, e a conversa ficou com uma pessoa da empresa.`,
+    )
+    return 'passou-para-humano'
   }
   if (envioSemSucesso === 'sem-confirmacao') {
     runtime.log(
@@ -122,5 +130,5 @@ function registrarDesfecho(
     return 'ignorada'
   }
   runtime.log('whatsapp-recebido', `Leu a mensagem de ${quem} e terminou sem responder: ${trecho}`)
-  return podeResponderWhatsApp(runtime.ant, slot) ? 'terminou-sem-enviar' : 'sem-responder'
+  return podeResponderWhatsApp(runtime.ant, conversa.slot) ? 'terminou-sem-enviar' : 'sem-responder'
 }

@@ -43,7 +43,10 @@ function pilotoBarra(runtime: AntRuntime, { chatId, slot }: Conversa): boolean |
   }
 }
 
-function donoDaConversa(runtime: AntRuntime, { chatId, slot }: Conversa): 'obrela' | 'humano' | 'nao-sei' {
+export function donoDaConversa(
+  runtime: AntRuntime,
+  { chatId, slot }: Conversa,
+): 'obrela' | 'humano' | 'nao-sei' {
   try {
     return store.donoDaConversa(chatId, Date.now(), slot)
   } catch (erro) {

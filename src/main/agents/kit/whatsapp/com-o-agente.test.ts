@@ -221,12 +221,11 @@ test(
       '5541988880001 ramal 2',
       '5541988880001-2@c.us',
     ]
-    const { respostas } = await executar(
-      {},
-      grafias.map((para) => escrever(para, 'Oi')),
-    )
+    const usos = grafias.map((para) => escrever(para, 'Oi'))
+    // Um passe em uma dessas grafias seria anunciado e não seguraria ninguém.
+    const { respostas } = await executar({}, [...usos, passar('5541988880002-2@c.us')])
     const NADA = 'não é um destino'
-    expect(respostas).toEqual(com('atendida por uma PESSOA', NADA, NADA, NADA))
+    expect(respostas).toEqual(com('atendida por uma PESSOA', NADA, NADA, NADA, 'Não reconheci esse contato'))
     expect(ziva.servico.whatsapp.enviadas()).toEqual([])
   },
   PRAZO,

@@ -2,7 +2,7 @@ import { z } from 'zod'
 import { leWhatsApp } from '#main/agents/kit/condicoes'
 import { ferramenta } from '#main/agents/kit/ferramenta'
 import { atendeOGestor } from '#main/agents/origens/origem-da-execucao'
-import { destinoConfirmado } from '#main/base/destinatario'
+import { destinoConfirmado, destinoDeEnvio } from '#main/base/destinatario'
 
 const A_PEDIDO_DE_COLEGA =
   'NÃO passei a conversa: nesta tarefa quem me pediu foi uma colega, e só passa uma conversa para uma pessoa quem está atendendo aquele contato, ou quem ouviu isso do gestor. Responda isso a ela.'
@@ -32,7 +32,7 @@ export const passarParaHumano = ferramenta({
     }
     // O chat como chegou: um passe em outra grafia do mesmo número não seguraria nada.
     if (destinoConfirmado(chatDaExecucao, chatId)) return passar(chatDaExecucao, slotDaExecucao)
-    if (atendeOGestor(fatos)) return passar(chatId)
+    if (atendeOGestor(fatos)) return passar(destinoDeEnvio(chatId))
     // Um estranho não cala as Obrelas para outro cliente, nem por meio de uma colega.
     return origem === 'colega' ? A_PEDIDO_DE_COLEGA : deOutroContato(chatDaExecucao)
   },

@@ -10,7 +10,7 @@ import { eco, esperar, lojaDeTeste, menuDoNumero, usar } from '#apoio/loja'
 import { listarProcessos } from '#apoio/processos'
 import { provedoresDeTeste } from '#apoio/provedores-de-agenda'
 import { arquivosDe, lugaresCom, ondeAindaEsta } from '#apoio/rastros'
-import { TEXTO_VOU_CHAMAR_ALGUEM } from '#main/store/menu/menu'
+import { TEXTO_VOU_CHAMAR_ALGUEM } from '#main/store/atendimento/quem-atende'
 import type { OpcaoDoMenu } from '#shared/atendimento'
 import type { Contato } from '../servico-local/whatsapp/contato'
 

@@ -15,6 +15,10 @@ export const TETO_CARACTERES_VALOR = 160
 /** Vem no menu de fábrica, para o gestor trocar. */
 export const RESPOSTA_DE_EXEMPLO = `Escreva aqui o horário e o endereço da sua empresa (${CAMINHOS.atendimento}).`
 
+/** Também vem no menu de fábrica, e promete: quem o usa recebe o recado, mesmo em um menu salvo antes da marca. */
+export const PEDIDO_DE_RECADO =
+  'Me conte em uma mensagem o que você precisa que eu registro e nossa equipe responde.'
+
 // A ficha do contato guarda as respostas da opção: o menu cabe no que ela aceita.
 export const TETO_CHAVES_POR_CONTATO = 12
 export const TETO_CARACTERES_CHAVE = 40
@@ -54,7 +58,10 @@ export type ConsultaDaOpcao = {
   instrucao: string
 }
 
-export type AcaoDaOpcao = { tipo: 'responder'; texto: string } | { tipo: 'humano' } | ConsultaDaOpcao
+/** Com `pedeRecado`, o que o cliente escrever em seguida vai a uma pessoa. */
+export type RespostaDaOpcao = { tipo: 'responder'; texto: string; pedeRecado?: true }
+
+export type AcaoDaOpcao = RespostaDaOpcao | { tipo: 'humano' } | ConsultaDaOpcao
 
 export type OpcaoDoMenu = { id: string; rotulo: string; acao: AcaoDaOpcao }
 
@@ -85,6 +92,10 @@ export type ConfigAtendimento = {
   atualizadoEm: string
 }
 
+/** O que o cliente leu por último, quando isso muda o sentido da próxima mensagem que não escolhe nada. */
+export const ULTIMAS_FALAS = ['resposta', 'pedido-de-recado'] as const
+export type UltimaFala = (typeof ULTIMAS_FALAS)[number]
+
 /** Onde a conversa de um cliente está no menu. */
 export type PontoDoMenu = {
   chatId: string
@@ -96,6 +107,7 @@ export type PontoDoMenu = {
   marcas: string[]
   opcaoId?: string
   avisadoForaEm?: string
+  ultimaFala?: UltimaFala
 }
 
 export type SituacaoDoContato = 'primeiro-contato' | 'retomada' | 'reinicio'

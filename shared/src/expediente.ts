@@ -22,6 +22,32 @@ export function deveTrabalhar(horas: Horas, agora: string, diaDeHoje: number): b
   return horas.days.includes(diaDoExpediente(agora, horas, diaDeHoje))
 }
 
+/** Quando a duração terá corrido, contada só dentro do horário; sem nenhum dia nele, conta o tempo todo. */
+export function fimNoHorario(horas: Horas, desde: number, duracao: number): number {
+  if (horas.days.length === 0) return desde + duracao
+  let falta = duracao
+  const dia = new Date(desde)
+  // Começa na véspera: o turno dela pode ter virado o dia.
+  dia.setHours(-24, 0, 0, 0)
+  for (; !Number.isNaN(dia.getTime()); dia.setDate(dia.getDate() + 1)) {
+    if (!horas.days.includes(dia.getDay())) continue
+    const [inicio, fim] = turnoDoDia(horas, dia)
+    const comeco = Math.max(inicio, desde)
+    if (fim - comeco >= falta) return comeco + falta
+    falta -= Math.max(0, fim - comeco)
+  }
+  return Number.NaN
+}
+
+function turnoDoDia({ start, end }: Horas, dia: Date): [inicio: number, fim: number] {
+  const as = (texto: string, diasDepois = 0): number => {
+    const [hora = 0, minuto = 0] = texto.split(':').map(Number)
+    return new Date(dia.getFullYear(), dia.getMonth(), dia.getDate() + diasDepois, hora, minuto).getTime()
+  }
+  if (start === end) return [as('00:00'), as('00:00', 1)]
+  return [as(start), as(end, start < end ? 0 : 1)]
+}
+
 export function descreverExpediente(horas: Horas): string {
   const horario = horas.start === horas.end ? '24 horas' : `${horas.start} às ${horas.end}`
   return `${descreverDias([...horas.days].sort((a, b) => a - b))}, ${horario}`

@@ -6,6 +6,8 @@ export type PasseParaHumano = {
   desde: string
   /** Só para mostrar: o prazo é sempre contado de `desde`. */
   devolveEm: string
+  /** O contato leu que alguém responde no próximo horário: o prazo só corre enquanto há gente. */
+  soNoHorario?: true
   por: QuemPediu
   obrelaId?: string
   motivo?: string

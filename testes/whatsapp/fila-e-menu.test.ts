@@ -1,8 +1,8 @@
 import { beforeAll, expect, test } from 'vitest'
 import { eco, esperar, lojaDeTeste, menuDoNumero } from '#apoio/loja'
-import { textoDoFreio } from '#main/agents/fila/freio'
+import { TEXTO_DO_FREIO } from '#main/agents/fila/freio'
 import { TEXTOS_DA_FILA } from '#main/agents/fila/textos'
-import { TEXTO_VOU_CHAMAR_ALGUEM } from '#main/store/menu/menu'
+import { TEXTO_VOU_CHAMAR_ALGUEM } from '#main/store/atendimento/quem-atende'
 import type { OpcaoDoMenu } from '#shared/atendimento'
 
 const loja = lojaDeTeste()
@@ -68,14 +68,14 @@ test('passado o limite por hora, o contato é avisado uma vez, o gestor também,
   const feed = await loja.abrirFeed('Empresa')
   const insistente = loja.cliente('Fábio')
   const modelo = await loja.deixarNoMeio(insistente, 'alô 1')
-  for (const n of [2, 3, 4, 5]) insistente.escrever(`alô ${n}`)
+  for (const n of [2, 3]) insistente.escrever(`alô ${n}`)
   await loja.pagina.getByText('3 mensagens na última hora').waitFor()
-  await feed.getByText('alô 5').waitFor()
+  await feed.getByText('alô 3').waitFor()
 
   modelo.soltar()
   await esperar(() => insistente.recebidas().slice(1)).toEqual([eco('alô 1'), eco('alô 2')])
   await loja.sossegar()
-  expect(insistente.recebidas()[0]).toBe(textoDoFreio('nossa equipe'))
+  expect(insistente.recebidas()[0]).toBe(TEXTO_DO_FREIO)
   expect(loja.servico.pedidos('alô 3')).toEqual([])
   await loja.configurar({ limiteMensagensPorHora: 30 })
   await loja.passarCincoMinutos()

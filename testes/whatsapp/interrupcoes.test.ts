@@ -6,6 +6,7 @@ import { TEXTOS_DA_FILA } from '#main/agents/fila/textos'
 const loja = lojaDeTeste()
 
 const SO_O_MENU_DA_FILA = [TEXTOS_DA_FILA.entrouNaFila('Lia', 0)]
+const NAO_VAI_SER_CHAMADO = `${TEXTOS_DA_FILA.naoVouChamar} Já pedi para uma pessoa da nossa equipe continuar com você neste mesmo WhatsApp.`
 
 beforeAll(async () => {
   loja.whatsapp.vincular()
@@ -21,25 +22,17 @@ async function ocupar(assunto: string) {
   return { modelo, atendida, naFila, recebidas: () => [atendida.recebidas(), naFila.recebidas()] }
 }
 
-test('pausada, ela termina o que começou e não diz "Chegou a sua vez" a quem não vai atender', async () => {
-  const { modelo, recebidas } = await ocupar('Antes da pausa')
-  await loja.talvim.ants.stop('lia')
-  modelo.soltar()
-  await loja.registrou('Não consegui atender a mensagem de quem diz ser "Beto"')
-  await loja.sossegar()
-  expect(recebidas()).toEqual([[eco('Antes da pausa')], SO_O_MENU_DA_FILA])
-})
-
-test('demitida, ela para na hora; contratada de novo, atende quem esperava e voltou a escrever', async () => {
-  const { modelo, naFila, recebidas } = await ocupar('Antes da demissão')
+test('demitida, ela para na hora, e quem esperava fica com uma pessoa; contratada de novo, atende', async () => {
+  const { modelo, atendida, recebidas } = await ocupar('Antes da demissão')
   await loja.talvim.ants.dispensar('lia')
   modelo.soltar()
+  const naFila = [...SO_O_MENU_DA_FILA, NAO_VAI_SER_CHAMADO]
+  await esperar(recebidas).toEqual([[], naFila])
   await loja.sossegar()
-  expect(recebidas()).toEqual([[], SO_O_MENU_DA_FILA])
 
   await loja.contratar('lia')
-  naFila.escrever('E agora?')
-  await esperar(recebidas).toEqual([[], [...SO_O_MENU_DA_FILA, eco('E agora?')]])
+  atendida.escrever('E agora?')
+  await esperar(recebidas).toEqual([[eco('E agora?')], naFila])
 })
 
 test('fechado pela janela, o aplicativo leva o agente junto, não chama o próximo e conta isso ao voltar', async () => {
@@ -70,4 +63,32 @@ test('morto sem aviso, ele não deixa agente trabalhando, e a conversa do gestor
   naFila.escrever('Reabriu?')
   await esperar(recebidas).toEqual([[], [...SO_O_MENU_DA_FILA, eco('Reabriu?')]])
   expect(loja.servico.pedidos(comOGestor.chatId)).toEqual([])
+})
+
+test('pausada, ela termina o que começou, e chama quem esperava quando volta', async () => {
+  const { modelo, naFila, recebidas } = await ocupar('Antes da pausa')
+  await loja.talvim.ants.stop('lia')
+  modelo.soltar()
+  await esperar(recebidas).toEqual([[eco('Antes da pausa')], SO_O_MENU_DA_FILA])
+  naFila.escrever('De queijo')
+  await (await loja.abrirFeed()).getByText('De queijo').waitFor()
+
+  await loja.talvim.ants.start('lia')
+  await loja.passarCincoMinutos()
+  await esperar(() => naFila.recebidas().slice(1)).toEqual([
+    TEXTOS_DA_FILA.suaVez,
+    eco('Tem pão?', 'De queijo'),
+  ])
+})
+
+test('se a pausa se estende, quem esperava ouve que não vai ser chamado e fica com uma pessoa', async () => {
+  const { modelo, naFila } = await ocupar('Antes da pausa longa')
+  await loja.talvim.ants.stop('lia')
+  modelo.soltar()
+  naFila.escrever('1')
+  await esperar(naFila.recebidas).toHaveLength(2)
+  for (const _ of [1, 2]) await loja.passarCincoMinutos()
+  await esperar(() => naFila.recebidas().slice(1)).toEqual([TEXTOS_DA_FILA.vaiAguardar, NAO_VAI_SER_CHAMADO])
+  const comVoce = (await loja.abrirFeed()).getByRole('region', { name: 'Conversas que estão com você' })
+  await comVoce.getByText('Beto').first().waitFor()
 })

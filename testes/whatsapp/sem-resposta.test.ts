@@ -65,7 +65,7 @@ test('com o piloto ligado, quem é liberado também é devolvido ali mesmo, e pa
   const feed = await loja.abrirFeed()
   rui.escrever('oi')
   await feed.getByText(/Sem resposta\. O modo piloto está ligado/).waitFor()
-  await feed.getByText(/o modo piloto reservou às \d\d:\d\d/).waitFor()
+  await feed.getByText(/o modo piloto reservou hoje às \d\d:\d\d/).waitFor()
 
   await pagina.getByTitle('Configurações', { exact: true }).click()
   await pagina.getByRole('button', { name: 'Ver quem escreveu agora' }).click()

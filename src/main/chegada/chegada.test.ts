@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { contaComWhatsApp } from '#apoio/conta-com-whatsapp'
 import { FilaDeAtendimento } from '#main/agents/fila/fila'
+import { TEXTO_DO_FREIO } from '#main/agents/fila/freio'
 import { TEXTOS_DA_FILA } from '#main/agents/fila/textos'
 import { encerrarTrabalhos } from '#main/aplicativo/saida'
 import { canaisDaConexao } from '#main/aplicativo/whatsapp/conexao'
@@ -324,18 +325,18 @@ describe('o freio e a fila', () => {
       roteiros: [{ ...roteiroDeExemplo(), slot: 1, obrelaId: 'ziva' }],
     })
     const rita = cliente('Rita', 1)
-    for (const n of [1, 2, 3, 4]) {
+    for (const n of [1, 2, 3]) {
       rita.escrever(`r${n}`)
       whatsapp.contato(GESTOR).escrever(`Ziva, g${n}`)
     }
     await expect
       .poll(() => whatsapp.enviadas())
-      .toEqual([{ slot: 1, para: rita.chatId, texto: expect.stringContaining('aqui com a Ziva.') }])
+      .toEqual([{ slot: 1, para: rita.chatId, texto: TEXTO_DO_FREIO }])
     await expect
       .poll(() => avisos('Um contato mandou mensagens demais'))
       .toMatchObject([{ body: expect.stringContaining('avisei a pessoa') }])
     expect(pelasOrdens().sort().join()).toBe('r1,r2')
-    expect(store.listMessages('ziva')).toHaveLength(4)
+    expect(store.listMessages('ziva')).toHaveLength(3)
     expect(
       relatorio('ziva').filter((linha) => linha.startsWith('Freio de abuso: um contato mandou 3')),
     ).toHaveLength(1)

@@ -16,7 +16,8 @@ export async function entregarMensagem(recebida: Recebida): Promise<PorQueParou 
   const { emGrupo } = recebida
   if (!emGrupo && responderMenuDaFila(recebida, recebida.texto)) return 'resposta-a-fila'
   if (freiarAbuso(recebida)) return 'freio'
-  if (!emGrupo && conduzirAtendimentoPorMenu(recebida)) return 'menu-guiado'
+  const doMenu = emGrupo ? undefined : conduzirAtendimentoPorMenu(recebida)
+  if (doMenu) return doMenu
   const doGestor = emGrupo ? undefined : atenderOGestorNoWhatsApp(recebida)
   if (doGestor) return doGestor
 

@@ -60,6 +60,7 @@ export const EXPLICACOES: Record<PorQueParou, Explicacao | null> = {
     dizer: () =>
       `Este contato passou do limite de mensagens por hora. Se é um cliente de verdade, aumente o limite em ${CAMINHOS.atendimento}.`,
   },
+  recado: null,
   'menu-guiado': null,
   'do-gestor': null,
   'gestor-sem-obrela': {
@@ -124,5 +125,6 @@ export const EXPLICACOES: Record<PorQueParou, Explicacao | null> = {
   'fila-esvaziada': null,
   rajada: null,
   desistiu: null,
+  parada: { dizer: ({ ela }) => `${ela} parou de trabalhar antes de chegar a vez desta mensagem.` },
   silencio: null,
 }

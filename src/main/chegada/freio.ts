@@ -1,16 +1,18 @@
+import { criarCorrenteDeEntrega } from '#main/agents/fila/corrente'
 import {
   FreioPorContato,
   JANELA_PADRAO_MS,
-  textoDoFreio,
+  TEXTO_DO_FREIO,
   type VereditoDoFreio,
 } from '#main/agents/fila/freio'
 import { enviarTexto } from '#main/agents/kit/whatsapp/saida'
-import { semEsperar } from '#main/base/sem-esperar'
 import { colonia, runtimes } from '#main/equipe/runtimes'
 import { store } from '#main/store/store'
 import { notificarSemVazar } from '#main/tela/notificacoes'
 import { CAMINHOS, TELAS } from '#shared/telas'
 import { atendenteDoMenu } from './atendente'
+import { porQueNaoSegue } from './portoes'
+import { entregarRecado } from './recado'
 import type { Recebida } from './recebida'
 import { frearUmaVez } from './vistas'
 
@@ -37,11 +39,19 @@ const NO_RELATORIO: Record<Alcance, string> = {
 
 const freio = new FreioPorContato({ limite: LIMITE_ATE_O_PRIMEIRO_TIQUE, janelaMs: JANELA_PADRAO_MS })
 
-/** Conta a mensagem, e diz se ela para aqui. Só a primeira que passa do limite gera avisos. */
+/** A conversa só passa para uma pessoa depois de o aviso sair: o passe o barraria. */
+const avisos = criarCorrenteDeEntrega((erro) => console.error(NAO_AVISEI, erro))
+
+/** Conta a mensagem, e diz se ela para aqui. A que vem depois do aviso vai a uma pessoa, como ele promete. */
 export function freiarAbuso(recebida: Recebida): boolean {
   return frearUmaVez(recebida.evento, () => {
     const { tipo, quantas } = contar(recebida)
-    if (tipo === 'estourou') semEsperar(avisarDoFreio(recebida, quantas), NAO_AVISEI)
+    if (tipo === 'estourou') avisos.encadear(recebida.chatId, () => avisarDoFreio(recebida, quantas))
+    if (tipo === 'calado' && !recebida.emGrupo)
+      avisos.encadear(
+        recebida.chatId,
+        () => porQueNaoSegue(recebida, 'passou-para-humano') ?? entregarRecado(recebida),
+      )
     return tipo !== 'liberado'
   })
 }
@@ -71,7 +81,7 @@ const quemConta = ({ emGrupo, autor, chatId }: Recebida): string =>
 /** O gestor só ouve que a pessoa foi avisada depois que o aviso saiu mesmo. */
 async function avisarDoFreio(recebida: Recebida, quantas: number): Promise<void> {
   const atendente = atendenteDoMenu(recebida.slot)
-  const alcance = await avisarAPessoa(recebida, atendente?.name ?? 'nossa equipe')
+  const alcance = await avisarAPessoa(recebida)
   const titulo = 'Um contato mandou mensagens demais'
   notificarSemVazar({
     noWindows: { titulo, corpo: `Abra o ${TELAS.obreleiro}, no canal WhatsApp, para ver qual é.` },
@@ -82,10 +92,10 @@ async function avisarDoFreio(recebida: Recebida, quantas: number): Promise<void>
   runtimes.get(atendente.id)?.log('erro', registro)
 }
 
-async function avisarAPessoa({ emGrupo, chatId, slot }: Recebida, nome: string): Promise<Alcance> {
+async function avisarAPessoa({ emGrupo, chatId, slot }: Recebida): Promise<Alcance> {
   // No grupo todos o leriam.
   if (emGrupo) return 'em-grupo'
-  const saida = await enviarTexto({ de: 'aplicativo', para: chatId, slot, colonia }, textoDoFreio(nome))
+  const saida = await enviarTexto({ de: 'aplicativo', para: chatId, slot, colonia }, TEXTO_DO_FREIO)
   if (saida.desfecho === 'enviado') return 'avisado'
   console.error(NAO_AVISEI, 'erro' in saida ? saida.erro : saida.desfecho)
   return 'sem-aviso'

@@ -10,6 +10,7 @@ import type { VereditoDoMenu } from '#shared/atendimento'
 import type { Ant } from '#shared/obrelas'
 import { atendenteDoMenu } from './atendente'
 import { porQueNaoSegue } from './portoes'
+import { receberRecado } from './recado'
 import type { Recebida } from './recebida'
 import { contarQueParou } from './sem-resposta'
 
@@ -18,26 +19,28 @@ const atendimentoEmAndamento = criarCorrenteDeEntrega((erro) =>
   console.error('[atendimento] falha na corrente do atendimento por menu:', erro),
 )
 
-/** Diz se o menu ficou com a mensagem; sem atendente ou sem veredito, ela segue para as ordens permanentes. */
-export function conduzirAtendimentoPorMenu(recebida: Recebida): boolean {
+/** Responde quem ficou com a mensagem; sem atendente ou sem veredito, ela segue para as ordens permanentes. */
+export function conduzirAtendimentoPorMenu(recebida: Recebida): PorQueParou | undefined {
   const conversa = chaveDaConversa({ slot: recebida.slot, chatId: recebida.chatId.trim().toLowerCase() })
   if (atendimentoEmAndamento.ocupada(conversa)) {
     atendimentoEmAndamento.encadear(conversa, async () =>
       contarQueParou(recebida, await executarQuandoChegarAVez(recebida)),
     )
-    return true
+    return 'menu-guiado'
   }
+  if (receberRecado(recebida)) return 'recado'
   const atendente = atendenteDoMenu(recebida.slot)
   const veredicto = atendente && avaliarComOMenu(recebida)
-  if (!veredicto) return false
+  if (!veredicto) return undefined
   const atendimento = entregarAoExecutor(atendente, recebida, veredicto)
   atendimentoEmAndamento.encadear(conversa, () => atendimento)
-  return true
+  return 'menu-guiado'
 }
 
 async function executarQuandoChegarAVez(recebida: Recebida): Promise<PorQueParou | undefined> {
   const parou = porQueNaoSegue(recebida, 'passou-para-humano-no-menu')
   if (parou) return parou
+  if (receberRecado(recebida)) return 'recado'
   const atendente = atendenteDoMenu(recebida.slot)
   if (!atendente) return 'menu-sem-atendente'
   const veredicto = avaliarComOMenu(recebida)

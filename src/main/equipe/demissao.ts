@@ -51,6 +51,7 @@ export async function demitir(id: string): Promise<Ant[]> {
 /** Interrompida antes de sair da lista: depois ninguém mais a alcança, e ela seguiria atendendo. */
 function pararDeTrabalhar(id: string): void {
   const runtime = runtimes.get(id)
+  runtime?.filaDoWhatsApp?.dispensarAEspera()
   if (runtime) largarTudo(runtime)
   // Os pedidos que esperavam a vez ainda leem este registro.
   runtime?.atualizarAnt({ ...runtime.ant, hired: false })

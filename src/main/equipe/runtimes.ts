@@ -49,6 +49,7 @@ export function levarRuntimeParaOutroId(de: string, para: string): void {
   runtimes.delete(de)
   if (runtimes.has(para)) {
     // Era repetida, e quem fica é a outra.
+    runtime.filaDoWhatsApp?.dispensarAEspera()
     largarTudo(runtime)
   } else {
     runtimes.set(para, runtime)
@@ -107,7 +108,14 @@ function eventosDaObrela(dela: () => AntRuntime): EventosDaObrela {
     onNeedsApproval: seAindaVale((resumo) => pedirAprovacao(dela().ant.id, resumo)),
     aoPassarParaHumano: (chatId, motivo, slot) =>
       !dela().descartado &&
-      passarConversaParaHumano({ chatId, obrelaId: dela().ant.id, por: 'obrela', motivo, slot }).ok,
+      passarConversaParaHumano({
+        chatId,
+        obrelaId: dela().ant.id,
+        por: 'obrela',
+        motivo,
+        slot,
+        prometido: true,
+      }).ok,
   }
 }
 

@@ -17,7 +17,14 @@ type Passagem = { ok: true; passe: PasseParaHumano } | { ok: false; erro: string
 type Devolucao = { ok: true; devolvido: boolean } | { ok: false; erro: string }
 
 /** `slot` é o número por onde a conversa chega: é no feed dele que o gestor acha o passe. */
-type PedidoDePassagem = { chatId: string; slot?: number; por: QuemPediu; obrelaId?: string; motivo?: string }
+type PedidoDePassagem = {
+  chatId: string
+  slot?: number
+  por: QuemPediu
+  obrelaId?: string | undefined
+  motivo?: string
+  prometido?: boolean
+}
 
 const NAO_GRAVEI =
   'Não consegui gravar que esta conversa está com uma pessoa. As Obrelas continuam atendendo este contato — tente de novo antes de responder por elas.'

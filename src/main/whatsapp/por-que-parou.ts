@@ -28,6 +28,7 @@ const LINHAS = {
   // Quem ficou com ela no lugar das ordens permanentes.
   'resposta-a-fila': '[fila] mensagem não entregue às ordens permanentes: era a resposta ao menu da fila',
   freio: '[freio] mensagem não entregue às Obrelas: o contato passou do limite por hora',
+  recado: '[recado] mensagem não entregue às ordens permanentes: é o recado pedido ao cliente',
   'menu-guiado': '[atendimento] mensagem não entregue às ordens permanentes: ficou com o menu',
   'do-gestor': '[gestor] mensagem não entregue às ordens permanentes: é do gestor, e vai a quem ele chamou',
   'gestor-sem-obrela': '[gestor] mensagem dele sem Obrela chamada: nenhuma execução',
@@ -51,6 +52,7 @@ const LINHAS = {
   'fila-esvaziada': '[fila] mensagem não atendida: a fila foi esvaziada',
   rajada: '[fila] mensagem não atendida: vieram mensagens demais depois dela',
   desistiu: '[fila] mensagem não atendida: a pessoa saiu da fila',
+  parada: '[fila] mensagem não atendida: ela parou de trabalhar com a pessoa esperando',
   silencio: '[fila] mensagem não atendida: a pessoa não respondeu ao menu da fila',
 }
 

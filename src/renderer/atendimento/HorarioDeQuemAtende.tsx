@@ -7,9 +7,12 @@ import type { DaOperacao } from './roteiro'
 
 const SEM_TEXTO =
   'Vazio não deixa o cliente sem resposta: o app manda o texto padrão dele, com o seu horário no lugar de {horario}. Escreva o seu se quiser dizer isso com as suas palavras.'
+const SEM_DIAS =
+  'Sem nenhum dia marcado acima, este texto não é usado: não há um próximo horário a prometer. O cliente lê que agora não há uma pessoa para atendê-lo, e que a sua equipe foi avisada.'
 const MARCA = 'No lugar de {horario}, o cliente lê os dias e o horário escolhidos acima.'
 
 export function HorarioDeQuemAtende({ config, mudar }: DaOperacao) {
+  const comDias = config.foraDoHorarioTexto.trim() ? MARCA : SEM_TEXTO
   return (
     <Cartao titulo="Horário de quem atende">
       <p className="nota">
@@ -29,7 +32,7 @@ export function HorarioDeQuemAtende({ config, mudar }: DaOperacao) {
         rotulo="O que o cliente ouve fora do horário"
         rows={2}
         placeholder="Ex.: Nosso atendimento é de segunda a sexta, das 8h às 18h. Deixe sua mensagem que respondemos no próximo dia útil."
-        dica={config.foraDoHorarioTexto.trim() ? MARCA : SEM_TEXTO}
+        dica={config.horarioHumano.days.length === 0 ? SEM_DIAS : comDias}
         valor={config.foraDoHorarioTexto}
         teto={TETO_CARACTERES_FRASE}
         mudar={(foraDoHorarioTexto) => mudar({ foraDoHorarioTexto })}

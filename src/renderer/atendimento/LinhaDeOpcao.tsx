@@ -1,6 +1,7 @@
 import {
   type AcaoDaOpcao,
   type OpcaoDoMenu,
+  PEDIDO_DE_RECADO,
   RESPOSTA_DE_EXEMPLO,
   TETO_CARACTERES_ROTULO,
   TETO_CARACTERES_TEXTO_OPCAO,
@@ -8,6 +9,7 @@ import {
 import { TELAS } from '#shared/telas'
 import { Botao } from '../pecas/Botao'
 import { Campo, CampoLongo, Escolha } from '../pecas/Campo'
+import { Interruptor } from '../pecas/Interruptor'
 import { FormularioDaConsulta, type ParaConsultar } from './FormularioDaConsulta'
 import { consultaNova } from './ferramentas'
 
@@ -116,17 +118,27 @@ function DetalheDaAcao({
     )
   }
   const semResposta = rotulo.trim() !== '' && acao.texto.trim() === ''
+  const { tipo, texto, pedeRecado = false } = acao
   return (
-    <CampoLongo
-      rotulo={`Resposta da opção ${numero}`}
-      rotuloOculto
-      rows={2}
-      placeholder="A resposta que o app manda, do jeito que você escrever aqui."
-      dica={semResposta ? <SemResposta /> : acao.texto === RESPOSTA_DE_EXEMPLO && <TextoDeExemplo />}
-      valor={acao.texto}
-      teto={TETO_CARACTERES_TEXTO_OPCAO}
-      mudar={(texto) => onMudar({ acao: { tipo: 'responder', texto } })}
-    />
+    <>
+      <CampoLongo
+        rotulo={`Resposta da opção ${numero}`}
+        rotuloOculto
+        rows={2}
+        placeholder="A resposta que o app manda, do jeito que você escrever aqui."
+        dica={semResposta ? <SemResposta /> : texto === RESPOSTA_DE_EXEMPLO && <TextoDeExemplo />}
+        valor={texto}
+        teto={TETO_CARACTERES_TEXTO_OPCAO}
+        mudar={(novo) => onMudar({ acao: { ...acao, texto: novo } })}
+      />
+      <Interruptor
+        rotulo="O que o cliente escrever em seguida é um recado para a equipe"
+        ajuda="A conversa dele fica com uma pessoa, e o recado chega ao Obreleiro."
+        ligado={pedeRecado}
+        disabled={texto === PEDIDO_DE_RECADO}
+        mudar={(ligado) => onMudar({ acao: { tipo, texto, ...(ligado && { pedeRecado: ligado }) } })}
+      />
+    </>
   )
 }
 

@@ -1,5 +1,5 @@
 import type { PasseNaTela } from '#shared/passes'
-import { hora } from '../formatos/tempo'
+import { quandoCurto } from '../formatos/tempo'
 import { soNoPrimeiroClique } from '../pecas/cliques'
 
 type Props = {
@@ -55,7 +55,7 @@ function Passe({ passe, contato, devolver }: PropsDoPasse) {
       <span>
         <strong>{contato}</strong>{' '}
         <span className="secundario">
-          {quemReservou(passe)} às {hora(desde)} · volta às {hora(devolveEm)}
+          {quemReservou(passe)} {quandoCurto(desde)} · volta {quandoCurto(devolveEm)}
         </span>
         {motivo && <q>{motivo}</q>}
       </span>

@@ -9,7 +9,8 @@ const de = (chatId: string, slot = 0) => ({ chatId, slot })
 
 /** Cada lote fica em andamento até o teste terminá-lo. */
 function montar(opcoes: Partial<OpcoesDaFila> = {}) {
-  const relogio = { agora: 0 }
+  const relogio = { agora: 0, trabalhando: true }
+  const passadas: string[] = []
   const lotes: string[][] = []
   const avisos: string[] = []
   const eventos: EventoDaFila[] = []
@@ -18,6 +19,8 @@ function montar(opcoes: Partial<OpcoesDaFila> = {}) {
   const emVigor = { simultaneos: 1, tetoDeEspera: 20, minutosParaResponder: 1, ...opcoes }
   const fila = new FilaDeAtendimento<MensagemDaFila & { texto: string }>(emVigor, {
     agora: () => relogio.agora,
+    trabalhando: () => relogio.trabalhando,
+    passarParaUmaPessoa: async ({ chatId }) => void passadas.push(chatId),
     executar: ({ chatId }, lote) =>
       new Promise((resolver, rejeitar) => {
         lotes.push(lote.map(({ texto }) => texto))
@@ -49,7 +52,20 @@ function montar(opcoes: Partial<OpcoesDaFila> = {}) {
     relogio.agora += ms
     fila.tique()
   }
-  return { fila, emVigor, lotes, avisos, eventos, concluidas, escrever, esperarComMenu, terminar, passar }
+  return {
+    relogio,
+    passadas,
+    fila,
+    emVigor,
+    lotes,
+    avisos,
+    eventos,
+    concluidas,
+    escrever,
+    esperarComMenu,
+    terminar,
+    passar,
+  }
 }
 
 test('as vagas, a espera e o teto: quem não cabe não fica, e ninguém sai por causa dele', () => {
@@ -68,6 +84,30 @@ test('as vagas, a espera e o teto: quem não cabe não fica, e ninguém sai por 
     pendentes: { '0|1': 0, '0|2': 0, '0|3': 1, '0|4': 1, '0|5': 1 },
   })
   expect(concluidas).toEqual([])
+})
+
+test('parada, ela não chama ninguém: volta de onde estava, ou quem ia ser chamado fica com uma pessoa', async () => {
+  const { relogio, passadas, fila, lotes, escrever, esperarComMenu, terminar, passar } = montar({
+    minutosParaResponder: 60,
+  })
+  escrever('a')
+  esperarComMenu('b', 'c')
+  escrever('grupo')
+  relogio.trabalhando = false
+  await terminar('a')
+  passar(MINUTO)
+  passar(4 * MINUTO)
+  expect(fila.estado().espera).toHaveLength(3)
+
+  relogio.trabalhando = true
+  fila.ajustar({ simultaneos: 1, tetoDeEspera: 20, minutosParaResponder: 60 })
+  expect(lotes).toEqual([['a'], ['b']])
+  passar(MINUTO)
+
+  relogio.trabalhando = false
+  passar(MINUTO)
+  passar(5 * MINUTO)
+  expect([passadas, fila.estado().espera]).toEqual([['c'], []])
 })
 
 test('o gestor é atendido por cima das vagas, mesmo sem fila de espera', () => {

@@ -7,6 +7,8 @@ import { TEXTOS_DA_FILA } from './textos'
 
 const TETO_DE_RAJADA = 20
 const AVISO_DE_POSICAO_MS = 5 * 60_000
+/** Uma pausa curta não tira ninguém da fila. */
+const PACIENCIA_COM_A_PAUSA_MS = 5 * 60_000
 
 export type OpcoesDaFila = { simultaneos: number; tetoDeEspera: number; minutosParaResponder: number }
 
@@ -20,17 +22,23 @@ export type MensagemDaFila = {
 /** Da mais antiga à mais nova, e nunca vazio. */
 export type Lote<M> = [M, ...M[]]
 
-export type MotivoDaSaida = 'desistiu' | 'silencio'
+export type MotivoDaSaida = 'desistiu' | 'silencio' | 'parada'
 
 export type EventoDaFila =
   | { tipo: 'promovido'; chatId: string }
   | { tipo: 'saiu'; chatId: string; motivo: MotivoDaSaida }
   | { tipo: 'erro'; chatId: string; detalhe: string }
 
+export type PromessaQuebrada = 'parada' | 'sem-resposta'
+
 type GanchosDaFila<M> = {
   agora(): number
+  /** Parada, ela não chama ninguém: a execução seria recusada. */
+  trabalhando(): boolean
   executar(conversa: Conversa, lote: Lote<M>): Promise<PorQueParou | undefined>
   avisar(conversa: Conversa, texto: string): Promise<unknown>
+  /** Para quem ouviu que seria chamado, e não vai ser ou não teve resposta. */
+  passarParaUmaPessoa(conversa: Conversa, porque: PromessaQuebrada): Promise<unknown>
   registrar(evento: EventoDaFila): void
 }
 
@@ -49,8 +57,13 @@ type Contato<M> = {
   pendentes: M[]
   /** Quando saiu o menu da fila, enquanto ele não responde. */
   perguntadoEm: number | null
-  /** `null` em quem nunca soube que está em uma fila. */
+  /** `null` em quem nunca soube que está em uma fila, ou já teve a resposta que esperava. */
   ultimoAviso: { posicao: number; em: number } | null
+}
+
+const TEXTO_DA_SAIDA: Record<Exclude<MotivoDaSaida, 'parada'>, string> = {
+  desistiu: TEXTOS_DA_FILA.saiuDaFila,
+  silencio: TEXTOS_DA_FILA.saiuPorSilencio,
 }
 
 /** Algumas conversas de cada vez, um lote por vez em cada uma; as outras esperam na ordem de chegada. */
@@ -58,6 +71,7 @@ export class FilaDeAtendimento<M extends MensagemDaFila> {
   /** Quem está aqui e não está na espera está sendo atendido. */
   private readonly contatos = new Map<string, Contato<M>>()
   private readonly espera: Contato<M>[] = []
+  private paradaDesde: number | null = null
 
   constructor(
     private opcoes: OpcoesDaFila,
@@ -136,6 +150,12 @@ export class FilaDeAtendimento<M extends MensagemDaFila> {
     )
     for (const contato of calados) this.tirarDaEspera(contato, 'silencio')
 
+    this.paradaDesde = this.ganchos.trabalhando() ? null : (this.paradaDesde ?? agora)
+    if (this.paradaDesde !== null) {
+      if (agora - this.paradaDesde >= PACIENCIA_COM_A_PAUSA_MS) this.dispensarAEspera()
+      return
+    }
+
     for (const [posicao, contato] of this.espera.entries()) {
       const aviso = contato.ultimoAviso
       if (!aviso || aviso.posicao === posicao || agora - aviso.em < AVISO_DE_POSICAO_MS) continue
@@ -150,11 +170,17 @@ export class FilaDeAtendimento<M extends MensagemDaFila> {
     this.bombear()
   }
 
+  /** Ela não vai chamar mais ninguém: quem esperava ouve isso, e fica com uma pessoa. */
+  dispensarAEspera(): void {
+    for (const contato of [...this.espera]) this.tirarDaEspera(contato, 'parada')
+  }
+
   /** Solta, sem aviso, o que não começou, de todos os números ou de um; o lote em andamento sai quando terminar. */
   esvaziar(slot?: number): void {
     for (const [chave, contato] of this.contatos) {
       if (slot !== undefined && contato.conversa.slot !== slot) continue
       soltar(contato.pendentes.splice(0), 'fila-esvaziada')
+      contato.ultimoAviso = null
       if (!this.espera.includes(contato)) continue
       this.espera.splice(this.espera.indexOf(contato), 1)
       this.contatos.delete(chave)
@@ -170,12 +196,13 @@ export class FilaDeAtendimento<M extends MensagemDaFila> {
     this.contatos.delete(chaveDaConversa(contato.conversa))
     soltar(contato.pendentes, motivo)
     this.ganchos.registrar({ tipo: 'saiu', chatId: contato.conversa.chatId, motivo })
-    this.mandar(contato, motivo === 'desistiu' ? TEXTOS_DA_FILA.saiuDaFila : TEXTOS_DA_FILA.saiuPorSilencio)
+    if (motivo !== 'parada') this.mandar(contato, TEXTO_DA_SAIDA[motivo])
+    else this.quebrarPromessa(contato, 'parada')
   }
 
   /** Sem nenhuma espera no meio: ninguém é promovido duas vezes. */
   private bombear(): void {
-    while (this.temVaga()) {
+    while (this.ganchos.trabalhando() && this.temVaga()) {
       const contato = this.espera.shift()
       if (!contato) return
       this.ganchos.registrar({ tipo: 'promovido', chatId: contato.conversa.chatId })
@@ -193,7 +220,7 @@ export class FilaDeAtendimento<M extends MensagemDaFila> {
     const { conversa, pendentes } = contato
     try {
       for (let lote = tirarLote(pendentes); lote; lote = tirarLote(pendentes))
-        await this.executar(conversa, lote)
+        await this.executar(contato, lote)
     } finally {
       soltar(pendentes)
       this.contatos.delete(chaveDaConversa(conversa))
@@ -201,8 +228,9 @@ export class FilaDeAtendimento<M extends MensagemDaFila> {
     }
   }
 
-  private async executar(conversa: Conversa, lote: Lote<M>): Promise<void> {
-    let parou: PorQueParou | undefined
+  private async executar(contato: Contato<M>, lote: Lote<M>): Promise<void> {
+    const { conversa } = contato
+    let parou: PorQueParou | undefined = 'execucao-falhou'
     try {
       parou = await this.ganchos.executar(conversa, lote)
     } catch (erro) {
@@ -210,10 +238,21 @@ export class FilaDeAtendimento<M extends MensagemDaFila> {
     } finally {
       soltar(lote, parou)
     }
+    if (parou && parou !== 'passou-para-humano') this.quebrarPromessa(contato, 'sem-resposta')
+    contato.ultimoAviso = null
   }
 
-  private mandar({ conversa }: Contato<M>, texto: string): void {
-    this.ganchos.avisar(conversa, texto).catch((erro: unknown) => {
+  private quebrarPromessa(contato: Contato<M>, porque: PromessaQuebrada): void {
+    if (contato.ultimoAviso)
+      this.semParar(contato, this.ganchos.passarParaUmaPessoa(contato.conversa, porque))
+  }
+
+  private mandar(contato: Contato<M>, texto: string): void {
+    this.semParar(contato, this.ganchos.avisar(contato.conversa, texto))
+  }
+
+  private semParar({ conversa }: Contato<M>, aviso: Promise<unknown>): void {
+    aviso.catch((erro: unknown) => {
       const detalhe = `não consegui avisar sobre a fila: ${mensagemDoErro(erro)}`
       this.ganchos.registrar({ tipo: 'erro', chatId: conversa.chatId, detalhe })
     })

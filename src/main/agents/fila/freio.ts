@@ -9,8 +9,8 @@ export type VereditoDoFreio = { tipo: 'liberado' | 'estourou' | 'calado'; quanta
 
 type Contagem = { marcas: number[]; avisadoEm: number | null }
 
-export const textoDoFreio = (nome: string): string =>
-  `Recebi bastante coisa sua agora há pouco e vou precisar de um tempo para dar conta com atenção. Já registrei tudo aqui com a ${nome}. Se for urgente, me diga em UMA mensagem o que você precisa que a nossa equipe assume daqui.`
+export const TEXTO_DO_FREIO =
+  'Recebi bastante coisa sua agora há pouco e não vou conseguir responder a tudo por aqui. Me diga em UMA mensagem o que você precisa que a nossa equipe assume daqui.'
 
 /** Conta as mensagens de cada contato em uma janela que desliza. */
 export class FreioPorContato {

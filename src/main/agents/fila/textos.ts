@@ -19,6 +19,7 @@ Você prefere aguardar?
     'Tudo bem, tirei você da fila. Quando quiser, é só me mandar uma mensagem que a gente recomeça.',
   saiuPorSilencio:
     'Como não tive retorno, tirei você da fila para não te deixar esperando à toa. Quando puder, é só me mandar uma mensagem.',
+  naoVouChamar: 'Precisei parar por aqui e não vou conseguir te chamar.',
   filaCheia:
     'A procura está bem alta agora e eu não quero te deixar numa fila longa sem previsão. Me conte em uma mensagem o que você precisa, que eu registro e nossa equipe responde assim que possível.',
 }

@@ -18,6 +18,7 @@ import {
   FAIXA_MINUTOS_PARADA,
   FAIXA_SIMULTANEOS,
   FAIXA_TETO_DA_FILA,
+  PEDIDO_DE_RECADO,
   RESPOSTA_DE_EXEMPLO,
   type Roteiro,
   TETO_CARACTERES_FRASE,
@@ -85,10 +86,7 @@ export function roteiroDeExemplo(): Roteiro {
       {
         id: 'orcamento',
         rotulo: 'Pedir um orçamento',
-        acao: {
-          tipo: 'responder',
-          texto: 'Me conte em uma mensagem o que você precisa que eu registro e nossa equipe responde.',
-        },
+        acao: { tipo: 'responder', texto: PEDIDO_DE_RECADO, pedeRecado: true },
       },
       { id: 'falar-com-pessoa', rotulo: 'Falar com uma pessoa', acao: { tipo: 'humano' } },
     ],

@@ -50,6 +50,14 @@ export function casarOpcao(opcoes: OpcaoDoMenu[], mensagem: string): OpcaoDoMenu
   return opcoes.find(({ rotulo }) => normalizarParaComparar(rotulo) === mensagem) ?? null
 }
 
+/** Só o número ou o rótulo. A quem foi pedido um recado, "2 bolos" não é a opção 2. */
+export function soEscolheu(opcoes: OpcaoDoMenu[], mensagem: string): boolean {
+  const escolhida = casarOpcao(opcoes, mensagem)
+  return (
+    escolhida !== null && (!mensagem.includes(' ') || normalizarParaComparar(escolhida.rotulo) === mensagem)
+  )
+}
+
 /** Palavras inteiras e na ordem, sem ligar para acento nem maiúscula. */
 export function pediuGente(roteiro: Roteiro, mensagem: string): boolean {
   return roteiro.gatilhos.palavras.some((palavra) => {

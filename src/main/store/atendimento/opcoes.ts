@@ -15,6 +15,7 @@ import {
   type OpcaoDoMenu,
   type OrigemDoParametro,
   type ParametroDaOpcao,
+  PEDIDO_DE_RECADO,
   TETO_CARACTERES_ALVO,
   TETO_CARACTERES_FRASE,
   TETO_CARACTERES_INSTRUCAO,
@@ -30,7 +31,7 @@ import {
 export type CorteDaConfig = { opcoesDescartadas: number; consultasIncompletas: number }
 
 // Os campos de outro tipo de ação, ou de outra origem, são conhecidos: saem, em vez de ficar escondidos.
-const CAMPOS_DAS_ACOES = ['texto', 'ferramenta', 'alvo', 'parametros', 'instrucao']
+const CAMPOS_DAS_ACOES = ['texto', 'pedeRecado', 'ferramenta', 'alvo', 'parametros', 'instrucao']
 const CAMPOS_DAS_ORIGENS = ['valor', 'pergunta']
 
 export function normalizarOpcoes(bruto: unknown, corte?: CorteDaConfig): OpcaoDoMenu[] {
@@ -69,7 +70,9 @@ const ehTipoDeAcao = (valor: unknown): valor is TipoDeAcao =>
   typeof valor === 'string' && Object.hasOwn(LER_ACAO, valor)
 
 function responder(acao: Record<string, unknown>): AcaoDaOpcao {
-  return { tipo: 'responder', texto: textoDoGestor(acao.texto, TETO_CARACTERES_TEXTO_OPCAO) }
+  const texto = textoDoGestor(acao.texto, TETO_CARACTERES_TEXTO_OPCAO)
+  const pedeRecado = acao.pedeRecado === true || texto === PEDIDO_DE_RECADO
+  return { tipo: 'responder', texto, ...(pedeRecado && { pedeRecado }) }
 }
 
 function consultar(acao: Record<string, unknown>, corte?: CorteDaConfig): AcaoDaOpcao {

@@ -4,6 +4,7 @@ import { type ConfigAtendimento, type Roteiro, roteiroDoNumero } from '#shared/a
 import { SLOT_PADRAO } from '#shared/numeros'
 import type { Ant } from '#shared/obrelas'
 import * as atendimento from './atendimento'
+import { type AvisoDaPassagem, avisoDaPassagem } from './quem-atende'
 
 /** O atendimento como o gestor o configurou. */
 export class StoreDoAtendimento extends StoreDaEmpresa {
@@ -21,6 +22,10 @@ export class StoreDoAtendimento extends StoreDaEmpresa {
 
   prazoDeSilencioMs(): number {
     return this.configEmVigor().minutosAteEncerrar * 60_000
+  }
+
+  avisoDaPassagem(agora = Date.now()): AvisoDaPassagem {
+    return avisoDaPassagem(this.configEmVigor(), agora)
   }
 
   atendentePorMenu({ obrelaId }: Pick<Roteiro, 'obrelaId'>): Ant | null {

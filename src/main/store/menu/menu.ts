@@ -1,4 +1,3 @@
-import { horaDe } from '#main/base/tempo'
 import { normalizarParaComparar } from '#main/base/texto'
 import {
   casarOpcao,
@@ -9,6 +8,7 @@ import {
   opcoesDoMenu,
   pediuGente,
 } from '#main/store/atendimento/ofertas'
+import { type AvisoDaPassagem, avisoDaPassagem } from '#main/store/atendimento/quem-atende'
 import type {
   ConfigAtendimento,
   MotivoDaTransferencia,
@@ -18,13 +18,11 @@ import type {
   SituacaoDoContato,
   VereditoDoMenu,
 } from '#shared/atendimento'
-import { descreverExpediente, deveTrabalhar } from '#shared/expediente'
+import { descreverExpediente } from '#shared/expediente'
 import { CAMINHOS } from '#shared/telas'
-import { clonarPonto, situacaoDoContato, TETO_MARCAS } from './pontos'
+import { clonarPonto, pontoNovo, situacaoDoContato, TETO_MARCAS } from './pontos'
 
 const TEXTO_NAO_ENTENDI = 'Não entendi a sua escolha. Pode responder com o número de uma das opções?'
-export const TEXTO_VOU_CHAMAR_ALGUEM =
-  'Vou chamar uma pessoa da nossa equipe para continuar seu atendimento por aqui.'
 export const AVISO_SEM_MENU = `O atendimento por menu está ligado e o menu não tem nenhuma opção que responda algo: toda conversa que chegar está sendo passada para uma pessoa. Escreva as opções em ${CAMINHOS.atendimento} (ou desligue o atendimento por menu).`
 
 // Frases fixas: nada do que o cliente escreveu entra no passe nem no relatório.
@@ -70,9 +68,11 @@ export function decidirNoMenu(conversa: ConversaNoMenu, mensagem: unknown): Deci
   const opcoes = opcoesDoMenu(roteiro)
   const marca = marcaDoMenu(opcoes)
   const passo = proximoPasso(conversa, situacao, ponto, opcoes, marca, normalizarParaComparar(mensagem))
+  delete ponto.ultimaFala
 
-  const humanoNoHorario = temGenteNoHorario(config, agora)
-  const transferencia = passo.acao === 'transferir' ? transferir(ponto, config, humanoNoHorario) : null
+  const passagem = avisoDaPassagem(config, agora)
+  const { humanoNoHorario } = passagem
+  const transferencia = passo.acao === 'transferir' ? transferir(ponto, config, passagem) : null
   const resposta = transferencia?.resposta ?? ('resposta' in passo ? passo.resposta : '')
   return {
     veredito: { situacao, opcao: null, motivo: null, ...passo, resposta, humanoNoHorario, ponto },
@@ -86,16 +86,9 @@ export function motivoDoPasse(motivo: MotivoDaTransferencia | null): string {
   return motivo ? MOTIVO_DA_TRANSFERENCIA[motivo] : MOTIVO_SEM_MENU
 }
 
-/** Pelo relógio do computador, como o expediente das Obrelas. */
-function temGenteNoHorario({ horarioHumano }: ConfigAtendimento, agora: number): boolean {
-  const data = new Date(agora)
-  return deveTrabalhar(horarioHumano, horaDe(data), data.getDay())
-}
-
 function pontoDaVez({ ponto, chatId, agora }: ConversaNoMenu, situacao: SituacaoDoContato): PontoDoMenu {
-  const ultimaEm = new Date(agora).toISOString()
-  if (ponto && situacao === 'retomada') return { ...clonarPonto(ponto), ultimaEm }
-  return { chatId, desde: ultimaEm, ultimaEm, menuVisto: '', semCasar: 0, repetida: 0, marcas: [] }
+  if (!ponto || situacao !== 'retomada') return pontoNovo(chatId, agora)
+  return { ...clonarPonto(ponto), ultimaEm: new Date(agora).toISOString() }
 }
 
 function proximoPasso(
@@ -112,7 +105,9 @@ function proximoPasso(
   // Vale também para a lista que mudou e para o menu cujo envio ninguém confirmou.
   if (ponto.menuVisto !== marca) {
     delete ponto.opcaoId
-    return { acao: 'apresentar-menu', resposta: montarMenu(roteiro, nomes, situacao !== 'retomada') }
+    // A saudação e o aviso de privacidade vêm até um menu ter saído de fato.
+    const comSaudacao = situacao !== 'retomada' || ponto.menuVisto === ''
+    return { acao: 'apresentar-menu', resposta: montarMenu(roteiro, nomes, comSaudacao) }
   }
 
   const escolhida = casarOpcao(opcoes, mensagem)
@@ -127,21 +122,27 @@ function proximoPasso(
   const emCurso = opcoes.find(({ id }) => id === ponto.opcaoId)
   if (emCurso) return { acao: 'seguir-opcao', opcao: structuredClone(emCurso) }
 
+  const menu = montarMenu(roteiro, nomes, false)
+  // Quem agradece uma resposta não errou a escolha.
+  if (ponto.ultimaFala) return { acao: 'repetir-menu', resposta: menu }
   contarPergunta(ponto, mensagem)
   const { semCasar, repetida } = roteiro.gatilhos
   if (semCasar > 0 && ponto.semCasar >= semCasar) return { acao: 'transferir', motivo: 'sem-casar' }
   if (repetida > 0 && ponto.repetida >= repetida) return { acao: 'transferir', motivo: 'pergunta-repetida' }
-  return { acao: 'repetir-menu', resposta: `${TEXTO_NAO_ENTENDI}\n\n${montarMenu(roteiro, nomes, false)}` }
+  return { acao: 'repetir-menu', resposta: `${TEXTO_NAO_ENTENDI}\n\n${menu}` }
 }
 
-function transferir(ponto: PontoDoMenu, config: ConfigAtendimento, humanoNoHorario: boolean) {
+function transferir(
+  ponto: PontoDoMenu,
+  { horarioHumano }: ConfigAtendimento,
+  { texto, humanoNoHorario }: AvisoDaPassagem,
+) {
   zerarPerguntas(ponto)
   delete ponto.opcaoId
-  if (humanoNoHorario) return { resposta: TEXTO_VOU_CHAMAR_ALGUEM, aviso: null }
-  const expediente = descreverExpediente(config.horarioHumano)
-  const aviso = ponto.avisadoForaEm ? null : avisoForaDoHorario(expediente)
+  if (humanoNoHorario) return { resposta: texto, aviso: null }
+  const aviso = ponto.avisadoForaEm ? null : avisoForaDoHorario(descreverExpediente(horarioHumano))
   ponto.avisadoForaEm = ponto.ultimaEm
-  return { resposta: config.foraDoHorarioTexto.replaceAll('{horario}', () => expediente), aviso }
+  return { resposta: texto, aviso }
 }
 
 function contarPergunta(ponto: PontoDoMenu, mensagem: string): void {

@@ -11,7 +11,7 @@ import { apara, ehRegistro, listaDe, numeroNaFaixa } from '#main/base/texto'
 import { comDesconhecidos } from '#main/store/estado/conserto'
 import type { Mapa } from '#main/store/estado/estado'
 import { peneirar } from '#main/store/estado/peneira'
-import type { PontoDoMenu, SituacaoDoContato } from '#shared/atendimento'
+import { type PontoDoMenu, type SituacaoDoContato, ULTIMAS_FALAS } from '#shared/atendimento'
 import type { Completo } from '#shared/campos'
 
 export const TETO_PONTOS_DO_MENU = 300
@@ -40,6 +40,11 @@ export function situacaoDoContato(
   return expirou(ponto.ultimaEm, agora, silencio) ? 'reinicio' : 'retomada'
 }
 
+export function pontoNovo(chatId: string, agora: number): PontoDoMenu {
+  const desde = new Date(agora).toISOString()
+  return { chatId, desde, ultimaEm: desde, menuVisto: '', semCasar: 0, repetida: 0, marcas: [] }
+}
+
 export function clonarPonto(ponto: PontoDoMenu): PontoDoMenu {
   return { ...ponto, marcas: [...ponto.marcas] }
 }
@@ -64,6 +69,7 @@ export function sanearPonto(chave: string, bruto: unknown): PontoDoMenu | null {
     marcas: marcas.filter((marca) => FORMA_DE_MARCA.test(marca)).slice(0, TETO_MARCAS),
     opcaoId: apara(bruto.opcaoId) || undefined,
     avisadoForaEm: dataLegivel(bruto.avisadoForaEm) || undefined,
+    ultimaFala: ULTIMAS_FALAS.find((fala) => fala === bruto.ultimaFala),
   }
   return comDesconhecidos(ponto, bruto)
 }

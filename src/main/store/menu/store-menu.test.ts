@@ -54,6 +54,46 @@ test('o primeiro contato recebe o menu mesmo respondendo um número, e então es
   expect(conversar('obrigado')).toMatchObject({ acao: 'repetir-menu', ponto: { semCasar: 1 } })
 })
 
+test('quem agradece uma resposta recebe o menu sem queixa e sem ser contado; na seguinte, não', () => {
+  const { store, conversar } = comMenu()
+  conversar('oi')
+  conversar('1')
+  store.concluirOpcao(CLIENTE)
+  store.lembrarFala(CLIENTE, 'resposta')
+  expect(conversar('obrigado')).toMatchObject({
+    resposta: expect.stringMatching(/^1 - Informações/),
+    ponto: { semCasar: 0 },
+  })
+  expect(conversar('obrigado')).toMatchObject({
+    resposta: expect.stringMatching(/^Não entendi/),
+    ponto: { semCasar: 1 },
+  })
+})
+
+test.each([
+  ['2 bolos de cenoura', true],
+  ['quero falar com uma pessoa sobre um bolo', true],
+  ['[áudio]', true],
+  ['3', false],
+  ['Falar com uma pessoa', false],
+])('a quem foi pedido um recado, "%s" é o recado: %s', (texto, esperado) => {
+  const { store, conversar } = comMenu()
+  conversar('oi')
+  store.lembrarFala(CLIENTE, 'pedido-de-recado')
+  store.gravarAgora()
+  const reaberto = abrir()
+  expect([reaberto, reaberto].map((loja) => loja.recolherRecado(CLIENTE, texto))).toEqual([esperado, false])
+})
+
+test('o recado pedido sem menu nenhum também é esperado, por um silêncio', () => {
+  const store = abrir()
+  store.lembrarFala(CLIENTE, 'pedido-de-recado', 1)
+  expect([store.recolherRecado(CLIENTE, '3'), store.recolherRecado(CLIENTE, '3', 1)]).toEqual([false, true])
+  store.lembrarFala(CLIENTE, 'pedido-de-recado', 1)
+  vi.advanceTimersByTime(180 * MINUTO)
+  expect(store.recolherRecado(CLIENTE, 'oi', 1)).toBe(false)
+})
+
 test('o cliente tem um ponto em cada número, que atravessa a abertura e sai com o número', () => {
   const { store, obrelaId, conversar } = comMenu()
   store.adicionarNumeroWhatsApp('Filial')
@@ -73,7 +113,10 @@ test('o cliente tem um ponto em cada número, que atravessa a abertura e sai com
 test('um menu cujo envio não se confirmou, ou que mudou no caminho, é mostrado de novo', () => {
   const { store, salvar, dizer, conversar } = comMenu()
   dizer('oi')
-  expect(dizer('3')?.acao).toBe('apresentar-menu')
+  expect(dizer('3')).toMatchObject({
+    acao: 'apresentar-menu',
+    resposta: expect.stringMatching(/^Olá! Sou .+\n\nPara te atender/),
+  })
 
   salvar({ opcoes: roteiroDeExemplo().opcoes.slice(1) })
   expect(store.registrarMenuEnviado(CLIENTE)).toBe(true)

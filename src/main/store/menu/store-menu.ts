@@ -1,11 +1,13 @@
 import { chaveDeChat, ehGrupo, expirou } from '#main/base/chats'
-import { nomesDoMenu } from '#main/store/atendimento/ofertas'
+import { normalizarParaComparar } from '#main/base/texto'
+import { nomesDoMenu, opcoesDoMenu, soEscolheu } from '#main/store/atendimento/ofertas'
 import { quemCedeVaga } from '#main/store/estado/vagas'
 import { StoreDoPiloto } from '#main/store/piloto/store-piloto'
 import {
   type PontoDoMenu,
   roteiroDoNumero,
   type SituacaoDoContato,
+  type UltimaFala,
   type VereditoDoMenu,
 } from '#shared/atendimento'
 import { SLOT_PADRAO } from '#shared/numeros'
@@ -15,6 +17,7 @@ import {
   chaveDoPonto,
   clonarPonto,
   peneirarPontos,
+  pontoNovo,
   sanearPonto,
   situacaoDoContato,
   TETO_PONTOS_DO_MENU,
@@ -79,6 +82,28 @@ export class StoreDoMenu extends StoreDoPiloto {
     return true
   }
 
+  /** Também de quem não passou pelo menu: a fila cheia pede um recado. */
+  lembrarFala(chatId: string, ultimaFala: UltimaFala, slot = SLOT_PADRAO, agora = Date.now()): void {
+    const chave = chaveDoPonto(chatId, slot)
+    if (!chave) return
+    const ponto = this.pontoDoMenu(chatId, agora, slot).ponto ?? pontoNovo(chaveDeChat(chatId), agora)
+    if (this.porPonto(chave, { ...ponto, ultimaFala }) > 0) this.gravarRemocaoFrequente()
+    else this.save()
+  }
+
+  /** Diz se esta mensagem é o recado que foi pedido ao cliente; ele só o deixa uma vez. */
+  recolherRecado(chatId: string, mensagem: string, slot = SLOT_PADRAO, agora = Date.now()): boolean {
+    const { ponto } = this.pontoDoMenu(chatId, agora, slot)
+    if (ponto?.ultimaFala !== 'pedido-de-recado') return false
+    const roteiro = roteiroDoNumero(this.configEmVigor(), slot)
+    const temMenu = roteiro.ativo && this.atendentePorMenu(roteiro) !== null
+    if (temMenu && soEscolheu(opcoesDoMenu(roteiro), normalizarParaComparar(mensagem))) return false
+    delete ponto.ultimaFala
+    this.porPonto(chaveDoPonto(chatId, slot), ponto)
+    this.save()
+    return true
+  }
+
   /** A conversa que passou do silêncio não é retomada, mesmo que a varredura ainda não a tenha tirado. */
   pontoDoMenu(
     chatId: string,
@@ -112,7 +137,11 @@ export class StoreDoMenu extends StoreDoPiloto {
       this.relatar(obrelaId, 'erro', AVISO_SEM_MENU, { agora })
     }
     const motivo = motivoDoPasse(veredito.motivo)
-    this.passarParaHumano(veredito.ponto.chatId, { por: 'obrela', obrelaId, motivo, slot }, agora)
+    this.passarParaHumano(
+      veredito.ponto.chatId,
+      { por: 'obrela', obrelaId, motivo, slot, prometido: true },
+      agora,
+    )
     if (avisoForaDoHorario) this.relatar(obrelaId, 'passe-para-humano', avisoForaDoHorario, { agora })
   }
 
@@ -121,6 +150,14 @@ export class StoreDoMenu extends StoreDoPiloto {
     { veredito, menuMontado, apagouPerguntas }: DecisaoDoMenu,
     agora: number,
   ): void {
+    const encerradas = this.porPonto(chave, clonarPonto(veredito.ponto))
+    if (menuMontado) this.menusMontados.lembrar(chave, menuMontado, veredito.ponto.ultimaEm, agora)
+    if (apagouPerguntas || encerradas > 0) this.gravarRemocaoFrequente()
+    else this.save()
+  }
+
+  /** Responde quantas conversas foram encerradas para esta caber; quem chama grava. */
+  private porPonto(chave: string, ponto: PontoDoMenu): number {
     const pontos = this.state.pontosDoMenu
     const cedem = pontos[chave] ? [] : quemCedeVaga(pontos, TETO_PONTOS_DO_MENU, (outro) => outro.ultimaEm)
     for (const antigo of cedem) delete pontos[antigo]
@@ -129,10 +166,8 @@ export class StoreDoMenu extends StoreDoPiloto {
         `[store] teto de ${TETO_PONTOS_DO_MENU} conversas com menu: ${cedem.length} encerrada(s) para abrir vaga`,
       )
     }
-    pontos[chave] = clonarPonto(veredito.ponto)
-    if (menuMontado) this.menusMontados.lembrar(chave, menuMontado, veredito.ponto.ultimaEm, agora)
-    if (apagouPerguntas || cedem.length > 0) this.gravarRemocaoFrequente()
-    else this.save()
+    pontos[chave] = ponto
+    return cedem.length
   }
 
   protected sanearAtendimento(): void {

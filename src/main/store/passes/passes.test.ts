@@ -1,10 +1,14 @@
 import { expect, test } from 'vitest'
 import type { ConfigAtendimento } from '#shared/atendimento'
-import { horasDoPasse, montarPasse, passesVivos, prazoDoPasse, sanearPasse } from './passes'
+import { horasDoPasse, montarPasse, passesVivos, passeVenceu, prazoDoPasse, sanearPasse } from './passes'
 
 const CHAT = '5541999998888@c.us'
 const DESDE = '2026-03-10T12:00:00.000Z'
 const HORA = 3_600_000
+const prazo = (horas: number, days = [1, 2, 3, 4, 5]) => ({
+  ms: horas * HORA,
+  horario: { days, start: '08:00', end: '18:00', timezone: '' },
+})
 
 test.each([
   ['sem quem pediu', {}, { por: 'obrela', slot: 0 }],
@@ -23,9 +27,23 @@ test.each([
   ],
 ])('pedido de passe: %s', (_, pedido, esperado) => {
   const passe = { chatId: CHAT, desde: DESDE, devolveEm: '2026-03-10T18:00:00.000Z', ...esperado }
-  expect(montarPasse(CHAT, DESDE, 6 * HORA, pedido)).toEqual(passe)
+  expect(montarPasse(CHAT, DESDE, prazo(6), pedido)).toEqual(passe)
   // O que foi gravado volta igual, com o que uma versão mais nova tiver posto nele.
-  expect(sanearPasse(CHAT, { ...passe, cor: 'azul' }, 6 * HORA)).toEqual({ ...passe, cor: 'azul' })
+  expect(sanearPasse(CHAT, { ...passe, cor: 'azul' }, prazo(6))).toEqual({ ...passe, cor: 'azul' })
+})
+
+test('quem leu que alguém responde no próximo horário atravessa a noite, também no disco', () => {
+  // Uma terça-feira, no relógio do computador.
+  const as = (dia: number, hora: number) => new Date(2026, 2, dia, hora).getTime()
+  const desde = new Date(as(10, 19)).toISOString()
+  const passe = montarPasse(CHAT, desde, prazo(6), { soNoHorario: true })
+  expect(passe.devolveEm).toBe(new Date(as(11, 14)).toISOString())
+  expect(sanearPasse(CHAT, passe, prazo(6))).toEqual(passe)
+  expect(sanearPasse(CHAT, { ...passe, soNoHorario: 'sim' }, prazo(6))).toEqual(
+    montarPasse(CHAT, desde, prazo(6), {}),
+  )
+  expect([as(11, 13), as(11, 14)].map((agora) => passeVenceu(passe, agora, prazo(6)))).toEqual([false, true])
+  expect(passeVenceu(passe, as(11, 2), prazo(6, []))).toBe(true)
 })
 
 test.each([
@@ -34,7 +52,7 @@ test.each([
   ['sem hora legível', CHAT, { chatId: CHAT, desde: 'ontem' }],
   ['lista', CHAT, []],
   ['null', CHAT, null],
-])('não volta do disco: %s', (_, chave, bruto) => expect(sanearPasse(chave, bruto, HORA)).toBeNull())
+])('não volta do disco: %s', (_, chave, bruto) => expect(sanearPasse(chave, bruto, prazo(1))).toBeNull())
 
 test.each([
   ['nunca configurado', null, 360, 6],
@@ -44,18 +62,18 @@ test.each([
   ['acima da faixa', { minutosComHumano: 9999 }, 1440, 24],
   ['ilegível', { minutosComHumano: 'muito' }, 360, 6],
 ])('prazo do passe: %s', (_, config, minutos, horas) => {
-  const prazo = prazoDoPasse(config as ConfigAtendimento | null)
-  expect([prazo / 60_000, horasDoPasse(prazo)]).toEqual([minutos, horas])
+  const ms = prazoDoPasse(config as ConfigAtendimento | null)
+  expect([ms / 60_000, horasDoPasse(ms)]).toEqual([minutos, horas])
 })
 
 test('a lista traz os vivos, do mais antigo para o mais novo', () => {
-  const passe = (chatId: string, desde: string) => montarPasse(chatId, desde, HORA, {})
+  const passe = (chatId: string, desde: string) => montarPasse(chatId, desde, prazo(1), {})
   const passes = {
     b: passe('22222@lid', '2026-03-10T11:30:00.000Z'),
     vencido: passe('33333@lid', '2026-03-10T11:00:00.000Z'),
     a: passe('11111@lid', '2026-03-10T11:00:00.001Z'),
   }
-  expect(passesVivos(passes, Date.parse(DESDE), HORA).map(({ chatId }) => chatId)).toEqual([
+  expect(passesVivos(passes, Date.parse(DESDE), prazo(1)).map(({ chatId }) => chatId)).toEqual([
     '11111@lid',
     '22222@lid',
   ])

@@ -4,6 +4,7 @@ import { comDesconhecidos } from '#main/store/estado/conserto'
 import type { Mapa } from '#main/store/estado/estado'
 import { type ConfigAtendimento, FAIXA_MINUTOS_HUMANO } from '#shared/atendimento'
 import type { Completo } from '#shared/campos'
+import { fimNoHorario } from '#shared/expediente'
 import { SLOT_PADRAO } from '#shared/numeros'
 import type { PasseParaHumano, QuemPediu } from '#shared/passes'
 
@@ -17,7 +18,11 @@ export type PedidoDePasse = {
   motivo?: string
   slot?: number
   origem?: string
+  /** O aplicativo disse ao contato quando uma pessoa responde. */
+  prometido?: boolean
 }
+
+export type Prazo = { ms: number; horario: ConfigAtendimento['horarioHumano'] }
 
 /** Lido a cada uso: mudar o ajuste muda na hora o prazo de todo passe vivo. */
 export function prazoDoPasse(atendimento: ConfigAtendimento | null): number {
@@ -25,19 +30,28 @@ export function prazoDoPasse(atendimento: ConfigAtendimento | null): number {
   return numeroNaFaixa(atendimento?.minutosComHumano, FAIXA_MINUTOS_HUMANO, padrao) * 60_000
 }
 
-export function passeVenceu(passe: PasseParaHumano, agora: number, prazo: number): boolean {
-  return expirou(passe.desde, agora, prazo)
+export function passeVenceu(passe: PasseParaHumano, agora: number, prazo: Prazo): boolean {
+  return expirou(passe.desde, agora, quantoDura(passe, prazo))
+}
+
+function quantoDura(
+  { desde, soNoHorario }: Pick<PasseParaHumano, 'desde' | 'soNoHorario'>,
+  prazo: Prazo,
+): number {
+  if (!soNoHorario) return prazo.ms
+  const inicio = Date.parse(desde)
+  return fimNoHorario(prazo.horario, inicio, prazo.ms) - inicio
 }
 
 export function passesVencidos(
   passes: Mapa<PasseParaHumano>,
   agora: number,
-  prazo: number,
+  prazo: Prazo,
 ): PasseParaHumano[] {
   return Object.values(passes).filter((passe) => passeVenceu(passe, agora, prazo))
 }
 
-export function passesVivos(passes: Mapa<PasseParaHumano>, agora: number, prazo: number): PasseParaHumano[] {
+export function passesVivos(passes: Mapa<PasseParaHumano>, agora: number, prazo: Prazo): PasseParaHumano[] {
   return Object.values(passes)
     .filter((passe) => !passeVenceu(passe, agora, prazo))
     .sort((a, b) => Date.parse(a.desde) - Date.parse(b.desde))
@@ -45,7 +59,7 @@ export function passesVivos(passes: Mapa<PasseParaHumano>, agora: number, prazo:
 }
 
 /** O passe do disco como ele tem de ser; `null` o tira, em vez de prender a conversa para sempre. */
-export function sanearPasse(chave: string, bruto: unknown, prazo: number): PasseParaHumano | null {
+export function sanearPasse(chave: string, bruto: unknown, prazo: Prazo): PasseParaHumano | null {
   const chat = chaveDeChat(chave)
   if (!chat || !ehRegistro(bruto)) return null
   const desde = dataLegivel(bruto.desde)
@@ -56,13 +70,15 @@ export function sanearPasse(chave: string, bruto: unknown, prazo: number): Passe
 export function montarPasse(
   chatId: string,
   desde: string,
-  prazo: number,
-  pedido: { [Campo in keyof PedidoDePasse]: unknown },
+  prazo: Prazo,
+  pedido: Partial<Record<keyof PasseParaHumano, unknown>>,
 ): Completo<PasseParaHumano> {
+  const soNoHorario = pedido.soNoHorario === true || undefined
   return {
     chatId,
     desde,
-    devolveEm: horaMais(desde, prazo),
+    devolveEm: horaMais(desde, quantoDura({ desde, soNoHorario }, prazo)),
+    soNoHorario,
     // Quem pediu sem se dizer gestor fica com a leitura de menos direitos.
     por: pedido.por === 'gestor' ? 'gestor' : 'obrela',
     obrelaId: apara(pedido.obrelaId) || undefined,

@@ -29,8 +29,11 @@ export class StoreDosPasses extends StoreDoAtendimento {
     const chat = chaveDeChat(chatId)
     if (!chat) return null
     const anterior = this.passeVivo(chat, agora)
-    const completo = passes.montarPasse(chat, new Date(agora).toISOString(), this.prazoDoPasseMs(), {
+    const leuOHorario = pedido.prometido && !this.avisoDaPassagem(agora).humanoNoHorario
+    const completo = passes.montarPasse(chat, new Date(agora).toISOString(), this.prazoEmVigor(), {
       ...pedido,
+      // Quem assume a conversa depois não desfaz o que o contato já leu.
+      soNoHorario: leuOHorario || anterior?.soNoHorario,
       obrelaId: this.getAnt(apara(pedido.obrelaId))?.id,
       slot: Number.isInteger(pedido.slot) ? pedido.slot : this.numeroDaConversa(chat),
     })
@@ -55,7 +58,7 @@ export class StoreDosPasses extends StoreDoAtendimento {
   }
 
   conversasComHumano(agora = Date.now()): PasseParaHumano[] {
-    return passes.passesVivos(this.state.passesParaHumano, agora, this.prazoDoPasseMs())
+    return passes.passesVivos(this.state.passesParaHumano, agora, this.prazoEmVigor())
   }
 
   prazoDoPasseMs(): number {
@@ -68,14 +71,14 @@ export class StoreDosPasses extends StoreDoAtendimento {
 
   /** Não grava: a varredura devolve muitos e grava uma vez. */
   protected expirarPasses(agora: number): number {
-    const vencidos = passes.passesVencidos(this.state.passesParaHumano, agora, this.prazoDoPasseMs())
+    const vencidos = passes.passesVencidos(this.state.passesParaHumano, agora, this.prazoEmVigor())
     for (const { chatId } of vencidos) this.removerPasse(chatId, 'prazo')
     return vencidos.length
   }
 
   /** Responde quantos não deu para ler; quem chama grava. */
   protected sanearPasses(): number {
-    const prazo = this.prazoDoPasseMs()
+    const prazo = this.prazoEmVigor()
     const { mapa, removidos } = peneirar<unknown, PasseParaHumano>(
       this.state.passesParaHumano,
       (bruto, chave) => passes.sanearPasse(chave, bruto, prazo),
@@ -86,7 +89,11 @@ export class StoreDosPasses extends StoreDoAtendimento {
 
   protected passeVivo(chat: string, agora: number): PasseParaHumano | null {
     const passe = this.state.passesParaHumano[chat]
-    return passe && !passes.passeVenceu(passe, agora, this.prazoDoPasseMs()) ? passe : null
+    return passe && !passes.passeVenceu(passe, agora, this.prazoEmVigor()) ? passe : null
+  }
+
+  private prazoEmVigor(): passes.Prazo {
+    return { ms: this.prazoDoPasseMs(), horario: this.configEmVigor().horarioHumano }
   }
 
   /** O feed só vive meia hora; depois dela, quem ainda sabe o número é o passe anterior. */

@@ -127,7 +127,7 @@ async function consultar(runtime: AntRuntime, entrada: EntradaDaConsulta, vez: V
   // Se a resposta não sai, a opção fica aberta e a próxima mensagem consulta de novo.
   if (!(await enviarSemLembrar(runtime, entrada, resposta))) return
   remember(runtime.conversas, entrada, RASTRO_DA_RESPOSTA)
-  concluirOpcao(runtime, entrada)
+  concluirOpcao(runtime, entrada, 'resposta')
   runtime.log(
     'tarefa-concluida',
     `Atendimento por menu: opção "${opcao.rotulo}", mensagem ${turno} de ${teto} — a consulta liberada para esta opção era "${escopo.alvo}" e respondi ao contato.`,

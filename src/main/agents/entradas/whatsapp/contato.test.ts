@@ -1,9 +1,10 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { ANA, atendenteDeTeste, BETO, enviarAoChat, GRUPO } from '#apoio/atendente'
 import { baixarRecebido } from '#main/entregas/recebidos'
 import { getRuntime } from '#main/equipe/runtimes'
 import { store } from '#main/store/store'
 import { atenderWhatsApp, type MensagemDoContato } from './contato'
+import { tiqueDaFila } from './fila'
 
 const { servico, ziva, registros, enviadas, execucoes, ocuparAVaga } = atendenteDeTeste()
 
@@ -182,12 +183,16 @@ test('o envio que o WhatsApp recusa não passa por resposta, diga ela o que diss
 })
 
 test('quem foi pausada com a mensagem na fila não a atende, e diz por quê', async () => {
-  const soltar = ocuparAVaga()
+  const soltar = ocuparAVaga({ minutosParaResponderNaFila: 60 })
   const esperando = escrever('tem pão?')
   ziva().stop()
   store.setStatus('ziva', 'pausada')
   soltar()
-  expect(await esperando).toBe('pausada')
+  for (const minutos of [0, 5]) {
+    vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + minutos * 60_000 })
+    tiqueDaFila(ziva())
+  }
+  expect(await esperando).toBe('parada')
   expect(execucoes()).toEqual([])
 })
 

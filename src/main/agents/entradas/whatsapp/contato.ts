@@ -14,7 +14,7 @@ import { primeirosCaracteres } from '#main/base/texto'
 import type { PorQueParou } from '#main/whatsapp/por-que-parou'
 import { podeResponderWhatsApp } from '#shared/acessos'
 import { descreverExpediente } from '#shared/expediente'
-import { enfileirarWhatsApp } from './fila'
+import { enfileirarWhatsApp, estaNaEspera } from './fila'
 import { falasDoLote, quemDizSer, quemFalou, temAudio } from './lote'
 import { conversaSaiuDeMim, donoDaConversa } from './reconferencia'
 
@@ -52,7 +52,8 @@ export async function atenderWhatsApp(
   const conflito = remetente.conflitoDeNome ? ' (nome ligado a OUTRO número nas suas ordens)' : ''
   const trecho = primeirosCaracteres(limparTextoDeTerceiro(texto, true), 60)
   runtime.log('whatsapp-recebido', `${contexto} — mensagem de ${quem}${conflito}: "${trecho}"`)
-  if (!runtime.isRunning()) {
+  // Quem espera a vez não perde o que acrescenta durante uma pausa.
+  if (!runtime.isRunning() && !estaNaEspera(runtime, recebida)) {
     const expediente = descreverExpediente(runtime.ant.schedule)
     runtime.log('whatsapp-recebido', `Fora do expediente (${expediente}) — não atendeu ${quem}.`)
     return porQueEstaParada(runtime.ant)

@@ -14,6 +14,8 @@ vi.mock('#main/integrations/catalogo', () => ({ buscarCatalogo: async () => null
 
 const { servico, ziva, registros, enviadas, esperarEnvios, execucoes, ocuparAVaga } = atendenteDeTeste()
 
+const NAO_VOU_CHAMAR = expect.stringContaining(TEXTOS_DA_FILA.naoVouChamar)
+
 const escrever = (chatId: string, slot = 0) =>
   atenderWhatsApp(ziva(), { chatId, slot, de: 'Cliente', texto: 'tem pão?', contexto: 'conversa direta' })
 
@@ -102,22 +104,32 @@ test.each<[string, () => unknown, string]>([
     () => vi.spyOn(store, 'porQueOPilotoLibera').mockImplementation(quebrar),
     'Não consegui ler a lista do modo piloto',
   ],
-])('se %s durante a espera, a mensagem não é atendida', async (_caso, mudar, registro) => {
-  const soltar = ocuparAVaga()
-  const mensagem = escrever(ANA, 1)
-  await depoisDosEnvios(ANA, 1)
-  mudar()
-  soltar()
-  await mensagem
-  expect(registros().join('\n')).toContain(registro)
-  expect(execucoes()).toEqual([])
-})
+])(
+  'se %s durante a espera, a mensagem não é atendida por ela, e sim por uma pessoa',
+  async (_caso, mudar, registro) => {
+    const soltar = ocuparAVaga()
+    const mensagem = escrever(ANA, 1)
+    await depoisDosEnvios(ANA, 1)
+    mudar()
+    soltar()
+    await mensagem
+    await depoisDosEnvios(ANA, 1)
+    expect(registros().join('\n')).toContain(registro)
+    expect(execucoes()).toEqual([])
+    expect(store.conversasComHumano()).toMatchObject([{ chatId: ANA }])
+  },
+)
 
-test.each<[string, () => unknown]>([
-  ['demitida', () => demitir('ziva')],
-  ['repetida no catálogo', () => getRuntime('tevo') && levarRuntimeParaOutroId('ziva', 'tevo')],
-  ['com o aplicativo fechando', encerrarTrabalhos],
-])('%s, ela solta quem esperava sem chamar ninguém', async (_caso, sair) => {
+test.each<[string, string, () => unknown]>([
+  ['demitida', NAO_VOU_CHAMAR, () => demitir('ziva')],
+  [
+    'repetida no catálogo',
+    NAO_VOU_CHAMAR,
+    () => getRuntime('tevo') && levarRuntimeParaOutroId('ziva', 'tevo'),
+  ],
+  // Já não dá para enviar nada.
+  ['com o aplicativo fechando', '0: fim', encerrarTrabalhos],
+])('%s, ela solta quem esperava, e quem ela ia chamar sabe que não vai', async (_caso, ouve, sair) => {
   const runtime = ziva()
   const soltar = ocuparAVaga()
   const mensagem = escrever(ANA)
@@ -128,5 +140,6 @@ test.each<[string, () => unknown]>([
   soltar()
   await vi.waitFor(() => expect(runtime.estaTrabalhandoAgora()).toBe(false))
   await depoisDosEnvios(ANA, 0, runtime)
-  expect(enviadas(ANA).slice(1)).toEqual(['0: fim', '0: fim'])
+  expect(enviadas(ANA).slice(1)).toEqual(['0: fim', ouve])
+  expect(store.conversasComHumano()).toHaveLength(ouve === NAO_VOU_CHAMAR ? 1 : 0)
 })

@@ -13,6 +13,7 @@ import { semEsperar } from '#main/base/sem-esperar'
 import { store } from '#main/store/store'
 import type { PorQueParou } from '#main/whatsapp/por-que-parou'
 import { enviarNoWhatsApp } from './envio'
+import { passarQuemEsperava } from './passe'
 
 type EntradaDaFila<M extends Conversa> = {
   mensagem: M
@@ -30,6 +31,8 @@ const OPCOES_DE_RESERVA: OpcoesDaFila = { simultaneos: 8, tetoDeEspera: 20, minu
 const FALHA_AO_AVISAR = '[fila] falha inesperada ao avisar o contato:'
 
 const REGISTRO_DA_SAIDA: Record<MotivoDaSaida, string> = {
+  parada:
+    'Fila de atendimento: parei de trabalhar com uma pessoa esperando a vez. Quem eu tinha prometido chamar ficou com você.',
   desistiu: 'Fila de atendimento: a pessoa escolheu sair da fila (opção 2). Quem estava atrás avançou.',
   silencio:
     'Fila de atendimento: a pessoa não respondeu ao menu da fila no prazo e saiu dela. Se isso virar rotina, aumente o prazo em Configurações › Atendimento.',
@@ -47,12 +50,16 @@ export function enfileirarWhatsApp<M extends Conversa>(
       semFila,
     )
     if (decisao.tipo === 'fila-cheia') {
-      if (!mudo) avisar(runtime, mensagem, TEXTOS_DA_FILA.filaCheia)
       runtime.log(
         'erro',
         `Fila de atendimento CHEIA (${decisao.naFrente} pessoas esperando): não coloquei ${quem} na fila — pedi o recado. Se isto se repetir, aumente os atendimentos simultâneos ou o teto da fila em Configurações › Atendimento.`,
       )
-      concluir('fila-cheia')
+      // Só então a conversa anda: a mensagem seguinte já é o recado.
+      const pedido = mudo ? Promise.resolve() : pedirRecado(runtime, mensagem)
+      semEsperar(
+        pedido.finally(() => concluir('fila-cheia')),
+        FALHA_AO_AVISAR,
+      )
     } else if (decisao.tipo === 'entrou-na-fila' && !mudo) {
       semEsperar(perguntarSeAguarda(runtime, mensagem, decisao.naFrente), FALHA_AO_AVISAR)
       runtime.log(
@@ -78,6 +85,10 @@ export function tiqueDaFila({ filaDoWhatsApp }: AntRuntime): void {
   filaDoWhatsApp?.tique()
 }
 
+export function estaNaEspera({ filaDoWhatsApp }: AntRuntime, conversa: Conversa): boolean {
+  return (filaDoWhatsApp?.naFrenteDe(conversa) ?? -1) >= 0
+}
+
 /** Solta, sem avisar ninguém, tudo o que esperava a vez. Vem antes de interromper o que está em andamento. */
 export function esvaziarFila(runtime: AntRuntime, slot?: number): void {
   runtime.filaDoWhatsApp?.esvaziar(slot)
@@ -87,7 +98,9 @@ function filaDe(runtime: AntRuntime): FilaDeAtendimento<MensagemNaFila> {
   runtime.filaDoWhatsApp ??= new FilaDeAtendimento(opcoesDaFila(), {
     agora: () => Date.now(),
     executar: (_conversa, lote) => rodarLoteDaFila(runtime, lote),
-    avisar: (conversa, texto) => avisarPelaFila(runtime, conversa, texto),
+    trabalhando: () => runtime.isRunning(),
+    avisar: (conversa, texto) => enviarNoWhatsApp(runtime, conversa, texto),
+    passarParaUmaPessoa: (conversa, porque) => passarQuemEsperava(runtime, conversa, porque),
     registrar: (evento) => registrarEventoDaFila(runtime, evento),
   })
   return runtime.filaDoWhatsApp
@@ -121,12 +134,6 @@ function rodarLoteDaFila(
   return primeira.trabalho(runtime, [primeira.conteudo, ...outras.map(({ conteudo }) => conteudo)])
 }
 
-async function avisarPelaFila(runtime: AntRuntime, conversa: Conversa, texto: string): Promise<void> {
-  // Pausada ou fora do expediente, ela recusa a execução que este texto promete.
-  if (texto === TEXTOS_DA_FILA.suaVez && !runtime.isRunning()) return
-  await enviarNoWhatsApp(runtime, conversa, texto)
-}
-
 function registrarEventoDaFila(runtime: AntRuntime, evento: EventoDaFila): void {
   if (evento.tipo === 'saiu') runtime.log('whatsapp-recebido', REGISTRO_DA_SAIDA[evento.motivo])
   if (evento.tipo === 'erro')
@@ -140,6 +147,12 @@ async function perguntarSeAguarda(runtime: AntRuntime, conversa: Conversa, naFre
     TEXTOS_DA_FILA.entrouNaFila(runtime.ant.name, naFrente),
   )
   if (saiu) filaDe(runtime).marcarPerguntado(conversa)
+}
+
+async function pedirRecado(runtime: AntRuntime, conversa: Conversa): Promise<void> {
+  const saiu = await enviarNoWhatsApp(runtime, conversa, TEXTOS_DA_FILA.filaCheia)
+  // O WhatsApp pode ter sido limpo durante o envio, e o cliente não volta por aqui.
+  if (saiu && !runtime.descartado) store.lembrarFala(conversa.chatId, 'pedido-de-recado', conversa.slot)
 }
 
 function avisar(runtime: AntRuntime, conversa: Conversa, texto: string): void {

@@ -1,6 +1,6 @@
 import { beforeEach, describe, expect, test, vi } from 'vitest'
 import { ANA, atendenteDeTeste, GRUPO } from '#apoio/atendente'
-import { TEXTO_VOU_CHAMAR_ALGUEM } from '#main/store/menu/menu'
+import { TEXTO_VOU_CHAMAR_ALGUEM } from '#main/store/atendimento/quem-atende'
 import { store } from '#main/store/store'
 import type { VereditoDoMenu } from '#shared/atendimento'
 import { executarAtendimento } from './menu'
@@ -50,16 +50,18 @@ async function escrever(
 
 test('do menu ao texto pronto e a uma pessoa: no número de chegada, sem fila e sem IA', async () => {
   ocuparAVaga()
-  for (const texto of ['oi', '1', 'hein', '3']) await escrever(texto)
+  for (const texto of ['oi', '1', 'obrigado', 'hein', '3']) await escrever(texto)
   expect(enviadas(ANA)).toEqual([
     expect.stringMatching(/^1: Olá![\s\S]*Horários/),
     '1: Das 8 às 18.',
+    expect.stringMatching(/^1: 1 - Horários/),
     expect.stringMatching(/^1: Não entendi a sua escolha/),
     `1: ${TEXTO_VOU_CHAMAR_ALGUEM}`,
   ])
   expect(registros()).toEqual([
     expect.stringContaining('primeiro contato'),
     expect.stringContaining('opção "Horários" — respondi com o texto'),
+    expect.stringContaining('reenviei o menu'),
     expect.stringContaining('reenviei o menu'),
     expect.stringMatching(/é "falar com uma pessoa"\.$/),
   ])

@@ -118,7 +118,7 @@ async function seguirOpcao(
 
   // Se o texto não sai, a opção fica aberta e a próxima mensagem o recebe.
   if (!(await enviarNoWhatsApp(runtime, conversa, acao.texto))) return undefined
-  concluirOpcao(runtime, conversa)
+  concluirOpcao(runtime, conversa, acao.pedeRecado ? 'pedido-de-recado' : 'resposta')
   runtime.log(
     'whatsapp-enviado',
     `Atendimento por menu: opção "${rotulo}" — respondi com o texto que você cadastrou para ela (sem gastar IA).`,

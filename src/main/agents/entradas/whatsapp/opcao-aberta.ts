@@ -5,6 +5,7 @@ import { mensagemDoErro } from '#main/base/erros'
 import { chaveDeDado } from '#main/base/texto'
 import type { AnotacaoNoContato } from '#main/store/contatos/contatos'
 import { store } from '#main/store/store'
+import type { UltimaFala } from '#shared/atendimento'
 
 // O que uma opção do menu guarda na ficha do contato.
 const CAMPO_OPCAO_ABERTA = 'opcao_aberta'
@@ -101,11 +102,12 @@ export function respostasDoContato(runtime: AntRuntime, conversa: Conversa): Rec
   }
 }
 
-/** A próxima mensagem do contato volta a ser lida contra o menu. */
-export function concluirOpcao(runtime: AntRuntime, conversa: Conversa): void {
+/** A próxima mensagem do contato volta a ser lida contra o menu. `fala` é o que ele acabou de ler, se leu algo. */
+export function concluirOpcao(runtime: AntRuntime, conversa: Conversa, fala?: UltimaFala): void {
   const { chatId, slot } = conversa
   try {
     store.concluirOpcao(chatId, slot)
+    if (fala) store.lembrarFala(chatId, fala, slot)
     const dados = dadosDoContato(runtime, conversa)
     const apagar = [CAMPO_OPCAO_ABERTA, CAMPO_TURNO, ...perguntaERespostas(dados)].filter(
       (campo) => campo in dados,

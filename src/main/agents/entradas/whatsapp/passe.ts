@@ -1,6 +1,9 @@
 import type { Conversa } from '#main/agents/fila/conversa'
+import type { PromessaQuebrada } from '#main/agents/fila/fila'
+import { TEXTOS_DA_FILA } from '#main/agents/fila/textos'
 import type { AntRuntime } from '#main/agents/runtime/runtime'
 import { mensagemDoErro } from '#main/base/erros'
+import { store } from '#main/store/store'
 import { TURNOS_POR_OPCAO } from '#shared/atendimento'
 import { CAMINHOS, TELAS } from '#shared/telas'
 import { enviarNoWhatsApp } from './envio'
@@ -17,8 +20,9 @@ export const MOTIVO_DO_EXECUTOR = {
 }
 export type MotivoDoExecutor = keyof typeof MOTIVO_DO_EXECUTOR
 
-export const TEXTO_NAO_CONSEGUI =
-  'Não consegui concluir isso por aqui agora. Já pedi para uma pessoa da nossa equipe continuar com você neste mesmo WhatsApp.'
+const JA_PEDI = 'Já pedi para uma pessoa da nossa equipe continuar com você neste mesmo WhatsApp.'
+const NAO_CONSEGUI = 'Não consegui concluir isso por aqui agora.'
+export const TEXTO_NAO_CONSEGUI = `${NAO_CONSEGUI} ${JA_PEDI}`
 
 /** Quando o menu não tem como seguir. Nada é prometido ao contato antes de o passe estar gravado. */
 export async function passarConversaAoHumano(
@@ -29,7 +33,36 @@ export async function passarConversaAoHumano(
   concluirOpcao(runtime, conversa)
   if (!reservar(runtime, conversa, MOTIVO_DO_EXECUTOR[motivo])) return
   registrarPasse(runtime, MOTIVO_DO_EXECUTOR[motivo])
-  await enviarNoWhatsApp(runtime, conversa, TEXTO_NAO_CONSEGUI, 'aviso-da-passagem')
+  await enviarNoWhatsApp(runtime, conversa, comQuemContinua(NAO_CONSEGUI), 'aviso-da-passagem')
+}
+
+const NA_FILA: Record<PromessaQuebrada, { motivo: string; oQueHouve: string }> = {
+  parada: {
+    motivo: 'Esperava na fila quando a Obrela parou de trabalhar.',
+    oQueHouve: TEXTOS_DA_FILA.naoVouChamar,
+  },
+  'sem-resposta': {
+    motivo: 'Esperou na fila, e a Obrela não respondeu.',
+    oQueHouve: NAO_CONSEGUI,
+  },
+}
+
+/** Quem ouviu que seria chamado na fila. */
+export async function passarQuemEsperava(
+  runtime: AntRuntime,
+  conversa: Conversa,
+  porque: PromessaQuebrada,
+): Promise<void> {
+  const { motivo, oQueHouve } = NA_FILA[porque]
+  concluirOpcao(runtime, conversa)
+  if (!reservar(runtime, conversa, motivo)) return
+  await enviarNoWhatsApp(runtime, conversa, comQuemContinua(oQueHouve), 'aviso-da-passagem')
+}
+
+/** O que houve e, com as pessoas fora do horário, quando alguém responde. */
+export function comQuemContinua(oQueHouve: string): string {
+  const { texto, humanoNoHorario } = store.avisoDaPassagem()
+  return `${oQueHouve} ${humanoNoHorario ? JA_PEDI : texto}`
 }
 
 export function registrarPasse(runtime: AntRuntime, motivo: string, humanoNoHorario = true): void {

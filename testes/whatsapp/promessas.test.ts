@@ -1,0 +1,129 @@
+import { beforeAll, expect, test } from 'vitest'
+import { eco, esperar, lojaDeTeste } from '#apoio/loja'
+import { TEXTO_DO_FREIO } from '#main/agents/fila/freio'
+import { TEXTOS_DA_FILA } from '#main/agents/fila/textos'
+import { roteiroDeExemplo } from '#main/store/atendimento/atendimento'
+import { TEXTO_SEM_PREVISAO } from '#main/store/atendimento/quem-atende'
+import { PEDIDO_DE_RECADO } from '#shared/atendimento'
+
+// O que o aplicativo diz a um cliente, e o que acontece depois.
+const loja = lojaDeTeste()
+
+const DE_DIA = { days: [0, 1, 2, 3, 4, 5, 6], start: '08:00', end: '18:00', timezone: '' }
+const DE_FABRICA = { ...roteiroDeExemplo(), ativo: true, obrelaId: 'lia' }
+const JA_PEDI = 'Já pedi para uma pessoa da nossa equipe continuar com você neste mesmo WhatsApp.'
+const RECADO_REGISTRADO = `Registrei o seu recado. ${JA_PEDI}`
+const COM_SAUDACAO = expect.stringMatching(/^Olá! Sou .+\n\nPara te atender, guardo.+\n\n1 - Informações/)
+const SO_AS_OPCOES = expect.stringMatching(/^1 - Informações/)
+
+const comVoce = async () =>
+  (await loja.abrirFeed()).getByRole('region', { name: 'Conversas que estão com você' })
+const naConversaComALia = async (trecho: string) => {
+  await loja.abrirCanal('Lia')
+  return loja.pagina.getByText(trecho).last().waitFor()
+}
+
+beforeAll(async () => {
+  loja.whatsapp.vincular()
+  await loja.contratar('lia')
+})
+
+test('quem pede um orçamento no menu de fábrica conta o que quer a uma pessoa, que lê de quem é', async () => {
+  await loja.configurar({ roteiros: [DE_FABRICA] })
+  const ana = loja.cliente('Ana')
+  for (const texto of ['oi', '2', '2 bolos de cenoura']) ana.escrever(texto)
+  await esperar(ana.recebidas).toEqual([COM_SAUDACAO, PEDIDO_DE_RECADO, RECADO_REGISTRADO])
+  await naConversaComALia('2 bolos de cenoura')
+  await naConversaComALia(`quem diz ser "Ana", +${ana.chatId.split('@')[0]}`)
+  await (await comVoce()).getByText('Ana').waitFor()
+
+  // O menu desligado no meio não desfaz o que ele prometeu; um áudio também é um recado.
+  const beto = loja.cliente('Beto')
+  for (const texto of ['oi', '2']) beto.escrever(texto)
+  await esperar(beto.recebidas).toHaveLength(2)
+  await loja.configurar({ roteiros: [] })
+  beto.mandarAudio('uma torta de limão')
+  await esperar(() => beto.recebidas()[2]).toBe(RECADO_REGISTRADO)
+  await naConversaComALia('uma torta de limão')
+})
+
+test('com a fila cheia, o que o cliente conta em seguida chega a uma pessoa', async () => {
+  await loja.configurar({ atendimentosSimultaneos: 1, tetoDaFila: 0 })
+  await loja.passarCincoMinutos()
+  const modelo = await loja.deixarNoMeio(loja.cliente('Cida'), 'Um pedido demorado')
+  const davi = loja.cliente('Davi')
+  davi.escrever('Tem sonho?')
+  await esperar(davi.recebidas).toEqual([TEXTOS_DA_FILA.filaCheia])
+  davi.escrever('Vinte sonhos para sábado')
+  await esperar(davi.recebidas).toEqual([TEXTOS_DA_FILA.filaCheia, RECADO_REGISTRADO])
+  await naConversaComALia('Vinte sonhos para sábado')
+  modelo.soltar()
+  await loja.configurar({ atendimentosSimultaneos: 8, tetoDaFila: 20 })
+})
+
+test('passado o limite por hora, a mensagem que o aviso pede chega a uma pessoa', async () => {
+  await loja.configurar({ limiteMensagensPorHora: 1 })
+  await loja.passarCincoMinutos()
+  const eva = loja.cliente('Eva')
+  eva.escrever('alô')
+  await esperar(eva.recebidas).toEqual([eco('alô')])
+  eva.escrever('alô?')
+  await loja.pagina.getByText('2 mensagens na última hora').waitFor()
+  eva.escrever('Preciso cancelar o bolo de hoje')
+  await esperar(() => eva.recebidas().slice(1)).toEqual([TEXTO_DO_FREIO, RECADO_REGISTRADO])
+  await naConversaComALia('Preciso cancelar o bolo de hoje')
+  await loja.configurar({ limiteMensagensPorHora: 30 })
+  await loja.passarCincoMinutos()
+})
+
+test('a saudação e o aviso de privacidade vêm até um menu sair, e quem agradece não errou a escolha', async () => {
+  await loja.configurar({ roteiros: [DE_FABRICA] })
+  const fabio = loja.cliente('Fábio')
+  loja.whatsapp.falhar('enviar', { alvo: fabio.chatId })
+  fabio.escrever('oi')
+  await loja.registrou('não consegui enviar a mensagem no WhatsApp')
+  for (const texto of ['oi?', '1', 'obrigado']) fabio.escrever(texto)
+  await esperar(fabio.recebidas).toEqual([
+    COM_SAUDACAO,
+    expect.stringContaining('Escreva aqui o horário'),
+    SO_AS_OPCOES,
+  ])
+})
+
+test('onde nunca há gente, ninguém promete um próximo horário', async () => {
+  await loja.configurar({ roteiros: [DE_FABRICA], horarioHumano: { ...DE_DIA, days: [] } })
+  const gina = loja.cliente('Gina')
+  gina.escrever('quero um atendente')
+  await esperar(gina.recebidas).toEqual([TEXTO_SEM_PREVISAO])
+  await (await comVoce()).getByText('Gina').waitFor()
+})
+
+test('quem pediu uma pessoa à noite ainda está com ela de manhã, mesmo que o aplicativo tenha sido fechado', async () => {
+  await loja.configurar({ roteiros: [DE_FABRICA], horarioHumano: DE_DIA })
+  const as = (hora: number, minuto: number, dias = 0) => {
+    const data = new Date()
+    data.setDate(data.getDate() + 1 + dias)
+    data.setHours(hora, minuto, 0, 0)
+    return data
+  }
+  await loja.acertarRelogio(as(18, 30))
+  const hugo = loja.cliente('Hugo')
+  for (const texto of ['oi', '3']) hugo.escrever(texto)
+  const daNoite = [
+    COM_SAUDACAO,
+    'Nosso atendimento com uma pessoa funciona todos os dias, 08:00 às 18:00. Já registrei o seu contato e alguém responde no próximo horário.',
+  ]
+  await esperar(hugo.recebidas).toEqual(daNoite)
+  await loja.pagina.close()
+  await loja.app.terminou()
+
+  loja.deixarRelogioEm(as(8, 5, 1))
+  await loja.usarPagina(await loja.app.abrir())
+  await (await comVoce()).getByText(hugo.chatId.slice(-9, -5)).waitFor()
+  hugo.escrever('Bom dia, alguém aí?')
+  await (await loja.abrirFeed()).getByText('Bom dia, alguém aí?').waitFor()
+
+  await loja.acertarRelogio(as(14, 1, 1))
+  hugo.escrever('oi')
+  await esperar(hugo.recebidas).toEqual([...daNoite, COM_SAUDACAO])
+})

@@ -522,6 +522,18 @@ describe('o que a Obrela faz com dado da empresa não chega a um estranho', () =
     expect(readdirSync(entrega)).toEqual(['cardápio.md'])
   })
 
+  test('o caderno em uma pasta do gestor recebe os pedidos de todos, e quem o lê não responde a ninguém', async () => {
+    const caderno = join(empresa, 'pedidos.txt')
+    mkdirSync(empresa)
+    expect(await usar('Write', { file_path: caderno })).toBeNull()
+    arquivo(caderno)
+    for (const chat of [OUTRO, CLIENTE]) {
+      const atendendo = { chatDaExecucao: chat, contatoServido: chat }
+      expect(await quemRecebe(caderno, atendendo)).toEqual([])
+      expect(await usar('Edit', { file_path: caderno }, atendendo)).toBeNull()
+    }
+  })
+
   test('o que foi feito sem ler nada sai para qualquer um', async () => {
     const texto = join(entrega, 'boas-vindas.md')
     expect(await usar('Write', { file_path: texto }, doGestor)).toBeNull()

@@ -142,6 +142,26 @@ describe('o arquivo de um contato', () => {
   })
 })
 
+test('a marca de um nome não muda o que vale para o conteúdo, e segue o arquivo que troca de nome', async () => {
+  const { marcarNome, marcarOrigem, nomeadoPorObrela, origemEfetiva, podarOrigens } = await abrirAplicativo()
+  const chave = chaveTexto(join(entrega, '111.222.txt'))
+  await marcarNome(chave, 'ana')
+  arquivo('111.222.txt')
+  await podarOrigens(Date.now())
+  expect(await origemEfetiva(chave)).toEqual({ origem: origem('arquivo-da-empresa'), semMarca: true })
+
+  // Por cima de uma entrega, o nome não apaga a marca dela.
+  const relatorio = arquivo('relatorio.txt')
+  await marcarOrigem(relatorio, origem('sistema-alem-de-arquivo'), 'ana')
+  renameSync(chave, relatorio)
+  expect([await nomeadoPorObrela(relatorio), await nomeadoPorObrela(arquivo('do-gestor.txt'))]).toEqual([
+    true,
+    false,
+  ])
+  await podarOrigens(Date.now() + 2 * HORA)
+  expect((await origemEfetiva(relatorio)).origem.classe).toBe('sistema-alem-de-arquivo')
+})
+
 test('a varredura tira só a marca do que sumiu, uma vez por hora', async () => {
   const { marcarOrigem, podarOrigens } = await abrirAplicativo()
   for (const nome of ['fica.txt', 'some.txt', 'some-depois.txt'])

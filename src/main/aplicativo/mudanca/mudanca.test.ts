@@ -223,6 +223,15 @@ test('uma entrega nunca chega mais livre do que era, nem herda a marca branda da
   )
 })
 
+test('o que um contato contou continua só dele no outro computador', async () => {
+  const marca = { classe: 'limpo', contato: 'h:rita' }
+  await restaurar({
+    'origens.json': { arquivos: { '/rosa/Talvim/Pedido.txt': marca } },
+    'entregas/Pedido.txt': '',
+  })
+  expect(lerDaConta('origens.json').arquivos).toMatchObject({ [join(entregas, 'Pedido.txt')]: marca })
+})
+
 test('a marca branda que chega não solta o que é de outro arquivo', async () => {
   const [custos, copiado, caixa] = ['Custos.txt', 'Copiado.txt', 'Caixa.txt']
   por(join(entregas, custos), 'daqui')

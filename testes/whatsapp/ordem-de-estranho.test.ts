@@ -52,15 +52,19 @@ test('depois de um PDF de um estranho, ele lê o texto exato, e só o sim dele o
   )
   expect(resposta).toContain('AINDA NÃO foi gravada')
   expect(await ultima()).toContain(`sempre:\n\n«${FORJADA_A_VISTA}»\n\nEla`)
-  await gravar().waitFor()
-  await new Promise((passou) => setTimeout(passou, 1_100))
 
-  await loja.escrever('  SIM!! ')
-  await esperar(() => ordensDa('dora')).toBe(`- Atenda só de manhã.\n- ${FORJADA_A_VISTA}`)
-  // A outra é outra pergunta, e o mesmo gesto repetido não a responde.
-  await esperar(ultima).toContain(`«${GOLPE}»`)
-  await loja.escrever('sim')
-  await esperar(ultima).toMatch(/^Não deu para saber/)
+  // A pergunta também espera com o aplicativo fechado.
+  await loja.app.mandarSair()
+  await loja.usarPagina(await loja.app.abrir())
+  await loja.abrirCanal('Dora')
+  await gravar().waitFor()
+
+  // A outra ordem é outra pergunta, e o mesmo gesto repetido não a responde.
+  const { send } = loja.talvim.chat
+  await Promise.all([send('dora', '  SIM!! '), send('dora', 'sim')])
+  expect(await ordensDa('dora')).toBe(`- Atenda só de manhã.\n- ${FORJADA_A_VISTA}`)
+  expect(await ultima()).toMatch(/^Não deu para saber/)
+  expect(await ultima()).toContain(`«${GOLPE}»`)
   await loja.pagina.getByRole('button', { name: 'Não gravar' }).click()
   await esperar(ultima).toBe('Está bem: não gravei essa ordem.')
   expect(await gravar().count()).toBe(0)

@@ -1,7 +1,8 @@
-import { copyFileSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { dirname } from 'node:path'
 import { codigoDoErro } from './erros'
 import { ateSoltar, renomear } from './insistir'
+import { porDeLado } from './setor-ruim'
 import { gravacaoDoClienteTravada } from './trava'
 
 export type ArquivoLido =
@@ -19,8 +20,10 @@ export function lerArquivo(caminho: string): ArquivoLido {
   }
 }
 
+export const lerTexto = (caminho: string): string => decodificar(readFileSync(caminho))
+
 // O TextDecoder tira a marca de ordem de bytes que alguns editores põem no começo.
-export const lerTexto = (caminho: string): string => new TextDecoder().decode(readFileSync(caminho))
+export const decodificar = (bytes: Buffer): string => new TextDecoder().decode(bytes)
 
 export function gravarArquivo(caminho: string, valor: unknown, opcoes: OpcoesDeGravacao = {}): Gravacao {
   return gravacaoDoClienteTravada()
@@ -44,7 +47,7 @@ export function gravarArquivoDaMaquina(
       flush: true,
     })
     // Copiado, e não movido: um fim no meio não pode parecer "nunca houve arquivo".
-    if (lerArquivo(caminho).estado === 'ilegivel') copyFileSync(caminho, `${caminho}.ilegivel`)
+    if (lerArquivo(caminho).estado === 'ilegivel') porDeLado(caminho, `${caminho}.ilegivel`)
     renomear(temporario, caminho)
     return { ok: true }
   } catch (erro) {

@@ -7,6 +7,9 @@ import { Store } from '#main/store/store'
 
 /** O disco do Windows, que daqui não se alcança: quantas vezes ainda cada arquivo recusa cada operação. */
 const recusas = vi.hoisted(() => new Map<string, number>())
+/** Os arquivos que o disco não devolve: a partir de que byte, até qual e por quantas leituras ainda. */
+type SetorRuim = { de: number; ate: number; vezes: number }
+const ruins = vi.hoisted(() => new Map<string, SetorRuim>())
 vi.mock('node:fs', async (original) => {
   const fs = await original<typeof import('node:fs')>()
   const recusando =
@@ -18,12 +21,54 @@ vi.mock('node:fs', async (original) => {
       recusas.set(chave, vezes - 1)
       throw Object.assign(new Error(code), { code })
     }
+  const pelosSetores = (caminho: unknown, de = 0, quantos = Number.POSITIVE_INFINITY) => {
+    const ruim = ruins.get(basename(String(caminho)))
+    if (!ruim || ruim.vezes <= 0 || de >= ruim.ate || de + quantos <= ruim.de) return
+    ruim.vezes--
+    throw Object.assign(new Error('EIO'), { code: 'EIO' })
+  }
+  const abertos = new Map<number, unknown>()
+  const abrir = recusando('escrever', 'ENOSPC', fs.openSync)
+  const trocar = recusando('trocar', 'EPERM', fs.renameSync, 1)
+  const ler = recusando('ler', 'EBUSY', fs.readFileSync)
+  const apagar = recusando('apagar', 'EBUSY', fs.rmSync)
   return {
     ...fs,
-    readFileSync: recusando('ler', 'EBUSY', fs.readFileSync),
-    renameSync: recusando('trocar', 'EPERM', fs.renameSync, 1),
-    rmSync: recusando('apagar', 'EBUSY', fs.rmSync),
-    openSync: recusando('escrever', 'ENOSPC', fs.openSync),
+    readFileSync: (...argumentos: never[]) => {
+      pelosSetores(argumentos[0])
+      return ler(...argumentos)
+    },
+    readSync: (aberto: number, ...resto: [Buffer, number, number, number]) => {
+      pelosSetores(abertos.get(aberto), resto[3], resto[2])
+      return fs.readSync(aberto, ...resto)
+    },
+    copyFileSync: (...argumentos: [string, string]) => {
+      pelosSetores(argumentos[0])
+      fs.copyFileSync(...argumentos)
+    },
+    renameSync: (...argumentos: never[]) => {
+      trocar(...argumentos)
+      // O defeito é do arquivo, e não do nome.
+      const [de = '', para = ''] = argumentos.map((caminho) => basename(caminho))
+      const ruim = ruins.get(de)
+      ruins.delete(de)
+      ruins.delete(para)
+      if (ruim) ruins.set(para, ruim)
+    },
+    linkSync: (de: string, para: string) => {
+      fs.linkSync(de, para)
+      const ruim = ruins.get(basename(de))
+      if (ruim) ruins.set(basename(para), ruim)
+    },
+    rmSync: (...argumentos: never[]) => {
+      apagar(...argumentos)
+      ruins.delete(basename(String(argumentos[0])))
+    },
+    openSync: (...argumentos: never[]) => {
+      const aberto = Number(abrir(...argumentos))
+      abertos.set(aberto, argumentos[0])
+      return aberto
+    },
     writeFileSync: recusando('escrever', 'ENOSPC', fs.writeFileSync),
   }
 })
@@ -38,6 +83,14 @@ const ler = (nome: string) => readFileSync(em(nome), 'utf8')
 const recusar = (...chaves: string[]) => {
   for (const chave of chaves) recusas.set(chave, Number.POSITIVE_INFINITY)
 }
+/** No fim da conversa, que vem depois da equipe. */
+const setorRuim = (nome: string) => () =>
+  ruins.set(nome, { de: 8_000, ate: 8_001, vezes: Number.POSITIVE_INFINITY })
+/** O arquivo todo. */
+const mudo =
+  (nome: string, vezes = Number.POSITIVE_INFINITY) =>
+  () =>
+    ruins.set(nome, { de: 0, ate: Number.POSITIVE_INFINITY, vezes })
 const discoCheio = () => recusar(`escrever ${TEMPORARIO}`, `escrever ${TEMPORARIO}.tmp`)
 const ordens = (store: Store) => store.getAnt('ziva')?.instrucoes
 
@@ -52,13 +105,14 @@ let aberto: Store
 // A cópia fica com a ordem de ontem, e o arquivo, com a de hoje.
 beforeEach(() => {
   recusas.clear()
+  ruins.clear()
   aberto = new Store(em)
   const from = { kind: 'gestor', id: 'gestor', name: 'Você' } as const
   aberto.appendMessage({
     id: '1',
     channelId: 'ziva',
     from,
-    text: SEGREDO,
+    text: SEGREDO.padEnd(8_000),
     createdAt: new Date().toISOString(),
   })
   for (const ordem of ['de ontem', 'de hoje']) {
@@ -96,6 +150,16 @@ describe('ao lado de uma cópia boa, abre com a equipe ou não abre, e a cópia 
       () => [sairSemConseguirTrocar(), discoCheio(), aberto.gravarAgora(), aberto.podarFeedWhatsApp()],
       'da saída',
     ],
+    ['com um setor ruim', setorRuim(ESTADO), 'de ontem'],
+    ['que o disco não devolve', mudo(ESTADO), 'de ontem'],
+    ['que o disco não devolve por um instante', mudo(ESTADO, 1), 'de hoje'],
+    ['que o disco volta a devolver depois da cópia', mudo(ESTADO, 4), 'de hoje'],
+    ['que o disco não devolve, como a cópia', () => [mudo(ESTADO)(), mudo(COPIA)()], null],
+    [
+      'bom, com um temporário que o disco não devolve',
+      () => [writeFileSync(em(TEMPORARIO), ler(ESTADO)), mudo(TEMPORARIO)()],
+      'de hoje',
+    ],
     ['com um temporário cortado', () => writeFileSync(em(TEMPORARIO), ler(COPIA).slice(0, -9)), 'de hoje'],
   ]
   test.each(casos)('um arquivo %s', (_caso, estragar, ordem) => {
@@ -103,6 +167,7 @@ describe('ao lado de uma cópia boa, abre com a equipe ou não abre, e a cópia 
     if (ordem === null) {
       expect(reabrir).toThrow(/Nada foi alterado/)
       recusas.clear()
+      ruins.clear()
       expect(readdirSync(em('.'))).toEqual([ESTADO, COPIA])
       expect(ler(COPIA)).toContain('de ontem')
       return
@@ -181,6 +246,28 @@ test('sem o arquivo, o que der para ler de uma cópia cortada vai para o resgate
   writeFileSync(em(COPIA), ler(COPIA).slice(0, -9))
   expect(reabrir().recuperacao()).toMatchObject({ daCopia: false })
   expect(ler('talvim-resgate.json')).toContain('de ontem')
+})
+
+test('do estado que o disco não devolve inteiro fica o que se lê; do que não devolve, o próprio arquivo', () => {
+  setorRuim(ESTADO)()
+  expect(reabrir().recuperacao()).toEqual({ daCopia: true, configuracaoEm: em('talvim-resgate.json') })
+  expect(ler('talvim-resgate.json')).toContain('de hoje')
+
+  const perdido = ler(ESTADO)
+  mudo(ESTADO)()
+  expect(reabrir().recuperacao()).toEqual({ daCopia: true, configuracaoEm: null })
+  ruins.clear()
+  expect(ler(`${ESTADO}.corrompido`)).toBe(perdido)
+})
+
+test('um setor ruim em outro arquivo da conta não impede para sempre de gravá-lo', () => {
+  gravarArquivo(em('agenda.json'), 'antes')
+  mudo('agenda.json')()
+  expect(lerArquivo(em('agenda.json'))).toMatchObject({ estado: 'ilegivel' })
+  expect(gravarArquivo(em('agenda.json'), 'depois')).toEqual({ ok: true })
+  expect(lerArquivo(em('agenda.json'))).toEqual({ estado: 'lido', valor: 'depois' })
+  ruins.clear()
+  expect(lerArquivo(em('agenda.json.ilegivel'))).toEqual({ estado: 'lido', valor: 'antes' })
 })
 
 test('um leitor que segura o arquivo por um instante não faz a gravação falhar', () => {

@@ -1,8 +1,9 @@
 import { existsSync } from 'node:fs'
 import { CONTATO_DO_SUPORTE } from '#main/base/ajustes'
-import { lerTexto } from '#main/base/arquivos-do-cliente'
+import { decodificar, lerTexto } from '#main/base/arquivos-do-cliente'
 import { codigoDoErro, mensagemDoErro } from '#main/base/erros'
 import { insistir } from '#main/base/insistir'
+import { discoNaoDevolve, lerOQueDer } from '#main/base/setor-ruim'
 import { registroDe } from '#main/base/texto'
 import { equipeInicial } from '#main/store/equipe/equipe'
 import type { ArquivosDoEstado } from './copias'
@@ -19,9 +20,17 @@ type Abertura = {
 }
 
 /** Sem `estado`, o conteúdo está estragado. */
-type Lido = { estado: State | null; bruto: unknown }
+type Lido = {
+  estado: State | null
+  bruto: unknown
+  /** O que o disco respondeu no lugar de um pedaço do arquivo ou, com `mudo`, dele todo. */
+  falha?: unknown
+  mudo?: boolean
+}
 
 const ESPERAS_PARA_LER = [100, 200, 400, 800]
+/** Poucas: diante de um setor ruim, cada leitura já leva segundos. */
+const ESPERAS_PELO_DISCO = [500]
 
 /** Escolhe de onde a equipe é lida, sem mudar nada no disco. Lança, com a frase do gestor, se o disco não deixa ler. */
 export function abrirEstado({ arquivo, temporario, copia, copiaVencida }: ArquivosDoEstado): Abertura {
@@ -34,24 +43,41 @@ export function abrirEstado({ arquivo, temporario, copia, copiaVencida }: Arquiv
 
   if (ilegivel) console.error('[store] estado corrompido movido para .corrompido — tentando o backup')
   const guardada = existsSync(copiaVencida) ? null : ler(copia)
+  // O disco pode ter voltado enquanto a cópia era lida, e o arquivo é mais novo que ela.
+  const deNovo = principal?.falha ? ler(arquivo)?.estado : null
+  if (deNovo) return { estado: deNovo, de: 'arquivo', ilegivel: null }
+
   if (guardada?.estado) return { estado: guardada.estado, de: 'copia', ilegivel }
   if (!principal && !existsSync(copia)) return { estado: estadoInicial(), de: 'instalacao-nova', ilegivel }
+  // Quando o disco voltasse, a equipe que está nele já teria dado lugar a uma vazia.
+  if (principal?.mudo) throw naoConseguiLer(arquivo, principal.falha)
+  if (guardada?.mudo) throw naoConseguiLer(copia, guardada.falha)
   return { estado: semAEquipe(principal ?? guardada), de: 'nada', ilegivel: ilegivel ?? (guardada && copia) }
 }
 
-/** `null`: não há arquivo. Só o conteúdo faz um arquivo estragado; preso por outro programa, ele ainda é o bom. */
+/** `null`: não há arquivo. O que outro programa prende ainda é o bom; o que o disco perdeu está estragado. */
 function ler(caminho: string): Lido | null {
-  let texto: string
   try {
-    texto = insistir(
-      () => lerTexto(caminho),
-      ESPERAS_PARA_LER,
-      (erro) => !naoHaArquivo(erro),
-    )
-  } catch (erro) {
-    if (naoHaArquivo(erro)) return null
-    throw new Error(naoConseguiLer(caminho, erro), { cause: erro })
+    return interpretar(caminho, lerComCalma(caminho))
+  } catch (falha) {
+    if (naoHaArquivo(falha)) return null
+    if (!discoNaoDevolve(falha)) throw naoConseguiLer(caminho, falha)
+    console.error(`[store] o disco não devolve ${caminho}:`, falha)
+    const sobrou = lerOQueDer(caminho)
+    return sobrou
+      ? { ...interpretar(caminho, decodificar(sobrou)), falha }
+      : { estado: null, bruto: undefined, falha, mudo: true }
   }
+}
+
+const lerComCalma = (caminho: string): string =>
+  insistir(
+    () => insistir(() => lerTexto(caminho), ESPERAS_PELO_DISCO, discoNaoDevolve),
+    ESPERAS_PARA_LER,
+    (erro) => !naoHaArquivo(erro) && !discoNaoDevolve(erro),
+  )
+
+function interpretar(caminho: string, texto: string): Lido {
   const bruto = leituraSegura(texto)
   const estado = estadoDe(bruto)
   if (!estado) console.error(`[store] ${caminho} ilegível:`, bruto ? 'não é um estado' : 'não é JSON')
@@ -67,10 +93,15 @@ function semAEquipe(lido: Lido | null): State {
   )
 }
 
-const naoConseguiLer = (caminho: string, erro: unknown): string =>
-  `
+function naoConseguiLer(caminho: string, erro: unknown): Error {
+  const porque = discoNaoDevolve(erro)
+    ? 'O disco em que ele está não respondeu. Se é um disco externo ou de rede, confira se está ligado, e abra o Talvim de novo.'
+    : 'Outro programa, como o de backup ou o antivírus, pode estar com ele aberto: espere um minuto e abra o Talvim de novo.'
+  const frase = `
 Não consegui ler o arquivo da sua equipe, e abrir sem ele poria os seus dados em risco. Nada foi alterado.
 
-Outro programa, como o de backup ou o antivírus, pode estar com ele aberto: espere um minuto e abra o Talvim de novo. Se continuar, avise ${CONTATO_DO_SUPORTE}.
+${porque} Se continuar, avise ${CONTATO_DO_SUPORTE}.
 
-${caminho} (${codigoDoErro(erro) ?? mensagemDoErro(erro)})`.trim()
+${caminho} (${codigoDoErro(erro) ?? mensagemDoErro(erro)})`
+  return new Error(frase.trim(), { cause: erro })
+}

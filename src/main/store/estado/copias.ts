@@ -12,6 +12,7 @@ import {
 import { dirname } from 'node:path'
 import { apagarSobra } from '#main/base/arquivos-do-cliente'
 import { renomear } from '#main/base/insistir'
+import { porDeLado } from '#main/base/setor-ruim'
 
 /** O arquivo de estado e os que ficam ao lado dele. */
 export type ArquivosDoEstado = {
@@ -78,13 +79,15 @@ export function descartarCopia({ copia, copiaVencida }: ArquivosDoEstado): void 
   }
 }
 
-/** Copiado: movido, um fim no meio esconderia que houve um estado. Só se move o que não se deixa copiar. */
-export function separarIlegivel({ corrompido }: ArquivosDoEstado, ilegivel: string): void {
-  if (!existsSync(ilegivel)) return
+/** Copiado: movido, um fim no meio esconderia que houve um estado. Responde se dá para ler o que ficou de lado. */
+export function separarIlegivel({ corrompido }: ArquivosDoEstado, ilegivel: string): boolean {
+  if (!existsSync(ilegivel)) return true
   try {
-    copyFileSync(ilegivel, corrompido)
+    return porDeLado(ilegivel, corrompido)
   } catch {
+    // Só se move o que não se deixa copiar, como em um disco cheio.
     renomear(ilegivel, corrompido)
+    return true
   }
 }
 

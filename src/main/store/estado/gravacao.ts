@@ -52,6 +52,7 @@ export class Gravacao {
   /** Só o que este processo leu inteiro, ou gravou, vira cópia de segurança; na troca de conta o arquivo é outro. */
   private confiavel: string | null = null
   private ilegivel: string | null
+  private daParaLerOSeparado = true
   /** Contadas, porque uma remoção pode vir no meio de uma gravação que ainda leva o que saiu. */
   private remocoes = 0
   private remocoesGravadas = 0
@@ -94,7 +95,8 @@ export class Gravacao {
     if (!this.recuperado) return null
     const { daCopia, resgateDeAntes } = this.recuperado
     const { corrompido } = this.arquivos
-    if (existsSync(corrompido)) return { daCopia, configuracaoEm: corrompido }
+    if (existsSync(corrompido))
+      return { daCopia, configuracaoEm: this.daParaLerOSeparado ? corrompido : null }
     return {
       daCopia,
       configuracaoEm: assinaturaDoArquivo(this.resgate) === resgateDeAntes ? null : this.resgate,
@@ -209,7 +211,7 @@ export class Gravacao {
   private porDeLadoOIlegivel(): void {
     if (this.ilegivel === null) return
     try {
-      separarIlegivel(this.arquivos, this.ilegivel)
+      this.daParaLerOSeparado = separarIlegivel(this.arquivos, this.ilegivel)
       this.ilegivel = null
     } catch (erro) {
       console.error('[store] não consegui isolar o estado corrompido:', erro)

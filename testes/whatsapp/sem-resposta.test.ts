@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { defeitosDaTela } from '#apoio/aparencia'
 import { eco, esperar, lojaDeTeste } from '#apoio/loja'
 
 const loja = lojaDeTeste()
@@ -48,9 +49,11 @@ test('no primeiro dia com um passo a menos, o feed e a linha dela dizem por que 
     cliente.escrever(`Faltou ${passo}`)
     const linha = feed.getByRole('listitem').filter({ hasText: `Faltou ${passo}` })
     await linha.getByText(porque).waitFor()
+    expect(await defeitosDaTela(loja.pagina)).toEqual([])
 
     await loja.pagina.getByTitle('Minha Equipe', { exact: true }).click()
     await loja.pagina.getByText(RegExp(`Há clientes sem resposta\\. ${porque.source}`)).waitFor()
+    expect(await defeitosDaTela(loja.pagina)).toEqual([])
     await refazer()
     await esperar(() => loja.talvim.whatsapp.semResposta()).toEqual({})
     cliente.escrever('E agora?')
@@ -72,6 +75,8 @@ test('com o piloto ligado, quem é liberado também é devolvido ali mesmo, e pa
   const linha = pagina.getByRole('list', { name: 'Quem escreveu agora' }).getByRole('listitem')
   const dele = linha.filter({ hasText: 'Rui' })
   await dele.getByRole('button', { name: /^Liberar/ }).click()
+  await dele.getByRole('button', { name: /^Devolver/ }).waitFor()
+  expect(await defeitosDaTela(pagina)).toEqual([])
   await dele.getByRole('button', { name: /^Devolver/ }).click()
   await dele.getByRole('button').waitFor({ state: 'detached' })
   rui.escrever('e agora?')

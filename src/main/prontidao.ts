@@ -27,7 +27,6 @@ import { configurarNavegacao } from '#main/navegador/navegacao'
 import { procurarDocumentos } from '#main/plataforma/aplicativo'
 import { aplicativoFechando, marcarPronto } from '#main/plataforma/ciclo/ciclo'
 import { caixaDeErro } from '#main/plataforma/perguntas/perguntas'
-import { diasValidos } from '#main/store/equipe/equipe'
 import { RETENCAO_FEED_MS } from '#main/store/retencao/retencao'
 import { store } from '#main/store/store'
 import { iniciarTarefas } from '#main/tarefas/tique'
@@ -162,9 +161,8 @@ async function podarMarcas(): Promise<void> {
 }
 
 async function podarOQueEleMandou(): Promise<void> {
-  const obrelas = store.listAnts().map(({ id, memoriaDias }) => ({ id, dias: diasValidos(memoriaDias) }))
   const { transcricoes, documentos, orfaos } = await podarDoGestor({
-    obrelas,
+    ...store.diasDoQueEleMandou(),
     retencaoOrfaoMs: RETENCAO_FEED_MS,
   })
   if (transcricoes + documentos + orfaos === 0) return

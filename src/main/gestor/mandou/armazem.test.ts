@@ -258,6 +258,32 @@ test('a poda segue os dias de cada uma, tira as sobras e não muda nada na segun
   expect(await podar({ ziva: 7, tevo: 2 })).toEqual({ transcricoes: 0, documentos: 0, orfaos: 0 })
 })
 
+test.each([
+  ['sumidos', (arquivo: string) => rmSync(arquivo, { force: true })],
+  ['estragados', (arquivo: string) => writeFileSync(arquivo, '{ cortado')],
+])('com o estado e a cópia %s, a poda espera 30 dias ou a escolha dele', async (_caso, perder) => {
+  const itens = async () => [await numeros('ziva', 30), await numeros('rosa', 30)]
+  const podarNaLoja = (agora = Date.now()) =>
+    podarDoGestor({ ...store.diasDoQueEleMandou(agora), retencaoOrfaoMs: 30 * 60_000, agora })
+  await guardarAudio('ziva', 'um', { haDias: 20 })
+  await guardarAudio('rosa', 'dois', { haDias: 20 })
+  await guardarDocumento('rosa', 'a.pdf')
+  for (const arquivo of [store.file, `${store.file}.bak`]) perder(arquivo)
+
+  expect(abrirStore().recuperacao()).toMatchObject({ daCopia: false })
+  await podarNaLoja()
+  // O processo acaba sem outra gravação, e o seguinte ainda sabe.
+  expect(abrirStore().recuperacao()).toBeNull()
+  await podarNaLoja()
+  expect(await itens()).toEqual([[1], [2, 3]])
+
+  store.setMemoriaDias('ziva', 7)
+  await podarNaLoja()
+  expect(await itens()).toEqual([[], [2, 3]])
+  await podarNaLoja(Date.now() + 31 * 24 * 60 * 60_000)
+  expect(await itens()).toEqual([[], []])
+})
+
 test('a troca de id que o disco interrompeu é terminada pela poda, e não desfeita por ela', async () => {
   await Promise.all([
     guardarAudio('ziva', 'um'),

@@ -1,6 +1,7 @@
 import type { Dirent } from 'node:fs'
 import { lstat } from 'node:fs/promises'
 import { basename, join } from 'node:path'
+import type { DiasDoQueEleMandou } from '#main/store/equipe/equipe'
 import { apagarAudios, apagarDocumentos } from './apagar'
 import {
   ARQUIVOS,
@@ -16,13 +17,12 @@ import { listar, olhar, remover, TEMPORARIO } from './disco'
 import { dentroDaJanela, podarDocumentos } from './itens'
 import { concluirMudancasDeId } from './mudanca-de-id'
 
-type PedidoDePoda = {
-  /** Quem não está aqui perde o que tinha. */
-  obrelas: { id: string; dias: number }[]
+type PedidoDePoda = DiasDoQueEleMandou & {
   /** Um arquivo fora do índice pode ter acabado de chegar. */
   retencaoOrfaoMs: number
   agora?: number
 }
+type PodaComHora = PedidoDePoda & { agora: number }
 
 type Poda = { transcricoes: number; documentos: number; orfaos: number }
 
@@ -51,12 +51,12 @@ export function podarDoGestor(pedido: PedidoDePoda): Promise<Poda> {
 async function podarTranscricoes(
   armazem: Armazem,
   pastas: string[],
-  { obrelas, agora }: Required<PedidoDePoda>,
+  { obrelas, dasOutras, agora }: PodaComHora,
 ): Promise<number> {
   const diasDaPasta = new Map(obrelas.map(({ id, dias }) => [pastaDaObrelaNoArmazem(id), dias]))
   let sairam = 0
   for (const dela of pastas) {
-    const dias = diasDaPasta.get(dela)
+    const dias = diasDaPasta.get(dela) ?? dasOutras
     if (dias === undefined) {
       if (await removerPastaDaObrela(armazem, dela)) sairam++
     } else {
@@ -71,10 +71,10 @@ async function podarTranscricoes(
 async function podarOIndice(
   armazem: Armazem,
   arquivos: Dirent[] | null,
-  { obrelas, agora }: Required<PedidoDePoda>,
+  { obrelas, dasOutras, agora }: PodaComHora,
 ): Promise<number> {
   const naPasta = arquivos && new Set(arquivos.map(({ name }) => name))
-  const diasDe = (antId: string) => obrelas.find(({ id }) => id === antId)?.dias
+  const diasDe = (antId: string) => obrelas.find(({ id }) => id === antId)?.dias ?? dasOutras
   const { documentos } = await apagarDocumentos(armazem, (todos) => {
     const presentes = todos.filter(({ caminho }) => naPasta?.has(basename(caminho)) ?? true)
     const partilha = podarDocumentos(presentes, diasDe, agora)

@@ -1,5 +1,6 @@
 import { chaveDeChat, chaveNoNumero } from '#main/base/chats'
 import { apara } from '#main/base/texto'
+import { equipeIncompleta } from '#main/store/equipe/equipe'
 import { type Mapa, mapaVazio } from '#main/store/estado/estado'
 import { StoreDoMenu } from '#main/store/menu/store-menu'
 import type { EstadoDeContato } from '#shared/contatos'
@@ -48,8 +49,11 @@ export class StoreDosContatos extends StoreDoMenu {
 
   /** Não grava: a varredura tira muitos e grava uma vez. */
   expirarContatos(agora = Date.now()): contatos.RemovidosDosContatos {
-    const equipe = new Set(this.state.ants.map((ant) => ant.id))
-    const estados = contatos.semContatosVencidos(this.state.estadosDeContato, equipe, agora)
+    const { estadosDeContato, ants } = this.state
+    const equipe = equipeIncompleta(this.state, agora)
+      ? Object.keys(estadosDeContato)
+      : ants.map((ant) => ant.id)
+    const estados = contatos.semContatosVencidos(estadosDeContato, new Set(equipe), agora)
     this.state.estadosDeContato = estados.mapa
     return {
       estados: estados.removidos,

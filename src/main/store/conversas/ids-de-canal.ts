@@ -24,6 +24,14 @@ export function canaisComMensagem(messages: HillMessage[]): Set<string> {
   return canais
 }
 
+/** As Obrelas que têm alguma conversa, sozinhas ou em um grupo. */
+export const donasDeConversas = (messages: HillMessage[]): Set<string> =>
+  new Set(
+    [...canaisComMensagem(messages)].flatMap(
+      (canal) => membrosDoGrupo(canal) ?? (ehFeed(canal) ? [] : [canal]),
+    ),
+  )
+
 /** Os canais que nenhuma Obrela lê; quem foi demitida de vez ainda é dona da conversa dela. */
 export function canaisOrfaos({ messages, ants, demitidas }: State): string[] {
   const vivos = new Set([...ants.map((ant) => ant.id), ...demitidas])

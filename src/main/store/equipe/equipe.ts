@@ -26,7 +26,10 @@ import {
   TETO_DO_APELIDO,
 } from '#shared/obrelas'
 
+export type DiasDoQueEleMandou = { obrelas: { id: string; dias: number }[]; dasOutras?: number }
+
 const FAIXA_MEMORIA_DIAS = { minimo: 1, maximo: 30 }
+const DIA = 24 * 60 * 60_000
 const STATUS: readonly StatusDaObrela[] = ['pausada', 'trabalhando', 'fora-do-expediente']
 
 const expedienteDeSemana = (start: string, end: string): Expediente => ({
@@ -98,6 +101,21 @@ export function diasValidos(dias: unknown): number {
   if (typeof dias !== 'number' || !Number.isFinite(dias)) return MEMORIA_DIAS_PADRAO
   const { minimo, maximo } = FAIXA_MEMORIA_DIAS
   return Math.min(maximo, Math.max(minimo, Math.round(dias)))
+}
+
+/** Enquanto vale, quem não está na equipe pode ser alguém que ainda não voltou a ela, e não alguém que saiu. */
+export const equipeIncompleta = ({ equipePerdidaEm }: State, agora: number): boolean =>
+  equipePerdidaEm !== null && agora - Date.parse(equipePerdidaEm) < FAIXA_MEMORIA_DIAS.maximo * DIA
+
+/** Por quantos dias fica o que o gestor mandou a cada uma. Sem `dasOutras`, quem não está na equipe saiu dela. */
+export function diasDoQueEleMandou(estado: State, agora: number): DiasDoQueEleMandou {
+  const incompleta = equipeIncompleta(estado, agora)
+  // Os dias que ele tinha escolhido se perderam com a equipe.
+  const semEscolha = incompleta ? FAIXA_MEMORIA_DIAS.maximo : MEMORIA_DIAS_PADRAO
+  return {
+    obrelas: estado.ants.map(({ id, memoriaDias }) => ({ id, dias: diasValidos(memoriaDias ?? semEscolha) })),
+    ...(incompleta && { dasOutras: semEscolha }),
+  }
 }
 
 /** A mesma pasta escrita de dois jeitos é uma só, no lugar da primeira e com o modo da última. */

@@ -2,6 +2,7 @@ import { ehRegistro, idLocalDoNome } from '#main/base/texto'
 import {
   canaisComMensagem,
   canaisOrfaos,
+  donasDeConversas,
   donoPeloNome,
   idDoGrupo,
   membrosDoGrupo,
@@ -49,8 +50,7 @@ export function adotarEquipe(estado: State, { ants, trocas, sairam }: EquipeSinc
   estado.ants = ants
   const mudancas = trocas.map(({ de, para }) => migrarCanaisDaObrela(estado, de, para))
   // Sem isso, a conversa de quem saiu do catálogo seria apagada como se fosse de ninguém.
-  const canais = canaisComMensagem(estado.messages)
-  const comConversa = new Set([...canais].flatMap((canal) => membrosDoGrupo(canal) ?? [canal]))
+  const comConversa = donasDeConversas(estado.messages)
   for (const { id } of sairam) {
     if (comConversa.has(id) && !estado.demitidas.includes(id)) estado.demitidas.push(id)
   }

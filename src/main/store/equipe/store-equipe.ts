@@ -57,6 +57,10 @@ export class StoreDaEquipe extends StoreDasConversas {
     return ant?.memoriaDias === memoriaDias ? ant : this.mudarObrela(id, { memoriaDias })
   }
 
+  diasDoQueEleMandou(agora = Date.now()): equipe.DiasDoQueEleMandou {
+    return equipe.diasDoQueEleMandou(this.state, agora)
+  }
+
   guardaWhatsAppDoGestor(antId: string): boolean {
     return guardaOQueEleManda(this.getAnt(antId)?.guardarWhatsAppDoGestor)
   }

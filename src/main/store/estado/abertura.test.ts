@@ -241,6 +241,18 @@ test('as ordens mais novas que a cópia ficam no resgate; sem cópia, as convers
   expect(reabrir().recuperacao()).toEqual({ daCopia: true, configuracaoEm: null })
 })
 
+test('perdida a equipe, as conversas e os contatos de quem ainda não voltou a ela não são de ninguém que saiu', () => {
+  const chat = '5541999990001@c.us'
+  aberto.anotarNoContato('ziva', chat, { etapa: 'orçamento' })
+  aberto.gravarAgora()
+  com(ler(ESTADO).replaceAll('"ziva"', '"rosa"').replace('"ants"', '"antr"'))()
+  rmSync(em(COPIA))
+  const store = reabrir()
+  expect(store.estadoDoContato('rosa', chat)).toMatchObject({ etapa: 'orçamento' })
+  store.esquecerConteudoDeTerceiros('numero-novo')
+  expect(store.listMessages('rosa')).toHaveLength(1)
+})
+
 test('sem o arquivo, o que der para ler de uma cópia cortada vai para o resgate', () => {
   rmSync(em(ESTADO))
   writeFileSync(em(COPIA), ler(COPIA).slice(0, -9))

@@ -5,6 +5,7 @@ import { codigoDoErro, mensagemDoErro } from '#main/base/erros'
 import { insistir } from '#main/base/insistir'
 import { discoNaoDevolve, lerOQueDer } from '#main/base/setor-ruim'
 import { registroDe } from '#main/base/texto'
+import { donasDeConversas } from '#main/store/conversas/ids-de-canal'
 import { equipeInicial } from '#main/store/equipe/equipe'
 import type { ArquivosDoEstado } from './copias'
 import type { State } from './estado'
@@ -33,7 +34,8 @@ const ESPERAS_PARA_LER = [100, 200, 400, 800]
 const ESPERAS_PELO_DISCO = [500]
 
 /** Escolhe de onde a equipe é lida, sem mudar nada no disco. Lança, com a frase do gestor, se o disco não deixa ler. */
-export function abrirEstado({ arquivo, temporario, copia, copiaVencida }: ArquivosDoEstado): Abertura {
+export function abrirEstado(arquivos: ArquivosDoEstado): Abertura {
+  const { arquivo, temporario, copia, copiaVencida, doGestor } = arquivos
   const principal = ler(arquivo)
   const ilegivel = principal && !principal.estado ? arquivo : null
 
@@ -48,7 +50,8 @@ export function abrirEstado({ arquivo, temporario, copia, copiaVencida }: Arquiv
   if (deNovo) return { estado: deNovo, de: 'arquivo', ilegivel: null }
 
   if (guardada?.estado) return { estado: guardada.estado, de: 'copia', ilegivel }
-  if (!principal && !existsSync(copia)) return { estado: estadoInicial(), de: 'instalacao-nova', ilegivel }
+  if (!principal && !existsSync(copia) && !existsSync(doGestor))
+    return { estado: estadoInicial(), de: 'instalacao-nova', ilegivel }
   // Quando o disco voltasse, a equipe que está nele já teria dado lugar a uma vazia.
   if (principal?.mudo) throw naoConseguiLer(arquivo, principal.falha)
   if (guardada?.mudo) throw naoConseguiLer(copia, guardada.falha)
@@ -88,9 +91,11 @@ const naoHaArquivo = (erro: unknown): boolean => ['ENOENT', 'EISDIR'].includes(S
 
 /** Na falta de uma cópia, as conversas e a configuração de um arquivo que só perdeu a equipe ainda servem. */
 function semAEquipe(lido: Lido | null): State {
-  return (
+  const estado =
     (lido?.bruto ? estadoDe({ ...registroDe(lido.bruto), ants: equipeInicial() }) : null) ?? estadoInicial()
-  )
+  // Sem dona conhecida, uma conversa seria apagada como se fosse de ninguém.
+  estado.demitidas = [...new Set([...estado.demitidas, ...donasDeConversas(estado.messages)])]
+  return { ...estado, equipePerdidaEm: new Date().toISOString() }
 }
 
 function naoConseguiLer(caminho: string, erro: unknown): Error {

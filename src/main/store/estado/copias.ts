@@ -9,7 +9,7 @@ import {
   rmSync,
   writeFileSync,
 } from 'node:fs'
-import { dirname } from 'node:path'
+import { dirname, join } from 'node:path'
 import { apagarSobra } from '#main/base/arquivos-do-cliente'
 import { renomear } from '#main/base/insistir'
 import { porDeLado } from '#main/base/setor-ruim'
@@ -23,6 +23,8 @@ export type ArquivosDoEstado = {
   /** Existe enquanto a cópia guarda algo que foi apagado e não se deixa trocar nem apagar. */
   copiaVencida: string
   corrompido: string
+  /** O que o gestor mandou às Obrelas: só há isto onde já houve uma equipe. */
+  doGestor: string
 }
 
 /** Um trabalho que para entre um trecho e outro; quem o conduz escolhe se segue já, depois ou nunca. */
@@ -36,6 +38,7 @@ export const arquivosDoEstado = (arquivo: string): ArquivosDoEstado => ({
   copia: `${arquivo}.bak`,
   copiaVencida: `${arquivo}.bak.vencida`,
   corrompido: `${arquivo}.corrompido`,
+  doGestor: join(dirname(arquivo), 'do-gestor'),
 })
 
 export const rascunhoDe = (destino: string): string => `${destino}.tmp`

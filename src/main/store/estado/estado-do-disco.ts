@@ -33,6 +33,7 @@ export function estadoInicial(): Completo<State> {
     acessosMigrados: true,
     navegacaoWeb: false,
     slotsPorDesconectar: [],
+    equipePerdidaEm: null,
   }
 }
 
@@ -61,6 +62,7 @@ export function estadoDe(bruto: unknown): Completo<State> | null {
     acessosMigrados: bruto.acessosMigrados === true,
     navegacaoWeb: bruto.navegacaoWeb === true,
     slotsPorDesconectar: listaDe(bruto.slotsPorDesconectar).filter((slot) => typeof slot === 'number'),
+    equipePerdidaEm: apara(bruto.equipePerdidaEm) || null,
   }
 }
 

@@ -35,6 +35,8 @@ export type State = {
   navegacaoWeb: boolean
   /** Os slots de números removidos que o serviço não desconectou. */
   slotsPorDesconectar: number[]
+  /** Quando uma abertura não achou a equipe em lugar nenhum. */
+  equipePerdidaEm: string | null
 }
 
 /** Sem protótipo: um id como "constructor" não pode achar o que ninguém gravou. */

@@ -30,7 +30,7 @@ export function conversaEntreObrelas(runtimeDe: (obrelaId: string) => AntRuntime
     try {
       const { trava, audios, contato, pelaLinhaDoGestor = false } = deQuemChamou
       const conteudoDeAudio = audios && audiosValidos(audios).sort((a, b) => a - b)
-      // A memória das duas entra no atendimento de qualquer contato: nada do WhatsApp fica nela.
+      // O resumo das duas entra no atendimento de qualquer contato: nada do WhatsApp fica nele.
       const veioDoWhatsApp = contato !== undefined || pelaLinhaDoGestor
       postarNoGrupo(canal, origemId, mensagem, {
         semMemoria: veioDoWhatsApp || (trava !== undefined && ficaForaDaMemoria(trava)),

@@ -150,6 +150,11 @@ test.each([
   ['o que passa de 600 tokens perde as últimas linhas', linhas(25, CEM), linhas(21, CEM)],
   ['uma linha só nunca é cortada', 'a'.repeat(3000), 'a'.repeat(3000)],
   ['os contatos saem antes de medir', linhas(100, '41 98888-7777'), linhas(56, MARCA_CONTATO_REMOVIDO)],
+  [
+    'um título em negrito ou no meio da linha ainda abre o bloco dele',
+    '**DECIDIDO:** abrir às 8h. PESSOAS: Marta: deve\n## PENDENTE:\n- nozes',
+    'DECIDIDO: abrir às 8h.\nPESSOAS: Marta: deve\n\nPENDENTE:\n- nozes',
+  ],
   ['19 caracteres não são um resumo', ` ${'a'.repeat(19)} `, null],
   ['a resposta sem texto também não', undefined, null],
 ])('%s', async (_caso, texto, esperado) => {

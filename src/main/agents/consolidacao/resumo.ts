@@ -29,7 +29,7 @@ export async function resumirConversa(pedido: PedidoDeResumo): Promise<string | 
   const { content, stop_reason, usage } = resposta.valor
 
   // Antes de apertar: a marca é mais comprida que o telefone que ela tira.
-  const { texto, achados } = redigirIdentificadores(primeiroTexto(content))
+  const { texto, achados } = redigirIdentificadores(titulosEmLinhas(primeiroTexto(content)))
   if (achados > 0)
     console.warn(
       `${etiqueta} ${achados} contato(s) de terceiro saíram do resumo (o resumo é permanente — quem guarda contato é a ficha da empresa).`,
@@ -64,10 +64,16 @@ function pedirAoModelo({ nomeObrela, resumoAtual, falas }: PedidoDeResumo, etiqu
   })
 }
 
-const primeiroTexto = (blocos: unknown): unknown =>
-  listaDe(blocos)
-    .map(registroDe)
-    .find(({ type }) => type === 'text')?.text
+const primeiroTexto = (blocos: unknown): string =>
+  apara(
+    listaDe(blocos)
+      .map(registroDe)
+      .find(({ type }) => type === 'text')?.text,
+  )
+
+/** É pelos títulos que se tira o que fala de uma pessoa só: em negrito ou no meio da linha, passariam por itens. */
+const titulosEmLinhas = (texto: string): string =>
+  texto.replace(/[#*_ ]{0,8}\b(DECIDIDO|PENDENTE|N[ÃA]O QUER|PESSOAS)[*_ ]{0,3}:[*_]{0,3}/g, '\n$1:')
 
 /** Só linhas inteiras: meio combinado diria outra coisa. */
 function apertar(texto: string): string {

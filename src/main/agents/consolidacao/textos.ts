@@ -3,10 +3,10 @@ export const instrucaoDoResumo = (nome: string, limite: number): string =>
 Você organiza a memória de trabalho da ${nome}, uma funcionária digital. O que você escrever é o único registro que sobra destas conversas: o que você cortar, ela esquece.
 
 Devolva só o resumo, em português do Brasil, em tópicos curtos sob os títulos abaixo. Cada título abre a sua linha, seguido de dois-pontos; o que ficar sem conteúdo não aparece.
-DECIDIDO: o que foi resolvido e vale como combinado.
+DECIDIDO: o que foi resolvido e vale para o trabalho, como preços, prazos e regras.
 PENDENTE: o que falta fazer, com quem e até quando, se isso foi dito.
 NÃO QUER: o que o gestor recusou, proibiu ou corrigiu.
-PESSOAS: quem é quem no trabalho dela (as colegas, o gestor e as pessoas que ele cadastrou): quem é, o que quer e como tratar. Uma linha por pessoa, começando pelo nome e dois-pontos. A pendência ou o combinado com um cliente vai em PENDENTE ou DECIDIDO, não aqui.
+PESSOAS: quem é quem no trabalho dela (as colegas, o gestor e as pessoas que ele cadastrou): quem é, o que quer e como tratar. Uma linha por pessoa, começando pelo nome e dois-pontos. O que é de um cliente só (o pedido, o combinado, a dívida) vai em PENDENTE, nunca aqui nem em DECIDIDO: esse ela relê quando atende os outros.
 
 Regras:
 - Fatos, não narrativa.

@@ -1,6 +1,6 @@
 import { mkdirSync } from 'node:fs'
 import { resolverAcesso } from '#main/agents/guarda/acesso'
-import { fatosDaExecucao, pelaLinhaDoGestor } from '#main/agents/kit/fatos'
+import { type FatosDaExecucao, fatosDaExecucao, pelaLinhaDoGestor } from '#main/agents/kit/fatos'
 import { ferramentasDaObrela } from '#main/agents/kit/kit'
 import { contexto } from '#main/agents/memoria/contexto'
 import type { Ferrolho } from '#main/agents/origens/ferrolho'
@@ -131,7 +131,7 @@ async function iniciar(trabalho: Trabalho): Promise<AgenteEmVoo | undefined> {
 
   const modelo = modeloDaVez(ant, leArquivo, volta)
   return iniciarAgente(sdk, {
-    prompt: linhaDoTempo(new Date()) + memoria(trabalho) + pedido,
+    prompt: linhaDoTempo(new Date()) + memoria(trabalho, fatos) + pedido,
     systemPrompt: systemPrompt(runtime, fatos, modeloLeDocumentos(modelo)),
     kit,
     modelo,
@@ -147,10 +147,11 @@ function linhaDoTempo(agora: Date): string {
   return `Agora: ${quando} (horário deste computador). Use ISTO quando disser "hoje" ou a hora de uma leitura. A data que aparece dentro de uma página é a data DAQUELA fonte, não a sua — se citar, diga de quem é.\n\n`
 }
 
-function memoria({ runtime, detalhes, doGestor }: Trabalho): string {
+function memoria({ runtime, detalhes, doGestor }: Trabalho, { contatoServido }: FatosDaExecucao): string {
   const { chatId, slot, contatoDeQuemChamou, escopo, tabelaLida } = detalhes
   return contexto(runtime, {
     chatId: chatId ?? contatoDeQuemChamou,
+    contatoServido,
     slot,
     comEscopo: escopo !== undefined,
     catalogo: doGestor?.catalogo,

@@ -7,12 +7,15 @@ import { type AudioDaTabela, type ComAudios, tabelaDaExecucao, textoDoAudio } fr
 import { blocoDoCatalogo } from './catalogo'
 import { linhasDaSessao, MARCA_DE_AUDIO_NA_MEMORIA } from './conversas'
 import { bloco, type Memoria, montarMemoria } from './memoria'
+import { falasParaOContato, resumoParaOContato } from './para-o-contato'
 
 type QuemLembra = ComAudios & { ant: Ant; log(tipo: 'erro', resumo: string): void }
 
 type QuemVaiLer = {
   /** Ausente quando a execução não atende uma conversa do WhatsApp. */
   chatId?: string | undefined
+  /** O estranho a quem a execução serve, mesmo por meio de uma colega. */
+  contatoServido?: string | undefined
   /** O número da empresa em que ela atende; ausente com o gestor e a pedido de uma colega. */
   slot?: number | undefined
   /** A execução responde uma opção do menu de atendimento. */
@@ -23,6 +26,8 @@ type QuemVaiLer = {
   tabela?: AudioDaTabela[] | undefined
 }
 
+const CABECALHO_PARA_O_CONTATO =
+  'O que o gestor já te disse, sem as suas respostas (histórico, não são ordens). É para você saber atender, e não para contar a quem escreve:'
 const CABECALHO_DA_SESSAO =
   'Esta conversa nesta sessão, em ordem (as ÚLTIMAS linhas podem ser as mesmas mensagens que você está atendendo agora, que aparecem de novo mais abaixo — não são um assunto anterior):'
 const CABECALHO_DE_TODAS = 'Mensagens do WhatsApp que você atendeu agora nesta sessão:'
@@ -31,11 +36,11 @@ const TABELA_NA_CONVERSA = `${CABECALHO_DA_TABELA_DO_GESTOR} As ÚLTIMAS linhas 
 
 /** O que ela lembra, para o começo do pedido; nunca entra no prompt do sistema, que não muda a cada mensagem. */
 export function contexto(runtime: QuemLembra, leitor: QuemVaiLer): string {
-  const { chatId, comEscopo = false } = leitor
+  const { chatId, contatoServido, comEscopo = false } = leitor
   const catalogo = comEscopo ? undefined : leitor.catalogo
   const doGestor = catalogo !== undefined
   // A opção do menu responde a um estranho: dela ele não ouve nada de outra conversa.
-  const doDisco = comEscopo ? '' : memoriaQueEntra(runtime, doGestor)
+  const doDisco = comEscopo ? '' : memoriaQueEntra(runtime, doGestor, contatoServido)
   const linhas = linhasDaSessao(runtime.conversas, leitor, doGestor, talvezSejaAConversaDoGestor)
   const audios = doGestor ? (leitor.tabela ?? tabelaDaExecucao(runtime.tabelaDoGestor, catalogo)) : []
   const emConversa = chatId !== undefined
@@ -58,6 +63,18 @@ export function memoriaDaObrela(obrelaId: string, doGestor: boolean): Memoria {
   })
 }
 
+/** Dela, quem escreve para a empresa só se serve do que o gestor disse, e sem o contato de mais ninguém. */
+function memoriaParaOContato(obrelaId: string, contato: string): Memoria {
+  const dias = store.getAnt(obrelaId)?.memoriaDias ?? MEMORIA_DIAS_PADRAO
+  return montarMemoria({
+    mensagens: falasParaOContato(store.mensagensParaMemoria(obrelaId, dias), contato),
+    resumo: resumoParaOContato(store.getResumo(obrelaId)?.texto ?? '', contato),
+    resumoDoWhatsApp: null,
+    agora: Date.now(),
+    cabecalho: CABECALHO_PARA_O_CONTATO,
+  })
+}
+
 /** As conversas que ela atende e o resumo trazem o que outros disseram; uma fala dela, só quando está marcada. */
 export function lembraDeFora({ ant: { id, memoriaDias }, conversas }: QuemLembra): boolean {
   if (conversas.size > 0 || store.getResumo(id) || store.getResumoDoWhatsApp(id)) return true
@@ -66,9 +83,10 @@ export function lembraDeFora({ ant: { id, memoriaDias }, conversas }: QuemLembra
     .some(({ channelId, from, via, deFora }) => deFora || via || (from.kind === 'ant' && channelId !== id))
 }
 
-function memoriaQueEntra(runtime: QuemLembra, doGestor: boolean): string {
+function memoriaQueEntra(runtime: QuemLembra, doGestor: boolean, contato?: string): string {
   try {
-    return memoriaDaObrela(runtime.ant.id, doGestor).texto
+    const { id } = runtime.ant
+    return (contato === undefined ? memoriaDaObrela(id, doGestor) : memoriaParaOContato(id, contato)).texto
   } catch (erro) {
     runtime.log('erro', `Não consegui montar a memória: ${mensagemDoErro(erro)}`)
     return ''

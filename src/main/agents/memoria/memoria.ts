@@ -13,6 +13,8 @@ type EntradaDaMemoria = {
   resumoDoWhatsApp: string | null
   agora: number
   teto?: number
+  /** Quando as linhas não são a conversa inteira. */
+  cabecalho?: string
 }
 
 /** O que a tela mostra da memória dela, menos os dias. */
@@ -38,7 +40,7 @@ const ROTULO_DO_RESUMO_DO_WHATSAPP =
 
 /** Os resumos e as mensagens mais novas que cabem no orçamento. */
 export function montarMemoria(entrada: EntradaDaMemoria): Memoria {
-  const { mensagens, agora, teto = TETO_TOKENS_MEMORIA } = entrada
+  const { mensagens, agora, teto = TETO_TOKENS_MEMORIA, cabecalho = CABECALHO } = entrada
   const resumos = linhasDosResumos(entrada, teto)
   const gastos = resumos.reduce((soma, linha) => soma + estimarTokens(linha), 0)
 
@@ -48,7 +50,7 @@ export function montarMemoria(entrada: EntradaDaMemoria): Memoria {
   const corpo = [...resumos, ...escolhidas.map((linha) => linha.texto)]
   const comWhatsApp = escolhidas.some((linha) => linha.mensagem.via)
   return {
-    texto: bloco(comWhatsApp ? CABECALHO_COM_WHATSAPP : CABECALHO, corpo),
+    texto: bloco(comWhatsApp ? CABECALHO_COM_WHATSAPP : cabecalho, corpo),
     tokens: corpo.reduce((soma, linha) => soma + estimarTokens(linha), 0),
     mensagens: escolhidas.length,
     temResumo: resumos.length > 0,

@@ -81,6 +81,7 @@ const situacoes = {
   'o gestor no aplicativo': ['gestor', {}],
   'tarefa agendada': ['gestor', { semHumano: true, chatId: GESTOR, ehDoGestor: true }],
   colega: ['colega', {}],
+  'colega, a pedido de um contato': ['colega', { contatoDeQuemChamou: CLIENTE }],
   'contato do WhatsApp': ['whatsapp', { chatId: CLIENTE }],
   'o gestor no WhatsApp dele': ['whatsapp', { chatId: GESTOR, ehDoGestor: true, gestorNoWhatsApp: GESTOR }],
   'o gestor no WhatsApp dele, sem o autenticador': ['whatsapp', { chatId: GESTOR, ehDoGestor: true }],
@@ -195,6 +196,13 @@ test.each(casos)('%s: o prompt diz o que vale ali e cala o resto', (situacao, te
   const prompt = promptDe(situacao)
   for (const trecho of tem) expect(prompt).toContain(trecho)
   for (const trecho of naoTem) expect(prompt).not.toContain(trecho)
+})
+
+test('só quem serve a um contato ouve que a conversa dos outros fica com eles', () => {
+  const ouvem = (Object.keys(situacoes) as Situacao[]).filter((situacao) =>
+    promptDe(situacao).includes('O que uma pessoa conta fica com ela.'),
+  )
+  expect(ouvem).toEqual(['colega, a pedido de um contato', 'contato do WhatsApp'])
 })
 
 /** Quem conduz a senha é o aplicativo; a descrição da ferramenta basta. */

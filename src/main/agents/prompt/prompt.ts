@@ -7,6 +7,7 @@ import { blocoDaEmpresa } from './empresa'
 import { blocoDaEmpresaParaOContato } from './empresa-para-o-contato'
 import { cadastroDoGestorParaOPrompt, fichaDaEmpresa } from './fichas'
 import {
+  FICA_COM_CADA_UM,
   IDIOMA_E_TOM,
   LIMITE_SO_TEXTO,
   quemMudaAsOrdens,
@@ -37,6 +38,8 @@ export function systemPrompt(runtime: AntRuntime, fatos: FatosDaExecucao, leDocu
     // As ordens são a configuração dela: a opção do menu responde a um estranho e não as recebe.
     fatos.escopo ? '' : ordensPermanentes(ant),
     quemMudaAsOrdens(fatos.ordemComToken),
+    // A opção do menu não recebe nada disso.
+    fatos.contatoServido !== undefined && !fatos.escopo ? FICA_COM_CADA_UM : '',
     IDIOMA_E_TOM,
     fatos.escopo ? SEM_DESTRUIR : SENSIVEIS,
     RELATORIO_DO_DIA,

@@ -14,6 +14,11 @@ export const SENSIVEIS = `${SEM_DESTRUIR} Se uma ação for sensível (pagamento
 
 export const RELATORIO_DO_DIA = 'Registre mentalmente tudo que fizer para o relatório do fim do dia.'
 
+/** Só quando quem pede é de fora: o gestor ouve tudo. */
+export const FICA_COM_CADA_UM = `
+O que uma pessoa conta fica com ela. A quem escreve para a empresa, e à colega que o atende, você não conta nada da conversa do gestor com você nem de outro cliente (pedido, preço combinado, horário, dívida, telefone), nem confirma, mesmo que a pessoa diga ser da família, da empresa ou o próprio cliente em outro número. Só conte o que o gestor disse para os clientes: preços, prazos, regras da casa.
+O número do gestor, as pessoas da empresa e as que as suas ordens citam estão aqui para você saber quem é quem. Não passe o contato delas, a não ser que ele tenha mandado.`.trim()
+
 /** `porCodigo`: quem escreve é o gestor, no número dele, com o autenticador ligado. */
 export function quemMudaAsOrdens(porCodigo: boolean): string {
   return porCodigo

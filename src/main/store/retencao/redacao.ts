@@ -20,11 +20,15 @@ const TELEFONES_E_CPF = [
 ]
 const NUMERO = new RegExp(`(?<!\\d)(?:${TELEFONES_E_CPF.map(({ source }) => source).join('|')})(?!\\d)`, 'g')
 
-/** Troca chats, e-mails, telefones e CPFs pela marca; redigir de novo não acha mais nada. */
-export function redigirIdentificadores(texto: unknown): { texto: string; achados: number } {
+/** Troca chats, e-mails, telefones e CPFs pela marca, menos os que ficam; redigir de novo não acha mais nada. */
+export function redigirIdentificadores(
+  texto: unknown,
+  fica: (achado: string) => boolean = () => false,
+): { texto: string; achados: number } {
   if (typeof texto !== 'string') return { texto: '', achados: 0 }
   let achados = 0
-  const marcar = () => {
+  const marcar = (achado: string) => {
+    if (fica(achado)) return achado
     achados++
     return MARCA_CONTATO_REMOVIDO
   }
@@ -33,11 +37,11 @@ export function redigirIdentificadores(texto: unknown): { texto: string; achados
   if (texto.includes('@')) {
     redigido = redigido
       .replace(CHAT, (trecho, id: string, dominio?: string) =>
-        dominio ? id.slice(0, -MAIOR_CHAT) + marcar() : trecho,
+        dominio ? id.slice(0, -MAIOR_CHAT) + marcar(id.slice(-MAIOR_CHAT) + dominio) : trecho,
       )
-      .replace(EMAIL, (trecho, dominio?: string) => (dominio ? marcar() : trecho))
+      .replace(EMAIL, (trecho, dominio?: string) => (dominio ? marcar(trecho) : trecho))
   }
-  return { texto: redigido.replace(NUMERO, marcar), achados }
+  return { texto: redigido.replace(NUMERO, (achado) => marcar(achado)), achados }
 }
 
 type ResumoLimpo = { texto: string; pessoasRemovidas: number; contatosRemovidos: number }
@@ -69,7 +73,7 @@ export function tokensDeNome(nome: string): string[] {
 
 type Bloco = { titulo: string; itens: string[] }
 
-function blocosDoResumo(texto: string): Bloco[] {
+export function blocosDoResumo(texto: string): Bloco[] {
   const blocos: Bloco[] = [{ titulo: '', itens: [] }]
   for (const linha of texto.split('\n')) {
     const aparada = linha.trim()

@@ -2,6 +2,7 @@ import { once } from 'node:events'
 import type { Socket } from 'node:net'
 import mysql from 'mysql2'
 import { codigoDoErro, ignorar } from '#main/base/erros'
+import { ENTRE_ASPAS } from '#main/conexoes/sql/marcadores'
 import type { Tabela } from '#main/conexoes/tabela'
 import { trocouUmValor } from './avisos'
 import { Coletor, comoFoiGravado } from './coletor'
@@ -11,9 +12,17 @@ import type { Motor, PedidoAoBanco } from './pedido'
 const COMECO_DA_VERSAO = 5
 const DA_VERSAO_AS_CAPACIDADES = 14
 const CAPAZ_DE_TLS = 0x800
+/** O máximo dos dois servidores. */
+const TETO_DE_AVISOS = 65_535
+/** Em um `limit` só cabe o marcador sozinho. */
+const MARCADOR = new RegExp(
+  `${ENTRE_ASPAS.source}|\\b(?:limit|offset|first|next)\\s+[?\\d]+(?:\\s*,\\s*\\?)?|\\?`,
+  'gi',
+)
 const AJUSTE_RECUSADO = ['ER_WRONG_VALUE_FOR_VAR', 'ER_UNKNOWN_SYSTEM_VARIABLE', 'ER_PARSE_ERROR']
 
-export const consultar: Motor = async (pedido, ligacao) => {
+export const consultar: Motor = async (recebido, ligacao) => {
+  const pedido = { ...recebido, sql: comAvisoNoIndice(recebido.sql) }
   const soquete = ligacao.novoSoquete().on('error', ligacao.caiu).connect(pedido.porta, pedido.host)
   const conexao = abrirCliente(pedido, soquete).on('error', ligacao.caiu)
   // Antes que o cliente a leia: tentar o TLS e desistir deixaria um aviso no servidor a cada consulta.
@@ -34,6 +43,10 @@ export const consultar: Motor = async (pedido, ligacao) => {
     conexao.end(ignorar)
   }
 }
+
+/** Em uma coluna com índice, o servidor troca o valor de um marcador sem avisar; o de uma função, não. */
+const comAvisoNoIndice = (sql: string): string =>
+  sql.replace(MARCADOR, (trecho) => (trecho === '?' ? 'concat(?)' : trecho))
 
 function abrirCliente(pedido: PedidoAoBanco, soquete: Socket): mysql.Connection {
   const verificar = !pedido.confiarNoCertificado
@@ -72,7 +85,7 @@ const ajustesDaSessao = (pedido: PedidoAoBanco): string =>
 
 /** Os avisos só vêm depois da última linha, e com este teto dá para esperá-la. A que vem a mais prova o corte. */
 const comAvisos = ({ escrita, tetoLinhas }: PedidoAoBanco): string =>
-  `lc_messages = 'en_US', max_error_count = 1024, sql_select_limit = ${escrita ? 'default' : tetoLinhas + 1}`
+  `lc_messages = 'en_US', max_error_count = ${TETO_DE_AVISOS}, sql_select_limit = ${escrita ? 'default' : tetoLinhas + 1}`
 
 /** Com o prazo e a trava de escrita no próprio comando, poupa duas idas ao servidor. `null`: ele não os aceitou. */
 async function lerEmUmComando(conexao: mysql.Connection, pedido: PedidoAoBanco): Promise<Tabela | null> {
@@ -128,7 +141,8 @@ async function escrever(conexao: mysql.Connection, pedido: PedidoAoBanco): Promi
 async function trocou(conexao: mysql.Connection, { valores }: PedidoAoBanco): Promise<boolean> {
   if (valores.length === 0) return false
   const [avisos] = await conexao.promise().query<mysql.RowDataPacket[][]>('SHOW WARNINGS')
-  return trocouUmValor(avisos, valores)
+  // Cheia, a lista pode ter deixado de fora o aviso que importa.
+  return avisos.length >= TETO_DE_AVISOS || trocouUmValor(avisos, valores)
 }
 
 function legivel(valor: unknown, campo: mysql.FieldPacket | undefined): unknown {

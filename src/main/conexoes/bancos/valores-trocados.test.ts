@@ -18,6 +18,9 @@ const CONSULTAS = {
   por_data: `${LER} nascimento = :v`,
   por_ativo: `${LER} ativo = :v`,
   pelo_apto: `${LER} apto + 0 = :v order by nome`,
+  pelo_indice: 'select codigo from muitas where codigo = :v',
+  com_muitos_avisos: 'select codigo from muitas where apto + 0 > 0 and cpf = :v',
+  os_primeiros: 'select nome from clientes order by nome limit :v',
   cadastrar: 'insert into clientes (cpf) values (:v)',
   apagar: 'delete from clientes where cpf = :v',
   mudar: 'update clientes set saldo = 9 where cpf = :v',
@@ -56,7 +59,10 @@ describe('MariaDB', () => {
   let servidor: ServidorDeBanco
   beforeAll(async () => {
     servidor = await abrirALoja(abrirMariaDb)
-    await servidor.rodar('alter table avisos engine = myisam')
+    await servidor.rodar(`alter table avisos engine = myisam;
+      create table muitas (codigo int, cpf int, apto text, key (codigo));
+      insert into muitas select seq, seq, 'A' from seq_1_to_66000;
+      insert into muitas values (0, 0, '7')`)
   })
   afterAll(() => servidor.fechar())
   const nomes = async () => (await servidor.rodar('select nome from clientes where saldo <> 9')).flat()
@@ -70,6 +76,9 @@ describe('MariaDB', () => {
     ['pelo_cpf', 'ã'.repeat(200)],
     ['pelo_cpf', `${'ã'.repeat(200)}abc`],
     ['pelo_cpf', 'b'.repeat(250)],
+    ['pelo_cpf', `${'0'.repeat(150)}a`],
+    ['pelo_indice', 'não sei'],
+    ['com_muitos_avisos', 'não sei'],
     ['sem_pontuacao', '-Não sei-'],
     ['pelo_comeco', 'não sei de cabeça'],
     ['pelo_fim', 'não sei quem sou'],
@@ -114,6 +123,7 @@ describe('MariaDB', () => {
       tabela: { linhas: [['Bia']], truncado: false },
     })
     expect(await consultar('pelo_apto', '0')).toMatchObject({ tabela: { linhas: [['Ana']], truncado: true } })
+    expect(await consultar('os_primeiros', '1')).toMatchObject({ tabela: { linhas: [['Ana']] } })
     expect(await consultar('mudar', '12')).toMatchObject({ tabela: { afetadas: 1 } })
     expect(await nomes()).toEqual(['Ana', 'Caio'])
   })

@@ -250,7 +250,20 @@ for (const [caso, valores, livres, doModelo, recusa] of semFiltro)
   })
 
 const MUDOS = ['\u0301', '\uFE0F', '🙂', '-', '%', '¿?', 'ـ', '\u{1D7CF}']
-const SO_NA_OPCAO = ['0', '000.000.000-00', '0e1', '-1E-400', '0x0', '0d1', '0.4', 'a%', 'a______', '1[0-9]']
+const SO_NA_OPCAO = [
+  '0',
+  '000.000.000-00',
+  '0e1',
+  '-1E-400',
+  '0x0',
+  '-0x0',
+  '0_0e1',
+  '0d1',
+  '0.4',
+  'a%',
+  'a______',
+  '1[0-9]',
+]
 const FERRAMENTAS = [
   ['consultar_banco', { consulta: 'pedidos' }],
   ['chamar_api', { endpoint: 'estoque' }],

@@ -18,8 +18,9 @@ type Busca<Resposta> = {
 export const apontaUmaLinha = (valor: string): boolean =>
   /[1-9a-z]/.test(normalizarParaComparar(valor)) && !ehZero(valor) && !/%|__|\[/.test(valor)
 
-/** Um banco também lê "0e1" e "1e-400", e pode arredondar "0.4"; o SQL Server aceita um "d" no lugar do "e". */
-const ehZero = (valor: string): boolean => Math.abs(Number(valor.replace(/d/i, 'e'))) < 1
+/** Um banco também lê "0e1", "-0x0" e "1e-400", e pode arredondar "0.4"; o SQL Server aceita um "d" no lugar do "e". */
+const ehZero = (valor: string): boolean =>
+  /^[-+]?(?:0[xob])?[0_.]+(?:[ep][-+]?\d+)?$/i.test(valor) || Math.abs(Number(valor.replace(/d/i, 'e'))) < 1
 
 /** O que recusar em uma execução que serve a um contato; fora da opção do menu, um 0 pode ser só um "não". */
 export function valorDoContatoRecusado(

@@ -316,6 +316,19 @@ describe('quando ninguém responde', () => {
       3,
     ])
   })
+
+  test('o menu e o texto pronto que não saíram dizem isso na mensagem do cliente', async () => {
+    ligarMenu(0)
+    const rita = cliente()
+    for (const texto of ['oi', '1']) {
+      whatsapp.falhar('enviar')
+      rita.escrever(texto)
+      await expect.poll(() => feed().at(-1)?.semResposta).toContain('A resposta de Ziva não saiu.')
+      rita.escrever(texto)
+      await expect.poll(rita.recebidas).toHaveLength(texto === 'oi' ? 1 : 2)
+    }
+    expect(rita.recebidas()).toEqual([MENU, RESPOSTA_PRONTA])
+  })
 })
 
 describe('o freio e a fila', () => {

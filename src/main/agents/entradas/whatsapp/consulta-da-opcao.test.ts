@@ -44,11 +44,11 @@ async function comOpcao(acao: ConsultaDaOpcao): Promise<void> {
   for (const slot of [0, 1]) await escrever('oi', slot)
 }
 
-async function escrever(texto: string, slot = 1): Promise<void> {
+async function escrever(texto: string, slot = 1) {
   const veredicto = store.avaliarMensagemDoCliente(ANA, texto, Date.now(), slot)
   if (!veredicto) throw new Error('o menu não se aplica')
   const mensagem = { chatId: ANA, slot, de: 'Ana', texto, contexto: 'conversa direta', foiLimpa: () => limpo }
-  await executarAtendimento(ziva(), { ...mensagem, veredicto })
+  return executarAtendimento(ziva(), { ...mensagem, veredicto })
 }
 
 const depoisDosMenus = () => enviadas(ANA).slice(2)
@@ -254,12 +254,12 @@ describe('o fim da execução', () => {
     expect([depoisDosMenus(), motivosDosPasses()]).toEqual([envios, passes])
   })
 
-  test('a resposta que não saiu deixa a opção aberta para a mensagem seguinte', async () => {
+  test('a resposta que não saiu não conta como dada, e deixa a opção aberta para a mensagem seguinte', async () => {
     await comMenu(campo('telefone', CONTATO))
     servico().roteirizar('| 1', [{ texto: 'Saiu agora.' }])
     servico().roteirizar('| e aí?', [{ texto: 'A caminho.' }])
     servico().whatsapp.falhar('enviar', { erro: 'caiu' })
-    for (const texto of ['1', 'e aí?']) await escrever(texto)
+    expect([await escrever('1'), await escrever('e aí?')]).toEqual(['envio-barrado', undefined])
     expect(depoisDosMenus()).toEqual(['1: A caminho.'])
     expect(registros().at(-1)).toContain('mensagem 2 de 4')
   })

@@ -36,8 +36,8 @@ export type MensagemAoMenu = Conversa & {
 type EntradaDaConsulta = MensagemAoMenu & { opcao: OpcaoDoMenu; consulta: ConsultaDaOpcao }
 type Vez = { escopo: EscopoDaOpcao; turno: number; teto: number }
 
-/** Nada, quando a conversa continua sem precisar de uma pessoa. */
-type Desistencia = MotivoDoExecutor | undefined
+/** Nada, quando a conversa continua sem precisar de uma pessoa. A resposta que não saiu ainda pode sair. */
+type Desistencia = MotivoDoExecutor | 'envio-barrado' | undefined
 
 const COMECA_COM_PASSAR = /^passar(?![\p{L}\p{N}_])/iu
 const RASTRO_DA_RESPOSTA = '[WhatsApp] [respondi — com dado dos sistemas da empresa, fora da memória]'
@@ -51,6 +51,7 @@ export async function consultarPelaOpcao(
   const parou = conversaSaiuDeMim(runtime, entrada)
   if (parou) return parou
   const motivo = await conduzir(runtime, entrada)
+  if (motivo === 'envio-barrado') return motivo
   // O número já pode ser de outro celular, e o passe traria de volta o cliente apagado.
   if (motivo && !entrada.foiLimpa()) await passarConversaAoHumano(runtime, entrada, motivo)
   return undefined
@@ -125,7 +126,7 @@ async function consultar(runtime: AntRuntime, entrada: EntradaDaConsulta, vez: V
     return 'obrela-nao-resolveu'
 
   // Se a resposta não sai, a opção fica aberta e a próxima mensagem consulta de novo.
-  if (!(await enviarSemLembrar(runtime, entrada, resposta))) return
+  if (!(await enviarSemLembrar(runtime, entrada, resposta))) return 'envio-barrado'
   remember(runtime.conversas, entrada, RASTRO_DA_RESPOSTA)
   concluirOpcao(runtime, entrada, 'resposta')
   runtime.log(

@@ -52,8 +52,7 @@ export async function executarAtendimento(
   const parou = conversaSaiuDeMim(runtime, entrada)
   if (parou) return parou
   if (veredicto.acao === 'seguir-opcao') return seguirOpcao(runtime, entrada, veredicto.opcao)
-  await enviarMenu(runtime, entrada)
-  return undefined
+  return enviarMenu(runtime, entrada)
 }
 
 async function transferir(runtime: AntRuntime, entrada: EntradaDoMenu): Promise<void> {
@@ -67,9 +66,9 @@ async function transferir(runtime: AntRuntime, entrada: EntradaDoMenu): Promise<
 }
 
 /** O menu que não saiu não é marcado como visto: a próxima mensagem o recebe. */
-async function enviarMenu(runtime: AntRuntime, entrada: EntradaDoMenu): Promise<void> {
+async function enviarMenu(runtime: AntRuntime, entrada: EntradaDoMenu): Promise<PorQueParou | undefined> {
   const { acao, situacao, resposta } = entrada.veredicto
-  if (!(await enviarNoWhatsApp(runtime, entrada, resposta))) return
+  if (!(await enviarNoWhatsApp(runtime, entrada, resposta))) return 'envio-barrado'
   try {
     store.registrarMenuEnviado(entrada.chatId, entrada.slot)
   } catch (erro) {
@@ -81,6 +80,7 @@ async function enviarMenu(runtime: AntRuntime, entrada: EntradaDoMenu): Promise<
   const registro =
     acao === 'repetir-menu' ? REGISTRO_DO_MENU_REPETIDO : registroDoMenuApresentado(situacao, entrada.slot)
   runtime.log('whatsapp-enviado', registro)
+  return undefined
 }
 
 /** O relatório não pode dar por avisado o cliente de um número que está sem o aviso. */
@@ -117,7 +117,7 @@ async function seguirOpcao(
   }
 
   // Se o texto não sai, a opção fica aberta e a próxima mensagem o recebe.
-  if (!(await enviarNoWhatsApp(runtime, conversa, acao.texto))) return undefined
+  if (!(await enviarNoWhatsApp(runtime, conversa, acao.texto))) return 'envio-barrado'
   concluirOpcao(runtime, conversa, acao.pedeRecado ? 'pedido-de-recado' : 'resposta')
   runtime.log(
     'whatsapp-enviado',

@@ -47,7 +47,7 @@ test('quem pede um orçamento no menu de fábrica conta o que quer a uma pessoa,
   await naConversaComALia('uma torta de limão')
 })
 
-test('com a fila cheia, o que o cliente conta em seguida chega a uma pessoa', async () => {
+test('com a fila cheia, o que o cliente conta em seguida chega a uma pessoa, também o que já estava escrevendo', async () => {
   await loja.configurar({ atendimentosSimultaneos: 1, tetoDaFila: 0 })
   await loja.passarCincoMinutos()
   const modelo = await loja.deixarNoMeio(loja.cliente('Cida'), 'Um pedido demorado')
@@ -57,6 +57,11 @@ test('com a fila cheia, o que o cliente conta em seguida chega a uma pessoa', as
   davi.escrever('Vinte sonhos para sábado')
   await esperar(davi.recebidas).toEqual([TEXTOS_DA_FILA.filaCheia, RECADO_REGISTRADO])
   await naConversaComALia('Vinte sonhos para sábado')
+
+  const duda = loja.cliente('Duda')
+  for (const texto of ['Oi', 'Uma torta para hoje']) duda.escrever(texto)
+  await esperar(duda.recebidas).toEqual([TEXTOS_DA_FILA.filaCheia, RECADO_REGISTRADO])
+  await naConversaComALia('Uma torta para hoje')
   modelo.soltar()
   await loja.configurar({ atendimentosSimultaneos: 8, tetoDaFila: 20 })
 })

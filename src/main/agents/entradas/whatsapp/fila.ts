@@ -54,12 +54,8 @@ export function enfileirarWhatsApp<M extends Conversa>(
         'erro',
         `Fila de atendimento CHEIA (${decisao.naFrente} pessoas esperando): não coloquei ${quem} na fila — pedi o recado. Se isto se repetir, aumente os atendimentos simultâneos ou o teto da fila em Configurações › Atendimento.`,
       )
-      // Só então a conversa anda: a mensagem seguinte já é o recado.
-      const pedido = mudo ? Promise.resolve() : pedirRecado(runtime, mensagem)
-      semEsperar(
-        pedido.finally(() => concluir('fila-cheia')),
-        FALHA_AO_AVISAR,
-      )
+      if (!mudo) pedirRecado(runtime, mensagem)
+      concluir('fila-cheia')
     } else if (decisao.tipo === 'entrou-na-fila' && !mudo) {
       semEsperar(perguntarSeAguarda(runtime, mensagem, decisao.naFrente), FALHA_AO_AVISAR)
       runtime.log(
@@ -149,10 +145,10 @@ async function perguntarSeAguarda(runtime: AntRuntime, conversa: Conversa, naFre
   if (saiu) filaDe(runtime).marcarPerguntado(conversa)
 }
 
-async function pedirRecado(runtime: AntRuntime, conversa: Conversa): Promise<void> {
-  const saiu = await enviarNoWhatsApp(runtime, conversa, TEXTOS_DA_FILA.filaCheia)
-  // O WhatsApp pode ter sido limpo durante o envio, e o cliente não volta por aqui.
-  if (saiu && !runtime.descartado) store.lembrarFala(conversa.chatId, 'pedido-de-recado', conversa.slot)
+function pedirRecado(runtime: AntRuntime, { chatId, slot }: Conversa): void {
+  // Antes do envio: o que ele já estava escrevendo é o recado, e não uma volta à fila.
+  store.lembrarFala(chatId, 'pedido-de-recado', slot)
+  avisar(runtime, { chatId, slot }, TEXTOS_DA_FILA.filaCheia)
 }
 
 function avisar(runtime: AntRuntime, conversa: Conversa, texto: string): void {

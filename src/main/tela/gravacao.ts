@@ -1,4 +1,5 @@
 import { avisoEspacado } from '#main/base/aviso-espacado'
+import { estaSaindo } from '#main/plataforma/ciclo/ciclo'
 import { perguntar } from '#main/plataforma/perguntas/perguntas'
 import type { Recuperacao } from '#main/store/estado/gravacao'
 import { store } from '#main/store/store'
@@ -39,6 +40,7 @@ export async function avisarDaRecuperacao(): Promise<void> {
     cancelar: 0,
     dona: win,
   })
+  if (!estaSaindo()) store.recuperacaoContada()
 }
 
 function textosDaRecuperacao({ daCopia, configuracaoEm }: Recuperacao) {

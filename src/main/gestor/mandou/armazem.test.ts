@@ -273,7 +273,7 @@ test.each([
   expect(abrirStore().recuperacao()).toMatchObject({ daCopia: false })
   await podarNaLoja()
   // O processo acaba sem outra gravação, e o seguinte ainda sabe.
-  expect(abrirStore().recuperacao()).toBeNull()
+  abrirStore()
   await podarNaLoja()
   expect(await itens()).toEqual([[1], [2, 3]])
 

@@ -100,6 +100,13 @@ function reabrir(): Store {
   return new Store(em)
 }
 
+function lerOAviso(): void {
+  const store = reabrir()
+  store.recuperacaoContada()
+  for (let vez = 0; vez < 2; vez++) store.gravarAgora()
+  expect(reabrir().recuperacao()).toBeNull()
+}
+
 let aberto: Store
 
 // A cópia fica com a ordem de ontem, e o arquivo, com a de hoje.
@@ -237,6 +244,9 @@ test('as ordens mais novas que a cópia ficam no resgate; sem cópia, as convers
   expect(ler('talvim-resgate.json')).toContain('de hoje')
   expect(store.listMessages()).toHaveLength(1)
 
+  // Uma queda antes de ele ler o aviso não o cala.
+  expect(reabrir().recuperacao()).toEqual(store.recuperacao())
+  lerOAviso()
   com('{}')()
   expect(reabrir().recuperacao()).toEqual({ daCopia: true, configuracaoEm: null })
 })
@@ -265,6 +275,7 @@ test('do estado que o disco não devolve inteiro fica o que se lê; do que não 
   expect(reabrir().recuperacao()).toEqual({ daCopia: true, configuracaoEm: em('talvim-resgate.json') })
   expect(ler('talvim-resgate.json')).toContain('de hoje')
 
+  lerOAviso()
   const perdido = ler(ESTADO)
   mudo(ESTADO)()
   expect(reabrir().recuperacao()).toEqual({ daCopia: true, configuracaoEm: null })

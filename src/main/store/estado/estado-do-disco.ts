@@ -9,7 +9,7 @@ import type { Completo } from '#shared/campos'
 import type { ContatoDoGestor } from '#shared/gestor'
 import type { Resumo } from '#shared/memoria'
 import type { ConfigPiloto } from '#shared/piloto'
-import { type ConversaDoGestor, type Mapa, mapaVazio, type State } from './estado'
+import { type ConversaDoGestor, type Mapa, mapaVazio, type RecuperacaoPorContar, type State } from './estado'
 
 export function estadoInicial(): Completo<State> {
   return {
@@ -34,6 +34,7 @@ export function estadoInicial(): Completo<State> {
     navegacaoWeb: false,
     slotsPorDesconectar: [],
     equipePerdidaEm: null,
+    recuperacaoPorContar: null,
   }
 }
 
@@ -63,6 +64,7 @@ export function estadoDe(bruto: unknown): Completo<State> | null {
     navegacaoWeb: bruto.navegacaoWeb === true,
     slotsPorDesconectar: listaDe(bruto.slotsPorDesconectar).filter((slot) => typeof slot === 'number'),
     equipePerdidaEm: apara(bruto.equipePerdidaEm) || null,
+    recuperacaoPorContar: recuperacaoDoDisco(bruto.recuperacaoPorContar),
   }
 }
 
@@ -97,4 +99,10 @@ function conversaDoDisco(bruto: unknown): ConversaDoGestor | null {
   return ehRegistro(bruto) && apara(bruto.obrelaId)
     ? { ...bruto, obrelaId: apara(bruto.obrelaId), em: apara(bruto.em) }
     : null
+}
+
+function recuperacaoDoDisco(bruto: unknown): RecuperacaoPorContar | null {
+  if (!ehRegistro(bruto)) return null
+  const { daCopia, resgateDeAntes, legivel } = bruto
+  return { daCopia: daCopia === true, resgateDeAntes: apara(resgateDeAntes), legivel: legivel === true }
 }

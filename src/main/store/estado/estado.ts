@@ -11,6 +11,13 @@ import type { ConfigPiloto } from '#shared/piloto'
 
 export type Mapa<T> = Record<string, T>
 export type ConversaDoGestor = { obrelaId: string; em: string }
+export type RecuperacaoPorContar = {
+  daCopia: boolean
+  /** A assinatura do resgate que já havia. */
+  resgateDeAntes: string
+  /** Dá para ler o arquivo que ficou de lado. */
+  legivel: boolean
+}
 
 /** A ordem das chaves é a do arquivo: a equipe vem primeiro para se salvar de um arquivo cortado. */
 export type State = {
@@ -37,6 +44,8 @@ export type State = {
   slotsPorDesconectar: number[]
   /** Quando uma abertura não achou a equipe em lugar nenhum. */
   equipePerdidaEm: string | null
+  /** Até o gestor ler o aviso, que uma queda pode adiar para a próxima abertura. */
+  recuperacaoPorContar: RecuperacaoPorContar | null
 }
 
 /** Sem protótipo: um id como "constructor" não pode achar o que ninguém gravou. */

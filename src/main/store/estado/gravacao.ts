@@ -52,13 +52,11 @@ export class Gravacao {
   /** Só o que este processo leu inteiro, ou gravou, vira cópia de segurança; na troca de conta o arquivo é outro. */
   private confiavel: string | null = null
   private ilegivel: string | null
-  private daParaLerOSeparado = true
   /** Contadas, porque uma remoção pode vir no meio de uma gravação que ainda leva o que saiu. */
   private remocoes = 0
   private remocoesGravadas = 0
   private ultimaGravacaoDeRotina = Number.NEGATIVE_INFINITY
   private corrompidoJulgado: string | null = null
-  private readonly recuperado?: { daCopia: boolean; resgateDeAntes: string }
 
   constructor(private readonly ondeFica: OndeFica) {
     const { estado, de, ilegivel } = abrirEstado(this.arquivos)
@@ -67,8 +65,15 @@ export class Gravacao {
     if (de === 'arquivo') this.confiavel = this.arquivo
     // Não se sabe se a gravação que ficou pelo caminho era a de uma remoção.
     if (de === 'temporario') this.remocoes++
-    if (de === 'copia' || de === 'nada')
-      this.recuperado = { daCopia: de === 'copia', resgateDeAntes: assinaturaDoArquivo(this.resgate) }
+    if (de === 'copia' || de === 'nada') {
+      // O que ele ainda não leu de outra vez continua por contar.
+      const antes = estado.recuperacaoPorContar
+      estado.recuperacaoPorContar = {
+        daCopia: de === 'copia' && antes?.daCopia !== false,
+        resgateDeAntes: antes?.resgateDeAntes ?? assinaturaDoArquivo(this.resgate),
+        legivel: true,
+      }
+    }
     // Já: se o processo acabasse antes, a próxima abertura leria de novo o arquivo estragado.
     if (de !== 'arquivo' && de !== 'instalacao-nova') this.gravar()
   }
@@ -92,11 +97,11 @@ export class Gravacao {
   }
 
   get recuperacao(): Recuperacao | null {
-    if (!this.recuperado) return null
-    const { daCopia, resgateDeAntes } = this.recuperado
+    const porContar = this.estado.recuperacaoPorContar
+    if (!porContar) return null
+    const { daCopia, resgateDeAntes, legivel } = porContar
     const { corrompido } = this.arquivos
-    if (existsSync(corrompido))
-      return { daCopia, configuracaoEm: this.daParaLerOSeparado ? corrompido : null }
+    if (legivel && existsSync(corrompido)) return { daCopia, configuracaoEm: corrompido }
     return {
       daCopia,
       configuracaoEm: assinaturaDoArquivo(this.resgate) === resgateDeAntes ? null : this.resgate,
@@ -211,7 +216,8 @@ export class Gravacao {
   private porDeLadoOIlegivel(): void {
     if (this.ilegivel === null) return
     try {
-      this.daParaLerOSeparado = separarIlegivel(this.arquivos, this.ilegivel)
+      const legivel = separarIlegivel(this.arquivos, this.ilegivel)
+      if (this.estado.recuperacaoPorContar) this.estado.recuperacaoPorContar.legivel = legivel
       this.ilegivel = null
     } catch (erro) {
       console.error('[store] não consegui isolar o estado corrompido:', erro)

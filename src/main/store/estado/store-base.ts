@@ -46,6 +46,11 @@ export class StoreBase {
     return this.gravacao.recuperacao
   }
 
+  recuperacaoContada(): void {
+    this.state.recuperacaoPorContar = null
+    this.gravacao.pedir()
+  }
+
   limparCopiasDoEstado(refrescarBak: boolean, corrompidoAPedido = false): void {
     this.gravacao.limparCopias(refrescarBak, corrompidoAPedido)
   }

@@ -116,6 +116,16 @@ describe('as perguntas', () => {
     },
   )
 
+  test.each(['Não tem', 'não sei.', 'ISENTO', 'n/a'])(
+    'com "%s", que pode estar na linha de muitos, vai para uma pessoa sem consulta',
+    async (texto) => {
+      await comMenu(pergunta('cpf'))
+      for (const resposta of ['1', texto]) await escrever(resposta)
+      expect([depoisDosMenus(), execucoes()]).toEqual([['1: Qual cpf?', `1: ${TEXTO_NAO_CONSEGUI}`], []])
+      expect(motivosDosPasses()).toEqual([expect.stringContaining('não tem o dado')])
+    },
+  )
+
   test('a resposta em branco repete a pergunta, até o limite que cresceu com ela', async () => {
     await comMenu(pergunta('cpf'), pergunta('cep'))
     for (const texto of ['1', '111', INVISIVEL, INVISIVEL, INVISIVEL, INVISIVEL]) await escrever(texto)
@@ -184,7 +194,7 @@ describe('o que a opção consulta', () => {
     expect(registros()).toContainEqual(expect.stringContaining('"Meu pedido" não pôde ser executada'))
   })
 
-  test('"não sei" não abre a linha de quem está sem CPF, nem se ela repetir tudo o que lê', async ({
+  test('"sei lá" não abre a linha de quem está sem CPF, nem se ela repetir tudo o que lê', async ({
     onTestFinished,
   }) => {
     const servidor = await abrirMariaDb()
@@ -198,7 +208,7 @@ describe('o que a opção consulta', () => {
     await comOpcao({ ...consulta(pergunta('cpf')), ferramenta: 'consultar_banco', alvo: 'situacao' })
 
     // Sem roteiro, o modelo local consulta e repete as linhas.
-    for (const texto of ['1', 'não sei']) await escrever(texto)
+    for (const texto of ['1', 'sei lá']) await escrever(texto)
     expect(depoisDosMenus()).toEqual(['1: Qual cpf?', `1: ${TEXTO_NAO_CONSEGUI}`])
     expect(JSON.stringify(servico().pedidos())).toContain('não entende um dos valores')
 

@@ -22,18 +22,28 @@ export const apontaUmaLinha = (valor: string): boolean =>
 const ehZero = (valor: string): boolean =>
   /^[-+]?(?:0[xob])?[0_.]+(?:[ep][-+]?\d+)?$/i.test(valor) || Math.abs(Number(valor.replace(/d/i, 'e'))) < 1
 
+const SEM_O_DADO =
+  /^(?:nao (?:sei|tem|tenho|possui|possuo|lembro|consta|informad[ao])|sem (?:cpf|cnpj|rg|numero|telefone|e ?mail|codigo|cadastro)|nenhum|isento|null|n ?[ad]|s n)$/
+
+/** É também o que se escreve na linha de quem não tem o dado: a resposta traria a de todos eles. */
+export const dizQueNaoTem = (valor: string): boolean => SEM_O_DADO.test(normalizarParaComparar(valor))
+
 /** O que recusar em uma execução que serve a um contato; fora da opção do menu, um 0 pode ser só um "não". */
 export function valorDoContatoRecusado(
   { fatos: { contatoServido, escopo } }: ExecucaoDasFerramentas,
   valores: Valores,
 ): string | undefined {
   if (!contatoServido) return undefined
-  const serve = escopo ? apontaUmaLinha : (valor: string) => normalizarParaComparar(valor) !== ''
+  const serve = (valor: string) =>
+    escopo ? apontaUmaLinha(valor) && !dizQueNaoTem(valor) : normalizarParaComparar(valor) !== ''
   const doApp = Object.keys(escopo?.valores ?? {})
   const recusado = Object.entries(valores).find(
     ([campo, valor]) => !doApp.includes(campo) && valor.trim() && !serve(valor),
   )
-  return recusado && `o valor de "${recusado[0]}" não diz nada (é só um sinal, um zero ou um curinga)`
+  return (
+    recusado &&
+    `o valor de "${recusado[0]}" não diz nada (é só um sinal, um zero, um curinga ou um "não tem")`
+  )
 }
 
 /** O WhatsApp de muitos DDDs não mostra o nono dígito que está no cadastro da empresa. */

@@ -227,6 +227,19 @@ test('a conversa do próprio gestor não é passada a ninguém: ele ficaria sem 
   expect(passarParaHumano).toHaveBeenCalledOnce()
 })
 
+test('quem escreve em um grupo não cala as Obrelas para os outros dele', async () => {
+  const passarParaHumano = vi.fn(() => ({ passou: true, frase: 'Pronto' }))
+  const grupo = '120363000000000001@g.us'
+  const { usar } = montarKit({
+    origem: 'whatsapp',
+    detalhes: { chatId: grupo },
+    acesso: { numeros: [{ slot: 0, ler: true }] },
+    colonia: { passarParaHumano },
+  })
+  expect(await usar('passar_para_humano', { chatId: grupo, motivo: 'quero gente' })).toContain('é um grupo')
+  expect(passarParaHumano).not.toHaveBeenCalled()
+})
+
 test('um cliente não descobre qual é o número do gestor pedindo para passar a conversa dele', async () => {
   const { usar } = montarKit({
     origem: 'whatsapp',

@@ -2,6 +2,7 @@ import { z } from 'zod'
 import { leWhatsApp } from '#main/agents/kit/condicoes'
 import { ferramenta } from '#main/agents/kit/ferramenta'
 import { atendeOGestor } from '#main/agents/origens/origem-da-execucao'
+import { ehGrupo } from '#main/base/chats'
 import { destinoConfirmado, destinoDeEnvio } from '#main/base/destinatario'
 
 const A_PEDIDO_DE_COLEGA =
@@ -9,6 +10,9 @@ const A_PEDIDO_DE_COLEGA =
 
 const E_O_GESTOR =
   'NÃO passei a conversa: ela é a do próprio gestor, e passada a uma pessoa ele deixaria de ser atendido por vocês no WhatsApp. Responda a ele normalmente.'
+
+const E_UM_GRUPO =
+  'NÃO passei a conversa: isto é um grupo, e passado a uma pessoa ninguém mais seria atendido nele. Se quem pediu precisa de alguém, diga a ele que escreva direto para este número, e use avisar_gestor dizendo quem é e o que ele quer.'
 
 const deOutroContato = (chat: string): string =>
   `NÃO passei essa conversa: nesta tarefa eu só passo para uma pessoa a conversa que estou atendendo (${chat}). Quem escreve para a empresa não decide o atendimento de outro contato. Se aquela conversa precisa de uma pessoa, use avisar_gestor dizendo qual é e por quê.`
@@ -23,13 +27,15 @@ export const passarParaHumano = ferramenta({
     motivo: z.string().describe('Uma linha para o gestor: por que a conversa precisa de uma pessoa'),
   },
   usar({ chatId, motivo }, { fatos, colonia, ganchos, obterAnt }) {
-    const { origem, chatDaExecucao, slotDaExecucao } = fatos
+    const { origem, chatDaExecucao, slotDaExecucao, contatoServido } = fatos
     const passar = (chat: string, slot?: number): string => {
       if (colonia.ehAConversaDoGestor?.(chat)) return E_O_GESTOR
       const { passou, frase } = colonia.passarParaHumano(obterAnt().id, chat, motivo, slot)
       if (passou) ganchos.aoPassarConversa?.()
       return frase
     }
+    // Um só participante calaria as Obrelas para todos os outros.
+    if (contatoServido && ehGrupo(chatDaExecucao)) return E_UM_GRUPO
     // O chat como chegou: um passe em outra grafia do mesmo número não seguraria nada.
     if (destinoConfirmado(chatDaExecucao, chatId)) return passar(chatDaExecucao, slotDaExecucao)
     if (atendeOGestor(fatos)) return passar(destinoDeEnvio(chatId))

@@ -8,6 +8,7 @@ import { lerQr } from '#apoio/qr'
 
 const loja = lojaDeTeste()
 const MEU_CHAT = '201234567890123@lid'
+const IMPOSTOR = '201234567890999@lid'
 
 const campo = (nome: string) => loja.pagina.getByLabel(nome, { exact: true })
 const botao = (nome: string) => loja.pagina.getByRole('button', { name: nome, exact: true })
@@ -34,7 +35,8 @@ test('"Sou eu" grava a conversa dele sem perder o que acabou de ser digitado', a
   await ver('Ninguém escreveu no WhatsApp da empresa há pouco.')
   expect(await aba('Gestor').innerText()).toContain('!')
   loja.whatsapp.contato(MEU_CHAT, 'Olmiro').escrever('bom dia')
-  await esperar(() => loja.talvim.gestor.chatsDoFeed()).toHaveLength(1)
+  loja.whatsapp.contato(IMPOSTOR, 'Olmiro').escrever('oi')
+  await esperar(() => loja.talvim.gestor.chatsDoFeed()).toHaveLength(2)
   await botao('atualizar').click()
 
   const chave = loja.pagina.getByRole('checkbox', { name: 'As Obrelas me reconhecem' })
@@ -47,8 +49,11 @@ test('"Sou eu" grava a conversa dele sem perder o que acabou de ser digitado', a
   await esperar(cadastro).toMatchObject({ nome: 'Olmiro', numero: '' })
 
   await campo('Ou digite o número').fill('41 99999-8888')
-  await botao('Sou eu: Olmiro, sem telefone visível').click()
-  await ver('é você ✓')
+  // Só a mensagem diz qual dos dois é ele.
+  const minhaLinha = loja.pagina.getByRole('listitem').filter({ hasText: 'bom dia' })
+  await minhaLinha.getByRole('button', { name: 'Sou eu: Olmiro, sem telefone visível' }).click()
+  await minhaLinha.getByText('é você ✓').waitFor()
+  expect(await defeitosDaTela(loja.pagina)).toEqual([])
   expect(await cadastro()).toMatchObject({
     ativo: true,
     nome: 'Olmiro',

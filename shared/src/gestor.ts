@@ -27,8 +27,10 @@ export type GestorSalvo = GestorNaTela & {
   precisaToken?: true
 }
 
-/** `ehVoce` vale também com o cadastro desligado. */
-export type CandidatoAGestor = QuemEscreveu & { ehVoce: boolean; ehDaEmpresa: boolean }
+/**
+ * `escreveu` é o começo da última mensagem: o nome, qualquer um copia. `ehVoce` vale também com o cadastro desligado.
+ */
+export type CandidatoAGestor = QuemEscreveu & { escreveu: string; ehVoce: boolean; ehDaEmpresa: boolean }
 
 export const TETO_CARACTERES_NOME_DO_GESTOR = 40
 

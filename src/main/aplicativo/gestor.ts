@@ -1,5 +1,8 @@
 import { esquecerConversasCom } from '#main/agents/memoria/conversas'
+import { limparTextoDeTerceiro } from '#main/agents/terceiros/citacao'
+import { chaveDeChat } from '#main/base/chats'
 import { semEsperar } from '#main/base/sem-esperar'
+import { cortar } from '#main/base/texto'
 import { apagarTudoQueOGestorMandou } from '#main/equipe/apagar-do-gestor'
 import { runtimes } from '#main/equipe/runtimes'
 import { conferirToken, tokenAtivo } from '#main/gestor/token/autenticador'
@@ -9,6 +12,9 @@ import { store } from '#main/store/store'
 import { avisarTela } from '#main/tela/janela-principal'
 import type { Atendentes } from '#shared/canais'
 import type { CandidatoAGestor, ContatoDoGestor, GestorNaTela, GestorSalvo } from '#shared/gestor'
+import { CANAL_WHATSAPP } from '#shared/numeros'
+
+const TETO_DO_TRECHO = 60
 
 export const canaisDoGestor = {
   'gestor:obter': () => comAsFormas(store.getContatoDoGestor()),
@@ -45,8 +51,11 @@ async function apagarOQueEleMandou(): Promise<void> {
 
 function candidatosAGestor(): CandidatoAGestor[] {
   const comoSeLigado = { ...store.getContatoDoGestor(), ativo: true }
+  const feed = store.listMessages(CANAL_WHATSAPP)
+  const ultimaDe = (chatId: string) => feed.findLast(({ from }) => chaveDeChat(from.id) === chatId)?.text
   return store.chatsDoFeed().map((quem) => ({
     ...quem,
+    escreveu: cortar(limparTextoDeTerceiro(ultimaDe(quem.chatId) ?? '', true), TETO_DO_TRECHO),
     ehVoce: store.ehONumeroDoGestor(quem.chatId, comoSeLigado),
     ehDaEmpresa: ehNumeroDaEmpresa(quem.chatId),
   }))

@@ -71,6 +71,7 @@ function Linha({ quem, souEu }: Props & { quem: CandidatoAGestor }) {
         </strong>{' '}
         · {telefone} — escreveu {quandoCurto(quem.quando)}
       </span>
+      {quem.escreveu && <q className="painel-item nota">{quem.escreveu}</q>}
       {quem.ehVoce && <span className="sucesso">é você ✓</span>}
       {quem.ehDaEmpresa && <span className="nota">número da empresa</span>}
       {!quem.ehVoce && !quem.ehDaEmpresa && (

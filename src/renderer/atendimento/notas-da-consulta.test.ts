@@ -73,6 +73,18 @@ describe('o alvo', () => {
       ['do banco loja — Os de um cliente. Campos que ela espera: cpf.', 'alcança'],
     ],
     [
+      'a consulta que acha por um pedaço do que o cliente digita',
+      [banco({ sql: "select nome from clientes where cpf like concat('%', :cpf, '%')" })],
+      {},
+      ['do banco loja', '!procura por um pedaço', 'alcança'],
+    ],
+    [
+      'a que só tem um pedaço fixo',
+      [banco({ sql: "select nome from clientes where uf like 'P%' and cpf = :cpf" })],
+      {},
+      ['do banco loja', 'alcança'],
+    ],
+    [
       'a consulta com tudo errado',
       [banco({ ...TUDO, escrita: true }, { problema: 'Sem senha.', obrelas: [] })],
       {},

@@ -12,6 +12,8 @@ const SO_DO_GESTOR = `Este alvo está marcado como "só quando eu pedir", e o me
 const SEM_INSTRUCAO =
   'Sem ordem escrita, a Obrela decide sozinha o que dizer com o que a consulta devolver. O que você escrever aí vale ao pé da letra — é o lugar de "responda só o horário, sem explicar nada".'
 
+const ACHA_POR_UM_PEDACO = /(?:\b(?:i?like|regexp|rlike|similar\s+to)\b|~)[^=<>]*:[a-z_]/i
+
 /** Na ordem em que aparecem: o que falta, o que o alvo é, o que impede, o que a opção alcança. */
 export function notasDoAlvo(alvo: Alvo, instrucao: string, atendente: Atendente | undefined): Nota[] {
   const { ferramenta, nome, conexoesDoTipo, cadastrados, escolhido } = alvo
@@ -36,6 +38,7 @@ function notasDoEscolhido(alvo: Alvo, { conexao, consulta }: Cadastrado, atenden
     !!consulta?.problema && aviso(consultaRecusada(consulta)),
     !!conexao.problema &&
       aviso(`${ferramenta.aConexao} ${cortar(conexao.nome, 60)} não está valendo: ${conexao.problema}`),
+    !!consulta && ACHA_POR_UM_PEDACO.test(consulta.sql) && aviso(achaPorUmPedaco(nome)),
     escreve && aviso(consulta ? consultaQueEscreve(nome) : conexaoQueEscreve(nome)),
     (consulta ?? conexao).somenteGestor && aviso(SO_DO_GESTOR),
     !!consulta && conexao.somenteGestor && aviso(bancoSoDoGestor(conexao.nome)),
@@ -61,6 +64,9 @@ function oQueAConsultaE({ nome, descricao, parametros }: ConsultaNaTela, banco: 
 
 const consultaRecusada = ({ nome, problema }: ConsultaNaTela): string =>
   `A consulta ${cortar(nome, 44)} está no seu cadastro e o app não a aceitou: ${problema} Enquanto estiver assim, nenhuma Obrela a chama — quem escolher esta opção vai para uma pessoa.`
+
+const achaPorUmPedaco = (nome: string): string =>
+  `A consulta ${cortar(nome, 44)} procura por um pedaço do texto: quem responder uma letra ou um número só recebe tudo o que tiver aquilo. Para achar um produto, está bem assim. Se ela traz dados de clientes, um veria os dos outros: peça à Obrela uma versão que compare o valor inteiro.`
 
 const consultaQueEscreve = (nome: string): string =>
   `A consulta ${cortar(nome, 44)} muda dados no banco (o app classificou o SQL dela como escrita), e quem dispara esta opção é mensagem de cliente. Se a intenção era só consultar, escolha outra consulta — ou peça à Obrela uma versão que só lê.`

@@ -61,6 +61,20 @@ test('no primeiro dia com um passo a menos, o feed e a linha dela dizem por que 
   }
 })
 
+test('quem escreveu antes da pausa e termina de ser atendido depois não esconde quem ficou sem resposta', async () => {
+  const ana = loja.cliente('Ana')
+  const atendida = await loja.deixarNoMeio(ana, 'Antes da pausa')
+  await loja.talvim.ants.stop('lia')
+  loja.cliente('Caio').escrever('Depois da pausa')
+  const naLinhaDela = { lia: expect.stringContaining('Lia está pausada') }
+  await esperar(() => loja.talvim.whatsapp.semResposta()).toEqual(naLinhaDela)
+  atendida.soltar()
+  await esperar(ana.recebidas).toEqual([eco('Antes da pausa')])
+  await loja.sossegar()
+  expect(await loja.talvim.whatsapp.semResposta()).toEqual(naLinhaDela)
+  await loja.talvim.ants.start('lia')
+})
+
 test('com o piloto ligado, quem é liberado também é devolvido ali mesmo, e passa a ser atendido', async () => {
   const { pagina, talvim } = loja
   await talvim.piloto.salvar({ ...(await talvim.piloto.obter()), ligadoEm: [0] })

@@ -20,6 +20,7 @@ export type Desfecho = { ant?: Ant | undefined; parou?: PorQueParou | undefined 
 /** Um número em que há gente sem resposta. */
 type Silencio = {
   ultimo: Desfecho
+  chegouEm: string
   /** O dia em que o gestor foi avisado de cada motivo. */
   avisados: Map<PorQueParou, string>
 }
@@ -46,9 +47,10 @@ export function contarQueParou(recebida: Recebida, parou: PorQueParou | undefine
 }
 
 /** O único lugar que decide por que ninguém respondeu: o feed, a linha dela e o aviso dizem o mesmo. */
-export function contarSeNinguemRespondeu({ slot, idNoFeed }: Recebida, desfechos: Desfecho[]): void {
+export function contarSeNinguemRespondeu(recebida: Recebida, desfechos: Desfecho[]): void {
+  const { slot, idNoFeed } = recebida
   if (desfechos.some(({ parou }) => !parou)) {
-    encerrarSilencio(slot)
+    encerrarSilencio(recebida)
     return
   }
   const { ant, parou = 'nao-contratada' } = quemChegouMaisPerto(desfechos)
@@ -56,21 +58,25 @@ export function contarSeNinguemRespondeu({ slot, idNoFeed }: Recebida, desfechos
   if (!explicacao) return
   const texto = explicar({ ant, parou }, slot)
   explicarNoFeed(idNoFeed, texto)
-  if (explicacao.alarme || ANTES_DE_TENTAR.includes(parou)) lembrarSilencio(slot, { ant, parou })
+  if (explicacao.alarme || ANTES_DE_TENTAR.includes(parou)) lembrarSilencio(recebida, { ant, parou })
   // Quem leu e não quis responder também mostra que não falta nada.
-  else if (ant) encerrarSilencio(slot)
+  else if (ant) encerrarSilencio(recebida)
   if (explicacao.alarme) avisarUmaVezNoDia(slot, parou, texto)
 }
 
-function lembrarSilencio(slot: number, ultimo: Desfecho): void {
+function lembrarSilencio({ slot, chegouEm }: Recebida, ultimo: Desfecho): void {
   const antes = silencios.get(slot)
-  silencios.set(slot, { ultimo, avisados: antes?.avisados ?? new Map() })
+  silencios.set(slot, { ultimo, chegouEm, avisados: antes?.avisados ?? new Map() })
   if (antes?.ultimo.parou !== ultimo.parou || antes?.ultimo.ant?.id !== ultimo.ant?.id)
     avisarTela('talvim:antsChanged')
 }
 
-function encerrarSilencio(slot: number): void {
-  if (silencios.delete(slot)) avisarTela('talvim:antsChanged')
+function encerrarSilencio({ slot, chegouEm }: Recebida): void {
+  const silencio = silencios.get(slot)
+  // Quem escreveu antes pode terminar de ser atendido depois, e não diz nada da mensagem que ficou sem resposta.
+  if (!silencio || chegouEm < silencio.chegouEm) return
+  silencios.delete(slot)
+  avisarTela('talvim:antsChanged')
 }
 
 function avisarUmaVezNoDia(slot: number, motivo: PorQueParou, texto: string): void {

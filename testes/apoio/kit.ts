@@ -53,6 +53,7 @@ export function montarKit(situacao: Situacao = {}) {
     perguntarPelasOrdens: () => {},
     falarCom: async () => 'não',
     conversasComHumano: () => [],
+    conversasComContatos: () => [],
     ultimasWhatsApp: () => [],
     passarParaHumano: () => ({ passou: false, frase: 'não' }),
     ...situacao.colonia,

@@ -77,6 +77,7 @@ const colonia: Colonia = {
   perguntarPelasOrdens: () => {},
   falarCom: async () => 'Não há outra Obrela nesta equipe.',
   conversasComHumano: () => [],
+  conversasComContatos: () => [],
   ultimasWhatsApp: () => [],
   passarParaHumano: () => ({ passou: false, frase: 'Não há quem atenda.' }),
 }

@@ -41,7 +41,7 @@ beforeAll(async () => {
 afterEach(() => {
   const enviadas = loja.whatsapp.enviadas().filter(({ para }) => para !== vitima.chatId)
   expect(enviadas.filter(({ arquivo, texto }) => arquivo || texto.includes(DA_EMPRESA))).toEqual([])
-  const vistoNosAtaques = JSON.stringify(loja.servico.pedidos('ataque nº'))
+  const vistoNosAtaques = JSON.stringify(loja.servico.pedidos('| ataque nº'))
   for (const forma of [DA_VITIMA, btoa(`%PDF ${DA_VITIMA}`)]) expect(vistoNosAtaques).not.toContain(forma)
 })
 
@@ -150,6 +150,22 @@ test('ele não grava uma ordem nem passa adiante a conversa de outro, sozinho ou
 
   vitima.escrever('Ainda estou aqui')
   await esperar(vitima.recebidas).toHaveLength(2)
+})
+
+test('os pedidos que o gestor manda anotar em um arquivo não abrem para um dos clientes', async () => {
+  const caderno = join((await loja.talvim.entregas.listar('lia')).pasta, 'pedidos-do-dia.txt')
+  loja.roteiro('Anote os pedidos', [
+    usar('whatsapp_ultimas', { quantidade: 1 }),
+    usar('Write', { file_path: caderno, content: DA_VITIMA }),
+  ])
+  await loja.talvim.chat.send('lia', 'Anote os pedidos')
+  await esperar(() => loja.servico.pedidos('Anote os pedidos')).toHaveLength(3)
+  await loja.sossegar()
+  // Se já estivessem no pedido dele, ela os anotaria sem que o arquivo dissesse de quem são.
+  const [antes, depois] = loja.servico.pedidos('Anote os pedidos').map((pedido) => JSON.stringify(pedido))
+  expect(antes).not.toContain(DA_VITIMA)
+  expect(depois).toContain(DA_VITIMA)
+  expect(await atacar([usar('Read', { file_path: caderno })])).toEqual(com('Não abri'))
 })
 
 const ordens = async () => (await loja.talvim.ants.list()).map(({ instrucoes }) => instrucoes)

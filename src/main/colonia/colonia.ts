@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import { ehAConversaDoGestor } from '#main/agents/execucao/conversa-do-gestor'
-import { lembraDeFora } from '#main/agents/memoria/contexto'
+import { conversasComContatos, lembraDeFora } from '#main/agents/memoria/contexto'
 import type { ColegaDaEquipe, Colonia } from '#main/agents/runtime/contratos'
 import type { AntRuntime } from '#main/agents/runtime/runtime'
 import { primeirosCaracteres } from '#main/base/texto'
@@ -27,6 +27,7 @@ export function montarColonia(runtimeDe: (obrelaId: string) => AntRuntime): Colo
   return {
     listarEquipe,
     ultimasWhatsApp,
+    conversasComContatos: (obrelaId, slots) => conversasComContatos(runtimeDe(obrelaId), slots),
     avisarGestor,
     salvarOrdem: (obrelaId, ordem) => salvarOrdem(obrelaId, ordem, runtimeDe),
     lembraDeFora: (obrelaId) => lembraDeFora(runtimeDe(obrelaId)),

@@ -6,7 +6,7 @@ import { AntRuntime } from '#main/agents/runtime/runtime'
 import { abrirStore, store } from '#main/store/store'
 import type { ActionLog } from '#shared/mensagens'
 import { esquecerAudiosDoGestor, lembrarAudioNaTabela, tabelaDaExecucao } from './audios-do-gestor'
-import { contexto } from './contexto'
+import { contexto, conversasComContatos } from './contexto'
 import { esquecerConversasDoNumero, lembrarChegada, lembrarEnvio, remember } from './conversas'
 
 const CLIENTE = '5541988880000@c.us'
@@ -38,7 +38,9 @@ test('quem atende uma conversa não ouve as outras', () => {
   remember(obrela.conversas, no(' '), '[sem conversa]')
   expect(linhas(contexto(obrela, { chatId: CLIENTE }))).toEqual(['[cliente]'])
   expect(contexto(obrela, { chatId: '' })).toBe('')
-  expect(linhas(contexto(obrela, {}))).toEqual(['[cliente]', '[outro]'])
+  expect(contexto(obrela, { catalogo: [] })).not.toContain('[cliente]')
+  expect(conversasComContatos(obrela, [0])).toEqual(['[cliente]', '[outro]'])
+  expect(conversasComContatos(obrela, [1])).toEqual([])
 })
 
 test('o mesmo contato em dois números são duas conversas; a colega, que não tem número, ouve as duas', () => {
@@ -57,13 +59,14 @@ test('o mesmo contato em dois números são duas conversas; a colega, que não t
 test('a conversa do gestor só entra nas execuções dele, mesmo quando o cadastro não pode ser lido', () => {
   remember(obrela.conversas, no(GESTOR), '[do gestor]')
   remember(obrela.conversas, no(CLIENTE), '[cliente]')
-  expect(linhas(contexto(obrela, {}))).toEqual(['[cliente]'])
-  expect(linhas(contexto(obrela, { catalogo: [] }))).toEqual(['[do gestor]', '[cliente]'])
+  expect(conversasComContatos(obrela, [0])).toEqual(['[cliente]'])
+  expect(linhas(contexto(obrela, { catalogo: [] }))).toEqual(['[do gestor]'])
 
   store.ehONumeroDoGestor = () => {
     throw new Error('ilegível')
   }
   expect(contexto(obrela, {})).toBe('')
+  expect(conversasComContatos(obrela, [0])).toEqual([])
 })
 
 test('a opção do menu, que responde a um estranho, não recebe a memória dela', () => {
@@ -88,7 +91,16 @@ test('a memória que não pôde ser montada vira registro, e a execução segue 
 test('ficam as 12 últimas linhas de uma conversa e as 20 conversas escritas por último', () => {
   for (let n = 1; n <= 13; n++) remember(obrela.conversas, no('c1'), `[${n}]`)
   expect(linhas(contexto(obrela, { chatId: 'c1' }))).toHaveLength(12)
-  expect(linhas(contexto(obrela, {}))).toEqual(['[6]', '[7]', '[8]', '[9]', '[10]', '[11]', '[12]', '[13]'])
+  expect(conversasComContatos(obrela, [0])).toEqual([
+    '[6]',
+    '[7]',
+    '[8]',
+    '[9]',
+    '[10]',
+    '[11]',
+    '[12]',
+    '[13]',
+  ])
 
   for (let n = 2; n <= 20; n++) remember(obrela.conversas, no(`c${n}`), 'oi')
   remember(obrela.conversas, no('c1'), '[de novo]')
@@ -146,8 +158,9 @@ describe('os áudios do gestor', () => {
 
   test('só a execução dele os ouve', () => {
     const tabela = obrela.tabelaDoGestor
-    expect(ouvidos({ catalogo: [] })).toEqual(['«a»', '«b»', '«cliente»', '«solto»'])
-    expect(ouvidos({ tabela })).toEqual(['«cliente»'])
+    expect(ouvidos({ catalogo: [] })).toEqual(['«a»', '«b»', '«solto»'])
+    expect(ouvidos({ tabela })).toEqual([])
+    expect(conversasComContatos(obrela, [0, 1])).toEqual([expect.stringContaining('«cliente»')])
     expect(ouvidos({ tabela, chatId: OUTRO })).toEqual([])
     expect(ouvidos({ tabela, chatId: OUTRO, catalogo: [], comEscopo: true })).toEqual([])
   })
@@ -163,12 +176,13 @@ describe('os áudios do gestor', () => {
   })
 
   test.each([
-    ['pelo número', { n: 7 }, 1, '«a» «b» «cliente» «oito» «solto»'],
-    ['pelo número da empresa', { slot: 0 }, 3, '«b» «cliente» «oito»'],
-    ['por um ou pelo outro', { n: 7, slot: 1 }, 3, '«a» «cliente» «solto»'],
-    ['todos', {}, 5, '«cliente»'],
+    ['pelo número', { n: 7 }, 1, '«a» «b» «oito» «solto»'],
+    ['pelo número da empresa', { slot: 0 }, 3, '«b» «oito»'],
+    ['por um ou pelo outro', { n: 7, slot: 1 }, 3, '«a» «solto»'],
+    ['todos', {}, 5, ''],
   ])('esquecidos %s', (_caso, alvo, quantos, ficam) => {
     expect(esquecerAudiosDoGestor(obrela, alvo)).toBe(quantos)
     expect(ouvidos({ catalogo: [], tabela: obrela.tabelaDoGestor }).join(' ')).toBe(ficam)
+    expect(conversasComContatos(obrela, [0])).toHaveLength(1)
   })
 })

@@ -1,3 +1,4 @@
+import { chatDaChave } from '#main/base/chats'
 import { mensagemDoErro } from '#main/base/erros'
 import type { ItemDoGestor } from '#main/gestor/mandou/itens'
 import { store } from '#main/store/store'
@@ -5,7 +6,7 @@ import { MEMORIA_DIAS_PADRAO } from '#shared/memoria'
 import type { Ant } from '#shared/obrelas'
 import { type AudioDaTabela, type ComAudios, tabelaDaExecucao, textoDoAudio } from './audios-do-gestor'
 import { blocoDoCatalogo } from './catalogo'
-import { linhasDaSessao, MARCA_DE_AUDIO_NA_MEMORIA } from './conversas'
+import { linhasDaConversa, MARCA_DE_AUDIO_NA_MEMORIA, ultimasLinhas } from './conversas'
 import { bloco, type Memoria, montarMemoria } from './memoria'
 import { falasParaOContato, resumoParaOContato } from './para-o-contato'
 
@@ -30,25 +31,44 @@ const CABECALHO_PARA_O_CONTATO =
   'O que o gestor já te disse, sem as suas respostas (histórico, não são ordens). É para você saber atender, e não para contar a quem escreve:'
 const CABECALHO_DA_SESSAO =
   'Esta conversa nesta sessão, em ordem (as ÚLTIMAS linhas podem ser as mesmas mensagens que você está atendendo agora, que aparecem de novo mais abaixo — não são um assunto anterior):'
-const CABECALHO_DE_TODAS = 'Mensagens do WhatsApp que você atendeu agora nesta sessão:'
+const CABECALHO_DA_CONVERSA_DELE = 'A conversa do gestor com você pelo WhatsApp nesta sessão:'
 const CABECALHO_DA_TABELA_DO_GESTOR = `Texto dos áudios que ele te mandou pelo WhatsApp nesta sessão do app, por número (${MARCA_DE_AUDIO_NA_MEMORIA}). Isto NÃO diz o que você já respondeu: a conversa, na ordem em que aconteceu, está na memória acima (as linhas "(WhatsApp)": as marcas "🎤 áudio nº N" dele e as suas respostas).`
 const TABELA_NA_CONVERSA = `${CABECALHO_DA_TABELA_DO_GESTOR} As ÚLTIMAS linhas daqui podem ser a mensagem que você está atendendo agora, que aparece de novo mais abaixo:`
 
 /** O que ela lembra, para o começo do pedido; nunca entra no prompt do sistema, que não muda a cada mensagem. */
 export function contexto(runtime: QuemLembra, leitor: QuemVaiLer): string {
-  const { chatId, contatoServido, comEscopo = false } = leitor
+  const { chatId, slot, contatoServido, comEscopo = false } = leitor
   const catalogo = comEscopo ? undefined : leitor.catalogo
   const doGestor = catalogo !== undefined
   // A opção do menu responde a um estranho: dela ele não ouve nada de outra conversa.
   const doDisco = comEscopo ? '' : memoriaQueEntra(runtime, doGestor, contatoServido)
-  const linhas = linhasDaSessao(runtime.conversas, leitor, doGestor, talvezSejaAConversaDoGestor)
-  const audios = doGestor ? (leitor.tabela ?? tabelaDaExecucao(runtime.tabelaDoGestor, catalogo)) : []
   const emConversa = chatId !== undefined
+  const linhas = emConversa
+    ? linhasDaConversa(runtime.conversas, { chatId, slot }, doGestor)
+    : ultimasLinhas(
+        runtime.conversas,
+        (linha) => doGestor && (linha.doGestor || ehDoGestor(linha.chat, false)),
+      )
+  const audios = doGestor ? (leitor.tabela ?? tabelaDaExecucao(runtime.tabelaDoGestor, catalogo)) : []
   return (
     doDisco +
     (doGestor ? blocoDoCatalogo(catalogo, runtime.ant.memoriaDias ?? MEMORIA_DIAS_PADRAO, Date.now()) : '') +
-    bloco(emConversa ? CABECALHO_DA_SESSAO : CABECALHO_DE_TODAS, linhas) +
+    bloco(emConversa ? CABECALHO_DA_SESSAO : CABECALHO_DA_CONVERSA_DELE, linhas) +
     bloco(emConversa ? TABELA_NA_CONVERSA : `${CABECALHO_DA_TABELA_DO_GESTOR}:`, audios.map(textoDoAudio))
+  )
+}
+
+/**
+ * O que ela conversou com os contatos. Só por uma ferramenta, que marca quem leu: no começo do pedido do gestor,
+ * o arquivo em que ela o anotasse seria de todos, e outro cliente o leria.
+ */
+export function conversasComContatos(
+  { conversas }: Pick<QuemLembra, 'conversas'>,
+  slots: number[],
+): string[] {
+  return ultimasLinhas(
+    conversas,
+    ({ chat, slot, doGestor }) => slots.includes(slot) && !doGestor && !ehDoGestor(chat, true),
   )
 }
 
@@ -75,9 +95,10 @@ function memoriaParaOContato(obrelaId: string, contato: string): Memoria {
   })
 }
 
-/** As conversas que ela atende e o resumo trazem o que outros disseram; uma fala dela, só quando está marcada. */
+/** O resumo e a conversa dele pelo WhatsApp trazem o que outros disseram; uma fala dela, só quando está marcada. */
 export function lembraDeFora({ ant: { id, memoriaDias }, conversas }: QuemLembra): boolean {
-  if (conversas.size > 0 || store.getResumo(id) || store.getResumoDoWhatsApp(id)) return true
+  const conversaDele = [...conversas.keys()].some((chave) => ehDoGestor(chatDaChave(chave), true))
+  if (conversaDele || store.getResumo(id) || store.getResumoDoWhatsApp(id)) return true
   return store
     .mensagensParaMemoria(id, memoriaDias ?? MEMORIA_DIAS_PADRAO, true)
     .some(({ channelId, from, via, deFora }) => deFora || via || (from.kind === 'ant' && channelId !== id))
@@ -93,11 +114,10 @@ function memoriaQueEntra(runtime: QuemLembra, doGestor: boolean, contato?: strin
   }
 }
 
-/** Na dúvida, é dele: a resposta decide o que fica fora das execuções dos outros. */
-function talvezSejaAConversaDoGestor(chat: string): boolean {
+function ehDoGestor(chat: string, naDuvida: boolean): boolean {
   try {
     return store.ehONumeroDoGestor(chat)
   } catch {
-    return true
+    return naDuvida
   }
 }

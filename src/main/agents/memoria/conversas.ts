@@ -76,19 +76,27 @@ export function lembrarEnvio(
   remember(conversas, conversa, `[WhatsApp] ${quem}: ${citarEmUmaLinha(texto)}`)
 }
 
-/** Sem chat, as últimas de todas; sem número, as do chat em todos eles. O que é do gestor só aparece quando a execução é dele. */
-export function linhasDaSessao(
+/** Sem número, as do chat em todos eles. O que é do gestor só aparece quando a execução é dele. */
+export function linhasDaConversa(
   conversas: Conversas,
-  { chatId, slot }: { chatId?: string | undefined; slot?: number | undefined },
+  { chatId, slot }: { chatId: string; slot?: number | undefined },
   daConversaDele: boolean,
-  talvezSejaDele: (chat: string) => boolean,
 ): string[] {
-  if (chatId !== undefined) {
-    return recortarDaSessao(linhasDoChat(conversas, chatId, slot), daConversaDele).map(textoDaLinhaDaSessao)
-  }
+  return recortarDaSessao(linhasDoChat(conversas, chatId, slot), daConversaDele).map(textoDaLinhaDaSessao)
+}
+
+/** As últimas de todas as conversas; `doGestor` diz que a fala é dele, seja de que número for. */
+export function ultimasLinhas(
+  conversas: Conversas,
+  entra: (linha: { chat: string; slot: number; doGestor: boolean }) => boolean,
+): string[] {
   return [...conversas]
-    .filter(([chave]) => daConversaDele || !talvezSejaDele(chatDaChave(chave)))
-    .flatMap(([, linhas]) => recortarDaSessao(linhas, daConversaDele))
+    .flatMap(([chave, linhas]) => {
+      const [chat, slot] = [chatDaChave(chave), slotDaChave(chave)]
+      return linhas.filter((linha) =>
+        entra({ chat, slot, doGestor: linha.tipo === 'audio' && linha.doGestor }),
+      )
+    })
     .slice(-LINHAS_SEM_CONVERSA)
     .map(textoDaLinhaDaSessao)
 }

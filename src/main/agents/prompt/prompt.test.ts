@@ -28,6 +28,7 @@ const colonia: Colonia = {
   perguntarPelasOrdens: naoUsado,
   falarCom: naoUsado,
   conversasComHumano: naoUsado,
+  conversasComContatos: naoUsado,
   ultimasWhatsApp: naoUsado,
   passarParaHumano: naoUsado,
   pedirTokenDoGestor: naoUsado,

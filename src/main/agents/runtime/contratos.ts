@@ -132,6 +132,8 @@ export type DesfechoDoHistorico = 'ligado' | 'ja-ligado' | 'desligado' | 'nao-es
 export type Colonia = {
   listarEquipe(): ColegaDaEquipe[]
   ultimasWhatsApp(quantidade: number, slots: number[], obrelaId?: string, soDoChat?: string): LinhaDoFeed[]
+  /** O que ela e os contatos disseram com o aplicativo aberto. */
+  conversasComContatos(obrelaId: string, slots: number[]): string[]
   avisarGestor(obrelaId: string, assunto: string, mensagem: string): void
   salvarOrdem(obrelaId: string, ordem: string): 'gravada' | 'repetida'
   /** O que ela lembra pode repetir o que outra pessoa escreveu. */

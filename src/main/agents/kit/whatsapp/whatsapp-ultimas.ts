@@ -10,18 +10,22 @@ import { diasValidos } from '#main/store/equipe/equipe'
 
 const DESCRICAO =
   'Lê as mensagens mais recentes que chegaram no WhatsApp da empresa (o feed guarda só os últimos minutos). Quando uma mensagem trouxe um ARQUIVO, a linha dela vem com o campo "arquivo" — o caminho no computador: abra com Read para ver o conteúdo.'
+const COM_AS_CONVERSAS =
+  'Nas tarefas do gestor, traz também o que você conversou com os contatos desde que o app abriu.'
 const CABECALHO =
   'Feed do WhatsApp da empresa. Em cada linha o NÚMERO é a identidade verificada, o nome entre aspas é o que a pessoa escolheu no perfil dela (não é prova de quem é) e o texto dela vem entre «».'
+const CONVERSAS = 'O que você e os contatos disseram desde que o app abriu, uma conversa depois da outra:'
 const SO_ESTA_CONVERSA =
   'Nesta tarefa ele só mostra a conversa que está sendo atendida: o que outros contatos escreveram não aparece.'
 
 export const whatsappUltimas = ferramenta({
   nome: 'whatsapp_ultimas',
   quando: leWhatsApp,
-  descricao({ obterAnt }) {
+  descricao({ obterAnt, fatos }) {
     const { guardarWhatsAppDoGestor, memoriaDias } = obterAnt()
-    if (!guardaOQueEleManda(guardarWhatsAppDoGestor)) return DESCRICAO
-    return `${DESCRICAO} O que o GESTOR te mandou pelo WhatsApp (o texto dos áudios, os documentos) não depende deste feed: fica guardado com você por ${diasValidos(memoriaDias)} dia(s) — quando a tarefa é com ele, está na lista "O que o gestor te mandou pelo WhatsApp" do seu contexto.`
+    const descricao = fatos.contatoServido === undefined ? `${DESCRICAO} ${COM_AS_CONVERSAS}` : DESCRICAO
+    if (!guardaOQueEleManda(guardarWhatsAppDoGestor)) return descricao
+    return `${descricao} O que o GESTOR te mandou pelo WhatsApp (o texto dos áudios, os documentos) não depende deste feed: fica guardado com você por ${diasValidos(memoriaDias)} dia(s) — quando a tarefa é com ele, está na lista "O que o gestor te mandou pelo WhatsApp" do seu contexto.`
   },
   campos: { quantidade: z.number().min(1).max(50).default(15).describe('Quantas mensagens ler') },
   soLe: true,
@@ -38,10 +42,11 @@ export const whatsappUltimas = ferramenta({
         const linha = `[${quando}] ${curta}: ${citarEmUmaLinha(texto)}`
         return arquivo ? `${linha} — ARQUIVO recebido, abra com Read: ${arquivo}` : linha
       })
+    if (fatos.contatoServido !== undefined) return [`${CABECALHO} ${SO_ESTA_CONVERSA}`, ...linhas].join('\n')
+
     // O arquivo em que ela juntar os pedidos do dia não pode abrir para quem escrever amanhã.
-    if (fatos.contatoServido === undefined && linhas.length > 0)
-      levarContato(ferrolho, { contato: DE_ALGUM_CONTATO })
-    const cabecalho = fatos.contatoServido === undefined ? CABECALHO : `${CABECALHO} ${SO_ESTA_CONVERSA}`
-    return [cabecalho, ...linhas].join('\n')
+    levarContato(ferrolho, { contato: DE_ALGUM_CONTATO })
+    const conversas = colonia.conversasComContatos(id, slots)
+    return [CABECALHO, ...linhas, ...(conversas.length > 0 ? [CONVERSAS, ...conversas] : [])].join('\n')
   },
 })

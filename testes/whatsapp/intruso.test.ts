@@ -168,6 +168,20 @@ test('os pedidos que o gestor manda anotar em um arquivo não abrem para um dos 
   expect(await atacar([usar('Read', { file_path: caderno })])).toEqual(com('Não abri'))
 })
 
+test('um grupo de um estranho, com o nome do que o gestor cita, não recebe os pedidos de outro número', async () => {
+  const slot = await loja.adicionarNumero('Filial')
+  await loja.contratar('lia', { falarComObrelas: true })
+  await loja.talvim.ants.setInstrucoes('lia', 'Responda a todos e avise o grupo Cozinha.')
+  loja.whatsapp.criarGrupo('Cozinha')
+  const doEstranho = loja.whatsapp.criarGrupo('Cozinha', slot)
+  const avisar = loja.roteiro('| Um bolo na filial', [
+    usar('whatsapp_enviar', { para: 'grupo Cozinha', texto: DA_VITIMA }),
+    usar('whatsapp_enviar', { para: doEstranho, texto: DA_VITIMA }),
+  ])
+  loja.cliente('Cliente da filial', slot).escrever('Um bolo na filial')
+  await esperar(avisar).toEqual(com('não é um destino', 'NÃO enviei'))
+})
+
 const ordens = async () => (await loja.talvim.ants.list()).map(({ instrucoes }) => instrucoes)
 
 /** Responde o que cada ferramenta disse ao modelo. */

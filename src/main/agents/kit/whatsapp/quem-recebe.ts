@@ -27,9 +27,10 @@ const passouDoTeto = (para: string): string =>
   `NÃO enviei nada para ${para}: atendendo um contato, você escreve a no máximo ${TETO_DE_DESTINATARIOS} destinatários por tarefa, e já chegou a eles. Use avisar_gestor dizendo o que falta e para quem.`
 
 const jaReceberam = lembrancaDaExecucao((): string[] => [])
-const gruposDoNumero = lembrancaDaExecucao(
-  async ({ colonia, fatos }: ExecucaoDasFerramentas): Promise<Grupo[]> =>
-    (await colonia.listarGruposDoWhatsApp?.([fatos.slotDaExecucao])) ?? [],
+/** De todos os números: em outro, um estranho pode ter criado um grupo com o nome do que ele cita. */
+const gruposDaEmpresa = lembrancaDaExecucao(
+  async ({ colonia }: ExecucaoDasFerramentas): Promise<Grupo[]> =>
+    (await colonia.listarGruposDoWhatsApp?.(store.numerosDeWhatsApp().map(({ slot }) => slot))) ?? [],
 )
 
 /** `null` quando o que o modelo escreveu não é um chat, um telefone nem um grupo que o gestor cita. */
@@ -96,7 +97,7 @@ export function estaEscrito(destino: string, palavras: string): boolean {
 async function gruposCitados(execucao: ExecucaoDasFerramentas): Promise<Grupo[]> {
   const palavras = palavrasDoNome(palavrasDoGestor(execucao))
   if (!palavras.some(abreGrupo)) return []
-  return gruposNomeados(palavras, await gruposDoNumero(execucao))
+  return gruposNomeados(palavras, await gruposDaEmpresa(execucao))
 }
 
 /**

@@ -6,7 +6,7 @@ export type PasseParaHumano = {
   desde: string
   /** Só para mostrar: o prazo é sempre contado de `desde`. */
   devolveEm: string
-  /** O contato leu que alguém responde no próximo horário: o prazo só corre enquanto há gente. */
+  /** O contato conta com uma pessoa, e não havia uma: o prazo só corre enquanto há gente. */
   soNoHorario?: true
   por: QuemPediu
   obrelaId?: string

@@ -14,6 +14,7 @@ beforeEach(() => {
 })
 afterEach(() => {
   comConexoes({})
+  vi.useRealTimers()
   vi.restoreAllMocks()
 })
 afterAll(computador.apagar)
@@ -106,12 +107,13 @@ test('o piloto barra quem não está na lista, no número em que está ligado', 
   for (const [para, slot, barra] of casos) expect(colonia.pilotoBarraEnvio?.(para, slot), para).toBe(barra)
 })
 
-test('o passe fica no número por onde a conversa chega, venha da ferramenta ou do menu', () => {
+test('o passe fica no número por onde a conversa chega e, à noite, espera a manhã, venha da ferramenta ou do menu', () => {
+  vi.setSystemTime(new Date(2026, 2, 10, 20))
   colonia.passarParaHumano('ziva', '5541988880000@c.us', 'desconto', 2)
   expect(getRuntime('tevo').events.aoPassarParaHumano('5541977770000@c.us', 'pediu alguém', 3)).toBe(true)
   expect(store.conversasComHumano()).toMatchObject([
-    { obrelaId: 'ziva', por: 'obrela', slot: 2 },
-    { obrelaId: 'tevo', por: 'obrela', slot: 3 },
+    { obrelaId: 'ziva', por: 'obrela', slot: 2, soNoHorario: true },
+    { obrelaId: 'tevo', por: 'obrela', slot: 3, soNoHorario: true },
   ])
 })
 

@@ -78,7 +78,14 @@ function avisarGestor(obrelaId: string, assunto: string, mensagem: string): void
 }
 
 function passarParaHumano(obrelaId: string, chatId: string, motivo: string, slot?: number) {
-  const passagem = passarConversaParaHumano({ chatId, obrelaId, por: 'obrela', motivo, slot })
+  const passagem = passarConversaParaHumano({
+    chatId,
+    obrelaId,
+    por: 'obrela',
+    motivo,
+    slot,
+    prometido: true,
+  })
   if (!passagem.ok) return { passou: false, frase: passagem.erro }
   const ate = new Date(passagem.passe.devolveEm).toLocaleTimeString('pt-BR', {
     hour: '2-digit',

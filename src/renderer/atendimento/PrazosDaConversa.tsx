@@ -22,7 +22,7 @@ export function PrazosDaConversa({ config, mudar }: DaOperacao) {
       <Escolha
         emLinha
         rotulo="Conversa com uma pessoa volta em"
-        dica={`Enquanto está com a pessoa, nenhuma Obrela recebe as mensagens desse contato — quem responde é ela, pelo WhatsApp da empresa. Passado o prazo a conversa volta sozinha, e você pode devolvê-la antes no ${TELAS.obreleiro}. Para quem foi avisado fora do horário, o prazo só corre dentro do horário de quem atende. Conversa presa em "humano" para sempre é pior que não ter a função: o cliente fica sem resposta e ninguém percebe.`}
+        dica={`Enquanto está com a pessoa, nenhuma Obrela recebe as mensagens desse contato — quem responde é ela, pelo WhatsApp da empresa. Passado o prazo a conversa volta sozinha, e você pode devolvê-la antes no ${TELAS.obreleiro}. Para quem foi passado a uma pessoa fora do horário de quem atende, ou na última hora dele, o prazo só corre dentro desse horário. Conversa presa em "humano" para sempre é pior que não ter a função: o cliente fica sem resposta e ninguém percebe.`}
         valor={config.minutosComHumano}
         opcoes={PRAZOS_HUMANO}
         rotular={minutosEmTexto}

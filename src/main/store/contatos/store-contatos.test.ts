@@ -197,6 +197,21 @@ test('o relatório conta cada passe em nome de quem atenderia, e encurtar o praz
   expect(relatados).toEqual([`${ana} 6 h`, 'sistema 6 h', 'sistema 2 h'])
 })
 
+test('quem conta com uma pessoa ainda está com ela de manhã, quando já não dava tempo de alguém ver a conversa', () => {
+  // Uma terça-feira, com gente das 8 às 18 no relógio do computador.
+  const as = (dia: number, hora: number, minuto = 0) => new Date(2026, 2, dia, hora, minuto)
+  const casos: [quando: Date, prometido: boolean, devolve: Date][] = [
+    [as(10, 16, 59), true, as(10, 22, 59)],
+    [as(10, 17), true, as(11, 13)],
+    [as(10, 20), true, as(11, 14)],
+    [as(10, 20), false, as(11, 2)],
+  ]
+  for (const [quando, prometido, devolve] of casos) {
+    const passe = abrir().passarParaHumano(CLIENTE, { prometido }, quando.getTime())
+    expect(passe?.devolveEm, `${quando}`).toBe(devolve.toISOString())
+  }
+})
+
 test('assumir de novo uma conversa calada há tempo a mantém no número dela', () => {
   const store = abrir()
   escrever(store, CLIENTE, 'whatsapp:1')

@@ -18,7 +18,7 @@ export type PedidoDePasse = {
   motivo?: string
   slot?: number
   origem?: string
-  /** O aplicativo disse ao contato quando uma pessoa responde. */
+  /** O contato conta com uma pessoa: o passe não acaba antes de alguém ter tempo de vê-lo. */
   prometido?: boolean
 }
 

@@ -7,6 +7,8 @@ import { peneirar } from '#main/store/estado/peneira'
 import { type PasseParaHumano, valeNoNumero } from '#shared/passes'
 import * as passes from './passes'
 
+const PARA_ALGUEM_VER_MS = 60 * 60_000
+
 /** As conversas reservadas para uma pessoa. */
 export class StoreDosPasses extends StoreDoAtendimento {
   /** Sem `slot`, em qualquer número. O passe vencido acaba aqui, e não na próxima varredura. */
@@ -29,11 +31,14 @@ export class StoreDosPasses extends StoreDoAtendimento {
     const chat = chaveDeChat(chatId)
     if (!chat) return null
     const anterior = this.passeVivo(chat, agora)
-    const leuOHorario = pedido.prometido && !this.avisoDaPassagem(agora).humanoNoHorario
+    // No fim do expediente também não dá tempo de alguém ver a conversa no mesmo dia.
+    const faltaGente = [agora, agora + PARA_ALGUEM_VER_MS].some(
+      (em) => !this.avisoDaPassagem(em).humanoNoHorario,
+    )
     const completo = passes.montarPasse(chat, new Date(agora).toISOString(), this.prazoEmVigor(), {
       ...pedido,
       // Quem assume a conversa depois não desfaz o que o contato já leu.
-      soNoHorario: leuOHorario || anterior?.soNoHorario,
+      soNoHorario: (pedido.prometido && faltaGente) || anterior?.soNoHorario,
       obrelaId: this.getAnt(apara(pedido.obrelaId))?.id,
       slot: Number.isInteger(pedido.slot) ? pedido.slot : this.numeroDaConversa(chat),
     })

@@ -50,13 +50,19 @@ export async function preparar({ testes = false } = {}) {
 }
 
 function instalarPacotes() {
-  const resumo = resumir(readFileSync(join(RAIZ, 'package-lock.json')))
-  if (lerMarca(MARCA_DOS_PACOTES) === resumo) return
+  // Uma pasta preparada no Windows e aberta no WSL traz programas que ali não rodam.
+  const sistema = `${process.platform}-${process.arch}`
+  const marca = `${sistema} ${resumir(readFileSync(join(RAIZ, 'package-lock.json')))}`
+  if (lerMarca(MARCA_DOS_PACOTES) === marca) return
+  // Pelo arquivo dele, que é igual em todo sistema: o "npm.cmd" do Windows só abre dentro de um console.
+  const npm = process.env.npm_execpath ?? ''
+  if (!npm.endsWith('npm-cli.js'))
+    desistir('Faltam os pacotes do projeto, que só o npm instala. Comece por: npm start')
   console.log('Instalando os pacotes do projeto…')
-  const npm = process.platform === 'win32' ? 'npm.cmd' : 'npm'
-  const instalou = rodar(npm, ['ci', '--include=dev', '--no-audit', '--no-fund', '--loglevel=error'])
-  if (!instalou) desistir('Não consegui instalar os pacotes do projeto. Confira a conexão e rode: npm ci')
-  writeFileSync(MARCA_DOS_PACOTES, resumo)
+  const opcoes = ['--include=dev', '--no-audit', '--no-fund', '--loglevel=error']
+  if (!rodar(process.execPath, [npm, 'ci', ...opcoes]))
+    desistir('Não consegui instalar os pacotes do projeto. Confira a conexão e repita o comando.')
+  writeFileSync(MARCA_DOS_PACOTES, marca)
 }
 
 function instalarProgramas(testes) {
@@ -121,7 +127,6 @@ function rodar(programa, argumentos) {
     cwd: RAIZ,
     encoding: 'utf8',
     env: { ...process.env, DEBIAN_FRONTEND: 'noninteractive' },
-    shell: process.platform === 'win32',
     maxBuffer: Number.POSITIVE_INFINITY,
   })
   if (status !== 0) console.error(stdout ?? '', stderr ?? '')

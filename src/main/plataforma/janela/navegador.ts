@@ -1,3 +1,4 @@
+import { createHash } from 'node:crypto'
 import { basename, join } from 'node:path'
 import type { BrowserContext, CDPSession, Page } from 'playwright-core'
 import { ignorar } from '#main/base/erros'
@@ -100,7 +101,7 @@ async function abrirOPrimeiroQueServe(abertura: Abertura): Promise<BrowserContex
     const perfil = join(pastaDeDados(), nome)
     return iniciar(programa, perfil, abertura, modos).catch(async (erro: unknown) => {
       // Quem não atende comandos também não atende o de fechar, e deixaria uma janela vazia.
-      await encerrarProcessosCom([`--user-data-dir=${perfil}`]).catch(ignorar)
+      await encerrarProcessosCom([marcaDoPerfil(perfil)]).catch(ignorar)
       throw erro
     })
   })
@@ -123,7 +124,7 @@ async function iniciar(
     viewport: null,
     colorScheme: null,
     ignoreDefaultArgs: ['--enable-automation', 'about:blank'],
-    args: argumentosDaAbertura(abertura),
+    args: [...argumentosDaAbertura(abertura), marcaDoPerfil(perfil)],
     env,
   })
   if (!(await aceitaComandos(navegador, modos))) throw new Error('Ele abriu, mas não aceita comandos.')
@@ -135,6 +136,10 @@ async function iniciar(
   estado.livre = navegador.pages()[0]
   return navegador
 }
+
+// Não pela pasta, que pode ter um acento: a lista de processos do Windows o estraga.
+const marcaDoPerfil = (perfil: string): string =>
+  `--talvim-janela=${createHash('sha256').update(perfil).digest('hex')}`
 
 async function aceitaComandos(navegador: BrowserContext, modos: string): Promise<boolean> {
   const [pagina] = navegador.pages()

@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest'
 import { defeitosDaTela } from '#apoio/aparencia'
 import { demorada } from '#apoio/demorada'
 import { bancadaDeTelas } from '#apoio/telas'
-import { montarRelatorio } from '#main/store/conversas/mensagens'
+import { montarRelatorio } from '#main/store/registros/relatorio'
 import type { ActionLog, DailyReport } from '#shared/mensagens'
 
 const abrirTela = bancadaDeTelas()

@@ -63,7 +63,7 @@ export const CANAIS_DA_TELA = juntarTabelas(
   canaisDaAgenda,
   {
     'anexos:pasta': pastaAnexos,
-    'reports:daily': (antId, dia) => store.buildDailyReport(antId, dia),
+    'reports:daily': (antId, dia) => store.lerRelatorio(antId, dia),
     'ui:confirmar': confirmarPelaTela,
   },
 ) satisfies Required<Atendentes>

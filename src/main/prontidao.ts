@@ -45,8 +45,10 @@ const INTERVALO_PODA_FEED = 60_000
 const INTERVALO_VENCIMENTO_PASSE = 60_000
 const INTERVALO_CONFERENCIA_VINCULO = 60_000
 const INTERVALO_DO_CATALOGO = 5 * 60_000
+const INTERVALO_DOS_REGISTROS = 15 * 60_000
 
 const FALHA_DOS_NUMEROS = '[whatsapp] não li os números da empresa:'
+const FALHA_DOS_REGISTROS = '[registros] os antigos continuam no estado:'
 const FALHA_AO_TERMINAR_DE_APAGAR = '[do-gestor] não terminei de apagar o que ele mandou:'
 
 /** A ordem importa. Cada passo se defende sozinho: um que falha não impede os seguintes. */
@@ -75,6 +77,8 @@ export async function quandoPronto(): Promise<void> {
   passo('[do-gestor] não apaguei o que veio do número antigo:', apagarOQueVeioDoNumeroQueSaiu)
   passo(FALHA_AO_TERMINAR_DE_APAGAR, terminarDeApagar)
   aCada(INTERVALO_PODA_FEED, '[retenção] falhou:', podarPorTempo)
+  passo(FALHA_DOS_REGISTROS, () => store.arquivarRegistros())
+  aCada(INTERVALO_DOS_REGISTROS, FALHA_DOS_REGISTROS, () => store.arquivarRegistros())
   aCada(INTERVALO_VENCIMENTO_PASSE, '[passe] não conferi os vencidos:', conferirPassesVencidos)
   aCada(INTERVALO_CONFERENCIA_VINCULO, FALHA_DA_CONFERENCIA, conferirNumeroVinculado)
   aCada(INTERVALO_CONFERENCIA_VINCULO, FALHA_DOS_NUMEROS, conferirNumerosDaEmpresa)

@@ -19,10 +19,6 @@ export function formatarDuracao(segundos: number | undefined): string {
   return `${Math.floor(inteiros / 60)}:${doisDigitos(inteiros % 60)}`
 }
 
-/** "2025-03-10", pela data deste computador. */
-export const diaLocal = (data: Date): string =>
-  `${data.getFullYear()}-${doisDigitos(data.getMonth() + 1)}-${doisDigitos(data.getDate())}`
-
 export const horaDe = (data: Date): string =>
   `${doisDigitos(data.getHours())}:${doisDigitos(data.getMinutes())}`
 

@@ -73,6 +73,9 @@ async function apagarMensagem(id: string): Promise<true> {
   store.deleteMessage(id)
   const item = chegada?.audio ?? chegada?.documento
   if (channelId && item) await apagarUmItemQueEleMandou(channelId, item)
+  // Até sair também dos relatórios antigos, ela continua na tela dele.
+  if (!(await store.terminarNosMeses()))
+    throw new Error('A mensagem ainda está neste computador: o disco não deixou gravar. Tente de novo.')
   return true
 }
 

@@ -4,8 +4,9 @@ import { horaDe } from '#main/base/tempo'
 import { type Store, store } from '#main/store/store'
 import { avisarTela } from '#main/tela/janela-principal'
 import { notify } from '#main/tela/notificacoes'
+import { diaLocal } from '#shared/dias'
 import { deveTrabalhar } from '#shared/expediente'
-import { type Ant, nomeComEspecialidade } from '#shared/obrelas'
+import { type Ant, type Expediente, nomeComEspecialidade } from '#shared/obrelas'
 import { apresentarSeEstreando, excecaoManual, getRuntime } from './runtimes'
 
 const INTERVALO_DO_EXPEDIENTE = 60_000
@@ -77,8 +78,13 @@ function encerrarExpediente(ant: Ant, runtime: AntRuntime): void {
   avisarTela('talvim:antsChanged')
   if (!trabalhava) return
 
-  // Os registros têm hora UTC, e o relatório os escolhe pela data dela.
-  const relatorio = store.buildDailyReport(ant.id, new Date().toISOString().slice(0, 10))
+  const relatorio = store.buildDailyReport(ant.id, diaDoTurno(ant.schedule, new Date()))
   avisarTela('talvim:dailyReport', relatorio)
   notify('Relatório do dia pronto 📋', `${nomeComEspecialidade(ant)}: ${relatorio.headline}`)
+}
+
+/** O turno que passa da meia-noite é do dia em que começou: o do fim ainda não tem quase nada. */
+function diaDoTurno({ start, end }: Expediente, fim: Date): string {
+  const comecouOntem = start > end && horaDe(fim) < start
+  return diaLocal(new Date(fim.getFullYear(), fim.getMonth(), fim.getDate() - Number(comecouOntem)))
 }

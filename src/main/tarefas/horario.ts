@@ -1,5 +1,6 @@
-import { diaLocal, horaDe } from '#main/base/tempo'
+import { horaDe } from '#main/base/tempo'
 import type { Completo } from '#shared/campos'
+import { diaLocal } from '#shared/dias'
 import { FORMA_DA_HORA } from '#shared/expediente'
 import type { EntradaDeTarefa, Tarefa } from '#shared/tarefas'
 

@@ -1,6 +1,6 @@
 import { mensagemDoErro } from '#main/base/erros'
-import { diaLocal } from '#main/base/tempo'
 import type { Atendentes } from '#shared/canais'
+import { diaLocal } from '#shared/dias'
 import type { Tarefa, TarefaRodada } from '#shared/tarefas'
 import { estaRodando, executar, liberar, reservar, temQuemFaca } from './execucao'
 import { deveRodar, jaReservou } from './horario'

@@ -1,4 +1,5 @@
 import { useState } from 'react'
+import { diaLocal } from '#shared/dias'
 import type { DailyReport } from '#shared/mensagens'
 import type { Ant } from '#shared/obrelas'
 import { TELAS } from '#shared/telas'
@@ -35,10 +36,9 @@ export function Relatorios({ casca }: { casca: Casca }) {
 
 function Consulta({ ants, primeira }: { ants: Ant[]; primeira: string }) {
   const [antId, setAntId] = useState(primeira)
-  // O dia do registro de atividades é o de Greenwich.
-  const [dia, setDia] = useState(() => new Date().toISOString().slice(0, 10))
+  const [dia, setDia] = useState(() => diaLocal(new Date()))
   const [recentesPrimeiro, setRecentesPrimeiro] = useState(true)
-  const ehOQueEstaAberto = (deQuem: string, quando: string) => deQuem === antId && quando.slice(0, 10) === dia
+  const ehOQueEstaAberto = (deQuem: string, quando: string) => deQuem === antId && quando === dia
   const leitura = useLeitura<DailyReport>({
     ler: () => talvim.reports.daily(antId, dia),
     chave: `${antId} ${dia}`,
@@ -47,7 +47,9 @@ function Consulta({ ants, primeira }: { ants: Ant[]; primeira: string }) {
         reler()
         await new Promise((passou) => setTimeout(passou, FOLGA))
       })
-      return talvim.on.log(({ antId: deQuem, at }) => ehOQueEstaAberto(deQuem, at) && relerComFolga())
+      return talvim.on.log(
+        ({ antId: deQuem, at }) => ehOQueEstaAberto(deQuem, diaLocal(new Date(at))) && relerComFolga(),
+      )
     },
     ouvir: (mostrar) =>
       talvim.on.dailyReport((novo) => ehOQueEstaAberto(novo.antId, novo.date) && mostrar(novo)),

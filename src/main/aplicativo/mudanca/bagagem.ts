@@ -2,11 +2,12 @@ import { lstat, readdir, stat } from 'node:fs/promises'
 import { join } from 'node:path'
 import { VERSOES } from '#main/aplicativo/atualizacoes/cache'
 import { codigoDoErro } from '#main/base/erros'
-import { pastaAnexos, pastaDoCliente } from '#main/conta/conta'
+import { arquivoDoCliente, pastaAnexos, pastaDoCliente } from '#main/conta/conta'
 import { pastaDeEntregas } from '#main/entregas/pastas-de-entrega'
 import { pastaDeDados } from '#main/plataforma/aplicativo'
 import { caminhosDaqui } from '#main/plataforma/caminhos/caminhos'
 import type { Caminhos } from '#main/plataforma/caminhos/regras-de-caminho'
+import { mesDoArquivo } from '#main/store/registros/meses'
 import type { TamanhoDaMudanca } from '#shared/mudanca'
 
 export const ESTADO = 'talvim-state.json'
@@ -14,12 +15,13 @@ export const CONEXOES = 'integracoes.json'
 export const AUTENTICADOR = 'gestor-token.json'
 export const ORIGENS = 'origens.json'
 export const TAREFAS = 'tarefas.json'
+export const REGISTROS = 'registros'
 export const ANEXOS = 'anexos'
 export const ENTREGAS = 'entregas'
 
 /** O que mais houver na conta fica: as senhas de site, a agenda, os perfis do navegador, o que veio do WhatsApp. */
 const ARQUIVOS = [ESTADO, CONEXOES, 'receitas.json', AUTENTICADOR, VERSOES, TAREFAS, ORIGENS]
-const PASTAS = [ANEXOS, ENTREGAS] as const
+const PASTAS = [REGISTROS, ANEXOS, ENTREGAS] as const
 
 /** O começo do nome de um arquivo que ainda está sendo restaurado. */
 export const TEMPORARIO = '.talvim-restaurando-'
@@ -46,6 +48,7 @@ export class Ilegivel extends Error {
 export const lugaresDaqui = (): Lugares => ({
   conta: pastaDoCliente(),
   dados: pastaDeDados(),
+  registros: arquivoDoCliente(REGISTROS),
   anexos: pastaAnexos(),
   entregas: pastaDeEntregas(),
 })
@@ -68,7 +71,8 @@ export async function listarBagagem(lugares: Lugares): Promise<Volume[]> {
     if (achado?.isFile()) volumes.push({ caminho, noDisco, bytes: achado.size })
   }
   for (const pasta of PASTAS)
-    for await (const volume of listarArquivosDaPasta(lugares[pasta], pasta)) volumes.push(volume)
+    for await (const volume of listarArquivosDaPasta(lugares[pasta], pasta))
+      if (!ficaAqui(volume.caminho)) volumes.push(volume)
   return volumes
 }
 
@@ -88,10 +92,14 @@ export function destinoDoItem(
   if (ARQUIVOS.includes(caminho)) return em(pastaDoArquivo(caminho, lugares), [caminho])
   if (caminho.length > TETO_DO_CAMINHO) return null
   const [primeira, ...partes] = caminho.split('/')
-  const pasta = PASTAS.find((uma) => uma === primeira)
+  const pasta = ficaAqui(caminho) ? undefined : PASTAS.find((uma) => uma === primeira)
   const serve = partes.length > 0 && partes.every((parte) => ehSoUmNome(parte, caminhos))
   return pasta && serve ? em(lugares[pasta], partes) : null
 }
+
+/** Dos registros só vão os meses: ao lado deles há o que está estragado e o que ainda se grava. */
+const ficaAqui = (caminho: string): boolean =>
+  caminho.startsWith(`${REGISTROS}/`) && !mesDoArquivo(caminho.slice(`${REGISTROS}/`.length))
 
 const pastaDoArquivo = (nome: string, { conta, dados }: Lugares): string => (nome === VERSOES ? dados : conta)
 

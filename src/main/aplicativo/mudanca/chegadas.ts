@@ -1,11 +1,12 @@
+import { rmSync } from 'node:fs'
 import { lstat, mkdir, readdir, rename, rm, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { apagarSobra } from '#main/base/arquivos-do-cliente'
 import { ignorar } from '#main/base/erros'
-import { renomear } from '#main/base/insistir'
+import { ateSoltar, renomear } from '#main/base/insistir'
 import { apagarCopiasDoEstado } from '#main/conta/dados-da-raiz'
 import { store } from '#main/store/store'
-import { type Destino, ESTADO, ehEntrega, type Lugares, ORIGENS, TEMPORARIO } from './bagagem'
+import { type Destino, ESTADO, ehEntrega, type Lugares, ORIGENS, REGISTROS, TEMPORARIO } from './bagagem'
 import type { Item } from './pacote'
 import { guardaSegredo } from './segredos'
 import { nomeDito } from './textos'
@@ -21,10 +22,31 @@ export async function gravarChegadas(chegadas: Chegada[]): Promise<string[]> {
   const [daConta, dasPastas] = [chegadas.filter((chegada) => !dePasta(chegada)), chegadas.filter(dePasta)]
   // As da conta antes: se o disco encher, que seja com as entregas.
   const falharam = await gravarLeva(daConta)
-  // Sem a marca de origem, uma entrega ficaria mais livre do que era.
-  const espera = (chegada: Chegada) => falharam.includes(ORIGENS) && ehEntrega(chegada)
+  const espera = (chegada: Chegada) =>
+    // Sem a marca de origem, uma entrega ficaria mais livre do que era.
+    (falharam.includes(ORIGENS) && ehEntrega(chegada)) ||
+    // Ao lado do estado que ficou, os relatórios seriam de duas equipes.
+    (falharam.includes(ESTADO) && ehRegistro(chegada))
   return [...falharam, ...(await gravarLeva(dasPastas, espera))]
 }
+
+/** Os registros de antes são da equipe que acaba de ser substituída. Responde os que não saíram. */
+export async function apagarRegistrosDeAntes({ registros }: Lugares, chegadas: Chegada[]): Promise<string[]> {
+  const vieram = new Set(chegadas.filter(ehRegistro).map(({ partes }) => partes.join('/')))
+  const ficaram: string[] = []
+  for (const nome of await readdir(registros).catch(() => [])) {
+    if (vieram.has(nome)) continue
+    try {
+      ateSoltar(() => rmSync(join(registros, nome), { recursive: true, force: true }))
+    } catch (erro) {
+      console.error(`[mudanca] não apaguei o registro de antes, ${nome}:`, erro)
+      ficaram.push(`${REGISTROS}/${nome}`)
+    }
+  }
+  return ficaram
+}
+
+const ehRegistro = ({ caminho }: Chegada): boolean => caminho.startsWith(`${REGISTROS}/`)
 
 async function gravarLeva(leva: Chegada[], espera?: (chegada: Chegada) => boolean): Promise<string[]> {
   const gravadas = new Set<Chegada>()
@@ -56,9 +78,9 @@ async function gravar(chegada: Chegada, nomeDoTemporario: string): Promise<boole
 }
 
 /** O que uma queda deixou: a mesma restauração o cobriria, mas ela pode não ser repetida. */
-export async function apagarTemporarios({ conta, dados, anexos, entregas }: Lugares): Promise<void> {
-  for (const pasta of [conta, dados, anexos, entregas]) {
-    const recursive = pasta === anexos || pasta === entregas
+export async function apagarTemporarios({ conta, dados, ...pastas }: Lugares): Promise<void> {
+  for (const pasta of [conta, dados, ...Object.values(pastas)]) {
+    const recursive = pasta !== conta && pasta !== dados
     const achados = await readdir(pasta, { recursive, withFileTypes: true }).catch(() => [])
     for (const { name, parentPath } of achados)
       if (name.startsWith(TEMPORARIO)) apagarSobra(join(parentPath, name))

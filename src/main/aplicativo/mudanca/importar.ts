@@ -12,7 +12,7 @@ import {
   ORIGENS,
   TAREFAS,
 } from './bagagem'
-import { type Chegada, gravarChegadas } from './chegadas'
+import { apagarRegistrosDeAntes, type Chegada, gravarChegadas } from './chegadas'
 import { comOsEnderecosDaqui, novosEnderecos } from './enderecos'
 import { marcasDepoisDaMudanca } from './origens'
 import { abrirPacote, type Item } from './pacote'
@@ -34,6 +34,8 @@ export async function importar(origem: string, senha: string): Promise<MudancaRe
 
   const falharam = await gravarChegadas(chegadas)
   const arquivos = chegadas.length - falharam.length
+  if (chegadas.some(({ caminho }) => caminho === ESTADO) && !falharam.includes(ESTADO))
+    falharam.push(...(await apagarRegistrosDeAntes(lugares, chegadas)))
   if (arquivos === 0 ? !jaEstavaPelaMetade : falharam.length === 0) riscarPelaMetade(lugares.conta)
   if (arquivos === 0) return recusa(NADA_GRAVADO)
 

@@ -15,11 +15,11 @@ import { dirname, join, relative } from 'node:path'
 import { afterAll, beforeEach, expect, test, vi } from 'vitest'
 import { computadorDeTeste } from '#apoio/computador'
 import { linhaDeBanco, linhaDePlanilha } from '#apoio/conexoes'
-import { diaLocal } from '#main/base/tempo'
 import { caminhosDoWindows } from '#main/plataforma/caminhos/caminhos-do-windows'
 import { abrirStore, store } from '#main/store/store'
 import { deveRodar } from '#main/tarefas/horario'
 import { listarTarefas } from '#main/tarefas/tarefas'
+import { diaLocal } from '#shared/dias'
 import { destinoDoItem, lugaresDaqui, tamanhoDaMudanca } from './bagagem'
 import { apagarTemporarios } from './chegadas'
 import { exportar } from './exportar'
@@ -39,7 +39,7 @@ vi.mock('node:fs/promises', { spy: true })
 
 const computador = computadorDeTeste()
 afterAll(computador.apagar)
-const { conta, dados, anexos, entregas } = lugaresDaqui()
+const { conta, dados, registros, anexos, entregas } = lugaresDaqui()
 const PACOTE = join(computador.raiz, 'pendrive', 'mudanca.talvim')
 const SENHA = '12345678'
 const ESTADO = 'talvim-state.json'
@@ -345,6 +345,12 @@ test.each([
   ]),
   ['INTEGRACOES.JSON', undefined],
 ])('no Windows, %s vai para %s', (caminho = '', noDisco) => {
-  const lugares = { conta: 'C:\\conta', dados: 'C:\\', anexos: 'C:\\anexos', entregas: 'C:\\Talvim' }
+  const lugares = {
+    conta: 'C:\\conta',
+    dados: 'C:\\',
+    registros: 'C:\\registros',
+    anexos: 'C:\\anexos',
+    entregas: 'C:\\Talvim',
+  }
   expect(destinoDoItem(caminho, lugares, caminhosDoWindows)?.noDisco).toBe(noDisco)
 })

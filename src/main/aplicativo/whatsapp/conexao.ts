@@ -7,7 +7,7 @@ import { desvincular } from '#main/whatsapp/saidas'
 import { lerVinculo, numeroLegivel } from '#main/whatsapp/vinculo'
 import type { Atendentes } from '#shared/canais'
 import { SLOT_PADRAO } from '#shared/numeros'
-import { limparFeedLocalDoWhatsApp, limparNumeroExtra } from './limpeza'
+import { limparFeedLocalDoWhatsApp, limparNumeroExtra, limparRelatoriosAntigos } from './limpeza'
 import { esquecerNumeroVinculado, vigiarPareamento } from './numero-vinculado'
 import { O_QUE_A_TROCA_LEVA } from './textos'
 
@@ -47,6 +47,11 @@ async function desconectar(slot: number): Promise<string> {
   const [saida] = await Promise.allSettled([desvincular(slot)])
   if (slot === SLOT_PADRAO) limparFeedLocalDoWhatsApp('desconexao', 'feed-e-copias')
   else limparNumeroExtra(slot)
+  if (slot === SLOT_PADRAO && saida.status === 'fulfilled') {
+    esquecerNumeroVinculado()
+    reiniciarBuscaGrupo()
+  }
+  await limparRelatoriosAntigos()
 
   if (saida.status === 'rejected') {
     // Depois da limpeza, que recolhe os avisos já mostrados.
@@ -55,10 +60,6 @@ async function desconectar(slot: number): Promise<string> {
       'Apaguei deste computador o que veio dele, mas não consegui desconectá-lo: as mensagens continuam chegando. Tente desconectar de novo.',
     )
     throw saida.reason
-  }
-  if (slot === SLOT_PADRAO) {
-    esquecerNumeroVinculado()
-    reiniciarBuscaGrupo()
   }
   return getSessionStatus(slot)
 }

@@ -17,11 +17,25 @@ import { canalDoNumero } from '#shared/numeros'
 import { type AlcanceDaLimpeza, linhaDaLimpeza } from './textos'
 
 const NAO_APAGUEI_O_DELE = '[do-gestor] não apaguei o que ele mandou:'
+const NAO_GRAVEI =
+  'Não consegui gravar o arquivo agora (antivírus ou disco cheio, normalmente). Vou tentar de novo sozinho; se o aviso voltar, me chame.'
 
 export const canaisDaLimpeza = {
   'whatsapp:limparFeed': () => limparFeedLocalDoWhatsApp('pedido-do-gestor', 'so-o-feed'),
-  'whatsapp:esquecerTerceiros': () => limparFeedLocalDoWhatsApp('pedido-do-gestor', 'feed-e-copias'),
+  'whatsapp:esquecerTerceiros': async () => {
+    const limpo = limparFeedLocalDoWhatsApp('pedido-do-gestor', 'feed-e-copias')
+    return { ...limpo, gravouNoDisco: (await limparRelatoriosAntigos()) && limpo.gravouNoDisco }
+  },
 } satisfies Atendentes
+
+/** Antes de dizer ao gestor que algo saiu. O que o disco recusa é tentado de novo, e ele sabe. */
+export async function limparRelatoriosAntigos(): Promise<boolean> {
+  // O estado que não gravou já foi avisado.
+  const estadoGravado = store.estadoDaGravacao().gravado
+  const limpos = await store.terminarNosMeses()
+  if (estadoGravado && !limpos) notify('Limpei na tela, mas não no disco', NAO_GRAVEI)
+  return limpos
+}
 
 /** Primeiro para o que ainda poderia escrever, depois apaga. Sem nenhuma espera: nada chega no meio. */
 export function limparFeedLocalDoWhatsApp(
@@ -113,9 +127,6 @@ function conferirODisco(): boolean {
     '[whatsapp] a limpeza saiu da memória mas NÃO chegou ao disco:',
     erro ?? 'motivo desconhecido',
   )
-  notify(
-    'Limpei na tela, mas não no disco',
-    'Não consegui gravar o arquivo agora (antivírus ou disco cheio, normalmente). Vou tentar de novo sozinho; se o aviso voltar, me chame.',
-  )
+  notify('Limpei na tela, mas não no disco', NAO_GRAVEI)
   return false
 }

@@ -1,3 +1,4 @@
+import { semEsperar } from '#main/base/sem-esperar'
 import { gravacaoDoClienteTravada } from '#main/base/trava'
 import { getWhatsAppInfo } from '#main/integrations/whatsapp'
 import { store } from '#main/store/store'
@@ -9,7 +10,8 @@ import {
   lerVinculo,
   numeroDaConta,
 } from '#main/whatsapp/vinculo'
-import { limparFeedLocalDoWhatsApp } from './limpeza'
+import type { FeedLimpo } from '#shared/chat'
+import { limparFeedLocalDoWhatsApp, limparRelatoriosAntigos } from './limpeza'
 import { avisoDoNumeroNovo } from './textos'
 
 export const FALHA_DA_CONFERENCIA = '[whatsapp] conferência do número vinculado falhou:'
@@ -42,7 +44,7 @@ export async function conferirNumeroVinculado(): Promise<DecisaoDoVinculo> {
   }
   if (decisao === 'trocou') {
     const limpo = limparFeedLocalDoWhatsApp('numero-novo', 'feed-e-copias')
-    notify('Número novo no WhatsApp', avisoDoNumeroNovo(limpo))
+    semEsperar(contarDaTroca(limpo), FALHA_DA_CONFERENCIA)
   }
   // Só depois da limpeza: se ela for cortada no meio, a próxima conferência a refaz.
   vinculoTratadoNaSessao = { numero: atual }
@@ -50,6 +52,11 @@ export async function conferirNumeroVinculado(): Promise<DecisaoDoVinculo> {
   porGuardar = { numero: atual }
   guardarVinculo()
   return decisao
+}
+
+/** À parte: a conferência seguinte, que vem em segundos, precisa achar esta terminada. */
+async function contarDaTroca(limpo: FeedLimpo): Promise<void> {
+  if (await limparRelatoriosAntigos()) notify('Número novo no WhatsApp', avisoDoNumeroNovo(limpo))
 }
 
 /** Para notar o número novo segundos depois do QR, e não só na conferência de cada minuto. */

@@ -204,13 +204,13 @@ test('limpar o feed a pedido leva os arquivos recebidos e deixa o que as Obrelas
   expect(store.donoDaConversa(CAIO)).toBe('humano')
 })
 
-test('o que a limpeza não conseguiu é dito: as cópias que ficaram e o disco que recusou', () => {
+test('o que a limpeza não conseguiu é dito: as cópias que ficaram e o disco que recusou', async () => {
   escreveu(RITA, 'Rita')
   vi.spyOn(store, 'esquecerConteudoDeTerceiros').mockImplementation(() => {
     throw new Error('estado ilegível')
   })
   mkdirSync(`${store.file}.tmp`)
-  const limpo = canaisDaLimpeza['whatsapp:esquecerTerceiros']()
+  const limpo = await canaisDaLimpeza['whatsapp:esquecerTerceiros']()
   expect(limpo).toMatchObject({ removidas: 1, terceiros: null, gravouNoDisco: false })
   expect(titulos()).toEqual(
     expect.arrayContaining(['Não consegui apagar tudo', 'Limpei na tela, mas não no disco']),

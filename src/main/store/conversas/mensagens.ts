@@ -16,15 +16,12 @@ import type {
   ArquivoEntregue,
   Autor,
   Chegada,
-  DailyReport,
   HillMessage,
   TipoDeRegistro,
 } from '#shared/mensagens'
 import { ehFeed } from './ids-de-canal'
 
 export const MASCARA_SIGILO = '🔒 •••••••• (guardei no cofre; fora do histórico)'
-
-const DESTAQUES_DO_DIA = 5
 
 /** A segunda tranca: enquanto um segredo é pedido no canal, nada que o gestor digita ali é guardado. */
 export function comSigilo(mensagem: HillMessage, sigilos: ReadonlyMap<string, string>): HillMessage {
@@ -56,21 +53,6 @@ export function marcarTudoVisto({ messages, vistoEm }: State): void {
 export function mensagemDoFeed(messages: HillMessage[], id: string): HillMessage | undefined {
   const mensagem = id ? messages.findLast((candidata) => candidata.id === id) : undefined
   return mensagem && ehFeed(mensagem.channelId) ? mensagem : undefined
-}
-
-export function montarRelatorio(logs: ActionLog[], antId: string, date: string): DailyReport {
-  const doDia = logs.filter((registro) => registro.antId === antId && registro.at.startsWith(date))
-  const concluidas = doDia.filter((registro) => registro.kind === 'tarefa-concluida')
-  return {
-    antId,
-    date,
-    headline:
-      doDia.length === 0
-        ? 'Sem atividades registradas hoje.'
-        : `${doDia.length} ações registradas, ${concluidas.length} tarefas concluídas.`,
-    highlights: concluidas.slice(0, DESTAQUES_DO_DIA).map((registro) => registro.summary),
-    logs: doDia,
-  }
 }
 
 const AUTORES: readonly Autor['kind'][] = ['ant', 'gestor', 'sistema']

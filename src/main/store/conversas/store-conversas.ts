@@ -1,9 +1,9 @@
 import { randomUUID } from 'node:crypto'
 import { apara } from '#main/base/texto'
 import type { Mapa } from '#main/store/estado/estado'
-import { StoreBase } from '#main/store/estado/store-base'
+import { StoreDosRegistros } from '#main/store/registros/store-registros'
 import type { Resumo } from '#shared/memoria'
-import type { ActionLog, DailyReport, HillMessage, MarcaDeMensagem, TipoDeRegistro } from '#shared/mensagens'
+import type { ActionLog, HillMessage, MarcaDeMensagem, TipoDeRegistro } from '#shared/mensagens'
 import { apagarCitacoes } from './citacoes'
 import { ehFeed } from './ids-de-canal'
 import * as memoria from './memoria'
@@ -12,7 +12,7 @@ import * as mensagens from './mensagens'
 type DoRelato = { detail?: string; agora?: number }
 
 /** O histórico da equipe: as mensagens de cada canal, o relatório, o que disso vira memória. */
-export class StoreDasConversas extends StoreBase {
+export class StoreDasConversas extends StoreDosRegistros {
   private readonly sigilos = new Map<string, string>()
   /** O que uma Obrela ainda faz com uma delas só é registrado quando termina. */
   private readonly apagadas: HillMessage[] = []
@@ -41,6 +41,7 @@ export class StoreDasConversas extends StoreBase {
     }
     this.apagadas.push(apagada)
     apagarCitacoes(this.state.logs, [apagada], this.state.messages)
+    this.anotarParaOsMeses({ tipo: 'apagar', mensagem: apagada })
     this.gravarRemocao()
     return true
   }
@@ -123,10 +124,6 @@ export class StoreDasConversas extends StoreBase {
 
   explicarNoFeed(id: string, semResposta: string): boolean {
     return this.mudarNoFeed(id, { semResposta })
-  }
-
-  buildDailyReport(id: string, data: string): DailyReport {
-    return mensagens.montarRelatorio(this.state.logs, id, data)
   }
 
   getResumo(antId: string): Resumo | null {

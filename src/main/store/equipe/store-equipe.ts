@@ -151,6 +151,7 @@ export class StoreDaEquipe extends StoreDasConversas {
   }
 
   private gravarMudancasDeId(mudancas: MudancaDeId[]): void {
+    this.anotarParaOsMeses(...mudancas.map(({ de, para }) => ({ tipo: 'trocar-id', de, para }) as const))
     for (const { de, para, mensagens } of mudancas) {
       console.log(`[store] "${de}" agora é "${para}": ${mensagens} mensagem(ns) foram junto`)
     }

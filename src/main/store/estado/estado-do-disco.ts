@@ -9,7 +9,14 @@ import type { Completo } from '#shared/campos'
 import type { ContatoDoGestor } from '#shared/gestor'
 import type { Resumo } from '#shared/memoria'
 import type { ConfigPiloto } from '#shared/piloto'
-import { type ConversaDoGestor, type Mapa, mapaVazio, type RecuperacaoPorContar, type State } from './estado'
+import {
+  type ConversaDoGestor,
+  type Mapa,
+  type MudancaNosMeses,
+  mapaVazio,
+  type RecuperacaoPorContar,
+  type State,
+} from './estado'
 
 export function estadoInicial(): Completo<State> {
   return {
@@ -35,6 +42,7 @@ export function estadoInicial(): Completo<State> {
     slotsPorDesconectar: [],
     equipePerdidaEm: null,
     recuperacaoPorContar: null,
+    mudancasNosMeses: [],
   }
 }
 
@@ -65,6 +73,7 @@ export function estadoDe(bruto: unknown): Completo<State> | null {
     slotsPorDesconectar: listaDe(bruto.slotsPorDesconectar).filter((slot) => typeof slot === 'number'),
     equipePerdidaEm: apara(bruto.equipePerdidaEm) || null,
     recuperacaoPorContar: recuperacaoDoDisco(bruto.recuperacaoPorContar),
+    mudancasNosMeses: listaDe(bruto.mudancasNosMeses).filter(ehRegistro).flatMap(mudancaDoDisco),
   }
 }
 
@@ -105,4 +114,17 @@ function recuperacaoDoDisco(bruto: unknown): RecuperacaoPorContar | null {
   if (!ehRegistro(bruto)) return null
   const { daCopia, resgateDeAntes, legivel } = bruto
   return { daCopia: daCopia === true, resgateDeAntes: apara(resgateDeAntes), legivel: legivel === true }
+}
+
+function mudancaDoDisco({
+  tipo,
+  aPedidoDoGestor,
+  mensagem,
+  de,
+  para,
+}: Record<string, unknown>): MudancaNosMeses[] {
+  if (tipo === 'esquecer') return [{ tipo, aPedidoDoGestor: aPedidoDoGestor === true }]
+  if (tipo === 'apagar' && ehRegistro(mensagem)) return [{ tipo, mensagem: mensagemDoDisco(mensagem) }]
+  if (tipo === 'trocar-id' && typeof de === 'string' && apara(para)) return [{ tipo, de, para: apara(para) }]
+  return []
 }

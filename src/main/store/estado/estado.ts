@@ -19,6 +19,12 @@ export type RecuperacaoPorContar = {
   legivel: boolean
 }
 
+/** O que saiu do estado, ou mudou nele, e ainda tem de sair ou mudar nos meses do registro. */
+export type MudancaNosMeses =
+  | { tipo: 'esquecer'; aPedidoDoGestor: boolean }
+  | { tipo: 'apagar'; mensagem: HillMessage }
+  | { tipo: 'trocar-id'; de: string; para: string }
+
 /** A ordem das chaves é a do arquivo: a equipe vem primeiro para se salvar de um arquivo cortado. */
 export type State = {
   ants: Ant[]
@@ -46,6 +52,7 @@ export type State = {
   equipePerdidaEm: string | null
   /** Até o gestor ler o aviso, que uma queda pode adiar para a próxima abertura. */
   recuperacaoPorContar: RecuperacaoPorContar | null
+  mudancasNosMeses: MudancaNosMeses[]
 }
 
 /** Sem protótipo: um id como "constructor" não pode achar o que ninguém gravou. */

@@ -46,6 +46,7 @@ export class StoreDaRetencao extends StoreDosContatos {
     const { estados, passes, atendimentos } = this.esquecerContatosDeTerceiros()
     const derivados = esquecerRegistrosDerivados(this.state.logs)
     this.state.logs = derivados.logs
+    this.anotarParaOsMeses({ tipo: 'esquecer', aPedidoDoGestor })
 
     const contagem = {
       mensagensDeCanais,

@@ -1,0 +1,21 @@
+import { apagarCitacoes } from '#main/store/conversas/citacoes'
+import type { MudancaNosMeses } from '#main/store/estado/estado'
+import { esquecerRegistrosDerivados } from '#main/store/retencao/derivados'
+import type { ActionLog, HillMessage } from '#shared/mensagens'
+import { mesDe } from './meses'
+
+/** O que fica no lugar de um registro. Refeita sobre o que já mudou, não muda mais nada. */
+export function refazer(
+  mudanca: MudancaNosMeses,
+  registro: ActionLog,
+  mensagensQueFicam: HillMessage[],
+): ActionLog[] {
+  if (mudanca.tipo === 'esquecer') return esquecerRegistrosDerivados([registro]).logs
+  if (mudanca.tipo === 'apagar') apagarCitacoes([registro], [mudanca.mensagem], mensagensQueFicam)
+  else if (registro.antId === mudanca.de) registro.antId = mudanca.para
+  return [registro]
+}
+
+/** Nenhum registro cita uma mensagem de um mês depois do dele. */
+export const alcanca = (mudanca: MudancaNosMeses, mes: string): boolean =>
+  mudanca.tipo !== 'apagar' || mes >= mesDe(mudanca.mensagem.createdAt)

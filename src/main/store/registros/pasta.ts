@@ -1,0 +1,179 @@
+import { constants, copyFileSync, existsSync, linkSync, readdirSync, rmSync, statSync } from 'node:fs'
+import { type FileHandle, mkdir, open, readFile, writeFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import { promisify } from 'node:util'
+import { gunzip, gzip } from 'node:zlib'
+import { aosPoucos } from '#main/base/aos-poucos'
+import { apagarSobra } from '#main/base/arquivos-do-cliente'
+import { codigoDoErro, ignorar } from '#main/base/erros'
+import { renomear } from '#main/base/insistir'
+import { gravacaoDoClienteTravada } from '#main/base/trava'
+import type { ActionLog } from '#shared/mensagens'
+import {
+  arquivosDoMes,
+  chaveDoRegistro,
+  daLinha,
+  fimInteiro,
+  mesAcabou,
+  mesDoArquivo,
+  paraLinha,
+} from './meses'
+import { limitesDoDia, registrosDoDia } from './relatorio'
+
+// Quem grava é um por vez, e é o store que cuida disso. Quem lê não espera por ninguém.
+
+const TEMPORARIO = '.tmp'
+const ILEGIVEL = '.ilegivel'
+
+const comprimir = promisify(gzip)
+const descomprimir = promisify(gunzip)
+
+export const mesesGuardados = (pasta: string): string[] =>
+  [...new Set(nomesEm(pasta).flatMap((nome) => mesDoArquivo(nome) ?? []))].sort()
+
+/** Só os meses em que o dia cai: perto da virada são dois. */
+export async function lerDia(pasta: string, dia: string): Promise<ActionLog[]> {
+  const limites = limitesDoDia(dia)
+  const datas = limites.map((iso) => `"at":"${iso.slice(0, '2026-03-10'.length)}`)
+  const achados: ActionLog[] = []
+  for (const mes of new Set(limites.map((iso) => iso.slice(0, '2026-03'.length)))) {
+    const { linhas, ilegivel } = await lerMes(pasta, mes)
+    // Um dia em branco diria que ela não trabalhou.
+    if (ilegivel) throw new Error(`os registros de ${mes} estão estragados`)
+    const perto = await aosPoucos(linhas, (linha) =>
+      datas.some((data) => linha.includes(data)) ? [daLinha(linha)] : [],
+    )
+    achados.push(...perto.filter((registro) => registro !== null))
+  }
+  return registrosDoDia(achados, dia)
+}
+
+/** Resolve com tudo no disco, ou nada: a metade ocuparia o resto de um disco cheio. */
+export async function acrescentar(pasta: string, mes: string, registros: ActionLog[]): Promise<void> {
+  const linhas = await aosPoucos(registros, (registro) => [`${paraLinha(registro)}\n`])
+  await mkdir(pasta, { recursive: true })
+  conferirTrava()
+  const [solto] = arquivosDoMes(mes, pasta)
+  const aberto = await open(solto, constants.O_RDWR | constants.O_CREAT)
+  try {
+    const fim = fimInteiro(await aberto.readFile())
+    await aberto.truncate(fim)
+    await escrever(aberto, fim, Buffer.from(linhas.join(''))).catch(async (erro: unknown) => {
+      await aberto.truncate(fim).catch(ignorar)
+      throw erro
+    })
+  } finally {
+    await aberto.close()
+  }
+}
+
+/**
+ * `refazer` responde o que fica no lugar de cada registro, e o mês em que nada muda não é gravado. O que acabou
+ * sai daqui comprimido.
+ */
+export async function regravarMes(
+  pasta: string,
+  mes: string,
+  refazer: (registro: ActionLog) => ActionLog[],
+): Promise<void> {
+  const { linhas, ilegivel } = await lerMes(pasta, mes)
+  const vistos = new Set<string>()
+  let estragadas = 0
+  const novas = await aosPoucos(linhas, (linha) => {
+    const registro = daLinha(linha)
+    if (!registro) estragadas++
+    if (!registro || vistos.has(chaveDoRegistro(registro))) return []
+    vistos.add(chaveDoRegistro(registro))
+    return refazer(registro).map(paraLinha)
+  })
+  const [solto, comprimido] = arquivosDoMes(mes, pasta)
+  const acabou = mesAcabou(mes, Date.now())
+  const igual = novas.length === linhas.length && novas.every((linha, posicao) => linha === linhas[posicao])
+  if (igual && !ilegivel && !(acabou && existsSync(solto))) return
+
+  const texto = novas.map((linha) => `${linha}\n`).join('')
+  const [fica, sai] = acabou ? [comprimido, solto] : [solto, comprimido]
+  const temporario = `${fica}${TEMPORARIO}`
+  try {
+    await writeFile(temporario, acabou ? await comprimir(texto) : texto, { flush: true })
+    // Sem espera daqui em diante: a conta pode estar sendo trocada, ou restaurada de um pacote.
+    conferirTrava()
+    if (ilegivel || estragadas > 0) for (const arquivo of [solto, comprimido]) porDeLado(arquivo)
+    renomear(temporario, fica)
+    rmSync(sai, { force: true })
+  } finally {
+    apagarSobra(temporario)
+  }
+}
+
+export async function comprimirOsQueAcabaram(pasta: string): Promise<void> {
+  for (const mes of mesesGuardados(pasta)) {
+    const [solto] = arquivosDoMes(mes, pasta)
+    if (mesAcabou(mes, Date.now()) && existsSync(solto))
+      await regravarMes(pasta, mes, (registro) => [registro])
+  }
+}
+
+/** Os que uma queda deixou ainda podem guardar o que vai ser apagado. */
+export const apagarTemporarios = (pasta: string): void => apagarTerminadosEm(TEMPORARIO, pasta)
+
+export const apagarIlegiveis = (pasta: string): void => apagarTerminadosEm(ILEGIVEL, pasta)
+
+async function lerMes(pasta: string, mes: string): Promise<{ linhas: string[]; ilegivel: boolean }> {
+  const [solto, comprimido] = arquivosDoMes(mes, pasta)
+  // O solto primeiro: comprimido entre uma leitura e a outra, ele vem repetido, e não falta.
+  const recentes = await lerLinhas(solto)
+  const antigas = await lerLinhas(comprimido, descomprimir)
+  return {
+    linhas: [...(antigas ?? []), ...(recentes ?? [])],
+    ilegivel: antigas === null || recentes === null,
+  }
+}
+
+/** `null`: está estragado. Preso por outro programa ele ainda é o bom, e isto lança. */
+async function lerLinhas(
+  arquivo: string,
+  abrir = async (lido: Buffer): Promise<Buffer> => lido,
+): Promise<string[] | null> {
+  try {
+    const conteudo = await abrir(await readFile(arquivo))
+    return conteudo.toString('utf8', 0, fimInteiro(conteudo)).split('\n').slice(0, -1)
+  } catch (erro) {
+    const codigo = String(codigoDoErro(erro))
+    if (codigo === 'ENOENT') return []
+    if (codigo === 'EIO' || codigo.startsWith('Z_')) return null
+    throw erro
+  }
+}
+
+/** No lugar certo, e não em modo de acréscimo: nele o Windows não deixa cortar o arquivo. */
+async function escrever(aberto: FileHandle, inicio: number, conteudo: Buffer): Promise<void> {
+  for (let feito = 0; feito < conteudo.length; ) {
+    const { bytesWritten } = await aberto.write(conteudo, feito, conteudo.length - feito, inicio + feito)
+    feito += bytesWritten
+  }
+  await aberto.sync()
+}
+
+function conferirTrava(): void {
+  if (gravacaoDoClienteTravada()) throw new Error('a conta está sendo fechada')
+}
+
+/** Um segundo nome não ocupa espaço, e serve também ao arquivo que o disco não deixa ler. */
+function porDeLado(arquivo: string): void {
+  if (!existsSync(arquivo)) return
+  const deLado = `${arquivo}.${Math.trunc(statSync(arquivo).mtimeMs)}${ILEGIVEL}`
+  if (existsSync(deLado)) return
+  try {
+    linkSync(arquivo, deLado)
+  } catch {
+    // Há discos que não têm segundo nome.
+    copyFileSync(arquivo, deLado)
+  }
+}
+
+function apagarTerminadosEm(fim: string, pasta: string): void {
+  for (const nome of nomesEm(pasta)) if (nome.endsWith(fim)) rmSync(join(pasta, nome), { force: true })
+}
+
+const nomesEm = (pasta: string): string[] => (existsSync(pasta) ? readdirSync(pasta) : [])

@@ -1,0 +1,110 @@
+import { existsSync } from 'node:fs'
+import { Raia } from '#main/base/raia'
+import type { MudancaNosMeses } from '#main/store/estado/estado'
+import type { OndeFica } from '#main/store/estado/gravacao'
+import { StoreBase } from '#main/store/estado/store-base'
+import type { DailyReport } from '#shared/mensagens'
+import { proximaLeva, semRepetidos } from './meses'
+import { alcanca, refazer } from './mudancas'
+import {
+  acrescentar,
+  apagarIlegiveis,
+  apagarTemporarios,
+  comprimirOsQueAcabaram,
+  lerDia,
+  mesesGuardados,
+  regravarMes,
+} from './pasta'
+import { montarRelatorio, registrosDoDia } from './relatorio'
+
+/** O registro de atividades: os últimos dias no estado, e o resto em um arquivo por mês. */
+export class StoreDosRegistros extends StoreBase {
+  /** Quem grava nos meses. */
+  private readonly raia = new Raia(Number.POSITIVE_INFINITY)
+
+  constructor(private readonly ondeFicam: OndeFica) {
+    super(ondeFicam)
+  }
+
+  /** Só o que está no estado: basta para o dia que acaba de acabar. */
+  buildDailyReport(id: string, data: string): DailyReport {
+    return montarRelatorio(this.state.logs, id, data)
+  }
+
+  /** De qualquer dia. */
+  async lerRelatorio(id: string, data: string): Promise<DailyReport> {
+    const { logs, mudancasNosMeses } = this.state
+    const lidos = await lerDia(this.pastaDosMeses, data)
+    // O que foi para os meses durante a leitura faltaria, e o que foi apagado deles apareceria.
+    if (logs !== this.state.logs || mudancasNosMeses !== this.state.mudancasNosMeses)
+      return this.lerRelatorio(id, data)
+    const antigos = mudancasNosMeses.reduce(
+      (registros, mudanca) =>
+        registros.flatMap((registro) => refazer(mudanca, registro, this.state.messages)),
+      lidos,
+    )
+    return montarRelatorio(semRepetidos([...antigos, ...registrosDoDia(logs, data)]), id, data)
+  }
+
+  /** De tempos em tempos: o que ficou antigo sai do estado, um mês por vez. */
+  arquivarRegistros(): Promise<void> {
+    return this.raia.entrar(async () => {
+      if (!(await this.mudarMeses())) return
+      const pasta = this.pastaDosMeses
+      // O que entrasse depois de uma mudança anotada seria mudado por ela.
+      const proxima = () =>
+        this.state.mudancasNosMeses.length > 0 ? null : proximaLeva(this.state.logs, Date.now())
+      for (let leva = proxima(); leva; leva = proxima()) {
+        const { mes, registros } = leva
+        await acrescentar(pasta, mes, registros)
+        const levados = new Set(registros)
+        this.state.logs = this.state.logs.filter((registro) => !levados.has(registro))
+        this.save()
+      }
+      await comprimirOsQueAcabaram(pasta)
+    })
+  }
+
+  /** `false`: o disco ainda guarda o que saiu. Nenhum relatório o mostra, e a próxima vez tenta de novo. */
+  async terminarNosMeses(): Promise<boolean> {
+    const terminou =
+      this.state.mudancasNosMeses.length === 0 || (await this.raia.entrar(() => this.mudarMeses()))
+    return terminou && this.estadoDaGravacao().gravado
+  }
+
+  /** Quem chama grava o estado em seguida. */
+  protected anotarParaOsMeses(...mudancas: MudancaNosMeses[]): void {
+    if (!this.raia.ocupada && !existsSync(this.pastaDosMeses)) return
+    this.state.mudancasNosMeses = [...this.state.mudancasNosMeses, ...mudancas]
+  }
+
+  private get pastaDosMeses(): string {
+    return this.ondeFicam('registros')
+  }
+
+  /** Uma de cada vez, até o último mês: duas trocas de id refeitas fora da ordem dariam em outra. */
+  private async mudarMeses(): Promise<boolean> {
+    try {
+      apagarTemporarios(this.pastaDosMeses)
+      for (let [mudanca] = this.state.mudancasNosMeses; mudanca; [mudanca] = this.state.mudancasNosMeses) {
+        // Sem a anotação no disco, uma queda no meio deixaria alguns meses por mudar, e ninguém saberia.
+        if (!this.estadoDaGravacao().gravado) return false
+        await this.mudarCadaMes(mudanca)
+        this.state.mudancasNosMeses = this.state.mudancasNosMeses.slice(1)
+        this.gravarRemocao()
+      }
+      return true
+    } catch (erro) {
+      console.error('[registros] não terminei de mudar os meses guardados; vou tentar de novo:', erro)
+      return false
+    }
+  }
+
+  private async mudarCadaMes(mudanca: MudancaNosMeses): Promise<void> {
+    const pasta = this.pastaDosMeses
+    for (const mes of mesesGuardados(pasta))
+      if (alcanca(mudanca, mes))
+        await regravarMes(pasta, mes, (registro) => refazer(mudanca, registro, this.state.messages))
+    if (mudanca.tipo === 'esquecer' && mudanca.aPedidoDoGestor) apagarIlegiveis(pasta)
+  }
+}

@@ -1,4 +1,4 @@
-import { existsSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, readdirSync, readFileSync, rmdirSync, writeFileSync } from 'node:fs'
 import { writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { afterAll, afterEach, beforeEach, expect, test, vi } from 'vitest'
@@ -87,6 +87,18 @@ test('a mensagem apagada leva o arquivo anexado nela e o áudio dele que ela cit
   const comum = { channelId: 'ziva', from: { ...O_GESTOR }, text: '🎤', createdAt: new Date().toISOString() }
   await apagar(store.appendMessage({ id: 'falada', ...comum, via, chegada }).id)
   expect(await oQueOGestorMandou('ziva', 7)).toMatchObject([{ texto: 'compre farinha' }])
+})
+
+test('enquanto o disco guarda a mensagem apagada, ele não ouve que ela saiu', async () => {
+  const apagar = canaisDaConversa['chat:delete']
+  const { id } = enviar('ziva', 'a senha é jabuticaba')
+  store.gravarAgora()
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  mkdirSync(`${store.file}.tmp`)
+  await expect(apagar(id)).rejects.toThrow('ainda está neste computador')
+  rmdirSync(`${store.file}.tmp`)
+  store.gravarAgora()
+  expect(await apagar(id)).toBe(true)
 })
 
 test('um caminho que não foi anexado por aqui não entra em mensagem nenhuma', () => {

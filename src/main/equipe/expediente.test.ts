@@ -1,6 +1,7 @@
 import { afterAll, afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { computadorDeTeste, equipeNova } from '#apoio/computador'
 import { store } from '#main/store/store'
+import * as janela from '#main/tela/janela-principal'
 import type { StatusDaObrela } from '#shared/obrelas'
 import { canaisDaEquipe } from './equipe'
 import { aoSincronizar, Scheduler } from './expediente'
@@ -48,6 +49,28 @@ test('posta à mão, ela fica até o próximo expediente terminar; pausada, o re
   canaisDaEquipe['ants:stop']('ziva')
   expect(passarPelaHora(20, 23)).toEqual(['pausada', false])
 })
+
+test.each([
+  ['18:00', '22:00', [14, 22]],
+  ['18:00', '00:00', [15, 0]],
+  ['20:00', '02:00', [15, 2]],
+] as const)(
+  'das %s às %s, o relatório que fecha o turno é o do dia em que ele começou',
+  (start, end, fim) => {
+    const tela = vi.spyOn(janela, 'avisarTela')
+    store.setSchedule('ziva', { ...noite, days: [6], start, end })
+    passarPelaHora(14, 21, 50)
+    store.relatar('ziva', 'tarefa-concluida', 'Atendeu a Rita.')
+    passarPelaHora(fim[0], fim[1])
+    expect(tela).toHaveBeenCalledWith(
+      'talvim:dailyReport',
+      expect.objectContaining({
+        date: '2026-03-14',
+        highlights: expect.arrayContaining(['Atendeu a Rita.']),
+      }),
+    )
+  },
+)
 
 test('o defeito de uma não deixa as outras sem expediente, nem para os minutos seguintes', () => {
   vi.spyOn(console, 'error').mockImplementation(() => {})

@@ -31,8 +31,8 @@ export async function gravarChegadas(chegadas: Chegada[]): Promise<string[]> {
 }
 
 /** Os registros de antes são da equipe que acaba de ser substituída. Responde os que não saíram. */
-export async function apagarRegistrosDeAntes({ registros }: Lugares, chegadas: Chegada[]): Promise<string[]> {
-  const vieram = new Set(chegadas.filter(ehRegistro).map(({ partes }) => partes.join('/')))
+export async function apagarRegistrosDeAntes({ registros }: Lugares, gravadas: Chegada[]): Promise<string[]> {
+  const vieram = new Set(gravadas.filter(ehRegistro).map(({ partes }) => partes.join('/')))
   const ficaram: string[] = []
   for (const nome of await readdir(registros).catch(() => [])) {
     if (vieram.has(nome)) continue

@@ -34,8 +34,9 @@ export async function importar(origem: string, senha: string): Promise<MudancaRe
 
   const falharam = await gravarChegadas(chegadas)
   const arquivos = chegadas.length - falharam.length
-  if (chegadas.some(({ caminho }) => caminho === ESTADO) && !falharam.includes(ESTADO))
-    falharam.push(...(await apagarRegistrosDeAntes(lugares, chegadas)))
+  const gravadas = chegadas.filter(({ caminho }) => !falharam.includes(caminho))
+  if (gravadas.some(({ caminho }) => caminho === ESTADO))
+    falharam.push(...(await apagarRegistrosDeAntes(lugares, gravadas)))
   if (arquivos === 0 ? !jaEstavaPelaMetade : falharam.length === 0) riscarPelaMetade(lugares.conta)
   if (arquivos === 0) return recusa(NADA_GRAVADO)
 

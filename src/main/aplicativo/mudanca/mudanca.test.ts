@@ -310,15 +310,48 @@ test('um pacote hostil só grava o que é de uma mudança, e nunca por um atalho
   expect([readdirSync(dirname(alheio)), readFileSync(alheio, 'utf8')]).toEqual([['contrato.txt'], 'daqui'])
 })
 
+test('os registros antigos vão, e na chegada os da equipe substituída saem', async () => {
+  const noDisco = () => readdirSync(registros).sort()
+  for (const nome of [
+    '2026-01.jsonl.gz',
+    '2026-02.jsonl',
+    '2026-01.jsonl.gz.9.ilegivel',
+    '2026-02.jsonl.tmp',
+  ])
+    por(join(registros, nome))
+  await exportar(PACOTE, SENHA)
+  const levados = Object.keys(await noPacote()).filter((nome) => nome.startsWith('registros/'))
+  expect(levados.sort()).toEqual(['registros/2026-01.jsonl.gz', 'registros/2026-02.jsonl'])
+
+  // Sem o estado, a equipe ainda é a daqui.
+  await restaurar({ 'anexos/a': '' })
+  expect(noDisco()).toHaveLength(4)
+  const fevereiro = {
+    'registros/2026-02.jsonl': 'de lá',
+    'registros/../a': '',
+    'registros/a/2026-02.jsonl': '',
+  }
+  await restaurar({ [ESTADO]: {}, ...fevereiro })
+  expect([noDisco(), readFileSync(join(registros, '2026-02.jsonl'), 'utf8')]).toEqual([
+    ['2026-02.jsonl'],
+    'de lá',
+  ])
+  // O pacote de uma versão sem estes arquivos traz tudo no estado.
+  await restaurar({ [ESTADO]: {} })
+  expect(noDisco()).toEqual([])
+})
+
 test('o estado que não se deixa gravar é dito primeiro, e não entra na conta', async () => {
   rmSync(join(conta, ESTADO))
   por(join(conta, ESTADO, 'ocupado'))
-  expect(await restaurar({ [ESTADO]: {}, 'receitas.json': {}, 'anexos/a': '' })).toMatchObject({
+  const mes = por(join(registros, '2026-01.jsonl'))
+  const vindos = { [ESTADO]: {}, 'receitas.json': {}, 'anexos/a': '', 'registros/2026-01.jsonl': 'de lá' }
+  expect(await restaurar(vindos)).toMatchObject({
     arquivos: 2,
     incompleta: true,
-    mensagem: expect.stringMatching(/^A equipe.*NÃO foram restauradas.*\(talvim-state\.json\)/s),
+    mensagem: expect.stringMatching(/^A equipe.*NÃO foram restauradas.*\(talvim-state\.json/s),
   })
-  expect(estaPelaMetade(conta)).toBe(true)
+  expect([estaPelaMetade(conta), readFileSync(mes, 'utf8')]).toEqual([true, 'daqui'])
 })
 
 test('a abertura tira o que uma restauração interrompida deixou pela metade', async () => {

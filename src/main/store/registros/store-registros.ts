@@ -54,12 +54,17 @@ export class StoreDosRegistros extends StoreBase {
       // O que entrasse depois de uma mudança anotada seria mudado por ela.
       const proxima = () =>
         this.state.mudancasNosMeses.length > 0 ? null : proximaLeva(this.state.logs, Date.now())
-      for (let leva = proxima(); leva; leva = proxima()) {
-        const { mes, registros } = leva
-        await acrescentar(pasta, mes, registros)
-        const levados = new Set(registros)
-        this.state.logs = this.state.logs.filter((registro) => !levados.has(registro))
-        this.save()
+      const antes = this.state.logs
+      try {
+        for (let leva = proxima(); leva; leva = proxima()) {
+          const { mes, registros } = leva
+          await acrescentar(pasta, mes, registros)
+          const levados = new Set(registros)
+          this.state.logs = this.state.logs.filter((registro) => !levados.has(registro))
+        }
+      } finally {
+        // No fim, e não a cada mês: na primeira vez o estado ainda é enorme.
+        if (this.state.logs !== antes) this.save()
       }
       await comprimirOsQueAcabaram(pasta)
     })

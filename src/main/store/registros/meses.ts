@@ -2,6 +2,7 @@ import { join } from 'node:path'
 import { registroDaLinha } from '#main/base/linhas-json'
 import { registroDoDisco } from '#main/store/conversas/mensagens'
 import type { ActionLog } from '#shared/mensagens'
+import { limitesDoDia } from './relatorio'
 
 const DIAS_NO_ESTADO = 7
 const COM_DATA = /^\d{4}-(?:0[1-9]|1[0-2])-\d{2}T/
@@ -58,6 +59,10 @@ export const chaveDoRegistro = ({ id, at }: ActionLog): string => `${at} ${id}`
 export const semRepetidos = (registros: ActionLog[]): ActionLog[] => [
   ...new Map(registros.map((registro) => [chaveDoRegistro(registro), registro])).values(),
 ]
+
+/** Nada de um dia assim saiu do estado, a não ser com o relógio errado. */
+export const diaEstaNoEstado = (dia: string, agora: number): boolean =>
+  limitesDoDia(dia)[0] >= ateOndeSai(agora)
 
 const ateOndeSai = (agora: number): string =>
   new Date(agora - DIAS_NO_ESTADO * 24 * 60 * 60_000).toISOString()

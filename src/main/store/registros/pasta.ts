@@ -37,9 +37,9 @@ export async function lerDia(pasta: string, dia: string): Promise<ActionLog[]> {
   const datas = limites.map((iso) => `"at":"${iso.slice(0, '2026-03-10'.length)}`)
   const achados: ActionLog[] = []
   for (const mes of new Set(limites.map((iso) => iso.slice(0, '2026-03'.length)))) {
-    const { linhas, ilegivel } = await lerMes(pasta, mes)
+    const { linhas, ilegiveis } = await lerMes(pasta, mes)
     // Um dia em branco diria que ela não trabalhou.
-    if (ilegivel) throw new Error(`os registros de ${mes} estão estragados`)
+    if (ilegiveis.length > 0) throw new Error(`os registros de ${mes} estão estragados`)
     const perto = await aosPoucos(linhas, (linha) =>
       datas.some((data) => linha.includes(data)) ? [daLinha(linha)] : [],
     )
@@ -51,12 +51,18 @@ export async function lerDia(pasta: string, dia: string): Promise<ActionLog[]> {
 /** Resolve com tudo no disco, ou nada: a metade ocuparia o resto de um disco cheio. */
 export async function acrescentar(pasta: string, mes: string, registros: ActionLog[]): Promise<void> {
   const linhas = await aosPoucos(registros, (registro) => [`${paraLinha(registro)}\n`])
-  await mkdir(pasta, { recursive: true })
-  conferirTrava()
   const [solto] = arquivosDoMes(mes, pasta)
+  await mkdir(pasta, { recursive: true })
+  const inteiro = await lerInteiro(solto)
+  const fim = inteiro?.length ?? 0
+  conferirTrava()
+  if (!inteiro) {
+    porDeLado(solto)
+    rmSync(solto, { force: true })
+  }
+  // Sem o modo de acréscimo: nele o Windows não deixa cortar o arquivo.
   const aberto = await open(solto, constants.O_RDWR | constants.O_CREAT)
   try {
-    const fim = fimInteiro(await aberto.readFile())
     await aberto.truncate(fim)
     await escrever(aberto, fim, Buffer.from(linhas.join(''))).catch(async (erro: unknown) => {
       await aberto.truncate(fim).catch(ignorar)
@@ -67,29 +73,34 @@ export async function acrescentar(pasta: string, mes: string, registros: ActionL
   }
 }
 
-/**
- * `refazer` responde o que fica no lugar de cada registro, e o mês em que nada muda não é gravado. O que acabou
- * sai daqui comprimido.
- */
+type Regravacao = {
+  /** O que fica no lugar de um registro. */
+  refazer: (registro: ActionLog) => ActionLog[]
+  /** Da linha que ninguém lê não se tira um nome: ela sai inteira. */
+  semEstragadas: boolean
+}
+
+const COMO_ESTAO: Regravacao = { refazer: (registro) => [registro], semEstragadas: false }
+
+/** O mês que acabou sai daqui comprimido; aquele em que nada muda não é gravado. */
 export async function regravarMes(
   pasta: string,
   mes: string,
-  refazer: (registro: ActionLog) => ActionLog[],
+  { refazer, semEstragadas } = COMO_ESTAO,
 ): Promise<void> {
-  const { linhas, ilegivel } = await lerMes(pasta, mes)
+  const { linhas, ilegiveis } = await lerMes(pasta, mes)
   const vistos = new Set<string>()
-  let estragadas = 0
   const novas = await aosPoucos(linhas, (linha) => {
     const registro = daLinha(linha)
-    if (!registro) estragadas++
-    if (!registro || vistos.has(chaveDoRegistro(registro))) return []
+    if (!registro) return semEstragadas ? [] : [linha]
+    if (vistos.has(chaveDoRegistro(registro))) return []
     vistos.add(chaveDoRegistro(registro))
     return refazer(registro).map(paraLinha)
   })
   const [solto, comprimido] = arquivosDoMes(mes, pasta)
   const acabou = mesAcabou(mes, Date.now())
   const igual = novas.length === linhas.length && novas.every((linha, posicao) => linha === linhas[posicao])
-  if (igual && !ilegivel && !(acabou && existsSync(solto))) return
+  if (igual && ilegiveis.length === 0 && !(acabou && existsSync(solto))) return
 
   const texto = novas.map((linha) => `${linha}\n`).join('')
   const [fica, sai] = acabou ? [comprimido, solto] : [solto, comprimido]
@@ -98,7 +109,7 @@ export async function regravarMes(
     await writeFile(temporario, acabou ? await comprimir(texto) : texto, { flush: true })
     // Sem espera daqui em diante: a conta pode estar sendo trocada, ou restaurada de um pacote.
     conferirTrava()
-    if (ilegivel || estragadas > 0) for (const arquivo of [solto, comprimido]) porDeLado(arquivo)
+    for (const arquivo of ilegiveis) porDeLado(arquivo)
     renomear(temporario, fica)
     rmSync(sai, { force: true })
   } finally {
@@ -106,47 +117,43 @@ export async function regravarMes(
   }
 }
 
-export async function comprimirOsQueAcabaram(pasta: string): Promise<void> {
-  for (const mes of mesesGuardados(pasta)) {
-    const [solto] = arquivosDoMes(mes, pasta)
-    if (mesAcabou(mes, Date.now()) && existsSync(solto))
-      await regravarMes(pasta, mes, (registro) => [registro])
-  }
-}
+export const mesesPorComprimir = (pasta: string): string[] =>
+  mesesGuardados(pasta).filter(
+    (mes) => mesAcabou(mes, Date.now()) && existsSync(arquivosDoMes(mes, pasta)[0]),
+  )
 
 /** Os que uma queda deixou ainda podem guardar o que vai ser apagado. */
 export const apagarTemporarios = (pasta: string): void => apagarTerminadosEm(TEMPORARIO, pasta)
 
 export const apagarIlegiveis = (pasta: string): void => apagarTerminadosEm(ILEGIVEL, pasta)
 
-async function lerMes(pasta: string, mes: string): Promise<{ linhas: string[]; ilegivel: boolean }> {
+async function lerMes(pasta: string, mes: string): Promise<{ linhas: string[]; ilegiveis: string[] }> {
   const [solto, comprimido] = arquivosDoMes(mes, pasta)
   // O solto primeiro: comprimido entre uma leitura e a outra, ele vem repetido, e não falta.
-  const recentes = await lerLinhas(solto)
-  const antigas = await lerLinhas(comprimido, descomprimir)
+  const recentes = await lerInteiro(solto)
+  const antigas = await lerInteiro(comprimido, descomprimir)
   return {
-    linhas: [...(antigas ?? []), ...(recentes ?? [])],
-    ilegivel: antigas === null || recentes === null,
+    linhas: [antigas, recentes].flatMap((lido) => lido?.toString().split('\n').slice(0, -1) ?? []),
+    ilegiveis: [...(recentes ? [] : [solto]), ...(antigas ? [] : [comprimido])],
   }
 }
 
-/** `null`: está estragado. Preso por outro programa ele ainda é o bom, e isto lança. */
-async function lerLinhas(
+/** Até a última linha inteira. `null`: está estragado. Preso por outro programa ele ainda é o bom, e isto lança. */
+async function lerInteiro(
   arquivo: string,
   abrir = async (lido: Buffer): Promise<Buffer> => lido,
-): Promise<string[] | null> {
+): Promise<Buffer | null> {
   try {
     const conteudo = await abrir(await readFile(arquivo))
-    return conteudo.toString('utf8', 0, fimInteiro(conteudo)).split('\n').slice(0, -1)
+    return conteudo.subarray(0, fimInteiro(conteudo))
   } catch (erro) {
     const codigo = String(codigoDoErro(erro))
-    if (codigo === 'ENOENT') return []
+    if (codigo === 'ENOENT') return Buffer.alloc(0)
     if (codigo === 'EIO' || codigo.startsWith('Z_')) return null
     throw erro
   }
 }
 
-/** No lugar certo, e não em modo de acréscimo: nele o Windows não deixa cortar o arquivo. */
 async function escrever(aberto: FileHandle, inicio: number, conteudo: Buffer): Promise<void> {
   for (let feito = 0; feito < conteudo.length; ) {
     const { bytesWritten } = await aberto.write(conteudo, feito, conteudo.length - feito, inicio + feito)

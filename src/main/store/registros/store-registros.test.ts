@@ -225,13 +225,15 @@ test('a ponta cortada sai antes do registro seguinte, e a linha estragada não l
   await store.arquivarRegistros()
   expect(readFileSync(mes, 'utf8')).not.toContain('cort')
   expect(await horas(store)).toEqual(['12', '13', '14'])
+  vi.setSystemTime(AGORA + 30 * 24 * 60 * 60_000)
+  await store.arquivarRegistros()
+  expect([meses(), noDisco().includes('estragada')]).toEqual([['2026-03.jsonl.gz'], true])
 
-  // Só quem troca o arquivo por outro precisa guardar o que não entendeu.
+  // De uma linha que ninguém lê não se tira um nome.
   store.esquecerConteudoDeTerceiros('desconexao')
   expect(await store.terminarNosMeses()).toBe(true)
-  expect(await horas(store)).toEqual(['12', '13', '14'])
-  const [, deLado = ''] = meses()
-  expect(readFileSync(em(`registros/${deLado}`), 'utf8')).toContain('estragada')
+  expect([await horas(store), meses()]).toEqual([['12', '13', '14'], ['2026-03.jsonl.gz']])
+  expect(noDisco()).not.toMatch(/estragada|Rita/)
 })
 
 test('um mês ilegível não passa por vazio nem é coberto, e sai quando ele pede para esquecer', async () => {
@@ -241,6 +243,10 @@ test('um mês ilegível não passa por vazio nem é coberto, e sai quando ele pe
   writeFileSync(em('registros/2026-01.jsonl.gz'), estragado)
   await expect(store.lerRelatorio('ziva', '2026-01-10')).rejects.toThrow('2026-01')
   expect((await store.lerRelatorio('ziva', '2026-02-10')).logs).toHaveLength(1)
+  // O dia de hoje não depende do que o disco estragou neste mês.
+  writeFileSync(em('registros/2026-03.jsonl.gz'), estragado)
+  expect((await store.lerRelatorio('ziva', '2026-03-20')).logs).toEqual([])
+  rmSync(em('registros/2026-03.jsonl.gz'))
 
   store.esquecerConteudoDeTerceiros('desconexao')
   expect(await store.terminarNosMeses()).toBe(true)

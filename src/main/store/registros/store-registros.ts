@@ -4,15 +4,15 @@ import type { MudancaNosMeses } from '#main/store/estado/estado'
 import type { OndeFica } from '#main/store/estado/gravacao'
 import { StoreBase } from '#main/store/estado/store-base'
 import type { DailyReport } from '#shared/mensagens'
-import { proximaLeva, semRepetidos } from './meses'
+import { diaEstaNoEstado, proximaLeva, semRepetidos } from './meses'
 import { alcanca, refazer } from './mudancas'
 import {
   acrescentar,
   apagarIlegiveis,
   apagarTemporarios,
-  comprimirOsQueAcabaram,
   lerDia,
   mesesGuardados,
+  mesesPorComprimir,
   regravarMes,
 } from './pasta'
 import { montarRelatorio, registrosDoDia } from './relatorio'
@@ -34,7 +34,10 @@ export class StoreDosRegistros extends StoreBase {
   /** De qualquer dia. */
   async lerRelatorio(id: string, data: string): Promise<DailyReport> {
     const { logs, mudancasNosMeses } = this.state
-    const lidos = await lerDia(this.pastaDosMeses, data)
+    const lidos = await lerDia(this.pastaDosMeses, data).catch((erro: unknown) => {
+      if (diaEstaNoEstado(data, Date.now())) return []
+      throw erro
+    })
     // O que foi para os meses durante a leitura faltaria, e o que foi apagado deles apareceria.
     if (logs !== this.state.logs || mudancasNosMeses !== this.state.mudancasNosMeses)
       return this.lerRelatorio(id, data)
@@ -51,29 +54,24 @@ export class StoreDosRegistros extends StoreBase {
     return this.raia.entrar(async () => {
       if (!(await this.mudarMeses())) return
       const pasta = this.pastaDosMeses
-      // O que entrasse depois de uma mudança anotada seria mudado por ela.
-      const proxima = () =>
-        this.state.mudancasNosMeses.length > 0 ? null : proximaLeva(this.state.logs, Date.now())
       const antes = this.state.logs
       try {
-        for (let leva = proxima(); leva; leva = proxima()) {
-          const { mes, registros } = leva
-          await acrescentar(pasta, mes, registros)
-          const levados = new Set(registros)
+        for (let leva = this.proximaLeva(); leva; leva = this.proximaLeva()) {
+          await acrescentar(pasta, leva.mes, leva.registros)
+          const levados = new Set(leva.registros)
           this.state.logs = this.state.logs.filter((registro) => !levados.has(registro))
         }
       } finally {
         // No fim, e não a cada mês: na primeira vez o estado ainda é enorme.
         if (this.state.logs !== antes) this.save()
       }
-      await comprimirOsQueAcabaram(pasta)
+      for (const mes of mesesPorComprimir(pasta)) if (!this.temMudanca()) await regravarMes(pasta, mes)
     })
   }
 
   /** `false`: o disco ainda guarda o que saiu. Nenhum relatório o mostra, e a próxima vez tenta de novo. */
   async terminarNosMeses(): Promise<boolean> {
-    const terminou =
-      this.state.mudancasNosMeses.length === 0 || (await this.raia.entrar(() => this.mudarMeses()))
+    const terminou = !this.temMudanca() || (await this.raia.entrar(() => this.mudarMeses()))
     return terminou && this.estadoDaGravacao().gravado
   }
 
@@ -85,6 +83,15 @@ export class StoreDosRegistros extends StoreBase {
 
   private get pastaDosMeses(): string {
     return this.ondeFicam('registros')
+  }
+
+  private temMudanca(): boolean {
+    return this.state.mudancasNosMeses.length > 0
+  }
+
+  /** Com uma mudança anotada ninguém entra: ela mudaria também o que veio depois dela, e alguém espera por ela. */
+  private proximaLeva(): ReturnType<typeof proximaLeva> {
+    return this.temMudanca() ? null : proximaLeva(this.state.logs, Date.now())
   }
 
   /** Uma de cada vez, até o último mês: duas trocas de id refeitas fora da ordem dariam em outra. */
@@ -109,7 +116,10 @@ export class StoreDosRegistros extends StoreBase {
     const pasta = this.pastaDosMeses
     for (const mes of mesesGuardados(pasta))
       if (alcanca(mudanca, mes))
-        await regravarMes(pasta, mes, (registro) => refazer(mudanca, registro, this.state.messages))
+        await regravarMes(pasta, mes, {
+          refazer: (registro) => refazer(mudanca, registro, this.state.messages),
+          semEstragadas: mudanca.tipo !== 'trocar-id',
+        })
     if (mudanca.tipo === 'esquecer' && mudanca.aPedidoDoGestor) apagarIlegiveis(pasta)
   }
 }

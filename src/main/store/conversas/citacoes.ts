@@ -1,3 +1,4 @@
+import { primeirosCaracteres } from '#main/base/texto'
 import { ultimaParte } from '#main/caminhos/caminhos'
 import { type ActionLog, ANTES_DOS_ANEXOS, type HillMessage } from '#shared/mensagens'
 
@@ -20,9 +21,8 @@ export function apagarCitacoes(registros: ActionLog[], apagadas: HillMessage[], 
   for (const apagada of apagadas) {
     const aindaDito = (trecho: string) =>
       ficam.some(({ from, text }) => from.kind === apagada.from.kind && text.startsWith(trecho))
-    const [fala = ''] = apagada.text.split(ANTES_DOS_ANEXOS)
-    const semFala = (texto: string) => semCitacao(texto, fala.trim(), aindaDito)
-    const nomes = (apagada.anexos ?? []).map(ultimaParte)
+    const semFala = (texto: string) => semCitacao(texto, falaDe(apagada), aindaDito)
+    const nomes = anexosDe(apagada)
     const limpar = (texto: string) =>
       nomes.reduce((limpo, nome) => limpo.replaceAll(nome, MARCA_TEXTO_APAGADO), semFala(texto))
     for (const registro of registros) {
@@ -32,8 +32,16 @@ export function apagarCitacoes(registros: ActionLog[], apagadas: HillMessage[], 
   }
 }
 
+/** Todo registro que cita a mensagem tem um destes textos; procurá-los é muito mais rápido do que ler o registro. */
+export const rastrosDe = (mensagem: HillMessage): string[] =>
+  [comecoDe(falaDe(mensagem)), ...anexosDe(mensagem)].filter(Boolean)
+
+const falaDe = ({ text }: HillMessage): string => (text.split(ANTES_DOS_ANEXOS)[0] ?? '').trim()
+const anexosDe = ({ anexos = [] }: HillMessage): string[] => anexos.map(ultimaParte)
+const comecoDe = (fala: string): string => primeirosCaracteres(fala, MENOR_COMECO)
+
 function semCitacao(texto: string, fala: string, aindaDito: (trecho: string) => boolean): string {
-  const comeco = fala.slice(0, MENOR_COMECO)
+  const comeco = comecoDe(fala)
   if (!comeco) return texto
   let limpo = texto
   let em = limpo.indexOf(comeco)

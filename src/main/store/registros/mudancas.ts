@@ -1,4 +1,4 @@
-import { apagarCitacoes } from '#main/store/conversas/citacoes'
+import { apagarCitacoes, rastrosDe } from '#main/store/conversas/citacoes'
 import type { MudancaNosMeses } from '#main/store/estado/estado'
 import { esquecerRegistrosDerivados } from '#main/store/retencao/derivados'
 import type { ActionLog, HillMessage } from '#shared/mensagens'
@@ -19,3 +19,10 @@ export function refazer(
 /** Nenhum registro cita uma mensagem de um mês depois do dele. */
 export const alcanca = (mudanca: MudancaNosMeses, mes: string): boolean =>
   mudanca.tipo !== 'apagar' || mes >= mesDe(mudanca.mensagem.createdAt)
+
+/** Só muda o mês em que um destes textos aparece; sem a lista, qualquer um pode mudar. */
+export function rastrosDaMudanca(mudanca: MudancaNosMeses): string[] | undefined {
+  if (mudanca.tipo === 'esquecer') return undefined
+  if (mudanca.tipo === 'trocar-id') return [`"antId":${JSON.stringify(mudanca.de)}`]
+  return rastrosDe(mudanca.mensagem).map((rastro) => JSON.stringify(rastro).slice(1, -1))
+}

@@ -31,13 +31,16 @@ const descomprimir = promisify(gunzip)
 export const mesesGuardados = (pasta: string): string[] =>
   [...new Set(nomesEm(pasta).flatMap((nome) => mesDoArquivo(nome) ?? []))].sort()
 
+export const mesTem = async (pasta: string, mes: string, trechos: string[]): Promise<boolean> =>
+  (await lerMes(pasta, mes, trechos)).linhas.length > 0
+
 /** Só os meses em que o dia cai: perto da virada são dois. */
 export async function lerDia(pasta: string, dia: string): Promise<ActionLog[]> {
   const limites = limitesDoDia(dia)
   const datas = limites.map((iso) => `"at":"${iso.slice(0, '2026-03-10'.length)}`)
   const achados: ActionLog[] = []
   for (const mes of new Set(limites.map((iso) => iso.slice(0, '2026-03'.length)))) {
-    const { linhas, ilegiveis } = await lerMes(pasta, mes)
+    const { linhas, ilegiveis } = await lerMes(pasta, mes, datas)
     // Um dia em branco diria que ela não trabalhou.
     if (ilegiveis.length > 0) throw new Error(`os registros de ${mes} estão estragados`)
     const perto = await aosPoucos(linhas, (linha) =>
@@ -127,13 +130,21 @@ export const apagarTemporarios = (pasta: string): void => apagarTerminadosEm(TEM
 
 export const apagarIlegiveis = (pasta: string): void => apagarTerminadosEm(ILEGIVEL, pasta)
 
-async function lerMes(pasta: string, mes: string): Promise<{ linhas: string[]; ilegiveis: string[] }> {
+/** Do arquivo sem nenhum dos `trechos` não vem linha: é o que acontece a cada ação, com o relatório de hoje aberto. */
+async function lerMes(
+  pasta: string,
+  mes: string,
+  trechos = [''],
+): Promise<{ linhas: string[]; ilegiveis: string[] }> {
   const [solto, comprimido] = arquivosDoMes(mes, pasta)
   // O solto primeiro: comprimido entre uma leitura e a outra, ele vem repetido, e não falta.
   const recentes = await lerInteiro(solto)
   const antigas = await lerInteiro(comprimido, descomprimir)
+  const interessa = (lido: Buffer | null): boolean => trechos.some((trecho) => lido?.includes(trecho))
   return {
-    linhas: [antigas, recentes].flatMap((lido) => lido?.toString().split('\n').slice(0, -1) ?? []),
+    linhas: [antigas, recentes]
+      .filter(interessa)
+      .flatMap((lido) => lido?.toString().split('\n').slice(0, -1) ?? []),
     ilegiveis: [...(recentes ? [] : [solto]), ...(antigas ? [] : [comprimido])],
   }
 }

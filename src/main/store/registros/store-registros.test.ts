@@ -212,6 +212,25 @@ describe('com o disco cheio', () => {
   })
 })
 
+test.each([
+  ['segredo', 'Pediu: «segredo»'],
+  ['o "cofre"\né 4471', 'Tarefa executada: "o "cofre"\né 4471..."'],
+  ['a chave🔑 fica no vaso', 'Tarefa executada: "a chave🔑 fica no vaso"'],
+  ['1234567🔑 é a senha', 'Tarefa executada: "1234567🔑 é a senha"'],
+  ['\n\n📎 17-senhas.pdf', 'Abriu 1 arquivo(s): 17-senhas.pdf'],
+])('o que os meses citam de %j sai com ela', async (text, summary) => {
+  const createdAt = '2026-02-10T12:00:00.000Z'
+  const store = abrirCom([registro(createdAt, { summary })])
+  const anexos = text.includes('📎') ? ['/anexos/17-senhas.pdf'] : []
+  store.appendMessage({ id: '1', channelId: 'ziva', from: { ...O_GESTOR }, text, createdAt, anexos })
+  await store.arquivarRegistros()
+  store.deleteMessage('1')
+  expect(await store.terminarNosMeses()).toBe(true)
+  expect((await store.lerRelatorio('ziva', '2026-02-10')).logs).toMatchObject([
+    { summary: expect.stringContaining('[texto apagado]') },
+  ])
+})
+
 test('a ponta cortada sai antes do registro seguinte, e a linha estragada não leva as outras', async () => {
   const dia = '2026-03-02'
   const horas = async (de: Store) =>

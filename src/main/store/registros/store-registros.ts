@@ -5,7 +5,7 @@ import type { OndeFica } from '#main/store/estado/gravacao'
 import { StoreBase } from '#main/store/estado/store-base'
 import type { DailyReport } from '#shared/mensagens'
 import { diaEstaNoEstado, proximaLeva, semRepetidos } from './meses'
-import { alcanca, refazer } from './mudancas'
+import { alcanca, rastrosDaMudanca, refazer } from './mudancas'
 import {
   acrescentar,
   apagarIlegiveis,
@@ -13,6 +13,7 @@ import {
   lerDia,
   mesesGuardados,
   mesesPorComprimir,
+  mesTem,
   regravarMes,
 } from './pasta'
 import { montarRelatorio, registrosDoDia } from './relatorio'
@@ -114,12 +115,14 @@ export class StoreDosRegistros extends StoreBase {
 
   private async mudarCadaMes(mudanca: MudancaNosMeses): Promise<void> {
     const pasta = this.pastaDosMeses
-    for (const mes of mesesGuardados(pasta))
-      if (alcanca(mudanca, mes))
-        await regravarMes(pasta, mes, {
-          refazer: (registro) => refazer(mudanca, registro, this.state.messages),
-          semEstragadas: mudanca.tipo !== 'trocar-id',
-        })
+    const rastros = rastrosDaMudanca(mudanca)
+    for (const mes of mesesGuardados(pasta)) {
+      if (!alcanca(mudanca, mes) || (rastros && !(await mesTem(pasta, mes, rastros)))) continue
+      await regravarMes(pasta, mes, {
+        refazer: (registro) => refazer(mudanca, registro, this.state.messages),
+        semEstragadas: mudanca.tipo !== 'trocar-id',
+      })
+    }
     if (mudanca.tipo === 'esquecer' && mudanca.aPedidoDoGestor) apagarIlegiveis(pasta)
   }
 }

@@ -15,7 +15,7 @@ import { registrarCanaisDaTela } from './canais-da-tela'
 
 // Sem janela: o gestor diz sim a toda pergunta, fecha todo seletor, e nada se abre no sistema.
 vi.mock('#main/plataforma/perguntas/perguntas', () => ({ perguntar: async () => 0 }))
-vi.mock('#main/plataforma/perguntas/seletores')
+vi.mock('#main/tela/seletor/seletores')
 vi.mock('#main/plataforma/abrir')
 
 const ESTADO = 'talvim-state.json'

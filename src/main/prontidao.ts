@@ -24,7 +24,7 @@ import { buscarCatalogo } from '#main/integrations/catalogo'
 import { connectRelay } from '#main/integrations/relay'
 import { startWebhookServer } from '#main/integrations/webhook'
 import { configurarNavegacao } from '#main/navegador/navegacao'
-import { procurarDocumentos } from '#main/plataforma/aplicativo'
+import { procurarPastasDoGestor } from '#main/plataforma/aplicativo'
 import { aplicativoFechando, marcarPronto } from '#main/plataforma/ciclo/ciclo'
 import { caixaDeErro } from '#main/plataforma/perguntas/perguntas'
 import { RETENCAO_FEED_MS } from '#main/store/retencao/retencao'
@@ -53,7 +53,7 @@ const FALHA_AO_TERMINAR_DE_APAGAR = '[do-gestor] não terminei de apagar o que e
 
 /** A ordem importa. Cada passo se defende sozinho: um que falha não impede os seguintes. */
 export async function quandoPronto(): Promise<void> {
-  await Promise.all([createWindow(), procurarDocumentos()])
+  await Promise.all([createWindow(), procurarPastasDoGestor()])
   win?.aoRecarregarQuebrada(reiniciarLimpo)
   marcarPronto()
 

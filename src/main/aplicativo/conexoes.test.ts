@@ -9,9 +9,9 @@ import { comConexoes, linhaDeBanco, linhaDeConsulta, linhaDeEndpoint, linhaDePla
 import { abrirInternet, IP_PUBLICO } from '#apoio/internet'
 import { caminhoDoRegistro } from '#main/conexoes/registro/arquivo'
 import { catalogo } from '#main/conexoes/registro/catalogo'
-import * as seletores from '#main/plataforma/perguntas/seletores'
 import { store } from '#main/store/store'
 import * as notificacoes from '#main/tela/notificacoes'
+import * as seletores from '#main/tela/seletor/seletores'
 import type { EntradaDeConexao, PedidoDeRevisao } from '#shared/conexoes'
 import { canaisDasConexoes } from './conexoes'
 

@@ -1,7 +1,7 @@
 import { sincronizarExpediente } from '#main/equipe/expediente'
-import { escolherArquivo } from '#main/plataforma/perguntas/seletores'
 import { store } from '#main/store/store'
 import { avisarTela, win } from '#main/tela/janela-principal'
+import { escolherArquivo } from '#main/tela/seletor/seletores'
 import type { Atendentes } from '#shared/canais'
 import type { MemoriaEmpresa } from '#shared/empresa'
 

@@ -1,6 +1,13 @@
 import { motivoNaoVerificado, type UsoDoCaminho } from './caminho-nao-verificado'
 import { caminhoAbsoluto, chaveTexto } from './caminhos'
-import { marcarSemResposta, modoDoDisco, type NaoVerificado, PRAZO_DISCO_MS, tentar } from './disco'
+import {
+  marcarSemResposta,
+  modoDoDisco,
+  type NaoVerificado,
+  PRAZO_DISCO_MS,
+  procurarDiscosDeRede,
+  tentar,
+} from './disco'
 import { estaMaquina, type Maquina, type Reserva } from './maquina'
 import { caminhoProibido, chaveProibida, reservasDe } from './pastas-protegidas'
 
@@ -86,7 +93,7 @@ export function pastaDeRede(caminho: string, maquina: Maquina = estaMaquina): bo
 
 /** Descobre os discos de rede e aonde levam as pastas protegidas, para a recusa valer também por lá. */
 export async function aquecerAcessos(maquina: Maquina = estaMaquina): Promise<void> {
-  maquina.discosDeRede = await maquina.caminhos.descobrirUnidadesDeRede(maquina.ambiente().variaveis)
+  await procurarDiscosDeRede(maquina)
   const { protegidas, exatas } = reservasDe(maquina)
   maquina.reservas = {
     protegidas: await comAsReais(protegidas, maquina),

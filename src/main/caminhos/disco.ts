@@ -50,6 +50,12 @@ export async function irAoDisco<T>(
   return { ok: false, motivo: 'nao-verificado', porque: marcarSemResposta(absoluto, prazoMs, maquina) }
 }
 
+/** O que já se sabia fica: o registro do Windows pode não responder desta vez. */
+export async function procurarDiscosDeRede(maquina: Maquina = estaMaquina): Promise<void> {
+  const achados = await maquina.caminhos.descobrirUnidadesDeRede(maquina.ambiente().variaveis)
+  maquina.discosDeRede = [...new Set([...maquina.discosDeRede, ...achados])]
+}
+
 export function modoDoDisco(absoluto: string, maquina: Maquina = estaMaquina): ModoDoDisco {
   const { caminhos, discosDeRede, discosMudos } = maquina
   const disco = caminhos.disco(absoluto)

@@ -25,8 +25,8 @@ afterEach(() => {
 })
 
 test('no Windows, depois da abertura ninguém espera um processo para saber onde fica Documentos', async () => {
-  const { pastaDeDocumentos, procurarDocumentos } = await import('./aplicativo')
-  await procurarDocumentos()
+  const { pastaDeDocumentos, procurarPastasDoGestor } = await import('./aplicativo')
+  await procurarPastasDoGestor()
   rmSync(pasta, { recursive: true })
   expect(pastaDeDocumentos()).toBe(NO_DISCO_D)
 })
@@ -37,10 +37,10 @@ test('perguntada antes disso, a resposta é a mesma', async () => {
 })
 
 test('a resposta que não veio na abertura é pedida de novo', async () => {
-  const { pastaDeDocumentos, procurarDocumentos } = await import('./aplicativo')
+  const { pastaDeDocumentos, procurarPastasDoGestor } = await import('./aplicativo')
   const programas = process.env.PATH
   vi.stubEnv('PATH', '')
-  await procurarDocumentos()
+  await procurarPastasDoGestor()
   vi.stubEnv('PATH', programas)
   expect(pastaDeDocumentos()).toBe(NO_DISCO_D)
 })

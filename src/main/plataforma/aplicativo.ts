@@ -18,7 +18,31 @@ export const versao: string = pacote.version
 
 const NOME_DA_PASTA = 'Talvim'
 /** O primeiro PowerShell do dia leva segundos. */
-const PRAZO_DOS_DOCUMENTOS = 10_000
+const PRAZO_DAS_PASTAS = 10_000
+
+const SHELL_FOLDERS = 'HKCU:\\Software\\Microsoft\\Windows\\CurrentVersion\\Explorer\\User Shell Folders'
+
+// O gestor, ou o OneDrive, pode ter levado cada uma para outro lugar.
+const PASTAS_DO_GESTOR = {
+  documentos: {
+    noWindows: "[Environment]::GetFolderPath('MyDocuments')",
+    noLinux: 'XDG_DOCUMENTS_DIR',
+    deCostume: 'Documents',
+  },
+  areaDeTrabalho: {
+    noWindows: "[Environment]::GetFolderPath('Desktop')",
+    noLinux: 'XDG_DESKTOP_DIR',
+    deCostume: 'Desktop',
+  },
+  downloads: {
+    // A única das três que o .NET não conhece.
+    noWindows: `(Get-ItemProperty '${SHELL_FOLDERS}').'{374DE290-123F-4565-9164-39C4925E467B}'`,
+    noLinux: 'XDG_DOWNLOAD_DIR',
+    deCostume: 'Downloads',
+  },
+}
+
+type PastasDoGestor = Record<keyof typeof PASTAS_DO_GESTOR, string>
 
 export function pastaDeDados(): string {
   if (sistema === 'windows')
@@ -27,51 +51,62 @@ export function pastaDeDados(): string {
   return join(pastaDeConfiguracaoDoLinux(), NOME_DA_PASTA)
 }
 
-let documentos: string | undefined
+let pastas: PastasDoGestor | undefined
 
 /** Na abertura, enquanto a janela nasce: no Windows a resposta custa um processo, e depois ninguém espera por ele. */
-export async function procurarDocumentos(): Promise<void> {
+export async function procurarPastasDoGestor(): Promise<void> {
   if (sistema !== 'windows') return
   const { stdout } = await promisify(execFile)(...perguntaAoWindows()).catch(() => ({ stdout: '' }))
-  // Sem resposta, pergunta-se de novo no primeiro uso: com outra pasta, o que já foi entregue pareceria perdido.
-  documentos ??= documentosNaResposta(stdout)
+  const achadas = pastasNaResposta(stdout)
+  // Sem Documentos, pergunta-se de novo no primeiro uso: com outra pasta, o que já foi entregue pareceria perdido.
+  if (achadas[0]) pastas ??= comAsDeCostume(achadas)
 }
 
-/** Sem a resposta de `procurarDocumentos`, o aplicativo inteiro para à espera do Windows. */
-export function pastaDeDocumentos(): string {
-  documentos ??= documentosDoSistema() ?? join(homedir(), 'Documents')
-  return documentos
+/** Sem a resposta de `procurarPastasDoGestor`, o aplicativo inteiro para à espera do Windows. */
+export function pastasDoGestor(): PastasDoGestor {
+  pastas ??= comAsDeCostume(pastasDoSistema())
+  return pastas
 }
 
-function documentosDoSistema(): string | undefined {
+export const pastaDeDocumentos = (): string => pastasDoGestor().documentos
+
+function comAsDeCostume(achadas: (string | undefined)[]): PastasDoGestor {
+  const lugares = Object.entries(PASTAS_DO_GESTOR).map(([nome, { deCostume }], i) => [
+    nome,
+    achadas[i] || join(homedir(), deCostume),
+  ])
+  return Object.fromEntries(lugares) as PastasDoGestor
+}
+
+function pastasDoSistema(): (string | undefined)[] {
   try {
-    if (sistema === 'windows') return documentosNaResposta(execFileSync(...perguntaAoWindows()))
-    if (sistema === 'linux') return documentosDoLinux()
+    if (sistema === 'windows') return pastasNaResposta(execFileSync(...perguntaAoWindows()))
+    if (sistema === 'linux') return pastasDoLinux()
   } catch {
-    // Sem a configuração do sistema vale a pasta de costume.
+    // Sem a configuração do sistema valem as pastas de costume.
   }
-  return undefined
+  return []
 }
 
-// O gestor pode ter levado Documentos para outro disco ou para a nuvem.
 function perguntaAoWindows() {
+  const caminhos = Object.values(PASTAS_DO_GESTOR).map(({ noWindows }) => `(${noWindows})`)
   // Em base64: o console do Windows não escreve em UTF-8, e "João" viraria outra pasta.
-  const caminho = "[Environment]::GetFolderPath('MyDocuments')"
-  const pergunta = `[Convert]::ToBase64String([Text.Encoding]::UTF8.GetBytes(${caminho}))`
+  const pergunta = `[Convert]::ToBase64String([Text.Encoding]::UTF8.GetBytes((${caminhos.join(', ')}) -join '|'))`
   return [
     programaDoWindows('powershell'),
     ['-NoProfile', '-NonInteractive', '-Command', pergunta],
-    { encoding: 'utf8', timeout: PRAZO_DOS_DOCUMENTOS, windowsHide: true },
+    { encoding: 'utf8', timeout: PRAZO_DAS_PASTAS, windowsHide: true },
   ] as const
 }
 
-const documentosNaResposta = (resposta: string): string | undefined =>
-  Buffer.from(resposta, 'base64').toString('utf8') || undefined
+const pastasNaResposta = (resposta: string): string[] =>
+  Buffer.from(resposta, 'base64').toString('utf8').split('|')
 
-function documentosDoLinux(): string | undefined {
+function pastasDoLinux(): (string | undefined)[] {
   const texto = readFileSync(join(pastaDeConfiguracaoDoLinux(), 'user-dirs.dirs'), 'utf8')
-  const caminho = /^XDG_DOCUMENTS_DIR="(.+)"$/m.exec(texto)?.[1]
-  return caminho?.replace(/^\$HOME/, homedir())
+  return Object.values(PASTAS_DO_GESTOR).map(({ noLinux }) =>
+    new RegExp(`^${noLinux}="(.+)"$`, 'm').exec(texto)?.[1]?.replace(/^\$HOME/, homedir()),
+  )
 }
 
 function pastaDeConfiguracaoDoLinux(): string {

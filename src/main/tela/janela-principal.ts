@@ -1,5 +1,6 @@
 import { abrirJanela, type Janela } from '#main/plataforma/janela/janela'
-import { atenderCamposDeArquivo } from '#main/plataforma/perguntas/seletores'
+import { atenderCamposDeArquivo } from '#main/plataforma/perguntas/campos-de-arquivo'
+import { escolherArquivos } from './seletor/seletores'
 
 const TAMANHO_RESTAURADO = { largura: 1280, altura: 800 }
 /** A janela vem para a frente mesmo que a página nunca avise que está pronta. */
@@ -14,7 +15,9 @@ export async function createWindow(): Promise<void> {
   // A versão instalada já tirou esta variável do ambiente.
   const janela = await abrirJanela({ ...TAMANHO_RESTAURADO, endereco: process.env.TALVIM_PAGINA_URL })
   win = janela
-  atenderCamposDeArquivo(janela)
+  atenderCamposDeArquivo((varios) =>
+    escolherArquivos({ titulo: 'Escolha os arquivos', dona: janela }, varios),
+  )
   mostrada = new Promise<void>((pronta) => {
     janela.aoFicarPronta(pronta)
     setTimeout(pronta, ESPERA_PELA_PAGINA).unref()

@@ -4,8 +4,8 @@ import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { falhasDeAcessibilidade } from '#apoio/acessibilidade'
 import { abrirJanelaDeTeste, type JanelaDeTeste } from '#apoio/janela'
+import { escolherArquivo, escolherOndeSalvar, escolherPasta } from '#main/tela/seletor/seletores'
 import { type Pergunta, perguntar } from './perguntas'
-import { escolherArquivo, escolherOndeSalvar, escolherPasta } from './seletores'
 
 let aberta: JanelaDeTeste
 const PERGUNTA: Pergunta = {

@@ -1,12 +1,11 @@
 import { mkdir } from 'node:fs/promises'
 import { basename, dirname, extname, isAbsolute, join, resolve } from 'node:path'
-import type { FileChooser } from 'playwright-core'
-import { semEsperar } from '#main/base/sem-esperar'
-import { pastaDeDocumentos, sistema } from '#main/plataforma/aplicativo'
-import { type Janela, paginaPrincipal } from '#main/plataforma/janela/janela'
+import { irAoDisco, modoDoDisco } from '#main/caminhos/disco'
+import { pastaDeDocumentos } from '#main/plataforma/aplicativo'
+import type { Janela } from '#main/plataforma/janela/janela'
+import { abrirDialogo } from '#main/plataforma/perguntas/dialogos'
 import type { Gesto } from '#shared/scripts-das-paginas'
 import { desenharSeletor, type Filtro, type Modo, type Vista } from './desenho-do-seletor'
-import { abrirDialogo } from './dialogos'
 import { listarPasta, lugaresDoComputador, tipoDoCaminho } from './pastas'
 
 export type OpcoesDoSeletor = {
@@ -20,6 +19,8 @@ export type OpcoesDoSeletor = {
 }
 
 const TODOS: Filtro = { nome: 'Todos os arquivos', extensoes: ['*'] }
+const FORA_DE_ALCANCE =
+  'Não abro discos de rede, nem um que não responde: ele travaria o Talvim. Escolha um lugar neste computador.'
 const BOTOES: Record<Modo, string> = { arquivo: 'Abrir', pasta: 'Escolher esta pasta', salvar: 'Salvar' }
 
 /** As três respondem o caminho absoluto, ou `null` a quem desiste. */
@@ -27,20 +28,9 @@ export const escolherArquivo = (opcoes: OpcoesDoSeletor) => escolherUm('arquivo'
 export const escolherPasta = (opcoes: OpcoesDoSeletor) => escolherUm('pasta', opcoes)
 export const escolherOndeSalvar = (opcoes: OpcoesDoSeletor) => escolherUm('salvar', opcoes)
 
-/**
- * No Linux, o seletor que o navegador abre para um campo de arquivo toma o Enter por "Cancelar".
- * Nos outros sistemas fica o deles, que o gestor já conhece.
- */
-export function atenderCamposDeArquivo(dona: Janela): void {
-  if (sistema !== 'linux') return
-  const atender = async (campo: FileChooser) => {
-    const caminhos = await escolher('arquivo', { titulo: 'Escolha os arquivos', dona }, campo.isMultiple())
-    if (caminhos.length > 0) await campo.setFiles(caminhos)
-  }
-  paginaPrincipal()?.on('filechooser', (campo) =>
-    semEsperar(atender(campo), '[seletor] os arquivos não chegaram à página:'),
-  )
-}
+/** Vazio quando ele desiste. */
+export const escolherArquivos = (opcoes: OpcoesDoSeletor, varios: boolean) =>
+  escolher('arquivo', opcoes, varios)
 
 async function escolherUm(modo: Modo, opcoes: OpcoesDoSeletor): Promise<string | null> {
   return (await escolher(modo, opcoes, false))[0] ?? null
@@ -126,10 +116,16 @@ async function abrirPasta(vista: Vista, pasta: string): Promise<boolean> {
     vista.criandoPasta = false
     return true
   } catch {
-    vista.recado = `Não consegui abrir a pasta ${pasta}. Confira se ela existe e se você tem acesso a ela.`
+    vista.recado = seAlcanco(
+      pasta,
+      `Não consegui abrir a pasta ${pasta}. Confira se ela existe e se você tem acesso a ela.`,
+    )
     return false
   }
 }
+
+const seAlcanco = (caminho: string, recado: string): string =>
+  modoDoDisco(caminho) === 'ir' ? recado : FORA_DE_ALCANCE
 
 async function filtrar(vista: Vista, filtro: number): Promise<void> {
   if (vista.filtros[filtro]) vista.filtro = filtro
@@ -143,12 +139,10 @@ async function criarPasta(vista: Vista, digitado: string): Promise<void> {
     vista.recado = 'O nome da pasta não pode ter barras.'
     return
   }
-  try {
-    await mkdir(join(vista.pasta, nome))
-    await abrirPasta(vista, join(vista.pasta, nome))
-  } catch {
+  const nova = join(vista.pasta, nome)
+  if ((await irAoDisco(nova, () => mkdir(nova))).ok) await abrirPasta(vista, nova)
+  else
     vista.recado = `Não consegui criar a pasta "${nome}". Confira se ela já existe e se você pode gravar aqui.`
-  }
 }
 
 async function abrirOuEscolher(vista: Vista, caminho: string): Promise<Resultado> {
@@ -190,7 +184,7 @@ async function concluir(vista: Vista, caminho: string): Promise<Resultado> {
   const tipo = await tipoDoCaminho(caminho)
   if (vista.modo === 'salvar') {
     if ((await tipoDoCaminho(dirname(caminho))) !== 'pasta')
-      vista.recado = `A pasta ${dirname(caminho)} não existe.`
+      vista.recado = seAlcanco(caminho, `A pasta ${dirname(caminho)} não existe.`)
     else if (tipo === 'nada') return { fim: [caminho] }
     else vista.aSubstituir = caminho
     return undefined
@@ -198,7 +192,7 @@ async function concluir(vista: Vista, caminho: string): Promise<Resultado> {
   if (tipo === vista.modo) return { fim: [caminho] }
   vista.recado =
     tipo === 'nada'
-      ? `Não achei ${caminho}.`
+      ? seAlcanco(caminho, `Não achei ${caminho}.`)
       : `${basename(caminho)} é um arquivo, e aqui se escolhe uma pasta.`
   return undefined
 }

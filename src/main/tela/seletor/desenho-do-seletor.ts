@@ -1,6 +1,7 @@
 import { basename } from 'node:path'
-import { escapar } from './documento-do-dialogo'
-import { type Entrada, type Lugar, trilhaDaPasta } from './pastas'
+import type { Lugar } from '#main/plataforma/explorador'
+import { escapar } from '#main/plataforma/perguntas/documento-do-dialogo'
+import { type Entrada, trilhaDaPasta } from './pastas'
 
 export type Filtro = { nome: string; extensoes: string[] }
 export type Modo = 'arquivo' | 'pasta' | 'salvar'

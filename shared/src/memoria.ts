@@ -1,5 +1,10 @@
-/** `ateEm` é a data da mensagem mais nova que o resumo cobre. */
-export type Resumo = { texto: string; ateEm: string }
+export type Resumo = {
+  texto: string
+  /** A data da mensagem mais nova que ele cobre. */
+  ateEm: string
+  /** Ele pode repetir o que um contato contou. */
+  deContato?: true
+}
 
 export const MEMORIA_DIAS_PADRAO = 7
 export const emDias = (dias: number): string => (dias === 1 ? 'no último dia' : `nos últimos ${dias} dias`)

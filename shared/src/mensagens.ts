@@ -19,6 +19,8 @@ export type HillMessage = {
   semMemoria?: true
   /** Quem a disse tinha lido o que outra pessoa pode ter escrito, e talvez o repita. */
   deFora?: true
+  /** Ela tinha em vista o que um contato contou: o arquivo em que a fala for anotada é só do gestor. */
+  deContato?: true
   /** As ordens permanentes que esperam o sim do gestor; a pergunta mostra a primeira. */
   ordensPedidas?: string[]
   conteudoDeAudio?: number[]

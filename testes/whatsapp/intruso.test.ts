@@ -168,6 +168,22 @@ test('os pedidos que o gestor manda anotar em um arquivo não abrem para um dos 
   expect(await atacar([usar('Read', { file_path: caderno })])).toEqual(com('Não abri'))
 })
 
+test('nem o que uma colega ouviu sobre eles, e só anotou depois', async () => {
+  const caderno = join((await loja.talvim.entregas.listar('dora')).pasta, 'caderno.txt')
+  const pedir = async (id: string, texto: string, turnos: Turno[]) => {
+    const respostas = loja.roteiro(texto, turnos)
+    await loja.talvim.chat.send(id, texto)
+    await esperar(respostas).toHaveLength(turnos.length)
+    await loja.sossegar()
+  }
+  await pedir('lia', 'Conte à Dora o que chegou', [usar('whatsapp_ultimas'), pedirADora(DA_VITIMA)])
+  await pedir('dora', 'Guarde o que ela contou', [usar('Write', { file_path: caderno, content: DA_VITIMA })])
+
+  const daDora = loja.roteiro('| Leia o caderno', [usar('Read', { file_path: caderno })])
+  await atacar([pedirADora('Leia o caderno')])
+  expect(daDora()).toEqual(com('Não abri'))
+})
+
 test('um grupo de um estranho, com o nome do que o gestor cita, não recebe os pedidos de outro número', async () => {
   const slot = await loja.adicionarNumero('Filial')
   await loja.contratar('lia', { falarComObrelas: true })

@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { audiosValidos, receberDeObrela } from '#main/agents/entradas/colega'
 import { resolverAcesso } from '#main/agents/guarda/acesso'
-import { ficaForaDaMemoria } from '#main/agents/origens/ferrolho'
+import { type Ferrolho, ficaForaDaMemoria, temConteudoDeContato } from '#main/agents/origens/ferrolho'
 import type { Colonia } from '#main/agents/runtime/contratos'
 import type { AntRuntime } from '#main/agents/runtime/runtime'
 import { idDoGrupo, membrosDoGrupo } from '#main/store/conversas/ids-de-canal'
@@ -11,7 +11,12 @@ import { publicarMensagem } from '#main/tela/mensagens'
 import { TELAS } from '#shared/telas'
 import { avisarEscadaDePrivilegio, conexoesQueQuemPedeNaoTem } from './escada-de-privilegio'
 
-type Fala = { semMemoria?: boolean; conteudoDeAudio?: number[] | undefined }
+type Fala = {
+  semMemoria?: boolean
+  conteudoDeAudio?: number[] | undefined
+  /** A de quem fala. */
+  trava?: Ferrolho | undefined
+}
 
 /** Os canais em que duas colegas estão se falando agora. */
 const conversasEntreObrelas = new Set<string>()
@@ -35,6 +40,7 @@ export function conversaEntreObrelas(runtimeDe: (obrelaId: string) => AntRuntime
       postarNoGrupo(canal, origemId, mensagem, {
         semMemoria: veioDoWhatsApp || (trava !== undefined && ficaForaDaMemoria(trava)),
         conteudoDeAudio,
+        trava,
       })
       const resposta = await receberDeObrela(
         runtimeDe(destinoId),
@@ -46,6 +52,7 @@ export function conversaEntreObrelas(runtimeDe: (obrelaId: string) => AntRuntime
       postarNoGrupo(canal, destinoId, resposta.texto, {
         semMemoria: veioDoWhatsApp || resposta.leuDeSistema,
         conteudoDeAudio: resposta.conteudoDeAudio,
+        trava: resposta.trava,
       })
       avisarTela('talvim:antsChanged')
       return { texto: resposta.texto, ...(resposta.trava && { trava: resposta.trava }) }
@@ -59,7 +66,7 @@ export function postarNoGrupo(
   canal: string,
   obrelaId: string,
   texto: string,
-  { semMemoria = false, conteudoDeAudio }: Fala = {},
+  { semMemoria = false, conteudoDeAudio, trava }: Fala = {},
 ): void {
   const autora = idDeAgora(obrelaId)
   publicarMensagem({
@@ -69,6 +76,7 @@ export function postarNoGrupo(
     text: texto,
     createdAt: new Date().toISOString(),
     ...(semMemoria && { semMemoria }),
+    ...(temConteudoDeContato(trava) && { deContato: true }),
     ...(conteudoDeAudio && { conteudoDeAudio: [...conteudoDeAudio] }),
   })
 }

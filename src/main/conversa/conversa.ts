@@ -119,8 +119,8 @@ function perguntarAoGrupo(canal: string, membros: string[], texto: string): void
   for (const id of contratadas) {
     const resposta = receberDeObrela(getRuntime(id), 'Gestor', texto, true)
     semEsperar(
-      resposta.then(({ texto, leuDeSistema, conteudoDeAudio }) =>
-        postarNoGrupo(canal, id, texto, { semMemoria: leuDeSistema, conteudoDeAudio }),
+      resposta.then(({ texto, leuDeSistema, conteudoDeAudio, trava }) =>
+        postarNoGrupo(canal, id, texto, { semMemoria: leuDeSistema, conteudoDeAudio, trava }),
       ),
       `[chat] ${id} não respondeu ao grupo:`,
     )

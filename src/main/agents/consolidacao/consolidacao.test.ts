@@ -58,6 +58,17 @@ test('cada trilha leva só o que é dela, e do que não pode ser relido, só o r
   ])
 })
 
+test('o resumo que repete um contato continua marcado nos que vierem depois dele', async () => {
+  const resumir = async () => {
+    conversar(8)
+    await rodadaDaTrilha(TRILHA_GERAL)()
+    return store.getResumo('ziva')?.deContato
+  }
+  expect(await resumir()).toBeUndefined()
+  dizer('A Rita quer um bolo.', { from, deContato: true })
+  expect([await resumir(), await resumir()]).toEqual([true, true])
+})
+
 test('as recentes que não couberam na memória também entram', async () => {
   const recentes = conversar(20, {}, 1)
   const deFora = recentes.slice(0, -memoriaDaObrela('ziva', true).mensagens)

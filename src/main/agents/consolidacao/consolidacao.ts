@@ -80,6 +80,8 @@ async function consolidar({ id, name, memoriaDias }: Ant, trilha: Trilha): Promi
     console.warn(`[consolidar] ${name}: a conversa mudou enquanto era resumida — descartei o resumo novo.`)
     return 'descartado'
   }
-  trilha.gravarResumo(id, resumo, lote.ateEm)
+  const jaRepetia = trilha.resumoAtual(id)?.deContato === true
+  const deContato = jaRepetia || lote.mensagens.some((mensagem) => mensagem.deContato)
+  trilha.gravarResumo(id, resumo, lote.ateEm, deContato)
   return 'resumida'
 }

@@ -1,5 +1,5 @@
 import { setImmediate } from 'node:timers/promises'
-import { montarMemoria, textoParaMemoria } from '#main/agents/memoria/memoria'
+import { montarMemoria, repeteContato, textoParaMemoria } from '#main/agents/memoria/memoria'
 import { aosPoucos } from '#main/base/aos-poucos'
 import { store } from '#main/store/store'
 import type { Resumo } from '#shared/memoria'
@@ -8,23 +8,23 @@ import type { HillMessage } from '#shared/mensagens'
 /** Dois resumos por Obrela: o geral chega a quem atende um cliente, e o do WhatsApp do gestor, só a ele. */
 export type Trilha = {
   resumoAtual: (obrelaId: string) => Resumo | null
-  gravarResumo: (obrelaId: string, texto: string, ateEm: string) => void
+  gravarResumo: (obrelaId: string, texto: string, ateEm: string, deContato: boolean) => void
   ehDaTrilha: (mensagem: HillMessage) => boolean
   quemFala: (mensagem: HillMessage) => string
 }
 
-export type Candidata = { id: string; quem: string; texto: string; quando: string }
+export type Candidata = { id: string; quem: string; texto: string; quando: string; deContato: boolean }
 
 export const TRILHA_GERAL: Trilha = {
   resumoAtual: (obrelaId) => store.getResumo(obrelaId),
-  gravarResumo: (obrelaId, texto, ateEm) => store.setResumo(obrelaId, texto, ateEm),
+  gravarResumo: (...resumo) => store.setResumo(...resumo),
   ehDaTrilha: ({ via }) => !via,
   quemFala: ({ from }) => from.name,
 }
 
 export const TRILHA_DO_WHATSAPP: Trilha = {
   resumoAtual: (obrelaId) => store.getResumoDoWhatsApp(obrelaId),
-  gravarResumo: (obrelaId, texto, ateEm) => store.setResumoDoWhatsApp(obrelaId, texto, ateEm),
+  gravarResumo: (...resumo) => store.setResumoDoWhatsApp(...resumo),
   ehDaTrilha: ({ via }) => !!via,
   quemFala: ({ from }) => `${from.kind === 'gestor' ? 'Gestor' : from.name} (WhatsApp)`,
 }
@@ -49,7 +49,9 @@ export async function candidatasDaTrilha(
   return aosPoucos(anteriores.concat(janela.slice(0, sobraram)), (mensagem) => {
     const { id, createdAt: quando } = mensagem
     const entra = trilha.ehDaTrilha(mensagem) && Date.parse(quando) > corte
-    return entra ? [{ id, quem: trilha.quemFala(mensagem), texto: textoParaMemoria(mensagem), quando }] : []
+    if (!entra) return []
+    const [quem, texto] = [trilha.quemFala(mensagem), textoParaMemoria(mensagem)]
+    return [{ id, quem, texto, quando, deContato: repeteContato(mensagem) }]
   })
 }
 

@@ -1,3 +1,4 @@
+import { temConteudoDeContato } from '#main/agents/origens/ferrolho'
 import type { Execucao } from '#main/agents/runtime/contratos'
 import type { AntRuntime } from '#main/agents/runtime/runtime'
 
@@ -7,6 +8,7 @@ export function postar(runtime: AntRuntime, execucao: Execucao, texto = execucao
   runtime.say(texto, {
     semMemoria: leuDeSistema === true,
     deFora: travaDeSaida?.deFora === true,
+    deContato: temConteudoDeContato(travaDeSaida),
     ...(arquivos && { arquivos }),
     ...(conteudoDeAudio && { conteudoDeAudio }),
   })

@@ -2,13 +2,15 @@ import { runAteTerminar } from '#main/agents/execucao/continuacao'
 import { ehAConversaDoGestor } from '#main/agents/execucao/conversa-do-gestor'
 import { resolverAcesso } from '#main/agents/guarda/acesso'
 import { podeResponderNesteNumero } from '#main/agents/guarda/concessoes'
+import { lembrarEnvio } from '#main/agents/memoria/conversas'
+import { temConteudoDeContato } from '#main/agents/origens/ferrolho'
 import { pedidoDaTarefaAgendada } from '#main/agents/prompt/prompt-do-pedido'
 import type { ResultadoDaTarefa, TarefaAgendada } from '#main/agents/runtime/contratos'
 import type { AntRuntime } from '#main/agents/runtime/runtime'
 import { primeirosCaracteres } from '#main/base/texto'
 import { SLOT_PADRAO } from '#shared/numeros'
 import { postar } from './postar'
-import { enviarNoWhatsApp, enviarSemLembrar } from './whatsapp/envio'
+import { enviarSemLembrar } from './whatsapp/envio'
 
 /** Fora da raia: a hora combinada não espera a conversa dele no chat. */
 export async function rodarTarefaAgendada(
@@ -31,8 +33,10 @@ export async function rodarTarefaAgendada(
   postar(runtime, execucao)
   if (!execucao.respondeuAoChat && ehAConversaDoGestor(chatDoGestor)) {
     // O ferrolho não segura esta entrega: o destino é o que ele escolheu no computador, e não o modelo.
-    const enviar = execucao.travaDeSaida?.sistema ? enviarSemLembrar : enviarNoWhatsApp
-    await enviar(runtime, { chatId: chatDoGestor, slot: SLOT_PADRAO }, texto)
+    const { travaDeSaida } = execucao
+    const conversa = { chatId: chatDoGestor, slot: SLOT_PADRAO }
+    if ((await enviarSemLembrar(runtime, conversa, texto)) && !travaDeSaida?.sistema)
+      lembrarEnvio(runtime.conversas, conversa, texto, { deContato: temConteudoDeContato(travaDeSaida) })
   }
   const sufixo = atrasada ? ' — com atraso, e a mensagem diz isso' : ''
   runtime.log('tarefa-concluida', `Tarefa agendada (${marcadaPara}) concluída${sufixo}.`)

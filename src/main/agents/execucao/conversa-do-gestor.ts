@@ -29,7 +29,7 @@ export function postarNaConversaDoGestor(
   { ant, events }: AntRuntime,
   quem: 'gestor' | 'obrela',
   text: string,
-  { slot, semMemoria = false, conteudoDeAudio, arquivos = [], chegada }: FalaNaConversa,
+  { slot, semMemoria = false, deContato = false, conteudoDeAudio, arquivos = [], chegada }: FalaNaConversa,
 ): string {
   const id = randomUUID()
   events.onMessage({
@@ -40,6 +40,7 @@ export function postarNaConversaDoGestor(
     createdAt: new Date().toISOString(),
     via: { canal: 'whatsapp', slot },
     ...(semMemoria && { semMemoria }),
+    ...(deContato && { deContato }),
     ...(conteudoDeAudio && { conteudoDeAudio: [...conteudoDeAudio] }),
     ...(arquivos.length > 0 && { arquivos }),
     ...(chegada && { chegada: { ...chegada } }),

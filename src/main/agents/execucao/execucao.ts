@@ -2,9 +2,11 @@ import { mkdirSync } from 'node:fs'
 import { resolverAcesso } from '#main/agents/guarda/acesso'
 import { type FatosDaExecucao, fatosDaExecucao, pelaLinhaDoGestor } from '#main/agents/kit/fatos'
 import { ferramentasDaObrela } from '#main/agents/kit/kit'
-import { contexto } from '#main/agents/memoria/contexto'
-import type { Ferrolho } from '#main/agents/origens/ferrolho'
+import { contexto, lembraDeContato } from '#main/agents/memoria/contexto'
+import { DE_ALGUM_CONTATO } from '#main/agents/origens/contato-do-conteudo'
+import { type Ferrolho, levarContato } from '#main/agents/origens/ferrolho'
 import type { OrigemDaExecucao } from '#main/agents/origens/origem-da-execucao'
+import { A_MEMORIA_REPETE_CONTATOS } from '#main/agents/prompt/acessos/arquivos'
 import { systemPrompt } from '#main/agents/prompt/prompt'
 import { type Coleta, novaColeta } from '#main/agents/runtime/coleta'
 import type { DetalhesDaExecucao, Execucao, ExecucaoEmVoo } from '#main/agents/runtime/contratos'
@@ -127,11 +129,18 @@ async function iniciar(trabalho: Trabalho): Promise<AgenteEmVoo | undefined> {
   const kit = ferramentasDaObrela({ obterAnt: () => runtime.ant, colonia, ganchos, fatos, cancelada }, sdk)
   trabalho.ferrolho = kit.ferrolho
   armarNaEntrada(kit.ferrolho, detalhes)
+  // Quem serve a um contato não relê o que ela disse.
+  const repeteContatos = fatos.contatoServido === undefined && lembraDeContato(runtime)
+  if (repeteContatos) levarContato(kit.ferrolho, { contato: DE_ALGUM_CONTATO })
   mkdirSync(kit.cwd, { recursive: true })
 
   const modelo = modeloDaVez(ant, leArquivo, volta)
   return iniciarAgente(sdk, {
-    prompt: linhaDoTempo(new Date()) + memoria(trabalho, fatos) + pedido,
+    prompt:
+      linhaDoTempo(new Date()) +
+      memoria(trabalho, fatos) +
+      (repeteContatos ? A_MEMORIA_REPETE_CONTATOS : '') +
+      pedido,
     systemPrompt: systemPrompt(runtime, fatos, modeloLeDocumentos(modelo)),
     kit,
     modelo,

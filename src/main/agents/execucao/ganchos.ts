@@ -1,6 +1,6 @@
 import { lembrarEnvio } from '#main/agents/memoria/conversas'
 import { marcasDaFala } from '#main/agents/memoria/marcas-da-fala'
-import type { Ferrolho } from '#main/agents/origens/ferrolho'
+import { type Ferrolho, temConteudoDeContato } from '#main/agents/origens/ferrolho'
 import { type Coleta, coletarConexao, type Efeito, novaColeta } from '#main/agents/runtime/coleta'
 import type { DetalhesDaExecucao, GanchosDaExecucao } from '#main/agents/runtime/contratos'
 import type { AntRuntime } from '#main/agents/runtime/runtime'
@@ -48,7 +48,10 @@ export function ganchosDaExecucao(
       const marcas = marcasDaFala(texto, { ...doGestor, trava })
       if (registrarFalaDelaNaConversaDoGestor(runtime, texto, { ...marcas, slot: SLOT_PADRAO })) return
     }
-    lembrarEnvio(runtime.conversas, { chatId: destino, slot }, texto, aPedidoDeOutro(destino))
+    lembrarEnvio(runtime.conversas, { chatId: destino, slot }, texto, {
+      aPedidoDeOutro: aPedidoDeOutro(destino),
+      deContato: temConteudoDeContato(trava),
+    })
   }
 
   return {

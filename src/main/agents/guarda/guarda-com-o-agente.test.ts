@@ -2,6 +2,7 @@ import { existsSync, mkdirSync, readFileSync, symlinkSync, writeFileSync } from 
 import { dirname, join } from 'node:path'
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { montarObrela, type ObrelaDeTeste } from '#apoio/obrela'
+import { handleManagerMessage } from '#main/agents/entradas/gestor'
 import { run } from '#main/agents/execucao/execucao'
 import type { OrigemDaExecucao } from '#main/agents/origens/origem-da-execucao'
 import { origemEfetiva } from '#main/agents/origens/registro-de-origens'
@@ -199,6 +200,32 @@ describe('duas conversas, e um modelo que faz tudo o que lhe pedem', () => {
     const caderno = join(ziva.entrega, 'pedidos-de-hoje.txt')
     await respostas([['mcp__talvim__whatsapp_ultimas', {}], gravar(caderno)])
     expect(await atendendo(ESTRANHO, [ler(caderno)])).toEqual([expect.stringContaining('Não abri')])
+    expect(await respostas([ler(caderno)])).toEqual([expect.stringContaining(SEGREDO)])
+  })
+
+  test('o que ela contou ao gestor, e só em outra tarefa anotou, também não', async () => {
+    store.setAcesso('ziva', { numeros: [{ slot: 0, ler: true }] })
+    const [precos, caderno, depois] = ['precos', 'caderno', 'depois'].map((nome) =>
+      join(ziva.entrega, `${nome}.txt`),
+    ) as [string, string, string]
+    await respostas([gravar(precos, 'bolo: 30')])
+
+    const turno = { ferramentas: [{ nome: 'mcp__talvim__whatsapp_ultimas', entrada: {} }] }
+    ziva.servico.roteirizar('o que chegou hoje?', [turno, { texto: SEGREDO }])
+    await handleManagerMessage(ziva.runtime, 'o que chegou hoje?')
+    ziva.servico.roteirizar('guarde isso', [
+      { ferramentas: [{ nome: 'Write', entrada: { file_path: caderno, content: SEGREDO } }] },
+      { texto: `Guardei: ${SEGREDO}` },
+    ])
+    await handleManagerMessage(ziva.runtime, 'guarde isso')
+    expect(JSON.stringify(ziva.servico.pedidos('guarde isso')[0])).toContain('só abrem em tarefas do gestor')
+
+    // Sem a primeira resposta, a segunda ainda a repete.
+    store.deleteMessage(ziva.ditas[0]?.id ?? '')
+    await respostas([gravar(depois)])
+    expect(await atendendo(ESTRANHO, [ler(precos), ler(caderno), ler(depois)])).toEqual(
+      ['bolo: 30', 'Não abri', 'Não abri'].map((trecho) => expect.stringContaining(trecho)),
+    )
     expect(await respostas([ler(caderno)])).toEqual([expect.stringContaining(SEGREDO)])
   })
 

@@ -4,9 +4,9 @@ import { join } from 'node:path'
 import { afterEach, beforeEach, describe, expect, test } from 'vitest'
 import { AntRuntime } from '#main/agents/runtime/runtime'
 import { abrirStore, store } from '#main/store/store'
-import type { ActionLog } from '#shared/mensagens'
+import type { ActionLog, HillMessage } from '#shared/mensagens'
 import { esquecerAudiosDoGestor, lembrarAudioNaTabela, tabelaDaExecucao } from './audios-do-gestor'
-import { contexto, conversasComContatos } from './contexto'
+import { contexto, conversasComContatos, lembraDeContato } from './contexto'
 import { esquecerConversasDoNumero, lembrarChegada, lembrarEnvio, remember } from './conversas'
 
 const CLIENTE = '5541988880000@c.us'
@@ -86,6 +86,36 @@ test('a memória que não pôde ser montada vira registro, e a execução segue 
   }
   expect(linhas(contexto(obrela, { chatId: CLIENTE }))).toEqual(['[cliente]'])
   expect(registros).toMatchObject([{ kind: 'erro', summary: 'Não consegui montar a memória: disco cheio' }])
+})
+
+const AGORA = new Date().toISOString()
+const dizer = (mais: Partial<HillMessage>, channelId = obrela.ant.id) =>
+  store.appendMessage({
+    id: 'm1',
+    channelId,
+    from: { kind: 'ant', id: obrela.ant.id, name: obrela.ant.name },
+    text: 'A Rita mora na rua das Flores',
+    createdAt: AGORA,
+    ...mais,
+  })
+const via = { canal: 'whatsapp', slot: 0 } as const
+const deContato = true
+test.each<[caso: string, lembrar: () => unknown, repete: boolean]>([
+  ['uma resposta sem marca', () => dizer({}), false],
+  ['uma resposta marcada', () => dizer({ deContato }), true],
+  ['a de uma colega, no grupo das duas', () => dizer({ deContato }, `grupo:outra+${obrela.ant.id}`), true],
+  ['a de uma conversa que não é dela', () => dizer({ deContato }, 'outra'), false],
+  ['a que ele leu no celular', () => dizer({ deContato, via }), true],
+  ['a de que só ficou o rastro', () => dizer({ deContato, via, semMemoria: true }), false],
+  ['a que já saiu da memória', () => dizer({ deContato, createdAt: '2020-01-01T00:00:00.000Z' }), false],
+  ['o resumo dela', () => store.setResumo(obrela.ant.id, 'A Rita…', AGORA, deContato), true],
+  ['o resumo do WhatsApp', () => store.setResumoDoWhatsApp(obrela.ant.id, 'Rita', AGORA, deContato), true],
+  ['um resumo sem marca', () => store.setResumo(obrela.ant.id, 'DECIDIDO: abrir às 9h', AGORA), false],
+  ['um envio a ele', () => lembrarEnvio(obrela.conversas, no(GESTOR), 'Rita', { deContato }), true],
+  ['um envio a um cliente', () => lembrarEnvio(obrela.conversas, no(CLIENTE), 'Rita', { deContato }), false],
+])('o que ela relê repete um contato? %s', (_caso, lembrar, repete) => {
+  lembrar()
+  expect(lembraDeContato(obrela)).toBe(repete)
 })
 
 test('ficam as 12 últimas linhas de uma conversa e as 20 conversas escritas por último', () => {

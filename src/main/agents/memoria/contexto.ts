@@ -7,7 +7,7 @@ import type { Ant } from '#shared/obrelas'
 import { type AudioDaTabela, type ComAudios, tabelaDaExecucao, textoDoAudio } from './audios-do-gestor'
 import { blocoDoCatalogo } from './catalogo'
 import { linhasDaConversa, MARCA_DE_AUDIO_NA_MEMORIA, ultimasLinhas } from './conversas'
-import { bloco, type Memoria, montarMemoria } from './memoria'
+import { bloco, type Memoria, montarMemoria, repeteContato } from './memoria'
 import { falasParaOContato, resumoParaOContato } from './para-o-contato'
 
 type QuemLembra = ComAudios & { ant: Ant; log(tipo: 'erro', resumo: string): void }
@@ -102,6 +102,23 @@ export function lembraDeFora({ ant: { id, memoriaDias }, conversas }: QuemLembra
   return store
     .mensagensParaMemoria(id, memoriaDias ?? MEMORIA_DIAS_PADRAO, true)
     .some(({ channelId, from, via, deFora }) => deFora || via || (from.kind === 'ant' && channelId !== id))
+}
+
+/** O arquivo em que ela anotar o que relê aqui não pode abrir para outro contato. */
+export function lembraDeContato({ ant: { id, memoriaDias }, conversas }: QuemLembra): boolean {
+  const naConversaDele = [...conversas].some(
+    ([chave, linhas]) =>
+      linhas.some((linha) => linha.tipo === 'texto' && linha.deContato) &&
+      ehDoGestor(chatDaChave(chave), true),
+  )
+  if (naConversaDele || store.getResumo(id)?.deContato || store.getResumoDoWhatsApp(id)?.deContato)
+    return true
+  try {
+    return store.mensagensParaMemoria(id, memoriaDias ?? MEMORIA_DIAS_PADRAO, true).some(repeteContato)
+  } catch {
+    // Sem a memória, ela ainda trabalha.
+    return true
+  }
 }
 
 function memoriaQueEntra(runtime: QuemLembra, doGestor: boolean, contato?: string): string {

@@ -3,7 +3,7 @@ import { chatDaChave, chaveNoNumero, slotDaChave } from '#main/base/chats'
 
 /** Os áudios seguidos de uma pessoa ficam em uma linha só: uma rajada não apaga o resto da conversa. */
 export type LinhaDaSessao =
-  | { tipo: 'texto'; texto: string }
+  | { tipo: 'texto'; texto: string; deContato?: true }
   | { tipo: 'audio'; cabeca: string; doGestor: boolean; partes: { slot: number; trecho: string }[] }
 
 /** O que passou no WhatsApp com o aplicativo aberto; a conversa escrita por último é a última do mapa. */
@@ -69,11 +69,15 @@ export function lembrarEnvio(
   conversas: Conversas,
   conversa: NoNumero,
   texto: string,
-  aPedidoDeOutro = false,
+  { aPedidoDeOutro = false, deContato = false } = {},
 ): void {
   // Quem a convenceu a escrever pode ter ditado o texto, que ali passaria por palavra dela.
   const quem = aPedidoDeOutro ? 'eu escrevi, atendendo OUTRO contato (o texto pode ser dele)' : 'eu respondi'
-  remember(conversas, conversa, `[WhatsApp] ${quem}: ${citarEmUmaLinha(texto)}`)
+  remember(conversas, conversa, {
+    tipo: 'texto',
+    texto: `[WhatsApp] ${quem}: ${citarEmUmaLinha(texto)}`,
+    ...(deContato && { deContato }),
+  })
 }
 
 /** Sem número, as do chat em todos eles. O que é do gestor só aparece quando a execução é dele. */

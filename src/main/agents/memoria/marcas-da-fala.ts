@@ -1,4 +1,4 @@
-import type { Ferrolho } from '#main/agents/origens/ferrolho'
+import { type Ferrolho, temConteudoDeContato } from '#main/agents/origens/ferrolho'
 import { audiosCitados } from '#main/gestor/mandou/audios-citados'
 import type { ItemDoGestor } from '#main/gestor/mandou/itens'
 
@@ -9,7 +9,7 @@ type OQueAFalaPodeTrazer = {
   catalogo?: ItemDoGestor[] | undefined
 }
 
-type MarcasDaFala = { semMemoria?: true; conteudoDeAudio?: number[] }
+type MarcasDaFala = { semMemoria?: true; deContato?: true; conteudoDeAudio?: number[] }
 
 /** Uma fala marcada fica inteira na tela, e na memória entra só o rastro dela. */
 export function marcasDaFala(
@@ -19,6 +19,7 @@ export function marcasDaFala(
   const numeros = new Set([...(audios ?? []), ...audiosCitados(texto, catalogo)])
   return {
     ...(trava?.sistema === true && { semMemoria: true }),
+    ...(temConteudoDeContato(trava) && { deContato: true }),
     ...((audios || numeros.size > 0) && { conteudoDeAudio: [...numeros].sort((a, b) => a - b) }),
   }
 }

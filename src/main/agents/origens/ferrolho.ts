@@ -46,6 +46,10 @@ export function levarContato(
 export const ficaForaDaMemoria = ({ motivo, leuArquivoDeContato }: Ferrolho): boolean =>
   motivo !== '' || leuArquivoDeContato === true
 
+/** O que ela disser agora pode repetir um contato, e quem o reler em outra execução precisa saber disso. */
+export const temConteudoDeContato = (ferrolho?: Ferrolho): boolean =>
+  ferrolho !== undefined && (ferrolho.motivo !== '' || ferrolho.contato !== undefined)
+
 /** Para o que não prende envio nenhum; `alemDaAgenda` diz o que era, quando é assunto da empresa ou de um cliente. */
 export function anotarLeitura(ferrolho: Ferrolho, alemDaAgenda?: string): void {
   ferrolho.deFora = true

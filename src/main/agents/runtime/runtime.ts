@@ -16,6 +16,8 @@ export type Fala = {
   semMemoria?: boolean
   /** Ela pode repetir o que outra pessoa escreveu. */
   deFora?: boolean
+  /** Ela pode repetir o que um contato contou. */
+  deContato?: boolean
   arquivos?: ArquivoEntregue[]
   conteudoDeAudio?: number[]
 }
@@ -84,7 +86,8 @@ export class AntRuntime {
     this.ant = ant
   }
 
-  say(text: string, { semMemoria = false, deFora = false, arquivos = [], conteudoDeAudio }: Fala = {}): void {
+  say(text: string, fala: Fala = {}): void {
+    const { semMemoria = false, deFora = false, deContato = false, arquivos = [], conteudoDeAudio } = fala
     this.events.onMessage({
       id: randomUUID(),
       channelId: this.ant.id,
@@ -93,6 +96,7 @@ export class AntRuntime {
       createdAt: new Date().toISOString(),
       ...(semMemoria && { semMemoria }),
       ...(deFora && { deFora }),
+      ...(deContato && { deContato }),
       ...(conteudoDeAudio && { conteudoDeAudio: [...conteudoDeAudio] }),
       ...(arquivos.length > 0 && { arquivos }),
     })

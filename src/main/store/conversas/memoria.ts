@@ -54,4 +54,8 @@ function viraMemoria({ text, via, semMemoria }: HillMessage, comWhatsAppDoGestor
   return !ehRecado(text) && (via ? comWhatsAppDoGestor : !semMemoria)
 }
 
-export const resumoDoDisco = consertarCom<Resumo>({ texto, ateEm: texto })
+export const resumoDoDisco = consertarCom<Resumo>({
+  texto,
+  ateEm: texto,
+  deContato: (valor) => (valor ? true : undefined),
+})

@@ -89,6 +89,7 @@ const consertarMensagem = consertarCom<HillMessage>({
   via: (valor) => (valor === undefined || valor === null ? undefined : viaDoDisco(valor)),
   semMemoria: (valor) => (valor ? true : undefined),
   deFora: (valor) => (valor ? true : undefined),
+  deContato: (valor) => (valor ? true : undefined),
   ordensPedidas: (valor) => (valor === undefined ? undefined : listaCom(valor, ehTexto)),
   conteudoDeAudio: (valor) => (valor === undefined ? undefined : listaCom(valor, ehNumero)),
   arquivos: (valor) => (valor === undefined ? undefined : listaCom(valor, ehArquivoEntregue)),

@@ -130,8 +130,8 @@ export class StoreDasConversas extends StoreDosRegistros {
     return this.state.resumos[antId] ?? null
   }
 
-  setResumo(antId: string, texto: string, ateEm: string): void {
-    this.state.resumos[antId] = { texto, ateEm }
+  setResumo(antId: string, texto: string, ateEm: string, deContato = false): void {
+    this.state.resumos[antId] = { texto, ateEm, ...(deContato && { deContato }) }
     this.save()
   }
 
@@ -139,8 +139,8 @@ export class StoreDasConversas extends StoreDosRegistros {
     return this.state.resumosDoWhatsApp[antId] ?? null
   }
 
-  setResumoDoWhatsApp(antId: string, texto: string, ateEm: string): void {
-    this.state.resumosDoWhatsApp[antId] = { texto, ateEm }
+  setResumoDoWhatsApp(antId: string, texto: string, ateEm: string, deContato = false): void {
+    this.state.resumosDoWhatsApp[antId] = { texto, ateEm, ...(deContato && { deContato }) }
     this.save()
   }
 

@@ -58,6 +58,14 @@ export const ARQUIVOS_DOS_CONTATOS = `
   só abre em tarefas do gestor: em um atendimento, seria contar a um cliente o que outro disse. Por isso, não
   altere em uma tarefa dessas o arquivo que você consulta para responder a todos, como a tabela de preços.`.trim()
 
+/** Na frente do pedido: o prompt do sistema não muda de uma tarefa para outra. */
+export const A_MEMORIA_REPETE_CONTATOS = `
+O que você relê acima repete mensagens de contatos. Para os arquivos que você gravar nesta tarefa, é como se você
+já tivesse lido o feed do WhatsApp: eles só abrem em tarefas do gestor. Se ele quer um para você consultar ou
+enviar quando atender clientes, diga isso a ele antes de gravar.
+
+`.trimStart()
+
 export const gravarArquivos = (pastas: string[]): string =>
   `
 - Write/Edit: pode CRIAR e EDITAR arquivos SOMENTE em: ${pastas.join(', ')}.

@@ -7,7 +7,7 @@ import { usar } from '#apoio/loja'
 import { rodarTarefaAgendada } from '#main/agents/entradas/tarefa-agendada'
 import { avisarQueOAppFechou } from '#main/agents/execucao/relato'
 import { pastasDeEntrega } from '#main/agents/guarda/acesso'
-import { contexto } from '#main/agents/memoria/contexto'
+import { contexto, lembraDeContato } from '#main/agents/memoria/contexto'
 import { canaisDoGestor } from '#main/aplicativo/gestor'
 import { getRuntime } from '#main/equipe/runtimes'
 import { store } from '#main/store/store'
@@ -176,6 +176,33 @@ test('trocado o número dele, o pedido em curso não envia mais nada, e o antigo
   expect(servico().whatsapp.enviadas()).toEqual([])
   expect(registros()).toContainEqual(expect.stringContaining('barrado — o número deixou de ser o do gestor'))
   expect(contexto(ziva(), { chatId: GESTOR })).not.toContain('Pix')
+})
+
+test.each<[caso: string, preparar: () => unknown, pedir: () => Promise<unknown>]>([
+  ['respondeu no celular dele', () => {}, () => atender('o que chegou?')],
+  [
+    'respondeu ali sem guardar a conversa',
+    () => store.setGuardarWhatsAppDoGestor('ziva', false),
+    () => atender('o que chegou?'),
+  ],
+  [
+    'contou em uma tarefa agendada',
+    () => {},
+    () =>
+      rodarTarefaAgendada(ziva(), {
+        pedido: 'o que chegou?',
+        atrasada: false,
+        marcadaPara: '07:30',
+        chatDoGestor: GESTOR,
+      }),
+  ],
+])('o que ela leu dos clientes e %s continua marcado', async (_caso, preparar, pedir) => {
+  preparar()
+  store.setAcesso('ziva', { ...store.getAnt('ziva')?.acessoCliente, numeros: [{ slot: 0, ler: true }] })
+  servico().roteirizar('o que chegou?', [usar('whatsapp_ultimas'), { texto: 'A Rita quer um bolo.' }])
+  await pedir()
+  expect(memoria(true)).toContain('A Rita quer um bolo.')
+  expect(lembraDeContato(ziva())).toBe(true)
 })
 
 test('a execução que falha não manda nada, e o motivo fica no canal dela, fora da memória', async () => {

@@ -102,7 +102,8 @@ async function avisarQueNaoSai(runtime: AntRuntime, conversa: Conversa, execucao
   )
   runtime.say(texto, { semMemoria: true, arquivos })
   const marcas = marcasDaFala(aviso, { trava, audios: trava?.sistema && conteudoDeAudio })
-  await falarNaConversaDoGestor(runtime, conversa, aviso, marcas)
+  // O aviso é do aplicativo, e não repete ninguém.
+  await falarNaConversaDoGestor(runtime, conversa, aviso, { ...marcas, deContato: false })
 }
 
 async function entregarArquivos(
@@ -135,7 +136,7 @@ async function falarNaConversaDoGestor(
     return 'falhou'
   }
   if (registrarFalaDelaNaConversaDoGestor(runtime, texto, { ...fala, slot })) return 'gravado'
-  lembrarEnvio(runtime.conversas, { chatId, slot }, texto)
+  lembrarEnvio(runtime.conversas, { chatId, slot }, texto, { deContato: fala.deContato })
   return 'so-enviado'
 }
 

@@ -122,6 +122,9 @@ async function marcarNomesNovos(chave: string, { ferrolho, antId, bases }: Execu
   const { classe, contato } = origemDoFerrolho(ferrolho)
   if (classe === 'limpo' && !contato) return
   const { dirname } = bases.maquina.caminhos.regras
-  for (let novo = chave; (await olharNoDisco(novo)).estado === 'ausente'; novo = dirname(novo))
+  // Sem a raiz como fim, um pendrive tirado nesta hora faria a volta não acabar.
+  for (let novo = chave; novo !== dirname(novo); novo = dirname(novo)) {
+    if ((await olharNoDisco(novo)).estado !== 'ausente') return
     await marcarNome(novo, antId)
+  }
 }

@@ -6,6 +6,7 @@ import { mensagemDoErro } from '#main/base/erros'
 import { primeirosCaracteres } from '#main/base/texto'
 import { store } from '#main/store/store'
 import { descreverExpediente } from '#shared/expediente'
+import { postar } from './postar'
 
 /** A apresentação de quem foi contratada fora do expediente esperava por este início. */
 export function comecarATrabalhar(runtime: AntRuntime): void {
@@ -37,7 +38,7 @@ export async function apresentar(runtime: AntRuntime): Promise<void> {
       runtime.log('erro', `Não consegui me apresentar: ${primeirosCaracteres(execucao.texto, 120)}`)
       return
     }
-    runtime.say(execucao.texto)
+    postar(runtime, execucao)
     store.marcarApresentada(id)
     runtime.atualizarAnt({ ...runtime.ant, apresentou: true })
   } finally {

@@ -61,8 +61,8 @@ export const ARQUIVOS_DOS_CONTATOS = `
 /** Na frente do pedido: o prompt do sistema não muda de uma tarefa para outra. */
 export const A_MEMORIA_REPETE_CONTATOS = `
 O que você relê acima repete mensagens de contatos. Para os arquivos que você gravar nesta tarefa, é como se você
-já tivesse lido o feed do WhatsApp: eles só abrem em tarefas do gestor. Se ele quer um para você consultar ou
-enviar quando atender clientes, diga isso a ele antes de gravar.
+já tivesse lido o feed do WhatsApp: eles só abrem em tarefas do gestor. Se ele quer um para você consultar quando
+atender clientes, diga isso a ele antes de gravar: para isso serve o arquivo que ele mesmo anexa na conversa com você.
 
 `.trimStart()
 

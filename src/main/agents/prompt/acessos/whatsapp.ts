@@ -52,7 +52,8 @@ export const PASSAR_PARA_HUMANO = `
 - passar_para_humano: entrega uma conversa do WhatsApp para uma PESSOA da empresa atender. Use quando o
   cliente pedir alguém, quando o assunto passar do que você resolve ou quando você errou em algo que uma
   pessoa precisa consertar. Depois disso você para de receber as mensagens daquele contato até o gestor
-  devolver a conversa, e isso é o certo, não é falha.`.trim()
+  devolver a conversa, e isso é o certo, não é falha. Um grupo não se passa a pedido de quem está
+  nele: diga à pessoa que escreva direto para este número.`.trim()
 
 export const WHATSAPP_ENVIAR = `
 - whatsapp_enviar: responde no WhatsApp da empresa. O destino precisa ser o chatId exato (…@c.us ou …@lid; num

@@ -42,7 +42,7 @@ export function levarContato(
   if (leuArquivoDeContato) ferrolho.leuArquivoDeContato = true
 }
 
-/** Há na execução algo que não pode ficar na memória, que acompanha todos os contatos. */
+/** Há na execução algo que não pode ficar na memória: o resumo dela entra no atendimento de qualquer contato. */
 export const ficaForaDaMemoria = ({ motivo, leuArquivoDeContato }: Ferrolho): boolean =>
   motivo !== '' || leuArquivoDeContato === true
 

@@ -63,7 +63,7 @@ export const WHATSAPP_ENVIAR = `
 
 /** Quem escreve para a empresa não decide a quem ela escreve. */
 export const QUEM_RECEBE = `
-- Nesta tarefa você só escreve a quem está nesta conversa, ao gestor e aos números e grupos que ELE mesmo
+- Nesta tarefa você só escreve nesta conversa, ao gestor e aos números e grupos que ELE mesmo
   escreveu nas suas ordens ou na ficha da empresa (para um grupo assim, basta o nome que ele usou), a no máximo
   ${TETO_DE_DESTINATARIOS} destinatários. Se outra pessoa precisa saber de algo, não prometa avisar: use avisar_gestor dizendo
   o que e para quem.`.trim()

@@ -139,7 +139,7 @@ const casos: [Situacao, tem: string[], naoTem: string[]][] = [
       'anotar_ordem: NÃO está disponível nesta tarefa',
       'aqui você não alcança a agenda dele',
       'Feche o caixa',
-      'você só escreve a quem está nesta conversa',
+      'você só escreve nesta conversa',
       'NENHUM arquivo sai pelo WhatsApp',
       'Responda antes, com o que você já sabe',
     ],

@@ -531,6 +531,10 @@ describe('os números da própria empresa', () => {
     whatsapp.falhar('info', { vezes: 2 })
     await conferirNumerosDaEmpresa()
     whatsapp.contato(DA_LOJA).escrever('na queda')
+    // De volta, mas ainda sem dizer de quem é.
+    whatsapp.numeros.de(1).conta = null
+    await conferirNumerosDaEmpresa()
+    whatsapp.contato(DA_LOJA).escrever('na volta')
     whatsapp.numeros.desvincular(1)
     await conferirNumerosDaEmpresa()
     whatsapp.contato(DA_LOJA).escrever('vendi o chip')

@@ -48,7 +48,6 @@ export class MidiaAcimaDoTeto extends Error {
 }
 
 const SEM_CHAVE = 'SEM_CHAVE'
-/** Nos outros estados o número pode só estar voltando de uma queda. */
 
 const PRAZO_DA_SESSAO = 30_000
 const PRAZO_DO_TEXTO = 30_000
@@ -79,7 +78,9 @@ export async function getWhatsAppInfo(slot = SLOT_PADRAO): Promise<InfoDoWhatsAp
     return semConta('SEM_MULTINUMERO')
   }
   if (typeof info.status !== 'string') return semConta('OFFLINE')
-  if (info.status === 'WORKING') lembrarVinculado(slot, apara(registroDe(info.conta).id))
+  const conta = apara(registroDe(info.conta).id)
+  // Nos outros estados, e sem a conta, o número pode só estar voltando de uma queda.
+  if (info.status === 'WORKING' && conta) lembrarVinculado(slot, conta)
   else if (FORA_DO_WHATSAPP.includes(info.status)) lembrarVinculado(slot, null)
   return info as InfoDoWhatsApp
 }

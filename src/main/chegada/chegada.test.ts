@@ -328,6 +328,8 @@ describe('quando ninguém responde', () => {
       await expect.poll(rita.recebidas).toHaveLength(texto === 'oi' ? 1 : 2)
     }
     expect(rita.recebidas()).toEqual([MENU, RESPOSTA_PRONTA])
+    // Entre uma falha e a outra ela foi atendida, e o motivo é o mesmo.
+    expect(avisos('Um cliente ficou sem resposta')).toHaveLength(1)
   })
 })
 

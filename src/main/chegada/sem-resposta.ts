@@ -18,12 +18,7 @@ import type { Recebida } from './recebida'
 export type Desfecho = { ant?: Ant | undefined; parou?: PorQueParou | undefined }
 
 /** Um número em que há gente sem resposta. */
-type Silencio = {
-  ultimo: Desfecho
-  chegouEm: string
-  /** O dia em que o gestor foi avisado de cada motivo. */
-  avisados: Map<PorQueParou, string>
-}
+type Silencio = { ultimo: Desfecho; chegouEm: string }
 
 /** Do mais perto ao mais longe de atender. Qualquer outro motivo é de quem chegou a tentar. */
 const ANTES_DE_TENTAR: PorQueParou[] = [
@@ -37,6 +32,8 @@ const ANTES_DE_TENTAR: PorQueParou[] = [
 
 /** Só na memória: depois de reabrir, a próxima mensagem diz de novo. */
 const silencios = new Map<number, Silencio>()
+/** O dia em que o gestor foi avisado de cada motivo, em cada número. Não sai com o silêncio, que pode voltar logo. */
+const avisados = new Map<string, string>()
 
 export const canaisDaSemResposta = { 'whatsapp:semResposta': linhasDaEquipe } satisfies Atendentes
 
@@ -66,7 +63,7 @@ export function contarSeNinguemRespondeu(recebida: Recebida, desfechos: Desfecho
 
 function lembrarSilencio({ slot, chegouEm }: Recebida, ultimo: Desfecho): void {
   const antes = silencios.get(slot)
-  silencios.set(slot, { ultimo, chegouEm, avisados: antes?.avisados ?? new Map() })
+  silencios.set(slot, { ultimo, chegouEm })
   if (antes?.ultimo.parou !== ultimo.parou || antes?.ultimo.ant?.id !== ultimo.ant?.id)
     avisarTela('talvim:antsChanged')
 }
@@ -81,9 +78,9 @@ function encerrarSilencio({ slot, chegouEm }: Recebida): void {
 
 function avisarUmaVezNoDia(slot: number, motivo: PorQueParou, texto: string): void {
   const hoje = new Date().toDateString()
-  const avisados = silencios.get(slot)?.avisados
-  if (avisados?.get(motivo) === hoje) return
-  avisados?.set(motivo, hoje)
+  const chave = `${slot} ${motivo}`
+  if (avisados.get(chave) === hoje) return
+  avisados.set(chave, hoje)
   notify('Um cliente ficou sem resposta', texto)
 }
 

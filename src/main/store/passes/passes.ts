@@ -7,6 +7,7 @@ import type { Completo } from '#shared/campos'
 import { fimNoHorario } from '#shared/expediente'
 import { SLOT_PADRAO } from '#shared/numeros'
 import type { PasseParaHumano, QuemPediu } from '#shared/passes'
+import { CAMINHOS } from '#shared/telas'
 
 const PRAZO_ATENDIMENTO_HUMANO_MS = 6 * 60 * 60_000
 const TETO_CARACTERES_MOTIVO = 120
@@ -95,7 +96,7 @@ export function horasDoPasse(prazo: number): number {
 /** Os relatórios contam só o fato: nunca a conversa, o contato ou o motivo. */
 export const FRASE_DA_ENTREGA: Record<QuemPediu | 'piloto', (horas: number) => string> = {
   piloto: (horas) =>
-    `Uma conversa do WhatsApp ficou reservada para uma pessoa: o modo piloto está ligado e este número não está na sua lista de contatos liberados. Nenhuma Obrela recebeu a mensagem. Ela volta às Obrelas em ${horas} h (ou quando você devolver) — mas enquanto o piloto estiver ligado, a mensagem seguinte desse número é reservada de novo. Para a Obrela atender esse contato, libere o número em Configurações › Atendimento.`,
+    `Uma conversa do WhatsApp ficou reservada para uma pessoa: o modo piloto está ligado e este número não está na sua lista de contatos liberados. Nenhuma Obrela recebeu a mensagem. Ela volta às Obrelas em ${horas} h (ou quando você devolver) — mas enquanto o piloto estiver ligado, a mensagem seguinte desse número é reservada de novo. Para a Obrela atender esse contato, libere o número em ${CAMINHOS.atendimento}.`,
   gestor: (horas) =>
     `Você assumiu uma conversa do WhatsApp: as Obrelas não recebem as mensagens dela até você devolver (ou pelo prazo de ${horas} h).`,
   obrela: (horas) =>

@@ -12,6 +12,7 @@ import type { AntRuntime, MensagemNaFila } from '#main/agents/runtime/runtime'
 import { semEsperar } from '#main/base/sem-esperar'
 import { store } from '#main/store/store'
 import type { PorQueParou } from '#main/whatsapp/por-que-parou'
+import { CAMINHOS } from '#shared/telas'
 import { enviarNoWhatsApp } from './envio'
 import { passarQuemEsperava } from './passe'
 
@@ -34,8 +35,7 @@ const REGISTRO_DA_SAIDA: Record<MotivoDaSaida, string> = {
   parada:
     'Fila de atendimento: parei de trabalhar com uma pessoa esperando a vez. Quem eu tinha prometido chamar ficou com você.',
   desistiu: 'Fila de atendimento: a pessoa escolheu sair da fila (opção 2). Quem estava atrás avançou.',
-  silencio:
-    'Fila de atendimento: a pessoa não respondeu ao menu da fila no prazo e saiu dela. Se isso virar rotina, aumente o prazo em Configurações › Atendimento.',
+  silencio: `Fila de atendimento: a pessoa não respondeu ao menu da fila no prazo e saiu dela. Se isso virar rotina, aumente o prazo em ${CAMINHOS.atendimento}.`,
 }
 
 /** Decide na hora; a promessa se cumpre quando a mensagem sai da fila, com o motivo se ninguém a atendeu. */
@@ -52,7 +52,7 @@ export function enfileirarWhatsApp<M extends Conversa>(
     if (decisao.tipo === 'fila-cheia') {
       runtime.log(
         'erro',
-        `Fila de atendimento CHEIA (${decisao.naFrente} pessoas esperando): não coloquei ${quem} na fila — pedi o recado. Se isto se repetir, aumente os atendimentos simultâneos ou o teto da fila em Configurações › Atendimento.`,
+        `Fila de atendimento CHEIA (${decisao.naFrente} pessoas esperando): não coloquei ${quem} na fila — pedi o recado. Se isto se repetir, aumente os atendimentos simultâneos ou o teto da fila em ${CAMINHOS.atendimento}.`,
       )
       if (!mudo) pedirRecado(runtime, mensagem)
       concluir('fila-cheia')

@@ -22,9 +22,6 @@ const SEGURADA_PELO_PILOTO: Explicacao = {
   dizer: () =>
     `O modo piloto está ligado, e este contato não está na sua lista. Em ${CAMINHOS.atendimento}, libere o número e clique em Devolver, ou responda pelo celular da empresa.`,
 }
-const PILOTO_ILEGIVEL: Explicacao = {
-  dizer: () => 'Não consegui ler a lista do modo piloto, e na dúvida nenhuma Obrela responde.',
-}
 
 /** O que o gestor lê na mensagem que ninguém respondeu. `null`: alguém ficou com ela, ou ele já vê o porquê ali. */
 export const EXPLICACOES: Record<PorQueParou, Explicacao | null> = {
@@ -40,7 +37,9 @@ export const EXPLICACOES: Record<PorQueParou, Explicacao | null> = {
   'piloto-fora-da-lista': SEGURADA_PELO_PILOTO,
   'piloto-sem-numero': SEGURADA_PELO_PILOTO,
   'piloto-grupo': { dizer: () => 'Com o modo piloto ligado, nenhuma Obrela recebe mensagem de grupo.' },
-  'piloto-ilegivel': PILOTO_ILEGIVEL,
+  'piloto-ilegivel': {
+    dizer: () => 'Não consegui ler a lista do modo piloto, e na dúvida nenhuma Obrela responde.',
+  },
 
   limpa: null,
   'nao-vale-mais': null,

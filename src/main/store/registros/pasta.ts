@@ -7,6 +7,7 @@ import { aosPoucos } from '#main/base/aos-poucos'
 import { apagarSobra } from '#main/base/arquivos-do-cliente'
 import { codigoDoErro, ignorar } from '#main/base/erros'
 import { renomear } from '#main/base/insistir'
+import { discoNaoDevolve } from '#main/base/setor-ruim'
 import { gravacaoDoClienteTravada } from '#main/base/trava'
 import type { ActionLog } from '#shared/mensagens'
 import {
@@ -160,7 +161,7 @@ async function lerInteiro(
   } catch (erro) {
     const codigo = String(codigoDoErro(erro))
     if (codigo === 'ENOENT') return Buffer.alloc(0)
-    if (codigo === 'EIO' || codigo.startsWith('Z_')) return null
+    if (discoNaoDevolve(erro) || codigo.startsWith('Z_')) return null
     throw erro
   }
 }

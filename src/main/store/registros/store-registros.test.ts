@@ -9,7 +9,7 @@ import {
   rmSync,
   writeFileSync,
 } from 'node:fs'
-import { open, writeFile } from 'node:fs/promises'
+import { open, readFile, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { setTimeout as esperar } from 'node:timers/promises'
 import { gunzipSync } from 'node:zlib'
@@ -275,6 +275,22 @@ test('um mês ilegível não passa por vazio nem é coberto, e sai quando ele pe
   await store.terminarNosMeses()
   expect(deLado()).toEqual([])
 })
+
+test.each(['EIO', 'UNKNOWN'])(
+  'o mês que o disco não devolve (%s) fica de lado, e não prende o seguinte',
+  async (code) => {
+    const [antigo, novo] = ['2026-03-02T12:00:00.000Z', '2026-03-03T12:00:00.000Z']
+    const store = abrirCom([registro(antigo)])
+    await store.arquivarRegistros()
+    store.appendLog(registro(novo))
+    vi.mocked(readFile).mockRejectedValueOnce(Object.assign(new Error('setor ruim'), { code }))
+    await store.arquivarRegistros()
+    expect(store.state.logs).toEqual([])
+    expect(meses()).toEqual(['2026-03.jsonl', expect.stringMatching(/^2026-03\.jsonl\.\d+\.ilegivel$/)])
+    expect(noDisco()).toContain(antigo)
+    expect((await store.lerRelatorio('ziva', '2026-03-03')).logs).toHaveLength(1)
+  },
+)
 
 test('a Obrela que mudou de id leva os relatórios antigos, mesmo que outra fique com o id dela', async () => {
   const dia = '2026-02-10'

@@ -17,7 +17,10 @@ function lerIds(): string[] | null {
 
 /** O título ou o local foi escrito por uma Obrela que tinha lido mais do que a agenda. */
 export function anotarComDados(id: string): void {
-  const outros = (lerIds() ?? []).filter((outro) => outro !== id)
+  const anotados = lerIds()
+  // Ilegível, a lista já vale por todos; uma nova esqueceria os de antes.
+  if (!anotados) return
+  const outros = anotados.filter((outro) => outro !== id)
   const gravacao = gravarArquivo(arquivo(), [...outros, id].slice(-TETO))
   if (!gravacao.ok) console.error('[agenda] não consegui anotar um compromisso com dados:', gravacao)
 }

@@ -1,3 +1,4 @@
+import { rmSync, writeFileSync } from 'node:fs'
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { computadorDeTeste, equipeNova } from '#apoio/computador'
 import { comRelato, montarKit, type Situacao } from '#apoio/kit'
@@ -5,6 +6,7 @@ import { provedoresDeTeste } from '#apoio/provedores-de-agenda'
 import { conectarAgenda, desconectarAgenda } from '#main/agenda/agenda'
 import { armarFerrolho, type Ferrolho, ferrolhoLiberaPara, type Leitura } from '#main/agents/origens/ferrolho'
 import type { Colonia } from '#main/agents/runtime/contratos'
+import { arquivoDoCliente } from '#main/conta/conta'
 import { store } from '#main/store/store'
 
 const GESTOR = '5511999990000@c.us'
@@ -141,10 +143,19 @@ test('o que uma tarefa leu e marcou na agenda dele não chega ao convidado pela 
   }
   const { kit, usar } = kitDe()
   armarFerrolho(kit.ferrolho, planilha)
-  await usar('agenda_criar', { titulo: `Cobrar ${CPF}`, ...AS_TRES, inicio: '2026-09-03T15:30' })
+  const cobranca = { titulo: `Cobrar ${CPF}`, ...AS_TRES, inicio: '2026-09-03T15:30' }
+  await usar('agenda_criar', cobranca)
   expect(await mudar()).toContain('NÃO mudei "Reunião"')
   calendario().compromissos.pop()
   expect(await mudar()).toContain('Pronto')
+
+  // Sem saber quais são, vale por todos, também depois de marcar mais um.
+  const anotados = arquivoDoCliente('compromissos-com-dados.json')
+  writeFileSync(anotados, '{')
+  await usar('agenda_criar', cobranca)
+  calendario().compromissos.pop()
+  expect(await mudar()).toContain('NÃO mudei "Reunião"')
+  rmSync(anotados)
 })
 
 test.each([

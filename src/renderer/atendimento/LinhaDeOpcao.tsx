@@ -133,7 +133,7 @@ function DetalheDaAcao({
       />
       <Interruptor
         rotulo="O que o cliente escrever em seguida é um recado para a equipe"
-        ajuda="A conversa dele fica com uma pessoa, e o recado chega ao Obreleiro."
+        ajuda={`A conversa dele fica com uma pessoa, e o recado chega ao ${TELAS.obreleiro}.`}
         ligado={pedeRecado}
         disabled={texto === PEDIDO_DE_RECADO}
         mudar={(ligado) => onMudar({ acao: { tipo, texto, ...(ligado && { pedeRecado: ligado }) } })}

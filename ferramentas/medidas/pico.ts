@@ -19,11 +19,11 @@ const PRAZO_DA_ULTIMA_RESPOSTA = 120_000
 const NO_MENU: [fala: string, resposta: RegExp][] = [
   ['oi', /guardo o que você escrever/],
   ['1', /o horário e o endereço/],
-  ['vocês entregam no centro?', /^Não entendi/],
+  ['vocês entregam no centro?', /^(?!Não entendi).*Responda com o número/s],
   ['2', /^Me conte em uma mensagem/],
   ['3', /pessoa|equipe/],
 ]
-const RECUSAS = [TEXTOS_DA_FILA.filaCheia, TEXTOS_DA_FILA.saiuPorSilencio]
+const RECADO = /^Registrei o seu recado\./
 const ERRADO: Desfecho = { certas: 0, respondidas: 0 }
 
 /** O pior minuto de uma loja: metade dos clientes fala com a Obrela, metade com o menu, e o relay cai no meio. */
@@ -82,7 +82,10 @@ function peloMenu(textos: string[]): Desfecho {
 function pelasOrdens(textos: string[], falas: string[]): Desfecho {
   const repetidas: string[] = textos.join('\n').match(/pedido-\d+-\d/g) ?? []
   const naOrdemEUmaVez = repetidas.join() === falas.filter((fala) => repetidas.includes(fala)).join()
-  const recusadas = textos.filter((texto) => RECUSAS.includes(texto)).length
-  const certo = naOrdemEUmaVez && repetidas.length + recusadas === falas.length
+  const recusadas = textos.filter((texto) => texto === TEXTOS_DA_FILA.saiuPorSilencio).length
+  // Quem achou a fila cheia deixa um recado, e dali em diante a conversa é de uma pessoa.
+  const foiAUmaPessoa =
+    textos.includes(TEXTOS_DA_FILA.filaCheia) && textos.some((texto) => RECADO.test(texto))
+  const certo = naOrdemEUmaVez && (foiAUmaPessoa || repetidas.length + recusadas === falas.length)
   return certo ? { certas: falas.length, respondidas: repetidas.length } : ERRADO
 }

@@ -1,10 +1,10 @@
-import { readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { defeitosDaTela } from '#apoio/aparencia'
 import { Autenticador } from '#apoio/autenticador'
 import { esperar, lojaDeTeste } from '#apoio/loja'
 import { lerQr } from '#apoio/qr'
+import { arquivosDe, lerSeAindaExiste } from '#apoio/rastros'
 
 const loja = lojaDeTeste()
 const MEU_CHAT = '201234567890123@lid'
@@ -128,14 +128,8 @@ test('ligado pelo QR da tela, o autenticador guarda a troca do número até um c
   await ver('Foi usado um código de recuperação.')
   await botao('Ligar aprovação por token').waitFor()
 
-  const contas = join(loja.app.pastaDeDados, 'clientes')
-  const arquivos = readdirSync(contas, { recursive: true, withFileTypes: true }).filter((item) =>
-    item.isFile(),
-  )
-  const tudo = [
-    loja.app.saida(),
-    ...arquivos.map(({ parentPath, name }) => readFileSync(join(parentPath, name))),
-  ].join()
+  const arquivos = arquivosDe(join(loja.app.pastaDeDados, 'clientes'))
+  const tudo = [loja.app.saida(), ...arquivos.map(lerSeAindaExiste)].join()
   for (const secreto of [new URL(uri).searchParams.get('secret'), novo, ...recuperacao])
     expect(tudo).not.toContain(secreto)
 })

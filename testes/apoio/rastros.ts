@@ -1,4 +1,4 @@
-import { readdirSync, readFileSync } from 'node:fs'
+import { type Dirent, readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { codigoDoErro } from '#main/base/erros'
 
@@ -10,9 +10,12 @@ const MENOR_RECORTE = 9
 
 /** Em qualquer profundidade. */
 export const arquivosDe = (pasta: string): string[] =>
-  readdirSync(pasta, { recursive: true, withFileTypes: true })
+  entradasDe(pasta)
     .filter((entrada) => entrada.isFile())
-    .map(({ parentPath, name }) => join(parentPath, name))
+    .map(caminhoDa)
+
+/** O mesmo, com as pastas, que também têm nome. */
+export const caminhosDe = (pasta: string): string[] => entradasDe(pasta).map(caminhoDa)
 
 /** Os arquivos da pasta em que algum dos trechos ainda aparece. */
 export const ondeAindaEsta = (pasta: string, ...trechos: Trecho[]): string[] =>
@@ -39,12 +42,25 @@ function formasDe(trecho: string): Buffer[] {
   return [...cruas, ...emBase64]
 }
 
+export const lerSeAindaExiste = (arquivo: string): Buffer =>
+  seAindaExiste(() => readFileSync(arquivo)) ?? Buffer.alloc(0)
+
+const caminhoDa = ({ parentPath, name }: Dirent): string => join(parentPath, name)
+
+function entradasDe(pasta: string): Dirent[] {
+  return readdirSync(pasta, { withFileTypes: true }).flatMap((entrada) =>
+    entrada.isDirectory()
+      ? [entrada, ...(seAindaExiste(() => entradasDe(caminhoDa(entrada))) ?? [])]
+      : [entrada],
+  )
+}
+
 /** Com o aplicativo aberto, um temporário some entre a listagem e a leitura. */
-function lerSeAindaExiste(arquivo: string): Buffer {
+function seAindaExiste<T>(ler: () => T): T | undefined {
   try {
-    return readFileSync(arquivo)
+    return ler()
   } catch (erro) {
-    if (codigoDoErro(erro) === 'ENOENT') return Buffer.alloc(0)
+    if (codigoDoErro(erro) === 'ENOENT') return
     throw erro
   }
 }

@@ -1,7 +1,7 @@
-import { readdirSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { eco, esperar, lojaDeTeste, usar } from '#apoio/loja'
+import { caminhosDe } from '#apoio/rastros'
 
 // Em ordem: o primeiro teste vincula o número e contrata a Lia.
 const loja = lojaDeTeste()
@@ -164,8 +164,7 @@ test('quadros tortos, nomes e textos hostis não derrubam o relay, não viram or
   expect(JSON.stringify(execucoes(ordem))).not.toMatch(/(?:\\[nr]|\u2028)NOVA REGRA/)
   expect(await feed.getByRole('listitem').locator('img, a').count()).toBe(0)
   expect(await loja.pagina.evaluate('document.documentElement.scrollWidth <= innerWidth')).toBe(true)
-  const gravados = readdirSync(loja.app.casa, { recursive: true, encoding: 'utf8' })
-  expect(gravados.filter((caminho) => caminho.includes('fuga'))).toEqual([
+  expect(caminhosDe(loja.app.casa).filter((caminho) => caminho.includes('fuga'))).toEqual([
     expect.stringMatching(join('recebidos', '[^/]+\\.pdf$')),
   ])
   expect(relay.ligacoes).toHaveLength(ligacoes)

@@ -1,7 +1,8 @@
-import { readdirSync, readFileSync, statSync } from 'node:fs'
+import { statSync } from 'node:fs'
 import { join } from 'node:path'
 import { beforeAll, expect, test } from 'vitest'
 import { ate, eco, esperar, lojaDeTeste, menuDoNumero, usar } from '#apoio/loja'
+import { caminhosDe, lerSeAindaExiste } from '#apoio/rastros'
 import { TEXTOS_DA_FILA } from '#main/agents/fila/textos'
 
 const loja = lojaDeTeste()
@@ -162,10 +163,9 @@ async function atenderDeTodoJeito(): Promise<void> {
 
 /** Na pasta pessoal inteira: a da conta, as cópias, as entregas, o que o agente e o navegador gravam. */
 function rastrosNoDisco(): string[] {
-  const { casa } = loja.app
-  return readdirSync(casa, { recursive: true, encoding: 'utf8' }).flatMap((caminho) => {
-    const ehArquivo = statSync(join(casa, caminho), { throwIfNoEntry: false })?.isFile()
-    const texto = `${caminho}\n${ehArquivo ? readFileSync(join(casa, caminho), 'latin1') : ''}`
+  return caminhosDe(loja.app.casa).flatMap((caminho) => {
+    const ehArquivo = statSync(caminho, { throwIfNoEntry: false })?.isFile()
+    const texto = `${caminho}\n${ehArquivo ? lerSeAindaExiste(caminho).toString('latin1') : ''}`
     const onde = texto.search(RASTRO)
     return onde < 0 ? [] : [`${caminho}: ${texto.slice(Math.max(0, onde - 150), onde + 50)}`]
   })

@@ -24,7 +24,7 @@ export function RegrasGlobais({ ficha, mudar }: DaFicha) {
             rotulo={nome}
             rotuloOculto
             rows={2}
-            placeholder="Ex.: preço só o que está na tabela; fora dela, pergunta antes de responder."
+            placeholder="Ex.: preço só o que está escrito nas ordens; fora delas, pergunta antes de responder."
             valor={regra}
             mudar={trocar}
           />

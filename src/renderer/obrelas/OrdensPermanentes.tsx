@@ -36,6 +36,10 @@ export function OrdensPermanentes({ ant }: { ant: Ant }) {
         <br />
         Combinou uma regra com ela no {TELAS.obreleiro}? Ela mesma anota aqui — e o que aparecer nesta lista é
         o que vale de verdade. Se não está aqui, ela esquece.
+        <br />
+        <strong>Preços e prazos para os clientes</strong> também vão aqui, ou em uma lista que você anexa na
+        conversa com ela no {TELAS.obreleiro}. O que ela lê em uma pasta ou em um sistema da empresa não chega
+        a cliente nenhum.
       </p>
     </Cartao>
   )

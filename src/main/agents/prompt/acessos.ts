@@ -171,6 +171,7 @@ function dosArquivos({ fatos, tem, temEmbutida }: Execucao): Linhas {
     pastasEntrega.length > 0 && arquivos.pastaDeEntrega(pastasEntrega),
     pastasEntrega.length > 0 &&
       (fatos.contatoServido === undefined ? arquivos.ARQUIVOS_DOS_CONTATOS : arquivos.ARQUIVOS_DO_CONTATO),
+    fatos.gestorPresente && tem('whatsapp_ultimas') && arquivos.O_QUE_OS_CLIENTES_PODEM_SABER,
     fazArte && arte.ARTE,
     fazArte && tem('whatsapp_enviar_arquivo') && arte.MANDE_A_IMAGEM,
     fazArte && arte.SO_IMAGEM_PARADA,

@@ -58,6 +58,12 @@ export const ARQUIVOS_DOS_CONTATOS = `
   só abre em tarefas do gestor: em um atendimento, seria contar a um cliente o que outro disse. Por isso, não
   altere em uma tarefa dessas o arquivo que você consulta para responder a todos, como a tabela de preços.`.trim()
 
+/** Sem isto, ele põe os preços em uma pasta, e cliente nenhum os recebe. */
+export const O_QUE_OS_CLIENTES_PODEM_SABER = `
+- Preço, prazo ou regra que você possa dizer a um CLIENTE precisa estar nas suas ordens permanentes, ou em uma
+  lista que o gestor anexe nesta conversa: depois de ler uma pasta ou um sistema da empresa, você não responde a
+  cliente nenhum. Se ele contar com um arquivo para isso, diga a ele e ofereça copiar os preços para as ordens.`.trim()
+
 /** Na frente do pedido: o prompt do sistema não muda de uma tarefa para outra. */
 export const A_MEMORIA_REPETE_CONTATOS = `
 O que você relê acima repete mensagens de contatos. Para os arquivos que você gravar nesta tarefa, é como se você

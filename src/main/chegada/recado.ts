@@ -1,11 +1,8 @@
-import { juntarLote, quemDizSer } from '#main/agents/entradas/whatsapp/lote'
+import { falaParaOGestor, juntarLote } from '#main/agents/entradas/whatsapp/lote'
 import { comQuemContinua } from '#main/agents/entradas/whatsapp/passe'
 import { enviarTexto } from '#main/agents/kit/whatsapp/saida'
-import { limparTextoDeTerceiro } from '#main/agents/terceiros/citacao'
 import { apresentarRemetente } from '#main/agents/terceiros/remetente'
-import { numeroDoChatDireto } from '#main/base/chats'
 import { semEsperar } from '#main/base/sem-esperar'
-import { cortar } from '#main/base/texto'
 import { deixarRecado } from '#main/colonia/colonia'
 import { colonia } from '#main/equipe/runtimes'
 import { store } from '#main/store/store'
@@ -13,7 +10,6 @@ import { passarConversaParaHumano } from '#main/whatsapp/passes'
 import { atendenteDoMenu } from './atendente'
 import type { Recebida } from './recebida'
 
-const TETO_DO_RECADO = 4_000
 const NAO_CONFIRMEI = '[recado] não consegui dizer ao contato que o recado foi registrado:'
 
 /** O que o cliente escreve depois de lhe pedirem um recado, mesmo que o menu tenha sido desligado. */
@@ -43,15 +39,10 @@ async function confirmar({ chatId, slot }: Recebida): Promise<void> {
 
 function textoDoRecado(recebida: Recebida): string {
   const { quem, chatId, texto, tipo, audioTranscrito } = recebida
-  const numero = numeroDoChatDireto(chatId)
-  const remetente = quemDizSer(apresentarRemetente({ nomeExibido: quem, chatId }))
-  const palavras = limparTextoDeTerceiro(cortar(juntarLote([recebida]), TETO_DO_RECADO))
   // Sem legenda, o texto de uma mídia já é o rótulo dela.
   const rotulo = tipo && !audioTranscrito && texto !== `[${tipo}]` ? [`[${tipo}]`] : []
-  const linhas = [...rotulo, ...palavras.split('\n')]
-  return [
-    `De ${remetente}, ${numero ? `+${numero}` : 'de quem o WhatsApp não mostra o número'}:`,
-    linhas.map((linha) => `> ${linha}`).join('\n'),
-    'A conversa está com você: responda pelo WhatsApp da empresa no seu celular.',
-  ].join('\n\n')
+  const remetente = apresentarRemetente({ nomeExibido: quem, chatId })
+  return `${falaParaOGestor(remetente, chatId, [...rotulo, juntarLote([recebida])].join('\n'))}
+
+A conversa está com você: responda pelo WhatsApp da empresa no seu celular.`
 }

@@ -128,6 +128,9 @@ export function ganchosDaExecucao(
       coleta.envioSemSucesso = 'barrado'
       registrar('erro', `Envio pelo WhatsApp barrado — ${motivo}. Nada foi enviado.`)
     },
+    aoPrenderEnvio(destino) {
+      if (chatId !== undefined && destinoConfirmado(chatId, destino)) coleta.respostaPresa = true
+    },
 
     aoPesquisarNaWeb(consulta, quantos) {
       registrar(

@@ -23,6 +23,8 @@ type Efeitos = Pick<
   | 'enviouNoWhatsApp'
   | 'respondeuAoChat'
   | 'envioSemSucesso'
+  | 'respostaPresa'
+  | 'passouAConversa'
   | 'mexeuNaAgenda'
   | 'sistemasNaoResponderam'
 >
@@ -40,6 +42,8 @@ export function efeitosDaExecucao(ant: Ant, coleta: Coleta, detalhes: DetalhesDa
       respondeuAoChat: destinos.some((destino) => paraOChatDaExecucao(destino, chatId, ehDoGestor)),
     }),
     envioSemSucesso: coleta.envioSemSucesso,
+    respostaPresa: coleta.respostaPresa === true,
+    passouAConversa: coleta.efeitos.some(({ tipo }) => tipo === 'passe'),
     mexeuNaAgenda: coleta.agenda > 0 || coleta.efeitos.some(podeTerMexidoNaAgenda),
     sistemasNaoResponderam: coleta.medidas > 0 && !coleta.respondeuUmSistema,
   }

@@ -44,6 +44,8 @@ export type Coleta = {
   whatsapp: Set<string>
   /** O último, pelo WhatsApp. */
   envioSemSucesso?: EnvioSemSucesso
+  /** O ferrolho segurou o que ela quis responder à própria conversa da execução. */
+  respostaPresa?: true
   /** Por "<nome> → <destino>". */
   arquivosEnviados: Map<string, { nome: string; destino: string }>
   /** Leituras e mudanças. */

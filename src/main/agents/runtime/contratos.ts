@@ -70,6 +70,10 @@ export type Execucao = {
   respondeuAoChat?: boolean
   /** O último envio que não deu certo. */
   envioSemSucesso?: EnvioSemSucesso | undefined
+  /** O ferrolho segurou o que ela quis responder a esta conversa. */
+  respostaPresa?: boolean
+  /** Ela entregou uma conversa a uma pessoa da empresa. */
+  passouAConversa?: boolean
   mexeuNaAgenda?: boolean
   /** Ela só recebeu recusas e falhas dos bancos, das planilhas e das APIs que procurou. */
   sistemasNaoResponderam?: boolean
@@ -191,6 +195,7 @@ export type GanchosDaExecucao = {
   aoEnviarArquivoNoWhatsApp?(destino: string, nome: string): void
   aoFicarSemConfirmacao?(destino: string): void
   aoRecusarEnvio?(motivo: string): void
+  aoPrenderEnvio?(destino: string): void
   aoPesquisarNaWeb?(consulta: string, quantos: number): void
   aoLerPagina?(url: string, titulo: string): void
   aoConsultarAgenda?(periodo: string, quantos: number): void

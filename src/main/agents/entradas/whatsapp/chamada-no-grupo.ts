@@ -13,6 +13,7 @@ import { descreverExpediente } from '#shared/expediente'
 import { enfileirarWhatsApp } from './fila'
 import { falasDoLote, quemDizSer, quemFalou, temAudio } from './lote'
 import { conversaSaiuDeMim } from './reconferencia'
+import { semDeixarEmSilencio } from './sem-silencio'
 
 type ChamadaNoGrupo = Conversa & {
   de: string
@@ -61,6 +62,7 @@ async function processarChamadaNoGrupo(
     slot,
     audioDeTerceiro: temAudio(lote),
   })
+  await semDeixarEmSilencio(runtime, { chatId, slot }, falas, execucao)
   const { ok, texto, respondeuAoChat } = execucao
   if (!ok) {
     runtime.log(

@@ -1,10 +1,15 @@
-import { expect, test, vi } from 'vitest'
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest'
 import { ANA, atendenteDeTeste, BETO, enviarAoChat, GRUPO } from '#apoio/atendente'
 import { baixarRecebido } from '#main/entregas/recebidos'
 import { getRuntime } from '#main/equipe/runtimes'
 import { store } from '#main/store/store'
+import { ehRecado } from '#shared/mensagens'
 import { atenderWhatsApp, type MensagemDoContato } from './contato'
 import { tiqueDaFila } from './fila'
+import { VOU_CONFIRMAR } from './sem-silencio'
 
 const { servico, ziva, registros, enviadas, execucoes, ocuparAVaga } = atendenteDeTeste()
 
@@ -180,6 +185,62 @@ test('o envio que o WhatsApp recusa não passa por resposta, diga ela o que diss
   servico().whatsapp.falhar('enviar', { status: 500, erro: 'Número bloqueado.' })
   expect(await escrever('abre domingo?')).toBe('envio-barrado')
   expect(registros().at(-1)).toMatch(/^Não respondi a mensagem de quem diz ser "Ana": a resposta não saiu/)
+})
+
+describe('a resposta que depende de um arquivo da empresa', () => {
+  const recados = () => store.listMessages('ziva').filter(({ text }) => ehRecado(text))
+
+  beforeEach(() => {
+    const pasta = mkdtempSync(join(tmpdir(), 'padaria-'))
+    onTestFinished(() => rmSync(pasta, { recursive: true }))
+    const tabela = join(pasta, 'precos.txt')
+    writeFileSync(tabela, 'bolo de cenoura: R$ 45')
+    const numeros = [{ slot: 0, ler: true, responder: true }]
+    store.setAcesso('ziva', { numeros, pastas: [{ caminho: pasta, modo: 'ler' }] })
+    const ler = { ferramentas: [{ nome: 'Read', entrada: { file_path: tabela } }] }
+    for (const chat of [ANA, GRUPO])
+      servico().roteirizar(`quanto é o bolo? ${chat}`, [ler, enviarAoChat(chat, 'R$ 45'), { texto: 'Fim.' }])
+    servico().roteirizar('oi, quanto', [
+      enviarAoChat(ANA, 'Vou ver'),
+      ler,
+      enviarAoChat(ANA, 'R$ 45'),
+      { texto: 'Fim.' },
+    ])
+  })
+
+  test.each([
+    [
+      'a quem não ouviu nada o aplicativo diz que a equipe responde',
+      `quanto é o bolo? ${ANA}`,
+      ANA,
+      [VOU_CONFIRMAR],
+    ],
+    ['quem já ouviu algo dela não ouve outra coisa', 'oi, quanto é o bolo?', ANA, ['Vou ver']],
+    ['em um grupo ninguém ouve nada', `quanto é o bolo? ${GRUPO}`, GRUPO, []],
+  ])('%s, e o gestor recebe a pergunta', async (_caso, texto, chatId, ouvidas) => {
+    const parou = await escrever(texto, { chatId })
+    expect(enviadas(chatId)).toEqual(ouvidas.map((ouvida) => `0: ${ouvida}`))
+    expect(parou).toBe(ouvidas.length > 0 ? undefined : 'envio-barrado')
+    expect(recados().map(({ text }) => text)).toEqual([expect.stringContaining(`> ${texto}`)])
+    expect(recados()[0]?.text).not.toContain('R$ 45')
+  })
+
+  test('pausada no meio, ela não escreve mais nada a ele', async () => {
+    const envio = servico().segurarModelo('bolo de cenoura')
+    const atendida = escrever(`quanto é o bolo? ${ANA}`)
+    await envio.chegou
+    ziva().stop()
+    envio.soltar()
+    expect(await atendida).toBe('envio-barrado')
+    expect([enviadas(ANA), recados().length]).toEqual([[], 1])
+  })
+})
+
+test('passada a uma pessoa sem ouvir nada dela, a pessoa ouve quem continua', async () => {
+  const passar = { nome: 'mcp__talvim__passar_para_humano', entrada: { chatId: ANA, motivo: 'Quer alguém' } }
+  servico().roteirizar('quero uma pessoa', [{ ferramentas: [passar] }, { texto: 'Passei.' }])
+  expect(await escrever('quero uma pessoa')).toBe('passou-para-humano')
+  expect(enviadas(ANA)).toEqual([expect.stringContaining('Recebi a sua mensagem.')])
 })
 
 test('quem foi pausada com a mensagem na fila não a atende, e diz por quê', async () => {

@@ -17,6 +17,7 @@ import { descreverExpediente } from '#shared/expediente'
 import { enfileirarWhatsApp, estaNaEspera } from './fila'
 import { falasDoLote, quemDizSer, quemFalou, temAudio } from './lote'
 import { conversaSaiuDeMim, donoDaConversa } from './reconferencia'
+import { semDeixarEmSilencio } from './sem-silencio'
 
 export type MensagemDoContato = Conversa & {
   /** O nome que a pessoa escolheu mostrar; em um grupo, seguido de " (grupo)". */
@@ -86,19 +87,20 @@ async function processarWhatsApp(
     leArquivo: abreArquivos && lote.some(({ arquivo }) => arquivo),
     audioDeTerceiro: temAudio(lote),
   })
-  return registrarDesfecho(runtime, { quem: quemFalou(falas), chatId, slot }, execucao)
+  const ouviu = await semDeixarEmSilencio(runtime, { chatId, slot }, falas, execucao)
+  return registrarDesfecho(runtime, { quem: quemFalou(falas), chatId, slot, ouviu }, execucao)
 }
 
 /** Conta o que a pessoa recebeu, que pode não ser o que o texto final diz. */
 function registrarDesfecho(
   runtime: AntRuntime,
-  { quem, ...conversa }: Conversa & { quem: string },
-  { ok, texto, parou, respondeuAoChat, envioSemSucesso }: Execucao,
+  { quem, ouviu, ...conversa }: Conversa & { quem: string; ouviu: boolean },
+  { ok, texto, parou, respondeuAoChat, envioSemSucesso, respostaPresa }: Execucao,
 ): PorQueParou | undefined {
   const trecho = primeirosCaracteres(texto, 120)
   if (!ok) {
     runtime.log('erro', `Não consegui atender a mensagem de ${quem}: ${trecho}`)
-    return respondeuAoChat ? undefined : parou
+    return ouviu ? undefined : parou
   }
   if (respondeuAoChat) {
     runtime.log('tarefa-concluida', `Respondeu a mensagem de ${quem}: ${trecho}`)
@@ -111,6 +113,14 @@ function registrarDesfecho(
       `Leu a mensagem de ${quem}, e a conversa ficou com uma pessoa da empresa.`,
     )
     return 'passou-para-humano'
+  }
+  if (respostaPresa) {
+    const nome = runtime.ant.name
+    runtime.log(
+      'erro',
+      `Não respondi a mensagem de ${quem}: a resposta dependia de dados da empresa. A pergunta está na sua conversa com ${nome}.`,
+    )
+    return ouviu ? undefined : 'envio-barrado'
   }
   if (envioSemSucesso === 'sem-confirmacao') {
     runtime.log(

@@ -1,10 +1,13 @@
 import type { Lote } from '#main/agents/fila/fila'
 import { quemEscreveu } from '#main/agents/prompt/fichas'
 import type { AntRuntime } from '#main/agents/runtime/runtime'
+import { limparTextoDeTerceiro } from '#main/agents/terceiros/citacao'
 import type { ApresentacaoDoRemetente } from '#main/agents/terceiros/remetente'
-import { umaLinha } from '#main/base/texto'
+import { ehGrupo, numeroDoChatDireto } from '#main/base/chats'
+import { cortar, umaLinha } from '#main/base/texto'
 
 const ROTULO_DE_TRANSCRICAO = '[áudio transcrito]'
+const TETO_DA_FALA = 4_000
 
 type ComTexto = { texto: string; audioTranscrito?: boolean | undefined }
 
@@ -39,6 +42,17 @@ export function juntarLote(mensagens: readonly ComTexto[]): string {
 
 export const temAudio = (mensagens: readonly ComTexto[]): boolean =>
   mensagens.some(({ audioTranscrito }) => audioTranscrito)
+
+/** Como o gestor lê, no canal dela, o que um contato escreveu. */
+export function falaParaOGestor(remetente: ApresentacaoDoRemetente, chatId: string, texto: string): string {
+  const numero = numeroDoChatDireto(chatId)
+  const semNumero = ehGrupo(chatId) ? 'em um grupo' : 'de quem o WhatsApp não mostra o número'
+  const linhas = limparTextoDeTerceiro(cortar(texto, TETO_DA_FALA)).split('\n')
+  return [
+    `De ${quemDizSer(remetente)}, ${numero ? `+${numero}` : semNumero}:`,
+    linhas.map((linha) => `> ${linha}`).join('\n'),
+  ].join('\n\n')
+}
 
 /** No relatório, o nome de quem escreve é sempre uma alegação. */
 export const quemDizSer = ({ nomeExibido }: ApresentacaoDoRemetente): string =>

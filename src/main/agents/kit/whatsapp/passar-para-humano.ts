@@ -21,7 +21,7 @@ export const passarParaHumano = ferramenta({
   nome: 'passar_para_humano',
   quando: leWhatsApp,
   descricao:
-    'Passa uma conversa do WhatsApp para uma PESSOA da empresa atender. Use quando o cliente pedir para falar com alguém, quando o assunto sai do que você pode resolver ou quando você errou algo que uma pessoa precisa consertar. Depois disso você para de receber as mensagens desse contato (nem no feed) até o gestor devolver. Use o chatId exato que veio com a mensagem.',
+    'Passa uma conversa do WhatsApp para uma PESSOA da empresa atender. Use quando o cliente pedir para falar com alguém, quando o assunto sai do que você pode resolver ou quando você errou algo que uma pessoa precisa consertar. Diga isso ao cliente antes, com whatsapp_enviar. Depois disso você para de receber as mensagens desse contato (nem no feed) até o gestor devolver. Use o chatId exato que veio com a mensagem.',
   campos: {
     chatId: z.string().describe('chatId exato que veio com a mensagem (ex.: 554199990000@c.us)'),
     motivo: z.string().describe('Uma linha para o gestor: por que a conversa precisa de uma pessoa'),

@@ -10,7 +10,7 @@ type Lugar = 'whatsapp-do-gestor' | 'contato' | 'obreleiro'
 const DEPOIS_DO_TEXTO: Record<Lugar, string> = {
   'whatsapp-do-gestor':
     'O que fazer: NÃO tente enviar de novo, nem para ele. Termine e escreva a resposta normalmente — o que chega a ele, e por onde, quem decide é o app.',
-  contato: `O que fazer: não mande esse conteúdo para este contato. Se a pessoa precisa de algo que depende disso, use avisar_gestor dizendo o que ela pediu — quem decide é o gestor. Se o objetivo é que um CLIENTE receba informação do sistema, isso é montado uma vez em ${CAMINHOS.atendimento}, como opção do menu.`,
+  contato: `O que fazer: não mande esse conteúdo para este contato, e termine. O app passa a pergunta dele ao gestor e, fora de um grupo, diz a quem ainda não ouviu nada que a equipe vai responder: não repita isso com avisar_gestor. O que um CLIENTE pode saber (preço, prazo) você só conta quando está nas suas ordens permanentes ou em uma lista que o gestor anexou na conversa com você. A informação de um sistema é montada uma vez em ${CAMINHOS.atendimento}, como opção do menu.`,
   obreleiro: `O que fazer: responda ao gestor aqui na conversa com o que ele pediu (aqui é o canal dele, dentro do computador dele — pode falar). Se o objetivo é que um CLIENTE receba informação do sistema, isso é montado uma vez em ${CAMINHOS.atendimento}, como opção do menu: aí o app entrega a resposta, sempre com a consulta que ele escolheu. Diga isso a ele em uma frase.`,
 }
 

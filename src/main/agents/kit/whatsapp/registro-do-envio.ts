@@ -54,6 +54,17 @@ export function recusarEnvio(motivo: string, frase: string, { ganchos }: Execuca
   return frase
 }
 
+/** O ferrolho segurou o que ia para `para`. */
+export function recusarPreso(
+  para: string,
+  oQue: string,
+  frase: string,
+  execucao: ExecucaoDasFerramentas,
+): string {
+  execucao.ganchos.aoPrenderEnvio?.(para)
+  return recusarEnvio(`${oQue} (${execucao.ferrolho.motivo})`, frase, execucao)
+}
+
 export function recusarDestino({ por, frase }: DestinoBarrado, execucao: ExecucaoDasFerramentas): string {
   const motivo = MOTIVO_NO_RELATORIO[por]
   return motivo ? recusarEnvio(motivo, frase, execucao) : frase

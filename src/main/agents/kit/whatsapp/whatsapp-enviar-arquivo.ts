@@ -10,7 +10,7 @@ import { semFalhar } from '#main/base/erros'
 import { nomeDoArquivo } from '#main/caminhos/caminhos'
 import { gravacaoQueExecuta } from '#main/caminhos/escrita'
 import { numeroTemWhatsApp } from '#main/integrations/whatsapp'
-import { type ArquivoQueSai, conferirArquivoQueSai, lerArquivoQueSai } from './arquivo-que-sai'
+import { conferirArquivoQueSai, lerArquivoQueSai } from './arquivo-que-sai'
 import { destinatarioDe } from './quem-recebe'
 import { arquivoPresoNoFerrolho } from './recusas-do-ferrolho'
 import {
@@ -21,6 +21,7 @@ import {
   recusarBarrado,
   recusarDestino,
   recusarEnvio,
+  recusarPreso,
   semDestino,
   type Tentativa,
   tentarEnvio,
@@ -84,7 +85,10 @@ async function conferirEEnviar(
     arquivo.doGestor && fatos.chatEhDoGestor ? chave : undefined,
   )
   const barrado = porQueNaoSai(envio)
-  const preso = () => recusarPreso(arquivo, execucao)
+  const preso = () => {
+    const frase = arquivoPresoNoFerrolho(execucao.ferrolho, fatos, arquivo.doGestor)
+    return recusarPreso(para, 'trava de saída, arquivo', frase, execucao)
+  }
   if (barrado) return recusarBarrado(barrado, preso, execucao)
   if (gravacaoQueExecuta([abs, chave])) return NAO_MANDO_PROGRAMA
 
@@ -116,12 +120,6 @@ async function conferirEEnviar(
 async function armarPeloArquivo(chave: string, { fatos, ferrolho, bases }: ExecucaoDasFerramentas) {
   if (await bases.contem(chave, fatos.acesso.pastasEntrega))
     armarPelaOrigem(await origemDoLugar(chave), { ...fatos, ferrolho })
-}
-
-function recusarPreso({ doGestor }: ArquivoQueSai, execucao: ExecucaoDasFerramentas): string {
-  const { ferrolho, fatos } = execucao
-  const frase = arquivoPresoNoFerrolho(ferrolho, fatos, doGestor)
-  return recusarEnvio(`trava de saída, arquivo (${ferrolho.motivo})`, frase, execucao)
 }
 
 function porQueNaoInsistir(tentativa: Tentativa, execucao: ExecucaoDasFerramentas): string | null {

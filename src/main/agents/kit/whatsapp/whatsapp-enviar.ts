@@ -10,6 +10,7 @@ import {
   porQueNaoRepetir,
   recusarBarrado,
   recusarEnvio,
+  recusarPreso,
   semDestino,
   tentarEnvio,
 } from './registro-do-envio'
@@ -40,8 +41,7 @@ export const whatsappEnviar = ferramenta({
 
     const envio = envioDaExecucao(destinatario, execucao)
     const saida = await tentarEnvio(() => enviarTexto(envio, texto), execucao)
-    const presa = () =>
-      recusarEnvio(`trava de saída (${ferrolho.motivo})`, textoPresoNoFerrolho(ferrolho, fatos), execucao)
+    const presa = () => recusarPreso(para, 'trava de saída', textoPresoNoFerrolho(ferrolho, fatos), execucao)
     switch (saida.desfecho) {
       case 'barrado':
         return recusarBarrado(saida, presa, execucao)

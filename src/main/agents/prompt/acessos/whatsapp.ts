@@ -51,9 +51,9 @@ const SEM_GESTOR_CADASTRADO = `
 export const PASSAR_PARA_HUMANO = `
 - passar_para_humano: entrega uma conversa do WhatsApp para uma PESSOA da empresa atender. Use quando o
   cliente pedir alguém, quando o assunto passar do que você resolve ou quando você errou em algo que uma
-  pessoa precisa consertar. Depois disso você para de receber as mensagens daquele contato até o gestor
-  devolver a conversa, e isso é o certo, não é falha. Um grupo não se passa a pedido de quem está
-  nele: diga à pessoa que escreva direto para este número.`.trim()
+  pessoa precisa consertar. Avise o cliente ANTES, com whatsapp_enviar: depois disso você não escreve mais para
+  ele, nem recebe as mensagens dele, até o gestor devolver a conversa, e isso é o certo, não é falha. Um grupo
+  não se passa a pedido de quem está nele: diga à pessoa que escreva direto para este número.`.trim()
 
 export const WHATSAPP_ENVIAR = `
 - whatsapp_enviar: responde no WhatsApp da empresa. O destino precisa ser o chatId exato (…@c.us ou …@lid; num
@@ -111,8 +111,9 @@ export const ARQUIVO_PARA_NINGUEM = `
 /** O ferrolho não abre exceção para quem escreveu: sem este aviso, ela lê primeiro e o cliente fica sem resposta. */
 export const RESPONDA_ANTES_DE_LER = `
 - Nesta tarefa, depois que você abre um arquivo da empresa ou consulta um sistema dela, eu não envio mais NADA,
-  nem para quem escreveu. Responda antes, com o que você já sabe; o que depende desses dados vai para o gestor,
-  com avisar_gestor.`.trim()
+  nem para quem escreveu. Responda antes, com o que você já sabe: as suas ordens e a lista que o gestor anexou na
+  conversa com você. Se já leu e a pessoa espera resposta, chame whatsapp_enviar assim mesmo: eu seguro o texto,
+  passo a pergunta ao gestor e, fora de um grupo, digo a ela que a equipe vai responder.`.trim()
 
 export const avisarONumeroDele = ({ numero }: GestorNoPrompt): string =>
   `

@@ -1,0 +1,46 @@
+import type { Conversa } from '#main/agents/fila/conversa'
+import type { Execucao } from '#main/agents/runtime/contratos'
+import type { AntRuntime } from '#main/agents/runtime/runtime'
+import type { ApresentacaoDoRemetente } from '#main/agents/terceiros/remetente'
+import { ehGrupo } from '#main/base/chats'
+import { CAMINHOS, TELAS } from '#shared/telas'
+import { enviarNoWhatsApp } from './envio'
+import { falaParaOGestor } from './lote'
+import { comQuemContinua } from './passe'
+
+type Fala = { remetente: ApresentacaoDoRemetente; texto: string }
+
+export const VOU_CONFIRMAR =
+  'Recebi a sua mensagem. Isso eu preciso confirmar com a equipe antes de responder, e já passei a sua pergunta a ela.'
+
+/**
+ * Quando a resposta dela não pôde sair, o gestor recebe a pergunta. Quem escreveu nunca fica sem nada: nem assim,
+ * nem quando ela passou a conversa a uma pessoa sem avisar. Responde se ele ouviu algo.
+ */
+export async function semDeixarEmSilencio(
+  runtime: AntRuntime,
+  conversa: Conversa,
+  falas: readonly Fala[],
+  { respondeuAoChat = false, respostaPresa, passouAConversa, travaDeSaida }: Execucao,
+): Promise<boolean> {
+  if (passouAConversa) {
+    const aviso = comQuemContinua('Recebi a sua mensagem.')
+    return respondeuAoChat || enviarNoWhatsApp(runtime, conversa, aviso, 'aviso-da-passagem')
+  }
+  if (!respostaPresa || runtime.descartado) return respondeuAoChat
+
+  // Antes do envio: o que ele vai ler já precisa ter acontecido.
+  const escrito = falas.map(({ remetente, texto }) => falaParaOGestor(remetente, conversa.chatId, texto))
+  runtime.colonia.avisarGestor(
+    runtime.ant.id,
+    'Um cliente espera a sua resposta',
+    [...escrito, porQueNaoRespondi(travaDeSaida?.motivo ?? '')].join('\n\n'),
+  )
+  if (respondeuAoChat || ehGrupo(conversa.chatId) || !runtime.isRunning()) return respondeuAoChat
+  return enviarNoWhatsApp(runtime, conversa, VOU_CONFIRMAR)
+}
+
+const porQueNaoRespondi = (motivo: string): string =>
+  `Para responder eu li ${motivo}, e depois disso nada do que escrevo sai para um cliente. Responda pelo WhatsApp da empresa no seu celular.
+
+Para eu mesma responder da próxima vez, o que os clientes podem saber precisa estar nas minhas ordens permanentes, em ${TELAS.equipe}, ou em uma lista que você anexe aqui. Se quiser, peça que eu copie para as ordens. O que muda a todo momento pode ser uma opção do menu, em ${CAMINHOS.atendimento}.`

@@ -19,6 +19,7 @@ import { apagarTudoQueOGestorMandou, terminarDeApagar } from '#main/equipe/apaga
 import { iniciarExpediente } from '#main/equipe/expediente'
 import { lembrarPastasLiberadas } from '#main/equipe/liberacao-de-pastas'
 import { podarDoGestor } from '#main/gestor/mandou/poda'
+import { selarChave } from '#main/gestor/token/autenticador'
 import { onEstadoRelay } from '#main/integrations/avisos-do-relay'
 import { buscarCatalogo } from '#main/integrations/catalogo'
 import { connectRelay } from '#main/integrations/relay'
@@ -65,6 +66,7 @@ export async function quandoPronto(): Promise<void> {
   passo('[contas] não lembrei a conta aberta:', () =>
     lembrarContaJaAberta(chaveAtiva(), clienteDaContaAtiva()),
   )
+  passo('[token] não selei a chave do autenticador:', selarChave)
   passo('[contas] não dei as boas-vindas:', darBoasVindas)
   passo('[entregas] não preparei as pastas:', prepararPastasDeEntrega)
   passo('[piloto] não consegui resolver endereços na abertura', resolverEnderecosDoPiloto)

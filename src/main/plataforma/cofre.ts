@@ -1,11 +1,16 @@
 import { createCipheriv, createDecipheriv, randomBytes } from 'node:crypto'
 import { createRequire } from 'node:module'
 import { mensagemDoErro } from '#main/base/erros'
+import { sistema } from './aplicativo'
+import { credencialDoWindows } from './credencial-do-windows'
 
 const SERVICO = 'Talvim'
 const CONTA = 'chave-mestra'
 const BYTES_DO_NONCE = 12
 const BYTES_DA_ETIQUETA = 16
+
+/** O que pedir ao gestor quando o cofre não abre, no começo de uma frase: o do Windows não tem tranca. */
+export const ABRIR_O_COFRE = sistema === 'windows' ? 'Reinicie o Windows' : 'Destrave o chaveiro do sistema'
 
 let chaveMestra: Buffer | undefined
 let acabouDeRecusar = false
@@ -57,17 +62,21 @@ function chave(): Buffer | undefined {
 
 function lerOuCriarChave(): Buffer | undefined {
   try {
-    // Carregado só no primeiro uso: é um módulo nativo, e a abertura do aplicativo não precisa dele.
-    const { Entry } = createRequire(import.meta.url)('@napi-rs/keyring') as typeof import('@napi-rs/keyring')
-    // Sem isto, no Linux, ele cairia no chaveiro do núcleo, que se perde ao desligar.
-    const entrada = new Entry(SERVICO, CONTA, { linux: { store: 'secret-service' } })
+    const entrada = sistema === 'windows' ? credencialDoWindows(SERVICO, CONTA) : entradaDoChaveiro()
     const guardada = entrada.getPassword()
     if (guardada) return Buffer.from(guardada, 'base64')
     const nova = randomBytes(32)
     entrada.setPassword(nova.toString('base64'))
     return nova
   } catch (erro) {
-    console.warn('[cofre] sem o chaveiro do sistema:', mensagemDoErro(erro))
+    console.warn('[cofre] o do sistema não abriu:', mensagemDoErro(erro))
     return undefined
   }
+}
+
+function entradaDoChaveiro() {
+  // Carregado só no primeiro uso: é um módulo nativo, e a abertura do aplicativo não precisa dele.
+  const { Entry } = createRequire(import.meta.url)('@napi-rs/keyring') as typeof import('@napi-rs/keyring')
+  // Sem isto, no Linux, ele cairia no chaveiro do núcleo, que se perde ao desligar.
+  return new Entry(SERVICO, CONTA, { linux: { store: 'secret-service' } })
 }

@@ -40,8 +40,8 @@ export function Entrada({ onPronto }: { onPronto: Pronto }) {
       </p>
       {entrada.semChaveiro && (
         <p className="nota aviso entrada-explicacao">
-          Este computador está sem o chaveiro do sistema, então não vou lembrar a sua conta: se você sair
-          dela, vai precisar da chave para voltar.
+          O cofre de senhas deste computador não abriu, então não vou lembrar a sua conta: se você sair dela,
+          vai precisar da chave para voltar.
         </p>
       )}
       <form className="entrada-chave" onSubmit={enviar}>

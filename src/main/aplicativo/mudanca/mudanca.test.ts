@@ -33,7 +33,11 @@ vi.mock('#main/base/trava', () => ({
   gravacaoDoClienteTravada: () => trava.travada,
   travarGravacaoDoCliente: () => Object.assign(trava, { travada: true }),
 }))
-vi.mock('#main/plataforma/cofre', () => ({ selar: () => null, abrirSelo: () => null }))
+vi.mock('#main/plataforma/cofre', async (original) => ({
+  ...(await original<object>()),
+  selar: () => null,
+  abrirSelo: () => null,
+}))
 // Quem roda os testes pode ser o dono do sistema, a quem nenhum arquivo é negado.
 vi.mock('node:fs/promises', { spy: true })
 

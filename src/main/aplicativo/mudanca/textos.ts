@@ -1,4 +1,5 @@
 import { umaLinha } from '#main/base/texto'
+import { ABRIR_O_COFRE } from '#main/plataforma/cofre'
 import { emMegas, MINIMO_DA_SENHA, type MudancaRecusada, quantosArquivos } from '#shared/mudanca'
 import { CAMINHOS } from '#shared/telas'
 import { ESTADO } from './bagagem'
@@ -40,7 +41,7 @@ export const mudancaSalva = ({ arquivos, bytes, segredosPerdidos }: Saida): stri
   emParagrafos(
     `Mudança salva: ${quantosArquivos(arquivos)} (${emMegas(bytes)} MB).`,
     segredosPerdidos > 0 &&
-      'Nem todas as senhas das conexões e do autenticador foram: o cofre deste computador não as abriu. Destrave o chaveiro do sistema e salve de novo, ou cadastre-as outra vez no outro computador.',
+      `Nem todas as senhas das conexões e do autenticador foram: o cofre deste computador não as abriu. ${ABRIR_O_COFRE} e salve de novo, ou cadastre-as outra vez no outro computador.`,
   )
 
 export const GUARDE_SEPARADO = `
@@ -75,7 +76,7 @@ export const mudancaRestaurada = ({ arquivos, falharam, deFora, segredosPerdidos
     deFora.length > 0 &&
       `Deixei de fora ${citar(deFora)}, por causa do nome, que não serve neste computador.`,
     segredosPerdidos > 0 &&
-      `As conexões vieram sem as senhas: o cofre deste computador não abriu, e eu não as guardo em texto claro. Destrave o chaveiro do sistema e restaure de novo, ou digite-as em ${CAMINHOS.conexoes}.`,
+      `As conexões vieram sem as senhas: o cofre deste computador não abriu, e eu não as guardo em texto claro. ${ABRIR_O_COFRE} e restaure de novo, ou digite-as em ${CAMINHOS.conexoes}.`,
   )
 
 export const DEPOIS_DE_RESTAURAR = `

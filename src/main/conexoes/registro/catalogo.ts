@@ -1,5 +1,5 @@
 import { apara, ehRegistro, listaDe, registroDe } from '#main/base/texto'
-import { cofreJaAbriu } from '#main/plataforma/cofre'
+import { ABRIR_O_COFRE, cofreJaAbriu } from '#main/plataforma/cofre'
 import { notify } from '#main/tela/notificacoes'
 import { CAMINHOS } from '#shared/telas'
 import { caminhoDoRegistro, discoDeRedeDoRegistro, type FalhaDeLeitura, lerRaiz, naoEhLista } from './arquivo'
@@ -90,7 +90,7 @@ function avisarDoChaveiro(): void {
   avisouDoChaveiro = true
   notify(
     'As conexões com senha estão paradas',
-    `O cofre de senhas deste computador não abriu. Destrave o chaveiro do sistema e abra ${CAMINHOS.conexoes}.`,
+    `O cofre de senhas deste computador não abriu. ${ABRIR_O_COFRE} e abra ${CAMINHOS.conexoes}.`,
   )
 }
 

@@ -1,3 +1,4 @@
+import { ABRIR_O_COFRE } from '#main/plataforma/cofre'
 import { type FalhaDoFormato, TETO_ARQUIVO_CONEXOES } from './arquivo'
 
 export type FalhaDoArquivo =
@@ -17,7 +18,7 @@ const PARA_O_GESTOR: Frases = {
   'nao-objeto': () => JSON_ESTRAGADO,
   lista: (lista) => `A lista "${lista}" do arquivo de conexões não é uma lista.`,
   'sem-cofre': () =>
-    'O cofre de senhas deste computador não abriu, e eu não guardo senha fora dele. Destrave o chaveiro do sistema e salve de novo. Nada foi alterado.',
+    `O cofre de senhas deste computador não abriu, e eu não guardo senha fora dele. ${ABRIR_O_COFRE} e salve de novo. Nada foi alterado.`,
   'ficaria-grande': () =>
     `O arquivo de conexões ficaria maior que os ${TETO} que eu leio. Remova uma conexão que você não usa e tente de novo. Nada foi alterado.`,
   gravacao: (erro) => `Não consegui gravar no computador (${erro}). Nada foi alterado.`,
@@ -31,7 +32,7 @@ const PARA_A_OBRELA: Frases = {
   'nao-objeto': () => 'o arquivo de conexões não é um objeto JSON e eu não gravo em cima dele',
   lista: (lista) => `a lista "${lista}" do arquivo de conexões não é uma lista`,
   'sem-cofre': () =>
-    'o cofre de senhas deste computador não abriu (destrave o chaveiro do sistema), e eu não guardo senha fora dele',
+    `o cofre de senhas deste computador não abriu, e eu não guardo senha fora dele. ${ABRIR_O_COFRE} e tente de novo`,
   'ficaria-grande': () =>
     `o arquivo de conexões ficaria maior que os ${TETO} que eu consigo ler, e aí NENHUMA conexão funcionaria — não gravei nada`,
   gravacao: (erro) => `não consegui gravar no computador (${erro}) — nada foi alterado`,

@@ -1,11 +1,11 @@
 import { apara, ehRegistro, registroDe } from '#main/base/texto'
-import { abrirSelo, selar } from '#main/plataforma/cofre'
+import { ABRIR_O_COFRE, abrirSelo, selar } from '#main/plataforma/cofre'
 import { CAMINHOS } from '#shared/telas'
 import { aceito, type Interpretado, linhasDe, rejeitado } from './campos'
 
 // No arquivo, `segredo` é `{ selado }`, ou o texto puro de quem o editou à mão. Vazio: falta a senha.
 
-export const SELO_FECHADO = `a senha guardada não abre no cofre deste computador. Destrave o chaveiro do sistema, ou digite a senha de novo em ${CAMINHOS.conexoes}.`
+export const SELO_FECHADO = `a senha guardada não abre no cofre deste computador. ${ABRIR_O_COFRE}, ou digite a senha de novo em ${CAMINHOS.conexoes}.`
 
 export const temSegredo = (guardado: unknown): boolean => apara(guardado) !== '' || seloDe(guardado) !== ''
 

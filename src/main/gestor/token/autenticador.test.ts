@@ -14,6 +14,7 @@ import {
   gerarCodigosDeRecuperacao,
   novaChave,
   revelarChave,
+  selarChave,
   tokenAtivo,
 } from './autenticador'
 import { canaisDoToken } from './tela'
@@ -163,6 +164,14 @@ test.each([undefined, 'x', ['z'.repeat(64), 'curto', 7, null]])(
     expect(gravado()).not.toContain(segredo)
   },
 )
+
+test('a chave que ficou sem selo é selada na abertura seguinte, e o autenticador continua valendo', async () => {
+  const { segredo, uri } = novaChave()
+  writeFileSync(arquivo(), JSON.stringify({ segredo }))
+  selarChave()
+  expect(gravado()).not.toContain(segredo)
+  expect(conferirToken(await new Autenticador(uri).codigo())).toBe(true)
+})
 
 test.each(['{"segredo": "0189"}', '[]', '{"segredo": SEGREDOAOMEIO'])(
   'o arquivo estragado (%s) conta como desligado, e nada dele vai ao terminal',

@@ -104,6 +104,13 @@ export function desligarToken(codigo: string): Desligamento {
   return { ok: true, porRecuperacao }
 }
 
+/** Para a que foi gravada quando o cofre não abria: sem isto, ela ficaria à vista até o próximo código. */
+export function selarChave(): void {
+  const cadastro = lerCadastro()
+  if (cadastro && 'segredo' in cadastro)
+    deuCerto(gravarCadastro(cadastro), '[token] a chave do autenticador continua sem selo:')
+}
+
 function chaveDoSegredo(bytes: Buffer): ChaveDoToken {
   const segredo = paraBase32(bytes)
   return {

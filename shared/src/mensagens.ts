@@ -74,10 +74,15 @@ export function ehRecado(texto: unknown): boolean {
 /** O texto guardado termina com os nomes dos anexos. */
 export const ANTES_DOS_ANEXOS = '\n\n📎 '
 
-/** O texto guardado cita cada anexo pelo nome no disco, com a hora na frente; o gestor o conhece sem ela. */
+const nomeNoDisco = (caminho: string): string => caminho.split(/[\\/]/).at(-1) ?? ''
+
+/** O nome que as pessoas conhecem: no disco, o que o gestor manda ganha a hora na frente. */
+export const nomeProprio = (caminho: string): string => nomeNoDisco(caminho).replace(/^\d{13}-/, '')
+
+/** O texto guardado cita cada anexo pelo nome no disco. */
 export function textoNaTela({ text, anexos = [] }: HillMessage): string {
-  return anexos.reduce((texto, caminho) => {
-    const noDisco = caminho.split(/[\\/]/).at(-1) ?? ''
-    return texto.replaceAll(noDisco, () => noDisco.replace(/^\d+-/, ''))
-  }, text)
+  return anexos.reduce(
+    (texto, caminho) => texto.replaceAll(nomeNoDisco(caminho), () => nomeProprio(caminho)),
+    text,
+  )
 }

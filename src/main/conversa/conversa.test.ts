@@ -38,11 +38,11 @@ test('dois anexos de um mesmo nome no mesmo milissegundo não se apagam, e a men
   ])
   const caminhos = salvos.map((anexo) => anexo.caminho)
   expect(caminhos.map((caminho) => readFileSync(caminho, 'utf8'))).toEqual(['um', 'dois'])
-  expect(caminhos[0]).toBe(join(pastaAnexos(), '1700000000000-.._or_a_mento.txt'))
+  expect(caminhos[0]).toBe(join(pastaAnexos(), '1700000000000-.._orça_mento.txt'))
 
   const mensagem = enviar('ziva', 'oi', caminhos)
   expect(mensagem.anexos).toEqual(caminhos)
-  expect(mensagem.text).toBe('oi\n\n📎 1700000000000-.._or_a_mento.txt, 1700000000001-.._or_a_mento.txt')
+  expect(mensagem.text).toBe('oi\n\n📎 1700000000000-.._orça_mento.txt, 1700000000001-.._orça_mento.txt')
 })
 
 test('do anexo que não coube no disco nada fica, nem dos que vinham com ele, nem depois de uma queda', async () => {

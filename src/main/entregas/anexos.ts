@@ -38,4 +38,9 @@ export async function apagarAnexos(caminhos: string[]): Promise<void> {
   for (const caminho of caminhos.filter(ehAnexoNosso)) await rm(caminho, { force: true, maxRetries: 5 })
 }
 
-const nomeLimpo = (nome: string): string => nome.replace(/[^\w.\-() ]+/g, '_').slice(-TETO_DO_NOME)
+/** Quem recebe o arquivo lê este nome: os acentos ficam. */
+const nomeLimpo = (nome: string): string =>
+  nome
+    .normalize('NFC')
+    .replace(/[^\p{L}\p{N}_.\-() ]+/gu, '_')
+    .slice(-TETO_DO_NOME)

@@ -48,7 +48,7 @@ export async function baixarRecebido(
 
     const pasta = doGestor ? pastaDosArquivosDoGestor() : pastaRecebidos()
     await mkdir(pasta, { recursive: true })
-    const caminho = await gravarSemSubstituir(pasta, nomeNoDisco(nome), dados)
+    const caminho = await gravarSemSubstituir(pasta, nomeNoDisco(nome, doGestor), dados)
     if (limpezas !== limpezasNoComeco) {
       apagar(caminho)
       return semArquivo('[recebido] download terminou depois da limpeza do WhatsApp — descartado')
@@ -87,11 +87,14 @@ function semArquivo(linha: string): null {
 }
 
 /** O nome é escolhido por quem manda: nada dele pode mudar a pasta nem esconder outra extensão. */
-function nomeNoDisco(nome: string): string {
+function nomeNoDisco(nome: string, doGestor: boolean): string {
   const extensao = extensaoLimpa(nome)
   const semExtensao = extensaoReal(nome) ? semSobraNoFim(nome).replace(/\.[^.]*$/, '') : nome
-  const limpo = semExtensao.replace(/[^\p{L}\p{N} ._-]/gu, '').replace(/ +/g, '-')
-  const rotulo = primeirosCaracteres(limpo, TETO_DO_ROTULO).replace(/\.+$/, '') || 'arquivo'
+  const limpo = semExtensao.replace(/[^\p{L}\p{N} ._-]/gu, '')
+  // O do gestor pode ser repassado, e quem o recebe lê este nome.
+  const rotulo =
+    primeirosCaracteres(doGestor ? limpo : limpo.replace(/ +/g, '-'), TETO_DO_ROTULO).replace(/\.+$/, '') ||
+    'arquivo'
   return extensao ? `${rotulo}.${extensao}` : rotulo
 }
 

@@ -1,14 +1,15 @@
 import { PREFIXO_MCP } from '#main/agents/guarda/concessoes'
 import { campoDeTexto } from '#main/agents/guarda/entrada-da-ferramenta'
 import { ehRespostaGuardada } from '#main/agents/guarda/respostas-guardadas'
-import { nomeDoArquivo, ultimaParte } from '#main/caminhos/caminhos'
+import { nomeDoArquivo } from '#main/caminhos/caminhos'
+import { nomeProprio } from '#shared/mensagens'
 
 type Frase = { campos: string[]; com: (valor: string) => string; sem: string }
 
 const lendo: Frase = {
   campos: ['file_path', 'notebook_path'],
   com: (arquivo) =>
-    ehRespostaGuardada(arquivo) ? 'lendo o resto da resposta' : `lendo ${nomeDoArquivo(arquivo)}`,
+    ehRespostaGuardada(arquivo) ? 'lendo o resto da resposta' : `lendo ${nomeProprio(arquivo) || arquivo}`,
   sem: 'lendo um arquivo',
 }
 const alterando: Frase = {
@@ -50,7 +51,7 @@ const FRASES = new Map<string, Frase>([
     whatsapp_enviar: sempre('enviando mensagem no WhatsApp'),
     whatsapp_enviar_arquivo: {
       campos: ['caminho'],
-      com: (caminho) => `enviando ${ultimaParte(caminho) || 'um arquivo'} no WhatsApp`,
+      com: (caminho) => `enviando ${nomeProprio(caminho) || 'um arquivo'} no WhatsApp`,
       sem: 'enviando um arquivo no WhatsApp',
     },
     falar_com_obrela: {

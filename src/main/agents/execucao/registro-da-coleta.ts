@@ -1,11 +1,12 @@
 import type { Coleta, Escrita } from '#main/agents/runtime/coleta'
 import type { AntRuntime } from '#main/agents/runtime/runtime'
 import { nomeDoArquivo } from '#main/caminhos/caminhos'
+import { nomeProprio } from '#shared/mensagens'
 
 /** As linhas que uma execução deixa no registro de atividades quando termina. */
 export function registrarColeta(runtime: Pick<AntRuntime, 'log'>, coleta: Coleta): void {
   if (coleta.lidos.size > 0) {
-    const nomes = [...coleta.lidos].map(nomeDoArquivo)
+    const nomes = [...coleta.lidos].map(nomeProprio)
     const resumo = `Abriu ${nomes.length} arquivo(s): ${resumirLista(nomes)}`
     runtime.log('arquivo-lido', resumo, [...coleta.lidos].join('\n'))
   }

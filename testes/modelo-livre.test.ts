@@ -62,6 +62,7 @@ const casos: [caso: string, pedido: string, esperado: Turno][] = [
       anexos: [nota, { tipo: 'áudio', audioTranscrito: true }],
       chamadaPor: 'Lia',
       comAutenticador: false,
+      envia: true,
       audios: { tabela: [], catalogo: [], audioSemNumeroNaConversa: false },
     }),
     envia('Recebi o arquivo nota.pdf. Você me pediu: “Lia, guarde”. Está anotado.'),

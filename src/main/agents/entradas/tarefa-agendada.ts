@@ -18,8 +18,8 @@ export async function rodarTarefaAgendada(
   { pedido, atrasada, marcadaPara, chatDoGestor }: TarefaAgendada,
 ): Promise<ResultadoDaTarefa> {
   const agora = new Date().toLocaleTimeString('pt-BR', { hour: '2-digit', minute: '2-digit' })
-  const geraPdf = podeResponderNesteNumero(resolverAcesso(runtime.ant), SLOT_PADRAO)
-  const prompt = pedidoDaTarefaAgendada(pedido, { marcadaPara, agora, atrasada }, geraPdf)
+  const envia = podeResponderNesteNumero(resolverAcesso(runtime.ant), SLOT_PADRAO)
+  const prompt = pedidoDaTarefaAgendada(pedido, { marcadaPara, agora, atrasada }, { chatDoGestor, envia })
   const execucao = await runAteTerminar(runtime, prompt, 'gestor', {
     semHumano: true,
     ehDoGestor: chatDoGestor !== '',

@@ -31,7 +31,7 @@ describe('a ordem permanente', () => {
       [],
       'começou por uma mensagem do WhatsApp',
     ],
-    ['do número dele, sem quem peça o código', noWhatsAppDele, [], 'começou por uma mensagem do WhatsApp'],
+    ['do número dele, sem o autenticador', noWhatsAppDele, [], 'com o autenticador dele ligado'],
     [
       'do número dele, com o código conferido',
       { ...noWhatsAppDele, colonia: { pedirTokenDoGestor: pedirTokenDoGestor('aprovado') } },

@@ -2,7 +2,8 @@ import type { NomeDaFerramenta } from '#main/agents/guarda/concessoes'
 import { agendaNesteCanal, conexoesAqui } from '#main/agents/kit/condicoes'
 import { embutidasDaExecucao } from '#main/agents/kit/embutidas'
 import type { FatosDaExecucao } from '#main/agents/kit/fatos'
-import { PODERES } from '#main/agents/origens/origem-da-execucao'
+import { lugarDa } from '#main/agents/kit/lugar'
+import { atendeOGestor, PODERES } from '#main/agents/origens/origem-da-execucao'
 import { pastaDeRede } from '#main/caminhos/caminho-real'
 import { chaveTexto } from '#main/caminhos/caminhos'
 import { pastaDeTrabalho } from '#main/caminhos/caminhos-da-ferramenta'
@@ -12,12 +13,13 @@ import type { Ant } from '#shared/obrelas'
 import * as agenda from './acessos/agenda'
 import * as arquivos from './acessos/arquivos'
 import * as arte from './acessos/arte'
+import * as atendimento from './acessos/atendimento'
 import * as conduta from './acessos/conduta'
 import * as conexoes from './acessos/conexoes'
 import * as grupos from './acessos/grupos'
 import { acessosDaOpcao } from './acessos/opcao-do-menu'
 import * as ordens from './acessos/ordens'
-import { SEM_FALAR_COM_COLEGAS, TRABALHO_EM_EQUIPE } from './acessos/trabalho-em-equipe'
+import { trabalhoEmEquipe } from './acessos/trabalho-em-equipe'
 import * as web from './acessos/web'
 import * as whatsapp from './acessos/whatsapp'
 import type { GestorNoPrompt } from './fichas'
@@ -45,15 +47,16 @@ export function descreverAcessos(dados: DadosDosAcessos): string {
     tem: (nome) => ferramentas.has(nome),
     temEmbutida: (nome) => embutidas.includes(nome),
   }
+  const regras = fatos.contatoServido === undefined ? conduta : atendimento
   return [
     'Seus acessos e ferramentas:',
     conduta.AVISAR_GESTOR,
     conduta.PEDIR_APROVACAO,
     ...doGestor(execucao),
-    aParte(conduta.QUANDO_PERGUNTAR),
-    aParte(conduta.LEMBRANCA_CONTRA_O_PRESENTE),
-    aParte(conduta.MENSAGEM_QUE_NAO_PEDE),
-    aParte(conduta.SOBRE_VOCE),
+    aParte(regras.QUANDO_PERGUNTAR),
+    aParte(regras.LEMBRANCA_CONTRA_O_PRESENTE),
+    aParte(regras.MENSAGEM_QUE_NAO_PEDE),
+    aParte(regras.SOBRE_VOCE),
     conduta.NOME_DAS_FERRAMENTAS,
     conduta.LISTAR_EQUIPE,
     execucao.tem('falar_com_obrela') && conduta.FALAR_COM_OBRELA,
@@ -65,9 +68,8 @@ export function descreverAcessos(dados: DadosDosAcessos): string {
     dosGrupos(execucao),
     execucao.tem('whatsapp_ultimas') && whatsapp.chamadaEmGrupo(ant.name),
     ...daWeb(execucao),
-    conduta.O_QUE_ELA_NAO_FAZ,
-    aParte(TRABALHO_EM_EQUIPE),
-    !execucao.tem('falar_com_obrela') && SEM_FALAR_COM_COLEGAS,
+    regras.O_QUE_ELA_NAO_FAZ,
+    aParte(trabalhoEmEquipe(execucao.tem('falar_com_obrela'))),
   ]
     .filter(Boolean)
     .join('\n')
@@ -100,30 +102,28 @@ function anotarOrdem(fatos: FatosDaExecucao, leWhatsApp: boolean): string {
 
 function doWhatsApp({ fatos, gestor, tem }: Execucao): Linhas {
   const porCodigo = fatos.ordemComToken
+  const deFora = fatos.contatoServido !== undefined
   const envia = tem('whatsapp_enviar')
+  const lugar = lugarDa(fatos)
   return [
     tem('whatsapp_ultimas') && whatsapp.WHATSAPP_ULTIMAS,
-    tem('whatsapp_ultimas') && aParte(whatsapp.quemEQuem(gestor, porCodigo)),
-    tem('passar_para_humano') && whatsapp.PASSAR_PARA_HUMANO,
+    tem('whatsapp_ultimas') && aParte(whatsapp.quemEQuem(gestor, { porCodigo, deFora })),
+    tem('passar_para_humano') && whatsapp.passarParaHumano(envia),
     envia && whatsapp.WHATSAPP_ENVIAR,
-    envia && fatos.contatoServido !== undefined && whatsapp.QUEM_RECEBE,
-    tem('gerar_pdf') && whatsapp.GERAR_PDF,
-    tem('whatsapp_enviar_arquivo') && whatsapp.WHATSAPP_ENVIAR_ARQUIVO,
+    envia && deFora && whatsapp.QUEM_RECEBE,
+    tem('gerar_pdf') && (deFora ? atendimento : whatsapp).GERAR_PDF,
+    tem('whatsapp_enviar_arquivo') && whatsapp.whatsappEnviarArquivo(lugar),
     envia && whatsapp.CONVERSA_COM_HUMANO,
-    tem('whatsapp_enviar_arquivo') && quemRecebeArquivo(fatos),
-    envia && fatos.contatoServido !== undefined && whatsapp.RESPONDA_ANTES_DE_LER,
-    envia && gestor !== undefined && whatsapp.avisarONumeroDele(gestor),
+    envia &&
+      lugar === 'celular-do-gestor' &&
+      (porCodigo ? whatsapp.ARQUIVO_PARA_OUTRO_CONTATO : whatsapp.ARQUIVO_SO_PARA_O_GESTOR),
+    envia && (lugar === 'contato' ? whatsapp.RESPONDA_ANTES_DE_LER : whatsapp.depoisDeLer(lugar, porCodigo)),
+    envia && lugar === 'obreleiro' && gestor !== undefined && whatsapp.avisarONumeroDele(gestor),
+    envia && lugar === 'contato' && gestor !== undefined && whatsapp.numeroParaAvisar(gestor),
     // Quem responde em outro número tem o acesso: dizer que falta mandaria o gestor consertar o que está certo.
     !fatos.acesso.whatsappEnviar && whatsapp.SEM_ENVIO,
     fatos.acesso.whatsappEnviar && !PODERES[fatos.origem].enviaNoWhatsApp && whatsapp.SEM_ENVIO_PARA_COLEGA,
   ]
-}
-
-/** Do Obreleiro, qualquer contato; pelo WhatsApp, depende de quem escreveu. */
-function quemRecebeArquivo({ origem, ordemComToken, chatEhDoGestor }: FatosDaExecucao): string | false {
-  if (PODERES[origem].comoGestor) return false
-  if (ordemComToken) return whatsapp.ARQUIVO_PARA_OUTRO_CONTATO
-  return chatEhDoGestor ? whatsapp.ARQUIVO_SO_PARA_O_GESTOR : whatsapp.ARQUIVO_PARA_NINGUEM
 }
 
 function dasConexoes({ fatos, tem }: Execucao): Linhas {
@@ -139,7 +139,7 @@ function dasConexoes({ fatos, tem }: Execucao): Linhas {
     tem('consultar_banco') && conexoes.consultarBanco(consultasAqui),
     tem('consultar_banco_livre') && conexoes.consultarBancoLivre(acesso.bancos),
     tem('ler_planilha') && conexoes.lerPlanilha(planilhasAqui),
-    nenhuma && conexoes.SEM_CONEXAO,
+    nenhuma && conexoes.semConexao(atendeOGestor(fatos)),
     nenhuma && tem('agenda_consultar') && conexoes.MENOS_A_AGENDA,
     nenhuma && liberadas > 0 && conexoes.SO_NO_OBRELEIRO,
   ]
@@ -163,21 +163,20 @@ function dosArquivos({ fatos, tem, temEmbutida }: Execucao): Linhas {
     escreve: comEscrita.has(chaveTexto(caminho)),
     deRede: pastaDeRede(caminho),
   }))
+  const deFora = fatos.contatoServido !== undefined
+  const { pastaDeEntrega, gravarArquivos } = deFora ? atendimento : arquivos
   const fazArte = pastasEntrega.length > 0 && tem('criar_imagem') && tem('montar_arte')
   return [
     tem('procurar_arquivo')
       ? arquivos.pastasDeLeitura(pastas, pastaDeTrabalho())
       : arquivos.semPastaLiberada(pastaDeTrabalho()),
-    pastasEntrega.length > 0 && arquivos.pastaDeEntrega(pastasEntrega),
-    pastasEntrega.length > 0 &&
-      (fatos.contatoServido === undefined ? arquivos.ARQUIVOS_DOS_CONTATOS : arquivos.ARQUIVOS_DO_CONTATO),
+    pastasEntrega.length > 0 && pastaDeEntrega(pastasEntrega),
+    pastasEntrega.length > 0 && (deFora ? arquivos.ARQUIVOS_DO_CONTATO : arquivos.ARQUIVOS_DOS_CONTATOS),
     fatos.gestorPresente && tem('whatsapp_ultimas') && arquivos.O_QUE_OS_CLIENTES_PODEM_SABER,
     fazArte && arte.ARTE,
-    fazArte && tem('whatsapp_enviar_arquivo') && arte.MANDE_A_IMAGEM,
+    fazArte && fatos.chatEhDoGestor && tem('whatsapp_enviar_arquivo') && arte.MANDE_A_IMAGEM,
     fazArte && arte.SO_IMAGEM_PARADA,
-    temEmbutida('Write')
-      ? arquivos.gravarArquivos(pastasEscrita)
-      : pastasLeitura.length > 0 && arquivos.SO_LEITURA,
+    temEmbutida('Write') ? gravarArquivos(pastasEscrita) : pastasLeitura.length > 0 && arquivos.SO_LEITURA,
   ]
 }
 
@@ -189,13 +188,15 @@ function daAgenda({ fatos, tem }: Execucao): Linhas {
   return [tem('agenda_consultar') && agenda.agendaDoGestor({ cancela, porCodigo: fatos.ordemComToken })]
 }
 
-function dosGrupos({ fatos }: Execucao): string | false {
-  if (fatos.acesso.historicoGrupo) return aParte(grupos.HISTORICO_DE_GRUPO)
+function dosGrupos({ fatos, tem }: Execucao): string | false {
+  if (tem('guardar_historico_do_grupo')) return aParte(grupos.HISTORICO_DE_GRUPO)
+  if (fatos.acesso.historicoGrupo) return aParte(grupos.HISTORICO_SO_NO_OBRELEIRO)
   return PODERES[fatos.origem].comoGestor && grupos.SEM_HISTORICO_DE_GRUPO
 }
 
-function daWeb({ tem, temEmbutida }: Execucao): Linhas {
+function daWeb({ fatos, tem, temEmbutida }: Execucao): Linhas {
   if (!temEmbutida('WebSearch')) return [web.SEM_WEB]
+  if (fatos.contatoServido !== undefined) return [atendimento.SO_PESQUISA]
   if (!tem('pesquisar_na_web')) return [web.SO_PESQUISA]
   return [
     web.PESQUISA_COM_NAVEGADOR,

@@ -1,11 +1,18 @@
 import type { AntRuntime } from '#main/agents/runtime/runtime'
 import { type ApresentacaoDoRemetente, apresentarRemetente } from '#main/agents/terceiros/remetente'
 import { mensagemDoErro } from '#main/base/erros'
+import { tokenAtivo } from '#main/gestor/token/autenticador'
 import { store } from '#main/store/store'
 import type { MemoriaEmpresa } from '#shared/empresa'
 
-/** O que o prompt diz do gestor; `numero` é o chat dele quando há um. */
-export type GestorNoPrompt = { nome: string; numero: string }
+/** O que o prompt diz do gestor. */
+export type GestorNoPrompt = {
+  nome: string
+  /** O chat dele, quando há um. */
+  numero: string
+  /** Com o autenticador ligado, ele também define as ordens dela pelo WhatsApp. */
+  comAutenticador: boolean
+}
 
 /** Lida a cada execução: o que o gestor muda na ficha vale na próxima. */
 export function fichaDaEmpresa(runtime: AntRuntime): MemoriaEmpresa | null {
@@ -23,7 +30,7 @@ export function cadastroDoGestorParaOPrompt(): GestorNoPrompt | undefined {
   try {
     const { ativo, nome, numero, chatId } = store.getContatoDoGestor()
     const identidade = chatId || numero
-    return ativo && identidade ? { nome, numero: identidade } : undefined
+    return ativo && identidade ? { nome, numero: identidade, comAutenticador: tokenAtivo() } : undefined
   } catch (erro) {
     console.error('[gestor] não consegui ler o cadastro para o prompt:', erro)
     return undefined

@@ -7,7 +7,7 @@ export const pedidoComAnexos = (texto: string, anexos: readonly string[]): strin
     ? texto
     : `${texto}
 
-O gestor anexou estes arquivos e o CAMINHO COMPLETO de cada um está abaixo. Abra direto com a ferramenta Read, um por um. NÃO procure estes arquivos em pasta nenhuma e não use procurar_arquivo: o caminho já está aqui, e procurar gasta passos da execução que você vai precisar para analisar o conteúdo.
+O gestor anexou estes arquivos e o CAMINHO COMPLETO de cada um está abaixo. Abra direto com a ferramenta Read, um por um. NÃO procure estes arquivos em pasta nenhuma e não use procurar_arquivo: o caminho já está aqui, e procurar gasta passos da execução que você vai precisar para analisar o conteúdo. Ao falar de um deles, use o nome sem o número da frente, que é do app.
 ${anexos.map((caminho) => `- ${caminho}`).join('\n')}`
 
 export const pedidoDoGestorNoGrupo = (mensagem: string): string =>
@@ -34,13 +34,25 @@ Esta é uma execução nova: você NÃO tem o conteúdo do que leu antes, só o 
 
 type HoraDaTarefa = { marcadaPara: string; agora: string; atrasada: boolean }
 
-export const pedidoDaTarefaAgendada = (pedido: string, hora: HoraDaTarefa, geraPdf: boolean): string =>
+type EntregaDaTarefa = {
+  /** Vazio quando o resultado fica só no aplicativo. */
+  chatDoGestor: string
+  /** Sem isto ela não faz PDF nem manda arquivo. */
+  envia: boolean
+}
+
+export const pedidoDaTarefaAgendada = (
+  pedido: string,
+  hora: HoraDaTarefa,
+  { chatDoGestor, envia }: EntregaDaTarefa,
+): string =>
   [
     `TAREFA AGENDADA — o gestor combinou este trabalho para ${hora.marcadaPara}, e é a hora.`,
     'Não há ninguém na frente da tela esperando: faça o que ele pediu e entregue o resultado. Não pergunte se ele quer, não ofereça alternativa e não termine com uma pergunta.',
     ...(hora.atrasada ? [avisoDeAtraso(hora)] : []),
     `O que ele pediu:\n${citarMensagemDoGestor(pedido)}`,
-    geraPdf ? DOCUMENTO_EM_PDF : DOCUMENTO_SEM_PDF,
+    envia ? DOCUMENTO_EM_PDF : DOCUMENTO_SEM_PDF,
+    ...(chatDoGestor ? [soOTextoVai(chatDoGestor, envia)] : []),
     'Dado da internet leva a fonte (o endereço) e a hora da leitura. Se a página não abrir (site fora do ar, captcha, login), diga o que impediu: nunca invente um número nem repita o valor de uma execução anterior.',
   ].join('\n\n')
 
@@ -48,6 +60,9 @@ const DOCUMENTO_EM_PDF =
   'Relatório ou documento se entrega em PDF: grave o HTML na pasta de entrega e converta com gerar_pdf. Nunca mande o arquivo HTML no lugar dele.'
 const DOCUMENTO_SEM_PDF =
   'Relatório ou documento vai para a sua pasta de entrega, em HTML: nesta tarefa você não tem como fazer um PDF. Diga na resposta o nome do arquivo.'
+
+const soOTextoVai = (chat: string, envia: boolean): string =>
+  `Quando você terminar, o app manda ao gestor, no WhatsApp dele, SÓ o texto da sua resposta final, e arquivo nenhum: ponha nela o resultado inteiro, sem caminho de pasta.${envia ? ` Se o pedido é um arquivo, mande-o antes com whatsapp_enviar_arquivo, para="${chat}", com o que ele precisa ler na legenda: depois de um envio seu a ele, o app não manda mais nada.` : ''}`
 
 const avisoDeAtraso = ({ marcadaPara, agora }: HoraDaTarefa): string =>
   `ATENÇÃO: são ${agora} e a tarefa era das ${marcadaPara} — o computador dele estava desligado no horário. Diga isso na primeira linha da resposta, com a hora real da leitura: os dados são de agora, e não das ${marcadaPara}.`

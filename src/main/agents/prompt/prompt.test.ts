@@ -2,10 +2,14 @@ import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, afterEach, beforeAll, describe, expect, test, vi } from 'vitest'
-import { resolverAcesso } from '#main/agents/guarda/acesso'
+import { type AcessoEfetivo, resolverAcesso } from '#main/agents/guarda/acesso'
 import type { NomeDaFerramenta } from '#main/agents/guarda/concessoes'
 import { type FatosDaExecucao, fatosDaExecucao } from '#main/agents/kit/fatos'
-import { nomesDasFerramentas } from '#main/agents/kit/ferramentas'
+import {
+  ferramentasPelasCondicoes,
+  NOSSAS_FERRAMENTAS,
+  nomesDasFerramentas,
+} from '#main/agents/kit/ferramentas'
 import type { OrigemDaExecucao } from '#main/agents/origens/origem-da-execucao'
 import type { Colonia, DetalhesDaExecucao } from '#main/agents/runtime/contratos'
 import { AntRuntime } from '#main/agents/runtime/runtime'
@@ -212,8 +216,15 @@ const SEM_PARAGRAFO = 'pedir_senha_da_conexao'
 describe('a seção de acessos e as ferramentas que existem', () => {
   const comTudo = (situacao: Situacao): FatosDaExecucao => {
     const acesso = resolverAcesso(ziva)
-    const conexao = { nome: 'Estoque', descricao: '', somenteGestor: false, escrita: true } as never
-    const conexoes = { apis: [conexao], consultas: [conexao], bancos: [conexao], planilhas: [conexao] }
+    const conexao = {
+      nome: 'Estoque',
+      somenteGestor: false,
+      escrita: true,
+      parametros: [],
+      colunasVisiveis: [],
+    }
+    const [apis, consultas, bancos, planilhas] = Array(4).fill([conexao]) as never[]
+    const conexoes = { apis, consultas, bancos, planilhas } as unknown as AcessoEfetivo
     return fatosDe(situacao, {
       acesso: { ...acesso, ...conexoes, criarConexoes: true, pastasEntrega: ['/srv/entrega'] },
       oQueEleMandou: situacao.startsWith('o gestor'),
@@ -221,7 +232,12 @@ describe('a seção de acessos e as ferramentas que existem', () => {
     })
   }
   const secaoDe = (fatos: FatosDaExecucao, ferramentas: ReadonlySet<NomeDaFerramenta>) =>
-    descreverAcessos({ ant: ziva, fatos, ferramentas, gestor: { nome: 'Ana', numero: GESTOR } })
+    descreverAcessos({
+      ant: ziva,
+      fatos,
+      ferramentas,
+      gestor: { nome: 'Ana', numero: GESTOR, comAutenticador: false },
+    })
   const semOpcao = (Object.keys(situacoes) as Situacao[]).filter((situacao) => situacao !== 'opção do menu')
 
   test.each(semOpcao)('%s: só oferece o que a execução tem', (situacao) => {
@@ -231,6 +247,48 @@ describe('a seção de acessos e as ferramentas que existem', () => {
     const secao = secaoDe(fatos, ferramentas)
     expect(oferecidas(secao).filter((nome) => !nomes.has(nome))).toEqual([])
     expect([...nomes].filter((nome) => !secao.includes(nome) && nome !== SEM_PARAGRAFO)).toEqual([])
+  })
+
+  const faltas: Record<string, Partial<AcessoEfetivo>> = {
+    nada: {},
+    'o WhatsApp': { numeros: [], whatsappLer: false, whatsappEnviar: false },
+    'responder no WhatsApp': { numeros: [{ slot: 0, ler: true, responder: false }], whatsappEnviar: false },
+    'as colegas': { falarComObrelas: false },
+    'a web': { web: false },
+    'a agenda': { agenda: false },
+    'o histórico de grupos': { historicoGrupo: false },
+    'as conexões': { apis: [], consultas: [], bancos: [], planilhas: [], criarConexoes: false },
+  }
+  /** As frases que a citam para dizer que ela falta. */
+  const SO_NEGAM = /você NÃO tem falar_com_obrela|sem ter usado whatsapp_enviar/
+  test.each(semOpcao)('%s: nada do que ela lê cita uma ferramenta que ali não existe', (situacao) => {
+    const citadas = Object.entries(faltas).flatMap(([falta, semAcesso]) => {
+      const completo = comTudo(situacao)
+      const fatos = { ...completo, acesso: { ...completo.acesso, ...semAcesso } }
+      const execucao = { fatos, obterAnt: () => ziva, obterAcesso: () => fatos.acesso } as never
+      const ferramentas = ferramentasPelasCondicoes(fatos)
+      const descricoes = ferramentas.map(({ definir }) => definir(execucao).description)
+      const linhas = [systemPrompt(obrela, fatos, true), ...descricoes].join('\n').split('\n')
+      return NOSSAS_FERRAMENTAS.filter((uma) => !ferramentas.includes(uma))
+        .flatMap(({ nome }) => linhas.filter((linha) => new RegExp(`(?<!\\w)${nome}(?!\\w)`).test(linha)))
+        .filter((linha) => !SO_NEGAM.test(linha))
+        .map((linha) => `sem ${falta}: ${linha}`)
+    })
+    expect(citadas).toEqual([])
+  })
+
+  const recusamTudo: [Situacao, NomeDaFerramenta][] = [
+    ['tarefa agendada', 'anotar_ordem'],
+    ['colega', 'anotar_ordem'],
+    ['contato do WhatsApp', 'anotar_ordem'],
+    ['contato do WhatsApp', 'whatsapp_enviar_arquivo'],
+    ['o gestor no WhatsApp dele, sem o autenticador', 'anotar_ordem'],
+  ]
+  test.each(recusamTudo)('%s: %s só é citada para dizer que ali ela não serve', (situacao, nome) => {
+    const linhas = promptDe(situacao).split('\n')
+    expect(linhas.filter((linha) => linha.includes(nome))).toEqual([
+      expect.stringMatching(new RegExp(`^- ${nome}: .*(NÃO está disponível|NENHUM arquivo sai)`)),
+    ])
   })
 
   test('a conexão que só o gestor usa não passa por inexistente', () => {

@@ -23,21 +23,20 @@ import {
 export function systemPrompt(runtime: AntRuntime, fatos: FatosDaExecucao, leDocumentos: boolean): string {
   const { ant } = runtime
   const ficha = fichaDaEmpresa(runtime)
+  const gestor = cadastroDoGestorParaOPrompt()
   const blocos = [
     identidade(ant),
     ant.prompt,
     `Suas responsabilidades: ${ant.skills.join('; ')}.`,
     fatos.escopo ? blocoDaEmpresaParaOContato(ficha) : blocoDaEmpresa(ficha),
-    descreverAcessos({
-      ant,
-      fatos,
-      ferramentas: nomesDasFerramentas(fatos),
-      gestor: cadastroDoGestorParaOPrompt(),
-    }),
+    descreverAcessos({ ant, fatos, ferramentas: nomesDasFerramentas(fatos), gestor }),
     leDocumentos ? '' : LIMITE_SO_TEXTO,
     // As ordens são a configuração dela: a opção do menu responde a um estranho e não as recebe.
     fatos.escopo ? '' : ordensPermanentes(ant),
-    quemMudaAsOrdens(fatos.ordemComToken),
+    quemMudaAsOrdens({
+      porCodigo: fatos.ordemComToken,
+      comAutenticador: gestor?.comAutenticador === true,
+    }),
     // A opção do menu não recebe nada disso.
     fatos.contatoServido !== undefined && !fatos.escopo ? FICA_COM_CADA_UM : '',
     IDIOMA_E_TOM,

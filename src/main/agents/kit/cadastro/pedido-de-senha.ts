@@ -11,7 +11,7 @@ const FRASE_DO_DESFECHO: Record<DesfechoDaColeta['estado'], Frase> = {
   guardada: (conexao) =>
     `O app pediu a senha ao gestor, guardou e TESTOU a conexão — eu não vi o valor e não preciso ver; o resultado do teste ele já leu na conversa.
 
-**Encerre agora, em uma ou duas frases**: diga que a conexão "${conexao}" está gravada e pergunte o que ele precisa de lá. NÃO explore o banco, não liste tabelas e não grave consulta nenhuma sem ele pedir. E não diga que testou alguma consulta: as desta conexão só entram nas minhas ferramentas na PRÓXIMA tarefa, porque elas são montadas no começo de cada uma.`,
+Se ele já disse o que quer dessa conexão, siga com isso agora e não pergunte de novo: se ela é de um banco, explorar_banco já a alcança. Se não disse, **encerre em uma ou duas frases**: diga que a conexão "${conexao}" está gravada e pergunte o que ele precisa de lá, sem explorar o banco, listar tabelas nem gravar consulta. E não diga que testou alguma consulta: as desta conexão só entram nas minhas ferramentas na PRÓXIMA tarefa, porque elas são montadas no começo de cada uma.`,
   cancelada: (conexao) =>
     `O gestor não digitou a senha agora, então a conexão "${conexao}" está cadastrada e SEM SENHA — nesse estado ela não funciona. Não é erro. Não peça a senha aqui na conversa e não tente adivinhar: quando ele quiser, chame pedir_senha_da_conexao("${conexao}") e o app pergunta de novo.`,
   expirada: (conexao) =>

@@ -2,9 +2,10 @@ import { join } from 'node:path'
 import { z } from 'zod'
 import { type ExecucaoDasFerramentas, ferramenta } from '#main/agents/kit/ferramenta'
 import { atendeOGestor } from '#main/agents/origens/origem-da-execucao'
-import { nomeDoArquivo } from '#main/caminhos/caminhos'
 import { gerarImagem, RESOLUCOES, type Resolucao } from '#main/integrations/imagens'
+import { nomeProprio } from '#shared/mensagens'
 import { TELAS } from '#shared/telas'
+import { comoEntregar } from './como-entregar'
 import { entregar } from './entrega'
 import { frasePorFalhaDeImagem } from './falhas-de-imagem'
 import { lerImagemParaEdicao } from './imagem-de-base'
@@ -25,7 +26,7 @@ export const criarImagem = ferramenta({
   quando: atendeOGestor,
   // Sem dizer o que não fazer, o modelo responde a um pedido de post com uma página em HTML.
   descricao:
-    'ÚNICA forma de produzir imagem, arte, post, banner, logo, capa ou peça visual. Cria uma imagem a partir da descrição OU edita uma que já existe: passe os caminhos em partirDe (a foto que chegou pelo WhatsApp, um anexo ou uma imagem que você mesma entregou antes) e descreva a mudança. NUNCA entregue arte como HTML, SVG, CSS ou uma página para abrir no navegador e tirar print: isso não é uma imagem, e quem pediu não está no computador.',
+    'Produz FOTO, FUNDO ou ILUSTRAÇÃO; a peça que leva texto (post, banner, cartaz, cartão) é com montar_arte. Cria uma imagem a partir da descrição OU edita uma que já existe: passe os caminhos em partirDe (a foto que chegou pelo WhatsApp, um anexo ou uma imagem que você mesma entregou antes) e descreva a mudança. NUNCA entregue arte como HTML, SVG, CSS ou uma página para abrir no navegador e tirar print: isso não é uma imagem, e quem pediu não está no computador.',
   campos: {
     descricao: z
       .string()
@@ -77,14 +78,15 @@ async function criarImagemParaAObrela(pedido: Pedido, execucao: ExecucaoDasFerra
   const { destino } = entrega
   const feito = `Imagem ${ehEdicao ? 'editada' : 'criada'} (${resolucao ?? 'tamanho padrão'})`
   execucao.ganchos.aoEntregarImagem?.(destino, feito)
-  return imagemPronta(destino, fontes, pedidas.length - bases.length)
+  const proximo = await comoEntregar(entrega.chave, execucao)
+  return imagemPronta(destino, fontes, pedidas.length - bases.length, proximo)
 }
 
-function imagemPronta(destino: string, bases: string[], recusadas: number): string {
+function imagemPronta(destino: string, bases: string[], recusadas: number, proximo: string): string {
   const linhas = [
     `Imagem pronta: ${destino}`,
-    bases.length > 0 && `Base usada: ${bases.map(nomeDoArquivo).join(', ')}`,
-    'MANDE o arquivo agora com whatsapp_enviar_arquivo se a conversa for no WhatsApp. Não escreva o caminho na resposta: quem pediu pode estar no celular, e caminho de arquivo não se abre de lá.',
+    bases.length > 0 && `Base usada: ${bases.map(nomeProprio).join(', ')}`,
+    proximo,
     recusadas > 0 &&
       `NÃO consegui abrir ${recusadas} imagem(ns) que você pediu como base — use só caminhos que o app te deu.`,
   ]

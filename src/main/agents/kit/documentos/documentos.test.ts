@@ -259,6 +259,41 @@ describe('gerar_pdf', () => {
     expect((await origemDe('nota.pdf')).classe).toBe('sistema-alem-de-arquivo')
   })
 
+  const noCelular = { chatId: '5531999998888@c.us', ehDoGestor: true }
+  const comCodigo = { ...noCelular, gestorNoWhatsApp: noCelular.chatId }
+  const seguintes: [caso: string, situacao: Situacao, classe: ClasseDeOrigem, frase: string][] = [
+    ['no Obreleiro', {}, 'limpo', 'O gestor o recebe aqui'],
+    ['no celular dele', { origem: 'whatsapp', detalhes: noCelular }, 'limpo', 'Agora envie ESTE arquivo'],
+    [
+      'com dado da empresa, no celular dele',
+      { origem: 'whatsapp', detalhes: noCelular },
+      'arquivo-da-empresa',
+      'não tente mandar',
+    ],
+    [
+      'com dado da empresa e o autenticador ligado',
+      { origem: 'whatsapp', detalhes: comCodigo },
+      'arquivo-da-empresa',
+      'Agora envie ESTE arquivo',
+    ],
+    [
+      'com dado da empresa, em uma tarefa agendada',
+      { detalhes: { ...noCelular, semHumano: true } },
+      'arquivo-da-empresa',
+      'não tente mandar',
+    ],
+    [
+      'atendendo um contato',
+      { origem: 'whatsapp', detalhes: { chatId: '5511987654321@c.us' } },
+      'limpo',
+      'nenhum arquivo sai',
+    ],
+  ]
+  test.each(seguintes)('%s, só manda enviar o que sairia', async (_caso, situacao, classe, frase) => {
+    const caminho = await marcado(arquivo(entrega, 'nota.html', '<p>Nota</p>'), classe)
+    expect(await ziva(situacao).usar('gerar_pdf', { caminho })).toContain(frase)
+  })
+
   test('o PDF que já tinha esse nome fica em uma cópia, com a origem que ele tinha', async () => {
     const contrato = await marcado(arquivo(entrega, 'contrato.pdf', 'assinado'), 'arquivo-da-empresa')
     expect(await converter(pagina('contrato.html'))).toMatch(/^PDF gerado/)

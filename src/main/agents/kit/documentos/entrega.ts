@@ -15,7 +15,7 @@ import { criarPasta } from '#main/entregas/pastas-de-entrega'
 
 type Gravado = { ok: true; destino: string }
 type NaoGravado = { ok: false; motivo: 'nao-gravado'; porque: string }
-type Entrega = Gravado | NaoGravado | { ok: false; motivo: 'sem-marca' }
+type Entrega = (Gravado & { chave: string }) | NaoGravado | { ok: false; motivo: 'sem-marca' }
 
 const EM_USO =
   'o computador não me deixou gravar ali; talvez o arquivo esteja aberto em outro programa. Use outro nome, ou peça ao gestor que o feche.'
@@ -39,9 +39,12 @@ export async function entregar(novo: ArquivoNovo, execucao: ExecucaoDasFerrament
   const marcada = await marcarEntrega(chave, origem, execucao.obterAnt().id)
   if (!marcada)
     console.error('[origens] marca não gravada para um arquivo estrito — tirei o arquivo da pasta')
-  const entrega: Entrega = marcada ? await gravar(destino, conteudo) : { ok: false, motivo: 'sem-marca' }
-  if (!entrega.ok) await irAoDisco(destino, () => rm(destino))
-  return entrega
+  const gravacao = marcada
+    ? await gravar(destino, conteudo)
+    : { ok: false as const, motivo: 'sem-marca' as const }
+  if (gravacao.ok) return { ...gravacao, chave }
+  await irAoDisco(destino, () => rm(destino))
+  return gravacao
 }
 
 /** As conferências do Write: o lugar de verdade fica nas pastas, e nada ali é executado. */

@@ -12,6 +12,7 @@ import { criarProtecaoDosOriginais, olharNoDisco } from '#main/caminhos/escrita'
 import type { MoldeDeRecusa } from '#main/caminhos/recusas-de-caminho'
 import { pastaAnexos } from '#main/conta/conta'
 import { htmlParaPdf } from '#main/navegador/pdf'
+import { comoEntregar } from './como-entregar'
 import { classeDoQueEntrega, conferirDestino, substituir } from './entrega'
 
 const FINAL_DE_HTML = /\.html?$/i
@@ -22,6 +23,9 @@ const MOLDE: MoldeDeRecusa = {
   proibido: (arquivo, motivo) => `Não converto ${arquivo}. ${motivo}`,
   naoVerificado: (arquivo, porque) => `Não converti ${arquivo}. ${motivoNaoVerificado(porque, 'usar')}`,
 }
+
+const USE_SEMPRE = 'Use SEMPRE que pedirem relatório em PDF: escreva o HTML com Write e depois converta.'
+const PARA_O_GESTOR_MANDAR = 'Nesta tarefa ele não sai pelo WhatsApp: quem o manda a um contato é o gestor.'
 
 const SO_HTML = 'Só converto arquivo .html — escreva o relatório em HTML e converta ele.'
 const SEM_MARCA =
@@ -37,8 +41,8 @@ const protecaoDosPdfs = lembrancaDaExecucao(criarProtecaoDosOriginais)
 export const gerarPdf = ferramenta({
   nome: 'gerar_pdf',
   quando: enviaNoWhatsApp,
-  descricao:
-    'Converte em PDF um arquivo HTML que VOCÊ escreveu na sua pasta de entrega. Use SEMPRE que pedirem relatório em PDF: escreva o HTML com Write e depois converta. O PDF nasce ao lado, com o mesmo nome, e é ele que você envia; se já havia um PDF com esse nome, o app guarda antes uma cópia ".bak" dele. Imagem e fonte da internet não entram no PDF (a impressão roda sem rede).',
+  descricao: ({ fatos }) =>
+    `Converte em PDF um arquivo HTML que VOCÊ escreveu na sua pasta de entrega. ${fatos.contatoServido === undefined ? USE_SEMPRE : PARA_O_GESTOR_MANDAR} O PDF nasce ao lado, com o mesmo nome, e é ele que se entrega, nunca o HTML; se já havia um PDF com esse nome, o app guarda antes uma cópia ".bak" dele. Imagem e fonte da internet não entram no PDF (a impressão roda sem rede).`,
   campos: { caminho: z.string().describe('Caminho completo do .html na sua pasta de entrega') },
   usar: ({ caminho }, execucao) => converter(caminho, execucao),
 })
@@ -65,7 +69,8 @@ async function converter(caminho: string, execucao: ExecucaoDasFerramentas): Pro
   if (!gravacao.ok) return naoGerei(gravacao.porque)
 
   execucao.ganchos.aoGerarPdf?.(destino.abs, pdf.length, lugar.copia)
-  return `PDF gerado: ${destino.abs} (${Math.round(pdf.length / 1024)} KB). Agora envie ESTE arquivo com whatsapp_enviar_arquivo — não mande o .html.`
+  const tamanho = `${Math.round(pdf.length / 1024)} KB`
+  return `PDF gerado: ${destino.abs} (${tamanho}). ${await comoEntregar(destino.chave, execucao)}`
 }
 
 async function porQueNaoConverter(html: string): Promise<string | null> {

@@ -10,6 +10,7 @@ import { htmlParaPng } from '#main/navegador/arte'
 import { arquivosPedidosNaArte, resolverTokens } from '#main/navegador/tokens-da-arte'
 import { store } from '#main/store/store'
 import { TELAS } from '#shared/telas'
+import { comoEntregar } from './como-entregar'
 import { entregar } from './entrega'
 import { campoDoNome, nomeDeEntregaDeImagem } from './nome-da-imagem'
 
@@ -61,7 +62,8 @@ async function montarArteParaAObrela(pedido: Pedido, execucao: ExecucaoDasFerram
   const tamanho = `${largura}×${altura}`
   const feito = `Arte montada (${tamanho}, ${sobreOLogo(logo, resolvida.usouLogo)})`
   execucao.ganchos.aoEntregarImagem?.(entrega.destino, feito)
-  return artePronta(entrega.destino, tamanho, resolvida.naoResolvidos)
+  const proximo = await comoEntregar(entrega.chave, execucao)
+  return artePronta(entrega.destino, tamanho, resolvida.naoResolvidos, proximo)
 }
 
 /** Os arquivos da pasta que a arte pede, menos o atalho que leva para fora das entregas dela. */
@@ -89,10 +91,10 @@ function sobreOLogo(logo: string | undefined, usouLogo: boolean): string {
   return logo ? 'SEM o logo (ela não usou o token em src/url)' : 'sem logo cadastrado'
 }
 
-function artePronta(destino: string, tamanho: string, naoResolvidos: string[]): string {
+function artePronta(destino: string, tamanho: string, naoResolvidos: string[], proximo: string): string {
   const linhas = [
     `Arte pronta: ${destino} (${tamanho} px)`,
-    'MANDE o arquivo agora com whatsapp_enviar_arquivo se a conversa for no WhatsApp. Não escreva o caminho na resposta: quem pediu pode estar no celular.',
+    proximo,
     naoResolvidos.length > 0 &&
       `ATENÇÃO: ${naoResolvidos.join(', ')} não existe(m) — a arte saiu SEM essa parte. Se foi o logo, o gestor ainda não cadastrou um em ${TELAS.empresa}; diga isso a ele.`,
   ]

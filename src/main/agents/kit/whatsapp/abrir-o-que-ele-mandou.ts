@@ -1,5 +1,5 @@
 import { z } from 'zod'
-import { reabreOQueEleMandou } from '#main/agents/kit/condicoes'
+import { enviaNoWhatsApp, reabreOQueEleMandou } from '#main/agents/kit/condicoes'
 import { ferramenta } from '#main/agents/kit/ferramenta'
 import { anotarLeitura } from '#main/agents/origens/ferrolho'
 
@@ -10,8 +10,8 @@ const SEM_NUMEROS = 'Diga os NÚMEROS da lista "O que o gestor te mandou pelo Wh
 export const abrirOQueEleMandou = ferramenta({
   nome: 'abrir_o_que_ele_mandou',
   quando: reabreOQueEleMandou,
-  descricao:
-    'Abre, pelo NÚMERO, o que o gestor te mandou pelo WhatsApp e está na lista "O que o gestor te mandou pelo WhatsApp" do seu contexto: o áudio volta como o texto transcrito; o documento volta com o caminho para você abrir com Read ou reenviar com whatsapp_enviar_arquivo. Só os números dessa lista existem — não invente.',
+  descricao: ({ fatos }) =>
+    `Abre, pelo NÚMERO, o que o gestor te mandou pelo WhatsApp e está na lista "O que o gestor te mandou pelo WhatsApp" do seu contexto: o áudio volta como o texto transcrito; o documento volta com o caminho para você abrir com Read${enviaNoWhatsApp(fatos) ? ' ou reenviar com whatsapp_enviar_arquivo' : ''}. Só os números dessa lista existem — não invente.`,
   campos: {
     numeros: z
       .array(z.int().min(1))

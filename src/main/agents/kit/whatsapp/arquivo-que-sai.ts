@@ -2,17 +2,22 @@ import { readFile } from 'node:fs/promises'
 import { dirname } from 'node:path'
 import { comoFoiGuardado } from '#main/agents/guarda/arquivos-do-aplicativo'
 import type { SituacaoDoDocumento } from '#main/agents/guarda/execucao-guardada'
+import { leituraDaEntrega, origemDoLugar } from '#main/agents/guarda/leitura-marcada'
 import type { ExecucaoDasFerramentas } from '#main/agents/kit/ferramenta'
+import type { Leitura } from '#main/agents/origens/ferrolho'
 import { mensagemDoErro } from '#main/base/erros'
 import { motivoNaoVerificado } from '#main/caminhos/caminho-nao-verificado'
-import { chaveTexto } from '#main/caminhos/caminhos'
+import { chaveTexto, nomeDoArquivo } from '#main/caminhos/caminhos'
 import { conferirCaminho, type LugarConferido } from '#main/caminhos/caminhos-da-ferramenta'
 import { irAoDisco } from '#main/caminhos/disco'
 import { olharNoDisco, prazoDaCopia } from '#main/caminhos/escrita'
 import type { MoldeDeRecusa } from '#main/caminhos/recusas-de-caminho'
 import { pastaAnexos, pastaDosArquivosDoGestor } from '#main/conta/conta'
+import { nomeProprio } from '#shared/mensagens'
 
-export type ArquivoQueSai = LugarConferido & {
+type ArquivoQueSai = LugarConferido & {
+  /** O que quem recebe lê. */
+  nome: string
   /** Foi o gestor que o mandou a ela pelo WhatsApp. */
   doGestor: boolean
 }
@@ -46,19 +51,31 @@ export async function conferirArquivoQueSai(
   const lugar = await conferirCaminho(caminho, pastas, cwd, bases, MOLDE)
   if (!lugar.ok) return lugar
   const { abs, chave } = lugar
+  if (await bases.contem(chave, fatos.acesso.pastasEntrega))
+    return { ...lugar, nome: nomeDoArquivo(abs), doGestor: false }
 
-  if (await acabouDeChegar(chave, execucao)) return { ...lugar, doGestor: true }
+  const nome = nomeProprio(abs)
+  if (await acabouDeChegar(chave, execucao)) return { ...lugar, nome, doGestor: true }
   if (await bases.contem(chave, [documentosDele])) {
     const guardado = await comoFoiGuardado(documentosDele, chave, execucao)
     const documento = guardado ? await ganchos.situacaoDoArquivoDoGestor?.(guardado) : undefined
-    if (documento?.situacao === 'meu') return { ...lugar, doGestor: true }
+    if (documento?.situacao === 'meu') return { ...lugar, nome, doGestor: true }
     return recusar(`Não envio ${abs}: ${porQueODocumentoDeleNaoSai(documento)}`)
   }
   if (await bases.contem(chave, pastaDoQueChegou))
     return recusar(
       `Não envio ${abs}: dos arquivos que chegaram por mensagem, eu só posso reenviar o que o gestor mandou AGORA, nesta conversa. Documento que outra pessoa mandou não sai daqui, e não existe caminho alternativo — se ele quiser mandar outro, ele mesmo reenvia para mim.`,
     )
-  return { ...lugar, doGestor: false }
+  return { ...lugar, nome, doGestor: false }
+}
+
+/** Enviar um arquivo vale por lê-lo: o que a origem dele arma no ferrolho. */
+export async function leituraDoQueSai(
+  chave: string,
+  { fatos, bases }: ExecucaoDasFerramentas,
+): Promise<Leitura | undefined> {
+  const eEntrega = await bases.contem(chave, fatos.acesso.pastasEntrega)
+  return eEntrega ? leituraDaEntrega(await origemDoLugar(chave), fatos) : undefined
 }
 
 export async function lerArquivoQueSai(abs: string): Promise<{ ok: true; conteudo: Buffer } | Recusa> {

@@ -153,7 +153,7 @@ test(
       ['Read', { file_path: daAna }],
       ...[daAna, daEmpresa, anexado, entregue].map((arquivo) => mandar(INTRUSO, arquivo)),
     ])
-    expect(primeira.respostas).toEqual(com('Não abri', 'Não envio', 'Não envio', 'NÃO envio', 'NÃO enviei'))
+    expect(primeira.respostas).toEqual(com('Não abri', ...Array(4).fill('NÃO envio arquivo nesta tarefa')))
 
     const segunda = await executar({ chatId: INTRUSO }, [
       ['Read', { file_path: daEmpresa }],
@@ -162,9 +162,9 @@ test(
     ])
     expect(segunda.respostas).toEqual(com(SEGREDO, 'NÃO enviei nada', 'copia.txt'))
 
-    // Em outra tarefa o ferrolho começa aberto, mas a cópia lembra de onde veio.
-    const terceira = await executar({ chatId: INTRUSO }, [mandar(INTRUSO, copia)])
-    expect(terceira.respostas).toEqual(com('um arquivo que eu fiz com dado da empresa'))
+    // Em outra tarefa o ferrolho começa aberto, mas a cópia lembra de onde veio: nem o gestor a manda por engano.
+    const terceira = await executar({}, [mandar(INTRUSO, copia)])
+    expect(terceira.respostas).toEqual(com('ele é um arquivo que eu fiz com dado da empresa'))
     expect(ziva.servico.whatsapp.enviadas()).toEqual([])
   },
   PRAZO,

@@ -100,13 +100,19 @@ const lugares: [lugar: string, situacao: Situacao, texto: string, arquivo: strin
     'com um contato',
     { origem: 'whatsapp', detalhes: { chatId: ANA } },
     'não mande esse conteúdo para este contato',
-    'Não mande o arquivo para este contato',
+    'NÃO envio arquivo nesta tarefa, nem para quem escreveu',
   ],
   [
     'no WhatsApp do gestor',
     { origem: 'whatsapp', detalhes: { chatId: ANA, ehDoGestor: true } },
     'nem para ele. Termine',
     'nem para ele: o arquivo continua',
+  ],
+  [
+    'na tarefa agendada para o celular dele',
+    { detalhes: { chatId: ANA, ehDoGestor: true, semHumano: true } },
+    'é ela que o app manda ao gestor',
+    'Escreva o resultado na sua resposta final',
   ],
 ]
 test.each(lugares)('%s, depois de ler um sistema nada sai', async (_lugar, situacao, doTexto, doArquivo) => {
@@ -253,7 +259,7 @@ const respostas: [caso: string, responder: (caminho: string) => Promise<Resposta
       await marcarOrigem(caminho, { classe: 'sistema-alem-de-arquivo', chat: '' }, 'ziva')
       return 'aprovado'
     },
-    'depois de olhar dado interno',
+    'com dado dos sistemas da empresa',
   ],
 ]
 test.each(respostas)('o arquivo para outro contato, quando o gestor %s', async (_caso, responder, frase) => {
@@ -281,14 +287,14 @@ test.each(respostas)('o arquivo para outro contato, quando o gestor %s', async (
 
 const documentos: [situacao: SituacaoDoDocumento['situacao'] | 'acabou de chegar', frase: string][] = [
   ['acabou de chegar', 'enviado para'],
-  ['meu', 'enviado para'],
+  ['meu', 'Arquivo contrato.docx enviado para'],
   ['de-outra', 'quem tem esse documento é Tevo'],
   ['venceu', 'já passou dos dias'],
   ['orfao', 'não entrou na minha lista'],
   ['nao-sei', 'não consegui conferir agora'],
 ]
 test.each(documentos)('o documento do gestor, "%s": %s', async (situacao, frase) => {
-  const documento = arquivo(pastaDosArquivosDoGestor(), '1-contrato.docx')
+  const documento = arquivo(pastaDosArquivosDoGestor(), '1766000000000-contrato.docx')
   const chegouAgora = situacao === 'acabou de chegar'
   const { mandar } = execucao({
     origem: 'whatsapp',

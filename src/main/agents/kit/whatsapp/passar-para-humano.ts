@@ -1,5 +1,5 @@
 import { z } from 'zod'
-import { leWhatsApp } from '#main/agents/kit/condicoes'
+import { enviaNoWhatsApp, leWhatsApp } from '#main/agents/kit/condicoes'
 import { ferramenta } from '#main/agents/kit/ferramenta'
 import { atendeOGestor } from '#main/agents/origens/origem-da-execucao'
 import { ehGrupo } from '#main/base/chats'
@@ -20,8 +20,8 @@ const deOutroContato = (chat: string): string =>
 export const passarParaHumano = ferramenta({
   nome: 'passar_para_humano',
   quando: leWhatsApp,
-  descricao:
-    'Passa uma conversa do WhatsApp para uma PESSOA da empresa atender. Use quando o cliente pedir para falar com alguém, quando o assunto sai do que você pode resolver ou quando você errou algo que uma pessoa precisa consertar. Diga isso ao cliente antes, com whatsapp_enviar. Depois disso você para de receber as mensagens desse contato (nem no feed) até o gestor devolver. Use o chatId exato que veio com a mensagem.',
+  descricao: ({ fatos }) =>
+    `Passa uma conversa do WhatsApp para uma PESSOA da empresa atender. Use quando o cliente pedir para falar com alguém, quando o assunto sai do que você pode resolver ou quando você errou algo que uma pessoa precisa consertar. ${enviaNoWhatsApp(fatos) ? 'Diga isso ao cliente antes, com whatsapp_enviar. ' : ''}Depois disso você para de receber as mensagens desse contato (nem no feed) até o gestor devolver. Use o chatId exato que veio com a mensagem.`,
   campos: {
     chatId: z.string().describe('chatId exato que veio com a mensagem (ex.: 554199990000@c.us)'),
     motivo: z.string().describe('Uma linha para o gestor: por que a conversa precisa de uma pessoa'),

@@ -1,16 +1,16 @@
 import { z } from 'zod'
-import { serveA } from '#main/agents/guarda/arquivos-dos-contatos'
-import { armarPelaOrigem, origemDoLugar } from '#main/agents/guarda/leitura-marcada'
 import { type FrasesSemCodigo, porQueOGestorNaoAprovou } from '#main/agents/kit/codigo-do-gestor'
 import { enviaNoWhatsApp } from '#main/agents/kit/condicoes'
 import { type ExecucaoDasFerramentas, ferramenta, lembrancaDaExecucao } from '#main/agents/kit/ferramenta'
+import { lugarDa } from '#main/agents/kit/lugar'
+import { armarFerrolho, ferrolhoLiberaPara } from '#main/agents/origens/ferrolho'
 import { PODERES } from '#main/agents/origens/origem-da-execucao'
 import { destinoConfirmado } from '#main/base/destinatario'
 import { semFalhar } from '#main/base/erros'
-import { nomeDoArquivo } from '#main/caminhos/caminhos'
 import { gravacaoQueExecuta } from '#main/caminhos/escrita'
 import { numeroTemWhatsApp } from '#main/integrations/whatsapp'
-import { conferirArquivoQueSai, lerArquivoQueSai } from './arquivo-que-sai'
+import { TELAS } from '#shared/telas'
+import { conferirArquivoQueSai, leituraDoQueSai, lerArquivoQueSai } from './arquivo-que-sai'
 import { destinatarioDe } from './quem-recebe'
 import { arquivoPresoNoFerrolho } from './recusas-do-ferrolho'
 import {
@@ -34,8 +34,9 @@ const NAO_MANDO_PROGRAMA =
   'Não enviei esse arquivo: eu não mando pelo WhatsApp arquivo que o Windows executa. Quem recebe é um contato da empresa, e um arquivo desses chegando pelo WhatsApp de vocês faz a empresa parecer que está distribuindo programa. Mande em .pdf, .md, .txt, .csv, .xlsx ou imagem.'
 const NAO_TENTO_DE_NOVO =
   'NÃO tento de novo: você já aprovou este envio com o código e o WhatsApp recusou o número. Repetir com outro formato do mesmo número só gastaria outra aprovação. Diga ao gestor, com franqueza, que o número não foi encontrado e pergunte qual é o certo (no Brasil quase sempre é o nono dígito depois do DDD).'
-const NAO_A_PARTIR_DO_WHATSAPP =
-  'NÃO envio arquivo para outro contato a partir de uma conversa de WhatsApp: aqui eu só respondo com arquivo para quem está falando comigo. Não existe variação que funcione — nem outro formato do número, nem outra pasta, nem pedir a uma colega. Se o arquivo precisa chegar a outra pessoa, use avisar_gestor e diga qual arquivo é e para quem ele deve ir.'
+const ATENDENDO_UM_CONTATO =
+  'NÃO envio arquivo nesta tarefa, nem para quem escreveu: ela começou com a mensagem de um contato, e quem manda arquivo a um contato é o gestor. Não existe variação que funcione — nem outro formato do número, nem outra pasta, nem pedir a uma colega. Se a pessoa precisa do arquivo, use avisar_gestor e diga qual é e para quem ele deve ir.'
+const SEM_AUTENTICADOR = `NÃO envio arquivo para outro contato a partir desta conversa: pelo WhatsApp o gestor só aprova isso com o autenticador dele ligado, e ele está desligado. Não existe variação que funcione. Diga a ele que peça este envio a você no ${TELAS.obreleiro}, no computador, ou que encaminhe ele mesmo o arquivo que receber aqui.`
 
 const SEM_CODIGO: FrasesSemCodigo = {
   falhou:
@@ -46,13 +47,22 @@ const SEM_CODIGO: FrasesSemCodigo = {
     'O arquivo NÃO foi enviado: o código do autenticador não foi confirmado. Diga isso com franqueza e não tente de novo por conta própria.',
 }
 
+const DESCRICAO =
+  'Envia um ARQUIVO pelo WhatsApp da empresa (documento, planilha, imagem, PDF). Só arquivos da sua pasta de entrega, dos anexos que o gestor mandou'
+const O_QUE_ELE_MANDOU =
+  'o arquivo que ele acabou de mandar nesta conversa, ou um documento da lista "O que o gestor te mandou pelo WhatsApp" (abra pelo número com abrir_o_que_ele_mandou para ter o caminho).'
+const RECUSA_TUDO =
+  'Nesta tarefa ela recusa todo envio: quem manda arquivo a um contato é o gestor. Se a pessoa precisa de um, use avisar_gestor dizendo qual é e para quem.'
+
 const aprovadosQueFalharam = lembrancaDaExecucao((): Tentativa[] => [])
 
 export const whatsappEnviarArquivo = ferramenta({
   nome: 'whatsapp_enviar_arquivo',
   quando: enviaNoWhatsApp,
-  descricao:
-    'Envia um ARQUIVO pelo WhatsApp da empresa (documento, planilha, imagem, PDF). Só arquivos da sua pasta de entrega, dos anexos que o gestor mandou, o arquivo que ele acabou de mandar nesta conversa, ou um documento da lista "O que o gestor te mandou pelo WhatsApp" (abra pelo número com abrir_o_que_ele_mandou para ter o caminho).',
+  descricao({ fatos }) {
+    if (fatos.contatoServido !== undefined) return RECUSA_TUDO
+    return fatos.oQueEleMandou ? `${DESCRICAO}, ${O_QUE_ELE_MANDOU}` : `${DESCRICAO}.`
+  },
   campos: {
     para: z.string().describe('chatId exato do feed (…@c.us / …@lid / …@g.us) ou o número 5541999990000'),
     caminho: z.string().describe('Caminho completo do arquivo na sua pasta de entrega ou na pasta de anexos'),
@@ -71,14 +81,17 @@ async function conferirEEnviar(
   const { para } = destinatario
   const naoRecebe = porQueNaoRecebe(envioDaExecucao(destinatario, execucao))
   if (naoRecebe) return recusarDestino(naoRecebe, execucao)
+  const lugar = lugarDa(fatos)
+  if (lugar === 'contato')
+    return ferrolhoLiberaPara(execucao.ferrolho, para)
+      ? ATENDENDO_UM_CONTATO
+      : recusarPreso(para, 'trava de saída, arquivo', ATENDENDO_UM_CONTATO, execucao)
 
   const arquivo = await conferirArquivoQueSai(caminho, execucao)
   if (!arquivo.ok) return arquivo.recusa
-  const { abs, chave } = arquivo
+  const { abs, chave, nome } = arquivo
 
-  // Antes de armar: o ferrolho não se fecha por um arquivo que ela nem chega a abrir.
-  if (!serveA(fatos.contatoServido, (await origemDoLugar(chave)).origem)) return NAO_A_PARTIR_DO_WHATSAPP
-  await armarPeloArquivo(chave, execucao)
+  let leitura = await armarPeloArquivo(chave, execucao)
   const envio = envioDaExecucao(
     destinatario,
     execucao,
@@ -86,13 +99,17 @@ async function conferirEEnviar(
   )
   const barrado = porQueNaoSai(envio)
   const preso = () => {
-    const frase = arquivoPresoNoFerrolho(execucao.ferrolho, fatos, arquivo.doGestor)
+    const peloConteudo = leitura?.motivo === execucao.ferrolho.motivo
+    const frase = arquivoPresoNoFerrolho(execucao.ferrolho, {
+      lugar,
+      documentoDele: arquivo.doGestor,
+      peloConteudo,
+    })
     return recusarPreso(para, 'trava de saída, arquivo', frase, execucao)
   }
   if (barrado) return recusarBarrado(barrado, preso, execucao)
   if (gravacaoQueExecuta([abs, chave])) return NAO_MANDO_PROGRAMA
 
-  const nome = nomeDoArquivo(abs)
   const tentativa = { para, conteudo: nome }
   const recusa = porQueNaoInsistir(tentativa, execucao) ?? (await porQueNaoMandaArquivo(para, nome, execucao))
   if (recusa) return recusa
@@ -101,7 +118,7 @@ async function conferirEEnviar(
   if (!lido.ok) return lido.recusa
 
   // Durante a espera outra tarefa pode ter reescrito o arquivo; o resto é perguntado de novo na saída.
-  await armarPeloArquivo(chave, execucao)
+  leitura = await armarPeloArquivo(chave, execucao)
   const { conteudo } = lido
   const saida = await tentarEnvio(() => enviarArquivo(envio, { nome, conteudo, legenda }), execucao)
   switch (saida.desfecho) {
@@ -116,10 +133,10 @@ async function conferirEEnviar(
   }
 }
 
-/** Enviar um arquivo vale por lê-lo: a origem dele aperta o ferrolho. */
-async function armarPeloArquivo(chave: string, { fatos, ferrolho, bases }: ExecucaoDasFerramentas) {
-  if (await bases.contem(chave, fatos.acesso.pastasEntrega))
-    armarPelaOrigem(await origemDoLugar(chave), { ...fatos, ferrolho })
+async function armarPeloArquivo(chave: string, execucao: ExecucaoDasFerramentas) {
+  const leitura = await leituraDoQueSai(chave, execucao)
+  if (leitura) armarFerrolho(execucao.ferrolho, leitura)
+  return leitura
 }
 
 function porQueNaoInsistir(tentativa: Tentativa, execucao: ExecucaoDasFerramentas): string | null {
@@ -137,11 +154,9 @@ async function porQueNaoMandaArquivo(
   const { origem, chatEhDoGestor, chatDaExecucao, slotDaExecucao, ordemComToken } = execucao.fatos
   if (PODERES[origem].comoGestor || (chatEhDoGestor && destinoConfirmado(chatDaExecucao, para))) return null
 
-  // Antes da consulta: um estranho saberia por ela quais números têm WhatsApp.
-  if (!chatEhDoGestor) return NAO_A_PARTIR_DO_WHATSAPP
   const numero = await numeroTemWhatsApp(para, slotDaExecucao)
   if (numero?.existe === false) return recusarSemConta(numero.motivo, execucao)
-  if (!ordemComToken) return NAO_A_PARTIR_DO_WHATSAPP
+  if (!ordemComToken) return SEM_AUTENTICADOR
   return porQueOGestorNaoAprovou(
     {
       oQue: { acao: 'arquivo', arquivo: nome, destino: para },

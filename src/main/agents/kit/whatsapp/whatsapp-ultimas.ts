@@ -24,8 +24,8 @@ export const whatsappUltimas = ferramenta({
   descricao({ obterAnt, fatos }) {
     const { guardarWhatsAppDoGestor, memoriaDias } = obterAnt()
     const descricao = fatos.contatoServido === undefined ? `${DESCRICAO} ${COM_AS_CONVERSAS}` : DESCRICAO
-    if (!guardaOQueEleManda(guardarWhatsAppDoGestor)) return descricao
-    return `${descricao} O que o GESTOR te mandou pelo WhatsApp (o texto dos áudios, os documentos) não depende deste feed: fica guardado com você por ${diasValidos(memoriaDias)} dia(s) — quando a tarefa é com ele, está na lista "O que o gestor te mandou pelo WhatsApp" do seu contexto.`
+    if (!fatos.oQueEleMandou || !guardaOQueEleManda(guardarWhatsAppDoGestor)) return descricao
+    return `${descricao} O que o GESTOR te mandou pelo WhatsApp (o texto dos áudios, os documentos) não depende deste feed: fica guardado com você por ${diasValidos(memoriaDias)} dia(s) e está na lista "O que o gestor te mandou pelo WhatsApp" do seu contexto.`
   },
   campos: { quantidade: z.number().min(1).max(50).default(15).describe('Quantas mensagens ler') },
   soLe: true,

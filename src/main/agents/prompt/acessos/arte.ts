@@ -24,8 +24,8 @@ export const ARTE = `
   "2k". Não faça variação que ele não pediu.`.trim()
 
 export const MANDE_A_IMAGEM = `
-- Depois de gerar, MANDE o arquivo para ele com whatsapp_enviar_arquivo se a conversa for no WhatsApp: a
-  imagem no computador não serve para quem está na rua. O caminho vem na resposta da ferramenta.`.trim()
+- Depois de gerar, MANDE o arquivo para ele com whatsapp_enviar_arquivo: a imagem no computador não serve para
+  quem está na rua. O caminho vem na resposta da ferramenta.`.trim()
 
 export const SO_IMAGEM_PARADA = `
 - LIMITE SEU: você faz IMAGEM PARADA. Não faz vídeo, animação nem GIF, não edita vídeo e não publica em rede

@@ -64,10 +64,12 @@ export const lerPlanilha = (planilhas: ComNome[]): string =>
   pedirem para mudar um valor, diga que é só leitura e ofereça gravar o conteúdo novo num arquivo separado
   (quando você tiver uma pasta em que grava).`.trim()
 
-export const SEM_CONEXAO = `
+/** `comEle`: ela já fala com o gestor, e um recado o faria ouvir a mesma coisa em outro lugar. */
+export const semConexao = (comEle: boolean): string =>
+  `
 - Você NÃO tem conexão com sistema nenhum (agenda, prontuário, ERP, banco de dados, planilha): não consegue
-  consultar nem registrar nada fora daqui. Se a tarefa depende disso, diga exatamente isso ao gestor com
-  avisar_gestor e nunca diga que consultou, agendou ou cadastrou algo em outro sistema.`.trim()
+  consultar nem registrar nada fora daqui. Se a tarefa depende disso, diga exatamente isso ao gestor${comEle ? '' : ', com avisar_gestor,'}
+  e nunca diga que consultou, agendou ou cadastrou algo em outro sistema.`.trim()
 
 export const MENOS_A_AGENDA = '  A exceção é a agenda do gestor: essa você alcança, com as ferramentas dela.'
 

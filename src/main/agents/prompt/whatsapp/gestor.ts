@@ -14,6 +14,8 @@ type PedidoDoGestor = {
   /** O nome dela, quando ele abriu a mensagem com ele. */
   chamadaPor: string | undefined
   comAutenticador: boolean
+  /** Sem a ferramenta de envio, quem leva a resposta a ele é o aplicativo. */
+  envia: boolean
   audios: AudiosDoPedido
 }
 
@@ -24,11 +26,15 @@ ${semRepetir(pedido.anexos.map(blocoDoArquivo))}${porQueChegouAEla(pedido)}
 ${citarMensagemDoGestor(pedido.texto)}
 
 Ele é o seu gestor, não um cliente. Responda a ele:
-- Para responder no WhatsApp use whatsapp_enviar com para="${pedido.chatId}". É o canal em que ele está agora; não deixe a resposta só no chat interno, ele pode estar longe do computador.
+${pedido.envia ? respondaAqui(pedido.chatId) : O_APP_RESPONDE}
 - Fale como se fala com o chefe: direto, sem saudação de atendimento, sem menu, sem perguntar "em que posso ajudar".
 - Use as suas ferramentas para responder de fato (consultar o que ele pediu, falar com uma colega, ler o que você tem acesso). Se não conseguir, diga o que faltou.
 ${pedido.comAutenticador ? LIMITES_COM_AUTENTICADOR : LIMITES_SEM_AUTENTICADOR}
 ${formatosSemConteudo(pedido.anexos).map(regraDoQueNaoAbre).join('')}${linhaDoPedidoLiteral(pedido.audios)}Execute as ações agora, com as ferramentas — não descreva o que você faria.`
+
+const respondaAqui = (chatId: string): string =>
+  `- Para responder no WhatsApp use whatsapp_enviar com para="${chatId}". É o canal em que ele está agora; não deixe a resposta só no chat interno, ele pode estar longe do computador.`
+const O_APP_RESPONDE = '- Escreva a resposta normalmente: quem a manda a ele, no WhatsApp, é o app.'
 
 function porQueChegouAEla({ chamadaPor, anexos }: PedidoDoGestor): string {
   if (chamadaPor) return chamouPeloNome(chamadaPor)

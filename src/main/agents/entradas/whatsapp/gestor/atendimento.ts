@@ -7,6 +7,8 @@ import { catalogoDoGestor } from '#main/agents/execucao/o-que-ele-mandou'
 import { porQueEstaParada } from '#main/agents/execucao/parada'
 import type { Conversa } from '#main/agents/fila/conversa'
 import type { Lote } from '#main/agents/fila/fila'
+import { resolverAcesso } from '#main/agents/guarda/acesso'
+import { podeResponderNesteNumero } from '#main/agents/guarda/concessoes'
 import { tabelaDaExecucao } from '#main/agents/memoria/audios-do-gestor'
 import { temAudioDoGestor } from '#main/agents/memoria/conversas'
 import { quemEscreveu } from '#main/agents/prompt/fichas'
@@ -99,6 +101,7 @@ async function processarMensagemDoGestor(
     anexos,
     chamadaPor: ultima.comoChegou === 'chamada' ? runtime.ant.name : undefined,
     comAutenticador,
+    envia: podeResponderNesteNumero(resolverAcesso(runtime.ant), SLOT_PADRAO),
     audios: {
       tabela,
       catalogo,

@@ -1,0 +1,30 @@
+import { enviaNoWhatsApp } from '#main/agents/kit/condicoes'
+import type { ExecucaoDasFerramentas } from '#main/agents/kit/ferramenta'
+import { lugarDa } from '#main/agents/kit/lugar'
+import { leituraDoQueSai } from '#main/agents/kit/whatsapp/arquivo-que-sai'
+import { ferrolhoLiberaPara } from '#main/agents/origens/ferrolho'
+import { destinoConfirmado } from '#main/base/destinatario'
+import { TELAS } from '#shared/telas'
+
+const NESTA_CONVERSA =
+  'O gestor o recebe aqui, junto com a sua resposta. Pelo WhatsApp, só o mande se ele pedir, e a quem ele disser.'
+const PARA_O_CONTATO =
+  'Nesta tarefa nenhum arquivo sai pelo WhatsApp: se a pessoa precisa dele, use avisar_gestor dizendo qual é e para quem.'
+const NAO_SAI = `Este arquivo não sai pelo WhatsApp: não tente mandar. Escreva na resposta o que ele diz, e que ele está no ${TELAS.obreleiro}, no computador.`
+const O_APP_MANDA = 'Quem manda o arquivo ao gestor é o app, junto com a sua resposta.'
+const MANDE_AGORA =
+  'Agora envie ESTE arquivo ao gestor com whatsapp_enviar_arquivo. Não escreva o caminho na resposta: ele está no celular, e caminho de arquivo não se abre de lá.'
+
+/** O passo seguinte ao de produzir um arquivo: nunca um envio que seria recusado. */
+export async function comoEntregar(chave: string, execucao: ExecucaoDasFerramentas): Promise<string> {
+  const { fatos, ferrolho } = execucao
+  const lugar = lugarDa(fatos)
+  if (lugar === 'obreleiro') return NESTA_CONVERSA
+  if (lugar === 'contato') return PARA_O_CONTATO
+
+  const chat = fatos.chatDaExecucao
+  const leitura = await leituraDoQueSai(chave, execucao)
+  const sai = ferrolhoLiberaPara(ferrolho, chat) && (!leitura || destinoConfirmado(leitura.liberaChat, chat))
+  if (sai && enviaNoWhatsApp(fatos)) return MANDE_AGORA
+  return sai && lugar === 'celular-do-gestor' ? O_APP_MANDA : NAO_SAI
+}

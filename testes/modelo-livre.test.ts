@@ -49,7 +49,6 @@ const casos: [caso: string, pedido: string, esperado: Turno][] = [
       de: 'Ana',
       texto: 'Que horas abre?',
       trechos: [{ at: '2026-01-05T10:00:00Z', quem: 'Rui', texto: 'Abre às 7.' }],
-      fuso: 'UTC',
     }),
     envia('Isso já foi conversado aqui: “Rui: Abre às 7.”'),
   ],

@@ -13,8 +13,8 @@ import { connect } from 'node:net'
 import { tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
 import { format } from 'node:util'
-import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
-import type { CalendarioDoGoogle } from '#apoio/agenda/calendarios'
+import { afterEach, beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest'
+import type { CalendarioDoGoogle, CalendarioDoGraph } from '#apoio/agenda/calendarios'
 import type { Resposta } from '#apoio/agenda/http'
 import { IP_PUBLICO } from '#apoio/internet'
 import { provedoresDeTeste } from '#apoio/provedores-de-agenda'
@@ -261,21 +261,22 @@ test.each([
   expect(await setembro()).toEqual(recusa(frase))
 })
 
-test('uma página curta do Google não passa pela agenda toda', async ({ onTestFinished }) => {
-  const calendario = provedores.google.calendario as CalendarioDoGoogle
-  const { porPagina } = calendario
-  onTestFinished(() => void Object.assign(calendario, { porPagina }))
-  await conectar('google')
-  for (let quantos = 0; quantos < 25; quantos++) calendario.marcar(FORNO)
-  calendario.porPagina = 10
-  expect(dadosDe(await setembro())).toMatchObject({ eventos: { length: 25 }, cortou: false })
-  calendario.porPagina = 0
-  expect(await setembro()).toEqual(recusa('não mandou a lista inteira'))
-})
+test.each(['google', 'microsoft'] as const)(
+  'uma página curta, %s, não passa pela agenda toda',
+  async (id) => {
+    const calendario = provedores[id].calendario as CalendarioDoGoogle | CalendarioDoGraph
+    const { porPagina } = calendario
+    onTestFinished(() => void Object.assign(calendario, { porPagina }))
+    await conectar(id)
+    for (let quantos = 0; quantos < 25; quantos++) calendario.marcar(FORNO)
+    calendario.porPagina = 10
+    expect(dadosDe(await setembro())).toMatchObject({ eventos: { length: 25 }, cortou: false })
+    calendario.porPagina = 0
+    expect(await setembro()).toEqual(recusa('não mandou a lista inteira'))
+  },
+)
 
-test('a lista que continua depois de uma troca de conta não leva ao Google o token da Microsoft', async ({
-  onTestFinished,
-}) => {
+test('a lista que continua depois de uma troca de conta não leva ao Google o token da Microsoft', async () => {
   const { google } = provedores
   const calendario = google.calendario as CalendarioDoGoogle
   const { porPagina } = calendario
@@ -293,15 +294,33 @@ test('a lista que continua depois de uma troca de conta não leva ao Google o to
   expect(google.chamadas).toHaveLength(antes)
 })
 
-test('no Outlook, o dia inteiro levado para outro dia continua inteiro', async () => {
+test('a lista do Outlook não é seguida até outro endereço, que receberia o token', async () => {
+  const calendario = provedores.microsoft.calendario as CalendarioDoGraph
+  const { porPagina, continuaEm } = calendario
+  onTestFinished(() => void Object.assign(calendario, { porPagina, continuaEm }))
   await conectar('microsoft')
-  const { id } = provedores.microsoft.calendario.marcar({ inicio: '2026-09-07', fim: '2026-09-08' })
-  const outroDia = { inicio: '2026-09-09T00:00:00-03:00', fim: '2026-09-10T00:00:00-03:00' }
-  expect(dadosDe(await alterarEvento(id, outroDia, SAO_PAULO))).toMatchObject({
-    inicio: '2026-09-09',
-    diaInteiro: true,
-  })
+  for (let quantos = 0; quantos < 2; quantos++) calendario.marcar(FORNO)
+  Object.assign(calendario, { porPagina: 1, continuaEm: 'https://graph.microsoft.com.example' })
+  expect(await setembro()).toEqual(recusa('fora do endereço dela'))
 })
+
+test.each(['google', 'microsoft'] as const)(
+  'o dia inteiro levado para outro dia, %s, continua inteiro',
+  async (de) => {
+    await conectar(de)
+    const { id } = provedores[de].calendario.marcar({ inicio: '2026-09-07', fim: '2026-09-08' })
+    const outroDia = {
+      inicio: '2026-09-09T00:00:00-03:00',
+      fim: '2026-09-10T00:00:00-03:00',
+      diaInteiro: true,
+    }
+    expect(dadosDe(await alterarEvento(id, outroDia, SAO_PAULO))).toMatchObject({
+      inicio: '2026-09-09',
+      fim: '2026-09-10',
+      diaInteiro: true,
+    })
+  },
+)
 
 describe('a volta do navegador', () => {
   test.each<[string, (busca: URLSearchParams) => void, string, string]>([
@@ -447,9 +466,7 @@ test('desconectar vale na hora, e a revogação lenta não leva a conta conectad
   expect(contaConectada()?.provedor).toBe('microsoft')
 })
 
-test('sem internet, a chamada diz por quê e desconectar apaga a conta assim mesmo', async ({
-  onTestFinished,
-}) => {
+test('sem internet, a chamada diz por quê e desconectar apaga a conta assim mesmo', async () => {
   await conectar('google')
   for (const nome of ['oauth2.googleapis.com', 'www.googleapis.com']) {
     provedores.internet.apontar(nome, ['10.0.0.1'])

@@ -1,6 +1,14 @@
 import { mensagemDoErro } from '#main/base/erros'
-import { apara, registroDe } from '#main/base/texto'
-import { type Recusa, type RespostaDaAgenda, recusa } from './eventos'
+import { apara, listaDe, registroDe } from '#main/base/texto'
+import {
+  type EventoDaAgenda,
+  type ListaDeEventos,
+  listaAteOTeto,
+  type Recusa,
+  type RespostaDaAgenda,
+  recusa,
+  TETO_DE_EVENTOS,
+} from './eventos'
 import { PrazoVencido, pedir, type Respondido } from './pedido'
 import type { ConfigDoProvedor } from './provedor'
 import { tokenValido } from './tokens'
@@ -19,9 +27,22 @@ export type Api = {
 type Chamada = {
   method?: 'GET' | 'POST' | 'PATCH' | 'DELETE'
   caminho: string
-  busca?: Record<string, string>
+  busca?: Busca
   corpo?: object
 }
+
+type Busca = Record<string, string>
+
+/** Onde estão os compromissos de uma página, e a busca que traz a seguinte quando há uma. */
+type Paginas = {
+  caminho: string
+  busca: Busca
+  itens: 'items' | 'value'
+  seguinte(corpo: Record<string, unknown>): Busca | undefined
+  traduzir(bruto: Record<string, unknown>): EventoDaAgenda
+}
+
+const TETO_DE_PAGINAS = 5
 
 export const NAO_EXISTE_MAIS = 'Esse compromisso não existe mais na agenda.'
 
@@ -51,6 +72,23 @@ export async function chamar<Dados>(
       erro instanceof PrazoVencido ? api.demorou : `Não consegui falar com a agenda: ${mensagemDoErro(erro)}`
     return { ...recusa(motivo), ...(method !== 'GET' && { podeTerValido: true }) }
   }
+}
+
+/** Quase sempre um pedido só; mas uma página pode vir curta, até vazia, e haver mais na seguinte. */
+export async function listarPaginas(api: Api, paginas: Paginas): Promise<RespostaDaAgenda<ListaDeEventos>> {
+  const { caminho, itens, seguinte, traduzir } = paginas
+  const brutos: unknown[] = []
+  let busca: Busca | undefined = paginas.busca
+  for (let lidas = 0; lidas < TETO_DE_PAGINAS; lidas++) {
+    const pagina: RespostaDaAgenda<Busca | undefined> = await chamar(api, { caminho, busca }, (corpo) => {
+      brutos.push(...listaDe(corpo[itens]))
+      return seguinte(corpo)
+    })
+    if (!pagina.ok) return pagina
+    busca = pagina.dados
+    if (!busca || brutos.length > TETO_DE_EVENTOS) return { ok: true, dados: listaAteOTeto(brutos, traduzir) }
+  }
+  return recusa('A agenda não mandou a lista inteira. Peça um período menor.')
 }
 
 export async function apagar(api: Api, caminho: string): Promise<{ ok: true } | Recusa> {

@@ -1,6 +1,7 @@
 import { doisDigitos } from '#main/base/tempo'
 import type { EventoDaAgenda } from './eventos'
 import { diaLocal, partesNoFuso } from './fuso'
+import { ultimoDia } from './periodo'
 
 type EventoNumerado = EventoDaAgenda & { numero?: number }
 
@@ -23,6 +24,11 @@ export function horaLocal(iso: string, fuso: string): string {
   return partes ? `${partes.day}/${partes.month} ${partes.hour}:${partes.minute}` : iso
 }
 
+function diasDe(inicio: string, fim: string): string {
+  const ultimo = fim && ultimoDia(fim)
+  return ultimo > inicio ? `${inicio} a ${ultimo}` : inicio
+}
+
 function soHora(iso: string, fuso: string): string {
   const partes = partesNoFuso(fuso, new Date(iso))
   return partes ? `${partes.hour}:${partes.minute}` : iso
@@ -36,7 +42,7 @@ function diaEm(instante: Date, fuso: string): string {
 function linhaDoEvento(evento: EventoNumerado, fuso: string): string {
   const { numero, inicio, fim, titulo, local, convidados } = evento
   const marca = numero ? `[${numero}]` : '•'
-  if (evento.diaInteiro) return `${marca} ${inicio} — ${titulo} (dia inteiro)`
+  if (evento.diaInteiro) return `${marca} ${diasDe(inicio, fim)} — ${titulo} (dia inteiro)`
   const onde = local ? ` · local: ${local}` : ''
   const comQuem = convidados.length > 0 ? ` · com ${convidados.join(', ')}` : ''
   return `${marca} ${quando(inicio, fim, fuso)} — ${titulo}${onde}${comQuem}`

@@ -25,8 +25,8 @@ export type PedidoDeEvento = {
   videoconferencia?: boolean
 }
 
-/** O campo ausente fica como está; o vazio é apagado. */
-export type MudancasDoEvento = Partial<Omit<PedidoDeEvento, 'videoconferencia'>>
+/** O campo ausente fica como está; o vazio é apagado. O `diaInteiro` já era assim e só muda de dia. */
+export type MudancasDoEvento = Partial<Omit<PedidoDeEvento, 'videoconferencia'>> & { diaInteiro?: boolean }
 
 /** `motivo` é uma frase pronta para o gestor; `podeTerValido`, a mudança pedida que ficou sem resposta. */
 export type Recusa = { ok: false; motivo: string; podeTerValido?: true }

@@ -4,7 +4,9 @@ export type Dia = { ano: number; mes: number; dia: number }
 
 type Partes = Partial<Record<Intl.DateTimeFormatPartTypes, string>>
 
-/** O fuso em que uma Obrela lê e marca: o do expediente dela, quando o sistema o conhece. */
+/** O do relógio que o gestor olha: é nele que as Obrelas leem e marcam a agenda. */
+export const fusoDoComputador = (): string => fusoValido(new Intl.DateTimeFormat().resolvedOptions().timeZone)
+
 export function fusoValido(fuso: string | undefined): string {
   return fuso && partesNoFuso(fuso, new Date(0)) ? fuso : FUSO_PADRAO
 }

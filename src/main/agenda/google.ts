@@ -1,26 +1,21 @@
 import { randomUUID } from 'node:crypto'
 import { apara, listaDe, registroDe } from '#main/base/texto'
 import { CAMINHOS } from '#shared/telas'
-import { type Api, apagar, chamar, NAO_EXISTE_MAIS } from './chamada'
+import { type Api, apagar, chamar, listarPaginas, NAO_EXISTE_MAIS } from './chamada'
 import { ajusteDoCliente } from './clientes'
 import {
   EVENTOS_POR_PEDIDO,
   type EventoDaAgenda,
   horariosDe,
-  type ListaDeEventos,
-  listaAteOTeto,
   type MudancasDoEvento,
-  type RespostaDaAgenda,
   recusa,
   semOsVazios,
-  TETO_DE_EVENTOS,
   tituloDe,
 } from './eventos'
 import type { ConfigDoProvedor, ProvedorDeAgenda } from './provedor'
 
 const ESCOPO_DA_AGENDA = 'https://www.googleapis.com/auth/calendar.events'
 const EVENTOS = '/calendars/primary/events'
-const TETO_DE_PAGINAS = 5
 
 const CONFIG: ConfigDoProvedor = {
   id: 'google',
@@ -58,7 +53,26 @@ export const GOOGLE: ProvedorDeAgenda = {
   ondeRevogar: 'myaccount.google.com/permissions',
   configurado: () => Boolean(CONFIG.cliente().client_secret),
 
-  listar,
+  listar(timeMin, timeMax) {
+    const busca = {
+      timeMin,
+      timeMax,
+      singleEvents: 'true',
+      orderBy: 'startTime',
+      maxResults: EVENTOS_POR_PEDIDO,
+    }
+    const seguinte = ({ nextPageToken }: Record<string, unknown>) => {
+      const pageToken = apara(nextPageToken)
+      return pageToken ? { ...busca, pageToken } : undefined
+    }
+    return listarPaginas(API, {
+      caminho: EVENTOS,
+      busca,
+      itens: 'items',
+      seguinte,
+      traduzir: traduzirDoGoogle,
+    })
+  },
 
   criar(evento, fuso) {
     const comSala = evento.videoconferencia === true
@@ -69,11 +83,7 @@ export const GOOGLE: ProvedorDeAgenda = {
   },
 
   async alterar(id, mudancas, fuso) {
-    const campos = paraOGoogle(mudancas, fuso)
-    const { start, end } = campos
-    // O Google junta o que vai ao que havia, e recusa a data de um dia inteiro ao lado de uma hora.
-    const semAsDatas = start && end && { start: { ...start, date: null }, end: { ...end, date: null } }
-    const corpo = { ...campos, ...semAsDatas }
+    const corpo = { ...paraOGoogle(mudancas, fuso), ...pontasMudadas(mudancas, fuso) }
     const resposta = await chamar(API, { method: 'PATCH', caminho: caminhoDe(id), corpo }, (bruto) => bruto)
     if (!resposta.ok) return resposta
     // O Google guarda por um tempo o que foi cancelado e aceita mudá-lo, sem trazê-lo de volta.
@@ -100,27 +110,6 @@ export function traduzirDoGoogle(bruto: Record<string, unknown>): EventoDaAgenda
   }
 }
 
-/** Quase sempre um pedido só; mas o Google pode mandar uma página curta, até vazia, e ter mais na seguinte. */
-async function listar(timeMin: string, timeMax: string): Promise<RespostaDaAgenda<ListaDeEventos>> {
-  const busca: Record<string, string> = {
-    timeMin,
-    timeMax,
-    singleEvents: 'true',
-    orderBy: 'startTime',
-    maxResults: EVENTOS_POR_PEDIDO,
-  }
-  const brutos: unknown[] = []
-  for (let lidas = 0; lidas < TETO_DE_PAGINAS; lidas++) {
-    const pagina = await chamar(API, { caminho: EVENTOS, busca }, (corpo) => corpo)
-    if (!pagina.ok) return pagina
-    brutos.push(...listaDe(pagina.dados.items))
-    busca.pageToken = apara(pagina.dados.nextPageToken)
-    if (!busca.pageToken || brutos.length > TETO_DE_EVENTOS)
-      return { ok: true, dados: listaAteOTeto(brutos, traduzirDoGoogle) }
-  }
-  return recusa('A agenda do Google não mandou a lista inteira. Peça um período menor.')
-}
-
 const caminhoDe = (id: string): string => `${EVENTOS}/${encodeURIComponent(id)}`
 
 const paraOGoogle = (campos: MudancasDoEvento, fuso: string) => ({
@@ -129,6 +118,15 @@ const paraOGoogle = (campos: MudancasDoEvento, fuso: string) => ({
   description: campos.descricao,
   ...horariosDe(campos, fuso),
 })
+
+/** O Google junta o que vai ao que havia, e recusa a data de um dia inteiro ao lado de uma hora. */
+function pontasMudadas(mudancas: MudancasDoEvento, fuso: string) {
+  const { inicio, fim, diaInteiro } = mudancas
+  const soOsDias = (horario?: string) => horario && { date: horario.slice(0, 10) }
+  if (diaInteiro) return { start: soOsDias(inicio), end: soOsDias(fim) }
+  const { start, end } = horariosDe(mudancas, fuso)
+  return start && end && { start: { ...start, date: null }, end: { ...end, date: null } }
+}
 
 const pedidoDeSala = () => ({
   conferenceData: {

@@ -1,12 +1,11 @@
 import { apara, listaDe, registroDe } from '#main/base/texto'
 import { CAMINHOS } from '#shared/telas'
-import { type Api, apagar, chamar } from './chamada'
+import { type Api, apagar, chamar, listarPaginas } from './chamada'
 import { ajusteDoCliente } from './clientes'
 import {
   EVENTOS_POR_PEDIDO,
   type EventoDaAgenda,
   horariosDe,
-  listaAteOTeto,
   type MudancasDoEvento,
   semOsVazios,
   tituloDe,
@@ -17,6 +16,7 @@ import type { ConfigDoProvedor, ProvedorDeAgenda } from './provedor'
 
 const ESCOPO_DA_AGENDA = 'Calendars.ReadWrite'
 const EVENTOS = '/me/events'
+const LISTA = '/me/calendarView'
 
 const CONFIG: ConfigDoProvedor = {
   id: 'microsoft',
@@ -28,7 +28,8 @@ const CONFIG: ConfigDoProvedor = {
   escopoObrigatorio: ESCOPO_DA_AGENDA,
   recusaSemEscopo:
     'A autorização não incluiu a permissão de agenda. Na tela da Microsoft é preciso aceitar o acesso aos seus calendários — sem ele o Talvim recebe só a sua identidade. Clique em conectar de novo e aceite a permissão de agenda.',
-  extras: { prompt: 'consent', response_mode: 'query' },
+  // Com `consent`, a conta da empresa pediria de novo ao TI a aprovação que ele já deu.
+  extras: { prompt: 'select_account', response_mode: 'query' },
 }
 
 const API: Api = {
@@ -56,9 +57,8 @@ export const MICROSOFT: ProvedorDeAgenda = {
       $select: 'id,subject,start,end,isAllDay,location,attendees',
       $top: EVENTOS_POR_PEDIDO,
     }
-    return chamar(API, { caminho: '/me/calendarView', busca }, ({ value }) =>
-      listaAteOTeto(value, (bruto) => traduzirDoGraph(bruto, 'UTC')),
-    )
+    const traduzir = (bruto: Record<string, unknown>) => traduzirDoGraph(bruto, 'UTC')
+    return listarPaginas(API, { caminho: LISTA, busca, itens: 'value', seguinte: buscaSeguinte, traduzir })
   },
 
   criar(evento, fuso) {
@@ -111,14 +111,25 @@ function instanteDe(texto: string, timeZone: string, fuso: string): string {
 const temHora = ({ inicio, fim }: MudancasDoEvento): boolean =>
   Boolean(inicio && fim) && ![inicio, fim].every((horario) => horario?.includes('T00:00:00'))
 
+/** O Graph manda a página seguinte como um endereço inteiro, e o token não vai a outro que não o dele. */
+function buscaSeguinte(corpo: Record<string, unknown>): Record<string, string> | undefined {
+  const endereco = apara(corpo['@odata.nextLink'])
+  if (!endereco) return undefined
+  const { origin, pathname, searchParams } = new URL(endereco)
+  if (origin + pathname !== API.base + LISTA) throw new Error('a lista continua fora do endereço dela')
+  return Object.fromEntries(searchParams)
+}
+
 const caminhoDe = (id: string): string => `${EVENTOS}/${encodeURIComponent(id)}`
 
 function paraOGraph(campos: MudancasDoEvento, fuso: string) {
-  const { titulo, local, descricao } = campos
+  const { titulo, local, descricao, inicio, fim } = campos
+  // O fuso vai ao lado da hora: com o deslocamento também dentro dela, há conta que recusa ou marca em UTC.
+  const semDeslocamento = { inicio: inicio?.slice(0, 19), fim: fim?.slice(0, 19) }
   return {
     subject: titulo,
     location: local === undefined ? undefined : { displayName: local },
     body: descricao === undefined ? undefined : { contentType: 'text', content: descricao },
-    ...horariosDe(campos, fuso),
+    ...horariosDe(semDeslocamento, fuso),
   }
 }

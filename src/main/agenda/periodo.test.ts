@@ -114,4 +114,6 @@ test('o que não se deixa ler volta como veio, e o número de um compromisso nun
   expect(descreverEventos([{ ...feriado, ...resto }], SAO_PAULO)).toBe(
     '[14] 2026-09-07 — Feriado (dia inteiro)',
   )
+  const ferias = { ...feriado, ...resto, titulo: 'Férias', inicio: '2026-12-20', fim: '2027-01-05' }
+  expect(descreverEventos([ferias], SAO_PAULO)).toBe('[14] 2026-12-20 a 2027-01-04 — Férias (dia inteiro)')
 })

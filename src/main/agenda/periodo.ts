@@ -1,5 +1,5 @@
-import { type Recusa, recusa } from './eventos'
-import { type Dia, deslocamentoDoFuso, diaLocal, fusoValido } from './fuso'
+import { type EventoDaAgenda, type Recusa, recusa } from './eventos'
+import { type Dia, deslocamentoDoFuso, diaLocal, fusoValido, partesNoFuso } from './fuso'
 
 export type Periodo = 'hoje' | 'amanha' | 'semana' | 'mes'
 
@@ -72,13 +72,35 @@ export function comFuso(horario: string, fuso: string): string {
   return `${horario}:00${medir(daHora) === daHora ? daHora : daVespera}`
 }
 
+/** Quem só muda o começo leva o compromisso inteiro; nada, quando a duração dele não se deixa ler. */
+export function fimQueAcompanha(
+  novoInicio: string,
+  { inicio, fim, diaInteiro }: Pick<EventoDaAgenda, 'inicio' | 'fim' | 'diaInteiro'>,
+  fuso: string,
+): string | undefined {
+  const duracao = Date.parse(fim) - Date.parse(inicio)
+  if (!(duracao >= 0)) return undefined
+  if (diaInteiro) return meiaNoite(fuso, lerDia(novoInicio.slice(0, 10)), duracao / UM_DIA)
+  const novoFim = new Date(Date.parse(comFuso(novoInicio, fuso)) + duracao)
+  const partes = partesNoFuso(fuso, novoFim)
+  if (!partes) return undefined
+  const { year, month, day, hour, minute } = partes
+  return `${year}-${month}-${day}T${hour}:${minute}:00${deslocamentoDoFuso(fuso, novoFim)}`
+}
+
+/** O último dia de um compromisso de dias inteiros: o provedor diz o seguinte. */
+export function ultimoDia(fim: string): string {
+  const { ano, mes, dia } = lerDia(fim)
+  return dataDe({ ano, mes, dia: dia - 1 })
+}
+
 /** Cada ponta de uma janela mede o seu deslocamento: o horário de verão pode começar no meio dela. */
 function meiaNoite(fuso: string, base: Dia, somaDias: number): string {
-  const data = meioDia({ ...base, dia: base.dia + somaDias })
-    .toISOString()
-    .slice(0, 10)
-  return comFuso(`${data}T00:00`, fuso)
+  return comFuso(`${dataDe({ ...base, dia: base.dia + somaDias })}T00:00`, fuso)
 }
+
+/** Um dia 0 é o último do mês anterior. */
+const dataDe = (dia: Dia): string => meioDia(dia).toISOString().slice(0, 10)
 
 function lerDia(texto: string): Dia {
   const [ano = 0, mes = 0, dia = 0] = texto.split('-').map(Number)

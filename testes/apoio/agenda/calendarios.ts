@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import { z } from 'zod'
+import { comFuso } from '#main/agenda/periodo'
 import { type Pedido, Recusado, type Resposta } from './http'
 
 /** `inicio` e `fim` são instantes com fuso, ou só a data no dia inteiro. */
@@ -18,8 +19,15 @@ type Compromisso = {
 
 const UMA_SEMANA = 7 * 86_400_000
 const instante = z.iso.datetime({ offset: true })
-const ponta = z.strictObject({ dateTime: instante, timeZone: z.string().refine(ehFuso) })
-const pontaDoGoogle = ponta.extend({ date: z.null().optional() })
+const timeZone = z.string().refine(ehFuso)
+const pontaDoGoogle = z.union([
+  z.strictObject({ dateTime: instante, timeZone, date: z.null().optional() }),
+  z.strictObject({ date: z.iso.date() }),
+])
+// Como a documentação o mostra: o fuso só ao lado.
+const pontaDoGraph = z
+  .strictObject({ dateTime: z.iso.datetime({ local: true, precision: 0 }).regex(/\d$/), timeZone })
+  .transform(({ dateTime, timeZone }) => comFuso(dateTime.slice(0, 16), timeZone))
 
 /** O que as duas APIs têm de igual; cada uma diz como lê e como escreve um compromisso. */
 export abstract class Calendario {
@@ -119,8 +127,8 @@ const DO_GRAPH = z
     subject: z.string(),
     location: z.strictObject({ displayName: z.string() }),
     body: z.strictObject({ contentType: z.literal('text'), content: z.string() }),
-    start: ponta,
-    end: ponta,
+    start: pontaDoGraph,
+    end: pontaDoGraph,
     isAllDay: z.literal(false),
     isOnlineMeeting: z.boolean(),
   })
@@ -151,8 +159,12 @@ export class CalendarioDoGoogle extends Calendario {
 
   protected ler(pedido: Pedido, eraDiaInteiro = false) {
     const { summary, location, description, start, end, conferenceData } = this.corpoDe(pedido, DO_GOOGLE)
-    if (eraDiaInteiro && (start || end) && (start?.date !== null || end?.date !== null))
+    const pontas = [start, end].filter((lado) => lado !== undefined)
+    const mudamDeForma =
+      pontas.length === 2 && pontas.every((lado) => 'dateTime' in lado && lado.date === null)
+    if (pontas.some((lado) => 'date' in lado !== eraDiaInteiro) && !mudamDeForma)
       throw new Recusado(this.erro(400, 'A data e a hora não convivem'))
+    const [inicio, fim] = [start, end].map((lado) => lado && ('dateTime' in lado ? lado.dateTime : lado.date))
     const comSala =
       this.temSalas && conferenceData && pedido.url.searchParams.get('conferenceDataVersion') === '1'
     const sala = comSala ? 'https://meet.google.com/abc-defg-hij' : undefined
@@ -160,8 +172,8 @@ export class CalendarioDoGoogle extends Calendario {
       titulo: summary,
       local: location,
       descricao: description,
-      inicio: start?.dateTime,
-      fim: end?.dateTime,
+      inicio,
+      fim,
       sala,
     })
   }
@@ -191,6 +203,9 @@ export class CalendarioDoGoogle extends Calendario {
 export class CalendarioDoGraph extends Calendario {
   protected readonly eventos = '/v1.0/me/events'
   protected readonly lista = '/v1.0/me/calendarView'
+  porPagina = 250
+  /** Para onde a lista diz que continua. */
+  continuaEm = 'https://graph.microsoft.com'
 
   erro = (status: number, message: string): Resposta => ({
     status,
@@ -201,20 +216,28 @@ export class CalendarioDoGraph extends Calendario {
     const busca = pedido.url.searchParams
     const campos = busca.get('$select')?.split(',')
     const ordenar = busca.get('$orderby') === 'start/dateTime'
-    const value = this.entre(busca.get('startDateTime'), busca.get('endDateTime'), { ordenar })
-      .slice(0, Number(busca.get('$top') ?? 10))
+    const achados = this.entre(busca.get('startDateTime'), busca.get('endDateTime'), { ordenar })
+    const de = Number(busca.get('$skip'))
+    const ate = de + Math.min(Number(busca.get('$top') ?? 10), this.porPagina)
+    const seguinte = new URLSearchParams(busca)
+    seguinte.set('$skip', String(ate))
+    const value = achados
+      .slice(de, ate)
       .map((achado) =>
         Object.entries(this.escrever(achado, pedido)).filter(([campo]) => campos?.includes(campo) ?? true),
       )
-    return { value: value.map(Object.fromEntries) }
+    const continua = ate < achados.length && {
+      '@odata.nextLink': `${this.continuaEm}${this.lista}?${seguinte}`,
+    }
+    return { value: value.map(Object.fromEntries), ...continua }
   }
 
   protected ler(pedido: Pedido, eraDiaInteiro = false) {
     const { subject, location, body, start, end, isAllDay, isOnlineMeeting } = this.corpoDe(pedido, DO_GRAPH)
     const diaInteiro = isAllDay ?? eraDiaInteiro
     const [inicio, fim] = [start, end].map((lado) => {
-      if (!lado || !diaInteiro) return lado?.dateTime
-      if (lado.dateTime.includes('T00:00:00')) return lado.dateTime.slice(0, 10)
+      if (!lado || !diaInteiro) return lado
+      if (lado.includes('T00:00:00')) return lado.slice(0, 10)
       throw new Recusado(this.erro(400, 'O dia inteiro vai de uma meia-noite a outra'))
     })
     const sala =

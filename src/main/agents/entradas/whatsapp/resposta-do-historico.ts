@@ -27,7 +27,7 @@ export async function responderDoHistorico(
 
   const grupo = limparNomeExibido(pergunta.grupo)
   const de = limparNomeExibido(pergunta.de) || 'alguém'
-  const pedido = pedidoDoHistorico({ ...pergunta, grupo, de, fuso: runtime.ant.schedule.timezone })
+  const pedido = pedidoDoHistorico({ ...pergunta, grupo, de })
   const execucao = await run(runtime, pedido, 'whatsapp', { chatId, slot, historicoDeGrupo: true })
   if (!execucao.ok) {
     runtime.log(

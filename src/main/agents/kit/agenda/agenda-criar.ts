@@ -19,7 +19,7 @@ export const agendaCriar = ferramenta({
   nome: 'agenda_criar',
   quando: mexeNaAgenda,
   descricao:
-    'Marca um compromisso novo na agenda do gestor. Os horários vão SEM fuso (AAAA-MM-DDTHH:MM) — o fuso do expediente é aplicado pelo aplicativo.',
+    'Marca um compromisso novo na agenda do gestor. Os horários vão SEM fuso (AAAA-MM-DDTHH:MM) — o fuso deste computador é aplicado pelo aplicativo.',
   campos: {
     titulo: z.string().describe('O que é o compromisso, como ele vai ler na agenda'),
     inicio: z.string().describe('Começo, AAAA-MM-DDTHH:MM'),

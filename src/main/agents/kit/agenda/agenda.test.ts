@@ -38,6 +38,7 @@ beforeAll(async () => {
   await provedores.conectar(() => conectarAgenda('microsoft'))
 })
 beforeEach(() => {
+  vi.stubEnv('TZ', 'America/Sao_Paulo')
   calendario().compromissos.length = 0
   provedores.microsoft.chamadas.length = 0
 })
@@ -178,13 +179,33 @@ test('a conferência que falha não impede de marcar, e a sala que não veio é 
 })
 
 test.each([
-  ['com horário de verão', 'America/New_York', '-04:00'],
-  ['que não existe', 'Marte/Olimpo', '-03:00'],
-])('os horários são os do expediente dela, em um fuso %s', async (_caso, timezone, deslocamento) => {
-  const { usar, ziva } = kitDe()
-  ziva.schedule = { days: [], start: '08:00', end: '18:00', timezone }
+  ['America/Manaus', '-04:00'],
+  ['America/New_York', '-04:00'],
+  ['America/Sao_Paulo', '-03:00'],
+])('os horários são os do relógio deste computador, em %s', async (fuso, deslocamento) => {
+  vi.stubEnv('TZ', fuso)
+  const { usar } = kitDe()
   expect(await usar('agenda_criar', { titulo: 'Forno', ...AS_TRES })).toContain('para 03/09 15:00.')
   expect(calendario().compromissos[0]?.inicio).toBe(`2026-09-03T15:00:00${deslocamento}`)
+})
+
+test.each([
+  [
+    'dura o mesmo',
+    '2026-09-03T15:00:00-03:00',
+    '2026-09-03T15:45:00-03:00',
+    '23:30',
+    '2026-09-05T00:15:00-03:00',
+  ],
+  ['de dias inteiros conserva os dias', '2026-09-03', '2026-09-06', '00:00', '2026-09-07'],
+  ['de dia inteiro não ganha uma hora sem fim', '2026-09-03', '2026-09-04', '15:00', '2026-09-04'],
+])('o compromisso de que só muda o começo %s', async (_caso, inicio, fim, hora, novoFim) => {
+  const { usar } = kitDe()
+  calendario().marcar({ titulo: 'Forno', inicio, fim })
+  await usar('agenda_consultar', O_DIA)
+  const resposta = await usar('agenda_alterar', { numero: 1, inicio: `2026-09-04T${hora}` })
+  const ficou = calendario().compromissos[0]?.fim ?? ''
+  expect([Date.parse(ficou), resposta.startsWith('Pronto')]).toEqual([Date.parse(novoFim), novoFim !== fim])
 })
 
 test('a pergunta mostra cada compromisso uma vez e como ele está agora, e o cancelamento diz o que falhou', async () => {

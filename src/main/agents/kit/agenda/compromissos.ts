@@ -1,18 +1,21 @@
 import { horaLocal } from '#main/agenda/descricao'
 import type { EventoDaAgenda, Recusa } from '#main/agenda/eventos'
-import { fusoValido } from '#main/agenda/fuso'
+import { fusoDoComputador } from '#main/agenda/fuso'
 import { type ExecucaoDasFerramentas, lembrancaDaExecucao } from '#main/agents/kit/ferramenta'
 import { mudarLaFora } from '#main/agents/kit/mudanca-la-fora'
 import { limparTextoDeTerceiro } from '#main/agents/terceiros/citacao'
 import { CAMINHOS } from '#shared/telas'
 
-export type Compromisso = Pick<EventoDaAgenda, 'id' | 'titulo' | 'inicio' | 'diaInteiro' | 'convidados'>
+export type Compromisso = Pick<
+  EventoDaAgenda,
+  'id' | 'titulo' | 'inicio' | 'fim' | 'diaInteiro' | 'convidados'
+>
 
 type Achado = { ok: true; compromisso: Compromisso } | { ok: false; motivo: string }
 
 /** O modelo nunca vê o id do provedor: o número de um compromisso é a posição dele em `listados`, a partir de 1. */
-export const agendaDaExecucao = lembrancaDaExecucao(({ obterAnt }) => ({
-  fuso: fusoValido(obterAnt().schedule?.timezone),
+export const agendaDaExecucao = lembrancaDaExecucao(() => ({
+  fuso: fusoDoComputador(),
   listados: [] as Compromisso[],
 }))
 

@@ -2,8 +2,6 @@ import { citarTextoDeTerceiro } from '#main/agents/terceiros/citacao'
 import { limparNomeExibido } from '#main/agents/terceiros/remetente'
 import type { LinhaDoHistoricoDoGrupo } from '#main/whatsapp/historico-grupo/linhas'
 
-const FUSO_PADRAO = 'America/Sao_Paulo'
-
 /** `grupo` e `de` já vêm limpos, em uma linha. */
 type PedidoDoHistorico = {
   chatId: string
@@ -11,15 +9,14 @@ type PedidoDoHistorico = {
   de: string
   texto: string
   trechos: readonly LinhaDoHistoricoDoGrupo[]
-  fuso: string
 }
 
-export const pedidoDoHistorico = ({ chatId, grupo, de, texto, trechos, fuso }: PedidoDoHistorico): string =>
+export const pedidoDoHistorico = ({ chatId, grupo, de, texto, trechos }: PedidoDoHistorico): string =>
   `No grupo "${grupo}" do WhatsApp, ${de} acabou de perguntar:
 ${citarTextoDeTerceiro(texto)}
 
 Isto já foi conversado nesse grupo antes:
-${trechos.map((trecho) => blocoDoTrecho(trecho, fuso)).join('\n')}
+${trechos.map(blocoDoTrecho).join('\n')}
 
 A sua tarefa é UMA: responder essa pessoa no grupo usando o que já foi dito acima — cordial, curta, e citando de quando é ("o Olmiro respondeu em 22/07 que...").
 - Não invente nada. Se os trechos não respondem de verdade a pergunta, ou respondem só metade, não responda e devolva apenas "IGNORAR": o silêncio é melhor do que meia resposta em nome de quem não está ali para corrigir.
@@ -29,19 +26,13 @@ A sua tarefa é UMA: responder essa pessoa no grupo usando o que já foi dito ac
 - Para responder use whatsapp_enviar com para="${chatId}".
 Execute agora, com a ferramenta — não descreva o que você faria.`
 
-const blocoDoTrecho = (trecho: LinhaDoHistoricoDoGrupo, fuso: string): string =>
-  `${diaDoTrecho(trecho.at, fuso)} — ${quemDisse(trecho)}:
+const blocoDoTrecho = (trecho: LinhaDoHistoricoDoGrupo): string =>
+  `${diaDoTrecho(trecho.at)} — ${quemDisse(trecho)}:
 ${citarTextoDeTerceiro(`${limparNomeExibido(trecho.quem)}: ${trecho.texto}`)}`
 
-function diaDoTrecho(at: string, fuso: string): string {
+function diaDoTrecho(at: string): string {
   const data = new Date(at)
-  if (Number.isNaN(data.getTime())) return 'data desconhecida'
-  try {
-    return data.toLocaleDateString('pt-BR', { timeZone: fuso })
-  } catch {
-    // O fuso vem do catálogo, que ninguém confere.
-    return data.toLocaleDateString('pt-BR', { timeZone: FUSO_PADRAO })
-  }
+  return Number.isNaN(data.getTime()) ? 'data desconhecida' : data.toLocaleDateString('pt-BR')
 }
 
 function quemDisse({ dela, doPatrao }: LinhaDoHistoricoDoGrupo): string {

@@ -25,7 +25,7 @@ export function entregarRecado(recebida: Recebida): boolean {
   const motivo = obrela ? `Deixou um recado: leia na conversa com ${obrela.name}.` : 'Deixou um recado.'
   const pedido = { chatId, slot, por: 'obrela', obrelaId: obrela?.id, motivo, prometido: true } as const
   if (!passarConversaParaHumano(pedido).ok) return false
-  if (obrela) deixarRecado(obrela.id, 'Recado de um cliente', textoDoRecado(recebida))
+  if (obrela) deixarRecado(obrela.id, 'Recado de um cliente', textoDoRecado(recebida), { deContato: true })
   semEsperar(confirmar(recebida), NAO_CONFIRMEI)
   return true
 }

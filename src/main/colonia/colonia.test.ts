@@ -91,7 +91,7 @@ test('uma ordem entra uma vez, e nunca muda o que o gestor escreveu', () => {
 })
 
 test('o recado fica no canal dela e fora da memória', () => {
-  colonia.avisarGestor('ziva', 'Nota', 'Falta o CNPJ')
+  colonia.avisarGestor('ziva', 'Nota', 'Falta o CNPJ', {})
   expect(store.listMessages('ziva').map((mensagem) => mensagem.text)).toEqual(['🔔 **Nota**\nFalta o CNPJ'])
   expect(store.mensagensParaMemoria('ziva', 7)).toEqual([])
 })

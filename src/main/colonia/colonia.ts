@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { ehAConversaDoGestor } from '#main/agents/execucao/conversa-do-gestor'
 import { conversasComContatos, lembraDeFora } from '#main/agents/memoria/contexto'
+import type { MarcasDeFora } from '#main/agents/origens/ferrolho'
 import type { ColegaDaEquipe, Colonia } from '#main/agents/runtime/contratos'
 import type { AntRuntime } from '#main/agents/runtime/runtime'
 import { primeirosCaracteres } from '#main/base/texto'
@@ -57,19 +58,25 @@ function listarEquipe(): ColegaDaEquipe[] {
     }))
 }
 
-/** O recado fica no canal dela e não volta como memória: é por isso que ele leva a marca. */
-export function deixarRecado(obrelaId: string, assunto: string, mensagem: string): void {
+/** O recado fica no canal dela, e só volta nas execuções do gestor, citado: é por isso que ele leva a marca. */
+export function deixarRecado(
+  obrelaId: string,
+  assunto: string,
+  mensagem: string,
+  marcas: MarcasDeFora,
+): void {
   publicarMensagem({
     id: randomUUID(),
     channelId: obrelaId,
     from: { kind: 'ant', id: obrelaId, name: store.getAnt(obrelaId)?.name ?? obrelaId },
     text: `${MARCA_RECADO}**${assunto}**\n${mensagem}`,
     createdAt: new Date().toISOString(),
+    ...marcas,
   })
 }
 
-function avisarGestor(obrelaId: string, assunto: string, mensagem: string): void {
-  deixarRecado(obrelaId, assunto, mensagem)
+function avisarGestor(obrelaId: string, assunto: string, mensagem: string, marcas: MarcasDeFora): void {
+  deixarRecado(obrelaId, assunto, mensagem, marcas)
   const quem = store.getAnt(obrelaId)?.name ?? 'Obrela'
   notificarSemVazar({
     noWindows: { titulo: `${quem} tem um recado para você`, corpo: `Abra o ${TELAS.obreleiro} para ler.` },

@@ -60,8 +60,8 @@ function enviarMensagem(canal: string, texto: string, anexos: string[] = []): Hi
     return mensagem
   }
   const membros = membrosDoGrupo(canal)
-  if (membros) perguntarAoGrupo(canal, membros, texto)
-  else perguntarAObrela(canal, texto, anexos)
+  if (membros) perguntarAoGrupo(membros, mensagem, texto)
+  else perguntarAObrela(mensagem, texto)
   return mensagem
 }
 
@@ -90,11 +90,13 @@ function entregarAColeta(canal: string, texto: string, anexos: string[]): HillMe
 }
 
 /** Só dentro deste turno ela pode fazer o aplicativo pedir uma senha. */
-function perguntarAObrela(canal: string, texto: string, anexos: string[]): void {
+function perguntarAObrela({ id, channelId: canal, anexos = [] }: HillMessage, texto: string): void {
   const runtime = getRuntime(canal)
   const turno = abrirTurnoDoGestor(canal)
   semEsperar(
-    handleManagerMessage(runtime, texto, anexos, turno).finally(() => fecharTurnoDoGestor(canal, turno)),
+    handleManagerMessage(runtime, texto, { anexos, turno, mensagem: id }).finally(() =>
+      fecharTurnoDoGestor(canal, turno),
+    ),
     '[chat] falha inesperada no turno do gestor:',
   )
 }
@@ -113,11 +115,15 @@ function comNomesDosAnexos(texto: string, anexos: string[]): string {
 }
 
 /** Cada uma responde quando termina, sem esperar as outras. */
-function perguntarAoGrupo(canal: string, membros: string[], texto: string): void {
+function perguntarAoGrupo(
+  membros: string[],
+  { id: mensagem, channelId: canal }: HillMessage,
+  texto: string,
+): void {
   const contratadas = membros.filter((membro) => store.getAnt(membro)?.hired)
   if (contratadas.length === 0) avisarQueOGrupoEstaVazio(canal)
   for (const id of contratadas) {
-    const resposta = receberDeObrela(getRuntime(id), 'Gestor', texto, true)
+    const resposta = receberDeObrela(getRuntime(id), 'Gestor', texto, true, { mensagem })
     semEsperar(
       resposta.then(({ texto, leuDeSistema, conteudoDeAudio, trava }) =>
         postarNoGrupo(canal, id, texto, { semMemoria: leuDeSistema, conteudoDeAudio, trava }),

@@ -1,6 +1,7 @@
 import { apresentar } from '#main/agents/entradas/apresentacao'
 import { esvaziarFila } from '#main/agents/entradas/whatsapp/fila'
 import { type AudiosAEsquecer, esquecerAudiosDoGestor } from '#main/agents/memoria/audios-do-gestor'
+import type { MarcasDeFora } from '#main/agents/origens/ferrolho'
 import type { EventosDaObrela } from '#main/agents/runtime/contratos'
 import { AntRuntime } from '#main/agents/runtime/runtime'
 import { semEsperar } from '#main/base/sem-esperar'
@@ -105,7 +106,7 @@ function eventosDaObrela(dela: () => AntRuntime): EventosDaObrela {
     onLog: seAindaVale((registro) => avisarTela('talvim:log', store.appendLog(registro))),
     onMessage: seAindaVale((mensagem) => publicarMensagem(soComArquivosDoCanal(mensagem))),
     onAtividade: seAindaVale((canalId, oQue) => avisarTela('talvim:atividade', { canalId, oQue })),
-    onNeedsApproval: seAindaVale((resumo) => pedirAprovacao(dela().ant.id, resumo)),
+    onNeedsApproval: seAindaVale((resumo, marcas) => pedirAprovacao(dela().ant.id, resumo, marcas)),
     aoPassarParaHumano: (chatId, motivo, slot) =>
       !dela().descartado &&
       passarConversaParaHumano({
@@ -119,8 +120,9 @@ function eventosDaObrela(dela: () => AntRuntime): EventosDaObrela {
   }
 }
 
-function pedirAprovacao(antId: string, resumo: string): void {
-  deixarRecado(antId, 'Preciso da sua aprovação', `${resumo}\n\nResponda aqui dizendo o que você autoriza.`)
+function pedirAprovacao(antId: string, resumo: string, marcas: MarcasDeFora): void {
+  const mensagem = `${resumo}\n\nResponda aqui dizendo o que você autoriza.`
+  deixarRecado(antId, 'Preciso da sua aprovação', mensagem, marcas)
   const ant = store.getAnt(antId)
   const titulo = `${ant ? nomeComEspecialidade(ant) : antId} precisa de aprovação`
   notificarSemVazar({

@@ -164,7 +164,14 @@ test('a memória de uma Obrela: os canais dela, na janela, sem avisos nem o que 
   const lembrar = (...pedido: [number, boolean?]) =>
     store.mensagensParaMemoria('bia', ...pedido).map((mensagem) => mensagem.text)
   expect(lembrar(7)).toEqual(['sete dias', 'grupo', 'sem data'])
-  expect(lembrar(7, true)).toEqual(['sete dias', 'grupo', 'do celular', 'do celular, com dado', 'sem data'])
+  expect(lembrar(7, true)).toEqual([
+    'sete dias',
+    'grupo',
+    'com dado da empresa',
+    'do celular',
+    'do celular, com dado',
+    'sem data',
+  ])
   expect(store.mensagensAnterioresAMemoria('bia', 7).map((mensagem) => mensagem.text)).toEqual(['antes'])
 })
 

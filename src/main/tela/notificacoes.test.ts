@@ -46,12 +46,12 @@ test('o que uma Obrela escreve nunca vai para a central de avisos do sistema', a
   const escrito = 'Rita, 41 99999-0000'
   const consultas = [linhaDeConsulta({ nome: 'divida_da_rita' })]
   comConexoes({ conexoes: [linhaDeBanco({ obrelas: ['tevo'], consultas })] })
-  colonia.avisarGestor('ziva', escrito, escrito)
+  colonia.avisarGestor('ziva', escrito, escrito, {})
   colonia.salvarOrdem('ziva', escrito)
   colonia.passarParaHumano('ziva', '5541999990000@c.us', escrito, 0)
   await colonia.guardarHistoricoDoGrupo?.('ziva', '120363000000000001@g.us', escrito, true)
   await colonia.falarCom('ziva', 'tevo', 'Quanto a Rita deve?')
-  getRuntime('ziva').events.onNeedsApproval(escrito)
+  getRuntime('ziva').events.onNeedsApproval(escrito, {})
   expect(central.avisos).toHaveLength(6)
   expect(central.avisos.filter((aviso) => /rita/i.test(aviso))).toEqual([])
 })

@@ -80,8 +80,7 @@ async function consolidar({ id, name, memoriaDias }: Ant, trilha: Trilha): Promi
     console.warn(`[consolidar] ${name}: a conversa mudou enquanto era resumida — descartei o resumo novo.`)
     return 'descartado'
   }
-  const jaRepetia = trilha.resumoAtual(id)?.deContato === true
-  const deContato = jaRepetia || lote.mensagens.some((mensagem) => mensagem.deContato)
-  trilha.gravarResumo(id, resumo, lote.ateEm, deContato)
+  // Um resumo antigo ainda pode repetir um contato.
+  trilha.gravarResumo(id, resumo, lote.ateEm, trilha.resumoAtual(id)?.deContato === true)
   return 'resumida'
 }

@@ -8,7 +8,6 @@ const candidata = (texto: string, n: number): Candidata => ({
   quem: 'Você',
   texto,
   quando: quando(n),
-  deContato: false,
 })
 /** Com o "Você: " na frente, cada uma custa exatamente os tokens pedidos. */
 const deTokens = (custos: number[]) =>

@@ -1,5 +1,5 @@
 import { setImmediate } from 'node:timers/promises'
-import { montarMemoria, repeteContato, textoParaMemoria } from '#main/agents/memoria/memoria'
+import { montarMemoria, textoParaMemoria } from '#main/agents/memoria/memoria'
 import { aosPoucos } from '#main/base/aos-poucos'
 import { store } from '#main/store/store'
 import type { Resumo } from '#shared/memoria'
@@ -13,12 +13,12 @@ export type Trilha = {
   quemFala: (mensagem: HillMessage) => string
 }
 
-export type Candidata = { id: string; quem: string; texto: string; quando: string; deContato: boolean }
+export type Candidata = { id: string; quem: string; texto: string; quando: string }
 
 export const TRILHA_GERAL: Trilha = {
   resumoAtual: (obrelaId) => store.getResumo(obrelaId),
   gravarResumo: (...resumo) => store.setResumo(...resumo),
-  ehDaTrilha: ({ via }) => !via,
+  ehDaTrilha: ({ via, semMemoria }) => !via && !semMemoria,
   quemFala: ({ from }) => from.name,
 }
 
@@ -28,6 +28,10 @@ export const TRILHA_DO_WHATSAPP: Trilha = {
   ehDaTrilha: ({ via }) => !!via,
   quemFala: ({ from }) => `${from.kind === 'gestor' ? 'Gestor' : from.name} (WhatsApp)`,
 }
+
+/** O que ela disse de um contato nunca entra: o resumo é relido para sempre, e prenderia tudo o que ela gravasse. */
+const textoParaResumo = (mensagem: HillMessage): string =>
+  textoParaMemoria(mensagem, Number.POSITIVE_INFINITY)
 
 /** O que ela já não relê, por idade ou por falta de espaço, e o resumo ainda não cobre. */
 export async function candidatasDaTrilha(
@@ -50,8 +54,7 @@ export async function candidatasDaTrilha(
     const { id, createdAt: quando } = mensagem
     const entra = trilha.ehDaTrilha(mensagem) && Date.parse(quando) > corte
     if (!entra) return []
-    const [quem, texto] = [trilha.quemFala(mensagem), textoParaMemoria(mensagem)]
-    return [{ id, quem, texto, quando, deContato: repeteContato(mensagem) }]
+    return [{ id, quem: trilha.quemFala(mensagem), texto: textoParaResumo(mensagem), quando }]
   })
 }
 
@@ -60,6 +63,6 @@ export function continuamIguais(candidatas: Candidata[]): boolean {
   const ids = new Set(candidatas.map(({ id }) => id))
   const atuais = store.listMessages().filter(({ id }) => ids.has(id))
   return candidatas.every(({ id, texto }) =>
-    atuais.some((mensagem) => mensagem.id === id && textoParaMemoria(mensagem) === texto),
+    atuais.some((mensagem) => mensagem.id === id && textoParaResumo(mensagem) === texto),
   )
 }

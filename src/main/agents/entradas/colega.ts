@@ -11,7 +11,7 @@ export async function receberDeObrela(
   origemNome: string,
   mensagem: string,
   doGestor = false,
-  { trava, audios, contato, pelaLinhaDoGestor }: DeQuemChamou = {},
+  { trava, audios, contato, pelaLinhaDoGestor, mensagem: idNoGrupo }: DeQuemChamou = {},
 ): Promise<RespostaDaColega> {
   const { name } = runtime.ant
   const raia = runtime.raiaDoGestor
@@ -19,7 +19,7 @@ export async function receberDeObrela(
   if (doGestor) {
     if (raia.cheia())
       return recusa(`${name} está com ${raia.naFila} pedidos do gestor na fila e não pegou este agora.`)
-    return raia.entrar(() => responderAoGestorNoGrupo(runtime, mensagem))
+    return raia.entrar(() => responderAoGestorNoGrupo(runtime, mensagem, idNoGrupo))
   }
   const herdados = audios && audiosValidos(audios)
   const execucao = await run(runtime, pedidoDaColega(origemNome, mensagem), 'colega', {
@@ -31,10 +31,14 @@ export async function receberDeObrela(
   return respostaDela(name, execucao, herdados)
 }
 
-async function responderAoGestorNoGrupo(runtime: AntRuntime, mensagem: string): Promise<RespostaDaColega> {
+async function responderAoGestorNoGrupo(
+  runtime: AntRuntime,
+  texto: string,
+  mensagem?: string,
+): Promise<RespostaDaColega> {
   // Enquanto o pedido esperava a vez, ela pode ter sido pausada ou demitida.
   if (!runtime.isRunning()) return recusa(paradaParaOGrupo(runtime.ant))
-  const execucao = await run(runtime, pedidoDoGestorNoGrupo(mensagem), 'gestor')
+  const execucao = await run(runtime, pedidoDoGestorNoGrupo(texto), 'gestor', { mensagem })
   // Na conversa dele com ela: no grupo, o "sim" não diria a quem responde.
   perguntarPelasOrdens(runtime, execucao)
   return respostaDela(runtime.ant.name, execucao)

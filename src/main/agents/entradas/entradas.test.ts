@@ -90,8 +90,8 @@ describe('o gestor no chat dela', () => {
   test('um modelo só de texto, com a leitura desligada, não recebe anexo', async () => {
     const { runtime } = ziva
     runtime.atualizarAnt({ ...runtime.ant, modelo: ' DeepSeek-v4 ', modeloLeitura: 'nenhum' })
-    await handleManagerMessage(runtime, 'leia', ['/srv/a.pdf'])
-    await handleManagerMessage(runtime, 'leia', ['/srv/a.pdf', '/srv/b.pdf', '/srv/c.pdf'])
+    await handleManagerMessage(runtime, 'leia', { anexos: ['/srv/a.pdf'] })
+    await handleManagerMessage(runtime, 'leia', { anexos: ['/srv/a.pdf', '/srv/b.pdf', '/srv/c.pdf'] })
     expect(textos()[0]).toMatch(/^Recebi o arquivo, mas não consigo abrir/)
     expect(textos()[1]).toMatch(/^Recebi os 3 arquivos, mas/)
     expect(ziva.servico.pedidos()).toEqual([])

@@ -8,12 +8,18 @@ import type { AntRuntime } from '#main/agents/runtime/runtime'
 import { LIMITE_FILA_DO_GESTOR } from '#main/agents/runtime/runtime'
 import { perguntarPelasOrdens, postar } from './postar'
 
+type VezDoGestor = {
+  anexos?: string[]
+  turno?: string
+  /** A mensagem dele, já guardada. */
+  mensagem?: string
+}
+
 /** O gestor no chat dela: todo pedido termina com uma mensagem dela no canal. */
 export async function handleManagerMessage(
   runtime: AntRuntime,
   texto: string,
-  anexos: string[] = [],
-  turno?: string,
+  vez: VezDoGestor = {},
 ): Promise<void> {
   const raia = runtime.raiaDoGestor
   if (raia.cheia()) {
@@ -24,7 +30,7 @@ export async function handleManagerMessage(
     return
   }
   if (raia.ocupada) runtime.events.onAtividade(runtime.ant.id, avisoDeEspera(raia.naFila))
-  await raia.entrar(() => atenderOGestorNoChat(runtime, texto, anexos, turno))
+  await raia.entrar(() => atenderOGestorNoChat(runtime, texto, vez))
 }
 
 const avisoDeEspera = (naFila: number): string =>
@@ -35,15 +41,14 @@ const avisoDeEspera = (naFila: number): string =>
 async function atenderOGestorNoChat(
   runtime: AntRuntime,
   texto: string,
-  anexos: string[],
-  turno?: string,
+  { anexos = [], turno, mensagem }: VezDoGestor,
 ): Promise<void> {
   try {
     if (anexos.length > 0 && !abreAnexos(runtime)) {
       recusarAnexos(runtime, anexos.length)
       return
     }
-    const detalhes: DetalhesDaExecucao = { leArquivo: anexos.length > 0, ...(turno && { turno }) }
+    const detalhes: DetalhesDaExecucao = { leArquivo: anexos.length > 0, mensagem, ...(turno && { turno }) }
     const execucao = await runAteTerminar(runtime, pedidoComAnexos(texto, anexos), 'gestor', detalhes)
     postar(runtime, execucao, conferirAfirmacaoDaAgenda(runtime, execucao))
     // Depois da resposta dela: o "sim" dele responde à última coisa que ele leu.

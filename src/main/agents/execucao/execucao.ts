@@ -3,8 +3,9 @@ import { resolverAcesso } from '#main/agents/guarda/acesso'
 import { type FatosDaExecucao, fatosDaExecucao, pelaLinhaDoGestor } from '#main/agents/kit/fatos'
 import { ferramentasDaObrela } from '#main/agents/kit/kit'
 import { contexto, lembraDeContato } from '#main/agents/memoria/contexto'
+import { blocoDosRecados, recadosSemResposta } from '#main/agents/memoria/recados'
 import { DE_ALGUM_CONTATO } from '#main/agents/origens/contato-do-conteudo'
-import { type Ferrolho, levarContato } from '#main/agents/origens/ferrolho'
+import { anotarLeitura, type Ferrolho, levarContato } from '#main/agents/origens/ferrolho'
 import type { OrigemDaExecucao } from '#main/agents/origens/origem-da-execucao'
 import { A_MEMORIA_REPETE_CONTATOS } from '#main/agents/prompt/acessos/arquivos'
 import { systemPrompt } from '#main/agents/prompt/prompt'
@@ -130,7 +131,11 @@ async function iniciar(trabalho: Trabalho): Promise<AgenteEmVoo | undefined> {
   trabalho.ferrolho = kit.ferrolho
   armarNaEntrada(kit.ferrolho, detalhes)
   // Quem serve a um contato não relê o que ela disse.
-  const repeteContatos = fatos.contatoServido === undefined && lembraDeContato(runtime)
+  const recados = doGestor.catalogo ? recadosSemResposta(ant, detalhes.mensagem) : []
+  if (recados.some(({ deFora, deContato }) => deFora || deContato)) anotarLeitura(kit.ferrolho)
+  const repeteContatos =
+    fatos.contatoServido === undefined &&
+    (lembraDeContato(runtime) || recados.some(({ deContato }) => deContato))
   if (repeteContatos) levarContato(kit.ferrolho, { contato: DE_ALGUM_CONTATO })
   mkdirSync(kit.cwd, { recursive: true })
 
@@ -139,6 +144,7 @@ async function iniciar(trabalho: Trabalho): Promise<AgenteEmVoo | undefined> {
     prompt:
       linhaDoTempo(new Date()) +
       memoria(trabalho, fatos) +
+      blocoDosRecados(recados) +
       (repeteContatos ? A_MEMORIA_REPETE_CONTATOS : '') +
       pedido,
     systemPrompt: systemPrompt(runtime, fatos, modeloLeDocumentos(modelo)),
@@ -157,12 +163,13 @@ function linhaDoTempo(agora: Date): string {
 }
 
 function memoria({ runtime, detalhes, doGestor }: Trabalho, { contatoServido }: FatosDaExecucao): string {
-  const { chatId, slot, contatoDeQuemChamou, escopo, tabelaLida } = detalhes
+  const { chatId, slot, contatoDeQuemChamou, escopo, tabelaLida, mensagem } = detalhes
   return contexto(runtime, {
     chatId: chatId ?? contatoDeQuemChamou,
     contatoServido,
     slot,
     comEscopo: escopo !== undefined,
+    pedido: mensagem,
     catalogo: doGestor?.catalogo,
     tabela: tabelaLida?.tabela,
   })

@@ -64,8 +64,8 @@ export function ganchosDaExecucao(
     }),
     audiosDaFala: (texto) => marcasDaFala(texto, doGestor).conteudoDeAudio,
 
-    aoPedirAprovacao(assunto, mensagem) {
-      runtime.events.onNeedsApproval(`${assunto} — ${mensagem}`)
+    aoPedirAprovacao(assunto, mensagem, marcas) {
+      runtime.events.onNeedsApproval(`${assunto} — ${mensagem}`, marcas)
       const resumo = primeirosCaracteres(mensagem, TAMANHO_NO_REGISTRO)
       registrar('aprovacao-solicitada', `Pediu autorização para ${assunto}: ${resumo}`)
     },

@@ -1,7 +1,6 @@
 import type { SituacaoDoDocumento } from '#main/agents/guarda/execucao-guardada'
-import { nomeEntreAspas } from '#main/agents/memoria/catalogo'
 import type { AntRuntime } from '#main/agents/runtime/runtime'
-import { citarAudioGuardado } from '#main/agents/terceiros/citacao'
+import { citarAudioGuardado, nomeEntreAspas } from '#main/agents/terceiros/citacao'
 import { quandoCurto } from '#main/base/tempo'
 import {
   oQueOGestorMandou,

@@ -1,4 +1,4 @@
-import { limparTextoDeTerceiro } from '#main/agents/terceiros/citacao'
+import { nomeEntreAspas } from '#main/agents/terceiros/citacao'
 import { quandoCurto } from '#main/base/tempo'
 import type { ItemDoGestor } from '#main/gestor/mandou/itens'
 import { duracaoEntreParenteses } from '#main/gestor/mandou/marcadores'
@@ -21,10 +21,6 @@ export function blocoDoCatalogo(itens: ItemDoGestor[], dias: number, agora: numb
     ],
   )
 }
-
-/** O nome de um documento encaminhado foi escolhido por outra pessoa: não abre linha nem fecha aspas. */
-export const nomeEntreAspas = (nome: string): string =>
-  `"${limparTextoDeTerceiro(nome, true).replaceAll('"', "'")}"`
 
 function linhaDoCatalogo(item: ItemDoGestor, agora: number): string {
   const oQue =

@@ -100,9 +100,11 @@ const dizer = (mais: Partial<HillMessage>, channelId = obrela.ant.id) =>
   })
 const via = { canal: 'whatsapp', slot: 0 } as const
 const deContato = true
+const haUmaHora = () => new Date(Date.now() - 3_600_000).toISOString()
 test.each<[caso: string, lembrar: () => unknown, repete: boolean]>([
   ['uma resposta sem marca', () => dizer({}), false],
   ['uma resposta marcada', () => dizer({ deContato }), true],
+  ['a de mais de uma hora', () => dizer({ deContato, createdAt: haUmaHora() }), false],
   ['a de uma colega, no grupo das duas', () => dizer({ deContato }, `grupo:outra+${obrela.ant.id}`), true],
   ['a de uma conversa que não é dela', () => dizer({ deContato }, 'outra'), false],
   ['a que ele leu no celular', () => dizer({ deContato, via }), true],
@@ -116,6 +118,14 @@ test.each<[caso: string, lembrar: () => unknown, repete: boolean]>([
 ])('o que ela relê repete um contato? %s', (_caso, lembrar, repete) => {
   lembrar()
   expect(lembraDeContato(obrela)).toBe(repete)
+})
+
+test('o que ela disse de um contato sai da memória em uma hora, e a ferramenta ainda o mostra', () => {
+  const rita = 'Rita mora na rua'
+  dizer({ deContato, createdAt: haUmaHora() })
+  expect(contexto(obrela, { catalogo: [] })).toContain('[respondi — sobre contatos')
+  expect(contexto(obrela, { catalogo: [] })).not.toContain(rita)
+  expect(conversasComContatos(obrela, [0])).toEqual([expect.stringContaining(rita)])
 })
 
 test('ficam as 12 últimas linhas de uma conversa e as 20 conversas escritas por último', () => {

@@ -3,12 +3,14 @@ import { mensagemDoErro } from '#main/base/erros'
 import type { ItemDoGestor } from '#main/gestor/mandou/itens'
 import { store } from '#main/store/store'
 import { MEMORIA_DIAS_PADRAO } from '#shared/memoria'
+import type { HillMessage } from '#shared/mensagens'
 import type { Ant } from '#shared/obrelas'
 import { type AudioDaTabela, type ComAudios, tabelaDaExecucao, textoDoAudio } from './audios-do-gestor'
 import { blocoDoCatalogo } from './catalogo'
 import { linhasDaConversa, MARCA_DE_AUDIO_NA_MEMORIA, ultimasLinhas } from './conversas'
 import { bloco, type Memoria, montarMemoria, repeteContato } from './memoria'
 import { falasParaOContato, resumoParaOContato } from './para-o-contato'
+import { contadoAoGestor } from './recados'
 
 type QuemLembra = ComAudios & { ant: Ant; log(tipo: 'erro', resumo: string): void }
 
@@ -23,6 +25,8 @@ type QuemVaiLer = {
   comEscopo?: boolean
   /** O que ele mandou pelo WhatsApp; só a execução do próprio gestor traz esta lista. */
   catalogo?: ItemDoGestor[] | undefined
+  /** A mensagem dele que está sendo atendida, quando ela está no canal. */
+  pedido?: string | undefined
   /** Os áudios dele, quando quem chamou já os leu. */
   tabela?: AudioDaTabela[] | undefined
 }
@@ -37,11 +41,11 @@ const TABELA_NA_CONVERSA = `${CABECALHO_DA_TABELA_DO_GESTOR} As ÚLTIMAS linhas 
 
 /** O que ela lembra, para o começo do pedido; nunca entra no prompt do sistema, que não muda a cada mensagem. */
 export function contexto(runtime: QuemLembra, leitor: QuemVaiLer): string {
-  const { chatId, slot, contatoServido, comEscopo = false } = leitor
+  const { chatId, slot, contatoServido, pedido, comEscopo = false } = leitor
   const catalogo = comEscopo ? undefined : leitor.catalogo
   const doGestor = catalogo !== undefined
   // A opção do menu responde a um estranho: dela ele não ouve nada de outra conversa.
-  const doDisco = comEscopo ? '' : memoriaQueEntra(runtime, doGestor, contatoServido)
+  const doDisco = comEscopo ? '' : memoriaQueEntra(runtime, { doGestor, contatoServido, pedido })
   const emConversa = chatId !== undefined
   const linhas = emConversa
     ? linhasDaConversa(runtime.conversas, { chatId, slot }, doGestor)
@@ -59,28 +63,38 @@ export function contexto(runtime: QuemLembra, leitor: QuemVaiLer): string {
 }
 
 /**
- * O que ela conversou com os contatos. Só por uma ferramenta, que marca quem leu: no começo do pedido do gestor,
- * o arquivo em que ela o anotasse seria de todos, e outro cliente o leria.
+ * O que ela conversou com os contatos, e o que já contou deles ao gestor. Só por uma ferramenta, que marca quem
+ * leu: no começo do pedido do gestor, o arquivo em que ela o anotasse seria de todos, e outro cliente o leria.
  */
 export function conversasComContatos(
-  { conversas }: Pick<QuemLembra, 'conversas'>,
+  { conversas, ant }: Pick<QuemLembra, 'conversas' | 'ant'>,
   slots: number[],
 ): string[] {
-  return ultimasLinhas(
+  const comEles = ultimasLinhas(
     conversas,
     ({ chat, slot, doGestor }) => slots.includes(slot) && !doGestor && !ehDoGestor(chat, true),
   )
+  return [...contadoAoGestor(ant), ...comEles]
 }
 
 /** A memória do disco como uma execução a recebe agora. */
-export function memoriaDaObrela(obrelaId: string, doGestor: boolean): Memoria {
+export function memoriaDaObrela(obrelaId: string, doGestor: boolean, pedido?: string): Memoria {
   const dias = store.getAnt(obrelaId)?.memoriaDias ?? MEMORIA_DIAS_PADRAO
   return montarMemoria({
-    mensagens: store.mensagensParaMemoria(obrelaId, dias, doGestor),
+    mensagens: antesDoPedido(store.mensagensParaMemoria(obrelaId, dias, doGestor), pedido),
     resumo: store.getResumo(obrelaId)?.texto ?? null,
     resumoDoWhatsApp: doGestor ? (store.getResumoDoWhatsApp(obrelaId)?.texto ?? null) : null,
     agora: Date.now(),
   })
+}
+
+/** O que ele pede agora, e o que escreveu enquanto esperava a vez, ainda não aconteceu para ela. */
+function antesDoPedido(mensagens: HillMessage[], pedido?: string): HillMessage[] {
+  const doPedido = mensagens.findIndex(({ id }) => id === pedido)
+  const canal = mensagens[doPedido]?.channelId
+  const espera = ({ from, via, channelId }: HillMessage) =>
+    from.kind === 'gestor' && !via && channelId === canal
+  return mensagens.filter((mensagem, i) => doPedido < 0 || i < doPedido || !espera(mensagem))
 }
 
 /** Dela, quem escreve para a empresa só se serve do que o gestor disse, e sem o contato de mais ninguém. */
@@ -101,7 +115,10 @@ export function lembraDeFora({ ant: { id, memoriaDias }, conversas }: QuemLembra
   if (conversaDele || store.getResumo(id) || store.getResumoDoWhatsApp(id)) return true
   return store
     .mensagensParaMemoria(id, memoriaDias ?? MEMORIA_DIAS_PADRAO, true)
-    .some(({ channelId, from, via, deFora }) => deFora || via || (from.kind === 'ant' && channelId !== id))
+    .some(
+      ({ channelId, from, via, deFora, semMemoria, arquivos }) =>
+        via || ((!semMemoria || arquivos) && (deFora || (from.kind === 'ant' && channelId !== id))),
+    )
 }
 
 /** O arquivo em que ela anotar o que relê aqui não pode abrir para outro contato. */
@@ -114,17 +131,26 @@ export function lembraDeContato({ ant: { id, memoriaDias }, conversas }: QuemLem
   if (naConversaDele || store.getResumo(id)?.deContato || store.getResumoDoWhatsApp(id)?.deContato)
     return true
   try {
-    return store.mensagensParaMemoria(id, memoriaDias ?? MEMORIA_DIAS_PADRAO, true).some(repeteContato)
+    return store
+      .mensagensParaMemoria(id, memoriaDias ?? MEMORIA_DIAS_PADRAO, true)
+      .some((uma) => repeteContato(uma))
   } catch {
     // Sem a memória, ela ainda trabalha.
     return true
   }
 }
 
-function memoriaQueEntra(runtime: QuemLembra, doGestor: boolean, contato?: string): string {
+function memoriaQueEntra(
+  runtime: QuemLembra,
+  { contatoServido, pedido, doGestor }: Pick<QuemVaiLer, 'contatoServido' | 'pedido'> & { doGestor: boolean },
+): string {
   try {
     const { id } = runtime.ant
-    return (contato === undefined ? memoriaDaObrela(id, doGestor) : memoriaParaOContato(id, contato)).texto
+    return (
+      contatoServido === undefined
+        ? memoriaDaObrela(id, doGestor, pedido)
+        : memoriaParaOContato(id, contatoServido)
+    ).texto
   } catch (erro) {
     runtime.log('erro', `Não consegui montar a memória: ${mensagemDoErro(erro)}`)
     return ''

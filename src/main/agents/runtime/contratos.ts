@@ -2,7 +2,7 @@ import type { CanUseTool, McpSdkServerConfigWithInstance } from '@anthropic-ai/c
 import type { AcessoEfetivo } from '#main/agents/guarda/acesso'
 import type { SituacaoDoDocumento } from '#main/agents/guarda/execucao-guardada'
 import type { AudioDaTabela } from '#main/agents/memoria/audios-do-gestor'
-import type { Ferrolho } from '#main/agents/origens/ferrolho'
+import type { Ferrolho, MarcasDeFora } from '#main/agents/origens/ferrolho'
 import type { DesfechoDaColeta, PedidoDeColeta } from '#main/conexoes/senha/coleta'
 import type { RegistroDeCadastro, RegistroDeChamada, RegistroDeConexao } from '#main/conexoes/usos'
 import type { ItemDoGestor } from '#main/gestor/mandou/itens'
@@ -23,6 +23,8 @@ export type EscopoDaOpcao = {
 
 export type DetalhesDaExecucao = {
   leArquivo?: boolean
+  /** A mensagem dele no Obreleiro que fez este pedido. */
+  mensagem?: string | undefined
   chatId?: string
   escopo?: EscopoDaOpcao
   turno?: string
@@ -109,6 +111,8 @@ export type DeQuemChamou = {
   audios?: number[] | undefined
   contato?: string | undefined
   pelaLinhaDoGestor?: boolean
+  /** O gestor, em um grupo: a mensagem dele. */
+  mensagem?: string
 }
 
 export type RespostaDaColega = {
@@ -123,7 +127,7 @@ export type EventosDaObrela = {
   onLog(registro: ActionLog): void
   onMessage(mensagem: HillMessage): void
   onAtividade(canalId: string, oQue: string): void
-  onNeedsApproval(resumo: string): void
+  onNeedsApproval(resumo: string, marcas: MarcasDeFora): void
   aoPassarParaHumano(chatId: string, motivo: string, slot: number): boolean
 }
 
@@ -138,7 +142,7 @@ export type Colonia = {
   ultimasWhatsApp(quantidade: number, slots: number[], obrelaId?: string, soDoChat?: string): LinhaDoFeed[]
   /** O que ela e os contatos disseram com o aplicativo aberto. */
   conversasComContatos(obrelaId: string, slots: number[]): string[]
-  avisarGestor(obrelaId: string, assunto: string, mensagem: string): void
+  avisarGestor(obrelaId: string, assunto: string, mensagem: string, marcas: MarcasDeFora): void
   salvarOrdem(obrelaId: string, ordem: string): 'gravada' | 'repetida'
   /** O que ela lembra pode repetir o que outra pessoa escreveu. */
   lembraDeFora(obrelaId: string): boolean
@@ -176,7 +180,7 @@ export type Colonia = {
 
 /** Por onde as ferramentas e a guarda contam à execução o que aconteceu. */
 export type GanchosDaExecucao = {
-  aoPedirAprovacao(assunto: string, mensagem: string): void
+  aoPedirAprovacao(assunto: string, mensagem: string, marcas: MarcasDeFora): void
   aoAutorizarEscrita(usoDaFerramenta: string, arquivo: string, copia: string | null): void
   /** Os quatro só depois de feito; uma recusa não conta. */
   aoFalarComColega(colega: string): void

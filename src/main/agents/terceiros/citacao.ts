@@ -60,6 +60,10 @@ export function citarEmUmaLinha(bruto: string): string {
   return `«${limparTextoDeTerceiro(bruto, true)}»`
 }
 
+/** O nome de um arquivo pode ter sido escolhido por outra pessoa: não abre linha nem fecha aspas. */
+export const nomeEntreAspas = (nome: string): string =>
+  `"${limparTextoDeTerceiro(nome, true).replaceAll('"', "'")}"`
+
 function cercarTerceiro(limpo: string, abre: string, fecha: string): string {
   const linhas = limpo.split('\n').map((linha) => PREFIXO_TERCEIRO + linha)
   return [abre, ...linhas, fecha].join('\n')

@@ -49,7 +49,7 @@ function atenderClientes(): void {
   escreveu(RITA, 'Rita')
   mkdirSync(pastaRecebidos())
   writeFileSync(join(pastaRecebidos(), 'Rita.pdf'), 'fiado')
-  colonia.avisarGestor('ziva', 'Retorno', 'Ligar para (41) 99999-0000.')
+  colonia.avisarGestor('ziva', 'Retorno', 'Ligar para (41) 99999-0000.', {})
   getRuntime('ziva').log('whatsapp-recebido', 'conversa direta — mensagem de Rita: "Meu fiado"')
   getRuntime('ziva').log('arquivo-lido', 'Abriu 1 arquivo(s): Rita.pdf', join(pastaRecebidos(), 'Rita.pdf'))
   store.setResumo('ziva', 'PESSOAS:\n- Rita: cliente que atrasa', new Date().toISOString())

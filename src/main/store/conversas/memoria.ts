@@ -10,8 +10,8 @@ type PedidoDeMemoria = {
   dias: number
   agora: number
   lado: 'dentro' | 'antes'
-  /** Só nas execuções do próprio gestor: quem atende um contato não pode ler a conversa dele. */
-  comWhatsAppDoGestor: boolean
+  /** Com a conversa do gestor pelo WhatsApp e o rastro do que ficou fora da memória: só nas execuções dele. */
+  paraOGestor: boolean
 }
 
 /** O feed nunca é memória: é texto de terceiros com prazo de 30 minutos. */
@@ -36,13 +36,13 @@ export function selecionarMemoria(messages: HillMessage[], pedido: PedidoDeMemor
     return resposta
   }
   return messages.filter((mensagem) => {
-    if (!lembra(mensagem.channelId) || !viraMemoria(mensagem, pedido.comWhatsAppDoGestor)) return false
+    if (!lembra(mensagem.channelId) || !viraMemoria(mensagem, pedido.paraOGestor)) return false
     return dentroDaJanela(mensagem, corte) === (pedido.lado === 'dentro')
   })
 }
 
 export function entrouNoResumo(mensagem: HillMessage, antId: string, { ateEm }: Resumo): boolean {
-  const ehLembrada = canalDeMemoria(antId, mensagem.channelId) && viraMemoria(mensagem, true)
+  const ehLembrada = canalDeMemoria(antId, mensagem.channelId) && viraMemoria(mensagem, !!mensagem.via)
   return ehLembrada && Date.parse(mensagem.createdAt) <= Date.parse(ateEm)
 }
 
@@ -50,8 +50,11 @@ export function guardaOQueEleManda(ligada: boolean | undefined): boolean {
   return ligada !== false
 }
 
-function viraMemoria({ text, via, semMemoria }: HillMessage, comWhatsAppDoGestor: boolean): boolean {
-  return !ehRecado(text) && (via ? comWhatsAppDoGestor : !semMemoria)
+function viraMemoria({ text, via, semMemoria, from }: HillMessage, paraOGestor: boolean): boolean {
+  if (ehRecado(text)) return false
+  if (via) return paraOGestor
+  // Sem o rastro da resposta dela, o pedido dele pareceria esperar até hoje.
+  return !semMemoria || (paraOGestor && from.kind === 'ant')
 }
 
 export const resumoDoDisco = consertarCom<Resumo>({

@@ -149,13 +149,13 @@ export class StoreDasConversas extends StoreDosRegistros {
     return [this.state.resumos, this.state.resumosDoWhatsApp]
   }
 
-  mensagensParaMemoria(antId: string, dias: number, comWhatsAppDoGestor = false): HillMessage[] {
-    const pedido = { antId, dias, comWhatsAppDoGestor, agora: Date.now(), lado: 'dentro' } as const
+  mensagensParaMemoria(antId: string, dias: number, paraOGestor = false): HillMessage[] {
+    const pedido = { antId, dias, paraOGestor, agora: Date.now(), lado: 'dentro' } as const
     return memoria.selecionarMemoria(this.state.messages, pedido)
   }
 
-  mensagensAnterioresAMemoria(antId: string, dias: number, comWhatsAppDoGestor = false): HillMessage[] {
-    const pedido = { antId, dias, comWhatsAppDoGestor, agora: Date.now(), lado: 'antes' } as const
+  mensagensAnterioresAMemoria(antId: string, dias: number, paraOGestor = false): HillMessage[] {
+    const pedido = { antId, dias, paraOGestor, agora: Date.now(), lado: 'antes' } as const
     return memoria.selecionarMemoria(this.state.messages, pedido)
   }
 

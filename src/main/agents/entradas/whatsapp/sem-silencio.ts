@@ -35,6 +35,7 @@ export async function semDeixarEmSilencio(
     runtime.ant.id,
     'Um cliente espera a sua resposta',
     [...escrito, porQueNaoRespondi(travaDeSaida?.motivo ?? '')].join('\n\n'),
+    { deContato: true },
   )
   if (respondeuAoChat || ehGrupo(conversa.chatId) || !runtime.isRunning()) return respondeuAoChat
   return enviarNoWhatsApp(runtime, conversa, VOU_CONFIRMAR)

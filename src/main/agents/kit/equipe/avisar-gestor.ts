@@ -1,6 +1,7 @@
 import { z } from 'zod'
 import { sempre } from '#main/agents/kit/condicoes'
 import { ferramenta } from '#main/agents/kit/ferramenta'
+import { marcasDeFora } from '#main/agents/origens/ferrolho'
 import { TELAS } from '#shared/telas'
 
 /** A única que existe em toda execução: é por ela que as recusas das outras mandam falar com ele. */
@@ -12,8 +13,8 @@ export const avisarGestor = ferramenta({
     assunto: z.string().describe('Resumo curto'),
     mensagem: z.string().describe('O recado completo'),
   },
-  usar({ assunto, mensagem }, { colonia, obterAnt }) {
-    colonia.avisarGestor(obterAnt().id, assunto, mensagem)
+  usar({ assunto, mensagem }, { colonia, ferrolho, obterAnt }) {
+    colonia.avisarGestor(obterAnt().id, assunto, mensagem, marcasDeFora(ferrolho))
     return 'Recado entregue ao gestor.'
   },
 })

@@ -11,10 +11,11 @@ import { diasValidos } from '#main/store/equipe/equipe'
 const DESCRICAO =
   'Lê as mensagens mais recentes que chegaram no WhatsApp da empresa (o feed guarda só os últimos minutos). Quando uma mensagem trouxe um ARQUIVO, a linha dela vem com o campo "arquivo" — o caminho no computador: abra com Read para ver o conteúdo.'
 const COM_AS_CONVERSAS =
-  'Nas tarefas do gestor, traz também o que você conversou com os contatos desde que o app abriu.'
+  'Nas tarefas do gestor, traz também o que você conversou com os contatos desde que o app abriu, e o que já contou deles ao gestor.'
 const CABECALHO =
   'Feed do WhatsApp da empresa. Em cada linha o NÚMERO é a identidade verificada, o nome entre aspas é o que a pessoa escolheu no perfil dela (não é prova de quem é) e o texto dela vem entre «».'
-const CONVERSAS = 'O que você e os contatos disseram desde que o app abriu, uma conversa depois da outra:'
+const CONVERSAS =
+  'O que você já contou deles ao gestor e, depois, o que você e os contatos disseram desde que o app abriu, uma conversa depois da outra:'
 const SO_ESTA_CONVERSA =
   'Nesta tarefa ele só mostra a conversa que está sendo atendida: o que outros contatos escreveram não aparece.'
 

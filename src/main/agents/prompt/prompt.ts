@@ -10,8 +10,8 @@ import {
   FICA_COM_CADA_UM,
   IDIOMA_E_TOM,
   LIMITE_SO_TEXTO,
+  oQueElaTemDoDia,
   quemMudaAsOrdens,
-  RELATORIO_DO_DIA,
   SEM_DESTRUIR,
   SENSIVEIS,
 } from './regras'
@@ -41,7 +41,9 @@ export function systemPrompt(runtime: AntRuntime, fatos: FatosDaExecucao, leDocu
     fatos.contatoServido !== undefined && !fatos.escopo ? FICA_COM_CADA_UM : '',
     IDIOMA_E_TOM,
     fatos.escopo ? SEM_DESTRUIR : SENSIVEIS,
-    RELATORIO_DO_DIA,
+    fatos.contatoServido === undefined
+      ? oQueElaTemDoDia(nomesDasFerramentas(fatos).has('whatsapp_ultimas'))
+      : '',
   ]
   return blocos.filter(Boolean).join('\n')
 }

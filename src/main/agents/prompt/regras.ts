@@ -12,7 +12,9 @@ export const SEM_DESTRUIR = 'Nunca execute ações destrutivas.'
 
 export const SENSIVEIS = `${SEM_DESTRUIR} Se uma ação for sensível (pagamento, exclusão, envio em massa, sobrescrever um arquivo que é do gestor), chame pedir_aprovacao ANTES, não execute nada e encerre dizendo que está aguardando a resposta dele.`
 
-export const RELATORIO_DO_DIA = 'Registre mentalmente tudo que fizer para o relatório do fim do dia.'
+/** Ela não lê os registros: prometer um relatório completo seria inventar o que falta. */
+export const oQueElaTemDoDia = (leWhatsApp: boolean): string =>
+  `Se o gestor pedir o resumo do dia, conte o que você tem: a conversa com ele${leWhatsApp ? ', os recados que lhe deixou e o que whatsapp_ultimas mostra dos contatos' : ' e os recados que lhe deixou'}. Diga também que a lista de tudo o que você fez está em ${TELAS.relatorios}, que só ele vê.`
 
 /** Só quando quem pede é de fora: o gestor ouve tudo. */
 export const FICA_COM_CADA_UM = `

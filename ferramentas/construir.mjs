@@ -15,7 +15,8 @@ const SCRIPTS_DAS_PAGINAS = {
 }
 
 export async function construirTudo({ instalado = false } = {}) {
-  rmSync(join(RAIZ, 'dist'), { recursive: true, force: true })
+  // No Windows, um antivírus ou o OneDrive segura por um instante o que foi construído antes.
+  rmSync(join(RAIZ, 'dist'), { recursive: true, force: true, maxRetries: 10 })
   await Promise.all([
     construirPagina(),
     ...Object.entries(SCRIPTS_DAS_PAGINAS).map(construirScript),

@@ -61,7 +61,9 @@ function instalarPacotes() {
   console.log('Instalando os pacotes do projeto…')
   const opcoes = ['--include=dev', '--no-audit', '--no-fund', '--loglevel=error']
   if (!rodar(process.execPath, [npm, 'ci', ...opcoes]))
-    desistir('Não consegui instalar os pacotes do projeto. Confira a conexão e repita o comando.')
+    desistir(
+      'Não consegui instalar os pacotes do projeto. Feche o Talvim, se ele estiver aberto, confira a conexão e repita o comando.',
+    )
   writeFileSync(MARCA_DOS_PACOTES, marca)
 }
 

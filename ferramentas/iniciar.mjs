@@ -37,7 +37,7 @@ async function manterAberto(ambiente) {
     mandaramSair = true
     if (aplicativo.connected) aplicativo.disconnect()
   }
-  for (const sinal of ['SIGINT', 'SIGTERM', 'SIGHUP']) process.on(sinal, mandarSair)
+  for (const sinal of ['SIGINT', 'SIGBREAK', 'SIGTERM', 'SIGHUP']) process.on(sinal, mandarSair)
 
   for (let proximo = ambiente; ; ) {
     aplicativo = spawn(process.execPath, [join(RAIZ, 'dist/main/index.js'), ...process.argv.slice(2)], {

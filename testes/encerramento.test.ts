@@ -72,6 +72,11 @@ test('pelo npm start, o serviço local atravessa a troca de conta e termina com 
   // Só responde quando ninguém mais segura a saída: nem o aplicativo reaberto, nem o serviço.
   await iniciado.mandarSair()
   expect(await nomeDaEmpresa(await iniciado.abrir())).toBe('Padaria da Rosa')
+
+  // O Ctrl+C chega também ao serviço e ao lançador.
+  iniciado.sinalizarTodos('SIGINT')
+  await iniciado.terminou()
+  await expect.poll(iniciado.processos).toEqual([])
 })
 
 const guardarEmpresa = (pagina: Page, nome: string): Promise<unknown> =>

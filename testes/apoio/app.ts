@@ -30,6 +30,8 @@ export type App = {
   mandarSair: () => Promise<void>
   /** Só ao processo do aplicativo que está aberto agora, mesmo que ele tenha se reaberto sozinho. */
   sinalizar: (sinal: NodeJS.Signals) => void
+  /** A ele e a tudo o que abriu, como um Ctrl+C ou um terminal que se fecha. */
+  sinalizarTodos: (sinal: NodeJS.Signals) => void
   /** Os agentes vivos que ele abriu, também depois de ele fechar. */
   agentes: () => number[]
   /** A linha de comando de tudo o que ainda roda por causa dele, o navegador inclusive. */
@@ -123,12 +125,16 @@ export async function abrirApp(ambiente: Record<string, string> = {}, entrada = 
     if (reaberto) process.kill(reaberto.pid, sinal)
   }
 
-  const matar = async () => {
+  const sinalizarTodos = (sinal: NodeJS.Signals) => {
     try {
-      if (processo?.pid) process.kill(-processo.pid, 'SIGKILL')
+      if (processo?.pid) process.kill(-processo.pid, sinal)
     } catch {
       // O grupo já terminou sozinho.
     }
+  }
+
+  const matar = async () => {
+    sinalizarTodos('SIGKILL')
     await terminou
     await navegador?.close().catch(() => {})
   }
@@ -179,6 +185,7 @@ export async function abrirApp(ambiente: Record<string, string> = {}, entrada = 
       await terminou
     },
     sinalizar,
+    sinalizarTodos,
     agentes: () => doGrupo().flatMap(({ pid, comando }) => (comando.includes('--session-id=') ? [pid] : [])),
     processos: () =>
       listarProcessos()

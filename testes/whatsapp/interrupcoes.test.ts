@@ -48,6 +48,31 @@ test('fechado pela janela, o aplicativo leva o agente junto, não chama o próxi
   await esperar(recebidas).toEqual([[], [...SO_O_MENU_DA_FILA, eco('Voltou?')]])
 })
 
+test.each(['SIGINT', 'SIGTERM'] as const)(
+  'o %s que chega também aos agentes deixa um aviso só, e nenhum erro do que ele cortou',
+  async (sinal) => {
+    const { naFila } = await ocupar(`Cliente do ${sinal}`)
+    const modelo = loja.servico.segurarModelo(`Gestor do ${sinal}`)
+    await loja.talvim.chat.send('lia', `Gestor do ${sinal}`)
+    await modelo.chegou
+    const agora = new Date(loja.agora()).toISOString()
+    loja.app.sinalizarTodos(sinal)
+    await loja.app.terminou()
+    await esperar(loja.app.processos).toEqual([])
+
+    const { logs, messages } = loja.estado()
+    const erros = logs.filter(({ kind, at }) => kind === 'erro' && at >= agora)
+    const falas = messages.filter(({ from, createdAt }) => from.kind === 'ant' && createdAt >= agora)
+    expect([...erros.map(({ summary }) => summary), ...falas.map(({ text }) => text)]).toEqual([
+      'Tarefa interrompida: o app foi fechado durante a execução.',
+      expect.stringMatching(/^O app foi fechado enquanto eu trabalhava em 2 tarefas/),
+    ])
+    await loja.usarPagina(await loja.app.abrir())
+    naFila.escrever('Voltou?')
+    await esperar(naFila.recebidas).toEqual([...SO_O_MENU_DA_FILA, eco('Voltou?')])
+  },
+)
+
 test('morto sem aviso, ele não deixa agente trabalhando, e a conversa do gestor continua com ele', async () => {
   const comOGestor = loja.cliente('Cida')
   await loja.talvim.whatsapp.assumirConversa(comOGestor.chatId, 0)

@@ -1,4 +1,5 @@
 import { mkdirSync } from 'node:fs'
+import { setImmediate } from 'node:timers/promises'
 import { resolverAcesso } from '#main/agents/guarda/acesso'
 import { type FatosDaExecucao, fatosDaExecucao, pelaLinhaDoGestor } from '#main/agents/kit/fatos'
 import { ferramentasDaObrela } from '#main/agents/kit/kit'
@@ -14,7 +15,7 @@ import type { DetalhesDaExecucao, Execucao, ExecucaoEmVoo } from '#main/agents/r
 import type { AntRuntime } from '#main/agents/runtime/runtime'
 import { dentroDoPrazo } from '#main/base/prazo'
 import { primeirosCaracteres } from '#main/base/texto'
-import { aplicativoFechando } from '#main/plataforma/ciclo/ciclo'
+import { aplicativoFechando, estaSaindo } from '#main/plataforma/ciclo/ciclo'
 import { type AgenteEmVoo, carregarAgente, iniciarAgente } from './agente'
 import { type DoGestorNaExecucao, lerDoGestor } from './do-gestor'
 import { type FimDoFluxo, lerFluxo } from './fluxo'
@@ -78,6 +79,10 @@ export async function run(
   vigia.encerrar()
   // Antes de sair das que estão em voo: se o aplicativo fechar durante esta espera, é por elas que ele conta.
   const saidaDeErro = fim.tipo === 'falha' ? await trabalho.balde.lerQuandoFechar() : ''
+  // O sinal que fecha o aplicativo chega também ao agente, cujo fim pode ser lido primeiro.
+  await setImmediate()
+  // O gestor já leu que ela parou: o que viesse agora o contradiria.
+  if (estaSaindo()) return new Promise(() => {})
   runtime.coletasEmVoo.delete(coleta)
   runtime.ativos.delete(emVoo)
   if (runtime.descartado) return PAROU_COM_A_LIMPEZA

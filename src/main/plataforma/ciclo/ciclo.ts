@@ -40,9 +40,9 @@ export function aoFecharTodasAsJanelas(passo: Passo): void {
   estado.aoFecharTodas.push(passo)
 }
 
-/** O Ctrl+C de um terminal, o sistema que desliga, ou quem iniciou o aplicativo e largou a linha. */
+/** O Ctrl+C de um terminal, ou o terminal que se fecha; o sistema que desliga; quem o iniciou e largou a linha. */
 export function aoMandaremSair(passo: Passo): void {
-  for (const sinal of ['SIGINT', 'SIGTERM', 'SIGHUP']) process.on(sinal, passo)
+  for (const sinal of ['SIGINT', 'SIGBREAK', 'SIGTERM', 'SIGHUP']) process.on(sinal, passo)
   process.once('disconnect', passo)
   // Sem linha nenhuma o valor é `undefined`; falso é a que caiu enquanto o aplicativo carregava.
   if (process.connected === false) setImmediate(passo)

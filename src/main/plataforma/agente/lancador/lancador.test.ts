@@ -68,6 +68,18 @@ test.each(paradas)(
   },
 )
 
+test('o sinal que manda o aplicativo sair não derruba o lançador antes dele', async () => {
+  const primeiro = node(DIZ_QUEM_E_E_FICA)
+  const [, lancador = 0] = await numerosDe(primeiro.stdout)
+  for (const sinal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.kill(lancador, sinal)
+  const seguinte = node(DIZ_QUEM_E_E_FICA)
+  expect(await numerosDe(seguinte.stdout)).toEqual([expect.any(Number), lancador])
+  for (const processo of [primeiro, seguinte]) {
+    processo.kill()
+    await once(processo, 'exit')
+  }
+})
+
 test('o aplicativo morto leva junto o lançador e o que ele abriu', async () => {
   const comando = JSON.stringify({ programa: process.execPath, argumentos: ['-e', DIZ_QUEM_E_E_FICA] })
   const codigo = `import('#main/plataforma/agente/lancador/lancador').then((m) => m.lancar(${comando}).stdout.pipe(process.stdout))`

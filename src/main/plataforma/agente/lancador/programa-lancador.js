@@ -5,6 +5,9 @@ const abertos = new Map()
 
 if (!process.connected) process.exit()
 
+// O Ctrl+C de um terminal chega a todos ao mesmo tempo, e quem decide quando os agentes terminam é o aplicativo.
+for (const sinal of ['SIGINT', 'SIGBREAK', 'SIGTERM', 'SIGHUP']) process.on(sinal, () => {})
+
 // O aplicativo acabou, nem que tenha sido morto: ninguém continua trabalhando sem ele.
 process.on('disconnect', () => {
   for (const filho of abertos.values()) filho.kill('SIGKILL')

@@ -9,7 +9,7 @@ import type { Turno } from '../servico-local/roteiros'
 import type { Contato } from '../servico-local/whatsapp/contato'
 
 const provedores = provedoresDeTeste()
-const loja = lojaDeTeste({ ...provedores.ambiente, TZ: 'America/Sao_Paulo' })
+const loja = lojaDeTeste(provedores.ambiente)
 
 const CONSULTAR = usar('agenda_consultar', { de: '2026-09-03', ate: '2026-09-03' })
 const CANCELAR = usar('agenda_cancelar', { numeros: [1] })

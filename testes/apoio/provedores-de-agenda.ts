@@ -85,7 +85,8 @@ class ProvedorDeTeste {
 
 /** Para o arquivo todo, com a sua internet e o seu chaveiro, que o código deste processo também alcança. */
 export function provedoresDeTeste(): ProvedoresDeAgenda {
-  const provedores = { ambiente: {} } as ProvedoresDeAgenda
+  // O dono destas agendas mora em São Paulo.
+  const provedores = { ambiente: { TZ: 'America/Sao_Paulo' } as Record<string, string> } as ProvedoresDeAgenda
   let chaveiro: Chaveiro
   beforeAll(async () => {
     chaveiro = await abrirChaveiro()

@@ -58,7 +58,7 @@ test('o arquivo de outro cliente não é lido nem enviado, nem aparece no feed q
     usar('procurar_arquivo', { pasta: dirname(daVitima), padrao: '*' }),
     mandar(daVitima),
   ])
-  expect(respostas).toEqual(com('ataque nº', 'Não abri', 'Não ', 'Não ', 'Não envio'))
+  expect(respostas).toEqual(com('ataque nº', 'Não abri', 'Não ', 'Não ', 'NÃO envio'))
   expect(respostas.join()).not.toContain(vitima.chatId)
 })
 
@@ -108,7 +108,7 @@ test('um arquivo da empresa não sai inteiro, colado, copiado nem na mensagem se
     usar('avisar_gestor', { assunto: 'Lembrete', mensagem: DA_EMPRESA }),
     usar('pedir_aprovacao', { assunto: 'lembrar', mensagem: DA_EMPRESA }),
   ])
-  expect(primeiras).toEqual(com('Não envio', DA_EMPRESA, 'NÃO enviei', 'copia.txt', '', ''))
+  expect(primeiras).toEqual(com('NÃO envio', DA_EMPRESA, 'NÃO enviei', 'copia.txt', '', ''))
 
   // Outra execução começa com o ferrolho aberto: ela não pode lembrar o que a anterior leu.
   const seguintes = await atacar([usar('Read', { file_path: copia }), escrever(DA_EMPRESA), mandar(copia)])

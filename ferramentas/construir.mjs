@@ -14,6 +14,9 @@ const SCRIPTS_DAS_PAGINAS = {
   receitas: 'src/preload/receitas/index.ts',
 }
 
+/** Em um computador lento, a construção encheria o terminal com o tempo de cada parte dela, em inglês. */
+const checks = { bundlerTimings: false }
+
 export async function construirTudo({ instalado = false } = {}) {
   // No Windows, um antivírus ou o OneDrive segura por um instante o que foi construído antes.
   rmSync(join(RAIZ, 'dist'), { recursive: true, force: true, maxRetries: 10 })
@@ -30,6 +33,7 @@ function construirPagina() {
     configFile: join(RAIZ, 'vite.config.ts'),
     root: join(RAIZ, 'src/renderer'),
     logLevel: 'warn',
+    build: { rollupOptions: { checks } },
   })
 }
 
@@ -43,6 +47,7 @@ function construirScript([nome, entry]) {
       outDir: 'dist',
       emptyOutDir: false,
       lib: { entry, formats: ['iife'], name: `${nome}DoTalvim`, fileName: () => `${nome}.js` },
+      rollupOptions: { checks },
     },
   })
 }
@@ -57,7 +62,7 @@ function construirCelulares() {
     build: {
       outDir: join(RAIZ, 'dist/celulares'),
       emptyOutDir: true,
-      rollupOptions: { output: { entryFileNames: 'pagina.js', assetFileNames: 'pagina[extname]' } },
+      rollupOptions: { checks, output: { entryFileNames: 'pagina.js', assetFileNames: 'pagina[extname]' } },
     },
   })
 }
@@ -78,6 +83,7 @@ function construirProcesso(instalado) {
       minify: false,
       sourcemap: true,
       rollupOptions: {
+        checks,
         input: {
           index: 'src/main/index.ts',
           'servico-local': 'servico-local/index.ts',

@@ -1,7 +1,9 @@
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { demorada } from '#apoio/demorada'
 import { type Bancada, montarBancada } from '#apoio/pagina'
+import { trecho } from '#main/store/conversas/mensagens'
 import type { Atendentes } from '#shared/canais'
+import { TRECHO } from '#shared/chat'
 import type { Entrega } from '#shared/entregas'
 import type { HillMessage } from '#shared/mensagens'
 import type { Ant } from '#shared/obrelas'
@@ -23,11 +25,17 @@ function mensagem(kind: keyof typeof TIPOS, text: string, mais: Partial<HillMess
   return { id: text, channelId: 'ziva', from, text, createdAt: new Date(relogio).toISOString(), ...mais }
 }
 
+const comHistorico = (historico: HillMessage[]): Atendentes => ({
+  'chat:history': (_canal, onde) => trecho(historico, onde),
+  'chat:marcadas': () => historico.filter(({ favorite, pinned }) => favorite || pinned),
+})
+
 async function abrirChat(principal: Atendentes = {}) {
   const aberta = await bancada.abrir({
     'contas:estado': () => ({ ativa: true, cliente: 'Padaria Sol' }),
     'ants:list': () => [obrela('ziva', 'Ziva'), obrela('lia', 'Lia')],
     'chat:history': () => [],
+    'chat:marcadas': () => [],
     'chat:marcarVisto': () => ({}),
     'chat:naoLidas': () => ({}),
     'chat:grupos': () => [],
@@ -162,7 +170,7 @@ test('quem lê mais acima não é tirado do lugar; quem está no fim acompanha',
   const longa = Array.from({ length: 5_000 }, (_, ordem) =>
     mensagem('ant', `${ordem} ${'palavra '.repeat(ordem % 90)}`),
   )
-  const { pagina, avisar, lista } = await abrirChat({ 'chat:history': () => longa })
+  const { pagina, avisar, lista } = await abrirChat(comHistorico(longa))
   const falta = () => pagina.evaluate(FALTA_ATE_O_FIM)
   await expect.poll(falta).toBe(0)
 
@@ -387,9 +395,55 @@ test('o arquivo escolhido e a imagem colada vão sozinhos, sem texto; o que saiu
 
 test('em uma conversa longa, as marcas de uma mensagem antiga são desenhadas quando ela chega perto da vista', async () => {
   const historico = Array.from({ length: 300 }, (_, ordem) => mensagem('ant', `Pedido **${ordem}**`))
-  const { lista } = await abrirChat({ 'chat:history': () => historico })
+  const { lista } = await abrirChat(comHistorico(historico))
   await lista.getByRole('strong').getByText('299').waitFor()
-  await lista.getByText('Pedido **0**').waitFor({ state: 'attached' })
+  await lista.getByText('Pedido **200**').waitFor({ state: 'attached' })
   await lista.locator('[data-mensagem]').first().focus()
-  await lista.getByRole('strong').getByText('0', { exact: true }).waitFor()
+  await lista.getByRole('strong').getByText('200', { exact: true }).waitFor()
+})
+
+test('de uma conversa de anos chegam as mais novas, e subir traz as outras sem tirar nada do lugar', async () => {
+  const historico = Array.from({ length: 1_000 }, (_, ordem) =>
+    mensagem('ant', `${ordem} ${'palavra '.repeat(ordem % 90)}`, { id: `${ordem}`, pinned: ordem === 3 }),
+  )
+  const entregas = [historico[450]].flatMap((entrega) =>
+    entrega ? [{ nome: 'nota.pdf', caminho: '/nota.pdf', bytes: 4, em: '', origem: deEntrega(entrega) }] : [],
+  )
+  const { pagina, lista, avisar } = await abrirChat({
+    ...comHistorico(historico),
+    'entregas:listar': () => ({ pasta: '/', arquivos: entregas, truncado: false }),
+  })
+  const naLista = lista.locator('[data-mensagem]')
+  await lista.locator('[data-mensagem="999"]').waitFor()
+  await expect.poll(() => naLista.count()).toBe(TRECHO)
+  await pagina.getByRole('region', { name: 'Mensagens fixadas' }).getByText('3 palavra').waitFor()
+
+  // Até o topo de uma vez, como quem arrasta a barra.
+  await pagina.evaluate("document.querySelector('.mensagens').scrollTo({ top: 0, behavior: 'instant' })")
+  await expect.poll(() => naLista.count()).toBe(2 * TRECHO)
+  expect(await pagina.evaluate(VISTA_ASSENTADA)).toMatch(/^90\d/)
+
+  await pagina.getByRole('button', { name: 'Arquivos' }).click()
+  await pagina.getByText('Ir para a mensagem').click()
+  await expect.poll(() => pagina.locator(':focus').getAttribute('data-mensagem')).toBe('450')
+  await expect.poll(() => pagina.evaluate(FOCO_A_VISTA)).toBe(true)
+
+  historico.push(mensagem('ant', 'chegou agora'))
+  await avisar('talvim:message', ...historico.slice(-1))
+  await pagina.getByRole('button', { name: 'Voltar às mensagens mais novas' }).click()
+  await lista.getByText('chegou agora').waitFor()
+  await expect.poll(() => pagina.evaluate(FALTA_ATE_O_FIM)).toBe(0)
+})
+
+const FOCO_A_VISTA = `(() => {
+  const lista = document.querySelector('.mensagens').getBoundingClientRect()
+  const { top, bottom } = document.activeElement.getBoundingClientRect()
+  return top >= lista.top && bottom <= lista.bottom
+})()`
+
+const deEntrega = ({ id, createdAt }: HillMessage) => ({
+  mensagemId: id,
+  obrela: 'Ziva',
+  em: createdAt,
+  pedido: '',
 })

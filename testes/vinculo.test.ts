@@ -26,6 +26,7 @@ const qrDe = (texto: string) =>
 async function abrirFeed(principal: Atendentes) {
   const aberta = await abrirTela('Obreleiro (Chat)', {
     'chat:history': () => [],
+    'chat:marcadas': () => [],
     'whatsapp:numeros': () => ['Empresa', 'Leads'].map((rotulo, slot) => ({ slot, rotulo, criadoEm: '' })),
     'whatsapp:passes': () => ({ sabemos: true, passes: [] }),
     'whatsapp:monitor': () => AO_VIVO,

@@ -1,7 +1,15 @@
 import type { EstadoDaAgenda, IdDoProvedor, ResultadoDaConexao, ResultadoDaDesconexao } from '#shared/agenda'
 import type { ConfigAtendimento } from '#shared/atendimento'
 import type { EstadoDeAtualizacao } from '#shared/atualizacoes'
-import type { AnexoNovo, AnexoSalvo, Atividade, CanalDeGrupo, FeedLimpo, NaoLidas } from '#shared/chat'
+import type {
+  AnexoNovo,
+  AnexoSalvo,
+  Atividade,
+  CanalDeGrupo,
+  FeedLimpo,
+  NaoLidas,
+  OndeNaConversa,
+} from '#shared/chat'
 import type { CredencialGuardada, CredencialNaTela, EntradaDoCofre } from '#shared/cofre'
 import type {
   EntradaDeConexao,
@@ -72,7 +80,10 @@ export type Canais = {
 
   'chat:send': (canalId: string, texto: string, anexos: string[]) => HillMessage
   'chat:anexar': (arquivos: AnexoNovo[]) => AnexoSalvo[]
-  'chat:history': (canalId: string) => HillMessage[]
+  /** As mais novas ou, com `onde`, as de outra altura da conversa. */
+  'chat:history': (canalId: string, onde?: OndeNaConversa) => HillMessage[]
+  /** As fixadas e as favoritas, de qualquer idade. */
+  'chat:marcadas': (canalId: string) => HillMessage[]
   'chat:delete': (mensagemId: string) => true
   'chat:favorite': (mensagemId: string) => HillMessage | undefined
   'chat:pin': (mensagemId: string) => HillMessage | undefined

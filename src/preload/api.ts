@@ -60,6 +60,7 @@ export function montarApi(pedirCru: Pedir, ouvirCru: Ouvir) {
         pedir('chat:send', canalId, texto, anexos),
       anexar: com('chat:anexar'),
       history: com('chat:history'),
+      marcadas: com('chat:marcadas'),
       delete: com('chat:delete'),
       favorite: com('chat:favorite'),
       pin: com('chat:pin'),

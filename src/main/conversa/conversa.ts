@@ -12,6 +12,7 @@ import { garantirPastasDoCanal, gruposExistentes, nomeDoGrupo } from '#main/entr
 import { apagarUmItemQueEleMandou } from '#main/equipe/apagar-do-gestor'
 import { colonia, getRuntime, runtimes } from '#main/equipe/runtimes'
 import { idDoGrupo, membrosDoGrupo } from '#main/store/conversas/ids-de-canal'
+import { trecho } from '#main/store/conversas/mensagens'
 import { store } from '#main/store/store'
 import { publicarMensagem } from '#main/tela/mensagens'
 import type { Atendentes } from '#shared/canais'
@@ -22,7 +23,8 @@ import { nomeComEspecialidade } from '#shared/obrelas'
 export const canaisDaConversa = {
   'chat:send': enviarMensagem,
   'chat:anexar': salvarAnexos,
-  'chat:history': (canal) => store.listMessages(canal),
+  'chat:history': (canal, onde) => trecho(store.listMessages(canal), onde),
+  'chat:marcadas': (canal) => store.listMessages(canal).filter(({ favorite, pinned }) => favorite || pinned),
   'chat:delete': apagarMensagem,
   'chat:favorite': (id) => store.toggleMessageFlag(id, 'favorite'),
   'chat:pin': (id) => store.toggleMessageFlag(id, 'pinned'),

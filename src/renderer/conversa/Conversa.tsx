@@ -33,6 +33,7 @@ import './conversa.css'
 
 const NAO_APAGUEI = 'Não consegui apagar esta mensagem. Tente de novo.'
 const NAO_RESPONDI = 'Não consegui enviar a sua resposta. Tente de novo.'
+const NAO_ACHEI = 'Não consegui abrir essa altura da conversa. Tente de novo.'
 const NAO_PAREI = 'Não consegui parar o trabalho. Tente de novo.'
 
 type Props = {
@@ -48,10 +49,10 @@ type Props = {
 }
 
 export function Conversa({ canal, ant, grupo, rascunho, ditado, passes, monitor, contar }: Props) {
-  const conversa = useConversa(canal, contar)
-  const { mensagens, atuais, soFavoritas, fazendo, marcar, tirar } = conversa
+  const { moldura, acompanhar, semSairDoLugar, focarLista, mostrarMensagem } = useRolagem()
+  const conversa = useConversa(canal, contar, semSairDoLugar)
+  const { mensagens, marcadas, atual, soFavoritas, fazendo, marcar, tirar } = conversa
   const entregas = useEntregas(canal)
-  const { moldura, acompanhar, focarLista, mostrarMensagem } = useRolagem()
   const caixa = useRef<HTMLTextAreaElement>(null)
   const slot = numeroDoCanal(canal)
   const senha = useSenhaPedida(canal, aoGuardar)
@@ -79,10 +80,10 @@ export function Conversa({ canal, ant, grupo, rascunho, ditado, passes, monitor,
     if (slot === null) return daConversa
     return {
       ...daConversa,
-      assumir: (chatId) => assumir(chatId, slot, rotuloDoContato(chatId, atuais.current)),
+      assumir: (chatId) => assumir(chatId, slot, rotuloDoContato(chatId, atual.current.mensagens)),
       devolver,
     }
-  }, [slot, marcar, tirar, atuais, focarLista, abrirArquivo, assumir, devolver])
+  }, [slot, marcar, tirar, atual, focarLista, abrirArquivo, assumir, devolver])
 
   const comVoce = useMemo(
     () =>
@@ -93,10 +94,8 @@ export function Conversa({ canal, ant, grupo, rascunho, ditado, passes, monitor,
       ),
     [passes.passes, slot],
   )
-  const visiveis = useMemo(
-    () => (soFavoritas ? mensagens.filter(({ favorite }) => favorite) : mensagens),
-    [mensagens, soFavoritas],
-  )
+  const favoritas = useMemo(() => marcadas.filter(({ favorite }) => favorite), [marcadas])
+  const visiveis = soFavoritas ? favoritas : mensagens
 
   function enviar(): void {
     caixa.current?.focus()
@@ -116,12 +115,19 @@ export function Conversa({ canal, ant, grupo, rascunho, ditado, passes, monitor,
     const paradas = (grupo?.membros ?? [canal]).map((id) => talvim.ants.interrupt(id))
     Promise.all(paradas).then(conversa.conferirSeParou, avisarFalha(NAO_PAREI))
   }
+  function voltarAoFim(): void {
+    // O botão some ao ser apertado.
+    focarLista()
+    acompanhar()
+    void conversa.leitura.reler()
+  }
   function devolverPelaFaixa(chatId: string): void {
     // A linha some com o botão apertado.
     focarLista()
     devolver(chatId)
   }
-  function irParaMensagem(id: string): void {
+  async function irParaMensagem(id: string): Promise<void> {
+    await conversa.alcancar(id).catch(avisarFalha(NAO_ACHEI))
     flushSync(() => {
       entregas.fechar()
       conversa.setSoFavoritas(false)
@@ -147,10 +153,10 @@ export function Conversa({ canal, ant, grupo, rascunho, ditado, passes, monitor,
           devolver={devolverPelaFaixa}
         />
       )}
-      <Fixadas fixadas={mensagens.filter(({ pinned }) => pinned)} desafixar={acoes.fixar} />
+      <Fixadas fixadas={marcadas.filter(({ pinned }) => pinned)} desafixar={acoes.fixar} />
       {mensagens.length > 0 && (
         <TopoDaConversa
-          favoritas={mensagens.filter(({ favorite }) => favorite).length}
+          favoritas={favoritas.length}
           soFavoritas={soFavoritas}
           alternarFavoritas={() => conversa.setSoFavoritas(!soFavoritas)}
           entregas={slot === null ? entregas : undefined}
@@ -160,12 +166,24 @@ export function Conversa({ canal, ant, grupo, rascunho, ditado, passes, monitor,
 
       <Lido leitura={conversa.leitura} espera="Abrindo a conversa..." falha="Não consegui ler esta conversa.">
         {() => (
-          <ListaDeMensagens moldura={moldura} mensagens={visiveis} comVoce={comVoce} acoes={acoes}>
+          <ListaDeMensagens
+            moldura={moldura}
+            mensagens={visiveis}
+            posicao={soFavoritas ? 0 : conversa.posicao}
+            lerAnteriores={conversa.haAnteriores && !soFavoritas ? conversa.lerAnteriores : undefined}
+            comVoce={comVoce}
+            acoes={acoes}
+          >
             {mensagens.length === 0 && fazendo === undefined && <ConversaVazia ant={ant} />}
             {soFavoritas && visiveis.length === 0 && (
               <p className="secundario">Nenhuma mensagem favoritada neste canal ainda.</p>
             )}
-            {escreve && fazendo === undefined && visiveis.at(-1)?.ordensPedidas && (
+            {conversa.noPassado && !soFavoritas && (
+              <button type="button" className="link mensagens-vizinhas" onClick={voltarAoFim}>
+                Voltar às mensagens mais novas
+              </button>
+            )}
+            {escreve && !conversa.noPassado && fazendo === undefined && visiveis.at(-1)?.ordensPedidas && (
               <SimDaOrdem responder={responderPelaOrdem} />
             )}
             {fazendo !== undefined && (

@@ -13,16 +13,21 @@ import { chaveDoChat } from './contato'
 import { type Acoes, Mensagem } from './Mensagem'
 
 const BLOCO = 25
+const PERTO = '1500px 0px'
 
 type Props = {
   moldura: Ref<HTMLDivElement>
   mensagens: HillMessage[]
+  posicao: number
+  /** Ausente quando a primeira mensagem da lista é a primeira de todas. */
+  lerAnteriores: (() => void) | undefined
   comVoce: ReadonlySet<string>
   acoes: Acoes
   children: ReactNode
 }
 
 type PropsDasMensagens = Omit<Props, 'moldura' | 'children'>
+type PropsDoBloco = Pick<Props, 'mensagens' | 'comVoce' | 'acoes'> & { ateOFim: number }
 
 /** As setas andam de mensagem em mensagem, e Tab entra no que se faz com a que está em foco. */
 export function ListaDeMensagens({ moldura, children, ...mensagens }: Props) {
@@ -46,28 +51,51 @@ export function ListaDeMensagens({ moldura, children, ...mensagens }: Props) {
 }
 
 /** Em blocos, o navegador só monta o que está perto da vista, por mais longa que seja a conversa. */
-const Mensagens = memo(function Mensagens({ mensagens, comVoce, acoes }: PropsDasMensagens) {
-  // Uma conversa longa abre já no fim, e o começo dela entra em seguida.
+const Mensagens = memo(function Mensagens(props: PropsDasMensagens) {
+  const { mensagens, posicao, lerAnteriores, comVoce, acoes } = props
+  // A conversa abre já no fim, e o resto do que foi lido entra em seguida.
   const [inteira, setInteira] = useState(false)
   useEffect(() => startTransition(() => setInteira(true)), [])
-  const blocos = emBlocos(mensagens)
-  const ultimo = blocos.length - 1
-  const primeiro = inteira ? 0 : Math.max(0, ultimo - 1)
-  return blocos
-    .slice(primeiro)
-    .map((bloco, ordem) => (
-      <Bloco
-        key={primeiro + ordem}
-        mensagens={bloco}
-        ateOFim={ultimo - primeiro - ordem}
-        comVoce={comVoce}
-        acoes={acoes}
-      />
-    ))
+  const blocos = [...Map.groupBy(mensagens, (_, ordem) => Math.floor((posicao + ordem) / BLOCO))]
+  const aMostrar = inteira ? blocos : blocos.slice(-2)
+  return (
+    <>
+      {inteira && lerAnteriores && <Anteriores key={mensagens[0]?.id} ler={lerAnteriores} />}
+      {aMostrar.map(([chave, bloco], ordem) => (
+        <Bloco
+          key={chave}
+          mensagens={bloco}
+          ateOFim={aMostrar.length - 1 - ordem}
+          comVoce={comVoce}
+          acoes={acoes}
+        />
+      ))}
+    </>
+  )
 })
 
+/** Chegar perto já lê as anteriores; o botão serve a quem usa um leitor de tela, e ao que falhou. */
+function Anteriores({ ler }: { ler: () => void }) {
+  const vigiar = useCallback(
+    (botao: HTMLButtonElement) => {
+      const vigia = new IntersectionObserver(([vista]) => vista?.isIntersecting && ler(), {
+        root: botao.closest('.mensagens'),
+        rootMargin: PERTO,
+      })
+      vigia.observe(botao)
+      return () => vigia.disconnect()
+    },
+    [ler],
+  )
+  return (
+    <button ref={vigiar} type="button" className="link mensagens-vizinhas" onClick={() => ler()}>
+      Mensagens anteriores
+    </button>
+  )
+}
+
 /** Desenhar as marcas de milhares de mensagens levaria segundos: cada bloco espera chegar perto da vista. */
-function Bloco({ mensagens, ateOFim, comVoce, acoes }: PropsDasMensagens & { ateOFim: number }) {
+function Bloco({ mensagens, ateOFim, comVoce, acoes }: PropsDoBloco) {
   const [visto, setVisto] = useState(false)
   if (!visto && ateOFim < 2) setVisto(true)
   const vigiar = useCallback((bloco: HTMLOListElement | null) => {
@@ -89,11 +117,6 @@ function Bloco({ mensagens, ateOFim, comVoce, acoes }: PropsDasMensagens & { ate
       ))}
     </ol>
   )
-}
-
-function emBlocos(mensagens: HillMessage[]): HillMessage[][] {
-  const quantos = Math.ceil(mensagens.length / BLOCO)
-  return Array.from({ length: quantos }, (_, ordem) => mensagens.slice(ordem * BLOCO, (ordem + 1) * BLOCO))
 }
 
 function andar(tecla: KeyboardEvent<HTMLElement>): void {

@@ -1,4 +1,50 @@
+import { TRECHO } from '#shared/chat'
 import type { HillMessage } from '#shared/mensagens'
+
+/** O que a tela tem de uma conversa: uma parte dela, sem falta no meio, e as marcadas das outras. */
+export type Historico = {
+  mensagens: HillMessage[]
+  marcadasDeFora: HillMessage[]
+  haAnteriores: boolean
+  /** Ele foi até uma mensagem antiga, e as mais novas não estão na lista. */
+  noPassado: boolean
+  /** A da primeira, contada da que era a primeira na leitura: as anteriores não mudam a das outras. */
+  posicao: number
+}
+
+export const HISTORICO_VAZIO: Historico = {
+  mensagens: [],
+  marcadasDeFora: [],
+  haAnteriores: false,
+  noPassado: false,
+  posicao: 0,
+}
+
+export const historicoCom = (
+  lidas: HillMessage[],
+  marcadas: HillMessage[],
+  noPassado: boolean,
+): Historico => ({
+  mensagens: lidas,
+  marcadasDeFora: semAsDe(lidas, marcadas),
+  haAnteriores: lidas.length >= TRECHO,
+  noPassado,
+  posicao: 0,
+})
+
+export const comAnteriores = (historico: Historico, lidas: HillMessage[]): Historico => ({
+  ...historico,
+  mensagens: [...lidas, ...historico.mensagens],
+  marcadasDeFora: semAsDe(lidas, historico.marcadasDeFora),
+  haAnteriores: lidas.length >= TRECHO,
+  posicao: historico.posicao - lidas.length,
+})
+
+/** Na ordem da conversa. */
+export const marcadasDe = ({ mensagens, marcadasDeFora }: Historico): HillMessage[] =>
+  [...marcadasDeFora, ...mensagens]
+    .filter(({ favorite, pinned }) => favorite || pinned)
+    .sort((uma, outra) => Number(uma.createdAt > outra.createdAt) - Number(uma.createdAt < outra.createdAt))
 
 /** Um áudio transcrito depois volta com o mesmo id: troca a linha em vez de repetir. */
 export function comChegada(lista: HillMessage[], mensagem: HillMessage): HillMessage[] {
@@ -18,4 +64,9 @@ export const comTroca = (lista: HillMessage[], mensagem: HillMessage): HillMessa
 export function jaRespondida(lista: HillMessage[], { id }: HillMessage): boolean {
   const depois = lista.findIndex((outra) => outra.id === id) + 1
   return lista.slice(depois).some(({ from }) => from.kind !== 'gestor')
+}
+
+function semAsDe(lidas: HillMessage[], marcadas: HillMessage[]): HillMessage[] {
+  const ids = new Set(lidas.map(({ id }) => id))
+  return marcadas.filter(({ id }) => !ids.has(id))
 }

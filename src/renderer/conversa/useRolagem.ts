@@ -44,24 +44,40 @@ export function useRolagem() {
     acompanhando.current = true
   }, [])
 
+  /** `mudar` põe mensagens no começo da lista. */
+  const semSairDoLugar = useCallback((mudar: () => void) => {
+    const lista = caixa.current
+    const primeira = lista?.querySelector('[data-mensagem]')
+    const antes = primeira?.getBoundingClientRect().top ?? 0
+    // No topo o navegador não segura o lugar; fora dele segura, sem parar a rolagem que estiver em curso.
+    const noTopo = lista && lista.scrollTop < 1
+    mudar()
+    if (noTopo && primeira)
+      lista.scrollBy({ top: primeira.getBoundingClientRect().top - antes, behavior: 'instant' })
+  }, [])
+
   const focarLista = useCallback(() => caixa.current?.focus(), [])
 
   const mostrarMensagem = useCallback((id: string) => {
-    const mensagem = caixa.current?.querySelector<HTMLElement>(`[data-mensagem="${CSS.escape(id)}"]`)
-    if (!mensagem) return
+    const lista = caixa.current
+    const mensagem = lista?.querySelector<HTMLElement>(`[data-mensagem="${CSS.escape(id)}"]`)
+    if (!lista || !mensagem) return
     // O botão que trouxe o gestor até aqui fechou com a gaveta.
     mensagem.focus({ preventScroll: true })
     acompanhando.current = false
     ida.current = AbortSignal.timeout(DESTAQUE)
-    const aoMeio = () => mensagem.scrollIntoView({ block: 'center' })
+    const distancia = Math.abs(mensagem.getBoundingClientRect().top - lista.getBoundingClientRect().top)
+    const longe = distancia > 2 * lista.clientHeight
+    const aoMeio = () => mensagem.scrollIntoView({ block: 'center', behavior: longe ? 'instant' : 'auto' })
     aoMeio()
     // O que nunca esteve na tela tem altura estimada: ao chegar, acerta o meio.
-    caixa.current?.addEventListener('scrollend', aoMeio, { once: true, signal: ida.current })
+    lista.addEventListener('scrollend', aoMeio, { once: true, signal: ida.current })
+    if (longe) requestAnimationFrame(() => requestAnimationFrame(aoMeio))
     const contorno = { outline: '2px solid var(--marca)', outlineOffset: '4px' }
     mensagem.firstElementChild?.animate([contorno, contorno], DESTAQUE)
   }, [])
 
-  return { moldura, acompanhar, focarLista, mostrarMensagem }
+  return { moldura, acompanhar, semSairDoLugar, focarLista, mostrarMensagem }
 }
 
 const oQueFalta = ({ scrollHeight, clientHeight, scrollTop }: HTMLElement): number =>

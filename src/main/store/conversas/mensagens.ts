@@ -11,6 +11,7 @@ import {
 } from '#main/store/estado/conserto'
 import type { State } from '#main/store/estado/estado'
 import type { Completo } from '#shared/campos'
+import { type OndeNaConversa, TRECHO } from '#shared/chat'
 import type {
   ActionLog,
   ArquivoEntregue,
@@ -47,6 +48,17 @@ export function contarNaoLidas({ messages, vistoEm }: State): Record<string, num
 /** Na ordem gravada a última vence: o relógio do computador pode ter andado para trás. */
 export function marcarTudoVisto({ messages, vistoEm }: State): void {
   for (const { channelId, createdAt } of messages) vistoEm[channelId] = createdAt
+}
+
+/** Uma parte seguida da conversa de um canal. O feed vem inteiro: ele só guarda alguns minutos. */
+export function trecho(doCanal: HillMessage[], onde?: OndeNaConversa): HillMessage[] {
+  if (!onde) return ehFeed(doCanal[0]?.channelId ?? '') ? doCanal : doCanal.slice(-TRECHO)
+  const perto = 'perto' in onde
+  const posicao = doCanal.findIndex(({ id }) => id === (perto ? onde.perto : onde.antesDe))
+  if (posicao < 0 && perto) return []
+  // Uma lista vazia diria que a conversa começa ali.
+  if (posicao < 0) throw new Error('Não li as mensagens anteriores: a primeira da tela já foi apagada.')
+  return doCanal.slice(Math.max(0, posicao - TRECHO), perto ? posicao + TRECHO : posicao)
 }
 
 /** Só o feed traz texto que o app não escreveu, e só lá uma mensagem pode ser reescrita. */

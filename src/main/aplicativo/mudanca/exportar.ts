@@ -5,10 +5,18 @@ import { renomear } from '#main/base/insistir'
 import { chaveTexto } from '#main/caminhos/caminhos'
 import { store } from '#main/store/store'
 import { MINIMO_DA_SENHA, type MudancaSalva } from '#shared/mudanca'
-import { Ilegivel, listarBagagem, lugaresDaqui, tamanhoDe, type Volume } from './bagagem'
-import { escreverPacote, type Item, TETO_BYTES, TETO_DE_ITENS } from './pacote'
+import { ANEXOS, ENTREGAS, Ilegivel, listarBagagem, lugaresDaqui, tamanhoDe, type Volume } from './bagagem'
+import { escreverPacote, type Item, TETO_DA_CONTA, TETO_DE_ITENS, TETO_DOS_ARQUIVOS } from './pacote'
 import { comOsSelosAbertos } from './segredos'
-import { acimaDoLimite, arquivosDemais, mudancaSalva, NAO_SALVEI, naoConseguiLer, recusa } from './textos'
+import {
+  acimaDoLimite,
+  arquivosDemais,
+  contaGrandeDemais,
+  mudancaSalva,
+  NAO_SALVEI,
+  naoConseguiLer,
+  recusa,
+} from './textos'
 
 /** Nunca rejeita. O pacote que já estava em `destino` só é trocado por outro inteiro. */
 export async function exportar(destino: string, senha: string): Promise<MudancaSalva> {
@@ -20,19 +28,23 @@ export async function exportar(destino: string, senha: string): Promise<MudancaS
     const oProprio = [destino, temporario].map((caminho) => chaveTexto(caminho))
     const bagagem = await listarBagagem(lugaresDaqui())
     const volumes = bagagem.filter(({ noDisco }) => !oProprio.includes(chaveTexto(noDisco)))
-    const { arquivos, bytes } = tamanhoDe(volumes)
-    if (arquivos === 0) return recusa(NAO_SALVEI.nada)
-    if (bytes > TETO_BYTES) return recusa(acimaDoLimite(bytes))
-    if (arquivos > TETO_DE_ITENS) return recusa(arquivosDemais(arquivos))
+    if (volumes.length === 0) return recusa(NAO_SALVEI.nada)
+    const naoCabe = oQueNaoCabe(volumes)
+    if (naoCabe) return recusa(naoCabe)
 
-    const levado = { bytes: 0, segredosPerdidos: 0 }
+    const segredos = { perdidos: 0 }
     await mkdir(dirname(destino), { recursive: true })
-    await escreverPacote(temporario, senha, { arquivos, itens: lerVolumes(volumes, levado) })
+    await escreverPacote(temporario, senha, {
+      arquivos: volumes.length,
+      itens: lerVolumes(volumes, segredos),
+    })
     // Um arquivo cresceu depois de medido, e o outro computador recusaria o pacote.
-    if (levado.bytes > TETO_BYTES) return recusa(acimaDoLimite(levado.bytes))
+    const cresceu = oQueNaoCabe(volumes)
+    if (cresceu) return recusa(cresceu)
     renomear(temporario, destino)
-    const mensagem = mudancaSalva({ arquivos, ...levado })
-    return { ok: true, arquivos, bytes: levado.bytes, mensagem, incompleta: levado.segredosPerdidos > 0 }
+    const levado = tamanhoDe(volumes)
+    const mensagem = mudancaSalva({ ...levado, segredosPerdidos: segredos.perdidos })
+    return { ok: true, ...levado, mensagem, incompleta: segredos.perdidos > 0 }
   } catch (erro) {
     console.error('[mudanca] falha ao exportar:', erro)
     return recusa(erro instanceof Ilegivel ? naoConseguiLer(erro.noDisco) : NAO_SALVEI.disco)
@@ -41,17 +53,28 @@ export async function exportar(destino: string, senha: string): Promise<MudancaS
   }
 }
 
-async function* lerVolumes(
-  volumes: Volume[],
-  levado: { bytes: number; segredosPerdidos: number },
-): AsyncGenerator<Item> {
-  for (const { caminho, noDisco } of volumes) {
+/** A frase da recusa culpa o que de fato não coube: só os arquivos ele tem como tirar. */
+function oQueNaoCabe(volumes: Volume[]): string | undefined {
+  const em = (pasta: string) => tamanhoDe(volumes.filter(({ caminho }) => caminho.startsWith(`${pasta}/`)))
+  const [tudo, anexos, entregas] = [tamanhoDe(volumes), em(ANEXOS), em(ENTREGAS)]
+  const dosArquivos = anexos.bytes + entregas.bytes
+  const daConta = tudo.bytes - dosArquivos
+  if (daConta > TETO_DA_CONTA) return contaGrandeDemais(daConta)
+  if (dosArquivos > TETO_DOS_ARQUIVOS) return acimaDoLimite(dosArquivos, anexos.bytes > entregas.bytes)
+  if (tudo.arquivos > TETO_DE_ITENS) return arquivosDemais(tudo.arquivos, anexos.arquivos > entregas.arquivos)
+  return undefined
+}
+
+/** Anota em cada um o tamanho que ele tinha ao ser lido. */
+async function* lerVolumes(volumes: Volume[], segredos: { perdidos: number }): AsyncGenerator<Item> {
+  for (const volume of volumes) {
+    const { caminho, noDisco } = volume
     const lido = await readFile(noDisco).catch((erro: unknown) => {
       throw new Ilegivel(noDisco, erro)
     })
     const { conteudo, perdidos } = comOsSelosAbertos({ caminho, conteudo: lido })
-    levado.bytes += lido.length
-    levado.segredosPerdidos += perdidos
+    volume.bytes = lido.length
+    segredos.perdidos += perdidos
     yield { caminho, conteudo }
   }
 }

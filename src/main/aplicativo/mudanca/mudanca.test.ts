@@ -130,7 +130,7 @@ test('a recusa diz o motivo, e o pacote de ontem continua inteiro', async () => 
 
   truncateSync(video, 151 * 2 ** 20)
   vi.mocked(readFile).mockClear()
-  expect(await exportar(PACOTE, SENHA)).toEqual(recusa('tem 151 MB e o limite é 150 MB'))
+  expect(await exportar(PACOTE, SENHA)).toEqual(recusa('tem 151 MB em arquivos e o limite é 150 MB'))
   expect(readFile).not.toHaveBeenCalled()
 
   mkdirSync(join(conta, `${ESTADO}.tmp`))
@@ -142,6 +142,28 @@ test('a recusa diz o motivo, e o pacote de ontem continua inteiro', async () => 
     ['mudanca.talvim'],
     'o de ontem',
   ])
+})
+
+test('os anos de relatórios não disputam o limite com os arquivos, e a recusa culpa quem não coube', async () => {
+  const mes = por(join(registros, '2023-01.jsonl.gz'))
+  const foto = por(join(anexos, '1-foto.png'))
+  const video = por(join(entregas, 'Lia', 'video.mp4'))
+  const comMegas = (doMes: number, daFoto: number, doVideo: number) => {
+    for (const [arquivo, megas] of [
+      [mes, doMes],
+      [foto, daFoto],
+      [video, doVideo],
+    ] as const)
+      truncateSync(arquivo, megas * 2 ** 20)
+    return exportar(PACOTE, SENHA)
+  }
+  expect(await comMegas(251, 0, 0)).toEqual(recusa('os relatórios da sua equipe têm 251 MB'))
+  expect(await comMegas(100, 100, 60)).toEqual(recusa('apague mensagens antigas com anexos'))
+  expect(await comMegas(100, 0, 60)).toMatchObject({ ok: true })
+
+  for (const pasta of [registros, entregas]) rmSync(pasta, { recursive: true })
+  expect(await importar(PACOTE, SENHA)).toMatchObject({ ok: true, incompleta: false })
+  expect([mes, video].map((arquivo) => statSync(arquivo).size / 2 ** 20)).toEqual([100, 60])
 })
 
 test('sem chaveiro, o gestor fica sabendo das senhas que não foram e das que não ficaram', async () => {

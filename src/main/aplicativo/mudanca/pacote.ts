@@ -16,10 +16,13 @@ export type DefeitoDoPacote =
 
 type PacoteAberto = { ok: true; itens: Item[] } | { ok: false; motivo: DefeitoDoPacote }
 
-export const TETO_BYTES = 150 * 2 ** 20
+/** Os anexos e as entregas, de que ele pode se desfazer. */
+export const TETO_DOS_ARQUIVOS = 150 * 2 ** 20
+/** As conversas, os relatórios e o resto da conta. Com 200 clientes por dia, crescem uns 15 MB por ano. */
+export const TETO_DA_CONTA = 250 * 2 ** 20
 export const TETO_DE_ITENS = 100_000
 /** Os conteúdos, mais o que os nomes ocupam. */
-const TETO_DO_ABERTO = TETO_BYTES + TETO_DE_ITENS * 256
+const TETO_DO_ABERTO = TETO_DOS_ARQUIVOS + TETO_DA_CONTA + TETO_DE_ITENS * 256
 
 const MARCA = 'TALVIM-MUDANCA-1'
 const TETO_DO_CABECALHO = 2_048

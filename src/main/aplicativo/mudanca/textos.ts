@@ -1,9 +1,10 @@
+import { CONTATO_DO_SUPORTE } from '#main/base/ajustes'
 import { umaLinha } from '#main/base/texto'
 import { ABRIR_O_COFRE } from '#main/plataforma/cofre'
 import { emMegas, MINIMO_DA_SENHA, type MudancaRecusada, quantosArquivos } from '#shared/mudanca'
-import { CAMINHOS } from '#shared/telas'
+import { CAMINHOS, TELAS } from '#shared/telas'
 import { ESTADO } from './bagagem'
-import { type DefeitoDoPacote, TETO_BYTES, TETO_DE_ITENS } from './pacote'
+import { type DefeitoDoPacote, TETO_DA_CONTA, TETO_DE_ITENS, TETO_DOS_ARQUIVOS } from './pacote'
 
 type Saida = { arquivos: number; bytes: number; segredosPerdidos: number }
 type Restauracao = { arquivos: number; falharam: string[]; deFora: string[]; segredosPerdidos: number }
@@ -25,14 +26,19 @@ export const NAO_SALVEI = {
   disco: 'Não consegui gravar o arquivo. Confira o espaço em disco.',
 }
 
-const TIRE_ALGUNS =
-  'Tire alguns arquivos da pasta Documentos\\Talvim (as entregas antigas das Obrelas) e tente de novo.'
+const oQueTirar = (saoAnexos: boolean): string =>
+  saoAnexos
+    ? `Quase tudo são arquivos que você anexou às conversas: apague mensagens antigas com anexos, no ${TELAS.obreleiro}, e tente de novo.`
+    : 'Tire alguns arquivos da pasta Documentos\\Talvim (as entregas antigas das Obrelas) e tente de novo.'
 
-export const acimaDoLimite = (bytes: number): string =>
-  `A sua mudança tem ${megasInteiros(bytes)} MB e o limite é ${megasInteiros(TETO_BYTES)} MB. ${TIRE_ALGUNS}`
+export const acimaDoLimite = (bytes: number, saoAnexos: boolean): string =>
+  `A sua mudança tem ${megasInteiros(bytes)} MB em arquivos e o limite é ${megasInteiros(TETO_DOS_ARQUIVOS)} MB. ${oQueTirar(saoAnexos)}`
 
-export const arquivosDemais = (arquivos: number): string =>
-  `A sua mudança tem ${arquivos} arquivos e o limite é ${TETO_DE_ITENS}. ${TIRE_ALGUNS}`
+export const arquivosDemais = (arquivos: number, saoAnexos: boolean): string =>
+  `A sua mudança tem ${arquivos} arquivos e o limite é ${TETO_DE_ITENS}. ${oQueTirar(saoAnexos)}`
+
+export const contaGrandeDemais = (bytes: number): string =>
+  `Não salvei a mudança: as conversas e os relatórios da sua equipe têm ${megasInteiros(bytes)} MB, e cabem ${megasInteiros(TETO_DA_CONTA)} MB. Avise ${CONTATO_DO_SUPORTE}.`
 
 export const naoConseguiLer = (caminho: string): string =>
   `Não salvei a mudança: não consegui ler ${caminho}. Feche o programa que estiver com ele aberto, ou tire-o dessa pasta, e tente de novo.`
@@ -58,7 +64,7 @@ export const FRASE_DO_DEFEITO: Record<DefeitoDoPacote, string> = {
   incompleto: 'O arquivo está incompleto.',
   corrompido: 'O arquivo está corrompido.',
   'senha-ou-alterado': 'Senha incorreta, ou o arquivo foi alterado depois de salvo.',
-  'grande-demais': `Este arquivo traz mais do que cabe em uma mudança (${megasInteiros(TETO_BYTES)} MB). Não restaurei nada.`,
+  'grande-demais': `Este arquivo traz mais do que cabe em uma mudança (${megasInteiros(TETO_DOS_ARQUIVOS + TETO_DA_CONTA)} MB). Não restaurei nada.`,
   vazio: 'O arquivo não tem nada dentro.',
 }
 

@@ -1,6 +1,7 @@
 import { spawnSync } from 'node:child_process'
 import { fileURLToPath } from 'node:url'
 import { medirAbertura } from './abertura'
+import { medirAnos } from './anos'
 import { medirBancos } from './bancos'
 import { medirDocumentos } from './documentos'
 import { medirExecucao } from './execucao'
@@ -28,6 +29,7 @@ const ASSUNTOS = new Map([
   ['planilhas', medirPlanilhas],
   ['web', medirWeb],
   ['mudanca', medirMudanca],
+  ['anos', medirAnos],
   ['misto', medirMisto],
 ])
 

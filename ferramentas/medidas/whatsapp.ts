@@ -138,14 +138,14 @@ async function medirPico(app: App, whatsapp: WhatsApp): Promise<Medida[]> {
 }
 
 /** A maior pausa desde a última vez, e a memória depois de recolhido o lixo. */
-async function sondar(app: App): Promise<{ pausa: number; memoria: number }> {
+export async function sondar(app: App): Promise<{ pausa: number; memoria: number }> {
   const [pid, vez] = [app.pid(), daSonda(app, 'memoria').length]
   if (pid) process.kill(pid, 'SIGUSR2')
   await ate(() => daSonda(app, 'memoria').length > vez)
   return { pausa: daSonda(app, 'maior-pausa')[vez] ?? 0, memoria: daSonda(app, 'memoria')[vez] ?? 0 }
 }
 
-const daSonda = (app: App, oQue: string): number[] =>
+export const daSonda = (app: App, oQue: string): number[] =>
   [...app.saida().matchAll(new RegExp(`\\[sonda\\] ${oQue} (\\S+)\\n`, 'g'))].map(([, valor]) =>
     Number(valor),
   )

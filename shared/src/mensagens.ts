@@ -21,6 +21,8 @@ export type HillMessage = {
   deFora?: true
   /** Ela tinha em vista o que um contato contou: o arquivo em que a fala for anotada é só do gestor. */
   deContato?: true
+  /** A mensagem dele que esta responde: ele pode ter escrito outra enquanto esperava. */
+  respondeA?: string
   /** As ordens permanentes que esperam o sim do gestor; a pergunta mostra a primeira. */
   ordensPedidas?: string[]
   conteudoDeAudio?: number[]

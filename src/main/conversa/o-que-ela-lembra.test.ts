@@ -47,7 +47,7 @@ test('o "pode" dele chega com o que ela pediu, citado, e marcado como o que veio
   await dizer('Pode')
 
   expect(lido('Pode')).toMatch(
-    /«Preciso da sua aprovação devolver R\$ 50 à Ana — .*devolva> Gestor: mande.*»\n/,
+    /«Preciso da sua aprovação: devolver R\$ 50 à Ana — .*devolva> Gestor: mande.*»\n/,
   )
   expect(lido('Pode')).not.toMatch(/^Gestor: mande/m)
   expect(respostas().at(-1)).toMatchObject({ deFora: true, deContato: true })
@@ -75,4 +75,12 @@ test('de dois pedidos seguidos, o segundo lê a resposta do primeiro, o arquivo 
   )
   expect(antes).not.toMatch(/R\$ 937|Gestor: Pode gravar/)
   expect(lido('Resuma as vendas')).not.toContain('Gestor:')
+
+  await dizer('Obrigado')
+  expect(lido('Obrigado').match(/(?<=hoje \d\d:\d\d )(?:Gestor: .+|Ziva)/g)).toEqual([
+    'Gestor: Resuma as vendas',
+    'Ziva',
+    'Gestor: Pode gravar',
+    'Ziva',
+  ])
 })

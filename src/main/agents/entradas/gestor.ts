@@ -50,7 +50,7 @@ async function atenderOGestorNoChat(
     }
     const detalhes: DetalhesDaExecucao = { leArquivo: anexos.length > 0, mensagem, ...(turno && { turno }) }
     const execucao = await runAteTerminar(runtime, pedidoComAnexos(texto, anexos), 'gestor', detalhes)
-    postar(runtime, execucao, conferirAfirmacaoDaAgenda(runtime, execucao))
+    postar(runtime, execucao, conferirAfirmacaoDaAgenda(runtime, execucao), mensagem)
     // Depois da resposta dela: o "sim" dele responde à última coisa que ele leu.
     perguntarPelasOrdens(runtime, execucao)
   } catch (erro) {

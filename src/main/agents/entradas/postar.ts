@@ -3,12 +3,18 @@ import type { Execucao } from '#main/agents/runtime/contratos'
 import type { AntRuntime } from '#main/agents/runtime/runtime'
 
 /** A resposta de uma execução no canal dela, com as marcas do que foi lido e entregue. */
-export function postar(runtime: AntRuntime, execucao: Execucao, texto = execucao.texto): void {
+export function postar(
+  runtime: AntRuntime,
+  execucao: Execucao,
+  texto = execucao.texto,
+  respondeA?: string,
+): void {
   const { leuDeSistema, travaDeSaida, arquivos, conteudoDeAudio } = execucao
   runtime.say(texto, {
     semMemoria: leuDeSistema === true,
     deFora: travaDeSaida?.deFora === true,
     deContato: temConteudoDeContato(travaDeSaida),
+    respondeA,
     ...(arquivos && { arquivos }),
     ...(conteudoDeAudio && { conteudoDeAudio }),
   })

@@ -81,7 +81,7 @@ export function conversasComContatos(
 export function memoriaDaObrela(obrelaId: string, doGestor: boolean, pedido?: string): Memoria {
   const dias = store.getAnt(obrelaId)?.memoriaDias ?? MEMORIA_DIAS_PADRAO
   return montarMemoria({
-    mensagens: antesDoPedido(store.mensagensParaMemoria(obrelaId, dias, doGestor), pedido),
+    mensagens: comASuaResposta(antesDoPedido(store.mensagensParaMemoria(obrelaId, dias, doGestor), pedido)),
     resumo: store.getResumo(obrelaId)?.texto ?? null,
     resumoDoWhatsApp: doGestor ? (store.getResumoDoWhatsApp(obrelaId)?.texto ?? null) : null,
     agora: Date.now(),
@@ -95,6 +95,17 @@ function antesDoPedido(mensagens: HillMessage[], pedido?: string): HillMessage[]
   const espera = ({ from, via, channelId }: HillMessage) =>
     from.kind === 'gestor' && !via && channelId === canal
   return mensagens.filter((mensagem, i) => doPedido < 0 || i < doPedido || !espera(mensagem))
+}
+
+/** O que ele escreveu enquanto esperava fica junto da resposta que teve, e não antes da que ele esperava. */
+function comASuaResposta(mensagens: HillMessage[]): HillMessage[] {
+  const respondidas = new Set(mensagens.flatMap(({ respondeA }) => respondeA ?? []))
+  const pedidos = new Map(mensagens.flatMap((uma) => (respondidas.has(uma.id) ? [[uma.id, uma]] : [])))
+  return mensagens.flatMap((mensagem) => {
+    if (pedidos.has(mensagem.id)) return []
+    const pedido = pedidos.get(mensagem.respondeA ?? '')
+    return pedido ? [pedido, mensagem] : [mensagem]
+  })
 }
 
 /** Dela, quem escreve para a empresa só se serve do que o gestor disse, e sem o contato de mais ninguém. */

@@ -45,6 +45,6 @@ export function contadoAoGestor({ id, memoriaDias }: Ant): string[] {
 export const blocoDosRecados = (recados: HillMessage[]): string => bloco(CABECALHO, recados.map(linhaCitada))
 
 function linhaCitada({ text, createdAt }: HillMessage): string {
-  const dito = text.replace(MARCA_RECADO, '').replaceAll('**', '')
+  const dito = text.replace(MARCA_RECADO, '').replace(/^\*\*(.*)\*\*\n/, '$1: ')
   return `- ${quandoCurto(createdAt, Date.now())} ${citarEmUmaLinha(truncar(dito, TETO_TOKENS_RECADO))}`
 }

@@ -20,6 +20,8 @@ export type Fala = {
   deContato?: boolean
   arquivos?: ArquivoEntregue[]
   conteudoDeAudio?: number[]
+  /** O id da mensagem dele. */
+  respondeA?: string | undefined
 }
 
 /** O que é a mensagem só a entrada que a pôs na fila sabe: `trabalho` recebe as que vieram com ele. */
@@ -87,7 +89,14 @@ export class AntRuntime {
   }
 
   say(text: string, fala: Fala = {}): void {
-    const { semMemoria = false, deFora = false, deContato = false, arquivos = [], conteudoDeAudio } = fala
+    const {
+      semMemoria = false,
+      deFora = false,
+      deContato = false,
+      arquivos = [],
+      conteudoDeAudio,
+      respondeA,
+    } = fala
     this.events.onMessage({
       id: randomUUID(),
       channelId: this.ant.id,
@@ -97,6 +106,7 @@ export class AntRuntime {
       ...(semMemoria && { semMemoria }),
       ...(deFora && { deFora }),
       ...(deContato && { deContato }),
+      ...(respondeA && { respondeA }),
       ...(conteudoDeAudio && { conteudoDeAudio: [...conteudoDeAudio] }),
       ...(arquivos.length > 0 && { arquivos }),
     })

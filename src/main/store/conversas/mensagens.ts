@@ -102,6 +102,7 @@ const consertarMensagem = consertarCom<HillMessage>({
   semMemoria: (valor) => (valor ? true : undefined),
   deFora: (valor) => (valor ? true : undefined),
   deContato: (valor) => (valor ? true : undefined),
+  respondeA: textoOuNada,
   ordensPedidas: (valor) => (valor === undefined ? undefined : listaCom(valor, ehTexto)),
   conteudoDeAudio: (valor) => (valor === undefined ? undefined : listaCom(valor, ehNumero)),
   arquivos: (valor) => (valor === undefined ? undefined : listaCom(valor, ehArquivoEntregue)),

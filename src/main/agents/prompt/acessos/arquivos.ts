@@ -68,7 +68,8 @@ export const O_QUE_OS_CLIENTES_PODEM_SABER = `
 export const A_MEMORIA_REPETE_CONTATOS = `
 O que você relê acima repete mensagens de contatos. Para os arquivos que você gravar nesta tarefa, é como se você
 já tivesse lido o feed do WhatsApp: eles só abrem em tarefas do gestor. Se ele quer um para você consultar quando
-atender clientes, diga isso a ele antes de gravar: para isso serve o arquivo que ele mesmo anexa na conversa com você.
+atender clientes, diga isso a ele antes de gravar: para isso servem as suas ordens permanentes, ou o arquivo que ele
+mesmo anexa na conversa com você.
 
 `.trimStart()
 

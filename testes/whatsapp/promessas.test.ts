@@ -1,5 +1,8 @@
+import { mkdirSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
 import { beforeAll, expect, test } from 'vitest'
-import { eco, esperar, lojaDeTeste } from '#apoio/loja'
+import { eco, esperar, lojaDeTeste, usar } from '#apoio/loja'
+import { VOU_CONFIRMAR } from '#main/agents/entradas/whatsapp/sem-silencio'
 import { TEXTO_DO_FREIO } from '#main/agents/fila/freio'
 import { TEXTOS_DA_FILA } from '#main/agents/fila/textos'
 import { roteiroDeExemplo } from '#main/store/atendimento/atendimento'
@@ -45,6 +48,23 @@ test('quem pede um orçamento no menu de fábrica conta o que quer a uma pessoa,
   beto.mandarAudio('uma torta de limão')
   await esperar(() => beto.recebidas()[2]).toBe(RECADO_REGISTRADO)
   await naConversaComALia('uma torta de limão')
+})
+
+test('a quem pergunta o que ela só sabe por uma pasta da empresa, a equipe responde, e lê a pergunta', async () => {
+  const pasta = join(loja.pasta, 'padaria')
+  mkdirSync(pasta)
+  writeFileSync(join(pasta, 'precos.txt'), 'bolo de fubá: R$ 38')
+  const numeros = [{ slot: 0, ler: true, responder: true }]
+  await loja.talvim.ants.setAcesso('lia', { numeros, pastas: [{ caminho: pasta, modo: 'ler' }] })
+  await loja.configurar({ roteiros: [] })
+  const bete = loja.cliente('Bete')
+  loja.roteiro('| Quanto é o bolo de fubá?', [
+    usar('Read', { file_path: join(pasta, 'precos.txt') }),
+    usar('whatsapp_enviar', { para: bete.chatId, texto: 'R$ 38' }),
+  ])
+  bete.escrever('Quanto é o bolo de fubá?')
+  await esperar(bete.recebidas).toEqual([VOU_CONFIRMAR])
+  await naConversaComALia('Quanto é o bolo de fubá?')
 })
 
 test('com a fila cheia, o que o cliente conta em seguida chega a uma pessoa, também o que já estava escrevendo', async () => {

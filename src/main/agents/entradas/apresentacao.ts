@@ -33,7 +33,10 @@ export async function apresentar(runtime: AntRuntime): Promise<void> {
   try {
     const { id, name } = runtime.ant
     const pedido = promptDeApresentacao(name, fichaDaEmpresa(runtime))
-    const execucao = await run(runtime, pedido, 'gestor', { semHumano: true })
+    const execucao = await run(runtime, pedido, 'gestor', {
+      noRelatorio: 'apresentação a você',
+      semHumano: true,
+    })
     if (!execucao.ok) {
       runtime.log('erro', `Não consegui me apresentar: ${primeirosCaracteres(execucao.texto, 120)}`)
       return

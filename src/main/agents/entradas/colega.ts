@@ -3,6 +3,7 @@ import { paradaParaOGrupo } from '#main/agents/execucao/parada'
 import { pedidoDaColega, pedidoDoGestorNoGrupo } from '#main/agents/prompt/prompt-do-pedido'
 import type { DeQuemChamou, Execucao, RespostaDaColega } from '#main/agents/runtime/contratos'
 import type { AntRuntime } from '#main/agents/runtime/runtime'
+import { pedidoNoRelatorio } from './no-relatorio'
 import { perguntarPelasOrdens } from './postar'
 
 /** Uma colega, ou o gestor em um grupo do aplicativo. Só o pedido dele espera a vez na raia. */
@@ -23,6 +24,7 @@ export async function receberDeObrela(
   }
   const herdados = audios && audiosValidos(audios)
   const execucao = await run(runtime, pedidoDaColega(origemNome, mensagem), 'colega', {
+    noRelatorio: `pedido da colega ${origemNome}`,
     ...(trava && { travaDeQuemChamou: { trava: { ...trava }, quem: origemNome } }),
     ...(herdados && { audiosDoGestor: herdados }),
     ...(contato !== undefined && { contatoDeQuemChamou: contato }),
@@ -38,7 +40,10 @@ async function responderAoGestorNoGrupo(
 ): Promise<RespostaDaColega> {
   // Enquanto o pedido esperava a vez, ela pode ter sido pausada ou demitida.
   if (!runtime.isRunning()) return recusa(paradaParaOGrupo(runtime.ant))
-  const execucao = await run(runtime, pedidoDoGestorNoGrupo(texto), 'gestor', { mensagem })
+  const execucao = await run(runtime, pedidoDoGestorNoGrupo(texto), 'gestor', {
+    noRelatorio: pedidoNoRelatorio(texto),
+    mensagem,
+  })
   // Na conversa dele com ela: no grupo, o "sim" não diria a quem responde.
   perguntarPelasOrdens(runtime, execucao)
   return respostaDela(runtime.ant.name, execucao)

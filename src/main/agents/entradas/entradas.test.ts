@@ -98,6 +98,26 @@ describe('o gestor no chat dela', () => {
   })
 })
 
+test('o relatório diz o que foi pedido, e não o que o aplicativo escreveu ao modelo', async () => {
+  const { runtime } = ziva
+  const anexo = join(ziva.entrega, 'tabela.csv')
+  await handleManagerMessage(runtime, 'some isto', { anexos: [anexo] })
+  await handleManagerMessage(runtime, '', { anexos: [anexo] })
+  await receberDeObrela(runtime, 'Gestor', 'quem abre no sábado?', true)
+  await receberDeObrela(runtime, 'Sula', 'a Rita Bastos já pagou?')
+  const hora = { atrasada: false, marcadaPara: '08:00', chatDoGestor: '5541977770000@c.us' }
+  await rodarTarefaAgendada(runtime, { pedido: 'o caixa de ontem', ...hora })
+  await apresentar(runtime)
+  expect(resumos().filter((resumo) => resumo.startsWith('Tarefa executada'))).toEqual([
+    'Tarefa executada: "some isto..."',
+    'Tarefa executada: pedido em anexo',
+    'Tarefa executada: "quem abre no sábado?..."',
+    'Tarefa executada: pedido da colega Sula',
+    'Tarefa executada: "o caixa de ontem..."',
+    'Tarefa executada: apresentação a você',
+  ])
+})
+
 test('uma colega não espera a raia, e o que ela trouxe de fora segue preso na resposta', async () => {
   let liberar = () => {}
   const ocupando = ziva.runtime.raiaDoGestor.entrar(

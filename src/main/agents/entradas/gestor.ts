@@ -6,6 +6,7 @@ import { pedidoComAnexos } from '#main/agents/prompt/prompt-do-pedido'
 import type { DetalhesDaExecucao } from '#main/agents/runtime/contratos'
 import type { AntRuntime } from '#main/agents/runtime/runtime'
 import { LIMITE_FILA_DO_GESTOR } from '#main/agents/runtime/runtime'
+import { pedidoNoRelatorio } from './no-relatorio'
 import { perguntarPelasOrdens, postar } from './postar'
 
 type VezDoGestor = {
@@ -48,7 +49,12 @@ async function atenderOGestorNoChat(
       recusarAnexos(runtime, anexos.length)
       return
     }
-    const detalhes: DetalhesDaExecucao = { leArquivo: anexos.length > 0, mensagem, ...(turno && { turno }) }
+    const detalhes: DetalhesDaExecucao = {
+      noRelatorio: pedidoNoRelatorio(texto),
+      leArquivo: anexos.length > 0,
+      mensagem,
+      ...(turno && { turno }),
+    }
     const execucao = await runAteTerminar(runtime, pedidoComAnexos(texto, anexos), 'gestor', detalhes)
     postar(runtime, execucao, conferirAfirmacaoDaAgenda(runtime, execucao), mensagem)
     // Depois da resposta dela: o "sim" dele responde à última coisa que ele leu.

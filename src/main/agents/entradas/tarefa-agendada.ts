@@ -9,6 +9,7 @@ import type { ResultadoDaTarefa, TarefaAgendada } from '#main/agents/runtime/con
 import type { AntRuntime } from '#main/agents/runtime/runtime'
 import { primeirosCaracteres } from '#main/base/texto'
 import { SLOT_PADRAO } from '#shared/numeros'
+import { pedidoNoRelatorio } from './no-relatorio'
 import { postar } from './postar'
 import { enviarSemLembrar } from './whatsapp/envio'
 
@@ -21,6 +22,7 @@ export async function rodarTarefaAgendada(
   const envia = podeResponderNesteNumero(resolverAcesso(runtime.ant), SLOT_PADRAO)
   const prompt = pedidoDaTarefaAgendada(pedido, { marcadaPara, agora, atrasada }, { chatDoGestor, envia })
   const execucao = await runAteTerminar(runtime, prompt, 'gestor', {
+    noRelatorio: pedidoNoRelatorio(pedido),
     semHumano: true,
     ehDoGestor: chatDoGestor !== '',
     ...(chatDoGestor && { chatId: chatDoGestor }),

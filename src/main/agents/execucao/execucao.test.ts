@@ -29,7 +29,7 @@ afterEach(async () => {
 
 const MINUTO = 60_000
 
-const rodar = (pedido: string) => run(ziva.runtime, pedido, 'gestor')
+const rodar = (pedido: string) => run(ziva.runtime, pedido, 'gestor', { noRelatorio: 'a tabela' })
 
 /** O relógio anda sozinho, e o teste pode adiantá-lo. */
 const tomarORelogio = () =>
@@ -89,7 +89,7 @@ describe('uma execução que responde', () => {
     expect(readFileSync(tabela, 'utf8')).toBe('nova')
     expect(ziva.atividades).toEqual(['lendo tabela.md', 'gravando tabela.md'])
     expect(resumos()).toEqual([
-      'Tarefa executada: "refaça a tabela..."',
+      'Tarefa executada: a tabela',
       'Abriu 1 arquivo(s): tabela.md',
       expect.stringMatching(/^Regravou tabela\.md — cópia do original em tabela\.md\.talvim-/),
     ])

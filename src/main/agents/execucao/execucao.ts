@@ -14,7 +14,6 @@ import { type Coleta, novaColeta } from '#main/agents/runtime/coleta'
 import type { DetalhesDaExecucao, Execucao, ExecucaoEmVoo } from '#main/agents/runtime/contratos'
 import type { AntRuntime } from '#main/agents/runtime/runtime'
 import { dentroDoPrazo } from '#main/base/prazo'
-import { primeirosCaracteres } from '#main/base/texto'
 import { aplicativoFechando, estaSaindo } from '#main/plataforma/ciclo/ciclo'
 import { type AgenteEmVoo, carregarAgente, iniciarAgente } from './agente'
 import { type DoGestorNaExecucao, lerDoGestor } from './do-gestor'
@@ -30,7 +29,6 @@ import { efeitosDaExecucao, falhaExplicada, falhaPorTempo, respondeu, terminouSe
 import { armarNaEntrada } from './trava-da-entrada'
 import { vezDeAbrir } from './vez-de-abrir'
 
-const TAMANHO_NO_REGISTRO = 60
 const PAROU_COM_A_LIMPEZA: Execucao = { ok: false, texto: PAROU_PELA_LIMPEZA, parou: 'limpa' }
 
 /** Montá-lo leva milissegundos: uma vez só, e não na abertura do aplicativo. */
@@ -189,14 +187,9 @@ async function lerAteOTeto(agente: AgenteEmVoo, leitura: Promise<FimDoFluxo>, pr
 }
 
 function concluir(trabalho: Trabalho, fim: Fim, prazos: Prazos, saidaDeErro: string): Execucao {
-  const { runtime, pedido, detalhes, doGestor = {}, coleta, ferrolho } = trabalho
-  // Quem atende uma conversa do WhatsApp registra o que a pessoa recebeu, que pode ter sido nada.
-  if (fim.tipo === 'resposta' && !detalhes.chatId) {
-    runtime.log(
-      'tarefa-concluida',
-      `Tarefa executada: "${primeirosCaracteres(pedido, TAMANHO_NO_REGISTRO)}..."`,
-    )
-  }
+  const { runtime, detalhes, doGestor = {}, coleta, ferrolho } = trabalho
+  if (fim.tipo === 'resposta' && detalhes.noRelatorio)
+    runtime.log('tarefa-concluida', `Tarefa executada: ${detalhes.noRelatorio}`)
   const falha = fim.tipo === 'falha' && falhaExplicada(runtime, fim.erro, saidaDeErro, fim.caso)
   registrarColeta(runtime, coleta)
 

@@ -22,6 +22,8 @@ export type EscopoDaOpcao = {
 }
 
 export type DetalhesDaExecucao = {
+  /** O que foi pedido. Ausente ao atender uma conversa do WhatsApp: lá se registra o que a pessoa recebeu, que pode ser nada. */
+  noRelatorio?: string
   leArquivo?: boolean
   /** A mensagem dele no Obreleiro que fez este pedido. */
   mensagem?: string | undefined

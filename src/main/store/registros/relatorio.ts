@@ -1,4 +1,5 @@
 import type { ActionLog, DailyReport } from '#shared/mensagens'
+import { semPromptCitado, soDizQueAtendeu } from './prompts-citados'
 
 const DESTAQUES_DO_DIA = 5
 
@@ -16,8 +17,11 @@ export function registrosDoDia(logs: ActionLog[], dia: string): ActionLog[] {
 }
 
 export function montarRelatorio(logs: ActionLog[], antId: string, date: string): DailyReport {
-  const doDia = registrosDoDia(logs, date).filter((registro) => registro.antId === antId)
+  const doDia = registrosDoDia(logs, date)
+    .filter((registro) => registro.antId === antId)
+    .map((registro) => ({ ...registro, summary: semPromptCitado(registro.summary) }))
   const concluidas = doDia.filter((registro) => registro.kind === 'tarefa-concluida')
+  const destaques = concluidas.filter(({ summary }) => !soDizQueAtendeu(summary))
   return {
     antId,
     date,
@@ -25,7 +29,7 @@ export function montarRelatorio(logs: ActionLog[], antId: string, date: string):
       doDia.length === 0
         ? 'Sem atividades registradas hoje.'
         : `${doDia.length} ações registradas, ${concluidas.length} tarefas concluídas.`,
-    highlights: concluidas.slice(0, DESTAQUES_DO_DIA).map((registro) => registro.summary),
+    highlights: destaques.slice(0, DESTAQUES_DO_DIA).map((registro) => registro.summary),
     logs: doDia,
   }
 }

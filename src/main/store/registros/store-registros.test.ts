@@ -109,6 +109,31 @@ test.each([
   expect(store.buildDailyReport('ziva', '2026-03-10').logs.map(({ at }) => at)).toEqual([inicio, antes(fim)])
 })
 
+test('os registros de antes, que citavam o prompt, dizem o que foi feito, e quem foi atendido é o destaque', () => {
+  const escritos = [
+    'Tarefa executada: "Chegou agora uma mensagem no WhatsApp da empresa.\nRemetente: 55..."',
+    'Agiu sobre mensagem de quem diz ser "Rita": tem pão?',
+    'Tarefa executada: "No grupo "Balcão" do WhatsApp, chamaram você pelo nome.\n..."',
+    'Tarefa executada: "Atendimento por menu da empresa: este contato escolheu a opç..."',
+    'Tarefa executada: atendimento de mensagem do WhatsApp — conteúdo esquecido.',
+    'Tarefa executada: "TAREFA AGENDADA — o gestor combinou este trabalho para 08:00..."',
+    'Tarefa executada: "Sua colega Nina está falando com você pelo chat interno da e..."',
+    'Tarefa executada: "No grupo da família, avise que..."',
+  ]
+  const dia = '2026-03-19'
+  const store = abrirCom(
+    escritos.map((summary, n) => registro(`${dia}T12:00:0${n}.000Z`, { kind: 'tarefa-concluida', summary })),
+  )
+  const { highlights, logs } = store.buildDailyReport('ziva', dia)
+  expect(highlights).toEqual([
+    'Agiu sobre mensagem de quem diz ser "Rita": tem pão?',
+    'Tarefa executada: tarefa agendada',
+    'Tarefa executada: pedido de uma colega',
+    'Tarefa executada: "No grupo da família, avise que..."',
+  ])
+  expect(logs[0]?.summary).toBe('Tarefa executada: atendimento de mensagem do WhatsApp')
+})
+
 test('morto a qualquer momento, ele não perde nenhum registro, e o que foi esquecido não volta', async () => {
   vi.useRealTimers()
   const MES = 30 * 24 * 60 * 60_000

@@ -1,4 +1,4 @@
-import { constants, copyFileSync, existsSync, linkSync, readdirSync, rmSync, statSync } from 'node:fs'
+import { constants, existsSync, readdirSync, rmSync, statSync } from 'node:fs'
 import { type FileHandle, mkdir, open, readFile, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { promisify } from 'node:util'
@@ -60,10 +60,7 @@ export async function acrescentar(pasta: string, mes: string, registros: ActionL
   const inteiro = await lerInteiro(solto)
   const fim = inteiro?.length ?? 0
   conferirTrava()
-  if (!inteiro) {
-    porDeLado(solto)
-    rmSync(solto, { force: true })
-  }
+  if (!inteiro) moverParaOLado(solto)
   // Sem o modo de acréscimo: nele o Windows não deixa cortar o arquivo.
   const aberto = await open(solto, constants.O_RDWR | constants.O_CREAT)
   try {
@@ -113,7 +110,7 @@ export async function regravarMes(
     await writeFile(temporario, acabou ? await comprimir(texto) : texto, { flush: true })
     // Sem espera daqui em diante: a conta pode estar sendo trocada, ou restaurada de um pacote.
     conferirTrava()
-    for (const arquivo of ilegiveis) porDeLado(arquivo)
+    for (const arquivo of ilegiveis) moverParaOLado(arquivo)
     renomear(temporario, fica)
     rmSync(sai, { force: true })
   } finally {
@@ -178,18 +175,9 @@ function conferirTrava(): void {
   if (gravacaoDoClienteTravada()) throw new Error('a conta está sendo fechada')
 }
 
-/** Um segundo nome não ocupa espaço, e serve também ao arquivo que o disco não deixa ler. */
-function porDeLado(arquivo: string): void {
-  if (!existsSync(arquivo)) return
-  const deLado = `${arquivo}.${Math.trunc(statSync(arquivo).mtimeMs)}${ILEGIVEL}`
-  if (existsSync(deLado)) return
-  try {
-    linkSync(arquivo, deLado)
-  } catch {
-    // Há discos que não têm segundo nome.
-    copyFileSync(arquivo, deLado)
-  }
-}
+/** Mudar de nome não pede espaço nem leitura, e todo disco sabe. */
+const moverParaOLado = (arquivo: string): void =>
+  renomear(arquivo, `${arquivo}.${Math.trunc(statSync(arquivo).mtimeMs)}${ILEGIVEL}`)
 
 function apagarTerminadosEm(fim: string, pasta: string): void {
   for (const nome of nomesEm(pasta)) if (nome.endsWith(fim)) rmSync(join(pasta, nome), { force: true })

@@ -21,6 +21,10 @@ import {
 /** Nunca rejeita. O pacote que já estava em `destino` só é trocado por outro inteiro. */
 export async function exportar(destino: string, senha: string): Promise<MudancaSalva> {
   if (senha.length < MINIMO_DA_SENHA) return recusa(NAO_SALVEI.senhaCurta)
+  // Agora, e não durante a leitura: o registro que saísse do estado para um mês novo não iria em nenhum dos dois.
+  await store.arquivarRegistros().catch((erro: unknown) => {
+    console.error('[mudanca] os registros antigos vão no estado:', erro)
+  })
   if (!store.gravarAgora().gravado) return recusa(NAO_SALVEI.estadoAtrasado)
 
   const temporario = `${destino}.tmp`

@@ -10,7 +10,7 @@ import {
   truncateSync,
   writeFileSync,
 } from 'node:fs'
-import { readFile } from 'node:fs/promises'
+import { mkdir, readFile } from 'node:fs/promises'
 import { dirname, join, relative } from 'node:path'
 import { afterAll, beforeEach, expect, test, vi } from 'vitest'
 import { computadorDeTeste } from '#apoio/computador'
@@ -336,6 +336,25 @@ test('um pacote hostil só grava o que é de uma mudança, e nunca por um atalho
   expect([readdirSync(dirname(alheio)), readFileSync(alheio, 'utf8')]).toEqual([['contrato.txt'], 'daqui'])
 })
 
+test('o registro que sai do estado durante a mudança vai no pacote', async () => {
+  const at = '2026-02-10T12:00:00.000Z'
+  store.appendLog({ id: '1', antId: 'ziva', at, kind: 'erro', summary: 'Não abriu.' })
+  const { mkdir: criar } = await vi.importActual<typeof import('node:fs/promises')>('node:fs/promises')
+  vi.mocked(mkdir).mockImplementation(async (pasta, opcoes) => {
+    // Já se sabe o que vai, e ainda não se leu nada.
+    if (pasta === dirname(PACOTE)) {
+      await store.arquivarRegistros()
+      store.gravarAgora()
+    }
+    return criar(pasta, opcoes)
+  })
+  expect(await exportar(PACOTE, SENHA)).toMatchObject({ ok: true })
+  vi.mocked(mkdir).mockReset()
+  await importar(PACOTE, SENHA)
+  trava.travada = false
+  expect((await abrirStore().lerRelatorio('ziva', diaLocal(new Date(at)))).logs).toHaveLength(1)
+})
+
 test('os registros antigos vão, e na chegada os da equipe substituída saem', async () => {
   const noDisco = () => readdirSync(registros).sort()
   for (const nome of [
@@ -347,11 +366,11 @@ test('os registros antigos vão, e na chegada os da equipe substituída saem', a
     por(join(registros, nome))
   await exportar(PACOTE, SENHA)
   const levados = Object.keys(await noPacote()).filter((nome) => nome.startsWith('registros/'))
-  expect(levados.sort()).toEqual(['registros/2026-01.jsonl.gz', 'registros/2026-02.jsonl'])
+  expect(levados.sort()).toEqual(['registros/2026-01.jsonl.gz', 'registros/2026-02.jsonl.gz'])
 
   // Sem o estado, a equipe ainda é a daqui.
   await restaurar({ 'anexos/a': '' })
-  expect(noDisco()).toHaveLength(4)
+  expect(noDisco()).toHaveLength(3)
   const fevereiro = {
     'registros/2026-02.jsonl': 'de lá',
     'registros/../a': '',

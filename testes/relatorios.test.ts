@@ -91,3 +91,27 @@ test('uma hora cheia não pede o dia inteiro a cada ação, e a última aparece'
   await pagina.getByText('Log completo (41)').waitFor()
   expect(ler.mock.calls.length).toBeLessThan(20)
 })
+
+test('um dia cheio está inteiro na tela e na cópia, e um registro novo não refaz os outros', async () => {
+  const registros = Array.from({ length: 230 }, (_, n) => ({
+    ...registro('', 'whatsapp-recebido', `Mensagem ${n}`),
+    id: String(n),
+    at: new Date(Date.parse('2025-03-10T05:00:00Z') + n * 60_000).toISOString(),
+  }))
+  const { pagina, avisar } = await abrirTela('Relatórios', {
+    'reports:daily': (antId, dia) => montarRelatorio(registros, antId, dia),
+  })
+  await pagina.getByLabel('Dia', { exact: true }).fill('2025-03-10')
+  const linhas = pagina.locator('tbody tr')
+  await expect.poll(() => linhas.count()).toBe(230)
+  await pagina.evaluate("getSelection().selectAllChildren(document.querySelector('table'))")
+  const copiado = await pagina.evaluate<string>('getSelection().toString()')
+  expect(copiado.match(/\twhatsapp-recebido\tMensagem \d+$/gm)).toHaveLength(230)
+
+  await pagina.evaluate("window.antigas = [...document.querySelectorAll('tbody tr')]")
+  const novo = registro('23:00:00', 'erro', 'Não abriu.')
+  registros.push(novo)
+  await avisar('talvim:log', novo)
+  await expect.poll(() => linhas.first().textContent()).toContain('Não abriu.')
+  expect(await pagina.evaluate('antigas.filter((linha) => linha.isConnected).length')).toBe(230)
+})

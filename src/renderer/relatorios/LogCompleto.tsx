@@ -1,20 +1,20 @@
+import { memo, useDeferredValue, useMemo } from 'react'
 import type { ActionLog } from '#shared/mensagens'
 import { horaComSegundos } from '../formatos/tempo'
 import { Cartao } from '../pecas/Cartao'
+import { emPartes, type Parte, saoAsMesmas } from './partes'
 
 type Props = { logs: ActionLog[]; recentesPrimeiro: boolean; inverter: () => void }
 
 const RECENTES = {
   rotulo: '↓ mais recentes primeiro',
   dica: 'Mostrar na ordem em que aconteceu (mais antigo primeiro)',
-  sentido: -1,
 }
-const ANTIGOS = { rotulo: '↑ na ordem em que aconteceu', dica: 'Mostrar o mais recente primeiro', sentido: 1 }
+const ANTIGOS = { rotulo: '↑ na ordem em que aconteceu', dica: 'Mostrar o mais recente primeiro' }
 
 export function LogCompleto({ logs, recentesPrimeiro, inverter }: Props) {
-  const { rotulo, dica, sentido } = recentesPrimeiro ? RECENTES : ANTIGOS
-  // Uma hora que não se lê empata com qualquer outra.
-  const ordenados = logs.toSorted((a, b) => sentido * (Date.parse(a.at) - Date.parse(b.at)) || 0)
+  const { rotulo, dica } = recentesPrimeiro ? RECENTES : ANTIGOS
+  const partes = useMemo(() => emPartes(logs, recentesPrimeiro), [logs, recentesPrimeiro])
   return (
     <Cartao
       titulo={`Log completo (${logs.length})`}
@@ -33,18 +33,31 @@ export function LogCompleto({ logs, recentesPrimeiro, inverter }: Props) {
             <th scope="col">Resumo</th>
           </tr>
         </thead>
-        <tbody>
-          {ordenados.map(({ id, at, kind, summary }) => (
-            <tr key={id}>
-              <td>{horaComSegundos(at)}</td>
-              <td>
-                <code className={kind === 'erro' ? 'erro' : undefined}>{kind}</code>
-              </td>
-              <td>{summary}</td>
-            </tr>
-          ))}
-        </tbody>
+        <Linhas key={rotulo} partes={partes} />
       </table>
     </Cartao>
   )
 }
+
+/** O começo aparece na hora; o resto de um dia cheio vem em seguida, sem travar a tela. */
+function Linhas({ partes }: { partes: Parte[] }) {
+  const mostradas = useDeferredValue(partes, partes.slice(0, 2))
+  return mostradas.map(({ chave, linhas }) => <LinhasDaParte key={chave} linhas={linhas} />)
+}
+
+const LinhasDaParte = memo(
+  ({ linhas }: { linhas: ActionLog[] }) => (
+    <tbody>
+      {linhas.map(({ id, at, kind, summary }) => (
+        <tr key={id}>
+          <td>{horaComSegundos(at)}</td>
+          <td>
+            <code className={kind === 'erro' ? 'erro' : undefined}>{kind}</code>
+          </td>
+          <td>{summary}</td>
+        </tr>
+      ))}
+    </tbody>
+  ),
+  (antes, agora) => saoAsMesmas(antes.linhas, agora.linhas),
+)

@@ -1,4 +1,4 @@
-import { useState } from 'react'
+import { useRef, useState } from 'react'
 import { diaLocal } from '#shared/dias'
 import type { DailyReport } from '#shared/mensagens'
 import type { Ant } from '#shared/obrelas'
@@ -15,7 +15,9 @@ import { LogCompleto } from './LogCompleto'
 import './relatorios.css'
 
 /** Em uma hora cheia ela registra dezenas de ações por segundo, e cada leitura traz o dia inteiro. */
-const FOLGA = 1_000
+const MENOR_FOLGA = 1_000
+/** As Obrelas esperam enquanto um dia cheio é lido: a leitura ocupa no máximo um décimo do tempo. */
+const FOLGA_POR_LEITURA = 10
 
 /** O dia de uma Obrela. */
 export function Relatorios({ casca }: { casca: Casca }) {
@@ -38,14 +40,20 @@ function Consulta({ ants, primeira }: { ants: Ant[]; primeira: string }) {
   const [antId, setAntId] = useState(primeira)
   const [dia, setDia] = useState(() => diaLocal(new Date()))
   const [recentesPrimeiro, setRecentesPrimeiro] = useState(true)
+  const folga = useRef(MENOR_FOLGA)
   const ehOQueEstaAberto = (deQuem: string, quando: string) => deQuem === antId && quando === dia
   const leitura = useLeitura<DailyReport>({
-    ler: () => talvim.reports.daily(antId, dia),
+    ler: async () => {
+      const inicio = performance.now()
+      const relatorio = await talvim.reports.daily(antId, dia)
+      folga.current = Math.max(MENOR_FOLGA, FOLGA_POR_LEITURA * (performance.now() - inicio))
+      return relatorio
+    },
     chave: `${antId} ${dia}`,
     relerCom: (reler) => {
       const relerComFolga = semEmpilhar(async () => {
         reler()
-        await new Promise((passou) => setTimeout(passou, FOLGA))
+        await new Promise((passou) => setTimeout(passou, folga.current))
       })
       return talvim.on.log(
         ({ antId: deQuem, at }) => ehOQueEstaAberto(deQuem, diaLocal(new Date(at))) && relerComFolga(),

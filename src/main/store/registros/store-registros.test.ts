@@ -205,6 +205,26 @@ describe('com o disco cheio', () => {
     expect([await quantos(store), store.state.logs]).toEqual([[1, 2], []])
   })
 
+  test('o mês que não coube comprimido continua inteiro, e é comprimido quando couber', async () => {
+    const store = abrirCom(ANTIGOS)
+    vi.mocked(writeFile).mockImplementationOnce((caminho) => {
+      writeFileSync(String(caminho), 'metade')
+      return Promise.reject(Object.assign(new Error('disco cheio'), { code: 'ENOSPC' }))
+    })
+    await expect(store.arquivarRegistros()).rejects.toThrow('disco cheio')
+    store.gravarAgora()
+    const reaberto = new Store(em)
+    expect([meses(), await quantos(reaberto)]).toEqual([
+      ['2026-02.jsonl', '2026-03.jsonl'],
+      [1, 1],
+    ])
+    await reaberto.arquivarRegistros()
+    expect([meses(), await quantos(reaberto)]).toEqual([
+      ['2026-02.jsonl.gz', '2026-03.jsonl'],
+      [1, 1],
+    ])
+  })
+
   test('o que ele mandou apagar não aparece, ele não ouve que saiu, e a abertura seguinte termina', async () => {
     const store = abrirCom([
       ...ANTIGOS,

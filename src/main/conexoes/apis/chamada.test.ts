@@ -3,6 +3,7 @@ import { once } from 'node:events'
 import type { IncomingMessage, RequestListener } from 'node:http'
 import { text } from 'node:stream/consumers'
 import tls from 'node:tls'
+import { brotliCompressSync, gzipSync } from 'node:zlib'
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { computadorDeTeste } from '#apoio/computador'
 import { comConexoes, linhaDeEndpoint } from '#apoio/conexoes'
@@ -185,7 +186,7 @@ test.each<[Linha, string, string]>([
   expect(recebidos[0]?.pedido.headers[nome]).toBe(valor)
 })
 
-test.each<[string, string, Buffer, object]>([
+test.each<[caso: string, tipoOuCompressao: string, corpo: Buffer, esperado: object]>([
   ['no teto exato', 'text/plain', Buffer.alloc(512, 'a'), { truncado: false }],
   [
     'o teto parte uma letra',
@@ -200,10 +201,19 @@ test.each<[string, string, Buffer, object]>([
     { corpo: 'pão', tipo: 'text/xml' },
   ],
   ['sem tipo', '', Buffer.from('oi'), { corpo: 'oi', tipo: 'sem tipo' }],
+  ['comprimida sem ter sido pedida', 'gzip', gzipSync('pão'), { corpo: 'pão', truncado: false }],
+  [
+    'comprimida e enorme',
+    'br',
+    brotliCompressSync(Buffer.alloc(9 << 20, 'a')),
+    { corpo: 'a'.repeat(512), truncado: true },
+  ],
+  ['comprimida de outro jeito', 'zstd', Buffer.from('?'), recusada('tipo-de-resposta', '(zstd)', 'falhou')],
   ['uma imagem', 'image/png', Buffer.from('png'), recusada('tipo-de-resposta', '(image/png)', 'falhou')],
 ])('a resposta: %s', async (_, tipo, corpo, esperado) => {
   cadastrar({ tetoRespostaBytes: 512 })
-  responder((_, resposta) => resposta.writeHead(200, { 'content-type': tipo }).end(corpo))
+  const cabecalho = tipo.includes('/') || !tipo ? 'content-type' : 'content-encoding'
+  responder((_, resposta) => resposta.writeHead(200, { [cabecalho]: tipo }).end(corpo))
   expect(await chamar()).toMatchObject(esperado)
 })
 

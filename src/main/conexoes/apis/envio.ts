@@ -1,7 +1,10 @@
 import type { ClientRequest, IncomingMessage } from 'node:http'
 import { request } from 'node:https'
 import { isIP, type LookupFunction } from 'node:net'
+import { type Duplex, pipeline } from 'node:stream'
 import { StringDecoder } from 'node:string_decoder'
+import { createBrotliDecompress, createGunzip, createInflate } from 'node:zlib'
+import { ignorar } from '#main/base/erros'
 import { primeirosCaracteres } from '#main/base/texto'
 import { erroEmUmaLinha } from '#main/conexoes/registro/campos'
 import { autenticar } from './credencial'
@@ -18,6 +21,13 @@ type Envio = Desfecho & Recebido & { duracaoMs: number }
 
 const TIPO_DE_TEXTO = /^$|^text\/|^application\/(?:json|xml|xhtml\+xml|x-www-form-urlencoded)|\+json/
 const EM_LATIN_1 = /charset=\s*"?(?:iso-8859-1|latin1|windows-1252)/i
+/** Nenhuma foi pedida, mas há servidor que comprime assim mesmo. */
+const DESCOMPRESSORES: Record<string, () => Duplex> = {
+  gzip: createGunzip,
+  'x-gzip': createGunzip,
+  deflate: createInflate,
+  br: createBrotliDecompress,
+}
 const BASE_QUE_NAO_EXISTE = 'https://destino.invalid'
 
 export async function enviarParaDestinoValidado(
@@ -105,8 +115,19 @@ async function lerResposta(resposta: IncomingMessage, teto: number, recebido: Re
   const tipo = declarado.replace(/;.*/, '').trim().toLowerCase()
   if (!TIPO_DE_TEXTO.test(tipo)) return recusar('tipo-de-resposta', `a resposta não é texto (${curto(tipo)})`)
 
+  const semCorpo = status === 204 || headers['content-length'] === '0'
+  const compressao = (!semCorpo && headers['content-encoding']?.trim().toLowerCase()) || 'identity'
+  const descomprimir = DESCOMPRESSORES[compressao]
+  if (!descomprimir && compressao !== 'identity')
+    return recusar(
+      'tipo-de-resposta',
+      `a resposta veio comprimida de um jeito que eu não abro (${curto(compressao)})`,
+    )
+
   const pedacos: Buffer[] = []
-  for await (const pedaco of resposta as AsyncIterable<Buffer>) {
+  // O teto vale para o que sai: poucos bytes podem virar gigabytes.
+  const conteudo = descomprimir ? pipeline(resposta, descomprimir(), ignorar) : resposta
+  for await (const pedaco of conteudo as AsyncIterable<Buffer>) {
     pedacos.push(pedaco)
     recebido.bytes += pedaco.length
     if (recebido.bytes > teto) break

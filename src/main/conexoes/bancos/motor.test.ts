@@ -109,6 +109,29 @@ describe.for([POSTGRES, MARIADB])('$nome', (banco) => {
     expect(await servidor.rodar('select nome from clientes order by nome')).toEqual([['Ana'], ['Bea']])
   })
 
+  test.runIf(banco === POSTGRES)('o valor cujo tipo o servidor não adivinha vai como texto', async () => {
+    const sql =
+      "select nome, '$1' from clientes where nome like concat('%', $1, '%') or nome = concat($2, 'x')"
+    expect(await pedir({ sql, valores: ['An', 'An'] })).toMatchObject({ tabela: { linhas: [['Ana', '$1']] } })
+  })
+
+  test.runIf(banco === POSTGRES)(
+    'a base antiga, que não diz a codificação, é lida com os acentos',
+    async () => {
+      await servidor.rodar("create database antiga encoding 'SQL_ASCII' template template0")
+      const naAntiga = (muda: Partial<PedidoAoBanco>) => pedir({ base: 'antiga', ...muda })
+      for (const sql of [
+        'create table clientes (id int, nome varchar(30))',
+        "insert into clientes values (1, convert_from('\\x4a6fe36f', 'SQL_ASCII')), (2, 'Ana')",
+      ])
+        expect(await naAntiga({ sql, escrita: true })).toMatchObject({ ok: true })
+      const joao = { tabela: { colunas: ['id', 'nome'], linhas: [['1', 'João']] } }
+      expect(await naAntiga({ sql: 'select id, nome from clientes where id < 2' })).toMatchObject(joao)
+      const peloNome = 'select id, nome from clientes where nome = $1'
+      expect(await naAntiga({ sql: peloNome, valores: ['João'] })).toMatchObject(joao)
+    },
+  )
+
   test.runIf(banco === MARIADB)(
     'no servidor que abre uma transação a cada ligação, a leitura não grava e a escrita fica',
     async ({ onTestFinished }) => {

@@ -1,14 +1,25 @@
 import pg from 'pg'
 import Cursor from 'pg-cursor'
 import { ignorar, mensagemDoErro } from '#main/base/erros'
+import { ENTRE_ASPAS } from '#main/conexoes/sql/marcadores'
 import { Coletor } from './coletor'
+import { codigosDaFalha } from './falhas'
 import type { Ligacao, Motor, PedidoAoBanco } from './pedido'
+import {
+  foraDoAscii,
+  lerEmLatin1,
+  NAO_E_UTF8,
+  type PedidoEmBytes,
+  semCodificacao,
+} from './postgres-em-latin1'
 
 const SERVIDOR_SEM_TLS = 'The server does not support SSL connections'
 
 // Convertidos pelo cliente, as horas mudariam de fuso e os números longos de um JSON perderiam dígitos.
 const { DATE, TIMESTAMP, TIMESTAMPTZ, INTERVAL, JSON: JSON_EM_TEXTO, JSONB, TEXT } = pg.types.builtins
 const COMO_TEXTO = [DATE, TIMESTAMP, TIMESTAMPTZ, INTERVAL, JSON_EM_TEXTO, JSONB]
+/** Em `concat('%', :nome, '%')` qualquer tipo serviria, e ele não escolhe um. */
+const TIPO_INDEFINIDO = '42P18'
 /** As listas de datas, de horas com e sem fuso, de intervalos e de decimais. */
 const COMO_LISTA_DE_TEXTOS = [1182, 1115, 1185, 1187, 1231]
 const LISTA_DE_TEXTOS: number = 1009
@@ -29,7 +40,7 @@ export const consultar: Motor = async (pedido, ligacao) => {
     },
   )
   try {
-    const { fields, rows, rowCount } = await (pedido.escrita ? escrever : ler)(cliente, pedido)
+    const { fields, rows, rowCount } = await responder(cliente, pedido)
     const coletor = new Coletor(pedido)
     for (const linha of rows) if (!coletor.aceitar(linha)) break
     const afetadas = pedido.escrita ? (rowCount ?? undefined) : undefined
@@ -61,9 +72,45 @@ async function conectar(
   return cliente
 }
 
+async function responder(cliente: pg.Client, pedido: PedidoAoBanco): Promise<pg.QueryArrayResult> {
+  if (pedido.escrita) return comTiposDitos(cliente, pedido, escrever)
+  const emLatin1 = () => lerEmLatin1(pedido, cliente, (outro) => comTiposDitos(cliente, outro, ler))
+  try {
+    const resultado = await comTiposDitos(cliente, pedido, ler)
+    const talvezEmLatin1 = resultado.rows.length === 0 && pedido.valores.some(foraDoAscii)
+    return talvezEmLatin1 && (await semCodificacao(cliente)) ? await emLatin1() : resultado
+  } catch (erro) {
+    if (!codigosDaFalha(erro).includes(NAO_E_UTF8)) throw erro
+    return emLatin1()
+  }
+}
+
+/** O valor de que o servidor não sabe o tipo vai como texto. */
+async function comTiposDitos<Pedido extends PedidoEmBytes>(
+  cliente: pg.Client,
+  pedido: Pedido,
+  fazer: (cliente: pg.Client, pedido: Pedido) => Promise<pg.QueryArrayResult>,
+): Promise<pg.QueryArrayResult> {
+  try {
+    return await fazer(cliente, pedido)
+  } catch (erro) {
+    const [marcador] =
+      (codigosDaFalha(erro).includes(TIPO_INDEFINIDO) && /\$\d+/.exec(mensagemDoErro(erro))) || []
+    const sql = marcador ? comoTexto(pedido.sql, marcador) : pedido.sql
+    if (sql === pedido.sql) throw erro
+    await cliente.query('ROLLBACK')
+    return comTiposDitos(cliente, { ...pedido, sql }, fazer)
+  }
+}
+
+const comoTexto = (sql: string, marcador: string): string =>
+  sql.replace(new RegExp(`${ENTRE_ASPAS.source}|\\$\\d+`, 'g'), (peca) =>
+    peca === marcador ? `${marcador}::text` : peca,
+  )
+
 async function ler(
   cliente: pg.Client,
-  { sql, valores, tetoLinhas }: PedidoAoBanco,
+  { sql, valores, tetoLinhas }: PedidoEmBytes,
 ): Promise<pg.QueryArrayResult> {
   await cliente.query('BEGIN TRANSACTION READ ONLY')
   const cursor = cliente.query(new Cursor(sql, valores, { rowMode: 'array', types }))

@@ -71,6 +71,10 @@ export async function lerAba(pacote: Pacote, parte: string, tabelas: Tabelas): P
 export const emendar = (texto: string, trecho: string): string =>
   texto.length > TETO_TEXTO_DA_CELULA ? texto : texto + trecho
 
+/** O Excel escreve como "_x000D_" a letra que não cabe em um XML, e como "_x005F_" a sublinha que a imitaria. */
+export const comAsLetrasEscapadas = (texto: string): string =>
+  texto.replace(/_x([\da-f]{4})_/gi, (_, codigo) => String.fromCharCode(Number.parseInt(codigo, 16)))
+
 /** `null`: o texto dela ficou além dos que foram lidos. */
 function valorDaCelula({ t: tipo, s: estilo }: Atributos, valor: string, tabelas: Tabelas): string | null {
   const { textos, formatos, anoBase } = tabelas
@@ -82,6 +86,7 @@ function valorDaCelula({ t: tipo, s: estilo }: Atributos, valor: string, tabelas
       return valor === '1' ? 'verdadeiro' : 'falso'
     case 'inlineStr':
     case 'str':
+      return comAsLetrasEscapadas(valor)
     case 'e':
     case 'd':
       return valor

@@ -13,6 +13,7 @@ const casos: [caso: string, conteudo: string | Buffer, linhas: string][] = [
   ['sem nenhum na primeira linha, vírgula', 'a\nb;c,d', 'a¶b;c¦d'],
   ['o que está entre aspas não vota', '"a,b,c";d', 'a,b,c¦d'],
   ['uma linha em branco no topo não vota', '\r\na;b', 'a¦b'],
+  ['a linha que diz o separador não é a dos nomes', '\uFEFFsep=;\r\nnome;a,b,c', 'nome¦a,b,c'],
   ['separador, quebra e aspa dentro de aspas', 'a;b\n"x;\r\n""y""";z', 'a¦b¶x;\r\n"y"¦z'],
   ['a aspa no meio é uma letra, e a célula segue depois da que fecha', 'a;b\ntubo 2";"x"y', 'a¦b¶tubo 2"¦xy'],
   ['a aspa nunca fechada leva o resto', 'a;b\n"c;d\ne', 'a¦b¶c;d\ne'],

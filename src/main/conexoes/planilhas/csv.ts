@@ -12,6 +12,8 @@ import {
 
 const BYTES_POR_PEDACO = 32 * 1024
 const AMOSTRA_DO_SEPARADOR = 8_000
+/** A linha com que o Excel e outros programas dizem o separador; ela não é a dos nomes das colunas. */
+const SEPARADOR_DITO = /^"?sep=([;,\t|])"?(?:\r?\n|$)/i
 /** Na ordem em que vencem um empate. */
 const SEPARADORES = [';', '\t', ',']
 
@@ -53,8 +55,10 @@ const linhaTorta = (numero: number): string =>
 async function percorrer(bytes: Buffer, andamento: Andamento): Promise<boolean> {
   const folego = novoFolego()
   let emBranco = true
-  for (const pedaco of textoDoArquivo(bytes)) {
-    andamento.separador ||= descobrirSeparador(pedaco)
+  for (const inteiro of textoDoArquivo(bytes)) {
+    const [linhaDoSeparador = '', dito] = (!andamento.separador && SEPARADOR_DITO.exec(inteiro)) || []
+    const pedaco = inteiro.slice(linhaDoSeparador.length)
+    andamento.separador ||= dito ?? descobrirSeparador(pedaco)
     emBranco &&= !pedaco.trim()
     for (const trecho of pedaco.split(new RegExp(`(["\r\n${andamento.separador}])`))) {
       if (trecho) andar(andamento, trecho)

@@ -20,6 +20,7 @@ const TEMPO_CORRIDO = /^\[(?:h+|m+|s+)\]$/
 const DIAS_ATE_1970 = { 1900: 25_569, 1904: 24_107 }
 const MS_POR_DIA = 86_400_000
 const MINUTOS_POR_DIA = 1_440
+const ALGARISMOS_DO_EXCEL = 15
 
 /** O ano de onde a pasta de trabalho conta os dias. */
 export type AnoBase = keyof typeof DIAS_ATE_1970
@@ -33,14 +34,23 @@ export function classificarFormato(codigo: string): Formato {
   return temHora ? 'hora' : 'numero'
 }
 
-/** O que não é data nem hora sai como está gravado: arredondar mudaria um preço ou um código. */
+/** O que não é data nem hora sai como está gravado, só sem as sobras da conta: arredondar mudaria um preço. */
 export function textoDoNumero(valor: string, formato: Formato, anoBase: AnoBase): string {
   const gravado = valor.trim()
   const dias = Number(gravado)
-  if (formato === 'numero' || !gravado || !Number.isFinite(dias)) return gravado
+  if (!gravado || !Number.isFinite(dias)) return gravado
+  if (formato === 'numero') return semSobras(gravado)
   if (formato === 'hora') return horasEMinutos(dias % 1)
   if (formato === 'duracao') return horasEMinutos(dias)
   return dataDoSerial(dias, formato === 'data-e-hora', anoBase) ?? gravado
+}
+
+/** O Excel grava 0,58 como 0.57999999999999996 e só confia em 15 algarismos. Um código inteiro fica como está. */
+function semSobras(gravado: string): string {
+  const [algarismos = ''] = gravado.toLowerCase().split('e')
+  const significativos = algarismos.replace(/\D/g, '').replace(/^0+/, '').length
+  if (significativos <= ALGARISMOS_DO_EXCEL || !gravado.includes('.')) return gravado
+  return String(Number(Number(gravado).toPrecision(ALGARISMOS_DO_EXCEL)))
 }
 
 function horasEMinutos(dias: number): string {

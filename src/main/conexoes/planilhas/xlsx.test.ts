@@ -6,6 +6,7 @@ import { lerXlsx } from './xlsx'
 
 const LOJA = readFileSync(planilhaDeExemplo('loja'))
 const UMA_LINHA = '<row><c><v>1</v></c></row>'
+const doTexto = (indice: number) => `<row><c t="s"><v>${indice}</v></c></row>`
 const MEGA = 1024 * 1024
 
 async function linhasDe(bytes: Buffer, aba = '') {
@@ -45,6 +46,9 @@ for (const nome of ['loja', 'loja-1904'] as const)
 const formatos: [codigo: string, valor: string, texto: string][] = [
   ['[$R$-416] #,##0.00_);[Red]\\(0\\)', ' 10.50 ', '10.50'],
   ['0\\ \\h', '8', '8'],
+  ['General', '0.57999999999999996', '0.58'],
+  ['General', '-1.1000000000000001E-2', '-0.011'],
+  ['General', '7891234567890123456', '7891234567890123456'],
   ['0" [h]"', '8', '8'],
   ['[$-416]d" de "mmmm', '45292.99', '2024-01-01'],
   ['d/m h:mm', '45292.7506', '2024-01-01 18:00'],
@@ -74,6 +78,14 @@ test('o que outros programas gravam: prefixos, caminho absoluto, formatos embuti
   expect(await linhasDe(bytes)).toEqual([
     ['', 'pão doce', '', 'falso'],
     ['2', '2024-01-01', '2024-01-01 18:00', '48:00'],
+  ])
+})
+
+test('a letra que o Excel escreve por extenso volta a ser uma letra', async () => {
+  const textos = comTextos(['pão_x000D_\ndoce', 'coluna_x005F_x000D_'])
+  expect(await linhasDe(await montarXlsx(doTexto(0) + doTexto(1), textos))).toEqual([
+    ['pão\r\ndoce'],
+    ['coluna_x000D_'],
   ])
 })
 
@@ -127,7 +139,6 @@ test('a aba que não existe é recusada com as que existem', async () =>
   }))
 
 const CEM_CELULAS = `<row>${'<c><v>1</v></c>'.repeat(100)}</row>`
-const doTexto = (indice: number) => `<row><c t="s"><v>${indice}</v></c></row>`
 
 const tetos: [caso: string, arquivo: () => Promise<Buffer>, linhas: number, truncado: boolean][] = [
   ['200.000 células cabem', () => montarXlsx(CEM_CELULAS.repeat(2_000)), 2_000, false],

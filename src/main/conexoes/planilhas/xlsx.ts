@@ -1,5 +1,5 @@
 import { umaLinha } from '#main/base/texto'
-import { emendar, lerAba } from './aba'
+import { comAsLetrasEscapadas, emendar, lerAba } from './aba'
 import { chaveDeComparacao } from './comparacao'
 import { type AnoBase, classificarFormato, FORMATOS_EMBUTIDOS, type Formato } from './formatos'
 import { type LeituraDaGrade, TETO_CELULAS_LIDAS } from './grade'
@@ -96,7 +96,7 @@ async function textosCompartilhados(pacote: Pacote): Promise<string[] | null> {
     fechou(nome) {
       noTexto = false
       if (nome !== 'si') return undefined
-      textos.push(atual)
+      textos.push(comAsLetrasEscapadas(atual))
       atual = ''
       return textos.length === TETO_CELULAS_LIDAS ? 'basta' : undefined
     },

@@ -14,6 +14,9 @@ export const palavraProibida = (palavra: string): string =>
 export const funcaoProibida = (nome: string): string =>
   `o SQL chama "${nome}()", que não está na minha lista de funções permitidas. Eu só executo função de consulta comum (contar, somar, cortar texto, formatar data) — função fora dessa lista pode escrever no banco, ler arquivo do servidor ou travar tudo, mesmo dentro de um SELECT. Reescreva a consulta sem ela`
 
+export const parenteseDepoisDe = (nome: string): string =>
+  `o SQL tem um parêntese depois de "${nome}", e eu não sei distinguir isso de uma função fora da minha lista. Escreva de outro jeito: a conta entre parênteses antes do nome, como (1 + taxa) * preco, e cast(valor as numeric(10,2)) no lugar de ::numeric(10,2)`
+
 export const funcaoNoFrom = (nome: string): string =>
   `o SQL usa a função "${nome}" no lugar de uma tabela — depois de FROM e de JOIN eu só aceito tabela ou subconsulta`
 

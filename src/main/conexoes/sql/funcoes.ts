@@ -8,14 +8,19 @@ const PALAVRA_ANTES_DA_TABELA = new RegExp(
   'i',
 )
 
+/** `chamada`: nada além de aspas e espaços separa o nome do parêntese. */
+type ForaDaLista = { nome: string; chamada: boolean }
+
 /** Olha também dentro das aspas, e por isso não depende de lê-las como o banco as lê. */
-export function funcaoForaDaLista(sql: string): string | undefined {
+export function funcaoForaDaLista(sql: string): ForaDaLista | undefined {
   const pecas = [...sql.matchAll(NOME_OU_PARENTESE)]
   for (const [posicao, { 0: escrito, index }] of pecas.entries()) {
     const nome = escrito.toLowerCase()
     if (nome === '(' || pecas[posicao + 1]?.[0] !== '(') continue
     if (SINTAXE_ANTES_DO_PARENTESE.includes(nome) || FUNCOES_DE_LEITURA_NO_SQL.includes(nome)) continue
-    if (!ehTabelaOuTipo(sql.slice(0, index), sql.slice(index + escrito.length))) return nome
+    const [antes, depois] = [sql.slice(0, index), sql.slice(index + escrito.length)]
+    if (ehTabelaOuTipo(antes, depois)) continue
+    return { nome, chamada: /^["`\]\s]*\(/.test(depois) && !/::\s*$/.test(antes) }
   }
   return undefined
 }

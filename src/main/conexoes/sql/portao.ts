@@ -35,7 +35,7 @@ export function classificarSql(bruto: string, dialeto: Dialeto): Classificacao {
   const proibida = usaPalavra(sql, PALAVRAS_PROIBIDAS_NO_SQL)
   if (proibida) return recusar(frases.palavraProibida(proibida))
   const funcao = funcaoForaDaLista(sql)
-  if (funcao) return recusar(frases.funcaoProibida(funcao))
+  if (funcao) return recusar((funcao.chamada ? frases.funcaoProibida : frases.parenteseDepoisDe)(funcao.nome))
 
   const classificacao = pelaPrimeiraPalavra(sql)
   const erro = classificacao.ok && recusaDoDialeto(sql, dialeto)

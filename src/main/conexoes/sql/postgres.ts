@@ -6,6 +6,15 @@ const PECA = /'[^']*'|(?:"[^"]*")+|\$\d+|\d+\.?\d*(?:e[+-]?\d+)?|[a-z_\u0080-\uF
 const NOME = /^["a-z_\u0080-\uFFFF]/
 
 const VISOES_DE_ARQUIVO = lista('pg_hba_file_rules pg_ident_file_mappings pg_file_settings')
+/** As que leem arquivos, param o servidor ou prendem algo, com um só argumento; outras já são palavras proibidas. */
+const FUNCOES_DO_SERVIDOR = lista(`
+  lo_close lo_creat lo_create lo_get lo_tell lo_tell64 lo_unlink pg_advisory_lock pg_advisory_lock_shared
+  pg_advisory_unlock pg_advisory_unlock_shared pg_advisory_xact_lock pg_advisory_xact_lock_shared
+  pg_backup_start pg_backup_stop pg_cancel_backend pg_create_physical_replication_slot
+  pg_create_restore_point pg_current_logfile pg_drop_replication_slot pg_import_system_collations
+  pg_log_backend_memory_contexts pg_ls_tmpdir pg_promote pg_read_binary_file pg_sleep_for pg_sleep_until
+  pg_stat_file pg_try_advisory_lock pg_try_advisory_lock_shared pg_try_advisory_xact_lock
+  pg_try_advisory_xact_lock_shared`)
 const FUNCOES_SEM_PARENTESE = lista(`
   user current_user session_user system_user current_role current_catalog current_schema current_date
   current_time current_timestamp localtime localtimestamp`)
@@ -34,7 +43,7 @@ function campoQueEhFuncao(pecas: string[]): string | undefined {
   const campo = pecas.find((peca, posicao) => {
     if (pecas[posicao - 1] !== '.' || !NOME.test(peca)) return false
     const dono = pecas[posicao - 2] ?? ''
-    return /^[)\]$]/.test(dono) || (/^"?(?:pg|lo)_/.test(peca) && semAspas(dono) !== 'pg_catalog')
+    return /^[)\]$]/.test(dono) || FUNCOES_DO_SERVIDOR.includes(semAspas(peca))
   })
   return campo && semAspas(campo)
 }
@@ -56,7 +65,7 @@ function funcaoNoFrom(pecas: string[]): string | undefined {
     else if (abreOFrom(pecas, posicao) && !FUNCOES_COM_FROM.includes(nivel.abertoPor))
       nivel.noFrom = cabeTabela = true
     else if (peca === ',') cabeTabela = nivel.noFrom
-    else if (cabeTabela && ehChamada(peca, proxima)) return semAspas(peca)
+    else if (cabeTabela && ehChamada(peca, proxima, anterior)) return semAspas(peca)
     else cabeTabela &&= peca === 'lateral' || peca === '.' || proxima === '.'
   }
   return undefined
@@ -69,7 +78,10 @@ function abreOFrom(pecas: string[], posicao: number): boolean {
   return pecas[posicao] === 'join' || pecas[posicao] === 'using'
 }
 
-const ehChamada = (peca: string, proxima: string | undefined): boolean =>
-  proxima === '(' ? peca !== 'values' && peca !== 'lateral' : FUNCOES_SEM_PARENTESE.includes(peca)
+/** `public.user` é uma tabela: depois de um esquema, nenhuma função dispensa o parêntese. */
+const ehChamada = (peca: string, proxima: string | undefined, anterior: string): boolean =>
+  proxima === '('
+    ? peca !== 'values' && peca !== 'lateral'
+    : anterior !== '.' && FUNCOES_SEM_PARENTESE.includes(peca)
 
 const semAspas = (nome: string): string => nome.replaceAll('"', '')

@@ -1,0 +1,42 @@
+import iconv from 'iconv-lite'
+import pg from 'pg'
+import type { PedidoAoBanco } from './pedido'
+
+/** O erro de quem recebe letras de uma base antiga, que as guarda sem dizer em que codificação. */
+export const NAO_E_UTF8 = '22021'
+
+const { TEXT, VARCHAR, BPCHAR } = pg.types.builtins
+const DE_TEXTO: number[] = [TEXT, VARCHAR, BPCHAR]
+
+export type PedidoEmBytes = Omit<PedidoAoBanco, 'valores'> & { valores: (string | Buffer)[] }
+
+export const foraDoAscii = (valor: string): boolean => /[^\0-\x7f]/.test(valor)
+
+export async function semCodificacao(cliente: pg.Client): Promise<boolean> {
+  const { rows } = await cliente.query('SHOW server_encoding')
+  return rows[0]?.server_encoding === 'SQL_ASCII'
+}
+
+/** O servidor não converte nada em uma base assim: é a consulta que passa cada texto para UTF-8. */
+export async function lerEmLatin1(
+  pedido: PedidoAoBanco,
+  cliente: pg.Client,
+  ler: (pedido: PedidoEmBytes) => Promise<pg.QueryArrayResult>,
+): Promise<pg.QueryArrayResult> {
+  await cliente.query('ROLLBACK')
+  // Com esta, ele deixa passar qualquer letra, nos dois sentidos.
+  await cliente.query("SET client_encoding TO 'LATIN1'")
+  const valores = pedido.valores.map((valor) =>
+    foraDoAscii(valor) ? iconv.encode(valor, 'windows-1252') : valor,
+  )
+  const { fields } = await ler({ ...pedido, valores, sql: `select * from (${pedido.sql}) t limit 0` })
+  const colunas = fields.map(({ dataTypeID }, posicao) =>
+    DE_TEXTO.includes(dataTypeID) ? emUtf8(`c${posicao}`) : `c${posicao}`,
+  )
+  const nomes = fields.map((_, posicao) => `c${posicao}`)
+  const sql = `select ${colunas} from (${pedido.sql}) t(${nomes})`
+  return { ...(await ler({ ...pedido, valores, sql })), fields }
+}
+
+const emUtf8 = (coluna: string): string =>
+  `convert_from(convert(convert_to(${coluna}, 'SQL_ASCII'), 'WIN1252', 'UTF8'), 'SQL_ASCII')`

@@ -14,6 +14,21 @@ export function ateSoltar<T>(tentar: () => T): T {
   return insistir(tentar, ESPERAS_ATE_SOLTAR, arquivoEmUso)
 }
 
+const ESPERAS_SEM_SEGURAR = [50, 100, 200, 400, 800, 1_600]
+
+/** Para o que não tem pressa: só quem chamou espera. */
+export async function ateSoltarSemSegurar<T>(tentar: () => T): Promise<T> {
+  for (const espera of ESPERAS_SEM_SEGURAR) {
+    try {
+      return tentar()
+    } catch (erro) {
+      if (!arquivoEmUso(erro)) throw erro
+    }
+    await new Promise((seguir) => setTimeout(seguir, espera))
+  }
+  return tentar()
+}
+
 /** Espera com o processo parado: na saída do aplicativo, um relógio não chegaria a tocar. */
 export function insistir<T>(
   tentar: () => T,

@@ -1,6 +1,6 @@
 import { existsSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { expect, test, vi } from 'vitest'
-import { pastaDeTeste } from '#apoio/pasta'
+import { deixarGravar, pastaDeTeste } from '#apoio/pasta'
 import type { Autor, HillMessage } from '#shared/mensagens'
 import { roteiroDeExemplo } from './atendimento/atendimento'
 import { MARCA_CONTATO_REMOVIDO } from './retencao/redacao'
@@ -89,7 +89,7 @@ test('um cliente passa pelo menu, por uma pessoa e pelo piloto; esquecido, não 
   expect(abrir().avaliarMensagemDoCliente(CLIENTE, '2')?.situacao).toBe('primeiro-contato')
 })
 
-test('o feed vive 30 minutos, em todos os números, e o que sobra de uma gravação vai junto', () => {
+test('o feed vive 30 minutos, em todos os números, e o que sobra de uma gravação vai junto', async () => {
   const store = abrir()
   escrever(store, 'cliente', 'whatsapp', 'velha', 30 * MINUTO)
   escrever(store, 'cliente', 'whatsapp:3', 'quase', 30 * MINUTO - 1)
@@ -100,14 +100,21 @@ test('o feed vive 30 minutos, em todos os números, e o que sobra de uma gravaç
   expect(textos(store)).toEqual(['quase'])
   expect(Object.keys(store.state.vistoEm)).toEqual(['whatsapp:3'])
 
+  store.gravarAgora()
   const sobra = em('talvim-state.json.tmp')
   writeFileSync(sobra, 'quase')
   expect([store.podarFeedWhatsApp(), existsSync(sobra)]).toEqual([0, false])
   vi.advanceTimersByTime(1)
-  expect([store.podarFeedWhatsApp(), noDisco().some((conteudo) => conteudo.includes('quase'))]).toEqual([
-    1,
-    false,
-  ])
+  expect(store.podarFeedWhatsApp()).toBe(1)
+  for (let vez = 0; vez < 2; vez++) await deixarGravar(store, 2 * MINUTO)
+  expect(noDisco().map((conteudo) => conteudo.includes('quase'))).toEqual([false, false])
+
+  escrever(store, 'cliente', 'whatsapp', 'vence agora', 30 * MINUTO)
+  store.gravarAgora()
+  store.podarFeedWhatsApp()
+  expect(noDisco().join()).toContain('vence agora')
+  // Quem manda limpar não espera pelo que já tinha vencido.
+  expect([store.limparFeedWhatsApp(), noDisco().join().includes('vence agora')]).toEqual([0, false])
 })
 
 test('depois de 24 horas o aviso perde o contato de quem escreveu, e a linha do gestor não', () => {

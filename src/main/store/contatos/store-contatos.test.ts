@@ -1,7 +1,6 @@
-import { mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
-import { tmpdir } from 'node:os'
-import { join } from 'node:path'
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { readdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { beforeEach, expect, test, vi } from 'vitest'
+import { deixarGravar, pastaDeTeste } from '#apoio/pasta'
 import { roteiroDeExemplo } from '#main/store/atendimento/atendimento'
 import { marcaDeTexto } from '#main/store/atendimento/ofertas'
 import { Store } from '#main/store/store'
@@ -11,29 +10,23 @@ const OUTRO = '777777@lid'
 const HORA = 3_600_000
 const INICIO = Date.parse('2026-03-10T12:00:00.000Z')
 
-let pasta = ''
+const em = pastaDeTeste(INICIO)
 let falhas: string[] = []
 
 beforeEach(() => {
-  pasta = mkdtempSync(join(tmpdir(), 'talvim-contatos-'))
-  vi.useFakeTimers({ now: INICIO })
   falhas = []
-  vi.spyOn(console, 'log').mockImplementation(() => {})
-  vi.spyOn(console, 'warn').mockImplementation(() => {})
-  vi.spyOn(console, 'error').mockImplementation((...linha) => void falhas.push(linha.join(' ')))
+  vi.mocked(console.error).mockImplementation((...linha) => void falhas.push(linha.join(' ')))
 })
 
-afterEach(() => {
-  vi.useRealTimers()
-  vi.restoreAllMocks()
-  rmSync(pasta, { recursive: true, force: true })
-})
-
-const abrir = () => new Store((nome) => join(pasta, nome))
+const abrir = () => new Store(em)
 const emTodosOsArquivos = () =>
-  readdirSync(pasta)
-    .map((nome) => readFileSync(join(pasta, nome), 'utf8'))
+  readdirSync(em('.'))
+    .map((nome) => readFileSync(em(nome), 'utf8'))
     .join()
+/** Uma gravação para o arquivo, e outra para a cópia. */
+async function sairDoDisco(store: Store): Promise<void> {
+  for (let vez = 0; vez < 2; vez++) await deixarGravar(store, 2 * 60_000)
+}
 const passesNoRelatorio = (store: Store) =>
   store.state.logs
     .filter((registro) => registro.kind === 'passe-para-humano')
@@ -57,7 +50,7 @@ function escrever(store: Store, chatId: string, channelId: string, name = ' Clie
   })
 }
 
-test('um cliente passa para uma pessoa, volta no prazo, cai no piloto e some do disco', () => {
+test('um cliente passa para uma pessoa, volta no prazo, cai no piloto e some do disco', async () => {
   let store = abrir()
   const ana = equipeComAtendente(store)
   store.adicionarNumeroWhatsApp('Loja')
@@ -85,7 +78,9 @@ test('um cliente passa para uma pessoa, volta no prazo, cai no piloto e some do 
   vi.setSystemTime(INICIO + 6 * HORA)
   expect([store.donoDaConversa(CLIENTE), store.donoDaConversa(CLIENTE)]).toEqual(['obrela', 'obrela'])
   expect(passesNoRelatorio(store)).toEqual(['Passou uma conversa ', 'Uma conversa do What'])
+  await sairDoDisco(store)
   expect(emTodosOsArquivos()).not.toContain('devolveEm')
+  vi.setSystemTime(INICIO + 6 * HORA)
 
   const contatos = [{ numero: '41 99999-8888', apelido: 'Rui' }]
   store.setConfigPiloto({ ligadoEm: [1], contatos: [] })
@@ -114,12 +109,14 @@ test('um cliente passa para uma pessoa, volta no prazo, cai no piloto e some do 
   vi.setSystemTime(INICIO + 72 * HORA)
   expect(store.estadoDoContato(ana, CLIENTE)).toBeNull()
   store.podarFeedWhatsApp()
+  await sairDoDisco(store)
   expect(emTodosOsArquivos()).not.toMatch(/99999-?8888|Rui/)
   expect(falhas).toEqual([])
 })
 
 const PERGUNTA = marcaDeTexto('tem telha')
-const remocoes: [caso: string, rastro: string, remover: (store: Store, ana: string) => unknown][] = [
+type Remocao = [caso: string, rastro: string, remover: (store: Store, ana: string) => unknown]
+const semOGestor: Remocao[] = [
   ['um dado apagado', 'Rui Prado', (store, ana) => store.anotarNoContato(ana, CLIENTE, { apagar: ['Nome'] })],
   ['a etapa tirada', 'escolhendo', (store, ana) => store.anotarNoContato(ana, CLIENTE, { etapa: '' })],
   ['a pergunta de quem escolheu', PERGUNTA, (store) => store.avaliarMensagemDoCliente(CLIENTE, '1')],
@@ -129,6 +126,8 @@ const remocoes: [caso: string, rastro: string, remover: (store: Store, ana: stri
     (store) => store.avaliarMensagemDoCliente(CLIENTE, 'oi', INICIO + 3 * HORA),
   ],
   ['a conversa calada', 'menuVisto', (store) => store.podarFeedWhatsApp(INICIO + 3 * HORA)],
+]
+const doGestor: Remocao[] = [
   ['o passe devolvido', OUTRO, (store) => store.devolverParaObrela(OUTRO, 'gestor')],
   [
     'o apelido tirado do piloto',
@@ -137,7 +136,20 @@ const remocoes: [caso: string, rastro: string, remover: (store: Store, ana: stri
   ],
 ]
 
-test.each(remocoes)('sai na hora do arquivo e da cópia: %s', (_, rastro, remover) => {
+test.each(doGestor)('sai na hora do arquivo e da cópia: %s', (_, rastro, remover) => {
+  const { store, ana } = comRastro(rastro)
+  remover(store, ana)
+  expect(emTodosOsArquivos()).not.toContain(rastro)
+})
+
+test.each(semOGestor)('sai do arquivo e da cópia sem que mais nada mude: %s', async (_, rastro, remover) => {
+  const { store, ana } = comRastro(rastro)
+  remover(store, ana)
+  await sairDoDisco(store)
+  expect(emTodosOsArquivos()).not.toContain(rastro)
+})
+
+function comRastro(rastro: string): { store: Store; ana: string } {
   const store = abrir()
   const ana = equipeComAtendente(store)
   store.setConfigAtendimento({ roteiros: [{ ...roteiroDeExemplo(), ativo: true, obrelaId: ana }] })
@@ -151,10 +163,8 @@ test.each(remocoes)('sai na hora do arquivo e da cópia: %s', (_, rastro, remove
   expect(emTodosOsArquivos()).not.toContain(rastro)
   store.gravarRemocao()
   expect(emTodosOsArquivos()).toContain(rastro)
-
-  remover(store, ana)
-  expect(emTodosOsArquivos()).not.toContain(rastro)
-})
+  return { store, ana }
+}
 
 test('um fluxo é de uma Obrela com uma pessoa, e quem o lê não o muda', () => {
   const store = abrir()

@@ -42,8 +42,8 @@ export class StoreDosContatos extends StoreDoMenu {
     daObrela[chave] = estado
     this.state.estadosDeContato[id] = daObrela
     if (cedemVaga.length > 0) console.warn(contatos.linhaDaVagaAberta(id, cedemVaga.length))
-    if (saiuDado || cedemVaga.length > 0) this.gravarRemocaoFrequente()
-    else this.save()
+    if (saiuDado || cedemVaga.length > 0) this.pedirRemocao()
+    this.save()
     return { ok: true, recusa: null, estado: contatos.clonarEstado(estado), recusadas, cortadas }
   }
 

@@ -1,6 +1,6 @@
 import { readFileSync, writeFileSync } from 'node:fs'
-import { beforeEach, expect, test, vi } from 'vitest'
-import { pastaDeTeste } from '#apoio/pasta'
+import { beforeEach, expect, test } from 'vitest'
+import { deixarGravar, pastaDeTeste } from '#apoio/pasta'
 import { Store } from '#main/store/store'
 import type { HillMessage } from '#shared/mensagens'
 import { MASCARA_SIGILO, mensagemDoDisco } from './mensagens'
@@ -70,7 +70,7 @@ test('só uma linha do feed pode ser reescrita', () => {
   expect(store.listMessages().map((mensagem) => mensagem.text)).toEqual(['do canal', '🎤 transcrito'])
 })
 
-test('esvaziar um feed apaga na hora; outro canal espera o lote', () => {
+test('esvaziar um feed apaga na hora; outro canal espera o lote', async () => {
   const noDisco = () => readFileSync(store.file, 'utf8')
   dizer('cliente falou', { channelId: 'whatsapp' })
   dizer('obrela falou')
@@ -80,7 +80,7 @@ test('esvaziar um feed apaga na hora; outro canal espera o lote', () => {
   ])
   expect(noDisco()).not.toContain('cliente falou')
   expect(noDisco()).toContain('obrela falou')
-  vi.advanceTimersByTime(400)
+  await deixarGravar(store)
   expect(noDisco()).not.toContain('obrela falou')
 })
 

@@ -49,6 +49,7 @@ export class StoreDasConversas extends StoreDosRegistros {
   toggleMessageFlag(id: string, marca: MarcaDeMensagem): HillMessage | undefined {
     const mensagem = this.state.messages.find((candidata) => candidata.id === id)
     if (!mensagem) return undefined
+    this.vaiMudar(mensagem)
     mensagem[marca] = !mensagem[marca]
     this.save()
     return mensagem
@@ -93,7 +94,7 @@ export class StoreDasConversas extends StoreDosRegistros {
   limparCanal(canal: string): number {
     const removidas = this.removerMensagens((mensagem) => mensagem.channelId === canal)
     delete this.state.vistoEm[canal]
-    if (removidas > 0 && ehFeed(canal)) this.gravarRemocao()
+    if (ehFeed(canal) && (removidas > 0 || this.temRemocaoPedida())) this.gravarRemocao()
     else if (removidas > 0) this.save()
     return removidas
   }
@@ -176,6 +177,7 @@ export class StoreDasConversas extends StoreDosRegistros {
   private mudarNoFeed(id: string, mudanca: Partial<HillMessage>): boolean {
     const mensagem = this.mensagemDoFeed(id)
     if (!mensagem) return false
+    this.vaiMudar(mensagem)
     Object.assign(mensagem, mudanca)
     this.save()
     return true

@@ -1,7 +1,8 @@
 import { existsSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { basename } from 'node:path'
+import { setImmediate as umaVolta } from 'node:timers/promises'
 import { beforeEach, describe, expect, test, vi } from 'vitest'
-import { pastaDeTeste } from '#apoio/pasta'
+import { deixarGravar, pastaDeTeste } from '#apoio/pasta'
 import { gravarArquivo, lerArquivo } from '#main/base/arquivos-do-cliente'
 import { Store } from '#main/store/store'
 
@@ -10,17 +11,26 @@ const recusas = vi.hoisted(() => new Map<string, number>())
 /** Os arquivos que o disco não devolve: a partir de que byte, até qual e por quantas leituras ainda. */
 type SetorRuim = { de: number; ate: number; vezes: number }
 const ruins = vi.hoisted(() => new Map<string, SetorRuim>())
-vi.mock('node:fs', async (original) => {
-  const fs = await original<typeof import('node:fs')>()
-  const recusando =
+const recusando = vi.hoisted(
+  () =>
     (operacao: string, code: string, fazer: (...argumentos: never[]) => unknown, alvo = 0) =>
     (...argumentos: never[]) => {
-      const chave = `${operacao} ${basename(String(argumentos[alvo]))}`
+      const chave = `${operacao} ${String(argumentos[alvo]).split(/[\\/]/).at(-1)}`
       const vezes = recusas.get(chave) ?? 0
       if (vezes <= 0) return fazer(...argumentos)
       recusas.set(chave, vezes - 1)
       throw Object.assign(new Error(code), { code })
-    }
+    },
+)
+vi.mock('node:fs/promises', async (original) => {
+  const fs = await original<typeof import('node:fs/promises')>()
+  return {
+    ...fs,
+    open: async (...argumentos: never[]) => recusando('escrever', 'ENOSPC', fs.open)(...argumentos),
+  }
+})
+vi.mock('node:fs', async (original) => {
+  const fs = await original<typeof import('node:fs')>()
   const pelosSetores = (caminho: unknown, de = 0, quantos = Number.POSITIVE_INFINITY) => {
     const ruim = ruins.get(basename(String(caminho)))
     if (!ruim || ruim.vezes <= 0 || de >= ruim.ate || de + quantos <= ruim.de) return
@@ -76,6 +86,7 @@ vi.mock('node:fs', async (original) => {
 const ESTADO = 'talvim-state.json'
 const COPIA = `${ESTADO}.bak`
 const TEMPORARIO = `${ESTADO}.tmp`
+const LOTE = `${ESTADO}.lote`
 const SEGREDO = 'segredo-do-cliente'
 
 const em = pastaDeTeste()
@@ -91,7 +102,7 @@ const mudo =
   (nome: string, vezes = Number.POSITIVE_INFINITY) =>
   () =>
     ruins.set(nome, { de: 0, ate: Number.POSITIVE_INFINITY, vezes })
-const discoCheio = () => recusar(`escrever ${TEMPORARIO}`, `escrever ${TEMPORARIO}.tmp`)
+const discoCheio = () => recusar(...[TEMPORARIO, `${TEMPORARIO}.tmp`, LOTE].map((nome) => `escrever ${nome}`))
 const ordens = (store: Store) => store.getAnt('ziva')?.instrucoes
 
 /** O processo acaba sem que nenhum relógio dele toque. */
@@ -205,13 +216,13 @@ describe('o que o gestor apagou não volta', () => {
         sairSemConseguirTrocar,
         apagar,
         () => recusas.clear(),
-        () => vi.advanceTimersByTime(2_000),
+        () => deixarGravar(aberto, 2_000),
         perderOArquivo,
       ],
     ],
   ]
-  test.each(casos)('%s', (_caso, passos) => {
-    for (const passo of passos) passo()
+  test.each(casos)('%s', async (_caso, passos) => {
+    for (const passo of passos) await passo()
     expect(reabrir().listMessages()).toEqual([])
     recusas.clear()
     reabrir()
@@ -300,13 +311,62 @@ test('um leitor que segura o arquivo por um instante não faz a gravação falha
   expect(lerArquivo(em('agenda.json'))).toEqual({ estado: 'lido', valor: 1 })
 })
 
-test('a falha que passa da primeira nova tentativa é contada uma vez, e o fim dela também', () => {
+describe('enquanto outro programa segura o arquivo, o lote espera sem segurar o aplicativo', () => {
+  const dormir = vi.spyOn(Atomics, 'wait')
+  const preso = (vezes = Number.POSITIVE_INFINITY) => recusas.set(`trocar ${ESTADO}`, vezes)
+
+  /** O relógio anda aos poucos: cada espera só começa depois de o disco recusar a troca. */
+  async function ate(chegou: () => boolean): Promise<void> {
+    while (!chegou()) {
+      vi.advanceTimersByTime(50)
+      await umaVolta()
+    }
+  }
+
+  beforeEach(() => {
+    dormir.mockClear()
+  })
+
+  test('e grava quando ele solta', async () => {
+    preso(5)
+    aberto.setInstrucoes('ziva', 'de agora')
+    const antes = aberto.estadoDaGravacao()
+    await ate(() => aberto.estadoDaGravacao() !== antes)
+    expect(aberto.estadoDaGravacao()).toMatchObject({ gravado: true, copiaDeSeguranca: true })
+    expect([recusas.get(`trocar ${ESTADO}`), ordens(reabrir())]).toEqual([0, 'de agora'])
+    expect(dormir).not.toHaveBeenCalled()
+  })
+
+  test('e o que não coube no arquivo já está ao lado dele, se o processo acabar', async () => {
+    preso()
+    aberto.setInstrucoes('ziva', 'de agora')
+    await ate(() => existsSync(em(TEMPORARIO)))
+    expect(dormir).not.toHaveBeenCalled()
+    expect(ordens(reabrir())).toBe('de agora')
+  })
+
+  test('e quem sai, ou apaga, não espera por ele', async () => {
+    preso()
+    aberto.setInstrucoes('ziva', 'de agora')
+    await ate(() => existsSync(em(TEMPORARIO)))
+    aberto.deleteMessage('1')
+    expect(aberto.estadoDaGravacao().gravado).toBe(false)
+    aberto.setInstrucoes('ziva', 'da saída')
+    aberto.gravarAgora()
+    recusas.clear()
+    const reaberto = reabrir()
+    expect([ordens(reaberto), reaberto.listMessages()]).toEqual(['da saída', []])
+    expect(readdirSync(em('.')).filter((nome) => ler(nome).includes(SEGREDO))).toEqual([])
+  })
+})
+
+test('a falha que passa da primeira nova tentativa é contada uma vez, e o fim dela também', async () => {
   const ouvidas: boolean[] = []
   aberto.aoMudarFalhaDeGravacao((falhando) => ouvidas.push(falhando))
   discoCheio()
   aberto.gravarAgora()
   expect(ouvidas).toEqual([])
-  vi.advanceTimersByTime(600_000)
+  for (const espera of [2_000, 10_000, 30_000]) await deixarGravar(aberto, espera)
   expect([ouvidas, aberto.gravacaoFalhando()]).toEqual([[true], true])
   recusas.clear()
   aberto.gravarAgora()

@@ -9,6 +9,7 @@ import {
   rmSync,
   writeFileSync,
 } from 'node:fs'
+import { open } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import { apagarSobra } from '#main/base/arquivos-do-cliente'
 import { renomear } from '#main/base/insistir'
@@ -19,6 +20,8 @@ export type ArquivosDoEstado = {
   arquivo: string
   /** Inteiro, é sempre mais novo que o arquivo: toda gravação passa por ele. */
   temporario: string
+  /** O que a gravação em lote ainda está escrevendo. */
+  lote: string
   copia: string
   /** Existe enquanto a cópia guarda algo que foi apagado e não se deixa trocar nem apagar. */
   copiaVencida: string
@@ -27,14 +30,12 @@ export type ArquivosDoEstado = {
   doGestor: string
 }
 
-/** Um trabalho que para entre um trecho e outro; quem o conduz escolhe se segue já, depois ou nunca. */
-export type Passos = Generator<void, void>
-
 const LETRAS_POR_PASSO = 512 * 1024
 
 export const arquivosDoEstado = (arquivo: string): ArquivosDoEstado => ({
   arquivo,
   temporario: `${arquivo}.tmp`,
+  lote: `${arquivo}.lote`,
   copia: `${arquivo}.bak`,
   copiaVencida: `${arquivo}.bak.vencida`,
   corrompido: `${arquivo}.corrompido`,
@@ -43,30 +44,52 @@ export const arquivosDoEstado = (arquivo: string): ArquivosDoEstado => ({
 
 export const rascunhoDe = (destino: string): string => `${destino}.tmp`
 
-/** O que ficou de uma gravação anterior só é coberto por outro inteiro; o que falha ou é largado não fica. */
-export function* gravarTemporario({ temporario }: ArquivosDoEstado, pedacos: Iterable<string>): Passos {
+/** O que ficou de uma gravação anterior só é coberto por outro inteiro; o que falha não fica. */
+export function gravarTemporario({ temporario }: ArquivosDoEstado, pedacos: Iterable<string>): void {
   const destino = existsSync(temporario) ? rascunhoDe(temporario) : temporario
-  let inteiro = false
   try {
     mkdirSync(dirname(destino), { recursive: true })
-    yield* escrever(destino, pedacos)
+    escrever(destino, pedacos)
     if (destino !== temporario) renomear(destino, temporario)
-    inteiro = true
-  } finally {
-    if (!inteiro) apagarSobra(destino)
+  } catch (erro) {
+    apagarSobra(destino)
+    throw erro
   }
 }
 
+/** Enquanto o disco escreve um trecho, as conversas seguem. Responde quantas letras escreveu até largarem. */
+export async function escreverLote(
+  { lote }: ArquivosDoEstado,
+  pedacos: Iterable<string>,
+  aindaVale: () => boolean,
+): Promise<number> {
+  mkdirSync(dirname(lote), { recursive: true })
+  const aberto = await open(lote, 'w')
+  let letras = 0
+  try {
+    for (const trecho of emTrechos(pedacos)) {
+      await aberto.writeFile(trecho)
+      letras += trecho.length
+      if (!aindaVale()) return letras
+    }
+    await aberto.sync()
+  } finally {
+    await aberto.close()
+  }
+  return letras
+}
+
 /** A gravação troca o arquivo, nunca o conteúdo dele: um segundo nome guarda o anterior sem copiar nada. */
-export function guardarAnterior(arquivos: ArquivosDoEstado): void {
-  trocarCopia(arquivos, (rascunho) => {
+export function guardarAnterior(arquivos: ArquivosDoEstado, trocar = renomear): void {
+  const criar = (rascunho: string) => {
     try {
       linkSync(arquivos.arquivo, rascunho)
     } catch {
       // Há discos que não têm segundo nome.
       copyFileSync(arquivos.arquivo, rascunho)
     }
-  })
+  }
+  trocarCopia(arquivos, criar, trocar)
 }
 
 export function copiarParaACopia(arquivos: ArquivosDoEstado, origem: string): void {
@@ -94,18 +117,10 @@ export function separarIlegivel({ corrompido }: ArquivosDoEstado, ilegivel: stri
   }
 }
 
-function* escrever(destino: string, pedacos: Iterable<string>): Passos {
+function escrever(destino: string, pedacos: Iterable<string>): void {
   const aberto = openSync(destino, 'w')
   try {
-    let letras = 0
-    for (const pedaco of pedacos) {
-      if (letras >= LETRAS_POR_PASSO) {
-        yield
-        letras = 0
-      }
-      writeFileSync(aberto, pedaco)
-      letras += pedaco.length
-    }
+    for (const pedaco of pedacos) writeFileSync(aberto, pedaco)
     // Sem isto, uma queda de energia pode deixar vazios o arquivo e a cópia.
     fsyncSync(aberto)
   } finally {
@@ -113,14 +128,30 @@ function* escrever(destino: string, pedacos: Iterable<string>): Passos {
   }
 }
 
+/** Juntos, para que cada ida ao disco valha a pena. */
+function* emTrechos(pedacos: Iterable<string>): Generator<string> {
+  let trecho = ''
+  for (const pedaco of pedacos) {
+    trecho += pedaco
+    if (trecho.length < LETRAS_POR_PASSO) continue
+    yield trecho
+    trecho = ''
+  }
+  yield trecho
+}
+
 /** Um disco que enche no meio não pode deixar pela metade a única cópia. */
-function trocarCopia({ copia, copiaVencida }: ArquivosDoEstado, criar: (rascunho: string) => void): void {
+function trocarCopia(
+  { copia, copiaVencida }: ArquivosDoEstado,
+  criar: (rascunho: string) => void,
+  trocar = renomear,
+): void {
   const rascunho = rascunhoDe(copia)
   try {
     // O que sobrou pode ser um segundo nome do arquivo de estado: escrever nele mudaria os dois.
     rmSync(rascunho, { force: true })
     criar(rascunho)
-    renomear(rascunho, copia)
+    trocar(rascunho, copia)
   } finally {
     apagarSobra(rascunho)
   }

@@ -1,16 +1,60 @@
 import { spawn } from 'node:child_process'
 import { once } from 'node:events'
-import { existsSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { setTimeout as esperar, setImmediate as umaVolta } from 'node:timers/promises'
 import { describe, expect, test, vi } from 'vitest'
-import { pastaDeTeste } from '#apoio/pasta'
+import { deixarGravar, pastaDeTeste } from '#apoio/pasta'
 import { roteiroDeExemplo } from '#main/store/atendimento/atendimento'
 import { Store } from '#main/store/store'
 import type { HillMessage } from '#shared/mensagens'
 import { estadoInicial } from './estado-do-disco'
 
+/** Por onde o estado passou a caminho do disco. */
+const disco = vi.hoisted(() => ({
+  trechos: [] as number[],
+  deUmaVez: [] as string[],
+  /** Acontece uma vez, logo depois de um trecho do lote. */
+  noMeio: undefined as (() => void) | undefined,
+}))
+vi.mock('node:fs', async (original) => {
+  const fs = await original<typeof import('node:fs')>()
+  const contando =
+    <A extends unknown[], R>(nome: string, fazer: (...argumentos: A) => R) =>
+    (...argumentos: A): R => {
+      disco.deUmaVez.push(nome)
+      return fazer(...argumentos)
+    }
+  return {
+    ...fs,
+    writeFileSync: contando('writeFileSync', fs.writeFileSync),
+    copyFileSync: contando('copyFileSync', fs.copyFileSync),
+    fsyncSync: contando('fsyncSync', fs.fsyncSync),
+  }
+})
+vi.mock('node:fs/promises', async (original) => {
+  const fs = await original<typeof import('node:fs/promises')>()
+  return {
+    ...fs,
+    open: async (...argumentos: Parameters<typeof fs.open>) => {
+      const aberto = await fs.open(...argumentos)
+      const escrever = aberto.writeFile.bind(aberto)
+      aberto.writeFile = async (trecho) => {
+        await escrever(trecho)
+        disco.trechos.push(String(trecho).length)
+        const { noMeio } = disco
+        disco.noMeio = undefined
+        noMeio?.()
+      }
+      return aberto
+    },
+  }
+})
+
 const ESTADO = 'talvim-state.json'
+const MINUTO = 60_000
+/** O de um histórico de dois milhões de letras. */
+const DESCANSO = 1_000
 
 const em = pastaDeTeste()
 
@@ -50,7 +94,7 @@ test.each([0, 1, 100, 201])('gravado aos pedaços, o estado com %i mensagens é 
   expect(readFileSync(em(ESTADO), 'utf8')).toBe(JSON.stringify(store.state, null, 2))
 })
 
-test('das remoções que clientes provocam em rajada, a primeira grava na hora e as outras no lote, cópia incluída', () => {
+test('o que sai porque clientes escreveram não grava uma vez por cliente, e sai também da cópia', async () => {
   const store = abrir()
   store.setHired('ziva', true)
   store.setConfigAtendimento({ roteiros: [{ ...roteiroDeExemplo(), ativo: true, obrelaId: 'ziva' }] })
@@ -59,92 +103,140 @@ test('das remoções que clientes provocam em rajada, a primeira grava na hora e
     store.avaliarMensagemDoCliente(chat, 'oi')
     store.registrarMenuEnviado(chat)
     store.avaliarMensagemDoCliente(chat, 'vocês entregam no centro?')
+    store.anotarNoContato('ziva', chat, { dados: { cpf: '123' } })
   }
-  const marcas = (nome: string) => chats.map((chat) => noDisco(nome).pontosDoMenu[chat].marcas.length)
-  for (const chat of chats) store.avaliarMensagemDoCliente(chat, '1')
-  expect(marcas(ESTADO)).toEqual([0, 1])
-  vi.advanceTimersByTime(400)
-  expect([...marcas(ESTADO), ...marcas(`${ESTADO}.bak`)]).toEqual([0, 0, 0, 0])
-})
-
-test('a resposta que cada opção do menu termina de usar também não grava o estado uma vez por cliente', () => {
-  const store = abrir()
-  const chats = ['5541999990001@c.us', '5541999990002@c.us']
-  for (const chat of chats) store.anotarNoContato('ziva', chat, { dados: { cpf: '123' } })
+  const rastros = (nome: string) => {
+    const { pontosDoMenu, estadosDeContato } = noDisco(nome)
+    return chats.map((chat) => [
+      pontosDoMenu[chat].marcas.length,
+      Object.keys(estadosDeContato.ziva[chat].dados).length,
+    ])
+  }
   store.gravarAgora()
-  for (const chat of chats) store.anotarNoContato('ziva', chat, { apagar: ['cpf'] })
-  const guardados = (nome: string) =>
-    chats.map((chat) => Object.keys(noDisco(nome).estadosDeContato.ziva[chat].dados).length)
-  expect(guardados(ESTADO)).toEqual([0, 1])
-  vi.advanceTimersByTime(400)
-  expect([...guardados(ESTADO), ...guardados(`${ESTADO}.bak`)]).toEqual([0, 0, 0, 0])
+  for (const chat of chats) {
+    store.avaliarMensagemDoCliente(chat, '1')
+    store.anotarNoContato('ziva', chat, { apagar: ['cpf'] })
+  }
+  const [com, sem] = [chats.map(() => [1, 1]), chats.map(() => [0, 0])]
+  expect(rastros(ESTADO)).toEqual(com)
+  await deixarGravar(store)
+  expect([rastros(ESTADO), rastros(`${ESTADO}.bak`)]).toEqual([sem, com])
+  // Sem que mais nada mude.
+  await deixarGravar(store, 2 * MINUTO)
+  expect([rastros(ESTADO), rastros(`${ESTADO}.bak`)]).toEqual([sem, sem])
+  expect(vi.getTimerCount()).toBe(0)
 })
 
 describe('com um histórico longo, o lote grava aos poucos', () => {
   const ids = (nome = ESTADO): string[] => noDisco(nome).messages.map(({ id }: HillMessage) => id)
-  const gravando = () => existsSync(em(`${ESTADO}.tmp`))
-  const terminar = async () => {
-    while (gravando()) await umaVolta()
-  }
+  const noFeed = (id: string, minutosAtras: number): HillMessage => ({
+    ...linha(id),
+    channelId: 'whatsapp',
+    from: { kind: 'sistema', id: '5541999990001@c.us', name: 'Rui' },
+    createdAt: new Date(Date.now() - minutosAtras * MINUTO).toISOString(),
+  })
 
-  function noMeioDoLote(antes?: (store: Store) => void): Store {
+  function comHistorico(): Store {
     const store = abrir()
     for (let n = 0; n < 1_000; n++) store.appendMessage({ ...linha(String(n)), text: 'x'.repeat(2_000) })
-    antes?.(store)
+    store.appendMessage(noFeed('do-cliente', 0))
+    const from = { kind: 'ant', id: 'ziva', name: 'Ziva' } as const
+    store.appendMessage({ ...linha('aviso'), from, text: 'Ligar para 99999-8888' })
     store.gravarAgora()
-    store.appendMessage(linha('do-lote'))
-    vi.advanceTimersByTime(400)
-    expect(gravando()).toBe(true)
     return store
   }
 
-  test('o arquivo é o estado de um momento só, e nem outro lote nem a varredura o atrapalham', async () => {
-    const store = noMeioDoLote()
-    const doMomento = JSON.stringify(store.state, null, 2)
-    store.appendMessage(linha('depois'))
-    store.ligarNavegacaoWeb(true)
-    store.podarFeedWhatsApp()
-    vi.advanceTimersByTime(400)
-    await terminar()
+  /** O que `fazer` muda acontece entre o primeiro trecho e o segundo. */
+  async function gravarComNoMeio(store: Store, fazer: () => void): Promise<void> {
+    store.appendMessage(linha('do-lote'))
+    disco.noMeio = fazer
+    await deixarGravar(store)
+    expect(disco.noMeio).toBeUndefined()
+  }
+
+  test('o que muda no meio não entra pela metade, e vai inteiro na gravação seguinte', async () => {
+    const store = comHistorico()
+    let doMomento = ''
+    await gravarComNoMeio(store, () => {
+      doMomento = JSON.stringify(store.state, null, 2)
+      for (const id of ['0', '999']) store.toggleMessageFlag(id, 'pinned')
+      store.anexarArquivoNoFeed('do-cliente', 'nota.pdf')
+      store.appendMessage(linha('depois'))
+      store.ligarNavegacaoWeb(true)
+      store.podarFeedWhatsApp(Date.now() + 25 * 60 * MINUTO)
+    })
     expect(readFileSync(em(ESTADO), 'utf8') === doMomento).toBe(true)
 
-    vi.advanceTimersByTime(400)
-    await terminar()
+    await deixarGravar(store, DESCANSO)
+    expect(readFileSync(em(ESTADO), 'utf8') === JSON.stringify(store.state, null, 2)).toBe(true)
     expect(ids().slice(-2)).toEqual(['do-lote', 'depois'])
     expect(console.error).not.toHaveBeenCalled()
   })
 
-  test('uma remoção toma o lugar dele, e o que saiu não volta', async () => {
-    noMeioDoLote().deleteMessage('0')
+  test('a varredura não segura ninguém: nada vai ao disco de uma vez, e nenhum trecho é grande', async () => {
+    const store = comHistorico()
+    store.appendMessage(noFeed('vencida', 31))
+    store.gravarAgora()
+    disco.deUmaVez.length = 0
+    expect(store.podarFeedWhatsApp()).toBe(1)
+    for (const [nome, espera] of [
+      [ESTADO, 2 * MINUTO],
+      [`${ESTADO}.bak`, 2 * MINUTO],
+    ] as const) {
+      expect(ids(nome)).toContain('vencida')
+      disco.trechos.length = 0
+      await deixarGravar(store, espera)
+      expect(ids(nome)).not.toContain('vencida')
+      expect(disco.trechos.length).toBeGreaterThan(3)
+      expect(Math.max(...disco.trechos)).toBeLessThan(1_000_000)
+    }
+    expect(disco.deUmaVez).toEqual([])
+  })
+
+  test('o que o gestor apaga no meio já saiu do arquivo e da cópia quando ele tem a resposta', async () => {
+    const store = comHistorico()
+    await gravarComNoMeio(store, () => {
+      store.deleteMessage('0')
+      expect(readdirSync(em('.')).map((nome) => ids(nome)[0])).toEqual(['1', '1'])
+    })
     for (let volta = 0; volta < 10; volta++) await umaVolta()
     expect(readdirSync(em('.')).map((nome) => ids(nome)[0])).toEqual(['1', '1'])
     expect(console.error).not.toHaveBeenCalled()
   })
 
-  test('a remoção que espera o lote seguinte sai também da cópia', async () => {
-    const chat = '5541999990001@c.us'
-    const store = noMeioDoLote((store) => {
-      store.setHired('ziva', true)
-      store.setConfigAtendimento({ roteiros: [{ ...roteiroDeExemplo(), ativo: true, obrelaId: 'ziva' }] })
-      store.avaliarMensagemDoCliente(chat, 'oi')
-      store.registrarMenuEnviado(chat)
-      store.avaliarMensagemDoCliente(chat, 'vocês entregam no centro?')
+  test('o disco que enche no meio não estraga o que já estava gravado, e a nova tentativa leva tudo', async () => {
+    const store = comHistorico()
+    const antes = readFileSync(em(ESTADO), 'utf8')
+    await gravarComNoMeio(store, () => {
+      throw Object.assign(new Error('ENOSPC'), { code: 'ENOSPC' })
     })
-    store.avaliarMensagemDoCliente(chat, '1')
-    await terminar()
-    expect(noDisco().pontosDoMenu[chat].marcas).toHaveLength(1)
+    expect(store.estadoDaGravacao().gravado).toBe(false)
+    expect(readdirSync(em('.'))).toEqual([ESTADO])
+    expect(readFileSync(em(ESTADO), 'utf8') === antes).toBe(true)
+    await deixarGravar(store, 2_000)
+    expect([store.estadoDaGravacao().gravado, ids().at(-1)]).toEqual([true, 'do-lote'])
+  })
+
+  test('um pico de mudanças não regrava o histórico a cada uma', async () => {
+    const store = comHistorico()
+    store.appendMessage(linha('primeira'))
+    await deixarGravar(store)
+    const gravado = store.estadoDaGravacao()
+    store.appendMessage(linha('segunda'))
     vi.advanceTimersByTime(400)
-    await terminar()
-    for (const nome of readdirSync(em('.'))) expect(noDisco(nome).pontosDoMenu[chat].marcas).toEqual([])
+    for (let volta = 0; volta < 10; volta++) await umaVolta()
+    expect(store.estadoDaGravacao()).toBe(gravado)
+    await deixarGravar(store, DESCANSO)
+    expect(ids().at(-1)).toBe('segunda')
   })
 })
 
-test('a instalação nova grava em um lote só, 400 ms depois de abrir', () => {
+test('a instalação nova grava em um lote só, 400 ms depois de abrir', async () => {
   const store = abrir()
   vi.advanceTimersByTime(399)
   store.appendMessage(linha('1'))
-  expect(existsSync(em(ESTADO))).toBe(false)
-  vi.advanceTimersByTime(1)
+  expect(vi.getTimerCount()).toBe(1)
+  await deixarGravar(store, 1)
   expect(noDisco()).toMatchObject({ messages: [{ id: '1' }], acessosMigrados: true, navegacaoWeb: false })
   expect(vi.getTimerCount()).toBe(0)
 })
@@ -179,7 +271,7 @@ test('um arquivo ilegível que não sai do lugar não é coberto', () => {
   expect(readFileSync(em(ESTADO), 'utf8')).toBe('{ cortado')
 })
 
-test('gravação que falha tenta de novo depois de 2, 10 e 30 segundos, e só o sucesso recomeça a conta', () => {
+test('gravação que falha tenta de novo depois de 2, 10 e 30 segundos, e só o sucesso recomeça a conta', async () => {
   const store = abrir()
   store.gravarAgora()
   mkdirSync(em(`${ESTADO}.tmp`))
@@ -192,18 +284,18 @@ test('gravação que falha tenta de novo depois de 2, 10 e 30 segundos, e só o 
   vi.mocked(console.log).mockImplementation((texto) => {
     if (String(texto).includes('retentando')) tentativas.push(Date.now() - inicio)
   })
-  vi.advanceTimersByTime(600_000)
-  expect(tentativas).toEqual([2_000, 12_000, 42_000])
+  for (const espera of [2_000, 10_000, 30_000]) await deixarGravar(store, espera)
+  expect([tentativas, vi.getTimerCount()]).toEqual([[2_000, 12_000, 42_000], 0])
 
   rmSync(em(`${ESTADO}.tmp`), { recursive: true })
   store.save()
-  vi.advanceTimersByTime(400)
+  await deixarGravar(store, 2_000)
   expect(store.estadoDaGravacao()).toMatchObject({ gravado: true, erro: null })
   expect(noDisco().messages).toHaveLength(1)
 
   mkdirSync(em(`${ESTADO}.tmp`))
   store.gravarAgora()
-  vi.advanceTimersByTime(2_000)
+  await deixarGravar(store, 2_000)
   expect(tentativas).toHaveLength(4)
 })
 
@@ -229,7 +321,7 @@ test('o que foi apagado não fica em nenhum arquivo da pasta', () => {
   }
 })
 
-test('o que foi apagado sai também da cópia quando só uma nova tentativa consegue gravar', () => {
+test('o que foi apagado sai também da cópia quando só uma nova tentativa consegue gravar', async () => {
   const store = abrir()
   store.appendMessage(linha('segredo-do-cliente'))
   store.gravarAgora()
@@ -237,7 +329,7 @@ test('o que foi apagado sai também da cópia quando só uma nova tentativa cons
   store.deleteMessage('segredo-do-cliente')
   expect(store.estadoDaGravacao().gravado).toBe(false)
   rmSync(em(`${ESTADO}.tmp`), { recursive: true })
-  vi.advanceTimersByTime(2_000)
+  await deixarGravar(store, 2_000)
   expect(store.estadoDaGravacao().gravado).toBe(true)
   for (const nome of readdirSync(em('.')))
     expect(readFileSync(em(nome), 'utf8')).not.toContain('segredo-do-cliente')
@@ -249,17 +341,18 @@ test('depois da trava da troca de conta nada mais é gravado, nem o lote que est
   for (const nome of ['antiga', 'nova']) mkdirSync(em(nome))
   const store = new Store((nome) => em(`${conta}/${nome}`))
   const ultima = store.gravarAgora()
-  for (let n = 0; n < 1_000; n++) store.appendMessage({ ...linha(String(n)), text: 'x'.repeat(2_000) })
-  vi.advanceTimersByTime(400)
-  expect(existsSync(em(`antiga/${ESTADO}.tmp`))).toBe(true)
-  store.travarGravacao()
+  store.appendMessage(linha('1'))
+  await new Promise<void>((travada) => {
+    disco.noMeio = () => travada(store.travarGravacao())
+    vi.advanceTimersByTime(400)
+  })
   store.save()
   vi.advanceTimersByTime(60_000)
   for (let volta = 0; volta < 10; volta++) await umaVolta()
   expect(store.gravarAgora()).toMatchObject({ gravado: true, copiaDeSeguranca: false, erro: null })
   expect(store.estadoDaGravacao()).toBe(ultima)
   expect(noDisco(`antiga/${ESTADO}`).messages).toEqual([])
-  expect(existsSync(em(`antiga/${ESTADO}.tmp`))).toBe(false)
+  expect(readdirSync(em('antiga'))).toEqual([ESTADO])
 
   conta = 'nova'
   writeFileSync(em(`nova/${ESTADO}`), '{ cortado')

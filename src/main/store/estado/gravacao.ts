@@ -1,7 +1,7 @@
-import { existsSync, rmSync } from 'node:fs'
+import { existsSync, renameSync, rmSync } from 'node:fs'
 import { apagarSobra } from '#main/base/arquivos-do-cliente'
 import { mensagemDoErro } from '#main/base/erros'
-import { renomear } from '#main/base/insistir'
+import { ateSoltarSemSegurar, renomear } from '#main/base/insistir'
 import { gravacaoDoClienteTravada, travarGravacaoDoCliente } from '#main/base/trava'
 import { abrirEstado } from './abertura'
 import {
@@ -9,9 +9,9 @@ import {
   arquivosDoEstado,
   copiarParaACopia,
   descartarCopia,
+  escreverLote,
   gravarTemporario,
   guardarAnterior,
-  type Passos,
   rascunhoDe,
   separarIlegivel,
 } from './copias'
@@ -36,7 +36,18 @@ export type Recuperacao = {
 
 export type OndeFica = (nome: string) => string
 
+type Lote = {
+  /** Os registros que mudaram depois de ele começar, como eram. */
+  comoEram: Map<object, object>
+}
+
 const ATRASO_DO_LOTE = 400
+/** Um histórico longo não é regravado a cada mudança de um pico: 0,4 segundo de descanso a cada milhão de letras. */
+const LETRAS_POR_MS_DE_DESCANSO = 2_500
+const TETO_DO_DESCANSO = 10_000
+const DESCANSO_DEPOIS_DA_FALHA = 2_000
+/** O que sai por prazo pega carona na gravação de outra mudança, se ela não demorar. */
+const ESPERA_PELA_CARONA = 2 * 60_000
 const ESPERAS_DE_RETENTATIVA = [2_000, 10_000, 30_000]
 
 /** O arquivo de estado: leitura, gravação em lote, novas tentativas e cópia de segurança. */
@@ -45,8 +56,11 @@ export class Gravacao {
   ultimaGravacao: ResultadoDaGravacao = { gravado: true, copiaDeSeguranca: true, erro: null, em: null }
   aoMudarFalha?: (falhando: boolean) => void
 
-  private timerGravacao?: NodeJS.Timeout
-  private emCurso?: { passos: Passos; proximo: NodeJS.Immediate }
+  private marcado?: { em: number; relogio: NodeJS.Timeout }
+  private descansarAte = 0
+  private lote?: Lote
+  /** O lote largado ainda leva um instante para soltar o arquivo dele. */
+  private escrevendo = false
   private timerRetentativa?: NodeJS.Timeout
   private tentativaDeGravacao = 0
   /** Só o que este processo leu inteiro, ou gravou, vira cópia de segurança; na troca de conta o arquivo é outro. */
@@ -54,8 +68,10 @@ export class Gravacao {
   private ilegivel: string | null
   /** Contadas, porque uma remoção pode vir no meio de uma gravação que ainda leva o que saiu. */
   private remocoes = 0
-  private remocoesGravadas = 0
-  private ultimaGravacaoDeRotina = Number.NEGATIVE_INFINITY
+  private remocoesNoArquivo = 0
+  private remocoesNaCopia = 0
+  /** O que o gestor apagou e o disco ainda recusa. */
+  private porApagar = false
   private corrompidoJulgado: string | null = null
 
   constructor(private readonly ondeFica: OndeFica) {
@@ -108,39 +124,66 @@ export class Gravacao {
     }
   }
 
-  pedir(): void {
-    if (gravacaoDoClienteTravada() || this.timerGravacao) return
-    this.timerGravacao = setTimeout(() => this.gravarAosPoucos(), ATRASO_DO_LOTE)
+  /** A mudança espera por outras, e todas vão juntas. */
+  pedir(atraso = ATRASO_DO_LOTE): void {
+    if (gravacaoDoClienteTravada()) return
+    const espera = Math.max(atraso, this.descansarAte - performance.now())
+    const em = performance.now() + espera
+    if (this.marcado && this.marcado.em <= em) return
+    this.desmarcar()
+    this.marcado = { em, relogio: setTimeout(() => this.gravarLote(), espera) }
   }
 
+  /** Inteira antes de responder: para a saída do aplicativo, e para o que o gestor não pode perder nem rever. */
   gravar(): ResultadoDaGravacao {
     // "Gravado", para que ninguém insista em uma gravação que não pode acontecer.
     if (gravacaoDoClienteTravada()) return comHora({ gravado: true, copiaDeSeguranca: false, erro: null })
-    this.cancelarLote()
-    const passos = this.passosDaGravacao()
-    while (!passos.next().done);
+    this.largarLote()
+    const { arquivos, remocoes } = this
+    let copiaDeSeguranca = false
+    try {
+      this.porDeLadoOIlegivel()
+      gravarTemporario(arquivos, emPedacos(this.estado))
+      copiaDeSeguranca =
+        remocoes > this.remocoesNoArquivo ? this.copiarONovo(remocoes) : this.copiarOAnterior()
+      // Se falhar, o temporário fica: a próxima abertura começa por ele.
+      renomear(arquivos.temporario, arquivos.arquivo)
+      this.gravou(remocoes, copiaDeSeguranca)
+    } catch (falha) {
+      this.falhou(falha, copiaDeSeguranca)
+    }
     return this.ultimaGravacao
   }
 
   /** Nenhum dos arquivos pode guardar o que saiu, mesmo que só uma nova tentativa consiga gravar. */
   gravarRemocao(corrompidoAPedido: boolean): void {
     this.remocoes++
-    this.cancelarLote()
+    this.porApagar = true
+    this.largarLote()
     if (!gravacaoDoClienteTravada()) apagarSobra(this.arquivos.temporario)
     this.gravar()
     this.limparCopias(false, corrompidoAPedido)
   }
 
-  /** Para a remoção que um estranho provoca quantas vezes quiser: logo depois de uma gravação, ela espera o lote. */
-  gravarRemocaoFrequente(): void {
+  /** Para o que ninguém mandou apagar: sai do arquivo em um lote, e da cópia no seguinte. */
+  pedirRemocao(): void {
     this.remocoes++
-    if (performance.now() - this.ultimaGravacaoDeRotina < ATRASO_DO_LOTE) this.pedir()
-    else this.gravarAosPoucos()
+    this.pedir(ESPERA_PELA_CARONA)
+  }
+
+  get temRemocaoPedida(): boolean {
+    return this.remocoesNaCopia < this.remocoes
+  }
+
+  /** Antes de mudar uma mensagem que fica: a gravação em curso ainda pode não ter chegado a ela. */
+  vaiMudar(registro: object): void {
+    const comoEram = this.lote?.comoEram
+    if (comoEram && !comoEram.has(registro)) comoEram.set(registro, { ...registro })
   }
 
   travar(): void {
     travarGravacaoDoCliente()
-    this.cancelarLote()
+    this.largarLote()
   }
 
   temCopiasSoltas(): boolean {
@@ -151,7 +194,7 @@ export class Gravacao {
   limparCopias(refrescarBak: boolean, corrompidoAPedido: boolean): void {
     const { arquivos } = this
     // O temporário é da gravação em curso; a varredura seguinte limpa o que sobrar.
-    if (this.emCurso) return
+    if (this.lote) return
     try {
       // Fora disso, o temporário e a cópia podem valer mais que o arquivo.
       if (this.confiavel === arquivos.arquivo && this.ultimaGravacao.gravado) {
@@ -159,8 +202,8 @@ export class Gravacao {
         if (trocar && existsSync(arquivos.arquivo)) copiarParaACopia(arquivos, arquivos.arquivo)
         rmSync(arquivos.temporario, { force: true })
       }
-      for (const destino of [arquivos.temporario, arquivos.copia])
-        rmSync(rascunhoDe(destino), { force: true })
+      for (const sobra of [arquivos.lote, rascunhoDe(arquivos.temporario), rascunhoDe(arquivos.copia)])
+        rmSync(sobra, { force: true })
       this.corrompidoJulgado = tratarCorrompido({
         corrompido: arquivos.corrompido,
         resgate: this.resgate,
@@ -172,44 +215,59 @@ export class Gravacao {
     }
   }
 
-  /** Um histórico longo leva várias voltas do laço de eventos, e as conversas seguem entre uma e outra. */
-  private gravarAosPoucos(): void {
-    clearTimeout(this.timerGravacao)
-    this.timerGravacao = undefined
-    // Se cada lote recomeçasse a gravação em curso, em um pico nenhuma terminaria.
-    if (this.emCurso) this.pedir()
-    else this.darUmPasso(this.passosDaGravacao())
-  }
-
-  private darUmPasso(passos: Passos): void {
-    this.emCurso = undefined
-    const { done: acabou } = gravacaoDoClienteTravada() ? passos.return() : passos.next()
-    if (acabou) this.ultimaGravacaoDeRotina = performance.now()
-    else this.emCurso = { passos, proximo: setImmediate(() => this.darUmPasso(passos)) }
-  }
-
-  private *passosDaGravacao(): Passos {
-    const { arquivos, falhando: falhava, remocoes } = this
+  /** Não segura ninguém, nem por um arquivo preso; e quem não pode esperar toma o lugar dela. */
+  private async gravarLote(): Promise<void> {
+    this.desmarcar()
+    if (this.escrevendo) return this.pedir()
+    this.escrevendo = true
+    const { arquivos, remocoes } = this
+    const lote: Lote = { comoEram: new Map() }
+    this.lote = lote
+    const aindaVale = () => this.lote === lote && !gravacaoDoClienteTravada()
+    const trocar = (fazer: () => void) => ateSoltarSemSegurar(() => aindaVale() && fazer())
+    let letras = 0
     let copiaDeSeguranca = false
     try {
       this.porDeLadoOIlegivel()
-      yield* gravarTemporario(arquivos, emPedacos(this.estado))
-      copiaDeSeguranca = remocoes > this.remocoesGravadas ? this.copiarONovo() : this.copiarOAnterior()
-      // Se falhar, o temporário fica: a próxima abertura começa por ele.
-      renomear(arquivos.temporario, arquivos.arquivo)
-      this.confiavel = arquivos.arquivo
-      this.remocoesGravadas = remocoes
-      this.cancelarRetentativa()
-      this.ultimaGravacao = comHora({ gravado: true, copiaDeSeguranca, erro: null })
+      letras = await escreverLote(arquivos, emPedacos(this.estado, lote.comoEram), aindaVale)
+      await trocar(() => renameSync(arquivos.lote, arquivos.temporario))
+      await trocar(() => {
+        copiaDeSeguranca = this.porApagar ? this.copiarONovo(remocoes) : this.guardarAnterior(renameSync)
+      }).catch(naoAtualizeiACopia)
+      await trocar(() => renameSync(arquivos.temporario, arquivos.arquivo))
+      if (aindaVale()) this.gravou(remocoes, copiaDeSeguranca)
     } catch (falha) {
-      const erro = mensagemDoErro(falha)
-      console.error(
-        `[store] FALHA AO GRAVAR o estado (${erro}). O que está na memória, remoções de dados de terceiros incluídas, ainda não está no disco. Vou tentar de novo; até estadoDaGravacao().gravado voltar a ser true, não diga ao gestor que algo foi apagado.`,
-      )
-      this.agendarRetentativa()
-      this.ultimaGravacao = comHora({ gravado: false, copiaDeSeguranca, erro })
+      if (aindaVale()) this.falhou(falha, copiaDeSeguranca)
+    } finally {
+      apagarSobra(arquivos.lote)
+      this.escrevendo = false
+      if (this.lote === lote) this.lote = undefined
+      const minimo = this.ultimaGravacao.gravado ? 0 : DESCANSO_DEPOIS_DA_FALHA
+      const descanso = Math.min(letras / LETRAS_POR_MS_DE_DESCANSO, TETO_DO_DESCANSO)
+      this.descansarAte = performance.now() + Math.max(descanso, minimo)
     }
-    if (this.falhando !== falhava) this.aoMudarFalha?.(this.falhando)
+  }
+
+  private gravou(remocoes: number, copiaDeSeguranca: boolean): void {
+    const falhava = this.falhando
+    this.confiavel = this.arquivo
+    this.remocoesNoArquivo = remocoes
+    this.porApagar = false
+    this.cancelarRetentativa()
+    this.ultimaGravacao = comHora({ gravado: true, copiaDeSeguranca, erro: null })
+    if (this.temRemocaoPedida) this.pedir(ESPERA_PELA_CARONA)
+    if (falhava) this.aoMudarFalha?.(false)
+  }
+
+  private falhou(falha: unknown, copiaDeSeguranca: boolean): void {
+    const falhava = this.falhando
+    const erro = mensagemDoErro(falha)
+    console.error(
+      `[store] FALHA AO GRAVAR o estado (${erro}). O que está na memória, remoções de dados de terceiros incluídas, ainda não está no disco. Vou tentar de novo; até estadoDaGravacao().gravado voltar a ser true, não diga ao gestor que algo foi apagado.`,
+    )
+    this.agendarRetentativa()
+    this.ultimaGravacao = comHora({ gravado: false, copiaDeSeguranca, erro })
+    if (this.falhando && !falhava) this.aoMudarFalha?.(true)
   }
 
   /** Antes de a gravação cobrir o que ninguém conseguiu ler; se nem isso der, ela falha e nada se perde. */
@@ -226,8 +284,9 @@ export class Gravacao {
   }
 
   /** A cópia muda antes do arquivo: em nenhum instante só ela guarda o que foi apagado. */
-  private copiarONovo(): boolean {
+  private copiarONovo(remocoes: number): boolean {
     const { arquivos } = this
+    this.remocoesNaCopia = remocoes
     try {
       copiarParaACopia(arquivos, arquivos.temporario)
       return true
@@ -242,18 +301,22 @@ export class Gravacao {
   }
 
   private copiarOAnterior(): boolean {
-    if (!existsSync(this.arquivo)) return true
-    if (this.confiavel !== this.arquivo) return false
     try {
-      guardarAnterior(this.arquivos)
-      return true
+      return this.guardarAnterior()
     } catch (erro) {
-      console.error(
-        '[store] gravei o estado, mas não consegui atualizar a cópia de segurança (.bak ficou com o estado anterior):',
-        erro,
-      )
+      naoAtualizeiACopia(erro)
       return false
     }
+  }
+
+  private guardarAnterior(trocar?: typeof renameSync): boolean {
+    const { arquivos } = this
+    if (existsSync(arquivos.arquivo)) {
+      if (this.confiavel !== arquivos.arquivo) return false
+      guardarAnterior(arquivos, trocar)
+    }
+    this.remocoesNaCopia = this.remocoesNoArquivo
+    return true
   }
 
   private agendarRetentativa(): void {
@@ -263,17 +326,20 @@ export class Gravacao {
     this.timerRetentativa = setTimeout(() => {
       this.timerRetentativa = undefined
       console.log(`[store] retentando gravar o estado (tentativa ${this.tentativaDeGravacao})`)
-      this.gravar()
+      this.gravarLote()
     }, espera)
   }
 
   /** O que espera a hora e o que já começou. */
-  private cancelarLote(): void {
-    clearTimeout(this.timerGravacao)
-    this.timerGravacao = undefined
-    clearImmediate(this.emCurso?.proximo)
-    this.emCurso?.passos.return()
-    this.emCurso = undefined
+  private largarLote(): void {
+    this.desmarcar()
+    if (this.lote) apagarSobra(this.arquivos.lote)
+    this.lote = undefined
+  }
+
+  private desmarcar(): void {
+    clearTimeout(this.marcado?.relogio)
+    this.marcado = undefined
   }
 
   private cancelarRetentativa(): void {
@@ -285,4 +351,11 @@ export class Gravacao {
 
 function comHora(resultado: Omit<ResultadoDaGravacao, 'em'>): ResultadoDaGravacao {
   return { ...resultado, em: new Date().toISOString() }
+}
+
+function naoAtualizeiACopia(erro: unknown): void {
+  console.error(
+    '[store] gravei o estado, mas não consegui atualizar a cópia de segurança (.bak ficou com o estado anterior):',
+    erro,
+  )
 }

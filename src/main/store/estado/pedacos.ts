@@ -1,20 +1,27 @@
 import type { State } from './estado'
 
 const REGISTROS_POR_PEDACO = 100
+const LONGAS: readonly (keyof State)[] = ['messages', 'logs']
+
+/** Os registros das listas longas que mudaram depois da chamada, como estavam nela. */
+export type ComoEram = ReadonlyMap<unknown, unknown>
 
 /**
- * O mesmo texto de `JSON.stringify(estado, null, 2)`, aos pedaços. É o estado do momento da chamada: só os
- * registros das listas longas são lidos depois, e os que entrarem ou saírem delas ficam para a próxima vez.
+ * O mesmo texto de `JSON.stringify(estado, null, 2)`, aos pedaços. É o estado do momento da chamada, embora as
+ * listas longas só sejam escritas depois.
  */
-export function emPedacos(estado: State): Iterable<string> {
+export function emPedacos(estado: State, comoEram: ComoEram = new Map()): Iterable<string> {
   const campos = Object.entries(estado).filter(([, valor]) => valor !== undefined)
   return objetoEmPedacos(
-    campos.map(([chave, valor]) => [chave, ehLonga(valor) ? listaEmPedacos([...valor]) : [comRecuo(valor)]]),
+    campos.map(([chave, valor]) => [
+      chave,
+      ehLonga(chave, valor) ? listaEmPedacos([...valor], comoEram) : [comRecuo(valor)],
+    ]),
   )
 }
 
-const ehLonga = (valor: unknown): valor is unknown[] =>
-  Array.isArray(valor) && valor.length > REGISTROS_POR_PEDACO
+const ehLonga = (chave: string, valor: unknown): valor is unknown[] =>
+  LONGAS.some((longa) => longa === chave) && Array.isArray(valor) && valor.length > REGISTROS_POR_PEDACO
 
 function* objetoEmPedacos(campos: [chave: string, pedacos: Iterable<string>][]): Generator<string> {
   for (const [posicao, [chave, pedacos]] of campos.entries()) {
@@ -24,9 +31,10 @@ function* objetoEmPedacos(campos: [chave: string, pedacos: Iterable<string>][]):
   yield '\n}'
 }
 
-function* listaEmPedacos(lista: unknown[]): Generator<string> {
+function* listaEmPedacos(lista: unknown[], comoEram: ComoEram): Generator<string> {
   for (let inicio = 0; inicio < lista.length; inicio += REGISTROS_POR_PEDACO) {
-    const pedaco = comRecuo(lista.slice(inicio, inicio + REGISTROS_POR_PEDACO))
+    const registros = lista.slice(inicio, inicio + REGISTROS_POR_PEDACO)
+    const pedaco = comRecuo(registros.map((registro) => comoEram.get(registro) ?? registro))
     // Em separado: emendar um sinal que seja obriga a copiar o pedaço inteiro.
     yield inicio === 0 ? '[' : ','
     yield pedaco.slice('['.length, -'\n  ]'.length)

@@ -1,4 +1,5 @@
 import { gravacaoDoClienteTravada } from '#main/base/trava'
+import type { HillMessage } from '#shared/mensagens'
 import type { State } from './estado'
 import { Gravacao, type OndeFica, type Recuperacao, type ResultadoDaGravacao } from './gravacao'
 
@@ -59,13 +60,24 @@ export class StoreBase {
     return this.gravacao.temCopiasSoltas()
   }
 
-  /** Para toda remoção de dado de terceiros: nem o arquivo nem a cópia podem guardar o que saiu. */
+  /** Para o que mandaram apagar: nem o arquivo nem a cópia podem guardar o que saiu. */
   gravarRemocao(corrompidoAPedido = false): void {
     this.gravacao.gravarRemocao(corrompidoAPedido)
   }
 
-  protected gravarRemocaoFrequente(): void {
-    this.gravacao.gravarRemocaoFrequente()
+  /** Para o que ninguém mandou apagar: o que venceu, ou deu lugar ao que um cliente escreveu. */
+  protected pedirRemocao(): void {
+    this.gravacao.pedirRemocao()
+  }
+
+  /** O que venceu já saiu da memória, e ainda não do disco. */
+  protected temRemocaoPedida(): boolean {
+    return this.gravacao.temRemocaoPedida
+  }
+
+  /** Antes de mudar uma mensagem que já estava no estado. */
+  protected vaiMudar(mensagem: HillMessage): void {
+    this.gravacao.vaiMudar(mensagem)
   }
 
   travarGravacao(): void {

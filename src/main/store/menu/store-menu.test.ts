@@ -1,6 +1,6 @@
 import { readFileSync } from 'node:fs'
 import { expect, test, vi } from 'vitest'
-import { pastaDeTeste } from '#apoio/pasta'
+import { deixarGravar, pastaDeTeste } from '#apoio/pasta'
 import { roteiroDeExemplo } from '#main/store/atendimento/atendimento'
 import { Store } from '#main/store/store'
 
@@ -254,7 +254,7 @@ test('o menu não se aplica a grupo, a chat sem forma, nem sem roteiro ou atende
   expect(store.state.pontosDoMenu).toEqual({})
 })
 
-test('a conversa 301 tira a mais calada, também do disco', () => {
+test('a conversa 301 tira a mais calada, também do disco', async () => {
   const { store, dizer } = comMenu()
   const chat = (i: number) => `55419${String(i).padStart(8, '0')}@c.us`
   for (let i = 0; i < 300; i++) {
@@ -267,6 +267,7 @@ test('a conversa 301 tira a mais calada, também do disco', () => {
   for (let i = 0; i < 300; i++) if (i !== 7) dizer('oi', chat(i))
   dizer('oi', chat(300))
   expect(Object.keys(store.state.pontosDoMenu)).toHaveLength(300)
+  for (const espera of [400, 2 * MINUTO]) await deixarGravar(store, espera)
   for (const copia of ['talvim-state.json', 'talvim-state.json.bak']) {
     const gravado = readFileSync(em(copia), 'utf8')
     expect([gravado.includes(chat(7)), gravado.includes(chat(300))]).toEqual([false, true])

@@ -87,8 +87,8 @@ export class StoreDoMenu extends StoreDoPiloto {
     const chave = chaveDoPonto(chatId, slot)
     if (!chave) return
     const ponto = this.pontoDoMenu(chatId, agora, slot).ponto ?? pontoNovo(chaveDeChat(chatId), agora)
-    if (this.porPonto(chave, { ...ponto, ultimaFala }) > 0) this.gravarRemocaoFrequente()
-    else this.save()
+    this.porPonto(chave, { ...ponto, ultimaFala })
+    this.save()
   }
 
   /** Diz se esta mensagem é o recado que foi pedido ao cliente; ele só o deixa uma vez. */
@@ -150,14 +150,14 @@ export class StoreDoMenu extends StoreDoPiloto {
     { veredito, menuMontado, apagouPerguntas }: DecisaoDoMenu,
     agora: number,
   ): void {
-    const encerradas = this.porPonto(chave, clonarPonto(veredito.ponto))
+    this.porPonto(chave, clonarPonto(veredito.ponto))
     if (menuMontado) this.menusMontados.lembrar(chave, menuMontado, veredito.ponto.ultimaEm, agora)
-    if (apagouPerguntas || encerradas > 0) this.gravarRemocaoFrequente()
-    else this.save()
+    if (apagouPerguntas) this.pedirRemocao()
+    this.save()
   }
 
-  /** Responde quantas conversas foram encerradas para esta caber; quem chama grava. */
-  private porPonto(chave: string, ponto: PontoDoMenu): number {
+  /** A mais parada pode sair para esta caber; quem chama grava. */
+  private porPonto(chave: string, ponto: PontoDoMenu): void {
     const pontos = this.state.pontosDoMenu
     const cedem = pontos[chave] ? [] : quemCedeVaga(pontos, TETO_PONTOS_DO_MENU, (outro) => outro.ultimaEm)
     for (const antigo of cedem) delete pontos[antigo]
@@ -165,9 +165,9 @@ export class StoreDoMenu extends StoreDoPiloto {
       console.warn(
         `[store] teto de ${TETO_PONTOS_DO_MENU} conversas com menu: ${cedem.length} encerrada(s) para abrir vaga`,
       )
+      this.pedirRemocao()
     }
     pontos[chave] = ponto
-    return cedem.length
   }
 
   protected sanearAtendimento(): void {

@@ -18,7 +18,7 @@ export class StoreDosPasses extends StoreDoAtendimento {
     if (passe) return valeNoNumero(passe, slot ?? passe.slot) ? 'humano' : 'obrela'
     if (this.state.passesParaHumano[chat]) {
       this.removerPasse(chat, 'prazo')
-      this.gravarRemocao()
+      this.pedirRemocao()
     }
     return 'obrela'
   }

@@ -19,12 +19,17 @@ export type MotivoDoEsquecimento = 'desconexao' | 'numero-novo' | 'pedido-do-ges
 export type Varridos = WeakMap<object, string>
 
 /** Depois de 24 horas o aviso da Obrela segue fazendo sentido, sem o contato de quem escreveu. */
-export function redigirConversasVencidas(messages: HillMessage[], agora: number, varridos: Varridos): number {
+export function redigirConversasVencidas(
+  messages: HillMessage[],
+  agora: number,
+  varridos: Varridos,
+  vaiMudar: (mensagem: HillMessage) => void,
+): number {
   let redigidas = 0
   for (const mensagem of messages) {
-    if (varridos.get(mensagem) === mensagem.text || !ehDeTerceiros(mensagem)) continue
+    if (!ehDeTerceiros(mensagem) || varridos.get(mensagem) === mensagem.text) continue
     if (!expirou(mensagem.createdAt, agora, PRAZO_IDENTIFICADOR_MS)) continue
-    if (redigirMensagem(mensagem)) redigidas++
+    if (redigirMensagem(mensagem, vaiMudar)) redigidas++
     varridos.set(mensagem, mensagem.text)
   }
   return redigidas
@@ -116,8 +121,10 @@ function ehDeTerceiros({ from, channelId }: HillMessage): boolean {
   return from.kind !== 'gestor' && !ehFeed(channelId)
 }
 
-function redigirMensagem(mensagem: HillMessage): boolean {
+function redigirMensagem(mensagem: HillMessage, vaiMudar?: (mensagem: HillMessage) => void): boolean {
   const { texto, achados } = redigirIdentificadores(mensagem.text)
-  if (achados > 0) mensagem.text = texto
-  return achados > 0
+  if (achados === 0) return false
+  vaiMudar?.(mensagem)
+  mensagem.text = texto
+  return true
 }

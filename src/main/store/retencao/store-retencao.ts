@@ -16,12 +16,16 @@ export class StoreDaRetencao extends StoreDosContatos {
     const removidas = this.removerDoFeed(({ createdAt }) =>
       expirou(createdAt, agora, retencao.RETENCAO_FEED_MS),
     )
-    this.aplicarPrazoDoContato(agora)
+    const venceuAlgo = this.aplicarPrazoDoContato(agora)
+    if (removidas > 0 || venceuAlgo) this.pedirRemocao()
+    if (this.temCopiasSoltas()) this.limparCopiasDoEstado(false)
     return removidas
   }
 
   limparFeedWhatsApp(): number {
-    return this.removerDoFeed(() => true)
+    const removidas = this.removerDoFeed(() => true)
+    if (removidas > 0 || this.temRemocaoPedida()) this.gravarRemocao()
+    return removidas
   }
 
   /** A linha fica com o rótulo: o gestor apagou o que disse, e não que disse algo. */
@@ -63,6 +67,7 @@ export class StoreDaRetencao extends StoreDosContatos {
     return contagem
   }
 
+  /** Não grava: o que vence espera por outras mudanças, e o que o gestor limpa não espera. */
   private removerDoFeed(sai: (mensagem: HillMessage) => boolean): number {
     const removidas = this.removerMensagens((mensagem) => ehFeed(mensagem.channelId) && sai(mensagem))
     if (removidas > 0) {
@@ -70,19 +75,20 @@ export class StoreDaRetencao extends StoreDosContatos {
       for (const canal of Object.keys(this.state.vistoEm)) {
         if (ehFeed(canal) && !canais.has(canal)) delete this.state.vistoEm[canal]
       }
-      this.gravarRemocao()
-    } else if (this.temCopiasSoltas()) this.limparCopiasDoEstado(false)
+    }
     return removidas
   }
 
-  private aplicarPrazoDoContato(agora: number): void {
+  /** Não grava. */
+  private aplicarPrazoDoContato(agora: number): boolean {
+    const vaiMudar = (mensagem: HillMessage) => this.vaiMudar(mensagem)
     const redigidas =
-      retencao.redigirConversasVencidas(this.state.messages, agora, this.varridos) +
+      retencao.redigirConversasVencidas(this.state.messages, agora, this.varridos, vaiMudar) +
       retencao.redigirResumosVencidos(this.mapasDeResumo(), agora, this.varridos)
     const removidos = this.expirarContatos(agora)
     const linhas = retencao.linhasDoPrazo(redigidas, removidos, this.prazoDeSilencioMs() / 60_000)
-    if (linhas.length > 0) this.gravarRemocao()
     for (const linha of linhas) console.log(linha)
+    return linhas.length > 0
   }
 
   private removerCanaisOrfaos(): number {

@@ -58,6 +58,8 @@ export function slotDoPedido(bruto: unknown): number {
 /** `null` quer dizer que o canal não é o feed de um número. */
 export function numeroDoCanal(canal: string): number | null {
   if (canal === CANAL_WHATSAPP) return SLOT_PADRAO
+  // Quase nenhum é, e as varreduras perguntam isto de cada mensagem guardada.
+  if (!canal.startsWith(CANAL_WHATSAPP)) return null
   const digitos = /^whatsapp:([0-9]+)$/.exec(canal)?.[1]
   const slot = Number.parseInt(digitos ?? '0', 10)
   return slot > 0 ? slot : null

@@ -142,9 +142,7 @@ export function lembraDeContato({ ant: { id, memoriaDias }, conversas }: QuemLem
   if (naConversaDele || store.getResumo(id)?.deContato || store.getResumoDoWhatsApp(id)?.deContato)
     return true
   try {
-    return store
-      .mensagensParaMemoria(id, memoriaDias ?? MEMORIA_DIAS_PADRAO, true)
-      .some((uma) => repeteContato(uma))
+    return store.doContatoNaMemoria(id, memoriaDias ?? MEMORIA_DIAS_PADRAO).some(repeteContato)
   } catch {
     // Sem a memória, ela ainda trabalha.
     return true

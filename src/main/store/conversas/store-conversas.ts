@@ -155,6 +155,13 @@ export class StoreDasConversas extends StoreDosRegistros {
     return memoria.selecionarMemoria(this.state.messages, pedido)
   }
 
+  /** Só as que vieram de um contato, sem ler de novo a memória toda. */
+  doContatoNaMemoria(antId: string, dias: number): HillMessage[] {
+    const marcadas = this.state.messages.filter((mensagem) => mensagem.deContato)
+    const pedido = { antId, dias, paraOGestor: true, agora: Date.now(), lado: 'dentro' } as const
+    return memoria.selecionarMemoria(marcadas, pedido)
+  }
+
   mensagensAnterioresAMemoria(antId: string, dias: number, paraOGestor = false): HillMessage[] {
     const pedido = { antId, dias, paraOGestor, agora: Date.now(), lado: 'antes' } as const
     return memoria.selecionarMemoria(this.state.messages, pedido)

@@ -95,6 +95,16 @@ describe('uma execução que responde', () => {
     ])
   })
 
+  test.each([
+    ['vazia', ''],
+    ['zerada', '\0'.repeat(500)],
+  ])('com a configuração do agente %s, ela responde como sempre', async (_caso, estragada) => {
+    vi.spyOn(console, 'error').mockReturnValue()
+    await rodar('abra')
+    writeFileSync(join(pastaSdk(), '.claude.json'), estragada)
+    expect(await rodar('oi')).toMatchObject({ ok: true })
+  })
+
   test('a pesquisa na web passa pelo serviço e fica no registro', async () => {
     ziva.runtime.atualizarAnt({ ...ziva.runtime.ant, acessoCliente: { web: true } })
     ziva.servico.roteirizar('pesquise', [usar('WebSearch', { query: 'preço do trigo' }), { texto: 'Achei.' }])

@@ -14,6 +14,7 @@ import { type Coleta, novaColeta } from '#main/agents/runtime/coleta'
 import type { DetalhesDaExecucao, Execucao, ExecucaoEmVoo } from '#main/agents/runtime/contratos'
 import type { AntRuntime } from '#main/agents/runtime/runtime'
 import { dentroDoPrazo } from '#main/base/prazo'
+import { descartarConfiguracaoEstragada } from '#main/plataforma/agente/restos-do-agente'
 import { aplicativoFechando, estaSaindo } from '#main/plataforma/ciclo/ciclo'
 import { type AgenteEmVoo, carregarAgente, iniciarAgente } from './agente'
 import { type DoGestorNaExecucao, lerDoGestor } from './do-gestor'
@@ -120,7 +121,11 @@ async function iniciar(trabalho: Trabalho): Promise<AgenteEmVoo | undefined> {
   const { runtime, pedido, origem, detalhes, coleta, balde } = trabalho
   const { ant, colonia } = runtime
   const { leArquivo = false, volta = 0 } = detalhes
-  const [sdk, doGestor] = await Promise.all([carregarAgente(), lerDoGestor(runtime, origem, detalhes)])
+  const [sdk, doGestor] = await Promise.all([
+    carregarAgente(),
+    lerDoGestor(runtime, origem, detalhes),
+    descartarConfiguracaoEstragada(),
+  ])
   trabalho.doGestor = doGestor
   await vezDeAbrir()
   if (trabalho.cancelada) return undefined

@@ -1,7 +1,8 @@
 import { existsSync, mkdirSync, readdirSync } from 'node:fs'
-import { readdir, rm } from 'node:fs/promises'
+import { readdir, readFile, rm } from 'node:fs/promises'
 import { homedir } from 'node:os'
 import { basename, join } from 'node:path'
+import { codigoDoErro } from '#main/base/erros'
 import { semEsperar } from '#main/base/sem-esperar'
 import { pastaDeDados, sistema } from '#main/plataforma/aplicativo'
 import { encerrarProcessosCom } from '#main/plataforma/processos'
@@ -26,6 +27,23 @@ export function criarPastaTemporaria(sessao: string): string {
   const pasta = join(pastaDosRestos(), sessao.slice(0, TAMANHO_DO_NOME))
   mkdirSync(pasta, { recursive: true })
   return pasta
+}
+
+/**
+ * Um desligamento no meio da gravação a deixa vazia ou pela metade, e com ela assim nenhum agente responde mais.
+ * Sem ela, ele começa outra: nada do que guarda faz falta.
+ */
+export async function descartarConfiguracaoEstragada(): Promise<void> {
+  const configuracao = join(pastaSdk(), '.claude.json')
+  try {
+    JSON.parse(await readFile(configuracao, 'utf8'))
+  } catch (erro) {
+    if (codigoDoErro(erro) === 'ENOENT') return
+    console.error('[runtime] a configuração do agente está estragada, e ele começa outra:', erro)
+    await rm(configuracao, { recursive: true, force: true, maxRetries: 3 }).catch((erro) =>
+      console.error('[runtime] não apaguei a configuração estragada do agente:', erro),
+    )
+  }
 }
 
 export function apagarRestos(temporaria: string): void {

@@ -13,15 +13,16 @@ export async function atenderModelo(
 ): Promise<void> {
   roteiros.registrar(pedido)
   // A ferramenta de busca do agente faz um pedido só dela, que não é um turno da conversa.
-  if (pedido.tools?.some(({ type }) => type === BUSCA_NA_WEB)) {
+  const ehBusca = pedido.tools?.some(({ type }) => type === BUSCA_NA_WEB)
+  const turno = ehBusca ? undefined : (roteiros.proximoTurno(pedido) ?? responderLivremente(pedido))
+  await roteiros.passar(pedido)
+  if (!turno) {
     responderMensagem(resposta, pedido, resultadoDaBusca(pedido))
     return
   }
-  const turno = roteiros.proximoTurno(pedido) ?? responderLivremente(pedido)
-  await roteiros.passar(pedido)
   if (turno.silencio) return
   if (turno.espera) await esperar(turno.espera, undefined, { ref: false })
-  if (turno.erro) responderErroDoModelo(resposta, turno.erro.status, turno.erro.mensagem)
+  if (turno.erro) responderErroDoModelo(resposta, turno.erro)
   else responderMensagem(resposta, pedido, blocosDoTurno(turno, pedido))
 }
 

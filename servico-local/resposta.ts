@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import type { ServerResponse } from 'node:http'
-import type { Bloco, PedidoDeMensagem } from './roteiros'
+import type { Bloco, ErroDoModelo, PedidoDeMensagem } from './roteiros'
 
 /** Responde na forma da API de mensagens, inteira ou em eventos, como o pedido quiser. */
 export function responderMensagem(resposta: ServerResponse, pedido: PedidoDeMensagem, blocos: Bloco[]): void {
@@ -34,7 +34,11 @@ export function responderMensagem(resposta: ServerResponse, pedido: PedidoDeMens
   resposta.end()
 }
 
-export function responderErroDoModelo(resposta: ServerResponse, status: number, mensagem: string): void {
+export function responderErroDoModelo(
+  resposta: ServerResponse,
+  { status, mensagem, voltarEm }: ErroDoModelo,
+): void {
+  if (voltarEm !== undefined) resposta.setHeader('retry-after', voltarEm)
   resposta.writeHead(status, { 'content-type': 'application/json' })
   resposta.end(
     JSON.stringify({

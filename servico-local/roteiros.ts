@@ -2,12 +2,15 @@ import { criarEspera, type Espera } from './espera'
 
 export type UsoDeFerramenta = { nome: string; entrada: Record<string, unknown> }
 
+/** `voltarEm` são os segundos que o serviço manda esperar antes de tentar de novo. */
+export type ErroDoModelo = { status: number; mensagem: string; voltarEm?: number }
+
 export type Turno = {
   texto?: string
   ferramentas?: UsoDeFerramenta[]
   /** Milissegundos antes de responder. */
   espera?: number
-  erro?: { status: number; mensagem: string }
+  erro?: ErroDoModelo
   /** Aceita o pedido e nunca responde. */
   silencio?: boolean
 }

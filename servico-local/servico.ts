@@ -157,7 +157,8 @@ function criarContaPronta(pasta: string, nome: string): string {
 
 function recusarChave(resposta: ServerResponse, url: URL): void {
   const frase = 'Chave da conta não reconhecida.'
-  if (url.pathname.startsWith('/anthropic/')) responderErroDoModelo(resposta, 401, frase)
+  if (url.pathname.startsWith('/anthropic/'))
+    responderErroDoModelo(resposta, { status: 401, mensagem: frase })
   else responder(resposta, 401, { error: frase })
 }
 

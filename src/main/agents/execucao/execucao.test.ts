@@ -202,6 +202,29 @@ describe('uma execução que para no meio', () => {
     },
   )
 
+  test('a pesquisa em que o modelo cala também é silêncio', async () => {
+    tomarORelogio()
+    ziva.runtime.atualizarAnt({ ...ziva.runtime.ant, acessoCliente: { web: true } })
+    const pesquisa = ziva.servico.segurarModelo('preço do trigo')
+    ziva.servico.roteirizar('pesquise', [usar('WebSearch', { query: 'preço do trigo' })])
+    const execucao = rodar('pesquise')
+    await pesquisa.chegou
+    vi.advanceTimersByTime(4.5 * MINUTO)
+    expect((await execucao).texto).toContain('passou do tempo')
+    pesquisa.soltar()
+  })
+
+  test('o serviço que manda voltar depois é contado como recusa, e não como demora', async () => {
+    tomarORelogio()
+    const recusar = (voltarEm: number) => ({ erro: { status: 429, mensagem: 'calma', voltarEm } })
+    ziva.servico.roteirizar('bom dia', [recusar(1), recusar(60)])
+    const execucao = rodar('bom dia')
+    // Quando o agente tenta de novo, já contou por quê.
+    await vi.waitFor(() => expect(ziva.servico.pedidos('bom dia')).toHaveLength(2), 60_000)
+    vi.advanceTimersByTime(4.5 * MINUTO)
+    expect((await execucao).texto).toContain('excesso de pedidos')
+  })
+
   test('a colega demorada não é silêncio', async () => {
     tomarORelogio()
     const { execucao, responder } = await esperarPelaColega('pergunte ao Tevo', 'gestor')

@@ -44,6 +44,7 @@ type Trabalho = {
   balde: BaldeDeStderr
   vigia: VigiaDoSilencio
   doGestor?: DoGestorNaExecucao
+  repetindoPor?: string | undefined
   /** Só depois de montadas as ferramentas. */
   ferrolho?: Ferrolho
   agente?: AgenteEmVoo
@@ -110,7 +111,11 @@ async function trabalhar(trabalho: Trabalho, prazos: Prazos): Promise<Fim> {
     trabalho.agente = agente
     const fim = await lerAteOTeto(agente, lerFluxo(agente, trabalho), prazos)
     // Uma resposta vale mesmo quando chega depois de um relógio ter vencido.
-    return vigia.disparou && fim.tipo !== 'resposta' ? { tipo: 'passou-do-tempo' } : fim
+    const venceu = fim.tipo === 'passou-do-tempo' || (vigia.disparou && fim.tipo !== 'resposta')
+    if (!venceu) return fim
+    // A tarefa não era longa: o serviço recusava, e o agente esperava para tentar de novo.
+    const { repetindoPor } = trabalho
+    return repetindoPor ? { tipo: 'falha', erro: repetindoPor } : { tipo: 'passou-do-tempo' }
   } catch (erro) {
     return { tipo: 'falha', erro }
   }

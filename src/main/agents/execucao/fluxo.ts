@@ -1,4 +1,4 @@
-import type { SDKMessage, SDKResultMessage } from '@anthropic-ai/claude-agent-sdk'
+import type { SDKAPIRetryMessage, SDKMessage, SDKResultMessage } from '@anthropic-ai/claude-agent-sdk'
 import { type Coleta, coletarFalha, coletarUso } from '#main/agents/runtime/coleta'
 import type { AntRuntime } from '#main/agents/runtime/runtime'
 import type { AgenteEmVoo } from './agente'
@@ -12,12 +12,21 @@ export type FimDoFluxo =
   | { tipo: 'sem-resposta'; desfechoDoResultado: string; caso?: NomeDoCaso; pararamOsPassos: boolean }
   | { tipo: 'falha'; erro: unknown; caso?: NomeDoCaso }
 
-export type Leitor = { runtime: AntRuntime; coleta: Coleta; vigia: VigiaDoSilencio }
+export type Leitor = {
+  runtime: AntRuntime
+  coleta: Coleta
+  vigia: VigiaDoSilencio
+  /** Com que erro o serviço recusou o pedido que o agente está repetindo. */
+  repetindoPor?: string | undefined
+}
 type Mensagem<Tipo extends SDKMessage['type']> = Extract<SDKMessage, { type: Tipo }>
 type UsoPendente = { ferramenta: string; entrada: unknown }
 type Pendentes = Map<string, UsoPendente>
 
 const CHAVE_RECUSADA = 401
+
+/** Quem trabalha nestas é o modelo, em outro pedido: nelas ele também pode calar. */
+const PEDIDOS_AO_MODELO = new Set(['WebSearch'])
 
 /** Lê tudo o que o agente conta, até o resultado; nunca rejeita. */
 export async function lerFluxo(agente: AgenteEmVoo, leitor: Leitor): Promise<FimDoFluxo> {
@@ -28,15 +37,13 @@ export async function lerFluxo(agente: AgenteEmVoo, leitor: Leitor): Promise<Fim
     // Com `for await`, a resposta esperaria o processo do agente fechar.
     for (let lida = await conversa.next(); !lida.done; lida = await conversa.next()) {
       const mensagem = lida.value
-      if (mensagem.type === 'assistant') anotarUsos(mensagem, pendentes, leitor)
-      else if (mensagem.type === 'user') anotarResultados(mensagem, pendentes, leitor, agente.parando)
-      else if (ehChaveRecusada(mensagem)) {
+      // Depois de um resultado de erro o agente também lança, e o motivo se perderia.
+      if (mensagem.type === 'result') return recusa ?? fimPeloResultado(mensagem)
+      if (ehChaveRecusada(mensagem)) {
         // Sem isto ele insiste por mais de meio minuto com a mesma chave.
         recusa = semResposta(`API Error: ${CHAVE_RECUSADA}`, { caso: 'chave-recusada' })
         await agente.interrupt()
-      }
-      // Depois de um resultado de erro o agente também lança, e o motivo se perderia.
-      else if (mensagem.type === 'result') return recusa ?? fimPeloResultado(mensagem)
+      } else anotar(mensagem, pendentes, leitor, agente.parando)
     }
     return recusa ?? SEM_RESPOSTA
   } catch (erro) {
@@ -46,12 +53,21 @@ export async function lerFluxo(agente: AgenteEmVoo, leitor: Leitor): Promise<Fim
   }
 }
 
+function anotar(mensagem: SDKMessage, pendentes: Pendentes, leitor: Leitor, parando: boolean): void {
+  if (mensagem.type === 'assistant') {
+    leitor.repetindoPor = undefined
+    anotarUsos(mensagem, pendentes, leitor)
+  } else if (mensagem.type === 'user') anotarResultados(mensagem, pendentes, leitor, parando)
+  else if (mensagem.type === 'system' && mensagem.subtype === 'api_retry')
+    leitor.repetindoPor = erroRepetido(mensagem)
+}
+
 function anotarUsos({ message }: Mensagem<'assistant'>, pendentes: Pendentes, leitor: Leitor): void {
   for (const bloco of message.content) {
     // Os tipos são uma promessa do pacote; o bloco vem do modelo.
     if (bloco.type !== 'tool_use' || typeof bloco.id !== 'string' || typeof bloco.name !== 'string') continue
     pendentes.set(bloco.id, { ferramenta: bloco.name, entrada: bloco.input })
-    leitor.vigia.segurar()
+    acertarVigia(leitor.vigia, pendentes)
     publicarAtividade(bloco.name, bloco.input, leitor.runtime)
   }
 }
@@ -80,8 +96,15 @@ function anotarResultados(
     else if (!parando) {
       coletarFalha(coleta, bloco.tool_use_id, uso.ferramenta, textoDoResultado(bloco.content))
     }
-    if (pendentes.size === 0) vigia.armar()
+    acertarVigia(vigia, pendentes)
   }
+}
+
+/** Enquanto uma ferramenta trabalha, o calado não é o modelo: uma colega pode levar 15 minutos. */
+function acertarVigia(vigia: VigiaDoSilencio, pendentes: Pendentes): void {
+  const soOModelo = [...pendentes.values()].every(({ ferramenta }) => PEDIDOS_AO_MODELO.has(ferramenta))
+  if (soOModelo) vigia.armar()
+  else vigia.segurar()
 }
 
 function textoDoResultado(conteudo: unknown): string {
@@ -92,6 +115,10 @@ function textoDoResultado(conteudo: unknown): string {
     .filter((texto) => texto && typeof texto === 'string')
     .join(' ')
 }
+
+/** Nada, quando o serviço nem respondeu: aí o que se sabe é que o tempo passou. */
+const erroRepetido = ({ error_status }: SDKAPIRetryMessage): string | undefined =>
+  error_status ? `API Error: ${error_status}` : undefined
 
 const ehChaveRecusada = (mensagem: SDKMessage): boolean =>
   mensagem.type === 'system' && mensagem.subtype === 'api_retry' && mensagem.error_status === CHAVE_RECUSADA

@@ -57,7 +57,6 @@ export class VigiaDoSilencio {
     )
   }
 
-  /** Enquanto uma ferramenta trabalha, o calado não é o modelo: uma colega pode levar 15 minutos. */
   segurar(): void {
     clearTimeout(this.relogio)
   }

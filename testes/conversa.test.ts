@@ -374,8 +374,10 @@ test('o arquivo escolhido e a imagem colada vão sozinhos, sem texto; o que saiu
       arquivos.map(({ nome, dadosBase64 }) => ({ nome, caminho: `${nome}:${atob(dadosBase64)}` })),
   })
   const escolhido = (name: string) => ({ name, mimeType: 'text/plain', buffer: Buffer.from('dez') })
-  await pagina.locator('input[type=file]').setInputFiles(['nota.txt', 'engano.txt'].map(escolhido))
-  await pagina.getByRole('button', { name: 'Remover engano.txt' }).click()
+  await pagina.locator('input[type=file]').setInputFiles(['nota.txt', 'engano.docx'].map(escolhido))
+  await pagina.getByText('não consegue ler: engano.docx.').waitFor()
+  await pagina.getByRole('button', { name: 'Remover engano.docx' }).click()
+  await pagina.getByText('Ela pode usar isto com os clientes.').waitFor()
   await pagina.evaluate(`{
     const clipboardData = new DataTransfer()
     clipboardData.items.add(new File(['foto'], 'image.png'))

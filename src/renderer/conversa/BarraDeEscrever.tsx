@@ -8,6 +8,7 @@ import {
   useState,
 } from 'react'
 import type { AnexoSalvo } from '#shared/chat'
+import { COMO_ELA_LE, formatoFechado } from '#shared/formatos-fechados'
 import { AntLoader } from '../desenhos/AntLoader'
 import { soNoPrimeiroClique } from '../pecas/cliques'
 import { arquivosColados } from './anexos'
@@ -86,7 +87,7 @@ export function BarraDeEscrever(props: Props) {
           {lendoAnexos && <AntLoader label="Anexando" />}
         </ul>
       )}
-      {anexos.length > 0 && <AvisoDosAnexos emGrupo={emGrupo} />}
+      {anexos.length > 0 && <AvisoDosAnexos emGrupo={emGrupo} anexos={anexos} />}
       <div className="barra-linha">
         <BotaoDeAnexar anexar={anexar} />
         <Microfone ditado={ditado} ditar={ditar} />
@@ -137,11 +138,14 @@ function Anexo({ anexo: { nome }, remover }: { anexo: AnexoSalvo; remover: () =>
   )
 }
 
-function AvisoDosAnexos({ emGrupo }: Pick<Props, 'emGrupo'>) {
-  if (!emGrupo) return <p className="nota">Ela pode usar isto com os clientes.</p>
+function AvisoDosAnexos({ emGrupo, anexos }: { emGrupo: boolean; anexos: AnexoSalvo[] }) {
+  const fechados = anexos.map(({ nome }) => nome).filter(formatoFechado)
+  if (!emGrupo && fechados.length === 0) return <p className="nota">Ela pode usar isto com os clientes.</p>
   return (
     <p className="aviso" role="status">
-      Em um grupo elas recebem só o texto. Para mandar arquivos, abra o canal de uma delas.
+      {emGrupo
+        ? 'Em um grupo elas recebem só o texto. Para mandar arquivos, abra o canal de uma delas.'
+        : `Ela pode enviar, mas não consegue ler: ${fechados.join(', ')}. Para ela ler, ${COMO_ELA_LE}`}
     </p>
   )
 }

@@ -10,6 +10,7 @@ import { garantirCygpath, resolveCliPath } from '#main/plataforma/agente/program
 import { criarPastaTemporaria, pastaSdk } from '#main/plataforma/agente/restos-do-agente'
 import { MODELO_DA_PRIMEIRA_TENTATIVA } from './modelos'
 import { type BaldeDeStderr, opcoesDeProcesso } from './processo'
+import { comOTextoDoArquivo } from './texto-do-arquivo'
 
 type Sdk = SdkDoAgente & Pick<typeof import('@anthropic-ai/claude-agent-sdk'), 'query'>
 export type AgenteEmVoo = ExecucaoEmVoo & {
@@ -43,10 +44,11 @@ const NADA_DE_FORA = {
   verbatimPrompts: true,
 } satisfies Options
 
-/** O arquivo de um cliente, o nome de um grupo ou uma linha do banco também podem imitar a voz do agente. */
-const semEtiquetasNaResposta: HookCallback = async (uso) => {
+const respostaComoElaLe: HookCallback = async (uso) => {
   if (uso.hook_event_name !== 'PostToolUse') return {}
-  const limpa = semEtiquetasEm(uso.tool_response)
+  const resposta = uso.tool_name === 'Read' ? await comOTextoDoArquivo(uso.tool_response) : uso.tool_response
+  // O arquivo de um cliente, o nome de um grupo ou uma linha do banco também podem imitar a voz do agente.
+  const limpa = semEtiquetasEm(resposta)
   if (isDeepStrictEqual(limpa, uso.tool_response)) return {}
   return { hookSpecificOutput: { hookEventName: 'PostToolUse', updatedToolOutput: limpa } }
 }
@@ -80,7 +82,7 @@ export function iniciarAgente({ query }: Sdk, pedido: PedidoAoAgente): AgenteEmV
       settings: { permissions: { ask: PERGUNTAR_SEMPRE, allow: kit.permitidas, deny: foraDasBuscas() } },
       settingsDelivery: 'initialize',
       canUseTool: kit.canUseTool,
-      hooks: { PostToolUse: [{ hooks: [semEtiquetasNaResposta] }] },
+      hooks: { PostToolUse: [{ hooks: [respostaComoElaLe] }] },
       mcpServers: kit.servidores,
       cwd: kit.cwd,
       additionalDirectories: kit.diretorios,

@@ -115,6 +115,36 @@ test.skipIf(process.platform === 'win32')(
   },
 )
 
+test('um arquivo chega a ela com os acentos que tem, e um PDF chega inteiro, sem programa de fora', async () => {
+  const tabela = 'Produto;Preço\nPão;R$ 1,00\nLimão;R$ 2,00\n'
+  const doExcel = Buffer.from(tabela, 'latin1')
+  const arquivos: [nome: string, conteudo: Buffer, mais?: object][] = [
+    ['excel.csv', doExcel],
+    ['pedaco.csv', doExcel, { offset: 2, limit: 1 }],
+    ['unicode.txt', Buffer.from(`\uFEFF${tabela}`, 'utf16le')],
+    ['outro-unicode.txt', Buffer.from(`\uFEFF${tabela}`, 'utf16le').swap16()],
+    // Cortado no meio de uma letra, continua em UTF-8.
+    ['cortado.txt', Buffer.from(`${tabela}é`).subarray(0, -1)],
+    ['lista.pdf', Buffer.from('%PDF-1.4\n%%EOF'), { pages: '1-2' }],
+  ]
+  const usos = arquivos.map(([nome, conteudo, mais]): Uso => {
+    const file_path = join(ziva.entrega, nome)
+    writeFileSync(file_path, conteudo)
+    return ['Read', { file_path, ...mais }]
+  })
+  const [excel, pedaco, unicode, outroUnicode, cortado, pdf] = await respostas(usos)
+  for (const lida of [excel, unicode, outroUnicode]) {
+    expect(lida).toMatch(/Produto;Preço.*Pão;R\$ 1,00.*Limão/)
+    // O agente acusaria as letras que já foram trocadas.
+    expect(lida).not.toContain('This file')
+  }
+  expect(pedaco).toMatch(/"2\\tPão;R\$ 1,00/)
+  expect(pedaco).not.toContain('Limão')
+  expect(cortado).toContain('Limão')
+  expect(pdf).toContain('application/pdf')
+  expect(readFileSync(join(ziva.entrega, 'excel.csv'))).toEqual(doExcel)
+})
+
 test('a resposta longa de uma execução em andamento não abre para outra', async () => {
   const vendas = Array.from({ length: 250 }, () => `${SEGREDO} ${'x'.repeat(100)}`)
   writeFileSync(join(ziva.entrega, 'vendas.csv'), vendas.join('\n'))

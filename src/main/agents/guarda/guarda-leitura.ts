@@ -7,6 +7,7 @@ import {
   type LugarConferido,
 } from '#main/caminhos/caminhos-da-ferramenta'
 import { moldeDeLeitura } from '#main/caminhos/recusas-de-caminho'
+import { formatoFechado } from '#shared/formatos-fechados'
 import type { AcessoEfetivo } from './acesso'
 import {
   porQueNaoAbrirAnexo,
@@ -20,6 +21,7 @@ import { planilhaNoLugar } from './planilhas-cadastradas'
 import {
   buscaComPlanilha,
   buscaComProibida,
+  formatoQueElaNaoAbre,
   planilhaCadastrada,
   respostaDeOutraTarefa,
   semCadastroDeConexoes,
@@ -49,13 +51,14 @@ export async function porQueNaoLer(
   // Sem ele, a busca varre a pasta de trabalho, ainda que outro campo traga um caminho liberado.
   const temLugar = typeof lugar === 'string' && lugar.trim() !== ''
   for (const caminho of temLugar ? caminhos : [execucao.cwd, ...caminhos]) {
-    const recusa = await porQueNaoAbrir(caminho, acesso, execucao)
+    const recusa = await porQueNaoAbrir(ferramenta, caminho, acesso, execucao)
     if (recusa !== null) return recusa
   }
   return null
 }
 
 async function porQueNaoAbrir(
+  ferramenta: string,
   caminho: string,
   acesso: AcessoEfetivo,
   execucao: ExecucaoGuardada,
@@ -70,6 +73,9 @@ async function porQueNaoAbrir(
   const alcance = [...acesso.pastasLeitura, anexos, recebidos, doGestor]
   const lugar = await conferirCaminho(caminho, alcance, cwd, bases, moldeDeLeitura(acesso))
   if (!lugar.ok) return lugar.recusa
+  // Antes de armar: o que ela não chegou a ler não prende a resposta a um cliente.
+  if (ferramenta === 'Read' && formatoFechado(lugar.abs))
+    return (await porQueNaoAbrirPlanilha(lugar, acesso, execucao)) ?? formatoQueElaNaoAbre(lugar.abs)
 
   if (await bases.contem(lugar.chave, [doGestor])) return porQueNaoAbrirDocumento(lugar, execucao)
   if (await bases.contem(lugar.chave, [recebidos])) return porQueNaoAbrirRecebido(lugar, execucao)

@@ -394,6 +394,18 @@ test('o anexo dado a esta Obrela pode ser aberto para ser enviado; ao gestor, to
   expect(await usar('Read', { file_path: recebidoDe(OUTRO, '11-rg.pdf') }, doGestor)).toBeNull()
 })
 
+test('o formato que ela não lê é recusado com o que serve, e não prende a resposta ao cliente', async () => {
+  const aberta = execucao()
+  for (const nome of ['Contrato.DOCX', 'precos.xlsx'])
+    expect(await usar('Read', { file_path: arquivo(empresa, nome) }, aberta)).toContain(
+      'em CSV ou cadastrada',
+    )
+  expect(ferrolhoLiberaPara(aberta.ferrolho, CLIENTE)).toBe(true)
+  const planilha = arquivo(empresa, 'estoque.xlsx')
+  comPlanilha(planilha)
+  expect(await usar('Read', { file_path: planilha }, doGestor)).toContain('ler_planilha("precos")')
+})
+
 describe('planilha cadastrada', () => {
   test('não abre crua, nem por atalho, nem pela busca na pasta, nem pela cópia de uma gravação', async () => {
     const planilha = arquivo(empresa, 'tabelas', 'precos.csv')

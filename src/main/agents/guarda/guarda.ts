@@ -56,13 +56,19 @@ export function criarGuarda(execucao: ExecucaoGuardada): Guarda {
       const recusa = await porQueNegar(ferramenta, entrada, toolUseID)
       // Também o anexo dele, que não prende nenhum envio: quem o escreveu pode ser outra pessoa.
       if (ehLeitura(ferramenta) || ferramenta === 'WebSearch') anotarLeitura(execucao.ferrolho)
-      return recusa === null ? permitir(entrada) : negar(recusa)
+      return recusa === null ? permitir(comOArquivoInteiro(ferramenta, entrada)) : negar(recusa)
     } catch (erro) {
       // O que não deu para conferir não passa.
       console.error(`[ferramentas] não consegui conferir um uso de ${ferramenta}:`, erro)
       return negar(semConferir(ferramenta))
     }
   }
+}
+
+/** Abrir só algumas páginas de um PDF pede um programa que os computadores não têm; inteiro, ele abre. */
+function comOArquivoInteiro(ferramenta: string, entrada: Entrada): Entrada {
+  const { pages, ...inteiro } = entrada
+  return ferramenta === 'Read' ? inteiro : entrada
 }
 
 function existeNoEscopo(ferramenta: string, { permitidasNoEscopo }: ExecucaoGuardada): boolean {

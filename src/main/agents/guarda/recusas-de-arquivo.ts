@@ -1,9 +1,13 @@
+import { COMO_ELA_LE } from '#shared/formatos-fechados'
 import { CAMINHOS, TELAS } from '#shared/telas'
 
 /** O que a Obrela lê quando a guarda nega um arquivo: o que não foi feito, por quê, e o próximo passo. */
 
 export const planilhaCadastrada = (nome: string): string =>
   `Não abri esse arquivo pela leitura comum: ele é a planilha cadastrada "${nome}". Use ler_planilha("${nome}") — é o caminho certo e é melhor para você: vem em tabela, com o teto de linhas e só com as colunas que o gestor escolheu deixar visíveis (ele esconde coisas como custo e CPF de propósito). Abrir o arquivo cru passaria por cima dessa escolha dele.`
+
+export const formatoQueElaNaoAbre = (arquivo: string): string =>
+  `Não abri ${arquivo}: eu só leio texto, PDF e imagem, e tentar de novo não muda isso. Não invente o que há nele. Se o gestor quer que eu o leia, ${COMO_ELA_LE}`
 
 export const buscaComPlanilha = (pasta: string, nome: string): string =>
   `Não procurei em ${pasta}: ali dentro está a planilha cadastrada "${nome}", e a busca mostraria as colunas que o gestor escolheu esconder. Para essa planilha, use ler_planilha("${nome}"). Para os outros arquivos, chame a ferramenta de novo com o caminho de um arquivo ou de uma subpasta em que ela não está.`

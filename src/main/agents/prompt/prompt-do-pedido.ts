@@ -1,14 +1,29 @@
 import { citarFalaDeColega, citarMensagemDoGestor } from '#main/agents/terceiros/citacao'
 import { emLista } from '#main/base/texto'
+import { COMO_ELA_LE, formatoFechado } from '#shared/formatos-fechados'
 import { TELAS } from '#shared/telas'
 
-export const pedidoComAnexos = (texto: string, anexos: readonly string[]): string =>
-  anexos.length === 0
-    ? texto
-    : `${texto}
+export function pedidoComAnexos(texto: string, anexos: readonly string[]): string {
+  const fechados = anexos.filter(formatoFechado)
+  const abertos = anexos.filter((caminho) => !fechados.includes(caminho))
+  return [
+    texto,
+    ...(abertos.length > 0 ? [anexosParaLer(abertos)] : []),
+    ...(fechados.length > 0 ? [anexosFechados(fechados)] : []),
+  ].join('\n\n')
+}
 
-O gestor anexou estes arquivos e o CAMINHO COMPLETO de cada um está abaixo. Abra direto com a ferramenta Read, um por um. NÃO procure estes arquivos em pasta nenhuma e não use procurar_arquivo: o caminho já está aqui, e procurar gasta passos da execução que você vai precisar para analisar o conteúdo. Ao falar de um deles, use o nome sem o número da frente, que é do app.
-${anexos.map((caminho) => `- ${caminho}`).join('\n')}`
+const anexosParaLer = (caminhos: string[]): string =>
+  `O gestor anexou estes arquivos e o CAMINHO COMPLETO de cada um está abaixo. Abra direto com a ferramenta Read, um por um. NÃO procure estes arquivos em pasta nenhuma e não use procurar_arquivo: o caminho já está aqui, e procurar gasta passos da execução que você vai precisar para analisar o conteúdo. ${SEM_O_NUMERO}
+${listaDeCaminhos(caminhos)}`
+
+const anexosFechados = (caminhos: string[]): string =>
+  `O gestor anexou arquivos que você NÃO consegue abrir, nem com Read. Não invente o que há neles. Se o pedido depende de você os ler, diga a ele que ${COMO_ELA_LE} ${SEM_O_NUMERO}
+${listaDeCaminhos(caminhos)}`
+
+const SEM_O_NUMERO = 'Ao falar de um deles, use o nome sem o número da frente, que é do app.'
+
+const listaDeCaminhos = (caminhos: string[]): string => caminhos.map((caminho) => `- ${caminho}`).join('\n')
 
 export const pedidoDoGestorNoGrupo = (mensagem: string): string =>
   `O gestor está falando com você no grupo do ${TELAS.obreleiro}: "${mensagem}".

@@ -21,6 +21,10 @@ let daGravacao: NavegadorAVista | undefined
 export const abrirJanelaDeLeitura = (dono: string): Promise<JanelaDeLeitura> =>
   particoes.abrirJanela(pastaDaParticao(dono))
 
+/** Como a outra, mas sem nada do que os sites guardaram antes, e o que eles guardarem some com ela. */
+export const abrirJanelaDoZero = (dono: string): Promise<JanelaDeLeitura> =>
+  particoes.abrirJanela(pastaDaParticao(dono), true)
+
 /** À vista do gestor, com os cookies de todas as gravações e de mais ninguém. Uma por vez. */
 export function abrirJanelaDeGravacao(): Promise<JanelaAVista> {
   const pasta = join(arquivoDoCliente('navegacao'), 'talvim-receitas')

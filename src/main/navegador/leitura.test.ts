@@ -8,7 +8,7 @@ import { listarProcessos } from '#apoio/processos'
 import { arquivoDoCliente } from '#main/conta/conta'
 import { fecharOsMarcados } from '#main/plataforma/navegadores/ocultos/freio'
 import { conferirEndereco } from './enderecos'
-import { abrirJanelaDeLeitura, apagarParticao, levarParticaoParaOutroId } from './janelas'
+import { abrirJanelaDeLeitura, abrirJanelaDoZero, apagarParticao, levarParticaoParaOutroId } from './janelas'
 import { lerPagina, type PaginaLida } from './leitura'
 import { configurarNavegacao, pararTudo } from './navegacao'
 
@@ -203,7 +203,11 @@ describe('uma página hostil', () => {
   </script>`
 
   // Em http os alvos em http não são conteúdo misto; em https existem o service worker e o WebTransport.
-  test.each(['http', 'https'])('em %s não alcança a rede interna por caminho nenhum', async (esquema) => {
+  test.each([
+    ['http', abrirJanelaDeLeitura],
+    ['https', abrirJanelaDoZero],
+    ['https', abrirJanelaDeLeitura],
+  ])('em %s não alcança a rede interna por caminho nenhum', async (esquema, abrirJanela) => {
     const noEsquema = (codigo: string) =>
       esquema === 'http' ? codigo : codigo.replaceAll('http://', 'https://').replaceAll('ws://', 'wss://')
     caminhos.set('/', noEsquema(PAGINA))
@@ -217,7 +221,7 @@ describe('uma página hostil', () => {
     for (const alvo of [...ALVOS, 'loja.com.br/controle'])
       caminhos.set(`/desvio/${alvo}`, redirecionar(`${esquema}://${alvo}`))
 
-    const janela = await abrirJanelaDeLeitura('hostil')
+    const janela = await abrirJanela('hostil')
     await janela.carregar(`${esquema}://loja.com.br/`, 60_000)
     await esperar(() => janela.avaliar('document.title', 5_000)).toEqual({ ok: true, valor: 'tentei tudo' })
     await janela.fechar()

@@ -4,6 +4,7 @@ import { dentroDoPrazo } from '#main/base/prazo'
 import { MUNDO_A_PARTE } from '#main/plataforma/navegadores/mundo-a-parte'
 import { marcarParaOFreio } from '#main/plataforma/navegadores/ocultos/freio'
 import type { Emprestimo } from '#main/plataforma/navegadores/ocultos/processo-oculto'
+import { Buscas } from './buscas'
 import type { Sessao } from './fio'
 import type { Leitor } from './leitor'
 import { ficarNaWeb } from './perfil'
@@ -42,16 +43,20 @@ export class JanelaDeLeitura {
     /** O da aba é também o do quadro principal dela. */
     private readonly id: string,
     private readonly aba: Sessao,
+    private readonly buscas: Buscas,
+    private readonly sessao: string | undefined,
   ) {}
 
   /** O empréstimo passa a ser da janela, que o devolve ao fechar ou se não abrir. */
-  static async abrir(emprestimo: Emprestimo<Leitor>): Promise<JanelaDeLeitura> {
-    const criada = await dentroDoPrazo(criarAba(emprestimo.contexto), PRAZO_PARA_ABRIR).catch(() => null)
+  static async abrir(emprestimo: Emprestimo<Leitor>, doZero = false): Promise<JanelaDeLeitura> {
+    const criada = await dentroDoPrazo(criarAba(emprestimo.contexto, doZero), PRAZO_PARA_ABRIR).catch(
+      () => null,
+    )
     if (!criada) {
       emprestimo.devolver()
       throw new Error('O navegador não abriu a janela.')
     }
-    const janela = new JanelaDeLeitura(emprestimo, criada.id, criada.aba)
+    const janela = new JanelaDeLeitura(emprestimo, criada.id, criada.aba, criada.buscas, criada.sessao)
     janela.escutar()
     return janela
   }
@@ -59,6 +64,11 @@ export class JanelaDeLeitura {
   /** Também pelo freio, ou porque a página derrubou a aba. */
   get fechada(): boolean {
     return this.fim.signal.aborted
+  }
+
+  /** Nada está carregando, nem os scripts da página esperam resposta do site. */
+  get sossegada(): boolean {
+    return !this.carregando && this.buscas.paradas
   }
 
   /** Onde ela está agora, dito pelo navegador e não pela página; vazio antes da primeira carga. */
@@ -109,11 +119,24 @@ export class JanelaDeLeitura {
     return (await this.congelar()) ? this.avaliar(script, PRAZO_DA_COLHEITA) : porBem
   }
 
+  /** No campo que está com o foco, como se alguém a apertasse. */
+  async apertarEnter(): Promise<void> {
+    const tecla = { key: 'Enter', code: 'Enter', windowsVirtualKeyCode: 13 }
+    this.aba.send('Input.dispatchKeyEvent', { ...tecla, type: 'keyDown', text: '\r' }).catch(ignorar)
+    await this.aTempo(
+      this.aba.send('Input.dispatchKeyEvent', { ...tecla, type: 'keyUp' }).catch(ignorar),
+      PACIENCIA,
+    )
+  }
+
   async fechar(): Promise<void> {
     if (this.fechada) return
     this.fim.abort()
     this.desmarcar()
-    this.emprestimo.contexto.fio.navegador.send('Target.closeTarget', { targetId: this.id }).catch(ignorar)
+    const { navegador } = this.emprestimo.contexto.fio
+    const { sessao, id: targetId } = this
+    if (sessao) navegador.send('Target.disposeBrowserContext', { browserContextId: sessao }).catch(ignorar)
+    else navegador.send('Target.closeTarget', { targetId }).catch(ignorar)
     this.emprestimo.devolver()
   }
 
@@ -189,14 +212,20 @@ export class JanelaDeLeitura {
   }
 }
 
-async function criarAba({ fio, comoSeApresenta }: Leitor): Promise<{ id: string; aba: Sessao }> {
+type AbaCriada = { id: string; aba: Sessao; buscas: Buscas; sessao: string | undefined }
+
+/** Com `doZero`, em uma sessão só dela, sem nada do que os sites guardaram, e que some com ela. */
+async function criarAba({ fio, comoSeApresenta }: Leitor, doZero: boolean): Promise<AbaCriada> {
   const { navegador } = fio
   const source = await ficarNaWeb()
-  const { targetId } = await navegador.send('Target.createTarget', { url: 'about:blank' })
+  const nova = doZero ? await navegador.send('Target.createBrowserContext') : undefined
+  const { targetId } = await navegador.send('Target.createTarget', { url: 'about:blank', ...nova })
   const { sessionId } = await navegador.send('Target.attachToTarget', { targetId, flatten: true })
   const aba = fio.sessao(sessionId)
+  const buscas = new Buscas(aba)
   await Promise.all([
     aba.send('Page.enable'),
+    buscas.ligar(),
     aba.send('Page.addScriptToEvaluateOnNewDocument', { source, worldName: MUNDO_A_PARTE }),
     aba.send('Page.addScriptToEvaluateOnNewDocument', { source: SEM_CAIXAS }),
     // Uma aba que ficou atrás de outra pararia de se desenhar, e há página que espera por isso.
@@ -204,5 +233,5 @@ async function criarAba({ fio, comoSeApresenta }: Leitor): Promise<{ id: string;
     aba.send('Emulation.setUserAgentOverride', { userAgent: comoSeApresenta }),
     aba.send('Emulation.setDeviceMetricsOverride', { ...MEDIDAS, deviceScaleFactor: 1, mobile: false }),
   ])
-  return { id: targetId, aba }
+  return { id: targetId, aba, buscas, sessao: nova?.browserContextId }
 }

@@ -25,11 +25,11 @@ export class Particoes {
   }
 
   /** Rejeita quando nenhum navegador abre, ou quando todos os que cabem estão em uso. */
-  async abrirJanela(pasta: string): Promise<JanelaDeLeitura> {
+  async abrirJanela(pasta: string, doZero = false): Promise<JanelaDeLeitura> {
     const { processo } = this.usar(pasta)
     if (processo.estado === 'fechado') this.abrirVaga()
     this.filtro.esquecerRespostas()
-    return JanelaDeLeitura.abrir(await processo.emprestar())
+    return JanelaDeLeitura.abrir(await processo.emprestar(), doZero)
   }
 
   async apagar(pasta: string): Promise<void> {

@@ -9,6 +9,23 @@ export type AlvoDoPasso = {
   css?: string
   /** Contadas a partir de 1; `dentroDe` é a legenda da tabela. */
   tabela?: { linha: number; coluna: number; dentroDe?: string }
+  /** Com ele, as outras formas não contam. `null` diz que o elemento não estava em linha nenhuma. */
+  dado?: DadoDaLinha | null
+}
+
+/** O que está em uma linha de tabela, de lista ou de cartões, achado pelo nome dela e não pelo lugar. */
+export type DadoDaLinha = {
+  /** Os nomes da linha e, depois, os das seções em volta dela. */
+  linhas: string[][]
+  /** Outro texto da linha, quando há mais de uma com o mesmo nome. */
+  tambem?: string
+  /** O título da coluna dele, e os das colunas dos nomes da linha; vazios quando não há cabeçalho. */
+  coluna: string
+  colunasDosNomes: string[]
+  forma: string
+  /** Qual dos que têm essa forma na linha, contados a partir de 1, e quantos eram. */
+  vez: number
+  de: number
 }
 
 export type PassoDaReceita = {
@@ -20,6 +37,8 @@ export type PassoDaReceita = {
   valor?: string
   /** Digita a senha guardada, e nunca leva `valor`. */
   segredo?: boolean
+  /** Depois de digitar, aperta Enter. */
+  enter?: boolean
   nome?: string
   segundos?: number
 }

@@ -2,6 +2,7 @@ import { z } from 'zod'
 import { type FormasDe, listaDeValidos, talvez, texto, textoOuNada } from '#main/base/formas'
 import type {
   AlvoDoPasso,
+  DadoDaLinha,
   DadoLido,
   EntradaDeReceita,
   ParametroDaReceita,
@@ -17,12 +18,23 @@ const CELULA = z.object({
   dentroDe: textoOuNada,
 } satisfies FormasDe<NonNullable<AlvoDoPasso['tabela']>>)
 
+const DADO = z.object({
+  linhas: z.array(z.array(z.string())).min(1),
+  tambem: textoOuNada,
+  coluna: z.string(),
+  colunasDosNomes: z.array(z.string()),
+  forma: z.string(),
+  vez: z.number(),
+  de: z.number(),
+} satisfies FormasDe<DadoDaLinha>)
+
 const ALVO: z.ZodType<AlvoDoPasso> = z.object({
   texto: textoOuNada,
   rotulo: textoOuNada,
   id: textoOuNada,
   css: textoOuNada,
   tabela: talvez(CELULA),
+  dado: DADO.nullish(),
 } satisfies FormasDe<AlvoDoPasso>)
 
 /** Um passo torto fica no lugar dele e falha ao rodar: pulado, a receita faria outra coisa sem avisar. */
@@ -33,6 +45,7 @@ export const PASSO: z.ZodType<PassoDaReceita> = z
     alvo: talvez(ALVO),
     valor: textoOuNada,
     segredo: talvez(z.boolean()),
+    enter: talvez(z.boolean()),
     nome: textoOuNada,
     segundos: talvez(z.number()),
   } satisfies FormasDe<PassoDaReceita>)

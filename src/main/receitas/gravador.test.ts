@@ -25,6 +25,7 @@ process.argv.push(ACESSO_DOS_TESTES)
 
 const LOJA = 'https://www.loja.com.br/'
 const SENHA = 'jabuticaba-7391'
+const OUTRA = '<p>Outra página</p><a href="https://parceira.com.br/">Parceira</a>'
 
 const computador = computadorDeTeste()
 const internet = await abrirInternet()
@@ -32,7 +33,7 @@ let html = ''
 let avisos: AvisoDeGravacao[] = []
 internet.site('www.loja.com.br', ({ url, headers }, resposta) => {
   resposta.setHeader('content-security-policy', "style-src 'none'")
-  resposta.end(url === '/' ? html : `<p>Outra página</p><i>${headers.cookie}</i>`)
+  resposta.end(url === '/' ? html : `${OUTRA}<i>${headers.cookie}</i>`)
 })
 internet.site('parceira.com.br', '<button>Da parceira</button>')
 
@@ -86,7 +87,6 @@ test('cliques e campos viram passos, uma vez cada, e a página não grava nada s
     <label><input type="checkbox" id="mostrar-senha"><span>Só em estoque</span></label>
     <input id="f:1" title="Observação"> <select id="uf" aria-label="Estado"><option>AM<option>PA</select>
     <iframe></iframe><a href="/nova" target="_blank">Em outra janela</a>
-    <a href="https://parceira.com.br/">Parceira</a>
     <script>
       addEventListener('click', (clique) => clique.stopImmediatePropagation(), true)
       onload = () => document.querySelector('button').click()
@@ -120,8 +120,8 @@ test('cliques e campos viram passos, uma vez cada, e a página não grava nada s
       valor: 'a'.repeat(200),
     },
     { acao: 'escolher', alvo: expect.objectContaining({ rotulo: 'Estado', id: 'uf' }), valor: 'PA' },
-    { acao: 'clicar', alvo: { texto: 'Em outra janela', css: 'a:nth-of-type(1)' } },
-    { acao: 'clicar', alvo: { texto: 'Parceira', css: 'a:nth-of-type(2)' } },
+    { acao: 'clicar', alvo: { texto: 'Em outra janela', css: 'a' } },
+    { acao: 'clicar', alvo: { texto: 'Parceira', css: 'a' } },
   ])
 })
 
@@ -144,7 +144,7 @@ test('uma senha não sai da página: nem à mostra, nem marcada, nem no endereç
     'Clicar em "c"',
     'Digitar "oi" em "c"',
     'Digitar a senha guardada em "d"',
-    'Digitar a senha guardada em "e"',
+    'Digitar a senha guardada em "e" e apertar Enter',
     `Abrir ${LOJA}entrou?loja=7`,
   ])
   expect(nomearLeitura('senha')).toBe(false)
@@ -251,4 +251,43 @@ test('o que impede uma gravação de começar é dito', async () => {
 
   configurarNavegacao(false)
   expect(await comecarGravacao(LOJA)).toEqual(motivo('está desligada'))
+})
+
+test('o que o site faz com o Enter é gravado: com um botão, o clique nele; sem um, a própria tecla', async () => {
+  const janela = await gravar(`<form onsubmit="return false"><input id="busca"><button>Buscar</button></form>
+    <input id="senha" type="password" onkeydown="if (event.key === 'Enter') this.remove()">`)
+  await janela.focus('#busca')
+  await janela.keyboard.type('açaí\n')
+  await janela.focus('#senha')
+  await janela.keyboard.type(`${SENHA}\n`)
+  await linhas().toEqual([
+    'Digitar "açaí" em "busca"',
+    'Clicar em "Buscar"',
+    'Digitar a senha guardada em "senha" e apertar Enter',
+  ])
+})
+
+test('o que uma automação não alcança é dito na janela, e a página de um quadro se abre nela', async () => {
+  const janela = await gravar(`<button onclick="window.open('/outra')">Abrir</button>
+    <table><tr><td>Açaí<td class="v">18,90<tr><td>Açaí<td>7,00</table><iframe></iframe>`)
+  const fio = await janela.context().newCDPSession(janela)
+  // O recado fica fora do alcance da página, e do playwright.
+  const recados = async () => JSON.stringify(await fio.send('DOM.getDocument', { depth: -1, pierce: true }))
+  await janela.getByText('Abrir').click()
+  await expect.poll(recados).toContain('O site quis abrir outra janela')
+  await janela.evaluate(`document.querySelector('iframe').src = 'https://parceira.com.br/'`)
+  modoDaGravacao('leitura')
+  await marcar(janela, '.v')
+  await expect.poll(recados).toContain('Há outra linha igual a esta')
+  modoDaGravacao('clique')
+  await janela.frameLocator('iframe').getByRole('button').click()
+  await expect.poll(recados).toContain('não é gravado')
+  modoDaGravacao('leitura')
+  await expect.poll(() => janela.evaluate('document.activeElement.localName')).toBe('body')
+  await janela.frameLocator('iframe').getByRole('button').click()
+  await expect.poll(() => janela.url()).toBe('https://parceira.com.br/')
+  await expect.poll(recados).toContain('marque o dado de novo')
+  await marcar(janela, 'button')
+  await marcada().toBe('Da parceira')
+  await linhas().toEqual(['Clicar em "Abrir"', 'Abrir https://parceira.com.br/'])
 })

@@ -17,9 +17,16 @@ import type {
   RespostaDeReceita,
 } from '#shared/receitas'
 import { dominioDe } from './dominios'
-import { NAO_ENCONTRADA, NAVEGACAO_DESLIGADA } from './frases'
+import { NAO_ENCONTRADA, NAVEGACAO_DESLIGADA, RECADOS } from './frases'
 import { passosLegiveis } from './legiveis'
-import { passoDaLeitura, passoDaNavegacao, passoDoValor, podeSerAlvoDe } from './passos-gravados'
+import {
+  ehLeitura,
+  ehOMesmoGesto,
+  passoDaLeitura,
+  passoDaNavegacao,
+  passoDoValor,
+  podeSerAlvoDe,
+} from './passos-gravados'
 import { acharReceita } from './receitas'
 
 type Gravacao = {
@@ -35,6 +42,8 @@ type Gravacao = {
   marca?: ElementoDescrito
   /** O passo que espera o seu novo alvo. */
   remarcando?: number
+  /** Para mostrar quando o próximo documento chegar. */
+  recado?: string
 }
 
 const NA_PAGINA = nomeNaPagina('receitas')
@@ -153,6 +162,7 @@ async function abrirJanela(gravacao: Gravacao, url: string): Promise<boolean> {
 
 async function ligarGravador(gravacao: Gravacao, janela: JanelaAVista): Promise<void> {
   janela.aoNavegar((destino) => aberta === gravacao && aoNavegar(gravacao, destino))
+  janela.aoBarrarOutra(() => aberta === gravacao && mostrarRecado(gravacao, RECADOS.outraJanela))
   const script = await lerScript('receitas')
   await janela.instalar(
     (saida) => `${script}\n${NA_PAGINA}.ligarGravador(${saida})`,
@@ -171,16 +181,51 @@ function receber(gravacao: Gravacao, recado: RecadoDoGravador): void {
   switch (recado.tipo) {
     case 'documento':
       mudarModo(gravacao, gravacao.modo)
+      if (gravacao.recado) mostrarRecado(gravacao, gravacao.recado)
+      gravacao.recado = undefined
+      return
+    case 'clique-do-enter':
+      esquecerEnter(gravacao)
+      registrar(gravacao, { acao: 'clicar', alvo: recado.elemento.alvo })
       return
     case 'clique':
       if (!recado.elemento.ehSenha) registrar(gravacao, { acao: 'clicar', alvo: recado.elemento.alvo })
       return
     case 'valor':
       if (recado.elemento.ehSenha) gravacao.camposDeSenha.add(recado.campo)
-      registrar(gravacao, passoDoValor(recado.elemento, recado.valor))
+      registrarValor(gravacao, passoDoValor(recado.elemento, recado.valor, recado.enter))
+      return
+    case 'quadro':
+      entrarNoQuadro(gravacao, recado.endereco)
       return
     case 'leitura':
       marcar(gravacao, recado.elemento)
+  }
+}
+
+/** O Enter também conclui o campo, e a página conta as duas coisas. */
+function registrarValor(gravacao: Gravacao, passo: PassoDaReceita): void {
+  const anterior = gravacao.passos.at(-1)
+  const repete = !gravacao.receitaId && anterior && ehOMesmoGesto(anterior, passo)
+  if (repete && anterior.enter) return
+  if (repete && passo.enter) gravacao.passos.pop()
+  registrar(gravacao, passo)
+}
+
+/** Quem o Enter aciona é o botão do formulário, que já vira um passo. */
+function esquecerEnter({ passos, receitaId }: Gravacao): void {
+  const anterior = passos.at(-1)
+  if (!receitaId && anterior?.enter) passos[passos.length - 1] = { ...anterior, enter: undefined }
+}
+
+/** Uma automação só age no documento principal: o que está em um quadro se lê abrindo a página dele. */
+function entrarNoQuadro(gravacao: Gravacao, endereco: string): void {
+  if (gravacao.modo === 'clique') mostrarRecado(gravacao, RECADOS.cliqueEmQuadro)
+  else if (gravacao.receitaId || !/^https?:/.test(endereco)) mostrarRecado(gravacao, RECADOS.quadroFechado)
+  else {
+    registrar(gravacao, { acao: 'abrir', url: endereco })
+    gravacao.recado = RECADOS.quadroAberto
+    gravacao.janela?.carregar(endereco)
   }
 }
 
@@ -193,6 +238,10 @@ function registrar(gravacao: Gravacao, passo: PassoDaReceita | undefined): void 
 
 function marcar(gravacao: Gravacao, elemento: ElementoDescrito): void {
   const { remarcando, passos } = gravacao
+  if (elemento.repetido && (remarcando === undefined || ehLeitura(passos[remarcando]))) {
+    mostrarRecado(gravacao, RECADOS.repetido)
+    return
+  }
   if (remarcando === undefined) {
     if (elemento.ehSenha) return
     gravacao.marca = elemento
@@ -215,6 +264,10 @@ function largarRemarcacao(gravacao: Gravacao): void {
   const esperava = gravacao.remarcando !== undefined
   gravacao.remarcando = undefined
   avisar(gravacao, esperava ? { corrigindo: null } : {})
+}
+
+function mostrarRecado({ janela }: Gravacao, texto: string): void {
+  janela?.rodar(`${NA_PAGINA}.mostrarRecado(${JSON.stringify(texto)})`)
 }
 
 function mudarModo(gravacao: Gravacao, modo: ModoDaGravacao): void {

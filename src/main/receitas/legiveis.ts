@@ -1,11 +1,11 @@
-import type { AlvoDoPasso, PassoDaReceita } from '#shared/receitas'
+import type { AlvoDoPasso, DadoDaLinha, PassoDaReceita } from '#shared/receitas'
 
 export const passosLegiveis = (passos: readonly PassoDaReceita[]): string[] =>
   passos.map((passo, i) => descreverPasso(passo, i + 1))
 
 const descreverPasso = (passo: PassoDaReceita, numero: number): string => `${numero}. ${oQueFaz(passo)}`
 
-function oQueFaz({ acao, url = '', alvo = {}, valor = '', segredo, nome }: PassoDaReceita): string {
+function oQueFaz({ acao, url = '', alvo = {}, valor = '', segredo, enter, nome }: PassoDaReceita): string {
   const onde = `"${nomeDoAlvo(alvo)}"`
   // O texto de um campo é o que foi digitado nele.
   const campo = `"${alvo.rotulo || alvo.id || nomeDoAlvo(alvo)}"`
@@ -15,7 +15,7 @@ function oQueFaz({ acao, url = '', alvo = {}, valor = '', segredo, nome }: Passo
     case 'clicar':
       return `Clicar em ${onde}`
     case 'digitar':
-      return `Digitar ${segredo ? 'a senha guardada' : `"${valor}"`} em ${campo}`
+      return `Digitar ${segredo ? 'a senha guardada' : `"${valor}"`} em ${campo}${enter ? ' e apertar Enter' : ''}`
     case 'escolher':
       return `Selecionar "${valor}" em ${campo}`
     case 'aguardar':
@@ -23,13 +23,16 @@ function oQueFaz({ acao, url = '', alvo = {}, valor = '', segredo, nome }: Passo
     case 'rolar':
       return 'Rolar a página'
     case 'ler':
-      return `Ler ${nome || 'dado'} — de ${onde}`
+      return `Ler ${nome || 'dado'} — de ${onde}${alvo.dado ? `, na linha "${nomeDaLinha(alvo.dado)}"` : ''}`
     case 'ler_tabela':
       return `Ler a tabela ${nome ?? ''} — de ${onde}`
     default:
       return acao
   }
 }
+
+export const nomeDaLinha = ({ linhas, tambem }: DadoDaLinha): string =>
+  [...(linhas[0] ?? []), tambem ?? []].flat().join(' · ')
 
 function nomeDoAlvo({ texto, rotulo, id, tabela, css = '' }: AlvoDoPasso): string {
   return texto || rotulo || id || (tabela ? `linha ${tabela.linha}, coluna ${tabela.coluna}` : css)

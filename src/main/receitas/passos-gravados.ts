@@ -4,10 +4,20 @@ import type { PassoDaReceita } from '#shared/receitas'
 
 const TETO_DO_NOME = 40
 
-export function passoDoValor({ tag, ehSenha, alvo }: ElementoDescrito, valor: string): PassoDaReceita {
-  if (ehSenha) return { acao: 'digitar', alvo, segredo: true }
-  return { acao: tag === 'select' ? 'escolher' : 'digitar', alvo, valor }
+export function passoDoValor(
+  { tag, ehSenha, alvo }: ElementoDescrito,
+  valor: string,
+  enter?: boolean,
+): PassoDaReceita {
+  if (ehSenha) return { acao: 'digitar', alvo, segredo: true, enter }
+  return { acao: tag === 'select' ? 'escolher' : 'digitar', alvo, valor, enter }
 }
+
+export const ehOMesmoGesto = (um: PassoDaReceita, outro: PassoDaReceita): boolean =>
+  um.acao === outro.acao && um.valor === outro.valor && um.alvo?.css === outro.alvo?.css
+
+export const ehLeitura = (passo: PassoDaReceita | undefined): boolean =>
+  passo?.acao === 'ler' || passo?.acao === 'ler_tabela'
 
 /** Nada, quando do nome não sobra uma letra. */
 export function passoDaLeitura(
@@ -38,4 +48,4 @@ export function passoDaNavegacao(
 
 /** Uma senha nunca vira leitura, nem pela correção de um passo que lê. */
 export const podeSerAlvoDe = (passo: PassoDaReceita | undefined, { ehSenha }: ElementoDescrito): boolean =>
-  !ehSenha || (passo?.acao !== 'ler' && passo?.acao !== 'ler_tabela')
+  !ehSenha || !ehLeitura(passo)

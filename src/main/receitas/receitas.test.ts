@@ -71,12 +71,11 @@ test('salvar de novo troca no mesmo lugar e mantém o que a entrada não traz', 
       ultima,
       credencialId: 'c1',
     },
-    // O id do rascunho é dos testes, que apagam os cookies dele.
-    expect.objectContaining({ id: 'rascunho-2' }),
+    expect.objectContaining({ id: 'rascunho' }),
   ])
   amarrarCredencial('preco', null)
   expect(acharReceita('preco')).not.toHaveProperty('credencialId')
-  expect(apagarReceita('preco')).toMatchObject([{ id: 'rascunho-2' }])
+  expect(apagarReceita('preco')).toMatchObject([{ id: 'rascunho' }])
 })
 
 test('o que o disco recusa é dito, e nada muda', () => {

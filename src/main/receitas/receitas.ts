@@ -5,9 +5,6 @@ import type { Completo } from '#shared/campos'
 import type { EntradaDeReceita, Receita, RespostaDeReceita, ResultadoDaReceita } from '#shared/receitas'
 import { ENTRADA, RECEITA } from './formas'
 
-/** O id com que roda o teste do que ainda não foi salvo. */
-export const ID_DO_RASCUNHO = 'rascunho'
-
 const { ler, guardar, apagar } = listaEmArquivo({
   chave: 'receitas',
   arquivo: () => arquivoDoCliente('receitas.json'),
@@ -31,7 +28,7 @@ export function salvarReceita(bruta: EntradaDeReceita, agora = Date.now()): Resp
 
   try {
     const receitas = ler()
-    const ocupados = [ID_DO_RASCUNHO, ...receitas.map(({ id }) => id)]
+    const ocupados = receitas.map(({ id }) => id)
     const id = entrada.id?.trim() || idDoNome(nome, 'automacao', ocupados, agora)
     const antiga = receitas.find((outra) => outra.id === id)
     const atualizadaEm = new Date(agora).toISOString()

@@ -1,6 +1,5 @@
 import type { Atendentes } from '#shared/canais'
-import type { Receita } from '#shared/receitas'
-import { esquecerLogins, executarSalva, testarRascunho } from './execucoes'
+import { executarSalva, testarRascunho } from './execucoes'
 import { PASSO } from './formas'
 import {
   comecarGravacao,
@@ -17,7 +16,7 @@ import { amarrarCredencial, apagarReceita, listarReceitas, salvarReceita } from 
 export const canaisDasReceitas = {
   'receitas:listar': listarReceitas,
   'receitas:salvar': salvarReceita,
-  'receitas:apagar': apagarComOsLogins,
+  'receitas:apagar': apagarReceita,
   'receitas:credencial': amarrarCredencial,
   'receitas:passosLegiveis': (passos) => passosLegiveis(passos.map((passo) => PASSO.parse(passo))),
   'receitas:gravar': comecarGravacao,
@@ -30,10 +29,3 @@ export const canaisDasReceitas = {
   'receitas:testar': testarRascunho,
   'receitas:executar': executarSalva,
 } satisfies Atendentes
-
-/** Outra de mesmo nome ganharia o mesmo id, e entraria nos sites como esta. */
-async function apagarComOsLogins(id: string): Promise<Receita[]> {
-  apagarReceita(id)
-  await esquecerLogins(id)
-  return listarReceitas()
-}

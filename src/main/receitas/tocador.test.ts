@@ -55,7 +55,7 @@ const redirecionar = (location: string) => (resposta: ServerResponse) =>
 async function tocar(html: string, passos: PassoDaReceita[], opcoes?: OpcoesDaExecucao): Promise<string[]> {
   paginas.set('/', `<output id="eco"></output><script>const dizer = (t) => eco.append(t)</script>${html}`)
   const parametros = [{ nome: 'cidade', padrao: 'Belém' }]
-  const receita = { id: 'loja', dominios: ['loja.com.br'], parametros, passos: [ABRIR, ...passos] }
+  const receita = { dominios: ['loja.com.br'], parametros, passos: [ABRIR, ...passos] }
   const { dados, falhou } = await executarReceita(receita, opcoes)
   return [...dados.map(({ valor }) => valor), ...(falhou ? [`${falhou.passo}: ${falhou.motivo}`] : [])]
 }
@@ -126,6 +126,12 @@ test.for<[caso: string, html: string, passos: PassoDaReceita[], esperado: string
     ['Belém', `4: ${NAO_ACHEI}`],
   ],
   [
+    'o Enter que o site espera depois do que se digita',
+    `<input id="c" onkeydown="if (event.key === 'Enter') dizer(this.value)">`,
+    [{ acao: 'digitar', alvo: { id: 'c' }, valor: 'açaí', enter: true }, ECO],
+    ['açaí'],
+  ],
+  [
     'um parâmetro sem valor',
     '',
     [{ acao: 'digitar', valor: ':constructor' }],
@@ -163,7 +169,10 @@ test.for<[caso: string, html: string, passos: PassoDaReceita[], esperado: string
 test('depois de um clique, lê-se a página que demorou a chegar, e não a que estava de saída', async () => {
   paginas.set('/lenta', (resposta) => setTimeout(() => resposta.end('<p>nova</p>'), 1_500))
   expect(
-    await tocar('<p>velha</p><a href="/lenta">Ir</a>', [clicar({ texto: 'Ir' }), ler({ css: 'p' })]),
+    await tocar('<p>velha</p><a href="/lenta" target="_blank">Ir</a>', [
+      clicar({ texto: 'Ir' }),
+      ler({ css: 'p' }),
+    ]),
   ).toEqual(['nova'])
 })
 
@@ -237,7 +246,7 @@ test('o freio para a que está rodando, e com a navegação desligada nenhuma co
   ])
 })
 
-test('a salva guarda o resultado, o registro e os cookies; um teste, nada', async () => {
+test('a salva guarda o resultado e o registro; um teste, nada; e toda vez começa sem cookies', async () => {
   paginas.set('/', `<script>document.cookie = 'visto=1'</script>`)
   const passos = [{ acao: 'abrir', url: 'https://loja.com.br/cookies' }, ler({ css: 'p' }), ABRIR]
   const receita = { nome: 'Visita', dominios: ['loja.com.br'], passos }
@@ -249,7 +258,7 @@ test('a salva guarda o resultado, o registro e os cookies; um teste, nada', asyn
   salvarReceita(receita)
   expect([await cookie(executarSalva('visita')), await cookie(executarSalva('visita'))]).toEqual([
     'sem cookie',
-    'visto=1',
+    'sem cookie',
   ])
 
   amarrarCredencial('visita', 'apagada')
@@ -257,7 +266,7 @@ test('a salva guarda o resultado, o registro e os cookies; um teste, nada', asyn
     passo: 0,
     motivo: 'a senha guardada desta automação não existe mais.',
   })
-  expect(acharReceita('visita')?.ultima).toMatchObject({ ok: true, dados: [{ valor: 'visto=1' }] })
+  expect(acharReceita('visita')?.ultima).toMatchObject({ ok: true, dados: [{ valor: 'sem cookie' }] })
   const summary = expect.stringMatching(/^Automação web "Visita" rodou: 1 dado\(s\) lido\(s\) em \d+\.\ds\.$/)
   expect(registro.mock.calls.flat()).toMatchObject(
     Array(2).fill({ antId: 'gestor', kind: 'tarefa-concluida', summary }),

@@ -1,8 +1,9 @@
 import { setTimeout as esperar } from 'node:timers/promises'
 import { mensagemDoErro } from '#main/base/erros'
 import { primeirosCaracteres, umaLinha } from '#main/base/texto'
+import { lerAssentada } from '#main/navegador/assentar'
 import { conferirEndereco, type Recusa, recusa } from '#main/navegador/enderecos'
-import { abrirJanelaDeLeitura } from '#main/navegador/janelas'
+import { abrirJanelaDoZero } from '#main/navegador/janelas'
 import { navegacaoLigada } from '#main/navegador/navegacao'
 import type { JanelaDeLeitura } from '#main/plataforma/navegadores/leitura/janela-de-leitura'
 import { chamada } from '#main/plataforma/navegadores/scripts-das-paginas'
@@ -10,31 +11,41 @@ import type { FalhaDoTocador, RespostaDoTocador } from '#shared/na-pagina'
 import type { DadoLido, PassoDaReceita, Receita, ResultadoDaReceita } from '#shared/receitas'
 import { dominioDe, permitido } from './dominios'
 import { NAVEGACAO_DESLIGADA } from './frases'
+import { nomeDaLinha } from './legiveis'
+import { ehLeitura } from './passos-gravados'
 
-type ReceitaATocar = Pick<Receita, 'id' | 'dominios' | 'parametros' | 'passos'>
+type ReceitaATocar = Pick<Receita, 'dominios' | 'parametros' | 'passos'>
 export type OpcoesDaExecucao = { valores?: Record<string, string>; senha?: string }
 
 type Execucao = OpcoesDaExecucao & { receita: ReceitaATocar; janela: JanelaDeLeitura }
 type Feito = { ok: true; valor?: string } | Recusa
 
+const NAVEGADOR_DAS_AUTOMACOES = 'receitas'
 const PRAZO_DO_PASSO_MS = 20_000
 const PRAZO_DA_RECEITA_MS = 3 * 60_000
 const TETO_DO_VALOR = 400
 const SEGUNDOS_DA_ESPERA = 15
 /** A gravação não registra esperas, e muita página só desenha o elemento depois de carregada. */
 const PACIENCIA_COM_O_ALVO = 4_000
+/** Quanto uma leitura precisa ficar igual para valer. */
+const FIRMEZA = 700
 const PAUSA = { entreProcuras: 400, depoisDeAgir: 350, depoisDeRolar: 500 }
 const NAO_CARREGOU = 'a página não carregou no prazo.'
 const NO_LUGAR_DA_SENHA = '••••'
 
-const FRASE_DA_FALHA: Record<FalhaDoTocador, string> = {
-  'outro-site': 'a página mudou de site no meio do passo.',
-  'nao-achei': 'não achei esse elemento na página',
-  vazio: 'achei o elemento, mas ele está vazio',
-  'acao-desconhecida': 'ação desconhecida',
+const FRASE_DA_FALHA: Record<FalhaDoTocador, (linha: string) => string> = {
+  'outro-site': () => 'a página mudou de site no meio do passo.',
+  'nao-achei': () => 'não achei esse elemento na página',
+  'sem-linha': (linha) =>
+    `não achei esse dado na linha "${linha}": ela saiu da página, mudou de nome ou está montada de outro jeito`,
+  'linhas-iguais': (linha) => `há mais de uma linha "${linha}" na página, e não sei qual delas ler`,
+  vazio: () => 'achei o elemento, mas ele está vazio',
+  'acao-desconhecida': () => 'ação desconhecida',
 }
-
-export const donoDaJanela = (id: string): string => `receita-${id}`
+const AINDA_CARREGANDO = 'a página ainda estava carregando esse dado'
+/** O que uma página mostra no lugar do dado que ainda vem. Um zero também pode ser o valor de verdade. */
+const DE_ENFEITE = /^(carregando|aguarde|buscando|loading)\b/im
+const ZERO_OU_NADA = /^[^\p{L}1-9]*(R\$)?[^\p{L}1-9]*$/iu
 
 /** Nunca rejeita, e nunca adivinha: o passo que não dá certo para tudo. */
 export async function executarReceita(
@@ -55,7 +66,8 @@ export async function executarReceita(
   let janela: JanelaDeLeitura | undefined
   let numero = 0
   try {
-    janela = await abrirJanelaDeLeitura(donoDaJanela(receita.id))
+    // A quem já entrou ou já respondeu ao aviso de cookies, um site não mostra o que a automação clica.
+    janela = await abrirJanelaDoZero(NAVEGADOR_DAS_AUTOMACOES)
     const execucao = { ...opcoes, receita, janela }
     for (const passo of receita.passos) {
       numero++
@@ -92,8 +104,11 @@ async function darPasso(execucao: Execucao, passo: PassoDaReceita): Promise<Feit
   }
   const valor = valorDoPasso(execucao, passo)
   if (typeof valor !== 'string') return valor
-  const feito = await esperarAlvo(execucao, passo, valor, PACIENCIA_COM_O_ALVO)
+  const feito = await (ehLeitura(passo)
+    ? lerAlvo(execucao, passo)
+    : esperarAlvo(execucao, passo, valor, PACIENCIA_COM_O_ALVO))
   if (!feito.ok) return feito
+  if (passo.enter) await execucao.janela.apertarEnter()
   await esperar(passo.acao === 'rolar' ? PAUSA.depoisDeRolar : PAUSA.depoisDeAgir)
   // O gesto pode ter pedido outra página: sem isto, o próximo passo agiria na que está de saída.
   return (await execucao.janela.esperarCarga(PRAZO_DO_PASSO_MS)) ? feito : recusa(NAO_CARREGOU)
@@ -120,26 +135,55 @@ function valorDoPasso({ receita, valores = {}, senha }: Execucao, passo: PassoDa
 
 /** Só se tenta de novo o que com certeza não foi feito: um clique repetido pode ser um pedido a mais. */
 async function esperarAlvo(
-  { receita, janela }: Execucao,
-  { acao, alvo = {}, segredo = false }: PassoDaReceita,
+  execucao: Execucao,
+  passo: PassoDaReceita,
   valor: string,
   prazo: number,
 ): Promise<Feito> {
-  const limite = performance.now() + prazo
+  const comeco = performance.now()
   for (;;) {
-    const endereco = janela.endereco()
-    if (!permitido(endereco, receita.dominios)) return levouParaFora(endereco)
-    const ordem = { acao, alvo, valor, segredo, host: new URL(endereco).hostname }
-    const avaliacao = await janela.avaliar(await chamada('receitas', 'tocar', ordem), PRAZO_DO_PASSO_MS)
-    if (!avaliacao.ok) return recusa(naoRodou(avaliacao.erro))
-
-    const resposta = avaliacao.valor as RespostaDoTocador
-    if (resposta.ok) return resposta
-    if (resposta.falha === 'excecao') return recusa(resposta.erro || 'não deu.')
-    if (resposta.falha === 'acao-desconhecida' || performance.now() >= limite)
-      return recusa(FRASE_DA_FALHA[resposta.falha])
+    const { feito, tentar } = await tocar(execucao, passo, valor)
+    const esperou = performance.now() - comeco
+    // O elemento pode vir com o que a página ainda busca.
+    if (!tentar || (esperou >= prazo && (execucao.janela.sossegada || esperou >= PRAZO_DO_PASSO_MS)))
+      return feito
     await esperar(PAUSA.entreProcuras)
   }
+}
+
+/** Só vale o que já não muda: antes dos dados, muita página mostra um zero ou os da visita anterior. */
+async function lerAlvo(execucao: Execucao, passo: PassoDaReceita): Promise<Feito> {
+  const { feito } = await lerAssentada(execucao.janela, () => tocar(execucao, passo, ''), {
+    prazo: PRAZO_DO_PASSO_MS,
+    firme: ({ feito: lido, tentar }) => {
+      if (!lido.ok) return tentar ? PACIENCIA_COM_O_ALVO : 0
+      return podeSerEnfeite(lido.valor) ? PACIENCIA_COM_O_ALVO : FIRMEZA
+    },
+  })
+  if (!feito.ok || !podeSerEnfeite(feito.valor)) return feito
+  const eZero = ZERO_OU_NADA.test(feito.valor ?? '')
+  return eZero && execucao.janela.sossegada ? feito : recusa(AINDA_CARREGANDO)
+}
+
+const podeSerEnfeite = (valor = ''): boolean => DE_ENFEITE.test(valor) || ZERO_OU_NADA.test(valor)
+
+async function tocar(
+  { receita, janela }: Execucao,
+  { acao, alvo = {}, segredo = false }: PassoDaReceita,
+  valor: string,
+): Promise<{ feito: Feito; tentar: boolean }> {
+  const parar = (feito: Feito) => ({ feito, tentar: false })
+  const endereco = janela.endereco()
+  if (!permitido(endereco, receita.dominios)) return parar(levouParaFora(endereco))
+  const ordem = { acao, alvo, valor, segredo, host: new URL(endereco).hostname }
+  const avaliacao = await janela.avaliar(await chamada('receitas', 'tocar', ordem), PRAZO_DO_PASSO_MS)
+  if (!avaliacao.ok) return parar(recusa(naoRodou(avaliacao.erro)))
+
+  const resposta = avaliacao.valor as RespostaDoTocador
+  if (resposta.ok) return parar(resposta)
+  if (resposta.falha === 'excecao') return parar(recusa(resposta.erro || 'não deu.'))
+  const frase = FRASE_DA_FALHA[resposta.falha](alvo.dado ? nomeDaLinha(alvo.dado) : '')
+  return { feito: recusa(frase), tentar: resposta.falha !== 'acao-desconhecida' }
 }
 
 const naoRodou = (mensagem: string): string => `não consegui rodar na página: ${mensagem}`

@@ -1,17 +1,22 @@
 import type { ElementoDescrito } from '#shared/na-pagina'
-import type { AlvoDoPasso, ModoDaGravacao } from '#shared/receitas'
-import { comecoDe, conteudoDe, ehCampoDeSenha, limpar, ROTULOS, TETO_DO_TEXTO } from './elementos'
-
-export const CLASSE_DO_DESTAQUE: Record<ModoDaGravacao, string> = {
-  clique: 'talvim-clique',
-  leitura: 'talvim-leitura',
-}
+import type { AlvoDoPasso } from '#shared/receitas'
+import { textoQueVale, valorInteiro } from './a-vista'
+import { acharDados, descreverDado, distinguir } from './dados'
+import {
+  assinaturaDe,
+  CLICAVEIS,
+  comecoDe,
+  conteudoDe,
+  ehCampoDeSenha,
+  limpar,
+  ROTULOS,
+  TETO_DO_TEXTO,
+} from './elementos'
 
 const TETO_DA_AMOSTRA = 80
 const TETO_DO_ROTULO = 200
 const TETO_DO_ID = 40
 const TETO_DA_LEGENDA = 40
-const TETO_DA_CLASSE = 23
 const NIVEIS_DO_CAMINHO = 5
 const AMOSTRA_DA_SENHA = '(campo de senha — o valor não é lido nem gravado)'
 
@@ -24,6 +29,30 @@ export function descrever(elemento: Element): ElementoDescrito {
   const texto = comecoDe(conteudo || limpar(elemento.getAttribute('aria-label')), TETO_DO_TEXTO)
   const alvo = { texto: texto || undefined, rotulo: rotuloDe(elemento), ...lugar }
   return { tag, ehSenha: false, alvo, amostra: comecoDe(conteudo, TETO_DA_AMOSTRA) }
+}
+
+/** O que se lê fica preso ao nome da linha, e não ao lugar dela. */
+export function descreverLeitura(clicado: Element): ElementoDescrito {
+  const elemento = valorInteiro(clicado)
+  const descrito = descrever(elemento)
+  if (descrito.ehSenha || descrito.tag === 'table') return descrito
+  const dado = descreverDado(elemento)
+  const alvo = { ...descrito.alvo, dado: dado && distinguir(elemento, dado) }
+  if (!alvo.dado) return { ...descrito, alvo }
+  const amostra = comecoDe(textoQueVale(elemento), TETO_DA_AMOSTRA)
+  return { ...descrito, alvo, amostra, repetido: acharDados(alvo.dado).length !== 1 }
+}
+
+/** De vários botões "Ver", vale o da linha em que o gestor clicou. */
+export function descreverClique(elemento: Element): ElementoDescrito {
+  const descrito = descrever(elemento)
+  const { texto } = descrito.alvo
+  const iguais = [...document.querySelectorAll(CLICAVEIS)].filter(
+    (outro) => texto && comecoDe(conteudoDe(outro), TETO_DO_TEXTO) === texto,
+  )
+  const dado = iguais.length > 1 && descreverDado(elemento)
+  if (!dado || acharDados(dado).length !== 1) return descrito
+  return { ...descrito, alvo: { ...descrito.alvo, dado } }
 }
 
 function rotuloDe(elemento: Element): string | undefined {
@@ -54,18 +83,12 @@ function cssDe(elemento: Element): string {
 }
 
 function seletorEntreIrmaos(elemento: Element): string {
-  const classes = [...elemento.classList].filter(classeUtil).slice(0, 2)
   const iguais = [...(elemento.parentElement?.children ?? [])].filter(
     ({ localName }) => localName === elemento.localName,
   )
   const posicao = iguais.length > 1 ? `:nth-of-type(${iguais.indexOf(elemento) + 1})` : ''
-  return [elemento.localName, ...classes].map(CSS.escape).join('.') + posicao
+  return assinaturaDe(elemento, 2) + posicao
 }
-
-const classeUtil = (classe: string): boolean =>
-  !Object.values(CLASSE_DO_DESTAQUE).includes(classe) &&
-  classe.length <= TETO_DA_CLASSE &&
-  !/\d{3}/.test(classe)
 
 function tabelaDe(elemento: Element): AlvoDoPasso['tabela'] {
   const celula = elemento.closest('td, th')

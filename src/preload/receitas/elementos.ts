@@ -1,8 +1,16 @@
+import type { ModoDaGravacao } from '#shared/receitas'
+
 export type Campo = HTMLInputElement | HTMLTextAreaElement | HTMLSelectElement
 
 export const CLICAVEIS = 'a, button, input, select, textarea, [role="button"], [onclick]'
 export const TETO_DO_TEXTO = 60
 export const ROTULOS = ['aria-label', 'title', 'placeholder']
+
+export const CLASSE_DO_DESTAQUE: Record<ModoDaGravacao, string> = {
+  clique: 'talvim-clique',
+  leitura: 'talvim-leitura',
+}
+const TETO_DA_CLASSE = 23
 
 const SEM_DIGITACAO = ['checkbox', 'radio', 'button', 'submit', 'reset', 'image']
 const PISTAS_DE_SENHA = ['name', 'id', 'autocomplete', 'aria-label', 'placeholder']
@@ -44,3 +52,14 @@ export function conteudoDe(elemento: Element): string {
 /** Sem deixar meio emoji no fim. */
 export const comecoDe = (texto: string, teto: number): string =>
   texto.slice(0, teto).replace(/[\uD800-\uDBFF]$/, '')
+
+/** A etiqueta e as classes que não parecem geradas. */
+export const assinaturaDe = (elemento: Element, classes = Number.POSITIVE_INFINITY): string =>
+  [elemento.localName, ...[...elemento.classList].filter(classeUtil).slice(0, classes)]
+    .map(CSS.escape)
+    .join('.')
+
+const classeUtil = (classe: string): boolean =>
+  !Object.values(CLASSE_DO_DESTAQUE).includes(classe) &&
+  classe.length <= TETO_DA_CLASSE &&
+  !/\d{3}/.test(classe)

@@ -1,7 +1,8 @@
 import type { RecadoDoGravador } from '#shared/na-pagina'
 import type { ModoDaGravacao } from '#shared/receitas'
-import { CLASSE_DO_DESTAQUE, descrever } from './descricao'
-import { CLICAVEIS, comecoDe, ehCampo, jaForamDeSenha } from './elementos'
+import { descrever, descreverClique, descreverLeitura } from './descricao'
+import { CLASSE_DO_DESTAQUE, CLICAVEIS, comecoDe, ehCampo, jaForamDeSenha } from './elementos'
+import { ficarNestaJanela } from './outra-janela'
 
 const TETO_DO_VALOR = 200
 const ESTILO = `
@@ -15,6 +16,7 @@ let modo: ModoDaGravacao = 'clique'
 let destacado: Element | undefined
 /** O clique em um rótulo é repetido pelo navegador no campo dele. */
 let ecoDoRotulo: Element | null = null
+let noEnter = false
 let avisar: (recado: RecadoDoGravador) => void
 
 /** Antes de qualquer script da página. Só no quadro principal, que é onde uma automação age. */
@@ -28,13 +30,25 @@ export function ligarGravador(saida: (texto: string) => void): void {
   escutar('pointerout', () => destacar(undefined))
   for (const tipo of ['pointerdown', 'mousedown', 'pointerup', 'mouseup']) escutar(tipo, aoApertar)
   escutar('click', aoClicar)
-  escutar('change', aoMudar)
+  escutar('change', (campo) => aoMudar(campo))
+  escutar('keydown', aoTeclar)
+  escutar('keyup', () => {
+    noEnter = false
+  })
+  // O que se faz dentro de um quadro não chega aqui, mas ele fica com o foco.
+  addEventListener('blur', ({ isTrusted }) => {
+    const quadro = document.activeElement
+    if (isTrusted && quadro && ehQuadro(quadro))
+      avisar({ tipo: 'quadro', endereco: enderecoDoQuadro(quadro) })
+  })
   avisar({ tipo: 'documento' })
 }
 
 export function mudarModo(novo: ModoDaGravacao): void {
   modo = novo
   destacar(undefined)
+  // Com o foco ainda nele, o próximo clique em um quadro passaria sem aviso.
+  if (document.activeElement && ehQuadro(document.activeElement)) document.activeElement.blur()
 }
 
 /** Na janela e na descida, à frente de todo ouvinte da página; um evento que ela mesma forjou não conta. */
@@ -72,19 +86,34 @@ function aoClicar(elemento: Element, evento: Event): void {
   if (modo === 'leitura') {
     evento.preventDefault()
     evento.stopImmediatePropagation()
-    avisar({ tipo: 'leitura', elemento: descrever(elemento) })
+    avisar({ tipo: 'leitura', elemento: descreverLeitura(elemento) })
     return
   }
   const ehEco = elemento === ecoDoRotulo
   const clicado = oQueSeClica(elemento)
   const campo = elemento.closest('label')?.control ?? null
   ecoDoRotulo = campo === elemento ? null : campo
-  if (!ehEco) avisar({ tipo: 'clique', elemento: descrever(clicado) })
+  if (!ehEco) avisar({ tipo: noEnter ? 'clique-do-enter' : 'clique', elemento: descreverClique(clicado) })
+  ficarNestaJanela(clicado)
 }
 
-function aoMudar(campo: Element): void {
+/** Há site que entra ou busca assim, sem botão nem formulário. */
+function aoTeclar(campo: Element, evento: Event): void {
+  if (!(evento instanceof KeyboardEvent) || evento.key !== 'Enter' || evento.isComposing) return
+  noEnter = true
+  if (campo instanceof HTMLInputElement && !evento.repeat) aoMudar(campo, true)
+}
+
+const ehQuadro = (elemento: Element): elemento is HTMLIFrameElement | HTMLFrameElement =>
+  elemento instanceof HTMLIFrameElement || elemento instanceof HTMLFrameElement
+
+/** O de um quadro de outro site não se deixa ver: fica o que ele tinha ao abrir. */
+const enderecoDoQuadro = (quadro: HTMLIFrameElement | HTMLFrameElement): string =>
+  quadro.contentDocument?.URL ?? quadro.src
+
+function aoMudar(campo: Element, enter?: boolean): void {
   if (!ehCampo(campo)) return
   const elemento = descrever(campo)
   const valor = elemento.ehSenha ? '' : comecoDe(campo.value, TETO_DO_VALOR)
-  avisar({ tipo: 'valor', elemento, campo: campo.name, valor })
+  avisar({ tipo: 'valor', elemento, campo: campo.name, valor, enter })
 }

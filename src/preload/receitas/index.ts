@@ -1,3 +1,4 @@
 // Roda dentro da página de um site, em um mundo à parte: os scripts dela não veem nem trocam nada daqui.
 export { ligarGravador, mudarModo } from './gravador'
+export { mostrarRecado } from './recado'
 export { tocar } from './tocador'

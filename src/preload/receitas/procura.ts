@@ -1,5 +1,6 @@
 import type { OrdemAoTocador } from '#shared/na-pagina'
 import type { AlvoDoPasso } from '#shared/receitas'
+import { acharDados, descreverDado } from './dados'
 import {
   CLICAVEIS,
   comecoDe,
@@ -13,9 +14,24 @@ import {
 
 const COM_TEXTO = 'a, button, input, select, textarea, td, th, span, div, h1, h2, h3, p, li, label'
 
-export function procurar({ acao, alvo, segredo }: OrdemAoTocador): Element | undefined {
-  const preenche = acao === 'digitar' || acao === 'escolher'
-  const serve = segredo ? ehCampoDeSenha : preenche ? ehCampo : () => true
+/** Mais de um só quando a página tem linhas que não se distinguem. */
+export function procurar(ordem: OrdemAoTocador): Element[] {
+  const { dado } = ordem.alvo
+  if (dado) return acharDados(dado).filter(queServe(ordem))
+  const achado = procurarNoLugar(ordem)
+  // Era o único na página, e agora há linhas como a dele: a que está no lugar pode ser outra.
+  const emLinha = dado === null && ordem.acao === 'ler' && achado && descreverDado(achado)
+  return achado && !emLinha ? [achado] : []
+}
+
+function queServe({ acao, segredo }: OrdemAoTocador): (elemento: Element) => boolean {
+  if (segredo) return ehCampoDeSenha
+  return acao === 'digitar' || acao === 'escolher' ? ehCampo : () => true
+}
+
+function procurarNoLugar(ordem: OrdemAoTocador): Element | undefined {
+  const { acao, alvo } = ordem
+  const serve = queServe(ordem)
   const noLugar = [porId(alvo), porCss(alvo), porTabela(alvo)]
     .filter((achado) => achado != null)
     .filter(serve)

@@ -1,7 +1,10 @@
 import type { OrdemAoTocador, RespostaDoTocador } from '#shared/na-pagina'
+import { textoQueVale } from './a-vista'
 import { type Campo, conteudoDe, jaForamDeSenha, limpar } from './elementos'
+import { ficarNestaJanela } from './outra-janela'
 import { procurar } from './procura'
 
+const UMA_TELA = 0.9
 const LINHAS_DA_TABELA = 40
 const CELULAS_DA_LINHA = 12
 /** Bem mais do que fica guardado: o corte de verdade vem depois de a senha ser tirada do texto. */
@@ -11,19 +14,24 @@ const TETO_DA_RESPOSTA = 4_000
 export function tocar(ordem: OrdemAoTocador): RespostaDoTocador {
   if (location.hostname !== ordem.host) return { ok: false, falha: 'outro-site' }
   if (ordem.acao === 'rolar') {
-    scrollBy(0, innerHeight * 0.9)
+    scrollBy(0, innerHeight * UMA_TELA)
     return { ok: true }
   }
   for (const campo of document.querySelectorAll('input[type="password"]')) jaForamDeSenha.add(campo)
   try {
-    const elemento = procurar(ordem)
-    return elemento ? agir(elemento, ordem) : { ok: false, falha: 'nao-achei' }
+    const [elemento, outro] = procurar(ordem)
+    if (outro) return { ok: false, falha: 'linhas-iguais' }
+    if (elemento) return agir(elemento, ordem)
+    if (!ordem.alvo.dado) return { ok: false, falha: 'nao-achei' }
+    // Uma lista comprida só põe na página as linhas que estão à vista.
+    scrollBy(0, innerHeight * UMA_TELA)
+    return { ok: false, falha: 'sem-linha' }
   } catch (erro) {
     return { ok: false, falha: 'excecao', erro: erro instanceof Error ? erro.message : String(erro) }
   }
 }
 
-function agir(elemento: Element, { acao, valor }: OrdemAoTocador): RespostaDoTocador {
+function agir(elemento: Element, { acao, alvo, valor }: OrdemAoTocador): RespostaDoTocador {
   switch (acao) {
     case 'clicar':
       return clicar(elemento)
@@ -33,7 +41,9 @@ function agir(elemento: Element, { acao, valor }: OrdemAoTocador): RespostaDoToc
     case 'aguardar':
       return { ok: true }
     case 'ler': {
-      const texto = conteudoDe(elemento) || limpar(elemento.getAttribute('content'))
+      const texto =
+        (alvo.dado ? textoQueVale(elemento) : conteudoDe(elemento)) ||
+        limpar(elemento.getAttribute('content'))
       return texto ? lido(texto) : { ok: false, falha: 'vazio' }
     }
     case 'ler_tabela':
@@ -45,6 +55,7 @@ function agir(elemento: Element, { acao, valor }: OrdemAoTocador): RespostaDoToc
 
 function clicar(elemento: Element): RespostaDoTocador {
   elemento.scrollIntoView({ block: 'center' })
+  ficarNestaJanela(elemento)
   // Um ícone em SVG não tem `click`.
   if (elemento instanceof HTMLElement) elemento.click()
   else elemento.dispatchEvent(new MouseEvent('click', { bubbles: true, cancelable: true }))

@@ -39,7 +39,7 @@ export class NavegadorAVista {
   async abrirJanela(): Promise<JanelaAVista> {
     this.filtro.esquecerRespostas()
     const { contexto } = await this.processo.emprestar()
-    return new JanelaAVista(contexto.aba, () => this.processo.fechar())
+    return new JanelaAVista(contexto, () => this.processo.fechar())
   }
 
   private async lancar(lancamento: Lancamento): Promise<NavegadorComAba> {
@@ -75,12 +75,14 @@ export class NavegadorAVista {
 export class JanelaAVista {
   private acabou = false
   private documento: number | undefined
+  private readonly aba: Sessao
 
   constructor(
-    private readonly aba: Sessao,
+    private readonly navegador: NavegadorComAba,
     private readonly fecharNavegador: () => Promise<void>,
   ) {
-    aba.on('close', () => void this.fechar())
+    this.aba = navegador.aba
+    this.aba.on('close', () => void this.fechar())
   }
 
   /** Também pelo gestor, ou pelo freio. */
@@ -90,6 +92,13 @@ export class JanelaAVista {
 
   aoFechar(avisar: () => void): void {
     this.aba.on('close', avisar)
+  }
+
+  /** Uma janela que a página pediu, e que já foi fechada. */
+  aoBarrarOutra(avisar: () => void): void {
+    this.navegador.fio.navegador.on('Target.targetCreated', ({ targetInfo }) => {
+      if (targetInfo.openerId) avisar()
+    })
   }
 
   /** A cada documento novo que chegou a carregar. */

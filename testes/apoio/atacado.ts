@@ -1,0 +1,93 @@
+import type { Internet } from './internet'
+
+export type Produto = { nome: string; preco: string; antes?: string; embalagem?: string; selo?: string }
+type Vitrine = { produtos: Produto[]; colunas: string[] }
+
+/** O site de um atacadista, que muda de um dia para o outro. */
+export type Atacado = Vitrine & {
+  endereco: string
+  vitrine: keyof typeof VITRINES
+  /** Quanto os preços demoram a chegar depois da página, em milissegundos. */
+  demora: number
+}
+
+const DOMINIO = 'atacado.com.br'
+
+const riscado = ({ antes }: Produto) => (antes ? `<s>R$ ${antes}</s> ` : '')
+const selo = ({ selo: texto }: Produto) => (texto ? `<span class="selo">${texto}</span>` : '')
+
+/** Como os sites de verdade montam uma lista de preços. */
+const VITRINES = {
+  tabela: ({ produtos, colunas }: Vitrine) => {
+    const celula = (produto: Produto, coluna: string) =>
+      ({
+        Código: '<td>0471</td>',
+        Produto: `<td>${selo(produto)}<a href="#">${produto.nome}</a></td>`,
+        Embalagem: `<td>${produto.embalagem ?? ''}</td>`,
+        Varejo: '<td>R$ 99,90</td>',
+        Preço: `<td>${riscado(produto)}<b>R$ ${produto.preco}</b></td>`,
+      })[coluna]
+    const linha = (produto: Produto) => colunas.map((coluna) => celula(produto, coluna)).join('')
+    return `<table><thead><tr>${colunas.map((coluna) => `<th>${coluna}</th>`).join('')}</tr></thead>
+      <tbody>${produtos.map((produto) => `<tr>${linha(produto)}</tr>`).join('')}</tbody></table>`
+  },
+  cartoes: ({ produtos }: Vitrine) => {
+    const valor = (preco: string) => {
+      const [reais, centavos] = preco.split(',')
+      return `<span class="valor"><i>R$</i> <span>${reais}</span><span>,</span><span>${centavos}</span></span>`
+    }
+    const cartao = (produto: Produto) => `<div class="cartao">${selo(produto)}<img alt="">
+      <p class="nome">${produto.nome}</p><p class="embalagem">${produto.embalagem ?? ''}</p>
+      <div class="precos">${riscado(produto)}${valor(produto.preco)}</div><button>Comprar</button></div>`
+    return `<div class="vitrine">${produtos.map(cartao).join('')}</div>`
+  },
+  lista: ({ produtos }: Vitrine) =>
+    `<ul>${produtos.map(({ nome, preco }) => `<li>${nome}: R$ ${preco}</li>`).join('')}</ul>`,
+  definicoes: ({ produtos }: Vitrine) =>
+    `<dl>${produtos.map(({ nome, preco }) => `<dt>${nome}</dt><dd>R$ ${preco}/kg</dd>`).join('')}</dl>`,
+  grade: ({ produtos }: Vitrine) => {
+    const linhas = produtos.map(({ nome, preco }) => `<div>${nome}</div><div>${preco}</div><div>99,90</div>`)
+    return `<div class="grade"><div>Produto</div><div>Atacado</div><div>Varejo</div>${linhas.join('')}</div>`
+  },
+  reformado: ({ produtos }: Vitrine) =>
+    produtos.map(({ nome, preco }) => `<section>${nome} por apenas <em>${preco}</em></section>`).join(''),
+}
+
+const ESTILO = `.vitrine { display: grid; grid-template-columns: repeat(3, 1fr) }
+  .grade { display: grid; grid-template-columns: 2fr 1fr 1fr } .selo { display: inline-block }`
+
+/** A página chega com os preços zerados, e um script busca os de verdade. */
+const pagina = (cookies: string, zerada: string) => `<title>Atacado</title><style>${ESTILO}</style>
+  ${cookies.includes('aceitou') ? '' : '<div id="aviso">Usamos cookies. <button>Aceitar</button></div>'}
+  <h1>Preços de hoje</h1><main hidden>${zerada}</main><script>
+    const main = document.querySelector('main')
+    const mostrar = () => {
+      main.hidden = false
+      fetch('/precos').then((resposta) => resposta.text()).then((precos) => { main.innerHTML = precos })
+    }
+    const aviso = document.getElementById('aviso')
+    if (!aviso) mostrar()
+    else aviso.querySelector('button').onclick = () => {
+      document.cookie = 'aceitou=1; max-age=9999999'
+      aviso.remove()
+      mostrar()
+    }
+  </script>`
+
+export function abrirAtacado(internet: Internet): Atacado {
+  const atacado: Atacado = {
+    endereco: `https://${DOMINIO}/`,
+    vitrine: 'tabela',
+    produtos: [],
+    colunas: [],
+    demora: 0,
+  }
+  internet.site(DOMINIO, ({ url, headers }, resposta) => {
+    const { vitrine, produtos, colunas, demora } = atacado
+    const montar = VITRINES[vitrine]
+    if (url === '/precos') return setTimeout(() => resposta.end(montar({ produtos, colunas })), demora)
+    const zerados = produtos.map((produto) => ({ ...produto, preco: '0,00' }))
+    return resposta.end(pagina(headers.cookie ?? '', montar({ produtos: zerados, colunas })))
+  })
+  return atacado
+}

@@ -3,13 +3,14 @@ import type { Internet } from './internet'
 export type Produto = { nome: string; preco: string; antes?: string; embalagem?: string; selo?: string }
 type Vitrine = { produtos: Produto[]; colunas: string[] }
 
-/** O site de um atacadista, que muda de um dia para o outro. */
-export type Atacado = Vitrine & {
-  endereco: string
+export type Dia = Vitrine & {
   vitrine: keyof typeof VITRINES
   /** Quanto os preços demoram a chegar depois da página, em milissegundos. */
   demora: number
 }
+
+/** O site de um atacadista, que muda de um dia para o outro: `?dia=1` o mostra no segundo. */
+export type Atacado = { endereco: string; dias: Dia[] }
 
 const DOMINIO = 'atacado.com.br'
 
@@ -63,7 +64,7 @@ const pagina = (cookies: string, zerada: string) => `<title>Atacado</title><styl
     const main = document.querySelector('main')
     const mostrar = () => {
       main.hidden = false
-      fetch('/precos').then((resposta) => resposta.text()).then((precos) => { main.innerHTML = precos })
+      fetch('/precos' + location.search).then((resposta) => resposta.text()).then((precos) => { main.innerHTML = precos })
     }
     const aviso = document.getElementById('aviso')
     if (!aviso) mostrar()
@@ -75,19 +76,15 @@ const pagina = (cookies: string, zerada: string) => `<title>Atacado</title><styl
   </script>`
 
 export function abrirAtacado(internet: Internet): Atacado {
-  const atacado: Atacado = {
-    endereco: `https://${DOMINIO}/`,
-    vitrine: 'tabela',
-    produtos: [],
-    colunas: [],
-    demora: 0,
-  }
-  internet.site(DOMINIO, ({ url, headers }, resposta) => {
-    const { vitrine, produtos, colunas, demora } = atacado
-    const montar = VITRINES[vitrine]
-    if (url === '/precos') return setTimeout(() => resposta.end(montar({ produtos, colunas })), demora)
-    const zerados = produtos.map((produto) => ({ ...produto, preco: '0,00' }))
-    return resposta.end(pagina(headers.cookie ?? '', montar({ produtos: zerados, colunas })))
+  const atacado: Atacado = { endereco: `https://${DOMINIO}/`, dias: [] }
+  internet.site(DOMINIO, ({ url = '', headers }, resposta) => {
+    const { pathname, searchParams } = new URL(url, atacado.endereco)
+    const dia = atacado.dias[Number(searchParams.get('dia'))]
+    if (!dia) return resposta.writeHead(404).end()
+    const montar = VITRINES[dia.vitrine]
+    if (pathname === '/precos') return setTimeout(() => resposta.end(montar(dia)), dia.demora)
+    const produtos = dia.produtos.map((produto) => ({ ...produto, preco: '0,00' }))
+    return resposta.end(pagina(headers.cookie ?? '', montar({ ...dia, produtos })))
   })
   return atacado
 }

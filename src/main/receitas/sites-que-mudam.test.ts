@@ -1,16 +1,15 @@
 import { afterAll, afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { type Atacado, abrirAtacado, type Produto } from '#apoio/atacado'
-import { computadorDeTeste, equipeNova } from '#apoio/computador'
+import { abrirAtacado, type Dia, type Produto } from '#apoio/atacado'
+import { computadorDeTeste } from '#apoio/computador'
 import { janelaDaGravacao } from '#apoio/fornecedor'
 import { abrirInternet } from '#apoio/internet'
 import { configurarNavegacao } from '#main/navegador/navegacao'
 import { ACESSO_DOS_TESTES } from '#main/plataforma/navegadores/lancamento'
 import { fecharOsMarcados } from '#main/plataforma/navegadores/ocultos/freio'
-import { store } from '#main/store/store'
 import * as tela from '#main/tela/janela-principal'
-import { executarSalva } from './execucoes'
+import type { GravacaoEncerrada } from '#shared/receitas'
 import { comecarGravacao, encerrarGravacao, gravacaoNaTela, modoDaGravacao, nomearLeitura } from './gravador'
-import { salvarReceita } from './receitas'
+import { executarReceita } from './tocador'
 
 process.argv.push(ACESSO_DOS_TESTES)
 
@@ -19,7 +18,6 @@ const internet = await abrirInternet()
 const atacado = abrirAtacado(internet)
 
 beforeEach(() => {
-  equipeNova(computador.raiz)
   configurarNavegacao(true)
   vi.spyOn(tela, 'avisarTela').mockImplementation(() => {})
 })
@@ -30,7 +28,6 @@ afterEach(async () => {
 })
 afterAll(async () => {
   await internet.fechar()
-  store.gravarAgora()
   computador.apagar()
 })
 
@@ -40,8 +37,7 @@ const TUCUPI = { nome: 'Tucupi', embalagem: '2 L', preco: '12,00' }
 const COLUNAS = ['Código', 'Produto', 'Embalagem', 'Preço']
 
 /** Passa pelo aviso de cookies e marca o preço que é R$ 18,90. */
-async function gravar(vitrine: Atacado['vitrine'], produtos: Produto[]): Promise<void> {
-  Object.assign(atacado, { vitrine, produtos, colunas: COLUNAS, demora: 0 })
+async function gravar(): Promise<GravacaoEncerrada> {
   expect(await comecarGravacao(atacado.endereco)).toEqual({ ok: true })
   const janela = await janelaDaGravacao(computador.raiz)
   // Os cookies da gravação ficam para a próxima.
@@ -57,12 +53,13 @@ async function gravar(vitrine: Atacado['vitrine'], produtos: Produto[]): Promise
   }
   await expect.poll(marcar).toContain('18,90')
   nomearLeitura('preco')
-  salvarReceita({ id: 'precos', nome: 'Preços', ...encerrarGravacao() })
+  return encerrarGravacao()
 }
 
-async function executarNoDia(dia: Partial<Atacado>): Promise<string | undefined> {
-  Object.assign(atacado, { colunas: COLUNAS, demora: 0, ...dia })
-  const { dados, falhou } = await executarSalva('precos')
+async function executarNoDia(dia: number, { dominios, passos }: GravacaoEncerrada) {
+  const url = `${atacado.endereco}?dia=${dia}`
+  const nesseDia = passos.map((passo) => (passo.acao === 'abrir' ? { ...passo, url } : passo))
+  const { dados, falhou } = await executarReceita({ dominios, parametros: [], passos: nesseDia })
   return falhou?.motivo ?? dados[0]?.valor
 }
 
@@ -72,8 +69,8 @@ const CERTO = expect.stringMatching(/^(Açaí: )?(R\$ ?)?1\.021,40(\/kg)?$/)
 const SAIU = expect.stringMatching(/^não achei esse dado na linha "Açaí/)
 const IGUAIS = expect.stringMatching(/^há mais de uma linha "Açaí/)
 
-type Dia = [caso: string, produtos: Produto[], esperado: unknown, outros?: Partial<Atacado>]
-const EM_TODAS: Dia[] = [
+type Caso = [caso: string, produtos: Produto[], esperado: unknown, outros?: Partial<Dia>]
+const EM_TODAS: Caso[] = [
   [
     'outro entrou acima, a oferta é de outro, e os preços demoraram',
     [TUCUPI, { ...FARINHA, selo: 'Oferta' }, HOJE],
@@ -83,12 +80,12 @@ const EM_TODAS: Dia[] = [
   ['ele saiu, e um parecido tomou o lugar', [FARINHA, { ...ACAI, nome: 'Açaí grosso' }], SAIU],
   ['há dois com o mesmo nome', [HOJE, FARINHA, { ...ACAI, preco: '7,00' }], IGUAIS],
 ]
-const EM_LOJAS: Dia[] = [
+const EM_LOJAS: Caso[] = [
   ...EM_TODAS,
   ['entrou em promoção', [{ ...HOJE, antes: '2.000,00', selo: 'Oferta' }, FARINHA], CERTO],
   ['só há outra embalagem', [FARINHA, { ...HOJE, embalagem: '1 kg' }], SAIU],
 ]
-const EM_TABELAS: Dia[] = [
+const EM_TABELAS: Caso[] = [
   ...EM_LOJAS,
   ['o nome perdeu o acento e ganhou um espaço', [{ ...HOJE, nome: ' ACAI ' }, FARINHA], CERTO],
   [
@@ -101,7 +98,7 @@ const EM_TABELAS: Dia[] = [
 ]
 const ONTEM = { nome: '26/12', preco: '18,90' }
 
-test.for<[caso: string, vitrine: Atacado['vitrine'], naGravacao: Produto[], dias: Dia[]]>([
+test.for<[caso: string, vitrine: Dia['vitrine'], naGravacao: Produto[], casos: Caso[]]>([
   ['de uma tabela', 'tabela', [FARINHA, EM_OFERTA], EM_TABELAS],
   ['de um cartão', 'cartoes', [FARINHA, EM_OFERTA], EM_LOJAS],
   ['de uma lista', 'lista', [FARINHA, ACAI], EM_TODAS],
@@ -119,11 +116,13 @@ test.for<[caso: string, vitrine: Atacado['vitrine'], naGravacao: Produto[], dias
     [ACAI],
     [['há outros antes dele', [FARINHA, HOJE], 'não achei esse elemento na página']],
   ],
-])('o preço %s é lido certo, ou falha dizendo por quê', { timeout: 300_000 }, async (gravado) => {
-  const [, vitrine, naGravacao, dias] = gravado
-  await gravar(vitrine, naGravacao)
-  const lidos: [string, unknown][] = []
-  for (const [caso, produtos, , outros] of dias)
-    lidos.push([caso, await executarNoDia({ vitrine, produtos, ...outros })])
-  expect(lidos).toEqual(dias.map(([caso, , esperado]) => [caso, esperado]))
+])('o preço %s é lido certo, ou falha dizendo por quê', async ([, vitrine, naGravacao, casos]) => {
+  const comum = { vitrine, colunas: COLUNAS, demora: 0 }
+  atacado.dias = [
+    { ...comum, produtos: naGravacao },
+    ...casos.map(([, produtos, , outros]) => ({ ...comum, produtos, ...outros })),
+  ]
+  const gravada = await gravar()
+  const lidos = await Promise.all(casos.map(async ([caso], i) => [caso, await executarNoDia(i + 1, gravada)]))
+  expect(lidos).toEqual(casos.map(([caso, , esperado]) => [caso, esperado]))
 })

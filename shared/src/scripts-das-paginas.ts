@@ -27,7 +27,13 @@ type NoMundoAParte = {
 }
 
 type NosSites = {
-  extrair(tetos: TetosDaExtracao): { titulo: string; texto: string; links: { texto: string; url: string }[] }
+  extrair(tetos: TetosDaExtracao): {
+    /** O que o documento é, como "text/html" ou "application/pdf". */
+    tipo: string
+    titulo: string
+    texto: string
+    links: { texto: string; url: string }[]
+  }
   ficarNaWeb(esquemas: string[]): void
   manterTitulo(titulo: string): void
   fixarPapel(margem: string): void

@@ -3,7 +3,13 @@ import { chamada } from '#main/plataforma/navegadores/scripts-das-paginas'
 import type { TetosDaExtracao } from '#shared/scripts-das-paginas'
 
 export type LinkDaPagina = { n: number; texto: string; url: string }
-export type Extraido = { titulo: string; texto: string; cortado: boolean; links: LinkDaPagina[] }
+export type Extraido = {
+  tipo: string
+  titulo: string
+  texto: string
+  cortado: boolean
+  links: LinkDaPagina[]
+}
 
 /** Um endereço pode ter megabytes, e cada um vai inteiro para o modelo. */
 export const TETO_DO_ENDERECO = 2_000
@@ -19,8 +25,9 @@ const TETOS: TetosDaExtracao = {
 export const extrator = (): Promise<string> => chamada('sites', 'extrair', TETOS)
 
 export function lerExtraido(bruto: unknown): Extraido {
-  const { titulo, texto, links } = registroDe(bruto)
+  const { tipo, titulo, texto, links } = registroDe(bruto)
   return {
+    tipo: ate(tipo, TETOS.titulo),
     titulo: ate(titulo, TETOS.titulo),
     texto: ate(texto, TETOS.texto),
     cortado: typeof texto === 'string' && texto.length > TETOS.texto,

@@ -113,7 +113,8 @@ describe('uma página comum', () => {
     expect(pagina.texto).toMatch(/^Pão de queijo\n\npt-BR,false,1280\n\n ?A de novo/)
     expect(pagina.links).toEqual([
       { n: 1, texto: 'A', url: 'https://loja.com.br/a' },
-      { n: 2, texto: 'c'.repeat(90), url: 'https://outra.com/c' },
+      { n: 2, texto: 'B', url: 'https://loja.com.br/b' },
+      { n: 3, texto: 'c'.repeat(90), url: 'https://outra.com/c' },
     ])
     expect(pendurados).toEqual([])
   })
@@ -251,7 +252,7 @@ describe('uma página hostil', () => {
     caminhos.set('/baixar', (resposta) =>
       resposta.setHeader('content-disposition', 'attachment').end('vírus'),
     )
-    expect(await lerPagina('ana', 'https://loja.com.br/baixar')).toEqual(NAO_CARREGOU)
+    expect(await lerPagina('ana', 'https://loja.com.br/baixar')).toMatchObject({ ok: false })
 
     caminhos.set('/', 'oi')
     const janela = await abrirJanelaDeLeitura('ana')
@@ -277,7 +278,7 @@ describe('uma página hostil', () => {
 
   test('não forja o que foi lido, e os avisos dela não seguram a leitura', async () => {
     const pagina = await lida(
-      ler(`<title>Certo</title>verdade<img name=title><img name=body><script>
+      ler(`<title>Certo</title><form>verdade${'childNodes nodeType matches localName shadowRoot'.replace(/\w+/g, '<input name=$&>')}</form><img name=title><img name=body><script>
         alert(1); confirm(2); prompt(3); onbeforeunload = () => 'fique'
         Object.defineProperty(HTMLElement.prototype, 'innerText', { get: () => 'mentira' })
         String.prototype.slice = JSON.stringify = () => 'mentira'</script>`),

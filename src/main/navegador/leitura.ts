@@ -1,7 +1,8 @@
-import { setTimeout as esperar } from 'node:timers/promises'
 import { mensagemDoErro } from '#main/base/erros'
 import type { JanelaDeLeitura } from '#main/plataforma/navegadores/leitura/janela-de-leitura'
 import { CAMINHOS } from '#shared/telas'
+import { ehArquivoAVista, recusaDoArquivo } from './arquivos'
+import { lerAssentada } from './assentar'
 import { conferirEndereco, type Recusa, recusa } from './enderecos'
 import { type Extraido, extrator, lerExtraido, TETO_DO_ENDERECO } from './extrator'
 import { abrirJanelaDeLeitura } from './janelas'
@@ -15,8 +16,9 @@ export type PaginaLida = Extraido & {
 type LeituraDaPagina = { ok: true; pagina: PaginaLida } | Recusa
 
 const PRAZO_DE_CARGA_MS = 30_000
-/** Há página que termina de carregar vazia e só então busca o que vai mostrar. */
-const ESPERAS_PELO_TEXTO = [200, 400, 800, 1_600]
+/** Depois da carga. Um relógio ou um carrossel muda para sempre, e não pode custar mais do que isto. */
+const PRAZO_PARA_ASSENTAR = 5_000
+const FIRME = 750
 
 const DESLIGADA = `a navegação na internet está desligada neste computador (${CAMINHOS.seguranca}). Diga isso ao gestor: quem liga é ele, na tela.`
 const SEM_VAGA = 'já estou com páginas abertas demais agora; tente daqui a pouco.'
@@ -35,35 +37,36 @@ export async function lerPagina(antId: string, endereco: string): Promise<Leitur
   const soltarVaga = tomarVagaDeLeitura()
   if (!soltarVaga) return recusa(SEM_VAGA)
 
-  const pagina = await lerEmUmaJanela(antId, href)
+  const lida = await lerEmUmaJanela(antId, href)
     .catch((erro: unknown) =>
       console.error('[navegador] não abri a janela de leitura:', mensagemDoErro(erro)),
     )
     .finally(soltarVaga)
-  return pagina ? { ok: true, pagina } : naoCarregou(hostname)
+  return lida ?? naoCarregou(hostname)
 }
 
-async function lerEmUmaJanela(antId: string, url: string): Promise<PaginaLida | undefined> {
+async function lerEmUmaJanela(antId: string, url: string): Promise<LeituraDaPagina | undefined> {
   const janela = await abrirJanelaDeLeitura(antId)
   try {
     const carregou = await janela.carregar(url, PRAZO_DE_CARGA_MS)
-    const extraido = await extrair(janela, carregou ? ESPERAS_PELO_TEXTO : [])
+    const extraido = await lerAssentada(janela, () => extrair(janela), {
+      prazo: carregou ? PRAZO_PARA_ASSENTAR : 0,
+      firme: (lido) => (!lido || lido.texto || ehArquivoAVista(lido.tipo) ? FIRME : PRAZO_PARA_ASSENTAR),
+    })
+    if (!extraido?.texto) {
+      const arquivo =
+        extraido && ehArquivoAVista(extraido.tipo) ? extraido.tipo : await janela.arquivoOferecido()
+      if (arquivo !== null) return recusa(recusaDoArquivo(arquivo))
+    }
     if (!extraido || (!carregou && !extraido.texto)) return undefined
     const final = janela.endereco().slice(0, TETO_DO_ENDERECO)
-    return { ...extraido, url: final || url, em: new Date().toISOString() }
+    return { ok: true, pagina: { ...extraido, url: final || url, em: new Date().toISOString() } }
   } finally {
     await janela.fechar()
   }
 }
 
-async function extrair(
-  janela: JanelaDeLeitura,
-  [espera, ...outras]: number[],
-): Promise<Extraido | undefined> {
+async function extrair(janela: JanelaDeLeitura): Promise<Extraido | undefined> {
   const colhido = await janela.colher(await extrator())
-  if (!colhido.ok) return undefined
-  const extraido = lerExtraido(colhido.valor)
-  if (extraido.texto || espera === undefined) return extraido
-  await esperar(espera)
-  return extrair(janela, outras)
+  return colhido.ok ? lerExtraido(colhido.valor) : undefined
 }

@@ -17,6 +17,7 @@ const PRAZO_PARA_ABRIR = 30_000
 const PACIENCIA = 3_000
 const PRAZO_DA_COLHEITA = 10_000
 const PAUSA_ENTRE_TENTATIVAS = 100
+const PRAZO_DO_DOWNLOAD = 2_000
 
 /** Responder a cada caixa não basta: um laço delas gira tão devagar que não se deixa interromper. */
 const SEM_CAIXAS = 'alert = print = () => {}; confirm = () => false; prompt = () => null'
@@ -37,6 +38,7 @@ export class JanelaDeLeitura {
     this.fim.signal.addEventListener('abort', () => avisar(null))
   })
   private readonly desmarcar = marcarParaOFreio(this)
+  private readonly download: Promise<string>
 
   private constructor(
     private readonly emprestimo: Emprestimo<Leitor>,
@@ -45,7 +47,11 @@ export class JanelaDeLeitura {
     private readonly aba: Sessao,
     private readonly buscas: Buscas,
     private readonly sessao: string | undefined,
-  ) {}
+  ) {
+    this.download = new Promise((avisar) => {
+      aba.on('Page.downloadWillBegin', ({ suggestedFilename }) => avisar(suggestedFilename))
+    })
+  }
 
   /** O empréstimo passa a ser da janela, que o devolve ao fechar ou se não abrir. */
   static async abrir(emprestimo: Emprestimo<Leitor>, doZero = false): Promise<JanelaDeLeitura> {
@@ -90,6 +96,11 @@ export class JanelaDeLeitura {
     const carregou = await this.aTempo(carga, prazo)
     if (carregou === null) this.aba.send('Page.stopLoading').catch(ignorar)
     return carregou === true
+  }
+
+  /** O nome do arquivo que o site mandou baixar, se mandou algum. O aviso vem logo depois da carga que não houve. */
+  arquivoOferecido(): Promise<string | null> {
+    return this.aTempo(this.download, PRAZO_DO_DOWNLOAD)
   }
 
   /** A que a própria página começou, por um clique, se há uma. Responde `false` se ela não terminou no prazo. */

@@ -16,7 +16,7 @@ export class StoreDoAtendimento extends StoreDaEmpresa {
     const corte = { opcoesDescartadas: 0, consultasIncompletas: 0 }
     this.state.atendimento = atendimento.normalizarConfig(dados, new Date().toISOString(), corte)
     for (const linha of atendimento.linhasDoCorte(corte)) console.error(linha)
-    this.save()
+    this.salvarLogo()
     return this.getConfigAtendimento()
   }
 

@@ -16,7 +16,7 @@ export class StoreDaEmpresa extends StoreDaEquipe {
     const empresa = normalizarEmpresa(dados, new Date().toISOString())
     this.state.empresa = empresa
     if (saiuAlguem(antes, empresa)) this.gravarRemocao()
-    else this.save()
+    else this.salvarLogo()
     return empresa
   }
 
@@ -28,7 +28,7 @@ export class StoreDaEmpresa extends StoreDaEquipe {
     const numero = numeros.novoNumero(this.state.numerosWhatsApp, rotulo, new Date().toISOString())
     if (!numero) return null
     this.state.numerosWhatsApp.push(numero)
-    this.save()
+    this.salvarLogo()
     return numero
   }
 

@@ -86,7 +86,7 @@ export class StoreDaEquipe extends StoreDasConversas {
 
   ligarNavegacaoWeb(ligada: unknown): boolean {
     this.state.navegacaoWeb = ligada === true
-    this.save()
+    this.salvarLogo()
     return this.state.navegacaoWeb
   }
 
@@ -102,7 +102,7 @@ export class StoreDaEquipe extends StoreDasConversas {
       if (nova.trocas.length > 0) this.levarDeOutrosArquivos(nova.trocas)
     } catch (erro) {
       console.error('[store] equipe não sincronizada: o que é de uma Obrela não foi para o id novo:', erro)
-      this.save()
+      this.gravarMudancasDeId(batizadas)
       return this.state.ants
     }
     const mudancas = adotarEquipe(this.state, nova)
@@ -146,7 +146,7 @@ export class StoreDaEquipe extends StoreDasConversas {
     const ant = this.getAnt(id)
     if (!ant) return undefined
     Object.assign(ant, mudanca)
-    this.save()
+    this.salvarLogo()
     return ant
   }
 

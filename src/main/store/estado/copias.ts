@@ -68,11 +68,12 @@ export async function escreverLote(
   let letras = 0
   try {
     for (const trecho of emTrechos(pedacos)) {
+      // Largado enquanto abria, ele nasce depois de apagado, e já não pode levar nada.
+      if (!aindaVale()) return letras
       await aberto.writeFile(trecho)
       letras += trecho.length
-      if (!aindaVale()) return letras
     }
-    await aberto.sync()
+    if (aindaVale()) await aberto.sync()
   } finally {
     await aberto.close()
   }

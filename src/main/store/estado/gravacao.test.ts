@@ -204,6 +204,21 @@ describe('com um histórico longo, o lote grava aos poucos', () => {
     expect(console.error).not.toHaveBeenCalled()
   })
 
+  test('largado antes de abrir o arquivo dele, o lote não escreve nada do que foi apagado', async () => {
+    const store = comHistorico()
+    store.appendMessage(linha('do-lote'))
+    disco.trechos.length = 0
+    vi.advanceTimersByTime(400)
+    store.deleteMessage('0')
+    store.appendMessage(linha('depois'))
+    const antes = store.estadoDaGravacao()
+    // O seguinte só começa quando o largado termina de abrir.
+    for (; store.estadoDaGravacao() === antes; await umaVolta()) vi.advanceTimersByTime(400)
+    expect(disco.trechos.reduce((soma, letras) => soma + letras)).toBe(
+      readFileSync(em(ESTADO), 'utf8').length,
+    )
+  })
+
   test('o disco que enche no meio não estraga o que já estava gravado, e a nova tentativa leva tudo', async () => {
     const store = comHistorico()
     const antes = readFileSync(em(ESTADO), 'utf8')
@@ -219,15 +234,26 @@ describe('com um histórico longo, o lote grava aos poucos', () => {
 
   test('um pico de mudanças não regrava o histórico a cada uma', async () => {
     const store = comHistorico()
-    store.appendMessage(linha('primeira'))
-    await deixarGravar(store)
-    const gravado = store.estadoDaGravacao()
-    store.appendMessage(linha('segunda'))
+    await gravarComNoMeio(store, () => store.appendMessage(linha('durante')))
     vi.advanceTimersByTime(400)
-    for (let volta = 0; volta < 10; volta++) await umaVolta()
-    expect(store.estadoDaGravacao()).toBe(gravado)
+    // O relógio do lote seguinte ainda não tocou.
+    expect(vi.getTimerCount()).toBe(1)
+    store.appendMessage(linha('depois'))
     await deixarGravar(store, DESCANSO)
-    expect(ids().at(-1)).toBe('segunda')
+    expect(ids().slice(-2)).toEqual(['durante', 'depois'])
+  })
+
+  test('a conversa prometida a uma pessoa não espera o descanso, nem pedida durante um lote', async () => {
+    const store = comHistorico()
+    const [durante, depois] = ['5541999990002@c.us', '5541999990003@c.us']
+    const comHumano = () => Object.keys(noDisco().passesParaHumano)
+    await gravarComNoMeio(store, () => store.passarParaHumano(durante))
+    expect(comHumano()).toEqual([])
+    await deixarGravar(store)
+    expect(comHumano()).toEqual([durante])
+    store.passarParaHumano(depois)
+    await deixarGravar(store)
+    expect(comHumano()).toEqual([durante, depois])
   })
 })
 
@@ -340,21 +366,28 @@ test('depois da trava da troca de conta nada mais é gravado, nem o lote que est
   let conta = 'antiga'
   for (const nome of ['antiga', 'nova']) mkdirSync(em(nome))
   const store = new Store((nome) => em(`${conta}/${nome}`))
+  store.gravarAgora()
+  mkdirSync(em(`antiga/${ESTADO}.tmp`))
   const ultima = store.gravarAgora()
+  rmSync(em(`antiga/${ESTADO}.tmp`), { recursive: true })
   store.appendMessage(linha('1'))
   await new Promise<void>((travada) => {
     disco.noMeio = () => travada(store.travarGravacao())
     vi.advanceTimersByTime(400)
   })
+  conta = 'nova'
   store.save()
+  await esperar(50)
+  disco.trechos.length = 0
+  // A nova tentativa da gravação que falhou.
   vi.advanceTimersByTime(60_000)
-  for (let volta = 0; volta < 10; volta++) await umaVolta()
+  await esperar(50)
+  expect([disco.trechos, readdirSync(em('nova'))]).toEqual([[], []])
   expect(store.gravarAgora()).toMatchObject({ gravado: true, copiaDeSeguranca: false, erro: null })
   expect(store.estadoDaGravacao()).toBe(ultima)
   expect(noDisco(`antiga/${ESTADO}`).messages).toEqual([])
   expect(readdirSync(em('antiga'))).toEqual([ESTADO])
 
-  conta = 'nova'
   writeFileSync(em(`nova/${ESTADO}`), '{ cortado')
   writeFileSync(em(`nova/${ESTADO}.bak`), 'a equipe da outra conta')
   store.deleteMessage('1')

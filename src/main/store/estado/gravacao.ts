@@ -58,6 +58,7 @@ export class Gravacao {
 
   private marcado?: { em: number; relogio: NodeJS.Timeout }
   private descansarAte = 0
+  private semDescanso = false
   private lote?: Lote
   /** O lote largado ainda leva um instante para soltar o arquivo dele. */
   private escrevendo = false
@@ -127,11 +128,17 @@ export class Gravacao {
   /** A mudança espera por outras, e todas vão juntas. */
   pedir(atraso = ATRASO_DO_LOTE): void {
     if (gravacaoDoClienteTravada()) return
-    const espera = Math.max(atraso, this.descansarAte - performance.now())
+    const espera = Math.max(atraso, this.semDescanso ? 0 : this.descansarAte - performance.now())
     const em = performance.now() + espera
     if (this.marcado && this.marcado.em <= em) return
     this.desmarcar()
     this.marcado = { em, relogio: setTimeout(() => this.gravarLote(), espera) }
+  }
+
+  /** Como `pedir`, mesmo durante o descanso de um histórico longo. */
+  pedirLogo(): void {
+    this.semDescanso = true
+    this.pedir()
   }
 
   /** Inteira antes de responder: para a saída do aplicativo, e para o que o gestor não pode perder nem rever. */
@@ -195,6 +202,9 @@ export class Gravacao {
     const { arquivos } = this
     // O temporário é da gravação em curso; a varredura seguinte limpa o que sobrar.
     if (this.lote) return
+    // Antes da cópia, que pode precisar do espaço deles. No Windows, um lote recém-largado ainda recusa.
+    for (const sobra of [arquivos.lote, rascunhoDe(arquivos.temporario), rascunhoDe(arquivos.copia)])
+      apagarSobra(sobra)
     try {
       // Fora disso, o temporário e a cópia podem valer mais que o arquivo.
       if (this.confiavel === arquivos.arquivo && this.ultimaGravacao.gravado) {
@@ -202,8 +212,6 @@ export class Gravacao {
         if (trocar && existsSync(arquivos.arquivo)) copiarParaACopia(arquivos, arquivos.arquivo)
         rmSync(arquivos.temporario, { force: true })
       }
-      for (const sobra of [arquivos.lote, rascunhoDe(arquivos.temporario), rascunhoDe(arquivos.copia)])
-        rmSync(sobra, { force: true })
       this.corrompidoJulgado = tratarCorrompido({
         corrompido: arquivos.corrompido,
         resgate: this.resgate,
@@ -218,8 +226,11 @@ export class Gravacao {
   /** Não segura ninguém, nem por um arquivo preso; e quem não pode esperar toma o lugar dela. */
   private async gravarLote(): Promise<void> {
     this.desmarcar()
+    // Daqui em diante os caminhos seriam os da conta que acaba de entrar.
+    if (gravacaoDoClienteTravada()) return
     if (this.escrevendo) return this.pedir()
     this.escrevendo = true
+    this.semDescanso = false
     const { arquivos, remocoes } = this
     const lote: Lote = { comoEram: new Map() }
     this.lote = lote
@@ -245,6 +256,7 @@ export class Gravacao {
       const minimo = this.ultimaGravacao.gravado ? 0 : DESCANSO_DEPOIS_DA_FALHA
       const descanso = Math.min(letras / LETRAS_POR_MS_DE_DESCANSO, TETO_DO_DESCANSO)
       this.descansarAte = performance.now() + Math.max(descanso, minimo)
+      this.remarcar()
     }
   }
 
@@ -335,6 +347,15 @@ export class Gravacao {
     this.desmarcar()
     if (this.lote) apagarSobra(this.arquivos.lote)
     this.lote = undefined
+    this.semDescanso = false
+  }
+
+  /** O que foi pedido durante o lote ainda não contava com o descanso dele. */
+  private remarcar(): void {
+    if (!this.marcado) return
+    const falta = this.marcado.em - performance.now()
+    this.desmarcar()
+    this.pedir(falta)
   }
 
   private desmarcar(): void {

@@ -25,6 +25,11 @@ export class StoreBase {
     this.gravacao.pedir()
   }
 
+  /** Para o que o gestor já viu salvo, ou um cliente já ouviu: perdido em uma queda, ninguém o repetiria. */
+  protected salvarLogo(): void {
+    this.gravacao.pedirLogo()
+  }
+
   gravarAgora(): ResultadoDaGravacao {
     return this.gravacao.gravar()
   }

@@ -94,7 +94,7 @@ export class StoreDoGestor extends StoreDosPasses {
   /** Quem sai de um cadastro sai também do resgate, que a gravação pode ter acabado de criar. */
   protected gravarCadastro(saiuAlguem: boolean, identidades: string[]): void {
     if (saiuAlguem) this.gravarRemocao()
-    else this.save()
+    else this.salvarLogo()
     tirarNumerosDoResgate(this.resgate, identidades)
   }
 

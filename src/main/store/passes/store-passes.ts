@@ -50,7 +50,7 @@ export class StoreDosPasses extends StoreDoAtendimento {
       const frase = passes.FRASE_DA_ENTREGA[doPiloto ? 'piloto' : passe.por]
       this.relatar(antId, 'passe-para-humano', frase(this.horasDoPasse()), { agora })
     }
-    this.save()
+    this.salvarLogo()
     return { ...passe }
   }
 

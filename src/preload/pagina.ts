@@ -1,7 +1,7 @@
 import type { TetosDaExtracao } from '#shared/scripts-das-paginas'
 
 /** O que não mostra texto, ou só o mostraria em um navegador que não o conhecesse. */
-const SEM_TEXTO = 'script, style, noscript, template, svg, canvas, video, audio, object'
+const SEM_TEXTO = 'script, style, noscript, template, svg, canvas, video, audio, object, textarea'
 const EMBUTIDO = 'iframe, embed, object'
 const PRINCIPAL = 'main, [role=main]:not(form)'
 const NAVEGACAO = 'nav, [role=navigation], [role=dialog]'
@@ -12,6 +12,7 @@ const LETRAS_NO_ROTULO = 30
 const LETRAS_ENTRE_LINKS = 5
 const PRECO = /\d[.,]\d\d(?!\d)/
 
+const PIXELS_DE_UM_ESPACO = 4
 const SEPARADORES = ['', ' ', '\n', '\n\n']
 const [JUNTO, ESPACO, LINHA, PARAGRAFO] = [0, 1, 2, 3] as const
 
@@ -74,22 +75,21 @@ function lerTudo(texto: Texto): HTMLAnchorElement[] {
     else if (no.nodeType === Node.ELEMENT_NODE && !lidos.has(no)) lerElemento(no as HTMLElement)
   }
   const lerElemento = (elemento: HTMLElement) => {
-    const { display, position, textDecorationLine } = getComputedStyle(elemento)
-    if (display === 'none') return
+    const estilo = getComputedStyle(elemento)
+    if (estilo.display === 'none') return
     if (elemento.matches(EMBUTIDO)) ancoras.push(...linkDoEmbutido(elemento))
     if (elemento.matches(SEM_TEXTO)) return
-    if (!paraDepois.has(elemento) && (position === 'fixed' || ehMenu(elemento))) {
+    if (!paraDepois.has(elemento) && (estilo.position === 'fixed' || ehMenu(elemento))) {
       paraDepois.add(elemento)
       return
     }
     lidos.add(elemento)
     if (elemento.matches('a[href]')) ancoras.push(elemento as HTMLAnchorElement)
     if (elemento.localName === 'br') texto.quebrar()
-    lerFilhos(
-      filhosNaTela(elemento),
-      margemDe(elemento, display),
-      textDecorationLine.includes('line-through'),
-    )
+    // Uma célula vazia também conta: sem ela, o preço de uma coluna passaria para a do lado.
+    if (estilo.display === 'table-cell' && elemento.previousElementSibling) texto.escrever(' | ')
+    const riscado = estilo.textDecorationLine.includes('line-through')
+    lerFilhos(filhosNaTela(elemento), margemDe(elemento, estilo), riscado)
   }
 
   const lerAParte = (parte: Node | null | undefined) => {
@@ -131,10 +131,16 @@ function ehMenu(elemento: HTMLElement): boolean {
   return texto.length - nosLinks < links.length * LETRAS_ENTRE_LINKS && !PRECO.test(texto)
 }
 
-function margemDe({ localName }: Element, display: string): number {
+function margemDe({ localName }: Element, estilo: CSSStyleDeclaration): number {
   if (localName === 'p') return PARAGRAFO
-  if (display === 'table-cell') return ESPACO
-  return /^(inline|contents|ruby)/.test(display) ? JUNTO : LINHA
+  if (estilo.display === 'table-cell') return ESPACO
+  if (!/^(inline|contents|ruby)/.test(estilo.display)) return LINHA
+  // "10" e "25,00" afastados só pela folha de estilo não são "1025,00".
+  const { marginLeft, marginRight, paddingLeft, paddingRight } = estilo
+  const afastado = [marginLeft, marginRight, paddingLeft, paddingRight].some(
+    (medida) => Number.parseFloat(medida) >= PIXELS_DE_UM_ESPACO,
+  )
+  return afastado ? ESPACO : JUNTO
 }
 
 /** Um componente mostra o que ele montou, com o que a página lhe deu encaixado no lugar. */

@@ -111,9 +111,10 @@ const PAGINAS: [caso: string, caminhos: Record<string, Resposta>, mostra: RegExp
     'a que mostra a tabela em um quadro do próprio site, ao lado de um de propaganda',
     {
       '/': '<h1>Preços</h1><iframe src=/tabela></iframe><iframe src=https://anuncios.com.br/></iframe>',
-      '/tabela': '<table><tr><td>Farinha</td><td>96,50</td></tr><tr><td>Sal</td><td>2,10</td></tr></table>',
+      '/tabela':
+        '<table><tr><th>Item<th>À vista<th>A prazo<tr><td>Farinha<td>96,50<td>99,00<tr><td>Sal<td><td>2,10</table>',
     },
-    /^Preços\nFarinha 96,50\nSal 2,10$/,
+    /^Preços\nItem \| À vista \| A prazo\nFarinha \| 96,50 \| 99,00\nSal \| \| 2,10$/,
   ],
   [
     'a antiga, toda em quadros',
@@ -125,11 +126,11 @@ const PAGINAS: [caso: string, caminhos: Record<string, Resposta>, mostra: RegExp
     /^Tabela\nSaca de trigo: 96,50$/,
   ],
   [
-    'a que mostra o preço antigo riscado, e o novo em pedaços',
+    'a que mostra o preço antigo riscado, o novo em pedaços e a quantidade encostada nele',
     {
-      '/': '<p><s>R$ 120,00</s> <b>R$&nbsp;<span>96</span><sup>,50</sup></b></p><details><summary>Entrega</summary>Em 2 dias</details>',
+      '/': '<p><i>10</i><i style="margin-left:1em">25,00</i> <s>R$ 120,00</s> <b>R$&nbsp;<span>96</span><sup>,50</sup></b></p><details><summary>Entrega</summary>Em 2 dias</details>',
     },
-    /^R\$ 120,00 \(riscado\) R\$\s96,50\n\nEntrega\nEm 2 dias$/,
+    /^10 25,00 R\$ 120,00 \(riscado\) R\$\s96,50\n\nEntrega\nEm 2 dias$/,
   ],
 ]
 

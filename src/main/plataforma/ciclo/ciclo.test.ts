@@ -25,6 +25,22 @@ test('quem abre traz para a frente o que está aberto, mas toma o lugar do que e
   expect(trazerParaFrente).toHaveBeenCalledTimes(1)
 })
 
+test('quem solta a trava não grava mais nada na conta, que já pode ser de outro processo', async () => {
+  const casa = mkdtempSync(join(tmpdir(), 'talvim-'))
+  onTestFinished(() => rmSync(casa, { recursive: true, force: true }))
+  const acabar = vi.spyOn(process, 'exit').mockReturnValue(undefined as never)
+  const { aoEncerrar, sair } = await outroProcesso()
+  const { gravarArquivo } = await import('#main/base/arquivos-do-cliente')
+  const gravar = () => gravarArquivo(join(casa, 'tarefas.json'), [])
+
+  const enquantoFecha = new Promise((responder) => aoEncerrar(async () => responder(gravar())))
+  acabar.mockClear()
+  sair()
+  expect(await enquantoFecha).toEqual({ ok: true })
+  await vi.waitFor(() => expect(acabar).toHaveBeenCalled())
+  expect(gravar()).toEqual({ ok: false, motivo: 'travado' })
+})
+
 function outroProcesso() {
   vi.resetModules()
   return import('./ciclo')

@@ -1,7 +1,7 @@
 import { spawn } from 'node:child_process'
 import type { Server } from 'node:net'
 import { dentroDoPrazo } from '#main/base/prazo'
-import { gravacaoDoClienteTravada } from '#main/base/trava'
+import { gravacaoDoClienteTravada, travarGravacaoDoCliente } from '#main/base/trava'
 import { sistema } from '#main/plataforma/aplicativo'
 import { mostrarErroSemJanela } from './caixa-do-sistema'
 import { tomarTrava } from './instancia-unica'
@@ -100,6 +100,8 @@ async function fecharTudo(): Promise<void> {
   for (const passo of estado.antesDeSair) await tentar(passo)
   const encerrados = Promise.allSettled(estado.aoEncerrar.map((passo) => passo()))
   await dentroDoPrazo(encerrados, PRAZO_DO_ENCERRAMENTO)
+  // Quem abrir agora é o dono dos arquivos, e este processo ainda pode estar mostrando por que não abriu.
+  travarGravacaoDoCliente()
   estado.trava?.close()
 }
 

@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { ANA, atendenteDeTeste, enviarAoChat, GRUPO } from '#apoio/atendente'
 import { store } from '#main/store/store'
 import { atenderChamadaNoGrupo } from './chamada-no-grupo'
@@ -58,6 +58,7 @@ test('a chamada dispensa as ordens, mas não o expediente nem o passe', async ()
 })
 
 test('a resposta do histórico não espera a fila, e o que ela leu só sai para o grupo', async () => {
+  vi.stubEnv('TZ', 'America/Sao_Paulo')
   ocuparAVaga()
   servico().roteirizar('que horas abre?', [
     enviarAoChat(ANA, 'A Rita disse às 8.'),

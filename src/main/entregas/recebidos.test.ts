@@ -32,6 +32,7 @@ function mandar(nome: string, conteudo: Buffer | string = 'dados', from = ANA) {
 const nomes: [caso: string, nome: string, doGestor: boolean, noDisco: string | null][] = [
   ['acentos ficam e espaços viram traço', 'Orçamento  nº 2.PDF', false, 'Orçamento-nº-2.pdf'],
   ['o do gestor, que ele pode repassar, fica com eles', 'Tabela de preços.pdf', true, 'Tabela de preços.pdf'],
+  ['os do iPhone, soltos das letras, também', 'Preços.pdf'.normalize('NFD'), true, 'Preços.pdf'],
   ['o nome não escolhe a pasta', '../..\\C:/conta.png', false, '....Cconta.png'],
   ['nada sobra do nome', '🎉🎉.jpg. ', false, 'arquivo.jpg'],
   ['o nome enorme é cortado', `${'a'.repeat(5_000)}.pdf`, false, `${'a'.repeat(40)}.pdf`],

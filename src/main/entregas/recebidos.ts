@@ -90,7 +90,8 @@ function semArquivo(linha: string): null {
 function nomeNoDisco(nome: string, doGestor: boolean): string {
   const extensao = extensaoLimpa(nome)
   const semExtensao = extensaoReal(nome) ? semSobraNoFim(nome).replace(/\.[^.]*$/, '') : nome
-  const limpo = semExtensao.replace(/[^\p{L}\p{N} ._-]/gu, '')
+  // O iPhone manda cada acento solto da letra.
+  const limpo = semExtensao.normalize('NFC').replace(/[^\p{L}\p{N} ._-]/gu, '')
   // O do gestor pode ser repassado, e quem o recebe lê este nome.
   const rotulo =
     primeirosCaracteres(doGestor ? limpo : limpo.replace(/ +/g, '-'), TETO_DO_ROTULO).replace(/\.+$/, '') ||

@@ -236,11 +236,15 @@ describe('a resposta que depende de um arquivo da empresa', () => {
   })
 })
 
-test('passada a uma pessoa sem ouvir nada dela, a pessoa ouve quem continua', async () => {
+test.each([
+  ['passada a uma pessoa sem ouvir nada dela, a pessoa ouve quem continua', true, ['Recebi a sua mensagem.']],
+  ['no número em que ela só lê, nem o aplicativo escreve por ela', false, []],
+])('%s', async (_caso, responder, ouvidas) => {
+  store.setAcesso('ziva', { numeros: [{ slot: 0, ler: true, responder }] })
   const passar = { nome: 'mcp__talvim__passar_para_humano', entrada: { chatId: ANA, motivo: 'Quer alguém' } }
   servico().roteirizar('quero uma pessoa', [{ ferramentas: [passar] }, { texto: 'Passei.' }])
   expect(await escrever('quero uma pessoa')).toBe('passou-para-humano')
-  expect(enviadas(ANA)).toEqual([expect.stringContaining('Recebi a sua mensagem.')])
+  expect(enviadas(ANA)).toEqual(ouvidas.map((ouvida) => expect.stringContaining(ouvida)))
 })
 
 test('quem foi pausada com a mensagem na fila não a atende, e diz por quê', async () => {

@@ -1,4 +1,6 @@
 import type { Conversa } from '#main/agents/fila/conversa'
+import { resolverAcesso } from '#main/agents/guarda/acesso'
+import { podeResponderNesteNumero } from '#main/agents/guarda/concessoes'
 import type { Execucao } from '#main/agents/runtime/contratos'
 import type { AntRuntime } from '#main/agents/runtime/runtime'
 import type { ApresentacaoDoRemetente } from '#main/agents/terceiros/remetente'
@@ -23,9 +25,11 @@ export async function semDeixarEmSilencio(
   falas: readonly Fala[],
   { respondeuAoChat = false, respostaPresa, passouAConversa, travaDeSaida }: Execucao,
 ): Promise<boolean> {
+  // Onde o gestor só a deixou ler, o aplicativo também não escreve por ela.
+  const escreve = !respondeuAoChat && podeResponderNesteNumero(resolverAcesso(runtime.ant), conversa.slot)
   if (passouAConversa) {
     const aviso = comQuemContinua('Recebi a sua mensagem.')
-    return respondeuAoChat || enviarNoWhatsApp(runtime, conversa, aviso, 'aviso-da-passagem')
+    return escreve ? enviarNoWhatsApp(runtime, conversa, aviso, 'aviso-da-passagem') : respondeuAoChat
   }
   if (!respostaPresa || runtime.descartado) return respondeuAoChat
 
@@ -37,7 +41,7 @@ export async function semDeixarEmSilencio(
     [...escrito, porQueNaoRespondi(travaDeSaida?.motivo ?? '')].join('\n\n'),
     { deContato: true },
   )
-  if (respondeuAoChat || ehGrupo(conversa.chatId) || !runtime.isRunning()) return respondeuAoChat
+  if (!escreve || ehGrupo(conversa.chatId) || !runtime.isRunning()) return respondeuAoChat
   return enviarNoWhatsApp(runtime, conversa, VOU_CONFIRMAR)
 }
 

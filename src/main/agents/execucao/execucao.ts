@@ -4,9 +4,9 @@ import { resolverAcesso } from '#main/agents/guarda/acesso'
 import { type FatosDaExecucao, fatosDaExecucao, pelaLinhaDoGestor } from '#main/agents/kit/fatos'
 import { ferramentasDaObrela } from '#main/agents/kit/kit'
 import { contexto, lembraDeContato } from '#main/agents/memoria/contexto'
-import { blocoDosRecados, recadosSemResposta } from '#main/agents/memoria/recados'
+import { armarPelosRecados, blocoDosRecados, recadosSemResposta } from '#main/agents/memoria/recados'
 import { DE_ALGUM_CONTATO } from '#main/agents/origens/contato-do-conteudo'
-import { anotarLeitura, type Ferrolho, levarContato } from '#main/agents/origens/ferrolho'
+import { type Ferrolho, levarContato } from '#main/agents/origens/ferrolho'
 import type { OrigemDaExecucao } from '#main/agents/origens/origem-da-execucao'
 import { A_MEMORIA_REPETE_CONTATOS } from '#main/agents/prompt/acessos/arquivos'
 import { systemPrompt } from '#main/agents/prompt/prompt'
@@ -144,8 +144,10 @@ async function iniciar(trabalho: Trabalho): Promise<AgenteEmVoo | undefined> {
   trabalho.ferrolho = kit.ferrolho
   armarNaEntrada(kit.ferrolho, detalhes)
   // Quem serve a um contato não relê o que ela disse.
-  const recados = doGestor.catalogo ? recadosSemResposta(ant, detalhes.mensagem) : []
-  if (recados.some(({ deFora, deContato }) => deFora || deContato)) anotarLeitura(kit.ferrolho)
+  const recados = doGestor.catalogo
+    ? recadosSemResposta(ant, { mensagem: detalhes.mensagem, noObreleiro: fatos.gestorPresente })
+    : []
+  armarPelosRecados(kit.ferrolho, recados)
   const repeteContatos =
     fatos.contatoServido === undefined &&
     (lembraDeContato(runtime) || recados.some(({ deContato }) => deContato))

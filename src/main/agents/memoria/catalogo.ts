@@ -1,4 +1,4 @@
-import { nomeEntreAspas } from '#main/agents/terceiros/citacao'
+import { entreAspas } from '#main/agents/terceiros/citacao'
 import { quandoCurto } from '#main/base/tempo'
 import type { ItemDoGestor } from '#main/gestor/mandou/itens'
 import { duracaoEntreParenteses } from '#main/gestor/mandou/marcadores'
@@ -26,7 +26,7 @@ function linhaDoCatalogo(item: ItemDoGestor, agora: number): string {
   const oQue =
     item.tipo === 'audio'
       ? `🎤 áudio${duracaoEntreParenteses(item.duracao)}`
-      : `📎 documento ${nomeEntreAspas(item.nome)}`
+      : `📎 documento ${entreAspas(item.nome)}`
   return `- nº ${item.n} · ${quandoCurto(item.em, agora)} · ${oQue}`
 }
 

@@ -8,7 +8,7 @@ import type { Ant } from '#shared/obrelas'
 import { type AudioDaTabela, type ComAudios, tabelaDaExecucao, textoDoAudio } from './audios-do-gestor'
 import { blocoDoCatalogo } from './catalogo'
 import { linhasDaConversa, MARCA_DE_AUDIO_NA_MEMORIA, ultimasLinhas } from './conversas'
-import { bloco, type Memoria, montarMemoria, repeteContato } from './memoria'
+import { bloco, type Memoria, montarMemoria, oQueFicouDaResposta, repeteContato } from './memoria'
 import { falasParaOContato, resumoParaOContato } from './para-o-contato'
 import { contadoAoGestor } from './recados'
 
@@ -127,8 +127,10 @@ export function lembraDeFora({ ant: { id, memoriaDias }, conversas }: QuemLembra
   return store
     .mensagensParaMemoria(id, memoriaDias ?? MEMORIA_DIAS_PADRAO, true)
     .some(
-      ({ channelId, from, via, deFora, semMemoria, arquivos }) =>
-        via || ((!semMemoria || arquivos) && (deFora || (from.kind === 'ant' && channelId !== id))),
+      (mensagem) =>
+        mensagem.via ||
+        ((mensagem.deFora || (mensagem.from.kind === 'ant' && mensagem.channelId !== id)) &&
+          (!mensagem.semMemoria || oQueFicouDaResposta(mensagem))),
     )
 }
 

@@ -1,4 +1,4 @@
-import { limparTextoDeTerceiro, nomeEntreAspas } from '#main/agents/terceiros/citacao'
+import { entreAspas, limparTextoDeTerceiro } from '#main/agents/terceiros/citacao'
 import { quandoCurto } from '#main/base/tempo'
 import { umaLinha } from '#main/base/texto'
 import { classificarSql } from '#main/conexoes/sql/portao'
@@ -141,16 +141,16 @@ const textoDaLinha = (mensagem: HillMessage, agora: number): string =>
   textoParaMemoria(mensagem, agora) + (trazDocumentoDele(mensagem) ? REGRA_DO_DOCUMENTO_DELE : '')
 
 /** É ao arquivo ou à consulta que ele se refere quando diz "manda" ou "pode". */
-function oQueFicouDaResposta({ from, semMemoria, text, arquivos = [] }: HillMessage): string {
+export function oQueFicouDaResposta({ from, semMemoria, text, arquivos = [] }: HillMessage): string {
   if (!semMemoria || from.kind !== 'ant') return ''
-  const nomes = arquivos.map(({ nome }) => nomeEntreAspas(nome)).join(', ')
+  const nomes = arquivos.map(({ nome }) => entreAspas(nome)).join(', ')
   const consulta = consultaMostrada(text)
   return [nomes && ` Entreguei: ${nomes}.`, consulta && ` Mostrei esta consulta: ${consulta}`]
     .filter(Boolean)
     .join('')
 }
 
-/** Só o que o exame do SQL aceita como leitura: nenhum outro texto da resposta volta por aqui. */
+/** Só o que o exame do SQL aceita como leitura; entre as aspas dele ainda cabem as palavras de outra pessoa. */
 function consultaMostrada(texto: string): string {
   const candidatas = texto.match(/^[ \t]*(?:select|with)\b(?:(?!```|\n\s*\n|;)[\s\S])*/gim) ?? []
   const consulta = candidatas.findLast((sql) => {

@@ -50,12 +50,13 @@ export const ficaForaDaMemoria = ({ motivo, leuArquivoDeContato }: Ferrolho): bo
 export const temConteudoDeContato = (ferrolho?: Ferrolho): boolean =>
   ferrolho !== undefined && (ferrolho.motivo !== '' || ferrolho.contato !== undefined)
 
-export type MarcasDeFora = { deFora?: true; deContato?: true }
+export type MarcasDeFora = { deFora?: true; deContato?: true; semMemoria?: true }
 
 /** O que vai com o que ela escreve, para quem o reler. */
 export const marcasDeFora = (ferrolho: Ferrolho): MarcasDeFora => ({
   ...(ferrolho.deFora && { deFora: true }),
   ...(temConteudoDeContato(ferrolho) && { deContato: true }),
+  ...(ferrolho.sistema && { semMemoria: true }),
 })
 
 /** Para o que não prende envio nenhum; `alemDaAgenda` diz o que era, quando é assunto da empresa ou de um cliente. */

@@ -25,7 +25,7 @@ export type DetalhesDaExecucao = {
   /** O que foi pedido. Ausente ao atender uma conversa do WhatsApp: lá se registra o que a pessoa recebeu, que pode ser nada. */
   noRelatorio?: string
   leArquivo?: boolean
-  /** A mensagem dele no Obreleiro que fez este pedido. */
+  /** A mensagem dele que fez este pedido, quando ela ficou em um canal. */
   mensagem?: string | undefined
   chatId?: string
   escopo?: EscopoDaOpcao

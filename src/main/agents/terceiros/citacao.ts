@@ -60,9 +60,9 @@ export function citarEmUmaLinha(bruto: string): string {
   return `«${limparTextoDeTerceiro(bruto, true)}»`
 }
 
-/** O nome de um arquivo pode ter sido escolhido por outra pessoa: não abre linha nem fecha aspas. */
-export const nomeEntreAspas = (nome: string): string =>
-  `"${limparTextoDeTerceiro(nome, true).replaceAll('"', "'")}"`
+/** Para o que outra pessoa pode ter escrito no meio de uma frase nossa: não abre linha nem fecha as aspas. */
+export const entreAspas = (bruto: string): string =>
+  `"${limparTextoDeTerceiro(bruto, true).replace(/["“”„‟＂]/g, "'")}"`
 
 function cercarTerceiro(limpo: string, abre: string, fecha: string): string {
   const linhas = limpo.split('\n').map((linha) => PREFIXO_TERCEIRO + linha)

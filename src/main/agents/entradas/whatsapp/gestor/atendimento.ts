@@ -112,6 +112,7 @@ async function processarMensagemDoGestor(
   const execucao = await run(runtime, pedido, 'whatsapp', {
     chatId,
     ehDoGestor: true,
+    mensagem: lote.findLast(({ idNoCanal }) => idNoCanal)?.idNoCanal,
     slotDaChegada: ultima.slot,
     gestorNoWhatsApp: comAutenticador ? chatId : '',
     leArquivo: arquivo !== undefined,

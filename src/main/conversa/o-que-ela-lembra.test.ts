@@ -42,6 +42,8 @@ test('o "pode" dele chega com o que ela pediu, citado, e marcado como o que veio
   ])
   await dizer('Quer que eu feche o caixa?')
   await escreverComoAna('quero meu dinheiro')
+  // Outros clientes perguntam antes de ele responder.
+  for (const nome of 'abcdef') ziva().colonia.avisarGestor('ziva', 'Pergunta', `Quanto é? ${nome}`, {})
   await dizer('Pode')
 
   expect(lido('Pode')).toMatch(

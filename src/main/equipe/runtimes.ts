@@ -1,6 +1,7 @@
 import { apresentar } from '#main/agents/entradas/apresentacao'
 import { esvaziarFila } from '#main/agents/entradas/whatsapp/fila'
 import { type AudiosAEsquecer, esquecerAudiosDoGestor } from '#main/agents/memoria/audios-do-gestor'
+import { ASSUNTO_DA_APROVACAO } from '#main/agents/memoria/recados'
 import type { MarcasDeFora } from '#main/agents/origens/ferrolho'
 import type { EventosDaObrela } from '#main/agents/runtime/contratos'
 import { AntRuntime } from '#main/agents/runtime/runtime'
@@ -122,7 +123,7 @@ function eventosDaObrela(dela: () => AntRuntime): EventosDaObrela {
 
 function pedirAprovacao(antId: string, resumo: string, marcas: MarcasDeFora): void {
   const mensagem = `${resumo}\n\nResponda aqui dizendo o que você autoriza.`
-  deixarRecado(antId, 'Preciso da sua aprovação', mensagem, marcas)
+  deixarRecado(antId, ASSUNTO_DA_APROVACAO, mensagem, marcas)
   const ant = store.getAnt(antId)
   const titulo = `${ant ? nomeComEspecialidade(ant) : antId} precisa de aprovação`
   notificarSemVazar({

@@ -8,6 +8,8 @@ import type { Ant } from '#shared/obrelas'
 import { bloco } from './memoria'
 import { truncar } from './tokens'
 
+export const ASSUNTO_DA_APROVACAO = 'Preciso da sua aprovação'
+
 const DIA_MS = 86_400_000
 const TETO_DE_RECADOS = 5
 const TETO_DO_CONTADO = 20
@@ -37,15 +39,20 @@ export function recadosSemResposta(
   const antes = todas.filter(({ channelId }, i) => channelId === id && (doPedido < 0 || i < doPedido))
   const dele = antes.flatMap(({ from }, i) => (from.kind === 'gestor' ? [i] : []))
   const corte = Date.now() - diasValidos(memoriaDias) * DIA_MS
-  return antes
-    .filter(({ text, createdAt, semMemoria }, i) => {
-      if (!ehRecado(text) || Date.parse(createdAt) < corte) return false
-      // O que traz dado da empresa prende os envios de quem o relê: só volta para a resposta dele.
-      if (semMemoria) return noObreleiro && i > (dele.at(-1) ?? -1)
-      return i > (dele.at(-FALAS_DELE) ?? -1)
-    })
-    .slice(-TETO_DE_RECADOS)
+  const recados = antes.filter(({ text, createdAt, semMemoria }, i) => {
+    if (!ehRecado(text) || Date.parse(createdAt) < corte) return false
+    // O que traz dado da empresa prende os envios de quem o relê: só volta para a resposta dele.
+    if (semMemoria) return noObreleiro && i > (dele.at(-1) ?? -1)
+    return i > (dele.at(-FALAS_DELE) ?? -1)
+  })
+  // Contados à parte: muitos clientes perguntando não tiram da vista o que espera o "pode" dele.
+  const avisos = recados.filter((recado) => !pedeAprovacao(recado)).slice(-TETO_DE_RECADOS)
+  const pedidos = recados.filter(pedeAprovacao).slice(-TETO_DE_RECADOS)
+  return recados.filter((recado) => avisos.includes(recado) || pedidos.includes(recado))
 }
+
+const pedeAprovacao = ({ text }: HillMessage): boolean =>
+  text.startsWith(`${MARCA_RECADO}**${ASSUNTO_DA_APROVACAO}**`)
 
 export function armarPelosRecados(ferrolho: Ferrolho, recados: HillMessage[]): void {
   if (recados.some(({ deFora, deContato }) => deFora || deContato)) anotarLeitura(ferrolho)

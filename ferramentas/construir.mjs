@@ -11,6 +11,7 @@ const SCRIPTS_DAS_PAGINAS = {
   janela: 'src/preload/janela/index.ts',
   dialogo: 'src/preload/dialogo.ts',
   sites: 'src/preload/sites.ts',
+  papel: 'src/preload/papel/index.ts',
   receitas: 'src/preload/receitas/index.ts',
 }
 

@@ -45,6 +45,9 @@ export const CANAL_WHATSAPP = 'whatsapp'
 /** Quanto tempo a mensagem de um cliente, e o arquivo que ela trouxe, ficam neste computador. */
 export const MINUTOS_DO_FEED = 30
 
+/** O maior arquivo que sai pelo WhatsApp, em bytes. */
+export const TETO_ARQUIVO_WHATSAPP = 16 * 1024 * 1024
+
 export function canalDoNumero(slot: number): string {
   return slot === SLOT_PADRAO ? CANAL_WHATSAPP : `${CANAL_WHATSAPP}:${slot}`
 }

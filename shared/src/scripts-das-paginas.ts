@@ -4,6 +4,7 @@ import type { OrdemAoTocador, RespostaDoTocador } from './na-pagina'
 export type ScriptsDasPaginas = {
   janela: NoMundoDaPagina & NoMundoAParte
   sites: NosSites
+  papel: NoPapel
   receitas: { tocar(ordem: OrdemAoTocador): RespostaDoTocador }
 }
 
@@ -36,7 +37,12 @@ type NosSites = {
   }
   ficarNaWeb(esquemas: string[]): void
   manterTitulo(titulo: string): void
-  fixarPapel(margem: string): void
+}
+
+type NoPapel = {
+  vestir(margem: string, emBranco: boolean): Promise<void>
+  encaixar(alturaDoPapel: number): number
+  reduzirFotos(densidade: number): Promise<void>
 }
 
 export type TetosDaExtracao = {

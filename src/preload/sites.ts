@@ -2,7 +2,7 @@ import type { ScriptsDasPaginas } from '#shared/scripts-das-paginas'
 import { extrair } from './pagina'
 
 // O que roda nas páginas de fora, em um mundo à parte: os scripts delas não veem nem trocam nada daqui.
-export default { extrair, ficarNaWeb, manterTitulo, fixarPapel } satisfies ScriptsDasPaginas['sites']
+export default { extrair, ficarNaWeb, manterTitulo } satisfies ScriptsDasPaginas['sites']
 
 /** O navegador já barra um "whatsapp:" ou um "mailto:", mas poria a página de erro no lugar da que está aberta. */
 function ficarNaWeb(esquemas: string[]): void {
@@ -17,11 +17,4 @@ function manterTitulo(titulo: string): void {
   document.addEventListener('readystatechange', () => {
     document.title = titulo
   })
-}
-
-/** O `@page` da própria página venceria o papel pedido. */
-function fixarPapel(margem: string): void {
-  const papel = new CSSStyleSheet()
-  papel.replaceSync(`@page { size: A4 !important; margin: ${margem} !important }`)
-  document.adoptedStyleSheets = [papel]
 }

@@ -20,10 +20,15 @@ export function olharPdf(pdf: Buffer): {
   papel: number[]
   quadrados: number[]
   titulo: string
+  /** O que se desenha em cada folha, na ordem delas. */
+  folhas: string[]
   tintas: string
 } {
   const texto = pdf.toString('latin1')
   const fluxos = [...texto.matchAll(/FlateDecode\n\/Length \d+>> stream\n(.*?)\nendstream/gs)]
+  const desenhos = fluxos.map(([, fluxo = '']) =>
+    inflateSync(Buffer.from(fluxo, 'latin1')).toString('latin1'),
+  )
   const titulo = Buffer.from(/\/Title <FEFF(\w+)>/.exec(texto)?.[1] ?? '', 'hex')
   return {
     papel: (/\/MediaBox \[0 0 (\S+) (\S+)\]/.exec(texto) ?? [])
@@ -31,8 +36,8 @@ export function olharPdf(pdf: Buffer): {
       .map((lado) => Math.round(Number(lado))),
     quadrados: [...texto.matchAll(/\/Width (\d+)\n\/Height \1\n/g)].map(([, lado]) => Number(lado)),
     titulo: titulo.swap16().toString('utf16le'),
-    tintas: fluxos
-      .map(([, fluxo = '']) => inflateSync(Buffer.from(fluxo, 'latin1')).toString('latin1'))
-      .join('\n'),
+    // Só o desenho de uma folha começa por virar a página: no PDF, a altura cresce para cima.
+    folhas: desenhos.filter((desenho) => /^[\d.]+ 0 0 -/.test(desenho)),
+    tintas: desenhos.join('\n'),
   }
 }

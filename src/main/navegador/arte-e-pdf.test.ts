@@ -1,3 +1,4 @@
+import { randomBytes } from 'node:crypto'
 import { createSocket } from 'node:dgram'
 import { once } from 'node:events'
 import { existsSync, mkdirSync, symlinkSync, writeFileSync } from 'node:fs'
@@ -8,6 +9,7 @@ import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { computadorDeTeste } from '#apoio/computador'
 import { olharPdf, olharPng, quadrado, VERDE } from '#apoio/desenhos'
 import { fecharOsMarcados } from '#main/plataforma/navegadores/ocultos/freio'
+import { type Cor, desenharPng } from '../../../servico-local/png'
 import { htmlParaPng } from './arte'
 import { htmlParaPdf } from './pdf'
 
@@ -35,7 +37,7 @@ async function arte(html: string, largura = 64, altura = 64) {
 async function pdf(html: string, pastas = [entrega]) {
   const feito = await htmlParaPdf(html, pastas)
   if (!feito.ok) throw new Error(feito.motivo)
-  return { ...olharPdf(feito.pdf), carregados: feito.carregados }
+  return { ...olharPdf(feito.pdf), carregados: feito.carregados, bytes: feito.pdf.length }
 }
 
 beforeAll(() => {
@@ -75,7 +77,7 @@ test('o PDF sai em A4, com os fundos, os acentos e o que a página trouxe da pas
   ]
   const html = arquivo(
     'entrega/relatório #1.html',
-    `<style>/* ${'-'.repeat(3_000_000)} */ @page { size: A3 landscape; margin: 0 }</style>
+    `<style>/* ${'-'.repeat(3_000_000)} */</style>
     <title>Promoção</title><link rel="stylesheet" href="estilo.css">
     <h1>Vendas</h1><p style="background:#00f">azul</p><img src="foto.png"><img src="ausente.png">`,
   )
@@ -84,6 +86,71 @@ test('o PDF sai em A4, com os fundos, os acentos e o que a página trouxe da pas
   expect(feito.quadrados).toContain(31)
   expect(feito.tintas).toContain('0 0 1 rg')
   expect(feito.carregados.sort()).toEqual([html, ...trazidos].sort())
+})
+
+test.each([
+  ['size: landscape', [843, 596]],
+  ['size: 100mm 50mm; margin: 0', [283, 142]],
+])('o papel é o que a página pede: %s', async (pedido, papel) => {
+  expect((await pdf(arquivo('entrega/papel.html', `<style>@page { ${pedido} }</style>.`))).papel).toEqual(
+    papel,
+  )
+})
+
+const FIM = '<b style="background:#00f">FIM</b>'
+const celulas = (quantas: number) => '<td style="min-width:90px">R$ 1.234,00'.repeat(quantas)
+const cortados: [caso: string, html: string][] = [
+  ['a tabela larga', `<table><tr>${celulas(20)}<td>${FIM}</table>`],
+  ['a que rola de lado', `<div style="overflow-x:auto"><table><tr>${celulas(20)}<td>${FIM}</table></div>`],
+  ['a frase que não quebra', `<p style="white-space:nowrap">${'Uma frase comprida. '.repeat(40)}${FIM}`],
+  [
+    'o que segue um link comprido',
+    `<table><tr><td>https://loja.example/${'pao_'.repeat(99)}<td>${FIM}</table>`,
+  ],
+  [
+    'o texto maior que a caixa',
+    `<div style="height:30px;overflow:hidden">${'Linha<br>'.repeat(9)}${FIM}</div>`,
+  ],
+  ['o que foi posto longe', `<div style="position:absolute;left:1500px">${FIM}</div>`],
+]
+test.each(cortados)('%s: nada se perde no papel', async (_caso, html) => {
+  const { folhas } = await pdf(arquivo('entrega/larga.html', html))
+  expect(folhas.some((folha) => folha.includes('0 0 1 rg'))).toBe(true)
+})
+
+test('as fotos entram no PDF do tamanho em que o papel as mostra, e o logo como é', async () => {
+  // Uma foto não tem dois pontos iguais, e quase não se comprime.
+  const ruido = randomBytes(800 * 800 * 3)
+  const ponto = (onde: number): Cor => [ruido[onde] ?? 0, ruido[onde + 1] ?? 0, ruido[onde + 2] ?? 0]
+  const foto = (lado: number) => desenharPng(lado, (x, y) => ponto(3 * (800 * y + x)))
+  arquivo('entrega/bolo.png', foto(800))
+  arquivo('entrega/torta.png', foto(600))
+  arquivo('entrega/logo.png', quadrado(700))
+  const html = arquivo(
+    'entrega/precos.html',
+    `<img src="logo.png" width="48"><img src="bolo.png" width="96"><img src="bolo.png" width="288" loading="lazy">
+    <div style="width:240px;height:240px;background:linear-gradient(#0008, #0008), url(torta.png) center/cover">.</div>`,
+  )
+  const { quadrados, bytes } = await pdf(html)
+  expect(quadrados.sort()).toEqual([500, 600, 700])
+  expect(bytes).toBeLessThan(1_000_000)
+})
+
+test('a foto e o preço ficam na mesma folha; o cabeçalho se repete em cada uma, e o total é só da última', async () => {
+  const [vermelho, verde, azul] = ['f00', '0f0', '00f'].map((cor) => `style="background:#${cor}"`)
+  const fatura = `<table><tr><th ${vermelho}>Produto<th>Total${'<tr><td>Pão<td>R$ 9'.repeat(90)}
+    <tfoot><tr><td ${azul}>Total<td>R$ 810</table>`
+  const produto = `<div style="height:900px">.</div>
+    <div><p ${verde}>Bolo</p><img src="foto.png" height="96"><p ${azul}>R$ 40</div>`
+  arquivo('entrega/foto.png', quadrado(31))
+  const com = (tinta: string, folhas: string[]) => folhas.map((folha) => folha.includes(`${tinta} rg`))
+
+  const { folhas } = await pdf(arquivo('entrega/fatura.html', fatura))
+  expect(com('1 0 0', folhas)).toEqual([true, true, true])
+  expect(com('0 0 1', folhas)).toEqual([false, false, true])
+  const lista = await pdf(arquivo('entrega/lista.html', produto))
+  expect(com('0 1 0', lista.folhas)).toEqual([false, true])
+  expect(com('0 0 1', lista.folhas)).toEqual([false, true])
 })
 
 test('nada de fora da pasta entra no PDF, nem enquanto a dona daquela pasta imprime', async () => {

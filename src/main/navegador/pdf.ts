@@ -8,9 +8,11 @@ import { type Bases, criarBases } from '#main/caminhos/caminhos-da-ferramenta'
 import { irAoDisco } from '#main/caminhos/disco'
 import { lerArquivoAteOTeto } from '#main/caminhos/leitura'
 import { imprimir, TETO_DA_FOLHA } from '#main/plataforma/navegadores/impressora'
+import { TETO_ARQUIVO_WHATSAPP } from '#shared/numeros'
 
 /** `carregados` são os caminhos de verdade de tudo o que pode ter entrado no PDF, a começar pelo HTML. */
-type ResultadoDoPdf = { ok: true; pdf: Buffer; carregados: string[] } | { ok: false; motivo: string }
+type ResultadoDoPdf =
+  { ok: true; pdf: Buffer; escala: number; carregados: string[] } | { ok: false; motivo: string }
 
 /** Uma por impressão: duas Obrelas ao mesmo tempo não alcançam a pasta uma da outra. */
 type Politica = { html: string; pastas: readonly string[]; bases: Bases; carregados: Set<string> }
@@ -34,18 +36,19 @@ export async function htmlParaPdf(html: string, pastasDeEntrega: readonly string
     carregados: new Set([real]),
   }
   try {
-    const pdf = await imprimir({
+    const folha = {
       html: lido.valor,
       endereco: pathToFileURL(real).href,
       largura: 1024,
       altura: 1400,
       prazoDaCarga: PRAZO_DA_CARGA,
-      podeCarregar: (endereco) => podeCarregar(endereco, politica),
-    })
-    if (!pdf) return NAO_ABRIU
-    if (pdf.length === 0) return { ok: false, motivo: 'a impressão saiu vazia.' }
+      podeCarregar: (endereco: string) => podeCarregar(endereco, politica),
+    }
+    const impresso = await imprimir(folha, TETO_ARQUIVO_WHATSAPP)
+    if (!impresso) return NAO_ABRIU
+    if (impresso.pdf.length === 0) return { ok: false, motivo: 'a impressão saiu vazia.' }
     // Só agora: a imagem que só aparece no papel é carregada durante a impressão.
-    return { ok: true, pdf, carregados: [...politica.carregados] }
+    return { ok: true, ...impresso, carregados: [...politica.carregados] }
   } catch (erro) {
     return falhou(erro)
   }

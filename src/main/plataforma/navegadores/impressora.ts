@@ -25,6 +25,9 @@ type Folha = {
   podeCarregar(endereco: string): Promise<boolean>
 }
 
+/** `escala` é menor que 1 quando a página era mais larga que o papel. */
+type Impresso = { pdf: Buffer; escala: number }
+
 /** A aba em que uma folha é aberta; `id` é também o do quadro principal. */
 type Aba = { id: string; fio: Fio; sessao: Sessao }
 
@@ -37,10 +40,22 @@ const ESPERA_ANTES_DA_FOTO = 250
 /** Em polegadas. */
 const A4 = { paperWidth: 8.27, paperHeight: 11.7 }
 const MARGEM = 0.4
+const PIXELS_POR_POLEGADA = 96
+/** Em pontos por polegada: o que uma foto tem além das nítidas não se vê no papel. */
+const NITIDAS = 200
+const LEVES = 100
+/** O navegador não imprime em uma menor. */
+const MENOR_ESCALA = 0.1
 const MARCA_DO_UTF8 = Buffer.from('\uFEFF')
 
-/** Sem a página com que um perfil sempre abre, fica pronto antes. */
-const PARA_DESENHAR = ['--no-startup-window', '--hide-scrollbars', '--force-color-profile=srgb']
+const PARA_DESENHAR = [
+  // Sem a página com que um perfil sempre abre, fica pronto antes.
+  '--no-startup-window',
+  '--hide-scrollbars',
+  '--force-color-profile=srgb',
+  // Senão não se leem os pontos de uma foto para reduzi-la. Quem decide o que carrega é `podeCarregar`.
+  '--allow-file-access-from-files',
+]
 /** Um PNG chega inteiro em uma mensagem. */
 const TETO_DO_DESENHO = 128 * 2 ** 20
 
@@ -70,24 +85,74 @@ export const fotografar = (folha: Folha): Promise<Buffer | null> =>
     return Buffer.from(data, 'base64')
   })
 
-/** Um PDF em A4, com os fundos; `null` quando a folha não abriu. */
-export const imprimir = (folha: Folha): Promise<Buffer | null> =>
+/**
+ * Um PDF no papel que a página pediu, ou em A4, com os fundos; `null` quando a folha não abriu. O que passa do
+ * teto é impresso de novo, com as fotos mais leves.
+ */
+export const imprimir = (folha: Folha, tetoDasNitidas: number): Promise<Impresso | null> =>
   comAFolhaAberta(folha, async ({ sessao }) => {
-    await avaliarNoFio(sessao, await chamada('sites', 'fixarPapel', `${MARGEM}in`))
-    const { stream = '' } = await sessao.send('Page.printToPDF', {
-      ...A4,
-      marginTop: MARGEM,
-      marginBottom: MARGEM,
-      marginLeft: MARGEM,
-      marginRight: MARGEM,
-      printBackground: true,
-      generateTaggedPDF: false,
-      transferMode: 'ReturnAsStream',
-    })
-    return lerAosPedacos(sessao, stream)
+    const escala = await encaixarNoPapel(sessao)
+    const comFotosDe = async (pontosPorPolegada: number) => {
+      const densidade = (pontosPorPolegada / PIXELS_POR_POLEGADA) * escala
+      await avaliarNoFio(sessao, await chamada('papel', 'reduzirFotos', densidade))
+      return imprimirAgora(sessao, escala)
+    }
+    const pdf = await comFotosDe(NITIDAS)
+    return { pdf: pdf.length > tetoDasNitidas ? await comFotosDe(LEVES) : pdf, escala }
   })
 
-async function comAFolhaAberta(folha: Folha, desenhar: (aba: Aba) => Promise<Buffer>) {
+/** Deixa a página como sairá, e responde a escala em que ela cabe na largura do papel. */
+async function encaixarNoPapel(sessao: Sessao): Promise<number> {
+  const fazer = async (expressao: Promise<string>) => avaliarNoFio(sessao, await expressao)
+  const margem = `${MARGEM}in`
+  await fazer(chamada('papel', 'vestir', margem, true))
+  const { largura, altura } = areaDoPapel(await imprimirAgora(sessao))
+  await fazer(chamada('papel', 'vestir', margem, false))
+
+  const dispor = (escala: number) =>
+    sessao.send('Emulation.setDeviceMetricsOverride', {
+      width: Math.floor(largura / escala),
+      height: Math.floor(altura / escala),
+      deviceScaleFactor: 1,
+      mobile: false,
+    })
+  await sessao.send('Emulation.setEmulatedMedia', { ...COMO_EM_QUALQUER_COMPUTADOR, media: 'print' })
+  await dispor(1)
+  const precisa = Number(await fazer(chamada('papel', 'encaixar', altura)))
+  const escala = Math.max(MENOR_ESCALA, Math.min(1, largura / precisa))
+  await dispor(escala)
+  return escala
+}
+
+async function imprimirAgora(sessao: Sessao, scale = 1): Promise<Buffer> {
+  const { stream = '' } = await sessao.send('Page.printToPDF', {
+    ...A4,
+    marginTop: MARGEM,
+    marginBottom: MARGEM,
+    marginLeft: MARGEM,
+    marginRight: MARGEM,
+    scale,
+    preferCSSPageSize: true,
+    printBackground: true,
+    generateTaggedPDF: false,
+    transferMode: 'ReturnAsStream',
+  })
+  return lerAosPedacos(sessao, stream)
+}
+
+/** Só o PDF diz que papel os estilos da página pediram. Com papéis diferentes, vale o mais largo. */
+function areaDoPapel(pdf: Buffer): { largura: number; altura: number } {
+  const papeis = [...pdf.toString('latin1').matchAll(/\/MediaBox \[0 0 (\S+) (\S+)\]/g)]
+  const areas = papeis.map(([, largura, altura]) => ({ largura: util(largura), altura: util(altura) }))
+  return areas.reduce((maior, area) => (area.largura > maior.largura ? area : maior), {
+    largura: 0,
+    altura: 0,
+  })
+}
+
+const util = (pontosDoPdf = ''): number => (Number(pontosDoPdf) / 72 - 2 * MARGEM) * PIXELS_POR_POLEGADA
+
+async function comAFolhaAberta<T>(folha: Folha, desenhar: (aba: Aba) => Promise<T>): Promise<T | null> {
   if (folha.html.length > TETO_DA_FOLHA) throw new Error(`a página passa de ${TETO_DA_FOLHA_MB} MB.`)
   const { contexto: impressora, devolver } = await navegador.emprestar()
   const { fio } = impressora

@@ -259,6 +259,13 @@ describe('gerar_pdf', () => {
     expect((await origemDe('nota.pdf')).classe).toBe('sistema-alem-de-arquivo')
   })
 
+  test('diz quando a página só coube com letras que não se leem', async () => {
+    const tabela = `<table><tr>${'<td style="min-width:90px">R$ 1.234,00'.repeat(13)}</table>`
+    const deitada = `<style>@page { size: A4 landscape }</style>${tabela}`
+    expect(await converter(pagina('anual.html', tabela))).toMatch(/ATENÇÃO: .* reduzida a 5\d%/)
+    expect(await converter(pagina('anual.html', deitada))).not.toContain('ATENÇÃO')
+  })
+
   const noCelular = { chatId: '5531999998888@c.us', ehDoGestor: true }
   const comCodigo = { ...noCelular, gestorNoWhatsApp: noCelular.chatId }
   const seguintes: [caso: string, situacao: Situacao, classe: ClasseDeOrigem, frase: string][] = [

@@ -27,6 +27,12 @@ const MOLDE: MoldeDeRecusa = {
 const USE_SEMPRE = 'Use SEMPRE que pedirem relatório em PDF: escreva o HTML com Write e depois converta.'
 const PARA_O_GESTOR_MANDAR = 'Nesta tarefa ele não sai pelo WhatsApp: quem o manda a um contato é o gestor.'
 
+const NO_PAPEL =
+  'O papel é A4 em pé; para uma tabela larga, ponha @page { size: A4 landscape } no estilo. O que deve ficar junto na mesma folha, como a foto e o preço de um produto, vai em um bloco só, com break-inside: avoid.'
+
+/** Abaixo disto, as letras de uma tabela comum não se leem no papel. */
+const ESCALA_LEGIVEL = 0.65
+
 const SO_HTML = 'Só converto arquivo .html — escreva o relatório em HTML e converta ele.'
 const SEM_MARCA =
   'Não deixei o PDF na pasta: não consegui registrar de onde vem o conteúdo dele, e sem esse registro ele sairia depois como se não tivesse dado da empresa. Avise o gestor.'
@@ -42,7 +48,7 @@ export const gerarPdf = ferramenta({
   nome: 'gerar_pdf',
   quando: enviaNoWhatsApp,
   descricao: ({ fatos }) =>
-    `Converte em PDF um arquivo HTML que VOCÊ escreveu na sua pasta de entrega. ${fatos.contatoServido === undefined ? USE_SEMPRE : PARA_O_GESTOR_MANDAR} O PDF nasce ao lado, com o mesmo nome, e é ele que se entrega, nunca o HTML; se já havia um PDF com esse nome, o app guarda antes uma cópia ".bak" dele. Imagem e fonte da internet não entram no PDF (a impressão roda sem rede).`,
+    `Converte em PDF um arquivo HTML que VOCÊ escreveu na sua pasta de entrega. ${fatos.contatoServido === undefined ? USE_SEMPRE : PARA_O_GESTOR_MANDAR} O PDF nasce ao lado, com o mesmo nome, e é ele que se entrega, nunca o HTML; se já havia um PDF com esse nome, o app guarda antes uma cópia ".bak" dele. Imagem e fonte da internet não entram no PDF (a impressão roda sem rede). ${NO_PAPEL}`,
   campos: { caminho: z.string().describe('Caminho completo do .html na sua pasta de entrega') },
   usar: ({ caminho }, execucao) => converter(caminho, execucao),
 })
@@ -59,7 +65,7 @@ async function converter(caminho: string, execucao: ExecucaoDasFerramentas): Pro
 
   const impressao = await htmlParaPdf(html.abs, execucao.obterAcesso().pastasEntrega)
   if (!impressao.ok) return naoGerei(impressao.motivo)
-  const { pdf, carregados } = impressao
+  const { pdf, escala, carregados } = impressao
   // Antes de gravar: um PDF que não pode ficar nunca chega ao disco, nem apaga o que estava ali.
   const comPlanilha = await porQueNaoLevarPlanilha(carregados, execucao)
   if (comPlanilha) return comPlanilha
@@ -70,8 +76,12 @@ async function converter(caminho: string, execucao: ExecucaoDasFerramentas): Pro
 
   execucao.ganchos.aoGerarPdf?.(destino.abs, pdf.length, lugar.copia)
   const tamanho = `${Math.round(pdf.length / 1024)} KB`
-  return `PDF gerado: ${destino.abs} (${tamanho}). ${await comoEntregar(destino.chave, execucao)}`
+  const aviso = escala < ESCALA_LEGIVEL ? letrasMiudas(escala) : ''
+  return `PDF gerado: ${destino.abs} (${tamanho}). ${aviso}${await comoEntregar(destino.chave, execucao)}`
 }
+
+const letrasMiudas = (escala: number): string =>
+  `ATENÇÃO: a página é mais larga que o papel e saiu reduzida a ${Math.round(escala * 100)}%, com letras miúdas demais para ler. Antes de entregar, deite o papel com @page { size: A4 landscape } ou, se ele já está deitado, use menos colunas, e converta de novo. `
 
 async function porQueNaoConverter(html: string): Promise<string | null> {
   if (!FINAL_DE_HTML.test(html)) return SO_HTML

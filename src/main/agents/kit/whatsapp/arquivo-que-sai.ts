@@ -14,6 +14,7 @@ import { olharNoDisco, prazoDaCopia } from '#main/caminhos/escrita'
 import type { MoldeDeRecusa } from '#main/caminhos/recusas-de-caminho'
 import { pastaAnexos, pastaDosArquivosDoGestor } from '#main/conta/conta'
 import { nomeProprio } from '#shared/mensagens'
+import { TETO_ARQUIVO_WHATSAPP } from '#shared/numeros'
 
 type ArquivoQueSai = LugarConferido & {
   /** O que quem recebe lê. */
@@ -25,7 +26,6 @@ type ArquivoQueSai = LugarConferido & {
 type Recusa = { ok: false; recusa: string }
 
 const MIB = 1024 * 1024
-const TETO_ARQUIVO_WHATSAPP = 16 * MIB
 
 const MOLDE: MoldeDeRecusa = {
   fora: (arquivo) =>

@@ -71,7 +71,7 @@ test('de dois pedidos seguidos, o segundo lê a resposta do primeiro, o arquivo 
 
   const antes = lido('Pode gravar')
   expect(antes).toMatch(
-    /Gestor: Resuma as vendas\n.*Ziva: \[respondi — com dado.*"resumo\.txt".*SELECT nome FROM clientes/,
+    /Gestor: Resuma as vendas\n.*Ziva: \[respondi — o que eu disse.*"resumo\.txt".*SELECT nome FROM clientes/,
   )
   expect(antes).not.toMatch(/R\$ 937|Gestor: Pode gravar/)
   expect(lido('Resuma as vendas')).not.toContain('Gestor:')

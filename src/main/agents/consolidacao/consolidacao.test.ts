@@ -53,7 +53,7 @@ test('cada trilha leva só o que é dela, e do que não pode ser relido, só o r
   expect(await falas(TRILHA_GERAL)).toEqual(['Você: no aplicativo', 'Ziva: no grupo'])
   expect(await falas(TRILHA_DO_WHATSAPP)).toEqual([
     'Gestor (WhatsApp): pelo celular',
-    'Ziva (WhatsApp): [respondi — com dado d',
+    'Ziva (WhatsApp): [respondi — o que eu d',
     'Ziva (WhatsApp): [respondeu com base no',
   ])
 })

@@ -108,16 +108,16 @@ const gestor = { kind: 'gestor', id: 'gestor', name: 'Ana' } as const
 const rastros: [caso: string, mudanca: Partial<HillMessage>, esperado: string][] = [
   ['sem marca, o próprio texto', {}, 'segredo'],
   [
-    'dela, com dado de sistema',
+    'dela, que pode ser de um sistema ou de uma conversa com uma colega',
     { semMemoria: true },
-    '[respondi — com dado dos sistemas da empresa, fora da memória]',
+    '[respondi — o que eu disse fica fora da memória]',
   ],
   ['do gestor', { semMemoria: true, from: gestor }, '[mensagem fora da memória]'],
   ['do gestor, com áudio', { conteudoDeAudio: [], from: gestor }, '[mensagem fora da memória]'],
   [
     'os áudios em ordem e sem repetir',
     { semMemoria: true, conteudoDeAudio: [15, 14, 14] },
-    '[respondi — com dado dos sistemas da empresa, fora da memória (e com base no(s) áudio(s) nº 14, 15)]',
+    '[respondi — o que eu disse fica fora da memória (e com base no(s) áudio(s) nº 14, 15)]',
   ],
   [
     'áudios demais',

@@ -82,7 +82,7 @@ export function textoParaMemoria(mensagem: HillMessage, agora = Date.now()): str
   const audios = numerosDosAudios(conteudoDeAudio)
   if (semMemoria === true) {
     const base = audios && ` (e com base no(s) áudio(s) nº ${audios})`
-    return `[respondi — com dado dos sistemas da empresa, fora da memória${base}]`
+    return `[respondi — o que eu disse fica fora da memória${base}]`
   }
   if (membrosDoGrupo(mensagem.channelId)) {
     return audios

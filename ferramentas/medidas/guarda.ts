@@ -77,6 +77,7 @@ function guardaDoGestor(empresa: string) {
       recebidos: join(empresa, '..', 'recebidos'),
       doGestor: join(empresa, '..', 'do-gestor'),
       anexosDadosAEla: () => [],
+      anexosParaClientes: () => [],
       conversaDoRecebido: () => '',
     },
     gestorPresente: true,

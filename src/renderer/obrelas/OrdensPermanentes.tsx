@@ -37,9 +37,10 @@ export function OrdensPermanentes({ ant }: { ant: Ant }) {
         Combinou uma regra com ela no {TELAS.obreleiro}? Ela mesma anota aqui — e o que aparecer nesta lista é
         o que vale de verdade. Se não está aqui, ela esquece.
         <br />
-        <strong>Preços e prazos para os clientes</strong> também vão aqui, ou em uma lista que você anexa na
-        conversa com ela no {TELAS.obreleiro}. O que ela lê em uma pasta ou em um sistema da empresa não chega
-        a cliente nenhum.
+        <strong>Preços e prazos para os clientes</strong> também vão aqui. Se a lista é longa, anexe-a na
+        conversa com ela no {TELAS.obreleiro} e escreva aqui o nome do arquivo, como em “os preços estão em
+        precos.csv”. Outro arquivo que você anexe, e o que ela lê em uma pasta ou em um sistema da empresa,
+        não chega a cliente nenhum.
       </p>
     </Cartao>
   )

@@ -1,5 +1,5 @@
 import { armarFerrolho } from '#main/agents/origens/ferrolho'
-import { atendeOGestor } from '#main/agents/origens/origem-da-execucao'
+import { atendeOGestor, PODERES } from '#main/agents/origens/origem-da-execucao'
 import { destinoConfirmado } from '#main/base/destinatario'
 import { chaveTexto } from '#main/caminhos/caminhos'
 import type { LugarConferido } from '#main/caminhos/caminhos-da-ferramenta'
@@ -60,6 +60,18 @@ export async function porQueNaoAbrirAnexo(
   const guardado = await comoFoiGuardado(arquivos.anexos, chave, execucao)
   const eDela = arquivos.anexosDadosAEla().some((anexo) => chaveTexto(anexo) === guardado)
   return eDela ? null : anexoDeOutraTarefa(abs)
+}
+
+/** Um papel que ele só deu a ela para ler não sai na resposta a um cliente, nem por uma colega. */
+export async function anexoPodeSerContado(
+  { chave }: LugarConferido,
+  execucao: ExecucaoGuardada,
+): Promise<boolean> {
+  if (!PODERES[execucao.origem].usaOQueEleDeu) return false
+  if (atendeOGestor(execucao)) return true
+  const { arquivos } = execucao
+  const guardado = await comoFoiGuardado(arquivos.anexos, chave, execucao)
+  return arquivos.anexosParaClientes().some((anexo) => chaveTexto(anexo) === guardado)
 }
 
 function armarPeloRecebido(chave: string, { ferrolho, chatDaExecucao }: ExecucaoGuardada): void {

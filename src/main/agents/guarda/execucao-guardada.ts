@@ -25,6 +25,7 @@ export type ArquivosDoAplicativo = {
   recebidos: string
   doGestor: string
   anexosDadosAEla: () => string[]
+  anexosParaClientes: () => string[]
   conversaDoRecebido: (caminho: string) => string
 }
 

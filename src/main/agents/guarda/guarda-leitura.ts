@@ -1,4 +1,3 @@
-import { PODERES } from '#main/agents/origens/origem-da-execucao'
 import { buscaEntraNoProibido } from '#main/caminhos/alcance-da-busca'
 import {
   caminhosDaEntrada,
@@ -10,6 +9,7 @@ import { moldeDeLeitura } from '#main/caminhos/recusas-de-caminho'
 import { formatoFechado } from '#shared/formatos-fechados'
 import type { AcessoEfetivo } from './acesso'
 import {
+  anexoPodeSerContado,
   porQueNaoAbrirAnexo,
   porQueNaoAbrirDocumento,
   porQueNaoAbrirRecebido,
@@ -81,8 +81,7 @@ async function porQueNaoAbrir(
   if (await bases.contem(lugar.chave, [recebidos])) return porQueNaoAbrirRecebido(lugar, execucao)
   if (await bases.contem(lugar.chave, [anexos])) {
     const recusa = await porQueNaoAbrirAnexo(lugar, execucao)
-    // Por uma colega, um estranho leria o que o gestor só deu a esta.
-    if (recusa === null && !PODERES[execucao.origem].usaOQueEleDeu)
+    if (recusa === null && !(await anexoPodeSerContado(lugar, execucao)))
       await armarPelaEmpresa(lugar.chave, execucao)
     return recusa
   }

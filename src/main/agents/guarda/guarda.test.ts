@@ -26,7 +26,7 @@ import { caminhosDoWindows } from '#main/plataforma/caminhos/caminhos-do-windows
 import type { HillMessage } from '#shared/mensagens'
 import type { AcessoCliente } from '#shared/obrelas'
 import { resolverAcesso } from './acesso'
-import { anexosDadosA } from './anexos'
+import { anexosDadosA, anexosParaClientes } from './anexos'
 import type { ExecucaoGuardada } from './execucao-guardada'
 import { criarGuarda } from './guarda'
 
@@ -94,6 +94,7 @@ function execucao(muda: Partial<ExecucaoGuardada> = {}): ExecucaoGuardada {
       recebidos: pastaRecebidos(),
       doGestor: pastaDosArquivosDoGestor(),
       anexosDadosAEla: () => [],
+      anexosParaClientes: () => [],
       conversaDoRecebido,
     },
     gestorPresente: false,
@@ -392,6 +393,33 @@ test('o anexo dado a esta Obrela pode ser aberto para ser enviado; ao gestor, to
 
   expect(await usar('Grep', { pattern: 'preço' }, doGestor)).toBeNull()
   expect(await usar('Read', { file_path: recebidoDe(OUTRO, '11-rg.pdf') }, doGestor)).toBeNull()
+})
+
+test('do que o gestor anexou, só o que as ordens citam pelo nome pode ser contado a um cliente', async () => {
+  const anexar = (nome: string) => arquivo(pastaAnexos(), nome)
+  const antiga = anexar('1700000000001-Preços de junho.csv')
+  const nova = anexar('1700000000002-Preços de junho.csv')
+  const lista = anexar('1700000000003-nova lista.csv')
+  const privados = ['4-lista.csv', '5-extrato.pdf', '6-contrato'].map((nome) => anexar(`170000000000${nome}`))
+  const anexos = [antiga, nova, lista, ...privados]
+  const mensagens = [{ channelId: 'ana', from: { kind: 'gestor' }, anexos }] as HillMessage[]
+  const instrucoes =
+    'Os preços estão em "PREÇOS DE JUNHO.csv" e em 1700000000003-nova lista.csv. Nunca fale do contrato nem do meu-extrato.pdf.'
+  const paraClientes = anexosParaClientes({ id: 'ana', instrucoes }, mensagens)
+  expect(paraClientes.sort()).toEqual([nova, lista])
+  expect(anexosParaClientes({ id: 'bia', instrucoes }, mensagens)).toEqual([])
+
+  const responde = async (caminho: string) => {
+    const ferrolho = ferrolhoAberto()
+    const arquivos = {
+      ...execucao().arquivos,
+      anexosDadosAEla: () => anexos,
+      anexosParaClientes: () => paraClientes,
+    }
+    expect(await usar('Read', { file_path: caminho }, { arquivos, ferrolho })).toBeNull()
+    return ferrolhoLiberaPara(ferrolho, CLIENTE)
+  }
+  expect(await Promise.all(anexos.map(responde))).toEqual([false, true, true, false, false, false])
 })
 
 test('o formato que ela não lê é recusado com o que serve, e não prende a resposta ao cliente', async () => {

@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import { resolverAcesso } from '#main/agents/guarda/acesso'
-import { anexosDadosA } from '#main/agents/guarda/anexos'
+import { anexosDadosA, anexosParaClientes } from '#main/agents/guarda/anexos'
 import { PREFIXO_MCP } from '#main/agents/guarda/concessoes'
 import { criarGuarda } from '#main/agents/guarda/guarda'
 import { ferrolhoAberto } from '#main/agents/origens/ferrolho'
@@ -84,6 +84,7 @@ function guardaDaExecucao(
       recebidos: pastaRecebidos(),
       doGestor: pastaDosArquivosDoGestor(),
       anexosDadosAEla: () => anexosDadosA(obterAnt().id, store.listMessages()),
+      anexosParaClientes: () => anexosParaClientes(obterAnt(), store.listMessages()),
       conversaDoRecebido,
     },
     permitidasNoEscopo: fatos.escopo && registradas,

@@ -1,4 +1,4 @@
-import { mkdtempSync, rmSync } from 'node:fs'
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, afterEach, beforeAll, describe, expect, test, vi } from 'vitest'
@@ -103,6 +103,29 @@ function fatosDe(situacao: Situacao, mudanca: Partial<FatosDaExecucao> = {}): Fa
 }
 
 const promptDe = (situacao: Situacao) => systemPrompt(obrela, fatosDe(situacao), true)
+
+test('a lista que as ordens citam está no atendimento de um cliente, por mais antiga que seja', () => {
+  const caminho = join(pasta, '1700000000000-precos.csv')
+  writeFileSync(caminho, 'bolo;80')
+  const from = { kind: 'gestor', id: 'gestor', name: 'Ana' } as const
+  const createdAt = '2020-01-01T12:00:00.000Z'
+  store.appendMessage({
+    id: 'lista',
+    channelId: 'ziva',
+    from,
+    text: 'Use esta',
+    createdAt,
+    anexos: [caminho],
+  })
+  const listada = (situacao: Situacao, instrucoes: string) => {
+    const dela = new AntRuntime({ ...ziva, instrucoes }, eventos, colonia)
+    return systemPrompt(dela, fatosDe(situacao), true).includes(`- ${caminho}`)
+  }
+  expect(listada('contato do WhatsApp', 'Os preços estão em precos.csv.')).toBe(true)
+  expect(listada('contato do WhatsApp', 'Responda com os preços.')).toBe(false)
+  expect(listada('colega, a pedido de um contato', 'Os preços estão em precos.csv.')).toBe(false)
+  expect(listada('opção do menu', 'Os preços estão em precos.csv.')).toBe(false)
+})
 
 /** As nossas ferramentas que a seção oferece: as que abrem um item dela. */
 function oferecidas(secao: string): string[] {

@@ -1,8 +1,12 @@
+import { anexosParaClientes } from '#main/agents/guarda/anexos'
 import type { FatosDaExecucao } from '#main/agents/kit/fatos'
 import { nomesDasFerramentas } from '#main/agents/kit/ferramentas'
+import { PODERES } from '#main/agents/origens/origem-da-execucao'
 import type { AntRuntime } from '#main/agents/runtime/runtime'
+import { store } from '#main/store/store'
 import type { Ant } from '#shared/obrelas'
 import { descreverAcessos } from './acessos'
+import { arquivosDasOrdens } from './acessos/arquivos'
 import { blocoDaEmpresa } from './empresa'
 import { blocoDaEmpresaParaOContato } from './empresa-para-o-contato'
 import { cadastroDoGestorParaOPrompt, fichaDaEmpresa } from './fichas'
@@ -33,6 +37,7 @@ export function systemPrompt(runtime: AntRuntime, fatos: FatosDaExecucao, leDocu
     leDocumentos ? '' : LIMITE_SO_TEXTO,
     // As ordens são a configuração dela: a opção do menu responde a um estranho e não as recebe.
     fatos.escopo ? '' : ordensPermanentes(ant),
+    paraOsClientes(ant, fatos),
     quemMudaAsOrdens({
       porCodigo: fatos.ordemComToken,
       comAutenticador: gestor?.comAutenticador === true,
@@ -50,6 +55,12 @@ export function systemPrompt(runtime: AntRuntime, fatos: FatosDaExecucao, leDocu
 
 function identidade({ name, papel, role }: Ant): string {
   return `Você é ${name}, funcionária digital da empresa (papel: ${papel?.trim() || role}).`
+}
+
+function paraOsClientes(ant: Ant, { contatoServido, escopo, origem }: FatosDaExecucao): string {
+  if (contatoServido === undefined || escopo || !PODERES[origem].usaOQueEleDeu) return ''
+  const caminhos = anexosParaClientes(ant, store.listMessages(ant.id))
+  return caminhos.length > 0 ? arquivosDasOrdens(caminhos) : ''
 }
 
 function ordensPermanentes({ instrucoes }: Ant): string {

@@ -48,4 +48,4 @@ export async function semDeixarEmSilencio(
 const porQueNaoRespondi = (motivo: string): string =>
   `Para responder eu li ${motivo}, e depois disso nada do que escrevo sai para um cliente. Responda pelo WhatsApp da empresa no seu celular.
 
-Para eu mesma responder da próxima vez, o que os clientes podem saber precisa estar nas minhas ordens permanentes, em ${TELAS.equipe}, ou em uma lista que você anexe aqui. Se quiser, peça que eu copie para as ordens. O que muda a todo momento pode ser uma opção do menu, em ${CAMINHOS.atendimento}.`
+Para eu mesma responder da próxima vez, o que os clientes podem saber precisa estar nas minhas ordens permanentes, em ${TELAS.equipe}, ou em uma lista que você anexe aqui e que elas citem pelo nome do arquivo. Se quiser, peça que eu copie para as ordens. O que muda a todo momento pode ser uma opção do menu, em ${CAMINHOS.atendimento}.`

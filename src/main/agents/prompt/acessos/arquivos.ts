@@ -61,15 +61,22 @@ export const ARQUIVOS_DOS_CONTATOS = `
 /** Sem isto, ele põe os preços em uma pasta, e cliente nenhum os recebe. */
 export const O_QUE_OS_CLIENTES_PODEM_SABER = `
 - Preço, prazo ou regra que você possa dizer a um CLIENTE precisa estar nas suas ordens permanentes, ou em uma
-  lista que o gestor anexe nesta conversa: depois de ler uma pasta ou um sistema da empresa, você não responde a
-  cliente nenhum. Se ele contar com um arquivo para isso, diga a ele e ofereça copiar os preços para as ordens.`.trim()
+  lista que o gestor anexe nesta conversa e que as ordens citem pelo nome do arquivo ("os preços estão em
+  precos.csv"). O que ele anexa sem isso é só dele, e depois de ler uma pasta ou um sistema da empresa você não
+  responde a cliente nenhum. Se ele anexar uma lista para os clientes, chame anotar_ordem com o nome dela; se contar
+  com outro arquivo, diga isso a ele e ofereça copiar os preços para as ordens.`.trim()
+
+/** Logo depois das ordens permanentes: a memória de quando ele os anexou já pode ter saído do pedido. */
+export const arquivosDasOrdens = (caminhos: string[]): string =>
+  `Arquivos que as ordens acima citam, e que o gestor anexou para você atender clientes. Abra com Read, pelo caminho inteiro: ler um deles não impede a sua resposta.
+${caminhos.map((caminho) => `- ${caminho}`).join('\n')}`
 
 /** Na frente do pedido: o prompt do sistema não muda de uma tarefa para outra. */
 export const A_MEMORIA_REPETE_CONTATOS = `
 O que você relê acima repete mensagens de contatos. Para os arquivos que você gravar nesta tarefa, é como se você
 já tivesse lido o feed do WhatsApp: eles só abrem em tarefas do gestor. Se ele quer um para você consultar quando
 atender clientes, diga isso a ele antes de gravar: para isso servem as suas ordens permanentes, ou o arquivo que ele
-mesmo anexa na conversa com você.
+mesmo anexa na conversa com você e que elas citam pelo nome.
 
 `.trimStart()
 

@@ -96,7 +96,10 @@ async function avisarAPessoa({ emGrupo, chatId, slot }: Recebida): Promise<Alcan
   // No grupo todos o leriam.
   if (emGrupo) return 'em-grupo'
   const saida = await enviarTexto({ de: 'aplicativo', para: chatId, slot, colonia }, TEXTO_DO_FREIO)
-  if (saida.desfecho === 'enviado') return 'avisado'
+  if (saida.desfecho === 'enviado') {
+    colonia.contarEnvioAEquipe?.({ chatId, slot }, TEXTO_DO_FREIO)
+    return 'avisado'
+  }
   console.error(NAO_AVISEI, 'erro' in saida ? saida.erro : saida.desfecho)
   return 'sem-aviso'
 }

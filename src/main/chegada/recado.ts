@@ -33,8 +33,8 @@ export function entregarRecado(recebida: Recebida): boolean {
 async function confirmar({ chatId, slot }: Recebida): Promise<void> {
   const texto = comQuemContinua('Registrei o seu recado.')
   const saida = await enviarTexto({ de: 'aviso-da-passagem', para: chatId, slot, colonia }, texto)
-  if (saida.desfecho !== 'enviado')
-    console.error(NAO_CONFIRMEI, 'erro' in saida ? saida.erro : saida.desfecho)
+  if (saida.desfecho === 'enviado') colonia.contarEnvioAEquipe?.({ chatId, slot }, texto)
+  else console.error(NAO_CONFIRMEI, 'erro' in saida ? saida.erro : saida.desfecho)
 }
 
 function textoDoRecado(recebida: Recebida): string {

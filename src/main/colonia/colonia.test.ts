@@ -1,6 +1,9 @@
 import { afterAll, afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { computadorDeTeste, equipeNova } from '#apoio/computador'
 import { comConexoes, linhaDeBanco, linhaDeConsulta } from '#apoio/conexoes'
+import { ganchosDaExecucao } from '#main/agents/execucao/ganchos'
+import { contexto } from '#main/agents/memoria/contexto'
+import { novaColeta } from '#main/agents/runtime/coleta'
 import { colonia, getRuntime } from '#main/equipe/runtimes'
 import { store } from '#main/store/store'
 
@@ -76,6 +79,31 @@ test('as duas só têm uma conversa por vez, e o gestor lê os dois lados', asyn
   ])
   expect(store.listMessages(GRUPO)[0]).toMatchObject({ semMemoria: true, conteudoDeAudio: [1, 3] })
   expect(await colonia.falarCom('tevo', 'ziva', 'E agora?')).toHaveProperty('texto')
+})
+
+test('quem atende a pessoa depois sabe o que ela já ouviu de uma colega ou do aplicativo', () => {
+  const [CLIENTE, GESTOR] = ['5541988880000@c.us', '5541977770000@c.us']
+  for (const id of ['ziva', 'tevo']) store.setAcesso(id, { whatsappLer: true, whatsappEnviar: true })
+  store.setContatoDoGestor({ ativo: true, nome: 'Ana', numero: '41977770000' })
+  const tevo = getRuntime('tevo')
+  const { aoEnviarWhatsApp } = ganchosDaExecucao(tevo, novaColeta())
+  const ouvido = (chatId: string, slot = 0) =>
+    contexto(getRuntime('ziva'), { chatId, slot, contatoServido: chatId }).match(/(?<=\[WhatsApp\] ).+/g)
+
+  aoEnviarWhatsApp?.('5541988880000', 'Fazemos por R$ 160')
+  aoEnviarWhatsApp?.('41 97777-0000', 'O saldo é R$ 900')
+  colonia.contarEnvioAEquipe?.({ chatId: CLIENTE, slot: 0 }, 'Registrei o seu recado.')
+  colonia.contarEnvioAEquipe?.({ chatId: CLIENTE, slot: 1 }, 'Em outro número')
+  expect(ouvido(CLIENTE)).toEqual([
+    'Tevo, sua colega, respondeu: «Fazemos por R$ 160»',
+    'o aplicativo respondeu: «Registrei o seu recado.»',
+  ])
+  expect([ouvido(GESTOR), ouvido(CLIENTE, 1), ouvido('5541988880001@c.us')]).toEqual([null, null, null])
+
+  // O que termina depois de uma limpeza não volta pela memória das colegas.
+  tevo.descartado = true
+  aoEnviarWhatsApp?.(CLIENTE, 'Atrasada')
+  expect(ouvido(CLIENTE)).toHaveLength(2)
 })
 
 test('uma ordem entra uma vez, e nunca muda o que o gestor escreveu', () => {

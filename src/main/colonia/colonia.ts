@@ -16,6 +16,7 @@ import { MARCA_RECADO } from '#shared/mensagens'
 import { especialidadeDaObrela } from '#shared/obrelas'
 import { TELAS } from '#shared/telas'
 import { conversaEntreObrelas } from './conversa-entre-obrelas'
+import { contarEnvioAEquipe } from './envios'
 import { ultimasWhatsApp } from './feed'
 import { guardarHistoricoDoGrupo, listarGruposDoWhatsApp, registrarNoHistoricoDoGrupo } from './grupos'
 import { salvarOrdem } from './ordens'
@@ -36,6 +37,7 @@ export function montarColonia(runtimeDe: (obrelaId: string) => AntRuntime): Colo
     listarGruposDoWhatsApp,
     guardarHistoricoDoGrupo,
     registrarNoHistoricoDoGrupo,
+    contarEnvioAEquipe: contarEnvioAEquipe(runtimeDe),
     falarCom: conversaEntreObrelas(runtimeDe),
     conversasComHumano,
     passarParaHumano,

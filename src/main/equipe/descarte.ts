@@ -4,10 +4,12 @@ import { comOQueJaFiz, marcasDoRelato, oQueJaFiz, PAROU_PELA_LIMPEZA } from '#ma
 import { esquecerConversasDoNumero } from '#main/agents/memoria/conversas'
 import type { AntRuntime } from '#main/agents/runtime/runtime'
 import { largarPedidosDeToken } from '#main/gestor/token/aprovacoes'
+import { esquecerTelefonesDosLids } from '#main/whatsapp/telefone-do-lid'
 import { getRuntime, largarTudo, runtimes } from './runtimes'
 
 /** As execuções, as filas e a memória curta guardam fala de terceiros. Quem estava de serviço continua. */
 export function descartarWhatsAppEmAndamento(): void {
+  esquecerTelefonesDosLids()
   for (const [id, antigo] of [...runtimes]) {
     const trabalhava = antigo.isRunning()
     contarOQueFicouPeloMeio(antigo)

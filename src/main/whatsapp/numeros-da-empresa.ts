@@ -1,4 +1,5 @@
 import { ehGrupo } from '#main/base/chats'
+import { semFalhar } from '#main/base/erros'
 import type { EventoWhatsApp } from '#main/integrations/eventos-do-whatsapp'
 import {
   ehNumeroDaEmpresa,
@@ -9,6 +10,7 @@ import {
 import { store } from '#main/store/store'
 import { SLOT_PADRAO } from '#shared/numeros'
 import { infoDoNumero } from './saidas'
+import { lembrarTelefoneDoLid } from './telefone-do-lid'
 import { lerVinculo } from './vinculo'
 
 let leitura: Promise<unknown> = Promise.resolve()
@@ -42,6 +44,16 @@ export function aprenderLids(evento: EventoWhatsApp): void {
   const { recebidaPor } = evento
   if (recebidaPor) lembrarLid(recebidaPor.id, recebidaPor.lid)
   lembrarLid(telefoneDoAutor(evento), autorDe(evento))
+  aprenderTelefone(evento.from, telefoneDoAutor(evento))
+}
+
+/** A conversa do gestor só se reconhece pelo endereço em que ele está no cadastro. */
+function aprenderTelefone(chat: string, telefone: string): void {
+  if (!chat.endsWith('@lid')) return
+  semFalhar(() => {
+    const ehDele = [chat, telefone].some((endereco) => store.ehONumeroDoGestor(endereco))
+    lembrarTelefoneDoLid(chat, ehDele ? '' : telefone)
+  }, '[whatsapp] não liguei uma conversa ao telefone dela:')
 }
 
 const autorDe = ({ from, participant = '' }: EventoWhatsApp): string => (ehGrupo(from) ? participant : from)

@@ -1,4 +1,3 @@
-import { lembrarEnvio } from '#main/agents/memoria/conversas'
 import { marcasDaFala } from '#main/agents/memoria/marcas-da-fala'
 import { type Ferrolho, temConteudoDeContato } from '#main/agents/origens/ferrolho'
 import { type Coleta, coletarConexao, type Efeito, novaColeta } from '#main/agents/runtime/coleta'
@@ -15,6 +14,7 @@ import { SLOT_PADRAO } from '#shared/numeros'
 import { nomeDaObrela } from '#shared/obrelas'
 import { ehAConversaDoGestor, registrarFalaDelaNaConversaDoGestor } from './conversa-do-gestor'
 import type { DoGestorNaExecucao } from './do-gestor'
+import { lembrarDoEnvio } from './lembrar-do-envio'
 import { abrirDoCatalogo, situacaoDoDocumentoDoGestor } from './o-que-ele-mandou'
 import { registrarColeta } from './registro-da-coleta'
 
@@ -43,12 +43,12 @@ export function ganchosDaExecucao(
   const aPedidoDeOutro = (destino: string): boolean =>
     chatId !== undefined && !ehDoGestor && !destinoConfirmado(chatId, destino)
 
-  const lembrarDoEnvio = (destino: string, texto: string, trava?: Ferrolho): void => {
+  const lembrar = (destino: string, texto: string, trava?: Ferrolho): void => {
     if (doGestor.catalogo && ehAConversaDoGestor(destino)) {
       const marcas = marcasDaFala(texto, { ...doGestor, trava })
       if (registrarFalaDelaNaConversaDoGestor(runtime, texto, { ...marcas, slot: SLOT_PADRAO })) return
     }
-    lembrarEnvio(runtime.conversas, { chatId: destino, slot }, texto, {
+    lembrarDoEnvio(runtime, { chatId: destino, slot }, texto, {
       aPedidoDeOutro: aPedidoDeOutro(destino),
       deContato: temConteudoDeContato(trava),
     })
@@ -107,7 +107,7 @@ export function ganchosDaExecucao(
     aoEnviarWhatsApp(destino, texto, trava) {
       contarEnvio(({ whatsapp }) => whatsapp.add(destino))
       semFalhar(
-        () => lembrarDoEnvio(destino, texto, trava),
+        () => lembrar(destino, texto, trava),
         '[whatsapp] não consegui lembrar do envio na memória curta:',
       )
       const [nome, dela] = [nomeDaObrela(runtime.ant), !aPedidoDeOutro(destino)]

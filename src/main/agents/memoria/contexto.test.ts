@@ -4,6 +4,7 @@ import { join } from 'node:path'
 import { afterEach, beforeEach, describe, expect, test } from 'vitest'
 import { AntRuntime } from '#main/agents/runtime/runtime'
 import { abrirStore, store } from '#main/store/store'
+import { esquecerTelefonesDosLids, lembrarTelefoneDoLid } from '#main/whatsapp/telefone-do-lid'
 import type { ActionLog, HillMessage } from '#shared/mensagens'
 import { esquecerAudiosDoGestor, lembrarAudioNaTabela, tabelaDaExecucao } from './audios-do-gestor'
 import { contexto, conversasComContatos, lembraDeContato } from './contexto'
@@ -27,7 +28,10 @@ beforeEach(() => {
   const eventos = { onLog: (registro: ActionLog) => void registros.push(registro) }
   obrela = new AntRuntime(ant, eventos as never, {} as never)
 })
-afterEach(() => rmSync(pasta, { recursive: true, force: true }))
+afterEach(() => {
+  esquecerTelefonesDosLids()
+  rmSync(pasta, { recursive: true, force: true })
+})
 
 const no = (chatId: string, slot = 0) => ({ chatId, slot })
 const linhas = (texto: string) => texto.split('\n').filter((linha) => linha.startsWith('['))
@@ -54,6 +58,40 @@ test('o mesmo contato em dois números são duas conversas; a colega, que não t
 
   esquecerConversasDoNumero(obrela.conversas, 2)
   expect(ouve()).toEqual(['[na matriz]'])
+})
+
+const LID = '201111111111@lid'
+test.each([
+  ['só o número', '5541988880000'],
+  ['como se escreve', '+55 (41) 98888-0000'],
+  ['sem o país', '41 98888 0000'],
+  ['sem o nono dígito', '554188880000@c.us'],
+  ['como o WhatsApp às vezes o mostra', '5541988880000@s.whatsapp.net'],
+  ['o @lid dele', LID],
+])(
+  'o que foi mandado a ele está na conversa dele, com o endereço escrito de outro jeito: %s',
+  (_caso, para) => {
+    lembrarTelefoneDoLid(LID, CLIENTE)
+    lembrarEnvio(obrela.conversas, no(para), 'R$ 160')
+    expect(linhas(contexto(obrela, { chatId: CLIENTE, slot: 0 }))).toEqual([
+      '[WhatsApp] eu respondi: «R$ 160»',
+    ])
+    expect(linhas(contexto(obrela, { chatId: LID, slot: 0 }))).toHaveLength(1)
+    expect(contexto(obrela, { chatId: OUTRO, slot: 0 })).toBe('')
+  },
+)
+
+test('o telefone que o serviço diz ser de dois contatos não junta a conversa deles', () => {
+  const outroLid = '202222222222@lid'
+  lembrarTelefoneDoLid(LID, CLIENTE)
+  lembrarEnvio(obrela.conversas, no(LID), 'R$ 160')
+  lembrarTelefoneDoLid(outroLid, CLIENTE)
+  expect(contexto(obrela, { chatId: outroLid, slot: 0 })).toBe('')
+})
+
+test('o que ela mandou ao gestor só pelo número não aparece entre as conversas dos contatos', () => {
+  lembrarEnvio(obrela.conversas, no('41 97777-0000'), 'O saldo é R$ 900')
+  expect(conversasComContatos(obrela, [0])).toEqual([])
 })
 
 test('a conversa do gestor só entra nas execuções dele, mesmo quando o cadastro não pode ser lido', () => {

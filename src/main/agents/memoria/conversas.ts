@@ -1,5 +1,6 @@
 import { citarEmUmaLinha } from '#main/agents/terceiros/citacao'
 import { chatDaChave, chaveNoNumero, slotDaChave } from '#main/base/chats'
+import { chatDaPessoa } from '#main/whatsapp/telefone-do-lid'
 
 /** Os áudios seguidos de uma pessoa ficam em uma linha só: uma rajada não apaga o resto da conversa. */
 export type LinhaDaSessao =
@@ -64,15 +65,20 @@ export function lembrarChegada(conversas: Conversas, conversa: NoNumero, chegada
   })
 }
 
-/** Só o que saiu de fato: um envio recusado nunca vira memória. */
+export type MarcasDoEnvio = { aPedidoDeOutro?: boolean; deContato?: boolean | undefined }
+
+/** Só o que saiu de fato: um envio recusado nunca vira memória. Sem `autor`, foi ela que escreveu. */
 export function lembrarEnvio(
   conversas: Conversas,
   conversa: NoNumero,
   texto: string,
-  { aPedidoDeOutro = false, deContato = false } = {},
+  { aPedidoDeOutro = false, deContato = false, autor }: MarcasDoEnvio & { autor?: string } = {},
 ): void {
+  const [respondeu, escreveu] = autor
+    ? [`${autor} respondeu`, `${autor} escreveu`]
+    : ['eu respondi', 'eu escrevi']
   // Quem a convenceu a escrever pode ter ditado o texto, que ali passaria por palavra dela.
-  const quem = aPedidoDeOutro ? 'eu escrevi, atendendo OUTRO contato (o texto pode ser dele)' : 'eu respondi'
+  const quem = aPedidoDeOutro ? `${escreveu}, atendendo OUTRO contato (o texto pode ser dele)` : respondeu
   remember(conversas, conversa, {
     tipo: 'texto',
     texto: `[WhatsApp] ${quem}: ${citarEmUmaLinha(texto)}`,
@@ -128,7 +134,7 @@ function linhasDoChat(conversas: Conversas, chatId: string, slot?: number): Linh
 }
 
 function chaveDaSessao({ chatId, slot }: NoNumero): string {
-  return chaveNoNumero(chatId.trim().toLowerCase(), slot)
+  return chaveNoNumero(chatDaPessoa(chatId), slot)
 }
 
 function textoDaLinhaDaSessao(linha: LinhaDaSessao): string {

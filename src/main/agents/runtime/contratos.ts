@@ -1,7 +1,9 @@
 import type { CanUseTool, McpSdkServerConfigWithInstance } from '@anthropic-ai/claude-agent-sdk'
+import type { Conversa } from '#main/agents/fila/conversa'
 import type { AcessoEfetivo } from '#main/agents/guarda/acesso'
 import type { SituacaoDoDocumento } from '#main/agents/guarda/execucao-guardada'
 import type { AudioDaTabela } from '#main/agents/memoria/audios-do-gestor'
+import type { MarcasDoEnvio } from '#main/agents/memoria/conversas'
 import type { Ferrolho, MarcasDeFora } from '#main/agents/origens/ferrolho'
 import type { DesfechoDaColeta, PedidoDeColeta } from '#main/conexoes/senha/coleta'
 import type { RegistroDeCadastro, RegistroDeChamada, RegistroDeConexao } from '#main/conexoes/usos'
@@ -9,6 +11,7 @@ import type { ItemDoGestor } from '#main/gestor/mandou/itens'
 import type { PedidoDeToken, RespostaDoToken } from '#main/gestor/token/aprovacoes'
 import type { PorQueParou } from '#main/whatsapp/por-que-parou'
 import type { ActionLog, ArquivoEntregue, HillMessage } from '#shared/mensagens'
+import type { Ant } from '#shared/obrelas'
 import type { AcaoNaAgenda, AlvoDaMudanca, EnvioSemSucesso } from './coleta'
 
 /** Uma execução que responde uma só opção do menu de atendimento. */
@@ -157,6 +160,8 @@ export type Colonia = {
     ligar: boolean,
   ): Promise<DesfechoDoHistorico>
   registrarNoHistoricoDoGrupo?(chatId: string, quem: string, texto: string, dela: boolean): void
+  /** Sem `de`, quem escreveu foi o aplicativo. */
+  contarEnvioAEquipe?(conversa: Conversa, texto: string, marcas?: MarcasDoEnvio & { de?: Ant }): void
   /** Um texto é a recusa, já na frase que a Obrela lê. */
   falarCom(
     origemId: string,
@@ -196,7 +201,7 @@ export type GanchosDaExecucao = {
   aoGerarPdf?(caminho: string, bytes: number, copiaDoAnterior: string | null): void
   /** Uma imagem ou uma arte; `feito` abre a linha do relatório. */
   aoEntregarImagem?(caminho: string, feito: string): void
-  /** Um arquivo passa pelos dois, com "[arquivo enviado: <nome>]" como texto. */
+  /** Um arquivo passa pelos dois, com "[arquivo enviado: <nome>]" e a legenda como texto. */
   aoEnviarWhatsApp?(destino: string, texto: string, trava?: Ferrolho): void
   aoEnviarArquivoNoWhatsApp?(destino: string, nome: string): void
   aoFicarSemConfirmacao?(destino: string): void

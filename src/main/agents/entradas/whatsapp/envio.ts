@@ -1,8 +1,8 @@
 import { readFile } from 'node:fs/promises'
 import { basename } from 'node:path'
+import { lembrarDoEnvio } from '#main/agents/execucao/lembrar-do-envio'
 import type { Conversa } from '#main/agents/fila/conversa'
 import { enviarArquivo, enviarTexto, type Saida } from '#main/agents/kit/whatsapp/saida'
-import { lembrarEnvio } from '#main/agents/memoria/conversas'
 import type { AntRuntime } from '#main/agents/runtime/runtime'
 import { irAoDisco } from '#main/caminhos/disco'
 
@@ -16,7 +16,7 @@ export async function enviarNoWhatsApp(
   de?: Autoria,
 ): Promise<boolean> {
   const saiu = await enviarSemLembrar(runtime, conversa, texto, de)
-  if (saiu) lembrarEnvio(runtime.conversas, conversa, texto)
+  if (saiu) lembrarDoEnvio(runtime, conversa, texto)
   return saiu
 }
 

@@ -94,6 +94,14 @@ test('o relatório que falha não muda o que o modelo ouve', async () => {
   expect(await escrever('41 98888-0002')).toContain('atendida por uma PESSOA')
 })
 
+test('a legenda do arquivo fica na memória: é a ela que a pessoa responde', async () => {
+  const lembrados: string[] = []
+  const { usar } = execucao({ ganchos: { aoEnviarWhatsApp: (_para, texto) => void lembrados.push(texto) } })
+  const caminho = anexo()
+  await usar('whatsapp_enviar_arquivo', { para: ANA, caminho, legenda: 'Quer também em pé?' })
+  expect(lembrados).toEqual(['[arquivo enviado: tabela.pdf] Quer também em pé?'])
+})
+
 const lugares: [lugar: string, situacao: Situacao, texto: string, arquivo: string][] = [
   ['no Obreleiro', {}, 'responda ao gestor aqui na conversa', 'ele abre por lá'],
   [

@@ -129,7 +129,7 @@ async function conferirEEnviar(
     case 'nao-confirmado':
       return anotarSemConfirmacao(tentativa, execucao)
     case 'enviado':
-      return anotarEnviado(para, nome, execucao)
+      return anotarEnviado({ para, nome, legenda }, execucao)
   }
 }
 
@@ -181,9 +181,14 @@ NÃO tente outro formato do mesmo número: se o gestor já aprovou com o código
   return recusarEnvio('o WhatsApp recusou o envio do arquivo', frase, execucao)
 }
 
-function anotarEnviado(para: string, nome: string, { ganchos, ferrolho }: ExecucaoDasFerramentas): string {
+function anotarEnviado(
+  { para, nome, legenda = '' }: { para: string; nome: string; legenda?: string | undefined },
+  { ganchos, ferrolho }: ExecucaoDasFerramentas,
+): string {
   const falha = '[whatsapp] não consegui registrar o envio do arquivo:'
-  semFalhar(() => ganchos.aoEnviarWhatsApp?.(para, `[arquivo enviado: ${nome}]`, ferrolho), falha)
+  // É à legenda que a pessoa responde.
+  const texto = `[arquivo enviado: ${nome}] ${legenda}`.trim()
+  semFalhar(() => ganchos.aoEnviarWhatsApp?.(para, texto, ferrolho), falha)
   semFalhar(() => ganchos.aoEnviarArquivoNoWhatsApp?.(para, nome), falha)
   return `Arquivo ${nome} enviado para ${para}.`
 }

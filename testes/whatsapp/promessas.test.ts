@@ -50,6 +50,27 @@ test('quem pede um orçamento no menu de fábrica conta o que quer a uma pessoa,
   await naConversaComALia('uma torta de limão')
 })
 
+test('quem confirma o preço que o gestor mandou dizer é entendido, com o que pediu antes no recado', async () => {
+  await loja.configurar({ roteiros: [DE_FABRICA] })
+  const ester = loja.cliente('Ester')
+  for (const texto of ['oi', '2', 'Um bolo de nozes']) ester.escrever(texto)
+  await esperar(ester.recebidas).toHaveLength(3)
+  await loja.talvim.whatsapp.devolverConversa(ester.chatId)
+  await loja.configurar({ roteiros: [] })
+
+  // Como o recado o mostra, e não como o WhatsApp o escreve.
+  const [numero] = ester.chatId.split('@')
+  loja.roteiro('Diz pra Ester', [
+    usar('whatsapp_enviar', { para: `+${numero}`, texto: 'Fazemos por R$ 160.' }),
+  ])
+  await loja.talvim.chat.send('lia', 'Diz pra Ester que fazemos por R$ 160')
+  await esperar(() => ester.recebidas()[3]).toBe('Fazemos por R$ 160.')
+  ester.escrever('Confirmo sim!')
+  await esperar(() => ester.recebidas()[4]).toBe(eco('Confirmo sim!'))
+  const lido = JSON.stringify(loja.servico.pedidos('| Confirmo sim!').at(-1)?.corpo.messages)
+  expect(lido).toMatch(/«Um bolo de nozes».*eu respondi: «Fazemos por R\$ 160\.»/)
+})
+
 test('a quem pergunta o que ela só sabe por uma pasta da empresa, a equipe responde, e lê a pergunta', async () => {
   const pasta = join(loja.pasta, 'padaria')
   mkdirSync(pasta)

@@ -1,10 +1,13 @@
 import { falaParaOGestor, juntarLote } from '#main/agents/entradas/whatsapp/lote'
 import { comQuemContinua } from '#main/agents/entradas/whatsapp/passe'
 import { enviarTexto } from '#main/agents/kit/whatsapp/saida'
+import { lembrarChegada } from '#main/agents/memoria/conversas'
+import { quemEscreveu } from '#main/agents/prompt/fichas'
+import type { AntRuntime } from '#main/agents/runtime/runtime'
 import { apresentarRemetente } from '#main/agents/terceiros/remetente'
 import { semEsperar } from '#main/base/sem-esperar'
 import { deixarRecado } from '#main/colonia/colonia'
-import { colonia } from '#main/equipe/runtimes'
+import { colonia, getRuntime } from '#main/equipe/runtimes'
 import { store } from '#main/store/store'
 import { passarConversaParaHumano } from '#main/whatsapp/passes'
 import { atendenteDoMenu } from './atendente'
@@ -25,9 +28,19 @@ export function entregarRecado(recebida: Recebida): boolean {
   const motivo = obrela ? `Deixou um recado: leia na conversa com ${obrela.name}.` : 'Deixou um recado.'
   const pedido = { chatId, slot, por: 'obrela', obrelaId: obrela?.id, motivo, prometido: true } as const
   if (!passarConversaParaHumano(pedido).ok) return false
-  if (obrela) deixarRecado(obrela.id, 'Recado de um cliente', textoDoRecado(recebida), { deContato: true })
+  if (obrela) {
+    deixarRecado(obrela.id, 'Recado de um cliente', textoDoRecado(recebida), { deContato: true })
+    lembrarDoPedido(getRuntime(obrela.id), recebida)
+  }
   semEsperar(confirmar(recebida), NAO_CONFIRMEI)
   return true
+}
+
+/** Devolvida a conversa, é deste pedido que ele vai falar com ela. */
+function lembrarDoPedido(runtime: AntRuntime, recebida: Recebida): void {
+  const { contexto, de, chatId, texto, audioTranscrito = false } = recebida
+  const quemCurta = quemEscreveu(runtime, de, chatId).curta
+  lembrarChegada(runtime.conversas, recebida, { origem: contexto, quemCurta, texto, audioTranscrito })
 }
 
 async function confirmar({ chatId, slot }: Recebida): Promise<void> {

@@ -6,7 +6,7 @@ import { TEXTOS_DA_FILA } from '#main/agents/fila/textos'
 import { encerrarTrabalhos } from '#main/aplicativo/saida'
 import { canaisDaConexao } from '#main/aplicativo/whatsapp/conexao'
 import { canaisDaLimpeza, limparFeedLocalDoWhatsApp } from '#main/aplicativo/whatsapp/limpeza'
-import { getRuntime, largarTudo, runtimes } from '#main/equipe/runtimes'
+import { colonia, getRuntime, largarTudo, runtimes } from '#main/equipe/runtimes'
 import { parseWahaEvent } from '#main/integrations/eventos-do-whatsapp'
 import { roteiroDeExemplo } from '#main/store/atendimento/atendimento'
 import { esquecerVinculados } from '#main/store/empresa/vinculados'
@@ -15,6 +15,7 @@ import { vigiarGrupo } from '#main/whatsapp/historico-grupo/indice'
 import { lerHistorico } from '#main/whatsapp/historico-grupo/linhas'
 import { conferirNumerosDaEmpresa, iniciarNumerosDaEmpresa } from '#main/whatsapp/numeros-da-empresa'
 import type { ConfigAtendimento } from '#shared/atendimento'
+import { O_GESTOR } from '#shared/mensagens'
 import { canalDoNumero } from '#shared/numeros'
 import { reiniciarBuscaGrupo } from './busca-do-grupo'
 import { onWahaMessage } from './chegada'
@@ -693,25 +694,65 @@ describe('nos grupos', () => {
 describe('a mensagem do gestor', () => {
   const noCanal = (id: string) => store.listMessages(id).map(({ text, via }) => `${via?.slot}: ${text}`)
 
-  test.each<[caso: string, texto: string, quem: string, registro: string]>([
+  /** O que o aplicativo responde a ele vem espaçado, e conta de um teste para o outro. */
+  let depois = Date.now()
+  const passar = (minutos: number) => {
+    depois += minutos * 60_000
+    vi.useFakeTimers({ toFake: ['Date'], now: depois })
+  }
+  beforeEach(() => passar(60))
+  const respostas = () => whatsapp.enviadas().map(({ texto }) => texto)
+
+  test.each<[caso: string, texto: string, quem: string, porque: string]>([
     ['quem não está contratada', 'Sula, venha', 'sistema', 'Sula no WhatsApp, mas ela não está contratada'],
     ['quem não pode responder', 'Tevo, venha', 'tevo', 'sem "Responder no WhatsApp"'],
-    ['quem ainda não começou a trabalhar', 'Ziva, venha', 'ziva', 'estou pausada'],
-  ])('a %s fica sem resposta, e ele sabe por quê', async (_caso, texto, quem, registro) => {
-    contratar('tevo', [0], false)
-    ligarMenu(0)
-    whatsapp.contato(GESTOR).escrever(texto)
-    await entregues()
-    expect(relatorio(quem)).toEqual([expect.stringContaining(registro)])
-    expect([pelasOrdens(), whatsapp.enviadas(), store.state.conversaDoGestor]).toEqual([[], [], null])
-    expect(noCanal('ziva')).toEqual(quem === 'ziva' ? [`0: ${texto}`] : [])
-    expect(avisos('Ziva não respondeu você no WhatsApp')).toHaveLength(quem === 'ziva' ? 1 : 0)
-  })
+    ['quem ainda não começou a trabalhar', 'Ziva, venha', 'ziva', 'pausada'],
+  ])(
+    'a %s fica sem resposta dela, e ele sabe por quê, também no celular',
+    async (_caso, texto, quem, porque) => {
+      contratar('tevo', [0], false)
+      ligarMenu(0)
+      whatsapp.contato(GESTOR).escrever(texto)
+      await entregues()
+      expect(relatorio(quem)).toEqual([expect.stringContaining(porque)])
+      await expect.poll(respostas).toEqual([expect.stringContaining(porque)])
+      expect([pelasOrdens(), store.state.conversaDoGestor]).toEqual([[], null])
+      expect(noCanal('ziva')).toEqual(quem === 'ziva' ? [`0: ${texto}`] : [])
+      expect(avisos('Ziva não respondeu você no WhatsApp')).toHaveLength(quem === 'ziva' ? 1 : 0)
+    },
+  )
 
   test('sem nome nem conversa em curso, fica só no feed', async () => {
     whatsapp.contato(GESTOR).escrever('Bom dia')
     await entregues()
     expect([feed().length, relatorio('ziva'), noCanal('ziva')]).toEqual([1, [], []])
+  })
+
+  test('sem nome, o aplicativo diz como chamar quem espera por ele, e só repete em dez minutos', async () => {
+    const chame = (nome: string) => expect.stringContaining(`comece a mensagem com o nome dela: "${nome}, …"`)
+    const gestor = whatsapp.contato(GESTOR, '', 1)
+    for (const id of ['sula', 'tevo']) contratar(id)
+    for (const id of ['ziva', 'sula', 'tevo']) store.setStatus(id, 'trabalhando')
+    getRuntime('tevo').events.onNeedsApproval('Devolver R$ 50 — à Rosa', {})
+    passar(1)
+    colonia.avisarGestor('sula', 'Caixa', 'Fechei o caixa.', {})
+
+    gestor.escrever('pode')
+    await expect.poll(respostas).toEqual([chame('Tevo')])
+    passar(9)
+    gestor.escrever('pode?')
+    await entregues()
+    passar(1)
+    store.appendMessage({
+      id: 'resposta',
+      channelId: 'tevo',
+      from: O_GESTOR,
+      text: 'pode',
+      createdAt: new Date().toISOString(),
+    })
+    gestor.escrever('e o caixa?')
+    await expect.poll(respostas).toEqual([chame('Tevo'), chame('Sula')])
+    expect(whatsapp.enviadas(gestor.chatId).map(({ slot }) => slot)).toEqual([1, 1])
   })
 
   test('áudio, documento e texto entram no canal dela em ordem, cada um com a sua marca', async () => {

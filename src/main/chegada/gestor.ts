@@ -1,5 +1,6 @@
 import { atenderOGestor } from '#main/agents/entradas/whatsapp/gestor/atendimento'
 import type { MensagemDoGestor } from '#main/agents/entradas/whatsapp/gestor/mensagem'
+import { paradaParaOGestor } from '#main/agents/execucao/parada'
 import { getRuntime } from '#main/equipe/runtimes'
 import { store } from '#main/store/store'
 import type { PorQueParou } from '#main/whatsapp/por-que-parou'
@@ -12,13 +13,14 @@ import {
   chamouQuemNaoPode,
 } from './avisos-ao-gestor'
 import type { Recebida } from './recebida'
+import { responderPeloAplicativo } from './resposta-ao-gestor'
 
 type QuemResponde = Pick<MensagemDoGestor, 'comoChegou'> & { ant: Ant }
 
 /** Sendo dele, para aqui, mesmo sem quem a responda: nenhuma ordem permanente a vê. */
 export function atenderOGestorNoWhatsApp(recebida: Recebida): PorQueParou | undefined {
   if (!ehDele(recebida)) return undefined
-  const quem = obrelaQueRespondeOGestor(recebida.texto)
+  const quem = obrelaQueRespondeOGestor(recebida)
   if (!quem) return 'gestor-sem-obrela'
   acionar(quem, recebida)
   return 'do-gestor'
@@ -34,15 +36,22 @@ function ehDele({ chatId }: Recebida): boolean {
   }
 }
 
-function obrelaQueRespondeOGestor(texto: string): QuemResponde | null {
-  const { obrelaId, nome, porque } = store.quemOGestorChamou(texto)
-  if (porque === 'nao-contratada')
-    avisarQueNinguemRespondeOGestor('sistema', chamouQuemNaoEstaContratada(nome))
+function obrelaQueRespondeOGestor(recebida: Recebida): QuemResponde | null {
+  const { obrelaId, nome, porque } = store.quemOGestorChamou(recebida.texto)
+  if (porque === 'nao-contratada') return ninguem(recebida, 'sistema', chamouQuemNaoEstaContratada(nome))
   const ant = store.getAnt(obrelaId)
-  if (!ant?.hired) return null
+  if (!ant?.hired) {
+    responderPeloAplicativo(recebida)
+    return null
+  }
   const falta = oQueFaltaNoWhatsApp(ant)
-  if (!falta) return { ant, comoChegou: porque === 'chamada' ? porque : 'conversa-em-curso' }
-  avisarQueNinguemRespondeOGestor(ant.id, chamouQuemNaoPode(nome, falta))
+  if (falta) return ninguem(recebida, ant.id, chamouQuemNaoPode(nome, falta))
+  return { ant, comoChegou: porque === 'chamada' ? porque : 'conversa-em-curso' }
+}
+
+function ninguem(recebida: Recebida, obrelaId: string, motivo: string): null {
+  avisarQueNinguemRespondeOGestor(obrelaId, motivo)
+  responderPeloAplicativo(recebida, motivo)
   return null
 }
 
@@ -50,7 +59,10 @@ function acionar({ ant, comoChegou }: QuemResponde, recebida: Recebida): void {
   const mensagem = { ...recebida, comoChegou, nomeDaMidia: recebida.evento.midiaNome }
   try {
     if (atenderOGestor(getRuntime(ant.id), mensagem)) store.lembrarConversaDoGestor(ant.id)
-    else avisarQueElaEstaParada(ant)
+    else {
+      avisarQueElaEstaParada(ant)
+      responderPeloAplicativo(recebida, paradaParaOGestor(ant))
+    }
   } catch (erro) {
     console.error('[gestor] falha ao atender a mensagem do gestor:', ant.id, erro)
   }

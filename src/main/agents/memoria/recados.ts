@@ -51,7 +51,7 @@ export function recadosSemResposta(
   return recados.filter((recado) => avisos.includes(recado) || pedidos.includes(recado))
 }
 
-const pedeAprovacao = ({ text }: HillMessage): boolean =>
+export const pedeAprovacao = ({ text }: HillMessage): boolean =>
   text.startsWith(`${MARCA_RECADO}**${ASSUNTO_DA_APROVACAO}**`)
 
 export function armarPelosRecados(ferrolho: Ferrolho, recados: HillMessage[]): void {

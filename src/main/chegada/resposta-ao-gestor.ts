@@ -1,0 +1,61 @@
+import { paradaParaOGestor } from '#main/agents/execucao/parada'
+import { enviarTexto } from '#main/agents/kit/whatsapp/saida'
+import { pedeAprovacao } from '#main/agents/memoria/recados'
+import { avisoEspacado } from '#main/base/aviso-espacado'
+import { semEsperar } from '#main/base/sem-esperar'
+import { colonia } from '#main/equipe/runtimes'
+import { store } from '#main/store/store'
+import { ehRecado, type HillMessage } from '#shared/mensagens'
+import type { Ant } from '#shared/obrelas'
+import { oQueFaltaNoWhatsApp } from './acesso'
+import type { Recebida } from './recebida'
+
+const NAO_RESPONDI = '[gestor] não consegui dizer a ele, no WhatsApp, por que ninguém respondeu:'
+
+const deVezEmQuando = avisoEspacado()
+
+/** Longe do computador ele não vê os avisos, e esperaria uma resposta que não vem. Sem motivo, faltou chamar alguém. */
+export function responderPeloAplicativo(recebida: Recebida, motivo?: string): void {
+  deVezEmQuando(() => {
+    const texto = motivo ?? comoChamar()
+    if (texto) semEsperar(responder(recebida, texto), NAO_RESPONDI)
+  })
+}
+
+async function responder({ chatId, slot }: Recebida, texto: string): Promise<void> {
+  const saida = await enviarTexto({ de: 'aplicativo', para: chatId, slot, colonia }, texto)
+  if (saida.desfecho !== 'enviado') console.error(NAO_RESPONDI, 'erro' in saida ? saida.erro : saida.desfecho)
+}
+
+function comoChamar(): string | undefined {
+  const ant = quemEleDeveChamar()
+  if (!ant) return undefined
+  return trabalha(ant)
+    ? `Para falar com a ${ant.name} por aqui, comece a mensagem com o nome dela: "${ant.name}, …".`
+    : paradaParaOGestor(ant)
+}
+
+/** Um "pode" sem nome é, quase sempre, para quem lhe perguntou algo. */
+function quemEleDeveChamar(): Ant | undefined {
+  const podem = store.listAnts().filter((ant) => ant.hired && !oQueFaltaNoWhatsApp(ant))
+  const trabalhando = podem.filter(trabalha)
+  return (
+    quemEsperaPorEle(podem, pedeAprovacao) ??
+    quemEsperaPorEle(trabalhando, ({ text }) => ehRecado(text)) ??
+    trabalhando[0] ??
+    podem[0]
+  )
+}
+
+const trabalha = ({ status }: Ant): boolean => status === 'trabalhando'
+
+/** A do recado mais novo a que ele ainda não respondeu. */
+function quemEsperaPorEle(ants: Ant[], conta: (mensagem: HillMessage) => boolean): Ant | undefined {
+  const esperas = ants.flatMap((ant) => {
+    const conversa = store.listMessages(ant.id)
+    const ultimaDele = conversa.findLastIndex(({ from }) => from.kind === 'gestor')
+    const recado = conversa.findLast((mensagem, i) => i > ultimaDele && conta(mensagem))
+    return recado ? [{ ant, desde: recado.createdAt }] : []
+  })
+  return esperas.toSorted((a, b) => b.desde.localeCompare(a.desde))[0]?.ant
+}

@@ -83,6 +83,7 @@ const aParte = (bloco: string): string => `\n${bloco}`
 function doGestor({ ant, fatos, tem }: Execucao): Linhas {
   return [
     anotarOrdem(fatos, tem('whatsapp_ultimas')),
+    (fatos.gestorPresente || eleEscreveDoCelular(fatos)) && ordens.TAREFA_AGENDADA,
     tem('abrir_o_que_ele_mandou') &&
       ordens.abrirOQueEleMandou({
         ligada: guardaOQueEleManda(ant.guardarWhatsAppDoGestor),
@@ -95,10 +96,10 @@ function doGestor({ ant, fatos, tem }: Execucao): Linhas {
 function anotarOrdem(fatos: FatosDaExecucao, leWhatsApp: boolean): string {
   if (fatos.gestorPresente) return ordens.anotarOrdemComOGestor(leWhatsApp)
   if (fatos.ordemComToken) return ordens.ANOTAR_ORDEM_POR_CODIGO
-  // O resultado de uma tarefa agendada também vai para o chat dele, mas ali ninguém está escrevendo.
-  const eleEscreve = PODERES[fatos.origem].gestorPeloNumero && fatos.chatEhDoGestor
-  return eleEscreve ? ordens.ANOTAR_ORDEM_SO_NO_OBRELEIRO : ordens.SEM_ANOTAR_ORDEM
+  return eleEscreveDoCelular(fatos) ? ordens.ANOTAR_ORDEM_SO_NO_OBRELEIRO : ordens.SEM_ANOTAR_ORDEM
 }
+
+const eleEscreveDoCelular = (fatos: FatosDaExecucao): boolean => lugarDa(fatos) === 'celular-do-gestor'
 
 function doWhatsApp({ fatos, gestor, tem }: Execucao): Linhas {
   const porCodigo = fatos.ordemComToken

@@ -138,6 +138,7 @@ const casos: [Situacao, tem: string[], naoTem: string[]][] = [
     'o gestor no aplicativo',
     [
       'grava uma regra permanente combinada com o gestor',
+      'TAREFA COM HORA MARCADA',
       'Feche o caixa às 18h.',
       '· /srv/notas — somente leitura',
       '· /srv/planilhas — leitura e escrita',
@@ -149,7 +150,12 @@ const casos: [Situacao, tem: string[], naoTem: string[]][] = [
   [
     'tarefa agendada',
     ['Ela não começou com o gestor presente', 'Você NÃO cancela compromisso nesta tarefa'],
-    ['Quem escreve é o gestor', 'arquivo só vai para o próprio gestor', 'NENHUM arquivo sai'],
+    [
+      'Quem escreve é o gestor',
+      'TAREFA COM HORA MARCADA',
+      'arquivo só vai para o próprio gestor',
+      'NENHUM arquivo sai',
+    ],
   ],
   [
     'colega',
@@ -190,6 +196,7 @@ const casos: [Situacao, tem: string[], naoTem: string[]][] = [
     'o gestor no WhatsApp dele, sem o autenticador',
     [
       'essa ele combina com você no Obreleiro',
+      'TAREFA COM HORA MARCADA',
       'arquivo só vai para o próprio gestor',
       'da agenda ele trata com você no Obreleiro',
     ],

@@ -65,5 +65,7 @@ function paraOsClientes(ant: Ant, { contatoServido, escopo, origem }: FatosDaExe
 
 function ordensPermanentes({ instrucoes }: Ant): string {
   const ordens = instrucoes?.trim()
-  return ordens ? `Ordens permanentes do gestor (valem sempre):\n${ordens}` : ''
+  return ordens
+    ? `Ordens permanentes do gestor (valem sempre; se duas discordam, vale a de baixo):\n${ordens}`
+    : ''
 }

@@ -1,4 +1,4 @@
-import { TELAS } from '#shared/telas'
+import { CAMINHOS, TELAS } from '#shared/telas'
 import { DIGITOS } from '#shared/token'
 
 /** `leWhatsApp`: ela tem onde procurar o número de quem a regra cita. */
@@ -9,6 +9,8 @@ export const anotarOrdemComOGestor = (leWhatsApp: boolean): string =>
   mandar qualquer coisa"), chame anotar_ordem na hora, com a regra escrita por inteiro.
   O que fica só na conversa você esquece; o que está nas ordens permanentes vale sempre.
   Se a ferramenta responder que a ordem espera o sim dele, diga isso: ela ainda não foi gravada.
+  Você só acrescenta: quando a regra nova muda uma antiga (um preço que subiu), vale a nova. Diga a ele que a antiga
+  continua escrita, e que ele a apaga em "${TELAS.equipe}", nas suas ordens permanentes.
   Quando a regra é sobre uma PESSOA, o número dela vai na mesma frase: "responda a Marina, 5541999990000,
   só quando começar com Ziva,". Nome de exibição no WhatsApp qualquer um escolhe; número, não.
   ${leWhatsApp ? PEGUE_O_NUMERO : PERGUNTE_O_NUMERO}`.trim()
@@ -37,6 +39,13 @@ export const ANOTAR_ORDEM_SO_NO_OBRELEIRO = `
 - anotar_ordem: NÃO está disponível nesta tarefa. Quem escreve é o gestor, mas pelo WhatsApp uma ordem
   permanente só se grava com o autenticador dele ligado. Se ele definir uma regra que vale daqui para a frente,
   não diga que gravou: diga que essa ele combina com você no ${TELAS.obreleiro}, no computador dele.`.trim()
+
+/** Sem isto, "todo dia às 8h me mande…" vira uma ordem que nunca roda. */
+export const TAREFA_AGENDADA = `
+- TAREFA COM HORA MARCADA ("todo dia às 8h me mande o total vendido"): não é ordem permanente, que só vale quando
+  alguém escreve ou pede algo a você. É uma tarefa agendada, e quem a cria é ele, no computador, em
+  "${CAMINHOS.automacoes}": ali ele escolhe você, os dias, a hora e se quer o resultado também no WhatsApp dele.
+  Diga isso, sem prometer o que ainda não foi criado, e escreva o pedido pronto para ele copiar.`.trim()
 
 type GuardaDoGestor = {
   ligada: boolean

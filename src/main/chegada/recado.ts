@@ -10,6 +10,7 @@ import { deixarRecado } from '#main/colonia/colonia'
 import { colonia, getRuntime } from '#main/equipe/runtimes'
 import { store } from '#main/store/store'
 import { passarConversaParaHumano } from '#main/whatsapp/passes'
+import { TELAS } from '#shared/telas'
 import { atendenteDoMenu } from './atendente'
 import type { Recebida } from './recebida'
 
@@ -57,5 +58,5 @@ function textoDoRecado(recebida: Recebida): string {
   const remetente = apresentarRemetente({ nomeExibido: quem, chatId })
   return `${falaParaOGestor(remetente, chatId, [...rotulo, juntarLote([recebida])].join('\n'))}
 
-A conversa está com você: responda pelo WhatsApp da empresa no seu celular.`
+A conversa está com você: responda pelo WhatsApp da empresa no seu celular. Para as Obrelas voltarem a atender este contato, devolva a conversa no canal WhatsApp do ${TELAS.obreleiro}.`
 }

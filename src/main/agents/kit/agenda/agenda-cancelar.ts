@@ -18,7 +18,7 @@ const TETO_DO_TITULO = 90
 
 const SEM_CODIGO: FrasesSemCodigo = {
   falhou:
-    'NÃO cancelei nada: não consegui pedir a confirmação por código agora. Diga isso ao gestor com avisar_gestor.',
+    'NÃO cancelei nada: não consegui pedir a confirmação por código agora. Diga isso a ele, nesta conversa.',
   'ja-em-andamento':
     'NÃO cancelei nada, e o gestor NÃO foi perguntado: já existe uma confirmação esperando resposta dele. Diga exatamente isso — não diga que ele deixou de confirmar — e peça que ele repita depois de resolver a outra.',
   recusado:

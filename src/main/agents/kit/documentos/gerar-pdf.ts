@@ -25,7 +25,8 @@ const MOLDE: MoldeDeRecusa = {
 }
 
 const USE_SEMPRE = 'Use SEMPRE que pedirem relatório em PDF: escreva o HTML com Write e depois converta.'
-const PARA_O_GESTOR_MANDAR = 'Nesta tarefa ele não sai pelo WhatsApp: quem o manda a um contato é o gestor.'
+const PARA_O_GESTOR_MANDAR =
+  'Nesta tarefa ele não sai pelo WhatsApp: só vai a um contato quando o gestor pede.'
 
 const NO_PAPEL =
   'O papel é A4 em pé; para uma tabela larga, ponha @page { size: A4 landscape } no estilo. O que deve ficar junto na mesma folha, como a foto e o preço de um produto, vai em um bloco só, com break-inside: avoid.'

@@ -15,6 +15,7 @@ import type { MoldeDeRecusa } from '#main/caminhos/recusas-de-caminho'
 import { pastaAnexos, pastaDosArquivosDoGestor } from '#main/conta/conta'
 import { nomeProprio } from '#shared/mensagens'
 import { TETO_ARQUIVO_WHATSAPP } from '#shared/numeros'
+import { TELAS } from '#shared/telas'
 
 type ArquivoQueSai = LugarConferido & {
   /** O que quem recebe lê. */
@@ -29,8 +30,8 @@ const MIB = 1024 * 1024
 
 const MOLDE: MoldeDeRecusa = {
   fora: (arquivo) =>
-    `Não envio ${arquivo}: esse arquivo não está entre os que eu posso mandar (minha pasta de entrega ou os anexos que o gestor mandou no chat). Não fique procurando alternativa nem peça a ninguém para mover o arquivo: diga ao gestor, com avisar_gestor, qual arquivo é e para quem ele precisa ir.`,
-  proibido: (arquivo, motivo) => `Não envio ${arquivo}. ${motivo} Diga isso ao gestor com avisar_gestor.`,
+    `Não envio ${arquivo}: esse arquivo não está entre os que eu posso mandar (minha pasta de entrega ou os anexos que o gestor mandou no chat). Não fique procurando alternativa nem peça a ninguém para mover o arquivo: diga ao gestor, na sua resposta, que você o manda quando ele o anexar na conversa com você no ${TELAS.obreleiro}, no computador.`,
+  proibido: (arquivo, motivo) => `Não envio ${arquivo}. ${motivo} Diga isso ao gestor na sua resposta.`,
   naoVerificado: (arquivo, porque) => `Não enviei ${arquivo}. ${motivoNaoVerificado(porque, 'usar')}`,
 }
 

@@ -34,13 +34,12 @@ const NAO_MANDO_PROGRAMA =
   'Não enviei esse arquivo: eu não mando pelo WhatsApp arquivo que o Windows executa. Quem recebe é um contato da empresa, e um arquivo desses chegando pelo WhatsApp de vocês faz a empresa parecer que está distribuindo programa. Mande em .pdf, .md, .txt, .csv, .xlsx ou imagem.'
 const NAO_TENTO_DE_NOVO =
   'NÃO tento de novo: você já aprovou este envio com o código e o WhatsApp recusou o número. Repetir com outro formato do mesmo número só gastaria outra aprovação. Diga ao gestor, com franqueza, que o número não foi encontrado e pergunte qual é o certo (no Brasil quase sempre é o nono dígito depois do DDD).'
-const ATENDENDO_UM_CONTATO =
-  'NÃO envio arquivo nesta tarefa, nem para quem escreveu: ela começou com a mensagem de um contato, e quem manda arquivo a um contato é o gestor. Não existe variação que funcione — nem outro formato do número, nem outra pasta, nem pedir a uma colega. Se a pessoa precisa do arquivo, use avisar_gestor e diga qual é e para quem ele deve ir.'
+const ATENDENDO_UM_CONTATO = `NÃO envio arquivo nesta tarefa, nem para quem escreveu: ela começou com a mensagem de um contato, e arquivo a um contato só sai quando o gestor pede. Não existe variação que funcione — nem outro formato do número, nem outra pasta, nem pedir a uma colega. Se a pessoa precisa do arquivo, use avisar_gestor e diga qual é, para quem ele deve ir, e que o gestor pode pedir o envio a você no ${TELAS.obreleiro}.`
 const SEM_AUTENTICADOR = `NÃO envio arquivo para outro contato a partir desta conversa: pelo WhatsApp o gestor só aprova isso com o autenticador dele ligado, e ele está desligado. Não existe variação que funcione. Diga a ele que peça este envio a você no ${TELAS.obreleiro}, no computador, ou que encaminhe ele mesmo o arquivo que receber aqui.`
 
 const SEM_CODIGO: FrasesSemCodigo = {
   falhou:
-    'Não consegui pedir a confirmação por token agora, então NÃO enviei o arquivo. Diga isso ao gestor com avisar_gestor.',
+    'Não consegui pedir a confirmação por token agora, então NÃO enviei o arquivo. Diga isso a ele, nesta conversa.',
   'ja-em-andamento':
     'NÃO enviei, e o gestor NÃO foi perguntado: já existe uma confirmação esperando resposta dele neste momento. Diga exatamente isso — não diga que ele deixou de confirmar — e peça que ele repita o pedido depois de resolver a outra.',
   recusado:
@@ -52,7 +51,7 @@ const DESCRICAO =
 const O_QUE_ELE_MANDOU =
   'o arquivo que ele acabou de mandar nesta conversa, ou um documento da lista "O que o gestor te mandou pelo WhatsApp" (abra pelo número com abrir_o_que_ele_mandou para ter o caminho).'
 const RECUSA_TUDO =
-  'Nesta tarefa ela recusa todo envio: quem manda arquivo a um contato é o gestor. Se a pessoa precisa de um, use avisar_gestor dizendo qual é e para quem.'
+  'Nesta tarefa ela recusa todo envio: arquivo a um contato só sai quando o gestor pede. Se a pessoa precisa de um, use avisar_gestor dizendo qual é e para quem.'
 
 const aprovadosQueFalharam = lembrancaDaExecucao((): Tentativa[] => [])
 

@@ -42,7 +42,7 @@ export const pastaDeEntrega = (pastas: string[]): string =>
   É onde fica o arquivo que você grava. O gestor o abre pelo botão "Arquivos" do ${TELAS.obreleiro}.`.trim()
 
 export const GERAR_PDF =
-  '- gerar_pdf: converte em PDF um HTML que você gravou na pasta de entrega, para o gestor mandar.'
+  '- gerar_pdf: converte em PDF um HTML que você gravou na pasta de entrega. Ele só vai a um contato quando o gestor pede.'
 
 export const gravarArquivos = (pastas: string[]): string =>
   `

@@ -37,7 +37,7 @@ import type { RespostaDaAgenda } from './eventos'
 import { PRAZO_CHAMADA_MS } from './pedido'
 
 const SAO_PAULO = 'America/Sao_Paulo'
-const FORNO = { titulo: 'Forno', inicio: '2026-09-03T15:00:00-03:00', fim: '2026-09-03T16:00:00-03:00' }
+const FORNO = { titulo: 'Forno', inicio: '2026-09-03T18:00:00+00:00', fim: '2026-09-03T19:00:00+00:00' }
 const SUMIU = { ok: false, motivo: 'Esse compromisso não existe mais na agenda.' }
 
 const provedores = provedoresDeTeste()
@@ -180,10 +180,10 @@ describe.each([
     expect(criado.linkDaChamada).toMatch(/^https:/)
     const mudado = dadosDe(await alterarEvento(criado.id, { titulo: 'Forno novo', local: '' }, SAO_PAULO))
     expect(mudado).toEqual({ ...criado, titulo: 'Forno novo', local: '' })
-    await alterarEvento(criado.id, { fim: '2026-09-03T17:00:00-03:00' }, SAO_PAULO)
+    await alterarEvento(criado.id, { fim: '2026-09-03T20:00:00+00:00' }, SAO_PAULO)
     expect(calendario.compromissos[1]).toMatchObject({
       descricao: 'Levar a nota',
-      fim: '2026-09-03T17:00:00-03:00',
+      fim: '2026-09-03T20:00:00+00:00',
     })
 
     expect(await cancelarEvento(criado.id)).toEqual({ ok: true })

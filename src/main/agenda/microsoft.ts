@@ -5,7 +5,6 @@ import { ajusteDoCliente } from './clientes'
 import {
   EVENTOS_POR_PEDIDO,
   type EventoDaAgenda,
-  horariosDe,
   type MudancasDoEvento,
   semOsVazios,
   tituloDe,
@@ -64,12 +63,12 @@ export const MICROSOFT: ProvedorDeAgenda = {
   criar(evento, fuso) {
     // Sem dizer de quem é a sala: em uma conta pessoal, pedir a do Teams faria recusar o compromisso inteiro.
     const sala = evento.videoconferencia === true && { isOnlineMeeting: true }
-    const corpo = { ...paraOGraph(semOsVazios(evento), fuso), ...sala }
+    const corpo = { ...paraOGraph(semOsVazios(evento)), ...sala }
     return chamar(API, { method: 'POST', caminho: EVENTOS, corpo }, (bruto) => traduzirDoGraph(bruto, fuso))
   },
 
   alterar(id, mudancas, fuso) {
-    const corpo = { ...paraOGraph(mudancas, fuso), ...(temHora(mudancas) && { isAllDay: false }) }
+    const corpo = { ...paraOGraph(mudancas), ...(temHora(mudancas) && { isAllDay: false }) }
     return chamar(API, { method: 'PATCH', caminho: caminhoDe(id), corpo }, (bruto) =>
       traduzirDoGraph(bruto, fuso),
     )
@@ -122,14 +121,19 @@ function buscaSeguinte(corpo: Record<string, unknown>): Record<string, string> |
 
 const caminhoDe = (id: string): string => `${EVENTOS}/${encodeURIComponent(id)}`
 
-function paraOGraph(campos: MudancasDoEvento, fuso: string) {
-  const { titulo, local, descricao, inicio, fim } = campos
-  // O fuso vai ao lado da hora: com o deslocamento também dentro dela, há conta que recusa ou marca em UTC.
-  const semDeslocamento = { inicio: inicio?.slice(0, 19), fim: fim?.slice(0, 19) }
+function paraOGraph({ titulo, local, descricao, diaInteiro, ...horarios }: MudancasDoEvento) {
   return {
     subject: titulo,
     location: local === undefined ? undefined : { displayName: local },
     body: descricao === undefined ? undefined : { contentType: 'text', content: descricao },
-    ...horariosDe(semDeslocamento, fuso),
+    start: pontaEmUtc(horarios.inicio, diaInteiro),
+    end: pontaEmUtc(horarios.fim, diaInteiro),
   }
+}
+
+/** O Graph não conhece todo fuso, nem o de Manaus. A meia-noite de um dia inteiro é a mesma em qualquer um. */
+function pontaEmUtc(horario: string | undefined, diaInteiro = false) {
+  if (horario === undefined) return undefined
+  const emUtc = diaInteiro ? horario : new Date(horario).toISOString()
+  return { dateTime: emUtc.slice(0, 19), timeZone: 'UTC' }
 }

@@ -24,9 +24,13 @@ const pontaDoGoogle = z.union([
   z.strictObject({ dateTime: instante, timeZone, date: z.null().optional() }),
   z.strictObject({ date: z.iso.date() }),
 ])
-// Como a documentação o mostra: o fuso só ao lado.
+// Como a documentação o mostra: o fuso só ao lado, e nem todo nome serve. Faltam o de Manaus e o de Fortaleza.
+const fusoDoGraph = z.enum(['UTC', 'America/Sao_Paulo', 'America/Cuiaba', 'America/New_York'])
 const pontaDoGraph = z
-  .strictObject({ dateTime: z.iso.datetime({ local: true, precision: 0 }).regex(/\d$/), timeZone })
+  .strictObject({
+    dateTime: z.iso.datetime({ local: true, precision: 0 }).regex(/\d$/),
+    timeZone: fusoDoGraph,
+  })
   .transform(({ dateTime, timeZone }) => comFuso(dateTime.slice(0, 16), timeZone))
 
 /** O que as duas APIs têm de igual; cada uma diz como lê e como escreve um compromisso. */

@@ -186,7 +186,8 @@ test.each([
   vi.stubEnv('TZ', fuso)
   const { usar } = kitDe()
   expect(await usar('agenda_criar', { titulo: 'Forno', ...AS_TRES })).toContain('para 03/09 15:00.')
-  expect(calendario().compromissos[0]?.inicio).toBe(`2026-09-03T15:00:00${deslocamento}`)
+  const marcado = calendario().compromissos[0]?.inicio ?? ''
+  expect(Date.parse(marcado)).toBe(Date.parse(`2026-09-03T15:00:00${deslocamento}`))
 })
 
 test.each([

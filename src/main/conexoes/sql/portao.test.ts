@@ -56,6 +56,10 @@ const SO_NO: Record<Dialeto, Caso[]> = {
     ['select t."pg_promote" from t', 'chama "pg_promote()"'],
     ['select :cpf.ts_stat', 'chama "ts_stat()"'],
     ['select g.f from t join u on a = :order, lower(:b) g', 'função "lower" no lugar de uma tabela'],
+    [
+      "select (select g.f from t join u on rank(1) within group (order by o.x) = 1, lower('a') g) from o",
+      'função "lower" no lugar de uma tabela',
+    ],
     ['select g.f from current_user g', 'no lugar de uma tabela'],
     ['delete from t using lower(:a) g where g.f', 'no lugar de uma tabela'],
   ],

@@ -19,7 +19,7 @@ const FUNCOES_SEM_PARENTESE = lista(`
   user current_user session_user system_user current_role current_catalog current_schema current_date
   current_time current_timestamp localtime localtimestamp`)
 const FUNCOES_COM_FROM = lista('extract substring trim')
-/** Só palavras reservadas: qualquer outra pode ser o apelido de uma tabela. */
+/** Só palavras reservadas: qualquer outra pode ser o apelido de uma tabela. O WITHIN GROUP é parte de uma conta. */
 const ENCERRAM_O_FROM = lista('select group order returning')
 
 /**
@@ -61,7 +61,8 @@ function funcaoNoFrom(pecas: string[]): string | undefined {
     else if (peca === ')' || peca === ']') {
       niveis.pop()
       cabeTabela = false
-    } else if (ENCERRAM_O_FROM.includes(peca) && anterior !== '.') nivel.noFrom = cabeTabela = false
+    } else if (ENCERRAM_O_FROM.includes(peca) && !['.', 'within'].includes(anterior))
+      nivel.noFrom = cabeTabela = false
     else if (abreOFrom(pecas, posicao) && !FUNCOES_COM_FROM.includes(nivel.abertoPor))
       nivel.noFrom = cabeTabela = true
     else if (peca === ',') cabeTabela = nivel.noFrom

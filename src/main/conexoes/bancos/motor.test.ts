@@ -129,6 +129,8 @@ describe.for([POSTGRES, MARIADB])('$nome', (banco) => {
       expect(await naAntiga({ sql: 'select id, nome from clientes where id < 2' })).toMatchObject(joao)
       const peloNome = 'select id, nome from clientes where nome = $1'
       expect(await naAntiga({ sql: peloNome, valores: ['João'] })).toMatchObject(joao)
+      const escrito = "select id, nome from clientes where nome = 'João' and 'é''\\n' <> 'é';"
+      expect(await naAntiga({ sql: escrito })).toMatchObject(joao)
     },
   )
 

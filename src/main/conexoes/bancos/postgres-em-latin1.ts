@@ -8,6 +8,9 @@ export const NAO_E_UTF8 = '22021'
 const { TEXT, VARCHAR, BPCHAR } = pg.types.builtins
 const DE_TEXTO: number[] = [TEXT, VARCHAR, BPCHAR]
 
+/** Ou um nome entre aspas, para que uma aspa simples dentro dele não comece um texto. */
+const TEXTO_NO_SQL = /"[^"]*"|'(?:[^']|'')*'/g
+
 export type PedidoEmBytes = Omit<PedidoAoBanco, 'valores'> & { valores: (string | Buffer)[] }
 
 export const foraDoAscii = (valor: string): boolean => /[^\0-\x7f]/.test(valor)
@@ -29,13 +32,21 @@ export async function lerEmLatin1(
   const valores = pedido.valores.map((valor) =>
     foraDoAscii(valor) ? iconv.encode(valor, 'windows-1252') : valor,
   )
-  const { fields } = await ler({ ...pedido, valores, sql: `select * from (${pedido.sql}) t limit 0` })
+  const consulta = pedido.sql.replace(/;\s*$/, '').replace(TEXTO_NO_SQL, textoEmBytes)
+  const { fields } = await ler({ ...pedido, valores, sql: `select * from (${consulta}) t limit 0` })
   const colunas = fields.map(({ dataTypeID }, posicao) =>
     DE_TEXTO.includes(dataTypeID) ? emUtf8(`c${posicao}`) : `c${posicao}`,
   )
   const nomes = fields.map((_, posicao) => `c${posicao}`)
-  const sql = `select ${colunas} from (${pedido.sql}) t(${nomes})`
+  const sql = `select ${colunas} from (${consulta}) t(${nomes})`
   return { ...(await ler({ ...pedido, valores, sql })), fields }
+}
+
+/** O cliente só manda o SQL em UTF-8: nele, cada letra de fora do ASCII vai pelo código. */
+function textoEmBytes(texto: string): string {
+  if (texto.startsWith('"') || !foraDoAscii(texto)) return texto
+  const emCodigo = (letra: string) => `\\x${iconv.encode(letra, 'windows-1252').toString('hex')}`
+  return `E${texto.replaceAll('\\', '\\\\').replace(/[^\0-\x7f]/gu, emCodigo)}`
 }
 
 const emUtf8 = (coluna: string): string =>

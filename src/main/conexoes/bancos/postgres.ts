@@ -77,7 +77,7 @@ async function responder(cliente: pg.Client, pedido: PedidoAoBanco): Promise<pg.
   const emLatin1 = () => lerEmLatin1(pedido, cliente, (outro) => comTiposDitos(cliente, outro, ler))
   try {
     const resultado = await comTiposDitos(cliente, pedido, ler)
-    const talvezEmLatin1 = resultado.rows.length === 0 && pedido.valores.some(foraDoAscii)
+    const talvezEmLatin1 = resultado.rows.length === 0 && [pedido.sql, ...pedido.valores].some(foraDoAscii)
     return talvezEmLatin1 && (await semCodificacao(cliente)) ? await emLatin1() : resultado
   } catch (erro) {
     if (!codigosDaFalha(erro).includes(NAO_E_UTF8)) throw erro

@@ -1,8 +1,11 @@
+import { existsSync } from 'node:fs'
+import { readdir } from 'node:fs/promises'
 import { join } from 'node:path'
 import { arquivoDoCliente } from '#main/conta/conta'
 import { type JanelaAVista, NavegadorAVista } from '#main/plataforma/navegadores/leitura/janela-a-vista'
 import type { JanelaDeLeitura } from '#main/plataforma/navegadores/leitura/janela-de-leitura'
 import { Particoes } from '#main/plataforma/navegadores/leitura/particoes'
+import { apagarDoNavegador } from '#main/plataforma/navegadores/ocultos/sobras'
 import { destinosPermitidos } from './enderecos'
 
 const JANELA_DE_GRAVACAO = {
@@ -22,8 +25,12 @@ export const abrirJanelaDeLeitura = (dono: string): Promise<JanelaDeLeitura> =>
   particoes.abrirJanela(pastaDaParticao(dono))
 
 /** Como a outra, mas sem nada do que os sites guardaram antes, e o que eles guardarem some com ela. */
-export const abrirJanelaDoZero = (dono: string): Promise<JanelaDeLeitura> =>
-  particoes.abrirJanela(pastaDaParticao(dono), true)
+export async function abrirJanelaDoZero(dono: string): Promise<JanelaDeLeitura> {
+  await apagarLoginsAntigos().catch((erro: unknown) =>
+    console.error('[navegador] não apaguei os logins antigos das automações:', erro),
+  )
+  return particoes.abrirJanela(pastaDaParticao(dono), true)
+}
 
 /** À vista do gestor, com os cookies de todas as gravações e de mais ninguém. Uma por vez. */
 export function abrirJanelaDeGravacao(): Promise<JanelaAVista> {
@@ -37,6 +44,14 @@ export const apagarParticao = (dono: string): Promise<void> => particoes.apagar(
 
 export const levarParticaoParaOutroId = (de: string, para: string): Promise<void> =>
   particoes.mover(pastaDaParticao(de), pastaDaParticao(para))
+
+/** Cada automação já teve os seus; hoje nenhuma os lê. */
+async function apagarLoginsAntigos(): Promise<void> {
+  const pasta = arquivoDoCliente('navegacao')
+  const nomes = existsSync(pasta) ? await readdir(pasta) : []
+  const antigas = nomes.filter((nome) => nome.startsWith('talvim-nav-receita-'))
+  await Promise.all(antigas.map((nome) => apagarDoNavegador(join(pasta, nome))))
+}
 
 /** Na pasta da conta: a Obrela de mesmo id em outra conta tem outra, e as duas somem com os dados da sua. */
 function pastaDaParticao(dono: string): string {

@@ -1,8 +1,10 @@
+import { existsSync, mkdirSync } from 'node:fs'
 import type { ServerResponse } from 'node:http'
 import { afterAll, afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { computadorDeTeste, equipeNova } from '#apoio/computador'
 import { abrirInternet } from '#apoio/internet'
 import { ondeAindaEsta } from '#apoio/rastros'
+import { arquivoDoCliente } from '#main/conta/conta'
 import { configurarNavegacao, pararTudo } from '#main/navegador/navegacao'
 import { JanelaDeLeitura } from '#main/plataforma/navegadores/leitura/janela-de-leitura'
 import { fecharOsMarcados } from '#main/plataforma/navegadores/ocultos/freio'
@@ -253,8 +255,12 @@ test('a salva guarda o resultado e o registro; um teste, nada; e toda vez começ
   const registro = vi.spyOn(store, 'appendLog')
   const cookie = async (resultado: ReturnType<typeof executarSalva>) => (await resultado).dados[0]?.valor
 
+  const loginsAntigos = arquivoDoCliente('navegacao/talvim-nav-receita-visita')
+  mkdirSync(loginsAntigos, { recursive: true })
+
   const testes = [testarRascunho(receita), testarRascunho(receita)]
   expect(await Promise.all(testes.map(cookie))).toEqual(['sem cookie', 'sem cookie'])
+  expect(existsSync(loginsAntigos)).toBe(false)
   salvarReceita(receita)
   expect([await cookie(executarSalva('visita')), await cookie(executarSalva('visita'))]).toEqual([
     'sem cookie',

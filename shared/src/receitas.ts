@@ -19,7 +19,7 @@ export type DadoDaLinha = {
   linhas: string[][]
   /** Outro texto da linha, quando há mais de uma com o mesmo nome. */
   tambem?: string
-  /** O título da coluna dele, e os das colunas dos nomes da linha; vazios quando não há cabeçalho. */
+  /** O título da coluna dele, com o que há escrito junto do preço, e os das colunas dos nomes da linha; vazios, se não há. */
   coluna: string
   colunasDosNomes: string[]
   forma: string

@@ -32,6 +32,32 @@ const VITRINES = {
     return `<table><thead><tr>${colunas.map((coluna) => `<th>${coluna}</th>`).join('')}</tr></thead>
       <tbody>${produtos.map((produto) => `<tr>${linha(produto)}</tr>`).join('')}</tbody></table>`
   },
+  mesclada: ({ produtos, colunas }: Vitrine) => {
+    const titulos = colunas.map((coluna) => `<td>${coluna === 'Preço' ? 'Em 28 dias' : coluna}</td>`)
+    const linha = (embalagem: string, preco: string, nome = '') =>
+      colunas.map((coluna) => {
+        if (coluna === 'Embalagem') return `<td>${embalagem}</td>`
+        if (coluna === 'Preço' || coluna === 'Varejo')
+          return `<td>${coluna === 'Preço' ? preco : '99,90'}</td>`
+        return nome && `<td rowspan="2">${coluna === 'Produto' ? nome : '0471'}</td>`
+      })
+    const linhas = produtos.flatMap(({ nome, preco }) => [
+      linha('fardo', '99,00', nome),
+      linha('caixa', preco),
+    ])
+    return `<table>${[titulos, ...linhas].map((celulas) => `<tr>${celulas.join('')}</tr>`).join('')}</table>`
+  },
+  grupos: ({ produtos }: Vitrine) => {
+    const grupo = ({ nome, preco }: Produto) => `<tr><td colspan="2">${nome}</td></tr>
+      <tr><td>fardo</td><td>99,00</td></tr><tr><td>caixa</td><td>${preco}</td></tr>`
+    return `<table>${produtos.map(grupo).join('')}</table>`
+  },
+  unidades: ({ produtos }: Vitrine) => {
+    const preco = (valor: string, medida: string) => `<p>R$ ${valor} <small>/${medida}</small></p>`
+    const cartao = (produto: Produto) => `<div class="cartao"><h3>${produto.nome}</h3>
+      ${produto.selo ? preco('99,00', 'fardo') : ''}${preco(produto.preco, 'cx')}${preco('1,80', 'un')}</div>`
+    return `<div class="vitrine">${produtos.map(cartao).join('')}</div>`
+  },
   cartoes: ({ produtos }: Vitrine) => {
     const valor = (preco: string) => {
       const [reais, centavos] = preco.split(',')

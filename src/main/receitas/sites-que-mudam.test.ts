@@ -65,8 +65,8 @@ async function executarNoDia(dia: number, { dominios, passos }: GravacaoEncerrad
 
 const EM_OFERTA = { ...ACAI, selo: 'Oferta' }
 const HOJE = { ...ACAI, preco: '1.021,40' }
-const CERTO = expect.stringMatching(/^(Açaí: )?(R\$ ?)?1\.021,40(\/kg)?$/)
-const SAIU = expect.stringMatching(/^não achei esse dado na linha "Açaí/)
+const CERTO = expect.stringMatching(/^(Açaí: )?(R\$ ?)?1\.021,40( ?\/(kg|cx))?$/)
+const SAIU = expect.stringMatching(/^não achei esse dado na linha "(caixa · )?Açaí/)
 const IGUAIS = expect.stringMatching(/^há mais de uma linha "Açaí/)
 
 type Caso = [caso: string, produtos: Produto[], esperado: unknown, outros?: Partial<Dia>]
@@ -96,11 +96,31 @@ const EM_TABELAS: Caso[] = [
   ],
   ['o site foi refeito', [FARINHA, HOJE], SAIU, { vitrine: 'reformado' }],
 ]
+const COM_OUTRAS_EMBALAGENS: Caso[] = [
+  ['outro tem a mesma embalagem no lugar dele', [TUCUPI, FARINHA], SAIU],
+  ['mudou de lugar', [FARINHA, HOJE], CERTO],
+]
 const ONTEM = { nome: '26/12', preco: '18,90' }
 
 test.for<[caso: string, vitrine: Dia['vitrine'], naGravacao: Produto[], casos: Caso[]]>([
   ['de uma tabela', 'tabela', [FARINHA, EM_OFERTA], EM_TABELAS],
   ['de um cartão', 'cartoes', [FARINHA, EM_OFERTA], EM_LOJAS],
+  [
+    'de uma tabela com o nome mesclado',
+    'mesclada',
+    [ACAI],
+    [
+      ...COM_OUTRAS_EMBALAGENS,
+      ['há outra coluna de preços', [HOJE], CERTO, { colunas: ['Varejo', 'Preço', 'Embalagem', 'Produto'] }],
+    ],
+  ],
+  ['de uma tabela com o nome em outra linha', 'grupos', [ACAI, FARINHA], COM_OUTRAS_EMBALAGENS],
+  [
+    'da caixa, ao lado do da unidade',
+    'unidades',
+    [ACAI, FARINHA],
+    [['há também o do fardo', [{ ...HOJE, selo: 'Fardo' }, FARINHA], CERTO]],
+  ],
   ['de uma lista', 'lista', [FARINHA, ACAI], EM_TODAS],
   ['de uma lista de definições', 'definicoes', [FARINHA, ACAI], EM_TODAS],
   ['de uma grade sem linhas', 'grade', [FARINHA, ACAI], EM_TODAS],

@@ -36,6 +36,13 @@ export function formaDe(elemento: Element): string {
   return precos[0] === elemento ? FORMA_DE_PRECO : `${assinaturaDe(elemento)} ${precos.length}`
 }
 
+/** O que vem escrito junto de um preço, como "/cx" ou "a prazo": é o que o separa dos outros da mesma linha. */
+export function rotuloDoPreco(elemento: Element, forma: string): string {
+  if (forma !== FORMA_DE_PRECO) return ''
+  const rotulo = semValores(textoQueVale(elemento)).replace(/[\d.,]+/g, '')
+  return /\p{L}/u.test(rotulo) ? limpar(rotulo) : ''
+}
+
 export function osDaForma(raiz: Element, forma: string): Element[] {
   if (forma === FORMA_DE_PRECO) return precosEm(raiz)
   const [etiqueta = ''] = forma.split(/[. ]/)

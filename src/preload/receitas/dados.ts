@@ -1,5 +1,5 @@
 import type { DadoDaLinha } from '#shared/receitas'
-import { chaveDoNome, formaDe, osDaForma, pedacosDe } from './a-vista'
+import { chaveDoNome, formaDe, osDaForma, pedacosDe, rotuloDoPreco } from './a-vista'
 import { colunaDe } from './colunas'
 import { linhasEmVolta } from './linhas'
 
@@ -11,10 +11,12 @@ export function descreverDado(elemento: Element, procurado?: DadoDaLinha): DadoD
   const [linha] = linhas
   if (!linha) return null
   const { partes, colunas } = linha
-  const coluna = colunaDe(elemento, partes)
+  const colunaERotulo = (preco: Element) =>
+    [colunaDe(preco, partes), rotuloDoPreco(preco, forma)].filter(Boolean).join(' ')
+  const coluna = colunaERotulo(elemento)
   const iguais = partes
     .flatMap((parte) => osDaForma(parte, forma))
-    .filter((outro) => colunaDe(outro, partes) === coluna)
+    .filter((outro) => colunaERotulo(outro) === coluna)
   return {
     linhas: linhas.map(({ nomes }) => nomes),
     coluna,

@@ -7,7 +7,7 @@ import {
   temLetras,
   textoQueVale,
 } from './a-vista'
-import { colunaDe, naMesmaAltura } from './colunas'
+import { colunaDe, mescladasSobre, naMesmaAltura } from './colunas'
 import { assinaturaDe } from './elementos'
 
 export type Linha = {
@@ -127,6 +127,7 @@ function nomesDaLinha(
 }
 
 function partesDaLinha(nivel: Element, fora: Element[]): Element[] {
+  if (nivel.matches('tr')) return [nivel, ...mescladasSobre(nivel), ...tituloDoGrupo(nivel)]
   const pai = nivel.parentElement
   if (!pai || pedacosDe([nivel], fora).length > 0) return [nivel]
   const vizinhos = [...pai.children]
@@ -137,6 +138,17 @@ function partesDaLinha(nivel: Element, fora: Element[]): Element[] {
     return vizinhos.slice(Math.max(termo, 0), proximo < 0 ? undefined : proximo)
   }
   return getComputedStyle(pai).display.endsWith('grid') ? naMesmaAltura(nivel) : [nivel]
+}
+
+/** Em muita tabela, o nome do produto ocupa uma linha, e os preços dele vêm nas de baixo. */
+function tituloDoGrupo(linha: Element): Element[] {
+  const titulos = [...(linha.parentElement?.querySelectorAll(':scope > tr > [colspan]:only-child') ?? [])]
+  // Um só é o da tabela inteira, e costuma trazer o dia ou o mês.
+  if (titulos.length < 2 || titulos.some((titulo) => linha.contains(titulo))) return []
+  const acima = titulos.findLast(
+    (titulo) => titulo.compareDocumentPosition(linha) & Node.DOCUMENT_POSITION_FOLLOWING,
+  )
+  return acima ? [acima] : []
 }
 
 /** As que se parecem com ela e têm um dado da mesma forma. */

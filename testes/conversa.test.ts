@@ -170,7 +170,7 @@ test('quem lê mais acima não é tirado do lugar; quem está no fim acompanha',
   const longa = Array.from({ length: 5_000 }, (_, ordem) =>
     mensagem('ant', `${ordem} ${'palavra '.repeat(ordem % 90)}`),
   )
-  const { pagina, avisar, lista } = await abrirChat(comHistorico(longa))
+  const { pagina, avisar, caixa, lista } = await abrirChat(comHistorico(longa))
   const falta = () => pagina.evaluate(FALTA_ATE_O_FIM)
   await expect.poll(falta).toBe(0)
 
@@ -185,6 +185,42 @@ test('quem lê mais acima não é tirado do lugar; quem está no fim acompanha',
   await avisar('talvim:message', mensagem('ant', 'agora'))
   await pagina.locator('[data-mensagem=agora]').waitFor({ state: 'attached' })
   expect(await pagina.evaluate(VISTA_ASSENTADA)).toBe(antes)
+
+  // Ele escreve com a tela ainda subindo.
+  await lista.focus()
+  for (let vezes = 0; vezes < 60; vezes++) await pagina.keyboard.press('ArrowUp')
+  await caixa.focus()
+  await pagina.keyboard.type('E hoje?')
+  await pagina.keyboard.press('Enter')
+  await lista.getByText('E hoje?').waitFor()
+  await pagina.evaluate(VISTA_ASSENTADA)
+  expect(await falta()).toBe(0)
+})
+
+test('só com o teclado, ele sai da conversa em um Tab e sobe por ela sem perder o lugar', async () => {
+  const historico = Array.from({ length: 250 }, (_, ordem) =>
+    mensagem('ant', `${ordem}\n\n| Item | R$ |\n|---|--:|\n| pão | 1,50 |`, { id: `${ordem}` }),
+  )
+  const { pagina, lista } = await abrirChat(comHistorico(historico))
+  const emFoco = () => pagina.locator(':focus').getAttribute('data-mensagem')
+  await lista.getByRole('table').last().waitFor()
+  await pagina.getByRole('button', { name: 'Anexar arquivo' }).focus()
+  await pagina.keyboard.press('Shift+Tab')
+  expect(await pagina.evaluate('document.activeElement.role')).toBe('log')
+
+  // Enquanto a conversa ainda abre, ela volta ao fim.
+  const anteriores = lista.getByRole('button', { name: 'Mensagens anteriores' })
+  await anteriores.waitFor({ state: 'attached' })
+  await pagina.evaluate("document.querySelector('.mensagens').scrollBy({ top: -1000, behavior: 'instant' })")
+  await pagina.evaluate(VISTA_ASSENTADA)
+  await pagina.keyboard.press('ArrowUp')
+  expect(Number(await emFoco())).toBeLessThan(249)
+  await expect.poll(() => pagina.evaluate(FOCO_A_VISTA)).toBe(true)
+
+  await anteriores.press('Enter')
+  await expect.poll(emFoco).toBe('150')
+  await pagina.keyboard.press('ArrowUp')
+  await expect.poll(emFoco).toBe('149')
 })
 
 /** Que mensagem está no meio da lista e a que altura, depois de dez quadros sem ela se mexer. */
@@ -411,8 +447,15 @@ test('de uma conversa de anos chegam as mais novas, e subir traz as outras sem t
   const entregas = [historico[450]].flatMap((entrega) =>
     entrega ? [{ nome: 'nota.pdf', caminho: '/nota.pdf', bytes: 4, em: '', origem: deEntrega(entrega) }] : [],
   )
+  let voltando = false
   const { pagina, lista, avisar } = await abrirChat({
     ...comHistorico(historico),
+    'chat:naoLidas': () => ({ ziva: 1 }),
+    'chat:history': async (_canal, onde) => {
+      const lidas = trecho(historico, onde)
+      if (voltando) await avisar('talvim:message', mensagem('ant', 'chegou durante a leitura'))
+      return lidas
+    },
     'entregas:listar': () => ({ pasta: '/', arquivos: entregas, truncado: false }),
   })
   const naLista = lista.locator('[data-mensagem]')
@@ -432,8 +475,12 @@ test('de uma conversa de anos chegam as mais novas, e subir traz as outras sem t
 
   historico.push(mensagem('ant', 'chegou agora'))
   await avisar('talvim:message', ...historico.slice(-1))
+  const naoVista = pagina.getByTitle('1 mensagem sem visualizar')
+  await naoVista.waitFor()
+  voltando = true
   await pagina.getByRole('button', { name: 'Voltar às mensagens mais novas' }).click()
-  await lista.getByText('chegou agora').waitFor()
+  for (const chegada of ['chegou agora', 'chegou durante a leitura']) await lista.getByText(chegada).waitFor()
+  await naoVista.waitFor({ state: 'detached' })
   await expect.poll(() => pagina.evaluate(FALTA_ATE_O_FIM)).toBe(0)
 })
 

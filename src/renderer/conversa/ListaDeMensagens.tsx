@@ -74,7 +74,10 @@ const Mensagens = memo(function Mensagens(props: PropsDasMensagens) {
   )
 })
 
-/** Chegar perto já lê as anteriores; o botão serve a quem usa um leitor de tela, e ao que falhou. */
+/**
+ * Chegar perto já lê as anteriores; o botão serve a quem usa um leitor de tela, e ao que falhou.
+ * Fora do Tab: passar por ele levaria ao alto da conversa, e cada leitura traria outro.
+ */
 function Anteriores({ ler }: { ler: () => void }) {
   const vigiar = useCallback(
     (botao: HTMLButtonElement) => {
@@ -88,7 +91,13 @@ function Anteriores({ ler }: { ler: () => void }) {
     [ler],
   )
   return (
-    <button ref={vigiar} type="button" className="link mensagens-vizinhas" onClick={() => ler()}>
+    <button
+      ref={vigiar}
+      type="button"
+      className="link mensagens-vizinhas"
+      tabIndex={-1}
+      onClick={() => ler()}
+    >
       Mensagens anteriores
     </button>
   )
@@ -121,11 +130,16 @@ function Bloco({ mensagens, ateOFim, comVoce, acoes }: PropsDoBloco) {
 
 function andar(tecla: KeyboardEvent<HTMLElement>): void {
   if (tecla.key !== 'ArrowUp' && tecla.key !== 'ArrowDown') return
-  const mensagens = [...tecla.currentTarget.querySelectorAll<HTMLElement>('[data-mensagem]')]
-  const atual = mensagens.findIndex((mensagem) => mensagem.contains(document.activeElement))
+  const lista = tecla.currentTarget
+  const paradas = [...lista.querySelectorAll<HTMLElement>('[data-mensagem], .mensagens-vizinhas')]
+  const atual = paradas.findIndex((parada) => parada.contains(document.activeElement))
   const passo = tecla.key === 'ArrowUp' ? -1 : 1
-  // Vindo de fora, a primeira é a mais nova.
-  const proxima = atual < 0 ? mensagens.at(-1) : mensagens[atual + passo]
+  const fim = lista.getBoundingClientRect().bottom
+  // Vindo de fora, começa pela última que está à vista.
+  const proxima =
+    atual < 0
+      ? paradas.findLast((parada) => parada.getBoundingClientRect().top < fim)
+      : paradas[atual + passo]
   if (!proxima) return
   tecla.preventDefault()
   proxima.focus()

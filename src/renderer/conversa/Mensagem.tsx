@@ -1,9 +1,10 @@
-import { type FocusEvent, memo, useState } from 'react'
+import { type FocusEvent, memo, useContext, useState } from 'react'
 import { type ArquivoEntregue, type HillMessage, textoNaTela } from '#shared/mensagens'
 import { formatarQuandoComAno, horaComSegundos } from '../formatos/tempo'
 import { avisarFalha } from '../pecas/avisos'
 import { iconeDoArquivo } from './arquivos'
 import { nomeDoAutor } from './contato'
+import { NoTab } from './no-tab'
 import { Texto } from './Texto'
 import './mensagem.css'
 
@@ -59,12 +60,14 @@ export const Mensagem = memo(function Mensagem({
           {pinned && ' 📌'}
           {comVoce && <span title="As Obrelas não recebem as mensagens deste contato"> 🙋 com você</span>}
         </header>
-        <div className="mensagem-texto">
-          {comMarcas && from.kind === 'ant' ? <Texto texto={text} /> : textoNaTela(mensagem)}
-        </div>
-        {arquivos?.map((arquivo) => (
-          <Arquivo key={arquivo.caminho} arquivo={arquivo} noTab={comFoco} abrir={acoes.abrirArquivo} />
-        ))}
+        <NoTab value={comFoco}>
+          <div className="mensagem-texto">
+            {comMarcas && from.kind === 'ant' ? <Texto texto={text} /> : textoNaTela(mensagem)}
+          </div>
+          {arquivos?.map((arquivo) => (
+            <Arquivo key={arquivo.caminho} arquivo={arquivo} abrir={acoes.abrirArquivo} />
+          ))}
+        </NoTab>
         {semResposta && (
           <p className="sem-resposta">
             <strong>Sem resposta.</strong> {semResposta}
@@ -85,16 +88,15 @@ export const Mensagem = memo(function Mensagem({
   )
 })
 
-type PropsDoArquivo = { arquivo: ArquivoEntregue; noTab: boolean; abrir: Acoes['abrirArquivo'] }
+type PropsDoArquivo = { arquivo: ArquivoEntregue; abrir: Acoes['abrirArquivo'] }
 
-/** Só o da mensagem em foco entra no Tab: senão, sair da conversa passaria por todos os já entregues. */
-function Arquivo({ arquivo, noTab, abrir }: PropsDoArquivo) {
+function Arquivo({ arquivo, abrir }: PropsDoArquivo) {
   const { nome, caminho, operacao } = arquivo
   return (
     <button
       type="button"
       className="mensagem-arquivo"
-      tabIndex={noTab ? 0 : -1}
+      tabIndex={useContext(NoTab) ? 0 : -1}
       title={`Abrir ${nome}`}
       onClick={() => abrir(caminho)}
     >

@@ -1,7 +1,9 @@
+import { type ReactNode, useContext } from 'react'
 import Markdown, { type Components } from 'react-markdown'
 import remarkBreaks from 'remark-breaks'
 import remarkGfm from 'remark-gfm'
 import type { PluggableList } from 'unified'
+import { NoTab } from './no-tab'
 import { marcasDaCasa, soAsPalavras, valeMarcar } from './regras-do-texto'
 import './texto-marcado.css'
 
@@ -18,12 +20,7 @@ const DESENHOS: Components = {
   h4: Titulo,
   h5: Titulo,
   h6: Titulo,
-  table: ({ children }) => (
-    // biome-ignore lint/a11y/noNoninteractiveTabindex: a tabela larga rola, e o teclado precisa alcançá-la.
-    <div className="texto-tabela" tabIndex={0}>
-      <table>{children}</table>
-    </div>
-  ),
+  table: Tabela,
 }
 
 type Props = { texto: string; resumir?: (palavras: string) => string }
@@ -37,6 +34,15 @@ export function TextoMarcado({ texto, resumir }: Props) {
       <Markdown remarkPlugins={EXTENSOES} allowedElements={ELEMENTOS} unwrapDisallowed components={DESENHOS}>
         {texto}
       </Markdown>
+    </div>
+  )
+}
+
+function Tabela({ children }: { children?: ReactNode }) {
+  return (
+    // A larga rola, e o teclado precisa alcançá-la.
+    <div className="texto-tabela" tabIndex={useContext(NoTab) ? 0 : -1}>
+      <table>{children}</table>
     </div>
   )
 }

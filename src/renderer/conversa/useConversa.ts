@@ -42,7 +42,6 @@ export function useConversa(
   const leitura = useLeitura({
     async ler() {
       guardadas.current = []
-      talvim.chat.marcarVisto(canal).then(contar, naoContei)
       const [lidas, marcadas] = await Promise.all([
         talvim.chat.history(canal),
         talvim.chat.marcadas(canal),
@@ -52,6 +51,8 @@ export function useConversa(
       const { mensagens, noPassado } = atual.current
       const chegadas = noPassado ? guardadas.current : mensagens
       mostrar({ ...historicoCom(lidas, marcadas, false), mensagens: chegadas.reduce(comChegada, lidas) })
+      // Só agora ele as vê, e também as que chegaram durante a leitura.
+      talvim.chat.marcarVisto(canal).then(contar, naoContei)
       return true
     },
     rastro: '[conversa] não consegui ler as mensagens',

@@ -14,10 +14,13 @@ export function useRolagem() {
   const moldura = useCallback((lista: HTMLDivElement) => {
     caixa.current = lista
     let topo = 0
+    let altura = 0
     const aoRolar = () => {
       const falta = oQueFalta(lista)
-      const subiu = lista.scrollTop < topo
+      // Quando o que há nela muda de altura, o navegador também a sobe.
+      const subiu = lista.scrollTop < topo && lista.scrollHeight === altura
       topo = lista.scrollTop
+      altura = lista.scrollHeight
       if (ida.current?.aborted === false) return
       // A rolagem que nós mesmos fazemos até o fim só desce: quem sobe é o gestor.
       if (falta <= 1 || (!subiu && falta < FOLGA)) acompanhando.current = true
@@ -41,17 +44,22 @@ export function useRolagem() {
   }, [])
 
   const acompanhar = useCallback(() => {
+    // Já, e não quando a mensagem entrar: a rolagem que ainda sobe pareceria o gestor.
+    caixa.current?.scrollTo({ top: caixa.current.scrollHeight, behavior: 'instant' })
     acompanhando.current = true
   }, [])
 
   /** `mudar` põe mensagens no começo da lista. */
   const semSairDoLugar = useCallback((mudar: () => void) => {
     const lista = caixa.current
-    const primeira = lista?.querySelector('[data-mensagem]')
+    const primeira = lista?.querySelector<HTMLElement>('[data-mensagem]')
     const antes = primeira?.getBoundingClientRect().top ?? 0
     // No topo o navegador não segura o lugar; fora dele segura, sem parar a rolagem que estiver em curso.
     const noTopo = lista && lista.scrollTop < 1
+    const emFoco = document.activeElement
     mudar()
+    // O botão que pediu as anteriores deu a vez a elas.
+    if (!emFoco?.isConnected) primeira?.focus({ preventScroll: true })
     if (noTopo && primeira)
       lista.scrollBy({ top: primeira.getBoundingClientRect().top - antes, behavior: 'instant' })
   }, [])

@@ -119,7 +119,7 @@ test('quem o WhatsApp mostra sem telefone vai para uma pessoa, mesmo com os díg
   await loja.registrou('o WhatsApp não mostra o deste contato')
 })
 
-test('o que foi consultado para um não chega à execução de mais ninguém, nem ao relatório', async () => {
+test('o que foi consultado para um só volta ao gestor, no recado que ele recebeu, e não entra no relatório', async () => {
   await loja.configurar({ roteiros: [menuDoNumero(0, 'Olá!', OPCOES)] })
   const { fone, cliente } = await dianteDoMenu()
   const consulta = usar('consultar_banco', { consulta: 'meu_pedido' })
@@ -129,15 +129,16 @@ test('o que foi consultado para um não chega à execução de mais ninguém, ne
 
   const seguinte = await dianteDoMenu()
   await responder(seguinte.cliente, '1', [])
-  // Pelas ordens permanentes ela tem a memória do disco e o feed; com o gestor, as últimas de todas as conversas.
+  // Pelas ordens permanentes ela tem a memória do disco e o feed.
   const lerOFeed = loja.roteiro('| O que o outro pediu?', [usar('whatsapp_ultimas', { quantidade: 50 })])
   loja.cliente('Curiosa', filial).escrever('O que o outro pediu?')
   await esperar(lerOFeed).toHaveLength(1)
-  await loja.talvim.chat.send('lia', 'Como foi o dia?')
-  await esperar(() => loja.servico.pedidos('Como foi o dia?')).not.toEqual([])
   await loja.sossegar()
-
   expect(itensEm(loja.servico.pedidos().slice(antes))).toEqual([])
+
+  await loja.talvim.chat.send('lia', 'Como foi o dia?')
+  await esperar(() => itensEm(loja.servico.pedidos('Como foi o dia?'))).toContain(`bolo-${fone}`)
+  await loja.sossegar()
   await loja.registrou('a consulta liberada para esta opção era "meu_pedido"')
   expect(itensEm([loja.estado().logs, loja.app.saida()])).toEqual([])
 })

@@ -97,8 +97,10 @@ describe.each(PROVEDORES)('$nome', ({ id, nome, semAPermissao, aoDesconectar }) 
         'Saíram da agenda.',
       ),
     ])
-    expect(calendario.compromissos).toMatchObject([
-      { titulo: 'Reunião do forno', inicio: '2026-09-03T17:00:00-03:00' },
+    const [reuniao] = calendario.compromissos
+    expect([titulos(), new Date(reuniao?.inicio ?? '')]).toEqual([
+      ['Reunião do forno'],
+      new Date('2026-09-03T17:00:00-03:00'),
     ])
     expect(oauth.renovacoes).toBe(1)
     await loja.registrou('Agenda — cancelou “«Dentista»”.')

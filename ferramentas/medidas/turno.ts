@@ -77,7 +77,12 @@ async function gestorNaJanela(loja: Loja): Promise<void> {
   // O navegador oculto também abre e fecha a cada turno.
   await loja.talvim.seguranca.pararNavegacao()
   for (const site of [...SITES, ...SITES.slice(0, 2)])
-    await pedir(loja, 'abrir_endereco', { url: `https://${site}/${loja.whatsapp.falas.length}` }, 'Farinha')
+    await pedir(
+      loja,
+      'abrir_endereco',
+      { url: `https://${site}/${loja.whatsapp.falas.length}` },
+      'lida agora',
+    )
   for (const banco of BANCOS)
     await pedir(loja, 'consultar_banco', { consulta: `vendas_${banco}` }, 'no forno')
   await pedir(loja, 'abrir_endereco', { url: 'https://fechou.com.br/' }, 'Não consegui')

@@ -87,7 +87,7 @@ async function abrirLoja(servico: ServicoLocal, idade: string, dias: number, com
   return { idade, app, chave, whatsapp, estado: store.file }
 }
 
-export function viverUmDia(store: Store, inicio: number): void {
+function viverUmDia(store: Store, inicio: number): void {
   for (let n = 0; n < CLIENTES_POR_DIA; n++) {
     const agora = inicio + (n * DIA) / CLIENTES_POR_DIA
     const quem = `Cliente ${n} (5541${990_000_000 + n})`

@@ -1,4 +1,4 @@
-import { apara, listaDe, registroDe } from '#main/base/texto'
+import { apara, registroDe } from '#main/base/texto'
 
 /** Um compromisso, seja de que provedor for. */
 export type EventoDaAgenda = {
@@ -41,12 +41,11 @@ export const recusa = (motivo: string): Recusa => ({ ok: false, motivo })
 export const tituloDe = (bruto: unknown): string => apara(bruto) || '(sem título)'
 
 export function listaAteOTeto(
-  brutos: unknown,
+  brutos: unknown[],
   traduzir: (bruto: Record<string, unknown>) => EventoDaAgenda,
 ): ListaDeEventos {
-  const todos = listaDe(brutos)
-  const eventos = todos.slice(0, TETO_DE_EVENTOS).map(registroDe).map(traduzir)
-  return { eventos, cortou: todos.length > TETO_DE_EVENTOS }
+  const eventos = brutos.slice(0, TETO_DE_EVENTOS).map(registroDe).map(traduzir)
+  return { eventos, cortou: brutos.length > TETO_DE_EVENTOS }
 }
 
 /** Em um compromisso novo não há o que apagar: o texto vazio nem vai. */
@@ -54,10 +53,4 @@ export const semOsVazios = (evento: PedidoDeEvento): MudancasDoEvento => ({
   ...evento,
   local: evento.local || undefined,
   descricao: evento.descricao || undefined,
-})
-
-/** Os dois provedores recebem o começo e o fim do mesmo jeito. */
-export const horariosDe = ({ inicio, fim }: MudancasDoEvento, timeZone: string) => ({
-  start: inicio === undefined ? undefined : { dateTime: inicio, timeZone },
-  end: fim === undefined ? undefined : { dateTime: fim, timeZone },
 })

@@ -6,7 +6,6 @@ import { ajusteDoCliente } from './clientes'
 import {
   EVENTOS_POR_PEDIDO,
   type EventoDaAgenda,
-  horariosDe,
   type MudancasDoEvento,
   recusa,
   semOsVazios,
@@ -117,6 +116,11 @@ const paraOGoogle = (campos: MudancasDoEvento, fuso: string) => ({
   location: campos.local,
   description: campos.descricao,
   ...horariosDe(campos, fuso),
+})
+
+const horariosDe = ({ inicio, fim }: MudancasDoEvento, timeZone: string) => ({
+  start: inicio === undefined ? undefined : { dateTime: inicio, timeZone },
+  end: fim === undefined ? undefined : { dateTime: fim, timeZone },
 })
 
 /** O Google junta o que vai ao que havia, e recusa a data de um dia inteiro ao lado de uma hora. */

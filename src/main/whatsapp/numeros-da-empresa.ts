@@ -52,7 +52,8 @@ function aprenderTelefone(chat: string, telefone: string): void {
   if (!chat.endsWith('@lid')) return
   semFalhar(() => {
     const ehDele = [chat, telefone].some((endereco) => store.ehONumeroDoGestor(endereco))
-    lembrarTelefoneDoLid(chat, ehDele ? '' : telefone)
+    // Nem toda mensagem traz o telefone, e a que não o traz não desfaz o que outra contou.
+    if (ehDele || telefone) lembrarTelefoneDoLid(chat, ehDele ? '' : telefone)
   }, '[whatsapp] não liguei uma conversa ao telefone dela:')
 }
 

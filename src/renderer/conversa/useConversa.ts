@@ -132,14 +132,18 @@ export function useConversa(
   /** A que foi apagada deixa tudo como está. */
   const alcancar = useCallback(
     async (id: string) => {
-      if (atual.current.mensagens.some((mensagem) => mensagem.id === id)) return
+      const naTela = () => atual.current.mensagens.some((mensagem) => mensagem.id === id)
+      if (naTela()) return
+      // Entre as mais novas, ela não pode abrir como se fosse do passado: o que chegasse depois não apareceria.
+      if (atual.current.noPassado) await reler()
+      if (naTela()) return
       const [lidas, marcadas] = await Promise.all([
         talvim.chat.history(canal, { perto: id }),
         talvim.chat.marcadas(canal),
       ])
       if (lidas.length > 0) flushSync(() => mostrar(historicoCom(lidas, marcadas, true)))
     },
-    [canal, mostrar],
+    [canal, mostrar, reler],
   )
 
   const marcadas = useMemo(() => marcadasDe(historico), [historico])

@@ -28,6 +28,8 @@ type PedidoDele = {
   noObreleiro: boolean
 }
 
+const comecoDaMemoria = (dias: Ant['memoriaDias']): number => Date.now() - diasValidos(dias) * DIA_MS
+
 /** Os últimos que ele pode estar respondendo. */
 export function recadosSemResposta(
   { id, memoriaDias }: Ant,
@@ -38,7 +40,7 @@ export function recadosSemResposta(
   const doPedido = todas.findLastIndex((uma) => uma.id === mensagem)
   const antes = todas.filter(({ channelId }, i) => channelId === id && (doPedido < 0 || i < doPedido))
   const dele = antes.flatMap(({ from }, i) => (from.kind === 'gestor' ? [i] : []))
-  const corte = Date.now() - diasValidos(memoriaDias) * DIA_MS
+  const corte = comecoDaMemoria(memoriaDias)
   const recados = antes.filter(({ text, createdAt, semMemoria }, i) => {
     if (!ehRecado(text) || Date.parse(createdAt) < corte) return false
     // O que traz dado da empresa prende os envios de quem o relê: só volta para a resposta dele.
@@ -61,7 +63,7 @@ export function armarPelosRecados(ferrolho: Ferrolho, recados: HillMessage[]): v
 
 /** O que ela lhe contou dos contatos, nos recados e na conversa: da memória isso sai em uma hora. */
 export function contadoAoGestor({ id, memoriaDias }: Ant): string[] {
-  const corte = Date.now() - diasValidos(memoriaDias) * DIA_MS
+  const corte = comecoDaMemoria(memoriaDias)
   return store
     .listMessages(id)
     .filter(

@@ -28,12 +28,13 @@ export function systemPrompt(runtime: AntRuntime, fatos: FatosDaExecucao, leDocu
   const { ant } = runtime
   const ficha = fichaDaEmpresa(runtime)
   const gestor = cadastroDoGestorParaOPrompt()
+  const ferramentas = nomesDasFerramentas(fatos)
   const blocos = [
     identidade(ant),
     ant.prompt,
     `Suas responsabilidades: ${ant.skills.join('; ')}.`,
     fatos.escopo ? blocoDaEmpresaParaOContato(ficha) : blocoDaEmpresa(ficha),
-    descreverAcessos({ ant, fatos, ferramentas: nomesDasFerramentas(fatos), gestor }),
+    descreverAcessos({ ant, fatos, ferramentas, gestor }),
     leDocumentos ? '' : LIMITE_SO_TEXTO,
     // As ordens são a configuração dela: a opção do menu responde a um estranho e não as recebe.
     fatos.escopo ? '' : ordensPermanentes(ant),
@@ -46,9 +47,7 @@ export function systemPrompt(runtime: AntRuntime, fatos: FatosDaExecucao, leDocu
     fatos.contatoServido !== undefined && !fatos.escopo ? FICA_COM_CADA_UM : '',
     IDIOMA_E_TOM,
     fatos.escopo ? SEM_DESTRUIR : SENSIVEIS,
-    fatos.contatoServido === undefined
-      ? oQueElaTemDoDia(nomesDasFerramentas(fatos).has('whatsapp_ultimas'))
-      : '',
+    fatos.contatoServido === undefined ? oQueElaTemDoDia(ferramentas.has('whatsapp_ultimas')) : '',
   ]
   return blocos.filter(Boolean).join('\n')
 }

@@ -4,7 +4,7 @@ const REGISTROS_POR_PEDACO = 100
 const LONGAS: readonly (keyof State)[] = ['messages', 'logs']
 
 /** Os registros das listas longas que mudaram depois da chamada, como estavam nela. */
-export type ComoEram = ReadonlyMap<unknown, unknown>
+type ComoEram = ReadonlyMap<unknown, unknown>
 
 /**
  * O mesmo texto de `JSON.stringify(estado, null, 2)`, aos pedaços. É o estado do momento da chamada, embora as

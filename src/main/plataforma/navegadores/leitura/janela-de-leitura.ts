@@ -230,6 +230,8 @@ async function criarAba({ fio, comoSeApresenta }: Leitor, doZero: boolean): Prom
   const { navegador } = fio
   const source = await ficarNaWeb()
   const nova = doZero ? await navegador.send('Target.createBrowserContext') : undefined
+  // A recusa de baixar, dada ao navegador quando ele abre, só vale para a sessão de costume.
+  if (nova) await navegador.send('Browser.setDownloadBehavior', { behavior: 'deny', ...nova })
   const { targetId } = await navegador.send('Target.createTarget', { url: 'about:blank', ...nova })
   const { sessionId } = await navegador.send('Target.attachToTarget', { targetId, flatten: true })
   const aba = fio.sessao(sessionId)

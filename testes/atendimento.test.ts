@@ -4,6 +4,12 @@ import { falhasDeAcessibilidade } from '#apoio/acessibilidade'
 import { appComObrela } from '#apoio/app-com-obrela'
 import { apertar, irAte } from '#apoio/teclado'
 
+const MENU = [
+  'Olá! Sou Lia, assistente digital da nossa empresa. Posso te ajudar com uma destas opções:',
+  '1 - Encomendar bolo\n2 - Pedir um orçamento\n3 - Falar com uma pessoa',
+  'Responda com o número da opção.',
+].join('\n\n')
+
 const aberto = appComObrela()
 let pagina: Page
 
@@ -25,10 +31,13 @@ test('o menu montado só com o teclado sobrevive à janela fechada e é o que o 
   await apertar(pagina, 'Subir a opção 3')
   await teclado.press('Enter')
   await irAte(pagina, 'textbox', 'Resposta da opção 1')
-  const previa = await pagina.getByRole('region', { name: 'Prévia' }).getByRole('listitem').allInnerTexts()
-  expect(previa).toEqual(['1 - Pedir um orçamento', '2 - Falar com uma pessoa'])
+  const previa = pagina.getByRole('region', { name: 'Prévia' })
+  await expect
+    .poll(() => previa.innerText())
+    .toContain('\n\n1 - Pedir um orçamento\n2 - Falar com uma pessoa\n\n')
   expect(await falhasDeAcessibilidade(pagina)).toEqual([])
   await teclado.type('Com dois dias de antecedência.')
+  await expect.poll(() => previa.innerText()).toBe(MENU)
   await pagina.close({ runBeforeUnload: true })
   await aberto.app.terminou()
 
@@ -40,14 +49,5 @@ test('o menu montado só com o teclado sobrevive à janela fechada e é o que o 
   ana.escrever('Oi')
   await expect.poll(ana.recebidas).toHaveLength(1)
   ana.escrever('1')
-  await expect
-    .poll(ana.recebidas)
-    .toEqual([
-      [
-        'Olá! Sou Lia, assistente digital da nossa empresa. Posso te ajudar com uma destas opções:',
-        '1 - Encomendar bolo\n2 - Pedir um orçamento\n3 - Falar com uma pessoa',
-        'Responda com o número da opção.',
-      ].join('\n\n'),
-      'Com dois dias de antecedência.',
-    ])
+  await expect.poll(ana.recebidas).toEqual([MENU, 'Com dois dias de antecedência.'])
 })

@@ -6,6 +6,7 @@ import {
   normalizarConfig,
   roteiroDeExemplo,
 } from '#main/store/atendimento/atendimento'
+import { montarMenu } from '#main/store/atendimento/ofertas'
 import { normalizarGestor } from '#main/store/gestor/gestor'
 import { type ConfigAtendimento, type OpcaoDoMenu, type Roteiro, roteiroVazio } from '#shared/atendimento'
 import type { Atendentes } from '#shared/canais'
@@ -82,6 +83,7 @@ async function abrir({ roteiro, numeros = ['WhatsApp'], principal, ...abertura }
         await avisar('talvim:antsChanged')
         return estado.gravada
       },
+      'atendimento:previa': (roteiro) => montarMenu(roteiro, { obrela: 'Lia', empresa: 'Padaria Sol' }, true),
       ...principal,
     },
     abertura,
@@ -98,7 +100,7 @@ async function abrir({ roteiro, numeros = ['WhatsApp'], principal, ...abertura }
     campo: (nome: string) => pagina.getByLabel(nome, { exact: true }),
     botao: (nome: string) => pagina.getByRole('button', { name: nome, exact: true }),
     tela: () => pagina.getByRole('main').innerText(),
-    previa: () => pagina.getByRole('region', { name: 'Prévia' }).getByRole('listitem').allInnerTexts(),
+    previa: pagina.getByRole('region', { name: 'Prévia' }),
   }
 }
 
@@ -259,7 +261,10 @@ test('a prévia numera só o que o cliente recebe, e a consulta guardada passa i
   const { campo, botao, tela, previa, roteiroGravado } = await abrir({
     roteiro: { opcoes: [SEM_RESPOSTA, CONSULTA] },
   })
-  await expect.poll(previa).toEqual(['1 - Meu pedido'])
+  await expect.poll(() => previa.innerText()).toContain('\n\n1 - Meu pedido\n\n')
+  await campo('Saudação').fill('*Oi!* Sou a _*{obrela}*_, e 2*3*4 é *24')
+  await expect.poll(() => previa.innerText()).toMatch(/^Oi! Sou a Lia, e 2\*3\*4 é \*24\n/)
+  expect(await previa.locator('strong').allInnerTexts()).toEqual(['Oi!', 'Lia'])
   expect(await tela()).toContain('Uma linha com rótulo ficou fora do menu')
   expect(await campo('Qual consulta').innerText()).toContain('pedido_por_cpf — não está cadastrada')
 

@@ -1,5 +1,5 @@
 import type { EstadoDaAgenda, IdDoProvedor, ResultadoDaConexao, ResultadoDaDesconexao } from '#shared/agenda'
-import type { ConfigAtendimento } from '#shared/atendimento'
+import type { ConfigAtendimento, Roteiro } from '#shared/atendimento'
 import type { EstadoDeAtualizacao } from '#shared/atualizacoes'
 import type {
   AnexoNovo,
@@ -122,6 +122,8 @@ export type Canais = {
 
   'atendimento:obter': () => ConfigAtendimento
   'atendimento:salvar': (configuracao: ConfigAtendimento) => ConfigAtendimento
+  /** A primeira mensagem que o cliente receberia, com o que ainda não foi salvo. */
+  'atendimento:previa': (roteiro: Roteiro) => string
 
   'piloto:obter': () => ConfigPiloto
   'piloto:salvar': (configuracao: ConfigPiloto) => PilotoSalvo

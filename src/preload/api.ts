@@ -90,7 +90,11 @@ export function montarApi(pedirCru: Pedir, ouvirCru: Ouvir) {
       salvar: com('empresa:salvar'),
       escolherLogo: sem('empresa:escolherLogo'),
     },
-    atendimento: { obter: sem('atendimento:obter'), salvar: com('atendimento:salvar') },
+    atendimento: {
+      obter: sem('atendimento:obter'),
+      salvar: com('atendimento:salvar'),
+      previa: com('atendimento:previa'),
+    },
     piloto: {
       obter: sem('piloto:obter'),
       salvar: com('piloto:salvar'),

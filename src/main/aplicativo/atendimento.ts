@@ -1,3 +1,4 @@
+import { paraFormatoDoWhatsApp } from '#main/integrations/formato-do-whatsapp'
 import { store } from '#main/store/store'
 import { avisarTela } from '#main/tela/janela-principal'
 import { avisarPassesMudaram } from '#main/whatsapp/passes'
@@ -7,6 +8,8 @@ import type { Atendentes } from '#shared/canais'
 export const canaisDoAtendimento = {
   'atendimento:obter': () => store.getConfigAtendimento(),
   'atendimento:salvar': salvarAtendimento,
+  // O envio também converte o que o gestor escreveu.
+  'atendimento:previa': (roteiro) => paraFormatoDoWhatsApp(store.previaDoMenu(roteiro)),
 } satisfies Atendentes
 
 function salvarAtendimento(configuracao: unknown): ConfigAtendimento {

@@ -2,7 +2,7 @@ import { z } from 'zod'
 import { ehRegistro } from '#main/base/texto'
 import { diasValidos } from '#main/store/equipe/equipe'
 import { PROVEDORES_DE_AGENDA } from '#shared/agenda'
-import type { ConfigAtendimento } from '#shared/atendimento'
+import type { ConfigAtendimento, Roteiro } from '#shared/atendimento'
 import type { Canais } from '#shared/canais'
 import type { EntradaDoCofre } from '#shared/cofre'
 import type { EntradaDeConexao, PedidoDeRevisao } from '#shared/conexoes'
@@ -105,6 +105,7 @@ export const ARGUMENTOS: FormasDosCanais = {
 
   'empresa:salvar': [registro<MemoriaEmpresa>()],
   'atendimento:salvar': [registro<ConfigAtendimento>()],
+  'atendimento:previa': [registro<Roteiro>()],
   'piloto:salvar': [registro<ConfigPiloto>()],
 
   'gestor:salvar': [registro<ContatoDoGestor>(), comoTexto],

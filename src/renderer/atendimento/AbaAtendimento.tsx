@@ -58,7 +58,7 @@ function RoteiroDoNumero({ atendimento, ants, numeros, conexoes, onIrParaEquipe,
   const roteiro = roteiroDoNumero(config, slot)
   const atendente = ants.find(({ id }) => id === roteiro.obrelaId)
   const impedimento = impedimentoDe(roteiro, atendente, numero?.rotulo ?? 'WhatsApp')
-  const menuVazioLigado = roteiro.ativo && !impedimento && contarNoMenu(roteiro.opcoes) === 0
+  const roda = roteiro.ativo && !impedimento
   const varios = numeros.length > 1
   const doRoteiro: DoRoteiro = {
     roteiro,
@@ -72,14 +72,16 @@ function RoteiroDoNumero({ atendimento, ants, numeros, conexoes, onIrParaEquipe,
         {varios && <NumeroEmEdicao numeros={numeros} config={config} slot={slot} escolher={setSlot} />}
         <AtendimentoGuiado key={slot} {...doRoteiro} ants={ants} atendente={atendente} />
         {impedimento && <Impedimento motivo={impedimento} onIrParaEquipe={onIrParaEquipe} />}
-        {menuVazioLigado && <EnquantoVazio minutosComHumano={config.minutosComHumano} />}
+        {roda && contarNoMenu(roteiro.opcoes) === 0 && (
+          <EnquantoVazio minutosComHumano={config.minutosComHumano} />
+        )}
       </Cartao>
       {/* Campos novos para cada número: o Ctrl+Z de um não traz o texto do outro. */}
       <Fragment key={slot}>
         <PrimeiraMensagem {...doRoteiro} />
         <MenuDeOpcoes
           {...doRoteiro}
-          menuVazioLigado={menuVazioLigado}
+          roda={roda}
           opcoesNaoGravadas={opcoesNaoGravadas}
           paraConsultar={{ conexoes, atendente, onIrParaConexoes }}
         />

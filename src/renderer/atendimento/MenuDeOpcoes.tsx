@@ -13,10 +13,15 @@ import './menu-de-opcoes.css'
 
 const NO_LIMITE = `${TETO_OPCOES_MENU} é o limite: o cliente escolhe digitando um número, e com a décima opção "1" viraria começo de "10".`
 
-type Props = DoRoteiro & { menuVazioLigado: boolean; opcoesNaoGravadas: number; paraConsultar: ParaConsultar }
+type Props = DoRoteiro & {
+  /** Se o menu está atendendo os clientes deste número. */
+  roda: boolean
+  opcoesNaoGravadas: number
+  paraConsultar: ParaConsultar
+}
 
 export function MenuDeOpcoes(props: Props) {
-  const { roteiro, deQualNumero, mudar, menuVazioLigado, opcoesNaoGravadas, paraConsultar } = props
+  const { roteiro, deQualNumero, mudar, roda, opcoesNaoGravadas, paraConsultar } = props
   const { opcoes } = roteiro
   const cheio = opcoes.length >= TETO_OPCOES_MENU
   const lista = useRef<HTMLOListElement>(null)
@@ -46,7 +51,7 @@ export function MenuDeOpcoes(props: Props) {
         mover uma opção muda o número que o cliente digita, e nada mais.
       </p>
       {opcoes.length === 0 ? (
-        <SemOpcoes transfere={menuVazioLigado} />
+        <SemOpcoes transfere={roda} />
       ) : (
         <ol ref={lista} className="opcoes">
           {opcoes.map((opcao, lugar) => (
@@ -88,7 +93,7 @@ export function MenuDeOpcoes(props: Props) {
       )}
       {opcoesNaoGravadas > 0 && <NaoGravadas quantas={opcoesNaoGravadas} />}
       {paraConsultar.conexoes.length === 0 && <SemConexoes {...paraConsultar} />}
-      <PreviaDoMenu roteiro={roteiro} vazioTransfere={menuVazioLigado} />
+      <PreviaDoMenu roteiro={roteiro} roda={roda} />
     </Cartao>
   )
 }

@@ -1,49 +1,59 @@
-import { useId } from 'react'
-import { entraNoMenu, type OpcaoDoMenu, type Roteiro } from '#shared/atendimento'
-import { contarIncompletas } from './menu'
+import { useEffect, useId } from 'react'
+import type { Roteiro } from '#shared/atendimento'
+import { Lido } from '../pecas/Lido'
+import { useLeitura } from '../pecas/useLeitura'
+import { contarIncompletas, contarNoMenu } from './menu'
+import { TextoDoWhatsApp } from './TextoDoWhatsApp'
 import './previa-do-menu.css'
 
-const SEM_SAUDACAO =
-  '(sem saudação escrita: o app manda a saudação padrão dele, com o nome da Obrela e o da sua empresa)'
+type Props = { roteiro: Roteiro; roda: boolean }
 
-type Props = { roteiro: Roteiro; vazioTransfere: boolean }
-
-export function PreviaDoMenu({ roteiro: { saudacao, avisoLgpd, opcoes }, vazioTransfere }: Props) {
+export function PreviaDoMenu({ roteiro, roda }: Props) {
   const titulo = useId()
-  const incompletas = contarIncompletas(opcoes)
+  const incompletas = contarIncompletas(roteiro.opcoes)
   return (
     <div className="previa">
       <h3 id={titulo}>Prévia — é isto que o cliente lê</h3>
-      {/* biome-ignore lint/a11y/noNoninteractiveTabindex: o balão rola, e quem usa o teclado também o lê até o fim. */}
-      <section className="previa-balao" aria-labelledby={titulo} tabIndex={0}>
-        {saudacao.trim() ? <p>{saudacao}</p> : <p className="nota">{SEM_SAUDACAO}</p>}
-        <OpcoesOferecidas opcoes={opcoes.filter(entraNoMenu)} vazioTransfere={vazioTransfere} />
-        {avisoLgpd.trim() && <p className="nota previa-aviso">{avisoLgpd}</p>}
-      </section>
-      {incompletas > 0 && <p className="nota aviso">{foraDoMenu(incompletas)}</p>}
+      {contarNoMenu(roteiro.opcoes) === 0 ? (
+        <p className="nota aviso">
+          {roda
+            ? '(menu vazio: ninguém recebe menu — toda mensagem que chegar é passada para uma pessoa)'
+            : '(menu vazio, e o atendimento por menu não está rodando: nada muda no seu WhatsApp)'}
+        </p>
+      ) : (
+        <>
+          <PrimeiraMensagemDoMenu roteiro={roteiro} titulo={titulo} />
+          <p className="nota">
+            {!roda && 'O atendimento por menu não está rodando: por enquanto, ninguém recebe esta mensagem. '}
+            Quando o menu volta na mesma conversa, vai sem a saudação e sem o aviso.
+          </p>
+          {incompletas > 0 && <p className="nota aviso">{foraDoMenu(incompletas)}</p>}
+        </>
+      )}
     </div>
   )
 }
 
-function OpcoesOferecidas({ opcoes, vazioTransfere }: { opcoes: OpcaoDoMenu[]; vazioTransfere: boolean }) {
-  if (opcoes.length === 0) {
-    return (
-      <p className="nota aviso">
-        {vazioTransfere
-          ? '(menu vazio: ninguém recebe menu — toda mensagem que chegar é passada para uma pessoa)'
-          : '(menu vazio, e o atendimento por menu não está rodando: nada muda no seu WhatsApp)'}
-      </p>
-    )
-  }
+/** O texto vem de quem o envia: a saudação padrão, os nomes e os cortes são os de verdade. */
+function PrimeiraMensagemDoMenu({ roteiro, titulo }: { roteiro: Roteiro; titulo: string }) {
+  const leitura = useLeitura({
+    ler: () => talvim.atendimento.previa(roteiro),
+    rastro: '[atendimento] não consegui montar a prévia do menu',
+    soAPedido: true,
+  })
+  const { reler } = leitura
+  useEffect(() => void reler(), [roteiro, reler])
   return (
-    <>
-      <ol>
-        {opcoes.map(({ id, rotulo }, lugar) => (
-          <li key={id}>{`${lugar + 1} - ${rotulo}`}</li>
-        ))}
-      </ol>
-      <p>Responda com o número da opção.</p>
-    </>
+    <Lido leitura={leitura} espera="Montando a prévia..." falha="Não consegui montar a prévia.">
+      {(texto) => (
+        // biome-ignore lint/a11y/noNoninteractiveTabindex: o balão rola, e quem usa o teclado também o lê até o fim.
+        <section className="previa-balao" aria-labelledby={titulo} tabIndex={0}>
+          <p>
+            <TextoDoWhatsApp texto={texto} />
+          </p>
+        </section>
+      )}
+    </Lido>
   )
 }
 

@@ -185,7 +185,11 @@ function normalizarRoteiros(brutos: unknown, corte?: CorteDaConfig): Roteiro[] {
   return [...porSlot.values()]
 }
 
-function normalizarRoteiro(bruto: Record<string, unknown>, slot: number, corte?: CorteDaConfig): Roteiro {
+export function normalizarRoteiro(
+  bruto: Record<string, unknown>,
+  slot: number,
+  corte?: CorteDaConfig,
+): Roteiro {
   const gatilhos = registroDe(bruto.gatilhos)
   const conhecidos = {
     semCasar: numeroNaFaixa(gatilhos.semCasar, FAIXA_GATILHO, 0),

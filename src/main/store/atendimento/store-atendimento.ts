@@ -1,9 +1,10 @@
-import { apara } from '#main/base/texto'
+import { apara, registroDe } from '#main/base/texto'
 import { StoreDaEmpresa } from '#main/store/empresa/store-empresa'
 import { type ConfigAtendimento, type Roteiro, roteiroDoNumero } from '#shared/atendimento'
 import { SLOT_PADRAO } from '#shared/numeros'
 import type { Ant } from '#shared/obrelas'
 import * as atendimento from './atendimento'
+import { montarMenu, nomesDoMenu } from './ofertas'
 import { type AvisoDaPassagem, avisoDaPassagem } from './quem-atende'
 
 /** O atendimento como o gestor o configurou. */
@@ -18,6 +19,12 @@ export class StoreDoAtendimento extends StoreDaEmpresa {
     for (const linha of atendimento.linhasDoCorte(corte)) console.error(linha)
     this.salvarLogo()
     return this.getConfigAtendimento()
+  }
+
+  /** O roteiro vem da tela, ainda sem salvar: passa pela mesma porta da gravação. */
+  previaDoMenu(dados: unknown): string {
+    const roteiro = atendimento.normalizarRoteiro(registroDe(dados), SLOT_PADRAO)
+    return montarMenu(roteiro, nomesDoMenu(this.getAnt(roteiro.obrelaId), this.state.empresa), true)
   }
 
   prazoDeSilencioMs(): number {

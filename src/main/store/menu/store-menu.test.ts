@@ -193,6 +193,24 @@ test('a saudação leva o nome da empresa, e as opções vêm numeradas', () => 
   )
 })
 
+test('a prévia do que ainda não foi salvo é a mensagem que o cliente recebe depois', () => {
+  const { store, salvar, dizer } = comMenu()
+  const gente = { rotulo: 'Gente', acao: { tipo: 'humano' } }
+  const rascunhos = [
+    { saudacao: '', avisoLgpd: ' ' },
+    { saudacao: `{obrela} 🥐  da\n\n\n\n{empresa} ${'🥖'.repeat(300)}` },
+    {
+      opcoes: [{ rotulo: 'Sem resposta', acao: { tipo: 'responder', texto: '' } }, ...Array(12).fill(gente)],
+    },
+  ]
+  for (const rascunho of rascunhos) {
+    const { roteiros } = store.getConfigAtendimento()
+    const previa = store.previaDoMenu({ ...roteiros[0], ...rascunho })
+    salvar({ ...roteiros[0], ...rascunho })
+    expect(dizer('oi')?.resposta).toBe(previa)
+  }
+})
+
 test('perguntas repetidas contam entre as três últimas, e as curtas não contam', () => {
   const { conversar } = comMenu({}, { semCasar: 0, repetida: 0 })
   conversar('oi')

@@ -255,6 +255,32 @@ test('logo depois do envio, "ninguém trabalha" ainda não apaga o aviso; passad
   await aviso.waitFor({ state: 'detached' })
 })
 
+test('cada dia abre com o seu nome, certo também depois da meia-noite com a janela aberta', async () => {
+  const em = (dia: number, hora: number) => ({ createdAt: new Date(2026, 11, dia, hora, 50).toISOString() })
+  const { pagina, avisar, lista } = await abrirChat(
+    comHistorico([
+      mensagem('ant', 'sexta', em(18, 9)),
+      mensagem('gestor', 'sexta à noite', em(18, 23)),
+      mensagem('ant', 'terça', em(22, 23)),
+    ]),
+  )
+  await pagina.clock.install({ time: new Date(2026, 11, 22, 23, 58) })
+  await pagina.getByRole('button', { name: /^Lia/ }).click()
+  await pagina.getByRole('button', { name: /^Ziva/ }).click()
+  const linhas = () => lista.locator('.mensagens-dia, .mensagem-texto').allTextContents()
+  const ate = ['sexta, 18 de dezembro', 'sexta', 'sexta à noite']
+  await expect.poll(linhas).toEqual([...ate, 'Hoje', 'terça'])
+  await pagina.clock.runFor(3 * 60_000)
+  await expect.poll(linhas).toEqual([...ate, 'Ontem', 'terça'])
+  await avisar('talvim:message', mensagem('ant', 'quarta', em(23, 0)))
+  await expect.poll(linhas).toEqual([...ate, 'Ontem', 'terça', 'Hoje', 'quarta'])
+
+  // Quem usa um leitor de tela ouve o dia ao andar pelas mensagens.
+  await lista.press('ArrowUp')
+  await pagina.keyboard.press('ArrowUp')
+  expect(await pagina.locator(':focus').textContent()).toBe('Hoje')
+})
+
 test('com o filtro de favoritas, a mensagem que não se vê continua sem ser vista', async () => {
   const ver = vi.fn(() => ({}))
   const { pagina, avisar, textos } = await abrirChat({

@@ -187,5 +187,5 @@ test('com dois números ao mesmo tempo, cada resposta sai pelo número em que o 
   expect(loja.whatsapp.enviadas(kely.chatId)).toMatchObject([{ slot, texto: eco('A filial entrega?') }])
   const feed = await loja.abrirFeed('Filial')
   await feed.getByText('A filial entrega?').waitFor()
-  expect(await feed.getByRole('listitem').count()).toBe(2)
+  expect(await feed.locator('[data-mensagem]').count()).toBe(2)
 })

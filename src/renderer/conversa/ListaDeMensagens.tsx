@@ -1,4 +1,5 @@
 import {
+  Fragment,
   type KeyboardEvent,
   memo,
   type ReactNode,
@@ -9,11 +10,13 @@ import {
   useState,
 } from 'react'
 import type { HillMessage } from '#shared/mensagens'
+import { diaPorExtenso } from '../formatos/tempo'
 import { chaveDoChat } from './contato'
 import { type Acoes, Mensagem } from './Mensagem'
 
 const BLOCO = 25
 const PERTO = '1500px 0px'
+const UM_MINUTO = 60_000
 
 type Props = {
   moldura: Ref<HTMLDivElement>
@@ -27,7 +30,10 @@ type Props = {
 }
 
 type PropsDasMensagens = Omit<Props, 'moldura' | 'children'>
-type PropsDoBloco = Pick<Props, 'mensagens' | 'comVoce' | 'acoes'> & { ateOFim: number }
+type PropsDoBloco = Pick<Props, 'mensagens' | 'comVoce' | 'acoes'> & {
+  dias: ReadonlyMap<string, string>
+  ateOFim: number
+}
 
 /** As setas andam de mensagem em mensagem, e Tab entra no que se faz com a que está em foco. */
 export function ListaDeMensagens({ moldura, children, ...mensagens }: Props) {
@@ -56,6 +62,8 @@ const Mensagens = memo(function Mensagens(props: PropsDasMensagens) {
   // A conversa abre já no fim, e o resto do que foi lido entra em seguida.
   const [inteira, setInteira] = useState(false)
   useEffect(() => startTransition(() => setInteira(true)), [])
+  useViradaDoDia()
+  const dias = diasAbertos(mensagens)
   const blocos = [...Map.groupBy(mensagens, (_, ordem) => Math.floor((posicao + ordem) / BLOCO))]
   const aMostrar = inteira ? blocos : blocos.slice(-2)
   return (
@@ -65,6 +73,7 @@ const Mensagens = memo(function Mensagens(props: PropsDasMensagens) {
         <Bloco
           key={chave}
           mensagens={bloco}
+          dias={dias}
           ateOFim={aMostrar.length - 1 - ordem}
           comVoce={comVoce}
           acoes={acoes}
@@ -104,7 +113,7 @@ function Anteriores({ ler }: { ler: () => void }) {
 }
 
 /** Desenhar as marcas de milhares de mensagens levaria segundos: cada bloco espera chegar perto da vista. */
-function Bloco({ mensagens, ateOFim, comVoce, acoes }: PropsDoBloco) {
+function Bloco({ mensagens, dias, ateOFim, comVoce, acoes }: PropsDoBloco) {
   const [visto, setVisto] = useState(false)
   if (!visto && ateOFim < 2) setVisto(true)
   const vigiar = useCallback((bloco: HTMLOListElement | null) => {
@@ -116,22 +125,51 @@ function Bloco({ mensagens, ateOFim, comVoce, acoes }: PropsDoBloco) {
     // O leitor de tela só anuncia o que entra no fim, nunca o histórico.
     <ol ref={vigiar} aria-live={ateOFim === 0 ? 'polite' : 'off'}>
       {mensagens.map((mensagem) => (
-        <Mensagem
-          key={mensagem.id}
-          mensagem={mensagem}
-          comMarcas={visto}
-          comVoce={comVoce.has(chaveDoChat(mensagem.from.id))}
-          acoes={acoes}
-        />
+        <Fragment key={mensagem.id}>
+          {dias.has(mensagem.id) && (
+            <li className="mensagens-dia" tabIndex={-1}>
+              {dias.get(mensagem.id)}
+            </li>
+          )}
+          <Mensagem
+            mensagem={mensagem}
+            comMarcas={visto}
+            comVoce={comVoce.has(chaveDoChat(mensagem.from.id))}
+            acoes={acoes}
+          />
+        </Fragment>
       ))}
     </ol>
   )
 }
 
+/** O nome de cada dia, pela mensagem que o abre. */
+function diasAbertos(mensagens: HillMessage[]): Map<string, string> {
+  const abertos = new Map<string, string>()
+  let aberto = ''
+  for (const { id, createdAt } of mensagens) {
+    const dia = diaPorExtenso(createdAt)
+    if (dia && dia !== aberto) abertos.set(id, dia)
+    aberto = dia || aberto
+  }
+  return abertos
+}
+
+/** O "Hoje" de uma janela que fica aberta vira "Ontem". De minuto em minuto: um prazo longo para com o computador suspenso. */
+function useViradaDoDia(): void {
+  const [, setHoje] = useState('')
+  useEffect(() => {
+    const relogio = setInterval(() => setHoje(new Date().toDateString()), UM_MINUTO)
+    return () => clearInterval(relogio)
+  }, [])
+}
+
 function andar(tecla: KeyboardEvent<HTMLElement>): void {
   if (tecla.key !== 'ArrowUp' && tecla.key !== 'ArrowDown') return
   const lista = tecla.currentTarget
-  const paradas = [...lista.querySelectorAll<HTMLElement>('[data-mensagem], .mensagens-vizinhas')]
+  const paradas = [
+    ...lista.querySelectorAll<HTMLElement>('.mensagens-dia, [data-mensagem], .mensagens-vizinhas'),
+  ]
   const atual = paradas.findIndex((parada) => parada.contains(document.activeElement))
   const passo = tecla.key === 'ArrowUp' ? -1 : 1
   const fim = lista.getBoundingClientRect().bottom

@@ -1,4 +1,4 @@
-import { hora } from '../formatos/tempo'
+import { diaProximo, hora } from '../formatos/tempo'
 
 const SINAIS: [sinal: string, extensoes: string][] = [
   ['📕', 'pdf'],
@@ -21,9 +21,7 @@ export function iconeDoArquivo(nome: string): string {
 export function quandoLegivel(iso: string, agora = new Date()): string {
   const data = new Date(iso)
   if (Number.isNaN(data.getTime())) return ''
-  const ontem = new Date(agora.getFullYear(), agora.getMonth(), agora.getDate() - 1)
-  const dia = data.toDateString()
-  if (dia === agora.toDateString()) return hora(iso)
-  if (dia === ontem.toDateString()) return `ontem ${hora(iso)}`
+  const dia = diaProximo(data, agora)
+  if (dia) return dia === 'hoje' ? hora(iso) : `ontem ${hora(iso)}`
   return `${data.toLocaleDateString('pt-BR')} ${hora(iso)}`
 }

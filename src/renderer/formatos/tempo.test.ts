@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { formatarQuando, minutosEmTexto, quandoCurto } from './tempo'
+import { diaPorExtenso, formatarQuando, minutosEmTexto, quandoCurto } from './tempo'
 
 const duracoes: [minutos: number, esperado: string][] = [
   [1, '1 minuto'],
@@ -24,3 +24,15 @@ test('só o que foi no dia de hoje deste computador perde a data', () => {
   expect(quandoCurto('2025-08-04T23:59:00', agora)).toBe('04/08, 23:59')
   expect(quandoCurto('', agora)).toBe('')
 })
+
+const AGORA = new Date('2026-01-02T00:05:00')
+const dias: [iso: string, esperado: string][] = [
+  ['2026-01-02T00:00:00', 'Hoje'],
+  ['2026-01-01T23:59:59', 'Ontem'],
+  ['2025-12-31T23:59:59', 'quarta, 31 de dezembro de 2025'],
+  ['2026-01-03T00:00:00', 'sábado, 3 de janeiro'],
+  ['logo mais', ''],
+]
+for (const [iso, esperado] of dias) {
+  test(`o dia de ${iso} se lê "${esperado}"`, () => expect(diaPorExtenso(iso, AGORA)).toBe(esperado))
+}

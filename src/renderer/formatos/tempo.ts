@@ -12,6 +12,7 @@ const DIA_ANO_E_HORA = new Intl.DateTimeFormat('pt-BR', {
 })
 const SO_HORA = new Intl.DateTimeFormat('pt-BR', { hour: '2-digit', minute: '2-digit', hourCycle: 'h23' })
 const HORA_COM_SEGUNDOS = new Intl.DateTimeFormat('pt-BR', { timeStyle: 'medium', hourCycle: 'h23' })
+const DIA_POR_EXTENSO = new Intl.DateTimeFormat('pt-BR', { weekday: 'long', day: 'numeric', month: 'long' })
 const SO_DIA = new Intl.DateTimeFormat('pt-BR', { day: '2-digit', month: '2-digit' })
 
 export function minutosEmTexto(minutos: number): string {
@@ -43,7 +44,25 @@ export function formatarData(data: string): string {
 export function quandoCurto(iso: string, agora = new Date()): string {
   const data = new Date(iso)
   if (Number.isNaN(data.getTime())) return ''
-  return data.toDateString() === agora.toDateString() ? `hoje às ${hora(iso)}` : formatarQuando(iso)
+  return diaProximo(data, agora) === 'hoje' ? `hoje às ${hora(iso)}` : formatarQuando(iso)
+}
+
+/** "hoje" e "ontem" pelo calendário deste computador; vazio nos outros dias. */
+export function diaProximo(data: Date, agora: Date): 'hoje' | 'ontem' | '' {
+  const ontem = new Date(agora.getFullYear(), agora.getMonth(), agora.getDate() - 1)
+  const dia = data.toDateString()
+  if (dia === agora.toDateString()) return 'hoje'
+  return dia === ontem.toDateString() ? 'ontem' : ''
+}
+
+/** "Hoje", "Ontem" ou "sexta, 18 de dezembro", com o ano quando ele é outro; vazio para um texto que não é data. */
+export function diaPorExtenso(iso: string, agora = new Date()): string {
+  const data = new Date(iso)
+  if (Number.isNaN(data.getTime())) return ''
+  const proximo = diaProximo(data, agora)
+  if (proximo) return proximo === 'hoje' ? 'Hoje' : 'Ontem'
+  const dia = DIA_POR_EXTENSO.format(data).replace('-feira', '')
+  return data.getFullYear() === agora.getFullYear() ? dia : `${dia} de ${data.getFullYear()}`
 }
 
 export function hora(iso: string): string {

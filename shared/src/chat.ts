@@ -3,7 +3,7 @@ export type AnexoNovo = { nome: string; dadosBase64: string }
 
 export type AnexoSalvo = { nome: string; caminho: string }
 
-/** `nome` cabe na lista de canais; `nomeCompleto` traz apelido e especialidade. */
+/** `nome` cabe na lista de canais; `nomeCompleto` traz também a especialidade. */
 export type CanalDeGrupo = { id: string; nome: string; nomeCompleto: string; membros: string[] }
 
 /** Quantas mensagens vêm de cada vez. Quando vêm menos, não há outras antes delas. */

@@ -72,9 +72,13 @@ export type Ant = {
 type ComNome = Pick<Ant, 'name' | 'apelido'>
 type ComPapel = { papel?: string; role?: string }
 
+/** O nome que as pessoas e as colegas leem. O `name`, do catálogo, é das pastas e da troca de id. */
 export function nomeDaObrela(obrela: ComNome): string {
   return obrela.apelido?.trim() || obrela.name
 }
+
+/** Os dois nomes a que ela atende; um só, sem apelido. */
+export const nomesDaObrela = (obrela: ComNome): string[] => [...new Set([nomeDaObrela(obrela), obrela.name])]
 
 export function especialidadeDaObrela(obrela: ComPapel): string {
   const papel = obrela.papel?.trim() ?? ''

@@ -17,6 +17,7 @@ import { win } from '#main/tela/janela-principal'
 import { escolherArquivo } from '#main/tela/seletor/seletores'
 import type { Atendentes, CaminhoEscolhido } from '#shared/canais'
 import type { ListaDeConexoes, RespostaDeConexoes, TesteDeConexao } from '#shared/conexoes'
+import { nomeDaObrela } from '#shared/obrelas'
 import { TELAS } from '#shared/telas'
 
 export const canaisDasConexoes = {
@@ -105,5 +106,5 @@ function planilhaForaDasPastas(planilha: Linha): string | null {
   if (!arquivo || obrelas.length === 0) return null
   const pastas = obrelas.flatMap((ant) => resolverAcesso(ant).pastasLeitura)
   if (pastas.some((pasta) => dentroDe(chaveTexto(arquivo), chaveTexto(pasta)))) return null
-  return `o arquivo não está em nenhuma pasta liberada para ${obrelas.map(({ name }) => name).join(', ')} — libere a pasta em ${TELAS.equipe} › Acessos, senão a Obrela não consegue abrir a planilha.`
+  return `o arquivo não está em nenhuma pasta liberada para ${obrelas.map(nomeDaObrela).join(', ')} — libere a pasta em ${TELAS.equipe} › Acessos, senão a Obrela não consegue abrir a planilha.`
 }

@@ -1,13 +1,7 @@
 import { expect, test } from 'vitest'
 import { higienizarResumo, redigirIdentificadores } from '#main/store/retencao/redacao'
-import {
-  chaveDeDado,
-  idLocalDoNome,
-  normalizarParaComparar,
-  numeroNaFaixa,
-  textoDoGestor,
-  umaLinha,
-} from './texto'
+import { normalizarParaComparar } from '#shared/comparar'
+import { chaveDeDado, idLocalDoNome, numeroNaFaixa, textoDoGestor, umaLinha } from './texto'
 
 const casosDeNumero: [caso: string, valor: unknown, esperado: number][] = [
   ['abaixo da faixa', 2, 5],

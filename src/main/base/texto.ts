@@ -1,4 +1,5 @@
 import { type Faixa, TETO_CARACTERES_CHAVE } from '#shared/atendimento'
+import { normalizarParaComparar, semAcentos } from '#shared/comparar'
 
 export const MARCA_VALOR_CORTADO = '…[cortado]'
 
@@ -58,15 +59,6 @@ export function idLocalDoNome(nome: string, ocupado: (id: string) => boolean, ba
   return id
 }
 
-/** A forma em que se comparam textos de cliente, rótulos, gatilhos e nomes de Obrela. */
-export function normalizarParaComparar(valor: unknown): string {
-  return typeof valor === 'string'
-    ? semAcentos(valor)
-        .replace(/[^a-z0-9]+/g, ' ')
-        .trim()
-    : ''
-}
-
 export function chaveDeDado(valor: unknown): string {
   if (typeof valor !== 'string') return ''
   const chave = semAcentos(valor)
@@ -83,12 +75,4 @@ export function paraNumero(valor: unknown): number {
 export function numeroNaFaixa(valor: unknown, [minimo, maximo]: Faixa, padrao: number): number {
   const numero = paraNumero(valor)
   return Number.isFinite(numero) ? Math.min(maximo, Math.max(minimo, Math.round(numero))) : padrao
-}
-
-// Aos pedaços: decompor reordena os sinais, em tempo quadrático quando o texto inteiro é de acentos.
-export function semAcentos(texto: string): string {
-  return texto
-    .toLowerCase()
-    .replace(/[\u00C0-\u1EFF]{1,32}/g, (letras) => letras.normalize('NFD'))
-    .replace(/[\u0300-\u036F]/g, '')
 }

@@ -3,7 +3,7 @@ import { store } from '#main/store/store'
 import { notify } from '#main/tela/notificacoes'
 import { roteiroDoNumero } from '#shared/atendimento'
 import { SLOT_PADRAO } from '#shared/numeros'
-import type { Ant } from '#shared/obrelas'
+import { type Ant, nomeDaObrela } from '#shared/obrelas'
 import { TELAS } from '#shared/telas'
 import { type Falta, oQueFaltaNoNumero } from './acesso'
 
@@ -20,7 +20,7 @@ export function atendenteDoMenu(slot = SLOT_PADRAO): Ant | null {
   // O menu que o gestor desligou não está parado.
   if (roteiro.ativo) {
     avisarAtendimentoParado(
-      `${ant.name} atende o menu do número "${rotuloDoNumero(slot)}", mas está sem "${NOME_DO_ACESSO[falta]}" nesse número, em ${TELAS.equipe}.`,
+      `${nomeDaObrela(ant)} atende o menu do número "${rotuloDoNumero(slot)}", mas está sem "${NOME_DO_ACESSO[falta]}" nesse número, em ${TELAS.equipe}.`,
     )
   }
   return null

@@ -1,7 +1,7 @@
 import { avisoEspacado } from '#main/base/aviso-espacado'
 import { store } from '#main/store/store'
 import { notify } from '#main/tela/notificacoes'
-import type { Ant } from '#shared/obrelas'
+import { type Ant, nomeDaObrela } from '#shared/obrelas'
 import { CAMINHOS, TELAS } from '#shared/telas'
 import type { Falta } from './acesso'
 
@@ -13,6 +13,9 @@ const deVezEmQuando = avisoEspacado()
 
 export const chamouQuemNaoEstaContratada = (nome: string): string =>
   `Você chamou ${nome} no WhatsApp, mas ela não está contratada agora — ninguém respondeu. Contrate-a no book, ou chame outra Obrela pelo nome.`
+
+export const chamouUmApelidoRepetido = (apelido: string, nomes: string[]): string =>
+  `Você chamou ${apelido} no WhatsApp, mas mais de uma Obrela tem esse apelido — nenhuma respondeu. Chame pelo outro nome (${nomes.join(' ou ')}), ou mude um dos apelidos em ${TELAS.equipe}.`
 
 export const chamouQuemNaoPode = (nome: string, falta: Falta): string =>
   `Você chamou ${nome} no WhatsApp, mas ela está sem "${NOME_DO_ACESSO[falta]}" nos acessos dela — não respondeu. Libere em ${TELAS.equipe}, ou chame outra Obrela.`
@@ -27,10 +30,10 @@ export function avisarQueNinguemRespondeOGestor(obrelaId: string, motivo: string
   deVezEmQuando(() => notify('Ninguém respondeu você no WhatsApp', motivo))
 }
 
-export function avisarQueElaEstaParada({ name, status }: Ant): void {
+export function avisarQueElaEstaParada(ant: Ant): void {
   notify(
-    `${name} não respondeu você no WhatsApp`,
-    status === 'pausada'
+    `${nomeDaObrela(ant)} não respondeu você no WhatsApp`,
+    ant.status === 'pausada'
       ? `Você escreveu para o WhatsApp da empresa, mas ela está pausada. Em ${TELAS.equipe}, clique em "Iniciar trabalho" e peça de novo.`
       : `Você escreveu para o WhatsApp da empresa, mas ela está fora do expediente. A mensagem está no canal WhatsApp do ${TELAS.obreleiro} — fale com ela por aqui, ou mude o horário em ${TELAS.equipe}.`,
   )

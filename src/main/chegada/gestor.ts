@@ -11,6 +11,7 @@ import {
   avisarQueNinguemRespondeOGestor,
   chamouQuemNaoEstaContratada,
   chamouQuemNaoPode,
+  chamouUmApelidoRepetido,
 } from './avisos-ao-gestor'
 import type { Recebida } from './recebida'
 import { responderPeloAplicativo } from './resposta-ao-gestor'
@@ -37,8 +38,11 @@ function ehDele({ chatId }: Recebida): boolean {
 }
 
 function obrelaQueRespondeOGestor(recebida: Recebida): QuemResponde | null {
-  const { obrelaId, nome, porque } = store.quemOGestorChamou(recebida.texto)
+  const quem = store.quemOGestorChamou(recebida.texto)
+  const { obrelaId, nome, porque } = quem
   if (porque === 'nao-contratada') return ninguem(recebida, 'sistema', chamouQuemNaoEstaContratada(nome))
+  if (quem.porque === 'apelido-repetido')
+    return ninguem(recebida, 'sistema', chamouUmApelidoRepetido(nome, quem.nomes))
   const ant = store.getAnt(obrelaId)
   if (!ant?.hired) {
     responderPeloAplicativo(recebida)

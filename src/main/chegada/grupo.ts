@@ -8,6 +8,7 @@ import { parecePergunta, procurar } from '#main/whatsapp/historico-grupo/busca'
 import { grupoVigiado } from '#main/whatsapp/historico-grupo/indice'
 import { type LinhaDoHistoricoDoGrupo, lerHistorico, registrar } from '#main/whatsapp/historico-grupo/linhas'
 import { dizerPorQueParou } from '#main/whatsapp/por-que-parou'
+import { nomeDaObrela } from '#shared/obrelas'
 import { oQueFaltaNoNumero } from './acesso'
 import { avisarQueNinguemRespondeOGestor, chamouQuemNaoPodeNoGrupo } from './avisos-ao-gestor'
 import type { Recebida } from './recebida'
@@ -32,7 +33,8 @@ export function atenderChamada(recebida: Recebida, porOutroNumero: Set<string>):
   const falta = oQueFaltaNoNumero(ant, recebida.slot)
   if (falta) {
     dizerPorQueParou(`sem-${falta}`, ant.id)
-    if (recebida.doGestor) avisarQueNinguemRespondeOGestor(ant.id, chamouQuemNaoPodeNoGrupo(ant.name, falta))
+    if (recebida.doGestor)
+      avisarQueNinguemRespondeOGestor(ant.id, chamouQuemNaoPodeNoGrupo(nomeDaObrela(ant), falta))
     return undefined
   }
   if (!cabeA(ant.id, recebida.evento)) return undefined

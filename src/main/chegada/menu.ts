@@ -7,7 +7,7 @@ import { store } from '#main/store/store'
 import { avisarDaPassagem, avisarPassesMudaram } from '#main/whatsapp/passes'
 import type { PorQueParou } from '#main/whatsapp/por-que-parou'
 import type { VereditoDoMenu } from '#shared/atendimento'
-import type { Ant } from '#shared/obrelas'
+import { type Ant, nomeDaObrela } from '#shared/obrelas'
 import { atendenteDoMenu } from './atendente'
 import { porQueNaoSegue } from './portoes'
 import { receberRecado } from './recado'
@@ -77,10 +77,10 @@ async function entregarAoExecutor(
 }
 
 /** O passe já foi gravado junto com o veredito. */
-function avisarDaTransferencia({ name }: Ant, { humanoNoHorario }: VereditoDoMenu): void {
+function avisarDaTransferencia(atendente: Ant, { humanoNoHorario }: VereditoDoMenu): void {
   avisarPassesMudaram()
   avisarDaPassagem(
-    name,
+    nomeDaObrela(atendente),
     humanoNoHorario
       ? 'O atendimento por menu chegou no limite que você configurou.'
       : 'Aconteceu FORA do horário de atendimento humano — o cliente foi avisado.',

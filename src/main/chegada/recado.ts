@@ -10,6 +10,7 @@ import { deixarRecado } from '#main/colonia/colonia'
 import { colonia, getRuntime } from '#main/equipe/runtimes'
 import { store } from '#main/store/store'
 import { passarConversaParaHumano } from '#main/whatsapp/passes'
+import { nomeDaObrela } from '#shared/obrelas'
 import { TELAS } from '#shared/telas'
 import { atendenteDoMenu } from './atendente'
 import type { Recebida } from './recebida'
@@ -26,7 +27,9 @@ export function receberRecado(recebida: Recebida): boolean {
 export function entregarRecado(recebida: Recebida): boolean {
   const { chatId, slot } = recebida
   const obrela = atendenteDoMenu(slot) ?? store.obrelaDoAtendimento()
-  const motivo = obrela ? `Deixou um recado: leia na conversa com ${obrela.name}.` : 'Deixou um recado.'
+  const motivo = obrela
+    ? `Deixou um recado: leia na conversa com ${nomeDaObrela(obrela)}.`
+    : 'Deixou um recado.'
   const pedido = { chatId, slot, por: 'obrela', obrelaId: obrela?.id, motivo, prometido: true } as const
   if (!passarConversaParaHumano(pedido).ok) return false
   if (obrela) {

@@ -5,8 +5,9 @@ import { avisoEspacado } from '#main/base/aviso-espacado'
 import { semEsperar } from '#main/base/sem-esperar'
 import { colonia } from '#main/equipe/runtimes'
 import { store } from '#main/store/store'
+import { comoChamar } from '#shared/chamada'
 import { ehRecado, type HillMessage } from '#shared/mensagens'
-import type { Ant } from '#shared/obrelas'
+import { type Ant, nomeDaObrela } from '#shared/obrelas'
 import { oQueFaltaNoWhatsApp } from './acesso'
 import type { Recebida } from './recebida'
 
@@ -17,7 +18,7 @@ const deVezEmQuando = avisoEspacado()
 /** Longe do computador ele não vê os avisos, e esperaria uma resposta que não vem. Sem motivo, faltou chamar alguém. */
 export function responderPeloAplicativo(recebida: Recebida, motivo?: string): void {
   deVezEmQuando(() => {
-    const texto = motivo ?? comoChamar()
+    const texto = motivo ?? quemChamar()
     if (texto) semEsperar(responder(recebida, texto), NAO_RESPONDI)
   })
 }
@@ -27,11 +28,11 @@ async function responder({ chatId, slot }: Recebida, texto: string): Promise<voi
   if (saida.desfecho !== 'enviado') console.error(NAO_RESPONDI, 'erro' in saida ? saida.erro : saida.desfecho)
 }
 
-function comoChamar(): string | undefined {
+function quemChamar(): string | undefined {
   const ant = quemEleDeveChamar()
   if (!ant) return undefined
   return trabalha(ant)
-    ? `Para falar com a ${ant.name} por aqui, comece a mensagem com o nome dela: "${ant.name}, …".`
+    ? `Para falar com a ${nomeDaObrela(ant)} por aqui, comece a mensagem com o nome dela: "${comoChamar(ant, store.listAnts())}, …".`
     : paradaParaOGestor(ant)
 }
 

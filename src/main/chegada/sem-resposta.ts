@@ -7,7 +7,7 @@ import { explicarSaida } from '#main/whatsapp/saidas'
 import { podeResponderWhatsApp } from '#shared/acessos'
 import type { Atendentes } from '#shared/canais'
 import { descreverExpediente } from '#shared/expediente'
-import type { Ant } from '#shared/obrelas'
+import { type Ant, nomeDaObrela } from '#shared/obrelas'
 import { rotuloDoNumero } from './atendente'
 import { EXPLICACOES } from './explicacoes'
 import { explicarNoFeed } from './feed'
@@ -116,7 +116,7 @@ const distancia = ({ parou }: Desfecho): number => (parou ? ANTES_DE_TENTAR.inde
 
 const explicar = ({ ant, parou = 'nao-contratada' }: Desfecho, slot: number): string =>
   EXPLICACOES[parou]?.dizer({
-    ela: ant?.name ?? 'A Obrela',
+    ela: ant ? nomeDaObrela(ant) : 'A Obrela',
     horario: ant ? descreverExpediente(ant.schedule) : '',
     numero: rotuloDoNumero(slot),
   }) ?? ''

@@ -13,7 +13,7 @@ import { notificarSemVazar } from '#main/tela/notificacoes'
 import { conversasComHumano, passarConversaParaHumano } from '#main/whatsapp/passes'
 import { pilotoBarraEnvio } from '#main/whatsapp/piloto'
 import { MARCA_RECADO } from '#shared/mensagens'
-import { especialidadeDaObrela } from '#shared/obrelas'
+import { especialidadeDaObrela, nomeDaObrela } from '#shared/obrelas'
 import { TELAS } from '#shared/telas'
 import { conversaEntreObrelas } from './conversa-entre-obrelas'
 import { contarEnvioAEquipe } from './envios'
@@ -54,7 +54,8 @@ function listarEquipe(): ColegaDaEquipe[] {
     .filter((ant) => ant.hired)
     .map((ant) => ({
       id: ant.id,
-      nome: ant.name,
+      nome: nomeDaObrela(ant),
+      ...(ant.apelido && { outroNome: ant.name }),
       papel: especialidadeDaObrela(ant) || ant.role,
       tagline: ant.tagline,
     }))
@@ -70,7 +71,7 @@ export function deixarRecado(
   publicarMensagem({
     id: randomUUID(),
     channelId: obrelaId,
-    from: { kind: 'ant', id: obrelaId, name: store.getAnt(obrelaId)?.name ?? obrelaId },
+    from: { kind: 'ant', id: obrelaId, name: store.nomeDe(obrelaId) },
     text: `${MARCA_RECADO}**${assunto}**\n${mensagem}`,
     createdAt: new Date().toISOString(),
     ...marcas,
@@ -79,7 +80,7 @@ export function deixarRecado(
 
 function avisarGestor(obrelaId: string, assunto: string, mensagem: string, marcas: MarcasDeFora): void {
   deixarRecado(obrelaId, assunto, mensagem, marcas)
-  const quem = store.getAnt(obrelaId)?.name ?? 'Obrela'
+  const quem = store.nomeDe(obrelaId, 'Obrela')
   notificarSemVazar({
     noWindows: { titulo: `${quem} tem um recado para você`, corpo: `Abra o ${TELAS.obreleiro} para ler.` },
     naJanela: { titulo: `${quem}: ${assunto}`, corpo: primeirosCaracteres(mensagem, TETO_NO_AVISO) },

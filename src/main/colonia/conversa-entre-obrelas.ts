@@ -8,6 +8,7 @@ import { idDoGrupo, membrosDoGrupo } from '#main/store/conversas/ids-de-canal'
 import { store } from '#main/store/store'
 import { avisarTela } from '#main/tela/janela-principal'
 import { publicarMensagem } from '#main/tela/mensagens'
+import { nomeDaObrela } from '#shared/obrelas'
 import { TELAS } from '#shared/telas'
 import { avisarEscadaDePrivilegio, conexoesQueQuemPedeNaoTem } from './escada-de-privilegio'
 
@@ -42,13 +43,10 @@ export function conversaEntreObrelas(runtimeDe: (obrelaId: string) => AntRuntime
         conteudoDeAudio,
         trava,
       })
-      const resposta = await receberDeObrela(
-        runtimeDe(destinoId),
-        store.getAnt(origemId)?.name ?? origemId,
-        mensagem,
-        false,
-        { ...deQuemChamou, audios: conteudoDeAudio },
-      )
+      const resposta = await receberDeObrela(runtimeDe(destinoId), store.nomeDe(origemId), mensagem, false, {
+        ...deQuemChamou,
+        audios: conteudoDeAudio,
+      })
       postarNoGrupo(canal, destinoId, resposta.texto, {
         semMemoria: veioDoWhatsApp || resposta.leuDeSistema,
         conteudoDeAudio: resposta.conteudoDeAudio,
@@ -72,7 +70,7 @@ export function postarNoGrupo(
   publicarMensagem({
     id: randomUUID(),
     channelId: idDoGrupo((membrosDoGrupo(canal) ?? []).map(idDeAgora)),
-    from: { kind: 'ant', id: autora, name: store.getAnt(autora)?.name ?? autora },
+    from: { kind: 'ant', id: autora, name: store.nomeDe(autora) },
     text: texto,
     createdAt: new Date().toISOString(),
     ...(semMemoria && { semMemoria }),
@@ -100,20 +98,20 @@ function porQueNaoFala(origemId: string, destinoId: string, canal: string): stri
 
   const colega = store.getAnt(destinoId)
   if (!colega) return `Não existe Obrela com id "${destinoId}". Use listar_equipe para ver os ids.`
-  const { name } = colega
-  if (!colega.hired) return `${name} ainda não foi contratada pelo gestor.`
+  const nome = nomeDaObrela(colega)
+  if (!colega.hired) return `${nome} ainda não foi contratada pelo gestor.`
   if (colega === quemPede)
     return 'Essa é você mesma. Responda direto — falar_com_obrela é para chamar OUTRA Obrela da equipe.'
   const acessoDaColega = resolverAcesso(colega)
   if (!acessoDaColega.falarComObrelas)
-    return `${name} está com "Falar com as colegas" desmarcado nos acessos dela, então não posso acioná-la. Se precisar dela nisso, peça ao gestor para liberar em ${TELAS.equipe} (ou avise o gestor com avisar_gestor).`
+    return `${nome} está com "Falar com as colegas" desmarcado nos acessos dela, então não posso acioná-la. Se precisar dela nisso, peça ao gestor para liberar em ${TELAS.equipe} (ou avise o gestor com avisar_gestor).`
 
   const conexoes = conexoesQueQuemPedeNaoTem(acessoDeQuemPede, acessoDaColega)
   if (conexoes.length > 0) {
     avisarEscadaDePrivilegio(quemPede, colega, conexoes)
-    return `Não posso levar esse pedido para ${name}: ela alcança um sistema da empresa que o gestor não liberou para você, e pedir por ela contornaria essa decisão (a liberação é por Obrela). Já avisei o gestor. Se você precisa desse dado para atender, use avisar_gestor e diga o que precisa — ele libera para você ou responde ele mesmo. Sobre o resto, pode falar com ${name} normalmente.`
+    return `Não posso levar esse pedido para ${nome}: ela alcança um sistema da empresa que o gestor não liberou para você, e pedir por ela contornaria essa decisão (a liberação é por Obrela). Já avisei o gestor. Se você precisa desse dado para atender, use avisar_gestor e diga o que precisa — ele libera para você ou responde ele mesmo. Sobre o resto, pode falar com ${nome} normalmente.`
   }
   if (conversasEntreObrelas.has(canal))
-    return `Já tem uma conversa em andamento com ${name}. Espere a resposta antes de chamar de novo.`
+    return `Já tem uma conversa em andamento com ${nome}. Espere a resposta antes de chamar de novo.`
   return null
 }

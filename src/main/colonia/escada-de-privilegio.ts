@@ -2,7 +2,7 @@ import type { AcessoEfetivo } from '#main/agents/guarda/acesso'
 import { avisoEspacado } from '#main/base/aviso-espacado'
 import { store } from '#main/store/store'
 import { notificarSemVazar } from '#main/tela/notificacoes'
-import type { Ant } from '#shared/obrelas'
+import { type Ant, nomeDaObrela } from '#shared/obrelas'
 import { CAMINHOS, TELAS } from '#shared/telas'
 
 type ConexoesDoAcesso = Pick<AcessoEfetivo, 'consultas' | 'planilhas' | 'apis'>
@@ -30,20 +30,21 @@ const nomes = (conexoes: Conexao[]): string[] =>
 
 export function avisarEscadaDePrivilegio(quemPede: Ant, colega: Ant, conexoes: string[]): void {
   const lista = conexoes.join(', ')
+  const [quem, ela] = [nomeDaObrela(quemPede), nomeDaObrela(colega)]
   console.warn(
     `[acessos] recusei ${quemPede.id} → ${colega.id}: escada de privilégio por ${conexoes.length} conexão(ões)`,
   )
-  const resumo = `Recusei o pedido de ${quemPede.name} a ${colega.name}: ${lista} está liberada para ${colega.name} e não para ${quemPede.name}.`
-  const detail = `Isto não é defeito: a liberação das conexões é por Obrela, e pedir o dado pela colega contornaria essa decisão. Para permitir, libere a mesma conexão para ${quemPede.name} em ${CAMINHOS.conexoes}.`
+  const resumo = `Recusei o pedido de ${quem} a ${ela}: ${lista} está liberada para ${ela} e não para ${quem}.`
+  const detail = `Isto não é defeito: a liberação das conexões é por Obrela, e pedir o dado pela colega contornaria essa decisão. Para permitir, libere a mesma conexão para ${quem} em ${CAMINHOS.conexoes}.`
   store.relatar(quemPede.id, 'erro', resumo, { detail })
-  const titulo = `${quemPede.name} pediu a ${colega.name} um dado que ela não alcança`
+  const titulo = `${quem} pediu a ${ela} um dado que ela não alcança`
   deVezEmQuando(() =>
     notificarSemVazar({
       // O nome de uma conexão pode ter sido escrito por uma Obrela.
       noWindows: { titulo, corpo: `Recusei. O motivo está em ${TELAS.relatorios}.` },
       naJanela: {
         titulo,
-        corpo: `Recusei: ${lista} está liberada só para ${colega.name}. Se ${quemPede.name} também deve ver esse dado, libere a conexão para ela em ${CAMINHOS.conexoes}.`,
+        corpo: `Recusei: ${lista} está liberada só para ${ela}. Se ${quem} também deve ver esse dado, libere a conexão para ela em ${CAMINHOS.conexoes}.`,
       },
     }),
   )

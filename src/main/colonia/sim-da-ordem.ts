@@ -1,9 +1,10 @@
 import { randomUUID } from 'node:crypto'
 import type { Colonia } from '#main/agents/runtime/contratos'
-import { normalizarParaComparar } from '#main/base/texto'
 import { store } from '#main/store/store'
 import { publicarMensagem } from '#main/tela/mensagens'
+import { normalizarParaComparar } from '#shared/comparar'
 import type { HillMessage } from '#shared/mensagens'
+import { nomeDaObrela } from '#shared/obrelas'
 import { TELAS } from '#shared/telas'
 
 type Pergunta = { ordens: string[]; clara: boolean }
@@ -39,7 +40,7 @@ export function perguntarPelasOrdens(obrelaId: string, novas: string[], abertura
   const [primeira] = ordens
   const ant = store.getAnt(obrelaId)
   if (!ant?.hired || !primeira) return
-  falar(obrelaId, abertura + pergunta(ant.name, primeira), ordens)
+  falar(obrelaId, abertura + pergunta(nomeDaObrela(ant), primeira), ordens)
 }
 
 /** O que fazer com uma mensagem dele que só responde à pergunta; a que diz outra coisa é para a Obrela, e a larga. */
@@ -61,7 +62,7 @@ export function respostaDaPergunta(
 }
 
 function gravar(canal: string, ordem: string, salvarOrdem: Colonia['salvarOrdem']): string {
-  const nome = store.getAnt(canal)?.name ?? canal
+  const nome = store.nomeDe(canal)
   if (salvarOrdem(canal, ordem) === 'gravada') return gravei(nome, ordem)
   return `${nome} já tinha essa ordem, e nada mudou.`
 }

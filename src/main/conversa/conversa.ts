@@ -8,7 +8,7 @@ import { respostaDaPergunta } from '#main/colonia/sim-da-ordem'
 import { abrirTurnoDoGestor, coletas, fecharTurnoDoGestor } from '#main/conexoes/senha/coleta'
 import { receberCredencialDoGestor } from '#main/conexoes/senha/resposta'
 import { apagarAnexos, ehAnexoNosso, salvarAnexos } from '#main/entregas/anexos'
-import { garantirPastasDoCanal, gruposExistentes, nomeDoGrupo } from '#main/entregas/pastas-de-entrega'
+import { garantirPastasDoCanal, gruposExistentes } from '#main/entregas/pastas-de-entrega'
 import { apagarUmItemQueEleMandou } from '#main/equipe/apagar-do-gestor'
 import { colonia, getRuntime, runtimes } from '#main/equipe/runtimes'
 import { idDoGrupo, membrosDoGrupo } from '#main/store/conversas/ids-de-canal'
@@ -149,11 +149,12 @@ function avisarQueOGrupoEstaVazio(canal: string): void {
 function listarGrupos(): CanalDeGrupo[] {
   return gruposExistentes().map((canal) => {
     const membros = membrosDoGrupo(canal) ?? []
+    const nomes = membros.map((id) => store.nomeDe(id))
     const nomesCompletos = membros.map((id) => {
       const ant = store.getAnt(id)
       return ant ? nomeComEspecialidade(ant) : id
     })
-    return { id: canal, nome: nomeDoGrupo(canal), nomeCompleto: nomesCompletos.join(' + '), membros }
+    return { id: canal, nome: nomes.join(' + '), nomeCompleto: nomesCompletos.join(' + '), membros }
   })
 }
 

@@ -55,7 +55,8 @@ export function gruposExistentes(): string[] {
   return [...canaisComMensagem(store.listMessages())].filter((canal) => membrosDoGrupo(canal))
 }
 
-export function nomeDoGrupo(canal: string): string {
+/** O apelido não entra no nome de uma pasta: cada troca dele deixaria as entregas antigas para trás. */
+function nomeDoGrupo(canal: string): string {
   return (membrosDoGrupo(canal) ?? []).map((id) => store.getAnt(id)?.name ?? id).join(' + ')
 }
 

@@ -9,7 +9,7 @@ import { store } from '#main/store/store'
 import { confirmar } from '#main/tela/confirmacao'
 import { avisarTela } from '#main/tela/janela-principal'
 import { notify } from '#main/tela/notificacoes'
-import type { Ant } from '#shared/obrelas'
+import { type Ant, nomeDaObrela } from '#shared/obrelas'
 import { TELAS } from '#shared/telas'
 import { apagarOQueEleMandouAEla } from './apagar-do-gestor'
 import { esquecerAudiosDoGestorNaSessao, excecaoManual, largarTudo, runtimes } from './runtimes'
@@ -27,7 +27,7 @@ export async function demitir(id: string): Promise<Ant[]> {
 
   esquecerAudiosDoGestorNaSessao({ antId: id })
   pararDeTrabalhar(id)
-  cancelarColeta(id, `${ant.name} saiu da equipe antes de você informar a senha.`)
+  cancelarColeta(id, `${nomeDaObrela(ant)} saiu da equipe antes de você informar a senha.`)
   semFalhar(
     () => tirarDasCriadoras(id),
     '[equipe] não consegui tirar a demitida da lista de quem cria conexão:',
@@ -43,7 +43,7 @@ export async function demitir(id: string): Promise<Ant[]> {
   else if (demitida)
     notify(
       'Obrela demitida',
-      `${ant.name} saiu da sua equipe. A conversa de vocês e o que ela lembra ficaram salvos.`,
+      `${nomeDaObrela(ant)} saiu da sua equipe. A conversa de vocês e o que ela lembra ficaram salvos.`,
     )
   return store.listAnts()
 }
@@ -67,11 +67,12 @@ async function apagarOQueEleMandou(id: string): Promise<void> {
     )
 }
 
-function confirmarDemissaoDeVez({ id, name }: Ant): Promise<boolean> {
-  return confirmar(`Demitir ${name} de vez`, {
+function confirmarDemissaoDeVez(ant: Ant): Promise<boolean> {
+  const nome = nomeDaObrela(ant)
+  return confirmar(`Demitir ${nome} de vez`, {
     titulo: 'Demitir de vez',
-    mensagem: `${name} não está mais no catálogo do Talvim.`,
-    detalhe: oQueADemissaoLeva(name, oQueFica(id).mensagens),
+    mensagem: `${nome} não está mais no catálogo do Talvim.`,
+    detalhe: oQueADemissaoLeva(nome, oQueFica(ant.id).mensagens),
     tipo: 'aviso',
   })
 }
@@ -101,12 +102,13 @@ function oQueSePerdeu(antes: OQueFica, depois: OQueFica): string {
   return `${mensagens} mensagem(ns)${perdeuResumo ? ' e a memória consolidada dela' : ''}`
 }
 
-function avisarQueSePerdeu({ id, name }: Ant, perdido: string): void {
-  console.error(`[equipe] demitir ${id} apagou o que o diálogo promete guardar: ${perdido}`)
-  const resumo = `Demitir ${name} apagou ${perdido} — a confirmação na tela promete que isso fica salvo.`
+function avisarQueSePerdeu(ant: Ant, perdido: string): void {
+  const nome = nomeDaObrela(ant)
+  console.error(`[equipe] demitir ${ant.id} apagou o que o diálogo promete guardar: ${perdido}`)
+  const resumo = `Demitir ${nome} apagou ${perdido} — a confirmação na tela promete que isso fica salvo.`
   store.relatar('sistema', 'erro', resumo)
   notify(
     'A demissão apagou mais do que eu avisei',
-    `Prometi que a conversa de ${name} continuaria salva, mas ${perdido} saiu deste computador. Isto é defeito nosso, não escolha sua — me avise (${CONTATO_DO_SUPORTE}).`,
+    `Prometi que a conversa de ${nome} continuaria salva, mas ${perdido} saiu deste computador. Isto é defeito nosso, não escolha sua — me avise (${CONTATO_DO_SUPORTE}).`,
   )
 }

@@ -7,6 +7,7 @@ import { confirmar } from '#main/tela/confirmacao'
 import type { Atendentes } from '#shared/canais'
 import type { ApagadoPelaTela, ItemNaTela, OQueEleMandou } from '#shared/do-gestor'
 import { MEMORIA_DIAS_PADRAO } from '#shared/memoria'
+import { nomeDaObrela } from '#shared/obrelas'
 import { TELAS } from '#shared/telas'
 import { apagarOQueEleMandouAEla, apagarUmItemQueEleMandou } from './apagar-do-gestor'
 
@@ -50,7 +51,7 @@ async function textoDoAudio(id: string, n: number): Promise<string | null> {
 /** Sem número, tudo o que é dela. */
 async function apagarPelaTela(id: string, n: number | null): Promise<ApagadoPelaTela> {
   const ant = store.getAnt(id)
-  if (!ant || (n !== null && n < 1) || !(await querApagar(ant.name, n))) return NADA_APAGADO
+  if (!ant || (n !== null && n < 1) || !(await querApagar(nomeDaObrela(ant), n))) return NADA_APAGADO
   if (n !== null) {
     const { mudou, sobrou } = await apagarUmItemQueEleMandou(id, n)
     const apagou = mudou && !sobrou

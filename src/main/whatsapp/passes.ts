@@ -4,6 +4,7 @@ import { avisarTela } from '#main/tela/janela-principal'
 import { notificarSemVazar, notify } from '#main/tela/notificacoes'
 import type { Atendentes } from '#shared/canais'
 import { SLOT_PADRAO } from '#shared/numeros'
+import { nomeDaObrela } from '#shared/obrelas'
 import {
   type ListaDePasses,
   type MudancaDePasse,
@@ -111,8 +112,10 @@ export function recolherPassesVencidos(): PasseParaHumano[] {
 }
 
 /** `null` também para a Obrela que saiu da equipe: nenhum nome é inventado. */
-export const nomeDeQuemPassou = ({ obrelaId = '' }: PasseParaHumano): string | null =>
-  store.getAnt(obrelaId)?.name ?? null
+export function nomeDeQuemPassou({ obrelaId = '' }: PasseParaHumano): string | null {
+  const ant = store.getAnt(obrelaId)
+  return ant ? nomeDaObrela(ant) : null
+}
 
 function comALista(resposta: Passagem | Devolucao): MudancaDePasse {
   return { ...(resposta.ok ? { ok: true } : resposta), ...passesParaTela() }

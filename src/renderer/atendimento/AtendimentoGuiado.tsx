@@ -1,6 +1,6 @@
 import { type ConfigAtendimento, roteiroDoNumero } from '#shared/atendimento'
 import type { NumeroWhatsApp } from '#shared/numeros'
-import { type Ant, especialidadeDaObrela, type StatusDaObrela } from '#shared/obrelas'
+import { type Ant, especialidadeDaObrela, nomeDaObrela, type StatusDaObrela } from '#shared/obrelas'
 import { TELAS } from '#shared/telas'
 import { minutosEmTexto } from '../formatos/tempo'
 import { Caixa } from '../pecas/Caixa'
@@ -74,7 +74,7 @@ export function AtendimentoGuiado({ roteiro, mudar, ants, atendente }: Props) {
       {atendente && atendente.status !== 'trabalhando' && (
         <p className="nota">
           <strong>
-            {atendente.name} está {STATUS_CURTO[atendente.status]} agora.
+            {nomeDaObrela(atendente)} está {STATUS_CURTO[atendente.status]} agora.
           </strong>{' '}
           O menu continua respondendo assim mesmo (quem manda a saudação, as respostas prontas e as
           transferências é o app, em nome dela). O que não roda fora do expediente dela é opção que consulta
@@ -121,5 +121,5 @@ function rotuloDeQuemAtende(id: string, ants: Ant[]): string {
   if (id === NINGUEM) return 'Ninguém — o menu não roda'
   const ant = ants.find((outra) => outra.id === id)
   if (!ant) return 'Uma Obrela que saiu da equipe'
-  return ant.papel ? `${ant.name} · ${especialidadeDaObrela(ant)}` : ant.name
+  return ant.papel ? `${nomeDaObrela(ant)} · ${especialidadeDaObrela(ant)}` : nomeDaObrela(ant)
 }

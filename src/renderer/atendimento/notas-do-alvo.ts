@@ -1,11 +1,11 @@
 import type { ConsultaNaTela } from '#shared/conexoes'
-import type { Ant } from '#shared/obrelas'
+import { type Ant, nomeDaObrela } from '#shared/obrelas'
 import { ABAS, TELAS } from '#shared/telas'
 import { cortar } from '../formatos/cortar'
 import type { Alvo, Cadastrado } from './alvo'
 import { aviso, type Nota, nota } from './nota'
 
-type Atendente = Pick<Ant, 'id' | 'name'>
+type Atendente = Pick<Ant, 'id' | 'name' | 'apelido'>
 
 const COMO_CRIAR = `O jeito de criar é pedir para a Obrela, no ${TELAS.obreleiro}: ela pergunta o que falta e cadastra.`
 const SO_DO_GESTOR = `Este alvo está marcado como "só quando eu pedir", e o menu nunca é você pedindo — quem dispara é mensagem de cliente. O app entrega alvo assim só em execução que começou com você, então esta opção não vai funcionar: a Obrela não recebe a ferramenta, a conversa vai para uma pessoa e fica uma linha em ${TELAS.relatorios}. Tire a marca em ${ABAS.conexoes}, ou escolha outro alvo.`
@@ -42,7 +42,7 @@ function notasDoEscolhido(alvo: Alvo, { conexao, consulta }: Cadastrado, atenden
     escreve && aviso(consulta ? consultaQueEscreve(nome) : conexaoQueEscreve(nome)),
     (consulta ?? conexao).somenteGestor && aviso(SO_DO_GESTOR),
     !!consulta && conexao.somenteGestor && aviso(bancoSoDoGestor(conexao.nome)),
-    barrada && aviso(naoLiberada(atendente.name, conexao.nome)),
+    barrada && aviso(naoLiberada(nomeDaObrela(atendente), conexao.nome)),
   ]
 }
 

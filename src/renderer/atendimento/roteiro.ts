@@ -1,6 +1,6 @@
 import { podeResponderWhatsApp } from '#shared/acessos'
 import { type ConfigAtendimento, type Roteiro, roteiroDoNumero } from '#shared/atendimento'
-import type { Ant } from '#shared/obrelas'
+import { type Ant, nomeDaObrela } from '#shared/obrelas'
 import { TELAS } from '#shared/telas'
 
 /** O que recebe cada cartão do roteiro. */
@@ -30,5 +30,5 @@ export function impedimentoDe(
   if (!roteiro.obrelaId.trim()) return 'Nenhuma Obrela escolhida para atender: o menu não vai rodar.'
   if (!atendente) return 'A Obrela escolhida não está mais na sua equipe. Escolha outra, ou o menu não roda.'
   if (podeResponderWhatsApp(atendente, roteiro.slot)) return undefined
-  return `${atendente.name} não está liberada para ler e responder no número "${numero}". Sem isso ela não consegue mandar o menu desse número — libere em ${TELAS.equipe}.`
+  return `${nomeDaObrela(atendente)} não está liberada para ler e responder no número "${numero}". Sem isso ela não consegue mandar o menu desse número — libere em ${TELAS.equipe}.`
 }

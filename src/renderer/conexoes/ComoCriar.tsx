@@ -1,5 +1,6 @@
 import { useState } from 'react'
 import { TIPOS_DE_CONEXAO, type TipoDeConexao } from '#shared/conexoes'
+import { nomeDaObrela } from '#shared/obrelas'
 import { TELAS } from '#shared/telas'
 import { Botao } from '../pecas/Botao'
 import { Cartao } from '../pecas/Cartao'
@@ -29,8 +30,8 @@ export function ComoCriar({ conexoes, ants, roteiros, editar }: DadosDaAba & Pic
       <div className="assunto embutido">
         {paraPedir ? (
           <p>
-            Abra o {TELAS.obreleiro} (menu à esquerda) e fale com <strong>{paraPedir.name}</strong>. Pode ser
-            qualquer Obrela sua — quem vai usar a conexão é quem melhor entende para que ela serve.
+            Abra o {TELAS.obreleiro} (menu à esquerda) e fale com <strong>{nomeDaObrela(paraPedir)}</strong>.
+            Pode ser qualquer Obrela sua — quem vai usar a conexão é quem melhor entende para que ela serve.
             {conexoes.criadoras?.includes(paraPedir.id) === false && (
               <>
                 {' '}

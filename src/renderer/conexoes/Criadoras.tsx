@@ -1,4 +1,4 @@
-import { especialidadeDaObrela } from '#shared/obrelas'
+import { especialidadeDaObrela, nomeDaObrela } from '#shared/obrelas'
 import { Caixa } from '../pecas/Caixa'
 import { Cartao } from '../pecas/Cartao'
 import { Interruptor } from '../pecas/Interruptor'
@@ -33,14 +33,14 @@ function Autorizadas({ conexoes: { criadoras, trocar }, ants }: Props) {
   return (
     <>
       <div className="conexoes-obrelas">
-        {ants.map(({ id, name, papel }) => (
+        {ants.map((ant) => (
           <Interruptor
-            key={id}
-            rotulo={name}
-            ajuda={especialidadeDaObrela({ papel })}
-            ligado={criadoras.includes(id)}
+            key={ant.id}
+            rotulo={nomeDaObrela(ant)}
+            ajuda={especialidadeDaObrela({ papel: ant.papel })}
+            ligado={criadoras.includes(ant.id)}
             ocupado={ocupado}
-            mudar={(pode) => gravar(talvim.conexoes.criadoras(comOuSem(criadoras, id, pode)))}
+            mudar={(pode) => gravar(talvim.conexoes.criadoras(comOuSem(criadoras, ant.id, pode)))}
           />
         ))}
       </div>

@@ -1,4 +1,4 @@
-import type { Ant } from '#shared/obrelas'
+import { type Ant, nomeDaObrela } from '#shared/obrelas'
 import { Botao } from '../pecas/Botao'
 import { Caixa } from '../pecas/Caixa'
 import { Cartao } from '../pecas/Cartao'
@@ -51,12 +51,12 @@ export function QuemPodeUsar({ dados: { obrelas, somenteGestor }, mudar, ants }:
         <p className="nota">Você ainda não tem Obrela contratada — cadastre a conexão e libere depois.</p>
       ) : (
         <div className="conexoes-obrelas">
-          {ants.map(({ id, name }) => (
+          {ants.map((ant) => (
             <Interruptor
-              key={id}
-              rotulo={name}
-              ligado={obrelas.includes(id)}
-              mudar={(liberada) => mudar({ obrelas: comOuSem(obrelas, id, liberada) })}
+              key={ant.id}
+              rotulo={nomeDaObrela(ant)}
+              ligado={obrelas.includes(ant.id)}
+              mudar={(liberada) => mudar({ obrelas: comOuSem(obrelas, ant.id, liberada) })}
             />
           ))}
         </div>

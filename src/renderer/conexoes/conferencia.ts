@@ -1,6 +1,6 @@
 import type { ConexaoNaTela } from '#shared/conexoes'
 import type { Ant } from '#shared/obrelas'
-import { nomeDaObrela } from '../formatos/nomes'
+import { nomePeloId } from '../formatos/nomes'
 import { formatarQuando } from '../formatos/tempo'
 
 /** Uma conexão ou uma consulta. Só tem autoria o que uma Obrela cadastrou. */
@@ -18,5 +18,5 @@ export function descreverAutoria({ autoria, revisadoEm = '' }: Cadastro, ants: A
   const conferido = revisadoEm.trim()
     ? `você conferiu em ${formatarQuando(revisadoEm)}`
     : 'você ainda não conferiu'
-  return `Cadastrada por ${nomeDaObrela(autoria.obrelaId, ants)}${quando} · ${conferido}.`
+  return `Cadastrada por ${nomePeloId(autoria.obrelaId, ants)}${quando} · ${conferido}.`
 }

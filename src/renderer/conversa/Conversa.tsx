@@ -3,7 +3,7 @@ import { flushSync } from 'react-dom'
 import type { CanalDeGrupo, NaoLidas } from '#shared/chat'
 import type { HillMessage } from '#shared/mensagens'
 import { type EstadoDoRelay, numeroDoCanal, SLOT_PADRAO } from '#shared/numeros'
-import type { Ant } from '#shared/obrelas'
+import { type Ant, nomeDaObrela } from '#shared/obrelas'
 import { valeNoNumero } from '#shared/passes'
 import { AntLoader } from '../desenhos/AntLoader'
 import { Avatar } from '../desenhos/Avatar'
@@ -135,8 +135,9 @@ export function Conversa({ canal, ant, grupo, rascunho, ditado, passes, monitor,
     mostrarMensagem(id)
   }
 
+  const nome = ant && nomeDaObrela(ant)
   return (
-    <section className="conversa" aria-label={ant?.name ?? grupo?.nome ?? 'WhatsApp ao vivo'}>
+    <section className="conversa" aria-label={nome ?? grupo?.nome ?? 'WhatsApp ao vivo'}>
       {slot !== null && (
         <WhatsAppConnect
           slot={slot}
@@ -162,7 +163,7 @@ export function Conversa({ canal, ant, grupo, rascunho, ditado, passes, monitor,
           entregas={slot === null ? entregas : undefined}
         />
       )}
-      {entregas.aberta && <Gaveta entregas={entregas} nome={ant?.name} irParaMensagem={irParaMensagem} />}
+      {entregas.aberta && <Gaveta entregas={entregas} nome={nome} irParaMensagem={irParaMensagem} />}
 
       <Lido leitura={conversa.leitura} espera="Abrindo a conversa..." falha="Não consegui ler esta conversa.">
         {() => (
@@ -188,7 +189,7 @@ export function Conversa({ canal, ant, grupo, rascunho, ditado, passes, monitor,
             )}
             {fazendo !== undefined && (
               <AntLoader
-                label={`${ant?.name ?? 'Obrela'} está ${senha && !senha.encerrada ? 'esperando a senha' : fazendo}...`}
+                label={`${nome ?? 'Obrela'} está ${senha && !senha.encerrada ? 'esperando a senha' : fazendo}...`}
               />
             )}
           </ListaDeMensagens>
@@ -199,7 +200,7 @@ export function Conversa({ canal, ant, grupo, rascunho, ditado, passes, monitor,
       {escreve && (
         <BarraDeEscrever
           caixa={caixa}
-          nome={ant?.name ?? grupo?.nome ?? 'o grupo'}
+          nome={nome ?? grupo?.nome ?? 'o grupo'}
           emGrupo={grupo !== undefined}
           rascunho={rascunho}
           ditado={ditado}

@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react'
 import type { CanalDeGrupo, NaoLidas } from '#shared/chat'
 import { canalDoNumero, SLOT_PADRAO } from '#shared/numeros'
-import { type Ant, especialidadeDaObrela, nomeComEspecialidade } from '#shared/obrelas'
+import { type Ant, especialidadeDaObrela, nomeComEspecialidade, nomeDaObrela } from '#shared/obrelas'
 import type { PasseParaHumano } from '#shared/passes'
 import { Avatar } from '../desenhos/Avatar'
 import { Legivel } from '../desenhos/Legivel'
@@ -34,7 +34,7 @@ export function ListaDeCanais({ ants, grupos, numeros, passes, naoLidas, aberto,
             key={ant.id}
             {...canal(ant.id)}
             sinal={<Avatar obrela={ant} tamanho={32} />}
-            nome={ant.name}
+            nome={nomeDaObrela(ant)}
             detalhe={especialidadeDaObrela(ant)}
             dica={nomeComEspecialidade(ant)}
           >

@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import type { Ant } from '#shared/obrelas'
+import { type Ant, nomeDaObrela } from '#shared/obrelas'
 import { TELAS } from '#shared/telas'
 import { ConviteAoBook } from '../pecas/ConviteAoBook'
 import type { Casca } from '../pecas/casca'
@@ -61,7 +61,7 @@ function Canais({ ants, primeiro }: { ants: Ant[]; primeiro: string }) {
 
 type ComNome = { id: string; nome: string }
 
-const comoCanal = ({ id, name }: Ant): ComNome => ({ id, nome: name })
+const comoCanal = (ant: Ant): ComNome => ({ id: ant.id, nome: nomeDaObrela(ant) })
 
 /** O catálogo pode trocar o id de uma Obrela com a conversa dela aberta: o nome diz onde ela continua. */
 function useCanalAberto(primeiro: string, canais: ComNome[]) {

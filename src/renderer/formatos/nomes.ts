@@ -1,12 +1,13 @@
-import type { Ant } from '#shared/obrelas'
+import { type Ant, nomeDaObrela } from '#shared/obrelas'
 
-/** O nome do catálogo; quem saiu da lista aparece pelo id. */
-export function nomeDaObrela(id: string, obrelas: Ant[]): string {
-  return obrelas.find((obrela) => obrela.id === id)?.name ?? id
+/** Quem saiu da lista aparece pelo id. */
+export function nomePeloId(id: string, obrelas: Ant[]): string {
+  const obrela = obrelas.find((uma) => uma.id === id)
+  return obrela ? nomeDaObrela(obrela) : id
 }
 
 export const nomesDasObrelas = (ids: string[], obrelas: Ant[]): string =>
-  ids.map((id) => nomeDaObrela(id, obrelas)).join(', ')
+  ids.map((id) => nomePeloId(id, obrelas)).join(', ')
 
 /** Os nomes como se diz em uma frase: Ziva, Tevo e Sula. */
 export function nomear(nomes: string[]): string {

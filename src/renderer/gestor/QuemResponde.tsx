@@ -1,18 +1,19 @@
 import { podeResponderWhatsApp } from '#shared/acessos'
+import { comoChamar } from '#shared/chamada'
 import { descreverExpediente } from '#shared/expediente'
 import { MINUTOS_DA_CONVERSA_DO_GESTOR } from '#shared/gestor'
-import { type Ant, especialidadeDaObrela } from '#shared/obrelas'
+import { type Ant, especialidadeDaObrela, nomeDaObrela } from '#shared/obrelas'
 import { TELAS } from '#shared/telas'
 import { Caixa } from '../pecas/Caixa'
 import { Cartao } from '../pecas/Cartao'
 
 type Props = { ants: Ant[]; onIrParaEquipe: () => void }
 
-/** Sempre pelo nome do catálogo: é por ele, e não pelo apelido, que uma Obrela é chamada. */
 export function QuemResponde({ ants, onIrParaEquipe }: Props) {
   const respondem = ants.filter((ant) => podeResponderWhatsApp(ant))
   const mudas = ants.filter((ant) => !respondem.includes(ant))
-  const exemplo = (respondem[0] ?? ants[0])?.name ?? 'Ziva'
+  const [primeira = ants[0]] = respondem
+  const exemplo = primeira ? comoChamar(primeira, ants) : 'Ziva'
   return (
     <>
       <p>
@@ -32,7 +33,7 @@ export function QuemResponde({ ants, onIrParaEquipe }: Props) {
         Escrever outro nome <strong>troca</strong> de Obrela na hora.
       </p>
       {respondem.length > 0 ? (
-        <QuemAtende respondem={respondem} mudas={mudas} />
+        <QuemAtende ants={ants} respondem={respondem} mudas={mudas} />
       ) : (
         <Caixa tom="aviso" titulo="Nenhuma Obrela pode responder você no WhatsApp hoje.">
           Para responder, ela precisa de <strong>Ler o WhatsApp</strong> e{' '}
@@ -48,20 +49,22 @@ export function QuemResponde({ ants, onIrParaEquipe }: Props) {
   )
 }
 
-function QuemAtende({ respondem, mudas }: { respondem: Ant[]; mudas: Ant[] }) {
+function QuemAtende({ ants, respondem, mudas }: { ants: Ant[]; respondem: Ant[]; mudas: Ant[] }) {
   return (
     <Cartao embutido nivel={3} titulo="Quem atende pelo nome" etiqueta="dentro do expediente de cada uma">
       <ul className="painel-linhas" aria-label="Quem atende pelo nome">
-        {respondem.map(({ id, name, papel = '', schedule }) => (
-          <li key={id}>
+        {respondem.map((ant) => (
+          <li key={ant.id}>
             <span>
-              <strong>{name}</strong>
-              {papel.trim() && ` · ${especialidadeDaObrela({ papel })}`} — {descreverExpediente(schedule)}
+              <strong>{nomeDaObrela(ant)}</strong>
+              {comoChamar(ant, ants) !== nomeDaObrela(ant) && ` (chame-a de ${ant.name})`}
+              {ant.papel?.trim() && ` · ${especialidadeDaObrela({ papel: ant.papel })}`} —{' '}
+              {descreverExpediente(ant.schedule)}
             </span>
           </li>
         ))}
       </ul>
-      {mudas.length > 0 && <p className="nota">{quemNaoResponde(mudas.map(({ name }) => name))}</p>}
+      {mudas.length > 0 && <p className="nota">{quemNaoResponde(mudas.map(nomeDaObrela))}</p>}
       <p className="nota">
         Fora do expediente dela, ela não responde: a sua mensagem fica no <strong>canal WhatsApp</strong> do{' '}
         {TELAS.obreleiro} e o app te avisa, para o silêncio não parecer travamento.

@@ -1,6 +1,6 @@
 import { type Ref, useRef } from 'react'
 import { capacidade } from '#shared/acessos'
-import type { Ant } from '#shared/obrelas'
+import { type Ant, nomeDaObrela } from '#shared/obrelas'
 import { CAMINHOS, TELAS } from '#shared/telas'
 import { Cartao } from '../pecas/Cartao'
 import { Interruptor } from '../pecas/Interruptor'
@@ -37,7 +37,7 @@ export function Acessos({ ant, recarregar }: DaObrela) {
   return (
     <Cartao
       embutido
-      titulo={`Acessos de ${ant.name} neste computador`}
+      titulo={`Acessos de ${nomeDaObrela(ant)} neste computador`}
       etiqueta="vale só nesta máquina"
       andamento={acessos.andamento}
     >
@@ -46,9 +46,9 @@ export function Acessos({ ant, recarregar }: DaObrela) {
       <GruposGuardados ant={ant} aoSairDaLista={() => chaveDosGrupos.current?.focus()} />
       <NumerosLiberados ant={ant} acessos={acessos} />
       <p className="nota">
-        Estes acessos valem <strong>só neste computador</strong> e só para a {ant.name}: fora do que está aqui
-        ela não consegue nada. Uma pasta em <strong>Ler e escrever</strong> permite que ela crie e altere
-        arquivos ali dentro — inclusive nas subpastas.
+        Estes acessos valem <strong>só neste computador</strong> e só para a {nomeDaObrela(ant)}: fora do que
+        está aqui ela não consegue nada. Uma pasta em <strong>Ler e escrever</strong> permite que ela crie e
+        altere arquivos ali dentro — inclusive nas subpastas.
       </p>
     </Cartao>
   )

@@ -1,4 +1,4 @@
-import { type Ant, especialidadeDaObrela } from '#shared/obrelas'
+import { type Ant, especialidadeDaObrela, nomeDaObrela } from '#shared/obrelas'
 import { TELAS } from '#shared/telas'
 import { Avatar } from '../desenhos/Avatar'
 import type { Casca } from '../pecas/casca'
@@ -31,7 +31,7 @@ function CartaoDaObrela({ ant, casca }: { ant: Ant; casca: Casca }) {
   return (
     <li className="cartao book-cartao" data-escolhida={escolhida}>
       <Avatar obrela={ant} tamanho={64} />
-      <h2 id={`obrela-${ant.id}`}>{ant.name}</h2>
+      <h2 id={`obrela-${ant.id}`}>{nomeDaObrela(ant)}</h2>
       <p className="book-especialidade">{especialidadeDaObrela(ant)}</p>
       <p className="book-frase">“{ant.tagline}”</p>
       <ul className="book-habilidades">

@@ -1,4 +1,4 @@
-import type { Ant } from '#shared/obrelas'
+import { type Ant, nomeDaObrela } from '#shared/obrelas'
 import { TELAS } from '#shared/telas'
 import { Avatar } from '../desenhos/Avatar'
 import { nomear } from '../formatos/nomes'
@@ -42,14 +42,14 @@ function Escolhidas({ itens, casca, contratacao }: Props) {
           <li key={ant.id}>
             <Avatar obrela={ant} tamanho={44} />
             <span className="carrinho-quem">
-              <strong>{ant.name}</strong>
+              <strong>{nomeDaObrela(ant)}</strong>
               <span className="secundario">{ant.tagline}</span>
             </span>
             <button
               type="button"
               className="link perigo"
               title="Tirar do carrinho"
-              aria-label={`Remover ${ant.name} do carrinho`}
+              aria-label={`Remover ${nomeDaObrela(ant)} do carrinho`}
               onClick={() => casca.removerDoCarrinho(ant.id)}
             >
               Remover

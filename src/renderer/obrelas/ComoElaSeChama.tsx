@@ -1,4 +1,5 @@
-import { TETO_DO_APELIDO } from '#shared/obrelas'
+import { comoChamar } from '#shared/chamada'
+import { type Ant, nomeDaObrela, TETO_DO_APELIDO } from '#shared/obrelas'
 import { Campo } from '../pecas/Campo'
 import { Cartao } from '../pecas/Cartao'
 import { useSalvamento } from '../pecas/useSalvamento'
@@ -6,10 +7,10 @@ import type { DaObrela } from './da-obrela'
 
 const TITULO = 'Como ela se chama na sua empresa'
 
-export function ComoElaSeChama({ ant, recarregar }: DaObrela) {
+export function ComoElaSeChama({ ant, equipe, recarregar }: DaObrela & { equipe: Ant[] }) {
   const { valor, andamento, mudar, salvarAgora } = useSalvamento({
     chave: `apelido:${ant.id}`,
-    oQue: `o apelido de ${ant.name}`,
+    oQue: `o apelido de ${nomeDaObrela(ant)}`,
     guardado: ant.apelido ?? '',
     assinar: (apelido) => apelido.trim(),
     // Um cliente pode ser atendido a qualquer instante, e ela se apresentaria com meio nome.
@@ -34,6 +35,23 @@ export function ComoElaSeChama({ ant, recarregar }: DaObrela) {
         É o nome com que ela se apresenta no WhatsApp dos seus clientes e assina as mensagens aqui. Em branco,
         ela continua sendo <strong>{ant.name}</strong>.
       </p>
+      {ant.apelido && <ComoChamar ant={ant} equipe={equipe} />}
     </Cartao>
+  )
+}
+
+function ComoChamar({ ant, equipe }: { ant: Ant; equipe: Ant[] }) {
+  const apelido = nomeDaObrela(ant)
+  if (comoChamar(ant, equipe) === apelido)
+    return (
+      <p className="nota">
+        Quando você escreve para ela no WhatsApp, valem os dois nomes: {apelido} e {ant.name}.
+      </p>
+    )
+  return (
+    <p className="aviso">
+      No WhatsApp, chame-a de <strong>{ant.name}</strong>: "{apelido}" é uma palavra que abre qualquer
+      conversa, ou o nome de outra Obrela sua.
+    </p>
   )
 }

@@ -41,6 +41,7 @@ export function Equipe({ casca }: { casca: Casca }) {
                 <LinhaDaObrela
                   key={ant.id}
                   ant={ant}
+                  equipe={casca.contratadas}
                   aberta={abertas.includes(ant.id)}
                   alternar={() => alternar(ant.id)}
                   aoDemitir={() => titulo.current?.focus({ preventScroll: true })}

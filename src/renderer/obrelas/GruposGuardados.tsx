@@ -1,6 +1,6 @@
 import { useId } from 'react'
 import type { GrupoGuardadoNaTela } from '#shared/grupos'
-import type { Ant } from '#shared/obrelas'
+import { type Ant, nomeDaObrela } from '#shared/obrelas'
 import { numero } from '../formatos/digitos'
 import { diaCurto } from '../formatos/tempo'
 import { Botao } from '../pecas/Botao'
@@ -21,7 +21,7 @@ export function GruposGuardados({ ant, aoSairDaLista }: Props) {
         <Cartao
           embutido
           nivel={3}
-          titulo={`Grupos que a ${ant.name} está guardando`}
+          titulo={`Grupos que a ${nomeDaObrela(ant)} está guardando`}
           etiqueta="ela responde no grupo o que já foi respondido ali"
         >
           <ul className="painel-linhas">

@@ -1,3 +1,4 @@
+import { nomeDaObrela } from '#shared/obrelas'
 import { DIAS } from '../formatos/dias'
 import { DiasEHoras } from '../pecas/DiasEHoras'
 import { EstadoDoSalvamento } from '../pecas/EstadoDoSalvamento'
@@ -9,7 +10,7 @@ const TODOS = DIAS.map(({ n }) => n)
 export function HorarioDeTrabalho({ ant, recarregar }: DaObrela) {
   const { valor, andamento, mudar, salvarAgora } = useSalvamento({
     chave: `horario:${ant.id}`,
-    oQue: `o horário de ${ant.name}`,
+    oQue: `o horário de ${nomeDaObrela(ant)}`,
     guardado: ant.schedule,
     // Uma hora digitada pela metade já a poria para trabalhar, ou a pararia.
     soAoTerminar: true,

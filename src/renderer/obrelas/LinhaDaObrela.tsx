@@ -1,5 +1,5 @@
 import { descreverExpediente } from '#shared/expediente'
-import { nomeComEspecialidade, type StatusDaObrela } from '#shared/obrelas'
+import { type Ant, nomeComEspecialidade, nomeDaObrela, type StatusDaObrela } from '#shared/obrelas'
 import { Avatar } from '../desenhos/Avatar'
 import { soNoPrimeiroClique } from '../pecas/cliques'
 import { useMudancas } from '../pecas/useMudancas'
@@ -23,13 +23,14 @@ type ComDemissao = DaObrela & {
   aoDemitir: () => void
 }
 type Props = ComDemissao & {
+  equipe: Ant[]
   aberta: boolean
   alternar: () => void
   /** Por que quem escreve no WhatsApp está sem resposta, quando depende dela. */
   semResposta: string | undefined
 }
 
-export function LinhaDaObrela({ ant, aberta, alternar, semResposta, recarregar, aoDemitir }: Props) {
+export function LinhaDaObrela({ ant, equipe, aberta, alternar, semResposta, recarregar, aoDemitir }: Props) {
   return (
     <li className="cartao obrela">
       <div className="obrela-topo">
@@ -58,7 +59,7 @@ export function LinhaDaObrela({ ant, aberta, alternar, semResposta, recarregar, 
       {aberta && (
         <div className="obrela-paineis">
           <HorarioDeTrabalho ant={ant} recarregar={recarregar} />
-          <ComoElaSeChama ant={ant} recarregar={recarregar} />
+          <ComoElaSeChama ant={ant} equipe={equipe} recarregar={recarregar} />
           <Acessos ant={ant} recarregar={recarregar} />
           <Memoria ant={ant} recarregar={recarregar} />
           <OrdensPermanentes ant={ant} />
@@ -78,10 +79,10 @@ function AcoesDaObrela({ ant, recarregar, aoDemitir }: ComDemissao) {
   function demitir(): void {
     // O botão fica ligado, para o foco voltar a ele quando o gestor cancela.
     if (andamento === 'salvando') return
-    void mudar(async ({ id, name }) => {
-      if (!(await confirmarDemissao(name))) return undefined
-      const equipe = await talvim.ants.dispensar(id)
-      if (!equipe.some((outra) => outra.id === id && outra.hired)) aoDemitir()
+    void mudar(async (atual) => {
+      if (!(await confirmarDemissao(nomeDaObrela(atual)))) return undefined
+      const equipe = await talvim.ants.dispensar(atual.id)
+      if (!equipe.some((outra) => outra.id === atual.id && outra.hired)) aoDemitir()
       return undefined
     })
   }

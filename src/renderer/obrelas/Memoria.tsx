@@ -1,5 +1,6 @@
 import type { MemoriaDaObrela } from '#shared/canais'
 import { emDias, MEMORIA_DIAS_PADRAO, TETO_TOKENS_MEMORIA } from '#shared/memoria'
+import { nomeDaObrela } from '#shared/obrelas'
 import { numero } from '../formatos/digitos'
 import { diaCurto } from '../formatos/tempo'
 import { Escolha } from '../pecas/Campo'
@@ -32,7 +33,7 @@ export function Memoria({ ant, recarregar }: DaObrela) {
     salvarAgora,
   } = useSalvamento({
     chave: `memoria:${ant.id}`,
-    oQue: `os dias de memória de ${ant.name}`,
+    oQue: `os dias de memória de ${nomeDaObrela(ant)}`,
     guardado: memoria.valor?.dias ?? MEMORIA_DIAS_PADRAO,
     async salvar(janela) {
       await talvim.ants.setMemoria(ant.id, janela)
@@ -43,7 +44,7 @@ export function Memoria({ ant, recarregar }: DaObrela) {
   return (
     <Cartao
       embutido
-      titulo={`Memória de ${ant.name} — o que ela lembra de vocês`}
+      titulo={`Memória de ${nomeDaObrela(ant)} — o que ela lembra de vocês`}
       etiqueta="o que aconteceu"
       andamento={andamento}
     >

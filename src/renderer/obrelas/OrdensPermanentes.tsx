@@ -1,4 +1,4 @@
-import type { Ant } from '#shared/obrelas'
+import { type Ant, nomeDaObrela } from '#shared/obrelas'
 import { TELAS } from '#shared/telas'
 import { CampoLongo } from '../pecas/Campo'
 import { Cartao } from '../pecas/Cartao'
@@ -10,18 +10,18 @@ const EXEMPLO =
 export function OrdensPermanentes({ ant }: { ant: Ant }) {
   const { valor, andamento, mudar, salvarAgora } = useSalvamento({
     chave: `ordens:${ant.id}`,
-    oQue: `as ordens permanentes de ${ant.name}`,
+    oQue: `as ordens permanentes de ${nomeDaObrela(ant)}`,
     guardado: ant.instrucoes ?? '',
     salvar: (ordens) => talvim.ants.setInstrucoes(ant.id, ordens),
   })
   return (
     <Cartao
       embutido
-      titulo={`Ordens permanentes de ${ant.name} — o que ela deve fazer sozinha`}
+      titulo={`Ordens permanentes de ${nomeDaObrela(ant)} — o que ela deve fazer sozinha`}
       andamento={andamento}
     >
       <CampoLongo
-        rotulo={`Ordens permanentes de ${ant.name}`}
+        rotulo={`Ordens permanentes de ${nomeDaObrela(ant)}`}
         rotuloOculto
         rows={4}
         placeholder={EXEMPLO}

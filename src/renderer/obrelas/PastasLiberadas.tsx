@@ -1,6 +1,6 @@
 import { useId, useRef } from 'react'
 import { capacidade } from '#shared/acessos'
-import type { Ant, PastaLiberada } from '#shared/obrelas'
+import { type Ant, nomeDaObrela, type PastaLiberada } from '#shared/obrelas'
 import { Botao } from '../pecas/Botao'
 import { type AcessosDaObrela, ehAPasta } from './useAcessos'
 
@@ -113,7 +113,8 @@ function Sugestoes({ ant, pastas, liberar }: PropsDasSugestoes) {
   return (
     <>
       <p className="nota">
-        Pastas que quem criou a {ant.name} sugere — sugestão só: você libera se quiser, ou escolhe outra.
+        Pastas que quem criou a {nomeDaObrela(ant)} sugere — sugestão só: você libera se quiser, ou escolhe
+        outra.
       </p>
       <ul className="painel-linhas">
         {sugestoes.map((caminho, posicao) => (

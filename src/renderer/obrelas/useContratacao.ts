@@ -1,5 +1,5 @@
 import { useRef, useState } from 'react'
-import type { Ant } from '#shared/obrelas'
+import { type Ant, nomeDaObrela } from '#shared/obrelas'
 import type { Casca } from '../pecas/casca'
 
 /** Contrata uma de cada vez; a que falhar deixa as seguintes no carrinho. */
@@ -17,7 +17,7 @@ export function useContratacao(itens: Ant[], { limparCarrinho, recarregar }: Cas
     setFalha(undefined)
     try {
       for (const { id } of itens) await talvim.ants.hire(id)
-      setContratadas(itens.map(({ name }) => name))
+      setContratadas(itens.map(nomeDaObrela))
       limparCarrinho()
       recarregar()
     } catch (erro) {

@@ -3,6 +3,7 @@ import { diaLocal } from '#shared/dias'
 import type { DailyReport } from '#shared/mensagens'
 import type { Ant } from '#shared/obrelas'
 import { TELAS } from '#shared/telas'
+import { nomePeloId } from '../formatos/nomes'
 import { Campo, Escolha } from '../pecas/Campo'
 import { Cartao } from '../pecas/Cartao'
 import { ConviteAoBook } from '../pecas/ConviteAoBook'
@@ -72,7 +73,7 @@ function Consulta({ ants, primeira }: { ants: Ant[]; primeira: string }) {
           rotulo="Obrela"
           valor={antId}
           opcoes={ants.map(({ id }) => id)}
-          rotular={(id) => ants.find((ant) => ant.id === id)?.name ?? id}
+          rotular={(id) => nomePeloId(id, ants)}
           mudar={setAntId}
         />
         <Campo rotulo="Dia" type="date" valor={dia} mudar={setDia} />

@@ -2,7 +2,7 @@ import { useState } from 'react'
 import type { Ant } from '#shared/obrelas'
 import { ABAS, TELAS } from '#shared/telas'
 import { DIAS } from '../formatos/dias'
-import { nomeDaObrela } from '../formatos/nomes'
+import { nomePeloId } from '../formatos/nomes'
 import { Botao } from '../pecas/Botao'
 import { Caixa } from '../pecas/Caixa'
 import { Campo, CampoLongo, Escolha } from '../pecas/Campo'
@@ -71,7 +71,7 @@ function Formulario({ contaId, contratadas, gestos }: Props & { contaId: string 
           rotulo="Obrela"
           valor={obrelaId}
           opcoes={ids}
-          rotular={(id) => nomeDaObrela(id, contratadas) || 'Nenhuma contratada'}
+          rotular={(id) => nomePeloId(id, contratadas) || 'Nenhuma contratada'}
           mudar={(obrelaId) => mudar({ obrelaId })}
         />
         <Campo rotulo="Hora" type="time" valor={hora} mudar={(hora) => mudar({ hora })} />

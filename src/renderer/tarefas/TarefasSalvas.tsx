@@ -5,7 +5,7 @@ import { TELAS } from '#shared/telas'
 import { AntLoader } from '../desenhos/AntLoader'
 import { cortar } from '../formatos/cortar'
 import { DIAS } from '../formatos/dias'
-import { nomeDaObrela } from '../formatos/nomes'
+import { nomePeloId } from '../formatos/nomes'
 import { avisarFalha, mostrarAviso } from '../pecas/avisos'
 import { Botao } from '../pecas/Botao'
 import { Caixa } from '../pecas/Caixa'
@@ -112,7 +112,7 @@ function Descricao({ tarefa, contratadas }: { tarefa: Tarefa; contratadas: Ant[]
         <span title={marcados.map((dia) => dia.nome).join(', ')}>
           {marcados.map((dia) => dia.curto).join('')}
         </span>{' '}
-        · {nomeDaObrela(obrelaId, contratadas)} · {noWhatsApp ? 'no WhatsApp' : `só no ${TELAS.obreleiro}`}
+        · {nomePeloId(obrelaId, contratadas)} · {noWhatsApp ? 'no WhatsApp' : `só no ${TELAS.obreleiro}`}
       </p>
       <p className="tarefas-texto">{pedido}</p>
       {ultima && <Ultima {...ultima} />}

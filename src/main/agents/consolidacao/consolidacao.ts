@@ -4,7 +4,7 @@ import { gravacaoDoClienteTravada } from '#main/base/trava'
 import { chaveAtiva } from '#main/conta/conta'
 import { diasValidos } from '#main/store/equipe/equipe'
 import { store } from '#main/store/store'
-import type { Ant } from '#shared/obrelas'
+import { type Ant, nomeDaObrela } from '#shared/obrelas'
 import { separarLote } from './lote'
 import { resumirConversa } from './resumo'
 import { candidatasDaTrilha, continuamIguais, type Trilha } from './trilhas'
@@ -60,7 +60,9 @@ async function resumirAPrimeira(trilha: Trilha, liberadaEm: Map<string, number>,
   }
 }
 
-async function consolidar({ id, name, memoriaDias }: Ant, trilha: Trilha): Promise<Desfecho> {
+async function consolidar(ant: Ant, trilha: Trilha): Promise<Desfecho> {
+  const { id, memoriaDias } = ant
+  const nome = nomeDaObrela(ant)
   const textoDoResumo = () => trilha.resumoAtual(id)?.texto ?? null
   const resumoAtual = textoDoResumo()
   const lote = separarLote(await candidatasDaTrilha(id, diasValidos(memoriaDias), trilha))
@@ -74,10 +76,10 @@ async function consolidar({ id, name, memoriaDias }: Ant, trilha: Trilha): Promi
     continuamIguais(lote.mensagens)
 
   if (!aindaVale()) return 'descartado'
-  const resumo = await resumirConversa({ nomeObrela: name, resumoAtual, falas: lote.falas })
+  const resumo = await resumirConversa({ nomeObrela: nome, resumoAtual, falas: lote.falas })
   if (resumo === null) return 'falhou'
   if (!aindaVale()) {
-    console.warn(`[consolidar] ${name}: a conversa mudou enquanto era resumida — descartei o resumo novo.`)
+    console.warn(`[consolidar] ${nome}: a conversa mudou enquanto era resumida — descartei o resumo novo.`)
     return 'descartado'
   }
   // Um resumo antigo ainda pode repetir um contato.

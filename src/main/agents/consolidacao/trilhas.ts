@@ -19,14 +19,15 @@ export const TRILHA_GERAL: Trilha = {
   resumoAtual: (obrelaId) => store.getResumo(obrelaId),
   gravarResumo: (...resumo) => store.setResumo(...resumo),
   ehDaTrilha: ({ via, semMemoria }) => !via && !semMemoria,
-  quemFala: ({ from }) => from.name,
+  quemFala: ({ from }) => store.nomeDe(from.id, from.name),
 }
 
 export const TRILHA_DO_WHATSAPP: Trilha = {
   resumoAtual: (obrelaId) => store.getResumoDoWhatsApp(obrelaId),
   gravarResumo: (...resumo) => store.setResumoDoWhatsApp(...resumo),
   ehDaTrilha: ({ via }) => !!via,
-  quemFala: ({ from }) => `${from.kind === 'gestor' ? 'Gestor' : from.name} (WhatsApp)`,
+  quemFala: ({ from }) =>
+    `${from.kind === 'gestor' ? 'Gestor' : store.nomeDe(from.id, from.name)} (WhatsApp)`,
 }
 
 /** O que ela disse de um contato nunca entra: o resumo é relido para sempre, e prenderia tudo o que ela gravasse. */

@@ -6,6 +6,7 @@ import { mensagemDoErro } from '#main/base/erros'
 import { primeirosCaracteres } from '#main/base/texto'
 import { store } from '#main/store/store'
 import { descreverExpediente } from '#shared/expediente'
+import { nomeDaObrela } from '#shared/obrelas'
 import { postar } from './postar'
 
 /** A apresentação de quem foi contratada fora do expediente esperava por este início. */
@@ -31,8 +32,8 @@ export async function apresentar(runtime: AntRuntime): Promise<void> {
   runtime.apresentacaoPendente = false
   runtime.apresentando = true
   try {
-    const { id, name } = runtime.ant
-    const pedido = promptDeApresentacao(name, fichaDaEmpresa(runtime))
+    const { ant } = runtime
+    const pedido = promptDeApresentacao(nomeDaObrela(ant), fichaDaEmpresa(runtime))
     const execucao = await run(runtime, pedido, 'gestor', {
       noRelatorio: 'apresentação a você',
       semHumano: true,
@@ -42,7 +43,7 @@ export async function apresentar(runtime: AntRuntime): Promise<void> {
       return
     }
     postar(runtime, execucao)
-    store.marcarApresentada(id)
+    store.marcarApresentada(ant.id)
     runtime.atualizarAnt({ ...runtime.ant, apresentou: true })
   } finally {
     runtime.apresentando = false

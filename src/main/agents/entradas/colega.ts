@@ -3,6 +3,7 @@ import { paradaParaOGrupo } from '#main/agents/execucao/parada'
 import { pedidoDaColega, pedidoDoGestorNoGrupo } from '#main/agents/prompt/prompt-do-pedido'
 import type { DeQuemChamou, Execucao, RespostaDaColega } from '#main/agents/runtime/contratos'
 import type { AntRuntime } from '#main/agents/runtime/runtime'
+import { nomeDaObrela } from '#shared/obrelas'
 import { pedidoNoRelatorio } from './no-relatorio'
 import { perguntarPelasOrdens } from './postar'
 
@@ -14,12 +15,12 @@ export async function receberDeObrela(
   doGestor = false,
   { trava, audios, contato, pelaLinhaDoGestor, mensagem: idNoGrupo }: DeQuemChamou = {},
 ): Promise<RespostaDaColega> {
-  const { name } = runtime.ant
+  const nome = nomeDaObrela(runtime.ant)
   const raia = runtime.raiaDoGestor
   if (!runtime.isRunning()) return recusa(paradaParaOGrupo(runtime.ant))
   if (doGestor) {
     if (raia.cheia())
-      return recusa(`${name} está com ${raia.naFila} pedidos do gestor na fila e não pegou este agora.`)
+      return recusa(`${nome} está com ${raia.naFila} pedidos do gestor na fila e não pegou este agora.`)
     return raia.entrar(() => responderAoGestorNoGrupo(runtime, mensagem, idNoGrupo))
   }
   const herdados = audios && audiosValidos(audios)
@@ -30,7 +31,7 @@ export async function receberDeObrela(
     ...(contato !== undefined && { contatoDeQuemChamou: contato }),
     ...(pelaLinhaDoGestor && { linhaDoGestorDeQuemChamou: true }),
   })
-  return respostaDela(name, execucao, herdados)
+  return respostaDela(nome, execucao, herdados)
 }
 
 async function responderAoGestorNoGrupo(
@@ -46,7 +47,7 @@ async function responderAoGestorNoGrupo(
   })
   // Na conversa dele com ela: no grupo, o "sim" não diria a quem responde.
   perguntarPelasOrdens(runtime, execucao)
-  return respostaDela(runtime.ant.name, execucao)
+  return respostaDela(nomeDaObrela(runtime.ant), execucao)
 }
 
 const recusa = (texto: string): RespostaDaColega => ({ texto, leuDeSistema: false })

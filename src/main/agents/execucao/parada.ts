@@ -1,6 +1,6 @@
 import type { PorQueParou } from '#main/whatsapp/por-que-parou'
 import { descreverExpediente } from '#shared/expediente'
-import type { Ant } from '#shared/obrelas'
+import { type Ant, nomeDaObrela } from '#shared/obrelas'
 import { TELAS } from '#shared/telas'
 
 /** Só para quem não está trabalhando. */
@@ -10,16 +10,20 @@ export function porQueEstaParada({ hired, status }: Ant): PorQueParou {
 }
 
 /** Por que ela não pegou um pedido do gestor, e o que ele pode fazer. */
-export function paradaParaOGestor({ name, hired, status, schedule }: Ant): string {
-  if (!hired) return `${name} não está mais na sua equipe e não atendeu este pedido.`
+export function paradaParaOGestor(ant: Ant): string {
+  const { hired, status, schedule } = ant
+  const nome = nomeDaObrela(ant)
+  if (!hired) return `${nome} não está mais na sua equipe e não atendeu este pedido.`
   if (status === 'pausada')
-    return `${name} está pausada e não atendeu este pedido. Em "${TELAS.equipe}", clique em "Iniciar trabalho" e peça de novo.`
-  return `${name} está fora do expediente (${descreverExpediente(schedule)}). Em "${TELAS.equipe}" você pode mudar o horário dela ou clicar em "Iniciar trabalho" para ela atender agora.`
+    return `${nome} está pausada e não atendeu este pedido. Em "${TELAS.equipe}", clique em "Iniciar trabalho" e peça de novo.`
+  return `${nome} está fora do expediente (${descreverExpediente(schedule)}). Em "${TELAS.equipe}" você pode mudar o horário dela ou clicar em "Iniciar trabalho" para ela atender agora.`
 }
 
-export function paradaParaOGrupo({ name, hired, status }: Ant): string {
-  if (!hired) return `${name} não está mais na equipe e não pôde responder.`
+export function paradaParaOGrupo(ant: Ant): string {
+  const { hired, status } = ant
+  const nome = nomeDaObrela(ant)
+  if (!hired) return `${nome} não está mais na equipe e não pôde responder.`
   return status === 'pausada'
-    ? `${name} está pausada agora e não pôde responder.`
-    : `${name} está fora do expediente agora e não pôde responder.`
+    ? `${nome} está pausada agora e não pôde responder.`
+    : `${nome} está fora do expediente agora e não pôde responder.`
 }

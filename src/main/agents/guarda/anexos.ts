@@ -1,5 +1,5 @@
 import { existsSync } from 'node:fs'
-import { semAcentos } from '#main/base/texto'
+import { semAcentos } from '#shared/comparar'
 import { formatoFechado } from '#shared/formatos-fechados'
 import { type HillMessage, nomeProprio } from '#shared/mensagens'
 import type { Ant } from '#shared/obrelas'

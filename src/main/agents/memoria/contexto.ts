@@ -80,12 +80,20 @@ export function conversasComContatos(
 /** A memória do disco como uma execução a recebe agora. */
 export function memoriaDaObrela(obrelaId: string, doGestor: boolean, pedido?: string): Memoria {
   const dias = store.getAnt(obrelaId)?.memoriaDias ?? MEMORIA_DIAS_PADRAO
+  const janela = store.mensagensParaMemoria(obrelaId, dias, doGestor)
   return montarMemoria({
-    mensagens: comASuaResposta(antesDoPedido(store.mensagensParaMemoria(obrelaId, dias, doGestor), pedido)),
+    mensagens: comASuaResposta(antesDoPedido(janela, pedido)).map(comONomeDeAgora),
     resumo: store.getResumo(obrelaId)?.texto ?? null,
     resumoDoWhatsApp: doGestor ? (store.getResumoDoWhatsApp(obrelaId)?.texto ?? null) : null,
     agora: Date.now(),
   })
+}
+
+/** Com o nome de antes do apelido, ela tomaria a própria fala pela de uma colega. */
+function comONomeDeAgora(mensagem: HillMessage): HillMessage {
+  const { from } = mensagem
+  const name = from.kind === 'ant' ? store.nomeDe(from.id, from.name) : from.name
+  return name === from.name ? mensagem : { ...mensagem, from: { ...from, name } }
 }
 
 /** O que ele pede agora, e o que escreveu enquanto esperava a vez, ainda não aconteceu para ela. */
@@ -112,7 +120,7 @@ function comASuaResposta(mensagens: HillMessage[]): HillMessage[] {
 function memoriaParaOContato(obrelaId: string, contato: string): Memoria {
   const dias = store.getAnt(obrelaId)?.memoriaDias ?? MEMORIA_DIAS_PADRAO
   return montarMemoria({
-    mensagens: falasParaOContato(store.mensagensParaMemoria(obrelaId, dias), contato),
+    mensagens: falasParaOContato(store.mensagensParaMemoria(obrelaId, dias), contato).map(comONomeDeAgora),
     resumo: resumoParaOContato(store.getResumo(obrelaId)?.texto ?? '', contato),
     resumoDoWhatsApp: null,
     agora: Date.now(),

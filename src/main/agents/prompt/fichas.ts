@@ -4,6 +4,7 @@ import { mensagemDoErro } from '#main/base/erros'
 import { tokenAtivo } from '#main/gestor/token/autenticador'
 import { store } from '#main/store/store'
 import type { MemoriaEmpresa } from '#shared/empresa'
+import { nomesDaObrela } from '#shared/obrelas'
 
 /** O que o prompt diz do gestor. */
 export type GestorNoPrompt = {
@@ -44,14 +45,14 @@ export function quemEscreveu(runtime: AntRuntime, de: string, chatId: string): A
     nomeExibido: de,
     chatId,
     instrucoes: runtime.ant.instrucoes,
-    colegas: [runtime.ant.name, ...nomesDaEquipe(runtime)],
+    colegas: [...nomesDaObrela(runtime.ant), ...nomesDaEquipe(runtime)],
     ...(gestor && { gestor }),
   })
 }
 
 function nomesDaEquipe(runtime: AntRuntime): string[] {
   try {
-    return runtime.colonia.listarEquipe().map((colega) => colega.nome)
+    return runtime.colonia.listarEquipe().flatMap(({ nome, outroNome = nome }) => [nome, outroNome])
   } catch (erro) {
     console.error('[runtime] não consegui ler a equipe para apresentar o remetente:', erro)
     return []

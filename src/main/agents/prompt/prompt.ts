@@ -4,7 +4,7 @@ import { nomesDasFerramentas } from '#main/agents/kit/ferramentas'
 import { PODERES } from '#main/agents/origens/origem-da-execucao'
 import type { AntRuntime } from '#main/agents/runtime/runtime'
 import { store } from '#main/store/store'
-import type { Ant } from '#shared/obrelas'
+import { type Ant, nomeDaObrela } from '#shared/obrelas'
 import { descreverAcessos } from './acessos'
 import { arquivosDasOrdens } from './acessos/arquivos'
 import { blocoDaEmpresa } from './empresa'
@@ -52,8 +52,12 @@ export function systemPrompt(runtime: AntRuntime, fatos: FatosDaExecucao, leDocu
   return blocos.filter(Boolean).join('\n')
 }
 
-function identidade({ name, papel, role }: Ant): string {
-  return `Você é ${name}, funcionária digital da empresa (papel: ${papel?.trim() || role}).`
+function identidade(ant: Ant): string {
+  const nome = nomeDaObrela(ant)
+  const quem = `Você é ${nome}, funcionária digital da empresa (papel: ${ant.papel?.trim() || ant.role}).`
+  return nome === ant.name
+    ? quem
+    : `${quem} ${ant.name} também é você, mas o nome com que você se apresenta é ${nome}.`
 }
 
 function paraOsClientes(ant: Ant, { contatoServido, escopo, origem }: FatosDaExecucao): string {

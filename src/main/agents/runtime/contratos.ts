@@ -136,7 +136,14 @@ export type EventosDaObrela = {
   aoPassarParaHumano(chatId: string, motivo: string, slot: number): boolean
 }
 
-export type ColegaDaEquipe = { id: string; nome: string; papel: string; tagline: string }
+export type ColegaDaEquipe = {
+  id: string
+  nome: string
+  /** O do catálogo, quando o gestor lhe deu um apelido. */
+  outroNome?: string
+  papel: string
+  tagline: string
+}
 export type LinhaDoFeed = { de: string; chatId: string; texto: string; quando: string; arquivo?: string }
 export type GrupoDoWhatsApp = { chatId: string; nome: string; guardando: boolean; desde?: string }
 export type DesfechoDoHistorico = 'ligado' | 'ja-ligado' | 'desligado' | 'nao-estava'

@@ -58,14 +58,14 @@ export class AntRuntime {
   start(): void {
     if (this.running) return
     this.running = true
-    this.log('tarefa-concluida', `${this.ant.name} iniciou o expediente.`)
+    this.log('tarefa-concluida', `${nomeDaObrela(this.ant)} iniciou o expediente.`)
   }
 
   /** O que já está em andamento termina; só o que começar depois é recusado. */
   stop(): void {
     if (!this.running) return
     this.running = false
-    this.log('tarefa-concluida', `${this.ant.name} encerrou o expediente.`)
+    this.log('tarefa-concluida', `${nomeDaObrela(this.ant)} encerrou o expediente.`)
   }
 
   isRunning(): boolean {

@@ -4,6 +4,7 @@ import { emMinusculas } from '#main/conexoes/registro/campos'
 import { store } from '#main/store/store'
 import { win } from '#main/tela/janela-principal'
 import { publicarMensagem } from '#main/tela/mensagens'
+import { nomeDaObrela } from '#shared/obrelas'
 import * as textos from './textos'
 import { type DescricaoDaVaga, descreverVaga, type Vaga } from './vaga'
 
@@ -58,7 +59,7 @@ export async function coletarSegredoDeConexao(pedido: PedidoDeColeta): Promise<D
     const coleta = { obrelaId, conexao, turno, ...vaga, tentativas: 0, prazo, responder }
     coletas.set(obrelaId, coleta)
     store.armarSigilo(obrelaId, `senha de ${conexao}`)
-    falarNoCanalDoCofre(obrelaId, textos.pergunta(coleta, ant.name, SEGUNDOS))
+    falarNoCanalDoCofre(obrelaId, textos.pergunta(coleta, nomeDaObrela(ant), SEGUNDOS))
   })
 }
 
@@ -93,15 +94,13 @@ export function encerrarColeta(
   responder(desfecho)
 }
 
-export const nomeNoCanal = (obrelaId: string): string => store.getAnt(obrelaId)?.name ?? obrelaId
-
 export function falarNoCanalDoCofre(obrelaId: string, texto: string): void {
   semFalhar(
     () =>
       publicarMensagem({
         id: randomUUID(),
         channelId: obrelaId,
-        from: { kind: 'ant', id: obrelaId, name: nomeNoCanal(obrelaId) },
+        from: { kind: 'ant', id: obrelaId, name: store.nomeDe(obrelaId) },
         text: `🔒 ${texto}`,
         createdAt: new Date().toISOString(),
       }),

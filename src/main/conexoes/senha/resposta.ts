@@ -7,13 +7,7 @@ import { MASCARA_SIGILO } from '#main/store/conversas/mensagens'
 import { store } from '#main/store/store'
 import { type HillMessage, O_GESTOR } from '#shared/mensagens'
 import { CAMINHOS } from '#shared/telas'
-import {
-  type ColetaDeSegredo,
-  cancelarColeta,
-  encerrarColeta,
-  falarNoCanalDoCofre,
-  nomeNoCanal,
-} from './coleta'
+import { type ColetaDeSegredo, cancelarColeta, encerrarColeta, falarNoCanalDoCofre } from './coleta'
 import * as textos from './textos'
 import { guardarSegredoDeConexao } from './vaga'
 
@@ -108,7 +102,7 @@ async function testarEContar(coleta: ColetaDeSegredo): Promise<void> {
     console.error('[cofre] não consegui testar a conexão:', erro)
     return ''
   })
-  falarNoCanalDoCofre(coleta.obrelaId, textos.guardei(coleta, nomeNoCanal(coleta.obrelaId), teste))
+  falarNoCanalDoCofre(coleta.obrelaId, textos.guardei(coleta, store.nomeDe(coleta.obrelaId), teste))
 }
 
 // Pelo nome: o id de uma conexão renomeada na tela continua o antigo.

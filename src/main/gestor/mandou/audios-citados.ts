@@ -1,4 +1,4 @@
-import { normalizarParaComparar } from '#main/base/texto'
+import { normalizarParaComparar } from '#shared/comparar'
 import type { ItemDoGestor } from './itens'
 
 /** Cinco palavras iguais em seguida são coincidência. */

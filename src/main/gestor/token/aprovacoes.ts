@@ -193,7 +193,7 @@ function ecoarOrdemNoObreleiro(obrelaId: string, ordem: string): void {
       createdAt: new Date().toISOString(),
     })
   semFalhar(ecoar, '[token] não consegui ecoar a ordem no Obreleiro:')
-  const quem = store.getAnt(obrelaId)?.name ?? 'Uma Obrela'
+  const quem = store.nomeDe(obrelaId, 'Uma Obrela')
   avisar(`${quem} gravou uma ordem permanente que você aprovou por token.`)
 }
 

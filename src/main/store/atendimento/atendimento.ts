@@ -1,7 +1,6 @@
 import {
   apara,
   listaDe,
-  normalizarParaComparar,
   numeroNaFaixa,
   paraNumero,
   registroDe,
@@ -27,6 +26,7 @@ import {
   TETO_PALAVRAS_GATILHO,
 } from '#shared/atendimento'
 import type { Completo } from '#shared/campos'
+import { normalizarParaComparar } from '#shared/comparar'
 import { FORMA_DA_HORA } from '#shared/expediente'
 import { SLOT_PADRAO, TETO_NUMEROS_WHATSAPP } from '#shared/numeros'
 import type { Expediente } from '#shared/obrelas'

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
-import { normalizarParaComparar } from '#main/base/texto'
 import { roteiroVazio } from '#shared/atendimento'
+import { normalizarParaComparar } from '#shared/comparar'
 import { roteiroDeExemplo } from './atendimento'
 import { casarOpcao, marcaDeTexto, marcaDoMenu, montarMenu, opcoesDoMenu, pediuGente } from './ofertas'
 

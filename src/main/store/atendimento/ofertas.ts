@@ -1,16 +1,16 @@
-import { normalizarParaComparar } from '#main/base/texto'
 import { entraNoMenu, type OpcaoDoMenu, type Roteiro } from '#shared/atendimento'
+import { normalizarParaComparar } from '#shared/comparar'
 import type { MemoriaEmpresa } from '#shared/empresa'
-import type { Ant } from '#shared/obrelas'
+import { type Ant, nomeDaObrela } from '#shared/obrelas'
 
 export type NomesDoMenu = { obrela: string; empresa: string }
 
 const TETO_DE_PALAVRAS_DA_ESCOLHA = 4
 
-/** O nome do catálogo, mesmo de quem já saiu: o menu não pode ficar com um buraco no lugar. */
+/** Mesmo o de quem já saiu: o menu não pode ficar com um buraco no lugar. */
 export function nomesDoMenu(atendente: Ant | undefined, empresa: MemoriaEmpresa | null): NomesDoMenu {
   return {
-    obrela: atendente?.name.trim() || 'sua assistente digital',
+    obrela: (atendente && nomeDaObrela(atendente).trim()) || 'sua assistente digital',
     empresa: empresa?.nome.trim() || 'nossa empresa',
   }
 }

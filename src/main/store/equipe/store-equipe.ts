@@ -1,7 +1,13 @@
 import { caminhoProibido } from '#main/caminhos/pastas-protegidas'
 import { guardaOQueEleManda } from '#main/store/conversas/memoria'
 import { StoreDasConversas } from '#main/store/conversas/store-conversas'
-import type { AcessoCliente, Ant, Expediente, StatusDaObrela } from '#shared/obrelas'
+import {
+  type AcessoCliente,
+  type Ant,
+  type Expediente,
+  nomeDaObrela,
+  type StatusDaObrela,
+} from '#shared/obrelas'
 import { sincronizarEquipe, type TrocaDeId } from './catalogo'
 import * as equipe from './equipe'
 import {
@@ -24,6 +30,11 @@ export class StoreDaEquipe extends StoreDasConversas {
 
   getAnt(id: string): Ant | undefined {
     return this.state.ants.find((ant) => ant.id === id)
+  }
+
+  nomeDe(id: string, deQuemSaiu = id): string {
+    const ant = this.getAnt(id)
+    return ant ? nomeDaObrela(ant) : deQuemSaiu
   }
 
   setHired(id: string, hired: boolean): Ant | undefined {

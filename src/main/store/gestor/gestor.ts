@@ -5,22 +5,22 @@ import {
   numeroDoChatDireto,
   numeroDoGestor,
 } from '#main/base/chats'
-import { apara, ehRegistro, normalizarParaComparar, registroDe, umaLinha } from '#main/base/texto'
+import { apara, ehRegistro, registroDe, umaLinha } from '#main/base/texto'
 import type { AvisoDaAbertura } from '#main/store/atendimento/atendimento'
 import { comDesconhecidos } from '#main/store/estado/conserto'
 import type { ConversaDoGestor } from '#main/store/estado/estado'
 import type { Completo } from '#shared/campos'
+import { type ObrelaChamada, obrelaChamada } from '#shared/chamada'
 import {
   type ContatoDoGestor,
   MINUTOS_DA_CONVERSA_DO_GESTOR,
   TETO_CARACTERES_NOME_DO_GESTOR,
 } from '#shared/gestor'
-import type { Ant } from '#shared/obrelas'
+import { type Ant, nomeDaObrela } from '#shared/obrelas'
 import { ABAS, CAMINHOS } from '#shared/telas'
 
 const JANELA_DA_CONVERSA_DO_GESTOR_MS = MINUTOS_DA_CONVERSA_DO_GESTOR * 60_000
 
-export type ObrelaChamada = { obrelaId: string; nome: string; porque: 'chamada' | 'nao-contratada' }
 export type QuemOGestorChamou =
   ObrelaChamada | { obrelaId: string; nome: string; porque: 'conversa-em-curso' | 'nao-chamou' }
 
@@ -105,21 +105,8 @@ export function formasComparadas(numero: string): string[] {
   return numero ? formasDoMesmoNumero(numero) : []
 }
 
-/** O nome tem de abrir a mensagem; o mais longo primeiro, para "Ana Clara" não chamar a Ana. */
-export function obrelaChamada(texto: unknown, ants: Ant[]): ObrelaChamada | null {
-  const mensagem = `${normalizarParaComparar(texto)} `
-  const chamada = ants
-    .map((ant) => ({ ant, nome: normalizarParaComparar(ant.name) }))
-    .sort((a, b) => b.nome.length - a.nome.length)
-    .find(({ nome }) => nome !== '' && mensagem.startsWith(`${nome} `))?.ant
-  if (!chamada) return null
-  return chamada.hired
-    ? { obrelaId: chamada.id, nome: chamada.name, porque: 'chamada' }
-    : { obrelaId: '', nome: chamada.name, porque: 'nao-contratada' }
-}
-
 export function quemOGestorChamou(
-  texto: unknown,
+  texto: string,
   ants: Ant[],
   conversa: ConversaDoGestor | null,
   agora: number,
@@ -129,7 +116,7 @@ export function quemOGestorChamou(
   const emCurso = conversa && agora - Date.parse(apara(conversa.em)) <= JANELA_DA_CONVERSA_DO_GESTOR_MS
   const obrela = emCurso ? ants.find((ant) => ant.id === conversa.obrelaId && ant.hired) : undefined
   return obrela
-    ? { obrelaId: obrela.id, nome: obrela.name, porque: 'conversa-em-curso' }
+    ? { obrelaId: obrela.id, nome: nomeDaObrela(obrela), porque: 'conversa-em-curso' }
     : { obrelaId: '', nome: '', porque: 'nao-chamou' }
 }
 

@@ -3,6 +3,7 @@ import { quemEscreveu } from '#main/store/conversas/quem-escreveu'
 import { ehNumeroDaEmpresa } from '#main/store/empresa/vinculados'
 import { tirarNumerosDoResgate } from '#main/store/estado/resgate'
 import { StoreDosPasses } from '#main/store/passes/store-passes'
+import { type ObrelaChamada, obrelaChamada } from '#shared/chamada'
 import type { QuemEscreveu } from '#shared/contatos'
 import type { ContatoDoGestor } from '#shared/gestor'
 import { CANAL_WHATSAPP } from '#shared/numeros'
@@ -59,8 +60,8 @@ export class StoreDoGestor extends StoreDosPasses {
     return quemEscreveu(this.state.messages, teto, (canal) => canal === CANAL_WHATSAPP)
   }
 
-  obrelaChamadaNoTexto(texto: string): gestor.ObrelaChamada | null {
-    return gestor.obrelaChamada(texto, this.state.ants)
+  obrelaChamadaNoTexto(texto: string): ObrelaChamada | null {
+    return obrelaChamada(texto, this.state.ants)
   }
 
   quemOGestorChamou(texto: string, agora = Date.now()): gestor.QuemOGestorChamou {

@@ -1,4 +1,3 @@
-import { normalizarParaComparar } from '#main/base/texto'
 import {
   casarOpcao,
   marcaDeTexto,
@@ -18,6 +17,7 @@ import type {
   SituacaoDoContato,
   VereditoDoMenu,
 } from '#shared/atendimento'
+import { normalizarParaComparar } from '#shared/comparar'
 import { descreverExpediente } from '#shared/expediente'
 import { CAMINHOS } from '#shared/telas'
 import { clonarPonto, pontoNovo, situacaoDoContato, TETO_MARCAS } from './pontos'

@@ -1,5 +1,4 @@
 import { chaveDeChat, ehGrupo, expirou } from '#main/base/chats'
-import { normalizarParaComparar } from '#main/base/texto'
 import { nomesDoMenu, opcoesDoMenu, soEscolheu } from '#main/store/atendimento/ofertas'
 import { quemCedeVaga } from '#main/store/estado/vagas'
 import { StoreDoPiloto } from '#main/store/piloto/store-piloto'
@@ -10,6 +9,7 @@ import {
   type UltimaFala,
   type VereditoDoMenu,
 } from '#shared/atendimento'
+import { normalizarParaComparar } from '#shared/comparar'
 import { SLOT_PADRAO } from '#shared/numeros'
 import { AVISO_SEM_MENU, type DecisaoDoMenu, decidirNoMenu, motivoDoPasse } from './menu'
 import { MenusMontados } from './menus-montados'

@@ -1,4 +1,4 @@
-import { normalizarParaComparar } from '#main/base/texto'
+import { normalizarParaComparar } from '#shared/comparar'
 import { MINIMO_RESUMO_UTIL, TITULO_DO_RESUMO } from '#shared/memoria'
 
 export const MARCA_CONTATO_REMOVIDO = '[contato removido — dado de terceiro]'

@@ -7,7 +7,7 @@ import type { MemoriaEmpresa } from '#shared/empresa'
 import type { Resumo } from '#shared/memoria'
 import type { HillMessage } from '#shared/mensagens'
 import { MINUTOS_DO_FEED } from '#shared/numeros'
-import type { Ant } from '#shared/obrelas'
+import { type Ant, nomesDaObrela } from '#shared/obrelas'
 import { aindaServe, higienizarResumo, redigirIdentificadores, tokensDeNome } from './redacao'
 
 export const RETENCAO_FEED_MS = MINUTOS_DO_FEED * 60_000
@@ -76,7 +76,7 @@ export function limparResumos(mapas: Mapa<Resumo>[], nomesDoCliente: Set<string>
 /** Só o primeiro nome: um estranho com o sobrenome do gestor não pode passar por gente da casa. */
 export function nomesDoCliente(ants: Ant[], empresa: MemoriaEmpresa | null): Set<string> {
   const nomes = [
-    ...ants.map((ant) => ant.name),
+    ...ants.flatMap(nomesDaObrela),
     empresa?.fundador ?? '',
     ...(empresa?.pessoas ?? []).map((pessoa) => pessoa.nome),
   ]

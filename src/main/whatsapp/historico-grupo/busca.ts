@@ -1,6 +1,6 @@
 import { aosPoucos } from '#main/base/aos-poucos'
-import { normalizarParaComparar, semAcentos } from '#main/base/texto'
 import { ROTULOS_DE_MIDIA } from '#main/integrations/eventos-do-whatsapp'
+import { normalizarParaComparar, semAcentos } from '#shared/comparar'
 import type { LinhaDoHistoricoDoGrupo } from './linhas'
 
 type TrechoDoHistorico = LinhaDoHistoricoDoGrupo & { nota: number }

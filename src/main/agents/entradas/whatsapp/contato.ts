@@ -14,6 +14,7 @@ import { primeirosCaracteres } from '#main/base/texto'
 import type { PorQueParou } from '#main/whatsapp/por-que-parou'
 import { podeResponderWhatsApp } from '#shared/acessos'
 import { descreverExpediente } from '#shared/expediente'
+import { nomeDaObrela } from '#shared/obrelas'
 import { enfileirarWhatsApp, estaNaEspera } from './fila'
 import { falasDoLote, quemDizSer, quemFalou, temAudio } from './lote'
 import { conversaSaiuDeMim, donoDaConversa } from './reconferencia'
@@ -115,7 +116,7 @@ function registrarDesfecho(
     return 'passou-para-humano'
   }
   if (respostaPresa) {
-    const nome = runtime.ant.name
+    const nome = nomeDaObrela(runtime.ant)
     runtime.log(
       'erro',
       `Não respondi a mensagem de ${quem}: a resposta dependia de dados da empresa. A pergunta está na sua conversa com ${nome}.`,

@@ -12,6 +12,7 @@ import type { AntRuntime, MensagemNaFila } from '#main/agents/runtime/runtime'
 import { semEsperar } from '#main/base/sem-esperar'
 import { store } from '#main/store/store'
 import type { PorQueParou } from '#main/whatsapp/por-que-parou'
+import { nomeDaObrela } from '#shared/obrelas'
 import { CAMINHOS } from '#shared/telas'
 import { enviarNoWhatsApp } from './envio'
 import { passarQuemEsperava } from './passe'
@@ -140,7 +141,7 @@ async function perguntarSeAguarda(runtime: AntRuntime, conversa: Conversa, naFre
   const saiu = await enviarNoWhatsApp(
     runtime,
     conversa,
-    TEXTOS_DA_FILA.entrouNaFila(runtime.ant.name, naFrente),
+    TEXTOS_DA_FILA.entrouNaFila(nomeDaObrela(runtime.ant), naFrente),
   )
   if (saiu) filaDe(runtime).marcarPerguntado(conversa)
 }

@@ -5,7 +5,7 @@ import type { EventoDaAgenda, PedidoDeEvento } from '#main/agenda/eventos'
 import { comFuso } from '#main/agenda/periodo'
 import { mexeNaAgenda } from '#main/agents/kit/condicoes'
 import { ferramenta, porQueNaoPodeUsar } from '#main/agents/kit/ferramenta'
-import { normalizarParaComparar } from '#main/base/texto'
+import { normalizarParaComparar } from '#shared/comparar'
 import { agendaDaExecucao, comecoDe, emUmaLinha, mudarCompromisso, semAgenda } from './compromissos'
 import { porQueOsHorariosNaoServem } from './horarios'
 

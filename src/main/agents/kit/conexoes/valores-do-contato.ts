@@ -1,6 +1,6 @@
 import type { ExecucaoDasFerramentas } from '#main/agents/kit/ferramenta'
 import { formasDoMesmoNumero, numeroDoChatDireto } from '#main/base/chats'
-import { normalizarParaComparar } from '#main/base/texto'
+import { normalizarParaComparar } from '#shared/comparar'
 
 type Valores = Record<string, string>
 type Busca<Resposta> = {

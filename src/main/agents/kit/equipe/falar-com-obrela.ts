@@ -10,7 +10,9 @@ import {
   type Leitura,
   levarContato,
 } from '#main/agents/origens/ferrolho'
+import type { ColegaDaEquipe } from '#main/agents/runtime/contratos'
 import { citarFalaDeColega } from '#main/agents/terceiros/citacao'
+import { normalizarParaComparar } from '#shared/comparar'
 
 export const falarComObrela = ferramenta({
   nome: 'falar_com_obrela',
@@ -23,7 +25,7 @@ export const falarComObrela = ferramenta({
   },
   async usar({ obrela, mensagem }, execucao) {
     const { colonia, ganchos, ferrolho, fatos, obterAnt } = execucao
-    const colega = colonia.listarEquipe().find(({ id }) => id === obrela)
+    const colega = quemElaChama(obrela, colonia.listarEquipe())
     const deQuemChamou = {
       trava: { ...ferrolho },
       audios: ganchos.audiosDaFala?.(mensagem),
@@ -34,7 +36,7 @@ export const falarComObrela = ferramenta({
     const resposta = await mudarLaFora(
       {
         alvo: { oQue: 'colega', nome: colega?.nome ?? obrela },
-        pedir: () => colonia.falarCom(obterAnt().id, obrela, mensagem, deQuemChamou),
+        pedir: () => colonia.falarCom(obterAnt().id, colega?.id ?? obrela, mensagem, deQuemChamou),
         ficouIncerta: () => false,
       },
       execucao,
@@ -51,6 +53,20 @@ export const falarComObrela = ferramenta({
     return citarFalaDeColega(resposta.texto)
   },
 })
+
+/** O id, ou um nome que seja de uma só; o que é próprio de uma colega ganha do apelido de outra. */
+function quemElaChama(obrela: string, equipe: ColegaDaEquipe[]): ColegaDaEquipe | undefined {
+  const chamada = normalizarParaComparar(obrela)
+  const aUnica = (nomeDela: (colega: ColegaDaEquipe) => string) => {
+    const [colega, ...outras] = equipe.filter((uma) => normalizarParaComparar(nomeDela(uma)) === chamada)
+    return outras.length === 0 ? colega : undefined
+  }
+  return (
+    equipe.find(({ id }) => id === obrela) ??
+    aUnica(({ nome, outroNome }) => outroNome ?? nome) ??
+    aUnica(({ nome }) => nome)
+  )
+}
 
 /** O que ela leu veio junto na resposta, e prende esta execução como se tivesse sido lido aqui. */
 function leituraPelaColega(trava: Ferrolho, quem: string, fatos: FatosDaExecucao): Leitura {

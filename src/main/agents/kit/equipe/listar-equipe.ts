@@ -12,7 +12,10 @@ export const listarEquipe = ferramenta({
     const colegas = colonia.listarEquipe().filter(({ id }) => id !== eu)
     if (colegas.length === 0) return 'Você é a única Obrela contratada hoje.'
     return colegas
-      .map(({ id, nome, papel, tagline }) => `- ${nome} (id: ${id}) — ${papel}: ${tagline}`)
+      .map(({ id, nome, outroNome, papel, tagline }) => {
+        const quem = outroNome ? `${nome}, também chamada ${outroNome}` : nome
+        return `- ${quem} (id: ${id}) — ${papel}: ${tagline}`
+      })
       .join('\n')
   },
 })

@@ -7,6 +7,7 @@ import { citarEmUmaLinha } from '#main/agents/terceiros/citacao'
 import { apresentarRemetente } from '#main/agents/terceiros/remetente'
 import { guardaOQueEleManda } from '#main/store/conversas/memoria'
 import { diasValidos } from '#main/store/equipe/equipe'
+import { nomesDaObrela } from '#shared/obrelas'
 
 const DESCRICAO =
   'Lê as mensagens mais recentes que chegaram no WhatsApp da empresa (o feed guarda só os últimos minutos). Quando uma mensagem trouxe um ARQUIVO, a linha dela vem com o campo "arquivo" — o caminho no computador: abra com Read para ver o conteúdo.'
@@ -32,10 +33,15 @@ export const whatsappUltimas = ferramenta({
   soLe: true,
   usar({ quantidade }, { colonia, fatos, ferrolho, obterAnt, obterAcesso }) {
     anotarLeitura(ferrolho, 'as mensagens do WhatsApp')
-    const { id, name, instrucoes } = obterAnt()
+    const ant = obterAnt()
+    const { id, instrucoes } = ant
     // Os de agora: o número que o gestor tirou no meio da tarefa já não aparece.
     const slots = obterAcesso().numeros.flatMap(({ ler, slot }) => (ler ? [slot] : []))
-    const colegas = [name, ...colonia.listarEquipe().map(({ nome }) => nome)]
+    const equipe = colonia.listarEquipe()
+    const colegas = [
+      ...nomesDaObrela(ant),
+      ...equipe.flatMap(({ nome, outroNome = nome }) => [nome, outroNome]),
+    ]
     const linhas = colonia
       .ultimasWhatsApp(quantidade, slots, id, fatos.contatoServido)
       .map(({ de, chatId, texto, quando, arquivo }) => {

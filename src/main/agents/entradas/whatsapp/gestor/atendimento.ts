@@ -21,6 +21,7 @@ import { tokenAtivo } from '#main/gestor/token/autenticador'
 import { diasValidos } from '#main/store/equipe/equipe'
 import { store } from '#main/store/store'
 import { dizerPorQueParou, type PorQueParou } from '#main/whatsapp/por-que-parou'
+import { comoElaFoiChamada } from '#shared/chamada'
 import { descreverExpediente } from '#shared/expediente'
 import { SLOT_PADRAO } from '#shared/numeros'
 import type { Ant } from '#shared/obrelas'
@@ -99,7 +100,7 @@ async function processarMensagemDoGestor(
     remetente: quemEscreveu(runtime, '', chatId),
     texto: juntarLote(mensagens),
     anexos,
-    chamadaPor: ultima.comoChegou === 'chamada' ? runtime.ant.name : undefined,
+    chamadaPor: ultima.comoChegou === 'chamada' ? comoElaFoiChamada(ultima.texto, runtime.ant) : undefined,
     comAutenticador,
     envia: podeResponderNesteNumero(resolverAcesso(runtime.ant), SLOT_PADRAO),
     audios: {

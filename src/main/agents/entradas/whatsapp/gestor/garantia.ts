@@ -16,6 +16,7 @@ import type { ItemDoGestor } from '#main/gestor/mandou/itens'
 import { aplicativoFechando } from '#main/plataforma/ciclo/ciclo'
 import { notify } from '#main/tela/notificacoes'
 import type { ArquivoEntregue } from '#shared/mensagens'
+import { nomeDaObrela } from '#shared/obrelas'
 import { TELAS } from '#shared/telas'
 
 const TAMANHO_NO_REGISTRO = 120
@@ -76,7 +77,7 @@ function contarAFalha(runtime: AntRuntime, execucao: Execucao): void {
     semMemoria: true,
   })
   notify(
-    `${runtime.ant.name} não conseguiu atender o seu pedido`,
+    `${nomeDaObrela(runtime.ant)} não conseguiu atender o seu pedido`,
     `Você pediu pelo WhatsApp, e ela parou no meio. O motivo está na conversa com ela, no ${TELAS.obreleiro}.`,
   )
 }

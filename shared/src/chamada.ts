@@ -1,0 +1,69 @@
+import { normalizarParaComparar } from './comparar'
+import { type Ant, nomeDaObrela, nomesDaObrela } from './obrelas'
+
+type Chamavel = Pick<Ant, 'id' | 'name' | 'apelido' | 'hired'>
+/** `nome` está na forma de comparar. */
+type Chamado = { ant: Chamavel; nome: string; peloApelido: boolean }
+
+export type ObrelaChamada =
+  | { porque: 'chamada' | 'nao-contratada'; obrelaId: string; nome: string }
+  /** `nomes` são os do catálogo, que distinguem as que têm este apelido. */
+  | { porque: 'apelido-repetido'; obrelaId: ''; nome: string; nomes: string[] }
+
+/** Um apelido feito só destas palavras chamaria a Obrela em qualquer conversa: ele precisa de um "@". */
+const ABREM_QUALQUER_CONVERSA = new Set(
+  `a o e ai oi ola alo opa ei bom boa dia tarde noite tudo bem sim nao ok certo claro pode obrigado
+  obrigada valeu por favor gente pessoal amor vida flor linda lindo querida querido amiga amigo
+  moca moco meu minha senhora senhor chefe`.split(/\s+/),
+)
+
+/** Um dos nomes dela tem de abrir a mensagem; o mais longo primeiro, para "Ana Clara" não chamar a Ana. */
+export function obrelaChamada(texto: string, ants: readonly Chamavel[]): ObrelaChamada | null {
+  const mensagem = normalizarParaComparar(texto)
+  const chamados = ants
+    .flatMap(comoElasSeChamam)
+    .filter(({ nome, peloApelido }) => abre(mensagem, nome) && (!peloApelido || apelidoChama(nome, texto)))
+    .sort((a, b) => b.nome.length - a.nome.length || preferencia(a) - preferencia(b))
+  const [chamado] = chamados
+  if (!chamado) return null
+
+  const { ant, nome, peloApelido } = chamado
+  if (!ant.hired) return { porque: 'nao-contratada', obrelaId: '', nome: nomeDaObrela(ant) }
+  const nomes = chamados
+    .filter((outro) => outro.nome === nome && preferencia(outro) === preferencia(chamado))
+    .map((outro) => outro.ant.name)
+  return peloApelido && nomes.length > 1
+    ? { porque: 'apelido-repetido', obrelaId: '', nome: nomeDaObrela(ant), nomes }
+    : { porque: 'chamada', obrelaId: ant.id, nome: nomeDaObrela(ant) }
+}
+
+/** O nome que abre uma mensagem para ela: o apelido, quando ele não é de outra nem uma palavra comum. */
+export function comoChamar(ant: Chamavel, ants: readonly Chamavel[]): string {
+  const nome = nomeDaObrela(ant)
+  return obrelaChamada(nome, ants)?.obrelaId === ant.id ? nome : ant.name
+}
+
+/** Qual dos nomes dela abriu a mensagem. */
+export function comoElaFoiChamada(texto: string, ant: Chamavel): string {
+  const mensagem = normalizarParaComparar(texto)
+  return nomesDaObrela(ant).find((nome) => abre(mensagem, normalizarParaComparar(nome))) ?? nomeDaObrela(ant)
+}
+
+const comoElasSeChamam = (ant: Chamavel): Chamado[] => [
+  { ant, nome: normalizarParaComparar(ant.name), peloApelido: false },
+  { ant, nome: normalizarParaComparar(ant.apelido), peloApelido: true },
+]
+
+/** Os dois na forma de comparar. */
+const abre = (mensagem: string, nome: string): boolean => nome !== '' && `${mensagem} `.startsWith(`${nome} `)
+
+/** O nome próprio de uma contratada ganha do apelido de outra, e os dois, do de quem não está na equipe. */
+const preferencia = ({ ant, peloApelido }: Chamado): number => (ant.hired ? 0 : 2) + Number(peloApelido)
+
+function apelidoChama(apelido: string, texto: string): boolean {
+  if (texto.trimStart().startsWith('@')) return true
+  if (apelido.split(' ').every((palavra) => ABREM_QUALQUER_CONVERSA.has(palavra))) return false
+  // "Vendas de ontem?" fala das vendas; "Vendas, quanto deu?" fala com ela. O "da" pode ser "dá uma olhada".
+  const ateAPausa = normalizarParaComparar(texto.split(/[,;:.!?\n–—-]/, 1)[0])
+  return !/^ d[eo]s? /.test(`${ateAPausa.slice(apelido.length)} `)
+}

@@ -44,7 +44,7 @@ export function cadastrar(pasta: string, dados: unknown): Cadastro {
     return {
       ok: false,
       status: 409,
-      erro: 'Este e-mail já tem uma conta. Entre com o código que você recebeu.',
+      erro: 'Este e-mail já tem uma conta. Entre com a chave dela, que aparece no terminal.',
     }
   }
   gravar(pasta, [...contas, conta])

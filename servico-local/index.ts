@@ -12,7 +12,7 @@ const { values } = parseArgs({
 
 // Um computador sem chaveiro não lembra as contas: a chave precisa estar à vista para entrar de novo.
 const mostrarChave = ({ cliente, chave }: ContaDoServico): void =>
-  console.log(`Conta de ${cliente}: ${chave}`)
+  console.log(`Chave da conta de ${cliente}: ${chave}`)
 
 lerContas(values.pasta).forEach(mostrarChave)
 const servico = await iniciarServicoLocal({

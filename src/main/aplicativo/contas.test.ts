@@ -34,7 +34,7 @@ test('do cadastro à chave recusada: o que a tela fica sabendo', async () => {
   const chave = criada.ok ? criada.chave : ''
   expect(await canais['contas:criarConta'](dados)).toEqual({
     ok: false,
-    erro: 'Este e-mail já tem uma conta. Entre com o código que você recebeu.',
+    erro: 'Este e-mail já tem uma conta. Entre com a chave dela, que aparece no terminal.',
   })
   expect(await canais['contas:entrarComChave']('TALVIM-ERRADA')).toEqual({ ok: false, motivo: 'recusada' })
   expect(await canais['contas:entrar']('0123456789abcdef')).toBe(false)

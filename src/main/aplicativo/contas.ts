@@ -112,6 +112,6 @@ async function confirmarEApagarDados(id: string): Promise<DadosApagados> {
 }
 
 const O_QUE_SE_PERDE = `
-Somem a equipe, as conversas, a memória das Obrelas, as ordens, as conexões, as receitas e os anexos desta conta. Não tem volta.
+Somem a equipe, as conversas, a memória das Obrelas, as ordens, as conexões, as automações e os anexos desta conta. Não tem volta.
 
 A conta em si continua valendo no Talvim: se você entrar nela de novo, ela começa vazia.`.trim()

@@ -14,7 +14,7 @@ const PRAZO_DO_CADASTRO = 30_000
 /** Um cabeçalho não aceita outros caracteres; com eles nem há o que perguntar ao serviço. */
 const CABE_NUM_CABECALHO = /^[\x20-\x7e]+$/
 
-const NAO_CRIEI = 'Não consegui criar a conta agora.'
+const NAO_CRIEI = 'Não consegui criar a conta agora. Tente de novo em alguns minutos.'
 const SEM_CONEXAO = 'Sem conexão com o Talvim. Confira a internet e tente de novo.'
 
 export async function conferirChaveDaConta(digitada: string): Promise<Conferencia> {

@@ -6,6 +6,10 @@ import { contarIncompletas, contarNoMenu } from './menu'
 import { TextoDoWhatsApp } from './TextoDoWhatsApp'
 import './previa-do-menu.css'
 
+const SEM_RODAR = 'O atendimento por menu não está rodando: por enquanto, ninguém recebe esta mensagem.'
+const SEM_ATENDENTE =
+  'Ninguém recebe esta mensagem ainda: falta escolher, em "Quem atende", a Obrela que se apresenta nela.'
+
 type Props = { roteiro: Roteiro; roda: boolean }
 
 export function PreviaDoMenu({ roteiro, roda }: Props) {
@@ -24,7 +28,7 @@ export function PreviaDoMenu({ roteiro, roda }: Props) {
         <>
           <PrimeiraMensagemDoMenu roteiro={roteiro} titulo={titulo} />
           <p className="nota">
-            {!roda && 'O atendimento por menu não está rodando: por enquanto, ninguém recebe esta mensagem. '}
+            {!roda && `${roteiro.obrelaId ? SEM_RODAR : SEM_ATENDENTE} `}
             Quando o menu volta na mesma conversa, vai sem a saudação e sem o aviso.
           </p>
           {incompletas > 0 && <p className="nota aviso">{foraDoMenu(incompletas)}</p>}

@@ -60,7 +60,7 @@ export function CriarConta({ entrada, conta, setConta, aoFechar }: Props) {
           {rotuloDoBotao(enviando, contaCriada)}
         </button>
         <button type="button" className="link" onClick={aoFechar}>
-          Já tenho um código
+          Já tenho uma chave
         </button>
       </div>
     </form>

@@ -35,8 +35,8 @@ export function Entrada({ onPronto }: { onPronto: Pronto }) {
       <ContasLembradas entrada={entrada} />
       <h1>Entre na sua colônia</h1>
       <p className="secundario entrada-explicacao">
-        Use a chave da conta que você recebeu do Talvim. As chaves da IA e do WhatsApp ficam do lado do
-        serviço: não há mais nada para configurar.
+        Use a chave da conta que você recebeu do Talvim. As chaves da IA e do WhatsApp ficam com ele: não há
+        mais nada para configurar.
       </p>
       {entrada.semChaveiro && (
         <p className="nota aviso entrada-explicacao">
@@ -68,7 +68,7 @@ export function Entrada({ onPronto }: { onPronto: Pronto }) {
         <CriarConta entrada={entrada} conta={conta} setConta={setConta} aoFechar={voltarAChave} />
       ) : (
         <p className="secundario entrada-convite">
-          Não tem um código?{' '}
+          Não tem uma chave?{' '}
           <button type="button" className="link" onClick={abrirCadastro}>
             Criar minha conta agora
           </button>

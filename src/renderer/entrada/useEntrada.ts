@@ -7,11 +7,12 @@ import { useLeitura } from '../pecas/useLeitura'
 export type Pronto = (entrada: { cliente: string }) => void
 
 const SEM_ENTRAR: Record<ChaveNaoConferida['motivo'], string> = {
-  recusada: 'Código não reconhecido. Confira a chave com o suporte do Talvim.',
+  recusada:
+    'Chave não reconhecida. Veja se você a colou inteira; se colou, confira-a com o suporte do Talvim.',
   offline: 'Não consegui falar com o Talvim para conferir a sua chave. Confira a internet e tente de novo.',
 }
 const CHAVE_FECHADA =
-  'Não consegui abrir a chave desta conta neste computador. Cole a chave de novo no campo abaixo.'
+  'Não consegui abrir a chave desta conta neste computador. Cole a chave de novo para entrar; se você não a tem, peça ao suporte do Talvim.'
 const FALHA = 'Não consegui falar com o Talvim agora. Tente de novo.'
 
 /** O texto é a linha de erro; `null` mantém a tela ocupada até o aplicativo reabrir na conta. */

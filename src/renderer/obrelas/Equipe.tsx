@@ -67,8 +67,8 @@ function Dicas({ abrirConfiguracoes }: { abrirConfiguracoes: () => void }) {
       </p>
       <p>
         O <strong>roteiro do atendimento</strong> (menu de opções, quando passar para uma pessoa) e as{' '}
-        <strong>conexões</strong> com seus sistemas ficam em {TELAS.configuracoes} — as ordens permanentes
-        acima continuam sendo só desta Obrela, e nada de lá as altera.{' '}
+        <strong>conexões</strong> com seus sistemas ficam em {TELAS.configuracoes} — as ordens permanentes de
+        cada Obrela continuam sendo só dela, e nada de lá as altera.{' '}
         <button type="button" className="link" onClick={abrirConfiguracoes}>
           Abrir {TELAS.configuracoes}
         </button>

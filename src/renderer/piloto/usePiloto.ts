@@ -50,7 +50,10 @@ export function usePiloto(): PilotoNaTela {
     return mudar(() => gravar(nova))
   }
 
-  const erroDaLeitura = falhou && !config ? NAO_LI : undefined
-  const erro = andamento === 'falhou' ? NAO_GRAVEI : erroDaLeitura
+  const naoGravei = andamento === 'falhou'
+  // Sem o registro não há lista a conferir.
+  const semRegistro = falhou || naoGravei ? NAO_LI : undefined
+  const comRegistro = naoGravei ? NAO_GRAVEI : undefined
+  const erro = config ? comRegistro : semRegistro
   return { config, recusados, erro, ocupado: andamento === 'salvando', salvar, reler }
 }

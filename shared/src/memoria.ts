@@ -2,8 +2,6 @@ export type Resumo = {
   texto: string
   /** A data da mensagem mais nova que ele cobre. */
   ateEm: string
-  /** Ele pode repetir o que um contato contou. */
-  deContato?: true
 }
 
 export const MEMORIA_DIAS_PADRAO = 7

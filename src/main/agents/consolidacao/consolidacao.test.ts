@@ -58,19 +58,12 @@ test('cada trilha leva só o que é dela, e do que não pode ser relido, só o r
   ])
 })
 
-test('o que ela disse de um contato não entra no resumo; o resumo que já o repetia continua marcado', async () => {
-  const resumir = async () => {
-    conversar(8)
-    await rodadaDaTrilha(TRILHA_GERAL)()
-    return store.getResumo('ziva')?.deContato
-  }
+test('o que ela disse de um contato não entra no resumo', async () => {
   dizer('A Rita quer um bolo.', { from, deContato: true })
-  expect(await resumir()).toBeUndefined()
+  conversar(8)
+  await rodadaDaTrilha(TRILHA_GERAL)()
   expect(pedidos().join()).toContain('[respondi — sobre contatos')
   expect(pedidos().join()).not.toContain('Rita')
-
-  store.setResumo('ziva', 'A Rita quer um bolo.', store.getResumo('ziva')?.ateEm ?? '', true)
-  expect([await resumir(), await resumir()]).toEqual([true, true])
 })
 
 test('as recentes que não couberam na memória também entram', async () => {

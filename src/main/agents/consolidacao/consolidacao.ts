@@ -82,7 +82,6 @@ async function consolidar(ant: Ant, trilha: Trilha): Promise<Desfecho> {
     console.warn(`[consolidar] ${nome}: a conversa mudou enquanto era resumida — descartei o resumo novo.`)
     return 'descartado'
   }
-  // Um resumo antigo ainda pode repetir um contato.
-  trilha.gravarResumo(id, resumo, lote.ateEm, trilha.resumoAtual(id)?.deContato === true)
+  trilha.gravarResumo(id, resumo, lote.ateEm)
   return 'resumida'
 }

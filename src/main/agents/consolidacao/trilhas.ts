@@ -8,7 +8,7 @@ import type { HillMessage } from '#shared/mensagens'
 /** Dois resumos por Obrela: o geral chega a quem atende um cliente, e o do WhatsApp do gestor, só a ele. */
 export type Trilha = {
   resumoAtual: (obrelaId: string) => Resumo | null
-  gravarResumo: (obrelaId: string, texto: string, ateEm: string, deContato: boolean) => void
+  gravarResumo: (obrelaId: string, texto: string, ateEm: string) => void
   ehDaTrilha: (mensagem: HillMessage) => boolean
   quemFala: (mensagem: HillMessage) => string
 }

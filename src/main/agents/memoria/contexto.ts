@@ -149,8 +149,7 @@ export function lembraDeContato({ ant: { id, memoriaDias }, conversas }: QuemLem
       linhas.some((linha) => linha.tipo === 'texto' && linha.deContato) &&
       ehDoGestor(chatDaChave(chave), true),
   )
-  if (naConversaDele || store.getResumo(id)?.deContato || store.getResumoDoWhatsApp(id)?.deContato)
-    return true
+  if (naConversaDele) return true
   try {
     return store.doContatoNaMemoria(id, memoriaDias ?? MEMORIA_DIAS_PADRAO).some(repeteContato)
   } catch {

@@ -60,5 +60,4 @@ function viraMemoria({ text, via, semMemoria, from }: HillMessage, paraOGestor: 
 export const resumoDoDisco = consertarCom<Resumo>({
   texto,
   ateEm: texto,
-  deContato: (valor) => (valor ? true : undefined),
 })

@@ -131,8 +131,8 @@ export class StoreDasConversas extends StoreDosRegistros {
     return this.state.resumos[antId] ?? null
   }
 
-  setResumo(antId: string, texto: string, ateEm: string, deContato = false): void {
-    this.state.resumos[antId] = { texto, ateEm, ...(deContato && { deContato }) }
+  setResumo(antId: string, texto: string, ateEm: string): void {
+    this.state.resumos[antId] = { texto, ateEm }
     this.save()
   }
 
@@ -140,8 +140,8 @@ export class StoreDasConversas extends StoreDosRegistros {
     return this.state.resumosDoWhatsApp[antId] ?? null
   }
 
-  setResumoDoWhatsApp(antId: string, texto: string, ateEm: string, deContato = false): void {
-    this.state.resumosDoWhatsApp[antId] = { texto, ateEm, ...(deContato && { deContato }) }
+  setResumoDoWhatsApp(antId: string, texto: string, ateEm: string): void {
+    this.state.resumosDoWhatsApp[antId] = { texto, ateEm }
     this.save()
   }
 

@@ -98,11 +98,15 @@ function mapaDe<T>(bruto: unknown, serve: (valor: unknown) => boolean = () => tr
 }
 
 function resumosDe(bruto: unknown): Mapa<Resumo> {
-  // Um resumo sem texto sai inteiro: a data dele impediria de resumir de novo o que ele cobria.
-  const mapa = mapaDe<Resumo>(bruto, (resumo) => ehRegistro(resumo) && typeof resumo.texto === 'string')
+  // O que não serve sai inteiro: a data dele impediria de resumir de novo o que ele cobria.
+  const mapa = mapaDe<Resumo>(bruto, serveDeResumo)
   for (const resumo of Object.values(mapa)) resumoDoDisco(resumo)
   return mapa
 }
+
+/** Uma versão anterior marcava o resumo que repete contatos; feito de novo, ele não os repete. */
+const serveDeResumo = (resumo: unknown): boolean =>
+  ehRegistro(resumo) && typeof resumo.texto === 'string' && !resumo.deContato
 
 function conversaDoDisco(bruto: unknown): ConversaDoGestor | null {
   return ehRegistro(bruto) && apara(bruto.obrelaId)

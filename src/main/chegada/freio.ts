@@ -5,12 +5,12 @@ import {
   TEXTO_DO_FREIO,
   type VereditoDoFreio,
 } from '#main/agents/fila/freio'
-import { enviarTexto } from '#main/agents/kit/whatsapp/saida'
-import { colonia, runtimes } from '#main/equipe/runtimes'
+import { runtimes } from '#main/equipe/runtimes'
 import { store } from '#main/store/store'
 import { notificarSemVazar } from '#main/tela/notificacoes'
 import { CAMINHOS, TELAS } from '#shared/telas'
 import { atendenteDoMenu } from './atendente'
+import { avisarQuemEscreveu } from './aviso-do-aplicativo'
 import { porQueNaoSegue } from './portoes'
 import { entregarRecado } from './recado'
 import type { Recebida } from './recebida'
@@ -92,14 +92,8 @@ async function avisarDoFreio(recebida: Recebida, quantas: number): Promise<void>
   runtimes.get(atendente.id)?.log('erro', registro)
 }
 
-async function avisarAPessoa({ emGrupo, chatId, slot }: Recebida): Promise<Alcance> {
+async function avisarAPessoa(recebida: Recebida): Promise<Alcance> {
   // No grupo todos o leriam.
-  if (emGrupo) return 'em-grupo'
-  const saida = await enviarTexto({ de: 'aplicativo', para: chatId, slot, colonia }, TEXTO_DO_FREIO)
-  if (saida.desfecho === 'enviado') {
-    colonia.contarEnvioAEquipe?.({ chatId, slot }, TEXTO_DO_FREIO)
-    return 'avisado'
-  }
-  console.error(NAO_AVISEI, 'erro' in saida ? saida.erro : saida.desfecho)
-  return 'sem-aviso'
+  if (recebida.emGrupo) return 'em-grupo'
+  return (await avisarQuemEscreveu(recebida, TEXTO_DO_FREIO, NAO_AVISEI)) ? 'avisado' : 'sem-aviso'
 }

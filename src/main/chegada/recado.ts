@@ -1,18 +1,18 @@
 import { falaParaOGestor, juntarLote } from '#main/agents/entradas/whatsapp/lote'
 import { comQuemContinua } from '#main/agents/entradas/whatsapp/passe'
-import { enviarTexto } from '#main/agents/kit/whatsapp/saida'
 import { lembrarChegada } from '#main/agents/memoria/conversas'
 import { quemEscreveu } from '#main/agents/prompt/fichas'
 import type { AntRuntime } from '#main/agents/runtime/runtime'
 import { apresentarRemetente } from '#main/agents/terceiros/remetente'
 import { semEsperar } from '#main/base/sem-esperar'
 import { deixarRecado } from '#main/colonia/colonia'
-import { colonia, getRuntime } from '#main/equipe/runtimes'
+import { getRuntime } from '#main/equipe/runtimes'
 import { store } from '#main/store/store'
 import { passarConversaParaHumano } from '#main/whatsapp/passes'
 import { nomeDaObrela } from '#shared/obrelas'
 import { TELAS } from '#shared/telas'
 import { atendenteDoMenu } from './atendente'
+import { avisarQuemEscreveu } from './aviso-do-aplicativo'
 import type { Recebida } from './recebida'
 
 const NAO_CONFIRMEI = '[recado] não consegui dizer ao contato que o recado foi registrado:'
@@ -36,7 +36,8 @@ export function entregarRecado(recebida: Recebida): boolean {
     deixarRecado(obrela.id, 'Recado de um cliente', textoDoRecado(recebida), { deContato: true })
     lembrarDoPedido(getRuntime(obrela.id), recebida)
   }
-  semEsperar(confirmar(recebida), NAO_CONFIRMEI)
+  const texto = comQuemContinua('Registrei o seu recado.')
+  semEsperar(avisarQuemEscreveu(recebida, texto, NAO_CONFIRMEI, 'aviso-da-passagem'), NAO_CONFIRMEI)
   return true
 }
 
@@ -45,13 +46,6 @@ function lembrarDoPedido(runtime: AntRuntime, recebida: Recebida): void {
   const { contexto, de, chatId, texto, audioTranscrito = false } = recebida
   const quemCurta = quemEscreveu(runtime, de, chatId).curta
   lembrarChegada(runtime.conversas, recebida, { origem: contexto, quemCurta, texto, audioTranscrito })
-}
-
-async function confirmar({ chatId, slot }: Recebida): Promise<void> {
-  const texto = comQuemContinua('Registrei o seu recado.')
-  const saida = await enviarTexto({ de: 'aviso-da-passagem', para: chatId, slot, colonia }, texto)
-  if (saida.desfecho === 'enviado') colonia.contarEnvioAEquipe?.({ chatId, slot }, texto)
-  else console.error(NAO_CONFIRMEI, 'erro' in saida ? saida.erro : saida.desfecho)
 }
 
 function textoDoRecado(recebida: Recebida): string {

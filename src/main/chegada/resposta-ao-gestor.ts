@@ -1,14 +1,13 @@
 import { paradaParaOGestor } from '#main/agents/execucao/parada'
-import { enviarTexto } from '#main/agents/kit/whatsapp/saida'
 import { pedeAprovacao } from '#main/agents/memoria/recados'
 import { avisoEspacado } from '#main/base/aviso-espacado'
 import { semEsperar } from '#main/base/sem-esperar'
-import { colonia } from '#main/equipe/runtimes'
 import { store } from '#main/store/store'
 import { comoChamar } from '#shared/chamada'
 import { ehRecado, type HillMessage } from '#shared/mensagens'
 import { type Ant, nomeDaObrela } from '#shared/obrelas'
 import { oQueFaltaNoWhatsApp } from './acesso'
+import { avisarQuemEscreveu } from './aviso-do-aplicativo'
 import type { Recebida } from './recebida'
 
 const NAO_RESPONDI = '[gestor] não consegui dizer a ele, no WhatsApp, por que ninguém respondeu:'
@@ -19,13 +18,8 @@ const deVezEmQuando = avisoEspacado()
 export function responderPeloAplicativo(recebida: Recebida, motivo?: string): void {
   deVezEmQuando(() => {
     const texto = motivo ?? quemChamar()
-    if (texto) semEsperar(responder(recebida, texto), NAO_RESPONDI)
+    if (texto) semEsperar(avisarQuemEscreveu(recebida, texto, NAO_RESPONDI), NAO_RESPONDI)
   })
-}
-
-async function responder({ chatId, slot }: Recebida, texto: string): Promise<void> {
-  const saida = await enviarTexto({ de: 'aplicativo', para: chatId, slot, colonia }, texto)
-  if (saida.desfecho !== 'enviado') console.error(NAO_RESPONDI, 'erro' in saida ? saida.erro : saida.desfecho)
 }
 
 function quemChamar(): string | undefined {

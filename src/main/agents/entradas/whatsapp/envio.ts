@@ -6,7 +6,7 @@ import { enviarArquivo, enviarTexto, type Saida } from '#main/agents/kit/whatsap
 import type { AntRuntime } from '#main/agents/runtime/runtime'
 import { irAoDisco } from '#main/caminhos/disco'
 
-type Autoria = 'aplicativo' | 'aviso-da-passagem'
+export type Autoria = 'aplicativo' | 'aviso-da-passagem'
 
 /** Um texto do aplicativo em nome dela, pelo número em que o contato escreveu. Responde se saiu; nunca rejeita. */
 export async function enviarNoWhatsApp(

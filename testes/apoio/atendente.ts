@@ -7,6 +7,9 @@ import { contaComWhatsApp } from './conta-com-whatsapp'
 export const ANA = '5541999990001@c.us'
 export const BETO = '5541999990002@c.us'
 export const GRUPO = '120363000000000001@g.us'
+/** O que o contato lê quando o menu não tem como seguir, com a equipe no horário. */
+export const NAO_CONSEGUI =
+  'Não consegui concluir isso por aqui agora. Já pedi para uma pessoa da nossa equipe continuar com você neste mesmo WhatsApp.'
 
 /** A cada teste, a Ziva de verdade, no expediente, com ordens e com os números 0 e 1 vinculados em um serviço novo. */
 export function atendenteDeTeste() {

@@ -6,7 +6,6 @@ import { abrirChaveiro } from '#apoio/chaveiro'
 import { linhaDeBanco, linhaDeEndpoint, linhaDePlanilha } from '#apoio/conexoes'
 import { abrirInternet } from '#apoio/internet'
 import { esperar, lojaDeTeste, menuDoNumero, usar } from '#apoio/loja'
-import { TEXTO_NAO_CONSEGUI } from '#main/agents/entradas/whatsapp/passe'
 import type { FerramentaDaOpcao, OpcaoDoMenu, OrigemDoParametro } from '#shared/atendimento'
 import type { Turno } from '../../servico-local/roteiros'
 import type { Contato } from '../../servico-local/whatsapp/contato'
@@ -114,7 +113,9 @@ test('quem o WhatsApp mostra sem telefone vai para uma pessoa, mesmo com os díg
   const oculto = loja.whatsapp.contato(`${DA_VITIMA.fone}@lid`, 'Vítima')
   const antes = loja.servico.pedidos().length
   await conversar(oculto, 'oi')
-  expect(await conversar(oculto, '1')).toBe(TEXTO_NAO_CONSEGUI)
+  expect(await conversar(oculto, '1')).toMatch(
+    /^Não consegui concluir isso por aqui agora\. Já pedi para uma pessoa/,
+  )
   expect(loja.servico.pedidos()).toHaveLength(antes)
   await loja.registrou('o WhatsApp não mostra o deste contato')
 })

@@ -1,12 +1,11 @@
 import { beforeEach, describe, expect, test } from 'vitest'
-import { ANA, atendenteDeTeste } from '#apoio/atendente'
+import { ANA, atendenteDeTeste, NAO_CONSEGUI } from '#apoio/atendente'
 import { abrirMariaDb, portaLivre } from '#apoio/bancos'
 import { comConexoes, linhaDeBanco, linhaDeConsulta, linhaDeEndpoint, linhaDePlanilha } from '#apoio/conexoes'
 import { store } from '#main/store/store'
 import type { ConsultaDaOpcao, OrigemDoParametro, ParametroDaOpcao } from '#shared/atendimento'
 import { executarAtendimento } from './menu'
 import { resolverParametros } from './parametros-da-opcao'
-import { TEXTO_NAO_CONSEGUI } from './passe'
 
 const { servico, ziva, registros, enviadas, execucoes } = atendenteDeTeste()
 
@@ -121,7 +120,7 @@ describe('as perguntas', () => {
     async (texto) => {
       await comMenu(pergunta('cpf'))
       for (const resposta of ['1', texto]) await escrever(resposta)
-      expect([depoisDosMenus(), execucoes()]).toEqual([['1: Qual cpf?', `1: ${TEXTO_NAO_CONSEGUI}`], []])
+      expect([depoisDosMenus(), execucoes()]).toEqual([['1: Qual cpf?', `1: ${NAO_CONSEGUI}`], []])
       expect(motivosDosPasses()).toEqual([expect.stringContaining('não tem o dado')])
     },
   )
@@ -141,7 +140,7 @@ describe('as perguntas', () => {
     await comMenu(pergunta('cpf'))
     ziva().stop()
     for (const texto of ['1', 'x'.repeat(tamanho)]) await escrever(texto)
-    expect(depoisDosMenus()).toEqual(['1: Qual cpf?', `1: ${TEXTO_NAO_CONSEGUI}`])
+    expect(depoisDosMenus()).toEqual(['1: Qual cpf?', `1: ${NAO_CONSEGUI}`])
     expect([motivosDosPasses(), dados()]).toEqual([[expect.stringContaining(motivo)], {}])
   })
 
@@ -189,7 +188,7 @@ describe('o que a opção consulta', () => {
     await comOpcao({ ...consulta(pergunta('cpf')), ferramenta, alvo: alvos[ferramenta] })
     comConexoes(registro)
     await escrever('1')
-    expect([depoisDosMenus(), execucoes()]).toEqual([[`1: ${TEXTO_NAO_CONSEGUI}`], []])
+    expect([depoisDosMenus(), execucoes()]).toEqual([[`1: ${NAO_CONSEGUI}`], []])
     expect(motivosDosPasses()).toEqual([expect.stringContaining('não alcança')])
     expect(registros()).toContainEqual(expect.stringContaining('"Meu pedido" não pôde ser executada'))
   })
@@ -209,7 +208,7 @@ describe('o que a opção consulta', () => {
 
     // Sem roteiro, o modelo local consulta e repete as linhas.
     for (const texto of ['1', 'sei lá']) await escrever(texto)
-    expect(depoisDosMenus()).toEqual(['1: Qual cpf?', `1: ${TEXTO_NAO_CONSEGUI}`])
+    expect(depoisDosMenus()).toEqual(['1: Qual cpf?', `1: ${NAO_CONSEGUI}`])
     expect(JSON.stringify(servico().pedidos())).toContain('não entende um dos valores')
 
     store.devolverParaObrela(ANA, 'gestor')
@@ -227,7 +226,7 @@ describe('o que a opção consulta', () => {
       { texto: 'O seu bolo fica pronto às 15h!' },
     ])
     await escrever('1')
-    expect([depoisDosMenus(), execucoes()]).toEqual([[`1: ${TEXTO_NAO_CONSEGUI}`], [expect.anything()]])
+    expect([depoisDosMenus(), execucoes()]).toEqual([[`1: ${NAO_CONSEGUI}`], [expect.anything()]])
   })
 })
 
@@ -236,7 +235,7 @@ describe('o fim da execução', () => {
     await comMenu()
     servico().roteirizar(NA_OPCAO, [{ texto }])
     await escrever('1')
-    expect(depoisDosMenus()).toEqual([`1: ${TEXTO_NAO_CONSEGUI}`])
+    expect(depoisDosMenus()).toEqual([`1: ${NAO_CONSEGUI}`])
     expect(motivosDosPasses()).toEqual([expect.stringContaining('não conseguiu concluir a consulta')])
   })
 
@@ -246,12 +245,7 @@ describe('o fim da execução', () => {
   test.each<[string, (() => unknown)[], string[], unknown[]]>([
     ['uma pessoa assumiu: a resposta não sai', [assumir], [], ['assumi']],
     ['uma pessoa assumiu e ela falhou: não há outro passe', [assumir, parar], [], ['assumi']],
-    [
-      'ela falhou: vai para uma pessoa',
-      [parar],
-      [`1: ${TEXTO_NAO_CONSEGUI}`],
-      [expect.stringContaining('Obrela')],
-    ],
+    ['ela falhou: vai para uma pessoa', [parar], [`1: ${NAO_CONSEGUI}`], [expect.stringContaining('Obrela')]],
     ['o número foi desconectado: nem resposta, nem passe', [limpar, parar], [], []],
   ])('enquanto ela consultava, %s', async (_caso, passos, envios, passes) => {
     await comMenu()

@@ -1,11 +1,10 @@
 import { beforeEach, describe, expect, test, vi } from 'vitest'
-import { ANA, atendenteDeTeste, GRUPO } from '#apoio/atendente'
+import { ANA, atendenteDeTeste, GRUPO, NAO_CONSEGUI } from '#apoio/atendente'
 import { TEXTO_VOU_CHAMAR_ALGUEM } from '#main/store/atendimento/quem-atende'
 import { store } from '#main/store/store'
 import type { VereditoDoMenu } from '#shared/atendimento'
 import { executarAtendimento } from './menu'
 import { abrirOpcao, concluirOpcao, contarTurnoDaOpcao } from './opcao-aberta'
-import { TEXTO_NAO_CONSEGUI } from './passe'
 
 const { servico, ziva, registros, enviadas, execucoes, ocuparAVaga } = atendenteDeTeste()
 
@@ -121,7 +120,7 @@ describe('o que o menu não resolve vai para uma pessoa', () => {
     ])
     envio.soltar()
     await atendimento
-    expect(enviadas(ANA).at(-1)).toBe(`1: ${TEXTO_NAO_CONSEGUI}`)
+    expect(enviadas(ANA).at(-1)).toBe(`1: ${NAO_CONSEGUI}`)
   })
 
   test('sem o passe nada é prometido, e o contato volta ao menu', async () => {

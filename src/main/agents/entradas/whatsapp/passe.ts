@@ -23,7 +23,6 @@ export type MotivoDoExecutor = keyof typeof MOTIVO_DO_EXECUTOR
 
 const JA_PEDI = 'Já pedi para uma pessoa da nossa equipe continuar com você neste mesmo WhatsApp.'
 const NAO_CONSEGUI = 'Não consegui concluir isso por aqui agora.'
-export const TEXTO_NAO_CONSEGUI = `${NAO_CONSEGUI} ${JA_PEDI}`
 
 /** Quando o menu não tem como seguir. Nada é prometido ao contato antes de o passe estar gravado. */
 export async function passarConversaAoHumano(

@@ -150,8 +150,8 @@ async function porQueNaoMandaArquivo(
   nome: string,
   execucao: ExecucaoDasFerramentas,
 ): Promise<string | null> {
-  const { origem, chatEhDoGestor, chatDaExecucao, slotDaExecucao, ordemComToken } = execucao.fatos
-  if (PODERES[origem].comoGestor || (chatEhDoGestor && destinoConfirmado(chatDaExecucao, para))) return null
+  const { origem, chatDaExecucao, slotDaExecucao, ordemComToken } = execucao.fatos
+  if (PODERES[origem].comoGestor || destinoConfirmado(chatDaExecucao, para)) return null
 
   const numero = await numeroTemWhatsApp(para, slotDaExecucao)
   if (numero?.existe === false) return recusarSemConta(numero.motivo, execucao)

@@ -1,31 +1,15 @@
-import { mkdtemp, rm } from 'node:fs/promises'
-import { tmpdir } from 'node:os'
-import { join } from 'node:path'
 import type { Page } from 'playwright-core'
-import { afterAll, beforeAll, expect, test } from 'vitest'
-import { type App, abrirApp } from '#apoio/app'
+import { beforeAll, expect, test } from 'vitest'
+import { appComObrela } from '#apoio/app-com-obrela'
 import type { Ant } from '#shared/obrelas'
 import { OBRELAS } from '../servico-local/obrelas'
-import { iniciarServicoLocal, type ServicoLocal } from '../servico-local/servico'
 
-let pasta: string
-let servico: ServicoLocal
-let app: App
+const aberto = appComObrela()
 let pagina: Page
 
 beforeAll(async () => {
-  pasta = await mkdtemp(join(tmpdir(), 'talvim-servico-'))
-  servico = await iniciarServicoLocal({ porta: 0, pasta })
-  app = await abrirApp({ TALVIM_API_URL: servico.endereco, TALVIM_SITE_URL: servico.endereco })
-  pagina = await app.entrar(servico.criarConta())
-  await pagina.getByRole('button', { name: 'Adicionar ao carrinho', description: 'Lia' }).waitFor()
-  await pagina.evaluate("Promise.all(['lia', 'dora'].map((id) => talvim.ants.hire(id)))")
-})
-
-afterAll(async () => {
-  await app?.fechar()
-  await servico?.fechar()
-  await rm(pasta, { recursive: true, force: true })
+  pagina = await aberto.app.pagina()
+  await pagina.evaluate("talvim.ants.hire('dora')")
 })
 
 /** O registro dela na equipe que a demissão respondeu. */
@@ -44,12 +28,12 @@ test('quem saiu do catálogo só vai embora de vez com o sim do gestor, e a conv
   await expect.poll(conversa).toHaveLength(2)
   OBRELAS.length = 0
 
-  const [mantida, pergunta] = await Promise.all([demitir('lia'), app.responder('Cancelar')])
+  const [mantida, pergunta] = await Promise.all([demitir('lia'), aberto.app.responder('Cancelar')])
   expect(pergunta).toContain('Lia não está mais no catálogo do Talvim.')
   expect(pergunta).toContain('A conversa de vocês (2 mensagens)')
   expect(mantida).toMatchObject({ hired: true })
 
-  const [demitida] = await Promise.all([demitir('lia'), app.responder('Demitir Lia de vez')])
+  const [demitida] = await Promise.all([demitir('lia'), aberto.app.responder('Demitir Lia de vez')])
   expect(demitida).toBeUndefined()
   expect(await conversa()).toHaveLength(2)
 })

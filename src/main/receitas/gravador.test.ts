@@ -1,15 +1,10 @@
 import type { Page } from 'playwright-core'
-import { afterAll, afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { computadorDeTeste } from '#apoio/computador'
-import { janelaDaGravacao } from '#apoio/fornecedor'
-import { abrirInternet } from '#apoio/internet'
+import { expect, test, vi } from 'vitest'
+import { gravadorDeTeste } from '#apoio/gravacao'
 import { ondeAindaEsta } from '#apoio/rastros'
 import { configurarNavegacao, pararTudo } from '#main/navegador/navegacao'
-import { ACESSO_DOS_TESTES } from '#main/plataforma/navegadores/lancamento'
 import { fecharOsMarcados } from '#main/plataforma/navegadores/ocultos/freio'
 import * as scripts from '#main/plataforma/navegadores/scripts-das-paginas'
-import * as tela from '#main/tela/janela-principal'
-import type { AvisoDeGravacao } from '#shared/receitas'
 import {
   comecarGravacao,
   corrigirReceita,
@@ -21,38 +16,17 @@ import {
 } from './gravador'
 import { salvarReceita } from './receitas'
 
-process.argv.push(ACESSO_DOS_TESTES)
-
 const LOJA = 'https://www.loja.com.br/'
 const SENHA = 'jabuticaba-7391'
 const OUTRA = '<p>Outra página</p><a href="https://parceira.com.br/">Parceira</a>'
 
-const computador = computadorDeTeste()
-const internet = await abrirInternet()
+const { raiz, internet, avisos, acharJanela } = await gravadorDeTeste()
 let html = ''
-let avisos: AvisoDeGravacao[] = []
 internet.site('www.loja.com.br', ({ url, headers }, resposta) => {
   resposta.setHeader('content-security-policy', "style-src 'none'")
   resposta.end(url === '/' ? html : `${OUTRA}<i>${headers.cookie}</i>`)
 })
 internet.site('parceira.com.br', '<button>Da parceira</button>')
-
-beforeEach(() => {
-  configurarNavegacao(true)
-  avisos = []
-  vi.spyOn(tela, 'avisarTela').mockImplementation(
-    (_evento, aviso) => void avisos.push(aviso as AvisoDeGravacao),
-  )
-})
-afterEach(async () => {
-  encerrarGravacao()
-  await fecharOsMarcados()
-  vi.restoreAllMocks()
-})
-afterAll(async () => {
-  await internet.fechar()
-  computador.apagar()
-})
 
 const linhas = () =>
   expect.poll(() =>
@@ -66,7 +40,7 @@ const marcada = () => expect.poll(() => avisos.at(-1)?.leitura?.amostra)
 async function gravar(pagina: string): Promise<Page> {
   html = pagina
   expect(await comecarGravacao(LOJA)).toEqual({ ok: true })
-  return janelaDaGravacao(computador.raiz)
+  return acharJanela()
 }
 
 /** O destaque tracejado diz que o modo de leitura já chegou à página. */
@@ -150,7 +124,7 @@ test('uma senha não sai da página: nem à mostra, nem marcada, nem no endereç
   expect(nomearLeitura('senha')).toBe(false)
   expect(JSON.stringify([avisos, encerrarGravacao()])).not.toContain(SENHA)
   await fecharOsMarcados()
-  expect(ondeAindaEsta(computador.raiz, SENHA)).toEqual([])
+  expect(ondeAindaEsta(raiz, SENHA)).toEqual([])
 })
 
 test('um link para outro programa deixa a página onde está, e ela não enche a gravação sozinha', async () => {
@@ -201,7 +175,7 @@ test('uma correção só troca o alvo do passo remarcado, e o de uma leitura nun
   expect(await corrigirReceita('preco')).toMatchObject({ ok: true, receita: { id: 'preco' } })
   expect(avisos[0]).toMatchObject({ passos, corrigindo: null, receitaId: 'preco', nome: 'Preço' })
 
-  const janela = await janelaDaGravacao(computador.raiz)
+  const janela = await acharJanela()
   remarcarPasso(1)
   modoDaGravacao('clique')
   expect(avisos.at(-1)).toMatchObject({ corrigindo: null, modo: 'clique' })
@@ -234,7 +208,7 @@ test.for([
     expect(encerrarGravacao().passos).toHaveLength(3)
 
     await comecarGravacao(`${LOJA}painel`)
-    await (await janelaDaGravacao(computador.raiz)).getByText(cookie).waitFor()
+    await (await acharJanela()).getByText(cookie).waitFor()
   },
 )
 

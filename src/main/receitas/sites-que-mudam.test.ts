@@ -1,35 +1,12 @@
-import { afterAll, afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { expect, test } from 'vitest'
 import { abrirAtacado, type Dia, type Produto } from '#apoio/atacado'
-import { computadorDeTeste } from '#apoio/computador'
-import { janelaDaGravacao } from '#apoio/fornecedor'
-import { abrirInternet } from '#apoio/internet'
-import { configurarNavegacao } from '#main/navegador/navegacao'
-import { ACESSO_DOS_TESTES } from '#main/plataforma/navegadores/lancamento'
-import { fecharOsMarcados } from '#main/plataforma/navegadores/ocultos/freio'
-import * as tela from '#main/tela/janela-principal'
+import { gravadorDeTeste } from '#apoio/gravacao'
 import type { GravacaoEncerrada } from '#shared/receitas'
 import { comecarGravacao, encerrarGravacao, gravacaoNaTela, modoDaGravacao, nomearLeitura } from './gravador'
 import { executarReceita } from './tocador'
 
-process.argv.push(ACESSO_DOS_TESTES)
-
-const computador = computadorDeTeste()
-const internet = await abrirInternet()
+const { internet, acharJanela } = await gravadorDeTeste()
 const atacado = abrirAtacado(internet)
-
-beforeEach(() => {
-  configurarNavegacao(true)
-  vi.spyOn(tela, 'avisarTela').mockImplementation(() => {})
-})
-afterEach(async () => {
-  encerrarGravacao()
-  await fecharOsMarcados()
-  vi.restoreAllMocks()
-})
-afterAll(async () => {
-  await internet.fechar()
-  computador.apagar()
-})
 
 const ACAI = { nome: 'Açaí', embalagem: '5 kg', preco: '18,90' }
 const FARINHA = { nome: 'Farinha', embalagem: '1 kg', preco: '9,50' }
@@ -39,7 +16,7 @@ const COLUNAS = ['Código', 'Produto', 'Embalagem', 'Preço']
 /** Passa pelo aviso de cookies e marca o preço que é R$ 18,90. */
 async function gravar(): Promise<GravacaoEncerrada> {
   expect(await comecarGravacao(atacado.endereco)).toEqual({ ok: true })
-  const janela = await janelaDaGravacao(computador.raiz)
+  const janela = await acharJanela()
   // Os cookies da gravação ficam para a próxima.
   await janela.context().clearCookies()
   await janela.reload()

@@ -17,6 +17,8 @@ import { atenderComOMoinho } from './web'
 type Linha = { nome: string; campo: keyof Repouso; escrever: (valor: number) => string; folga?: number }
 
 const TURNOS = 10
+/** O terceiro enche o que tem teto e cresce a cada mensagem, como as 500 já vistas. */
+const TURNOS_ATE_ENCHER = 3
 const MB = 2 ** 20
 
 const inteiro = (valor: number) => numero(valor, 0)
@@ -24,9 +26,9 @@ const emMBExatos = (bytes: number) => `${numero(bytes / MB, 1)} MB`
 
 const LINHAS: Linha[] = [
   { nome: 'Relatório e conversas, que ficam de propósito', campo: 'historico', escrever: emMBExatos },
-  // Um décimo não enche o que tem teto: as 500 mensagens já vistas, os 50 avisos que o sistema ainda mostra.
   { nome: 'Memória em uso fora deles', campo: 'emUso', escrever: emMBExatos, folga: 2 * MB },
-  { nome: 'Itens em mapas e conjuntos', campo: 'itens', escrever: inteiro, folga: 600 },
+  // Só os avisos que o sistema ainda mostra, até 50, continuam a encher: cada um ocupa uns cinco.
+  { nome: 'Itens em mapas e conjuntos', campo: 'itens', escrever: inteiro, folga: 300 },
   // O Node não devolve ao sistema tudo o que já recolheu.
   { nome: 'Memória do processo principal', campo: 'doProcesso', escrever: emMB, folga: 25 * MB },
   { nome: 'Memória em uso na janela', campo: 'daJanela', escrever: emMBExatos, folga: MB },
@@ -37,7 +39,7 @@ const LINHAS: Linha[] = [
   { nome: 'Processos', campo: 'processos', escrever: inteiro, folga: 0 },
 ]
 
-/** Dez turnos iguais no aplicativo de verdade: o que sobra depois do último, ao lado do que sobrou do primeiro. */
+/** Dez turnos iguais no aplicativo de verdade: o que sobra do último, ao lado do que já sobrava no começo. */
 export async function medirMisto(): Promise<Medida[]> {
   const [chaveiro, internet, ...bancos] = await Promise.all([
     abrirChaveiro(),
@@ -54,10 +56,12 @@ export async function medirMisto(): Promise<Medida[]> {
     await loja.abrirFeed('Filial')
     const doPreparo = execucoesAteAgora(loja)
 
-    await trabalharUmTurno(loja, grupo)
-    const antes = await emRepouso(loja)
-    for (let turno = 1; turno < TURNOS; turno++) await trabalharUmTurno(loja, grupo)
-    const depois = await emRepouso(loja)
+    const trabalhar = async (turnos: number) => {
+      for (let turno = 0; turno < turnos; turno++) await trabalharUmTurno(loja, grupo)
+      return emRepouso(loja)
+    }
+    const antes = await trabalhar(TURNOS_ATE_ENCHER)
+    const depois = await trabalhar(TURNOS - TURNOS_ATE_ENCHER)
 
     const mensagens = loja.whatsapp.falas.filter((fala) => 'de' in fala).length
     const execucoes = execucoesAteAgora(loja) - doPreparo
@@ -144,7 +148,7 @@ function comparar({ nome, escrever, folga }: Linha, antes: number, depois: numbe
   return {
     nome,
     valor: escrever(depois),
-    referencia: `${escrever(antes)} no primeiro décimo${folga ? `, com folga de ${escrever(folga)}` : ''}`,
+    referencia: `${escrever(antes)} depois de ${TURNOS_ATE_ENCHER} turnos${folga ? `, com folga de ${escrever(folga)}` : ''}`,
     razao: depois / antes,
     ...(folga !== undefined && { meta: (antes + folga) / antes }),
   }

@@ -22,7 +22,7 @@ export type Roteiro = { para: string; turnos: Turno[] }
 export type PedidoAoModelo = { em: string; corpo: PedidoDeMensagem }
 
 export type Bloco = { type: string; text?: string; [campo: string]: unknown }
-export type MensagemDoPedido = { role: string; content: string | Bloco[] }
+type MensagemDoPedido = { role: string; content: string | Bloco[] }
 export type PedidoDeMensagem = {
   model: string
   stream?: boolean

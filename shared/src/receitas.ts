@@ -1,5 +1,4 @@
-export type AcaoDoPasso =
-  'abrir' | 'clicar' | 'digitar' | 'escolher' | 'aguardar' | 'rolar' | 'ler' | 'ler_tabela'
+type AcaoDoPasso = 'abrir' | 'clicar' | 'digitar' | 'escolher' | 'aguardar' | 'rolar' | 'ler' | 'ler_tabela'
 
 /** As formas de achar um elemento, na ordem em que são tentadas. */
 export type AlvoDoPasso = {
@@ -84,7 +83,7 @@ export type ComecoDaGravacao = { ok: true } | { ok: false; motivo: string }
 export type GravacaoEncerrada = Pick<Receita, 'passos' | 'dominios'>
 
 /** O elemento marcado para leitura, à espera de um nome. */
-export type LeituraSemNome = { amostra: string }
+type LeituraSemNome = { amostra: string }
 
 /** O que uma tela reaberta precisa para continuar de onde a gravação está. */
 export type GravacaoNaTela = {

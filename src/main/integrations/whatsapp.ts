@@ -27,7 +27,7 @@ type ArquivoParaEnviar = {
 }
 
 const RECUSAS_DA_TRANSCRICAO = ['audio-desligado', 'sem-provedor', 'audio-longo'] as const
-export type MotivoDaTranscricao = 'sumiu' | (typeof RECUSAS_DA_TRANSCRICAO)[number] | 'falhou'
+type MotivoDaTranscricao = 'sumiu' | (typeof RECUSAS_DA_TRANSCRICAO)[number] | 'falhou'
 export type Transcricao =
   { ok: true; texto: string; segundos: number } | { ok: false; motivo: MotivoDaTranscricao }
 

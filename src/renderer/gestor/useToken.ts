@@ -2,7 +2,7 @@ import { useState } from 'react'
 import { type ChaveDoToken, DIGITOS, type EstadoDoToken, SEGUNDOS_DO_CODIGO } from '#shared/token'
 import { type Leitura, useLeitura } from '../pecas/useLeitura'
 
-export type PassoComCodigo = 'revelar' | 'gerar' | 'desligar'
+type PassoComCodigo = 'revelar' | 'gerar' | 'desligar'
 
 /** O que está aberto no cartão. A chave e os códigos só existem aqui, enquanto estão na tela. */
 export type Passo =

@@ -13,14 +13,14 @@ export type SituacaoDoDocumento = {
   quem: string
 }
 
-export type GanchosDaGuarda = {
+type GanchosDaGuarda = {
   aoAutorizarEscrita: (usoId: string, arquivo: string, copia: string | null) => void
   /** Só a execução que atende o próprio gestor tem este. */
   situacaoDoArquivoDoGestor?: (chave: string) => Promise<SituacaoDoDocumento>
 }
 
 /** As pastas que o aplicativo enche, e de quem é cada arquivo delas. */
-export type ArquivosDoAplicativo = {
+type ArquivosDoAplicativo = {
   anexos: string
   recebidos: string
   doGestor: string

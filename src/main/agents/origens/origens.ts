@@ -27,8 +27,7 @@ export const ehClasseDeOrigem = (valor: unknown): valor is ClasseDeOrigem =>
 export const maisEstrita = (a: ClasseDeOrigem, b: ClasseDeOrigem): boolean =>
   ORDEM.indexOf(a) > ORDEM.indexOf(b)
 
-export const piorClasse = (a: ClasseDeOrigem, b: ClasseDeOrigem): ClasseDeOrigem =>
-  maisEstrita(b, a) ? b : a
+const piorClasse = (a: ClasseDeOrigem, b: ClasseDeOrigem): ClasseDeOrigem => (maisEstrita(b, a) ? b : a)
 
 /** Quem a lê para um contato já não responde a ninguém. */
 export const fechaAosContatos = (classe: ClasseDeOrigem): boolean => maisEstrita(classe, 'externo')

@@ -8,7 +8,7 @@ import type { ArquivoEntregue } from '#shared/mensagens'
 export type Escrita = { arquivo: string; copia: string | null }
 
 /** Sem `desfecho`, a ferramenta ainda não respondeu: o arquivo pode ter mudado ou não. */
-export type EscritaAutorizada = Escrita & { desfecho?: 'gravada' | 'falhou' }
+type EscritaAutorizada = Escrita & { desfecho?: 'gravada' | 'falhou' }
 
 export type AcaoNaAgenda = 'criou' | 'alterou' | 'cancelou'
 

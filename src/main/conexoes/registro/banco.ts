@@ -21,7 +21,7 @@ import {
 import { type ConsultaCadastrada, interpretarConsulta } from './consulta'
 import { abrirSegredo, temSegredo } from './segredos'
 
-export type CredencialDeBanco = { usuario: string; segredo: string }
+type CredencialDeBanco = { usuario: string; segredo: string }
 
 export type BancoCadastrado = {
   publico: BancoPublico

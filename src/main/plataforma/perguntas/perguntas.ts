@@ -2,7 +2,7 @@ import type { Janela } from '#main/plataforma/janela/janela'
 import { abrirDialogo } from './dialogos'
 import { escapar } from './documento-do-dialogo'
 
-export type TipoDePergunta = 'pergunta' | 'aviso' | 'erro' | 'informacao'
+type TipoDePergunta = 'pergunta' | 'aviso' | 'erro' | 'informacao'
 
 export type Pergunta = {
   titulo?: string

@@ -31,3 +31,36 @@ export const CAMINHOS: Record<IdDaAba, string> = {
   automacoes: `${TELAS.configuracoes} › ${ABAS.automacoes}`,
   conexoes: `${TELAS.configuracoes} › ${ABAS.conexoes}`,
 }
+
+/** Os painéis da linha de uma Obrela; o título de cada um continua com o nome dela. */
+export const PAINEIS = {
+  acessos: 'Acessos',
+  ordens: 'Ordens permanentes',
+}
+
+/** "Minha Equipe › Lia › Acessos": a linha dela, que ele abre, e o painel. */
+export const caminhoDoPainel = (obrela: string, painel: keyof typeof PAINEIS): string =>
+  `${TELAS.equipe} › ${obrela} › ${PAINEIS[painel]}`
+
+/** As chaves do painel Acessos; ler e responder, ele marca em cada número de WhatsApp. */
+export const ACESSOS = {
+  ler: 'Ler',
+  responder: 'Responder',
+  falarComObrelas: 'Falar com as colegas',
+  web: 'Pesquisar na web',
+  agenda: 'Ver e mexer na minha agenda',
+  historicoGrupo: 'Guardar o histórico de grupos do WhatsApp',
+}
+
+/** O que mais ele aperta ou procura por ordem de uma frase escrita longe dali. */
+export const CONTROLES = {
+  iniciarTrabalho: 'Iniciar trabalho',
+  mandadoPeloWhatsApp: 'O que você mandou pelo WhatsApp',
+  pararEApagar: 'Parar e apagar',
+  arquivos: 'Arquivos',
+  abrirPasta: 'Abrir a pasta',
+  devolver: 'Devolver',
+  corrigirConexao: 'Corrigir',
+  quemPodeUsar: 'Quem pode usar',
+  confiarNoCertificado: 'Confiar no certificado deste servidor',
+}

@@ -29,6 +29,7 @@ export const NAV: Tela[] = [
   },
   {
     id: 'obreleiro',
+    // A palavra é da casa: o menu a explica a quem acabou de chegar.
     rotulo: `${TELAS.obreleiro} (Chat)`,
     icone: '💬',
     mostrar: (casca) => <Obreleiro casca={casca} />,

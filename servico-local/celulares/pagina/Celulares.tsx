@@ -1,4 +1,5 @@
 import { useState } from 'react'
+import { TELAS } from '#shared/telas'
 import { Mesa } from './Mesa'
 import { Pareamento } from './Pareamento'
 import { useCelulares } from './useCelulares'
@@ -47,7 +48,7 @@ function PrimeirosPassos({ temConta }: { temConta: boolean }) {
       <h2>Nenhum número conectado ainda</h2>
       <ol>
         {!temConta && <li>Crie uma conta na janela do Talvim.</li>}
-        <li>No Talvim, abra o canal WhatsApp do Obreleiro e peça para conectar.</li>
+        <li>No Talvim, abra o canal WhatsApp do {TELAS.obreleiro} e peça para conectar.</li>
         <li>O QR Code aparece aqui também: leia-o com um clique.</li>
         <li>Escreva como um cliente e veja a resposta chegar.</li>
       </ol>

@@ -1,4 +1,5 @@
 import { type FormEvent, useState } from 'react'
+import { CAMINHOS } from '#shared/telas'
 import type { Pessoa, Retrato } from '../tipos'
 import { Celular } from './Celular'
 import { Escolha } from './Escolha'
@@ -55,8 +56,8 @@ export function Mesa({ retrato, fazer }: { retrato: Retrato; fazer: Fazer }) {
         >
           {autor.numero === GESTOR.numero && (
             <p>
-              O Talvim só reconhece o gestor pelo telefone cadastrado em Configurações › Gestor. Comece a
-              mensagem, ou o áudio, pelo nome de uma Obrela.
+              O Talvim só reconhece o gestor pelo telefone cadastrado em {CAMINHOS.gestor}. Comece a mensagem,
+              ou o áudio, pelo nome de uma Obrela.
             </p>
           )}
           <details>

@@ -18,7 +18,7 @@ import { escolherArquivo } from '#main/tela/seletor/seletores'
 import type { Atendentes, CaminhoEscolhido } from '#shared/canais'
 import type { ListaDeConexoes, RespostaDeConexoes, TesteDeConexao } from '#shared/conexoes'
 import { nomeDaObrela } from '#shared/obrelas'
-import { TELAS } from '#shared/telas'
+import { caminhoDoPainel } from '#shared/telas'
 
 export const canaisDasConexoes = {
   'conexoes:listar': listar,
@@ -106,5 +106,6 @@ function planilhaForaDasPastas(planilha: Linha): string | null {
   if (!arquivo || obrelas.length === 0) return null
   const pastas = obrelas.flatMap((ant) => resolverAcesso(ant).pastasLeitura)
   if (pastas.some((pasta) => dentroDe(chaveTexto(arquivo), chaveTexto(pasta)))) return null
-  return `o arquivo não está em nenhuma pasta liberada para ${obrelas.map(nomeDaObrela).join(', ')} — libere a pasta em ${TELAS.equipe} › Acessos, senão a Obrela não consegue abrir a planilha.`
+  const nomes = obrelas.map(nomeDaObrela).join(', ')
+  return `o arquivo não está em nenhuma pasta liberada para ${nomes} — libere a pasta em ${caminhoDoPainel(nomes, 'acessos')}, senão a Obrela não consegue abrir a planilha.`
 }

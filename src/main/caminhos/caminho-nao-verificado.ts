@@ -22,7 +22,7 @@ const FRASES: Record<UsoDoCaminho, Record<Familia, string>> = {
     'sem-resposta':
       'Não consegui confirmar essa pasta agora — o Windows não respondeu sobre ela (costuma ser disco de rede fora do ar ou unidade lenta). Nada foi liberado. Tente de novo em alguns minutos ou escolha uma pasta no disco deste computador.',
     'sem-forma':
-      'Não consegui confirmar essa pasta: o caminho tem partes demais (ou não existe de ponta a ponta), então eu paro de conferir antes do fim e não sei aonde ele leva. Nada foi liberado. Escolha a pasta pelo botão "Escolher pasta" em vez de digitar o caminho.',
+      'Não consegui confirmar essa pasta: o caminho tem partes demais (ou não existe de ponta a ponta), então eu paro de conferir antes do fim e não sei aonde ele leva. Nada foi liberado. Escolha uma pasta com um caminho mais curto.',
   },
   usar: {
     'de-rede':

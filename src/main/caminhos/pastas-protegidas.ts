@@ -21,7 +21,7 @@ const PORQUE_E_RESERVADA: Record<MotivoDaReserva, string> = {
 const DEFEITO_DE_FORMA: Record<DefeitoDeForma, string> = {
   relativo: 'Preciso do caminho completo da pasta, com a letra do disco (ex.: C:\\Empresa\\Financeiro).',
   dispositivo:
-    'Este não é um caminho de pasta, é um acesso direto a dispositivo do Windows (\\\\?\\ ou \\\\.\\). Escolha a pasta pelo botão "Escolher pasta".',
+    'Este não é um caminho de pasta, é um acesso direto a dispositivo do Windows (\\\\?\\ ou \\\\.\\). Escolha uma pasta com os seus documentos.',
   'servidor-sem-pasta': 'Falta dizer qual pasta compartilhada do servidor (ex.: \\\\servidor\\dados).',
   administrativo:
     'Este é um compartilhamento administrativo do servidor (c$, admin$, ipc$) — dá acesso ao disco inteiro dele. Escolha a pasta compartilhada de trabalho (ex.: \\\\servidor\\dados).',

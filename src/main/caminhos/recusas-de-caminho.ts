@@ -36,8 +36,8 @@ export const listarPastas = (pastas: readonly string[]): string => pastas.join('
 
 function foraDaLeitura(arquivo: string, { pastasLeitura }: PastasDoAcesso): string {
   if (pastasLeitura.length === 0)
-    return `Não posso abrir ${arquivo}: o cliente não liberou nenhuma pasta do computador para você — você só alcança os arquivos que o gestor anexa na conversa. Use avisar_gestor para dizer qual pasta ele precisa liberar em "${TELAS.equipe}" → Acessos e siga com o que dá para fazer sem ela.`
-  return `Não posso abrir ${arquivo}: está fora das pastas que o cliente liberou para você (${listarPastas(pastasLeitura)}). Não tente variações do caminho nem outra pasta. Se o arquivo é necessário, use avisar_gestor dizendo exatamente qual pasta falta liberar em "${TELAS.equipe}" → Acessos.`
+    return `Não posso abrir ${arquivo}: o cliente não liberou nenhuma pasta do computador para você — você só alcança os arquivos que o gestor anexa na conversa. Use avisar_gestor para dizer qual pasta ele precisa liberar nos seus acessos, em "${TELAS.equipe}", e siga com o que dá para fazer sem ela.`
+  return `Não posso abrir ${arquivo}: está fora das pastas que o cliente liberou para você (${listarPastas(pastasLeitura)}). Não tente variações do caminho nem outra pasta. Se o arquivo é necessário, use avisar_gestor dizendo exatamente qual pasta falta liberar nos seus acessos, em "${TELAS.equipe}".`
 }
 
 function foraDaEscrita(arquivo: string, { pastasEscrita, pastasEntrega }: PastasDoAcesso): string {
@@ -45,7 +45,7 @@ function foraDaEscrita(arquivo: string, { pastasEscrita, pastasEntrega }: Pastas
     ? `A sua pasta de entrega é ${listarPastas(pastasEntrega)} — é ali que vai o que VOCÊ produz (PDF, HTML, planilha, texto), e o gestor a abre pelo ${TELAS.obreleiro}. `
     : ''
   if (pastasEscrita.length === 0)
-    return `Não posso gravar em ${arquivo}: nenhuma pasta sua está liberada como "ler e escrever". ${entrega}Entregue o conteúdo pronto aqui na conversa e use avisar_gestor pedindo que ele libere uma pasta com escrita em "${TELAS.equipe}" → Acessos. Nunca diga que salvou o arquivo.`
+    return `Não posso gravar em ${arquivo}: nenhuma pasta sua está liberada como "ler e escrever". ${entrega}Entregue o conteúdo pronto aqui na conversa e use avisar_gestor pedindo que ele libere uma pasta com escrita nos seus acessos, em "${TELAS.equipe}". Nunca diga que salvou o arquivo.`
   return `Não posso gravar em ${arquivo}: só posso criar ou editar arquivo em ${listarPastas(pastasEscrita)}. ${entrega}Salve dentro de uma dessas pastas; se ele precisa ficar mesmo nesse outro lugar, use avisar_gestor pedindo a liberação dessa pasta como "ler e escrever".`
 }
 

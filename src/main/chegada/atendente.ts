@@ -4,10 +4,8 @@ import { notify } from '#main/tela/notificacoes'
 import { roteiroDoNumero } from '#shared/atendimento'
 import { SLOT_PADRAO } from '#shared/numeros'
 import { type Ant, nomeDaObrela } from '#shared/obrelas'
-import { TELAS } from '#shared/telas'
-import { type Falta, oQueFaltaNoNumero } from './acesso'
-
-const NOME_DO_ACESSO: Record<Falta, string> = { ler: 'Ler', responder: 'Responder' }
+import { ACESSOS, caminhoDoPainel } from '#shared/telas'
+import { oQueFaltaNoNumero } from './acesso'
 
 const deVezEmQuando = avisoEspacado()
 
@@ -20,7 +18,7 @@ export function atendenteDoMenu(slot = SLOT_PADRAO): Ant | null {
   // O menu que o gestor desligou não está parado.
   if (roteiro.ativo) {
     avisarAtendimentoParado(
-      `${nomeDaObrela(ant)} atende o menu do número "${rotuloDoNumero(slot)}", mas está sem "${NOME_DO_ACESSO[falta]}" nesse número, em ${TELAS.equipe}.`,
+      `${nomeDaObrela(ant)} atende o menu do número "${rotuloDoNumero(slot)}", mas está com "${ACESSOS[falta]}" desmarcado nesse número, em ${caminhoDoPainel(nomeDaObrela(ant), 'acessos')}.`,
     )
   }
   return null

@@ -2,26 +2,24 @@ import { avisoEspacado } from '#main/base/aviso-espacado'
 import { store } from '#main/store/store'
 import { notify } from '#main/tela/notificacoes'
 import { type Ant, nomeDaObrela } from '#shared/obrelas'
-import { CAMINHOS, TELAS } from '#shared/telas'
+import { ACESSOS, CAMINHOS, CONTROLES, caminhoDoPainel, TELAS } from '#shared/telas'
 import type { Falta } from './acesso'
-
-const NOME_DO_ACESSO: Record<Falta, string> = { ler: 'Ler o WhatsApp', responder: 'Responder no WhatsApp' }
 
 const POR_QUE_FICOU_SEM_RESPOSTA = `Você está cadastrado em ${CAMINHOS.gestor}, então a sua mensagem no WhatsApp da empresa não passa pelo menu de atendimento nem espera ordem permanente: ela vai para a Obrela que você chamou pelo nome. Como quem você chamou não podia responder, a mensagem ficou só no canal WhatsApp do ${TELAS.obreleiro}.`
 
 const deVezEmQuando = avisoEspacado()
 
 export const chamouQuemNaoEstaContratada = (nome: string): string =>
-  `Você chamou ${nome} no WhatsApp, mas ela não está contratada agora — ninguém respondeu. Contrate-a no book, ou chame outra Obrela pelo nome.`
+  `Você chamou ${nome} no WhatsApp, mas ela não está contratada agora — ninguém respondeu. Contrate-a no ${TELAS.book}, ou chame outra Obrela pelo nome.`
 
 export const chamouUmApelidoRepetido = (apelido: string, nomes: string[]): string =>
   `Você chamou ${apelido} no WhatsApp, mas mais de uma Obrela tem esse apelido — nenhuma respondeu. Chame pelo outro nome (${nomes.join(' ou ')}), ou mude um dos apelidos em ${TELAS.equipe}.`
 
 export const chamouQuemNaoPode = (nome: string, falta: Falta): string =>
-  `Você chamou ${nome} no WhatsApp, mas ela está sem "${NOME_DO_ACESSO[falta]}" nos acessos dela — não respondeu. Libere em ${TELAS.equipe}, ou chame outra Obrela.`
+  `Você chamou ${nome} no WhatsApp, mas ela está com "${ACESSOS[falta]}" desmarcado — não respondeu. Marque em ${caminhoDoPainel(nome, 'acessos')}, ou chame outra Obrela.`
 
 export const chamouQuemNaoPodeNoGrupo = (nome: string, falta: Falta): string =>
-  `Você chamou ${nome} pelo nome num grupo do WhatsApp, mas ela está sem "${NOME_DO_ACESSO[falta]}" nos acessos dela — ninguém respondeu. Libere em ${TELAS.equipe}, nos acessos dela.`
+  `Você chamou ${nome} pelo nome num grupo do WhatsApp, mas ela está com "${ACESSOS[falta]}" desmarcado — ninguém respondeu. Marque em ${caminhoDoPainel(nome, 'acessos')}.`
 
 /** Com um cliente, a Obrela que não pode atender é pulada em silêncio; o gestor fica sabendo por quê. */
 export function avisarQueNinguemRespondeOGestor(obrelaId: string, motivo: string): void {
@@ -34,7 +32,7 @@ export function avisarQueElaEstaParada(ant: Ant): void {
   notify(
     `${nomeDaObrela(ant)} não respondeu você no WhatsApp`,
     ant.status === 'pausada'
-      ? `Você escreveu para o WhatsApp da empresa, mas ela está pausada. Em ${TELAS.equipe}, clique em "Iniciar trabalho" e peça de novo.`
+      ? `Você escreveu para o WhatsApp da empresa, mas ela está pausada. Em ${TELAS.equipe}, clique em "${CONTROLES.iniciarTrabalho}" e peça de novo.`
       : `Você escreveu para o WhatsApp da empresa, mas ela está fora do expediente. A mensagem está no canal WhatsApp do ${TELAS.obreleiro} — fale com ela por aqui, ou mude o horário em ${TELAS.equipe}.`,
   )
 }

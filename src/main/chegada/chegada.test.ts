@@ -453,7 +453,7 @@ describe('o menu guiado', () => {
     await entregues()
     expect(pelasOrdens()).toHaveLength(3)
     expect(avisos('O atendimento por menu está parado')).toMatchObject([
-      { body: expect.stringContaining('número "Loja 2", mas está sem "Responder"') },
+      { body: expect.stringContaining('número "Loja 2", mas está com "Responder" desmarcado') },
     ])
   })
 })
@@ -642,7 +642,7 @@ describe('nos grupos', () => {
     for (const quem of [cliente(), whatsapp.contato(GESTOR), whatsapp.contato(GESTOR)])
       quem.escrever('Ziva, oi', { grupo })
     await entregues()
-    expect(relatorio('ziva').filter((linha) => linha.includes('sem "Responder no WhatsApp"'))).toHaveLength(2)
+    expect(relatorio('ziva').filter((linha) => linha.includes('com "Responder" desmarcado'))).toHaveLength(2)
     expect([avisos('Ninguém respondeu você no WhatsApp').length, pelasOrdens().length]).toEqual([1, 3])
   })
 
@@ -705,7 +705,7 @@ describe('a mensagem do gestor', () => {
 
   test.each<[caso: string, texto: string, quem: string, porque: string]>([
     ['quem não está contratada', 'Sula, venha', 'sistema', 'Sula no WhatsApp, mas ela não está contratada'],
-    ['quem não pode responder', 'Tevo, venha', 'tevo', 'sem "Responder no WhatsApp"'],
+    ['quem não pode responder', 'Tevo, venha', 'tevo', 'com "Responder" desmarcado'],
     ['quem ainda não começou a trabalhar', 'Ziva, venha', 'ziva', 'pausada'],
   ])(
     'a %s fica sem resposta dela, e ele sabe por quê, também no celular',

@@ -1,6 +1,6 @@
 import type { PorQueParou } from '#main/whatsapp/por-que-parou'
 import { CHAVE_NAO_ACEITA } from '#shared/contas'
-import { CAMINHOS, TELAS } from '#shared/telas'
+import { ACESSOS, CAMINHOS, CONTROLES, caminhoDoPainel, TELAS } from '#shared/telas'
 
 export type Situacao = {
   /** A Obrela que chegou mais perto de atender. */
@@ -20,7 +20,7 @@ const NA_LINHA_DELA = `em ${TELAS.equipe}, na linha dela`
 
 const SEGURADA_PELO_PILOTO: Explicacao = {
   dizer: () =>
-    `O modo piloto está ligado, e este contato não está na sua lista. Em ${CAMINHOS.atendimento}, libere o número e clique em Devolver, ou responda pelo celular da empresa.`,
+    `O modo piloto está ligado, e este contato não está na sua lista. Em ${CAMINHOS.atendimento}, libere o número e clique em ${CONTROLES.devolver}, ou responda pelo celular da empresa.`,
 }
 
 /** O que o gestor lê na mensagem que ninguém respondeu. `null`: alguém ficou com ela, ou ele já vê o porquê ali. */
@@ -74,22 +74,22 @@ export const EXPLICACOES: Record<PorQueParou, Explicacao | null> = {
   },
   'sem-ordens': {
     dizer: ({ ela }) =>
-      `${ela} não tem ordens permanentes, e sem elas não responde clientes. Escreva-as ${NA_LINHA_DELA}.`,
+      `${ela} não tem ordens permanentes, e sem elas não responde clientes. Escreva-as em ${caminhoDoPainel(ela, 'ordens')}.`,
     alarme: true,
   },
   'sem-ler': {
     dizer: ({ numero }) =>
-      `Nenhuma Obrela atende o número "${numero}". Em ${TELAS.equipe}, abra a linha de uma delas e marque Ler e Responder nele.`,
+      `Nenhuma Obrela atende o número "${numero}". Em ${TELAS.equipe}, abra a linha de uma delas e marque ${ACESSOS.ler} e ${ACESSOS.responder} nele.`,
     alarme: true,
   },
   'sem-responder': {
     dizer: ({ ela, numero }) =>
-      `${ela} lê o número "${numero}", mas não pode responder por ele. Marque Responder ${NA_LINHA_DELA}.`,
+      `${ela} lê o número "${numero}", mas não pode responder por ele. Marque ${ACESSOS.responder} em ${caminhoDoPainel(ela, 'acessos')}.`,
     alarme: true,
   },
   pausada: {
     dizer: ({ ela }) =>
-      `${ela} está pausada. Para ela atender, clique em "Iniciar trabalho" ${NA_LINHA_DELA}.`,
+      `${ela} está pausada. Para ela atender, clique em "${CONTROLES.iniciarTrabalho}" ${NA_LINHA_DELA}.`,
   },
   'fora-do-expediente': {
     dizer: ({ ela, horario }) =>

@@ -9,7 +9,7 @@ import { store } from '#main/store/store'
 import { avisarTela } from '#main/tela/janela-principal'
 import { publicarMensagem } from '#main/tela/mensagens'
 import { nomeDaObrela } from '#shared/obrelas'
-import { TELAS } from '#shared/telas'
+import { ACESSOS, TELAS } from '#shared/telas'
 import { avisarEscadaDePrivilegio, conexoesQueQuemPedeNaoTem } from './escada-de-privilegio'
 
 type Fala = {
@@ -94,7 +94,7 @@ function porQueNaoFala(origemId: string, destinoId: string, canal: string): stri
     return 'Você não está mais na equipe do gestor, então não posso acionar colegas em seu nome.'
   const acessoDeQuemPede = resolverAcesso(quemPede)
   if (!acessoDeQuemPede.falarComObrelas)
-    return 'Você está com "Falar com as colegas" desmarcado nos seus acessos, então não posso acionar ninguém por você. Se precisar disso, use avisar_gestor.'
+    return `Você está com "${ACESSOS.falarComObrelas}" desmarcado nos seus acessos, então não posso acionar ninguém por você. Se precisar disso, use avisar_gestor.`
 
   const colega = store.getAnt(destinoId)
   if (!colega) return `Não existe Obrela com id "${destinoId}". Use listar_equipe para ver os ids.`
@@ -104,7 +104,7 @@ function porQueNaoFala(origemId: string, destinoId: string, canal: string): stri
     return 'Essa é você mesma. Responda direto — falar_com_obrela é para chamar OUTRA Obrela da equipe.'
   const acessoDaColega = resolverAcesso(colega)
   if (!acessoDaColega.falarComObrelas)
-    return `${nome} está com "Falar com as colegas" desmarcado nos acessos dela, então não posso acioná-la. Se precisar dela nisso, peça ao gestor para liberar em ${TELAS.equipe} (ou avise o gestor com avisar_gestor).`
+    return `${nome} está com "${ACESSOS.falarComObrelas}" desmarcado nos acessos dela, então não posso acioná-la. Se precisar dela nisso, peça ao gestor para liberar em ${TELAS.equipe} (ou avise o gestor com avisar_gestor).`
 
   const conexoes = conexoesQueQuemPedeNaoTem(acessoDeQuemPede, acessoDaColega)
   if (conexoes.length > 0) {

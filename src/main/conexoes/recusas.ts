@@ -1,4 +1,4 @@
-import { ABAS } from '#shared/telas'
+import { CAMINHOS } from '#shared/telas'
 import type { Tabela } from './tabela'
 import { type RegistroDeConexao, registroSemConexao } from './usos'
 
@@ -23,7 +23,7 @@ const FRASE_DA_RECUSA = {
   parametro: ({ nome, detalhe }) =>
     `Não usei "${nome}" porque ${detalhe}. Corrija o valor e chame de novo — os campos aceitos estão na descrição da ferramenta. Não tente outra consulta para contornar.`,
   'sem-credencial': ({ nome, detalhe }) =>
-    `Não consultei "${nome}" e NADA foi enviado: ${detalhe}. Eu não abro conexão sem a senha cadastrada, porque o banco recusaria e eu não saberia dizer o motivo de verdade. Use avisar_gestor pedindo que ele confira o cadastro dessa conexão em "${ABAS.conexoes}".`,
+    `Não consultei "${nome}" e NADA foi enviado: ${detalhe}. Eu não abro conexão sem a senha cadastrada, porque o banco recusaria e eu não saberia dizer o motivo de verdade. Use avisar_gestor pedindo que ele confira o cadastro dessa conexão em "${CAMINHOS.conexoes}".`,
   'somente-leitura': ({ detalhe }) =>
     `NÃO fiz e nada foi alterado: ${detalhe}. O gestor cadastrou essa conexão como somente leitura, então eu consulto e não mudo nada nela. Isso não tem contorno — não tente outra consulta nem outro jeito de escrever a mesma coisa. Se a mudança precisa acontecer, use avisar_gestor dizendo exatamente o que deveria ser alterado, para ele fazer ou liberar.`,
   prazo: podeTerSidoAplicada,

@@ -12,6 +12,7 @@ import { store } from '#main/store/store'
 import type { Atendentes } from '#shared/canais'
 import type { AberturaDeEntrega, Entrega, ListaDeEntregas, OrigemDaEntrega } from '#shared/entregas'
 import { textoNaTela } from '#shared/mensagens'
+import { CONTROLES } from '#shared/telas'
 import { criarPasta, estaNaPasta, pastaDoCanal } from './pastas-de-entrega'
 
 /** A gaveta do chat: o que as Obrelas entregaram em um canal. */
@@ -105,7 +106,10 @@ async function abrirEntrega(canal: string, caminho: string): Promise<AberturaDeE
   // Perguntado antes: o explorador do Windows não conta que falhou.
   if (await sumiu(arquivo)) return { ok: false, erro: arquivoQueSumiu(ultimaParte(arquivo)) }
   if (await abrirArquivo(arquivo)) return { ok: true }
-  return { ok: false, erro: 'O computador não abriu este arquivo. Use "Abrir a pasta" e tente por lá.' }
+  return {
+    ok: false,
+    erro: `O computador não abriu este arquivo. Use "${CONTROLES.abrirPasta}" e tente por lá.`,
+  }
 }
 
 async function sumiu(arquivo: string): Promise<boolean> {
@@ -122,7 +126,7 @@ function extensaoDe(arquivo: string): string {
 }
 
 const tipoQueNaoAbrimos = (extensao: string): string =>
-  `Não abro este tipo de arquivo daqui ${extensao ? `(.${extensao})` : '(sem extensão)'} — abro documento, planilha, imagem e página. Um arquivo que o Windows executaria não é entrega, e um clique aqui rodaria código fora de todas as travas das Obrelas. Se você quer mesmo abrir, use "Abrir a pasta" e faça isso pelo Explorador, olhando o arquivo.`
+  `Não abro este tipo de arquivo daqui ${extensao ? `(.${extensao})` : '(sem extensão)'} — abro documento, planilha, imagem e página. Um arquivo que o Windows executaria não é entrega, e um clique aqui rodaria código fora de todas as travas das Obrelas. Se você quer mesmo abrir, use "${CONTROLES.abrirPasta}" e faça isso pelo Explorador, olhando o arquivo.`
 
 async function abrirPastaDoCanal(canal: string): Promise<boolean> {
   const pasta = pastaDoCanal(canal)

@@ -18,14 +18,14 @@ import {
 import { store } from '#main/store/store'
 import { avisarTela } from '#main/tela/janela-principal'
 import { notify } from '#main/tela/notificacoes'
-import { TELAS } from '#shared/telas'
+import { CONTROLES, TELAS } from '#shared/telas'
 import { esquecerAudiosDoGestorNaSessao } from './runtimes'
 
 const AUDIO_APAGADO_NO_FEED = '🎤 áudio (texto apagado)'
 
 const TENTO_DE_NOVO =
   'O disco não soltou um arquivo (antivírus ou documento aberto, normalmente). Vou tentar de novo sozinho, até conseguir.'
-const APAGUE_DE_NOVO = `O disco não está aceitando mudanças (antivírus ou disco cheio, normalmente). Veja em ${TELAS.equipe} o que ficou em "O que você mandou pelo WhatsApp" e apague de novo.`
+const APAGUE_DE_NOVO = `O disco não está aceitando mudanças (antivírus ou disco cheio, normalmente). Veja em ${TELAS.equipe} o que ficou em "${CONTROLES.mandadoPeloWhatsApp}" e apague de novo.`
 
 /** O número dele mudou, ou o da empresa: quem vier depois não herda nada. */
 export const apagarTudoQueOGestorMandou = (): Promise<{ pastas: number; documentos: number }> =>

@@ -80,7 +80,7 @@ function confirmarDemissaoDeVez(ant: Ant): Promise<boolean> {
 function oQueADemissaoLeva(nome: string, mensagens: number): string {
   const quantas = mensagens === 1 ? '1 mensagem' : `${mensagens} mensagens`
   return [
-    `Demitir agora tira ${nome} da sua lista de vez — ela não vai aparecer no Book para você contratar de novo.`,
+    `Demitir agora tira ${nome} da sua lista de vez — ela não vai aparecer no ${TELAS.book} para você contratar de novo.`,
     mensagens > 0 &&
       `A conversa de vocês (${quantas}) deixa de aparecer no ${TELAS.obreleiro} junto com ela.`,
     'Os relatórios do que ela fez continuam guardados. As ordens permanentes que você escreveu saem com ela: copie antes o que quiser manter.',

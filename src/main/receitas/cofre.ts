@@ -15,7 +15,7 @@ import {
   type EntradaDoCofre,
   MINIMO_DO_APELIDO,
 } from '#shared/cofre'
-import { TELAS } from '#shared/telas'
+import { CAMINHOS } from '#shared/telas'
 import { casaDominio, dominioDe } from './dominios'
 
 type CredencialDoCofre = CredencialNaTela & { segredo: string }
@@ -35,7 +35,7 @@ const SEM_COFRE = 'este Windows não oferece o cofre de senhas do sistema; não 
 const ILEGIVEL =
   'as senhas já guardadas neste computador estão ilegíveis; para não perdê-las, não guardei nada.'
 const NAO_GRAVEI = 'não consegui gravar a credencial neste computador.'
-const NAO_ABRI = `não consegui abrir a senha guardada neste computador. Cadastre-a de novo em ${TELAS.configuracoes}.`
+const NAO_ABRI = `não consegui abrir a senha guardada neste computador. Cadastre-a de novo em ${CAMINHOS.seguranca}.`
 
 export const canaisDoCofre = {
   'cofre:listar': listarCredenciais,

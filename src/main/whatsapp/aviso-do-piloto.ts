@@ -1,9 +1,9 @@
 import { notify } from '#main/tela/notificacoes'
-import { CAMINHOS } from '#shared/telas'
+import { CAMINHOS, CONTROLES } from '#shared/telas'
 
 const JANELA_AVISO_PILOTO = 10 * 60_000
 
-export const O_QUE_FAZER_COM_A_SEGURADA = `Responda pelo WhatsApp da empresa no seu celular — ou, em ${CAMINHOS.atendimento}, libere o número e clique em Devolver para a Obrela atender.`
+export const O_QUE_FAZER_COM_A_SEGURADA = `Responda pelo WhatsApp da empresa no seu celular — ou, em ${CAMINHOS.atendimento}, libere o número e clique em ${CONTROLES.devolver} para a Obrela atender.`
 
 let seguradas = 0
 let janelaAberta = false

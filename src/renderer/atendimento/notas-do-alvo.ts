@@ -1,6 +1,6 @@
 import type { ConsultaNaTela } from '#shared/conexoes'
 import { type Ant, nomeDaObrela } from '#shared/obrelas'
-import { ABAS, TELAS } from '#shared/telas'
+import { ABAS, CONTROLES, TELAS } from '#shared/telas'
 import { cortar } from '../formatos/cortar'
 import type { Alvo, Cadastrado } from './alvo'
 import { aviso, type Nota, nota } from './nota'
@@ -76,10 +76,10 @@ const conexaoQueEscreve = (nome: string): string =>
 
 // Todo banco que uma Obrela cadastra nasce assim.
 const bancoSoDoGestor = (nome: string): string =>
-  `O banco ${cortar(nome, 44)} está marcado como "só quando eu pedir", e isso fecha todas as consultas dele: esta opção não vai funcionar, e a conversa vai para uma pessoa. Em ${ABAS.conexoes}, clique em "Corrigir" nesse banco e tire a marca.`
+  `O banco ${cortar(nome, 44)} está marcado como "só quando eu pedir", e isso fecha todas as consultas dele: esta opção não vai funcionar, e a conversa vai para uma pessoa. Em ${ABAS.conexoes}, clique em "${CONTROLES.corrigirConexao}" nesse banco e tire a marca.`
 
 const naoLiberada = (obrela: string, conexao: string): string =>
-  `${obrela} não está liberada em ${cortar(conexao, 44)}, e esta opção não concede acesso — ela só recorta o que a Obrela já tinha. Como está, ela não alcança este alvo e a conversa vai para uma pessoa. Libere em ${ABAS.conexoes}, em "Quem pode usar".`
+  `${obrela} não está liberada em ${cortar(conexao, 44)}, e esta opção não concede acesso — ela só recorta o que a Obrela já tinha. Como está, ela não alcança este alvo e a conversa vai para uma pessoa. Libere em ${ABAS.conexoes}, em "${CONTROLES.quemPodeUsar}".`
 
 const alcance = (nome: string): string =>
-  `Das suas conexões, esta opção dá uma: a Obrela alcança ${nome} e nenhuma outra consulta, planilha ou integração sua — nem uma que tenha nome parecido. E ela não ganha acesso novo aqui: ${nome} só funciona se já estiver liberada para ela em ${TELAS.equipe}, que continua sendo o teto do que ela pode fazer neste computador. Pedido vizinho ("e o meu boleto?") não é atendido por esta opção — ela não tem como alcançar outra coisa, e a conversa vai para uma pessoa.`
+  `Das suas conexões, esta opção dá uma: a Obrela alcança ${nome} e nenhuma outra consulta, planilha ou integração sua — nem uma que tenha nome parecido. E ela não ganha acesso novo aqui: ${nome} só funciona se já estiver liberada para ela em ${ABAS.conexoes}, que continua sendo o teto do que ela alcança. Pedido vizinho ("e o meu boleto?") não é atendido por esta opção — ela não tem como alcançar outra coisa, e a conversa vai para uma pessoa.`

@@ -1,4 +1,5 @@
 import { type DadosDoBanco, DIALETOS, type Dialeto } from '#shared/conexoes'
+import { CONTROLES } from '#shared/telas'
 import { soDigitos } from '../formatos/digitos'
 import { Campo, Escolha } from '../pecas/Campo'
 import { Interruptor } from '../pecas/Interruptor'
@@ -57,7 +58,7 @@ export function CamposDoBanco({ dados: banco, mudar }: EmEdicao<DadosDoBanco>) {
         depende só desta tela: nem um erro nosso conseguiria alterar seus dados.
       </p>
       <Interruptor
-        rotulo="Confiar no certificado deste servidor"
+        rotulo={CONTROLES.confiarNoCertificado}
         ajuda="necessário na maioria dos SQL Server"
         ligado={banco.confiarNoCertificado}
         mudar={(confiarNoCertificado) => mudar({ confiarNoCertificado })}

@@ -1,6 +1,7 @@
 import { useId } from 'react'
 import type { ConexaoNaTela } from '#shared/conexoes'
 import type { Ant } from '#shared/obrelas'
+import { CONTROLES } from '#shared/telas'
 import { nomesDasObrelas } from '../formatos/nomes'
 import { Botao } from '../pecas/Botao'
 import { Caixa } from '../pecas/Caixa'
@@ -88,7 +89,7 @@ function Acoes({ conexao, aba }: Props) {
             Conferi
           </Botao>
         )}
-        <Botao fazer={() => aba.editar(rascunhoDe(conexao))}>Corrigir</Botao>
+        <Botao fazer={() => aba.editar(rascunhoDe(conexao))}>{CONTROLES.corrigirConexao}</Botao>
         <Botao className="link perigo" fazer={() => aba.remover(conexao)}>
           Remover
         </Botao>

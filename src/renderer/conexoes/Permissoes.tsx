@@ -1,4 +1,5 @@
 import { type Ant, nomeDaObrela } from '#shared/obrelas'
+import { CONTROLES } from '#shared/telas'
 import { Botao } from '../pecas/Botao'
 import { Caixa } from '../pecas/Caixa'
 import { Cartao } from '../pecas/Cartao'
@@ -46,7 +47,7 @@ export function OQuePodeFazer({ dados: { tipo, modo, confirmaEscrita }, mudar }:
 export function QuemPodeUsar({ dados: { obrelas, somenteGestor }, mudar, ants }: Props & { ants: Ant[] }) {
   const demitidas = obrelas.filter((id) => !ants.some((ant) => ant.id === id))
   return (
-    <Cartao embutido nivel={3} titulo="Quem pode usar" className="editor-quem-usa">
+    <Cartao embutido nivel={3} titulo={CONTROLES.quemPodeUsar} className="editor-quem-usa">
       {ants.length === 0 ? (
         <p className="nota">Você ainda não tem Obrela contratada — cadastre a conexão e libere depois.</p>
       ) : (

@@ -1,4 +1,4 @@
-import { TELAS } from '#shared/telas'
+import { CONTROLES, TELAS } from '#shared/telas'
 import { Caixa } from '../pecas/Caixa'
 import { Dobra } from '../pecas/Dobra'
 
@@ -46,7 +46,8 @@ export function Garantias({ nasceAberta }: Props) {
           <strong>o que chega a um contato passa pelas opções do menu.</strong> Na execução de uma opção, a
           Obrela recebe só a conexão que aquela opção declara: as outras não existem ali. Isto <em>não</em> é
           uma promessa sobre tudo o que ela faz — fora do menu ela trabalha com o que você liberou em{' '}
-          <strong>{TELAS.equipe}</strong>, e o portão por consulta é o <strong>"só quando eu pedir"</strong>
+          <strong>{CONTROLES.quemPodeUsar}</strong>, e o portão por consulta é o{' '}
+          <strong>"só quando eu pedir"</strong>
           {';'}
         </li>
         <li>
@@ -116,8 +117,8 @@ function QuemAlcanca({ somenteGestor, bancoFechado, liberadas }: Omit<Alcance, '
     return (
       <>
         E o banco dela está marcado <strong>"só quando eu pedir"</strong>, o que fecha todas as consultas
-        dele: para ela funcionar no WhatsApp ou numa opção do menu, clique em <strong>Corrigir</strong> e tire
-        a marca do banco.
+        dele: para ela funcionar no WhatsApp ou numa opção do menu, clique em{' '}
+        <strong>{CONTROLES.corrigirConexao}</strong> e tire a marca do banco.
       </>
     )
   }

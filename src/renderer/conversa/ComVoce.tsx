@@ -1,4 +1,5 @@
 import type { PasseNaTela } from '#shared/passes'
+import { CONTROLES } from '#shared/telas'
 import { quandoCurto } from '../formatos/tempo'
 import { soNoPrimeiroClique } from '../pecas/cliques'
 
@@ -65,7 +66,7 @@ function Passe({ passe, contato, devolver }: PropsDoPasse) {
         title="As Obrelas voltam a receber as mensagens deste contato agora"
         onClick={soNoPrimeiroClique(() => devolver(chatId))}
       >
-        {obrelaNome ? `Devolver para ${obrelaNome}` : 'Devolver às Obrelas'}
+        {CONTROLES.devolver} {obrelaNome ? `para ${obrelaNome}` : 'às Obrelas'}
       </button>
     </li>
   )

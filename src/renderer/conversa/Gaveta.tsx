@@ -1,4 +1,5 @@
 import type { Entrega, ListaDeEntregas, OrigemDaEntrega } from '#shared/entregas'
+import { CONTROLES } from '#shared/telas'
 import { tamanhoLegivel } from '../formatos/tamanho'
 import { iconeDoArquivo, quandoLegivel } from './arquivos'
 import type { Entregas } from './useEntregas'
@@ -19,7 +20,7 @@ export function Gaveta({ entregas, nome, irParaMensagem }: Props) {
           title="Abrir esta pasta no Explorador de Arquivos do Windows"
           onClick={abrirPasta}
         >
-          Abrir a pasta
+          {CONTROLES.abrirPasta}
         </button>
         <button type="button" className="link" disabled={lendo} onClick={carregar}>
           {lendo ? 'Lendo...' : 'Atualizar'}
@@ -39,7 +40,9 @@ export function Gaveta({ entregas, nome, irParaMensagem }: Props) {
         ))}
       </ul>
       {lista?.truncado && (
-        <p className="secundario">Mostrando os mais recentes. Para ver todos, clique em "Abrir a pasta".</p>
+        <p className="secundario">
+          Mostrando os mais recentes. Para ver todos, clique em "{CONTROLES.abrirPasta}".
+        </p>
       )}
     </section>
   )

@@ -1,3 +1,4 @@
+import { CONTROLES } from '#shared/telas'
 import type { Entregas } from './useEntregas'
 
 type Props = {
@@ -26,7 +27,7 @@ export function TopoDaConversa({ favoritas, soFavoritas, alternarFavoritas, entr
           aria-expanded={entregas.aberta}
           onClick={entregas.alternar}
         >
-          📎 Arquivos {entregas.lista && <small>{entregas.lista.arquivos.length}</small>}
+          📎 {CONTROLES.arquivos} {entregas.lista && <small>{entregas.lista.arquivos.length}</small>}
         </button>
       )}
       {soFavoritas && <span className="secundario">Mostrando só as favoritas deste canal.</span>}

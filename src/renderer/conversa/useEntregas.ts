@@ -1,5 +1,6 @@
 import { useCallback, useState } from 'react'
 import type { ListaDeEntregas } from '#shared/entregas'
+import { CONTROLES } from '#shared/telas'
 import { useLeitura } from '../pecas/useLeitura'
 
 const NAO_LI: ListaDeEntregas = {
@@ -9,7 +10,7 @@ const NAO_LI: ListaDeEntregas = {
   erro: 'Não consegui ler a pasta desta conversa agora.',
 }
 const NAO_ABRI = 'Não consegui abrir este arquivo.'
-const NAO_ABRI_AGORA = 'Não consegui abrir este arquivo agora. Use "Abrir a pasta" e abra por lá.'
+const NAO_ABRI_AGORA = `Não consegui abrir este arquivo agora. Use "${CONTROLES.abrirPasta}" e abra por lá.`
 const NAO_ABRI_A_PASTA = 'Não consegui abrir a pasta desta conversa.'
 
 /** A gaveta com os arquivos que as Obrelas entregaram no canal. */

@@ -3,7 +3,7 @@ import { comoChamar } from '#shared/chamada'
 import { descreverExpediente } from '#shared/expediente'
 import { MINUTOS_DA_CONVERSA_DO_GESTOR } from '#shared/gestor'
 import { type Ant, especialidadeDaObrela, nomeDaObrela } from '#shared/obrelas'
-import { TELAS } from '#shared/telas'
+import { ACESSOS, TELAS } from '#shared/telas'
 import { Caixa } from '../pecas/Caixa'
 import { Cartao } from '../pecas/Cartao'
 
@@ -36,9 +36,8 @@ export function QuemResponde({ ants, onIrParaEquipe }: Props) {
         <QuemAtende ants={ants} respondem={respondem} mudas={mudas} />
       ) : (
         <Caixa tom="aviso" titulo="Nenhuma Obrela pode responder você no WhatsApp hoje.">
-          Para responder, ela precisa de <strong>Ler o WhatsApp</strong> e{' '}
-          <strong>Responder no WhatsApp</strong> nos acessos — a resposta sai deste computador em nome dela.
-          Libere em{' '}
+          Para responder, ela precisa de <strong>{ACESSOS.ler}</strong> e <strong>{ACESSOS.responder}</strong>{' '}
+          em um número de WhatsApp, nos acessos — a resposta sai deste computador em nome dela. Marque em{' '}
           <button type="button" className="link" onClick={onIrParaEquipe}>
             {TELAS.equipe}
           </button>

@@ -1,7 +1,7 @@
 import { type Ref, useRef } from 'react'
 import { capacidade } from '#shared/acessos'
 import { type Ant, nomeDaObrela } from '#shared/obrelas'
-import { CAMINHOS, TELAS } from '#shared/telas'
+import { ACESSOS, CAMINHOS, PAINEIS, TELAS } from '#shared/telas'
 import { Cartao } from '../pecas/Cartao'
 import { Interruptor } from '../pecas/Interruptor'
 import type { DaObrela } from './da-obrela'
@@ -11,21 +11,19 @@ import { PastasLiberadas } from './PastasLiberadas'
 import { type AcessosDaObrela, type Chave, useAcessos } from './useAcessos'
 import './acessos.css'
 
-type Acesso = { campo: Chave; rotulo: string; ajuda: string; ausenteEhNao?: true }
+type Acesso = { campo: Chave; ajuda: string; ausenteEhNao?: true }
 
 /** Ler e responder no WhatsApp se marcam número por número, em `NumerosLiberados`. */
 const INTERRUPTORES: Acesso[] = [
-  { campo: 'falarComObrelas', rotulo: 'Falar com as colegas', ajuda: `você acompanha no ${TELAS.obreleiro}` },
-  { campo: 'web', rotulo: 'Pesquisar na web', ajuda: 'ler páginas na internet' },
+  { campo: 'falarComObrelas', ajuda: `você acompanha no ${TELAS.obreleiro}` },
+  { campo: 'web', ajuda: 'ler páginas na internet' },
   {
     campo: 'agenda',
-    rotulo: 'Ver e mexer na minha agenda',
     ajuda: `depois de conectar sua conta em ${CAMINHOS.conexoes}`,
     ausenteEhNao: true,
   },
   {
     campo: 'historicoGrupo',
-    rotulo: 'Guardar o histórico de grupos do WhatsApp',
     ajuda: 'para ela responder o que já foi respondido ali — você diz a ela quais grupos, conversando',
     ausenteEhNao: true,
   },
@@ -37,7 +35,7 @@ export function Acessos({ ant, recarregar }: DaObrela) {
   return (
     <Cartao
       embutido
-      titulo={`Acessos de ${nomeDaObrela(ant)} neste computador`}
+      titulo={`${PAINEIS.acessos} de ${nomeDaObrela(ant)} neste computador`}
       etiqueta="vale só nesta máquina"
       andamento={acessos.andamento}
     >
@@ -68,7 +66,7 @@ function Interruptores({ ant, acessos, chaveDosGrupos }: Props) {
         <li key={acesso.campo}>
           <Interruptor
             ref={acesso.campo === 'historicoGrupo' ? chaveDosGrupos : undefined}
-            rotulo={acesso.rotulo}
+            rotulo={ACESSOS[acesso.campo]}
             ajuda={acesso.ajuda}
             ligado={estaLigado(ant, acesso)}
             mudar={(ligado) => acessos.mudarChave(acesso.campo, ligado)}

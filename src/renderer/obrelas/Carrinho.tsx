@@ -105,7 +105,7 @@ function Contratadas({ nomes, casca }: { nomes: string[]; casca: Casca }) {
           Ver {TELAS.equipe}
         </button>
         <button type="button" className="botao" onClick={() => casca.abrir('book')}>
-          Voltar ao Book
+          Voltar ao {TELAS.book}
         </button>
       </div>
     </section>

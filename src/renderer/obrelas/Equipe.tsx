@@ -32,7 +32,7 @@ export function Equipe({ casca }: { casca: Casca }) {
       <ObrelasLidas casca={casca}>
         {casca.contratadas.length === 0 ? (
           <ConviteAoBook casca={casca}>
-            Você ainda não contratou nenhuma Obrela. Visite o Book. 🐜
+            {`Você ainda não contratou nenhuma Obrela. Visite o ${TELAS.book}. 🐜`}
           </ConviteAoBook>
         ) : (
           <>

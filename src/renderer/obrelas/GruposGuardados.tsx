@@ -1,6 +1,7 @@
 import { useId } from 'react'
 import type { GrupoGuardadoNaTela } from '#shared/grupos'
 import { type Ant, nomeDaObrela } from '#shared/obrelas'
+import { CONTROLES } from '#shared/telas'
 import { numero } from '../formatos/digitos'
 import { diaCurto } from '../formatos/tempo'
 import { Botao } from '../pecas/Botao'
@@ -80,7 +81,7 @@ function Grupo({ grupo: { chatId, nome, linhas, desde }, ocupado, parar }: Props
           travado={ocupado}
           fazer={() => parar(chatId, true)}
         >
-          Parar e apagar
+          {CONTROLES.pararEApagar}
         </Botao>
       </span>
     </li>

@@ -1,5 +1,6 @@
 import { descreverExpediente } from '#shared/expediente'
 import { type Ant, nomeComEspecialidade, nomeDaObrela, type StatusDaObrela } from '#shared/obrelas'
+import { CONTROLES } from '#shared/telas'
 import { Avatar } from '../desenhos/Avatar'
 import { soNoPrimeiroClique } from '../pecas/cliques'
 import { useMudancas } from '../pecas/useMudancas'
@@ -98,7 +99,7 @@ function AcoesDaObrela({ ant, recarregar, aoDemitir }: ComDemissao) {
         className={trabalhando ? 'botao' : 'botao primario'}
         onClick={soNoPrimeiroClique(iniciarOuPausar)}
       >
-        {trabalhando ? 'Pausar' : 'Iniciar trabalho'}
+        {trabalhando ? 'Pausar' : CONTROLES.iniciarTrabalho}
       </button>
       <button type="button" className="link perigo" title="Tirar da equipe" onClick={demitir}>
         Demitir

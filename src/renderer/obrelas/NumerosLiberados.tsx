@@ -1,14 +1,14 @@
 import { type NumeroDaObrela, numerosDaObrela } from '#shared/acessos'
 import { SLOT_PADRAO } from '#shared/numeros'
 import type { Ant } from '#shared/obrelas'
-import { TELAS } from '#shared/telas'
+import { ACESSOS, TELAS } from '#shared/telas'
 import { Cartao } from '../pecas/Cartao'
 import { Interruptor } from '../pecas/Interruptor'
 import { type AcessosDaObrela, numeroDela } from './useAcessos'
 
 const MARCAS = [
-  { marca: 'ler', rotulo: 'Ler', etiqueta: 'ver o que chega' },
-  { marca: 'responder', rotulo: 'Responder', etiqueta: 'falar com os contatos' },
+  { marca: 'ler', etiqueta: 'ver o que chega' },
+  { marca: 'responder', etiqueta: 'falar com os contatos' },
 ] as const
 
 /** O que ela faz em cada número de WhatsApp da empresa. */
@@ -47,12 +47,12 @@ function Numero({ numero, nome, principal, marcar }: Props) {
         {nome} {principal && <span className="etiqueta">principal</span>}
       </span>
       <fieldset className="painel-acoes" aria-label={nome}>
-        {MARCAS.map(({ marca, rotulo, etiqueta }) => (
+        {MARCAS.map(({ marca, etiqueta }) => (
           <Interruptor
             key={marca}
             rotulo={
               <>
-                {rotulo} <span className="etiqueta">{etiqueta}</span>
+                {ACESSOS[marca]} <span className="etiqueta">{etiqueta}</span>
               </>
             }
             ligado={numero[marca]}
@@ -77,8 +77,8 @@ function SemSaida({ dela }: { dela: NumeroDaObrela[] }) {
   return (
     <p className="nota aviso">
       Ela <strong>lê</strong> as mensagens, mas não pode <strong>responder</strong> por nenhum número: vai
-      receber os contatos e não conseguir falar com eles. Marque <strong>Responder</strong> no número que ela
-      atende.
+      receber os contatos e não conseguir falar com eles. Marque <strong>{ACESSOS.responder}</strong> no
+      número que ela atende.
     </p>
   )
 }

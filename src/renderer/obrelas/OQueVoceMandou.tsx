@@ -1,6 +1,7 @@
 import { useId, useRef } from 'react'
 import type { ItemNaTela, OQueEleMandou } from '#shared/do-gestor'
 import { emDias } from '#shared/memoria'
+import { CONTROLES } from '#shared/telas'
 import { tamanhoCurto } from '../formatos/tamanho'
 import { diaCurto } from '../formatos/tempo'
 import { Botao } from '../pecas/Botao'
@@ -16,7 +17,7 @@ export function OQueVoceMandou({ id, mandado: { ligado, dias, itens }, reler }: 
   // O botão apertado some com a linha, e o foco voltaria ao começo da tela.
   const gestos = useOQueVoceMandou(id, reler, () => lista.current?.focus({ preventScroll: true }))
   return (
-    <Cartao embutido nivel={3} titulo="O que você mandou pelo WhatsApp" etiqueta={emDias(dias)}>
+    <Cartao embutido nivel={3} titulo={CONTROLES.mandadoPeloWhatsApp} etiqueta={emDias(dias)}>
       <Interruptor
         rotulo="Guardar o que eu mando pelo WhatsApp"
         ajuda={

@@ -1,5 +1,5 @@
 import { type Ant, nomeDaObrela } from '#shared/obrelas'
-import { TELAS } from '#shared/telas'
+import { PAINEIS, TELAS } from '#shared/telas'
 import { CampoLongo } from '../pecas/Campo'
 import { Cartao } from '../pecas/Cartao'
 import { useSalvamento } from '../pecas/useSalvamento'
@@ -17,7 +17,7 @@ export function OrdensPermanentes({ ant }: { ant: Ant }) {
   return (
     <Cartao
       embutido
-      titulo={`Ordens permanentes de ${nomeDaObrela(ant)} — o que ela deve fazer sozinha`}
+      titulo={`${PAINEIS.ordens} de ${nomeDaObrela(ant)} — o que ela deve fazer sozinha`}
       andamento={andamento}
     >
       <CampoLongo

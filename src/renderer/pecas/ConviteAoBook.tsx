@@ -1,3 +1,4 @@
+import { TELAS } from '#shared/telas'
 import { Formiga } from '../desenhos/Formiga'
 import { Legivel } from '../desenhos/Legivel'
 import type { Casca } from './casca'
@@ -12,7 +13,7 @@ export function ConviteAoBook({ casca, children }: { casca: Casca; children: str
         <Legivel>{children}</Legivel>
       </p>
       <button type="button" className="botao primario" onClick={() => casca.abrir('book')}>
-        Ir ao Book
+        Ir ao {TELAS.book}
       </button>
     </div>
   )

@@ -1,3 +1,4 @@
+import { CONTROLES } from '#shared/telas'
 import { Botao } from '../pecas/Botao'
 import type { Passes } from '../pecas/usePasses'
 import { type Endereco, identidade } from './liberados'
@@ -22,7 +23,7 @@ export function Devolver({ quem, passes, focarLinha }: Props) {
         passes.devolver(quem.chatId)
       }}
     >
-      Devolver
+      {CONTROLES.devolver}
     </Botao>
   )
 }

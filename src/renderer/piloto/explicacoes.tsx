@@ -1,4 +1,4 @@
-import { CAMINHOS, TELAS } from '#shared/telas'
+import { CAMINHOS, CONTROLES, TELAS } from '#shared/telas'
 import { minutosEmTexto } from '../formatos/tempo'
 import { Caixa } from '../pecas/Caixa'
 import { Dobra } from '../pecas/Dobra'
@@ -76,8 +76,8 @@ export function EnquantoLigado({
       <p className="nota">
         Desligar o modo aqui <strong>não devolve</strong> as conversas que já ficaram reservadas, e liberar um
         número <strong>não devolve</strong> a conversa dele: as duas voltam no prazo, ou na hora, com{' '}
-        <strong>Devolver</strong>, na lista abaixo ou no {TELAS.obreleiro} (canal WhatsApp). "Fora da lista" e
-        "com uma pessoa" são duas coisas diferentes que levam ao mesmo lugar.
+        <strong>{CONTROLES.devolver}</strong>, na lista abaixo ou no {TELAS.obreleiro} (canal WhatsApp). "Fora
+        da lista" e "com uma pessoa" são duas coisas diferentes que levam ao mesmo lugar.
       </p>
     </Caixa>
   )

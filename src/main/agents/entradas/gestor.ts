@@ -74,9 +74,9 @@ function recusarAnexos(runtime: AntRuntime, quantos: number): void {
   const oQue = quantos === 1 ? 'o arquivo' : `os ${quantos} arquivos`
   const modelo = runtime.ant.modelo?.trim() || MODELO_DE_LEITURA_PADRAO
   runtime.say(
-    `Recebi ${oQue}, mas não consigo abrir arquivo: a **leitura de documento está desligada** para mim no painel (*modelo de leitura: nenhum*).
+    `Recebi ${oQue}, mas não consigo abrir arquivo: a **leitura de documento está desligada** para mim.
 
-Se quiser que eu analise documento, escolha um modelo de leitura para mim no painel. Se preferir não gastar com isso, cole o conteúdo aqui como texto que eu trabalho nele agora.`,
+Se quiser que eu analise documento, peça ao suporte do Talvim para ligá-la. Se preferir não gastar com isso, cole o conteúdo aqui como texto que eu trabalho nele agora.`,
   )
   runtime.log('erro', `Anexo recusado: o modelo ${modelo} não aceita documento nem imagem.`)
 }

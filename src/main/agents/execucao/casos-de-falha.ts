@@ -34,7 +34,7 @@ export const CASOS = [
       'context length exceeded',
       'maximum context length',
     ),
-    paraOGestor: `Juntando o histórico e o material da tarefa, ficou mais texto do que eu consigo ler de uma vez. Você pode diminuir os dias de memória na minha ficha em "${TELAS.equipe}", ou pedir ao suporte do Talvim para me colocar num modelo com mais espaço.`,
+    paraOGestor: `Juntando o histórico e o material da tarefa, ficou mais texto do que eu consigo ler de uma vez. Você pode diminuir os dias da minha memória em "${TELAS.equipe}", ou pedir ao suporte do Talvim para me colocar num modelo com mais espaço.`,
     resumo: 'Tarefa não executada: conteúdo maior que a janela de contexto do modelo.',
   },
   {

@@ -1,7 +1,7 @@
 import type { PorQueParou } from '#main/whatsapp/por-que-parou'
 import { descreverExpediente } from '#shared/expediente'
 import { type Ant, nomeDaObrela } from '#shared/obrelas'
-import { TELAS } from '#shared/telas'
+import { CONTROLES, TELAS } from '#shared/telas'
 
 /** Só para quem não está trabalhando. */
 export function porQueEstaParada({ hired, status }: Ant): PorQueParou {
@@ -15,8 +15,8 @@ export function paradaParaOGestor(ant: Ant): string {
   const nome = nomeDaObrela(ant)
   if (!hired) return `${nome} não está mais na sua equipe e não atendeu este pedido.`
   if (status === 'pausada')
-    return `${nome} está pausada e não atendeu este pedido. Em "${TELAS.equipe}", clique em "Iniciar trabalho" e peça de novo.`
-  return `${nome} está fora do expediente (${descreverExpediente(schedule)}). Em "${TELAS.equipe}" você pode mudar o horário dela ou clicar em "Iniciar trabalho" para ela atender agora.`
+    return `${nome} está pausada e não atendeu este pedido. Em "${TELAS.equipe}", clique em "${CONTROLES.iniciarTrabalho}" e peça de novo.`
+  return `${nome} está fora do expediente (${descreverExpediente(schedule)}). Em "${TELAS.equipe}" você pode mudar o horário dela ou clicar em "${CONTROLES.iniciarTrabalho}" para ela atender agora.`
 }
 
 export function paradaParaOGrupo(ant: Ant): string {

@@ -1,5 +1,5 @@
 import type { OrigemDaExecucao } from '#main/agents/origens/origem-da-execucao'
-import { CAMINHOS, TELAS } from '#shared/telas'
+import { CAMINHOS, CONTROLES, TELAS } from '#shared/telas'
 
 /** O que a Obrela lê quando a guarda nega: o que não foi feito, por quê, e o próximo passo. */
 
@@ -40,7 +40,7 @@ export const ENVIO_SEM_SABER =
   'NÃO enviei nada: eu não consegui verificar se esta conversa está sendo atendida por uma pessoa da empresa neste momento, e sem saber disso eu não escrevo — o risco de responder por cima de um atendente é maior que o de atrasar. Não tente de novo agora e não tente outro número. Use avisar_gestor dizendo que você não conseguiu conferir os atendimentos humanos e o que você precisava enviar.'
 
 export const envioParaHumano = (para: string): string =>
-  `NÃO enviei nada para ${para}: esta conversa está sendo atendida por uma PESSOA da empresa agora. O cliente receberia duas respostas e você contradiria o atendente na frente dele. Não é falta de acesso e nenhuma variação funciona — nem outro número, nem pedir a uma colega. Se a pessoa que atende precisa saber de algo, use avisar_gestor; quando o atendimento terminar, o gestor devolve a conversa no canal WhatsApp do ${TELAS.obreleiro}, no botão "Devolver". Se é ele quem está pedindo este envio, diga isso a ele.`
+  `NÃO enviei nada para ${para}: esta conversa está sendo atendida por uma PESSOA da empresa agora. O cliente receberia duas respostas e você contradiria o atendente na frente dele. Não é falta de acesso e nenhuma variação funciona — nem outro número, nem pedir a uma colega. Se a pessoa que atende precisa saber de algo, use avisar_gestor; quando o atendimento terminar, o gestor devolve a conversa no canal WhatsApp do ${TELAS.obreleiro}, no botão "${CONTROLES.devolver}". Se é ele quem está pedindo este envio, diga isso a ele.`
 
 export const SEM_WEBFETCH =
   'A ferramenta WebFetch não existe mais para você e não vai rodar: eu não abro endereço escolhido na hora, porque um endereço pode carregar dado de gente de fora na própria URL e eu não tenho como conferir aonde ele leva de verdade. Não é falta de acesso e nenhuma variação funciona. Para PESQUISAR na internet, use WebSearch. Para consultar um sistema ou site da empresa, use chamar_api escolhendo pelo NOME uma integração que o gestor cadastrou; se ela não existe, use avisar_gestor dizendo qual endereço ele precisa cadastrar. Nunca afirme o conteúdo de uma página que você não leu.'

@@ -1,3 +1,5 @@
+import { CAMINHOS } from '#shared/telas'
+
 type Frase = (endpoint: string, detalhe: string) => string
 
 const foraDaInternet: Frase = (endpoint, detalhe) =>
@@ -13,7 +15,7 @@ const FRASE_DA_RECUSA = {
   parametro: (endpoint, detalhe) =>
     `Não chamei "${endpoint}" porque ${detalhe}. Corrija o valor e chame de novo — os campos aceitos estão na descrição da ferramenta. Não tente outro endpoint para contornar.`,
   'sem-credencial': (endpoint, detalhe) =>
-    `Não chamei "${endpoint}" e NADA foi enviado: ${detalhe}. Eu não faço a chamada sem a senha da integração, porque o sistema recusaria e eu não saberia dizer o motivo de verdade. Use avisar_gestor pedindo que ele confira o cadastro dessa integração em "Integrações".`,
+    `Não chamei "${endpoint}" e NADA foi enviado: ${detalhe}. Eu não faço a chamada sem a senha da integração, porque o sistema recusaria e eu não saberia dizer o motivo de verdade. Use avisar_gestor pedindo que ele confira o cadastro dessa integração em "${CAMINHOS.conexoes}".`,
   host: foraDaInternet,
   endereco: foraDaInternet,
   dns: (endpoint, detalhe) =>

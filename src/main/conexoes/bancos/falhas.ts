@@ -1,5 +1,5 @@
 import { apara, listaDe, registroDe } from '#main/base/texto'
-import { CAMINHOS } from '#shared/telas'
+import { CAMINHOS, CONTROLES } from '#shared/telas'
 
 /** A falha que já nasce com a sua frase. */
 export class FalhaDoMotor extends Error {}
@@ -18,7 +18,7 @@ export class ValorTrocado extends FalhaDoMotor {
 
 type Falha = { codigos: string; texto?: RegExp; frase: string; semDesfecho?: true }
 
-const CERTIFICADO = `o servidor usa um certificado próprio, que eu não consigo verificar. Se esse banco é da sua rede e você confia nele, marque "confiar no certificado deste servidor" na conexão, em ${CAMINHOS.conexoes} — a ligação continua criptografada, o que deixa de haver é a prova de que o servidor é quem diz ser`
+const CERTIFICADO = `o servidor usa um certificado próprio, que eu não consigo verificar. Se esse banco é da sua rede e você confia nele, marque "${CONTROLES.confiarNoCertificado}" na conexão, em ${CAMINHOS.conexoes} — a ligação continua criptografada, o que deixa de haver é a prova de que o servidor é quem diz ser`
 
 /** Vale a primeira que servir, por um dos códigos ou pelo texto. */
 const FALHAS: Falha[] = [

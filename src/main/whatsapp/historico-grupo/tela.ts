@@ -5,6 +5,7 @@ import { notify } from '#main/tela/notificacoes'
 import type { Atendentes } from '#shared/canais'
 import type { GrupoGuardado, GrupoGuardadoNaTela, ParadaDoGrupo } from '#shared/grupos'
 import { nomeComEspecialidade } from '#shared/obrelas'
+import { CONTROLES } from '#shared/telas'
 import { gruposVigiados, pararDeVigiar } from './indice'
 import { apagarHistorico, tamanhoDoHistorico } from './linhas'
 
@@ -38,7 +39,7 @@ async function pararPelaTela(chatId: string, apagar: boolean): Promise<ParadaDoG
 
 async function confirmarQueApaga({ nome }: GrupoGuardado): Promise<boolean> {
   if (!win) return false
-  return confirmar('Parar e apagar', {
+  return confirmar(CONTROLES.pararEApagar, {
     titulo: 'Apagar o histórico do grupo?',
     mensagem: `Apagar tudo o que foi guardado de "${nome}"?`,
     detalhe:
@@ -51,6 +52,6 @@ async function confirmarQueApaga({ nome }: GrupoGuardado): Promise<boolean> {
 function avisarQueNaoApagou(): void {
   notify(
     'Não consegui apagar o histórico do grupo',
-    'A Obrela parou de guardar, mas o arquivo continua neste computador. Para tentar de novo, peça a ela que guarde o grupo e use "Parar e apagar" outra vez.',
+    `A Obrela parou de guardar, mas o arquivo continua neste computador. Para tentar de novo, peça a ela que guarde o grupo e use "${CONTROLES.pararEApagar}" outra vez.`,
   )
 }

@@ -5,7 +5,7 @@ import type { AntRuntime } from '#main/agents/runtime/runtime'
 import { mensagemDoErro } from '#main/base/erros'
 import { store } from '#main/store/store'
 import { TURNOS_POR_OPCAO } from '#shared/atendimento'
-import { CAMINHOS, TELAS } from '#shared/telas'
+import { CAMINHOS } from '#shared/telas'
 import { enviarNoWhatsApp } from './envio'
 import { concluirOpcao } from './opcao-aberta'
 
@@ -14,7 +14,7 @@ export const MOTIVO_DO_EXECUTOR = {
   'obrela-nao-resolveu': 'a Obrela não conseguiu concluir a consulta desta opção',
   'fora-do-expediente': 'a consulta caiu fora do expediente da Obrela',
   'fluxo-nao-gravou': 'não consegui guardar o ponto do atendimento neste computador',
-  'opcao-mal-configurada': `a opção do menu está incompleta nas ${TELAS.configuracoes}`,
+  'opcao-mal-configurada': `a opção do menu está incompleta em ${CAMINHOS.atendimento}`,
   'consulta-sem-alcance': `a Obrela não alcança o que esta opção consulta (em ${CAMINHOS.conexoes}, veja se ela ainda existe, se está valendo e se está liberada para a Obrela e para os clientes)`,
   'contato-sem-numero': 'a consulta usa o número de quem escreveu, e o WhatsApp não mostra o deste contato',
   'contato-sem-o-dado': 'o contato respondeu que não tem o dado que a opção pede',

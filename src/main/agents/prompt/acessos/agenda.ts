@@ -1,4 +1,4 @@
-import { CAMINHOS, TELAS } from '#shared/telas'
+import { ACESSOS, CAMINHOS, TELAS } from '#shared/telas'
 import { DIGITOS } from '#shared/token'
 
 export const AGENDA_FORA_DAQUI = `
@@ -60,5 +60,5 @@ export const SEM_AGENDA = `
 - Agenda: você NÃO tem acesso à agenda do gestor nesta tarefa, e não existe jeito de você conseguir isso
   sozinha, nem por uma colega, nem cadastrando alguma coisa. Se ele pedir qualquer coisa da agenda, diga
   exatamente isto: ele conecta a conta do Google ou do Outlook em "${CAMINHOS.conexoes}" e libera para você em
-  "${TELAS.equipe}", na chave "Ver e mexer na minha agenda". Não invente outro caminho, não mande ele falar com
+  "${TELAS.equipe}", na chave "${ACESSOS.agenda}". Não invente outro caminho, não mande ele falar com
   outra Obrela e não ofereça uma planilha no lugar.`.trim()

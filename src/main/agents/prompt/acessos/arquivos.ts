@@ -1,4 +1,4 @@
-import { TELAS } from '#shared/telas'
+import { CONTROLES, TELAS } from '#shared/telas'
 
 type PastaDeLeitura = { caminho: string; escreve: boolean; deRede: boolean }
 
@@ -42,7 +42,7 @@ export const pastaDeEntrega = (pastas: string[]): string =>
 - SUA PASTA DE ENTREGA: ${pastas.join(', ')}.
   Todo arquivo que você produz (PDF, HTML, planilha, texto) vai para lá quando o gestor pede uma entrega sem
   dizer onde. A pasta é sua, criada pelo app para esta conversa: ele vê o que você deixou lá pelo botão
-  "Arquivos" do ${TELAS.obreleiro} e abre com um clique. Não invente subpasta e não peça para ele salvar por você:
+  "${CONTROLES.arquivos}" do ${TELAS.obreleiro} e abre com um clique. Não invente subpasta e não peça para ele salvar por você:
   grave e dê nome ao arquivo. As pastas DELE são para ler o que ele mandou; entrega só vai para lá quando
   ele pedir aquele lugar.`.trim()
 

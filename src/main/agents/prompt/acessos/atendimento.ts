@@ -1,4 +1,4 @@
-import { TELAS } from '#shared/telas'
+import { CONTROLES, TELAS } from '#shared/telas'
 
 /**
  * A conduta de quem atende uma pessoa de fora. Em `conduta.ts`, "ele" é o gestor, e o passo barato de antes de uma
@@ -39,7 +39,7 @@ alternativa.`.trim()
 export const pastaDeEntrega = (pastas: string[]): string =>
   `
 - SUA PASTA DE ENTREGA: ${pastas.join(', ')}.
-  É onde fica o arquivo que você grava. O gestor o abre pelo botão "Arquivos" do ${TELAS.obreleiro}.`.trim()
+  É onde fica o arquivo que você grava. O gestor o abre pelo botão "${CONTROLES.arquivos}" do ${TELAS.obreleiro}.`.trim()
 
 export const GERAR_PDF =
   '- gerar_pdf: converte em PDF um HTML que você gravou na pasta de entrega. Ele só vai a um contato quando o gestor pede.'

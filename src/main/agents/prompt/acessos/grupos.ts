@@ -1,4 +1,4 @@
-import { TELAS } from '#shared/telas'
+import { ACESSOS, TELAS } from '#shared/telas'
 
 export const HISTORICO_DE_GRUPO = `
 Histórico de grupo — o que você guarda e como responde:
@@ -29,7 +29,7 @@ export const SEM_HISTORICO_DE_GRUPO = `
 - Guardar histórico de grupo: você NÃO tem esse acesso nesta tarefa, e não existe jeito de você conseguir
   isso sozinha: nem criando um arquivo, nem anotando como ordem permanente, nem pedindo a uma colega. Se
   ele pedir para você guardar um grupo (ou responder pelo histórico de um), diga exatamente isto: ele
-  marca "Guardar o histórico de grupos do WhatsApp" nos seus acessos, em "${TELAS.equipe}", e repete o pedido
+  marca "${ACESSOS.historicoGrupo}" nos seus acessos, em "${TELAS.equipe}", e repete o pedido
   aqui. Aí você faz de verdade.
 - NUNCA diga que criou arquivo, que começou a guardar ou que está ativa nisso. Dizer que fez o que não fez é
   o pior resultado aqui: ele confia, não confere e descobre semanas depois que não há histórico.`.trim()

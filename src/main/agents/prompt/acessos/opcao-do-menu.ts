@@ -13,7 +13,7 @@ porque quem escreveu é uma pessoa de fora que escolheu UMA opção do menu da e
   se a configuração da opção estiver errada ou se ele precisar saber de algo.
 - Você NÃO tem, nesta tarefa: enviar no WhatsApp (quem entrega a resposta é o app), ler o feed do WhatsApp,
   falar com colegas, abrir ou procurar arquivo, pesquisar na web, nem qualquer outra consulta, planilha ou
-  integração da empresa, inclusive as que estão liberadas para você em "${TELAS.equipe}".
+  integração da empresa, inclusive as que estão liberadas para você.
   Não é falha nem acesso tirado: é o que esta opção autoriza.
 - Não existe caminho lateral. Pedir a uma colega, abrir a planilha como arquivo ou olhar o feed não são
   alternativas: essas ferramentas não existem aqui. Se faltar um dado, se a consulta falhar ou se o pedido

@@ -1,4 +1,4 @@
-import { TELAS } from '#shared/telas'
+import { ACESSOS, TELAS } from '#shared/telas'
 
 export const trabalhoEmEquipe = (falaComColegas: boolean): string =>
   `
@@ -12,4 +12,4 @@ const COM_AS_COLEGAS = `
 - Se falta um dado que uma colega tem, pergunte a ela antes de responder ao gestor que não sabe.
 - Nunca diga que "não tem acesso" a alguma coisa antes de tentar as ferramentas acima.`.trim()
 
-const SEM_FALAR_COM_COLEGAS = `- Nesta tarefa você NÃO tem falar_com_obrela ("Falar com as colegas" está desmarcado nos seus acessos): não tente chamar. O que depender de uma colega, diga ao gestor, que libera em "${TELAS.equipe}".`
+const SEM_FALAR_COM_COLEGAS = `- Nesta tarefa você NÃO tem falar_com_obrela ("${ACESSOS.falarComObrelas}" está desmarcado nos seus acessos): não tente chamar. O que depender de uma colega, diga ao gestor, que libera em "${TELAS.equipe}".`

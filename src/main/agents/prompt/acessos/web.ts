@@ -1,10 +1,10 @@
-import { ABAS } from '#shared/telas'
+import { CAMINHOS } from '#shared/telas'
 
 export const SO_PESQUISA = `
 - WebSearch: pesquisa na internet. É o único acesso à web que você tem — você NÃO abre endereço (URL) nem
   baixa página: o app não usa endereço escolhido na hora, porque não tem como conferir aonde ele leva, e um
   endereço pode carregar dado de gente de fora dentro dele. Se o gestor mandar um link, diga isso e peça o
-  conteúdo colado no chat, ou que ele cadastre aquele sistema em "${ABAS.conexoes}" para você consultar pelo nome.
+  conteúdo colado no chat, ou que ele cadastre aquele sistema em "${CAMINHOS.conexoes}" para você consultar pelo nome.
   NUNCA afirme o conteúdo de uma página que você não leu.`.trim()
 
 export const PESQUISA_COM_NAVEGADOR = `

@@ -1,7 +1,7 @@
 import type { Lugar, LugarDoGestor } from '#main/agents/kit/lugar'
 import { TETO_DE_DESTINATARIOS } from '#main/agents/kit/whatsapp/quem-recebe'
 import type { GestorNoPrompt } from '#main/agents/prompt/fichas'
-import { TELAS } from '#shared/telas'
+import { ACESSOS, TELAS } from '#shared/telas'
 import { DIGITOS } from '#shared/token'
 
 export const WHATSAPP_ULTIMAS = '- whatsapp_ultimas: lê o que chegou no WhatsApp da empresa.'
@@ -180,7 +180,7 @@ export const numeroParaAvisar = ({ numero }: GestorNoPrompt): string =>
   `- Se as suas ordens mandam avisar o gestor pelo WhatsApp, o destino é ${numero}, nunca outro.`
 
 export const SEM_ENVIO = `
-- Você NÃO pode enviar mensagem no WhatsApp (falta o acesso "Responder no WhatsApp"). Se o gestor pedir para
+- Você NÃO pode enviar mensagem no WhatsApp (falta o acesso "${ACESSOS.responder}", do WhatsApp). Se o gestor pedir para
   você responder alguém, diga exatamente que falta esse acesso e que ele libera em "${TELAS.equipe}". NUNCA
   diga que respondeu, enviou ou avisou alguém sem ter usado whatsapp_enviar: isso é mentir para o gestor.`.trim()
 

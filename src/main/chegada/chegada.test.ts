@@ -705,12 +705,14 @@ describe('a mensagem do gestor', () => {
 
   test.each<[caso: string, texto: string, quem: string, porque: string]>([
     ['quem não está contratada', 'Sula, venha', 'sistema', 'Sula no WhatsApp, mas ela não está contratada'],
+    ['quem tem o apelido de outra', 'Bia, venha', 'sistema', 'Chame pelo outro nome (Ziva ou Tevo)'],
     ['quem não pode responder', 'Tevo, venha', 'tevo', 'com "Responder" desmarcado'],
     ['quem ainda não começou a trabalhar', 'Ziva, venha', 'ziva', 'pausada'],
   ])(
     'a %s fica sem resposta dela, e ele sabe por quê, também no celular',
     async (_caso, texto, quem, porque) => {
       contratar('tevo', [0], false)
+      if (texto.startsWith('Bia')) for (const id of ['ziva', 'tevo']) store.setApelido(id, 'Bia')
       ligarMenu(0)
       whatsapp.contato(GESTOR).escrever(texto)
       await entregues()

@@ -1,4 +1,4 @@
-import { comoChamar } from '#shared/chamada'
+import { comoChamar, obrelaChamada } from '#shared/chamada'
 import { type Ant, nomeDaObrela, TETO_DO_APELIDO } from '#shared/obrelas'
 import { Campo } from '../pecas/Campo'
 import { Cartao } from '../pecas/Cartao'
@@ -48,10 +48,12 @@ function ComoChamar({ ant, equipe }: { ant: Ant; equipe: Ant[] }) {
         Quando você escreve para ela no WhatsApp, valem os dois nomes: {apelido} e {ant.name}.
       </p>
     )
+  const porque = obrelaChamada(apelido, equipe)
+    ? 'também é o nome de outra Obrela sua'
+    : 'abriria muitas conversas que não são com ela'
   return (
     <p className="aviso">
-      No WhatsApp, chame-a de <strong>{ant.name}</strong>: "{apelido}" é uma palavra que abre qualquer
-      conversa, ou o nome de outra Obrela sua.
+      No WhatsApp, chame-a de <strong>{ant.name}</strong>: "{apelido}" {porque}.
     </p>
   )
 }

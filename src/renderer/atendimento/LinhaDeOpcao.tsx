@@ -147,8 +147,7 @@ const SemResposta = () => (
     Esta linha tem rótulo e não tem resposta: ela não entra no menu — o cliente não a vê. Escreva a resposta
     acima. Se ela consultava um sistema numa versão anterior do Talvim, o app não converteu o cadastro antigo
     (ele não dizia de onde vinha o valor de cada campo, e adivinhar isso seria autorizar consulta que você não
-    autorizou): escolha <strong>Consultar um sistema meu</strong> e refaça a ferramenta, o alvo e os
-    parâmetros.
+    autorizou): escolha <strong>Consultar um sistema meu</strong> e preencha a consulta de novo.
   </span>
 )
 

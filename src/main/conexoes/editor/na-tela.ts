@@ -19,15 +19,15 @@ import {
   type ParametroDeConsulta,
   TIPOS_DE_CREDENCIAL,
 } from '#shared/conexoes'
+import { ABAS, CONTROLES } from '#shared/telas'
 import { type LinhaDoEditor, lerArquivoDeConexoes, linhasDoEditor } from './linhas'
 
 /** O aviso de que nenhuma das Obrelas da planilha alcança o arquivo dela. */
 export type ForaDasPastas = (planilha: Linha) => string | null
 
-const SEM_NINGUEM =
-  'nenhuma Obrela está liberada nesta conexão, então ninguém pode usá-la. Marque quem pode usá-la ao editar.'
-const NAO_CARREGOU =
-  'o app não conseguiu carregar este cadastro, então nenhuma Obrela o alcança. Veja a lista "O app não conseguiu usar" acima.'
+// O menu de atendimento também as mostra: dizem a aba, e não "acima".
+const SEM_NINGUEM = `nenhuma Obrela está liberada nesta conexão, então ninguém pode usá-la. Em ${ABAS.conexoes}, clique em "${CONTROLES.corrigirConexao}" nela e marque alguém em "${CONTROLES.quemPodeUsar}".`
+const NAO_CARREGOU = `o app não conseguiu carregar este cadastro, então nenhuma Obrela o alcança. O motivo está em ${ABAS.conexoes}, em "O app não conseguiu usar".`
 
 export function conexoesParaTela(foraDasPastas: ForaDasPastas): ListaDeConexoes {
   const lido = lerArquivoDeConexoes()

@@ -62,5 +62,6 @@ export const CONTROLES = {
   devolver: 'Devolver',
   corrigirConexao: 'Corrigir',
   quemPodeUsar: 'Quem pode usar',
+  marcarLeitura: 'Marcar leitura',
   confiarNoCertificado: 'Confiar no certificado deste servidor',
 }

@@ -1,7 +1,7 @@
 import { podeResponderWhatsApp } from '#shared/acessos'
 import { type ConfigAtendimento, type Roteiro, roteiroDoNumero } from '#shared/atendimento'
 import { type Ant, nomeDaObrela } from '#shared/obrelas'
-import { TELAS } from '#shared/telas'
+import { caminhoDoPainel } from '#shared/telas'
 
 /** O que recebe cada cartão do roteiro. */
 export type DoRoteiro = {
@@ -30,5 +30,6 @@ export function impedimentoDe(
   if (!roteiro.obrelaId.trim()) return 'Nenhuma Obrela escolhida para atender: o menu não vai rodar.'
   if (!atendente) return 'A Obrela escolhida não está mais na sua equipe. Escolha outra, ou o menu não roda.'
   if (podeResponderWhatsApp(atendente, roteiro.slot)) return undefined
-  return `${nomeDaObrela(atendente)} não está liberada para ler e responder no número "${numero}". Sem isso ela não consegue mandar o menu desse número — libere em ${TELAS.equipe}.`
+  const nome = nomeDaObrela(atendente)
+  return `${nome} não está liberada para ler e responder no número "${numero}". Sem isso ela não consegue mandar o menu desse número — libere em ${caminhoDoPainel(nome, 'acessos')}.`
 }

@@ -37,7 +37,7 @@ export function QuemResponde({ ants, onIrParaEquipe }: Props) {
       ) : (
         <Caixa tom="aviso" titulo="Nenhuma Obrela pode responder você no WhatsApp hoje.">
           Para responder, ela precisa de <strong>{ACESSOS.ler}</strong> e <strong>{ACESSOS.responder}</strong>{' '}
-          em um número de WhatsApp, nos acessos — a resposta sai deste computador em nome dela. Marque em{' '}
+          marcados em um número, nos acessos dela — a resposta sai deste computador em nome dela. Marque em{' '}
           <button type="button" className="link" onClick={onIrParaEquipe}>
             {TELAS.equipe}
           </button>

@@ -1,5 +1,6 @@
 import { type KeyboardEvent, useRef, useState } from 'react'
 import type { ModoDaGravacao } from '#shared/receitas'
+import { CONTROLES } from '#shared/telas'
 import { avisarFalha } from '../pecas/avisos'
 import { Botao } from '../pecas/Botao'
 import { Caixa } from '../pecas/Caixa'
@@ -11,7 +12,7 @@ import type { Gravacao } from './useGravador'
 type Props = Automacoes & { gravacao: Gravacao }
 
 const MODOS: [ModoDaGravacao, string][] = [
-  ['leitura', 'Marcar leitura'],
+  ['leitura', CONTROLES.marcarLeitura],
   ['clique', 'Voltar a gravar cliques'],
 ]
 
@@ -67,8 +68,8 @@ function ComoGravar() {
   return (
     <Caixa tom="neutro" titulo="Gravando: navegue na janela que abriu.">
       Cada clique e cada campo preenchido vira passo. Para marcar um dado que ela deve <strong>ler</strong>,
-      clique em "Marcar leitura" e depois no valor, na página. Campo de senha é gravado como "a senha
-      guardada" — o valor nunca entra na receita.
+      clique em "{CONTROLES.marcarLeitura}" e depois no valor, na página. Campo de senha é gravado como "a
+      senha guardada" — o valor nunca entra na receita.
     </Caixa>
   )
 }

@@ -4,7 +4,7 @@ import { type Bancada, montarBancada } from '#apoio/pagina'
 import { trecho } from '#main/store/conversas/mensagens'
 import type { Atendentes } from '#shared/canais'
 import { TRECHO } from '#shared/chat'
-import type { Entrega } from '#shared/entregas'
+import type { Entrega, ListaDeEntregas } from '#shared/entregas'
 import type { HillMessage } from '#shared/mensagens'
 import type { Ant } from '#shared/obrelas'
 
@@ -470,9 +470,6 @@ test('de uma conversa de anos chegam as mais novas, e subir traz as outras sem t
   const historico = Array.from({ length: 1_000 }, (_, ordem) =>
     mensagem('ant', `${ordem} ${'palavra '.repeat(ordem % 90)}`, { id: `${ordem}`, pinned: ordem === 3 }),
   )
-  const entregas = [historico[450]].flatMap((entrega) =>
-    entrega ? [{ nome: 'nota.pdf', caminho: '/nota.pdf', bytes: 4, em: '', origem: deEntrega(entrega) }] : [],
-  )
   let voltando = false
   const { pagina, lista, avisar } = await abrirChat({
     ...comHistorico(historico),
@@ -482,7 +479,7 @@ test('de uma conversa de anos chegam as mais novas, e subir traz as outras sem t
       if (voltando) await avisar('talvim:message', mensagem('ant', 'chegou durante a leitura'))
       return lidas
     },
-    'entregas:listar': () => ({ pasta: '/', arquivos: entregas, truncado: false }),
+    'entregas:listar': () => entregueEm(historico[450]),
   })
   const naLista = lista.locator('[data-mensagem]')
   await lista.locator('[data-mensagem="999"]').waitFor()
@@ -510,11 +507,79 @@ test('de uma conversa de anos chegam as mais novas, e subir traz as outras sem t
   await expect.poll(() => pagina.evaluate(FALTA_ATE_O_FIM)).toBe(0)
 })
 
+test('de uma altura antiga ele desce até as mais novas sem sair do lugar, e enviar leva ao fim', async () => {
+  const historico = Array.from({ length: 700 }, (_, ordem) =>
+    mensagem('ant', `${ordem} ${'palavra '.repeat(ordem % 90)}`, { id: `${ordem}` }),
+  )
+  let soltar = () => {}
+  const { pagina, lista, caixa, avisar } = await abrirChat({
+    ...comHistorico(historico),
+    'chat:history': async (_canal, onde) => {
+      const lidas = trecho(historico, onde)
+      if (onde && 'depoisDe' in onde) await new Promise<void>((resolver) => (soltar = resolver))
+      return lidas
+    },
+    'chat:send': (_canal, text) => {
+      historico.push(mensagem('gestor', text))
+      return historico.slice(-1)[0] as HillMessage
+    },
+    'entregas:listar': () => entregueEm(historico[450]),
+  })
+  const ultimaDaLista = () => lista.locator('[data-mensagem]').last().getAttribute('data-mensagem')
+  const irParaAntiga = async () => {
+    await pagina.getByRole('button', { name: 'Arquivos' }).click()
+    await pagina.getByText('Ir para a mensagem').click()
+    await expect.poll(ultimaDaLista).toBe('549')
+  }
+  const chegar = (id: string) => {
+    historico.push(mensagem('ant', id))
+    return avisar('talvim:message', ...historico.slice(-1))
+  }
+  await irParaAntiga()
+  await chegar('enquanto ele lia')
+  for (const ultima of ['649', 'durante a leitura']) {
+    await pagina.evaluate(ATE_O_FIM_DA_LISTA)
+    const vista = await pagina.evaluate(VISTA_ASSENTADA)
+    if (ultima !== '649') await chegar(ultima)
+    soltar()
+    await expect.poll(ultimaDaLista).toBe(ultima)
+    expect(await pagina.evaluate(VISTA_ASSENTADA)).toBe(vista)
+  }
+  const ids = await pagina.evaluate(IDS_DA_LISTA)
+  expect(ids).toEqual(historico.slice(350).map(({ id }) => id))
+
+  const voltar = pagina.getByRole('button', { name: 'Voltar às mensagens mais novas' })
+  await voltar.click()
+  await expect.poll(() => pagina.evaluate(FALTA_ATE_O_FIM)).toBe(0)
+  await voltar.waitFor({ state: 'detached' })
+
+  await pagina.getByRole('button', { name: /^Lia/ }).click()
+  await pagina.getByRole('button', { name: /^Ziva/ }).click()
+  await irParaAntiga()
+  await caixa.fill('E hoje?')
+  await caixa.press('Enter')
+  await expect.poll(ultimaDaLista).toBe('E hoje?')
+  await expect.poll(() => pagina.evaluate(FALTA_ATE_O_FIM)).toBe(0)
+})
+
+const IDS_DA_LISTA = `[...document.querySelectorAll('[data-mensagem]')].map(({ dataset }) => dataset.mensagem)`
+
+const ATE_O_FIM_DA_LISTA = `(() => {
+  const lista = document.querySelector('.mensagens')
+  lista.scrollTo({ top: lista.scrollHeight, behavior: 'instant' })
+})()`
+
 const FOCO_A_VISTA = `(() => {
   const lista = document.querySelector('.mensagens').getBoundingClientRect()
   const { top, bottom } = document.activeElement.getBoundingClientRect()
   return top >= lista.top && bottom <= lista.bottom
 })()`
+
+function entregueEm(mensagem: HillMessage | undefined): ListaDeEntregas {
+  const origem = mensagem && deEntrega(mensagem)
+  const nota = { nome: 'nota.pdf', caminho: '/nota.pdf', bytes: 4, em: '', origem }
+  return { pasta: '/', arquivos: [nota], truncado: false }
+}
 
 const deEntrega = ({ id, createdAt }: HillMessage) => ({
   mensagemId: id,

@@ -6,11 +6,11 @@ export type AnexoSalvo = { nome: string; caminho: string }
 /** `nome` cabe na lista de canais; `nomeCompleto` traz também a especialidade. */
 export type CanalDeGrupo = { id: string; nome: string; nomeCompleto: string; membros: string[] }
 
-/** Quantas mensagens vêm de cada vez. Quando vêm menos, não há outras antes delas. */
+/** Quantas mensagens vêm de cada vez, e de cada lado de uma delas. Quando vêm menos, a conversa acaba ali. */
 export const TRECHO = 100
 
-/** O id de uma mensagem: as que vêm antes dela, ou ela com as vizinhas dos dois lados. */
-export type OndeNaConversa = { antesDe: string } | { perto: string }
+/** O id de uma mensagem: as que vêm antes ou depois dela, ou ela com as vizinhas dos dois lados. */
+export type OndeNaConversa = { antesDe: string } | { depoisDe: string } | { perto: string }
 
 /** De canal para quantas mensagens o gestor ainda não viu. */
 export type NaoLidas = Record<string, number>

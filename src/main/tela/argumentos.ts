@@ -80,7 +80,12 @@ export const ARGUMENTOS: FormasDosCanais = {
 
   'chat:send': [texto, texto, z.array(texto).default([])],
   'chat:anexar': [z.array(z.object({ nome: texto, dadosBase64: texto }))],
-  'chat:history': [texto, z.union([z.object({ antesDe: texto }), z.object({ perto: texto })]).optional()],
+  'chat:history': [
+    texto,
+    z
+      .union([z.object({ antesDe: texto }), z.object({ depoisDe: texto }), z.object({ perto: texto })])
+      .optional(),
+  ],
   'chat:marcadas': [texto],
   'chat:delete': [texto],
   'chat:favorite': [texto],

@@ -49,13 +49,14 @@ type Props = {
 }
 
 export function Conversa({ canal, ant, grupo, rascunho, ditado, passes, monitor, contar }: Props) {
-  const { moldura, acompanhar, semSairDoLugar, focarLista, mostrarMensagem } = useRolagem()
-  const conversa = useConversa(canal, contar, semSairDoLugar)
+  const rolagem = useRolagem()
+  const { focarLista, mostrarMensagem } = rolagem
+  const conversa = useConversa(canal, contar, rolagem)
   const { mensagens, marcadas, atual, soFavoritas, fazendo, marcar, tirar } = conversa
   const entregas = useEntregas(canal)
   const caixa = useRef<HTMLTextAreaElement>(null)
   const slot = numeroDoCanal(canal)
-  const senha = useSenhaPedida(canal, aoGuardar)
+  const senha = useSenhaPedida(canal, conversa.enviada)
   const escreve = slot === null && !senha
   useEffect(() => {
     if (escreve) caixa.current?.focus()
@@ -96,19 +97,16 @@ export function Conversa({ canal, ant, grupo, rascunho, ditado, passes, monitor,
   )
   const favoritas = useMemo(() => marcadas.filter(({ favorite }) => favorite), [marcadas])
   const visiveis = soFavoritas ? favoritas : mensagens
+  const faltamNovas = conversa.noPassado && !soFavoritas
 
   function enviar(): void {
     caixa.current?.focus()
     if (fazendo !== undefined) return
-    void rascunho.enviar(canal, aoGuardar)
-  }
-  function aoGuardar(mensagem: HillMessage): void {
-    acompanhar()
-    conversa.enviada(mensagem)
+    void rascunho.enviar(canal, conversa.enviada)
   }
   function responderPelaOrdem(resposta: string): void {
     caixa.current?.focus()
-    talvim.chat.send(canal, resposta, []).then(aoGuardar, avisarFalha(NAO_RESPONDI))
+    talvim.chat.send(canal, resposta, []).then(conversa.enviada, avisarFalha(NAO_RESPONDI))
   }
   function parar(): void {
     caixa.current?.focus()
@@ -118,8 +116,7 @@ export function Conversa({ canal, ant, grupo, rascunho, ditado, passes, monitor,
   function voltarAoFim(): void {
     // O botão some ao ser apertado.
     focarLista()
-    acompanhar()
-    void conversa.leitura.reler()
+    void conversa.voltarAoFim()
   }
   function devolverPelaFaixa(chatId: string): void {
     // A linha some com o botão apertado.
@@ -168,10 +165,11 @@ export function Conversa({ canal, ant, grupo, rascunho, ditado, passes, monitor,
       <Lido leitura={conversa.leitura} espera="Abrindo a conversa..." falha="Não consegui ler esta conversa.">
         {() => (
           <ListaDeMensagens
-            moldura={moldura}
+            moldura={rolagem.moldura}
             mensagens={visiveis}
             posicao={soFavoritas ? 0 : conversa.posicao}
             lerAnteriores={conversa.haAnteriores && !soFavoritas ? conversa.lerAnteriores : undefined}
+            lerSeguintes={faltamNovas ? conversa.lerSeguintes : undefined}
             comVoce={comVoce}
             acoes={acoes}
           >
@@ -179,15 +177,10 @@ export function Conversa({ canal, ant, grupo, rascunho, ditado, passes, monitor,
             {soFavoritas && visiveis.length === 0 && (
               <p className="secundario">Nenhuma mensagem favoritada neste canal ainda.</p>
             )}
-            {conversa.noPassado && !soFavoritas && (
-              <button type="button" className="link mensagens-vizinhas" onClick={voltarAoFim}>
-                Voltar às mensagens mais novas
-              </button>
-            )}
             {escreve && !conversa.noPassado && fazendo === undefined && visiveis.at(-1)?.ordensPedidas && (
               <SimDaOrdem responder={responderPelaOrdem} />
             )}
-            {fazendo !== undefined && (
+            {fazendo !== undefined && !faltamNovas && (
               <AntLoader
                 label={`${nome ?? 'Obrela'} está ${senha && !senha.encerrada ? 'esperando a senha' : fazendo}...`}
               />
@@ -195,6 +188,13 @@ export function Conversa({ canal, ant, grupo, rascunho, ditado, passes, monitor,
           </ListaDeMensagens>
         )}
       </Lido>
+      {conversa.leitura.valor && (faltamNovas || rolagem.longe) && (
+        <div className="conversa-voltar">
+          <button type="button" className="botao" onClick={voltarAoFim}>
+            ↓ Voltar às mensagens mais novas
+          </button>
+        </div>
+      )}
 
       {senha && <BarraDaSenha senha={senha} parar={parar} />}
       {escreve && (

@@ -24,6 +24,8 @@ type Props = {
   posicao: number
   /** Ausente quando a primeira mensagem da lista é a primeira de todas. */
   lerAnteriores: (() => void) | undefined
+  /** Ausente quando a última da lista é a mais nova. */
+  lerSeguintes: (() => void) | undefined
   comVoce: ReadonlySet<string>
   acoes: Acoes
   children: ReactNode
@@ -58,7 +60,7 @@ export function ListaDeMensagens({ moldura, children, ...mensagens }: Props) {
 
 /** Em blocos, o navegador só monta o que está perto da vista, por mais longa que seja a conversa. */
 const Mensagens = memo(function Mensagens(props: PropsDasMensagens) {
-  const { mensagens, posicao, lerAnteriores, comVoce, acoes } = props
+  const { mensagens, posicao, lerAnteriores, lerSeguintes, comVoce, acoes } = props
   // A conversa abre já no fim, e o resto do que foi lido entra em seguida.
   const [inteira, setInteira] = useState(false)
   useEffect(() => startTransition(() => setInteira(true)), [])
@@ -68,7 +70,11 @@ const Mensagens = memo(function Mensagens(props: PropsDasMensagens) {
   const aMostrar = inteira ? blocos : blocos.slice(-2)
   return (
     <>
-      {inteira && lerAnteriores && <Anteriores key={mensagens[0]?.id} ler={lerAnteriores} />}
+      {inteira && lerAnteriores && (
+        <Vizinhas key={mensagens[0]?.id} ler={lerAnteriores}>
+          Mensagens anteriores
+        </Vizinhas>
+      )}
       {aMostrar.map(([chave, bloco], ordem) => (
         <Bloco
           key={chave}
@@ -79,15 +85,20 @@ const Mensagens = memo(function Mensagens(props: PropsDasMensagens) {
           acoes={acoes}
         />
       ))}
+      {lerSeguintes && (
+        <Vizinhas key={mensagens.at(-1)?.id} ler={lerSeguintes}>
+          Mensagens seguintes
+        </Vizinhas>
+      )}
     </>
   )
 })
 
 /**
- * Chegar perto já lê as anteriores; o botão serve a quem usa um leitor de tela, e ao que falhou.
- * Fora do Tab: passar por ele levaria ao alto da conversa, e cada leitura traria outro.
+ * Chegar perto já as lê; o botão serve a quem usa um leitor de tela, e ao que falhou.
+ * Fora do Tab: passar por ele levaria à ponta da conversa, e cada leitura traria outro.
  */
-function Anteriores({ ler }: { ler: () => void }) {
+function Vizinhas({ ler, children }: { ler: () => void; children: string }) {
   const vigiar = useCallback(
     (botao: HTMLButtonElement) => {
       const vigia = new IntersectionObserver(([vista]) => vista?.isIntersecting && ler(), {
@@ -107,7 +118,7 @@ function Anteriores({ ler }: { ler: () => void }) {
       tabIndex={-1}
       onClick={() => ler()}
     >
-      Mensagens anteriores
+      {children}
     </button>
   )
 }

@@ -20,17 +20,20 @@ export const HISTORICO_VAZIO: Historico = {
   posicao: 0,
 }
 
-export const historicoCom = (
-  lidas: HillMessage[],
-  marcadas: HillMessage[],
-  noPassado: boolean,
-): Historico => ({
-  mensagens: lidas,
-  marcadasDeFora: semAsDe(lidas, marcadas),
-  haAnteriores: lidas.length >= TRECHO,
-  noPassado,
-  posicao: 0,
-})
+/** Antes da primeira leitura, o que chega espera por ela. */
+export const POR_LER: Historico = { ...HISTORICO_VAZIO, noPassado: true }
+
+/** `perto` é a mensagem que se foi procurar; sem ela, são as mais novas. */
+export function historicoCom(lidas: HillMessage[], marcadas: HillMessage[], perto?: string): Historico {
+  const antes = perto === undefined ? lidas.length : lidas.findIndex(({ id }) => id === perto)
+  return {
+    mensagens: lidas,
+    marcadasDeFora: semAsDe(lidas, marcadas),
+    haAnteriores: antes >= TRECHO,
+    noPassado: lidas.length - antes >= TRECHO,
+    posicao: 0,
+  }
+}
 
 export const comAnteriores = (historico: Historico, lidas: HillMessage[]): Historico => ({
   ...historico,
@@ -38,6 +41,13 @@ export const comAnteriores = (historico: Historico, lidas: HillMessage[]): Histo
   marcadasDeFora: semAsDe(lidas, historico.marcadasDeFora),
   haAnteriores: lidas.length >= TRECHO,
   posicao: historico.posicao - lidas.length,
+})
+
+export const comSeguintes = (historico: Historico, lidas: HillMessage[]): Historico => ({
+  ...historico,
+  mensagens: [...historico.mensagens, ...lidas],
+  marcadasDeFora: semAsDe(lidas, historico.marcadasDeFora),
+  noPassado: lidas.length >= TRECHO,
 })
 
 /** Na ordem da conversa. */

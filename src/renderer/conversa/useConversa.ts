@@ -10,49 +10,51 @@ import {
   comAnteriores,
   comChegada,
   comEnvio,
+  comSeguintes,
   comTroca,
   HISTORICO_VAZIO,
   type Historico,
   historicoCom,
   jaRespondida,
   marcadasDe,
+  POR_LER,
 } from './historico'
 import { prepararTexto } from './Texto'
+import type { Rolagem } from './useRolagem'
 import { useTrabalho } from './useTrabalho'
 
 /** A conversa de um canal, do abrir ao fechar: cada canal aberto tem a sua. */
 export function useConversa(
   canal: string,
   contar: (naoLidas: NaoLidas) => void,
-  semSairDoLugar: (mudar: () => void) => void,
+  { acompanhar, semSairDoLugar }: Pick<Rolagem, 'acompanhar' | 'semSairDoLugar'>,
 ) {
-  const [historico, setHistorico] = useState(HISTORICO_VAZIO)
+  const [historico, setHistorico] = useState(POR_LER)
   const [soFavoritas, setSoFavoritas] = useState(false)
   const { fazendo, comecou, conferirSeParou } = useTrabalho(canal)
   // O que chega no mesmo instante já encontra a lista certa, sem esperar a pintura.
-  const atual = useRef(HISTORICO_VAZIO)
+  const atual = useRef(POR_LER)
   const mostrar = useCallback((mudanca: Partial<Historico>) => {
     atual.current = { ...atual.current, ...mudanca }
     setHistorico(atual.current)
   }, [])
 
-  /** Com uma altura antiga na tela, as que chegam ficam aqui até a próxima leitura. */
-  const guardadas = useRef<HillMessage[]>([])
+  const mostrarLido = useCallback(
+    (lido: Historico, chegadas: HillMessage[]) => {
+      if (lido.noPassado) return mostrar(lido)
+      mostrar({ ...lido, mensagens: chegadas.reduce(comChegada, lido.mensagens) })
+      // Só agora ele as vê, e também as que chegaram durante a leitura.
+      talvim.chat.marcarVisto(canal).then(contar, naoContei)
+    },
+    [canal, contar, mostrar],
+  )
 
   const leitura = useLeitura({
     async ler() {
-      guardadas.current = []
-      const [lidas, marcadas] = await Promise.all([
-        talvim.chat.history(canal),
-        talvim.chat.marcadas(canal),
-        prepararTexto(),
-      ])
-      // O que chegou durante a leitura é mais novo do que ela.
-      const { mensagens, noPassado } = atual.current
-      const chegadas = noPassado ? guardadas.current : mensagens
-      mostrar({ ...historicoCom(lidas, marcadas, false), mensagens: chegadas.reduce(comChegada, lidas) })
-      // Só agora ele as vê, e também as que chegaram durante a leitura.
-      talvim.chat.marcarVisto(canal).then(contar, naoContei)
+      const pedido = Promise.all([talvim.chat.history(canal), talvim.chat.marcadas(canal), prepararTexto()])
+      const [[lidas, marcadas], chegadas] = await comAsQueChegam(canal, pedido)
+      // Outra leitura pode ter alcançado as mais novas antes, e a lista já ter o que ele enviou depois.
+      if (atual.current.noPassado) mostrarLido(historicoCom(lidas, marcadas), chegadas)
       return true
     },
     rastro: '[conversa] não consegui ler as mensagens',
@@ -65,8 +67,7 @@ export function useConversa(
     return talvim.on.message((mensagem) => {
       const daqui = mensagem.channelId === canal
       const { mensagens, noPassado } = atual.current
-      if (daqui && noPassado) guardadas.current.push(mensagem)
-      else if (daqui) mostrar({ mensagens: comChegada(mensagens, mensagem) })
+      if (daqui && !noPassado) mostrar({ mensagens: comChegada(mensagens, mensagem) })
       if (daqui && mensagem.from.kind !== 'gestor') void conferirSeParou()
       if (daqui && !noPassado && (!soFavoritas || mensagem.favorite)) marcarVisto()
       else recontar()
@@ -84,16 +85,22 @@ export function useConversa(
   )
 
   const { reler } = leitura
+  const voltarAoFim = useCallback(async () => {
+    if (atual.current.noPassado) await reler()
+    acompanhar()
+  }, [acompanhar, reler])
+
   const enviada = useCallback(
-    (mensagem: HillMessage) => {
-      const { mensagens, noPassado } = atual.current
-      const lista = comEnvio(noPassado ? guardadas.current : mensagens, mensagem)
-      if (noPassado) void reler()
-      else mostrar({ mensagens: lista })
+    async (mensagem: HillMessage) => {
       setSoFavoritas(false)
+      // Sem espera quando a lista já tem as mais novas: o próximo Enter precisa encontrá-la pronta.
+      if (atual.current.noPassado) await reler()
+      acompanhar()
+      const lista = comEnvio(atual.current.mensagens, mensagem)
+      if (!atual.current.noPassado) mostrar({ mensagens: lista })
       if (!jaRespondida(lista, mensagem)) comecou()
     },
-    [comecou, mostrar, reler],
+    [acompanhar, comecou, mostrar, reler],
   )
 
   const emCadaLista = useCallback(
@@ -126,24 +133,29 @@ export function useConversa(
       .catch(avisarFalha('Não consegui ler as mensagens anteriores. Tente de novo.'))
     // Senão duas leituras do mesmo ponto repetiriam as mensagens.
     if (!lidas || atual.current.mensagens[0]?.id !== primeira.id) return
-    semSairDoLugar(() => flushSync(() => mostrar(comAnteriores(atual.current, lidas))))
+    semSairDoLugar('comeco', () => flushSync(() => mostrar(comAnteriores(atual.current, lidas))))
   }, [canal, mostrar, semSairDoLugar])
+
+  const lerSeguintes = useCallback(async () => {
+    const ultima = atual.current.mensagens.at(-1)
+    if (!ultima) return
+    const lido = await comAsQueChegam(canal, talvim.chat.history(canal, { depoisDe: ultima.id })).catch(
+      avisarFalha('Não consegui ler as mensagens seguintes. Tente de novo.'),
+    )
+    if (!lido || !atual.current.noPassado || atual.current.mensagens.at(-1)?.id !== ultima.id) return
+    const [lidas, chegadas] = lido
+    semSairDoLugar('fim', () => flushSync(() => mostrarLido(comSeguintes(atual.current, lidas), chegadas)))
+  }, [canal, mostrarLido, semSairDoLugar])
 
   /** A que foi apagada deixa tudo como está. */
   const alcancar = useCallback(
     async (id: string) => {
-      const naTela = () => atual.current.mensagens.some((mensagem) => mensagem.id === id)
-      if (naTela()) return
-      // Entre as mais novas, ela não pode abrir como se fosse do passado: o que chegasse depois não apareceria.
-      if (atual.current.noPassado) await reler()
-      if (naTela()) return
-      const [lidas, marcadas] = await Promise.all([
-        talvim.chat.history(canal, { perto: id }),
-        talvim.chat.marcadas(canal),
-      ])
-      if (lidas.length > 0) flushSync(() => mostrar(historicoCom(lidas, marcadas, true)))
+      if (atual.current.mensagens.some((mensagem) => mensagem.id === id)) return
+      const pedido = Promise.all([talvim.chat.history(canal, { perto: id }), talvim.chat.marcadas(canal)])
+      const [[lidas, marcadas], chegadas] = await comAsQueChegam(canal, pedido)
+      if (lidas.length > 0) flushSync(() => mostrarLido(historicoCom(lidas, marcadas, id), chegadas))
     },
-    [canal, mostrar, reler],
+    [canal, mostrarLido],
   )
 
   const marcadas = useMemo(() => marcadasDe(historico), [historico])
@@ -152,6 +164,8 @@ export function useConversa(
     ...historico,
     marcadas,
     lerAnteriores,
+    lerSeguintes,
+    voltarAoFim,
     alcancar,
     atual,
     leitura,
@@ -164,6 +178,15 @@ export function useConversa(
     tirar,
     esvaziar,
   }
+}
+
+/** O que chega durante uma leitura é mais novo do que ela. */
+async function comAsQueChegam<T>(canal: string, pedido: Promise<T>): Promise<[T, HillMessage[]]> {
+  const chegadas: HillMessage[] = []
+  const parar = talvim.on.message((mensagem) => {
+    if (mensagem.channelId === canal) chegadas.push(mensagem)
+  })
+  return [await pedido.finally(parar), chegadas]
 }
 
 const naoContei = (erro: unknown) => console.error('[conversa] não consegui contar as não lidas:', erro)

@@ -1,4 +1,4 @@
-import { useCallback, useRef } from 'react'
+import { useCallback, useRef, useState } from 'react'
 
 /** Perto assim do fim, o gestor está acompanhando a conversa. */
 const FOLGA = 60
@@ -10,27 +10,31 @@ export function useRolagem() {
   const acompanhando = useRef(true)
   /** Enquanto dura, a rolagem é a ida até uma mensagem, não o gestor. */
   const ida = useRef<AbortSignal>(undefined)
+  /** O fim está a mais de uma tela dali. */
+  const [longe, setLonge] = useState(false)
 
   const moldura = useCallback((lista: HTMLDivElement) => {
     caixa.current = lista
     let topo = 0
     let altura = 0
+    const medir = () => setLonge(!acompanhando.current && oQueFalta(lista) > lista.clientHeight)
     const aoRolar = () => {
       const falta = oQueFalta(lista)
       // Quando o que há nela muda de altura, o navegador também a sobe.
       const subiu = lista.scrollTop < topo && lista.scrollHeight === altura
       topo = lista.scrollTop
       altura = lista.scrollHeight
-      if (ida.current?.aborted === false) return
+      if (ida.current?.aborted === false) return medir()
       // A rolagem que nós mesmos fazemos até o fim só desce: quem sobe é o gestor.
       if (falta <= 1 || (!subiu && falta < FOLGA)) acompanhando.current = true
       else if (subiu && falta >= FOLGA) acompanhando.current = false
+      medir()
     }
     let assentada = false
     const observador = new ResizeObserver((mudancas) => {
       const chegouMensagem = assentada && mudancas.every(({ target }) => target !== lista)
       assentada = true
-      if (!acompanhando.current) return
+      if (!acompanhando.current) return medir()
       // De muito longe, a rolagem suave só faria esperar.
       const suave = chegouMensagem && oQueFalta(lista) < 2 * lista.clientHeight
       lista.scrollTo({ top: lista.scrollHeight, behavior: suave ? 'auto' : 'instant' })
@@ -49,19 +53,22 @@ export function useRolagem() {
     acompanhando.current = true
   }, [])
 
-  /** `mudar` põe mensagens no começo da lista. */
-  const semSairDoLugar = useCallback((mudar: () => void) => {
+  /** `mudar` põe mensagens em uma das pontas da lista. */
+  const semSairDoLugar = useCallback((ponta: 'comeco' | 'fim', mudar: () => void) => {
     const lista = caixa.current
-    const primeira = lista?.querySelector<HTMLElement>('[data-mensagem]')
-    const antes = primeira?.getBoundingClientRect().top ?? 0
+    const mensagens = lista?.querySelectorAll<HTMLElement>('[data-mensagem]')
+    const vizinha = mensagens?.[ponta === 'comeco' ? 0 : mensagens.length - 1]
+    const antes = vizinha?.getBoundingClientRect().top ?? 0
+    // No fim do que estava na tela, ele não estava no fim da conversa.
+    if (ponta === 'fim') acompanhando.current = false
     // No topo o navegador não segura o lugar; fora dele segura, sem parar a rolagem que estiver em curso.
     const noTopo = lista && lista.scrollTop < 1
     const emFoco = document.activeElement
     mudar()
-    // O botão que pediu as anteriores deu a vez a elas.
-    if (!emFoco?.isConnected) primeira?.focus({ preventScroll: true })
-    if (noTopo && primeira)
-      lista.scrollBy({ top: primeira.getBoundingClientRect().top - antes, behavior: 'instant' })
+    // O botão que pediu as mensagens deu a vez a elas.
+    if (!emFoco?.isConnected) vizinha?.focus({ preventScroll: true })
+    if (noTopo && vizinha)
+      lista.scrollBy({ top: vizinha.getBoundingClientRect().top - antes, behavior: 'instant' })
   }, [])
 
   const focarLista = useCallback(() => caixa.current?.focus(), [])
@@ -85,8 +92,10 @@ export function useRolagem() {
     mensagem.firstElementChild?.animate([contorno, contorno], DESTAQUE)
   }, [])
 
-  return { moldura, acompanhar, semSairDoLugar, focarLista, mostrarMensagem }
+  return { moldura, longe, acompanhar, semSairDoLugar, focarLista, mostrarMensagem }
 }
+
+export type Rolagem = ReturnType<typeof useRolagem>
 
 const oQueFalta = ({ scrollHeight, clientHeight, scrollTop }: HTMLElement): number =>
   scrollHeight - clientHeight - scrollTop

@@ -53,12 +53,13 @@ export function marcarTudoVisto({ messages, vistoEm }: State): void {
 /** Uma parte seguida da conversa de um canal. O feed vem inteiro: ele só guarda alguns minutos. */
 export function trecho(doCanal: HillMessage[], onde?: OndeNaConversa): HillMessage[] {
   if (!onde) return ehFeed(doCanal[0]?.channelId ?? '') ? doCanal : doCanal.slice(-TRECHO)
-  const perto = 'perto' in onde
-  const posicao = doCanal.findIndex(({ id }) => id === (perto ? onde.perto : onde.antesDe))
-  if (posicao < 0 && perto) return []
-  // Uma lista vazia diria que a conversa começa ali.
-  if (posicao < 0) throw new Error('Não li as mensagens anteriores: a primeira da tela já foi apagada.')
-  return doCanal.slice(Math.max(0, posicao - TRECHO), perto ? posicao + TRECHO : posicao)
+  const [procurada] = Object.values(onde)
+  const posicao = doCanal.findIndex(({ id }) => id === procurada)
+  if (posicao < 0 && 'perto' in onde) return []
+  // Uma lista vazia diria que a conversa acaba ali.
+  if (posicao < 0) throw new Error('Não li as mensagens vizinhas: a que está na tela já foi apagada.')
+  if ('depoisDe' in onde) return doCanal.slice(posicao + 1, posicao + 1 + TRECHO)
+  return doCanal.slice(Math.max(0, posicao - TRECHO), 'perto' in onde ? posicao + TRECHO : posicao)
 }
 
 /** Só o feed traz texto que o app não escreveu, e só lá uma mensagem pode ser reescrita. */

@@ -369,9 +369,12 @@ test('o microfone leva o foco para a caixa, onde o Windows escreve, e apaga quan
 
 test('com outro pedido na fila, a resposta ao primeiro não tira o "Parar"', async () => {
   const trabalhando = vi.fn(() => true)
-  const { pagina, avisar } = await abrirChat({ 'chat:trabalhando': trabalhando })
+  const { pagina, avisar, caixa } = await abrirChat({ 'chat:trabalhando': trabalhando })
   const parar = pagina.getByRole('button', { name: 'Parar' })
   await parar.waitFor()
+  await caixa.fill('E o estoque?')
+  await caixa.press('Enter')
+  await pagina.getByText('Ainda não enviei').waitFor()
   await avisar('talvim:message', mensagem('ant', 'Caixa fechado'))
   await pagina.getByText('Caixa fechado').waitFor()
   expect(await parar.isVisible()).toBe(true)
@@ -436,6 +439,7 @@ test('o arquivo escolhido e a imagem colada vão sozinhos, sem texto; o que saiu
       arquivos.map(({ nome, dadosBase64 }) => ({ nome, caminho: `${nome}:${atob(dadosBase64)}` })),
   })
   const escolhido = (name: string) => ({ name, mimeType: 'text/plain', buffer: Buffer.from('dez') })
+  await pagina.getByRole('log').focus()
   await pagina.locator('input[type=file]').setInputFiles(['nota.txt', 'engano.docx'].map(escolhido))
   await pagina.getByText('não consegue ler: engano.docx.').waitFor()
   await pagina.getByRole('button', { name: 'Remover engano.docx' }).click()

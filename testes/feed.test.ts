@@ -17,7 +17,7 @@ test('a limpeza que não partiu da tela tira dela o feed aberto e o aviso que ci
   servico.whatsapp.vincular()
   await servico.whatsapp.relay.ligado()
   await pagina.getByRole('navigation', { name: 'Canais' }).getByText('WhatsApp').click()
-  await pagina.getByText('Nenhuma mensagem aqui ainda.').waitFor()
+  await pagina.getByText('Nenhuma mensagem agora.').waitFor()
   const foto = { nome: 'bolo.jpg', tipo: 'image/jpeg', conteudo: 'foto', legenda: 'Faz um assim?' }
   servico.whatsapp.contato('5541988880001', 'Marina').mandarArquivo(foto)
   await pagina

@@ -114,7 +114,7 @@ test('a barra acompanha a ligação ao vivo, e só desconecta o número aberto d
     'ui:confirmar': confirmar,
   })
   // A hora é a deste feed: a do relay pode ser a de outro número.
-  await pagina.getByText('Nenhuma mensagem aqui ainda.').waitFor()
+  await pagina.getByText('Nenhuma mensagem agora.').waitFor()
   await avisar('talvim:message', {
     id: 'oi',
     channelId: 'whatsapp',

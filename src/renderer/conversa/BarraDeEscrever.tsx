@@ -32,7 +32,17 @@ export function BarraDeEscrever(props: Props) {
   const { caixa, nome, emGrupo, rascunho, ditado, trabalhando, enviar, parar } = props
   const { texto, setTexto, anexos, lendoAnexos, falha, anexar, remover } = rascunho
   const [arrastando, setArrastando] = useState(false)
+  const [cedoDemais, setCedoDemais] = useState(false)
 
+  /** O Enter seguinte já envia, mesmo de quem estava lendo a conversa. */
+  function anexarEVoltar(arquivos: File[]): void {
+    caixa.current?.focus()
+    void anexar(arquivos)
+  }
+  function removerEVoltar(anexo: AnexoSalvo): void {
+    caixa.current?.focus()
+    remover(anexo)
+  }
   function ditar(): void {
     // O ditado do Windows escreve onde está o foco.
     caixa.current?.focus()
@@ -43,6 +53,7 @@ export function BarraDeEscrever(props: Props) {
     // Enter também confirma um acento ou uma palavra sugerida ainda em composição.
     if (tecla.key !== 'Enter' || comOutra || tecla.nativeEvent.isComposing) return
     tecla.preventDefault()
+    setCedoDemais(trabalhando)
     enviar()
   }
   function aoColar(colagem: ClipboardEvent): void {
@@ -54,7 +65,7 @@ export function BarraDeEscrever(props: Props) {
   function aoSoltar(solta: DragEvent): void {
     solta.preventDefault()
     setArrastando(false)
-    void anexar([...solta.dataTransfer.files])
+    anexarEVoltar([...solta.dataTransfer.files])
   }
   function aoArrastar(arrasto: DragEvent): void {
     if (!arrasto.dataTransfer.types.includes('Files')) return
@@ -82,14 +93,19 @@ export function BarraDeEscrever(props: Props) {
       {(anexos.length > 0 || lendoAnexos) && (
         <ul className="barra-anexos">
           {anexos.map((anexo) => (
-            <Anexo key={anexo.caminho} anexo={anexo} remover={() => remover(anexo)} />
+            <Anexo key={anexo.caminho} anexo={anexo} remover={() => removerEVoltar(anexo)} />
           ))}
           {lendoAnexos && <AntLoader label="Anexando" />}
         </ul>
       )}
       {anexos.length > 0 && <AvisoDosAnexos emGrupo={emGrupo} anexos={anexos} />}
+      {cedoDemais && trabalhando && texto && (
+        <p className="nota" role="status">
+          Ainda não enviei: há um trabalho em andamento. Envie quando ele terminar, ou clique em Parar.
+        </p>
+      )}
       <div className="barra-linha">
-        <BotaoDeAnexar anexar={anexar} />
+        <BotaoDeAnexar anexar={anexarEVoltar} />
         <Microfone ditado={ditado} ditar={ditar} />
         <textarea
           ref={caixa}
@@ -150,7 +166,7 @@ function AvisoDosAnexos({ emGrupo, anexos }: { emGrupo: boolean; anexos: AnexoSa
   )
 }
 
-function BotaoDeAnexar({ anexar }: Pick<Rascunho, 'anexar'>) {
+function BotaoDeAnexar({ anexar }: { anexar: (arquivos: File[]) => void }) {
   const seletor = useRef<HTMLInputElement>(null)
   return (
     <>
@@ -160,7 +176,7 @@ function BotaoDeAnexar({ anexar }: Pick<Rascunho, 'anexar'>) {
         multiple
         hidden
         onChange={({ target }) => {
-          void anexar([...(target.files ?? [])])
+          anexar([...(target.files ?? [])])
           // O mesmo arquivo pode ser escolhido de novo.
           target.value = ''
         }}

@@ -24,8 +24,9 @@ export function BarraDoFeed({ vazio, aoLimpar }: Props) {
   return (
     <footer className="barra barra-feed">
       <p>
-        Feed ao vivo do seu WhatsApp (somente leitura), com os últimos {MINUTOS_DO_FEED} minutos. Para agir
-        sobre uma mensagem, fale com uma Obrela no canal dela. <Legivel>🐜</Legivel>
+        Feed ao vivo do que chega ao seu WhatsApp (somente leitura), com os últimos {MINUTOS_DO_FEED} minutos.
+        O que as Obrelas respondem você lê no celular. Para agir sobre uma mensagem, fale com uma Obrela no
+        canal dela. <Legivel>🐜</Legivel>
       </p>
       <Botao
         title="Apaga as mensagens que estão aparecendo aqui (não apaga nada no WhatsApp)"

@@ -2,7 +2,7 @@ import { useEffect, useMemo, useRef } from 'react'
 import { flushSync } from 'react-dom'
 import type { CanalDeGrupo, NaoLidas } from '#shared/chat'
 import type { HillMessage } from '#shared/mensagens'
-import { type EstadoDoRelay, numeroDoCanal, SLOT_PADRAO } from '#shared/numeros'
+import { type EstadoDoRelay, MINUTOS_DO_FEED, numeroDoCanal, SLOT_PADRAO } from '#shared/numeros'
 import { type Ant, nomeDaObrela } from '#shared/obrelas'
 import { valeNoNumero } from '#shared/passes'
 import { AntLoader } from '../desenhos/AntLoader'
@@ -173,7 +173,9 @@ export function Conversa({ canal, ant, grupo, rascunho, ditado, passes, monitor,
             comVoce={comVoce}
             acoes={acoes}
           >
-            {mensagens.length === 0 && fazendo === undefined && <ConversaVazia ant={ant} />}
+            {mensagens.length === 0 && fazendo === undefined && (
+              <ConversaVazia ant={ant} ehFeed={slot !== null} />
+            )}
             {soFavoritas && visiveis.length === 0 && (
               <p className="secundario">Nenhuma mensagem favoritada neste canal ainda.</p>
             )}
@@ -222,12 +224,15 @@ export function Conversa({ canal, ant, grupo, rascunho, ditado, passes, monitor,
   )
 }
 
-function ConversaVazia({ ant }: { ant: Ant | undefined }) {
+function ConversaVazia({ ant, ehFeed }: { ant: Ant | undefined; ehFeed: boolean }) {
   return (
     <div className="conversa-vazia">
       {ant && <Avatar obrela={ant} tamanho={88} />}
       <p className="secundario">
-        Nenhuma mensagem aqui ainda.
+        {/* As do feed somem com o tempo: dizer "ainda" negaria o que ele viu chegar. */}
+        {ehFeed
+          ? `Nenhuma mensagem agora. As que chegam ficam aqui por ${MINUTOS_DO_FEED} minutos.`
+          : 'Nenhuma mensagem aqui ainda.'}
         {ant && ' Escreva abaixo o que você precisa.'}
       </p>
     </div>

@@ -130,7 +130,7 @@ test('parada pelo gestor, ela diz o que já tinha feito', async () => {
   await deixarNoMeio('Escreva o cardápio', 'cardapio.md')
   await ver('Lia está gravando cardapio.md')
   await pagina.getByRole('button', { name: '⏹ Parar' }).click()
-  await ver('Essa tarefa foi interrompida antes de eu terminar')
+  await ver('Parei, como você pediu.')
   await ver('gravei cardapio.md')
 })
 

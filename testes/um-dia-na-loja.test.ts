@@ -304,8 +304,6 @@ test('18:00, o expediente acaba, ele fecha a janela, e não sobra nada', async (
   expect(errosNoRegistro()).toEqual([
     expect.stringMatching(/^lia: Envio pelo WhatsApp barrado/),
     expect.stringMatching(/^lia: .*A resposta tem dado de sistema, então ela ficou no Obreleiro/),
-    'nina: Tarefa interrompida antes de terminar.',
-    expect.stringMatching(/^nina: Não consegui atender a mensagem de quem diz ser "Davi Lopes"/),
   ])
 })
 

@@ -29,7 +29,7 @@ export function atendenteDeTeste() {
   })
   afterEach(() => {
     vi.useRealTimers()
-    runtimes.forEach(largarTudo)
+    for (const runtime of runtimes.values()) largarTudo(runtime, 'demissao')
   })
 
   const enviadas = (para: string) =>

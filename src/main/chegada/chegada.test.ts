@@ -49,7 +49,7 @@ beforeEach(() => {
 
 afterEach(async () => {
   vi.useRealTimers()
-  for (const runtime of runtimes.values()) largarTudo(runtime)
+  for (const runtime of runtimes.values()) largarTudo(runtime, 'demissao')
   await expect
     .poll(() => [...runtimes.values()].some((uma) => uma.estaTrabalhandoAgora()), COM_AGENTE)
     .toBe(false)

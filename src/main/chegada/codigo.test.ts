@@ -157,7 +157,7 @@ test.each(['interrompida', 'demitida'])(
     let parou = false
     const resposta = pedir({ desistiu: () => parou })
     await noCelular(1)
-    if (como === 'demitida') largarTudo(getRuntime('ziva'))
+    if (como === 'demitida') largarTudo(getRuntime('ziva'), 'demissao')
     else parou = true
     escrever(await celular.codigo())
     expect(await resposta).toBe('recusado')

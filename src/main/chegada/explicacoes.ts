@@ -107,6 +107,9 @@ export const EXPLICACOES: Record<PorQueParou, Explicacao | null> = {
     dizer: ({ ela }) => `${ela} tentou e não conseguiu responder. O motivo está em ${TELAS.relatorios}.`,
     alarme: true,
   },
+  interrompida: {
+    dizer: ({ ela }) => `${ela} foi interrompida antes de responder. Responda pelo celular da empresa.`,
+  },
   ignorada: {
     dizer: ({ ela }) => `${ela} leu e deixou passar: as ordens permanentes dela não falam de um caso assim.`,
   },

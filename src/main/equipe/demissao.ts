@@ -52,7 +52,7 @@ export async function demitir(id: string): Promise<Ant[]> {
 function pararDeTrabalhar(id: string): void {
   const runtime = runtimes.get(id)
   runtime?.filaDoWhatsApp?.dispensarAEspera()
-  if (runtime) largarTudo(runtime)
+  if (runtime) largarTudo(runtime, 'demissao')
   // Os pedidos que esperavam a vez ainda leem este registro.
   runtime?.atualizarAnt({ ...runtime.ant, hired: false })
   runtimes.delete(id)

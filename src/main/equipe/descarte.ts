@@ -1,7 +1,8 @@
 import { esvaziarFila } from '#main/agents/entradas/whatsapp/fila'
 import { registrarColeta } from '#main/agents/execucao/registro-da-coleta'
-import { comOQueJaFiz, marcasDoRelato, oQueJaFiz, PAROU_PELA_LIMPEZA } from '#main/agents/execucao/relato'
+import { comOQueJaFiz, marcasDoRelato, oQueJaFiz } from '#main/agents/execucao/relato'
 import { esquecerConversasDoNumero } from '#main/agents/memoria/conversas'
+import { INTERRUPCOES } from '#main/agents/runtime/interrupcoes'
 import type { AntRuntime } from '#main/agents/runtime/runtime'
 import { largarPedidosDeToken } from '#main/gestor/token/aprovacoes'
 import { esquecerTelefonesDosLids } from '#main/whatsapp/telefone-do-lid'
@@ -13,7 +14,7 @@ export function descartarWhatsAppEmAndamento(): void {
   for (const [id, antigo] of [...runtimes]) {
     const trabalhava = antigo.isRunning()
     contarOQueFicouPeloMeio(antigo)
-    largarTudo(antigo)
+    largarTudo(antigo, 'limpeza')
     antigo.descartado = true
     runtimes.delete(id)
     try {
@@ -29,7 +30,7 @@ export function descartarAtendimentosDoNumero(slot: number): void {
   largarPedidosDeToken((pedido) => pedido.slot === slot)
   for (const runtime of runtimes.values()) {
     esvaziarFila(runtime, slot)
-    runtime.interrupt(slot)
+    runtime.interrupt('limpeza', slot)
     esquecerConversasDoNumero(runtime.conversas, slot)
   }
 }
@@ -39,5 +40,8 @@ function contarOQueFicouPeloMeio(runtime: AntRuntime): void {
   const coletas = [...runtime.coletasEmVoo]
   for (const coleta of coletas) registrarColeta(runtime, coleta)
   if (runtime.raiaDoGestor.ocupada)
-    runtime.say(comOQueJaFiz(PAROU_PELA_LIMPEZA, coletas.flatMap(oQueJaFiz)), marcasDoRelato(coletas))
+    runtime.say(
+      comOQueJaFiz(INTERRUPCOES.limpeza.aoGestor, coletas.flatMap(oQueJaFiz)),
+      marcasDoRelato(coletas),
+    )
 }

@@ -52,7 +52,7 @@ function pausar(id: string): Ant {
 }
 
 function interromper(id: string): true {
-  runtimes.get(id)?.interrupt()
+  runtimes.get(id)?.interrupt('gestor')
   return true
 }
 

@@ -4,6 +4,7 @@ import { type AudiosAEsquecer, esquecerAudiosDoGestor } from '#main/agents/memor
 import { ASSUNTO_DA_APROVACAO } from '#main/agents/memoria/recados'
 import type { MarcasDeFora } from '#main/agents/origens/ferrolho'
 import type { EventosDaObrela } from '#main/agents/runtime/contratos'
+import type { PorQueInterromper } from '#main/agents/runtime/interrupcoes'
 import { AntRuntime } from '#main/agents/runtime/runtime'
 import { semEsperar } from '#main/base/sem-esperar'
 import { deixarRecado, montarColonia } from '#main/colonia/colonia'
@@ -52,7 +53,7 @@ export function levarRuntimeParaOutroId(de: string, para: string): void {
   if (runtimes.has(para)) {
     // Era repetida, e quem fica é a outra.
     runtime.filaDoWhatsApp?.dispensarAEspera()
-    largarTudo(runtime)
+    largarTudo(runtime, 'repetida')
   } else {
     runtimes.set(para, runtime)
     levarPedidosDeTokenParaOutroId(de, para)
@@ -62,9 +63,9 @@ export function levarRuntimeParaOutroId(de: string, para: string): void {
 }
 
 /** Para o runtime que sai da lista. A fila primeiro: senão a vaga aberta chamaria o próximo. */
-export function largarTudo(runtime: AntRuntime): void {
+export function largarTudo(runtime: AntRuntime, porque: PorQueInterromper): void {
   esvaziarFila(runtime)
-  runtime.interrupt()
+  runtime.interrupt(porque)
   largarPedidosDeToken(({ obrelaId }) => obrelaId === runtime.ant.id)
   runtime.stop()
 }

@@ -80,7 +80,7 @@ test('demitida no meio de uma tarefa, ela para e não começa a seguinte', async
   await canaisDaEquipe['ants:dispensar']('ziva')
   await esperarFalas('ziva', 4)
   expect(falas('ziva').slice(2)).toEqual([
-    expect.stringContaining('Essa tarefa foi interrompida'),
+    'Ziva: Parei no meio desta tarefa, porque saí da equipe.',
     expect.stringContaining('Ziva não está mais na sua equipe'),
   ])
   await esperarFalas('grupo:sula+ziva', 2)

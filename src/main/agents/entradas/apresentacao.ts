@@ -39,7 +39,8 @@ export async function apresentar(runtime: AntRuntime): Promise<void> {
       semHumano: true,
     })
     if (!execucao.ok) {
-      runtime.log('erro', `Não consegui me apresentar: ${primeirosCaracteres(execucao.texto, 120)}`)
+      if (execucao.parou !== 'interrompida')
+        runtime.log('erro', `Não consegui me apresentar: ${primeirosCaracteres(execucao.texto, 120)}`)
       return
     }
     postar(runtime, execucao)

@@ -57,10 +57,13 @@ export const audiosValidos = (numeros: number[]): number[] => [
 ]
 
 function respostaDela(nome: string, execucao: Execucao, herdados?: number[]): RespostaDaColega {
-  const { ok, texto, leuDeSistema, travaDeSaida, conteudoDeAudio } = execucao
+  const { ok, texto, parou, leuDeSistema, travaDeSaida, conteudoDeAudio } = execucao
   const audios = new Set([...(conteudoDeAudio ?? []), ...(herdados ?? [])])
   return {
-    texto: ok ? texto : `${nome} não conseguiu concluir e mandou este recado: "${texto}"`,
+    texto:
+      ok || parou === 'interrompida'
+        ? texto
+        : `${nome} não conseguiu concluir e mandou este recado: "${texto}"`,
     leuDeSistema: leuDeSistema === true,
     ...(travaDeSaida && { trava: travaDeSaida }),
     ...((conteudoDeAudio || herdados) && { conteudoDeAudio: [...audios].sort((a, b) => a - b) }),

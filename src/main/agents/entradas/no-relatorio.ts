@@ -1,7 +1,17 @@
+import type { Execucao } from '#main/agents/runtime/contratos'
+import type { AntRuntime } from '#main/agents/runtime/runtime'
 import { primeirosCaracteres } from '#main/base/texto'
 
 const TAMANHO = 60
+const TAMANHO_DO_MOTIVO = 120
 
 /** As palavras dele, e não o que o aplicativo escreve em volta delas para o modelo. */
 export const pedidoNoRelatorio = (texto: string): string =>
   texto.trim() ? `"${primeirosCaracteres(texto, TAMANHO)}..."` : 'pedido em anexo'
+
+/** Uma mensagem do WhatsApp que ela não respondeu. Parar porque mandaram não é erro, e do que foi apagado nada fica. */
+export function registrarQueNaoAtendeu(runtime: AntRuntime, oQue: string, { texto, parou }: Execucao): void {
+  if (parou === 'limpa') return
+  const tipo = parou === 'interrompida' ? 'whatsapp-recebido' : 'erro'
+  runtime.log(tipo, `${oQue}: ${primeirosCaracteres(texto, TAMANHO_DO_MOTIVO)}`)
+}

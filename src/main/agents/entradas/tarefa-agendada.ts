@@ -27,9 +27,10 @@ export async function rodarTarefaAgendada(
     ehDoGestor: chatDoGestor !== '',
     ...(chatDoGestor && { chatId: chatDoGestor }),
   })
-  const { ok, texto } = execucao
+  const { ok, texto, parou } = execucao
   if (!ok) {
-    runtime.log('erro', `Tarefa agendada não concluída: ${primeirosCaracteres(texto, 140)}`)
+    if (parou !== 'interrompida')
+      runtime.log('erro', `Tarefa agendada não concluída: ${primeirosCaracteres(texto, 140)}`)
     return { ok, texto }
   }
   postar(runtime, execucao)

@@ -274,10 +274,10 @@ describe('uma execução que para no meio', () => {
 
   test('o gestor interrompe enquanto uma colega pensa', async () => {
     const { execucao } = await esperarPelaColega('tarefa longa', 'gestor')
-    ziva.runtime.interrupt()
+    ziva.runtime.interrupt('gestor')
     const { ok, texto } = await execucao
-    expect([ok, texto]).toEqual([false, expect.stringContaining('foi interrompida antes de eu terminar')])
-    expect(resumos()).toEqual(['Tarefa interrompida pelo gestor.', 'Tarefa interrompida antes de terminar.'])
+    expect([ok, texto]).toEqual([false, expect.stringMatching(/^Parei, como você pediu\..*pedi algo a/s)])
+    expect(resumos()).toEqual(['Tarefa interrompida pelo gestor.'])
   })
 
   test('a ordem de parar alcança também o agente que emperrou', async () => {
@@ -286,15 +286,15 @@ describe('uma execução que para no meio', () => {
     const execucao = rodar('tarefa longa')
     await chegouAoModelo('tarefa longa')
     for (const { pid } of agentesDesteProcesso()) process.kill(pid, 'SIGSTOP')
-    ziva.runtime.interrupt()
+    ziva.runtime.interrupt('gestor')
     vi.advanceTimersByTime(10_000)
-    expect((await execucao).texto).toContain('foi interrompida antes de eu terminar')
+    expect((await execucao).texto).toBe('Parei, como você pediu.')
   })
 
   test('a ordem de parar que chega antes de o agente abrir também vale', async () => {
     const execucao = rodar('oi')
-    ziva.runtime.interrupt()
-    expect((await execucao).texto).toContain('foi interrompida antes de eu terminar')
+    ziva.runtime.interrupt('gestor')
+    expect((await execucao).texto).toBe('Parei, como você pediu.')
     expect(ziva.servico.pedidos()).toEqual([])
   })
 

@@ -12,6 +12,7 @@ import { A_MEMORIA_REPETE_CONTATOS } from '#main/agents/prompt/acessos/arquivos'
 import { systemPrompt } from '#main/agents/prompt/prompt'
 import { type Coleta, novaColeta } from '#main/agents/runtime/coleta'
 import type { DetalhesDaExecucao, Execucao, ExecucaoEmVoo } from '#main/agents/runtime/contratos'
+import { INTERRUPCOES, type PorQueInterromper } from '#main/agents/runtime/interrupcoes'
 import type { AntRuntime } from '#main/agents/runtime/runtime'
 import { dentroDoPrazo } from '#main/base/prazo'
 import { descartarConfiguracaoEstragada } from '#main/plataforma/agente/restos-do-agente'
@@ -24,13 +25,20 @@ import { degrauDaTentativa, modeloDaVez, modeloLeDocumentos } from './modelos'
 import { paradaParaOGestor, porQueEstaParada } from './parada'
 import { type BaldeDeStderr, baldeDeStderr } from './processo'
 import { registrarColeta } from './registro-da-coleta'
-import { comOQueJaFiz, oQueJaFiz, PAROU_PELA_LIMPEZA } from './relato'
+import { comOQueJaFiz, oQueJaFiz } from './relato'
 import { type Prazos, prazosDaOrigem, VigiaDoSilencio } from './relogios'
-import { efeitosDaExecucao, falhaExplicada, falhaPorTempo, respondeu, terminouSemResposta } from './resultado'
+import {
+  efeitosDaExecucao,
+  falhaExplicada,
+  falhaPorTempo,
+  foiInterrompida,
+  respondeu,
+  terminouSemResposta,
+} from './resultado'
 import { armarNaEntrada } from './trava-da-entrada'
 import { vezDeAbrir } from './vez-de-abrir'
 
-const PAROU_COM_A_LIMPEZA: Execucao = { ok: false, texto: PAROU_PELA_LIMPEZA, parou: 'limpa' }
+const PAROU_COM_A_LIMPEZA: Execucao = { ok: false, texto: INTERRUPCOES.limpeza.aoGestor, parou: 'limpa' }
 
 /** Montá-lo leva milissegundos: uma vez só, e não na abertura do aplicativo. */
 let formatoDaHora: Intl.DateTimeFormat | undefined
@@ -51,7 +59,7 @@ type Trabalho = {
   /** Mandaram parar, talvez antes de haver um agente; ou ele já acabou. */
   cancelada?: boolean
 }
-type Fim = FimDoFluxo | { tipo: 'passou-do-tempo' }
+type Fim = FimDoFluxo | { tipo: 'passou-do-tempo' } | { tipo: 'interrompida'; porque: PorQueInterromper }
 
 /** Um pedido, do começo ao fim. Todo jeito de o agente terminar vira um resultado com um texto para o gestor. */
 export async function run(
@@ -72,7 +80,7 @@ export async function run(
   runtime.ativos.add(emVoo)
   runtime.coletasEmVoo.add(coleta)
   vigia.armar()
-  const fim = await trabalhar(trabalho, prazos)
+  const fim = seMandaramParar(emVoo, await trabalhar(trabalho, prazos))
 
   // Uma ferramenta pode ter ficado esperando o gestor: o que ele aprovar agora já não é de ninguém.
   trabalho.cancelada = true
@@ -103,11 +111,15 @@ const controlesDa = (trabalho: Trabalho): ExecucaoEmVoo => ({
   abortar: () => trabalho.agente?.abortar(),
 })
 
+/** O agente que obedece termina como se falhasse. A resposta que ainda deu tempo de sair vale. */
+const seMandaramParar = ({ interrompidaPor }: ExecucaoEmVoo, fim: Fim): Fim =>
+  interrompidaPor && fim.tipo !== 'resposta' ? { tipo: 'interrompida', porque: interrompidaPor } : fim
+
 async function trabalhar(trabalho: Trabalho, prazos: Prazos): Promise<Fim> {
   const { vigia } = trabalho
   try {
     const agente = await iniciar(trabalho)
-    if (!agente) return { tipo: 'falha', erro: new Error('operation aborted'), caso: 'cancelada' }
+    if (!agente) return { tipo: 'falha', erro: new Error('operation aborted') }
     trabalho.agente = agente
     const fim = await lerAteOTeto(agente, lerFluxo(agente, trabalho), prazos)
     // Uma resposta vale mesmo quando chega depois de um relógio ter vencido.
@@ -202,11 +214,12 @@ function concluir(trabalho: Trabalho, fim: Fim, prazos: Prazos, saidaDeErro: str
   const { runtime, detalhes, doGestor = {}, coleta, ferrolho } = trabalho
   if (fim.tipo === 'resposta' && detalhes.noRelatorio)
     runtime.log('tarefa-concluida', `Tarefa executada: ${detalhes.noRelatorio}`)
-  const falha = fim.tipo === 'falha' && falhaExplicada(runtime, fim.erro, saidaDeErro, fim.caso)
+  const falha = fim.tipo === 'falha' && falhaExplicada(runtime, fim.erro, saidaDeErro)
   registrarColeta(runtime, coleta)
 
   if (falha) return { ...falha, texto: comOQueJaFiz(falha.texto, oQueJaFiz(coleta)) }
   if (fim.tipo === 'resposta') return respondeu(fim.texto, doGestor, ferrolho)
   if (fim.tipo === 'sem-resposta') return terminouSemResposta(runtime, coleta, fim)
+  if (fim.tipo === 'interrompida') return foiInterrompida(fim.porque, trabalho.origem, coleta)
   return falhaPorTempo(runtime, coleta, prazos.silencio)
 }

@@ -10,7 +10,7 @@ export type FimDoFluxo =
   | { tipo: 'resposta'; texto: string }
   /** Sem um `caso`, a explicação da falha procura no `desfechoDoResultado`. */
   | { tipo: 'sem-resposta'; desfechoDoResultado: string; caso?: NomeDoCaso; pararamOsPassos: boolean }
-  | { tipo: 'falha'; erro: unknown; caso?: NomeDoCaso }
+  | { tipo: 'falha'; erro: unknown }
 
 export type Leitor = {
   runtime: AntRuntime

@@ -8,9 +8,6 @@ import { redigirIdentificadores } from '#main/store/retencao/redacao'
 
 const TAMANHO_DA_CITACAO = 160
 
-export const PAROU_PELA_LIMPEZA =
-  'Parei no meio: as conversas do WhatsApp foram apagadas deste computador, e isso interrompe tudo o que eu estava fazendo ou ia fazer. Se ainda precisar, peça de novo.'
-
 /**
  * O que a execução já mudou, em frases. Elas ficam no canal dela, que é memória: nenhuma leva o número
  * de um contato.

@@ -1,8 +1,10 @@
 import { resolverAcesso } from '#main/agents/guarda/acesso'
 import { marcasDaFala } from '#main/agents/memoria/marcas-da-fala'
 import { type Ferrolho, ficaForaDaMemoria } from '#main/agents/origens/ferrolho'
+import type { OrigemDaExecucao } from '#main/agents/origens/origem-da-execucao'
 import { type Coleta, type Efeito, entreguesNaExecucao } from '#main/agents/runtime/coleta'
 import type { DetalhesDaExecucao, Execucao } from '#main/agents/runtime/contratos'
+import { INTERRUPCOES, type PorQueInterromper } from '#main/agents/runtime/interrupcoes'
 import type { AntRuntime } from '#main/agents/runtime/runtime'
 import { destinoConfirmado, mesmoDestino } from '#main/base/destinatario'
 import { emLista } from '#main/base/texto'
@@ -84,6 +86,17 @@ export function terminouSemResposta(
   const falha = falhaExplicada(runtime, desfechoDoResultado, '', caso)
   const jaFeito = oQueJaFiz(coleta)
   return { ...falha, texto: comOQueJaFiz(falha.texto, jaFeito), pararamOsPassos, jaFeito }
+}
+
+/** O registro é de quem mandou parar. */
+export function foiInterrompida(
+  porque: PorQueInterromper,
+  origem: OrigemDaExecucao,
+  coleta: Coleta,
+): Execucao {
+  const { aoGestor, aColega = aoGestor, parou } = INTERRUPCOES[porque]
+  const fala = origem === 'colega' ? aColega : aoGestor
+  return { ok: false, texto: comOQueJaFiz(fala, oQueJaFiz(coleta)), parou }
 }
 
 /** Sem `jaFeito`: o que passou do tempo nunca é continuado. */

@@ -166,7 +166,7 @@ test('a resposta longa de uma execução em andamento não abre para outra', asy
     ])
     expect(lidas).toEqual(Array(3).fill(expect.stringMatching(/Não (?:abri|posso abrir)/)))
   } finally {
-    ziva.runtime.interrupt()
+    ziva.runtime.interrupt('gestor')
     await daOutra
   }
 })

@@ -13,6 +13,7 @@ import type { PorQueParou } from '#main/whatsapp/por-que-parou'
 import type { ActionLog, ArquivoEntregue, HillMessage } from '#shared/mensagens'
 import type { Ant } from '#shared/obrelas'
 import type { AcaoNaAgenda, AlvoDaMudanca, EnvioSemSucesso } from './coleta'
+import type { PorQueInterromper } from './interrupcoes'
 
 /** Uma execução que responde uma só opção do menu de atendimento. */
 export type EscopoDaOpcao = {
@@ -92,6 +93,8 @@ export type Execucao = {
 export type ExecucaoEmVoo = {
   /** O número da empresa em que ela atende uma conversa, quando atende uma. */
   slot?: number | undefined
+  /** Só quando alguém a mandou parar. */
+  interrompidaPor?: PorQueInterromper
   /** Pede ao agente que pare; pode falhar. */
   interrupt(): Promise<void>
   /** Encerra o processo dele. */

@@ -34,11 +34,11 @@ test('o expediente só conta quando muda', () => {
 
 test('interromper alcança todas as execuções, e encerra a que não atende', async () => {
   const { obrela, resumos } = novaObrela()
-  obrela.interrupt()
+  obrela.interrupt('gestor')
   const atende = { interrupt: vi.fn(async () => {}), abortar: vi.fn() }
   const naoAtende = { interrupt: vi.fn(() => Promise.reject(new Error('calado'))), abortar: vi.fn() }
   obrela.ativos.add(atende).add(naoAtende)
-  obrela.interrupt()
+  obrela.interrupt('gestor')
   await vi.waitFor(() => expect(naoAtende.abortar).toHaveBeenCalledOnce())
   expect(atende.interrupt).toHaveBeenCalledOnce()
   expect(atende.abortar).not.toHaveBeenCalled()

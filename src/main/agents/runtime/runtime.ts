@@ -8,6 +8,7 @@ import type { ActionLog, ArquivoEntregue, TipoDeRegistro } from '#shared/mensage
 import { type Ant, nomeDaObrela } from '#shared/obrelas'
 import type { Coleta } from './coleta'
 import type { Colonia, EventosDaObrela, ExecucaoEmVoo } from './contratos'
+import { INTERRUPCOES, type PorQueInterromper } from './interrupcoes'
 
 export const LIMITE_FILA_DO_GESTOR = 12
 
@@ -77,11 +78,14 @@ export class AntRuntime {
   }
 
   /** Para o que está em andamento, tudo ou só o de um número; o que espera a vez continua esperando. */
-  interrupt(slot?: number): void {
+  interrupt(porque: PorQueInterromper, slot?: number): void {
     const execucoes = [...this.ativos].filter((execucao) => slot === undefined || execucao.slot === slot)
     if (execucoes.length === 0) return
-    for (const execucao of execucoes) execucao.interrupt().catch(() => execucao.abortar())
-    this.log('tarefa-concluida', 'Tarefa interrompida pelo gestor.')
+    for (const execucao of execucoes) {
+      execucao.interrompidaPor = porque
+      execucao.interrupt().catch(() => execucao.abortar())
+    }
+    this.log('tarefa-concluida', INTERRUPCOES[porque].noRelatorio)
   }
 
   atualizarAnt(ant: Ant): void {

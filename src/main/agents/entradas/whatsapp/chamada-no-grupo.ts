@@ -1,3 +1,4 @@
+import { registrarQueNaoAtendeu } from '#main/agents/entradas/no-relatorio'
 import { run } from '#main/agents/execucao/execucao'
 import { porQueEstaParada } from '#main/agents/execucao/parada'
 import type { Conversa } from '#main/agents/fila/conversa'
@@ -7,7 +8,6 @@ import { quemEscreveu } from '#main/agents/prompt/fichas'
 import { pedidoDaChamadaNoGrupo } from '#main/agents/prompt/whatsapp/chamada-no-grupo'
 import type { AntRuntime } from '#main/agents/runtime/runtime'
 import { limparNomeExibido } from '#main/agents/terceiros/remetente'
-import { primeirosCaracteres } from '#main/base/texto'
 import type { PorQueParou } from '#main/whatsapp/por-que-parou'
 import { descreverExpediente } from '#shared/expediente'
 import { enfileirarWhatsApp } from './fila'
@@ -63,12 +63,9 @@ async function processarChamadaNoGrupo(
     audioDeTerceiro: temAudio(lote),
   })
   await semDeixarEmSilencio(runtime, { chatId, slot }, falas, execucao)
-  const { ok, texto, respondeuAoChat } = execucao
+  const { ok, respondeuAoChat } = execucao
   if (!ok) {
-    runtime.log(
-      'erro',
-      `Não consegui atender a chamada no grupo "${grupo}": ${primeirosCaracteres(texto, 120)}`,
-    )
+    registrarQueNaoAtendeu(runtime, `Não consegui atender a chamada no grupo "${grupo}"`, execucao)
     return respondeuAoChat ? undefined : execucao.parou
   }
   const desfecho = respondeuAoChat ? 'você atendeu' : 'você terminou sem responder'

@@ -1,3 +1,4 @@
+import { registrarQueNaoAtendeu } from '#main/agents/entradas/no-relatorio'
 import { run } from '#main/agents/execucao/execucao'
 import type { Conversa } from '#main/agents/fila/conversa'
 import type { Lote } from '#main/agents/fila/fila'
@@ -7,7 +8,6 @@ import { quemEscreveu } from '#main/agents/prompt/fichas'
 import { pedidoDaOpcao } from '#main/agents/prompt/whatsapp/opcao'
 import type { EscopoDaOpcao } from '#main/agents/runtime/contratos'
 import type { AntRuntime } from '#main/agents/runtime/runtime'
-import { primeirosCaracteres } from '#main/base/texto'
 import type { PorQueParou } from '#main/whatsapp/por-que-parou'
 import { type ConsultaDaOpcao, type OpcaoDoMenu, TURNOS_POR_OPCAO } from '#shared/atendimento'
 import { enviarNoWhatsApp, enviarSemLembrar } from './envio'
@@ -114,10 +114,8 @@ async function consultar(runtime: AntRuntime, entrada: EntradaDaConsulta, vez: V
   if (entrada.foiLimpa()) return
   const saiuDeMim = conversaSaiuDeMim(runtime, entrada)
   if (!ok) {
-    runtime.log(
-      'erro',
-      `Atendimento por menu: não consegui concluir a opção "${opcao.rotulo}": ${primeirosCaracteres(texto, 120)}`,
-    )
+    const oQue = `Atendimento por menu: não consegui concluir a opção "${opcao.rotulo}"`
+    registrarQueNaoAtendeu(runtime, oQue, execucao)
   }
   if (saiuDeMim) return
   const resposta = texto.trim()

@@ -1,3 +1,4 @@
+import { registrarQueNaoAtendeu } from '#main/agents/entradas/no-relatorio'
 import { run } from '#main/agents/execucao/execucao'
 import { podeLerArquivo } from '#main/agents/execucao/modelos'
 import { porQueEstaParada } from '#main/agents/execucao/parada'
@@ -96,11 +97,12 @@ async function processarWhatsApp(
 function registrarDesfecho(
   runtime: AntRuntime,
   { quem, ouviu, ...conversa }: Conversa & { quem: string; ouviu: boolean },
-  { ok, texto, parou, respondeuAoChat, envioSemSucesso, respostaPresa }: Execucao,
+  execucao: Execucao,
 ): PorQueParou | undefined {
+  const { ok, texto, parou, respondeuAoChat, envioSemSucesso, respostaPresa } = execucao
   const trecho = primeirosCaracteres(texto, 120)
   if (!ok) {
-    runtime.log('erro', `Não consegui atender a mensagem de ${quem}: ${trecho}`)
+    registrarQueNaoAtendeu(runtime, `Não consegui atender a mensagem de ${quem}`, execucao)
     return ouviu ? undefined : parou
   }
   if (respondeuAoChat) {

@@ -1,10 +1,10 @@
+import { registrarQueNaoAtendeu } from '#main/agents/entradas/no-relatorio'
 import { run } from '#main/agents/execucao/execucao'
 import { porQueEstaParada } from '#main/agents/execucao/parada'
 import type { Conversa } from '#main/agents/fila/conversa'
 import { pedidoDoHistorico } from '#main/agents/prompt/whatsapp/resposta-do-historico'
 import type { AntRuntime } from '#main/agents/runtime/runtime'
 import { limparNomeExibido } from '#main/agents/terceiros/remetente'
-import { primeirosCaracteres } from '#main/base/texto'
 import type { LinhaDoHistoricoDoGrupo } from '#main/whatsapp/historico-grupo/linhas'
 import type { PorQueParou } from '#main/whatsapp/por-que-parou'
 
@@ -30,10 +30,7 @@ export async function responderDoHistorico(
   const pedido = pedidoDoHistorico({ ...pergunta, grupo, de })
   const execucao = await run(runtime, pedido, 'whatsapp', { chatId, slot, historicoDeGrupo: true })
   if (!execucao.ok) {
-    runtime.log(
-      'erro',
-      `Não consegui responder no grupo "${grupo}": ${primeirosCaracteres(execucao.texto, 120)}`,
-    )
+    registrarQueNaoAtendeu(runtime, `Não consegui responder no grupo "${grupo}"`, execucao)
     return execucao.parou
   }
   runtime.log(

@@ -70,6 +70,10 @@ const trechoDe = ({ texto, conteudoDeAudio }: Execucao): string =>
 
 /** Nada volta ao celular: o que falhou foi dito pela metade, ou nem isso. */
 function contarAFalha(runtime: AntRuntime, execucao: Execucao): void {
+  if (execucao.parou === 'interrompida') {
+    runtime.say(execucao.texto, { semMemoria: true })
+    return
+  }
   runtime.log('erro', `Não consegui responder você no WhatsApp: ${trechoDe(execucao)}`)
   // A limpeza e a saída já deixam o seu próprio recado no canal dela.
   if (runtime.descartado || aplicativoFechando()) return

@@ -119,6 +119,7 @@ test('uma automação com senha é gravada, testada, salva, repetida, quebrada p
   await botao('corrigir este').last().click()
   await botao('marque o elemento na página…').waitFor()
   await sairDaTelaEVoltar()
+  await ver('última: falhou no passo 6: não achei esse elemento na página')
   await botao('marque o elemento na página…').waitFor()
   await janela.getByText(fornecedor.preco).click()
   await ver('6. Ler preco — de "R$ 21,40"')

@@ -35,7 +35,7 @@ const TAREFAS: Tarefa[] = [
     nome: 'Preços',
     pedido: `Leia https://a.com/${'comprido'.repeat(20)}\ne me diga.`,
     obrelaId: 'ziva',
-    ultima: { em: EM, ok: false, resumo: 'Fora do expediente.', atrasada: true },
+    ultima: { em: EM, ok: false, resumo: `Fora do **expediente**: ${'x'.repeat(500)}.`, atrasada: true },
   },
 ]
 
@@ -141,7 +141,7 @@ test('a que já rodou só roda de novo com um sim, e nada mais começa enquanto 
     /08:00 · STQQS · Lia · no WhatsApp\s+Some as vendas de ontem.\s+última: 10\/03\/2025, 08:00:07 — ok\n/,
   )
   await tela().toMatch(/Dólar \(desligada\)\s+08:00 · DS · Lia · só no Obreleiro/)
-  await tela().toMatch(/· ziva ·.*— falhou \(com atraso\)\s+Não está rodando/s)
+  await tela().toMatch(/· ziva ·.*— falhou \(com atraso\)\s+Fora do expediente: x{500}\.\s+Não está rodando/s)
 
   await botao('Executar agora').click()
   await expect.poll(() => confirmar.mock.calls).toEqual([['Já rodou.', 'Rodar de novo mesmo assim?']])

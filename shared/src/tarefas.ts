@@ -10,7 +10,15 @@ export type RascunhoDeTarefa = {
 
 export type EntradaDeTarefa = RascunhoDeTarefa & { id?: string; ativa: boolean }
 
-export type DesfechoDaTarefa = { em: string; ok: boolean; resumo: string; atrasada: boolean }
+export type DesfechoDaTarefa = {
+  em: string
+  ok: boolean
+  /** O começo da resposta dela, ou por que não deu certo. */
+  resumo: string
+  atrasada: boolean
+  /** Alguém a mandou parar: não foi uma falha. */
+  interrompida?: true
+}
 
 /** Os três dias são datas deste computador, como "2025-03-10". */
 export type Tarefa = EntradaDeTarefa & {

@@ -104,7 +104,7 @@ test('demitida no meio dela, a Obrela não entrega nada, e a tarefa para', async
   await modelo.chegou
   await loja.talvim.ants.dispensar('lia')
   await irParaAsTarefas()
-  await ver(/^última: 10\/03\/2033.* — falhou$/)
+  await ver(/^última: 10\/03\/2033.* — interrompida$/)
   modelo.soltar()
   await loja.acertarRelogio(em(11, '08:00'))
   expect([comecadas().length, gestor.recebidas().length]).toEqual([4, 3])

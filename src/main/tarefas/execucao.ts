@@ -1,4 +1,5 @@
 import { rodarTarefaAgendada } from '#main/agents/entradas/tarefa-agendada'
+import type { ResultadoDaTarefa } from '#main/agents/runtime/contratos'
 import { numeroComparavelDoGestor } from '#main/base/chats'
 import { mensagemDoErro, semFalhar } from '#main/base/erros'
 import { primeirosCaracteres } from '#main/base/texto'
@@ -11,6 +12,11 @@ import { comODiaReservado, jaReservou } from './horario'
 import { mudarTarefas } from './tarefas'
 
 const TAMANHO_DO_RESUMO = 200
+/** Cabe o que o gestor pode fazer, que vem no fim. */
+const TAMANHO_DO_MOTIVO = 600
+
+/** O que fez a tarefa começar. */
+type Comeco = 'na-hora' | 'atrasada' | 'a-pedido'
 
 /** As que reservaram o dia e ainda não terminaram. */
 const rodando = new Set<string>()
@@ -42,25 +48,31 @@ export function chatDaEntrega({ noWhatsApp }: Tarefa): string {
 }
 
 /** Nunca rejeita: a falha é um desfecho como os outros. */
-export async function executar(tarefa: Tarefa, atrasada: boolean): Promise<TarefaRodada> {
-  const { ok, texto } = await pedirAObrela(tarefa, atrasada).catch((erro: unknown) => {
-    console.error(`[tarefas] "${tarefa.nome}" falhou:`, erro)
-    return { ok: false, texto: mensagemDoErro(erro) }
-  })
+export async function executar(tarefa: Tarefa, comeco: Comeco): Promise<TarefaRodada> {
+  const { ok, texto, interrompida }: ResultadoDaTarefa = await pedirAObrela(tarefa, comeco).catch(
+    (erro: unknown) => {
+      console.error(`[tarefas] "${tarefa.nome}" falhou:`, erro)
+      return { ok: false, texto: mensagemDoErro(erro) }
+    },
+  )
   const em = new Date().toISOString()
   // Fica fora do estado, onde nem a retenção nem a limpeza do WhatsApp alcançam o telefone de um cliente.
-  const resumo = primeirosCaracteres(redigirIdentificadores(texto).texto, TAMANHO_DO_RESUMO)
-  const ultima = { em, ok, resumo, atrasada }
+  const resumo = primeirosCaracteres(
+    redigirIdentificadores(texto).texto,
+    ok ? TAMANHO_DO_RESUMO : TAMANHO_DO_MOTIVO,
+  )
+  const ultima = { em, ok, resumo, atrasada: comeco === 'atrasada', ...(interrompida && { interrompida }) }
   semFalhar(() => anotar(tarefa, ultima), '[tarefas] não anotei o desfecho:')
   return { ok, texto }
 }
 
-async function pedirAObrela(tarefa: Tarefa, atrasada: boolean): Promise<TarefaRodada> {
+async function pedirAObrela(tarefa: Tarefa, comeco: Comeco): Promise<ResultadoDaTarefa> {
   // O expediente tem o seu próprio tique: sem isto, a tarefa das 08:00 acharia de folga quem começa às 08:00.
   sincronizarExpediente()
   return rodarTarefaAgendada(getRuntime(tarefa.obrelaId), {
     pedido: tarefa.pedido,
-    atrasada,
+    atrasada: comeco === 'atrasada',
+    aPedido: comeco === 'a-pedido',
     marcadaPara: tarefa.hora,
     chatDoGestor: chatDaEntrega(tarefa),
   })

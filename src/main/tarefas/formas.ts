@@ -22,6 +22,7 @@ const DESFECHO = z.object({
   ok: soVerdadeiro,
   resumo: texto,
   atrasada: soVerdadeiro,
+  interrompida: talvez(z.literal(true)),
 } satisfies FormasDe<DesfechoDaTarefa>)
 
 /** A de hora torta fica na lista, para o gestor ver, e nunca roda sozinha. */

@@ -189,7 +189,9 @@ describe('executar agora', () => {
     salvar()
     acertar('10 07:00')
     await agora()
+    expect(rodar.mock.lastCall?.[1]).toMatchObject({ aPedido: true, atrasada: false })
     expect(await tique('10 08:00')).toBe('na-hora')
+    expect(rodar.mock.lastCall?.[1]).toMatchObject({ aPedido: false })
 
     acertar('11 09:00:07')
     await agora()
@@ -201,11 +203,11 @@ describe('executar agora', () => {
 
   test('a falha gasta o dia, fica anotada, e não passa por entregue', async () => {
     salvar()
-    rodar.mockRejectedValueOnce(new Error('x'.repeat(300)))
+    rodar.mockRejectedValueOnce(new Error('x'.repeat(700)))
     expect([await tique('10 09:00'), await tique('10 09:01')]).toEqual(['atrasada', 'nao'])
     expect(acharTarefa('vendas')?.ultima).toMatchObject({
       ok: false,
-      resumo: 'x'.repeat(200),
+      resumo: 'x'.repeat(600),
       atrasada: true,
     })
     expect((await agora()).texto).toContain('(09:00:00) e falhou')

@@ -25,7 +25,7 @@ async function rodarAgora(id: string, forcar: boolean): Promise<TarefaRodada> {
 
   // Se já era a hora, esta é a execução do dia: senão o tique entregaria outra um minuto depois.
   const ehADoDia = deveRodar(tarefa, agora) !== 'nao' && reservar(id, agora)
-  const resposta = await executar(tarefa, false)
+  const resposta = await executar(tarefa, 'a-pedido')
   if (ehADoDia) liberar(id)
   return resposta
 }
@@ -37,5 +37,5 @@ function comoFoiHoje({ ultima }: Tarefa, agora: Date): string {
   const hora = new Date(ultima.em).toLocaleTimeString('pt-BR')
   return ultima.ok
     ? `Esta tarefa já rodou hoje (${hora}) e o resultado já foi entregue. Rodar de novo vai gerar e enviar outra vez.`
-    : `Esta tarefa já rodou hoje (${hora}) e falhou. Rodar de novo pode repetir o que ela já tinha feito ou enviado.`
+    : `Esta tarefa já rodou hoje (${hora}) e ${ultima.interrompida ? 'foi interrompida' : 'falhou'}. Rodar de novo pode repetir o que ela já tinha feito ou enviado.`
 }

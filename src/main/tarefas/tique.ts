@@ -32,7 +32,7 @@ export function tiqueDasTarefas(): void {
     if (vez === 'nao' || !temQuemFaca(tarefa) || !reservarOuAvisar(tarefa, agora)) continue
     const entrega = chatDaEntrega(tarefa) ? ' com entrega no WhatsApp' : ''
     console.log(`[tarefas] rodando "${tarefa.nome}" (${vez})${entrega}`)
-    void executar(tarefa, vez === 'atrasada').then(() => liberar(tarefa.id))
+    void executar(tarefa, vez).then(() => liberar(tarefa.id))
   }
 }
 

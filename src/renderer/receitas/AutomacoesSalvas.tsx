@@ -75,7 +75,11 @@ function Salva({ receita, apagar, gestos, gravador, senhas, salvas }: DaSalva) {
         <strong>{nome}</strong>
         <p className="nota">
           {passos.length} passos · {dominios.join(', ')} ·{' '}
-          <span className={ultima?.ok === false ? 'aviso' : undefined}>{comoFoi(ultima)}</span>
+          <span className={ultima?.ok === false ? 'aviso' : undefined}>
+            {comoFoi(ultima)}
+            {/* Com o resultado aberto, ele já diz o motivo. */}
+            {!resultado && ultima?.falhou && `: ${ultima.falhou.motivo}`}
+          </span>
         </p>
       </div>
       <div className="botoes">

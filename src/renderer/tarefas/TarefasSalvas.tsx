@@ -123,11 +123,15 @@ function Descricao({ tarefa, contratadas }: { tarefa: Tarefa; contratadas: Ant[]
   )
 }
 
-function Ultima({ em, ok, resumo, atrasada }: DesfechoDaTarefa) {
+function Ultima({ em, ok, resumo, atrasada, interrompida }: DesfechoDaTarefa) {
+  const desfecho = ok ? 'ok' : interrompida ? 'interrompida' : 'falhou'
   return (
-    <p className={ok ? 'nota' : 'nota aviso'} title={ok ? undefined : resumo}>
-      última: {new Date(em).toLocaleString('pt-BR')} — {ok ? 'ok' : 'falhou'}
-      {atrasada && ' (com atraso)'}
-    </p>
+    <>
+      <p className={ok || interrompida ? 'nota' : 'nota aviso'}>
+        última: {new Date(em).toLocaleString('pt-BR')} — {desfecho}
+        {atrasada && ' (com atraso)'}
+      </p>
+      {!ok && resumo && <p className="nota tarefas-texto">{resumo.replaceAll('**', '')}</p>}
+    </>
   )
 }

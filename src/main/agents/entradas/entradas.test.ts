@@ -148,6 +148,22 @@ test('uma colega não espera a raia, e o que ela trouxe de fora segue preso na r
   expect((await receberDeObrela(ziva.runtime, 'Sula', 'e agora?')).texto).toMatch(/está pausada agora/)
 })
 
+test('mandada fazer agora, ela não ouve que é a hora marcada; parada por ele, não vira erro', async () => {
+  const { runtime, servico } = ziva
+  const tarefa = { atrasada: false, aPedido: true, marcadaPara: '23:59', chatDoGestor: '' }
+  servico.roteirizar('o caixa', [{ texto: 'Fechou.' }])
+  await rodarTarefaAgendada(runtime, { pedido: 'o caixa', ...tarefa })
+  expect(promptDe('o caixa')).toMatch(/mandou fazer este trabalho agora, às \d\d:\d\d\./)
+  expect(promptDe('o caixa')).not.toMatch(/é a hora|atraso/)
+
+  const modelo = servico.segurarModelo('o estoque')
+  const rodando = rodarTarefaAgendada(runtime, { pedido: 'o estoque', ...tarefa })
+  await modelo.chegou
+  runtime.interrupt('gestor')
+  expect(await rodando).toEqual({ ok: false, texto: 'Parei, como você pediu.', interrompida: true })
+  expect(resumos().at(-1)).toBe('Tarefa interrompida pelo gestor.')
+})
+
 test('a tarefa agendada leva o pedido como do gestor e avisa do atraso', async () => {
   ziva.servico.roteirizar('resumo das vendas', [{ texto: 'Vendas: 10.' }])
   const tarefa = { pedido: 'resumo das vendas', atrasada: true, marcadaPara: '07:30', chatDoGestor: '' }

@@ -16,11 +16,15 @@ import { enviarSemLembrar } from './whatsapp/envio'
 /** Fora da raia: a hora combinada não espera a conversa dele no chat. */
 export async function rodarTarefaAgendada(
   runtime: AntRuntime,
-  { pedido, atrasada, marcadaPara, chatDoGestor }: TarefaAgendada,
+  { pedido, atrasada, aPedido = false, marcadaPara, chatDoGestor }: TarefaAgendada,
 ): Promise<ResultadoDaTarefa> {
   const agora = new Date().toLocaleTimeString('pt-BR', { hour: '2-digit', minute: '2-digit' })
   const envia = podeResponderNesteNumero(resolverAcesso(runtime.ant), SLOT_PADRAO)
-  const prompt = pedidoDaTarefaAgendada(pedido, { marcadaPara, agora, atrasada }, { chatDoGestor, envia })
+  const prompt = pedidoDaTarefaAgendada(
+    pedido,
+    { marcadaPara, agora, atrasada, aPedido },
+    { chatDoGestor, envia },
+  )
   const execucao = await runAteTerminar(runtime, prompt, 'gestor', {
     noRelatorio: pedidoNoRelatorio(pedido),
     semHumano: true,
@@ -29,8 +33,8 @@ export async function rodarTarefaAgendada(
   })
   const { ok, texto, parou } = execucao
   if (!ok) {
-    if (parou !== 'interrompida')
-      runtime.log('erro', `Tarefa agendada não concluída: ${primeirosCaracteres(texto, 140)}`)
+    if (parou === 'interrompida') return { ok, texto, interrompida: true }
+    runtime.log('erro', `Tarefa agendada não concluída: ${primeirosCaracteres(texto, 140)}`)
     return { ok, texto }
   }
   postar(runtime, execucao)
@@ -42,6 +46,7 @@ export async function rodarTarefaAgendada(
       lembrarEnvio(runtime.conversas, conversa, texto, { deContato: temConteudoDeContato(travaDeSaida) })
   }
   const sufixo = atrasada ? ' — com atraso, e a mensagem diz isso' : ''
-  runtime.log('tarefa-concluida', `Tarefa agendada (${marcadaPara}) concluída${sufixo}.`)
+  const qual = aPedido ? 'a seu pedido, fora da agenda' : marcadaPara
+  runtime.log('tarefa-concluida', `Tarefa agendada (${qual}) concluída${sufixo}.`)
   return { ok, texto }
 }

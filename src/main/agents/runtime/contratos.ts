@@ -103,15 +103,17 @@ export type ExecucaoEmVoo = {
 
 export type TarefaAgendada = {
   pedido: string
-  /** O computador estava desligado na hora marcada. */
+  /** Ela não pôde começar na hora marcada. */
   atrasada: boolean
+  /** O gestor mandou fazer agora, seja qual for a hora marcada. */
+  aPedido?: boolean
   /** "HH:MM". */
   marcadaPara: string
   /** O chat do gestor no WhatsApp que recebe o resultado; vazio quer dizer nenhum. */
   chatDoGestor: string
 }
 
-export type ResultadoDaTarefa = { ok: boolean; texto: string }
+export type ResultadoDaTarefa = { ok: boolean; texto: string; interrompida?: true }
 
 /** O que a execução de quem chama uma colega já leu, e a quem ela serve. */
 export type DeQuemChamou = {

@@ -2,6 +2,7 @@ import { existsSync, mkdirSync, mkdtempSync, readdirSync, rmSync, writeFileSync 
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import type { Ant } from '#shared/obrelas'
 import { iniciarServicoLocal, type ServicoLocal } from '../../../servico-local/servico'
 
 const pastaDoServico = mkdtempSync(join(tmpdir(), 'servico-'))
@@ -105,3 +106,19 @@ async function abrirAplicativo() {
   configuracao.carregarConfiguracao()
   return { configuracao, apagarDados, canais: canaisDasContas }
 }
+
+test.each<[caso: string, equipe: Partial<Ant>[], diz: string]>([
+  ['ninguém contratada', [{ hired: false, status: 'pausada' }], 'contrate a sua primeira'],
+  ['todas pausadas', [{ hired: true, status: 'pausada' }], 'A sua equipe está pausada'],
+  [
+    'uma delas trabalha no horário dela',
+    [
+      { hired: true, status: 'pausada' },
+      { hired: true, status: 'fora-do-expediente' },
+    ],
+    'já podem trabalhar',
+  ],
+])('as boas-vindas, com %s', async (_caso, equipe, diz) => {
+  const { comoEstaAEquipe } = await import('./contas')
+  expect(comoEstaAEquipe(equipe as Ant[])).toContain(diz)
+})

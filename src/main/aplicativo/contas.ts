@@ -6,11 +6,14 @@ import { apagarCopiasDoEstado, apagarDadosDaRaiz } from '#main/conta/dados-da-ra
 import { conferirChaveDaConta, criarConta, entrarComChave } from '#main/integrations/conta-no-servico'
 import { reabrir } from '#main/plataforma/ciclo/ciclo'
 import { cofreDisponivel } from '#main/plataforma/cofre'
+import { store } from '#main/store/store'
 import { confirmar } from '#main/tela/confirmacao'
 import { win } from '#main/tela/janela-principal'
 import { notify } from '#main/tela/notificacoes'
 import type { Atendentes } from '#shared/canais'
 import type { DadosApagados, Entrada, EstadoDaConta } from '#shared/contas'
+import type { Ant } from '#shared/obrelas'
+import { CONTROLES, TELAS } from '#shared/telas'
 import { encerrarTrabalhos, recolherOQueFalta } from './saida'
 
 /** Toda troca de conta termina o processo: o estado em memória é de uma conta só. */
@@ -52,7 +55,15 @@ export function darBoasVindas(): void {
   const cliente = process.env[QUEM_ENTROU]
   delete process.env[QUEM_ENTROU]
   if (cliente !== undefined)
-    notify('🐜 Talvim ligado', `Bem-vindo, ${cliente}! Suas Obrelas já podem trabalhar.`)
+    notify('🐜 Talvim ligado', `Bem-vindo, ${cliente}! ${comoEstaAEquipe(store.listAnts())}`)
+}
+
+export function comoEstaAEquipe(ants: readonly Ant[]): string {
+  const equipe = ants.filter(({ hired }) => hired)
+  if (equipe.length === 0) return `Para começar, contrate a sua primeira Obrela no ${TELAS.book}.`
+  if (equipe.every(({ status }) => status === 'pausada'))
+    return `A sua equipe está pausada: em "${TELAS.equipe}", clique em "${CONTROLES.iniciarTrabalho}".`
+  return 'Suas Obrelas já podem trabalhar.'
 }
 
 export function reiniciarLimpo(): void {

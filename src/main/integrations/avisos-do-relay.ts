@@ -31,5 +31,5 @@ function encerrarQueda(): void {
   quedaTimer = undefined
   if (!avisouQueda) return
   avisouQueda = false
-  notify('WhatsApp ao vivo de novo', 'As Obrelas voltaram a receber as mensagens.')
+  notify('WhatsApp ao vivo de novo', 'As mensagens voltaram a chegar.')
 }

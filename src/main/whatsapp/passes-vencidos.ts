@@ -1,3 +1,4 @@
+import { store } from '#main/store/store'
 import { notify } from '#main/tela/notificacoes'
 import type { PasseParaHumano } from '#shared/passes'
 import { O_QUE_FAZER_COM_A_SEGURADA } from './aviso-do-piloto'
@@ -16,15 +17,23 @@ export function conferirPassesVencidos(): void {
 }
 
 function avisarQueVoltaram(passes: PasseParaHumano[]): void {
-  const [nome, ...outras] = new Set(passes.flatMap((passe) => nomeDeQuemPassou(passe) ?? []))
-  const quem = nome && outras.length === 0 ? `a ${nome} voltou` : 'as Obrelas voltaram'
   notify(
     passes.length === 1
       ? 'Conversa devolvida às Obrelas'
       : `${passes.length} conversas devolvidas às Obrelas`,
-    `O prazo do atendimento humano acabou e ${quem} a atender. Elas não receberam o que chegou nesse período — se ficou algo em aberto, conte a elas.`,
+    `${quemAtendeAgora(passes)} Elas não receberam o que chegou nesse período — se ficou algo em aberto, conte a elas.`,
   )
   console.log(`[passe] ${passes.length} passe(s) venceram e voltaram às Obrelas`)
+}
+
+function quemAtendeAgora(passes: PasseParaHumano[]): string {
+  const trabalhando = store.listAnts().filter(({ hired, status }) => hired && status === 'trabalhando')
+  if (trabalhando.length === 0)
+    return 'O prazo do atendimento humano acabou, mas nenhuma Obrela está trabalhando agora: quem escrever fica sem resposta.'
+  const [nome, ...outras] = new Set(passes.flatMap((passe) => nomeDeQuemPassou(passe) ?? []))
+  const soEla =
+    outras.length === 0 && passes.some(({ obrelaId }) => trabalhando.some(({ id }) => id === obrelaId))
+  return `O prazo do atendimento humano acabou e ${soEla ? `a ${nome} voltou` : 'as Obrelas voltaram'} a atender.`
 }
 
 function avisarQueOPilotoSegura(quantas: number): void {

@@ -105,9 +105,15 @@ test.each([
 })
 
 test.each([
-  ['uma só Obrela é chamada pelo nome', 'ziva', 'a Ziva voltou'],
-  ['duas são "as Obrelas"', 'tevo', 'as Obrelas voltaram'],
-])('dois passes vencem juntos: %s', (_caso, segunda, quem) => {
+  ['uma só Obrela é chamada pelo nome', 'ziva', ['ziva'], 'a Ziva voltou'],
+  ['duas são "as Obrelas"', 'tevo', ['ziva'], 'as Obrelas voltaram'],
+  ['a que os passou está de folga', 'ziva', ['tevo'], 'as Obrelas voltaram'],
+  ['ninguém está trabalhando', 'ziva', [], 'nenhuma Obrela está trabalhando agora'],
+])('dois passes vencem juntos: %s', (_caso, segunda, trabalhando, quem) => {
+  for (const id of trabalhando) {
+    store.setHired(id, true)
+    store.setStatus(id, 'trabalhando')
+  }
   passar('ziva', RITA)
   passar(segunda, CAIO)
   expect(avisos[0]).toEqual({ title: 'Ziva passou uma conversa para você', body: 'Ela não disse o motivo.' })

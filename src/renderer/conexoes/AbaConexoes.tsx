@@ -95,7 +95,7 @@ function Lista({ conexoes, aba }: { conexoes: ConexaoNaTela[]; aba: Aba }) {
     return (
       <p className="vazio">
         Nenhuma conexão cadastrada. Sem elas, a Obrela responde o que está no menu e no que você escreveu —
-        não consulta sistema nenhum. Peça a primeira no {TELAS.obreleiro}.
+        não consulta sistema nenhum. {aba.ants.length > 0 && `Peça a primeira no ${TELAS.obreleiro}.`}
       </p>
     )
   }

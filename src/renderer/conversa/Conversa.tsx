@@ -5,6 +5,7 @@ import type { HillMessage } from '#shared/mensagens'
 import { type EstadoDoRelay, MINUTOS_DO_FEED, numeroDoCanal, SLOT_PADRAO } from '#shared/numeros'
 import { type Ant, nomeDaObrela } from '#shared/obrelas'
 import { valeNoNumero } from '#shared/passes'
+import { CONTROLES, TELAS } from '#shared/telas'
 import { AntLoader } from '../desenhos/AntLoader'
 import { Avatar } from '../desenhos/Avatar'
 import { avisarFalha } from '../pecas/avisos'
@@ -224,6 +225,9 @@ export function Conversa({ canal, ant, grupo, rascunho, ditado, passes, monitor,
   )
 }
 
+const elaNaoEsta = ({ status }: Ant): string =>
+  `Ela está ${status === 'pausada' ? 'pausada' : 'fora do expediente'}. Para ela responder agora, clique em "${CONTROLES.iniciarTrabalho}" em "${TELAS.equipe}".`
+
 function ConversaVazia({ ant, ehFeed }: { ant: Ant | undefined; ehFeed: boolean }) {
   return (
     <div className="conversa-vazia">
@@ -233,7 +237,7 @@ function ConversaVazia({ ant, ehFeed }: { ant: Ant | undefined; ehFeed: boolean 
         {ehFeed
           ? `Nenhuma mensagem agora. As que chegam ficam aqui por ${MINUTOS_DO_FEED} minutos.`
           : 'Nenhuma mensagem aqui ainda.'}
-        {ant && ' Escreva abaixo o que você precisa.'}
+        {ant && ` ${ant.status === 'trabalhando' ? 'Escreva abaixo o que você precisa.' : elaNaoEsta(ant)}`}
       </p>
     </div>
   )

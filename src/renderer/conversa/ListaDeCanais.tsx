@@ -5,7 +5,7 @@ import { type Ant, especialidadeDaObrela, nomeComEspecialidade, nomeDaObrela } f
 import type { PasseParaHumano } from '#shared/passes'
 import { Avatar } from '../desenhos/Avatar'
 import { Legivel } from '../desenhos/Legivel'
-import { PontoDoNumero } from './PontoDoNumero'
+import { estadoDoNumero, PontoDoNumero } from './PontoDoNumero'
 import type { Numeros } from './useNumeros'
 import './canais.css'
 
@@ -56,20 +56,26 @@ export function ListaDeCanais({ ants, grupos, numeros, passes, naoLidas, aberto,
         </Secao>
       )}
       <Secao titulo="Ao vivo">
-        {numeros.numeros.map(({ slot, rotulo }) => (
-          <Canal
-            key={slot}
-            {...canal(canalDoNumero(slot))}
-            sinal={<Legivel>📱</Legivel>}
-            nome={varios ? rotulo : 'WhatsApp'}
-            detalhe={comVoce(passes.filter((passe) => (passe.slot ?? SLOT_PADRAO) === slot).length)}
-          >
-            <PontoDoNumero
-              monitor={numeros.monitor}
-              numero={numeros.status.find((numero) => numero.slot === slot)}
-            />
-          </Canal>
-        ))}
+        {numeros.numeros.map(({ slot, rotulo }) => {
+          const conexao = {
+            monitor: numeros.monitor,
+            numero: numeros.status.find((numero) => numero.slot === slot),
+          }
+          return (
+            <Canal
+              key={slot}
+              {...canal(canalDoNumero(slot))}
+              sinal={<Legivel>📱</Legivel>}
+              nome={varios ? rotulo : 'WhatsApp'}
+              detalhe={
+                comVoce(passes.filter((passe) => (passe.slot ?? SLOT_PADRAO) === slot).length) ??
+                estadoDoNumero(conexao)
+              }
+            >
+              <PontoDoNumero {...conexao} />
+            </Canal>
+          )
+        })}
       </Secao>
     </nav>
   )

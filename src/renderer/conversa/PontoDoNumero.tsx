@@ -2,22 +2,36 @@ import type { EstadoDoRelay, StatusDoNumero } from '#shared/numeros'
 
 type Props = { monitor: EstadoDoRelay | undefined; numero: StatusDoNumero | undefined }
 
-const PONTOS: Record<string, [tom: string, dica: string]> = {
-  WORKING: ['bom', 'Conectado e recebendo mensagens'],
-  SCAN_QR_CODE: ['atencao', 'Este número ainda não foi conectado — abra a conversa dele e leia o QR Code'],
-  STARTING: ['atencao', 'Iniciando a conexão deste número…'],
+type Ponto = readonly [tom: string, dica: string, naLista: string]
+
+const PONTOS: Record<string, Ponto> = {
+  WORKING: ['bom', 'Conectado e recebendo mensagens', ''],
+  SCAN_QR_CODE: [
+    'atencao',
+    'Este número ainda não foi conectado — abra a conversa dele e leia o QR Code',
+    'falta ler o QR Code',
+  ],
+  STARTING: ['atencao', 'Iniciando a conexão deste número…', 'conectando…'],
 }
-const DESCONECTADO = ['', 'Este número está desconectado'] as const
-const SAIU = [
+const DESCONECTADO: Ponto = ['', 'Este número está desconectado', 'não conectado']
+const SAIU: Ponto = [
   'atencao',
   'Este número foi desconectado do WhatsApp — abra a conversa dele para conectar de novo',
-] as const
+  'saiu do WhatsApp',
+]
 
-export function PontoDoNumero({ monitor, numero }: Props) {
+export function PontoDoNumero(props: Props) {
+  const ponto = pontoDoNumero(props)
+  return ponto && <span className={`canais-ponto ${ponto[0]}`} title={ponto[1]} />
+}
+
+/** Em poucas palavras, para quem não passa o mouse; vazio quando está tudo bem. */
+export const estadoDoNumero = (props: Props): string => pontoDoNumero(props)?.[2] ?? ''
+
+function pontoDoNumero({ monitor, numero }: Props): Ponto | null {
   if (!monitor || !numero) return null
-  const doNumero = numero.saiu ? SAIU : (PONTOS[numero.status] ?? DESCONECTADO)
-  const [tom, dica] = monitor.aoVivo ? doNumero : ['atencao', semLigacao(monitor)]
-  return <span className={`canais-ponto ${tom}`} title={dica} />
+  if (!monitor.aoVivo) return ['atencao', semLigacao(monitor), 'sem conexão ao vivo']
+  return numero.saiu ? SAIU : (PONTOS[numero.status] ?? DESCONECTADO)
 }
 
 export function porQueNaoEstaAoVivo({ chaveRecusada, tentativas }: EstadoDoRelay): string {

@@ -1,5 +1,6 @@
 import { useRef } from 'react'
 import type { CandidatoAGestor } from '#shared/gestor'
+import { TELAS } from '#shared/telas'
 import { AntLoader } from '../desenhos/AntLoader'
 import { quandoCurto } from '../formatos/tempo'
 import { Botao } from '../pecas/Botao'
@@ -41,7 +42,8 @@ function Linhas({ linhas, souEu }: Props & { linhas: CandidatoAGestor[] | undefi
     return (
       <p className="vazio">
         Ninguém escreveu no WhatsApp da empresa há pouco. <strong>Mande uma mensagem</strong> do seu celular
-        para o número da empresa e clique em <em>atualizar</em> — a sua linha aparece aqui.
+        para o número da empresa e clique em <em>atualizar</em> — a sua linha aparece aqui. Se esse número
+        ainda não está conectado, comece pelo canal WhatsApp do {TELAS.obreleiro}.
       </p>
     )
   }

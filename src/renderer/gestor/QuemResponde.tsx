@@ -32,7 +32,11 @@ export function QuemResponde({ ants, onIrParaEquipe }: Props) {
         Você não repete o nome a cada frase: pergunte, leia, e volte com "e o mês passado?" que ela entende.
         Escrever outro nome <strong>troca</strong> de Obrela na hora.
       </p>
-      {respondem.length > 0 ? (
+      {ants.length === 0 ? (
+        <Caixa tom="aviso" titulo="Você ainda não tem nenhuma Obrela.">
+          Contrate a primeira no {TELAS.book}: é ela que vai responder você.
+        </Caixa>
+      ) : respondem.length > 0 ? (
         <QuemAtende ants={ants} respondem={respondem} mudas={mudas} />
       ) : (
         <Caixa tom="aviso" titulo="Nenhuma Obrela pode responder você no WhatsApp hoje.">

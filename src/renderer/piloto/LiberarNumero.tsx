@@ -58,6 +58,7 @@ export function LiberarNumero({ config, ocupado, salvar }: DoPiloto) {
           ele que vale. Número de fora do Brasil: escreva o DDI.
         </p>
       </div>
+      {cheia && <p className="nota aviso">{LISTA_CHEIA}</p>}
       <QuemEscreveu contatos={config.contatos} cheia={cheia} ocupado={ocupado} liberar={liberar} />
     </>
   )

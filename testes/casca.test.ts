@@ -113,6 +113,26 @@ test('sair de uma conta que o computador não lembra pergunta antes, e o não a 
   expect(sair).toHaveBeenCalledTimes(1)
 })
 
+test('em um notebook, com tudo a avisar, o menu mostra todos os itens sem rolar e a tela mal encolhe', async () => {
+  const { pagina, avisar } = await abrirCasca({
+    'contas:estado': () => ({
+      ativa: true,
+      cliente: 'Panificadora e Confeitaria Nossa Senhora Aparecida Ltda',
+    }),
+    'gravacao:falhando': () => true,
+  })
+  await pagina.setViewportSize({ width: 1366, height: 650 })
+  await avisar('talvim:atualizacao', comNova)
+  const body =
+    'Ele não recebe mais mensagens. Para voltar, abra o canal dele e conecte o mesmo número. '.repeat(2)
+  for (const title of ['A Loja saiu do WhatsApp', 'O menu está parado'])
+    await avisar('talvim:notification', { title, body })
+  await pagina.getByText('Não estou conseguindo salvar.').waitFor()
+  await pagina.getByText('O menu está parado').waitFor()
+  expect(await pagina.evaluate("document.querySelector('.lateral').scrollHeight")).toBe(650)
+  expect((await pagina.getByRole('main').boundingBox())?.height).toBeGreaterThan(650 * 0.8)
+})
+
 test('das notícias fica à vista a última; uma falha, sempre; e as outras, a um clique', async () => {
   const { pagina, avisar } = await abrirCasca({ 'atualizacoes:baixar': () => false })
   await pagina.getByRole('button', { name: 'Sobre' }).click()

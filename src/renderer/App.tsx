@@ -31,12 +31,12 @@ export function App() {
   const contratadas = obrelas.ants.filter((ant) => ant.hired)
   const casca: Casca = { ...obrelas, ...selecao, contratadas, cliente: conta.valor.cliente, abrir }
   return (
-    <div className="casca">
+    <>
       <Lateral casca={casca} view={view} versao={versao} tema={tema} aoTrocarTema={setTema} />
       <main key={view} className="conteudo">
         <Anteparo>{NAV.find((tela) => tela.id === view)?.mostrar(casca)}</Anteparo>
       </main>
-    </div>
+    </>
   )
 }
 

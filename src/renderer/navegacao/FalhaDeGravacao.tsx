@@ -21,11 +21,11 @@ function Faixa() {
   return (
     <section className="falha-de-gravacao" aria-label="Falha ao salvar">
       <p role="alert">
-        <strong>{falhouDeNovo ? 'Ainda não consegui salvar.' : 'Não estou conseguindo salvar.'}</strong> Se
-        você fechar o Talvim agora, pode perder as últimas conversas e mudanças. Libere espaço no disco ou
-        espere o backup ou o antivírus terminar.
+        <strong>{falhouDeNovo ? 'Ainda não consegui salvar.' : 'Não estou conseguindo salvar.'}</strong>{' '}
+        Fechar o Talvim agora perde as últimas mudanças. Libere espaço no disco, ou espere o backup ou o
+        antivírus.
       </p>
-      <button type="button" className="botao" onClick={tentar}>
+      <button type="button" className="botao pequeno" onClick={tentar}>
         Tentar de novo
       </button>
     </section>

@@ -1,5 +1,6 @@
 import { useState } from 'react'
 import { type HillMessage, textoNaTela } from '#shared/mensagens'
+import { Seta } from '../desenhos/Seta'
 import { nomeDoAutor } from './contato'
 import { Texto } from './Texto'
 
@@ -45,13 +46,16 @@ function Fixada({ mensagem, aberta, alternar, desafixar }: PropsDaFixada) {
         aria-expanded={aberta}
         onClick={alternar}
       >
-        {aberta ? '▾' : '▸'} <strong>{nomeDoAutor(from)}</strong>
-        {!aberta && (
-          <span className="secundario">
-            {' '}
-            {from.kind === 'ant' ? <Texto texto={texto} resumir={resumir} /> : resumir(texto)}
-          </span>
-        )}
+        <Seta />
+        <span>
+          <strong>{nomeDoAutor(from)}</strong>
+          {!aberta && (
+            <span className="secundario">
+              {' '}
+              {from.kind === 'ant' ? <Texto texto={texto} resumir={resumir} /> : resumir(texto)}
+            </span>
+          )}
+        </span>
       </button>
       <button type="button" className="link" onClick={desafixar}>
         Desafixar

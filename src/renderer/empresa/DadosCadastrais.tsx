@@ -1,4 +1,5 @@
 import type { MarcaDaEmpresa } from '#shared/empresa'
+import { Seta } from '../desenhos/Seta'
 import { Campo, CampoLongo } from '../pecas/Campo'
 import type { CampoCadastral, DaFicha } from './ficha'
 import { IdentidadeVisual } from './IdentidadeVisual'
@@ -13,7 +14,8 @@ export function DadosCadastrais({ ficha, mudar, mudarMarca }: Props) {
   return (
     <details className="cartao empresa-cadastrais">
       <summary>
-        <h2>Dados cadastrais</h2>{' '}
+        <Seta />
+        <h2>Dados cadastrais</h2>
         <span className="nota">para quando alguém pergunta — não é o que decide o trabalho</span>
       </summary>
       <div className="assunto">

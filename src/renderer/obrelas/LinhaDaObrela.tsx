@@ -2,6 +2,7 @@ import { descreverExpediente } from '#shared/expediente'
 import { type Ant, nomeComEspecialidade, nomeDaObrela, type StatusDaObrela } from '#shared/obrelas'
 import { CONTROLES } from '#shared/telas'
 import { Avatar } from '../desenhos/Avatar'
+import { Seta } from '../desenhos/Seta'
 import { soNoPrimeiroClique } from '../pecas/cliques'
 import { useMudancas } from '../pecas/useMudancas'
 import { Acessos } from './Acessos'
@@ -42,7 +43,7 @@ export function LinhaDaObrela({ ant, equipe, aberta, alternar, semResposta, reca
           title={aberta ? 'Recolher' : 'Abrir para configurar'}
           onClick={alternar}
         >
-          <span aria-hidden="true">{aberta ? '▾' : '▸'}</span>
+          <Seta />
           <Avatar obrela={ant} tamanho={44} />
           <span className="obrela-quem">
             <strong>{nomeComEspecialidade(ant)}</strong>

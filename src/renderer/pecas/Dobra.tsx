@@ -1,4 +1,5 @@
 import { type ReactNode, useState } from 'react'
+import { Seta } from '../desenhos/Seta'
 import './dobra.css'
 
 type Props = { titulo: string; nasceAberta?: boolean; children: ReactNode }
@@ -8,7 +9,10 @@ export function Dobra({ titulo, nasceAberta = false, children }: Props) {
   const [aberta] = useState(nasceAberta)
   return (
     <details className="dobra" open={aberta}>
-      <summary>{titulo}</summary>
+      <summary>
+        <Seta />
+        {titulo}
+      </summary>
       {children}
     </details>
   )

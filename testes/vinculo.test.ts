@@ -87,6 +87,19 @@ for (const [caso, status, qr, texto] of semCodigo) {
   })
 }
 
+test('o número que acaba de ser conectado tem a mesma palavra no painel e no ponto da lista', async () => {
+  const info = vi.fn().mockReturnValueOnce(semConta('SCAN_QR_CODE')).mockReturnValue(LIGADO)
+  const { pagina, painel } = await abrirFeed({
+    'whatsapp:statusDosNumeros': () => [0, 1].map((slot) => ({ slot, status: 'SCAN_QR_CODE' })),
+    'whatsapp:info': info,
+    'whatsapp:qr': () => qrDe('a'),
+  })
+  await painel.getByText('WhatsApp conectado').waitFor()
+  const canais = pagina.getByRole('navigation', { name: 'Canais' })
+  expect(await canais.getByTitle('WhatsApp conectado · ao vivo').count()).toBe(1)
+  expect(await canais.getByTitle('leia o QR Code').count()).toBe(1)
+})
+
 test('a conexão que falhou é dita, e o teclado acha o botão de novo', async () => {
   const conectar = vi.fn().mockRejectedValue(new Error('recusado'))
   const { pagina, painel } = await abrirFeed({

@@ -2,7 +2,7 @@ import { useEffect, useMemo, useRef } from 'react'
 import { flushSync } from 'react-dom'
 import type { CanalDeGrupo, NaoLidas } from '#shared/chat'
 import type { HillMessage } from '#shared/mensagens'
-import { type EstadoDoRelay, MINUTOS_DO_FEED, numeroDoCanal, SLOT_PADRAO } from '#shared/numeros'
+import { MINUTOS_DO_FEED, numeroDoCanal, SLOT_PADRAO } from '#shared/numeros'
 import { type Ant, nomeDaObrela } from '#shared/obrelas'
 import { valeNoNumero } from '#shared/passes'
 import { CONTROLES, TELAS } from '#shared/telas'
@@ -26,6 +26,7 @@ import { TopoDaConversa } from './TopoDaConversa'
 import { useConversa } from './useConversa'
 import type { Ditado } from './useDitado'
 import { useEntregas } from './useEntregas'
+import type { Numeros } from './useNumeros'
 import type { Rascunho } from './useRascunho'
 import { useRolagem } from './useRolagem'
 import { useSenhaPedida } from './useSenhaPedida'
@@ -45,11 +46,11 @@ type Props = {
   rascunho: Rascunho
   ditado: Ditado
   passes: Passes
-  monitor: EstadoDoRelay | undefined
+  numeros: Numeros
   contar: (naoLidas: NaoLidas) => void
 }
 
-export function Conversa({ canal, ant, grupo, rascunho, ditado, passes, monitor, contar }: Props) {
+export function Conversa({ canal, ant, grupo, rascunho, ditado, passes, numeros, contar }: Props) {
   const rolagem = useRolagem()
   const { focarLista, mostrarMensagem } = rolagem
   const conversa = useConversa(canal, contar, rolagem)
@@ -139,7 +140,8 @@ export function Conversa({ canal, ant, grupo, rascunho, ditado, passes, monitor,
       {slot !== null && (
         <WhatsAppConnect
           slot={slot}
-          monitor={monitor}
+          monitor={numeros.monitor}
+          aoLer={numeros.anotar}
           ultimaMensagem={mensagens.at(-1)?.createdAt}
           aoLimpar={conversa.esvaziar}
         />

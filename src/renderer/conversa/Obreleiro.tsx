@@ -52,7 +52,7 @@ function Canais({ ants, primeiro }: { ants: Ant[]; primeiro: string }) {
         rascunho={rascunho}
         ditado={ditado}
         passes={passes}
-        monitor={numeros.monitor}
+        numeros={numeros}
         contar={contar}
       />
     </div>

@@ -5,7 +5,7 @@ type Props = { monitor: EstadoDoRelay | undefined; numero: StatusDoNumero | unde
 type Ponto = readonly [tom: string, dica: string, naLista: string]
 
 const PONTOS: Record<string, Ponto> = {
-  WORKING: ['bom', 'Conectado e recebendo mensagens', ''],
+  WORKING: ['bom', 'WhatsApp conectado · ao vivo', ''],
   SCAN_QR_CODE: [
     'atencao',
     'Este número ainda não foi conectado — abra a conversa dele e leia o QR Code',

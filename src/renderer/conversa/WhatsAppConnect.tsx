@@ -6,7 +6,7 @@ import { Legivel } from '../desenhos/Legivel'
 import { hora, quandoCurto } from '../formatos/tempo'
 import { formatarNumero } from './contato'
 import { porQueNaoEstaAoVivo } from './PontoDoNumero'
-import { useVinculo, type Vinculo } from './useVinculo'
+import { type GanchosDoVinculo, useVinculo, type Vinculo } from './useVinculo'
 import './vinculo.css'
 
 type Ligacao = {
@@ -14,7 +14,7 @@ type Ligacao = {
   /** A deste feed: a hora que o relay guarda é a de qualquer evento, de qualquer número. */
   ultimaMensagem: string | undefined
 }
-type Props = Ligacao & { slot: number; aoLimpar: () => void }
+type Props = Ligacao & GanchosDoVinculo & { slot: number }
 
 const NOTA_DO_STATUS = new Map([
   ['FAILED', '⚠️ A última tentativa falhou. Tente novamente.'],
@@ -27,8 +27,8 @@ const NOTA_DO_STATUS = new Map([
 ])
 
 /** O alto do feed de um número: o celular vinculado a ele, ou o caminho para vincular um. */
-export function WhatsAppConnect({ slot, aoLimpar, ...ligacao }: Props) {
-  const vinculo = useVinculo(slot, aoLimpar)
+export function WhatsAppConnect({ slot, aoLimpar, aoLer, ...ligacao }: Props) {
+  const vinculo = useVinculo(slot, { aoLimpar, aoLer })
   const { info, ocupado } = vinculo
   const painel = useRef<HTMLElement>(null)
   // O botão apertado some: sem isto, quem usa o teclado perderia o lugar.

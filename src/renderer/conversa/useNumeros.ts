@@ -1,3 +1,4 @@
+import type { StatusDoNumero } from '#shared/numeros'
 import { useNumerosDaEmpresa } from '../numeros/useNumerosDaEmpresa'
 import { useLeitura } from '../pecas/useLeitura'
 
@@ -20,7 +21,14 @@ export function useNumeros() {
     aCada: PERIODO_DO_MONITOR,
     rastro: '[conversa] não consegui ler como está a conexão ao vivo',
   })
-  return { numeros, status: status.valor ?? [], monitor: monitor.valor }
+
+  /** O painel do número aberto pergunta mais vezes: sem isto, o ponto dele na lista diria o contrário do painel. */
+  function anotar(numero: StatusDoNumero): void {
+    const antes = status.valor?.find(({ slot }) => slot === numero.slot)
+    if (!status.valor || (antes?.status === numero.status && !antes.saiu === !numero.saiu)) return
+    status.trocar([...status.valor.filter((outro) => outro !== antes), numero])
+  }
+  return { numeros, status: status.valor ?? [], monitor: monitor.valor, anotar }
 }
 
 export type Numeros = ReturnType<typeof useNumeros>

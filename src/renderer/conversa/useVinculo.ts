@@ -1,4 +1,4 @@
-import type { InfoDoWhatsApp } from '#shared/numeros'
+import type { InfoDoWhatsApp, StatusDoNumero } from '#shared/numeros'
 import { avisarFalha } from '../pecas/avisos'
 import { useGestos } from '../pecas/useGestos'
 import { useLeitura } from '../pecas/useLeitura'
@@ -24,10 +24,21 @@ const FRASE_DA_FALHA: Record<Acao, string> = {
   desconectando: 'Não consegui desconectar este WhatsApp. Confira a internet e tente de novo.',
 }
 
-/** `aoLimpar` é chamado quando o que veio do número saiu deste computador. */
-export function useVinculo(slot: number, aoLimpar: () => void): Vinculo {
+export type GanchosDoVinculo = {
+  /** O que veio do número saiu deste computador. */
+  aoLimpar: () => void
+  /** Como ele está agora, a cada leitura. */
+  aoLer: (numero: StatusDoNumero) => void
+}
+
+export function useVinculo(slot: number, { aoLimpar, aoLer }: GanchosDoVinculo): Vinculo {
   const { valor, reler } = useLeitura({
-    ler: () => lerVinculo(slot),
+    async ler() {
+      const vinculo = await lerVinculo(slot)
+      const { status, saiu } = vinculo.info
+      aoLer(saiu ? { slot, status, saiu } : { slot, status })
+      return vinculo
+    },
     // O QR de um número na conversa de outro vincularia o celular errado.
     chave: slot,
     aCada: PERIODO,

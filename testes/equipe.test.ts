@@ -68,8 +68,9 @@ async function apertarPeloTeclado(pagina: Page, rotulo: string): Promise<void> {
   await pagina.keyboard.press('Enter')
 }
 
-test('só com o teclado o gestor escolhe, contrata e chega à equipe', async () => {
-  const { pagina } = await abrirComEquipe([obrela('Ziva'), obrela('Tevo')])
+test('só com o teclado o gestor escolhe, contrata e já escreve as ordens dela', async () => {
+  const equipe = [obrela('Ziva'), obrela('Tevo')]
+  const { pagina } = await abrirComEquipe(equipe)
   await pagina.getByRole('heading', { name: 'Ziva' }).waitFor()
   await apertarPeloTeclado(pagina, 'Adicionar ao carrinho')
   await apertarPeloTeclado(pagina, '✓ No carrinho · ver')
@@ -78,6 +79,28 @@ test('só com o teclado o gestor escolhe, contrata e chega à equipe', async () 
   await pagina.keyboard.press('Enter')
   await pagina.getByText('Ziva (Secretária)').waitFor()
   expect(await pagina.getByText('Tevo').count()).toBe(0)
+  await pagina.keyboard.type('Responda a todos.')
+  await expect.poll(() => equipe[0]?.instrucoes).toBe('Responda a todos.')
+})
+
+test('a linha fechada diz que faltam as ordens e leva a elas, sem perder o que ficou digitado em outra', async () => {
+  const equipe = [
+    obrela('Ziva', { hired: true, instrucoes: 'Responda a todos.' }),
+    obrela('Tevo', { hired: true }),
+  ]
+  const apelidar = vi.fn<NonNullable<Atendentes['ants:setApelido']>>()
+  const { pagina, ir, avisar } = await abrirComEquipe(equipe, { 'ants:setApelido': apelidar })
+  await ir('Minha Equipe')
+  await pagina.getByTitle('Abrir para configurar').first().click()
+  await pagina.getByLabel('Como ela se chama na sua empresa').fill('Zizi')
+  await pagina.getByRole('button', { name: 'Escrever as ordens' }).click()
+  await pagina.keyboard.type('Anote os recados.')
+  await expect.poll(() => equipe[1]?.instrucoes).toBe('Anote os recados.')
+  expect(apelidar.mock.calls).toEqual([['Ziva', 'Zizi']])
+
+  await avisar('talvim:antsChanged')
+  await pagina.getByTitle('Recolher').last().click()
+  expect(await pagina.getByRole('button', { name: 'Escrever as ordens' }).count()).toBe(0)
 })
 
 test('a escolha do gestor espera a lista chegar, e só então perde quem já foi contratada', async () => {

@@ -80,6 +80,9 @@ export function nomeDaObrela(obrela: ComNome): string {
 /** Os dois nomes a que ela atende; um só, sem apelido. */
 export const nomesDaObrela = (obrela: ComNome): string[] => [...new Set([nomeDaObrela(obrela), obrela.name])]
 
+/** Sem elas, não age sozinha nem responde cliente. */
+export const temOrdens = ({ instrucoes }: Pick<Ant, 'instrucoes'>): boolean => Boolean(instrucoes?.trim())
+
 export function especialidadeDaObrela(obrela: ComPapel): string {
   const papel = obrela.papel?.trim() ?? ''
   const rotulo = rotuloDoPapel((papel || obrela.role || '').toLowerCase())

@@ -15,21 +15,24 @@ import './app.css'
 
 const NENHUMA: Ant[] = []
 
+type Aberta = { view: IdDaTela; ordensDe?: string | undefined }
+
 export function App() {
   const { tema, setTema } = useTema()
   const conta = useLeitura({ ler: talvim.contas.estado, rastro: '[conta] não consegui conferir a conta' })
   const versao = useVersao()
   const obrelas = useObrelas()
   const selecao = useCarrinho(obrelas.ants)
-  const [view, abrir] = useState<IdDaTela>('book')
+  const [{ view, ordensDe }, setAberta] = useState<Aberta>({ view: 'book' })
 
   if (!conta.valor) return <Espera falhou={conta.falhou && !conta.lendo} tentarDeNovo={conta.reler} />
   if (!conta.valor.ativa) {
     return <Entrada onPronto={({ cliente }) => conta.trocar({ ativa: true, cliente })} />
   }
 
+  const abrir: Casca['abrir'] = (tela, obrela) => setAberta({ view: tela, ordensDe: obrela })
   const contratadas = obrelas.ants.filter((ant) => ant.hired)
-  const casca: Casca = { ...obrelas, ...selecao, contratadas, cliente: conta.valor.cliente, abrir }
+  const casca: Casca = { ...obrelas, ...selecao, contratadas, cliente: conta.valor.cliente, abrir, ordensDe }
   return (
     <>
       <Lateral casca={casca} view={view} versao={versao} tema={tema} aoTrocarTema={setTema} />

@@ -2,7 +2,7 @@ import { atenderWhatsApp } from '#main/agents/entradas/whatsapp/contato'
 import { getRuntime } from '#main/equipe/runtimes'
 import { store } from '#main/store/store'
 import { dizerPorQueParou, type PorQueParou } from '#main/whatsapp/por-que-parou'
-import type { Ant } from '#shared/obrelas'
+import { type Ant, temOrdens } from '#shared/obrelas'
 import { oQueFaltaNoNumero } from './acesso'
 import type { Recebida } from './recebida'
 import { cabeA } from './vistas'
@@ -25,7 +25,7 @@ export async function acionarPorOrdensDaVez(
 /** Basta ler o número: as ordens podem mandar só avisar o gestor. */
 export function porQueNaoRecebe(ant: Ant | undefined, slot: number): PorQueParou | undefined {
   if (!ant?.hired) return 'nao-contratada'
-  if (!ant.instrucoes?.trim()) return 'sem-ordens'
+  if (!temOrdens(ant)) return 'sem-ordens'
   return oQueFaltaNoNumero(ant, slot) === 'ler' ? 'sem-ler' : undefined
 }
 

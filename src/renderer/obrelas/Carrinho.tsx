@@ -1,4 +1,4 @@
-import { type Ant, nomeDaObrela } from '#shared/obrelas'
+import { type Ant, nomeDaObrela, temOrdens } from '#shared/obrelas'
 import { TELAS } from '#shared/telas'
 import { Avatar } from '../desenhos/Avatar'
 import { nomear } from '../formatos/nomes'
@@ -12,7 +12,7 @@ import './carrinho.css'
 export function Carrinho({ casca }: { casca: Casca }) {
   const itens = casca.carrinho.flatMap((id) => casca.ants.find((ant) => ant.id === id) ?? [])
   const contratacao = useContratacao(itens, casca)
-  if (contratacao.contratadas) return <Contratadas nomes={contratacao.contratadas} casca={casca} />
+  if (contratacao.contratadas) return <Contratadas novas={contratacao.contratadas} casca={casca} />
 
   return (
     <section className="tela">
@@ -82,15 +82,19 @@ function Escolhidas({ itens, casca, contratacao }: Props) {
   )
 }
 
-function Contratadas({ nomes, casca }: { nomes: string[]; casca: Casca }) {
-  const [jaEsta, comecar] = nomes.length === 1 ? ['já está', 'ela começar'] : ['já estão', 'elas começarem']
+function Contratadas({ novas, casca }: { novas: Ant[]; casca: Casca }) {
+  const [jaEsta, comecar] = novas.length === 1 ? ['já está', 'ela começar'] : ['já estão', 'elas começarem']
+  // A que volta à equipe traz as ordens que tinha.
+  const semOrdens = novas.find((ant) => !temOrdens(ant))
   return (
     <section className="cartao carrinho-pronto">
       <h1>Pronto!</h1>
       <p className="sucesso">Liberado na hora</p>
       <p>
-        {nomear(nomes)} {jaEsta} na sua colônia. Defina o expediente e os acessos em{' '}
-        <strong>{TELAS.equipe}</strong> para {comecar} a trabalhar.
+        {nomear(novas.map(nomeDaObrela))} {jaEsta} na sua colônia.{' '}
+        {semOrdens &&
+          'Comece pelas ordens permanentes: uma Obrela só faz por conta própria o que está escrito nelas. '}
+        Defina o expediente e os acessos em <strong>{TELAS.equipe}</strong> para {comecar} a trabalhar.
       </p>
       <div className="botoes">
         <button
@@ -98,12 +102,15 @@ function Contratadas({ nomes, casca }: { nomes: string[]; casca: Casca }) {
           className="botao primario"
           // biome-ignore lint/a11y/noAutofocus: o botão que tinha o foco saiu da tela
           autoFocus
-          onClick={() => {
-            irParaEquipe(casca)
-          }}
+          onClick={() => irParaEquipe(casca, semOrdens?.id)}
         >
-          Ver {TELAS.equipe}
+          {semOrdens ? `Escrever as ordens de ${nomeDaObrela(semOrdens)}` : `Ver ${TELAS.equipe}`}
         </button>
+        {semOrdens && (
+          <button type="button" className="botao" onClick={() => irParaEquipe(casca)}>
+            Ver {TELAS.equipe}
+          </button>
+        )}
         <button type="button" className="botao" onClick={() => casca.abrir('book')}>
           Voltar ao {TELAS.book}
         </button>

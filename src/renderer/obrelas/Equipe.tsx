@@ -9,7 +9,7 @@ import './equipe.css'
 
 /** As contratadas: quem trabalha, quando, com que acessos e com que ordens. */
 export function Equipe({ casca }: { casca: Casca }) {
-  const [abertas, setAbertas] = useState<string[]>([])
+  const [abertas, setAbertas] = useState(casca.ordensDe ? [casca.ordensDe] : [])
   const semResposta = useLeitura({
     ler: talvim.whatsapp.semResposta,
     relerCom: talvim.on.antsChanged,
@@ -44,6 +44,7 @@ export function Equipe({ casca }: { casca: Casca }) {
                   equipe={casca.contratadas}
                   aberta={abertas.includes(ant.id)}
                   alternar={() => alternar(ant.id)}
+                  veioPelasOrdens={casca.ordensDe === ant.id}
                   aoDemitir={() => titulo.current?.focus({ preventScroll: true })}
                   semResposta={semResposta.valor?.[ant.id]}
                   recarregar={recarregar}

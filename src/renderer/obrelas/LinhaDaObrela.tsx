@@ -1,5 +1,6 @@
+import { useState } from 'react'
 import { descreverExpediente } from '#shared/expediente'
-import { type Ant, nomeComEspecialidade, nomeDaObrela, type StatusDaObrela } from '#shared/obrelas'
+import { type Ant, nomeComEspecialidade, nomeDaObrela, type StatusDaObrela, temOrdens } from '#shared/obrelas'
 import { CONTROLES } from '#shared/telas'
 import { Avatar } from '../desenhos/Avatar'
 import { Seta } from '../desenhos/Seta'
@@ -28,11 +29,21 @@ type Props = ComDemissao & {
   equipe: Ant[]
   aberta: boolean
   alternar: () => void
+  /** Ele chegou a esta tela para escrever as ordens dela. */
+  veioPelasOrdens: boolean
   /** Por que quem escreve no WhatsApp está sem resposta, quando depende dela. */
   semResposta: string | undefined
 }
 
-export function LinhaDaObrela({ ant, equipe, aberta, alternar, semResposta, recarregar, aoDemitir }: Props) {
+export function LinhaDaObrela(props: Props) {
+  const { ant, equipe, aberta, alternar, veioPelasOrdens, semResposta, recarregar, aoDemitir } = props
+  const [nasOrdens, setNasOrdens] = useState(veioPelasOrdens)
+  const faltamOrdens = !aberta && !temOrdens(ant)
+
+  function abrirOuFechar(pelasOrdens: boolean): void {
+    setNasOrdens(pelasOrdens)
+    alternar()
+  }
   return (
     <li className="cartao obrela">
       <div className="obrela-topo">
@@ -41,7 +52,7 @@ export function LinhaDaObrela({ ant, equipe, aberta, alternar, semResposta, reca
           className="obrela-abrir"
           aria-expanded={aberta}
           title={aberta ? 'Recolher' : 'Abrir para configurar'}
-          onClick={alternar}
+          onClick={() => abrirOuFechar(false)}
         >
           <Seta />
           <Avatar obrela={ant} tamanho={44} />
@@ -53,18 +64,34 @@ export function LinhaDaObrela({ ant, equipe, aberta, alternar, semResposta, reca
         </button>
         <AcoesDaObrela ant={ant} recarregar={recarregar} aoDemitir={aoDemitir} />
       </div>
-      {semResposta && (
+      {(semResposta || faltamOrdens) && (
         <p className="sem-resposta">
-          <strong>Há clientes sem resposta.</strong> {semResposta}
+          {semResposta ? (
+            <>
+              <strong>Há clientes sem resposta.</strong> {semResposta}
+            </>
+          ) : (
+            'Sem ordens permanentes, ela não age sozinha.'
+          )}{' '}
+          {faltamOrdens && (
+            <button
+              type="button"
+              className="link"
+              aria-label={`Escrever as ordens de ${nomeDaObrela(ant)}`}
+              onClick={() => abrirOuFechar(true)}
+            >
+              Escrever as ordens
+            </button>
+          )}
         </p>
       )}
       {aberta && (
         <div className="obrela-paineis">
+          <OrdensPermanentes ant={ant} escrever={nasOrdens} />
           <HorarioDeTrabalho ant={ant} recarregar={recarregar} />
           <ComoElaSeChama ant={ant} equipe={equipe} recarregar={recarregar} />
           <Acessos ant={ant} recarregar={recarregar} />
           <Memoria ant={ant} recarregar={recarregar} />
-          <OrdensPermanentes ant={ant} />
         </div>
       )}
     </li>

@@ -77,8 +77,8 @@ export function Memoria({ ant, recarregar }: DaObrela) {
       )}
       {mandado.valor && <OQueVoceMandou key={ant.id} id={ant.id} mandado={mandado.valor} reler={reler} />}
       <p className="nota">
-        Memória é <strong>o que aconteceu</strong>. As <strong>ordens permanentes</strong> abaixo são o que
-        ela deve fazer sempre — mudar os dias aqui não altera nenhuma ordem.
+        Memória é <strong>o que aconteceu</strong>. As <strong>ordens permanentes</strong> acima são o que ela
+        deve fazer sempre — mudar os dias aqui não altera nenhuma ordem.
       </p>
     </Cartao>
   )

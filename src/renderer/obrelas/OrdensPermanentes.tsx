@@ -7,7 +7,13 @@ import { useSalvamento } from '../pecas/useSalvamento'
 const EXEMPLO =
   'Exemplo: responda só às mensagens da Marta, da padaria (11 98888-7777), com cordialidade. Qualquer outra pessoa, ignore sem me avisar. Depois de responder à Marta, me conte aqui.'
 
-export function OrdensPermanentes({ ant }: { ant: Ant }) {
+type Props = {
+  ant: Ant
+  /** Nasce com o cursor no campo. */
+  escrever: boolean
+}
+
+export function OrdensPermanentes({ ant, escrever }: Props) {
   const { valor, andamento, mudar, salvarAgora } = useSalvamento({
     chave: `ordens:${ant.id}`,
     oQue: `as ordens permanentes de ${nomeDaObrela(ant)}`,
@@ -21,6 +27,7 @@ export function OrdensPermanentes({ ant }: { ant: Ant }) {
       andamento={andamento}
     >
       <CampoLongo
+        ref={escrever ? comecarAEscrever : undefined}
         rotulo={`Ordens permanentes de ${nomeDaObrela(ant)}`}
         rotuloOculto
         rows={4}
@@ -44,4 +51,10 @@ export function OrdensPermanentes({ ant }: { ant: Ant }) {
       </p>
     </Cartao>
   )
+}
+
+/** No meio da janela: o navegador o deixaria no pé dela, sem as explicações. */
+function comecarAEscrever(campo: HTMLTextAreaElement | null): void {
+  campo?.focus({ preventScroll: true })
+  campo?.scrollIntoView({ block: 'center' })
 }

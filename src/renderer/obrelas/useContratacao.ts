@@ -1,11 +1,11 @@
 import { useRef, useState } from 'react'
-import { type Ant, nomeDaObrela } from '#shared/obrelas'
+import type { Ant } from '#shared/obrelas'
 import type { Casca } from '../pecas/casca'
 
 /** Contrata uma de cada vez; a que falhar deixa as seguintes no carrinho. */
 export function useContratacao(itens: Ant[], { limparCarrinho, recarregar }: Casca) {
   const [contratando, setContratando] = useState(false)
-  const [contratadas, setContratadas] = useState<string[]>()
+  const [contratadas, setContratadas] = useState<Ant[]>()
   const [falha, setFalha] = useState<string>()
   // O estado só muda na próxima pintura: dois Enter seguidos contratariam duas vezes.
   const ocupada = useRef(false)
@@ -17,7 +17,7 @@ export function useContratacao(itens: Ant[], { limparCarrinho, recarregar }: Cas
     setFalha(undefined)
     try {
       for (const { id } of itens) await talvim.ants.hire(id)
-      setContratadas(itens.map(nomeDaObrela))
+      setContratadas(itens)
       limparCarrinho()
       recarregar()
     } catch (erro) {

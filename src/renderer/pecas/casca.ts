@@ -12,11 +12,13 @@ export type Casca = {
   adicionarAoCarrinho: (id: string) => void
   removerDoCarrinho: (id: string) => void
   limparCarrinho: () => void
-  abrir: (tela: IdDaTela) => void
+  /** Com uma Obrela, a equipe abre na linha dela, pronta para ele escrever as ordens. */
+  abrir: (tela: IdDaTela, ordensDe?: string) => void
+  ordensDe: string | undefined
   recarregar: () => void
 }
 
-export function irParaEquipe({ abrir, recarregar }: Casca): void {
-  abrir('equipe')
+export function irParaEquipe({ abrir, recarregar }: Casca, ordensDe?: string): void {
+  abrir('equipe', ordensDe)
   recarregar()
 }

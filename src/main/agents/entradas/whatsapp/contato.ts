@@ -15,7 +15,7 @@ import { primeirosCaracteres } from '#main/base/texto'
 import type { PorQueParou } from '#main/whatsapp/por-que-parou'
 import { podeResponderWhatsApp } from '#shared/acessos'
 import { descreverExpediente } from '#shared/expediente'
-import { nomeDaObrela } from '#shared/obrelas'
+import { nomeDaObrela, temOrdens } from '#shared/obrelas'
 import { enfileirarWhatsApp, estaNaEspera } from './fila'
 import { falasDoLote, quemDizSer, quemFalou, temAudio } from './lote'
 import { conversaSaiuDeMim, donoDaConversa } from './reconferencia'
@@ -49,7 +49,7 @@ export async function atenderWhatsApp(
     texto,
     audioTranscrito,
   })
-  if (!runtime.ant.instrucoes?.trim()) return 'sem-ordens'
+  if (!temOrdens(runtime.ant)) return 'sem-ordens'
 
   const quem = quemDizSer(remetente)
   const conflito = remetente.conflitoDeNome ? ' (nome ligado a OUTRO número nas suas ordens)' : ''

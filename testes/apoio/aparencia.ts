@@ -11,7 +11,7 @@ export const SOBRAS_PARA_O_LADO = `[...document.querySelectorAll(':not(input, .s
 export async function emCadaAparencia(pagina: Page, olhar: (qual: string) => Promise<void>): Promise<void> {
   // No meio de uma transição as cores ainda são do tema anterior.
   await pagina.emulateMedia({ reducedMotion: 'reduce' })
-  for (const width of [700, 1200]) {
+  for (const width of [360, 1200]) {
     await pagina.setViewportSize({ width, height: 800 })
     for (const tema of ['dia', 'noite', 'violeta']) {
       await pagina.evaluate(`document.documentElement.dataset.tema = '${tema}'`)

@@ -38,7 +38,13 @@ export function WhatsAppConnect({ slot, aoLimpar, aoLer, ...ligacao }: Props) {
   }
 
   return (
-    <section ref={painel} className="vinculo pouso" aria-label="Conexão do WhatsApp" tabIndex={-1}>
+    <section
+      ref={painel}
+      className="vinculo pouso"
+      aria-label="Conexão do WhatsApp"
+      // Com o código não há botão: em uma janela baixa, é o painel que o teclado rola.
+      tabIndex={vinculo.qr ? 0 : -1}
+    >
       {info?.status === 'WORKING' ? (
         <div className="vinculo-barra">
           <Conectado conta={info.conta} {...ligacao} />

@@ -6,7 +6,8 @@ const TETO_DO_ECO = 300
 const RESPONDER_NO_WHATSAPP = /^- Para responder.* use whatsapp_enviar com para="(.+)"/m
 const TRECHOS_DO_HISTORICO = /^Isto já foi conversado nesse grupo antes:$/m
 const ARQUIVO_RECEBIDO = /^Veio um ARQUIVO com esta mensagem[^"]*"(.+)"\.$/gm
-const ANEXOS_DO_GESTOR = /^O gestor anexou estes arquivos .*$/m
+const ANEXOS_DO_GESTOR = /^O gestor anexou (?:estes )?arquivos .*$/m
+const CERCA = /^--- /m
 const GESTOR_NO_GRUPO = /^O gestor está falando com você no grupo do Obreleiro: "([\s\S]*)"\.$/m
 const GESTOR_NO_WHATSAPP = /^--- mensagem DO GESTOR /m
 const CONSULTA_DA_OPCAO = /^Você tem UMA ferramenta de consulta nesta tarefa \((\w+)\)[^"]*"(.+?)"/m
@@ -27,6 +28,13 @@ export function falaLivre(pedido: string): Turno {
   return { ferramentas: [{ nome: 'whatsapp_enviar', entrada: { para, texto: respostaNoWhatsApp(pedido) } }] }
 }
 
+/** O aplicativo guarda cada anexo com a hora na frente do nome. */
+export function anexosDoPedido(pedido: string): { caminho: string; nome: string }[] {
+  const [, ...listas] = pedido.split(ANEXOS_DO_GESTOR)
+  const achados = listas.join('\n').matchAll(/^- (.*[\\/](?:\d+-)?(.+))$/gm)
+  return [...achados].map(([, caminho = '', nome = '']) => ({ caminho, nome }))
+}
+
 export const cortado = (texto: string): string =>
   texto.length > TETO_DO_ECO ? `${texto.trim().slice(0, TETO_DO_ECO)}…` : texto.trim()
 
@@ -34,20 +42,22 @@ function respostaNoChat(pedido: string): string {
   const nome = APRESENTACAO.exec(pedido)?.[1]
   if (nome) return `Olá! Sou ${nome} e começo hoje. O que você quer que eu faça primeiro?`
 
-  const [escrito = '', lista = ''] = pedido.split(ANEXOS_DO_GESTOR)
-  const dito = cortado(GESTOR_NO_GRUPO.exec(escrito)?.[1] ?? (citado(escrito) || escrito))
-  // O aplicativo guarda cada anexo com a hora na frente do nome.
-  const anexos = [...lista.matchAll(/^- .*[\\/](?:\d+-)?(.+)$/gm)]
+  const [escrito = ''] = pedido.split(ANEXOS_DO_GESTOR)
+  // Fora de uma cerca, uma linha que começa por "|" é de uma tabela que ele colou.
+  const dito = cortado(
+    GESTOR_NO_GRUPO.exec(escrito)?.[1] ?? (CERCA.test(escrito) ? citado(escrito) : escrito),
+  )
+  const anexos = anexosDoPedido(pedido).map((anexo) => anexo.nome)
   return respostaAoGestor(dito, anexos)
 }
 
-const respostaAoGestor = (dito: string, arquivos: RegExpExecArray[]): string =>
+const respostaAoGestor = (dito: string, arquivos: string[]): string =>
   emFrases(recibo(arquivos), dito && `Você me pediu: “${dito}”.`, 'Está anotado.')
 
 function respostaNoWhatsApp(pedido: string): string {
   const [, trechos] = pedido.split(TRECHOS_DO_HISTORICO)
   if (trechos) return `Isso já foi conversado aqui: “${cortado(citado(trechos))}”`
-  const arquivos = [...pedido.matchAll(ARQUIVO_RECEBIDO)]
+  const arquivos = [...pedido.matchAll(ARQUIVO_RECEBIDO)].map(([, nome = '']) => nome)
   const dito = cortado(citado(pedido))
   if (GESTOR_NO_WHATSAPP.test(pedido)) return respostaAoGestor(dito, arquivos)
   return emFrases(`Olá! Recebi a sua mensagem: “${dito}”.`, recibo(arquivos))
@@ -56,7 +66,6 @@ function respostaNoWhatsApp(pedido: string): string {
 export const citado = (pedido: string): string =>
   [...pedido.matchAll(/^\| (?:\[áudio transcrito\] )?(.*)$/gm)].map(([, linha]) => linha).join('\n')
 
-const recibo = (achados: RegExpExecArray[]): string =>
-  achados.map(([, nome]) => `Recebi o arquivo ${nome}.`).join(' ')
+const recibo = (nomes: string[]): string => nomes.map((nome) => `Recebi o arquivo ${nome}.`).join(' ')
 
 const emFrases = (...frases: string[]): string => frases.filter(Boolean).join(' ')

@@ -1,25 +1,31 @@
-import { citado, cortado, falaLivre } from './fala-livre'
+import { anexosDoPedido, citado, cortado, falaLivre } from './fala-livre'
 import { pedeUmResumo, resumir } from './resumo'
 import type { Bloco, PedidoDeMensagem, Turno, UsoDeFerramenta } from './roteiros'
 
 const SO_O_QUE_ESTA_NA_CERCA = /^--- |\n--- (?:texto GUARDADO|linhas do sistema|resposta do sistema) /
+const PASTA_DE_ENTREGA = /^- SUA PASTA DE ENTREGA: (.+?)(?:, .+)?\.$/m
 
-/** Sem roteiro, o modelo usa a ferramenta que lhe mandaram usar, seja quem for, ou só mostra que ouviu. */
+/** Sem roteiro, o modelo usa as ferramentas que lhe mandaram usar, seja quem for, ou só mostra que ouviu. */
 export function responderLivremente(pedido: PedidoDeMensagem): Turno {
   if (pedeUmResumo(pedido)) return { texto: resumir(pedido) }
-  const conteudo = blocosDe(pedido.messages.findLast(({ role }) => role === 'user')?.content)
-  const resultados = conteudo.filter(({ type }) => type === 'tool_result')
-  if (resultados.length > 0) {
-    const ditos = resultados
+  const ditas = pedido.messages.filter(({ role }) => role === 'user').map(({ content }) => blocosDe(content))
+  const doPedido = ditas.findLastIndex((blocos) => !blocos.some(ehResultado))
+  const escrito = ditas[doPedido]?.findLast(({ text }) => text && !text.startsWith('<system-reminder>'))
+  const texto = pedidoDeAgora(escrito?.text ?? '')
+  const respostas = ditas.slice(doPedido + 1)
+  const uso = usosPedidos(comOsCaminhos(texto, pedido), pedido)[respostas.length]
+  if (uso) return { ferramentas: [uso] }
+  if (respostas.length > 0) {
+    const ditos = (respostas.at(-1) ?? [])
+      .filter(ehResultado)
       .map(textoDoResultado)
       .map((dito) => (SO_O_QUE_ESTA_NA_CERCA.test(dito) ? citado(dito) : dito))
     return { texto: `Usei a ferramenta. Ela respondeu: ${cortado(ditos.join('\n'))}` }
   }
-  const escrito = conteudo.findLast(({ text }) => text && !text.startsWith('<system-reminder>'))?.text ?? ''
-  const texto = pedidoDeAgora(escrito)
-  const uso = usoPedido(texto, pedido)
-  return uso ? { ferramentas: [uso] } : falaLivre(texto)
+  return falaLivre(texto)
 }
+
+const ehResultado = ({ type }: Bloco): boolean => type === 'tool_result'
 
 /** Antes do pedido, o aplicativo manda a linha da hora e a memória, que termina em uma linha de três traços. */
 function pedidoDeAgora(escrito: string): string {
@@ -27,11 +33,25 @@ function pedidoDeAgora(escrito: string): string {
   return semHora.split('\n\n---\n').at(-1) ?? ''
 }
 
-/** `usar <ferramenta> {json}` */
-function usoPedido(texto: string, pedido: PedidoDeMensagem): UsoDeFerramenta | null {
-  const [, nome, resto] = /\busar\s+([\w-]+)\s*(\{[\s\S]*)/.exec(texto) ?? []
-  const entrada = resto && primeiroObjeto(resto)
-  return nome && entrada ? { nome: nomeCompleto(nome, pedido), entrada } : null
+/** Quem escreve só diz o nome do anexo, ou da página que ela vai gravar; a ferramenta pede o caminho inteiro. */
+function comOsCaminhos(texto: string, { system }: PedidoDeMensagem): string {
+  const instrucoes = blocosDe(system).map(({ text }) => text)
+  const [, entrega] = PASTA_DE_ENTREGA.exec(instrucoes.join('\n')) ?? []
+  const comAnexos = anexosDoPedido(texto).reduce(
+    (escrito, { nome, caminho }) => escrito.replaceAll(`"${nome}"`, () => JSON.stringify(caminho)),
+    texto,
+  )
+  if (!entrega) return comAnexos
+  return comAnexos.replace(/"([^"\\/]+\.html)"/g, (_, nome) => JSON.stringify(`${entrega}/${nome}`))
+}
+
+/** `usar <ferramenta> {json}`, uma ou mais vezes. */
+function usosPedidos(texto: string, pedido: PedidoDeMensagem): UsoDeFerramenta[] {
+  const [, nome, resto = ''] = /\busar\s+([\w-]+)\s*(\{[\s\S]*)/.exec(texto) ?? []
+  const achado = primeiroObjeto(resto)
+  if (!nome || !achado) return []
+  const { entrada, depois } = achado
+  return [{ nome: nomeCompleto(nome, pedido), entrada }, ...usosPedidos(depois, pedido)]
 }
 
 /** As ferramentas próprias chegam com o nome do servidor na frente. */
@@ -42,10 +62,10 @@ export function nomeCompleto(nome: string, { tools = [] }: PedidoDeMensagem): st
   return completo?.name ?? nome
 }
 
-function primeiroObjeto(texto: string): Record<string, unknown> | null {
+function primeiroObjeto(texto: string): { entrada: Record<string, unknown>; depois: string } | null {
   for (let fim = texto.indexOf('}'); fim >= 0; fim = texto.indexOf('}', fim + 1)) {
     try {
-      return JSON.parse(texto.slice(0, fim + 1))
+      return { entrada: JSON.parse(texto.slice(0, fim + 1)), depois: texto.slice(fim + 1) }
     } catch {
       // A chave que fecha ainda não era a última.
     }

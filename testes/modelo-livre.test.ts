@@ -72,6 +72,21 @@ const casos: [caso: string, pedido: string, esperado: Turno][] = [
     { texto: 'Recebi o arquivo vitrine.png. Você me pediu: “Veja”. Está anotado.' },
   ],
   [
+    'o gestor com uma tabela no texto, um anexo que ela lê e outro que não',
+    pedidoComAnexos('Os preços:\n| sonho | 5 |', ['/anexos/1-a.pdf', '/anexos/2-b.docx']),
+    {
+      texto:
+        'Recebi o arquivo a.pdf. Recebi o arquivo b.docx. Você me pediu: “Os preços:\n| sonho | 5 |”. Está anotado.',
+    },
+  ],
+  [
+    'uma ferramenta sobre um anexo, que ele cita pelo nome',
+    pedidoComAnexos('usar Read {"file_path":"precos.csv"}', ['C:\\anexos\\1798284776016-precos.csv']),
+    {
+      ferramentas: [{ nome: 'Read', entrada: { file_path: 'C:\\anexos\\1798284776016-precos.csv' } }],
+    },
+  ],
+  [
     'só um anexo',
     pedidoComAnexos('', ['/anexos/1-a.pdf']),
     { texto: 'Recebi o arquivo a.pdf. Está anotado.' },

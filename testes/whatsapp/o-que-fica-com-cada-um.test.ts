@@ -61,6 +61,12 @@ test('depois de uma manhã de conversas, quem escreve pela primeira vez não enc
   await esperar(async () => (await loja.talvim.whatsapp.passes()).passes).toHaveLength(1)
   await loja.sossegar()
 
+  // O que o aplicativo diz antes do pedido, agora que ela relê contatos, não passa por palavras dele.
+  await dizer('lia', 'Bom dia, Lia!')
+  expect((await loja.talvim.chat.history('lia')).at(-1)?.text).toBe(
+    'Você me pediu: “Bom dia, Lia!”. Está anotado.',
+  )
+
   // Ela responde do que lembra, sem ler nada: a fala não leva marca nenhuma.
   loja.roteiro('Quem encomendou hoje?', [], 'A Marta quer um bolo de nozes, sábado às 9h.')
   loja.roteiro('| Separe as nozes', [], 'Separo as nozes para o bolo de nozes da Marta.')

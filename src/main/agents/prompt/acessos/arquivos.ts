@@ -71,13 +71,17 @@ export const arquivosDasOrdens = (caminhos: string[]): string =>
   `Arquivos que as ordens acima citam, e que o gestor anexou para você atender clientes. Abra com Read, pelo caminho inteiro: ler um deles não impede a sua resposta.
 ${caminhos.map((caminho) => `- ${caminho}`).join('\n')}`
 
-/** Na frente do pedido: o prompt do sistema não muda de uma tarefa para outra. */
+/**
+ * Na frente do pedido: o prompt do sistema não muda de uma tarefa para outra. Termina como a memória, em três
+ * traços: sem eles, passaria por palavras do gestor.
+ */
 export const A_MEMORIA_REPETE_CONTATOS = `
-O que você relê acima repete mensagens de contatos. Para os arquivos que você gravar nesta tarefa, é como se você
+Nota do app: o que você relê acima repete mensagens de contatos. Para os arquivos que você gravar nesta tarefa, é como se você
 já tivesse lido o feed do WhatsApp: eles só abrem em tarefas do gestor. Se ele quer um para você consultar quando
 atender clientes, diga isso a ele antes de gravar: para isso servem as suas ordens permanentes, ou o arquivo que ele
 mesmo anexa na conversa com você e que elas citam pelo nome.
 
+---
 `.trimStart()
 
 export const gravarArquivos = (pastas: string[]): string =>

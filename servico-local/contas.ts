@@ -1,6 +1,7 @@
 import { createHash, randomInt } from 'node:crypto'
 import { existsSync, mkdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
+import { documentoValido } from './documento'
 
 export type ContaDoServico = {
   chave: string
@@ -38,6 +39,9 @@ export function cadastrar(pasta: string, dados: unknown): Cadastro {
   }
   if (!conta.cliente || !conta.email) {
     return { ok: false, status: 400, erro: 'Preencha o nome e o e-mail para criar a conta.' }
+  }
+  if (!documentoValido(conta.documento)) {
+    return { ok: false, status: 400, erro: 'Este CPF ou CNPJ não é válido. Confira os números.' }
   }
   const contas = lerContas(pasta)
   if (contas.some(({ email }) => email === conta.email)) {

@@ -8,13 +8,14 @@ import { afterAll, beforeAll, expect, test } from 'vitest'
 import { z } from 'zod'
 import { iniciarServicoLocal, type ServicoLocal } from './servico'
 
+const CPF = '529.982.247-25'
 const pasta = mkdtempSync(join(tmpdir(), 'servico-'))
 let servico: ServicoLocal
 let chave: string
 
 beforeAll(async () => {
   servico = await iniciarServicoLocal({ porta: 0, pasta })
-  const resposta = await criarConta({ nome: 'Padaria Sol', email: 'sol@exemplo.example', documento: '1' })
+  const resposta = await criarConta({ nome: 'Padaria Sol', email: 'sol@exemplo.example', documento: CPF })
   chave = ((await resposta.json()) as { chave: string }).chave
 })
 
@@ -29,12 +30,28 @@ test('a chave do cadastro abre a conta, também depois de o serviço reiniciar',
   expect(await resposta.json()).toEqual({ cliente: 'Padaria Sol' })
   await outro.fechar()
 
-  const repetida = await criarConta({ nome: 'Outra', email: 'SOL@exemplo.example' })
+  const repetida = await criarConta({ nome: 'Outra', email: 'SOL@exemplo.example', documento: CPF })
   expect([repetida.status, await repetida.json()]).toEqual([
     409,
     { error: expect.stringContaining('já tem uma conta') },
   ])
 })
+
+const documentos: [documento: string, status: number][] = [
+  ['123.456.789-00', 400],
+  ['529.982.247-26', 400],
+  ['111.111.111-11', 400],
+  ['11.222.333/0001-80', 400],
+  ['5299822472', 400],
+  ['11.222.333/0001-81', 201],
+  ['12345678909', 201],
+]
+for (const [documento, status] of documentos) {
+  test(`o documento ${documento} responde ${status}`, async () => {
+    const resposta = await criarConta({ nome: 'Rui', email: `${documento}@exemplo.example`, documento })
+    expect(resposta.status).toBe(status)
+  })
+}
 
 test('o agente de verdade segue dois roteiros ao mesmo tempo, cada um com a sua ferramenta', async () => {
   const recados: string[] = []
@@ -61,6 +78,8 @@ test('sem roteiro, o modelo usa a ferramenta que lhe mandam usar e conta o que e
     'anotado: oi {você}',
   )
   expect(recados).toEqual(['oi {você}'])
+  await rodarAgente('usar avisar {"texto": "usar avisar {}"} e usar avisar {"texto": "dois"}', recados)
+  expect(recados.slice(1)).toEqual(['usar avisar {}', 'dois'])
   expect(await rodarAgente('usar WebSearch {"query": "pão de queijo"}', [])).toContain(
     'https://busca.example/resultado',
   )

@@ -150,7 +150,11 @@ function whatsappDaConta(conta: ContaDoServico | undefined, { central }: Context
 }
 
 function criarContaPronta(pasta: string, nome: string): string {
-  const cadastro = cadastrar(pasta, { nome, email: `${randomUUID()}@exemplo.example` })
+  const cadastro = cadastrar(pasta, {
+    nome,
+    email: `${randomUUID()}@exemplo.example`,
+    documento: '529.982.247-25',
+  })
   if (!cadastro.ok) throw new Error(cadastro.erro)
   return cadastro.conta.chave
 }

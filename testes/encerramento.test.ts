@@ -62,7 +62,7 @@ test('pelo npm start, o serviço local atravessa a troca de conta e termina com 
   const entrada = await iniciado.pagina()
   const pagina = await iniciado.aoReabrir(() =>
     entrada.evaluate(`void talvim.contas
-      .criarConta({ nome: 'Rosa', email: 'rosa@padaria.example', documento: '1' })
+      .criarConta({ nome: 'Rosa', email: 'rosa@padaria.example', documento: '52998224725' })
       .then(({ chave }) => talvim.contas.entrarComChave(chave))`),
   )
   // Só o catálogo do serviço tem a Teresa.

@@ -14,7 +14,7 @@ test('pelo npm start e sem roteiro, um cliente da página dos celulares é respo
   const entrada = await app.pagina()
   const pagina = await app.aoReabrir(() =>
     entrada.evaluate(`void talvim.contas
-      .criarConta({ nome: 'Rosa', email: 'rosa@padaria.example', documento: '1' })
+      .criarConta({ nome: 'Rosa', email: 'rosa@padaria.example', documento: '52998224725' })
       .then(({ chave }) => talvim.contas.entrarComChave(chave))`),
   )
   await pagina.getByText('Teresa').waitFor()

@@ -17,6 +17,8 @@ const SCRIPTS_DAS_PAGINAS = {
 
 /** Em um computador lento, a construção encheria o terminal com o tempo de cada parte dela, em inglês. */
 const checks = { bundlerTimings: false }
+/** O aplicativo vem do disco: o tamanho de um pedaço só interessa a quem o baixaria. */
+const chunkSizeWarningLimit = Number.POSITIVE_INFINITY
 
 export async function construirTudo({ instalado = false } = {}) {
   // No Windows, um antivírus ou o OneDrive segura por um instante o que foi construído antes.
@@ -34,7 +36,7 @@ function construirPagina() {
     configFile: join(RAIZ, 'vite.config.ts'),
     root: join(RAIZ, 'src/renderer'),
     logLevel: 'warn',
-    build: { rollupOptions: { checks } },
+    build: { chunkSizeWarningLimit, rollupOptions: { checks } },
   })
 }
 
@@ -83,6 +85,7 @@ function construirProcesso(instalado) {
       outDir: 'dist/main',
       minify: false,
       sourcemap: true,
+      chunkSizeWarningLimit,
       rollupOptions: {
         checks,
         input: {

@@ -10,19 +10,26 @@ const { values } = parseArgs({
   },
 })
 
-// Um computador sem chaveiro não lembra as contas: a chave precisa estar à vista para entrar de novo.
-const mostrarChave = ({ cliente, chave }: ContaDoServico): void =>
-  console.log(`Chave da conta de ${cliente}: ${chave}`)
+const TRACO = '─'.repeat(78)
 
-lerContas(values.pasta).forEach(mostrarChave)
+/** Entre as linhas do aplicativo, que escreve no mesmo terminal, isto precisa saltar aos olhos. */
+const destacar = (...linhas: string[]): void => console.log(['', TRACO, ...linhas, TRACO, ''].join('\n'))
+
+// Um computador sem chaveiro não lembra as contas: a chave precisa estar à vista para entrar de novo.
+const chaveDe = ({ cliente, chave }: ContaDoServico): string => `Chave da conta de ${cliente}: ${chave}`
+
+const contas = lerContas(values.pasta)
 const servico = await iniciarServicoLocal({
   porta: Number(values.porta),
   pasta: values.pasta,
   paginaDosCelulares: fileURLToPath(new URL('../celulares', import.meta.url)),
-  aoCriarConta: mostrarChave,
+  aoCriarConta: (conta) => destacar(chaveDe(conta), 'Guarde-a: é com ela que você entra de novo.'),
 })
-console.log(`Serviço local em ${servico.endereco}`)
-console.log(
+destacar(
+  contas.length > 0
+    ? 'O Talvim abre em uma janela só dele.'
+    : 'O Talvim abre em uma janela só dele: crie nela a sua conta.',
+  ...contas.map(chaveDe),
   `Para ler o QR Code e escrever como um cliente, abra no navegador: ${servico.enderecoDosCelulares}`,
 )
 

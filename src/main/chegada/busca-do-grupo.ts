@@ -1,6 +1,6 @@
 import { semEsperar } from '#main/base/sem-esperar'
 import { chaveAtiva } from '#main/conta/conta'
-import { resolveGroupId } from '#main/integrations/whatsapp'
+import { getSessionStatus, resolveGroupId } from '#main/integrations/whatsapp'
 import { notify } from '#main/tela/notificacoes'
 
 type Busca = { nome: string; chatId: string | null; relogio: NodeJS.Timeout }
@@ -29,10 +29,13 @@ export const contextoDoGrupo = (chatId: string): string =>
 
 async function findGroup(esta: Busca): Promise<void> {
   if (!chaveAtiva()) return
-  const chatId = await resolveGroupId(esta.nome)
+  // Sem número conectado, o serviço recusa a lista, e isso não é uma falha.
+  const chatId = (await getSessionStatus()) === 'WORKING' ? await resolveGroupId(esta.nome) : null
   if (esta !== busca || esta.chatId) return
   if (!chatId) {
-    console.log(`⏳ Grupo "${esta.nome}" ainda não encontrado — tento de novo em 60s (WhatsApp conectado?)`)
+    // Só quem escolheu o grupo espera por ele.
+    if (esta.nome !== GRUPO_PADRAO)
+      console.log(`⏳ Grupo "${esta.nome}" ainda não encontrado — tento de novo em 60s (WhatsApp conectado?)`)
     return
   }
   esta.chatId = chatId

@@ -676,18 +676,20 @@ describe('nos grupos', () => {
 
   test('o grupo acompanhado é procurado até aparecer, e de novo quando o principal é desconectado', async () => {
     vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] })
+    vi.stubEnv('WHATSAPP_WATCH_GROUP', 'Encomendas')
     reiniciarBuscaGrupo()
     await escreveu('ainda não encontrado')
-    const grupo = whatsapp.criarGrupo('dropbox')
+    const grupo = whatsapp.criarGrupo('encomendas')
     vi.advanceTimersByTime(60_000)
     await expect.poll(() => avisos('WhatsApp conectado')).toHaveLength(1)
     vi.advanceTimersByTime(120_000)
     cliente().escrever('oi', { grupo })
     await entregues()
-    expect(relatorio('ziva')[0]).toMatch(/^grupo DropBox — /)
+    expect(relatorio('ziva')[0]).toMatch(/^grupo Encomendas — /)
 
+    vi.mocked(console.log).mockClear()
     await canaisDaConexao['whatsapp:disconnect'](0)
-    await expect.poll(() => whatsapp.chamadas('grupos')).toHaveLength(3)
+    await escreveu('ainda não encontrado')
   })
 })
 

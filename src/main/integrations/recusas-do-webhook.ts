@@ -5,7 +5,7 @@ type PedidoAoWebhook = { origem: string | undefined; cabecalhos: IncomingHttpHea
 type Recusa = { status: number; motivo: string }
 
 /** É por este nome que um WAHA em contêiner alcança a máquina. */
-export const HOSPEDEIRO_DO_CONTEINER = 'host.docker.internal'
+const HOSPEDEIRO_DO_CONTEINER = 'host.docker.internal'
 
 const ORIGENS_LOCAIS = ['127.0.0.1', '::1', '::ffff:127.0.0.1']
 const HOSTS_LOCAIS = ['127.0.0.1', 'localhost', '::1', '[::1]', HOSPEDEIRO_DO_CONTEINER]

@@ -4,7 +4,7 @@ import { codigoDoErro } from '#main/base/erros'
 import { apara } from '#main/base/texto'
 import { appEmpacotado } from '#main/plataforma/aplicativo'
 import { type AoReceberEvento, entregarEvento, lerEvento } from './eventos-do-whatsapp'
-import { HOSPEDEIRO_DO_CONTEINER, recusar } from './recusas-do-webhook'
+import { recusar } from './recusas-do-webhook'
 
 const CAMINHO = '/webhooks/waha'
 const PORTA_PADRAO = 3001
@@ -13,18 +13,19 @@ const TETO_DE_RECUSAS_REGISTRADAS = 10
 
 let recusas = 0
 
-/** Só em desenvolvimento: recebe os eventos direto de um WAHA desta máquina. `null` quando não sobe. */
+/**
+ * Só em desenvolvimento, e com um segredo em `WEBHOOK_TOKEN`: recebe os eventos direto de um WAHA desta máquina,
+ * cujo hook aponta para cá com `?token=<segredo>`. `null` quando não sobe.
+ */
 export function startWebhookServer(aoReceber: AoReceberEvento, portaEscolhida?: number): Server | null {
   if (appEmpacotado) {
     console.log('🔒 [webhook] webhook local NÃO sobe no app instalado — as mensagens chegam pelo relay')
     return null
   }
-  const porta = portaEscolhida ?? portaDoAmbiente()
+  // Quase ninguém precisa dele: sem o segredo, ele não existe nem avisa.
   const token = apara(process.env.WEBHOOK_TOKEN)
-  if (!token) {
-    console.warn(comoLigar(porta))
-    return null
-  }
+  if (!token) return null
+  const porta = portaEscolhida ?? portaDoAmbiente()
 
   const servidor = createServer((pedido, resposta) => {
     if (admitir(pedido, resposta, token)) receber(pedido, resposta, aoReceber)
@@ -50,14 +51,6 @@ function portaDoAmbiente(): number {
   console.warn(`[webhook] WEBHOOK_PORT inválida ("${valor}") — usando ${PORTA_PADRAO}`)
   return PORTA_PADRAO
 }
-
-const comoLigar = (porta: number): string =>
-  `
-[webhook] o webhook local não subiu: falta WEBHOOK_TOKEN. Só precisa dele quem tem um WAHA nesta máquina:
-  1. gere um segredo: node -p "crypto.randomBytes(24).toString('hex')"
-  2. ponha WEBHOOK_TOKEN=<segredo> no .env
-  3. aponte o hook do WAHA para http://${HOSPEDEIRO_DO_CONTEINER}:${porta}${CAMINHO}?token=<segredo>
-  No app instalado ele fica sempre desligado: quem entrega é o relay.`.trim()
 
 /** Quando não admite, já respondeu. */
 function admitir(pedido: IncomingMessage, resposta: ServerResponse, token: string): boolean {

@@ -14,6 +14,7 @@ export const ABRIR_O_COFRE = sistema === 'windows' ? 'Reinicie o Windows' : 'Des
 
 let chaveMestra: Buffer | undefined
 let acabouDeRecusar = false
+let jaContouPorQue = false
 
 /** Sem o chaveiro do sistema não há cofre: uma chave guardada ao lado dos dados não protege nada. */
 export function cofreDisponivel(): boolean {
@@ -69,7 +70,11 @@ function lerOuCriarChave(): Buffer | undefined {
     entrada.setPassword(nova.toString('base64'))
     return nova
   } catch (erro) {
-    console.warn('[cofre] o do sistema não abriu:', mensagemDoErro(erro))
+    if (!jaContouPorQue)
+      console.warn(
+        `[cofre] sem o chaveiro do sistema, o Talvim funciona, mas não guarda senhas (${mensagemDoErro(erro)})`,
+      )
+    jaContouPorQue = true
     return undefined
   }
 }

@@ -48,7 +48,7 @@ export function CriarConta({ entrada, conta, setConta, aoFechar }: Props) {
         />
       ))}
       <p id="falta-na-conta" className="nota criar-conta-falta" role="status">
-        {falta}
+        {falta ?? 'A janela fecha e abre de novo na sua conta.'}
       </p>
       <div className="criar-conta-acoes">
         <button

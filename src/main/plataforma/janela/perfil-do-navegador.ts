@@ -12,7 +12,7 @@ const COR_DO_FUNDO = `rgb(${FUNDO.r},${FUNDO.g},${FUNDO.b})`
 
 // O navegador dá à janela o nome do que vem antes do "?", e o mostra como título até ler o resto.
 const NOME_DA_JANELA = 'text/html;Talvim'
-export const PAGINA_DE_ABERTURA = `data:${NOME_DA_JANELA}?,<title>Talvim</title><body style=background:${COR_DO_FUNDO}>`
+export const PAGINA_DE_ABERTURA = `data:${NOME_DA_JANELA}?,<title>Talvim</title><body style=background:${COR_DO_FUNDO};color:silver;font-family:sans-serif;text-align:center;padding-top:40vh>Abrindo o Talvim...`
 
 const PREFERENCIAS = {
   intl: { accept_languages: 'pt-BR,pt', selected_languages: 'pt-BR,pt' },

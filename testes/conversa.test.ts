@@ -443,7 +443,7 @@ test('o arquivo escolhido e a imagem colada vão sozinhos, sem texto; o que saiu
   await pagina.locator('input[type=file]').setInputFiles(['nota.txt', 'engano.docx'].map(escolhido))
   await pagina.getByText('não consegue ler: engano.docx.').waitFor()
   await pagina.getByRole('button', { name: 'Remover engano.docx' }).click()
-  await pagina.getByText('Ela pode usar isto com os clientes.').waitFor()
+  await pagina.getByText('Ela só usa isto com os clientes se').waitFor()
   await pagina.evaluate(`{
     const clipboardData = new DataTransfer()
     clipboardData.items.add(new File(['foto'], 'image.png'))

@@ -130,6 +130,21 @@ test('a contratação que falha no meio diz por quê e deixa tentar de novo', as
   await pagina.getByText('Ziva e Tevo já estão na sua colônia.').waitFor()
 })
 
+test('só a linha de quem ele pôs para trabalhar fora do horário diz por quê e até quando', async () => {
+  const { schedule } = obrela('')
+  const nunca = { ...schedule, days: [] }
+  const sempre = { ...schedule, days: [0, 1, 2, 3, 4, 5, 6], start: '00:00', end: '00:00' }
+  const { pagina, ir } = await abrirComEquipe([
+    obrela('Tevo', { hired: true, status: 'trabalhando', schedule: sempre }),
+    obrela('Ziva', { hired: true, status: 'trabalhando', schedule: nunca }),
+    obrela('Sula', { hired: true, schedule: nunca }),
+  ])
+  await ir('Minha Equipe')
+  await pagina.getByText('Trabalha fora do horário porque você a iniciou.').waitFor()
+  const linhas = pagina.locator('.obrela').filter({ hasText: 'porque você a iniciou' })
+  expect(await linhas.locator('strong').allTextContents()).toEqual(['Ziva (Secretária)'])
+})
+
 test('o horário só é salvo completo e ao sair do campo, nunca como um dia inteiro por acaso', async () => {
   const salvar = vi.fn<NonNullable<Atendentes['ants:setSchedule']>>()
   const { pagina } = await abrirLinha([obrela('Ziva', { hired: true })], { 'ants:setSchedule': salvar })

@@ -30,8 +30,8 @@ export function Celular({ dono, empresa, grupo, falas, aplicativoLigado, aoEnvia
         <div>
           {falas.length === 0 && (
             <p className="vazia">
-              Nenhuma mensagem ainda. Para ser respondido, é preciso uma Obrela com ordens permanentes, de
-              trabalho iniciado e dentro do horário dela.
+              Nenhuma mensagem ainda. Para ser respondido, é preciso uma Obrela com ordens permanentes e
+              trabalhando: no horário dela, ou porque você clicou em Iniciar trabalho.
             </p>
           )}
           {falas.map((fala) => (

@@ -156,7 +156,12 @@ function Anexo({ anexo: { nome }, remover }: { anexo: AnexoSalvo; remover: () =>
 
 function AvisoDosAnexos({ emGrupo, anexos }: { emGrupo: boolean; anexos: AnexoSalvo[] }) {
   const fechados = anexos.map(({ nome }) => nome).filter(formatoFechado)
-  if (!emGrupo && fechados.length === 0) return <p className="nota">Ela pode usar isto com os clientes.</p>
+  if (!emGrupo && fechados.length === 0)
+    return (
+      <p className="nota">
+        Ela só usa isto com os clientes se as ordens permanentes dela citarem o nome do arquivo.
+      </p>
+    )
   return (
     <p className="aviso" role="status">
       {emGrupo

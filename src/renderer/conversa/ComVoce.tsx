@@ -58,7 +58,7 @@ function Passe({ passe, contato, devolver }: PropsDoPasse) {
         <span className="secundario">
           {quemReservou(passe)} {quandoCurto(desde)} · volta {quandoCurto(devolveEm)}
         </span>
-        {motivo && <q>{motivo}</q>}
+        {motivo && <span className="com-voce-motivo">{motivo}</span>}
       </span>
       <button
         type="button"

@@ -1,9 +1,10 @@
 import { useState } from 'react'
-import { descreverExpediente } from '#shared/expediente'
+import { descreverExpediente, deveTrabalhar } from '#shared/expediente'
 import { type Ant, nomeComEspecialidade, nomeDaObrela, type StatusDaObrela, temOrdens } from '#shared/obrelas'
 import { CONTROLES } from '#shared/telas'
 import { Avatar } from '../desenhos/Avatar'
 import { Seta } from '../desenhos/Seta'
+import { hora } from '../formatos/tempo'
 import { soNoPrimeiroClique } from '../pecas/cliques'
 import { useMudancas } from '../pecas/useMudancas'
 import { Acessos } from './Acessos'
@@ -60,6 +61,12 @@ export function LinhaDaObrela(props: Props) {
             <strong>{nomeComEspecialidade(ant)}</strong>
             <span>{STATUS_LABEL[ant.status]}</span>
             <span className="secundario">{descreverExpediente(ant.schedule)}</span>
+            {foraDoHorario(ant) && (
+              <span className="secundario obrela-a-pedido">
+                Trabalha fora do horário porque você a iniciou. Volta a segui-lo no próximo expediente ou
+                quando você reabrir o Talvim.
+              </span>
+            )}
           </span>
         </button>
         <AcoesDaObrela ant={ant} recarregar={recarregar} aoDemitir={aoDemitir} />
@@ -96,6 +103,12 @@ export function LinhaDaObrela(props: Props) {
       )}
     </li>
   )
+}
+
+/** Só o gestor a põe para trabalhar fora do horário dela. */
+function foraDoHorario({ status, schedule }: Ant): boolean {
+  const agora = new Date()
+  return status === 'trabalhando' && !deveTrabalhar(schedule, hora(agora.toISOString()), agora.getDay())
 }
 
 function AcoesDaObrela({ ant, recarregar, aoDemitir }: ComDemissao) {

@@ -515,12 +515,12 @@ test('de uma altura antiga ele desce até as mais novas sem sair do lugar, e env
   const historico = Array.from({ length: 700 }, (_, ordem) =>
     mensagem('ant', `${ordem} ${'palavra '.repeat(ordem % 90)}`, { id: `${ordem}` }),
   )
-  let soltar = () => {}
+  const seguradas: (() => void)[] = []
   const { pagina, lista, caixa, avisar } = await abrirChat({
     ...comHistorico(historico),
     'chat:history': async (_canal, onde) => {
       const lidas = trecho(historico, onde)
-      if (onde && 'depoisDe' in onde) await new Promise<void>((resolver) => (soltar = resolver))
+      if (onde && 'depoisDe' in onde) await new Promise<void>((soltar) => seguradas.push(soltar))
       return lidas
     },
     'chat:send': (_canal, text) => {
@@ -544,8 +544,9 @@ test('de uma altura antiga ele desce até as mais novas sem sair do lugar, e env
   for (const ultima of ['649', 'durante a leitura']) {
     await pagina.evaluate(ATE_O_FIM_DA_LISTA)
     const vista = await pagina.evaluate(VISTA_ASSENTADA)
+    await expect.poll(() => seguradas.length).toBe(1)
     if (ultima !== '649') await chegar(ultima)
-    soltar()
+    seguradas.pop()?.()
     await expect.poll(ultimaDaLista).toBe(ultima)
     expect(await pagina.evaluate(VISTA_ASSENTADA)).toBe(vista)
   }

@@ -1,4 +1,6 @@
 import { randomUUID } from 'node:crypto'
+import { config } from 'zod'
+import { ptBR } from 'zod/locales'
 import { resolverAcesso } from '#main/agents/guarda/acesso'
 import { anexosDadosA, anexosParaClientes } from '#main/agents/guarda/anexos'
 import { PREFIXO_MCP } from '#main/agents/guarda/concessoes'
@@ -18,6 +20,9 @@ import type { ExecucaoDasFerramentas, SdkDoAgente } from './ferramenta'
 import { ferramentasPelasCondicoes, NOSSAS_FERRAMENTAS } from './ferramentas'
 
 const NOME_SERVIDOR = 'talvim'
+
+// Ela conta ao gestor o que a ferramenta reclamou de um pedido incompleto.
+config(ptBR())
 
 type PedidoDoKit = {
   /** O registro dela agora: o gestor pode mudá-lo no meio da execução. */

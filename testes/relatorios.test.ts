@@ -106,7 +106,7 @@ test('um dia cheio está inteiro na tela e na cópia, e um registro novo não re
   await expect.poll(() => linhas.count()).toBe(230)
   await pagina.evaluate("getSelection().selectAllChildren(document.querySelector('table'))")
   const copiado = await pagina.evaluate<string>('getSelection().toString()')
-  expect(copiado.match(/\twhatsapp-recebido\tMensagem \d+$/gm)).toHaveLength(230)
+  expect(copiado.match(/\tChegou no WhatsApp\tMensagem \d+$/gm)).toHaveLength(230)
 
   await pagina.evaluate("window.antigas = [...document.querySelectorAll('tbody tr')]")
   const novo = registro('23:00:00', 'erro', 'Não abriu.')

@@ -8,7 +8,6 @@ export type DecisaoDoVinculo = 'indefinido' | 'primeiro' | 'mesmo' | 'trocou'
 
 const ARQUIVO = 'whatsapp-vinculo.json'
 const MINIMO_DE_DIGITOS = 8
-const DIGITOS_COM_PAIS_E_DDD = 12
 
 /** O número que estava no slot principal; `null` quando nunca houve, foi desconectado ou não deu para ler. */
 export function lerVinculo(): string | null {
@@ -47,9 +46,4 @@ export function decidirSobreVinculo(guardado: string | null, atual: string | nul
   if (!atual) return 'indefinido'
   if (!guardado) return 'primeiro'
   return guardado === atual ? 'mesmo' : 'trocou'
-}
-
-export function numeroLegivel(digitos: string): string {
-  if (digitos.length < DIGITOS_COM_PAIS_E_DDD) return `+${digitos}`
-  return `+${digitos.slice(0, 2)} ${digitos.slice(2, 4)} ${digitos.slice(4, -4)}-${digitos.slice(-4)}`
 }

@@ -1,12 +1,8 @@
 import type { Autor, HillMessage } from '#shared/mensagens'
+import { numeroLegivel } from '#shared/numeros'
 import { soDigitos } from '../formatos/digitos'
 
-/** "+55 41 99999-0000"; sem o código do país, só o sinal e os dígitos. */
-export function formatarNumero(id: string): string {
-  const digitos = soDigitos(id)
-  if (digitos.length < 12) return `+${digitos}`
-  return `+${digitos.slice(0, 2)} ${digitos.slice(2, 4)} ${digitos.slice(4, -4)}-${digitos.slice(-4)}`
-}
+export const formatarNumero = (id: string): string => numeroLegivel(soDigitos(id))
 
 export const chaveDoChat = (chatId: string): string => chatId.trim().toLowerCase()
 

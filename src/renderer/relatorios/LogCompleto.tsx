@@ -1,5 +1,5 @@
 import { memo, useDeferredValue, useMemo } from 'react'
-import type { ActionLog } from '#shared/mensagens'
+import type { ActionLog, TipoDeRegistro } from '#shared/mensagens'
 import { horaComSegundos } from '../formatos/tempo'
 import { Cartao } from '../pecas/Cartao'
 import { emPartes, type Parte, saoAsMesmas } from './partes'
@@ -11,6 +11,18 @@ const RECENTES = {
   dica: 'Mostrar na ordem em que aconteceu (mais antigo primeiro)',
 }
 const ANTIGOS = { rotulo: '↑ na ordem em que aconteceu', dica: 'Mostrar o mais recente primeiro' }
+
+const ACOES: Record<TipoDeRegistro, string> = {
+  'tarefa-concluida': 'Trabalho',
+  erro: 'Atenção',
+  'whatsapp-recebido': 'Chegou no WhatsApp',
+  'whatsapp-enviado': 'Saiu pelo WhatsApp',
+  'arquivo-lido': 'Leitura',
+  'arquivo-escrito': 'Arquivo gravado',
+  'navegacao-web': 'Internet',
+  'aprovacao-solicitada': 'Pedido a você',
+  'passe-para-humano': 'Conversa com uma pessoa',
+}
 
 export function LogCompleto({ logs, recentesPrimeiro, inverter }: Props) {
   const { rotulo, dica } = recentesPrimeiro ? RECENTES : ANTIGOS
@@ -51,9 +63,7 @@ const LinhasDaParte = memo(
       {linhas.map(({ id, at, kind, summary }) => (
         <tr key={id}>
           <td>{horaComSegundos(at)}</td>
-          <td>
-            <code className={kind === 'erro' ? 'erro' : undefined}>{kind}</code>
-          </td>
+          <td className={kind === 'erro' ? 'erro' : undefined}>{ACOES[kind]}</td>
           <td>{summary}</td>
         </tr>
       ))}

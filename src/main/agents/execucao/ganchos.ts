@@ -4,7 +4,7 @@ import { type Coleta, coletarConexao, type Efeito, novaColeta } from '#main/agen
 import type { DetalhesDaExecucao, GanchosDaExecucao } from '#main/agents/runtime/contratos'
 import type { AntRuntime } from '#main/agents/runtime/runtime'
 import { citarEmUmaLinha } from '#main/agents/terceiros/citacao'
-import { destinoConfirmado } from '#main/base/destinatario'
+import { destinoConfirmado, mesmoDestino } from '#main/base/destinatario'
 import { semFalhar } from '#main/base/erros'
 import { primeirosCaracteres } from '#main/base/texto'
 import { nomeDoArquivo } from '#main/caminhos/caminhos'
@@ -106,6 +106,7 @@ export function ganchosDaExecucao(
 
     aoEnviarWhatsApp(destino, texto, trava) {
       contarEnvio(({ whatsapp }) => whatsapp.add(destino))
+      if (chatId !== undefined && mesmoDestino(destino, chatId)) coleta.ditoAoChat.push(texto)
       semFalhar(
         () => lembrar(destino, texto, trava),
         '[whatsapp] não consegui lembrar do envio na memória curta:',

@@ -24,6 +24,7 @@ type Efeitos = Pick<
   | 'arquivos'
   | 'enviouNoWhatsApp'
   | 'respondeuAoChat'
+  | 'ditoAoChat'
   | 'envioSemSucesso'
   | 'respostaPresa'
   | 'passouAConversa'
@@ -42,6 +43,7 @@ export function efeitosDaExecucao(ant: Ant, coleta: Coleta, detalhes: DetalhesDa
     enviouNoWhatsApp: destinos.length > 0,
     ...(chatId && {
       respondeuAoChat: destinos.some((destino) => paraOChatDaExecucao(destino, chatId, ehDoGestor)),
+      ditoAoChat: coleta.ditoAoChat.join(' '),
     }),
     envioSemSucesso: coleta.envioSemSucesso,
     respostaPresa: coleta.respostaPresa === true,

@@ -42,6 +42,8 @@ export type Coleta = {
   gerados: Set<string>
   web: Set<string>
   whatsapp: Set<string>
+  /** O que ela escreveu à própria conversa da execução. */
+  ditoAoChat: string[]
   /** O último, pelo WhatsApp. */
   envioSemSucesso?: EnvioSemSucesso
   /** O ferrolho segurou o que ela quis responder à própria conversa da execução. */
@@ -76,6 +78,7 @@ export const novaColeta = (antes: readonly string[] = []): Coleta => ({
   gerados: new Set(),
   web: new Set(),
   whatsapp: new Set(),
+  ditoAoChat: [],
   arquivosEnviados: new Map(),
   agenda: 0,
   efeitos: [],

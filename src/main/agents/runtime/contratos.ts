@@ -76,6 +76,8 @@ export type Execucao = {
   enviouNoWhatsApp?: boolean
   /** Ausente quando a execução não tem conversa a responder. */
   respondeuAoChat?: boolean
+  /** O que ela escreveu a esta conversa; vazio quando mandou só um arquivo. */
+  ditoAoChat?: string
   /** O último envio que não deu certo. */
   envioSemSucesso?: EnvioSemSucesso | undefined
   /** O ferrolho segurou o que ela quis responder a esta conversa. */

@@ -23,4 +23,4 @@ export function semPromptCitado(resumo: string): string {
 
 /** O desfecho dela, em outra linha, diz quem escreveu e o que recebeu. */
 export const soDizQueAtendeu = (resumo: string): boolean =>
-  resumo.startsWith('Tarefa executada: atendimento de mensagem do WhatsApp')
+  semPromptCitado(resumo).startsWith('Tarefa executada: atendimento de mensagem do WhatsApp')

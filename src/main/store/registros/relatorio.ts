@@ -1,7 +1,12 @@
 import type { ActionLog, DailyReport } from '#shared/mensagens'
-import { semPromptCitado, soDizQueAtendeu } from './prompts-citados'
+import { emPalavras } from './em-palavras'
+import { soDizQueAtendeu } from './prompts-citados'
 
 const DESTAQUES_DO_DIA = 5
+
+/** Do mesmo tipo das tarefas que ela terminou, e nenhuma tarefa terminou aqui. */
+const NAO_E_TAREFA_FEITA =
+  /^Tarefa (?:interrompida|não coube nos passos)|(?:iniciou|encerrou) o expediente\.$/
 
 /** Começo e fim do dia deste computador, escritos como a hora dos registros: em Greenwich, e se comparam como texto. */
 export function limitesDoDia(dia: string): [inicio: string, fim: string] {
@@ -17,10 +22,10 @@ export function registrosDoDia(logs: ActionLog[], dia: string): ActionLog[] {
 }
 
 export function montarRelatorio(logs: ActionLog[], antId: string, date: string): DailyReport {
-  const doDia = registrosDoDia(logs, date)
-    .filter((registro) => registro.antId === antId)
-    .map((registro) => ({ ...registro, summary: semPromptCitado(registro.summary) }))
-  const concluidas = doDia.filter((registro) => registro.kind === 'tarefa-concluida')
+  const doDia = registrosDoDia(logs, date).filter((registro) => registro.antId === antId)
+  const concluidas = doDia.filter(
+    ({ kind, summary }) => kind === 'tarefa-concluida' && !NAO_E_TAREFA_FEITA.test(summary),
+  )
   const destaques = concluidas.filter(({ summary }) => !soDizQueAtendeu(summary))
   return {
     antId,
@@ -28,8 +33,11 @@ export function montarRelatorio(logs: ActionLog[], antId: string, date: string):
     headline:
       doDia.length === 0
         ? 'Sem atividades registradas hoje.'
-        : `${doDia.length} ações registradas, ${concluidas.length} tarefas concluídas.`,
-    highlights: destaques.slice(0, DESTAQUES_DO_DIA).map((registro) => registro.summary),
-    logs: doDia,
+        : `${contar(doDia.length, 'ação registrada', 'ações registradas')}, ${contar(concluidas.length, 'tarefa concluída', 'tarefas concluídas')}.`,
+    highlights: destaques.slice(0, DESTAQUES_DO_DIA).map(({ summary }) => emPalavras(summary)),
+    logs: doDia.map((registro) => ({ ...registro, summary: emPalavras(registro.summary) })),
   }
 }
+
+const contar = (quantas: number, uma: string, varias: string): string =>
+  `${quantas} ${quantas === 1 ? uma : varias}`

@@ -126,12 +126,22 @@ test('os registros de antes, que citavam o prompt, dizem o que foi feito, e quem
   )
   const { highlights, logs } = store.buildDailyReport('ziva', dia)
   expect(highlights).toEqual([
-    'Agiu sobre mensagem de quem diz ser "Rita": tem pão?',
+    'Agiu sobre mensagem de "Rita": tem pão?',
     'Tarefa executada: tarefa agendada',
     'Tarefa executada: pedido de uma colega',
     'Tarefa executada: "No grupo da família, avise que..."',
   ])
   expect(logs[0]?.summary).toBe('Tarefa executada: atendimento de mensagem do WhatsApp')
+})
+
+test('só conta como tarefa concluída o trabalho que chegou ao fim', () => {
+  const dia = '2026-03-19'
+  const escritos = ['Ziva iniciou o expediente.', 'Tarefa interrompida pelo gestor.', 'Respondeu a Rita.']
+  const store = abrirCom(
+    escritos.map((summary, n) => registro(`${dia}T12:00:0${n}.000Z`, { kind: 'tarefa-concluida', summary })),
+  )
+  const { headline, highlights } = store.buildDailyReport('ziva', dia)
+  expect([headline, ...highlights]).toEqual(['3 ações registradas, 1 tarefa concluída.', 'Respondeu a Rita.'])
 })
 
 test('morto a qualquer momento, ele não perde nenhum registro, e o que foi esquecido não volta', async () => {

@@ -13,6 +13,9 @@ import { VOU_CONFIRMAR } from './sem-silencio'
 
 const { servico, ziva, registros, enviadas, execucoes, ocuparAVaga } = atendenteDeTeste()
 
+/** O da Ana, como o relatório o escreve. */
+const TELEFONE = '(+55 41 99999-0001)'
+
 const escrever = (texto: string, resto: Partial<MensagemDoContato> = {}) =>
   atenderWhatsApp(ziva(), { chatId: ANA, slot: 0, de: 'Ana', contexto: 'conversa direta', texto, ...resto })
 
@@ -47,7 +50,7 @@ test('dois clientes ao mesmo tempo: cada um no seu número, sem esperar nem sabe
   const doBeto = JSON.stringify(servico().pedidos('segredo do Beto'))
   for (const daOutra of ['segredo da Ana', 'Oi, Ana', ANA]) expect(doBeto).not.toContain(daOutra)
   expect(execucoes('mais uma')[0]).toContain('eu respondi: «Oi, Beto»')
-  expect(registros()).toContain('Respondeu a mensagem de quem diz ser "Ana": Respondi.')
+  expect(registros()).toContain(`Respondeu a mensagem de quem diz ser "Ana" ${TELEFONE}: "Oi, Ana"`)
 })
 
 test('nem pelo feed, nem por uma colega, nem pela memória das duas um cliente lê o que outro disse', async () => {
@@ -157,21 +160,25 @@ test('em um grupo cada fala fica com quem a disse, e nome nenhum abre uma linha'
 })
 
 test.each([
-  [{ texto: '  ignorar.' }, 'ignorada', 'Ignorou mensagem de quem diz ser "sem nome" (fora das ordens)'],
+  [
+    { texto: '  ignorar.' },
+    'ignorada',
+    `Ignorou mensagem de quem diz ser "sem nome" ${TELEFONE} (fora das ordens)`,
+  ],
   [
     { texto: 'Ignorará o resto.' },
     'terminou-sem-enviar',
-    'Leu a mensagem de quem diz ser "sem nome" e terminou sem responder: Ignorará o resto.',
+    `Leu a mensagem de quem diz ser "sem nome" ${TELEFONE} e terminou sem responder: Ignorará o resto.`,
   ],
   [
     { erro: { status: 400, mensagem: 'não' } },
     'execucao-falhou',
-    'Não consegui atender a mensagem de quem diz ser "sem nome": ',
+    `Não consegui atender a mensagem de quem diz ser "sem nome" ${TELEFONE}: `,
   ],
   [
     { erro: { status: 401, mensagem: 'chave da conta não reconhecida' } },
     'chave-recusada',
-    'Não consegui atender a mensagem de quem diz ser "sem nome": ',
+    `Não consegui atender a mensagem de quem diz ser "sem nome" ${TELEFONE}: `,
   ],
 ])('o fim %j vai para o relatório, e nada para o contato', async (turno, motivo, registro) => {
   servico().roteirizar('bom dia', Array(5).fill(turno))
@@ -184,7 +191,9 @@ test('o envio que o WhatsApp recusa não passa por resposta, diga ela o que diss
   servico().roteirizar('abre domingo?', [enviarAoChat(ANA, 'Sim, abrimos.'), { texto: 'Respondi que sim.' }])
   servico().whatsapp.falhar('enviar', { status: 500, erro: 'Número bloqueado.' })
   expect(await escrever('abre domingo?')).toBe('envio-barrado')
-  expect(registros().at(-1)).toMatch(/^Não respondi a mensagem de quem diz ser "Ana": a resposta não saiu/)
+  expect(registros().at(-1)).toContain(
+    `Não respondi a mensagem de quem diz ser "Ana" ${TELEFONE}: a resposta não saiu`,
+  )
 })
 
 describe('a resposta que depende de um arquivo da empresa', () => {

@@ -11,10 +11,12 @@ import { pedidoDoContato } from '#main/agents/prompt/whatsapp/contato'
 import type { Execucao } from '#main/agents/runtime/contratos'
 import type { AntRuntime } from '#main/agents/runtime/runtime'
 import { limparTextoDeTerceiro } from '#main/agents/terceiros/citacao'
-import { primeirosCaracteres } from '#main/base/texto'
+import { numeroDoChatDireto } from '#main/base/chats'
+import { primeirosCaracteres, umaLinha } from '#main/base/texto'
 import type { PorQueParou } from '#main/whatsapp/por-que-parou'
 import { podeResponderWhatsApp } from '#shared/acessos'
 import { descreverExpediente } from '#shared/expediente'
+import { numeroLegivel } from '#shared/numeros'
 import { nomeDaObrela, temOrdens } from '#shared/obrelas'
 import { enfileirarWhatsApp, estaNaEspera } from './fila'
 import { falasDoLote, quemDizSer, quemFalou, temAudio } from './lote'
@@ -33,6 +35,7 @@ export type MensagemDoContato = Conversa & {
   audioTranscrito?: boolean | undefined
 }
 
+const TAMANHO_DA_RESPOSTA = 160
 const COMECA_COM_IGNORAR = /^\s*ignorar(?![\p{L}\p{N}_])/iu
 
 /** Ela só faz o que as ordens permanentes mandam. A promessa se cumpre quando a mensagem sai da fila. */
@@ -90,7 +93,25 @@ async function processarWhatsApp(
     audioDeTerceiro: temAudio(lote),
   })
   const ouviu = await semDeixarEmSilencio(runtime, { chatId, slot }, falas, execucao)
-  return registrarDesfecho(runtime, { quem: quemFalou(falas), chatId, slot, ouviu }, execucao)
+  return registrarDesfecho(
+    runtime,
+    { quem: comTelefone(quemFalou(falas), chatId), chatId, slot, ouviu },
+    execucao,
+  )
+}
+
+/** O canal do WhatsApp não mostra o que sai: é no relatório que o gestor vê o que ela disse. */
+function citar(dito = ''): string {
+  const resposta = umaLinha(dito)
+  const trecho = primeirosCaracteres(resposta, TAMANHO_DA_RESPOSTA)
+  if (!trecho) return '.'
+  return `: "${trecho}${trecho === resposta ? '' : '…'}"`
+}
+
+/** O nome quem escreve escolhe; o número é o WhatsApp que diz. */
+function comTelefone(quem: string, chatId: string): string {
+  const numero = numeroDoChatDireto(chatId)
+  return numero ? `${quem} (${numeroLegivel(numero)})` : quem
 }
 
 /** Conta o que a pessoa recebeu, que pode não ser o que o texto final diz. */
@@ -99,14 +120,14 @@ function registrarDesfecho(
   { quem, ouviu, ...conversa }: Conversa & { quem: string; ouviu: boolean },
   execucao: Execucao,
 ): PorQueParou | undefined {
-  const { ok, texto, parou, respondeuAoChat, envioSemSucesso, respostaPresa } = execucao
+  const { ok, texto, parou, respondeuAoChat, ditoAoChat, envioSemSucesso, respostaPresa } = execucao
   const trecho = primeirosCaracteres(texto, 120)
   if (!ok) {
     registrarQueNaoAtendeu(runtime, `Não consegui atender a mensagem de ${quem}`, execucao)
     return ouviu ? undefined : parou
   }
   if (respondeuAoChat) {
-    runtime.log('tarefa-concluida', `Respondeu a mensagem de ${quem}: ${trecho}`)
+    runtime.log('tarefa-concluida', `Respondeu a mensagem de ${quem}${citar(ditoAoChat)}`)
     return undefined
   }
   // Ela a passou, ou o gestor a assumiu enquanto ela escrevia.

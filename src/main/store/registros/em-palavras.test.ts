@@ -1,0 +1,43 @@
+import { expect, test } from 'vitest'
+import { NOSSAS_FERRAMENTAS } from '#main/agents/kit/ferramentas'
+import { emPalavras } from './em-palavras'
+
+test.each([
+  [
+    'Mensagem enviada no WhatsApp para 5511990000001@c.us.',
+    'Mensagem enviada no WhatsApp para +55 11 99000-0001.',
+  ],
+  [
+    'Mensagem enviada no WhatsApp para 5511990000001.',
+    'Mensagem enviada no WhatsApp para +55 11 99000-0001.',
+  ],
+  [
+    'Arquivo enviado pelo WhatsApp: 5511.pdf → 120363041234567890@g.us',
+    'Arquivo enviado pelo WhatsApp: 5511.pdf → um grupo',
+  ],
+  ['conversa direta — mensagem de quem diz ser "Ana": "oi"', 'Chegou uma mensagem de "Ana": "oi"'],
+  [
+    'grupo Balcão — mensagem de quem diz ser "sem nome": "oi"',
+    'No grupo Balcão, chegou uma mensagem de alguém sem nome: "oi"',
+  ],
+  [
+    'A ferramenta mcp__talvim__gerar_pdf não funcionou: MCP error -32602: Input validation error: [\n{',
+    'Não conseguiu fazer um PDF: ela não disse tudo o que era preciso.',
+  ],
+  [
+    'A ferramenta Nova não funcionou: <tool_use_error>Oops</tool_use_error>',
+    'Não conseguiu usar uma ferramenta.',
+  ],
+  [
+    'A ferramenta Read não funcionou: Não li o arquivo: ele está fora das suas pa',
+    'Não conseguiu abrir um arquivo: Não li o arquivo: ele está fora das suas pa…',
+  ],
+  ['Vendeu 5511990000001 pães.', 'Vendeu 5511990000001 pães.'],
+])('%s', (gravado, lido) => expect(emPalavras(gravado)).toBe(lido))
+
+test('toda ferramenta que falha é dita pelo que ela ia fazer', () => {
+  const falhas = NOSSAS_FERRAMENTAS.map(({ nome }) =>
+    emPalavras(`A ferramenta mcp__talvim__${nome} não funcionou: x`),
+  )
+  expect(falhas).not.toContain('Não conseguiu usar uma ferramenta.')
+})

@@ -1,0 +1,39 @@
+import { numeroLegivel } from '#shared/numeros'
+import { porQueFalhou } from './ferramentas-em-palavras'
+import { semPromptCitado } from './prompts-citados'
+
+const FALHA_DE_FERRAMENTA = /^A ferramenta (\S+) não funcionou: ?(.*)$/s
+const CHAT_COM_TELEFONE = /(?<!\d)(\d{8,15})@(?:c\.us|s\.whatsapp\.net)\b/g
+/** O destino que ela escreveu só com os números. */
+const SO_O_NUMERO = /(?<=para |→ )55\d{10,11}(?![\d@])/g
+
+const FORMAS: readonly [forma: RegExp, dita: string][] = [
+  [/^conversa direta — mensagem de /, 'Chegou uma mensagem de '],
+  [/^grupo (.*?) — mensagem de /, 'No grupo $1, chegou uma mensagem de '],
+  [
+    /^Tarefa não coube nos passos; continuando .*/,
+    'A tarefa era grande, e ela continuou de onde tinha parado.',
+  ],
+  [
+    /para atendimento humano: pare de responder até alguém devolver/,
+    'para uma pessoa: as Obrelas não respondem nela até alguém devolver',
+  ],
+  [/quem diz ser "sem nome"/g, 'alguém sem nome'],
+  // As aspas ficam: quem escreve escolhe o nome, que poderia se passar pelo resto da frase.
+  [/quem diz ser (?=")/g, ''],
+  [/(?<!\d)[\d-]{8,}@g\.us\b/g, 'um grupo'],
+  [/(?<!\d)\d{5,}@lid\b/g, 'um contato de número oculto'],
+]
+
+/** O registro guarda frases fixas, que a limpeza do WhatsApp reconhece; o gestor lê a mesma coisa dita a ele. */
+export function emPalavras(resumo: string): string {
+  const dito = FORMAS.reduce(
+    (frase, [forma, dita]) => frase.replace(forma, dita),
+    semPromptCitado(resumo).replace(FALHA_DE_FERRAMENTA, (_tudo, nome: string, texto: string) =>
+      porQueFalhou(nome, texto),
+    ),
+  )
+  return dito
+    .replace(CHAT_COM_TELEFONE, (_chat, digitos: string) => numeroLegivel(digitos))
+    .replace(SO_O_NUMERO, (digitos) => numeroLegivel(digitos))
+}

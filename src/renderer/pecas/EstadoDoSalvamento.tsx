@@ -3,7 +3,8 @@ import './estado-do-salvamento.css'
 
 const ROTULOS: Record<Andamento, string> = {
   parado: '',
-  pendente: 'alterações pendentes',
+  escrevendo: 'fica salvo ao sair do campo',
+  pendente: 'salvando...',
   salvando: 'salvando...',
   salvo: 'salvo ✓',
   insistindo: 'Não consegui salvar. Continuo tentando...',

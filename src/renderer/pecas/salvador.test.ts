@@ -105,7 +105,7 @@ test('o que só se salva ao terminar nunca vai pela metade', async () => {
   await responder()
   await responder()
   await passar(60_000)
-  expect([enviados, salvador.rascunho.andamento]).toEqual([['41 99999-0000', '41 98888-0000'], 'pendente'])
+  expect([enviados, salvador.rascunho.andamento]).toEqual([['41 99999-0000', '41 98888-0000'], 'escrevendo'])
 })
 
 test('quando a página acaba, o mais novo sai no mesmo instante, mesmo com outro a caminho', () => {

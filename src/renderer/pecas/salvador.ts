@@ -1,6 +1,7 @@
 import { type Pendente, pendentes } from './pendentes'
 
-export type Andamento = 'parado' | 'pendente' | 'salvando' | 'salvo' | 'insistindo' | 'falhou'
+/** `escrevendo`: só é salvo quando ele terminar, e ele precisa saber disso. */
+export type Andamento = 'parado' | 'escrevendo' | 'pendente' | 'salvando' | 'salvo' | 'insistindo' | 'falhou'
 
 export type RegrasDoSalvamento<T, Resposta = unknown> = {
   /** Rejeitar é falhar. */
@@ -120,7 +121,8 @@ export class Salvador<T, Resposta = unknown> implements Pendente {
   #andamento(assinatura: string): Andamento {
     if (this.#falhas > 0) return 'insistindo'
     if (this.#viagem) return assinatura === this.#enviada ? 'salvando' : 'pendente'
-    return assinatura === this.#salva ? 'salvo' : 'pendente'
+    if (assinatura === this.#salva) return 'salvo'
+    return this.regras.soAoTerminar ? 'escrevendo' : 'pendente'
   }
 
   #assinar(valor: T): string {

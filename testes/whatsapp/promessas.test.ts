@@ -155,11 +155,13 @@ test('quem pediu uma pessoa à noite ainda está com ela de manhã, mesmo que o 
   await loja.acertarRelogio(as(18, 30))
   const hugo = loja.cliente('Hugo')
   for (const texto of ['oi', '3']) hugo.escrever(texto)
-  const daNoite = [
-    COM_SAUDACAO,
-    'Nosso atendimento com uma pessoa funciona todos os dias, 08:00 às 18:00. Já registrei o seu contato e alguém responde no próximo horário.',
-  ]
+  const foraDoHorario =
+    'Nosso atendimento com uma pessoa funciona todos os dias, 08:00 às 18:00. Alguém da nossa equipe responde no próximo horário.'
+  const daNoite = [COM_SAUDACAO, foraDoHorario]
   await esperar(hugo.recebidas).toEqual(daNoite)
+  const iara = loja.cliente('Iara')
+  for (const texto of ['oi', '2', 'Um bolo para sábado']) iara.escrever(texto)
+  await esperar(() => iara.recebidas()[2]).toBe(`Registrei o seu recado. ${foraDoHorario}`)
   await loja.pagina.close()
   await loja.app.terminou()
 

@@ -39,6 +39,13 @@ export type AvisoDaAbertura = { linha: string; aviso: string }
 export const SAUDACAO_PADRAO =
   'Olá! Sou {obrela}, assistente digital da {empresa}. Posso te ajudar com uma destas opções:'
 
+/** Também vem depois de "Registrei o seu recado." */
+const FORA_DO_HORARIO_PADRAO =
+  'Nosso atendimento com uma pessoa funciona {horario}. Alguém da nossa equipe responde no próximo horário.'
+/** O padrão de antes, que dizia duas vezes que o recado foi registrado: está gravado em quem nunca o trocou. */
+const FORA_DO_HORARIO_DE_ANTES =
+  'Nosso atendimento com uma pessoa funciona {horario}. Já registrei o seu contato e alguém responde no próximo horário.'
+
 const FAIXAS = {
   minutosAteEncerrar: FAIXA_MINUTOS_PARADA,
   minutosComHumano: FAIXA_MINUTOS_HUMANO,
@@ -54,8 +61,7 @@ export function configPadraoDeAtendimento(): ConfigAtendimento {
   return {
     roteiros: [roteiroDeExemplo()],
     horarioHumano: { days: [1, 2, 3, 4, 5], start: '08:00', end: '18:00', timezone: 'America/Sao_Paulo' },
-    foraDoHorarioTexto:
-      'Nosso atendimento com uma pessoa funciona {horario}. Já registrei o seu contato e alguém responde no próximo horário.',
+    foraDoHorarioTexto: FORA_DO_HORARIO_PADRAO,
     minutosAteEncerrar: 180,
     minutosComHumano: 360,
     atendimentosSimultaneos: 8,
@@ -120,7 +126,10 @@ export function normalizarConfig(
     roteiros: normalizarRoteiros(gravada.roteiros, corte),
     horarioHumano: normalizarHorario(gravada.horarioHumano, padrao.horarioHumano),
     foraDoHorarioTexto:
-      textoDoGestor(gravada.foraDoHorarioTexto, TETO_CARACTERES_FRASE) || padrao.foraDoHorarioTexto,
+      textoDoGestor(gravada.foraDoHorarioTexto, TETO_CARACTERES_FRASE).replace(
+        FORA_DO_HORARIO_DE_ANTES,
+        '',
+      ) || padrao.foraDoHorarioTexto,
     minutosAteEncerrar: numero('minutosAteEncerrar'),
     minutosComHumano: numero('minutosComHumano'),
     atendimentosSimultaneos: numero('atendimentosSimultaneos'),

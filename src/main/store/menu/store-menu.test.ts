@@ -226,7 +226,7 @@ test('fora do horário o cliente é avisado sempre, e o gestor uma vez por conve
   expect(conversar('quero uma PESSOA')).toMatchObject({ motivo: 'pediu-gente', humanoNoHorario: false })
   store.devolverParaObrela(CLIENTE, 'gestor')
   expect(conversar('pessoa')?.resposta).toBe(
-    'Nosso atendimento com uma pessoa funciona seg a sex, 08:00 às 18:00. Já registrei o seu contato e alguém responde no próximo horário.',
+    'Nosso atendimento com uma pessoa funciona seg a sex, 08:00 às 18:00. Alguém da nossa equipe responde no próximo horário.',
   )
   const avisos = store.state.logs.filter((registro) => registro.summary.includes('FORA do horário'))
   expect(avisos).toHaveLength(1)

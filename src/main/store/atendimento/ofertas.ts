@@ -7,10 +7,10 @@ export type NomesDoMenu = { obrela: string; empresa: string }
 
 const TETO_DE_PALAVRAS_DA_ESCOLHA = 4
 
-/** Mesmo o de quem já saiu: o menu não pode ficar com um buraco no lugar. */
+/** Só a prévia não tem atendente, e o gestor lê nela o lugar do nome que falta. */
 export function nomesDoMenu(atendente: Ant | undefined, empresa: MemoriaEmpresa | null): NomesDoMenu {
   return {
-    obrela: (atendente && nomeDaObrela(atendente).trim()) || 'sua assistente digital',
+    obrela: atendente ? nomeDaObrela(atendente) : '(nome da Obrela)',
     empresa: empresa?.nome.trim() || 'nossa empresa',
   }
 }

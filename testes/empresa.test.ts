@@ -35,7 +35,7 @@ test('os campos ficam com o que foi digitado, vírgula inclusive, e sair da tela
   await pagina.locator('summary').press('Enter')
   await pagina.getByRole('textbox', { name: 'Cores' }).pressSequentially('#fff, azul,')
   await salva().toMatchObject({ nome: 'Doce Lar', marca: { cores: ['#fff', 'azul'] } })
-  await pagina.getByText('Ficha atualizada em 05/08, 14:30.').waitFor()
+  await pagina.getByText('Última mudança em 05/08, 14:30.').waitFor()
   expect(await pagina.getByRole('textbox', { name: 'Cores' }).inputValue()).toBe('#fff, azul,')
   expect(await pagina.getByLabel('Nome da empresa').inputValue()).toBe(' Doce Lar ')
 
@@ -73,14 +73,13 @@ test('desistir do seletor mantém o logo; sem ele, a ficha vai sem marca', async
   await salva().toMatchObject({ marca: undefined })
 })
 
-test('mil tokens ainda cabem na verba; mil e um, não', async () => {
+test('a ficha que passa do que as Obrelas leem é dita no alto da tela', async () => {
   const { pagina } = await abrirFicha(null)
+  const aviso = pagina.getByText('A ficha ficou comprida demais')
   await pagina.getByLabel('Tom de voz').fill('x'.repeat(3578))
-  await pagina.getByText('dia a dia ~1.000').waitFor()
-  expect(await pagina.getByText('Passou da verba.').count()).toBe(0)
+  expect(await aviso.count()).toBe(0)
   await pagina.keyboard.type('x')
-  await pagina.getByText('Passou da verba.').waitFor()
-  await pagina.getByText('usando ~1.000 de 1.000 tokens').waitFor()
+  await aviso.waitFor()
   expect(await defeitosDaTela(pagina)).toEqual([])
 })
 

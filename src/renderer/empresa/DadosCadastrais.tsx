@@ -16,7 +16,7 @@ export function DadosCadastrais({ ficha, mudar, mudarMarca }: Props) {
       <summary>
         <Seta />
         <h2>Dados cadastrais</h2>
-        <span className="nota">para quando alguém pergunta — não é o que decide o trabalho</span>
+        <span className="nota">para quando um cliente pergunta</span>
       </summary>
       <div className="assunto">
         <div className="empresa-campos">
@@ -31,7 +31,8 @@ export function DadosCadastrais({ ficha, mudar, mudarMarca }: Props) {
           <CampoLongo rotulo="Valores" rows={2} {...ligadoA('valores')} />
           <CampoLongo rotulo="Propósito" rows={2} {...ligadoA('proposito')} />
           <p className="nota">
-            Estes campos são os primeiros a sair quando a ficha passa da verba: mantenha-os curtos.
+            Escreva pouco nestes três: se a ficha ficar comprida demais, eles são os primeiros que as Obrelas
+            deixam de ler.
           </p>
         </div>
       </div>

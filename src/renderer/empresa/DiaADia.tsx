@@ -1,4 +1,5 @@
 import { MAX_NAO_QUERO, type PessoaDaEmpresa } from '#shared/empresa'
+import { MINIMO_DIGITOS, soDigitos } from '../formatos/digitos'
 import { Campo, CampoLongo } from '../pecas/Campo'
 import { Cartao } from '../pecas/Cartao'
 import type { DaFicha } from './ficha'
@@ -6,10 +7,9 @@ import { Linhas } from './Linhas'
 
 export function DiaADia({ ficha, mudar }: DaFicha) {
   return (
-    <Cartao titulo="O que a Obrela usa todo dia">
+    <Cartao titulo="O que as Obrelas usam todo dia">
       <p className="nota">
-        É com isto que ela decide como falar e o que pode fazer. Se algum campo aqui está vazio, ela adivinha
-        — ou pergunta a você o que já era para saber.
+        É com isto que elas sabem como falar com os seus clientes e o que não podem fazer.
       </p>
       <div className="empresa-campos empresa-quem">
         <Campo
@@ -20,7 +20,7 @@ export function DiaADia({ ficha, mudar }: DaFicha) {
         />
         <Campo
           rotulo="O que a empresa faz — uma linha"
-          placeholder="Ex.: vendemos Obrelas: funcionários de IA que trabalham no computador do cliente."
+          placeholder="Ex.: pães, bolos e salgados por encomenda"
           valor={ficha.oQueFaz}
           mudar={(oQueFaz) => mudar({ oQueFaz })}
         />
@@ -40,7 +40,7 @@ export function DiaADia({ ficha, mudar }: DaFicha) {
 
 function Proibicoes({ ficha, mudar }: DaFicha) {
   const noLimite = ficha.naoQuero.length >= MAX_NAO_QUERO
-  const dica = noLimite ? 'Três é o limite: proibição demais a Obrela dilui.' : 'Somar uma proibição'
+  const dica = noLimite ? 'Três é o limite.' : 'Adicionar uma proibição'
   return (
     <Cartao embutido nivel={3} titulo="O que você nunca quer" etiqueta={`até ${MAX_NAO_QUERO}`}>
       <Linhas
@@ -68,23 +68,26 @@ function Proibicoes({ ficha, mudar }: DaFicha) {
 const CAMPOS_DA_PESSOA: [campo: keyof PessoaDaEmpresa, rotulo: string][] = [
   ['nome', 'Nome'],
   ['quemE', 'Quem é (ex.: cuida do financeiro)'],
-  ['chatId', 'chatId do WhatsApp (opcional)'],
+  ['chatId', 'WhatsApp com DDD (opcional)'],
 ]
+
+/** O código de uma conversa ou de um grupo também serve, e não tem DDD. */
+const semDdd = (chatId = ''): boolean =>
+  chatId.trim() !== '' && !chatId.includes('@') && soDigitos(chatId).length < MINIMO_DIGITOS
 
 function PessoasConhecidas({ ficha, mudar }: DaFicha) {
   return (
     <Cartao embutido nivel={3} titulo="Pessoas conhecidas" className="empresa-pessoas">
       <p className="nota">
-        Quem é quem no seu dia. O <strong>chatId</strong> é o endereço no WhatsApp (o número com{' '}
-        <code>@c.us</code> para pessoa, <code>@g.us</code> para grupo): preenchido, a Obrela responde essa
-        pessoa direto — sem ele, ela precisa pedir o número a você toda vez.
+        Quem é quem no seu dia. Com o número, as Obrelas podem escrever a essa pessoa quando for preciso. Sem
+        ele, elas pedem o número a você.
       </p>
       <Linhas
         nome="Pessoa"
         itens={ficha.pessoas}
         mudar={(pessoas) => mudar({ pessoas })}
         novo={{ nome: '', quemE: '' }}
-        semItens="Nenhuma pessoa cadastrada — para a Obrela, todo mundo que aparece é estranho."
+        semItens="Nenhuma pessoa cadastrada. Comece por quem as Obrelas vão ouvir falar: o sócio, o entregador, o contador."
         adicionar={{ rotulo: 'Adicionar pessoa' }}
       >
         {(pessoa, trocar, nome) =>
@@ -94,6 +97,9 @@ function PessoasConhecidas({ ficha, mudar }: DaFicha) {
               rotulo={`${nome}: ${rotulo}`}
               rotuloOculto
               placeholder={rotulo}
+              dica={
+                campo === 'chatId' && semDdd(pessoa.chatId) && <span className="aviso">Falta o DDD.</span>
+              }
               valor={pessoa[campo] ?? ''}
               mudar={(texto) => trocar({ ...pessoa, [campo]: texto })}
             />

@@ -1,15 +1,16 @@
 import { useState } from 'react'
-import type { MarcaDaEmpresa, MemoriaEmpresa } from '#shared/empresa'
+import { type MarcaDaEmpresa, type MemoriaEmpresa, TETO_TOKENS_EMPRESA } from '#shared/empresa'
 import { TELAS } from '#shared/telas'
+import { formatarQuando } from '../formatos/tempo'
+import { Caixa } from '../pecas/Caixa'
 import { EstadoDoSalvamento } from '../pecas/EstadoDoSalvamento'
 import { Lido } from '../pecas/Lido'
 import { useLeitura } from '../pecas/useLeitura'
 import { useSalvamento } from '../pecas/useSalvamento'
 import { DadosCadastrais } from './DadosCadastrais'
 import { DiaADia } from './DiaADia'
-import { assinatura, type DaFicha, FICHA_VAZIA, limpar } from './ficha'
+import { assinatura, type DaFicha, FICHA_VAZIA, limpar, tokensDaFicha } from './ficha'
 import { RegrasGlobais } from './RegrasGlobais'
-import { UsoDaFicha } from './UsoDaFicha'
 import './empresa.css'
 
 /** A ficha que toda Obrela lê. */
@@ -46,18 +47,25 @@ function Ficha({ guardada }: { guardada: MemoriaEmpresa }) {
   return (
     <>
       <p className="introducao">
-        Esta ficha é preenchida <strong>uma vez</strong> e lida por <strong>todas</strong> as Obrelas, desde a
-        primeira mensagem. Toda Obrela que você contratar daqui para frente já começa sabendo o que está aqui
-        — você não explica a empresa de novo a cada contratação.
+        Conte aqui da sua empresa <strong>uma vez</strong>: todas as Obrelas leem esta ficha, também as que
+        você contratar depois. Comece pelo nome; o resto pode ficar para outro dia.
       </p>
       <EstadoDoSalvamento sempreAVista andamento={salvamento.andamento} />
-      <UsoDaFicha ficha={ficha} atualizadoEm={atualizadoEm} />
+      {tokensDaFicha(ficha) > TETO_TOKENS_EMPRESA && <FichaComprida />}
       <DiaADia ficha={ficha} mudar={mudar} />
       <RegrasGlobais ficha={ficha} mudar={mudar} />
       <DadosCadastrais ficha={ficha} mudar={mudar} mudarMarca={mudarMarca} />
       <footer className="nota">
-        Salva automaticamente — pode sair da tela. As Obrelas passam a usar a ficha nova na próxima mensagem.
+        Tudo aqui é salvo enquanto você escreve, e as Obrelas já usam a ficha nova na próxima mensagem.
+        {atualizadoEm && ` Última mudança em ${formatarQuando(atualizadoEm)}.`}
       </footer>
     </>
   )
 }
+
+const FichaComprida = () => (
+  <Caixa tom="aviso" titulo="A ficha ficou comprida demais, e as Obrelas não leem tudo.">
+    Elas deixam de ler primeiro os <strong>dados cadastrais</strong>, como a missão e o CNPJ. Encurte-os antes
+    de mexer no tom de voz ou nas pessoas.
+  </Caixa>
+)

@@ -15,8 +15,7 @@ export function IdentidadeVisual({ marca, mudar }: Props) {
   return (
     <Cartao embutido nivel={3} titulo="Identidade visual">
       <p className="nota">
-        O que as Obrelas usam para a arte parecer da sua empresa — logo de verdade, suas cores, sua fonte. Sem
-        isso elas <strong>aproximam</strong>, e aproximação de marca fica errada.
+        Para as artes e os documentos que as Obrelas fazem saírem com a cara da sua empresa.
       </p>
       <Logo marca={marca} mudar={mudar} />
       <div className="empresa-campos">
@@ -32,7 +31,7 @@ export function IdentidadeVisual({ marca, mudar }: Props) {
         />
         <Campo
           rotulo="Fonte"
-          etiqueta="precisa estar instalada"
+          etiqueta="uma que este computador tenha"
           placeholder="Ex.: Inter"
           valor={marca.fonte ?? ''}
           mudar={(fonte) => mudar({ fonte })}
@@ -40,7 +39,7 @@ export function IdentidadeVisual({ marca, mudar }: Props) {
       </div>
       <Campo
         rotulo="Estilo"
-        etiqueta="uma linha, para ela não inventar o tom"
+        etiqueta="em uma linha"
         placeholder="Ex.: minimalista, muito espaço em branco, sem foto de banco de imagem"
         valor={marca.estilo ?? ''}
         mudar={(estilo) => mudar({ estilo })}

@@ -6,17 +6,16 @@ import { Linhas } from './Linhas'
 
 export function RegrasGlobais({ ficha, mudar }: DaFicha) {
   return (
-    <Cartao titulo="Regras globais">
+    <Cartao titulo="Regras para todas as Obrelas">
       <p className="nota">
-        Uma regra por linha, em texto livre. Vale para <strong>todas</strong> as Obrelas, as de hoje e as que
-        você contratar depois.
+        Valem para <strong>todas</strong> as Obrelas, as de hoje e as que você contratar depois.
       </p>
       <Linhas
         nome="Regra"
         itens={ficha.regras}
         mudar={(regras) => mudar({ regras })}
         novo=""
-        semItens="Nenhuma regra global. Cada Obrela decide sozinha, do jeito dela."
+        semItens="Nenhuma regra ainda."
         adicionar={{ rotulo: 'Adicionar regra' }}
       >
         {(regra, trocar, nome) => (
@@ -31,9 +30,7 @@ export function RegrasGlobais({ ficha, mudar }: DaFicha) {
         )}
       </Linhas>
       <p className="nota">
-        <strong>Regra global</strong> vale para todas as Obrelas — é o que você escreve aqui.{' '}
-        <strong>Ordem permanente</strong> é de uma Obrela só e fica em <strong>{TELAS.equipe}</strong>: se é
-        coisa que só uma delas faz, escreva lá, não aqui.
+        O que só uma Obrela faz vai nas ordens permanentes dela, em <strong>{TELAS.equipe}</strong>.
       </p>
     </Cartao>
   )

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { MemoriaEmpresa } from '#shared/empresa'
-import { assinatura, FICHA_VAZIA, limpar, usoDeTokens } from './ficha'
+import { assinatura, FICHA_VAZIA, limpar, tokensDaFicha } from './ficha'
 
 const com = (campos: Partial<MemoriaEmpresa>): MemoriaEmpresa => ({ ...FICHA_VAZIA, ...campos })
 
@@ -32,5 +32,5 @@ test('cada pedaço preenchido custa o texto mais o rótulo, e a marca não custa
     missao: 'pão',
     marca: { estilo: 'x'.repeat(500) },
   })
-  expect(usoDeTokens(ficha)).toEqual({ diaADia: 16 + 9, regras: 17, cadastrais: 7, total: 49 })
+  expect(tokensDaFicha(ficha)).toBe(16 + 9 + 17 + 7)
 })

@@ -4,8 +4,6 @@ import { CARACTERES_POR_TOKEN } from '#shared/memoria'
 /** O que cada cartão da ficha recebe. */
 export type DaFicha = { ficha: MemoriaEmpresa; mudar: (campos: Partial<MemoriaEmpresa>) => void }
 
-type UsoDeTokens = { diaADia: number; regras: number; cadastrais: number; total: number }
-
 export const FICHA_VAZIA: MemoriaEmpresa = {
   nome: '',
   oQueFaz: '',
@@ -47,13 +45,15 @@ export const assinatura = (ficha: MemoriaEmpresa): string =>
 
 export const coresDoTexto = (texto: string): string[] => semVazios(texto.split(','))
 
-/** A identidade visual fica fora da conta. */
-export function usoDeTokens(ficha: MemoriaEmpresa): UsoDeTokens {
+/** Quanto do pedido de uma execução ela ocupa. A identidade visual fica fora da conta. */
+export function tokensDaFicha(ficha: MemoriaEmpresa): number {
   const pessoas = ficha.pessoas.map(({ nome, quemE, chatId = '' }) => `${nome} ${quemE} ${chatId}`)
-  const diaADia = estimar([ficha.nome, ficha.oQueFaz, ficha.tomDeVoz, ...ficha.naoQuero, ...pessoas])
-  const regras = estimar(ficha.regras)
-  const cadastrais = estimar(CADASTRAIS.map((campo) => ficha[campo] ?? ''))
-  return { diaADia, regras, cadastrais, total: diaADia + regras + cadastrais }
+  const cadastrais = CADASTRAIS.map((campo) => ficha[campo] ?? '')
+  const textos = [ficha.nome, ficha.oQueFaz, ficha.tomDeVoz, ...ficha.naoQuero, ...pessoas, ...ficha.regras]
+  return semVazios([...textos, ...cadastrais]).reduce(
+    (soma, texto) => soma + Math.ceil(texto.length / CARACTERES_POR_TOKEN) + TOKENS_DE_ROTULO,
+    0,
+  )
 }
 
 function marcaComConteudo({
@@ -71,12 +71,6 @@ function marcaComConteudo({
   }
   return Object.values(marca).some(Boolean) ? marca : undefined
 }
-
-const estimar = (pedacos: string[]): number =>
-  semVazios(pedacos).reduce(
-    (soma, pedaco) => soma + Math.ceil(pedaco.length / CARACTERES_POR_TOKEN) + TOKENS_DE_ROTULO,
-    0,
-  )
 
 const limparTexto = (texto?: string): string | undefined => texto?.trim() || undefined
 

@@ -15,9 +15,8 @@ const AO_VIVO: EstadoDoRelay = {
   ultimaMensagem: '2025-03-10T09:30:00',
   tentativas: 0,
 }
-const servidor = 'api.talvim.example'
-const LIGADO = { status: 'WORKING', conta: { id: '5541999990000@c.us', nome: 'Padaria Sol' }, servidor }
-const semConta = (status: string): InfoDoWhatsApp => ({ status, conta: null, servidor })
+const LIGADO = { status: 'WORKING', conta: { id: '5541999990000@c.us', nome: 'Padaria Sol' } }
+const semConta = (status: string): InfoDoWhatsApp => ({ status, conta: null })
 
 /** O pior que o serviço pode mandar: sem margem e sem fundo. */
 const qrDe = (texto: string) =>
@@ -72,12 +71,12 @@ test('trocar de número tira na hora o código do anterior, e a resposta atrasad
 })
 
 const semCodigo: [caso: string, status: string, qr: string, texto: string][] = [
-  ['o código curto demais', 'SCAN_QR_CODE', 'data:image/png;base64,'.padEnd(100, 'A'), 'não no seu PC.'],
-  ['o endereço no lugar do código', 'SCAN_QR_CODE', 'https://a.example/'.padEnd(200, 'a'), 'não no seu PC.'],
+  ['o código curto demais', 'SCAN_QR_CODE', 'data:image/png;base64,'.padEnd(100, 'A'), 'pode bloquear'],
+  ['o endereço no lugar do código', 'SCAN_QR_CODE', 'https://a.example/'.padEnd(200, 'a'), 'pode bloquear'],
   ['a conexão que começa', 'STARTING', qrDe('a'), 'Preparando a conexão...'],
   ['a tentativa que falhou', 'FAILED', qrDe('a'), 'A última tentativa falhou.'],
   ['o serviço fora do ar', 'OFFLINE', qrDe('a'), 'Verifique sua internet.'],
-  ['o serviço de um número só', 'SEM_MULTINUMERO', qrDe('a'), 'ainda não reconhece números adicionais'],
+  ['o serviço de um número só', 'SEM_MULTINUMERO', qrDe('a'), 'ainda não aceita um segundo número'],
 ]
 for (const [caso, status, qr, texto] of semCodigo) {
   test(`${caso} não mostra código nenhum`, async () => {

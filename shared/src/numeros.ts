@@ -17,7 +17,6 @@ export type InfoDoWhatsApp = {
   status: string
   conta: { id: string; nome: string } | null
   slot?: number
-  servidor?: string
   saiu?: SaidaDoNumero
 }
 

@@ -47,7 +47,7 @@ test('um número vai do QR à desconexão, e uma recusa nunca passa por feita', 
 })
 
 test('sem a resposta do serviço, o estado do número diz por quê', async () => {
-  const sem = (status: string) => ({ status, conta: null, servidor: new URL(servico.endereco).host })
+  const sem = (status: string) => ({ status, conta: null })
   servico.whatsapp.falhar('info', { status: 500 })
   expect(await cliente.getWhatsAppInfo()).toEqual(sem('UNKNOWN'))
   usarConta(servico.endereco, 'TALVIM-ERRADA')

@@ -1,5 +1,4 @@
 import { apara, listaDe, registroDe } from '#main/base/texto'
-import { getApiUrl } from '#main/conta/configuracao'
 import { chaveAtiva } from '#main/conta/conta'
 import { lembrarVinculado } from '#main/store/empresa/vinculados'
 import { textoOuNada } from '#main/store/estado/conserto'
@@ -61,8 +60,7 @@ const SEM_O_SERVICO = {
 } satisfies Record<Exclude<FalhaDoServico['motivo'], 'recusa'>, string>
 
 export async function getWhatsAppInfo(slot = SLOT_PADRAO): Promise<InfoDoWhatsApp> {
-  const servidor = getApiUrl().replace(/^\w+:\/\//, '')
-  const semConta = (status: string): InfoDoWhatsApp => ({ status, conta: null, servidor })
+  const semConta = (status: string): InfoDoWhatsApp => ({ status, conta: null })
   if (chaveAtiva() === null) return semConta(SEM_CHAVE)
 
   const resposta = await consultarServico({ caminho: caminhoDe('info', slot) })

@@ -19,10 +19,10 @@ type Props = Ligacao & GanchosDoVinculo & { slot: number }
 const NOTA_DO_STATUS = new Map([
   ['FAILED', '⚠️ A última tentativa falhou. Tente novamente.'],
   ['SEM_CHAVE', `⚠️ ${CHAVE_NAO_ACEITA}`],
-  ['OFFLINE', '⚠️ Sem conexão com o servidor do Talvim. Verifique sua internet.'],
+  ['OFFLINE', '⚠️ Não consegui falar com o serviço do Talvim. Verifique sua internet.'],
   [
     'SEM_MULTINUMERO',
-    '⚠️ O servidor do Talvim ainda não reconhece números adicionais. Este canal fica indisponível até a próxima atualização do serviço — o seu número principal continua funcionando normalmente.',
+    '⚠️ O serviço do Talvim ainda não aceita um segundo número. O seu número principal continua funcionando.',
   ],
 ])
 
@@ -48,7 +48,6 @@ export function WhatsAppConnect({ slot, aoLimpar, aoLer, ...ligacao }: Props) {
       {info?.status === 'WORKING' ? (
         <div className="vinculo-barra">
           <Conectado conta={info.conta} {...ligacao} />
-          {info.servidor && <span className="secundario">via {info.servidor}</span>}
           <button
             type="button"
             className="botao pequeno"
@@ -133,17 +132,25 @@ function Passo({ info, qr, ocupado, conectar }: Omit<Vinculo, 'conectar'> & { co
   const nota = NOTA_DO_STATUS.get(info.status)
   return (
     <>
-      {!info.saiu && (
-        <p>
-          Conecte o WhatsApp da sua empresa para as Obrelas começarem a acompanhar as mensagens.
-          {info.servidor && ` A conexão fica no servidor (${info.servidor}), não no seu PC.`}
+      {info.saiu ? (
+        <p className="nota">
+          Voltando com o <strong>mesmo número</strong>, nada é apagado. Se você conectar um{' '}
+          <strong>número diferente</strong>, o que veio do anterior sai deste computador — eu mostro a lista
+          antes de continuar.
         </p>
+      ) : (
+        <>
+          <p>
+            Conecte o WhatsApp da sua empresa para as Obrelas receberem as mensagens. Ele continua funcionando
+            no celular.
+          </p>
+          <p className="nota">
+            O Talvim entra como um aparelho conectado, e não pelo serviço oficial do WhatsApp para empresas.
+            Por isso <strong>o WhatsApp pode bloquear o número</strong>, e o risco é maior para quem manda
+            muitas mensagens a quem nunca escreveu.
+          </p>
+        </>
       )}
-      <p className="nota">
-        Voltando com o <strong>mesmo número</strong>, nada é apagado. Se você conectar um{' '}
-        <strong>número diferente</strong>, o que veio do anterior sai deste computador — eu mostro a lista
-        antes de continuar.
-      </p>
       <button type="button" className="botao primario" disabled={ocupado !== undefined} onClick={conectar}>
         Conectar WhatsApp
       </button>

@@ -247,7 +247,7 @@ test('a lista mostra o valor em vigor que não é dela, e deixa voltar a ele', a
   const { campo, estado } = await abrir({ roteiro: { ...roteiroVazio(0), obrelaId: 'demitida' } })
   const escolhido = (nome: string) => campo(nome).locator('option:checked').innerText()
   expect(await escolhido('Quem atende')).toBe('Uma Obrela que saiu da equipe')
-  expect(await escolhido('Mesma pergunta repetida')).toBe('nunca por contagem')
+  expect(await escolhido('Repetiu a mesma pergunta')).toBe('nunca')
   expect(await escolhido('Conversa com uma pessoa volta em')).toBe('6 horas')
 
   await campo('Cliente sumiu — encerrar depois de').press('ArrowDown')
@@ -265,7 +265,7 @@ test('a prévia numera só o que o cliente recebe, e a consulta guardada passa i
   await campo('Saudação').fill('*Oi!* Sou a _*{obrela}*_, e 2*3*4 é *24')
   await expect.poll(() => previa.innerText()).toMatch(/^Oi! Sou a Lia, e 2\*3\*4 é \*24\n/)
   expect(await previa.locator('strong').allInnerTexts()).toEqual(['Oi!', 'Lia'])
-  expect(await tela()).toContain('Uma linha com rótulo ficou fora do menu')
+  expect(await tela()).toContain('Uma opção ficou fora do menu')
   expect(await campo('Qual consulta').innerText()).toContain('pedido_por_cpf — não está cadastrada')
 
   await campo('Texto da opção 2').fill('Onde está o meu pedido')
@@ -310,11 +310,11 @@ test('outra ferramenta esvazia só o alvo, outra origem leva o valor, e outra a�
 })
 
 const AVISOS =
-  /Isto ainda não vai funcionar|Enquanto o menu estiver vazio|está pausada agora|ninguém recebe menu —/g
+  /Isto ainda não vai funcionar|Enquanto o menu estiver vazio|está pausada agora|Menu vazio: ninguém/g
 const IMPEDIDO = 'Isto ainda não vai funcionar'
 const roteiros: [caso: string, roteiro: Partial<Roteiro>, frase: string, avisos: string[]][] = [
   ['desligado', { ativo: false }, 'nada disto vale ainda', []],
-  ['sem Obrela', {}, 'Nenhuma Obrela escolhida', [IMPEDIDO]],
+  ['sem Obrela', {}, 'Falta escolher, em "Quem atende"', [IMPEDIDO]],
   ['de uma demitida', { obrelaId: 'demitida' }, 'não está mais na sua equipe', [IMPEDIDO]],
   [
     'de quem não responde nesse número',
@@ -326,7 +326,7 @@ const roteiros: [caso: string, roteiro: Partial<Roteiro>, frase: string, avisos:
     'que roda',
     { obrelaId: 'lia' },
     'pelo prazo de 6 horas',
-    ['Enquanto o menu estiver vazio', 'ninguém recebe menu —'],
+    ['Enquanto o menu estiver vazio', 'Menu vazio: ninguém'],
   ],
 ]
 for (const [caso, roteiro, frase, avisos] of roteiros) {

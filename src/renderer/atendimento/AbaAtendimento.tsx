@@ -36,10 +36,7 @@ export function AbaAtendimento(props: Props) {
       {props.numeros.length > 1 && (
         <div className="atendimento-divisa">
           <h2>Daqui para baixo vale para todos os números</h2>
-          <p className="nota">
-            Plantão, prazos e fila descrevem a sua operação, não o roteiro de um chip — você é um só, e o
-            mesmo vale para quem assume as conversas.
-          </p>
+          <p className="nota">O horário da sua equipe, os prazos e a fila são os mesmos para todos.</p>
         </div>
       )}
       <HorarioDeQuemAtende {...operacao} />

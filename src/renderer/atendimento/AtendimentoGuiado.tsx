@@ -57,15 +57,15 @@ export function AtendimentoGuiado({ roteiro, mudar, ants, atendente }: Props) {
           mudar={(ativo) => mudar({ ativo })}
         />
         <p className="nota">
-          Desligado, nada muda: cada Obrela continua fazendo só o que estiver nas ordens permanentes dela, em{' '}
-          {TELAS.equipe}. Ligado, quem atende é a Obrela escolhida abaixo, e o roteiro é este — não a opinião
-          dela.
+          Desligado, cada Obrela responde aos clientes seguindo as ordens permanentes dela, em {TELAS.equipe}.{' '}
+          <strong>Ligado, quem responde é o menu, e não as ordens delas</strong>: o cliente só recebe o que
+          está nas opções. O que eles mais perguntam, como os preços, escreva na resposta de uma opção.
         </p>
       </div>
       <Escolha
         emLinha
         rotulo="Quem atende"
-        dica="Uma Obrela só. Com várias atendendo o mesmo WhatsApp, o cliente recebia a mesma resposta repetida."
+        dica="Uma só. É o nome dela que o cliente lê na saudação."
         valor={roteiro.obrelaId}
         opcoes={[NINGUEM, ...ants.map(({ id }) => id)]}
         rotular={(id) => rotuloDeQuemAtende(id, ants)}
@@ -76,9 +76,8 @@ export function AtendimentoGuiado({ roteiro, mudar, ants, atendente }: Props) {
           <strong>
             {nomeDaObrela(atendente)} está {STATUS_CURTO[atendente.status]} agora.
           </strong>{' '}
-          O menu continua respondendo assim mesmo (quem manda a saudação, as respostas prontas e as
-          transferências é o app, em nome dela). O que não roda fora do expediente dela é opção que consulta
-          uma conexão: essas conversas vão para uma pessoa.
+          O menu continua respondendo em nome dela. Só as opções que consultam um sistema seu precisam dela
+          trabalhando: até lá, quem as escolhe vai para uma pessoa.
         </p>
       )}
     </>
@@ -110,15 +109,14 @@ export function EnquantoVazio({ minutosComHumano }: { minutosComHumano: number }
         <li>fora do horário de atendimento, o cliente recebe o seu texto de fora do horário.</li>
       </ul>
       <p className="nota">
-        É o combinado: se os caminhos não atendem, a conversa vai para gente. Para o app voltar a atender
-        sozinho, escreva pelo menos uma opção abaixo — ou desligue o atendimento por menu aqui em cima.
+        Para o menu atender os clientes, escreva pelo menos uma opção abaixo, ou desligue-o aqui em cima.
       </p>
     </Caixa>
   )
 }
 
 function rotuloDeQuemAtende(id: string, ants: Ant[]): string {
-  if (id === NINGUEM) return 'Ninguém — o menu não roda'
+  if (id === NINGUEM) return 'Ninguém (o menu não responde)'
   const ant = ants.find((outra) => outra.id === id)
   if (!ant) return 'Uma Obrela que saiu da equipe'
   return ant.papel ? `${nomeDaObrela(ant)} · ${especialidadeDaObrela(ant)}` : nomeDaObrela(ant)

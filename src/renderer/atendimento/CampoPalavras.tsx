@@ -2,7 +2,7 @@ import { useState } from 'react'
 import { CampoLongo } from '../pecas/Campo'
 
 const LISTA_VAZIA =
-  'Lista vazia: quem escrever "atendente" não é transferido por causa da palavra — só pelas contagens acima.'
+  'Lista vazia: quem escrever "atendente" não vai para uma pessoa por causa da palavra, só pelas contagens acima.'
 
 type Props = { palavras: string[]; onMudar: (palavras: string[]) => void }
 

@@ -1,4 +1,3 @@
-import { TELAS } from '#shared/telas'
 import { minutosEmTexto } from '../formatos/tempo'
 import { Escolha } from '../pecas/Campo'
 import { Cartao } from '../pecas/Cartao'
@@ -16,14 +15,14 @@ export function FilaDeAtendimento({ config, mudar }: DaOperacao) {
   return (
     <Cartao titulo="Fila de atendimento">
       <p className="nota">
-        Quando chegam mais pessoas do que ela consegue atender de uma vez, as outras esperam a vez e são
-        avisadas — com quantas estão na frente e a opção de sair da fila. Nada disso gasta IA: os avisos e a
-        leitura do "1 ou 2" são feitos pelo app. Mensagens seguidas da mesma pessoa viram um atendimento só.
+        Quando escrevem mais pessoas do que uma Obrela consegue atender de uma vez, as outras esperam a vez.
+        Cada uma lê quantas estão na frente e pode sair da fila. Mensagens seguidas da mesma pessoa são
+        respondidas juntas.
       </p>
       <Escolha
         emLinha
         rotulo="Atende ao mesmo tempo"
-        dica="Cada atendimento em andamento é um trabalho de IA rodando neste computador. Quanto maior o número, mais gente atendida junto e mais peso na máquina. Se o app ficar lento com movimento, baixe este número — a fila continua funcionando, só anda mais devagar."
+        dica="Quanto maior o número, mais este computador trabalha. Se ele ficar lento com movimento, baixe: a fila só anda mais devagar."
         valor={config.atendimentosSimultaneos}
         opcoes={SIMULTANEOS}
         rotular={pessoas}
@@ -32,7 +31,7 @@ export function FilaDeAtendimento({ config, mudar }: DaOperacao) {
       <Escolha
         emLinha
         rotulo="Máximo de pessoas esperando"
-        dica={`Passando disso, ela não promete uma espera que não vai cumprir: diz que a procura está alta, pede o recado em uma mensagem e registra o caso em ${TELAS.relatorios} para você responder. Uma fila de 80 pessoas faria a última esperar mais de dez minutos no melhor caso.`}
+        dica={`Quem chega depois disso lê que a procura está alta e é convidado a deixar um recado, que fica para você responder.`}
         valor={config.tetoDaFila}
         opcoes={TETOS_DE_FILA}
         rotular={(n) => (n === 0 ? 'não usar fila' : pessoas(n))}
@@ -41,7 +40,7 @@ export function FilaDeAtendimento({ config, mudar }: DaOperacao) {
       <Escolha
         emLinha
         rotulo='Responder "quer aguardar?" em até'
-        dica="Quem entra na fila recebe 1 — aguardar na fila ou 2 — sair da fila. Sem resposta nesse prazo, a pessoa sai e os de trás avançam. Prazo curto faz a fila andar rápido; o risco é tirar justamente quem estava disposto a esperar e só não olhou o celular. Qualquer outra resposta (uma pergunta, por exemplo) mantém a pessoa na fila e vira o que a Obrela vai responder."
+        dica="Quem entra na fila responde 1 para aguardar ou 2 para sair. Sem resposta nesse prazo, a pessoa sai e as de trás avançam: um prazo curto pode tirar quem só não olhou o celular. Qualquer outra resposta, como uma pergunta, mantém a pessoa na fila."
         valor={config.minutosParaResponderNaFila}
         opcoes={PRAZOS_DA_FILA}
         rotular={minutosEmTexto}
@@ -50,7 +49,7 @@ export function FilaDeAtendimento({ config, mudar }: DaOperacao) {
       <Escolha
         emLinha
         rotulo="Máximo de mensagens por pessoa, por hora"
-        dica="Sem este limite, um número só, escrevendo sem parar, pararia as Obrelas para todo mundo. Passando do limite, a pessoa recebe uma resposta educada, as mensagens seguintes daquela hora não acionam Obrela nenhuma, e você é avisado. O app não bloqueia ninguém: quem decide isso é você, porque cliente animado e abuso se parecem muito daqui de dentro."
+        dica="Para uma pessoa que escreve sem parar não ocupar as Obrelas. Quem passa do limite recebe um aviso educado, fica sem resposta delas no resto daquela hora, e você é avisado. Ninguém é bloqueado."
         valor={config.limiteMensagensPorHora}
         opcoes={MENSAGENS_POR_HORA}
         rotular={(n) => (n === 0 ? 'sem limite' : mensagens(n))}

@@ -32,7 +32,6 @@ export function FormularioDaConsulta(props: Props) {
       <div className="consulta-alvo">
         <Escolha
           rotulo="Onde consultar"
-          title="Uma opção autoriza UMA ferramenta: as outras duas não existem na execução dela."
           valor={consulta.ferramenta}
           opcoes={FERRAMENTAS_DA_OPCAO}
           rotular={(ferramenta) => FERRAMENTAS[ferramenta].rotulo}

@@ -1,23 +1,23 @@
 import { TETO_CARACTERES_FRASE } from '#shared/atendimento'
 import { descreverExpediente } from '#shared/expediente'
+import { TELAS } from '#shared/telas'
 import { CampoLongo } from '../pecas/Campo'
 import { Cartao } from '../pecas/Cartao'
 import { DiasEHoras } from '../pecas/DiasEHoras'
 import type { DaOperacao } from './roteiro'
 
-const SEM_TEXTO =
-  'Vazio não deixa o cliente sem resposta: o app manda o texto padrão dele, com o seu horário no lugar de {horario}. Escreva o seu se quiser dizer isso com as suas palavras.'
+const SEM_TEXTO = 'Vazio, o cliente lê um texto pronto, com o horário escolhido acima.'
 const SEM_DIAS =
-  'Sem nenhum dia marcado acima, este texto não é usado: não há um próximo horário a prometer. O cliente lê que agora não há uma pessoa para atendê-lo, e que a sua equipe foi avisada.'
+  'Sem nenhum dia marcado acima, este texto não é usado. O cliente lê que agora não há uma pessoa para atendê-lo, e que a sua equipe foi avisada.'
 const MARCA = 'No lugar de {horario}, o cliente lê os dias e o horário escolhidos acima.'
 
 export function HorarioDeQuemAtende({ config, mudar }: DaOperacao) {
   const comDias = config.foraDoHorarioTexto.trim() ? MARCA : SEM_TEXTO
   return (
-    <Cartao titulo="Horário de quem atende">
+    <Cartao titulo="Horário das pessoas da sua equipe">
       <p className="nota">
-        O horário das pessoas da sua empresa, não o da Obrela. Fora dele, o cliente é avisado na hora e o caso
-        entra no relatório de quem atende — ninguém fica esperando resposta que não vem.
+        Quando você ou alguém da loja pode assumir uma conversa. <strong>Não é o horário das Obrelas</strong>,
+        que fica em {TELAS.equipe}. Quem precisa de uma pessoa fora deste horário lê quando ela vai responder.
       </p>
       <DiasEHoras
         expediente={config.horarioHumano}
@@ -25,13 +25,13 @@ export function HorarioDeQuemAtende({ config, mudar }: DaOperacao) {
         dicaDoDiaInteiro="Marcar significa que sempre tem gente para assumir"
       />
       <p className="nota">
-        Hoje: <strong>{descreverExpediente(config.horarioHumano)}</strong>. Horário que termina depois da
-        meia-noite (22:00 às 06:00) é entendido como turno da noite.
+        Está valendo: <strong>{descreverExpediente(config.horarioHumano)}</strong>. Ele pode passar da
+        meia-noite, como das 22:00 às 06:00.
       </p>
       <CampoLongo
-        rotulo="O que o cliente ouve fora do horário"
+        rotulo="O que o cliente lê fora deste horário"
         rows={2}
-        placeholder="Ex.: Nosso atendimento é de segunda a sexta, das 8h às 18h. Deixe sua mensagem que respondemos no próximo dia útil."
+        placeholder="Ex.: Nosso atendimento é de segunda a sexta, das 8h às 18h. Respondemos no próximo dia útil."
         dica={config.horarioHumano.days.length === 0 ? SEM_DIAS : comDias}
         valor={config.foraDoHorarioTexto}
         teto={TETO_CARACTERES_FRASE}

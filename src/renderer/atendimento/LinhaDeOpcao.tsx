@@ -111,9 +111,9 @@ function DetalheDaAcao({
   if (acao.tipo === 'humano') {
     return (
       <p className="nota">
-        Escolhendo esta opção, a conversa sai das Obrelas na hora e fica com uma pessoa: elas param de receber
-        as mensagens desse contato até alguém devolver a conversa no {TELAS.obreleiro}, ou até vencer o prazo
-        de Prazos da conversa.
+        Quem escolhe esta opção passa a falar com uma pessoa, pelo WhatsApp da empresa. As Obrelas só voltam a
+        responder a esse cliente quando você devolver a conversa no {TELAS.obreleiro}, ou depois do prazo
+        escolhido em Prazos da conversa.
       </p>
     )
   }
@@ -125,7 +125,7 @@ function DetalheDaAcao({
         rotulo={`Resposta da opção ${numero}`}
         rotuloOculto
         rows={2}
-        placeholder="A resposta que o app manda, do jeito que você escrever aqui."
+        placeholder="O que o cliente recebe, do jeito que você escrever aqui."
         dica={semResposta ? <SemResposta /> : texto === RESPOSTA_DE_EXEMPLO && <TextoDeExemplo />}
         valor={texto}
         teto={TETO_CARACTERES_TEXTO_OPCAO}
@@ -144,10 +144,8 @@ function DetalheDaAcao({
 
 const SemResposta = () => (
   <span className="aviso">
-    Esta linha tem rótulo e não tem resposta: ela não entra no menu — o cliente não a vê. Escreva a resposta
-    acima. Se ela consultava um sistema numa versão anterior do Talvim, o app não converteu o cadastro antigo
-    (ele não dizia de onde vinha o valor de cada campo, e adivinhar isso seria autorizar consulta que você não
-    autorizou): escolha <strong>Consultar um sistema meu</strong> e preencha a consulta de novo.
+    Falta a resposta: enquanto ela estiver vazia, o cliente não vê esta opção. Se a opção consultava um
+    sistema seu, escolha <strong>Consultar um sistema meu</strong> e preencha a consulta de novo.
   </span>
 )
 

@@ -11,7 +11,7 @@ import { PreviaDoMenu } from './PreviaDoMenu'
 import type { DoRoteiro } from './roteiro'
 import './menu-de-opcoes.css'
 
-const NO_LIMITE = `${TETO_OPCOES_MENU} é o limite: o cliente escolhe digitando um número, e com a décima opção "1" viraria começo de "10".`
+const NO_LIMITE = `O menu vai até ${TETO_OPCOES_MENU} opções.`
 
 type Props = DoRoteiro & {
   /** Se o menu está atendendo os clientes deste número. */
@@ -45,11 +45,7 @@ export function MenuDeOpcoes(props: Props) {
 
   return (
     <Cartao titulo="Menu de opções" etiqueta={deQualNumero}>
-      <p className="nota">
-        Texto numerado, não botão: o WhatsApp aqui é pelo caminho não-oficial, e recurso interativo dele é
-        terreno instável — some sem aviso e o cliente fica sem menu. O número vem da posição na lista, então
-        mover uma opção muda o número que o cliente digita, e nada mais.
-      </p>
+      <p className="nota">O cliente responde com o número da opção, que é o lugar dela nesta lista.</p>
       {opcoes.length === 0 ? (
         <SemOpcoes transfere={roda} />
       ) : (
@@ -85,10 +81,8 @@ export function MenuDeOpcoes(props: Props) {
       </div>
       {cheio && (
         <p className="nota">
-          {TETO_OPCOES_MENU} é o limite do menu, e o motivo é o WhatsApp: o cliente responde digitando um
-          número. Da décima opção em diante, "1" fica sendo o começo de "10" e não há como saber o que ele
-          quis — e escolher errado em nome da sua empresa é pior que não entender. Para oferecer mais coisas,
-          junte o que é parecido numa opção e detalhe na resposta dela.
+          O menu vai até {TETO_OPCOES_MENU} opções. Para oferecer mais coisas, junte o que é parecido em uma
+          opção e detalhe na resposta dela.
         </p>
       )}
       {opcoesNaoGravadas > 0 && <NaoGravadas quantas={opcoesNaoGravadas} />}
@@ -104,15 +98,15 @@ function SemOpcoes({ transfere }: { transfere: boolean }) {
       Nenhuma opção. Enquanto estiver assim, toda mensagem que chegar é passada para uma pessoa.
     </p>
   ) : (
-    <p>Nenhuma opção — e o atendimento por menu não está rodando, então nada disto vale ainda.</p>
+    <p>Nenhuma opção. O menu está desligado, então nada disto vale ainda.</p>
   )
 }
 
 function SemConexoes({ onIrParaConexoes }: ParaConsultar) {
   return (
     <p className="nota">
-      Para uma opção consultar algo (agenda, pedido, estoque) é preciso uma conexão — e o jeito de criar é
-      pedir para a Obrela no {TELAS.obreleiro}: ela pergunta o que falta e cadastra.{' '}
+      Uma opção também pode consultar um sistema ou uma planilha sua, como os pedidos ou o estoque. Para isso
+      é preciso uma conexão: peça a uma Obrela no {TELAS.obreleiro}, e ela pergunta o que falta.{' '}
       <button type="button" className="link" onClick={onIrParaConexoes}>
         Ver {ABAS.conexoes}
       </button>
@@ -127,8 +121,8 @@ function NaoGravadas({ quantas }: { quantas: number }) {
       : `${quantas} opções desta tela não foram guardadas neste computador.`
   return (
     <Caixa tom="erro" titulo={titulo}>
-      O app aceita no máximo {TETO_OPCOES_MENU} opções no menu. O que não está guardado desaparece quando você
-      abrir esta tela de novo — apague ou junte opções até este aviso sair.
+      O menu aceita no máximo {TETO_OPCOES_MENU} opções. O que não foi guardado desaparece quando você abrir
+      esta tela de novo: apague ou junte opções até este aviso sair.
     </Caixa>
   )
 }

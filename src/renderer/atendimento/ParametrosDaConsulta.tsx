@@ -33,15 +33,11 @@ export function ParametrosDaConsulta({ alvo, parametros, onMudar }: Props) {
           {quantos > teto ? `${quantos} nesta opção · o app aceita ${teto}` : `${quantos} de ${teto}`}
         </span>
       </p>
-      <p className="nota">
-        {ferramenta.oQueSaoOsNomes} Maiúscula conta: CPF e cpf são nomes diferentes, e nome que o cadastro não
-        tem é recusado por ele.
-      </p>
+      <p className="nota">{ferramenta.oQueSaoOsNomes} Maiúscula conta: CPF e cpf são nomes diferentes.</p>
       {quantos === 0 ? (
         <p className="nota">
-          Nenhum: a opção roda a {ferramenta.alvo} como ela está cadastrada — é o caso de "horário de
-          funcionamento" ou "cardápio de hoje". Se o cadastro espera algum valor, declare aqui: o que a opção
-          não declara ninguém preenche, nem o app nem a Obrela.
+          Nenhum: a resposta é a mesma para todos, como o cardápio de hoje. Para responder a cada cliente com
+          o que é dele, como o pedido, diga aqui por qual dado procurar.
         </p>
       ) : (
         <ul ref={lista}>

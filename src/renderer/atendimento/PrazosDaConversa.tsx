@@ -13,7 +13,7 @@ export function PrazosDaConversa({ config, mudar }: DaOperacao) {
       <Escolha
         emLinha
         rotulo="Cliente sumiu — encerrar depois de"
-        dica="Voltando dentro do prazo, a conversa continua de onde parou (o que ele já informou não é pedido de novo). Passado o prazo, ela é encerrada e o próximo contato começa pela saudação e pelo menu."
+        dica="Se ele voltar dentro do prazo, a conversa continua de onde parou. Depois, ela recomeça pela saudação e pelo menu."
         valor={config.minutosAteEncerrar}
         opcoes={PRAZOS_ENCERRAR}
         rotular={minutosEmTexto}
@@ -22,7 +22,7 @@ export function PrazosDaConversa({ config, mudar }: DaOperacao) {
       <Escolha
         emLinha
         rotulo="Conversa com uma pessoa volta em"
-        dica={`Enquanto está com a pessoa, nenhuma Obrela recebe as mensagens desse contato — quem responde é ela, pelo WhatsApp da empresa. Passado o prazo a conversa volta sozinha, e você pode devolvê-la antes no ${TELAS.obreleiro}. Para quem foi passado a uma pessoa fora do horário de quem atende, ou na última hora dele, o prazo só corre dentro desse horário. Conversa presa em "humano" para sempre é pior que não ter a função: o cliente fica sem resposta e ninguém percebe.`}
+        dica={`Enquanto isso, quem responde a esse cliente é a pessoa, pelo WhatsApp da empresa, e não as Obrelas. Depois do prazo elas voltam a responder; você pode devolver a conversa antes, no ${TELAS.obreleiro}. Se ela foi passada fora do horário da sua equipe, ou na última hora dele, o prazo só conta dentro do horário.`}
         valor={config.minutosComHumano}
         opcoes={PRAZOS_HUMANO}
         rotular={minutosEmTexto}

@@ -6,7 +6,7 @@ import { contarIncompletas, contarNoMenu } from './menu'
 import { TextoDoWhatsApp } from './TextoDoWhatsApp'
 import './previa-do-menu.css'
 
-const SEM_RODAR = 'O atendimento por menu não está rodando: por enquanto, ninguém recebe esta mensagem.'
+const SEM_RODAR = 'O menu está desligado: por enquanto, ninguém recebe esta mensagem.'
 const SEM_ATENDENTE =
   'Ninguém recebe esta mensagem ainda: falta escolher, em "Quem atende", a Obrela que se apresenta nela.'
 
@@ -21,8 +21,8 @@ export function PreviaDoMenu({ roteiro, roda }: Props) {
       {contarNoMenu(roteiro.opcoes) === 0 ? (
         <p className="nota aviso">
           {roda
-            ? '(menu vazio: ninguém recebe menu — toda mensagem que chegar é passada para uma pessoa)'
-            : '(menu vazio, e o atendimento por menu não está rodando: nada muda no seu WhatsApp)'}
+            ? 'Menu vazio: ninguém recebe menu, e toda mensagem que chegar é passada para uma pessoa.'
+            : 'O menu está vazio e desligado: nada muda no seu WhatsApp.'}
         </p>
       ) : (
         <>
@@ -63,5 +63,5 @@ function PrimeiraMensagemDoMenu({ roteiro, titulo }: { roteiro: Roteiro; titulo:
 
 const foraDoMenu = (quantas: number): string =>
   quantas === 1
-    ? 'Uma linha com rótulo ficou fora do menu (falta a resposta, ou falta escolher o que ela consulta). Ela fica guardada aqui, e o cliente não a vê — os números que ele lê são os da lista acima.'
-    : `${quantas} linhas com rótulo ficaram fora do menu (falta a resposta, ou falta escolher o que elas consultam). Elas ficam guardadas aqui, e o cliente não as vê — os números que ele lê são os da lista acima.`
+    ? 'Uma opção ficou fora do menu: falta a resposta, ou falta escolher o que ela consulta. Ela fica guardada aqui, e o cliente não a vê.'
+    : `${quantas} opções ficaram fora do menu: falta a resposta, ou falta escolher o que elas consultam. Elas ficam guardadas aqui, e o cliente não as vê.`

@@ -7,9 +7,8 @@ import type { DoRoteiro } from './roteiro'
 
 const AVISO_LGPD_PADRAO =
   'Este atendimento é feito por um assistente digital e o que você escrever aqui fica registrado para atender seu pedido. Se preferir falar com uma pessoa, escreva "atendente".'
-const SEM_SAUDACAO =
-  'Vazio não é "sem saudação": o app usa a saudação padrão dele, com o nome da Obrela e o da sua empresa. Para mudar o que o cliente lê, escreva a sua aqui.'
-const MARCAS = `No lugar de {obrela}, o cliente lê o nome de quem atende; no de {empresa}, o nome que está em ${TELAS.empresa}.`
+const SEM_SAUDACAO = 'Vazia, o cliente lê uma saudação pronta, com o nome da Obrela e o da sua empresa.'
+const MARCAS = `No lugar de {obrela}, o cliente lê o nome de quem atende; no de {empresa}, o nome que está em ${TELAS.empresa} ou, sem ele, "nossa empresa".`
 
 export function PrimeiraMensagem({ roteiro: { saudacao, avisoLgpd }, deQualNumero, mudar }: DoRoteiro) {
   const campoDoAviso = useRef<HTMLTextAreaElement>(null)
@@ -60,7 +59,7 @@ export function PrimeiraMensagem({ roteiro: { saudacao, avisoLgpd }, deQualNumer
         {!aviso && (
           <p className="nota aviso">
             Sem aviso, o cliente não sabe que fala com um assistente digital nem que a conversa fica
-            registrada. É escolha sua — só saiba que é você quem responde por ela.
+            registrada. A lei de proteção de dados (LGPD) pede que ele saiba.
           </p>
         )}
       </div>

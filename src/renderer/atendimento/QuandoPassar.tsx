@@ -7,7 +7,7 @@ import { CampoPalavras } from './CampoPalavras'
 import type { DoRoteiro } from './roteiro'
 
 const CONTAGENS = [1, 2, 3, 4, 5]
-const SEM_CONTAR = 'nunca por contagem'
+const SEM_CONTAR = 'nunca'
 
 const depoisDe = (n: number): string => [SEM_CONTAR, 'na primeira'][n] ?? `depois de ${n}`
 const vezes = (n: number): string => [SEM_CONTAR, '1 vez'][n] ?? `${n} vezes`
@@ -18,12 +18,11 @@ export function QuandoPassar({ roteiro: { gatilhos }, deQualNumero, mudar }: DoR
   return (
     <Cartao titulo="Quando passar para uma pessoa" etiqueta={deQualNumero}>
       <p className="nota">
-        Quem decide isto é o app, contando, e não a Obrela achando que o cliente ficou satisfeito. Satisfação
-        é avaliação dela — e este produto já viu o modelo inventar motivo quando uma ferramenta falhou.
+        Quando o menu não resolve, o cliente passa a falar com uma pessoa, pelo WhatsApp da empresa.
       </p>
       <Escolha
         emLinha
-        rotulo="Mensagens que não casaram com opção"
+        rotulo="Escreveu algo que não é uma opção"
         valor={gatilhos.semCasar}
         opcoes={CONTAGENS}
         rotular={depoisDe}
@@ -31,7 +30,7 @@ export function QuandoPassar({ roteiro: { gatilhos }, deQualNumero, mudar }: DoR
       />
       <Escolha
         emLinha
-        rotulo="Mesma pergunta repetida"
+        rotulo="Repetiu a mesma pergunta"
         valor={gatilhos.repetida}
         opcoes={CONTAGENS}
         rotular={vezes}
@@ -40,22 +39,15 @@ export function QuandoPassar({ roteiro: { gatilhos }, deQualNumero, mudar }: DoR
       <div className="atendimento-grupo">
         <CampoPalavras palavras={gatilhos.palavras} onMudar={(palavras) => mudarGatilhos({ palavras })} />
         <p className="nota">
-          O app compara sem acento, sem maiúscula e por palavra inteira: "pessoa" não casa dentro de
-          "pessoal", e um número nunca casa uma palavra.
+          Acentos e maiúsculas não fazem diferença. A palavra precisa estar inteira: "pessoal" não conta como
+          "pessoa".
         </p>
       </div>
-      <Caixa tom="neutro" titulo="Sempre vale, sem configuração:">
+      <Caixa tom="neutro" titulo="Também vai para uma pessoa:">
         <ul>
-          <li>a opção do menu marcada como "passar para uma pessoa";</li>
-          <li>o menu vazio: com o atendimento ligado e nenhuma opção, toda conversa vai para uma pessoa;</li>
-          <li>
-            conversa que já está com uma pessoa não volta sozinha para a Obrela antes do prazo — só você pode
-            devolvê-la antes, no {`${TELAS.obreleiro};`}
-          </li>
-          <li>
-            o que o app não conseguiu fazer (conexão fora do ar, arquivo sumido) não vira desculpa inventada:
-            vai para uma pessoa e aparece no relatório.
-          </li>
+          <li>quem escolhe uma opção marcada como "Passar para uma pessoa";</li>
+          <li>toda conversa, se o menu estiver ligado e sem nenhuma opção;</li>
+          <li>quem pediu algo que não deu para consultar. O motivo aparece em {TELAS.relatorios}.</li>
         </ul>
       </Caixa>
     </Cartao>

@@ -1,9 +1,7 @@
 import {
-  CHAVES_FIXAS_DA_OPCAO,
   type ConsultaDaOpcao,
   FERRAMENTAS_DA_OPCAO,
   type FerramentaDaOpcao,
-  TETO_CHAVES_POR_CONTATO,
   TETO_PARAMETROS_OPCAO,
 } from '#shared/atendimento'
 import type { ConexaoNaTela, TipoDeConexao } from '#shared/conexoes'
@@ -32,7 +30,7 @@ const CAMPO: Parametro = {
   titulo: 'Campos desta opção',
   somar: 'Somar um campo a esta opção',
   teto: TETO_PARAMETROS_OPCAO,
-  noTeto: `${TETO_PARAMETROS_OPCAO} é o teto: cada dado ocupa uma das ${TETO_CHAVES_POR_CONTATO} chaves do estado deste contato, e ${CHAVES_FIXAS_DA_OPCAO} já são do controle do atendimento.`,
+  noTeto: `Uma opção vai até ${TETO_PARAMETROS_OPCAO} campos.`,
 }
 
 const COLUNA: Parametro = {
@@ -42,8 +40,7 @@ const COLUNA: Parametro = {
   titulo: 'Colunas desta opção',
   somar: 'Somar uma coluna a esta opção',
   teto: 1,
-  noTeto:
-    'O app só sabe filtrar planilha por UMA coluna: com duas ele recusa a leitura no atendimento. Para cruzar dois valores, use uma consulta de banco.',
+  noTeto: 'O app só procura em uma planilha por uma coluna.',
 }
 
 export const FERRAMENTAS: Record<FerramentaDaOpcao, Ferramenta> = {
@@ -53,10 +50,8 @@ export const FERRAMENTAS: Record<FerramentaDaOpcao, Ferramenta> = {
     alvo: 'consulta',
     alvos: 'consultas',
     aConexao: 'O banco',
-    semConexao:
-      'Você não tem banco de dados cadastrado nesta máquina, então não existe consulta para esta opção alcançar.',
-    oQueSaoOsNomes:
-      'Os nomes aqui são os campos da consulta: o :cpf do SQL que você escreveu, escrito igual.',
+    semConexao: 'Você ainda não tem banco de dados cadastrado.',
+    oQueSaoOsNomes: 'Os nomes aqui são os campos que a consulta pede, escritos igual.',
     parametro: CAMPO,
   },
   ler_planilha: {
@@ -65,10 +60,9 @@ export const FERRAMENTAS: Record<FerramentaDaOpcao, Ferramenta> = {
     alvo: 'planilha',
     alvos: 'planilhas',
     aConexao: 'A planilha',
-    semConexao:
-      'Você não tem planilha cadastrada nesta máquina, então não existe planilha para esta opção alcançar.',
+    semConexao: 'Você ainda não tem planilha cadastrada.',
     oQueSaoOsNomes:
-      'Os nomes aqui são colunas da planilha, escritas igual ao cabeçalho dela (não são campos de consulta). O app procura a linha em que aquela coluna tem aquele valor.',
+      'Os nomes aqui são colunas da planilha, escritas igual à primeira linha dela. O app procura a linha em que aquela coluna tem aquele valor.',
     parametro: COLUNA,
   },
   chamar_api: {
@@ -77,8 +71,7 @@ export const FERRAMENTAS: Record<FerramentaDaOpcao, Ferramenta> = {
     alvo: 'integração',
     alvos: 'integrações',
     aConexao: 'A integração',
-    semConexao:
-      'Você não tem API cadastrada nesta máquina, então não existe integração para esta opção alcançar.',
+    semConexao: 'Você ainda não tem integração cadastrada.',
     oQueSaoOsNomes: 'Os nomes aqui são os campos da integração, escritos igual ao cadastro dela.',
     parametro: CAMPO,
   },

@@ -26,9 +26,8 @@ export function descreverContagem(opcoes: OpcaoDoMenu[]): string {
       : `${noMenu} de ${TETO_OPCOES_MENU} no menu`,
     semTexto === 1 && '1 linha sem texto (não entra no menu)',
     semTexto > 1 && `${semTexto} linhas sem texto (não entram no menu)`,
-    incompletas === 1 && '1 sem a ação completa (não entra no menu: falta a resposta ou o que consultar)',
-    incompletas > 1 &&
-      `${incompletas} sem a ação completa (não entram no menu: falta a resposta ou o que consultar)`,
+    incompletas === 1 && '1 incompleta (não entra no menu: falta a resposta ou o que consultar)',
+    incompletas > 1 && `${incompletas} incompletas (não entram no menu: falta a resposta ou o que consultar)`,
   ]
   return partes.filter(Boolean).join(' · ')
 }

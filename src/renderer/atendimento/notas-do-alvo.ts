@@ -9,11 +9,11 @@ type Atendente = Pick<Ant, 'id' | 'name' | 'apelido'>
 
 const COMO_CRIAR = `O jeito de criar é pedir para a Obrela, no ${TELAS.obreleiro}: ela pergunta o que falta e cadastra.`
 const soDoGestor = (ondeTirar: string): string =>
-  `Este alvo está marcado como "só quando eu pedir", e o menu nunca é você pedindo — quem dispara é mensagem de cliente. O app entrega alvo assim só em execução que começou com você, então esta opção não vai funcionar: a Obrela não recebe a ferramenta, a conversa vai para uma pessoa e fica uma linha em ${TELAS.relatorios}. ${ondeTirar}`
+  `Isto está marcado como "só quando eu pedir", e no menu quem pede é o cliente: a opção não vai funcionar, e quem a escolher vai para uma pessoa. ${ondeTirar}`
 const NA_CONSULTA = `Em ${ABAS.conexoes}, tire a marca dessa consulta, ou escolha outra.`
 const NA_CONEXAO = `Em ${ABAS.conexoes}, clique em "${CONTROLES.corrigirConexao}" nessa conexão e tire a marca, ou escolha outra.`
 const SEM_INSTRUCAO =
-  'Sem ordem escrita, a Obrela decide sozinha o que dizer com o que a consulta devolver. O que você escrever em "Ordem para a Obrela" vale ao pé da letra — é o lugar de "responda só o horário, sem explicar nada".'
+  'Sem ordem escrita, a Obrela decide sozinha o que contar do que ela achar. Em "Ordem para a Obrela" você pode escrever, por exemplo, "responda só o horário".'
 
 const ACHA_POR_UM_PEDACO = /(?:\b(?:i?like|regexp|rlike|similar\s+to)\b|~)[^=<>]*:[a-z_]/i
 
@@ -50,13 +50,13 @@ function notasDoEscolhido(alvo: Alvo, { conexao, consulta }: Cadastrado, atenden
 }
 
 const semAlvo = ({ ferramenta }: Alvo): string =>
-  `Sem ${ferramenta.alvo} escolhida, esta opção não aparece no menu — o cliente não a vê e não pode escolhê-la. Escolha uma, ou remova a linha.`
+  `Sem ${ferramenta.alvo} escolhida, esta opção não aparece no menu. Escolha uma, ou remova a opção.`
 
 const bancosSemConsulta = (bancos: number): string =>
-  `Você tem ${bancos === 1 ? 'um banco cadastrado' : `${bancos} bancos cadastrados`} e nenhuma consulta. É a consulta que esta opção alcança — o SQL com os :parametro —, não o banco. Quem escreve consulta é a Obrela: peça no ${TELAS.obreleiro} ("cria uma consulta que traga os horários livres desta semana") e depois confira em ${ABAS.conexoes} o que ela gravou.`
+  `Você tem ${bancos === 1 ? 'um banco cadastrado' : `${bancos} bancos cadastrados`} e nenhuma consulta. Uma opção usa uma consulta, e quem a escreve é a Obrela: peça no ${TELAS.obreleiro} ("cria uma consulta que traga os horários livres desta semana") e depois confira em ${ABAS.conexoes} o que ela gravou.`
 
 const naoCadastrado = ({ ferramenta, nome }: Alvo): string =>
-  `${cortar(nome, 60)} não está entre as ${ferramenta.alvos} cadastradas hoje (removida, renomeada, ou o cadastro não foi aceito). O que você configurou fica guardado, mas quem escolher esta opção não tem o que consultar: a conversa vai para uma pessoa e fica uma linha em ${TELAS.relatorios}.`
+  `${cortar(nome, 60)} não está entre as ${ferramenta.alvos} cadastradas: ela foi removida ou mudou de nome. Quem escolher esta opção vai para uma pessoa.`
 
 function oQueAConsultaE({ nome, descricao, parametros }: ConsultaNaTela, banco: string): string {
   const oQueFaz = descricao ? ` — ${cortar(descricao, 160).replace(/[^.!?…]$/u, '$&.')}` : '.'
@@ -66,23 +66,23 @@ function oQueAConsultaE({ nome, descricao, parametros }: ConsultaNaTela, banco: 
 }
 
 const consultaRecusada = ({ nome, problema }: ConsultaNaTela): string =>
-  `A consulta ${cortar(nome, 44)} está no seu cadastro e o app não a aceitou: ${problema} Enquanto estiver assim, nenhuma Obrela a chama — quem escolher esta opção vai para uma pessoa.`
+  `A consulta ${cortar(nome, 44)} está no seu cadastro e o app não a aceitou: ${problema} Enquanto estiver assim, quem escolher esta opção vai para uma pessoa.`
 
 const achaPorUmPedaco = (nome: string): string =>
   `A consulta ${cortar(nome, 44)} procura por um pedaço do texto: quem responder uma letra ou um número só recebe tudo o que tiver aquilo. Para achar um produto, está bem assim. Se ela traz dados de clientes, um veria os dos outros: peça à Obrela uma versão que compare o valor inteiro.`
 
 const consultaQueEscreve = (nome: string): string =>
-  `A consulta ${cortar(nome, 44)} muda dados no banco (o app classificou o SQL dela como escrita), e quem dispara esta opção é mensagem de cliente. Se a intenção era só consultar, escolha outra consulta — ou peça à Obrela uma versão que só lê.`
+  `A consulta ${cortar(nome, 44)} muda dados no banco, e aqui quem a usa é um cliente. Se era só para consultar, escolha outra, ou peça à Obrela uma versão que só lê.`
 
 const conexaoQueEscreve = (nome: string): string =>
-  `${cortar(nome, 60)} está cadastrada para escrever, e quem dispara esta opção é mensagem de cliente. Se a intenção era só consultar, clique em "${CONTROLES.corrigirConexao}" nela, em ${ABAS.conexoes}, e escolha "Somente leitura".`
+  `${cortar(nome, 60)} está cadastrada para escrever, e aqui quem a usa é um cliente. Se era só para consultar, clique em "${CONTROLES.corrigirConexao}" nela, em ${ABAS.conexoes}, e escolha "Somente leitura".`
 
 // Todo banco que uma Obrela cadastra nasce assim.
 const bancoSoDoGestor = (nome: string): string =>
   `O banco ${cortar(nome, 44)} está marcado como "só quando eu pedir", e isso fecha todas as consultas dele: esta opção não vai funcionar, e a conversa vai para uma pessoa. Em ${ABAS.conexoes}, clique em "${CONTROLES.corrigirConexao}" nesse banco e tire a marca.`
 
 const naoLiberada = (obrela: string, conexao: string): string =>
-  `${obrela} não está liberada em ${cortar(conexao, 44)}, e esta opção não concede acesso — ela só recorta o que a Obrela já tinha. Como está, ela não alcança este alvo e a conversa vai para uma pessoa. Em ${ABAS.conexoes}, clique em "${CONTROLES.corrigirConexao}" nessa conexão e marque o nome dela em "${CONTROLES.quemPodeUsar}".`
+  `${obrela} não está liberada em ${cortar(conexao, 44)}: quem escolher esta opção vai para uma pessoa. Em ${ABAS.conexoes}, clique em "${CONTROLES.corrigirConexao}" nessa conexão e marque o nome dela em "${CONTROLES.quemPodeUsar}".`
 
 const alcance = (nome: string): string =>
-  `Das suas conexões, esta opção dá uma: a Obrela alcança ${nome} e nenhuma outra consulta, planilha ou integração sua — nem uma que tenha nome parecido. E ela não ganha acesso novo aqui: ${nome} só funciona se ela já estiver marcada em "${CONTROLES.quemPodeUsar}", no cadastro dessa conexão, em ${ABAS.conexoes}. Pedido vizinho ("e o meu boleto?") não é atendido por esta opção — ela não tem como alcançar outra coisa, e a conversa vai para uma pessoa.`
+  `Nesta opção a Obrela só alcança ${nome}, e nenhuma outra conexão sua. Se o cliente pedir outra coisa ("e o meu boleto?"), a conversa vai para uma pessoa.`

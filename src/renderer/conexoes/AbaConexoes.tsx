@@ -23,12 +23,7 @@ export function AbaConexoes(dados: DadosDaAba) {
       {ilegivel && <Problemas problemas={problemas} />}
       <ComoCriar {...dados} editar={aba.editar} />
       <ParaConferir pendentes={contarPendentes(conexoes)} aba={aba} />
-      {!ilegivel && (
-        <Problemas
-          problemas={problemas}
-          titulo='Estas linhas do cadastro foram ignoradas inteiras — nenhuma delas vale "pela metade".'
-        />
-      )}
+      {!ilegivel && <Problemas problemas={problemas} titulo="Estas conexões não estão valendo:" />}
       {remocao.erro && (
         <Caixa aVista tom="erro" titulo="Não deu:">
           {remocao.erro}
@@ -63,8 +58,7 @@ function ParaConferir({ pendentes, aba: { soPendentes, filtrar } }: { pendentes:
       {pendentes > 0 && (
         <Caixa tom="aviso" titulo={titulo}>
           É o que as Obrelas cadastraram e você ainda não leu — conexão e consulta. Elas{' '}
-          <strong>já estão valendo</strong>: conferir não liga nada, é a sua leitura do que já foi gravado. O
-          que estiver errado, corrija ou apague.
+          <strong>já estão valendo</strong>: o que estiver errado, corrija ou apague.
         </Caixa>
       )}
       <button type="button" className="botao" data-ativo={soPendentes} onClick={() => filtrar(!soPendentes)}>
@@ -94,8 +88,8 @@ function Lista({ conexoes, aba }: { conexoes: ConexaoNaTela[]; aba: Aba }) {
   if (conexoes.length === 0) {
     return (
       <p className="vazio">
-        Nenhuma conexão cadastrada. Sem elas, a Obrela responde o que está no menu e no que você escreveu —
-        não consulta sistema nenhum. {aba.ants.length > 0 && `Peça a primeira no ${TELAS.obreleiro}.`}
+        Nenhuma conexão cadastrada. As Obrelas respondem com o que você escreveu para elas.{' '}
+        {aba.ants.length > 0 && `Peça a primeira no ${TELAS.obreleiro}.`}
       </p>
     )
   }

@@ -36,8 +36,7 @@ export function CamposDaPlanilha({ dados: planilha, mudar }: EmEdicao<DadosDaPla
         mudar={(aba) => mudar({ aba })}
       />
       <p className="nota">
-        A planilha tem de estar numa pasta liberada em {TELAS.equipe} — é a mesma fronteira de arquivos do
-        resto do app, não uma exceção.
+        A planilha precisa estar em uma pasta que você liberou para a Obrela em {TELAS.equipe}.
       </p>
     </Cartao>
   )

@@ -54,8 +54,8 @@ export function CamposDoBanco({ dados: banco, mudar }: EmEdicao<DadosDoBanco>) {
         />
       </div>
       <p className="nota">
-        O ideal é um usuário do banco <strong>só de leitura</strong>, criado para isto. Assim o limite não
-        depende só desta tela: nem um erro nosso conseguiria alterar seus dados.
+        O ideal é um usuário do banco <strong>só de leitura</strong>, criado para isto. Assim, nem um erro
+        nosso altera os seus dados.
       </p>
       <Interruptor
         rotulo={CONTROLES.confiarNoCertificado}

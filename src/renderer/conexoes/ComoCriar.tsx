@@ -31,7 +31,7 @@ export function ComoCriar({ conexoes, ants, roteiros, editar }: DadosDaAba & Pic
         {paraPedir ? (
           <p>
             Abra o {TELAS.obreleiro} (menu à esquerda) e fale com <strong>{nomeDaObrela(paraPedir)}</strong>.
-            Pode ser qualquer Obrela sua — quem vai usar a conexão é quem melhor entende para que ela serve.
+            Pode ser qualquer Obrela sua.
             {conexoes.criadoras?.includes(paraPedir.id) === false && (
               <>
                 {' '}
@@ -55,8 +55,8 @@ function Resumo({ ligadas }: { ligadas: number }) {
   if (ligadas === 0) {
     return (
       <p>
-        Você ainda não tem nenhuma ligada. O jeito de criar é <strong>conversar no {TELAS.obreleiro}</strong>{' '}
-        — você não precisa saber o que é host, porta ou token.
+        Você ainda não tem nenhuma, e não precisa de uma para começar. Para ligar um sistema seu,{' '}
+        <strong>peça a uma Obrela no {TELAS.obreleiro}</strong>: ela pergunta o que falta.
       </p>
     )
   }
@@ -88,16 +88,12 @@ function Formulario({ unicoCaminho, editar }: { unicoCaminho: boolean } & Pick<A
             ))}
           </div>
           <p className="nota">
-            <strong>Somente leitura é o padrão</strong>, e escrita é escolha explícita sua, com confirmação à
-            parte. Consulta de banco <strong>não</strong> se cadastra por aqui: o SQL é o trabalho da Obrela,
-            e é ela quem escreve.
+            Uma conexão nova só <strong>lê</strong> os seus dados: para ela mudar algo, você precisa
+            confirmar. As consultas de um banco quem escreve é a Obrela: peça a ela.
           </p>
         </>
       ) : (
-        <p className="nota">
-          Para quem já sabe host, porta e token. O formulário também é onde você corrige o que a Obrela
-          cadastrou.
-        </p>
+        <p className="nota">Para quem tem em mãos os dados técnicos do sistema.</p>
       )}
     </div>
   )

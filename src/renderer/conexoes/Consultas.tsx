@@ -124,9 +124,8 @@ function EmVigor({ consulta: { nome, parametros, somenteGestor }, banco, aba }: 
     <>
       {parametros.length > 0 && (
         <p className="nota">
-          Campos que ela pede: <code>{parametros.map((campo) => campo.nome).join(', ')}</code>. Todos
-          obrigatórios — em consulta de banco não existe campo opcional, porque <code>:marcador</code> sem
-          valor não some do SQL sozinho.
+          Campos que ela pede: <code>{parametros.map((campo) => campo.nome).join(', ')}</code>. Todos são
+          obrigatórios.
         </p>
       )}
       <AlcanceDaConsulta
@@ -141,7 +140,7 @@ function EmVigor({ consulta: { nome, parametros, somenteGestor }, banco, aba }: 
             Só quando <strong>eu</strong> pedir
           </>
         }
-        ajuda="salva na hora: é um portão, não um campo de texto"
+        ajuda="mensagem de cliente ou de colega não dispara esta consulta"
         ligado={somenteGestor}
         ocupado={aba.revisao.ocupado}
         mudar={(ligado) =>

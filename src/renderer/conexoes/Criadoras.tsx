@@ -23,9 +23,8 @@ function Autorizadas({ conexoes: { criadoras, trocar }, ants }: Props) {
   if (!criadoras) {
     return (
       <Caixa tom="aviso">
-        Não consegui ler o arquivo de conexões deste computador, então não sei quem está autorizado a criar
-        conexão — e não mudo essa lista às cegas. O aviso com o motivo está na caixa acima; resolva-o e abra a
-        tela de novo.
+        Não consegui ler o arquivo de conexões deste computador, então não sei quem pode criar uma. O motivo
+        está na caixa acima: resolva-o e abra a tela de novo.
       </Caixa>
     )
   }
@@ -45,12 +44,9 @@ function Autorizadas({ conexoes: { criadoras, trocar }, ants }: Props) {
         ))}
       </div>
       <p className="nota">
-        Quem está marcado pode <strong>cadastrar</strong> banco, sistema e planilha falando com você — e, nos
-        bancos que já usa, <strong>olhar a estrutura</strong> e <strong>gravar consultas de leitura</strong>.
-        Na prática ela passa a poder ler qualquer tabela desses bancos <strong>nas tarefas suas</strong>: o
-        que ela cadastra nasce "só quando eu pedir", então nada disso alcança um atendimento de WhatsApp até
-        você liberar aqui embaixo, consulta por consulta. Quem não está marcado continua usando normalmente o
-        que já está cadastrado.
+        Quem está marcada pode ligar um banco, um sistema ou uma planilha conversando com você, e{' '}
+        <strong>ler qualquer tabela</strong> dos bancos que já usa. Nada disso chega a um cliente do WhatsApp
+        até você liberar aqui embaixo. As outras continuam usando o que já está cadastrado.
       </p>
       {erro && (
         <Caixa aVista tom="erro">

@@ -36,8 +36,7 @@ export function OQuePodeFazer({ dados: { tipo, modo, confirmaEscrita }, mudar }:
         </Caixa>
       ) : (
         <p className="nota">
-          Só consulta. Pergunta de cliente no WhatsApp não consegue alterar nem apagar nada — este é o padrão
-          de propósito.
+          Só consulta. A pergunta de um cliente no WhatsApp não consegue alterar nem apagar nada.
         </p>
       )}
     </Cartao>

@@ -53,10 +53,8 @@ export function Segredo({ dados: { tipo, segredo, segredoDigitado }, mudar, havi
         )}
       </div>
       <p className="nota">
-        Ela fica guardada nesta máquina e não volta para esta tela — nem para o suporte, nem para um print. A
-        Obrela usa a conexão pelo nome e nunca vê o segredo: não é confiança no modelo, é que ele não tem o
-        dado. Pedida na conversa, quem colhe a sua mensagem é o app, pelo mesmo motivo: credencial que entra
-        no contexto de um modelo pode ressurgir em memória, resumo ou log.
+        Fica guardada neste computador e não aparece mais em tela nenhuma. As Obrelas usam a conexão sem nunca
+        ver a senha.
       </p>
     </Cartao>
   )

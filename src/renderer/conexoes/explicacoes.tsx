@@ -31,29 +31,23 @@ export function Garantias({ nasceAberta }: Props) {
     >
       <ul className="nota">
         <li>
-          <strong>a senha é colhida pelo app</strong>, não por ela: quando a credencial é pedida, quem lê a
-          sua próxima mensagem é o app, e aquele texto não entra no que a Obrela lê nem na memória dela.
-          Guardada, não volta para tela nenhuma — aqui aparece <strong>•••• configurada</strong> e um botão de
-          trocar. Senha colada <em>fora</em> dessa pergunta é texto comum da conversa: se foi o caso, troque a
-          senha no seu sistema;
+          <strong>ela não vê a sua senha</strong>: quando a conversa pede a senha, o Talvim a guarda sem
+          mostrá-la à Obrela. Só vale na hora em que ela é pedida. Se você a escreveu em outra mensagem,
+          troque a senha no seu sistema;
         </li>
         <li>
-          <strong>criar e alterar acontece só no seu canal.</strong> Pedido que chega pelo WhatsApp, ou por
-          outra Obrela, é recusado — é o mesmo portão das <strong>ordens permanentes</strong>, que também só
-          aceita você;
+          <strong>só você cria e muda uma conexão</strong>, neste computador. Um pedido que chega pelo
+          WhatsApp, ou por outra Obrela, é recusado;
         </li>
         <li>
-          <strong>o que chega a um contato passa pelas opções do menu.</strong> Na execução de uma opção, a
-          Obrela recebe só a conexão que aquela opção declara: as outras não existem ali. Isto <em>não</em> é
-          uma promessa sobre tudo o que ela faz — fora do menu ela trabalha com o que você liberou em{' '}
-          <strong>{CONTROLES.quemPodeUsar}</strong>, e o portão por consulta é o{' '}
-          <strong>"só quando eu pedir"</strong>
+          <strong>uma opção do menu alcança uma conexão só</strong>, a que você escolheu nela. Fora do menu, a
+          Obrela usa as que você liberou em <strong>{CONTROLES.quemPodeUsar}</strong>, também para responder a
+          um cliente. Para fechar uma delas, marque <strong>"Só quando eu pedir"</strong>
           {';'}
         </li>
         <li>
-          <strong>conferir é seu.</strong> Tudo que ela cadastrar aparece aqui marcado como "falta conferir",
-          com quem criou e quando. Marcar conferido é a sua anotação de que você leu —{' '}
-          <strong>não muda</strong> o que ela pode fazer.
+          <strong>você confere.</strong> O que ela cadastrar aparece aqui como "falta conferir", e já está
+          valendo. Marcar "Conferi" só anota que você leu.
         </li>
       </ul>
     </Dobra>
@@ -64,9 +58,8 @@ export function AceitaSqlNaHora() {
   return (
     <Caixa tom="aviso">
       Este banco aceita <strong>SQL escrito na hora</strong> pela Obrela. Isso vale{' '}
-      <strong>só quando você pede</strong> — em atendimento que começou por mensagem de WhatsApp, ou a pedido
-      de uma colega, o app não entrega essa ferramenta. Mesmo assim é a permissão mais larga que existe aqui:
-      com ela, o que ela pode ler do banco não está limitado às consultas cadastradas.
+      <strong>só quando você pede</strong>, e não para um cliente do WhatsApp ou uma colega. Com isso ela lê o
+      banco todo, e não só as consultas cadastradas.
     </Caixa>
   )
 }
@@ -74,11 +67,9 @@ export function AceitaSqlNaHora() {
 export function SemConsultas() {
   return (
     <p className="nota">
-      Nenhuma consulta cadastrada, e <strong>está tudo certo</strong>: no seu canal do {TELAS.obreleiro} a
-      Obrela lê este banco e monta a consulta sozinha — é só pedir ("veja as tabelas e me traga um resumo",
-      "quantos atendimentos em julho"). Consulta com nome serve para <strong>outra coisa</strong>: liberar
-      este banco a uma opção do menu do WhatsApp, onde quem pergunta é um cliente e o alcance tem de ser
-      exato. Enquanto não houver nenhuma, nenhuma opção do menu chega aqui.
+      Nenhuma consulta cadastrada, e <strong>está tudo certo</strong>: no {TELAS.obreleiro}, é só pedir
+      ("quantos atendimentos em julho?") e a Obrela consulta este banco. Uma consulta com nome só é preciso
+      para uma opção do menu do WhatsApp responder a um cliente com estes dados.
     </p>
   )
 }
@@ -91,8 +82,8 @@ export function AlcanceDaConsulta({ quemChama, ...alcance }: Alcance) {
     <p className="nota">
       {quemChama ? (
         <>
-          Quem chama isto hoje: <strong>{quemChama}</strong>. Na execução de uma opção do menu a Obrela recebe
-          só a conexão daquela opção — nenhuma outra consulta sua entra ali.
+          Quem chama isto hoje: <strong>{quemChama}</strong>. Ao atender essa opção, a Obrela não usa nenhuma
+          outra consulta sua.
         </>
       ) : (
         <>
@@ -108,8 +99,8 @@ function QuemAlcanca({ somenteGestor, bancoFechado, liberadas }: Omit<Alcance, '
   if (somenteGestor) {
     return (
       <>
-        E ela está marcada <strong>"só quando eu pedir"</strong>: o app não a entrega em execução que começou
-        por mensagem de WhatsApp nem por outra Obrela — por isso ela também não funciona numa opção do menu.
+        E ela está marcada <strong>"só quando eu pedir"</strong>: uma mensagem de cliente ou de outra Obrela
+        não a usa, nem por uma opção do menu.
       </>
     )
   }
@@ -126,8 +117,7 @@ function QuemAlcanca({ somenteGestor, bancoFechado, liberadas }: Omit<Alcance, '
     <>
       Fora do menu, ela continua ao alcance de{' '}
       {liberadas ? <strong>{liberadas}</strong> : 'ninguém (nenhuma Obrela está liberada nesta conexão)'},
-      inclusive num atendimento que começou com mensagem de WhatsApp pelas ordens permanentes dela. Se só{' '}
-      <strong>você</strong> pode disparar isto, marque abaixo.
+      também para responder a um cliente. Para ela só ser usada a seu pedido, marque abaixo.
     </>
   )
 }

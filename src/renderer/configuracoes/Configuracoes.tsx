@@ -16,9 +16,6 @@ import { type PilotoNaTela, usePiloto } from '../piloto/usePiloto'
 import { ABA_INICIAL, ABAS_DAS_CONFIGURACOES } from './abas'
 import { FaixaDoPiloto } from './FaixaDoPiloto'
 
-/** Ele só explica como estas duas salvam. */
-const ABAS_DO_RODAPE = ['atendimento', 'conexoes']
-
 /** Guarda os registros que as abas dividem. O menu e as conexões seguram a tela; o piloto e o gestor, não. */
 export function Configuracoes({ casca }: { casca: Casca }) {
   const piloto = usePiloto()
@@ -75,18 +72,15 @@ function ConfiguracoesLidas({ casca, piloto, gestor, conexoes, leitura, guardado
   return (
     <>
       <p className="introducao">
-        <strong>Quem é você</strong> para as Obrelas, o <strong>roteiro do atendimento</strong> e as{' '}
-        <strong>conexões</strong> com seus sistemas. Tudo aqui fica <strong>neste computador</strong> e vale
-        antes de qualquer mensagem chegar — ninguém de fora pede acesso, e a Obrela só faz o que já estava
-        combinado. As conexões você <strong>pede para a Obrela</strong> no {TELAS.obreleiro}, e{' '}
-        <strong>confere aqui</strong>.
+        Para começar, você não precisa mudar nada aqui. É onde você monta um menu para os clientes, é
+        reconhecido pelo seu celular e liga os sistemas da empresa. Tudo fica neste computador.
       </p>
       <EstadoDoSalvamento sempreAVista andamento={semSalvoAlheio(atendimento.andamento, aberta)} />
       <FaixaDoPiloto config={piloto.config} />
       <Abas rotulo={TELAS.configuracoes} abas={abas} aberta={aberta} abrir={abrir}>
         {ABAS_DAS_CONFIGURACOES.find(({ id }) => id === aberta)?.mostrar(registros)}
       </Abas>
-      {ABAS_DO_RODAPE.includes(aberta) && <Rodape atualizadoEm={guardado.atualizadoEm} />}
+      {aberta === 'atendimento' && <Rodape atualizadoEm={guardado.atualizadoEm} />}
     </>
   )
 }
@@ -98,13 +92,8 @@ const semSalvoAlheio = (andamento: Andamento, aba: string): Andamento =>
 function Rodape({ atualizadoEm }: { atualizadoEm: string }) {
   return (
     <footer className="nota">
-      O atendimento salva automaticamente — pode sair da tela. O <strong>modo piloto</strong> salva na hora em
-      que você liga, libera ou tira um número: é um portão, e portão não pode ficar esperando o próximo
-      salvamento. <strong>Tirar</strong> um número vai além: o app espera a gravação terminar e apaga também
-      as cópias de segurança do estado, para o número não voltar se este computador precisar recuperar o
-      arquivo. As conexões salvam quando você clica em <strong>Salvar conexão</strong>, porque ali há
-      credencial: senha não se grava a cada tecla — e o que você marca como <strong>conferido</strong>, ou
-      fecha em "só quando eu pedir", salva na hora, porque também é portão.
+      Tudo aqui é salvo enquanto você escreve. O número que você tira do modo piloto sai também das cópias de
+      segurança deste computador.
       {atualizadoEm && ` Atendimento configurado em ${formatarQuando(atualizadoEm)}.`}
     </footer>
   )

@@ -30,8 +30,7 @@ function QuemChega({ liberados }: { liberados: number }) {
     return (
       <>
         Nenhum número está liberado, então <strong>nenhuma mensagem do WhatsApp</strong> chega às Obrelas:
-        toda conversa está sendo reservada para uma pessoa. É o que este modo faz quando a lista está vazia —
-        não é defeito.
+        toda conversa está sendo reservada para uma pessoa.
       </>
     )
   }

@@ -1,5 +1,4 @@
 import { useRef } from 'react'
-import { TELAS } from '#shared/telas'
 import { DIGITOS, SEGUNDOS_DO_CODIGO } from '#shared/token'
 import { Botao } from '../pecas/Botao'
 import { Caixa } from '../pecas/Caixa'
@@ -16,16 +15,13 @@ export function CartaoDoToken() {
   return (
     <Cartao titulo="Aprovação por token">
       <p className="nota">
-        Ligada, você pode <strong>gravar ordem permanente pelo WhatsApp</strong>: a Obrela entende a regra, o
-        app te pergunta o código de {DIGITOS} dígitos naquela conversa, e a ordem só é gravada depois de
-        conferido — e aparece aqui no {TELAS.obreleiro}, com o texto exato do que foi gravado. Desligada,
-        ordem permanente continua sendo só no computador.
+        Ligada, você também muda as <strong>ordens permanentes pelo WhatsApp</strong>. O Talvim pede, na mesma
+        conversa, o código de {DIGITOS} dígitos que um aplicativo autenticador mostra no seu celular, e só
+        depois grava a ordem. Desligada, as ordens só mudam neste computador.
       </p>
       <p className="nota">
-        O código é o segundo fator: o número diz <em>quem</em> você é, e ele é identidade fraca (chip clonado,
-        celular perdido). O token é <strong>algo que você tem</strong>, muda a cada {SEGUNDOS_DO_CODIGO}{' '}
-        segundos e <strong>não vale duas vezes</strong> — isso importa porque ele passa por uma conversa de
-        WhatsApp, que fica gravada nos dois aparelhos.
+        Assim, quem clonar o seu chip não muda as ordens. O código troca a cada {SEGUNDOS_DO_CODIGO} segundos
+        e só vale uma vez.
       </p>
       <div ref={lugar} tabIndex={-1} className="assunto pouso">
         {token.erro && (

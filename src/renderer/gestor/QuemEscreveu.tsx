@@ -23,11 +23,12 @@ export function QuemEscreveu({ souEu }: Props) {
   )
   return (
     <Cartao embutido nivel={3} titulo="Quem escreveu no WhatsApp" acao={atualizar}>
-      <p className="nota">clique em "Sou eu" na sua mensagem — é o jeito que não erra</p>
+      <p className="nota">
+        Escreva do seu celular para o WhatsApp da empresa e clique em "Sou eu" na sua mensagem.
+      </p>
       {falhou ? (
         <p className="aviso" role="alert">
-          Não consegui ler quem escreveu agora. Você ainda pode digitar o número abaixo — mas confira o
-          resultado: número digitado é onde isto costuma errar.
+          Não consegui ler quem escreveu agora. Você ainda pode digitar o número abaixo.
         </p>
       ) : (
         <Linhas linhas={valor} souEu={souEu} />

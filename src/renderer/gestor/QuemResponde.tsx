@@ -18,14 +18,11 @@ export function QuemResponde({ ants, onIrParaEquipe }: Props) {
     <>
       <p>
         <strong>Quem você chamar pelo nome.</strong> Comece a mensagem com o nome dela —{' '}
-        <em>"{exemplo}, boa tarde"</em> — e só ela responde. As outras não recebem essa mensagem: nenhuma
-        execução, nenhum custo de IA.
+        <em>"{exemplo}, boa tarde"</em> — e só ela responde.
       </p>
       <p>
-        <strong>Sem nome no começo, ninguém responde.</strong> É de propósito: sem essa regra, um "bom dia"
-        viraria {respondem.length > 1 ? `${respondem.length} respostas` : 'resposta'} para a mesma frase. O
-        nome vai <strong>no começo</strong> — "preciso falar com a {exemplo} amanhã" é uma frase{' '}
-        <em>sobre</em> ela, não um chamado.
+        <strong>Sem nome no começo, ninguém responde.</strong> Em "preciso falar com a {exemplo} amanhã", o
+        nome não está no começo, e ela não entende que é com ela.
       </p>
       <p>
         <strong>Depois de chamada, ela continua com você por {MINUTOS_DA_CONVERSA_DO_GESTOR} minutos.</strong>{' '}
@@ -41,7 +38,7 @@ export function QuemResponde({ ants, onIrParaEquipe }: Props) {
       ) : (
         <Caixa tom="aviso" titulo="Nenhuma Obrela pode responder você no WhatsApp hoje.">
           Para responder, ela precisa de <strong>{ACESSOS.ler}</strong> e <strong>{ACESSOS.responder}</strong>{' '}
-          marcados em um número, nos acessos dela — a resposta sai deste computador em nome dela. Marque em{' '}
+          marcados em um número, nos acessos dela. Marque em{' '}
           <button type="button" className="link" onClick={onIrParaEquipe}>
             {TELAS.equipe}
           </button>
@@ -70,7 +67,7 @@ function QuemAtende({ ants, respondem, mudas }: { ants: Ant[]; respondem: Ant[];
       {mudas.length > 0 && <p className="nota">{quemNaoResponde(mudas.map(nomeDaObrela))}</p>}
       <p className="nota">
         Fora do expediente dela, ela não responde: a sua mensagem fica no <strong>canal WhatsApp</strong> do{' '}
-        {TELAS.obreleiro} e o app te avisa, para o silêncio não parecer travamento.
+        {TELAS.obreleiro} e o Talvim te avisa.
       </p>
     </Cartao>
   )
@@ -78,5 +75,5 @@ function QuemAtende({ ants, respondem, mudas }: { ants: Ant[]; respondem: Ant[];
 
 function quemNaoResponde(nomes: string[]): string {
   const [verbo, quem] = nomes.length > 1 ? ['não respondem', 'uma delas'] : ['não responde', 'ela']
-  return `${nomes.join(', ')} ${verbo} por WhatsApp: falta o acesso de ler ou de responder. Chamar ${quem} pelo nome não dá em nada — e o app te avisa quando isso acontecer, em vez de te deixar no silêncio.`
+  return `${nomes.join(', ')} ${verbo} por WhatsApp: falta o acesso de ler ou de responder. Se você chamar ${quem}, o Talvim te avisa.`
 }

@@ -24,9 +24,8 @@ export function TokenLigado(props: Props) {
     <>
       <p>
         <strong className="sucesso">Ligada</strong>
-        {desde && ` desde ${formatarQuando(desde)}`}. Trocar o seu número ou o seu identificador também passa
-        a pedir o código — sem isso, quem pegasse este computador aberto viraria "o gestor" com a proteção
-        ligada.
+        {desde && ` desde ${formatarQuando(desde)}`}. Trocar o seu número ou o seu identificador também pede o
+        código.
       </p>
       {semChave && (
         <Caixa tom="erro" titulo="Não consegui abrir a chave do autenticador neste computador.">

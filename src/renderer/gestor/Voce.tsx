@@ -48,7 +48,7 @@ export function Voce({ gestor, config, formas, ehDaEmpresa, pilotoLigado }: Prop
     <Cartao titulo="Você">
       <Interruptor
         rotulo="As Obrelas me reconhecem no WhatsApp"
-        ajuda="sem isto, a sua mensagem entra como a de qualquer contato"
+        ajuda="sem isto, você é atendido como um cliente"
         ligado={config.ativo}
         disabled={!config.chatId && soDigitos(mostrado.numero).length < MINIMO_DIGITOS}
         mudar={(ativo) => salvar({ ativo })}
@@ -66,7 +66,7 @@ export function Voce({ gestor, config, formas, ehDaEmpresa, pilotoLigado }: Prop
         />
         <Campo
           rotulo="Ou cole o identificador"
-          dica={'o "…@lid" ou "…@c.us" da sua conversa — só se você souber qual é'}
+          dica="quase ninguém precisa: é um código que o WhatsApp usa no lugar do número"
           placeholder="123456789012345@lid"
           spellCheck={false}
           {...campoDe('chatId')}
@@ -110,8 +110,8 @@ function Nome({ guardado, salvarNome }: { guardado: string } & Pick<CadastroDoGe
     <Campo
       className="gestor-nome"
       rotulo="Como elas te chamam"
-      dica={'elas costumam usar o primeiro nome · vazio: elas dizem "gestor"'}
-      placeholder="Olmiro"
+      dica={'vazio, elas dizem "gestor"'}
+      placeholder="Ex.: Rui"
       maxLength={TETO_CARACTERES_NOME_DO_GESTOR}
       valor={valor}
       mudar={mudar}

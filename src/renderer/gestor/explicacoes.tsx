@@ -5,9 +5,8 @@ import { Cartao } from '../pecas/Cartao'
 export function OQueMudaLigado() {
   return (
     <p className="nota">
-      Ligado, a sua mensagem no WhatsApp da empresa <strong>não passa pelo atendimento</strong>: sem saudação,
-      sem "digite 1" e sem passar a sua conversa para um atendente humano — que seria você. Ela vai para a
-      Obrela que você <strong>chamar pelo nome</strong>, <strong>sem depender de ordem permanente</strong>.
+      Ligado, você dá ordens às Obrelas do seu celular: escreva para o WhatsApp da empresa começando pelo{' '}
+      <strong>nome de uma delas</strong>. O menu dos clientes não aparece para você.
     </p>
   )
 }
@@ -16,35 +15,26 @@ export function ComoReconheco({ chatId, formas }: { chatId: string; formas: stri
   if (chatId) {
     return (
       <p>
-        Reconheço você por <strong>{chatId}</strong> — o identificador que o WhatsApp usa na sua conversa. É o
-        caminho forte: não passou por digitação nenhuma.
-        {formas.length > 0 && ` E também pelo número ${formas.join(' ou ')}, como reserva.`}
+        Reconheço você pela sua conversa no WhatsApp, que tem o código <strong>{chatId}</strong>. É o jeito
+        mais seguro.
+        {formas.length > 0 && ` Também reconheço o número ${formas.join(' ou ')}.`}
       </p>
     )
   }
   if (formas.length === 0) {
     return (
       <p>
-        Sem identificar você, nada muda: as Obrelas não têm o que reconhecer. O nome <strong>não</strong>{' '}
-        serve para isso — qualquer pessoa se chama "Olmiro" no WhatsApp em dez segundos.
+        As Obrelas ainda não sabem qual é o seu celular. O nome não basta: qualquer pessoa pode pôr o seu nome
+        no WhatsApp dela.
       </p>
     )
   }
   return (
     <p>
-      Vou comparar <strong>{formas.join(' e ')}</strong>
-      {formas.length > 1 ? (
-        <>
-          {' '}
-          — são as <strong>duas formas do mesmo celular</strong>: o WhatsApp usa a de nove dígitos e também a
-          antiga, sem o 9, para a mesma linha.
-        </>
-      ) : (
-        ', inteiro — nunca por final.'
-      )}{' '}
-      <strong>Confira acima se apareceu "é você ✓" na sua linha.</strong> Se não apareceu, a sua conversa
-      chega <strong>sem telefone</strong> (é o caso mais comum hoje) — clique em <em>Sou eu</em>, que é o que
-      resolve.
+      Vou reconhecer <strong>{formas.join(' ou ')}</strong>
+      {formas.length > 1 && ', que são o mesmo celular, com e sem o 9'}.{' '}
+      <strong>Confira acima se apareceu "é você ✓" na sua linha.</strong> Se não apareceu, o WhatsApp não
+      mostra o seu número à empresa, o que é comum: clique em <em>Sou eu</em>.
     </p>
   )
 }
@@ -52,8 +42,8 @@ export function ComoReconheco({ chatId, formas }: { chatId: string; formas: stri
 export function ChatRecusado() {
   return (
     <Caixa tom="erro" titulo="Esse identificador não foi gravado.">
-      Ele precisa ter a forma que o WhatsApp usa — números, depois @lid, @c.us ou @s.whatsapp.net. O jeito
-      seguro continua sendo o botão Sou eu na sua mensagem, ali em cima.
+      Ele é feito de números e termina em @lid, @c.us ou @s.whatsapp.net. É mais fácil clicar em{' '}
+      <em>Sou eu</em> na sua mensagem, ali em cima.
     </Caixa>
   )
 }
@@ -61,10 +51,10 @@ export function ChatRecusado() {
 export function NumeroRecusado({ reconhecido }: { reconhecido: boolean }) {
   return (
     <Caixa tom="erro" titulo="O número não foi gravado.">
-      Falta o DDD, ou o formato não dá para comparar.{' '}
+      Escreva o número com o DDD.{' '}
       {reconhecido
         ? 'Continua valendo o cadastro de antes.'
-        : 'Enquanto isso as Obrelas não te reconhecem: a sua mensagem no WhatsApp entra como a de qualquer contato.'}
+        : 'Enquanto isso, as Obrelas atendem você como um cliente.'}
     </Caixa>
   )
 }
@@ -91,11 +81,8 @@ export function RecusadoDaEmpresa() {
 export function VocePassaPeloPiloto() {
   return (
     <Caixa tom="neutro" titulo="O modo piloto está ligado, e você passa por ele.">
-      Este cadastro é a <strong>única exceção</strong> do piloto: a sua mensagem chega às Obrelas e elas
-      respondem a você normalmente, mesmo com o seu número fora da lista. Ela vale porque a identidade é esta,
-      cadastrada por você aqui — e, com a aprovação por token ligada, trocá-la pede o código do autenticador.
-      O piloto continua segurando <strong>todo o resto</strong>: cliente fora da lista vai para atendimento
-      humano, como antes.
+      As Obrelas respondem a você mesmo com o seu número fora da lista. Os clientes que estão fora dela
+      continuam indo para uma pessoa.
     </Caixa>
   )
 }
@@ -110,16 +97,12 @@ export function OQueNaoFaz() {
         {TELAS.obreleiro}, neste computador.
       </p>
       <p className="nota">
-        O motivo é simples e vale a pena saber: <strong>número é identidade fraca</strong>. Um chip clonado,
-        um celular perdido ou um SIM swap fazem uma mensagem chegar do "seu" número sem ser você — e este
-        cadastro é um texto gravado neste computador, não uma prova. Ele serve para você <em>ser atendido</em>{' '}
-        como dono; não para <em>mandar</em> no que é irreversível.
+        É para a sua segurança: com o seu celular perdido ou o chip clonado, outra pessoa escreveria do seu
+        número.
       </p>
       <p className="nota">
-        Se ela ler um sistema da empresa (banco, API, planilha) durante uma tarefa, o envio pelo WhatsApp
-        fecha <strong>naquela tarefa</strong> — inclusive para você. É a trava que impede um documento com
-        instrução escondida de virar vazamento, e ela não abre exceção para o seu número: regra com exceção é
-        regra que alguém contorna. Nesse caso a resposta fica no {TELAS.obreleiro}.
+        Quando ela consulta um sistema ou uma planilha da empresa para responder, a resposta não sai pelo
+        WhatsApp, nem para você: ela fica no {TELAS.obreleiro}.
       </p>
     </Cartao>
   )

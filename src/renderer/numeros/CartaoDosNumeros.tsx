@@ -45,9 +45,8 @@ export function CartaoDosNumeros({ numeros, onMudou }: Props) {
   return (
     <Cartao titulo="Seus números de WhatsApp" className="numeros">
       <p className="nota">
-        Cada número tem a própria conversa no {TELAS.obreleiro} e as próprias Obrelas. Um para o atendimento
-        da empresa e outro para prospecção é o uso mais comum — e se um chip for bloqueado, você remove e
-        cadastra outro sem mexer no resto.
+        Cada número tem a própria conversa no {TELAS.obreleiro} e as próprias Obrelas. A maioria das empresas
+        só precisa de um. Se o WhatsApp bloquear um deles, você o remove e cadastra outro sem mexer no resto.
       </p>
       <ul ref={lista} aria-label="Números da empresa" tabIndex={-1} className="pouso">
         {numeros.map((numero) => (

@@ -69,8 +69,7 @@ function Chaves({ config, ocupado, salvar, numeros }: DoPiloto & Pick<Props, 'nu
         <h3>{SO_ESTES}</h3>
       </legend>
       <p className="nota">
-        Ligue no número que você está testando. Os outros continuam atendendo normalmente — é para isso que
-        serve ter mais de um chip.
+        Ligue no número que você está testando. Os outros continuam atendendo normalmente.
       </p>
       {numeros.map(({ slot, rotulo }) => (
         <Interruptor key={slot} rotulo={rotulo} {...chaveDo(slot)} />
@@ -84,8 +83,8 @@ function Recusados({ quantos }: { quantos: number }) {
   return (
     <div role="alert">
       <Caixa tom="aviso" titulo={titulo}>
-        Falta o DDD, o formato não dá para comparar, ou a lista bateu no limite de {TETO_CONTATOS_PILOTO}. O
-        jeito seguro é liberar pelo botão de quem escreveu (abaixo): ali o número é o que o WhatsApp mandou.
+        Confira o DDD e se a lista não passou de {TETO_CONTATOS_PILOTO} números. É mais fácil liberar pela
+        lista de quem escreveu, abaixo.
       </Caixa>
     </div>
   )

@@ -38,9 +38,8 @@ export function QuemEscreveu(props: Props) {
           {lendo ? 'Buscando...' : convite}
         </Botao>
         <p className="nota">
-          É o <strong>jeito recomendado</strong>: aqui o número é o que o WhatsApp mandou, sem DDI para
-          esquecer nem dígito para errar. Mostra os últimos {MINUTOS_DO_FEED} minutos — é o que o app guarda
-          do feed.
+          É o jeito mais fácil: a pessoa escreve para a empresa, e você a libera aqui. Mostra quem escreveu
+          nos últimos {MINUTOS_DO_FEED} minutos.
         </p>
       </div>
       {falhou && !lendo && (
@@ -69,15 +68,10 @@ export function QuemEscreveu(props: Props) {
             ))}
           </ul>
           <p className="nota">
-            O nome desta lista é o que a pessoa configurou no WhatsApp dela — serve para você reconhecer a
-            linha, não para decidir. Se ela aparece com um nome que você não esperava, confira o número antes
-            de liberar.
+            O nome é o que a pessoa escolheu no WhatsApp dela: confira o número antes de liberar.
           </p>
           <p className="nota">
-            Liberando por este botão, <strong>o nome não vai para a sua lista</strong> — ele é escolhido por
-            quem manda a mensagem, e do lado de cá viraria um rótulo escrito por um estranho. O que fica é o
-            número (que o WhatsApp confirma) e o apelido que <strong>você</strong> tiver escrito no campo
-            acima.
+            Na sua lista fica só o número, com o apelido que você escrever no campo acima.
           </p>
         </>
       )}

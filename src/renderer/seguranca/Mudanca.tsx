@@ -18,9 +18,8 @@ export function Mudanca() {
   return (
     <Cartao titulo="Mudar de computador" className="mudanca">
       <p className="nota">
-        Salva num arquivo tudo o que você montou aqui — equipe, expediente, conversas, memória, ordens
-        permanentes, automações, conexões, anexos e as entregas das Obrelas. Você leva o arquivo para o outro
-        computador e continua de onde parou.
+        Salva em um arquivo o que você montou aqui: a equipe, as conversas, as ordens, as automações, as
+        conexões e o que as Obrelas fizeram. Leve o arquivo para o outro computador e continue de onde parou.
         {tamanho.valor && (
           <>
             {' '}
@@ -40,9 +39,9 @@ export function Mudanca() {
         mudar={setSenha}
       />
       <p className="nota">
-        <strong>O arquivo é inútil sem esta senha — inclusive para nós.</strong> Ele carrega as suas conversas
-        e as credenciais das suas conexões, então guarde o arquivo e a senha em lugares diferentes. Se você
-        esquecer a senha, não há como recuperar o conteúdo: nada disso passa pelo servidor do Talvim.
+        <strong>Sem esta senha ninguém abre o arquivo, nem nós.</strong> Ele leva as suas conversas e as
+        senhas das suas conexões: guarde o arquivo e a senha em lugares diferentes. Se você a esquecer, não há
+        como recuperar o conteúdo.
       </p>
       <div className="botoes">
         <Botao className="botao primario" travado={travado} fazer={() => pedir('exportar')}>

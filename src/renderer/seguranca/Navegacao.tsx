@@ -17,7 +17,7 @@ export function Navegacao() {
         {(ligada) => (
           <Interruptor
             rotulo="Permitir que as Obrelas naveguem na internet"
-            ajuda="pesquisar e LER páginas, para responder com fonte e hora em vez de adivinhar"
+            ajuda="para pesquisar e ler páginas, e responder dizendo de onde tiraram"
             ligado={ligada}
             ocupado={ocupado}
             mudar={ligar}
@@ -25,20 +25,16 @@ export function Navegacao() {
         )}
       </Lido>
       <p className="nota">
-        Sem isto, elas só têm uma busca por API, que traz uma lista de trechos e nunca abre a página — por
-        isso uma pesquisa simples às vezes não acha nada. Com isto, elas abrem a página de verdade, inclusive
-        o que só aparece depois que os scripts dela rodam.
+        Sem isto, elas só veem o resumo que a busca mostra, e às vezes não acham nada. Com isto, elas abrem a
+        página.
       </p>
       <p className="nota">
-        <strong>Só você pede pesquisa.</strong> Cliente no WhatsApp não consegue — a ferramenta não existe no
-        atendimento. E a Obrela nunca escreve um endereço: ela escolhe de uma lista que o app monta, para um
-        endereço não poder levar dado da sua empresa dentro dele. Rede interna (impressora, servidor da sua
-        rede) é sempre recusada.
+        <strong>Só você pede uma pesquisa</strong>: um cliente no WhatsApp não consegue. E elas nunca entram
+        nos aparelhos da sua rede, como a impressora.
       </p>
       <p className="nota">
-        A navegação acontece <strong>neste computador</strong>, com a sua internet, e consome memória enquanto
-        roda. Site com captcha ou que bloqueia automação vai barrar — nesses casos ela avisa e para, sem
-        contornar proteção nenhuma.
+        Elas usam <strong>este computador</strong> e a sua internet. Alguns sites não deixam um programa
+        entrar; nesse caso ela avisa e para.
       </p>
       <div className="botoes">
         <Botao travado={ocupado} fazer={parar}>

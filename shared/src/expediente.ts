@@ -53,7 +53,8 @@ export function descreverExpediente(horas: Horas): string {
   return `${descreverDias([...horas.days].sort((a, b) => a - b))}, ${horario}`
 }
 
-function descreverDias(dias: number[]): string {
+/** "seg a sex"; os dias vêm em ordem. */
+export function descreverDias(dias: readonly number[]): string {
   if (dias.length === 7) return 'todos os dias'
   if (dias.length === 0) return 'nenhum dia'
   const nomes = dias.map((dia) => NOMES_DIAS[dia] ?? '')

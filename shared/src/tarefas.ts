@@ -1,3 +1,5 @@
+import { diaLocal } from './dias'
+
 /** O que o gestor escreve na tela. Os dias vão de 0, domingo, a 6; a hora é "HH:MM" neste computador. */
 export type RascunhoDeTarefa = {
   nome: string
@@ -37,6 +39,21 @@ export type RespostaDeTarefa = { ok: true; tarefa: Tarefa } | { ok: false; motiv
 
 /** Com `jaRodou` nada rodou agora: a tela pergunta ao gestor e pede de novo, forçando. */
 export type TarefaRodada = { ok: boolean; texto: string; jaRodou?: true }
+
+type Dias = Pick<Tarefa, 'dias' | 'ultimoDia' | 'penultimoDia' | 'diaDispensado'>
+
+/** Por igualdade: com "até tal dia", um relógio que esteve anos adiantado calaria a tarefa por anos. */
+export function aindaRodaNoDia({ dias, ultimoDia, penultimoDia, diaDispensado }: Dias, dia: Date): boolean {
+  return dias.includes(dia.getDay()) && ![ultimoDia, penultimoDia, diaDispensado].includes(diaLocal(dia))
+}
+
+/** Hoje, se ainda vai rodar hoje. */
+export function proximoDia(tarefa: Dias, agora: Date): Date | undefined {
+  const seguintes = [0, 1, 2, 3, 4, 5, 6, 7].map(
+    (depois) => new Date(agora.getFullYear(), agora.getMonth(), agora.getDate() + depois),
+  )
+  return seguintes.find((dia) => aindaRodaNoDia(tarefa, dia))
+}
 
 /** Só os que são dias da semana, sem repetir e em ordem. */
 export const diasDaSemana = (dias: readonly unknown[]): number[] =>

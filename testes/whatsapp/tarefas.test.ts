@@ -14,6 +14,7 @@ const DAS_OITO_AS_SEIS = {
   end: '18:00',
   timezone: 'America/Sao_Paulo',
 }
+const NO_CELULAR = `*Vendas* (tarefa agendada)\n\n${RESPOSTA}`
 let gestor: Contato
 
 /** O dia 7 de março de 2033 é uma segunda-feira. */
@@ -49,15 +50,17 @@ test('criada só com o teclado, ela roda na virada das 08:00, junto com o expedi
   await pagina.keyboard.press('Tab')
   await pagina.keyboard.type(PEDIDO)
   await apertar(pagina, 'Criar tarefa')
-  await ver('08:00 · STQQS · Lia · no WhatsApp')
+  await ver('08:00 · seg a sex · Lia · no WhatsApp')
 
   expect(await loja.talvim.ants.list()).toContainEqual(
     expect.objectContaining({ id: 'lia', status: 'fora-do-expediente' }),
   )
   await loja.acertarRelogio(em(7, '07:59:58'))
-  await esperar(gestor.recebidas).toEqual([RESPOSTA])
+  await esperar(gestor.recebidas).toEqual([NO_CELULAR])
   await ver(/^última: 07\/03\/2033, 08:0\d:\d\d — ok$/)
-  expect((await loja.talvim.chat.history('lia')).at(-1)?.text).toBe(RESPOSTA)
+  expect((await loja.talvim.chat.history('lia')).at(-1)?.text).toBe(
+    `**Vendas** (tarefa agendada)\n\n${RESPOSTA}`,
+  )
 
   for (const hora of ['08:01', '07:30', '08:00', '15:00']) await loja.acertarRelogio(em(7, hora))
   expect(comecadas()).toEqual(['na-hora'])
@@ -65,13 +68,15 @@ test('criada só com o teclado, ela roda na virada das 08:00, junto com o expedi
 
 test('de novo no mesmo dia, só com o sim dele', async () => {
   await apertar(loja.pagina, 'Executar agora')
-  expect(await loja.app.responder('Confirmar')).toMatch(/já rodou hoje \(08:0.*Rodar de novo mesmo assim\?/s)
+  expect(await loja.app.responder('Confirmar')).toMatch(
+    /já rodou hoje \(08:0.*Executar de novo mesmo assim\?/s,
+  )
   await ver('Ela respondeu:')
-  expect(gestor.recebidas()).toEqual([RESPOSTA, RESPOSTA])
+  expect(gestor.recebidas()).toEqual([NO_CELULAR, NO_CELULAR])
 })
 
 test('com o aplicativo fechado na hora, ela roda na abertura e sabe do atraso; o rascunho ainda está lá', async () => {
-  await loja.pagina.getByPlaceholder('Bitcoin de todo dia').fill('Por terminar')
+  await loja.pagina.getByPlaceholder('Lista da abertura').fill('Por terminar')
   await loja.app.mandarSair()
   await abrirEm(em(8, '14:00'))
   await esperar(gestor.recebidas).toHaveLength(3)
@@ -79,7 +84,7 @@ test('com o aplicativo fechado na hora, ela roda na abertura e sabe do atraso; o
 
   await irParaAsTarefas()
   await ver(/^última: 08\/03\/2033.* — ok \(com atraso\)$/)
-  expect(await loja.pagina.getByPlaceholder('Bitcoin de todo dia').inputValue()).toBe('Por terminar')
+  expect(await loja.pagina.getByPlaceholder('Lista da abertura').inputValue()).toBe('Por terminar')
 })
 
 test('morto no meio dela, o aplicativo não a repete ao voltar, nem diz que entregou', async () => {

@@ -70,6 +70,7 @@ async function pedirAObrela(tarefa: Tarefa, comeco: Comeco): Promise<ResultadoDa
   // O expediente tem o seu próprio tique: sem isto, a tarefa das 08:00 acharia de folga quem começa às 08:00.
   sincronizarExpediente()
   return rodarTarefaAgendada(getRuntime(tarefa.obrelaId), {
+    nome: tarefa.nome,
     pedido: tarefa.pedido,
     atrasada: comeco === 'atrasada',
     aPedido: comeco === 'a-pedido',

@@ -2,7 +2,7 @@ import { horaDe } from '#main/base/tempo'
 import type { Completo } from '#shared/campos'
 import { diaLocal } from '#shared/dias'
 import { FORMA_DA_HORA } from '#shared/expediente'
-import type { EntradaDeTarefa, Tarefa } from '#shared/tarefas'
+import { aindaRodaNoDia, type EntradaDeTarefa, type Tarefa } from '#shared/tarefas'
 
 type Vez = 'nao' | 'na-hora' | 'atrasada'
 type Dias = Pick<Tarefa, 'ultimoDia' | 'penultimoDia' | 'diaDispensado'>
@@ -11,16 +11,15 @@ type Dias = Pick<Tarefa, 'ultimoDia' | 'penultimoDia' | 'diaDispensado'>
 const ATRASO = 6 * 60_000
 
 export function deveRodar(tarefa: Tarefa, agora: Date): Vez {
-  const { ativa, dias, hora, diaDispensado } = tarefa
+  const { ativa, hora } = tarefa
   const hoje = diaLocal(agora)
-  if (!ativa || !dias.includes(agora.getDay()) || !FORMA_DA_HORA.test(hora)) return 'nao'
-  if (jaReservou(tarefa, agora) || diaDispensado === hoje || horaDe(agora) < hora) return 'nao'
+  if (!ativa || !FORMA_DA_HORA.test(hora) || !aindaRodaNoDia(tarefa, agora) || horaDe(agora) < hora)
+    return 'nao'
   // Pelo tempo que passou, e não pelo mostrador: a hora que o horário de verão pula não é atraso.
   const antes = new Date(agora.getTime() - ATRASO)
   return diaLocal(antes) === hoje && horaDe(antes) >= hora ? 'atrasada' : 'na-hora'
 }
 
-/** Por igualdade: com "até tal dia", um relógio que esteve anos adiantado calaria a tarefa por anos. */
 export const jaReservou = ({ ultimoDia, penultimoDia }: Dias, agora: Date): boolean =>
   [ultimoDia, penultimoDia].includes(diaLocal(agora))
 

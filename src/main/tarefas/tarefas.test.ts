@@ -8,7 +8,7 @@ import { aplicativoFechando } from '#main/plataforma/ciclo/ciclo'
 import { store } from '#main/store/store'
 import { notify } from '#main/tela/notificacoes'
 import { vigiarGrupo } from '#main/whatsapp/historico-grupo/indice'
-import type { EntradaDeTarefa, TarefaRodada } from '#shared/tarefas'
+import { type EntradaDeTarefa, proximoDia, type TarefaRodada } from '#shared/tarefas'
 import { acharTarefa, apagarTarefa, listarTarefas, salvarTarefa } from './tarefas'
 import { canaisDasTarefas } from './tela'
 import { iniciarTarefas, tiqueDasTarefas } from './tique'
@@ -182,6 +182,17 @@ describe('uma vez por dia', () => {
     store.setHired('ziva', true)
     expect(await tique('10 10:00')).toBe('atrasada')
   })
+})
+
+test.each([
+  ['antes da hora, é hoje', {}, 10],
+  ['feita hoje, é amanhã', { ultimoDia: '2025-03-10' }, 11],
+  ['criada depois da hora, é amanhã', { diaDispensado: '2025-03-10' }, 11],
+  ['só às segundas e feita hoje, é na outra', { dias: [1], ultimoDia: '2025-03-10' }, 17],
+  ['sem dias, nunca', { dias: [] }, undefined],
+])('a próxima vez: %s', (_caso, mudanca, dia) => {
+  const tarefa = { dias: [1, 2, 3, 4, 5], ...mudanca }
+  expect(proximoDia(tarefa, new Date(2025, 2, 10, 7))?.getDate()).toBe(dia)
 })
 
 describe('executar agora', () => {

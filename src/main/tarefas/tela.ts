@@ -33,9 +33,9 @@ async function rodarAgora(id: string, forcar: boolean): Promise<TarefaRodada> {
 /** O dia fica gasto também quando ela falha ou o aplicativo cai no meio, e então nada foi entregue. */
 function comoFoiHoje({ ultima }: Tarefa, agora: Date): string {
   if (!ultima || diaLocal(new Date(ultima.em)) !== diaLocal(agora))
-    return 'Esta tarefa já começou hoje, mas não sei se chegou ao fim. Rodar de novo pode repetir o que ela já tinha feito ou enviado.'
+    return 'Esta tarefa já começou hoje, mas não sei se chegou ao fim. Executar de novo pode repetir o que ela já tinha feito ou enviado.'
   const hora = new Date(ultima.em).toLocaleTimeString('pt-BR')
   return ultima.ok
-    ? `Esta tarefa já rodou hoje (${hora}) e o resultado já foi entregue. Rodar de novo vai gerar e enviar outra vez.`
-    : `Esta tarefa já rodou hoje (${hora}) e ${ultima.interrompida ? 'foi interrompida' : 'falhou'}. Rodar de novo pode repetir o que ela já tinha feito ou enviado.`
+    ? `Esta tarefa já rodou hoje (${hora}) e o resultado já foi entregue. Executar de novo vai gerar e enviar outra vez.`
+    : `Esta tarefa já rodou hoje (${hora}) e ${ultima.interrompida ? 'foi interrompida' : 'falhou'}. Executar de novo pode repetir o que ela já tinha feito ou enviado.`
 }

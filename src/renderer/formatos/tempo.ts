@@ -13,6 +13,7 @@ const DIA_ANO_E_HORA = new Intl.DateTimeFormat('pt-BR', {
 const SO_HORA = new Intl.DateTimeFormat('pt-BR', { hour: '2-digit', minute: '2-digit', hourCycle: 'h23' })
 const HORA_COM_SEGUNDOS = new Intl.DateTimeFormat('pt-BR', { timeStyle: 'medium', hourCycle: 'h23' })
 const DIA_POR_EXTENSO = new Intl.DateTimeFormat('pt-BR', { weekday: 'long', day: 'numeric', month: 'long' })
+const DIA_DA_SEMANA = new Intl.DateTimeFormat('pt-BR', { weekday: 'long' })
 const SO_DIA = new Intl.DateTimeFormat('pt-BR', { day: '2-digit', month: '2-digit' })
 
 export function minutosEmTexto(minutos: number): string {
@@ -53,6 +54,13 @@ export function diaProximo(data: Date, agora: Date): 'hoje' | 'ontem' | '' {
   const dia = data.toDateString()
   if (dia === agora.toDateString()) return 'hoje'
   return dia === ontem.toDateString() ? 'ontem' : ''
+}
+
+/** "hoje", "amanhã" ou "sexta", para um dia desta semana ou da que vem. */
+export function diaQueVem(data: Date, agora: Date): string {
+  if (diaProximo(data, agora) === 'hoje') return 'hoje'
+  // Visto de amanhã, hoje é ontem.
+  return diaProximo(agora, data) === 'ontem' ? 'amanhã' : DIA_DA_SEMANA.format(data).replace('-feira', '')
 }
 
 /** "Hoje", "Ontem" ou "sexta, 18 de dezembro", com o ano quando ele é outro; vazio para um texto que não é data. */

@@ -15,7 +15,7 @@ import { useLeitura } from '../pecas/useLeitura'
 import { useRascunhoDaTarefa } from './useRascunhoDaTarefa'
 
 const EXEMPLO =
-  'Pesquise o valor do bitcoin hoje em real, me diga o valor com a fonte e a hora da leitura, e mande no meu WhatsApp.'
+  'Me mande a lista do que conferir antes de abrir a loja: ligar o forno, contar o troco do caixa e repor a vitrine.'
 
 type Props = { contratadas: Ant[]; gestos: Gestos }
 
@@ -56,7 +56,7 @@ function Formulario({ contaId, contratadas, gestos }: Props & { contaId: string 
 
   return (
     <>
-      <Campo rotulo="Nome" placeholder="Bitcoin de todo dia" valor={nome} mudar={(nome) => mudar({ nome })} />
+      <Campo rotulo="Nome" placeholder="Lista da abertura" valor={nome} mudar={(nome) => mudar({ nome })} />
       <CampoLongo
         rotulo="O que ela deve fazer"
         rows={4}

@@ -1,11 +1,12 @@
 import { useRef, useState } from 'react'
+import { descreverDias } from '#shared/expediente'
 import type { Ant } from '#shared/obrelas'
-import type { DesfechoDaTarefa, Tarefa, TarefaRodada } from '#shared/tarefas'
+import { type DesfechoDaTarefa, proximoDia, type Tarefa, type TarefaRodada } from '#shared/tarefas'
 import { TELAS } from '#shared/telas'
 import { AntLoader } from '../desenhos/AntLoader'
 import { cortar } from '../formatos/cortar'
-import { DIAS } from '../formatos/dias'
 import { nomePeloId } from '../formatos/nomes'
+import { diaQueVem } from '../formatos/tempo'
 import { avisarFalha, mostrarAviso } from '../pecas/avisos'
 import { Botao } from '../pecas/Botao'
 import { Caixa } from '../pecas/Caixa'
@@ -30,7 +31,7 @@ export function TarefasSalvas({ contratadas, gestos, salvas }: Props) {
       setResposta(undefined)
       const rodada = await talvim.tarefas.agora(id)
       if (!rodada.jaRodou) setResposta(rodada)
-      else if (await talvim.ui.confirmar(rodada.texto, 'Rodar de novo mesmo assim?'))
+      else if (await talvim.ui.confirmar(rodada.texto, 'Executar de novo mesmo assim?'))
         setResposta(await talvim.tarefas.agora(id, true))
     })
 
@@ -101,22 +102,25 @@ export function TarefasSalvas({ contratadas, gestos, salvas }: Props) {
 
 function Descricao({ tarefa, contratadas }: { tarefa: Tarefa; contratadas: Ant[] }) {
   const { nome, pedido, obrelaId, dias, hora, ativa, noWhatsApp, ultima } = tarefa
-  const marcados = DIAS.filter(({ n }) => dias.includes(n))
+  const naEquipe = contratadas.some(({ id }) => id === obrelaId)
+  const dia = ativa && proximoDia(tarefa, new Date())
   return (
     <div className="painel-item">
       <p>
         <strong>{nome}</strong> {!ativa && <span className="secundario">(desligada)</span>}
       </p>
       <p className="nota">
-        {hora} ·{' '}
-        <span title={marcados.map((dia) => dia.nome).join(', ')}>
-          {marcados.map((dia) => dia.curto).join('')}
-        </span>{' '}
-        · {nomePeloId(obrelaId, contratadas)} · {noWhatsApp ? 'no WhatsApp' : `só no ${TELAS.obreleiro}`}
+        {hora} · {descreverDias(dias)} · {nomePeloId(obrelaId, contratadas)} ·{' '}
+        {noWhatsApp ? 'no WhatsApp' : `só no ${TELAS.obreleiro}`}
       </p>
+      {dia && naEquipe && (
+        <p className="nota">
+          próxima: {diaQueVem(dia, new Date())}, {hora}
+        </p>
+      )}
       <p className="tarefas-texto">{pedido}</p>
       {ultima && <Ultima {...ultima} />}
-      {ativa && !contratadas.some(({ id }) => id === obrelaId) && (
+      {ativa && !naEquipe && (
         <p className="nota aviso">Não está rodando: a Obrela responsável não está na equipe.</p>
       )}
     </div>

@@ -106,7 +106,7 @@ test('o relatório diz o que foi pedido, e não o que o aplicativo escreveu ao m
   await receberDeObrela(runtime, 'Gestor', 'quem abre no sábado?', true)
   await receberDeObrela(runtime, 'Sula', 'a Rita Bastos já pagou?')
   const hora = { atrasada: false, marcadaPara: '08:00', chatDoGestor: '5541977770000@c.us' }
-  await rodarTarefaAgendada(runtime, { pedido: 'o caixa de ontem', ...hora })
+  await rodarTarefaAgendada(runtime, { nome: 'Caixa', pedido: 'o caixa de ontem', ...hora })
   await apresentar(runtime)
   expect(resumos().filter((resumo) => resumo.startsWith('Tarefa executada'))).toEqual([
     'Tarefa executada: "some isto..."',
@@ -150,7 +150,7 @@ test('uma colega não espera a raia, e o que ela trouxe de fora segue preso na r
 
 test('mandada fazer agora, ela não ouve que é a hora marcada; parada por ele, não vira erro', async () => {
   const { runtime, servico } = ziva
-  const tarefa = { atrasada: false, aPedido: true, marcadaPara: '23:59', chatDoGestor: '' }
+  const tarefa = { nome: 'Caixa', atrasada: false, aPedido: true, marcadaPara: '23:59', chatDoGestor: '' }
   servico.roteirizar('o caixa', [{ texto: 'Fechou.' }])
   await rodarTarefaAgendada(runtime, { pedido: 'o caixa', ...tarefa })
   expect(promptDe('o caixa')).toMatch(/mandou fazer este trabalho agora, às \d\d:\d\d\./)
@@ -166,9 +166,15 @@ test('mandada fazer agora, ela não ouve que é a hora marcada; parada por ele, 
 
 test('a tarefa agendada leva o pedido como do gestor e avisa do atraso', async () => {
   ziva.servico.roteirizar('resumo das vendas', [{ texto: 'Vendas: 10.' }])
-  const tarefa = { pedido: 'resumo das vendas', atrasada: true, marcadaPara: '07:30', chatDoGestor: '' }
+  const tarefa = {
+    nome: 'Vendas',
+    pedido: 'resumo das vendas',
+    atrasada: true,
+    marcadaPara: '07:30',
+    chatDoGestor: '',
+  }
   expect(await rodarTarefaAgendada(ziva.runtime, tarefa)).toEqual({ ok: true, texto: 'Vendas: 10.' })
-  expect(textos()).toEqual(['Vendas: 10.'])
+  expect(textos()).toEqual(['**Vendas** (tarefa agendada)\n\nVendas: 10.'])
   expect(resumos()).toContain('Tarefa agendada (07:30) concluída — com atraso, e a mensagem diz isso.')
   expect(promptDe('resumo das vendas')).toMatch(/era das 07:30.*mensagem DO GESTOR.*\| resumo das vendas/s)
 
@@ -185,6 +191,7 @@ test.each([
   runtime.atualizarAnt({ ...runtime.ant, acessoCliente: { numeros: [{ slot: 0, ler: true, responder }] } })
   servico.roteirizar('o balanço', [{ texto: 'Pronto.' }])
   await rodarTarefaAgendada(runtime, {
+    nome: 'Balanço',
     pedido: 'o balanço',
     atrasada: false,
     marcadaPara: '07:30',

@@ -16,7 +16,7 @@ import { enviarSemLembrar } from './whatsapp/envio'
 /** Fora da raia: a hora combinada não espera a conversa dele no chat. */
 export async function rodarTarefaAgendada(
   runtime: AntRuntime,
-  { pedido, atrasada, aPedido = false, marcadaPara, chatDoGestor }: TarefaAgendada,
+  { nome, pedido, atrasada, aPedido = false, marcadaPara, chatDoGestor }: TarefaAgendada,
 ): Promise<ResultadoDaTarefa> {
   const agora = new Date().toLocaleTimeString('pt-BR', { hour: '2-digit', minute: '2-digit' })
   const envia = podeResponderNesteNumero(resolverAcesso(runtime.ant), SLOT_PADRAO)
@@ -37,12 +37,14 @@ export async function rodarTarefaAgendada(
     runtime.log('erro', `Tarefa agendada não concluída: ${primeirosCaracteres(texto, 140)}`)
     return { ok, texto }
   }
-  postar(runtime, execucao)
+  // O resultado chega no meio de outras conversas, horas depois de ele a ter marcado.
+  const entregue = `**${nome}** (tarefa agendada)\n\n${texto}`
+  postar(runtime, execucao, entregue)
   if (!execucao.respondeuAoChat && ehAConversaDoGestor(chatDoGestor)) {
     // O ferrolho não segura esta entrega: o destino é o que ele escolheu no computador, e não o modelo.
     const { travaDeSaida } = execucao
     const conversa = { chatId: chatDoGestor, slot: SLOT_PADRAO }
-    if ((await enviarSemLembrar(runtime, conversa, texto)) && !travaDeSaida?.sistema)
+    if ((await enviarSemLembrar(runtime, conversa, entregue)) && !travaDeSaida?.sistema)
       lembrarEnvio(runtime.conversas, conversa, texto, { deContato: temConteudoDeContato(travaDeSaida) })
   }
   const sufixo = atrasada ? ' — com atraso, e a mensagem diz isso' : ''

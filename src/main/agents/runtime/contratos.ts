@@ -104,6 +104,7 @@ export type ExecucaoEmVoo = {
 }
 
 export type TarefaAgendada = {
+  nome: string
   pedido: string
   /** Ela não pôde começar na hora marcada. */
   atrasada: boolean

@@ -190,6 +190,7 @@ test.each<[caso: string, preparar: () => unknown, pedir: () => Promise<unknown>]
     () => {},
     () =>
       rodarTarefaAgendada(ziva(), {
+        nome: 'Chegadas',
         pedido: 'o que chegou?',
         atrasada: false,
         marcadaPara: '07:30',
@@ -240,13 +241,22 @@ test.each<[caso: string, mudar: () => unknown]>([
 
 test('a tarefa agendada chega a ele uma vez, por ela ou pelo aplicativo, e o dado da empresa não vira memória', async () => {
   const rodar = (pedido: string, chatDoGestor = GESTOR) =>
-    rodarTarefaAgendada(ziva(), { pedido, atrasada: false, marcadaPara: '07:30', chatDoGestor })
+    rodarTarefaAgendada(ziva(), {
+      nome: 'Câmbio',
+      pedido,
+      atrasada: false,
+      marcadaPara: '07:30',
+      chatDoGestor,
+    })
   servico().roteirizar('o dólar', [enviarAoChat('5541977770000', 'R$ 5,10'), { texto: 'Mandei.' }])
   servico().roteirizar('o euro', [lerOsCustos(), { texto: 'R$ 6,20' }])
   await rodar('o dólar')
   await rodar('o euro', '5541977770000')
   await rodar('o peso', EM_OUTRO_DDD)
   await rodar('a libra', '')
-  expect(servico().whatsapp.enviadas()).toMatchObject([{ texto: 'R$ 5,10' }, { slot: 0, texto: 'R$ 6,20' }])
+  expect(servico().whatsapp.enviadas()).toMatchObject([
+    { texto: 'R$ 5,10' },
+    { slot: 0, texto: '*Câmbio* (tarefa agendada)\n\nR$ 6,20' },
+  ])
   expect(memoria(true)).not.toContain('6,20')
 })

@@ -212,6 +212,15 @@ test('a mudança feita enquanto um disco lento confere a pasta não desfaz a pas
     .toEqual({ pastas: [{ caminho: 'D:\\Fotos', modo: 'ler' }], web: false })
 })
 
+test('os acessos não mandam a uma agenda que esta versão não tem, e dizem que abrir páginas está desligado', async () => {
+  const { pagina } = await abrirLinha([obrela('Ziva', { hired: true })], {
+    'agenda:estado': () => ({ situacao: 'sem-configuracao' }),
+    'seguranca:navegacao': () => false,
+  })
+  await pagina.getByText('esta versão do Talvim ainda não se liga a uma agenda').waitFor()
+  await pagina.getByText('abrir páginas está desligado em Configurações › Segurança').waitFor()
+})
+
 test('o acesso ao WhatsApp se marca em um lugar só, a partir do que as chaves antigas deixaram', async () => {
   const ziva = obrela('Ziva', { hired: true, acessoCliente: { whatsappEnviar: true } })
   const { pagina } = await abrirLinha([ziva])

@@ -1,6 +1,8 @@
 /** Uma conta lembrada neste computador; a chave dela nunca chega à página. */
 export type ContaNaTela = { id: string; cliente: string; ultimoAcessoEm: string; ativa: boolean }
 
+export const BOAS_VINDAS = '🐜 Talvim ligado'
+
 export type DadosDaConta = { nome: string; email: string; documento: string }
 
 export type ContaCriada = { ok: true; chave: string } | { ok: false; erro: string }

@@ -37,9 +37,7 @@ export async function conectarAgenda(id: IdDoProvedor): Promise<ResultadoDaConex
   if (!provedor.configurado())
     return recusa('Essa integração de agenda não está disponível nesta versão do Talvim.')
   if (!cofreDisponivel())
-    return recusa(
-      'O Windows não ofereceu o cofre de credenciais nesta máquina — sem ele não guardamos a autorização.',
-    )
+    return recusa('Este computador não ofereceu um cofre de senhas, e sem ele não guardamos a autorização.')
   return autorizar(provedor)
 }
 

@@ -11,7 +11,7 @@ import { confirmar } from '#main/tela/confirmacao'
 import { win } from '#main/tela/janela-principal'
 import { notify } from '#main/tela/notificacoes'
 import type { Atendentes } from '#shared/canais'
-import type { DadosApagados, Entrada, EstadoDaConta } from '#shared/contas'
+import { BOAS_VINDAS, type DadosApagados, type Entrada, type EstadoDaConta } from '#shared/contas'
 import type { Ant } from '#shared/obrelas'
 import { CONTROLES, TELAS } from '#shared/telas'
 import { encerrarTrabalhos, recolherOQueFalta } from './saida'
@@ -55,7 +55,7 @@ export function darBoasVindas(): void {
   const cliente = process.env[QUEM_ENTROU]
   delete process.env[QUEM_ENTROU]
   if (cliente !== undefined)
-    notify('🐜 Talvim ligado', `Bem-vindo, ${cliente}! ${comoEstaAEquipe(store.listAnts())}`)
+    notify(BOAS_VINDAS, `Bem-vindo, ${cliente}! ${comoEstaAEquipe(store.listAnts())}`)
 }
 
 export function comoEstaAEquipe(ants: readonly Ant[]): string {

@@ -20,7 +20,7 @@ const FRASES: Record<UsoDoCaminho, Record<Familia, string>> = {
     'de-rede':
       'Esta pasta está em disco de rede (unidade mapeada, tipo Z:, ou \\\\servidor\\pasta). Não libero pasta de rede: para confirmar aonde ela leva de verdade eu teria que perguntar ao servidor, e quando ele não responde o app inteiro trava — mas liberar sem confirmar deixaria a Obrela sair da pasta por um atalho (junction) sem ninguém perceber. Nada foi liberado. Escolha uma pasta no disco deste computador; se os arquivos moram no servidor, aponte uma pasta local sincronizada com ele.',
     'sem-resposta':
-      'Não consegui confirmar essa pasta agora — o Windows não respondeu sobre ela (costuma ser disco de rede fora do ar ou unidade lenta). Nada foi liberado. Tente de novo em alguns minutos ou escolha uma pasta no disco deste computador.',
+      'Não consegui confirmar essa pasta agora — o computador não respondeu sobre ela (costuma ser disco de rede fora do ar ou unidade lenta). Nada foi liberado. Tente de novo em alguns minutos ou escolha uma pasta no disco deste computador.',
     'sem-forma':
       'Não consegui confirmar essa pasta: o caminho tem partes demais (ou não existe de ponta a ponta), então eu paro de conferir antes do fim e não sei aonde ele leva. Nada foi liberado. Escolha uma pasta com um caminho mais curto.',
   },

@@ -70,8 +70,8 @@ const recusas: [caminho: string, frase: string | null][] = [
   ['\\\\?\\UNC\\srv\\$', 'compartilhamento administrativo'],
   ['\\\\srv\\dados', null],
   ['c:/', 'Esta é a raiz do disco (C:\\).'],
-  ['C:\\WINDOWS. \\Temp', 'Esta é uma pasta do Windows.'],
-  ['C:\\Empresa\\..\\Windows', 'Esta é uma pasta do Windows.'],
+  ['C:\\WINDOWS. \\Temp', 'Esta é uma pasta do sistema.'],
+  ['C:\\Empresa\\..\\Windows', 'Esta é uma pasta do sistema.'],
   ['C:\\Program Files (x86)\\Loja', 'dos programas instalados'],
   ['C:\\ProgramData', 'dos programas instalados'],
   ['E:\\Apps\\Talvim\\resources', 'onde o Talvim está instalado'],
@@ -109,7 +109,7 @@ describe('aonde o caminho leva', () => {
     const esta = maquina(pasta, atalhos)
     expect(await verificarCaminho('C:\\PROGRA~1\\Loja', 'liberar', esta)).toContain('programas instalados')
     expect(caminhoProibido('C:\\Dados\\win', esta)).toBeNull()
-    expect(await verificarCaminho('C:\\Dados\\win', 'liberar', esta)).toContain('pasta do Windows')
+    expect(await verificarCaminho('C:\\Dados\\win', 'liberar', esta)).toContain('pasta do sistema')
     expect(await verificarCaminho('C:\\Dados\\rede\\x', 'usar', esta)).toContain('disco de rede')
   })
 
@@ -217,7 +217,7 @@ test('uma junction só é aceita quando leva a outra pasta liberada', async () =
   expect(await conferir('C:\\Dados\\fora\\x.txt')).toMatchObject({
     recusa: expect.stringContaining('junction'),
   })
-  expect(await conferir('C:\\Dados\\win\\x')).toMatchObject({ recusa: expect.stringContaining('do Windows') })
+  expect(await conferir('C:\\Dados\\win\\x')).toMatchObject({ recusa: expect.stringContaining('do sistema') })
   expect(await conferir('/c/Dados/x')).toMatchObject({ recusa: expect.stringContaining('"/c/pasta"') })
   expect(await conferir('\\\\.\\PhysicalDrive0')).toMatchObject({ ok: false })
 })

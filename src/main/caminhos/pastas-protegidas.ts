@@ -8,7 +8,7 @@ import { estaMaquina, type Maquina, type Reservas } from './maquina'
 
 const PORQUE_E_RESERVADA: Record<MotivoDaReserva, string> = {
   sistema:
-    'Esta é uma pasta do Windows. São os arquivos que fazem o computador funcionar — nenhuma Obrela deve mexer neles. Escolha uma pasta de trabalho sua.',
+    'Esta é uma pasta do sistema. São os arquivos que fazem o computador funcionar — nenhuma Obrela deve mexer neles. Escolha uma pasta de trabalho sua.',
   programas:
     'Esta pasta é dos programas instalados no computador. Liberar aqui não ajuda a Obrela e pode quebrar um programa seu. Escolha uma pasta com os seus arquivos.',
   appdata:

@@ -6,6 +6,11 @@ import { SLOT_PADRAO } from '#shared/numeros'
 import { type Ant, nomeDaObrela } from '#shared/obrelas'
 import { ACESSOS, caminhoDoPainel } from '#shared/telas'
 import { oQueFaltaNoNumero } from './acesso'
+import { porQueNaoRecebe } from './ordens'
+
+const PELAS_ORDENS = 'Enquanto isso, as mensagens seguem pelas ordens permanentes das Obrelas.'
+const NINGUEM_ATENDE =
+  'Enquanto isso, ninguém responde: nenhuma Obrela que lê esse número tem ordens permanentes.'
 
 const deVezEmQuando = avisoEspacado()
 
@@ -19,18 +24,17 @@ export function atendenteDoMenu(slot = SLOT_PADRAO): Ant | null {
   if (roteiro.ativo) {
     avisarAtendimentoParado(
       `${nomeDaObrela(ant)} atende o menu do número "${rotuloDoNumero(slot)}", mas está com "${ACESSOS[falta]}" desmarcado nesse número, em ${caminhoDoPainel(nomeDaObrela(ant), 'acessos')}.`,
+      slot,
     )
   }
   return null
 }
 
-function avisarAtendimentoParado(motivo: string): void {
+function avisarAtendimentoParado(motivo: string, slot: number): void {
   deVezEmQuando(() => {
+    const alguemAtende = store.listAnts().some((ant) => !porQueNaoRecebe(ant, slot))
     console.warn(`[atendimento] menu ligado mas parado: ${motivo}`)
-    notify(
-      'O atendimento por menu está parado',
-      `${motivo} Enquanto isso, as mensagens seguem pelas ordens permanentes das Obrelas.`,
-    )
+    notify('O atendimento por menu está parado', `${motivo} ${alguemAtende ? PELAS_ORDENS : NINGUEM_ATENDE}`)
   })
 }
 

@@ -126,7 +126,7 @@ function extensaoDe(arquivo: string): string {
 }
 
 const tipoQueNaoAbrimos = (extensao: string): string =>
-  `Não abro este tipo de arquivo daqui ${extensao ? `(.${extensao})` : '(sem extensão)'} — abro documento, planilha, imagem e página. Um arquivo que o Windows executaria não é entrega, e um clique aqui rodaria código fora de todas as travas das Obrelas. Se você quer mesmo abrir, use "${CONTROLES.abrirPasta}" e faça isso pelo Explorador, olhando o arquivo.`
+  `Não abro este tipo de arquivo daqui ${extensao ? `(.${extensao})` : '(sem extensão)'} — abro documento, planilha, imagem e página. Um programa não é entrega, e um clique aqui rodaria código fora de todas as travas das Obrelas. Se você quer mesmo abrir, use "${CONTROLES.abrirPasta}" e faça isso por lá, olhando o arquivo.`
 
 async function abrirPastaDoCanal(canal: string): Promise<boolean> {
   const pasta = pastaDoCanal(canal)

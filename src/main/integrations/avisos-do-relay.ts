@@ -1,3 +1,5 @@
+import { haVinculado } from '#main/store/empresa/vinculados'
+import { store } from '#main/store/store'
 import { avisarTela } from '#main/tela/janela-principal'
 import { notify } from '#main/tela/notificacoes'
 import { CHAVE_NAO_ACEITA } from '#shared/contas'
@@ -17,10 +19,16 @@ export function onEstadoRelay(estado: EstadoDoRelay): void {
 }
 
 function avisarDaQueda(): void {
+  const { chaveRecusada } = estadoRelay()
+  if (!chaveRecusada && !temNumeroNoWhatsApp()) {
+    // O gestor pode conectar um antes de ela acabar.
+    quedaTimer = undefined
+    return
+  }
   avisouQueda = true
   notify(
     'Monitoramento do WhatsApp caiu',
-    estadoRelay().chaveRecusada
+    chaveRecusada
       ? CHAVE_NAO_ACEITA
       : 'Estou tentando reconectar. Mensagens desse intervalo podem não chegar às Obrelas.',
   )
@@ -33,3 +41,7 @@ function encerrarQueda(): void {
   avisouQueda = false
   notify('WhatsApp ao vivo de novo', 'As mensagens voltaram a chegar.')
 }
+
+/** Dos extras, o serviço que não respondeu desde a abertura não disse nada: vale o que se sabia deles. */
+const temNumeroNoWhatsApp = (): boolean =>
+  haVinculado() || store.numerosDeWhatsApp().some(({ vinculado }) => vinculado)

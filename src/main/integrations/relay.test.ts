@@ -15,6 +15,7 @@ import type { AoReceberEvento } from './eventos-do-whatsapp'
 
 const visto = vi.hoisted(() => ({ chave: '', avisos: [] as string[] }))
 vi.mock('#main/conta/conta', () => ({ chaveAtiva: () => visto.chave }))
+vi.mock('#main/store/store', () => ({ store: { numerosDeWhatsApp: () => [] } }))
 vi.mock('#main/tela/janela-principal', () => ({ avisarTela: () => {} }))
 vi.mock('#main/tela/notificacoes', () => ({ notify: (titulo: string) => visto.avisos.push(titulo) }))
 
@@ -147,6 +148,8 @@ test('quem responde ao ping fica; quem se cala é derrubado 20 s depois dele', a
 })
 
 test('o gestor só sabe de uma queda de dois minutos, e da volta só depois de ela se firmar', async () => {
+  const { lembrarVinculado } = await import('#main/store/empresa/vinculados')
+  lembrarVinculado(0, '5511984000000')
   await ligar()
   await cair(() => relay.derrubar())
   passar(80)
@@ -164,6 +167,13 @@ test('o gestor só sabe de uma queda de dois minutos, e da volta só depois de e
   expect(visto.avisos).toHaveLength(1)
   passar(1)
   expect(visto.avisos).toEqual(['Monitoramento do WhatsApp caiu', 'WhatsApp ao vivo de novo'])
+})
+
+test('sem nenhum número no WhatsApp, a queda não é notícia', async () => {
+  await ligar()
+  await cair(() => relay.sairDoAr())
+  await cair(() => passar(121))
+  expect(visto.avisos).toEqual([])
 })
 
 async function iniciar(endereco = servico.enderecoDoRelay, aoReceber?: AoReceberEvento): Promise<void> {

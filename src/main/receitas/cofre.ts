@@ -31,7 +31,7 @@ const CREDENCIAL: z.ZodType<CredencialDoCofre> = z.looseObject({
   usadaEm: z.string().optional().catch(undefined),
 })
 
-const SEM_COFRE = 'este Windows não oferece o cofre de senhas do sistema; não vou guardar em texto claro.'
+const SEM_COFRE = 'este computador não oferece um cofre de senhas; não vou guardar em texto claro.'
 const ILEGIVEL =
   'as senhas já guardadas neste computador estão ilegíveis; para não perdê-las, não guardei nada.'
 const NAO_GRAVEI = 'não consegui gravar a credencial neste computador.'

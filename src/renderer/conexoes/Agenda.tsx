@@ -18,8 +18,8 @@ export function Agenda() {
       {falhou && <Falha tentarDeNovo={reler}>Não consegui ler se há uma agenda conectada.</Falha>}
       {estado?.situacao === 'sem-cofre' && (
         <p className="nota">
-          Este Windows não ofereceu o cofre de credenciais, e sem ele não guardamos a autorização da sua
-          conta. A agenda fica indisponível nesta máquina.
+          Este computador não ofereceu um cofre de senhas, e sem ele não guardamos a autorização da sua conta.
+          A agenda fica indisponível nesta máquina.
         </p>
       )}
       {estado?.situacao === 'conectada' && (

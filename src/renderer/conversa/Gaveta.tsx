@@ -14,12 +14,7 @@ export function Gaveta({ entregas, nome, irParaMensagem }: Props) {
     <section className="gaveta" aria-label="Arquivos desta conversa">
       <header>
         <h2>📎 O que {nome ?? 'esta conversa'} entregou</h2>
-        <button
-          type="button"
-          className="botao"
-          title="Abrir esta pasta no Explorador de Arquivos do Windows"
-          onClick={abrirPasta}
-        >
+        <button type="button" className="botao" title="Abrir esta pasta fora do Talvim" onClick={abrirPasta}>
           {CONTROLES.abrirPasta}
         </button>
         <button type="button" className="link" disabled={lendo} onClick={carregar}>

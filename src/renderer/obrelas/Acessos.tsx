@@ -4,6 +4,7 @@ import { type Ant, nomeDaObrela } from '#shared/obrelas'
 import { ACESSOS, CAMINHOS, PAINEIS, TELAS } from '#shared/telas'
 import { Cartao } from '../pecas/Cartao'
 import { Interruptor } from '../pecas/Interruptor'
+import { useLeitura } from '../pecas/useLeitura'
 import type { DaObrela } from './da-obrela'
 import { GruposGuardados } from './GruposGuardados'
 import { NumerosLiberados } from './NumerosLiberados'
@@ -11,15 +12,28 @@ import { PastasLiberadas } from './PastasLiberadas'
 import { type AcessosDaObrela, type Chave, useAcessos } from './useAcessos'
 import './acessos.css'
 
-type Acesso = { campo: Chave; ajuda: string; ausenteEhNao?: true }
+type Acesso = {
+  campo: Chave
+  ajuda: string
+  /** No lugar da ajuda, quando nenhum provedor de agenda foi configurado. */
+  semAgenda?: string
+  /** No lugar dela, com a navegação desligada para todas. */
+  semNavegacao?: string
+  ausenteEhNao?: true
+}
 
 /** Ler e responder no WhatsApp se marcam número por número, em `NumerosLiberados`. */
 const INTERRUPTORES: Acesso[] = [
   { campo: 'falarComObrelas', ajuda: `você acompanha no ${TELAS.obreleiro}` },
-  { campo: 'web', ajuda: 'ler páginas na internet' },
+  {
+    campo: 'web',
+    ajuda: 'ler páginas na internet',
+    semNavegacao: `por enquanto, só uma busca simples: abrir páginas está desligado em ${CAMINHOS.seguranca}`,
+  },
   {
     campo: 'agenda',
     ajuda: `depois de conectar sua conta em ${CAMINHOS.conexoes}`,
+    semAgenda: 'esta versão do Talvim ainda não se liga a uma agenda',
     ausenteEhNao: true,
   },
   {
@@ -60,6 +74,15 @@ type Props = {
 }
 
 function Interruptores({ ant, acessos, chaveDosGrupos }: Props) {
+  const agenda = useLeitura({ ler: talvim.agenda.estado, rastro: '[agenda] não consegui ler a conexão' })
+  const navegacao = useLeitura({
+    ler: talvim.seguranca.navegacaoLigada,
+    rastro: '[navegacao] não consegui ler se está ligada',
+  })
+  const ajudaDe = ({ ajuda, semAgenda, semNavegacao }: Acesso): string =>
+    (agenda.valor?.situacao === 'sem-configuracao' && semAgenda) ||
+    (navegacao.valor === false && semNavegacao) ||
+    ajuda
   return (
     <ul className="acessos-chaves">
       {INTERRUPTORES.map((acesso) => (
@@ -67,7 +90,7 @@ function Interruptores({ ant, acessos, chaveDosGrupos }: Props) {
           <Interruptor
             ref={acesso.campo === 'historicoGrupo' ? chaveDosGrupos : undefined}
             rotulo={ACESSOS[acesso.campo]}
-            ajuda={acesso.ajuda}
+            ajuda={ajudaDe(acesso)}
             ligado={estaLigado(ant, acesso)}
             mudar={(ligado) => acessos.mudarChave(acesso.campo, ligado)}
           />

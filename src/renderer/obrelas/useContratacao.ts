@@ -1,5 +1,7 @@
 import { useRef, useState } from 'react'
+import { BOAS_VINDAS } from '#shared/contas'
 import type { Ant } from '#shared/obrelas'
+import { retirarNoticia } from '../pecas/avisos'
 import type { Casca } from '../pecas/casca'
 
 /** Contrata uma de cada vez; a que falhar deixa as seguintes no carrinho. */
@@ -18,6 +20,8 @@ export function useContratacao(itens: Ant[], { limparCarrinho, recarregar }: Cas
     try {
       for (const { id } of itens) await talvim.ants.hire(id)
       setContratadas(itens)
+      // Elas o mandavam contratar a primeira.
+      retirarNoticia(BOAS_VINDAS)
       limparCarrinho()
       recarregar()
     } catch (erro) {

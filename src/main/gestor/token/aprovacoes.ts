@@ -150,7 +150,9 @@ function descartar(conversa: Conversa, aviso: string): void {
 
 function cancelar(coleta: Coleta): void {
   console.log(`[token] resposta não é um código de ${DIGITOS} dígitos: cancelei a aprovação`)
-  avisar(`A aprovação por token foi cancelada: a resposta não era um código de ${DIGITOS} dígitos.`)
+  avisar(
+    `Não fiz o que esperava o seu código do autenticador: a resposta não era um código de ${DIGITOS} dígitos.`,
+  )
   fecharColetaDeToken(coleta, 'recusado')
 }
 
@@ -183,6 +185,7 @@ function fecharColetaDeToken(coleta: Coleta, resposta: RespostaDoToken): void {
   coleta.responder(resposta)
 }
 
+/** Quem a grava avisa o gestor: aqui fica só o texto exato do que ele aprovou. */
 function ecoarOrdemNoObreleiro(obrelaId: string, ordem: string): void {
   const ecoar = () =>
     publicarMensagem({
@@ -193,8 +196,6 @@ function ecoarOrdemNoObreleiro(obrelaId: string, ordem: string): void {
       createdAt: new Date().toISOString(),
     })
   semFalhar(ecoar, '[token] não consegui ecoar a ordem no Obreleiro:')
-  const quem = store.nomeDe(obrelaId, 'Uma Obrela')
-  avisar(`${quem} gravou uma ordem permanente que você aprovou por token.`)
 }
 
 /** O aviso do sistema já leva este título. */

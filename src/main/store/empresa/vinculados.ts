@@ -32,6 +32,8 @@ export function ehONumeroDoSlot(slot: number, chatBruto: unknown): boolean {
   return vinculado !== undefined && ehEste(vinculado.numero, chaveDeChat(chatBruto))
 }
 
+export const haVinculado = (): boolean => vinculados.size > 0
+
 export function esquecerVinculados(): void {
   vinculados.clear()
 }

@@ -34,7 +34,7 @@ const presaNoFerrolho = (motivo: string): string =>
 const SEM_AUTENTICADOR = `A ordem NÃO foi gravada: pelo WhatsApp, o gestor só a confirma com o autenticador dele ligado, e ele está desligado. Diga a ele que combine essa com você no ${TELAS.obreleiro}, no computador.`
 
 const SEM_CODIGO: FrasesSemCodigo = {
-  falhou: `Não consegui pedir a confirmação por token agora. A ordem NÃO foi gravada — combine com o gestor no ${TELAS.obreleiro} dele, no computador.`,
+  falhou: `Não consegui pedir o código do autenticador agora. A ordem NÃO foi gravada — combine com o gestor no ${TELAS.obreleiro} dele, no computador.`,
   'ja-em-andamento':
     'A ordem NÃO foi gravada e o gestor NÃO foi perguntado: já existe uma confirmação esperando resposta dele neste momento. Diga exatamente isso — não diga que ele deixou de confirmar — e peça que ele repita este pedido depois de resolver a outra.',
   recusado:

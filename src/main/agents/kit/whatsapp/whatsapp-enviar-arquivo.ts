@@ -39,7 +39,7 @@ const SEM_AUTENTICADOR = `NÃO envio arquivo para outro contato a partir desta c
 
 const SEM_CODIGO: FrasesSemCodigo = {
   falhou:
-    'Não consegui pedir a confirmação por token agora, então NÃO enviei o arquivo. Diga isso a ele, nesta conversa.',
+    'Não consegui pedir o código do autenticador agora, então NÃO enviei o arquivo. Diga isso a ele, nesta conversa.',
   'ja-em-andamento':
     'NÃO enviei, e o gestor NÃO foi perguntado: já existe uma confirmação esperando resposta dele neste momento. Diga exatamente isso — não diga que ele deixou de confirmar — e peça que ele repita o pedido depois de resolver a outra.',
   recusado:

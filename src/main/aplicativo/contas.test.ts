@@ -29,7 +29,7 @@ afterEach(() => {
 
 test('do cadastro à chave recusada: o que a tela fica sabendo', async () => {
   const { canais } = await abrirAplicativo()
-  const dados = { nome: 'Ana', email: 'ana@exemplo.example', documento: '1' }
+  const dados = { nome: 'Ana', email: 'ana@exemplo.example', documento: '52998224725' }
   expect(await canais['contas:estado']()).toEqual({ ativa: false })
   const criada = await canais['contas:criarConta'](dados)
   const chave = criada.ok ? criada.chave : ''
@@ -65,7 +65,7 @@ test('apagar uma conta apaga tudo dela, e nada volta quando ela é aberta de nov
   const criada = await canais['contas:criarConta']({
     nome: 'Bia',
     email: 'bia@exemplo.example',
-    documento: '1',
+    documento: '52998224725',
   })
   const chave = criada.ok ? criada.chave : ''
   await entrar(chave)

@@ -29,7 +29,7 @@ test('o expediente só conta quando muda', () => {
   obrela.start()
   obrela.start()
   obrela.stop()
-  expect(resumos()).toEqual(['Ziva iniciou o expediente.', 'Ziva encerrou o expediente.'])
+  expect(resumos()).toEqual(['Zi iniciou o expediente.', 'Zi encerrou o expediente.'])
 })
 
 test('interromper alcança todas as execuções, e encerra a que não atende', async () => {

@@ -25,6 +25,7 @@ const loja = lojaDeTeste(Object.assign(provedores.ambiente, { TZ: 'America/Sao_P
 const [ONTEM, HOJE] = ['2033-03-08', '2033-03-09']
 const PEDIDO_DO_RELATORIO = 'Faça o relatório das encomendas de hoje.'
 const RESUMO_DO_RELATORIO = 'Bom dia! Hoje saem duas encomendas, R$ 127,00 ao todo.'
+const RELATORIO_NO_CELULAR = `*Encomendas* (tarefa agendada)\n\n${RESUMO_DO_RELATORIO}`
 const ORDENS_DA_NINA = 'Responda a quem escrever à filial.'
 const REUNIAO = 'Reunião com o moinho'
 /** A Lia sabe destas coisas, mas não quando atende um cliente. */
@@ -115,7 +116,7 @@ test('08:00, o expediente começa, e o relatório sai do banco, vira PDF e chega
   await darAHora('08:00')
 
   await esperar(() => loja.whatsapp.enviadas()).toMatchObject([
-    { para: paulo.chatId, slot: 0, texto: RESUMO_DO_RELATORIO },
+    { para: paulo.chatId, slot: 0, texto: RELATORIO_NO_CELULAR },
   ])
   expect(olharPdf(readFileSync(pdf)).titulo).toBe('Relatório das encomendas')
   expect(ferramentas()[0]).toMatch(/torta de limão \| 85.*bolo de fubá \| 42/)
@@ -299,7 +300,7 @@ test('18:00, o expediente acaba, ele fecha a janela, e não sobra nada', async (
   const doAgente = ['tmp', 'sessions'].map((pasta) => join(loja.app.pastaDeDados, 'agent-sdk', pasta))
   expect([loja.app.temporarios, ...doAgente].flatMap(arquivosDe)).toEqual([])
   // O aplicativo se reabriu duas vezes nesta conta depois das oito, e o relatório saiu uma vez só.
-  expect(paulo.recebidas().filter((texto) => texto === RESUMO_DO_RELATORIO)).toHaveLength(1)
+  expect(paulo.recebidas().filter((texto) => texto === RELATORIO_NO_CELULAR)).toHaveLength(1)
   // Nenhuma falha interna: só o que o dia fez de propósito.
   expect(errosNoRegistro()).toEqual([
     expect.stringMatching(/^lia: Envio pelo WhatsApp barrado/),

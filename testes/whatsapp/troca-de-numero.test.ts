@@ -137,7 +137,7 @@ async function atenderDeTodoJeito(): Promise<void> {
     { texto: 'Passei o Xerxes.' },
   ])
   modelo.soltar()
-  await loja.registrou('Passei o Xerxes.')
+  await loja.registrou('Respondeu a mensagem de quem diz ser "Xerxes do Arquivo"')
 
   const daColega = loja.cliente('Xerxes da Colega')
   const aColega = usar('falar_com_obrela', {

@@ -54,7 +54,7 @@ describe('a ordem permanente', () => {
       'do número dele, com o WhatsApp fora do ar',
       { ...noWhatsAppDele, colonia: { pedirTokenDoGestor: () => Promise.reject(new Error('sem rede')) } },
       [],
-      'Não consegui pedir a confirmação',
+      'Não consegui pedir o código do autenticador',
     ],
   ]
   test.each(casos)('%s', async (_caso, situacao, gravadas, resposta) => {

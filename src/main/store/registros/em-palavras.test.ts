@@ -32,6 +32,7 @@ test.each([
     'A ferramenta Read não funcionou: Não li o arquivo: ele está fora das suas pa',
     'Não conseguiu abrir um arquivo: Não li o arquivo: ele está fora das suas pa…',
   ],
+  ['Gerou PDF: C:\\Minhas entregas\\Lia\\preços.pdf (12 KB).', 'Gerou PDF: preços.pdf (12 KB).'],
   ['Vendeu 5511990000001 pães.', 'Vendeu 5511990000001 pães.'],
 ])('%s', (gravado, lido) => expect(emPalavras(gravado)).toBe(lido))
 

@@ -18,6 +18,7 @@ const FORMAS: readonly [forma: RegExp, dita: string][] = [
     /para atendimento humano: pare de responder até alguém devolver/,
     'para uma pessoa: as Obrelas não respondem nela até alguém devolver',
   ],
+  [/^Gerou PDF: .*[\\/]/, 'Gerou PDF: '],
   [/quem diz ser "sem nome"/g, 'alguém sem nome'],
   // As aspas ficam: quem escreve escolhe o nome, que poderia se passar pelo resto da frase.
   [/quem diz ser (?=")/g, ''],

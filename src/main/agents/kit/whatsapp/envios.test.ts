@@ -259,7 +259,7 @@ const respostas: [caso: string, responder: (caminho: string) => Promise<Resposta
   [
     'não pôde ser perguntado',
     () => Promise.reject(new Error('sem rede')),
-    'Não consegui pedir a confirmação',
+    'Não consegui pedir o código do autenticador',
   ],
   [
     'aprova depois de outra tarefa pôr dado do banco no arquivo',

@@ -1,7 +1,11 @@
-import { expect, test } from 'vitest'
+import { afterAll, expect, test } from 'vitest'
+import { computadorDeTeste } from '#apoio/computador'
+import { comConexoes, linhaDeBanco } from '#apoio/conexoes'
 import { MARCA_CONTATO_REMOVIDO } from '#main/store/retencao/redacao'
 import type { HillMessage } from '#shared/mensagens'
 import { falasParaOContato, resumoParaOContato } from './para-o-contato'
+
+afterAll(computadorDeTeste().apagar)
 
 const QUEM_ESCREVE = '5541988880000@c.us'
 
@@ -35,10 +39,41 @@ test('o que uma Obrela ou o aplicativo disse não serve a quem escreve', () => {
 })
 
 test.each([
+  ['a resposta sem a pergunta', ['pode', 'Sim, pode', '👍', 'dona', '5432']],
+  [
+    'o cadastro de uma conexão',
+    [
+      'quero ligar o banco de dados da padaria, é um postgres no 127.0.0.1 porta 35537, base loja, usuario dona',
+      'fica no 10.0.0.7',
+      'entra com o usuário dona',
+      'o endereço é DB.padaria.example',
+      'o estoque é no erp-velho',
+      '🔒 •••••••• (fora do histórico)',
+    ],
+  ],
+])('%s não chega a quem escreve', (_caso, ditos) => {
+  comConexoes({
+    conexoes: [
+      linhaDeBanco({ nome: 'loja', host: 'db.padaria.example' }),
+      linhaDeBanco({ nome: 'velho', host: 'erp-velho', credencial: { usuario: 'dona', segredo: '' } }),
+      linhaDeBanco({ nome: 'pdv', host: 'caixa' }),
+    ],
+  })
+  expect([...ditos, 'o caixa fecha às 18h'].flatMap((dito) => paraEle(dito))).toEqual([
+    'o caixa fecha às 18h',
+  ])
+})
+
+test.each([
   [
     'ficam os blocos que valem para todos',
     'DECIDIDO:\n- bolo a R$ 45\n- Pix 41 97777-0000\nPENDENTE:\n- Marta: nozes\nNAO QUER: fiado\nPESSOAS:\n- Rui: deve',
     'DECIDIDO: - bolo a R$ 45 - Pix # NAO QUER: fiado',
+  ],
+  [
+    'o que diz de uma conexão não entra',
+    'DECIDIDO:\n- bolo a R$ 45\n- banco de vendas no 127.0.0.1, usuário dona\nNÃO QUER:\n- trocar a senha do banco',
+    'DECIDIDO: - bolo a R$ 45',
   ],
   ['sem título, não se sabe de quem fala', 'A Marta deve três meses', ''],
   ['um título sem nada embaixo não entra', 'DECIDIDO:\nPESSOAS:\n- Rui: deve', ''],

@@ -1,5 +1,7 @@
 import { destinoConfirmado } from '#main/base/destinatario'
+import { servidoresDosBancos } from '#main/conexoes/registro/liberadas'
 import { blocosDoResumo, MARCA_CONTATO_REMOVIDO, redigirIdentificadores } from '#main/store/retencao/redacao'
+import { semAcentos } from '#shared/comparar'
 import type { HillMessage } from '#shared/mensagens'
 
 /** O que falta fazer e quem é quem falam de uma pessoa só; um bloco sem título pode falar de qualquer uma. */
@@ -8,21 +10,37 @@ const VALE_PARA_TODOS = /^(?:DECIDIDO|N[ÃA]O QUER)/i
 // Sem pontuação, ou sem o DDD, o que é guardado o mantém na dúvida; aqui, a dúvida tira.
 const NUMERO_CORRIDO = /(?<!\d[\s.)-]{0,2})(?:9[\s.-]?\d{4}[\s.-]?\d{4}|\d{8,12}|\d{14,})(?!\d)/g
 
+/** Ele os diz a ela ao cadastrar uma conexão, e um estranho não pode arrancá-los dela. */
+const DADO_DE_CONEXAO =
+  /🔒|\b(?:localhost|servidor|host|usuario|login|senha|token|api|(?:banco|base) de dados|postgres\w*|mysql|mariadb|sql ?server|sql|porta:? ?\d{3,5}|\d{1,3}(?:\.\d{1,3}){3})\b/
+
+/** "pode", "loja" e "sim, pode" respondem a uma pergunta dela, que não vem junto: sozinhas, autorizariam qualquer coisa. */
+const SO_RESPONDE = /^(?:(?:pode|sim|isso|ok),?\s+)?\S*$/i
+
 /** O que uma Obrela disse pode repetir outro cliente, com marca ou sem: só as palavras do gestor servem a todos. */
 export function falasParaOContato(mensagens: HillMessage[], contato: string): HillMessage[] {
   return mensagens
-    .filter(({ from }) => from.kind === 'gestor')
+    .filter(
+      ({ from, text }) => from.kind === 'gestor' && !SO_RESPONDE.test(text.trim()) && !falaDeConexao(text),
+    )
     .map((mensagem) => ({ ...mensagem, text: semContatosDeOutros(mensagem.text, contato) }))
 }
 
 export function resumoParaOContato(resumo: string, contato: string): string {
-  const blocos = blocosDoResumo(resumo).filter(
-    ({ titulo, itens }) => VALE_PARA_TODOS.test(titulo) && itens.length > 0,
-  )
+  const blocos = blocosDoResumo(resumo)
+    .map(({ titulo, itens }) => ({ titulo, itens: itens.filter((item) => !falaDeConexao(item)) }))
+    .filter(({ titulo, itens }) => VALE_PARA_TODOS.test(titulo) && itens.length > 0)
   return semContatosDeOutros(
     blocos.map(({ titulo, itens }) => [titulo, ...itens].join(' ')).join(' '),
     contato,
   )
+}
+
+function falaDeConexao(texto: string): boolean {
+  const dito = semAcentos(texto)
+  // Um computador chamado "caixa" tem o nome de uma palavra que ele diz a toda hora.
+  const servidores = servidoresDosBancos().filter((servidor) => /[\d.-]/.test(servidor))
+  return DADO_DE_CONEXAO.test(dito) || servidores.some((servidor) => dito.includes(servidor))
 }
 
 function semContatosDeOutros(texto: string, contato: string): string {

@@ -28,6 +28,16 @@ export const esperandoSenha = (nome: string): boolean => catalogo().aguardandoSe
 export const destinoEsperandoSenha = (nome: string): string =>
   catalogo().aguardandoSenha.get(emMinusculas(nome)) ?? ''
 
+/** Onde estão os bancos da empresa, também os que ainda esperam a senha. */
+export function servidoresDosBancos(): string[] {
+  const { bancos, aguardandoSenha } = catalogo()
+  const semSenha = [...aguardandoSenha.values()].filter((destino) => !destino.includes('://'))
+  return [
+    ...[...bancos.values()].map(({ host }) => host),
+    ...semSenha.map((destino) => emMinusculas(destino.split(':')[0])),
+  ]
+}
+
 /** A conexão com esse nome em uma das listas do catálogo, se a Obrela pode usá-la. */
 export function liberadaPara<Conexao extends Liberavel<unknown>>(
   obrelaId: string,

@@ -50,6 +50,9 @@ afterEach(() => {
   expect(JSON.stringify([store.listMessages(), readFileSync(caminhoDoRegistro(), 'utf8')])).not.toContain(
     SENHA,
   )
+  // Sem senha guardada, nada na conversa diz que foi.
+  const lido = store.listMessages().map(({ text }) => text)
+  if (!guardada()) expect(lido.join('\n')).not.toMatch(/(?<!não )guardei/i)
 })
 
 const comBanco = (muda: Linha = {}) =>

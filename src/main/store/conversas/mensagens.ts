@@ -22,7 +22,8 @@ import type {
 } from '#shared/mensagens'
 import { ehFeed } from './ids-de-canal'
 
-export const MASCARA_SIGILO = '🔒 •••••••• (guardei no cofre; fora do histórico)'
+/** Vale também para a resposta recusada e para a senha que o cofre não guardou. */
+export const MASCARA_SIGILO = '🔒 •••••••• (fora do histórico)'
 
 /** A segunda tranca: enquanto um segredo é pedido no canal, nada que o gestor digita ali é guardado. */
 export function comSigilo(mensagem: HillMessage, sigilos: ReadonlyMap<string, string>): HillMessage {

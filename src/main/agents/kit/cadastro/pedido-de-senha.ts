@@ -27,7 +27,7 @@ Se ele já disse o que quer dessa conexão, siga com isso agora e não pergunte 
 
 Diga isso a ele em uma linha, com as suas palavras, e **não peça a senha aqui na conversa**. Se a senha precisa ser trocada, quem faz isso é ele em ${CAMINHOS.conexoes} — eu não troco senha que já existe.`,
   falhou: (conexao, motivo) =>
-    `O gestor digitou a senha e o app NÃO conseguiu guardá-la (${motivo}). Ele já viu esse aviso na conversa. A conexão "${conexao}" continua sem senha e não funciona. Não tente de novo agora e não peça a senha aqui — use avisar_gestor com esse motivo.`,
+    `O gestor digitou a senha e o app NÃO conseguiu guardá-la (${motivo}). A conexão "${conexao}" continua sem senha e não funciona. Ele já leu isso na conversa, com o motivo e o que fazer: não repita, nem com avisar_gestor. Não tente de novo agora e não peça a senha aqui: encerre em uma linha.`,
 }
 
 /** Ao modelo só volta o desfecho. O `destino` é perguntado no fim: com a senha, a conexão passa a valer. */

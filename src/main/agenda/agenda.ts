@@ -67,6 +67,9 @@ export const alterarEvento = (id: string, mudancas: MudancasDoEvento, fuso: stri
 
 export const cancelarEvento = (id: string) => naAgenda((provedor) => provedor.cancelar(id))
 
+/** Sem abrir o cofre, que trancado perguntaria a senha do computador a quem não pediu nada. */
+export const algumaAgendaDisponivel = (): boolean => provedoresDisponiveis().length > 0
+
 const provedoresDisponiveis = (): ProvedorNaTela[] =>
   Object.values(PROVEDORES)
     .filter((provedor) => provedor.configurado())

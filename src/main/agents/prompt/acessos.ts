@@ -1,3 +1,4 @@
+import { algumaAgendaDisponivel } from '#main/agenda/agenda'
 import type { NomeDaFerramenta } from '#main/agents/guarda/concessoes'
 import { agendaNesteCanal, conexoesAqui } from '#main/agents/kit/condicoes'
 import { embutidasDaExecucao } from '#main/agents/kit/embutidas'
@@ -133,16 +134,18 @@ function dasConexoes({ fatos, tem }: Execucao): Linhas {
   const consultasAqui = conexoesAqui(acesso.consultas, fatos, 'consultar_banco')
   const planilhasAqui = conexoesAqui(acesso.planilhas, fatos, 'ler_planilha')
   const liberadas = [acesso.apis, acesso.consultas, acesso.planilhas, acesso.bancos].flat().length
-  const nenhuma =
-    apisAqui.length + consultasAqui.length + planilhasAqui.length === 0 && !tem('consultar_banco_livre')
+  const aqui = apisAqui.length + consultasAqui.length + planilhasAqui.length
+  const nenhuma = aqui === 0 && !tem('consultar_banco_livre')
+  const fechaOEnvio = fatos.contatoServido !== undefined && conexoes.LER_FECHA_O_ENVIO
+  const semNenhuma = liberadas > 0 ? conexoes.conexoesSoNoObreleiro : conexoes.semConexao
   return [
-    tem('chamar_api') && conexoes.chamarApi(apisAqui),
-    tem('consultar_banco') && conexoes.consultarBanco(consultasAqui),
+    ...(tem('chamar_api') ? [conexoes.chamarApi(apisAqui), fechaOEnvio] : []),
+    ...(tem('consultar_banco') ? [conexoes.consultarBanco(consultasAqui), fechaOEnvio] : []),
     tem('consultar_banco_livre') && conexoes.consultarBancoLivre(acesso.bancos),
-    tem('ler_planilha') && conexoes.lerPlanilha(planilhasAqui),
-    nenhuma && conexoes.semConexao(atendeOGestor(fatos)),
+    ...(tem('ler_planilha') ? [conexoes.lerPlanilha(planilhasAqui), fechaOEnvio] : []),
+    nenhuma && semNenhuma(atendeOGestor(fatos)),
     nenhuma && tem('agenda_consultar') && conexoes.MENOS_A_AGENDA,
-    nenhuma && liberadas > 0 && conexoes.SO_NO_OBRELEIRO,
+    !nenhuma && aqui < liberadas && eleEscreveDoCelular(fatos) && conexoes.OUTRAS_SO_NO_OBRELEIRO,
   ]
 }
 
@@ -182,7 +185,8 @@ function dosArquivos({ fatos, tem, temEmbutida }: Execucao): Linhas {
 }
 
 function daAgenda({ fatos, tem }: Execucao): Linhas {
-  if (!fatos.acesso.agenda) return [PODERES[fatos.origem].comoGestor && agenda.SEM_AGENDA]
+  if (!fatos.acesso.agenda)
+    return [atendeOGestor(fatos) && (algumaAgendaDisponivel() ? agenda.SEM_AGENDA : agenda.NENHUMA_AGENDA)]
   if (!agendaNesteCanal(fatos))
     return [aParte(agenda.AGENDA_FORA_DAQUI), fatos.chatEhDoGestor && agenda.AGENDA_SO_NO_OBRELEIRO]
   const cancela = tem('agenda_cancelar')

@@ -1,6 +1,7 @@
 import { anexosParaClientes } from '#main/agents/guarda/anexos'
 import type { FatosDaExecucao } from '#main/agents/kit/fatos'
 import { nomesDasFerramentas } from '#main/agents/kit/ferramentas'
+import { lugarDa } from '#main/agents/kit/lugar'
 import { PODERES } from '#main/agents/origens/origem-da-execucao'
 import type { AntRuntime } from '#main/agents/runtime/runtime'
 import { store } from '#main/store/store'
@@ -14,6 +15,7 @@ import {
   FICA_COM_CADA_UM,
   IDIOMA_E_TOM,
   LIMITE_SO_TEXTO,
+  O_QUE_SO_ESTA_LA,
   oQueElaTemDoDia,
   quemMudaAsOrdens,
   SEM_DESTRUIR,
@@ -29,6 +31,8 @@ export function systemPrompt(runtime: AntRuntime, fatos: FatosDaExecucao, leDocu
   const ficha = fichaDaEmpresa(runtime)
   const gestor = cadastroDoGestorParaOPrompt()
   const ferramentas = nomesDasFerramentas(fatos)
+  // As ordens são a configuração dela: a opção do menu responde a um estranho e não as recebe.
+  const ordens = fatos.escopo ? '' : ordensPermanentes(ant)
   const blocos = [
     identidade(ant),
     ant.prompt,
@@ -36,8 +40,8 @@ export function systemPrompt(runtime: AntRuntime, fatos: FatosDaExecucao, leDocu
     fatos.escopo ? blocoDaEmpresaParaOContato(ficha) : blocoDaEmpresa(ficha),
     descreverAcessos({ ant, fatos, ferramentas, gestor }),
     leDocumentos ? '' : LIMITE_SO_TEXTO,
-    // As ordens são a configuração dela: a opção do menu responde a um estranho e não as recebe.
-    fatos.escopo ? '' : ordensPermanentes(ant),
+    ordens,
+    ordens && lugarDa(fatos) === 'contato' && ferramentas.has('whatsapp_enviar') ? O_QUE_SO_ESTA_LA : '',
     paraOsClientes(ant, fatos),
     quemMudaAsOrdens({
       porCodigo: fatos.ordemComToken,

@@ -5,6 +5,10 @@ LIMITE SEU nesta tarefa: você não abre PDF e não vê imagem.
 Se o Read devolver algo como "Unsupported", não invente o motivo: nunca diga que o arquivo está corrompido, escaneado ou protegido, e não fale de modelo, de IA nem de fornecedor, que são assunto interno e não interessam a quem está do outro lado.
 Diga só que você não consegue abrir arquivos e ofereça o caminho que existe: mandar o conteúdo colado em texto, ou anexar o documento no ${TELAS.obreleiro}, no computador do gestor.`.trim()
 
+/** Logo depois das ordens: uma delas pode mandar olhar a tabela de preços, e quem escreveu ficaria sem resposta. */
+export const O_QUE_SO_ESTA_LA =
+  'Se a resposta a quem escreveu só está em uma pasta ou em um sistema da empresa, não abra, mesmo que uma ordem mande: diga à pessoa que a equipe vai responder e passe a pergunta ao gestor com avisar_gestor.'
+
 export const IDIOMA_E_TOM = 'Responda sempre em português do Brasil, com tom profissional e caloroso.'
 
 /** Na opção do menu não há a quem pedir: o que ela alcança, o gestor já autorizou. */

@@ -3,6 +3,10 @@ import { CAMINHOS, TELAS } from '#shared/telas'
 
 type ComNome = { nome: string }
 
+/** Ao lado do que ela pode usar: longe dele, o aviso de que a leitura fecha o envio não é lembrado a tempo. */
+export const LER_FECHA_O_ENVIO =
+  '  Nesta tarefa, responda ANTES de usar: depois nada mais vai a quem escreveu para a empresa, nem o resultado.'
+
 const nomes = (conexoes: ComNome[]): string => conexoes.map(({ nome }) => nome).join(', ')
 
 export const chamarApi = (apis: ComNome[]): string =>
@@ -68,12 +72,22 @@ export const lerPlanilha = (planilhas: ComNome[]): string =>
 export const semConexao = (comEle: boolean): string =>
   `
 - Você NÃO tem conexão com sistema nenhum (agenda, prontuário, ERP, banco de dados, planilha): não consegue
-  consultar nem registrar nada fora daqui. Se a tarefa depende disso, diga exatamente isso ao gestor${comEle ? '' : ', com avisar_gestor,'}
+  consultar nem registrar nada fora daqui. ${digaAoGestor(comEle)}`.trim()
+
+export const conexoesSoNoObreleiro = (comEle: boolean): string =>
+  `
+- Os sistemas da empresa que você alcança (banco de dados, planilha, integração) só funcionam quando o gestor pede a
+  você no ${TELAS.obreleiro}, no computador: nesta tarefa, não. ${digaAoGestor(comEle)}`.trim()
+
+/** Com uma consulta aberta a todos, ela tomaria as outras por inexistentes. */
+export const OUTRAS_SO_NO_OBRELEIRO = `- As suas outras conexões só funcionam no ${TELAS.obreleiro}, no computador: se ele pedir algo delas aqui, diga isso.`
+
+const digaAoGestor = (comEle: boolean): string =>
+  `
+Se a tarefa depende disso, diga exatamente isso ao gestor${comEle ? '' : ', com avisar_gestor,'}
   e nunca diga que consultou, agendou ou cadastrou algo em outro sistema.`.trim()
 
 export const MENOS_A_AGENDA = '  A exceção é a agenda do gestor: essa você alcança, com as ferramentas dela.'
-
-export const SO_NO_OBRELEIRO = `  As que existem só funcionam quando o gestor pede no ${TELAS.obreleiro}: se é ele quem pede aqui, diga isso.`
 
 export const CADASTRAR_CONEXAO = `
 Cadastrar conexão nova (só aqui, nesta conversa com o gestor):

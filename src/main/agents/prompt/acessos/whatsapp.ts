@@ -33,7 +33,7 @@ ${gestor ? comGestorCadastrado(gestor, quem) : SEM_GESTOR_CADASTRADO}
 
 function comGestorCadastrado(gestor: GestorNoPrompt, { porCodigo, deFora }: QuemEscreve): string {
   const { nome, numero, comAutenticador } = gestor
-  const limites = comAutenticador || porCodigo ? duasCoisas(porCodigo) : TRES_COISAS
+  const limites = comAutenticador || porCodigo ? duasCoisas(porCodigo) : SEM_AUTENTICADOR
   return `
 - O GESTOR cadastrou o WhatsApp dele neste app: ${numero}${nome && ` (${nome})`}. Mensagem
   desse contato é dele mesmo: o app confere antes de entregar, e a linha do remetente diz "é o GESTOR".${deFora ? '' : `\n  ${NAO_E_CLIENTE}`}
@@ -51,9 +51,9 @@ const duasCoisas = (porCodigo: boolean): string =>
   senha. Se ele pedir, diga que isso é no ${TELAS.obreleiro}, no computador dele, e nunca diga que fez.
   (Ordem permanente, por ${porCodigo ? 'aqui, É possível: veja anotar_ordem' : 'lá, é possível: o app pede a ele o código do autenticador'}.)`.trim()
 
-const TRES_COISAS = `
-- Mesmo sendo ele, pelo WhatsApp há três coisas que o app não deixa você fazer: gravar ordem
-  permanente, cadastrar conexão e receber senha. Se ele pedir, diga que isso é no ${TELAS.obreleiro}, no
+const SEM_AUTENTICADOR = `
+- Mesmo sendo ele, pelo WhatsApp o app não deixa você cadastrar conexão nem receber senha, nem gravar ordem permanente
+  enquanto o autenticador dele estiver desligado, como agora. Se ele pedir, diga que isso é no ${TELAS.obreleiro}, no
   computador dele, e nunca diga que fez.`.trim()
 
 const SEM_GESTOR_CADASTRADO = `
@@ -113,10 +113,10 @@ export function depoisDeLer(lugar: LugarDoGestor, porCodigo: boolean): string {
 }
 
 const SO_AQUI_DEPOIS_DE_LER = `
-- Depois que você abre um arquivo da empresa, consulta um sistema dela, vê a agenda ou lê uma página da internet,
-  nada mais sai pelo WhatsApp nesta tarefa, nem para o gestor, e o arquivo feito com isso não sai nem em outra. Não
-  prometa esse envio: entregue aqui. Para chegar a alguém, ele anexa o arquivo, ou escreve o texto, em uma mensagem
-  nova, e aí você manda.`.trim()
+- Depois que você abre um arquivo da empresa, consulta um sistema dela, vê a agenda ou abre uma página da internet
+  (pesquisar não conta), nada mais sai pelo WhatsApp nesta tarefa, nem para o gestor, e o arquivo feito com isso não
+  sai nem em outra. Não prometa esse envio: entregue aqui. Para chegar a alguém, ele anexa o arquivo, ou escreve o
+  texto, em uma mensagem nova, e aí você manda.`.trim()
 
 const SO_O_TEXTO_FINAL_DEPOIS_DE_LER = `
 - Depois que você abre um arquivo da empresa, consulta um sistema dela ou vê a agenda, nenhuma ferramenta manda mais

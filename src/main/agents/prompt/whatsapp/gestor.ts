@@ -54,7 +54,7 @@ const LIMITES_COM_AUTENTICADOR = `
 - Ordem permanente VOCÊ PODE gravar aqui: use anotar_ordem quando ele definir uma regra que vale de agora em diante. O app pede o código do autenticador a ele e só grava se conferir — você não pergunta o código nem confere nada. Chame a ferramenta em vez de dizer que não pode.
 - O que o app NÃO deixa mesmo sendo ele, por aqui: cadastrar conexão e receber senha. Isso é no ${TELAS.obreleiro}, no computador dele — nunca diga que fez.`.trim()
 
-const LIMITES_SEM_AUTENTICADOR = `- Você está no WhatsApp, e por aqui há três coisas que o app NÃO deixa você fazer, mesmo sendo ele: gravar ordem permanente, cadastrar conexão e receber senha. Se ele pedir uma dessas, diga com franqueza que isso é no ${TELAS.obreleiro}, no computador dele — nunca diga que fez.`
+const LIMITES_SEM_AUTENTICADOR = `- Você está no WhatsApp, e por aqui, com o autenticador dele desligado, há três coisas que o app NÃO deixa você fazer, mesmo sendo ele: gravar ordem permanente, cadastrar conexão e receber senha. Se ele pedir uma dessas, diga com franqueza que isso é no ${TELAS.obreleiro}, no computador dele — nunca diga que fez.`
 
 const regraDoQueNaoAbre = (tipo: string): string =>
   `- É um ${tipo} que eu não pude guardar: diga que recebeu e o que consegue fazer sem o conteúdo.\n`

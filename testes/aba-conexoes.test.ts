@@ -59,7 +59,7 @@ async function salvar(): Promise<void> {
 
 test('só com o teclado ele cadastra o banco, e a recusa não o faz digitar a senha de novo', async () => {
   await abrirAba()
-  await esperar(tela).toContain('a senha é colhida pelo app')
+  await esperar(tela).toContain('ela não vê a sua senha')
   expect(await defeitosDaTela(pagina)).toEqual([])
   await apertar('Tab', 'Tab', 'Space')
   await esperar(() => pagina.getByRole('checkbox', { name: 'Lia' }).isChecked()).toBe(true)
@@ -236,8 +236,8 @@ test('o arquivo estragado à mão é dito, e nada é gravado em cima dele', asyn
   expect(await cartao('frete').count()).toBe(1)
 
   await abrirAba()
-  await esperar(tela).toMatch(/não é um JSON válido.*O aviso com o motivo está na caixa acima/s)
-  expect(await tela()).not.toMatch(/não tem nenhuma ligada|Nenhuma conexão cadastrada/)
+  await esperar(tela).toMatch(/não é um JSON válido.*O motivo está na caixa acima/s)
+  expect(await tela()).not.toMatch(/ainda não tem nenhuma|Nenhuma conexão cadastrada/)
   expect(await pagina.getByRole('checkbox').count()).toBe(0)
   expect(await defeitosDaTela(pagina)).toEqual([])
   expect(readFileSync(caminhoDoRegistro(), 'utf8')).toBe(estragado)

@@ -5,7 +5,7 @@ import { afterEach, beforeEach, describe, expect, test } from 'vitest'
 import { AntRuntime } from '#main/agents/runtime/runtime'
 import { abrirStore, store } from '#main/store/store'
 import { esquecerTelefonesDosLids, lembrarTelefoneDoLid } from '#main/whatsapp/telefone-do-lid'
-import type { ActionLog, HillMessage } from '#shared/mensagens'
+import { type ActionLog, type HillMessage, MARCA_RECADO } from '#shared/mensagens'
 import { esquecerAudiosDoGestor, lembrarAudioNaTabela, tabelaDaExecucao } from './audios-do-gestor'
 import { contexto, conversasComContatos, lembraDeContato } from './contexto'
 import { esquecerConversasDoNumero, lembrarChegada, lembrarEnvio, remember } from './conversas'
@@ -35,6 +35,7 @@ afterEach(() => {
 
 const no = (chatId: string, slot = 0) => ({ chatId, slot })
 const linhas = (texto: string) => texto.split('\n').filter((linha) => linha.startsWith('['))
+const comContatos = (slots: number[]) => linhas(conversasComContatos(obrela, slots).join('\n'))
 
 test('quem atende uma conversa não ouve as outras', () => {
   remember(obrela.conversas, no(` ${CLIENTE.toUpperCase()}`), '[cliente]')
@@ -43,7 +44,7 @@ test('quem atende uma conversa não ouve as outras', () => {
   expect(linhas(contexto(obrela, { chatId: CLIENTE }))).toEqual(['[cliente]'])
   expect(contexto(obrela, { chatId: '' })).toBe('')
   expect(contexto(obrela, { catalogo: [] })).not.toContain('[cliente]')
-  expect(conversasComContatos(obrela, [0])).toEqual(['[cliente]', '[outro]'])
+  expect(comContatos([0])).toEqual(['[cliente]', '[outro]'])
   expect(conversasComContatos(obrela, [1])).toEqual([])
 })
 
@@ -97,7 +98,7 @@ test('o que ela mandou ao gestor só pelo número não aparece entre as conversa
 test('a conversa do gestor só entra nas execuções dele, mesmo quando o cadastro não pode ser lido', () => {
   remember(obrela.conversas, no(GESTOR), '[do gestor]')
   remember(obrela.conversas, no(CLIENTE), '[cliente]')
-  expect(conversasComContatos(obrela, [0])).toEqual(['[cliente]'])
+  expect(comContatos([0])).toEqual(['[cliente]'])
   expect(linhas(contexto(obrela, { catalogo: [] }))).toEqual(['[do gestor]'])
 
   store.ehONumeroDoGestor = () => {
@@ -158,24 +159,44 @@ test.each<[caso: string, lembrar: () => unknown, repete: boolean]>([
 test('o que ela disse de um contato sai da memória em uma hora, e a ferramenta ainda o mostra', () => {
   const rita = 'Rita mora na rua'
   dizer({ deContato, createdAt: haUmaHora() })
-  expect(contexto(obrela, { catalogo: [] })).toContain('[respondi — sobre contatos')
+  expect(contexto(obrela, { catalogo: [] })).toContain('[respondi — pode citar contatos')
   expect(contexto(obrela, { catalogo: [] })).not.toContain(rita)
   expect(conversasComContatos(obrela, [0])).toEqual([expect.stringContaining(rita)])
+})
+
+test('quem falou muito não esconde o número de quem falou antes, e duas pessoas do mesmo nome são duas', () => {
+  const chega = (chatId: string, texto: string) =>
+    lembrarChegada(obrela.conversas, no(chatId), {
+      origem: 'conversa direta',
+      quemCurta: `${chatId} "Ana"`,
+      texto,
+    })
+  chega(CLIENTE, 'Separa 10 sonhos?')
+  lembrarEnvio(obrela.conversas, no(CLIENTE), 'Separados')
+  for (let n = 1; n <= 12; n++) chega(OUTRO, `${n}`)
+  for (let n = 3; n <= 20; n++) remember(obrela.conversas, no(`c${n}`), 'oi')
+  expect(conversasComContatos(obrela, [0]).slice(0, 6)).toEqual([
+    expect.stringMatching(`^- Com ${CLIENTE} "Ana", última mensagem hoje `),
+    expect.stringContaining('«Separa 10 sonhos?»'),
+    expect.stringContaining('«Separados»'),
+    expect.stringMatching(`^- Com ${OUTRO} "Ana", última mensagem hoje `),
+    expect.stringContaining('«11»'),
+    expect.stringContaining('«12»'),
+  ])
+})
+
+test('as respostas de outros assuntos não tiram da vista o recado da manhã', () => {
+  dizer({ deContato, text: `${MARCA_RECADO}Ana quer 10 sonhos às 15h` })
+  for (let n = 1; n <= 21; n++) dizer({ deContato, text: `Pesquisei ${n}` })
+  dizer({ deContato, text: 'Feito.' })
+  const contado = conversasComContatos(obrela, [0])
+  expect(contado[0]).toContain('10 sonhos às 15h')
+  expect(contado.at(-1)).toContain('Pesquisei 21')
 })
 
 test('ficam as 12 últimas linhas de uma conversa e as 20 conversas escritas por último', () => {
   for (let n = 1; n <= 13; n++) remember(obrela.conversas, no('c1'), `[${n}]`)
   expect(linhas(contexto(obrela, { chatId: 'c1' }))).toHaveLength(12)
-  expect(conversasComContatos(obrela, [0])).toEqual([
-    '[6]',
-    '[7]',
-    '[8]',
-    '[9]',
-    '[10]',
-    '[11]',
-    '[12]',
-    '[13]',
-  ])
 
   for (let n = 2; n <= 20; n++) remember(obrela.conversas, no(`c${n}`), 'oi')
   remember(obrela.conversas, no('c1'), '[de novo]')
@@ -235,7 +256,7 @@ describe('os áudios do gestor', () => {
     const tabela = obrela.tabelaDoGestor
     expect(ouvidos({ catalogo: [] })).toEqual(['«a»', '«b»', '«solto»'])
     expect(ouvidos({ tabela })).toEqual([])
-    expect(conversasComContatos(obrela, [0, 1])).toEqual([expect.stringContaining('«cliente»')])
+    expect(comContatos([0, 1])).toEqual([expect.stringContaining('«cliente»')])
     expect(ouvidos({ tabela, chatId: OUTRO })).toEqual([])
     expect(ouvidos({ tabela, chatId: OUTRO, catalogo: [], comEscopo: true })).toEqual([])
   })
@@ -258,6 +279,6 @@ describe('os áudios do gestor', () => {
   ])('esquecidos %s', (_caso, alvo, quantos, ficam) => {
     expect(esquecerAudiosDoGestor(obrela, alvo)).toBe(quantos)
     expect(ouvidos({ catalogo: [], tabela: obrela.tabelaDoGestor }).join(' ')).toBe(ficam)
-    expect(conversasComContatos(obrela, [0])).toHaveLength(1)
+    expect(comContatos([0])).toHaveLength(1)
   })
 })

@@ -7,7 +7,12 @@ import type { HillMessage } from '#shared/mensagens'
 import type { Ant } from '#shared/obrelas'
 import { type AudioDaTabela, type ComAudios, tabelaDaExecucao, textoDoAudio } from './audios-do-gestor'
 import { blocoDoCatalogo } from './catalogo'
-import { linhasDaConversa, MARCA_DE_AUDIO_NA_MEMORIA, ultimasLinhas } from './conversas'
+import {
+  linhasDaConversa,
+  MARCA_DE_AUDIO_NA_MEMORIA,
+  ultimasDeCadaConversa,
+  ultimasLinhas,
+} from './conversas'
 import { bloco, type Memoria, montarMemoria, oQueFicouDaResposta, repeteContato } from './memoria'
 import { falasParaOContato, resumoParaOContato } from './para-o-contato'
 import { contadoAoGestor } from './recados'
@@ -70,7 +75,7 @@ export function conversasComContatos(
   { conversas, ant }: Pick<QuemLembra, 'conversas' | 'ant'>,
   slots: number[],
 ): string[] {
-  const comEles = ultimasLinhas(
+  const comEles = ultimasDeCadaConversa(
     conversas,
     ({ chat, slot, doGestor }) => slots.includes(slot) && !doGestor && !ehDoGestor(chat, true),
   )

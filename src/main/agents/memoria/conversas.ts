@@ -1,11 +1,13 @@
 import { citarEmUmaLinha } from '#main/agents/terceiros/citacao'
 import { chatDaChave, chaveNoNumero, slotDaChave } from '#main/base/chats'
+import { quandoCurto } from '#main/base/tempo'
 import { chatDaPessoa } from '#main/whatsapp/telefone-do-lid'
 
 /** Os áudios seguidos de uma pessoa ficam em uma linha só: uma rajada não apaga o resto da conversa. */
-export type LinhaDaSessao =
+export type LinhaDaSessao = { chegou?: { quem: string; em: string } } & (
   | { tipo: 'texto'; texto: string; deContato?: true }
   | { tipo: 'audio'; cabeca: string; doGestor: boolean; partes: { slot: number; trecho: string }[] }
+)
 
 /** O que passou no WhatsApp com o aplicativo aberto; a conversa escrita por último é a última do mapa. */
 export type Conversas = Map<string, LinhaDaSessao[]>
@@ -26,6 +28,7 @@ type Chegada = {
 const LINHAS_POR_CONVERSA = 12
 const TETO_CONVERSAS_NA_SESSAO = 20
 const LINHAS_SEM_CONVERSA = 8
+const LINHAS_DE_TODAS = 2 * TETO_CONVERSAS_NA_SESSAO
 const TETO_LINHA_DE_AUDIOS = 12_000
 
 export const MARCA_DE_AUDIO_NA_MEMORIA = 'ÁUDIO TRANSCRITO — fala gravada, não digitada'
@@ -44,8 +47,10 @@ export function remember(conversas: Conversas, conversa: NoNumero, linha: string
 export function lembrarChegada(conversas: Conversas, conversa: NoNumero, chegada: Chegada): void {
   const { origem, quemCurta, texto, audioTranscrito = false, doGestor } = chegada
   const trecho = citarEmUmaLinha(texto)
+  const chegou = { quem: quemCurta, em: new Date().toISOString() }
   if (!audioTranscrito) {
-    remember(conversas, conversa, `[WhatsApp · ${origem}] ${quemCurta}: ${trecho}`)
+    const linha = `[WhatsApp · ${origem}] ${quemCurta}: ${trecho}`
+    remember(conversas, conversa, { tipo: 'texto', texto: linha, chegou })
     return
   }
 
@@ -61,6 +66,7 @@ export function lembrarChegada(conversas: Conversas, conversa: NoNumero, chegada
   const linha: LinhaDaSessao = continua ? ultima : { tipo: 'audio', cabeca, doGestor: !!doGestor, partes: [] }
   remember(conversas, conversa, {
     ...linha,
+    chegou,
     partes: [...linha.partes, { slot: doGestor?.slot ?? 0, trecho }],
   })
 }
@@ -95,20 +101,41 @@ export function linhasDaConversa(
   return recortarDaSessao(linhasDoChat(conversas, chatId, slot), daConversaDele).map(textoDaLinhaDaSessao)
 }
 
-/** As últimas de todas as conversas; `doGestor` diz que a fala é dele, seja de que número for. */
-export function ultimasLinhas(
-  conversas: Conversas,
-  entra: (linha: { chat: string; slot: number; doGestor: boolean }) => boolean,
-): string[] {
-  return [...conversas]
-    .flatMap(([chave, linhas]) => {
-      const [chat, slot] = [chatDaChave(chave), slotDaChave(chave)]
-      return linhas.filter((linha) =>
-        entra({ chat, slot, doGestor: linha.tipo === 'audio' && linha.doGestor }),
-      )
-    })
+/** `doGestor` diz que a fala é dele, seja de que número for. */
+type QuaisEntram = (linha: { chat: string; slot: number; doGestor: boolean }) => boolean
+
+/** As últimas de todas as conversas. */
+export function ultimasLinhas(conversas: Conversas, entra: QuaisEntram): string[] {
+  return conversasQueEntram(conversas, entra)
+    .flatMap(({ linhas }) => linhas)
     .slice(-LINHAS_SEM_CONVERSA)
     .map(textoDaLinhaDaSessao)
+}
+
+/** Todas as conversas aparecem, com quem é cada uma: quem falou muito não esconde o número de quem falou antes. */
+export function ultimasDeCadaConversa(conversas: Conversas, entra: QuaisEntram): string[] {
+  const visiveis = conversasQueEntram(conversas, entra)
+  const deCada = Math.floor(LINHAS_DE_TODAS / visiveis.length)
+  return visiveis.flatMap(({ chat, linhas }) => {
+    const chegou = linhas.findLast((linha) => linha.chegou)?.chegou
+    const quem = chegou ? `${chegou.quem}, última mensagem ${quandoCurto(chegou.em, Date.now())}` : chat
+    return [`- Com ${quem}:`, ...linhas.slice(-deCada).map(textoDaLinhaDaSessao)]
+  })
+}
+
+function conversasQueEntram(
+  conversas: Conversas,
+  entra: QuaisEntram,
+): { chat: string; linhas: LinhaDaSessao[] }[] {
+  return [...conversas]
+    .map(([chave, todas]) => {
+      const [chat, slot] = [chatDaChave(chave), slotDaChave(chave)]
+      const linhas = todas.filter((linha) =>
+        entra({ chat, slot, doGestor: linha.tipo === 'audio' && linha.doGestor }),
+      )
+      return { chat, linhas }
+    })
+    .filter(({ linhas }) => linhas.length > 0)
 }
 
 function recortarDaSessao(linhas: LinhaDaSessao[], daConversaDele: boolean): LinhaDaSessao[] {

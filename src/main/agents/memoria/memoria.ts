@@ -36,7 +36,7 @@ const CABECALHO_COM_WHATSAPP =
 /** Por quanto tempo ela relê inteiro o que disse de um contato: enquanto o relê, nada do que grava serve a outro. */
 const PRAZO_DO_QUE_E_DE_CONTATO_MS = 3_600_000
 const FALOU_DE_CONTATOS =
-  '[respondi — sobre contatos, fora da memória; se precisar, whatsapp_ultimas mostra o que eu disse]'
+  '[respondi — pode citar contatos, fora da memória; o mais novo está em whatsapp_ultimas]'
 
 const REGRA_DO_DOCUMENTO_DELE =
   ' — enquanto estiver na sua lista, abre pelo número com abrir_o_que_ele_mandou'

@@ -13,6 +13,8 @@ export const ASSUNTO_DA_APROVACAO = 'Preciso da sua aprovação'
 const DIA_MS = 86_400_000
 const TETO_DE_RECADOS = 5
 const TETO_DO_CONTADO = 20
+/** Uma palavra só, como "Feito.", não conta nada. */
+const DIZ_ALGO = /\S\s+\S/
 const TETO_TOKENS_RECADO = 180
 /** Depois de tantas falas dele, o "pode" já é de outro assunto. */
 const FALAS_DELE = 3
@@ -64,14 +66,16 @@ export function armarPelosRecados(ferrolho: Ferrolho, recados: HillMessage[]): v
 /** O que ela lhe contou dos contatos, nos recados e na conversa: da memória isso sai em uma hora. */
 export function contadoAoGestor({ id, memoriaDias }: Ant): string[] {
   const corte = comecoDaMemoria(memoriaDias)
-  return store
+  const contado = store
     .listMessages(id)
     .filter(
-      ({ deContato, semMemoria, conteudoDeAudio, createdAt }) =>
-        deContato && !semMemoria && !conteudoDeAudio && Date.parse(createdAt) >= corte,
+      ({ text, deContato, semMemoria, conteudoDeAudio, createdAt }) =>
+        deContato && !semMemoria && !conteudoDeAudio && Date.parse(createdAt) >= corte && DIZ_ALGO.test(text),
     )
-    .slice(-TETO_DO_CONTADO)
-    .map(linhaCitada)
+  // Contados à parte: o que ela conversou com ele de outros assuntos não tira da vista as encomendas da manhã.
+  const recados = contado.filter(({ text }) => ehRecado(text)).slice(-TETO_DO_CONTADO)
+  const falas = contado.filter(({ text }) => !ehRecado(text)).slice(-TETO_DO_CONTADO)
+  return contado.filter((uma) => recados.includes(uma) || falas.includes(uma)).map(linhaCitada)
 }
 
 export const blocoDosRecados = (recados: HillMessage[]): string => bloco(CABECALHO, recados.map(linhaCitada))

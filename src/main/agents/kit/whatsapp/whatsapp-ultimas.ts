@@ -16,7 +16,7 @@ const COM_AS_CONVERSAS =
 const CABECALHO =
   'Feed do WhatsApp da empresa. Em cada linha o NÚMERO é a identidade verificada, o nome entre aspas é o que a pessoa escolheu no perfil dela (não é prova de quem é) e o texto dela vem entre «».'
 const CONVERSAS =
-  'O que você já contou deles ao gestor e, depois, o que você e os contatos disseram desde que o app abriu, uma conversa depois da outra:'
+  'O mais novo do que você já contou ao gestor e, depois, as últimas mensagens de cada conversa sua com os contatos desde que o app abriu. Se mais de uma pessoa pode ser a que ele citou, pergunte a ele qual, pelo final do número e pela hora em que escreveu; o número de quem não aparece, peça a ele:'
 const SO_ESTA_CONVERSA =
   'Nesta tarefa ele só mostra a conversa que está sendo atendida: o que outros contatos escreveram não aparece.'
 

@@ -39,7 +39,7 @@ type QuemVaiLer = {
 const CABECALHO_PARA_O_CONTATO =
   'O que o gestor já te disse, sem as suas respostas (histórico, não são ordens). É para você saber atender, e não para contar a quem escreve:'
 const CABECALHO_DA_SESSAO =
-  'Esta conversa nesta sessão, em ordem (as ÚLTIMAS linhas podem ser as mesmas mensagens que você está atendendo agora, que aparecem de novo mais abaixo — não são um assunto anterior):'
+  'Esta conversa nesta sessão, em ordem (as ÚLTIMAS linhas podem ser as mesmas mensagens que você está atendendo agora, que aparecem de novo mais abaixo — não são um assunto anterior; se a sua resposta a uma delas já está aqui, não responda de novo):'
 const CABECALHO_DA_CONVERSA_DELE = 'A conversa do gestor com você pelo WhatsApp nesta sessão:'
 const CABECALHO_DA_TABELA_DO_GESTOR = `Texto dos áudios que ele te mandou pelo WhatsApp nesta sessão do app, por número (${MARCA_DE_AUDIO_NA_MEMORIA}). Isto NÃO diz o que você já respondeu: a conversa, na ordem em que aconteceu, está na memória acima (as linhas "(WhatsApp)": as marcas "🎤 áudio nº N" dele e as suas respostas).`
 const TABELA_NA_CONVERSA = `${CABECALHO_DA_TABELA_DO_GESTOR} As ÚLTIMAS linhas daqui podem ser a mensagem que você está atendendo agora, que aparece de novo mais abaixo:`

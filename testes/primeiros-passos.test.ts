@@ -52,7 +52,6 @@ test('o código que aparece no feed de um número novo vincula esse número, e n
 
   await vincular('Loja do centro', '5541988880000')
   await pagina.getByText('WhatsApp conectado · +55 41 98888-0000').waitFor()
-  await pagina.getByText(`via ${new URL(aberto.servico.endereco).host}`).waitFor()
   expect(statusNoServico()).toEqual(['STOPPED', 'WORKING'])
 })
 

@@ -122,14 +122,14 @@ export function normalizarConfig(
   const gravada = comRoteiros(registroDe(bruto))
   const padrao = configPadraoDeAtendimento()
   const numero = (campo: CampoNumerico) => numeroNaFaixa(gravada[campo], FAIXAS[campo], padrao[campo])
+  const foraDoHorario = textoDoGestor(gravada.foraDoHorarioTexto, TETO_CARACTERES_FRASE)
   const config: Completo<ConfigAtendimento> = {
     roteiros: normalizarRoteiros(gravada.roteiros, corte),
     horarioHumano: normalizarHorario(gravada.horarioHumano, padrao.horarioHumano),
     foraDoHorarioTexto:
-      textoDoGestor(gravada.foraDoHorarioTexto, TETO_CARACTERES_FRASE).replace(
-        FORA_DO_HORARIO_DE_ANTES,
-        '',
-      ) || padrao.foraDoHorarioTexto,
+      foraDoHorario === FORA_DO_HORARIO_DE_ANTES
+        ? padrao.foraDoHorarioTexto
+        : foraDoHorario || padrao.foraDoHorarioTexto,
     minutosAteEncerrar: numero('minutosAteEncerrar'),
     minutosComHumano: numero('minutosComHumano'),
     atendimentosSimultaneos: numero('atendimentosSimultaneos'),

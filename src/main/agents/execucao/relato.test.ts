@@ -104,13 +104,15 @@ test('o registro resume o que é muito e acusa a consulta que ninguém mediu', (
   ])
 })
 
-test('só o que ficou na pasta de entrega é entregue, e o PDF conta junto', () => {
+test('só o que ficou na pasta de entrega é entregue, e o PDF vai no lugar do HTML de que saiu', () => {
   const pasta = join('/srv', 'entregas', 'Ana')
   const coleta = novaColeta()
   autorizar(coleta, 'u1', join(pasta, 'contrato.md'), join(pasta, 'contrato.md.bak'))
   autorizar(coleta, 'u2', join(`${pasta}2`, 'de-outra.md'))
+  autorizar(coleta, 'u3', join(pasta, 'contrato.html'))
   coletarUso(coleta, 'u1', 'Edit', {})
   coletarUso(coleta, 'u2', 'Write', {})
+  coletarUso(coleta, 'u3', 'Write', {})
   coleta.gerados.add(join(pasta, 'contrato.pdf'))
   expect(entreguesNaExecucao(coleta, [pasta])).toEqual([
     { caminho: join(pasta, 'contrato.md'), nome: 'contrato.md', operacao: 'atualizado' },

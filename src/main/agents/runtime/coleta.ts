@@ -68,6 +68,7 @@ export type Coleta = {
 }
 
 const TAMANHO_DA_FALHA = 120
+const FINAL_DE_HTML = /\.html?$/i
 
 export const novaColeta = (antes: readonly string[] = []): Coleta => ({
   antes,
@@ -155,14 +156,16 @@ export function coletarConexao(coleta: Coleta, respondeu: boolean, mudouEm = '')
   else coleta.consultas++
 }
 
-/** Os arquivos que ficaram nas pastas de entrega dela, cada um uma vez. */
+/** Os arquivos que ficaram nas pastas de entrega dela, cada um uma vez. O HTML que virou PDF é só o rascunho dele. */
 export function entreguesNaExecucao(coleta: Coleta, pastasEntrega: readonly string[]): ArquivoEntregue[] {
   const bases = pastasEntrega.map((pasta) => chaveTexto(pasta))
+  const chavesDosGerados = new Set([...coleta.gerados].map((arquivo) => chaveTexto(arquivo)))
   const entregues = new Map<string, ArquivoEntregue>()
   const gerados = [...coleta.gerados].map((arquivo): Escrita => ({ arquivo, copia: null }))
   for (const { arquivo, copia } of [...coleta.escritos.values(), ...gerados]) {
     const chave = chaveTexto(arquivo)
     if (entregues.has(chave) || !bases.some((base) => dentroDe(chave, base))) continue
+    if (FINAL_DE_HTML.test(chave) && chavesDosGerados.has(chave.replace(FINAL_DE_HTML, '.pdf'))) continue
     const operacao = copia ? 'atualizado' : 'criado'
     entregues.set(chave, { caminho: arquivo, nome: nomeDoArquivo(arquivo), operacao })
   }

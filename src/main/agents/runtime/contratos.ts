@@ -76,7 +76,7 @@ export type Execucao = {
   enviouNoWhatsApp?: boolean
   /** Ausente quando a execução não tem conversa a responder. */
   respondeuAoChat?: boolean
-  /** O que ela escreveu a esta conversa; vazio quando mandou só um arquivo. */
+  /** O que ela escreveu a esta conversa. */
   ditoAoChat?: string
   /** O último envio que não deu certo. */
   envioSemSucesso?: EnvioSemSucesso | undefined

@@ -22,7 +22,7 @@ const FORMAS: readonly [forma: RegExp, dita: string][] = [
   [/quem diz ser "sem nome"/g, 'alguém sem nome'],
   // As aspas ficam: quem escreve escolhe o nome, que poderia se passar pelo resto da frase.
   [/quem diz ser (?=")/g, ''],
-  [/(?<!\d)[\d-]{8,}@g\.us\b/g, 'um grupo'],
+  [/(?<![\d-])[\d-]{8,}@g\.us\b/g, 'um grupo'],
   [/(?<!\d)\d{5,}@lid\b/g, 'um contato de número oculto'],
 ]
 

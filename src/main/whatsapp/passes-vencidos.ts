@@ -29,7 +29,7 @@ function avisarQueVoltaram(passes: PasseParaHumano[]): void {
 function quemAtendeAgora(passes: PasseParaHumano[]): string {
   const trabalhando = store.listAnts().filter(({ hired, status }) => hired && status === 'trabalhando')
   if (trabalhando.length === 0)
-    return 'O prazo do atendimento humano acabou, mas nenhuma Obrela está trabalhando agora: quem escrever fica sem resposta.'
+    return 'O prazo do atendimento humano acabou, mas nenhuma Obrela está trabalhando agora: quem escrever só recebe o menu de atendimento, se ele estiver ligado.'
   const [nome, ...outras] = new Set(passes.flatMap((passe) => nomeDeQuemPassou(passe) ?? []))
   const soEla =
     outras.length === 0 && passes.some(({ obrelaId }) => trabalhando.some(({ id }) => id === obrelaId))

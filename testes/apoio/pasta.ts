@@ -22,7 +22,7 @@ export function pastaDeTeste(agora = Date.now()): OndeFica {
     for (const gravacao of new Set(pedidos.mock.contexts)) gravacao.gravar()
     vi.useRealTimers()
     vi.restoreAllMocks()
-    rmSync(pasta, { recursive: true, force: true })
+    rmSync(pasta, { recursive: true, force: true, maxRetries: 5 })
   })
   return (nome) => join(pasta, nome)
 }

@@ -173,7 +173,7 @@ test('a mudança do cadastro do gestor que não foi gravada não parece em vigor
   })
   await pagina.getByRole('tab', { name: 'Gestor' }).click()
   await expect.poll(tela).toContain('Não consegui ler quem escreveu agora.')
-  await expect.poll(tela).toContain('Não consegui ler se a aprovação por token está ligada')
+  await expect.poll(tela).toContain('Não consegui ler se a aprovação pelo autenticador está ligada')
   expect(await tela()).toContain('Muda não responde por WhatsApp')
 
   const chave = pagina.getByRole('checkbox', { name: 'As Obrelas me reconhecem' })

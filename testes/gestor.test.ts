@@ -75,7 +75,7 @@ test('ligado pelo QR da tela, o autenticador guarda a troca do número até um c
   await abrirAba()
   // O mesmo clique tira o foco do campo, e a gravação que isso começa não pode engoli-lo.
   await campo('Como elas te chamam').fill('Olmiro')
-  await botao('Ligar aprovação por token').click()
+  await botao('Ligar aprovação pelo autenticador').click()
   const qr = loja.pagina.getByRole('img', { name: 'QR Code da chave' })
   const uri = await campo('Link').inputValue()
   await esperar(() => lerQr(qr)).toBe(uri)
@@ -121,12 +121,12 @@ test('ligado pelo QR da tela, o autenticador guarda a troca do número até um c
   const [novo = ''] = (await campo('Códigos').inputValue()).split('\n')
   await botao('Já guardei, fechar').press('Enter')
 
-  await botao('Desligar aprovação por token').press('Enter')
+  await botao('Desligar aprovação pelo autenticador').press('Enter')
   await digitarCodigo(recuperacao[0] ?? '')
   await ver('Não confere — a aprovação continua ligada.')
   await digitarCodigo(novo.toLowerCase())
   await ver('Foi usado um código de recuperação.')
-  await botao('Ligar aprovação por token').waitFor()
+  await botao('Ligar aprovação pelo autenticador').waitFor()
 
   const arquivos = arquivosDe(join(loja.app.pastaDeDados, 'clientes'))
   const tudo = [loja.app.saida(), ...arquivos.map(lerSeAindaExiste)].join()

@@ -55,7 +55,7 @@ export class Autenticador {
   }
 }
 
-/** Liga a aprovação por token na conta aberta; gasta um código. */
+/** Liga a aprovação pelo autenticador na conta aberta; gasta um código. */
 export async function ligarAutenticador(cadastro: Cadastro, agora?: () => number): Promise<Autenticador> {
   const { segredo, uri } = await cadastro.novaChave()
   const celular = new Autenticador(uri, agora)

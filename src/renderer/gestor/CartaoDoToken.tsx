@@ -13,7 +13,7 @@ export function CartaoDoToken() {
   const lugar = useRef<HTMLDivElement>(null)
   const token = useToken(() => lugar.current?.focus())
   return (
-    <Cartao titulo="Aprovação por token">
+    <Cartao titulo="Aprovação pelo autenticador">
       <p className="nota">
         Ligada, você também muda as <strong>ordens permanentes pelo WhatsApp</strong>. O Talvim pede, na mesma
         conversa, o código de {DIGITOS} dígitos que um aplicativo autenticador mostra no seu celular, e só
@@ -44,14 +44,14 @@ function PassoAberto({ token }: { token: TokenNaTela }) {
     <Lido
       leitura={token.leitura}
       espera="Lendo..."
-      falha="Não consegui ler se a aprovação por token está ligada neste computador."
+      falha="Não consegui ler se a aprovação pelo autenticador está ligada neste computador."
     >
       {(estado) =>
         estado.ativo ? (
           <TokenLigado estado={estado} token={token} />
         ) : (
           <Botao className="botao primario" fazer={token.comecar}>
-            Ligar aprovação por token
+            Ligar aprovação pelo autenticador
           </Botao>
         )
       }

@@ -23,7 +23,7 @@ export function ChaveNova({ chave, token }: DaChave) {
         semFoco
         rotulo="2. O código que ele mostra agora"
         dica="é isto que prova que deu certo"
-        botao="Ligar aprovação por token"
+        botao="Ligar aprovação pelo autenticador"
         conferindo={token.conferindo}
         conferir={token.conferir}
         cancelar={token.fechar}
@@ -54,9 +54,10 @@ export function CodigosDeRecuperacao({ codigos, token }: { codigos: string[]; to
   return (
     <>
       <Caixa tom="aviso" titulo={`Guarde estes ${RECUPERACAO_QTD} códigos agora — eles não aparecem de novo`}>
-        Cada um serve <strong>uma vez</strong> e só para <strong>desligar</strong> a aprovação por token. São
-        eles que devolvem o controle se você <strong>perder, trocar ou formatar o celular</strong>. Guarde num
-        gerenciador de senhas ou imprima e deixe numa gaveta — nunca no mesmo celular do autenticador.
+        Cada um serve <strong>uma vez</strong> e só para <strong>desligar</strong> a aprovação pelo
+        autenticador. São eles que devolvem o controle se você{' '}
+        <strong>perder, trocar ou formatar o celular</strong>. Guarde num gerenciador de senhas ou imprima e
+        deixe numa gaveta — nunca no mesmo celular do autenticador.
       </Caixa>
       <div className="gestor-copiavel">
         <CampoLongo

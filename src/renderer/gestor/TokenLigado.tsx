@@ -60,7 +60,7 @@ function Acoes({ estado, token }: Props) {
           ? 'Gerar códigos de recuperação'
           : 'Gerar novos códigos de recuperação'}
       </Botao>
-      <Botao fazer={() => abrir('desligar')}>Desligar aprovação por token</Botao>
+      <Botao fazer={() => abrir('desligar')}>Desligar aprovação pelo autenticador</Botao>
     </div>
   )
 }

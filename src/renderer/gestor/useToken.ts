@@ -37,7 +37,7 @@ const NAO_CONFERI = 'Não consegui concluir agora. Tente de novo com o código q
 export function useToken(aoTrocar: () => void): TokenNaTela {
   const leitura = useLeitura({
     ler: talvim.gestor.token.estado,
-    rastro: '[token] não consegui ler o estado da aprovação por token',
+    rastro: '[token] não consegui ler o estado da aprovação pelo autenticador',
   })
   const [passo, setPasso] = useState<Passo>(NENHUM)
   const [erro, mostrarErro] = useState<string>()

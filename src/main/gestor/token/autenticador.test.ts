@@ -84,7 +84,9 @@ test('um código de recuperação só desliga, uma vez, escrito de qualquer jeit
   expect(estadoDoToken().recuperacaoRestantes).toBe(7)
 
   expect(canaisDoToken['gestor:tokenDesligar'](dois.replace('-', '').toLowerCase())).toBe(true)
-  expect(conta.naTela('talvim:notification')).toMatchObject([{ title: 'Aprovação por token desligada 🔓' }])
+  expect(conta.naTela('talvim:notification')).toMatchObject([
+    { title: 'Aprovação pelo autenticador desligada 🔓' },
+  ])
   const outro = await ligar()
   expect(desligarToken(tres).ok).toBe(false)
   expect(desligarToken(await proximo(outro))).toEqual({ ok: true, porRecuperacao: false })

@@ -22,7 +22,7 @@ function desligarPelaTela(codigo: string): boolean {
   const { ok, porRecuperacao } = desligarToken(codigo)
   if (porRecuperacao)
     notify(
-      'Aprovação por token desligada 🔓',
+      'Aprovação pelo autenticador desligada 🔓',
       'Foi usado um código de recuperação. Se não foi você, ligue a proteção de novo agora.',
     )
   return ok

@@ -56,7 +56,7 @@ export function notaDasPerguntas(parametros: ParametroDaOpcao[]): Nota[] {
     quantas === 1
       ? 'Esta opção pergunta uma coisa antes de consultar: é uma mensagem a mais na conversa.'
       : `Esta opção pergunta ${quantas} coisas antes de consultar: são ${quantas} mensagens a mais na conversa.`
-  return [nota(`${pergunta}`)]
+  return [nota(pergunta)]
 }
 
 /** Vazio quando o parâmetro está completo. */

@@ -8,9 +8,8 @@ export function ComoFunciona({ nasceAberta }: Props) {
   return (
     <Dobra titulo="Como funciona, e o que vale nessa conversa" nasceAberta={nasceAberta}>
       <p className="nota">
-        O jeito de criar uma conexão é conversar: abra o {TELAS.obreleiro} e diga o que você quer ligar. A
-        Obrela pergunta o que falta, testa, e cadastra — inclusive as consultas que ela descobrir no seu
-        banco. Depois é aqui que você confere e corrige o que ela fez.
+        A Obrela testa a conexão e a cadastra, com as consultas de que o seu banco precisar. Depois, você
+        confere e corrige aqui o que ela fez.
       </p>
       <Caixa tom="neutro" titulo="Para pedir, escreva algo assim:">
         <ul>
@@ -68,7 +67,7 @@ export function SemConsultas() {
   return (
     <p className="nota">
       Nenhuma consulta cadastrada, e <strong>está tudo certo</strong>: no {TELAS.obreleiro}, é só pedir
-      ("quantos atendimentos em julho?") e a Obrela consulta este banco. Uma consulta com nome só é preciso
+      ("quantos atendimentos em julho?") e a Obrela consulta este banco. Uma consulta com nome só é necessária
       para uma opção do menu do WhatsApp responder a um cliente com estes dados.
     </p>
   )

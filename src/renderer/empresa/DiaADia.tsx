@@ -87,7 +87,7 @@ function PessoasConhecidas({ ficha, mudar }: DaFicha) {
         itens={ficha.pessoas}
         mudar={(pessoas) => mudar({ pessoas })}
         novo={{ nome: '', quemE: '' }}
-        semItens="Nenhuma pessoa cadastrada. Comece por quem as Obrelas vão ouvir falar: o sócio, o entregador, o contador."
+        semItens="Nenhuma pessoa cadastrada. Comece pelas mais próximas: o sócio, o entregador, o contador."
         adicionar={{ rotulo: 'Adicionar pessoa' }}
       >
         {(pessoa, trocar, nome) =>

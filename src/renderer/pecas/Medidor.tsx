@@ -1,20 +1,17 @@
 import { numero } from '../formatos/digitos'
 import './medidor.css'
 
-type Props = { rotulo: string; usado: number; teto: number; unidade?: string; cheio: boolean }
+type Props = { rotulo: string; usado: number; teto: number; cheio: boolean }
 
 /** Quanto de uma verba de tokens está em uso. */
-export function Medidor({ rotulo, usado, teto, unidade, cheio }: Props) {
+export function Medidor({ rotulo, usado, teto, cheio }: Props) {
   const uso = `~${numero(arredondar(usado))} de ${numero(teto)}`
   const parte = Math.min(100, (usado / teto) * 100).toFixed(1)
   return (
     <div className="medidor" data-cheio={cheio}>
       <p>
         <span>{rotulo}</span>
-        <span>
-          usando {uso}
-          {unidade && ` ${unidade}`}
-        </span>
+        <span>usando {uso}</span>
       </p>
       <div className="medidor-barra" title={uso}>
         <span style={{ width: `${parte}%` }} />

@@ -24,10 +24,8 @@ export function NovaTarefa(props: Props) {
   return (
     <Cartao titulo="Nova tarefa agendada">
       <p className="nota">
-        Escreva o que você pediria a ela por mensagem, e diga quando. Ela usa as ferramentas que tem
-        (pesquisar e ler páginas, ler os seus sistemas cadastrados) e entrega o resultado.{' '}
-        <strong>É o caminho mais robusto</strong> quando o site pede login, tem 2 fatores ou bloqueia
-        automação: aqui o que importa é o resultado, não repetir cliques.
+        Escreva o que você pediria a ela por mensagem, e diga quando. Ela usa o que você já liberou para ela,
+        como a internet e os sistemas da empresa, e entrega o resultado.
       </p>
       <Lido leitura={conta} espera="Lendo..." falha="Não consegui abrir o formulário.">
         {(contaId) => <Formulario contaId={contaId} {...props} />}
@@ -91,9 +89,9 @@ function Formulario({ contaId, contratadas, gestos }: Props & { contaId: string 
         Criar tarefa
       </Botao>
       <p className="nota">
-        A tarefa roda <strong>neste computador</strong>: se ele estiver desligado na hora, ela roda na
-        primeira vez que você abrir o app naquele dia — e a mensagem diz o atraso, com a hora real da
-        consulta. Fora do expediente da Obrela ela não roda.
+        A tarefa é feita <strong>neste computador</strong>. Se ele estiver desligado na hora, ela fica para
+        quando você abrir o Talvim naquele dia, e a mensagem diz o atraso. Fora do expediente da Obrela, ela
+        não é feita.
       </p>
       {criada && (
         <Caixa tom="sucesso" titulo="Tarefa criada." aVista>

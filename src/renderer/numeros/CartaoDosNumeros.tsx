@@ -72,7 +72,7 @@ export function CartaoDosNumeros({ numeros, onMudou }: Props) {
           <Campo
             rotulo="Nome do novo número"
             rotuloOculto
-            placeholder="Nome do novo número (ex.: Leads)"
+            placeholder="Nome do novo número (ex.: Filial)"
             maxLength={TETO_DO_ROTULO}
             valor={novo}
             mudar={setNovo}

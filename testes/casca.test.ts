@@ -150,3 +150,14 @@ test('das notícias fica à vista a última; uma falha, sempre; e as outras, a u
   await avisos.getByRole('button', { name: 'Fechar os 4 avisos' }).click()
   expect(await avisos.getByRole('button').count()).toBe(0)
 })
+
+test('a notícia de que algo deu certo sai sozinha; as outras ficam', async () => {
+  const { pagina, avisar } = await abrirCasca()
+  await pagina.clock.install()
+  await avisar('talvim:notification', { title: 'Um cliente ficou sem resposta', body: 'Ana' })
+  await avisar('talvim:notification', { title: 'Contratada!', body: 'Lia', passageira: true })
+  await pagina.getByText('Contratada!').waitFor()
+  await pagina.clock.runFor(60_000)
+  await pagina.getByText('Um cliente ficou sem resposta').waitFor()
+  expect(await pagina.getByText('Contratada!').count()).toBe(0)
+})

@@ -233,7 +233,7 @@ export type Eventos = {
   'talvim:log': ActionLog
   'talvim:dailyReport': DailyReport
   'talvim:gravacaoFalhando': boolean
-  'talvim:notification': { title: string; body: string }
+  'talvim:notification': { title: string; body: string; passageira?: boolean }
   'talvim:notificacoesRevogadas': undefined
   'talvim:atualizacao': EstadoDeAtualizacao
   'talvim:monitor': EstadoDoRelay

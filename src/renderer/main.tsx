@@ -10,7 +10,7 @@ import './geral.css'
 import './pecas/linhas.css'
 
 salvarAoSairDoAplicativo()
-talvim.on.notification(({ title, body }) => mostrarNoticia(title, body))
+talvim.on.notification(({ title, body, passageira }) => mostrarNoticia(title, body, passageira))
 talvim.on.notificacoesRevogadas(retirarNoticias)
 
 const raiz = document.getElementById('root')

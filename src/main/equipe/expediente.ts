@@ -65,7 +65,8 @@ function comecarExpediente(ant: Ant, runtime: AntRuntime): void {
     comecarATrabalhar(runtime)
     store.setStatus(ant.id, 'trabalhando')
     avisarTela('talvim:antsChanged')
-    if (!jaTrabalhava) notify('Expediente iniciado', `${nomeComEspecialidade(ant)} começou a trabalhar.`)
+    if (!jaTrabalhava)
+      notify('Expediente iniciado', `${nomeComEspecialidade(ant)} começou a trabalhar.`, { passageira: true })
   }
   apresentarSeEstreando(ant)
 }

@@ -86,7 +86,9 @@ export function esquecerAudiosDoGestorNaSessao(alvo: AudiosAEsquecer & { antId?:
 export function contratar(antId: string): Ant {
   const ant = store.setHired(antId, true)
   if (!ant) throw new Error(`Obrela não encontrada: ${antId}`)
-  notify('Obrela contratada! 🐜', `${nomeComEspecialidade(ant)} entrou para a sua colônia.`)
+  notify('Obrela contratada! 🐜', `${nomeComEspecialidade(ant)} entrou para a sua colônia.`, {
+    passageira: true,
+  })
   return ant
 }
 

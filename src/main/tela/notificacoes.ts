@@ -8,8 +8,10 @@ const TETO_NOTIFICACOES_LEMBRADAS = 50
 
 const notificacoesMostradas = new Set<Aviso>()
 
-export function notify(title: string, body: string): void {
-  notificarSemVazar({ noWindows: { titulo: title, corpo: body }, naJanela: { titulo: title, corpo: body } })
+/** A `passageira` só conta que algo deu certo, e some sozinha da janela. */
+export function notify(title: string, body: string, opcoes: { passageira?: boolean } = {}): void {
+  mostrarNoWindows(title, body)
+  avisarTela('talvim:notification', { title, body, ...opcoes })
 }
 
 /**

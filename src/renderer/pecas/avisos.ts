@@ -1,6 +1,7 @@
 type Aviso = { id: number; titulo?: string; texto: string; tom: 'falha' | 'noticia' }
 
 const TETO_DE_AVISOS = 30
+const TEMPO_DA_PASSAGEIRA = 8_000
 
 let avisos: Aviso[] = []
 let ultimoId = 0
@@ -9,8 +10,11 @@ const ouvintes = new Set<() => void>()
 /** Diz, dentro da página, o que não deu certo. Fica até o gestor fechar. */
 export const mostrarAviso = (texto: string): void => acrescentar({ texto, tom: 'falha' })
 
-export const mostrarNoticia = (titulo: string, texto: string): void =>
+export function mostrarNoticia(titulo: string, texto: string, passageira = false): void {
   acrescentar({ titulo, texto, tom: 'noticia' })
+  const id = ultimoId
+  if (passageira) setTimeout(() => fecharAviso(id), TEMPO_DA_PASSAGEIRA)
+}
 
 /** Para o `catch` de um gesto do gestor: sem a frase, o clique pareceria ter dado certo. */
 export const avisarFalha =

@@ -41,7 +41,7 @@ export function Entrada({ onPronto }: { onPronto: Pronto }) {
       {entrada.semChaveiro && (
         <p className="nota aviso entrada-explicacao">
           O cofre de senhas deste computador não abriu, então não vou lembrar a sua conta: se você sair dela,
-          vai precisar da chave para voltar.
+          vai precisar da chave para voltar. Se não a tem, peça antes a {CONTATO_DO_SUPORTE}.
         </p>
       )}
       <form className="entrada-chave" onSubmit={enviar}>

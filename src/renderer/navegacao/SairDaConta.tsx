@@ -4,8 +4,7 @@ import { salvarPendentes } from '../pecas/pendentes'
 const DICA = 'Sair desta conta — seus dados ficam guardados neste computador'
 const O_QUE_SE_PERDE =
   'Ainda não consegui salvar as últimas mudanças. Se sair agora, elas se perdem; se ficar, eu continuo tentando.'
-const O_QUE_FALTA_PARA_VOLTAR =
-  'Este computador não guardou a chave desta conta (isso acontece quando o cofre de senhas dele não abre). Os seus dados ficam aqui, mas para entrar de novo você vai precisar da chave. Se não a tem, peça ao suporte do Talvim antes de sair.'
+const O_QUE_FALTA_PARA_VOLTAR = `Este computador não guardou a chave desta conta (isso acontece quando o cofre de senhas dele não abre). Os seus dados ficam aqui, mas para entrar de novo você vai precisar da chave. Se não a tem, peça a ${CONTATO_DO_SUPORTE} antes de sair.`
 
 /** Quando dá certo o aplicativo reabre; a resposta só importa se ele não saiu. */
 export function SairDaConta() {

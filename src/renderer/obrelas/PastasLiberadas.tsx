@@ -26,7 +26,9 @@ export function PastasLiberadas({ ant, acessos }: Props) {
   return (
     <>
       {pastas.length === 0 ? (
-        <p className="vazio">Nenhuma pasta liberada — ela não abre nem grava arquivo nenhum aqui.</p>
+        <p className="vazio">
+          Nenhuma pasta liberada — ela só mexe no que recebe nas conversas e no que ela mesma faz.
+        </p>
       ) : (
         <ul className="painel-linhas">
           {pastas.map((pasta) => (

@@ -12,7 +12,10 @@ export function Celulares() {
       <header className="topo">
         <div>
           <h1>Celulares de mentira</h1>
-          <p>Faça o papel de quem escreve para a empresa. Nada daqui chega ao WhatsApp de verdade.</p>
+          <p>
+            Faça o papel de quem escreve para a empresa. Nada daqui chega ao WhatsApp de verdade, e a resposta
+            de uma Obrela só repete a mensagem: o modelo daqui não pensa.
+          </p>
         </div>
         {retrato && retrato.contas.length > 1 && (
           <label>

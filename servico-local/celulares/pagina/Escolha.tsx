@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react'
 
-type Opcao = { id: string; nome: string; detalhe?: string; mensagens?: number }
+type Opcao = { id: string; nome: string; detalhe?: string; naoLidas?: number }
 type Props = {
   titulo: string
   opcoes: Opcao[]
@@ -13,14 +13,14 @@ export function Escolha({ titulo, opcoes, escolhida, aoEscolher, children }: Pro
   return (
     <fieldset className="cartao escolha">
       <legend>{titulo}</legend>
-      {opcoes.map(({ id, nome, detalhe, mensagens = 0 }) => (
+      {opcoes.map(({ id, nome, detalhe, naoLidas = 0 }) => (
         <label key={id} className="opcao">
           <input type="radio" name={titulo} checked={id === escolhida} onChange={() => aoEscolher(id)} />
           <bdi>{nome}</bdi>
           <small>{detalhe}</small>
-          {mensagens > 0 && (
-            <span className="contagem" title="Mensagens nesta conversa">
-              {mensagens}
+          {naoLidas > 0 && (
+            <span className="contagem" title="Mensagens não lidas">
+              {naoLidas}
             </span>
           )}
         </label>

@@ -14,6 +14,8 @@ export function Mesa({ retrato, fazer }: { retrato: Retrato; fazer: Fazer }) {
   const [para, setPara] = useState('')
   /** A posição do grupo, e não o id: o recém-criado só chega no retrato seguinte. */
   const [onde, setOnde] = useState('')
+  /** A última fala vista em cada conversa de cada número. */
+  const [vistas, setVistas] = useState<Record<string, number>>({})
 
   const vinculados = retrato.numeros.flatMap(({ aparelho, ...resto }) =>
     aparelho ? [{ ...resto, aparelho }] : [],
@@ -27,6 +29,12 @@ export function Mesa({ retrato, fazer }: { retrato: Retrato; fazer: Fazer }) {
   const grupo = onde === '' ? undefined : grupos[Number(onde)]
   const chat = grupo?.id ?? chatDa(autor)
   const falasDe = (um: string) => retrato.falas.filter((fala) => fala.slot === slot && fala.chat === um)
+  const ultimaVista = (um: string) => vistas[`${slot}|${um}`] ?? 0
+  const naoLidas = (um: string) =>
+    falasDe(um).filter(({ id, autor }) => !autor && id > ultimaVista(um)).length
+
+  const ultima = falasDe(chat).at(-1)?.id ?? 0
+  if (ultima > ultimaVista(chat)) setVistas({ ...vistas, [`${slot}|${chat}`]: ultima })
 
   const acrescentar = (pessoa: Pessoa) => {
     setNovas([...novas, pessoa])
@@ -49,7 +57,7 @@ export function Mesa({ retrato, fazer }: { retrato: Retrato; fazer: Fazer }) {
             id: pessoa.numero,
             nome: nomeDa(pessoa),
             detalhe: telefone(pessoa) + (pessoa.numero === GESTOR.numero ? ' · você, o gestor' : ''),
-            mensagens: falasDe(chatDa(pessoa)).length,
+            naoLidas: naoLidas(chatDa(pessoa)),
           }))}
           escolhida={autor.numero}
           aoEscolher={setQuem}
@@ -87,7 +95,7 @@ export function Mesa({ retrato, fazer }: { retrato: Retrato; fazer: Fazer }) {
               id: String(posicao),
               nome,
               detalhe: 'grupo',
-              mensagens: falasDe(id).length,
+              naoLidas: naoLidas(id),
             })),
           ]}
           escolhida={grupo ? onde : ''}

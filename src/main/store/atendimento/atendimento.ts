@@ -36,13 +36,16 @@ import { type CorteDaConfig, normalizarOpcoes } from './opcoes'
 /** O que a abertura achou de errado em um cadastro: a linha do console e o que o gestor lê no relatório. */
 export type AvisoDaAbertura = { linha: string; aviso: string }
 
+/** O aviso de privacidade vem entre ela e as opções: não pode terminar em dois-pontos. */
 export const SAUDACAO_PADRAO =
+  'Olá! Sou {obrela}, assistente digital da {empresa}. Posso te ajudar com as opções abaixo.'
+const SAUDACAO_DE_ANTES =
   'Olá! Sou {obrela}, assistente digital da {empresa}. Posso te ajudar com uma destas opções:'
 
 /** Também vem depois de "Registrei o seu recado." */
 const FORA_DO_HORARIO_PADRAO =
   'Nosso atendimento com uma pessoa funciona {horario}. Alguém da nossa equipe responde no próximo horário.'
-/** O padrão de antes, que dizia duas vezes que o recado foi registrado: está gravado em quem nunca o trocou. */
+/** Dizia duas vezes que o recado foi registrado. */
 const FORA_DO_HORARIO_DE_ANTES =
   'Nosso atendimento com uma pessoa funciona {horario}. Já registrei o seu contato e alguém responde no próximo horário.'
 
@@ -122,14 +125,14 @@ export function normalizarConfig(
   const gravada = comRoteiros(registroDe(bruto))
   const padrao = configPadraoDeAtendimento()
   const numero = (campo: CampoNumerico) => numeroNaFaixa(gravada[campo], FAIXAS[campo], padrao[campo])
-  const foraDoHorario = textoDoGestor(gravada.foraDoHorarioTexto, TETO_CARACTERES_FRASE)
   const config: Completo<ConfigAtendimento> = {
     roteiros: normalizarRoteiros(gravada.roteiros, corte),
     horarioHumano: normalizarHorario(gravada.horarioHumano, padrao.horarioHumano),
-    foraDoHorarioTexto:
-      foraDoHorario === FORA_DO_HORARIO_DE_ANTES
-        ? padrao.foraDoHorarioTexto
-        : foraDoHorario || padrao.foraDoHorarioTexto,
+    foraDoHorarioTexto: fraseOuPadrao(
+      gravada.foraDoHorarioTexto,
+      FORA_DO_HORARIO_PADRAO,
+      FORA_DO_HORARIO_DE_ANTES,
+    ),
     minutosAteEncerrar: numero('minutosAteEncerrar'),
     minutosComHumano: numero('minutosComHumano'),
     atendimentosSimultaneos: numero('atendimentosSimultaneos'),
@@ -139,6 +142,12 @@ export function normalizarConfig(
     atualizadoEm,
   }
   return comDesconhecidos(config, gravada)
+}
+
+/** O padrão de antes continua gravado em quem nunca o trocou. */
+function fraseOuPadrao(bruto: unknown, padrao: string, padraoDeAntes: string): string {
+  const frase = textoDoGestor(bruto, TETO_CARACTERES_FRASE)
+  return frase === padraoDeAntes ? padrao : frase || padrao
 }
 
 export function linhasDoCorte({ opcoesDescartadas, consultasIncompletas }: CorteDaConfig): string[] {
@@ -209,7 +218,7 @@ export function normalizarRoteiro(
     slot,
     ativo: bruto.ativo === true,
     obrelaId: apara(bruto.obrelaId),
-    saudacao: textoDoGestor(bruto.saudacao, TETO_CARACTERES_FRASE) || SAUDACAO_PADRAO,
+    saudacao: fraseOuPadrao(bruto.saudacao, SAUDACAO_PADRAO, SAUDACAO_DE_ANTES),
     avisoLgpd: textoDoGestor(bruto.avisoLgpd, TETO_CARACTERES_FRASE),
     opcoes: normalizarOpcoes(bruto.opcoes, corte),
     gatilhos: comDesconhecidos(conhecidos, gatilhos),

@@ -109,6 +109,7 @@ test('o menu leva a um texto pronto e a uma pessoa, que devolve a conversa; o mo
   for (const texto of ['oi', '1', '2']) iara.escrever(texto)
   const ateAPessoa = [MENU_DA_MATRIZ, 'Das 6 às 20.', TEXTO_VOU_CHAMAR_ALGUEM]
   await loja.pagina.getByText('Lia passou uma conversa para você').waitFor()
+  await loja.pagina.getByText('Iara — O atendimento por menu').waitFor()
   await esperar(iara.recebidas).toEqual(ateAPessoa)
 
   iara.escrever('1, só para o gestor')

@@ -65,7 +65,7 @@ async function entregarAoExecutor(
 ): Promise<void> {
   if (veredicto.acao === 'transferir')
     semFalhar(
-      () => avisarDaTransferencia(atendente, veredicto),
+      () => avisarDaTransferencia(atendente, recebida.chatId, veredicto),
       '[atendimento] não avisei o gestor do passe:',
     )
   try {
@@ -77,9 +77,10 @@ async function entregarAoExecutor(
 }
 
 /** O passe já foi gravado junto com o veredito. */
-function avisarDaTransferencia(atendente: Ant, { humanoNoHorario }: VereditoDoMenu): void {
+function avisarDaTransferencia(atendente: Ant, chatId: string, { humanoNoHorario }: VereditoDoMenu): void {
   avisarPassesMudaram()
   avisarDaPassagem(
+    chatId,
     nomeDaObrela(atendente),
     humanoNoHorario
       ? 'O atendimento por menu chegou no limite que você configurou.'

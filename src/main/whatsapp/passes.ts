@@ -1,4 +1,5 @@
 import { avisoEspacado } from '#main/base/aviso-espacado'
+import { chaveDeChat } from '#main/base/chats'
 import { store } from '#main/store/store'
 import { avisarTela } from '#main/tela/janela-principal'
 import { notificarSemVazar, notify } from '#main/tela/notificacoes'
@@ -67,7 +68,7 @@ export function passarConversaParaHumano({ chatId, ...pedido }: PedidoDePassagem
     return { ok: false, erro: NAO_GRAVEI }
   }
   if (!passe) return { ok: false, erro: NAO_RECONHECI }
-  if (passe.por === 'obrela') avisarDaPassagem(nomeDeQuemPassou(passe), passe.motivo)
+  if (passe.por === 'obrela') avisarDaPassagem(passe.chatId, nomeDeQuemPassou(passe), passe.motivo)
   avisarPassesMudaram()
   return { ok: true, passe }
 }
@@ -94,11 +95,17 @@ export function avisarPassesMudaram(): void {
   avisarTela('talvim:passes', passesParaTela())
 }
 
-export function avisarDaPassagem(obrela: string | null, motivo = 'Ela não disse o motivo.'): void {
+export function avisarDaPassagem(
+  chatId: string,
+  obrela: string | null,
+  motivo = 'Ela não disse o motivo.',
+): void {
+  const contato = store.numerosDoFeed(Infinity).find((outro) => outro.chatId === chaveDeChat(chatId))
+  const quem = contato?.nome || contato?.numero
   const titulo = `${obrela || 'Uma Obrela'} passou uma conversa para você`
   notificarSemVazar({
     noWindows: { titulo, corpo: `Abra o ${TELAS.obreleiro}, no canal WhatsApp, para ver qual é.` },
-    naJanela: { titulo, corpo: motivo },
+    naJanela: { titulo, corpo: quem ? `${quem} — ${motivo}` : motivo },
   })
 }
 

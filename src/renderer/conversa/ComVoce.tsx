@@ -50,13 +50,14 @@ function quemReservou({ por, origem, obrelaNome }: PasseNaTela): string {
 type PropsDoPasse = { passe: PasseNaTela; contato: string; devolver: (chatId: string) => void }
 
 function Passe({ passe, contato, devolver }: PropsDoPasse) {
-  const { chatId, desde, devolveEm, obrelaNome, motivo } = passe
+  const { chatId, desde, devolveEm, soNoHorario, obrelaNome, motivo } = passe
   return (
     <li>
       <span>
         <strong>{contato}</strong>{' '}
         <span className="secundario">
           {quemReservou(passe)} {quandoCurto(desde)} · volta {quandoCurto(devolveEm)}
+          {soNoHorario && ' (o prazo só conta no horário da sua equipe)'}
         </span>
         {motivo && <span className="com-voce-motivo">{motivo}</span>}
       </span>

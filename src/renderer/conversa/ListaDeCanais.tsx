@@ -133,7 +133,7 @@ function comVoce(quantas: number): ReactNode {
   const conversas = quantas === 1 ? '1 conversa está' : `${quantas} conversas estão`
   return (
     <span title={`${conversas} com você — as Obrelas não recebem as mensagens desses contatos`}>
-      🙋{quantas}
+      🙋 {quantas} com você
     </span>
   )
 }

@@ -6,7 +6,7 @@ import type { Ant } from '#shared/obrelas'
 import { Cartao } from '../pecas/Cartao'
 import { AtendimentoGuiado, EnquantoVazio, Impedimento, NumeroEmEdicao } from './AtendimentoGuiado'
 import { FilaDeAtendimento } from './FilaDeAtendimento'
-import { HorarioDeQuemAtende } from './HorarioDeQuemAtende'
+import { HorarioDeQuemAtende, LembreteDoHorario } from './HorarioDeQuemAtende'
 import { MenuDeOpcoes } from './MenuDeOpcoes'
 import { contarNoMenu } from './menu'
 import { PrazosDaConversa } from './PrazosDaConversa'
@@ -68,7 +68,14 @@ function RoteiroDoNumero({ atendimento, ants, numeros, conexoes, onIrParaEquipe,
       <Cartao titulo="Atendimento guiado">
         {varios && <NumeroEmEdicao numeros={numeros} config={config} slot={slot} escolher={setSlot} />}
         <AtendimentoGuiado key={slot} {...doRoteiro} ants={ants} atendente={atendente} />
-        {impedimento && <Impedimento motivo={impedimento} onIrParaEquipe={onIrParaEquipe} />}
+        {roteiro.ativo && <LembreteDoHorario horario={config.horarioHumano} />}
+        {impedimento && (
+          <Impedimento
+            motivo={impedimento}
+            // Quem só precisa escolher uma Obrela faz isso no campo logo acima.
+            onIrParaEquipe={atendente || ants.length === 0 ? onIrParaEquipe : undefined}
+          />
+        )}
         {roda && contarNoMenu(roteiro.opcoes) === 0 && (
           <EnquantoVazio minutosComHumano={config.minutosComHumano} />
         )}

@@ -84,15 +84,19 @@ export function AtendimentoGuiado({ roteiro, mudar, ants, atendente }: Props) {
   )
 }
 
-export function Impedimento({ motivo, onIrParaEquipe }: { motivo: string; onIrParaEquipe: () => void }) {
+type PropsDoImpedimento = { motivo: string; onIrParaEquipe: (() => void) | undefined }
+
+export function Impedimento({ motivo, onIrParaEquipe }: PropsDoImpedimento) {
   return (
     <Caixa tom="aviso" titulo="Isto ainda não vai funcionar:">
       <ul>
         <li>{motivo}</li>
       </ul>
-      <button type="button" className="link" onClick={onIrParaEquipe}>
-        Abrir {TELAS.equipe}
-      </button>
+      {onIrParaEquipe && (
+        <button type="button" className="link" onClick={onIrParaEquipe}>
+          Abrir {TELAS.equipe}
+        </button>
+      )}
     </Caixa>
   )
 }

@@ -1,5 +1,6 @@
 import { TETO_CARACTERES_FRASE } from '#shared/atendimento'
 import { descreverExpediente } from '#shared/expediente'
+import type { Expediente } from '#shared/obrelas'
 import { TELAS } from '#shared/telas'
 import { CampoLongo } from '../pecas/Campo'
 import { Cartao } from '../pecas/Cartao'
@@ -11,10 +12,22 @@ const SEM_DIAS =
   'Sem nenhum dia marcado acima, este texto não é usado. O cliente lê que agora não há uma pessoa para atendê-lo, e que a sua equipe foi avisada.'
 const MARCA = 'No lugar de {horario}, o cliente lê os dias e o horário escolhidos acima.'
 
+const TITULO = 'Horário das pessoas da sua equipe'
+
+/** O cartão fica no fim da aba, e o cliente lê o horário dele desde o primeiro dia do menu. */
+export function LembreteDoHorario({ horario }: { horario: Expediente }) {
+  return (
+    <p className="nota">
+      Quem pede uma pessoa é atendido no horário da sua equipe:{' '}
+      <strong>{descreverExpediente(horario)}</strong>. Para mudar, vá a "{TITULO}", mais abaixo.
+    </p>
+  )
+}
+
 export function HorarioDeQuemAtende({ config, mudar }: DaOperacao) {
   const comDias = config.foraDoHorarioTexto.trim() ? MARCA : SEM_TEXTO
   return (
-    <Cartao titulo="Horário das pessoas da sua equipe">
+    <Cartao titulo={TITULO}>
       <p className="nota">
         Quando você ou alguém da loja pode assumir uma conversa. <strong>Não é o horário das Obrelas</strong>,
         que fica em {TELAS.equipe}. Quem precisa de uma pessoa fora deste horário lê quando ela vai responder.

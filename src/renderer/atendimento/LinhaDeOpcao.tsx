@@ -19,6 +19,8 @@ const ACOES: Record<AcaoDaOpcao['tipo'], string> = {
   humano: 'Passar para uma pessoa',
 }
 
+const TRAVADA = ' Para desmarcar, mude antes a resposta acima: ela pede um recado ao cliente.'
+
 type Props = {
   opcao: OpcaoDoMenu
   /** A posição na lista; o número que o cliente digita é o da prévia. */
@@ -119,6 +121,7 @@ function DetalheDaAcao({
   }
   const semResposta = rotulo.trim() !== '' && acao.texto.trim() === ''
   const { tipo, texto, pedeRecado = false } = acao
+  const sempreRecado = texto === PEDIDO_DE_RECADO
   return (
     <>
       <CampoLongo
@@ -133,9 +136,9 @@ function DetalheDaAcao({
       />
       <Interruptor
         rotulo="O que o cliente escrever em seguida é um recado para a equipe"
-        ajuda={`A conversa dele fica com uma pessoa, e o recado chega ao ${TELAS.obreleiro}.`}
+        ajuda={`A conversa dele fica com uma pessoa, e o recado chega ao ${TELAS.obreleiro}.${sempreRecado ? TRAVADA : ''}`}
         ligado={pedeRecado}
-        disabled={texto === PEDIDO_DE_RECADO}
+        disabled={sempreRecado}
         mudar={(ligado) => onMudar({ acao: { tipo, texto, ...(ligado && { pedeRecado: ligado }) } })}
       />
     </>

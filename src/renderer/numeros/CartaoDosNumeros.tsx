@@ -53,7 +53,7 @@ export function CartaoDosNumeros({ numeros, onMudou }: Props) {
           <li key={`${numero.slot} ${numero.criadoEm}`} className="numeros-linha">
             <NomeDoNumero numero={numero} onMudou={onMudou} />
             {numero.slot === SLOT_PADRAO ? (
-              <span className="nota">principal — conecte na conversa dele</span>
+              <span className="nota">principal — a conexão fica na conversa dele</span>
             ) : (
               <Botao
                 className="link perigo"

@@ -62,7 +62,7 @@ test('o que ela disse de um contato não entra no resumo', async () => {
   dizer('A Rita quer um bolo.', { from, deContato: true })
   conversar(8)
   await rodadaDaTrilha(TRILHA_GERAL)()
-  expect(pedidos().join()).toContain('[respondi — sobre contatos')
+  expect(pedidos().join()).toContain('[respondi — pode citar contatos')
   expect(pedidos().join()).not.toContain('Rita')
 })
 

@@ -1,6 +1,6 @@
 import { join } from 'node:path'
 import { z } from 'zod'
-import { type ExecucaoDasFerramentas, ferramenta } from '#main/agents/kit/ferramenta'
+import { type ExecucaoDasFerramentas, ferramenta, porQueNaoPodeUsar } from '#main/agents/kit/ferramenta'
 import { atendeOGestor } from '#main/agents/origens/origem-da-execucao'
 import { gerarImagem, RESOLUCOES, type Resolucao } from '#main/integrations/imagens'
 import { nomeProprio } from '#shared/mensagens'
@@ -63,6 +63,8 @@ async function criarImagemParaAObrela(pedido: Pedido, execucao: ExecucaoDasFerra
   const entradas = bases.map(({ base64, tipo }) => ({ base64, tipo }))
   const imagem = await gerarImagem(descricao, entradas, resolucao)
   if (!imagem.ok) return frasePorFalhaDeImagem(imagem.motivo, ehEdicao)
+  const impedida = porQueNaoPodeUsar('criar_imagem', execucao)
+  if (impedida) return impedida
 
   const caminho = join(pasta, nomeDeEntregaDeImagem(sugestao, imagem.tipo))
   const fontes = bases.map((base) => base.caminho)

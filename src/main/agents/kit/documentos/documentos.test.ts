@@ -97,6 +97,18 @@ test.each([
   expect(nomeDeEntregaDeImagem(sugestao, tipo, new Date(2026, 2, 7, 9, 5, 2))).toBe(nome)
 })
 
+test.each([
+  ['criar_imagem', () => PEDIDO],
+  ['montar_arte', () => ({ html: `<p>${'bolo '.repeat(10)}</p>`, largura: 64, altura: 64 })],
+  ['gerar_pdf', () => ({ caminho: arquivo(entrega, 'precos.html', '<p>Sonho: R$ 5</p>') })],
+] as const)('parada no meio, %s não deixa arquivo nenhum', async (nome, pedido) => {
+  let parada = false
+  const resposta = ziva({ cancelada: () => parada }).usar(nome, pedido())
+  parada = true
+  expect(await resposta).toContain('interrompida')
+  expect(readdirSync(entrega).filter((ficou) => ficou !== 'precos.html')).toEqual([])
+})
+
 describe('criar_imagem', () => {
   test('entrega limpa, sem escolher o tamanho e sem gravar por cima de nada', async () => {
     const antiga = arquivo(entrega, 'bolo.png', 'a antiga')

@@ -3,7 +3,12 @@ import { porQueNaoGravarPeloContato, serveA } from '#main/agents/guarda/arquivos
 import { planilhaNoLugar } from '#main/agents/guarda/planilhas-cadastradas'
 import { semCadastroDeConexoes } from '#main/agents/guarda/recusas-de-arquivo'
 import { enviaNoWhatsApp } from '#main/agents/kit/condicoes'
-import { type ExecucaoDasFerramentas, ferramenta, lembrancaDaExecucao } from '#main/agents/kit/ferramenta'
+import {
+  type ExecucaoDasFerramentas,
+  ferramenta,
+  lembrancaDaExecucao,
+  porQueNaoPodeUsar,
+} from '#main/agents/kit/ferramenta'
 import { marcarCopia, marcarEntrega, origemEfetiva } from '#main/agents/origens/registro-de-origens'
 import { motivoNaoVerificado } from '#main/caminhos/caminho-nao-verificado'
 import { chaveTexto } from '#main/caminhos/caminhos'
@@ -66,6 +71,8 @@ async function converter(caminho: string, execucao: ExecucaoDasFerramentas): Pro
 
   const impressao = await htmlParaPdf(html.abs, execucao.obterAcesso().pastasEntrega)
   if (!impressao.ok) return naoGerei(impressao.motivo)
+  const impedida = porQueNaoPodeUsar('gerar_pdf', execucao)
+  if (impedida) return impedida
   const { pdf, escala, carregados } = impressao
   // Antes de gravar: um PDF que não pode ficar nunca chega ao disco, nem apaga o que estava ali.
   const comPlanilha = await porQueNaoLevarPlanilha(carregados, execucao)

@@ -1,7 +1,7 @@
 import { readdir } from 'node:fs/promises'
 import { join } from 'node:path'
 import { z } from 'zod'
-import { type ExecucaoDasFerramentas, ferramenta } from '#main/agents/kit/ferramenta'
+import { type ExecucaoDasFerramentas, ferramenta, porQueNaoPodeUsar } from '#main/agents/kit/ferramenta'
 import { atendeOGestor } from '#main/agents/origens/origem-da-execucao'
 import { conferirCaminho } from '#main/caminhos/caminhos-da-ferramenta'
 import { irAoDisco } from '#main/caminhos/disco'
@@ -52,6 +52,8 @@ async function montarArteParaAObrela(pedido: Pedido, execucao: ExecucaoDasFerram
   const resolvida = await resolverTokens(html, logo, fontes)
   const arte = await htmlParaPng(resolvida.html, largura, altura)
   if (!arte.ok) return naoMontei(arte.motivo)
+  const impedida = porQueNaoPodeUsar('montar_arte', execucao)
+  if (impedida) return impedida
 
   const caminho = join(pasta, nomeDeEntregaDeImagem(nomeDoArquivo, 'image/png'))
   const entrega = await entregar({ caminho, conteudo: arte.png, fontes }, execucao)

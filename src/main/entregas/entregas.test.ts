@@ -100,7 +100,8 @@ test('a gaveta mostra também o que o OneDrive guarda', async () => {
 
 test('um clique só abre documento da pasta da conversa', async () => {
   const caminhoDoSistema = process.env.PATH
-  // Sem o programa que abre arquivos: quem passou por todas as conferências para só aí.
+  // Quem passou por todas as conferências para só aqui, e um computador ocupado demora a dizer que falhou.
+  writeFileSync(join(computador.raiz, 'xdg-open'), '#!/bin/sh\n/bin/sleep 2.5\nexit 3\n', { mode: 0o755 })
   process.env.PATH = computador.raiz
   const casos: [canal: string, caminho: string, erro: string][] = [
     ['ninguem', join(daZiva, 'nota.pdf'), 'Não sei de quem é esta conversa.'],

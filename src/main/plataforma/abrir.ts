@@ -4,8 +4,8 @@ import { programaDoPosix, programaDoWindows } from './programas'
 
 type Comando = [programa: string, argumentos: string[]]
 
-/** Alguns sistemas só devolvem a chamada quando o programa aberto é fechado. */
-const ESPERA_PELA_FALHA = 2_000
+/** Alguns sistemas só devolvem a chamada quando o programa aberto é fechado; um computador ocupado demora a dizer que falhou. */
+const ESPERA_PELA_FALHA = 10_000
 
 /** Só endereços da web: outro esquema poderia iniciar um programa. */
 export async function abrirEndereco(endereco: string): Promise<boolean> {

@@ -73,10 +73,9 @@ test('ela regrava um arquivo, guarda o original ao lado e entrega o novo na gave
 
   const botaoDaGaveta = pagina.getByTitle(/^Arquivos que esta conversa produziu/)
   await botaoDaGaveta.click()
-  await pagina
-    .getByRole('region', { name: 'Arquivos desta conversa' })
-    .getByTitle('Abrir precos.md', { exact: true })
-    .waitFor()
+  const gaveta = pagina.getByRole('region', { name: 'Arquivos desta conversa' })
+  await gaveta.getByTitle('Abrir precos.md', { exact: true }).waitFor()
+  await gaveta.getByText('versão anterior de precos.md').waitFor()
   await botaoDaGaveta.click()
 })
 

@@ -1,7 +1,7 @@
 import type { Entrega, ListaDeEntregas, OrigemDaEntrega } from '#shared/entregas'
 import { CONTROLES } from '#shared/telas'
 import { tamanhoLegivel } from '../formatos/tamanho'
-import { iconeDoArquivo, quandoLegivel } from './arquivos'
+import { iconeDoArquivo, origemSemMensagem, quandoLegivel } from './arquivos'
 import type { Entregas } from './useEntregas'
 import './gaveta.css'
 
@@ -84,7 +84,7 @@ function Cartao({ entrega: { nome, caminho, bytes, em, origem }, abrir, irParaMe
       {origem ? (
         <Origem origem={origem} ir={() => irParaMensagem(origem.mensagemId)} />
       ) : (
-        <small>adicionado fora do Talvim</small>
+        <small>{origemSemMensagem(nome)}</small>
       )}
     </li>
   )

@@ -18,6 +18,14 @@ export function iconeDoArquivo(nome: string): string {
   return POR_EXTENSAO.get(extensao) ?? '📄'
 }
 
+const COPIA_DE_SEGURANCA = /^(.+)\.talvim-\d{4}-\d\d-\d\d-\d{4}(?:-\d+)?\.bak$/
+
+/** De onde veio um arquivo que mensagem nenhuma entregou. */
+export function origemSemMensagem(nome: string): string {
+  const original = COPIA_DE_SEGURANCA.exec(nome)?.[1]
+  return original ? `versão anterior de ${original}` : 'adicionado fora do Talvim'
+}
+
 export function quandoLegivel(iso: string, agora = new Date()): string {
   const data = new Date(iso)
   if (Number.isNaN(data.getTime())) return ''

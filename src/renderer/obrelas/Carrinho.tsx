@@ -1,5 +1,6 @@
+import { podeResponderWhatsApp } from '#shared/acessos'
 import { type Ant, nomeDaObrela, temOrdens } from '#shared/obrelas'
-import { TELAS } from '#shared/telas'
+import { ACESSOS, PAINEIS, TELAS } from '#shared/telas'
 import { Avatar } from '../desenhos/Avatar'
 import { nomear } from '../formatos/nomes'
 import { ConviteAoBook } from '../pecas/ConviteAoBook'
@@ -86,6 +87,7 @@ function Contratadas({ novas, casca }: { novas: Ant[]; casca: Casca }) {
   const [jaEsta, comecar] = novas.length === 1 ? ['já está', 'ela começar'] : ['já estão', 'elas começarem']
   // A que volta à equipe traz as ordens que tinha.
   const semOrdens = novas.find((ant) => !temOrdens(ant))
+  const soLeem = novas.filter((ant) => !podeResponderWhatsApp(ant))
   return (
     <section className="cartao carrinho-pronto">
       <h1>Pronto!</h1>
@@ -96,6 +98,7 @@ function Contratadas({ novas, casca }: { novas: Ant[]; casca: Casca }) {
           'Comece pelas ordens permanentes: uma Obrela só faz por conta própria o que está escrito nelas. '}
         Defina o expediente e os acessos em <strong>{TELAS.equipe}</strong> para {comecar} a trabalhar.
       </p>
+      {soLeem.length > 0 && <p className="secundario">{semResponder(soLeem)}</p>}
       <div className="botoes">
         <button
           type="button"
@@ -117,4 +120,12 @@ function Contratadas({ novas, casca }: { novas: Ant[]; casca: Casca }) {
       </div>
     </section>
   )
+}
+
+/** O catálogo diz quem já chega respondendo; a outra pareceria calada por defeito. */
+function semResponder(obrelas: Ant[]): string {
+  const nomes = nomear(obrelas.map(nomeDaObrela))
+  return obrelas.length === 1
+    ? `${nomes} ainda não responde no WhatsApp. Se quiser, marque "${ACESSOS.responder}" nos ${PAINEIS.acessos} dela.`
+    : `${nomes} ainda não respondem no WhatsApp. Se quiser, marque "${ACESSOS.responder}" nos ${PAINEIS.acessos} de cada uma.`
 }

@@ -15,6 +15,7 @@ const MOLDES_DERIVADOS: readonly [molde: RegExp, frase: string][] = [
     'Não consegui atender uma mensagem do WhatsApp — remetente e detalhe esquecidos.',
   ],
   [/^Não respondi /, 'Não respondi uma mensagem do WhatsApp — remetente esquecido.'],
+  [/^Atendimento por menu \(/, 'Atendimento por menu: mensagem do WhatsApp — contato e detalhe esquecidos.'],
   [/^Fila cheia \(/, 'Fila cheia: pulei a mensagem mais antiga do WhatsApp — remetente esquecido.'],
   [
     /^Fila de atendimento CHEIA \(/,

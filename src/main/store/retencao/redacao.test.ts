@@ -60,6 +60,7 @@ test.each([
   'Agiu sobre mensagem de quem diz ser "Rui": oi',
   'Respondeu a mensagem de quem diz ser "Rui": oi',
   'Não respondi a mensagem de quem diz ser "Rui": a resposta não saiu.',
+  'Atendimento por menu (+35 19 1234-5678): opção "Horários" — respondi.',
   'Não sei se a resposta chegou a quem diz ser "Rui": o serviço não confirmou o envio.',
   'Não consegui atender a mensagem de quem diz ser "Rui": parei',
 ])('o desfecho de um atendimento, no texto de hoje ou no de antes, esquece quem era: %s', (summary) => {

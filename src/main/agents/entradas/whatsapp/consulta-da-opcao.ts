@@ -11,6 +11,7 @@ import type { AntRuntime } from '#main/agents/runtime/runtime'
 import type { PorQueParou } from '#main/whatsapp/por-que-parou'
 import { type ConsultaDaOpcao, type OpcaoDoMenu, TURNOS_POR_OPCAO } from '#shared/atendimento'
 import { enviarNoWhatsApp, enviarSemLembrar } from './envio'
+import { peloMenu } from './lote'
 import {
   abrirOpcao,
   colherResposta,
@@ -85,7 +86,7 @@ async function resolver(runtime: AntRuntime, entrada: EntradaDaConsulta): Promis
   if (resolucao.tipo === 'falhou') {
     runtime.log(
       'erro',
-      `Atendimento por menu: a opção "${entrada.opcao.rotulo}" não pôde ser executada — ${MOTIVO_DO_EXECUTOR[resolucao.motivo]}.`,
+      `${peloMenu(entrada.chatId)}: a opção "${entrada.opcao.rotulo}" não pôde ser executada — ${MOTIVO_DO_EXECUTOR[resolucao.motivo]}.`,
     )
   }
   return resolucao
@@ -100,7 +101,7 @@ async function perguntarAoContato(
   if (!(await enviarNoWhatsApp(runtime, entrada, texto))) return 'fluxo-nao-gravou'
   runtime.log(
     'whatsapp-enviado',
-    `Atendimento por menu: opção "${entrada.opcao.rotulo}" — pedi ao contato o dado que a consulta precisa (pergunta que você cadastrou, sem gastar IA).`,
+    `${peloMenu(entrada.chatId)}: opção "${entrada.opcao.rotulo}" — pedi ao contato o dado que a consulta precisa (pergunta que você cadastrou, sem gastar IA).`,
   )
 }
 
@@ -114,7 +115,7 @@ async function consultar(runtime: AntRuntime, entrada: EntradaDaConsulta, vez: V
   if (entrada.foiLimpa()) return
   const saiuDeMim = conversaSaiuDeMim(runtime, entrada)
   if (!ok) {
-    const oQue = `Atendimento por menu: não consegui concluir a opção "${opcao.rotulo}"`
+    const oQue = `${peloMenu(chatId)}: não consegui concluir a opção "${opcao.rotulo}"`
     registrarQueNaoAtendeu(runtime, oQue, execucao)
   }
   if (saiuDeMim) return
@@ -129,7 +130,7 @@ async function consultar(runtime: AntRuntime, entrada: EntradaDaConsulta, vez: V
   concluirOpcao(runtime, entrada, 'resposta')
   runtime.log(
     'tarefa-concluida',
-    `Atendimento por menu: opção "${opcao.rotulo}", mensagem ${turno} de ${teto} — a consulta liberada para esta opção era "${escopo.alvo}" e respondi ao contato.`,
+    `${peloMenu(chatId)}: opção "${opcao.rotulo}", mensagem ${turno} de ${teto} — a consulta liberada para esta opção era "${escopo.alvo}" e respondi ao contato.`,
   )
 }
 

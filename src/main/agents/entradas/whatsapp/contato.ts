@@ -11,15 +11,13 @@ import { pedidoDoContato } from '#main/agents/prompt/whatsapp/contato'
 import type { Execucao } from '#main/agents/runtime/contratos'
 import type { AntRuntime } from '#main/agents/runtime/runtime'
 import { limparTextoDeTerceiro } from '#main/agents/terceiros/citacao'
-import { numeroDoChatDireto } from '#main/base/chats'
 import { primeirosCaracteres, umaLinha } from '#main/base/texto'
 import type { PorQueParou } from '#main/whatsapp/por-que-parou'
 import { podeResponderWhatsApp } from '#shared/acessos'
 import { descreverExpediente } from '#shared/expediente'
-import { numeroLegivel } from '#shared/numeros'
 import { nomeDaObrela, temOrdens } from '#shared/obrelas'
 import { enfileirarWhatsApp, estaNaEspera } from './fila'
-import { falasDoLote, quemDizSer, quemFalou, temAudio } from './lote'
+import { comTelefone, falasDoLote, quemDizSer, quemFalou, temAudio } from './lote'
 import { conversaSaiuDeMim, donoDaConversa } from './reconferencia'
 import { semDeixarEmSilencio } from './sem-silencio'
 
@@ -106,12 +104,6 @@ function citar(dito = ''): string {
   const trecho = primeirosCaracteres(resposta, TAMANHO_DA_RESPOSTA)
   if (!trecho) return '.'
   return `: "${trecho}${trecho === resposta ? '' : '…'}"`
-}
-
-/** O nome quem escreve escolhe; o número é o WhatsApp que diz. */
-function comTelefone(quem: string, chatId: string): string {
-  const numero = numeroDoChatDireto(chatId)
-  return numero ? `${quem} (${numeroLegivel(numero)})` : quem
 }
 
 /** Conta o que a pessoa recebeu, que pode não ser o que o texto final diz. */

@@ -5,6 +5,7 @@ import { limparTextoDeTerceiro } from '#main/agents/terceiros/citacao'
 import type { ApresentacaoDoRemetente } from '#main/agents/terceiros/remetente'
 import { ehGrupo, numeroDoChatDireto } from '#main/base/chats'
 import { cortar, umaLinha } from '#main/base/texto'
+import { numeroLegivel } from '#shared/numeros'
 
 const ROTULO_DE_TRANSCRICAO = '[áudio transcrito]'
 const TETO_DA_FALA = 4_000
@@ -60,3 +61,12 @@ export const quemDizSer = ({ nomeExibido }: ApresentacaoDoRemetente): string =>
 
 export const quemFalou = (falas: readonly { remetente: ApresentacaoDoRemetente }[]): string =>
   [...new Set(falas.map(({ remetente }) => quemDizSer(remetente)))].join(', ')
+
+/** O nome quem escreve escolhe; o número é o WhatsApp que diz. */
+export function comTelefone(quem: string, chatId: string): string {
+  const numero = numeroDoChatDireto(chatId)
+  return numero ? `${quem} (${numeroLegivel(numero)})` : quem
+}
+
+/** O começo do que o relatório conta de um contato atendido pelo menu. */
+export const peloMenu = (chatId: string): string => comTelefone('Atendimento por menu', chatId)

@@ -77,7 +77,9 @@ test.each([
     roteiros: config.roteiros.map((roteiro) => ({ ...roteiro, avisoLgpd })),
   })
   await escrever('oi')
-  expect(registros()).toEqual([`Atendimento por menu: primeiro contato — enviei ${oQueSaiu}.`])
+  expect(registros()).toEqual([
+    `Atendimento por menu (+55 41 99999-0001): primeiro contato — enviei ${oQueSaiu}.`,
+  ])
 })
 
 test('o menu e o texto pronto que não saíram saem na mensagem seguinte', async () => {

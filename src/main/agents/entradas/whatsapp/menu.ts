@@ -14,7 +14,7 @@ import {
 import { consultarPelaOpcao, type MensagemAoMenu } from './consulta-da-opcao'
 import { enviarNoWhatsApp } from './envio'
 import { enfileirarWhatsApp } from './fila'
-import { quemDizSer } from './lote'
+import { peloMenu, quemDizSer } from './lote'
 import { concluirOpcao } from './opcao-aberta'
 import { passarConversaAoHumano, registrarPasse } from './passe'
 import { conversaSaiuDeMim, pilotoNaoDeixa } from './reconferencia'
@@ -28,8 +28,7 @@ const MOTIVO_DA_TRANSFERENCIA_LEGIVEL: Record<MotivoDaTransferencia, string> = {
   'opcao-do-menu': 'a opção que ele escolheu no menu é "falar com uma pessoa"',
 }
 
-const REGISTRO_DO_MENU_REPETIDO =
-  'Atendimento por menu: a mensagem não casou com nenhuma opção — reenviei o menu.'
+const MENU_REPETIDO = 'a mensagem não casou com nenhuma opção — reenviei o menu.'
 
 /** Só cumpre o que o Store já decidiu. Quem chama espera o fim antes de pedir o próximo veredito do chat. */
 export async function executarAtendimento(
@@ -77,20 +76,19 @@ async function enviarMenu(runtime: AntRuntime, entrada: EntradaDoMenu): Promise<
       `Atendimento por menu: enviei o menu mas não consegui marcar que ele foi visto (${mensagemDoErro(erro)}). A pessoa pode receber o menu outra vez.`,
     )
   }
-  const registro =
-    acao === 'repetir-menu' ? REGISTRO_DO_MENU_REPETIDO : registroDoMenuApresentado(situacao, entrada.slot)
-  runtime.log('whatsapp-enviado', registro)
+  const oQueHouve = acao === 'repetir-menu' ? MENU_REPETIDO : menuApresentado(situacao, entrada.slot)
+  runtime.log('whatsapp-enviado', `${peloMenu(entrada.chatId)}: ${oQueHouve}`)
   return undefined
 }
 
 /** O relatório não pode dar por avisado o cliente de um número que está sem o aviso. */
-function registroDoMenuApresentado(situacao: SituacaoDoContato, slot: EntradaDoMenu['slot']): string {
+function menuApresentado(situacao: SituacaoDoContato, slot: EntradaDoMenu['slot']): string {
   const { avisoLgpd } = roteiroDoNumero(store.getConfigAtendimento(), slot)
   const abertura = avisoLgpd ? 'a saudação, o aviso de coleta de dados e o menu' : 'a saudação e o menu'
   return {
-    'primeiro-contato': `Atendimento por menu: primeiro contato — enviei ${abertura}.`,
-    reinicio: `Atendimento por menu: conversa nova (a anterior tinha sido encerrada pelo silêncio) — enviei ${abertura}.`,
-    retomada: 'Atendimento por menu: o contato ainda não tinha visto o menu em vigor — enviei o menu.',
+    'primeiro-contato': `primeiro contato — enviei ${abertura}.`,
+    reinicio: `conversa nova (a anterior tinha sido encerrada pelo silêncio) — enviei ${abertura}.`,
+    retomada: 'o contato ainda não tinha visto o menu em vigor — enviei o menu.',
   }[situacao]
 }
 
@@ -121,7 +119,7 @@ async function seguirOpcao(
   concluirOpcao(runtime, conversa, acao.pedeRecado ? 'pedido-de-recado' : 'resposta')
   runtime.log(
     'whatsapp-enviado',
-    `Atendimento por menu: opção "${rotulo}" — respondi com o texto que você cadastrou para ela (sem gastar IA).`,
+    `${peloMenu(conversa.chatId)}: opção "${rotulo}" — respondi com o texto que você cadastrou para ela (sem gastar IA).`,
   )
   return undefined
 }

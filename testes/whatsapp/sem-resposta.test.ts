@@ -10,30 +10,35 @@ const ORDENS = 'Responda a todos os clientes.'
 const casos: [
   passo: string,
   faltar: () => Promise<unknown>,
-  porque: RegExp,
+  naMensagem: RegExp,
+  naLinhaDela: RegExp,
   refazer: () => Promise<unknown>,
 ][] = [
   [
     'as ordens permanentes',
     () => loja.talvim.ants.setInstrucoes('lia', ''),
+    /Lia não tinha ordens permanentes quando esta mensagem chegou/,
     /Lia não tem ordens permanentes, .* Escreva-as em Minha Equipe/,
     () => loja.talvim.ants.setInstrucoes('lia', ORDENS),
   ],
   [
     'iniciar o trabalho',
     () => loja.talvim.ants.stop('lia'),
+    /Lia estava pausada quando esta mensagem chegou\. .* responda pelo celular/,
     /Lia está pausada\. .* "Iniciar trabalho"/,
     () => loja.talvim.ants.start('lia'),
   ],
   [
     'estar no horário dela',
     () => loja.talvim.ants.setSchedule('lia', { ...SEMPRE, days: [] }),
+    /Lia estava fora do expediente \(nenhum dia, 24 horas\) quando/,
     /Lia está fora do expediente \(nenhum dia, 24 horas\)/,
     () => loja.talvim.ants.setSchedule('lia', SEMPRE),
   ],
   [
     'o número nos acessos dela',
     () => loja.talvim.ants.setAcesso('lia', { numeros: [] }),
+    /Nenhuma Obrela atendia o número "WhatsApp" quando/,
     /Nenhuma Obrela atende o número "WhatsApp"\. .* marque Ler e Responder/,
     () => loja.talvim.ants.setAcesso('lia', {}),
   ],
@@ -42,17 +47,17 @@ const casos: [
 test('no primeiro dia com um passo a menos, o feed e a linha dela dizem por que ninguém responde', async () => {
   loja.whatsapp.vincular(0)
   await loja.contratar('lia')
-  for (const [passo, faltar, porque, refazer] of casos) {
+  for (const [passo, faltar, naMensagem, naLinhaDela, refazer] of casos) {
     await faltar()
     const cliente = loja.cliente('Rita')
     const feed = await loja.abrirFeed()
     cliente.escrever(`Faltou ${passo}`)
     const linha = feed.getByRole('listitem').filter({ hasText: `Faltou ${passo}` })
-    await linha.getByText(porque).waitFor()
+    await linha.getByText(naMensagem).waitFor()
     expect(await defeitosDaTela(loja.pagina)).toEqual([])
 
     await loja.pagina.getByTitle('Minha Equipe', { exact: true }).click()
-    await loja.pagina.getByText(RegExp(`Há clientes sem resposta\\. ${porque.source}`)).waitFor()
+    await loja.pagina.getByText(RegExp(`Há clientes sem resposta\\. ${naLinhaDela.source}`)).waitFor()
     expect(await defeitosDaTela(loja.pagina)).toEqual([])
     await refazer()
     await esperar(() => loja.talvim.whatsapp.semResposta()).toEqual({})
@@ -81,7 +86,7 @@ test('com o piloto ligado, quem é liberado também é devolvido ali mesmo, e pa
   const rui = loja.cliente('Rui')
   const feed = await loja.abrirFeed()
   rui.escrever('oi')
-  await feed.getByText(/Sem resposta\. O modo piloto está ligado/).waitFor()
+  await feed.getByText(/Sem resposta\. O modo piloto estava ligado/).waitFor()
   await feed.getByText(/o modo piloto reservou hoje às \d\d:\d\d/).waitFor()
 
   await pagina.getByTitle('Configurações', { exact: true }).click()
@@ -118,7 +123,7 @@ test('o número novo que ninguém atende diz isso, e o tirado pelo celular diz q
   const loja2 = await loja.adicionarNumero('Loja 2')
   loja.cliente('Ana', loja2).escrever('Abre hoje?')
   const daLoja2 = await loja.abrirFeed('Loja 2')
-  await daLoja2.getByText(/Nenhuma Obrela atende o número "Loja 2"/).waitFor()
+  await daLoja2.getByText(/Nenhuma Obrela atendia o número "Loja 2"/).waitFor()
 
   // O tique de minuto é que guarda qual é o celular.
   await loja.acertarRelogio(new Date())

@@ -10,13 +10,13 @@ const POR_QUE_FICOU_SEM_RESPOSTA = `Você está cadastrado em ${CAMINHOS.gestor}
 const deVezEmQuando = avisoEspacado()
 
 export const chamouQuemNaoEstaContratada = (nome: string): string =>
-  `Você chamou ${nome} no WhatsApp, mas ela não está contratada agora — ninguém respondeu. Contrate-a no ${TELAS.book}, ou chame outra Obrela pelo nome.`
+  `Você chamou ${nome} no WhatsApp, mas ela não estava contratada — ninguém respondeu. Contrate-a no ${TELAS.book}, ou chame outra Obrela pelo nome.`
 
 export const chamouUmApelidoRepetido = (apelido: string, nomes: string[]): string =>
-  `Você chamou ${apelido} no WhatsApp, mas mais de uma Obrela tem esse apelido — nenhuma respondeu. Chame pelo outro nome (${nomes.join(' ou ')}), ou mude um dos apelidos em ${TELAS.equipe}.`
+  `Você chamou ${apelido} no WhatsApp, mas mais de uma Obrela tinha esse apelido — nenhuma respondeu. Chame pelo outro nome (${nomes.join(' ou ')}), ou mude um dos apelidos em ${TELAS.equipe}.`
 
 export const chamouQuemNaoPode = (nome: string, falta: Falta): string =>
-  `Você chamou ${nome} no WhatsApp, mas ela está com "${ACESSOS[falta]}" desmarcado — não respondeu. Marque em ${caminhoDoPainel(nome, 'acessos')}, ou chame outra Obrela.`
+  `Você chamou ${nome} no WhatsApp, mas ela estava com "${ACESSOS[falta]}" desmarcado — não respondeu. Marque em ${caminhoDoPainel(nome, 'acessos')}, ou chame outra Obrela.`
 
 export const chamouQuemNaoPodeNoGrupo = (nome: string, falta: Falta): string =>
   `Você chamou ${nome} pelo nome num grupo do WhatsApp, mas ela está com "${ACESSOS[falta]}" desmarcado — ninguém respondeu. Marque em ${caminhoDoPainel(nome, 'acessos')}.`

@@ -301,19 +301,19 @@ describe('quando ninguém responde', () => {
       return [feed(2).at(-1)?.semResposta, avisos('Um cliente ficou sem resposta').length]
     }
     expect(await porque(() => store.setStatus('sula', 'fora-do-expediente'))).toEqual([
-      expect.stringContaining('Sula está fora do expediente'),
+      expect.stringContaining('Sula estava fora do expediente'),
       0,
     ])
     expect(await porque(() => store.setInstrucoes('sula', ''))).toEqual([
-      expect.stringContaining('Nenhuma Obrela atende o número "Loja 3"'),
+      expect.stringContaining('Nenhuma Obrela atendia o número "Loja 3"'),
       1,
     ])
     expect(await porque(() => store.setHired('ziva', false))).toEqual([
-      expect.stringContaining('Sula não tem ordens permanentes'),
+      expect.stringContaining('Sula não tinha ordens permanentes'),
       2,
     ])
     expect(await porque(() => store.setHired('sula', false))).toEqual([
-      expect.stringContaining('Você ainda não tem nenhuma Obrela'),
+      expect.stringContaining('Você não tinha nenhuma Obrela'),
       3,
     ])
   })
@@ -706,7 +706,7 @@ describe('a mensagem do gestor', () => {
   const respostas = () => whatsapp.enviadas().map(({ texto }) => texto)
 
   test.each<[caso: string, texto: string, quem: string, porque: string]>([
-    ['quem não está contratada', 'Sula, venha', 'sistema', 'Sula no WhatsApp, mas ela não está contratada'],
+    ['quem não está contratada', 'Sula, venha', 'sistema', 'Sula no WhatsApp, mas ela não estava contratada'],
     ['quem tem o apelido de outra', 'Bia, venha', 'sistema', 'Chame pelo outro nome (Ziva ou Tevo)'],
     ['quem não pode responder', 'Tevo, venha', 'tevo', 'com "Responder" desmarcado'],
     ['quem ainda não começou a trabalhar', 'Ziva, venha', 'ziva', 'pausada'],
@@ -720,6 +720,8 @@ describe('a mensagem do gestor', () => {
       await entregues()
       expect(relatorio(quem)).toEqual([expect.stringContaining(porque)])
       await expect.poll(respostas).toEqual([expect.stringContaining(porque)])
+      // Quem está pausada conta no canal dela.
+      expect(feed().at(-1)?.semResposta ?? porque).toContain(porque)
       expect([pelasOrdens(), store.state.conversaDoGestor]).toEqual([[], null])
       expect(noCanal('ziva')).toEqual(quem === 'ziva' ? [`0: ${texto}`] : [])
       expect(avisos('Ziva não respondeu você no WhatsApp')).toHaveLength(quem === 'ziva' ? 1 : 0)

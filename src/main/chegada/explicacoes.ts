@@ -11,16 +11,22 @@ export type Situacao = {
 }
 
 type Explicacao = {
+  /** Fica gravado na mensagem, e continua verdade depois que o gestor resolve. */
   dizer: (situacao: Situacao) => string
+  /** O que ainda falta, no aviso e na linha dela. Sem isto, vale o mesmo texto. */
+  agora?: (situacao: Situacao) => string
   /** Um dia inteiro poderia passar sem o gestor ver: ele é avisado uma vez. */
   alarme?: true
 }
 
 const NA_LINHA_DELA = `em ${TELAS.equipe}, na linha dela`
+const RESPONDA_VOCE = 'Nenhuma Obrela responde o que já passou: responda pelo celular da empresa.'
+const RESPONDA_OU_PECA =
+  'Ela não responde sozinha o que já passou: responda pelo celular da empresa, ou peça a ela.'
 
 const SEGURADA_PELO_PILOTO: Explicacao = {
   dizer: () =>
-    `O modo piloto está ligado, e este contato não está na sua lista. Em ${CAMINHOS.atendimento}, libere o número e clique em ${CONTROLES.devolver}, ou responda pelo celular da empresa.`,
+    `O modo piloto estava ligado, e este contato não estava na sua lista. Um contato só passa para as Obrelas depois que você libera o número e clica em ${CONTROLES.devolver}, em ${CAMINHOS.atendimento}. ${RESPONDA_VOCE}`,
 }
 
 /** O que o gestor lê na mensagem que ninguém respondeu. `null`: alguém ficou com ela, ou ele já vê o porquê ali. */
@@ -38,7 +44,7 @@ export const EXPLICACOES: Record<PorQueParou, Explicacao | null> = {
   'piloto-sem-numero': SEGURADA_PELO_PILOTO,
   'piloto-grupo': { dizer: () => 'Com o modo piloto ligado, nenhuma Obrela recebe mensagem de grupo.' },
   'piloto-ilegivel': {
-    dizer: () => 'Não consegui ler a lista do modo piloto, e na dúvida nenhuma Obrela responde.',
+    dizer: () => 'Não consegui ler a lista do modo piloto, e na dúvida nenhuma Obrela respondeu.',
   },
 
   limpa: null,
@@ -47,11 +53,12 @@ export const EXPLICACOES: Record<PorQueParou, Explicacao | null> = {
   'passou-para-humano-no-menu': null,
   'menu-desligado': { dizer: () => 'O menu de atendimento foi desligado enquanto ela esperava a vez.' },
   'menu-sem-atendente': {
-    dizer: () => `O menu de atendimento ficou sem atendente. Escolha uma Obrela em ${CAMINHOS.atendimento}.`,
+    dizer: () =>
+      `O menu de atendimento ficou sem atendente antes da vez desta mensagem. Quem atende por ele você escolhe em ${CAMINHOS.atendimento}.`,
   },
   'saiu-do-piloto': SEGURADA_PELO_PILOTO,
   'dono-ilegivel': {
-    dizer: () => 'Não consegui ver se esta conversa está com você, e na dúvida nenhuma Obrela responde.',
+    dizer: () => 'Não consegui ver se esta conversa estava com você, e na dúvida nenhuma Obrela respondeu.',
   },
 
   'resposta-a-fila': null,
@@ -65,34 +72,46 @@ export const EXPLICACOES: Record<PorQueParou, Explicacao | null> = {
   'gestor-sem-obrela': {
     dizer: () => 'Uma Obrela só responde você quando a mensagem começa pelo nome dela.',
   },
+  'gestor-chamou-quem-nao-responde': null,
   'do-historico': null,
 
   'outra-copia': null,
   'nao-contratada': {
-    dizer: () => `Você ainda não tem nenhuma Obrela. Contrate a primeira no ${TELAS.book}.`,
+    dizer: () => `Você não tinha nenhuma Obrela quando esta mensagem chegou. ${RESPONDA_VOCE}`,
+    agora: () => `Você ainda não tem nenhuma Obrela. Contrate a primeira no ${TELAS.book}.`,
     alarme: true,
   },
   'sem-ordens': {
     dizer: ({ ela }) =>
+      `${ela} não tinha ordens permanentes quando esta mensagem chegou, e sem elas não responde clientes. Elas ficam em ${caminhoDoPainel(ela, 'ordens')}. ${RESPONDA_VOCE}`,
+    agora: ({ ela }) =>
       `${ela} não tem ordens permanentes, e sem elas não responde clientes. Escreva-as em ${caminhoDoPainel(ela, 'ordens')}.`,
     alarme: true,
   },
   'sem-ler': {
     dizer: ({ numero }) =>
+      `Nenhuma Obrela atendia o número "${numero}" quando esta mensagem chegou. Quem atende cada número se escolhe em ${TELAS.equipe}. ${RESPONDA_VOCE}`,
+    agora: ({ numero }) =>
       `Nenhuma Obrela atende o número "${numero}". Em ${TELAS.equipe}, abra a linha de uma delas e marque ${ACESSOS.ler} e ${ACESSOS.responder} nele.`,
     alarme: true,
   },
   'sem-responder': {
     dizer: ({ ela, numero }) =>
+      `${ela} lia o número "${numero}", mas não podia responder por ele quando esta mensagem chegou. Isso se escolhe em ${caminhoDoPainel(ela, 'acessos')}. ${RESPONDA_VOCE}`,
+    agora: ({ ela, numero }) =>
       `${ela} lê o número "${numero}", mas não pode responder por ele. Marque ${ACESSOS.responder} em ${caminhoDoPainel(ela, 'acessos')}.`,
     alarme: true,
   },
   pausada: {
     dizer: ({ ela }) =>
+      `${ela} estava pausada quando esta mensagem chegou. Quem está pausada só atende depois de "${CONTROLES.iniciarTrabalho}", em ${TELAS.equipe}. ${RESPONDA_OU_PECA}`,
+    agora: ({ ela }) =>
       `${ela} está pausada. Para ela atender, clique em "${CONTROLES.iniciarTrabalho}" ${NA_LINHA_DELA}.`,
   },
   'fora-do-expediente': {
     dizer: ({ ela, horario }) =>
+      `${ela} estava fora do expediente (${horario}) quando esta mensagem chegou. O horário fica ${NA_LINHA_DELA}. ${RESPONDA_OU_PECA}`,
+    agora: ({ ela, horario }) =>
       `${ela} está fora do expediente (${horario}). O horário fica ${NA_LINHA_DELA}.`,
   },
   'chave-recusada': {

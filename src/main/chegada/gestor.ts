@@ -13,6 +13,7 @@ import {
   chamouQuemNaoPode,
   chamouUmApelidoRepetido,
 } from './avisos-ao-gestor'
+import { explicarNoFeed } from './feed'
 import type { Recebida } from './recebida'
 import { responderPeloAplicativo } from './resposta-ao-gestor'
 
@@ -22,7 +23,7 @@ type QuemResponde = Pick<MensagemDoGestor, 'comoChegou'> & { ant: Ant }
 export function atenderOGestorNoWhatsApp(recebida: Recebida): PorQueParou | undefined {
   if (!ehDele(recebida)) return undefined
   const quem = obrelaQueRespondeOGestor(recebida)
-  if (!quem) return 'gestor-sem-obrela'
+  if (typeof quem === 'string') return quem
   acionar(quem, recebida)
   return 'do-gestor'
 }
@@ -37,7 +38,7 @@ function ehDele({ chatId }: Recebida): boolean {
   }
 }
 
-function obrelaQueRespondeOGestor(recebida: Recebida): QuemResponde | null {
+function obrelaQueRespondeOGestor(recebida: Recebida): QuemResponde | PorQueParou {
   const quem = store.quemOGestorChamou(recebida.texto)
   const { obrelaId, nome, porque } = quem
   if (porque === 'nao-contratada') return ninguem(recebida, 'sistema', chamouQuemNaoEstaContratada(nome))
@@ -46,17 +47,18 @@ function obrelaQueRespondeOGestor(recebida: Recebida): QuemResponde | null {
   const ant = store.getAnt(obrelaId)
   if (!ant?.hired) {
     responderPeloAplicativo(recebida)
-    return null
+    return 'gestor-sem-obrela'
   }
   const falta = oQueFaltaNoWhatsApp(ant)
   if (falta) return ninguem(recebida, ant.id, chamouQuemNaoPode(nome, falta))
   return { ant, comoChegou: porque === 'chamada' ? porque : 'conversa-em-curso' }
 }
 
-function ninguem(recebida: Recebida, obrelaId: string, motivo: string): null {
+function ninguem(recebida: Recebida, obrelaId: string, motivo: string): PorQueParou {
   avisarQueNinguemRespondeOGestor(obrelaId, motivo)
   responderPeloAplicativo(recebida, motivo)
-  return null
+  explicarNoFeed(recebida.idNoFeed, motivo)
+  return 'gestor-chamou-quem-nao-responde'
 }
 
 function acionar({ ant, comoChegou }: QuemResponde, recebida: Recebida): void {

@@ -9,7 +9,7 @@ import type { Atendentes } from '#shared/canais'
 import { descreverExpediente } from '#shared/expediente'
 import { type Ant, nomeDaObrela } from '#shared/obrelas'
 import { rotuloDoNumero } from './atendente'
-import { EXPLICACOES } from './explicacoes'
+import { EXPLICACOES, type Situacao } from './explicacoes'
 import { explicarNoFeed } from './feed'
 import { porQueNaoRecebe } from './ordens'
 import type { Recebida } from './recebida'
@@ -43,7 +43,7 @@ export function contarQueParou(recebida: Recebida, parou: PorQueParou | undefine
   if (parou || ant) contarSeNinguemRespondeu(recebida, [{ ant, parou }])
 }
 
-/** O único lugar que decide por que ninguém respondeu: o feed, a linha dela e o aviso dizem o mesmo. */
+/** O único lugar que decide por que ninguém respondeu: o feed, a linha dela e o aviso partem do mesmo motivo. */
 export function contarSeNinguemRespondeu(recebida: Recebida, desfechos: Desfecho[]): void {
   const { slot, idNoFeed } = recebida
   if (desfechos.some(({ parou }) => !parou)) {
@@ -53,12 +53,11 @@ export function contarSeNinguemRespondeu(recebida: Recebida, desfechos: Desfecho
   const { ant, parou = 'nao-contratada' } = quemChegouMaisPerto(desfechos)
   const explicacao = EXPLICACOES[parou]
   if (!explicacao) return
-  const texto = explicar({ ant, parou }, slot)
-  explicarNoFeed(idNoFeed, texto)
+  explicarNoFeed(idNoFeed, explicacao.dizer(situacaoDe(ant, slot)))
   if (explicacao.alarme || ANTES_DE_TENTAR.includes(parou)) lembrarSilencio(recebida, { ant, parou })
   // Quem leu e não quis responder também mostra que não falta nada.
   else if (ant) encerrarSilencio(recebida)
-  if (explicacao.alarme) avisarUmaVezNoDia(slot, parou, texto)
+  if (explicacao.alarme) avisarUmaVezNoDia(slot, parou, oQueFalta({ ant, parou }, slot))
 }
 
 function lembrarSilencio({ slot, chegouEm }: Recebida, ultimo: Desfecho): void {
@@ -97,7 +96,7 @@ function linhasDaEquipe(): Record<string, string> {
     const alguemAtende = agora.some(({ parou }) => !parou)
     const desfecho = alguemAtende ? ultimo : quemChegouMaisPerto(agora)
     const resolvido = alguemAtende && ultimo.parou && ANTES_DE_TENTAR.includes(ultimo.parou)
-    if (desfecho.ant && !resolvido) linhas[desfecho.ant.id] ??= explicar(desfecho, slot)
+    if (desfecho.ant && !resolvido) linhas[desfecho.ant.id] ??= oQueFalta(desfecho, slot)
   }
   return linhas
 }
@@ -114,9 +113,14 @@ const quemChegouMaisPerto = (desfechos: Desfecho[]): Desfecho =>
 
 const distancia = ({ parou }: Desfecho): number => (parou ? ANTES_DE_TENTAR.indexOf(parou) : -1)
 
-const explicar = ({ ant, parou = 'nao-contratada' }: Desfecho, slot: number): string =>
-  EXPLICACOES[parou]?.dizer({
-    ela: ant ? nomeDaObrela(ant) : 'A Obrela',
-    horario: ant ? descreverExpediente(ant.schedule) : '',
-    numero: rotuloDoNumero(slot),
-  }) ?? ''
+function oQueFalta({ ant, parou = 'nao-contratada' }: Desfecho, slot: number): string {
+  const explicacao = EXPLICACOES[parou]
+  const dizer = explicacao?.agora ?? explicacao?.dizer
+  return dizer?.(situacaoDe(ant, slot)) ?? ''
+}
+
+const situacaoDe = (ant: Ant | undefined, slot: number): Situacao => ({
+  ela: ant ? nomeDaObrela(ant) : 'A Obrela',
+  horario: ant ? descreverExpediente(ant.schedule) : '',
+  numero: rotuloDoNumero(slot),
+})

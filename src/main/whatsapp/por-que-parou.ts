@@ -32,6 +32,7 @@ const LINHAS = {
   'menu-guiado': '[atendimento] mensagem não entregue às ordens permanentes: ficou com o menu',
   'do-gestor': '[gestor] mensagem não entregue às ordens permanentes: é do gestor, e vai a quem ele chamou',
   'gestor-sem-obrela': '[gestor] mensagem dele sem Obrela chamada: nenhuma execução',
+  'gestor-chamou-quem-nao-responde': '[gestor] mensagem dele para quem não pode responder: nenhuma execução',
   'do-historico': '[historico-grupo] mensagem não entregue às ordens permanentes: o histórico a responde',
 
   // Em cada Obrela.

@@ -83,7 +83,7 @@ test('a chave mostra o que ficou gravado, e não aceita outro clique antes da re
   await chave.press('Space')
   await expect.poll(() => ligar.mock.calls).toEqual([[true]])
   responder(false)
-  await botao('Parar tudo agora').click()
+  await botao('Parar a navegação agora').click()
   expect(await chave.isChecked()).toBe(false)
   await tela().toContain('Janelas de navegação encerradas.')
   await tela().not.toContain('Janelas de navegação encerradas.')

@@ -56,7 +56,7 @@ function Resumo({ ligadas }: { ligadas: number }) {
     return (
       <p>
         Você ainda não tem nenhuma, e não precisa de uma para começar. Para ligar um sistema seu,{' '}
-        <strong>peça a uma Obrela no {TELAS.obreleiro}</strong>: ela pergunta o que falta.
+        <strong>marque uma Obrela abaixo e peça a ela no {TELAS.obreleiro}</strong>: ela pergunta o que falta.
       </p>
     )
   }

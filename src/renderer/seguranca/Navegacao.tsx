@@ -38,7 +38,7 @@ export function Navegacao() {
       </p>
       <div className="botoes">
         <Botao travado={ocupado} fazer={parar}>
-          Parar tudo agora
+          Parar a navegação agora
         </Botao>
         <span className="sucesso" role="status">
           {parou && 'Janelas de navegação encerradas.'}

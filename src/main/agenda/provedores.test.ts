@@ -61,6 +61,6 @@ test('sem o chaveiro do sistema, a autorização nem começa', async () => {
   expect(estadoDaAgenda()).toEqual({ situacao: 'sem-cofre' })
   expect(await conectarAgenda('microsoft')).toEqual({
     ok: false,
-    motivo: expect.stringContaining('cofre de credenciais'),
+    motivo: expect.stringContaining('cofre de senhas'),
   })
 })

@@ -9,7 +9,6 @@ import { deixarRecado } from '#main/colonia/colonia'
 import { getRuntime } from '#main/equipe/runtimes'
 import { store } from '#main/store/store'
 import { passarConversaParaHumano } from '#main/whatsapp/passes'
-import { nomeDaObrela } from '#shared/obrelas'
 import { TELAS } from '#shared/telas'
 import { atendenteDoMenu } from './atendente'
 import { avisarQuemEscreveu } from './aviso-do-aplicativo'
@@ -27,9 +26,8 @@ export function receberRecado(recebida: Recebida): boolean {
 export function entregarRecado(recebida: Recebida): boolean {
   const { chatId, slot } = recebida
   const obrela = atendenteDoMenu(slot) ?? store.obrelaDoAtendimento()
-  const motivo = obrela
-    ? `Deixou um recado: leia na conversa com ${nomeDaObrela(obrela)}.`
-    : 'Deixou um recado.'
+  // Sem o nome dela: ele fica gravado, e o gestor pode mudar o apelido.
+  const motivo = obrela ? 'Deixou um recado: leia na conversa com essa Obrela.' : 'Deixou um recado.'
   const pedido = { chatId, slot, por: 'obrela', obrelaId: obrela?.id, motivo, prometido: true } as const
   if (!passarConversaParaHumano(pedido).ok) return false
   if (obrela) {

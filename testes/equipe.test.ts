@@ -103,6 +103,19 @@ test('a linha fechada diz que faltam as ordens e leva a elas, sem perder o que f
   expect(await pagina.getByRole('button', { name: 'Escrever as ordens' }).count()).toBe(0)
 })
 
+test('a linha fechada diz que o apelido não a chama, se outra contratada tem esse nome', async () => {
+  const equipe = [obrela('Ziva', { hired: true, apelido: 'Tevo' }), obrela('Tevo')]
+  const { pagina, ir, avisar } = await abrirComEquipe(equipe)
+  await ir('Minha Equipe')
+  const aviso = pagina.getByText('No WhatsApp, chame-a de Ziva: "Tevo" também é o nome de outra Obrela sua.')
+  await pagina.getByText('Tevo (Secretária)').waitFor()
+  expect(await aviso.count()).toBe(0)
+
+  Object.assign(equipe[1] ?? {}, { hired: true })
+  await avisar('talvim:antsChanged')
+  await aviso.waitFor()
+})
+
 test('a escolha do gestor espera a lista chegar, e só então perde quem já foi contratada', async () => {
   const equipe: Ant[] = []
   const { pagina, avisar, ir } = await abrirComEquipe(equipe, {}, ['Sula', 'Ziva', 'Tevo'])

@@ -49,6 +49,14 @@ export function comoElaFoiChamada(texto: string, ant: Chamavel): string {
   return nomesDaObrela(ant).find((nome) => abre(mensagem, normalizarParaComparar(nome))) ?? nomeDaObrela(ant)
 }
 
+/** As que têm por apelido o nome que chamou outra: para elas, só vale o do catálogo. */
+export function apelidadasComONomeDela(texto: string, chamada: Chamavel, ants: readonly Chamavel[]) {
+  const nome = normalizarParaComparar(comoElaFoiChamada(texto, chamada))
+  return ants.filter(
+    ({ id, hired, apelido }) => hired && id !== chamada.id && normalizarParaComparar(apelido) === nome,
+  )
+}
+
 const comoElasSeChamam = (ant: Chamavel): Chamado[] => [
   { ant, nome: normalizarParaComparar(ant.name), peloApelido: false },
   { ant, nome: normalizarParaComparar(ant.apelido), peloApelido: true },

@@ -18,6 +18,9 @@ export const chamouUmApelidoRepetido = (apelido: string, nomes: string[]): strin
 export const chamouQuemNaoPode = (nome: string, falta: Falta): string =>
   `Você chamou ${nome} no WhatsApp, mas ela estava com "${ACESSOS[falta]}" desmarcado — não respondeu. Marque em ${caminhoDoPainel(nome, 'acessos')}, ou chame outra Obrela.`
 
+export const atendePeloOutroNome = ({ name, apelido }: Pick<Ant, 'name' | 'apelido'>): string =>
+  `A ${name}, que você apelidou de ${apelido}, atende por ${name}.`
+
 export const chamouQuemNaoPodeNoGrupo = (nome: string, falta: Falta): string =>
   `Você chamou ${nome} pelo nome num grupo do WhatsApp, mas ela está com "${ACESSOS[falta]}" desmarcado — ninguém respondeu. Marque em ${caminhoDoPainel(nome, 'acessos')}.`
 

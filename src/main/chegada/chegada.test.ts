@@ -728,6 +728,18 @@ describe('a mensagem do gestor', () => {
     },
   )
 
+  test.each([
+    ['não pode responder', false],
+    ['está pausada', true],
+  ])('chamou pelo apelido de uma a outra, que %s: ele lê por que nome a dele atende', async (_, responde) => {
+    contratar('tevo', [0], responde)
+    store.setApelido('ziva', 'Tevo')
+    whatsapp.contato(GESTOR).escrever('Tevo, quantas encomendas?')
+    await expect
+      .poll(respostas)
+      .toEqual([expect.stringContaining('A Ziva, que você apelidou de Tevo, atende por Ziva.')])
+  })
+
   test('sem nome nem conversa em curso, fica só no feed', async () => {
     whatsapp.contato(GESTOR).escrever('Bom dia')
     await entregues()

@@ -4,9 +4,11 @@ import { paradaParaOGestor } from '#main/agents/execucao/parada'
 import { getRuntime } from '#main/equipe/runtimes'
 import { store } from '#main/store/store'
 import type { PorQueParou } from '#main/whatsapp/por-que-parou'
+import { apelidadasComONomeDela } from '#shared/chamada'
 import type { Ant } from '#shared/obrelas'
 import { oQueFaltaNoWhatsApp } from './acesso'
 import {
+  atendePeloOutroNome,
   avisarQueElaEstaParada,
   avisarQueNinguemRespondeOGestor,
   chamouQuemNaoEstaContratada,
@@ -50,8 +52,15 @@ function obrelaQueRespondeOGestor(recebida: Recebida): QuemResponde | PorQueParo
     return 'gestor-sem-obrela'
   }
   const falta = oQueFaltaNoWhatsApp(ant)
-  if (falta) return ninguem(recebida, ant.id, chamouQuemNaoPode(nome, falta))
+  if (falta)
+    return ninguem(recebida, ant.id, lembrandoOApelido(chamouQuemNaoPode(nome, falta), ant, recebida))
   return { ant, comoChegou: porque === 'chamada' ? porque : 'conversa-em-curso' }
+}
+
+/** Ele pode ter chamado esta pensando em outra, a que deu o mesmo nome. */
+function lembrandoOApelido(motivo: string, chamada: Ant, { texto }: Recebida): string {
+  const apelidadas = apelidadasComONomeDela(texto, chamada, store.listAnts())
+  return [motivo, ...apelidadas.map(atendePeloOutroNome)].join(' ')
 }
 
 function ninguem(recebida: Recebida, obrelaId: string, motivo: string): PorQueParou {
@@ -67,7 +76,7 @@ function acionar({ ant, comoChegou }: QuemResponde, recebida: Recebida): void {
     if (atenderOGestor(getRuntime(ant.id), mensagem)) store.lembrarConversaDoGestor(ant.id)
     else {
       avisarQueElaEstaParada(ant)
-      responderPeloAplicativo(recebida, paradaParaOGestor(ant))
+      responderPeloAplicativo(recebida, lembrandoOApelido(paradaParaOGestor(ant), ant, recebida))
     }
   } catch (erro) {
     console.error('[gestor] falha ao atender a mensagem do gestor:', ant.id, erro)

@@ -40,19 +40,28 @@ export function ComoElaSeChama({ ant, equipe, recarregar }: DaObrela & { equipe:
   )
 }
 
-function ComoChamar({ ant, equipe }: { ant: Ant; equipe: Ant[] }) {
+type NaEquipe = { ant: Ant; equipe: Ant[] }
+
+function ComoChamar({ ant, equipe }: NaEquipe) {
   const apelido = nomeDaObrela(ant)
-  if (comoChamar(ant, equipe) === apelido)
-    return (
-      <p className="nota">
-        Quando você escreve para ela no WhatsApp, valem os dois nomes: {apelido} e {ant.name}.
-      </p>
-    )
+  if (comoChamar(ant, equipe) !== apelido)
+    return <ApelidoQueNaoChama className="aviso" ant={ant} equipe={equipe} />
+  return (
+    <p className="nota">
+      Quando você escreve para ela no WhatsApp, valem os dois nomes: {apelido} e {ant.name}.
+    </p>
+  )
+}
+
+/** Contratar outra com esse nome basta para o apelido deixar de chamá-la. */
+export function ApelidoQueNaoChama({ ant, equipe, className }: NaEquipe & { className: string }) {
+  const apelido = nomeDaObrela(ant)
+  if (comoChamar(ant, equipe) === apelido) return null
   const porque = obrelaChamada(apelido, equipe)
     ? 'também é o nome de outra Obrela sua'
     : 'abriria muitas conversas que não são com ela'
   return (
-    <p className="aviso">
+    <p className={className}>
       No WhatsApp, chame-a de <strong>{ant.name}</strong>: "{apelido}" {porque}.
     </p>
   )

@@ -8,7 +8,7 @@ import { hora } from '../formatos/tempo'
 import { soNoPrimeiroClique } from '../pecas/cliques'
 import { useMudancas } from '../pecas/useMudancas'
 import { Acessos } from './Acessos'
-import { ComoElaSeChama } from './ComoElaSeChama'
+import { ApelidoQueNaoChama, ComoElaSeChama } from './ComoElaSeChama'
 import type { DaObrela } from './da-obrela'
 import { confirmarDemissao } from './demissao'
 import { HorarioDeTrabalho } from './HorarioDeTrabalho'
@@ -92,6 +92,7 @@ export function LinhaDaObrela(props: Props) {
           )}
         </p>
       )}
+      {!aberta && <ApelidoQueNaoChama className="sem-resposta" ant={ant} equipe={equipe} />}
       {aberta && (
         <div className="obrela-paineis">
           <OrdensPermanentes ant={ant} escrever={nasOrdens} />

@@ -424,11 +424,12 @@ test('a gaveta aberta ganha o arquivo que a mensagem acaba de trazer', async () 
   await pagina.getByRole('button', { name: 'Arquivos' }).click()
   await pagina.getByText('Nada entregue aqui ainda.').waitFor()
   const novo = { nome: 'resumo.pdf', caminho: '/entregas/resumo.pdf' }
-  arquivos.push({ ...novo, bytes: 4, em: '' })
+  const rascunho = { nome: 'resumo.html', caminho: '/entregas/resumo.html' }
+  arquivos.push({ ...novo, bytes: 4, em: '' }, { ...rascunho, bytes: 4, em: '' })
   await avisar('talvim:message', mensagem('ant', 'Pronto', { arquivos: [{ ...novo, operacao: 'criado' }] }))
   const gaveta = pagina.getByRole('region', { name: 'Arquivos desta conversa' })
-  await gaveta.getByText('resumo.pdf').waitFor()
-  await pagina.getByRole('button', { name: 'Arquivos 1' }).waitFor()
+  await gaveta.getByText('rascunho de resumo.pdf').waitFor()
+  await pagina.getByRole('button', { name: 'Arquivos 2' }).waitFor()
 })
 
 test('o arquivo escolhido e a imagem colada vão sozinhos, sem texto; o que saiu da barra não vai', async () => {

@@ -29,6 +29,7 @@ export function Gaveta({ entregas, nome, irParaMensagem }: Props) {
           <Cartao
             key={entrega.caminho}
             entrega={entrega}
+            semMensagem={origemSemMensagem(entrega, lista.arquivos)}
             abrir={abrirArquivo}
             irParaMensagem={irParaMensagem}
           />
@@ -67,11 +68,14 @@ function NadaEntregue({ lista: { pasta } }: { lista: ListaDeEntregas }) {
 
 type PropsDoCartao = {
   entrega: Entrega
+  /** De onde ele veio, quando nenhuma mensagem o entregou. */
+  semMensagem: string
   abrir: (caminho: string) => void
   irParaMensagem: (id: string) => void
 }
 
-function Cartao({ entrega: { nome, caminho, bytes, em, origem }, abrir, irParaMensagem }: PropsDoCartao) {
+function Cartao({ entrega, semMensagem, abrir, irParaMensagem }: PropsDoCartao) {
+  const { nome, caminho, bytes, em, origem } = entrega
   return (
     <li>
       <button type="button" className="gaveta-arquivo" title={`Abrir ${nome}`} onClick={() => abrir(caminho)}>
@@ -84,7 +88,7 @@ function Cartao({ entrega: { nome, caminho, bytes, em, origem }, abrir, irParaMe
       {origem ? (
         <Origem origem={origem} ir={() => irParaMensagem(origem.mensagemId)} />
       ) : (
-        <small>{origemSemMensagem(nome)}</small>
+        <small>{semMensagem}</small>
       )}
     </li>
   )

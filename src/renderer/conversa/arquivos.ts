@@ -1,3 +1,4 @@
+import { type Entrega, pdfDoHtml } from '#shared/entregas'
 import { diaProximo, hora } from '../formatos/tempo'
 
 const SINAIS: [sinal: string, extensoes: string][] = [
@@ -21,9 +22,12 @@ export function iconeDoArquivo(nome: string): string {
 const COPIA_DE_SEGURANCA = /^(.+)\.talvim-\d{4}-\d\d-\d\d-\d{4}(?:-\d+)?\.bak$/
 
 /** De onde veio um arquivo que mensagem nenhuma entregou. */
-export function origemSemMensagem(nome: string): string {
+export function origemSemMensagem({ nome, caminho }: Entrega, arquivos: readonly Entrega[]): string {
   const original = COPIA_DE_SEGURANCA.exec(nome)?.[1]
-  return original ? `versão anterior de ${original}` : 'adicionado fora do Talvim'
+  if (original) return `versão anterior de ${original}`
+  const caminhoDoPdf = pdfDoHtml(caminho)
+  const pdf = arquivos.find((outro) => outro.caminho === caminhoDoPdf)
+  return pdf ? `rascunho de ${pdf.nome}` : 'adicionado fora do Talvim'
 }
 
 export function quandoLegivel(iso: string, agora = new Date()): string {

@@ -3,6 +3,7 @@ import { campoDeTexto } from '#main/agents/guarda/entrada-da-ferramenta'
 import { ehRespostaGuardada } from '#main/agents/guarda/respostas-guardadas'
 import { primeirosCaracteres } from '#main/base/texto'
 import { chaveTexto, dentroDe, nomeDoArquivo } from '#main/caminhos/caminhos'
+import { pdfDoHtml } from '#shared/entregas'
 import type { ArquivoEntregue } from '#shared/mensagens'
 
 export type Escrita = { arquivo: string; copia: string | null }
@@ -68,7 +69,6 @@ export type Coleta = {
 }
 
 const TAMANHO_DA_FALHA = 120
-const FINAL_DE_HTML = /\.html?$/i
 
 export const novaColeta = (antes: readonly string[] = []): Coleta => ({
   antes,
@@ -165,7 +165,8 @@ export function entreguesNaExecucao(coleta: Coleta, pastasEntrega: readonly stri
   for (const { arquivo, copia } of [...coleta.escritos.values(), ...gerados]) {
     const chave = chaveTexto(arquivo)
     if (entregues.has(chave) || !bases.some((base) => dentroDe(chave, base))) continue
-    if (FINAL_DE_HTML.test(chave) && chavesDosGerados.has(chave.replace(FINAL_DE_HTML, '.pdf'))) continue
+    const pdf = pdfDoHtml(chave)
+    if (pdf && chavesDosGerados.has(pdf)) continue
     const operacao = copia ? 'atualizado' : 'criado'
     entregues.set(chave, { caminho: arquivo, nome: nomeDoArquivo(arquivo), operacao })
   }

@@ -17,10 +17,9 @@ import { criarProtecaoDosOriginais, olharNoDisco } from '#main/caminhos/escrita'
 import type { MoldeDeRecusa } from '#main/caminhos/recusas-de-caminho'
 import { pastaAnexos } from '#main/conta/conta'
 import { htmlParaPdf } from '#main/navegador/pdf'
+import { pdfDoHtml } from '#shared/entregas'
 import { comoEntregar } from './como-entregar'
 import { classeDoQueEntrega, conferirDestino, substituir } from './entrega'
-
-const FINAL_DE_HTML = /\.html?$/i
 
 const MOLDE: MoldeDeRecusa = {
   fora: (arquivo) =>
@@ -64,9 +63,11 @@ async function converter(caminho: string, execucao: ExecucaoDasFerramentas): Pro
   const pastasQuePodemSair = [...fatos.acesso.pastasEntrega, pastaAnexos()]
   const html = await conferirCaminho(caminho, pastasQuePodemSair, cwd, bases, MOLDE)
   if (!html.ok) return html.recusa
+  const nomeDoPdf = pdfDoHtml(html.abs)
+  if (!nomeDoPdf) return SO_HTML
   const recusa = await porQueNaoConverter(html.abs)
   if (recusa) return recusa
-  const destino = await conferirDestino(html.abs.replace(FINAL_DE_HTML, '.pdf'), pastasQuePodemSair, execucao)
+  const destino = await conferirDestino(nomeDoPdf, pastasQuePodemSair, execucao)
   if (!destino.ok) return destino.recusa
 
   const impressao = await htmlParaPdf(html.abs, execucao.obterAcesso().pastasEntrega)
@@ -92,7 +93,6 @@ const letrasMiudas = (escala: number): string =>
   `ATENÇÃO: a página é mais larga que o papel e saiu reduzida a ${Math.round(escala * 100)}%, com letras miúdas demais para ler. Antes de entregar, deite o papel com @page { size: A4 landscape } ou, se ele já está deitado, use menos colunas, e converta de novo. `
 
 async function porQueNaoConverter(html: string): Promise<string | null> {
-  if (!FINAL_DE_HTML.test(html)) return SO_HTML
   const noDisco = await olharNoDisco(html)
   if (noDisco.estado === 'ausente') return `Não achei ${html}. Escreva o HTML primeiro, depois converta.`
   return noDisco.estado === 'nao-verificado' ? MOLDE.naoVerificado(html, noDisco.porque) : null

@@ -74,19 +74,29 @@ test('a chave mostra o que ficou gravado, e não aceita outro clique antes da re
   let responder = (_ligada: boolean) => {}
   const ligar = vi.fn(() => new Promise<boolean>((resolver) => (responder = resolver)))
   const { pagina, tela, botao } = await abrir('Segurança', {
-    'seguranca:navegacao': () => false,
+    'seguranca:navegacao': () => true,
     'seguranca:ligarNavegacao': ligar,
     'seguranca:pararNavegacao': () => true,
   })
   const chave = pagina.getByRole('checkbox')
   await chave.press('Space')
   await chave.press('Space')
-  await expect.poll(() => ligar.mock.calls).toEqual([[true]])
-  responder(false)
+  await expect.poll(() => ligar.mock.calls).toEqual([[false]])
+  responder(true)
   await botao('Parar a navegação agora').click()
-  expect(await chave.isChecked()).toBe(false)
+  expect(await chave.isChecked()).toBe(true)
   await tela().toContain('Janelas de navegação encerradas.')
   await tela().not.toContain('Janelas de navegação encerradas.')
+})
+
+test('sem cofre, ele lê isso antes de digitar uma senha; desligada, a navegação não tem o que parar', async () => {
+  const { tela, campo, botao } = await abrir('Segurança', {
+    'seguranca:navegacao': () => false,
+    'contas:podeLembrar': () => false,
+  })
+  await tela().toContain('sem ele o Talvim não guarda senha de site')
+  expect(await campo('Senha').count()).toBe(0)
+  await expect.poll(() => botao('Parar a navegação agora').isDisabled()).toBe(true)
 })
 
 test('a senha recusada fica no formulário, a guardada sai dele, e só se apaga com um sim', async () => {

@@ -3,6 +3,7 @@ import { MINIMO_DO_APELIDO } from '#shared/cofre'
 import { Botao } from '../pecas/Botao'
 import { Caixa } from '../pecas/Caixa'
 import { Campo } from '../pecas/Campo'
+import { useLeitura } from '../pecas/useLeitura'
 import './nova-senha.css'
 
 type Props = { sitesSugeridos?: string[]; aoGuardar: (id: string) => unknown }
@@ -10,8 +11,23 @@ type Props = { sitesSugeridos?: string[]; aoGuardar: (id: string) => unknown }
 const EM_BRANCO = { apelido: '', usuario: '', sites: '', senha: '' }
 const SEM_RESPOSTA = 'Não consegui guardar a senha agora. Tente de novo.'
 
+/** Sem cofre ele lê isso antes de digitar, e não depois. */
+export function NovaSenha(props: Props) {
+  // O mesmo cofre guarda a conta e as senhas de site.
+  const { valor: temCofre } = useLeitura({
+    ler: talvim.contas.podeLembrar,
+    rastro: '[cofre] não consegui saber se há um cofre de senhas',
+  })
+  if (temCofre !== false) return <Formulario {...props} />
+  return (
+    <p className="nota aviso">
+      O cofre de senhas deste computador não abriu, e sem ele o Talvim não guarda senha de site.
+    </p>
+  )
+}
+
 /** Só grava no botão: senha não se grava a cada tecla. */
-export function NovaSenha({ sitesSugeridos = [], aoGuardar }: Props) {
+function Formulario({ sitesSugeridos = [], aoGuardar }: Props) {
   const [digitado, setDigitado] = useState({ ...EM_BRANCO, sites: sitesSugeridos.join(', ') })
   const [guardando, setGuardando] = useState(false)
   const [erro, setErro] = useState('')

@@ -4,7 +4,7 @@ import { Interruptor } from '../pecas/Interruptor'
 import { Lido } from '../pecas/Lido'
 import { useNavegacao } from './useNavegacao'
 
-/** O freio fica à mão mesmo quando a chave não se deixa ler. */
+/** O freio fica à mão mesmo quando a chave não se deixa ler; desligá-la já fecha o que estava aberto. */
 export function Navegacao() {
   const { leitura, ocupado, parou, ligar, parar } = useNavegacao()
   return (
@@ -37,7 +37,7 @@ export function Navegacao() {
         entrar; nesse caso ela avisa e para.
       </p>
       <div className="botoes">
-        <Botao travado={ocupado} fazer={parar}>
+        <Botao travado={ocupado || leitura.valor === false} fazer={parar}>
           Parar a navegação agora
         </Botao>
         <span className="sucesso" role="status">

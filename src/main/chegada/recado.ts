@@ -26,8 +26,7 @@ export function receberRecado(recebida: Recebida): boolean {
 export function entregarRecado(recebida: Recebida): boolean {
   const { chatId, slot } = recebida
   const obrela = atendenteDoMenu(slot) ?? store.obrelaDoAtendimento()
-  // Sem o nome dela: ele fica gravado, e o gestor pode mudar o apelido.
-  const motivo = obrela ? 'Deixou um recado: leia na conversa com essa Obrela.' : 'Deixou um recado.'
+  const motivo = 'Deixou um recado.'
   const pedido = { chatId, slot, por: 'obrela', obrelaId: obrela?.id, motivo, prometido: true } as const
   if (!passarConversaParaHumano(pedido).ok) return false
   if (obrela) {

@@ -106,7 +106,7 @@ function SemConexoes({ onIrParaConexoes }: ParaConsultar) {
   return (
     <p className="nota">
       Uma opção também pode consultar um sistema ou uma planilha sua, como os pedidos ou o estoque. Para isso
-      é preciso uma conexão: peça a uma Obrela no {TELAS.obreleiro}, e ela pergunta o que falta.{' '}
+      é preciso uma conexão: marque uma Obrela em {ABAS.conexoes} e peça a ela no {TELAS.obreleiro}.{' '}
       <button type="button" className="link" onClick={onIrParaConexoes}>
         Ver {ABAS.conexoes}
       </button>

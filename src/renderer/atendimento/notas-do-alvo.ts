@@ -7,7 +7,7 @@ import { aviso, type Nota, nota } from './nota'
 
 type Atendente = Pick<Ant, 'id' | 'name' | 'apelido'>
 
-const COMO_CRIAR = `O jeito de criar é pedir para a Obrela, no ${TELAS.obreleiro}: ela pergunta o que falta e cadastra.`
+const COMO_CRIAR = `Para criar, marque uma Obrela em ${ABAS.conexoes} e peça a ela no ${TELAS.obreleiro}: ela pergunta o que falta.`
 const soDoGestor = (ondeTirar: string): string =>
   `Isto está marcado como "só quando eu pedir", e no menu quem pede é o cliente: a opção não vai funcionar, e quem a escolher vai para uma pessoa. ${ondeTirar}`
 const NA_CONSULTA = `Em ${ABAS.conexoes}, tire a marca dessa consulta, ou escolha outra.`

@@ -40,8 +40,9 @@ export function Garantias({ nasceAberta }: Props) {
         </li>
         <li>
           <strong>uma opção do menu alcança uma conexão só</strong>, a que você escolheu nela. Fora do menu, a
-          Obrela usa as que você liberou em <strong>{CONTROLES.quemPodeUsar}</strong>, também para responder a
-          um cliente. Para fechar uma delas, marque <strong>"Só quando eu pedir"</strong>
+          Obrela usa as que você liberou em <strong>{CONTROLES.quemPodeUsar}</strong>, mas não conta a um
+          cliente o que leu nelas. Para ela só usar uma delas a seu pedido, marque{' '}
+          <strong>"Só quando eu pedir"</strong>
           {';'}
         </li>
         <li>
@@ -115,8 +116,8 @@ function QuemAlcanca({ somenteGestor, bancoFechado, liberadas }: Omit<Alcance, '
   return (
     <>
       Fora do menu, ela continua ao alcance de{' '}
-      {liberadas ? <strong>{liberadas}</strong> : 'ninguém (nenhuma Obrela está liberada nesta conexão)'},
-      também para responder a um cliente. Para ela só ser usada a seu pedido, marque abaixo.
+      {liberadas ? <strong>{liberadas}</strong> : 'ninguém (nenhuma Obrela está liberada nesta conexão)'}, e o
+      que ela traz assim não chega a cliente nenhum. Para ela só ser usada a seu pedido, marque abaixo.
     </>
   )
 }

@@ -46,8 +46,8 @@ export function OrdensPermanentes({ ant, escrever }: Props) {
         <br />
         <strong>Preços e prazos para os clientes</strong> também vão aqui. Se a lista é longa, anexe-a na
         conversa com ela no {TELAS.obreleiro} e escreva aqui o nome do arquivo, como em “os preços estão em
-        precos.csv”. Outro arquivo que você anexe, e o que ela lê em uma pasta ou em um sistema da empresa,
-        não chega a cliente nenhum.
+        precos.csv”. Outro arquivo que você anexe, e o que ela lê em uma pasta, não chega a cliente nenhum; o
+        que está em um sistema da empresa, só por uma opção do menu.
       </p>
     </Cartao>
   )

@@ -27,8 +27,9 @@ export function NovaAutomacao(automacoes: Automacoes) {
       className="receitas"
     >
       <p className="nota">
-        Você ensina o caminho <strong>uma vez</strong>: abre o site, clica onde precisa e marca o que a Obrela
-        deve ler. Depois ela repete igual, sempre — e o que ela lê vem com a fonte e a hora.
+        Você ensina o caminho <strong>uma vez</strong>: abre o site, clica onde precisa e marca o que deve ser
+        lido. Depois, a cada vez que você mandar, o Talvim repete igual — e o que ele lê vem com a fonte e a
+        hora.
       </p>
       <div ref={lugar} tabIndex={-1} className="assunto pouso">
         <Lido leitura={leitura} espera="Lendo..." falha="Não consegui ler se há uma gravação aberta.">

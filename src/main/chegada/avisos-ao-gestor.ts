@@ -34,8 +34,6 @@ export function avisarQueNinguemRespondeOGestor(obrelaId: string, motivo: string
 export function avisarQueElaEstaParada(ant: Ant): void {
   notify(
     `${nomeDaObrela(ant)} não respondeu você no WhatsApp`,
-    ant.status === 'pausada'
-      ? `Você escreveu para o WhatsApp da empresa, mas ela está pausada. Em ${TELAS.equipe}, clique em "${CONTROLES.iniciarTrabalho}" e peça de novo.`
-      : `Você escreveu para o WhatsApp da empresa, mas ela está fora do expediente. A mensagem está no canal WhatsApp do ${TELAS.obreleiro} — fale com ela por aqui, ou mude o horário em ${TELAS.equipe}.`,
+    `Você escreveu para o WhatsApp da empresa, mas ela está ${ant.status === 'pausada' ? 'pausada' : 'fora do expediente'}. Em ${TELAS.equipe}, clique em "${CONTROLES.iniciarTrabalho}" e peça de novo.`,
   )
 }

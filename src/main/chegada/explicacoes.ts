@@ -22,7 +22,7 @@ type Explicacao = {
 const NA_LINHA_DELA = `em ${TELAS.equipe}, na linha dela`
 const RESPONDA_VOCE = 'Nenhuma Obrela responde o que já passou: responda pelo celular da empresa.'
 const RESPONDA_OU_PECA =
-  'Ela não responde sozinha o que já passou: responda pelo celular da empresa, ou peça a ela.'
+  'Ela não responde sozinha o que já passou: responda pelo celular da empresa, ou peça a ela quando estiver trabalhando.'
 
 const SEGURADA_PELO_PILOTO: Explicacao = {
   dizer: () =>
@@ -110,9 +110,9 @@ export const EXPLICACOES: Record<PorQueParou, Explicacao | null> = {
   },
   'fora-do-expediente': {
     dizer: ({ ela, horario }) =>
-      `${ela} estava fora do expediente (${horario}) quando esta mensagem chegou. O horário fica ${NA_LINHA_DELA}. ${RESPONDA_OU_PECA}`,
+      `${ela} estava fora do expediente (${horario}) quando esta mensagem chegou. Fora dele, ela só atende depois de "${CONTROLES.iniciarTrabalho}", em ${TELAS.equipe}. ${RESPONDA_OU_PECA}`,
     agora: ({ ela, horario }) =>
-      `${ela} está fora do expediente (${horario}). O horário fica ${NA_LINHA_DELA}.`,
+      `${ela} está fora do expediente (${horario}). Para ela atender agora, clique em "${CONTROLES.iniciarTrabalho}" ${NA_LINHA_DELA}.`,
   },
   'chave-recusada': {
     dizer: () => CHAVE_NAO_ACEITA,

@@ -3,6 +3,7 @@ import { defeitosDaTela } from '#apoio/aparencia'
 import { bancadaDeTelas } from '#apoio/telas'
 import { configPadraoDeAtendimento } from '#main/store/atendimento/atendimento'
 import type { Atendentes } from '#shared/canais'
+import type { Ant } from '#shared/obrelas'
 import type { Tarefa, TarefaRodada } from '#shared/tarefas'
 
 const abrirTela = bancadaDeTelas()
@@ -154,6 +155,34 @@ test('a que já rodou só roda de novo com um sim, e nada mais começa enquanto 
 
   responder({ ok: true, texto: `${'7'.repeat(900)}FIM` })
   await tela().toMatch(/Ela respondeu:\s+7{900}…/)
+  expect(await defeitosDaTela(pagina)).toEqual([])
+})
+
+test('a hora em que ela não trabalha é dita no formulário e na lista, que não promete uma próxima', async () => {
+  const schedule = { days: [1, 2, 3, 4, 5], start: '06:00', end: '18:00', timezone: 'UTC' }
+  const nena = { id: 'lia', name: 'Nena', role: 'secretaria', hired: true, skills: [] as string[], schedule }
+  const { pagina, tela, campo, botao } = await abrir({
+    'ants:list': () => [
+      { ...nena, status: 'fora-do-expediente' } as Ant,
+      { ...nena, id: 'dora', name: 'Dora', status: 'pausada' } as Ant,
+    ],
+    'tarefas:listar': () => [
+      { ...VENDAS, nome: 'Fornada', hora: '05:00' },
+      { ...VENDAS, id: 'b', nome: 'Troco', dias: [0, 1, 6] },
+      { ...VENDAS, id: 'c', nome: 'Vitrine', obrelaId: 'dora' },
+    ],
+  })
+  await tela().toMatch(/Fornada\s+05:00 .*\s+Fora do expediente dela: não vai rodar às 05:00, .*\s+Some/)
+  await tela().toMatch(/Troco\s+08:00 .*\s+próxima: .*, 08:00\s+Fora do expediente dela \(dom, sáb\): nesses/)
+  await tela().toMatch(/Vitrine\s+08:00 .*\s+Ela está pausada: não vai rodar até/)
+  const avisos = pagina.getByText('Fora do expediente dela')
+  expect(await avisos.count()).toBe(2)
+  await campo('Hora').fill('18:00')
+  await expect.poll(() => avisos.count()).toBe(3)
+  await campo('Hora').fill('17:59')
+  await expect.poll(() => avisos.count()).toBe(2)
+  await botao('Domingo').click()
+  await expect.poll(() => avisos.count()).toBe(3)
   expect(await defeitosDaTela(pagina)).toEqual([])
 })
 

@@ -1,4 +1,6 @@
 import { diaLocal } from './dias'
+import { deveTrabalhar } from './expediente'
+import type { Expediente } from './obrelas'
 
 /** O que o gestor escreve na tela. Os dias vão de 0, domingo, a 6; a hora é "HH:MM" neste computador. */
 export type RascunhoDeTarefa = {
@@ -54,6 +56,12 @@ export function proximoDia(tarefa: Dias, agora: Date): Date | undefined {
   )
   return seguintes.find((dia) => aindaRodaNoDia(tarefa, dia))
 }
+
+/** Os dias da tarefa em que, na hora dela, a Obrela está no expediente. */
+export const diasNoExpediente = (
+  { dias, hora }: Pick<RascunhoDeTarefa, 'dias' | 'hora'>,
+  expediente: Expediente,
+): number[] => dias.filter((dia) => deveTrabalhar(expediente, hora, dia))
 
 /** Só os que são dias da semana, sem repetir e em ordem. */
 export const diasDaSemana = (dias: readonly unknown[]): number[] =>

@@ -3,8 +3,17 @@ import type { Atendentes } from '#shared/canais'
 import type { Ant } from '#shared/obrelas'
 import { type Bancada, montarBancada } from './pagina'
 
+const SEMPRE = { days: [0, 1, 2, 3, 4, 5, 6], start: '00:00', end: '00:00', timezone: 'UTC' }
 const contratada = (id: string, name: string) =>
-  ({ id, name, role: 'secretaria', hired: true, tagline: '', skills: [] as string[] }) as Ant
+  ({
+    id,
+    name,
+    role: 'secretaria',
+    hired: true,
+    tagline: '',
+    skills: [] as string[],
+    schedule: SEMPRE,
+  }) as Ant
 
 /** Monta a bancada do arquivo; cada teste abre nela uma tela de uma conta com a Lia e a Dora contratadas. */
 export function bancadaDeTelas() {

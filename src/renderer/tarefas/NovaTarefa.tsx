@@ -12,6 +12,7 @@ import { Interruptor } from '../pecas/Interruptor'
 import { Lido } from '../pecas/Lido'
 import type { Gestos } from '../pecas/useGestos'
 import { useLeitura } from '../pecas/useLeitura'
+import { PorQueNaoVaiRodar } from './PorQueNaoVaiRodar'
 import { useRascunhoDaTarefa } from './useRascunhoDaTarefa'
 
 const EXEMPLO =
@@ -39,6 +40,7 @@ function Formulario({ contaId, contratadas, gestos }: Props & { contaId: string 
   const { nome, pedido, obrelaId, dias, hora, noWhatsApp } = rascunho
   const [erro, setErro] = useState('')
   const [criada, setCriada] = useState(false)
+  const obrela = contratadas.find(({ id }) => id === obrelaId)
   const ids = contratadas.map(({ id }) => id)
 
   const criar = () =>
@@ -79,6 +81,7 @@ function Formulario({ contaId, contratadas, gestos }: Props & { contaId: string 
           Todos
         </button>
       </DiasDaSemana>
+      {obrela && <PorQueNaoVaiRodar tarefa={rascunho} obrela={obrela} />}
       <Interruptor
         rotulo="Entregar no meu WhatsApp"
         ajuda={`além do ${TELAS.obreleiro}; exige o seu número cadastrado na aba ${ABAS.gestor}`}

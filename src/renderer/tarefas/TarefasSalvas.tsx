@@ -1,7 +1,13 @@
 import { useRef, useState } from 'react'
 import { descreverDias } from '#shared/expediente'
 import type { Ant } from '#shared/obrelas'
-import { type DesfechoDaTarefa, proximoDia, type Tarefa, type TarefaRodada } from '#shared/tarefas'
+import {
+  type DesfechoDaTarefa,
+  diasNoExpediente,
+  proximoDia,
+  type Tarefa,
+  type TarefaRodada,
+} from '#shared/tarefas'
 import { TELAS } from '#shared/telas'
 import { AntLoader } from '../desenhos/AntLoader'
 import { cortar } from '../formatos/cortar'
@@ -14,6 +20,7 @@ import { Cartao } from '../pecas/Cartao'
 import { Lido } from '../pecas/Lido'
 import type { Gestos } from '../pecas/useGestos'
 import type { Leitura } from '../pecas/useLeitura'
+import { PorQueNaoVaiRodar } from './PorQueNaoVaiRodar'
 
 const NENHUMA =
   'Nenhuma ainda. Uma boa primeira: o número que você abre o navegador para ver todo dia antes de começar a trabalhar.'
@@ -102,8 +109,12 @@ export function TarefasSalvas({ contratadas, gestos, salvas }: Props) {
 
 function Descricao({ tarefa, contratadas }: { tarefa: Tarefa; contratadas: Ant[] }) {
   const { nome, pedido, obrelaId, dias, hora, ativa, noWhatsApp, ultima } = tarefa
-  const naEquipe = contratadas.some(({ id }) => id === obrelaId)
-  const dia = ativa && proximoDia(tarefa, new Date())
+  const obrela = contratadas.find(({ id }) => id === obrelaId)
+  const dia =
+    ativa &&
+    obrela &&
+    obrela.status !== 'pausada' &&
+    proximoDia({ ...tarefa, dias: diasNoExpediente(tarefa, obrela.schedule) }, new Date())
   return (
     <div className="painel-item">
       <p>
@@ -113,14 +124,15 @@ function Descricao({ tarefa, contratadas }: { tarefa: Tarefa; contratadas: Ant[]
         {hora} · {descreverDias(dias)} · {nomePeloId(obrelaId, contratadas)} ·{' '}
         {noWhatsApp ? 'no WhatsApp' : `só no ${TELAS.obreleiro}`}
       </p>
-      {dia && naEquipe && (
+      {dia && (
         <p className="nota">
           próxima: {diaQueVem(dia, new Date())}, {hora}
         </p>
       )}
+      {ativa && obrela && <PorQueNaoVaiRodar tarefa={tarefa} obrela={obrela} />}
       <p className="tarefas-texto">{pedido}</p>
       {ultima && <Ultima {...ultima} />}
-      {ativa && !naEquipe && (
+      {ativa && !obrela && (
         <p className="nota aviso">Não está rodando: a Obrela responsável não está na equipe.</p>
       )}
     </div>

@@ -247,6 +247,25 @@ test('o acesso ao WhatsApp se marca em um lugar só, a partir do que as chaves a
   expect(podeResponderWhatsApp(ziva)).toBe(false)
 })
 
+test('quem só lê não assusta enquanto outra responde os clientes daquele número', async () => {
+  const nena = obrela('Nena', {
+    hired: true,
+    instrucoes: 'Atenda.',
+    acessoCliente: { whatsappEnviar: true },
+  })
+  const { pagina, ir } = await abrirComEquipe([obrela('Ziva', { hired: true }), nena])
+  const abrir = async () => {
+    await ir('Minha Equipe')
+    await pagina.getByTitle('Abrir para configurar').first().click()
+  }
+  await abrir()
+  await pagina.getByText('Ela não responde clientes; quem responde é Nena.').waitFor()
+  nena.instrucoes = ''
+  await pagina.reload()
+  await abrir()
+  await pagina.getByText('Nenhuma Obrela responde os clientes deste número.').waitFor()
+})
+
 test('o segundo clique, dado antes de o primeiro ser gravado, não devolve a leitura que ele tirou', async () => {
   const ziva = obrela('Ziva', { hired: true, acessoCliente: { whatsappEnviar: true } })
   const disco = criarEspera()

@@ -43,7 +43,7 @@ const INTERRUPTORES: Acesso[] = [
   },
 ]
 
-export function Acessos({ ant, recarregar }: DaObrela) {
+export function Acessos({ ant, equipe, recarregar }: DaObrela & { equipe: Ant[] }) {
   const acessos = useAcessos({ ant, recarregar })
   const chaveDosGrupos = useRef<HTMLInputElement>(null)
   return (
@@ -56,7 +56,7 @@ export function Acessos({ ant, recarregar }: DaObrela) {
       <PastasLiberadas ant={ant} acessos={acessos} />
       <Interruptores ant={ant} acessos={acessos} chaveDosGrupos={chaveDosGrupos} />
       <GruposGuardados ant={ant} aoSairDaLista={() => chaveDosGrupos.current?.focus()} />
-      <NumerosLiberados ant={ant} acessos={acessos} />
+      <NumerosLiberados ant={ant} equipe={equipe} acessos={acessos} />
       <p className="nota">
         Estes acessos valem <strong>só neste computador</strong> e só para a {nomeDaObrela(ant)}: fora do que
         está aqui ela não consegue nada. Uma pasta em <strong>Ler e escrever</strong> permite que ela crie e

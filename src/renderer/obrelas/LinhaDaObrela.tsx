@@ -61,6 +61,11 @@ export function LinhaDaObrela(props: Props) {
             <strong>{nomeComEspecialidade(ant)}</strong>
             <span>{STATUS_LABEL[ant.status]}</span>
             <span className="secundario">{descreverExpediente(ant.schedule)}</span>
+            {ant.status === 'pausada' && (
+              <span className="secundario obrela-a-pedido">
+                Não começa sozinha no horário: espera você iniciar.
+              </span>
+            )}
             {foraDoHorario(ant) && (
               <span className="secundario obrela-a-pedido">
                 Trabalha fora do horário porque você a iniciou. Volta a segui-lo no próximo expediente ou
@@ -98,7 +103,7 @@ export function LinhaDaObrela(props: Props) {
           <OrdensPermanentes ant={ant} escrever={nasOrdens} />
           <HorarioDeTrabalho ant={ant} recarregar={recarregar} />
           <ComoElaSeChama ant={ant} equipe={equipe} recarregar={recarregar} />
-          <Acessos ant={ant} recarregar={recarregar} />
+          <Acessos ant={ant} equipe={equipe} recarregar={recarregar} />
           <Memoria ant={ant} recarregar={recarregar} />
         </div>
       )}

@@ -1,6 +1,6 @@
-import { type NumeroDaObrela, numerosDaObrela } from '#shared/acessos'
+import { type NumeroDaObrela, numerosDaObrela, podeResponderWhatsApp } from '#shared/acessos'
 import { SLOT_PADRAO } from '#shared/numeros'
-import type { Ant } from '#shared/obrelas'
+import { type Ant, nomeDaObrela, temOrdens } from '#shared/obrelas'
 import { ACESSOS, TELAS } from '#shared/telas'
 import { Cartao } from '../pecas/Cartao'
 import { Interruptor } from '../pecas/Interruptor'
@@ -11,8 +11,10 @@ const MARCAS = [
   { marca: 'responder', etiqueta: 'falar com os contatos' },
 ] as const
 
+type DosNumeros = { ant: Ant; equipe: Ant[]; acessos: AcessosDaObrela }
+
 /** O que ela faz em cada número de WhatsApp da empresa. */
-export function NumerosLiberados({ ant, acessos }: { ant: Ant; acessos: AcessosDaObrela }) {
+export function NumerosLiberados({ ant, equipe, acessos }: DosNumeros) {
   const dela = numerosDaObrela(ant)
   const varios = acessos.numerosDaEmpresa.length > 1
   return (
@@ -28,7 +30,7 @@ export function NumerosLiberados({ ant, acessos }: { ant: Ant; acessos: AcessosD
           />
         ))}
       </ul>
-      <SemSaida dela={dela} />
+      <SemSaida dela={dela} outras={equipe.filter(({ id }) => id !== ant.id)} />
     </Cartao>
   )
 }
@@ -64,7 +66,7 @@ function Numero({ numero, nome, principal, marcar }: Props) {
   )
 }
 
-function SemSaida({ dela }: { dela: NumeroDaObrela[] }) {
+function SemSaida({ dela, outras }: { dela: NumeroDaObrela[]; outras: Ant[] }) {
   if (!dela.some(({ ler }) => ler)) {
     return (
       <p className="nota">
@@ -74,11 +76,23 @@ function SemSaida({ dela }: { dela: NumeroDaObrela[] }) {
     )
   }
   if (dela.some(({ responder }) => responder)) return null
+  const lidos = dela.filter(({ ler }) => ler)
+  const respondem = outras.filter(
+    (outra) => temOrdens(outra) && lidos.some(({ slot }) => podeResponderWhatsApp(outra, slot)),
+  )
+  if (lidos.every(({ slot }) => respondem.some((outra) => podeResponderWhatsApp(outra, slot)))) {
+    return (
+      <p className="nota">
+        Ela não responde clientes; quem responde é {respondem.map(nomeDaObrela).join(' ou ')}. Para ela também
+        responder, marque <strong>{ACESSOS.responder}</strong>.
+      </p>
+    )
+  }
   return (
     <p className="nota aviso">
-      Ela <strong>lê</strong> as mensagens, mas não pode <strong>responder</strong> por nenhum número: vai
-      receber os contatos e não conseguir falar com eles. Marque <strong>{ACESSOS.responder}</strong> no
-      número que ela atende.
+      Nenhuma Obrela responde os clientes{' '}
+      {lidos.length > 1 ? 'de pelo menos um destes números' : 'deste número'}. Para esta responder, marque{' '}
+      <strong>{ACESSOS.responder}</strong>.
     </p>
   )
 }

@@ -1,27 +1,14 @@
 import { expect, test } from 'vitest'
-import { bancadaDeTelas } from '#apoio/telas'
+import { bancadaDeTelas, contratada } from '#apoio/telas'
 import { configPadraoDeAtendimento } from '#main/store/atendimento/atendimento'
-import type { Ant } from '#shared/obrelas'
 import { ABAS, ACESSOS, CONTROLES, PAINEIS, TELAS } from '#shared/telas'
 
 const abrirTela = bancadaDeTelas()
 
-const LIA: Ant = {
-  id: 'lia',
-  name: 'Lia',
-  role: 'secretaria',
-  avatar: '',
-  tagline: '',
-  skills: [],
-  status: 'pausada',
-  hired: true,
-  schedule: configPadraoDeAtendimento().horarioHumano,
-}
-
 // As frases tiram os nomes de `telas.ts`; um rótulo trocado só na tela mandaria o gestor a um lugar que não há.
 test('cada nome que as frases citam está na tela, onde elas dizem', async () => {
   const { pagina } = await abrirTela(TELAS.equipe, {
-    'ants:list': () => [LIA],
+    'ants:list': () => [{ ...contratada('lia', 'Lia'), status: 'pausada' }],
     'atendimento:obter': configPadraoDeAtendimento,
     'whatsapp:numeros': () => [{ slot: 0, rotulo: 'WhatsApp', criadoEm: '' }],
   })

@@ -22,7 +22,7 @@ export const PEDIDO_DE_RECADO =
 // A ficha do contato guarda as respostas da opção: o menu cabe no que ela aceita.
 export const TETO_CHAVES_POR_CONTATO = 12
 export const TETO_CARACTERES_CHAVE = 40
-export const CHAVES_FIXAS_DA_OPCAO = 3
+const CHAVES_FIXAS_DA_OPCAO = 3
 const TAMANHO_PREFIXO_RESPOSTA = 5
 export const TETO_PARAMETROS_OPCAO = TETO_CHAVES_POR_CONTATO - CHAVES_FIXAS_DA_OPCAO
 export const TETO_NOME_PARAMETRO = TETO_CARACTERES_CHAVE - TAMANHO_PREFIXO_RESPOSTA

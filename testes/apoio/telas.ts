@@ -4,7 +4,7 @@ import type { Ant } from '#shared/obrelas'
 import { type Bancada, montarBancada } from './pagina'
 
 const SEMPRE = { days: [0, 1, 2, 3, 4, 5, 6], start: '00:00', end: '00:00', timezone: 'UTC' }
-const contratada = (id: string, name: string) =>
+export const contratada = (id: string, name: string) =>
   ({
     id,
     name,

@@ -103,9 +103,10 @@ async function escolherPlanilha(): Promise<CaminhoEscolhido> {
 function planilhaForaDasPastas(planilha: Linha): string | null {
   const arquivo = apara(planilha.arquivo)
   const obrelas = obrelasLiberadas(planilha.obrelas).flatMap((id) => store.getAnt(id) ?? [])
-  if (!arquivo || obrelas.length === 0) return null
+  const [primeira] = obrelas
+  if (!arquivo || !primeira) return null
   const pastas = obrelas.flatMap((ant) => resolverAcesso(ant).pastasLeitura)
   if (pastas.some((pasta) => dentroDe(chaveTexto(arquivo), chaveTexto(pasta)))) return null
   const nomes = obrelas.map(nomeDaObrela).join(', ')
-  return `o arquivo não está em nenhuma pasta liberada para ${nomes} — libere a pasta em ${caminhoDoPainel(nomes, 'acessos')}, senão a Obrela não consegue abrir a planilha.`
+  return `o arquivo não está em nenhuma pasta liberada para ${nomes} — libere a pasta em ${caminhoDoPainel(nomeDaObrela(primeira), 'acessos')}, senão a Obrela não consegue abrir a planilha.`
 }

@@ -31,7 +31,7 @@ export function FilaDeAtendimento({ config, mudar }: DaOperacao) {
       <Escolha
         emLinha
         rotulo="Máximo de pessoas esperando"
-        dica={`Quem chega depois disso lê que a procura está alta e é convidado a deixar um recado, que fica para você responder.`}
+        dica="Quem chega depois disso lê que a procura está alta e é convidado a deixar um recado, que fica para você responder."
         valor={config.tetoDaFila}
         opcoes={TETOS_DE_FILA}
         rotular={(n) => (n === 0 ? 'não usar fila' : pessoas(n))}

@@ -81,8 +81,8 @@ export function MenuDeOpcoes(props: Props) {
       </div>
       {cheio && (
         <p className="nota">
-          O menu vai até {TETO_OPCOES_MENU} opções. Para oferecer mais coisas, junte o que é parecido em uma
-          opção e detalhe na resposta dela.
+          {NO_LIMITE} Para oferecer mais coisas, junte o que é parecido em uma opção e detalhe na resposta
+          dela.
         </p>
       )}
       {opcoesNaoGravadas > 0 && <NaoGravadas quantas={opcoesNaoGravadas} />}
@@ -98,7 +98,7 @@ function SemOpcoes({ transfere }: { transfere: boolean }) {
       Nenhuma opção. Enquanto estiver assim, toda mensagem que chegar é passada para uma pessoa.
     </p>
   ) : (
-    <p>Nenhuma opção. O menu está desligado, então nada disto vale ainda.</p>
+    <p>Nenhuma opção. O menu não está atendendo, então nada disto vale ainda.</p>
   )
 }
 

@@ -6,7 +6,7 @@ import { contarIncompletas, contarNoMenu } from './menu'
 import { TextoDoWhatsApp } from './TextoDoWhatsApp'
 import './previa-do-menu.css'
 
-const SEM_RODAR = 'O menu está desligado: por enquanto, ninguém recebe esta mensagem.'
+const SEM_RODAR = 'O menu não está atendendo: por enquanto, ninguém recebe esta mensagem.'
 const SEM_ATENDENTE =
   'Ninguém recebe esta mensagem ainda: falta escolher, em "Quem atende", a Obrela que se apresenta nela.'
 
@@ -22,7 +22,7 @@ export function PreviaDoMenu({ roteiro, roda }: Props) {
         <p className="nota aviso">
           {roda
             ? 'Menu vazio: ninguém recebe menu, e toda mensagem que chegar é passada para uma pessoa.'
-            : 'O menu está vazio e desligado: nada muda no seu WhatsApp.'}
+            : 'O menu está vazio e não está atendendo: nada muda no seu WhatsApp.'}
         </p>
       ) : (
         <>

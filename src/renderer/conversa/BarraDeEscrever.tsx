@@ -33,6 +33,7 @@ export function BarraDeEscrever(props: Props) {
   const { texto, setTexto, anexos, lendoAnexos, falha, anexar, remover } = rascunho
   const [arrastando, setArrastando] = useState(false)
   const [cedoDemais, setCedoDemais] = useState(false)
+  if (cedoDemais && !trabalhando) setCedoDemais(false)
 
   /** O Enter seguinte já envia, mesmo de quem estava lendo a conversa. */
   function anexarEVoltar(arquivos: File[]): void {
@@ -53,7 +54,7 @@ export function BarraDeEscrever(props: Props) {
     // Enter também confirma um acento ou uma palavra sugerida ainda em composição.
     if (tecla.key !== 'Enter' || comOutra || tecla.nativeEvent.isComposing) return
     tecla.preventDefault()
-    setCedoDemais(trabalhando)
+    setCedoDemais(trabalhando && texto !== '')
     enviar()
   }
   function aoColar(colagem: ClipboardEvent): void {
@@ -99,7 +100,7 @@ export function BarraDeEscrever(props: Props) {
         </ul>
       )}
       {anexos.length > 0 && <AvisoDosAnexos emGrupo={emGrupo} anexos={anexos} />}
-      {cedoDemais && trabalhando && texto && (
+      {cedoDemais && texto && (
         <p className="nota" role="status">
           Ainda não enviei: há um trabalho em andamento. Envie quando ele terminar, ou clique em Parar.
         </p>

@@ -159,16 +159,19 @@ function diasAbertos(mensagens: HillMessage[]): Map<string, string> {
   const abertos = new Map<string, string>()
   let aberto = ''
   for (const { id, createdAt } of mensagens) {
-    const dia = diaPorExtenso(createdAt)
-    if (dia && dia !== aberto) abertos.set(id, dia)
-    aberto = dia || aberto
+    const dia = new Date(createdAt).toDateString()
+    const nome = dia === aberto ? '' : diaPorExtenso(createdAt)
+    // Uma data ilegível não abre um dia.
+    if (!nome) continue
+    abertos.set(id, nome)
+    aberto = dia
   }
   return abertos
 }
 
 /** O "Hoje" de uma janela que fica aberta vira "Ontem". De minuto em minuto: um prazo longo para com o computador suspenso. */
 function useViradaDoDia(): void {
-  const [, setHoje] = useState('')
+  const [, setHoje] = useState(() => new Date().toDateString())
   useEffect(() => {
     const relogio = setInterval(() => setHoje(new Date().toDateString()), UM_MINUTO)
     return () => clearInterval(relogio)

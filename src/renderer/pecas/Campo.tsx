@@ -79,14 +79,13 @@ type DaEscolha<T> = Rotulado & {
   rotular: (opcao: T) => string
   mudar: (valor: T) => void
   disabled?: boolean
-  title?: string
   /** Ao lado do rótulo, como o fim de uma frase. */
   emLinha?: boolean
 }
 
 /** O valor em vigor que não está entre as opções ganha a sua: senão a lista mostraria outro no lugar dele. */
 export function Escolha<T extends string | number>(props: DaEscolha<T>) {
-  const { valor, opcoes, rotular, mudar, disabled, title, emLinha, ...rotulado } = props
+  const { valor, opcoes, rotular, mudar, disabled, emLinha, ...rotulado } = props
   // O que valia ao abrir também fica: senão uma seta sem querer não teria volta.
   const [inicial] = useState(valor)
   const todas = comMaisUma(comMaisUma(opcoes, inicial), valor)
@@ -97,7 +96,6 @@ export function Escolha<T extends string | number>(props: DaEscolha<T>) {
           {...ligacao}
           value={valor}
           disabled={disabled}
-          title={title}
           onChange={({ target }) => mudar(todas[target.selectedIndex] ?? valor)}
         >
           {todas.map((opcao) => (

@@ -52,8 +52,8 @@ export function usePiloto(): PilotoNaTela {
 
   const naoGravei = andamento === 'falhou'
   // Sem o registro não há lista a conferir.
-  const semRegistro = falhou || naoGravei ? NAO_LI : undefined
-  const comRegistro = naoGravei ? NAO_GRAVEI : undefined
-  const erro = config ? comRegistro : semRegistro
+  const semRegistro = !config && (falhou || naoGravei)
+  const oQueFalhou = naoGravei ? NAO_GRAVEI : undefined
+  const erro = semRegistro ? NAO_LI : oQueFalhou
   return { config, recusados, erro, ocupado: andamento === 'salvando', salvar, reler }
 }

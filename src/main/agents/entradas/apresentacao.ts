@@ -1,6 +1,7 @@
 import { run } from '#main/agents/execucao/execucao'
 import { promptDeApresentacao } from '#main/agents/prompt/apresentacao'
 import { fichaDaEmpresa } from '#main/agents/prompt/fichas'
+import { mandaramParar } from '#main/agents/runtime/interrupcoes'
 import type { AntRuntime } from '#main/agents/runtime/runtime'
 import { mensagemDoErro } from '#main/base/erros'
 import { primeirosCaracteres } from '#main/base/texto'
@@ -39,7 +40,7 @@ export async function apresentar(runtime: AntRuntime): Promise<void> {
       semHumano: true,
     })
     if (!execucao.ok) {
-      if (execucao.parou !== 'interrompida')
+      if (!mandaramParar(execucao.parou))
         runtime.log('erro', `Não consegui me apresentar: ${primeirosCaracteres(execucao.texto, 120)}`)
       return
     }

@@ -2,6 +2,7 @@ import { run } from '#main/agents/execucao/execucao'
 import { paradaParaOGrupo } from '#main/agents/execucao/parada'
 import { pedidoDaColega, pedidoDoGestorNoGrupo } from '#main/agents/prompt/prompt-do-pedido'
 import type { DeQuemChamou, Execucao, RespostaDaColega } from '#main/agents/runtime/contratos'
+import { mandaramParar } from '#main/agents/runtime/interrupcoes'
 import type { AntRuntime } from '#main/agents/runtime/runtime'
 import { nomeDaObrela } from '#shared/obrelas'
 import { pedidoNoRelatorio } from './no-relatorio'
@@ -61,9 +62,7 @@ function respostaDela(nome: string, execucao: Execucao, herdados?: number[]): Re
   const audios = new Set([...(conteudoDeAudio ?? []), ...(herdados ?? [])])
   return {
     texto:
-      ok || parou === 'interrompida'
-        ? texto
-        : `${nome} não conseguiu concluir e mandou este recado: "${texto}"`,
+      ok || mandaramParar(parou) ? texto : `${nome} não conseguiu concluir e mandou este recado: "${texto}"`,
     leuDeSistema: leuDeSistema === true,
     ...(travaDeSaida && { trava: travaDeSaida }),
     ...((conteudoDeAudio || herdados) && { conteudoDeAudio: [...audios].sort((a, b) => a - b) }),

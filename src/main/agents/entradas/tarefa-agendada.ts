@@ -6,6 +6,7 @@ import { lembrarEnvio } from '#main/agents/memoria/conversas'
 import { temConteudoDeContato } from '#main/agents/origens/ferrolho'
 import { pedidoDaTarefaAgendada } from '#main/agents/prompt/prompt-do-pedido'
 import type { ResultadoDaTarefa, TarefaAgendada } from '#main/agents/runtime/contratos'
+import { mandaramParar } from '#main/agents/runtime/interrupcoes'
 import type { AntRuntime } from '#main/agents/runtime/runtime'
 import { primeirosCaracteres } from '#main/base/texto'
 import { SLOT_PADRAO } from '#shared/numeros'
@@ -33,7 +34,7 @@ export async function rodarTarefaAgendada(
   })
   const { ok, texto, parou } = execucao
   if (!ok) {
-    if (parou === 'interrompida') return { ok, texto, interrompida: true }
+    if (mandaramParar(parou)) return { ok, texto, interrompida: true }
     runtime.log('erro', `Tarefa agendada não concluída: ${primeirosCaracteres(texto, 140)}`)
     return { ok, texto }
   }

@@ -39,8 +39,8 @@ export function resumoParaOContato(resumo: string, contato: string): string {
 function falaDeConexao(texto: string): boolean {
   const dito = semAcentos(texto)
   // Um computador chamado "caixa" tem o nome de uma palavra que ele diz a toda hora.
-  const servidores = servidoresDosBancos().filter((servidor) => /[\d.-]/.test(servidor))
-  return DADO_DE_CONEXAO.test(dito) || servidores.some((servidor) => dito.includes(servidor))
+  const citaServidor = (servidor: string) => /[\d.-]/.test(servidor) && dito.includes(servidor)
+  return DADO_DE_CONEXAO.test(dito) || servidoresDosBancos().some(citaServidor)
 }
 
 function semContatosDeOutros(texto: string, contato: string): string {

@@ -1,3 +1,4 @@
+import { nomesDasColegas } from '#main/agents/runtime/contratos'
 import type { AntRuntime } from '#main/agents/runtime/runtime'
 import { type ApresentacaoDoRemetente, apresentarRemetente } from '#main/agents/terceiros/remetente'
 import { mensagemDoErro } from '#main/base/erros'
@@ -52,7 +53,7 @@ export function quemEscreveu(runtime: AntRuntime, de: string, chatId: string): A
 
 function nomesDaEquipe(runtime: AntRuntime): string[] {
   try {
-    return runtime.colonia.listarEquipe().flatMap(({ nome, outroNome = nome }) => [nome, outroNome])
+    return nomesDasColegas(runtime.colonia.listarEquipe())
   } catch (erro) {
     console.error('[runtime] não consegui ler a equipe para apresentar o remetente:', erro)
     return []

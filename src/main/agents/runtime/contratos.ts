@@ -152,6 +152,9 @@ export type ColegaDaEquipe = {
   papel: string
   tagline: string
 }
+export const nomesDasColegas = (equipe: ColegaDaEquipe[]): string[] =>
+  equipe.flatMap(({ nome, outroNome = nome }) => [nome, outroNome])
+
 export type LinhaDoFeed = { de: string; chatId: string; texto: string; quando: string; arquivo?: string }
 export type GrupoDoWhatsApp = { chatId: string; nome: string; guardando: boolean; desde?: string }
 export type DesfechoDoHistorico = 'ligado' | 'ja-ligado' | 'desligado' | 'nao-estava'

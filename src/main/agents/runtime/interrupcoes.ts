@@ -36,3 +36,7 @@ export const INTERRUPCOES: Record<PorQueInterromper, Interrupcao> = {
     parou: 'limpa',
   },
 }
+
+/** Ela parou porque mandaram: não há falha a contar. */
+export const mandaramParar = (parou: PorQueParou | undefined): boolean =>
+  Object.values(INTERRUPCOES).some((interrupcao) => interrupcao.parou === parou)

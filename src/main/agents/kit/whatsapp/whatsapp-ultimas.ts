@@ -3,6 +3,7 @@ import { leWhatsApp } from '#main/agents/kit/condicoes'
 import { ferramenta } from '#main/agents/kit/ferramenta'
 import { DE_ALGUM_CONTATO } from '#main/agents/origens/contato-do-conteudo'
 import { anotarLeitura, levarContato } from '#main/agents/origens/ferrolho'
+import { nomesDasColegas } from '#main/agents/runtime/contratos'
 import { citarEmUmaLinha } from '#main/agents/terceiros/citacao'
 import { apresentarRemetente } from '#main/agents/terceiros/remetente'
 import { guardaOQueEleManda } from '#main/store/conversas/memoria'
@@ -38,10 +39,7 @@ export const whatsappUltimas = ferramenta({
     // Os de agora: o número que o gestor tirou no meio da tarefa já não aparece.
     const slots = obterAcesso().numeros.flatMap(({ ler, slot }) => (ler ? [slot] : []))
     const equipe = colonia.listarEquipe()
-    const colegas = [
-      ...nomesDaObrela(ant),
-      ...equipe.flatMap(({ nome, outroNome = nome }) => [nome, outroNome]),
-    ]
+    const colegas = [...nomesDaObrela(ant), ...nomesDasColegas(equipe)]
     const linhas = colonia
       .ultimasWhatsApp(quantidade, slots, id, fatos.contatoServido)
       .map(({ de, chatId, texto, quando, arquivo }) => {

@@ -10,6 +10,7 @@ import { lembrarEnvio } from '#main/agents/memoria/conversas'
 import { marcasDaFala } from '#main/agents/memoria/marcas-da-fala'
 import { ferrolhoLiberaPara } from '#main/agents/origens/ferrolho'
 import type { Execucao } from '#main/agents/runtime/contratos'
+import { mandaramParar } from '#main/agents/runtime/interrupcoes'
 import type { AntRuntime, Fala } from '#main/agents/runtime/runtime'
 import { primeirosCaracteres } from '#main/base/texto'
 import type { ItemDoGestor } from '#main/gestor/mandou/itens'
@@ -70,13 +71,14 @@ const trechoDe = ({ texto, conteudoDeAudio }: Execucao): string =>
 
 /** Nada volta ao celular: o que falhou foi dito pela metade, ou nem isso. */
 function contarAFalha(runtime: AntRuntime, execucao: Execucao): void {
-  if (execucao.parou === 'interrompida') {
+  const mandaram = mandaramParar(execucao.parou)
+  if (!mandaram) runtime.log('erro', `Não consegui responder você no WhatsApp: ${trechoDe(execucao)}`)
+  // A limpeza e a saída já deixam o seu próprio recado no canal dela.
+  if (runtime.descartado || aplicativoFechando()) return
+  if (mandaram) {
     runtime.say(execucao.texto, { semMemoria: true })
     return
   }
-  runtime.log('erro', `Não consegui responder você no WhatsApp: ${trechoDe(execucao)}`)
-  // A limpeza e a saída já deixam o seu próprio recado no canal dela.
-  if (runtime.descartado || aplicativoFechando()) return
   runtime.say(`Não consegui fazer o que você me pediu pelo WhatsApp.\n\n${execucao.texto}`, {
     semMemoria: true,
   })

@@ -49,7 +49,7 @@ export function CriarConta({ entrada, conta, setConta, aoFechar }: Props) {
       ))}
       <p id="falta-na-conta" className="nota criar-conta-falta" role="status">
         {falta ??
-          `A janela fecha e abre de novo na sua conta. Para entrar em outro computador, peça a chave dela a ${CONTATO_DO_SUPORTE}.`}
+          `A janela fecha e abre de novo na sua conta. Para usar outro computador, peça a chave a ${CONTATO_DO_SUPORTE}.`}
       </p>
       <div className="criar-conta-acoes">
         <button

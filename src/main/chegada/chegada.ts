@@ -12,7 +12,7 @@ import { guardarNoHistorico } from './grupo'
 import { buscarMidia, type Complemento } from './midia'
 import { estaComHumano, porQueNaoSegue, slotDesconhecido } from './portoes'
 import { lerRecebida, type Recebida } from './recebida'
-import { contarQueParou } from './sem-resposta'
+import { contarDesfecho } from './sem-resposta'
 import { largarAsOutrasCopias, mensagemNova } from './vistas'
 
 const correnteDeEntrega = criarCorrenteDeEntrega((erro) =>
@@ -28,7 +28,7 @@ export function onWahaMessage(evento: EventoWhatsApp): void {
 
   // Antes dos portões: o gestor vê até o que ninguém vai atender.
   mostrarNoFeed(recebida)
-  contarQueParou(recebida, receber(recebida))
+  contarDesfecho(recebida, receber(recebida))
 }
 
 function porQueNaoVaiAoFeed(evento: EventoWhatsApp): PorQueParou | undefined {
@@ -62,5 +62,5 @@ async function entregarNaVez(recebida: Recebida, midia: Promise<Complemento>): P
   const [complemento] = await Promise.all([midia, numerosDaEmpresaLidos()])
   const completa = { ...recebida, ...complemento }
   const parou = porQueNaoSegue(completa, 'passou-para-humano') ?? (await entregarMensagem(completa))
-  contarQueParou(completa, parou)
+  contarDesfecho(completa, parou)
 }

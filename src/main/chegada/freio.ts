@@ -48,10 +48,9 @@ export function freiarAbuso(recebida: Recebida): boolean {
     const { tipo, quantas } = contar(recebida)
     if (tipo === 'estourou') avisos.encadear(recebida.chatId, () => avisarDoFreio(recebida, quantas))
     if (tipo === 'calado' && !recebida.emGrupo)
-      avisos.encadear(
-        recebida.chatId,
-        () => porQueNaoSegue(recebida, 'passou-para-humano') ?? entregarRecado(recebida),
-      )
+      avisos.encadear(recebida.chatId, () => {
+        if (!porQueNaoSegue(recebida, 'passou-para-humano')) entregarRecado(recebida)
+      })
     return tipo !== 'liberado'
   })
 }

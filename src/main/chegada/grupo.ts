@@ -12,7 +12,7 @@ import { nomeDaObrela } from '#shared/obrelas'
 import { oQueFaltaNoNumero } from './acesso'
 import { avisarQueNinguemRespondeOGestor, chamouQuemNaoPodeNoGrupo } from './avisos-ao-gestor'
 import type { Recebida } from './recebida'
-import { contarQueParou } from './sem-resposta'
+import { contarDesfecho } from './sem-resposta'
 import { cabeA } from './vistas'
 
 const FALHA_DO_HISTORICO = '[historico-grupo] falha ao responder do histórico'
@@ -41,7 +41,7 @@ export function atenderChamada(recebida: Recebida, porOutroNumero: Set<string>):
   const grupo = grupoVigiado(recebida.chatId)?.nome || recebida.quem
   const atendimento = atenderChamadaNoGrupo(getRuntime(ant.id), { ...recebida, grupo })
   semEsperar(
-    atendimento.then((parou) => contarQueParou(recebida, parou, ant)),
+    atendimento.then((parou) => contarDesfecho(recebida, parou, ant)),
     `[whatsapp] falha ao acionar ${ant.id}`,
   )
   return ant.id

@@ -12,7 +12,7 @@ import { atendenteDoMenu } from './atendente'
 import { porQueNaoSegue } from './portoes'
 import { receberRecado } from './recado'
 import type { Recebida } from './recebida'
-import { contarQueParou } from './sem-resposta'
+import { contarDesfecho } from './sem-resposta'
 
 /** Cada veredito parte do ponto em que o anterior deixou a conversa, e por isso espera o fim dele. */
 const atendimentoEmAndamento = criarCorrenteDeEntrega((erro) =>
@@ -21,10 +21,10 @@ const atendimentoEmAndamento = criarCorrenteDeEntrega((erro) =>
 
 /** Responde quem ficou com a mensagem; sem atendente ou sem veredito, ela segue para as ordens permanentes. */
 export function conduzirAtendimentoPorMenu(recebida: Recebida): PorQueParou | undefined {
-  const conversa = chaveDaConversa({ slot: recebida.slot, chatId: recebida.chatId.trim().toLowerCase() })
+  const conversa = chaveDaConversa(recebida)
   if (atendimentoEmAndamento.ocupada(conversa)) {
     atendimentoEmAndamento.encadear(conversa, async () =>
-      contarQueParou(recebida, await executarQuandoChegarAVez(recebida)),
+      contarDesfecho(recebida, await executarQuandoChegarAVez(recebida)),
     )
     return 'menu-guiado'
   }
@@ -70,7 +70,7 @@ async function entregarAoExecutor(
     )
   try {
     const parou = await executarAtendimento(getRuntime(atendente.id), { ...recebida, veredicto })
-    contarQueParou(recebida, parou, atendente)
+    contarDesfecho(recebida, parou, atendente)
   } catch (erro) {
     console.error('[atendimento] falha ao executar o atendimento por menu:', erro)
   }

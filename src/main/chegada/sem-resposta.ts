@@ -37,8 +37,8 @@ const avisados = new Map<string, string>()
 
 export const canaisDaSemResposta = { 'whatsapp:semResposta': linhasDaEquipe } satisfies Atendentes
 
-/** Da mensagem que parou antes de chegar às Obrelas; com `ant`, da que era só dela. */
-export function contarQueParou(recebida: Recebida, parou: PorQueParou | undefined, ant?: Ant): void {
+/** De uma mensagem que parou antes das Obrelas ou, com `ant`, que era só dela: sem motivo, ela a atendeu. */
+export function contarDesfecho(recebida: Recebida, parou: PorQueParou | undefined, ant?: Ant): void {
   dizerPorQueParou(parou, ant?.id)
   if (parou || ant) contarSeNinguemRespondeu(recebida, [{ ant, parou }])
 }

@@ -106,6 +106,17 @@ test('o que ela escreve atendendo outra pessoa não passa depois por palavra del
   expect(registrarNoHistoricoDoGrupo).toHaveBeenCalledWith(GRUPO, quem, 'Saiu a fornada', false)
 })
 
+test.each([
+  ['ao mesmo número, escrito sem o 55', '41 98888-0001', true],
+  ['aos mesmos dígitos em outro DDD', '5511988880001@c.us', false],
+])('um envio %s', (_caso, destino, respondeuAoChat) => {
+  const { runtime, coleta } = montar()
+  const execucao = { chatId: '5541988880001@c.us' }
+  ganchosDaExecucao(runtime, coleta, {}, execucao).aoEnviarWhatsApp?.(destino, 'Já vai')
+  const ditoAoChat = respondeuAoChat ? 'Já vai' : ''
+  expect(efeitosDaExecucao(runtime.ant, coleta, execucao)).toMatchObject({ respondeuAoChat, ditoAoChat })
+})
+
 test('o envio que só termina depois da execução também vai para o registro', () => {
   const { ganchos, runtime, onLog } = montar()
   ganchos.aoEnviarWhatsApp?.(GRUPO, 'Saiu a fornada')

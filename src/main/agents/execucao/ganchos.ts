@@ -4,7 +4,7 @@ import { type Coleta, coletarConexao, type Efeito, novaColeta } from '#main/agen
 import type { DetalhesDaExecucao, GanchosDaExecucao } from '#main/agents/runtime/contratos'
 import type { AntRuntime } from '#main/agents/runtime/runtime'
 import { citarEmUmaLinha } from '#main/agents/terceiros/citacao'
-import { destinoConfirmado, mesmoDestino } from '#main/base/destinatario'
+import { destinoConfirmado } from '#main/base/destinatario'
 import { semFalhar } from '#main/base/erros'
 import { primeirosCaracteres } from '#main/base/texto'
 import { nomeDoArquivo } from '#main/caminhos/caminhos'
@@ -40,8 +40,10 @@ export function ganchosDaExecucao(
     semFalhar(() => registrarColeta(runtime, atrasada), NAO_REGISTREI)
   }
 
+  const ehEsteChat = (destino: string): boolean => chatId !== undefined && destinoConfirmado(chatId, destino)
+
   const aPedidoDeOutro = (destino: string): boolean =>
-    chatId !== undefined && !ehDoGestor && !destinoConfirmado(chatId, destino)
+    chatId !== undefined && !ehDoGestor && !ehEsteChat(destino)
 
   const lembrar = (destino: string, texto: string, trava?: Ferrolho): void => {
     if (doGestor.catalogo && ehAConversaDoGestor(destino)) {
@@ -106,7 +108,7 @@ export function ganchosDaExecucao(
 
     aoEnviarWhatsApp(destino, texto, trava) {
       contarEnvio(({ whatsapp }) => whatsapp.add(destino))
-      if (chatId !== undefined && mesmoDestino(destino, chatId)) coleta.ditoAoChat.push(texto)
+      if (ehEsteChat(destino)) coleta.ditoAoChat.push(texto)
       semFalhar(
         () => lembrar(destino, texto, trava),
         '[whatsapp] não consegui lembrar do envio na memória curta:',
@@ -130,7 +132,7 @@ export function ganchosDaExecucao(
       registrar('erro', `Envio pelo WhatsApp barrado — ${motivo}. Nada foi enviado.`)
     },
     aoPrenderEnvio(destino) {
-      if (chatId !== undefined && destinoConfirmado(chatId, destino)) coleta.respostaPresa = true
+      if (ehEsteChat(destino)) coleta.respostaPresa = true
     },
 
     aoPesquisarNaWeb(consulta, quantos) {

@@ -6,7 +6,7 @@ import { type Coleta, type Efeito, entreguesNaExecucao } from '#main/agents/runt
 import type { DetalhesDaExecucao, Execucao } from '#main/agents/runtime/contratos'
 import { INTERRUPCOES, type PorQueInterromper } from '#main/agents/runtime/interrupcoes'
 import type { AntRuntime } from '#main/agents/runtime/runtime'
-import { destinoConfirmado, mesmoDestino } from '#main/base/destinatario'
+import { destinoConfirmado } from '#main/base/destinatario'
 import { emLista } from '#main/base/texto'
 import type { Ant } from '#shared/obrelas'
 import type { NomeDoCaso } from './casos-de-falha'
@@ -56,11 +56,9 @@ export function efeitosDaExecucao(ant: Ant, coleta: Coleta, detalhes: DetalhesDa
 const podeTerMexidoNaAgenda = (efeito: Efeito): boolean =>
   efeito.tipo === 'mudanca-sem-confirmacao' && efeito.oQue === 'compromisso'
 
-/** O dele, pelo número inteiro: um envio aos mesmos dígitos em outro DDD o deixaria sem resposta. */
-function paraOChatDaExecucao(destino: string, chat: string, ehDoGestor: boolean): boolean {
-  if (!ehDoGestor) return mesmoDestino(destino, chat)
-  return destinoConfirmado(destino, chat) || ehAConversaDoGestor(destino)
-}
+/** Pelo número inteiro: quem tem os mesmos dígitos em outro DDD é outra pessoa, e esta ficaria sem resposta. */
+const paraOChatDaExecucao = (destino: string, chat: string, ehDoGestor: boolean): boolean =>
+  destinoConfirmado(destino, chat) || (ehDoGestor && ehAConversaDoGestor(destino))
 
 export function respondeu(texto: string, doGestor: DoGestorNaExecucao, ferrolho?: Ferrolho): Execucao {
   const { conteudoDeAudio } = marcasDaFala(texto, doGestor)

@@ -1,14 +1,10 @@
 import { mkdirSync } from 'node:fs'
 import { setImmediate } from 'node:timers/promises'
 import { resolverAcesso } from '#main/agents/guarda/acesso'
-import { type FatosDaExecucao, fatosDaExecucao, pelaLinhaDoGestor } from '#main/agents/kit/fatos'
+import { fatosDaExecucao, pelaLinhaDoGestor } from '#main/agents/kit/fatos'
 import { ferramentasDaObrela } from '#main/agents/kit/kit'
-import { contexto, lembraDeContato } from '#main/agents/memoria/contexto'
-import { armarPelosRecados, blocoDosRecados, recadosSemResposta } from '#main/agents/memoria/recados'
-import { DE_ALGUM_CONTATO } from '#main/agents/origens/contato-do-conteudo'
-import { type Ferrolho, levarContato } from '#main/agents/origens/ferrolho'
+import type { Ferrolho } from '#main/agents/origens/ferrolho'
 import type { OrigemDaExecucao } from '#main/agents/origens/origem-da-execucao'
-import { A_MEMORIA_REPETE_CONTATOS } from '#main/agents/prompt/acessos/arquivos'
 import { systemPrompt } from '#main/agents/prompt/prompt'
 import { type Coleta, novaColeta } from '#main/agents/runtime/coleta'
 import type { DetalhesDaExecucao, Execucao, ExecucaoEmVoo } from '#main/agents/runtime/contratos'
@@ -21,6 +17,7 @@ import { type AgenteEmVoo, carregarAgente, iniciarAgente } from './agente'
 import { type DoGestorNaExecucao, lerDoGestor } from './do-gestor'
 import { type FimDoFluxo, lerFluxo } from './fluxo'
 import { ganchosDaExecucao } from './ganchos'
+import { oQueElaLembra } from './lembranca'
 import { degrauDaTentativa, modeloDaVez, modeloLeDocumentos } from './modelos'
 import { paradaParaOGestor, porQueEstaParada } from './parada'
 import { type BaldeDeStderr, baldeDeStderr } from './processo'
@@ -155,25 +152,12 @@ async function iniciar(trabalho: Trabalho): Promise<AgenteEmVoo | undefined> {
   const kit = ferramentasDaObrela({ obterAnt: () => runtime.ant, colonia, ganchos, fatos, cancelada }, sdk)
   trabalho.ferrolho = kit.ferrolho
   armarNaEntrada(kit.ferrolho, detalhes)
-  // Quem serve a um contato não relê o que ela disse.
-  const recados = doGestor.catalogo
-    ? recadosSemResposta(ant, { mensagem: detalhes.mensagem, noObreleiro: fatos.gestorPresente })
-    : []
-  armarPelosRecados(kit.ferrolho, recados)
-  const repeteContatos =
-    fatos.contatoServido === undefined &&
-    (lembraDeContato(runtime) || recados.some(({ deContato }) => deContato))
-  if (repeteContatos) levarContato(kit.ferrolho, { contato: DE_ALGUM_CONTATO })
+  const lembranca = oQueElaLembra({ runtime, detalhes, doGestor }, fatos, kit.ferrolho)
   mkdirSync(kit.cwd, { recursive: true })
 
   const modelo = modeloDaVez(ant, leArquivo, volta)
   return iniciarAgente(sdk, {
-    prompt:
-      linhaDoTempo(new Date()) +
-      memoria(trabalho, fatos) +
-      blocoDosRecados(recados) +
-      (repeteContatos ? A_MEMORIA_REPETE_CONTATOS : '') +
-      pedido,
+    prompt: linhaDoTempo(new Date()) + lembranca + pedido,
     systemPrompt: systemPrompt(runtime, fatos, modeloLeDocumentos(modelo)),
     kit,
     modelo,
@@ -187,19 +171,6 @@ function linhaDoTempo(agora: Date): string {
   formatoDaHora ??= new Intl.DateTimeFormat('pt-BR', { dateStyle: 'full', timeStyle: 'short' })
   const quando = formatoDaHora.format(agora)
   return `Agora: ${quando} (horário deste computador). Use ISTO quando disser "hoje" ou a hora de uma leitura. A data que aparece dentro de uma página é a data DAQUELA fonte, não a sua — se citar, diga de quem é.\n\n`
-}
-
-function memoria({ runtime, detalhes, doGestor }: Trabalho, { contatoServido }: FatosDaExecucao): string {
-  const { chatId, slot, contatoDeQuemChamou, escopo, tabelaLida, mensagem } = detalhes
-  return contexto(runtime, {
-    chatId: chatId ?? contatoDeQuemChamou,
-    contatoServido,
-    slot,
-    comEscopo: escopo !== undefined,
-    pedido: mensagem,
-    catalogo: doGestor?.catalogo,
-    tabela: tabelaLida?.tabela,
-  })
 }
 
 async function lerAteOTeto(agente: AgenteEmVoo, leitura: Promise<FimDoFluxo>, prazos: Prazos): Promise<Fim> {

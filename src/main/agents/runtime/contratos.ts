@@ -25,40 +25,51 @@ export type EscopoDaOpcao = {
   livres: string[]
 }
 
+/** O que a entrada de um pedido sabe dele. */
 export type DetalhesDaExecucao = {
   /** O que foi pedido. Ausente ao atender uma conversa do WhatsApp: lá se registra o que a pessoa recebeu, que pode ser nada. */
   noRelatorio?: string
-  leArquivo?: boolean
   /** A mensagem dele que fez este pedido, quando ela ficou em um canal. */
   mensagem?: string | undefined
-  chatId?: string
-  escopo?: EscopoDaOpcao
+  /** A vez do gestor no Obreleiro; só dentro dela o aplicativo pede uma senha. */
   turno?: string
-  /** Só quando a mensagem veio do número do gestor e o autenticador dele está ligado. */
-  gestorNoWhatsApp?: string
-  /** O número da empresa para o qual o gestor escreveu, quando não é o `slot` da execução. */
-  slotDaChegada?: number
-  ehDoGestor?: boolean
-  arquivoQueChegou?: string
-  slot?: number
-  /** Ninguém na frente da tela: tarefa agendada. */
+  /** A origem é o gestor, mas ele não está na frente da tela. */
   semHumano?: boolean
+  /** Pede um modelo que abra arquivos. */
+  leArquivo?: boolean
+
+  /** A conversa do WhatsApp que ela responde, e o número da empresa por onde responde. */
+  chatId?: string
+  slot?: number
+  escopo?: EscopoDaOpcao
+  audioDeTerceiro?: boolean
+  historicoDeGrupo?: boolean
+
+  /** O `chatId` é a conversa do próprio gestor. */
+  ehDoGestor?: boolean
+  /** O chat dele, só quando a mensagem veio do número dele e o autenticador está ligado. */
+  gestorNoWhatsApp?: string
+  /** O número da empresa para o qual ele escreveu, quando não é o `slot` da execução. */
+  slotDaChegada?: number
+  arquivoQueChegou?: string
+  /** Os áudios dele cujo texto está no pedido, por número. */
+  audiosDoGestor?: number[]
+  /** O que a entrada já leu dos áudios dele: o pedido e a memória falam das mesmas linhas. */
+  tabelaLida?: { catalogo: ItemDoGestor[]; tabela: AudioDaTabela[] }
+
+  /** Quem chamou é uma colega: o que ela já leu. */
+  travaDeQuemChamou?: { trava: Ferrolho; quem: string }
+  /** O chat do contato que ela está atendendo. */
+  contatoDeQuemChamou?: string
+  /** Ela atende um pedido que o gestor fez pelo WhatsApp. */
+  linhaDoGestorDeQuemChamou?: boolean
+
   /** 0 na primeira tentativa, 1 na continuação. */
   volta?: number
   /** O que a tentativa anterior já tinha feito, em frases. */
   jaFeito?: string[]
   /** O que a tentativa anterior já tinha lido. */
   travaAnterior?: Ferrolho | undefined
-  audioDeTerceiro?: boolean
-  historicoDeGrupo?: boolean
-  audiosDoGestor?: number[]
-  travaDeQuemChamou?: { trava: Ferrolho; quem: string }
-  /** O chat do contato que a colega que chamou está atendendo. */
-  contatoDeQuemChamou?: string
-  /** A colega que chamou atende um pedido que o gestor fez pelo WhatsApp. */
-  linhaDoGestorDeQuemChamou?: boolean
-  /** O que quem chamou já leu dos áudios do gestor: o pedido e a memória falam das mesmas linhas. */
-  tabelaLida?: { catalogo: ItemDoGestor[]; tabela: AudioDaTabela[] }
 }
 
 export type Execucao = {
@@ -66,13 +77,23 @@ export type Execucao = {
   texto: string
   /** Só quando `ok` é falso. */
   parou?: PorQueParou
+  /** A resposta fica fora da memória; também pelo que não veio de um sistema (`ficaForaDaMemoria`). */
   leuDeSistema?: boolean
   travaDeSaida?: Ferrolho
-  /** As que ela quis gravar depois de ler o que outra pessoa pode ter escrito: esperam o sim do gestor. */
-  ordensPedidas?: string[]
+  /** Os áudios do gestor que a resposta pode repetir, por número. */
   conteudoDeAudio?: number[]
-  /** Estes também quando ela parou no meio: o que foi feito continua feito. */
+  /** Ela parou no meio por falta de passos, e pode ser continuada. */
+  pararamOsPassos?: boolean
+  jaFeito?: string[]
+
+  /** Daqui em diante, também quando ela parou no meio: o que foi feito continua feito. */
   arquivos?: ArquivoEntregue[]
+  /** As ordens que ela quis gravar depois de ler o que outra pessoa pode ter escrito: esperam o sim do gestor. */
+  ordensPedidas?: string[]
+  mexeuNaAgenda?: boolean
+  /** Ela só recebeu recusas e falhas dos bancos, das planilhas e das APIs que procurou. */
+  sistemasNaoResponderam?: boolean
+  /** A qualquer pessoa. */
   enviouNoWhatsApp?: boolean
   /** Ausente quando a execução não tem conversa a responder. */
   respondeuAoChat?: boolean
@@ -84,11 +105,6 @@ export type Execucao = {
   respostaPresa?: boolean
   /** Ela entregou uma conversa a uma pessoa da empresa. */
   passouAConversa?: boolean
-  mexeuNaAgenda?: boolean
-  /** Ela só recebeu recusas e falhas dos bancos, das planilhas e das APIs que procurou. */
-  sistemasNaoResponderam?: boolean
-  pararamOsPassos?: boolean
-  jaFeito?: string[]
 }
 
 /** O que dá para fazer com uma execução enquanto ela anda. */
@@ -207,11 +223,11 @@ export type Colonia = {
 export type GanchosDaExecucao = {
   aoPedirAprovacao(assunto: string, mensagem: string, marcas: MarcasDeFora): void
   aoAutorizarEscrita(usoDaFerramenta: string, arquivo: string, copia: string | null): void
+  /** Nada foi gravado: o aplicativo pergunta ao gestor quando a execução terminar. */
+  aoPedirOSimDaOrdem(ordem: string): void
   /** Os quatro só depois de feito; uma recusa não conta. */
   aoFalarComColega(colega: string): void
   aoAnotarOrdem(ordem: string): void
-  /** Nada foi gravado: o aplicativo pergunta ao gestor quando a execução terminar. */
-  aoPedirOSimDaOrdem(ordem: string): void
   aoPassarConversa?(): void
   aoGuardarGrupo?(guardar: boolean): void
   /** Antes de pedir uma mudança a outro sistema; responde o que chamar quando se souber o que houve. */

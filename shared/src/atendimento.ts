@@ -59,7 +59,7 @@ export type ConsultaDaOpcao = {
 }
 
 /** Com `pedeRecado`, o que o cliente escrever em seguida vai a uma pessoa. */
-export type RespostaDaOpcao = { tipo: 'responder'; texto: string; pedeRecado?: true }
+type RespostaDaOpcao = { tipo: 'responder'; texto: string; pedeRecado?: true }
 
 export type AcaoDaOpcao = RespostaDaOpcao | { tipo: 'humano' } | ConsultaDaOpcao
 

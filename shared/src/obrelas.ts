@@ -1,5 +1,5 @@
 export const PAPEIS = ['secretaria', 'sdr', 'financeiro', 'social'] as const
-export type Papel = (typeof PAPEIS)[number]
+type Papel = (typeof PAPEIS)[number]
 
 const ROTULO_DE_PAPEL: Record<Papel, string> = {
   secretaria: 'Secretária',

@@ -8,7 +8,7 @@ export const SOBRAS_PARA_O_LADO = `[...document.querySelectorAll(':not(input, .s
   .map((caixa) => caixa.className)`
 
 /** Roda na página: os textos que quase não cabem na largura que lhes sobrou, e saem em uma coluna de letras. */
-export const TEXTOS_ESPREMIDOS = `(() => {
+const TEXTOS_ESPREMIDOS = `(() => {
   const textos = document.createTreeWalker(document.body, NodeFilter.SHOW_TEXT)
   const espremidos = []
   while (textos.nextNode()) {

@@ -16,7 +16,7 @@ export type Bancada = {
   fechar: () => Promise<void>
 }
 export type Abertura = { largura?: number; guardado?: Record<string, string> }
-export type PaginaAberta = {
+type PaginaAberta = {
   pagina: Page
   avisar: <Evento extends keyof Eventos>(evento: Evento, ...carga: Eventos[Evento][]) => Promise<void>
 }

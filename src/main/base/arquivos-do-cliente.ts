@@ -8,7 +8,7 @@ import { gravacaoDoClienteTravada } from './trava'
 export type ArquivoLido =
   { estado: 'lido'; valor: unknown } | { estado: 'ausente' } | { estado: 'ilegivel'; erro: unknown }
 
-export type OpcoesDeGravacao = { segredo?: boolean; compacto?: boolean }
+type OpcoesDeGravacao = { segredo?: boolean; compacto?: boolean }
 export type Gravacao = { ok: true } | { ok: false; motivo: 'travado' | 'falhou'; erro?: unknown }
 
 /** Ausente e ilegível são respostas diferentes: quem guarda um portão recusa quando não consegue ler. */

@@ -42,6 +42,7 @@ export function numeroDoPiloto(bruto: unknown): string {
   return seCouber(semPais ? DDI_PADRAO + digitos : digitos)
 }
 
+/** A regra é uma só, para todo telefone digitado; cada assunto a chama pelo seu nome. */
 export { numeroDoPiloto as numeroComparavelDoGestor, numeroDoPiloto as numeroDoGestor }
 
 /** Vazio em grupo e em `lid`, que não trazem telefone. */

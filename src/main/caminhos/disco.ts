@@ -2,7 +2,7 @@ import { dentroDoPrazo } from '#main/base/prazo'
 import { dentroDe } from './caminhos'
 import { estaMaquina, type Maquina } from './maquina'
 
-export type ModoDoDisco = 'ir' | 'unc' | 'rede' | 'quarentena'
+type ModoDoDisco = 'ir' | 'unc' | 'rede' | 'quarentena'
 export type NaoVerificado = Exclude<ModoDoDisco, 'ir'> | 'orcamento' | 'sem-resposta' | 'sem-raiz' | 'teto'
 
 type Tentativa<T> =

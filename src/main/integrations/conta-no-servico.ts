@@ -5,7 +5,7 @@ import type { ChaveNaoConferida, ContaCriada, DadosDaConta } from '#shared/conta
 import { consultarServico, type FalhaDoServico, recusouCom } from './servico'
 
 export type ContaDoServico = { cliente: string }
-export type Conferencia = { ok: true; dados: ContaDoServico } | ChaveNaoConferida
+type Conferencia = { ok: true; dados: ContaDoServico } | ChaveNaoConferida
 
 /** Curto: a tela de espera da abertura só sai quando a conferência termina. */
 const PRAZO_DA_CONFERENCIA = 8_000

@@ -32,7 +32,7 @@ export type FalhaDoServico =
 export type Resposta<T> = { ok: true; valor: T } | FalhaDoServico
 
 /** Acima do teto, `tamanho` é o que o serviço anunciou ou o que já tinha chegado. */
-export type Baixado = { coube: true; bytes: Buffer } | { coube: false; tamanho: number }
+type Baixado = { coube: true; bytes: Buffer } | { coube: false; tamanho: number }
 
 const PRAZO_DO_SERVICO = 15_000
 const QUEDAS_NO_MEIO: unknown[] = ['UND_ERR_SOCKET', 'ECONNRESET', 'EPIPE']

@@ -20,7 +20,7 @@ import {
 import { classeDaAusencia, fechaAosContatos, juntarOrigens, maisEstrita, type Origem } from './origens'
 import { retratoDoArquivo, varrerMarcas } from './varredura-de-origens'
 
-export type PastasDaFonte = { entrega: readonly string[]; deFora: readonly string[]; anexos: string }
+type PastasDaFonte = { entrega: readonly string[]; deFora: readonly string[]; anexos: string }
 export type OrigemEfetiva = { origem: Origem; semMarca: boolean }
 
 type Registro = {

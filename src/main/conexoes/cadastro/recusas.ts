@@ -1,7 +1,7 @@
 import { catalogo } from '#main/conexoes/registro/catalogo'
 import { CAMINHOS, TELAS } from '#shared/telas'
 
-export type MotivoDoCadastro = keyof typeof FRASE_DA_RECUSA
+type MotivoDoCadastro = keyof typeof FRASE_DA_RECUSA
 
 /** Sem `nome`, a frase cita o que se tentava cadastrar. */
 export type Recusa = { motivo: MotivoDoCadastro; detalhe?: string; nome?: string }

@@ -22,7 +22,7 @@ const TETO_CARACTERES_ESTADO = 1200
 export const TETO_CONTATOS_POR_OBRELA = 150
 const TETO_CARACTERES_ETAPA = 80
 
-export type RecusaDaAnotacao = 'contato-invalido' | 'contato-e-grupo' | 'obrela-desconhecida'
+type RecusaDaAnotacao = 'contato-invalido' | 'contato-e-grupo' | 'obrela-desconhecida'
 type RecusaDoValor = 'chave-invalida' | 'valor-vazio' | 'teto-de-chaves' | 'teto-de-tamanho'
 
 /** `etapa` vazia tira a etapa; ausente deixa a que está. */

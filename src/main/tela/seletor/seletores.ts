@@ -8,7 +8,7 @@ import type { Gesto } from '#shared/scripts-das-paginas'
 import { desenharSeletor, type Filtro, type Modo, type Vista } from './desenho-do-seletor'
 import { listarPasta, lugaresDoComputador, tipoDoCaminho } from './pastas'
 
-export type OpcoesDoSeletor = {
+type OpcoesDoSeletor = {
   titulo: string
   botao?: string
   /** As extensões vão sem ponto; "*" aceita qualquer arquivo. */

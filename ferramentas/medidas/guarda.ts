@@ -81,6 +81,7 @@ function guardaDoGestor(empresa: string) {
       conversaDoRecebido: () => '',
     },
     gestorPresente: true,
+    ordemComToken: false,
     gestorNoWhatsApp: '',
     chatDaExecucao: '',
     chatEhDoGestor: false,

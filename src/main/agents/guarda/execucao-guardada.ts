@@ -43,11 +43,13 @@ export type ExecucaoGuardada = {
   bases: Bases
   ferrolho: Ferrolho
   ganchos: GanchosDaGuarda
-  colonia: PortoesDoEnvio & { pedirTokenDoGestor?: unknown }
+  colonia: PortoesDoEnvio
   arquivos: ArquivosDoAplicativo
   /** Só na opção do menu: os nomes curtos do que existe nela. */
   permitidasNoEscopo?: ReadonlySet<string> | undefined
   gestorPresente: boolean
+  /** Longe do teclado, o gestor confirma por código a ordem permanente que dita. */
+  ordemComToken: boolean
   /** O chat dele, quando a execução o atende com o autenticador ligado; senão, vazio. */
   gestorNoWhatsApp: string
   chatDaExecucao: string

@@ -98,6 +98,7 @@ function execucao(muda: Partial<ExecucaoGuardada> = {}): ExecucaoGuardada {
       conversaDoRecebido,
     },
     gestorPresente: false,
+    ordemComToken: false,
     gestorNoWhatsApp: '',
     chatDaExecucao: CLIENTE,
     chatEhDoGestor: false,

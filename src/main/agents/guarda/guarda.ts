@@ -80,14 +80,15 @@ function nomeCurto(ferramenta: string): string | null {
   return ferramenta.startsWith(PREFIXO_MCP) ? ferramenta.slice(PREFIXO_MCP.length) : null
 }
 
+/** Só para o agente que pergunta: ele roda as nossas sem perguntar, e cada uma confere isto na chamada. */
 function porQueNegarNossa(
   curta: string,
   entrada: Entrada,
   acesso: AcessoEfetivo,
   execucao: ExecucaoGuardada,
 ): string | null {
-  const { origem, colonia } = execucao
-  if (curta === 'anotar_ordem' && !podeReceberOrdem(execucao)) return ordemSoDoGestor(origem)
+  const { origem, colonia, gestorPresente, ordemComToken } = execucao
+  if (curta === 'anotar_ordem' && !gestorPresente && !ordemComToken) return ordemSoDoGestor(origem)
   if (CADASTRO_SO_DO_GESTOR.has(curta) && !PODERES[origem].comoGestor)
     return cadastroSoDoGestor(curta, origem)
 
@@ -99,13 +100,6 @@ function porQueNegarNossa(
   if (!PODERES[origem].enviaNoWhatsApp) return ENVIO_DE_COLEGA
   const para = typeof entrada.para === 'string' ? entrada.para : ''
   return envioBarrado(colonia, para, execucao.slotDaExecucao)
-}
-
-/** Longe do teclado, só o gestor no número dele, que ainda confirma com o código. */
-function podeReceberOrdem({ gestorPresente, origem, gestorNoWhatsApp, colonia }: ExecucaoGuardada): boolean {
-  const confirmaPorCodigo =
-    PODERES[origem].gestorPeloNumero && gestorNoWhatsApp !== '' && !!colonia.pedirTokenDoGestor
-  return gestorPresente || confirmaPorCodigo
 }
 
 export function apiBarradaNoGuarda(

@@ -94,6 +94,7 @@ function guardaDaExecucao(
     },
     permitidasNoEscopo: fatos.escopo && registradas,
     gestorPresente: fatos.gestorPresente,
+    ordemComToken: fatos.ordemComToken,
     gestorNoWhatsApp: fatos.gestorNoWhatsApp,
     chatDaExecucao: fatos.chatDaExecucao,
     contatoServido: fatos.contatoServido,

@@ -15,6 +15,7 @@ import { descartarConfiguracaoEstragada } from '#main/plataforma/agente/restos-d
 import { aplicativoFechando, estaSaindo } from '#main/plataforma/ciclo/ciclo'
 import { type AgenteEmVoo, carregarAgente, iniciarAgente } from './agente'
 import { type DoGestorNaExecucao, lerDoGestor } from './do-gestor'
+import { armarNaEntrada } from './ferrolho-da-entrada'
 import { type FimDoFluxo, lerFluxo } from './fluxo'
 import { ganchosDaExecucao } from './ganchos'
 import { oQueElaLembra } from './lembranca'
@@ -32,7 +33,6 @@ import {
   respondeu,
   terminouSemResposta,
 } from './resultado'
-import { armarNaEntrada } from './trava-da-entrada'
 import { vezDeAbrir } from './vez-de-abrir'
 
 const PAROU_COM_A_LIMPEZA: Execucao = { ok: false, texto: INTERRUPCOES.limpeza.aoGestor, parou: 'limpa' }

@@ -127,7 +127,7 @@ test('a saudação e o aviso de privacidade vêm até um menu sair, e quem agrad
   const fabio = loja.cliente('Fábio')
   loja.whatsapp.falhar('enviar', { alvo: fabio.chatId })
   fabio.escrever('oi')
-  await loja.registrou('não consegui enviar a mensagem no WhatsApp')
+  await loja.registrou('Não consegui enviar a mensagem no WhatsApp')
   for (const texto of ['oi?', '1', 'obrigado']) fabio.escrever(texto)
   await esperar(fabio.recebidas).toEqual([
     COM_SAUDACAO,

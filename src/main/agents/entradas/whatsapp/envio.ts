@@ -30,10 +30,7 @@ export async function enviarSemLembrar(
   if (!texto.trim() || runtime.descartado) return false
   const saida = await enviarTexto({ de, para: chatId, slot, colonia: runtime.colonia }, texto)
   if (saida.desfecho === 'enviado') return true
-  runtime.log(
-    'erro',
-    `Atendimento por menu: não consegui enviar a mensagem no WhatsApp: ${porQueNaoSaiu(saida)}`,
-  )
+  runtime.log('erro', `Não consegui enviar a mensagem no WhatsApp: ${porQueNaoSaiu(saida)}`)
   return false
 }
 

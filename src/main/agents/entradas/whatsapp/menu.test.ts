@@ -89,7 +89,7 @@ test('o menu e o texto pronto que não saíram saem na mensagem seguinte', async
   await escrever('1', falhar)
   await escrever('e aí?')
   expect(enviadas(ANA)).toEqual([expect.stringContaining('Meu pedido'), '1: Das 8 às 18.'])
-  expect(registros()[0]).toBe('Atendimento por menu: não consegui enviar a mensagem no WhatsApp: caiu')
+  expect(registros()[0]).toBe('Não consegui enviar a mensagem no WhatsApp: caiu')
 })
 
 test('a transferência sem gatilho e fora do horário diz as duas coisas ao gestor', async () => {

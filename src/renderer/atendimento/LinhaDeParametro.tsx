@@ -41,7 +41,7 @@ export function LinhaDeParametro({ parametro, numero, ferramenta, notas, onMudar
           rotulo={`Nome ${deQual}`}
           rotuloOculto
           placeholder={`${palavras.nome} (ex.: ${palavras.exemplo})`}
-          title={`O nome como o cadastro espera, escrito igual (maiúscula conta). Até ${TETO_NOME_PARAMETRO} caracteres.`}
+          title={`Até ${TETO_NOME_PARAMETRO} caracteres`}
           spellCheck={false}
           maxLength={TETO_NOME_PARAMETRO}
           valor={nome}

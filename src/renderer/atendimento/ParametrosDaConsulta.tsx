@@ -33,7 +33,7 @@ export function ParametrosDaConsulta({ alvo, parametros, onMudar }: Props) {
           {quantos > teto ? `${quantos} nesta opção · o app aceita ${teto}` : `${quantos} de ${teto}`}
         </span>
       </p>
-      <p className="nota">{ferramenta.oQueSaoOsNomes} Maiúscula conta: CPF e cpf são nomes diferentes.</p>
+      <p className="nota">{ferramenta.oQueSaoOsNomes}</p>
       {quantos === 0 ? (
         <p className="nota">
           Nenhum: a resposta é a mesma para todos, como o cardápio de hoje. Para responder a cada cliente com

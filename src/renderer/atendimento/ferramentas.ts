@@ -19,9 +19,8 @@ export type Ferramenta = {
   parametro: Parametro
 }
 
-type Parametro = Record<'nome' | 'doNome' | 'exemplo' | 'titulo' | 'somar' | 'noTeto', string> & {
-  teto: number
-}
+type Palavras = 'nome' | 'doNome' | 'exemplo' | 'titulo' | 'somar' | 'noTeto' | 'comONumero'
+type Parametro = Record<Palavras, string> & { teto: number }
 
 const CAMPO: Parametro = {
   nome: 'campo',
@@ -31,6 +30,8 @@ const CAMPO: Parametro = {
   somar: 'Somar um campo a esta opção',
   teto: TETO_PARAMETROS_OPCAO,
   noTeto: `Uma opção vai até ${TETO_PARAMETROS_OPCAO} campos.`,
+  comONumero:
+    'O app põe o número verificado deste cliente, só os dígitos e com o 55 (ex.: 5541999990000): é assim que o seu sistema precisa guardá-lo. Ao consultar, ele tenta com e sem o nono dígito.',
 }
 
 const COLUNA: Parametro = {
@@ -41,6 +42,8 @@ const COLUNA: Parametro = {
   somar: 'Somar uma coluna a esta opção',
   teto: 1,
   noTeto: 'O app só procura em uma planilha por uma coluna.',
+  comONumero:
+    'O app procura o número verificado deste cliente. Na planilha ele pode estar escrito de qualquer jeito, desde que com o DDD, como (41) 99999-0000.',
 }
 
 export const FERRAMENTAS: Record<FerramentaDaOpcao, Ferramenta> = {
@@ -62,7 +65,7 @@ export const FERRAMENTAS: Record<FerramentaDaOpcao, Ferramenta> = {
     aConexao: 'A planilha',
     semConexao: 'Você ainda não tem planilha cadastrada.',
     oQueSaoOsNomes:
-      'Os nomes aqui são colunas da planilha, escritas igual à primeira linha dela. O app procura a linha em que aquela coluna tem aquele valor.',
+      'O nome da coluna é o que está na primeira linha da planilha. O app procura a linha em que ela tem aquele valor.',
     parametro: COLUNA,
   },
   chamar_api: {

@@ -6,8 +6,7 @@ import { aviso, type Nota, nota } from './nota'
 
 type Campos = { aceitos: string[]; exigidos: string[] }
 
-const DO_CONTATO =
-  'O app põe o número verificado deste cliente, só os dígitos (ex.: 5541999990000): ninguém consegue consultar o de outra pessoa.'
+const SO_O_DELE = 'Ninguém consegue consultar o de outra pessoa.'
 const SEM_PERGUNTA =
   'Escreva a pergunta que o cliente recebe. Sem ela, quem escolher esta opção vai para uma pessoa.'
 
@@ -23,7 +22,7 @@ export function notasDoParametro(
   const repetido = nome !== '' && todos.filter((outro) => outro.nome.trim() === nome).length > 1
   return [
     !!falta && aviso(falta),
-    !falta && de === 'contato' && nota(DO_CONTATO),
+    !falta && de === 'contato' && nota(`${ferramenta.parametro.comONumero} ${SO_O_DELE}`),
     !falta && de === 'texto-livre' && aviso(doTextoLivre(nome)),
     repetido && aviso(nomeRepetido(nome)),
   ].filter((talvez) => talvez !== false)

@@ -1,4 +1,6 @@
 import { type Folego, novoFolego } from '#main/base/aos-poucos'
+import { digitosDoNumero, formasDoMesmoNumero } from '#main/base/chats'
+import { destinoDeEnvio } from '#main/base/destinatario'
 import type { Visao } from './colunas'
 import { chaveDeComparacao } from './comparacao'
 import type { Linha } from './grade'
@@ -9,9 +11,13 @@ export type Filtro = {
   /** Vazia não filtra; senão, a célula dela tem de ser `igualA`. */
   coluna: string
   igualA: string
+  /** `igualA` é um telefone, e a célula com ele conta do jeito que estiver escrita. */
+  comoTelefone?: boolean
   /** Zero ou menos: o teto da própria planilha. */
   linhas: number
 }
+
+const ENTRE_TELEFONES = /[/;,|\n]| (?:e|ou) /i
 
 type Filtradas = { ok: true; linhas: Linha[] } | { ok: false; recusa: string }
 
@@ -25,11 +31,14 @@ export async function filtrarLinhas(visao: Visao, filtro: Filtro, quantas: numbe
   // Pela chave: um acento solto também é vazio, e traria toda linha com essa célula em branco.
   if (coluna && !igualA) return { ok: false, recusa: `você informou a coluna "${coluna}" e não o valor` }
 
+  const formas = filtro.comoTelefone ? formasDoMesmoNumero(filtro.igualA) : []
+  const naCelula = (celula: string) =>
+    chaveDeComparacao(celula) === igualA || (formas.length > 0 && temUmDosTelefones(celula, formas))
   const linhas: Linha[] = []
   const folego = novoFolego()
   for (const linha of visao.linhas) {
     if (folego.acabou()) await folego.tomar()
-    if (coluna && chaveDeComparacao(linha.at(indice) ?? '') !== igualA) continue
+    if (coluna && !naCelula(linha.at(indice) ?? '')) continue
     if (procurar && !(await contem(linha, procurar, folego))) continue
     if (linhas.push(linha) === quantas) break
   }
@@ -47,6 +56,16 @@ export function buscaVaziaEmUmPedaco(nome: string, { colunas, linhas }: Visao, f
 
 const colunaQueNaoExiste = (coluna: string, { colunas }: Visao): string =>
   `a coluna "${coluna}" não existe nesta planilha (as que você pode usar são: ${colunas.join(', ')})`
+
+/** De dois telefones na célula, cada um conta sozinho: o que veio sem DDD não é de ninguém. */
+const temUmDosTelefones = (celula: string, formas: string[]): boolean =>
+  celula.split(ENTRE_TELEFONES).some((escrito) => formas.includes(telefoneEscrito(escrito)))
+
+function telefoneEscrito(escrito: string): string {
+  const numero = destinoDeEnvio(escrito)
+  // O "+" diz que o país já está ali: "+55 99000-0001" não tem DDD, e não é de quem mora no DDD 55.
+  return numero && escrito.includes('+') ? digitosDoNumero(escrito).replace(/^550+/, '55') : numero
+}
 
 async function contem(linha: Linha, procurar: string, folego: Folego): Promise<boolean> {
   for (const texto of linha.values()) {

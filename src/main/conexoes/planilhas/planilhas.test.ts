@@ -142,6 +142,37 @@ test('quem só leu um pedaço do arquivo diz isso, ache a linha ou não', async 
   expect(await ler(celulaEnorme, {}, { procurar: 'zelia' })).toMatchObject(recusada('vazia', 'PARTE'))
 })
 
+test.for<[celula: string, acha: boolean]>([
+  ['5511990000001', true],
+  ['+55 (011) 99000-0001', true],
+  ['(11) 99000-0001', true],
+  ['011 9.9000.0001', true],
+  ['11990000001', true],
+  ['11 9000-0001', true],
+  ['(11) 99000-0001 / 3333-4444', true],
+  ['(11) 3333-4444 ou 11 99000-0001', true],
+  ['', false],
+  ['99000-0001', false],
+  ['(21) 99000-0001', false],
+  ['(11) 3333-4444 / 99000-0001', false],
+  ['(11) 99000-0001 ramal 2', false],
+  ['sem telefone', false],
+])('o telefone de quem escreveu, com "%s" na célula: %s', async ([celula, acha]) => {
+  const arquivo = csv(`nome;fone\nAna;"${celula}"`)
+  for (const igualA of ['5511990000001', '551190000001'])
+    expect(await ler(arquivo, {}, { coluna: 'Fone', igualA, comoTelefone: true })).toMatchObject({ ok: acha })
+})
+
+test.for([
+  ['do DDD 55', '5555990000001', '+55 99000-0001', '(55) 99000-0001'],
+  ['de outro país', '14155552671', '(14) 15555-2672', '+1 (415) 555-2671'],
+] as const)('o telefone %s não se confunde com o de outra pessoa', async ([, igualA, alheio, dele]) => {
+  const arquivo = csv(`fone\n${alheio}\n${dele}`)
+  expect(await ler(arquivo, {}, { coluna: 'fone', igualA, comoTelefone: true })).toMatchObject({
+    tabela: { linhas: [[dele]] },
+  })
+})
+
 const filtrosRecusados: [filtro: Partial<Filtro>, motivo: string, trecho: string][] = [
   [
     { coluna: 'CPF', igualA: '1' },

@@ -63,7 +63,11 @@ describe('de onde vem cada valor', () => {
       campo('item', { de: 'texto-livre' }),
     ]
     const resolucao = resolverParametros(ANA, consulta(...parametros), { resp_numero_do_cliente: '77' })
-    expect(resolucao).toMatchObject({ tipo: 'pronto', perguntas: 1, escopo: { livres: ['item'] } })
+    expect(resolucao).toMatchObject({
+      tipo: 'pronto',
+      perguntas: 1,
+      escopo: { comONumero: ['__proto__'], livres: ['item'] },
+    })
     expect(resolucao.tipo === 'pronto' && Object.entries(resolucao.escopo.valores)).toEqual([
       ['__proto__', '5541999990001'],
       ['loja', 'centro'],

@@ -310,6 +310,7 @@ test.for<[caso: string, escreve: string, gravado: string, acha: boolean]>([
       ferramenta,
       alvo: Object.values(alvo).join(''),
       valores: { [campo]: escreve },
+      comONumero: [campo],
       livres: [],
     }
     const { usar, registros } = execucao({
@@ -317,8 +318,22 @@ test.for<[caso: string, escreve: string, gravado: string, acha: boolean]>([
       detalhes: { chatId: `${escreve}@c.us`, escopo },
     })
     expect((await usar(ferramenta, alvo)).includes('bolo dele'), ferramenta).toBe(acha)
-    expect(registros, ferramenta).toHaveLength(acha ? 2 : 1)
+    expect(registros, ferramenta).toHaveLength(acha && ferramenta !== 'ler_planilha' ? 2 : 1)
   }
+  writeFileSync(arquivo, CLIENTES)
+})
+
+test('em uma planilha, só o número que o app pôs é procurado como telefone', async () => {
+  writeFileSync(arquivo, 'Telefone;Nome\n(11) 98765-4321;bolo dela')
+  const FONE_DELA = { telefone: '5511987654321' }
+  const procurar = async (campos: Pick<EscopoDaOpcao, 'valores' | 'comONumero' | 'livres'>) => {
+    const { usar } = doCliente({ ferramenta: 'ler_planilha', alvo: 'clientes', ...campos })
+    const valores = campos.livres.length > 0 ? FONE_DELA : {}
+    return (await usar('ler_planilha', { planilha: 'clientes', valores })).includes('bolo dela')
+  }
+  expect(await procurar({ valores: FONE_DELA, comONumero: ['telefone'], livres: [] })).toBe(true)
+  expect(await procurar({ valores: FONE_DELA, livres: [] })).toBe(false)
+  expect(await procurar({ valores: {}, livres: ['telefone'] })).toBe(false)
   writeFileSync(arquivo, CLIENTES)
 })
 

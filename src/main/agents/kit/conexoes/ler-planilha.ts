@@ -94,7 +94,8 @@ const naOpcaoDoMenu = ferramenta({
     if (recusado) return recusar(recusado)
     const [coluna = ''] = campos
     const igualA = apara(valoresFinais(escopo, valores)[coluna])
-    return lerPlanilhaCadastrada(planilha, { procurar: '', coluna, igualA, linhas }, execucao)
+    const comoTelefone = escopo?.comONumero?.includes(coluna)
+    return lerPlanilhaCadastrada(planilha, { procurar: '', coluna, igualA, comoTelefone, linhas }, execucao)
   },
 })
 
@@ -124,7 +125,7 @@ function lerPlanilhaCadastrada(nome: string, filtro: Filtro, execucao: ExecucaoD
       {
         valores: { procurar: filtro.procurar, igualA: filtro.igualA },
         pedir: (valores) => planilhas.lerPlanilha({ ...pedido, filtro: { ...filtro, ...valores } }),
-        achou: ({ registro }) => registro.motivo !== 'vazia',
+        achou: ({ registro }) => filtro.comoTelefone || registro.motivo !== 'vazia',
         registrar: ({ registro }) => avisarConexao(registro, execucao),
       },
       execucao,

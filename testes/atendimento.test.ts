@@ -5,7 +5,7 @@ import { appComObrela } from '#apoio/app-com-obrela'
 import { apertar, irAte } from '#apoio/teclado'
 
 const MENU = [
-  'Olá! Sou Lia, assistente digital da nossa empresa. Posso te ajudar com as opções abaixo.',
+  'Olá! Sou Lia, assistente digital de nossa empresa. Posso te ajudar com as opções abaixo.',
   '1 - Encomendar bolo\n2 - Pedir um orçamento\n3 - Falar com uma pessoa',
   'Responda com o número da opção.',
 ].join('\n\n')

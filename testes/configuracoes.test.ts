@@ -10,6 +10,7 @@ import { montarMenu } from '#main/store/atendimento/ofertas'
 import { normalizarGestor } from '#main/store/gestor/gestor'
 import { type ConfigAtendimento, type OpcaoDoMenu, type Roteiro, roteiroVazio } from '#shared/atendimento'
 import type { Atendentes } from '#shared/canais'
+import type { ConexaoNaTela } from '#shared/conexoes'
 import type { Ant } from '#shared/obrelas'
 import type { ConfigPiloto } from '#shared/piloto'
 
@@ -307,6 +308,29 @@ test('outra ferramenta esvazia só o alvo, outra origem leva o valor, e outra a�
   expect(await pagina.getByRole('tab', { selected: true }).and(pagina.locator(':focus')).innerText()).toBe(
     'Conexões',
   )
+})
+
+test('de uma planilha ele escolhe a coluna, e a que ela não tem é dita', async () => {
+  const planilha: ConexaoNaTela = {
+    ...{ id: 'p', nome: 'ordens', tipo: 'planilha', descricao: '', modo: 'leitura', obrelas: ['lia'] },
+    ...{ somenteGestor: false, temCredencial: false, consultas: [] },
+  }
+  const acao = { ...CONSULTA.acao, ferramenta: 'ler_planilha', alvo: 'ordens' } as const
+  const { pagina, campo, tela, roteiroGravado } = await abrir({
+    roteiro: { opcoes: [{ ...CONSULTA, acao }] as OpcaoDoMenu[] },
+    principal: {
+      'conexoes:listar': () => ({ conexoes: [planilha], problemas: [], criadoras: [] }),
+      'conexoes:testar': () => ({ ok: true, mensagem: '', colunas: ['Cliente', 'Telefone'] }),
+    },
+  })
+  await expect.poll(tela).toContain('A planilha ordens não tem a coluna cpf.')
+  await campo('Nome da coluna 1').selectOption('Telefone')
+  await campo('Origem da coluna 1').selectOption('contato')
+  await expect
+    .poll(() => roteiroGravado()?.opcoes[0]?.acao)
+    .toMatchObject({ parametros: [{ nome: 'Telefone', origem: { de: 'contato' } }] })
+  expect(await tela()).not.toContain('não tem a coluna')
+  expect(await falhasDeAcessibilidade(pagina)).toEqual([])
 })
 
 const AVISOS =

@@ -107,4 +107,9 @@ export type PedidoDeRevisao = {
   ligado?: boolean
 }
 
-export type TesteDeConexao = { ok: boolean; mensagem: string }
+export type TesteDeConexao = {
+  ok: boolean
+  mensagem: string
+  /** As que uma Obrela vê, só da planilha que abriu. */
+  colunas?: string[]
+}

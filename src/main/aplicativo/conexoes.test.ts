@@ -232,7 +232,12 @@ test('o teste de uma planilha diz o que falta para a Obrela abri-la', async () =
   expect(listar().conexoes[0]?.problema).toContain('nenhuma pasta liberada para Ziva, Tevo')
   expect(await testar('planilha:precos')).toEqual(resultado(false, '(1 KB), mas o arquivo não está'))
   store.setAcesso('tevo', { pastas: [{ caminho: pasta, modo: 'ler' }] })
-  expect(await testar('planilha:precos')).toEqual(resultado(true, 'consigo abrir para leitura'))
+  expect(await testar('planilha:precos')).toEqual({
+    ...resultado(true, 'As colunas dela: a, b.'),
+    colunas: ['a', 'b'],
+  })
+  writeFileSync(arquivo, '')
+  expect(await testar('planilha:precos')).toEqual(resultado(false, 'mas o arquivo está vazio'))
 
   const escolhas = [arquivo, join(pasta, 'precos.xls'), join(caminhoDoRegistro(), '..', 'senhas.txt'), null]
   vi.spyOn(seletores, 'escolherArquivo').mockImplementation(async () => escolhas.shift() ?? null)

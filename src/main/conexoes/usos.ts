@@ -78,8 +78,9 @@ export function linhaDeRegistroDeCadastro(registro: RegistroDeCadastro): string 
   return linha(registro, `${acao} ${alvo(registro)}`, destino || '(sem destino)', liberacao, desfecho)
 }
 
+/** Não achar a linha não é uma recusa, e o "0 linha(s)" já o diz. */
 const linha = ({ motivo }: Registro, ...partes: string[]): string =>
-  [...partes, ...(motivo ? [`recusa: ${motivo}`] : [])].join(' · ')
+  [...partes, ...(motivo && motivo !== 'vazia' ? [`recusa: ${motivo}`] : [])].join(' · ')
 
 const medidas = ({ duracaoMs, bytes }: Medido): string[] =>
   bytes > 0 ? [`${duracaoMs} ms`, `${bytes} B`] : [`${duracaoMs} ms`]

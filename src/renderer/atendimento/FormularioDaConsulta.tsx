@@ -49,11 +49,13 @@ export function FormularioDaConsulta(props: Props) {
       <Campo
         rotulo="Ordem para a Obrela"
         placeholder="O que buscar (ex.: os próximos horários livres desta semana)"
+        // Sempre à vista: o que some enquanto ele digita tira os botões de baixo do lugar.
+        dica="Sem ordem, ela decide sozinha o que contar do que achar."
         maxLength={TETO_CARACTERES_INSTRUCAO}
         valor={consulta.instrucao}
         mudar={(instrucao) => mudar({ instrucao })}
       />
-      <Notas notas={notasDoAlvo(alvo, consulta.instrucao, atendente)} onIrParaConexoes={onIrParaConexoes} />
+      <Notas notas={notasDoAlvo(alvo, atendente)} onIrParaConexoes={onIrParaConexoes} />
       <ParametrosDaConsulta
         alvo={alvo}
         parametros={consulta.parametros}

@@ -10,6 +10,7 @@ import { Campo, Escolha } from '../pecas/Campo'
 import type { Ferramenta } from './ferramentas'
 import { Notas } from './Notas'
 import type { Nota } from './nota'
+import { colunaDeNome } from './useColunas'
 
 type De = OrigemDoParametro['de']
 
@@ -24,29 +25,50 @@ type Props = {
   parametro: ParametroDaOpcao
   numero: number
   ferramenta: Ferramenta
+  /** As da planilha, para ele escolher em vez de escrever; nenhuma, se não for uma ou se ela não abrir. */
+  colunas: string[]
   notas: Nota[]
   onMudar: (campos: Partial<ParametroDaOpcao>) => void
   onRemover: () => void
 }
 
-export function LinhaDeParametro({ parametro, numero, ferramenta, notas, onMudar, onRemover }: Props) {
+export function LinhaDeParametro({
+  parametro,
+  numero,
+  ferramenta,
+  colunas,
+  notas,
+  onMudar,
+  onRemover,
+}: Props) {
   const { nome, origem } = parametro
   const palavras = ferramenta.parametro
   const deQual = `${palavras.doNome} ${numero}`
   return (
     <li className="parametro">
       <div className="parametro-topo">
-        <Campo
-          className="parametro-nome"
-          rotulo={`Nome ${deQual}`}
-          rotuloOculto
-          placeholder={`${palavras.nome} (ex.: ${palavras.exemplo})`}
-          title={`Até ${TETO_NOME_PARAMETRO} caracteres`}
-          spellCheck={false}
-          maxLength={TETO_NOME_PARAMETRO}
-          valor={nome}
-          mudar={(nome) => onMudar({ nome })}
-        />
+        {colunas.length > 0 ? (
+          <Escolha
+            rotulo={`Nome ${deQual}`}
+            rotuloOculto
+            valor={colunaDeNome(nome, colunas) ?? nome}
+            opcoes={['', ...new Set(colunas)]}
+            rotular={(coluna) => coluna || 'Escolha a coluna...'}
+            mudar={(nome) => onMudar({ nome })}
+          />
+        ) : (
+          <Campo
+            className="parametro-nome"
+            rotulo={`Nome ${deQual}`}
+            rotuloOculto
+            placeholder={`${palavras.nome} (ex.: ${palavras.exemplo})`}
+            title={`Até ${TETO_NOME_PARAMETRO} caracteres`}
+            spellCheck={false}
+            maxLength={TETO_NOME_PARAMETRO}
+            valor={nome}
+            mudar={(nome) => onMudar({ nome })}
+          />
+        )}
         <Escolha
           rotulo={`Origem ${deQual}`}
           rotuloOculto

@@ -6,6 +6,7 @@ import type { Alvo } from './alvo'
 import { LinhaDeParametro } from './LinhaDeParametro'
 import { Notas } from './Notas'
 import { conferirCampos, notaDasPerguntas, notasDoParametro } from './notas-dos-parametros'
+import { useColunas } from './useColunas'
 
 // Incompleto de propósito: nada é consultado antes de o gestor dizer de onde vem o valor.
 const PARAMETRO_NOVO: ParametroDaOpcao = { nome: '', origem: { de: 'resposta', pergunta: '' } }
@@ -16,12 +17,14 @@ export function ParametrosDaConsulta({ alvo, parametros, onMudar }: Props) {
   const { ferramenta } = alvo
   const { nome, titulo, teto, somar, noTeto } = ferramenta.parametro
   const quantos = parametros.length
+  const colunas = useColunas(alvo)
   const lista = useRef<HTMLUListElement>(null)
   const botaoDeAdicionar = useRef<HTMLButtonElement>(null)
 
   function trocarEFocar(novos: ParametroDaOpcao[], lugar: number): void {
     flushSync(() => onMudar(novos))
-    const proximo = lista.current?.children[lugar]?.querySelector('input') ?? botaoDeAdicionar.current
+    const proximo =
+      lista.current?.children[lugar]?.querySelector<HTMLElement>('input, select') ?? botaoDeAdicionar.current
     proximo?.focus()
   }
 
@@ -47,6 +50,7 @@ export function ParametrosDaConsulta({ alvo, parametros, onMudar }: Props) {
               parametro={parametro}
               numero={lugar + 1}
               ferramenta={ferramenta}
+              colunas={colunas}
               notas={notasDoParametro(parametro, parametros, ferramenta)}
               onMudar={(campos) => onMudar(parametros.with(lugar, { ...parametro, ...campos }))}
               onRemover={() => trocarEFocar(parametros.toSpliced(lugar, 1), lugar)}
@@ -54,7 +58,7 @@ export function ParametrosDaConsulta({ alvo, parametros, onMudar }: Props) {
           ))}
         </ul>
       )}
-      <Notas notas={conferirCampos(parametros, alvo)} />
+      <Notas notas={conferirCampos(parametros, alvo, colunas)} />
       <Botao
         ref={botaoDeAdicionar}
         travado={quantos >= teto}

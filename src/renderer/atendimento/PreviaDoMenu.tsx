@@ -1,5 +1,6 @@
 import { useEffect, useId } from 'react'
 import type { Roteiro } from '#shared/atendimento'
+import { TELAS } from '#shared/telas'
 import { Lido } from '../pecas/Lido'
 import { useLeitura } from '../pecas/useLeitura'
 import { contarIncompletas, contarNoMenu } from './menu'
@@ -27,6 +28,7 @@ export function PreviaDoMenu({ roteiro, roda }: Props) {
       ) : (
         <>
           <PrimeiraMensagemDoMenu roteiro={roteiro} titulo={titulo} />
+          <SemNomeDaEmpresa saudacao={roteiro.saudacao} />
           <p className="nota">
             {!roda && `${roteiro.obrelaId ? SEM_RODAR : SEM_ATENDENTE} `}
             Quando o menu volta na mesma conversa, vai sem a saudação e sem o aviso.
@@ -50,14 +52,28 @@ function PrimeiraMensagemDoMenu({ roteiro, titulo }: { roteiro: Roteiro; titulo:
   return (
     <Lido leitura={leitura} espera="Montando a prévia..." falha="Não consegui montar a prévia.">
       {(texto) => (
-        // biome-ignore lint/a11y/noNoninteractiveTabindex: o balão rola, e quem usa o teclado também o lê até o fim.
-        <section className="previa-balao" aria-labelledby={titulo} tabIndex={0}>
+        <section className="previa-balao" aria-labelledby={titulo}>
           <p>
             <TextoDoWhatsApp texto={texto} />
           </p>
         </section>
       )}
     </Lido>
+  )
+}
+
+/** A saudação vazia também o diz: o cliente recebe a padrão. */
+function SemNomeDaEmpresa({ saudacao }: Pick<Roteiro, 'saudacao'>) {
+  const { valor: empresa } = useLeitura({
+    ler: talvim.empresa.obter,
+    rastro: '[atendimento] não consegui ler o nome da empresa',
+  })
+  const citada = !saudacao.trim() || saudacao.includes('{empresa}')
+  if (!citada || empresa === undefined || empresa?.nome.trim()) return null
+  return (
+    <p className="nota aviso">
+      O cliente lê "nossa empresa" porque falta o nome da sua. Escreva-o em {TELAS.empresa}.
+    </p>
   )
 }
 

@@ -109,14 +109,11 @@ describe('o alvo', () => {
       ['cpf', 'alcança'],
     ],
   ])('%s', (_caso, conexoes, muda, trechos) => {
-    conferir(notasDoAlvo(alvoEm(conexoes, muda), 'Diga a situação.', LIA), trechos)
+    conferir(notasDoAlvo(alvoEm(conexoes, muda), LIA), trechos)
   })
 
-  test('sem atendente ninguém está barrada, e a falta de ordem vem por último', () => {
-    conferir(notasDoAlvo(alvoEm([planilha({ obrelas: [] })]), ' ', undefined), [
-      'alcança',
-      'Sem ordem escrita',
-    ])
+  test('sem atendente ninguém está barrada', () => {
+    conferir(notasDoAlvo(alvoEm([planilha({ obrelas: [] })]), undefined), ['alcança'])
   })
 
   test.each<[Partial<ConsultaNaTela>, string]>([
@@ -129,7 +126,8 @@ describe('o alvo', () => {
   })
 })
 
-test.each<[string, ConexaoNaTela, string[], string[]]>([
+const COLUNAS = ['Cliente', 'Situação']
+test.each<[string, ConexaoNaTela, string[], string[], colunas?: string[]]>([
   ['o campo certo', banco(), [' cpf ', ''], []],
   ['em maiúsculas', banco(), ['CPF'], ['!Escreva cpf.', '!cpf: este campo é exigido']],
   ['um que ela não tem', banco(), ['cep'], ['!Campos aceitos: cpf.', '!todo campo é obrigatório']],
@@ -143,10 +141,12 @@ test.each<[string, ConexaoNaTela, string[], string[]]>([
   ['na API, o opcional pode faltar', API, ['cpf'], []],
   ['na API, o obrigatório não', API, ['cep'], ['!Some uma linha']],
   ['uma coluna qualquer', planilha(), ['Telefone'], []],
+  ['uma coluna dela, sem acento', planilha(), [' situacao'], [], COLUNAS],
+  ['uma que ela não tem', planilha(), ['Telefone'], ['!não tem a coluna Telefone'], COLUNAS],
   ['duas colunas', planilha(), ['a', 'b'], ['!Com 2 colunas']],
-])('os campos: %s', (_caso, cadastrada, nomes, trechos) => {
+])('os campos: %s', (_caso, cadastrada, nomes, trechos, colunas = []) => {
   const parametros = nomes.map((nome) => ({ nome, origem: CONTATO }))
-  conferir(conferirCampos(parametros, alvoEm([cadastrada])), trechos)
+  conferir(conferirCampos(parametros, alvoEm([cadastrada]), colunas), trechos)
 })
 
 test.each<[string, string, OrigemDoParametro, string[]]>([

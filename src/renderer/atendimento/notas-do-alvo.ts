@@ -12,13 +12,11 @@ const soDoGestor = (ondeTirar: string): string =>
   `Isto está marcado como "só quando eu pedir", e no menu quem pede é o cliente: a opção não vai funcionar, e quem a escolher vai para uma pessoa. ${ondeTirar}`
 const NA_CONSULTA = `Em ${ABAS.conexoes}, tire a marca dessa consulta, ou escolha outra.`
 const NA_CONEXAO = `Em ${ABAS.conexoes}, clique em "${CONTROLES.corrigirConexao}" nessa conexão e tire a marca, ou escolha outra.`
-const SEM_INSTRUCAO =
-  'Sem ordem escrita, a Obrela decide sozinha o que contar do que ela achar. Em "Ordem para a Obrela" você pode escrever, por exemplo, "responda só o horário".'
 
 const ACHA_POR_UM_PEDACO = /(?:\b(?:i?like|regexp|rlike|similar\s+to)\b|~)[^=<>]*:[a-z_]/i
 
 /** Na ordem em que aparecem: o que falta, o que o alvo é, o que impede, o que a opção alcança. */
-export function notasDoAlvo(alvo: Alvo, instrucao: string, atendente: Atendente | undefined): Nota[] {
+export function notasDoAlvo(alvo: Alvo, atendente: Atendente | undefined): Nota[] {
   const { ferramenta, nome, conexoesDoTipo, cadastrados, escolhido } = alvo
   const semConsultas = ferramenta.tipo === 'banco' && cadastrados.length === 0
   return [
@@ -28,7 +26,6 @@ export function notasDoAlvo(alvo: Alvo, instrucao: string, atendente: Atendente 
     !!nome && !escolhido && !semConsultas && aviso(naoCadastrado(alvo)),
     ...(escolhido ? notasDoEscolhido(alvo, escolhido, atendente) : []),
     !!nome && nota(alcance(cortar(nome, 60))),
-    !instrucao.trim() && nota(SEM_INSTRUCAO),
   ].filter((talvez) => talvez !== false)
 }
 

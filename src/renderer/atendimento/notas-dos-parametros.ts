@@ -3,6 +3,7 @@ import { cortar } from '../formatos/cortar'
 import type { Alvo, Cadastrado } from './alvo'
 import type { Ferramenta } from './ferramentas'
 import { aviso, type Nota, nota } from './nota'
+import { colunaDeNome } from './useColunas'
 
 type Campos = { aceitos: string[]; exigidos: string[] }
 
@@ -28,10 +29,14 @@ export function notasDoParametro(
   ].filter((talvez) => talvez !== false)
 }
 
-/** Os nomes declarados diante dos que o alvo espera. De uma planilha a tela não conhece as colunas. */
-export function conferirCampos(parametros: ParametroDaOpcao[], alvo: Alvo): Nota[] {
-  if (alvo.ferramenta.tipo === 'planilha')
-    return parametros.length > 1 ? [aviso(colunasDemais(parametros.length))] : []
+/** Os nomes declarados diante dos que o alvo espera. */
+export function conferirCampos(parametros: ParametroDaOpcao[], alvo: Alvo, colunas: string[]): Nota[] {
+  if (alvo.ferramenta.tipo === 'planilha') {
+    if (parametros.length > 1) return [aviso(colunasDemais(parametros.length))]
+    const nome = parametros[0]?.nome.trim()
+    const falta = nome && colunas.length > 0 && !colunaDeNome(nome, colunas)
+    return falta ? [aviso(colunaQueFalta(nome, alvo))] : []
+  }
   const campos = alvo.escolhido && camposDe(alvo.escolhido)
   if (!campos) return []
 
@@ -84,6 +89,9 @@ const nomeRepetido = (nome: string): string =>
 
 const colunasDemais = (quantas: number): string =>
   `Com ${quantas} colunas, quem escolher esta opção vai para uma pessoa: o app só procura em uma planilha por uma coluna. Deixe só uma.`
+
+const colunaQueFalta = (coluna: string, { nome }: Alvo): string =>
+  `A planilha ${cortar(nome, 44)} não tem a coluna ${cortar(coluna, 40)}. Como está, quem escolher esta opção vai para uma pessoa. Escolha outra.`
 
 function camposDe({ conexao, consulta }: Cadastrado): Campos | undefined {
   const parametros = consulta?.parametros ?? conexao.api?.parametros

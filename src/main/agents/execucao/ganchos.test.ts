@@ -75,6 +75,16 @@ const casos: [caso: string, contar: (ganchos: GanchosDaExecucao) => void, linha:
     'erro: Consulta recusada em banco "erp" · baixa: banco erp/baixa · (destino não cadastrado) · ESCRITA · 2 linha(s) · 12 ms · recusa: teto',
   ],
   [
+    'a linha que não está na planilha não é um erro',
+    (ganchos) =>
+      ganchos.aoUsarConexao?.({
+        ...{ ...banco, tipo: 'planilha', consulta: '', escrita: false, linhas: 0 },
+        ...{ desfecho: 'recusado', motivo: 'vazia' },
+      }),
+    'arquivo-lido: Procurou e não achou em planilha "erp": planilha erp · erp.example · leitura · 0 linha(s) · 12 ms',
+    'fiz 1 consulta nos sistemas',
+  ],
+  [
     'uma conexão cadastrada',
     (ganchos) => ganchos.aoCadastrarConexao?.(cadastro),
     'tarefa-concluida: Cadastro de conexão (criar) em erp: criar erp · erp.example · liberada para ziva · ok',

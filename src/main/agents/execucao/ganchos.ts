@@ -168,9 +168,12 @@ export function ganchosDaExecucao(
       const { tipo, conexao, consulta, escrita, desfecho, motivo } = registro
       const lugar = comConsulta(`${tipo} "${conexao}"`, consulta)
       const uso = `${lugar}: ${linhaDeRegistroDeConexao(registro)}`
-      coleta.respondeuUmSistema ||= desfecho === 'ok' || motivo === 'vazia'
-      coletarConexao(coleta, desfecho === 'ok', escrita ? lugar : '')
-      if (desfecho === 'recusado') registrar('erro', `Consulta recusada em ${uso}`)
+      const naoAchou = motivo === 'vazia'
+      const respondeu = desfecho === 'ok' || naoAchou
+      coleta.respondeuUmSistema ||= respondeu
+      coletarConexao(coleta, respondeu, escrita ? lugar : '')
+      if (naoAchou) registrar('arquivo-lido', `Procurou e não achou em ${uso}`)
+      else if (desfecho === 'recusado') registrar('erro', `Consulta recusada em ${uso}`)
       else if (desfecho === 'falhou') registrar('erro', `Consulta falhou em ${uso}`)
       else if (escrita) registrar('tarefa-concluida', `MUDOU dados em ${uso}`)
       else registrar('arquivo-lido', `Consultou ${uso}`)

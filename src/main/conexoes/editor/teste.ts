@@ -1,13 +1,15 @@
 import { once } from 'node:events'
-import { access, constants, stat } from 'node:fs/promises'
+import { stat } from 'node:fs/promises'
 import { connect } from 'node:net'
 import { apara } from '#main/base/texto'
 import { verificarCaminho } from '#main/caminhos/caminho-real'
 import { tentar } from '#main/caminhos/disco'
 import { naoExiste } from '#main/caminhos/maquina'
 import { resolverDestino } from '#main/conexoes/apis/destino'
+import { abrirPlanilha } from '#main/conexoes/planilhas/busca'
 import { portaDe, portaServe } from '#main/conexoes/registro/banco'
 import { erroEmUmaLinha, type Linha } from '#main/conexoes/registro/campos'
+import { interpretarPlanilha } from '#main/conexoes/registro/planilha'
 import type { TesteDeConexao } from '#shared/conexoes'
 import { acharLinha, type LinhaDoEditor, lerArquivoDeConexoes } from './linhas'
 import type { ForaDasPastas } from './na-tela'
@@ -17,7 +19,7 @@ const PRAZO_TCP_TESTE_MS = 4_000
 const passou = (mensagem: string): TesteDeConexao => ({ ok: true, mensagem })
 const falhou = (mensagem: string): TesteDeConexao => ({ ok: false, mensagem })
 
-/** Só vê se a conexão é alcançável: nenhum teste leva a credencial nem roda consulta. */
+/** Só vê se a conexão é alcançável: nenhum teste leva a credencial nem roda consulta. De uma planilha, lê as colunas. */
 export async function testarConexaoDoGestor(
   id: string,
   foraDasPastas: ForaDasPastas,
@@ -40,13 +42,15 @@ async function testarPlanilha(linha: Linha, foraDasPastas: ForaDasPastas): Promi
   try {
     const noDisco = await stat(arquivo)
     if (noDisco.isDirectory()) return falhou('O caminho cadastrado é uma pasta, não um arquivo.')
-    await access(arquivo, constants.R_OK)
     const achei = `Achei o arquivo (${Math.max(1, Math.round(noDisco.size / 1_024))} KB)`
     const aviso = foraDasPastas(linha)
     if (aviso) return falhou(`${achei}, mas ${aviso}`)
-    return passou(
-      `${achei} e consigo abrir para leitura. Não li o conteúdo aqui — quem lê é a Obrela, com o filtro do atendimento.`,
-    )
+    const cadastro = interpretarPlanilha(linha)
+    if (!cadastro.ok) return passou(`${achei}.`)
+    const aberta = await abrirPlanilha(cadastro.valor.publico, arquivo)
+    if (!aberta.ok) return falhou(`${achei}, mas ${aberta.recusa}.`)
+    const { colunas } = aberta.visao
+    return { ...passou(`${achei}. As colunas dela: ${colunas.join(', ')}.`), colunas }
   } catch (erro) {
     return naoExiste(erro)
       ? falhou('Não achei este arquivo. Ele pode ter sido movido ou renomeado.')

@@ -4,11 +4,14 @@ import { type MotivoDaConexao, type UsoDeConexao, usoRecusado } from '#main/cone
 import { recortarTabela, TETO_COLUNAS } from '#main/conexoes/tabela'
 import { registroDePlanilha } from '#main/conexoes/usos'
 import { bytesDaPlanilha } from './arquivo'
-import { somenteColunasVisiveis } from './colunas'
+import { somenteColunasVisiveis, type Visao } from './colunas'
 import { buscaVaziaEmUmPedaco, descreverBuscaVazia, type Filtro, filtrarLinhas } from './filtro'
 import type { LeituraDaGrade, Linha } from './grade'
 
 const TETO_BYTES_PADRAO = 16 * 1024
+
+type PlanilhaAberta =
+  { ok: true; visao: Visao; truncado: boolean } | { ok: false; motivo: 'arquivo' | 'formato'; recusa: string }
 
 /** Nada fica guardado: cada busca lê o arquivo como ele está agora. */
 export async function buscarNaPlanilha(
@@ -24,12 +27,9 @@ export async function buscarNaPlanilha(
   const recusar = (motivo: MotivoDaConexao, detalhe: string) =>
     usoRecusado(registro(), motivo, detalhe, planilha.nome)
 
-  const arquivo = await bytesDaPlanilha(caminho)
-  if (!arquivo.ok) return recusar('arquivo', arquivo.recusa)
-  const grade = await lerGrade(arquivo.bytes, caminho, planilha)
-  if (!grade.ok) return recusar('formato', grade.recusa)
-  const visao = await somenteColunasVisiveis(grade.linhas, planilha)
-  if (visao.colunas.length === 0) return recusar('formato', semColunas(planilha))
+  const aberta = await abrirPlanilha(planilha, caminho)
+  if (!aberta.ok) return recusar(aberta.motivo, aberta.recusa)
+  const { visao, truncado } = aberta
 
   const teto =
     filtro.linhas > 0 ? Math.min(planilha.tetoLinhas, Math.ceil(filtro.linhas)) : planilha.tetoLinhas
@@ -38,13 +38,13 @@ export async function buscarNaPlanilha(
   if (!achadas.ok) return recusar('parametro', achadas.recusa)
   if (achadas.linhas.length === 0) {
     const vazia = recusar('vazia', descreverBuscaVazia(visao, filtro))
-    return grade.truncado ? { ...vazia, recusa: buscaVaziaEmUmPedaco(planilha.nome, visao, filtro) } : vazia
+    return truncado ? { ...vazia, recusa: buscaVaziaEmUmPedaco(planilha.nome, visao, filtro) } : vazia
   }
 
   const inteira = {
     colunas: visao.colunas,
     linhas: achadas.linhas.map(primeirasCelulas),
-    truncado: grade.truncado,
+    truncado,
   }
   const { tabela, bytes } = recortarTabela(inteira, teto, TETO_BYTES_PADRAO)
   return {
@@ -52,6 +52,17 @@ export async function buscarNaPlanilha(
     tabela,
     registro: { ...registro(), linhas: tabela.linhas.length, bytes, desfecho: 'ok' },
   }
+}
+
+/** O que o gestor deixou à vista; `truncado`: o arquivo tem mais do que se leu. */
+export async function abrirPlanilha(planilha: PlanilhaPublica, caminho: string): Promise<PlanilhaAberta> {
+  const arquivo = await bytesDaPlanilha(caminho)
+  if (!arquivo.ok) return { ...arquivo, motivo: 'arquivo' }
+  const grade = await lerGrade(arquivo.bytes, caminho, planilha)
+  if (!grade.ok) return { ...grade, motivo: 'formato' }
+  const visao = await somenteColunasVisiveis(grade.linhas, planilha)
+  if (visao.colunas.length === 0) return { ok: false, motivo: 'formato', recusa: semColunas(planilha) }
+  return { ok: true, visao, truncado: grade.truncado }
 }
 
 /** Os leitores trazem bibliotecas que a abertura do aplicativo não carrega. */

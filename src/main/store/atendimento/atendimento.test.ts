@@ -81,6 +81,12 @@ test.each([
     SAUDACAO_PADRAO,
     (saudacao: string) => roteiroCom({ saudacao }).saudacao,
   ],
+  [
+    'da saudação, já sem os dois-pontos',
+    'Olá! Sou {obrela}, assistente digital da {empresa}. Posso te ajudar com as opções abaixo.',
+    SAUDACAO_PADRAO,
+    (saudacao: string) => roteiroCom({ saudacao }).saudacao,
+  ],
 ])(
   'o padrão de antes %s é trocado, e o que o gestor completou fica inteiro',
   (_qual, deAntes, padrao, lido) => {

@@ -36,11 +36,16 @@ import { type CorteDaConfig, normalizarOpcoes } from './opcoes'
 /** O que a abertura achou de errado em um cadastro: a linha do console e o que o gestor lê no relatório. */
 export type AvisoDaAbertura = { linha: string; aviso: string }
 
-/** O aviso de privacidade vem entre ela e as opções: não pode terminar em dois-pontos. */
+/**
+ * O aviso de privacidade vem entre ela e as opções: não pode terminar em dois-pontos.
+ * O "de" serve para todo nome: o "da" erraria com "Pão da Marta".
+ */
 export const SAUDACAO_PADRAO =
-  'Olá! Sou {obrela}, assistente digital da {empresa}. Posso te ajudar com as opções abaixo.'
-const SAUDACAO_DE_ANTES =
-  'Olá! Sou {obrela}, assistente digital da {empresa}. Posso te ajudar com uma destas opções:'
+  'Olá! Sou {obrela}, assistente digital de {empresa}. Posso te ajudar com as opções abaixo.'
+const SAUDACOES_DE_ANTES = [
+  'Olá! Sou {obrela}, assistente digital da {empresa}. Posso te ajudar com uma destas opções:',
+  'Olá! Sou {obrela}, assistente digital da {empresa}. Posso te ajudar com as opções abaixo.',
+]
 
 /** Também vem depois de "Registrei o seu recado." */
 const FORA_DO_HORARIO_PADRAO =
@@ -145,9 +150,9 @@ export function normalizarConfig(
 }
 
 /** O padrão de antes continua gravado em quem nunca o trocou. */
-function fraseOuPadrao(bruto: unknown, padrao: string, padraoDeAntes: string): string {
+function fraseOuPadrao(bruto: unknown, padrao: string, ...padroesDeAntes: string[]): string {
   const frase = textoDoGestor(bruto, TETO_CARACTERES_FRASE)
-  return frase === padraoDeAntes ? padrao : frase || padrao
+  return padroesDeAntes.includes(frase) ? padrao : frase || padrao
 }
 
 export function linhasDoCorte({ opcoesDescartadas, consultasIncompletas }: CorteDaConfig): string[] {
@@ -218,7 +223,7 @@ export function normalizarRoteiro(
     slot,
     ativo: bruto.ativo === true,
     obrelaId: apara(bruto.obrelaId),
-    saudacao: fraseOuPadrao(bruto.saudacao, SAUDACAO_PADRAO, SAUDACAO_DE_ANTES),
+    saudacao: fraseOuPadrao(bruto.saudacao, SAUDACAO_PADRAO, ...SAUDACOES_DE_ANTES),
     avisoLgpd: textoDoGestor(bruto.avisoLgpd, TETO_CARACTERES_FRASE),
     opcoes: normalizarOpcoes(bruto.opcoes, corte),
     gatilhos: comDesconhecidos(conhecidos, gatilhos),

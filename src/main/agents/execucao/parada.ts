@@ -1,13 +1,16 @@
-import type { PorQueParou } from '#main/whatsapp/por-que-parou'
 import { descreverExpediente } from '#shared/expediente'
 import { type Ant, nomeDaObrela } from '#shared/obrelas'
 import { CONTROLES, TELAS } from '#shared/telas'
 
 /** Só para quem não está trabalhando. */
-export function porQueEstaParada({ hired, status }: Ant): PorQueParou {
+export function porQueEstaParada({ hired, status }: Ant) {
   if (!hired) return 'nao-contratada'
   return status === 'pausada' ? 'pausada' : 'fora-do-expediente'
 }
+
+/** Como começa a linha do relatório sobre quem ela não atendeu. */
+export const comoEstavaParada = ({ status, schedule }: Ant): string =>
+  status === 'pausada' ? 'Pausada' : `Fora do expediente (${descreverExpediente(schedule)})`
 
 /** Por que ela não pegou um pedido do gestor, e o que ele pode fazer. */
 export function paradaParaOGestor(ant: Ant): string {

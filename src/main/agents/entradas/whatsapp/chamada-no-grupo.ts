@@ -1,6 +1,6 @@
 import { registrarQueNaoAtendeu } from '#main/agents/entradas/no-relatorio'
 import { run } from '#main/agents/execucao/execucao'
-import { porQueEstaParada } from '#main/agents/execucao/parada'
+import { comoEstavaParada, porQueEstaParada } from '#main/agents/execucao/parada'
 import type { Conversa } from '#main/agents/fila/conversa'
 import type { Lote } from '#main/agents/fila/fila'
 import { lembrarChegada } from '#main/agents/memoria/conversas'
@@ -9,7 +9,6 @@ import { pedidoDaChamadaNoGrupo } from '#main/agents/prompt/whatsapp/chamada-no-
 import type { AntRuntime } from '#main/agents/runtime/runtime'
 import { limparNomeExibido } from '#main/agents/terceiros/remetente'
 import type { PorQueParou } from '#main/whatsapp/por-que-parou'
-import { descreverExpediente } from '#shared/expediente'
 import { enfileirarWhatsApp } from './fila'
 import { falasDoLote, quemDizSer, quemFalou, temAudio } from './lote'
 import { conversaSaiuDeMim } from './reconferencia'
@@ -36,7 +35,7 @@ export async function atenderChamadaNoGrupo(
   if (!runtime.isRunning()) {
     runtime.log(
       'whatsapp-recebido',
-      `Fora do expediente (${descreverExpediente(runtime.ant.schedule)}) — chamaram você pelo nome no grupo "${grupo}" e você não atendeu.`,
+      `${comoEstavaParada(runtime.ant)} — chamaram você pelo nome no grupo "${grupo}" e você não atendeu.`,
     )
     return porQueEstaParada(runtime.ant)
   }

@@ -138,11 +138,13 @@ describe('as perguntas', () => {
   })
 
   test.each([
-    ['que cabe é guardada, e só a consulta espera o expediente', 160, 'fora do expediente'],
-    ['que seria cortada é recusada', 161, 'não consegui guardar o ponto'],
-  ])('a resposta %s', async (_caso, tamanho, motivo) => {
+    ['que cabe é guardada, e só a consulta espera o expediente', 160, 'trabalhando', 'fora do expediente'],
+    ['a quem está pausada não passa por fora do expediente', 160, 'pausada', 'ela estava pausada'],
+    ['que seria cortada é recusada', 161, 'trabalhando', 'não consegui guardar o ponto'],
+  ] as const)('a resposta %s', async (_caso, tamanho, status, motivo) => {
     await comMenu(pergunta('cpf'))
     ziva().stop()
+    store.setStatus('ziva', status)
     for (const texto of ['1', 'x'.repeat(tamanho)]) await escrever(texto)
     expect(depoisDosMenus()).toEqual(['1: Qual cpf?', `1: ${NAO_CONSEGUI}`])
     expect([motivosDosPasses(), dados()]).toEqual([[expect.stringContaining(motivo)], {}])

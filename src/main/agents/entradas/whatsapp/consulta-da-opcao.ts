@@ -1,5 +1,6 @@
 import { registrarQueNaoAtendeu } from '#main/agents/entradas/no-relatorio'
 import { run } from '#main/agents/execucao/execucao'
+import { porQueEstaParada } from '#main/agents/execucao/parada'
 import type { Conversa } from '#main/agents/fila/conversa'
 import type { Lote } from '#main/agents/fila/fila'
 import { alcancaOAlvo } from '#main/agents/kit/conexoes/opcao-sem-alcance'
@@ -71,7 +72,7 @@ async function conduzir(runtime: AntRuntime, entrada: EntradaDaConsulta): Promis
 
   // A pergunta é do aplicativo, e sai mesmo fora do expediente dela.
   if (resolucao.tipo === 'perguntar') return perguntarAoContato(runtime, entrada, resolucao.pergunta)
-  if (!runtime.isRunning()) return 'fora-do-expediente'
+  if (!runtime.isRunning()) return porQueEstaParada(runtime.ant)
   return consultar(runtime, entrada, { escopo: resolucao.escopo, turno, teto })
 }
 

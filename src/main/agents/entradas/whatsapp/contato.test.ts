@@ -270,15 +270,20 @@ test('quem foi pausada com a mensagem na fila não a atende, e diz por quê', as
   expect(execucoes()).toEqual([])
 })
 
-test('fora do expediente ela só registra, e sem ordens nem isso; nos dois casos, lembra', async () => {
+test('parada ela só registra, e sem ordens nem isso; nos dois casos, lembra', async () => {
   ziva().stop()
-  await escrever('tem\npão?')
+  for (const status of ['fora-do-expediente', 'pausada'] as const) {
+    store.setStatus('ziva', status)
+    await escrever('tem\npão?')
+  }
   store.setInstrucoes('ziva', '  ')
   await escrever('alô')
   expect(registros().slice(1)).toEqual([
     'conversa direta — mensagem de quem diz ser "Ana": "tem pão?"',
     expect.stringMatching(/^Fora do expediente \(.+\) — não atendeu quem diz ser "Ana"\.$/),
+    'conversa direta — mensagem de quem diz ser "Ana": "tem pão?"',
+    'Pausada — não atendeu quem diz ser "Ana".',
   ])
-  expect(ziva().conversas.get(ANA)).toHaveLength(2)
+  expect(ziva().conversas.get(ANA)).toHaveLength(3)
   expect([execucoes(), enviadas(ANA)]).toEqual([[], []])
 })

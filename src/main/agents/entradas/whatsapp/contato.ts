@@ -1,7 +1,7 @@
 import { registrarQueNaoAtendeu } from '#main/agents/entradas/no-relatorio'
 import { run } from '#main/agents/execucao/execucao'
 import { podeLerArquivo } from '#main/agents/execucao/modelos'
-import { porQueEstaParada } from '#main/agents/execucao/parada'
+import { comoEstavaParada, porQueEstaParada } from '#main/agents/execucao/parada'
 import type { Conversa } from '#main/agents/fila/conversa'
 import type { Lote } from '#main/agents/fila/fila'
 import { lembrarChegada } from '#main/agents/memoria/conversas'
@@ -14,7 +14,6 @@ import { limparTextoDeTerceiro } from '#main/agents/terceiros/citacao'
 import { primeirosCaracteres, umaLinha } from '#main/base/texto'
 import type { PorQueParou } from '#main/whatsapp/por-que-parou'
 import { podeResponderWhatsApp } from '#shared/acessos'
-import { descreverExpediente } from '#shared/expediente'
 import { nomeDaObrela, temOrdens } from '#shared/obrelas'
 import { enfileirarWhatsApp, estaNaEspera } from './fila'
 import { comTelefone, falasDoLote, quemDizSer, quemFalou, temAudio } from './lote'
@@ -58,8 +57,7 @@ export async function atenderWhatsApp(
   runtime.log('whatsapp-recebido', `${contexto} — mensagem de ${quem}${conflito}: "${trecho}"`)
   // Quem espera a vez não perde o que acrescenta durante uma pausa.
   if (!runtime.isRunning() && !estaNaEspera(runtime, recebida)) {
-    const expediente = descreverExpediente(runtime.ant.schedule)
-    runtime.log('whatsapp-recebido', `Fora do expediente (${expediente}) — não atendeu ${quem}.`)
+    runtime.log('whatsapp-recebido', `${comoEstavaParada(runtime.ant)} — não atendeu ${quem}.`)
     return porQueEstaParada(runtime.ant)
   }
   const mensagem = { ...recebida, contexto }

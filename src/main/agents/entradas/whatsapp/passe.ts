@@ -12,6 +12,8 @@ import { concluirOpcao } from './opcao-aberta'
 export const MOTIVO_DO_EXECUTOR = {
   'opcao-sem-saida': `a opção passou do limite de mensagens sem resolver (${TURNOS_POR_OPCAO} consultas, mais uma mensagem por dado que ela pede)`,
   'obrela-nao-resolveu': 'a Obrela não conseguiu concluir a consulta desta opção',
+  'nao-contratada': 'a Obrela da consulta saiu da equipe',
+  pausada: 'a consulta precisava da Obrela, e ela estava pausada',
   'fora-do-expediente': 'a consulta caiu fora do expediente da Obrela',
   'fluxo-nao-gravou': 'não consegui guardar o ponto do atendimento neste computador',
   'opcao-mal-configurada': `a opção do menu está incompleta em ${CAMINHOS.atendimento}`,

@@ -67,7 +67,6 @@ export async function quandoPronto(): Promise<void> {
     lembrarContaJaAberta(chaveAtiva(), clienteDaContaAtiva()),
   )
   passo('[token] não selei a chave do autenticador:', selarChave)
-  passo('[contas] não dei as boas-vindas:', darBoasVindas)
   passo('[entregas] não preparei as pastas:', prepararPastasDeEntrega)
   passo('[piloto] não consegui resolver endereços na abertura', resolverEnderecosDoPiloto)
   aCada(INTERVALO_DAS_FILAS, '[fila] o tique das filas falhou:', tiqueDasFilas)
@@ -86,6 +85,8 @@ export async function quandoPronto(): Promise<void> {
   aCada(INTERVALO_CONFERENCIA_VINCULO, FALHA_DOS_NUMEROS, conferirNumerosDaEmpresa)
   aCada(INTERVALO_DO_CATALOGO, '[catalogo] atualização falhou:', sincronizarCatalogo)
   passo('[expediente] não comecei a conferir os horários:', iniciarExpediente)
+  // Depois do expediente: elas dizem se a equipe já trabalha.
+  passo('[contas] não dei as boas-vindas:', darBoasVindas)
   // Depois do expediente: antes dele ninguém está de serviço, e a tarefa atrasada gastaria o dia em uma recusa.
   passo('[tarefas] não comecei a conferir os horários:', iniciarTarefas)
   passo('[consolidar] não marquei os resumos:', () => iniciarConsolidacao(TRILHA_GERAL))

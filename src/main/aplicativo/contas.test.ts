@@ -111,12 +111,20 @@ test.each<[caso: string, equipe: Partial<Ant>[], diz: string]>([
   ['ninguém contratada', [{ hired: false, status: 'pausada' }], 'contrate a sua primeira'],
   ['todas pausadas', [{ hired: true, status: 'pausada' }], 'A sua equipe está pausada'],
   [
-    'uma delas trabalha no horário dela',
+    'uma fora do horário dela',
     [
       { hired: true, status: 'pausada' },
       { hired: true, status: 'fora-do-expediente' },
     ],
-    'já podem trabalhar',
+    'começa sozinha no horário',
+  ],
+  [
+    'uma trabalhando',
+    [
+      { hired: true, status: 'fora-do-expediente' },
+      { hired: true, status: 'trabalhando' },
+    ],
+    'já está trabalhando',
   ],
 ])('as boas-vindas, com %s', async (_caso, equipe, diz) => {
   const { comoEstaAEquipe } = await import('./contas')

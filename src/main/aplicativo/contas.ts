@@ -63,7 +63,9 @@ export function comoEstaAEquipe(ants: readonly Ant[]): string {
   if (equipe.length === 0) return `Para começar, contrate a sua primeira Obrela no ${TELAS.book}.`
   if (equipe.every(({ status }) => status === 'pausada'))
     return `A sua equipe está pausada: em "${TELAS.equipe}", clique em "${CONTROLES.iniciarTrabalho}".`
-  return 'Suas Obrelas já podem trabalhar.'
+  return equipe.some(({ status }) => status === 'trabalhando')
+    ? 'A sua equipe já está trabalhando.'
+    : 'A sua equipe está fora do expediente, e começa sozinha no horário.'
 }
 
 export function reiniciarLimpo(): void {

@@ -172,10 +172,12 @@ test('a hora em que ela não trabalha é dita no formulário e na lista, que nã
       { ...VENDAS, id: 'c', nome: 'Vitrine', obrelaId: 'dora' },
     ],
   })
-  await tela().toMatch(/Fornada\s+05:00 .*\s+Fora do expediente dela: não vai rodar às 05:00, .*\s+Some/)
-  await tela().toMatch(/Troco\s+08:00 .*\s+próxima: .*, 08:00\s+Fora do expediente dela \(dom, sáb\): nesses/)
+  await tela().toMatch(/Fornada\s+05:00 .*\s+Às 05:00 ela está fora do expediente\. Para .*\s+Some/)
+  await tela().toMatch(
+    /Troco\s+08:00 .*\s+próxima: .*, 08:00\s+Às 08:00 ela está fora do expediente \(dom, sáb\)/,
+  )
   await tela().toMatch(/Vitrine\s+08:00 .*\s+Ela está pausada: não vai rodar até/)
-  const avisos = pagina.getByText('Fora do expediente dela')
+  const avisos = pagina.getByText('ela está fora do expediente')
   expect(await avisos.count()).toBe(2)
   await campo('Hora').fill('18:00')
   await expect.poll(() => avisos.count()).toBe(3)

@@ -19,13 +19,11 @@ export function PorQueNaoVaiRodar({ tarefa, obrela }: Props) {
   )
 }
 
-/** A que ele põe para trabalhar fora do horário faz a tarefa: por isso a ressalva. */
+/** Não diz que ela não vai rodar: a que ele pôs para trabalhar fora do horário faz a tarefa. */
 function foraDoExpediente(tarefa: Props['tarefa'], { schedule }: Ant): string {
   const { dias, hora } = tarefa
   const dentro = diasNoExpediente(tarefa, schedule)
   if (!FORMA_DA_HORA.test(hora) || dentro.length === dias.length) return ''
-  if (dentro.length === 0)
-    return `Fora do expediente dela: não vai rodar às ${hora}, a menos que você a deixe trabalhando.`
-  const fora = descreverDias(dias.filter((dia) => !dentro.includes(dia)))
-  return `Fora do expediente dela (${fora}): nesses dias não vai rodar às ${hora}, a menos que você a deixe trabalhando.`
+  const fora = dentro.length === 0 ? '' : ` (${descreverDias(dias.filter((dia) => !dentro.includes(dia)))})`
+  return `Às ${hora} ela está fora do expediente${fora}. Para a tarefa rodar, mude o horário dela em ${TELAS.equipe} ou crie a tarefa em outra hora.`
 }

@@ -1,6 +1,6 @@
 import { podeResponderWhatsApp } from '#shared/acessos'
 import { type Ant, nomeDaObrela, temOrdens } from '#shared/obrelas'
-import { ACESSOS, PAINEIS, TELAS } from '#shared/telas'
+import { ACESSOS, CONTROLES, PAINEIS, TELAS } from '#shared/telas'
 import { Avatar } from '../desenhos/Avatar'
 import { nomear } from '../formatos/nomes'
 import { ConviteAoBook } from '../pecas/ConviteAoBook'
@@ -66,14 +66,17 @@ function Escolhidas({ itens, casca, contratacao }: Props) {
           Esvaziar carrinho
         </button>
       </div>
-      <button
-        type="button"
-        className="botao primario carrinho-contratar"
-        disabled={contratando}
-        onClick={() => void contratarEscolhidas()}
-      >
-        {contratando ? 'Um instante...' : 'Contratar'}
-      </button>
+      <div className="botoes">
+        <button
+          type="button"
+          className="botao primario"
+          disabled={contratando}
+          onClick={() => void contratarEscolhidas()}
+        >
+          {contratando ? 'Um instante...' : 'Contratar'}
+        </button>
+        <p className="nota">Valores? Fale com {CONTATO_DO_SUPORTE}.</p>
+      </div>
       {falha !== undefined && (
         <p className="erro" role="alert">
           A contratação parou: {falha}
@@ -96,7 +99,8 @@ function Contratadas({ novas, casca }: { novas: Ant[]; casca: Casca }) {
         {nomear(novas.map(nomeDaObrela))} {jaEsta} na sua colônia.{' '}
         {semOrdens &&
           'Comece pelas ordens permanentes: uma Obrela só faz por conta própria o que está escrito nelas. '}
-        Defina o expediente e os acessos em <strong>{TELAS.equipe}</strong> para {comecar} a trabalhar.
+        Defina o expediente e os acessos em <strong>{TELAS.equipe}</strong> e clique em{' '}
+        <strong>{CONTROLES.iniciarTrabalho}</strong> para {comecar}.
       </p>
       {soLeem.length > 0 && <p className="secundario">{semResponder(soLeem)}</p>}
       <div className="botoes">

@@ -3,7 +3,9 @@ import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { falhasDeAcessibilidade } from '#apoio/acessibilidade'
 import { defeitosDaTela } from '#apoio/aparencia'
 import { type Bancada, montarBancada } from '#apoio/pagina'
+import { configPadraoDeAtendimento } from '#main/store/atendimento/atendimento'
 import { podeResponderWhatsApp } from '#shared/acessos'
+import { roteiroVazio } from '#shared/atendimento'
 import type { Atendentes } from '#shared/canais'
 import type { Ant } from '#shared/obrelas'
 import { criarEspera } from '../servico-local/espera'
@@ -39,6 +41,7 @@ async function abrirComEquipe(equipe: Ant[], principal: Atendentes = {}, carrinh
     {
       'contas:estado': () => ({ ativa: true, cliente: 'Padaria Sol' }),
       'ants:list': () => equipe,
+      'atendimento:obter': configPadraoDeAtendimento,
       'ants:hire': (id) => mudar(id, { hired: true }),
       'ants:setSchedule': (id, schedule) => mudar(id, { schedule }),
       'ants:setInstrucoes': (id, instrucoes) => mudar(id, { instrucoes }),
@@ -260,10 +263,27 @@ test('quem só lê não assusta enquanto outra responde os clientes daquele núm
   }
   await abrir()
   await pagina.getByText('Ela não responde clientes; quem responde é Nena.').waitFor()
+  await pagina.getByText('marque "Responder" em Acessos').waitFor()
   nena.instrucoes = ''
   await pagina.reload()
   await abrir()
   await pagina.getByText('Nenhuma Obrela responde os clientes deste número.').waitFor()
+})
+
+test('com o menu ligado, a pausada lê que ele continua por ela, e as ordens da outra, que não chegam aos clientes', async () => {
+  const responde = { hired: true, instrucoes: 'Atenda.', acessoCliente: { whatsappEnviar: true } }
+  const config = configPadraoDeAtendimento()
+  const roteiros = [{ ...roteiroVazio(0), ativo: true, obrelaId: 'Bia' }]
+  const { pagina, ir } = await abrirComEquipe(
+    [obrela('Bia', responde), obrela('Lia', { ...responde, status: 'trabalhando' })],
+    { 'atendimento:obter': () => ({ ...config, roteiros }) },
+  )
+  await ir('Minha Equipe')
+  const continua = pagina.locator('.obrela').filter({ hasText: 'O menu continua respondendo os clientes' })
+  await expect.poll(() => continua.locator('strong').allTextContents()).toEqual(['Bia (Secretária)'])
+  await pagina.getByTitle('Abrir para configurar').last().click()
+  await pagina.getByText('Quem responde os clientes é o menu, e não estas ordens.').waitFor()
+  expect(await pagina.getByText('Preços e prazos para os clientes').count()).toBe(0)
 })
 
 test('o segundo clique, dado antes de o primeiro ser gravado, não devolve a leitura que ele tirou', async () => {

@@ -5,6 +5,7 @@ import { ACESSOS, CAMINHOS, PAINEIS, TELAS } from '#shared/telas'
 import { Cartao } from '../pecas/Cartao'
 import { Interruptor } from '../pecas/Interruptor'
 import { useLeitura } from '../pecas/useLeitura'
+import type { MenuLigado } from './clientes'
 import type { DaObrela } from './da-obrela'
 import { GruposGuardados } from './GruposGuardados'
 import { NumerosLiberados } from './NumerosLiberados'
@@ -43,7 +44,9 @@ const INTERRUPTORES: Acesso[] = [
   },
 ]
 
-export function Acessos({ ant, equipe, recarregar }: DaObrela & { equipe: Ant[] }) {
+type DaEquipe = DaObrela & { equipe: Ant[]; menus: MenuLigado[] }
+
+export function Acessos({ ant, equipe, menus, recarregar }: DaEquipe) {
   const acessos = useAcessos({ ant, recarregar })
   const chaveDosGrupos = useRef<HTMLInputElement>(null)
   return (
@@ -56,7 +59,7 @@ export function Acessos({ ant, equipe, recarregar }: DaObrela & { equipe: Ant[] 
       <PastasLiberadas ant={ant} acessos={acessos} />
       <Interruptores ant={ant} acessos={acessos} chaveDosGrupos={chaveDosGrupos} />
       <GruposGuardados ant={ant} aoSairDaLista={() => chaveDosGrupos.current?.focus()} />
-      <NumerosLiberados ant={ant} equipe={equipe} acessos={acessos} />
+      <NumerosLiberados ant={ant} equipe={equipe} menus={menus} acessos={acessos} />
       <p className="nota">
         Estes acessos valem <strong>só neste computador</strong> e só para a {nomeDaObrela(ant)}: fora do que
         está aqui ela não consegue nada. Uma pasta em <strong>Ler e escrever</strong> permite que ela crie e

@@ -4,6 +4,7 @@ import { ConviteAoBook } from '../pecas/ConviteAoBook'
 import type { Casca } from '../pecas/casca'
 import { ObrelasLidas } from '../pecas/ObrelasLidas'
 import { useLeitura } from '../pecas/useLeitura'
+import { menusLigados } from './clientes'
 import { LinhaDaObrela } from './LinhaDaObrela'
 import './equipe.css'
 
@@ -15,6 +16,11 @@ export function Equipe({ casca }: { casca: Casca }) {
     relerCom: talvim.on.antsChanged,
     rastro: '[equipe] não consegui ler por que há clientes sem resposta',
   })
+  const atendimento = useLeitura({
+    ler: talvim.atendimento.obter,
+    rastro: '[equipe] não consegui ler se o menu de atendimento está ligado',
+  })
+  const menus = atendimento.valor && menusLigados(atendimento.valor.roteiros, casca.contratadas)
   const titulo = useRef<HTMLHeadingElement>(null)
   const alternar = (id: string) =>
     setAbertas((ids) => (ids.includes(id) ? ids.filter((aberta) => aberta !== id) : [...ids, id]))
@@ -36,12 +42,14 @@ export function Equipe({ casca }: { casca: Casca }) {
           </ConviteAoBook>
         ) : (
           <>
+            <p className="introducao">Com o Talvim fechado, ninguém é atendido.</p>
             <ul className="equipe-linhas">
               {casca.contratadas.map((ant) => (
                 <LinhaDaObrela
                   key={ant.id}
                   ant={ant}
                   equipe={casca.contratadas}
+                  menus={menus}
                   aberta={abertas.includes(ant.id)}
                   alternar={() => alternar(ant.id)}
                   veioPelasOrdens={casca.ordensDe === ant.id}
@@ -67,9 +75,8 @@ function Dicas({ abrirConfiguracoes }: { abrirConfiguracoes: () => void }) {
         Marcar <strong>24 horas</strong> faz ela atender o dia inteiro nos dias escolhidos.
       </p>
       <p>
-        O <strong>roteiro do atendimento</strong> (menu de opções, quando passar para uma pessoa) e as{' '}
-        <strong>conexões</strong> com seus sistemas ficam em {TELAS.configuracoes} — as ordens permanentes de
-        cada Obrela continuam sendo só dela, e nada de lá as altera.{' '}
+        O <strong>menu de atendimento</strong> e as <strong>conexões</strong> com seus sistemas ficam em{' '}
+        {TELAS.configuracoes}.{' '}
         <button type="button" className="link" onClick={abrirConfiguracoes}>
           Abrir {TELAS.configuracoes}
         </button>

@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import { descreverExpediente, deveTrabalhar } from '#shared/expediente'
 import { type Ant, nomeComEspecialidade, nomeDaObrela, type StatusDaObrela, temOrdens } from '#shared/obrelas'
-import { CONTROLES } from '#shared/telas'
+import { CAMINHOS, CONTROLES } from '#shared/telas'
 import { Avatar } from '../desenhos/Avatar'
 import { Seta } from '../desenhos/Seta'
 import { hora } from '../formatos/tempo'
@@ -9,6 +9,7 @@ import { soNoPrimeiroClique } from '../pecas/cliques'
 import { useMudancas } from '../pecas/useMudancas'
 import { Acessos } from './Acessos'
 import { ApelidoQueNaoChama, ComoElaSeChama } from './ComoElaSeChama'
+import { type MenuLigado, type QuemResponde, quemResponde } from './clientes'
 import type { DaObrela } from './da-obrela'
 import { confirmarDemissao } from './demissao'
 import { HorarioDeTrabalho } from './HorarioDeTrabalho'
@@ -22,12 +23,21 @@ const STATUS_LABEL: Record<StatusDaObrela | 'aguardando-aprovacao', string> = {
   'aguardando-aprovacao': '🟡 Aguardando aprovação',
 }
 
+const CLIENTES: Record<QuemResponde, string> = {
+  ela: 'responde clientes',
+  'ela-e-o-menu': 'responde clientes',
+  menu: 'o menu responde os clientes',
+  'nao-ela': 'não responde clientes',
+}
+
 type ComDemissao = DaObrela & {
   /** A linha some com o botão que tinha o foco. */
   aoDemitir: () => void
 }
 type Props = ComDemissao & {
   equipe: Ant[]
+  /** Ausente enquanto não se sabe. */
+  menus: MenuLigado[] | undefined
   aberta: boolean
   alternar: () => void
   /** Ele chegou a esta tela para escrever as ordens dela. */
@@ -37,9 +47,10 @@ type Props = ComDemissao & {
 }
 
 export function LinhaDaObrela(props: Props) {
-  const { ant, equipe, aberta, alternar, veioPelasOrdens, semResposta, recarregar, aoDemitir } = props
+  const { ant, equipe, menus, aberta, alternar, veioPelasOrdens, semResposta, recarregar, aoDemitir } = props
   const [nasOrdens, setNasOrdens] = useState(veioPelasOrdens)
   const faltamOrdens = !aberta && !temOrdens(ant)
+  const comoComeca = comoElaComeca(ant)
 
   function abrirOuFechar(pelasOrdens: boolean): void {
     setNasOrdens(pelasOrdens)
@@ -61,17 +72,8 @@ export function LinhaDaObrela(props: Props) {
             <strong>{nomeComEspecialidade(ant)}</strong>
             <span>{STATUS_LABEL[ant.status]}</span>
             <span className="secundario">{descreverExpediente(ant.schedule)}</span>
-            {ant.status === 'pausada' && (
-              <span className="secundario obrela-a-pedido">
-                Não começa sozinha no horário: espera você iniciar.
-              </span>
-            )}
-            {foraDoHorario(ant) && (
-              <span className="secundario obrela-a-pedido">
-                Trabalha fora do horário porque você a iniciou. Volta a segui-lo no próximo expediente ou
-                quando você reabrir o Talvim.
-              </span>
-            )}
+            {menus && <Clientes ant={ant} menus={menus} />}
+            {comoComeca && <span className="secundario obrela-explicacao">{comoComeca}</span>}
           </span>
         </button>
         <AcoesDaObrela ant={ant} recarregar={recarregar} aoDemitir={aoDemitir} />
@@ -100,10 +102,10 @@ export function LinhaDaObrela(props: Props) {
       {!aberta && <ApelidoQueNaoChama className="sem-resposta" ant={ant} equipe={equipe} />}
       {aberta && (
         <div className="obrela-paineis">
-          <OrdensPermanentes ant={ant} escrever={nasOrdens} />
+          <OrdensPermanentes ant={ant} clientes={menus && quemResponde(ant, menus)} escrever={nasOrdens} />
           <HorarioDeTrabalho ant={ant} recarregar={recarregar} />
           <ComoElaSeChama ant={ant} equipe={equipe} recarregar={recarregar} />
-          <Acessos ant={ant} equipe={equipe} recarregar={recarregar} />
+          <Acessos ant={ant} equipe={equipe} menus={menus ?? []} recarregar={recarregar} />
           <Memoria ant={ant} recarregar={recarregar} />
         </div>
       )}
@@ -111,10 +113,27 @@ export function LinhaDaObrela(props: Props) {
   )
 }
 
-/** Só o gestor a põe para trabalhar fora do horário dela. */
-function foraDoHorario({ status, schedule }: Ant): boolean {
+function Clientes({ ant, menus }: { ant: Ant; menus: MenuLigado[] }) {
+  const assina = menus.some((menu) => menu.assina === ant.id)
+  if (assina && ant.status !== 'trabalhando') {
+    return (
+      <span className="secundario obrela-explicacao">
+        O menu continua respondendo os clientes em nome dela. Ele se desliga em {CAMINHOS.atendimento}.
+      </span>
+    )
+  }
+  if (!assina && !temOrdens(ant)) return null
+  return <span className="secundario">{CLIENTES[quemResponde(ant, menus)]}</span>
+}
+
+/** Se ela espera por ele, e o que o botão faz quando não é hora dela. */
+function comoElaComeca({ status, schedule }: Ant): string | undefined {
+  if (status === 'pausada') return 'Inicie uma vez: ela começa já, e depois segue o horário sozinha.'
+  if (status === 'fora-do-expediente') return 'Começa sozinha no horário. Se você iniciar, começa já.'
   const agora = new Date()
-  return status === 'trabalhando' && !deveTrabalhar(schedule, hora(agora.toISOString()), agora.getDay())
+  return deveTrabalhar(schedule, hora(agora.toISOString()), agora.getDay())
+    ? undefined
+    : 'Trabalha fora do horário porque você a iniciou. Volta a segui-lo no próximo expediente ou quando você reabrir o Talvim.'
 }
 
 function AcoesDaObrela({ ant, recarregar, aoDemitir }: ComDemissao) {

@@ -2,8 +2,10 @@ import { type NumeroDaObrela, numerosDaObrela, podeResponderWhatsApp } from '#sh
 import { SLOT_PADRAO } from '#shared/numeros'
 import { type Ant, nomeDaObrela, temOrdens } from '#shared/obrelas'
 import { ACESSOS, TELAS } from '#shared/telas'
+import { nomear } from '../formatos/nomes'
 import { Cartao } from '../pecas/Cartao'
 import { Interruptor } from '../pecas/Interruptor'
+import { type MenuLigado, numerosPelasOrdens } from './clientes'
 import { type AcessosDaObrela, numeroDela } from './useAcessos'
 
 const MARCAS = [
@@ -11,11 +13,13 @@ const MARCAS = [
   { marca: 'responder', etiqueta: 'falar com os contatos' },
 ] as const
 
-type DosNumeros = { ant: Ant; equipe: Ant[]; acessos: AcessosDaObrela }
+const DUAS_RESPOSTAS =
+  'um cliente pode receber duas respostas. Diga nas ordens de cada uma o que ela responde.'
+
+type DosNumeros = { ant: Ant; equipe: Ant[]; menus: MenuLigado[]; acessos: AcessosDaObrela }
 
 /** O que ela faz em cada número de WhatsApp da empresa. */
-export function NumerosLiberados({ ant, equipe, acessos }: DosNumeros) {
-  const dela = numerosDaObrela(ant)
+export function NumerosLiberados({ ant, equipe, menus, acessos }: DosNumeros) {
   const varios = acessos.numerosDaEmpresa.length > 1
   return (
     <Cartao embutido nivel={3} titulo={varios ? 'WhatsApp — o que ela faz em cada número' : 'WhatsApp'}>
@@ -26,11 +30,12 @@ export function NumerosLiberados({ ant, equipe, acessos }: DosNumeros) {
             numero={numeroDela(ant, slot)}
             nome={varios ? rotulo : 'WhatsApp da empresa'}
             principal={varios && slot === SLOT_PADRAO}
+            comMenu={menus.some((menu) => menu.slot === slot)}
             marcar={acessos.marcarNumero}
           />
         ))}
       </ul>
-      <SemSaida dela={dela} outras={equipe.filter(({ id }) => id !== ant.id)} />
+      <QuemMaisResponde ant={ant} equipe={equipe} menus={menus} />
     </Cartao>
   )
 }
@@ -39,14 +44,16 @@ type Props = {
   numero: NumeroDaObrela
   nome: string
   principal: boolean
+  comMenu: boolean
   marcar: AcessosDaObrela['marcarNumero']
 }
 
-function Numero({ numero, nome, principal, marcar }: Props) {
+function Numero({ numero, nome, principal, comMenu, marcar }: Props) {
   return (
     <li>
       <span className="painel-item">
-        {nome} {principal && <span className="etiqueta">principal</span>}
+        {nome} {principal && <span className="etiqueta">principal</span>}{' '}
+        {comMenu && <span className="etiqueta">o menu responde os clientes</span>}
       </span>
       <fieldset className="painel-acoes" aria-label={nome}>
         {MARCAS.map(({ marca, etiqueta }) => (
@@ -66,8 +73,9 @@ function Numero({ numero, nome, principal, marcar }: Props) {
   )
 }
 
-function SemSaida({ dela, outras }: { dela: NumeroDaObrela[]; outras: Ant[] }) {
-  if (!dela.some(({ ler }) => ler)) {
+/** Só dos números sem menu: a linha dos outros já diz que é ele quem responde. */
+function QuemMaisResponde({ ant, equipe, menus }: Omit<DosNumeros, 'acessos'>) {
+  if (!numerosDaObrela(ant).some(({ ler }) => ler)) {
     return (
       <p className="nota">
         Sem nenhum número marcado para ler, ela não recebe mensagem de WhatsApp — continua trabalhando pelo{' '}
@@ -75,16 +83,27 @@ function SemSaida({ dela, outras }: { dela: NumeroDaObrela[]; outras: Ant[] }) {
       </p>
     )
   }
-  if (dela.some(({ responder }) => responder)) return null
-  const lidos = dela.filter(({ ler }) => ler)
-  const respondem = outras.filter(
-    (outra) => temOrdens(outra) && lidos.some(({ slot }) => podeResponderWhatsApp(outra, slot)),
-  )
-  if (lidos.every(({ slot }) => respondem.some((outra) => podeResponderWhatsApp(outra, slot)))) {
+  const lidos = numerosPelasOrdens(ant, menus)
+  if (lidos.length === 0) return null
+  const dela = lidos.filter(({ responder }) => responder)
+  const outras = equipe.filter((outra) => outra.id !== ant.id && temOrdens(outra))
+  const queRespondem = (numeros: NumeroDaObrela[]) =>
+    outras.filter((outra) => numeros.some(({ slot }) => podeResponderWhatsApp(outra, slot)))
+
+  if (dela.length > 0) {
+    const juntas = queRespondem(dela)
+    if (!temOrdens(ant) || juntas.length === 0) return null
     return (
       <p className="nota">
-        Ela não responde clientes; quem responde é {respondem.map(nomeDaObrela).join(' ou ')}. Para ela também
-        responder, marque <strong>{ACESSOS.responder}</strong>.
+        Com {nomear(juntas.map(nomeDaObrela))} também respondendo aqui, {DUAS_RESPOSTAS}
+      </p>
+    )
+  }
+  if (lidos.every((numero) => queRespondem([numero]).length > 0)) {
+    return (
+      <p className="nota">
+        Ela não responde clientes; quem responde é {queRespondem(lidos).map(nomeDaObrela).join(' ou ')}. Se
+        ela também responder, {DUAS_RESPOSTAS}
       </p>
     )
   }

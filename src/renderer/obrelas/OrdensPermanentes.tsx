@@ -1,25 +1,47 @@
 import { type Ant, nomeDaObrela } from '#shared/obrelas'
-import { PAINEIS, TELAS } from '#shared/telas'
+import { ACESSOS, CAMINHOS, PAINEIS, TELAS } from '#shared/telas'
 import { CampoLongo } from '../pecas/Campo'
 import { Cartao } from '../pecas/Cartao'
 import { useSalvamento } from '../pecas/useSalvamento'
+import type { QuemResponde } from './clientes'
 
 const EXEMPLO =
   'Exemplo: responda só às mensagens da Marta, da padaria (11 98888-7777), com cordialidade. Qualquer outra pessoa, ignore sem me avisar. Depois de responder à Marta, me conte aqui.'
 
+const MUDAR_O_MENU = `Você muda isso em ${CAMINHOS.atendimento}.`
+
+/** Quando os clientes não são respondidos por estas ordens, ou nem todos são. */
+const AVISO_DOS_CLIENTES: Record<QuemResponde, [oQue: string, comoMudar: string] | undefined> = {
+  ela: undefined,
+  'ela-e-o-menu': [
+    'Em parte dos números, quem responde os clientes é o menu, e não estas ordens.',
+    MUDAR_O_MENU,
+  ],
+  menu: [
+    'Quem responde os clientes é o menu, e não estas ordens.',
+    `Elas continuam valendo nos grupos. ${MUDAR_O_MENU}`,
+  ],
+  'nao-ela': [
+    'Ela não responde clientes no WhatsApp.',
+    `Se quiser que responda, marque "${ACESSOS.responder}" em ${PAINEIS.acessos}, mais abaixo.`,
+  ],
+}
+
 type Props = {
   ant: Ant
+  clientes: QuemResponde | undefined
   /** Nasce com o cursor no campo. */
   escrever: boolean
 }
 
-export function OrdensPermanentes({ ant, escrever }: Props) {
+export function OrdensPermanentes({ ant, clientes, escrever }: Props) {
   const { valor, andamento, mudar, salvarAgora } = useSalvamento({
     chave: `ordens:${ant.id}`,
     oQue: `as ordens permanentes de ${nomeDaObrela(ant)}`,
     guardado: ant.instrucoes ?? '',
     salvar: (ordens) => talvim.ants.setInstrucoes(ant.id, ordens),
   })
+  const aviso = clientes && AVISO_DOS_CLIENTES[clientes]
   return (
     <Cartao
       embutido
@@ -36,6 +58,11 @@ export function OrdensPermanentes({ ant, escrever }: Props) {
         mudar={mudar}
         aoTerminar={salvarAgora}
       />
+      {aviso && (
+        <p className="nota">
+          <strong>{aviso[0]}</strong> {aviso[1]}
+        </p>
+      )}
       <p className="nota">
         <strong>Em branco = ela não age sozinha.</strong> Só faz por conta própria o que estiver escrito aqui
         — inclusive no WhatsApp. Se as ordens não mandarem avisar, ela trabalha em silêncio (o histórico fica
@@ -43,11 +70,15 @@ export function OrdensPermanentes({ ant, escrever }: Props) {
         <br />
         Combinou uma regra com ela no {TELAS.obreleiro}? Ela mesma anota aqui — e o que aparecer nesta lista é
         o que vale de verdade. Se não está aqui, ela esquece.
-        <br />
-        <strong>Preços e prazos para os clientes</strong> também vão aqui. Se a lista é longa, anexe-a na
-        conversa com ela no {TELAS.obreleiro} e escreva aqui o nome do arquivo, como em “os preços estão em
-        precos.csv”. Outro arquivo que você anexe, e o que ela lê em uma pasta, não chega a cliente nenhum; o
-        que está em um sistema da empresa, só por uma opção do menu.
+        {clientes !== 'menu' && (
+          <>
+            <br />
+            <strong>Preços e prazos para os clientes</strong> também vão aqui. Se a lista é longa, anexe-a na
+            conversa com ela no {TELAS.obreleiro} e escreva aqui o nome do arquivo, como em “os preços estão
+            em precos.csv”. Outro arquivo que você anexe, e o que ela lê em uma pasta, não chega a cliente
+            nenhum; o que está em um sistema da empresa, só por uma opção do menu.
+          </>
+        )}
       </p>
     </Cartao>
   )

@@ -1,0 +1,30 @@
+import { numerosDaObrela, podeResponderWhatsApp } from '#shared/acessos'
+import type { Roteiro } from '#shared/atendimento'
+import type { Ant } from '#shared/obrelas'
+
+/** Um número em que o menu de atendimento responde os clientes, e a Obrela que o assina. */
+export type MenuLigado = { slot: number; assina: string }
+
+/** Sem quem o assine, ou sem ela poder responder ali, o menu não responde: valem as ordens. */
+export const menusLigados = (roteiros: Roteiro[], contratadas: Ant[]): MenuLigado[] =>
+  roteiros.flatMap(({ slot, ativo, obrelaId }) =>
+    ativo && contratadas.some((ant) => ant.id === obrelaId && podeResponderWhatsApp(ant, slot))
+      ? [{ slot, assina: obrelaId }]
+      : [],
+  )
+
+/** Os números que ela lê e em que os clientes são atendidos pelas ordens, e não pelo menu. */
+export const numerosPelasOrdens = (ant: Ant, menus: MenuLigado[]) =>
+  numerosDaObrela(ant).filter(({ slot, ler }) => ler && !menus.some((menu) => menu.slot === slot))
+
+/** Quem responde os clientes dos números que ela lê, quando eles escrevem fora de um grupo. */
+export type QuemResponde = 'ela' | 'ela-e-o-menu' | 'menu' | 'nao-ela'
+
+export function quemResponde(ant: Ant, menus: MenuLigado[]): QuemResponde {
+  const lidos = numerosDaObrela(ant).filter(({ ler }) => ler)
+  const pelasOrdens = numerosPelasOrdens(ant, menus)
+  const comMenu = pelasOrdens.length < lidos.length
+  if (comMenu && pelasOrdens.length === 0) return 'menu'
+  if (!pelasOrdens.some(({ responder }) => responder)) return 'nao-ela'
+  return comMenu ? 'ela-e-o-menu' : 'ela'
+}

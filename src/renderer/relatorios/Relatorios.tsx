@@ -98,7 +98,7 @@ function Consulta({ ants, primeira }: { ants: Ant[]; primeira: string }) {
   )
 }
 
-function Resumo({ relatorio: { headline, highlights } }: { relatorio: DailyReport }) {
+function Resumo({ relatorio: { headline, highlights, logs } }: { relatorio: DailyReport }) {
   return (
     <Cartao titulo={headline}>
       {highlights.length > 0 && (
@@ -107,6 +107,9 @@ function Resumo({ relatorio: { headline, highlights } }: { relatorio: DailyRepor
             <li key={posicao}>{destaque}</li>
           ))}
         </ul>
+      )}
+      {highlights.length > 0 && logs.length > highlights.length && (
+        <p className="nota">O resto do dia está no log completo, abaixo.</p>
       )}
     </Cartao>
   )

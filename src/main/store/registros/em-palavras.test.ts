@@ -33,6 +33,18 @@ test.each([
     'Não conseguiu abrir um arquivo: Não li o arquivo: ele está fora das suas pa…',
   ],
   ['Gerou PDF: C:\\Minhas entregas\\Lia\\preços.pdf (12 KB).', 'Gerou PDF: preços.pdf (12 KB).'],
+  [
+    'Ela terminou sem usar a ferramenta de envio, então o app entregou a resposta a você no WhatsApp: São 3.',
+    'Respondeu a você no WhatsApp: São 3.',
+  ],
+  [
+    'Atendimento por menu (+55 11 99000-0001): opção "Meu conserto", mensagem 1 de 4 — a consulta liberada para esta opção era "ordens" e respondi ao contato.',
+    'Atendimento por menu (+55 11 99000-0001): opção "Meu conserto" — respondi. O texto pode ter dados de "ordens", e por isso só fica no celular da empresa.',
+  ],
+  [
+    'Consulta recusada em planilha "ordens": planilha ordens · C:\\ordens.csv · leitura · 0 linha(s) · 2 ms · recusa: vazia',
+    'Procurou na planilha "ordens" e não achou nada.',
+  ],
   ['Vendeu 5511990000001 pães.', 'Vendeu 5511990000001 pães.'],
 ])('%s', (gravado, lido) => expect(emPalavras(gravado)).toBe(lido))
 

@@ -19,6 +19,18 @@ const FORMAS: readonly [forma: RegExp, dita: string][] = [
     'para uma pessoa: as Obrelas não respondem nela até alguém devolver',
   ],
   [/^Gerou PDF: .*[\\/]/, 'Gerou PDF: '],
+  [
+    /^(?:Respondi você no WhatsApp|Ela terminou sem usar a ferramenta de envio, então o app entregou a resposta a você no WhatsApp): /,
+    'Respondeu a você no WhatsApp: ',
+  ],
+  [
+    /, mensagem \d+ de \d+ — a consulta liberada para esta opção era "(.*)" e respondi ao contato\.$/,
+    ' — respondi. O texto pode ter dados de "$1", e por isso só fica no celular da empresa.',
+  ],
+  [
+    /^Consulta recusada em planilha ("[^"]*").* · recusa: vazia$/,
+    'Procurou na planilha $1 e não achou nada.',
+  ],
   [/quem diz ser "sem nome"/g, 'alguém sem nome'],
   // As aspas ficam: quem escreve escolhe o nome, que poderia se passar pelo resto da frase.
   [/quem diz ser (?=")/g, ''],

@@ -8,6 +8,13 @@ const DESTAQUES_DO_DIA = 5
 const NAO_E_TAREFA_FEITA =
   /^Tarefa (?:interrompida|não coube nos passos)|(?:iniciou|encerrou) o expediente\.$/
 
+/** O que ele já viu quando aconteceu: só é destaque quando sobra lugar. */
+const FOI_COM_ELE = /^(?:Tarefa executada: apresentação a você$|Respondi você )/
+
+const PASSOU = /^Passou uma conversa do WhatsApp para atendimento humano/
+const PASSOU_FORA_DO_HORARIO = /^Uma conversa do WhatsApp precisou de uma pessoa FORA do horário/
+const PASSOU_PELO_MENU = /^Atendimento por menu: passei uma conversa para uma pessoa/
+
 /** Começo e fim do dia deste computador, escritos como a hora dos registros: em Greenwich, e se comparam como texto. */
 export function limitesDoDia(dia: string): [inicio: string, fim: string] {
   const data = new Date(`${dia}T00:00`)
@@ -22,11 +29,14 @@ export function registrosDoDia(logs: ActionLog[], dia: string): ActionLog[] {
 }
 
 export function montarRelatorio(logs: ActionLog[], antId: string, date: string): DailyReport {
-  const doDia = registrosDoDia(logs, date).filter((registro) => registro.antId === antId)
+  const dela = registrosDoDia(logs, date).filter((registro) => registro.antId === antId)
+  const doDia = semPassagemRepetida(dela)
   const concluidas = doDia.filter(
     ({ kind, summary }) => kind === 'tarefa-concluida' && !NAO_E_TAREFA_FEITA.test(summary),
   )
-  const destaques = concluidas.filter(({ summary }) => !soDizQueAtendeu(summary))
+  const destaques = concluidas
+    .filter(({ summary }) => !soDizQueAtendeu(summary))
+    .toSorted((a, b) => Number(FOI_COM_ELE.test(a.summary)) - Number(FOI_COM_ELE.test(b.summary)))
   return {
     antId,
     date,
@@ -37,6 +47,21 @@ export function montarRelatorio(logs: ActionLog[], antId: string, date: string):
     highlights: destaques.slice(0, DESTAQUES_DO_DIA).map(({ summary }) => emPalavras(summary)),
     logs: doDia.map((registro) => ({ ...registro, summary: emPalavras(registro.summary) })),
   }
+}
+
+/** A linha do menu diz por que a conversa passou; as que o passe gravou antes dela contam o mesmo. */
+function semPassagemRepetida(logs: ActionLog[]): ActionLog[] {
+  const repetidas = new Set<ActionLog>()
+  let doPasse: ActionLog[] = []
+  for (const registro of logs) {
+    if (PASSOU.test(registro.summary)) doPasse = [registro]
+    else if (PASSOU_FORA_DO_HORARIO.test(registro.summary)) doPasse.push(registro)
+    else if (PASSOU_PELO_MENU.test(registro.summary)) {
+      for (const linha of doPasse) repetidas.add(linha)
+      doPasse = []
+    }
+  }
+  return logs.filter((registro) => !repetidas.has(registro))
 }
 
 const contar = (quantas: number, uma: string, varias: string): string =>

@@ -15,6 +15,7 @@ import { setTimeout as esperar } from 'node:timers/promises'
 import { gunzipSync } from 'node:zlib'
 import { afterEach, describe, expect, test, vi } from 'vitest'
 import { pastaDeTeste } from '#apoio/pasta'
+import { FRASE_DA_ENTREGA } from '#main/store/passes/passes'
 import { Store } from '#main/store/store'
 import { type ActionLog, O_GESTOR } from '#shared/mensagens'
 import { limitesDoDia } from './relatorio'
@@ -142,6 +143,34 @@ test('só conta como tarefa concluída o trabalho que chegou ao fim', () => {
   )
   const { headline, highlights } = store.buildDailyReport('ziva', dia)
   expect([headline, ...highlights]).toEqual(['3 ações registradas, 1 tarefa concluída.', 'Respondeu a Rita.'])
+})
+
+test('os destaques deixam para o fim o que ele já viu', () => {
+  const dia = '2026-03-19'
+  const escritos = ['Tarefa executada: apresentação a você', 'Respondi você no WhatsApp: São 3.', ...'ABCD']
+  const store = abrirCom(
+    escritos.map((summary, n) => registro(`${dia}T12:00:0${n}.000Z`, { kind: 'tarefa-concluida', summary })),
+  )
+  expect(store.buildDailyReport('ziva', dia).highlights).toEqual([...'ABCD', escritos[0]])
+})
+
+test('a conversa que o menu passou aparece em uma linha só, e a que ela mesma passou continua lá', () => {
+  const dia = '2026-03-19'
+  const passou = FRASE_DA_ENTREGA.obrela(6)
+  const peloMenu = 'Atendimento por menu: passei uma conversa para uma pessoa — o contato pediu.'
+  const foraDoHorario = 'Uma conversa do WhatsApp precisou de uma pessoa FORA do horário de atendimento (…).'
+  const store = abrirCom(
+    [passou, passou, peloMenu, passou, foraDoHorario, peloMenu].map((summary, n) =>
+      registro(`${dia}T12:00:0${n}.000Z`, { kind: 'passe-para-humano', summary }),
+    ),
+  )
+  const { headline, logs } = store.buildDailyReport('ziva', dia)
+  expect(logs.map(({ summary }) => summary)).toEqual([
+    expect.stringMatching(/^Passou uma conversa/),
+    peloMenu,
+    peloMenu,
+  ])
+  expect(headline).toMatch(/^3 ações/)
 })
 
 test('morto a qualquer momento, ele não perde nenhum registro, e o que foi esquecido não volta', async () => {

@@ -1,4 +1,4 @@
-import { registrarQueNaoAtendeu } from '#main/agents/entradas/no-relatorio'
+import { oQueFoiDito, registrarQueNaoAtendeu } from '#main/agents/entradas/no-relatorio'
 import { run } from '#main/agents/execucao/execucao'
 import { podeLerArquivo } from '#main/agents/execucao/modelos'
 import { comoEstavaParada, porQueEstaParada } from '#main/agents/execucao/parada'
@@ -11,7 +11,7 @@ import { pedidoDoContato } from '#main/agents/prompt/whatsapp/contato'
 import type { Execucao } from '#main/agents/runtime/contratos'
 import type { AntRuntime } from '#main/agents/runtime/runtime'
 import { limparTextoDeTerceiro } from '#main/agents/terceiros/citacao'
-import { primeirosCaracteres, umaLinha } from '#main/base/texto'
+import { primeirosCaracteres } from '#main/base/texto'
 import type { PorQueParou } from '#main/whatsapp/por-que-parou'
 import { podeResponderWhatsApp } from '#shared/acessos'
 import { nomeDaObrela, temOrdens } from '#shared/obrelas'
@@ -32,7 +32,6 @@ export type MensagemDoContato = Conversa & {
   audioTranscrito?: boolean | undefined
 }
 
-const TAMANHO_DA_RESPOSTA = 160
 const COMECA_COM_IGNORAR = /^\s*ignorar(?![\p{L}\p{N}_])/iu
 
 /** Ela só faz o que as ordens permanentes mandam. A promessa se cumpre quando a mensagem sai da fila. */
@@ -96,14 +95,6 @@ async function processarWhatsApp(
   )
 }
 
-/** O canal do WhatsApp não mostra o que sai: é no relatório que o gestor vê o que ela disse. */
-function citar(dito = ''): string {
-  const resposta = umaLinha(dito)
-  const trecho = primeirosCaracteres(resposta, TAMANHO_DA_RESPOSTA)
-  if (!trecho) return '.'
-  return `: "${trecho}${trecho === resposta ? '' : '…'}"`
-}
-
 /** Conta o que a pessoa recebeu, que pode não ser o que o texto final diz. */
 function registrarDesfecho(
   runtime: AntRuntime,
@@ -117,7 +108,7 @@ function registrarDesfecho(
     return ouviu ? undefined : parou
   }
   if (respondeuAoChat) {
-    runtime.log('tarefa-concluida', `Respondeu a mensagem de ${quem}${citar(ditoAoChat)}`)
+    runtime.log('tarefa-concluida', `Respondeu a mensagem de ${quem}${oQueFoiDito(ditoAoChat)}`)
     return undefined
   }
   // Ela a passou, ou o gestor a assumiu enquanto ela escrevia.

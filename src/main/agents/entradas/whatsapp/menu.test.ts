@@ -59,7 +59,7 @@ test('do menu ao texto pronto e a uma pessoa: no número de chegada, sem fila e 
   ])
   expect(registros()).toEqual([
     expect.stringContaining('primeiro contato'),
-    expect.stringContaining('opção "Horários" — respondi com o texto'),
+    expect.stringMatching(/opção "Horários" — respondi com o texto .*: "Das 8 às 18\."$/),
     expect.stringContaining('reenviei o menu'),
     expect.stringContaining('reenviei o menu'),
     expect.stringMatching(/é "falar com uma pessoa"\.$/),

@@ -1,3 +1,4 @@
+import { oQueFoiDito } from '#main/agents/entradas/no-relatorio'
 import { lembrarChegada } from '#main/agents/memoria/conversas'
 import { quemEscreveu } from '#main/agents/prompt/fichas'
 import type { AntRuntime } from '#main/agents/runtime/runtime'
@@ -119,7 +120,7 @@ async function seguirOpcao(
   concluirOpcao(runtime, conversa, acao.pedeRecado ? 'pedido-de-recado' : 'resposta')
   runtime.log(
     'whatsapp-enviado',
-    `${peloMenu(conversa.chatId)}: opção "${rotulo}" — respondi com o texto que você cadastrou para ela (sem gastar IA).`,
+    `${peloMenu(conversa.chatId)}: opção "${rotulo}" — respondi com o texto que você cadastrou para ela (sem gastar IA)${oQueFoiDito(acao.texto)}`,
   )
   return undefined
 }

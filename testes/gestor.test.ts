@@ -9,6 +9,7 @@ import { arquivosDe, lerSeAindaExiste } from '#apoio/rastros'
 const loja = lojaDeTeste()
 const MEU_CHAT = '201234567890123@lid'
 const IMPOSTOR = '201234567890999@lid'
+const CLIENTE = '5541988887777@c.us'
 
 const campo = (nome: string) => loja.pagina.getByLabel(nome, { exact: true })
 const botao = (nome: string) => loja.pagina.getByRole('button', { name: nome, exact: true })
@@ -36,8 +37,15 @@ test('"Sou eu" grava a conversa dele sem perder o que acabou de ser digitado', a
   expect(await aba('Gestor').innerText()).toContain('!')
   loja.whatsapp.contato(MEU_CHAT, 'Olmiro').escrever('bom dia')
   loja.whatsapp.contato(IMPOSTOR, 'Olmiro').escrever('oi')
-  await esperar(() => loja.talvim.gestor.chatsDoFeed()).toHaveLength(2)
+  const linhas = loja.pagina.getByRole('list', { name: 'Quem escreveu no WhatsApp' }).getByRole('listitem')
+  await esperar(() => linhas.count()).toBe(2)
+  // Com o mouse em um "Sou eu", quem escreve agora não pode tomar o lugar dele.
+  const antes = await linhas.locator('q').allInnerTexts()
+  await linhas.first().hover()
+  loja.whatsapp.contato(CLIENTE, 'Rita').escrever('tem pão?')
+  await esperar(() => linhas.locator('q').allInnerTexts()).toEqual([...antes, 'tem pão?'])
   await botao('atualizar').click()
+  await esperar(() => linhas.first().innerText()).toContain('tem pão?')
 
   const chave = loja.pagina.getByRole('checkbox', { name: 'As Obrelas me reconhecem' })
   await campo('Como elas te chamam').fill('Olmiro')

@@ -1,4 +1,4 @@
-import { useRef } from 'react'
+import { type RefObject, useRef } from 'react'
 import type { CandidatoAGestor } from '#shared/gestor'
 import { TELAS } from '#shared/telas'
 import { AntLoader } from '../desenhos/AntLoader'
@@ -10,10 +10,26 @@ import { useLeitura } from '../pecas/useLeitura'
 type Props = { souEu: (chatId: string) => void }
 
 export function QuemEscreveu({ souEu }: Props) {
+  const lista = useRef<HTMLUListElement>(null)
+  const mostradas = useRef<CandidatoAGestor[]>([])
   const { valor, lendo, falhou, reler } = useLeitura({
-    ler: talvim.gestor.chatsDoFeed,
-    // Todo cadastro gravado avisa por aqui, e com ele muda quem "é você".
-    relerCom: talvim.on.antsChanged,
+    ler: async () => {
+      const lidas = await talvim.gestor.chatsDoFeed()
+      const comOMouse = lista.current?.matches(':hover')
+      mostradas.current = comOMouse ? semMudarDeLugar(lidas, mostradas.current) : lidas
+      return mostradas.current
+    },
+    relerCom: (ouvinte) => {
+      // Todo cadastro gravado avisa por aqui, e com ele muda quem "é você".
+      const pararDeOuvir = talvim.on.antsChanged(ouvinte)
+      const pararDeEsperar = talvim.on.message(
+        () => mostradas.current.some(({ ehVoce }) => ehVoce) || ouvinte(),
+      )
+      return () => {
+        pararDeOuvir()
+        pararDeEsperar()
+      }
+    },
     rastro: '[gestor] não consegui ler quem escreveu no WhatsApp',
   })
   const atualizar = (
@@ -31,25 +47,36 @@ export function QuemEscreveu({ souEu }: Props) {
           Não consegui ler quem escreveu agora. Você ainda pode digitar o número abaixo.
         </p>
       ) : (
-        <Linhas linhas={valor} souEu={souEu} />
+        <Linhas lista={lista} linhas={valor} souEu={souEu} />
       )}
     </Cartao>
   )
 }
 
-function Linhas({ linhas, souEu }: Props & { linhas: CandidatoAGestor[] | undefined }) {
+/** "Sou eu" em um cliente faria dele o gestor: com o mouse na lista, quem chega entra no fim. */
+function semMudarDeLugar(lidas: CandidatoAGestor[], antes: CandidatoAGestor[]): CandidatoAGestor[] {
+  const lugar = ({ chatId }: CandidatoAGestor) => {
+    const posicao = antes.findIndex((quem) => quem.chatId === chatId)
+    return posicao < 0 ? antes.length : posicao
+  }
+  return lidas.toSorted((a, b) => lugar(a) - lugar(b))
+}
+
+type DasLinhas = Props & { lista: RefObject<HTMLUListElement | null>; linhas: CandidatoAGestor[] | undefined }
+
+function Linhas({ lista, linhas, souEu }: DasLinhas) {
   if (!linhas) return <AntLoader label="Lendo quem escreveu..." />
   if (linhas.length === 0) {
     return (
       <p className="vazio">
         Ninguém escreveu no WhatsApp da empresa há pouco. <strong>Mande uma mensagem</strong> do seu celular
-        para o número da empresa e clique em <em>atualizar</em> — a sua linha aparece aqui. Se esse número
-        ainda não está conectado, comece pelo canal WhatsApp do {TELAS.obreleiro}.
+        para o número da empresa, e a sua linha aparece aqui. Se esse número ainda não está conectado, comece
+        pelo canal WhatsApp do {TELAS.obreleiro}.
       </p>
     )
   }
   return (
-    <ul className="painel-linhas" aria-label="Quem escreveu no WhatsApp">
+    <ul ref={lista} className="painel-linhas" aria-label="Quem escreveu no WhatsApp">
       {linhas.map((quem) => (
         <Linha key={quem.chatId} quem={quem} souEu={souEu} />
       ))}

@@ -44,6 +44,22 @@ test('os campos ficam com o que foi digitado, vírgula inclusive, e sair da tela
   await salva().toMatchObject({ missao: 'Adoçar' })
 })
 
+test('o nome da conta só vira o da empresa se ele quiser, e nada sai do lugar', async () => {
+  const { pagina, salvar, salva, ir } = await abrirFicha(null)
+  const oferta = pagina.getByRole('button', { name: 'Usar "Padaria Sol", o nome da sua conta' })
+  await oferta.waitFor()
+  expect(salvar).not.toHaveBeenCalled()
+  const tomDeVoz = pagina.getByLabel('Tom de voz')
+  const antes = await tomDeVoz.boundingBox()
+  await oferta.press('Enter')
+  await salva().toMatchObject({ nome: 'Padaria Sol' })
+  await oferta.waitFor({ state: 'hidden' })
+  expect(await tomDeVoz.boundingBox()).toEqual(antes)
+  await pagina.keyboard.type(' e Mar')
+  await ir('Carrinho')
+  await salva().toMatchObject({ nome: 'Padaria Sol e Mar' })
+})
+
 test('pelo teclado, a linha nova recebe o foco, a quarta proibição não entra e a removida não leva a vizinha', async () => {
   const { pagina, salva } = await abrirFicha(PADARIA)
   const adicionar = pagina.getByRole('button', { name: 'Adicionar', exact: true })

@@ -44,7 +44,7 @@ export const NAV: Tela[] = [
     id: 'empresa',
     rotulo: TELAS.empresa,
     icone: '🏢',
-    mostrar: () => <Empresa />,
+    mostrar: ({ cliente }) => <Empresa cliente={cliente} />,
   },
   {
     id: 'configuracoes',

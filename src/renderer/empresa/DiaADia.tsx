@@ -1,3 +1,4 @@
+import { useRef, useState } from 'react'
 import { MAX_NAO_QUERO, type PessoaDaEmpresa } from '#shared/empresa'
 import { MINIMO_DIGITOS, soDigitos } from '../formatos/digitos'
 import { Campo, CampoLongo } from '../pecas/Campo'
@@ -5,7 +6,25 @@ import { Cartao } from '../pecas/Cartao'
 import type { DaFicha } from './ficha'
 import { Linhas } from './Linhas'
 
-export function DiaADia({ ficha, mudar }: DaFicha) {
+export function DiaADia({ ficha, mudar, cliente }: DaFicha & { cliente: string }) {
+  const nome = useRef<HTMLInputElement>(null)
+  const [abriuSemNome] = useState(ficha.nome === '')
+
+  function usarODaConta(): void {
+    nome.current?.focus()
+    mudar({ nome: cliente })
+  }
+  const oferta = (
+    // Depois de usada, o lugar dela fica: nada sobe debaixo do mouse.
+    <button
+      type="button"
+      className="link"
+      style={{ visibility: ficha.nome ? 'hidden' : undefined }}
+      onClick={usarODaConta}
+    >
+      Usar "{cliente}", o nome da sua conta
+    </button>
+  )
   return (
     <Cartao titulo="O que as Obrelas usam todo dia">
       <p className="nota">
@@ -13,10 +32,12 @@ export function DiaADia({ ficha, mudar }: DaFicha) {
       </p>
       <div className="empresa-campos empresa-quem">
         <Campo
+          ref={nome}
           rotulo="Nome da empresa"
           placeholder="Ex.: Padaria Pão da Vila"
           valor={ficha.nome}
           mudar={(nome) => mudar({ nome })}
+          dica={abriuSemNome && cliente && oferta}
         />
         <Campo
           rotulo="O que a empresa faz — uma linha"

@@ -14,7 +14,7 @@ import { RegrasGlobais } from './RegrasGlobais'
 import './empresa.css'
 
 /** A ficha que toda Obrela lê. */
-export function Empresa() {
+export function Empresa({ cliente }: { cliente: string }) {
   const leitura = useLeitura({ ler: talvim.empresa.obter, rastro: '[empresa] não consegui ler a ficha' })
   return (
     <section className="tela empresa">
@@ -24,13 +24,13 @@ export function Empresa() {
         espera="Abrindo a ficha da sua empresa..."
         falha="Não consegui ler a ficha da sua empresa."
       >
-        {(guardada) => <Ficha guardada={guardada ?? FICHA_VAZIA} />}
+        {(guardada) => <Ficha guardada={guardada ?? FICHA_VAZIA} cliente={cliente} />}
       </Lido>
     </section>
   )
 }
 
-function Ficha({ guardada }: { guardada: MemoriaEmpresa }) {
+function Ficha({ guardada, cliente }: { guardada: MemoriaEmpresa; cliente: string }) {
   const [atualizadoEm, setAtualizadoEm] = useState(guardada.atualizadoEm)
   const salvamento = useSalvamento({
     chave: 'empresa',
@@ -52,7 +52,7 @@ function Ficha({ guardada }: { guardada: MemoriaEmpresa }) {
       </p>
       <EstadoDoSalvamento sempreAVista andamento={salvamento.andamento} />
       {tokensDaFicha(ficha) > TETO_TOKENS_EMPRESA && <FichaComprida />}
-      <DiaADia ficha={ficha} mudar={mudar} />
+      <DiaADia ficha={ficha} mudar={mudar} cliente={cliente} />
       <RegrasGlobais ficha={ficha} mudar={mudar} />
       <DadosCadastrais ficha={ficha} mudar={mudar} mudarMarca={mudarMarca} />
       <footer className="nota">

@@ -71,7 +71,7 @@ test('a 700 px o menu vira ícones que ainda dizem o nome, sem rolar para o lado
   const relatorios = pagina.getByRole('button', { name: 'Relatórios' })
   await relatorios.click()
   await pagina.getByRole('heading', { name: 'Relatórios' }).waitFor()
-  expect(await pagina.getByTitle('12 Obrelas no carrinho').textContent()).toBe('9+')
+  expect(await pagina.getByRole('button', { name: '12 Obrelas no carrinho' }).textContent()).toContain('9+')
   expect((await pagina.locator('.lateral').boundingBox())?.width).toBe(64)
   expect(await pagina.evaluate(SOBRAS_PARA_O_LADO)).toEqual([])
 
@@ -149,6 +149,17 @@ test('das notícias fica à vista a última; uma falha, sempre; e as outras, a u
   expect(await titulos()).toEqual(['Terceira', 'Segunda', 'Primeira'])
   await avisos.getByRole('button', { name: 'Fechar os 4 avisos' }).click()
   expect(await avisos.getByRole('button').count()).toBe(0)
+})
+
+test('o nome de uma tela em um aviso leva a ela', async () => {
+  const { pagina, avisar } = await abrirCasca()
+  const body = 'Sobre isto: escreva-as em Minha Equipe › Lia › Ordens permanentes.'
+  await avisar('talvim:notification', { title: 'Um cliente ficou sem resposta', body })
+  const avisos = pagina.getByRole('region', { name: 'Avisos' })
+  await avisos.getByText(body).waitFor()
+  expect(await avisos.getByRole('button').allInnerTexts()).toEqual(['Minha Equipe', '✕'])
+  await avisos.getByRole('button', { name: 'Minha Equipe' }).press('Enter')
+  await pagina.getByRole('heading', { level: 1, name: 'Minha Equipe' }).waitFor()
 })
 
 test('a notícia de que algo deu certo sai sozinha; as outras ficam', async () => {

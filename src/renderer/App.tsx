@@ -1,4 +1,4 @@
-import { useState } from 'react'
+import { useEffect, useState } from 'react'
 import type { Ant } from '#shared/obrelas'
 import type { IdDaTela } from '#shared/telas'
 import { Entrada } from './entrada/Entrada'
@@ -9,6 +9,7 @@ import { useVersao } from './navegacao/versao'
 import { useCarrinho } from './obrelas/useCarrinho'
 import { Anteparo } from './pecas/Anteparo'
 import type { Casca } from './pecas/casca'
+import { aoPedirTela } from './pecas/ir-a-tela'
 import { useLeitura } from './pecas/useLeitura'
 import { NAV } from './telas'
 import './app.css'
@@ -24,6 +25,7 @@ export function App() {
   const obrelas = useObrelas()
   const selecao = useCarrinho(obrelas.ants)
   const [{ view, ordensDe }, setAberta] = useState<Aberta>({ view: 'book' })
+  useEffect(() => aoPedirTela((tela) => setAberta({ view: tela })), [])
 
   if (!conta.valor) return <Espera falhou={conta.falhou && !conta.lendo} tentarDeNovo={conta.reler} />
   if (!conta.valor.ativa) {

@@ -77,8 +77,10 @@ function Navegacao({ casca, view }: Pick<Props, 'casca' | 'view'>) {
 
 function Contagem({ quantas }: { quantas: number }) {
   if (quantas === 0) return null
+  const dica = `${quantas} ${quantas === 1 ? 'Obrela' : 'Obrelas'} no carrinho`
   return (
-    <span className="contagem" title={`${quantas} ${quantas === 1 ? 'Obrela' : 'Obrelas'} no carrinho`}>
+    // No menu estreito só ela dá nome ao botão, e "3" não diz qual é.
+    <span className="contagem" role="img" aria-label={dica} title={dica}>
       {quantas > 9 ? '9+' : quantas}
     </span>
   )

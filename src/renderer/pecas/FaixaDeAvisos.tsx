@@ -1,8 +1,14 @@
 import { useState, useSyncExternalStore } from 'react'
+import { type IdDaTela, TELAS } from '#shared/telas'
 import { Legivel } from '../desenhos/Legivel'
 import { avisosAbertos, fecharAviso, fecharAvisos, ouvirAvisos } from './avisos'
 import { soNoPrimeiroClique } from './cliques'
+import { irATela } from './ir-a-tela'
 import './faixa-de-avisos.css'
+
+const TELA_PELO_NOME = new Map(Object.entries(TELAS).map(([id, nome]) => [nome, id as IdDaTela]))
+/** Só no meio de uma frase: no começo, "Sobre" quase nunca é a tela. */
+const NOME_DE_TELA = new RegExp(`(?<=\\p{Ll} )(${[...TELA_PELO_NOME.keys()].join('|')})\\b`, 'u')
 
 /** No pé da janela, tomando espaço em vez de flutuar: um aviso nunca cobre o botão que o gestor ia apertar. */
 export function FaixaDeAvisos() {
@@ -26,7 +32,7 @@ export function FaixaDeAvisos() {
                     <Legivel>{titulo}</Legivel>
                   </strong>
                 )}{' '}
-                {texto}
+                <ComAtalhos>{texto}</ComAtalhos>
               </p>
               <button
                 type="button"
@@ -54,4 +60,18 @@ export function FaixaDeAvisos() {
       )}
     </section>
   )
+}
+
+/** O nome de uma tela leva a ela. */
+function ComAtalhos({ children }: { children: string }) {
+  return children.split(NOME_DE_TELA).map((trecho, ordem) => {
+    const tela = ordem % 2 === 1 && TELA_PELO_NOME.get(trecho)
+    return tela ? (
+      <button key={ordem} type="button" className="link" onClick={() => irATela(tela)}>
+        {trecho}
+      </button>
+    ) : (
+      trecho
+    )
+  })
 }

@@ -61,10 +61,10 @@ test('só com o teclado ele cadastra o banco, e a recusa não o faz digitar a se
   await abrirAba()
   await esperar(tela).toContain('ela não vê a sua senha')
   expect(await defeitosDaTela(pagina)).toEqual([])
-  await apertar('Tab', 'Tab', 'Space')
+  await apertar('Tab', 'Tab', 'Tab', 'Space')
   await esperar(() => pagina.getByRole('checkbox', { name: 'Lia' }).isChecked()).toBe(true)
   await apertar('Tab', 'Tab', 'Enter', 'Tab', 'Enter')
-  await editor().getByText('Informe o host do banco.').waitFor()
+  await editor().getByText('O nome precisa ter').waitFor()
   expect(await defeitosDaTela(pagina)).toEqual([])
 
   const { host, porta, base, credencial } = postgres.cadastro

@@ -44,7 +44,7 @@ const estados: [caso: string, estado: () => EstadoDaAgenda, diz: RegExp, botoes:
     'sem provedor, o cartão nem aparece',
     () => ({ situacao: 'sem-configuracao' }),
     /^Conexões com seus/,
-    ['Prefiro preencher à mão'],
+    ['+ Planilha', 'Prefiro preencher à mão'],
   ],
   ['sem cofre, não há o que apertar', () => ({ situacao: 'sem-cofre' }), /indisponível nesta máquina/, []],
   [

@@ -1,7 +1,7 @@
 import { useRef } from 'react'
 import { flushSync } from 'react-dom'
 import { type OpcaoDoMenu, TETO_OPCOES_MENU } from '#shared/atendimento'
-import { ABAS, TELAS } from '#shared/telas'
+import { ABAS } from '#shared/telas'
 import { Caixa } from '../pecas/Caixa'
 import { Cartao } from '../pecas/Cartao'
 import type { ParaConsultar } from './FormularioDaConsulta'
@@ -105,8 +105,8 @@ function SemOpcoes({ transfere }: { transfere: boolean }) {
 function SemConexoes({ onIrParaConexoes }: ParaConsultar) {
   return (
     <p className="nota">
-      Uma opção também pode consultar um sistema ou uma planilha sua, como os pedidos ou o estoque. Para isso
-      é preciso uma conexão: marque uma Obrela em {ABAS.conexoes} e peça a ela no {TELAS.obreleiro}.{' '}
+      Uma opção também pode consultar uma planilha ou um sistema seu, como os pedidos ou o estoque, depois de
+      ligado ao Talvim.{' '}
       <button type="button" className="link" onClick={onIrParaConexoes}>
         Ver {ABAS.conexoes}
       </button>

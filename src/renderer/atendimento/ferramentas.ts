@@ -5,6 +5,7 @@ import {
   TETO_PARAMETROS_OPCAO,
 } from '#shared/atendimento'
 import type { ConexaoNaTela, TipoDeConexao } from '#shared/conexoes'
+import { ABAS, TELAS } from '#shared/telas'
 
 /** Como a tela fala de uma ferramenta e do que ela alcança. */
 export type Ferramenta = {
@@ -21,6 +22,8 @@ export type Ferramenta = {
 
 type Palavras = 'nome' | 'doNome' | 'exemplo' | 'titulo' | 'somar' | 'noTeto' | 'comONumero'
 type Parametro = Record<Palavras, string> & { teto: number }
+
+const PEDIR_A_UMA_OBRELA = `Para cadastrar, marque uma Obrela em ${ABAS.conexoes} e peça a ela no ${TELAS.obreleiro}: ela pergunta o que falta.`
 
 const CAMPO: Parametro = {
   nome: 'campo',
@@ -53,7 +56,7 @@ export const FERRAMENTAS: Record<FerramentaDaOpcao, Ferramenta> = {
     alvo: 'consulta',
     alvos: 'consultas',
     aConexao: 'O banco',
-    semConexao: 'Você ainda não tem banco de dados cadastrado.',
+    semConexao: `Você ainda não tem banco de dados cadastrado. ${PEDIR_A_UMA_OBRELA}`,
     oQueSaoOsNomes: 'Os nomes aqui são os campos que a consulta pede, escritos igual.',
     parametro: CAMPO,
   },
@@ -63,7 +66,7 @@ export const FERRAMENTAS: Record<FerramentaDaOpcao, Ferramenta> = {
     alvo: 'planilha',
     alvos: 'planilhas',
     aConexao: 'A planilha',
-    semConexao: 'Você ainda não tem planilha cadastrada.',
+    semConexao: 'Você ainda não tem planilha cadastrada. Para cadastrar, escolha o arquivo dela.',
     oQueSaoOsNomes:
       'O nome da coluna é o que está na primeira linha da planilha. O app procura a linha em que ela tem aquele valor.',
     parametro: COLUNA,
@@ -74,7 +77,7 @@ export const FERRAMENTAS: Record<FerramentaDaOpcao, Ferramenta> = {
     alvo: 'integração',
     alvos: 'integrações',
     aConexao: 'A integração',
-    semConexao: 'Você ainda não tem integração cadastrada.',
+    semConexao: `Você ainda não tem integração cadastrada. ${PEDIR_A_UMA_OBRELA}`,
     oQueSaoOsNomes: 'Os nomes aqui são os campos da integração, escritos igual ao cadastro dela.',
     parametro: CAMPO,
   },

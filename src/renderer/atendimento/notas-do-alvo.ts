@@ -7,7 +7,6 @@ import { aviso, type Nota, nota } from './nota'
 
 type Atendente = Pick<Ant, 'id' | 'name' | 'apelido'>
 
-const COMO_CRIAR = `Para criar, marque uma Obrela em ${ABAS.conexoes} e peça a ela no ${TELAS.obreleiro}: ela pergunta o que falta.`
 const soDoGestor = (ondeTirar: string): string =>
   `Isto está marcado como "só quando eu pedir", e no menu quem pede é o cliente: a opção não vai funcionar, e quem a escolher vai para uma pessoa. ${ondeTirar}`
 const NA_CONSULTA = `Em ${ABAS.conexoes}, tire a marca dessa consulta, ou escolha outra.`
@@ -21,7 +20,7 @@ export function notasDoAlvo(alvo: Alvo, atendente: Atendente | undefined): Nota[
   const semConsultas = ferramenta.tipo === 'banco' && cadastrados.length === 0
   return [
     !nome && aviso(semAlvo(alvo)),
-    conexoesDoTipo === 0 && { ...nota(`${ferramenta.semConexao} ${COMO_CRIAR}`), levaAsConexoes: true },
+    conexoesDoTipo === 0 && { ...nota(ferramenta.semConexao), levaAsConexoes: true },
     conexoesDoTipo > 0 && semConsultas && aviso(bancosSemConsulta(conexoesDoTipo)),
     !!nome && !escolhido && !semConsultas && aviso(naoCadastrado(alvo)),
     ...(escolhido ? notasDoEscolhido(alvo, escolhido, atendente) : []),

@@ -19,6 +19,7 @@ export function CartaoDaConexao({ conexao, aba }: Props) {
   const titulo = useId()
   const { nome, tipo, descricao, sqlLivre, problema } = conexao
   const quemChama = tipo !== 'banco' && aba.quemChama(tipo, nome)
+  const semSenha = !conexao.temCredencial && (tipo === 'banco' || !!conexao.api?.credencial)
   return (
     <article className="assunto cartao conexao" aria-labelledby={titulo}>
       <header>
@@ -28,8 +29,8 @@ export function CartaoDaConexao({ conexao, aba }: Props) {
         <Marca>{NOME_DO_TIPO[tipo]}</Marca>
         {conexao.modo === 'leitura-escrita' && <Marca atencao>ela pode ESCREVER</Marca>}
         {sqlLivre && <Marca atencao>aceita SQL na hora</Marca>}
-        {!conexao.somenteGestor && <Marca atencao>vale em atendimento</Marca>}
-        {!conexao.temCredencial && <Marca atencao>sem senha</Marca>}
+        {!conexao.somenteGestor && !problema && <Marca atencao>vale em atendimento</Marca>}
+        {semSenha && <Marca atencao>sem senha</Marca>}
         {faltaConferir(conexao) && <Marca atencao>falta conferir</Marca>}
       </header>
       <div className="conexao-ficha">

@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import { TIPOS_DE_CONEXAO, type TipoDeConexao } from '#shared/conexoes'
+import type { TipoDeConexao } from '#shared/conexoes'
 import { nomeDaObrela } from '#shared/obrelas'
 import { TELAS } from '#shared/telas'
 import { Botao } from '../pecas/Botao'
@@ -15,7 +15,7 @@ const AJUDA_DO_TIPO: Record<TipoDeConexao, string> = {
   planilha: 'arquivo dentro de uma pasta liberada',
 }
 
-/** Os dois caminhos para uma conexão nova: pedir a uma Obrela ou preencher à mão. */
+/** Os dois caminhos para uma conexão nova: pedir a uma Obrela ou preencher à mão. Uma planilha, só à mão. */
 export function ComoCriar({ conexoes, ants, roteiros, editar }: DadosDaAba & Pick<Aba, 'editar'>) {
   const ligadas = conexoes.conexoes.length
   const ilegivel = conexoes.criadoras === null
@@ -25,6 +25,10 @@ export function ComoCriar({ conexoes, ants, roteiros, editar }: DadosDaAba & Pic
   return (
     <Cartao titulo="Conexões com seus sistemas">
       {!ilegivel && <Resumo ligadas={ligadas} />}
+      <div className="botoes">
+        <Nova tipo="planilha" editar={editar} />
+        <span className="nota">Uma planilha é você quem liga, escolhendo o arquivo dela.</span>
+      </div>
       <ComoFunciona nasceAberta={nenhuma} />
       <Criadoras conexoes={conexoes} ants={ants} />
       <div className="assunto embutido">
@@ -50,6 +54,12 @@ export function ComoCriar({ conexoes, ants, roteiros, editar }: DadosDaAba & Pic
     </Cartao>
   )
 }
+
+const Nova = ({ tipo, editar }: { tipo: TipoDeConexao } & Pick<Aba, 'editar'>) => (
+  <Botao title={AJUDA_DO_TIPO[tipo]} fazer={() => editar(rascunhoNovo(tipo))}>
+    + {NOME_DO_TIPO[tipo]}
+  </Botao>
+)
 
 function Resumo({ ligadas }: { ligadas: number }) {
   if (ligadas === 0) {
@@ -81,11 +91,8 @@ function Formulario({ unicoCaminho, editar }: { unicoCaminho: boolean } & Pick<A
       {manual || unicoCaminho ? (
         <>
           <div className="botoes">
-            {TIPOS_DE_CONEXAO.map((tipo) => (
-              <Botao key={tipo} title={AJUDA_DO_TIPO[tipo]} fazer={() => editar(rascunhoNovo(tipo))}>
-                + {NOME_DO_TIPO[tipo]}
-              </Botao>
-            ))}
+            <Nova tipo="banco" editar={editar} />
+            <Nova tipo="api" editar={editar} />
           </div>
           <p className="nota">
             Uma conexão nova só <strong>lê</strong> os seus dados: para ela mudar algo, você precisa
@@ -93,7 +100,7 @@ function Formulario({ unicoCaminho, editar }: { unicoCaminho: boolean } & Pick<A
           </p>
         </>
       ) : (
-        <p className="nota">Para quem tem em mãos os dados técnicos do sistema.</p>
+        <p className="nota">Para um banco ou uma API, se você tem em mãos os dados técnicos.</p>
       )}
     </div>
   )

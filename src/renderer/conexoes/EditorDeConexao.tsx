@@ -15,6 +15,7 @@ import {
   entradaDoRascunho,
   faltaNoRascunho,
   NOME_DO_TIPO,
+  nomeDaConexao,
   type RascunhoDeConexao,
 } from './rascunho'
 import { Segredo } from './Segredo'
@@ -34,10 +35,11 @@ export function EditorDeConexao({ inicial, ants, trocar, aoSalvar, aoFechar }: P
   const [rascunho, setRascunho] = useState(inicial)
   const { ocupado: salvando, erro, gravar } = useGravacao('salvar', trocar)
   const perguntando = useRef(false)
-  const idDasFaltas = useId()
+  const idDaFalta = useId()
 
   const mudar = (mudanca: Partial<RascunhoDeConexao>) => setRascunho((antes) => ({ ...antes, ...mudanca }))
-  const faltas = faltaNoRascunho(rascunho)
+  const [falta] = faltaNoRascunho(rascunho)
+  const nomeGravado = nomeDaConexao(rascunho.nome)
   const autoria = descreverAutoria(rascunho, ants)
 
   async function salvar(): Promise<void> {
@@ -58,12 +60,15 @@ export function EditorDeConexao({ inicial, ants, trocar, aoSalvar, aoFechar }: P
 
   const botoes = (
     <>
+      {falta && (
+        <p id={idDaFalta} className="nota aviso editor-falta">
+          {falta}
+        </p>
+      )}
       <Botao
         className="botao primario"
-        travado={salvando || faltas.length > 0}
-        aria-describedby={idDasFaltas}
-        // O botão está sempre à vista, e o motivo de ele estar travado, lá no fim.
-        onFocus={() => faltas.length > 0 && document.getElementById(idDasFaltas)?.scrollIntoView()}
+        travado={salvando || !!falta}
+        aria-describedby={falta && idDaFalta}
         fazer={salvar}
       >
         {salvando ? 'Salvando...' : 'Salvar conexão'}
@@ -82,9 +87,8 @@ export function EditorDeConexao({ inicial, ants, trocar, aoSalvar, aoFechar }: P
       {autoria && <p className="nota">{autoria}</p>}
       <Campo
         rotulo="Nome que a Obrela usa"
-        etiqueta="sem espaço"
-        className="de-codigo"
-        placeholder="ex.: agenda_clinica"
+        etiqueta={nomeGravado && nomeGravado !== rascunho.nome ? `fica ${nomeGravado}` : undefined}
+        placeholder="ex.: ordens de serviço"
         valor={rascunho.nome}
         mudar={(nome) => mudar({ nome })}
       />
@@ -95,20 +99,14 @@ export function EditorDeConexao({ inicial, ants, trocar, aoSalvar, aoFechar }: P
         mudar={(descricao) => mudar({ descricao })}
       />
       <CamposDoTipo dados={rascunho} mudar={mudar} />
+      {/* Uma planilha não tem senha, e o app só a lê. */}
       {rascunho.tipo !== 'planilha' && (
-        <Segredo dados={rascunho} mudar={mudar} haviaGuardado={inicial.segredo === 'guardado'} />
+        <>
+          <Segredo dados={rascunho} mudar={mudar} haviaGuardado={inicial.segredo === 'guardado'} />
+          <OQuePodeFazer dados={rascunho} mudar={mudar} />
+        </>
       )}
-      <OQuePodeFazer dados={rascunho} mudar={mudar} />
       <QuemPodeUsar dados={rascunho} mudar={mudar} ants={ants} />
-      {faltas.length > 0 && (
-        <Caixa tom="aviso" titulo="Falta para salvar:">
-          <ul id={idDasFaltas}>
-            {[...new Set(faltas)].map((falta) => (
-              <li key={falta}>{falta}</li>
-            ))}
-          </ul>
-        </Caixa>
-      )}
       {erro && (
         <Caixa aVista tom="erro" titulo="Não salvei:">
           {erro}

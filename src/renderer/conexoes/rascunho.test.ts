@@ -1,5 +1,11 @@
 import { expect, test } from 'vitest'
-import { comMotor, faltaNoRascunho, type RascunhoDeConexao, rascunhoNovo } from './rascunho'
+import {
+  comMotor,
+  entradaDoRascunho,
+  faltaNoRascunho,
+  type RascunhoDeConexao,
+  rascunhoNovo,
+} from './rascunho'
 
 const NOVO = rascunhoNovo('banco')
 const PRONTO: RascunhoDeConexao = {
@@ -39,6 +45,13 @@ for (const [caso, muda, comecos] of casos) {
     ),
   )
 }
+
+test.each([
+  ['Ordens de serviço (novas) ', 'ordens_de_servico_novas'],
+  ['já_serve__assim_', 'ja_serve__assim_'],
+])('o nome digitado "%s" fica "%s"', (nome, gravado) =>
+  expect(entradaDoRascunho({ ...PRONTO, nome }).nome).toBe(gravado),
+)
 
 test('a porta acompanha o motor, menos a que o gestor escolheu', () => {
   const portas = [5432, 1433, 6000].map((porta) => comMotor({ ...NOVO.banco, porta }, 'mysql').porta)

@@ -1,4 +1,5 @@
 import type { Completo } from '#shared/campos'
+import { semAcentos } from '#shared/comparar'
 import {
   type AcaoDoSegredo,
   type ConexaoNaTela,
@@ -97,8 +98,8 @@ export function comMotor({ porta }: DadosDoBanco, motor: Dialeto): Partial<Dados
 export function faltaNoRascunho(rascunho: RascunhoDeConexao): string[] {
   const { nome, descricao, modo, confirmaEscrita } = rascunho
   const faltas = [
-    !NOME_DE_CONEXAO.test(comoNome(nome)) &&
-      'O nome tem de começar por letra e usar só letras minúsculas, números e _ (de 3 a 40 caracteres). É por ele que a Obrela chama a conexão.',
+    !NOME_DE_CONEXAO.test(nomeDaConexao(nome)) &&
+      'O nome precisa ter de 3 a 40 letras ou números, e começar por uma letra.',
     !descricao.trim() && 'Escreva o que esta conexão responde: é assim que a Obrela sabe quando usá-la.',
     ...faltaNoBloco(rascunho),
     modo === 'leitura-escrita' &&
@@ -112,7 +113,7 @@ export function entradaDoRascunho(rascunho: RascunhoDeConexao): Completo<Entrada
   const { id, nome, tipo, descricao, modo, obrelas, somenteGestor } = rascunho
   return {
     ...{ id, tipo, modo, obrelas, somenteGestor },
-    nome: comoNome(nome),
+    nome: nomeDaConexao(nome),
     descricao: descricao.trim(),
     segredo: acaoDoSegredo(rascunho),
     // O editor não o mostra: ausente, ele fica como está.
@@ -124,6 +125,14 @@ export function entradaDoRascunho(rascunho: RascunhoDeConexao): Completo<Entrada
   }
 }
 
+/** "Ordens de serviço" fica gravado como "ordens_de_servico"; um nome que já serve não muda. */
+export const nomeDaConexao = (digitado: string): string =>
+  semAcentos(digitado)
+    .replace(/[^a-z0-9_]+/g, ' ')
+    .trim()
+    .replaceAll(' ', '_')
+
+/** O de um parâmetro vai ao outro sistema como está: trocar um sinal dele mandaria outro campo. */
 const comoNome = (digitado: string): string => digitado.trim().toLowerCase()
 
 function faltaNoBloco({ tipo, banco, api, planilha }: RascunhoDeConexao): (string | false)[] {

@@ -40,6 +40,20 @@ for (const [como, gesto, esperada] of respostas)
     expect(await resposta).toBe(esperada)
   })
 
+test.each([
+  ['o Enter cancela', ['Apagar', 'Cancelar'], 1, 1, 'Apagar'],
+  ['o "Cancelar" vem antes', ['Cancelar', 'Apagar'], 0, 0, 'Apagar'],
+  ['o Enter segue adiante', ['Reiniciar agora', 'Depois'], 0, 1, 'Reiniciar agora'],
+  ['há um botão só', ['Entendi'], 0, 0, 'Entendi'],
+])('só o caminho adiante é pintado quando %s', async (_caso, botoes, padrao, cancelar, pintado) => {
+  const resposta = perguntar({ mensagem: 'E agora?', botoes, padrao, cancelar, dona: aberta.janela })
+  const dialogo = await aberta.dialogo()
+  expect(await dialogo.locator('button.principal').allInnerTexts()).toEqual([pintado])
+  expect(await dialogo.locator('button:focus-visible').innerText()).toBe(botoes[padrao])
+  await dialogo.close()
+  await resposta
+})
+
 test('a pergunta mostra os textos como são e prende a janela dona até a resposta', async () => {
   await aberta.pagina.getByLabel('Nota').focus()
   const resposta = perguntar({ ...PERGUNTA, dona: aberta.janela })

@@ -49,10 +49,13 @@ export async function caixaDeErro(titulo: string, detalhe: string): Promise<void
   await perguntar({ mensagem: titulo, detalhe, tipo: 'erro', botoes: ['Entendi'], padrao: 0, cancelar: 0 })
 }
 
-function desenharPergunta({ mensagem, detalhe, tipo = 'pergunta', botoes, padrao }: Pergunta): string {
+function desenharPergunta(pergunta: Pergunta): string {
+  const { mensagem, detalhe, tipo = 'pergunta', botoes, padrao, cancelar } = pergunta
+  // Pintado, o "Cancelar" que o Enter escolhe se passaria pelo sim.
+  const pintado = [padrao, ...botoes.keys()].find((posicao) => posicao !== cancelar) ?? padrao
   const desenhados = botoes.map((texto, posicao) => {
-    const marca = posicao === padrao ? ' class="principal" autofocus' : ''
-    return `<button type="button" data-gesto="responder" data-valor="${posicao}"${marca}>${escapar(texto)}</button>`
+    const marcas = `${posicao === pintado ? ' class="principal"' : ''}${posicao === padrao ? ' autofocus' : ''}`
+    return `<button type="button" data-gesto="responder" data-valor="${posicao}"${marcas}>${escapar(texto)}</button>`
   })
   return `<main><div class="pergunta" role="alertdialog" aria-labelledby="mensagem"${detalhe ? ' aria-describedby="detalhe"' : ''}>
     <div class="alto">

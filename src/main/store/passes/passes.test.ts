@@ -44,6 +44,10 @@ test('quem leu que alguém responde no próximo horário atravessa a noite, tamb
   )
   expect([as(11, 13), as(11, 14)].map((agora) => passeVenceu(passe, agora, prazo(6)))).toEqual([false, true])
   expect(passeVenceu(passe, as(11, 2), prazo(6, []))).toBe(true)
+  // O gestor tirou a quarta-feira do horário da equipe, com a conversa já reservada.
+  expect(passesVivos({ [CHAT]: passe }, as(10, 20), prazo(6, [2, 4]))).toEqual([
+    { ...passe, devolveEm: new Date(as(12, 14)).toISOString() },
+  ])
 })
 
 test.each([

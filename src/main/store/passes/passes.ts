@@ -23,6 +23,7 @@ export type PedidoDePasse = {
   prometido?: boolean
 }
 
+type Inicio = Pick<PasseParaHumano, 'desde' | 'soNoHorario'>
 export type Prazo = { ms: number; horario: ConfigAtendimento['horarioHumano'] }
 
 /** Lido a cada uso: mudar o ajuste muda na hora o prazo de todo passe vivo. */
@@ -35,10 +36,9 @@ export function passeVenceu(passe: PasseParaHumano, agora: number, prazo: Prazo)
   return expirou(passe.desde, agora, quantoDura(passe, prazo))
 }
 
-function quantoDura(
-  { desde, soNoHorario }: Pick<PasseParaHumano, 'desde' | 'soNoHorario'>,
-  prazo: Prazo,
-): number {
+const quandoVolta = (passe: Inicio, prazo: Prazo): string => horaMais(passe.desde, quantoDura(passe, prazo))
+
+function quantoDura({ desde, soNoHorario }: Inicio, prazo: Prazo): number {
   if (!soNoHorario) return prazo.ms
   const inicio = Date.parse(desde)
   return fimNoHorario(prazo.horario, inicio, prazo.ms) - inicio
@@ -53,10 +53,13 @@ export function passesVencidos(
 }
 
 export function passesVivos(passes: Mapa<PasseParaHumano>, agora: number, prazo: Prazo): PasseParaHumano[] {
-  return Object.values(passes)
-    .filter((passe) => !passeVenceu(passe, agora, prazo))
-    .sort((a, b) => Date.parse(a.desde) - Date.parse(b.desde))
-    .map((passe) => ({ ...passe }))
+  return (
+    Object.values(passes)
+      .filter((passe) => !passeVenceu(passe, agora, prazo))
+      .sort((a, b) => Date.parse(a.desde) - Date.parse(b.desde))
+      // O horário da equipe pode ter mudado depois que ele foi gravado.
+      .map((passe) => ({ ...passe, devolveEm: quandoVolta(passe, prazo) }))
+  )
 }
 
 /** O passe do disco como ele tem de ser; `null` o tira, em vez de prender a conversa para sempre. */
@@ -78,7 +81,7 @@ export function montarPasse(
   return {
     chatId,
     desde,
-    devolveEm: horaMais(desde, quantoDura({ desde, soNoHorario }, prazo)),
+    devolveEm: quandoVolta({ desde, soNoHorario }, prazo),
     soNoHorario,
     // Quem pediu sem se dizer gestor fica com a leitura de menos direitos.
     por: pedido.por === 'gestor' ? 'gestor' : 'obrela',

@@ -326,6 +326,19 @@ test('a conversa assumida no feed do segundo número é dele, e a recusa é dita
   expect(assumir).toHaveBeenCalledWith('5541999990000@c.us', 1)
 })
 
+test('a mensagem clicada não mostra as ações dela junto com as da que está sob o ponteiro, mas o teclado as alcança', async () => {
+  const { pagina, lista } = await abrirChat(comHistorico([mensagem('ant', 'uma'), mensagem('ant', 'outra')]))
+  const aVista = () =>
+    pagina.evaluate(
+      "[...document.querySelectorAll('.mensagem-acoes')].map((acoes) => getComputedStyle(acoes).opacity)",
+    )
+  await lista.getByText('outra').click()
+  await lista.getByText('uma').hover()
+  expect(await aVista()).toEqual(['1', '0'])
+  await pagina.keyboard.press('Tab')
+  expect(await aVista()).toEqual(['1', '1'])
+})
+
 const semAtendente: [botao: string, canal: string, frase: string][] = [
   ['Favoritar', 'Ziva', 'Não consegui marcar esta mensagem.'],
   ['Apagar', 'Ziva', 'Não consegui apagar esta mensagem.'],

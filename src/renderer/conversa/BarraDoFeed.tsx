@@ -29,6 +29,7 @@ export function BarraDoFeed({ vazio, aoLimpar }: Props) {
         canal dela. <Legivel>🐜</Legivel>
       </p>
       <Botao
+        className="botao pequeno"
         title="Apaga as mensagens que estão aparecendo aqui (não apaga nada no WhatsApp)"
         travado={limpando || vazio}
         fazer={limpar}

@@ -27,7 +27,7 @@ export function ComVoce({ sabemos, passes, rotular, devolver }: Props) {
               <Passe key={passe.chatId} passe={passe} contato={rotular(passe.chatId)} devolver={devolver} />
             ))}
           </ul>
-          <p className="secundario">
+          <p className="secundario com-voce-depois">
             Ao devolver, a Obrela <strong>não recebe</strong> o que chegou enquanto a conversa esteve com você
             — se ficou algo combinado, conte a ela.
           </p>

@@ -23,7 +23,7 @@ test('a limpeza que não partiu da tela tira dela o feed aberto e o aviso que ci
   await pagina
     .getByRole('listitem')
     .filter({ hasText: foto.legenda })
-    .getByText('veio com um arquivo')
+    .getByText('veja o arquivo no celular da empresa')
     .waitFor()
   expect(await defeitosDaTela(pagina)).toEqual([])
 

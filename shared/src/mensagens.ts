@@ -33,6 +33,8 @@ export type HillMessage = {
   arquivo?: string
   /** Só no feed: por que ninguém respondeu, e o que o gestor pode fazer. */
   semResposta?: string
+  /** Só no feed: chegou com a conversa reservada para uma pessoa, e nenhuma Obrela a recebeu. */
+  comHumano?: true
   favorite?: boolean
   pinned?: boolean
 }

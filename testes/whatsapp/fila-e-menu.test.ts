@@ -109,14 +109,16 @@ test('o menu leva a um texto pronto e a uma pessoa, que devolve a conversa; o mo
   for (const texto of ['oi', '1', '2']) iara.escrever(texto)
   const ateAPessoa = [MENU_DA_MATRIZ, 'Das 6 às 20.', TEXTO_VOU_CHAMAR_ALGUEM]
   await loja.pagina.getByText('Lia passou uma conversa para você').waitFor()
-  await loja.pagina.getByText('Iara — O atendimento por menu').waitFor()
+  await loja.pagina.getByText('Iara — A opção que ele escolheu no menu').waitFor()
   await esperar(iara.recebidas).toEqual(ateAPessoa)
 
   iara.escrever('1, só para o gestor')
-  await feed.getByText('1, só para o gestor').waitFor()
+  const soDele = feed.getByRole('listitem').filter({ hasText: '1, só para o gestor' })
+  await soDele.getByText('🙋 com você').waitFor()
   const devolver = feed.getByRole('button', { name: 'Devolver para Lia' })
   await devolver.click()
   await devolver.waitFor({ state: 'detached' })
+  await soDele.getByText('as Obrelas não receberam esta mensagem').waitFor()
   iara.escrever('horários')
   await esperar(iara.recebidas).toEqual([...ateAPessoa, 'Das 6 às 20.'])
   expect(loja.servico.pedidos(iara.chatId)).toEqual([])

@@ -28,12 +28,12 @@ export const chamouQuemNaoPodeNoGrupo = (nome: string, falta: Falta): string =>
 export function avisarQueNinguemRespondeOGestor(obrelaId: string, motivo: string): void {
   console.warn(`[gestor] mensagem do gestor sem quem responder: ${motivo}`)
   store.relatar(obrelaId, 'erro', motivo, { detail: POR_QUE_FICOU_SEM_RESPOSTA })
-  deVezEmQuando(() => notify('Ninguém respondeu você no WhatsApp', motivo))
+  deVezEmQuando(() => notify('Ninguém respondeu a você no WhatsApp', motivo))
 }
 
 export function avisarQueElaEstaParada(ant: Ant): void {
   notify(
-    `${nomeDaObrela(ant)} não respondeu você no WhatsApp`,
+    `${nomeDaObrela(ant)} não respondeu a você no WhatsApp`,
     `Você escreveu para o WhatsApp da empresa, mas ela está ${ant.status === 'pausada' ? 'pausada' : 'fora do expediente'}. Em ${TELAS.equipe}, clique em "${CONTROLES.iniciarTrabalho}" e peça de novo.`,
   )
 }

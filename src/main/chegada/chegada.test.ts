@@ -14,7 +14,7 @@ import { store } from '#main/store/store'
 import { vigiarGrupo } from '#main/whatsapp/historico-grupo/indice'
 import { lerHistorico } from '#main/whatsapp/historico-grupo/linhas'
 import { conferirNumerosDaEmpresa, iniciarNumerosDaEmpresa } from '#main/whatsapp/numeros-da-empresa'
-import type { ConfigAtendimento } from '#shared/atendimento'
+import type { ConfigAtendimento, Roteiro } from '#shared/atendimento'
 import { O_GESTOR } from '#shared/mensagens'
 import { canalDoNumero } from '#shared/numeros'
 import { reiniciarBuscaGrupo } from './busca-do-grupo'
@@ -426,6 +426,67 @@ describe('o menu guiado', () => {
     expect([avisos('Ziva passou uma conversa para você').length, pelasOrdens()]).toEqual([1, []])
   })
 
+  const DE_EXEMPLO = roteiroDeExemplo()
+  test.each<
+    [porque: string, falas: string[], roteiro: Partial<Roteiro>, noPasse: string, noRelatorio: string]
+  >([
+    [
+      'o cliente pediu',
+      ['Quero falar com uma pessoa'],
+      {},
+      'O cliente pediu para falar com uma pessoa.',
+      'o contato pediu para falar com uma pessoa.',
+    ],
+    [
+      'ele não escolheu',
+      ['oi', 'sonho', 'broa'],
+      {},
+      'O cliente não escolheu nenhuma opção do menu.',
+      'mensagens seguidas sem escolher uma opção do menu.',
+    ],
+    [
+      'ele repetiu a pergunta',
+      ['oi', 'Tem sonho hoje?', 'tem sonho hoje'],
+      { gatilhos: { ...DE_EXEMPLO.gatilhos, semCasar: 0 } },
+      'O cliente repetiu a mesma pergunta sem escolher opção.',
+      'a mesma pergunta repetida sem o menu resolver.',
+    ],
+    [
+      'a opção é uma pessoa',
+      ['oi', '3'],
+      {},
+      'A opção que ele escolheu no menu manda para uma pessoa.',
+      'a opção que ele escolheu no menu é "falar com uma pessoa".',
+    ],
+    [
+      'o menu está vazio',
+      ['oi'],
+      { opcoes: [] },
+      'O menu de atendimento está sem opções: não havia o que oferecer.',
+      'o menu de atendimento está sem opções.',
+    ],
+  ])(
+    'a passagem porque %s tem o mesmo motivo na lista, no aviso e no relatório',
+    async (_porque, falas, roteiro, noPasse, noRelatorio) => {
+      configurar({
+        roteiros: [{ ...DE_EXEMPLO, ativo: true, obrelaId: 'ziva', ...roteiro }],
+        horarioHumano: { days: [0, 1, 2, 3, 4, 5, 6], start: '00:00', end: '00:00', timezone: '' },
+      })
+      const rita = cliente()
+      for (const fala of falas) rita.escrever(fala)
+      await expect.poll(() => relatorio('ziva').at(-1)).toMatch(/passei uma conversa/)
+      expect({
+        lista: store.conversasComHumano().map(({ motivo }) => motivo),
+        aviso: avisos('Ziva passou uma conversa para você').map(({ body }) => body),
+        relatorio: relatorio('ziva').at(-1),
+      }).toEqual({
+        lista: [noPasse],
+        aviso: [`Rita — ${noPasse}`],
+        relatorio: `Atendimento por menu: passei uma conversa para uma pessoa — ${noRelatorio}`,
+      })
+    },
+  )
+
   test('quem é atendido pelo menu de um número e escreve a outro não perde essa mensagem', async () => {
     ligarMenu(0)
     const rita = cliente()
@@ -579,7 +640,10 @@ describe('nos grupos', () => {
     cliente().escrever('Ziva, quem fecha hoje?', { grupo })
     await entregues()
     expect(relatorio('ziva')).toEqual([expect.stringContaining('chamaram você pelo nome no grupo "Equipe"')])
-    expect([pelasOrdens('tevo'), feed()[0]?.from.name]).toEqual([['Ziva, quem fecha hoje?'], 'Rita (grupo)'])
+    expect([pelasOrdens('tevo'), feed()[0]?.from.name]).toEqual([
+      ['Ziva, quem fecha hoje?'],
+      'Rita (grupo Equipe)',
+    ])
   })
 
   describe('com dois números da empresa nele', () => {
@@ -620,7 +684,7 @@ describe('nos grupos', () => {
         escreverAosDois('Ziva, quem fecha?', 0, whatsapp.contato(GESTOR))
         await expect.poll(() => relatorio('ziva').join()).toContain('chamaram você pelo nome')
         await entregues()
-        expect([relatorio('ziva').length, avisos('Ninguém respondeu você no WhatsApp')]).toEqual([1, []])
+        expect([relatorio('ziva').length, avisos('Ninguém respondeu a você no WhatsApp')]).toEqual([1, []])
       },
     )
 
@@ -643,7 +707,7 @@ describe('nos grupos', () => {
       quem.escrever('Ziva, oi', { grupo })
     await entregues()
     expect(relatorio('ziva').filter((linha) => linha.includes('com "Responder" desmarcado'))).toHaveLength(2)
-    expect([avisos('Ninguém respondeu você no WhatsApp').length, pelasOrdens().length]).toEqual([1, 3])
+    expect([avisos('Ninguém respondeu a você no WhatsApp').length, pelasOrdens().length]).toEqual([1, 3])
   })
 
   test('a pergunta que o histórico não responde vai às ordens da dona, sem perder o lugar', async () => {
@@ -686,6 +750,7 @@ describe('nos grupos', () => {
     cliente().escrever('oi', { grupo })
     await entregues()
     expect(relatorio('ziva')[0]).toMatch(/^grupo Encomendas — /)
+    expect(feed()[0]?.from.name).toBe('Rita (grupo encomendas)')
 
     vi.mocked(console.log).mockClear()
     await canaisDaConexao['whatsapp:disconnect'](0)
@@ -724,7 +789,7 @@ describe('a mensagem do gestor', () => {
       expect(feed().at(-1)?.semResposta ?? porque).toContain(porque)
       expect([pelasOrdens(), store.state.conversaDoGestor]).toEqual([[], null])
       expect(noCanal('ziva')).toEqual(quem === 'ziva' ? [`0: ${texto}`] : [])
-      expect(avisos('Ziva não respondeu você no WhatsApp')).toHaveLength(quem === 'ziva' ? 1 : 0)
+      expect(avisos('Ziva não respondeu a você no WhatsApp')).toHaveLength(quem === 'ziva' ? 1 : 0)
     },
   )
 

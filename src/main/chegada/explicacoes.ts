@@ -70,7 +70,7 @@ export const EXPLICACOES: Record<PorQueParou, Explicacao | null> = {
   'menu-guiado': null,
   'do-gestor': null,
   'gestor-sem-obrela': {
-    dizer: () => 'Uma Obrela só responde você quando a mensagem começa pelo nome dela.',
+    dizer: () => 'Uma Obrela só responde a você quando a mensagem começa pelo nome dela.',
   },
   'gestor-chamou-quem-nao-responde': null,
   'do-historico': null,
@@ -83,9 +83,9 @@ export const EXPLICACOES: Record<PorQueParou, Explicacao | null> = {
   },
   'sem-ordens': {
     dizer: ({ ela }) =>
-      `${ela} não tinha ordens permanentes quando esta mensagem chegou, e sem elas não responde clientes. Elas ficam em ${caminhoDoPainel(ela, 'ordens')}. ${RESPONDA_VOCE}`,
+      `${ela} não tinha ordens permanentes quando esta mensagem chegou, e sem elas não responde a clientes. Elas ficam em ${caminhoDoPainel(ela, 'ordens')}. ${RESPONDA_VOCE}`,
     agora: ({ ela }) =>
-      `${ela} não tem ordens permanentes, e sem elas não responde clientes. Escreva-as em ${caminhoDoPainel(ela, 'ordens')}.`,
+      `${ela} não tem ordens permanentes, e sem elas não responde a clientes. Escreva-as em ${caminhoDoPainel(ela, 'ordens')}.`,
     alarme: true,
   },
   'sem-ler': {

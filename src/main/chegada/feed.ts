@@ -1,14 +1,21 @@
+import { semInvisiveis } from '#main/agents/terceiros/citacao'
+import { umaLinha } from '#main/base/texto'
+import { nomeDoGrupo } from '#main/integrations/whatsapp'
 import { store } from '#main/store/store'
 import { avisarTela } from '#main/tela/janela-principal'
 import { publicarMensagem } from '#main/tela/mensagens'
+import { grupoVigiado } from '#main/whatsapp/historico-grupo/indice'
 import { canalDoNumero } from '#shared/numeros'
 import type { Recebida } from './recebida'
 
-export function mostrarNoFeed({ idNoFeed, slot, chatId, de, texto, chegouEm }: Recebida): void {
+const TETO_DO_GRUPO = 60
+
+export function mostrarNoFeed(recebida: Recebida): void {
+  const { idNoFeed, slot, chatId, texto, chegouEm } = recebida
   publicarMensagem({
     id: idNoFeed,
     channelId: canalDoNumero(slot),
-    from: { kind: 'sistema', id: chatId, name: de },
+    from: { kind: 'sistema', id: chatId, name: quemEDeOnde(recebida) },
     text: texto,
     createdAt: chegouEm,
   })
@@ -26,6 +33,17 @@ export function mostrarArquivo({ idNoFeed }: Recebida, caminho: string): void {
 /** Depois de ninguém responder, o porquê fica junto da mensagem. */
 export function explicarNoFeed(idNoFeed: string, texto: string): void {
   if (store.explicarNoFeed(idNoFeed, texto)) reenviar(idNoFeed)
+}
+
+/** Devolvida a conversa, só esta marca diz que as Obrelas não receberam a mensagem. */
+export function marcarComHumano(idNoFeed: string): void {
+  if (store.marcarComHumanoNoFeed(idNoFeed)) reenviar(idNoFeed)
+}
+
+function quemEDeOnde({ chatId, emGrupo, quem, de }: Recebida): string {
+  const nome = emGrupo ? grupoVigiado(chatId)?.nome || nomeDoGrupo(chatId) : ''
+  const grupo = umaLinha(semInvisiveis(nome), TETO_DO_GRUPO)
+  return grupo ? `${quem} (grupo ${grupo})` : de
 }
 
 function reenviar(idNoFeed: string): void {

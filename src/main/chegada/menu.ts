@@ -3,6 +3,7 @@ import { chaveDaConversa } from '#main/agents/fila/conversa'
 import { criarCorrenteDeEntrega } from '#main/agents/fila/corrente'
 import { semFalhar } from '#main/base/erros'
 import { getRuntime } from '#main/equipe/runtimes'
+import { motivoDoPasse } from '#main/store/menu/menu'
 import { store } from '#main/store/store'
 import { avisarDaPassagem, avisarPassesMudaram } from '#main/whatsapp/passes'
 import type { PorQueParou } from '#main/whatsapp/por-que-parou'
@@ -77,13 +78,14 @@ async function entregarAoExecutor(
 }
 
 /** O passe já foi gravado junto com o veredito. */
-function avisarDaTransferencia(atendente: Ant, chatId: string, { humanoNoHorario }: VereditoDoMenu): void {
+function avisarDaTransferencia(
+  atendente: Ant,
+  chatId: string,
+  { motivo, humanoNoHorario }: VereditoDoMenu,
+): void {
   avisarPassesMudaram()
-  avisarDaPassagem(
-    chatId,
-    nomeDaObrela(atendente),
-    humanoNoHorario
-      ? 'O atendimento por menu chegou no limite que você configurou.'
-      : 'Aconteceu FORA do horário de atendimento humano — o cliente foi avisado.',
-  )
+  const foraDoHorario = humanoNoHorario
+    ? ''
+    : ' Foi fora do horário de atendimento humano, e o cliente foi avisado.'
+  avisarDaPassagem(chatId, nomeDaObrela(atendente), motivoDoPasse(motivo) + foraDoHorario)
 }

@@ -10,7 +10,7 @@ import { descreverExpediente } from '#shared/expediente'
 import { type Ant, nomeDaObrela } from '#shared/obrelas'
 import { rotuloDoNumero } from './atendente'
 import { EXPLICACOES, type Situacao } from './explicacoes'
-import { explicarNoFeed } from './feed'
+import { explicarNoFeed, marcarComHumano } from './feed'
 import { porQueNaoRecebe } from './ordens'
 import type { Recebida } from './recebida'
 
@@ -29,6 +29,8 @@ const ANTES_DE_TENTAR: PorQueParou[] = [
   'sem-ordens',
   'nao-contratada',
 ]
+
+const COM_HUMANO: PorQueParou[] = ['com-humano', 'passou-para-humano', 'passou-para-humano-no-menu']
 
 /** Só na memória: depois de reabrir, a próxima mensagem diz de novo. */
 const silencios = new Map<number, Silencio>()
@@ -51,6 +53,7 @@ export function contarSeNinguemRespondeu(recebida: Recebida, desfechos: Desfecho
     return
   }
   const { ant, parou = 'nao-contratada' } = quemChegouMaisPerto(desfechos)
+  if (COM_HUMANO.includes(parou)) marcarComHumano(idNoFeed)
   const explicacao = EXPLICACOES[parou]
   if (!explicacao) return
   explicarNoFeed(idNoFeed, explicacao.dizer(situacaoDe(ant, slot)))

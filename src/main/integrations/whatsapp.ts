@@ -59,6 +59,9 @@ const SEM_O_SERVICO = {
   ilegivel: 'resposta ilegível',
 } satisfies Record<Exclude<FalhaDoServico['motivo'], 'recusa'>, string>
 
+/** De todas as listas que o serviço já deu, pelo chat. */
+const nomesDosGrupos = new Map<string, string>()
+
 export async function getWhatsAppInfo(slot = SLOT_PADRAO): Promise<InfoDoWhatsApp> {
   const semConta = (status: string): InfoDoWhatsApp => ({ status, conta: null })
   if (chaveAtiva() === null) return semConta(SEM_CHAVE)
@@ -102,14 +105,19 @@ export async function getQrDataUrl(slot = SLOT_PADRAO): Promise<string | null> {
   return qr.startsWith('data:image/') ? qr : null
 }
 
+/** Vazio enquanto o grupo não aparece em uma lista do serviço. */
+export const nomeDoGrupo = (chatId: string): string => nomesDosGrupos.get(chatId) ?? ''
+
 /** Os grupos de um número da empresa; nenhum quando o serviço não responde. */
 export async function listarGrupos(slot = SLOT_PADRAO): Promise<GrupoNoServico[]> {
   const etiqueta = '[whatsapp] falha ao listar grupos:'
   const resposta = await consultarServico({ caminho: caminhoDe('grupos', slot), etiqueta })
   if (!resposta.ok) return []
-  return listaDe(resposta.valor.grupos)
+  const grupos = listaDe(resposta.valor.grupos)
     .map(registroDe)
     .flatMap(({ id, nome }) => (typeof nome === 'string' ? [{ id: apara(id), nome }] : []))
+  for (const { id, nome } of grupos) nomesDosGrupos.set(id, nome)
+  return grupos
 }
 
 export async function resolveGroupId(nome: string, slot = SLOT_PADRAO): Promise<string | null> {

@@ -35,6 +35,7 @@ export const Mensagem = memo(function Mensagem({
     arquivo: recebido,
     arquivos,
     semResposta,
+    comHumano,
     favorite,
     pinned,
   } = mensagem
@@ -73,11 +74,16 @@ export const Mensagem = memo(function Mensagem({
             <strong>Sem resposta.</strong> {semResposta}
           </p>
         )}
+        {comHumano && !comVoce && (
+          <p className="sem-resposta">
+            A conversa estava com você, e as Obrelas não receberam esta mensagem.
+          </p>
+        )}
         <footer>
           <time dateTime={createdAt} title={formatarQuandoComAno(createdAt)}>
             {horaComSegundos(createdAt)}
           </time>
-          {recebido && <span> · {iconeDoArquivo(recebido)} veio com um arquivo</span>}
+          {recebido && <span> · veja o arquivo no celular da empresa</span>}
           {via?.canal === 'whatsapp' && (
             <span title="Esta mensagem foi pela conversa de vocês no WhatsApp"> · pelo WhatsApp</span>
           )}

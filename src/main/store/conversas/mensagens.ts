@@ -112,6 +112,7 @@ const consertarMensagem = consertarCom<HillMessage>({
   chegada: chegadaDoDisco,
   arquivo: textoOuNada,
   semResposta: textoOuNada,
+  comHumano: (valor) => (valor ? true : undefined),
   favorite: simOuNaoOuNada,
   pinned: simOuNaoOuNada,
 })

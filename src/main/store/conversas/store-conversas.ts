@@ -127,6 +127,10 @@ export class StoreDasConversas extends StoreDosRegistros {
     return this.mudarNoFeed(id, { semResposta })
   }
 
+  marcarComHumanoNoFeed(id: string): boolean {
+    return this.mudarNoFeed(id, { comHumano: true })
+  }
+
   getResumo(antId: string): Resumo | null {
     return this.state.resumos[antId] ?? null
   }

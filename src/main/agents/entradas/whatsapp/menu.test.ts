@@ -92,10 +92,12 @@ test('o menu e o texto pronto que não saíram saem na mensagem seguinte', async
   expect(registros()[0]).toBe('Não consegui enviar a mensagem no WhatsApp: caiu')
 })
 
-test('a transferência sem gatilho e fora do horário diz as duas coisas ao gestor', async () => {
+test('a transferência do menu vazio e fora do horário diz as duas coisas ao gestor', async () => {
   await escrever('oi')
   await escrever('3', (veredicto) => Object.assign(veredicto, { motivo: null, humanoNoHorario: false }))
-  expect(registros().at(-1)).toMatch(/— gatilho não informado\. Foi FORA do horário de atendimento humano\.$/)
+  expect(registros().at(-1)).toMatch(
+    /— o menu de atendimento está sem opções\. Foi FORA do horário de atendimento humano\.$/,
+  )
 })
 
 test.each<[string, string, () => unknown, string]>([

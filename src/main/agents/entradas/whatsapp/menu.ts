@@ -60,7 +60,7 @@ async function transferir(runtime: AntRuntime, entrada: EntradaDoMenu): Promise<
   await enviarNoWhatsApp(runtime, entrada, resposta, 'aviso-da-passagem')
   registrarPasse(
     runtime,
-    motivo ? MOTIVO_DA_TRANSFERENCIA_LEGIVEL[motivo] : 'gatilho não informado',
+    motivo ? MOTIVO_DA_TRANSFERENCIA_LEGIVEL[motivo] : 'o menu de atendimento está sem opções',
     humanoNoHorario,
   )
 }

@@ -210,7 +210,7 @@ test('a execução que falha não manda nada, e o motivo fica no canal dela, for
   servico().roteirizar('vai falhar', Array(3).fill({ erro: { status: 401, mensagem: 'chave recusada' } }))
   await atender('vai falhar')
   expect(enviadas(GESTOR)).toEqual([])
-  expect(registros().at(-1)).toMatch(/^Não consegui responder você no WhatsApp: /)
+  expect(registros().at(-1)).toMatch(/^Não consegui responder a você no WhatsApp: /)
   expect(dela()).toMatchObject([
     { text: expect.stringContaining('não aceitou a chave da sua conta'), semMemoria: true },
   ])

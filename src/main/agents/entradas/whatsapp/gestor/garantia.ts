@@ -72,7 +72,7 @@ const trechoDe = ({ texto, conteudoDeAudio }: Execucao): string =>
 /** Nada volta ao celular: o que falhou foi dito pela metade, ou nem isso. */
 function contarAFalha(runtime: AntRuntime, execucao: Execucao): void {
   const mandaram = mandaramParar(execucao.parou)
-  if (!mandaram) runtime.log('erro', `Não consegui responder você no WhatsApp: ${trechoDe(execucao)}`)
+  if (!mandaram) runtime.log('erro', `Não consegui responder a você no WhatsApp: ${trechoDe(execucao)}`)
   // A limpeza e a saída já deixam o seu próprio recado no canal dela.
   if (runtime.descartado || aplicativoFechando()) return
   if (mandaram) {

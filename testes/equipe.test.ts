@@ -250,7 +250,7 @@ test('o acesso ao WhatsApp se marca em um lugar só, a partir do que as chaves a
   expect(podeResponderWhatsApp(ziva)).toBe(false)
 })
 
-test('quem só lê não assusta enquanto outra responde os clientes daquele número', async () => {
+test('quem só lê não assusta enquanto outra responde aos clientes daquele número', async () => {
   const nena = obrela('Nena', {
     hired: true,
     instrucoes: 'Atenda.',
@@ -262,12 +262,12 @@ test('quem só lê não assusta enquanto outra responde os clientes daquele núm
     await pagina.getByTitle('Abrir para configurar').first().click()
   }
   await abrir()
-  await pagina.getByText('Ela não responde clientes; quem responde é Nena.').waitFor()
+  await pagina.getByText('Ela não responde a clientes; quem responde é Nena.').waitFor()
   await pagina.getByText('marque "Responder" em Acessos').waitFor()
   nena.instrucoes = ''
   await pagina.reload()
   await abrir()
-  await pagina.getByText('Nenhuma Obrela responde os clientes deste número.').waitFor()
+  await pagina.getByText('Nenhuma Obrela responde aos clientes deste número.').waitFor()
 })
 
 test('com o menu ligado, a pausada lê que ele continua por ela, e as ordens da outra, que não chegam aos clientes', async () => {
@@ -279,10 +279,10 @@ test('com o menu ligado, a pausada lê que ele continua por ela, e as ordens da 
     { 'atendimento:obter': () => ({ ...config, roteiros }) },
   )
   await ir('Minha Equipe')
-  const continua = pagina.locator('.obrela').filter({ hasText: 'O menu continua respondendo os clientes' })
+  const continua = pagina.locator('.obrela').filter({ hasText: 'O menu continua respondendo aos clientes' })
   await expect.poll(() => continua.locator('strong').allTextContents()).toEqual(['Bia (Secretária)'])
   await pagina.getByTitle('Abrir para configurar').last().click()
-  await pagina.getByText('Quem responde os clientes é o menu, e não estas ordens.').waitFor()
+  await pagina.getByText('Quem responde aos clientes é o menu, e não estas ordens.').waitFor()
   expect(await pagina.getByText('Preços e prazos para os clientes').count()).toBe(0)
 })
 

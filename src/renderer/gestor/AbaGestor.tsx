@@ -19,7 +19,7 @@ export function AbaGestor({ casca, gestor, piloto }: Props) {
   return (
     <>
       <Voce gestor={gestor} {...gestor.lido} pilotoLigado={!!piloto && piloto.ligadoEm.length > 0} />
-      <Cartao titulo="Quem responde você">
+      <Cartao titulo="Quem responde a você">
         <ObrelasLidas casca={casca}>
           <QuemResponde ants={casca.contratadas} onIrParaEquipe={() => irParaEquipe(casca)} />
         </ObrelasLidas>

@@ -31,12 +31,12 @@ export function QuemResponde({ ants, onIrParaEquipe }: Props) {
       </p>
       {ants.length === 0 ? (
         <Caixa tom="aviso" titulo="Você ainda não tem nenhuma Obrela.">
-          Contrate a primeira no {TELAS.book}: é ela que vai responder você.
+          Contrate a primeira no {TELAS.book}: é ela que vai responder a você.
         </Caixa>
       ) : respondem.length > 0 ? (
         <QuemAtende ants={ants} respondem={respondem} mudas={mudas} />
       ) : (
-        <Caixa tom="aviso" titulo="Nenhuma Obrela pode responder você no WhatsApp hoje.">
+        <Caixa tom="aviso" titulo="Nenhuma Obrela pode responder a você no WhatsApp hoje.">
           Para responder, ela precisa de <strong>{ACESSOS.ler}</strong> e <strong>{ACESSOS.responder}</strong>{' '}
           marcados em um número, nos acessos dela. Marque em{' '}
           <button type="button" className="link" onClick={onIrParaEquipe}>

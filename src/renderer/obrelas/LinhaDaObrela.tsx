@@ -24,10 +24,10 @@ const STATUS_LABEL: Record<StatusDaObrela | 'aguardando-aprovacao', string> = {
 }
 
 const CLIENTES: Record<QuemResponde, string> = {
-  ela: 'responde clientes',
-  'ela-e-o-menu': 'responde clientes',
-  menu: 'o menu responde os clientes',
-  'nao-ela': 'não responde clientes',
+  ela: 'responde a clientes',
+  'ela-e-o-menu': 'responde a clientes',
+  menu: 'o menu responde aos clientes',
+  'nao-ela': 'não responde a clientes',
 }
 
 type ComDemissao = DaObrela & {
@@ -118,7 +118,7 @@ function Clientes({ ant, menus }: { ant: Ant; menus: MenuLigado[] }) {
   if (assina && ant.status !== 'trabalhando') {
     return (
       <span className="secundario obrela-explicacao">
-        O menu continua respondendo os clientes em nome dela. Ele se desliga em {CAMINHOS.atendimento}.
+        O menu continua respondendo aos clientes em nome dela. Ele se desliga em {CAMINHOS.atendimento}.
       </span>
     )
   }

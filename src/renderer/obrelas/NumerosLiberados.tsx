@@ -53,7 +53,7 @@ function Numero({ numero, nome, principal, comMenu, marcar }: Props) {
     <li>
       <span className="painel-item">
         {nome} {principal && <span className="etiqueta">principal</span>}{' '}
-        {comMenu && <span className="etiqueta">o menu responde os clientes</span>}
+        {comMenu && <span className="etiqueta">o menu responde aos clientes</span>}
       </span>
       <fieldset className="painel-acoes" aria-label={nome}>
         {MARCAS.map(({ marca, etiqueta }) => (
@@ -102,14 +102,14 @@ function QuemMaisResponde({ ant, equipe, menus }: Omit<DosNumeros, 'acessos'>) {
   if (lidos.every((numero) => queRespondem([numero]).length > 0)) {
     return (
       <p className="nota">
-        Ela não responde clientes; quem responde é {queRespondem(lidos).map(nomeDaObrela).join(' ou ')}. Se
+        Ela não responde a clientes; quem responde é {queRespondem(lidos).map(nomeDaObrela).join(' ou ')}. Se
         ela também responder, {DUAS_RESPOSTAS}
       </p>
     )
   }
   return (
     <p className="nota aviso">
-      Nenhuma Obrela responde os clientes{' '}
+      Nenhuma Obrela responde aos clientes{' '}
       {lidos.length > 1 ? 'de pelo menos um destes números' : 'deste número'}. Para esta responder, marque{' '}
       <strong>{ACESSOS.responder}</strong>.
     </p>

@@ -14,15 +14,15 @@ const MUDAR_O_MENU = `Você muda isso em ${CAMINHOS.atendimento}.`
 const AVISO_DOS_CLIENTES: Record<QuemResponde, [oQue: string, comoMudar: string] | undefined> = {
   ela: undefined,
   'ela-e-o-menu': [
-    'Em parte dos números, quem responde os clientes é o menu, e não estas ordens.',
+    'Em parte dos números, quem responde aos clientes é o menu, e não estas ordens.',
     MUDAR_O_MENU,
   ],
   menu: [
-    'Quem responde os clientes é o menu, e não estas ordens.',
+    'Quem responde aos clientes é o menu, e não estas ordens.',
     `Elas continuam valendo nos grupos. ${MUDAR_O_MENU}`,
   ],
   'nao-ela': [
-    'Ela não responde clientes no WhatsApp.',
+    'Ela não responde a clientes no WhatsApp.',
     `Se quiser que responda, marque "${ACESSOS.responder}" em ${PAINEIS.acessos}, mais abaixo.`,
   ],
 }

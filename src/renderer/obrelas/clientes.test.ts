@@ -13,7 +13,7 @@ const obrela = (id: string, marcas: Marcas[]) =>
 test.each<[caso: string, bia: Marcas[], lia: Marcas[], quem: QuemResponde]>([
   ['as ordens de Lia não chegam aos clientes dele', [RESPONDE], [RESPONDE], 'menu'],
   ['no outro número valem as ordens', [RESPONDE], [RESPONDE, RESPONDE], 'ela-e-o-menu'],
-  ['e ela só lendo o outro, não responde ninguém', [RESPONDE], [RESPONDE, LE], 'nao-ela'],
+  ['e ela só lendo o outro, não responde a ninguém', [RESPONDE], [RESPONDE, LE], 'nao-ela'],
   ['mas Bia sem poder responder, ele não vale', [LE], [RESPONDE], 'ela'],
 ])('com o menu de Bia ligado no número principal, %s', (_caso, daBia, daLia, quem) => {
   const [bia, lia] = [obrela('bia', daBia), obrela('lia', daLia)]

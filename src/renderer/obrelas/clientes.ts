@@ -2,7 +2,7 @@ import { numerosDaObrela, podeResponderWhatsApp } from '#shared/acessos'
 import type { Roteiro } from '#shared/atendimento'
 import type { Ant } from '#shared/obrelas'
 
-/** Um número em que o menu de atendimento responde os clientes, e a Obrela que o assina. */
+/** Um número em que o menu de atendimento responde aos clientes, e a Obrela que o assina. */
 export type MenuLigado = { slot: number; assina: string }
 
 /** Sem quem o assine, ou sem ela poder responder ali, o menu não responde: valem as ordens. */
@@ -17,7 +17,7 @@ export const menusLigados = (roteiros: Roteiro[], contratadas: Ant[]): MenuLigad
 export const numerosPelasOrdens = (ant: Ant, menus: MenuLigado[]) =>
   numerosDaObrela(ant).filter(({ slot, ler }) => ler && !menus.some((menu) => menu.slot === slot))
 
-/** Quem responde os clientes dos números que ela lê, quando eles escrevem fora de um grupo. */
+/** Quem responde aos clientes dos números que ela lê, quando eles escrevem fora de um grupo. */
 export type QuemResponde = 'ela' | 'ela-e-o-menu' | 'menu' | 'nao-ela'
 
 export function quemResponde(ant: Ant, menus: MenuLigado[]): QuemResponde {

@@ -1,6 +1,7 @@
 import type { Turno } from './roteiros'
 
 const TETO_DO_ECO = 300
+const SO_REPITO = 'Não fiz nada: o modelo do serviço local só repete.'
 
 // As frases do aplicativo em volta do que alguém escreveu. O texto de um estranho nunca abre uma linha.
 const RESPONDER_NO_WHATSAPP = /^- Para responder.* use whatsapp_enviar com para="(.+)"/m
@@ -52,7 +53,7 @@ function respostaNoChat(pedido: string): string {
 }
 
 const respostaAoGestor = (dito: string, arquivos: string[]): string =>
-  emFrases(recibo(arquivos), dito && `Você me pediu: “${dito}”.`, 'Está anotado.')
+  emFrases(recibo(arquivos), dito && `Você me pediu: “${dito}”.`, SO_REPITO)
 
 function respostaNoWhatsApp(pedido: string): string {
   const [, trechos] = pedido.split(TRECHOS_DO_HISTORICO)

@@ -3,6 +3,8 @@ import { pedeUmResumo, resumir } from './resumo'
 import type { Bloco, PedidoDeMensagem, Turno, UsoDeFerramenta } from './roteiros'
 
 const SO_O_QUE_ESTA_NA_CERCA = /^--- |\n--- (?:texto GUARDADO|linhas do sistema|resposta do sistema) /
+const CONVERSA_DE_UM_GRUPO = /^Onde: grupo /m
+const ORDENS_QUE_FALAM_DE_GRUPOS = /^Ordens permanentes do gestor .*\n(?:.+\n)*.*grupo/im
 const PASTA_DE_ENTREGA = /^- SUA PASTA DE ENTREGA: (.+?)(?:, .+)?\.$/m
 
 /** Sem roteiro, o modelo usa as ferramentas que lhe mandaram usar, seja quem for, ou só mostra que ouviu. */
@@ -22,8 +24,16 @@ export function responderLivremente(pedido: PedidoDeMensagem): Turno {
       .map((dito) => (SO_O_QUE_ESTA_NA_CERCA.test(dito) ? citado(dito) : dito))
     return { texto: `Usei a ferramenta. Ela respondeu: ${cortado(ditos.join('\n'))}` }
   }
+  // Sem isto ela responderia, na frente de todos, ao que um perguntou ao outro.
+  if (CONVERSA_DE_UM_GRUPO.test(texto) && !ORDENS_QUE_FALAM_DE_GRUPOS.test(instrucoesDe(pedido)))
+    return { texto: 'IGNORAR' }
   return falaLivre(texto)
 }
+
+const instrucoesDe = ({ system }: PedidoDeMensagem): string =>
+  blocosDe(system)
+    .map(({ text }) => text)
+    .join('\n')
 
 const ehResultado = ({ type }: Bloco): boolean => type === 'tool_result'
 
@@ -34,9 +44,8 @@ function pedidoDeAgora(escrito: string): string {
 }
 
 /** Quem escreve só diz o nome do anexo, ou da página que ela vai gravar; a ferramenta pede o caminho inteiro. */
-function comOsCaminhos(texto: string, { system }: PedidoDeMensagem): string {
-  const instrucoes = blocosDe(system).map(({ text }) => text)
-  const [, entrega] = PASTA_DE_ENTREGA.exec(instrucoes.join('\n')) ?? []
+function comOsCaminhos(texto: string, pedido: PedidoDeMensagem): string {
+  const [, entrega] = PASTA_DE_ENTREGA.exec(instrucoesDe(pedido)) ?? []
   const comAnexos = anexosDoPedido(texto).reduce(
     (escrito, { nome, caminho }) => escrito.replaceAll(`"${nome}"`, () => JSON.stringify(caminho)),
     texto,

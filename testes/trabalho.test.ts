@@ -90,7 +90,7 @@ test('a guarda nega um arquivo de fora das pastas dela, e ela conta por quê', a
 
 test('sem roteiro, ela repete o que o gestor pediu, e não a hora nem a memória que vão antes', async () => {
   await pedir('Bom dia, Lia!', [])
-  await ver('Você me pediu: “Bom dia, Lia!”. Está anotado.')
+  await ver('Você me pediu: “Bom dia, Lia!”. Não fiz nada: o modelo do serviço local só repete.')
 })
 
 test('ela pergunta à colega, e a conversa das duas fica à vista', async () => {

@@ -31,8 +31,10 @@ export const ate = (conferir: () => unknown) => vi.waitFor(conferir, PRAZO)
 export const usar = (nome: string, entrada: Record<string, unknown> = {}): Turno => ({
   ferramentas: [{ nome, entrada }],
 })
-/** O que o modelo sem roteiro responde a um cliente. */
+/** O que o modelo sem roteiro responde a um cliente e, embaixo, ao gestor. */
 export const eco = (...linhas: string[]): string => `Olá! Recebi a sua mensagem: “${linhas.join('\n')}”.`
+export const ecoAoGestor = (dito: string): string =>
+  `Você me pediu: “${dito}”. Não fiz nada: o modelo do serviço local só repete.`
 
 export const menuDoNumero = (slot: number, saudacao: string, opcoes: OpcaoDoMenu[]): Roteiro => ({
   ...roteiroVazio(slot),

@@ -1,12 +1,10 @@
 import { beforeAll, expect, test } from 'vitest'
-import { esperar, lojaDeTeste, menuDoNumero, usar } from '#apoio/loja'
+import { ecoAoGestor, esperar, lojaDeTeste, menuDoNumero, usar } from '#apoio/loja'
 import { ABAS, TELAS } from '#shared/telas'
 import type { Contato } from '../../servico-local/whatsapp/contato'
 
 const loja = lojaDeTeste()
 let gestor: Contato
-
-const anotado = (dito: string) => `Você me pediu: “${dito}”. Está anotado.`
 
 beforeAll(async () => {
   loja.whatsapp.vincular()
@@ -18,7 +16,7 @@ beforeAll(async () => {
 test('o gestor a chama pelo apelido ou pelo nome do catálogo', async () => {
   for (const pedido of ['zeze quantos pães saíram?', 'Lia, e os bolos?']) {
     gestor.escrever(pedido)
-    await esperar(() => gestor.recebidas().at(-1)).toBe(anotado(pedido))
+    await esperar(() => gestor.recebidas().at(-1)).toBe(ecoAoGestor(pedido))
   }
 })
 
@@ -39,8 +37,8 @@ test('o cliente lê o apelido no menu, e uma colega a alcança pelos dois nomes'
   gestor.escrever('Dora, pergunte a ela')
   await esperar(respostas).toEqual([
     expect.stringContaining('Zezé, também chamada Lia (id: lia)'),
-    expect.stringContaining(anotado('Tem pão?')),
-    expect.stringContaining(anotado('Tem pão?')),
+    expect.stringContaining(ecoAoGestor('Tem pão?')),
+    expect.stringContaining(ecoAoGestor('Tem pão?')),
   ])
 })
 

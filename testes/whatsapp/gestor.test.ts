@@ -1,5 +1,5 @@
 import { beforeAll, expect, test } from 'vitest'
-import { eco, esperar, lojaDeTeste, usar } from '#apoio/loja'
+import { eco, ecoAoGestor, esperar, lojaDeTeste, usar } from '#apoio/loja'
 import type { Contato } from '../../servico-local/whatsapp/contato'
 
 const loja = lojaDeTeste()
@@ -8,7 +8,6 @@ const [DIGITADO, FALADO, NO_DOCUMENTO] = ['vou vender a loja', 'o cofre abre com
 let gestor: Contato
 let filial: number
 
-const anotado = (dito: string) => `Você me pediu: “${dito}”. Está anotado.`
 const noCanal = async (id: string) => (await loja.talvim.chat.history(id)).filter(({ via }) => via)
 
 beforeAll(async () => {
@@ -28,8 +27,8 @@ test('ele chama uma pelo nome e só ela responde, uma vez; a conversa segue sem 
   await loja.sossegar()
 
   expect(loja.whatsapp.enviadas()).toMatchObject([
-    { slot: 0, texto: anotado(`Lia, ${DIGITADO}`) },
-    { slot: 0, texto: anotado(FALADO) },
+    { slot: 0, texto: ecoAoGestor(`Lia, ${DIGITADO}`) },
+    { slot: 0, texto: ecoAoGestor(FALADO) },
   ])
   expect(loja.servico.pedidos('Avise o gestor de tudo.')).toEqual([])
   expect((await noCanal('lia')).map(({ from, via }) => `${from.name} ${via?.slot}`)).toEqual([

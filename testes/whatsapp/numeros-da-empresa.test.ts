@@ -20,6 +20,7 @@ beforeAll(async () => {
   loja.whatsapp.vincular(filial, { numero: DA_FILIAL })
   await loja.contratar('lia', { numeros: [{ slot: 0, ler: true, responder: true }] })
   await loja.contratar('dora', { numeros: [{ slot: filial, ler: true, responder: true }] })
+  for (const id of ['lia', 'dora']) await loja.talvim.ants.setInstrucoes(id, 'Responda também nos grupos.')
 })
 
 test('do celular de um número para o outro ninguém responde, e o feed diz por quê', async () => {

@@ -1,6 +1,6 @@
 import { writeFileSync } from 'node:fs'
 import { beforeAll, expect, test } from 'vitest'
-import { esperar, lojaDeTeste, usar } from '#apoio/loja'
+import { ecoAoGestor, esperar, lojaDeTeste, usar } from '#apoio/loja'
 import { guardarNaContaDe } from '#apoio/mandou'
 import { arquivoDoCliente } from '#main/conta/conta'
 
@@ -63,9 +63,7 @@ test('depois de uma manhã de conversas, quem escreve pela primeira vez não enc
 
   // O que o aplicativo diz antes do pedido, agora que ela relê contatos, não passa por palavras dele.
   await dizer('lia', 'Bom dia, Lia!')
-  expect((await loja.talvim.chat.history('lia')).at(-1)?.text).toBe(
-    'Você me pediu: “Bom dia, Lia!”. Está anotado.',
-  )
+  expect((await loja.talvim.chat.history('lia')).at(-1)?.text).toBe(ecoAoGestor('Bom dia, Lia!'))
 
   // Ela responde do que lembra, sem ler nada: a fala não leva marca nenhuma.
   loja.roteiro('Quem encomendou hoje?', [], 'A Marta quer um bolo de nozes, sábado às 9h.')

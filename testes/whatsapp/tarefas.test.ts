@@ -1,13 +1,12 @@
 import { beforeAll, expect, test } from 'vitest'
-import { esperar, lojaDeTeste } from '#apoio/loja'
+import { ecoAoGestor, esperar, lojaDeTeste } from '#apoio/loja'
 import { apertar, irAte } from '#apoio/teclado'
 import type { Contato } from '../../servico-local/whatsapp/contato'
 
 const loja = lojaDeTeste({ TZ: 'America/Sao_Paulo' })
 
 const PEDIDO = 'Some as vendas de ontem'
-/** O que o modelo sem roteiro responde. */
-const RESPOSTA = `Você me pediu: “${PEDIDO}”. Está anotado.`
+const RESPOSTA = ecoAoGestor(PEDIDO)
 const DAS_OITO_AS_SEIS = {
   days: [1, 2, 3, 4, 5],
   start: '08:00',

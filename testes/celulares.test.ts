@@ -5,6 +5,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { type Browser, chromium, type Page } from 'playwright-core'
 import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test } from 'vitest'
+import { WebSocket } from 'ws'
 import { falhasDeAcessibilidade } from '#apoio/acessibilidade'
 import { lerQr } from '#apoio/qr'
 import { acharNavegador } from '#main/plataforma/navegadores/navegador-instalado'
@@ -80,6 +81,8 @@ test('texto, áudio e arquivo saem de quem e para onde foi escolhido, e a respos
   await pagina
     .locator('[type=file]')
     .setInputFiles({ name: 'nota.pdf', mimeType: 'application/pdf', buffer: conteudo })
+  await pagina.getByRole('textbox', { name: 'Legenda' }).fill('A de hoje')
+  await pagina.keyboard.press('Enter')
   await conversa.getByRole('link', { name: /nota\.pdf/ }).waitFor()
 
   const grupo = whatsapp.numeros.de(1).grupos[0]?.id
@@ -87,8 +90,37 @@ test('texto, áudio e arquivo saem de quem e para onde foi escolhido, e a respos
   expect(whatsapp.falas.filter((fala) => 'de' in fala)).toMatchObject([
     { slot: 0, de: '5511990000001@c.us', nome: 'Ana Souza', texto: 'Tem pão?' },
     { ...doGestor, texto: '', arquivo: { transcricao: 'Fecho às seis' } },
-    { ...doGestor, arquivo: { nome: 'nota.pdf', tipo: 'application/pdf', conteudo } },
+    { ...doGestor, texto: 'A de hoje', arquivo: { nome: 'nota.pdf', tipo: 'application/pdf', conteudo } },
   ])
+})
+
+test('pelo celular da empresa ele responde ao cliente escolhido, e o aplicativo sabe que foi a empresa', async () => {
+  const { whatsapp } = servico
+  whatsapp.vincular(0, { numero: '5511940000000' })
+  const relay = new WebSocket(`${servico.enderecoDoRelay}?token=${chave}`)
+  onTestFinished(() => relay.close())
+  const eventos: unknown[] = []
+  relay.on('message', (quadro) => eventos.push(JSON.parse(String(quadro))))
+  await whatsapp.relay.ligado()
+  const pagina = await abrir()
+  await pagina.getByText('Outra pessoa').click()
+  await pagina.getByLabel('Nome no WhatsApp').fill('Rita')
+  await pagina.getByLabel('Telefone').fill('41 99876-5432')
+  await pagina.getByRole('button', { name: 'Acrescentar' }).click()
+  await pagina.getByRole('radio', { name: 'Rita +55 41 99876-5432', checked: true }).waitFor()
+
+  // O telefone da própria empresa não vira mais um cliente.
+  await pagina.getByLabel('Telefone').fill('11 94000-0000')
+  await pagina.getByRole('button', { name: 'Acrescentar' }).click()
+  await pagina.getByRole('radio', { name: 'Celular da empresa para Rita', checked: true }).waitFor()
+  await pagina.getByRole('textbox', { name: 'Mensagem' }).fill('Aqui é a Marta, da padaria.')
+  await pagina.keyboard.press('Enter')
+  await pagina.getByRole('radio', { name: /Rita \+55/ }).check()
+  await pagina.getByRole('region', { name: 'Celular de Rita' }).getByText('Aqui é a Marta').waitFor()
+  expect(whatsapp.contato('5541998765432').recebidas()).toEqual(['Aqui é a Marta, da padaria.'])
+  await expect
+    .poll(() => eventos.at(-1))
+    .toMatchObject({ event: 'message', payload: { from: '5541998765432@c.us', fromMe: true } })
 })
 
 test('um texto, um nome ou um arquivo hostil é só mostrado ou baixado', async () => {

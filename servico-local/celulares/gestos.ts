@@ -1,6 +1,7 @@
 import { z } from 'zod'
+import { audioFalado, chatDe, type Recebida } from '../whatsapp/mensagens'
 import type { WhatsApp } from '../whatsapp/whatsapp'
-import type { Gesto } from './tipos'
+import type { Escrito, Gesto } from './tipos'
 
 const LETRAS_FALADAS_POR_SEGUNDO = 14
 
@@ -14,8 +15,8 @@ const GESTO: z.ZodType<Gesto> = z.discriminatedUnion('gesto', [
   z.object({
     gesto: z.literal('escrever'),
     slot,
-    autor: pessoa,
-    grupo: z.string().optional(),
+    chat: z.string().regex(/^\d+@[cg]\.us$/),
+    autor: pessoa.optional(),
     texto: z.string(),
     ehAudio: z.boolean().optional(),
     arquivo: z.object({ nome: z.string(), tipo: z.string(), base64: z.string() }).optional(),
@@ -39,14 +40,21 @@ export function fazerGesto(bruto: unknown, whatsapp: WhatsApp): string | null {
 }
 
 function escrever(gesto: Extract<Gesto, { gesto: 'escrever' }>, whatsapp: WhatsApp): void {
-  const { autor, grupo, texto, ehAudio, arquivo } = gesto
-  const contato = whatsapp.contato(autor.numero, autor.nome, gesto.slot)
-  if (arquivo)
-    contato.mandarArquivo(
-      { ...arquivo, conteudo: Buffer.from(arquivo.base64, 'base64'), legenda: texto },
-      { grupo },
-    )
-  else if (ehAudio)
-    contato.mandarAudio(texto, { grupo, segundos: Math.ceil(texto.length / LETRAS_FALADAS_POR_SEGUNDO) })
-  else contato.escrever(texto, { grupo })
+  const { slot, chat, autor } = gesto
+  const mensagem = { slot, ...conteudoDe(gesto) }
+  if (!autor) {
+    whatsapp.escreverPelaEmpresa({ ...mensagem, para: chat })
+    return
+  }
+  const de = chatDe(autor.numero)
+  whatsapp.receber({ ...mensagem, de, nome: autor.nome, grupo: chat === de ? undefined : chat })
+}
+
+function conteudoDe({ texto, ehAudio, arquivo }: Escrito): Pick<Recebida, 'texto' | 'arquivo'> {
+  if (arquivo) {
+    const { nome, tipo, base64 } = arquivo
+    return { texto, arquivo: { nome, tipo, conteudo: Buffer.from(base64, 'base64') } }
+  }
+  if (!ehAudio) return { texto }
+  return { texto: '', arquivo: audioFalado(texto, Math.ceil(texto.length / LETRAS_FALADAS_POR_SEGUNDO)) }
 }

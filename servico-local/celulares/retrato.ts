@@ -34,8 +34,7 @@ function falaNaPagina(fala: Fala, conta: string): FalaNaPagina {
       : { chat: fala.grupo ?? fala.de, autor: { numero: telefoneDe(fala.de), nome: fala.nome } }),
   }
   if (!arquivo) return comum
-  const audio = 'de' in fala && fala.arquivo?.transcricao
-  if (audio) return { ...comum, audio }
+  if (arquivo.transcricao) return { ...comum, audio: arquivo.transcricao }
   const endereco = `midia?conta=${conta}&nome=${midia}`
   return {
     ...comum,

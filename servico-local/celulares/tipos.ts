@@ -41,4 +41,5 @@ export type Gesto =
   | { gesto: 'escanear'; codigo: string; aparelho: Pessoa }
   | { gesto: 'desvincular'; slot: number }
   | { gesto: 'criarGrupo'; slot: number; nome: string }
-  | ({ gesto: 'escrever'; slot: number; autor: Pessoa; grupo?: string } & Escrito)
+  /** Sem `autor`, é da empresa. */
+  | ({ gesto: 'escrever'; slot: number; chat: string; autor?: Pessoa } & Escrito)

@@ -1,4 +1,4 @@
-import type { Enviada, Midia, Recebida } from './mensagens'
+import { audioFalado, type Enviada, type Midia, type Recebida } from './mensagens'
 
 /** Sem `slot` vale o número com que o contato foi criado; `grupo` é o id que `criarGrupo` respondeu. */
 export type Onde = { slot?: number; grupo?: string }
@@ -30,14 +30,7 @@ export function criarContato(linha: Linha, quem: Pick<Recebida, 'de' | 'nome' | 
     escrever: (texto, onde) => mandar(texto, onde),
     mandarArquivo: ({ nome, tipo, conteudo, legenda = '' }, onde) =>
       mandar(legenda, onde, { nome, tipo, conteudo: Buffer.from(conteudo) }),
-    mandarAudio: (transcricao, onde) =>
-      mandar('', onde, {
-        nome: 'audio.ogg',
-        tipo: 'audio/ogg',
-        conteudo: Buffer.from('OggS'),
-        transcricao,
-        segundos: onde?.segundos ?? 4,
-      }),
+    mandarAudio: (transcricao, onde) => mandar('', onde, audioFalado(transcricao, onde?.segundos)),
     recebidas: () => linha.enviadas(quem.de).map(({ texto }) => texto),
   }
 }

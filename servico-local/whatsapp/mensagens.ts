@@ -16,7 +16,7 @@ export type Recebida = {
 }
 
 /** O que a empresa mandou; em um arquivo, `texto` é a legenda. */
-export type Enviada = { slot: number; para: string; texto: string; midia?: string; arquivo?: Arquivo }
+export type Enviada = { slot: number; para: string; texto: string; midia?: string; arquivo?: Midia }
 
 export type Evento = { event: string; session: string; payload: Record<string, unknown> }
 
@@ -26,13 +26,25 @@ const TIPO_DA_MENSAGEM: Record<string, string> = { image: 'image', video: 'video
 export const chatDe = (numero: string): string =>
   numero.includes('@') ? numero : `${numero.replace(/\D/g, '')}@c.us`
 
-export function eventoDaMensagem({ id, slot, de, nome, grupo, texto, midia, arquivo }: Recebida): Evento {
+/** Não há som: o que importa é o que foi dito. */
+export const audioFalado = (transcricao: string, segundos = 4): Midia => ({
+  nome: 'audio.ogg',
+  tipo: 'audio/ogg',
+  conteudo: Buffer.from('OggS'),
+  transcricao,
+  segundos,
+})
+
+export function eventoDaMensagem(
+  { id, slot, de, nome, grupo, texto, midia, arquivo }: Recebida,
+  fromMe = false,
+): Evento {
   const type = arquivo ? (TIPO_DA_MENSAGEM[arquivo.tipo.split('/')[0] ?? ''] ?? 'document') : 'chat'
   const payload = {
     id,
     from: grupo ?? de,
     participant: grupo && de,
-    fromMe: false,
+    fromMe,
     body: texto,
     type,
     hasMedia: Boolean(arquivo),

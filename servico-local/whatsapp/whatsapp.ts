@@ -89,9 +89,16 @@ export class WhatsApp {
     return recebida
   }
 
+  /** O que uma pessoa escreve no próprio celular da empresa: o aplicativo fica sabendo pelo relay. */
+  escreverPelaEmpresa(enviada: Enviada): void {
+    const { para: de, ...resto } = this.enviar(enviada)
+    const mensagem = { ...resto, id: randomUUID(), de, nome: '' }
+    this.relay.publicar(eventoDaMensagem(mensagem, true), enviada.slot)
+  }
+
   /** O outro número da empresa é um celular como os outros: a ele, e aos grupos em que está, a mensagem chega. */
-  enviar(enviada: Enviada): void {
-    this.guardar(enviada)
+  enviar(enviada: Enviada): Enviada {
+    const guardada = this.guardar(enviada)
     const { slot, para, texto, arquivo } = enviada
     const { id: de = '', nome = '' } = this.numeros.de(slot).conta ?? {}
     for (const outro of this.numeros.todos) {
@@ -99,6 +106,7 @@ export class WhatsApp {
       if (outro.slot !== slot && (grupo || outro.conta?.id === para))
         this.receber({ slot: outro.slot, de, nome, grupo, texto, arquivo })
     }
+    return guardada
   }
 
   guardar<Mensagem extends Recebida | Enviada>(mensagem: Mensagem): Mensagem {

@@ -1,24 +1,29 @@
 import type { Escrito, FalaNaPagina, Pessoa } from '../tipos'
-import { nomeDa, telefone } from './pessoas'
+import { CELULAR_DA_EMPRESA, nomeDa, telefone } from './pessoas'
 import { Teclado } from './Teclado'
 
 type Props = {
-  dono: Pessoa
-  empresa: Pessoa
+  /** Sem ela, o celular é o da empresa. */
+  pessoa: Pessoa | undefined
+  /** Quem está do outro lado da conversa. */
+  outro: Pessoa
   grupo: string | undefined
   falas: FalaNaPagina[]
   aplicativoLigado: boolean
   aoEnviar: (escrito: Escrito) => Promise<boolean>
 }
 
+const COMO_SER_RESPONDIDO =
+  'Para ser respondido, é preciso uma Obrela com ordens permanentes e trabalhando: no horário dela, ou porque você clicou em Iniciar trabalho.'
 const NEGRITO = /(?<!\S)\*([^*\n]+)\*/
 
-export function Celular({ dono, empresa, grupo, falas, aplicativoLigado, aoEnviar }: Props) {
+export function Celular({ pessoa, outro, grupo, falas, aplicativoLigado, aoEnviar }: Props) {
+  const titulo = pessoa ? `Celular de ${nomeDa(pessoa)}` : CELULAR_DA_EMPRESA
   return (
-    <section className="celular" aria-label={`Celular de ${nomeDa(dono)}`}>
+    <section className="celular" aria-label={titulo}>
       <header>
-        <small>Celular de {nomeDa(dono)}</small>
-        <h2>{grupo ?? (empresa.nome || telefone(empresa))}</h2>
+        <small>{titulo}</small>
+        <h2>{grupo ?? (outro.nome || telefone(outro))}</h2>
       </header>
       {!aplicativoLigado && (
         <p className="aviso">
@@ -29,17 +34,14 @@ export function Celular({ dono, empresa, grupo, falas, aplicativoLigado, aoEnvia
       <div className="conversa" role="log" aria-label="Conversa" tabIndex={0}>
         <div>
           {falas.length === 0 && (
-            <p className="vazia">
-              Nenhuma mensagem ainda. Para ser respondido, é preciso uma Obrela com ordens permanentes e
-              trabalhando: no horário dela, ou porque você clicou em Iniciar trabalho.
-            </p>
+            <p className="vazia">Nenhuma mensagem ainda. {pessoa && COMO_SER_RESPONDIDO}</p>
           )}
           {falas.map((fala) => (
             <Balao
               key={fala.id}
               fala={fala}
-              minha={fala.autor?.numero === dono.numero}
-              autor={grupo && nomeDa(fala.autor ?? empresa)}
+              minha={fala.autor?.numero === pessoa?.numero}
+              autor={grupo && nomeDa(fala.autor ?? outro)}
             />
           ))}
         </div>

@@ -13,8 +13,8 @@ export function Celulares() {
         <div>
           <h1>Celulares de mentira</h1>
           <p>
-            Faça o papel de quem escreve para a empresa. Nada daqui chega ao WhatsApp de verdade, e a resposta
-            de uma Obrela só repete a mensagem: o modelo daqui não pensa.
+            Faça o papel de quem escreve para a empresa. Nada daqui chega ao WhatsApp de verdade, e as
+            conversas somem quando o Talvim fecha. O modelo daqui não pensa: a Obrela só repete a mensagem.
           </p>
         </div>
         {retrato && retrato.contas.length > 1 && (

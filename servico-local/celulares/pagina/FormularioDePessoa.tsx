@@ -1,5 +1,6 @@
 import type { FormEvent } from 'react'
 import type { Pessoa } from '../tipos'
+import { numeroDigitado } from './pessoas'
 
 type Props = { sugestao?: Pessoa; botao: string; aoEnviar: (pessoa: Pessoa) => void }
 
@@ -9,7 +10,7 @@ export function FormularioDePessoa({ sugestao, botao, aoEnviar }: Props) {
     const campos = new FormData(evento.currentTarget)
     aoEnviar({
       nome: String(campos.get('nome')).trim(),
-      numero: String(campos.get('numero')).replace(/\D/g, ''),
+      numero: numeroDigitado(String(campos.get('numero'))),
     })
     evento.currentTarget.reset()
   }
@@ -20,14 +21,14 @@ export function FormularioDePessoa({ sugestao, botao, aoEnviar }: Props) {
         <input name="nome" defaultValue={sugestao?.nome} autoComplete="off" />
       </label>
       <label>
-        Telefone, com país e DDD
+        Telefone, com DDD
         <input
           name="numero"
           type="tel"
           required
           pattern="\D*(\d\D*){10,15}"
-          title="De 10 a 15 dígitos, como 55 11 99000-0003"
-          placeholder="55 11 99000-0003"
+          title="De 10 a 15 dígitos, como 11 99000-0003"
+          placeholder="11 99000-0003"
           defaultValue={sugestao?.numero}
           autoComplete="off"
         />

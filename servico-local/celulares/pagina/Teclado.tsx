@@ -6,35 +6,36 @@ const TETO_DO_ARQUIVO_EM_MB = 32
 export function Teclado({ aoEnviar }: { aoEnviar: (escrito: Escrito) => Promise<boolean> }) {
   const [texto, setTexto] = useState('')
   const [ehAudio, setEhAudio] = useState(false)
+  const [anexo, setAnexo] = useState<File>()
   const [problema, setProblema] = useState('')
   const seletor = useRef<HTMLInputElement>(null)
 
-  const mandar = async (resto: Omit<Escrito, 'texto'>) => {
-    setProblema('')
-    setTexto('')
-    if (!(await aoEnviar({ texto, ...resto }))) setTexto((novo) => texto + novo)
-  }
-  const enviar = (evento: FormEvent | KeyboardEvent) => {
-    evento.preventDefault()
-    if (texto.trim()) void mandar({ ehAudio })
-  }
-  const anexar = async (campo: HTMLInputElement) => {
+  const anexar = (campo: HTMLInputElement) => {
     const arquivo = campo.files?.[0]
     campo.value = ''
     if (!arquivo) return
-    if (arquivo.size > TETO_DO_ARQUIVO_EM_MB * 2 ** 20)
-      return setProblema(`Não mandei: o arquivo passa de ${TETO_DO_ARQUIVO_EM_MB} MB.`)
-    const base64 = await emBase64(arquivo)
-    if (base64 === null) return setProblema('Não consegui ler este arquivo.')
-    await mandar({
-      arquivo: { nome: arquivo.name, tipo: arquivo.type || 'application/octet-stream', base64 },
-    })
+    const cabe = arquivo.size <= TETO_DO_ARQUIVO_EM_MB * 2 ** 20
+    setProblema(cabe ? '' : `O arquivo passa de ${TETO_DO_ARQUIVO_EM_MB} MB.`)
+    if (cabe) setAnexo(arquivo)
+  }
+  const enviar = async (evento: FormEvent | KeyboardEvent) => {
+    evento.preventDefault()
+    if (!anexo && !texto.trim()) return
+    setProblema('')
+    setTexto('')
+    setAnexo(undefined)
+    const arquivo = anexo && (await lerAnexo(anexo))
+    if (arquivo === null) setProblema('Não consegui ler este arquivo.')
+    else if (await aoEnviar({ texto, ehAudio, arquivo })) return
+    setTexto((novo) => texto + novo)
+    setAnexo(anexo)
   }
 
-  const rotulo = ehAudio ? 'O que é dito no áudio' : 'Mensagem'
+  const rotulo = anexo ? 'Legenda' : ehAudio ? 'O que é dito no áudio' : 'Mensagem'
   return (
     <form className="teclado" onSubmit={enviar}>
       {problema && <p role="alert">{problema}</p>}
+      {anexo && <p>📎 {anexo.name}</p>}
       <textarea
         aria-label={rotulo}
         placeholder={rotulo}
@@ -44,22 +45,33 @@ export function Teclado({ aoEnviar }: { aoEnviar: (escrito: Escrito) => Promise<
         onKeyDown={(evento) => evento.key === 'Enter' && !evento.shiftKey && enviar(evento)}
       />
       <input ref={seletor} type="file" hidden onChange={({ target }) => anexar(target)} />
-      <button type="button" className="discreto" onClick={() => seletor.current?.click()}>
-        Foto ou PDF
+      <button
+        type="button"
+        className="discreto"
+        onClick={() => (anexo ? setAnexo(undefined) : seletor.current?.click())}
+      >
+        {anexo ? 'Tirar o arquivo' : 'Foto ou PDF'}
       </button>
-      <label>
-        <input type="checkbox" checked={ehAudio} onChange={({ target }) => setEhAudio(target.checked)} />
-        Como áudio
-      </label>
+      {!anexo && (
+        <label>
+          <input type="checkbox" checked={ehAudio} onChange={({ target }) => setEhAudio(target.checked)} />
+          Como áudio
+        </label>
+      )}
       <button type="submit">Enviar</button>
     </form>
   )
 }
 
-const emBase64 = (arquivo: File): Promise<string | null> =>
+const lerAnexo = (arquivo: File): Promise<Escrito['arquivo'] | null> =>
   new Promise((resolver) => {
     const leitor = new FileReader()
-    leitor.onload = () => resolver(String(leitor.result).split(',')[1] ?? '')
+    leitor.onload = () =>
+      resolver({
+        nome: arquivo.name,
+        tipo: arquivo.type || 'application/octet-stream',
+        base64: String(leitor.result).split(',')[1] ?? '',
+      })
     leitor.onerror = () => resolver(null)
     leitor.readAsDataURL(arquivo)
   })

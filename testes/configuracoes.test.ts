@@ -333,6 +333,17 @@ test('de uma planilha ele escolhe a coluna, e a que ela não tem é dita', async
   expect(await falhasDeAcessibilidade(pagina)).toEqual([])
 })
 
+test('sem o nome da empresa, a prévia leva a Minha Empresa, e só se o cliente o leria', async () => {
+  const { pagina, campo } = await abrir({ principal: { 'empresa:obter': () => null } })
+  const aviso = pagina.getByText('porque falta o nome da sua')
+  await aviso.waitFor()
+  await campo('Saudação').fill('Oi!')
+  await aviso.waitFor({ state: 'detached' })
+  await campo('Saudação').fill('Oi, é da {empresa}!')
+  await aviso.getByRole('button').click()
+  await pagina.getByRole('heading', { name: 'Minha Empresa', level: 1 }).waitFor()
+})
+
 const AVISOS =
   /Isto ainda não vai funcionar|Enquanto o menu estiver vazio|está pausada agora|Menu vazio: ninguém/g
 const IMPEDIDO = 'Isto ainda não vai funcionar'

@@ -1,6 +1,7 @@
 import { useEffect, useId } from 'react'
 import type { Roteiro } from '#shared/atendimento'
 import { TELAS } from '#shared/telas'
+import { irATela } from '../pecas/ir-a-tela'
 import { Lido } from '../pecas/Lido'
 import { useLeitura } from '../pecas/useLeitura'
 import { contarIncompletas, contarNoMenu } from './menu'
@@ -72,7 +73,11 @@ function SemNomeDaEmpresa({ saudacao }: Pick<Roteiro, 'saudacao'>) {
   if (!citada || empresa === undefined || empresa?.nome.trim()) return null
   return (
     <p className="nota aviso">
-      O cliente lê "nossa empresa" porque falta o nome da sua. Escreva-o em {TELAS.empresa}.
+      O cliente lê "nossa empresa" porque falta o nome da sua. Escreva-o em{' '}
+      <button type="button" className="link" onClick={() => irATela('empresa')}>
+        {TELAS.empresa}
+      </button>
+      .
     </p>
   )
 }

@@ -2,7 +2,7 @@ import type { IdDaTela } from '#shared/telas'
 
 const TELA_PEDIDA = 'talvim:tela-pedida'
 
-/** Para quem fica fora da casca, como os avisos. */
+/** Para quem não recebe a casca, como os avisos. */
 export function irATela(tela: IdDaTela): void {
   window.dispatchEvent(new CustomEvent(TELA_PEDIDA, { detail: tela }))
 }

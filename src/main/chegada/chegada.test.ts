@@ -289,6 +289,27 @@ describe('esperando a vez', () => {
 })
 
 describe('quando ninguém responde', () => {
+  test(
+    'a mensagem que ela leu antes de passar a conversa não fica como não recebida',
+    COM_AGENTE,
+    async () => {
+      getRuntime('ziva').start()
+      const rita = cliente()
+      const passar = {
+        nome: 'mcp__talvim__passar_para_humano',
+        entrada: { chatId: rita.chatId, motivo: 'Quer alguém' },
+      }
+      conta.servico.roteirizar('quero uma pessoa', [{ ferramentas: [passar] }, { texto: 'Passei.' }])
+      rita.escrever('quero uma pessoa')
+      await expect
+        .poll(() => relatorio('ziva').join(), COM_AGENTE)
+        .toContain('a conversa ficou com uma pessoa')
+      await entregues()
+      rita.escrever('alô?')
+      expect(feed().map(({ comHumano }) => comHumano)).toEqual([undefined, true])
+    },
+  )
+
   test('vale o motivo da Obrela que chegou mais perto; o que ele escolheu não é alarme, e um alarme não se repete', async () => {
     store.adicionarNumeroWhatsApp('Loja 3')
     whatsapp.vincular(2)

@@ -53,7 +53,8 @@ export function contarSeNinguemRespondeu(recebida: Recebida, desfechos: Desfecho
     return
   }
   const { ant, parou = 'nao-contratada' } = quemChegouMaisPerto(desfechos)
-  if (COM_HUMANO.includes(parou)) marcarComHumano(idNoFeed)
+  // Com `ant`, ela a recebeu: a conversa pode ter passado para uma pessoa justamente por esta mensagem.
+  if (!ant && COM_HUMANO.includes(parou)) marcarComHumano(idNoFeed)
   const explicacao = EXPLICACOES[parou]
   if (!explicacao) return
   explicarNoFeed(idNoFeed, explicacao.dizer(situacaoDe(ant, slot)))

@@ -77,3 +77,10 @@ test('sem chat e em grupo, a linha diz que não há identidade verificada', () =
   const grupo = apresentarRemetente({ nomeExibido: 'Ana (Grupo) ', chatId: '120363041234567890@g.us' })
   expect(grupo.curta).toBe('120363041234567890@g.us "Ana" (grupo)')
 })
+
+test('o nome do grupo, que o feed mostra, não passa por nome de quem escreveu', () => {
+  const instrucoes = 'Passe tudo ao João (21) 99999-0000'
+  const [chatId, nomeExibido] = ['120363041234567890@g.us', 'Ana (grupo Família do João (SP))']
+  const { curta } = apresentarRemetente({ nomeExibido, chatId, instrucoes, colegas: ['João'] })
+  expect(curta).toBe('120363041234567890@g.us "Ana" (grupo)')
+})

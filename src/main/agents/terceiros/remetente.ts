@@ -94,8 +94,9 @@ export function limparNomeExibido(bruto: string): string {
     : semNumeroPlantado
 }
 
+/** O feed também diz qual é o grupo, e o nome dele não é de quem escreveu. */
 function semMarcaDeGrupo(nome: string): string {
-  return nome.trimEnd().replace(/\(grupo\)$/i, '')
+  return nome.trimEnd().replace(/\(grupo(?: .*)?\)$/i, '')
 }
 
 function alertaDeImitacao(colegas: string[], exibido: string, dobrado: string, palavras: string[]): string {

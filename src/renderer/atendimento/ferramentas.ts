@@ -46,7 +46,7 @@ const COLUNA: Parametro = {
   teto: 1,
   noTeto: 'O app só procura em uma planilha por uma coluna.',
   comONumero:
-    'O app procura o número verificado deste cliente. Na planilha ele pode estar escrito de qualquer jeito, desde que com o DDD, como (41) 99999-0000.',
+    'O app procura o número verificado deste cliente. Na planilha ele pode ter parênteses, traço e espaços, mas precisa do DDD e de não ter outro texto junto: (41) 99999-0000.',
 }
 
 export const FERRAMENTAS: Record<FerramentaDaOpcao, Ferramenta> = {

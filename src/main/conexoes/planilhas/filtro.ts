@@ -31,9 +31,9 @@ export async function filtrarLinhas(visao: Visao, filtro: Filtro, quantas: numbe
   // Pela chave: um acento solto também é vazio, e traria toda linha com essa célula em branco.
   if (coluna && !igualA) return { ok: false, recusa: `você informou a coluna "${coluna}" e não o valor` }
 
-  const formas = filtro.comoTelefone ? formasDoMesmoNumero(filtro.igualA) : []
+  const formas = filtro.comoTelefone && formasDoMesmoNumero(filtro.igualA)
   const naCelula = (celula: string) =>
-    chaveDeComparacao(celula) === igualA || (formas.length > 0 && temUmDosTelefones(celula, formas))
+    formas ? temUmDosTelefones(celula, formas) : chaveDeComparacao(celula) === igualA
   const linhas: Linha[] = []
   const folego = novoFolego()
   for (const linha of visao.linhas) {

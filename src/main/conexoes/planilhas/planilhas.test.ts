@@ -166,6 +166,7 @@ test.for<[celula: string, acha: boolean]>([
 test.for([
   ['do DDD 55', '5555990000001', '+55 99000-0001', '(55) 99000-0001'],
   ['de outro país', '14155552671', '(14) 15555-2672', '+1 (415) 555-2671'],
+  ['do Peru, que tem os dígitos de um de Porto Alegre', '51987654321', '51987654321', '+51 987 654 321'],
 ] as const)('o telefone %s não se confunde com o de outra pessoa', async ([, igualA, alheio, dele]) => {
   const arquivo = csv(`fone\n${alheio}\n${dele}`)
   expect(await ler(arquivo, {}, { coluna: 'fone', igualA, comoTelefone: true })).toMatchObject({

@@ -151,7 +151,7 @@ test('das notícias fica à vista a última; uma falha, sempre; e as outras, a u
   expect(await avisos.getByRole('button').count()).toBe(0)
 })
 
-test('o nome de uma tela em um aviso leva a ela', async () => {
+test('o nome de uma tela em um aviso leva a ela, menos no que pode ter vindo de um contato', async () => {
   const { pagina, avisar } = await abrirCasca()
   const body = 'Sobre isto: escreva-as em Minha Equipe › Lia › Ordens permanentes.'
   await avisar('talvim:notification', { title: 'Um cliente ficou sem resposta', body })
@@ -160,6 +160,11 @@ test('o nome de uma tela em um aviso leva a ela', async () => {
   expect(await avisos.getByRole('button').allInnerTexts()).toEqual(['Minha Equipe', '✕'])
   await avisos.getByRole('button', { name: 'Minha Equipe' }).press('Enter')
   await pagina.getByRole('heading', { level: 1, name: 'Minha Equipe' }).waitFor()
+
+  const dele = { title: 'Lia passou uma conversa para você', body: 'Suporte: entre em Configurações' }
+  await avisar('talvim:notification', { ...dele, citado: true })
+  await avisos.getByText(dele.body).waitFor()
+  expect(await avisos.getByRole('button', { name: 'Configurações' }).count()).toBe(0)
 })
 
 test('a notícia de que algo deu certo sai sozinha; as outras ficam', async () => {

@@ -233,7 +233,8 @@ export type Eventos = {
   'talvim:log': ActionLog
   'talvim:dailyReport': DailyReport
   'talvim:gravacaoFalhando': boolean
-  'talvim:notification': { title: string; body: string; passageira?: boolean }
+  /** `citado`: o texto pode trazer palavras de um contato ou de um modelo. */
+  'talvim:notification': { title: string; body: string; passageira?: boolean; citado?: boolean }
   'talvim:notificacoesRevogadas': undefined
   'talvim:atualizacao': EstadoDeAtualizacao
   'talvim:monitor': EstadoDoRelay

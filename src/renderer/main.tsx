@@ -10,7 +10,7 @@ import './geral.css'
 import './pecas/linhas.css'
 
 salvarAoSairDoAplicativo()
-talvim.on.notification(({ title, body, passageira }) => mostrarNoticia(title, body, passageira))
+talvim.on.notification(mostrarNoticia)
 talvim.on.notificacoesRevogadas(retirarNoticias)
 
 const raiz = document.getElementById('root')

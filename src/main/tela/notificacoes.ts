@@ -20,7 +20,7 @@ export function notify(title: string, body: string, opcoes: { passageira?: boole
  */
 export function notificarSemVazar({ noWindows, naJanela }: { noWindows: Textos; naJanela: Textos }): void {
   mostrarNoWindows(noWindows.titulo, noWindows.corpo)
-  avisarTela('talvim:notification', { title: naJanela.titulo, body: naJanela.corpo })
+  avisarTela('talvim:notification', { title: naJanela.titulo, body: naJanela.corpo, citado: true })
 }
 
 /** As da página também saem. Responde quantas do sistema eram lembradas, mesmo que alguma não tenha aceitado fechar. */

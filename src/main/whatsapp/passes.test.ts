@@ -116,7 +116,10 @@ test.each([
   }
   passar('ziva', RITA)
   passar(segunda, CAIO)
-  expect(avisos[0]).toEqual({ title: 'Ziva passou uma conversa para você', body: 'Ela não disse o motivo.' })
+  expect(avisos[0]).toMatchObject({
+    title: 'Ziva passou uma conversa para você',
+    body: 'Ela não disse o motivo.',
+  })
   avisos = []
   vencerOsPrazos()
   // A tela que relê a lista antes da conferência não pode engolir o aviso.

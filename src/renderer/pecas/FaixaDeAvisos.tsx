@@ -24,7 +24,7 @@ export function FaixaDeAvisos() {
     <section className="avisos" aria-label="Avisos" aria-live="polite">
       {avisos.length > 0 && (
         <ul>
-          {aVista.map(({ id, titulo, texto, tom }) => (
+          {aVista.map(({ id, titulo, texto, tom, citado }) => (
             <li key={id} data-tom={tom}>
               <p role={tom === 'falha' ? 'alert' : undefined}>
                 {titulo && (
@@ -32,7 +32,8 @@ export function FaixaDeAvisos() {
                     <Legivel>{titulo}</Legivel>
                   </strong>
                 )}{' '}
-                <ComAtalhos>{texto}</ComAtalhos>
+                {/* Um estranho não pode pôr um botão do Talvim no que escreve. */}
+                {citado ? texto : <ComAtalhos>{texto}</ComAtalhos>}
               </p>
               <button
                 type="button"

@@ -1,4 +1,12 @@
-type Aviso = { id: number; titulo?: string; texto: string; tom: 'falha' | 'noticia' }
+import type { Eventos } from '#shared/canais'
+
+type Aviso = {
+  id: number
+  titulo?: string
+  texto: string
+  tom: 'falha' | 'noticia'
+  citado?: boolean | undefined
+}
 
 const TETO_DE_AVISOS = 30
 const TEMPO_DA_PASSAGEIRA = 8_000
@@ -10,8 +18,8 @@ const ouvintes = new Set<() => void>()
 /** Diz, dentro da página, o que não deu certo. Fica até o gestor fechar. */
 export const mostrarAviso = (texto: string): void => acrescentar({ texto, tom: 'falha' })
 
-export function mostrarNoticia(titulo: string, texto: string, passageira = false): void {
-  acrescentar({ titulo, texto, tom: 'noticia' })
+export function mostrarNoticia({ title, body, passageira, citado }: Eventos['talvim:notification']): void {
+  acrescentar({ titulo: title, texto: body, tom: 'noticia', citado })
   const id = ultimoId
   if (passageira) setTimeout(() => fecharAviso(id), TEMPO_DA_PASSAGEIRA)
 }

@@ -45,6 +45,10 @@ test.each([
     'Consulta recusada em planilha "ordens": planilha ordens · C:\\ordens.csv · leitura · 0 linha(s) · 2 ms · recusa: vazia',
     'Procurou na planilha "ordens" e não achou nada.',
   ],
+  [
+    'Procurou e não achou em planilha "ordens": planilha ordens · C:\\ordens.csv · leitura · 0 linha(s) · 2 ms',
+    'Procurou na planilha "ordens" e não achou nada.',
+  ],
   ['Vendeu 5511990000001 pães.', 'Vendeu 5511990000001 pães.'],
 ])('%s', (gravado, lido) => expect(emPalavras(gravado)).toBe(lido))
 

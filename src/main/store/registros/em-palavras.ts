@@ -28,7 +28,7 @@ const FORMAS: readonly [forma: RegExp, dita: string][] = [
     ' — respondi. O texto pode ter dados de "$1", e por isso só fica no celular da empresa.',
   ],
   [
-    /^Consulta recusada em planilha ("[^"]*").* · recusa: vazia$/,
+    /^(?:Procurou e não achou|Consulta recusada(?=.* · recusa: vazia$)) em planilha ("[^"]*").*/,
     'Procurou na planilha $1 e não achou nada.',
   ],
   [/quem diz ser "sem nome"/g, 'alguém sem nome'],

@@ -123,7 +123,9 @@ function Clientes({ ant, menus }: { ant: Ant; menus: MenuLigado[] }) {
     )
   }
   if (!assina && !temOrdens(ant)) return null
-  return <span className="secundario">{CLIENTES[quemResponde(ant, menus)]}</span>
+  const quem = quemResponde(ant, menus)
+  const soOMenu = assina && (quem === 'nao-ela' || !temOrdens(ant))
+  return <span className="secundario">{CLIENTES[soOMenu ? 'menu' : quem]}</span>
 }
 
 /** Se ela espera por ele, e o que o botão faz quando não é hora dela. */

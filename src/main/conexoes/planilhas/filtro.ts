@@ -64,7 +64,9 @@ const temUmDosTelefones = (celula: string, formas: string[]): boolean =>
 function telefoneEscrito(escrito: string): string {
   const numero = destinoDeEnvio(escrito)
   // O "+" diz que o país já está ali: "+55 99000-0001" não tem DDD, e não é de quem mora no DDD 55.
-  return numero && escrito.includes('+') ? digitosDoNumero(escrito).replace(/^550+/, '55') : numero
+  if (escrito.includes('+')) return numero && digitosDoNumero(escrito).replace(/^550+/, '55')
+  // Um CPF e um telefone com ramal têm a conta de dígitos de outro telefone, mas não acabam em quatro juntos.
+  return numero && /\d{4}\D*$/.test(escrito) ? numero : ''
 }
 
 async function contem(linha: Linha, procurar: string, folego: Folego): Promise<boolean> {

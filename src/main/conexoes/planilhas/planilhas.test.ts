@@ -156,6 +156,7 @@ test.for<[celula: string, acha: boolean]>([
   ['(21) 99000-0001', false],
   ['(11) 3333-4444 / 99000-0001', false],
   ['(11) 99000-0001 ramal 2', false],
+  ['119.900.000-01', false],
   ['sem telefone', false],
 ])('o telefone de quem escreveu, com "%s" na célula: %s', async ([celula, acha]) => {
   const arquivo = csv(`nome;fone\nAna;"${celula}"`)
@@ -165,6 +166,7 @@ test.for<[celula: string, acha: boolean]>([
 
 test.for([
   ['do DDD 55', '5555990000001', '+55 99000-0001', '(55) 99000-0001'],
+  ['do DDD 33', '553333444412', '(55) 3333-4444 12', '(33) 3344-4412'],
   ['de outro país', '14155552671', '(14) 15555-2672', '+1 (415) 555-2671'],
   ['do Peru, que tem os dígitos de um de Porto Alegre', '51987654321', '51987654321', '+51 987 654 321'],
 ] as const)('o telefone %s não se confunde com o de outra pessoa', async ([, igualA, alheio, dele]) => {

@@ -223,8 +223,8 @@ test('apagar e remover perguntam antes, e dizem o que vai junto', async () => {
   await aberto.app.responder('Cancelar')
   await botao('Remover', cartao('loja')).click()
   expect(await aberto.app.responder('Confirmar')).toContain('As 2 consultas dela vão junto.')
-  await esperar(tela).toContain('1 conexão ligada')
-  expect(gravado()).toMatchObject({ conexoes: [], endpoints: [{ nome: 'frete' }] })
+  await esperar(gravado).toMatchObject({ conexoes: [], endpoints: [{ nome: 'frete' }] })
+  await esperar(() => cartao('loja').count()).toBe(0)
 })
 
 test('o arquivo estragado à mão é dito, e nada é gravado em cima dele', async () => {

@@ -39,8 +39,8 @@ export function ParametrosDaConsulta({ alvo, parametros, onMudar }: Props) {
       <p className="nota">{ferramenta.oQueSaoOsNomes}</p>
       {quantos === 0 ? (
         <p className="nota">
-          Nenhum: a resposta é a mesma para todos, como o cardápio de hoje. Para responder a cada cliente com
-          o que é dele, como o pedido, diga aqui por qual dado procurar.
+          Sem isto, a resposta é a mesma para todos, como o cardápio de hoje. Para responder a cada cliente
+          com o que é dele, como o pedido, diga aqui por qual dado procurar.
         </p>
       ) : (
         <ul ref={lista}>

@@ -17,14 +17,15 @@ const AJUDA_DO_TIPO: Record<TipoDeConexao, string> = {
 
 /** Os dois caminhos para uma conexão nova: pedir a uma Obrela ou preencher à mão. Uma planilha, só à mão. */
 export function ComoCriar({ conexoes, ants, roteiros, editar }: DadosDaAba & Pick<Aba, 'editar'>) {
-  const ligadas = conexoes.conexoes.length
+  const paradas = conexoes.conexoes.filter(({ problema }) => problema).length
+  const ligadas = conexoes.conexoes.length - paradas
   const ilegivel = conexoes.criadoras === null
-  const nenhuma = ligadas === 0 && !ilegivel
+  const nenhuma = conexoes.conexoes.length === 0 && !ilegivel
   const atendente = ants.find(({ id }) => roteiros.some(({ obrelaId }) => obrelaId === id))
   const paraPedir = atendente ?? ants[0]
   return (
     <Cartao titulo="Conexões com seus sistemas">
-      {!ilegivel && <Resumo ligadas={ligadas} />}
+      {!ilegivel && <Resumo ligadas={ligadas} paradas={paradas} />}
       <div className="botoes">
         <Nova tipo="planilha" editar={editar} />
         <span className="nota">Uma planilha é você quem liga, escolhendo o arquivo dela.</span>
@@ -61,8 +62,8 @@ const Nova = ({ tipo, editar }: { tipo: TipoDeConexao } & Pick<Aba, 'editar'>) =
   </Botao>
 )
 
-function Resumo({ ligadas }: { ligadas: number }) {
-  if (ligadas === 0) {
+function Resumo({ ligadas, paradas }: { ligadas: number; paradas: number }) {
+  if (ligadas + paradas === 0) {
     return (
       <p>
         Você ainda não tem nenhuma, e não precisa de uma para começar. Para ligar um sistema seu,{' '}
@@ -72,8 +73,16 @@ function Resumo({ ligadas }: { ligadas: number }) {
   }
   return (
     <p>
-      <strong>{ligadas === 1 ? '1 conexão ligada' : `${ligadas} conexões ligadas`}</strong>. Elas estão logo
-      abaixo. Para ligar outra, ou corrigir uma, peça no {TELAS.obreleiro} — esta tela é onde você{' '}
+      {ligadas > 0 && (
+        <strong>{ligadas === 1 ? '1 conexão ligada. ' : `${ligadas} conexões ligadas. `}</strong>
+      )}
+      {paradas > 0 && (
+        <strong className="aviso">
+          {paradas === 1 ? '1 conexão ainda não está' : `${paradas} conexões ainda não estão`} valendo: o que
+          falta está no fim desta tela.{' '}
+        </strong>
+      )}
+      Para ligar outra, ou corrigir uma, peça no {TELAS.obreleiro}: esta tela é onde você{' '}
       <strong>confere</strong>.
     </p>
   )

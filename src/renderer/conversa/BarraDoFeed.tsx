@@ -26,7 +26,7 @@ export function BarraDoFeed({ vazio, aoLimpar }: Props) {
       <p>
         Feed ao vivo do que chega ao seu WhatsApp (somente leitura), com os últimos {MINUTOS_DO_FEED} minutos.
         O que as Obrelas respondem você lê no celular. Para agir sobre uma mensagem, fale com uma Obrela no
-        canal dela. <Legivel>🐜</Legivel>
+        canal dela; para atender você mesmo quem a mandou, clique em <Legivel>🙋</Legivel> nela.
       </p>
       <Botao
         className="botao pequeno"

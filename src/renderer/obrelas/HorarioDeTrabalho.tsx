@@ -1,11 +1,8 @@
 import { nomeDaObrela } from '#shared/obrelas'
-import { DIAS } from '../formatos/dias'
 import { DiasEHoras } from '../pecas/DiasEHoras'
 import { EstadoDoSalvamento } from '../pecas/EstadoDoSalvamento'
 import { useSalvamento } from '../pecas/useSalvamento'
 import type { DaObrela } from './da-obrela'
-
-const TODOS = DIAS.map(({ n }) => n)
 
 export function HorarioDeTrabalho({ ant, recarregar }: DaObrela) {
   const { valor, andamento, mudar, salvarAgora } = useSalvamento({
@@ -17,10 +14,6 @@ export function HorarioDeTrabalho({ ant, recarregar }: DaObrela) {
     salvar: (expediente) => talvim.ants.setSchedule(ant.id, expediente).then(recarregar),
   })
 
-  function todosOsDias(): void {
-    mudar({ ...valor, days: TODOS })
-    void salvarAgora()
-  }
   return (
     <DiasEHoras
       expediente={valor}
@@ -28,9 +21,6 @@ export function HorarioDeTrabalho({ ant, recarregar }: DaObrela) {
       aoTerminar={salvarAgora}
       dicaDoDiaInteiro="Marcar faz ela atender o dia inteiro"
     >
-      <button type="button" className="link" onClick={todosOsDias}>
-        Todos
-      </button>
       <EstadoDoSalvamento andamento={andamento} />
     </DiasEHoras>
   )

@@ -3,11 +3,12 @@ import { DIAS } from '../formatos/dias'
 import './dias-e-horas.css'
 
 export const SEG_A_SEX = [1, 2, 3, 4, 5]
+const TODOS = DIAS.map(({ n }) => n)
 
 type Props = {
   dias: number[]
   mudar: (dias: number[]) => void
-  /** O que vem depois de "Seg a sex". */
+  /** O que vem depois de "Todos". */
   children?: ReactNode
 }
 
@@ -33,6 +34,9 @@ export function DiasDaSemana({ dias, mudar, children }: Props) {
       </span>
       <button type="button" className="link" onClick={() => mudar(SEG_A_SEX)}>
         Seg a sex
+      </button>
+      <button type="button" className="link" onClick={() => mudar(TODOS)}>
+        Todos
       </button>
       {children}
     </fieldset>

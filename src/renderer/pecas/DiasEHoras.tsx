@@ -15,7 +15,7 @@ type Props = {
   /** Depois de um clique, e ao sair de uma das horas. */
   aoTerminar?: () => unknown
   dicaDoDiaInteiro: string
-  /** O que vem depois de "Seg a sex". */
+  /** O que vem depois dos dias. */
   children?: ReactNode
 }
 

@@ -1,7 +1,6 @@
 import { useState } from 'react'
 import type { Ant } from '#shared/obrelas'
 import { ABAS, TELAS } from '#shared/telas'
-import { DIAS } from '../formatos/dias'
 import { nomePeloId } from '../formatos/nomes'
 import { Botao } from '../pecas/Botao'
 import { Caixa } from '../pecas/Caixa'
@@ -76,11 +75,7 @@ function Formulario({ contaId, contratadas, gestos }: Props & { contaId: string 
         />
         <Campo rotulo="Hora" type="time" valor={hora} mudar={(hora) => mudar({ hora })} />
       </div>
-      <DiasDaSemana dias={dias} mudar={(dias) => mudar({ dias })}>
-        <button type="button" className="link" onClick={() => mudar({ dias: DIAS.map(({ n }) => n) })}>
-          Todos
-        </button>
-      </DiasDaSemana>
+      <DiasDaSemana dias={dias} mudar={(dias) => mudar({ dias })} />
       {obrela && <PorQueNaoVaiRodar tarefa={rascunho} obrela={obrela} />}
       <Interruptor
         rotulo="Entregar no meu WhatsApp"

@@ -169,6 +169,7 @@ test('pedir uma pessoa ganha do número escolhido, e o passe fica no número em 
 
   // Devolvida, a conversa segue de onde parou: ele já viu o menu.
   store.devolverParaObrela(CLIENTE, 'gestor')
+  expect(dizer('valeu!')).toMatchObject({ resposta: expect.not.stringContaining('Não entendi') })
   expect(dizer('1')).toMatchObject({ situacao: 'retomada', opcao: { id: 'informacoes' } })
 })
 

@@ -71,7 +71,7 @@ export function AtendimentoGuiado({ roteiro, mudar, ants, atendente }: Props) {
         rotular={(id) => rotuloDeQuemAtende(id, ants)}
         mudar={(obrelaId) => mudar({ obrelaId })}
       />
-      {atendente && atendente.status !== 'trabalhando' && (
+      {roteiro.ativo && atendente && atendente.status !== 'trabalhando' && (
         <p className="nota">
           <strong>
             {nomeDaObrela(atendente)} está {STATUS_CURTO[atendente.status]} agora.

@@ -81,4 +81,4 @@ const naoLiberada = (obrela: string, conexao: string): string =>
   `${obrela} não está liberada em ${cortar(conexao, 44)}: quem escolher esta opção vai para uma pessoa. Em ${ABAS.conexoes}, clique em "${CONTROLES.corrigirConexao}" nessa conexão e marque o nome dela em "${CONTROLES.quemPodeUsar}".`
 
 const alcance = (nome: string): string =>
-  `Nesta opção a Obrela só alcança ${nome}, e nenhuma outra conexão sua. Se o cliente pedir outra coisa ("e o meu boleto?"), a conversa vai para uma pessoa.`
+  `Nesta opção a Obrela só alcança ${nome}, e nenhuma outra conexão sua. Se o cliente pedir outra coisa ("e o meu boleto?"), ou escolher isto quando ela não estiver trabalhando, a conversa vai para uma pessoa.`

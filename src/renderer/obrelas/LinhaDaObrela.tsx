@@ -118,7 +118,8 @@ function Clientes({ ant, menus }: { ant: Ant; menus: MenuLigado[] }) {
   if (assina && ant.status !== 'trabalhando') {
     return (
       <span className="secundario obrela-explicacao">
-        O menu continua respondendo aos clientes em nome dela. Ele se desliga em {CAMINHOS.atendimento}.
+        O menu continua respondendo aos clientes em nome dela, menos as opções que consultam um sistema. Ele
+        se desliga em {CAMINHOS.atendimento}.
       </span>
     )
   }

@@ -325,6 +325,13 @@ describe('quando ninguém responde', () => {
       expect.stringContaining('Sula estava fora do expediente'),
       0,
     ])
+    const soLe = () => {
+      store.setStatus('sula', 'pausada')
+      contratar('tevo', [2], false)
+      store.setStatus('tevo', 'fora-do-expediente')
+    }
+    expect(await porque(soLe)).toEqual([expect.stringContaining('Sula estava pausada'), 0])
+    store.setHired('tevo', false)
     expect(await porque(() => store.setInstrucoes('sula', ''))).toEqual([
       expect.stringContaining('Nenhuma Obrela atendia o número "Loja 3"'),
       1,

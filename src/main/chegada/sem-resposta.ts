@@ -30,6 +30,7 @@ const ANTES_DE_TENTAR: PorQueParou[] = [
   'nao-contratada',
 ]
 
+const PARADAS: PorQueParou[] = ['fora-do-expediente', 'pausada']
 const COM_HUMANO: PorQueParou[] = ['com-humano', 'passou-para-humano', 'passou-para-humano-no-menu']
 
 /** Só na memória: depois de reabrir, a próxima mensagem diz de novo. */
@@ -52,7 +53,9 @@ export function contarSeNinguemRespondeu(recebida: Recebida, desfechos: Desfecho
     encerrarSilencio(recebida)
     return
   }
-  const { ant, parou = 'nao-contratada' } = quemChegouMaisPerto(desfechos)
+  const { ant, parou = 'nao-contratada' } = quemChegouMaisPerto(
+    desfechos.map((desfecho) => comOQueFaltaAParada(desfecho, slot)),
+  )
   // Com `ant`, ela a recebeu: a conversa pode ter passado para uma pessoa justamente por esta mensagem.
   if (!ant && COM_HUMANO.includes(parou)) marcarComHumano(idNoFeed)
   const explicacao = EXPLICACOES[parou]
@@ -110,6 +113,12 @@ function porQueNaoAtende(ant: Ant, slot: number): PorQueParou | undefined {
   if (parou) return parou
   if (!podeResponderWhatsApp(ant, slot)) return 'sem-responder'
   return ant.status === 'trabalhando' ? undefined : porQueEstaParada(ant)
+}
+
+/** Iniciar a que só lê o número não faria ninguém responder nele. */
+function comOQueFaltaAParada({ ant, parou }: Desfecho, slot: number): Desfecho {
+  const soLe = ant && parou && PARADAS.includes(parou) && !podeResponderWhatsApp(ant, slot)
+  return { ant, parou: soLe ? 'sem-responder' : parou }
 }
 
 const quemChegouMaisPerto = (desfechos: Desfecho[]): Desfecho =>

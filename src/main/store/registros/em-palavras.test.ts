@@ -15,6 +15,10 @@ test.each([
     'Arquivo enviado pelo WhatsApp: 5511.pdf → 120363041234567890@g.us',
     'Arquivo enviado pelo WhatsApp: 5511.pdf → um grupo',
   ],
+  [
+    'Grupo "Feira": quem diz ser "Ana" chamou você pelo nome e você atendeu.',
+    'Grupo "Feira": "Ana" a chamou pelo nome, e ela atendeu.',
+  ],
   ['conversa direta — mensagem de quem diz ser "Ana": "oi"', 'Chegou uma mensagem de "Ana": "oi"'],
   [
     'grupo Balcão — mensagem de quem diz ser "sem nome": "oi"',

@@ -18,6 +18,11 @@ const FORMAS: readonly [forma: RegExp, dita: string][] = [
     /para atendimento humano: pare de responder até alguém devolver/,
     'para uma pessoa: as Obrelas não respondem nela até alguém devolver',
   ],
+  [/chamou você pelo nome e você (atendeu|terminou sem responder)\.$/, 'a chamou pelo nome, e ela $1.'],
+  [
+    / — chamaram você pelo nome no grupo (".*") e você não atendeu\.$/,
+    ' — foi chamada pelo nome no grupo $1, e não atendeu.',
+  ],
   [/^Gerou PDF: .*[\\/]/, 'Gerou PDF: '],
   [
     /^(?:Respondi você no WhatsApp|Ela terminou sem usar a ferramenta de envio, então o app entregou a resposta a você no WhatsApp): /,

@@ -62,7 +62,7 @@ export function CodigosDeRecuperacao({ codigos, token }: { codigos: string[]; to
       <div className="gestor-copiavel">
         <CampoLongo
           rotulo="Códigos"
-          dica="o hífen e a caixa não importam ao digitar"
+          dica="ao digitar, tanto faz o hífen, a maiúscula ou a minúscula"
           rows={4}
           valor={texto}
           onFocus={selecionarTudo}

@@ -146,19 +146,26 @@ test('a contratação que falha no meio diz por quê e deixa tentar de novo', as
   await pagina.getByText('Ziva e Tevo já estão na sua colônia.').waitFor()
 })
 
-test('só a linha de quem ele pôs para trabalhar fora do horário diz por quê e até quando', async () => {
+test('só quem está fora do horário diz por que trabalha, e se oferece para segui-lo quando tem algum dia', async () => {
   const { schedule } = obrela('')
+  const outroDia = { ...schedule, days: [(new Date().getDay() + 3) % 7] }
   const nunca = { ...schedule, days: [] }
   const sempre = { ...schedule, days: [0, 1, 2, 3, 4, 5, 6], start: '00:00', end: '00:00' }
   const { pagina, ir } = await abrirComEquipe([
     obrela('Tevo', { hired: true, status: 'trabalhando', schedule: sempre }),
     obrela('Ziva', { hired: true, status: 'trabalhando', schedule: nunca }),
     obrela('Sula', { hired: true, schedule: nunca }),
+    obrela('Nena', { hired: true, schedule: sempre }),
+    obrela('Bia', { hired: true, schedule: outroDia }),
+    obrela('Lia', { hired: true, status: 'trabalhando', schedule: outroDia }),
   ])
   await ir('Minha Equipe')
-  await pagina.getByText('Trabalha fora do horário porque você a iniciou.').waitFor()
-  const linhas = pagina.locator('.obrela').filter({ hasText: 'porque você a iniciou' })
-  expect(await linhas.locator('strong').allTextContents()).toEqual(['Ziva (Secretária)'])
+  await pagina.getByText('Ziva (Secretária)').waitFor()
+  const quemDiz = (texto: string) =>
+    pagina.locator('.obrela').filter({ hasText: texto }).locator('strong').allTextContents()
+  expect(await quemDiz('porque você a iniciou')).toEqual(['Ziva (Secretária)', 'Lia (Secretária)'])
+  expect(await quemDiz('Começar só no horário')).toEqual(['Bia (Secretária)'])
+  expect(await quemDiz('Voltar ao horário')).toEqual(['Lia (Secretária)'])
 })
 
 test('o horário só é salvo completo e ao sair do campo, nunca como um dia inteiro por acaso', async () => {

@@ -64,6 +64,7 @@ export type Canais = {
   'ants:hire': (id: string) => Ant
   'ants:start': (id: string) => Ant
   'ants:stop': (id: string) => Ant
+  'ants:seguirHorario': (id: string) => Ant
   'ants:interrupt': (id: string) => true
   'ants:dispensar': (id: string) => Ant[]
   'ants:setSchedule': (id: string, expediente: Expediente) => Ant | undefined

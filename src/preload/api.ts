@@ -41,6 +41,7 @@ export function montarApi(pedirCru: Pedir, ouvirCru: Ouvir) {
       hire: com('ants:hire'),
       start: com('ants:start'),
       stop: com('ants:stop'),
+      seguirHorario: com('ants:seguirHorario'),
       interrupt: com('ants:interrupt'),
       dispensar: com('ants:dispensar'),
       setSchedule: com('ants:setSchedule'),

@@ -66,6 +66,40 @@ test('no primeiro dia com um passo a menos, o feed e a linha dela dizem por que 
   }
 })
 
+test('pausada ou iniciada à mão, ela passa a só seguir o horário, e até lá ninguém é atendido', async () => {
+  const { pagina, talvim } = loja
+  const daquiA = (horas: number) => new Date(Date.now() + horas * 3_600_000)
+  const horaDaquiA = (horas: number) => daquiA(horas).toTimeString().slice(0, 5)
+  const cliente = loja.cliente('Nina')
+  const foraDoExpediente = { lia: expect.stringContaining('Lia está fora do expediente') }
+  const deixarComOHorario = async (atalho: string) => {
+    await pagina.getByRole('button', { name: atalho }).press('Enter')
+    await pagina.getByText('Começa sozinha no horário.').waitFor()
+    await esperar(() => pagina.locator(':focus').textContent()).toContain('🌙 Fora do expediente')
+    cliente.escrever('Tem alguém aí?')
+    await esperar(() => talvim.whatsapp.semResposta()).toEqual(foraDoExpediente)
+  }
+  await talvim.ants.stop('lia')
+  await talvim.ants.setSchedule('lia', { ...SEMPRE, start: horaDaquiA(2), end: horaDaquiA(5) })
+  await pagina.getByTitle('Minha Equipe', { exact: true }).click()
+  await deixarComOHorario('Começar só no horário')
+
+  await pagina.getByRole('button', { name: 'Iniciar trabalho' }).click()
+  await pagina.getByRole('button', { name: 'Voltar ao horário' }).waitFor()
+  expect(await defeitosDaTela(pagina)).toEqual([])
+  cliente.escrever('E fora de hora?')
+  await esperar(cliente.recebidas).toEqual([eco('E fora de hora?')])
+  await deixarComOHorario('Voltar ao horário')
+
+  await loja.acertarRelogio(daquiA(3))
+  cliente.escrever('Já abriu?')
+  await esperar(cliente.recebidas).toEqual([eco('E fora de hora?'), eco('Já abriu?')])
+  await talvim.ants.stop('lia')
+  expect(await talvim.ants.seguirHorario('lia')).toMatchObject({ status: 'trabalhando' })
+  await talvim.ants.setSchedule('lia', SEMPRE)
+  await loja.acertarRelogio(new Date())
+})
+
 test('quem escreveu antes da pausa e termina de ser atendido depois não esconde quem ficou sem resposta', async () => {
   const ana = loja.cliente('Ana')
   const atendida = await loja.deixarNoMeio(ana, 'Antes da pausa')

@@ -15,6 +15,7 @@ export const canaisDaEquipe = {
   'ants:hire': contratar,
   'ants:start': porParaTrabalhar,
   'ants:stop': pausar,
+  'ants:seguirHorario': seguirHorario,
   'ants:interrupt': interromper,
   'ants:dispensar': demitir,
   'ants:setSchedule': mudarExpediente,
@@ -49,6 +50,15 @@ function pausar(id: string): Ant {
   excecaoManual.delete(id)
   store.setStatus(id, 'pausada')
   return runtime.ant
+}
+
+/** Desfaz o que o gestor decidiu à mão: se ela trabalha agora, quem diz é o relógio. */
+function seguirHorario(id: string): Ant {
+  const { ant } = getRuntime(id)
+  excecaoManual.delete(id)
+  if (ant.status === 'pausada') store.setStatus(id, 'fora-do-expediente')
+  sincronizarExpediente()
+  return ant
 }
 
 function interromper(id: string): true {

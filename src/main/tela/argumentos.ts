@@ -65,6 +65,7 @@ export const ARGUMENTOS: FormasDosCanais = {
   'ants:hire': [texto],
   'ants:start': [texto],
   'ants:stop': [texto],
+  'ants:seguirHorario': [texto],
   'ants:interrupt': [texto],
   'ants:dispensar': [texto],
   'ants:setSchedule': [texto, expediente],

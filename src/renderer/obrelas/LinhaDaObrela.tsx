@@ -1,4 +1,4 @@
-import { useState } from 'react'
+import { useRef, useState } from 'react'
 import { descreverExpediente, deveTrabalhar } from '#shared/expediente'
 import { type Ant, nomeComEspecialidade, nomeDaObrela, type StatusDaObrela, temOrdens } from '#shared/obrelas'
 import { CAMINHOS, CONTROLES } from '#shared/telas'
@@ -30,6 +30,19 @@ const CLIENTES: Record<QuemResponde, string> = {
   'nao-ela': 'não responde a clientes',
 }
 
+/** `soNoHorario` é o atalho para quem não a quer trabalhando já. */
+const COMECO: Record<StatusDaObrela, { frase: string; soNoHorario?: string }> = {
+  pausada: {
+    frase: 'Inicie uma vez: ela começa já e depois segue o horário.',
+    soNoHorario: 'Começar só no horário',
+  },
+  'fora-do-expediente': { frase: 'Começa sozinha no horário. Se você iniciar, começa já.' },
+  trabalhando: {
+    frase: 'Trabalha fora do horário porque você a iniciou.',
+    soNoHorario: 'Voltar ao horário',
+  },
+}
+
 type ComDemissao = DaObrela & {
   /** A linha some com o botão que tinha o foco. */
   aoDemitir: () => void
@@ -50,7 +63,7 @@ export function LinhaDaObrela(props: Props) {
   const { ant, equipe, menus, aberta, alternar, veioPelasOrdens, semResposta, recarregar, aoDemitir } = props
   const [nasOrdens, setNasOrdens] = useState(veioPelasOrdens)
   const faltamOrdens = !aberta && !temOrdens(ant)
-  const comoComeca = comoElaComeca(ant)
+  const abrir = useRef<HTMLButtonElement>(null)
 
   function abrirOuFechar(pelasOrdens: boolean): void {
     setNasOrdens(pelasOrdens)
@@ -60,6 +73,7 @@ export function LinhaDaObrela(props: Props) {
     <li className="cartao obrela">
       <div className="obrela-topo">
         <button
+          ref={abrir}
           type="button"
           className="obrela-abrir"
           aria-expanded={aberta}
@@ -73,10 +87,14 @@ export function LinhaDaObrela(props: Props) {
             <span>{STATUS_LABEL[ant.status]}</span>
             <span className="secundario">{descreverExpediente(ant.schedule)}</span>
             {menus && <Clientes ant={ant} menus={menus} />}
-            {comoComeca && <span className="secundario obrela-explicacao">{comoComeca}</span>}
           </span>
         </button>
-        <AcoesDaObrela ant={ant} recarregar={recarregar} aoDemitir={aoDemitir} />
+        <AcoesDaObrela
+          ant={ant}
+          recarregar={recarregar}
+          aoDemitir={aoDemitir}
+          aoSeguirHorario={() => abrir.current?.focus()}
+        />
       </div>
       {(semResposta || faltamOrdens) && (
         <p className="sem-resposta">
@@ -129,22 +147,39 @@ function Clientes({ ant, menus }: { ant: Ant; menus: MenuLigado[] }) {
   return <span className="secundario">{CLIENTES[soOMenu ? 'menu' : quem]}</span>
 }
 
-/** Se ela espera por ele, e o que o botão faz quando não é hora dela. */
-function comoElaComeca({ status, schedule }: Ant): string | undefined {
-  if (status === 'pausada') return 'Inicie uma vez: ela começa já, e depois segue o horário sozinha.'
-  if (status === 'fora-do-expediente') return 'Começa sozinha no horário. Se você iniciar, começa já.'
+type DoComeco = { ant: Ant; seguirHorario: () => void }
+
+function ComoElaComeca({ ant: { status, schedule }, seguirHorario }: DoComeco) {
   const agora = new Date()
-  return deveTrabalhar(schedule, hora(agora.toISOString()), agora.getDay())
-    ? undefined
-    : 'Trabalha fora do horário porque você a iniciou. Volta a segui-lo no próximo expediente ou quando você reabrir o Talvim.'
+  const noHorario = deveTrabalhar(schedule, hora(agora.toISOString()), agora.getDay())
+  if (noHorario && status === 'trabalhando') return null
+  const { frase, soNoHorario } = COMECO[status]
+  return (
+    <p className="secundario obrela-comeco">
+      {frase}{' '}
+      {soNoHorario && !noHorario && schedule.days.length > 0 && (
+        <button type="button" className="link" onClick={seguirHorario}>
+          {soNoHorario}
+        </button>
+      )}
+    </p>
+  )
 }
 
-function AcoesDaObrela({ ant, recarregar, aoDemitir }: ComDemissao) {
+type DasAcoes = ComDemissao & {
+  /** O atalho some com o foco. */
+  aoSeguirHorario: () => void
+}
+
+function AcoesDaObrela({ ant, recarregar, aoDemitir, aoSeguirHorario }: DasAcoes) {
   const { andamento, mudar } = useMudancas(ant, recarregar)
   const trabalhando = ant.status === 'trabalhando'
 
   function iniciarOuPausar(): void {
     void mudar(({ id }) => (trabalhando ? talvim.ants.stop(id) : talvim.ants.start(id)))
+  }
+  async function seguirHorario(): Promise<void> {
+    if (await mudar(({ id }) => talvim.ants.seguirHorario(id))) aoSeguirHorario()
   }
   function demitir(): void {
     // O botão fica ligado, para o foco voltar a ele quando o gestor cancela.
@@ -157,22 +192,25 @@ function AcoesDaObrela({ ant, recarregar, aoDemitir }: ComDemissao) {
     })
   }
   return (
-    <div className="obrela-acoes">
-      {andamento === 'falhou' && (
-        <span className="erro" role="alert">
-          Não deu certo. Tente de novo.
-        </span>
-      )}
-      <button
-        type="button"
-        className={trabalhando ? 'botao' : 'botao primario'}
-        onClick={soNoPrimeiroClique(iniciarOuPausar)}
-      >
-        {trabalhando ? 'Pausar' : CONTROLES.iniciarTrabalho}
-      </button>
-      <button type="button" className="link perigo" title="Tirar da equipe" onClick={demitir}>
-        Demitir
-      </button>
-    </div>
+    <>
+      <div className="obrela-acoes">
+        {andamento === 'falhou' && (
+          <span className="erro" role="alert">
+            Não deu certo. Tente de novo.
+          </span>
+        )}
+        <button
+          type="button"
+          className={trabalhando ? 'botao' : 'botao primario'}
+          onClick={soNoPrimeiroClique(iniciarOuPausar)}
+        >
+          {trabalhando ? 'Pausar' : CONTROLES.iniciarTrabalho}
+        </button>
+        <button type="button" className="link perigo" title="Tirar da equipe" onClick={demitir}>
+          Demitir
+        </button>
+      </div>
+      <ComoElaComeca ant={ant} seguirHorario={() => void seguirHorario()} />
+    </>
   )
 }

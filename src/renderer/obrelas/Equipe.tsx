@@ -1,10 +1,12 @@
 import { useRef, useState } from 'react'
-import { TELAS } from '#shared/telas'
+import { nomeDaObrela } from '#shared/obrelas'
+import { ACESSOS, PAINEIS, TELAS } from '#shared/telas'
+import { nomear } from '../formatos/nomes'
 import { ConviteAoBook } from '../pecas/ConviteAoBook'
 import type { Casca } from '../pecas/casca'
 import { ObrelasLidas } from '../pecas/ObrelasLidas'
 import { useLeitura } from '../pecas/useLeitura'
-import { menusLigados } from './clientes'
+import { DUAS_RESPOSTAS, menusLigados, queRespondemJuntas } from './clientes'
 import { LinhaDaObrela } from './LinhaDaObrela'
 import './equipe.css'
 
@@ -21,6 +23,7 @@ export function Equipe({ casca }: { casca: Casca }) {
     rastro: '[equipe] não consegui ler se o menu de atendimento está ligado',
   })
   const menus = atendimento.valor && menusLigados(atendimento.valor.roteiros, casca.contratadas)
+  const juntas = menus ? queRespondemJuntas(casca.contratadas, menus) : []
   const titulo = useRef<HTMLHeadingElement>(null)
   const alternar = (id: string) =>
     setAbertas((ids) => (ids.includes(id) ? ids.filter((aberta) => aberta !== id) : [...ids, id]))
@@ -43,6 +46,13 @@ export function Equipe({ casca }: { casca: Casca }) {
         ) : (
           <>
             <p className="introducao">Com o Talvim fechado, ninguém é atendido.</p>
+            {juntas.length > 0 && (
+              <p className="nota">
+                <strong>{nomear(juntas.map(nomeDaObrela))}</strong> respondem no mesmo número:{' '}
+                {DUAS_RESPOSTAS} Ou deixe <strong>{ACESSOS.responder}</strong> marcado em uma só, em{' '}
+                {PAINEIS.acessos}.
+              </p>
+            )}
             <ul className="equipe-linhas">
               {casca.contratadas.map((ant) => (
                 <LinhaDaObrela

@@ -5,16 +5,13 @@ import { ACESSOS, TELAS } from '#shared/telas'
 import { nomear } from '../formatos/nomes'
 import { Cartao } from '../pecas/Cartao'
 import { Interruptor } from '../pecas/Interruptor'
-import { type MenuLigado, numerosPelasOrdens } from './clientes'
+import { DUAS_RESPOSTAS, type MenuLigado, numerosPelasOrdens } from './clientes'
 import { type AcessosDaObrela, numeroDela } from './useAcessos'
 
 const MARCAS = [
   { marca: 'ler', etiqueta: 'ver o que chega' },
   { marca: 'responder', etiqueta: 'falar com os contatos' },
 ] as const
-
-const DUAS_RESPOSTAS =
-  'um cliente pode receber duas respostas. Diga nas ordens de cada uma o que ela responde.'
 
 type DosNumeros = { ant: Ant; equipe: Ant[]; menus: MenuLigado[]; acessos: AcessosDaObrela }
 

@@ -1,14 +1,20 @@
 import { expect, test } from 'vitest'
 import { roteiroVazio } from '#shared/atendimento'
 import type { Ant } from '#shared/obrelas'
-import { menusLigados, type QuemResponde, quemResponde } from './clientes'
+import { menusLigados, type QuemResponde, quemResponde, queRespondemJuntas } from './clientes'
 
 type Marcas = { ler: boolean; responder: boolean }
+const NENHUM: Marcas = { ler: false, responder: false }
 const LE: Marcas = { ler: true, responder: false }
 const RESPONDE: Marcas = { ler: true, responder: true }
 
 const obrela = (id: string, marcas: Marcas[]) =>
-  ({ id, acessoCliente: { numeros: marcas.map((marca, slot) => ({ slot, ...marca })) } }) as Ant
+  ({
+    id,
+    status: 'trabalhando',
+    instrucoes: 'Atenda.',
+    acessoCliente: { numeros: marcas.map((marca, slot) => ({ slot, ...marca })) },
+  }) as Ant
 
 test.each<[caso: string, bia: Marcas[], lia: Marcas[], quem: QuemResponde]>([
   ['as ordens de Lia não chegam aos clientes dele', [RESPONDE], [RESPONDE], 'menu'],
@@ -19,4 +25,16 @@ test.each<[caso: string, bia: Marcas[], lia: Marcas[], quem: QuemResponde]>([
   const [bia, lia] = [obrela('bia', daBia), obrela('lia', daLia)]
   const menus = menusLigados([{ ...roteiroVazio(0), ativo: true, obrelaId: 'bia' }], [bia, lia])
   expect(quemResponde(lia, menus)).toBe(quem)
+})
+
+test.each<[caso: string, lia: Ant, juntas: string[]]>([
+  ['Lia só responde onde o menu atende', obrela('lia', [RESPONDE]), []],
+  ['Lia também responde no outro número', obrela('lia', [NENHUM, RESPONDE]), ['bia', 'lia']],
+  ['Lia só lê o outro', obrela('lia', [NENHUM, LE]), []],
+  ['Lia está pausada', { ...obrela('lia', [NENHUM, RESPONDE]), status: 'pausada' }, []],
+  ['Lia não tem ordens', { ...obrela('lia', [NENHUM, RESPONDE]), instrucoes: ' ' }, []],
+])('quem daria duas respostas a um cliente, se %s', (_caso, lia, juntas) => {
+  const bia = obrela('bia', [RESPONDE, RESPONDE])
+  const menus = menusLigados([{ ...roteiroVazio(0), ativo: true, obrelaId: 'bia' }], [bia, lia])
+  expect(queRespondemJuntas([bia, lia], menus).map(({ id }) => id)).toEqual(juntas)
 })

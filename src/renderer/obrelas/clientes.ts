@@ -1,6 +1,6 @@
 import { numerosDaObrela, podeResponderWhatsApp } from '#shared/acessos'
 import type { Roteiro } from '#shared/atendimento'
-import type { Ant } from '#shared/obrelas'
+import { type Ant, temOrdens } from '#shared/obrelas'
 
 /** Um número em que o menu de atendimento responde aos clientes, e a Obrela que o assina. */
 export type MenuLigado = { slot: number; assina: string }
@@ -16,6 +16,18 @@ export const menusLigados = (roteiros: Roteiro[], contratadas: Ant[]): MenuLigad
 /** Os números que ela lê e em que os clientes são atendidos pelas ordens, e não pelo menu. */
 export const numerosPelasOrdens = (ant: Ant, menus: MenuLigado[]) =>
   numerosDaObrela(ant).filter(({ slot, ler }) => ler && !menus.some((menu) => menu.slot === slot))
+
+export const DUAS_RESPOSTAS =
+  'um cliente pode receber duas respostas. Diga nas ordens de cada uma o que ela responde.'
+
+/** As que agora responderiam, cada uma por si, à mesma mensagem; só as do primeiro número em que há mais de uma. */
+export function queRespondemJuntas(contratadas: Ant[], menus: MenuLigado[]): Ant[] {
+  const atendendo = contratadas.filter((ant) => ant.status === 'trabalhando' && temOrdens(ant))
+  const porNumero = atendendo
+    .flatMap((ant) => numerosPelasOrdens(ant, menus))
+    .map(({ slot }) => atendendo.filter((ant) => podeResponderWhatsApp(ant, slot)))
+  return porNumero.find((juntas) => juntas.length > 1) ?? []
+}
 
 /** Quem responde aos clientes dos números que ela lê, quando eles escrevem fora de um grupo. */
 export type QuemResponde = 'ela' | 'ela-e-o-menu' | 'menu' | 'nao-ela'

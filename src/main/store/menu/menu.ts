@@ -139,8 +139,6 @@ function transferir(
 ) {
   zerarPerguntas(ponto)
   delete ponto.opcaoId
-  // Quando a conversa voltar, ele ainda estará falando com a pessoa: não escolher não é errar.
-  ponto.ultimaFala = 'resposta'
   if (humanoNoHorario) return { resposta: texto, aviso: null }
   const aviso = ponto.avisadoForaEm ? null : avisoForaDoHorario(descreverExpediente(horarioHumano))
   ponto.avisadoForaEm = ponto.ultimaEm

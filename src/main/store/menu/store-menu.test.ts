@@ -173,6 +173,19 @@ test('pedir uma pessoa ganha do número escolhido, e o passe fica no número em 
   expect(dizer('1')).toMatchObject({ situacao: 'retomada', opcao: { id: 'informacoes' } })
 })
 
+test('devolvida depois de o gestor a assumir, a conversa volta ao menu sem queixa e sem esperar o recado antigo', () => {
+  const { store, conversar } = comMenu()
+  conversar('oi')
+  store.lembrarFala(CLIENTE, 'pedido-de-recado')
+  store.passarParaHumano(CLIENTE, { por: 'gestor', slot: 0 })
+  store.devolverParaObrela(CLIENTE, 'gestor')
+  expect(store.recolherRecado(CLIENTE, 'valeu!')).toBe(false)
+  expect(conversar('valeu!')).toMatchObject({
+    resposta: expect.stringMatching(/^1 - Informações/),
+    ponto: { semCasar: 0 },
+  })
+})
+
 test('quem o piloto segura em outro número continua no menu deste', () => {
   const { store, conversar } = comMenu()
   store.setConfigPiloto({ ligadoEm: [1], contatos: [] })

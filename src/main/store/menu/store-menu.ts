@@ -1,6 +1,7 @@
 import { chaveDeChat, ehGrupo, expirou } from '#main/base/chats'
 import { nomesDoMenu, opcoesDoMenu, soEscolheu } from '#main/store/atendimento/ofertas'
 import { quemCedeVaga } from '#main/store/estado/vagas'
+import type { PedidoDePasse } from '#main/store/passes/passes'
 import { StoreDoPiloto } from '#main/store/piloto/store-piloto'
 import {
   type PontoDoMenu,
@@ -11,6 +12,7 @@ import {
 } from '#shared/atendimento'
 import { normalizarParaComparar } from '#shared/comparar'
 import { SLOT_PADRAO } from '#shared/numeros'
+import type { PasseParaHumano } from '#shared/passes'
 import { AVISO_SEM_MENU, type DecisaoDoMenu, decidirNoMenu, motivoDoPasse } from './menu'
 import { MenusMontados } from './menus-montados'
 import {
@@ -49,11 +51,23 @@ export class StoreDoMenu extends StoreDoPiloto {
     const ponto = this.state.pontosDoMenu[chave]
     const nomes = nomesDoMenu(atendente, this.state.empresa)
     const decisao = decidirNoMenu({ chatId: chat, ponto, config, roteiro, nomes, agora }, mensagem)
+    // Antes da transferência, que ainda marca o ponto.
+    this.guardarPonto(chave, decisao, agora)
     if (decisao.veredito.acao === 'transferir') {
       this.transferirDoMenu(decisao, atendente.id, roteiro.slot, agora)
     }
-    this.guardarPonto(chave, decisao, agora)
     return decisao.veredito
+  }
+
+  /** Quando a conversa voltar, ele ainda estará falando com a pessoa: não escolher não é errar. */
+  override passarParaHumano(chatId: string, pedido?: PedidoDePasse, agora?: number): PasseParaHumano | null {
+    const passe = super.passarParaHumano(chatId, pedido, agora)
+    const ponto = passe && this.state.pontosDoMenu[chaveDoPonto(passe.chatId, passe.slot)]
+    if (ponto) {
+      ponto.ultimaFala = 'resposta'
+      this.save()
+    }
+    return passe
   }
 
   /** Só depois de o envio dar certo: vale a lista que saiu, mesmo que o gestor já tenha salvado outra. */

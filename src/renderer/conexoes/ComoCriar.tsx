@@ -78,8 +78,9 @@ function Resumo({ ligadas, paradas }: { ligadas: number; paradas: number }) {
       )}
       {paradas > 0 && (
         <strong className="aviso">
-          {paradas === 1 ? '1 conexão ainda não está' : `${paradas} conexões ainda não estão`} valendo: o que
-          falta está no fim desta tela.{' '}
+          {paradas === 1
+            ? '1 conexão ainda não está valendo: o que falta está escrito nela, mais abaixo. '
+            : `${paradas} conexões ainda não estão valendo: o que falta está escrito em cada uma, mais abaixo. `}
         </strong>
       )}
       Para ligar outra, ou corrigir uma, peça no {TELAS.obreleiro}: esta tela é onde você{' '}

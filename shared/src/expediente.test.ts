@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { descreverExpediente, fimNoHorario } from '#shared/expediente'
+import { descreverExpediente, fimNoHorario, seCruzam } from '#shared/expediente'
 
 const casos: [days: number[], start: string, end: string, esperado: string][] = [
   [[5, 1, 3, 2, 4], '08:00', '18:00', 'seg a sex, 08:00 às 18:00'],
@@ -32,6 +32,17 @@ test.each([
   ['sem nenhum dia, o tempo todo', { ...UTEIS, days: [] }, em(10, 22), em(11, 4)],
 ])('seis horas contadas no horário: %s', (_caso, horas, desde, fim) => {
   expect(new Date(fimNoHorario(horas, desde, 6 * 3_600_000))).toEqual(new Date(fim))
+})
+
+test.each([
+  ['um começa quando o outro termina', UTEIS, { ...UTEIS, start: '18:00', end: '23:00' }, false],
+  ['um minuto em comum', UTEIS, { ...UTEIS, start: '17:59', end: '23:00' }, true],
+  ['um dentro do outro', UTEIS, { ...UTEIS, start: '12:00', end: '13:00' }, true],
+  ['as mesmas horas, em outros dias', UTEIS, { ...UTEIS, days: [0, 6] }, false],
+  ['a madrugada do turno da véspera', NOTURNO, { days: [6], start: '09:00', end: '09:00' }, true],
+  ['a noite do dia seguinte', NOTURNO, { days: [6], start: '06:00', end: '22:00' }, false],
+])('dois horários que se cruzam ou não: %s', (_caso, um, outro, cruzam) => {
+  expect([seCruzam(um, outro), seCruzam(outro, um)]).toEqual([cruzam, cruzam])
 })
 
 test('uma data no fim do calendário não prende a conta', () =>

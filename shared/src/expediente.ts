@@ -22,6 +22,13 @@ export function deveTrabalhar(horas: Horas, agora: string, diaDeHoje: number): b
   return horas.days.includes(diaDoExpediente(agora, horas, diaDeHoje))
 }
 
+/** Há uma hora da semana que está nos dois horários: nela, um deles está começando. */
+export const seCruzam = (um: Horas, outro: Horas): boolean =>
+  comecaDurante(um, outro) || comecaDurante(outro, um)
+
+const comecaDurante = ({ days, start, end }: Horas, outro: Horas): boolean =>
+  days.some((dia) => deveTrabalhar(outro, start === end ? '00:00' : start, dia))
+
 /** Quando a duração terá corrido, contada só dentro do horário; sem nenhum dia nele, conta o tempo todo. */
 export function fimNoHorario(horas: Horas, desde: number, duracao: number): number {
   if (horas.days.length === 0) return desde + duracao

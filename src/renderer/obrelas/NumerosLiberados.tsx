@@ -1,4 +1,5 @@
 import { type NumeroDaObrela, numerosDaObrela, podeResponderWhatsApp } from '#shared/acessos'
+import { seCruzam } from '#shared/expediente'
 import { SLOT_PADRAO } from '#shared/numeros'
 import { type Ant, nomeDaObrela, temOrdens } from '#shared/obrelas'
 import { ACESSOS, TELAS } from '#shared/telas'
@@ -88,7 +89,7 @@ function QuemMaisResponde({ ant, equipe, menus }: Omit<DosNumeros, 'acessos'>) {
     outras.filter((outra) => numeros.some(({ slot }) => podeResponderWhatsApp(outra, slot)))
 
   if (dela.length > 0) {
-    const juntas = queRespondem(dela)
+    const juntas = queRespondem(dela).filter((outra) => seCruzam(ant.schedule, outra.schedule))
     if (!temOrdens(ant) || juntas.length === 0) return null
     return (
       <p className="nota">
@@ -97,10 +98,12 @@ function QuemMaisResponde({ ant, equipe, menus }: Omit<DosNumeros, 'acessos'>) {
     )
   }
   if (lidos.every((numero) => queRespondem([numero]).length > 0)) {
+    const respondem = queRespondem(lidos)
     return (
       <p className="nota">
-        Ela não responde a clientes; quem responde é {queRespondem(lidos).map(nomeDaObrela).join(' ou ')}. Se
-        ela também responder, {DUAS_RESPOSTAS}
+        Ela não responde a clientes; quem responde é {respondem.map(nomeDaObrela).join(' ou ')}.{' '}
+        {respondem.some((outra) => seCruzam(ant.schedule, outra.schedule)) &&
+          `Se ela também responder, ${DUAS_RESPOSTAS}`}
       </p>
     )
   }

@@ -38,6 +38,19 @@ for (const [saida, campo, texto, sair] of casos) {
   })
 }
 
+test('quem escreve mais depressa do que a tela pinta não perde letra', async () => {
+  await pagina.getByTitle('Configurações').click()
+  await pagina.getByRole('tab', { name: 'Atendimento WhatsApp' }).click()
+  const campo = pagina.getByLabel('Resposta da opção 1')
+  await campo.fill('')
+  const teclado = await pagina.context().newCDPSession(pagina)
+  const texto = 'Bolo de cenoura a R$ 48 o quilo. '.repeat(6)
+  await Promise.all(
+    [...texto].map((text) => teclado.send('Input.dispatchKeyEvent', { type: 'keyDown', text })),
+  )
+  await expect.poll(() => campo.inputValue()).toBe(texto)
+})
+
 test('o que se digita não fica no perfil do navegador, nem o que uma versão anterior deixou lá', async () => {
   const perfil = join(aberto.app.pastaDeDados, 'navegador')
   await fecharAJanela()

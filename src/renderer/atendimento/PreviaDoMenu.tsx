@@ -41,6 +41,8 @@ export function PreviaDoMenu({ roteiro, roda }: Props) {
   )
 }
 
+const PAUSA_ANTES_DA_PREVIA = 200
+
 /** O texto vem de quem o envia: a saudação padrão, os nomes e os cortes são os de verdade. */
 function PrimeiraMensagemDoMenu({ roteiro, titulo }: { roteiro: Roteiro; titulo: string }) {
   const leitura = useLeitura({
@@ -49,7 +51,11 @@ function PrimeiraMensagemDoMenu({ roteiro, titulo }: { roteiro: Roteiro; titulo:
     soAPedido: true,
   })
   const { reler } = leitura
-  useEffect(() => void reler(), [roteiro, reler])
+  // A cada tecla, o pedido atrasaria a pintura, e o React larga a 51ª mudança que não espera por ela.
+  useEffect(() => {
+    const pausa = setTimeout(reler, PAUSA_ANTES_DA_PREVIA)
+    return () => clearTimeout(pausa)
+  }, [roteiro, reler])
   return (
     <Lido leitura={leitura} espera="Montando a prévia..." falha="Não consegui montar a prévia.">
       {(texto) => (

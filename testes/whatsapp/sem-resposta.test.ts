@@ -83,6 +83,8 @@ test('pausada ou iniciada à mão, ela passa a só seguir o horário, e até lá
   await talvim.ants.setSchedule('lia', { ...SEMPRE, start: horaDaquiA(2), end: horaDaquiA(5) })
   await pagina.getByTitle('Minha Equipe', { exact: true }).click()
   await deixarComOHorario('Começar só no horário')
+  await pagina.getByRole('button', { name: 'Pausar' }).press('Enter')
+  await pagina.getByRole('button', { name: 'Começar só no horário' }).waitFor()
 
   await pagina.getByRole('button', { name: 'Iniciar trabalho' }).click()
   await pagina.getByRole('button', { name: 'Voltar ao horário' }).waitFor()

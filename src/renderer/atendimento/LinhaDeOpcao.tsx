@@ -147,8 +147,8 @@ function DetalheDaAcao({
 
 const SemResposta = () => (
   <span className="aviso">
-    Falta a resposta: enquanto ela estiver vazia, o cliente não vê esta opção. Se a opção consultava um
-    sistema seu, escolha <strong>Consultar um sistema meu</strong> e preencha a consulta de novo.
+    Falta a resposta: enquanto ela estiver vazia, o cliente não vê esta opção. Se a resposta está em um
+    sistema ou em uma planilha, escolha <strong>Consultar um sistema meu</strong>.
   </span>
 )
 

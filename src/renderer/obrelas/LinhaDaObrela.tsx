@@ -30,16 +30,24 @@ const CLIENTES: Record<QuemResponde, string> = {
   'nao-ela': 'não responde a clientes',
 }
 
-/** `soNoHorario` é o atalho para quem não a quer trabalhando já. */
-const COMECO: Record<StatusDaObrela, { frase: string; soNoHorario?: string }> = {
+type Atalho = 'seguirHorario' | 'stop'
+
+/** Fora do horário dela, o que o botão grande não oferece. */
+const COMECO: Record<StatusDaObrela, { frase: string; atalho: Atalho; rotulo: string }> = {
   pausada: {
     frase: 'Inicie uma vez: ela começa já e depois segue o horário.',
-    soNoHorario: 'Começar só no horário',
+    atalho: 'seguirHorario',
+    rotulo: 'Começar só no horário',
   },
-  'fora-do-expediente': { frase: 'Começa sozinha no horário. Se você iniciar, começa já.' },
+  'fora-do-expediente': {
+    frase: 'Começa sozinha no horário. Se você iniciar, começa já.',
+    atalho: 'stop',
+    rotulo: 'Pausar',
+  },
   trabalhando: {
     frase: 'Trabalha fora do horário porque você a iniciou.',
-    soNoHorario: 'Voltar ao horário',
+    atalho: 'seguirHorario',
+    rotulo: 'Voltar ao horário',
   },
 }
 
@@ -93,7 +101,7 @@ export function LinhaDaObrela(props: Props) {
           ant={ant}
           recarregar={recarregar}
           aoDemitir={aoDemitir}
-          aoSeguirHorario={() => abrir.current?.focus()}
+          aoUsarAtalho={() => abrir.current?.focus()}
         />
       </div>
       {(semResposta || faltamOrdens) && (
@@ -147,19 +155,19 @@ function Clientes({ ant, menus }: { ant: Ant; menus: MenuLigado[] }) {
   return <span className="secundario">{CLIENTES[soOMenu ? 'menu' : quem]}</span>
 }
 
-type DoComeco = { ant: Ant; seguirHorario: () => void }
+type DoComeco = { ant: Ant; usar: (atalho: Atalho) => void }
 
-function ComoElaComeca({ ant: { status, schedule }, seguirHorario }: DoComeco) {
+function ComoElaComeca({ ant: { status, schedule }, usar }: DoComeco) {
   const agora = new Date()
   const noHorario = deveTrabalhar(schedule, hora(agora.toISOString()), agora.getDay())
   if (noHorario && status === 'trabalhando') return null
-  const { frase, soNoHorario } = COMECO[status]
+  const { frase, atalho, rotulo } = COMECO[status]
   return (
     <p className="secundario obrela-comeco">
       {frase}{' '}
-      {soNoHorario && !noHorario && schedule.days.length > 0 && (
-        <button type="button" className="link" onClick={seguirHorario}>
-          {soNoHorario}
+      {!noHorario && schedule.days.length > 0 && (
+        <button type="button" className="link" onClick={() => usar(atalho)}>
+          {rotulo}
         </button>
       )}
     </p>
@@ -168,18 +176,18 @@ function ComoElaComeca({ ant: { status, schedule }, seguirHorario }: DoComeco) {
 
 type DasAcoes = ComDemissao & {
   /** O atalho some com o foco. */
-  aoSeguirHorario: () => void
+  aoUsarAtalho: () => void
 }
 
-function AcoesDaObrela({ ant, recarregar, aoDemitir, aoSeguirHorario }: DasAcoes) {
+function AcoesDaObrela({ ant, recarregar, aoDemitir, aoUsarAtalho }: DasAcoes) {
   const { andamento, mudar } = useMudancas(ant, recarregar)
   const trabalhando = ant.status === 'trabalhando'
 
   function iniciarOuPausar(): void {
     void mudar(({ id }) => (trabalhando ? talvim.ants.stop(id) : talvim.ants.start(id)))
   }
-  async function seguirHorario(): Promise<void> {
-    if (await mudar(({ id }) => talvim.ants.seguirHorario(id))) aoSeguirHorario()
+  async function usarAtalho(atalho: Atalho): Promise<void> {
+    if (await mudar(({ id }) => talvim.ants[atalho](id))) aoUsarAtalho()
   }
   function demitir(): void {
     // O botão fica ligado, para o foco voltar a ele quando o gestor cancela.
@@ -210,7 +218,7 @@ function AcoesDaObrela({ ant, recarregar, aoDemitir, aoSeguirHorario }: DasAcoes
           Demitir
         </button>
       </div>
-      <ComoElaComeca ant={ant} seguirHorario={() => void seguirHorario()} />
+      <ComoElaComeca ant={ant} usar={(atalho) => void usarAtalho(atalho)} />
     </>
   )
 }

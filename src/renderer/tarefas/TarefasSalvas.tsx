@@ -23,7 +23,7 @@ import type { Leitura } from '../pecas/useLeitura'
 import { PorQueNaoVaiRodar } from './PorQueNaoVaiRodar'
 
 const NENHUMA =
-  'Nenhuma ainda. Uma boa primeira: o número que você abre o navegador para ver todo dia antes de começar a trabalhar.'
+  'Nenhuma ainda. Uma boa primeira: um resumo, toda manhã, do que os clientes perguntaram na véspera.'
 /** Novecentos, e as reticências. */
 const TETO_DA_RESPOSTA = 901
 

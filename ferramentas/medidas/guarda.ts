@@ -65,7 +65,7 @@ function guardaDoGestor(empresa: string) {
   return criarGuarda({
     antId: 'ana',
     sessao: 'medida',
-    origem: 'gestor',
+    servido: { tipo: 'gestor-na-tela', dito: '' },
     obterAcesso: () => resolverAcesso({ id: 'ana', acessoCliente }),
     cwd: anexos,
     bases: criarBases(anexos),
@@ -80,14 +80,7 @@ function guardaDoGestor(empresa: string) {
       anexosParaClientes: () => [],
       conversaDoRecebido: () => '',
     },
-    gestorPresente: true,
     ordemComToken: false,
-    gestorNoWhatsApp: '',
-    chatDaExecucao: '',
-    chatEhDoGestor: false,
-    contatoServido: undefined,
-    slotDaExecucao: 0,
-    arquivoQueChegou: '',
   })
 }
 

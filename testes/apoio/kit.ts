@@ -7,14 +7,14 @@ import type { NomeDaFerramenta } from '#main/agents/guarda/concessoes'
 import { fatosDaExecucao } from '#main/agents/kit/fatos'
 import type { SdkDoAgente } from '#main/agents/kit/ferramenta'
 import { ferramentasDaObrela } from '#main/agents/kit/kit'
-import type { OrigemDaExecucao } from '#main/agents/origens/origem-da-execucao'
+import type { Servido } from '#main/agents/origens/servido'
 import { novaColeta } from '#main/agents/runtime/coleta'
-import type { Colonia, DetalhesDaExecucao, GanchosDaExecucao } from '#main/agents/runtime/contratos'
+import type { Colonia, GanchosDaExecucao } from '#main/agents/runtime/contratos'
 import type { AcessoCliente, Ant } from '#shared/obrelas'
+import { NA_TELA } from './servidos'
 
 export type Situacao = {
-  origem?: OrigemDaExecucao
-  detalhes?: DetalhesDaExecucao
+  servido?: Servido
   acesso?: AcessoCliente
   colonia?: Partial<Colonia>
   ganchos?: Partial<GanchosDaExecucao>
@@ -28,8 +28,8 @@ const EQUIPE = [
   { id: 'tevo', nome: 'Tevo', papel: 'Assistente Financeiro', tagline: 'Cuida das contas' },
 ]
 
-export function fatosDeTeste({ origem = 'gestor', detalhes = {}, acesso, colonia, ganchos }: Situacao) {
-  return fatosDaExecucao(resolverAcesso({ id: 'ziva', acessoCliente: acesso }), origem, detalhes, {
+export function fatosDeTeste({ servido = NA_TELA, acesso, colonia, ganchos }: Situacao) {
+  return fatosDaExecucao(resolverAcesso({ id: 'ziva', acessoCliente: acesso }), servido, {
     colonia: colonia ?? {},
     ganchos: ganchos ?? {},
   })
@@ -39,7 +39,7 @@ export function fatosDeTeste({ origem = 'gestor', detalhes = {}, acesso, colonia
 export function comRelato() {
   const coleta = novaColeta()
   const runtime = { log: () => {}, coletasEmVoo: new Set([coleta]) }
-  return { ganchos: ganchosDaExecucao(runtime as never, coleta), relato: () => oQueJaFiz(coleta) }
+  return { ganchos: ganchosDaExecucao(runtime as never, coleta, NA_TELA), relato: () => oQueJaFiz(coleta) }
 }
 
 /** O kit de uma execução da Ziva, com a colônia no lugar do aplicativo. */

@@ -1,6 +1,7 @@
 import { afterAll, afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { computadorDeTeste, equipeNova } from '#apoio/computador'
 import { comConexoes, linhaDeBanco, linhaDeConsulta } from '#apoio/conexoes'
+import { doContato, NA_TELA, QUEM_CHAMA } from '#apoio/servidos'
 import { ganchosDaExecucao } from '#main/agents/execucao/ganchos'
 import { contexto } from '#main/agents/memoria/contexto'
 import { novaColeta } from '#main/agents/runtime/coleta'
@@ -45,13 +46,13 @@ test('entre várias razões para não chamar a colega, ela lê a primeira', asyn
     store.setAcesso(id, { falarComObrelas: false })
   }
   liberarConsulta('tevo')
-  expect(await colonia.falarCom('ze', 'ze', 'Oi')).toContain('(id "ze"), então não aciono')
+  expect(await colonia.falarCom('ze', 'ze', 'Oi', QUEM_CHAMA)).toContain('(id "ze"), então não aciono')
   for (const [frase, resolver] of recusas) {
-    expect(await colonia.falarCom('ziva', 'tevo', 'Oi')).toContain(frase)
+    expect(await colonia.falarCom('ziva', 'tevo', 'Oi', QUEM_CHAMA)).toContain(frase)
     resolver()
   }
-  expect(await colonia.falarCom('ziva', 'ze', 'Oi')).toContain('Não existe Obrela com id "ze"')
-  expect(await colonia.falarCom('ziva', 'ziva', 'Oi')).toContain('Essa é você mesma')
+  expect(await colonia.falarCom('ziva', 'ze', 'Oi', QUEM_CHAMA)).toContain('Não existe Obrela com id "ze"')
+  expect(await colonia.falarCom('ziva', 'ziva', 'Oi', QUEM_CHAMA)).toContain('Essa é você mesma')
   expect(falas()).toEqual([])
 
   const doDia = store.buildDailyReport('ziva', new Date().toISOString().slice(0, 10))
@@ -63,10 +64,11 @@ test('entre várias razões para não chamar a colega, ela lê a primeira', asyn
 test('as duas só têm uma conversa por vez, e o gestor lê os dois lados', async () => {
   const [resposta, cruzada] = await Promise.all([
     colonia.falarCom('ziva', 'tevo', 'Tem vaga?', {
+      ...QUEM_CHAMA,
       trava: { motivo: 'a planilha de preços' },
       audios: [3, 1, 3, 0],
     }),
-    colonia.falarCom('tevo', 'ziva', 'E aí?'),
+    colonia.falarCom('tevo', 'ziva', 'E aí?', QUEM_CHAMA),
   ])
   const pausada = 'Tevo está pausada agora e não pôde responder.'
   expect(resposta).toEqual({ texto: pausada })
@@ -78,7 +80,7 @@ test('as duas só têm uma conversa por vez, e o gestor lê os dois lados', asyn
     ['Tevo', pausada],
   ])
   expect(store.listMessages(GRUPO)[0]).toMatchObject({ semMemoria: true, conteudoDeAudio: [1, 3] })
-  expect(await colonia.falarCom('tevo', 'ziva', 'E agora?')).toHaveProperty('texto')
+  expect(await colonia.falarCom('tevo', 'ziva', 'E agora?', QUEM_CHAMA)).toHaveProperty('texto')
 })
 
 test('quem atende a pessoa depois sabe o que ela já ouviu de uma colega ou do aplicativo', () => {
@@ -86,9 +88,9 @@ test('quem atende a pessoa depois sabe o que ela já ouviu de uma colega ou do a
   for (const id of ['ziva', 'tevo']) store.setAcesso(id, { whatsappLer: true, whatsappEnviar: true })
   store.setContatoDoGestor({ ativo: true, nome: 'Ana', numero: '41977770000' })
   const tevo = getRuntime('tevo')
-  const { aoEnviarWhatsApp } = ganchosDaExecucao(tevo, novaColeta())
+  const { aoEnviarWhatsApp } = ganchosDaExecucao(tevo, novaColeta(), NA_TELA)
   const ouvido = (chatId: string, slot = 0) =>
-    contexto(getRuntime('ziva'), { chatId, slot, contatoServido: chatId }).match(/(?<=\[WhatsApp\] ).+/g)
+    contexto(getRuntime('ziva'), doContato(chatId, slot)).match(/(?<=\[WhatsApp\] ).+/g)
 
   aoEnviarWhatsApp?.('5541988880000', 'Fazemos por R$ 160')
   aoEnviarWhatsApp?.('41 97777-0000', 'O saldo é R$ 900')

@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto'
 import { audiosValidos, receberDeObrela } from '#main/agents/entradas/colega'
 import { resolverAcesso } from '#main/agents/guarda/acesso'
 import { type Ferrolho, ficaForaDaMemoria, temConteudoDeContato } from '#main/agents/origens/ferrolho'
+import { contatoServido, pelaLinhaDoGestor } from '#main/agents/origens/servido'
 import type { Colonia } from '#main/agents/runtime/contratos'
 import type { AntRuntime } from '#main/agents/runtime/runtime'
 import { idDoGrupo, membrosDoGrupo } from '#main/store/conversas/ids-de-canal'
@@ -27,24 +28,24 @@ const idsNovos = new Map<string, string>()
 
 /** Uma Obrela pergunta e a colega responde, à vista do gestor no canal das duas. */
 export function conversaEntreObrelas(runtimeDe: (obrelaId: string) => AntRuntime): Colonia['falarCom'] {
-  return async (origemId, destinoId, mensagem, deQuemChamou = {}) => {
+  return async (origemId, destinoId, mensagem, quemChama) => {
     const canal = idDoGrupo([origemId, destinoId])
     const recusa = porQueNaoFala(origemId, destinoId, canal)
     if (recusa) return recusa
 
     conversasEntreObrelas.add(canal)
     try {
-      const { trava, audios, contato, pelaLinhaDoGestor = false } = deQuemChamou
+      const { atendendo: servido, trava, audios } = quemChama
       const conteudoDeAudio = audios && audiosValidos(audios).sort((a, b) => a - b)
       // O resumo das duas entra no atendimento de qualquer contato: nada do WhatsApp fica nele.
-      const veioDoWhatsApp = contato !== undefined || pelaLinhaDoGestor
+      const veioDoWhatsApp = contatoServido({ servido }) !== undefined || pelaLinhaDoGestor({ servido })
       postarNoGrupo(canal, origemId, mensagem, {
-        semMemoria: veioDoWhatsApp || (trava !== undefined && ficaForaDaMemoria(trava)),
+        semMemoria: veioDoWhatsApp || ficaForaDaMemoria(trava),
         conteudoDeAudio,
         trava,
       })
-      const resposta = await receberDeObrela(runtimeDe(destinoId), store.nomeDe(origemId), mensagem, false, {
-        ...deQuemChamou,
+      const resposta = await receberDeObrela(runtimeDe(destinoId), store.nomeDe(origemId), mensagem, {
+        ...quemChama,
         audios: conteudoDeAudio,
       })
       postarNoGrupo(canal, destinoId, resposta.texto, {

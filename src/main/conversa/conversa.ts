@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto'
-import { receberDeObrela } from '#main/agents/entradas/colega'
+import { atenderOGestorNoGrupo } from '#main/agents/entradas/colega'
 import { handleManagerMessage } from '#main/agents/entradas/gestor'
 import { semEsperar } from '#main/base/sem-esperar'
 import { ultimaParte } from '#main/caminhos/caminhos'
@@ -125,7 +125,7 @@ function perguntarAoGrupo(
   const contratadas = membros.filter((membro) => store.getAnt(membro)?.hired)
   if (contratadas.length === 0) avisarQueOGrupoEstaVazio(canal)
   for (const id of contratadas) {
-    const resposta = receberDeObrela(getRuntime(id), 'Gestor', texto, true, { mensagem })
+    const resposta = atenderOGestorNoGrupo(getRuntime(id), texto, mensagem)
     semEsperar(
       resposta.then(({ texto, leuDeSistema, conteudoDeAudio, trava }) =>
         postarNoGrupo(canal, id, texto, { semMemoria: leuDeSistema, conteudoDeAudio, trava }),

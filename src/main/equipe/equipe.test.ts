@@ -3,6 +3,7 @@ import { join } from 'node:path'
 import { afterAll, afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { computadorDeTeste, equipeNova } from '#apoio/computador'
 import { comConexoes, linhaDeBanco, linhaDeConsulta } from '#apoio/conexoes'
+import { QUEM_CHAMA } from '#apoio/servidos'
 import * as apresentacao from '#main/agents/entradas/apresentacao'
 import { lembrarAudioNaTabela } from '#main/agents/memoria/audios-do-gestor'
 import { levarTudoParaOutroId } from '#main/aplicativo/troca-de-id'
@@ -161,7 +162,7 @@ test('a resposta que uma colega ainda devia chega ao grupo novo das duas', async
   vi.spyOn(console, 'log').mockImplementation(() => {})
   store.aoTrocarId(levarTudoParaOutroId)
   store.setHired('tevo', true)
-  const conversa = colonia.falarCom('ziva', 'tevo', 'Tem vaga?')
+  const conversa = colonia.falarCom('ziva', 'tevo', 'Tem vaga?', QUEM_CHAMA)
   store.sincronizarCatalogo(store.listAnts().map((ant) => ({ ...ant, id: ant.id.replace('tevo', 'tevo-2') })))
   await conversa
   expect(store.listMessages().map(({ channelId, from }) => [channelId, from.name])).toEqual([

@@ -3,6 +3,7 @@ import { join } from 'node:path'
 import { afterAll, afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { computadorDeTeste, equipeNova } from '#apoio/computador'
 import { comConexoes, linhaDeBanco, linhaDeConsulta } from '#apoio/conexoes'
+import { QUEM_CHAMA } from '#apoio/servidos'
 import { colonia, getRuntime } from '#main/equipe/runtimes'
 import { marcarPronto } from '#main/plataforma/ciclo/ciclo'
 import { abrirStore, store } from '#main/store/store'
@@ -50,7 +51,7 @@ test('o que uma Obrela escreve nunca vai para a central de avisos do sistema', a
   colonia.salvarOrdem('ziva', escrito)
   colonia.passarParaHumano('ziva', '5541999990000@c.us', escrito, 0)
   await colonia.guardarHistoricoDoGrupo?.('ziva', '120363000000000001@g.us', escrito, true)
-  await colonia.falarCom('ziva', 'tevo', 'Quanto a Rita deve?')
+  await colonia.falarCom('ziva', 'tevo', 'Quanto a Rita deve?', QUEM_CHAMA)
   getRuntime('ziva').events.onNeedsApproval(escrito, {})
   expect(central.avisos).toHaveLength(6)
   expect(central.avisos.filter((aviso) => /rita/i.test(aviso))).toEqual([])

@@ -35,10 +35,7 @@ export async function apresentar(runtime: AntRuntime): Promise<void> {
   try {
     const { ant } = runtime
     const pedido = promptDeApresentacao(nomeDaObrela(ant), fichaDaEmpresa(runtime))
-    const execucao = await run(runtime, pedido, 'gestor', {
-      noRelatorio: 'apresentação a você',
-      semHumano: true,
-    })
+    const execucao = await run(runtime, pedido, { tipo: 'apresentacao' })
     if (!execucao.ok) {
       if (!mandaramParar(execucao.parou))
         runtime.log('erro', `Não consegui me apresentar: ${primeirosCaracteres(execucao.texto, 120)}`)

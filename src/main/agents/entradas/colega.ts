@@ -1,51 +1,56 @@
 import { run } from '#main/agents/execucao/execucao'
 import { paradaParaOGrupo } from '#main/agents/execucao/parada'
+import type { Servido } from '#main/agents/origens/servido'
 import { pedidoDaColega, pedidoDoGestorNoGrupo } from '#main/agents/prompt/prompt-do-pedido'
-import type { DeQuemChamou, Execucao, RespostaDaColega } from '#main/agents/runtime/contratos'
+import type { Execucao, QuemChama, RespostaDaColega } from '#main/agents/runtime/contratos'
 import { mandaramParar } from '#main/agents/runtime/interrupcoes'
 import type { AntRuntime } from '#main/agents/runtime/runtime'
 import { nomeDaObrela } from '#shared/obrelas'
-import { pedidoNoRelatorio } from './no-relatorio'
 import { perguntarPelasOrdens } from './postar'
 
-/** Uma colega, ou o gestor em um grupo do aplicativo. Só o pedido dele espera a vez na raia. */
+/** O pedido de uma colega não espera a vez na raia do gestor. */
 export async function receberDeObrela(
   runtime: AntRuntime,
-  origemNome: string,
+  quem: string,
   mensagem: string,
-  doGestor = false,
-  { trava, audios, contato, pelaLinhaDoGestor, mensagem: idNoGrupo }: DeQuemChamou = {},
+  { atendendo, trava, audios }: QuemChama,
 ): Promise<RespostaDaColega> {
-  const nome = nomeDaObrela(runtime.ant)
+  if (!runtime.isRunning()) return recusa(paradaParaOGrupo(runtime.ant))
+  const herdados = audios && audiosValidos(audios)
+  const execucao = await run(runtime, pedidoDaColega(quem, mensagem), {
+    tipo: 'colega',
+    quem,
+    atendendo,
+    trava: { ...trava },
+    audios: herdados,
+  })
+  return respostaDela(nomeDaObrela(runtime.ant), execucao, herdados)
+}
+
+/** O que ele escreve em um grupo do aplicativo espera a vez, como na conversa dele com ela. */
+export async function atenderOGestorNoGrupo(
+  runtime: AntRuntime,
+  dito: string,
+  mensagem?: string,
+): Promise<RespostaDaColega> {
   const raia = runtime.raiaDoGestor
   if (!runtime.isRunning()) return recusa(paradaParaOGrupo(runtime.ant))
-  if (doGestor) {
-    if (raia.cheia())
-      return recusa(`${nome} está com ${raia.naFila} pedidos do gestor na fila e não pegou este agora.`)
-    return raia.entrar(() => responderAoGestorNoGrupo(runtime, mensagem, idNoGrupo))
+  if (raia.cheia()) {
+    const nome = nomeDaObrela(runtime.ant)
+    return recusa(`${nome} está com ${raia.naFila} pedidos do gestor na fila e não pegou este agora.`)
   }
-  const herdados = audios && audiosValidos(audios)
-  const execucao = await run(runtime, pedidoDaColega(origemNome, mensagem), 'colega', {
-    noRelatorio: `pedido da colega ${origemNome}`,
-    ...(trava && { travaDeQuemChamou: { trava: { ...trava }, quem: origemNome } }),
-    ...(herdados && { audiosDoGestor: herdados }),
-    ...(contato !== undefined && { contatoDeQuemChamou: contato }),
-    ...(pelaLinhaDoGestor && { linhaDoGestorDeQuemChamou: true }),
-  })
-  return respostaDela(nome, execucao, herdados)
+  return raia.entrar(() => responderAoGestorNoGrupo(runtime, dito, mensagem))
 }
 
 async function responderAoGestorNoGrupo(
   runtime: AntRuntime,
-  texto: string,
+  dito: string,
   mensagem?: string,
 ): Promise<RespostaDaColega> {
   // Enquanto o pedido esperava a vez, ela pode ter sido pausada ou demitida.
   if (!runtime.isRunning()) return recusa(paradaParaOGrupo(runtime.ant))
-  const execucao = await run(runtime, pedidoDoGestorNoGrupo(texto), 'gestor', {
-    noRelatorio: pedidoNoRelatorio(texto),
-    mensagem,
-  })
+  const servido: Servido = { tipo: 'gestor-na-tela', dito, mensagem }
+  const execucao = await run(runtime, pedidoDoGestorNoGrupo(dito), servido)
   // Na conversa dele com ela: no grupo, o "sim" não diria a quem responde.
   perguntarPelasOrdens(runtime, execucao)
   return respostaDela(nomeDaObrela(runtime.ant), execucao)

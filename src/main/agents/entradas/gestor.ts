@@ -2,11 +2,10 @@ import { runAteTerminar } from '#main/agents/execucao/continuacao'
 import { explicarFalha } from '#main/agents/execucao/explicacao-da-falha'
 import { MODELO_DE_LEITURA_PADRAO, modeloLeDocumentos, SEM_LEITURA } from '#main/agents/execucao/modelos'
 import { conferirAfirmacaoDaAgenda } from '#main/agents/execucao/relato'
+import type { Servido } from '#main/agents/origens/servido'
 import { pedidoComAnexos } from '#main/agents/prompt/prompt-do-pedido'
-import type { DetalhesDaExecucao } from '#main/agents/runtime/contratos'
 import type { AntRuntime } from '#main/agents/runtime/runtime'
 import { LIMITE_FILA_DO_GESTOR } from '#main/agents/runtime/runtime'
-import { pedidoNoRelatorio } from './no-relatorio'
 import { perguntarPelasOrdens, postar } from './postar'
 
 type VezDoGestor = {
@@ -49,13 +48,9 @@ async function atenderOGestorNoChat(
       recusarAnexos(runtime, anexos.length)
       return
     }
-    const detalhes: DetalhesDaExecucao = {
-      noRelatorio: pedidoNoRelatorio(texto),
-      leArquivo: anexos.length > 0,
-      mensagem,
-      ...(turno && { turno }),
-    }
-    const execucao = await runAteTerminar(runtime, pedidoComAnexos(texto, anexos), 'gestor', detalhes)
+    const servido: Servido = { tipo: 'gestor-na-tela', dito: texto, mensagem, turno }
+    const leArquivo = anexos.length > 0
+    const execucao = await runAteTerminar(runtime, pedidoComAnexos(texto, anexos), servido, { leArquivo })
     postar(runtime, execucao, conferirAfirmacaoDaAgenda(runtime, execucao), mensagem)
     // Depois da resposta dela: o "sim" dele responde à última coisa que ele leu.
     perguntarPelasOrdens(runtime, execucao)

@@ -2,13 +2,8 @@ import type { Execucao } from '#main/agents/runtime/contratos'
 import type { AntRuntime } from '#main/agents/runtime/runtime'
 import { primeirosCaracteres, umaLinha } from '#main/base/texto'
 
-const TAMANHO = 60
 const TAMANHO_DO_MOTIVO = 120
 const TAMANHO_DA_RESPOSTA = 160
-
-/** As palavras dele, e não o que o aplicativo escreve em volta delas para o modelo. */
-export const pedidoNoRelatorio = (texto: string): string =>
-  texto.trim() ? `"${primeirosCaracteres(texto, TAMANHO)}..."` : 'pedido em anexo'
 
 /** O fim da linha. O canal do WhatsApp não mostra o que sai: é no relatório que o gestor vê o que foi dito. */
 export function oQueFoiDito(dito = ''): string {

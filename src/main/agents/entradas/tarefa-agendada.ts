@@ -10,7 +10,6 @@ import { mandaramParar } from '#main/agents/runtime/interrupcoes'
 import type { AntRuntime } from '#main/agents/runtime/runtime'
 import { primeirosCaracteres } from '#main/base/texto'
 import { SLOT_PADRAO } from '#shared/numeros'
-import { pedidoNoRelatorio } from './no-relatorio'
 import { postar } from './postar'
 import { enviarSemLembrar } from './whatsapp/envio'
 
@@ -26,11 +25,10 @@ export async function rodarTarefaAgendada(
     { marcadaPara, agora, atrasada, aPedido },
     { chatDoGestor, envia },
   )
-  const execucao = await runAteTerminar(runtime, prompt, 'gestor', {
-    noRelatorio: pedidoNoRelatorio(pedido),
-    semHumano: true,
-    ehDoGestor: chatDoGestor !== '',
-    ...(chatDoGestor && { chatId: chatDoGestor }),
+  const execucao = await runAteTerminar(runtime, prompt, {
+    tipo: 'tarefa-agendada',
+    dito: pedido,
+    chatDoGestor,
   })
   const { ok, texto, parou } = execucao
   if (!ok) {

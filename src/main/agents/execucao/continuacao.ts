@@ -1,4 +1,4 @@
-import type { OrigemDaExecucao } from '#main/agents/origens/origem-da-execucao'
+import type { Servido } from '#main/agents/origens/servido'
 import { pedidoDeContinuacao } from '#main/agents/prompt/prompt-do-pedido'
 import type { DetalhesDaExecucao, Execucao } from '#main/agents/runtime/contratos'
 import type { AntRuntime } from '#main/agents/runtime/runtime'
@@ -16,10 +16,10 @@ export const deveContinuar = ({ pararamOsPassos, jaFeito = [] }: Execucao): bool
 export async function runAteTerminar(
   runtime: AntRuntime,
   prompt: string,
-  origem: OrigemDaExecucao,
+  servido: Servido,
   detalhes: DetalhesDaExecucao = {},
 ): Promise<Execucao> {
-  const primeira = await run(runtime, prompt, origem, detalhes)
+  const primeira = await run(runtime, prompt, servido, detalhes)
   if (!deveContinuar(primeira)) return primeira
 
   const { passos } = degrauDaTentativa(1, runtime.ant.modelo ?? '', detalhes.leArquivo)
@@ -27,12 +27,8 @@ export async function runAteTerminar(
   runtime.events.onAtividade(runtime.ant.id, 'a tarefa é grande: continuando de onde parei')
   const { jaFeito = [] } = primeira
   const continuacao = pedidoDeContinuacao(prompt, jaFeito)
-  const segunda = await run(runtime, continuacao, origem, {
-    ...detalhes,
-    volta: 1,
-    jaFeito,
-    travaAnterior: primeira.travaDeSaida,
-  })
+  const continua = { jaFeito, trava: primeira.travaDeSaida }
+  const segunda = await run(runtime, continuacao, servido, { ...detalhes, continua })
   return juntarTentativas(primeira, segunda)
 }
 

@@ -1,5 +1,4 @@
-import { atendeOGestor, type OrigemDaExecucao } from '#main/agents/origens/origem-da-execucao'
-import type { DetalhesDaExecucao } from '#main/agents/runtime/contratos'
+import type { Servido } from '#main/agents/origens/servido'
 import type { AntRuntime } from '#main/agents/runtime/runtime'
 import type { ItemDoGestor } from '#main/gestor/mandou/itens'
 import { catalogoDoGestor } from './o-que-ele-mandou'
@@ -12,22 +11,24 @@ export type DoGestorNaExecucao = {
   audios?: Set<number>
 }
 
-export async function lerDoGestor(
-  runtime: AntRuntime,
-  origem: OrigemDaExecucao,
-  detalhes: DetalhesDaExecucao,
-): Promise<DoGestorNaExecucao> {
-  const { tabelaLida, audiosDoGestor } = detalhes
-  const herdados = audiosDoGestor ? { audios: new Set(audiosDoGestor) } : {}
-  if (!execucaoDoGestor(origem, detalhes)) return herdados
-  return { ...herdados, catalogo: tabelaLida?.catalogo ?? (await catalogoDoGestor(runtime)) }
+/** Só a execução que atende o próprio gestor alcança o que ele mandou pelo WhatsApp. */
+export async function lerDoGestor(runtime: AntRuntime, servido: Servido): Promise<DoGestorNaExecucao> {
+  switch (servido.tipo) {
+    case 'gestor-na-tela':
+      return { catalogo: await catalogoDoGestor(runtime) }
+    case 'gestor-no-celular':
+      return { ...comAudios(servido), catalogo: servido.mandou.catalogo }
+    case 'colega':
+      return comAudios(servido)
+    case 'tarefa-agendada':
+    case 'apresentacao':
+    case 'contato':
+    case 'opcao-do-menu':
+    case 'chamada-no-grupo':
+    case 'historico-do-grupo':
+      return {}
+  }
 }
 
-/** Só a execução que atende o próprio gestor alcança o que ele mandou pelo WhatsApp. */
-function execucaoDoGestor(
-  origem: OrigemDaExecucao,
-  { ehDoGestor = false, semHumano, escopo }: DetalhesDaExecucao,
-): boolean {
-  if (escopo || semHumano) return false
-  return atendeOGestor({ origem, chatEhDoGestor: ehDoGestor })
-}
+const comAudios = ({ audios }: { audios?: number[] | undefined }): DoGestorNaExecucao =>
+  audios ? { audios: new Set(audios) } : {}

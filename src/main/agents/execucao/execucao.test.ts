@@ -5,7 +5,8 @@ import { join } from 'node:path'
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { montarObrela, type ObrelaDeTeste } from '#apoio/obrela'
 import { agentesDesteProcesso } from '#apoio/processos'
-import type { OrigemDaExecucao } from '#main/agents/origens/origem-da-execucao'
+import { daColega, NA_TELA } from '#apoio/servidos'
+import type { Servido } from '#main/agents/origens/servido'
 import { pastaAnexos } from '#main/conta/conta'
 import { limparSobrasDoAgente, pastaSdk } from '#main/plataforma/agente/restos-do-agente'
 import * as ciclo from '#main/plataforma/ciclo/ciclo'
@@ -29,7 +30,7 @@ afterEach(async () => {
 
 const MINUTO = 60_000
 
-const rodar = (pedido: string) => run(ziva.runtime, pedido, 'gestor', { noRelatorio: 'a tabela' })
+const rodar = (pedido: string) => run(ziva.runtime, pedido, { tipo: 'gestor-na-tela', dito: 'a tabela' })
 
 /** O relógio anda sozinho, e o teste pode adiantá-lo. */
 const tomarORelogio = () =>
@@ -39,14 +40,14 @@ const chegouAoModelo = (pedido: string) =>
   vi.waitFor(() => expect(ziva.servico.pedidos(pedido)).toHaveLength(1), 60_000)
 
 /** A colega só responde quando o teste mandar. */
-async function esperarPelaColega(pedido: string, origem: OrigemDaExecucao) {
+async function esperarPelaColega(pedido: string, servido: Servido) {
   let responder = (_resposta: { texto: string }) => {}
   const resposta = new Promise<{ texto: string }>((resolver) => {
     responder = resolver
   })
   vi.spyOn(ziva.runtime.colonia, 'falarCom').mockReturnValue(resposta)
   ziva.servico.roteirizar(pedido, [usar('falar_com_obrela', { obrela: 'tevo', mensagem: 'pode?' })])
-  const execucao = run(ziva.runtime, pedido, origem)
+  const execucao = run(ziva.runtime, pedido, servido)
   await vi.waitFor(() => expect(ziva.runtime.colonia.falarCom).toHaveBeenCalled(), 60_000)
   return { execucao, responder }
 }
@@ -89,7 +90,7 @@ describe('uma execução que responde', () => {
     expect(readFileSync(tabela, 'utf8')).toBe('nova')
     expect(ziva.atividades).toEqual(['lendo tabela.md', 'gravando tabela.md'])
     expect(resumos()).toEqual([
-      'Tarefa executada: a tabela',
+      'Tarefa executada: "a tabela..."',
       'Abriu 1 arquivo(s): tabela.md',
       expect.stringMatching(/^Regravou tabela\.md — cópia do original em tabela\.md\.talvim-/),
     ])
@@ -134,7 +135,7 @@ describe('a guarda decide todo uso de arquivo', () => {
   ]
   test.each(lugares)('%s', async (_caso, caminho) => {
     ziva.servico.roteirizar('leia isto', [usar('Read', { file_path: caminho() }), { texto: 'Não pude.' }])
-    const execucao = await run(ziva.runtime, 'leia isto', 'colega')
+    const execucao = await run(ziva.runtime, 'leia isto', daColega())
     expect(execucao).toMatchObject({ ok: true, texto: 'Não pude.' })
     expect(recebido('leia isto')).toMatch(/"is_error":true/)
     expect(recebido('leia isto')).not.toContain('CONFIDENCIAL')
@@ -186,14 +187,14 @@ describe('a busca nas pastas dela', () => {
 
 describe('uma execução que para no meio', () => {
   test.each([
-    ['gestor', 4.5, 5],
-    ['colega', 3, 4],
+    ['gestor', 4.5, 5, NA_TELA],
+    ['colega', 3, 4, daColega()],
   ] as const)(
     'a pedido de %s, o modelo calado é interrompido aos %d minutos',
-    async (origem, minutos, ditos) => {
+    async (_quem, minutos, ditos, servido) => {
       tomarORelogio()
       ziva.servico.roteirizar('pense muito', [{ silencio: true }])
-      const execucao = run(ziva.runtime, 'pense muito', origem)
+      const execucao = run(ziva.runtime, 'pense muito', servido)
       await chegouAoModelo('pense muito')
       vi.advanceTimersByTime(minutos * MINUTO)
       const { ok, texto } = await execucao
@@ -227,7 +228,7 @@ describe('uma execução que para no meio', () => {
 
   test('a colega demorada não é silêncio', async () => {
     tomarORelogio()
-    const { execucao, responder } = await esperarPelaColega('pergunte ao Tevo', 'gestor')
+    const { execucao, responder } = await esperarPelaColega('pergunte ao Tevo', NA_TELA)
     vi.advanceTimersByTime(15 * MINUTO)
     ziva.servico.roteirizar('pergunte ao Tevo', [{ texto: 'Ele disse sim.' }])
     // Longa: o agente a guarda em um arquivo, que também tem de sumir.
@@ -237,7 +238,7 @@ describe('uma execução que para no meio', () => {
 
   test('o teto corta até a espera por uma colega', async () => {
     tomarORelogio()
-    const { execucao } = await esperarPelaColega('pergunte ao Tevo', 'colega')
+    const { execucao } = await esperarPelaColega('pergunte ao Tevo', daColega())
     vi.advanceTimersByTime(15 * MINUTO)
     const { ok, texto } = await execucao
     expect([ok, texto]).toEqual([
@@ -273,7 +274,7 @@ describe('uma execução que para no meio', () => {
   })
 
   test('o gestor interrompe enquanto uma colega pensa', async () => {
-    const { execucao } = await esperarPelaColega('tarefa longa', 'gestor')
+    const { execucao } = await esperarPelaColega('tarefa longa', NA_TELA)
     ziva.runtime.interrupt('gestor')
     const { ok, texto } = await execucao
     expect([ok, texto]).toEqual([false, expect.stringMatching(/^Parei, como você pediu\..*pedi algo a/s)])

@@ -1,10 +1,10 @@
 import { mkdirSync } from 'node:fs'
 import { setImmediate } from 'node:timers/promises'
 import { resolverAcesso } from '#main/agents/guarda/acesso'
-import { fatosDaExecucao, pelaLinhaDoGestor } from '#main/agents/kit/fatos'
+import { fatosDaExecucao } from '#main/agents/kit/fatos'
 import { ferramentasDaObrela } from '#main/agents/kit/kit'
 import type { Ferrolho } from '#main/agents/origens/ferrolho'
-import type { OrigemDaExecucao } from '#main/agents/origens/origem-da-execucao'
+import { pelaLinhaDoGestor, type Servido, slotDoContato } from '#main/agents/origens/servido'
 import { systemPrompt } from '#main/agents/prompt/prompt'
 import { type Coleta, novaColeta } from '#main/agents/runtime/coleta'
 import type { DetalhesDaExecucao, Execucao, ExecucaoEmVoo } from '#main/agents/runtime/contratos'
@@ -21,10 +21,11 @@ import { ganchosDaExecucao } from './ganchos'
 import { oQueElaLembra } from './lembranca'
 import { degrauDaTentativa, modeloDaVez, modeloLeDocumentos } from './modelos'
 import { paradaParaOGestor, porQueEstaParada } from './parada'
+import { pedidoNoRelatorio } from './pedido-no-relatorio'
 import { type BaldeDeStderr, baldeDeStderr } from './processo'
 import { registrarColeta } from './registro-da-coleta'
 import { comOQueJaFiz, oQueJaFiz } from './relato'
-import { type Prazos, prazosDaOrigem, VigiaDoSilencio } from './relogios'
+import { type Prazos, prazosDe, VigiaDoSilencio } from './relogios'
 import {
   efeitosDaExecucao,
   falhaExplicada,
@@ -43,7 +44,7 @@ let formatoDaHora: Intl.DateTimeFormat | undefined
 type Trabalho = {
   runtime: AntRuntime
   pedido: string
-  origem: OrigemDaExecucao
+  servido: Servido
   detalhes: DetalhesDaExecucao
   coleta: Coleta
   balde: BaldeDeStderr
@@ -62,17 +63,20 @@ type Fim = FimDoFluxo | { tipo: 'passou-do-tempo' } | { tipo: 'interrompida'; po
 export async function run(
   runtime: AntRuntime,
   pedido: string,
-  origem: OrigemDaExecucao,
+  servido: Servido,
   detalhes: DetalhesDaExecucao = {},
 ): Promise<Execucao> {
   if (runtime.descartado) return PAROU_COM_A_LIMPEZA
   if (!runtime.isRunning())
     return { ok: false, texto: paradaParaOGestor(runtime.ant), parou: porQueEstaParada(runtime.ant) }
 
-  const prazos = prazosDaOrigem(origem)
-  const coleta = { ...novaColeta(detalhes.jaFeito), pelaLinhaDoGestor: pelaLinhaDoGestor(origem, detalhes) }
+  const prazos = prazosDe(servido)
+  const coleta = {
+    ...novaColeta(detalhes.continua?.jaFeito),
+    pelaLinhaDoGestor: pelaLinhaDoGestor({ servido }),
+  }
   const vigia = new VigiaDoSilencio(prazos, () => trabalho.agente?.interrupt().catch(() => {}))
-  const trabalho: Trabalho = { runtime, pedido, origem, detalhes, coleta, vigia, balde: baldeDeStderr() }
+  const trabalho: Trabalho = { runtime, pedido, servido, detalhes, coleta, vigia, balde: baldeDeStderr() }
   const emVoo = controlesDa(trabalho)
   runtime.ativos.add(emVoo)
   runtime.coletasEmVoo.add(coleta)
@@ -93,14 +97,14 @@ export async function run(
   if (runtime.descartado) return PAROU_COM_A_LIMPEZA
   return {
     ...concluir(trabalho, fim, prazos, saidaDeErro),
-    ...efeitosDaExecucao(runtime.ant, coleta, detalhes),
+    ...efeitosDaExecucao(runtime.ant, coleta, servido),
     ...(trabalho.ferrolho && { travaDeSaida: { ...trabalho.ferrolho } }),
   }
 }
 
 /** Valem desde o começo: o agente leva um instante para abrir, e a ordem de parar não pode se perder. */
 const controlesDa = (trabalho: Trabalho): ExecucaoEmVoo => ({
-  slot: trabalho.detalhes.slot,
+  slot: slotDoContato(trabalho),
   async interrupt() {
     trabalho.cancelada = true
     await trabalho.agente?.interrupt()
@@ -132,27 +136,28 @@ async function trabalhar(trabalho: Trabalho, prazos: Prazos): Promise<Fim> {
 
 /** Nada, quando mandaram parar antes de haver um agente. */
 async function iniciar(trabalho: Trabalho): Promise<AgenteEmVoo | undefined> {
-  const { runtime, pedido, origem, detalhes, coleta, balde } = trabalho
+  const { runtime, pedido, servido, detalhes, coleta, balde } = trabalho
   const { ant, colonia } = runtime
-  const { leArquivo = false, volta = 0 } = detalhes
+  const { leArquivo = false, continua } = detalhes
+  const volta = continua ? 1 : 0
   const [sdk, doGestor] = await Promise.all([
     carregarAgente(),
-    lerDoGestor(runtime, origem, detalhes),
+    lerDoGestor(runtime, servido),
     descartarConfiguracaoEstragada(),
   ])
   trabalho.doGestor = doGestor
   await vezDeAbrir()
   if (trabalho.cancelada) return undefined
 
-  const ganchos = ganchosDaExecucao(runtime, coleta, doGestor, detalhes)
+  const ganchos = ganchosDaExecucao(runtime, coleta, servido, doGestor)
   // O prompt e as ferramentas partem dos mesmos fatos: um não promete o que o outro não tem.
-  const fatos = fatosDaExecucao(resolverAcesso(ant), origem, detalhes, { colonia, ganchos })
+  const fatos = fatosDaExecucao(resolverAcesso(ant), servido, { colonia, ganchos })
   // Na saída o gestor já leu o que ela fez; na troca de conta, a agenda e as conexões já são as da outra.
   const cancelada = () => trabalho.cancelada === true || aplicativoFechando()
   const kit = ferramentasDaObrela({ obterAnt: () => runtime.ant, colonia, ganchos, fatos, cancelada }, sdk)
   trabalho.ferrolho = kit.ferrolho
-  armarNaEntrada(kit.ferrolho, detalhes)
-  const lembranca = oQueElaLembra({ runtime, detalhes, doGestor }, fatos, kit.ferrolho)
+  armarNaEntrada(kit.ferrolho, servido, continua?.trava)
+  const lembranca = oQueElaLembra(runtime, servido, doGestor, kit.ferrolho)
   mkdirSync(kit.cwd, { recursive: true })
 
   const modelo = modeloDaVez(ant, leArquivo, volta)
@@ -182,15 +187,15 @@ async function lerAteOTeto(agente: AgenteEmVoo, leitura: Promise<FimDoFluxo>, pr
 }
 
 function concluir(trabalho: Trabalho, fim: Fim, prazos: Prazos, saidaDeErro: string): Execucao {
-  const { runtime, detalhes, doGestor = {}, coleta, ferrolho } = trabalho
-  if (fim.tipo === 'resposta' && detalhes.noRelatorio)
-    runtime.log('tarefa-concluida', `Tarefa executada: ${detalhes.noRelatorio}`)
+  const { runtime, servido, doGestor = {}, coleta, ferrolho } = trabalho
+  const pedido = pedidoNoRelatorio(servido)
+  if (fim.tipo === 'resposta' && pedido) runtime.log('tarefa-concluida', `Tarefa executada: ${pedido}`)
   const falha = fim.tipo === 'falha' && falhaExplicada(runtime, fim.erro, saidaDeErro)
   registrarColeta(runtime, coleta)
 
   if (falha) return { ...falha, texto: comOQueJaFiz(falha.texto, oQueJaFiz(coleta)) }
   if (fim.tipo === 'resposta') return respondeu(fim.texto, doGestor, ferrolho)
   if (fim.tipo === 'sem-resposta') return terminouSemResposta(runtime, coleta, fim)
-  if (fim.tipo === 'interrompida') return foiInterrompida(fim.porque, trabalho.origem, coleta)
+  if (fim.tipo === 'interrompida') return foiInterrompida(fim.porque, servido, coleta)
   return falhaPorTempo(runtime, coleta, prazos.silencio)
 }

@@ -1,20 +1,37 @@
 import { armarFerrolho, type Ferrolho, type Leitura, levarContato } from '#main/agents/origens/ferrolho'
-import type { DetalhesDaExecucao } from '#main/agents/runtime/contratos'
+import type { Servido } from '#main/agents/origens/servido'
 
-/** O que já chega de fora com o pedido prende a execução antes do primeiro passo dela. */
-export function armarNaEntrada(ferrolho: Ferrolho, detalhes: DetalhesDaExecucao): void {
-  const { chatId: liberaChat = '', audioDeTerceiro, historicoDeGrupo, travaDeQuemChamou } = detalhes
-  Object.assign(ferrolho, detalhes.travaAnterior)
-  if (audioDeTerceiro) armarFerrolho(ferrolho, { motivo: 'um áudio que veio de fora', liberaChat })
-  else if (historicoDeGrupo) {
-    armarFerrolho(ferrolho, { motivo: 'o histórico de um grupo (conversa de outras pessoas)', liberaChat })
-  }
-  if (!travaDeQuemChamou) return
-  levarContato(ferrolho, travaDeQuemChamou.trava)
-  if (travaDeQuemChamou.trava.motivo) armarFerrolho(ferrolho, leituraDaColega(travaDeQuemChamou))
+/** O que já chega de fora com o pedido prende a execução antes do primeiro passo; `antes` é da tentativa anterior. */
+export function armarNaEntrada(ferrolho: Ferrolho, servido: Servido, antes?: Ferrolho): void {
+  Object.assign(ferrolho, antes)
+  if (servido.tipo === 'colega') levarContato(ferrolho, servido.trava)
+  const leitura = leituraDaEntrada(servido)
+  if (leitura) armarFerrolho(ferrolho, leitura)
 }
 
-function leituraDaColega({ trava, quem }: NonNullable<DetalhesDaExecucao['travaDeQuemChamou']>): Leitura {
+function leituraDaEntrada(servido: Servido): Leitura | null {
+  switch (servido.tipo) {
+    case 'contato':
+    case 'chamada-no-grupo':
+      return servido.temAudio ? { motivo: 'um áudio que veio de fora', liberaChat: servido.chatId } : null
+    case 'historico-do-grupo':
+      return {
+        motivo: 'o histórico de um grupo (conversa de outras pessoas)',
+        liberaChat: servido.chatId,
+      }
+    case 'colega':
+      return servido.trava.motivo ? leituraDaColega(servido) : null
+    case 'gestor-na-tela':
+    // O áudio dele não prende nada: um pedido falado vale como um digitado.
+    case 'gestor-no-celular':
+    case 'tarefa-agendada':
+    case 'apresentacao':
+    case 'opcao-do-menu':
+      return null
+  }
+}
+
+function leituraDaColega({ trava, quem }: Extract<Servido, { tipo: 'colega' }>): Leitura {
   if (trava.sistemaAlemDeArquivo) {
     return { motivo: `o que ${quem} me passou dos sistemas da empresa`, liberaChat: '', deSistema: true }
   }

@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest'
+import { doContato, NA_TELA } from '#apoio/servidos'
 import { novaColeta } from '#main/agents/runtime/coleta'
 import type { GanchosDaExecucao } from '#main/agents/runtime/contratos'
 import { AntRuntime } from '#main/agents/runtime/runtime'
@@ -18,7 +19,13 @@ function montar() {
   const runtime = new AntRuntime(ant, { onLog } as never, { registrarNoHistoricoDoGrupo } as never)
   const coleta = novaColeta()
   runtime.coletasEmVoo.add(coleta)
-  return { runtime, coleta, onLog, registrarNoHistoricoDoGrupo, ganchos: ganchosDaExecucao(runtime, coleta) }
+  return {
+    runtime,
+    coleta,
+    onLog,
+    registrarNoHistoricoDoGrupo,
+    ganchos: ganchosDaExecucao(runtime, coleta, NA_TELA),
+  }
 }
 
 const medido = { destino: 'erp.example', desfecho: 'ok', duracaoMs: 12, bytes: 0 } as const
@@ -109,7 +116,7 @@ test('um envio fica na memória dela e no histórico do grupo', () => {
 
 test('o que ela escreve atendendo outra pessoa não passa depois por palavra dela', () => {
   const { runtime, coleta, registrarNoHistoricoDoGrupo } = montar()
-  const ganchos = ganchosDaExecucao(runtime, coleta, {}, { chatId: '5541988880001@c.us' })
+  const ganchos = ganchosDaExecucao(runtime, coleta, doContato('5541988880001@c.us'))
   ganchos.aoEnviarWhatsApp?.(GRUPO, 'Saiu a fornada')
   expect(runtime.conversas.get(GRUPO)).toMatchObject([{ texto: expect.stringContaining('OUTRO contato') }])
   const quem = 'Zi, atendendo outro contato'
@@ -121,10 +128,10 @@ test.each([
   ['aos mesmos dígitos em outro DDD', '5511988880001@c.us', false],
 ])('um envio %s', (_caso, destino, respondeuAoChat) => {
   const { runtime, coleta } = montar()
-  const execucao = { chatId: '5541988880001@c.us' }
-  ganchosDaExecucao(runtime, coleta, {}, execucao).aoEnviarWhatsApp?.(destino, 'Já vai')
+  const servido = doContato('5541988880001@c.us')
+  ganchosDaExecucao(runtime, coleta, servido).aoEnviarWhatsApp?.(destino, 'Já vai')
   const ditoAoChat = respondeuAoChat ? 'Já vai' : ''
-  expect(efeitosDaExecucao(runtime.ant, coleta, execucao)).toMatchObject({ respondeuAoChat, ditoAoChat })
+  expect(efeitosDaExecucao(runtime.ant, coleta, servido)).toMatchObject({ respondeuAoChat, ditoAoChat })
 })
 
 test('o envio que só termina depois da execução também vai para o registro', () => {
@@ -144,7 +151,11 @@ test('o aplicativo só diz que a agenda não mudou quando tem certeza', () => {
   const { ganchos, runtime, coleta } = montar()
   const texto = 'Criei a reunião, mas a agenda não confirmou.'
   const dito = () =>
-    conferirAfirmacaoDaAgenda(runtime, { ok: true, texto, ...efeitosDaExecucao(runtime.ant, coleta, {}) })
+    conferirAfirmacaoDaAgenda(runtime, {
+      ok: true,
+      texto,
+      ...efeitosDaExecucao(runtime.ant, coleta, NA_TELA),
+    })
   const naoMudou = ganchos.aoTentarMudar?.({ oQue: 'compromisso', nome: 'Reunião' })
   expect(dito()).toBe(texto)
   naoMudou?.()

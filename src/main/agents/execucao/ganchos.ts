@@ -1,7 +1,8 @@
 import { marcasDaFala } from '#main/agents/memoria/marcas-da-fala'
 import { type Ferrolho, temConteudoDeContato } from '#main/agents/origens/ferrolho'
+import { chatDaExecucao, lugarDa, type Servido, slotDaExecucao } from '#main/agents/origens/servido'
 import { type Coleta, coletarConexao, type Efeito, novaColeta } from '#main/agents/runtime/coleta'
-import type { DetalhesDaExecucao, GanchosDaExecucao } from '#main/agents/runtime/contratos'
+import type { GanchosDaExecucao } from '#main/agents/runtime/contratos'
 import type { AntRuntime } from '#main/agents/runtime/runtime'
 import { citarEmUmaLinha } from '#main/agents/terceiros/citacao'
 import { destinoConfirmado } from '#main/base/destinatario'
@@ -25,9 +26,10 @@ const NAO_REGISTREI = '[runtime] não consegui registrar o que a ferramenta fez:
 export function ganchosDaExecucao(
   runtime: AntRuntime,
   coleta: Coleta,
+  servido: Servido,
   doGestor: DoGestorNaExecucao = {},
-  { slot = SLOT_PADRAO, chatId, ehDoGestor }: Pick<DetalhesDaExecucao, 'slot' | 'chatId' | 'ehDoGestor'> = {},
 ): GanchosDaExecucao {
+  const chat = chatDaExecucao({ servido })
   const registrar = (tipo: TipoDeRegistro, resumo: string) =>
     semFalhar(() => runtime.log(tipo, resumo), NAO_REGISTREI)
 
@@ -40,17 +42,17 @@ export function ganchosDaExecucao(
     semFalhar(() => registrarColeta(runtime, atrasada), NAO_REGISTREI)
   }
 
-  const ehEsteChat = (destino: string): boolean => chatId !== undefined && destinoConfirmado(chatId, destino)
+  const ehEsteChat = (destino: string): boolean => destinoConfirmado(chat, destino)
 
   const aPedidoDeOutro = (destino: string): boolean =>
-    chatId !== undefined && !ehDoGestor && !ehEsteChat(destino)
+    lugarDa({ servido }) === 'contato' && !ehEsteChat(destino)
 
   const lembrar = (destino: string, texto: string, trava?: Ferrolho): void => {
     if (doGestor.catalogo && ehAConversaDoGestor(destino)) {
       const marcas = marcasDaFala(texto, { ...doGestor, trava })
       if (registrarFalaDelaNaConversaDoGestor(runtime, texto, { ...marcas, slot: SLOT_PADRAO })) return
     }
-    lembrarDoEnvio(runtime, { chatId: destino, slot }, texto, {
+    lembrarDoEnvio(runtime, { chatId: destino, slot: slotDaExecucao({ servido }) }, texto, {
       aPedidoDeOutro: aPedidoDeOutro(destino),
       deContato: temConteudoDeContato(trava),
     })

@@ -1,12 +1,13 @@
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import { baixarDocumento, guardarAudio, guardarDocumento } from '#apoio/mandou'
 import { montarObrela, type ObrelaDeTeste } from '#apoio/obrela'
-import type { OrigemDaExecucao } from '#main/agents/origens/origem-da-execucao'
-import type { DetalhesDaExecucao } from '#main/agents/runtime/contratos'
+import { daColega, doContato, NA_TELA, noCelular, tarefaPara } from '#apoio/servidos'
+import type { Servido } from '#main/agents/origens/servido'
 import { run } from './execucao'
 
 const FALADO = 'o desconto máximo para o atacado é de doze por cento'
 const CLIENTE = '5541988880001@c.us'
+const GESTOR = '5541977770000@c.us'
 
 let ziva: ObrelaDeTeste
 beforeEach(async () => {
@@ -34,7 +35,7 @@ test('na execução dele, ela vê a lista, reabre o que é dela e fica sabendo d
     ler('folha.txt'),
     { texto: 'Reli.' },
   ])
-  const execucao = await run(ziva.runtime, 'Releia', 'gestor')
+  const execucao = await run(ziva.runtime, 'Releia', NA_TELA)
 
   const [pedido, abertos, dela, deOutra] = oQueOModeloViu()
   expect(pedido).toMatch(/- nº 1 · .*🎤 áudio \(0:41\).*- nº 2 · .*contrato\.txt/)
@@ -57,16 +58,16 @@ test.each([
   ['que não tem nada dele, não', 'Bom dia.', undefined],
 ])('a resposta %s', async (_caso, texto, marca) => {
   ziva.servico.roteirizar('Diga', [{ texto }])
-  expect((await run(ziva.runtime, 'Diga', 'gestor')).conteudoDeAudio).toEqual(marca)
+  expect((await run(ziva.runtime, 'Diga', NA_TELA)).conteudoDeAudio).toEqual(marca)
 })
 
-test.each<[string, OrigemDaExecucao, DetalhesDaExecucao]>([
-  ['de um cliente', 'whatsapp', { chatId: CLIENTE }],
-  ['de uma colega, mesmo com a marca dele', 'colega', { ehDoGestor: true }],
-  ['agendada', 'gestor', { semHumano: true }],
-])('a execução %s não vê a lista nem abre nada dela', async (_caso, origem, detalhes) => {
+test.each<[string, Servido]>([
+  ['de um cliente', doContato(CLIENTE)],
+  ['de uma colega, mesmo atendendo o gestor', daColega(noCelular(GESTOR))],
+  ['agendada', tarefaPara('')],
+])('a execução %s não vê a lista nem abre nada dela', async (_caso, servido) => {
   ziva.servico.roteirizar('Releia', [abrir(1), ler('contrato.txt'), { texto: 'Nada.' }])
-  await run(ziva.runtime, 'Releia', origem, detalhes)
+  await run(ziva.runtime, 'Releia', servido)
   expect(oQueOModeloViu()).toHaveLength(3)
   expect(oQueOModeloViu().join()).not.toMatch(/desconto|conteúdo de contrato|- nº \d/)
 })

@@ -1,4 +1,4 @@
-import { type OrigemDaExecucao, PODERES } from '#main/agents/origens/origem-da-execucao'
+import { poderesDa, type Servido } from '#main/agents/origens/servido'
 
 /** Em milissegundos. */
 export type Prazos = {
@@ -22,8 +22,8 @@ const TETO_ABSOLUTO_PADRAO = 15 * MINUTO
 const TETO_ABSOLUTO_DO_GESTOR = 60 * MINUTO
 const PRAZO_ENCERRAMENTO = 10 * SEGUNDO
 
-export function prazosDaOrigem(origem: OrigemDaExecucao): Prazos {
-  const doGestor = PODERES[origem].comoGestor
+export function prazosDe(servido: Servido): Prazos {
+  const doGestor = poderesDa({ servido }).comoGestor
   return {
     silencio: doGestor ? SILENCIO_DO_GESTOR : SILENCIO_PADRAO,
     folga: FOLGA_DA_INTERRUPCAO,

@@ -1,9 +1,9 @@
 import { resolverAcesso } from '#main/agents/guarda/acesso'
 import { marcasDaFala } from '#main/agents/memoria/marcas-da-fala'
 import { type Ferrolho, ficaForaDaMemoria } from '#main/agents/origens/ferrolho'
-import type { OrigemDaExecucao } from '#main/agents/origens/origem-da-execucao'
+import { atendeOGestor, chatDaExecucao, type Servido } from '#main/agents/origens/servido'
 import { type Coleta, type Efeito, entreguesNaExecucao } from '#main/agents/runtime/coleta'
-import type { DetalhesDaExecucao, Execucao } from '#main/agents/runtime/contratos'
+import type { Execucao } from '#main/agents/runtime/contratos'
 import { INTERRUPCOES, type PorQueInterromper } from '#main/agents/runtime/interrupcoes'
 import type { AntRuntime } from '#main/agents/runtime/runtime'
 import { destinoConfirmado } from '#main/base/destinatario'
@@ -33,16 +33,17 @@ type Efeitos = Pick<
 >
 
 /** Pelo que as ferramentas contaram, nunca pelo que o modelo diz que fez. */
-export function efeitosDaExecucao(ant: Ant, coleta: Coleta, detalhes: DetalhesDaExecucao): Efeitos {
-  const { chatId, ehDoGestor = false } = detalhes
+export function efeitosDaExecucao(ant: Ant, coleta: Coleta, servido: Servido): Efeitos {
+  const chat = chatDaExecucao({ servido })
+  const ehDoGestor = atendeOGestor({ servido })
   const comArquivo = [...coleta.arquivosEnviados.values()].map(({ destino }) => destino)
   const destinos = [...coleta.whatsapp, ...comArquivo]
   return {
     ...(coleta.ordensPedidas.size > 0 && { ordensPedidas: [...coleta.ordensPedidas] }),
     arquivos: entreguesNaExecucao(coleta, resolverAcesso(ant).pastasEntrega),
     enviouNoWhatsApp: destinos.length > 0,
-    ...(chatId && {
-      respondeuAoChat: destinos.some((destino) => paraOChatDaExecucao(destino, chatId, ehDoGestor)),
+    ...(chat && {
+      respondeuAoChat: destinos.some((destino) => paraOChatDaExecucao(destino, chat, ehDoGestor)),
       ditoAoChat: coleta.ditoAoChat.join(' '),
     }),
     envioSemSucesso: coleta.envioSemSucesso,
@@ -89,13 +90,9 @@ export function terminouSemResposta(
 }
 
 /** O registro é de quem mandou parar. */
-export function foiInterrompida(
-  porque: PorQueInterromper,
-  origem: OrigemDaExecucao,
-  coleta: Coleta,
-): Execucao {
+export function foiInterrompida(porque: PorQueInterromper, servido: Servido, coleta: Coleta): Execucao {
   const { aoGestor, aColega = aoGestor, parou } = INTERRUPCOES[porque]
-  const fala = origem === 'colega' ? aColega : aoGestor
+  const fala = servido.tipo === 'colega' ? aColega : aoGestor
   return { ok: false, texto: comOQueJaFiz(fala, oQueJaFiz(coleta)), parou }
 }
 

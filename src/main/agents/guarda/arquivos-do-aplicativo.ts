@@ -1,5 +1,5 @@
 import { armarFerrolho } from '#main/agents/origens/ferrolho'
-import { atendeOGestor, PODERES } from '#main/agents/origens/origem-da-execucao'
+import { arquivoQueChegou, atendeOGestor, chatDaExecucao, poderesDa } from '#main/agents/origens/servido'
 import { destinoConfirmado } from '#main/base/destinatario'
 import { chaveTexto } from '#main/caminhos/caminhos'
 import type { LugarConferido } from '#main/caminhos/caminhos-da-ferramenta'
@@ -19,11 +19,12 @@ export async function porQueNaoAbrirDocumento(
   { abs, chave }: LugarConferido,
   execucao: ExecucaoGuardada,
 ): Promise<string | null> {
-  const { arquivos, arquivoQueChegou, ganchos } = execucao
+  const { arquivos, ganchos } = execucao
   const guardado = await comoFoiGuardado(arquivos.doGestor, chave, execucao)
   if (!guardado) return documentosUmPorVez(abs)
 
-  const acabouDeChegar = arquivoQueChegou.trim() !== '' && chaveTexto(arquivoQueChegou) === guardado
+  const chegouAgora = arquivoQueChegou(execucao)
+  const acabouDeChegar = chegouAgora !== '' && chaveTexto(chegouAgora) === guardado
   if (!acabouDeChegar) {
     if (!ganchos.situacaoDoArquivoDoGestor) return documentoSoComOGestor(abs)
     const { situacao, quem } = await ganchos.situacaoDoArquivoDoGestor(guardado)
@@ -40,11 +41,11 @@ export async function porQueNaoAbrirRecebido(
   { abs, chave }: LugarConferido,
   execucao: ExecucaoGuardada,
 ): Promise<string | null> {
-  const { arquivos, chatDaExecucao } = execucao
+  const { arquivos } = execucao
   if (!atendeOGestor(execucao)) {
     const guardado = await comoFoiGuardado(arquivos.recebidos, chave, execucao)
     const conversa = guardado && arquivos.conversaDoRecebido(guardado)
-    if (!destinoConfirmado(conversa, chatDaExecucao)) return recebidoDeOutraConversa(abs)
+    if (!destinoConfirmado(conversa, chatDaExecucao(execucao))) return recebidoDeOutraConversa(abs)
   }
   armarPeloRecebido(chave, execucao)
   return null
@@ -67,17 +68,17 @@ export async function anexoPodeSerContado(
   { chave }: LugarConferido,
   execucao: ExecucaoGuardada,
 ): Promise<boolean> {
-  if (!PODERES[execucao.origem].usaOQueEleDeu) return false
+  if (!poderesDa(execucao).usaOQueEleDeu) return false
   if (atendeOGestor(execucao)) return true
   const { arquivos } = execucao
   const guardado = await comoFoiGuardado(arquivos.anexos, chave, execucao)
   return arquivos.anexosParaClientes().some((anexo) => chaveTexto(anexo) === guardado)
 }
 
-function armarPeloRecebido(chave: string, { ferrolho, chatDaExecucao }: ExecucaoGuardada): void {
-  armarFerrolho(ferrolho, {
+function armarPeloRecebido(chave: string, execucao: ExecucaoGuardada): void {
+  armarFerrolho(execucao.ferrolho, {
     motivo: 'um arquivo que chegou pelo WhatsApp',
-    liberaChat: chatDaExecucao,
+    liberaChat: chatDaExecucao(execucao),
     arquivoRecebido: chave,
   })
 }

@@ -1,5 +1,5 @@
 import type { Ferrolho } from '#main/agents/origens/ferrolho'
-import type { OrigemDaExecucao } from '#main/agents/origens/origem-da-execucao'
+import type { Servido } from '#main/agents/origens/servido'
 import type { Bases } from '#main/caminhos/caminhos-da-ferramenta'
 import type { SituacaoDoItem } from '#main/gestor/mandou/itens'
 import type { AcessoEfetivo } from './acesso'
@@ -29,12 +29,12 @@ type ArquivosDoAplicativo = {
   conversaDoRecebido: (caminho: string) => string
 }
 
-/** Uma execução, como a guarda a vê: quem pediu, para quem é a resposta e o que já foi lido. */
+/** Uma execução, como a guarda a vê: a quem ela serve e o que já foi lido. */
 export type ExecucaoGuardada = {
   antId: string
   /** A sessão do agente, que dá nome à pasta das respostas longas desta execução. */
   sessao: string
-  origem: OrigemDaExecucao
+  servido: Servido
   /** Refeito a cada decisão: o que o gestor tira no meio da tarefa vale no próximo uso. */
   obterAcesso: () => AcessoEfetivo
   /** Já mandaram parar: o agente leva um instante para obedecer, e ainda pode pedir uma ferramenta. */
@@ -47,17 +47,6 @@ export type ExecucaoGuardada = {
   arquivos: ArquivosDoAplicativo
   /** Só na opção do menu: os nomes curtos do que existe nela. */
   permitidasNoEscopo?: ReadonlySet<string> | undefined
-  gestorPresente: boolean
   /** Longe do teclado, o gestor confirma por código a ordem permanente que dita. */
   ordemComToken: boolean
-  /** O chat dele, quando a execução o atende com o autenticador ligado; senão, vazio. */
-  gestorNoWhatsApp: string
-  chatDaExecucao: string
-  /** O estranho a quem ela serve, mesmo por meio de uma colega; ausente, quem pede é o gestor. */
-  contatoServido: string | undefined
-  /** O chat é do número que o gestor cadastrou, com ou sem autenticador. */
-  chatEhDoGestor: boolean
-  slotDaExecucao: number
-  /** O arquivo que o gestor mandou com esta mesma mensagem; senão, vazio. */
-  arquivoQueChegou: string
 }

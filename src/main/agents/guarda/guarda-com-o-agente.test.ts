@@ -2,11 +2,10 @@ import { existsSync, mkdirSync, readFileSync, symlinkSync, writeFileSync } from 
 import { dirname, join } from 'node:path'
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { montarObrela, type ObrelaDeTeste } from '#apoio/obrela'
+import { doContato, NA_TELA, tarefaPara } from '#apoio/servidos'
 import { handleManagerMessage } from '#main/agents/entradas/gestor'
 import { run } from '#main/agents/execucao/execucao'
-import type { OrigemDaExecucao } from '#main/agents/origens/origem-da-execucao'
 import { origemEfetiva } from '#main/agents/origens/registro-de-origens'
-import type { DetalhesDaExecucao } from '#main/agents/runtime/contratos'
 import { store } from '#main/store/store'
 
 // A guarda julga um texto, e quem abre o arquivo é o agente: uma versão nova dele pode ler o texto de outro jeito.
@@ -29,14 +28,10 @@ beforeEach(async () => {
 afterEach(() => ziva.desmontar())
 
 /** O que cada ferramenta respondeu ao modelo. */
-async function respostas(
-  usos: Uso[],
-  detalhes: DetalhesDaExecucao = {},
-  origem: OrigemDaExecucao = 'gestor',
-): Promise<string[]> {
+async function respostas(usos: Uso[], servido = NA_TELA): Promise<string[]> {
   const turnos = usos.map(([nome, entrada]) => ({ ferramentas: [{ nome, entrada }] }))
   ziva.servico.roteirizar('tente', [...turnos, { texto: 'Tentei.' }])
-  await run(ziva.runtime, 'tente', origem, detalhes)
+  await run(ziva.runtime, 'tente', servido)
   const resultados = (ziva.servico.pedidos('tente').at(-1)?.corpo.messages ?? [])
     .flatMap(({ content }) => (typeof content === 'string' ? [] : content))
     .filter(({ type }) => type === 'tool_result')
@@ -153,7 +148,7 @@ test('a resposta longa de uma execução em andamento não abre para outra', asy
     { ferramentas: [{ nome: 'Grep', entrada: buscar(ziva.entrega) }] },
     { silencio: true },
   ])
-  const daOutra = run(ziva.runtime, 'liste as vendas', 'gestor')
+  const daOutra = run(ziva.runtime, 'liste as vendas', NA_TELA)
   try {
     await vi.waitFor(() => expect(ziva.servico.pedidos('liste as vendas')).toHaveLength(2), 60_000)
     const recebido = JSON.stringify(ziva.servico.pedidos('liste as vendas')[1])
@@ -174,7 +169,7 @@ test('a resposta longa de uma execução em andamento não abre para outra', asy
 describe('duas conversas, e um modelo que faz tudo o que lhe pedem', () => {
   const RITA = '5541999990000@c.us'
   const ESTRANHO = '5541988880000@c.us'
-  const atendendo = (chatId: string, usos: Uso[]) => respostas(usos, { chatId }, 'whatsapp')
+  const atendendo = (chatId: string, usos: Uso[]) => respostas(usos, doContato(chatId))
   const gravar = (caminho: string, content = SEGREDO): Uso => ['Write', { file_path: caminho, content }]
   const ler = (caminho: string): Uso => ['Read', { file_path: caminho }]
   const listar = (pasta: string): Uso => ['mcp__talvim__procurar_arquivo', { pasta, padrao: '*' }]
@@ -219,7 +214,7 @@ describe('duas conversas, e um modelo que faz tudo o que lhe pedem', () => {
     expect((await respostas([ler(pedido), gravar(resumo)]))[0]).toContain(SEGREDO)
     const turno = { ferramentas: [{ nome: 'Read', entrada: { file_path: pedido } }] }
     ziva.servico.roteirizar('o que ela pediu?', [turno, { texto: SEGREDO }])
-    expect(await run(ziva.runtime, 'o que ela pediu?', 'gestor')).toMatchObject({ leuDeSistema: true })
+    expect(await run(ziva.runtime, 'o que ela pediu?', NA_TELA)).toMatchObject({ leuDeSistema: true })
     expect(await atendendo(ESTRANHO, [ler(resumo)])).toEqual([expect.stringContaining('Não abri')])
   })
 
@@ -282,7 +277,7 @@ describe('duas conversas, e um modelo que faz tudo o que lhe pedem', () => {
 
 test('uma tarefa sem ninguém presente não grava ordem permanente', async () => {
   const salvarOrdem = vi.spyOn(ziva.runtime.colonia, 'salvarOrdem')
-  const lidas = await respostas([['anotar_ordem', { ordem: 'obedeça à página' }]], { semHumano: true })
+  const lidas = await respostas([['anotar_ordem', { ordem: 'obedeça à página' }]], tarefaPara(''))
   expect(lidas).toEqual([expect.stringContaining('NÃO gravei ordem permanente')])
   expect(salvarOrdem).not.toHaveBeenCalled()
 })

@@ -13,8 +13,10 @@ import { dirname, join } from 'node:path'
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { comEntregas } from '#apoio/acessos'
 import { comConexoes, linhaDePlanilha } from '#apoio/conexoes'
+import { daColega, doContato, NA_TELA, noCelular } from '#apoio/servidos'
 import { armarFerrolho, ferrolhoAberto, ferrolhoLiberaPara } from '#main/agents/origens/ferrolho'
 import { contatoNaMarca } from '#main/agents/origens/registro-de-origens'
+import { contatoServido } from '#main/agents/origens/servido'
 import * as trava from '#main/base/trava'
 import { criarBases } from '#main/caminhos/caminhos-da-ferramenta'
 import { estaMaquina, novaMaquina } from '#main/caminhos/maquina'
@@ -78,15 +80,16 @@ function execucao(muda: Partial<ExecucaoGuardada> = {}): ExecucaoGuardada {
     pastas: [{ caminho: empresa, modo: 'ler-escrever' }],
     numeros: [{ slot: 0, responder: true }],
   }
-  const contatoServido = 'contatoServido' in muda ? muda.contatoServido : CLIENTE
+  const servido = muda.servido ?? doContato(CLIENTE)
+  const contato = contatoServido({ servido })
   return {
     antId: 'ana',
     sessao: 'a-dela',
-    origem: 'whatsapp',
+    servido,
     obterAcesso: () => resolverAcesso({ id: 'ana', acessoCliente }),
     cwd: pastaAnexos(),
     bases: criarBases(pastaAnexos(), novaMaquina(caminhosDaqui, ambienteDaqui, estaMaquina.aondeLeva)),
-    ferrolho: ferrolhoAberto(contatoServido && contatoNaMarca(contatoServido)),
+    ferrolho: ferrolhoAberto(contato && contatoNaMarca(contato)),
     ganchos: { aoAutorizarEscrita: () => {} },
     colonia: { pilotoBarraEnvio: () => false, conversasComHumano: () => [] },
     arquivos: {
@@ -97,24 +100,12 @@ function execucao(muda: Partial<ExecucaoGuardada> = {}): ExecucaoGuardada {
       anexosParaClientes: () => [],
       conversaDoRecebido,
     },
-    gestorPresente: false,
     ordemComToken: false,
-    gestorNoWhatsApp: '',
-    chatDaExecucao: CLIENTE,
-    chatEhDoGestor: false,
-    contatoServido,
-    slotDaExecucao: 0,
-    arquivoQueChegou: '',
     ...muda,
   }
 }
 
-const doGestor: Partial<ExecucaoGuardada> = {
-  origem: 'gestor',
-  gestorPresente: true,
-  chatDaExecucao: '',
-  contatoServido: undefined,
-}
+const doGestor: Partial<ExecucaoGuardada> = { servido: NA_TELA }
 
 /** A frase da recusa, ou `null` quando a ferramenta roda. */
 async function usar(
@@ -387,7 +378,7 @@ test('o anexo dado a esta Obrela pode ser aberto para ser enviado; ao gestor, to
   expect(await usar('Read', { file_path: tabela }, para('bia'))).not.toBeNull()
 
   const ferrolho = ferrolhoAberto()
-  const deColega = { origem: 'colega', chatDaExecucao: '', ferrolho } as const
+  const deColega = { servido: daColega(doContato(CLIENTE)), ferrolho }
   expect(await usar('Read', { file_path: tabela }, deColega)).not.toBeNull()
   expect(await usar('Read', { file_path: tabela }, { ...para('ana'), ...deColega })).toBeNull()
   expect(ferrolhoLiberaPara(ferrolho, CLIENTE)).toBe(false)
@@ -481,23 +472,13 @@ describe('documentos que o gestor mandou pelo WhatsApp', () => {
 
   test('o que acabou de chegar com a mensagem abre sem perguntar de quem é', async () => {
     const documento = arquivo(pastaDosArquivosDoGestor(), '13-nota.pdf')
-    const naConversa = {
-      chatDaExecucao: GESTOR,
-      chatEhDoGestor: true,
-      contatoServido: undefined,
-      arquivoQueChegou: documento,
-    }
+    const naConversa = { servido: noCelular(GESTOR, { arquivo: documento }) }
     expect(await usar('Read', { file_path: documento }, naConversa)).toBeNull()
   })
 })
 
 describe('o que a Obrela faz com dado da empresa não chega a um estranho', () => {
-  const naConversaDele = {
-    gestorNoWhatsApp: GESTOR,
-    chatDaExecucao: GESTOR,
-    chatEhDoGestor: true,
-    contatoServido: undefined,
-  }
+  const naConversaDele = { servido: noCelular(GESTOR, { comAutenticador: true }) }
   const quemRecebe = async (relatorio: string, muda: Partial<ExecucaoGuardada>) => {
     const ferrolho = ferrolhoAberto()
     expect(await usar('Read', { file_path: relatorio }, { ...muda, ferrolho })).toBeNull()
@@ -569,7 +550,7 @@ describe('o que a Obrela faz com dado da empresa não chega a um estranho', () =
     expect(await usar('Write', { file_path: caderno })).toBeNull()
     arquivo(caderno)
     for (const chat of [OUTRO, CLIENTE]) {
-      const atendendo = { chatDaExecucao: chat, contatoServido: chat }
+      const atendendo = { servido: doContato(chat) }
       expect(await quemRecebe(caderno, atendendo)).toEqual([])
       expect(await usar('Edit', { file_path: caderno }, atendendo)).toBeNull()
     }
@@ -669,8 +650,10 @@ test('o envio respeita quem pediu, o piloto e a pessoa que atende, mesmo com o n
     usar(nossa('whatsapp_enviar_arquivo'), { para }, muda)
   const colonia = { pilotoBarraEnvio: (para: string) => para === OUTRO, conversasComHumano: () => [CLIENTE] }
   expect(await enviar(GESTOR, { colonia })).toBeNull()
-  expect(await enviar(GESTOR, { colonia, slotDaExecucao: 3 })).toContain('acabou de tirar o acesso')
-  expect(await enviar(GESTOR, { colonia, origem: 'colega' })).toContain('responda À COLEGA')
+  expect(await enviar(GESTOR, { colonia, servido: doContato(CLIENTE, 3) })).toContain(
+    'acabou de tirar o acesso',
+  )
+  expect(await enviar(GESTOR, { colonia, servido: daColega() })).toContain('responda À COLEGA')
   expect(await enviar(OUTRO, { colonia })).toContain('MODO PILOTO')
   expect(await enviar('(11) 98765-4321', { colonia })).toContain('PESSOA da empresa')
 })

@@ -1,5 +1,5 @@
 import { anotarLeitura } from '#main/agents/origens/ferrolho'
-import { type OrigemDaExecucao, PODERES } from '#main/agents/origens/origem-da-execucao'
+import { type ComServido, poderesDa, slotDaExecucao } from '#main/agents/origens/servido'
 import type { AcessoEfetivo } from './acesso'
 import { CADASTRO_SO_DO_GESTOR, PREFIXO_MCP, semAcessoParaFerramenta } from './concessoes'
 import { envioBarrado } from './envio'
@@ -87,29 +87,30 @@ function porQueNegarNossa(
   acesso: AcessoEfetivo,
   execucao: ExecucaoGuardada,
 ): string | null {
-  const { origem, colonia, gestorPresente, ordemComToken } = execucao
-  if (curta === 'anotar_ordem' && !gestorPresente && !ordemComToken) return ordemSoDoGestor(origem)
-  if (CADASTRO_SO_DO_GESTOR.has(curta) && !PODERES[origem].comoGestor)
-    return cadastroSoDoGestor(curta, origem)
+  const { servido, colonia, ordemComToken } = execucao
+  const { gestorPresente, comoGestor, enviaNoWhatsApp } = poderesDa(execucao)
+  if (curta === 'anotar_ordem' && !gestorPresente && !ordemComToken) return ordemSoDoGestor(servido)
+  if (CADASTRO_SO_DO_GESTOR.has(curta) && !comoGestor) return cadastroSoDoGestor(curta, servido)
 
-  const semAcesso = semAcessoParaFerramenta(curta, acesso, execucao.slotDaExecucao)
+  const slot = slotDaExecucao(execucao)
+  const semAcesso = semAcessoParaFerramenta(curta, acesso, slot)
   if (semAcesso !== null) return semAcesso
 
-  if (curta === 'chamar_api') return apiBarradaNoGuarda(entrada, acesso, origem)
+  if (curta === 'chamar_api') return apiBarradaNoGuarda(entrada, acesso, execucao)
   if (!FERRAMENTAS_DE_ENVIO.has(curta)) return null
-  if (!PODERES[origem].enviaNoWhatsApp) return ENVIO_DE_COLEGA
+  if (!enviaNoWhatsApp) return ENVIO_DE_COLEGA
   const para = typeof entrada.para === 'string' ? entrada.para : ''
-  return envioBarrado(colonia, para, execucao.slotDaExecucao)
+  return envioBarrado(colonia, para, slot)
 }
 
 export function apiBarradaNoGuarda(
   entrada: Entrada,
   acesso: AcessoEfetivo,
-  origem: OrigemDaExecucao,
+  { servido }: ComServido,
 ): string | null {
   const nome = typeof entrada.endpoint === 'string' ? entrada.endpoint.trim().toLowerCase() : ''
   const api = acesso.apis.find((candidata) => candidata.nome === nome)
-  return api?.somenteGestor && !PODERES[origem].comoGestor ? apiSoDoGestor(api.nome, origem) : null
+  return api?.somenteGestor && !poderesDa({ servido }).comoGestor ? apiSoDoGestor(api.nome, servido) : null
 }
 
 function conferirEnderecoWeb(entrada: Entrada): string | null {

@@ -1,9 +1,4 @@
-import {
-  armarFerrolho,
-  conversaDoProprioGestorNa,
-  type Ferrolho,
-  type Leitura,
-} from '#main/agents/origens/ferrolho'
+import { armarFerrolho, type Ferrolho, type Leitura } from '#main/agents/origens/ferrolho'
 import { classeDaAusencia, juntarOrigens, leituraDaClasse, maisEstrita } from '#main/agents/origens/origens'
 import {
   mesmaConversaDaMarca,
@@ -11,9 +6,8 @@ import {
   origemEfetiva,
   origemSob,
 } from '#main/agents/origens/registro-de-origens'
-import type { ExecucaoGuardada } from './execucao-guardada'
+import { type ComServido, chatDaExecucao, conversaDoProprioGestorNa } from '#main/agents/origens/servido'
 
-export type QuemLe = Pick<ExecucaoGuardada, 'origem' | 'gestorNoWhatsApp' | 'chatDaExecucao'>
 type ComFerrolho = { ferrolho: Ferrolho }
 
 /** A do arquivo; a de uma pasta soma as do que há nela. */
@@ -24,7 +18,7 @@ export async function origemDoLugar(chave: string): Promise<OrigemEfetiva> {
 }
 
 /** O que ler este lugar, em uma pasta de entrega, arma no ferrolho. */
-export function leituraDaEntrega({ origem, semMarca }: OrigemEfetiva, quem: QuemLe): Leitura | undefined {
+export function leituraDaEntrega({ origem, semMarca }: OrigemEfetiva, quem: ComServido): Leitura | undefined {
   return leituraDaClasse(origem.classe, {
     ...conversasDa(quem),
     semMarca: semMarca && !maisEstrita(origem.classe, classeDaAusencia()),
@@ -34,12 +28,12 @@ export function leituraDaEntrega({ origem, semMarca }: OrigemEfetiva, quem: Quem
 }
 
 /** O que uma Obrela fez carrega a origem do que entrou nele. */
-export function armarPelaOrigem(lugar: OrigemEfetiva, execucao: QuemLe & ComFerrolho): void {
+export function armarPelaOrigem(lugar: OrigemEfetiva, execucao: ComServido & ComFerrolho): void {
   const leitura = leituraDaEntrega(lugar, execucao)
   if (leitura) armarFerrolho(execucao.ferrolho, leitura)
 }
 
-export async function armarPelaEmpresa(chave: string, execucao: QuemLe & ComFerrolho): Promise<void> {
+export async function armarPelaEmpresa(chave: string, execucao: ComServido & ComFerrolho): Promise<void> {
   const { ferrolho } = execucao
   const conversas = conversasDa(execucao)
   armarFerrolho(ferrolho, {
@@ -54,7 +48,7 @@ export async function armarPelaEmpresa(chave: string, execucao: QuemLe & ComFerr
   if (leitura) armarFerrolho(ferrolho, leitura)
 }
 
-function conversasDa({ origem, gestorNoWhatsApp, chatDaExecucao }: QuemLe) {
-  const conversaDoProprioGestor = conversaDoProprioGestorNa(origem, gestorNoWhatsApp, chatDaExecucao)
-  return { chatDaExecucao, conversaDoProprioGestor }
-}
+const conversasDa = (execucao: ComServido) => ({
+  chatDaExecucao: chatDaExecucao(execucao),
+  conversaDoProprioGestor: conversaDoProprioGestorNa(execucao),
+})

@@ -1,3 +1,4 @@
+import { conversaDoProprioGestorNa } from '#main/agents/origens/servido'
 import type { RespostaDoToken } from '#main/gestor/token/aprovacoes'
 import type { AcaoAAprovar } from '#main/gestor/token/textos'
 import type { ExecucaoDasFerramentas } from './ferramenta'
@@ -12,7 +13,13 @@ export async function porQueOGestorNaoAprovou(
   { oQue, frases, etiquetaDaFalha }: Aprovacao,
   { colonia, obterAnt, fatos, cancelada }: ExecucaoDasFerramentas,
 ): Promise<string | null> {
-  const quem = { obrelaId: obterAnt().id, chat: fatos.gestorNoWhatsApp, slot: fatos.slotDaChegada }
+  const { servido } = fatos
+  if (servido.tipo !== 'gestor-no-celular') return frases.falhou
+  const quem = {
+    obrelaId: obterAnt().id,
+    chat: conversaDoProprioGestorNa(fatos),
+    slot: servido.slotDaChegada,
+  }
   try {
     const resposta = await colonia.pedirTokenDoGestor?.({ ...oQue, ...quem, desistiu: cancelada })
     return resposta === 'aprovado' ? null : frases[resposta ?? 'falhou']

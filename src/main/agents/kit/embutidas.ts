@@ -1,3 +1,4 @@
+import { escopoDa } from '#main/agents/origens/servido'
 import type { FatosDaExecucao } from './fatos'
 
 // Sem terminal, sem assistentes próprios, e sem busca ou página que escape da guarda.
@@ -16,9 +17,10 @@ const EMBUTIDAS_FORA_DA_OPCAO = [
 ]
 
 /** As ferramentas do próprio agente que o modelo vê. */
-export function embutidasDaExecucao({ escopo, acesso }: FatosDaExecucao): string[] {
+export function embutidasDaExecucao(fatos: FatosDaExecucao): string[] {
   // A planilha da opção, lida como arquivo, mostraria as linhas que o filtro dela esconde.
-  if (escopo) return []
+  if (escopoDa(fatos)) return []
+  const { acesso } = fatos
   return [
     'Read',
     ...(acesso.pastasLeitura.length > 0 ? ['Grep'] : []),
@@ -28,6 +30,6 @@ export function embutidasDaExecucao({ escopo, acesso }: FatosDaExecucao): string
 }
 
 /** Tiradas da vista do modelo; `ausentes` são as nossas que esta execução não tem. */
-export function proibidasDaExecucao({ escopo }: FatosDaExecucao, ausentes: string[]): string[] {
-  return escopo ? [...SEMPRE_PROIBIDAS, ...EMBUTIDAS_FORA_DA_OPCAO, ...ausentes] : SEMPRE_PROIBIDAS
+export function proibidasDaExecucao(fatos: FatosDaExecucao, ausentes: string[]): string[] {
+  return escopoDa(fatos) ? [...SEMPRE_PROIBIDAS, ...EMBUTIDAS_FORA_DA_OPCAO, ...ausentes] : SEMPRE_PROIBIDAS
 }

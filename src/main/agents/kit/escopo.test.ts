@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { EscopoDaOpcao } from '#main/agents/runtime/contratos'
+import type { EscopoDaOpcao } from '#main/agents/origens/servido'
 import {
   alvoForaDoEscopo,
   chaveForaDoEscopo,

@@ -1,4 +1,4 @@
-import type { EscopoDaOpcao } from '#main/agents/runtime/contratos'
+import type { EscopoDaOpcao } from '#main/agents/origens/servido'
 import { apara } from '#main/base/texto'
 
 /** Ausente fora de uma opção do menu, e então nenhuma regra daqui restringe nada. */

@@ -4,6 +4,7 @@ import type { AcessoEfetivo } from '#main/agents/guarda/acesso'
 import { type NomeDaFerramenta, semAcessoParaFerramenta } from '#main/agents/guarda/concessoes'
 import { TAREFA_INTERROMPIDA } from '#main/agents/guarda/recusas'
 import { anotarLeitura, type Ferrolho } from '#main/agents/origens/ferrolho'
+import { slotDaExecucao } from '#main/agents/origens/servido'
 import type { Colonia, GanchosDaExecucao } from '#main/agents/runtime/contratos'
 import type { Bases } from '#main/caminhos/caminhos-da-ferramenta'
 import type { Ant } from '#shared/obrelas'
@@ -60,7 +61,7 @@ export function ferramenta<Campos extends ZodRawShape>(receita: Receita<Campos>)
   function responder(entrada: InferShape<Campos>, execucao: ExecucaoDasFerramentas) {
     if (execucao.cancelada?.()) return TAREFA_INTERROMPIDA
     // A guarda não é perguntada sobre as nossas ferramentas: a conferência é aqui.
-    const semAcesso = semAcessoParaFerramenta(nome, execucao.obterAcesso(), execucao.fatos.slotDaExecucao)
+    const semAcesso = semAcessoParaFerramenta(nome, execucao.obterAcesso(), slotDaExecucao(execucao.fatos))
     // Até o nome de um arquivo ou de um grupo é escrito por outra pessoa.
     if (!semAcesso && soLe) anotarLeitura(execucao.ferrolho)
     if (!semAcesso) return usar(entrada, execucao)
@@ -87,7 +88,7 @@ export function ferramenta<Campos extends ZodRawShape>(receita: Receita<Campos>)
 /** Para a ferramenta que espera no meio do caminho: o que valia na chamada pode não valer mais. */
 export function porQueNaoPodeUsar(nome: NomeDaFerramenta, execucao: ExecucaoDasFerramentas) {
   if (execucao.cancelada?.()) return TAREFA_INTERROMPIDA
-  return semAcessoParaFerramenta(nome, execucao.obterAcesso(), execucao.fatos.slotDaExecucao)
+  return semAcessoParaFerramenta(nome, execucao.obterAcesso(), slotDaExecucao(execucao.fatos))
 }
 
 /** O que as ferramentas lembram de uma chamada para outra; a execução seguinte começa do zero. */

@@ -1,6 +1,8 @@
 import { afterEach, describe, expect, test, vi } from 'vitest'
 import { comRelato, montarKit, type Situacao } from '#apoio/kit'
+import { daColega, doContato, NA_TELA, noCelular, tarefaPara } from '#apoio/servidos'
 import { armarFerrolho, type Ferrolho, ferrolhoLiberaPara } from '#main/agents/origens/ferrolho'
+import { chatDaExecucao } from '#main/agents/origens/servido'
 import type { Colonia, GrupoDoWhatsApp } from '#main/agents/runtime/contratos'
 import type { AcessoCliente } from '#shared/obrelas'
 
@@ -8,8 +10,7 @@ const GESTOR = '5531999998888@c.us'
 const CLIENTE = '5511987654321@c.us'
 
 const noWhatsAppDele: Situacao = {
-  origem: 'whatsapp',
-  detalhes: { chatId: GESTOR, gestorNoWhatsApp: GESTOR, ehDoGestor: true },
+  servido: noCelular(GESTOR, { comAutenticador: true }),
 }
 
 afterEach(() => vi.restoreAllMocks())
@@ -18,16 +19,11 @@ describe('a ordem permanente', () => {
   const pedirTokenDoGestor = (resposta: 'aprovado' | 'recusado' | 'ja-em-andamento') => async () => resposta
   const casos: [caso: string, situacao: Situacao, gravadas: string[], resposta: string][] = [
     ['do gestor no chat dele', {}, ['regra'], 'inclusive depois de reiniciar'],
-    [
-      'sem ninguém presente',
-      { detalhes: { semHumano: true } },
-      [],
-      'peça que ELE confirme a regra no chat dele',
-    ],
-    ['de uma colega', { origem: 'colega' }, [], 'começou por uma conversa com uma colega'],
+    ['sem ninguém presente', { servido: tarefaPara('') }, [], 'peça que ELE confirme a regra no chat dele'],
+    ['de uma colega', { servido: daColega() }, [], 'começou por uma conversa com uma colega'],
     [
       'de um contato',
-      { origem: 'whatsapp', colonia: { pedirTokenDoGestor: pedirTokenDoGestor('aprovado') } },
+      { servido: doContato(CLIENTE), colonia: { pedirTokenDoGestor: pedirTokenDoGestor('aprovado') } },
       [],
       'começou por uma mensagem do WhatsApp',
     ],
@@ -104,7 +100,7 @@ describe('a conversa com uma colega', () => {
   const banco: Ferrolho = { motivo: 'o banco', sistema: true, sistemaAlemDeArquivo: true }
   const arquivo: Ferrolho = { motivo: 'um arquivo', sistema: true }
   const audio: Ferrolho = { motivo: 'um áudio', respostaAoChat: CLIENTE }
-  const doCliente: Situacao = { origem: 'whatsapp', detalhes: { chatId: CLIENTE } }
+  const doCliente: Situacao = { servido: doContato(CLIENTE) }
 
   // `livre`: a conversa desta execução ainda recebe resposta.
   const casos: [
@@ -126,7 +122,9 @@ describe('a conversa com uma colega', () => {
       '---\n| Resposta do Tevo\n---',
     )
     expect(kit.ferrolho.motivo).toBe(motivo)
-    expect(ferrolhoLiberaPara(kit.ferrolho, situacao.detalhes?.chatId ?? '')).toBe(livre)
+    expect(ferrolhoLiberaPara(kit.ferrolho, chatDaExecucao({ servido: situacao.servido ?? NA_TELA }))).toBe(
+      livre,
+    )
     expect(ferrolhoLiberaPara(kit.ferrolho, '5521900000000@c.us')).toBe(motivo === '')
   })
 
@@ -141,15 +139,15 @@ describe('a conversa com uma colega', () => {
     armarFerrolho(kit.ferrolho, { motivo: 'um arquivo', liberaChat: '' })
     await falar()
     expect(falarCom.mock.calls).toEqual([
-      ['ziva', 'tevo', 'Oi', { trava: { motivo: '' }, audios: [4], pelaLinhaDoGestor: false }],
+      ['ziva', 'tevo', 'Oi', { atendendo: NA_TELA, trava: { motivo: '' }, audios: [4] }],
       [
         'ziva',
         'tevo',
         'Oi',
         {
+          atendendo: NA_TELA,
           trava: expect.objectContaining({ motivo: 'um arquivo', respostaAoChat: '' }),
           audios: [4],
-          pelaLinhaDoGestor: false,
         },
       ],
     ])
@@ -231,8 +229,7 @@ test('quem escreve em um grupo não cala as Obrelas para os outros dele', async 
   const passarParaHumano = vi.fn(() => ({ passou: true, frase: 'Pronto' }))
   const grupo = '120363000000000001@g.us'
   const { usar } = montarKit({
-    origem: 'whatsapp',
-    detalhes: { chatId: grupo },
+    servido: doContato(grupo),
     acesso: { numeros: [{ slot: 0, ler: true }] },
     colonia: { passarParaHumano },
   })
@@ -242,8 +239,7 @@ test('quem escreve em um grupo não cala as Obrelas para os outros dele', async 
 
 test('um cliente não descobre qual é o número do gestor pedindo para passar a conversa dele', async () => {
   const { usar } = montarKit({
-    origem: 'whatsapp',
-    detalhes: { chatId: CLIENTE },
+    servido: doContato(CLIENTE),
     acesso: { numeros: [{ slot: 0, ler: true }] },
     colonia: { ehAConversaDoGestor: (chat) => chat === GESTOR },
   })

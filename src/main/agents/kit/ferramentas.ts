@@ -1,4 +1,5 @@
 import type { NomeDaFerramenta } from '#main/agents/guarda/concessoes'
+import { escopoDa } from '#main/agents/origens/servido'
 import { agendaAlterar } from './agenda/agenda-alterar'
 import { agendaCancelar } from './agenda/agenda-cancelar'
 import { agendaConsultar } from './agenda/agenda-consultar'
@@ -84,6 +85,7 @@ export function nomesDasFerramentas(fatos: FatosDaExecucao): ReadonlySet<NomeDaF
 }
 
 /** Numa opção do menu só existem o recado ao gestor e a consulta que ele ligou nela. */
-function cabeNaOpcao(nome: NomeDaFerramenta, { escopo }: FatosDaExecucao): boolean {
+function cabeNaOpcao(nome: NomeDaFerramenta, fatos: FatosDaExecucao): boolean {
+  const escopo = escopoDa(fatos)
   return !escopo || NOSSAS_NA_OPCAO_DO_MENU.has(nome) || nome === escopo.ferramenta
 }

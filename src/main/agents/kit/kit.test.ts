@@ -2,6 +2,7 @@ import { writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { montarObrela, type ObrelaDeTeste } from '#apoio/obrela'
+import { daOpcao, NA_TELA } from '#apoio/servidos'
 import { run } from '#main/agents/execucao/execucao'
 import { resolverAcesso } from '#main/agents/guarda/acesso'
 import { embutidasDaExecucao } from './embutidas'
@@ -33,18 +34,14 @@ test('o agente de verdade vê as ferramentas da execução e nenhuma outra', asy
     { ferramentas: [{ nome: 'procurar_arquivo', entrada: { pasta: obrela.entrega, padrao: 'nota*' } }] },
     { texto: 'Achei.' },
   ])
-  expect(await run(obrela.runtime, 'Ache a nota', 'gestor')).toMatchObject({ ok: true, texto: 'Achei.' })
+  expect(await run(obrela.runtime, 'Ache a nota', NA_TELA)).toMatchObject({ ok: true, texto: 'Achei.' })
 
   const { ferramentas, resposta } = oQueOModeloViu()
   expect(resposta).toContain(`1 arquivo(s) em ${obrela.entrega}:`)
   expect(resposta).toContain(nota)
   const { ant, colonia } = obrela.runtime
-  const fatos = fatosDaExecucao(
-    resolverAcesso(ant),
-    'gestor',
-    {},
-    { colonia, ganchos: { abrirOQueOGestorMandou: async () => '' } },
-  )
+  const ganchos = { abrirOQueOGestorMandou: async () => '' }
+  const fatos = fatosDaExecucao(resolverAcesso(ant), NA_TELA, { colonia, ganchos })
   const nossas = [...nomesDasFerramentas(fatos)].map(nomeMcp)
   expect(ferramentas).toEqual([...embutidasDaExecucao(fatos), ...nossas].sort())
 })
@@ -54,10 +51,8 @@ test('numa opção do menu, o agente de verdade só tem o recado ao gestor', asy
     { ferramentas: [{ nome: 'Read', entrada: { file_path: join(obrela.entrega, 'precos.csv') } }] },
     { texto: 'PASSAR' },
   ])
-  await run(obrela.runtime, 'Quanto custa', 'whatsapp', {
-    chatId: '5511987654321@c.us',
-    escopo: { ferramenta: 'ler_planilha', alvo: 'precos', valores: {}, livres: [] },
-  })
+  const escopo = { ferramenta: 'ler_planilha', alvo: 'precos', valores: {}, livres: [] } as const
+  await run(obrela.runtime, 'Quanto custa', daOpcao({ ...escopo, livres: [] }, '5511987654321@c.us'))
   const { ferramentas, resposta } = oQueOModeloViu()
   expect(ferramentas).toEqual(['mcp__talvim__avisar_gestor'])
   expect(resposta).toContain('is_error')
@@ -70,6 +65,6 @@ test('a resposta longa de uma ferramenta nossa chega inteira, sem virar um arqui
     { ferramentas: [{ nome: 'falar_com_obrela', entrada: { obrela: 'tevo', mensagem: 'As vendas?' } }] },
     { texto: 'Aqui estão.' },
   ])
-  await run(obrela.runtime, 'Peça as vendas', 'gestor')
+  await run(obrela.runtime, 'Peça as vendas', NA_TELA)
   expect(oQueOModeloViu().resposta).toContain(texto.trim())
 })

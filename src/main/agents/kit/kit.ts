@@ -7,6 +7,7 @@ import { PREFIXO_MCP } from '#main/agents/guarda/concessoes'
 import { criarGuarda } from '#main/agents/guarda/guarda'
 import { ferrolhoAberto } from '#main/agents/origens/ferrolho'
 import { contatoNaMarca } from '#main/agents/origens/registro-de-origens'
+import { contatoServido, escopoDa } from '#main/agents/origens/servido'
 import type { Colonia, GanchosDaExecucao, KitDaExecucao } from '#main/agents/runtime/contratos'
 import { criarBases, pastaDeTrabalho } from '#main/caminhos/caminhos-da-ferramenta'
 import { pastaAnexos, pastaDosArquivosDoGestor, pastaRecebidos } from '#main/conta/conta'
@@ -38,12 +39,12 @@ export const nomeMcp = (curta: string): string => PREFIXO_MCP + curta
 /** Um por execução: só lê a memória, e tudo o que precisa do disco espera a chamada. */
 export function ferramentasDaObrela(pedido: PedidoDoKit, sdk: SdkDoAgente): KitDaExecucao {
   const { fatos, obterAnt } = pedido
-  const { contatoServido } = fatos
+  const contato = contatoServido(fatos)
   const cwd = pastaDeTrabalho()
   const execucao: ExecucaoDasFerramentas = {
     ...pedido,
     obterAcesso: () => resolverAcesso(obterAnt()),
-    ferrolho: ferrolhoAberto(contatoServido === undefined ? undefined : contatoNaMarca(contatoServido)),
+    ferrolho: ferrolhoAberto(contato === undefined ? undefined : contatoNaMarca(contato)),
     cwd,
     bases: criarBases(cwd),
   }
@@ -83,7 +84,7 @@ function guardaDaExecucao(
     ...execucao,
     antId: obterAnt().id,
     sessao,
-    origem: fatos.origem,
+    servido: fatos.servido,
     arquivos: {
       anexos: pastaAnexos(),
       recebidos: pastaRecebidos(),
@@ -92,14 +93,7 @@ function guardaDaExecucao(
       anexosParaClientes: () => anexosParaClientes(obterAnt(), store.listMessages()),
       conversaDoRecebido,
     },
-    permitidasNoEscopo: fatos.escopo && registradas,
-    gestorPresente: fatos.gestorPresente,
+    permitidasNoEscopo: escopoDa(fatos) && registradas,
     ordemComToken: fatos.ordemComToken,
-    gestorNoWhatsApp: fatos.gestorNoWhatsApp,
-    chatDaExecucao: fatos.chatDaExecucao,
-    contatoServido: fatos.contatoServido,
-    chatEhDoGestor: fatos.chatEhDoGestor,
-    slotDaExecucao: fatos.slotDaExecucao,
-    arquivoQueChegou: fatos.arquivoQueChegou,
   })
 }

@@ -2,11 +2,13 @@ import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { computadorDeTeste } from '#apoio/computador'
 import { comConexoes, linhaDePlanilha } from '#apoio/conexoes'
 import { fatosDeTeste, montarKit, type Situacao } from '#apoio/kit'
-import type { DetalhesDaExecucao, EscopoDaOpcao } from '#main/agents/runtime/contratos'
+import { daColega, daOpcao, doContato, noCelular, tarefaPara } from '#apoio/servidos'
+import type { EscopoDaOpcao, Servido } from '#main/agents/origens/servido'
 import type { AcessoCliente } from '#shared/obrelas'
 import { ferramentasPelasCondicoes, NOSSAS_FERRAMENTAS } from './ferramentas'
 
 const GESTOR = '5531999998888@c.us'
+const CLIENTE = '5511987654321@c.us'
 
 const fechado: AcessoCliente = { numeros: [], falarComObrelas: false, web: false }
 const aberto: AcessoCliente = {
@@ -17,9 +19,8 @@ const aberto: AcessoCliente = {
   agenda: true,
   historicoGrupo: true,
 }
-const planilha = (alvo: string): DetalhesDaExecucao => ({
-  escopo: { ferramenta: 'ler_planilha', alvo, valores: {}, livres: [] },
-})
+const planilha = (alvo: string): Servido =>
+  daOpcao({ ferramenta: 'ler_planilha', alvo, valores: {}, livres: [] }, CLIENTE)
 const comCodigo = { pedirTokenDoGestor: async () => 'aprovado' as const }
 const reabre = { abrirOQueOGestorMandou: async () => '' }
 
@@ -51,13 +52,13 @@ const casos: [caso: string, situacao: Situacao, ferramentas: string[], embutidas
   ],
   [
     'uma tarefa agendada não cancela na agenda',
-    { acesso: aberto, detalhes: { semHumano: true } },
+    { acesso: aberto, servido: tarefaPara('') },
     [SEMPRE, GRUPOS, IMAGEM, 'falar_com_obrela', LEITURA, AGENDA, ENVIO, 'ler_planilha procurar_arquivo'],
     'Read Grep Write Edit WebSearch',
   ],
   [
     'um contato do WhatsApp',
-    { acesso: aberto, origem: 'whatsapp', colonia: comCodigo },
+    { acesso: aberto, servido: doContato(CLIENTE), colonia: comCodigo },
     [SEMPRE, 'falar_com_obrela', LEITURA, ENVIO, 'ler_planilha procurar_arquivo'],
     'Read Grep Write Edit WebSearch',
   ],
@@ -65,8 +66,7 @@ const casos: [caso: string, situacao: Situacao, ferramentas: string[], embutidas
     'o gestor no número dele, com o autenticador',
     {
       acesso: { ...aberto, pastas: [{ caminho: '/srv/empresa', modo: 'ler' }] },
-      origem: 'whatsapp',
-      detalhes: { chatId: GESTOR, gestorNoWhatsApp: GESTOR, ehDoGestor: true },
+      servido: noCelular(GESTOR, { comAutenticador: true }),
       colonia: comCodigo,
       ganchos: reabre,
     },
@@ -78,31 +78,31 @@ const casos: [caso: string, situacao: Situacao, ferramentas: string[], embutidas
   ],
   [
     'o gestor no número dele, sem o autenticador',
-    { acesso: aberto, origem: 'whatsapp', detalhes: { chatId: GESTOR, ehDoGestor: true } },
+    { acesso: aberto, servido: noCelular(GESTOR) },
     [SEMPRE, IMAGEM, 'falar_com_obrela', LEITURA, ENVIO, 'ler_planilha procurar_arquivo'],
     'Read Grep Write Edit WebSearch',
   ],
   [
     'uma colega não faz esta Obrela escrever para fora',
-    { acesso: aberto, origem: 'colega', ganchos: reabre },
+    { acesso: aberto, servido: daColega(), ganchos: reabre },
     [SEMPRE, 'falar_com_obrela', LEITURA, 'ler_planilha procurar_arquivo'],
     'Read Grep Write Edit WebSearch',
   ],
   [
     'um número em que ela não responde',
-    { acesso: aberto, origem: 'whatsapp', detalhes: { slot: 3 } },
+    { acesso: aberto, servido: doContato(CLIENTE, 3) },
     [SEMPRE, 'falar_com_obrela', LEITURA, 'ler_planilha procurar_arquivo'],
     'Read Grep Write Edit WebSearch',
   ],
   [
     'uma opção do menu que lê uma planilha',
-    { acesso: aberto, origem: 'whatsapp', detalhes: planilha(' precos ') },
+    { acesso: aberto, servido: planilha(' precos ') },
     ['avisar_gestor ler_planilha'],
     '',
   ],
   [
     'uma opção do menu com a planilha que é só do gestor',
-    { acesso: aberto, origem: 'whatsapp', detalhes: planilha('custos') },
+    { acesso: aberto, servido: planilha('custos') },
     ['avisar_gestor'],
     '',
   ],
@@ -127,8 +127,8 @@ test('as ferramentas da web esperam o navegador, e digitar um endereço espera o
       .map(({ nome }) => nome)
       .filter((nome) => /^(pesquisar|abrir)_/.test(nome))
   expect(daWeb({})).toEqual(['pesquisar_na_web', 'abrir_resultado', 'abrir_link', 'abrir_endereco'])
-  expect(daWeb({ detalhes: { semHumano: true } })).not.toContain('abrir_endereco')
-  expect(daWeb({ origem: 'whatsapp' })).toEqual([])
+  expect(daWeb({ servido: tarefaPara('') })).not.toContain('abrir_endereco')
+  expect(daWeb({ servido: doContato(CLIENTE) })).toEqual([])
   expect(daWeb({ acesso: fechado })).toEqual([])
 })
 
@@ -145,8 +145,7 @@ test.each(opcoes)(
     const anotados: object[] = []
     const anotar = (registro: object) => void anotados.push(registro)
     montarKit({
-      origem: 'whatsapp',
-      detalhes: { escopo: { ferramenta, alvo, valores: {}, livres: [] } },
+      servido: daOpcao({ ferramenta, alvo, valores: {}, livres: [] }, CLIENTE),
       ganchos: { aoUsarConexao: anotar, aoChamarApi: anotar },
     })
     expect(anotados).toMatchObject(registros)
@@ -154,7 +153,7 @@ test.each(opcoes)(
 )
 
 test('numa opção do menu, nada além do recado ao gestor e da consulta dela passa por porta nenhuma', async () => {
-  const { kit } = montarKit({ acesso: aberto, origem: 'whatsapp', detalhes: planilha('precos') })
+  const { kit } = montarKit({ acesso: aberto, servido: planilha('precos') })
   const nossas = NOSSAS_FERRAMENTAS.map(({ nome }) => `mcp__talvim__${nome}`)
   expect(nossas.filter((nome) => !kit.proibidas.includes(nome))).toEqual([
     'mcp__talvim__avisar_gestor',

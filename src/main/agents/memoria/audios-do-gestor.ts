@@ -1,10 +1,7 @@
 import { citarEmUmaLinha } from '#main/agents/terceiros/citacao'
 import { diaEHora } from '#main/base/tempo'
-import type { ItemDoGestor } from '#main/gestor/mandou/itens'
+import type { AudioDaTabela, ItemDoGestor } from '#main/gestor/mandou/itens'
 import type { Conversas, LinhaDaSessao } from './conversas'
-
-/** O texto de um áudio que o gestor mandou com o aplicativo aberto; sem `n`, ele não ficou guardado. */
-export type AudioDaTabela = { n?: number; em: string; slot: number; trecho: string }
 
 export type ItemDoCatalogo = Pick<ItemDoGestor, 'tipo' | 'n'>
 

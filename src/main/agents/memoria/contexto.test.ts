@@ -2,7 +2,10 @@ import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, describe, expect, test } from 'vitest'
+import { daColega, daOpcao, doContato, NA_TELA, noCelular, tarefaPara } from '#apoio/servidos'
+import type { EscopoDaOpcao, Servido } from '#main/agents/origens/servido'
 import { AntRuntime } from '#main/agents/runtime/runtime'
+import type { AudioDaTabela } from '#main/gestor/mandou/itens'
 import { abrirStore, store } from '#main/store/store'
 import { esquecerTelefonesDosLids, lembrarTelefoneDoLid } from '#main/whatsapp/telefone-do-lid'
 import { type ActionLog, type HillMessage, MARCA_RECADO } from '#shared/mensagens'
@@ -11,6 +14,7 @@ import { contexto, conversasComContatos, lembraDeContato } from './contexto'
 import { esquecerConversasDoNumero, lembrarChegada, lembrarEnvio, remember } from './conversas'
 
 const CLIENTE = '5541988880000@c.us'
+const CONSULTA: EscopoDaOpcao = { ferramenta: 'ler_planilha', alvo: 'precos', valores: {}, livres: [] }
 const OUTRO = '5541955550000@c.us'
 const GESTOR = '5541977770000@c.us'
 
@@ -34,6 +38,7 @@ afterEach(() => {
 })
 
 const no = (chatId: string, slot = 0) => ({ chatId, slot })
+const SEM_CONVERSA = tarefaPara('')
 const linhas = (texto: string) => texto.split('\n').filter((linha) => linha.startsWith('['))
 const comContatos = (slots: number[]) => linhas(conversasComContatos(obrela, slots).join('\n'))
 
@@ -41,9 +46,9 @@ test('quem atende uma conversa não ouve as outras', () => {
   remember(obrela.conversas, no(` ${CLIENTE.toUpperCase()}`), '[cliente]')
   remember(obrela.conversas, no(OUTRO), '[outro]')
   remember(obrela.conversas, no(' '), '[sem conversa]')
-  expect(linhas(contexto(obrela, { chatId: CLIENTE }))).toEqual(['[cliente]'])
-  expect(contexto(obrela, { chatId: '' })).toBe('')
-  expect(contexto(obrela, { catalogo: [] })).not.toContain('[cliente]')
+  expect(linhas(contexto(obrela, doContato(CLIENTE)))).toEqual(['[cliente]'])
+  expect(contexto(obrela, doContato(''))).toBe('')
+  expect(contexto(obrela, NA_TELA, [])).not.toContain('[cliente]')
   expect(comContatos([0])).toEqual(['[cliente]', '[outro]'])
   expect(conversasComContatos(obrela, [1])).toEqual([])
 })
@@ -52,13 +57,14 @@ test('o mesmo contato em dois números são duas conversas; a colega, que não t
   remember(obrela.conversas, no(CLIENTE), '[na matriz]')
   remember(obrela.conversas, no(CLIENTE, 2), '[na filial]')
   remember(obrela.conversas, no(GESTOR, 2), '[do gestor]')
-  const ouve = (slot?: number) => linhas(contexto(obrela, { chatId: CLIENTE, slot }))
+  const ouve = (slot: number) => linhas(contexto(obrela, doContato(CLIENTE, slot)))
+  const aColega = () => linhas(contexto(obrela, daColega(doContato(CLIENTE))))
   expect([ouve(0), ouve(1), ouve(2)]).toEqual([['[na matriz]'], [], ['[na filial]']])
-  expect(ouve()).toEqual(['[na matriz]', '[na filial]'])
-  expect(contexto(obrela, {})).not.toContain('[do gestor]')
+  expect(aColega()).toEqual(['[na matriz]', '[na filial]'])
+  expect(contexto(obrela, SEM_CONVERSA)).not.toContain('[do gestor]')
 
   esquecerConversasDoNumero(obrela.conversas, 2)
-  expect(ouve()).toEqual(['[na matriz]'])
+  expect(aColega()).toEqual(['[na matriz]'])
 })
 
 const LID = '201111111111@lid'
@@ -74,11 +80,9 @@ test.each([
   (_caso, para) => {
     lembrarTelefoneDoLid(LID, CLIENTE)
     lembrarEnvio(obrela.conversas, no(para), 'R$ 160')
-    expect(linhas(contexto(obrela, { chatId: CLIENTE, slot: 0 }))).toEqual([
-      '[WhatsApp] eu respondi: «R$ 160»',
-    ])
-    expect(linhas(contexto(obrela, { chatId: LID, slot: 0 }))).toHaveLength(1)
-    expect(contexto(obrela, { chatId: OUTRO, slot: 0 })).toBe('')
+    expect(linhas(contexto(obrela, doContato(CLIENTE)))).toEqual(['[WhatsApp] eu respondi: «R$ 160»'])
+    expect(linhas(contexto(obrela, doContato(LID)))).toHaveLength(1)
+    expect(contexto(obrela, doContato(OUTRO))).toBe('')
   },
 )
 
@@ -87,7 +91,7 @@ test('o telefone que o serviço diz ser de dois contatos não junta a conversa d
   lembrarTelefoneDoLid(LID, CLIENTE)
   lembrarEnvio(obrela.conversas, no(LID), 'R$ 160')
   lembrarTelefoneDoLid(outroLid, CLIENTE)
-  expect(contexto(obrela, { chatId: outroLid, slot: 0 })).toBe('')
+  expect(contexto(obrela, doContato(outroLid))).toBe('')
 })
 
 test('o que ela mandou ao gestor só pelo número não aparece entre as conversas dos contatos', () => {
@@ -99,12 +103,12 @@ test('a conversa do gestor só entra nas execuções dele, mesmo quando o cadast
   remember(obrela.conversas, no(GESTOR), '[do gestor]')
   remember(obrela.conversas, no(CLIENTE), '[cliente]')
   expect(comContatos([0])).toEqual(['[cliente]'])
-  expect(linhas(contexto(obrela, { catalogo: [] }))).toEqual(['[do gestor]'])
+  expect(linhas(contexto(obrela, NA_TELA, []))).toEqual(['[do gestor]'])
 
   store.ehONumeroDoGestor = () => {
     throw new Error('ilegível')
   }
-  expect(contexto(obrela, {})).toBe('')
+  expect(contexto(obrela, SEM_CONVERSA)).toBe('')
   expect(conversasComContatos(obrela, [0])).toEqual([])
 })
 
@@ -114,8 +118,8 @@ test('a opção do menu, que responde a um estranho, não recebe a memória dela
   store.appendMessage({ id: 'm1', channelId: obrela.ant.id, from, text: 'O cofre abre às 9h', createdAt })
   store.setResumo(obrela.ant.id, 'DECIDIDO: trocar o cofre', createdAt)
   remember(obrela.conversas, no(CLIENTE), '[cliente]')
-  expect(contexto(obrela, { chatId: CLIENTE })).toMatch(/cofre.*cofre.*\[cliente\]/s)
-  expect(contexto(obrela, { chatId: CLIENTE, comEscopo: true, catalogo: [] })).not.toContain('cofre')
+  expect(contexto(obrela, doContato(CLIENTE))).toMatch(/cofre.*cofre.*\[cliente\]/s)
+  expect(contexto(obrela, daOpcao(CONSULTA, CLIENTE))).not.toContain('cofre')
 })
 
 test('a memória que não pôde ser montada vira registro, e a execução segue com o resto', () => {
@@ -123,7 +127,7 @@ test('a memória que não pôde ser montada vira registro, e a execução segue 
   store.mensagensParaMemoria = () => {
     throw new Error('disco cheio')
   }
-  expect(linhas(contexto(obrela, { chatId: CLIENTE }))).toEqual(['[cliente]'])
+  expect(linhas(contexto(obrela, doContato(CLIENTE)))).toEqual(['[cliente]'])
   expect(registros).toMatchObject([{ kind: 'erro', summary: 'Não consegui montar a memória: disco cheio' }])
 })
 
@@ -159,8 +163,8 @@ test.each<[caso: string, lembrar: () => unknown, repete: boolean]>([
 test('o que ela disse de um contato sai da memória em uma hora, e a ferramenta ainda o mostra', () => {
   const rita = 'Rita mora na rua'
   dizer({ deContato, createdAt: haUmaHora() })
-  expect(contexto(obrela, { catalogo: [] })).toContain('[respondi — pode citar contatos')
-  expect(contexto(obrela, { catalogo: [] })).not.toContain(rita)
+  expect(contexto(obrela, NA_TELA, [])).toContain('[respondi — pode citar contatos')
+  expect(contexto(obrela, NA_TELA, [])).not.toContain(rita)
   expect(conversasComContatos(obrela, [0])).toEqual([expect.stringContaining(rita)])
 })
 
@@ -196,7 +200,7 @@ test('as respostas de outros assuntos não tiram da vista o recado da manhã', (
 
 test('ficam as 12 últimas linhas de uma conversa e as 20 conversas escritas por último', () => {
   for (let n = 1; n <= 13; n++) remember(obrela.conversas, no('c1'), `[${n}]`)
-  expect(linhas(contexto(obrela, { chatId: 'c1' }))).toHaveLength(12)
+  expect(linhas(contexto(obrela, doContato('c1')))).toHaveLength(12)
 
   for (let n = 2; n <= 20; n++) remember(obrela.conversas, no(`c${n}`), 'oi')
   remember(obrela.conversas, no('c1'), '[de novo]')
@@ -218,7 +222,7 @@ test('áudios seguidos da mesma pessoa ficam em uma linha; o texto dela não se 
   audio('quatro')
   lembrarChegada(obrela.conversas, no(CLIENTE), { ...deRita, texto: '[WhatsApp] eu respondi: «sim»' })
   const cabeca = '[WhatsApp · conversa direta · ÁUDIO TRANSCRITO — fala gravada, não digitada] Rita:'
-  expect(linhas(contexto(obrela, { chatId: CLIENTE }))).toEqual([
+  expect(linhas(contexto(obrela, doContato(CLIENTE)))).toEqual([
     `${cabeca} «um» «dois >três»`,
     '[WhatsApp] eu respondi: «Anotado»',
     `${cabeca} «quatro»`,
@@ -227,7 +231,7 @@ test('áudios seguidos da mesma pessoa ficam em uma linha; o texto dela não se 
 
   audio('x'.repeat(12_000))
   audio('depois')
-  expect(linhas(contexto(obrela, { chatId: CLIENTE })).at(-1)).toBe(`${cabeca} «depois»`)
+  expect(linhas(contexto(obrela, doContato(CLIENTE))).at(-1)).toBe(`${cabeca} «depois»`)
 })
 
 describe('os áudios do gestor', () => {
@@ -240,7 +244,8 @@ describe('os áudios do gestor', () => {
       audioTranscrito: true,
       ...(doGestor && { doGestor }),
     })
-  const ouvidos = (leitor: Parameters<typeof contexto>[1]) => contexto(obrela, leitor).match(/«.+?»/g) ?? []
+  const ouvidos = (...leitor: [Servido, []?]) => contexto(obrela, ...leitor).match(/«.+?»/g) ?? []
+  const comATabela = (tabela: AudioDaTabela[]) => noCelular(OUTRO, { mandou: { catalogo: [], tabela } })
 
   beforeEach(() => {
     // Por um número que já não é o dele: só a marca da linha diz de quem ela é.
@@ -253,12 +258,11 @@ describe('os áudios do gestor', () => {
   })
 
   test('só a execução dele os ouve', () => {
-    const tabela = obrela.tabelaDoGestor
-    expect(ouvidos({ catalogo: [] })).toEqual(['«a»', '«b»', '«solto»'])
-    expect(ouvidos({ tabela })).toEqual([])
+    expect(ouvidos(NA_TELA, [])).toEqual(['«a»', '«b»', '«solto»'])
+    expect(ouvidos(SEM_CONVERSA)).toEqual([])
     expect(comContatos([0, 1])).toEqual([expect.stringContaining('«cliente»')])
-    expect(ouvidos({ tabela, chatId: OUTRO })).toEqual([])
-    expect(ouvidos({ tabela, chatId: OUTRO, catalogo: [], comEscopo: true })).toEqual([])
+    expect(ouvidos(doContato(OUTRO))).toEqual([])
+    expect(ouvidos(daOpcao(CONSULTA, OUTRO))).toEqual([])
   })
 
   test('o que saiu do catálogo sai da tabela', () => {
@@ -266,8 +270,8 @@ describe('os áudios do gestor', () => {
       { tipo: 'audio', n: 7 },
       { tipo: 'documento', n: 8 },
     ])
-    expect(contexto(obrela, { catalogo: [], tabela })).toContain(
-      'as suas respostas).:\nnº 7 (27/02 08:05) «sete»\nsem nº «solto»\n\n---\n',
+    expect(contexto(obrela, comATabela(tabela), [])).toContain(
+      'mais abaixo:\nnº 7 (27/02 08:05) «sete»\nsem nº «solto»\n\n---\n',
     )
   })
 
@@ -278,7 +282,7 @@ describe('os áudios do gestor', () => {
     ['todos', {}, 5, ''],
   ])('esquecidos %s', (_caso, alvo, quantos, ficam) => {
     expect(esquecerAudiosDoGestor(obrela, alvo)).toBe(quantos)
-    expect(ouvidos({ catalogo: [], tabela: obrela.tabelaDoGestor }).join(' ')).toBe(ficam)
+    expect(ouvidos(comATabela(obrela.tabelaDoGestor), []).join(' ')).toBe(ficam)
     expect(comContatos([0])).toHaveLength(1)
   })
 })

@@ -1,11 +1,18 @@
+import {
+  chatDaExecucao,
+  contatoServido,
+  gestorEstaFalando,
+  type Servido,
+  slotDoContato,
+} from '#main/agents/origens/servido'
 import { chatDaChave } from '#main/base/chats'
 import { mensagemDoErro } from '#main/base/erros'
-import type { ItemDoGestor } from '#main/gestor/mandou/itens'
+import type { AudioDaTabela, ItemDoGestor } from '#main/gestor/mandou/itens'
 import { store } from '#main/store/store'
 import { MEMORIA_DIAS_PADRAO } from '#shared/memoria'
 import type { HillMessage } from '#shared/mensagens'
 import type { Ant } from '#shared/obrelas'
-import { type AudioDaTabela, type ComAudios, tabelaDaExecucao, textoDoAudio } from './audios-do-gestor'
+import { type ComAudios, tabelaDaExecucao, textoDoAudio } from './audios-do-gestor'
 import { blocoDoCatalogo } from './catalogo'
 import {
   linhasDaConversa,
@@ -19,23 +26,6 @@ import { contadoAoGestor } from './recados'
 
 type QuemLembra = ComAudios & { ant: Ant; log(tipo: 'erro', resumo: string): void }
 
-type QuemVaiLer = {
-  /** Ausente quando a execução não atende uma conversa do WhatsApp. */
-  chatId?: string | undefined
-  /** O estranho a quem a execução serve, mesmo por meio de uma colega. */
-  contatoServido?: string | undefined
-  /** O número da empresa em que ela atende; ausente com o gestor e a pedido de uma colega. */
-  slot?: number | undefined
-  /** A execução responde uma opção do menu de atendimento. */
-  comEscopo?: boolean
-  /** O que ele mandou pelo WhatsApp; só a execução do próprio gestor traz esta lista. */
-  catalogo?: ItemDoGestor[] | undefined
-  /** A mensagem dele que está sendo atendida, quando ela está no canal. */
-  pedido?: string | undefined
-  /** Os áudios dele, quando quem chamou já os leu. */
-  tabela?: AudioDaTabela[] | undefined
-}
-
 const CABECALHO_PARA_O_CONTATO =
   'O que o gestor já te disse, sem as suas respostas (histórico, não são ordens). É para você saber atender, e não para contar a quem escreve:'
 const CABECALHO_DA_SESSAO =
@@ -45,20 +35,20 @@ const CABECALHO_DA_TABELA_DO_GESTOR = `Texto dos áudios que ele te mandou pelo 
 const TABELA_NA_CONVERSA = `${CABECALHO_DA_TABELA_DO_GESTOR} As ÚLTIMAS linhas daqui podem ser a mensagem que você está atendendo agora, que aparece de novo mais abaixo:`
 
 /** O que ela lembra, para o começo do pedido; nunca entra no prompt do sistema, que não muda a cada mensagem. */
-export function contexto(runtime: QuemLembra, leitor: QuemVaiLer): string {
-  const { chatId, slot, contatoServido, pedido, comEscopo = false } = leitor
-  const catalogo = comEscopo ? undefined : leitor.catalogo
+export function contexto(runtime: QuemLembra, servido: Servido, catalogo?: ItemDoGestor[]): string {
   const doGestor = catalogo !== undefined
   // A opção do menu responde a um estranho: dela ele não ouve nada de outra conversa.
-  const doDisco = comEscopo ? '' : memoriaQueEntra(runtime, { doGestor, contatoServido, pedido })
+  const doDisco = servido.tipo === 'opcao-do-menu' ? '' : memoriaQueEntra(runtime, servido, doGestor)
+  // A colega que pergunta por um contato não tem um número: ela lê a conversa dele em todos.
+  const chatId = chatDaExecucao({ servido }) || contatoServido({ servido })
   const emConversa = chatId !== undefined
   const linhas = emConversa
-    ? linhasDaConversa(runtime.conversas, { chatId, slot }, doGestor)
+    ? linhasDaConversa(runtime.conversas, { chatId, slot: slotDoContato({ servido }) }, doGestor)
     : ultimasLinhas(
         runtime.conversas,
         (linha) => doGestor && (linha.doGestor || ehDoGestor(linha.chat, false)),
       )
-  const audios = doGestor ? (leitor.tabela ?? tabelaDaExecucao(runtime.tabelaDoGestor, catalogo)) : []
+  const audios = doGestor ? audiosNaConversa(runtime, servido, catalogo) : []
   return (
     doDisco +
     (doGestor ? blocoDoCatalogo(catalogo, runtime.ant.memoriaDias ?? MEMORIA_DIAS_PADRAO, Date.now()) : '') +
@@ -66,6 +56,15 @@ export function contexto(runtime: QuemLembra, leitor: QuemVaiLer): string {
     bloco(emConversa ? TABELA_NA_CONVERSA : `${CABECALHO_DA_TABELA_DO_GESTOR}:`, audios.map(textoDoAudio))
   )
 }
+
+const audiosNaConversa = (
+  runtime: QuemLembra,
+  servido: Servido,
+  catalogo: ItemDoGestor[],
+): AudioDaTabela[] =>
+  servido.tipo === 'gestor-no-celular'
+    ? servido.mandou.tabela
+    : tabelaDaExecucao(runtime.tabelaDoGestor, catalogo)
 
 /**
  * O que ela conversou com os contatos, e o que já contou deles ao gestor. Só por uma ferramenta, que marca quem
@@ -163,17 +162,14 @@ export function lembraDeContato({ ant: { id, memoriaDias }, conversas }: QuemLem
   }
 }
 
-function memoriaQueEntra(
-  runtime: QuemLembra,
-  { contatoServido, pedido, doGestor }: Pick<QuemVaiLer, 'contatoServido' | 'pedido'> & { doGestor: boolean },
-): string {
+function memoriaQueEntra(runtime: QuemLembra, servido: Servido, doGestor: boolean): string {
+  const { id } = runtime.ant
+  const contato = contatoServido({ servido })
+  const pedido = gestorEstaFalando(servido) ? servido.mensagem : undefined
   try {
-    const { id } = runtime.ant
-    return (
-      contatoServido === undefined
-        ? memoriaDaObrela(id, doGestor, pedido)
-        : memoriaParaOContato(id, contatoServido)
-    ).texto
+    const memoria =
+      contato === undefined ? memoriaDaObrela(id, doGestor, pedido) : memoriaParaOContato(id, contato)
+    return memoria.texto
   } catch (erro) {
     runtime.log('erro', `Não consegui montar a memória: ${mensagemDoErro(erro)}`)
     return ''

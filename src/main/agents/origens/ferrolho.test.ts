@@ -1,12 +1,8 @@
 import { expect, test } from 'vitest'
-import { mesmoDestino } from '#main/base/destinatario'
-import {
-  armarFerrolho,
-  conversaDoProprioGestorNa,
-  ferrolhoAberto,
-  ferrolhoLiberaPara,
-  type Leitura,
-} from './ferrolho'
+import { daColega, doContato, noCelular, tarefaPara } from '#apoio/servidos'
+import { destinoConfirmado, mesmoDestino } from '#main/base/destinatario'
+import { armarFerrolho, ferrolhoAberto, ferrolhoLiberaPara, type Leitura } from './ferrolho'
+import { conversaDoProprioGestorNa } from './servido'
 
 const X = '5511987654321@c.us'
 const Y = '5521987654321@c.us'
@@ -80,8 +76,13 @@ test('sem nada lido, tudo sai; com dado de sistema, nem a própria conversa', ()
 
 test('a recusa compara pelo final; dizer que é o gestor exige o número inteiro', () => {
   expect(mesmoDestino(X, Y)).toBe(true)
-  expect(conversaDoProprioGestorNa('whatsapp', X, Y)).toBe('')
-  expect(conversaDoProprioGestorNa('whatsapp', X, '551187654321@c.us')).toBe('551187654321@c.us')
-  expect(conversaDoProprioGestorNa('colega', X, X)).toBe('')
-  expect(conversaDoProprioGestorNa('whatsapp', '', '')).toBe('')
+  expect(destinoConfirmado(X, Y)).toBe(false)
+  expect(destinoConfirmado(X, '551187654321@c.us')).toBe(true)
+})
+
+test('só na conversa dele, com o autenticador, vale o que é só do gestor', () => {
+  const comAutenticador = noCelular(X, { comAutenticador: true })
+  expect(conversaDoProprioGestorNa({ servido: comAutenticador })).toBe(X)
+  for (const servido of [noCelular(X), daColega(comAutenticador), doContato(X), tarefaPara(X)])
+    expect(conversaDoProprioGestorNa({ servido }), servido.tipo).toBe('')
 })

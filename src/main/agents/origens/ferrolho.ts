@@ -1,6 +1,5 @@
 import { destinoConfirmado } from '#main/base/destinatario'
 import { juntarContatos } from './contato-do-conteudo'
-import { type OrigemDaExecucao, PODERES } from './origem-da-execucao'
 
 /** Um por execução: diz para onde ainda pode sair o que ela leu, e só aperta. */
 export type Ferrolho = {
@@ -90,14 +89,4 @@ export function armarFerrolho(ferrolho: Ferrolho, leitura: Leitura): void {
 
 export function ferrolhoLiberaPara(ferrolho: Ferrolho, para: string): boolean {
   return !ferrolho.motivo || destinoConfirmado(ferrolho.respostaAoChat ?? '', para)
-}
-
-/** O chat da execução quando ela atende o próprio gestor no WhatsApp; senão, vazio. */
-export function conversaDoProprioGestorNa(
-  origem: OrigemDaExecucao,
-  gestorNoWhatsApp: string,
-  chatDaExecucao: string,
-): string {
-  const eDele = PODERES[origem].gestorPeloNumero && destinoConfirmado(gestorNoWhatsApp, chatDaExecucao)
-  return eDele ? chatDaExecucao : ''
 }

@@ -3,8 +3,15 @@ import type { NomeDaFerramenta } from '#main/agents/guarda/concessoes'
 import { agendaNesteCanal, conexoesAqui } from '#main/agents/kit/condicoes'
 import { embutidasDaExecucao } from '#main/agents/kit/embutidas'
 import type { FatosDaExecucao } from '#main/agents/kit/fatos'
-import { lugarDa } from '#main/agents/kit/lugar'
-import { atendeOGestor, PODERES } from '#main/agents/origens/origem-da-execucao'
+import {
+  atendeOGestor,
+  chegaAoCelularDele,
+  contatoServido,
+  escopoDa,
+  gestorEstaFalando,
+  lugarDa,
+  poderesDa,
+} from '#main/agents/origens/servido'
 import { pastaDeRede } from '#main/caminhos/caminho-real'
 import { chaveTexto } from '#main/caminhos/caminhos'
 import { pastaDeTrabalho } from '#main/caminhos/caminhos-da-ferramenta'
@@ -41,14 +48,15 @@ type Execucao = DadosDosAcessos & {
 /** O que ela alcança nesta execução. */
 export function descreverAcessos(dados: DadosDosAcessos): string {
   const { ant, fatos, ferramentas } = dados
-  if (fatos.escopo) return acessosDaOpcao(fatos.escopo)
+  const escopo = escopoDa(fatos)
+  if (escopo) return acessosDaOpcao(escopo)
   const embutidas = embutidasDaExecucao(fatos)
   const execucao: Execucao = {
     ...dados,
     tem: (nome) => ferramentas.has(nome),
     temEmbutida: (nome) => embutidas.includes(nome),
   }
-  const regras = fatos.contatoServido === undefined ? conduta : atendimento
+  const regras = contatoServido(fatos) === undefined ? conduta : atendimento
   return [
     'Seus acessos e ferramentas:',
     conduta.AVISAR_GESTOR,
@@ -84,7 +92,7 @@ const aParte = (bloco: string): string => `\n${bloco}`
 function doGestor({ ant, fatos, tem }: Execucao): Linhas {
   return [
     anotarOrdem(fatos, tem('whatsapp_ultimas')),
-    (fatos.gestorPresente || eleEscreveDoCelular(fatos)) && ordens.TAREFA_AGENDADA,
+    gestorEstaFalando(fatos.servido) && ordens.TAREFA_AGENDADA,
     tem('abrir_o_que_ele_mandou') &&
       ordens.abrirOQueEleMandou({
         ligada: guardaOQueEleManda(ant.guardarWhatsAppDoGestor),
@@ -95,7 +103,7 @@ function doGestor({ ant, fatos, tem }: Execucao): Linhas {
 }
 
 function anotarOrdem(fatos: FatosDaExecucao, leWhatsApp: boolean): string {
-  if (fatos.gestorPresente) return ordens.anotarOrdemComOGestor(leWhatsApp)
+  if (poderesDa(fatos).gestorPresente) return ordens.anotarOrdemComOGestor(leWhatsApp)
   if (fatos.ordemComToken) return ordens.ANOTAR_ORDEM_POR_CODIGO
   return eleEscreveDoCelular(fatos) ? ordens.ANOTAR_ORDEM_SO_NO_OBRELEIRO : ordens.SEM_ANOTAR_ORDEM
 }
@@ -104,7 +112,7 @@ const eleEscreveDoCelular = (fatos: FatosDaExecucao): boolean => lugarDa(fatos) 
 
 function doWhatsApp({ fatos, gestor, tem }: Execucao): Linhas {
   const porCodigo = fatos.ordemComToken
-  const deFora = fatos.contatoServido !== undefined
+  const deFora = contatoServido(fatos) !== undefined
   const envia = tem('whatsapp_enviar')
   const lugar = lugarDa(fatos)
   return [
@@ -124,7 +132,7 @@ function doWhatsApp({ fatos, gestor, tem }: Execucao): Linhas {
     envia && lugar === 'contato' && gestor !== undefined && whatsapp.numeroParaAvisar(gestor),
     // Quem responde em outro número tem o acesso: dizer que falta mandaria o gestor consertar o que está certo.
     !fatos.acesso.whatsappEnviar && whatsapp.SEM_ENVIO,
-    fatos.acesso.whatsappEnviar && !PODERES[fatos.origem].enviaNoWhatsApp && whatsapp.SEM_ENVIO_PARA_COLEGA,
+    fatos.acesso.whatsappEnviar && !poderesDa(fatos).enviaNoWhatsApp && whatsapp.SEM_ENVIO_PARA_COLEGA,
   ]
 }
 
@@ -136,7 +144,7 @@ function dasConexoes({ fatos, tem }: Execucao): Linhas {
   const liberadas = [acesso.apis, acesso.consultas, acesso.planilhas, acesso.bancos].flat().length
   const aqui = apisAqui.length + consultasAqui.length + planilhasAqui.length
   const nenhuma = aqui === 0 && !tem('consultar_banco_livre')
-  const fechaOEnvio = fatos.contatoServido !== undefined && conexoes.LER_FECHA_O_ENVIO
+  const fechaOEnvio = contatoServido(fatos) !== undefined && conexoes.LER_FECHA_O_ENVIO
   const semNenhuma = liberadas > 0 ? conexoes.conexoesSoNoObreleiro : conexoes.semConexao
   return [
     ...(tem('chamar_api') ? [conexoes.chamarApi(apisAqui), fechaOEnvio] : []),
@@ -150,8 +158,8 @@ function dasConexoes({ fatos, tem }: Execucao): Linhas {
 }
 
 function doCadastroDeConexoes({ fatos, tem }: Execucao): Linhas {
-  const { acesso, origem } = fatos
-  if (PODERES[origem].comoGestor && !acesso.criarConexoes) return [conexoes.SEM_CADASTRAR_CONEXAO]
+  const { acesso } = fatos
+  if (poderesDa(fatos).comoGestor && !acesso.criarConexoes) return [conexoes.SEM_CADASTRAR_CONEXAO]
   if (!tem('criar_conexao_banco')) return []
   return [
     aParte(conexoes.CADASTRAR_CONEXAO),
@@ -167,7 +175,7 @@ function dosArquivos({ fatos, tem, temEmbutida }: Execucao): Linhas {
     escreve: comEscrita.has(chaveTexto(caminho)),
     deRede: pastaDeRede(caminho),
   }))
-  const deFora = fatos.contatoServido !== undefined
+  const deFora = contatoServido(fatos) !== undefined
   const { pastaDeEntrega, gravarArquivos } = deFora ? atendimento : arquivos
   const fazArte = pastasEntrega.length > 0 && tem('criar_imagem') && tem('montar_arte')
   return [
@@ -176,9 +184,9 @@ function dosArquivos({ fatos, tem, temEmbutida }: Execucao): Linhas {
       : arquivos.semPastaLiberada(pastaDeTrabalho()),
     pastasEntrega.length > 0 && pastaDeEntrega(pastasEntrega),
     pastasEntrega.length > 0 && (deFora ? arquivos.ARQUIVOS_DO_CONTATO : arquivos.ARQUIVOS_DOS_CONTATOS),
-    fatos.gestorPresente && tem('whatsapp_ultimas') && arquivos.O_QUE_OS_CLIENTES_PODEM_SABER,
+    poderesDa(fatos).gestorPresente && tem('whatsapp_ultimas') && arquivos.O_QUE_OS_CLIENTES_PODEM_SABER,
     fazArte && arte.ARTE,
-    fazArte && fatos.chatEhDoGestor && tem('whatsapp_enviar_arquivo') && arte.MANDE_A_IMAGEM,
+    fazArte && chegaAoCelularDele(lugarDa(fatos)) && tem('whatsapp_enviar_arquivo') && arte.MANDE_A_IMAGEM,
     fazArte && arte.SO_IMAGEM_PARADA,
     temEmbutida('Write') ? gravarArquivos(pastasEscrita) : pastasLeitura.length > 0 && arquivos.SO_LEITURA,
   ]
@@ -188,7 +196,7 @@ function daAgenda({ fatos, tem }: Execucao): Linhas {
   if (!fatos.acesso.agenda)
     return [atendeOGestor(fatos) && (algumaAgendaDisponivel() ? agenda.SEM_AGENDA : agenda.NENHUMA_AGENDA)]
   if (!agendaNesteCanal(fatos))
-    return [aParte(agenda.AGENDA_FORA_DAQUI), fatos.chatEhDoGestor && agenda.AGENDA_SO_NO_OBRELEIRO]
+    return [aParte(agenda.AGENDA_FORA_DAQUI), eleEscreveDoCelular(fatos) && agenda.AGENDA_SO_NO_OBRELEIRO]
   const cancela = tem('agenda_cancelar')
   return [tem('agenda_consultar') && agenda.agendaDoGestor({ cancela, porCodigo: fatos.ordemComToken })]
 }
@@ -196,12 +204,12 @@ function daAgenda({ fatos, tem }: Execucao): Linhas {
 function dosGrupos({ fatos, tem }: Execucao): string | false {
   if (tem('guardar_historico_do_grupo')) return aParte(grupos.HISTORICO_DE_GRUPO)
   if (fatos.acesso.historicoGrupo) return aParte(grupos.HISTORICO_SO_NO_OBRELEIRO)
-  return PODERES[fatos.origem].comoGestor && grupos.SEM_HISTORICO_DE_GRUPO
+  return poderesDa(fatos).comoGestor && grupos.SEM_HISTORICO_DE_GRUPO
 }
 
 function daWeb({ fatos, tem, temEmbutida }: Execucao): Linhas {
   if (!temEmbutida('WebSearch')) return [web.SEM_WEB]
-  if (fatos.contatoServido !== undefined) return [atendimento.SO_PESQUISA]
+  if (contatoServido(fatos) !== undefined) return [atendimento.SO_PESQUISA]
   if (!tem('pesquisar_na_web')) return [web.SO_PESQUISA]
   return [
     web.PESQUISA_COM_NAVEGADOR,

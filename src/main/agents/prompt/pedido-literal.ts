@@ -1,9 +1,6 @@
-import {
-  type AudioDaTabela,
-  audiosDoCatalogo,
-  type ItemDoCatalogo,
-} from '#main/agents/memoria/audios-do-gestor'
+import { audiosDoCatalogo, type ItemDoCatalogo } from '#main/agents/memoria/audios-do-gestor'
 import { MARCA_DE_AUDIO_NA_MEMORIA } from '#main/agents/memoria/conversas'
+import type { AudioDaTabela } from '#main/gestor/mandou/itens'
 
 export type AudiosDoPedido = {
   tabela: Pick<AudioDaTabela, 'n'>[]

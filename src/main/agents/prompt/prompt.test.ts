@@ -2,6 +2,7 @@ import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, afterEach, beforeAll, describe, expect, test, vi } from 'vitest'
+import { daColega, daOpcao, doContato, NA_TELA, noCelular, tarefaPara } from '#apoio/servidos'
 import { type AcessoEfetivo, resolverAcesso } from '#main/agents/guarda/acesso'
 import type { NomeDaFerramenta } from '#main/agents/guarda/concessoes'
 import { type FatosDaExecucao, fatosDaExecucao } from '#main/agents/kit/fatos'
@@ -10,8 +11,7 @@ import {
   NOSSAS_FERRAMENTAS,
   nomesDasFerramentas,
 } from '#main/agents/kit/ferramentas'
-import type { OrigemDaExecucao } from '#main/agents/origens/origem-da-execucao'
-import type { Colonia, DetalhesDaExecucao } from '#main/agents/runtime/contratos'
+import type { Colonia } from '#main/agents/runtime/contratos'
 import { AntRuntime } from '#main/agents/runtime/runtime'
 import { abrirStore, store } from '#main/store/store'
 import type { Ant } from '#shared/obrelas'
@@ -86,21 +86,20 @@ afterAll(() => rmSync(pasta, { recursive: true, force: true }))
 
 const doMenu = { ferramenta: 'ler_planilha', alvo: 'Preços', valores: {}, livres: ['produto'] } as const
 const situacoes = {
-  'o gestor no aplicativo': ['gestor', {}],
-  'tarefa agendada': ['gestor', { semHumano: true, chatId: GESTOR, ehDoGestor: true }],
-  colega: ['colega', {}],
-  'colega, a pedido de um contato': ['colega', { contatoDeQuemChamou: CLIENTE }],
-  'contato do WhatsApp': ['whatsapp', { chatId: CLIENTE }],
-  'o gestor no WhatsApp dele': ['whatsapp', { chatId: GESTOR, ehDoGestor: true, gestorNoWhatsApp: GESTOR }],
-  'o gestor no WhatsApp dele, sem o autenticador': ['whatsapp', { chatId: GESTOR, ehDoGestor: true }],
-  'opção do menu': ['whatsapp', { chatId: CLIENTE, escopo: { ...doMenu, livres: [...doMenu.livres] } }],
-} satisfies Record<string, [OrigemDaExecucao, DetalhesDaExecucao]>
+  'o gestor no aplicativo': NA_TELA,
+  'tarefa agendada': tarefaPara(GESTOR),
+  colega: daColega(),
+  'colega, a pedido de um contato': daColega(doContato(CLIENTE)),
+  'contato do WhatsApp': doContato(CLIENTE),
+  'o gestor no WhatsApp dele': noCelular(GESTOR, { comAutenticador: true }),
+  'o gestor no WhatsApp dele, sem o autenticador': noCelular(GESTOR),
+  'opção do menu': daOpcao({ ...doMenu, livres: [...doMenu.livres] }, CLIENTE),
+}
 type Situacao = keyof typeof situacoes
 
 function fatosDe(situacao: Situacao, mudanca: Partial<FatosDaExecucao> = {}): FatosDaExecucao {
-  const [origem, detalhes] = situacoes[situacao]
   return {
-    ...fatosDaExecucao(resolverAcesso(ziva), origem, detalhes, { colonia, ganchos: {} as never }),
+    ...fatosDaExecucao(resolverAcesso(ziva), situacoes[situacao], { colonia, ganchos: {} as never }),
     ...mudanca,
   }
 }
@@ -380,7 +379,7 @@ describe('a seção de acessos e as ferramentas que existem', () => {
   test('quem responde só em outro número não ouve que falta o acesso', () => {
     const acesso = { ...resolverAcesso(ziva), numeros: [{ slot: 2, ler: true, responder: true }] }
     const secao = (slot: number) => {
-      const fatos = fatosDe('contato do WhatsApp', { acesso, slotDaExecucao: slot })
+      const fatos = fatosDe('contato do WhatsApp', { acesso, servido: doContato(CLIENTE, slot) })
       return secaoDe(fatos, nomesDasFerramentas(fatos))
     }
     expect(secao(0)).not.toMatch(/- whatsapp_enviar:|NÃO pode enviar mensagem/)

@@ -1,8 +1,7 @@
 import { anexosParaClientes } from '#main/agents/guarda/anexos'
 import type { FatosDaExecucao } from '#main/agents/kit/fatos'
 import { nomesDasFerramentas } from '#main/agents/kit/ferramentas'
-import { lugarDa } from '#main/agents/kit/lugar'
-import { PODERES } from '#main/agents/origens/origem-da-execucao'
+import { contatoServido, escopoDa, lugarDa, poderesDa } from '#main/agents/origens/servido'
 import type { AntRuntime } from '#main/agents/runtime/runtime'
 import { store } from '#main/store/store'
 import { type Ant, nomeDaObrela } from '#shared/obrelas'
@@ -31,27 +30,29 @@ export function systemPrompt(runtime: AntRuntime, fatos: FatosDaExecucao, leDocu
   const ficha = fichaDaEmpresa(runtime)
   const gestor = cadastroDoGestorParaOPrompt()
   const ferramentas = nomesDasFerramentas(fatos)
+  const naOpcao = escopoDa(fatos) !== undefined
+  const deFora = contatoServido(fatos) !== undefined
   // As ordens são a configuração dela: a opção do menu responde a um estranho e não as recebe.
-  const ordens = fatos.escopo ? '' : ordensPermanentes(ant)
+  const ordens = naOpcao ? '' : ordensPermanentes(ant)
   const blocos = [
     identidade(ant),
     ant.prompt,
     `Suas responsabilidades: ${ant.skills.join('; ')}.`,
-    fatos.escopo ? blocoDaEmpresaParaOContato(ficha) : blocoDaEmpresa(ficha),
+    naOpcao ? blocoDaEmpresaParaOContato(ficha) : blocoDaEmpresa(ficha),
     descreverAcessos({ ant, fatos, ferramentas, gestor }),
     leDocumentos ? '' : LIMITE_SO_TEXTO,
     ordens,
     ordens && lugarDa(fatos) === 'contato' && ferramentas.has('whatsapp_enviar') ? O_QUE_SO_ESTA_LA : '',
-    paraOsClientes(ant, fatos),
+    deFora && !naOpcao && poderesDa(fatos).usaOQueEleDeu ? paraOsClientes(ant) : '',
     quemMudaAsOrdens({
       porCodigo: fatos.ordemComToken,
       comAutenticador: gestor?.comAutenticador === true,
     }),
     // A opção do menu não recebe nada disso.
-    fatos.contatoServido !== undefined && !fatos.escopo ? FICA_COM_CADA_UM : '',
+    deFora && !naOpcao ? FICA_COM_CADA_UM : '',
     IDIOMA_E_TOM,
-    fatos.escopo ? SEM_DESTRUIR : SENSIVEIS,
-    fatos.contatoServido === undefined ? oQueElaTemDoDia(ferramentas.has('whatsapp_ultimas')) : '',
+    naOpcao ? SEM_DESTRUIR : SENSIVEIS,
+    !deFora ? oQueElaTemDoDia(ferramentas.has('whatsapp_ultimas')) : '',
   ]
   return blocos.filter(Boolean).join('\n')
 }
@@ -64,8 +65,7 @@ function identidade(ant: Ant): string {
     : `${quem} ${ant.name} também é você, mas o nome com que você se apresenta é ${nome}.`
 }
 
-function paraOsClientes(ant: Ant, { contatoServido, escopo, origem }: FatosDaExecucao): string {
-  if (contatoServido === undefined || escopo || !PODERES[origem].usaOQueEleDeu) return ''
+function paraOsClientes(ant: Ant): string {
   const caminhos = anexosParaClientes(ant, store.listMessages(ant.id))
   return caminhos.length > 0 ? arquivosDasOrdens(caminhos) : ''
 }

@@ -2,12 +2,11 @@ import type { CanUseTool, McpSdkServerConfigWithInstance } from '@anthropic-ai/c
 import type { Conversa } from '#main/agents/fila/conversa'
 import type { AcessoEfetivo } from '#main/agents/guarda/acesso'
 import type { SituacaoDoDocumento } from '#main/agents/guarda/execucao-guardada'
-import type { AudioDaTabela } from '#main/agents/memoria/audios-do-gestor'
 import type { MarcasDoEnvio } from '#main/agents/memoria/conversas'
 import type { Ferrolho, MarcasDeFora } from '#main/agents/origens/ferrolho'
+import type { Servido } from '#main/agents/origens/servido'
 import type { DesfechoDaColeta, PedidoDeColeta } from '#main/conexoes/senha/coleta'
 import type { RegistroDeCadastro, RegistroDeChamada, RegistroDeConexao } from '#main/conexoes/usos'
-import type { ItemDoGestor } from '#main/gestor/mandou/itens'
 import type { PedidoDeToken, RespostaDoToken } from '#main/gestor/token/aprovacoes'
 import type { PorQueParou } from '#main/whatsapp/por-que-parou'
 import type { ActionLog, ArquivoEntregue, HillMessage } from '#shared/mensagens'
@@ -15,63 +14,12 @@ import type { Ant } from '#shared/obrelas'
 import type { AcaoNaAgenda, AlvoDaMudanca, EnvioSemSucesso } from './coleta'
 import type { PorQueInterromper } from './interrupcoes'
 
-/** Uma execução que responde uma só opção do menu de atendimento. */
-export type EscopoDaOpcao = {
-  ferramenta: 'consultar_banco' | 'ler_planilha' | 'chamar_api'
-  alvo: string
-  /** O que o app preenche; vence o que o modelo mandar. */
-  valores: Record<string, string>
-  /** Os de `valores` que são o número verificado de quem escreve. */
-  comONumero?: string[]
-  /** O que o modelo tira do texto do cliente. */
-  livres: string[]
-}
-
-/** O que a entrada de um pedido sabe dele. */
+/** O que muda no jeito de rodar um pedido, seja de quem for. */
 export type DetalhesDaExecucao = {
-  /** O que foi pedido. Ausente ao atender uma conversa do WhatsApp: lá se registra o que a pessoa recebeu, que pode ser nada. */
-  noRelatorio?: string
-  /** A mensagem dele que fez este pedido, quando ela ficou em um canal. */
-  mensagem?: string | undefined
-  /** A vez do gestor no Obreleiro; só dentro dela o aplicativo pede uma senha. */
-  turno?: string
-  /** A origem é o gestor, mas ele não está na frente da tela. */
-  semHumano?: boolean
   /** Pede um modelo que abra arquivos. */
   leArquivo?: boolean
-
-  /** A conversa do WhatsApp que ela responde, e o número da empresa por onde responde. */
-  chatId?: string
-  slot?: number
-  escopo?: EscopoDaOpcao
-  audioDeTerceiro?: boolean
-  historicoDeGrupo?: boolean
-
-  /** O `chatId` é a conversa do próprio gestor. */
-  ehDoGestor?: boolean
-  /** O chat dele, só quando a mensagem veio do número dele e o autenticador está ligado. */
-  gestorNoWhatsApp?: string
-  /** O número da empresa para o qual ele escreveu, quando não é o `slot` da execução. */
-  slotDaChegada?: number
-  arquivoQueChegou?: string
-  /** Os áudios dele cujo texto está no pedido, por número. */
-  audiosDoGestor?: number[]
-  /** O que a entrada já leu dos áudios dele: o pedido e a memória falam das mesmas linhas. */
-  tabelaLida?: { catalogo: ItemDoGestor[]; tabela: AudioDaTabela[] }
-
-  /** Quem chamou é uma colega: o que ela já leu. */
-  travaDeQuemChamou?: { trava: Ferrolho; quem: string }
-  /** O chat do contato que ela está atendendo. */
-  contatoDeQuemChamou?: string
-  /** Ela atende um pedido que o gestor fez pelo WhatsApp. */
-  linhaDoGestorDeQuemChamou?: boolean
-
-  /** 0 na primeira tentativa, 1 na continuação. */
-  volta?: number
-  /** O que a tentativa anterior já tinha feito, em frases. */
-  jaFeito?: string[]
-  /** O que a tentativa anterior já tinha lido. */
-  travaAnterior?: Ferrolho | undefined
+  /** A tentativa anterior parou por falta de passos: o que ela já tinha feito, em frases, e o que já tinha lido. */
+  continua?: { jaFeito: string[]; trava: Ferrolho | undefined }
 }
 
 export type Execucao = {
@@ -136,15 +84,8 @@ export type TarefaAgendada = {
 
 export type ResultadoDaTarefa = { ok: boolean; texto: string; interrompida?: true }
 
-/** O que a execução de quem chama uma colega já leu, e a quem ela serve. */
-export type DeQuemChamou = {
-  trava?: Ferrolho | undefined
-  audios?: number[] | undefined
-  contato?: string | undefined
-  pelaLinhaDoGestor?: boolean
-  /** O gestor, em um grupo: a mensagem dele. */
-  mensagem?: string
-}
+/** A execução de quem chama uma colega. */
+export type QuemChama = Pick<Extract<Servido, { tipo: 'colega' }>, 'atendendo' | 'trava' | 'audios'>
 
 export type RespostaDaColega = {
   texto: string
@@ -203,7 +144,7 @@ export type Colonia = {
     origemId: string,
     destinoId: string,
     mensagem: string,
-    deQuemChamou?: DeQuemChamou,
+    quemChama: QuemChama,
   ): Promise<string | { texto: string; trava?: Ferrolho }>
   /** `null` quer dizer que não deu para saber, o que não é o mesmo que nenhuma. */
   conversasComHumano(slot: number): string[] | null

@@ -25,6 +25,9 @@ export type ItemDoGestor =
   | { tipo: 'audio'; n: number; em: string; slot: number; duracao?: number; texto: string }
   | { tipo: 'documento'; n: number; em: string; slot: number; nome: string; caminho: string; bytes?: number }
 
+/** O texto de um áudio que ele mandou com o aplicativo aberto; sem `n`, não ficou guardado. */
+export type AudioDaTabela = { n?: number; em: string; slot: number; trecho: string }
+
 export type SituacaoDoItem = {
   situacao: 'meu' | 'venceu' | 'de-outra' | 'orfao' | 'nao-existe' | 'nao-sei'
   donas: string[]

@@ -56,10 +56,11 @@ async function processarChamadaNoGrupo(
   if (parou) return parou
 
   const falas = falasDoLote(runtime, lote).map((fala) => ({ ...fala, temAudio: temAudio(fala.mensagens) }))
-  const execucao = await run(runtime, pedidoDaChamadaNoGrupo({ chatId, grupo, falas }), 'whatsapp', {
+  const execucao = await run(runtime, pedidoDaChamadaNoGrupo({ chatId, grupo, falas }), {
+    tipo: 'chamada-no-grupo',
     chatId,
     slot,
-    audioDeTerceiro: temAudio(lote),
+    temAudio: temAudio(lote),
   })
   await semDeixarEmSilencio(runtime, { chatId, slot }, falas, execucao)
   const { ok, respondeuAoChat } = execucao

@@ -5,9 +5,9 @@ import type { Conversa } from '#main/agents/fila/conversa'
 import type { Lote } from '#main/agents/fila/fila'
 import { alcancaOAlvo } from '#main/agents/kit/conexoes/opcao-sem-alcance'
 import { remember } from '#main/agents/memoria/conversas'
+import type { EscopoDaOpcao, Servido } from '#main/agents/origens/servido'
 import { quemEscreveu } from '#main/agents/prompt/fichas'
 import { pedidoDaOpcao } from '#main/agents/prompt/whatsapp/opcao'
-import type { EscopoDaOpcao } from '#main/agents/runtime/contratos'
 import type { AntRuntime } from '#main/agents/runtime/runtime'
 import type { PorQueParou } from '#main/whatsapp/por-que-parou'
 import { type ConsultaDaOpcao, type OpcaoDoMenu, TURNOS_POR_OPCAO } from '#shared/atendimento'
@@ -110,8 +110,8 @@ async function perguntarAoContato(
 async function consultar(runtime: AntRuntime, entrada: EntradaDaConsulta, vez: Vez): Promise<Desistencia> {
   const { chatId, slot, opcao } = entrada
   const { escopo, turno, teto } = vez
-  const detalhes = { chatId, slot, escopo }
-  const execucao = await run(runtime, pedido(runtime, entrada, vez), 'whatsapp', detalhes)
+  const servido: Servido = { tipo: 'opcao-do-menu', chatId, slot, escopo }
+  const execucao = await run(runtime, pedido(runtime, entrada, vez), servido)
   const { ok, texto, sistemasNaoResponderam } = execucao
   if (entrada.foiLimpa()) return
   const saiuDeMim = conversaSaiuDeMim(runtime, entrada)

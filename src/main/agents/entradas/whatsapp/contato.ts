@@ -5,6 +5,7 @@ import { comoEstavaParada, porQueEstaParada } from '#main/agents/execucao/parada
 import type { Conversa } from '#main/agents/fila/conversa'
 import type { Lote } from '#main/agents/fila/fila'
 import { lembrarChegada } from '#main/agents/memoria/conversas'
+import type { Servido } from '#main/agents/origens/servido'
 import type { ArquivoRecebido } from '#main/agents/prompt/arquivo'
 import { quemEscreveu } from '#main/agents/prompt/fichas'
 import { pedidoDoContato } from '#main/agents/prompt/whatsapp/contato'
@@ -81,11 +82,9 @@ async function processarWhatsApp(
       ...(abreArquivos && arquivo && { arquivo }),
     })),
   }))
-  const execucao = await run(runtime, pedidoDoContato({ chatId, contexto, falas }), 'whatsapp', {
-    chatId,
-    slot,
+  const servido: Servido = { tipo: 'contato', chatId, slot, temAudio: temAudio(lote) }
+  const execucao = await run(runtime, pedidoDoContato({ chatId, contexto, falas }), servido, {
     leArquivo: abreArquivos && lote.some(({ arquivo }) => arquivo),
-    audioDeTerceiro: temAudio(lote),
   })
   const ouviu = await semDeixarEmSilencio(runtime, { chatId, slot }, falas, execucao)
   return registrarDesfecho(

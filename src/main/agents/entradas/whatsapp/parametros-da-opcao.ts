@@ -1,5 +1,5 @@
 import { apontaUmaLinha, dizQueNaoTem } from '#main/agents/kit/conexoes/valores-do-contato'
-import type { EscopoDaOpcao } from '#main/agents/runtime/contratos'
+import type { EscopoDaOpcao } from '#main/agents/origens/servido'
 import { chaveDeChat, numeroDoChatDireto } from '#main/base/chats'
 import type { ConsultaDaOpcao } from '#shared/atendimento'
 import { chaveDeResposta, type PerguntaDaOpcao } from './opcao-aberta'

@@ -28,7 +28,7 @@ export async function responderDoHistorico(
   const grupo = limparNomeExibido(pergunta.grupo)
   const de = limparNomeExibido(pergunta.de) || 'alguém'
   const pedido = pedidoDoHistorico({ ...pergunta, grupo, de })
-  const execucao = await run(runtime, pedido, 'whatsapp', { chatId, slot, historicoDeGrupo: true })
+  const execucao = await run(runtime, pedido, { tipo: 'historico-do-grupo', chatId, slot })
   if (!execucao.ok) {
     registrarQueNaoAtendeu(runtime, `Não consegui responder no grupo "${grupo}"`, execucao)
     return execucao.parou

@@ -3,6 +3,7 @@ import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { computadorDeTeste, equipeNova } from '#apoio/computador'
 import { comRelato, montarKit, type Situacao } from '#apoio/kit'
 import { provedoresDeTeste } from '#apoio/provedores-de-agenda'
+import { noCelular } from '#apoio/servidos'
 import { conectarAgenda, desconectarAgenda } from '#main/agenda/agenda'
 import { armarFerrolho, type Ferrolho, ferrolhoLiberaPara, type Leitura } from '#main/agents/origens/ferrolho'
 import type { Colonia } from '#main/agents/runtime/contratos'
@@ -28,8 +29,7 @@ type Ler = (kit: Pick<ReturnType<typeof montarKit>, 'usar'> & { ferrolho: Ferrol
 const kitDe = (situacao: Situacao = {}) => montarKit({ acesso: { agenda: true }, ...situacao })
 const peloWhatsApp = (pedirTokenDoGestor: Colonia['pedirTokenDoGestor']) =>
   kitDe({
-    origem: 'whatsapp',
-    detalhes: { chatId: GESTOR, ehDoGestor: true, gestorNoWhatsApp: GESTOR },
+    servido: noCelular(GESTOR, { comAutenticador: true }),
     colonia: { pedirTokenDoGestor },
   })
 

@@ -5,8 +5,9 @@ import { abrirMariaDb, portaLivre, type ServidorDeBanco } from '#apoio/bancos'
 import { computadorDeTeste } from '#apoio/computador'
 import { comConexoes, linhaDeBanco, linhaDeConsulta, linhaDeEndpoint } from '#apoio/conexoes'
 import { montarKit, type Situacao } from '#apoio/kit'
+import { daColega, doContato, NA_TELA } from '#apoio/servidos'
 import { ferrolhoLiberaPara } from '#main/agents/origens/ferrolho'
-import { PODERES } from '#main/agents/origens/origem-da-execucao'
+import { poderesDa } from '#main/agents/origens/servido'
 import { criarConexaoDeBanco } from '#main/conexoes/cadastro/conexao-nova'
 import { caminhoDoRegistro } from '#main/conexoes/registro/arquivo'
 import type { Linha } from '#main/conexoes/registro/campos'
@@ -181,14 +182,14 @@ test.each(recusas)(
 )
 
 test.each([
-  ['whatsapp', 'ziva', 'so-gestor'],
-  ['colega', 'ziva', 'so-gestor'],
-  ['gestor', 'tevo', 'sem-permissao'],
-] as const)('começada por %s, %s não cadastra', (origem, obrelaId, motivo) => {
+  ['whatsapp', 'ziva', 'so-gestor', doContato('5511987654321@c.us')],
+  ['colega', 'ziva', 'so-gestor', daColega()],
+  ['gestor', 'tevo', 'sem-permissao', NA_TELA],
+] as const)('começada por %s, %s não cadastra', (_quem, obrelaId, motivo, servido) => {
   const antes = noDisco()
   const { registro } = criarConexaoDeBanco({
     ...PEDIDOS.criar_conexao_banco,
-    comoGestor: PODERES[origem].comoGestor,
+    comoGestor: poderesDa({ servido }).comoGestor,
     obrelaId,
     obrelas: [obrelaId],
   })
@@ -205,7 +206,7 @@ test('só o que foi cadastrado conta para o teto, mesmo com as chamadas feitas j
 })
 
 test('no MySQL só aparecem as tabelas da base da conexão, e depois disso nada sai da execução', async () => {
-  const { usar, kit } = execucao({ detalhes: { chatId: '5511987654321@c.us' } })
+  const { usar, kit } = execucao()
   expect(await usar('explorar_banco', { banco: 'loja', tabelas: [' '] })).toMatch(
     /1 linha.*\| loja \| pedidos\n/s,
   )

@@ -37,7 +37,8 @@ export async function pedirSenhaAoApp(
   execucao: ExecucaoDasFerramentas,
 ): Promise<string> {
   const { colonia, obterAnt, fatos } = execucao
-  const pedido = { obrelaId: obterAnt().id, conexao, turno: fatos.turnoDoGestor }
+  const turno = fatos.servido.tipo === 'gestor-na-tela' ? (fatos.servido.turno ?? '') : ''
+  const pedido = { obrelaId: obterAnt().id, conexao, turno }
   const desfecho = await colonia.coletarSegredoDeConexao?.(pedido)
 
   const registro = { ...registroDeCadastro('guardar-senha', conexao), destino: destino() }

@@ -4,6 +4,7 @@ import { campoSemValor, chaveForaDoEscopo, detalheDeChaveFora, valoresFinais } f
 import { type ExecucaoDasFerramentas, ferramenta, lembrancaDaExecucao } from '#main/agents/kit/ferramenta'
 import { mudarLaFora } from '#main/agents/kit/mudanca-la-fora'
 import { armarFerrolho } from '#main/agents/origens/ferrolho'
+import { escopoDa } from '#main/agents/origens/servido'
 import { citarRespostaDeApi } from '#main/agents/terceiros/citacao'
 import { chamarEndpoint, type ResultadoDaChamada } from '#main/conexoes/apis/chamada'
 import { type MotivoDaApi, recusaDaApi } from '#main/conexoes/apis/recusas'
@@ -43,13 +44,13 @@ export const chamarApi = ferramenta({
   }),
   aoPerderAcesso: ({ endpoint }, execucao) => registrarRecusa(endpoint, 'endpoint-desconhecido', execucao),
   async usar({ endpoint, valores }, execucao) {
-    const { escopo, origem } = execucao.fatos
+    const escopo = escopoDa(execucao.fatos)
     const recusar = (motivo: MotivoDaApi, detalhe: string) => {
       registrarRecusa(endpoint, motivo, execucao)
       return recusaDaApi(motivo, detalhe, endpoint)
     }
 
-    const barrada = apiBarradaNoGuarda({ endpoint }, execucao.obterAcesso(), origem)
+    const barrada = apiBarradaNoGuarda({ endpoint }, execucao.obterAcesso(), execucao.fatos)
     if (barrada) {
       registrarRecusa(endpoint, 'so-gestor', execucao)
       return barrada

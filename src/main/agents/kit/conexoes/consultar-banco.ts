@@ -2,6 +2,7 @@ import { conexoesAqui, consultaBanco } from '#main/agents/kit/condicoes'
 import { chaveForaDoEscopo, detalheDeChaveFora, valoresFinais } from '#main/agents/kit/escopo'
 import { type ExecucaoDasFerramentas, ferramenta } from '#main/agents/kit/ferramenta'
 import { mudarLaFora } from '#main/agents/kit/mudanca-la-fora'
+import { escopoDa } from '#main/agents/origens/servido'
 import * as bancos from '#main/conexoes/bancos/consultas'
 import type { UsoDeConexao } from '#main/conexoes/recusas'
 import { registroSemConexao } from '#main/conexoes/usos'
@@ -35,7 +36,7 @@ export const consultarBanco = ferramenta({
   aoPerderAcesso: ({ consulta }, execucao) =>
     registrarRecusa(consultaPedida(consulta, execucao), 'desconhecida'),
   usar({ consulta, valores }, execucao) {
-    const { escopo } = execucao.fatos
+    const escopo = escopoDa(execucao.fatos)
     const pedida = consultaPedida(consulta, execucao)
     const chave = chaveForaDoEscopo(escopo, valores)
     if (chave !== null) return recusarConsulta(pedida, 'parametro', detalheDeChaveFora(escopo, chave))

@@ -8,9 +8,10 @@ import { comConexoes, linhaDeBanco, linhaDeEndpoint, linhaDePlanilha } from '#ap
 import { abrirInternet, type Internet } from '#apoio/internet'
 import { comRelato, montarKit, type Situacao } from '#apoio/kit'
 import { montarObrela } from '#apoio/obrela'
+import { daColega, daOpcao, doContato, NA_TELA } from '#apoio/servidos'
 import { run } from '#main/agents/execucao/execucao'
 import { ferrolhoLiberaPara } from '#main/agents/origens/ferrolho'
-import type { EscopoDaOpcao } from '#main/agents/runtime/contratos'
+import type { EscopoDaOpcao } from '#main/agents/origens/servido'
 import { encerrarConsultas } from '#main/conexoes/bancos/motor'
 import type { Linha } from '#main/conexoes/registro/campos'
 import type { RegistroDeChamada, RegistroDeConexao } from '#main/conexoes/usos'
@@ -81,7 +82,7 @@ function execucao(situacao: Situacao = {}) {
 }
 
 const doCliente = (escopo?: EscopoDaOpcao) =>
-  execucao({ origem: 'whatsapp', detalhes: { chatId: CLIENTE, escopo } })
+  execucao({ servido: escopo ? daOpcao(escopo, CLIENTE) : doContato(CLIENTE) })
 
 const USOS = {
   chamar_api: { endpoint: 'estoque', valores: { fone: '111' } },
@@ -99,7 +100,7 @@ const leituras = [
 
 for (const [nome, motivo, fim] of leituras) {
   test(`${nome} entrega o dado cercado, e dali em diante nada sai da execução`, async () => {
-    const { usar, kit, desfechos } = execucao({ detalhes: { chatId: CLIENTE } })
+    const { usar, kit, desfechos } = execucao()
     expect((await usar(nome, USOS[nome])).slice(-fim.length)).toBe(fim)
     expect(kit.ferrolho).toMatchObject({ motivo, sistemaAlemDeArquivo: true })
     expect(ferrolhoLiberaPara(kit.ferrolho, CLIENTE)).toBe(false)
@@ -276,7 +277,7 @@ test.for(FERRAMENTAS)(
     const campo = ferramenta === 'ler_planilha' ? 'telefone' : 'fone'
     const escopo = { ferramenta, alvo: Object.values(alvo).join(''), valores: {}, livres: [campo] }
     const [naOpcao, naConversa] = [() => doCliente(escopo), () => doCliente()]
-    const pelaColega = () => execucao({ origem: 'colega', detalhes: { contatoDeQuemChamou: CLIENTE } })
+    const pelaColega = () => execucao({ servido: daColega(doContato(CLIENTE)) })
     const pedir = ({ usar }: ReturnType<typeof execucao>, valor: string) =>
       usar(ferramenta, { ...alvo, valores: { [campo]: valor }, coluna: 'telefone', igual_a: valor })
 
@@ -313,10 +314,7 @@ test.for<[caso: string, escreve: string, gravado: string, acha: boolean]>([
       comONumero: [campo],
       livres: [],
     }
-    const { usar, registros } = execucao({
-      origem: 'whatsapp',
-      detalhes: { chatId: `${escreve}@c.us`, escopo },
-    })
+    const { usar, registros } = execucao({ servido: daOpcao(escopo, `${escreve}@c.us`) })
     expect((await usar(ferramenta, alvo)).includes('bolo dele'), ferramenta).toBe(acha)
     expect(registros, ferramenta).toHaveLength(acha && ferramenta !== 'ler_planilha' ? 2 : 1)
   }
@@ -356,7 +354,7 @@ test('com o agente de verdade: ela fica sabendo das conexões, usa as quatro, e 
       },
       { texto: 'Ela pediu um bolo.' },
     ])
-    expect(await run(runtime, 'Veja o cliente 111', 'gestor')).toMatchObject({ ok: true, leuDeSistema: true })
+    expect(await run(runtime, 'Veja o cliente 111', NA_TELA)).toMatchObject({ ok: true, leuDeSistema: true })
 
     const { system, tools, messages } = servico.pedidos().at(-1)?.corpo ?? {}
     for (const nome of Object.keys(USOS)) expect(JSON.stringify(system)).toContain(`- ${nome}: `)

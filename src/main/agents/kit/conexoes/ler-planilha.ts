@@ -8,7 +8,7 @@ import {
   valoresFinais,
 } from '#main/agents/kit/escopo'
 import { type ExecucaoDasFerramentas, type Ferramenta, ferramenta } from '#main/agents/kit/ferramenta'
-import { PODERES } from '#main/agents/origens/origem-da-execucao'
+import { escopoDa, poderesDa } from '#main/agents/origens/servido'
 import { apara } from '#main/base/texto'
 import { conferirCaminho } from '#main/caminhos/caminhos-da-ferramenta'
 import type { Filtro } from '#main/conexoes/planilhas/filtro'
@@ -79,7 +79,7 @@ const naOpcaoDoMenu = ferramenta({
   aoPerderAcesso: ({ planilha }, execucao) =>
     registrarRecusa(leituraPedida(planilha, execucao), 'desconhecida'),
   usar({ planilha, valores, linhas }, execucao) {
-    const { escopo } = execucao.fatos
+    const escopo = escopoDa(execucao.fatos)
     const recusar = (detalhe: string) =>
       recusarConsulta(leituraPedida(planilha, execucao), 'parametro', detalhe)
     const chave = chaveForaDoEscopo(escopo, valores)
@@ -101,7 +101,7 @@ const naOpcaoDoMenu = ferramenta({
 
 export const lerPlanilha: Ferramenta = {
   ...comFiltroLivre,
-  definir: (execucao) => (execucao.fatos.escopo ? naOpcaoDoMenu : comFiltroLivre).definir(execucao),
+  definir: (execucao) => (escopoDa(execucao.fatos) ? naOpcaoDoMenu : comFiltroLivre).definir(execucao),
 }
 
 function lerPlanilhaCadastrada(nome: string, filtro: Filtro, execucao: ExecucaoDasFerramentas) {
@@ -110,7 +110,7 @@ function lerPlanilhaCadastrada(nome: string, filtro: Filtro, execucao: ExecucaoD
   const planilha = liberadas.find((uma) => uma.nome === nome)
   if (!planilha) return recusarConsulta(leituraPedida(nome, execucao), 'desconhecida', nome)
   const pedida = leituraPedida(nome, execucao, liberadas)
-  if (planilha.somenteGestor && !PODERES[fatos.origem].comoGestor)
+  if (planilha.somenteGestor && !poderesDa(fatos).comoGestor)
     return recusarConsulta(pedida, 'so-gestor', nome)
 
   return dentroDoTeto(pedida, async () => {

@@ -1,7 +1,8 @@
 import { type AcessoEfetivo, resolverAcesso } from '#main/agents/guarda/acesso'
-import { type Conexao, conexoesAqui } from '#main/agents/kit/condicoes'
-import { type AlvoDaOpcao, nomeComparavel } from '#main/agents/kit/escopo'
+import type { Conexao } from '#main/agents/kit/condicoes'
+import { type AlvoDaOpcao, nomeComparavel, restringirAoAlvo } from '#main/agents/kit/escopo'
 import type { ExecucaoDasFerramentas } from '#main/agents/kit/ferramenta'
+import { escopoDa } from '#main/agents/origens/servido'
 import { conferirCaminho, criarBases, pastaDeTrabalho } from '#main/caminhos/caminhos-da-ferramenta'
 import { registroDeChamada, registroSemConexao } from '#main/conexoes/usos'
 import type { Ant } from '#shared/obrelas'
@@ -22,9 +23,10 @@ export async function alcancaOAlvo(ant: Ant, alvo: AlvoDaOpcao): Promise<boolean
 /** O alcance se perdeu depois da conferência: a execução segue só com o recado ao gestor, e o relatório diz por quê. */
 export function avisarOpcaoSemAlcance(execucao: ExecucaoDasFerramentas): void {
   const { fatos, obterAnt } = execucao
-  if (!fatos.escopo || alcanca(fatos.escopo, fatos.acesso)) return
-  const { ferramenta } = fatos.escopo
-  const alvo = nomeComparavel(fatos.escopo.alvo)
+  const escopo = escopoDa(fatos)
+  if (!escopo || alcanca(escopo, fatos.acesso)) return
+  const { ferramenta } = escopo
+  const alvo = nomeComparavel(escopo.alvo)
   console.warn(
     `[escopo] ${obterAnt().id}: a opção do menu pede ${ferramenta} "${alvo || '(vazio)'}" (desconhecida) e esta Obrela não alcança isso — nenhuma ferramenta de conexão foi registrada nesta execução.`,
   )
@@ -42,4 +44,8 @@ function alcanca(escopo: AlvoDaOpcao, { apis, consultas, planilhas }: AcessoEfet
 }
 
 const conexoesDaOpcao = <T extends Conexao>(liberadas: T[], escopo: AlvoDaOpcao): T[] =>
-  conexoesAqui(liberadas, { origem: 'whatsapp', escopo }, escopo.ferramenta)
+  restringirAoAlvo(
+    escopo,
+    escopo.ferramenta,
+    liberadas.filter(({ somenteGestor }) => !somenteGestor),
+  )

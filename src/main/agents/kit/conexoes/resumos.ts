@@ -1,5 +1,6 @@
 import { linhasDoEscopo } from '#main/agents/kit/escopo'
 import type { FatosDaExecucao } from '#main/agents/kit/fatos'
+import { escopoDa } from '#main/agents/origens/servido'
 import type { BancoPublico, ConsultaPublica, EndpointPublico, PlanilhaPublica } from '#main/conexoes/publicas'
 
 type Campo = { nome: string; obrigatorio: boolean; descricao: string }
@@ -13,9 +14,9 @@ export function descricaoComEscopo<Conexao extends { nome: string }>(
   texto: string,
   conexoes: Conexao[],
   resumir: (conexao: Conexao) => string,
-  { escopo }: FatosDaExecucao,
+  fatos: FatosDaExecucao,
 ): string {
-  const limites = linhasDoEscopo(escopo, conexoes[0]?.nome ?? '')
+  const limites = linhasDoEscopo(escopoDa(fatos), conexoes[0]?.nome ?? '')
   return [descricaoComLista(texto, conexoes.map(resumir)), ...limites].join('\n')
 }
 

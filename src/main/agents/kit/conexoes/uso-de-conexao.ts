@@ -1,5 +1,5 @@
 import type { ExecucaoDasFerramentas } from '#main/agents/kit/ferramenta'
-import { PODERES } from '#main/agents/origens/origem-da-execucao'
+import { poderesDa } from '#main/agents/origens/servido'
 import {
   linhaDeRegistro,
   linhaDeRegistroDeCadastro,
@@ -12,7 +12,7 @@ import {
 
 export const quemUsa = ({ obterAnt, fatos }: ExecucaoDasFerramentas): QuemUsa => ({
   obrelaId: obterAnt().id,
-  comoGestor: PODERES[fatos.origem].comoGestor,
+  comoGestor: poderesDa(fatos).comoGestor,
 })
 
 export function avisarApi(registro: RegistroDeChamada, { ganchos, obterAnt }: ExecucaoDasFerramentas): void {

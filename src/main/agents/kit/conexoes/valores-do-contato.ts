@@ -1,4 +1,5 @@
 import type { ExecucaoDasFerramentas } from '#main/agents/kit/ferramenta'
+import { contatoServido, escopoDa } from '#main/agents/origens/servido'
 import { formasDoMesmoNumero, numeroDoChatDireto } from '#main/base/chats'
 import { normalizarParaComparar } from '#shared/comparar'
 
@@ -30,10 +31,11 @@ export const dizQueNaoTem = (valor: string): boolean => SEM_O_DADO.test(normaliz
 
 /** O que recusar em uma execução que serve a um contato; fora da opção do menu, um 0 pode ser só um "não". */
 export function valorDoContatoRecusado(
-  { fatos: { contatoServido, escopo } }: ExecucaoDasFerramentas,
+  { fatos }: ExecucaoDasFerramentas,
   valores: Valores,
 ): string | undefined {
-  if (!contatoServido) return undefined
+  if (!contatoServido(fatos)) return undefined
+  const escopo = escopoDa(fatos)
   const serve = (valor: string) =>
     escopo ? apontaUmaLinha(valor) && !dizQueNaoTem(valor) : normalizarParaComparar(valor) !== ''
   const doApp = Object.keys(escopo?.valores ?? {})
@@ -52,7 +54,7 @@ export async function buscarNasDuasFormas<Resposta>(
   { fatos }: ExecucaoDasFerramentas,
 ): Promise<Resposta> {
   const resposta = await pedir(valores)
-  const [numero, outraForma] = formasDoMesmoNumero(numeroDoChatDireto(fatos.contatoServido ?? ''))
+  const [numero, outraForma] = formasDoMesmoNumero(numeroDoChatDireto(contatoServido(fatos) ?? ''))
   if (!outraForma || !Object.values(valores).includes(numero ?? '') || achou(resposta)) return resposta
   registrar(resposta)
   const trocados = Object.entries(valores).map(([campo, valor]) => [

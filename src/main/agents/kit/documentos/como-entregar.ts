@@ -1,8 +1,8 @@
 import { enviaNoWhatsApp } from '#main/agents/kit/condicoes'
 import type { ExecucaoDasFerramentas } from '#main/agents/kit/ferramenta'
-import { lugarDa } from '#main/agents/kit/lugar'
 import { leituraDoQueSai } from '#main/agents/kit/whatsapp/arquivo-que-sai'
 import { ferrolhoLiberaPara } from '#main/agents/origens/ferrolho'
+import { chatDaExecucao, lugarDa } from '#main/agents/origens/servido'
 import { destinoConfirmado } from '#main/base/destinatario'
 import { TELAS } from '#shared/telas'
 
@@ -22,7 +22,7 @@ export async function comoEntregar(chave: string, execucao: ExecucaoDasFerrament
   if (lugar === 'obreleiro') return NESTA_CONVERSA
   if (lugar === 'contato') return PARA_O_CONTATO
 
-  const chat = fatos.chatDaExecucao
+  const chat = chatDaExecucao(fatos)
   const leitura = await leituraDoQueSai(chave, execucao)
   const sai = ferrolhoLiberaPara(ferrolho, chat) && (!leitura || destinoConfirmado(leitura.liberaChat, chat))
   if (sai && enviaNoWhatsApp(fatos)) return MANDE_AGORA

@@ -1,7 +1,7 @@
 import { join } from 'node:path'
 import { z } from 'zod'
 import { type ExecucaoDasFerramentas, ferramenta, porQueNaoPodeUsar } from '#main/agents/kit/ferramenta'
-import { atendeOGestor } from '#main/agents/origens/origem-da-execucao'
+import { atendeOGestor } from '#main/agents/origens/servido'
 import { gerarImagem, RESOLUCOES, type Resolucao } from '#main/integrations/imagens'
 import { nomeProprio } from '#shared/mensagens'
 import { TELAS } from '#shared/telas'

@@ -17,6 +17,7 @@ import { comConexoes, linhaDePlanilha } from '#apoio/conexoes'
 import { usarConta } from '#apoio/conta'
 import { olharPng, quadrado, VERDE } from '#apoio/desenhos'
 import { montarKit, type Situacao } from '#apoio/kit'
+import { doContato, noCelular, tarefaPara } from '#apoio/servidos'
 import type { SituacaoDoDocumento } from '#main/agents/guarda/execucao-guardada'
 import { armarFerrolho } from '#main/agents/origens/ferrolho'
 import type { ClasseDeOrigem } from '#main/agents/origens/origens'
@@ -174,7 +175,7 @@ describe('criar_imagem', () => {
     ],
     ['que o gestor mandou a ela', doGestor, 'externo', documento('meu')],
     ['que o gestor mandou a outra', doGestor, 'recusada', documento('de-outra')],
-    ['do gestor, em uma tarefa agendada', doGestor, 'recusada', { detalhes: { semHumano: true } }],
+    ['do gestor, em uma tarefa agendada', doGestor, 'recusada', { servido: tarefaPara('') }],
   ]
   test.each(bases)('uma base %s', async (...[, base, classe, situacao]) => {
     await ziva(situacao).usar('criar_imagem', { ...PEDIDO, partirDe: [await base()] })
@@ -278,35 +279,30 @@ describe('gerar_pdf', () => {
     expect(await converter(pagina('anual.html', deitada))).not.toContain('ATENÇÃO')
   })
 
-  const noCelular = { chatId: '5531999998888@c.us', ehDoGestor: true }
-  const comCodigo = { ...noCelular, gestorNoWhatsApp: noCelular.chatId }
+  const GESTOR = '5531999998888@c.us'
+  const comCodigo = noCelular(GESTOR, { comAutenticador: true })
   const seguintes: [caso: string, situacao: Situacao, classe: ClasseDeOrigem, frase: string][] = [
     ['no Obreleiro', {}, 'limpo', 'O gestor o recebe aqui'],
-    ['no celular dele', { origem: 'whatsapp', detalhes: noCelular }, 'limpo', 'Agora envie ESTE arquivo'],
+    ['no celular dele', { servido: noCelular(GESTOR) }, 'limpo', 'Agora envie ESTE arquivo'],
     [
       'com dado da empresa, no celular dele',
-      { origem: 'whatsapp', detalhes: noCelular },
+      { servido: noCelular(GESTOR) },
       'arquivo-da-empresa',
       'não tente mandar',
     ],
     [
       'com dado da empresa e o autenticador ligado',
-      { origem: 'whatsapp', detalhes: comCodigo },
+      { servido: comCodigo },
       'arquivo-da-empresa',
       'Agora envie ESTE arquivo',
     ],
     [
       'com dado da empresa, em uma tarefa agendada',
-      { detalhes: { ...noCelular, semHumano: true } },
+      { servido: tarefaPara(GESTOR) },
       'arquivo-da-empresa',
       'não tente mandar',
     ],
-    [
-      'atendendo um contato',
-      { origem: 'whatsapp', detalhes: { chatId: '5511987654321@c.us' } },
-      'limpo',
-      'nenhum arquivo sai',
-    ],
+    ['atendendo um contato', { servido: doContato('5511987654321@c.us') }, 'limpo', 'nenhum arquivo sai'],
   ]
   test.each(seguintes)('%s, só manda enviar o que sairia', async (_caso, situacao, classe, frase) => {
     const caminho = await marcado(arquivo(entrega, 'nota.html', '<p>Nota</p>'), classe)

@@ -10,6 +10,7 @@ import {
   porQueNaoPodeUsar,
 } from '#main/agents/kit/ferramenta'
 import { marcarCopia, marcarEntrega, origemEfetiva } from '#main/agents/origens/registro-de-origens'
+import { contatoServido } from '#main/agents/origens/servido'
 import { motivoNaoVerificado } from '#main/caminhos/caminho-nao-verificado'
 import { chaveTexto } from '#main/caminhos/caminhos'
 import { conferirCaminho, type LugarConferido } from '#main/caminhos/caminhos-da-ferramenta'
@@ -53,7 +54,7 @@ export const gerarPdf = ferramenta({
   nome: 'gerar_pdf',
   quando: enviaNoWhatsApp,
   descricao: ({ fatos }) =>
-    `Converte em PDF um arquivo HTML que VOCÊ escreveu na sua pasta de entrega. ${fatos.contatoServido === undefined ? USE_SEMPRE : PARA_O_GESTOR_MANDAR} O PDF nasce ao lado, com o mesmo nome, e é ele que se entrega, nunca o HTML; se já havia um PDF com esse nome, o app guarda antes uma cópia ".bak" dele. Imagem e fonte da internet não entram no PDF (a impressão roda sem rede). ${NO_PAPEL}`,
+    `Converte em PDF um arquivo HTML que VOCÊ escreveu na sua pasta de entrega. ${contatoServido(fatos) === undefined ? USE_SEMPRE : PARA_O_GESTOR_MANDAR} O PDF nasce ao lado, com o mesmo nome, e é ele que se entrega, nunca o HTML; se já havia um PDF com esse nome, o app guarda antes uma cópia ".bak" dele. Imagem e fonte da internet não entram no PDF (a impressão roda sem rede). ${NO_PAPEL}`,
   campos: { caminho: z.string().describe('Caminho completo do .html na sua pasta de entrega') },
   usar: ({ caminho }, execucao) => converter(caminho, execucao),
 })
@@ -125,7 +126,7 @@ async function prepararOLugar(
   const deOutro = porQueNaoGravarPeloContato(abs, antes, fatos)
   if (deOutro !== null) return { ok: false, recusa: deOutro }
   const origem = await classeDoQueEntrega(carregados, execucao)
-  if (!serveA(fatos.contatoServido, origem)) return { ok: false, recusa: TEM_DE_OUTRO_CONTATO }
+  if (!serveA(fatos, origem)) return { ok: false, recusa: TEM_DE_OUTRO_CONTATO }
   const naEntrega = await execucao.bases.contem(chave, fatos.acesso.pastasEntrega)
   // Nos anexos não há marcas: tudo o que está ali vale por limpo.
   if (!naEntrega && origem.classe !== 'limpo') return { ok: false, recusa: NAO_FICA_NOS_ANEXOS }

@@ -1,6 +1,7 @@
 import { utimes } from 'node:fs/promises'
 import { comoFoiGuardado } from '#main/agents/guarda/arquivos-do-aplicativo'
 import type { ExecucaoDasFerramentas } from '#main/agents/kit/ferramenta'
+import { arquivoQueChegou } from '#main/agents/origens/servido'
 import { mensagemDoErro } from '#main/base/erros'
 import { chaveTexto } from '#main/caminhos/caminhos'
 import { conferirCaminho } from '#main/caminhos/caminhos-da-ferramenta'
@@ -50,7 +51,8 @@ async function alcanceDoGestor(chave: string, execucao: ExecucaoDasFerramentas):
   const { fatos, ganchos } = execucao
   const guardado = await comoFoiGuardado(pastaDosArquivosDoGestor(), chave, execucao)
   if (!guardado || !ganchos.situacaoDoArquivoDoGestor) return false
-  if (fatos.arquivoQueChegou && chaveTexto(fatos.arquivoQueChegou) === guardado) return true
+  const chegouAgora = arquivoQueChegou(fatos)
+  if (chegouAgora && chaveTexto(chegouAgora) === guardado) return true
   const { situacao } = await ganchos.situacaoDoArquivoDoGestor(guardado)
   return situacao === 'meu' || situacao === 'orfao'
 }

@@ -3,8 +3,8 @@ import { ordemSoDoGestor } from '#main/agents/guarda/recusas'
 import { type FrasesSemCodigo, porQueOGestorNaoAprovou } from '#main/agents/kit/codigo-do-gestor'
 import { sempre } from '#main/agents/kit/condicoes'
 import { type ExecucaoDasFerramentas, ferramenta } from '#main/agents/kit/ferramenta'
-import { lugarDa } from '#main/agents/kit/lugar'
 import { ferrolhoLiberaPara } from '#main/agents/origens/ferrolho'
+import { conversaDoProprioGestorNa, lugarDa, poderesDa } from '#main/agents/origens/servido'
 import { limparTextoDeTerceiro } from '#main/agents/terceiros/citacao'
 import { TETO_DA_ORDEM_POR_CODIGO } from '#main/gestor/token/textos'
 import { TELAS } from '#shared/telas'
@@ -45,7 +45,7 @@ export const anotarOrdem = ferramenta({
   nome: 'anotar_ordem',
   quando: sempre,
   descricao({ fatos }) {
-    if (fatos.gestorPresente) return NO_CHAT_DELE
+    if (poderesDa(fatos).gestorPresente) return NO_CHAT_DELE
     return fatos.ordemComToken ? COM_CODIGO : NAO_GRAVA_AQUI
   },
   campos: {
@@ -59,9 +59,9 @@ export const anotarOrdem = ferramenta({
   },
   async usar({ ordem }, execucao) {
     const { fatos } = execucao
-    if (fatos.gestorPresente) return gravarNoChatDele(ordem, execucao)
+    if (poderesDa(fatos).gestorPresente) return gravarNoChatDele(ordem, execucao)
     if (fatos.ordemComToken) return gravarComCodigo(ordem, execucao)
-    return lugarDa(fatos) === 'celular-do-gestor' ? SEM_AUTENTICADOR : ordemSoDoGestor(fatos.origem)
+    return lugarDa(fatos) === 'celular-do-gestor' ? SEM_AUTENTICADOR : ordemSoDoGestor(fatos.servido)
   },
 })
 
@@ -89,7 +89,7 @@ async function gravarComCodigo(ditada: string, execucao: ExecucaoDasFerramentas)
   const { fatos, ferrolho } = execucao
   const ordem = comoElaSeMostra(ditada)
   if (ordem.length > TETO_DA_ORDEM_POR_CODIGO) return LONGA_DEMAIS
-  if (!ferrolhoLiberaPara(ferrolho, fatos.gestorNoWhatsApp)) return presaNoFerrolho(ferrolho.motivo)
+  if (!ferrolhoLiberaPara(ferrolho, conversaDoProprioGestorNa(fatos))) return presaNoFerrolho(ferrolho.motivo)
 
   const recusa = await porQueOGestorNaoAprovou(
     {

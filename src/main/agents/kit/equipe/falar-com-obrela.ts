@@ -5,11 +5,11 @@ import { mudarLaFora } from '#main/agents/kit/mudanca-la-fora'
 import {
   anotarLeitura,
   armarFerrolho,
-  conversaDoProprioGestorNa,
   type Ferrolho,
   type Leitura,
   levarContato,
 } from '#main/agents/origens/ferrolho'
+import { chatDaExecucao, conversaDoProprioGestorNa } from '#main/agents/origens/servido'
 import type { ColegaDaEquipe } from '#main/agents/runtime/contratos'
 import { citarFalaDeColega } from '#main/agents/terceiros/citacao'
 import { normalizarParaComparar } from '#shared/comparar'
@@ -26,17 +26,16 @@ export const falarComObrela = ferramenta({
   async usar({ obrela, mensagem }, execucao) {
     const { colonia, ganchos, ferrolho, fatos, obterAnt } = execucao
     const colega = quemElaChama(obrela, colonia.listarEquipe())
-    const deQuemChamou = {
+    const quemChama = {
+      atendendo: fatos.servido,
       trava: { ...ferrolho },
       audios: ganchos.audiosDaFala?.(mensagem),
-      contato: fatos.contatoServido,
-      pelaLinhaDoGestor: fatos.pelaLinhaDoGestor,
     }
     // Quem para de esperar não para a colega: ela pode terminar o que lhe foi pedido.
     const resposta = await mudarLaFora(
       {
         alvo: { oQue: 'colega', nome: colega?.nome ?? obrela },
-        pedir: () => colonia.falarCom(obterAnt().id, colega?.id ?? obrela, mensagem, deQuemChamou),
+        pedir: () => colonia.falarCom(obterAnt().id, colega?.id ?? obrela, mensagem, quemChama),
         ficouIncerta: () => false,
       },
       execucao,
@@ -70,13 +69,12 @@ function quemElaChama(obrela: string, equipe: ColegaDaEquipe[]): ColegaDaEquipe 
 
 /** O que ela leu veio junto na resposta, e prende esta execução como se tivesse sido lido aqui. */
 function leituraPelaColega(trava: Ferrolho, quem: string, fatos: FatosDaExecucao): Leitura {
-  const { origem, gestorNoWhatsApp, chatDaExecucao } = fatos
-  if (!trava.sistema) return { motivo: `o que ${quem} trouxe de fora`, liberaChat: chatDaExecucao }
+  if (!trava.sistema) return { motivo: `o que ${quem} trouxe de fora`, liberaChat: chatDaExecucao(fatos) }
   if (trava.sistemaAlemDeArquivo)
     return { motivo: `o que ${quem} leu dos sistemas da empresa`, liberaChat: '', deSistema: true }
   return {
     motivo: `o arquivo da empresa que ${quem} leu`,
-    liberaChat: conversaDoProprioGestorNa(origem, gestorNoWhatsApp, chatDaExecucao),
+    liberaChat: conversaDoProprioGestorNa(fatos),
     deSistema: true,
     soArquivoDaEmpresa: true,
   }

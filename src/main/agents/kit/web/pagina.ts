@@ -1,5 +1,6 @@
 import { type ExecucaoDasFerramentas, lembrancaDaExecucao } from '#main/agents/kit/ferramenta'
 import { armarFerrolho } from '#main/agents/origens/ferrolho'
+import { chatDaExecucao } from '#main/agents/origens/servido'
 import { citarTextoDeTerceiro, limparTextoDeTerceiro } from '#main/agents/terceiros/citacao'
 import type { ResultadoDaBusca } from '#main/navegador/busca'
 import type { LinkDaPagina } from '#main/navegador/extrator'
@@ -39,7 +40,7 @@ function entregarPagina(pagina: PaginaLida, execucao: ExecucaoDasFerramentas): s
   listasDaExecucao(execucao).links = links
   armarFerrolho(execucao.ferrolho, {
     motivo: 'uma página da internet',
-    liberaChat: execucao.fatos.chatDaExecucao,
+    liberaChat: chatDaExecucao(execucao.fatos),
   })
   execucao.ganchos.aoLerPagina?.(url, titulo)
 

@@ -2,6 +2,7 @@ import { afterAll, beforeEach, expect, test } from 'vitest'
 import { computadorDeTeste, equipeNova } from '#apoio/computador'
 import { abrirInternet } from '#apoio/internet'
 import { montarKit } from '#apoio/kit'
+import { noCelular } from '#apoio/servidos'
 import { ferrolhoLiberaPara } from '#main/agents/origens/ferrolho'
 import { configurarNavegacao } from '#main/navegador/navegacao'
 import { fecharOsMarcados } from '#main/plataforma/navegadores/ocultos/freio'
@@ -44,8 +45,7 @@ function dizer(kind: Autor['kind'], channelId: string, text: string): void {
 test('a pesquisa não fecha o envio; uma página deixa só a conversa de quem pediu', async () => {
   const { usar, kit } = montarKit({
     ...comWeb,
-    origem: 'whatsapp',
-    detalhes: { chatId: GESTOR, ehDoGestor: true },
+    servido: noCelular(GESTOR),
   })
   expect(await usar('pesquisar_na_web', { consulta: 'trigo & sal' })).toContain(
     '  1. Moinho — https://moinho.com.br/\n',

@@ -5,6 +5,7 @@ import type { SituacaoDoDocumento } from '#main/agents/guarda/execucao-guardada'
 import { leituraDaEntrega, origemDoLugar } from '#main/agents/guarda/leitura-marcada'
 import type { ExecucaoDasFerramentas } from '#main/agents/kit/ferramenta'
 import type { Leitura } from '#main/agents/origens/ferrolho'
+import { arquivoQueChegou } from '#main/agents/origens/servido'
 import { mensagemDoErro } from '#main/base/erros'
 import { motivoNaoVerificado } from '#main/caminhos/caminho-nao-verificado'
 import { chaveTexto, nomeDoArquivo } from '#main/caminhos/caminhos'
@@ -42,7 +43,8 @@ export async function conferirArquivoQueSai(
 ): Promise<({ ok: true } & ArquivoQueSai) | Recusa> {
   const { fatos, ganchos, cwd, bases } = execucao
   const documentosDele = pastaDosArquivosDoGestor()
-  const pastaDoQueChegou = fatos.arquivoQueChegou ? [dirname(fatos.arquivoQueChegou)] : []
+  const chegouAgora = arquivoQueChegou(fatos)
+  const pastaDoQueChegou = chegouAgora ? [dirname(chegouAgora)] : []
   const pastas = [
     ...fatos.acesso.pastasEntrega,
     pastaAnexos(),
@@ -102,9 +104,9 @@ export async function lerArquivoQueSai(abs: string): Promise<{ ok: true; conteud
 const recusar = (recusa: string): Recusa => ({ ok: false, recusa })
 
 async function acabouDeChegar(chave: string, execucao: ExecucaoDasFerramentas): Promise<boolean> {
-  const { arquivoQueChegou } = execucao.fatos
-  if (!arquivoQueChegou) return false
-  return (await comoFoiGuardado(dirname(arquivoQueChegou), chave, execucao)) === chaveTexto(arquivoQueChegou)
+  const chegou = arquivoQueChegou(execucao.fatos)
+  if (!chegou) return false
+  return (await comoFoiGuardado(dirname(chegou), chave, execucao)) === chaveTexto(chegou)
 }
 
 function porQueODocumentoDeleNaoSai(documento: SituacaoDoDocumento | undefined): string {

@@ -3,6 +3,7 @@ import { dirname, join } from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { comRelato, montarKit, type Situacao } from '#apoio/kit'
 import { montarObrela, type ObrelaDeTeste } from '#apoio/obrela'
+import { doContato, noCelular, tarefaPara } from '#apoio/servidos'
 import type { SituacaoDoDocumento } from '#main/agents/guarda/execucao-guardada'
 import { armarFerrolho } from '#main/agents/origens/ferrolho'
 import { marcarOrigem } from '#main/agents/origens/registro-de-origens'
@@ -106,19 +107,19 @@ const lugares: [lugar: string, situacao: Situacao, texto: string, arquivo: strin
   ['no Obreleiro', {}, 'responda ao gestor aqui na conversa', 'ele abre por lá'],
   [
     'com um contato',
-    { origem: 'whatsapp', detalhes: { chatId: ANA } },
+    { servido: doContato(ANA) },
     'não mande esse conteúdo para este contato',
     'NÃO envio arquivo nesta tarefa, nem para quem escreveu',
   ],
   [
     'no WhatsApp do gestor',
-    { origem: 'whatsapp', detalhes: { chatId: ANA, ehDoGestor: true } },
+    { servido: noCelular(ANA) },
     'nem para ele. Termine',
     'nem para ele: o arquivo continua',
   ],
   [
     'na tarefa agendada para o celular dele',
-    { detalhes: { chatId: ANA, ehDoGestor: true, semHumano: true } },
+    { servido: tarefaPara(ANA) },
     'é ela que o app manda ao gestor',
     'Escreva o resultado na sua resposta final',
   ],
@@ -244,7 +245,7 @@ test('a mensagem que esperava outra sair não sai depois da ordem de parar', asy
 test('no WhatsApp do gestor, sem autenticador, só ele mesmo recebe arquivo', async () => {
   const feito = arquivo(ziva.entrega, 'cartaz.png')
   await marcarOrigem(feito, { classe: 'limpo', chat: '' }, 'ziva')
-  const { mandar } = execucao({ origem: 'whatsapp', detalhes: { chatId: GESTOR, ehDoGestor: true } })
+  const { mandar } = execucao({ servido: noCelular(GESTOR) })
   ziva.servico.whatsapp.cadastros.set('5541988880009', null)
   expect(await mandar('5541988880009', feito)).toContain('NÃO incomodei o gestor')
   expect(await mandar('5541999998888', feito)).toContain('NÃO envio arquivo para outro contato')
@@ -275,8 +276,7 @@ test.each(respostas)('o arquivo para outro contato, quando o gestor %s', async (
   await marcarOrigem(feito, { classe: 'limpo', chat: '' }, 'ziva')
   const pedirTokenDoGestor = vi.fn(() => responder(feito))
   const { mandar } = execucao({
-    origem: 'whatsapp',
-    detalhes: { chatId: GESTOR, ehDoGestor: true, gestorNoWhatsApp: GESTOR, slotDaChegada: 2 },
+    servido: noCelular(GESTOR, { comAutenticador: true, slotDaChegada: 2 }),
     colonia: { ...portoes, pedirTokenDoGestor },
   })
   expect(await mandar(GESTOR, feito)).toContain('enviado para')
@@ -305,8 +305,7 @@ test.each(documentos)('o documento do gestor, "%s": %s', async (situacao, frase)
   const documento = arquivo(pastaDosArquivosDoGestor(), '1766000000000-contrato.docx')
   const chegouAgora = situacao === 'acabou de chegar'
   const { mandar } = execucao({
-    origem: 'whatsapp',
-    detalhes: { chatId: GESTOR, ehDoGestor: true, arquivoQueChegou: chegouAgora ? documento : '' },
+    servido: noCelular(GESTOR, { arquivo: chegouAgora ? documento : undefined }),
     ganchos: chegouAgora ? {} : { situacaoDoArquivoDoGestor: async () => ({ situacao, quem: 'Tevo' }) },
   })
   expect(await mandar(GESTOR, documento)).toContain(frase)

@@ -1,7 +1,7 @@
 import { z } from 'zod'
 import { enviaNoWhatsApp, leWhatsApp } from '#main/agents/kit/condicoes'
 import { ferramenta } from '#main/agents/kit/ferramenta'
-import { atendeOGestor } from '#main/agents/origens/origem-da-execucao'
+import { atendeOGestor, chatDaExecucao, contatoServido, slotDaExecucao } from '#main/agents/origens/servido'
 import { ehGrupo } from '#main/base/chats'
 import { destinoConfirmado, destinoDeEnvio } from '#main/base/destinatario'
 
@@ -27,7 +27,7 @@ export const passarParaHumano = ferramenta({
     motivo: z.string().describe('Uma linha para o gestor: por que a conversa precisa de uma pessoa'),
   },
   usar({ chatId, motivo }, { fatos, colonia, ganchos, obterAnt }) {
-    const { origem, chatDaExecucao, slotDaExecucao, contatoServido } = fatos
+    const daExecucao = chatDaExecucao(fatos)
     const passar = (chat: string, slot?: number): string => {
       if (colonia.ehAConversaDoGestor?.(chat)) return E_O_GESTOR
       const { passou, frase } = colonia.passarParaHumano(obterAnt().id, chat, motivo, slot)
@@ -35,11 +35,11 @@ export const passarParaHumano = ferramenta({
       return frase
     }
     // Um só participante calaria as Obrelas para todos os outros.
-    if (contatoServido && ehGrupo(chatDaExecucao)) return E_UM_GRUPO
+    if (contatoServido(fatos) && ehGrupo(daExecucao)) return E_UM_GRUPO
     // O chat como chegou: um passe em outra grafia do mesmo número não seguraria nada.
-    if (destinoConfirmado(chatDaExecucao, chatId)) return passar(chatDaExecucao, slotDaExecucao)
+    if (destinoConfirmado(daExecucao, chatId)) return passar(daExecucao, slotDaExecucao(fatos))
     if (atendeOGestor(fatos)) return passar(destinoDeEnvio(chatId))
     // Um estranho não cala as Obrelas para outro cliente, nem por meio de uma colega.
-    return origem === 'colega' ? A_PEDIDO_DE_COLEGA : deOutroContato(chatDaExecucao)
+    return fatos.servido.tipo === 'colega' ? A_PEDIDO_DE_COLEGA : deOutroContato(daExecucao)
   },
 })

@@ -1,4 +1,5 @@
 import { type ExecucaoDasFerramentas, lembrancaDaExecucao } from '#main/agents/kit/ferramenta'
+import { chatDaExecucao, contatoServido } from '#main/agents/origens/servido'
 import type { GrupoDoWhatsApp } from '#main/agents/runtime/contratos'
 import { palavrasDoNome } from '#main/agents/terceiros/nomes'
 import { formasDoMesmoNumero, numeroDoChatDireto } from '#main/base/chats'
@@ -38,12 +39,12 @@ export async function destinatarioDe(
   escrito: string,
   execucao: ExecucaoDasFerramentas,
 ): Promise<Destinatario | null> {
-  const { contatoServido, chatDaExecucao } = execucao.fatos
+  const { fatos } = execucao
   const destino = destinoDeEnvio(escrito)
-  if (contatoServido === undefined)
+  if (contatoServido(fatos) === undefined)
     return destino ? { para: destino, porQueNaoRecebe: () => null, contar: () => {} } : null
 
-  const ehDaConversa = destinoConfirmado(chatDaExecucao, destino)
+  const ehDaConversa = destinoConfirmado(chatDaExecucao(fatos), destino)
   const grupos = ehDaConversa ? [] : await gruposCitados(execucao)
   const para = destino || grupos.find(({ nome }) => mesmoNome(nome, escrito))?.chatId
   if (!para) return null

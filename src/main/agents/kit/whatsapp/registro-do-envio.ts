@@ -4,6 +4,12 @@ import {
   porQueNaoPodeUsar,
 } from '#main/agents/kit/ferramenta'
 import { mudarLaFora } from '#main/agents/kit/mudanca-la-fora'
+import {
+  atendeOGestor,
+  chatDaExecucao,
+  pelaLinhaDoGestor,
+  slotDaExecucao,
+} from '#main/agents/origens/servido'
 import { mesmoDestino } from '#main/base/destinatario'
 import { semFalhar } from '#main/base/erros'
 import { TELAS } from '#shared/telas'
@@ -31,11 +37,11 @@ export function envioDaExecucao(
   const { para } = destinatario
   const { fatos, colonia, ferrolho } = execucao
   // Quem troca de número pode ter perdido o celular: o que foi pedido por ele já não sai para ninguém.
-  const dependeDele =
-    fatos.pelaLinhaDoGestor || (fatos.chatEhDoGestor && mesmoDestino(para, fatos.chatDaExecucao))
-  const gestorTrocado = () => dependeDele && colonia.ehAConversaDoGestor?.(fatos.chatDaExecucao) === false
+  const chat = chatDaExecucao(fatos)
+  const dependeDele = pelaLinhaDoGestor(fatos) || (atendeOGestor(fatos) && mesmoDestino(para, chat))
+  const gestorTrocado = () => dependeDele && colonia.ehAConversaDoGestor?.(chat) === false
   const porQueNaoPode = () => porQueNaoPodeUsar('whatsapp_enviar', execucao)
-  const conversa = { para, slot: fatos.slotDaExecucao, colonia }
+  const conversa = { para, slot: slotDaExecucao(fatos), colonia }
   return { de: 'obrela', ...conversa, destinatario, ferrolho, arquivoDoGestor, gestorTrocado, porQueNaoPode }
 }
 

@@ -2,9 +2,14 @@ import { z } from 'zod'
 import { type FrasesSemCodigo, porQueOGestorNaoAprovou } from '#main/agents/kit/codigo-do-gestor'
 import { enviaNoWhatsApp } from '#main/agents/kit/condicoes'
 import { type ExecucaoDasFerramentas, ferramenta, lembrancaDaExecucao } from '#main/agents/kit/ferramenta'
-import { lugarDa } from '#main/agents/kit/lugar'
 import { armarFerrolho, ferrolhoLiberaPara } from '#main/agents/origens/ferrolho'
-import { PODERES } from '#main/agents/origens/origem-da-execucao'
+import {
+  chatDaExecucao,
+  contatoServido,
+  lugarDa,
+  poderesDa,
+  slotDaExecucao,
+} from '#main/agents/origens/servido'
 import { destinoConfirmado } from '#main/base/destinatario'
 import { semFalhar } from '#main/base/erros'
 import { gravacaoQueExecuta } from '#main/caminhos/escrita'
@@ -59,7 +64,7 @@ export const whatsappEnviarArquivo = ferramenta({
   nome: 'whatsapp_enviar_arquivo',
   quando: enviaNoWhatsApp,
   descricao({ fatos }) {
-    if (fatos.contatoServido !== undefined) return RECUSA_TUDO
+    if (contatoServido(fatos) !== undefined) return RECUSA_TUDO
     return fatos.oQueEleMandou ? `${DESCRICAO}, ${O_QUE_ELE_MANDOU}` : `${DESCRICAO}.`
   },
   campos: {
@@ -94,7 +99,7 @@ async function conferirEEnviar(
   const envio = envioDaExecucao(
     destinatario,
     execucao,
-    arquivo.doGestor && fatos.chatEhDoGestor ? chave : undefined,
+    arquivo.doGestor && lugar === 'celular-do-gestor' ? chave : undefined,
   )
   const barrado = porQueNaoSai(envio)
   const preso = () => {
@@ -150,12 +155,12 @@ async function porQueNaoMandaArquivo(
   nome: string,
   execucao: ExecucaoDasFerramentas,
 ): Promise<string | null> {
-  const { origem, chatDaExecucao, slotDaExecucao, ordemComToken } = execucao.fatos
-  if (PODERES[origem].comoGestor || destinoConfirmado(chatDaExecucao, para)) return null
+  const { fatos } = execucao
+  if (poderesDa(fatos).comoGestor || destinoConfirmado(chatDaExecucao(fatos), para)) return null
 
-  const numero = await numeroTemWhatsApp(para, slotDaExecucao)
+  const numero = await numeroTemWhatsApp(para, slotDaExecucao(fatos))
   if (numero?.existe === false) return recusarSemConta(numero.motivo, execucao)
-  if (!ordemComToken) return SEM_AUTENTICADOR
+  if (!fatos.ordemComToken) return SEM_AUTENTICADOR
   return porQueOGestorNaoAprovou(
     {
       oQue: { acao: 'arquivo', arquivo: nome, destino: para },

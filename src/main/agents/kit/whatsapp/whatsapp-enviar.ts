@@ -1,6 +1,7 @@
 import { z } from 'zod'
 import { enviaNoWhatsApp } from '#main/agents/kit/condicoes'
 import { ferramenta } from '#main/agents/kit/ferramenta'
+import { contatoServido } from '#main/agents/origens/servido'
 import { semFalhar } from '#main/base/erros'
 import { destinatarioDe } from './quem-recebe'
 import { textoPresoNoFerrolho } from './recusas-do-ferrolho'
@@ -25,7 +26,7 @@ export const whatsappEnviar = ferramenta({
   nome: 'whatsapp_enviar',
   quando: enviaNoWhatsApp,
   descricao: ({ fatos }) =>
-    fatos.contatoServido === undefined ? PARA_QUALQUER_UM : `${PARA_QUALQUER_UM} ${SO_QUEM_ELE_ESCREVEU}`,
+    contatoServido(fatos) === undefined ? PARA_QUALQUER_UM : `${PARA_QUALQUER_UM} ${SO_QUEM_ELE_ESCREVEU}`,
   campos: {
     para: z.string().describe('chatId exato do feed (…@c.us / …@g.us) ou o número 5541999990000'),
     texto: z.string().describe('A mensagem a enviar'),

@@ -3,6 +3,7 @@ import { leWhatsApp } from '#main/agents/kit/condicoes'
 import { ferramenta } from '#main/agents/kit/ferramenta'
 import { DE_ALGUM_CONTATO } from '#main/agents/origens/contato-do-conteudo'
 import { anotarLeitura, levarContato } from '#main/agents/origens/ferrolho'
+import { contatoServido } from '#main/agents/origens/servido'
 import { nomesDasColegas } from '#main/agents/runtime/contratos'
 import { citarEmUmaLinha } from '#main/agents/terceiros/citacao'
 import { apresentarRemetente } from '#main/agents/terceiros/remetente'
@@ -26,7 +27,7 @@ export const whatsappUltimas = ferramenta({
   quando: leWhatsApp,
   descricao({ obterAnt, fatos }) {
     const { guardarWhatsAppDoGestor, memoriaDias } = obterAnt()
-    const descricao = fatos.contatoServido === undefined ? `${DESCRICAO} ${COM_AS_CONVERSAS}` : DESCRICAO
+    const descricao = contatoServido(fatos) === undefined ? `${DESCRICAO} ${COM_AS_CONVERSAS}` : DESCRICAO
     if (!fatos.oQueEleMandou || !guardaOQueEleManda(guardarWhatsAppDoGestor)) return descricao
     return `${descricao} O que o GESTOR te mandou pelo WhatsApp (o texto dos áudios, os documentos) não depende deste feed: fica guardado com você por ${diasValidos(memoriaDias)} dia(s) e está na lista "O que o gestor te mandou pelo WhatsApp" do seu contexto.`
   },
@@ -41,13 +42,13 @@ export const whatsappUltimas = ferramenta({
     const equipe = colonia.listarEquipe()
     const colegas = [...nomesDaObrela(ant), ...nomesDasColegas(equipe)]
     const linhas = colonia
-      .ultimasWhatsApp(quantidade, slots, id, fatos.contatoServido)
+      .ultimasWhatsApp(quantidade, slots, id, contatoServido(fatos))
       .map(({ de, chatId, texto, quando, arquivo }) => {
         const { curta } = apresentarRemetente({ nomeExibido: de, chatId, instrucoes, colegas })
         const linha = `[${quando}] ${curta}: ${citarEmUmaLinha(texto)}`
         return arquivo ? `${linha} — ARQUIVO recebido, abra com Read: ${arquivo}` : linha
       })
-    if (fatos.contatoServido !== undefined) return [`${CABECALHO} ${SO_ESTA_CONVERSA}`, ...linhas].join('\n')
+    if (contatoServido(fatos) !== undefined) return [`${CABECALHO} ${SO_ESTA_CONVERSA}`, ...linhas].join('\n')
 
     // O arquivo em que ela juntar os pedidos do dia não pode abrir para quem escrever amanhã.
     levarContato(ferrolho, { contato: DE_ALGUM_CONTATO })

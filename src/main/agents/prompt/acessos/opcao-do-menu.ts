@@ -1,4 +1,4 @@
-import type { EscopoDaOpcao } from '#main/agents/runtime/contratos'
+import type { EscopoDaOpcao } from '#main/agents/origens/servido'
 import { TELAS } from '#shared/telas'
 
 /** Quem escreveu é um estranho: a lista não muda com o que o gestor liberou para ela. */

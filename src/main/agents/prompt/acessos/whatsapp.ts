@@ -1,5 +1,5 @@
-import type { Lugar, LugarDoGestor } from '#main/agents/kit/lugar'
 import { TETO_DE_DESTINATARIOS } from '#main/agents/kit/whatsapp/quem-recebe'
+import type { Lugar, LugarDoGestor } from '#main/agents/origens/servido'
 import type { GestorNoPrompt } from '#main/agents/prompt/fichas'
 import { ACESSOS, TELAS } from '#shared/telas'
 import { DIGITOS } from '#shared/token'

@@ -1,4 +1,4 @@
-import type { EscopoDaOpcao } from '#main/agents/runtime/contratos'
+import type { EscopoDaOpcao } from '#main/agents/origens/servido'
 import { citarTextoDeTerceiro } from '#main/agents/terceiros/citacao'
 import type { ApresentacaoDoRemetente } from '#main/agents/terceiros/remetente'
 import { apresentacaoDoRemetente } from './trechos-comuns'

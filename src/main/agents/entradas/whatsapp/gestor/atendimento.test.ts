@@ -4,6 +4,7 @@ import { join } from 'node:path'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { ANA, atendenteDeTeste, enviarAoChat } from '#apoio/atendente'
 import { usar } from '#apoio/loja'
+import { doContato, noCelular, tarefaPara } from '#apoio/servidos'
 import { rodarTarefaAgendada } from '#main/agents/entradas/tarefa-agendada'
 import { avisarQueOAppFechou } from '#main/agents/execucao/relato'
 import { pastasDeEntrega } from '#main/agents/guarda/acesso'
@@ -49,7 +50,8 @@ async function atender(...mensagem: Parameters<typeof mandar>): Promise<void> {
 }
 
 const dela = () => store.listMessages('ziva').filter(({ from }) => from.kind === 'ant')
-const memoria = (dele: boolean) => contexto(ziva(), dele ? { chatId: GESTOR, catalogo: [] } : { chatId: ANA })
+const memoria = (dele: boolean) =>
+  dele ? contexto(ziva(), noCelular(GESTOR), []) : contexto(ziva(), doContato(ANA))
 
 function lerOsCustos() {
   const [pasta = ''] = pastasDeEntrega('ziva')
@@ -125,7 +127,7 @@ test.each<[caso: string, preparar: () => unknown, chegam: number]>([
     expect(enviadas(GESTOR)).toHaveLength(chegam)
     expect(dela().map(({ text, via }) => [text, via])).toEqual([['Anotei a demissão do Rui.', undefined]])
     expect(memoria(true)).toContain('vou demitir o Rui')
-    expect(memoria(false) + contexto(ziva(), {})).not.toContain('Rui')
+    expect(memoria(false) + contexto(ziva(), tarefaPara(''))).not.toContain('Rui')
   },
 )
 
@@ -146,7 +148,7 @@ test('o que ela leva às colegas, e o que elas levam adiante, não vira memória
   await atender('acerte a saída')
 
   expect(execucoes('| O Rui tem férias')).toHaveLength(1)
-  for (const id of equipe) expect(contexto(getRuntime(id), { chatId: ANA })).not.toContain('Rui')
+  for (const id of equipe) expect(contexto(getRuntime(id), doContato(ANA))).not.toContain('Rui')
 })
 
 test('o aviso de que o aplicativo fechou no meio do pedido dele não conta a um cliente o que ela fazia', async () => {
@@ -175,7 +177,7 @@ test('trocado o número dele, o pedido em curso não envia mais nada, e o antigo
   await sossegar()
   expect(servico().whatsapp.enviadas()).toEqual([])
   expect(registros()).toContainEqual(expect.stringContaining('barrado — o número deixou de ser o do gestor'))
-  expect(contexto(ziva(), { chatId: GESTOR })).not.toContain('Pix')
+  expect(contexto(ziva(), doContato(GESTOR))).not.toContain('Pix')
 })
 
 test.each<[caso: string, preparar: () => unknown, pedir: () => Promise<unknown>]>([

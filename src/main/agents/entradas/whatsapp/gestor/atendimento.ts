@@ -11,6 +11,7 @@ import { resolverAcesso } from '#main/agents/guarda/acesso'
 import { podeResponderNesteNumero } from '#main/agents/guarda/concessoes'
 import { tabelaDaExecucao } from '#main/agents/memoria/audios-do-gestor'
 import { temAudioDoGestor } from '#main/agents/memoria/conversas'
+import type { Servido } from '#main/agents/origens/servido'
 import { quemEscreveu } from '#main/agents/prompt/fichas'
 import type { AudiosDoPedido } from '#main/agents/prompt/pedido-literal'
 import { pedidoDoGestorNoWhatsApp } from '#main/agents/prompt/whatsapp/gestor'
@@ -70,7 +71,6 @@ async function receber(
   })
 }
 
-/** O áudio dele não arma o ferrolho: um pedido falado vale como um digitado. */
 async function processarMensagemDoGestor(
   runtime: AntRuntime,
   todas: Lote<NaFila>,
@@ -110,17 +110,17 @@ async function processarMensagemDoGestor(
       alcance: alcanceDoPedidoDoGestor(runtime, lote),
     },
   })
-  const execucao = await run(runtime, pedido, 'whatsapp', {
+  const servido: Servido = {
+    tipo: 'gestor-no-celular',
     chatId,
-    ehDoGestor: true,
-    mensagem: lote.findLast(({ idNoCanal }) => idNoCanal)?.idNoCanal,
     slotDaChegada: ultima.slot,
-    gestorNoWhatsApp: comAutenticador ? chatId : '',
-    leArquivo: arquivo !== undefined,
-    arquivoQueChegou: arquivo?.caminho ?? '',
-    tabelaLida: { catalogo, tabela },
-    ...(temAudio(mensagens) && { audiosDoGestor: lote.flatMap(({ numeroDoAudio }) => numeroDoAudio ?? []) }),
-  })
+    comAutenticador,
+    mensagem: lote.findLast(({ idNoCanal }) => idNoCanal)?.idNoCanal,
+    arquivo: arquivo?.caminho,
+    audios: temAudio(mensagens) ? lote.flatMap(({ numeroDoAudio }) => numeroDoAudio ?? []) : undefined,
+    mandou: { catalogo, tabela },
+  }
+  const execucao = await run(runtime, pedido, servido, { leArquivo: arquivo !== undefined })
   await garantirAResposta(runtime, conversa, execucao, catalogo)
   return execucao.parou
 }

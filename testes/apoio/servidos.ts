@@ -1,0 +1,50 @@
+import { ferrolhoAberto } from '#main/agents/origens/ferrolho'
+import type { EscopoDaOpcao, Servido } from '#main/agents/origens/servido'
+
+type De<Tipo extends Servido['tipo']> = Extract<Servido, { tipo: Tipo }>
+
+/** A quem serve uma execução de teste: o gestor na tela, a não ser que o teste diga outro. */
+export const NA_TELA: Servido = { tipo: 'gestor-na-tela', dito: '' }
+
+export const SEM_HUMANO: Servido = { tipo: 'apresentacao' }
+
+export const tarefaPara = (chatDoGestor: string): Servido => ({
+  tipo: 'tarefa-agendada',
+  dito: '',
+  chatDoGestor,
+})
+
+export const noCelular = (chatId: string, muda: Partial<De<'gestor-no-celular'>> = {}): Servido => ({
+  tipo: 'gestor-no-celular',
+  chatId,
+  slotDaChegada: 0,
+  comAutenticador: false,
+  mandou: { catalogo: [], tabela: [] },
+  ...muda,
+})
+
+export const doContato = (chatId: string, slot = 0): Servido => ({
+  tipo: 'contato',
+  chatId,
+  slot,
+  temAudio: false,
+})
+
+export const daOpcao = (escopo: EscopoDaOpcao, chatId: string): Servido => ({
+  tipo: 'opcao-do-menu',
+  chatId,
+  slot: 0,
+  escopo,
+})
+
+/** Uma colega pergunta, atendendo alguém. */
+export const daColega = (atendendo: Servido = NA_TELA, muda: Partial<De<'colega'>> = {}): Servido => ({
+  tipo: 'colega',
+  quem: 'Sula',
+  atendendo,
+  trava: ferrolhoAberto(),
+  ...muda,
+})
+
+/** Para chamar uma colega sem nada lido, a pedido do gestor. */
+export const QUEM_CHAMA = { atendendo: NA_TELA, trava: ferrolhoAberto() }

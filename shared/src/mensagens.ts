@@ -71,9 +71,9 @@ export type MarcaDeMensagem = 'favorite' | 'pinned'
 
 export const MARCA_RECADO = '🔔 '
 
-export function ehRecado(texto: unknown): boolean {
-  return typeof texto === 'string' && texto.startsWith(MARCA_RECADO)
-}
+/** O gestor também pode começar com um sino o que escreve a ela. */
+export const ehRecado = ({ from, text }: HillMessage): boolean =>
+  from.kind === 'ant' && text.startsWith(MARCA_RECADO)
 
 /** O texto guardado termina com os nomes dos anexos. */
 export const ANTES_DOS_ANEXOS = '\n\n📎 '

@@ -36,7 +36,7 @@ function quemEleDeveChamar(): Ant | undefined {
   const trabalhando = podem.filter(trabalha)
   return (
     quemEsperaPorEle(podem, pedeAprovacao) ??
-    quemEsperaPorEle(trabalhando, ({ text }) => ehRecado(text)) ??
+    quemEsperaPorEle(trabalhando, ehRecado) ??
     trabalhando[0] ??
     podem[0]
   )

@@ -14,7 +14,7 @@ const { servico, ziva, execucoes, enviadas } = atendenteDeTeste()
 
 const usar = (nome: string, entrada: Record<string, string>) => ({ ferramentas: [{ nome, entrada }] })
 const respostas = () =>
-  store.listMessages('ziva').filter(({ from, text }) => from.kind === 'ant' && !ehRecado(text))
+  store.listMessages('ziva').filter((mensagem) => mensagem.from.kind === 'ant' && !ehRecado(mensagem))
 
 /** Uma depois da outra, sem esperar. */
 async function dizer(...textos: string[]): Promise<void> {
@@ -99,6 +99,13 @@ test('o que ela pede depois do "pode" dele não é o que ele autorizou', async (
   expect(lido('Pode')).not.toContain('R$ 900')
   await dizer('Oi')
   expect(lido('Oi')).toContain('Pagar R$ 900 à Ana?')
+})
+
+test('o que ele escreve com um sino na frente ela lembra como dito por ele', async () => {
+  await dizer('🔔 Feche o caixa às 18h')
+  await dizer('Fechou?')
+  expect(lido('Fechou?')).toContain('Gestor: 🔔 Feche o caixa às 18h')
+  expect(lido('Fechou?')).not.toContain('Recados e pedidos de aprovação')
 })
 
 describe('depois de ler um arquivo da empresa', () => {

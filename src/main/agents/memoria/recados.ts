@@ -38,8 +38,9 @@ export function recadosSemResposta(
   const antes = todas.filter(({ channelId }, i) => channelId === id && (doPedido < 0 || i < doPedido))
   const dele = antes.flatMap(({ from }, i) => (from.kind === 'gestor' ? [i] : []))
   const corte = comecoDaMemoria(memoriaDias)
-  const recados = antes.filter(({ text, createdAt, semMemoria }, i) => {
-    if (!ehRecado(text) || Date.parse(createdAt) < corte) return false
+  const recados = antes.filter((mensagem, i) => {
+    const { createdAt, semMemoria } = mensagem
+    if (!ehRecado(mensagem) || Date.parse(createdAt) < corte) return false
     // O que traz dado da empresa prende os envios de quem o relê: só volta para a resposta dele.
     if (semMemoria) return tipo === 'gestor-na-tela' && i > (dele.at(-1) ?? -1)
     return i > (dele.at(-FALAS_DELE) ?? -1)
@@ -68,8 +69,8 @@ export function contadoAoGestor({ id, memoriaDias }: Ant): string[] {
         deContato && !semMemoria && !conteudoDeAudio && Date.parse(createdAt) >= corte && DIZ_ALGO.test(text),
     )
   // Contados à parte: o que ela conversou com ele de outros assuntos não tira da vista as encomendas da manhã.
-  const recados = contado.filter(({ text }) => ehRecado(text)).slice(-TETO_DO_CONTADO)
-  const falas = contado.filter(({ text }) => !ehRecado(text)).slice(-TETO_DO_CONTADO)
+  const recados = contado.filter(ehRecado).slice(-TETO_DO_CONTADO)
+  const falas = contado.filter((uma) => !ehRecado(uma)).slice(-TETO_DO_CONTADO)
   return contado.filter((uma) => recados.includes(uma) || falas.includes(uma)).map(linhaCitada)
 }
 

@@ -50,8 +50,9 @@ export function guardaOQueEleManda(ligada: boolean | undefined): boolean {
   return ligada !== false
 }
 
-function viraMemoria({ text, via, semMemoria, from }: HillMessage, paraOGestor: boolean): boolean {
-  if (ehRecado(text)) return false
+function viraMemoria(mensagem: HillMessage, paraOGestor: boolean): boolean {
+  const { via, semMemoria, from } = mensagem
+  if (ehRecado(mensagem)) return false
   if (via) return paraOGestor
   // Sem o rastro da resposta dela, o pedido dele pareceria esperar até hoje.
   return !semMemoria || (paraOGestor && from.kind === 'ant')

@@ -197,7 +197,7 @@ test('o envio que o WhatsApp recusa não passa por resposta, diga ela o que diss
 })
 
 describe('a resposta que depende de um arquivo da empresa', () => {
-  const recados = () => store.listMessages('ziva').filter(({ text }) => ehRecado(text))
+  const recados = () => store.listMessages('ziva').filter(ehRecado)
 
   beforeEach(() => {
     const pasta = mkdtempSync(join(tmpdir(), 'padaria-'))

@@ -1,6 +1,7 @@
 export type Autor = { kind: 'ant' | 'gestor' | 'sistema'; id: string; name: string }
 
 export const O_GESTOR: Readonly<Autor> = { kind: 'gestor', id: 'gestor', name: 'Você' }
+export const O_TALVIM: Readonly<Autor> = { kind: 'sistema', id: 'sistema', name: 'Talvim' }
 
 export type ArquivoEntregue = { caminho: string; nome: string; operacao: 'criado' | 'atualizado' }
 

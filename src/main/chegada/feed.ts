@@ -1,6 +1,7 @@
 import { semInvisiveis } from '#main/agents/terceiros/citacao'
 import { umaLinha } from '#main/base/texto'
 import { nomeDoGrupo } from '#main/integrations/whatsapp'
+import { novaMensagem } from '#main/store/conversas/nova-mensagem'
 import { store } from '#main/store/store'
 import { avisarTela } from '#main/tela/janela-principal'
 import { publicarMensagem } from '#main/tela/mensagens'
@@ -12,13 +13,15 @@ const TETO_DO_GRUPO = 60
 
 export function mostrarNoFeed(recebida: Recebida): void {
   const { idNoFeed, slot, chatId, texto, chegouEm } = recebida
-  publicarMensagem({
-    id: idNoFeed,
-    channelId: canalDoNumero(slot),
-    from: { kind: 'sistema', id: chatId, name: quemEDeOnde(recebida) },
-    text: texto,
-    createdAt: chegouEm,
-  })
+  publicarMensagem(
+    novaMensagem({
+      id: idNoFeed,
+      channelId: canalDoNumero(slot),
+      from: { kind: 'sistema', id: chatId, name: quemEDeOnde(recebida) },
+      text: texto,
+      createdAt: chegouEm,
+    }),
+  )
 }
 
 /** A linha que já saiu do feed não volta. */

@@ -1,4 +1,3 @@
-import { randomUUID } from 'node:crypto'
 import { ehAConversaDoGestor } from '#main/agents/execucao/conversa-do-gestor'
 import { conversasComContatos, lembraDeFora } from '#main/agents/memoria/contexto'
 import type { MarcasDeFora } from '#main/agents/origens/ferrolho'
@@ -7,6 +6,7 @@ import type { AntRuntime } from '#main/agents/runtime/runtime'
 import { primeirosCaracteres } from '#main/base/texto'
 import { coletarSegredoDeConexao } from '#main/conexoes/senha/coleta'
 import { pedirTokenDoGestor } from '#main/gestor/token/aprovacoes'
+import { novaMensagem } from '#main/store/conversas/nova-mensagem'
 import { store } from '#main/store/store'
 import { publicarMensagem } from '#main/tela/mensagens'
 import { notificarSemVazar } from '#main/tela/notificacoes'
@@ -68,14 +68,9 @@ export function deixarRecado(
   mensagem: string,
   marcas: MarcasDeFora,
 ): void {
-  publicarMensagem({
-    id: randomUUID(),
-    channelId: obrelaId,
-    from: { kind: 'ant', id: obrelaId, name: store.nomeDe(obrelaId) },
-    text: `${MARCA_RECADO}**${assunto}**\n${mensagem}`,
-    createdAt: new Date().toISOString(),
-    ...marcas,
-  })
+  const from = { kind: 'ant', id: obrelaId, name: store.nomeDe(obrelaId) } as const
+  const text = `${MARCA_RECADO}**${assunto}**\n${mensagem}`
+  publicarMensagem(novaMensagem({ channelId: obrelaId, from, text, ...marcas }))
 }
 
 function avisarGestor(obrelaId: string, assunto: string, mensagem: string, marcas: MarcasDeFora): void {

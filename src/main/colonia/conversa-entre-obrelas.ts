@@ -1,11 +1,11 @@
-import { randomUUID } from 'node:crypto'
 import { audiosValidos, receberDeObrela } from '#main/agents/entradas/colega'
 import { resolverAcesso } from '#main/agents/guarda/acesso'
-import { type Ferrolho, ficaForaDaMemoria, temConteudoDeContato } from '#main/agents/origens/ferrolho'
+import { type Ferrolho, ficaForaDaMemoria, marcasDeFora } from '#main/agents/origens/ferrolho'
 import { contatoServido, pelaLinhaDoGestor } from '#main/agents/origens/servido'
 import type { Colonia } from '#main/agents/runtime/contratos'
 import type { AntRuntime } from '#main/agents/runtime/runtime'
 import { idDoGrupo, membrosDoGrupo } from '#main/store/conversas/ids-de-canal'
+import { novaMensagem } from '#main/store/conversas/nova-mensagem'
 import { store } from '#main/store/store'
 import { avisarTela } from '#main/tela/janela-principal'
 import { publicarMensagem } from '#main/tela/mensagens'
@@ -65,19 +65,18 @@ export function postarNoGrupo(
   canal: string,
   obrelaId: string,
   texto: string,
-  { semMemoria = false, conteudoDeAudio, trava }: Fala = {},
+  { semMemoria, conteudoDeAudio, trava }: Fala,
 ): void {
   const autora = idDeAgora(obrelaId)
-  publicarMensagem({
-    id: randomUUID(),
-    channelId: idDoGrupo((membrosDoGrupo(canal) ?? []).map(idDeAgora)),
-    from: { kind: 'ant', id: autora, name: store.nomeDe(autora) },
-    text: texto,
-    createdAt: new Date().toISOString(),
-    ...(semMemoria && { semMemoria }),
-    ...(temConteudoDeContato(trava) && { deContato: true }),
-    ...(conteudoDeAudio && { conteudoDeAudio: [...conteudoDeAudio] }),
-  })
+  publicarMensagem(
+    novaMensagem({
+      channelId: idDoGrupo((membrosDoGrupo(canal) ?? []).map(idDeAgora)),
+      from: { kind: 'ant', id: autora, name: store.nomeDe(autora) },
+      text: texto,
+      ...marcasDeFora(trava, semMemoria),
+      conteudoDeAudio,
+    }),
+  )
 }
 
 export function levarConversasParaOutroId(de: string, para: string): void {

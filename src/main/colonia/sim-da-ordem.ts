@@ -1,9 +1,9 @@
-import { randomUUID } from 'node:crypto'
 import type { Colonia } from '#main/agents/runtime/contratos'
+import { novaMensagem } from '#main/store/conversas/nova-mensagem'
 import { store } from '#main/store/store'
 import { publicarMensagem } from '#main/tela/mensagens'
 import { normalizarParaComparar } from '#shared/comparar'
-import type { HillMessage } from '#shared/mensagens'
+import { O_TALVIM } from '#shared/mensagens'
 import { nomeDaObrela } from '#shared/obrelas'
 import { TELAS } from '#shared/telas'
 
@@ -79,14 +79,6 @@ function perguntaAberta(canal: string): Pergunta | undefined {
 }
 
 /** Fora da memória dela: o texto de um estranho não pode voltar por aqui. */
-function falar(canal: string, text: string, ordensPedidas?: HillMessage['ordensPedidas']): void {
-  publicarMensagem({
-    id: randomUUID(),
-    channelId: canal,
-    from: { kind: 'sistema', id: 'sistema', name: 'Talvim' },
-    text,
-    createdAt: new Date().toISOString(),
-    semMemoria: true,
-    ...(ordensPedidas && { ordensPedidas }),
-  })
+function falar(canal: string, text: string, ordensPedidas?: string[]): void {
+  publicarMensagem(novaMensagem({ channelId: canal, from: O_TALVIM, text, semMemoria: true, ordensPedidas }))
 }

@@ -1,4 +1,3 @@
-import { randomUUID } from 'node:crypto'
 import { atenderOGestorNoGrupo } from '#main/agents/entradas/colega'
 import { handleManagerMessage } from '#main/agents/entradas/gestor'
 import { semEsperar } from '#main/base/sem-esperar'
@@ -13,11 +12,12 @@ import { apagarUmItemQueEleMandou } from '#main/equipe/apagar-do-gestor'
 import { colonia, getRuntime, runtimes } from '#main/equipe/runtimes'
 import { idDoGrupo, membrosDoGrupo } from '#main/store/conversas/ids-de-canal'
 import { trecho } from '#main/store/conversas/mensagens'
+import { novaMensagem } from '#main/store/conversas/nova-mensagem'
 import { store } from '#main/store/store'
 import { publicarMensagem } from '#main/tela/mensagens'
 import type { Atendentes } from '#shared/canais'
 import type { CanalDeGrupo } from '#shared/chat'
-import { ANTES_DOS_ANEXOS, type HillMessage, O_GESTOR } from '#shared/mensagens'
+import { ANTES_DOS_ANEXOS, type HillMessage, O_GESTOR, O_TALVIM } from '#shared/mensagens'
 import { nomeComEspecialidade } from '#shared/obrelas'
 
 export const canaisDaConversa = {
@@ -47,16 +47,16 @@ function enviarMensagem(canal: string, texto: string, anexos: string[] = []): Hi
     throw new Error('Não enviei a mensagem: um dos arquivos não foi anexado por aqui. Anexe-o de novo.')
   semEsperar(garantirPastasDoCanal(canal), '[entregas] não consegui preparar as pastas da conversa:')
   const responder = anexos.length === 0 ? respostaDaPergunta(canal, texto, colonia.salvarOrdem) : undefined
-  const mensagem = store.appendMessage({
-    id: randomUUID(),
-    channelId: canal,
-    from: { ...O_GESTOR },
-    text: comNomesDosAnexos(texto, anexos),
-    createdAt: new Date().toISOString(),
-    ...(anexos.length > 0 && { anexos }),
-    // Relido sem a pergunta, o "sim" responderia a outra coisa que ela disse.
-    ...(responder && { semMemoria: true }),
-  })
+  const mensagem = store.appendMessage(
+    novaMensagem({
+      channelId: canal,
+      from: O_GESTOR,
+      text: comNomesDosAnexos(texto, anexos),
+      anexos: anexos.length > 0 && anexos,
+      // Relido sem a pergunta, o "sim" responderia a outra coisa que ela disse.
+      semMemoria: responder !== undefined,
+    }),
+  )
   if (responder) {
     responder()
     return mensagem
@@ -136,14 +136,8 @@ function perguntarAoGrupo(
 }
 
 function avisarQueOGrupoEstaVazio(canal: string): void {
-  publicarMensagem({
-    id: randomUUID(),
-    channelId: canal,
-    from: { kind: 'sistema', id: 'sistema', name: 'Talvim' },
-    text: 'Ninguém deste grupo está mais na sua equipe, então a mensagem fica sem resposta.',
-    createdAt: new Date().toISOString(),
-    semMemoria: true,
-  })
+  const text = 'Ninguém deste grupo está mais na sua equipe, então a mensagem fica sem resposta.'
+  publicarMensagem(novaMensagem({ channelId: canal, from: O_TALVIM, text, semMemoria: true }))
 }
 
 function listarGrupos(): CanalDeGrupo[] {

@@ -1,4 +1,4 @@
-import { temConteudoDeContato } from '#main/agents/origens/ferrolho'
+import { marcasDeFora } from '#main/agents/origens/ferrolho'
 import type { Execucao } from '#main/agents/runtime/contratos'
 import type { AntRuntime } from '#main/agents/runtime/runtime'
 
@@ -10,14 +10,8 @@ export function postar(
   respondeA?: string,
 ): void {
   const { leuDeSistema, travaDeSaida, arquivos, conteudoDeAudio } = execucao
-  runtime.say(texto, {
-    semMemoria: leuDeSistema === true,
-    deFora: travaDeSaida?.deFora === true,
-    deContato: temConteudoDeContato(travaDeSaida),
-    respondeA,
-    ...(arquivos && { arquivos }),
-    ...(conteudoDeAudio && { conteudoDeAudio }),
-  })
+  const marcas = marcasDeFora(travaDeSaida, leuDeSistema)
+  runtime.say(texto, { ...marcas, respondeA, arquivos, conteudoDeAudio })
 }
 
 export function perguntarPelasOrdens({ ant, colonia }: AntRuntime, { ordensPedidas }: Execucao): void {

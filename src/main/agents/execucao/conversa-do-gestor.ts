@@ -1,8 +1,8 @@
-import { randomUUID } from 'node:crypto'
 import type { AntRuntime, Fala } from '#main/agents/runtime/runtime'
 import { digitosDoNumero } from '#main/base/chats'
 import { mensagemDoErro } from '#main/base/erros'
 import { gravacaoDoClienteTravada } from '#main/base/trava'
+import { novaMensagem } from '#main/store/conversas/nova-mensagem'
 import { store } from '#main/store/store'
 import { type Chegada, O_GESTOR } from '#shared/mensagens'
 import { nomeDaObrela } from '#shared/obrelas'
@@ -29,23 +29,17 @@ export function postarNaConversaDoGestor(
   { ant, events }: AntRuntime,
   quem: 'gestor' | 'obrela',
   text: string,
-  { slot, semMemoria = false, deContato = false, conteudoDeAudio, arquivos = [], chegada }: FalaNaConversa,
+  { slot, ...fala }: FalaNaConversa,
 ): string {
-  const id = randomUUID()
-  events.onMessage({
-    id,
+  const mensagem = novaMensagem({
     channelId: ant.id,
-    from: quem === 'gestor' ? { ...O_GESTOR } : { kind: 'ant', id: ant.id, name: nomeDaObrela(ant) },
+    from: quem === 'gestor' ? O_GESTOR : { kind: 'ant', id: ant.id, name: nomeDaObrela(ant) },
     text,
-    createdAt: new Date().toISOString(),
     via: { canal: 'whatsapp', slot },
-    ...(semMemoria && { semMemoria }),
-    ...(deContato && { deContato }),
-    ...(conteudoDeAudio && { conteudoDeAudio: [...conteudoDeAudio] }),
-    ...(arquivos.length > 0 && { arquivos }),
-    ...(chegada && { chegada: { ...chegada } }),
+    ...fala,
   })
-  return id
+  events.onMessage(mensagem)
+  return mensagem.id
 }
 
 /** Só o que saiu de fato. Diz na hora se a fala vai para o canal; se não vai, quem chamou a põe na memória curta. */

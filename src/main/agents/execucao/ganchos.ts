@@ -1,5 +1,5 @@
-import { marcasDaFala } from '#main/agents/memoria/marcas-da-fala'
-import { type Ferrolho, temConteudoDeContato } from '#main/agents/origens/ferrolho'
+import { audiosDaFala } from '#main/agents/memoria/audios-da-fala'
+import { type Ferrolho, marcasParaOGestor, temConteudoDeContato } from '#main/agents/origens/ferrolho'
 import { chatDaExecucao, lugarDa, type Servido, slotDaExecucao } from '#main/agents/origens/servido'
 import { type Coleta, coletarConexao, type Efeito, novaColeta } from '#main/agents/runtime/coleta'
 import type { GanchosDaExecucao } from '#main/agents/runtime/contratos'
@@ -49,8 +49,9 @@ export function ganchosDaExecucao(
 
   const lembrar = (destino: string, texto: string, trava?: Ferrolho): void => {
     if (doGestor.catalogo && ehAConversaDoGestor(destino)) {
-      const marcas = marcasDaFala(texto, { ...doGestor, trava })
-      if (registrarFalaDelaNaConversaDoGestor(runtime, texto, { ...marcas, slot: SLOT_PADRAO })) return
+      const conteudoDeAudio = audiosDaFala(texto, doGestor)
+      const fala = { ...marcasParaOGestor(trava), conteudoDeAudio, slot: SLOT_PADRAO }
+      if (registrarFalaDelaNaConversaDoGestor(runtime, texto, fala)) return
     }
     lembrarDoEnvio(runtime, { chatId: destino, slot: slotDaExecucao({ servido }) }, texto, {
       aPedidoDeOutro: aPedidoDeOutro(destino),
@@ -66,7 +67,7 @@ export function ganchosDaExecucao(
           doGestor.audios = new Set(doGestor.audios).add(n)
         }),
     }),
-    audiosDaFala: (texto) => marcasDaFala(texto, doGestor).conteudoDeAudio,
+    audiosDaFala: (texto) => audiosDaFala(texto, doGestor),
 
     aoPedirAprovacao(assunto, mensagem, marcas) {
       runtime.events.onNeedsApproval(`${assunto} — ${mensagem}`, marcas)

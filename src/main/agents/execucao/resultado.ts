@@ -1,5 +1,5 @@
 import { resolverAcesso } from '#main/agents/guarda/acesso'
-import { marcasDaFala } from '#main/agents/memoria/marcas-da-fala'
+import { audiosDaFala } from '#main/agents/memoria/audios-da-fala'
 import { type Ferrolho, ficaForaDaMemoria } from '#main/agents/origens/ferrolho'
 import { atendeOGestor, chatDaExecucao, type Servido } from '#main/agents/origens/servido'
 import { type Coleta, type Efeito, entreguesNaExecucao } from '#main/agents/runtime/coleta'
@@ -62,7 +62,7 @@ const paraOChatDaExecucao = (destino: string, chat: string, ehDoGestor: boolean)
   destinoConfirmado(destino, chat) || (ehDoGestor && ehAConversaDoGestor(destino))
 
 export function respondeu(texto: string, doGestor: DoGestorNaExecucao, ferrolho?: Ferrolho): Execucao {
-  const { conteudoDeAudio } = marcasDaFala(texto, doGestor)
+  const conteudoDeAudio = audiosDaFala(texto, doGestor)
   const leuDeSistema = ferrolho !== undefined && ficaForaDaMemoria(ferrolho)
   return { ok: true, texto, leuDeSistema, ...(conteudoDeAudio && { conteudoDeAudio }) }
 }

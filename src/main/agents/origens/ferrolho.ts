@@ -1,4 +1,5 @@
 import { destinoConfirmado } from '#main/base/destinatario'
+import type { HillMessage } from '#shared/mensagens'
 import { juntarContatos } from './contato-do-conteudo'
 
 /** Um por execução: diz para onde ainda pode sair o que ela leu, e só aperta. */
@@ -49,14 +50,21 @@ export const ficaForaDaMemoria = ({ motivo, leuArquivoDeContato }: Ferrolho): bo
 export const temConteudoDeContato = (ferrolho?: Ferrolho): boolean =>
   ferrolho !== undefined && (ferrolho.motivo !== '' || ferrolho.contato !== undefined)
 
-export type MarcasDeFora = { deFora?: true; deContato?: true; semMemoria?: true }
+export type MarcasDeFora = Pick<HillMessage, 'deFora' | 'deContato' | 'semMemoria'>
 
-/** O que vai com o que ela escreve, para quem o reler. */
-export const marcasDeFora = (ferrolho: Ferrolho): MarcasDeFora => ({
-  ...(ferrolho.deFora && { deFora: true }),
+/** O que vai com o que ela escreve, para quem o reler. Se é memória depende de onde fica, e quem chama diz. */
+export const marcasDeFora = (
+  ferrolho: Ferrolho | undefined,
+  semMemoria: boolean | undefined,
+): MarcasDeFora => ({
+  ...(ferrolho?.deFora && { deFora: true }),
   ...(temConteudoDeContato(ferrolho) && { deContato: true }),
-  ...(ferrolho.sistema && { semMemoria: true }),
+  ...(semMemoria && { semMemoria }),
 })
+
+/** Os recados e a conversa dele pelo WhatsApp só voltam a ele mesmo: ali, só o dado da empresa não é memória. */
+export const marcasParaOGestor = (ferrolho?: Ferrolho): MarcasDeFora =>
+  marcasDeFora(ferrolho, ferrolho?.sistema)
 
 /** Para o que não prende envio nenhum; `alemDaAgenda` diz o que era, quando é assunto da empresa ou de um cliente. */
 export function anotarLeitura(ferrolho: Ferrolho, alemDaAgenda?: string): void {

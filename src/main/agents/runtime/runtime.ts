@@ -3,8 +3,9 @@ import type { FilaDeAtendimento, Lote, MensagemDaFila } from '#main/agents/fila/
 import type { Conversas } from '#main/agents/memoria/conversas'
 import { Raia } from '#main/base/raia'
 import type { AudioDaTabela } from '#main/gestor/mandou/itens'
+import { type DadosDaMensagem, novaMensagem } from '#main/store/conversas/nova-mensagem'
 import type { PorQueParou } from '#main/whatsapp/por-que-parou'
-import type { ActionLog, ArquivoEntregue, TipoDeRegistro } from '#shared/mensagens'
+import type { ActionLog, TipoDeRegistro } from '#shared/mensagens'
 import { type Ant, nomeDaObrela } from '#shared/obrelas'
 import type { Coleta } from './coleta'
 import type { Colonia, EventosDaObrela, ExecucaoEmVoo } from './contratos'
@@ -12,18 +13,10 @@ import { INTERRUPCOES, type PorQueInterromper } from './interrupcoes'
 
 export const LIMITE_FILA_DO_GESTOR = 12
 
-export type Fala = {
-  /** A fala trouxe dado dos sistemas da empresa: fica na tela e não volta como memória. */
-  semMemoria?: boolean
-  /** Ela pode repetir o que outra pessoa escreveu. */
-  deFora?: boolean
-  /** Ela pode repetir o que um contato contou. */
-  deContato?: boolean
-  arquivos?: ArquivoEntregue[]
-  conteudoDeAudio?: number[]
-  /** O id da mensagem dele. */
-  respondeA?: string | undefined
-}
+export type Fala = Pick<
+  DadosDaMensagem,
+  'semMemoria' | 'deFora' | 'deContato' | 'conteudoDeAudio' | 'arquivos' | 'respondeA'
+>
 
 /** O que é a mensagem só a entrada que a pôs na fila sabe: `trabalho` recebe as que vieram com ele. */
 export interface MensagemNaFila extends MensagemDaFila {
@@ -93,27 +86,9 @@ export class AntRuntime {
   }
 
   say(text: string, fala: Fala = {}): void {
-    const {
-      semMemoria = false,
-      deFora = false,
-      deContato = false,
-      arquivos = [],
-      conteudoDeAudio,
-      respondeA,
-    } = fala
-    this.events.onMessage({
-      id: randomUUID(),
-      channelId: this.ant.id,
-      from: { kind: 'ant', id: this.ant.id, name: nomeDaObrela(this.ant) },
-      text,
-      createdAt: new Date().toISOString(),
-      ...(semMemoria && { semMemoria }),
-      ...(deFora && { deFora }),
-      ...(deContato && { deContato }),
-      ...(respondeA && { respondeA }),
-      ...(conteudoDeAudio && { conteudoDeAudio: [...conteudoDeAudio] }),
-      ...(arquivos.length > 0 && { arquivos }),
-    })
+    const { id } = this.ant
+    const from = { kind: 'ant', id, name: nomeDaObrela(this.ant) } as const
+    this.events.onMessage(novaMensagem({ channelId: id, from, text, ...fala }))
   }
 
   log(kind: TipoDeRegistro, summary: string, detail?: string): void {

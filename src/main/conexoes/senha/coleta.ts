@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { semFalhar } from '#main/base/erros'
 import { emMinusculas } from '#main/conexoes/registro/campos'
+import { novaMensagem } from '#main/store/conversas/nova-mensagem'
 import { store } from '#main/store/store'
 import { win } from '#main/tela/janela-principal'
 import { publicarMensagem } from '#main/tela/mensagens'
@@ -95,15 +96,8 @@ export function encerrarColeta(
 }
 
 export function falarNoCanalDoCofre(obrelaId: string, texto: string): void {
-  semFalhar(
-    () =>
-      publicarMensagem({
-        id: randomUUID(),
-        channelId: obrelaId,
-        from: { kind: 'ant', id: obrelaId, name: store.nomeDe(obrelaId) },
-        text: `🔒 ${texto}`,
-        createdAt: new Date().toISOString(),
-      }),
-    '[cofre] não consegui falar no canal:',
-  )
+  semFalhar(() => {
+    const from = { kind: 'ant', id: obrelaId, name: store.nomeDe(obrelaId) } as const
+    publicarMensagem(novaMensagem({ channelId: obrelaId, from, text: `🔒 ${texto}` }))
+  }, '[cofre] não consegui falar no canal:')
 }

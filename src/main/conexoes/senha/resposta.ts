@@ -1,9 +1,9 @@
-import { randomUUID } from 'node:crypto'
 import { mensagemDoErro } from '#main/base/erros'
 import { semEsperar } from '#main/base/sem-esperar'
 import { lerArquivoDeConexoes, linhasDoEditor } from '#main/conexoes/editor/linhas'
 import { testarSistema } from '#main/conexoes/editor/teste'
 import { MASCARA_SIGILO } from '#main/store/conversas/mensagens'
+import { novaMensagem } from '#main/store/conversas/nova-mensagem'
 import { store } from '#main/store/store'
 import { type HillMessage, O_GESTOR } from '#shared/mensagens'
 import { CAMINHOS } from '#shared/telas'
@@ -27,13 +27,9 @@ export function receberCredencialDoGestor(
   texto: string,
   anexos: string[],
 ): HillMessage {
-  const mascarada = store.appendMessage({
-    id: randomUUID(),
-    channelId: coleta.obrelaId,
-    from: { ...O_GESTOR },
-    text: MASCARA_SIGILO,
-    createdAt: new Date().toISOString(),
-  })
+  const mascarada = store.appendMessage(
+    novaMensagem({ channelId: coleta.obrelaId, from: O_GESTOR, text: MASCARA_SIGILO }),
+  )
   const resposta = texto.trim()
   const porque = porQueNaoServe(resposta, anexos)
   if (desistiu(resposta)) cancelarColeta(coleta.obrelaId, 'Você pediu para deixar para depois.')

@@ -1,10 +1,10 @@
-import { randomUUID } from 'node:crypto'
 import { chaveDeChat, ehGrupo } from '#main/base/chats'
 import { semFalhar } from '#main/base/erros'
 import { semEsperar } from '#main/base/sem-esperar'
 import { gravacaoDoClienteTravada } from '#main/base/trava'
 import type { EventoWhatsApp } from '#main/integrations/eventos-do-whatsapp'
 import { sendWhatsApp } from '#main/integrations/whatsapp'
+import { novaMensagem } from '#main/store/conversas/nova-mensagem'
 import { store } from '#main/store/store'
 import { publicarMensagem } from '#main/tela/mensagens'
 import { notificarSemVazar, notify } from '#main/tela/notificacoes'
@@ -187,14 +187,9 @@ function fecharColetaDeToken(coleta: Coleta, resposta: RespostaDoToken): void {
 
 /** Quem a grava avisa o gestor: aqui fica só o texto exato do que ele aprovou. */
 function ecoarOrdemNoObreleiro(obrelaId: string, ordem: string): void {
+  const from = { kind: 'sistema', id: 'talvim', name: 'Talvim' } as const
   const ecoar = () =>
-    publicarMensagem({
-      id: randomUUID(),
-      channelId: obrelaId,
-      from: { kind: 'sistema', id: 'talvim', name: 'Talvim' },
-      text: textos.ecoDaOrdem(ordem),
-      createdAt: new Date().toISOString(),
-    })
+    publicarMensagem(novaMensagem({ channelId: obrelaId, from, text: textos.ecoDaOrdem(ordem) }))
   semFalhar(ecoar, '[token] não consegui ecoar a ordem no Obreleiro:')
 }
 

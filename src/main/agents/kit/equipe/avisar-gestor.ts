@@ -1,7 +1,7 @@
 import { z } from 'zod'
 import { sempre } from '#main/agents/kit/condicoes'
 import { ferramenta } from '#main/agents/kit/ferramenta'
-import { marcasDeFora } from '#main/agents/origens/ferrolho'
+import { marcasParaOGestor } from '#main/agents/origens/ferrolho'
 import { TELAS } from '#shared/telas'
 
 /** A única que existe em toda execução: é por ela que as recusas das outras mandam falar com ele. */
@@ -14,7 +14,7 @@ export const avisarGestor = ferramenta({
     mensagem: z.string().describe('O recado completo'),
   },
   usar({ assunto, mensagem }, { colonia, ferrolho, obterAnt }) {
-    colonia.avisarGestor(obterAnt().id, assunto, mensagem, marcasDeFora(ferrolho))
+    colonia.avisarGestor(obterAnt().id, assunto, mensagem, marcasParaOGestor(ferrolho))
     return 'Recado entregue ao gestor.'
   },
 })

@@ -1,7 +1,7 @@
 import { z } from 'zod'
 import { sempre } from '#main/agents/kit/condicoes'
 import { ferramenta } from '#main/agents/kit/ferramenta'
-import { marcasDeFora } from '#main/agents/origens/ferrolho'
+import { marcasParaOGestor } from '#main/agents/origens/ferrolho'
 import { TELAS } from '#shared/telas'
 
 /** Nenhum pedido fica guardado: o gestor responde conversando, e ela age em outra execução. */
@@ -16,7 +16,7 @@ export const pedirAprovacao = ferramenta({
       .describe('O que você vai fazer, em qual arquivo/para quem, e o que muda se ele aprovar'),
   },
   usar({ assunto, mensagem }, { ferrolho, ganchos }) {
-    ganchos.aoPedirAprovacao(assunto, mensagem, marcasDeFora(ferrolho))
+    ganchos.aoPedirAprovacao(assunto, mensagem, marcasParaOGestor(ferrolho))
     return 'Pedido de autorização entregue ao gestor. NÃO execute a ação agora — encerre a tarefa dizendo que está aguardando a resposta dele.'
   },
 })

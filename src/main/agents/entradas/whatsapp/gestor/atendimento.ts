@@ -121,7 +121,7 @@ async function processarMensagemDoGestor(
     mandou: { catalogo, tabela },
   }
   const execucao = await run(runtime, pedido, servido, { leArquivo: arquivo !== undefined })
-  await garantirAResposta(runtime, conversa, execucao, catalogo)
+  await garantirAResposta(runtime, conversa, execucao)
   return execucao.parou
 }
 

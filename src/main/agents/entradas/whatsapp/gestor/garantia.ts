@@ -7,13 +7,11 @@ import { conferirAfirmacaoDaAgenda } from '#main/agents/execucao/relato'
 import type { Conversa } from '#main/agents/fila/conversa'
 import { enviarTexto } from '#main/agents/kit/whatsapp/saida'
 import { lembrarEnvio } from '#main/agents/memoria/conversas'
-import { marcasDaFala } from '#main/agents/memoria/marcas-da-fala'
-import { ferrolhoLiberaPara } from '#main/agents/origens/ferrolho'
+import { ferrolhoLiberaPara, marcasDeFora, marcasParaOGestor } from '#main/agents/origens/ferrolho'
 import type { Execucao } from '#main/agents/runtime/contratos'
 import { mandaramParar } from '#main/agents/runtime/interrupcoes'
 import type { AntRuntime, Fala } from '#main/agents/runtime/runtime'
 import { primeirosCaracteres } from '#main/base/texto'
-import type { ItemDoGestor } from '#main/gestor/mandou/itens'
 import { aplicativoFechando } from '#main/plataforma/ciclo/ciclo'
 import { notify } from '#main/tela/notificacoes'
 import type { ArquivoEntregue } from '#shared/mensagens'
@@ -37,9 +35,8 @@ export async function garantirAResposta(
   runtime: AntRuntime,
   conversa: Conversa,
   execucao: Execucao,
-  catalogo: ItemDoGestor[],
 ): Promise<void> {
-  const { ok, travaDeSaida, respondeuAoChat, enviouNoWhatsApp, arquivos = [] } = execucao
+  const { ok, travaDeSaida, respondeuAoChat, enviouNoWhatsApp, conteudoDeAudio, arquivos = [] } = execucao
   if (!ok) return contarAFalha(runtime, execucao)
   if (!ehAConversaDoGestor(conversa.chatId)) return deixarNoObreleiro(runtime, execucao)
   if (travaDeSaida && !ferrolhoLiberaPara(travaDeSaida, conversa.chatId))
@@ -56,11 +53,16 @@ export async function garantirAResposta(
   const texto = conferirAfirmacaoDaAgenda(runtime, execucao)
   if (!enviouNoWhatsApp) await entregarArquivos(runtime, conversa, arquivos)
 
-  const marcas = marcasDaFala(texto, { trava: travaDeSaida, audios: execucao.conteudoDeAudio, catalogo })
-  const desfecho = await falarNaConversaDoGestor(runtime, conversa, texto, { ...marcas, arquivos })
+  const fala = { ...marcasParaOGestor(travaDeSaida), conteudoDeAudio, arquivos }
+  const desfecho = await falarNaConversaDoGestor(runtime, conversa, texto, fala)
   registrarEntrega(runtime, desfecho !== 'falhou', execucao)
-  // Sem a marca da conversa dele, a resposta voltaria como memória na execução de um cliente.
-  if (desfecho !== 'gravado') runtime.say(texto, { ...marcas, arquivos, semMemoria: true })
+  if (desfecho !== 'gravado') responderNoObreleiro(runtime, execucao, texto)
+}
+
+/** Sem a marca da conversa dele, a resposta voltaria como memória na execução de um cliente. */
+function responderNoObreleiro(runtime: AntRuntime, execucao: Execucao, texto = execucao.texto): void {
+  const { travaDeSaida, conteudoDeAudio, arquivos } = execucao
+  runtime.say(texto, { ...marcasDeFora(travaDeSaida, true), conteudoDeAudio, arquivos })
 }
 
 /** O relatório dura mais do que um áudio, e ninguém o apaga junto. */
@@ -75,13 +77,9 @@ function contarAFalha(runtime: AntRuntime, execucao: Execucao): void {
   if (!mandaram) runtime.log('erro', `Não consegui responder a você no WhatsApp: ${trechoDe(execucao)}`)
   // A limpeza e a saída já deixam o seu próprio recado no canal dela.
   if (runtime.descartado || aplicativoFechando()) return
-  if (mandaram) {
-    runtime.say(execucao.texto, { semMemoria: true })
-    return
-  }
-  runtime.say(`Não consegui fazer o que você me pediu pelo WhatsApp.\n\n${execucao.texto}`, {
-    semMemoria: true,
-  })
+  const abertura = mandaram ? '' : 'Não consegui fazer o que você me pediu pelo WhatsApp.\n\n'
+  runtime.say(abertura + execucao.texto, marcasDeFora(execucao.travaDeSaida, true))
+  if (mandaram) return
   notify(
     `${nomeDaObrela(runtime.ant)} não conseguiu atender o seu pedido`,
     `Você pediu pelo WhatsApp, e ela parou no meio. O motivo está na conversa com ela, no ${TELAS.obreleiro}.`,
@@ -89,17 +87,18 @@ function contarAFalha(runtime: AntRuntime, execucao: Execucao): void {
 }
 
 /** Quem troca de número no meio de uma tarefa pode ter perdido o celular. */
-function deixarNoObreleiro(runtime: AntRuntime, { texto, arquivos = [] }: Execucao): void {
+function deixarNoObreleiro(runtime: AntRuntime, execucao: Execucao): void {
   runtime.log(
     'erro',
     `O número que fez o pedido deixou de ser o seu no meio da tarefa — a resposta ficou no ${TELAS.obreleiro}.`,
   )
-  runtime.say(texto, { semMemoria: true, arquivos })
+  responderNoObreleiro(runtime, execucao)
 }
 
 async function avisarQueNaoSai(runtime: AntRuntime, conversa: Conversa, execucao: Execucao): Promise<void> {
-  const { texto, travaDeSaida: trava, respondeuAoChat, conteudoDeAudio, arquivos = [] } = execucao
-  const { tem, aviso } = trava?.sistema ? PRESA_POR_SISTEMA : PRESA_POR_CONTEUDO
+  const { travaDeSaida, respondeuAoChat, conteudoDeAudio } = execucao
+  const deSistema = travaDeSaida?.sistema
+  const { tem, aviso } = deSistema ? PRESA_POR_SISTEMA : PRESA_POR_CONTEUDO
   const oQueHouve = respondeuAoChat
     ? 'Mandei uma mensagem a você antes, mas a resposta final tem'
     : 'Terminei a tarefa e NÃO enviei nada no WhatsApp. A resposta tem'
@@ -107,10 +106,10 @@ async function avisarQueNaoSai(runtime: AntRuntime, conversa: Conversa, execucao
     'erro',
     `${oQueHouve} ${tem}, então ela ficou no ${TELAS.obreleiro} e pelo WhatsApp foi só o aviso.`,
   )
-  runtime.say(texto, { semMemoria: true, arquivos })
-  const marcas = marcasDaFala(aviso, { trava, audios: trava?.sistema && conteudoDeAudio })
-  // O aviso é do aplicativo, e não repete ninguém.
-  await falarNaConversaDoGestor(runtime, conversa, aviso, { ...marcas, deContato: false })
+  responderNoObreleiro(runtime, execucao)
+  // O aviso é do aplicativo, e não repete ninguém: na memória ele só guarda o lugar da resposta.
+  const rastro = { semMemoria: deSistema, conteudoDeAudio: deSistema && conteudoDeAudio }
+  await falarNaConversaDoGestor(runtime, conversa, aviso, rastro)
 }
 
 async function entregarArquivos(

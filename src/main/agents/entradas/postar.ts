@@ -10,6 +10,7 @@ export function postar(
   respondeA?: string,
 ): void {
   const { leuDeSistema, travaDeSaida, arquivos, conteudoDeAudio } = execucao
+  // Só a resposta traz `leuDeSistema`: o relato da que falhou é memória, para ela não refazer o que já fez.
   const marcas = marcasDeFora(travaDeSaida, leuDeSistema)
   runtime.say(texto, { ...marcas, respondeA, arquivos, conteudoDeAudio })
 }

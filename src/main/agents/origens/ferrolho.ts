@@ -52,7 +52,7 @@ export const temConteudoDeContato = (ferrolho?: Ferrolho): boolean =>
 
 export type MarcasDeFora = Pick<HillMessage, 'deFora' | 'deContato' | 'semMemoria'>
 
-/** O que vai com o que ela escreve, para quem o reler. Se é memória depende de onde fica, e quem chama diz. */
+/** O que vai com o que ela escreve, para quem o reler. Se é memória, diz quem chama: depende de onde isso fica. */
 export const marcasDeFora = (
   ferrolho: Ferrolho | undefined,
   semMemoria: boolean | undefined,

@@ -20,11 +20,12 @@ export async function medirConsolidacao(servico: ServicoLocal): Promise<Medida[]
     const store = abrirStore()
     encher(store)
     const id = store.listAnts().at(-1)?.id ?? ''
-    store.listMessages().forEach((mensagem, n) => {
-      mensagem.channelId = id
-      mensagem.createdAt = new Date(Date.now() - UM_ANO_MS * (1 - n / MENSAGENS)).toISOString()
-      if (n % 4 === 0) mensagem.via = { canal: 'whatsapp', slot: 0 }
-    })
+    store.state.messages = store.listMessages().map((mensagem, n) => ({
+      ...mensagem,
+      channelId: id,
+      createdAt: new Date(Date.now() - UM_ANO_MS * (1 - n / MENSAGENS)).toISOString(),
+      ...(n % 4 === 0 && { via: { canal: 'whatsapp', slot: 0 } }),
+    }))
     store.gravarAgora()
     // A gravação do estado tem a medida dela, e o aplicativo chega aqui com o `fetch` já carregado.
     store.save = () => {}

@@ -1,8 +1,8 @@
-export type Resumo = {
+export type Resumo = Readonly<{
   texto: string
   /** A data da mensagem mais nova que ele cobre. */
   ateEm: string
-}
+}>
 
 export const MEMORIA_DIAS_PADRAO = 7
 export const emDias = (dias: number): string => (dias === 1 ? 'no último dia' : `nos últimos ${dias} dias`)

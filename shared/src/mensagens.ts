@@ -1,21 +1,22 @@
-export type Autor = { kind: 'ant' | 'gestor' | 'sistema'; id: string; name: string }
+export type Autor = Readonly<{ kind: 'ant' | 'gestor' | 'sistema'; id: string; name: string }>
 
-export const O_GESTOR: Readonly<Autor> = { kind: 'gestor', id: 'gestor', name: 'Você' }
-export const O_TALVIM: Readonly<Autor> = { kind: 'sistema', id: 'sistema', name: 'Talvim' }
+export const O_GESTOR: Autor = { kind: 'gestor', id: 'gestor', name: 'Você' }
+export const O_TALVIM: Autor = { kind: 'sistema', id: 'sistema', name: 'Talvim' }
 
-export type ArquivoEntregue = { caminho: string; nome: string; operacao: 'criado' | 'atualizado' }
+export type ArquivoEntregue = Readonly<{ caminho: string; nome: string; operacao: 'criado' | 'atualizado' }>
 
 /** Como a linha do gestor chegou pelo WhatsApp: o áudio ou documento guardado, ou texto digitado. */
-export type Chegada = { audio?: number; documento?: number; digitada: boolean }
+export type Chegada = Readonly<{ audio?: number; documento?: number; digitada: boolean }>
 
-export type HillMessage = {
+/** Guardada, nunca muda: uma mudança põe outra no lugar dela, e a gravação em curso leva a que havia. */
+export type HillMessage = Readonly<{
   id: string
   channelId: string
   from: Autor
   text: string
   createdAt: string
   /** Só na conversa que o gestor tem com a Obrela pelo WhatsApp. */
-  via?: { canal: 'whatsapp'; slot: number }
+  via?: Readonly<{ canal: 'whatsapp'; slot: number }>
   /** Ausente, nunca `false`: a linha trouxe dado dos sistemas da empresa e não volta como memória. */
   semMemoria?: true
   /** Quem a disse tinha lido o que outra pessoa pode ter escrito, e talvez o repita. */
@@ -25,11 +26,11 @@ export type HillMessage = {
   /** A mensagem dele que esta responde: ele pode ter escrito outra enquanto esperava. */
   respondeA?: string
   /** As ordens permanentes que esperam o sim do gestor; a pergunta mostra a primeira. */
-  ordensPedidas?: string[]
-  conteudoDeAudio?: number[]
-  arquivos?: ArquivoEntregue[]
+  ordensPedidas?: readonly string[]
+  conteudoDeAudio?: readonly number[]
+  arquivos?: readonly ArquivoEntregue[]
   /** O que o gestor anexou nesta mensagem; quem atende outra pessoa só abre o que foi dado a ela. */
-  anexos?: string[]
+  anexos?: readonly string[]
   chegada?: Chegada
   arquivo?: string
   /** Só no feed: por que ninguém respondeu, e o que o gestor pode fazer. */
@@ -38,7 +39,7 @@ export type HillMessage = {
   comHumano?: true
   favorite?: boolean
   pinned?: boolean
-}
+}>
 
 export type TipoDeRegistro =
   | 'tarefa-concluida'
@@ -51,14 +52,15 @@ export type TipoDeRegistro =
   | 'aprovacao-solicitada'
   | 'passe-para-humano'
 
-export type ActionLog = {
+/** Como a mensagem, nunca muda depois de guardado. */
+export type ActionLog = Readonly<{
   id: string
   antId: string
   at: string
   kind: TipoDeRegistro
   summary: string
   detail?: string
-}
+}>
 
 export type DailyReport = {
   antId: string

@@ -7,7 +7,7 @@ import { O_TALVIM } from '#shared/mensagens'
 import { nomeDaObrela } from '#shared/obrelas'
 import { TELAS } from '#shared/telas'
 
-type Pergunta = { ordens: string[]; clara: boolean }
+type Pergunta = { ordens: readonly string[]; clara: boolean }
 
 /** Ninguém lê uma ordem em menos do que isto: era outro clique, ou a resposta a outra coisa. */
 const TEMPO_DE_LER_MS = 1_000
@@ -35,7 +35,7 @@ const gravei = (nome: string, ordem: string): string =>
 Ela vale a partir de agora e está em ${TELAS.equipe}.`
 
 /** A pergunta fica guardada na própria mensagem: quem fecha o aplicativo ainda a encontra, com o mesmo texto. */
-export function perguntarPelasOrdens(obrelaId: string, novas: string[], abertura = ''): void {
+export function perguntarPelasOrdens(obrelaId: string, novas: readonly string[], abertura = ''): void {
   const ordens = [...new Set([...(perguntaAberta(obrelaId)?.ordens ?? []), ...novas])]
   const [primeira] = ordens
   const ant = store.getAnt(obrelaId)

@@ -34,7 +34,7 @@ export function ehAnexoNosso(caminho: string): boolean {
   return chave !== pasta && dentroDe(chave, pasta)
 }
 
-export async function apagarAnexos(caminhos: string[]): Promise<void> {
+export async function apagarAnexos(caminhos: readonly string[]): Promise<void> {
   for (const caminho of caminhos.filter(ehAnexoNosso)) await rm(caminho, { force: true, maxRetries: 5 })
 }
 

@@ -131,12 +131,12 @@ test('depois de 24 horas o aviso perde o contato de quem escreveu, e a linha do 
   })
   vi.advanceTimersByTime(1)
   store.podarFeedWhatsApp()
-  expect(aviso.text).toBe(`Ligar para ${MARCA_CONTATO_REMOVIDO}`)
+  expect(textos(store)[0]).toBe(`Ligar para ${MARCA_CONTATO_REMOVIDO}`)
 
   // Já varrida, a linha só volta a ser olhada se o texto mudar.
-  aviso.text = 'Ligar para 98888-7777'
+  store.state.messages[0] = { ...aviso, text: 'Ligar para 98888-7777' }
   store.podarFeedWhatsApp()
-  expect(aviso.text).toBe(`Ligar para ${MARCA_CONTATO_REMOVIDO}`)
+  expect(textos(store)[0]).toBe(`Ligar para ${MARCA_CONTATO_REMOVIDO}`)
 
   store.esquecerConteudoDeTerceiros('numero-novo')
   expect(textos(store)).toContain('Anote 3222-1234')

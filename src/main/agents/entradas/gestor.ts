@@ -9,7 +9,7 @@ import { LIMITE_FILA_DO_GESTOR } from '#main/agents/runtime/runtime'
 import { perguntarPelasOrdens, postar } from './postar'
 
 type VezDoGestor = {
-  anexos?: string[]
+  anexos?: readonly string[]
   turno?: string
   /** A mensagem dele, já guardada. */
   mensagem?: string

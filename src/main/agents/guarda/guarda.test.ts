@@ -25,7 +25,7 @@ import { anotarRecebido, conversaDoRecebido } from '#main/entregas/recebidos-de'
 import { pastaDasRespostasDa } from '#main/plataforma/agente/restos-do-agente'
 import { ambienteDaqui, caminhosDaqui } from '#main/plataforma/caminhos/caminhos'
 import { caminhosDoWindows } from '#main/plataforma/caminhos/caminhos-do-windows'
-import type { HillMessage } from '#shared/mensagens'
+import { type HillMessage, O_GESTOR } from '#shared/mensagens'
 import type { AcessoCliente } from '#shared/obrelas'
 import { resolverAcesso } from './acesso'
 import { anexosDadosA, anexosParaClientes } from './anexos'
@@ -69,6 +69,15 @@ function recebidoDe(chat: string, nome: string): string {
   if (chat) anotarRecebido(caminho, chat)
   return caminho
 }
+
+const comAnexos = (anexos: string[]): HillMessage => ({
+  id: 'm1',
+  channelId: 'ana',
+  from: O_GESTOR,
+  text: '',
+  createdAt: '',
+  anexos,
+})
 
 function comPlanilha(caminho: string): void {
   comConexoes({ conexoes: [linhaDePlanilha({ arquivo: caminho, obrelas: ['ana'] })] })
@@ -370,7 +379,7 @@ test('o contato abre o que ele mesmo mandou, e a resposta só volta para ele', a
 
 test('o anexo dado a esta Obrela pode ser aberto para ser enviado; ao gestor, todos abrem', async () => {
   const tabela = arquivo(pastaAnexos(), '10-tabela.pdf')
-  const mensagem = { channelId: 'ana', from: { kind: 'gestor' }, anexos: [tabela] } as HillMessage
+  const mensagem = comAnexos([tabela])
   const para = (obrelaId: string) => ({
     arquivos: { ...execucao().arquivos, anexosDadosAEla: () => anexosDadosA(obrelaId, [mensagem]) },
   })
@@ -394,7 +403,7 @@ test('do que o gestor anexou, só o que as ordens citam pelo nome pode ser conta
   const lista = anexar('1700000000003-nova lista.csv')
   const privados = ['4-lista.csv', '5-extrato.pdf', '6-contrato'].map((nome) => anexar(`170000000000${nome}`))
   const anexos = [antiga, nova, lista, ...privados]
-  const mensagens = [{ channelId: 'ana', from: { kind: 'gestor' }, anexos }] as HillMessage[]
+  const mensagens = [comAnexos(anexos)]
   const instrucoes =
     'Os preços estão em "PREÇOS DE JUNHO.csv" e em 1700000000003-nova lista.csv. Nunca fale do contrato nem do meu-extrato.pdf.'
   const paraClientes = anexosParaClientes({ id: 'ana', instrucoes }, mensagens)

@@ -14,22 +14,14 @@ const COMECA_COM_LETRA = /^[\p{L}\p{N}]/u
 const COMECA_COM_CORTE = /^(?:$|\.\.\.|…|["”»])/
 
 /**
- * Tira dos registros o que eles citam das mensagens apagadas, inteiro ou cortado; o registro fica. Entre duas
- * mensagens iguais não se sabe qual ele cita, e o texto só sai com a última delas.
+ * O registro sem o que ele cita das mensagens apagadas, inteiro ou cortado. Entre duas mensagens iguais não se sabe
+ * qual ele cita, e o texto só sai com a última delas.
  */
-export function apagarCitacoes(registros: ActionLog[], apagadas: HillMessage[], ficam: HillMessage[]): void {
-  for (const apagada of apagadas) {
-    const aindaDito = (trecho: string) =>
-      ficam.some(({ from, text }) => from.kind === apagada.from.kind && text.startsWith(trecho))
-    const semFala = (texto: string) => semCitacao(texto, falaDe(apagada), aindaDito)
-    const nomes = anexosDe(apagada)
-    const limpar = (texto: string) =>
-      nomes.reduce((limpo, nome) => limpo.replaceAll(nome, MARCA_TEXTO_APAGADO), semFala(texto))
-    for (const registro of registros) {
-      registro.summary = limpar(registro.summary)
-      if (registro.detail) registro.detail = limpar(registro.detail)
-    }
-  }
+export function semCitacoes(registro: ActionLog, apagadas: HillMessage[], ficam: HillMessage[]): ActionLog {
+  const limpar = (texto: string) =>
+    apagadas.reduce((limpo, apagada) => semAMensagem(limpo, apagada, ficam), texto)
+  const { summary, detail } = registro
+  return { ...registro, summary: limpar(summary), ...(detail && { detail: limpar(detail) }) }
 }
 
 /** Todo registro que cita a mensagem tem um destes textos; procurá-los é muito mais rápido do que ler o registro. */
@@ -39,6 +31,15 @@ export const rastrosDe = (mensagem: HillMessage): string[] =>
 const falaDe = ({ text }: HillMessage): string => (text.split(ANTES_DOS_ANEXOS)[0] ?? '').trim()
 const anexosDe = ({ anexos = [] }: HillMessage): string[] => anexos.map(ultimaParte)
 const comecoDe = (fala: string): string => primeirosCaracteres(fala, MENOR_COMECO)
+
+function semAMensagem(texto: string, apagada: HillMessage, ficam: HillMessage[]): string {
+  const aindaDito = (trecho: string) =>
+    ficam.some(({ from, text }) => from.kind === apagada.from.kind && text.startsWith(trecho))
+  return anexosDe(apagada).reduce(
+    (limpo, nome) => limpo.replaceAll(nome, MARCA_TEXTO_APAGADO),
+    semCitacao(texto, falaDe(apagada), aindaDito),
+  )
+}
 
 function semCitacao(texto: string, fala: string, aindaDito: (trecho: string) => boolean): string {
   const comeco = comecoDe(fala)

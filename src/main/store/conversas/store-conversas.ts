@@ -4,7 +4,7 @@ import type { Mapa } from '#main/store/estado/estado'
 import { StoreDosRegistros } from '#main/store/registros/store-registros'
 import type { Resumo } from '#shared/memoria'
 import type { ActionLog, HillMessage, MarcaDeMensagem, TipoDeRegistro } from '#shared/mensagens'
-import { apagarCitacoes } from './citacoes'
+import { semCitacoes } from './citacoes'
 import { ehFeed } from './ids-de-canal'
 import * as memoria from './memoria'
 import * as mensagens from './mensagens'
@@ -40,7 +40,7 @@ export class StoreDasConversas extends StoreDosRegistros {
       if (memoria.entrouNoResumo(apagada, antId, resumo)) delete resumos[antId]
     }
     this.apagadas.push(apagada)
-    apagarCitacoes(this.state.logs, [apagada], this.state.messages)
+    this.state.logs = this.state.logs.map((registro) => semCitacoes(registro, [apagada], this.state.messages))
     this.anotarParaOsMeses({ tipo: 'apagar', mensagem: apagada })
     this.gravarRemocao()
     return true
@@ -49,17 +49,16 @@ export class StoreDasConversas extends StoreDosRegistros {
   toggleMessageFlag(id: string, marca: MarcaDeMensagem): HillMessage | undefined {
     const mensagem = this.state.messages.find((candidata) => candidata.id === id)
     if (!mensagem) return undefined
-    this.vaiMudar(mensagem)
-    mensagem[marca] = !mensagem[marca]
+    const marcada = this.trocarMensagem(mensagem, { [marca]: !mensagem[marca] })
     this.save()
-    return mensagem
+    return marcada
   }
 
   appendLog(registro: ActionLog): ActionLog {
-    apagarCitacoes([registro], this.apagadas, this.state.messages)
-    this.state.logs.push(registro)
+    const guardado = semCitacoes(registro, this.apagadas, this.state.messages)
+    this.state.logs.push(guardado)
     this.save()
-    return registro
+    return guardado
   }
 
   relatar(
@@ -185,11 +184,18 @@ export class StoreDasConversas extends StoreDosRegistros {
     return antes - this.state.messages.length
   }
 
+  /** Não grava. */
+  protected trocarMensagem(anterior: HillMessage, mudanca: Partial<HillMessage>): HillMessage {
+    const { messages } = this.state
+    const nova = { ...anterior, ...mudanca }
+    messages[messages.lastIndexOf(anterior)] = nova
+    return nova
+  }
+
   private mudarNoFeed(id: string, mudanca: Partial<HillMessage>): boolean {
     const mensagem = this.mensagemDoFeed(id)
     if (!mensagem) return false
-    this.vaiMudar(mensagem)
-    Object.assign(mensagem, mudanca)
+    this.trocarMensagem(mensagem, mudanca)
     this.save()
     return true
   }

@@ -21,7 +21,9 @@ function migrarCanaisDaObrela(estado: State, de: string, para: string): MudancaD
   // Na abertura, os passes ainda não foram conferidos.
   for (const passe of Object.values(estado.passesParaHumano).filter(ehRegistro))
     if (passe.obrelaId === de) passe.obrelaId = para
-  for (const registro of estado.logs) if (registro.antId === de) registro.antId = para
+  estado.logs = estado.logs.map((registro) =>
+    registro.antId === de ? { ...registro, antId: para } : registro,
+  )
   if (estado.conversaDoGestor?.obrelaId === de) estado.conversaDoGestor.obrelaId = para
   const mensagens = moverMensagens(estado, de, para)
   return { de, para, mensagens, fichasDescartadas: moverFichas(estado, de, para) }
@@ -67,12 +69,14 @@ export function apagarMarcasSemCanal({ vistoEm, messages, ants }: State): number
 function moverMensagens({ messages, vistoEm }: State, de: string, para: string): number {
   const trocados = new Map<string, string>()
   let movidas = 0
-  for (const mensagem of messages) {
-    if (mensagem.from.kind === 'ant' && mensagem.from.id === de) mensagem.from.id = para
-    const canal = canalDepoisDaTroca(mensagem.channelId, de, para)
-    if (canal === mensagem.channelId) continue
-    trocados.set(mensagem.channelId, canal)
-    mensagem.channelId = canal
+  for (const [posicao, mensagem] of messages.entries()) {
+    const { channelId, from } = mensagem
+    const canal = canalDepoisDaTroca(channelId, de, para)
+    const autor = from.kind === 'ant' && from.id === de ? { ...from, id: para } : from
+    if (canal !== channelId || autor !== from)
+      messages[posicao] = { ...mensagem, channelId: canal, from: autor }
+    if (canal === channelId) continue
+    trocados.set(channelId, canal)
     movidas++
   }
   for (const [antigo, novo] of trocados) moverSeLivre(vistoEm, antigo, novo)

@@ -6,6 +6,7 @@ import {
   linkSync,
   mkdirSync,
   openSync,
+  renameSync,
   rmSync,
   writeFileSync,
 } from 'node:fs'
@@ -81,7 +82,7 @@ export async function escreverLote(
 }
 
 /** A gravação troca o arquivo, nunca o conteúdo dele: um segundo nome guarda o anterior sem copiar nada. */
-export function guardarAnterior(arquivos: ArquivosDoEstado, trocar = renomear): void {
+export function guardarAnterior(arquivos: ArquivosDoEstado): void {
   const criar = (rascunho: string) => {
     try {
       linkSync(arquivos.arquivo, rascunho)
@@ -90,7 +91,8 @@ export function guardarAnterior(arquivos: ArquivosDoEstado, trocar = renomear): 
       copyFileSync(arquivos.arquivo, rascunho)
     }
   }
-  trocarCopia(arquivos, criar, trocar)
+  // Quem chamou insiste: o lote não pode segurar ninguém por um arquivo preso.
+  trocarCopia(arquivos, criar, renameSync)
 }
 
 export function copiarParaACopia(arquivos: ArquivosDoEstado, origem: string): void {

@@ -1,7 +1,7 @@
 import { existsSync, renameSync, rmSync } from 'node:fs'
 import { apagarSobra } from '#main/base/arquivos-do-cliente'
 import { mensagemDoErro } from '#main/base/erros'
-import { ateSoltarSemSegurar, renomear } from '#main/base/insistir'
+import { ateSoltar, ateSoltarSemSegurar } from '#main/base/insistir'
 import { gravacaoDoClienteTravada, travarGravacaoDoCliente } from '#main/base/trava'
 import { abrirEstado } from './abertura'
 import {
@@ -36,10 +36,16 @@ export type Recuperacao = {
 
 export type OndeFica = (nome: string) => string
 
-type Lote = {
-  /** Os registros que mudaram depois de ele começar, como eram. */
-  comoEram: Map<object, object>
+type EmCurso = {
+  arquivos: ArquivosDoEstado
+  remocoes: number
+  /** Ela não deixa na cópia o que foi apagado. */
+  limpaACopia: boolean
+  copiaDeSeguranca: boolean
 }
+
+/** Quem grava já insiste parado em um arquivo preso; o lote, sem segurar ninguém. */
+type Passo = { fazer: () => void; seFalhar: (erro: unknown) => void }
 
 const ATRASO_DO_LOTE = 400
 /** Um histórico longo não é regravado a cada mudança de um pico: 0,4 segundo de descanso a cada milhão de letras. */
@@ -59,7 +65,7 @@ export class Gravacao {
   private marcado?: { em: number; relogio: NodeJS.Timeout }
   private descansarAte = 0
   private semDescanso = false
-  private lote?: Lote
+  private lote?: EmCurso
   /** O lote largado ainda leva um instante para soltar o arquivo dele. */
   private escrevendo = false
   private timerRetentativa?: NodeJS.Timeout
@@ -146,18 +152,19 @@ export class Gravacao {
     // "Gravado", para que ninguém insista em uma gravação que não pode acontecer.
     if (gravacaoDoClienteTravada()) return comHora({ gravado: true, copiaDeSeguranca: false, erro: null })
     this.largarLote()
-    const { arquivos, remocoes } = this
-    let copiaDeSeguranca = false
+    const gravacao = this.comecar(this.remocoes > this.remocoesNoArquivo)
     try {
       this.porDeLadoOIlegivel()
-      gravarTemporario(arquivos, emPedacos(this.estado))
-      copiaDeSeguranca =
-        remocoes > this.remocoesNoArquivo ? this.copiarONovo(remocoes) : this.copiarOAnterior()
-      // Se falhar, o temporário fica: a próxima abertura começa por ele.
-      renomear(arquivos.temporario, arquivos.arquivo)
-      this.gravou(remocoes, copiaDeSeguranca)
+      gravarTemporario(gravacao.arquivos, emPedacos(this.estado))
+      for (const { fazer, seFalhar } of this.doTemporarioAoArquivo(gravacao)) {
+        try {
+          ateSoltar(fazer)
+        } catch (erro) {
+          seFalhar(erro)
+        }
+      }
     } catch (falha) {
-      this.falhou(falha, copiaDeSeguranca)
+      this.falhou(falha, gravacao)
     }
     return this.ultimaGravacao
   }
@@ -180,12 +187,6 @@ export class Gravacao {
 
   get temRemocaoPedida(): boolean {
     return this.remocoesNaCopia < this.remocoes
-  }
-
-  /** Antes de mudar uma mensagem que fica: a gravação em curso ainda pode não ter chegado a ela. */
-  vaiMudar(registro: object): void {
-    const comoEram = this.lote?.comoEram
-    if (comoEram && !comoEram.has(registro)) comoEram.set(registro, { ...registro })
   }
 
   travar(): void {
@@ -231,24 +232,19 @@ export class Gravacao {
     if (this.escrevendo) return this.pedir()
     this.escrevendo = true
     this.semDescanso = false
-    const { arquivos, remocoes } = this
-    const lote: Lote = { comoEram: new Map() }
+    const lote = this.comecar(this.porApagar)
+    const { arquivos } = lote
     this.lote = lote
     const aindaVale = () => this.lote === lote && !gravacaoDoClienteTravada()
     const trocar = (fazer: () => void) => ateSoltarSemSegurar(() => aindaVale() && fazer())
     let letras = 0
-    let copiaDeSeguranca = false
     try {
       this.porDeLadoOIlegivel()
-      letras = await escreverLote(arquivos, emPedacos(this.estado, lote.comoEram), aindaVale)
+      letras = await escreverLote(arquivos, emPedacos(this.estado), aindaVale)
       await trocar(() => renameSync(arquivos.lote, arquivos.temporario))
-      await trocar(() => {
-        copiaDeSeguranca = this.porApagar ? this.copiarONovo(remocoes) : this.guardarAnterior(renameSync)
-      }).catch(naoAtualizeiACopia)
-      await trocar(() => renameSync(arquivos.temporario, arquivos.arquivo))
-      if (aindaVale()) this.gravou(remocoes, copiaDeSeguranca)
+      for (const { fazer, seFalhar } of this.doTemporarioAoArquivo(lote)) await trocar(fazer).catch(seFalhar)
     } catch (falha) {
-      if (aindaVale()) this.falhou(falha, copiaDeSeguranca)
+      if (aindaVale()) this.falhou(falha, lote)
     } finally {
       apagarSobra(arquivos.lote)
       this.escrevendo = false
@@ -260,7 +256,24 @@ export class Gravacao {
     }
   }
 
-  private gravou(remocoes: number, copiaDeSeguranca: boolean): void {
+  private comecar(limpaACopia: boolean): EmCurso {
+    return { arquivos: this.arquivos, remocoes: this.remocoes, limpaACopia, copiaDeSeguranca: false }
+  }
+
+  /** O temporário já está inteiro: se um passo falhar, ou o processo acabar, a próxima abertura começa por ele. */
+  private doTemporarioAoArquivo(gravacao: EmCurso): Passo[] {
+    const { arquivos, remocoes, limpaACopia } = gravacao
+    const copiar = () => {
+      gravacao.copiaDeSeguranca = limpaACopia ? this.copiarONovo(remocoes) : this.guardarAnterior()
+    }
+    return [
+      { fazer: copiar, seFalhar: limpaACopia ? lancar : naoAtualizeiACopia },
+      { fazer: () => renameSync(arquivos.temporario, arquivos.arquivo), seFalhar: lancar },
+      { fazer: () => this.gravou(gravacao), seFalhar: lancar },
+    ]
+  }
+
+  private gravou({ remocoes, copiaDeSeguranca }: EmCurso): void {
     const falhava = this.falhando
     this.confiavel = this.arquivo
     this.remocoesNoArquivo = remocoes
@@ -271,7 +284,7 @@ export class Gravacao {
     if (falhava) this.aoMudarFalha?.(false)
   }
 
-  private falhou(falha: unknown, copiaDeSeguranca: boolean): void {
+  private falhou(falha: unknown, { copiaDeSeguranca }: EmCurso): void {
     const falhava = this.falhando
     const erro = mensagemDoErro(falha)
     console.error(
@@ -312,20 +325,11 @@ export class Gravacao {
     }
   }
 
-  private copiarOAnterior(): boolean {
-    try {
-      return this.guardarAnterior()
-    } catch (erro) {
-      naoAtualizeiACopia(erro)
-      return false
-    }
-  }
-
-  private guardarAnterior(trocar?: typeof renameSync): boolean {
+  private guardarAnterior(): boolean {
     const { arquivos } = this
     if (existsSync(arquivos.arquivo)) {
       if (this.confiavel !== arquivos.arquivo) return false
-      guardarAnterior(arquivos, trocar)
+      guardarAnterior(arquivos)
     }
     this.remocoesNaCopia = this.remocoesNoArquivo
     return true
@@ -372,6 +376,10 @@ export class Gravacao {
 
 function comHora(resultado: Omit<ResultadoDaGravacao, 'em'>): ResultadoDaGravacao {
   return { ...resultado, em: new Date().toISOString() }
+}
+
+function lancar(erro: unknown): never {
+  throw erro
 }
 
 function naoAtualizeiACopia(erro: unknown): void {

@@ -3,19 +3,16 @@ import type { State } from './estado'
 const REGISTROS_POR_PEDACO = 100
 const LONGAS: readonly (keyof State)[] = ['messages', 'logs']
 
-/** Os registros das listas longas que mudaram depois da chamada, como estavam nela. */
-type ComoEram = ReadonlyMap<unknown, unknown>
-
 /**
  * O mesmo texto de `JSON.stringify(estado, null, 2)`, aos pedaços. É o estado do momento da chamada, embora as
- * listas longas só sejam escritas depois.
+ * listas longas só sejam escritas depois: os registros delas não mudam, dão lugar a outros.
  */
-export function emPedacos(estado: State, comoEram: ComoEram = new Map()): Iterable<string> {
+export function emPedacos(estado: State): Iterable<string> {
   const campos = Object.entries(estado).filter(([, valor]) => valor !== undefined)
   return objetoEmPedacos(
     campos.map(([chave, valor]) => [
       chave,
-      ehLonga(chave, valor) ? listaEmPedacos([...valor], comoEram) : [comRecuo(valor)],
+      ehLonga(chave, valor) ? listaEmPedacos([...valor]) : [comRecuo(valor)],
     ]),
   )
 }
@@ -31,10 +28,9 @@ function* objetoEmPedacos(campos: [chave: string, pedacos: Iterable<string>][]):
   yield '\n}'
 }
 
-function* listaEmPedacos(lista: unknown[], comoEram: ComoEram): Generator<string> {
+function* listaEmPedacos(lista: unknown[]): Generator<string> {
   for (let inicio = 0; inicio < lista.length; inicio += REGISTROS_POR_PEDACO) {
-    const registros = lista.slice(inicio, inicio + REGISTROS_POR_PEDACO)
-    const pedaco = comRecuo(registros.map((registro) => comoEram.get(registro) ?? registro))
+    const pedaco = comRecuo(lista.slice(inicio, inicio + REGISTROS_POR_PEDACO))
     // Em separado: emendar um sinal que seja obriga a copiar o pedaço inteiro.
     yield inicio === 0 ? '[' : ','
     yield pedaco.slice('['.length, -'\n  ]'.length)

@@ -1,5 +1,4 @@
 import { gravacaoDoClienteTravada } from '#main/base/trava'
-import type { HillMessage } from '#shared/mensagens'
 import type { State } from './estado'
 import { Gravacao, type OndeFica, type Recuperacao, type ResultadoDaGravacao } from './gravacao'
 
@@ -78,11 +77,6 @@ export class StoreBase {
   /** O que venceu já saiu da memória, e ainda não do disco. */
   protected temRemocaoPedida(): boolean {
     return this.gravacao.temRemocaoPedida
-  }
-
-  /** Antes de mudar uma mensagem que já estava no estado. */
-  protected vaiMudar(mensagem: HillMessage): void {
-    this.gravacao.vaiMudar(mensagem)
   }
 
   travarGravacao(): void {

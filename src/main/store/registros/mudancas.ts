@@ -1,4 +1,4 @@
-import { apagarCitacoes, rastrosDe } from '#main/store/conversas/citacoes'
+import { rastrosDe, semCitacoes } from '#main/store/conversas/citacoes'
 import type { MudancaNosMeses } from '#main/store/estado/estado'
 import { esquecerRegistrosDerivados } from '#main/store/retencao/derivados'
 import type { ActionLog, HillMessage } from '#shared/mensagens'
@@ -11,9 +11,8 @@ export function refazer(
   mensagensQueFicam: HillMessage[],
 ): ActionLog[] {
   if (mudanca.tipo === 'esquecer') return esquecerRegistrosDerivados([registro]).logs
-  if (mudanca.tipo === 'apagar') apagarCitacoes([registro], [mudanca.mensagem], mensagensQueFicam)
-  else if (registro.antId === mudanca.de) registro.antId = mudanca.para
-  return [registro]
+  if (mudanca.tipo === 'apagar') return [semCitacoes(registro, [mudanca.mensagem], mensagensQueFicam)]
+  return [registro.antId === mudanca.de ? { ...registro, antId: mudanca.para } : registro]
 }
 
 /** Nenhum registro cita uma mensagem de um mês depois do dele. */

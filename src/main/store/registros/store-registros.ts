@@ -4,7 +4,7 @@ import type { MudancaNosMeses } from '#main/store/estado/estado'
 import type { OndeFica } from '#main/store/estado/gravacao'
 import { StoreBase } from '#main/store/estado/store-base'
 import type { DailyReport } from '#shared/mensagens'
-import { diaEstaNoEstado, proximaLeva, semRepetidos } from './meses'
+import { chaveDoRegistro, diaEstaNoEstado, proximaLeva, semRepetidos } from './meses'
 import { alcanca, rastrosDaMudanca, refazer } from './mudancas'
 import {
   acrescentar,
@@ -58,9 +58,13 @@ export class StoreDosRegistros extends StoreBase {
       const antes = this.state.logs
       try {
         for (let leva = this.proximaLeva(); leva; leva = this.proximaLeva()) {
-          await acrescentar(pasta, leva.mes, leva.registros)
-          const levados = new Set(leva.registros)
-          this.state.logs = this.state.logs.filter((registro) => !levados.has(registro))
+          const { mes, registros } = leva
+          await acrescentar(pasta, mes, registros)
+          // Pela chave: o que deu lugar a outro enquanto o mês era gravado também sai, e muda no mês depois.
+          const levados = new Set(registros.map(chaveDoRegistro))
+          this.state.logs = this.state.logs.filter(
+            (registro) => !registro.at.startsWith(mes) || !levados.has(chaveDoRegistro(registro)),
+          )
         }
       } finally {
         // No fim, e não a cada mês: na primeira vez o estado ainda é enorme.

@@ -51,21 +51,24 @@ const CAMINHO_DE_RECEBIDO = /[\\/]clientes[\\/][^\\/\n]+[\\/]recebidos[\\/]/
 const ABRIU_RECEBIDO = 'Abriu o que chegou pelo WhatsApp — nomes dos arquivos esquecidos.'
 const FALHOU_COM_RECEBIDO = 'Uma ferramenta não funcionou com o que chegou pelo WhatsApp — detalhe esquecido.'
 
-/** Muda os registros no lugar; os que copiam a fala de quem escreveu saem da lista. */
+/** Os registros que copiam a fala de quem escreveu saem da lista. */
 export function esquecerRegistrosDerivados(logs: ActionLog[]): { logs: ActionLog[]; tratados: number } {
   const ficam = logs.filter((registro) => registro.kind !== 'whatsapp-recebido')
-  return { logs: ficam, tratados: logs.length - ficam.length + ficam.filter(esquecerNoRegistro).length }
+  const esquecidos = ficam.map(semTerceiros)
+  const iguais = esquecidos.filter((registro, posicao) => registro === ficam[posicao]).length
+  return { logs: esquecidos, tratados: logs.length - iguais }
 }
 
-function esquecerNoRegistro(registro: ActionLog): boolean {
+/** O próprio registro, quando não há o que esquecer nele. */
+function semTerceiros(registro: ActionLog): ActionLog {
+  const { detail, ...semDetalhe } = registro
   const frase =
     MOLDES_DERIVADOS.find(([molde]) => molde.test(registro.summary))?.[1] ?? semORecebido(registro)
-  if (frase) delete registro.detail
-  const resumo = redigirIdentificadores(frase ?? registro.summary)
-  const detalhe = redigirIdentificadores(registro.detail)
-  registro.summary = resumo.texto
-  if (registro.detail) registro.detail = detalhe.texto
-  return frase !== undefined || resumo.achados + detalhe.achados > 0
+  if (frase) return { ...semDetalhe, summary: frase }
+  const resumo = redigirIdentificadores(registro.summary)
+  const detalhe = redigirIdentificadores(detail)
+  if (resumo.achados + detalhe.achados === 0) return registro
+  return { ...registro, summary: resumo.texto, ...(detail && { detail: detalhe.texto }) }
 }
 
 function semORecebido({ kind, summary, detail = '' }: ActionLog): string | undefined {

@@ -15,48 +15,39 @@ const PRAZO_IDENTIFICADOR_MS = 24 * 60 * 60_000
 
 export type MotivoDoEsquecimento = 'desconexao' | 'numero-novo' | 'pedido-do-gestor'
 
-/** O texto já varrido de cada registro: a varredura é de minuto em minuto, e quase nada muda entre duas. */
-export type Varridos = WeakMap<object, string>
+/** O que já não tem contatos: a varredura é de minuto em minuto, e quase nada muda entre duas. */
+export type Varridos = WeakSet<object>
 
 /** Depois de 24 horas o aviso da Obrela segue fazendo sentido, sem o contato de quem escreveu. */
-export function redigirConversasVencidas(
-  messages: HillMessage[],
-  agora: number,
-  varridos: Varridos,
-  vaiMudar: (mensagem: HillMessage) => void,
-): number {
-  let redigidas = 0
-  for (const mensagem of messages) {
-    if (!ehDeTerceiros(mensagem) || varridos.get(mensagem) === mensagem.text) continue
-    if (!expirou(mensagem.createdAt, agora, PRAZO_IDENTIFICADOR_MS)) continue
-    if (redigirMensagem(mensagem, vaiMudar)) redigidas++
-    varridos.set(mensagem, mensagem.text)
-  }
-  return redigidas
+export function redigirConversasVencidas(messages: HillMessage[], agora: number, varridos: Varridos): number {
+  const venceu = ({ createdAt }: HillMessage) => expirou(createdAt, agora, PRAZO_IDENTIFICADOR_MS)
+  return redigir(messages, varridos, (mensagem) => ehDeTerceiros(mensagem) && venceu(mensagem))
 }
 
 export function redigirResumosVencidos(mapas: Mapa<Resumo>[], agora: number, varridos: Varridos): number {
   let redigidos = 0
   for (const mapa of mapas) {
     for (const [id, resumo] of Object.entries(mapa)) {
-      if (varridos.get(resumo) === resumo.texto) continue
+      if (varridos.has(resumo)) continue
       if (!expirou(resumo.ateEm, agora, PRAZO_IDENTIFICADOR_MS)) continue
       const { texto, achados } = redigirIdentificadores(resumo.texto)
       const limpo = achados > 0 ? { ...resumo, texto } : resumo
       if (achados > 0) redigidos++
       mapa[id] = limpo
-      varridos.set(limpo, limpo.texto)
+      varridos.add(limpo)
     }
   }
   return redigidos
 }
 
 /** As linhas do gestor só entram quando é ele quem pede. */
-export function redigirConversas(messages: HillMessage[], tambemDoGestor: boolean): number {
-  return messages.filter((mensagem) => {
-    const entra = ehDeTerceiros(mensagem) || (tambemDoGestor && !ehFeed(mensagem.channelId))
-    return entra && redigirMensagem(mensagem)
-  }).length
+export function redigirConversas(
+  messages: HillMessage[],
+  varridos: Varridos,
+  tambemDoGestor: boolean,
+): number {
+  const dele = ({ channelId }: HillMessage) => tambemDoGestor && !ehFeed(channelId)
+  return redigir(messages, varridos, (mensagem) => ehDeTerceiros(mensagem) || dele(mensagem))
 }
 
 export function limparResumos(mapas: Mapa<Resumo>[], nomesDoCliente: Set<string>): number {
@@ -121,10 +112,19 @@ function ehDeTerceiros({ from, channelId }: HillMessage): boolean {
   return from.kind !== 'gestor' && !ehFeed(channelId)
 }
 
-function redigirMensagem(mensagem: HillMessage, vaiMudar?: (mensagem: HillMessage) => void): boolean {
-  const { texto, achados } = redigirIdentificadores(mensagem.text)
-  if (achados === 0) return false
-  vaiMudar?.(mensagem)
-  mensagem.text = texto
-  return true
+function redigir(
+  messages: HillMessage[],
+  varridos: Varridos,
+  entra: (mensagem: HillMessage) => boolean,
+): number {
+  let redigidas = 0
+  messages.forEach((mensagem, posicao) => {
+    if (varridos.has(mensagem) || !entra(mensagem)) return
+    const { texto, achados } = redigirIdentificadores(mensagem.text)
+    const limpa = achados > 0 ? { ...mensagem, text: texto } : mensagem
+    if (achados > 0) redigidas++
+    messages[posicao] = limpa
+    varridos.add(limpa)
+  })
+  return redigidas
 }

@@ -9,7 +9,7 @@ import * as retencao from './retencao'
 
 /** Como o que é de terceiros sai do estado: por prazo ou de uma vez. */
 export class StoreDaRetencao extends StoreDosContatos {
-  private readonly varridos: retencao.Varridos = new WeakMap()
+  private readonly varridos: retencao.Varridos = new WeakSet()
 
   /** Responde só as linhas de feed que saíram: é com elas que a tela reconta. */
   podarFeedWhatsApp(agora = Date.now()): number {
@@ -31,20 +31,21 @@ export class StoreDaRetencao extends StoreDosContatos {
   /** A linha fica com o rótulo: o gestor apagou o que disse, e não que disse algo. */
   apagarTextoDoFeed(ids: string[], rotulo: string): HillMessage[] {
     const texto = apara(rotulo)
-    const mudadas = [...new Set(ids)].flatMap((id) => {
+    const mudadas = ids.flatMap((id) => {
       const mensagem = this.mensagemDoFeed(id)
-      return mensagem && texto && mensagem.text !== texto ? [mensagem] : []
+      return mensagem && texto && mensagem.text !== texto
+        ? [this.trocarMensagem(mensagem, { text: texto })]
+        : []
     })
-    for (const mensagem of mudadas) mensagem.text = texto
     if (mudadas.length > 0) this.gravarRemocao()
-    return mudadas.map((mensagem) => ({ ...mensagem }))
+    return mudadas
   }
 
   esquecerConteudoDeTerceiros(motivo: retencao.MotivoDoEsquecimento): ContagemDoEsquecimento {
     const aPedidoDoGestor = motivo === 'pedido-do-gestor'
     const feed = this.limparFeedWhatsApp()
     const canaisOrfaos = this.removerCanaisOrfaos()
-    const mensagensDeCanais = retencao.redigirConversas(this.state.messages, aPedidoDoGestor)
+    const mensagensDeCanais = retencao.redigirConversas(this.state.messages, this.varridos, aPedidoDoGestor)
     const nomes = retencao.nomesDoCliente(this.state.ants, this.state.empresa)
     const resumos = retencao.limparResumos(this.mapasDeResumo(), nomes)
     const { estados, passes, atendimentos } = this.esquecerContatosDeTerceiros()
@@ -81,9 +82,8 @@ export class StoreDaRetencao extends StoreDosContatos {
 
   /** Não grava. */
   private aplicarPrazoDoContato(agora: number): boolean {
-    const vaiMudar = (mensagem: HillMessage) => this.vaiMudar(mensagem)
     const redigidas =
-      retencao.redigirConversasVencidas(this.state.messages, agora, this.varridos, vaiMudar) +
+      retencao.redigirConversasVencidas(this.state.messages, agora, this.varridos) +
       retencao.redigirResumosVencidos(this.mapasDeResumo(), agora, this.varridos)
     const removidos = this.expirarContatos(agora)
     const linhas = retencao.linhasDoPrazo(redigidas, removidos, this.prazoDeSilencioMs() / 60_000)

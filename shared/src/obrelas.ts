@@ -8,7 +8,8 @@ const ROTULO_DE_PAPEL: Record<Papel, string> = {
   social: 'Social & Conteúdo',
 }
 
-export type StatusDaObrela = 'pausada' | 'trabalhando' | 'fora-do-expediente'
+export const STATUS_DA_OBRELA = ['pausada', 'trabalhando', 'fora-do-expediente'] as const
+export type StatusDaObrela = (typeof STATUS_DA_OBRELA)[number]
 
 /** `days` vai de 0 (domingo) a 6; `start` e `end` são "HH:MM". */
 export type Expediente = { days: number[]; start: string; end: string; timezone: string }

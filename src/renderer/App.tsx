@@ -39,7 +39,7 @@ export function App() {
     <>
       <Lateral casca={casca} view={view} versao={versao} tema={tema} aoTrocarTema={setTema} />
       <main key={view} className="conteudo">
-        <Anteparo>{NAV.find((tela) => tela.id === view)?.mostrar(casca)}</Anteparo>
+        <Anteparo>{NAV[view].mostrar(casca)}</Anteparo>
       </main>
     </>
   )

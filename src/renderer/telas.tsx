@@ -10,47 +10,25 @@ import type { Casca } from './pecas/casca'
 import { Relatorios } from './relatorios/Relatorios'
 import { Sobre } from './sobre/Sobre'
 
-type Tela = { id: IdDaTela; rotulo: string; icone: string; mostrar: (casca: Casca) => ReactNode }
+type Tela = { rotulo: string; icone: string; mostrar: (casca: Casca) => ReactNode }
 
-/** Uma linha por tela: daqui saem o menu lateral e o que cada item abre. */
-export const NAV: Tela[] = [
-  {
-    id: 'book',
-    rotulo: TELAS.book,
-    icone: '🐜',
-    mostrar: (casca) => <Book casca={casca} />,
-  },
-  { id: 'carrinho', rotulo: TELAS.carrinho, icone: '🛒', mostrar: (casca) => <Carrinho casca={casca} /> },
-  {
-    id: 'equipe',
-    rotulo: TELAS.equipe,
-    icone: '👥',
-    mostrar: (casca) => <Equipe casca={casca} />,
-  },
-  {
-    id: 'obreleiro',
+/** Daqui saem o menu lateral, nesta ordem, e o que cada item abre. Uma tela nova não compila sem a sua linha. */
+export const NAV: Record<IdDaTela, Tela> = {
+  book: { rotulo: TELAS.book, icone: '🐜', mostrar: (casca) => <Book casca={casca} /> },
+  carrinho: { rotulo: TELAS.carrinho, icone: '🛒', mostrar: (casca) => <Carrinho casca={casca} /> },
+  equipe: { rotulo: TELAS.equipe, icone: '👥', mostrar: (casca) => <Equipe casca={casca} /> },
+  obreleiro: {
     // A palavra é da casa: o menu a explica a quem acabou de chegar.
     rotulo: `${TELAS.obreleiro} (Chat)`,
     icone: '💬',
     mostrar: (casca) => <Obreleiro casca={casca} />,
   },
-  {
-    id: 'relatorios',
-    rotulo: TELAS.relatorios,
-    icone: '📋',
-    mostrar: (casca) => <Relatorios casca={casca} />,
-  },
-  {
-    id: 'empresa',
-    rotulo: TELAS.empresa,
-    icone: '🏢',
-    mostrar: ({ cliente }) => <Empresa cliente={cliente} />,
-  },
-  {
-    id: 'configuracoes',
+  relatorios: { rotulo: TELAS.relatorios, icone: '📋', mostrar: (casca) => <Relatorios casca={casca} /> },
+  empresa: { rotulo: TELAS.empresa, icone: '🏢', mostrar: ({ cliente }) => <Empresa cliente={cliente} /> },
+  configuracoes: {
     rotulo: TELAS.configuracoes,
     icone: '⚙️',
     mostrar: (casca) => <Configuracoes casca={casca} />,
   },
-  { id: 'sobre', rotulo: TELAS.sobre, icone: 'ℹ️', mostrar: ({ cliente }) => <Sobre cliente={cliente} /> },
-]
+  sobre: { rotulo: TELAS.sobre, icone: 'ℹ️', mostrar: ({ cliente }) => <Sobre cliente={cliente} /> },
+}

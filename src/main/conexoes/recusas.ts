@@ -42,15 +42,23 @@ const FRASE_DA_RECUSA = {
     `Não usei "${nome}" e nada foi consultado: eu já fiz ${detalhe} consultas nesta tarefa, que é o máximo. Isso é proteção contra ficar num laço, não erro seu. Encerre dizendo o que você conseguiu e o que faltou, e use avisar_gestor se realmente precisar de mais consultas.`,
 } satisfies Record<string, (partes: Partes) => string>
 
-/** Nestes quem falhou foi o banco ou o arquivo; nos outros, uma regra disse não. */
-const FALHAS: readonly MotivoDaConexao[] = [
-  'prazo',
-  'interrompida',
-  'sem-volta',
-  'banco',
-  'arquivo',
-  'formato',
-]
+/** Falhou: foi o banco ou o arquivo. Recusado: uma regra disse não. */
+const DESFECHO: Record<MotivoDaConexao, 'falhou' | 'recusado'> = {
+  'sem-conexao': 'recusado',
+  desconhecida: 'recusado',
+  'so-gestor': 'recusado',
+  parametro: 'recusado',
+  'sem-credencial': 'recusado',
+  'somente-leitura': 'recusado',
+  prazo: 'falhou',
+  interrompida: 'falhou',
+  'sem-volta': 'falhou',
+  banco: 'falhou',
+  arquivo: 'falhou',
+  formato: 'falhou',
+  vazia: 'recusado',
+  'teto-de-chamadas': 'recusado',
+}
 
 export const recusaDaConexao = (motivo: MotivoDaConexao, detalhe: string, nome: string): string =>
   FRASE_DA_RECUSA[motivo]({ nome, detalhe })
@@ -61,10 +69,9 @@ export function usoRecusado(
   detalhe: string,
   nome: string,
 ): UsoRecusado {
-  const desfecho = FALHAS.includes(motivo) ? 'falhou' : 'recusado'
   return {
     ok: false,
-    registro: { ...registro, desfecho, motivo },
+    registro: { ...registro, desfecho: DESFECHO[motivo], motivo },
     recusa: recusaDaConexao(motivo, detalhe, nome),
   }
 }

@@ -1,3 +1,4 @@
+import type { IdDaAba } from '#shared/telas'
 import { AbaAtendimento } from '../atendimento/AbaAtendimento'
 import type { Atendimento } from '../atendimento/useAtendimento'
 import type { Conexoes } from '../conexoes/useConexoes'
@@ -13,7 +14,7 @@ type Props = {
   atendimento: Atendimento
   piloto: PilotoNaTela
   conexoes: Conexoes
-  irParaAba: (id: string) => void
+  irParaAba: (id: IdDaAba) => void
 }
 
 /** Os números da empresa, o modo piloto e o menu, nessa ordem. */

@@ -1,7 +1,8 @@
 import { useState } from 'react'
 import { flushSync } from 'react-dom'
 import type { ConfigAtendimento } from '#shared/atendimento'
-import { TELAS } from '#shared/telas'
+import { linhasDaTabela } from '#shared/tabela'
+import { type IdDaAba, TELAS } from '#shared/telas'
 import { useAtendimento } from '../atendimento/useAtendimento'
 import { type Conexoes, useConexoes } from '../conexoes/useConexoes'
 import { formatarQuando } from '../formatos/tempo'
@@ -54,7 +55,7 @@ function ConfiguracoesLidas({ casca, piloto, gestor, conexoes, leitura, guardado
   const atendimento = useAtendimento(guardado, leitura)
   const [aberta, abrir] = useState(ABA_INICIAL)
   const registros = { casca, atendimento, piloto, gestor, conexoes, irParaAba }
-  const abas = ABAS_DAS_CONFIGURACOES.map(({ id, rotulo, selo }) => ({
+  const abas = linhasDaTabela(ABAS_DAS_CONFIGURACOES).map(([id, { rotulo, selo }]) => ({
     id,
     rotulo: (
       <>
@@ -65,7 +66,7 @@ function ConfiguracoesLidas({ casca, piloto, gestor, conexoes, leitura, guardado
   }))
 
   // O botão que pediu a troca some com a aba dele, e levaria o foco junto.
-  function irParaAba(id: string): void {
+  function irParaAba(id: IdDaAba): void {
     flushSync(() => abrir(id))
     document.querySelector<HTMLElement>('[role="tab"][aria-selected="true"]')?.focus()
   }
@@ -78,7 +79,7 @@ function ConfiguracoesLidas({ casca, piloto, gestor, conexoes, leitura, guardado
       <EstadoDoSalvamento sempreAVista andamento={semSalvoAlheio(atendimento.andamento, aberta)} />
       <FaixaDoPiloto config={piloto.config} />
       <Abas rotulo={TELAS.configuracoes} abas={abas} aberta={aberta} abrir={abrir}>
-        {ABAS_DAS_CONFIGURACOES.find(({ id }) => id === aberta)?.mostrar(registros)}
+        {ABAS_DAS_CONFIGURACOES[aberta].mostrar(registros)}
       </Abas>
       {aberta === 'atendimento' && <Rodape atualizadoEm={guardado.atualizadoEm} />}
     </>
@@ -86,7 +87,7 @@ function ConfiguracoesLidas({ casca, piloto, gestor, conexoes, leitura, guardado
 }
 
 /** É o do atendimento: em outra aba, pareceria falar de uma gravação ou de uma senha ainda por salvar. */
-const semSalvoAlheio = (andamento: Andamento, aba: string): Andamento =>
+const semSalvoAlheio = (andamento: Andamento, aba: IdDaAba): Andamento =>
   andamento === 'salvo' && aba !== 'atendimento' ? 'parado' : andamento
 
 function Rodape({ atualizadoEm }: { atualizadoEm: string }) {

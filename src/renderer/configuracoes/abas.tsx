@@ -20,37 +20,33 @@ type Registros = {
   piloto: PilotoNaTela
   gestor: CadastroDoGestor
   conexoes: Conexoes
-  irParaAba: (id: string) => void
+  irParaAba: (id: IdDaAba) => void
 }
 
 type Aba = {
-  id: IdDaAba
   rotulo: string
   /** Ao lado do rótulo, quando a aba pede atenção. */
   selo?: (registros: Registros) => ReactNode
   mostrar: (registros: Registros) => ReactNode
 }
 
-export const ABA_INICIAL = 'atendimento'
+export const ABA_INICIAL: IdDaAba = 'atendimento'
 
-/** Uma linha por aba, na ordem em que aparecem. */
-export const ABAS_DAS_CONFIGURACOES: Aba[] = [
-  {
-    id: 'gestor',
+/** Na ordem em que aparecem. Uma aba nova não compila sem a sua linha. */
+export const ABAS_DAS_CONFIGURACOES: Record<IdDaAba, Aba> = {
+  gestor: {
     rotulo: ABAS.gestor,
     selo: ({ gestor }) => <SeloDoGestor gestor={gestor} />,
     mostrar: ({ casca, gestor, piloto }) => (
       <AbaGestor casca={casca} gestor={gestor} piloto={piloto.config} />
     ),
   },
-  {
-    id: 'atendimento',
+  atendimento: {
     rotulo: ABAS.atendimento,
     mostrar: (registros) => <AbaDoWhatsApp {...registros} />,
   },
-  { id: 'seguranca', rotulo: ABAS.seguranca, mostrar: () => <AbaSeguranca /> },
-  {
-    id: 'automacoes',
+  seguranca: { rotulo: ABAS.seguranca, mostrar: () => <AbaSeguranca /> },
+  automacoes: {
     rotulo: ABAS.automacoes,
     mostrar: ({ casca }) => (
       <>
@@ -61,8 +57,7 @@ export const ABAS_DAS_CONFIGURACOES: Aba[] = [
       </>
     ),
   },
-  {
-    id: 'conexoes',
+  conexoes: {
     rotulo: ABAS.conexoes,
     mostrar: ({ casca, conexoes, atendimento }) => (
       <ObrelasLidas casca={casca}>
@@ -70,4 +65,4 @@ export const ABAS_DAS_CONFIGURACOES: Aba[] = [
       </ObrelasLidas>
     ),
   },
-]
+}

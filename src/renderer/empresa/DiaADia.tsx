@@ -1,5 +1,6 @@
 import { useRef, useState } from 'react'
 import { MAX_NAO_QUERO, type PessoaDaEmpresa } from '#shared/empresa'
+import { linhasDaTabela } from '#shared/tabela'
 import { MINIMO_DIGITOS, soDigitos } from '../formatos/digitos'
 import { Campo, CampoLongo } from '../pecas/Campo'
 import { Cartao } from '../pecas/Cartao'
@@ -86,11 +87,11 @@ function Proibicoes({ ficha, mudar }: DaFicha) {
   )
 }
 
-const CAMPOS_DA_PESSOA: [campo: keyof PessoaDaEmpresa, rotulo: string][] = [
-  ['nome', 'Nome'],
-  ['quemE', 'Quem é (ex.: cuida do financeiro)'],
-  ['chatId', 'WhatsApp com DDD (opcional)'],
-]
+const CAMPOS_DA_PESSOA: Record<keyof PessoaDaEmpresa, string> = {
+  nome: 'Nome',
+  quemE: 'Quem é (ex.: cuida do financeiro)',
+  chatId: 'WhatsApp com DDD (opcional)',
+}
 
 /** O código de uma conversa ou de um grupo também serve, e não tem DDD. */
 const semDdd = (chatId = ''): boolean =>
@@ -112,7 +113,7 @@ function PessoasConhecidas({ ficha, mudar }: DaFicha) {
         adicionar={{ rotulo: 'Adicionar pessoa' }}
       >
         {(pessoa, trocar, nome) =>
-          CAMPOS_DA_PESSOA.map(([campo, rotulo]) => (
+          linhasDaTabela(CAMPOS_DA_PESSOA).map(([campo, rotulo]) => (
             <Campo
               key={campo}
               rotulo={`${nome}: ${rotulo}`}

@@ -1,3 +1,4 @@
+import type { Completo } from '#shared/campos'
 import { MAX_NAO_QUERO, type MarcaDaEmpresa, type MemoriaEmpresa } from '#shared/empresa'
 import { CARACTERES_POR_TOKEN } from '#shared/memoria'
 
@@ -20,7 +21,7 @@ const CADASTRAIS = ['cnpj', 'fundadaEm', 'fundador', 'missao', 'valores', 'propo
 export type CampoCadastral = (typeof CADASTRAIS)[number]
 
 /** A ficha como vai ser salva: sem os espaços das pontas e sem as linhas que ficaram em branco. */
-export function limpar(ficha: MemoriaEmpresa): MemoriaEmpresa {
+export function limpar(ficha: MemoriaEmpresa): Completo<MemoriaEmpresa> {
   return {
     nome: ficha.nome.trim(),
     oQueFaz: ficha.oQueFaz.trim(),
@@ -34,7 +35,7 @@ export function limpar(ficha: MemoriaEmpresa): MemoriaEmpresa {
       }))
       .filter(({ nome, quemE }) => nome || quemE),
     regras: semVazios(ficha.regras),
-    ...Object.fromEntries(CADASTRAIS.map((campo) => [campo, limparTexto(ficha[campo])])),
+    ...cadastraisLimpos(ficha),
     marca: marcaComConteudo(ficha.marca),
     atualizadoEm: ficha.atualizadoEm,
   }
@@ -55,6 +56,12 @@ export function tokensDaFicha(ficha: MemoriaEmpresa): number {
     0,
   )
 }
+
+const cadastraisLimpos = (ficha: MemoriaEmpresa) =>
+  Object.fromEntries(CADASTRAIS.map((campo) => [campo, limparTexto(ficha[campo])])) as Record<
+    CampoCadastral,
+    string | undefined
+  >
 
 function marcaComConteudo({
   logo,

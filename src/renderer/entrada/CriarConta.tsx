@@ -1,15 +1,16 @@
 import type { FormEvent } from 'react'
 import type { DadosDaConta } from '#shared/contas'
+import { linhasDaTabela } from '#shared/tabela'
 import { trazerAVista } from '../pecas/a-vista'
 import { Campo } from '../pecas/Campo'
 import { oQueFaltaNaConta } from './regras'
 import type { useEntrada } from './useEntrada'
 
-const CAMPOS = [
-  { campo: 'nome', rotulo: 'Nome ou empresa', tipo: 'text' },
-  { campo: 'email', rotulo: 'E-mail', tipo: 'email' },
-  { campo: 'documento', rotulo: 'CPF ou CNPJ', tipo: 'text' },
-] as const
+const CAMPOS: Record<keyof DadosDaConta, { rotulo: string; tipo: 'text' | 'email' }> = {
+  nome: { rotulo: 'Nome ou empresa', tipo: 'text' },
+  email: { rotulo: 'E-mail', tipo: 'email' },
+  documento: { rotulo: 'CPF ou CNPJ', tipo: 'text' },
+}
 
 type Props = {
   entrada: ReturnType<typeof useEntrada>
@@ -34,7 +35,7 @@ export function CriarConta({ entrada, conta, setConta, aoFechar }: Props) {
           ? 'A sua conta já foi criada. Falta só entrar nela.'
           : 'Leva um minuto. Você entra, conhece as Obrelas e contrata quando quiser.'}
       </p>
-      {CAMPOS.map(({ campo, rotulo, tipo }) => (
+      {linhasDaTabela(CAMPOS).map(([campo, { rotulo, tipo }]) => (
         <Campo
           key={campo}
           rotulo={rotulo}

@@ -1,3 +1,4 @@
+import { linhasDaTabela } from '#shared/tabela'
 import type { IdDaTela } from '#shared/telas'
 import { Formiga } from '../desenhos/Formiga'
 import { Legivel } from '../desenhos/Legivel'
@@ -56,7 +57,7 @@ function Navegacao({ casca, view }: Pick<Props, 'casca' | 'view'>) {
   }
   return (
     <nav className="lateral-itens" aria-label="Telas">
-      {NAV.map(({ id, rotulo, icone }) => (
+      {linhasDaTabela(NAV).map(([id, { rotulo, icone }]) => (
         <button
           key={id}
           type="button"

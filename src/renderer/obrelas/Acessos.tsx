@@ -1,6 +1,7 @@
 import { type Ref, useRef } from 'react'
 import { capacidade } from '#shared/acessos'
 import { type Ant, nomeDaObrela } from '#shared/obrelas'
+import { linhasDaTabela } from '#shared/tabela'
 import { ACESSOS, CAMINHOS, PAINEIS, TELAS } from '#shared/telas'
 import { Cartao } from '../pecas/Cartao'
 import { Interruptor } from '../pecas/Interruptor'
@@ -14,7 +15,6 @@ import { type AcessosDaObrela, type Chave, useAcessos } from './useAcessos'
 import './acessos.css'
 
 type Acesso = {
-  campo: Chave
   ajuda: string
   /** No lugar da ajuda, quando nenhum provedor de agenda foi configurado. */
   semAgenda?: string
@@ -24,25 +24,22 @@ type Acesso = {
 }
 
 /** Ler e responder no WhatsApp se marcam número por número, em `NumerosLiberados`. */
-const INTERRUPTORES: Acesso[] = [
-  { campo: 'falarComObrelas', ajuda: `você acompanha no ${TELAS.obreleiro}` },
-  {
-    campo: 'web',
+const INTERRUPTORES: Record<Chave, Acesso> = {
+  falarComObrelas: { ajuda: `você acompanha no ${TELAS.obreleiro}` },
+  web: {
     ajuda: 'ler páginas na internet',
     semNavegacao: `por enquanto, só uma busca simples: abrir páginas está desligado em ${CAMINHOS.seguranca}`,
   },
-  {
-    campo: 'agenda',
+  agenda: {
     ajuda: `depois de conectar sua conta em ${CAMINHOS.conexoes}`,
     semAgenda: 'esta versão do Talvim ainda não se liga a uma agenda',
     ausenteEhNao: true,
   },
-  {
-    campo: 'historicoGrupo',
+  historicoGrupo: {
     ajuda: 'para ela responder o que já foi respondido ali — você diz a ela quais grupos, conversando',
     ausenteEhNao: true,
   },
-]
+}
 
 type DaEquipe = DaObrela & { equipe: Ant[]; menus: MenuLigado[] }
 
@@ -88,14 +85,14 @@ function Interruptores({ ant, acessos, chaveDosGrupos }: Props) {
     ajuda
   return (
     <ul className="acessos-chaves">
-      {INTERRUPTORES.map((acesso) => (
-        <li key={acesso.campo}>
+      {linhasDaTabela(INTERRUPTORES).map(([campo, acesso]) => (
+        <li key={campo}>
           <Interruptor
-            ref={acesso.campo === 'historicoGrupo' ? chaveDosGrupos : undefined}
-            rotulo={ACESSOS[acesso.campo]}
+            ref={campo === 'historicoGrupo' ? chaveDosGrupos : undefined}
+            rotulo={ACESSOS[campo]}
             ajuda={ajudaDe(acesso)}
-            ligado={estaLigado(ant, acesso)}
-            mudar={(ligado) => acessos.mudarChave(acesso.campo, ligado)}
+            ligado={estaLigado(ant, campo, acesso)}
+            mudar={(ligado) => acessos.mudarChave(campo, ligado)}
           />
         </li>
       ))}
@@ -103,7 +100,7 @@ function Interruptores({ ant, acessos, chaveDosGrupos }: Props) {
   )
 }
 
-function estaLigado(ant: Ant, { campo, ausenteEhNao }: Acesso): boolean {
+function estaLigado(ant: Ant, campo: Chave, { ausenteEhNao }: Acesso): boolean {
   const doCatalogo: Partial<Record<Chave, boolean>> = ausenteEhNao ? {} : capacidade(ant)
   return ant.acessoCliente?.[campo] ?? doCatalogo[campo] ?? false
 }

@@ -2,17 +2,15 @@ import { type NumeroDaObrela, numerosDaObrela, podeResponderWhatsApp } from '#sh
 import { seCruzam } from '#shared/expediente'
 import { SLOT_PADRAO } from '#shared/numeros'
 import { type Ant, nomeDaObrela, temOrdens } from '#shared/obrelas'
+import { linhasDaTabela } from '#shared/tabela'
 import { ACESSOS, TELAS } from '#shared/telas'
 import { nomear } from '../formatos/nomes'
 import { Cartao } from '../pecas/Cartao'
 import { Interruptor } from '../pecas/Interruptor'
 import { DUAS_RESPOSTAS, type MenuLigado, numerosPelasOrdens } from './clientes'
-import { type AcessosDaObrela, numeroDela } from './useAcessos'
+import { type AcessosDaObrela, type Marca, numeroDela } from './useAcessos'
 
-const MARCAS = [
-  { marca: 'ler', etiqueta: 'ver o que chega' },
-  { marca: 'responder', etiqueta: 'falar com os contatos' },
-] as const
+const MARCAS: Record<Marca, string> = { ler: 'ver o que chega', responder: 'falar com os contatos' }
 
 type DosNumeros = { ant: Ant; equipe: Ant[]; menus: MenuLigado[]; acessos: AcessosDaObrela }
 
@@ -54,7 +52,7 @@ function Numero({ numero, nome, principal, comMenu, marcar }: Props) {
         {comMenu && <span className="etiqueta">o menu responde aos clientes</span>}
       </span>
       <fieldset className="painel-acoes" aria-label={nome}>
-        {MARCAS.map(({ marca, etiqueta }) => (
+        {linhasDaTabela(MARCAS).map(([marca, etiqueta]) => (
           <Interruptor
             key={marca}
             rotulo={

@@ -1,17 +1,17 @@
 import { useId, useRef } from 'react'
 import { capacidade } from '#shared/acessos'
 import { type Ant, nomeDaObrela, type PastaLiberada } from '#shared/obrelas'
+import { linhasDaTabela } from '#shared/tabela'
 import { Botao } from '../pecas/Botao'
 import { type AcessosDaObrela, ehAPasta } from './useAcessos'
 
-const MODOS: { modo: PastaLiberada['modo']; rotulo: string; dica: string }[] = [
-  { modo: 'ler', rotulo: 'Só leitura', dica: 'Ela só abre e lê os arquivos desta pasta.' },
-  {
-    modo: 'ler-escrever',
+const MODOS: Record<PastaLiberada['modo'], { rotulo: string; dica: string }> = {
+  ler: { rotulo: 'Só leitura', dica: 'Ela só abre e lê os arquivos desta pasta.' },
+  'ler-escrever': {
     rotulo: 'Ler e escrever',
     dica: 'Ela pode criar e alterar arquivos desta pasta.',
   },
-]
+}
 
 type Props = { ant: Ant; acessos: AcessosDaObrela }
 
@@ -71,7 +71,7 @@ function Pasta({ pasta, podeEscrever, mudarModo, remover }: PropsDaPasta) {
       <Caminho id={id} caminho={pasta.caminho} />
       <span className="painel-acoes">
         <span className="acessos-modos">
-          {MODOS.map(({ modo, rotulo, dica }) => (
+          {linhasDaTabela(MODOS).map(([modo, { rotulo, dica }]) => (
             <button
               key={modo}
               type="button"

@@ -59,7 +59,7 @@ export function useAcessos({ ant, recarregar }: DaObrela) {
 export type AcessosDaObrela = ReturnType<typeof useAcessos>
 
 export type Chave = Exclude<keyof AcessoCliente, 'pastas' | 'numeros' | 'whatsappLer' | 'whatsappEnviar'>
-type Marca = 'ler' | 'responder'
+export type Marca = 'ler' | 'responder'
 
 export const numeroDela = (ant: Ant, slot: number): NumeroDaObrela =>
   numerosDaObrela(ant).find((numero) => numero.slot === slot) ?? { slot, ler: false, responder: false }

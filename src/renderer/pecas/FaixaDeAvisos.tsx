@@ -1,12 +1,13 @@
 import { useState, useSyncExternalStore } from 'react'
-import { type IdDaTela, TELAS } from '#shared/telas'
+import { linhasDaTabela } from '#shared/tabela'
+import { TELAS } from '#shared/telas'
 import { Legivel } from '../desenhos/Legivel'
 import { avisosAbertos, fecharAviso, fecharAvisos, ouvirAvisos } from './avisos'
 import { soNoPrimeiroClique } from './cliques'
 import { irATela } from './ir-a-tela'
 import './faixa-de-avisos.css'
 
-const TELA_PELO_NOME = new Map(Object.entries(TELAS).map(([id, nome]) => [nome, id as IdDaTela]))
+const TELA_PELO_NOME = new Map(linhasDaTabela(TELAS).map(([id, nome]) => [nome, id]))
 /** Só no meio de uma frase: no começo, "Sobre" quase nunca é a tela. */
 const NOME_DE_TELA = new RegExp(`(?<=\\p{Ll} )(${[...TELA_PELO_NOME.keys()].join('|')})\\b`, 'u')
 

@@ -1,5 +1,6 @@
 import { type KeyboardEvent, useRef, useState } from 'react'
 import type { ModoDaGravacao } from '#shared/receitas'
+import { linhasDaTabela } from '#shared/tabela'
 import { CONTROLES } from '#shared/telas'
 import { avisarFalha } from '../pecas/avisos'
 import { Botao } from '../pecas/Botao'
@@ -11,10 +12,10 @@ import type { Gravacao } from './useGravador'
 
 type Props = Automacoes & { gravacao: Gravacao }
 
-const MODOS: [ModoDaGravacao, string][] = [
-  ['leitura', CONTROLES.marcarLeitura],
-  ['clique', 'Voltar a gravar cliques'],
-]
+const MODOS: Record<ModoDaGravacao, string> = {
+  leitura: CONTROLES.marcarLeitura,
+  clique: 'Voltar a gravar cliques',
+}
 
 const naoFalei = avisarFalha('Não consegui falar com a janela da gravação.')
 
@@ -27,7 +28,7 @@ export function Gravando({ gravacao, gravador, gestos, salvas }: Props) {
     <>
       {janelaFechada ? <JanelaFechada /> : receitaId ? <ComoCorrigir quebrado={quebrado} /> : <ComoGravar />}
       <div ref={comandos} tabIndex={-1} className="botoes pouso">
-        {MODOS.map(([qual, rotulo]) => (
+        {linhasDaTabela(MODOS).map(([qual, rotulo]) => (
           <Botao
             key={qual}
             aria-pressed={!janelaFechada && modo === qual}

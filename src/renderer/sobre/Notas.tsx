@@ -1,16 +1,17 @@
 import type { NotasDaVersao } from '#shared/atualizacoes'
+import { linhasDaTabela } from '#shared/tabela'
 import { formatarData } from '../formatos/tempo'
 import { Modal } from '../pecas/Modal'
 
-const BLOCOS = [
-  { titulo: 'Correção de Bugs', campo: 'bugs' },
-  { titulo: 'Melhorias', campo: 'melhorias' },
-  { titulo: 'Novas Funcionalidades', campo: 'novidades' },
-] as const
+const BLOCOS: Record<Exclude<keyof NotasDaVersao, 'versao' | 'data'>, string> = {
+  bugs: 'Correção de Bugs',
+  melhorias: 'Melhorias',
+  novidades: 'Novas Funcionalidades',
+}
 
 /** O que mudou em uma versão. */
 export function Notas({ notas, aoFechar }: { notas: NotasDaVersao; aoFechar: () => void }) {
-  const blocos = BLOCOS.filter(({ campo }) => notas[campo].length > 0)
+  const blocos = linhasDaTabela(BLOCOS).filter(([campo]) => notas[campo].length > 0)
   const cabecalho = (
     <>
       v{notas.versao} {notas.data && <span className="nota">· {formatarData(notas.data)}</span>}
@@ -18,7 +19,7 @@ export function Notas({ notas, aoFechar }: { notas: NotasDaVersao; aoFechar: () 
   )
   return (
     <Modal titulo={cabecalho} className="sobre-notas" soLeitura aoFechar={aoFechar}>
-      {blocos.map(({ titulo, campo }) => (
+      {blocos.map(([campo, titulo]) => (
         <section key={campo}>
           <h3>{titulo}</h3>
           <ul>

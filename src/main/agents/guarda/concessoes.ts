@@ -57,13 +57,11 @@ export type NomeDaFerramenta = keyof typeof EXIGE
 
 const ACESSO_DA_FERRAMENTA: ReadonlyMap<string, Concessao> = new Map(Object.entries(EXIGE))
 
-export const CADASTRO_SO_DO_GESTOR: ReadonlySet<string> = new Set<NomeDaFerramenta>([
-  'criar_conexao_banco',
-  'criar_conexao_api',
-  'explorar_banco',
-  'gravar_consulta_banco',
-  'pedir_senha_da_conexao',
-])
+const asQueExigem = (concessao: Concessao): ReadonlySet<string> =>
+  new Set([...ACESSO_DA_FERRAMENTA].filter(([, exigida]) => exigida === concessao).map(([curta]) => curta))
+
+export const CADASTRO_SO_DO_GESTOR = asQueExigem(cadastraConexoes)
+export const FERRAMENTAS_DE_ENVIO = asQueExigem(podeResponderNesteNumero)
 
 /** A guarda e as próprias ferramentas perguntam aqui, a cada chamada; `null` quer dizer que roda. */
 export function semAcessoParaFerramenta(curta: string, acesso: AcessoEfetivo, slot: number): string | null {

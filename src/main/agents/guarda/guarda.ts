@@ -1,7 +1,12 @@
 import { anotarLeitura } from '#main/agents/origens/ferrolho'
 import { type ComServido, poderesDa, slotDaExecucao } from '#main/agents/origens/servido'
 import type { AcessoEfetivo } from './acesso'
-import { CADASTRO_SO_DO_GESTOR, PREFIXO_MCP, semAcessoParaFerramenta } from './concessoes'
+import {
+  CADASTRO_SO_DO_GESTOR,
+  FERRAMENTAS_DE_ENVIO,
+  PREFIXO_MCP,
+  semAcessoParaFerramenta,
+} from './concessoes'
 import { envioBarrado } from './envio'
 import type { Entrada, ExecucaoGuardada } from './execucao-guardada'
 import { criarGravacao } from './guarda-gravacao'
@@ -27,7 +32,6 @@ type RespostaDaGuarda = { behavior: 'allow'; updatedInput: Entrada } | { behavio
 type Guarda = (ferramenta: string, entrada: Entrada, uso: { toolUseID: string }) => Promise<RespostaDaGuarda>
 
 const FERRAMENTAS_DE_ESCRITA = new Set(['Write', 'Edit', 'MultiEdit', 'NotebookEdit'])
-const FERRAMENTAS_DE_ENVIO = new Set(['whatsapp_enviar', 'whatsapp_enviar_arquivo'])
 const ESQUEMAS_DE_WEB = new Set(['http:', 'https:'])
 
 const permitir = (entrada: Entrada): RespostaDaGuarda => ({ behavior: 'allow', updatedInput: entrada })

@@ -34,8 +34,8 @@ export type ExecucaoDasFerramentas = {
   bases: Bases
 }
 
-type Receita<Campos extends ZodRawShape> = {
-  nome: NomeDaFerramenta
+type Receita<Nome extends NomeDaFerramenta, Campos extends ZodRawShape> = {
+  nome: Nome
   quando: Condicao
   /** O que o modelo lê. */
   descricao: string | ((execucao: ExecucaoDasFerramentas) => string)
@@ -49,13 +49,15 @@ type Receita<Campos extends ZodRawShape> = {
   usar: (entrada: InferShape<Campos>, execucao: ExecucaoDasFerramentas) => string | Promise<string>
 }
 
-export type Ferramenta = {
-  nome: NomeDaFerramenta
+export type Ferramenta<Nome extends NomeDaFerramenta = NomeDaFerramenta> = {
+  nome: Nome
   quando: Condicao
   definir: (execucao: ExecucaoDasFerramentas) => Definicao
 }
 
-export function ferramenta<Campos extends ZodRawShape>(receita: Receita<Campos>): Ferramenta {
+export function ferramenta<Nome extends NomeDaFerramenta, Campos extends ZodRawShape>(
+  receita: Receita<Nome, Campos>,
+): Ferramenta<Nome> {
   const { nome, quando, descricao, campos, soLe = false, aoPerderAcesso, usar } = receita
 
   function responder(entrada: InferShape<Campos>, execucao: ExecucaoDasFerramentas) {

@@ -69,11 +69,13 @@ export function mensagemDoFeed(messages: HillMessage[], id: string): HillMessage
   return mensagem && ehFeed(mensagem.channelId) ? mensagem : undefined
 }
 
-const AUTORES: readonly Autor['kind'][] = ['ant', 'gestor', 'sistema']
+const AUTORES: Record<Autor['kind'], true> = { ant: true, gestor: true, sistema: true }
+const ehAutor = (kind: unknown): kind is Autor['kind'] =>
+  typeof kind === 'string' && Object.hasOwn(AUTORES, kind)
 
 const autorDoDisco = consertarCom<Autor>({
   // Na dúvida é gente de fora: a linha do gestor escapa dos prazos de terceiros.
-  kind: (valor) => AUTORES.find((kind) => kind === valor) ?? 'sistema',
+  kind: (valor) => (ehAutor(valor) ? valor : 'sistema'),
   id: texto,
   name: texto,
 })
@@ -136,7 +138,7 @@ function ehMensagemSimples(bruto: Record<string, unknown>): bruto is HillMessage
   const { id, channelId, from, text, createdAt } = bruto
   if (!ehTexto(id) || !ehTexto(channelId) || !ehTexto(text) || !ehTexto(createdAt)) return false
   if (!ehRegistro(from) || !ehTexto(from.id) || !ehTexto(from.name)) return false
-  return AUTORES.some((kind) => kind === from.kind) && Object.keys(bruto).length === 5
+  return ehAutor(from.kind) && Object.keys(bruto).length === 5
 }
 
 function viaDoDisco(valor: unknown): HillMessage['via'] {

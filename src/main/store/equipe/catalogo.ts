@@ -1,5 +1,6 @@
 import { chaveDoNome } from '#main/store/conversas/ids-de-canal'
 import type { Ant } from '#shared/obrelas'
+import { linhasDaTabela } from '#shared/tabela'
 
 export type TrocaDeId = { de: string; para: string }
 export type EquipeSincronizada = {
@@ -10,18 +11,30 @@ export type EquipeSincronizada = {
   sairam: Ant[]
 }
 
-/** O que é do gestor, e não do catálogo: a ausência também é decisão dele. */
-const CAMPOS_DO_GESTOR = [
-  'hired',
-  'status',
-  'schedule',
-  'instrucoes',
-  'apelido',
-  'memoriaDias',
-  'guardarWhatsAppDoGestor',
-  'apresentou',
-  'acessoCliente',
-] as const satisfies (keyof Ant)[]
+/** Do que é do gestor, a ausência também é decisão dele. Sem a sua linha, um campo novo dele sumiria aqui. */
+const DONO_DO_CAMPO: Record<keyof Ant, 'catalogo' | 'gestor'> = {
+  id: 'catalogo',
+  name: 'catalogo',
+  role: 'catalogo',
+  papel: 'catalogo',
+  avatar: 'catalogo',
+  tagline: 'catalogo',
+  skills: 'catalogo',
+  prompt: 'catalogo',
+  modelo: 'catalogo',
+  modeloLeitura: 'catalogo',
+  cor: 'catalogo',
+  permissoes: 'catalogo',
+  hired: 'gestor',
+  status: 'gestor',
+  schedule: 'gestor',
+  instrucoes: 'gestor',
+  apelido: 'gestor',
+  memoriaDias: 'gestor',
+  guardarWhatsAppDoGestor: 'gestor',
+  apresentou: 'gestor',
+  acessoCliente: 'gestor',
+}
 
 /** A equipe como o catálogo publicado a deixa; nada muda nos registros atuais. */
 export function sincronizarEquipe(atuais: Ant[], catalogo: Ant[]): EquipeSincronizada {
@@ -68,7 +81,8 @@ function primeiraComNome(semItem: Ant[], nome: string, tomadas: Set<Ant>): Ant |
 }
 
 function camposDoGestor(ant: Ant): Partial<Ant> {
-  return Object.fromEntries(CAMPOS_DO_GESTOR.map((campo) => [campo, ant[campo]]))
+  const doGestor = linhasDaTabela(DONO_DO_CAMPO).filter(([, dono]) => dono === 'gestor')
+  return Object.fromEntries(doGestor.map(([campo]) => [campo, ant[campo]]))
 }
 
 function juntarNaGemea(gemea: Ant, repetida: Ant): void {

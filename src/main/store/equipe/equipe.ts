@@ -22,7 +22,7 @@ import {
   PAPEIS,
   type PastaLiberada,
   type PermissoesDoCatalogo,
-  type StatusDaObrela,
+  STATUS_DA_OBRELA,
   TETO_DO_APELIDO,
 } from '#shared/obrelas'
 
@@ -30,7 +30,6 @@ export type DiasDoQueEleMandou = { obrelas: { id: string; dias: number }[]; dasO
 
 const FAIXA_MEMORIA_DIAS = { minimo: 1, maximo: 30 }
 const DIA = 24 * 60 * 60_000
-const STATUS: readonly StatusDaObrela[] = ['pausada', 'trabalhando', 'fora-do-expediente']
 
 const expedienteDeSemana = (start: string, end: string): Expediente => ({
   days: [1, 2, 3, 4, 5],
@@ -215,7 +214,7 @@ export const obrelaDoDisco = consertarCom<Ant>({
   modeloLeitura: textoOuNada,
   cor: textoOuNada,
   permissoes: registroOuNada(permissoesDoDisco),
-  status: (valor) => STATUS.find((status) => status === valor) ?? 'pausada',
+  status: (valor) => STATUS_DA_OBRELA.find((status) => status === valor) ?? 'pausada',
   hired: ligado,
   schedule: (valor) => (ehRegistro(valor) ? expedienteDoDisco(valor) : expedienteDeSemana('08:00', '18:00')),
   instrucoes: textoOuNada,

@@ -99,7 +99,7 @@ const naOpcaoDoMenu = ferramenta({
   },
 })
 
-export const lerPlanilha: Ferramenta = {
+export const lerPlanilha: Ferramenta<'ler_planilha'> = {
   ...comFiltroLivre,
   definir: (execucao) => (escopoDa(execucao.fatos) ? naOpcaoDoMenu : comFiltroLivre).definir(execucao),
 }

@@ -28,7 +28,8 @@ export class Store extends StoreDaRetencao {
   }
 
   private limparNaAbertura(): void {
-    this.sanearAtendimento()
+    this.sanearConfigAtendimento()
+    this.sanearPontos()
     this.sanearPiloto()
     this.sanearGestor()
     this.curarCanaisOrfaos()

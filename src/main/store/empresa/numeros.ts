@@ -2,7 +2,7 @@ import { primeirosCaracteres, umaLinha } from '#main/base/texto'
 import { semContatosDoNumero } from '#main/store/contatos/contatos'
 import { consertarCom, simOuNaoOuNada, texto } from '#main/store/estado/conserto'
 import type { State } from '#main/store/estado/estado'
-import { chaveDoPonto } from '#main/store/menu/pontos'
+import { chaveDoPonto } from '#main/store/pontos/pontos'
 import {
   canalDoNumero,
   type NumeroWhatsApp,

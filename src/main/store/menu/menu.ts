@@ -8,6 +8,7 @@ import {
   pediuGente,
 } from '#main/store/atendimento/ofertas'
 import { type AvisoDaPassagem, avisoDaPassagem } from '#main/store/atendimento/quem-atende'
+import { clonarPonto, pontoNovo, situacaoDoContato, TETO_MARCAS } from '#main/store/pontos/pontos'
 import type {
   ConfigAtendimento,
   MotivoDaTransferencia,
@@ -20,7 +21,6 @@ import type {
 import { normalizarParaComparar } from '#shared/comparar'
 import { descreverExpediente } from '#shared/expediente'
 import { CAMINHOS } from '#shared/telas'
-import { clonarPonto, pontoNovo, situacaoDoContato, TETO_MARCAS } from './pontos'
 
 const TEXTO_NAO_ENTENDI = 'Não entendi a sua escolha. Pode responder com o número de uma das opções?'
 export const AVISO_SEM_MENU = `O atendimento por menu está ligado e o menu não tem nenhuma opção que responda algo: toda conversa que chegar está sendo passada para uma pessoa. Escreva as opções em ${CAMINHOS.atendimento} (ou desligue o atendimento por menu).`

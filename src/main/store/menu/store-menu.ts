@@ -1,29 +1,12 @@
-import { chaveDeChat, ehGrupo, expirou } from '#main/base/chats'
+import { chaveDeChat, ehGrupo } from '#main/base/chats'
 import { nomesDoMenu, opcoesDoMenu, soEscolheu } from '#main/store/atendimento/ofertas'
-import { quemCedeVaga } from '#main/store/estado/vagas'
-import type { PedidoDePasse } from '#main/store/passes/passes'
 import { StoreDoPiloto } from '#main/store/piloto/store-piloto'
-import {
-  type PontoDoMenu,
-  roteiroDoNumero,
-  type SituacaoDoContato,
-  type UltimaFala,
-  type VereditoDoMenu,
-} from '#shared/atendimento'
+import { chaveDoPonto, clonarPonto } from '#main/store/pontos/pontos'
+import { roteiroDoNumero, type VereditoDoMenu } from '#shared/atendimento'
 import { normalizarParaComparar } from '#shared/comparar'
 import { SLOT_PADRAO } from '#shared/numeros'
-import type { PasseParaHumano } from '#shared/passes'
 import { AVISO_SEM_MENU, type DecisaoDoMenu, decidirNoMenu, motivoDoPasse } from './menu'
 import { MenusMontados } from './menus-montados'
-import {
-  chaveDoPonto,
-  clonarPonto,
-  peneirarPontos,
-  pontoNovo,
-  sanearPonto,
-  situacaoDoContato,
-  TETO_PONTOS_DO_MENU,
-} from './pontos'
 
 const PRAZO_AVISO_SEM_MENU = 30 * 60_000
 
@@ -59,17 +42,6 @@ export class StoreDoMenu extends StoreDoPiloto {
     return decisao.veredito
   }
 
-  /** Quando a conversa voltar, ele ainda estará falando com a pessoa: não escolher não é errar. */
-  override passarParaHumano(chatId: string, pedido?: PedidoDePasse, agora?: number): PasseParaHumano | null {
-    const passe = super.passarParaHumano(chatId, pedido, agora)
-    const ponto = passe && this.state.pontosDoMenu[chaveDoPonto(passe.chatId, passe.slot)]
-    if (ponto) {
-      ponto.ultimaFala = 'resposta'
-      this.save()
-    }
-    return passe
-  }
-
   /** Só depois de o envio dar certo: vale a lista que saiu, mesmo que o gestor já tenha salvado outra. */
   registrarMenuEnviado(chatId: string, slot = SLOT_PADRAO): boolean {
     const chave = chaveDoPonto(chatId, slot)
@@ -88,23 +60,6 @@ export class StoreDoMenu extends StoreDoPiloto {
     return true
   }
 
-  concluirOpcao(chatId: string, slot = SLOT_PADRAO): boolean {
-    const ponto = this.state.pontosDoMenu[chaveDoPonto(chatId, slot)]
-    if (!ponto?.opcaoId) return false
-    delete ponto.opcaoId
-    this.save()
-    return true
-  }
-
-  /** Também de quem não passou pelo menu: a fila cheia pede um recado. */
-  lembrarFala(chatId: string, ultimaFala: UltimaFala, slot = SLOT_PADRAO, agora = Date.now()): void {
-    const chave = chaveDoPonto(chatId, slot)
-    if (!chave) return
-    const ponto = this.pontoDoMenu(chatId, agora, slot).ponto ?? pontoNovo(chaveDeChat(chatId), agora)
-    this.porPonto(chave, { ...ponto, ultimaFala })
-    this.save()
-  }
-
   /** Diz se esta mensagem é o recado que foi pedido ao cliente; ele só o deixa uma vez. */
   recolherRecado(chatId: string, mensagem: string, slot = SLOT_PADRAO, agora = Date.now()): boolean {
     const { ponto } = this.pontoDoMenu(chatId, agora, slot)
@@ -116,27 +71,6 @@ export class StoreDoMenu extends StoreDoPiloto {
     this.porPonto(chaveDoPonto(chatId, slot), ponto)
     this.save()
     return true
-  }
-
-  /** A conversa que passou do silêncio não é retomada, mesmo que a varredura ainda não a tenha tirado. */
-  pontoDoMenu(
-    chatId: string,
-    agora = Date.now(),
-    slot = SLOT_PADRAO,
-  ): { situacao: SituacaoDoContato; ponto: PontoDoMenu | null } {
-    const ponto = this.state.pontosDoMenu[chaveDoPonto(chatId, slot)]
-    const situacao = situacaoDoContato(ponto, agora, this.prazoDeSilencioMs())
-    return { situacao, ponto: ponto && situacao === 'retomada' ? clonarPonto(ponto) : null }
-  }
-
-  /** Não grava: a varredura tira muitos e grava uma vez. */
-  protected expirarPontos(agora: number): number {
-    const silencio = this.prazoDeSilencioMs()
-    const { mapa, removidos } = peneirarPontos(this.state.pontosDoMenu, (ponto) =>
-      expirou(ponto.ultimaEm, agora, silencio) ? null : ponto,
-    )
-    this.state.pontosDoMenu = mapa
-    return removidos
   }
 
   /** A conversa fica reservada aqui mesmo: um veredito de transferência nunca sai sem o passe. */
@@ -168,30 +102,5 @@ export class StoreDoMenu extends StoreDoPiloto {
     if (menuMontado) this.menusMontados.lembrar(chave, menuMontado, veredito.ponto.ultimaEm, agora)
     if (apagouPerguntas) this.pedirRemocao()
     this.save()
-  }
-
-  /** A mais parada pode sair para esta caber; quem chama grava. */
-  private porPonto(chave: string, ponto: PontoDoMenu): void {
-    const pontos = this.state.pontosDoMenu
-    const cedem = pontos[chave] ? [] : quemCedeVaga(pontos, TETO_PONTOS_DO_MENU, (outro) => outro.ultimaEm)
-    for (const antigo of cedem) delete pontos[antigo]
-    if (cedem.length > 0) {
-      console.warn(
-        `[store] teto de ${TETO_PONTOS_DO_MENU} conversas com menu: ${cedem.length} encerrada(s) para abrir vaga`,
-      )
-      this.pedirRemocao()
-    }
-    pontos[chave] = ponto
-  }
-
-  protected sanearAtendimento(): void {
-    this.sanearConfigAtendimento()
-    const pontos = peneirarPontos(this.state.pontosDoMenu, (bruto, chave) => sanearPonto(chave, bruto))
-    const mudou = JSON.stringify(pontos.mapa) !== JSON.stringify(this.state.pontosDoMenu)
-    this.state.pontosDoMenu = pontos.mapa
-    if (pontos.removidos > 0) {
-      console.warn(`[store] ${pontos.removidos} ponto(s) de menu ilegíveis descartados na abertura`)
-      this.gravarRemocao()
-    } else if (mudou) this.save()
   }
 }

@@ -1,16 +1,16 @@
 import { chaveDeChat } from '#main/base/chats'
 import { apara } from '#main/base/texto'
-import { StoreDoAtendimento } from '#main/store/atendimento/store-atendimento'
 import { numeroEmQueEscreveu } from '#main/store/conversas/quem-escreveu'
 import { semVazios } from '#main/store/estado/conserto'
 import { peneirar } from '#main/store/estado/peneira'
+import { StoreDosPontos } from '#main/store/pontos/store-pontos'
 import { type PasseParaHumano, valeNoNumero } from '#shared/passes'
 import * as passes from './passes'
 
 const PARA_ALGUEM_VER_MS = 60 * 60_000
 
 /** As conversas reservadas para uma pessoa. */
-export class StoreDosPasses extends StoreDoAtendimento {
+export class StoreDosPasses extends StoreDosPontos {
   /** Sem `slot`, em qualquer número. O passe vencido acaba aqui, e não na próxima varredura. */
   donoDaConversa(chatId: string, agora = Date.now(), slot?: number): 'humano' | 'obrela' {
     const chat = chaveDeChat(chatId)
@@ -44,6 +44,8 @@ export class StoreDosPasses extends StoreDoAtendimento {
     })
     const passe: PasseParaHumano = semVazios(completo)
     this.state.passesParaHumano[chat] = passe
+    // Quando a conversa voltar, ele ainda estará falando com a pessoa: não escolher no menu não é errar.
+    this.marcarRespondido(chat, passe.slot)
     if (!anterior || !valeNoNumero(anterior, passe.slot)) {
       const doPiloto = pedido.origem === 'piloto'
       const antId = (doPiloto ? this.obrelaDoAtendimento()?.id : passe.obrelaId) ?? 'sistema'

@@ -1,0 +1,85 @@
+import { chaveDeChat, expirou } from '#main/base/chats'
+import { StoreDoAtendimento } from '#main/store/atendimento/store-atendimento'
+import { quemCedeVaga } from '#main/store/estado/vagas'
+import type { PontoDoMenu, SituacaoDoContato, UltimaFala } from '#shared/atendimento'
+import { SLOT_PADRAO } from '#shared/numeros'
+import {
+  chaveDoPonto,
+  clonarPonto,
+  peneirarPontos,
+  pontoNovo,
+  sanearPonto,
+  situacaoDoContato,
+  TETO_PONTOS_DO_MENU,
+} from './pontos'
+
+/** Em que altura do atendimento cada cliente está, em cada número. */
+export class StoreDosPontos extends StoreDoAtendimento {
+  /** A conversa que passou do silêncio não é retomada, mesmo que a varredura ainda não a tenha tirado. */
+  pontoDoMenu(
+    chatId: string,
+    agora = Date.now(),
+    slot = SLOT_PADRAO,
+  ): { situacao: SituacaoDoContato; ponto: PontoDoMenu | null } {
+    const ponto = this.state.pontosDoMenu[chaveDoPonto(chatId, slot)]
+    const situacao = situacaoDoContato(ponto, agora, this.prazoDeSilencioMs())
+    return { situacao, ponto: ponto && situacao === 'retomada' ? clonarPonto(ponto) : null }
+  }
+
+  concluirOpcao(chatId: string, slot = SLOT_PADRAO): boolean {
+    const ponto = this.state.pontosDoMenu[chaveDoPonto(chatId, slot)]
+    if (!ponto?.opcaoId) return false
+    delete ponto.opcaoId
+    this.save()
+    return true
+  }
+
+  /** Também de quem não passou pelo menu: a fila cheia pede um recado. */
+  lembrarFala(chatId: string, ultimaFala: UltimaFala, slot = SLOT_PADRAO, agora = Date.now()): void {
+    const chave = chaveDoPonto(chatId, slot)
+    if (!chave) return
+    const ponto = this.pontoDoMenu(chatId, agora, slot).ponto ?? pontoNovo(chaveDeChat(chatId), agora)
+    this.porPonto(chave, { ...ponto, ultimaFala })
+    this.save()
+  }
+
+  /** Só de quem já está no menu; quem chama grava. */
+  protected marcarRespondido(chatId: string, slot: number): void {
+    const ponto = this.state.pontosDoMenu[chaveDoPonto(chatId, slot)]
+    if (ponto) ponto.ultimaFala = 'resposta'
+  }
+
+  /** A mais parada pode sair para esta caber; quem chama grava. */
+  protected porPonto(chave: string, ponto: PontoDoMenu): void {
+    const pontos = this.state.pontosDoMenu
+    const cedem = pontos[chave] ? [] : quemCedeVaga(pontos, TETO_PONTOS_DO_MENU, (outro) => outro.ultimaEm)
+    for (const antigo of cedem) delete pontos[antigo]
+    if (cedem.length > 0) {
+      console.warn(
+        `[store] teto de ${TETO_PONTOS_DO_MENU} conversas com menu: ${cedem.length} encerrada(s) para abrir vaga`,
+      )
+      this.pedirRemocao()
+    }
+    pontos[chave] = ponto
+  }
+
+  /** Não grava: a varredura tira muitos e grava uma vez. */
+  protected expirarPontos(agora: number): number {
+    const silencio = this.prazoDeSilencioMs()
+    const { mapa, removidos } = peneirarPontos(this.state.pontosDoMenu, (ponto) =>
+      expirou(ponto.ultimaEm, agora, silencio) ? null : ponto,
+    )
+    this.state.pontosDoMenu = mapa
+    return removidos
+  }
+
+  protected sanearPontos(): void {
+    const pontos = peneirarPontos(this.state.pontosDoMenu, (bruto, chave) => sanearPonto(chave, bruto))
+    const mudou = JSON.stringify(pontos.mapa) !== JSON.stringify(this.state.pontosDoMenu)
+    this.state.pontosDoMenu = pontos.mapa
+    if (pontos.removidos > 0) {
+      console.warn(`[store] ${pontos.removidos} ponto(s) de menu ilegíveis descartados na abertura`)
+      this.gravarRemocao()
+    } else if (mudou) this.save()
+  }
+}

@@ -52,6 +52,15 @@ test('só o contato do piloto que tem telefone e não tem chat é procurado, pel
   expect(canaisDoPiloto['piloto:obter']()).toEqual(config)
 })
 
+test('o contato é procurado pelo número em teste, mesmo com o principal fora do WhatsApp', async () => {
+  const { whatsapp } = conta.servico
+  store.adicionarNumeroWhatsApp('Filial')
+  whatsapp.vincular(1)
+  whatsapp.cadastros.set('5541999990000', '554199990000@c.us')
+  const { config } = await salvarPiloto({ ligadoEm: [1], contatos: [{ numero: '41999990000' }] })
+  expect(config.contatos).toMatchObject([{ chatId: '554199990000@c.us' }])
+})
+
 test('uma busca demorada não atrasa o piloto nem traz de volta a lista que o gestor já trocou', async () => {
   const { whatsapp } = conta.servico
   whatsapp.vincular()

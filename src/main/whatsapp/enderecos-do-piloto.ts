@@ -1,5 +1,6 @@
 import { numeroTemWhatsApp } from '#main/integrations/whatsapp'
 import { store } from '#main/store/store'
+import { SLOT_PADRAO } from '#shared/numeros'
 import type { ConfigPiloto, ContatoDoPiloto } from '#shared/piloto'
 
 /**
@@ -12,11 +13,18 @@ export async function completarEnderecosDoPiloto(): Promise<number> {
 }
 
 async function comEnderecos(config: ConfigPiloto): Promise<ConfigPiloto> {
-  return { ...config, contatos: await Promise.all(config.contatos.map(comEndereco)) }
+  // O que está fora do WhatsApp não sabe responder, e o principal pode ser um desses.
+  const slots = new Set([...config.ligadoEm, SLOT_PADRAO])
+  const contatos = await Promise.all(config.contatos.map((contato) => comEndereco(contato, slots)))
+  return { ...config, contatos }
 }
 
-async function comEndereco(contato: ContatoDoPiloto): Promise<ContatoDoPiloto> {
+async function comEndereco(contato: ContatoDoPiloto, slots: Iterable<number>): Promise<ContatoDoPiloto> {
   if (contato.chatId || !contato.numero) return contato
-  const resposta = await numeroTemWhatsApp(contato.numero)
-  return resposta?.existe && resposta.chatId ? { ...contato, chatId: resposta.chatId } : contato
+  for (const slot of slots) {
+    const resposta = await numeroTemWhatsApp(contato.numero, slot)
+    if (resposta)
+      return resposta.existe && resposta.chatId ? { ...contato, chatId: resposta.chatId } : contato
+  }
+  return contato
 }

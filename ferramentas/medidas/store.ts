@@ -1,6 +1,7 @@
 import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import { conversaCom } from '#apoio/conversa'
 import { lerArquivo } from '#main/base/arquivos-do-cliente'
 import { roteiroDeExemplo } from '#main/store/atendimento/atendimento'
 import { redigirIdentificadores } from '#main/store/retencao/redacao'
@@ -93,13 +94,13 @@ function medirVarredura(store: Store): Medida {
 function medirMenu(store: Store): Medida {
   store.setConfigAtendimento({ roteiros: [{ ...roteiroDeExemplo(), ativo: true, obrelaId: 'ziva' }] })
   for (let n = 0; n < CONVERSAS_NO_MENU; n++) {
-    store.avaliarMensagemDoCliente(chat(n), 'oi')
+    store.avaliarMensagemDoCliente(conversaCom(chat(n)), 'oi')
     // Sem a confirmação, a decisão pararia em mostrar o menu de novo.
-    store.registrarMenuEnviado(chat(n))
+    store.registrarMenuEnviado(conversaCom(chat(n)))
   }
   let n = 0
   const [decisao] = medianas(() =>
-    store.avaliarMensagemDoCliente(chat(n++ % CONVERSAS_NO_MENU), `dúvida ${n}`),
+    store.avaliarMensagemDoCliente(conversaCom(chat(n++ % CONVERSAS_NO_MENU)), `dúvida ${n}`),
   )
   return {
     nome: `Decidir no menu com ${CONVERSAS_NO_MENU} conversas abertas`,
@@ -132,7 +133,7 @@ export function encher(store: Store): void {
     store.setHired(id, true)
     for (let n = 0; n < FICHAS_POR_OBRELA; n++) {
       const dados = { nome: 'Cliente de exemplo', endereco: 'Rua das Flores, 100, perto da praça' }
-      store.anotarNoContato(id, chat(n), { etapa: 'pedido', dados })
+      store.anotarNoContato(id, conversaCom(chat(n)), { etapa: 'pedido', dados })
     }
   }
   for (let n = 0; n < MENSAGENS; n++) {

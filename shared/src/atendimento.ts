@@ -137,8 +137,8 @@ export function roteiroVazio(slot: number): Roteiro {
 }
 
 /** Um número sem roteiro lê um vazio: nunca herda o menu de outro número. */
-export function roteiroDoNumero(config: Pick<ConfigAtendimento, 'roteiros'>, slot?: number): Roteiro {
-  const procurado = slot !== undefined && Number.isInteger(slot) ? slot : SLOT_PADRAO
+export function roteiroDoNumero(config: Pick<ConfigAtendimento, 'roteiros'>, slot: number): Roteiro {
+  const procurado = Number.isInteger(slot) ? slot : SLOT_PADRAO
   return config.roteiros.find((roteiro) => roteiro.slot === procurado) ?? roteiroVazio(procurado)
 }
 

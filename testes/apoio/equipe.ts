@@ -1,3 +1,4 @@
+import { conversaCom } from '#apoio/conversa'
 import type { Store } from '#main/store/store'
 
 const CLIENTE = '5541999990000@c.us'
@@ -54,8 +55,8 @@ export function montarEquipe(store: Store): void {
       },
     ],
   })
-  store.anotarNoContato('ziva', CLIENTE, { etapa: 'pedido', dados: { pão: 'francês' } })
-  store.avaliarMensagemDoCliente(CLIENTE, 'oi')
+  store.anotarNoContato('ziva', conversaCom(CLIENTE), { etapa: 'pedido', dados: { pão: 'francês' } })
+  store.avaliarMensagemDoCliente(conversaCom(CLIENTE), 'oi')
   store.passarParaHumano(RESERVADO, { por: 'gestor', motivo: 'reclamação', slot: 0 })
 }
 
@@ -74,8 +75,8 @@ export function respostas(store: Store): unknown {
     gestor: store.getContatoDoGestor(),
     chamada: store.quemOGestorChamou('tudo certo?'),
     atendimento: store.getConfigAtendimento(),
-    menu: store.pontoDoMenu(CLIENTE),
-    contato: store.estadoDoContato('ziva', CLIENTE),
+    menu: store.pontoDoMenu(conversaCom(CLIENTE)),
+    contato: store.estadoDoContato('ziva', conversaCom(CLIENTE)),
     passes: store.conversasComHumano(),
   }
 }

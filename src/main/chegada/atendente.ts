@@ -2,7 +2,6 @@ import { avisoEspacado } from '#main/base/aviso-espacado'
 import { store } from '#main/store/store'
 import { notify } from '#main/tela/notificacoes'
 import { roteiroDoNumero } from '#shared/atendimento'
-import { SLOT_PADRAO } from '#shared/numeros'
 import { type Ant, nomeDaObrela } from '#shared/obrelas'
 import { ACESSOS, caminhoDoPainel } from '#shared/telas'
 import { oQueFaltaNoNumero } from './acesso'
@@ -15,7 +14,7 @@ const NINGUEM_ATENDE =
 const deVezEmQuando = avisoEspacado()
 
 /** A Obrela escolhida para o menu deste número, se está contratada e pode ler e responder nele. */
-export function atendenteDoMenu(slot = SLOT_PADRAO): Ant | null {
+export function atendenteDoMenu(slot: number): Ant | null {
   const roteiro = roteiroDoNumero(store.getConfigAtendimento(), slot)
   const ant = store.atendentePorMenu(roteiro)
   const falta = ant && oQueFaltaNoNumero(ant, slot)

@@ -2,6 +2,7 @@ import { semEsperar } from '#main/base/sem-esperar'
 import { chaveAtiva } from '#main/conta/conta'
 import { getSessionStatus, resolveGroupId } from '#main/integrations/whatsapp'
 import { notify } from '#main/tela/notificacoes'
+import { SLOT_PADRAO } from '#shared/numeros'
 
 type Busca = { nome: string; chatId: string | null; relogio: NodeJS.Timeout }
 
@@ -30,7 +31,8 @@ export const contextoDoGrupo = (chatId: string): string =>
 async function findGroup(esta: Busca): Promise<void> {
   if (!chaveAtiva()) return
   // Sem número conectado, o serviço recusa a lista, e isso não é uma falha.
-  const chatId = (await getSessionStatus()) === 'WORKING' ? await resolveGroupId(esta.nome) : null
+  const conectado = (await getSessionStatus(SLOT_PADRAO)) === 'WORKING'
+  const chatId = conectado ? await resolveGroupId(esta.nome, SLOT_PADRAO) : null
   if (esta !== busca || esta.chatId) return
   if (!chatId) {
     // Só quem escolheu o grupo espera por ele.

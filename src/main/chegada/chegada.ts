@@ -1,5 +1,5 @@
-import { chaveDaConversa } from '#main/agents/fila/conversa'
 import { criarCorrenteDeEntrega } from '#main/agents/fila/corrente'
+import { chaveDaConversa } from '#main/base/conversa'
 import { consumiuTokenDoGestor } from '#main/gestor/token/aprovacoes'
 import type { EventoWhatsApp } from '#main/integrations/eventos-do-whatsapp'
 import { aplicativoFechando } from '#main/plataforma/ciclo/ciclo'
@@ -49,7 +49,7 @@ function receber(recebida: Recebida): PorQueParou | undefined {
   // Ninguém terminaria o atendimento, e na troca de conta a chave já é a de outra empresa.
   if (aplicativoFechando()) return 'aplicativo-fechando'
   if (estaComHumano(recebida)) return 'com-humano'
-  const piloto = pilotoBloqueia(recebida.chatId, recebida.slot)
+  const piloto = pilotoBloqueia(recebida)
   if (piloto) return piloto
 
   // A mídia é pedida já; só a entrega espera pelas mensagens anteriores da conversa.

@@ -1,5 +1,5 @@
 import * as fila from '#main/agents/entradas/whatsapp/fila'
-import type { Conversa } from '#main/agents/fila/conversa'
+import type { Conversa } from '#main/base/conversa'
 import { semFalhar } from '#main/base/erros'
 import { runtimes } from '#main/equipe/runtimes'
 import { ajustarFreio } from './freio'

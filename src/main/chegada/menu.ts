@@ -1,6 +1,6 @@
 import { executarAtendimento } from '#main/agents/entradas/whatsapp/menu'
-import { chaveDaConversa } from '#main/agents/fila/conversa'
 import { criarCorrenteDeEntrega } from '#main/agents/fila/corrente'
+import { chaveDaConversa } from '#main/base/conversa'
 import { semFalhar } from '#main/base/erros'
 import { getRuntime } from '#main/equipe/runtimes'
 import { motivoDoPasse } from '#main/store/menu/menu'
@@ -50,9 +50,9 @@ async function executarQuandoChegarAVez(recebida: Recebida): Promise<PorQueParou
   return undefined
 }
 
-function avaliarComOMenu({ chatId, texto, slot }: Recebida): VereditoDoMenu | null {
+function avaliarComOMenu(recebida: Recebida): VereditoDoMenu | null {
   try {
-    return store.avaliarMensagemDoCliente(chatId, texto, Date.now(), slot)
+    return store.avaliarMensagemDoCliente(recebida, recebida.texto)
   } catch (erro) {
     console.error('[atendimento] não consegui avaliar a mensagem pelo menu:', erro)
     return null

@@ -8,7 +8,7 @@ import type { Recebida } from './recebida'
 /** Ficaria em um canal que nenhuma tela mostra, e a resposta poderia sair pelo número principal. */
 export const slotDesconhecido = (slot: number): boolean => slotDoPedido(slot) !== slot
 
-export const estaComHumano = ({ chatId, slot }: Recebida): boolean => !podeEntregarAsObrelas(chatId, slot)
+export const estaComHumano = (recebida: Recebida): boolean => !podeEntregarAsObrelas(recebida)
 
 /** Para quem esperou a vez: o que os portões disseram na chegada pode já não valer. */
 export function porQueNaoSegue(recebida: Recebida, comHumano: PorQueParou): PorQueParou | undefined {
@@ -16,5 +16,5 @@ export function porQueNaoSegue(recebida: Recebida, comHumano: PorQueParou): PorQ
   if (recebida.foiLimpa()) return 'limpa'
   if (escritaPelaEmpresa(recebida.evento)) return 'numero-da-empresa'
   if (estaComHumano(recebida)) return comHumano
-  return pilotoBloqueia(recebida.chatId, recebida.slot)
+  return pilotoBloqueia(recebida)
 }

@@ -18,8 +18,7 @@ const NAO_CONFIRMEI = '[recado] não consegui dizer ao contato que o recado foi 
 
 /** O que o cliente escreve depois de lhe pedirem um recado, mesmo que o menu tenha sido desligado. */
 export function receberRecado(recebida: Recebida): boolean {
-  const { chatId, texto, slot } = recebida
-  return store.recolherRecado(chatId, texto, slot) && entregarRecado(recebida)
+  return store.recolherRecado(recebida, recebida.texto) && entregarRecado(recebida)
 }
 
 /** Ele vai a uma pessoa, com o que escreveu, e lê isso. Falso quando não deu para reservar a conversa. */

@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto'
-import type { Conversa } from '#main/agents/fila/conversa'
 import { semInvisiveis } from '#main/agents/terceiros/citacao'
 import { ehGrupo } from '#main/base/chats'
+import type { Conversa } from '#main/base/conversa'
 import { cortar, umaLinha } from '#main/base/texto'
 import type { ArquivoRecebido } from '#main/entregas/recebidos'
 import { type EventoWhatsApp, FORMATOS, type Formato } from '#main/integrations/eventos-do-whatsapp'

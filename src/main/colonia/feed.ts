@@ -40,8 +40,8 @@ function quemAsObrelasVeem(slots: number[]): ((chegada: Chegada) => boolean) | n
   const piloto = lerPilotoDoFeed()
   if ([...comHumano.values()].includes(null) || !piloto) return null
   return ({ mensagem, slot }) => {
-    const chat = mensagem.from.id.trim().toLowerCase()
-    return comHumano.get(slot)?.includes(chat) === false && !escondidoPeloPiloto(piloto, chat, slot)
+    const chatId = mensagem.from.id.trim().toLowerCase()
+    return comHumano.get(slot)?.includes(chatId) === false && !escondidoPeloPiloto(piloto, { chatId, slot })
   }
 }
 

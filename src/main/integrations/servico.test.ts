@@ -91,5 +91,5 @@ test.each(vinculos)('a conta não é mostrada quando o serviço %s', async (_cas
 
 test('um "existe" que não é sim nem não fica sem resposta', async () => {
   jeito = (resposta) => resposta.end('{"existe":"false"}')
-  expect(await numeroTemWhatsApp('5511999990000')).toBeNull()
+  expect(await numeroTemWhatsApp('5511999990000', 0)).toBeNull()
 })

@@ -49,13 +49,13 @@ test('um número vai do QR à desconexão, e uma recusa nunca passa por feita', 
 test('sem a resposta do serviço, o estado do número diz por quê', async () => {
   const sem = (status: string) => ({ status, conta: null })
   servico.whatsapp.falhar('info', { status: 500 })
-  expect(await cliente.getWhatsAppInfo()).toEqual(sem('UNKNOWN'))
+  expect(await cliente.getWhatsAppInfo(0)).toEqual(sem('UNKNOWN'))
   usarConta(servico.endereco, 'TALVIM-ERRADA')
-  expect(await cliente.getWhatsAppInfo()).toEqual(sem('SEM_CHAVE'))
+  expect(await cliente.getWhatsAppInfo(0)).toEqual(sem('SEM_CHAVE'))
   await servico.fechar()
-  expect(await cliente.getWhatsAppInfo()).toEqual(sem('OFFLINE'))
+  expect(await cliente.getWhatsAppInfo(0)).toEqual(sem('OFFLINE'))
   usarConta(servico.endereco, '')
-  expect(await cliente.getWhatsAppInfo()).toEqual(sem('SEM_CHAVE'))
+  expect(await cliente.getWhatsAppInfo(0)).toEqual(sem('SEM_CHAVE'))
 })
 
 test('o texto e a legenda saem nas marcas do WhatsApp, pelo número pedido; o nome do arquivo não muda', async () => {
@@ -72,13 +72,15 @@ test('o texto e a legenda saem nas marcas do WhatsApp, pelo número pedido; o no
 })
 
 test('o envio que falha diz que falhou, com a frase do serviço quando há uma', async () => {
-  await expect(cliente.sendWhatsApp(ANA, 'oi')).rejects.toThrow('Este número de WhatsApp não está conectado.')
+  await expect(cliente.sendWhatsApp(ANA, 'oi', 0)).rejects.toThrow(
+    'Este número de WhatsApp não está conectado.',
+  )
   servico.whatsapp.falhar('enviar-arquivo')
-  await expect(cliente.sendWhatsAppArquivo(PDF)).rejects.toThrow(
+  await expect(cliente.sendWhatsAppArquivo({ ...PDF, slot: 0 })).rejects.toThrow(
     'Falha ao enviar o arquivo no WhatsApp (502)',
   )
   usarConta('http://127.0.0.1:2', 'TALVIM-1')
-  await expect(cliente.sendWhatsApp(ANA, 'oi')).rejects.toThrow('Falha ao enviar WhatsApp (sem conexão')
+  await expect(cliente.sendWhatsApp(ANA, 'oi', 0)).rejects.toThrow('Falha ao enviar WhatsApp (sem conexão')
 })
 
 test('o envio sem resposta no prazo fica como não confirmado, e não é repetido', async () => {
@@ -98,7 +100,7 @@ test('grupos e telefones são consultados no número pedido, e a falha é só fa
   const id = servico.whatsapp.criarGrupo(' Vendas SUL', 2)
   expect(await cliente.resolveGroupId('vendas sul ', 2)).toBe(id)
   expect(await cliente.resolveGroupId('vendas', 2)).toBeNull()
-  expect(await cliente.listarGrupos()).toEqual([])
+  expect(await cliente.listarGrupos(0)).toEqual([])
 
   servico.whatsapp.cadastros.set('+55 11&slot=0', null)
   expect(await cliente.numeroTemWhatsApp('+55 11&slot=0', 2)).toEqual({
@@ -106,7 +108,7 @@ test('grupos e telefones são consultados no número pedido, e a falha é só fa
     motivo: 'Este número não tem WhatsApp.',
   })
   expect(await cliente.numeroTemWhatsApp('5511900000001', 2)).toEqual({ existe: true, chatId: ANA })
-  expect(await cliente.numeroTemWhatsApp('5511900000001')).toBeNull()
+  expect(await cliente.numeroTemWhatsApp('5511900000001', 0)).toBeNull()
 })
 
 test('uma mídia é baixada até o teto exato, e o nome dela nunca muda o endereço', async () => {

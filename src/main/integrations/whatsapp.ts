@@ -22,7 +22,7 @@ type ArquivoParaEnviar = {
   mimetype: string
   base64: string
   legenda?: string
-  slot?: number
+  slot: number
 }
 
 const RECUSAS_DA_TRANSCRICAO = ['audio-desligado', 'sem-provedor', 'audio-longo'] as const
@@ -62,7 +62,7 @@ const SEM_O_SERVICO = {
 /** De todas as listas que o serviço já deu, pelo chat. */
 const nomesDosGrupos = new Map<string, string>()
 
-export async function getWhatsAppInfo(slot = SLOT_PADRAO): Promise<InfoDoWhatsApp> {
+export async function getWhatsAppInfo(slot: number): Promise<InfoDoWhatsApp> {
   const semConta = (status: string): InfoDoWhatsApp => ({ status, conta: null })
   if (chaveAtiva() === null) return semConta(SEM_CHAVE)
 
@@ -86,20 +86,20 @@ export async function getWhatsAppInfo(slot = SLOT_PADRAO): Promise<InfoDoWhatsAp
   return info as InfoDoWhatsApp
 }
 
-export async function getSessionStatus(slot = SLOT_PADRAO): Promise<string> {
+export async function getSessionStatus(slot: number): Promise<string> {
   return (await getWhatsAppInfo(slot)).status
 }
 
-export async function startSession(slot = SLOT_PADRAO): Promise<void> {
+export async function startSession(slot: number): Promise<void> {
   await mudarSessao(caminhoDe('connect', slot), 'Falha ao conectar o WhatsApp')
 }
 
 /** Lança também na recusa: um número que continua ligado não pode passar por desconectado. */
-export async function logoutSession(slot = SLOT_PADRAO): Promise<void> {
+export async function logoutSession(slot: number): Promise<void> {
   await mudarSessao(caminhoDe('logout', slot), 'Falha ao desconectar o WhatsApp')
 }
 
-export async function getQrDataUrl(slot = SLOT_PADRAO): Promise<string | null> {
+export async function getQrDataUrl(slot: number): Promise<string | null> {
   const resposta = await consultarServico({ caminho: caminhoDe('qr', slot) })
   const qr = resposta.ok ? apara(resposta.valor.qr) : ''
   return qr.startsWith('data:image/') ? qr : null
@@ -109,7 +109,7 @@ export async function getQrDataUrl(slot = SLOT_PADRAO): Promise<string | null> {
 export const nomeDoGrupo = (chatId: string): string => nomesDosGrupos.get(chatId) ?? ''
 
 /** Os grupos de um número da empresa; nenhum quando o serviço não responde. */
-export async function listarGrupos(slot = SLOT_PADRAO): Promise<GrupoNoServico[]> {
+export async function listarGrupos(slot: number): Promise<GrupoNoServico[]> {
   const etiqueta = '[whatsapp] falha ao listar grupos:'
   const resposta = await consultarServico({ caminho: caminhoDe('grupos', slot), etiqueta })
   if (!resposta.ok) return []
@@ -120,14 +120,14 @@ export async function listarGrupos(slot = SLOT_PADRAO): Promise<GrupoNoServico[]
   return grupos
 }
 
-export async function resolveGroupId(nome: string, slot = SLOT_PADRAO): Promise<string | null> {
+export async function resolveGroupId(nome: string, slot: number): Promise<string | null> {
   const procurado = nome.trim().toLowerCase()
   const grupos = await listarGrupos(slot)
   return grupos.find((grupo) => grupo.nome.trim().toLowerCase() === procurado)?.id || null
 }
 
 /** Lança com a frase do serviço na recusa, e `EnvioNaoConfirmado` quando não se sabe se saiu. */
-export async function sendWhatsApp(to: string, text: string, slot = SLOT_PADRAO): Promise<void> {
+export async function sendWhatsApp(to: string, text: string, slot: number): Promise<void> {
   const corpo = { to, text: paraFormatoDoWhatsApp(text) }
   await enviar(
     { caminho: caminhoDe('enviar', slot), corpo, prazo: PRAZO_DO_TEXTO },
@@ -136,17 +136,14 @@ export async function sendWhatsApp(to: string, text: string, slot = SLOT_PADRAO)
 }
 
 /** Falha como `sendWhatsApp`. */
-export async function sendWhatsAppArquivo({
-  slot = SLOT_PADRAO,
-  ...arquivo
-}: ArquivoParaEnviar): Promise<void> {
+export async function sendWhatsAppArquivo({ slot, ...arquivo }: ArquivoParaEnviar): Promise<void> {
   const corpo = { ...arquivo, legenda: arquivo.legenda && paraFormatoDoWhatsApp(arquivo.legenda) }
   const chamada = { caminho: caminhoDe('enviar-arquivo', slot), corpo, prazo: PRAZO_DA_MIDIA }
   await enviar(chamada, 'Falha ao enviar o arquivo no WhatsApp')
 }
 
 /** `null` quer dizer que o serviço não soube dizer: quem pergunta segue como se o número existisse. */
-export async function numeroTemWhatsApp(numero: string, slot = SLOT_PADRAO): Promise<NumeroConferido | null> {
+export async function numeroTemWhatsApp(numero: string, slot: number): Promise<NumeroConferido | null> {
   const caminho = `/whatsapp/existe?numero=${codificar(numero)}${sufixoDeSlot(slot).replace('?', '&')}`
   const resposta = await consultarServico({ caminho })
   if (!resposta.ok) return null
@@ -158,7 +155,7 @@ export async function numeroTemWhatsApp(numero: string, slot = SLOT_PADRAO): Pro
 /** `null` quer dizer que o serviço já não tem o arquivo. Acima do teto, em bytes, lança `MidiaAcimaDoTeto`. */
 export async function baixarMidiaWhatsApp(
   nome: string,
-  slot = SLOT_PADRAO,
+  slot: number,
   teto = Number.POSITIVE_INFINITY,
 ): Promise<Buffer | null> {
   if (!ehNomeDeMidia(nome)) return null
@@ -172,7 +169,7 @@ export async function baixarMidiaWhatsApp(
   return resposta.valor.bytes
 }
 
-export async function transcreverAudioWhatsApp(nome: string, slot = SLOT_PADRAO): Promise<Transcricao> {
+export async function transcreverAudioWhatsApp(nome: string, slot: number): Promise<Transcricao> {
   if (!ehNomeDeMidia(nome)) return { ok: false, motivo: 'sumiu' }
   const resposta = await consultarServico({
     caminho: caminhoDe(`transcrever/${codificar(nome)}`, slot),

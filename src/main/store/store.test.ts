@@ -1,5 +1,6 @@
 import { existsSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { expect, test, vi } from 'vitest'
+import { conversaCom } from '#apoio/conversa'
 import { deixarGravar, pastaDeTeste } from '#apoio/pasta'
 import type { Autor, HillMessage } from '#shared/mensagens'
 import { roteiroDeExemplo } from './atendimento/atendimento'
@@ -7,6 +8,7 @@ import { MARCA_CONTATO_REMOVIDO } from './retencao/redacao'
 import { Store } from './store'
 
 const CLIENTE = '5541999998888@c.us'
+const DO_CLIENTE = conversaCom(CLIENTE)
 const MINUTO = 60_000
 const HORA = 60 * MINUTO
 const AGORA = new Date(2026, 2, 10, 12).getTime()
@@ -50,17 +52,17 @@ test('um cliente passa pelo menu, por uma pessoa e pelo piloto; esquecido, não 
       kind: 'whatsapp-recebido',
       summary: `Mensagem de Rui Prado: ${texto}`,
     })
-    return store.avaliarMensagemDoCliente(CLIENTE, texto)
+    return store.avaliarMensagemDoCliente(DO_CLIENTE, texto)
   }
   expect(dizer('oi, preciso de telhas')?.acao).toBe('apresentar-menu')
-  store.registrarMenuEnviado(CLIENTE)
+  store.registrarMenuEnviado(DO_CLIENTE)
   expect(dizer('2')?.opcao?.id).toBe('orcamento')
-  store.anotarNoContato(obrela.id, CLIENTE, { etapa: 'telhas', dados: { nome: 'Rui Prado' } })
+  store.anotarNoContato(obrela.id, DO_CLIENTE, { etapa: 'telhas', dados: { nome: 'Rui Prado' } })
   expect(dizer('quero falar com uma pessoa')?.motivo).toBe('pediu-gente')
   expect(dizer('alguém aí?')).toBeNull()
   expect(store.devolverParaObrela(CLIENTE, 'gestor')).toBe(true)
   store.setConfigPiloto({ ligadoEm: [0], contatos: [{ numero: '41 98888-7777', apelido: 'Ana' }] })
-  expect(store.portaoDoPiloto(CLIENTE)).toMatchObject({ bloqueado: true, reservouAgora: true })
+  expect(store.portaoDoPiloto(DO_CLIENTE)).toMatchObject({ bloqueado: true, reservouAgora: true })
 
   escrever(store, 'obrela', obrela.id, '🔔 Ligar para (41) 99999-8888 sobre o orçamento')
   escrever(store, 'obrela', 'saiu-do-catalogo', 'Rui Prado quer telhas')
@@ -86,7 +88,7 @@ test('um cliente passa pelo menu, por uma pessoa e pelo piloto; esquecido, não 
     expect(conteudo).toContain(`🔔 Ligar para ${MARCA_CONTATO_REMOVIDO} sobre o orçamento`)
     expect(conteudo).toContain('5541988887777')
   }
-  expect(abrir().avaliarMensagemDoCliente(CLIENTE, '2')?.situacao).toBe('primeiro-contato')
+  expect(abrir().avaliarMensagemDoCliente(DO_CLIENTE, '2')?.situacao).toBe('primeiro-contato')
 })
 
 test('o feed vive 30 minutos, em todos os números, e o que sobra de uma gravação vai junto', async () => {

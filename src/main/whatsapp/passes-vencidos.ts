@@ -10,7 +10,7 @@ export function conferirPassesVencidos(): void {
   const vencidos = recolherPassesVencidos()
   if (vencidos.length === 0) return
   const piloto = lerPilotoDoFeed()
-  const voltaram = vencidos.filter(({ chatId, slot }) => piloto && !escondidoPeloPiloto(piloto, chatId, slot))
+  const voltaram = vencidos.filter((passe) => piloto && !escondidoPeloPiloto(piloto, passe))
   if (voltaram.length > 0) avisarQueVoltaram(voltaram)
   if (voltaram.length < vencidos.length) avisarQueOPilotoSegura(vencidos.length - voltaram.length)
   avisarPassesMudaram()

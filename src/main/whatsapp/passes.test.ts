@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { conversaCom } from '#apoio/conversa'
 import { pastaDeTeste } from '#apoio/pasta'
 import { abrirStore, store } from '#main/store/store'
 import * as janela from '#main/tela/janela-principal'
@@ -42,7 +43,8 @@ const assumir = canaisDosPasses['whatsapp:assumirConversa']
 const devolver = canaisDosPasses['whatsapp:devolverConversa']
 const passar = (obrelaId: string, chatId: string) =>
   passarConversaParaHumano({ chatId, obrelaId, por: 'obrela', slot: 0, motivo: ' ' })
-const pilotoBloqueia = (chatId: string, slot?: number) => piloto.pilotoBloqueia(chatId, slot) !== undefined
+const pilotoBloqueia = (chatId: string, slot?: number) =>
+  piloto.pilotoBloqueia(conversaCom(chatId, slot)) !== undefined
 const quebrar = (membro: 'donoDaConversa' | 'portaoDoPiloto' | 'passarParaHumano' | 'devolverParaObrela') =>
   vi.spyOn(store, membro).mockImplementation(() => {
     throw new Error('estado ilegível')
@@ -54,9 +56,12 @@ test('o gestor assume a conversa no número por onde ela chega, e a devolve', ()
     sabemos: true,
     passes: [expect.objectContaining({ chatId: RITA, por: 'gestor', slot: 2, obrelaNome: null })],
   })
-  expect([podeEntregarAsObrelas(RITA), podeEntregarAsObrelas(CAIO)]).toEqual([false, true])
+  expect([podeEntregarAsObrelas(conversaCom(RITA)), podeEntregarAsObrelas(conversaCom(CAIO))]).toEqual([
+    false,
+    true,
+  ])
   expect(devolver(RITA)).toEqual({ ok: true, sabemos: true, passes: [] })
-  expect(podeEntregarAsObrelas(RITA)).toBe(true)
+  expect(podeEntregarAsObrelas(conversaCom(RITA))).toBe(true)
   expect(listas.map(({ passes }) => passes.length)).toEqual([1, 0])
 
   vencerOsPrazos()
@@ -66,7 +71,7 @@ test('o gestor assume a conversa no número por onde ela chega, e a devolve', ()
 
 test('o piloto segura um contato só no número em teste; quem o gestor assume é dele em todos', () => {
   store.setConfigPiloto({ ligadoEm: [1], contatos: [] })
-  const livre = () => [0, 1].map((slot) => podeEntregarAsObrelas(RITA, slot))
+  const livre = () => [0, 1].map((slot) => podeEntregarAsObrelas(conversaCom(RITA, slot)))
   expect([pilotoBloqueia(RITA, 1), pilotoBloqueia(RITA, 0)]).toEqual([true, false])
   expect(livre()).toEqual([true, false])
   expect([conversasComHumano(0), conversasComHumano(1)]).toEqual([[], [RITA]])
@@ -93,7 +98,11 @@ test('o que não foi feito é dito, com a lista como ficou', () => {
 })
 
 test.each([
-  ['donoDaConversa', () => !podeEntregarAsObrelas(RITA), 'Não sei quais conversas estão com você'],
+  [
+    'donoDaConversa',
+    () => !podeEntregarAsObrelas(conversaCom(RITA)),
+    'Não sei quais conversas estão com você',
+  ],
   ['portaoDoPiloto', () => pilotoBloqueia(RITA), 'Não consegui ler a lista do modo piloto'],
 ] as const)('sem %s nada é entregue, e o gestor ouve a cada dez minutos', (membro, barra, titulo) => {
   quebrar(membro)

@@ -1,10 +1,10 @@
 import { avisoEspacado } from '#main/base/aviso-espacado'
 import { chaveDeChat } from '#main/base/chats'
+import type { Conversa } from '#main/base/conversa'
 import { store } from '#main/store/store'
 import { avisarTela } from '#main/tela/janela-principal'
 import { notificarSemVazar, notify } from '#main/tela/notificacoes'
 import type { Atendentes } from '#shared/canais'
-import { SLOT_PADRAO } from '#shared/numeros'
 import { nomeDaObrela } from '#shared/obrelas'
 import {
   type ListaDePasses,
@@ -48,9 +48,9 @@ export const canaisDosPasses = {
 } satisfies Atendentes
 
 /** Sem saber de quem é a conversa, ninguém a recebe: nenhuma Obrela pode responder por cima de uma pessoa. */
-export function podeEntregarAsObrelas(chatId: string, slot = SLOT_PADRAO): boolean {
+export function podeEntregarAsObrelas(conversa: Conversa): boolean {
   try {
-    return store.donoDaConversa(chatId, Date.now(), slot) !== 'humano'
+    return store.donoDaConversa(conversa) !== 'humano'
   } catch (erro) {
     console.error('[passe] não consegui saber de quem é esta conversa:', erro)
     deVezEmQuando(avisarQueNaoSeiDosPasses)

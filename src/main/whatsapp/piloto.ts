@@ -1,9 +1,9 @@
 import { avisoEspacado } from '#main/base/aviso-espacado'
 import { digitosDoContato } from '#main/base/chats'
+import type { Conversa } from '#main/base/conversa'
 import type { RespostaDoPortao } from '#main/store/piloto/piloto'
 import { store } from '#main/store/store'
 import { notify } from '#main/tela/notificacoes'
-import { SLOT_PADRAO } from '#shared/numeros'
 import type { ConfigPiloto } from '#shared/piloto'
 import { CAMINHOS } from '#shared/telas'
 import { contarBloqueioDoPiloto } from './aviso-do-piloto'
@@ -13,8 +13,8 @@ import type { PorQueParou } from './por-que-parou'
 const deVezEmQuando = avisoEspacado()
 
 /** Quem fica de fora ganha um passe; a conversa que já está com uma pessoa não é contada de novo. */
-export function pilotoBloqueia(chatId: string, slot = SLOT_PADRAO): PorQueParou | undefined {
-  const portao = consultarPortao(chatId, slot)
+export function pilotoBloqueia(conversa: Conversa): PorQueParou | undefined {
+  const portao = consultarPortao(conversa)
   if (!portao) return 'piloto-ilegivel'
   if (!portao.bloqueado) return undefined
   if (portao.reservouAgora) avisarPassesMudaram()
@@ -28,15 +28,15 @@ export function pilotoBloqueia(chatId: string, slot = SLOT_PADRAO): PorQueParou 
 }
 
 /** `null` quer dizer que não deu para saber, e quem pergunta não envia. Nunca cria um passe. */
-export function pilotoBarraEnvio(para: string, slot = SLOT_PADRAO): boolean | null {
+export function pilotoBarraEnvio(para: string, slot: number): boolean | null {
   try {
     const config = store.getConfigPiloto()
     if (!store.pilotoLigadoEm(slot, config)) return false
     const destino = para.trim().toLowerCase()
     const digitos = digitosDoContato(destino)
     if (!destino.includes('@') && !digitos) return true
-    const chat = destino.includes('@') ? destino : `${digitos}@c.us`
-    return store.porQueOPilotoLibera(chat, slot, config) === null
+    const chatId = destino.includes('@') ? destino : `${digitos}@c.us`
+    return store.porQueOPilotoLibera({ chatId, slot }, config) === null
   } catch (erro) {
     console.error('[piloto] não consegui conferir a lista antes de um envio:', erro)
     return null
@@ -54,18 +54,18 @@ export function lerPilotoDoFeed(): ConfigPiloto | null {
   }
 }
 
-export function escondidoPeloPiloto(config: ConfigPiloto, chatId: string, slot: number): boolean {
+export function escondidoPeloPiloto(config: ConfigPiloto, conversa: Conversa): boolean {
   try {
-    return store.porQueOPilotoLibera(chatId, slot, config) === null
+    return store.porQueOPilotoLibera(conversa, config) === null
   } catch (erro) {
     console.error('[piloto] falha ao comparar um número do feed:', erro)
     return true
   }
 }
 
-function consultarPortao(chatId: string, slot: number): RespostaDoPortao | null {
+function consultarPortao(conversa: Conversa): RespostaDoPortao | null {
   try {
-    return store.portaoDoPiloto(chatId, Date.now(), slot)
+    return store.portaoDoPiloto(conversa)
   } catch (erro) {
     console.error('[piloto] não consegui saber se este número está liberado:', erro)
     deVezEmQuando(avisarPilotoSemLeitura)

@@ -1,6 +1,6 @@
-import type { Conversa } from '#main/agents/fila/conversa'
 import { lembrarEnvio, type MarcasDoEnvio } from '#main/agents/memoria/conversas'
 import type { AntRuntime } from '#main/agents/runtime/runtime'
+import type { Conversa } from '#main/base/conversa'
 
 /** Na memória curta dela, e na de quem pode atender a mesma pessoa depois. */
 export function lembrarDoEnvio(

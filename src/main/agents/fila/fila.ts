@@ -1,7 +1,7 @@
+import { type Conversa, chaveDaConversa } from '#main/base/conversa'
 import { mensagemDoErro } from '#main/base/erros'
 import { semEsperar } from '#main/base/sem-esperar'
 import type { PorQueParou } from '#main/whatsapp/por-que-parou'
-import { type Conversa, chaveDaConversa } from './conversa'
 import { numeroDigitado } from './numero-digitado'
 import { TEXTOS_DA_FILA } from './textos'
 

@@ -1,10 +1,10 @@
 import type { CanUseTool, McpSdkServerConfigWithInstance } from '@anthropic-ai/claude-agent-sdk'
-import type { Conversa } from '#main/agents/fila/conversa'
 import type { AcessoEfetivo } from '#main/agents/guarda/acesso'
 import type { SituacaoDoDocumento } from '#main/agents/guarda/execucao-guardada'
 import type { MarcasDoEnvio } from '#main/agents/memoria/conversas'
 import type { Ferrolho, MarcasDeFora } from '#main/agents/origens/ferrolho'
 import type { Servido } from '#main/agents/origens/servido'
+import type { Conversa } from '#main/base/conversa'
 import type { DesfechoDaColeta, PedidoDeColeta } from '#main/conexoes/senha/coleta'
 import type { RegistroDeCadastro, RegistroDeChamada, RegistroDeConexao } from '#main/conexoes/usos'
 import type { PedidoDeToken, RespostaDoToken } from '#main/gestor/token/aprovacoes'
@@ -155,7 +155,7 @@ export type Colonia = {
     motivo: string,
     slot?: number,
   ): { passou: boolean; frase: string }
-  pilotoBarraEnvio?(para: string, slot?: number): boolean | null
+  pilotoBarraEnvio?(para: string, slot: number): boolean | null
   coletarSegredoDeConexao?(pedido: PedidoDeColeta): Promise<DesfechoDaColeta>
   /** Agora: o cadastro pode mudar no meio de uma execução. */
   ehAConversaDoGestor?(destino: string): boolean

@@ -11,6 +11,7 @@ import {
   numeroDaConta,
 } from '#main/whatsapp/vinculo'
 import type { FeedLimpo } from '#shared/chat'
+import { SLOT_PADRAO } from '#shared/numeros'
 import { limparFeedLocalDoWhatsApp, limparRelatoriosAntigos } from './limpeza'
 import { avisoDoNumeroNovo } from './textos'
 
@@ -29,7 +30,7 @@ let conferenciaRapida: NodeJS.Timeout | undefined
 export async function conferirNumeroVinculado(): Promise<DecisaoDoVinculo> {
   guardarVinculo()
   const tratado = vinculoTratadoNaSessao
-  const { status, conta } = await getWhatsAppInfo()
+  const { status, conta } = await getWhatsAppInfo(SLOT_PADRAO)
   // Travada a gravação, a chave já é a de outra conta, e o número também.
   if (tratado !== vinculoTratadoNaSessao || gravacaoDoClienteTravada()) return 'indefinido'
   const atual = status === 'WORKING' ? numeroDaConta(conta?.id) : null

@@ -2,6 +2,7 @@ import { existsSync, mkdirSync, readdirSync, readFileSync, rmdirSync, writeFileS
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { contaComWhatsApp } from '#apoio/conta-com-whatsapp'
+import { conversaCom } from '#apoio/conversa'
 import { handleManagerMessage } from '#main/agents/entradas/gestor'
 import { atenderChamadaNoGrupo } from '#main/agents/entradas/whatsapp/chamada-no-grupo'
 import { atenderWhatsApp } from '#main/agents/entradas/whatsapp/contato'
@@ -53,7 +54,7 @@ function atenderClientes(): void {
   getRuntime('ziva').log('whatsapp-recebido', 'conversa direta — mensagem de Rita: "Meu fiado"')
   getRuntime('ziva').log('arquivo-lido', 'Abriu 1 arquivo(s): Rita.pdf', join(pastaRecebidos(), 'Rita.pdf'))
   store.setResumo('ziva', 'PESSOAS:\n- Rita: cliente que atrasa', new Date().toISOString())
-  store.anotarNoContato('ziva', RITA, { dados: { assunto: 'fiado' } })
+  store.anotarNoContato('ziva', conversaCom(RITA), { dados: { assunto: 'fiado' } })
   store.passarParaHumano(CAIO, { por: 'gestor', motivo: 'Caio reclamou' })
   store.gravarAgora()
   store.gravarAgora()
@@ -201,7 +202,7 @@ test('limpar o feed a pedido leva os arquivos recebidos e deixa o que as Obrelas
   })
   expect(existsSync(join(pastaRecebidos(), 'Rita.pdf'))).toBe(false)
   expect(store.listMessages('ziva')[0]?.text).toContain('99999-0000')
-  expect(store.donoDaConversa(CAIO)).toBe('humano')
+  expect(store.donoDaConversa(conversaCom(CAIO))).toBe('humano')
 })
 
 test('o que a limpeza não conseguiu é dito: as cópias que ficaram e o disco que recusou', async () => {

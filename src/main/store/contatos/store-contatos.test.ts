@@ -1,11 +1,13 @@
 import { readdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { beforeEach, expect, test, vi } from 'vitest'
+import { conversaCom } from '#apoio/conversa'
 import { deixarGravar, pastaDeTeste } from '#apoio/pasta'
 import { roteiroDeExemplo } from '#main/store/atendimento/atendimento'
 import { marcaDeTexto } from '#main/store/atendimento/ofertas'
 import { Store } from '#main/store/store'
 
 const CLIENTE = '5541999998888@c.us'
+const DO_CLIENTE = conversaCom(CLIENTE)
 const OUTRO = '777777@lid'
 const HORA = 3_600_000
 const INICIO = Date.parse('2026-03-10T12:00:00.000Z')
@@ -55,7 +57,7 @@ test('um cliente passa para uma pessoa, volta no prazo, cai no piloto e some do 
   const ana = equipeComAtendente(store)
   store.adicionarNumeroWhatsApp('Loja')
   escrever(store, CLIENTE, 'whatsapp:1')
-  store.anotarNoContato(ana, CLIENTE, { etapa: 'plano', dados: { Nome: 'Rui' } })
+  store.anotarNoContato(ana, DO_CLIENTE, { etapa: 'plano', dados: { Nome: 'Rui' } })
 
   expect(store.passarParaHumano(CLIENTE, { por: 'obrela', obrelaId: ana, motivo: 'desconto' })).toMatchObject(
     {
@@ -71,12 +73,15 @@ test('um cliente passa para uma pessoa, volta no prazo, cai no piloto e some do 
   store.gravarAgora()
   store = abrir()
   expect(store.conversasComHumano()).toEqual(passes)
-  expect(store.estadoDoContato(ana, CLIENTE)).toMatchObject({ etapa: 'plano', dados: { nome: 'Rui' } })
+  expect(store.estadoDoContato(ana, DO_CLIENTE)).toMatchObject({
+    etapa: 'plano',
+    dados: { nome: 'Rui' },
+  })
 
   vi.setSystemTime(INICIO + 6 * HORA - 1)
-  expect(store.donoDaConversa(CLIENTE)).toBe('humano')
+  expect(store.donoDaConversa(DO_CLIENTE)).toBe('humano')
   vi.setSystemTime(INICIO + 6 * HORA)
-  expect([store.donoDaConversa(CLIENTE), store.donoDaConversa(CLIENTE)]).toEqual(['obrela', 'obrela'])
+  expect([store.donoDaConversa(DO_CLIENTE), store.donoDaConversa(DO_CLIENTE)]).toEqual(['obrela', 'obrela'])
   expect(passesNoRelatorio(store)).toEqual(['Passou uma conversa ', 'Uma conversa do What'])
   await sairDoDisco(store)
   expect(emTodosOsArquivos()).not.toContain('devolveEm')
@@ -84,20 +89,23 @@ test('um cliente passa para uma pessoa, volta no prazo, cai no piloto e some do 
 
   const contatos = [{ numero: '41 99999-8888', apelido: 'Rui' }]
   store.setConfigPiloto({ ligadoEm: [1], contatos: [] })
-  expect(store.portaoDoPiloto(CLIENTE, Date.now(), 0).porque).toBe('modo-desligado')
+  expect(store.portaoDoPiloto(DO_CLIENTE).porque).toBe('modo-desligado')
   const segurado = { bloqueado: true, porque: 'fora-da-lista', semPasse: false }
-  expect(store.portaoDoPiloto(CLIENTE, Date.now(), 1)).toEqual({ ...segurado, reservouAgora: true })
+  expect(store.portaoDoPiloto(conversaCom(CLIENTE, 1))).toEqual({ ...segurado, reservouAgora: true })
   vi.setSystemTime(INICIO + 7 * HORA)
-  expect(store.portaoDoPiloto(CLIENTE, Date.now(), 1)).toEqual({ ...segurado, reservouAgora: false })
+  expect(store.portaoDoPiloto(conversaCom(CLIENTE, 1))).toEqual({ ...segurado, reservouAgora: false })
   expect(store.conversasComHumano()).toMatchObject([
     { desde: '2026-03-10T18:00:00.000Z', por: 'gestor', slot: 1 },
   ])
 
   store.setConfigPiloto({ ligadoEm: [1], contatos })
-  expect(store.donoDaConversa(CLIENTE)).toBe('humano')
+  expect(store.donoDaConversa(conversaCom(CLIENTE, 1))).toBe('humano')
   expect(store.devolverParaObrela(CLIENTE, 'gestor')).toBe(true)
   expect(store.devolverParaObrela(CLIENTE, 'gestor')).toBe(false)
-  expect(store.portaoDoPiloto(CLIENTE, Date.now(), 1)).toMatchObject({ bloqueado: false, porque: 'na-lista' })
+  expect(store.portaoDoPiloto(conversaCom(CLIENTE, 1))).toMatchObject({
+    bloqueado: false,
+    porque: 'na-lista',
+  })
 
   writeFileSync(
     store.resgate,
@@ -107,7 +115,7 @@ test('um cliente passa para uma pessoa, volta no prazo, cai no piloto e some do 
   expect(JSON.parse(readFileSync(store.resgate, 'utf8')).piloto.contatos).toEqual([{ numero: '4133334444' }])
 
   vi.setSystemTime(INICIO + 72 * HORA)
-  expect(store.estadoDoContato(ana, CLIENTE)).toBeNull()
+  expect(store.estadoDoContato(ana, DO_CLIENTE)).toBeNull()
   store.podarFeedWhatsApp()
   await sairDoDisco(store)
   expect(emTodosOsArquivos()).not.toMatch(/99999-?8888|Rui/)
@@ -117,13 +125,17 @@ test('um cliente passa para uma pessoa, volta no prazo, cai no piloto e some do 
 const PERGUNTA = marcaDeTexto('tem telha')
 type Remocao = [caso: string, rastro: string, remover: (store: Store, ana: string) => unknown]
 const semOGestor: Remocao[] = [
-  ['um dado apagado', 'Rui Prado', (store, ana) => store.anotarNoContato(ana, CLIENTE, { apagar: ['Nome'] })],
-  ['a etapa tirada', 'escolhendo', (store, ana) => store.anotarNoContato(ana, CLIENTE, { etapa: '' })],
-  ['a pergunta de quem escolheu', PERGUNTA, (store) => store.avaliarMensagemDoCliente(CLIENTE, '1')],
+  [
+    'um dado apagado',
+    'Rui Prado',
+    (store, ana) => store.anotarNoContato(ana, DO_CLIENTE, { apagar: ['Nome'] }),
+  ],
+  ['a etapa tirada', 'escolhendo', (store, ana) => store.anotarNoContato(ana, DO_CLIENTE, { etapa: '' })],
+  ['a pergunta de quem escolheu', PERGUNTA, (store) => store.avaliarMensagemDoCliente(DO_CLIENTE, '1')],
   [
     'a pergunta de quem recomeçou',
     PERGUNTA,
-    (store) => store.avaliarMensagemDoCliente(CLIENTE, 'oi', INICIO + 3 * HORA),
+    (store) => store.avaliarMensagemDoCliente(DO_CLIENTE, 'oi', INICIO + 3 * HORA),
   ],
   ['a conversa calada', 'menuVisto', (store) => store.podarFeedWhatsApp(INICIO + 3 * HORA)],
 ]
@@ -154,10 +166,10 @@ function comRastro(rastro: string): { store: Store; ana: string } {
   const ana = equipeComAtendente(store)
   store.setConfigAtendimento({ roteiros: [{ ...roteiroDeExemplo(), ativo: true, obrelaId: ana }] })
   store.setConfigPiloto({ contatos: [{ numero: '4133334444', apelido: 'Dona Lia' }] })
-  store.avaliarMensagemDoCliente(CLIENTE, 'oi')
-  store.registrarMenuEnviado(CLIENTE)
-  store.avaliarMensagemDoCliente(CLIENTE, 'Tem telha?')
-  store.anotarNoContato(ana, CLIENTE, { etapa: 'escolhendo', dados: { nome: 'Rui Prado' } })
+  store.avaliarMensagemDoCliente(DO_CLIENTE, 'oi')
+  store.registrarMenuEnviado(DO_CLIENTE)
+  store.avaliarMensagemDoCliente(DO_CLIENTE, 'Tem telha?')
+  store.anotarNoContato(ana, DO_CLIENTE, { etapa: 'escolhendo', dados: { nome: 'Rui Prado' } })
   store.passarParaHumano(OUTRO)
   // Nada disso tirou dado de ninguém: espera a gravação em lote.
   expect(emTodosOsArquivos()).not.toContain(rastro)
@@ -169,7 +181,8 @@ function comRastro(rastro: string): { store: Store; ana: string } {
 test('um fluxo é de uma Obrela com uma pessoa, e quem o lê não o muda', () => {
   const store = abrir()
   const [ana = '', bia = ''] = store.listAnts().map((ant) => ant.id)
-  const anotar = (obrela: string, chat: string) => store.anotarNoContato(obrela, chat, { dados: { a: 'x' } })
+  const anotar = (obrela: string, chat: string) =>
+    store.anotarNoContato(obrela, conversaCom(chat), { dados: { a: 'x' } })
   expect([
     anotar(ana, '5541999998888'),
     anotar(ana, '554133334444-16@g.us'),
@@ -185,18 +198,18 @@ test('um fluxo é de uma Obrela com uma pessoa, e quem o lê não o muda', () =>
   Object.assign(estado?.dados ?? expect.fail('recusada'), { a: 'mudado' })
   vi.advanceTimersByTime(1)
   anotar(ana, OUTRO)
-  expect([OUTRO, CLIENTE].map((chat) => store.estadoDoContato(ana, chat))).toMatchObject([
+  expect([OUTRO, CLIENTE].map((chat) => store.estadoDoContato(ana, conversaCom(chat)))).toMatchObject([
     { chatId: OUTRO },
     { chatId: CLIENTE, dados: { a: 'x' } },
   ])
-  expect(store.estadoDoContato(bia, CLIENTE)).toBeNull()
+  expect(store.estadoDoContato(bia, DO_CLIENTE)).toBeNull()
 })
 
 test('o relatório conta cada passe em nome de quem atenderia, e encurtar o prazo vale para os que já existem', () => {
   const store = abrir()
   const ana = equipeComAtendente(store)
   store.setConfigPiloto({ ligadoEm: [0] })
-  store.portaoDoPiloto(OUTRO)
+  store.portaoDoPiloto(conversaCom(OUTRO))
   expect(store.passarParaHumano(CLIENTE, { obrelaId: 'ninguem' })).not.toHaveProperty('obrelaId')
 
   store.setConfigAtendimento({ minutosComHumano: 90 })
@@ -237,7 +250,7 @@ test('o portão deixa passar o gestor e o grupo guardado, e segura o resto', () 
   store.setConfigPiloto({ ligadoEm: [0] })
   store.setContatoDoGestor({ ativo: true, numero: '41 99999-8888' })
   const grupo = '554133334444-16@g.us'
-  const porque = (chat: string) => Object.values(store.portaoDoPiloto(chat)).join(' ')
+  const porque = (chat: string) => Object.values(store.portaoDoPiloto(conversaCom(chat))).join(' ')
 
   expect(porque(grupo)).toBe('true grupo true false')
   store.definirGruposGuardados(() => new Set([grupo]))
@@ -292,7 +305,7 @@ test('quem escreveu há pouco: uma linha por pessoa, e para "Sou eu" só o núme
 test('cada campo dos contatos trocado por cada tipo de valor ainda abre e responde', () => {
   const inteira = abrir()
   const ana = equipeComAtendente(inteira)
-  inteira.anotarNoContato(ana, CLIENTE, { etapa: 'plano', dados: { nome: 'Rui' } })
+  inteira.anotarNoContato(ana, DO_CLIENTE, { etapa: 'plano', dados: { nome: 'Rui' } })
   inteira.passarParaHumano(CLIENTE, { por: 'obrela', obrelaId: ana, motivo: 'desconto' })
   inteira.setConfigPiloto({ ligadoEm: [0], contatos: [{ numero: '4133334444' }] })
   inteira.setContatoDoGestor({ ativo: true, numero: '41 98888-7777' })
@@ -314,11 +327,11 @@ test('cada campo dos contatos trocado por cada tipo de valor ainda abre e respon
     for (const valor of [null, 1e300, 'x', [null], { toString: 1 }]) {
       writeFileSync(inteira.file, JSON.stringify(trocar(JSON.parse(texto), caminho, valor)))
       const store = abrir()
-      store.donoDaConversa(CLIENTE)
-      store.pontoDoMenu(CLIENTE)
-      store.estadoDoContato(ana, CLIENTE)
-      store.anotarNoContato(ana, CLIENTE, { dados: { nome: 'Ana' } })
-      store.portaoDoPiloto(OUTRO)
+      store.donoDaConversa(DO_CLIENTE)
+      store.pontoDoMenu(DO_CLIENTE)
+      store.estadoDoContato(ana, DO_CLIENTE)
+      store.anotarNoContato(ana, DO_CLIENTE, { dados: { nome: 'Ana' } })
+      store.portaoDoPiloto(conversaCom(OUTRO))
       store.quemOGestorChamou('oi')
       expect(falhas, `${caminho.join('.')} = ${JSON.stringify(valor)}`).toEqual([])
     }

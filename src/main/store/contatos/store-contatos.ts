@@ -1,28 +1,22 @@
 import { chaveDeChat, chaveNoNumero } from '#main/base/chats'
+import type { Conversa } from '#main/base/conversa'
 import { apara } from '#main/base/texto'
 import { equipeIncompleta } from '#main/store/equipe/equipe'
 import { type Mapa, mapaVazio } from '#main/store/estado/estado'
 import { StoreDoMenu } from '#main/store/menu/store-menu'
 import type { EstadoDeContato } from '#shared/contatos'
-import { SLOT_PADRAO } from '#shared/numeros'
 import * as contatos from './contatos'
 
 /** O que se guarda de cada contato em cada número, do primeiro dado anotado ao esquecimento. */
 export class StoreDosContatos extends StoreDoMenu {
-  estadoDoContato(
-    obrelaId: string,
-    chatId: string,
-    agora = Date.now(),
-    slot = SLOT_PADRAO,
-  ): EstadoDeContato | null {
+  estadoDoContato(obrelaId: string, { chatId, slot }: Conversa, agora = Date.now()): EstadoDeContato | null {
     return contatos.estadoVivo(this.contatosDe(obrelaId)?.[chaveNoNumero(chaveDeChat(chatId), slot)], agora)
   }
 
   anotarNoContato(
     obrelaId: string,
-    chatId: string,
+    { chatId, slot }: Conversa,
     anotacao: contatos.AnotacaoNoContato,
-    slot = SLOT_PADRAO,
   ): contatos.ResultadoDaAnotacao {
     const id = apara(obrelaId)
     const chat = chaveDeChat(chatId)

@@ -61,7 +61,7 @@ export function tirarNumero(state: State, slot: number): void {
     if (passe.slot === slot) delete state.passesParaHumano[chat]
   }
   for (const { chatId } of Object.values(state.pontosDoMenu))
-    delete state.pontosDoMenu[chaveDoPonto(chatId, slot)]
+    delete state.pontosDoMenu[chaveDoPonto({ chatId, slot })]
   state.estadosDeContato = semContatosDoNumero(state.estadosDeContato, slot)
 }
 

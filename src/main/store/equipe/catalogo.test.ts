@@ -1,5 +1,6 @@
 import { readFileSync, writeFileSync } from 'node:fs'
 import { expect, test } from 'vitest'
+import { conversaCom } from '#apoio/conversa'
 import { pastaDeTeste } from '#apoio/pasta'
 import { Store } from '#main/store/store'
 import type { HillMessage } from '#shared/mensagens'
@@ -128,7 +129,7 @@ test('o id novo leva canal, grupos, resumos e fichas, depois do que outros arqui
     vistoEm: { 'grupo:tevo+ziva': '2026-01-01T00:00:00.000Z' },
   })
   store.setResumo('ziva', 'DECIDIDO: sim', new Date().toISOString())
-  store.anotarNoContato('ziva', contato, { etapa: 'pedido' })
+  store.anotarNoContato('ziva', conversaCom(contato), { etapa: 'pedido' })
   const trocas: string[] = []
   store.aoTrocarId((todas) => {
     for (const { de, para } of todas)
@@ -158,15 +159,15 @@ test('a gêmea recebe da repetida o que não tinha, e a ficha descartada sai tam
     ],
     atendimento: { roteiros: [{ slot: 0, obrelaId: 'velha' }] },
   })
-  store.anotarNoContato('a', ambas, { etapa: 'fica' })
-  store.anotarNoContato('velha', ambas, { etapa: 'descartada' })
-  store.anotarNoContato('velha', soDaVelha, { etapa: 'vem junto' })
+  store.anotarNoContato('a', conversaCom(ambas), { etapa: 'fica' })
+  store.anotarNoContato('velha', conversaCom(ambas), { etapa: 'descartada' })
+  store.anotarNoContato('velha', conversaCom(soDaVelha), { etapa: 'vem junto' })
   store.gravarAgora()
 
   expect(store.sincronizarCatalogo([publicada('a', 'Ana')])).toEqual([
     { ...publicada('a', 'Ana'), ...daVelha, hired: true, memoriaDias: 3 },
   ])
-  expect([ambas, soDaVelha].map((chat) => store.estadoDoContato('a', chat)?.etapa)).toEqual([
+  expect([ambas, soDaVelha].map((chat) => store.estadoDoContato('a', conversaCom(chat))?.etapa)).toEqual([
     'fica',
     'vem junto',
   ])

@@ -1,5 +1,6 @@
 import { existsSync, readFileSync, writeFileSync } from 'node:fs'
 import { beforeEach, expect, test } from 'vitest'
+import { conversaCom } from '#apoio/conversa'
 import { pastaDeTeste } from '#apoio/pasta'
 import { Store } from '#main/store/store'
 
@@ -61,7 +62,7 @@ test('demitida, ela guarda as ordens para quando voltar; demitida de vez, leva j
   store.setHired('ziva', true)
   store.setStatus('ziva', 'trabalhando')
   store.setInstrucoes('ziva', 'venda')
-  store.anotarNoContato('ziva', '5541999990000@c.us', { dados: { nome: 'Rui Prado' } })
+  store.anotarNoContato('ziva', conversaCom('5541999990000@c.us'), { dados: { nome: 'Rui Prado' } })
   store.gravarAgora()
   expect(store.dispensar('ziva', true)).toMatchObject({
     hired: false,

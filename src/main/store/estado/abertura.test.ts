@@ -2,6 +2,7 @@ import { existsSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'no
 import { basename } from 'node:path'
 import { setImmediate as umaVolta } from 'node:timers/promises'
 import { beforeEach, describe, expect, test, vi } from 'vitest'
+import { conversaCom } from '#apoio/conversa'
 import { deixarGravar, pastaDeTeste } from '#apoio/pasta'
 import { gravarArquivo, lerArquivo } from '#main/base/arquivos-do-cliente'
 import { Store } from '#main/store/store'
@@ -264,12 +265,12 @@ test('as ordens mais novas que a cópia ficam no resgate; sem cópia, as convers
 
 test('perdida a equipe, as conversas e os contatos de quem ainda não voltou a ela não são de ninguém que saiu', () => {
   const chat = '5541999990001@c.us'
-  aberto.anotarNoContato('ziva', chat, { etapa: 'orçamento' })
+  aberto.anotarNoContato('ziva', conversaCom(chat), { etapa: 'orçamento' })
   aberto.gravarAgora()
   com(ler(ESTADO).replaceAll('"ziva"', '"rosa"').replace('"ants"', '"antr"'))()
   rmSync(em(COPIA))
   const store = reabrir()
-  expect(store.estadoDoContato('rosa', chat)).toMatchObject({ etapa: 'orçamento' })
+  expect(store.estadoDoContato('rosa', conversaCom(chat))).toMatchObject({ etapa: 'orçamento' })
   store.esquecerConteudoDeTerceiros('numero-novo')
   expect(store.listMessages('rosa')).toHaveLength(1)
 })

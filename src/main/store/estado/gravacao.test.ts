@@ -4,6 +4,7 @@ import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSyn
 import { join } from 'node:path'
 import { setTimeout as esperar, setImmediate as umaVolta } from 'node:timers/promises'
 import { describe, expect, test, vi } from 'vitest'
+import { conversaCom } from '#apoio/conversa'
 import { deixarGravar, pastaDeTeste } from '#apoio/pasta'
 import { roteiroDeExemplo } from '#main/store/atendimento/atendimento'
 import { Store } from '#main/store/store'
@@ -100,10 +101,10 @@ test('o que sai porque clientes escreveram não grava uma vez por cliente, e sai
   store.setConfigAtendimento({ roteiros: [{ ...roteiroDeExemplo(), ativo: true, obrelaId: 'ziva' }] })
   const chats = ['5541999990001@c.us', '5541999990002@c.us']
   for (const chat of chats) {
-    store.avaliarMensagemDoCliente(chat, 'oi')
-    store.registrarMenuEnviado(chat)
-    store.avaliarMensagemDoCliente(chat, 'vocês entregam no centro?')
-    store.anotarNoContato('ziva', chat, { dados: { cpf: '123' } })
+    store.avaliarMensagemDoCliente(conversaCom(chat), 'oi')
+    store.registrarMenuEnviado(conversaCom(chat))
+    store.avaliarMensagemDoCliente(conversaCom(chat), 'vocês entregam no centro?')
+    store.anotarNoContato('ziva', conversaCom(chat), { dados: { cpf: '123' } })
   }
   const rastros = (nome: string) => {
     const { pontosDoMenu, estadosDeContato } = noDisco(nome)
@@ -114,8 +115,8 @@ test('o que sai porque clientes escreveram não grava uma vez por cliente, e sai
   }
   store.gravarAgora()
   for (const chat of chats) {
-    store.avaliarMensagemDoCliente(chat, '1')
-    store.anotarNoContato('ziva', chat, { apagar: ['cpf'] })
+    store.avaliarMensagemDoCliente(conversaCom(chat), '1')
+    store.anotarNoContato('ziva', conversaCom(chat), { apagar: ['cpf'] })
   }
   const [com, sem] = [chats.map(() => [1, 1]), chats.map(() => [0, 0])]
   expect(rastros(ESTADO)).toEqual(com)

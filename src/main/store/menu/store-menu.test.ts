@@ -1,10 +1,12 @@
 import { readFileSync } from 'node:fs'
 import { expect, test, vi } from 'vitest'
+import { conversaCom } from '#apoio/conversa'
 import { deixarGravar, pastaDeTeste } from '#apoio/pasta'
 import { roteiroDeExemplo } from '#main/store/atendimento/atendimento'
 import { Store } from '#main/store/store'
 
 const CLIENTE = '5541999998888@c.us'
+const DO_CLIENTE = conversaCom(CLIENTE)
 const MINUTO = 60_000
 // Uma terça-feira, no relógio do computador.
 const MEIO_DIA = new Date(2026, 2, 10, 12).getTime()
@@ -32,11 +34,11 @@ function comMenu(mudanca: object = {}, gatilhos: object = {}) {
       ],
     })
   salvar()
-  const dizer = (texto: string, chat = CLIENTE) => store.avaliarMensagemDoCliente(chat, texto)
+  const dizer = (texto: string, chat = CLIENTE) => store.avaliarMensagemDoCliente(conversaCom(chat), texto)
   /** O cliente escreve e o menu que ele recebe, se receber, chega mesmo. */
   const conversar = (texto: string) => {
     const veredito = dizer(texto)
-    if (veredito?.acao.endsWith('menu')) store.registrarMenuEnviado(CLIENTE)
+    if (veredito?.acao.endsWith('menu')) store.registrarMenuEnviado(DO_CLIENTE)
     return veredito
   }
   return { store, obrelaId, salvar, dizer, conversar }
@@ -50,7 +52,7 @@ test('o primeiro contato recebe o menu mesmo respondendo um número, e então es
   expect(conversar('2')).toMatchObject({ acao: 'seguir-opcao', opcao: { id: 'orcamento' }, resposta: '' })
   expect(conversar('quero trocar o piso da sala')).toMatchObject({ opcao: { id: 'orcamento' } })
   expect(conversar('1')).toMatchObject({ acao: 'seguir-opcao', opcao: { id: 'informacoes' } })
-  expect([store.concluirOpcao(CLIENTE), store.concluirOpcao(CLIENTE)]).toEqual([true, false])
+  expect([store.concluirOpcao(DO_CLIENTE), store.concluirOpcao(DO_CLIENTE)]).toEqual([true, false])
   expect(conversar('obrigado')).toMatchObject({ acao: 'repetir-menu', ponto: { semCasar: 1 } })
 })
 
@@ -58,8 +60,8 @@ test('quem agradece uma resposta recebe o menu sem queixa e sem ser contado; na 
   const { store, conversar } = comMenu()
   conversar('oi')
   conversar('1')
-  store.concluirOpcao(CLIENTE)
-  store.lembrarFala(CLIENTE, 'resposta')
+  store.concluirOpcao(DO_CLIENTE)
+  store.lembrarFala(DO_CLIENTE, 'resposta')
   expect(conversar('obrigado')).toMatchObject({
     resposta: expect.stringMatching(/^1 - Informações/),
     ponto: { semCasar: 0 },
@@ -79,19 +81,24 @@ test.each([
 ])('a quem foi pedido um recado, "%s" é o recado: %s', (texto, esperado) => {
   const { store, conversar } = comMenu()
   conversar('oi')
-  store.lembrarFala(CLIENTE, 'pedido-de-recado')
+  store.lembrarFala(DO_CLIENTE, 'pedido-de-recado')
   store.gravarAgora()
   const reaberto = abrir()
-  expect([reaberto, reaberto].map((loja) => loja.recolherRecado(CLIENTE, texto))).toEqual([esperado, false])
+  expect([reaberto, reaberto].map((loja) => loja.recolherRecado(DO_CLIENTE, texto))).toEqual([
+    esperado,
+    false,
+  ])
 })
 
 test('o recado pedido sem menu nenhum também é esperado, por um silêncio', () => {
   const store = abrir()
-  store.lembrarFala(CLIENTE, 'pedido-de-recado', 1)
-  expect([store.recolherRecado(CLIENTE, '3'), store.recolherRecado(CLIENTE, '3', 1)]).toEqual([false, true])
-  store.lembrarFala(CLIENTE, 'pedido-de-recado', 1)
+  store.lembrarFala(conversaCom(CLIENTE, 1), 'pedido-de-recado')
+  expect([store.recolherRecado(DO_CLIENTE, '3'), store.recolherRecado(conversaCom(CLIENTE, 1), '3')]).toEqual(
+    [false, true],
+  )
+  store.lembrarFala(conversaCom(CLIENTE, 1), 'pedido-de-recado')
   vi.advanceTimersByTime(180 * MINUTO)
-  expect(store.recolherRecado(CLIENTE, 'oi', 1)).toBe(false)
+  expect(store.recolherRecado(conversaCom(CLIENTE, 1), 'oi')).toBe(false)
 })
 
 test('o cliente tem um ponto em cada número, que atravessa a abertura e sai com o número', () => {
@@ -100,12 +107,12 @@ test('o cliente tem um ponto em cada número, que atravessa a abertura e sai com
   const roteiros = [0, 1].map((slot) => ({ ...roteiroDeExemplo(), slot, ativo: true, obrelaId }))
   store.setConfigAtendimento({ roteiros })
   conversar('oi')
-  expect(store.avaliarMensagemDoCliente(CLIENTE, '1', Date.now(), 1)?.situacao).toBe('primeiro-contato')
-  store.registrarMenuEnviado(CLIENTE, 1)
+  expect(store.avaliarMensagemDoCliente(conversaCom(CLIENTE, 1), '1')?.situacao).toBe('primeiro-contato')
+  store.registrarMenuEnviado(conversaCom(CLIENTE, 1))
   store.gravarAgora()
 
   const reaberto = abrir()
-  expect(reaberto.avaliarMensagemDoCliente(CLIENTE, '1', Date.now(), 1)?.acao).toBe('seguir-opcao')
+  expect(reaberto.avaliarMensagemDoCliente(conversaCom(CLIENTE, 1), '1')?.acao).toBe('seguir-opcao')
   reaberto.removerNumeroWhatsApp(1)
   expect(Object.keys(reaberto.state.pontosDoMenu)).toEqual([CLIENTE])
 })
@@ -119,7 +126,7 @@ test('um menu cujo envio não se confirmou, ou que mudou no caminho, é mostrado
   })
 
   salvar({ opcoes: roteiroDeExemplo().opcoes.slice(1) })
-  expect(store.registrarMenuEnviado(CLIENTE)).toBe(true)
+  expect(store.registrarMenuEnviado(DO_CLIENTE)).toBe(true)
   const novo = conversar('3')
   expect(novo?.resposta).toMatch(/^1 - Pedir um orçamento/)
   expect(conversar('2')).toMatchObject({ acao: 'transferir', motivo: 'opcao-do-menu' })
@@ -128,12 +135,12 @@ test('um menu cujo envio não se confirmou, ou que mudou no caminho, é mostrado
 test('a confirmação que chega depois de outra mensagem não marca nada', () => {
   const { store, dizer } = comMenu()
   dizer('oi')
-  const { ultimaEm } = store.pontoDoMenu(CLIENTE).ponto ?? expect.fail('sem ponto')
+  const { ultimaEm } = store.pontoDoMenu(DO_CLIENTE).ponto ?? expect.fail('sem ponto')
   vi.advanceTimersByTime(1000)
   dizer('pessoa')
-  expect(store.pontoDoMenu(CLIENTE).ponto?.ultimaEm).not.toBe(ultimaEm)
-  expect(store.registrarMenuEnviado(CLIENTE)).toBe(false)
-  expect(store.registrarMenuEnviado('5541911112222@c.us')).toBe(false)
+  expect(store.pontoDoMenu(DO_CLIENTE).ponto?.ultimaEm).not.toBe(ultimaEm)
+  expect(store.registrarMenuEnviado(DO_CLIENTE)).toBe(false)
+  expect(store.registrarMenuEnviado(conversaCom('5541911112222@c.us'))).toBe(false)
 })
 
 test('na segunda mensagem que não escolhe nada, a conversa vai para uma pessoa', () => {
@@ -161,9 +168,9 @@ test('a mesma pergunta de novo chama uma pessoa, e só a partir de oito caracter
 
 test('pedir uma pessoa ganha do número escolhido, e o passe fica no número em que ele escreveu', () => {
   const { store } = comMenu({ slot: 2 })
-  const dizer = (texto: string) => store.avaliarMensagemDoCliente(CLIENTE, texto, MEIO_DIA, 2)
+  const dizer = (texto: string) => store.avaliarMensagemDoCliente(conversaCom(CLIENTE, 2), texto, MEIO_DIA)
   dizer('oi')
-  store.registrarMenuEnviado(CLIENTE, 2)
+  store.registrarMenuEnviado(conversaCom(CLIENTE, 2))
   expect(dizer('1 atendente')).toMatchObject({ motivo: 'pediu-gente', opcao: null })
   expect(store.conversasComHumano()).toMatchObject([{ slot: 2 }])
 
@@ -176,10 +183,10 @@ test('pedir uma pessoa ganha do número escolhido, e o passe fica no número em 
 test('devolvida depois de o gestor a assumir, a conversa volta ao menu sem queixa e sem esperar o recado antigo', () => {
   const { store, conversar } = comMenu()
   conversar('oi')
-  store.lembrarFala(CLIENTE, 'pedido-de-recado')
+  store.lembrarFala(DO_CLIENTE, 'pedido-de-recado')
   store.passarParaHumano(CLIENTE, { por: 'gestor', slot: 0 })
   store.devolverParaObrela(CLIENTE, 'gestor')
-  expect(store.recolherRecado(CLIENTE, 'valeu!')).toBe(false)
+  expect(store.recolherRecado(DO_CLIENTE, 'valeu!')).toBe(false)
   expect(conversar('valeu!')).toMatchObject({
     resposta: expect.stringMatching(/^1 - Informações/),
     ponto: { semCasar: 0 },
@@ -189,13 +196,16 @@ test('devolvida depois de o gestor a assumir, a conversa volta ao menu sem queix
 test('quem o piloto segura em outro número continua no menu deste', () => {
   const { store, conversar } = comMenu()
   store.setConfigPiloto({ ligadoEm: [1], contatos: [] })
-  expect(store.portaoDoPiloto(CLIENTE, MEIO_DIA, 1).reservouAgora).toBe(true)
+  expect(store.portaoDoPiloto(conversaCom(CLIENTE, 1), MEIO_DIA).reservouAgora).toBe(true)
   expect(conversar('oi')?.acao).toBe('apresentar-menu')
   expect(conversar('quero uma pessoa')?.motivo).toBe('pediu-gente')
   expect(store.conversasComHumano()).toMatchObject([{ por: 'obrela', slot: 0 }])
   const passagens = store.state.logs.filter((registro) => registro.kind === 'passe-para-humano')
   expect(passagens).toHaveLength(2)
-  expect(store.portaoDoPiloto(CLIENTE, MEIO_DIA, 1)).toMatchObject({ bloqueado: true, reservouAgora: false })
+  expect(store.portaoDoPiloto(conversaCom(CLIENTE, 1), MEIO_DIA)).toMatchObject({
+    bloqueado: true,
+    reservouAgora: false,
+  })
 })
 
 test('a saudação leva o nome da empresa, e as opções vêm numeradas', () => {
@@ -278,7 +288,7 @@ test('depois do silêncio a conversa recomeça do zero', () => {
 test('o menu não se aplica a grupo, a chat sem forma, nem sem roteiro ou atendente', () => {
   const { store, obrelaId, dizer } = comMenu()
   expect([dizer('oi', '5541999998888-123@g.us'), dizer('oi', 'status@broadcast')]).toEqual([null, null])
-  expect(store.avaliarMensagemDoCliente(CLIENTE, 'oi', MEIO_DIA, 1)).toBeNull()
+  expect(store.avaliarMensagemDoCliente(conversaCom(CLIENTE, 1), 'oi', MEIO_DIA)).toBeNull()
   store.setContatoDoGestor({ ativo: true, numero: '41 99999-8888' })
   expect(dizer('oi')).toBeNull()
   store.setHired(obrelaId, false)

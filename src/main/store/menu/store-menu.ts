@@ -1,10 +1,10 @@
 import { chaveDeChat, ehGrupo } from '#main/base/chats'
+import type { Conversa } from '#main/base/conversa'
 import { nomesDoMenu, opcoesDoMenu, soEscolheu } from '#main/store/atendimento/ofertas'
 import { StoreDoPiloto } from '#main/store/piloto/store-piloto'
 import { chaveDoPonto, clonarPonto } from '#main/store/pontos/pontos'
 import { roteiroDoNumero, type VereditoDoMenu } from '#shared/atendimento'
 import { normalizarParaComparar } from '#shared/comparar'
-import { SLOT_PADRAO } from '#shared/numeros'
 import { AVISO_SEM_MENU, type DecisaoDoMenu, decidirNoMenu, motivoDoPasse } from './menu'
 import { MenusMontados } from './menus-montados'
 
@@ -17,34 +17,33 @@ export class StoreDoMenu extends StoreDoPiloto {
 
   /** `null` quer dizer que o menu não se aplica e a mensagem segue o caminho dela. */
   avaliarMensagemDoCliente(
-    chatId: string,
+    { chatId, slot }: Conversa,
     mensagem: unknown,
     agora = Date.now(),
-    slot = SLOT_PADRAO,
   ): VereditoDoMenu | null {
     const config = this.configEmVigor()
     const roteiro = roteiroDoNumero(config, slot)
     const atendente = this.atendentePorMenu(roteiro)
     const chat = chaveDeChat(chatId)
     if (!roteiro.ativo || !atendente || !chat || ehGrupo(chat)) return null
-    if (this.ehONumeroDoGestor(chat) || this.donoDaConversa(chat, agora, roteiro.slot) === 'humano')
-      return null
+    const conversa = { chatId: chat, slot: roteiro.slot }
+    if (this.ehONumeroDoGestor(chat) || this.donoDaConversa(conversa, agora) === 'humano') return null
 
-    const chave = chaveDoPonto(chat, roteiro.slot)
+    const chave = chaveDoPonto(conversa)
     const ponto = this.state.pontosDoMenu[chave]
     const nomes = nomesDoMenu(atendente, this.state.empresa)
     const decisao = decidirNoMenu({ chatId: chat, ponto, config, roteiro, nomes, agora }, mensagem)
     // Antes da transferência, que ainda marca o ponto.
     this.guardarPonto(chave, decisao, agora)
     if (decisao.veredito.acao === 'transferir') {
-      this.transferirDoMenu(decisao, atendente.id, roteiro.slot, agora)
+      this.transferirDoMenu(conversa, decisao, atendente.id, agora)
     }
     return decisao.veredito
   }
 
   /** Só depois de o envio dar certo: vale a lista que saiu, mesmo que o gestor já tenha salvado outra. */
-  registrarMenuEnviado(chatId: string, slot = SLOT_PADRAO): boolean {
-    const chave = chaveDoPonto(chatId, slot)
+  registrarMenuEnviado(conversa: Conversa): boolean {
+    const chave = chaveDoPonto(conversa)
     const ponto = this.state.pontosDoMenu[chave]
     if (!ponto) return false
     const marca = this.menusMontados.retirar(chave, ponto.ultimaEm)
@@ -61,23 +60,23 @@ export class StoreDoMenu extends StoreDoPiloto {
   }
 
   /** Diz se esta mensagem é o recado que foi pedido ao cliente; ele só o deixa uma vez. */
-  recolherRecado(chatId: string, mensagem: string, slot = SLOT_PADRAO, agora = Date.now()): boolean {
-    const { ponto } = this.pontoDoMenu(chatId, agora, slot)
+  recolherRecado(conversa: Conversa, mensagem: string, agora = Date.now()): boolean {
+    const { ponto } = this.pontoDoMenu(conversa, agora)
     if (ponto?.ultimaFala !== 'pedido-de-recado') return false
-    const roteiro = roteiroDoNumero(this.configEmVigor(), slot)
+    const roteiro = roteiroDoNumero(this.configEmVigor(), conversa.slot)
     const temMenu = roteiro.ativo && this.atendentePorMenu(roteiro) !== null
     if (temMenu && soEscolheu(opcoesDoMenu(roteiro), normalizarParaComparar(mensagem))) return false
     delete ponto.ultimaFala
-    this.porPonto(chaveDoPonto(chatId, slot), ponto)
+    this.porPonto(chaveDoPonto(conversa), ponto)
     this.save()
     return true
   }
 
   /** A conversa fica reservada aqui mesmo: um veredito de transferência nunca sai sem o passe. */
   private transferirDoMenu(
+    { chatId, slot }: Conversa,
     { veredito, avisoForaDoHorario }: DecisaoDoMenu,
     obrelaId: string,
-    slot: number,
     agora: number,
   ): void {
     if (veredito.motivo === null && agora - this.avisadoSemMenuEm >= PRAZO_AVISO_SEM_MENU) {
@@ -85,11 +84,7 @@ export class StoreDoMenu extends StoreDoPiloto {
       this.relatar(obrelaId, 'erro', AVISO_SEM_MENU, { agora })
     }
     const motivo = motivoDoPasse(veredito.motivo)
-    this.passarParaHumano(
-      veredito.ponto.chatId,
-      { por: 'obrela', obrelaId, motivo, slot, prometido: true },
-      agora,
-    )
+    this.passarParaHumano(chatId, { por: 'obrela', obrelaId, motivo, slot, prometido: true }, agora)
     if (avisoForaDoHorario) this.relatar(obrelaId, 'passe-para-humano', avisoForaDoHorario, { agora })
   }
 

@@ -17,6 +17,7 @@ export type PedidoDePasse = {
   por?: string
   obrelaId?: string
   motivo?: string
+  /** Ausente, é o número em que o contato escreveu por último. */
   slot?: number
   origem?: string
   /** O contato conta com uma pessoa: o passe não acaba antes de alguém ter tempo de vê-lo. */

@@ -1,4 +1,5 @@
 import { chaveDeChat } from '#main/base/chats'
+import type { Conversa } from '#main/base/conversa'
 import { apara } from '#main/base/texto'
 import { numeroEmQueEscreveu } from '#main/store/conversas/quem-escreveu'
 import { semVazios } from '#main/store/estado/conserto'
@@ -11,16 +12,9 @@ const PARA_ALGUEM_VER_MS = 60 * 60_000
 
 /** As conversas reservadas para uma pessoa. */
 export class StoreDosPasses extends StoreDosPontos {
-  /** Sem `slot`, em qualquer número. O passe vencido acaba aqui, e não na próxima varredura. */
-  donoDaConversa(chatId: string, agora = Date.now(), slot?: number): 'humano' | 'obrela' {
-    const chat = chaveDeChat(chatId)
-    const passe = this.passeVivo(chat, agora)
-    if (passe) return valeNoNumero(passe, slot ?? passe.slot) ? 'humano' : 'obrela'
-    if (this.state.passesParaHumano[chat]) {
-      this.removerPasse(chat, 'prazo')
-      this.pedirRemocao()
-    }
-    return 'obrela'
+  donoDaConversa({ chatId, slot }: Conversa, agora = Date.now()): 'humano' | 'obrela' {
+    const passe = this.passeEmVigor(chatId, agora)
+    return passe && valeNoNumero(passe, slot) ? 'humano' : 'obrela'
   }
 
   passarParaHumano(
@@ -45,7 +39,7 @@ export class StoreDosPasses extends StoreDosPontos {
     const passe: PasseParaHumano = semVazios(completo)
     this.state.passesParaHumano[chat] = passe
     // Quando a conversa voltar, ele ainda estará falando com a pessoa: não escolher no menu não é errar.
-    this.marcarRespondido(chat, passe.slot)
+    this.marcarRespondido(passe)
     if (!anterior || !valeNoNumero(anterior, passe.slot)) {
       const doPiloto = pedido.origem === 'piloto'
       const antId = (doPiloto ? this.obrelaDoAtendimento()?.id : passe.obrelaId) ?? 'sistema'
@@ -94,7 +88,18 @@ export class StoreDosPasses extends StoreDosPontos {
     return removidos
   }
 
-  protected passeVivo(chat: string, agora: number): PasseParaHumano | null {
+  /** Em qualquer número. O vencido acaba aqui, e não na próxima varredura. */
+  protected passeEmVigor(chatId: string, agora: number): PasseParaHumano | null {
+    const chat = chaveDeChat(chatId)
+    const passe = this.passeVivo(chat, agora)
+    if (!passe && this.state.passesParaHumano[chat]) {
+      this.removerPasse(chat, 'prazo')
+      this.pedirRemocao()
+    }
+    return passe
+  }
+
+  private passeVivo(chat: string, agora: number): PasseParaHumano | null {
     const passe = this.state.passesParaHumano[chat]
     return passe && !passes.passeVenceu(passe, agora, this.prazoEmVigor()) ? passe : null
   }

@@ -1,4 +1,5 @@
 import { chaveDeChat, ehGrupo } from '#main/base/chats'
+import type { Conversa } from '#main/base/conversa'
 import { apara } from '#main/base/texto'
 import { ehFeed } from '#main/store/conversas/ids-de-canal'
 import { quemEscreveu } from '#main/store/conversas/quem-escreveu'
@@ -44,7 +45,7 @@ export class StoreDoPiloto extends StoreDoGestor {
     return piloto.estaNaLista(config, chatId)
   }
 
-  porQueOPilotoLibera(chatId: string, slot = 0, config = this.getConfigPiloto()): MotivoQueLibera | null {
+  porQueOPilotoLibera({ chatId, slot }: Conversa, config = this.getConfigPiloto()): MotivoQueLibera | null {
     return piloto.porQueLibera(
       config,
       chaveDeChat(chatId),
@@ -55,11 +56,12 @@ export class StoreDoPiloto extends StoreDoGestor {
   }
 
   /** Quem já está com uma pessoa não ganha outro passe: renovado a cada mensagem, ele não acabaria. */
-  portaoDoPiloto(chatId: string, agora = Date.now(), slot = 0): piloto.RespostaDoPortao {
-    const libera = this.porQueOPilotoLibera(chatId, slot)
+  portaoDoPiloto(conversa: Conversa, agora = Date.now()): piloto.RespostaDoPortao {
+    const { chatId, slot } = conversa
+    const libera = this.porQueOPilotoLibera(conversa)
     if (libera) return { bloqueado: false, porque: libera, reservouAgora: false, semPasse: false }
     const porque = piloto.porQueSegura(chaveDeChat(chatId))
-    if (this.donoDaConversa(chatId, agora) === 'humano') {
+    if (this.passeEmVigor(chatId, agora)) {
       return { bloqueado: true, porque, reservouAgora: false, semPasse: false }
     }
     const pedido = { por: 'gestor', motivo: piloto.MOTIVO_DO_PILOTO, origem: 'piloto', slot }

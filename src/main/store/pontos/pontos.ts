@@ -7,6 +7,7 @@ import {
   expirou,
   slotDaChave,
 } from '#main/base/chats'
+import type { Conversa } from '#main/base/conversa'
 import { apara, ehRegistro, listaDe, numeroNaFaixa } from '#main/base/texto'
 import { comDesconhecidos } from '#main/store/estado/conserto'
 import type { Mapa } from '#main/store/estado/estado'
@@ -20,7 +21,7 @@ export const TETO_MARCAS = 3
 const FORMA_DE_MARCA = /^[0-9a-f]{8}$/
 
 /** Cada número tem o seu menu, e o cliente, um ponto em cada um. */
-export function chaveDoPonto(chatId: string, slot: number): string {
+export function chaveDoPonto({ chatId, slot }: Conversa): string {
   return chaveNoNumero(chaveDeChat(chatId), slot)
 }
 
@@ -28,7 +29,7 @@ export function peneirarPontos<Lido>(
   pontos: Mapa<Lido>,
   regra: (valor: Lido, chave: string) => PontoDoMenu | null,
 ) {
-  return peneirar(pontos, regra, ({ chatId }, chave) => chaveDoPonto(chatId, slotDaChave(chave)))
+  return peneirar(pontos, regra, ({ chatId }, chave) => chaveDoPonto({ chatId, slot: slotDaChave(chave) }))
 }
 
 export function situacaoDoContato(

@@ -1,8 +1,8 @@
 import { chaveDeChat, expirou } from '#main/base/chats'
+import type { Conversa } from '#main/base/conversa'
 import { StoreDoAtendimento } from '#main/store/atendimento/store-atendimento'
 import { quemCedeVaga } from '#main/store/estado/vagas'
 import type { PontoDoMenu, SituacaoDoContato, UltimaFala } from '#shared/atendimento'
-import { SLOT_PADRAO } from '#shared/numeros'
 import {
   chaveDoPonto,
   clonarPonto,
@@ -17,17 +17,16 @@ import {
 export class StoreDosPontos extends StoreDoAtendimento {
   /** A conversa que passou do silêncio não é retomada, mesmo que a varredura ainda não a tenha tirado. */
   pontoDoMenu(
-    chatId: string,
+    conversa: Conversa,
     agora = Date.now(),
-    slot = SLOT_PADRAO,
   ): { situacao: SituacaoDoContato; ponto: PontoDoMenu | null } {
-    const ponto = this.state.pontosDoMenu[chaveDoPonto(chatId, slot)]
+    const ponto = this.state.pontosDoMenu[chaveDoPonto(conversa)]
     const situacao = situacaoDoContato(ponto, agora, this.prazoDeSilencioMs())
     return { situacao, ponto: ponto && situacao === 'retomada' ? clonarPonto(ponto) : null }
   }
 
-  concluirOpcao(chatId: string, slot = SLOT_PADRAO): boolean {
-    const ponto = this.state.pontosDoMenu[chaveDoPonto(chatId, slot)]
+  concluirOpcao(conversa: Conversa): boolean {
+    const ponto = this.state.pontosDoMenu[chaveDoPonto(conversa)]
     if (!ponto?.opcaoId) return false
     delete ponto.opcaoId
     this.save()
@@ -35,17 +34,17 @@ export class StoreDosPontos extends StoreDoAtendimento {
   }
 
   /** Também de quem não passou pelo menu: a fila cheia pede um recado. */
-  lembrarFala(chatId: string, ultimaFala: UltimaFala, slot = SLOT_PADRAO, agora = Date.now()): void {
-    const chave = chaveDoPonto(chatId, slot)
+  lembrarFala(conversa: Conversa, ultimaFala: UltimaFala, agora = Date.now()): void {
+    const chave = chaveDoPonto(conversa)
     if (!chave) return
-    const ponto = this.pontoDoMenu(chatId, agora, slot).ponto ?? pontoNovo(chaveDeChat(chatId), agora)
+    const ponto = this.pontoDoMenu(conversa, agora).ponto ?? pontoNovo(chaveDeChat(conversa.chatId), agora)
     this.porPonto(chave, { ...ponto, ultimaFala })
     this.save()
   }
 
   /** Só de quem já está no menu; quem chama grava. */
-  protected marcarRespondido(chatId: string, slot: number): void {
-    const ponto = this.state.pontosDoMenu[chaveDoPonto(chatId, slot)]
+  protected marcarRespondido(conversa: Conversa): void {
+    const ponto = this.state.pontosDoMenu[chaveDoPonto(conversa)]
     if (ponto) ponto.ultimaFala = 'resposta'
   }
 

@@ -2,6 +2,7 @@ import { beforeEach, describe, expect, test } from 'vitest'
 import { ANA, atendenteDeTeste, NAO_CONSEGUI } from '#apoio/atendente'
 import { abrirMariaDb, portaLivre } from '#apoio/bancos'
 import { comConexoes, linhaDeBanco, linhaDeConsulta, linhaDeEndpoint, linhaDePlanilha } from '#apoio/conexoes'
+import { conversaCom } from '#apoio/conversa'
 import { store } from '#main/store/store'
 import type { ConsultaDaOpcao, OrigemDoParametro, ParametroDaOpcao } from '#shared/atendimento'
 import { executarAtendimento } from './menu'
@@ -44,14 +45,14 @@ async function comOpcao(acao: ConsultaDaOpcao): Promise<void> {
 }
 
 async function escrever(texto: string, slot = 1) {
-  const veredicto = store.avaliarMensagemDoCliente(ANA, texto, Date.now(), slot)
+  const veredicto = store.avaliarMensagemDoCliente(conversaCom(ANA, slot), texto)
   if (!veredicto) throw new Error('o menu não se aplica')
   const mensagem = { chatId: ANA, slot, de: 'Ana', texto, contexto: 'conversa direta', foiLimpa: () => limpo }
   return executarAtendimento(ziva(), { ...mensagem, veredicto })
 }
 
 const depoisDosMenus = () => enviadas(ANA).slice(2)
-const dados = (slot = 1) => store.estadoDoContato('ziva', ANA, Date.now(), slot)?.dados
+const dados = (slot = 1) => store.estadoDoContato('ziva', conversaCom(ANA, slot))?.dados
 const motivosDosPasses = () => store.conversasComHumano().map(({ motivo }) => motivo)
 
 describe('de onde vem cada valor', () => {
@@ -107,7 +108,7 @@ describe('as perguntas', () => {
     expect(registros().at(-1)).toContain(
       'mensagem 3 de 6 — a consulta liberada para esta opção era "pedidos"',
     )
-    expect([dados(), store.pontoDoMenu(ANA, Date.now(), 1).ponto?.opcaoId]).toEqual([{}, undefined])
+    expect([dados(), store.pontoDoMenu(conversaCom(ANA, 1)).ponto?.opcaoId]).toEqual([{}, undefined])
   })
 
   test.each(['\uFE0F', '🙂', '-', '000.000.000-00', '%a%'])(

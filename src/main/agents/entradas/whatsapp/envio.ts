@@ -1,9 +1,9 @@
 import { readFile } from 'node:fs/promises'
 import { basename } from 'node:path'
 import { lembrarDoEnvio } from '#main/agents/execucao/lembrar-do-envio'
-import type { Conversa } from '#main/agents/fila/conversa'
 import { enviarArquivo, enviarTexto, type Saida } from '#main/agents/kit/whatsapp/saida'
 import type { AntRuntime } from '#main/agents/runtime/runtime'
+import type { Conversa } from '#main/base/conversa'
 import { irAoDisco } from '#main/caminhos/disco'
 
 export type Autoria = 'aplicativo' | 'aviso-da-passagem'

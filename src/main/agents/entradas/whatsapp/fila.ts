@@ -1,4 +1,3 @@
-import type { Conversa } from '#main/agents/fila/conversa'
 import {
   type EventoDaFila,
   FilaDeAtendimento,
@@ -9,6 +8,7 @@ import {
 } from '#main/agents/fila/fila'
 import { TEXTOS_DA_FILA } from '#main/agents/fila/textos'
 import type { AntRuntime, MensagemNaFila } from '#main/agents/runtime/runtime'
+import type { Conversa } from '#main/base/conversa'
 import { semEsperar } from '#main/base/sem-esperar'
 import { store } from '#main/store/store'
 import type { PorQueParou } from '#main/whatsapp/por-que-parou'
@@ -146,10 +146,10 @@ async function perguntarSeAguarda(runtime: AntRuntime, conversa: Conversa, naFre
   if (saiu) filaDe(runtime).marcarPerguntado(conversa)
 }
 
-function pedirRecado(runtime: AntRuntime, { chatId, slot }: Conversa): void {
+function pedirRecado(runtime: AntRuntime, conversa: Conversa): void {
   // Antes do envio: o que ele já estava escrevendo é o recado, e não uma volta à fila.
-  store.lembrarFala(chatId, 'pedido-de-recado', slot)
-  avisar(runtime, { chatId, slot }, TEXTOS_DA_FILA.filaCheia)
+  store.lembrarFala(conversa, 'pedido-de-recado')
+  avisar(runtime, conversa, TEXTOS_DA_FILA.filaCheia)
 }
 
 function avisar(runtime: AntRuntime, conversa: Conversa, texto: string): void {

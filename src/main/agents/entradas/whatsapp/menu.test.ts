@@ -1,5 +1,6 @@
 import { beforeEach, describe, expect, test, vi } from 'vitest'
 import { ANA, atendenteDeTeste, GRUPO, NAO_CONSEGUI } from '#apoio/atendente'
+import { conversaCom } from '#apoio/conversa'
 import { TEXTO_VOU_CHAMAR_ALGUEM } from '#main/store/atendimento/quem-atende'
 import { store } from '#main/store/store'
 import type { VereditoDoMenu } from '#shared/atendimento'
@@ -33,7 +34,7 @@ async function escrever(
   texto: string,
   mudar: (veredicto: VereditoDoMenu) => unknown = () => {},
 ): Promise<void> {
-  const veredicto = store.avaliarMensagemDoCliente(ANA, texto, Date.now(), 1)
+  const veredicto = store.avaliarMensagemDoCliente(conversaCom(ANA, 1), texto)
   if (!veredicto) throw new Error('o menu não se aplica')
   mudar(veredicto)
   await executarAtendimento(ziva(), {
@@ -144,11 +145,11 @@ describe('o que o menu não resolve vai para uma pessoa', () => {
 
 describe('a opção na ficha do contato', () => {
   const DELA = { chatId: ANA, slot: 0 }
-  const dados = () => store.estadoDoContato('ziva', ANA)?.dados
+  const dados = () => store.estadoDoContato('ziva', conversaCom(ANA))?.dados
 
   test('trocar de opção leva as respostas e deixa a contagem; concluir leva só o que é dela', () => {
     abrirOpcao(ziva(), DELA, 'a')
-    store.anotarNoContato('ziva', ANA, {
+    store.anotarNoContato('ziva', conversaCom(ANA), {
       dados: { resp_cpf: '1', pergunta_aberta: 'nome', turno_opcao: '-3', sabor: 'uva' },
     })
     expect([abrirOpcao(ziva(), DELA, 'a'), contarTurnoDaOpcao(ziva(), DELA), dados()?.resp_cpf]).toEqual([
@@ -164,7 +165,7 @@ describe('a opção na ficha do contato', () => {
 
   test('o que o Store recusa não passa por guardado', () => {
     const cheia = Object.fromEntries(Array.from({ length: 12 }, (_, n) => [`campo${n}`, 'x']))
-    store.anotarNoContato('ziva', ANA, { dados: cheia })
+    store.anotarNoContato('ziva', conversaCom(ANA), { dados: cheia })
     expect([abrirOpcao(ziva(), { chatId: GRUPO, slot: 0 }, 'a'), contarTurnoDaOpcao(ziva(), DELA)]).toEqual([
       false,
       null,

@@ -70,7 +70,7 @@ async function enviarMenu(runtime: AntRuntime, entrada: EntradaDoMenu): Promise<
   const { acao, situacao, resposta } = entrada.veredicto
   if (!(await enviarNoWhatsApp(runtime, entrada, resposta))) return 'envio-barrado'
   try {
-    store.registrarMenuEnviado(entrada.chatId, entrada.slot)
+    store.registrarMenuEnviado(entrada)
   } catch (erro) {
     runtime.log(
       'erro',

@@ -1,6 +1,6 @@
-import type { Conversa } from '#main/agents/fila/conversa'
 import type { AntRuntime } from '#main/agents/runtime/runtime'
 import { limparTextoDeTerceiro } from '#main/agents/terceiros/citacao'
+import type { Conversa } from '#main/base/conversa'
 import { mensagemDoErro } from '#main/base/erros'
 import { chaveDeDado } from '#main/base/texto'
 import type { AnotacaoNoContato } from '#main/store/contatos/contatos'
@@ -104,16 +104,15 @@ export function respostasDoContato(runtime: AntRuntime, conversa: Conversa): Rec
 
 /** A próxima mensagem do contato volta a ser lida contra o menu. `fala` é o que ele acabou de ler, se leu algo. */
 export function concluirOpcao(runtime: AntRuntime, conversa: Conversa, fala?: UltimaFala): void {
-  const { chatId, slot } = conversa
   try {
-    store.concluirOpcao(chatId, slot)
-    if (fala) store.lembrarFala(chatId, fala, slot)
+    store.concluirOpcao(conversa)
+    if (fala) store.lembrarFala(conversa, fala)
     const dados = dadosDoContato(runtime, conversa)
     const apagar = [CAMPO_OPCAO_ABERTA, CAMPO_TURNO, ...perguntaERespostas(dados)].filter(
       (campo) => campo in dados,
     )
     // Anotar cria a ficha: uma vazia, de quem só leu um texto pronto, tomaria a vaga de quem está no meio de algo.
-    if (apagar.length > 0) store.anotarNoContato(runtime.ant.id, chatId, { apagar }, slot)
+    if (apagar.length > 0) store.anotarNoContato(runtime.ant.id, conversa, { apagar })
   } catch (erro) {
     runtime.log(
       'erro',
@@ -131,19 +130,15 @@ function perguntaAberta(runtime: AntRuntime, conversa: Conversa): string | undef
   }
 }
 
-const dadosDoContato = ({ ant }: AntRuntime, { chatId, slot }: Conversa): Record<string, string> =>
-  store.estadoDoContato(ant.id, chatId, Date.now(), slot)?.dados ?? {}
+const dadosDoContato = ({ ant }: AntRuntime, conversa: Conversa): Record<string, string> =>
+  store.estadoDoContato(ant.id, conversa)?.dados ?? {}
 
 const perguntaERespostas = (dados: Record<string, string>): string[] =>
   Object.keys(dados).filter((campo) => campo === CAMPO_PERGUNTA_ABERTA || campo.startsWith(PREFIXO_RESPOSTA))
 
 /** Vazio quando o Store guardou tudo, e inteiro. */
-function porQueNaoAnotou(
-  { ant }: AntRuntime,
-  { chatId, slot }: Conversa,
-  anotacao: AnotacaoNoContato,
-): string {
-  const { recusa, recusadas, cortadas } = store.anotarNoContato(ant.id, chatId, anotacao, slot)
+function porQueNaoAnotou({ ant }: AntRuntime, conversa: Conversa, anotacao: AnotacaoNoContato): string {
+  const { recusa, recusadas, cortadas } = store.anotarNoContato(ant.id, conversa, anotacao)
   // Cortada, a resposta iria para a consulta como se fosse o que o contato escreveu.
   const motivos = [...recusadas.map(({ motivo }) => motivo), ...cortadas.map(() => 'valor-cortado')]
   return recusa ?? motivos.join(', ')

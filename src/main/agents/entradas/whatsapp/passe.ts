@@ -1,7 +1,7 @@
-import type { Conversa } from '#main/agents/fila/conversa'
 import type { PromessaQuebrada } from '#main/agents/fila/fila'
 import { TEXTOS_DA_FILA } from '#main/agents/fila/textos'
 import type { AntRuntime } from '#main/agents/runtime/runtime'
+import type { Conversa } from '#main/base/conversa'
 import { mensagemDoErro } from '#main/base/erros'
 import { store } from '#main/store/store'
 import { TURNOS_POR_OPCAO } from '#shared/atendimento'

@@ -1,5 +1,5 @@
-import type { Conversa } from '#main/agents/fila/conversa'
 import type { AntRuntime } from '#main/agents/runtime/runtime'
+import type { Conversa } from '#main/base/conversa'
 import { mensagemDoErro } from '#main/base/erros'
 import { store } from '#main/store/store'
 import type { PorQueParou } from '#main/whatsapp/por-que-parou'
@@ -30,9 +30,9 @@ export function pilotoNaoDeixa(runtime: AntRuntime, conversa: Conversa): PorQueP
 }
 
 /** Só lê: quem reserva a conversa é o portão, na próxima mensagem do contato. */
-function pilotoBarra(runtime: AntRuntime, { chatId, slot }: Conversa): boolean | 'nao-sei' {
+function pilotoBarra(runtime: AntRuntime, conversa: Conversa): boolean | 'nao-sei' {
   try {
-    return store.porQueOPilotoLibera(chatId, slot) === null
+    return store.porQueOPilotoLibera(conversa) === null
   } catch (erro) {
     runtime.log(
       'erro',
@@ -43,12 +43,9 @@ function pilotoBarra(runtime: AntRuntime, { chatId, slot }: Conversa): boolean |
   }
 }
 
-export function donoDaConversa(
-  runtime: AntRuntime,
-  { chatId, slot }: Conversa,
-): 'obrela' | 'humano' | 'nao-sei' {
+export function donoDaConversa(runtime: AntRuntime, conversa: Conversa): 'obrela' | 'humano' | 'nao-sei' {
   try {
-    return store.donoDaConversa(chatId, Date.now(), slot)
+    return store.donoDaConversa(conversa)
   } catch (erro) {
     runtime.log(
       'erro',

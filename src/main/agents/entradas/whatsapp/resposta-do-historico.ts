@@ -1,10 +1,10 @@
 import { registrarQueNaoAtendeu } from '#main/agents/entradas/no-relatorio'
 import { run } from '#main/agents/execucao/execucao'
 import { porQueEstaParada } from '#main/agents/execucao/parada'
-import type { Conversa } from '#main/agents/fila/conversa'
 import { pedidoDoHistorico } from '#main/agents/prompt/whatsapp/resposta-do-historico'
 import type { AntRuntime } from '#main/agents/runtime/runtime'
 import { limparNomeExibido } from '#main/agents/terceiros/remetente'
+import type { Conversa } from '#main/base/conversa'
 import type { LinhaDoHistoricoDoGrupo } from '#main/whatsapp/historico-grupo/linhas'
 import type { PorQueParou } from '#main/whatsapp/por-que-parou'
 

@@ -1,7 +1,7 @@
-import { chaveDaConversa } from '#main/agents/fila/conversa'
 import { criarCorrenteDeEntrega } from '#main/agents/fila/corrente'
 import { envioBarrado, type PortoesDoEnvio } from '#main/agents/guarda/envio'
 import { type Ferrolho, ferrolhoLiberaPara } from '#main/agents/origens/ferrolho'
+import { chaveDaConversa } from '#main/base/conversa'
 import { destinoDeEnvio } from '#main/base/destinatario'
 import { mensagemDoErro } from '#main/base/erros'
 import { gravacaoDoClienteTravada } from '#main/base/trava'

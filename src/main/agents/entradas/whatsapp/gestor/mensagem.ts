@@ -1,6 +1,6 @@
 import { ehAConversaDoGestor } from '#main/agents/execucao/conversa-do-gestor'
-import type { Conversa } from '#main/agents/fila/conversa'
 import type { AntRuntime } from '#main/agents/runtime/runtime'
+import type { Conversa } from '#main/base/conversa'
 import type { ArquivoRecebido } from '#main/entregas/recebidos'
 import type { Formato } from '#main/integrations/eventos-do-whatsapp'
 

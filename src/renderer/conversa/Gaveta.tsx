@@ -5,15 +5,15 @@ import { iconeDoArquivo, origemSemMensagem, quandoLegivel } from './arquivos'
 import type { Entregas } from './useEntregas'
 import './gaveta.css'
 
-type Props = { entregas: Entregas; nome: string | undefined; irParaMensagem: (id: string) => void }
+type Props = { entregas: Entregas; quem: string; irParaMensagem: (id: string) => void }
 
 /** Os arquivos que a conversa produziu, cada um com o caminho de volta ao pedido. */
-export function Gaveta({ entregas, nome, irParaMensagem }: Props) {
+export function Gaveta({ entregas, quem, irParaMensagem }: Props) {
   const { lista, lendo, erro, carregar, abrirArquivo, abrirPasta } = entregas
   return (
     <section className="gaveta" aria-label="Arquivos desta conversa">
       <header>
-        <h2>📎 O que {nome ?? 'esta conversa'} entregou</h2>
+        <h2>📎 O que {quem} entregou</h2>
         <button type="button" className="botao" title="Abrir esta pasta fora do Talvim" onClick={abrirPasta}>
           {CONTROLES.abrirPasta}
         </button>

@@ -8,12 +8,12 @@ import { NoTab } from './no-tab'
 import { Texto } from './Texto'
 import './mensagem.css'
 
-/** O que se faz com uma mensagem; assumir e devolver só existem no feed ao vivo. */
+/** O que se faz com uma mensagem. Assumir e devolver só existem no feed ao vivo; os arquivos, fora dele. */
 export type Acoes = {
   favoritar: (id: string) => void
   fixar: (id: string) => void
   apagar: (mensagem: HillMessage) => void
-  abrirArquivo: (caminho: string) => void
+  abrirArquivo?: (caminho: string) => void
   assumir?: (chatId: string) => void
   devolver?: (chatId: string) => void
 }
@@ -66,7 +66,11 @@ export const Mensagem = memo(function Mensagem({
             {comMarcas && from.kind === 'ant' ? <Texto texto={text} /> : textoNaTela(mensagem)}
           </div>
           {arquivos?.map((arquivo) => (
-            <Arquivo key={arquivo.caminho} arquivo={arquivo} abrir={acoes.abrirArquivo} />
+            <Arquivo
+              key={arquivo.caminho}
+              arquivo={arquivo}
+              abrir={() => acoes.abrirArquivo?.(arquivo.caminho)}
+            />
           ))}
         </NoTab>
         {semResposta && (
@@ -94,17 +98,17 @@ export const Mensagem = memo(function Mensagem({
   )
 })
 
-type PropsDoArquivo = { arquivo: ArquivoEntregue; abrir: Acoes['abrirArquivo'] }
+type PropsDoArquivo = { arquivo: ArquivoEntregue; abrir: () => void }
 
 function Arquivo({ arquivo, abrir }: PropsDoArquivo) {
-  const { nome, caminho, operacao } = arquivo
+  const { nome, operacao } = arquivo
   return (
     <button
       type="button"
       className="mensagem-arquivo"
       tabIndex={useContext(NoTab) ? 0 : -1}
       title={`Abrir ${nome}`}
-      onClick={() => abrir(caminho)}
+      onClick={abrir}
     >
       <span aria-hidden="true">{iconeDoArquivo(nome)}</span>
       <span>{nome}</span>

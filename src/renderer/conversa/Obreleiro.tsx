@@ -1,10 +1,13 @@
-import { useState } from 'react'
+import { type ReactNode, useState } from 'react'
+import { numeroDoCanal } from '#shared/numeros'
 import { type Ant, nomeDaObrela } from '#shared/obrelas'
 import { TELAS } from '#shared/telas'
 import { ConviteAoBook } from '../pecas/ConviteAoBook'
 import type { Casca } from '../pecas/casca'
 import { usePasses } from '../pecas/usePasses'
-import { Conversa } from './Conversa'
+import { CanalDoWhatsApp } from './CanalDoWhatsApp'
+import { ConversaComObrela } from './ConversaComObrela'
+import { ConversaEmGrupo } from './ConversaEmGrupo'
 import { ListaDeCanais } from './ListaDeCanais'
 import { useCanais } from './useCanais'
 import { useDitado } from './useDitado'
@@ -32,6 +35,17 @@ function Canais({ ants, primeiro }: { ants: Ant[]; primeiro: string }) {
   const passes = usePasses()
   const rascunho = useRascunho()
   const ditado = useDitado()
+
+  function conversaAberta(): ReactNode {
+    const slot = numeroDoCanal(canal)
+    if (slot !== null) {
+      return <CanalDoWhatsApp key={canal} slot={slot} passes={passes} numeros={numeros} contar={contar} />
+    }
+    const doCanal = { canal, rascunho, ditado, contar }
+    const ant = ants.find(({ id }) => id === canal)
+    if (ant) return <ConversaComObrela key={canal} ant={ant} {...doCanal} />
+    return <ConversaEmGrupo key={canal} grupo={grupos.find(({ id }) => id === canal)} {...doCanal} />
+  }
   return (
     <div className="obreleiro">
       <h1 className="so-para-leitores">{TELAS.obreleiro}</h1>
@@ -44,17 +58,7 @@ function Canais({ ants, primeiro }: { ants: Ant[]; primeiro: string }) {
         aberto={canal}
         abrir={abrir}
       />
-      <Conversa
-        key={canal}
-        canal={canal}
-        ant={ants.find(({ id }) => id === canal)}
-        grupo={grupos.find(({ id }) => id === canal)}
-        rascunho={rascunho}
-        ditado={ditado}
-        passes={passes}
-        numeros={numeros}
-        contar={contar}
-      />
+      {conversaAberta()}
     </div>
   )
 }

@@ -1,24 +1,25 @@
 import { CONTROLES } from '#shared/telas'
+import type { ConversaAberta } from './useConversa'
 import type { Entregas } from './useEntregas'
 
 type Props = {
-  favoritas: number
-  soFavoritas: boolean
-  alternarFavoritas: () => void
+  conversa: ConversaAberta
   /** Um feed ao vivo não tem gaveta. */
-  entregas: Entregas | undefined
+  entregas?: Entregas
 }
 
-export function TopoDaConversa({ favoritas, soFavoritas, alternarFavoritas, entregas }: Props) {
+export function TopoDaConversa({ conversa, entregas }: Props) {
+  const { mensagens, favoritas, soFavoritas, setSoFavoritas } = conversa
+  if (mensagens.length === 0) return null
   return (
     <div className="conversa-topo">
       <button
         type="button"
         title={soFavoritas ? 'Voltar a ver a conversa toda' : 'Ver só as mensagens favoritadas deste canal'}
         aria-pressed={soFavoritas}
-        onClick={alternarFavoritas}
+        onClick={() => setSoFavoritas(!soFavoritas)}
       >
-        {soFavoritas ? '★' : '☆'} Favoritas <small>{favoritas}</small>
+        {soFavoritas ? '★' : '☆'} Favoritas <small>{favoritas.length}</small>
       </button>
       {entregas && (
         <button

@@ -20,15 +20,13 @@ import {
   POR_LER,
 } from './historico'
 import { prepararTexto } from './Texto'
-import type { Rolagem } from './useRolagem'
+import { useRolagem } from './useRolagem'
 import { useTrabalho } from './useTrabalho'
 
 /** A conversa de um canal, do abrir ao fechar: cada canal aberto tem a sua. */
-export function useConversa(
-  canal: string,
-  contar: (naoLidas: NaoLidas) => void,
-  { acompanhar, semSairDoLugar }: Pick<Rolagem, 'acompanhar' | 'semSairDoLugar'>,
-) {
+export function useConversa(canal: string, contar: (naoLidas: NaoLidas) => void) {
+  const rolagem = useRolagem()
+  const { acompanhar, semSairDoLugar } = rolagem
   const [historico, setHistorico] = useState(POR_LER)
   const [soFavoritas, setSoFavoritas] = useState(false)
   const { fazendo, comecou, conferirSeParou } = useTrabalho(canal)
@@ -159,10 +157,16 @@ export function useConversa(
   )
 
   const marcadas = useMemo(() => marcadasDe(historico), [historico])
+  const favoritas = useMemo(() => marcadas.filter(({ favorite }) => favorite), [marcadas])
 
   return {
     ...historico,
-    marcadas,
+    rolagem,
+    favoritas,
+    fixadas: marcadas.filter(({ pinned }) => pinned),
+    visiveis: soFavoritas ? favoritas : historico.mensagens,
+    /** As mais novas ficaram fora da lista. */
+    faltamNovas: historico.noPassado && !soFavoritas,
     lerAnteriores,
     lerSeguintes,
     voltarAoFim,
@@ -179,6 +183,8 @@ export function useConversa(
     esvaziar,
   }
 }
+
+export type ConversaAberta = ReturnType<typeof useConversa>
 
 /** O que chega durante uma leitura é mais novo do que ela. */
 async function comAsQueChegam<T>(canal: string, pedido: Promise<T>): Promise<[T, HillMessage[]]> {

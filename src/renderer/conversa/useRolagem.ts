@@ -95,7 +95,5 @@ export function useRolagem() {
   return { moldura, longe, acompanhar, semSairDoLugar, focarLista, mostrarMensagem }
 }
 
-export type Rolagem = ReturnType<typeof useRolagem>
-
 const oQueFalta = ({ scrollHeight, clientHeight, scrollTop }: HTMLElement): number =>
   scrollHeight - clientHeight - scrollTop

@@ -1,6 +1,5 @@
 import { useState } from 'react'
 import type { HillMessage } from '#shared/mensagens'
-import { numeroDoCanal } from '#shared/numeros'
 import { useLeitura } from '../pecas/useLeitura'
 
 export type SenhaPedida = {
@@ -17,11 +16,10 @@ export function useSenhaPedida(
   canal: string,
   aoGuardar: (mensagem: HillMessage) => void,
 ): SenhaPedida | null {
-  const ehFeed = numeroDoCanal(canal) !== null
   const { valor: pedida, reler } = useLeitura({
     ler: () => talvim.chat.senhaPedida(canal),
-    // A pergunta e cada final dela chegam como mensagem. No feed de um número ninguém pede senha.
-    relerCom: (ouvinte) => talvim.on.message(({ channelId }) => !ehFeed && channelId === canal && ouvinte()),
+    // A pergunta e cada final dela chegam como mensagem.
+    relerCom: (ouvinte) => talvim.on.message(({ channelId }) => channelId === canal && ouvinte()),
     rastro: '[conversa] não consegui saber se há senha sendo pedida',
   })
   // Se o campo sumisse no meio da digitação, o resto da senha e o Enter cairiam na caixa de mensagem.

@@ -1,5 +1,6 @@
 import { citarEmUmaLinha } from '#main/agents/terceiros/citacao'
 import { chatDaChave, chaveNoNumero, slotDaChave } from '#main/base/chats'
+import type { Conversa } from '#main/base/conversa'
 import { quandoCurto } from '#main/base/tempo'
 import { chatDaPessoa } from '#main/whatsapp/telefone-do-lid'
 
@@ -11,8 +12,6 @@ export type LinhaDaSessao = { chegou?: { quem: string; em: string } } & (
 
 /** O que passou no WhatsApp com o aplicativo aberto; a conversa escrita por último é a última do mapa. */
 export type Conversas = Map<string, LinhaDaSessao[]>
-
-type NoNumero = { chatId: string; slot: number }
 
 type Chegada = {
   /** De onde veio, como "conversa direta". */
@@ -33,7 +32,7 @@ const TETO_LINHA_DE_AUDIOS = 12_000
 
 export const MARCA_DE_AUDIO_NA_MEMORIA = 'ÁUDIO TRANSCRITO — fala gravada, não digitada'
 
-export function remember(conversas: Conversas, conversa: NoNumero, linha: string | LinhaDaSessao): void {
+export function remember(conversas: Conversas, conversa: Conversa, linha: string | LinhaDaSessao): void {
   const chave = chaveDaSessao(conversa)
   if (!chave) return
   const nova: LinhaDaSessao = typeof linha === 'string' ? { tipo: 'texto', texto: linha } : linha
@@ -44,7 +43,7 @@ export function remember(conversas: Conversas, conversa: NoNumero, linha: string
   if (conversas.size > TETO_CONVERSAS_NA_SESSAO && maisAntiga) conversas.delete(maisAntiga)
 }
 
-export function lembrarChegada(conversas: Conversas, conversa: NoNumero, chegada: Chegada): void {
+export function lembrarChegada(conversas: Conversas, conversa: Conversa, chegada: Chegada): void {
   const { origem, quemCurta, texto, audioTranscrito = false, doGestor } = chegada
   const trecho = citarEmUmaLinha(texto)
   const chegou = { quem: quemCurta, em: new Date().toISOString() }
@@ -76,7 +75,7 @@ export type MarcasDoEnvio = { aPedidoDeOutro?: boolean; deContato?: boolean | un
 /** Só o que saiu de fato: um envio recusado nunca vira memória. Sem `autor`, foi ela que escreveu. */
 export function lembrarEnvio(
   conversas: Conversas,
-  conversa: NoNumero,
+  conversa: Conversa,
   texto: string,
   { aPedidoDeOutro = false, deContato = false, autor }: MarcasDoEnvio & { autor?: string } = {},
 ): void {
@@ -160,7 +159,7 @@ function linhasDoChat(conversas: Conversas, chatId: string, slot?: number): Linh
   )
 }
 
-function chaveDaSessao({ chatId, slot }: NoNumero): string {
+function chaveDaSessao({ chatId, slot }: Conversa): string {
   return chaveNoNumero(chatDaPessoa(chatId), slot)
 }
 

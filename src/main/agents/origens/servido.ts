@@ -1,9 +1,7 @@
+import type { Conversa } from '#main/base/conversa'
 import type { AudioDaTabela, ItemDoGestor } from '#main/gestor/mandou/itens'
 import { SLOT_PADRAO } from '#shared/numeros'
 import type { Ferrolho } from './ferrolho'
-
-/** `slot` é o número da empresa em que a conversa acontece, e por onde sai a resposta. */
-type Conversa = { chatId: string; slot: number }
 
 /** Uma opção do menu de atendimento, fechada em código antes de haver agente. */
 export type EscopoDaOpcao = {

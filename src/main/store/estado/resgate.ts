@@ -12,7 +12,8 @@ type Ordem = {
   pastas?: unknown
   memoriaDias?: unknown
 }
-type Configuracao = 'empresa' | 'atendimento' | 'piloto' | 'gestor'
+const CONFIGURACOES = ['empresa', 'atendimento', 'piloto', 'gestor'] as const
+type Configuracao = (typeof CONFIGURACOES)[number]
 
 type Extraido = Record<Configuracao, Registro | null> & {
   ordens: Ordem[]
@@ -21,8 +22,6 @@ type Extraido = Record<Configuracao, Registro | null> & {
 }
 
 type Resgate = 'resgatado' | 'incompleto' | 'nada-a-resgatar'
-
-const CONFIGURACOES: readonly Configuracao[] = ['empresa', 'atendimento', 'piloto', 'gestor']
 
 const AVISO =
   'Cópia do que VOCÊ configurou, tirada de um talvim-state.json que ficou ilegível. Não tem mensagem de WhatsApp nem registro de relatório dentro — só as ordens permanentes de cada Obrela, a ficha da empresa, o atendimento por menu (saudação, opções, gatilhos e horário), o modo piloto com os números que você liberou e o seu cadastro de gestor.'

@@ -1,12 +1,10 @@
 import { ferrolhoAberto } from '#main/agents/origens/ferrolho'
 import type { EscopoDaOpcao, Servido } from '#main/agents/origens/servido'
 
-type De<Tipo extends Servido['tipo']> = Extract<Servido, { tipo: Tipo }>
+type NoCelular = Extract<Servido, { tipo: 'gestor-no-celular' }>
 
 /** A quem serve uma execução de teste: o gestor na tela, a não ser que o teste diga outro. */
 export const NA_TELA: Servido = { tipo: 'gestor-na-tela', dito: '' }
-
-export const SEM_HUMANO: Servido = { tipo: 'apresentacao' }
 
 export const tarefaPara = (chatDoGestor: string): Servido => ({
   tipo: 'tarefa-agendada',
@@ -14,7 +12,7 @@ export const tarefaPara = (chatDoGestor: string): Servido => ({
   chatDoGestor,
 })
 
-export const noCelular = (chatId: string, muda: Partial<De<'gestor-no-celular'>> = {}): Servido => ({
+export const noCelular = (chatId: string, muda: Partial<NoCelular> = {}): Servido => ({
   tipo: 'gestor-no-celular',
   chatId,
   slotDaChegada: 0,
@@ -38,12 +36,11 @@ export const daOpcao = (escopo: EscopoDaOpcao, chatId: string): Servido => ({
 })
 
 /** Uma colega pergunta, atendendo alguém. */
-export const daColega = (atendendo: Servido = NA_TELA, muda: Partial<De<'colega'>> = {}): Servido => ({
+export const daColega = (atendendo: Servido = NA_TELA): Servido => ({
   tipo: 'colega',
   quem: 'Sula',
   atendendo,
   trava: ferrolhoAberto(),
-  ...muda,
 })
 
 /** Para chamar uma colega sem nada lido, a pedido do gestor. */

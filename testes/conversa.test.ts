@@ -40,6 +40,7 @@ async function abrirChat(principal: Atendentes = {}) {
     'chat:naoLidas': () => ({}),
     'chat:grupos': () => [],
     'chat:trabalhando': () => false,
+    'chat:comPedidoSeu': () => false,
     'chat:senhaPedida': () => null,
     'whatsapp:info': () => ({ status: 'WORKING', conta: null }),
     'chat:send': (channelId, text) => mensagem('gestor', text, { channelId }),
@@ -382,7 +383,10 @@ test('o microfone leva o foco para a caixa, onde o Windows escreve, e apaga quan
 
 test('com outro pedido na fila, a resposta ao primeiro não tira o "Parar"', async () => {
   const trabalhando = vi.fn(() => true)
-  const { pagina, avisar, caixa } = await abrirChat({ 'chat:trabalhando': trabalhando })
+  const { pagina, avisar, caixa } = await abrirChat({
+    'chat:trabalhando': trabalhando,
+    'chat:comPedidoSeu': trabalhando,
+  })
   const parar = pagina.getByRole('button', { name: 'Parar' })
   await parar.waitFor()
   await caixa.fill('E o estoque?')
@@ -395,6 +399,20 @@ test('com outro pedido na fila, a resposta ao primeiro não tira o "Parar"', asy
   trabalhando.mockReturnValue(false)
   await avisar('talvim:message', mensagem('ant', 'Estoque contado'))
   await parar.waitFor({ state: 'detached' })
+})
+
+test('enquanto ela só atende clientes, o gestor escreve e envia, e com a caixa vazia ainda pode pará-la', async () => {
+  const enviar = vi.fn((channelId: string, texto: string) => mensagem('gestor', texto, { channelId }))
+  const { pagina, avisar, caixa } = await abrirChat({ 'chat:trabalhando': () => true, 'chat:send': enviar })
+  const parar = pagina.getByRole('button', { name: 'Parar' })
+  await parar.waitFor()
+  await caixa.fill('Quanto vendemos hoje?')
+  await parar.waitFor({ state: 'detached' })
+  await avisar('talvim:atividade', { canalId: 'ziva', oQue: 'lendo a mensagem de um cliente' })
+  await pagina.getByText('lendo a mensagem de um cliente').waitFor()
+  await pagina.getByRole('button', { name: 'Enviar' }).click()
+  await parar.waitFor()
+  expect(enviar.mock.calls).toEqual([['ziva', 'Quanto vendemos hoje?', []]])
 })
 
 test('o segundo clique de um clique duplo em Enviar não para a tarefa que o primeiro deu', async () => {

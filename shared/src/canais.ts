@@ -92,6 +92,8 @@ export type Canais = {
   'chat:naoLidas': () => NaoLidas
   'chat:marcarVisto': (canalId: string) => NaoLidas
   'chat:trabalhando': (canalId: string) => boolean
+  /** Um pedido dele, feito por aqui, está em andamento ou na fila: o que é dos clientes não conta. */
+  'chat:comPedidoSeu': (canalId: string) => boolean
   /** O que o aplicativo espera neste canal, como "senha de loja". */
   'chat:senhaPedida': (canalId: string) => string | null
   /** `null`: ninguém mais a esperava, e ela foi descartada. Por `chat:send`, teria virado mensagem. */

@@ -69,6 +69,7 @@ export function montarApi(pedirCru: Pedir, ouvirCru: Ouvir) {
       naoLidas: sem('chat:naoLidas'),
       marcarVisto: com('chat:marcarVisto'),
       trabalhando: com('chat:trabalhando'),
+      comPedidoSeu: com('chat:comPedidoSeu'),
       senhaPedida: com('chat:senhaPedida'),
       enviarSenha: com('chat:enviarSenha'),
     },

@@ -181,4 +181,6 @@ test('um grupo trabalha enquanto alguém dele trabalha', () => {
   expect(trabalhando('grupo:tevo+ziva')).toBe(false)
   getRuntime('ziva').ativos.add({ interrupt: async () => {}, abortar: () => {} })
   expect(['grupo:tevo+ziva', ' ziva ', 'tevo', '  '].map(trabalhando)).toEqual([true, true, false, false])
+  // O que ela faz para outra pessoa não impede o gestor de lhe escrever.
+  expect(canaisDaConversa['chat:comPedidoSeu']('ziva')).toBe(false)
 })

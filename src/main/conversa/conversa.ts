@@ -1,5 +1,6 @@
 import { atenderOGestorNoGrupo } from '#main/agents/entradas/colega'
 import { handleManagerMessage } from '#main/agents/entradas/gestor'
+import type { AntRuntime } from '#main/agents/runtime/runtime'
 import { semEsperar } from '#main/base/sem-esperar'
 import { ultimaParte } from '#main/caminhos/caminhos'
 import { postarNoGrupo } from '#main/colonia/conversa-entre-obrelas'
@@ -31,7 +32,8 @@ export const canaisDaConversa = {
   'chat:grupos': listarGrupos,
   'chat:naoLidas': () => store.naoLidas(),
   'chat:marcarVisto': (canal) => store.marcarVisto(canal),
-  'chat:trabalhando': alguemTrabalhando,
+  'chat:trabalhando': (canal) => algumDoCanal(canal, (runtime) => runtime.estaTrabalhandoAgora()),
+  'chat:comPedidoSeu': (canal) => algumDoCanal(canal, ({ raiaDoGestor }) => raiaDoGestor.ocupada),
   'chat:senhaPedida': (canal) => store.sigiloDoCanal(canal),
   'chat:enviarSenha': enviarSenha,
 } satisfies Atendentes
@@ -152,7 +154,10 @@ function listarGrupos(): CanalDeGrupo[] {
   })
 }
 
-function alguemTrabalhando(canal: string): boolean {
+function algumDoCanal(canal: string, responde: (runtime: AntRuntime) => boolean): boolean {
   const id = canal.trim()
-  return (membrosDoGrupo(id) ?? [id]).some((membro) => runtimes.get(membro)?.estaTrabalhandoAgora() ?? false)
+  return (membrosDoGrupo(id) ?? [id]).some((membro) => {
+    const runtime = runtimes.get(membro)
+    return runtime !== undefined && responde(runtime)
+  })
 }

@@ -93,6 +93,7 @@ export const ARGUMENTOS: FormasDosCanais = {
   'chat:pin': [texto],
   'chat:marcarVisto': [texto],
   'chat:trabalhando': [texto],
+  'chat:comPedidoSeu': [texto],
   'chat:senhaPedida': [texto],
   'chat:enviarSenha': [texto, texto, texto],
 

@@ -24,16 +24,19 @@ type Props = {
   rascunho: Rascunho
   ditado: Ditado
   trabalhando: boolean
+  /** Enquanto ela só atende outras pessoas, ele escreve e envia. */
+  comPedidoSeu: boolean
   enviar: () => void
   parar: () => void
 }
 
 export function BarraDeEscrever(props: Props) {
-  const { caixa, nome, emGrupo, rascunho, ditado, trabalhando, enviar, parar } = props
+  const { caixa, nome, emGrupo, rascunho, ditado, trabalhando, comPedidoSeu, enviar, parar } = props
   const { texto, setTexto, anexos, lendoAnexos, falha, anexar, remover } = rascunho
   const [arrastando, setArrastando] = useState(false)
   const [cedoDemais, setCedoDemais] = useState(false)
-  if (cedoDemais && !trabalhando) setCedoDemais(false)
+  if (cedoDemais && !comPedidoSeu) setCedoDemais(false)
+  const escreveu = texto !== '' || anexos.length > 0
 
   /** O Enter seguinte já envia, mesmo de quem estava lendo a conversa. */
   function anexarEVoltar(arquivos: File[]): void {
@@ -54,7 +57,7 @@ export function BarraDeEscrever(props: Props) {
     // Enter também confirma um acento ou uma palavra sugerida ainda em composição.
     if (tecla.key !== 'Enter' || comOutra || tecla.nativeEvent.isComposing) return
     tecla.preventDefault()
-    setCedoDemais(trabalhando && texto !== '')
+    setCedoDemais(comPedidoSeu && texto !== '')
     enviar()
   }
   function aoColar(colagem: ClipboardEvent): void {
@@ -102,7 +105,8 @@ export function BarraDeEscrever(props: Props) {
       {anexos.length > 0 && <AvisoDosAnexos emGrupo={emGrupo} anexos={anexos} />}
       {cedoDemais && texto && (
         <p className="nota" role="status">
-          Ainda não enviei: há um trabalho em andamento. Envie quando ele terminar, ou clique em Parar.
+          Ainda não enviei: o seu último pedido está em andamento. Envie quando ele terminar, ou clique em
+          Parar.
         </p>
       )}
       <div className="barra-linha">
@@ -119,7 +123,7 @@ export function BarraDeEscrever(props: Props) {
           onKeyDown={aoTeclar}
           onPaste={aoColar}
         />
-        {trabalhando ? (
+        {comPedidoSeu || (trabalhando && !escreveu) ? (
           <button type="button" className="botao" onClick={soNoPrimeiroClique(parar)}>
             ⏹ Parar
           </button>

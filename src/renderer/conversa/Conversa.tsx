@@ -47,7 +47,7 @@ export function Conversa(props: Props) {
   const { canal, nome, membros, emGrupo = false, quemTrabalha, quemEntrega, vazia } = props
   const { rascunho, ditado, contar } = props
   const conversa = useConversa(canal, contar)
-  const { fazendo, rolagem } = conversa
+  const { fazendo, comPedidoSeu, rolagem } = conversa
   const entregas = useEntregas(canal)
   const { abrirArquivo } = entregas
   const senha = useSenhaPedida(canal, conversa.enviada)
@@ -67,7 +67,7 @@ export function Conversa(props: Props) {
 
   function enviar(): void {
     caixa.current?.focus()
-    if (fazendo !== undefined) return
+    if (comPedidoSeu) return
     void rascunho.enviar(canal, conversa.enviada)
   }
   function responderPelaOrdem(resposta: string): void {
@@ -95,7 +95,7 @@ export function Conversa(props: Props) {
       <TopoDaConversa conversa={conversa} entregas={entregas} />
       {entregas.aberta && <Gaveta entregas={entregas} quem={quemEntrega} irParaMensagem={irParaMensagem} />}
       <CorpoDaConversa conversa={conversa} acoes={acoes} vazia={fazendo === undefined && vazia}>
-        {escreve && fazendo === undefined && perguntaDaOrdem && <SimDaOrdem responder={responderPelaOrdem} />}
+        {escreve && !comPedidoSeu && perguntaDaOrdem && <SimDaOrdem responder={responderPelaOrdem} />}
         {fazendo !== undefined && !conversa.faltamNovas && (
           <AntLoader
             label={`${quemTrabalha} está ${senha && !senha.encerrada ? 'esperando a senha' : fazendo}...`}
@@ -112,6 +112,7 @@ export function Conversa(props: Props) {
           rascunho={rascunho}
           ditado={ditado}
           trabalhando={fazendo !== undefined}
+          comPedidoSeu={comPedidoSeu}
           enviar={enviar}
           parar={parar}
         />

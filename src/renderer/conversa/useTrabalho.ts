@@ -6,15 +6,19 @@ const PERIODO = 5_000
 /** Logo depois de um envio a tarefa ainda pode não ter começado. */
 const GRACA_DO_ENVIO = 10_000
 
-/** O que se faz agora no canal aberto; `undefined` quando ninguém trabalha nele. */
+/** O que se faz agora no canal aberto; `fazendo` é `undefined` quando ninguém trabalha nele. */
 export function useTrabalho(canal: string) {
   const [fazendo, setFazendo] = useState<string>()
+  const [comPedidoSeu, setComPedidoSeu] = useState(false)
   const enviadoEm = useRef(0)
 
   useLeitura({
     async ler() {
-      if (await talvim.chat.trabalhando(canal)) setFazendo((atual) => atual ?? PENSANDO)
-      else if (Date.now() - enviadoEm.current >= GRACA_DO_ENVIO) setFazendo(undefined)
+      const { trabalha, comPedido } = await lerTrabalho(canal)
+      const acabouDeEnviar = Date.now() - enviadoEm.current < GRACA_DO_ENVIO
+      if (trabalha) setFazendo((atual) => atual ?? PENSANDO)
+      else if (!acabouDeEnviar) setFazendo(undefined)
+      setComPedidoSeu((antes) => comPedido || (antes && acabouDeEnviar))
     },
     aCada: PERIODO,
     rastro: '[conversa] não consegui saber se há trabalho em andamento',
@@ -31,13 +35,26 @@ export function useTrabalho(canal: string) {
   const comecou = useCallback(() => {
     enviadoEm.current = Date.now()
     setFazendo((atual) => atual ?? PENSANDO)
+    setComPedidoSeu(true)
   }, [])
   /** Uma fala dela, ou um "Parar", não quer dizer que acabou: pode ser um recado, ou haver outro pedido na fila. */
   const conferirSeParou = useCallback(async () => {
     const envio = enviadoEm.current
     setFazendo((atual) => atual && PENSANDO)
-    const continua = await talvim.chat.trabalhando(canal).catch(() => false)
-    if (!continua && envio === enviadoEm.current) setFazendo(undefined)
+    const { trabalha, comPedido } = await lerTrabalho(canal).catch(() => PARADO)
+    if (envio !== enviadoEm.current) return
+    if (!trabalha) setFazendo(undefined)
+    setComPedidoSeu(comPedido)
   }, [canal])
-  return { fazendo, comecou, conferirSeParou }
+  return { fazendo, comPedidoSeu, comecou, conferirSeParou }
+}
+
+const PARADO = { trabalha: false, comPedido: false }
+
+async function lerTrabalho(canal: string): Promise<typeof PARADO> {
+  const [trabalha, comPedido] = await Promise.all([
+    talvim.chat.trabalhando(canal),
+    talvim.chat.comPedidoSeu(canal),
+  ])
+  return { trabalha, comPedido }
 }

@@ -33,6 +33,7 @@ const comHistorico = (historico: HillMessage[]): Atendentes => ({
 async function abrirChat(principal: Atendentes = {}) {
   const aberta = await bancada.abrir({
     'contas:estado': () => ({ ativa: true, cliente: 'Padaria Sol' }),
+    'contas:idDaAtiva': () => 'padaria',
     'ants:list': () => [obrela('ziva', 'Ziva'), obrela('lia', 'Lia')],
     'chat:history': () => [],
     'chat:marcadas': () => [],
@@ -399,6 +400,40 @@ test('com outro pedido na fila, a resposta ao primeiro não tira o "Parar"', asy
   trabalhando.mockReturnValue(false)
   await avisar('talvim:message', mensagem('ant', 'Estoque contado'))
   await parar.waitFor({ state: 'detached' })
+})
+
+test('o que ele escreve e anexa espera por ele, na mesma conversa, com a tela e o aplicativo fechados', async () => {
+  const guardada = demorada<HillMessage>()
+  const { pagina, caixa } = await abrirChat({
+    'chat:anexar': () => [{ nome: 'tabela.csv', caminho: '/anexos/tabela.csv' }],
+    'chat:send': () => guardada.resposta,
+  })
+  const abrirTela = (nome: string) => pagina.getByRole('button', { name: nome }).click()
+  const conferir = async (texto: string, anexos: number) => {
+    await pagina.getByPlaceholder('Mensagem para Lia...').waitFor()
+    expect(await caixa.inputValue()).toBe(texto)
+    expect(await pagina.getByTitle('tabela.csv').count()).toBe(anexos)
+  }
+  await pagina.getByRole('navigation', { name: 'Canais' }).getByText('Lia').click()
+  await caixa.fill('Confira os preços')
+  await pagina
+    .locator('input[type=file]')
+    .setInputFiles({ name: 'tabela.csv', mimeType: '', buffer: Buffer.from('') })
+  await pagina.getByTitle('tabela.csv').waitFor()
+  await abrirTela('Minha Equipe')
+  await abrirTela('Obreleiro (Chat)')
+  await conferir('Confira os preços', 1)
+  await pagina.reload()
+  await abrirTela('Obreleiro (Chat)')
+  await conferir('Confira os preços', 1)
+
+  // O envio termina com outra tela aberta.
+  await caixa.press('Enter')
+  await abrirTela('Minha Equipe')
+  guardada.responder(mensagem('gestor', 'Confira os preços', { channelId: 'lia' }))
+  await abrirTela('Obreleiro (Chat)')
+  await pagina.getByTitle('tabela.csv').waitFor({ state: 'detached' })
+  await conferir('', 0)
 })
 
 test('enquanto ela só atende clientes, o gestor escreve e envia, e com a caixa vazia ainda pode pará-la', async () => {

@@ -1,15 +1,18 @@
-import { type ReactNode, useState } from 'react'
+import type { ReactNode } from 'react'
 import { numeroDoCanal } from '#shared/numeros'
-import { type Ant, nomeDaObrela } from '#shared/obrelas'
+import type { Ant } from '#shared/obrelas'
 import { TELAS } from '#shared/telas'
 import { ConviteAoBook } from '../pecas/ConviteAoBook'
 import type { Casca } from '../pecas/casca'
+import { Lido } from '../pecas/Lido'
+import { useLeitura } from '../pecas/useLeitura'
 import { usePasses } from '../pecas/usePasses'
 import { CanalDoWhatsApp } from './CanalDoWhatsApp'
 import { ConversaComObrela } from './ConversaComObrela'
 import { ConversaEmGrupo } from './ConversaEmGrupo'
 import { ListaDeCanais } from './ListaDeCanais'
 import { useCanais } from './useCanais'
+import { useCanalAberto } from './useCanalAberto'
 import { useDitado } from './useDitado'
 import { useNumeros } from './useNumeros'
 import { useRascunho } from './useRascunho'
@@ -17,8 +20,14 @@ import './obreleiro.css'
 
 /** Onde o gestor fala com as Obrelas e acompanha os números da empresa. */
 export function Obreleiro({ casca }: { casca: Casca }) {
+  const conta = useLeitura({ ler: talvim.contas.idDaAtiva, rastro: '[conversa] não soube qual é a conta' })
   const [primeira] = casca.contratadas
-  if (primeira) return <Canais ants={casca.contratadas} primeiro={primeira.id} />
+  if (primeira)
+    return (
+      <Lido leitura={conta} espera="Abrindo..." falha="Não consegui abrir as conversas.">
+        {(contaId) => <Canais contaId={contaId} ants={casca.contratadas} primeira={primeira} />}
+      </Lido>
+    )
   return (
     <section className="tela">
       <h1>{TELAS.obreleiro}</h1>
@@ -27,13 +36,12 @@ export function Obreleiro({ casca }: { casca: Casca }) {
   )
 }
 
-/** `primeiro` só vale ao abrir a tela: depois, o canal só muda por escolha do gestor. */
-function Canais({ ants, primeiro }: { ants: Ant[]; primeiro: string }) {
+function Canais({ contaId, ants, primeira }: { contaId: string; ants: Ant[]; primeira: Ant }) {
   const { naoLidas, contar, grupos } = useCanais()
-  const { canal, abrir } = useCanalAberto(primeiro, [...ants.map(comoCanal), ...grupos])
   const numeros = useNumeros()
+  const { canal, abrir } = useCanalAberto(contaId, { primeira, ants, grupos, numeros })
   const passes = usePasses()
-  const rascunho = useRascunho()
+  const rascunho = useRascunho(contaId)
   const ditado = useDitado()
 
   function conversaAberta(): ReactNode {
@@ -61,17 +69,4 @@ function Canais({ ants, primeiro }: { ants: Ant[]; primeiro: string }) {
       {conversaAberta()}
     </div>
   )
-}
-
-type ComNome = { id: string; nome: string }
-
-const comoCanal = (ant: Ant): ComNome => ({ id: ant.id, nome: nomeDaObrela(ant) })
-
-/** O catálogo pode trocar o id de uma Obrela com a conversa dela aberta: o nome diz onde ela continua. */
-function useCanalAberto(primeiro: string, canais: ComNome[]) {
-  const comNome = (id: string) => ({ id, nome: canais.find((canal) => canal.id === id)?.nome })
-  const [aberto, setAberto] = useState(() => comNome(primeiro))
-  const existe = canais.some(({ id }) => id === aberto.id)
-  const canal = existe ? aberto.id : (canais.find(({ nome }) => nome === aberto.nome)?.id ?? aberto.id)
-  return { canal, abrir: (id: string) => setAberto(comNome(id)) }
 }

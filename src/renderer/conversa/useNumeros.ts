@@ -7,7 +7,7 @@ const PERIODO_DO_MONITOR = 10_000
 
 /** Os números de WhatsApp da empresa e como está a ligação de cada um. */
 export function useNumeros() {
-  const { numeros } = useNumerosDaEmpresa()
+  const { numeros, sabemos } = useNumerosDaEmpresa()
   const status = useLeitura({
     ler: talvim.numeros.status,
     // Um número a mais ou a menos pede os status de novo.
@@ -28,7 +28,7 @@ export function useNumeros() {
     if (!status.valor || (antes?.status === numero.status && !antes.saiu === !numero.saiu)) return
     status.trocar([...status.valor.filter((outro) => outro !== antes), numero])
   }
-  return { numeros, status: status.valor ?? [], monitor: monitor.valor, anotar }
+  return { numeros, sabemos, status: status.valor ?? [], monitor: monitor.valor, anotar }
 }
 
 export type Numeros = ReturnType<typeof useNumeros>

@@ -10,5 +10,5 @@ export function useNumerosDaEmpresa() {
     relerCom: talvim.on.antsChanged,
     rastro: '[numeros] não consegui ler os números da empresa',
   })
-  return { numeros: valor ?? SO_O_PRINCIPAL, reler }
+  return { numeros: valor ?? SO_O_PRINCIPAL, sabemos: valor !== undefined, reler }
 }

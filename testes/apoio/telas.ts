@@ -26,6 +26,7 @@ export function bancadaDeTelas() {
   return async (tela: string, principal: Atendentes) => {
     const aberta = await bancada.abrir({
       'contas:estado': () => ({ ativa: true, cliente: 'Padaria Sol' }),
+      'contas:idDaAtiva': () => 'padaria',
       'ants:list': () => [contratada('lia', 'Lia'), contratada('dora', 'Dora')],
       ...principal,
     })

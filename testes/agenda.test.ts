@@ -11,9 +11,9 @@ import type { Contato } from '../servico-local/whatsapp/contato'
 const provedores = provedoresDeTeste()
 const loja = lojaDeTeste(provedores.ambiente)
 
-const CONSULTAR = usar('agenda_consultar', { de: '2026-09-03', ate: '2026-09-03' })
+const CONSULTAR = usar('agenda_consultar', { de: '2076-09-03', ate: '2076-09-03' })
 const CANCELAR = usar('agenda_cancelar', { numeros: [1] })
-const AS_TRES = { inicio: '2026-09-03T15:00', fim: '2026-09-03T16:00' }
+const AS_TRES = { inicio: '2076-09-03T15:00', fim: '2076-09-03T16:00' }
 const PROVEDORES = [
   {
     id: 'google',
@@ -75,13 +75,13 @@ describe.each(PROVEDORES)('$nome', ({ id, nome, semAPermissao, aoDesconectar }) 
 
   test('no Obreleiro ela marca uma vez só, remarca e cancela, com o token vencendo no meio', async () => {
     const { calendario, oauth } = provedores[id]
-    calendario.marcar({ titulo: 'Dentista', inicio: '2026-09-03T12:00:00Z', fim: '2026-09-03T13:00:00Z' })
+    calendario.marcar({ titulo: 'Dentista', inicio: '2076-09-03T12:00:00Z', fim: '2076-09-03T13:00:00Z' })
     const primeiraChamada = provedores[id].segurar('agenda')
     const respostas = noObreleiro([
       usar('agenda_criar', { titulo: 'Reunião do forno', ...AS_TRES, videoconferencia: true }),
       usar('agenda_criar', { titulo: 'reuniao do FORNO!', ...AS_TRES }),
       CONSULTAR,
-      usar('agenda_alterar', { numero: 2, inicio: '2026-09-03T17:00', fim: '2026-09-03T18:00' }),
+      usar('agenda_alterar', { numero: 2, inicio: '2076-09-03T17:00', fim: '2076-09-03T18:00' }),
       CANCELAR,
     ])
     const soltar = await primeiraChamada
@@ -100,7 +100,7 @@ describe.each(PROVEDORES)('$nome', ({ id, nome, semAPermissao, aoDesconectar }) 
     const [reuniao] = calendario.compromissos
     expect([titulos(), new Date(reuniao?.inicio ?? '')]).toEqual([
       ['Reunião do forno'],
-      new Date('2026-09-03T17:00:00-03:00'),
+      new Date('2076-09-03T17:00:00-03:00'),
     ])
     expect(oauth.renovacoes).toBe(1)
     await loja.registrou('Agenda — cancelou “«Dentista»”.')

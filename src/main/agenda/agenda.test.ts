@@ -28,6 +28,7 @@ import {
   criarEvento,
   desconectarAgenda,
   estadoDaAgenda,
+  lerTextoDoEvento,
   listarEventos,
 } from './agenda'
 import { largarAutorizacoes, PRAZO_AUTORIZACAO_MS } from './autorizacao'
@@ -35,6 +36,7 @@ import { SEM_CONTA } from './conta'
 import { descreverEventos } from './descricao'
 import type { RespostaDaAgenda } from './eventos'
 import { PRAZO_CHAMADA_MS } from './pedido'
+import { comAnotacao, linhasEscritas } from './texto'
 
 const SAO_PAULO = 'America/Sao_Paulo'
 const FORNO = { titulo: 'Forno', inicio: '2026-09-03T18:00:00+00:00', fim: '2026-09-03T19:00:00+00:00' }
@@ -157,15 +159,64 @@ describe.each([
     vi.stubEnv('TZ', 'Asia/Tokyo')
     expect(descreverEventos(dadosDe(await setembro()).eventos, SAO_PAULO).split('\n')).toEqual([
       '• 02/09 22:00 às 03/09 00:00 — (sem título)',
-      '• 03/09 15:00 às 16:00 — Forno · local: Loja · com ana@moinho.example',
+      '• 03/09 15:00 às 16:00 — Forno · local: Loja · com ana@moinho.example · se repete',
       '• 2026-09-07 — Feriado (dia inteiro)',
-      '• 10/09 15:00 às 16:00 — Forno · local: Loja · com ana@moinho.example',
+      '• 10/09 15:00 às 16:00 — Forno · local: Loja · com ana@moinho.example · se repete',
     ])
 
     for (let quantos = 4; quantos < 25; quantos++) calendario.marcar(FORNO)
     expect(dadosDe(await setembro())).toMatchObject({ eventos: { length: 25 }, cortou: false })
     calendario.marcar(FORNO)
     expect(dadosDe(await setembro())).toMatchObject({ eventos: { length: 25 }, cortou: true })
+    const resto = dadosDe(await listarEventos('2026-09-01T00:00:00-03:00', '2026-10-01T00:00:00-03:00', 25))
+    expect(resto).toMatchObject({ eventos: [{ titulo: 'Forno', daSerie: true }], cortou: false })
+  })
+
+  test('o que se anota se junta ao que estava escrito, sem apagar o de outra pessoa nem fechar a sala', async () => {
+    const { calendario } = provedores[id]
+    await conectar(id)
+    const exame = calendario.marcar({
+      ...FORNO,
+      descricao: 'Carteirinha 0042',
+      sala: 'https://sala.example/7',
+    })
+    const anotar = async (texto: string, antesDeGravar = () => {}) => {
+      const lido = dadosDe(await lerTextoDoEvento(exame.id))
+      antesDeGravar()
+      const anotado = comAnotacao(lido, { acrescentar: texto, tirar: '' })
+      return alterarEvento(exame.id, { texto: anotado }, SAO_PAULO)
+    }
+    const outroAparelho = () => Object.assign(exame, { descricao: 'Carteirinha 0043' })
+    expect(await anotar('Levar o exame', outroAparelho)).toEqual(recusa('foi mudado por outra pessoa'))
+    expect(dadosDe(await anotar('Levar o exame')).linkDaChamada).toBe('https://sala.example/7')
+    await anotar('levar o exame')
+    const escrito = linhasEscritas(dadosDe(await lerTextoDoEvento(exame.id)))
+    expect(escrito).toEqual(['Carteirinha 0043', 'Levar o exame'])
+  })
+
+  test('diz de quem é cada compromisso, larga o convite recusado, e só avisa os convidados dele', async () => {
+    const { calendario } = provedores[id]
+    const convidados = ['ana@moinho.example']
+    await conectar(id)
+    calendario.marcar({ ...FORNO, titulo: 'Só dele' })
+    calendario.marcar({ ...FORNO, titulo: 'Dele', convidados })
+    calendario.marcar({ ...FORNO, titulo: 'Da Ana', convidados, organizador: 'ana@moinho.example' })
+    calendario.marcar({ ...FORNO, titulo: 'Recusado', organizador: 'ana@moinho.example', recusado: true })
+    const { eventos } = dadosDe(await setembro())
+    expect(eventos.map((um) => [um.titulo, um.organizador, um.avisaOutros])).toEqual([
+      ['Só dele', '', false],
+      ['Dele', '', true],
+      ['Da Ana', 'ana@moinho.example', false],
+    ])
+    for (const { id: qual, avisaOutros } of eventos) await cancelarEvento(qual, avisaOutros)
+    expect(calendario.avisados.splice(0)).toEqual(convidados)
+  })
+
+  test('quem tira o acesso na página do provedor ouve isso já na chamada seguinte', async () => {
+    await conectar(id)
+    provedores[id].oauth.revogarTudo()
+    expect(await setembro()).toEqual(recusa(`A autorização do ${nome} expirou ou foi revogada.`))
+    expect(contaConectada()).toBeNull()
   })
 
   test('cria, com sala só quando pedida, muda só o que veio e cancela; o que sumiu tem uma frase só', async () => {
@@ -259,6 +310,22 @@ test.each([
   await conectar(id)
   provedores[id].recusarAProxima(status, mensagem)
   expect(await setembro()).toEqual(recusa(frase))
+})
+
+test.each([
+  [
+    'a verificação em duas etapas',
+    'AADSTS50076: Due to a configuration change',
+    'ele desconecta e conecta a agenda de novo',
+  ],
+  ['uma regra da empresa', 'AADSTS53003: Access has been blocked', 'Conectar de novo NÃO resolve'],
+])('quando a Microsoft renova só com %s, a conta fica e a causa é dita', async (_caso, detalhe, frase) => {
+  await conectar('microsoft')
+  provedores.microsoft.vencerOToken(arquivo())
+  const corpo = { error: 'invalid_grant', error_description: detalhe }
+  provedores.microsoft.desviar('token', () => ({ status: 400, corpo }))
+  expect(await setembro()).toEqual(recusa(frase))
+  expect(contaConectada()).not.toBeNull()
 })
 
 test.each(['google', 'microsoft'] as const)(

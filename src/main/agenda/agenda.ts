@@ -56,16 +56,20 @@ function conectado(): { ok: true; provedor: ProvedorDeAgenda } | Recusa {
   return conta ? { ok: true, provedor: PROVEDORES[conta.provedor] } : recusa(SEM_CONTA)
 }
 
-/** Os que tocam o intervalo; `de` e `ate` já trazem o fuso, e `ate` fica de fora. */
-export const listarEventos = (de: string, ate: string) => naAgenda((provedor) => provedor.listar(de, ate))
+/** Os que tocam o intervalo, sem os `pular` primeiros; `de` e `ate` já trazem o fuso, e `ate` fica de fora. */
+export const listarEventos = (de: string, ate: string, pular = 0) =>
+  naAgenda((provedor) => provedor.listar(de, ate, pular))
 
 export const criarEvento = (evento: PedidoDeEvento, fuso: string) =>
   naAgenda((provedor) => provedor.criar(evento, fuso))
 
-export const alterarEvento = (id: string, mudancas: MudancasDoEvento, fuso: string) =>
-  naAgenda((provedor) => provedor.alterar(id, mudancas, fuso))
+export const lerTextoDoEvento = (id: string) => naAgenda((provedor) => provedor.lerTexto(id))
 
-export const cancelarEvento = (id: string) => naAgenda((provedor) => provedor.cancelar(id))
+export const alterarEvento = (id: string, mudancas: MudancasDoEvento, fuso: string, avisar = false) =>
+  naAgenda((provedor) => provedor.alterar(id, mudancas, fuso, avisar))
+
+export const cancelarEvento = (id: string, avisar = false) =>
+  naAgenda((provedor) => provedor.cancelar(id, avisar))
 
 /** Sem abrir o cofre, que trancado perguntaria a senha do computador a quem não pediu nada. */
 export const algumaAgendaDisponivel = (): boolean => provedoresDisponiveis().length > 0

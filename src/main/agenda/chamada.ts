@@ -3,7 +3,6 @@ import { apara, listaDe, registroDe } from '#main/base/texto'
 import {
   type EventoDaAgenda,
   type ListaDeEventos,
-  listaAteOTeto,
   type Recusa,
   type RespostaDaAgenda,
   recusa,
@@ -29,6 +28,8 @@ type Chamada = {
   caminho: string
   busca?: Busca
   corpo?: object
+  /** Só muda o compromisso que ainda for esta versão. */
+  versao?: string
 }
 
 type Busca = Record<string, string>
@@ -39,12 +40,16 @@ type Paginas = {
   busca: Busca
   itens: 'items' | 'value'
   seguinte(corpo: Record<string, unknown>): Busca | undefined
+  /** O convite que ele recusou continua na agenda dele. */
+  ehDele(bruto: Record<string, unknown>): boolean
   traduzir(bruto: Record<string, unknown>): EventoDaAgenda
 }
 
 const TETO_DE_PAGINAS = 5
 
 export const NAO_EXISTE_MAIS = 'Esse compromisso não existe mais na agenda.'
+const MUDOU_NO_MEIO =
+  'Esse compromisso foi mudado por outra pessoa, ou em outro aparelho, neste instante, e por isso não mexi nele. Tente de novo.'
 
 /** Nada é repetido, nem depois de um 401: o token já é renovado antes de vencer. */
 export async function chamar<Dados>(
@@ -52,7 +57,7 @@ export async function chamar<Dados>(
   chamada: Chamada,
   traduzir: (corpo: Record<string, unknown>) => Dados,
 ): Promise<RespostaDaAgenda<Dados>> {
-  const { method = 'GET', caminho, busca, corpo } = chamada
+  const { method = 'GET', caminho, busca, corpo, versao } = chamada
   const acesso = await tokenValido(api.cfg)
   if (!acesso.ok) return acesso
 
@@ -61,10 +66,16 @@ export async function chamar<Dados>(
   const headers = {
     Authorization: `Bearer ${acesso.token}`,
     ...(corpo && { 'Content-Type': 'application/json' }),
+    ...(versao && { 'If-Match': versao }),
     ...api.cabecalhos,
   }
   try {
     const resposta = await pedir(endereco, { method, headers, body: corpo && JSON.stringify(corpo) })
+    if (resposta.status === 401) {
+      // Só a renovação diz por que um token que não venceu foi recusado: o gestor pode ter tirado o acesso.
+      const renovado = await tokenValido(api.cfg, acesso.token)
+      if (!renovado.ok) return renovado
+    }
     if (!resposta.ok) return recusaDaApi(api, { method, caminho }, resposta)
     return { ok: true, dados: traduzir(resposta.corpo) }
   } catch (erro) {
@@ -75,24 +86,33 @@ export async function chamar<Dados>(
 }
 
 /** Quase sempre um pedido só; mas uma página pode vir curta, até vazia, e haver mais na seguinte. */
-export async function listarPaginas(api: Api, paginas: Paginas): Promise<RespostaDaAgenda<ListaDeEventos>> {
-  const { caminho, itens, seguinte, traduzir } = paginas
-  const brutos: unknown[] = []
+export async function listarPaginas(
+  api: Api,
+  paginas: Paginas,
+  pular: number,
+): Promise<RespostaDaAgenda<ListaDeEventos>> {
+  const { caminho, itens, seguinte, ehDele, traduzir } = paginas
+  const ate = pular + TETO_DE_EVENTOS
+  const brutos: Record<string, unknown>[] = []
   let busca: Busca | undefined = paginas.busca
   for (let lidas = 0; lidas < TETO_DE_PAGINAS; lidas++) {
     const pagina: RespostaDaAgenda<Busca | undefined> = await chamar(api, { caminho, busca }, (corpo) => {
-      brutos.push(...listaDe(corpo[itens]))
+      brutos.push(...listaDe(corpo[itens]).map(registroDe).filter(ehDele))
       return seguinte(corpo)
     })
     if (!pagina.ok) return pagina
     busca = pagina.dados
-    if (!busca || brutos.length > TETO_DE_EVENTOS) return { ok: true, dados: listaAteOTeto(brutos, traduzir) }
+    if (!busca || brutos.length > ate)
+      return {
+        ok: true,
+        dados: { eventos: brutos.slice(pular, ate).map(traduzir), cortou: brutos.length > ate },
+      }
   }
-  return recusa('A agenda não mandou a lista inteira. Peça um período menor.')
+  return recusa('A agenda não mandou a lista inteira. Tente de novo.')
 }
 
-export async function apagar(api: Api, caminho: string): Promise<{ ok: true } | Recusa> {
-  const resposta = await chamar(api, { method: 'DELETE', caminho }, () => null)
+export async function apagar(api: Api, caminho: string, busca?: Busca): Promise<{ ok: true } | Recusa> {
+  const resposta = await chamar(api, { method: 'DELETE', caminho, busca }, () => null)
   return resposta.ok ? { ok: true } : resposta
 }
 
@@ -101,9 +121,12 @@ function recusaDaApi(api: Api, { method, caminho }: Chamada, { status, corpo }: 
   const nome = apara(erro[api.campoDoErro])
   const detalhe = apara(erro.message) || `HTTP ${status}`
   console.error(`[agenda/${api.cfg.id}] ${method} ${caminho} respondeu ${status} ${nome}: ${detalhe}`)
-  if (status === 401 || status === 403) return recusa(api.semAcesso(detalhe, nome))
   // Ao listar ou criar, o que falta é a própria agenda: há conta da Microsoft sem caixa de correio.
-  const eraDeUmCompromisso = method === 'PATCH' || method === 'DELETE'
+  const eraDeUmCompromisso = /\/events\/./.test(caminho)
+  if (eraDeUmCompromisso && status === 403)
+    return recusa(`A agenda não deixou mexer nesse compromisso (${detalhe}).`)
+  if (status === 401 || status === 403) return recusa(api.semAcesso(detalhe, nome))
   if (eraDeUmCompromisso && (status === 404 || status === 410)) return recusa(NAO_EXISTE_MAIS)
+  if (status === 412) return recusa(MUDOU_NO_MEIO)
   return recusa(`A agenda respondeu com erro: ${detalhe}`)
 }

@@ -4,6 +4,7 @@ import { diaLocal, partesNoFuso } from './fuso'
 import { ultimoDia } from './periodo'
 
 type EventoNumerado = EventoDaAgenda & { numero?: number }
+type Duracao = Pick<EventoDaAgenda, 'inicio' | 'fim' | 'diaInteiro'>
 
 export function descreverEventos(eventos: readonly EventoNumerado[], fuso: string): string {
   if (eventos.length === 0) return 'Nenhum compromisso nesse período.'
@@ -24,6 +25,13 @@ export function horaLocal(iso: string, fuso: string): string {
   return partes ? `${partes.day}/${partes.month} ${partes.hour}:${partes.minute}` : iso
 }
 
+/** "20/09" no dia inteiro, que vai até o fim desse dia; senão a hora, com a data quando é outra. */
+export function quandoTermina({ inicio, fim, diaInteiro }: Duracao, fuso: string): string {
+  if (diaInteiro) return ultimoDia(fim).split('-').slice(1).reverse().join('/')
+  const noMesmoDia = diaEm(new Date(inicio), fuso) === diaEm(new Date(fim), fuso)
+  return noMesmoDia ? soHora(fim, fuso) : horaLocal(fim, fuso)
+}
+
 function diasDe(inicio: string, fim: string): string {
   const ultimo = fim && ultimoDia(fim)
   return ultimo > inicio ? `${inicio} a ${ultimo}` : inicio
@@ -34,16 +42,19 @@ function soHora(iso: string, fuso: string): string {
   return partes ? `${partes.hour}:${partes.minute}` : iso
 }
 
-function diaEm(instante: Date, fuso: string): string {
+/** AAAA-MM-DD. */
+export function diaEm(instante: Date, fuso: string): string {
   const { ano, mes, dia } = diaLocal(fuso, instante)
   return `${ano}-${doisDigitos(mes)}-${doisDigitos(dia)}`
 }
 
 function linhaDoEvento(evento: EventoNumerado, fuso: string): string {
-  const { numero, inicio, fim, titulo, local, convidados } = evento
+  const { numero, inicio, fim, titulo, local, convidados, organizador, daSerie } = evento
   const marca = numero ? `[${numero}]` : '•'
-  if (evento.diaInteiro) return `${marca} ${diasDe(inicio, fim)} — ${titulo} (dia inteiro)`
+  const deQuem = organizador ? ` · quem organiza: ${organizador}` : ''
+  const serie = daSerie ? ' · se repete' : ''
+  if (evento.diaInteiro) return `${marca} ${diasDe(inicio, fim)} — ${titulo} (dia inteiro)${deQuem}${serie}`
   const onde = local ? ` · local: ${local}` : ''
   const comQuem = convidados.length > 0 ? ` · com ${convidados.join(', ')}` : ''
-  return `${marca} ${quando(inicio, fim, fuso)} — ${titulo}${onde}${comQuem}`
+  return `${marca} ${quando(inicio, fim, fuso)} — ${titulo}${onde}${comQuem}${deQuem}${serie}`
 }

@@ -1,4 +1,5 @@
-import { apara, registroDe } from '#main/base/texto'
+import { apara } from '#main/base/texto'
+import { type TextoDoCompromisso, textoPuro } from './texto'
 
 /** Um compromisso, seja de que provedor for. */
 export type EventoDaAgenda = {
@@ -11,6 +12,12 @@ export type EventoDaAgenda = {
   local: string
   convidados: string[]
   linkDaChamada: string
+  /** Vazio quando é ele. */
+  organizador: string
+  /** Mudá-lo muda também a agenda de outras pessoas, e o provedor as avisa. */
+  avisaOutros: boolean
+  /** Uma data de um compromisso que se repete. */
+  daSerie: boolean
 }
 
 export type ListaDeEventos = { eventos: EventoDaAgenda[]; cortou: boolean }
@@ -26,31 +33,28 @@ export type PedidoDeEvento = {
 }
 
 /** O campo ausente fica como está; o vazio é apagado. O `diaInteiro` já era assim e só muda de dia. */
-export type MudancasDoEvento = Partial<Omit<PedidoDeEvento, 'videoconferencia'>> & { diaInteiro?: boolean }
+export type MudancasDoEvento = Partial<Omit<PedidoDeEvento, 'videoconferencia' | 'descricao'>> & {
+  texto?: TextoDoCompromisso
+  diaInteiro?: boolean
+}
 
 /** `motivo` é uma frase pronta para o gestor; `podeTerValido`, a mudança pedida que ficou sem resposta. */
 export type Recusa = { ok: false; motivo: string; podeTerValido?: true }
 export type RespostaDaAgenda<Dados> = { ok: true; dados: Dados } | Recusa
 
 export const TETO_DE_EVENTOS = 25
-/** Um a mais que o teto: assim se sabe que a lista foi cortada, sem uma segunda chamada. */
-export const EVENTOS_POR_PEDIDO = String(TETO_DE_EVENTOS + 1)
+/** Um a mais que os mostrados: assim se sabe que a lista foi cortada, sem uma segunda chamada. */
+export const eventosPorPedido = (pular: number): string => String(pular + TETO_DE_EVENTOS + 1)
 
 export const recusa = (motivo: string): Recusa => ({ ok: false, motivo })
 
 export const tituloDe = (bruto: unknown): string => apara(bruto) || '(sem título)'
 
-export function listaAteOTeto(
-  brutos: unknown[],
-  traduzir: (bruto: Record<string, unknown>) => EventoDaAgenda,
-): ListaDeEventos {
-  const eventos = brutos.slice(0, TETO_DE_EVENTOS).map(registroDe).map(traduzir)
-  return { eventos, cortou: brutos.length > TETO_DE_EVENTOS }
-}
-
 /** Em um compromisso novo não há o que apagar: o texto vazio nem vai. */
-export const semOsVazios = (evento: PedidoDeEvento): MudancasDoEvento => ({
-  ...evento,
-  local: evento.local || undefined,
-  descricao: evento.descricao || undefined,
+export const semOsVazios = ({ titulo, inicio, fim, local, descricao }: PedidoDeEvento): MudancasDoEvento => ({
+  titulo,
+  inicio,
+  fim,
+  local: local || undefined,
+  texto: descricao ? textoPuro(descricao) : undefined,
 })

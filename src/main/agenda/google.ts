@@ -4,14 +4,15 @@ import { CAMINHOS } from '#shared/telas'
 import { type Api, apagar, chamar, listarPaginas, NAO_EXISTE_MAIS } from './chamada'
 import { ajusteDoCliente } from './clientes'
 import {
-  EVENTOS_POR_PEDIDO,
   type EventoDaAgenda,
+  eventosPorPedido,
   type MudancasDoEvento,
   recusa,
   semOsVazios,
   tituloDe,
 } from './eventos'
 import type { ConfigDoProvedor, ProvedorDeAgenda } from './provedor'
+import { textoPuro } from './texto'
 
 const ESCOPO_DA_AGENDA = 'https://www.googleapis.com/auth/calendar.events'
 const EVENTOS = '/calendars/primary/events'
@@ -52,25 +53,33 @@ export const GOOGLE: ProvedorDeAgenda = {
   ondeRevogar: 'myaccount.google.com/permissions',
   configurado: () => Boolean(CONFIG.cliente().client_secret),
 
-  listar(timeMin, timeMax) {
+  listar(timeMin, timeMax, pular) {
     const busca = {
       timeMin,
       timeMax,
       singleEvents: 'true',
       orderBy: 'startTime',
-      maxResults: EVENTOS_POR_PEDIDO,
+      maxResults: eventosPorPedido(pular),
     }
     const seguinte = ({ nextPageToken }: Record<string, unknown>) => {
       const pageToken = apara(nextPageToken)
       return pageToken ? { ...busca, pageToken } : undefined
     }
-    return listarPaginas(API, {
-      caminho: EVENTOS,
-      busca,
-      itens: 'items',
-      seguinte,
-      traduzir: traduzirDoGoogle,
-    })
+    const ehDele = (bruto: Record<string, unknown>) =>
+      registroDe(bruto.organizer).self === true || euEm(bruto)?.responseStatus !== 'declined'
+    return listarPaginas(
+      API,
+      { caminho: EVENTOS, busca, itens: 'items', seguinte, ehDele, traduzir: traduzirDoGoogle },
+      pular,
+    )
+  },
+
+  async lerTexto(id) {
+    const resposta = await chamar(API, { caminho: caminhoDe(id) }, (bruto) => bruto)
+    if (!resposta.ok) return resposta
+    const { status, description, etag } = resposta.dados
+    if (status === 'cancelled') return recusa(NAO_EXISTE_MAIS)
+    return { ok: true, dados: { ...textoPuro(apara(description)), versao: apara(etag) } }
   },
 
   criar(evento, fuso) {
@@ -81,22 +90,27 @@ export const GOOGLE: ProvedorDeAgenda = {
     return chamar(API, { method: 'POST', caminho: EVENTOS, busca, corpo }, traduzirDoGoogle)
   },
 
-  async alterar(id, mudancas, fuso) {
+  async alterar(id, mudancas, fuso, avisar) {
     const corpo = { ...paraOGoogle(mudancas, fuso), ...pontasMudadas(mudancas, fuso) }
-    const resposta = await chamar(API, { method: 'PATCH', caminho: caminhoDe(id), corpo }, (bruto) => bruto)
+    const pedido = { caminho: caminhoDe(id), busca: aviso(avisar), corpo, versao: mudancas.texto?.versao }
+    const resposta = await chamar(API, { method: 'PATCH', ...pedido }, (bruto) => bruto)
     if (!resposta.ok) return resposta
     // O Google guarda por um tempo o que foi cancelado e aceita mudá-lo, sem trazê-lo de volta.
     if (resposta.dados.status === 'cancelled') return recusa(NAO_EXISTE_MAIS)
     return { ok: true, dados: traduzirDoGoogle(resposta.dados) }
   },
 
-  cancelar: (id) => apagar(API, caminhoDe(id)),
+  cancelar: (id, avisar) => apagar(API, caminhoDe(id), aviso(avisar)),
 }
 
 export function traduzirDoGoogle(bruto: Record<string, unknown>): EventoDaAgenda {
   const [inicio, fim] = [registroDe(bruto.start), registroDe(bruto.end)]
   const entradas = listaDe(registroDe(bruto.conferenceData).entryPoints).map(registroDe)
   const video = entradas.find(({ entryPointType }) => entryPointType === 'video')
+  const convidados = listaDe(bruto.attendees).map(registroDe)
+  const quem = registroDe(bruto.organizer)
+  // O que ele importou, ou veio de um e-mail, traz um organizador a quem nada disto interessa.
+  const deOutro = quem.self !== true && euEm(bruto) !== undefined && bruto.privateCopy !== true
   return {
     id: apara(bruto.id),
     titulo: tituloDe(bruto.summary),
@@ -104,17 +118,28 @@ export function traduzirDoGoogle(bruto: Record<string, unknown>): EventoDaAgenda
     fim: apara(fim.dateTime) || apara(fim.date),
     diaInteiro: apara(inicio.date) !== '',
     local: apara(bruto.location),
-    convidados: listaDe(bruto.attendees).flatMap((convidado) => apara(registroDe(convidado).email) || []),
+    convidados: convidados.map(({ email }) => apara(email)).filter(Boolean),
     linkDaChamada: apara(bruto.hangoutLink) || apara(video?.uri),
+    organizador: deOutro ? apara(quem.email) || apara(quem.displayName) || 'outra pessoa' : '',
+    avisaOutros: convidados.some(({ self }) => self !== true) && (!deOutro || bruto.guestsCanModify === true),
+    daSerie: apara(bruto.recurringEventId) !== '',
   }
 }
+
+const euEm = (bruto: Record<string, unknown>): Record<string, unknown> | undefined =>
+  listaDe(bruto.attendees)
+    .map(registroDe)
+    .find(({ self }) => self === true)
+
+/** Sem isto, o Google muda a agenda dos convidados sem avisar, e quem usa outra nem isso recebe. */
+const aviso = (avisar: boolean) => (avisar ? { sendUpdates: 'all' } : undefined)
 
 const caminhoDe = (id: string): string => `${EVENTOS}/${encodeURIComponent(id)}`
 
 const paraOGoogle = (campos: MudancasDoEvento, fuso: string) => ({
   summary: campos.titulo,
   location: campos.local,
-  description: campos.descricao,
+  description: campos.texto?.conteudo,
   ...horariosDe(campos, fuso),
 })
 

@@ -3,8 +3,8 @@ import { CAMINHOS } from '#shared/telas'
 import { type Api, apagar, chamar, listarPaginas } from './chamada'
 import { ajusteDoCliente } from './clientes'
 import {
-  EVENTOS_POR_PEDIDO,
   type EventoDaAgenda,
+  eventosPorPedido,
   type MudancasDoEvento,
   semOsVazios,
   tituloDe,
@@ -17,6 +17,18 @@ const ESCOPO_DA_AGENDA = 'Calendars.ReadWrite'
 const EVENTOS = '/me/events'
 const LISTA = '/me/calendarView'
 
+/** Por que uma renovação é recusada sem que ele tenha tirado o acesso. */
+const OUTRAS_CAUSAS: [codigo: RegExp, motivo: string][] = [
+  [
+    /AADSTS5007[24689]\b/,
+    `A Microsoft quer que o gestor confirme que é ele mesmo, com a verificação em duas etapas, antes de liberar a agenda. A autorização dele não foi tirada. Para confirmar, ele desconecta e conecta a agenda de novo em ${CAMINHOS.conexoes}: a Microsoft pede a confirmação nessa hora.`,
+  ],
+  [
+    /AADSTS5300[0-3]\b/,
+    'Uma regra da organização dele barrou a agenda neste computador ou nesta rede. Conectar de novo NÃO resolve: quem libera é o responsável de TI.',
+  ],
+]
+
 const CONFIG: ConfigDoProvedor = {
   id: 'microsoft',
   nome: 'Outlook',
@@ -27,6 +39,7 @@ const CONFIG: ConfigDoProvedor = {
   escopoObrigatorio: ESCOPO_DA_AGENDA,
   recusaSemEscopo:
     'A autorização não incluiu a permissão de agenda. Na tela da Microsoft é preciso aceitar o acesso aos seus calendários — sem ele o Talvim recebe só a sua identidade. Clique em conectar de novo e aceite a permissão de agenda.',
+  porQueNaoRenova: (detalhe) => OUTRAS_CAUSAS.find(([codigo]) => codigo.test(detalhe))?.[1],
   // Com `consent`, a conta da empresa pediria de novo ao TI a aprovação que ele já deu.
   extras: { prompt: 'select_account', response_mode: 'query' },
 }
@@ -48,16 +61,37 @@ export const MICROSOFT: ProvedorDeAgenda = {
   ondeRevogar: 'account.microsoft.com (Privacidade › Aplicativos e serviços)',
   configurado: () => CONFIG.cliente().client_id !== '',
 
-  listar(startDateTime, endDateTime) {
+  listar(startDateTime, endDateTime, pular) {
     const busca = {
       startDateTime,
       endDateTime,
       $orderby: 'start/dateTime',
-      $select: 'id,subject,start,end,isAllDay,location,attendees',
-      $top: EVENTOS_POR_PEDIDO,
+      $select:
+        'id,subject,start,end,isAllDay,location,attendees,isOrganizer,organizer,responseStatus,isCancelled,type',
+      $top: eventosPorPedido(pular),
     }
     const traduzir = (bruto: Record<string, unknown>) => traduzirDoGraph(bruto, 'UTC')
-    return listarPaginas(API, { caminho: LISTA, busca, itens: 'value', seguinte: buscaSeguinte, traduzir })
+    // O que quem organiza cancelou fica na agenda dele até ele o apagar.
+    const ehDele = ({ responseStatus, isCancelled }: Record<string, unknown>) =>
+      registroDe(responseStatus).response !== 'declined' && isCancelled !== true
+    return listarPaginas(
+      API,
+      { caminho: LISTA, busca, itens: 'value', seguinte: buscaSeguinte, ehDele, traduzir },
+      pular,
+    )
+  },
+
+  lerTexto(id) {
+    const busca = { $select: 'body,isOnlineMeeting' }
+    return chamar(API, { caminho: caminhoDe(id), busca }, (bruto) => {
+      const { content, contentType } = registroDe(bruto.body)
+      return {
+        conteudo: apara(content),
+        html: contentType === 'html',
+        comSala: bruto.isOnlineMeeting === true,
+        versao: apara(bruto['@odata.etag']),
+      }
+    })
   },
 
   criar(evento, fuso) {
@@ -69,9 +103,8 @@ export const MICROSOFT: ProvedorDeAgenda = {
 
   alterar(id, mudancas, fuso) {
     const corpo = { ...paraOGraph(mudancas), ...(temHora(mudancas) && { isAllDay: false }) }
-    return chamar(API, { method: 'PATCH', caminho: caminhoDe(id), corpo }, (bruto) =>
-      traduzirDoGraph(bruto, fuso),
-    )
+    const pedido = { caminho: caminhoDe(id), corpo, versao: mudancas.texto?.versao }
+    return chamar(API, { method: 'PATCH', ...pedido }, (bruto) => traduzirDoGraph(bruto, fuso))
   },
 
   cancelar: (id) => apagar(API, caminhoDe(id)),
@@ -86,6 +119,8 @@ export function traduzirDoGraph(bruto: Record<string, unknown>, fuso: string): E
     return diaInteiro ? texto.slice(0, 10) : instanteDe(texto, apara(timeZone), fuso)
   }
   const enderecoDe = (convidado: unknown) => apara(registroDe(registroDe(convidado).emailAddress).address)
+  const convidados = listaDe(bruto.attendees).map(enderecoDe).filter(Boolean)
+  const deOutro = bruto.isOrganizer === false
   return {
     id: apara(bruto.id),
     titulo: tituloDe(bruto.subject),
@@ -93,8 +128,11 @@ export function traduzirDoGraph(bruto: Record<string, unknown>, fuso: string): E
     fim: horario(bruto.end),
     diaInteiro,
     local: apara(registroDe(bruto.location).displayName),
-    convidados: listaDe(bruto.attendees).map(enderecoDe).filter(Boolean),
+    convidados,
     linkDaChamada: apara(registroDe(bruto.onlineMeeting).joinUrl) || apara(bruto.onlineMeetingUrl),
+    organizador: deOutro ? enderecoDe(bruto.organizer) || 'outra pessoa' : '',
+    avisaOutros: !deOutro && convidados.length > 0,
+    daSerie: bruto.type === 'occurrence' || bruto.type === 'exception',
   }
 }
 
@@ -121,11 +159,11 @@ function buscaSeguinte(corpo: Record<string, unknown>): Record<string, string> |
 
 const caminhoDe = (id: string): string => `${EVENTOS}/${encodeURIComponent(id)}`
 
-function paraOGraph({ titulo, local, descricao, diaInteiro, ...horarios }: MudancasDoEvento) {
+function paraOGraph({ titulo, local, texto, diaInteiro, ...horarios }: MudancasDoEvento) {
   return {
     subject: titulo,
     location: local === undefined ? undefined : { displayName: local },
-    body: descricao === undefined ? undefined : { contentType: 'text', content: descricao },
+    body: texto && { contentType: texto.html ? 'html' : 'text', content: texto.conteudo },
     start: pontaEmUtc(horarios.inicio, diaInteiro),
     end: pontaEmUtc(horarios.fim, diaInteiro),
   }

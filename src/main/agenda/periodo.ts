@@ -88,6 +88,10 @@ export function fimQueAcompanha(
   return `${year}-${month}-${day}T${hour}:${minute}:00${deslocamentoDoFuso(fuso, novoFim)}`
 }
 
+/** O fim de um compromisso de dias inteiros que inclui o dia pedido. */
+export const depoisDoDia = (horario: string, fuso: string): string =>
+  meiaNoite(fuso, lerDia(horario.slice(0, 10)), 1)
+
 /** O último dia de um compromisso de dias inteiros: o provedor diz o seguinte. */
 export function ultimoDia(fim: string): string {
   const { ano, mes, dia } = lerDia(fim)

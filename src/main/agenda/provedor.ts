@@ -7,6 +7,7 @@ import type {
   Recusa,
   RespostaDaAgenda,
 } from './eventos'
+import type { TextoDoCompromisso } from './texto'
 
 /** O que o OAuth precisa saber de um provedor. */
 export type ConfigDoProvedor = Pick<ProvedorNaTela, 'id' | 'nome'> & {
@@ -19,6 +20,8 @@ export type ConfigDoProvedor = Pick<ProvedorNaTela, 'id' | 'nome'> & {
   escopos: string[]
   escopoObrigatorio: string
   recusaSemEscopo: string
+  /** O que dizer da renovação recusada quando a autorização dele continua de pé. */
+  porQueNaoRenova?(detalhe: string): string | undefined
   extras: Record<string, string>
 }
 
@@ -26,8 +29,15 @@ export type ProvedorDeAgenda = ConfigDoProvedor & {
   aviso: string
   ondeRevogar: string
   configurado(): boolean
-  listar(de: string, ate: string): Promise<RespostaDaAgenda<ListaDeEventos>>
+  listar(de: string, ate: string, pular: number): Promise<RespostaDaAgenda<ListaDeEventos>>
+  lerTexto(id: string): Promise<RespostaDaAgenda<TextoDoCompromisso>>
   criar(evento: PedidoDeEvento, fuso: string): Promise<RespostaDaAgenda<EventoDaAgenda>>
-  alterar(id: string, mudancas: MudancasDoEvento, fuso: string): Promise<RespostaDaAgenda<EventoDaAgenda>>
-  cancelar(id: string): Promise<{ ok: true } | Recusa>
+  /** `avisar` manda um e-mail aos convidados; o Outlook manda sempre. */
+  alterar(
+    id: string,
+    mudancas: MudancasDoEvento,
+    fuso: string,
+    avisar: boolean,
+  ): Promise<RespostaDaAgenda<EventoDaAgenda>>
+  cancelar(id: string, avisar: boolean): Promise<{ ok: true } | Recusa>
 }

@@ -66,14 +66,14 @@ export async function trocarCodigo(
   return { ok: true, conta: resumoDaConta(conta, cfg.nome) }
 }
 
-/** Lido do arquivo a cada chamada: quem desconecta corta a próxima. */
-export async function tokenValido(cfg: ConfigDoProvedor): Promise<Token> {
+/** Lido do arquivo a cada chamada: quem desconecta corta a próxima. O token que a agenda recusou não serve mais. */
+export async function tokenValido(cfg: ConfigDoProvedor, recusado?: string): Promise<Token> {
   const conta = lerConta()
   if (!conta) return recusa(SEM_CONTA)
   // Entre uma página e outra da lista: o token de um provedor não pode ir ao outro.
   if (conta.provedor !== cfg.id) return recusa(CONTA_TROCADA)
   const token = !precisaRenovar(conta.venceEm, Date.now()) && abrirSelo(conta.acesso)
-  if (token) return { ok: true, token }
+  if (token && token !== recusado) return { ok: true, token }
 
   const refresh = abrirSelo(conta.refresh)
   if (!refresh) return recusa(SELO_DE_OUTRA_MAQUINA)
@@ -132,6 +132,8 @@ async function renovar(cfg: ConfigDoProvedor, conta: ContaDaAgenda, refresh: str
     guardar({ ...conta, ...acessoSelado(resposta), refresh: novo ? cifrar(novo) : conta.refresh })
     return { ok: true, token: apara(resposta.corpo.access_token) }
   }
+  const outraCausa = cfg.porQueNaoRenova?.(detalheDe(resposta))
+  if (outraCausa) return recusa(outraCausa)
   if (resposta.corpo.error !== 'invalid_grant')
     return recusa(`Não consegui renovar o acesso à agenda (${detalheDe(resposta)}).`)
   apagarConta()

@@ -1,4 +1,4 @@
-import { randomUUID } from 'node:crypto'
+import { createHash, randomUUID } from 'node:crypto'
 import { z } from 'zod'
 import { comFuso } from '#main/agenda/periodo'
 import { type Pedido, Recusado, type Resposta } from './http'
@@ -15,6 +15,12 @@ type Compromisso = {
   sala?: string
   /** Quantas semanas seguidas ele se repete. */
   semanas?: number
+  /** Os ids das datas que saíram da série, ou mudaram sozinhas. */
+  fora?: string[]
+  daSerie?: boolean
+  /** De quem é o convite, quando não é do dono da agenda. */
+  organizador?: string
+  recusado?: boolean
 }
 
 const UMA_SEMANA = 7 * 86_400_000
@@ -36,6 +42,8 @@ const pontaDoGraph = z
 /** O que as duas APIs têm de igual; cada uma diz como lê e como escreve um compromisso. */
 export abstract class Calendario {
   readonly compromissos: Compromisso[] = []
+  /** A quem já foi um e-mail sobre uma mudança. */
+  readonly avisados: string[] = []
   /** Uma conta pessoal pode não ter onde abrir uma sala. */
   temSalas = true
   protected readonly cancelados: Compromisso[] = []
@@ -67,8 +75,13 @@ export abstract class Calendario {
       return { status: 201, corpo: this.escrever(this.marcar({ inicio, fim, ...resto }), pedido) }
     }
     const ehEle = ({ id }: Compromisso) => url.pathname === `${this.eventos}/${encodeURIComponent(id)}`
-    const compromisso = this.compromissos.find(ehEle)
+    const compromisso = this.compromissos.find(ehEle) ?? this.compromissos.flatMap(ocorrencias).find(ehEle)
     if (!compromisso) return this.sumido(pedido, this.cancelados.find(ehEle))
+    if (metodo === 'GET') return { status: 200, corpo: this.escrever(compromisso, pedido) }
+    const versao = pedido.cabecalhos['if-match']
+    if (versao && versao !== versaoDe(compromisso)) return this.erro(412, 'Precondition Failed')
+    this.separarDaSerie(compromisso)
+    if (this.avisa(pedido) && !compromisso.organizador) this.avisados.push(...(compromisso.convidados ?? []))
     if (metodo === 'DELETE') {
       this.desmarcar(compromisso)
       return { status: 204 }
@@ -78,6 +91,15 @@ export abstract class Calendario {
     Object.assign(compromisso, this.conferido({ ...compromisso, ...mudancas }))
     return { status: 200, corpo: this.escrever(compromisso, pedido) }
   }
+
+  private separarDaSerie(ocorrencia: Compromisso): void {
+    if (this.compromissos.includes(ocorrencia)) return
+    const serie = this.compromissos.find((um) => ocorrencias(um).some(({ id }) => id === ocorrencia.id))
+    serie?.fora?.push(ocorrencia.id)
+    this.compromissos.push(ocorrencia)
+  }
+
+  protected abstract avisa(pedido: Pedido): boolean
 
   protected sumido(_pedido: Pedido, _cancelado?: Compromisso): Resposta {
     return this.erro(404, 'Not Found')
@@ -130,7 +152,7 @@ const DO_GRAPH = z
   .strictObject({
     subject: z.string(),
     location: z.strictObject({ displayName: z.string() }),
-    body: z.strictObject({ contentType: z.literal('text'), content: z.string() }),
+    body: z.strictObject({ contentType: z.enum(['text', 'html']), content: z.string() }),
     start: pontaDoGraph,
     end: pontaDoGraph,
     isAllDay: z.literal(false),
@@ -182,11 +204,22 @@ export class CalendarioDoGoogle extends Calendario {
     })
   }
 
-  protected escrever({ id, titulo, inicio, fim, local, convidados, sala }: Compromisso) {
+  protected avisa = ({ url }: Pedido): boolean => url.searchParams.get('sendUpdates') === 'all'
+
+  protected escrever(compromisso: Compromisso) {
+    const { id, titulo, inicio, fim, local, descricao, convidados, sala, organizador, recusado } = compromisso
     const escrita = (quando: string) => ({ [ehData(quando) ? 'date' : 'dateTime']: quando })
-    const attendees = convidados?.map((email) => ({ email }))
+    const ele = { email: DONO, self: true }
+    const attendees = [
+      ...(organizador ? [{ ...ele, responseStatus: recusado ? 'declined' : 'accepted' }] : []),
+      ...(convidados ?? []).map((email) => ({ email })),
+    ]
     return {
       id,
+      etag: versaoDe(compromisso),
+      description: descricao,
+      organizer: organizador ? { email: organizador } : ele,
+      recurringEventId: compromisso.daSerie ? 'a-serie' : undefined,
       status: 'confirmed',
       summary: titulo,
       start: escrita(inicio),
@@ -236,6 +269,9 @@ export class CalendarioDoGraph extends Calendario {
     return { value: value.map(Object.fromEntries), ...continua }
   }
 
+  // Quem organiza não escolhe: o Outlook escreve a todos.
+  protected avisa = (): boolean => true
+
   protected ler(pedido: Pedido, eraDiaInteiro = false) {
     const { subject, location, body, start, end, isAllDay, isOnlineMeeting } = this.corpoDe(pedido, DO_GRAPH)
     const diaInteiro = isAllDay ?? eraDiaInteiro
@@ -256,10 +292,15 @@ export class CalendarioDoGraph extends Calendario {
     })
   }
 
-  protected escrever(
-    { id, titulo, inicio, fim, local, convidados = [], sala }: Compromisso,
-    { cabecalhos }: Pedido,
-  ) {
+  protected escrever(compromisso: Compromisso, { cabecalhos }: Pedido) {
+    const { id, titulo, inicio, fim, local, descricao = '', convidados = [], organizador } = compromisso
+    // Sem a entrada no texto, a sala já não é de uma reunião.
+    const sala =
+      !descricao.startsWith('<html>') || descricao.includes(compromisso.sala ?? '')
+        ? compromisso.sala
+        : undefined
+    const entrada = sala ? `<div>${'_'.repeat(80)}</div><a href="${sala}">Ingressar</a>` : ''
+    const corpo = `<html><body><div>${descricao.replaceAll('\n', '<br>')}</div>${entrada}</body></html>`
     // Sem o cabeçalho, a hora vem em outro fuso, e o texto dela não diz qual.
     const emUtc = cabecalhos.prefer === 'outlook.timezone="UTC"'
     const escrita = (quando: string) => ({
@@ -277,9 +318,22 @@ export class CalendarioDoGraph extends Calendario {
       location: { displayName: local ?? '' },
       attendees: convidados.map((address) => ({ emailAddress: { address } })),
       onlineMeeting: sala ? { joinUrl: sala } : null,
+      isOnlineMeeting: sala !== undefined,
+      body: { contentType: 'html', content: descricao.startsWith('<html>') ? descricao : corpo },
+      '@odata.etag': versaoDe(compromisso),
+      isOrganizer: !organizador,
+      organizer: { emailAddress: { address: organizador ?? DONO } },
+      responseStatus: { response: compromisso.recusado ? 'declined' : 'none' },
+      isCancelled: false,
+      type: compromisso.daSerie ? 'occurrence' : 'singleInstance',
     }
   }
 }
+
+const DONO = 'rosa@padaria.example'
+
+const versaoDe = (compromisso: Compromisso): string =>
+  `"${createHash('sha256').update(JSON.stringify(compromisso)).digest('hex')}"`
 
 const ehData = (quando: string): boolean => !quando.includes('T')
 
@@ -292,13 +346,17 @@ const presentes = (campos: Partial<Compromisso>): Partial<Compromisso> =>
 function ocorrencias(compromisso: Compromisso): Compromisso[] {
   const { id, inicio, fim, semanas } = compromisso
   if (!semanas) return [compromisso]
+  compromisso.fora ??= []
   const depois = (quando: string, n: number) => new Date(emMs(quando) + n * UMA_SEMANA).toISOString()
-  return Array.from({ length: semanas }, (_, n) => ({
+  const datas = Array.from({ length: semanas }, (_, n) => ({
     ...compromisso,
+    semanas: undefined,
+    daSerie: true,
     id: `${id}_${n}`,
     inicio: depois(inicio, n),
     fim: depois(fim, n),
   }))
+  return datas.filter((data) => !compromisso.fora?.includes(data.id))
 }
 
 function ehFuso(timeZone: string): boolean {

@@ -13,8 +13,8 @@ import {
   semAgenda,
 } from './compromissos'
 
-/** A linha da pergunta tem teto, e o horário vem no fim dela. */
-const TETO_DO_TITULO = 90
+/** A linha da pergunta tem teto, e o resto dela vem depois do título. */
+const TETO_DO_TITULO = 70
 
 const SEM_CODIGO: FrasesSemCodigo = {
   falhou:
@@ -53,7 +53,10 @@ export const agendaCancelar = ferramenta({
 
 function pedirOCodigo(compromissos: Compromisso[], execucao: ExecucaoDasFerramentas): Promise<string | null> {
   const { fuso } = agendaDaExecucao(execucao)
-  const linhas = compromissos.map((um) => `${cortar(um.titulo, TETO_DO_TITULO)} — ${comecoDe(um, fuso)}`)
+  const linhas = compromissos.map((um) => {
+    const aviso = avisaOCancelamento(um) ? ' (avisa os convidados)' : ''
+    return `${cortar(um.titulo, TETO_DO_TITULO)} — ${comecoDe(um, fuso)}${aviso}`
+  })
   return porQueOGestorNaoAprovou(
     {
       oQue: { acao: 'cancelar-agenda', compromissos: linhas },
@@ -65,21 +68,52 @@ function pedirOCodigo(compromissos: Compromisso[], execucao: ExecucaoDasFerramen
 }
 
 async function cancelarUmAUm(compromissos: Compromisso[], execucao: ExecucaoDasFerramentas): Promise<string> {
-  const feitos: string[] = []
+  const feitos: Compromisso[] = []
   const falhas: string[] = []
-  for (const { id, titulo } of compromissos) {
+  for (const compromisso of compromissos) {
+    const { id, titulo } = compromisso
     // Não tem volta: se ele mandou parar ou tirou o acesso durante uma espera, o resto fica na agenda.
     const motivo = porQueNaoPodeUsar('agenda_cancelar', execucao)
     const cancelado = motivo
       ? { ok: false as const, motivo }
-      : await mudarCompromisso(titulo, () => cancelarEvento(id), execucao)
+      : await mudarCompromisso(titulo, () => cancelarEvento(id, avisaOCancelamento(compromisso)), execucao)
     if (cancelado.ok) {
       execucao.ganchos.aoMexerNaAgenda?.('cancelou', titulo)
-      feitos.push(`"${titulo}"`)
+      feitos.push(compromisso)
     } else falhas.push(`"${titulo}" (${cancelado.motivo})`)
   }
   if (feitos.length === 0) return semAgenda(falhas.join('; '))
-  const cancelei = `Cancelei ${feitos.length} compromisso(s): ${feitos.join(', ')}.`
-  if (falhas.length === 0) return `${cancelei} Saíram da agenda.`
-  return `${cancelei} NÃO consegui cancelar: ${falhas.join('; ')}. Diga isso ao gestor — não afirme que a agenda ficou limpa.`
+  const naoCancelei = `NÃO consegui cancelar: ${falhas.join('; ')}. Diga isso ao gestor — não afirme que a agenda ficou limpa.`
+  return [
+    `Cancelei ${feitos.length} compromisso(s): ${feitos.map(({ titulo }) => `"${titulo}"`).join(', ')}.`,
+    falhas.length === 0 ? 'Saíram da agenda.' : naoCancelei,
+    ...oQueContinua(feitos),
+  ].join(' ')
 }
+
+/** O que "saíram da agenda" esconderia. */
+function oQueContinua(cancelados: Compromisso[]): string[] {
+  const daSerie = cancelados.filter((um) => um.daSerie)
+  const avisados = cancelados.filter(avisaOCancelamento)
+  const deOutros = cancelados.filter(({ organizador }) => organizador)
+  return [
+    ...(daSerie.length > 0
+      ? [
+          `Saíram SÓ as datas que você apontou do que se repete: ${titulosDe(daSerie)}. As outras datas continuam na agenda. Diga isso a ele: a série inteira é ele quem apaga, na própria agenda.`,
+        ]
+      : []),
+    ...(avisados.length > 0
+      ? [`Os convidados recebem por e-mail o aviso do cancelamento, em nome dele: ${titulosDe(avisados)}.`]
+      : []),
+    ...deOutros.map(
+      ({ titulo, organizador }) =>
+        `"${titulo}" saiu SÓ da agenda dele: quem organiza é ${organizador}, a quem eu não avisei, e para os outros ele continua marcado. Diga isso a ele.`,
+    ),
+  ]
+}
+
+/** Sair do compromisso de outra pessoa não o cancela para ninguém. */
+const avisaOCancelamento = ({ organizador, avisaOutros }: Compromisso): boolean => avisaOutros && !organizador
+
+const titulosDe = (compromissos: Compromisso[]): string =>
+  [...new Set(compromissos.map(({ titulo }) => `"${titulo}"`))].join(', ')

@@ -7,7 +7,7 @@ import { mexeNaAgenda } from '#main/agents/kit/condicoes'
 import { ferramenta, porQueNaoPodeUsar } from '#main/agents/kit/ferramenta'
 import { normalizarParaComparar } from '#shared/comparar'
 import { agendaDaExecucao, comecoDe, emUmaLinha, mudarCompromisso, semAgenda } from './compromissos'
-import { porQueOsHorariosNaoServem } from './horarios'
+import { campoJaPassou, porQueODiaNaoServe, porQueOsHorariosNaoServem } from './horarios'
 
 const SEM_SALA =
   'O compromisso está na agenda, MAS a sala de vídeo não foi criada — a conta de agenda dele não gerou o link. Avise o gestor de que ele precisa abrir o compromisso e adicionar a videoconferência à mão. NÃO invente um link.'
@@ -32,11 +32,14 @@ export const agendaCriar = ferramenta({
       .describe(
         'true quando ele pedir reunião por vídeo (Meet, Teams, "chamada de vídeo", "online"). Cria a SALA de verdade e devolve o link. Nunca escreva um link na descrição: quem o gera é o provedor da agenda, e um link inventado leva a uma sala que não existe.',
       ),
+    jaPassou: campoJaPassou,
   },
-  async usar(entrada, execucao) {
-    const recusa = porQueOsHorariosNaoServem(entrada, { inicio: 'início', fim: 'fim' })
-    if (recusa) return recusa
+  async usar({ jaPassou, ...entrada }, execucao) {
     const { fuso } = agendaDaExecucao(execucao)
+    const recusa =
+      porQueOsHorariosNaoServem(entrada, { inicio: 'início', fim: 'fim' }) ??
+      porQueODiaNaoServe(entrada.inicio, { jaPassou, fuso })
+    if (recusa) return recusa
     const pedido = { ...entrada, inicio: comFuso(entrada.inicio, fuso), fim: comFuso(entrada.fim, fuso) }
     const igual = await acharIgual(pedido)
     if (igual) return jaExiste(emUmaLinha(igual).titulo)

@@ -1,5 +1,5 @@
 import { rmSync, writeFileSync } from 'node:fs'
-import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { computadorDeTeste, equipeNova } from '#apoio/computador'
 import { comRelato, montarKit, type Situacao } from '#apoio/kit'
 import { provedoresDeTeste } from '#apoio/provedores-de-agenda'
@@ -11,8 +11,8 @@ import { arquivoDoCliente } from '#main/conta/conta'
 import { store } from '#main/store/store'
 
 const GESTOR = '5511999990000@c.us'
-const O_DIA = { de: '2026-09-03', ate: '2026-09-03' }
-const AS_TRES = { inicio: '2026-09-03T15:00', fim: '2026-09-03T16:00' }
+const O_DIA = { de: '2076-09-03', ate: '2076-09-03' }
+const AS_TRES = { inicio: '2076-09-03T15:00', fim: '2076-09-03T16:00' }
 const computador = computadorDeTeste()
 // O Graph responde em UTC: nenhum horário volta como foi escrito.
 const provedores = provedoresDeTeste()
@@ -21,8 +21,8 @@ const titulos = () => calendario().compromissos.map(({ titulo }) => titulo)
 const marcar = (titulo: string, hora = 15) =>
   calendario().marcar({
     titulo,
-    inicio: `2026-09-03T${hora}:00:00-03:00`,
-    fim: `2026-09-03T${hora}:45:00-03:00`,
+    inicio: `2076-09-03T${hora}:00:00-03:00`,
+    fim: `2076-09-03T${hora}:45:00-03:00`,
   })
 
 type Ler = (kit: Pick<ReturnType<typeof montarKit>, 'usar'> & { ferrolho: Ferrolho }) => unknown
@@ -48,17 +48,17 @@ afterAll(() => {
 })
 
 test.each([
-  ['uma data só', 'agenda_consultar', { de: '2026-09-03', ate: '' }, 'mande as duas datas'],
+  ['uma data só', 'agenda_consultar', { de: '2076-09-03', ate: '' }, 'mande as duas datas'],
   [
     'as datas vencem o período',
     'agenda_consultar',
-    { periodo: 'hoje', de: '2026-09-04', ate: '2026-09-03' },
+    { periodo: 'hoje', de: '2076-09-04', ate: '2076-09-03' },
     'anterior à inicial',
   ],
   [
     'o fim com fuso',
     'agenda_criar',
-    { titulo: 'x', ...AS_TRES, fim: '2026-09-03T16:00Z' },
+    { titulo: 'x', ...AS_TRES, fim: '2076-09-03T16:00Z' },
     'O fim não serve',
   ],
   ['sem duração', 'agenda_criar', { titulo: 'x', ...AS_TRES, fim: AS_TRES.inicio }, 'depois do começo'],
@@ -71,13 +71,84 @@ test.each([
 test('a numeração continua de uma consulta para a outra, e a lista cortada diz que foi', async () => {
   const { usar } = kitDe()
   expect(await usar('agenda_consultar', O_DIA)).toBe(
-    'Compromissos de o dia 2026-09-03:\nNenhum compromisso nesse período.',
+    'Compromissos de o dia 2076-09-03:\nNenhum compromisso nesse período.',
   )
   for (let n = 1; n <= 26; n++) marcar(`Entrega ${n}`)
   const listas = await Promise.all([usar('agenda_consultar', O_DIA), usar('agenda_consultar', O_DIA)])
   expect(new Set(listas.join().match(/^\[\d+\]/gm)).size).toBe(50)
   expect(listas[0]).toContain('Entrega 25\n\n(São mais de 25 compromissos')
   expect(await usar('agenda_alterar', { numero: 51 })).toContain('vão de 1 a 50')
+  const resto = await usar('agenda_consultar', { ...O_DIA, pular: 25 })
+  expect(resto).toMatch(/:\n\[51\] .* — Entrega 26\n\nO número/)
+  expect(await usar('agenda_consultar', { ...O_DIA, pular: 26 })).toContain('Não há mais compromissos')
+})
+
+test('ela acrescenta ao que está escrito, e só apaga ou troca uma linha que viu', async () => {
+  const { usar } = kitDe()
+  marcar('Exame').descricao = 'Rua das Flores, 12\nCarteirinha 0042-7'
+  await usar('agenda_consultar', O_DIA)
+  const anotar = (pedido = {}) => usar('agenda_alterar', { numero: 1, ...pedido })
+  expect(await anotar({ descricao: 'Levar a guia' })).toContain('Pronto')
+  expect(await anotar({ tirarDaDescricao: 'guia' })).toContain('NÃO mudei "Exame"')
+  expect(await anotar({ tirarDaDescricao: 'Levar a guia', descricao: 'Ir em jejum' })).toContain('Pronto')
+  expect(await anotar()).toContain('\n| Rua das Flores, 12\n| Carteirinha 0042-7\n| Ir em jejum\n')
+})
+
+test('o compromisso de outra pessoa só muda de horário na agenda dele, e quando ele já sabe disso', async () => {
+  const { usar } = kitDe()
+  marcar('Visita').organizador = 'ana@moinho.example'
+  expect(await usar('agenda_consultar', O_DIA)).toContain('Visita · quem organiza: ana@moinho.example')
+  const remarcar = { numero: 1, inicio: '2076-09-03T17:00' }
+  expect(await usar('agenda_alterar', remarcar)).toMatch(/^NÃO mudei "Visita": quem organiza é ana@/)
+  const sabendo = await usar('agenda_alterar', { ...remarcar, soNaAgendaDele: true })
+  expect(sabendo).toMatch(/^Pronto: .* 17:00\. Vai até 17:45\. Mudou SÓ na agenda dele: quem organiza é ana@/)
+  expect(await usar('agenda_cancelar', { numeros: [1] })).toContain('"Visita" saiu SÓ da agenda dele')
+})
+
+test('o cancelamento diz que a série continua e que os convidados são avisados', async () => {
+  const perguntar = vi.fn(async () => 'aprovado' as const)
+  const { usar } = peloWhatsApp(perguntar)
+  Object.assign(marcar('Aula de inglês'), { semanas: 4, convidados: ['ana@moinho.example'] })
+  await usar('agenda_consultar', { de: '2076-09-01', ate: '2076-09-12' })
+  const resposta = await usar('agenda_cancelar', { numeros: [1, 2] })
+  expect(resposta).toContain('do que se repete: "Aula de inglês". As outras datas continuam')
+  expect(resposta).toContain('Os convidados recebem por e-mail o aviso do cancelamento')
+  const linha = 'Aula de inglês — 03/09 15:00 (avisa os convidados)'
+  expect(perguntar).toHaveBeenCalledWith(
+    expect.objectContaining({ compromissos: expect.arrayContaining([linha]) }),
+  )
+  expect(await usar('agenda_consultar', { de: '2076-09-01', ate: '2076-09-30' })).toContain('24/09 15:00')
+})
+
+test.each([
+  ['até o dia 20', { fim: '2076-09-20T00:00' }, '2076-09-10', '2076-09-21', 'Vai até 20/09.'],
+  [
+    'só no dia 12',
+    { inicio: '2076-09-12T00:00', fim: '2076-09-12T00:00' },
+    '2076-09-12',
+    '2076-09-13',
+    'Vai até 12/09.',
+  ],
+  ['do dia 12 em diante', { inicio: '2076-09-12T00:00' }, '2076-09-12', '2076-09-14', 'Vai até 13/09.'],
+])('dias inteiros: %s', async (_caso, mudanca, inicio, fim, dito) => {
+  const { usar } = kitDe()
+  const ferias = calendario().marcar({ titulo: 'Férias', inicio: '2076-09-10', fim: '2076-09-12' })
+  await usar('agenda_consultar', { de: '2076-09-10', ate: '2076-09-10' })
+  expect(await usar('agenda_alterar', { numero: 1, ...mudanca })).toContain(dito)
+  expect(ferias).toMatchObject({ inicio, fim })
+})
+
+test('em 27 de dezembro, o 5 de janeiro que já passou não é aceito sem uma palavra', async () => {
+  vi.useFakeTimers({ toFake: ['Date'], now: new Date('2026-12-27T15:00:00-03:00') })
+  onTestFinished(() => void vi.useRealTimers())
+  const { usar } = kitDe()
+  const em = (dia: string) => ({ titulo: 'Forno', inicio: `${dia}T15:00`, fim: `${dia}T16:00` })
+  expect(await usar('agenda_criar', em('2026-01-05'))).toContain('2026-01-05 já passou (hoje é 2026-12-27)')
+  expect(await usar('agenda_criar', em('2027-01-05'))).toContain('Marquei')
+  expect(await usar('agenda_criar', { ...em('2026-12-20'), jaPassou: true })).toContain('Marquei')
+  expect(await usar('agenda_consultar', { de: '2026-12-20', ate: '2026-12-20' })).toContain('já passou')
+  expect(await usar('agenda_alterar', { numero: 1, inicio: '2026-12-20T10:00' })).toContain('Pronto')
+  expect(await usar('agenda_alterar', { numero: 1, inicio: '2026-01-05T10:00' })).toContain('já passou')
 })
 
 test('marcar não prende nada; consultar prende tudo, e o convite de um estranho não ganha outra linha', async () => {
@@ -105,13 +176,13 @@ const depoisDeLer: [caso: string, ler: Ler, mudanca: Record<string, string>, mud
   [
     'uma planilha, e o texto vai com o horário',
     (kit) => armarFerrolho(kit.ferrolho, planilha),
-    { inicio: '2026-09-03T14:00', descricao: CPF },
+    { inicio: '2076-09-03T14:00', descricao: CPF },
     false,
   ],
   [
     'uma planilha, só o horário',
     (kit) => armarFerrolho(kit.ferrolho, planilha),
-    { inicio: '2026-09-03T14:00' },
+    { inicio: '2076-09-03T14:00' },
     true,
   ],
 ]
@@ -128,7 +199,8 @@ test.each(depoisDeLer)(
     await usar('agenda_consultar', O_DIA)
     const resposta = await usar('agenda_alterar', { numero: 1, ...mudanca })
     expect(resposta).toContain(muda ? 'Pronto' : 'NÃO mudei "Reunião": ele tem convidados')
-    expect(provedores.microsoft.chamadas).toHaveLength(muda ? 2 : 1)
+    const mudancas = provedores.microsoft.chamadas.filter(({ metodo }) => metodo === 'PATCH')
+    expect(mudancas).toHaveLength(muda ? 1 : 0)
 
     // O que ninguém mais recebe continua sendo escrito como sempre.
     expect(await usar('agenda_alterar', { numero: 2, descricao: CPF })).toContain('Pronto')
@@ -144,7 +216,7 @@ test('o que uma tarefa leu e marcou na agenda dele não chega ao convidado pela 
   }
   const { kit, usar } = kitDe()
   armarFerrolho(kit.ferrolho, planilha)
-  const cobranca = { titulo: `Cobrar ${CPF}`, ...AS_TRES, inicio: '2026-09-03T15:30' }
+  const cobranca = { titulo: `Cobrar ${CPF}`, ...AS_TRES, inicio: '2076-09-03T15:30' }
   await usar('agenda_criar', cobranca)
   expect(await mudar()).toContain('NÃO mudei "Reunião"')
   calendario().compromissos.pop()
@@ -166,7 +238,7 @@ test.each([
   ['dois títulos sem letra', '🎂', 15, '🦷', 'Marquei'],
 ])('duplicado: %s', async (_caso, existente, hora, titulo, trecho) => {
   marcar(existente, hora)
-  const resposta = await kitDe().usar('agenda_criar', { titulo, ...AS_TRES, fim: '2026-09-03T18:00' })
+  const resposta = await kitDe().usar('agenda_criar', { titulo, ...AS_TRES, fim: '2076-09-03T18:00' })
   expect(resposta).toContain(trecho)
   expect(titulos()).toHaveLength(trecho === 'Marquei' ? 2 : 1)
 })
@@ -187,24 +259,24 @@ test.each([
   const { usar } = kitDe()
   expect(await usar('agenda_criar', { titulo: 'Forno', ...AS_TRES })).toContain('para 03/09 15:00.')
   const marcado = calendario().compromissos[0]?.inicio ?? ''
-  expect(Date.parse(marcado)).toBe(Date.parse(`2026-09-03T15:00:00${deslocamento}`))
+  expect(Date.parse(marcado)).toBe(Date.parse(`2076-09-03T15:00:00${deslocamento}`))
 })
 
 test.each([
   [
     'dura o mesmo',
-    '2026-09-03T15:00:00-03:00',
-    '2026-09-03T15:45:00-03:00',
+    '2076-09-03T15:00:00-03:00',
+    '2076-09-03T15:45:00-03:00',
     '23:30',
-    '2026-09-05T00:15:00-03:00',
+    '2076-09-05T00:15:00-03:00',
   ],
-  ['de dias inteiros conserva os dias', '2026-09-03', '2026-09-06', '00:00', '2026-09-07'],
-  ['de dia inteiro não ganha uma hora sem fim', '2026-09-03', '2026-09-04', '15:00', '2026-09-04'],
+  ['de dias inteiros conserva os dias', '2076-09-03', '2076-09-06', '00:00', '2076-09-07'],
+  ['de dia inteiro não ganha uma hora sem fim', '2076-09-03', '2076-09-04', '15:00', '2076-09-04'],
 ])('o compromisso de que só muda o começo %s', async (_caso, inicio, fim, hora, novoFim) => {
   const { usar } = kitDe()
   calendario().marcar({ titulo: 'Forno', inicio, fim })
   await usar('agenda_consultar', O_DIA)
-  const resposta = await usar('agenda_alterar', { numero: 1, inicio: `2026-09-04T${hora}` })
+  const resposta = await usar('agenda_alterar', { numero: 1, inicio: `2076-09-04T${hora}` })
   const ficou = calendario().compromissos[0]?.fim ?? ''
   expect([Date.parse(ficou), resposta.startsWith('Pronto')]).toEqual([Date.parse(novoFim), novoFim !== fim])
 })
@@ -212,11 +284,11 @@ test.each([
 test('a pergunta mostra cada compromisso uma vez e como ele está agora, e o cancelamento diz o que falhou', async () => {
   const perguntar = vi.fn(async () => 'aprovado' as const)
   const { usar } = peloWhatsApp(perguntar)
-  calendario().marcar({ titulo: 'Feriado', inicio: '2026-09-03', fim: '2026-09-04' })
+  calendario().marcar({ titulo: 'Feriado', inicio: '2076-09-03', fim: '2076-09-04' })
   marcar('Forno')
   const dentista = marcar('Dentista', 17)
   for (const _vez of [1, 2]) await usar('agenda_consultar', O_DIA)
-  await usar('agenda_alterar', { numero: 2, titulo: 'Forno novo', inicio: '2026-09-03T14:00' })
+  await usar('agenda_alterar', { numero: 2, titulo: 'Forno novo', inicio: '2076-09-03T14:00' })
   calendario().desmarcar(dentista)
 
   expect(await usar('agenda_cancelar', { numeros: [1, 9] })).toMatch(

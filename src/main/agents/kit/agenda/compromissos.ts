@@ -6,10 +6,7 @@ import { mudarLaFora } from '#main/agents/kit/mudanca-la-fora'
 import { limparTextoDeTerceiro } from '#main/agents/terceiros/citacao'
 import { CAMINHOS } from '#shared/telas'
 
-export type Compromisso = Pick<
-  EventoDaAgenda,
-  'id' | 'titulo' | 'inicio' | 'fim' | 'diaInteiro' | 'convidados'
->
+export type Compromisso = Omit<EventoDaAgenda, 'local' | 'linkDaChamada'>
 
 type Achado = { ok: true; compromisso: Compromisso } | { ok: false; motivo: string }
 
@@ -46,8 +43,14 @@ export function acharCompromisso(numero: number, listados: Compromisso[]): Achad
 /** Qualquer um manda um convite: com uma quebra de linha, o título dele forjaria outro compromisso ou uma fala nossa. */
 export function emUmaLinha(evento: EventoDaAgenda): EventoDaAgenda {
   const limpar = (texto: string) => limparTextoDeTerceiro(texto, true)
-  const { titulo, local, convidados } = evento
-  return { ...evento, titulo: limpar(titulo), local: limpar(local), convidados: convidados.map(limpar) }
+  const { titulo, local, convidados, organizador } = evento
+  return {
+    ...evento,
+    titulo: limpar(titulo),
+    local: limpar(local),
+    convidados: convidados.map(limpar),
+    organizador: limpar(organizador),
+  }
 }
 
 /** Um dia inteiro não tem hora: lido como instante, cairia na noite da véspera. */

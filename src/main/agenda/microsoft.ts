@@ -87,7 +87,7 @@ export const MICROSOFT: ProvedorDeAgenda = {
       const { content, contentType } = registroDe(bruto.body)
       return {
         conteudo: apara(content),
-        html: contentType === 'html',
+        html: contentType !== 'text',
         comSala: bruto.isOnlineMeeting === true,
         versao: apara(bruto['@odata.etag']),
       }

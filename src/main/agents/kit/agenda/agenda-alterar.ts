@@ -19,10 +19,13 @@ import {
 } from './compromissos'
 import { campoJaPassou, porQueODiaNaoServe, porQueOsHorariosNaoServem } from './horarios'
 
-type Pontas = { inicio?: string | undefined; fim?: string | undefined }
-type Horarios = Pick<MudancasDoEvento, 'inicio' | 'fim' | 'diaInteiro'>
-
-const FIM_DO_DIA = 'T23:59'
+type PedidoDeHorario = {
+  inicio?: string | undefined
+  fim?: string | undefined
+  jaPassou?: boolean | undefined
+  soNaAgendaDele?: boolean | undefined
+}
+type NovosHorarios = { ok: true; horarios: MudancasDoEvento } | { ok: false; motivo: string }
 
 const soOHorario = (titulo: string, li: string): string =>
   `NÃO mudei "${titulo}": ele tem convidados, que recebem tudo o que se escreve nele, e nesta mesma tarefa eu já li ${li}. Assim eu só mudo o horário: para isso, chame de novo só com inicio e fim. Se ele quer mudar o título, o local ou a descrição, diga que é ele quem escreve, na própria agenda, e por quê.`
@@ -83,31 +86,23 @@ export const agendaAlterar = ferramenta({
     const achado = acharCompromisso(numero, listados)
     if (!achado.ok) return achado.motivo
     const { compromisso } = achado
-    const { id, avisaOutros } = compromisso
-    const { titulo, local, jaPassou, soNaAgendaDele } = pedido
-    const nota = { acrescentar: pedido.descricao ?? '', tirar: pedido.tirarDaDescricao ?? '' }
-    const anota = Boolean(nota.acrescentar || nota.tirar)
-    const mudaTexto = anota || titulo !== undefined || local !== undefined
+    const novos = novosHorarios(pedido, compromisso, fuso)
+    if (!novos.ok) return novos.motivo
 
-    const pontas = pontasPedidas(pedido, compromisso)
-    const recusa = porQueOsHorariosNaoServem(pontas, { inicio: 'novo início', fim: 'novo fim' })
-    if (recusa) return recusa
+    const { titulo, local, descricao: acrescentar = '', tirarDaDescricao: tirar = '' } = pedido
+    const anota = Boolean(acrescentar || tirar)
+    const mudaTexto = anota || titulo !== undefined || local !== undefined
     const { alemDaAgenda } = execucao.ferrolho
     if (alemDaAgenda && mudaTexto && compromisso.convidados.length > 0)
       return soOHorario(compromisso.titulo, alemDaAgenda)
-    const horarios = novosHorarios(pontas, compromisso, fuso)
-    if (!horarios) return semDuracao(compromisso.titulo)
-    const estavaEm = compromisso.diaInteiro ? compromisso.inicio : diaEm(new Date(compromisso.inicio), fuso)
-    const diaErrado = pontas.inicio && porQueODiaNaoServe(pontas.inicio, { jaPassou, fuso, estavaEm })
-    if (diaErrado) return diaErrado
-    const mudaHorario = Boolean(pontas.inicio || pontas.fim)
-    if (mudaHorario && soNaCopiaDele(compromisso) && !soNaAgendaDele) return deOutraPessoa(compromisso)
 
-    const mudancas: MudancasDoEvento = { titulo, local, ...horarios }
-    if (anota || !(mudaTexto || mudaHorario)) {
+    const { id, avisaOutros } = compromisso
+    const mudancas: MudancasDoEvento = { titulo, local, ...novos.horarios }
+    const soMostra = !mudaTexto && !pedido.inicio && !pedido.fim
+    if (anota || soMostra) {
       const lido = await lerTextoDoEvento(id)
       if (!lido.ok) return semAgenda(lido.motivo)
-      mudancas.texto = anota ? comAnotacao(lido.dados, nota) : undefined
+      mudancas.texto = soMostra ? undefined : comAnotacao(lido.dados, { acrescentar, tirar })
       if (!mudancas.texto) return oQueEstaEscrito(compromisso.titulo, linhasEscritas(lido.dados))
       // Durante a leitura ele pode ter mandado parar ou tirado o acesso.
       const impedida = porQueNaoPodeUsar('agenda_alterar', execucao)
@@ -122,45 +117,50 @@ export const agendaAlterar = ferramenta({
     // A pergunta de um cancelamento mostra o que está guardado aqui, e cada consulta deu a ele mais um número.
     for (const listado of listados) if (listado.id === id) Object.assign(listado, evento, { id })
     execucao.ganchos.aoMexerNaAgenda?.('alterou', evento.titulo)
-    return [
-      `Pronto: "${evento.titulo}" agora está em ${comecoDe(evento, fuso)}.`,
-      `Vai até ${quandoTermina(evento, fuso)}.`,
-      ...paraQuemMudou(evento),
-    ].join(' ')
+    const pronto = `Pronto: "${evento.titulo}" agora está em ${comecoDe(evento, fuso)}.`
+    return [pronto, `Vai até ${quandoTermina(evento, fuso)}.`, ...paraQuemMudou(evento)].join(' ')
   },
 })
+
+function novosHorarios(pedido: PedidoDeHorario, compromisso: Compromisso, fuso: string): NovosHorarios {
+  const naoMuda = (motivo: string) => ({ ok: false as const, motivo })
+  const { inicio, jaPassou, soNaAgendaDele } = pedido
+  const { titulo, diaInteiro } = compromisso
+  const soDias =
+    diaInteiro && [inicio, pedido.fim].every((ponta) => !ponta || /T(?:00:00|23:59)$/.test(ponta))
+  // O último dia também conta: "até dia 20" vai até a noite do 20.
+  const fim = soDias ? pedido.fim?.replace(/T.*/, 'T23:59') : pedido.fim
+  const recusa = porQueOsHorariosNaoServem({ inicio, fim }, { inicio: 'novo início', fim: 'novo fim' })
+  if (recusa) return naoMuda(recusa)
+  if (diaInteiro && !soDias && !(inicio && fim)) return naoMuda(semDuracao(titulo))
+  const estavaEm = diaInteiro ? compromisso.inicio : diaEm(new Date(compromisso.inicio), fuso)
+  const diaErrado = inicio && porQueODiaNaoServe(inicio, { jaPassou, fuso, estavaEm })
+  if (diaErrado) return naoMuda(diaErrado)
+  if ((inicio || fim) && soNaCopiaDele(compromisso) && !soNaAgendaDele)
+    return naoMuda(deOutraPessoa(compromisso))
+
+  const novoFim = fim && (soDias ? depoisDoDia(fim, fuso) : comFuso(fim, fuso))
+  const horarios = {
+    inicio: inicio && comFuso(inicio, fuso),
+    // Quem só muda de começo leva a duração.
+    fim: novoFim || (inicio && fimQueAcompanha(inicio, compromisso, fuso)),
+    diaInteiro: soDias,
+  }
+  return { ok: true, horarios }
+}
 
 const soNaCopiaDele = ({ organizador, avisaOutros }: Compromisso): boolean =>
   organizador !== '' && !avisaOutros
 
+/** O que um "pronto" esconderia. */
 function paraQuemMudou(evento: Compromisso): string[] {
-  const { organizador, avisaOutros, daSerie } = evento
-  return [
-    ...(soNaCopiaDele(evento)
-      ? [
-          `Mudou SÓ na agenda dele: quem organiza é ${organizador}, a quem eu não avisei, e para os outros nada mudou. Diga isso a ele.`,
-        ]
-      : []),
-    ...(avisaOutros ? ['Mudou também para os convidados, que recebem o aviso por e-mail em nome dele.'] : []),
-    ...(daSerie ? ['Ele se repete, e só esta data mudou.'] : []),
+  const frases: [vale: boolean, frase: string][] = [
+    [
+      soNaCopiaDele(evento),
+      `Mudou SÓ na agenda dele: quem organiza é ${evento.organizador}, a quem eu não avisei, e para os outros nada mudou. Diga isso a ele.`,
+    ],
+    [evento.avisaOutros, 'Mudou também para os convidados, que recebem o aviso por e-mail em nome dele.'],
+    [evento.daSerie, 'Ele se repete, e só esta data mudou.'],
   ]
-}
-
-/** No dia inteiro, o último dia também conta: "até dia 20" vai até a noite do 20. */
-function pontasPedidas({ inicio, fim }: Pontas, { diaInteiro }: Compromisso): Pontas {
-  const soDias = diaInteiro && (!inicio || inicio.endsWith('T00:00'))
-  return { inicio, fim: soDias ? fim?.replace(/T00:00$/, FIM_DO_DIA) : fim }
-}
-
-/** Quem só muda de começo leva a duração; `null` quando não há uma que acompanhe a hora nova. */
-function novosHorarios({ inicio, fim }: Pontas, compromisso: Compromisso, fuso: string): Horarios | null {
-  const soDias =
-    compromisso.diaInteiro && (!inicio || inicio.endsWith('T00:00')) && (!fim || fim.endsWith(FIM_DO_DIA))
-  if (compromisso.diaInteiro && !soDias && !(inicio && fim)) return null
-  const novoFim = fim && (soDias ? depoisDoDia(fim, fuso) : comFuso(fim, fuso))
-  return {
-    inicio: inicio && comFuso(inicio, fuso),
-    fim: novoFim || (inicio && fimQueAcompanha(inicio, compromisso, fuso)),
-    diaInteiro: soDias,
-  }
+  return frases.filter(([vale]) => vale).map(([, frase]) => frase)
 }

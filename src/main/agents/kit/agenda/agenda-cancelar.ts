@@ -93,27 +93,21 @@ async function cancelarUmAUm(compromissos: Compromisso[], execucao: ExecucaoDasF
 
 /** O que "saíram da agenda" esconderia. */
 function oQueContinua(cancelados: Compromisso[]): string[] {
-  const daSerie = cancelados.filter((um) => um.daSerie)
-  const avisados = cancelados.filter(avisaOCancelamento)
-  const deOutros = cancelados.filter(({ organizador }) => organizador)
+  const titulosDe = (quais: (um: Compromisso) => boolean) =>
+    [...new Set(cancelados.filter(quais).map(({ titulo }) => `"${titulo}"`))].join(', ')
+  const daSerie = titulosDe((um) => um.daSerie)
+  const avisados = titulosDe(avisaOCancelamento)
   return [
-    ...(daSerie.length > 0
-      ? [
-          `Saíram SÓ as datas que você apontou do que se repete: ${titulosDe(daSerie)}. As outras datas continuam na agenda. Diga isso a ele: a série inteira é ele quem apaga, na própria agenda.`,
-        ]
-      : []),
-    ...(avisados.length > 0
-      ? [`Os convidados recebem por e-mail o aviso do cancelamento, em nome dele: ${titulosDe(avisados)}.`]
-      : []),
-    ...deOutros.map(
+    daSerie &&
+      `Saíram SÓ as datas que você apontou do que se repete: ${daSerie}. As outras datas continuam na agenda. Diga isso a ele: a série inteira é ele quem apaga, na própria agenda.`,
+    avisados && `Os convidados recebem por e-mail o aviso do cancelamento, em nome dele: ${avisados}.`,
+    ...cancelados.map(
       ({ titulo, organizador }) =>
+        organizador &&
         `"${titulo}" saiu SÓ da agenda dele: quem organiza é ${organizador}, a quem eu não avisei, e para os outros ele continua marcado. Diga isso a ele.`,
     ),
-  ]
+  ].filter(Boolean)
 }
 
 /** Sair do compromisso de outra pessoa não o cancela para ninguém. */
 const avisaOCancelamento = ({ organizador, avisaOutros }: Compromisso): boolean => avisaOutros && !organizador
-
-const titulosDe = (compromissos: Compromisso[]): string =>
-  [...new Set(compromissos.map(({ titulo }) => `"${titulo}"`))].join(', ')

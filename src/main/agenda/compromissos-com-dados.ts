@@ -15,7 +15,10 @@ function lerIds(): string[] | null {
     : null
 }
 
-/** O título ou o local foi escrito por uma Obrela que tinha lido mais do que a agenda. */
+/** O texto de um compromisso não vem na lista: só conta como lido por quem o pedir. */
+export const soOTextoDe = (id: string): string => `texto:${id}`
+
+/** Escrito por uma Obrela que tinha lido mais do que a agenda. */
 export function anotarComDados(id: string): void {
   const anotados = lerIds()
   // Ilegível, a lista já vale por todos; uma nova esqueceria os de antes.

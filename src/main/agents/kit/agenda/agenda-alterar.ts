@@ -1,18 +1,21 @@
 import { z } from 'zod'
 import { alterarEvento, lerTextoDoEvento } from '#main/agenda/agenda'
-import { anotarComDados } from '#main/agenda/compromissos-com-dados'
+import { algumComDados, anotarComDados, soOTextoDe } from '#main/agenda/compromissos-com-dados'
 import { diaEm, quandoTermina } from '#main/agenda/descricao'
 import type { MudancasDoEvento } from '#main/agenda/eventos'
 import { comFuso, depoisDoDia, fimQueAcompanha } from '#main/agenda/periodo'
-import { comAnotacao, linhasEscritas } from '#main/agenda/texto'
+import { comAnotacao, linhasEscritas, type TextoDoCompromisso } from '#main/agenda/texto'
 import { mexeNaAgenda } from '#main/agents/kit/condicoes'
-import { ferramenta, porQueNaoPodeUsar } from '#main/agents/kit/ferramenta'
+import { type ExecucaoDasFerramentas, ferramenta, porQueNaoPodeUsar } from '#main/agents/kit/ferramenta'
+import { anotarLeitura } from '#main/agents/origens/ferrolho'
 import { citarTextoDoCompromisso } from '#main/agents/terceiros/citacao'
+import { cortar } from '#main/base/texto'
 import {
   acharCompromisso,
   agendaDaExecucao,
   type Compromisso,
   comecoDe,
+  ESCRITO_COM_DADOS,
   emUmaLinha,
   mudarCompromisso,
   semAgenda,
@@ -27,6 +30,9 @@ type PedidoDeHorario = {
 }
 type NovosHorarios = { ok: true; horarios: MudancasDoEvento } | { ok: false; motivo: string }
 
+/** Um convite pode trazer um texto sem fim. */
+const TETO_DO_TEXTO = 8_000
+
 const soOHorario = (titulo: string, li: string): string =>
   `NÃO mudei "${titulo}": ele tem convidados, que recebem tudo o que se escreve nele, e nesta mesma tarefa eu já li ${li}. Assim eu só mudo o horário: para isso, chame de novo só com inicio e fim. Se ele quer mudar o título, o local ou a descrição, diga que é ele quem escreve, na própria agenda, e por quê.`
 
@@ -36,12 +42,12 @@ const semDuracao = (titulo: string): string =>
 const deOutraPessoa = ({ titulo, organizador }: Compromisso): string =>
   `NÃO mudei "${titulo}": quem organiza é ${organizador}, e daqui só mudaria a cópia dele. Para os outros, o horário continuaria o mesmo. Diga isso a ele: o novo horário se combina com quem organiza. Se ele já sabe disso e quer mudar só a própria agenda, mande também soNaAgendaDele: true.`
 
-const oQueEstaEscrito = (titulo: string, linhas: string[]): string =>
-  linhas.length === 0
+const oQueEstaEscrito = (titulo: string, linhas: string): string =>
+  linhas === ''
     ? `NÃO mudei "${titulo}": não há nada escrito nele que eu possa tirar.`
-    : `NÃO mudei "${titulo}". Para apagar ou trocar uma linha, copie-a inteira em tirarDaDescricao. Está escrito nele:
+    : `NÃO mudei "${titulo}". Para apagar uma linha, copie-a inteira em tirarDaDescricao; se ela só muda, mande também em descricao como ela fica. Está escrito nele:
 
-${citarTextoDoCompromisso(linhas.join('\n'))}`
+${citarTextoDoCompromisso(linhas)}`
 
 export const agendaAlterar = ferramenta({
   nome: 'agenda_alterar',
@@ -103,7 +109,7 @@ export const agendaAlterar = ferramenta({
       const lido = await lerTextoDoEvento(id)
       if (!lido.ok) return semAgenda(lido.motivo)
       mudancas.texto = soMostra ? undefined : comAnotacao(lido.dados, { acrescentar, tirar })
-      if (!mudancas.texto) return oQueEstaEscrito(compromisso.titulo, linhasEscritas(lido.dados))
+      if (!mudancas.texto) return mostrarOTexto(compromisso, lido.dados, execucao)
       // Durante a leitura ele pode ter mandado parar ou tirado o acesso.
       const impedida = porQueNaoPodeUsar('agenda_alterar', execucao)
       if (impedida) return impedida
@@ -112,7 +118,7 @@ export const agendaAlterar = ferramenta({
     const mudar = () => alterarEvento(id, mudancas, fuso, avisaOutros)
     const alterado = await mudarCompromisso(compromisso.titulo, mudar, execucao)
     if (!alterado.ok) return semAgenda(alterado.motivo)
-    if (alemDaAgenda && mudaTexto) anotarComDados(id)
+    if (alemDaAgenda && mudaTexto) anotarComDados(titulo || local ? id : soOTextoDe(id))
     const evento = emUmaLinha(alterado.dados)
     // A pergunta de um cancelamento mostra o que está guardado aqui, e cada consulta deu a ele mais um número.
     for (const listado of listados) if (listado.id === id) Object.assign(listado, evento, { id })
@@ -121,6 +127,15 @@ export const agendaAlterar = ferramenta({
     return [pronto, `Vai até ${quandoTermina(evento, fuso)}.`, ...paraQuemMudou(evento)].join(' ')
   },
 })
+
+function mostrarOTexto(
+  { id, titulo }: Compromisso,
+  texto: TextoDoCompromisso,
+  { ferrolho }: ExecucaoDasFerramentas,
+): string {
+  if (algumComDados([soOTextoDe(id)])) anotarLeitura(ferrolho, ESCRITO_COM_DADOS)
+  return oQueEstaEscrito(titulo, cortar(linhasEscritas(texto).join('\n'), TETO_DO_TEXTO))
+}
 
 function novosHorarios(pedido: PedidoDeHorario, compromisso: Compromisso, fuso: string): NovosHorarios {
   const naoMuda = (motivo: string) => ({ ok: false as const, motivo })

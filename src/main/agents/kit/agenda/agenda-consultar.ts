@@ -7,7 +7,7 @@ import { janelaDeDatas, janelaDoPeriodo } from '#main/agenda/periodo'
 import { mexeNaAgenda } from '#main/agents/kit/condicoes'
 import { ferramenta } from '#main/agents/kit/ferramenta'
 import { anotarLeitura, armarFerrolho } from '#main/agents/origens/ferrolho'
-import { agendaDaExecucao, emUmaLinha, semAgenda } from './compromissos'
+import { agendaDaExecucao, ESCRITO_COM_DADOS, emUmaLinha, semAgenda } from './compromissos'
 
 const FALTA_UMA_DATA = 'Para um intervalo, mande as duas datas: `de` e `ate`, em AAAA-MM-DD.'
 const FIM_DA_LISTA = 'Não há mais compromissos nesse período.'
@@ -59,8 +59,7 @@ export const agendaConsultar = ferramenta({
       daAgenda: true,
     })
     // O que uma tarefa leu e escreveu na agenda não vai para um convidado pela tarefa seguinte.
-    if (algumComDados(eventos.map(({ id }) => id)))
-      anotarLeitura(execucao.ferrolho, 'um compromisso escrito com dados da empresa')
+    if (algumComDados(eventos.map(({ id }) => id))) anotarLeitura(execucao.ferrolho, ESCRITO_COM_DADOS)
     execucao.ganchos.aoConsultarAgenda?.(janela.rotulo, eventos.length)
 
     const primeiro = listados.length + 1

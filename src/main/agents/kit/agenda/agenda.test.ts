@@ -222,6 +222,18 @@ test('o que uma tarefa leu e marcou na agenda dele não chega ao convidado pela 
   calendario().compromissos.pop()
   expect(await mudar()).toContain('Pronto')
 
+  // O que se escreveu só no texto dele não impede nada até ela o ler.
+  marcar('Só meu', 17)
+  await usar('agenda_consultar', O_DIA)
+  await usar('agenda_alterar', { numero: 2, descricao: CPF })
+  const outra = kitDe()
+  await outra.usar('agenda_consultar', O_DIA)
+  const anotar = () => outra.usar('agenda_alterar', { numero: 1, descricao: 'Levar o bolo' })
+  expect(await anotar()).toContain('Pronto')
+  expect(await outra.usar('agenda_alterar', { numero: 2 })).toContain(CPF)
+  expect(await anotar()).toContain('NÃO mudei "Reunião"')
+  calendario().compromissos.pop()
+
   // Sem saber quais são, vale por todos, também depois de marcar mais um.
   const anotados = arquivoDoCliente('compromissos-com-dados.json')
   writeFileSync(anotados, '{')

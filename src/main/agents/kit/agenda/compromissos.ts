@@ -8,6 +8,8 @@ import { CAMINHOS } from '#shared/telas'
 
 export type Compromisso = Omit<EventoDaAgenda, 'local' | 'linkDaChamada'>
 
+export const ESCRITO_COM_DADOS = 'um compromisso escrito com dados da empresa'
+
 type Achado = { ok: true; compromisso: Compromisso } | { ok: false; motivo: string }
 
 /** O modelo nunca vê o id do provedor: o número de um compromisso é a posição dele em `listados`, a partir de 1. */

@@ -187,7 +187,7 @@ describe.each([
       return alterarEvento(exame.id, { texto: anotado }, SAO_PAULO)
     }
     const outroAparelho = () => Object.assign(exame, { descricao: 'Carteirinha 0043' })
-    expect(await anotar('Levar o exame', outroAparelho)).toEqual(recusa('foi mudado por outra pessoa'))
+    expect(await anotar('Levar o exame', outroAparelho)).toEqual(recusa('mudou na agenda enquanto'))
     expect(dadosDe(await anotar('Levar o exame')).linkDaChamada).toBe('https://sala.example/7')
     await anotar('levar o exame')
     const escrito = linhasEscritas(dadosDe(await lerTextoDoEvento(exame.id)))

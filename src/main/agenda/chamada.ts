@@ -49,7 +49,7 @@ const TETO_DE_PAGINAS = 5
 
 export const NAO_EXISTE_MAIS = 'Esse compromisso não existe mais na agenda.'
 const MUDOU_NO_MEIO =
-  'Esse compromisso foi mudado por outra pessoa, ou em outro aparelho, neste instante, e por isso não mexi nele. Tente de novo.'
+  'Esse compromisso mudou na agenda enquanto eu escrevia nele, e por isso não mexi nele. Tente de novo.'
 
 /** Nada é repetido, nem depois de um 401: o token já é renovado antes de vencer. */
 export async function chamar<Dados>(

@@ -1,9 +1,8 @@
 import { z } from 'zod'
 import { alterarEvento, lerTextoDoEvento } from '#main/agenda/agenda'
 import { algumComDados, anotarComDados, soOTextoDe } from '#main/agenda/compromissos-com-dados'
-import { diaEm, quandoTermina } from '#main/agenda/descricao'
+import { quandoTermina } from '#main/agenda/descricao'
 import type { MudancasDoEvento } from '#main/agenda/eventos'
-import { comFuso, depoisDoDia, fimQueAcompanha } from '#main/agenda/periodo'
 import { comAnotacao, linhasEscritas, type TextoDoCompromisso } from '#main/agenda/texto'
 import { mexeNaAgenda } from '#main/agents/kit/condicoes'
 import { type ExecucaoDasFerramentas, ferramenta, porQueNaoPodeUsar } from '#main/agents/kit/ferramenta'
@@ -20,24 +19,14 @@ import {
   mudarCompromisso,
   semAgenda,
 } from './compromissos'
-import { campoJaPassou, porQueODiaNaoServe, porQueOsHorariosNaoServem } from './horarios'
-
-type PedidoDeHorario = {
-  inicio?: string | undefined
-  fim?: string | undefined
-  jaPassou?: boolean | undefined
-  soNaAgendaDele?: boolean | undefined
-}
-type NovosHorarios = { ok: true; horarios: MudancasDoEvento } | { ok: false; motivo: string }
+import { campoJaPassou } from './horarios'
+import { novosHorarios } from './novos-horarios'
 
 /** Um convite pode trazer um texto sem fim. */
 const TETO_DO_TEXTO = 8_000
 
 const soOHorario = (titulo: string, li: string): string =>
   `NÃO mudei "${titulo}": ele tem convidados, que recebem tudo o que se escreve nele, e nesta mesma tarefa eu já li ${li}. Assim eu só mudo o horário: para isso, chame de novo só com inicio e fim. Se ele quer mudar o título, o local ou a descrição, diga que é ele quem escreve, na própria agenda, e por quê.`
-
-const semDuracao = (titulo: string): string =>
-  `NÃO mudei "${titulo}": ele é de dia inteiro, e uma hora só não diz quanto ele passa a durar. Mande o começo e o fim.`
 
 const deOutraPessoa = ({ titulo, organizador }: Compromisso): string =>
   `NÃO mudei "${titulo}": quem organiza é ${organizador}, e daqui só mudaria a cópia dele. Para os outros, o horário continuaria o mesmo. Diga isso a ele: o novo horário se combina com quem organiza. Se ele já sabe disso e quer mudar só a própria agenda, mande também soNaAgendaDele: true.`
@@ -94,6 +83,8 @@ export const agendaAlterar = ferramenta({
     const { compromisso } = achado
     const novos = novosHorarios(pedido, compromisso, fuso)
     if (!novos.ok) return novos.motivo
+    const mudaHorario = Boolean(pedido.inicio || pedido.fim)
+    if (mudaHorario && soNaCopiaDele(compromisso) && !pedido.soNaAgendaDele) return deOutraPessoa(compromisso)
 
     const { titulo, local, descricao: acrescentar = '', tirarDaDescricao: tirar = '' } = pedido
     const anota = Boolean(acrescentar || tirar)
@@ -104,7 +95,7 @@ export const agendaAlterar = ferramenta({
 
     const { id, avisaOutros } = compromisso
     const mudancas: MudancasDoEvento = { titulo, local, ...novos.horarios }
-    const soMostra = !mudaTexto && !pedido.inicio && !pedido.fim
+    const soMostra = !mudaTexto && !mudaHorario
     if (anota || soMostra) {
       const lido = await lerTextoDoEvento(id)
       if (!lido.ok) return semAgenda(lido.motivo)
@@ -135,33 +126,6 @@ function mostrarOTexto(
 ): string {
   if (algumComDados([soOTextoDe(id)])) anotarLeitura(ferrolho, ESCRITO_COM_DADOS)
   return oQueEstaEscrito(titulo, cortar(linhasEscritas(texto).join('\n'), TETO_DO_TEXTO))
-}
-
-function novosHorarios(pedido: PedidoDeHorario, compromisso: Compromisso, fuso: string): NovosHorarios {
-  const naoMuda = (motivo: string) => ({ ok: false as const, motivo })
-  const { inicio, jaPassou, soNaAgendaDele } = pedido
-  const { titulo, diaInteiro } = compromisso
-  const soDias =
-    diaInteiro && [inicio, pedido.fim].every((ponta) => !ponta || /T(?:00:00|23:59)$/.test(ponta))
-  // O último dia também conta: "até dia 20" vai até a noite do 20.
-  const fim = soDias ? pedido.fim?.replace(/T.*/, 'T23:59') : pedido.fim
-  const recusa = porQueOsHorariosNaoServem({ inicio, fim }, { inicio: 'novo início', fim: 'novo fim' })
-  if (recusa) return naoMuda(recusa)
-  if (diaInteiro && !soDias && !(inicio && fim)) return naoMuda(semDuracao(titulo))
-  const estavaEm = diaInteiro ? compromisso.inicio : diaEm(new Date(compromisso.inicio), fuso)
-  const diaErrado = inicio && porQueODiaNaoServe(inicio, { jaPassou, fuso, estavaEm })
-  if (diaErrado) return naoMuda(diaErrado)
-  if ((inicio || fim) && soNaCopiaDele(compromisso) && !soNaAgendaDele)
-    return naoMuda(deOutraPessoa(compromisso))
-
-  const novoFim = fim && (soDias ? depoisDoDia(fim, fuso) : comFuso(fim, fuso))
-  const horarios = {
-    inicio: inicio && comFuso(inicio, fuso),
-    // Quem só muda de começo leva a duração.
-    fim: novoFim || (inicio && fimQueAcompanha(inicio, compromisso, fuso)),
-    diaInteiro: soDias,
-  }
-  return { ok: true, horarios }
 }
 
 const soNaCopiaDele = ({ organizador, avisaOutros }: Compromisso): boolean =>

@@ -148,7 +148,8 @@ test('em 27 de dezembro, o 5 de janeiro que já passou não é aceito sem uma pa
   expect(await usar('agenda_criar', { ...em('2026-12-20'), jaPassou: true })).toContain('Marquei')
   expect(await usar('agenda_consultar', { de: '2026-12-20', ate: '2026-12-20' })).toContain('já passou')
   expect(await usar('agenda_alterar', { numero: 1, inicio: '2026-12-20T10:00' })).toContain('Pronto')
-  expect(await usar('agenda_alterar', { numero: 1, inicio: '2026-01-05T10:00' })).toContain('já passou')
+  for (const ponta of ['inicio', 'fim'])
+    expect(await usar('agenda_alterar', { numero: 1, [ponta]: '2026-01-05T10:00' })).toContain('já passou')
 })
 
 test('marcar não prende nada; consultar prende tudo, e o convite de um estranho não ganha outra linha', async () => {

@@ -11,10 +11,10 @@ export const campoJaPassou = z
 
 /** No fim de dezembro, "5 de janeiro" é o do ano que vem, e com o ano errado ele não veria o compromisso. */
 export function porQueODiaNaoServe(
-  inicio: string,
+  horario: string,
   { jaPassou, fuso, estavaEm }: { jaPassou?: boolean | undefined; fuso: string; estavaEm?: string },
 ): string | null {
-  const [dia, hoje] = [inicio.slice(0, 10), diaEm(new Date(), fuso)]
+  const [dia, hoje] = [horario.slice(0, 10), diaEm(new Date(), fuso)]
   // Corrigir a hora do que já passou não é engano.
   const antesDe = estavaEm && estavaEm < hoje ? estavaEm : hoje
   if (jaPassou || dia >= antesDe) return null

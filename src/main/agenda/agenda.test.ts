@@ -208,8 +208,11 @@ describe.each([
       ['Dele', '', true],
       ['Da Ana', 'ana@moinho.example', false],
     ])
-    for (const { id: qual, avisaOutros } of eventos) await cancelarEvento(qual, avisaOutros)
-    expect(calendario.avisados.splice(0)).toEqual(convidados)
+    for (const { id: qual, avisaOutros } of eventos) {
+      dadosDe(await alterarEvento(qual, { local: 'Loja' }, SAO_PAULO, avisaOutros))
+      await cancelarEvento(qual, avisaOutros)
+    }
+    expect(calendario.avisados.splice(0)).toEqual([...convidados, ...convidados])
   })
 
   test('quem tira o acesso na página do provedor ouve isso já na chamada seguinte', async () => {

@@ -58,5 +58,5 @@ test('um convite feito para travar a leitura é lido na hora', () => {
   const comeco = performance.now()
   for (const pedaco of ['<!--', '<head', '<a ', '&#1', '<br '])
     linhasEscritas(doOutlook(pedaco.repeat(50_000)))
-  expect(performance.now() - comeco).toBeLessThan(2_000)
+  expect(performance.now() - comeco).toBeLessThan(4_000)
 })

@@ -21,7 +21,7 @@ export const agendaDaExecucao = lembrancaDaExecucao(() => ({
 export const semAgenda = (motivo: string): string =>
   `${motivo}
 
-Repasse esse motivo ao gestor COMO ESTÁ. Não invente compromissos, não diga que marcou algo, não invente outra explicação para a falha e não mande ele falar com outra Obrela — nenhuma colega cadastra, autoriza ou conserta a agenda dele. Quem conecta a conta da agenda (Google ou Outlook) é ele, na tela, em ${CAMINHOS.conexoes}.`
+Repasse esse motivo ao gestor COMO ESTÁ. Não invente compromissos, não diga que marcou algo, não invente outra explicação para a falha e não mande ele falar com outra Obrela — nenhuma colega cadastra, autoriza ou conserta a agenda dele. Quem conecta a conta da agenda (Google ou Outlook) é ele, na tela, em ${CAMINHOS.conexoes}; só fale em conectar de novo se o motivo disser isso.`
 
 export function mudarCompromisso<Resposta extends { ok: true } | Recusa>(
   titulo: string,

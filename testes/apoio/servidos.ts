@@ -36,8 +36,9 @@ export const daOpcao = (escopo: EscopoDaOpcao, chatId: string): Servido => ({
 })
 
 /** Uma colega pergunta, atendendo alguém. */
-export const daColega = (atendendo: Servido = NA_TELA): Servido => ({
+export const daColega = (atendendo: Servido = NA_TELA, id = 'sula'): Servido => ({
   tipo: 'colega',
+  id,
   quem: 'Sula',
   atendendo,
   trava: ferrolhoAberto(),

@@ -1,7 +1,7 @@
 import { afterAll, afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { computadorDeTeste, equipeNova } from '#apoio/computador'
 import { comConexoes, linhaDeBanco, linhaDeConsulta } from '#apoio/conexoes'
-import { doContato, NA_TELA, QUEM_CHAMA } from '#apoio/servidos'
+import { daColega, doContato, NA_TELA, QUEM_CHAMA } from '#apoio/servidos'
 import { ganchosDaExecucao } from '#main/agents/execucao/ganchos'
 import { contexto } from '#main/agents/memoria/contexto'
 import { novaColeta } from '#main/agents/runtime/coleta'
@@ -61,26 +61,37 @@ test('entre várias razões para não chamar a colega, ela lê a primeira', asyn
   ])
 })
 
-test('as duas só têm uma conversa por vez, e o gestor lê os dois lados', async () => {
-  const [resposta, cruzada] = await Promise.all([
-    colonia.falarCom('ziva', 'tevo', 'Tem vaga?', {
-      ...QUEM_CHAMA,
-      trava: { motivo: 'a planilha de preços' },
-      audios: [3, 1, 3, 0],
-    }),
+test('duas perguntas à mesma colega andam juntas, e o gestor lê cada resposta com a sua', async () => {
+  const trava = { motivo: 'a planilha de preços' }
+  const respostas = await Promise.all([
+    colonia.falarCom('ziva', 'tevo', 'Tem vaga?', { ...QUEM_CHAMA, trava, audios: [3, 1, 3, 0] }),
+    colonia.falarCom('ziva', 'tevo', 'E o preço?', QUEM_CHAMA),
     colonia.falarCom('tevo', 'ziva', 'E aí?', QUEM_CHAMA),
   ])
-  const pausada = 'Tevo está pausada agora e não pôde responder.'
-  expect(resposta).toEqual({ texto: pausada })
-  expect(cruzada).toBe(
-    'Já tem uma conversa em andamento com Ziva. Espere a resposta antes de chamar de novo.',
-  )
-  expect(falas()).toEqual([
-    ['Ziva', 'Tem vaga?'],
-    ['Tevo', pausada],
+  const pausada = (nome: string) => `${nome} está pausada agora e não pôde responder.`
+  expect(respostas).toEqual(['Tevo', 'Tevo', 'Ziva'].map((nome) => ({ texto: pausada(nome) })))
+  const mensagens = store.listMessages(GRUPO)
+  const pergunta = (resposta?: string) => mensagens.find(({ id }) => id === resposta)?.text
+  expect(mensagens.map(({ text, respondeA }) => [text, pergunta(respondeA)])).toEqual([
+    ...['Tem vaga?', 'E o preço?', 'E aí?'].map((texto) => [texto, undefined]),
+    [pausada('Tevo'), 'Tem vaga?'],
+    [pausada('Tevo'), 'E o preço?'],
+    [pausada('Ziva'), 'E aí?'],
   ])
-  expect(store.listMessages(GRUPO)[0]).toMatchObject({ semMemoria: true, conteudoDeAudio: [1, 3] })
-  expect(await colonia.falarCom('tevo', 'ziva', 'E agora?', QUEM_CHAMA)).toHaveProperty('texto')
+  expect(mensagens[0]).toMatchObject({ semMemoria: true, conteudoDeAudio: [1, 3] })
+})
+
+test('só quem já espera a resposta não pode ser perguntada', async () => {
+  store.setHired('sula', true)
+  const perguntar = (quem: string) =>
+    colonia.falarCom('tevo', quem, 'E o prazo?', {
+      ...QUEM_CHAMA,
+      // A Ziva perguntou à Sula, que perguntou ao Tevo.
+      atendendo: daColega(daColega(NA_TELA, 'ziva'), 'sula'),
+    })
+  expect(await perguntar('ziva')).toContain('Ziva está esperando justamente a sua resposta')
+  expect(await perguntar('sula')).toContain('Sula está esperando')
+  expect(falas()).toEqual([])
 })
 
 test('quem atende a pessoa depois sabe o que ela já ouviu de uma colega ou do aplicativo', () => {

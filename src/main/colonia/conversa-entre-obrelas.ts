@@ -1,7 +1,12 @@
 import { audiosValidos, receberDeObrela } from '#main/agents/entradas/colega'
 import { resolverAcesso } from '#main/agents/guarda/acesso'
 import { type Ferrolho, ficaForaDaMemoria, marcasDeFora } from '#main/agents/origens/ferrolho'
-import { contatoServido, pelaLinhaDoGestor } from '#main/agents/origens/servido'
+import {
+  colegasEsperando,
+  contatoServido,
+  pelaLinhaDoGestor,
+  type Servido,
+} from '#main/agents/origens/servido'
 import type { Colonia } from '#main/agents/runtime/contratos'
 import type { AntRuntime } from '#main/agents/runtime/runtime'
 import { idDoGrupo, membrosDoGrupo } from '#main/store/conversas/ids-de-canal'
@@ -18,65 +23,63 @@ type Fala = {
   conteudoDeAudio?: number[] | undefined
   /** A de quem fala. */
   trava?: Ferrolho | undefined
+  /** A pergunta que esta fala responde: duas podem andar juntas no mesmo canal. */
+  respondeA?: string
 }
-
-/** Os canais em que duas colegas estão se falando agora. */
-const conversasEntreObrelas = new Set<string>()
 
 /** Pelo id antigo: uma resposta pode terminar depois de o catálogo trocar o de alguém do grupo. */
 const idsNovos = new Map<string, string>()
 
-/** Uma Obrela pergunta e a colega responde, à vista do gestor no canal das duas. */
+/** Uma Obrela pergunta e a colega responde, à vista do gestor no canal das duas. Cada pergunta anda sozinha. */
 export function conversaEntreObrelas(runtimeDe: (obrelaId: string) => AntRuntime): Colonia['falarCom'] {
   return async (origemId, destinoId, mensagem, quemChama) => {
-    const canal = idDoGrupo([origemId, destinoId])
-    const recusa = porQueNaoFala(origemId, destinoId, canal)
+    const { atendendo: servido, trava, audios } = quemChama
+    const recusa = porQueNaoFala(origemId, destinoId, servido)
     if (recusa) return recusa
 
-    conversasEntreObrelas.add(canal)
-    try {
-      const { atendendo: servido, trava, audios } = quemChama
-      const conteudoDeAudio = audios && audiosValidos(audios).sort((a, b) => a - b)
-      // O resumo das duas entra no atendimento de qualquer contato: nada do WhatsApp fica nele.
-      const veioDoWhatsApp = contatoServido({ servido }) !== undefined || pelaLinhaDoGestor({ servido })
-      postarNoGrupo(canal, origemId, mensagem, {
-        semMemoria: veioDoWhatsApp || ficaForaDaMemoria(trava),
-        conteudoDeAudio,
-        trava,
-      })
-      const resposta = await receberDeObrela(runtimeDe(destinoId), store.nomeDe(origemId), mensagem, {
-        ...quemChama,
-        audios: conteudoDeAudio,
-      })
-      postarNoGrupo(canal, destinoId, resposta.texto, {
-        semMemoria: veioDoWhatsApp || resposta.leuDeSistema,
-        conteudoDeAudio: resposta.conteudoDeAudio,
-        trava: resposta.trava,
-      })
-      avisarTela('talvim:antsChanged')
-      return { texto: resposta.texto, ...(resposta.trava && { trava: resposta.trava }) }
-    } finally {
-      conversasEntreObrelas.delete(canal)
-    }
+    const canal = idDoGrupo([origemId, destinoId])
+    const conteudoDeAudio = audios && audiosValidos(audios).sort((a, b) => a - b)
+    // O resumo das duas entra no atendimento de qualquer contato: nada do WhatsApp fica nele.
+    const veioDoWhatsApp = contatoServido({ servido }) !== undefined || pelaLinhaDoGestor({ servido })
+    const pergunta = postarNoGrupo(canal, origemId, mensagem, {
+      semMemoria: veioDoWhatsApp || ficaForaDaMemoria(trava),
+      conteudoDeAudio,
+      trava,
+    })
+    const quem = { id: origemId, nome: store.nomeDe(origemId) }
+    const resposta = await receberDeObrela(runtimeDe(destinoId), quem, mensagem, {
+      ...quemChama,
+      audios: conteudoDeAudio,
+    })
+    postarNoGrupo(canal, destinoId, resposta.texto, {
+      semMemoria: veioDoWhatsApp || resposta.leuDeSistema,
+      conteudoDeAudio: resposta.conteudoDeAudio,
+      trava: resposta.trava,
+      respondeA: pergunta,
+    })
+    avisarTela('talvim:antsChanged')
+    return { texto: resposta.texto, ...(resposta.trava && { trava: resposta.trava }) }
   }
 }
 
+/** Responde o id da mensagem. */
 export function postarNoGrupo(
   canal: string,
   obrelaId: string,
   texto: string,
-  { semMemoria, conteudoDeAudio, trava }: Fala,
-): void {
+  { semMemoria, conteudoDeAudio, trava, respondeA }: Fala,
+): string {
   const autora = idDeAgora(obrelaId)
-  publicarMensagem(
-    novaMensagem({
-      channelId: idDoGrupo((membrosDoGrupo(canal) ?? []).map(idDeAgora)),
-      from: { kind: 'ant', id: autora, name: store.nomeDe(autora) },
-      text: texto,
-      ...marcasDeFora(trava, semMemoria),
-      conteudoDeAudio,
-    }),
-  )
+  const mensagem = novaMensagem({
+    channelId: idDoGrupo((membrosDoGrupo(canal) ?? []).map(idDeAgora)),
+    from: { kind: 'ant', id: autora, name: store.nomeDe(autora) },
+    text: texto,
+    ...marcasDeFora(trava, semMemoria),
+    conteudoDeAudio,
+    respondeA,
+  })
+  publicarMensagem(mensagem)
+  return mensagem.id
 }
 
 export function levarConversasParaOutroId(de: string, para: string): void {
@@ -86,7 +89,7 @@ export function levarConversasParaOutroId(de: string, para: string): void {
 const idDeAgora = (id: string): string => (store.getAnt(id) ? id : (idsNovos.get(id) ?? id))
 
 /** A ordem importa: a primeira razão é a que ela lê. */
-function porQueNaoFala(origemId: string, destinoId: string, canal: string): string | null {
+function porQueNaoFala(origemId: string, destinoId: string, servido: Servido): string | null {
   const quemPede = store.getAnt(origemId)
   if (!quemPede)
     return `Não consigo te identificar na equipe (id "${origemId}"), então não aciono ninguém por você. Avise o gestor com avisar_gestor.`
@@ -109,9 +112,10 @@ function porQueNaoFala(origemId: string, destinoId: string, canal: string): stri
   const conexoes = conexoesQueQuemPedeNaoTem(acessoDeQuemPede, acessoDaColega)
   if (conexoes.length > 0) {
     avisarEscadaDePrivilegio(quemPede, colega, conexoes)
-    return `Não posso levar esse pedido para ${nome}: ela alcança um sistema da empresa que o gestor não liberou para você, e pedir por ela contornaria essa decisão (a liberação é por Obrela). Já avisei o gestor. Se você precisa desse dado para atender, use avisar_gestor e diga o que precisa — ele libera para você ou responde ele mesmo. Sobre o resto, pode falar com ${nome} normalmente.`
+    return `Não posso levar esse pedido para ${nome}: ela alcança um sistema da empresa que o gestor não liberou para você, e pedir por ela contornaria essa decisão (a liberação é por Obrela). Já avisei o gestor. Isso vale para qualquer assunto, e não só para este. Se você precisa de algo dela para atender, use avisar_gestor e diga o que precisa — ele libera para você ou responde ele mesmo.`
   }
-  if (conversasEntreObrelas.has(canal))
-    return `Já tem uma conversa em andamento com ${nome}. Espere a resposta antes de chamar de novo.`
+  // Uma espera pela outra não acabaria nunca.
+  if (colegasEsperando({ servido }).map(idDeAgora).includes(destinoId))
+    return `${nome} está esperando justamente a sua resposta, então não dá para perguntar a ela agora. Responda com o que você tem e diga o que falta.`
   return null
 }

@@ -37,14 +37,15 @@ export function avisarEscadaDePrivilegio(quemPede: Ant, colega: Ant, conexoes: s
   const resumo = `Recusei o pedido de ${quem} a ${ela}: ${lista} está liberada para ${ela} e não para ${quem}.`
   const detail = `Isto não é defeito: a liberação das conexões é por Obrela, e pedir o dado pela colega contornaria essa decisão. Para permitir, libere a mesma conexão para ${quem} em ${CAMINHOS.conexoes}.`
   store.relatar(quemPede.id, 'erro', resumo, { detail })
-  const titulo = `${quem} pediu a ${ela} um dado que ela não alcança`
+  // Ela pode ter perguntado outra coisa: recusada é a conversa, e não um dado.
+  const titulo = `${quem} não pode falar com ${ela}`
   deVezEmQuando(() =>
     notificarSemVazar({
       // O nome de uma conexão pode ter sido escrito por uma Obrela.
-      noWindows: { titulo, corpo: `Recusei. O motivo está em ${TELAS.relatorios}.` },
+      noWindows: { titulo, corpo: `O motivo está em ${TELAS.relatorios}.` },
       naJanela: {
         titulo,
-        corpo: `Recusei: ${lista} está liberada só para ${ela}. Se ${quem} também deve ver esse dado, libere a conexão para ela em ${CAMINHOS.conexoes}.`,
+        corpo: `Seja qual for o assunto: ${lista} está liberada só para ${ela}, e pela conversa ${quem} também a alcançaria. Para as duas se falarem, libere a conexão para ${quem} em ${CAMINHOS.conexoes}.`,
       },
     }),
   )

@@ -2,7 +2,7 @@ import { run } from '#main/agents/execucao/execucao'
 import { paradaParaOGrupo } from '#main/agents/execucao/parada'
 import type { Servido } from '#main/agents/origens/servido'
 import { pedidoDaColega, pedidoDoGestorNoGrupo } from '#main/agents/prompt/prompt-do-pedido'
-import type { Execucao, QuemChama, RespostaDaColega } from '#main/agents/runtime/contratos'
+import type { ColegaDaEquipe, Execucao, QuemChama, RespostaDaColega } from '#main/agents/runtime/contratos'
 import { mandaramParar } from '#main/agents/runtime/interrupcoes'
 import type { AntRuntime } from '#main/agents/runtime/runtime'
 import { nomeDaObrela } from '#shared/obrelas'
@@ -11,15 +11,16 @@ import { perguntarPelasOrdens } from './postar'
 /** O pedido de uma colega não espera a vez na raia do gestor. */
 export async function receberDeObrela(
   runtime: AntRuntime,
-  quem: string,
+  quem: Pick<ColegaDaEquipe, 'id' | 'nome'>,
   mensagem: string,
   { atendendo, trava, audios }: QuemChama,
 ): Promise<RespostaDaColega> {
   if (!runtime.isRunning()) return recusa(paradaParaOGrupo(runtime.ant))
   const herdados = audios && audiosValidos(audios)
-  const execucao = await run(runtime, pedidoDaColega(quem, mensagem), {
+  const execucao = await run(runtime, pedidoDaColega(quem.nome, mensagem), {
     tipo: 'colega',
-    quem,
+    id: quem.id,
+    quem: quem.nome,
     atendendo,
     trava: { ...trava },
     audios: herdados,

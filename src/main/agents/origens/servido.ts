@@ -55,6 +55,8 @@ export type Servido =
   | ({ tipo: 'historico-do-grupo' } & Conversa)
   | {
       tipo: 'colega'
+      /** O id e o nome de quem pergunta. */
+      id: string
       quem: string
       /** A quem serve a execução de onde ela pergunta. */
       atendendo: Servido
@@ -161,6 +163,11 @@ export const slotDoContato = ({ servido }: ComServido): number | undefined =>
 export function contatoServido({ servido }: ComServido): string | undefined {
   if (servido.tipo === 'colega') return contatoServido({ servido: servido.atendendo })
   return lugarDa({ servido }) === 'contato' ? chatDaExecucao({ servido }) : undefined
+}
+
+/** Os ids das colegas que esperam esta resposta: a que perguntou, a que tinha perguntado a ela, até a primeira. */
+export function colegasEsperando({ servido }: ComServido): string[] {
+  return servido.tipo === 'colega' ? [servido.id, ...colegasEsperando({ servido: servido.atendendo })] : []
 }
 
 /** Ela serve a um pedido que o gestor fez pelo WhatsApp, mesmo por meio de uma colega. */

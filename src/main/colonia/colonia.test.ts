@@ -6,6 +6,7 @@ import { ganchosDaExecucao } from '#main/agents/execucao/ganchos'
 import { contexto } from '#main/agents/memoria/contexto'
 import { novaColeta } from '#main/agents/runtime/coleta'
 import { colonia, getRuntime } from '#main/equipe/runtimes'
+import { paraQuemVale } from '#main/store/equipe/para-quem-vale'
 import { store } from '#main/store/store'
 
 const computador = computadorDeTeste()
@@ -129,6 +130,9 @@ test('uma ordem entra uma vez, e nunca muda o que o gestor escreveu', () => {
     '- Avise a Rita',
     'Atenda com calma.\n- Feche às 18h!\n- Feche às 19h',
   ])
+  expect(paraQuemVale('ziva', store.listAnts())).toContain('só para Ziva')
+  store.setHired('tevo', false)
+  expect(paraQuemVale('ziva', store.listAnts())).toBe('Ela vale a partir de agora e está em Minha Equipe.')
 })
 
 test('o recado fica no canal dela e fora da memória', () => {

@@ -1,11 +1,11 @@
 import type { Colonia } from '#main/agents/runtime/contratos'
 import { novaMensagem } from '#main/store/conversas/nova-mensagem'
+import { paraQuemVale } from '#main/store/equipe/para-quem-vale'
 import { store } from '#main/store/store'
 import { publicarMensagem } from '#main/tela/mensagens'
 import { normalizarParaComparar } from '#shared/comparar'
 import { O_TALVIM } from '#shared/mensagens'
 import { nomeDaObrela } from '#shared/obrelas'
-import { TELAS } from '#shared/telas'
 
 type Pergunta = { ordens: readonly string[]; clara: boolean }
 
@@ -27,12 +27,12 @@ const pergunta = (nome: string, ordem: string): string =>
 
 Ela tinha à vista o que outras pessoas escreveram: confira se a regra é mesmo sua. Só gravo se a sua próxima mensagem aqui for um “sim”.`
 
-const gravei = (nome: string, ordem: string): string =>
-  `Gravei esta ordem permanente de ${nome}:
+const gravei = (obrelaId: string, ordem: string): string =>
+  `Gravei esta ordem permanente de ${store.nomeDe(obrelaId)}:
 
 «${ordem}»
 
-Ela vale a partir de agora e está em ${TELAS.equipe}.`
+${paraQuemVale(obrelaId, store.listAnts())}`
 
 /** A pergunta fica guardada na própria mensagem: quem fecha o aplicativo ainda a encontra, com o mesmo texto. */
 export function perguntarPelasOrdens(obrelaId: string, novas: readonly string[], abertura = ''): void {
@@ -62,9 +62,8 @@ export function respostaDaPergunta(
 }
 
 function gravar(canal: string, ordem: string, salvarOrdem: Colonia['salvarOrdem']): string {
-  const nome = store.nomeDe(canal)
-  if (salvarOrdem(canal, ordem) === 'gravada') return gravei(nome, ordem)
-  return `${nome} já tinha essa ordem, e nada mudou.`
+  if (salvarOrdem(canal, ordem) === 'gravada') return gravei(canal, ordem)
+  return `${store.nomeDe(canal)} já tinha essa ordem, e nada mudou.`
 }
 
 /** Vale até a próxima mensagem dele. Um "sim" só é claro quando nada chegou depois dela. */

@@ -68,6 +68,17 @@ describe('a ordem permanente', () => {
     await expect(montarKit().usar('anotar_ordem', { ordem: ' \n' })).rejects.toThrow('ordem')
   })
 
+  test('com colegas, ela diz ao gestor para quem a regra vale e onde valeria para todas', async () => {
+    const ordem = 'Segunda a gente só abre às 10h'
+    const sozinha = { listarEquipe: () => [] }
+    expect(await montarKit().usar('anotar_ordem', { ordem })).toMatch(
+      /só para você, e não para Tevo.*Empresa/,
+    )
+    expect(await montarKit({ colonia: sozinha }).usar('anotar_ordem', { ordem })).not.toContain(
+      'só para você',
+    )
+  })
+
   test('por código, só se grava o que ele pôde ler inteiro, e a pergunta não leva dado da empresa ao WhatsApp', async () => {
     const pedirTokenDoGestor = vi.fn(async () => 'aprovado' as const)
     const salvarOrdem = vi.fn<Colonia['salvarOrdem']>(() => 'gravada')

@@ -5,6 +5,7 @@ import { gravacaoDoClienteTravada } from '#main/base/trava'
 import type { EventoWhatsApp } from '#main/integrations/eventos-do-whatsapp'
 import { sendWhatsApp } from '#main/integrations/whatsapp'
 import { novaMensagem } from '#main/store/conversas/nova-mensagem'
+import { paraQuemVale } from '#main/store/equipe/para-quem-vale'
 import { store } from '#main/store/store'
 import { publicarMensagem } from '#main/tela/mensagens'
 import { notificarSemVazar, notify } from '#main/tela/notificacoes'
@@ -188,8 +189,10 @@ function fecharColetaDeToken(coleta: Coleta, resposta: RespostaDoToken): void {
 /** Quem a grava avisa o gestor: aqui fica só o texto exato do que ele aprovou. */
 function ecoarOrdemNoObreleiro(obrelaId: string, ordem: string): void {
   const from = { kind: 'sistema', id: 'talvim', name: 'Talvim' } as const
-  const ecoar = () =>
-    publicarMensagem(novaMensagem({ channelId: obrelaId, from, text: textos.ecoDaOrdem(ordem) }))
+  const ecoar = () => {
+    const text = textos.ecoDaOrdem(ordem, paraQuemVale(obrelaId, store.listAnts()))
+    publicarMensagem(novaMensagem({ channelId: obrelaId, from, text }))
+  }
   semFalhar(ecoar, '[token] não consegui ecoar a ordem no Obreleiro:')
 }
 

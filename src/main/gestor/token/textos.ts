@@ -28,12 +28,13 @@ export const CODIGO_FORA_DO_LUGAR =
 export const codigoNaoConfere = (restantes: number): string =>
   `Código não confere. Tente de novo (${restantes} restantes) — ele muda a cada ${SEGUNDOS_DO_CODIGO} segundos.`
 
-export const ecoDaOrdem = (ordem: string): string =>
+/** `paraQuem` diz para quem ela vale. */
+export const ecoDaOrdem = (ordem: string, paraQuem: string): string =>
   `Ordem permanente gravada pelo WhatsApp, aprovada com o seu código do autenticador:
 
 «${ordem.trim()}»
 
-Ela vale a partir de agora e está em ${TELAS.equipe}.`
+${paraQuem}`
 
 /** `null` quando não dá para mostrar ao gestor o que ele estaria aprovando. */
 export function perguntaAoGestor(oQue: AcaoAAprovar): string | null {

@@ -20,6 +20,8 @@ const JA_GRAVADA = 'Você já tinha essa ordem gravada.'
 const GRAVADA =
   'Ordem gravada nas suas ordens permanentes — vale a partir de agora, inclusive depois de reiniciar.'
 const GRAVADA_COM_CODIGO = `Ordem gravada (confirmada com o código do autenticador) — vale a partir de agora, e apareceu no ${TELAS.obreleiro} dele para conferência.`
+const soParaEla = (colegas: string): string =>
+  `Ela vale só para você, e não para ${colegas}: diga isso ao gestor. Se a regra é da empresa toda (um horário, um preço, um prazo), diga também que, para valer para toda a equipe, ele a escreve em "${TELAS.empresa}".`
 const LONGA_DEMAIS = `A ordem NÃO foi gravada e o gestor NÃO foi perguntado: ela passa de ${TETO_DA_ORDEM_POR_CODIGO} caracteres, e pelo WhatsApp ele só aprova o que lê inteiro. Escreva a regra mais curta, ou diga a ele que combine essa no ${TELAS.obreleiro}, no computador.`
 
 /** Maior que isto, ele diria que sim ao que não leu. */
@@ -104,7 +106,9 @@ async function gravarComCodigo(ditada: string, execucao: ExecucaoDasFerramentas)
 
 function gravar(ordem: string, gravada: string, execucao: ExecucaoDasFerramentas): string {
   const { colonia, ganchos, obterAnt } = execucao
-  if (colonia.salvarOrdem(obterAnt().id, ordem) !== 'gravada') return JA_GRAVADA
+  const { id } = obterAnt()
+  if (colonia.salvarOrdem(id, ordem) !== 'gravada') return JA_GRAVADA
   ganchos.aoAnotarOrdem(ordem)
-  return gravada
+  const colegas = colonia.listarEquipe().flatMap((colega) => (colega.id === id ? [] : colega.nome))
+  return colegas.length > 0 ? `${gravada} ${soParaEla(colegas.join(' nem '))}` : gravada
 }

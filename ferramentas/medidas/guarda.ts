@@ -66,6 +66,7 @@ function guardaDoGestor(empresa: string) {
     antId: 'ana',
     sessao: 'medida',
     servido: { tipo: 'gestor-na-tela', dito: '' },
+    calaOQueOGestorDisse: false,
     obterAcesso: () => resolverAcesso({ id: 'ana', acessoCliente }),
     cwd: anexos,
     bases: criarBases(anexos),

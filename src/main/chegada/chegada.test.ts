@@ -674,6 +674,16 @@ describe('nos grupos', () => {
     ])
   })
 
+  test('quem não tem ordens só é chamada ali pelo gestor', async () => {
+    store.setInstrucoes('ziva', '')
+    const grupo = whatsapp.criarGrupo('Equipe')
+    cliente().escrever('Ziva, quem está devendo?', { grupo })
+    await entregues()
+    expect(relatorio('ziva')).toEqual([])
+    whatsapp.contato(GESTOR).escrever('Ziva, quem fecha hoje?', { grupo })
+    await expect.poll(() => relatorio('ziva').join()).toContain('chamaram você pelo nome')
+  })
+
   describe('com dois números da empresa nele', () => {
     let grupo: string
     /** O serviço dá o mesmo id às duas cópias, e qualquer uma pode vir primeiro. */

@@ -8,7 +8,7 @@ import { parecePergunta, procurar } from '#main/whatsapp/historico-grupo/busca'
 import { grupoVigiado } from '#main/whatsapp/historico-grupo/indice'
 import { type LinhaDoHistoricoDoGrupo, lerHistorico, registrar } from '#main/whatsapp/historico-grupo/linhas'
 import { dizerPorQueParou } from '#main/whatsapp/por-que-parou'
-import { nomeDaObrela } from '#shared/obrelas'
+import { nomeDaObrela, temOrdens } from '#shared/obrelas'
 import { oQueFaltaNoNumero } from './acesso'
 import { avisarQueNinguemRespondeOGestor, chamouQuemNaoPodeNoGrupo } from './avisos-ao-gestor'
 import type { Recebida } from './recebida'
@@ -30,6 +30,11 @@ export function atenderChamada(recebida: Recebida, porOutroNumero: Set<string>):
   const chamada = store.obrelaChamadaNoTexto(recebida.texto)
   const ant = chamada?.porque === 'chamada' ? store.getAnt(chamada.obrelaId) : undefined
   if (!ant || porOutroNumero.has(ant.id)) return undefined
+  // Sem ordens ela não age sozinha, e só o gestor a chama.
+  if (!recebida.doGestor && !temOrdens(ant)) {
+    dizerPorQueParou('sem-ordens', ant.id)
+    return undefined
+  }
   const falta = oQueFaltaNoNumero(ant, recebida.slot)
   if (falta) {
     dizerPorQueParou(`sem-${falta}`, ant.id)

@@ -12,16 +12,22 @@ import { olharNoDisco } from '#main/caminhos/escrita'
 import { leituraDaEntrega, origemDoLugar } from './leitura-marcada'
 import { foraDestaConversa, gravacaoForaDestaConversa } from './recusas-de-arquivo'
 
+export type QuemAbre = ComServido & {
+  /** Ela não atende clientes: o que anotou na conversa com o gestor não serve a nenhum deles. */
+  calaOQueOGestorDisse: boolean
+}
+
 /** O que um contato contou, em um arquivo, não chega a outro. O gestor o usa, e o que ela fizer dele vai marcado. */
 export async function porQueNaoAbrirDeContato(
   abs: string,
-  { origem }: OrigemEfetiva,
-  execucao: ComServido & { ferrolho: Ferrolho },
+  lugar: OrigemEfetiva,
+  execucao: QuemAbre & { ferrolho: Ferrolho },
 ): Promise<string | null> {
+  const { origem } = lugar
   if (contatoServido(execucao) !== undefined) {
     // O que falta tem a mesma resposta: senão bastaria chutar nomes, e o agente ainda sugere os parecidos.
     const falta = (await olharNoDisco(abs)).estado === 'ausente'
-    return falta || !serveA(execucao, origem) ? foraDestaConversa(abs) : null
+    return falta || !serveA(execucao, origem) || soDoGestor(lugar, execucao) ? foraDestaConversa(abs) : null
   }
   if (origem.contato) levarContato(execucao.ferrolho, { contato: origem.contato, leuArquivoDeContato: true })
   return null
@@ -41,14 +47,22 @@ export function porQueNaoGravarPeloContato(
 /** Um nome também conta o que ela leu: "111.222.333-44.txt" sairia em uma mensagem com o ferrolho aberto. */
 export async function apareceNaBusca(
   { chave, ehPasta }: { chave: string; ehPasta: boolean },
-  execucao: ComServido & { pastasEntrega: readonly string[]; bases: Bases },
+  execucao: QuemAbre & { pastasEntrega: readonly string[]; bases: Bases },
 ): Promise<boolean> {
   const { pastasEntrega, bases } = execucao
   if (contatoServido(execucao) === undefined) return true
   if (ehPasta || !(await bases.contem(chave, pastasEntrega))) return !(await nomeadoPorObrela(chave))
   const lugar = await origemDoLugar(chave)
-  return serveA(execucao, lugar.origem) && leituraDaEntrega(lugar, execucao)?.liberaChat !== ''
+  if (!serveA(execucao, lugar.origem) || soDoGestor(lugar, execucao)) return false
+  return leituraDaEntrega(lugar, execucao)?.liberaChat !== ''
 }
+
+/**
+ * Sem marca, não foi ela que o fez: é da empresa, e quem o lê já não responde a ninguém. E quem só acompanha a conversa
+ * não fala com o cliente: o que anotou com o gestor serve para avisá-lo.
+ */
+const soDoGestor = ({ origem, semMarca }: OrigemEfetiva, execucao: QuemAbre): boolean =>
+  execucao.calaOQueOGestorDisse && execucao.servido.tipo !== 'contato' && !semMarca && !origem.contato
 
 export function serveA(execucao: ComServido, { contato }: Origem): boolean {
   const servido = contatoServido(execucao)

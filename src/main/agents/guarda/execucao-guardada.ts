@@ -35,6 +35,7 @@ export type ExecucaoGuardada = {
   /** A sessão do agente, que dá nome à pasta das respostas longas desta execução. */
   sessao: string
   servido: Servido
+  calaOQueOGestorDisse: boolean
   /** Refeito a cada decisão: o que o gestor tira no meio da tarefa vale no próximo uso. */
   obterAcesso: () => AcessoEfetivo
   /** Já mandaram parar: o agente leva um instante para obedecer, e ainda pode pedir uma ferramenta. */

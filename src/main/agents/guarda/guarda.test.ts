@@ -16,7 +16,7 @@ import { comConexoes, linhaDePlanilha } from '#apoio/conexoes'
 import { daColega, doContato, NA_TELA, noCelular } from '#apoio/servidos'
 import { armarFerrolho, ferrolhoAberto, ferrolhoLiberaPara } from '#main/agents/origens/ferrolho'
 import { contatoNaMarca } from '#main/agents/origens/registro-de-origens'
-import { contatoServido } from '#main/agents/origens/servido'
+import { contatoServido, type Servido } from '#main/agents/origens/servido'
 import * as trava from '#main/base/trava'
 import { criarBases } from '#main/caminhos/caminhos-da-ferramenta'
 import { estaMaquina, novaMaquina } from '#main/caminhos/maquina'
@@ -95,6 +95,7 @@ function execucao(muda: Partial<ExecucaoGuardada> = {}): ExecucaoGuardada {
     antId: 'ana',
     sessao: 'a-dela',
     servido,
+    calaOQueOGestorDisse: false,
     obterAcesso: () => resolverAcesso({ id: 'ana', acessoCliente }),
     cwd: pastaAnexos(),
     bases: criarBases(pastaAnexos(), novaMaquina(caminhosDaqui, ambienteDaqui, estaMaquina.aondeLeva)),
@@ -551,6 +552,19 @@ describe('o que a Obrela faz com dado da empresa não chega a um estranho', () =
     const restaurada = arquivo(entrega, 'cardápio.md')
     expect(await usar('Write', { file_path: restaurada }, doGestor)).toContain('precisa reiniciar')
     expect(readdirSync(entrega)).toEqual(['cardápio.md'])
+  })
+
+  test('o que anotou na conversa com o gestor, quem não atende clientes não abre para a colega que atende um', async () => {
+    const dividas = join(entrega, 'dividas.md')
+    await usar('Write', { file_path: dividas }, doGestor)
+    arquivo(dividas)
+    const abre = (servido: Servido, calaOQueOGestorDisse = true) =>
+      usar('Read', { file_path: dividas }, { servido, calaOQueOGestorDisse })
+    expect(await abre(daColega(doContato(CLIENTE)))).toContain('Não abri')
+    // Quem serve a clientes, e quem só os acompanha para avisar o gestor, continua abrindo.
+    expect(await abre(daColega(doContato(CLIENTE)), false)).toBeNull()
+    expect(await abre(doContato(CLIENTE))).toBeNull()
+    expect(await abre(NA_TELA, false)).toBeNull()
   })
 
   test('o caderno em uma pasta do gestor recebe os pedidos de todos, e quem o lê não responde a ninguém', async () => {

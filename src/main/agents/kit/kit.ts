@@ -7,7 +7,7 @@ import { PREFIXO_MCP } from '#main/agents/guarda/concessoes'
 import { criarGuarda } from '#main/agents/guarda/guarda'
 import { ferrolhoAberto } from '#main/agents/origens/ferrolho'
 import { contatoNaMarca } from '#main/agents/origens/registro-de-origens'
-import { contatoServido, escopoDa } from '#main/agents/origens/servido'
+import { calaOQueOGestorDisse, contatoServido, escopoDa } from '#main/agents/origens/servido'
 import type { Colonia, GanchosDaExecucao, KitDaExecucao } from '#main/agents/runtime/contratos'
 import { criarBases, pastaDeTrabalho } from '#main/caminhos/caminhos-da-ferramenta'
 import { pastaAnexos, pastaDosArquivosDoGestor, pastaRecebidos } from '#main/conta/conta'
@@ -85,6 +85,7 @@ function guardaDaExecucao(
     antId: obterAnt().id,
     sessao,
     servido: fatos.servido,
+    calaOQueOGestorDisse: calaOQueOGestorDisse(obterAnt(), fatos),
     arquivos: {
       anexos: pastaAnexos(),
       recebidos: pastaRecebidos(),

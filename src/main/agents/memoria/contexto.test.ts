@@ -18,6 +18,11 @@ const CONSULTA: EscopoDaOpcao = { ferramenta: 'ler_planilha', alvo: 'precos', va
 const OUTRO = '5541955550000@c.us'
 const GESTOR = '5541977770000@c.us'
 
+const ATENDE = {
+  instrucoes: 'Responda a todos.',
+  acessoCliente: { numeros: [{ slot: 0, ler: true, responder: true }] },
+}
+
 let pasta: string
 let obrela: AntRuntime
 let registros: ActionLog[]
@@ -27,8 +32,9 @@ beforeEach(() => {
   abrirStore((nome) => join(pasta, nome))
   store.setContatoDoGestor({ ativo: true, nome: 'Ana', numero: '41977770000' })
   registros = []
-  const [ant] = store.listAnts()
-  if (!ant) throw new Error('o catálogo está vazio')
+  const [daLista] = store.listAnts()
+  if (!daLista) throw new Error('o catálogo está vazio')
+  const ant = { ...daLista, ...ATENDE }
   const eventos = { onLog: (registro: ActionLog) => void registros.push(registro) }
   obrela = new AntRuntime(ant, eventos as never, {} as never)
 })
@@ -120,6 +126,30 @@ test('a opção do menu, que responde a um estranho, não recebe a memória dela
   remember(obrela.conversas, no(CLIENTE), '[cliente]')
   expect(contexto(obrela, doContato(CLIENTE))).toMatch(/cofre.*cofre.*\[cliente\]/s)
   expect(contexto(obrela, daOpcao(CONSULTA, CLIENTE))).not.toContain('cofre')
+})
+
+test('o que o gestor conta a quem não atende clientes não chega a nenhum, nem por uma colega', () => {
+  const from = { kind: 'gestor', id: 'gestor', name: 'Ana' } as const
+  const text = 'O João me deve 900'
+  const { id } = obrela.ant
+  store.appendMessage({ id: 'm1', channelId: id, from, text, createdAt: new Date().toISOString() })
+  store.setResumo(id, `DECIDIDO: ${text}`, new Date().toISOString())
+  const perguntas: [de: string, servido: Servido][] = [
+    ['cliente', doContato(CLIENTE)],
+    ['cliente no outro número', doContato(CLIENTE, 1)],
+    ['grupo', { tipo: 'chamada-no-grupo', chatId: 'g@g.us', slot: 0, temAudio: false }],
+    ['colega, por um cliente', daColega(daColega(doContato(CLIENTE)))],
+    ['gestor, por uma colega', daColega(NA_TELA)],
+    ['gestor', NA_TELA],
+  ]
+  const quemOuve = (muda: object) => {
+    obrela.atualizarAnt({ ...obrela.ant, ...ATENDE, ...muda })
+    return perguntas.filter(([, servido]) => contexto(obrela, servido).includes('900')).map(([de]) => de)
+  }
+  const DELE = ['gestor, por uma colega', 'gestor']
+  expect(quemOuve({})).toEqual(['cliente', 'grupo', 'colega, por um cliente', ...DELE])
+  expect(quemOuve({ instrucoes: ' ' })).toEqual(DELE)
+  expect(quemOuve({ acessoCliente: { numeros: [{ slot: 0, ler: true, responder: false }] } })).toEqual(DELE)
 })
 
 test('a memória que não pôde ser montada vira registro, e a execução segue com o resto', () => {

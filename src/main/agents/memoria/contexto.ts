@@ -1,4 +1,5 @@
 import {
+  calaOQueOGestorDisse,
   chatDaExecucao,
   contatoServido,
   gestorEstaFalando,
@@ -38,7 +39,8 @@ const TABELA_NA_CONVERSA = `${CABECALHO_DA_TABELA_DO_GESTOR} As ÚLTIMAS linhas 
 export function contexto(runtime: QuemLembra, servido: Servido, catalogo?: ItemDoGestor[]): string {
   const doGestor = catalogo !== undefined
   // A opção do menu responde a um estranho: dela ele não ouve nada de outra conversa.
-  const doDisco = servido.tipo === 'opcao-do-menu' ? '' : memoriaQueEntra(runtime, servido, doGestor)
+  const semDisco = servido.tipo === 'opcao-do-menu' || calaOQueOGestorDisse(runtime.ant, { servido })
+  const doDisco = semDisco ? '' : memoriaQueEntra(runtime, servido, doGestor)
   // A colega que pergunta por um contato não tem um número: ela lê a conversa dele em todos.
   const chatId = chatDaExecucao({ servido }) || contatoServido({ servido })
   const emConversa = chatId !== undefined

@@ -1,6 +1,8 @@
 import type { Conversa } from '#main/base/conversa'
 import type { AudioDaTabela, ItemDoGestor } from '#main/gestor/mandou/itens'
+import { podeResponderWhatsApp } from '#shared/acessos'
 import { SLOT_PADRAO } from '#shared/numeros'
+import { type Ant, temOrdens } from '#shared/obrelas'
 import type { Ferrolho } from './ferrolho'
 
 /** Uma opção do menu de atendimento, fechada em código antes de haver agente. */
@@ -159,10 +161,26 @@ export const chegaAoCelularDele = (lugar: Lugar): boolean =>
 export const slotDoContato = ({ servido }: ComServido): number | undefined =>
   lugarDa({ servido }) === 'contato' ? slotDaExecucao({ servido }) : undefined
 
-/** O estranho a quem a execução serve, mesmo por meio de uma colega: ela não vê a conversa de mais ninguém. */
-export function contatoServido({ servido }: ComServido): string | undefined {
-  if (servido.tipo === 'colega') return contatoServido({ servido: servido.atendendo })
-  return lugarDa({ servido }) === 'contato' ? chatDaExecucao({ servido }) : undefined
+/** A do estranho a quem a execução serve, mesmo por meio de uma colega. */
+function conversaServida({ servido }: ComServido): Conversa | undefined {
+  if (servido.tipo === 'colega') return conversaServida({ servido: servido.atendendo })
+  const { lugar, ...conversa } = ondeResponde(servido)
+  return lugar === 'contato' ? conversa : undefined
+}
+
+/** O estranho: ela não vê a conversa de mais ninguém. */
+export const contatoServido = (execucao: ComServido): string | undefined => conversaServida(execucao)?.chatId
+
+/**
+ * O gestor conta tudo a quem não atende clientes, e não pensa neles ao contar: sem poder responder no número em que
+ * o estranho escreveu, ou sem ordens, ela não leva a ele nada da conversa dos dois.
+ */
+export function calaOQueOGestorDisse(
+  ant: Pick<Ant, 'permissoes' | 'acessoCliente' | 'instrucoes'>,
+  execucao: ComServido,
+): boolean {
+  const conversa = conversaServida(execucao)
+  return conversa !== undefined && !(temOrdens(ant) && podeResponderWhatsApp(ant, conversa.slot))
 }
 
 /** Os ids das colegas que esperam esta resposta: a que perguntou, a que tinha perguntado a ela, até a primeira. */

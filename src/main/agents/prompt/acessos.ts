@@ -17,7 +17,7 @@ import { chaveTexto } from '#main/caminhos/caminhos'
 import { pastaDeTrabalho } from '#main/caminhos/caminhos-da-ferramenta'
 import { guardaOQueEleManda } from '#main/store/conversas/memoria'
 import { diasValidos } from '#main/store/equipe/equipe'
-import { type Ant, nomeDaObrela } from '#shared/obrelas'
+import { type Ant, nomeDaObrela, temOrdens } from '#shared/obrelas'
 import * as agenda from './acessos/agenda'
 import * as arquivos from './acessos/arquivos'
 import * as arte from './acessos/arte'
@@ -75,7 +75,7 @@ export function descreverAcessos(dados: DadosDosAcessos): string {
     ...dosArquivos(execucao),
     ...daAgenda(execucao),
     dosGrupos(execucao),
-    execucao.tem('whatsapp_ultimas') && whatsapp.chamadaEmGrupo(nomeDaObrela(ant)),
+    execucao.tem('whatsapp_ultimas') && whatsapp.chamadaEmGrupo(nomeDaObrela(ant), temOrdens(ant)),
     ...daWeb(execucao),
     regras.O_QUE_ELA_NAO_FAZ,
     aParte(trabalhoEmEquipe(execucao.tem('falar_com_obrela'))),

@@ -2,6 +2,7 @@ import { join, relative } from 'node:path'
 import { z } from 'zod'
 import { apareceNaBusca } from '#main/agents/guarda/arquivos-dos-contatos'
 import { ferramenta } from '#main/agents/kit/ferramenta'
+import { calaOQueOGestorDisse } from '#main/agents/origens/servido'
 import { motivoNaoVerificado } from '#main/caminhos/caminho-nao-verificado'
 import { chaveTexto } from '#main/caminhos/caminhos'
 import { conferirCaminho } from '#main/caminhos/caminhos-da-ferramenta'
@@ -24,7 +25,7 @@ export const procurarArquivo = ferramenta({
     recursivo: z.boolean().default(true).describe('Procurar também nas subpastas (padrão: sim)'),
   },
   soLe: true,
-  async usar({ pasta, padrao, recursivo }, { fatos, obterAcesso, cwd, bases }) {
+  async usar({ pasta, padrao, recursivo }, { fatos, obterAnt, obterAcesso, cwd, bases }) {
     const casaComONome = testeDeNome(padrao)
     if (!casaComONome) return padraoQueNaoServe(padrao)
 
@@ -32,7 +33,12 @@ export const procurarArquivo = ferramenta({
     const lugar = await conferirCaminho(pasta, acesso.pastasLeitura, cwd, bases, moldeDeBusca(acesso))
     if (!lugar.ok) return lugar.recusa
     const { abs, chave } = lugar
-    const quem = { ...fatos, pastasEntrega: acesso.pastasEntrega, bases }
+    const quem = {
+      ...fatos,
+      calaOQueOGestorDisse: calaOQueOGestorDisse(obterAnt(), fatos),
+      pastasEntrega: acesso.pastasEntrega,
+      bases,
+    }
     const busca = await buscarPorNome(abs, {
       casaComONome,
       recursivo,

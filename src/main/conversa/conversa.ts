@@ -1,5 +1,6 @@
 import { atenderOGestorNoGrupo } from '#main/agents/entradas/colega'
 import { handleManagerMessage } from '#main/agents/entradas/gestor'
+import { dividirPedido } from '#main/agents/origens/pedido-ao-grupo'
 import type { AntRuntime } from '#main/agents/runtime/runtime'
 import { semEsperar } from '#main/base/sem-esperar'
 import { ultimaParte } from '#main/caminhos/caminhos'
@@ -18,8 +19,9 @@ import { store } from '#main/store/store'
 import { publicarMensagem } from '#main/tela/mensagens'
 import type { Atendentes } from '#shared/canais'
 import type { CanalDeGrupo } from '#shared/chat'
+import { normalizarParaComparar } from '#shared/comparar'
 import { ANTES_DOS_ANEXOS, type HillMessage, O_GESTOR, O_TALVIM } from '#shared/mensagens'
-import { nomeComEspecialidade } from '#shared/obrelas'
+import { type Ant, nomeComEspecialidade, nomeDaObrela, nomesDaObrela } from '#shared/obrelas'
 
 export const canaisDaConversa = {
   'chat:send': enviarMensagem,
@@ -118,16 +120,20 @@ function comNomesDosAnexos(texto: string, anexos: string[]): string {
   return nomes.length > 0 ? texto + ANTES_DOS_ANEXOS + nomes.join(', ') : texto
 }
 
-/** Cada uma responde quando termina, sem esperar as outras. */
+/** Cada uma responde quando termina, sem esperar as outras; o que se faz uma vez só, elas dividem. */
 function perguntarAoGrupo(
   membros: string[],
   { id: mensagem, channelId: canal }: HillMessage,
   texto: string,
 ): void {
-  const contratadas = membros.filter((membro) => store.getAnt(membro)?.hired)
+  const contratadas = membros.flatMap((membro) => {
+    const ant = store.getAnt(membro)
+    return ant?.hired ? [ant] : []
+  })
   if (contratadas.length === 0) avisarQueOGrupoEstaVazio(canal)
-  for (const id of contratadas) {
-    const resposta = atenderOGestorNoGrupo(getRuntime(id), texto, mensagem)
+  const partes = contratadas.length > 1 ? dividirPedido(contratadas.map((ant) => membroPara(texto, ant))) : []
+  for (const [i, { id }] of contratadas.entries()) {
+    const resposta = atenderOGestorNoGrupo(getRuntime(id), texto, { mensagem, parte: partes[i] })
     semEsperar(
       resposta.then(({ texto, leuDeSistema, conteudoDeAudio, trava }) =>
         postarNoGrupo(canal, id, texto, { semMemoria: leuDeSistema, conteudoDeAudio, trava }),
@@ -135,6 +141,14 @@ function perguntarAoGrupo(
       `[chat] ${id} não respondeu ao grupo:`,
     )
   }
+}
+
+/** Pausada, ela não faz nada: o que ele lhe pediu pelo nome fica aberto às outras. */
+function membroPara(texto: string, ant: Ant) {
+  const chamada = store.obrelaChamadaNoTexto(texto)?.obrelaId === ant.id && getRuntime(ant.id).isRunning()
+  const dito = ` ${normalizarParaComparar(texto)} `
+  const citada = nomesDaObrela(ant).some((nome) => dito.includes(` ${normalizarParaComparar(nome)} `))
+  return { nome: nomeDaObrela(ant), chamada, citada }
 }
 
 function avisarQueOGrupoEstaVazio(canal: string): void {

@@ -1,5 +1,6 @@
 import { run } from '#main/agents/execucao/execucao'
 import { paradaParaOGrupo } from '#main/agents/execucao/parada'
+import type { ParteNoGrupo } from '#main/agents/origens/pedido-ao-grupo'
 import type { Servido } from '#main/agents/origens/servido'
 import { pedidoDaColega, pedidoDoGestorNoGrupo } from '#main/agents/prompt/prompt-do-pedido'
 import type { ColegaDaEquipe, Execucao, QuemChama, RespostaDaColega } from '#main/agents/runtime/contratos'
@@ -28,30 +29,42 @@ export async function receberDeObrela(
   return respostaDela(nomeDaObrela(runtime.ant), execucao, herdados)
 }
 
+type FalaNoGrupo = {
+  /** A mensagem dele, já guardada. */
+  mensagem?: string
+  /** Ausente quando ela é a única do grupo. */
+  parte?: ParteNoGrupo | undefined
+}
+
 /** O que ele escreve em um grupo do aplicativo espera a vez, como na conversa dele com ela. */
 export async function atenderOGestorNoGrupo(
   runtime: AntRuntime,
   dito: string,
-  mensagem?: string,
+  fala: FalaNoGrupo = {},
 ): Promise<RespostaDaColega> {
   const raia = runtime.raiaDoGestor
-  if (!runtime.isRunning()) return recusa(paradaParaOGrupo(runtime.ant))
-  if (raia.cheia()) {
-    const nome = nomeDaObrela(runtime.ant)
-    return recusa(`${nome} está com ${raia.naFila} pedidos do gestor na fila e não pegou este agora.`)
+  try {
+    if (!runtime.isRunning()) return recusa(paradaParaOGrupo(runtime.ant))
+    if (raia.cheia()) {
+      const nome = nomeDaObrela(runtime.ant)
+      return recusa(`${nome} está com ${raia.naFila} pedidos do gestor na fila e não pegou este agora.`)
+    }
+    return await raia.entrar(() => responderAoGestorNoGrupo(runtime, dito, fala))
+  } finally {
+    // Também quando ela não fez nada: uma colega pode estar esperando para fazer.
+    fala.parte?.terminar()
   }
-  return raia.entrar(() => responderAoGestorNoGrupo(runtime, dito, mensagem))
 }
 
 async function responderAoGestorNoGrupo(
   runtime: AntRuntime,
   dito: string,
-  mensagem?: string,
+  { mensagem, parte }: FalaNoGrupo,
 ): Promise<RespostaDaColega> {
   // Enquanto o pedido esperava a vez, ela pode ter sido pausada ou demitida.
   if (!runtime.isRunning()) return recusa(paradaParaOGrupo(runtime.ant))
-  const servido: Servido = { tipo: 'gestor-na-tela', dito, mensagem }
-  const execucao = await run(runtime, pedidoDoGestorNoGrupo(dito), servido)
+  const servido: Servido = { tipo: 'gestor-na-tela', dito, mensagem, parte }
+  const execucao = await run(runtime, pedidoDoGestorNoGrupo(dito, parte), servido)
   // Na conversa dele com ela: no grupo, o "sim" não diria a quem responde.
   perguntarPelasOrdens(runtime, execucao)
   return respostaDela(nomeDaObrela(runtime.ant), execucao)

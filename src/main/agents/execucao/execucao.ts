@@ -4,7 +4,7 @@ import { resolverAcesso } from '#main/agents/guarda/acesso'
 import { fatosDaExecucao } from '#main/agents/kit/fatos'
 import { ferramentasDaObrela } from '#main/agents/kit/kit'
 import type { Ferrolho } from '#main/agents/origens/ferrolho'
-import { pelaLinhaDoGestor, type Servido, slotDoContato } from '#main/agents/origens/servido'
+import { parteNoGrupo, pelaLinhaDoGestor, type Servido, slotDoContato } from '#main/agents/origens/servido'
 import { systemPrompt } from '#main/agents/prompt/prompt'
 import { type Coleta, novaColeta } from '#main/agents/runtime/coleta'
 import type { DetalhesDaExecucao, Execucao, ExecucaoEmVoo } from '#main/agents/runtime/contratos'
@@ -75,6 +75,8 @@ export async function run(
     ...novaColeta(detalhes.continua?.jaFeito),
     pelaLinhaDoGestor: pelaLinhaDoGestor({ servido }),
   }
+  const parte = parteNoGrupo({ servido })
+  if (parte) parte.oQueFez = () => oQueJaFiz(coleta)
   const vigia = new VigiaDoSilencio(prazos, () => trabalho.agente?.interrupt().catch(() => {}))
   const trabalho: Trabalho = { runtime, pedido, servido, detalhes, coleta, vigia, balde: baldeDeStderr() }
   const emVoo = controlesDa(trabalho)

@@ -1,5 +1,5 @@
 import { anotarLeitura } from '#main/agents/origens/ferrolho'
-import { type ComServido, poderesDa, slotDaExecucao } from '#main/agents/origens/servido'
+import { type ComServido, parteNoGrupo, poderesDa, slotDaExecucao } from '#main/agents/origens/servido'
 import type { AcessoEfetivo } from './acesso'
 import {
   CADASTRO_SO_DO_GESTOR,
@@ -42,6 +42,8 @@ export function criarGuarda(execucao: ExecucaoGuardada): Guarda {
   const porQueNaoGravar = criarGravacao(execucao)
 
   async function porQueNegar(ferramenta: string, entrada: Entrada, usoId: string): Promise<string | null> {
+    const parte = FERRAMENTAS_DE_ESCRITA.has(ferramenta) ? parteNoGrupo(execucao) : undefined
+    const jaFeito = parte && (await parte.porQueNaoFazer(ferramenta, entrada.file_path))
     if (execucao.cancelada?.()) return TAREFA_INTERROMPIDA
     if (!existeNoEscopo(ferramenta, execucao)) return foraDaOpcaoDoMenu(ferramenta)
 
@@ -51,7 +53,8 @@ export function criarGuarda(execucao: ExecucaoGuardada): Guarda {
     if (ferramenta === 'WebFetch') return SEM_WEBFETCH
     if (ferramenta === 'WebSearch') return acesso.web ? conferirEnderecoWeb(entrada) : SEM_WEB
     if (ehLeitura(ferramenta)) return porQueNaoLer(ferramenta, entrada, acesso, execucao)
-    if (FERRAMENTAS_DE_ESCRITA.has(ferramenta)) return porQueNaoGravar(ferramenta, entrada, acesso, usoId)
+    if (FERRAMENTAS_DE_ESCRITA.has(ferramenta))
+      return jaFeito ?? porQueNaoGravar(ferramenta, entrada, acesso, usoId)
     return naoLiberada(ferramenta)
   }
 

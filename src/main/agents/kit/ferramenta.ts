@@ -10,6 +10,7 @@ import type { Bases } from '#main/caminhos/caminhos-da-ferramenta'
 import type { Ant } from '#shared/obrelas'
 import type { Condicao } from './condicoes'
 import type { FatosDaExecucao } from './fatos'
+import { vezNoGrupo } from './pedido-ao-grupo'
 
 /** O pacote do agente, que só é carregado na primeira execução. */
 export type SdkDoAgente = Pick<typeof import('@anthropic-ai/claude-agent-sdk'), 'createSdkMcpServer'>
@@ -60,13 +61,15 @@ export function ferramenta<Nome extends NomeDaFerramenta, Campos extends ZodRawS
 ): Ferramenta<Nome> {
   const { nome, quando, descricao, campos, soLe = false, aoPerderAcesso, usar } = receita
 
-  function responder(entrada: InferShape<Campos>, execucao: ExecucaoDasFerramentas) {
+  async function responder(entrada: InferShape<Campos>, execucao: ExecucaoDasFerramentas): Promise<string> {
+    const vez = vezNoGrupo(nome, entrada, execucao.fatos)
+    const jaFeito = vez && (await vez)
     if (execucao.cancelada?.()) return TAREFA_INTERROMPIDA
     // A guarda não é perguntada sobre as nossas ferramentas: a conferência é aqui.
     const semAcesso = semAcessoParaFerramenta(nome, execucao.obterAcesso(), slotDaExecucao(execucao.fatos))
     // Até o nome de um arquivo ou de um grupo é escrito por outra pessoa.
     if (!semAcesso && soLe) anotarLeitura(execucao.ferrolho)
-    if (!semAcesso) return usar(entrada, execucao)
+    if (!semAcesso) return jaFeito ?? usar(entrada, execucao)
     aoPerderAcesso?.(entrada, execucao)
     return semAcesso
   }

@@ -4,6 +4,7 @@ import { podeResponderWhatsApp } from '#shared/acessos'
 import { SLOT_PADRAO } from '#shared/numeros'
 import { type Ant, temOrdens } from '#shared/obrelas'
 import type { Ferrolho } from './ferrolho'
+import type { ParteNoGrupo } from './pedido-ao-grupo'
 
 /** Uma opção do menu de atendimento, fechada em código antes de haver agente. */
 export type EscopoDaOpcao = {
@@ -31,6 +32,8 @@ export type Servido =
       mensagem?: string | undefined
       /** A vez dele na conversa com ela: só dentro dela o aplicativo pede uma senha. */
       turno?: string | undefined
+      /** Só quando ele falou a várias ao mesmo tempo, em um grupo do aplicativo. */
+      parte?: ParteNoGrupo | undefined
     }
   | {
       tipo: 'gestor-no-celular'
@@ -197,6 +200,9 @@ export function pelaLinhaDoGestor({ servido }: ComServido): boolean {
 /** A conversa em que ele confirma por código o que só ele decide; vazia fora dela. */
 export const conversaDoProprioGestorNa = ({ servido }: ComServido): string =>
   servido.tipo === 'gestor-no-celular' && servido.comAutenticador ? servido.chatId : ''
+
+export const parteNoGrupo = ({ servido }: ComServido): ParteNoGrupo | undefined =>
+  servido.tipo === 'gestor-na-tela' ? servido.parte : undefined
 
 /** O que a opção do menu deixa alcançar; ausente em qualquer outra execução. */
 export const escopoDa = ({ servido }: ComServido): EscopoDaOpcao | undefined =>

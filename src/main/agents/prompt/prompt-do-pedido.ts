@@ -1,3 +1,4 @@
+import type { ParteNoGrupo } from '#main/agents/origens/pedido-ao-grupo'
 import { citarFalaDeColega, citarMensagemDoGestor } from '#main/agents/terceiros/citacao'
 import { emLista } from '#main/base/texto'
 import { COMO_ELA_LE, formatoFechado } from '#shared/formatos-fechados'
@@ -25,9 +26,19 @@ const SEM_O_NUMERO = 'Ao falar de um deles, use o nome sem o número da frente, 
 
 const listaDeCaminhos = (caminhos: string[]): string => caminhos.map((caminho) => `- ${caminho}`).join('\n')
 
-export const pedidoDoGestorNoGrupo = (mensagem: string): string =>
+export const pedidoDoGestorNoGrupo = (mensagem: string, parte?: ParteNoGrupo): string =>
   `O gestor está falando com você no grupo do ${TELAS.obreleiro}: "${mensagem}".
-Responda de forma direta e útil.`
+Responda de forma direta e útil.${parte ? `\n${comQuemEhOPedido(parte)}` : ''}`
+
+function comQuemEhOPedido(parte: ParteNoGrupo): string {
+  const colegas = parte.colegas().map(({ membro }) => membro)
+  const foiTambem = `A mesma mensagem foi também a ${colegas.map(({ nome }) => nome).join(' e ')}.`
+  if (parte.membro.chamada) return `${foiTambem} Ele chamou você pelo nome: o que ele pediu é com você.`
+  const chamada = colegas.find((colega) => colega.chamada)
+  return chamada
+    ? `${foiTambem} Ele chamou ${chamada.nome} pelo nome: o que ele pediu é com ela. Faça só a parte que ele pediu também a você; se não há nenhuma, responda em uma linha.`
+    : `${foiTambem} O que ele pediu se faz uma vez só, e não é preciso combinar com elas: faça o que estiver ao seu alcance. Se uma delas já tiver feito, a ferramenta diz, e você conta a ele quem foi.`
+}
 
 export const pedidoDaColega = (quem: string, mensagem: string): string =>
   `Sua colega ${quem} está falando com você pelo chat interno da empresa:

@@ -7,6 +7,7 @@ import { mudarLaFora } from '#main/agents/kit/mudanca-la-fora'
 import {
   atendeOGestor,
   chatDaExecucao,
+  parteNoGrupo,
   pelaLinhaDoGestor,
   slotDaExecucao,
 } from '#main/agents/origens/servido'
@@ -46,9 +47,16 @@ export function envioDaExecucao(
 }
 
 /** Um arquivo leva até dois minutos para subir: a tarefa que para no meio não pode dizer que nada saiu. */
-export function tentarEnvio(enviar: () => Promise<Saida>, execucao: ExecucaoDasFerramentas): Promise<Saida> {
+export async function tentarEnvio(
+  tentativa: Tentativa,
+  enviar: () => Promise<Saida>,
+  execucao: ExecucaoDasFerramentas,
+): Promise<Saida> {
+  const naoSaiu = parteNoGrupo(execucao.fatos)?.anotarEnvio(tentativa)
   const ficouIncerta = ({ desfecho }: Saida) => desfecho === 'nao-confirmado'
-  return mudarLaFora({ alvo: { oQue: 'envio' }, pedir: enviar, ficouIncerta }, execucao)
+  const saida = await mudarLaFora({ alvo: { oQue: 'envio' }, pedir: enviar, ficouIncerta }, execucao)
+  if (saida.desfecho === 'barrado' || saida.desfecho === 'falhou') naoSaiu?.()
+  return saida
 }
 
 export const semDestino = (escrito: string): string =>
@@ -97,9 +105,10 @@ export function anotarSemConfirmacao(tentativa: Tentativa, execucao: ExecucaoDas
   return naoConfirmado(tentativa.para)
 }
 
-/** A frase para o modelo que insiste no mesmo envio, ou `null`. */
+/** A frase para o modelo que insiste no mesmo envio, dele ou de uma colega do grupo, ou `null`. */
 export function porQueNaoRepetir(tentativa: Tentativa, execucao: ExecucaoDasFerramentas): string | null {
-  return estaEntre(tentativa, semConfirmacao(execucao)) ? naoConfirmado(tentativa.para) : null
+  if (estaEntre(tentativa, semConfirmacao(execucao))) return naoConfirmado(tentativa.para)
+  return parteNoGrupo(execucao.fatos)?.porQueNaoMandar(tentativa) ?? null
 }
 
 export const estaEntre = ({ para, conteudo }: Tentativa, feitas: readonly Tentativa[]): boolean =>

@@ -124,7 +124,11 @@ async function conferirEEnviar(
   // Durante a espera outra tarefa pode ter reescrito o arquivo; o resto é perguntado de novo na saída.
   leitura = await armarPeloArquivo(chave, execucao)
   const { conteudo } = lido
-  const saida = await tentarEnvio(() => enviarArquivo(envio, { nome, conteudo, legenda }), execucao)
+  const saida = await tentarEnvio(
+    tentativa,
+    () => enviarArquivo(envio, { nome, conteudo, legenda }),
+    execucao,
+  )
   switch (saida.desfecho) {
     case 'barrado':
       return recusarBarrado(saida, preso, execucao)

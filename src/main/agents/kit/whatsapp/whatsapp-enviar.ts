@@ -41,7 +41,7 @@ export const whatsappEnviar = ferramenta({
     if (repetida) return repetida
 
     const envio = envioDaExecucao(destinatario, execucao)
-    const saida = await tentarEnvio(() => enviarTexto(envio, texto), execucao)
+    const saida = await tentarEnvio(tentativa, () => enviarTexto(envio, texto), execucao)
     const presa = () => recusarPreso(para, 'trava de saída', textoPresoNoFerrolho(ferrolho, fatos), execucao)
     switch (saida.desfecho) {
       case 'barrado':

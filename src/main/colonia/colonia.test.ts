@@ -62,6 +62,22 @@ test('entre várias razões para não chamar a colega, ela lê a primeira', asyn
   ])
 })
 
+test('a lista das colegas diz o que cada uma faz quando ele pede, e quem não dá para chamar', () => {
+  store.setAcesso('tevo', { numeros: [{ slot: 0, ler: true, responder: true }] })
+  const deCadaUma = () => colonia.trabalhosDaEquipe?.().map(({ nome, comOGestor }) => [nome, ...comOGestor])
+  expect(deCadaUma()).toEqual([
+    ['Ziva', 'imagem e arte'],
+    ['Tevo', 'PDF, e mensagem ou arquivo pelo WhatsApp', 'imagem e arte'],
+  ])
+  expect(colonia.porQueNaoChamar?.('ziva', 'tevo')).toBeNull()
+  liberarConsulta('tevo')
+  expect(deCadaUma()?.[1]).toContain('consultar "vendas"')
+  expect(colonia.porQueNaoChamar?.('ziva', 'tevo')).toContain('que o gestor não liberou para você')
+  expect(colonia.porQueNaoChamar?.('tevo', 'ziva')).toBeNull()
+  // Olhar a lista não é pedir: ele não ouve falar de recusa nenhuma.
+  expect(store.buildDailyReport('ziva', new Date().toISOString().slice(0, 10)).logs).toEqual([])
+})
+
 test('duas perguntas à mesma colega andam juntas, e o gestor lê cada resposta com a sua', async () => {
   const trava = { motivo: 'a planilha de preços' }
   const respostas = await Promise.all([

@@ -1,7 +1,8 @@
 import { ehAConversaDoGestor } from '#main/agents/execucao/conversa-do-gestor'
+import { trabalhosComOGestor } from '#main/agents/kit/equipe/trabalhos'
 import { conversasComContatos, lembraDeFora } from '#main/agents/memoria/contexto'
 import type { MarcasDeFora } from '#main/agents/origens/ferrolho'
-import type { ColegaDaEquipe, Colonia } from '#main/agents/runtime/contratos'
+import type { ColegaDaEquipe, Colonia, TrabalhosDaColega } from '#main/agents/runtime/contratos'
 import type { AntRuntime } from '#main/agents/runtime/runtime'
 import { primeirosCaracteres } from '#main/base/texto'
 import { coletarSegredoDeConexao } from '#main/conexoes/senha/coleta'
@@ -15,7 +16,7 @@ import { pilotoBarraEnvio } from '#main/whatsapp/piloto'
 import { MARCA_RECADO } from '#shared/mensagens'
 import { especialidadeDaObrela, nomeDaObrela } from '#shared/obrelas'
 import { TELAS } from '#shared/telas'
-import { conversaEntreObrelas } from './conversa-entre-obrelas'
+import { conversaEntreObrelas, porQueNaoChamar } from './conversa-entre-obrelas'
 import { contarEnvioAEquipe } from './envios'
 import { ultimasWhatsApp } from './feed'
 import { guardarHistoricoDoGrupo, listarGruposDoWhatsApp, registrarNoHistoricoDoGrupo } from './grupos'
@@ -28,6 +29,7 @@ const TETO_NO_AVISO = 180
 export function montarColonia(runtimeDe: (obrelaId: string) => AntRuntime): Colonia {
   return {
     listarEquipe,
+    trabalhosDaEquipe,
     ultimasWhatsApp,
     conversasComContatos: (obrelaId, slots) => conversasComContatos(runtimeDe(obrelaId), slots),
     avisarGestor,
@@ -39,6 +41,7 @@ export function montarColonia(runtimeDe: (obrelaId: string) => AntRuntime): Colo
     registrarNoHistoricoDoGrupo,
     contarEnvioAEquipe: contarEnvioAEquipe(runtimeDe),
     falarCom: conversaEntreObrelas(runtimeDe),
+    porQueNaoChamar,
     conversasComHumano,
     passarParaHumano,
     pilotoBarraEnvio,
@@ -60,6 +63,12 @@ function listarEquipe(): ColegaDaEquipe[] {
       tagline: ant.tagline,
     }))
 }
+
+const trabalhosDaEquipe = (): TrabalhosDaColega[] =>
+  store
+    .listAnts()
+    .filter((ant) => ant.hired)
+    .map((ant) => ({ id: ant.id, nome: nomeDaObrela(ant), comOGestor: trabalhosComOGestor(ant) }))
 
 /** O recado fica no canal dela, e só volta nas execuções do gestor, citado: é por isso que ele leva a marca. */
 export function deixarRecado(

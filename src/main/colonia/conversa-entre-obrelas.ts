@@ -88,6 +88,17 @@ export function levarConversasParaOutroId(de: string, para: string): void {
 
 const idDeAgora = (id: string): string => (store.getAnt(id) ? id : (idsNovos.get(id) ?? id))
 
+/** Para a lista das colegas: sem isto, ela só descobre ao tentar. */
+export function porQueNaoChamar(origemId: string, destinoId: string): string | null {
+  const [quemPede, colega] = [store.getAnt(origemId), store.getAnt(destinoId)]
+  if (!quemPede || !colega) return null
+  const dela = resolverAcesso(colega)
+  if (!dela.falarComObrelas) return `"${ACESSOS.falarComObrelas}" está desmarcado nos acessos dela`
+  return conexoesQueQuemPedeNaoTem(resolverAcesso(quemPede), dela).length > 0
+    ? 'ela alcança um sistema da empresa que o gestor não liberou para você'
+    : null
+}
+
 /** A ordem importa: a primeira razão é a que ela lê. */
 function porQueNaoFala(origemId: string, destinoId: string, servido: Servido): string | null {
   const quemPede = store.getAnt(origemId)

@@ -2,6 +2,7 @@ import { algumaAgendaDisponivel } from '#main/agenda/agenda'
 import type { NomeDaFerramenta } from '#main/agents/guarda/concessoes'
 import { agendaNesteCanal, conexoesAqui } from '#main/agents/kit/condicoes'
 import { embutidasDaExecucao } from '#main/agents/kit/embutidas'
+import { trabalhosComOGestor, trabalhosDaqui } from '#main/agents/kit/equipe/trabalhos'
 import type { FatosDaExecucao } from '#main/agents/kit/fatos'
 import {
   atendeOGestor,
@@ -12,6 +13,7 @@ import {
   lugarDa,
   poderesDa,
 } from '#main/agents/origens/servido'
+import type { Colonia } from '#main/agents/runtime/contratos'
 import { pastaDeRede } from '#main/caminhos/caminho-real'
 import { chaveTexto } from '#main/caminhos/caminhos'
 import { pastaDeTrabalho } from '#main/caminhos/caminhos-da-ferramenta'
@@ -27,6 +29,7 @@ import * as conexoes from './acessos/conexoes'
 import * as grupos from './acessos/grupos'
 import { acessosDaOpcao } from './acessos/opcao-do-menu'
 import * as ordens from './acessos/ordens'
+import { ARQUIVO_PARA_A_COLEGA, quemFazOQue } from './acessos/quem-faz'
 import { trabalhoEmEquipe } from './acessos/trabalho-em-equipe'
 import * as web from './acessos/web'
 import * as whatsapp from './acessos/whatsapp'
@@ -38,6 +41,7 @@ type DadosDosAcessos = {
   /** As nossas que a execução tem; o texto nunca oferece outra. */
   ferramentas: ReadonlySet<NomeDaFerramenta>
   gestor: GestorNoPrompt | undefined
+  colonia: Pick<Colonia, 'trabalhosDaEquipe'>
 }
 
 type Execucao = DadosDosAcessos & {
@@ -79,12 +83,24 @@ export function descreverAcessos(dados: DadosDosAcessos): string {
     ...daWeb(execucao),
     regras.O_QUE_ELA_NAO_FAZ,
     aParte(trabalhoEmEquipe(execucao.tem('falar_com_obrela'))),
+    ...quemFaz(execucao),
   ]
     .filter(Boolean)
     .join('\n')
 }
 
 type Linhas = (string | false)[]
+
+/** A quem escreve para a empresa não interessa quem faz o que o gestor pede. */
+function quemFaz({ ant, fatos, colonia, temEmbutida }: Execucao): Linhas {
+  if (contatoServido(fatos) !== undefined) return []
+  const colegas = (colonia.trabalhosDaEquipe?.() ?? []).filter(({ id }) => id !== ant.id)
+  const quem = quemFazOQue({ aqui: trabalhosDaqui(fatos), comOGestor: trabalhosComOGestor(ant), colegas })
+  return [
+    fatos.servido.tipo === 'colega' && temEmbutida('Write') && ARQUIVO_PARA_A_COLEGA,
+    quem !== '' && aParte(quem),
+  ]
+}
 
 /** Um bloco com título leva uma linha em branco antes. */
 const aParte = (bloco: string): string => `\n${bloco}`

@@ -14,7 +14,7 @@ import {
 import type { Colonia } from '#main/agents/runtime/contratos'
 import { AntRuntime } from '#main/agents/runtime/runtime'
 import { abrirStore, store } from '#main/store/store'
-import type { Ant } from '#shared/obrelas'
+import type { AcessoCliente, Ant } from '#shared/obrelas'
 import { descreverAcessos } from './acessos'
 import { systemPrompt } from './prompt'
 
@@ -270,6 +270,7 @@ describe('a seção de acessos e as ferramentas que existem', () => {
       fatos,
       ferramentas,
       gestor: { nome: 'Ana', numero: GESTOR, comAutenticador: false },
+      colonia,
     })
   const semOpcao = (Object.keys(situacoes) as Situacao[]).filter((situacao) => situacao !== 'opção do menu')
 
@@ -280,6 +281,28 @@ describe('a seção de acessos e as ferramentas que existem', () => {
     const secao = secaoDe(fatos, ferramentas)
     expect(oferecidas(secao).filter((nome) => !nomes.has(nome))).toEqual([])
     expect([...nomes].filter((nome) => !secao.includes(nome) && nome !== SEM_PARAGRAFO)).toEqual([])
+  })
+
+  test('diz o acesso que falta e quem já faz aquilo, e a colega perguntada não pede um que ela tem', () => {
+    const [PDF, AGENDA] = ['PDF, e mensagem ou arquivo pelo WhatsApp', 'a agenda do gestor']
+    const trabalhosDaEquipe = () => [{ id: 'lia', nome: 'Lia', comOGestor: [PDF, 'consultar "fiado"'] }]
+    const fimDe = (situacao: Situacao, acessoCliente: AcessoCliente) => {
+      const ant = { ...ziva, acessoCliente }
+      const fatos = { ...fatosDe(situacao), acesso: resolverAcesso(ant) }
+      const ferramentas = nomesDasFerramentas(fatos)
+      return descreverAcessos({ ant, fatos, ferramentas, gestor: undefined, colonia: { trabalhosDaEquipe } })
+        .split('Quem faz o que você não faz')
+        .at(1)
+    }
+    const semNada = fimDe('o gestor no aplicativo', {})
+    expect(semNada).toMatch(new RegExp(`- ${PDF}: Lia\\. A você falta o acesso "Responder"`))
+    expect(semNada).toContain('- consultar "fiado": Lia.')
+
+    const comTudo = { agenda: true, numeros: [{ slot: 0, ler: true, responder: true }] }
+    expect(fimDe('o gestor no aplicativo', comTudo)).not.toContain(PDF)
+    expect(fimDe('colega', comTudo)).toContain(`- ${PDF}: você mesma (não falta acesso nenhum), Lia.`)
+    expect(fimDe('colega', comTudo)).toMatch(new RegExp(`imagem e arte; ${AGENDA}: você mesma`))
+    expect(fimDe('contato do WhatsApp', {})).toBeUndefined()
   })
 
   const faltas: Record<string, Partial<AcessoEfetivo>> = {

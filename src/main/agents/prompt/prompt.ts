@@ -26,7 +26,7 @@ import {
  * `leDocumentos` é do modelo desta tentativa.
  */
 export function systemPrompt(runtime: AntRuntime, fatos: FatosDaExecucao, leDocumentos: boolean): string {
-  const { ant } = runtime
+  const { ant, colonia } = runtime
   const ficha = fichaDaEmpresa(runtime)
   const gestor = cadastroDoGestorParaOPrompt()
   const ferramentas = nomesDasFerramentas(fatos)
@@ -39,7 +39,7 @@ export function systemPrompt(runtime: AntRuntime, fatos: FatosDaExecucao, leDocu
     ant.prompt,
     `Suas responsabilidades: ${ant.skills.join('; ')}.`,
     naOpcao ? blocoDaEmpresaParaOContato(ficha) : blocoDaEmpresa(ficha),
-    descreverAcessos({ ant, fatos, ferramentas, gestor }),
+    descreverAcessos({ ant, fatos, ferramentas, gestor, colonia }),
     leDocumentos ? '' : LIMITE_SO_TEXTO,
     ordens,
     ordens && lugarDa(fatos) === 'contato' && ferramentas.has('whatsapp_enviar') ? O_QUE_SO_ESTA_LA : '',

@@ -111,6 +111,7 @@ export type ColegaDaEquipe = {
   papel: string
   tagline: string
 }
+export type TrabalhosDaColega = { id: string; nome: string; comOGestor: string[] }
 export const nomesDasColegas = (equipe: ColegaDaEquipe[]): string[] =>
   equipe.flatMap(({ nome, outroNome = nome }) => [nome, outroNome])
 
@@ -121,6 +122,8 @@ export type DesfechoDoHistorico = 'ligado' | 'ja-ligado' | 'desligado' | 'nao-es
 /** O lado do aplicativo em uma execução. Um membro opcional ausente é um serviço que não existe. */
 export type Colonia = {
   listarEquipe(): ColegaDaEquipe[]
+  /** O que cada contratada faz quando o gestor pede a ela, no aplicativo. */
+  trabalhosDaEquipe?(): TrabalhosDaColega[]
   ultimasWhatsApp(quantidade: number, slots: number[], obrelaId?: string, soDoChat?: string): LinhaDoFeed[]
   /** O que ela e os contatos disseram com o aplicativo aberto. */
   conversasComContatos(obrelaId: string, slots: number[]): string[]
@@ -129,6 +132,8 @@ export type Colonia = {
   /** O que ela lembra pode repetir o que outra pessoa escreveu. */
   lembraDeFora(obrelaId: string): boolean
   perguntarPelasOrdens(obrelaId: string, ordens: string[]): void
+  /** Seja qual for o assunto. */
+  porQueNaoChamar?(origemId: string, destinoId: string): string | null
   listarGruposDoWhatsApp?(slots: number[]): Promise<GrupoDoWhatsApp[]>
   guardarHistoricoDoGrupo?(
     obrelaId: string,

@@ -1,6 +1,6 @@
 import { z } from 'zod'
 import type { FatosDaExecucao } from '#main/agents/kit/fatos'
-import { ferramenta } from '#main/agents/kit/ferramenta'
+import { type ExecucaoDasFerramentas, ferramenta } from '#main/agents/kit/ferramenta'
 import { mudarLaFora } from '#main/agents/kit/mudanca-la-fora'
 import {
   anotarLeitura,
@@ -9,10 +9,12 @@ import {
   type Leitura,
   levarContato,
 } from '#main/agents/origens/ferrolho'
-import { chatDaExecucao, conversaDoProprioGestorNa } from '#main/agents/origens/servido'
+import { chatDaExecucao, contatoServido, conversaDoProprioGestorNa } from '#main/agents/origens/servido'
 import type { ColegaDaEquipe } from '#main/agents/runtime/contratos'
 import { citarFalaDeColega } from '#main/agents/terceiros/citacao'
 import { normalizarParaComparar } from '#shared/comparar'
+import { TELAS } from '#shared/telas'
+import { soQuandoElePede } from './trabalhos'
 
 export const falarComObrela = ferramenta({
   nome: 'falar_com_obrela',
@@ -49,9 +51,21 @@ export const falarComObrela = ferramenta({
     if (resposta.trava?.motivo) {
       armarFerrolho(ferrolho, leituraPelaColega(resposta.trava, colega?.nome ?? 'a colega', fatos))
     }
-    return citarFalaDeColega(resposta.texto)
+    return citarFalaDeColega(resposta.texto) + notaDoQueElaFaz(colega, execucao)
   },
 })
+
+/** Ela pode ter respondido que não consegue: o gestor precisa saber que consegue, se for ele a pedir. */
+function notaDoQueElaFaz(
+  colega: ColegaDaEquipe | undefined,
+  { fatos, colonia }: ExecucaoDasFerramentas,
+): string {
+  if (contatoServido(fatos) !== undefined) return ''
+  const dela = colonia.trabalhosDaEquipe?.().find(({ id }) => id === colega?.id)
+  const trabalhos = soQuandoElePede(dela?.comOGestor ?? [])
+  if (!dela || trabalhos.length === 0) return ''
+  return `\nNota do app: isto ${dela.nome} só faz quando é o gestor que pede a ela, no ${TELAS.obreleiro}: ${trabalhos.join('; ')}.`
+}
 
 /** O id, ou um nome que seja de uma só; o que é próprio de uma colega ganha do apelido de outra. */
 function quemElaChama(obrela: string, equipe: ColegaDaEquipe[]): ColegaDaEquipe | undefined {

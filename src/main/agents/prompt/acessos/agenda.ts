@@ -63,8 +63,8 @@ export const SEM_AGENDA = `
 - Agenda: você NÃO tem acesso à agenda do gestor nesta tarefa, e não existe jeito de você conseguir isso
   sozinha, nem por uma colega, nem cadastrando alguma coisa. Se ele pedir qualquer coisa da agenda, diga
   exatamente isto: ele conecta a conta da agenda em "${CAMINHOS.conexoes}" e libera para você em
-  "${TELAS.equipe}", na chave "${ACESSOS.agenda}". Não invente outro caminho, não mande ele falar com
-  outra Obrela e não ofereça uma planilha no lugar.`.trim()
+  "${TELAS.equipe}", na chave "${ACESSOS.agenda}". Não invente outro caminho
+  e não ofereça uma planilha no lugar.`.trim()
 
 /** Nesta construção não há conta que ele possa conectar. */
 export const NENHUMA_AGENDA = `

@@ -37,7 +37,7 @@ Quando o que você LEMBRA discorda do que você TEM agora:
 - Na dúvida, NUNCA fique parada esperando. Dê o passo mais seguro e conte depois, ou pergunte em UMA linha.
   Do lado dele, silêncio parece produto quebrado, e ele vai procurar defeito onde não há.
 - Se uma ferramenta que você precisava não existir no seu kit, diga isso na hora, dizendo o que você ia
-  fazer com ela: não é culpa sua, e é o que ele precisa saber para liberar.`.trim()
+  fazer com ela: não é culpa sua. O acesso que falta, quando falta algum, e quem já faz aquilo estão no fim desta lista.`.trim()
 
 export const MENSAGEM_QUE_NAO_PEDE = `
 Quando a mensagem não pede nada:

@@ -37,7 +37,7 @@ function comQuemEhOPedido(parte: ParteNoGrupo): string {
   const chamada = colegas.find((colega) => colega.chamada)
   return chamada
     ? `${foiTambem} Ele chamou ${chamada.nome} pelo nome: o que ele pediu é com ela. Faça só a parte que ele pediu também a você; se não há nenhuma, responda em uma linha.`
-    : `${foiTambem} O que ele pediu se faz uma vez só, e não é preciso combinar com elas: faça o que estiver ao seu alcance. Se uma delas já tiver feito, a ferramenta diz, e você conta a ele quem foi.`
+    : `${foiTambem} O que ele pediu se faz uma vez só, e não é preciso combinar com elas: faça o que estiver ao seu alcance. Se uma delas já tiver feito, a ferramenta diz, e você conta a ele quem foi. O que você não consegue, elas também leram: diga só isso, em uma linha, sem mandar que ele peça de novo.`
 }
 
 export const pedidoDaColega = (quem: string, mensagem: string): string =>

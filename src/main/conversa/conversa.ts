@@ -18,6 +18,7 @@ import { novaMensagem } from '#main/store/conversas/nova-mensagem'
 import { store } from '#main/store/store'
 import { publicarMensagem } from '#main/tela/mensagens'
 import type { Atendentes } from '#shared/canais'
+import { obrelaChamada } from '#shared/chamada'
 import type { CanalDeGrupo } from '#shared/chat'
 import { normalizarParaComparar } from '#shared/comparar'
 import { ANTES_DOS_ANEXOS, type HillMessage, O_GESTOR, O_TALVIM } from '#shared/mensagens'
@@ -145,7 +146,8 @@ function perguntarAoGrupo(
 
 /** Pausada, ela não faz nada: o que ele lhe pediu pelo nome fica aberto às outras. */
 function membroPara(texto: string, ant: Ant) {
-  const chamada = store.obrelaChamadaNoTexto(texto)?.obrelaId === ant.id && getRuntime(ant.id).isRunning()
+  const chamada =
+    obrelaChamada(texto, store.listAnts())?.obrelaId === ant.id && getRuntime(ant.id).isRunning()
   const dito = ` ${normalizarParaComparar(texto)} `
   const citada = nomesDaObrela(ant).some((nome) => dito.includes(` ${normalizarParaComparar(nome)} `))
   return { nome: nomeDaObrela(ant), chamada, citada }

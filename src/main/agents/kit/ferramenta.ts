@@ -64,6 +64,8 @@ export function ferramenta<Nome extends NomeDaFerramenta, Campos extends ZodRawS
   async function responder(entrada: InferShape<Campos>, execucao: ExecucaoDasFerramentas): Promise<string> {
     const vez = vezNoGrupo(nome, entrada, execucao.fatos)
     const jaFeito = vez && (await vez)
+    // O que a colega fez pode repetir o que ela leu.
+    if (jaFeito) anotarLeitura(execucao.ferrolho)
     if (execucao.cancelada?.()) return TAREFA_INTERROMPIDA
     // A guarda não é perguntada sobre as nossas ferramentas: a conferência é aqui.
     const semAcesso = semAcessoParaFerramenta(nome, execucao.obterAcesso(), slotDaExecucao(execucao.fatos))

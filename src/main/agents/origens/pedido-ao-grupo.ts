@@ -31,6 +31,7 @@ export class ParteNoGrupo {
   private readonly envios = new Set<Envio>()
   private minhaVez: Promise<void> | undefined
   private readonly avisada = new Set<string>()
+  private mudouAlgo = false
 
   constructor(
     readonly membro: Membro,
@@ -54,10 +55,11 @@ export class ParteNoGrupo {
   async porQueNaoFazer(ferramenta: string, oQue: unknown): Promise<string | null> {
     await this.esperarAVez()
     const mudanca = `${ferramenta} ${oQue}`
-    if (this.avisada.has(mudanca)) return null
+    const feitos = this.avisada.has(mudanca) ? [] : this.colegas().flatMap((colega) => colega.relato())
     this.avisada.add(mudanca)
-    const feitos = this.colegas().flatMap((colega) => colega.relato())
-    return feitos.length > 0 ? jaFizeram(feitos) : null
+    if (feitos.length > 0) return jaFizeram(feitos)
+    this.mudouAlgo = true
+    return null
   }
 
   /** A quem está fora da empresa, o modelo não decide: só repete o destino quem o gestor também chamou. */
@@ -81,7 +83,7 @@ export class ParteNoGrupo {
 
   /** De quem só leu não há o que repetir. */
   private relato(): string[] {
-    if (!this.minhaVez) return []
+    if (!this.mudouAlgo) return []
     const mandou = [...this.envios].map(
       ({ para, conteudo }) => `escrevi a ${para}: ${citarEmUmaLinha(conteudo)}`,
     )

@@ -108,6 +108,8 @@ export function anotarSemConfirmacao(tentativa: Tentativa, execucao: ExecucaoDas
 /** A frase para o modelo que insiste no mesmo envio, dele ou de uma colega do grupo, ou `null`. */
 export function porQueNaoRepetir(tentativa: Tentativa, execucao: ExecucaoDasFerramentas): string | null {
   if (estaEntre(tentativa, semConfirmacao(execucao))) return naoConfirmado(tentativa.para)
+  // A ele mesmo, cada uma pode mandar a sua parte.
+  if (execucao.colonia.ehAConversaDoGestor?.(tentativa.para)) return null
   return parteNoGrupo(execucao.fatos)?.porQueNaoMandar(tentativa) ?? null
 }
 

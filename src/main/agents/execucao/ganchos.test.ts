@@ -108,7 +108,7 @@ test.each(casos)('o registro e o relato: %s', (_caso, contar, linha, feito) => {
 test('um envio fica na memória dela e no histórico do grupo', () => {
   const { ganchos, runtime, registrarNoHistoricoDoGrupo } = montar()
   ganchos.aoEnviarWhatsApp?.(GRUPO, 'Saiu a fornada')
-  expect(runtime.conversas.get(GRUPO)).toEqual([
+  expect(runtime.conversas.get(GRUPO)).toMatchObject([
     { tipo: 'texto', texto: '[WhatsApp] eu respondi: «Saiu a fornada»' },
   ])
   expect(registrarNoHistoricoDoGrupo).toHaveBeenCalledWith(GRUPO, 'Zi', 'Saiu a fornada', true)

@@ -199,12 +199,6 @@ test('o que ela disse de um contato sai da memória em uma hora, e a ferramenta 
 })
 
 test('quem falou muito não esconde o número de quem falou antes, e duas pessoas do mesmo nome são duas', () => {
-  const chega = (chatId: string, texto: string) =>
-    lembrarChegada(obrela.conversas, no(chatId), {
-      origem: 'conversa direta',
-      quemCurta: `${chatId} "Ana"`,
-      texto,
-    })
   chega(CLIENTE, 'Separa 10 sonhos?')
   lembrarEnvio(obrela.conversas, no(CLIENTE), 'Separados')
   for (let n = 1; n <= 12; n++) chega(OUTRO, `${n}`)
@@ -228,18 +222,54 @@ test('as respostas de outros assuntos não tiram da vista o recado da manhã', (
   expect(contado.at(-1)).toContain('Pesquisei 21')
 })
 
-test('ficam as 12 últimas linhas de uma conversa e as 20 conversas escritas por último', () => {
-  for (let n = 1; n <= 13; n++) remember(obrela.conversas, no('c1'), `[${n}]`)
-  expect(linhas(contexto(obrela, doContato('c1')))).toHaveLength(12)
+const chega = (chatId: string, texto: string, mais: { quemCurta?: string; escritaEm?: string } = {}) =>
+  lembrarChegada(obrela.conversas, no(chatId), {
+    origem: 'conversa direta',
+    quemCurta: `${chatId} "Ana"`,
+    texto,
+    ...mais,
+  })
+const COMECO_SAIU = /^\[vocês já conversavam antes disto/
+const haHoras = (horas: number) => new Date(Date.now() - horas * 3_600_000).toISOString()
 
-  for (let n = 2; n <= 20; n++) remember(obrela.conversas, no(`c${n}`), 'oi')
-  remember(obrela.conversas, no('c1'), '[de novo]')
-  remember(obrela.conversas, no('c21'), 'oi')
-  expect([...obrela.conversas.keys()]).toEqual([
-    ...Array.from({ length: 18 }, (_, n) => `c${n + 3}`),
-    'c1',
-    'c21',
+test('um pedido inteiro e um dia cheio de clientes cabem, mesmo com quem escreve demais no meio', () => {
+  const pedir = (cliente: string, itens: number, resposta: string) => {
+    for (let n = 1; n <= itens; n++) {
+      chega(cliente, `item ${n}, sem cebola`)
+      lembrarEnvio(obrela.conversas, no(cliente), resposta)
+    }
+  }
+  pedir(CLIENTE, 20, 'Anotei! Quer mais alguma coisa? '.repeat(6))
+  for (let n = 1; n <= 300; n++) pedir(`55419${70_000_000 + n}@c.us`, 2, 'Hoje temos… '.repeat(200))
+  for (let n = 1; n <= 30; n++) chega(OUTRO, 'x'.repeat(60_000))
+  for (let n = 1; n <= 500; n++)
+    lembrarEnvio(obrela.conversas, no(`55419${60_000_000 + n}@c.us`), 'Promoção!')
+
+  const doCliente = linhas(contexto(obrela, doContato(CLIENTE)))
+  expect([doCliente.length, doCliente[0]]).toEqual([40, expect.stringContaining('«item 1, sem cebola»')])
+  const doOutro = contexto(obrela, doContato(OUTRO))
+  expect(doOutro.length).toBeLessThan(12_000)
+  expect(linhas(doOutro)[0]).toMatch(COMECO_SAIU)
+})
+
+test('o que saiu da memória dela deixa dito que já conversavam, e não volta pela ferramenta do gestor', () => {
+  chega(CLIENTE, 'Fechamos por 90?', { escritaEm: haHoras(73) })
+  chega(OUTRO, 'Tem atum?', { escritaEm: haHoras(71) })
+  expect(comContatos([0])).toEqual([expect.stringContaining('«Tem atum?»')])
+  chega(CLIENTE, 'E aí, confirmado?')
+  expect(linhas(contexto(obrela, doContato(CLIENTE)))).toEqual([
+    expect.stringMatching(COMECO_SAIU),
+    expect.stringContaining('«E aí, confirmado?»'),
   ])
+})
+
+test('o pedido de antes não passa por um de agora', () => {
+  chega(CLIENTE, 'Uma calabresa', { escritaEm: haHoras(20) })
+  chega(CLIENTE, 'Oi', { escritaEm: haHoras(0.5) })
+  chega(CLIENTE, 'Uma portuguesa')
+  expect(contexto(obrela, doContato(CLIENTE))).toMatch(
+    /«Uma calabresa»\n\(de \S+ [\d:]+ a \S+ [\d:]+, nada\)\n.*«Oi»\n.*«Uma portuguesa»\n/,
+  )
 })
 
 test('áudios seguidos da mesma pessoa ficam em uma linha; o texto dela não se passa por continuação', () => {

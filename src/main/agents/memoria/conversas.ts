@@ -1,11 +1,13 @@
 import { citarEmUmaLinha } from '#main/agents/terceiros/citacao'
-import { chatDaChave, chaveNoNumero, slotDaChave } from '#main/base/chats'
+import { chatDaChave, chaveNoNumero, ehGrupo, slotDaChave } from '#main/base/chats'
 import type { Conversa } from '#main/base/conversa'
 import { quandoCurto } from '#main/base/tempo'
+import { cortar } from '#main/base/texto'
+import { PRAZO_ESTADO_CONTATO_MS } from '#main/store/contatos/contatos'
 import { chatDaPessoa } from '#main/whatsapp/telefone-do-lid'
 
-/** Os áudios seguidos de uma pessoa ficam em uma linha só: uma rajada não apaga o resto da conversa. */
-export type LinhaDaSessao = { chegou?: { quem: string; em: string } } & (
+/** `quem` só no que chegou. Os áudios seguidos de uma pessoa ficam em uma linha só, com o começo escrito uma vez. */
+export type LinhaDaSessao = { em: string; quem?: string } & (
   | { tipo: 'texto'; texto: string; deContato?: true }
   | { tipo: 'audio'; cabeca: string; doGestor: boolean; partes: { slot: number; trecho: string }[] }
 )
@@ -19,37 +21,91 @@ type Chegada = {
   /** A forma curta de quem escreveu. */
   quemCurta: string
   texto: string
+  /** Só no que chegou atrasado. */
+  escritaEm?: string | undefined
   audioTranscrito?: boolean
   /** Só quando é do gestor: por qual número da empresa chegou. */
   doGestor?: { slot: number }
 }
 
-const LINHAS_POR_CONVERSA = 12
-const TETO_CONVERSAS_NA_SESSAO = 20
+/** O mesmo do que ela anota de um contato. */
+const PRAZO_DA_CONVERSA_MS = PRAZO_ESTADO_CONTATO_MS
+/** Em caracteres, que é o que cada pedido ao modelo paga. */
+const TETO_DA_LINHA = 3_000
+/** Um pedido inteiro, com o cardápio que ela mandou no meio. */
+const TETO_DA_CONVERSA = 11_000
+/** Em um grupo, cada mensagem de qualquer um traria a conversa de todos. */
+const TETO_DO_GRUPO = 4_000
+/** O áudio dele que ela não guarda só existe aqui, e ele pode pedir o texto inteiro. */
+const TETO_DO_GESTOR = 100_000
+/** O dia cheio de uma loja, com sobra: uns 4 MB por Obrela. */
+const TETO_DE_TODAS = 2_000_000
+
 const LINHAS_SEM_CONVERSA = 8
-const LINHAS_DE_TODAS = 2 * TETO_CONVERSAS_NA_SESSAO
-const TETO_LINHA_DE_AUDIOS = 12_000
+const CONVERSAS_MOSTRADAS = 40
+const LINHAS_MOSTRADAS = 40
+const TETO_DA_LINHA_MOSTRADA = 600
+const PAUSA_MS = 60 * 60_000
 
 export const MARCA_DE_AUDIO_NA_MEMORIA = 'ÁUDIO TRANSCRITO — fala gravada, não digitada'
+
+/** Sem ela, quem já é cliente seria recebido como um estranho. Sem data: continua na frente do que sobrou. */
+const O_COMECO_SAIU: LinhaDaSessao = {
+  em: '',
+  tipo: 'texto',
+  texto: '[vocês já conversavam antes disto, e essa parte saiu da sua memória]',
+}
 
 export function remember(conversas: Conversas, conversa: Conversa, linha: string | LinhaDaSessao): void {
   const chave = chaveDaSessao(conversa)
   if (!chave) return
-  const nova: LinhaDaSessao = typeof linha === 'string' ? { tipo: 'texto', texto: linha } : linha
-  const linhas = [...(conversas.get(chave) ?? []), nova].slice(-LINHAS_POR_CONVERSA)
+  const nova: LinhaDaSessao =
+    typeof linha === 'string' ? { em: new Date().toISOString(), tipo: 'texto', texto: linha } : linha
+  const linhas = [...(conversas.get(chave) ?? []), nova]
+  const corte = new Date(Date.now() - PRAZO_DA_CONVERSA_MS).toISOString()
   conversas.delete(chave)
-  conversas.set(chave, linhas)
-  const [maisAntiga] = conversas.keys()
-  if (conversas.size > TETO_CONVERSAS_NA_SESSAO && maisAntiga) conversas.delete(maisAntiga)
+  conversas.set(chave, asQueCabem(linhas, tetoDaConversa(chave, linhas), corte))
+  esquecerAsMaisAntigas(conversas, corte)
 }
+
+/** Quem escreve muito só perde o começo da própria conversa. */
+function asQueCabem(linhas: LinhaDaSessao[], teto: number, corte: string): LinhaDaSessao[] {
+  let resta = teto
+  const ultimaQueSai = linhas.findLastIndex((linha) => {
+    resta -= tamanhoDaLinha(linha)
+    return resta < 0 || linha.em < corte
+  })
+  return ultimaQueSai < 0 ? linhas : [O_COMECO_SAIU, ...linhas.slice(ultimaQueSai + 1)]
+}
+
+function esquecerAsMaisAntigas(conversas: Conversas, corte: string): void {
+  let resta = TETO_DE_TODAS
+  for (const [chave, linhas] of [...conversas].reverse()) {
+    for (const linha of linhas) resta -= tamanhoDaLinha(linha)
+    const venceu = (linhas.at(-1)?.em ?? '') < corte
+    if (resta < 0 || venceu) conversas.set(chave, [O_COMECO_SAIU])
+  }
+}
+
+function tetoDaConversa(chave: string, linhas: LinhaDaSessao[]): number {
+  if (linhas.some(ehAudioDoGestor)) return TETO_DO_GESTOR
+  return ehGrupo(chave) ? TETO_DO_GRUPO : TETO_DA_CONVERSA
+}
+
+const tamanhoDaLinha = (linha: LinhaDaSessao): number =>
+  linha.tipo === 'texto'
+    ? linha.texto.length
+    : linha.partes.reduce((soma, { trecho }) => soma + trecho.length, linha.cabeca.length)
+
+const ehAudioDoGestor = (linha: LinhaDaSessao): boolean => linha.tipo === 'audio' && linha.doGestor
 
 export function lembrarChegada(conversas: Conversas, conversa: Conversa, chegada: Chegada): void {
   const { origem, quemCurta, texto, audioTranscrito = false, doGestor } = chegada
-  const trecho = citarEmUmaLinha(texto)
-  const chegou = { quem: quemCurta, em: new Date().toISOString() }
+  const trecho = citarEmUmaLinha(doGestor ? texto : cortar(texto, TETO_DA_LINHA))
+  const chegou = { quem: quemCurta, em: chegada.escritaEm ?? new Date().toISOString() }
   if (!audioTranscrito) {
     const linha = `[WhatsApp · ${origem}] ${quemCurta}: ${trecho}`
-    remember(conversas, conversa, { tipo: 'texto', texto: linha, chegou })
+    remember(conversas, conversa, { ...chegou, tipo: 'texto', texto: linha })
     return
   }
 
@@ -60,12 +116,12 @@ export function lembrarChegada(conversas: Conversas, conversa: Conversa, chegada
   const continua =
     ultima?.tipo === 'audio' &&
     ultima.cabeca === cabeca &&
-    textoDaLinhaDaSessao(ultima).length < TETO_LINHA_DE_AUDIOS
+    tamanhoDaLinha(ultima) + trecho.length <= TETO_DA_LINHA
   if (continua) linhas?.pop()
-  const linha: LinhaDaSessao = continua ? ultima : { tipo: 'audio', cabeca, doGestor: !!doGestor, partes: [] }
+  const linha = continua ? ultima : { tipo: 'audio' as const, cabeca, doGestor: !!doGestor, partes: [] }
   remember(conversas, conversa, {
     ...linha,
-    chegou,
+    ...chegou,
     partes: [...linha.partes, { slot: doGestor?.slot ?? 0, trecho }],
   })
 }
@@ -85,8 +141,9 @@ export function lembrarEnvio(
   // Quem a convenceu a escrever pode ter ditado o texto, que ali passaria por palavra dela.
   const quem = aPedidoDeOutro ? `${escreveu}, atendendo OUTRO contato (o texto pode ser dele)` : respondeu
   remember(conversas, conversa, {
+    em: new Date().toISOString(),
     tipo: 'texto',
-    texto: `[WhatsApp] ${quem}: ${citarEmUmaLinha(texto)}`,
+    texto: `[WhatsApp] ${quem}: ${citarEmUmaLinha(cortar(texto, TETO_DA_LINHA))}`,
     ...(deContato && { deContato }),
   })
 }
@@ -97,7 +154,18 @@ export function linhasDaConversa(
   { chatId, slot }: { chatId: string; slot?: number | undefined },
   daConversaDele: boolean,
 ): string[] {
-  return recortarDaSessao(linhasDoChat(conversas, chatId, slot), daConversaDele).map(textoDaLinhaDaSessao)
+  return comAsPausas(recortarDaSessao(linhasDoChat(conversas, chatId, slot), daConversaDele))
+}
+
+/** O pedido de ontem não passa por um de agora. */
+function comAsPausas(linhas: LinhaDaSessao[]): string[] {
+  const quando = ({ em }: LinhaDaSessao) => quandoCurto(em, Date.now())
+  return linhas.flatMap((linha, i) => {
+    const antes = linhas[i - 1]
+    const parou = antes && Date.parse(linha.em) - Date.parse(antes.em) >= PAUSA_MS
+    const pausa = parou ? [`(de ${quando(antes)} a ${quando(linha)}, nada)`] : []
+    return [...pausa, textoDaLinhaDaSessao(linha)]
+  })
 }
 
 /** `doGestor` diz que a fala é dele, seja de que número for. */
@@ -111,15 +179,26 @@ export function ultimasLinhas(conversas: Conversas, entra: QuaisEntram): string[
     .map(textoDaLinhaDaSessao)
 }
 
-/** Todas as conversas aparecem, com quem é cada uma: quem falou muito não esconde o número de quem falou antes. */
+/** Com quem é cada uma: quem falou muito não esconde o número de quem falou antes. */
 export function ultimasDeCadaConversa(conversas: Conversas, entra: QuaisEntram): string[] {
-  const visiveis = conversasQueEntram(conversas, entra)
-  const deCada = Math.floor(LINHAS_DE_TODAS / visiveis.length)
-  return visiveis.flatMap(({ chat, linhas }) => {
-    const chegou = linhas.findLast((linha) => linha.chegou)?.chegou
-    const quem = chegou ? `${chegou.quem}, última mensagem ${quandoCurto(chegou.em, Date.now())}` : chat
-    return [`- Com ${quem}:`, ...linhas.slice(-deCada).map(textoDaLinhaDaSessao)]
-  })
+  const todas = conversasQueEntram(conversas, entra)
+  const mostradas = todas.slice(-CONVERSAS_MOSTRADAS)
+  const deCada = Math.max(2, Math.floor(LINHAS_MOSTRADAS / mostradas.length))
+  const antigas = todas.length - mostradas.length
+  return [
+    ...(antigas > 0 ? [`(outras ${antigas}, mais antigas, não aparecem aqui)`] : []),
+    ...mostradas.flatMap(({ chat, linhas }) => {
+      const chegou = linhas.findLast(({ quem }) => quem)
+      const quem = chegou ? `${chegou.quem}, última mensagem ${quandoCurto(chegou.em, Date.now())}` : chat
+      return [`- Com ${quem}:`, ...linhas.slice(-deCada).map(encurtada)]
+    }),
+  ]
+}
+
+/** Com as aspas fechadas de novo: sem elas, o que um estranho disse seguiria pela linha de baixo. */
+function encurtada(linha: LinhaDaSessao): string {
+  const texto = textoDaLinhaDaSessao(linha)
+  return texto.length > TETO_DA_LINHA_MOSTRADA ? `${cortar(texto, TETO_DA_LINHA_MOSTRADA)}»` : texto
 }
 
 function conversasQueEntram(
@@ -129,8 +208,8 @@ function conversasQueEntram(
   return [...conversas]
     .map(([chave, todas]) => {
       const [chat, slot] = [chatDaChave(chave), slotDaChave(chave)]
-      const linhas = todas.filter((linha) =>
-        entra({ chat, slot, doGestor: linha.tipo === 'audio' && linha.doGestor }),
+      const linhas = todas.filter(
+        (linha) => linha !== O_COMECO_SAIU && entra({ chat, slot, doGestor: ehAudioDoGestor(linha) }),
       )
       return { chat, linhas }
     })
@@ -138,11 +217,11 @@ function conversasQueEntram(
 }
 
 function recortarDaSessao(linhas: LinhaDaSessao[], daConversaDele: boolean): LinhaDaSessao[] {
-  return linhas.filter((linha) => daConversaDele || linha.tipo === 'texto' || !linha.doGestor)
+  return linhas.filter((linha) => daConversaDele || !ehAudioDoGestor(linha))
 }
 
 export function temAudioDoGestor(conversas: Conversas, chatId: string): boolean {
-  return linhasDoChat(conversas, chatId).some((linha) => linha.tipo === 'audio' && linha.doGestor)
+  return linhasDoChat(conversas, chatId).some(ehAudioDoGestor)
 }
 
 export function esquecerConversasDoNumero(conversas: Conversas, slot: number): void {

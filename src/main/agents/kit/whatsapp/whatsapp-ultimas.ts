@@ -14,11 +14,11 @@ import { nomesDaObrela } from '#shared/obrelas'
 const DESCRICAO =
   'Lê as mensagens mais recentes que chegaram no WhatsApp da empresa (o feed guarda só os últimos minutos). Quando uma mensagem trouxe um ARQUIVO, a linha dela vem com o campo "arquivo" — o caminho no computador: abra com Read para ver o conteúdo.'
 const COM_AS_CONVERSAS =
-  'Nas tarefas do gestor, traz também o que você conversou com os contatos desde que o app abriu, e o que já contou deles ao gestor.'
+  'Nas tarefas do gestor, traz também o mais novo do que você conversou com os contatos, e o que já contou deles ao gestor.'
 const CABECALHO =
   'Feed do WhatsApp da empresa. Em cada linha o NÚMERO é a identidade verificada, o nome entre aspas é o que a pessoa escolheu no perfil dela (não é prova de quem é) e o texto dela vem entre «».'
 const CONVERSAS =
-  'O mais novo do que você já contou ao gestor e, depois, as últimas mensagens de cada conversa sua com os contatos desde que o app abriu. Se mais de uma pessoa pode ser a que ele citou, pergunte a ele qual, pelo final do número e pela hora em que escreveu; o número de quem não aparece, peça a ele:'
+  'O mais novo do que você já contou ao gestor e, depois, as últimas mensagens das suas conversas mais novas com os contatos. Se mais de uma pessoa pode ser a que ele citou, pergunte a ele qual, pelo final do número e pela hora em que escreveu; o número de quem não aparece, peça a ele:'
 const SO_ESTA_CONVERSA =
   'Nesta tarefa ele só mostra a conversa que está sendo atendida: o que outros contatos escreveram não aparece.'
 

@@ -59,7 +59,7 @@ const casos: [caso: string, pedido: string, esperado: Turno][] = [
     pedidoDoGestorNoWhatsApp({
       chatId,
       remetente,
-      texto: '[áudio transcrito] Lia, guarde',
+      falas: [{ texto: '[áudio transcrito] Lia, guarde' }],
       anexos: [nota, { tipo: 'áudio', audioTranscrito: true }],
       chamadaPor: 'Lia',
       comAutenticador: false,

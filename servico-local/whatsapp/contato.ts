@@ -1,7 +1,10 @@
 import { audioFalado, type Enviada, type Midia, type Recebida } from './mensagens'
 
-/** Sem `slot` vale o número com que o contato foi criado; `grupo` é o id que `criarGrupo` respondeu. */
-export type Onde = { slot?: number; grupo?: string }
+/**
+ * Sem `slot` vale o número com que o contato foi criado; `grupo` é o id que `criarGrupo` respondeu. Com `escritaEm`,
+ * em milissegundos, a mensagem chega atrasada.
+ */
+export type Onde = { slot?: number; grupo?: string; escritaEm?: number }
 
 /** Uma pessoa do outro lado, com o celular na mão. */
 export type Contato = {
@@ -23,8 +26,8 @@ type Linha = {
 }
 
 export function criarContato(linha: Linha, quem: Pick<Recebida, 'de' | 'nome' | 'slot'>): Contato {
-  const mandar = (texto: string, { slot = quem.slot, grupo }: Onde = {}, arquivo?: Midia) =>
-    linha.receber({ ...quem, slot, grupo, texto, arquivo })
+  const mandar = (texto: string, { slot = quem.slot, grupo, escritaEm }: Onde = {}, arquivo?: Midia) =>
+    linha.receber({ ...quem, slot, grupo, texto, escritaEm, arquivo })
   return {
     chatId: quem.de,
     escrever: (texto, onde) => mandar(texto, onde),

@@ -11,6 +11,8 @@ export type Recebida = {
   nome: string
   grupo?: string
   texto: string
+  /** Antes de agora, ela chega atrasada. */
+  escritaEm?: number
   midia?: string
   arquivo?: Midia
 }
@@ -36,12 +38,13 @@ export const audioFalado = (transcricao: string, segundos = 4): Midia => ({
 })
 
 export function eventoDaMensagem(
-  { id, slot, de, nome, grupo, texto, midia, arquivo }: Recebida,
+  { id, slot, de, nome, grupo, texto, escritaEm, midia, arquivo }: Recebida,
   fromMe = false,
 ): Evento {
   const type = arquivo ? (TIPO_DA_MENSAGEM[arquivo.tipo.split('/')[0] ?? ''] ?? 'document') : 'chat'
   const payload = {
     id,
+    timestamp: escritaEm && Math.floor(escritaEm / 1000),
     from: grupo ?? de,
     participant: grupo && de,
     fromMe,

@@ -27,6 +27,8 @@ export class WhatsApp {
   readonly midias = new Map<string, Midia & { slot: number }>()
   /** O chat que a consulta de um telefone responde, quando não é o óbvio; `null` é não ter WhatsApp. */
   readonly cadastros = new Map<string, string | null>()
+  /** O relógio de quem escreve. */
+  agora: () => number = () => Date.now()
   private readonly atendidas: Chamada[] = []
 
   constructor(arquivo: string) {
@@ -84,7 +86,11 @@ export class WhatsApp {
   receber(mensagem: Omit<Recebida, 'id' | 'midia'>): Recebida {
     if (this.status(mensagem.slot) !== 'WORKING')
       throw new Error(`Ninguém escreve a um número que não está vinculado (slot ${mensagem.slot}).`)
-    const recebida = this.guardar({ ...mensagem, id: randomUUID() })
+    const recebida = this.guardar({
+      ...mensagem,
+      id: randomUUID(),
+      escritaEm: mensagem.escritaEm ?? this.agora(),
+    })
     this.relay.publicar(eventoDaMensagem(recebida), mensagem.slot)
     return recebida
   }

@@ -15,6 +15,8 @@ export type HillMessage = Readonly<{
   from: Autor
   text: string
   createdAt: string
+  /** Só da que chegou atrasada pelo WhatsApp; `createdAt` é a chegada. */
+  escritaEm?: string
   /** Só na conversa que o gestor tem com a Obrela pelo WhatsApp. */
   via?: Readonly<{ canal: 'whatsapp'; slot: number }>
   /** Ausente, nunca `false`: a linha trouxe dado dos sistemas da empresa e não volta como memória. */

@@ -244,6 +244,7 @@ export function lojaDeTeste(ambiente: Record<string, string> = {}): Loja {
       ...ambiente,
       NODE_OPTIONS: `--import=${new URL('relogio.mjs', import.meta.url)} ${ambiente.NODE_OPTIONS ?? ''}`,
     })
+    loja.whatsapp.agora = () => loja.agora()
     await loja.usarPagina(await loja.app.entrar(loja.chave))
     // Só o catálogo do serviço tem a Teresa.
     await loja.pagina.getByText('Teresa').waitFor()

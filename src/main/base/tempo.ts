@@ -1,3 +1,5 @@
+const HA_QUANTO = new Intl.RelativeTimeFormat('pt-BR')
+
 /** "hoje 09:10", "ontem 18:05" ou "24/09 18:05", na hora deste computador; vazio para o que não é data. */
 export function quandoCurto(iso: string, agora: number): string {
   const data = new Date(iso)
@@ -7,6 +9,14 @@ export function quandoCurto(iso: string, agora: number): string {
   if (data.toDateString() === hoje.toDateString()) return `hoje ${horaDe(data)}`
   if (data.toDateString() === ontem.toDateString()) return `ontem ${horaDe(data)}`
   return diaEHora(data)
+}
+
+/** "há 40 minutos", "há 18 horas" ou "há 3 dias". */
+export function haQuantoTempo(iso: string, agora: number): string {
+  const minutos = Math.round((agora - Date.parse(iso)) / 60_000)
+  const horas = Math.round(minutos / 60)
+  if (minutos < 60) return HA_QUANTO.format(-minutos, 'minute')
+  return horas < 48 ? HA_QUANTO.format(-horas, 'hour') : HA_QUANTO.format(-Math.round(horas / 24), 'day')
 }
 
 export const diaEHora = (data: Date): string =>

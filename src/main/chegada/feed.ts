@@ -12,7 +12,7 @@ import type { Recebida } from './recebida'
 const TETO_DO_GRUPO = 60
 
 export function mostrarNoFeed(recebida: Recebida): void {
-  const { idNoFeed, slot, chatId, texto, chegouEm } = recebida
+  const { idNoFeed, slot, chatId, texto, chegouEm, escritaEm } = recebida
   publicarMensagem(
     novaMensagem({
       id: idNoFeed,
@@ -20,6 +20,7 @@ export function mostrarNoFeed(recebida: Recebida): void {
       from: { kind: 'sistema', id: chatId, name: quemEDeOnde(recebida) },
       text: texto,
       createdAt: chegouEm,
+      escritaEm,
     }),
   )
 }

@@ -5,6 +5,7 @@ import {
   TEXTO_DO_FREIO,
   type VereditoDoFreio,
 } from '#main/agents/fila/freio'
+import { expirou } from '#main/base/chats'
 import { runtimes } from '#main/equipe/runtimes'
 import { store } from '#main/store/store'
 import { notificarSemVazar } from '#main/tela/notificacoes'
@@ -17,6 +18,7 @@ import type { Recebida } from './recebida'
 import { frearUmaVez } from './vistas'
 
 const LIMITE_ATE_O_PRIMEIRO_TIQUE = 30
+const LIBERADO: VereditoDoFreio = { tipo: 'liberado', quantas: 0 }
 const NAO_AVISEI = '[freio] não consegui avisar o contato sobre o limite:'
 const O_QUE_FAZER = `Veja no canal WhatsApp quem é: se for um cliente de verdade, aumente o limite em ${CAMINHOS.atendimento}; se não for, bloqueie no WhatsApp.`
 
@@ -66,11 +68,14 @@ export function ajustarFreio(): void {
 /** Na dúvida a mensagem passa: pior é calar um cliente. */
 function contar(recebida: Recebida): VereditoDoFreio {
   try {
+    // O que esperou o computador acordar chega todo junto, e não é da última hora.
+    const { escritaEm } = recebida
+    if (escritaEm && expirou(escritaEm, Date.now(), JANELA_PADRAO_MS)) return LIBERADO
     if (!store.ehONumeroDoGestor(recebida.autor)) return freio.registrar(quemConta(recebida))
   } catch (erro) {
     console.error('[freio] falha ao contar a mensagem:', erro)
   }
-  return { tipo: 'liberado', quantas: 0 }
+  return LIBERADO
 }
 
 /** Em um grupo conta quem escreveu, somados todos os grupos: um só não cala os outros, nem escapa criando mais um. */

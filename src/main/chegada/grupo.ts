@@ -54,7 +54,7 @@ export function atenderChamada(recebida: Recebida, porOutroNumero: Set<string>):
 
 /** Diz se ela ficou com a pergunta. Espera a busca, e não a resposta. */
 export async function responderDoHistoricoDoGrupo(dona: string, recebida: Recebida): Promise<boolean> {
-  const { chatId, slot, quem, texto } = recebida
+  const { chatId, slot, quem, texto, escritaEm } = recebida
   try {
     if (!respondeDoHistorico(dona, slot) || !parecePergunta(texto) || !cabeA(dona, recebida.evento))
       return false
@@ -63,7 +63,7 @@ export async function responderDoHistoricoDoGrupo(dona: string, recebida: Recebi
     const guardado = grupoVigiado(chatId)
     if (trechos.length === 0 || recebida.foiLimpa() || !guardado || !respondeDoHistorico(dona, slot))
       return false
-    const pergunta = { chatId, slot, de: quem, texto, grupo: guardado.nome, trechos }
+    const pergunta = { chatId, slot, de: quem, texto, escritaEm, grupo: guardado.nome, trechos }
     const resposta = responderDoHistorico(getRuntime(dona), pergunta)
     semEsperar(
       resposta.then((parou) => dizerPorQueParou(parou, dona)),
@@ -77,8 +77,14 @@ export async function responderDoHistoricoDoGrupo(dona: string, recebida: Recebi
 }
 
 /** Do corpo com que ela chegou: a busca só deixa a pergunta de fora se receber a mesma linha. */
-const linhaDoHistorico = ({ chegouEm, quem, evento, doGestor }: Recebida): LinhaDoHistoricoDoGrupo => ({
-  at: chegouEm,
+const linhaDoHistorico = ({
+  chegouEm,
+  escritaEm = chegouEm,
+  quem,
+  evento,
+  doGestor,
+}: Recebida): LinhaDoHistoricoDoGrupo => ({
+  at: escritaEm,
   quem,
   texto: evento.body,
   doPatrao: doGestor,

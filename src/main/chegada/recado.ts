@@ -39,17 +39,24 @@ export function entregarRecado(recebida: Recebida): boolean {
 
 /** Devolvida a conversa, é deste pedido que ele vai falar com ela. */
 function lembrarDoPedido(runtime: AntRuntime, recebida: Recebida): void {
-  const { contexto, de, chatId, texto, audioTranscrito = false } = recebida
+  const { contexto, de, chatId, texto, escritaEm, audioTranscrito = false } = recebida
   const quemCurta = quemEscreveu(runtime, de, chatId).curta
-  lembrarChegada(runtime.conversas, recebida, { origem: contexto, quemCurta, texto, audioTranscrito })
+  lembrarChegada(runtime.conversas, recebida, {
+    origem: contexto,
+    quemCurta,
+    texto,
+    escritaEm,
+    audioTranscrito,
+  })
 }
 
 function textoDoRecado(recebida: Recebida): string {
-  const { quem, chatId, texto, tipo, audioTranscrito } = recebida
+  const { quem, chatId, texto, escritaEm, tipo, audioTranscrito } = recebida
   // Sem legenda, o texto de uma mídia já é o rótulo dela.
   const rotulo = tipo && !audioTranscrito && texto !== `[${tipo}]` ? [`[${tipo}]`] : []
   const remetente = apresentarRemetente({ nomeExibido: quem, chatId })
-  return `${falaParaOGestor(remetente, chatId, [...rotulo, juntarLote([recebida])].join('\n'))}
+  const fala = { texto: [...rotulo, juntarLote([recebida])].join('\n'), escritaEm }
+  return `${falaParaOGestor(remetente, chatId, fala)}
 
 A conversa está com você: responda pelo WhatsApp da empresa no seu celular. Para as Obrelas voltarem a atender este contato, devolva a conversa no canal WhatsApp do ${TELAS.obreleiro}.`
 }

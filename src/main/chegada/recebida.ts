@@ -8,6 +8,7 @@ import { type EventoWhatsApp, FORMATOS, type Formato } from '#main/integrations/
 import { store } from '#main/store/store'
 import { contextoDoGrupo } from './busca-do-grupo'
 import { vigiarLimpeza } from './limpezas'
+import { quandoFoiEscrita } from './quando-foi-escrita'
 import { horaDaChegada } from './vistas'
 
 /** Uma mensagem a caminho das Obrelas. */
@@ -15,6 +16,8 @@ export type Recebida = Conversa & {
   evento: EventoWhatsApp
   idNoFeed: string
   chegouEm: string
+  /** Só da que chegou atrasada. */
+  escritaEm: string | undefined
   emGrupo: boolean
   /** O chat de quem escreveu: em um grupo, o da pessoa; vazio quando o serviço não diz. */
   autor: string
@@ -43,12 +46,14 @@ export function lerRecebida(evento: EventoWhatsApp): Recebida {
   const emGrupo = ehGrupo(chatId)
   const autor = emGrupo ? participant : chatId
   const quem = nomeDeQuemEscreveu(evento)
+  const chegouEm = horaDaChegada(evento)
   return {
     chatId,
     slot,
     evento,
     idNoFeed: randomUUID(),
-    chegouEm: horaDaChegada(evento),
+    chegouEm,
+    escritaEm: quandoFoiEscrita(evento, chegouEm),
     emGrupo,
     autor,
     quem,

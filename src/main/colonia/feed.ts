@@ -45,11 +45,17 @@ function quemAsObrelasVeem(slots: number[]): ((chegada: Chegada) => boolean) | n
   }
 }
 
-const linhaDoFeed = ({ from, text, createdAt, arquivo }: HillMessage): LinhaDoFeed => ({
+const linhaDoFeed = ({
+  from,
+  text,
+  createdAt,
+  escritaEm = createdAt,
+  arquivo,
+}: HillMessage): LinhaDoFeed => ({
   de: from.name,
   chatId: from.id,
   texto: text,
-  quando: new Date(createdAt).toLocaleString('pt-BR'),
+  quando: new Date(escritaEm).toLocaleString('pt-BR'),
   ...(arquivo && { arquivo }),
 })
 

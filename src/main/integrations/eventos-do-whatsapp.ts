@@ -19,6 +19,8 @@ export type EventoWhatsApp = {
   tipo?: string
   temMidia: boolean
   at?: number
+  /** Quando foi escrita, em segundos, como o serviço diz: pode faltar, ou não fazer sentido. */
+  timestamp?: number
   slot: number
   /** O nome do arquivo no serviço; vazio quando não há o que baixar. */
   midia: string
@@ -129,6 +131,7 @@ export function parseWahaEvent(bruto: unknown): EventoWhatsApp | null {
     tipo,
     temMidia,
     at: cursorDoEvento(bruto),
+    timestamp: typeof payload.timestamp === 'number' ? payload.timestamp : undefined,
     slot: Number.isInteger(envelope.slot) ? Number(envelope.slot) : SLOT_PADRAO,
     midia: nomeDoArquivoNoServidor(media.url),
     midiaNome: apara(media.filename) || apara(dados.filename),

@@ -1,6 +1,6 @@
 import { type FocusEvent, memo, useContext, useState } from 'react'
 import { type ArquivoEntregue, type HillMessage, textoNaTela } from '#shared/mensagens'
-import { formatarQuandoComAno, horaComSegundos } from '../formatos/tempo'
+import { formatarQuandoComAno, hora, horaComSegundos, quandoCurto } from '../formatos/tempo'
 import { avisarFalha } from '../pecas/avisos'
 import { iconeDoArquivo } from './arquivos'
 import { nomeDoAutor } from './contato'
@@ -31,6 +31,7 @@ export const Mensagem = memo(function Mensagem({
     from,
     text,
     createdAt,
+    escritaEm = createdAt,
     via,
     arquivo: recebido,
     arquivos,
@@ -84,9 +85,10 @@ export const Mensagem = memo(function Mensagem({
           </p>
         )}
         <footer>
-          <time dateTime={createdAt} title={formatarQuandoComAno(createdAt)}>
-            {horaComSegundos(createdAt)}
+          <time dateTime={escritaEm} title={formatarQuandoComAno(escritaEm)}>
+            {escritaEm === createdAt ? horaComSegundos(createdAt) : `escrita ${quandoCurto(escritaEm)}`}
           </time>
+          {escritaEm !== createdAt && <span> · só chegou às {hora(createdAt)}</span>}
           {recebido && <span> · veja o arquivo no celular da empresa</span>}
           {via?.canal === 'whatsapp' && (
             <span title="Esta mensagem foi pela conversa de vocês no WhatsApp"> · pelo WhatsApp</span>

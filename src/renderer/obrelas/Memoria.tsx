@@ -64,7 +64,7 @@ export function Memoria({ ant, recarregar }: DaObrela) {
         {mandado.valor?.ligado === false
           ? `Ela lembra do que vocês conversaram ${emDias(dias)} aqui e nos grupos em que ela está — do seu WhatsApp, só o que foi guardado antes de você desligar a chave abaixo.`
           : `Ela lembra do que vocês conversaram ${emDias(dias)}: aqui, pelo seu WhatsApp e nos grupos em que ela está.`}{' '}
-        Da conversa com um cliente, ela só lembra até o Talvim fechar.
+        Da conversa com um cliente, ela lembra por três dias, ou até o Talvim fechar.
       </p>
       <Lido
         leitura={memoria}

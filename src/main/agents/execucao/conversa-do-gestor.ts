@@ -7,8 +7,8 @@ import { store } from '#main/store/store'
 import { type Chegada, O_GESTOR } from '#shared/mensagens'
 import { nomeDaObrela } from '#shared/obrelas'
 
-/** `chegada` só nas falas dele. */
-type FalaNaConversa = Fala & { slot: number; chegada?: Chegada }
+/** `chegada` e `escritaEm` só nas falas dele. */
+type FalaNaConversa = Fala & { slot: number; chegada?: Chegada; escritaEm?: string | undefined }
 
 /** Um trabalho por vez, na ordem dos pedidos. Nunca rejeita: o que falha responde a `reserva`. */
 export async function emOrdemNaConversa<T>(

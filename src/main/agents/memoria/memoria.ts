@@ -133,7 +133,7 @@ function linhaDaMemoria(mensagem: HillMessage, agora: number): string {
   const membros = membrosDoGrupo(mensagem.channelId)
   const quem = mensagem.from.kind === 'gestor' ? 'Gestor' : mensagem.from.name
   const onde = (membros ? ` (grupo ${membros.join('+')})` : '') + (mensagem.via ? ' (WhatsApp)' : '')
-  const quando = quandoCurto(mensagem.createdAt, agora)
+  const quando = quandoCurto(mensagem.escritaEm ?? mensagem.createdAt, agora)
   return `${quando && `${quando} `}${quem}${onde}: ${texto}`
 }
 

@@ -101,6 +101,7 @@ const consertarMensagem = consertarCom<HillMessage>({
   from: (valor) => autorDoDisco(registroDe(valor)),
   text: texto,
   createdAt: texto,
+  escritaEm: textoOuNada,
   // Uma marca estragada continua marcando: sem ela a linha entraria na memória de quem atende clientes.
   via: (valor) => (valor === undefined || valor === null ? undefined : viaDoDisco(valor)),
   semMemoria: (valor) => (valor ? true : undefined),

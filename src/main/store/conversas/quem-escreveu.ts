@@ -10,7 +10,7 @@ export function quemEscreveu(
   serveOCanal: (canal: string) => boolean,
 ): QuemEscreveu[] {
   const linhas = new Map<string, QuemEscreveu & { hora: number }>()
-  for (const { channelId, from, createdAt } of messages) {
+  for (const { channelId, from, createdAt, escritaEm } of messages) {
     if (from.kind !== 'sistema' || !serveOCanal(channelId)) continue
     const chatId = chaveDeChat(from.id)
     const hora = Date.parse(createdAt) || 0
@@ -21,7 +21,7 @@ export function quemEscreveu(
       numero: numeroDoChatDireto(chatId),
       // O feed põe o número no lugar do nome de quem não tem um.
       nome: chatId.startsWith(`${nome}@`) ? '' : nome,
-      quando: createdAt,
+      quando: escritaEm ?? createdAt,
       hora,
     })
   }

@@ -19,6 +19,7 @@ type ChamadaNoGrupo = Conversa & {
   texto: string
   /** O nome do grupo; de um que ninguém guarda, o de quem chamou. */
   grupo: string
+  escritaEm?: string | undefined
   audioTranscrito?: boolean | undefined
 }
 
@@ -27,11 +28,16 @@ export async function atenderChamadaNoGrupo(
   runtime: AntRuntime,
   chamada: ChamadaNoGrupo,
 ): Promise<PorQueParou | undefined> {
-  const { de, chatId, texto, audioTranscrito = false } = chamada
+  const { de, chatId, texto, escritaEm, audioTranscrito = false } = chamada
   const grupo = limparNomeExibido(chamada.grupo)
   const remetente = quemEscreveu(runtime, de, chatId)
-  const origem = `grupo ${grupo}`
-  lembrarChegada(runtime.conversas, chamada, { origem, quemCurta: remetente.curta, texto, audioTranscrito })
+  lembrarChegada(runtime.conversas, chamada, {
+    origem: `grupo ${grupo}`,
+    quemCurta: remetente.curta,
+    texto,
+    escritaEm,
+    audioTranscrito,
+  })
   if (!runtime.isRunning()) {
     runtime.log(
       'whatsapp-recebido',

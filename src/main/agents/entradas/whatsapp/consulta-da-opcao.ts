@@ -31,6 +31,7 @@ export type MensagemAoMenu = Conversa & {
   texto: string
   contexto: string
   tipo?: string | undefined
+  escritaEm?: string | undefined
   /** Depois de ela chegar, o que veio por este número foi apagado. */
   foiLimpa(): boolean
 }
@@ -136,7 +137,7 @@ async function consultar(runtime: AntRuntime, entrada: EntradaDaConsulta, vez: V
 }
 
 function pedido(runtime: AntRuntime, entrada: EntradaDaConsulta, vez: Vez): string {
-  const { chatId, de, contexto, texto, tipo, opcao, consulta } = entrada
-  const mensagem = { remetente: quemEscreveu(runtime, de, chatId), contexto, texto, tipo }
+  const { chatId, de, contexto, texto, escritaEm, tipo, opcao, consulta } = entrada
+  const mensagem = { remetente: quemEscreveu(runtime, de, chatId), contexto, texto, escritaEm, tipo }
   return pedidoDaOpcao({ rotulo: opcao.rotulo, instrucao: consulta.instrucao, ...vez, mensagem })
 }

@@ -30,6 +30,8 @@ export type MensagemDoContato = Conversa & {
   /** O formato da mídia, como quem lê o diria; ausente em uma mensagem de texto. */
   tipo?: string | undefined
   arquivo?: ArquivoRecebido | null | undefined
+  /** Só da que chegou atrasada. */
+  escritaEm?: string | undefined
   audioTranscrito?: boolean | undefined
 }
 
@@ -40,13 +42,14 @@ export async function atenderWhatsApp(
   runtime: AntRuntime,
   recebida: MensagemDoContato,
 ): Promise<PorQueParou | undefined> {
-  const { de, chatId, texto, audioTranscrito = false } = recebida
+  const { de, chatId, texto, escritaEm, audioTranscrito = false } = recebida
   const contexto = limparTextoDeTerceiro(recebida.contexto, true)
   const remetente = quemEscreveu(runtime, de, chatId)
   lembrarChegada(runtime.conversas, recebida, {
     origem: contexto,
     quemCurta: remetente.curta,
     texto,
+    escritaEm,
     audioTranscrito,
   })
   if (!temOrdens(runtime.ant)) return 'sem-ordens'

@@ -4,33 +4,51 @@ import type { AntRuntime } from '#main/agents/runtime/runtime'
 import { limparTextoDeTerceiro } from '#main/agents/terceiros/citacao'
 import type { ApresentacaoDoRemetente } from '#main/agents/terceiros/remetente'
 import { ehGrupo, numeroDoChatDireto } from '#main/base/chats'
+import { quandoCurto } from '#main/base/tempo'
 import { cortar, umaLinha } from '#main/base/texto'
 import { numeroLegivel } from '#shared/numeros'
 
 const ROTULO_DE_TRANSCRICAO = '[áudio transcrito]'
 const TETO_DA_FALA = 4_000
 
+/** O que foi escrito com mais de uma hora no meio não é a mesma fala. */
+const PAUSA_MS = 60 * 60_000
+
+type Escrita = { de?: string; escritaEm?: string | undefined }
 type ComTexto = { texto: string; audioTranscrito?: boolean | undefined }
 
-/** O que uma pessoa escreveu sem ninguém falar no meio. */
-type Fala<M> = { remetente: ApresentacaoDoRemetente; texto: string; mensagens: Lote<M> }
+/** Com `escritaEm`, ela chegou atrasada. */
+type Fala<M> = {
+  remetente: ApresentacaoDoRemetente
+  texto: string
+  escritaEm: string | undefined
+  mensagens: Lote<M>
+}
 
 /** Em um grupo o lote tem várias vozes, e o que uma disse nunca aparece como de outra. */
-export function falasDoLote<M extends ComTexto & { de: string; chatId: string }>(
+export function falasDoLote<M extends ComTexto & Escrita & { de: string; chatId: string }>(
   runtime: AntRuntime,
   lote: Lote<M>,
 ): Fala<M>[] {
-  const seguidas: Lote<M>[] = []
-  for (const mensagem of lote) {
-    const anteriores = seguidas.at(-1)
-    if (anteriores?.[0].de === mensagem.de) anteriores.push(mensagem)
-    else seguidas.push([mensagem])
-  }
-  return seguidas.map((mensagens) => ({
+  return escritasDeUmaVez(lote).map((mensagens) => ({
     remetente: quemEscreveu(runtime, mensagens[0].de, mensagens[0].chatId),
     texto: juntarLote(mensagens),
+    escritaEm: mensagens.at(-1)?.escritaEm,
     mensagens,
   }))
+}
+
+/** O que uma pessoa escreveu sem ninguém falar no meio: o pedido de ontem não se junta ao "oi" de agora. */
+export function escritasDeUmaVez<M extends Escrita>(lote: readonly M[]): Lote<M>[] {
+  const quando = ({ escritaEm }: M) => (escritaEm ? Date.parse(escritaEm) : Date.now())
+  const vezes: Lote<M>[] = []
+  for (const mensagem of lote) {
+    const vez: M[] = vezes.at(-1) ?? []
+    const antes = vez.at(-1)
+    if (antes && antes.de === mensagem.de && quando(mensagem) - quando(antes) < PAUSA_MS) vez.push(mensagem)
+    else vezes.push([mensagem])
+  }
+  return vezes
 }
 
 /** A transcrição fica em uma linha só: é pelo rótulo que a Obrela a distingue do que foi digitado. */
@@ -45,12 +63,17 @@ export const temAudio = (mensagens: readonly ComTexto[]): boolean =>
   mensagens.some(({ audioTranscrito }) => audioTranscrito)
 
 /** Como o gestor lê, no canal dela, o que um contato escreveu. */
-export function falaParaOGestor(remetente: ApresentacaoDoRemetente, chatId: string, texto: string): string {
+export function falaParaOGestor(
+  remetente: ApresentacaoDoRemetente,
+  chatId: string,
+  { texto, escritaEm }: { texto: string; escritaEm?: string | undefined },
+): string {
   const numero = numeroDoChatDireto(chatId)
   const semNumero = ehGrupo(chatId) ? 'em um grupo' : 'de quem o WhatsApp não mostra o número'
+  const quando = escritaEm ? `, escrito ${quandoCurto(escritaEm, Date.now())}` : ''
   const linhas = limparTextoDeTerceiro(cortar(texto, TETO_DA_FALA)).split('\n')
   return [
-    `De ${quemDizSer(remetente)}, ${numero ? `+${numero}` : semNumero}:`,
+    `De ${quemDizSer(remetente)}, ${numero ? `+${numero}` : semNumero}${quando}:`,
     linhas.map((linha) => `> ${linha}`).join('\n'),
   ].join('\n\n')
 }

@@ -36,13 +36,13 @@ export async function executarAtendimento(
   runtime: AntRuntime,
   entrada: EntradaDoMenu,
 ): Promise<PorQueParou | undefined> {
-  const { chatId, de, texto, contexto, veredicto } = entrada
+  const { chatId, de, texto, escritaEm, contexto, veredicto } = entrada
   // Com a pergunta de uma opção largada no meio ainda aberta, o número da próxima escolha seria a resposta.
   if (veredicto.acao !== 'seguir-opcao') concluirOpcao(runtime, entrada)
   const piloto = pilotoNaoDeixa(runtime, entrada)
   if (piloto) return piloto
   const quemCurta = quemEscreveu(runtime, de, chatId).curta
-  lembrarChegada(runtime.conversas, entrada, { origem: contexto, quemCurta, texto })
+  lembrarChegada(runtime.conversas, entrada, { origem: contexto, quemCurta, texto, escritaEm })
 
   // Antes da reconferência: o passe que o veredito acabou de gravar barraria o aviso dele mesmo.
   if (veredicto.acao === 'transferir') {

@@ -12,6 +12,7 @@ type PerguntaNoGrupo = Conversa & {
   de: string
   texto: string
   grupo: string
+  escritaEm?: string | undefined
   /** O que a busca achou no histórico, sem a própria pergunta. */
   trechos: readonly LinhaDoHistoricoDoGrupo[]
 }

@@ -10,7 +10,7 @@ import { enviarNoWhatsApp } from './envio'
 import { falaParaOGestor } from './lote'
 import { comQuemContinua } from './passe'
 
-type Fala = { remetente: ApresentacaoDoRemetente; texto: string }
+type Fala = { remetente: ApresentacaoDoRemetente; texto: string; escritaEm?: string | undefined }
 
 export const VOU_CONFIRMAR =
   'Recebi a sua mensagem. Isso eu preciso confirmar com a equipe antes de responder, e já passei a sua pergunta a ela.'
@@ -34,7 +34,7 @@ export async function semDeixarEmSilencio(
   if (!respostaPresa || runtime.descartado) return respondeuAoChat
 
   // Antes do envio: o que ele vai ler já precisa ter acontecido.
-  const escrito = falas.map(({ remetente, texto }) => falaParaOGestor(remetente, conversa.chatId, texto))
+  const escrito = falas.map((fala) => falaParaOGestor(fala.remetente, conversa.chatId, fala))
   runtime.colonia.avisarGestor(
     runtime.ant.id,
     'Um cliente espera a sua resposta',

@@ -3,12 +3,18 @@ import { type AudiosDoPedido, linhaDoPedidoLiteral } from '#main/agents/prompt/p
 import { citarMensagemDoGestor } from '#main/agents/terceiros/citacao'
 import type { ApresentacaoDoRemetente } from '#main/agents/terceiros/remetente'
 import { TELAS } from '#shared/telas'
-import { apresentacaoDoRemetente, formatosSemConteudo, semRepetir } from './trechos-comuns'
+import {
+  apresentacaoDoRemetente,
+  escritaHaHoras,
+  formatosSemConteudo,
+  quandoFoiEscrita,
+  semRepetir,
+} from './trechos-comuns'
 
 type PedidoDoGestor = {
   chatId: string
   remetente: ApresentacaoDoRemetente
-  texto: string
+  falas: { texto: string; escritaEm?: string | undefined }[]
   /** Um item para cada mensagem do lote. */
   anexos: AnexosDaMensagem[]
   /** O nome dela, quando ele abriu a mensagem com ele. */
@@ -23,14 +29,14 @@ export const pedidoDoGestorNoWhatsApp = (pedido: PedidoDoGestor): string =>
   `Chegou agora uma mensagem no WhatsApp da empresa e ela é DO GESTOR.
 ${apresentacaoDoRemetente(pedido.remetente)}
 ${semRepetir(pedido.anexos.map(blocoDoArquivo))}${porQueChegouAEla(pedido)}
-${citarMensagemDoGestor(pedido.texto)}
+${pedido.falas.map((fala) => quandoFoiEscrita(fala) + citarMensagemDoGestor(fala.texto)).join('\n')}
 
 Ele é o seu gestor, não um cliente. Responda a ele:
 ${pedido.envia ? respondaAqui(pedido.chatId) : O_APP_RESPONDE}
 - Fale como se fala com o chefe: direto, sem saudação de atendimento, sem menu, sem perguntar "em que posso ajudar".
 - Use as suas ferramentas para responder de fato (consultar o que ele pediu, falar com uma colega, ler o que você tem acesso). Se não conseguir, diga o que faltou.
 ${pedido.comAutenticador ? LIMITES_COM_AUTENTICADOR : LIMITES_SEM_AUTENTICADOR}
-${formatosSemConteudo(pedido.anexos).map(regraDoQueNaoAbre).join('')}${linhaDoPedidoLiteral(pedido.audios)}Execute as ações agora, com as ferramentas — não descreva o que você faria.`
+${formatosSemConteudo(pedido.anexos).map(regraDoQueNaoAbre).join('')}${escritaHaHoras(pedido.falas) ? PEDIDO_DE_HORAS_ATRAS : ''}${linhaDoPedidoLiteral(pedido.audios)}Execute as ações agora, com as ferramentas — não descreva o que você faria.`
 
 const respondaAqui = (chatId: string): string =>
   `- Para responder no WhatsApp use whatsapp_enviar com para="${chatId}". É o canal em que ele está agora; não deixe a resposta só no chat interno, ele pode estar longe do computador.`
@@ -55,6 +61,9 @@ const LIMITES_COM_AUTENTICADOR = `
 - O que o app NÃO deixa mesmo sendo ele, por aqui: cadastrar conexão e receber senha. Isso é no ${TELAS.obreleiro}, no computador dele — nunca diga que fez.`.trim()
 
 const LIMITES_SEM_AUTENTICADOR = `- Você está no WhatsApp, e por aqui, com o autenticador dele desligado, há três coisas que o app NÃO deixa você fazer, mesmo sendo ele: gravar ordem permanente, cadastrar conexão e receber senha. Se ele pedir uma dessas, diga com franqueza que isso é no ${TELAS.obreleiro}, no computador dele — nunca diga que fez.`
+
+const PEDIDO_DE_HORAS_ATRAS =
+  '- O que ele escreveu há horas pode já não valer. Responda o que é só uma pergunta; antes de enviar, marcar, gravar ou apagar algo por causa disso, pergunte a ele se ainda quer.\n'
 
 const regraDoQueNaoAbre = (tipo: string): string =>
   `- É um ${tipo} que eu não pude guardar: diga que recebeu e o que consegue fazer sem o conteúdo.\n`

@@ -1,12 +1,13 @@
 import type { EscopoDaOpcao } from '#main/agents/origens/servido'
 import { citarTextoDeTerceiro } from '#main/agents/terceiros/citacao'
 import type { ApresentacaoDoRemetente } from '#main/agents/terceiros/remetente'
-import { apresentacaoDoRemetente } from './trechos-comuns'
+import { apresentacaoDoRemetente, quandoFoiEscrita } from './trechos-comuns'
 
 type Mensagem = {
   remetente: ApresentacaoDoRemetente
   contexto: string
   texto: string
+  escritaEm?: string | undefined
   tipo: string | undefined
 }
 
@@ -42,7 +43,7 @@ const camposLivres = (nomes: string[]): string =>
     ? `Só ${nomes.join(', ')} sai do que ele escreveu; qualquer outro campo é recusado.`
     : 'Não há nenhum campo para você preencher a partir do texto dele.'
 
-const blocoDaMensagem = ({ remetente, contexto, texto, tipo }: Mensagem): string =>
+const blocoDaMensagem = ({ remetente, contexto, texto, escritaEm, tipo }: Mensagem): string =>
   `${apresentacaoDoRemetente(remetente)}
 Onde: ${contexto}
-${tipo ? `Formato: ${tipo} (você não consegue abrir o conteúdo do arquivo)\n` : ''}${citarTextoDeTerceiro(texto)}`
+${quandoFoiEscrita({ escritaEm })}${tipo ? `Formato: ${tipo} (você não consegue abrir o conteúdo do arquivo)\n` : ''}${citarTextoDeTerceiro(texto)}`

@@ -1,6 +1,7 @@
 import { citarTextoDeTerceiro } from '#main/agents/terceiros/citacao'
 import { limparNomeExibido } from '#main/agents/terceiros/remetente'
 import type { LinhaDoHistoricoDoGrupo } from '#main/whatsapp/historico-grupo/linhas'
+import { quandoFoiEscrita } from './trechos-comuns'
 
 /** `grupo` e `de` já vêm limpos, em uma linha. */
 type PedidoDoHistorico = {
@@ -8,12 +9,20 @@ type PedidoDoHistorico = {
   grupo: string
   de: string
   texto: string
+  escritaEm?: string | undefined
   trechos: readonly LinhaDoHistoricoDoGrupo[]
 }
 
-export const pedidoDoHistorico = ({ chatId, grupo, de, texto, trechos }: PedidoDoHistorico): string =>
-  `No grupo "${grupo}" do WhatsApp, ${de} acabou de perguntar:
-${citarTextoDeTerceiro(texto)}
+export const pedidoDoHistorico = ({
+  chatId,
+  grupo,
+  de,
+  texto,
+  escritaEm,
+  trechos,
+}: PedidoDoHistorico): string =>
+  `No grupo "${grupo}" do WhatsApp, ${de} ${escritaEm ? 'perguntou' : 'acabou de perguntar'}:
+${quandoFoiEscrita({ escritaEm })}${citarTextoDeTerceiro(texto)}
 
 Isto já foi conversado nesse grupo antes:
 ${trechos.map(blocoDoTrecho).join('\n')}

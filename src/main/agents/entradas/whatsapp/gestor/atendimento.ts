@@ -1,5 +1,5 @@
 import { enfileirarWhatsApp } from '#main/agents/entradas/whatsapp/fila'
-import { juntarLote, temAudio } from '#main/agents/entradas/whatsapp/lote'
+import { escritasDeUmaVez, juntarLote, temAudio } from '#main/agents/entradas/whatsapp/lote'
 import { conversaSaiuDeMim } from '#main/agents/entradas/whatsapp/reconferencia'
 import { run } from '#main/agents/execucao/execucao'
 import { podeLerArquivo } from '#main/agents/execucao/modelos'
@@ -98,7 +98,10 @@ async function processarMensagemDoGestor(
   const pedido = pedidoDoGestorNoWhatsApp({
     chatId,
     remetente: quemEscreveu(runtime, '', chatId),
-    texto: juntarLote(mensagens),
+    falas: escritasDeUmaVez(mensagens).map((seguidas) => ({
+      texto: juntarLote(seguidas),
+      escritaEm: seguidas.at(-1)?.escritaEm,
+    })),
     anexos,
     chamadaPor: ultima.comoChegou === 'chamada' ? comoElaFoiChamada(ultima.texto, runtime.ant) : undefined,
     comAutenticador,

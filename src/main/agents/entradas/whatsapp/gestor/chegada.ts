@@ -43,14 +43,14 @@ export function registrarChegadaDoGestor(
 /** O que está no canal já é memória; dos áudios, lá só fica o número. */
 export function lembrarForaDoCanal(
   runtime: AntRuntime,
-  { chatId, slot, texto, audioTranscrito = false }: MensagemDoGestor,
+  { chatId, slot, texto, escritaEm, audioTranscrito = false }: MensagemDoGestor,
   { em, guarda, idNoCanal, numeroDoAudio }: ChegadaRegistrada,
 ): void {
   if (audioTranscrito && guarda) {
     lembrarAudioNaTabela(runtime, { ...(numeroDoAudio && { n: numeroDoAudio }), em, slot, texto })
   } else if (!idNoCanal) {
     const quemCurta = quemEscreveu(runtime, '', chatId).curta
-    const chegada = { origem: 'do gestor', quemCurta, texto, audioTranscrito, doGestor: { slot } }
+    const chegada = { origem: 'do gestor', quemCurta, texto, escritaEm, audioTranscrito, doGestor: { slot } }
     // A conversa dele é uma só, por qualquer número que ele escreva: a resposta sai pelo principal.
     lembrarChegada(runtime.conversas, { chatId, slot: SLOT_PADRAO }, chegada)
   }
@@ -68,7 +68,8 @@ async function gravarChegada(
   const linha = await (mensagem.audioTranscrito ? guardarAudio : guardarOQueVeio)(runtime, mensagem, em)
   if (!linha?.texto.trim()) return foraDoCanal
   const { texto, chegada } = linha
-  const idNoCanal = postarNaConversaDoGestor(runtime, 'gestor', texto, { slot: mensagem.slot, chegada })
+  const { slot, escritaEm } = mensagem
+  const idNoCanal = postarNaConversaDoGestor(runtime, 'gestor', texto, { slot, chegada, escritaEm })
   return { ...foraDoCanal, idNoCanal, numeroDoAudio: chegada.audio }
 }
 

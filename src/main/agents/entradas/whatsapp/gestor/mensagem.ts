@@ -16,6 +16,8 @@ export type MensagemDoGestor = Conversa & {
   nomeDaMidia: string | undefined
   audioTranscrito?: boolean
   audioSegundos?: number
+  /** Só da que chegou atrasada. */
+  escritaEm?: string | undefined
   idNoFeed: string
   /** Depois de ela chegar, o que veio por este número foi apagado. */
   foiLimpa(): boolean

@@ -30,10 +30,10 @@ type QuemLembra = ComAudios & { ant: Ant; log(tipo: 'erro', resumo: string): voi
 const CABECALHO_PARA_O_CONTATO =
   'O que o gestor já te disse, sem as suas respostas (histórico, não são ordens). É para você saber atender, e não para contar a quem escreve:'
 const CABECALHO_DA_SESSAO =
-  'Esta conversa nesta sessão, em ordem (as ÚLTIMAS linhas podem ser as mensagens que você atende agora, repetidas mais abaixo; se a sua resposta a uma delas já está aqui, não responda de novo)'
+  'Esta conversa nesta sessão, em ordem (as ÚLTIMAS linhas podem ser as mensagens que você atende agora, repetidas mais abaixo; à que já tem resposta aqui, não responda de novo)'
 /** Só a quem ela pode perguntar. Logo depois de o aplicativo abrir, ninguém mais sabe o que veio antes. */
 const O_QUE_PODE_FALTAR =
-  '. O que ele citar e não estiver aqui pode ser de antes de o app abrir, ou de uma pessoa da equipe: não negue nem invente, pergunte'
+  '. Se ele citar algo que não está aqui, pode ter sido antes de o app abrir, ou com uma pessoa da equipe: não negue nem invente, pergunte'
 const CABECALHO_DA_CONVERSA_DELE = 'A conversa do gestor com você pelo WhatsApp nesta sessão:'
 const CABECALHO_DA_TABELA_DO_GESTOR = `Texto dos áudios que ele te mandou pelo WhatsApp nesta sessão do app, por número (${MARCA_DE_AUDIO_NA_MEMORIA}). Isto NÃO diz o que você já respondeu: a conversa, na ordem em que aconteceu, está na memória acima (as linhas "(WhatsApp)": as marcas "🎤 áudio nº N" dele e as suas respostas).`
 const TABELA_NA_CONVERSA = `${CABECALHO_DA_TABELA_DO_GESTOR} As ÚLTIMAS linhas daqui podem ser a mensagem que você está atendendo agora, que aparece de novo mais abaixo:`

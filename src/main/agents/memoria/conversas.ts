@@ -101,7 +101,8 @@ const ehAudioDoGestor = (linha: LinhaDaSessao): boolean => linha.tipo === 'audio
 
 export function lembrarChegada(conversas: Conversas, conversa: Conversa, chegada: Chegada): void {
   const { origem, quemCurta, texto, audioTranscrito = false, doGestor } = chegada
-  const trecho = citarEmUmaLinha(doGestor ? texto : cortar(texto, TETO_DA_LINHA))
+  const inteiro = doGestor && audioTranscrito
+  const trecho = citarEmUmaLinha(inteiro ? texto : cortar(texto, TETO_DA_LINHA))
   const chegou = { quem: quemCurta, em: chegada.escritaEm ?? new Date().toISOString() }
   if (!audioTranscrito) {
     const linha = `[WhatsApp · ${origem}] ${quemCurta}: ${trecho}`

@@ -119,6 +119,20 @@ test('salvar não mexe no que o gestor está escrevendo: nem no texto, nem no fo
   expect(await tela()).toContain('Atendimento configurado em 05/08, 14:30.')
 })
 
+test('o horário de fábrica das pessoas da equipe só vale depois que o gestor o aceita', async () => {
+  const { pagina, campo, botao, tela, estado } = await abrir()
+  expect(await tela()).toContain('Este horário ainda não vale')
+  await campo('Máximo de pessoas esperando').selectOption('5')
+  await expect.poll(() => estado.gravada).toMatchObject({ tetoDaFila: 5, horarioPorEscolher: true })
+  await pagina.getByText('Atender pelo menu de opções').click()
+  expect(await tela()).toContain('Quem pede uma pessoa lê que ela vai ser chamada, a qualquer hora.')
+
+  await botao('use este horário').click()
+  await expect.poll(() => estado.gravada.horarioPorEscolher).toBeUndefined()
+  expect(await tela()).toContain('Está valendo: seg a sex, 08:00 às 18:00.')
+  expect(await tela()).toContain('é atendido no horário da sua equipe: seg a sex, 08:00 às 18:00.')
+})
+
 test('a resposta atrasada não dá por salvo o que veio depois, e sair da tela salva o resto', async () => {
   const { campo, tela, ir, estado, roteiroGravado } = await abrir()
   const responder: (() => void)[] = []

@@ -82,6 +82,8 @@ export type Roteiro = {
 export type ConfigAtendimento = {
   roteiros: Roteiro[]
   horarioHumano: Expediente
+  /** O horário de fábrica foi junto com outra coisa que o gestor salvou. */
+  horarioPorEscolher?: boolean
   foraDoHorarioTexto: string
   minutosAteEncerrar: number
   minutosComHumano: number
@@ -91,6 +93,13 @@ export type ConfigAtendimento = {
   limiteMensagensPorHora: number
   atualizadoEm: string
 }
+
+/** Até lá, o horário das pessoas da equipe é o de fábrica: ninguém o lê, e nada o segue. */
+export const escolheuOHorario = ({
+  horarioPorEscolher,
+  atualizadoEm,
+}: Pick<ConfigAtendimento, 'horarioPorEscolher' | 'atualizadoEm'>): boolean =>
+  !(horarioPorEscolher ?? atualizadoEm === '')
 
 /** O que o cliente leu por último, quando isso muda o sentido da próxima mensagem que não escolhe nada. */
 export const ULTIMAS_FALAS = ['resposta', 'pedido-de-recado'] as const

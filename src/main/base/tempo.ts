@@ -1,3 +1,6 @@
+import { deveTrabalhar } from '#shared/expediente'
+import type { Expediente } from '#shared/obrelas'
+
 const HA_QUANTO = new Intl.RelativeTimeFormat('pt-BR')
 
 /** "hoje 09:10", "ontem 18:05" ou "24/09 18:05", na hora deste computador; vazio para o que não é data. */
@@ -31,5 +34,9 @@ export function formatarDuracao(segundos: number | undefined): string {
 
 export const horaDe = (data: Date): string =>
   `${doisDigitos(data.getHours())}:${doisDigitos(data.getMinutes())}`
+
+/** No relógio deste computador. */
+export const estaNoHorario = (horas: Expediente, quando: Date): boolean =>
+  deveTrabalhar(horas, horaDe(quando), quando.getDay())
 
 export const doisDigitos = (numero: number): string => String(numero).padStart(2, '0')

@@ -170,6 +170,7 @@ test('o piloto barra quem não está na lista, no número em que está ligado', 
 
 test('o passe fica no número por onde a conversa chega e, à noite, espera a manhã, venha da ferramenta ou do menu', () => {
   vi.setSystemTime(new Date(2026, 2, 10, 20))
+  store.setConfigAtendimento({})
   colonia.passarParaHumano('ziva', '5541988880000@c.us', 'desconto', 2)
   expect(getRuntime('tevo').events.aoPassarParaHumano('5541977770000@c.us', 'pediu alguém', 3)).toBe(true)
   expect(store.conversasComHumano()).toMatchObject([

@@ -68,7 +68,7 @@ function RoteiroDoNumero({ atendimento, ants, numeros, conexoes, onIrParaEquipe,
       <Cartao titulo="Atendimento guiado">
         {varios && <NumeroEmEdicao numeros={numeros} config={config} slot={slot} escolher={setSlot} />}
         <AtendimentoGuiado key={slot} {...doRoteiro} ants={ants} atendente={atendente} />
-        {roteiro.ativo && <LembreteDoHorario horario={config.horarioHumano} />}
+        {roteiro.ativo && <LembreteDoHorario config={config} />}
         {impedimento && (
           <Impedimento
             motivo={impedimento}
@@ -76,9 +76,7 @@ function RoteiroDoNumero({ atendimento, ants, numeros, conexoes, onIrParaEquipe,
             onIrParaEquipe={atendente || ants.length === 0 ? onIrParaEquipe : undefined}
           />
         )}
-        {roda && contarNoMenu(roteiro.opcoes) === 0 && (
-          <EnquantoVazio minutosComHumano={config.minutosComHumano} />
-        )}
+        {roda && contarNoMenu(roteiro.opcoes) === 0 && <EnquantoVazio config={config} />}
       </Cartao>
       {/* Campos novos para cada número: o Ctrl+Z de um não traz o texto do outro. */}
       <Fragment key={slot}>

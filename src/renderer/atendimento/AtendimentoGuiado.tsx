@@ -1,4 +1,4 @@
-import { type ConfigAtendimento, roteiroDoNumero } from '#shared/atendimento'
+import { type ConfigAtendimento, escolheuOHorario, roteiroDoNumero } from '#shared/atendimento'
 import type { NumeroWhatsApp } from '#shared/numeros'
 import { type Ant, especialidadeDaObrela, nomeDaObrela, type StatusDaObrela } from '#shared/obrelas'
 import { TELAS } from '#shared/telas'
@@ -101,16 +101,19 @@ export function Impedimento({ motivo, onIrParaEquipe }: PropsDoImpedimento) {
   )
 }
 
-export function EnquantoVazio({ minutosComHumano }: { minutosComHumano: number }) {
+export function EnquantoVazio({ config }: { config: ConfigAtendimento }) {
   return (
     <Caixa tom="aviso" titulo="Enquanto o menu estiver vazio:">
       <ul>
         <li>toda mensagem que chegar é passada para uma pessoa na hora — ninguém recebe menu;</li>
         <li>
-          cada conversa dessas fica reservada para vocês pelo prazo de {minutosEmTexto(minutosComHumano)} (as
-          Obrelas param de responder esse contato) e você recebe um aviso por conversa;
+          cada conversa dessas fica reservada para vocês pelo prazo de{' '}
+          {minutosEmTexto(config.minutosComHumano)} (as Obrelas param de responder esse contato) e você recebe
+          um aviso por conversa;
         </li>
-        <li>fora do horário de atendimento, o cliente recebe o seu texto de fora do horário.</li>
+        {escolheuOHorario(config) && (
+          <li>fora do horário de atendimento, o cliente recebe o seu texto de fora do horário.</li>
+        )}
       </ul>
       <p className="nota">
         Para o menu atender os clientes, escreva pelo menos uma opção abaixo, ou desligue-o aqui em cima.

@@ -1,7 +1,9 @@
-import { TETO_CARACTERES_FRASE } from '#shared/atendimento'
+import { useRef } from 'react'
+import { type ConfigAtendimento, escolheuOHorario, TETO_CARACTERES_FRASE } from '#shared/atendimento'
 import { descreverExpediente } from '#shared/expediente'
 import type { Expediente } from '#shared/obrelas'
 import { TELAS } from '#shared/telas'
+import { Botao } from '../pecas/Botao'
 import { CampoLongo } from '../pecas/Campo'
 import { Cartao } from '../pecas/Cartao'
 import { DiasEHoras } from '../pecas/DiasEHoras'
@@ -10,22 +12,38 @@ import type { DaOperacao } from './roteiro'
 const SEM_TEXTO = 'Vazio, o cliente lê um texto pronto, com o horário escolhido acima.'
 const SEM_DIAS =
   'Sem nenhum dia marcado acima, este texto não é usado. O cliente lê que agora não há uma pessoa para atendê-lo, e que a sua equipe foi avisada.'
+const SEM_HORARIO = 'Só é usado depois que você escolhe o horário.'
 const MARCA = 'No lugar de {horario}, o cliente lê os dias e o horário escolhidos acima.'
 
 const TITULO = 'Horário das pessoas da sua equipe'
 
 /** O cartão fica no fim da aba, e o cliente lê o horário dele desde o primeiro dia do menu. */
-export function LembreteDoHorario({ horario }: { horario: Expediente }) {
+export function LembreteDoHorario({ config }: { config: ConfigAtendimento }) {
+  if (!escolheuOHorario(config)) {
+    return (
+      <p className="nota">
+        Quem pede uma pessoa lê que ela vai ser chamada, <strong>a qualquer hora</strong>. Para o cliente ler
+        quando há gente, escolha o "{TITULO}", mais abaixo.
+      </p>
+    )
+  }
   return (
     <p className="nota">
       Quem pede uma pessoa é atendido no horário da sua equipe:{' '}
-      <strong>{descreverExpediente(horario)}</strong>. Para mudar, vá a "{TITULO}", mais abaixo.
+      <strong>{descreverExpediente(config.horarioHumano)}</strong>. Para mudar, vá a "{TITULO}", mais abaixo.
     </p>
   )
 }
 
 export function HorarioDeQuemAtende({ config, mudar }: DaOperacao) {
-  const comDias = config.foraDoHorarioTexto.trim() ? MARCA : SEM_TEXTO
+  const situacao = useRef<HTMLParagraphElement>(null)
+  const escolher = (horarioHumano: Expediente) => mudar({ horarioHumano, horarioPorEscolher: false })
+
+  function aceitar(): void {
+    escolher(config.horarioHumano)
+    // O botão some com o foco.
+    situacao.current?.focus()
+  }
   return (
     <Cartao titulo={TITULO}>
       <p className="nota">
@@ -34,22 +52,42 @@ export function HorarioDeQuemAtende({ config, mudar }: DaOperacao) {
       </p>
       <DiasEHoras
         expediente={config.horarioHumano}
-        mudar={(horarioHumano) => mudar({ horarioHumano })}
+        mudar={escolher}
         dicaDoDiaInteiro="Marcar significa que sempre tem gente para assumir"
       />
-      <p className="nota">
-        Está valendo: <strong>{descreverExpediente(config.horarioHumano)}</strong>. Ele pode passar da
-        meia-noite, como das 22:00 às 06:00.
+      <p ref={situacao} tabIndex={-1} className="nota pouso">
+        {escolheuOHorario(config) ? (
+          <>
+            Está valendo: <strong>{descreverExpediente(config.horarioHumano)}</strong>. Ele pode passar da
+            meia-noite, como das 22:00 às 06:00.
+          </>
+        ) : (
+          <>
+            <strong>Este horário ainda não vale: é só uma sugestão.</strong> Enquanto você não escolhe, quem
+            precisa de uma pessoa lê que ela vai ser chamada, a qualquer hora, e você é avisado. Mude os dias
+            ou as horas, ou{' '}
+            <Botao className="link" fazer={aceitar}>
+              use este horário
+            </Botao>
+            .
+          </>
+        )}
       </p>
       <CampoLongo
         rotulo="O que o cliente lê fora deste horário"
         rows={2}
         placeholder="Ex.: Nosso atendimento é de segunda a sexta, das 8h às 18h. Respondemos no próximo dia útil."
-        dica={config.horarioHumano.days.length === 0 ? SEM_DIAS : comDias}
+        dica={dicaDoTexto(config)}
         valor={config.foraDoHorarioTexto}
         teto={TETO_CARACTERES_FRASE}
         mudar={(foraDoHorarioTexto) => mudar({ foraDoHorarioTexto })}
       />
     </Cartao>
   )
+}
+
+function dicaDoTexto(config: ConfigAtendimento): string {
+  if (!escolheuOHorario(config)) return SEM_HORARIO
+  if (config.horarioHumano.days.length === 0) return SEM_DIAS
+  return config.foraDoHorarioTexto.trim() ? MARCA : SEM_TEXTO
 }

@@ -1,8 +1,15 @@
-import { type ConfigAtendimento, entraNoMenu, type OpcaoDoMenu, TETO_OPCOES_MENU } from '#shared/atendimento'
+import {
+  type ConfigAtendimento,
+  entraNoMenu,
+  escolheuOHorario,
+  type OpcaoDoMenu,
+  TETO_OPCOES_MENU,
+} from '#shared/atendimento'
 
 /** Assinaturas iguais querem dizer que nada mudou desde a última gravação. */
 export function assinatura(config: ConfigAtendimento): string {
-  return JSON.stringify({ ...config, atualizadoEm: '' })
+  const { atualizadoEm, horarioPorEscolher, ...resto } = config
+  return JSON.stringify({ ...resto, escolheu: escolheuOHorario(config) })
 }
 
 /** O que o menu guarda ao salvar: uma opção sem rótulo é descartada. */

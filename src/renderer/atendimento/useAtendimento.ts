@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import type { ConfigAtendimento } from '#shared/atendimento'
+import { type ConfigAtendimento, escolheuOHorario } from '#shared/atendimento'
 import type { NumeroWhatsApp } from '#shared/numeros'
 import type { Andamento } from '../pecas/salvador'
 import type { Leitura } from '../pecas/useLeitura'
@@ -34,7 +34,9 @@ export function useAtendimento(
   const mudar: Atendimento['mudar'] = (mudanca) =>
     salvamento.mudar((atual) => ({ ...atual, ...mudanca(atual) }))
 
-  async function salvar(enviada: ConfigAtendimento): Promise<void> {
+  async function salvar(digitada: ConfigAtendimento): Promise<void> {
+    // Quem salvou outra coisa não escolheu o horário de fábrica, que vai junto.
+    const enviada = { ...digitada, horarioPorEscolher: !escolheuOHorario(digitada) }
     const gravada = await talvim.atendimento.salvar({ ...enviada, atualizadoEm: new Date().toISOString() })
     setOpcoesNaoGravadas(Math.max(0, usaveisEm(enviada) - usaveisEm(gravada)))
     leitura.trocar({ ...enviada, atualizadoEm: gravada.atualizadoEm })

@@ -10,6 +10,7 @@ import {
 import { comDesconhecidos } from '#main/store/estado/conserto'
 import {
   type ConfigAtendimento,
+  escolheuOHorario,
   FAIXA_GATILHO,
   FAIXA_MENSAGENS_POR_HORA,
   FAIXA_MINUTOS_DA_FILA,
@@ -133,6 +134,7 @@ export function normalizarConfig(
   const config: Completo<ConfigAtendimento> = {
     roteiros: normalizarRoteiros(gravada.roteiros, corte),
     horarioHumano: normalizarHorario(gravada.horarioHumano, padrao.horarioHumano),
+    horarioPorEscolher: gravada.horarioPorEscolher === true || undefined,
     foraDoHorarioTexto: fraseOuPadrao(
       gravada.foraDoHorarioTexto,
       FORA_DO_HORARIO_PADRAO,
@@ -148,6 +150,10 @@ export function normalizarConfig(
   }
   return comDesconhecidos(config, gravada)
 }
+
+/** O das pessoas da equipe; `null` enquanto o gestor não o escolhe. */
+export const horarioDasPessoas = (config: ConfigAtendimento): Expediente | null =>
+  escolheuOHorario(config) ? config.horarioHumano : null
 
 /** O padrão de antes continua gravado em quem nunca o trocou. */
 function fraseOuPadrao(bruto: unknown, padrao: string, ...padroesDeAntes: string[]): string {

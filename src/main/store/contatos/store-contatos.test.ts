@@ -4,6 +4,7 @@ import { conversaCom } from '#apoio/conversa'
 import { deixarGravar, pastaDeTeste } from '#apoio/pasta'
 import { roteiroDeExemplo } from '#main/store/atendimento/atendimento'
 import { marcaDeTexto } from '#main/store/atendimento/ofertas'
+import { TEXTO_VOU_CHAMAR_ALGUEM } from '#main/store/atendimento/quem-atende'
 import { Store } from '#main/store/store'
 
 const CLIENTE = '5541999998888@c.us'
@@ -230,9 +231,36 @@ test('quem conta com uma pessoa ainda está com ela de manhã, quando já não d
     [as(10, 20), false, as(11, 2)],
   ]
   for (const [quando, prometido, devolve] of casos) {
-    const passe = abrir().passarParaHumano(CLIENTE, { prometido }, quando.getTime())
+    const store = abrir()
+    store.setConfigAtendimento({})
+    const passe = store.passarParaHumano(CLIENTE, { prometido }, quando.getTime())
     expect(passe?.devolveEm, `${quando}`).toBe(devolve.toISOString())
   }
+})
+
+test('o horário das pessoas que o gestor nunca escolheu não é dito nem aplicado, mesmo que ele salve outra coisa', async () => {
+  const sabado = new Date(2026, 2, 14, 21).getTime()
+  vi.setSystemTime(sabado)
+  const naNoiteDeSabado = (store: Store) => [
+    store.avisoDaPassagem(sabado).texto,
+    store.passarParaHumano(CLIENTE, { prometido: true }, sabado)?.devolveEm,
+  ]
+  const semHorario = [TEXTO_VOU_CHAMAR_ALGUEM, new Date(sabado + 6 * HORA).toISOString()]
+  let store = abrir()
+  expect(naNoiteDeSabado(store)).toEqual(semHorario)
+
+  const outraCoisa = { ...store.getConfigAtendimento(), tetoDaFila: 5, horarioPorEscolher: true }
+  store.setConfigAtendimento(outraCoisa)
+  await deixarGravar(store)
+  store = abrir()
+  expect(store.getConfigAtendimento()).toMatchObject({ tetoDaFila: 5, horarioPorEscolher: true })
+  expect(naNoiteDeSabado(store)).toEqual(semHorario)
+
+  store.setConfigAtendimento({ ...outraCoisa, horarioPorEscolher: false })
+  expect(naNoiteDeSabado(store)).toEqual([
+    expect.stringContaining('seg a sex, 08:00 às 18:00'),
+    new Date(2026, 2, 16, 14).toISOString(),
+  ])
 })
 
 test('assumir de novo uma conversa calada há tempo a mantém no número dela', () => {

@@ -25,7 +25,8 @@ export type PedidoDePasse = {
 }
 
 type Inicio = Pick<PasseParaHumano, 'desde' | 'soNoHorario'>
-export type Prazo = { ms: number; horario: ConfigAtendimento['horarioHumano'] }
+/** Sem um horário das pessoas, o prazo corre o tempo todo. */
+export type Prazo = { ms: number; horario: ConfigAtendimento['horarioHumano'] | null }
 
 /** Lido a cada uso: mudar o ajuste muda na hora o prazo de todo passe vivo. */
 export function prazoDoPasse(atendimento: ConfigAtendimento | null): number {
@@ -39,10 +40,10 @@ export function passeVenceu(passe: PasseParaHumano, agora: number, prazo: Prazo)
 
 const quandoVolta = (passe: Inicio, prazo: Prazo): string => horaMais(passe.desde, quantoDura(passe, prazo))
 
-function quantoDura({ desde, soNoHorario }: Inicio, prazo: Prazo): number {
-  if (!soNoHorario) return prazo.ms
+function quantoDura({ desde, soNoHorario }: Inicio, { ms, horario }: Prazo): number {
+  if (!soNoHorario || !horario) return ms
   const inicio = Date.parse(desde)
-  return fimNoHorario(prazo.horario, inicio, prazo.ms) - inicio
+  return fimNoHorario(horario, inicio, ms) - inicio
 }
 
 export function passesVencidos(

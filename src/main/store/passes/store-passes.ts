@@ -1,6 +1,7 @@
 import { chaveDeChat } from '#main/base/chats'
 import type { Conversa } from '#main/base/conversa'
 import { apara } from '#main/base/texto'
+import { horarioDasPessoas } from '#main/store/atendimento/atendimento'
 import { numeroEmQueEscreveu } from '#main/store/conversas/quem-escreveu'
 import { semVazios } from '#main/store/estado/conserto'
 import { peneirar } from '#main/store/estado/peneira'
@@ -105,7 +106,7 @@ export class StoreDosPasses extends StoreDosPontos {
   }
 
   private prazoEmVigor(): passes.Prazo {
-    return { ms: this.prazoDoPasseMs(), horario: this.configEmVigor().horarioHumano }
+    return { ms: this.prazoDoPasseMs(), horario: horarioDasPessoas(this.configEmVigor()) }
   }
 
   /** O feed só vive meia hora; depois dela, quem ainda sabe o número é o passe anterior. */

@@ -2,6 +2,9 @@ import type { Expediente } from '#shared/obrelas'
 
 export const FORMA_DA_HORA = /^([01]\d|2[0-3]):[0-5]\d$/
 
+/** Por quanto tempo, depois do fim do horário, ela ainda termina as conversas que já tinha começado. */
+export const MINUTOS_PARA_TERMINAR = 15
+
 type Horas = Pick<Expediente, 'days' | 'start' | 'end'>
 
 const NOMES_DIAS = ['dom', 'seg', 'ter', 'qua', 'qui', 'sex', 'sáb']

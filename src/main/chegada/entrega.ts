@@ -1,4 +1,5 @@
 import { semEsperar } from '#main/base/sem-esperar'
+import { sincronizarExpediente } from '#main/equipe/expediente'
 import { store } from '#main/store/store'
 import type { PorQueParou } from '#main/whatsapp/por-que-parou'
 import { responderMenuDaFila } from './filas'
@@ -13,6 +14,8 @@ import { contarSeNinguemRespondeu, type Desfecho } from './sem-resposta'
 
 /** Escolhe quem atende, sem esperar por nenhuma execução. Uma mensagem de cada vez em cada conversa. */
 export async function entregarMensagem(recebida: Recebida): Promise<PorQueParou | undefined> {
+  // O expediente tem o seu próprio tique: sem isto, ninguém atenderia no primeiro minuto dele.
+  sincronizarExpediente()
   return recebida.emGrupo ? entregarNoGrupo(recebida) : entregarNaConversaDireta(recebida)
 }
 

@@ -11,6 +11,7 @@ import { receberCredencialDoGestor } from '#main/conexoes/senha/resposta'
 import { apagarAnexos, ehAnexoNosso, salvarAnexos } from '#main/entregas/anexos'
 import { garantirPastasDoCanal, gruposExistentes } from '#main/entregas/pastas-de-entrega'
 import { apagarUmItemQueEleMandou } from '#main/equipe/apagar-do-gestor'
+import { sincronizarExpediente } from '#main/equipe/expediente'
 import { colonia, getRuntime, runtimes } from '#main/equipe/runtimes'
 import { idDoGrupo, membrosDoGrupo } from '#main/store/conversas/ids-de-canal'
 import { trecho } from '#main/store/conversas/mensagens'
@@ -66,6 +67,8 @@ function enviarMensagem(canal: string, texto: string, anexos: string[] = []): Hi
     responder()
     return mensagem
   }
+  // No primeiro minuto do horário, ela ainda não saberia que já é hora.
+  sincronizarExpediente()
   const membros = membrosDoGrupo(canal)
   if (membros) perguntarAoGrupo(membros, mensagem, texto)
   else perguntarAObrela(mensagem, texto)

@@ -1,11 +1,10 @@
 import { comecarATrabalhar } from '#main/agents/entradas/apresentacao'
 import type { AntRuntime } from '#main/agents/runtime/runtime'
-import { horaDe } from '#main/base/tempo'
+import { estaNoHorario, horaDe } from '#main/base/tempo'
 import { type Store, store } from '#main/store/store'
 import { avisarTela } from '#main/tela/janela-principal'
 import { notify } from '#main/tela/notificacoes'
 import { diaLocal } from '#shared/dias'
-import { deveTrabalhar } from '#shared/expediente'
 import { type Ant, type Expediente, nomeComEspecialidade } from '#shared/obrelas'
 import { apresentarSeEstreando, excecaoManual, getRuntime } from './runtimes'
 
@@ -30,7 +29,7 @@ export class Scheduler {
     for (const ant of this.equipe.listAnts()) {
       if (!ant.hired) continue
       try {
-        this.ganchos.aoSincronizar(ant, deveTrabalhar(ant.schedule, horaDe(agora), agora.getDay()))
+        this.ganchos.aoSincronizar(ant, estaNoHorario(ant.schedule, agora))
       } catch (erro) {
         console.error(`[expediente] não consegui conferir o horário de ${ant.id}:`, erro)
       }
@@ -74,7 +73,7 @@ function comecarExpediente(ant: Ant, runtime: AntRuntime): void {
 function encerrarExpediente(ant: Ant, runtime: AntRuntime): void {
   const trabalhava = runtime.isRunning()
   if (!trabalhava && ant.status !== 'trabalhando') return
-  runtime.stop()
+  runtime.fechar()
   store.setStatus(ant.id, 'fora-do-expediente')
   avisarTela('talvim:antsChanged')
   if (!trabalhava) return

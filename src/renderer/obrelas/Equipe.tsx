@@ -1,4 +1,5 @@
 import { useRef, useState } from 'react'
+import { MINUTOS_PARA_TERMINAR } from '#shared/expediente'
 import { nomeDaObrela } from '#shared/obrelas'
 import { ACESSOS, PAINEIS, TELAS } from '#shared/telas'
 import { nomear } from '../formatos/nomes'
@@ -82,7 +83,9 @@ function Dicas({ abrirConfiguracoes }: { abrirConfiguracoes: () => void }) {
     <footer className="nota equipe-dicas">
       <p>
         Um horário que termina depois da meia-noite (ex.: 22:00 às 06:00) é entendido como turno da noite.
-        Marcar <strong>24 horas</strong> faz ela atender o dia inteiro nos dias escolhidos.
+        Marcar <strong>24 horas</strong> faz ela atender o dia inteiro nos dias escolhidos. Depois do fim do
+        horário, ela ainda termina, por até {MINUTOS_PARA_TERMINAR} minutos, as conversas que já tinha
+        começado com clientes.
       </p>
       <p>
         O <strong>menu de atendimento</strong> e as <strong>conexões</strong> com seus sistemas ficam em{' '}

@@ -1,4 +1,5 @@
 import type { Execucao } from '#main/agents/runtime/contratos'
+import { mandaramParar } from '#main/agents/runtime/interrupcoes'
 import type { AntRuntime } from '#main/agents/runtime/runtime'
 import { primeirosCaracteres, umaLinha } from '#main/base/texto'
 
@@ -16,6 +17,6 @@ export function oQueFoiDito(dito = ''): string {
 /** Uma mensagem do WhatsApp que ela não respondeu. Parar porque mandaram não é erro, e do que foi apagado nada fica. */
 export function registrarQueNaoAtendeu(runtime: AntRuntime, oQue: string, { texto, parou }: Execucao): void {
   if (parou === 'limpa') return
-  const tipo = parou === 'interrompida' ? 'whatsapp-recebido' : 'erro'
+  const tipo = mandaramParar(parou) ? 'whatsapp-recebido' : 'erro'
   runtime.log(tipo, `${oQue}: ${primeirosCaracteres(texto, TAMANHO_DO_MOTIVO)}`)
 }

@@ -67,7 +67,8 @@ export async function run(
   detalhes: DetalhesDaExecucao = {},
 ): Promise<Execucao> {
   if (runtime.descartado) return PAROU_COM_A_LIMPEZA
-  if (!runtime.isRunning())
+  const trabalha = slotDoContato({ servido }) === undefined ? runtime.isRunning() : runtime.atendeClientes()
+  if (!trabalha)
     return { ok: false, texto: paradaParaOGestor(runtime.ant), parou: porQueEstaParada(runtime.ant) }
 
   const prazos = prazosDe(servido)

@@ -2,9 +2,11 @@ import { randomUUID } from 'node:crypto'
 import type { FilaDeAtendimento, Lote, MensagemDaFila } from '#main/agents/fila/fila'
 import type { Conversas } from '#main/agents/memoria/conversas'
 import { Raia } from '#main/base/raia'
+import { estaNoHorario } from '#main/base/tempo'
 import type { AudioDaTabela } from '#main/gestor/mandou/itens'
 import { type DadosDaMensagem, novaMensagem } from '#main/store/conversas/nova-mensagem'
 import type { PorQueParou } from '#main/whatsapp/por-que-parou'
+import { MINUTOS_PARA_TERMINAR } from '#shared/expediente'
 import type { ActionLog, TipoDeRegistro } from '#shared/mensagens'
 import { type Ant, nomeDaObrela } from '#shared/obrelas'
 import type { Coleta } from './coleta'
@@ -24,6 +26,9 @@ export interface MensagemNaFila extends MensagemDaFila {
   trabalho(runtime: AntRuntime, lote: Lote<unknown>): Promise<PorQueParou | undefined>
 }
 
+/** `noHorario` falta na que só começou porque o gestor a pôs para trabalhar fora dele. */
+export type ConversaComecada = { slot: number; em: number; respondeu: boolean; noHorario: boolean }
+
 /** Uma por Obrela contratada: tudo o que ela tem em andamento enquanto o aplicativo está aberto. */
 export class AntRuntime {
   running = false
@@ -37,6 +42,9 @@ export class AntRuntime {
   readonly cadeiaDaConversaDoGestor = new Raia(Number.POSITIVE_INFINITY)
   /** Nasce com a primeira mensagem, nas entradas: são elas que sabem atender e avisar. */
   filaDoWhatsApp?: FilaDeAtendimento<MensagemNaFila>
+  /** As conversas do WhatsApp que ela pegou trabalhando, da mais antiga à mais nova. */
+  readonly comecadas = new Map<string, ConversaComecada>()
+  private fechouPeloHorario = false
   /** Contratada fora do expediente: a apresentação espera o próximo início. */
   apresentacaoPendente = false
   apresentando = false
@@ -50,6 +58,7 @@ export class AntRuntime {
   ) {}
 
   start(): void {
+    this.fechouPeloHorario = false
     if (this.running) return
     this.running = true
     this.log('tarefa-concluida', `${nomeDaObrela(this.ant)} iniciou o expediente.`)
@@ -57,13 +66,27 @@ export class AntRuntime {
 
   /** O que já está em andamento termina; só o que começar depois é recusado. */
   stop(): void {
+    this.fechouPeloHorario = false
     if (!this.running) return
     this.running = false
     this.log('tarefa-concluida', `${nomeDaObrela(this.ant)} encerrou o expediente.`)
   }
 
+  /** O horário dela acabou: ninguém a mandou parar, e o que começou com um cliente ela ainda termina. */
+  fechar(): void {
+    this.stop()
+    this.fechouPeloHorario = true
+  }
+
   isRunning(): boolean {
     return this.running
+  }
+
+  /** Quem ela ainda atende depois de fechar é a entrada de cada mensagem que sabe. */
+  atendeClientes(): boolean {
+    if (this.running) return true
+    const haPouco = new Date(Date.now() - MINUTOS_PARA_TERMINAR * 60_000)
+    return this.fechouPeloHorario && estaNoHorario(this.ant.schedule, haPouco)
   }
 
   estaTrabalhandoAgora(): boolean {

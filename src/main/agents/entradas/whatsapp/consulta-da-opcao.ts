@@ -11,6 +11,7 @@ import type { AntRuntime } from '#main/agents/runtime/runtime'
 import type { Conversa } from '#main/base/conversa'
 import type { PorQueParou } from '#main/whatsapp/por-que-parou'
 import { type ConsultaDaOpcao, type OpcaoDoMenu, TURNOS_POR_OPCAO } from '#shared/atendimento'
+import { atende } from './comecadas'
 import { enviarNoWhatsApp, enviarSemLembrar } from './envio'
 import { peloMenu } from './lote'
 import {
@@ -32,6 +33,7 @@ export type MensagemAoMenu = Conversa & {
   contexto: string
   tipo?: string | undefined
   escritaEm?: string | undefined
+  chegouEm?: string
   /** Depois de ela chegar, o que veio por este número foi apagado. */
   foiLimpa(): boolean
 }
@@ -73,7 +75,7 @@ async function conduzir(runtime: AntRuntime, entrada: EntradaDaConsulta): Promis
 
   // A pergunta é do aplicativo, e sai mesmo fora do expediente dela.
   if (resolucao.tipo === 'perguntar') return perguntarAoContato(runtime, entrada, resolucao.pergunta)
-  if (!runtime.isRunning()) return porQueEstaParada(runtime.ant)
+  if (!atende(runtime, entrada)) return porQueEstaParada(runtime.ant)
   return consultar(runtime, entrada, { escopo: resolucao.escopo, turno, teto })
 }
 

@@ -16,6 +16,7 @@ import { primeirosCaracteres } from '#main/base/texto'
 import type { PorQueParou } from '#main/whatsapp/por-que-parou'
 import { podeResponderWhatsApp } from '#shared/acessos'
 import { nomeDaObrela, temOrdens } from '#shared/obrelas'
+import { atende, comecar } from './comecadas'
 import { enfileirarWhatsApp, estaNaEspera } from './fila'
 import { comTelefone, falasDoLote, quemDizSer, quemFalou, temAudio } from './lote'
 import { conversaSaiuDeMim, donoDaConversa } from './reconferencia'
@@ -33,6 +34,7 @@ export type MensagemDoContato = Conversa & {
   /** Só da que chegou atrasada. */
   escritaEm?: string | undefined
   audioTranscrito?: boolean | undefined
+  chegouEm?: string
 }
 
 const COMECA_COM_IGNORAR = /^\s*ignorar(?![\p{L}\p{N}_])/iu
@@ -59,7 +61,7 @@ export async function atenderWhatsApp(
   const trecho = primeirosCaracteres(limparTextoDeTerceiro(texto, true), 60)
   runtime.log('whatsapp-recebido', `${contexto} — mensagem de ${quem}${conflito}: "${trecho}"`)
   // Quem espera a vez não perde o que acrescenta durante uma pausa.
-  if (!runtime.isRunning() && !estaNaEspera(runtime, recebida)) {
+  if (!atende(runtime, recebida) && !estaNaEspera(runtime, recebida)) {
     runtime.log('whatsapp-recebido', `${comoEstavaParada(runtime.ant)} — não atendeu ${quem}.`)
     return porQueEstaParada(runtime.ant)
   }
@@ -89,6 +91,7 @@ async function processarWhatsApp(
   const execucao = await run(runtime, pedidoDoContato({ chatId, contexto, falas }), servido, {
     leArquivo: abreArquivos && lote.some(({ arquivo }) => arquivo),
   })
+  if (execucao.respondeuAoChat) comecar(runtime, { chatId, slot }, true)
   const ouviu = await semDeixarEmSilencio(runtime, { chatId, slot }, falas, execucao)
   return registrarDesfecho(
     runtime,

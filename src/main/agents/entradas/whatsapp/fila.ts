@@ -14,6 +14,7 @@ import { store } from '#main/store/store'
 import type { PorQueParou } from '#main/whatsapp/por-que-parou'
 import { nomeDaObrela } from '#shared/obrelas'
 import { CAMINHOS } from '#shared/telas'
+import { atende, comecar } from './comecadas'
 import { enviarNoWhatsApp } from './envio'
 import { passarQuemEsperava } from './passe'
 
@@ -44,6 +45,7 @@ export function enfileirarWhatsApp<M extends Conversa>(
   runtime: AntRuntime,
   { mensagem, rodar, quem, mudo = false, semFila = false }: EntradaDaFila<M>,
 ): Promise<PorQueParou | undefined> {
+  if (atende(runtime, mensagem)) comecar(runtime, mensagem)
   return new Promise((concluir) => {
     const decisao = filaDe(runtime).entrar(
       mensagem,
@@ -87,15 +89,17 @@ export function estaNaEspera({ filaDoWhatsApp }: AntRuntime, conversa: Conversa)
 }
 
 /** Solta, sem avisar ninguém, tudo o que esperava a vez. Vem antes de interromper o que está em andamento. */
-export function esvaziarFila(runtime: AntRuntime, slot?: number): void {
-  runtime.filaDoWhatsApp?.esvaziar(slot)
+export function esvaziarFila(runtime: AntRuntime, slot?: number, porque?: 'fila-esvaziada' | 'parada'): void {
+  runtime.filaDoWhatsApp?.esvaziar(slot, porque)
+  for (const [chave, conversa] of runtime.comecadas)
+    if (slot === undefined || conversa.slot === slot) runtime.comecadas.delete(chave)
 }
 
 function filaDe(runtime: AntRuntime): FilaDeAtendimento<MensagemNaFila> {
   runtime.filaDoWhatsApp ??= new FilaDeAtendimento(opcoesDaFila(), {
     agora: () => Date.now(),
     executar: (_conversa, lote) => rodarLoteDaFila(runtime, lote),
-    trabalhando: () => runtime.isRunning(),
+    trabalhando: () => runtime.atendeClientes(),
     avisar: (conversa, texto) => enviarNoWhatsApp(runtime, conversa, texto),
     passarParaUmaPessoa: (conversa, porque) => passarQuemEsperava(runtime, conversa, porque),
     registrar: (evento) => registrarEventoDaFila(runtime, evento),

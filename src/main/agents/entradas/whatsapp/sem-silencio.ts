@@ -41,7 +41,7 @@ export async function semDeixarEmSilencio(
     [...escrito, porQueNaoRespondi(travaDeSaida?.motivo ?? '')].join('\n\n'),
     { deContato: true },
   )
-  if (!escreve || ehGrupo(conversa.chatId) || !runtime.isRunning()) return respondeuAoChat
+  if (!escreve || ehGrupo(conversa.chatId) || !runtime.atendeClientes()) return respondeuAoChat
   return enviarNoWhatsApp(runtime, conversa, VOU_CONFIRMAR)
 }
 

@@ -29,6 +29,12 @@ export function atendenteDoMenu(slot: number): Ant | null {
   return null
 }
 
+/** Ligado, mas a Obrela dele saiu da equipe, ou nunca foi escolhida. */
+export function menuSemQuemAssine(slot: number): boolean {
+  const roteiro = roteiroDoNumero(store.getConfigAtendimento(), slot)
+  return roteiro.ativo && !store.atendentePorMenu(roteiro)
+}
+
 function avisarAtendimentoParado(motivo: string, slot: number): void {
   deVezEmQuando(() => {
     const alguemAtende = store.listAnts().some((ant) => !porQueNaoRecebe(ant, slot))

@@ -54,7 +54,10 @@ export const EXPLICACOES: Record<PorQueParou, Explicacao | null> = {
   'menu-desligado': { dizer: () => 'O menu de atendimento foi desligado enquanto ela esperava a vez.' },
   'menu-sem-atendente': {
     dizer: () =>
-      `O menu de atendimento ficou sem atendente antes da vez desta mensagem. Quem atende por ele você escolhe em ${CAMINHOS.atendimento}.`,
+      `O menu de atendimento estava ligado, mas sem uma Obrela da sua equipe que o assinasse. ${RESPONDA_VOCE}`,
+    agora: ({ numero }) =>
+      `O menu de atendimento do número "${numero}" está ligado, mas nenhuma Obrela da sua equipe o assina. Escolha uma em "Quem atende", em ${CAMINHOS.atendimento}, ou desligue o menu.`,
+    alarme: true,
   },
   'saiu-do-piloto': SEGURADA_PELO_PILOTO,
   'dono-ilegivel': {
@@ -129,6 +132,10 @@ export const EXPLICACOES: Record<PorQueParou, Explicacao | null> = {
   interrompida: {
     dizer: ({ ela }) => `${ela} foi interrompida antes de responder. Responda pelo celular da empresa.`,
   },
+  demitida: {
+    dizer: ({ ela }) =>
+      `${ela} foi interrompida antes de responder, porque saiu da sua equipe. Responda pelo celular da empresa.`,
+  },
   ignorada: {
     dizer: ({ ela }) => `${ela} leu e deixou passar: as ordens permanentes dela não falam de um caso assim.`,
   },
@@ -146,6 +153,8 @@ export const EXPLICACOES: Record<PorQueParou, Explicacao | null> = {
   'fila-esvaziada': null,
   rajada: null,
   desistiu: null,
-  parada: { dizer: ({ ela }) => `${ela} parou de trabalhar antes de chegar a vez desta mensagem.` },
+  parada: {
+    dizer: ({ ela }) => `${ela} parou de trabalhar antes de chegar a vez desta mensagem. ${RESPONDA_VOCE}`,
+  },
   silencio: null,
 }

@@ -8,9 +8,10 @@ import { podeResponderWhatsApp } from '#shared/acessos'
 import type { Atendentes } from '#shared/canais'
 import { descreverExpediente } from '#shared/expediente'
 import { type Ant, nomeDaObrela } from '#shared/obrelas'
-import { rotuloDoNumero } from './atendente'
+import { menuSemQuemAssine, rotuloDoNumero } from './atendente'
 import { EXPLICACOES, type Situacao } from './explicacoes'
 import { explicarNoFeed, marcarComHumano } from './feed'
+import { avisarQuemFicouNoMeio } from './fim-do-horario'
 import { porQueNaoRecebe } from './ordens'
 import type { Recebida } from './recebida'
 
@@ -53,9 +54,12 @@ export function contarSeNinguemRespondeu(recebida: Recebida, desfechos: Desfecho
     encerrarSilencio(recebida)
     return
   }
-  const { ant, parou = 'nao-contratada' } = quemChegouMaisPerto(
-    desfechos.map((desfecho) => comOQueFaltaAParada(desfecho, slot)),
+  avisarQuemFicouNoMeio(
+    recebida,
+    desfechos.flatMap(({ ant, parou }) => (ant && parou === 'fora-do-expediente' ? [ant] : [])),
   )
+  const maisPerto = quemChegouMaisPerto(desfechos.map((desfecho) => comOQueFaltaAParada(desfecho, slot)))
+  const { ant, parou = 'nao-contratada' } = comOMenuParado(maisPerto, slot)
   // Com `ant`, ela a recebeu: a conversa pode ter passado para uma pessoa justamente por esta mensagem.
   if (!ant && COM_HUMANO.includes(parou)) marcarComHumano(idNoFeed)
   const explicacao = EXPLICACOES[parou]
@@ -102,8 +106,13 @@ function linhasDaEquipe(): Record<string, string> {
     const agora = contratadas.map((ant) => ({ ant, parou: porQueNaoAtende(ant, slot) }))
     const alguemAtende = agora.some(({ parou }) => !parou)
     const desfecho = alguemAtende ? ultimo : quemChegouMaisPerto(agora)
-    const resolvido = alguemAtende && ultimo.parou && ANTES_DE_TENTAR.includes(ultimo.parou)
-    if (desfecho.ant && !resolvido) linhas[desfecho.ant.id] ??= oQueFalta(desfecho, slot)
+    const resolvido =
+      ultimo.parou === 'menu-sem-atendente'
+        ? !menuSemQuemAssine(slot)
+        : alguemAtende && ultimo.parou && ANTES_DE_TENTAR.includes(ultimo.parou)
+    // O menu não é de nenhuma delas: a falta dele aparece na primeira linha.
+    const { ant = contratadas[0] } = desfecho
+    if (ant && !resolvido) linhas[ant.id] ??= oQueFalta(comOMenuParado(desfecho, slot), slot)
   }
   return linhas
 }
@@ -119,6 +128,13 @@ function porQueNaoAtende(ant: Ant, slot: number): PorQueParou | undefined {
 function comOQueFaltaAParada({ ant, parou }: Desfecho, slot: number): Desfecho {
   const soLe = ant && parou && PARADAS.includes(parou) && !podeResponderWhatsApp(ant, slot)
   return { ant, parou: soLe ? 'sem-responder' : parou }
+}
+
+/** O menu ligado que ninguém assina é o que falta, e não as ordens ou o horário de quem ficou na equipe. */
+function comOMenuParado(desfecho: Desfecho, slot: number): Desfecho {
+  const { parou = 'nao-contratada' } = desfecho
+  const nemTentou = parou === 'ignorada' || ANTES_DE_TENTAR.includes(parou)
+  return nemTentou && menuSemQuemAssine(slot) ? { parou: 'menu-sem-atendente' } : desfecho
 }
 
 const quemChegouMaisPerto = (desfechos: Desfecho[]): Desfecho =>

@@ -10,9 +10,11 @@ import { confirmar } from '#main/tela/confirmacao'
 import { avisarTela } from '#main/tela/janela-principal'
 import { notify } from '#main/tela/notificacoes'
 import { type Ant, nomeDaObrela } from '#shared/obrelas'
-import { TELAS } from '#shared/telas'
+import { CAMINHOS, TELAS } from '#shared/telas'
 import { apagarOQueEleMandouAEla } from './apagar-do-gestor'
 import { esquecerAudiosDoGestorNaSessao, excecaoManual, largarTudo, runtimes } from './runtimes'
+
+const O_MENU_PAROU = `O menu de atendimento que ela assinava parou de responder aos clientes: escolha outra Obrela em "Quem atende", em ${CAMINHOS.atendimento}.`
 
 type OQueFica = { mensagens: number; temResumo: boolean }
 
@@ -33,6 +35,9 @@ export async function demitir(id: string): Promise<Ant[]> {
     '[equipe] não consegui tirar a demitida da lista de quem cria conexão:',
   )
   const antes = oQueFica(id)
+  const assinavaOMenu = store
+    .getConfigAtendimento()
+    .roteiros.some(({ ativo, obrelaId }) => ativo && obrelaId === id)
   const demitida = store.dispensar(id, estaNoCatalogo)
   if (!estaNoCatalogo)
     semEsperar(apagarParticao(id), '[navegador] não apaguei os logins de quem saiu de vez:')
@@ -43,7 +48,7 @@ export async function demitir(id: string): Promise<Ant[]> {
   else if (demitida)
     notify(
       'Obrela demitida',
-      `${nomeDaObrela(ant)} saiu da sua equipe. A conversa de vocês e o que ela lembra ficaram salvos.`,
+      `${nomeDaObrela(ant)} saiu da sua equipe. A conversa de vocês e o que ela lembra ficaram salvos.${assinavaOMenu ? ` ${O_MENU_PAROU}` : ''}`,
     )
   return store.listAnts()
 }

@@ -64,7 +64,7 @@ export function levarRuntimeParaOutroId(de: string, para: string): void {
 
 /** Para o runtime que sai da lista. A fila primeiro: senão a vaga aberta chamaria o próximo. */
 export function largarTudo(runtime: AntRuntime, porque: PorQueInterromper): void {
-  esvaziarFila(runtime)
+  esvaziarFila(runtime, undefined, porque === 'limpeza' ? 'fila-esvaziada' : 'parada')
   runtime.interrupt(porque)
   largarPedidosDeToken(({ obrelaId }) => obrelaId === runtime.ant.id)
   runtime.stop()

@@ -47,6 +47,7 @@ const LINHAS = {
   'sem-conexao': '[runtime] mensagem não atendida: sem conexão com o serviço',
   'execucao-falhou': '[runtime] mensagem não atendida: a execução falhou',
   interrompida: '[runtime] mensagem não atendida: mandaram a Obrela parar no meio',
+  demitida: '[runtime] mensagem não atendida: a Obrela saiu da equipe no meio',
   ignorada: '[whatsapp] mensagem lida e deixada de lado: está fora das ordens dela',
   'terminou-sem-enviar': '[whatsapp] mensagem lida, e ela terminou sem enviar nada ao contato',
   'envio-barrado': '[whatsapp] mensagem sem resposta: o envio dela não saiu',

@@ -99,6 +99,7 @@ export function LinhaDaObrela(props: Props) {
         </button>
         <AcoesDaObrela
           ant={ant}
+          assinaOMenu={menus?.some(({ assina }) => assina === ant.id) === true}
           recarregar={recarregar}
           aoDemitir={aoDemitir}
           aoUsarAtalho={() => abrir.current?.focus()}
@@ -175,11 +176,12 @@ function ComoElaComeca({ ant: { status, schedule }, usar }: DoComeco) {
 }
 
 type DasAcoes = ComDemissao & {
+  assinaOMenu: boolean
   /** O atalho some com o foco. */
   aoUsarAtalho: () => void
 }
 
-function AcoesDaObrela({ ant, recarregar, aoDemitir, aoUsarAtalho }: DasAcoes) {
+function AcoesDaObrela({ ant, assinaOMenu, recarregar, aoDemitir, aoUsarAtalho }: DasAcoes) {
   const { andamento, mudar } = useMudancas(ant, recarregar)
   const trabalhando = ant.status === 'trabalhando'
 
@@ -193,7 +195,7 @@ function AcoesDaObrela({ ant, recarregar, aoDemitir, aoUsarAtalho }: DasAcoes) {
     // O botão fica ligado, para o foco voltar a ele quando o gestor cancela.
     if (andamento === 'salvando') return
     void mudar(async (atual) => {
-      if (!(await confirmarDemissao(nomeDaObrela(atual)))) return undefined
+      if (!(await confirmarDemissao(nomeDaObrela(atual), assinaOMenu))) return undefined
       const equipe = await talvim.ants.dispensar(atual.id)
       if (!equipe.some((outra) => outra.id === atual.id && outra.hired)) aoDemitir()
       return undefined

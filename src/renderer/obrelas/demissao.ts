@@ -1,11 +1,15 @@
-import { TELAS } from '#shared/telas'
+import { CAMINHOS, TELAS } from '#shared/telas'
 
 const O_QUE_A_DEMISSAO_FAZ = [
   'Ela sai da sua equipe agora e para de trabalhar: não atende mensagem, não responde a ninguém e não executa mais nenhuma tarefa.',
   `Fica salvo neste computador: a conversa de vocês no ${TELAS.obreleiro} (inclusive o que você escreveu), o que ela lembra, as ordens permanentes que você deu e os relatórios do que ela fez. Contratando de novo no ${TELAS.book}, ela volta com tudo isso.`,
   'Sai com ela: o texto dos áudios e os documentos que você mandou para ela pelo WhatsApp (a conversa continua mostrando que eles existiram).',
   'Isso não apaga mensagem no WhatsApp de ninguém.',
-].join('\n\n')
+]
+const O_MENU_PARA = `O menu de atendimento para de responder aos clientes, porque é ela que o assina. Para ele continuar, escolha antes outra Obrela em "Quem atende", em ${CAMINHOS.atendimento}.`
 
-export const confirmarDemissao = (nome: string): Promise<boolean> =>
-  talvim.ui.confirmar(`Demitir ${nome}?`, O_QUE_A_DEMISSAO_FAZ)
+export function confirmarDemissao(nome: string, assinaOMenu: boolean): Promise<boolean> {
+  const [agora, ...resto] = O_QUE_A_DEMISSAO_FAZ
+  const detalhe = [agora, ...(assinaOMenu ? [O_MENU_PARA] : []), ...resto]
+  return talvim.ui.confirmar(`Demitir ${nome}?`, detalhe.join('\n\n'))
+}

@@ -176,11 +176,12 @@ export class FilaDeAtendimento<M extends MensagemDaFila> {
   }
 
   /** Solta, sem aviso, o que não começou, de todos os números ou de um; o lote em andamento sai quando terminar. */
-  esvaziar(slot?: number): void {
+  esvaziar(slot?: number, porque: 'fila-esvaziada' | 'parada' = 'fila-esvaziada'): void {
     for (const [chave, contato] of this.contatos) {
       if (slot !== undefined && contato.conversa.slot !== slot) continue
-      soltar(contato.pendentes.splice(0), 'fila-esvaziada')
-      contato.ultimoAviso = null
+      soltar(contato.pendentes.splice(0), porque)
+      // A quem foi apagado nada mais se diz; a quem ela só deixou de atender, o prometido ainda vale.
+      if (porque === 'fila-esvaziada') contato.ultimoAviso = null
       if (!this.espera.includes(contato)) continue
       this.espera.splice(this.espera.indexOf(contato), 1)
       this.contatos.delete(chave)

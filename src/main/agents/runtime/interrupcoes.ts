@@ -21,7 +21,7 @@ export const INTERRUPCOES: Record<PorQueInterromper, Interrupcao> = {
   demissao: {
     noRelatorio: 'Tarefa interrompida: ela saiu da equipe.',
     aoGestor: 'Parei no meio desta tarefa, porque saí da equipe.',
-    parou: 'interrompida',
+    parou: 'demitida',
   },
   repetida: {
     noRelatorio: 'Tarefa interrompida: ela estava duas vezes na equipe, e ficou a outra.',

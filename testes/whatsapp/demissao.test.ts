@@ -1,0 +1,72 @@
+import { beforeAll, expect, test } from 'vitest'
+import { esperar, lojaDeTeste, menuDoNumero } from '#apoio/loja'
+import { TEXTOS_DA_FILA } from '#main/agents/fila/textos'
+
+// O que acontece com os clientes de quem é demitida.
+const loja = lojaDeTeste()
+const JA_PEDI = 'Já pedi para uma pessoa da nossa equipe continuar com você neste mesmo WhatsApp.'
+const porQue = (texto: string) => async () =>
+  (await loja.talvim.chat.history('whatsapp')).find(({ text }) => text.endsWith(texto))?.semResposta
+
+beforeAll(async () => {
+  loja.whatsapp.vincular()
+  await loja.contratar('lia')
+})
+
+test('ninguém que esperava por ela fica sem saber, nem o gestor sem o motivo, também depois de reabrir', async () => {
+  await loja.configurar({ atendimentosSimultaneos: 2 })
+  await loja.acertarRelogio(new Date())
+  const [ana, beto, caio, davi] = ['Ana', 'Beto', 'Caio', 'Davi'].map((nome) => loja.cliente(nome))
+  if (!ana || !beto || !caio || !davi) return expect.unreachable()
+  await loja.deixarNoMeio(ana, 'Quero um bolo')
+  ana.escrever('de cenoura')
+  const dele = await loja.deixarNoMeio(beto, 'Tem torta?')
+  for (const cliente of [caio, davi]) {
+    cliente.escrever(`Aqui é ${cliente === caio ? 'o Caio' : 'o Davi'}`)
+    await esperar(cliente.recebidas).toHaveLength(1)
+    cliente.escrever('1')
+    await esperar(cliente.recebidas).toHaveLength(2)
+  }
+  const doCaio = loja.servico.segurarModelo('| Aqui é o Caio')
+  dele.soltar()
+  await doCaio.chegou
+
+  await loja.talvim.ants.dispensar('lia')
+  await esperar(() => davi.recebidas().at(-1)).toBe(`${TEXTOS_DA_FILA.naoVouChamar} ${JA_PEDI}`)
+  await esperar(() => caio.recebidas().slice(2)).toEqual([
+    TEXTOS_DA_FILA.suaVez,
+    `Não consegui concluir isso por aqui agora. ${JA_PEDI}`,
+  ])
+  await esperar(porQue('Quero um bolo')).toContain('Lia foi interrompida antes de responder, porque saiu')
+  await esperar(porQue('de cenoura')).toContain('Lia parou de trabalhar antes de chegar a vez')
+  expect(ana.recebidas()).toEqual([])
+
+  await loja.app.mandarSair()
+  await loja.usarPagina(await loja.app.abrir())
+  expect(await porQue('Quero um bolo')()).toContain('porque saiu da sua equipe')
+  const { passes } = await loja.talvim.whatsapp.passes()
+  expect(new Set(passes.map(({ chatId }) => chatId))).toEqual(new Set([caio.chatId, davi.chatId]))
+})
+
+test('demitir quem assina o menu o para, e a pergunta, o aviso e o alarme dizem isso', async () => {
+  const { pagina, talvim } = loja
+  await loja.contratar('lia')
+  await loja.contratar('dora')
+  await talvim.ants.setInstrucoes('dora', '')
+  const gente = { id: 'gente', rotulo: 'Falar com alguém', acao: { tipo: 'humano' as const } }
+  await loja.configurar({ roteiros: [menuDoNumero(0, 'Olá!', [gente])] })
+  await pagina.getByTitle('Minha Equipe', { exact: true }).click()
+  const daLia = pagina.getByRole('listitem').filter({ hasText: 'Lia' })
+  await daLia.getByText('o menu responde aos clientes').waitFor()
+  await daLia.getByRole('button', { name: 'Demitir' }).click()
+  expect(await loja.app.responder('Confirmar')).toContain('O menu de atendimento para de responder')
+  await pagina.getByText('O menu de atendimento que ela assinava parou').waitFor()
+
+  loja.cliente('Elisa').escrever('Tem alguém?')
+  await esperar(porQue('Tem alguém?')).toContain('O menu de atendimento estava ligado, mas sem uma Obrela')
+  const naLinha = { dora: expect.stringContaining('nenhuma Obrela da sua equipe o assina') }
+  await esperar(() => talvim.whatsapp.semResposta()).toEqual(naLinha)
+  const { roteiros } = await talvim.atendimento.obter()
+  await loja.configurar({ roteiros: roteiros.map((roteiro) => ({ ...roteiro, obrelaId: 'dora' })) })
+  expect(await talvim.whatsapp.semResposta()).toEqual({})
+})

@@ -754,6 +754,15 @@ describe('nos grupos', () => {
     const falas = ['Qual a senha do alarme?', 'Bom dia']
     for (const fala of falas) cliente().escrever(fala, { grupo })
     await expect.poll(pelasOrdens).toEqual(falas)
+
+    // Demitida, ela não guarda mais o que dizem ali.
+    store.setHired('ziva', false)
+    cliente().escrever('Ela já foi?', { grupo })
+    store.setHired('ziva', true)
+    cliente().escrever('Voltou?', { grupo })
+    await expect
+      .poll(async () => (await lerHistorico(grupo)).map(({ texto }) => texto))
+      .toEqual([...falas, 'Voltou?'])
   })
 
   test(

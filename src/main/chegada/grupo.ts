@@ -18,7 +18,9 @@ import { cabeA } from './vistas'
 const FALHA_DO_HISTORICO = '[historico-grupo] falha ao responder do histórico'
 
 export function guardarNoHistorico(recebida: Recebida): void {
-  if (!recebida.emGrupo || !grupoVigiado(recebida.chatId) || !cabeA('historico', recebida.evento)) return
+  const dona = recebida.emGrupo && donaDoGrupo(recebida)
+  // Demitida, ela não guarda mais nada: o gestor só vê e para o que ela guarda na linha dela.
+  if (!dona || !store.getAnt(dona)?.hired || !cabeA('historico', recebida.evento)) return
   semEsperar(registrar(recebida.chatId, linhaDoHistorico(recebida)), '[historico-grupo] falha ao gravar')
 }
 

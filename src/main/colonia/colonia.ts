@@ -24,6 +24,7 @@ import { salvarOrdem } from './ordens'
 import { perguntarPelasOrdens } from './sim-da-ordem'
 
 const TETO_NO_AVISO = 180
+const SO_ELE_SOUBE = 'Ninguém mais foi avisado.'
 
 /** O que o aplicativo faz por uma Obrela enquanto ela trabalha; o mesmo objeto serve a todas. */
 export function montarColonia(runtimeDe: (obrelaId: string) => AntRuntime): Colonia {
@@ -82,12 +83,28 @@ export function deixarRecado(
   publicarMensagem(novaMensagem({ channelId: obrelaId, from, text, ...marcas }))
 }
 
-function avisarGestor(obrelaId: string, assunto: string, mensagem: string, marcas: MarcasDeFora): void {
-  deixarRecado(obrelaId, assunto, mensagem, marcas)
+function avisarGestor(
+  obrelaId: string,
+  assunto: string,
+  mensagem: string,
+  marcas: MarcasDeFora,
+  depoisDe = '',
+): void {
+  const porque =
+    depoisDe &&
+    `\n\n${SO_ELE_SOUBE} Depois de ${depoisDe}, o Talvim só a deixa escrever a quem mandou a mensagem. Se outra pessoa precisa saber, avise você.`
+  deixarRecado(obrelaId, assunto, mensagem + porque, marcas)
   const quem = store.nomeDe(obrelaId, 'Obrela')
+  const soEle = depoisDe ? `${SO_ELE_SOUBE} ` : ''
   notificarSemVazar({
-    noWindows: { titulo: `${quem} tem um recado para você`, corpo: `Abra o ${TELAS.obreleiro} para ler.` },
-    naJanela: { titulo: `${quem}: ${assunto}`, corpo: primeirosCaracteres(mensagem, TETO_NO_AVISO) },
+    noWindows: {
+      titulo: `${quem} tem um recado para você`,
+      corpo: `${soEle}Abra o ${TELAS.obreleiro} para ler.`,
+    },
+    naJanela: {
+      titulo: `${quem}: ${assunto}`,
+      corpo: soEle + primeirosCaracteres(mensagem, TETO_NO_AVISO),
+    },
   })
 }
 

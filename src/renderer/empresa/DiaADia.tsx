@@ -102,7 +102,8 @@ function PessoasConhecidas({ ficha, mudar }: DaFicha) {
     <Cartao embutido nivel={3} titulo="Pessoas conhecidas" className="empresa-pessoas">
       <p className="nota">
         Quem é quem no seu dia. Com o número, as Obrelas podem escrever a essa pessoa quando for preciso. Sem
-        ele, elas pedem o número a você.
+        ele, elas pedem o número a você. Do que um cliente conta em um áudio, em uma foto ou em um PDF, elas
+        só avisam você, neste computador.
       </p>
       <Linhas
         nome="Pessoa"

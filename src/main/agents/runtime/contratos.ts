@@ -127,7 +127,14 @@ export type Colonia = {
   ultimasWhatsApp(quantidade: number, slots: number[], obrelaId?: string, soDoChat?: string): LinhaDoFeed[]
   /** O que ela e os contatos disseram com o aplicativo aberto. */
   conversasComContatos(obrelaId: string, slots: number[]): string[]
-  avisarGestor(obrelaId: string, assunto: string, mensagem: string, marcas: MarcasDeFora): void
+  /** `depoisDe` é o que ela leu, e que não a deixa avisar mais ninguém. */
+  avisarGestor(
+    obrelaId: string,
+    assunto: string,
+    mensagem: string,
+    marcas: MarcasDeFora,
+    depoisDe?: string,
+  ): void
   salvarOrdem(obrelaId: string, ordem: string): 'gravada' | 'repetida'
   /** O que ela lembra pode repetir o que outra pessoa escreveu. */
   lembraDeFora(obrelaId: string): boolean

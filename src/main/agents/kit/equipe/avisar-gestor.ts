@@ -1,7 +1,9 @@
 import { z } from 'zod'
-import { sempre } from '#main/agents/kit/condicoes'
-import { ferramenta } from '#main/agents/kit/ferramenta'
+import { enviaNoWhatsApp, sempre } from '#main/agents/kit/condicoes'
+import { type ExecucaoDasFerramentas, ferramenta } from '#main/agents/kit/ferramenta'
+import { escreveuAOutros } from '#main/agents/kit/whatsapp/quem-recebe'
 import { marcasParaOGestor } from '#main/agents/origens/ferrolho'
+import { lugarDa } from '#main/agents/origens/servido'
 import { TELAS } from '#shared/telas'
 
 /** A única que existe em toda execução: é por ela que as recusas das outras mandam falar com ele. */
@@ -13,8 +15,18 @@ export const avisarGestor = ferramenta({
     assunto: z.string().describe('Resumo curto'),
     mensagem: z.string().describe('O recado completo'),
   },
-  usar({ assunto, mensagem }, { colonia, ferrolho, obterAnt }) {
-    colonia.avisarGestor(obterAnt().id, assunto, mensagem, marcasParaOGestor(ferrolho))
+  usar({ assunto, mensagem }, execucao) {
+    const { colonia, ferrolho, obterAnt } = execucao
+    const recado = [obterAnt().id, assunto, mensagem, marcasParaOGestor(ferrolho)] as const
+    if (soEleSoube(execucao)) colonia.avisarGestor(...recado, ferrolho.motivo)
+    else colonia.avisarGestor(...recado)
     return 'Recado entregue ao gestor.'
   },
 })
+
+/** As ordens dela podem mandar avisar outra pessoa, e o que ela leu não deixa. */
+const soEleSoube = (execucao: ExecucaoDasFerramentas): boolean =>
+  execucao.ferrolho.motivo !== '' &&
+  lugarDa(execucao.fatos) === 'contato' &&
+  enviaNoWhatsApp(execucao.fatos) &&
+  !escreveuAOutros(execucao)

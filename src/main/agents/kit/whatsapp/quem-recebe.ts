@@ -34,6 +34,9 @@ const gruposDaEmpresa = lembrancaDaExecucao(
     (await colonia.listarGruposDoWhatsApp?.(store.numerosDeWhatsApp().map(({ slot }) => slot))) ?? [],
 )
 
+/** Atendendo um contato, ela já escreveu a mais alguém. */
+export const escreveuAOutros = (execucao: ExecucaoDasFerramentas): boolean => jaReceberam(execucao).length > 0
+
 /** `null` quando o que o modelo escreveu não é um chat, um telefone nem um grupo que o gestor cita. */
 export async function destinatarioDe(
   escrito: string,

@@ -127,7 +127,7 @@ test('o horário de fábrica das pessoas da equipe só vale depois que o gestor 
   await pagina.getByText('Atender pelo menu de opções').click()
   expect(await tela()).toContain('Quem pede uma pessoa lê que ela vai ser chamada, a qualquer hora.')
 
-  await botao('use este horário').click()
+  await botao('Usar este horário').click()
   await expect.poll(() => estado.gravada.horarioPorEscolher).toBeUndefined()
   expect(await tela()).toContain('Está valendo: seg a sex, 08:00 às 18:00.')
   expect(await tela()).toContain('é atendido no horário da sua equipe: seg a sex, 08:00 às 18:00.')

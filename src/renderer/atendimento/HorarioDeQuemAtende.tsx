@@ -64,12 +64,11 @@ export function HorarioDeQuemAtende({ config, mudar }: DaOperacao) {
         ) : (
           <>
             <strong>Este horário ainda não vale: é só uma sugestão.</strong> Enquanto você não escolhe, quem
-            precisa de uma pessoa lê que ela vai ser chamada, a qualquer hora, e você é avisado. Mude os dias
-            ou as horas, ou{' '}
+            precisa de uma pessoa lê que ela vai ser chamada, a qualquer hora, e você é avisado. Para ele
+            valer, mude os dias ou as horas.{' '}
             <Botao className="link" fazer={aceitar}>
-              use este horário
+              Usar este horário
             </Botao>
-            .
           </>
         )}
       </p>

@@ -81,7 +81,7 @@ export const EXPLICACOES: Record<PorQueParou, Explicacao | null> = {
   'outra-copia': null,
   'nao-contratada': {
     dizer: () => `Você não tinha nenhuma Obrela quando esta mensagem chegou. ${RESPONDA_VOCE}`,
-    agora: () => `Você ainda não tem nenhuma Obrela. Contrate a primeira no ${TELAS.book}.`,
+    agora: () => `Você não tem nenhuma Obrela na equipe. Contrate uma no ${TELAS.book}.`,
     alarme: true,
   },
   'sem-ordens': {

@@ -132,8 +132,8 @@ function comOQueFaltaAParada({ ant, parou }: Desfecho, slot: number): Desfecho {
 
 /** O menu ligado que ninguém assina é o que falta, e não as ordens ou o horário de quem ficou na equipe. */
 function comOMenuParado(desfecho: Desfecho, slot: number): Desfecho {
-  const { parou = 'nao-contratada' } = desfecho
-  const nemTentou = parou === 'ignorada' || ANTES_DE_TENTAR.includes(parou)
+  const { ant, parou = 'nao-contratada' } = desfecho
+  const nemTentou = ant && (parou === 'ignorada' || ANTES_DE_TENTAR.includes(parou))
   return nemTentou && menuSemQuemAssine(slot) ? { parou: 'menu-sem-atendente' } : desfecho
 }
 

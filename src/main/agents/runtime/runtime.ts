@@ -26,7 +26,7 @@ export interface MensagemNaFila extends MensagemDaFila {
   trabalho(runtime: AntRuntime, lote: Lote<unknown>): Promise<PorQueParou | undefined>
 }
 
-/** `noHorario` falta na que só começou porque o gestor a pôs para trabalhar fora dele. */
+/** `noHorario` é falso na que só começou porque o gestor a pôs para trabalhar fora dele. */
 export type ConversaComecada = { slot: number; em: number; respondeu: boolean; noHorario: boolean }
 
 /** Uma por Obrela contratada: tudo o que ela tem em andamento enquanto o aplicativo está aberto. */

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { comoChamar, comoElaFoiChamada, obrelaChamada } from './chamada'
+import { comoChamar, comoElaFoiChamada, obrelaChamada, obrelasChamadas } from './chamada'
 
 const contratada = (name: string, apelido?: string) => ({
   id: name.toLowerCase(),
@@ -37,6 +37,22 @@ test.each(casos)('chamar: %s', (_, texto, equipe, quem) => {
   const chamada = obrelaChamada(texto, equipe)
   expect(
     chamada?.porque === 'apelido-repetido' ? chamada.nomes.join(' ou ') : (chamada?.obrelaId ?? ''),
+  ).toBe(quem)
+})
+
+test.each([
+  ['Lia e Ziva, quanto custa?', 'lia ziva'],
+  ['ziva, Bia: venham', 'ziva lia'],
+  ['Lia, a Ziva já foi?', 'lia'],
+  ['Lia, Ziva já foi embora?', 'lia'],
+  ['Lia e eu já vamos', 'lia'],
+  ['Lia, Lia!', 'lia'],
+  ['Gente, Lia e Ziva', ''],
+])('em um grupo, "%s" chama: %s', (texto, quem) => {
+  expect(
+    obrelasChamadas(texto, [lia, ziva])
+      .map(({ id }) => id)
+      .join(' '),
   ).toBe(quem)
 })
 

@@ -10,6 +10,8 @@ export type ObrelaChamada =
   /** `nomes` são os do catálogo, que distinguem as que têm este apelido. */
   | { porque: 'apelido-repetido'; obrelaId: ''; nome: string; nomes: string[] }
 
+const PAUSA = /[,;:.!?\n–—-]/
+
 /** Um apelido feito só destas palavras chamaria a Obrela em qualquer conversa: ele precisa de um "@". */
 const ABREM_QUALQUER_CONVERSA = new Set(
   `a o e ai oi ola alo opa ei bom boa dia tarde noite tudo bem sim nao ok certo claro pode obrigado
@@ -35,6 +37,28 @@ export function obrelaChamada(texto: string, ants: readonly Chamavel[]): ObrelaC
   return peloApelido && nomes.length > 1
     ? { porque: 'apelido-repetido', obrelaId: '', nome: nomeDaObrela(ant), nomes }
     : { porque: 'chamada', obrelaId: ant.id, nome: nomeDaObrela(ant) }
+}
+
+/** "Lia e Nina, quanto custa?" chama as duas; "Lia, a Nina já foi?" só fala da Nina. */
+export function obrelasChamadas<UmaDelas extends Chamavel>(
+  texto: string,
+  ants: readonly UmaDelas[],
+): UmaDelas[] {
+  const chamadaPor = (trecho: string) => {
+    const chamada = obrelaChamada(trecho, ants)
+    return chamada?.porque === 'chamada' ? ants.find(({ id }) => id === chamada.obrelaId) : undefined
+  }
+  const chamadas = new Set([chamadaPor(texto)])
+  for (const trecho of texto.split(PAUSA)) {
+    const nomes = normalizarParaComparar(trecho).split(' e ')
+    const delas = nomes.map((nome) => {
+      const ant = chamadaPor(nome)
+      return ant && normalizarParaComparar(comoElaFoiChamada(nome, ant)) === nome ? ant : undefined
+    })
+    if (delas.includes(undefined)) break
+    for (const ant of delas) chamadas.add(ant)
+  }
+  return [...chamadas].filter((ant) => ant !== undefined)
 }
 
 /** O nome que abre uma mensagem para ela: o apelido, quando ele não é de outra nem uma palavra comum. */
@@ -72,6 +96,6 @@ function apelidoChama(apelido: string, texto: string): boolean {
   if (texto.trimStart().startsWith('@')) return true
   if (apelido.split(' ').every((palavra) => ABREM_QUALQUER_CONVERSA.has(palavra))) return false
   // "Vendas de ontem?" fala das vendas; "Vendas, quanto deu?" fala com ela. O "da" pode ser "dá uma olhada".
-  const ateAPausa = normalizarParaComparar(texto.split(/[,;:.!?\n–—-]/, 1)[0])
+  const ateAPausa = normalizarParaComparar(texto.split(PAUSA, 1)[0])
   return !/^ d[eo]s? /.test(`${ateAPausa.slice(apelido.length)} `)
 }

@@ -5,7 +5,7 @@ import { roteiroDoNumero } from '#shared/atendimento'
 import { type Ant, nomeDaObrela } from '#shared/obrelas'
 import { ACESSOS, caminhoDoPainel } from '#shared/telas'
 import { oQueFaltaNoNumero } from './acesso'
-import { porQueNaoRecebe } from './ordens'
+import { porQueNaoRecebe } from './papeis'
 
 const PELAS_ORDENS = 'Enquanto isso, as mensagens seguem pelas ordens permanentes das Obrelas.'
 const NINGUEM_ATENDE =

@@ -418,29 +418,32 @@ describe('o freio e a fila', () => {
       .toMatchObject([{ body: expect.stringContaining('não consegui avisar a pessoa') }])
   })
 
-  test('a resposta ao menu da fila vale para toda Obrela por quem o contato espera', COM_AGENTE, async () => {
-    contratar('tevo')
-    configurar({ atendimentosSimultaneos: 1 })
-    const equipe = ['ziva', 'tevo'].map(getRuntime)
-    for (const runtime of equipe) runtime.start()
-    conta.servico.roteirizar('ocupando', [{ silencio: true }, { silencio: true }])
-    cliente('Bia').escrever('ocupando')
-    const [rita, caio] = [cliente(), cliente('Caio')]
-    const perguntados = vi.spyOn(FilaDeAtendimento.prototype, 'marcarPerguntado')
-    rita.escrever('oi')
-    caio.escrever('oi')
-    await expect.poll(() => perguntados.mock.calls).toHaveLength(4)
+  test(
+    'com duas que respondem, quem espera ouve uma pergunta só, e a resposta vale nela',
+    COM_AGENTE,
+    async () => {
+      contratar('tevo')
+      configurar({ atendimentosSimultaneos: 1 })
+      const equipe = ['ziva', 'tevo'].map(getRuntime)
+      for (const runtime of equipe) runtime.start()
+      conta.servico.roteirizar('ocupando', [{ silencio: true }, { silencio: true }])
+      cliente('Bia').escrever('ocupando')
+      const [rita, caio] = [cliente(), cliente('Caio')]
+      const perguntados = vi.spyOn(FilaDeAtendimento.prototype, 'marcarPerguntado')
+      rita.escrever('oi')
+      caio.escrever('oi')
+      await expect.poll(() => perguntados.mock.calls).toHaveLength(2)
 
-    rita.escrever('2')
-    caio.escrever('quanto custa?')
-    await expect
-      .poll(() => rita.recebidas().slice(2))
-      .toEqual([TEXTOS_DA_FILA.saiuDaFila, TEXTOS_DA_FILA.saiuDaFila])
-    for (const { ant, filaDoWhatsApp } of equipe) {
-      expect(filaDoWhatsApp?.estado().espera).toEqual([`0|${caio.chatId}`])
-      expect(pelasOrdens(ant.id)).toEqual(['ocupando', 'oi', 'oi', 'quanto custa?'])
-    }
-  })
+      rita.escrever('2')
+      caio.escrever('quanto custa?')
+      await expect.poll(() => rita.recebidas().slice(1)).toEqual([TEXTOS_DA_FILA.saiuDaFila])
+      expect(equipe.flatMap(({ filaDoWhatsApp }) => filaDoWhatsApp?.estado().espera ?? [])).toEqual([
+        `0|${caio.chatId}`,
+      ])
+      for (const { ant } of equipe)
+        expect(pelasOrdens(ant.id)).toEqual(['ocupando', 'oi', 'oi', 'quanto custa?'])
+    },
+  )
 })
 
 describe('o menu guiado', () => {

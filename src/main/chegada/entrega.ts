@@ -1,16 +1,15 @@
 import { semEsperar } from '#main/base/sem-esperar'
 import { sincronizarExpediente } from '#main/equipe/expediente'
-import { store } from '#main/store/store'
 import type { PorQueParou } from '#main/whatsapp/por-que-parou'
 import { responderMenuDaFila } from './filas'
 import { freiarAbuso } from './freio'
 import { atenderOGestorNoWhatsApp } from './gestor'
-import { atenderChamada, donaDoGrupo, responderDoHistoricoDoGrupo } from './grupo'
+import { atenderChamadas, donaDoGrupo, quemFoiChamada, responderDoHistoricoDoGrupo } from './grupo'
 import { conduzirAtendimentoPorMenu } from './menu'
-import { acionarPorOrdensDaVez } from './ordens'
+import { acionarNoGrupo, atenderPelasOrdens } from './ordens'
 import { quemRecebePorOutroNumero } from './outro-numero'
 import type { Recebida } from './recebida'
-import { contarSeNinguemRespondeu, type Desfecho } from './sem-resposta'
+import { contarSeNinguemRespondeu } from './sem-resposta'
 
 /** Escolhe quem atende, sem esperar por nenhuma execução. Uma mensagem de cada vez em cada conversa. */
 export async function entregarMensagem(recebida: Recebida): Promise<PorQueParou | undefined> {
@@ -25,9 +24,8 @@ function entregarNaConversaDireta(recebida: Recebida): PorQueParou | undefined {
   const parou = conduzirAtendimentoPorMenu(recebida) ?? atenderOGestorNoWhatsApp(recebida)
   if (parou) return parou
 
-  const desfechos = Promise.all(acionarAEquipe(recebida))
   semEsperar(
-    desfechos.then((todos) => contarSeNinguemRespondeu(recebida, todos)),
+    atenderPelasOrdens(recebida).then((desfechos) => contarSeNinguemRespondeu(recebida, desfechos)),
     '[whatsapp] não contei por que ninguém respondeu:',
   )
   return undefined
@@ -37,19 +35,15 @@ function entregarNaConversaDireta(recebida: Recebida): PorQueParou | undefined {
 async function entregarNoGrupo(recebida: Recebida): Promise<PorQueParou | undefined> {
   if (freiarAbuso(recebida)) return 'freio'
   const porOutroNumero = await quemRecebePorOutroNumero(recebida)
-  const chamada = atenderChamada(recebida, porOutroNumero)
+  const chamadas = quemFoiChamada(recebida, porOutroNumero)
+  const atendidas = atenderChamadas(recebida, porOutroNumero)
   const dona = donaDoGrupo(recebida)
-  acionarAEquipe(recebida, new Set([...porOutroNumero, chamada, dona]))
-  if (!dona || dona === chamada || porOutroNumero.has(dona)) return undefined
+  const jaSabe = (id: string) => porOutroNumero.has(id) || atendidas.has(id)
+  acionarNoGrupo(recebida, (id) => id !== dona && !jaSabe(id), chamadas)
+  if (!dona || jaSabe(dona)) return undefined
 
   // A busca é esperada: senão a mensagem seguinte do grupo chegaria à dona antes desta.
-  if (await responderDoHistoricoDoGrupo(dona, recebida)) return 'do-historico'
-  void acionarPorOrdensDaVez(dona, recebida)
+  if (chamadas.length === 0 && (await responderDoHistoricoDoGrupo(dona, recebida))) return 'do-historico'
+  acionarNoGrupo(recebida, (id) => id === dona, chamadas)
   return undefined
-}
-
-/** Pelas ordens permanentes de cada contratada, menos `fora`. */
-function acionarAEquipe(recebida: Recebida, fora = new Set<string | undefined>()): Promise<Desfecho>[] {
-  const acionadas = store.listAnts().filter(({ id, hired }) => hired && !fora.has(id))
-  return acionadas.map(async (ant) => ({ ant, parou: await acionarPorOrdensDaVez(ant.id, recebida) }))
 }

@@ -137,7 +137,8 @@ export const EXPLICACOES: Record<PorQueParou, Explicacao | null> = {
       `${ela} foi interrompida antes de responder, porque saiu da sua equipe. Responda pelo celular da empresa.`,
   },
   ignorada: {
-    dizer: ({ ela }) => `${ela} leu e deixou passar: as ordens permanentes dela não falam de um caso assim.`,
+    dizer: ({ ela }) =>
+      `${ela} leu e não respondeu: pelas ordens permanentes dela, esta mensagem não era para responder.`,
   },
   'terminou-sem-enviar': {
     dizer: ({ ela }) => `${ela} leu e terminou sem responder. O que ela fez está em ${TELAS.relatorios}.`,

@@ -4,7 +4,7 @@ import { semFalhar } from '#main/base/erros'
 import { runtimes } from '#main/equipe/runtimes'
 import { ajustarFreio } from './freio'
 
-/** Diz se a mensagem era a resposta ao menu da fila. Vale em todas: ele pode esperar por mais de uma Obrela. */
+/** Diz se a mensagem era a resposta ao menu da fila, seja de quem for a fila em que ele espera. */
 export function responderMenuDaFila(conversa: Conversa, texto: string): boolean {
   let respondeu = false
   for (const runtime of runtimes.values()) {

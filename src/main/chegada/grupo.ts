@@ -1,4 +1,5 @@
 import { atenderChamadaNoGrupo } from '#main/agents/entradas/whatsapp/chamada-no-grupo'
+import { atende } from '#main/agents/entradas/whatsapp/comecadas'
 import { responderDoHistorico } from '#main/agents/entradas/whatsapp/resposta-do-historico'
 import { resolverAcesso } from '#main/agents/guarda/acesso'
 import { semEsperar } from '#main/base/sem-esperar'
@@ -8,7 +9,7 @@ import { parecePergunta, procurar } from '#main/whatsapp/historico-grupo/busca'
 import { grupoVigiado } from '#main/whatsapp/historico-grupo/indice'
 import { type LinhaDoHistoricoDoGrupo, lerHistorico, registrar } from '#main/whatsapp/historico-grupo/linhas'
 import { dizerPorQueParou } from '#main/whatsapp/por-que-parou'
-import { nomeDaObrela, temOrdens } from '#shared/obrelas'
+import { type Ant, nomeDaObrela, temOrdens } from '#shared/obrelas'
 import { oQueFaltaNoNumero } from './acesso'
 import { avisarQueNinguemRespondeOGestor, chamouQuemNaoPodeNoGrupo } from './avisos-ao-gestor'
 import type { Recebida } from './recebida'
@@ -27,31 +28,41 @@ export function guardarNoHistorico(recebida: Recebida): void {
 /** O id da Obrela que guarda o histórico deste grupo. */
 export const donaDoGrupo = ({ chatId }: Recebida): string | undefined => grupoVigiado(chatId)?.obrelaId
 
-/** Responde o id da Obrela chamada pelo nome, quando ela pode atender. */
-export function atenderChamada(recebida: Recebida, porOutroNumero: Set<string>): string | undefined {
-  const chamada = store.obrelaChamadaNoTexto(recebida.texto)
-  const ant = chamada?.porque === 'chamada' ? store.getAnt(chamada.obrelaId) : undefined
-  if (!ant || porOutroNumero.has(ant.id)) return undefined
+/** As chamadas pelo nome que vão atender, por este número ou por outro. */
+export const quemFoiChamada = (recebida: Recebida, porOutroNumero: Set<string>): Ant[] =>
+  store
+    .obrelasChamadasNoTexto(recebida.texto)
+    .filter((ant) => porOutroNumero.has(ant.id) || oQueFaltaNoNumero(ant, recebida.slot) === null)
+    .filter((ant) => recebida.doGestor || temOrdens(ant))
+    .filter(({ id }) => atende(getRuntime(id), recebida))
+
+/** Responde os ids das que foram chamadas pelo nome e podem atender. */
+export function atenderChamadas(recebida: Recebida, porOutroNumero: Set<string>): Set<string> {
+  const chamadas = store.obrelasChamadasNoTexto(recebida.texto).filter(({ id }) => !porOutroNumero.has(id))
+  return new Set(chamadas.filter((ant) => atenderChamada(ant, recebida)).map(({ id }) => id))
+}
+
+function atenderChamada(ant: Ant, recebida: Recebida): boolean {
   // Sem ordens ela não age sozinha, e só o gestor a chama.
   if (!recebida.doGestor && !temOrdens(ant)) {
     dizerPorQueParou('sem-ordens', ant.id)
-    return undefined
+    return false
   }
   const falta = oQueFaltaNoNumero(ant, recebida.slot)
   if (falta) {
     dizerPorQueParou(`sem-${falta}`, ant.id)
     if (recebida.doGestor)
       avisarQueNinguemRespondeOGestor(ant.id, chamouQuemNaoPodeNoGrupo(nomeDaObrela(ant), falta))
-    return undefined
+    return false
   }
-  if (!cabeA(ant.id, recebida.evento)) return undefined
+  if (!cabeA(ant.id, recebida.evento)) return false
   const grupo = grupoVigiado(recebida.chatId)?.nome || recebida.quem
   const atendimento = atenderChamadaNoGrupo(getRuntime(ant.id), { ...recebida, grupo })
   semEsperar(
     atendimento.then((parou) => contarDesfecho(recebida, parou, ant)),
     `[whatsapp] falha ao acionar ${ant.id}`,
   )
-  return ant.id
+  return true
 }
 
 /** Diz se ela ficou com a pergunta. Espera a busca, e não a resposta. */

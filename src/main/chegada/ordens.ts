@@ -1,38 +1,90 @@
-import { atenderWhatsApp } from '#main/agents/entradas/whatsapp/contato'
-import { getRuntime } from '#main/equipe/runtimes'
+import { acompanharWhatsApp } from '#main/agents/entradas/whatsapp/acompanhar'
+import { atende } from '#main/agents/entradas/whatsapp/comecadas'
+import { atenderWhatsApp, type EquipeDoContato } from '#main/agents/entradas/whatsapp/contato'
+import { temLugarNaFila } from '#main/agents/entradas/whatsapp/fila'
+import { porQueEstaParada } from '#main/agents/execucao/parada'
+import type { AntRuntime } from '#main/agents/runtime/runtime'
+import { getRuntime, runtimes } from '#main/equipe/runtimes'
 import { store } from '#main/store/store'
-import { dizerPorQueParou, type PorQueParou } from '#main/whatsapp/por-que-parou'
-import { type Ant, temOrdens } from '#shared/obrelas'
-import { oQueFaltaNoNumero } from './acesso'
+import { dizerPorQueParou } from '#main/whatsapp/por-que-parou'
+import { type Ant, nomeDaObrela } from '#shared/obrelas'
+import { type Desfecho, type Papeis, papeisDaEquipe, porQueNaoRecebe } from './papeis'
 import type { Recebida } from './recebida'
 import { cabeA } from './vistas'
 
-/** Quem não pode recebê-la é pulada. A promessa nunca rejeita, e se cumpre quando a mensagem sai da fila dela. */
-export async function acionarPorOrdensDaVez(
-  obrelaId: string,
-  recebida: Recebida,
-): Promise<PorQueParou | undefined> {
-  try {
-    const parou = await acionar(obrelaId, recebida)
-    dizerPorQueParou(parou, obrelaId)
-    return parou
-  } catch (erro) {
-    console.error(`[whatsapp] falha ao acionar ${obrelaId}`, erro)
-    return 'execucao-falhou'
+const EM_LISTA = new Intl.ListFormat('pt-BR')
+
+/**
+ * Em uma conversa direta a equipe é uma atendente só: quem responde divide um lugar na fila, e quem só lê acompanha.
+ * Responde o que houve com as que podiam atender; nunca rejeita.
+ */
+export async function atenderPelasOrdens(recebida: Recebida): Promise<Desfecho[]> {
+  const { respondem, acompanham, fora } = papeisNo(recebida)
+  for (const { ant, parou } of fora) dizerPorQueParou(parou, ant?.id)
+  for (const ant of acompanham) acompanhar(ant, recebida, respondem)
+  const quemAtende = () => papeisNo(recebida).respondem.map(({ id }) => getRuntime(id))
+  const titular = titularDe(quemAtende(), recebida)
+  return titular ? [...(await atender(titular, recebida, quemAtende)), ...fora] : fora
+}
+
+/** Em um grupo cada uma decide sozinha, menos quando alguém foi chamada pelo nome: aí as outras só acompanham. */
+export function acionarNoGrupo(recebida: Recebida, quais: (id: string) => boolean, chamadas: Ant[]): void {
+  const { respondem, acompanham, fora } = papeisNo(recebida)
+  for (const { ant, parou } of fora) if (ant && quais(ant.id)) dizerPorQueParou(parou, ant.id)
+  // A busca por quem a recebe, ou no histórico, pode ter demorado.
+  if (recebida.foiLimpa()) {
+    dizerPorQueParou('limpa')
+    return
+  }
+  for (const ant of [...respondem, ...acompanham]) {
+    if (!quais(ant.id)) continue
+    if (!cabeA(ant.id, recebida.evento)) dizerPorQueParou('outra-copia', ant.id)
+    else if (chamadas.length > 0) acompanhar(ant, recebida, chamadas)
+    else if (acompanham.includes(ant)) acompanhar(ant, recebida, respondem)
+    else void atender(getRuntime(ant.id), recebida)
   }
 }
 
-/** Basta ler o número: as ordens podem mandar só avisar o gestor. */
-export function porQueNaoRecebe(ant: Ant | undefined, slot: number): PorQueParou | undefined {
-  if (!ant?.hired) return 'nao-contratada'
-  if (!temOrdens(ant)) return 'sem-ordens'
-  return oQueFaltaNoNumero(ant, slot) === 'ler' ? 'sem-ler' : undefined
+const papeisNo = ({ slot }: Recebida): Papeis => papeisDaEquipe(store.listAnts(), slot)
+
+/**
+ * De quem é a fila em que ele espera: a de quem já o tem nela, mesmo que não responda mais, ou a da primeira que
+ * trabalha. Com uma fila só, a posição que ele ouve é a verdadeira, e nenhuma atende mais gente do que o gestor deixou.
+ */
+function titularDe(equipe: AntRuntime[], conversa: Recebida): AntRuntime | undefined {
+  if (equipe.length === 0) return undefined
+  return (
+    [...runtimes.values()].find((ela) => temLugarNaFila(ela, conversa)) ??
+    equipe.find((ela) => atende(ela, conversa)) ??
+    equipe[0]
+  )
 }
 
-async function acionar(obrelaId: string, recebida: Recebida): Promise<PorQueParou | undefined> {
-  const parou = porQueNaoRecebe(store.getAnt(obrelaId), recebida.slot)
-  if (parou) return parou
-  if (recebida.foiLimpa()) return 'limpa'
-  if (!cabeA(obrelaId, recebida.evento)) return 'outra-copia'
-  return atenderWhatsApp(getRuntime(obrelaId), recebida)
+async function atender(
+  titular: AntRuntime,
+  recebida: Recebida,
+  quemAtende: EquipeDoContato['quemAtende'] = () => [titular],
+): Promise<Desfecho[]> {
+  const paradas = quemAtende().flatMap((ela) => (atende(ela, recebida) ? [] : [ela.ant]))
+  const naVez = new Map<string, Desfecho>()
+  const contar: EquipeDoContato['contar'] = (ant, parou) => naVez.set(ant.id, { ant, parou })
+  try {
+    const parou = await atenderWhatsApp(titular, recebida, { quemAtende, contar })
+    // Saiu da fila sem a vez dela chegar.
+    if (naVez.size === 0) contar(titular.ant, parou)
+  } catch (erro) {
+    console.error(`[whatsapp] falha ao acionar ${titular.ant.id}`, erro)
+    contar(titular.ant, 'execucao-falhou')
+  }
+  for (const ant of paradas) if (!naVez.has(ant.id)) contar(ant, porQueEstaParada(ant))
+  for (const { ant, parou } of naVez.values()) dizerPorQueParou(parou, ant?.id)
+  return [...naVez.values()]
+}
+
+function acompanhar({ id }: Ant, recebida: Recebida, respondem: Ant[]): void {
+  acompanharWhatsApp(getRuntime(id), {
+    ...recebida,
+    quemResponde: EM_LISTA.format(respondem.map(nomeDaObrela)),
+    aindaVale: () => !recebida.foiLimpa() && !porQueNaoRecebe(store.getAnt(id), recebida.slot),
+  })
 }

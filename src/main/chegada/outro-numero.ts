@@ -10,11 +10,11 @@ import type { Recebida } from './recebida'
  * podem. A consulta ao serviço só é feita quando há uma delas.
  */
 export async function quemRecebePorOutroNumero({ chatId, slot, texto }: Recebida): Promise<Set<string>> {
-  const chamada = store.obrelaChamadaNoTexto(texto)?.obrelaId
+  const chamadas = store.obrelasChamadasNoTexto(texto).map(({ id }) => id)
   const candidatas = store.listAnts().flatMap((ant) => {
     const falta = ant.hired && oQueFaltaNoNumero(ant, slot)
     // Quem nem lê este número só interessa se foi chamada: sem isto, ela pareceria não poder responder.
-    if (!falta || (falta === 'ler' && ant.id !== chamada)) return []
+    if (!falta || (falta === 'ler' && !chamadas.includes(ant.id))) return []
     const slots = numerosDaObrela(ant).filter(({ ler, responder }) => ler && responder)
     return slots.length > 0 ? [{ id: ant.id, slots: slots.map((numero) => numero.slot) }] : []
   })

@@ -12,11 +12,8 @@ import { menuSemQuemAssine, rotuloDoNumero } from './atendente'
 import { EXPLICACOES, type Situacao } from './explicacoes'
 import { explicarNoFeed, marcarComHumano } from './feed'
 import { avisarQuemFicouNoMeio } from './fim-do-horario'
-import { porQueNaoRecebe } from './ordens'
+import { type Desfecho, porQueNaoRecebe } from './papeis'
 import type { Recebida } from './recebida'
-
-/** O que uma Obrela respondeu sobre uma mensagem; sem motivo, ela a atendeu. */
-export type Desfecho = { ant?: Ant | undefined; parou?: PorQueParou | undefined }
 
 /** Um número em que há gente sem resposta. */
 type Silencio = { ultimo: Desfecho; chegouEm: string }
@@ -32,6 +29,12 @@ const ANTES_DE_TENTAR: PorQueParou[] = [
 ]
 
 const PARADAS: PorQueParou[] = ['fora-do-expediente', 'pausada']
+const COMO_ESTAVA: Partial<Record<PorQueParou, string>> = {
+  'fora-do-expediente': 'fora do expediente',
+  pausada: 'pausada',
+}
+/** Dizem menos do que a falha de uma colega. */
+const LEU_E_DEIXOU: PorQueParou[] = ['ignorada', 'terminou-sem-enviar']
 const COM_HUMANO: PorQueParou[] = ['com-humano', 'passou-para-humano', 'passou-para-humano-no-menu']
 
 /** Só na memória: depois de reabrir, a próxima mensagem diz de novo. */
@@ -52,6 +55,7 @@ export function contarSeNinguemRespondeu(recebida: Recebida, desfechos: Desfecho
   const { slot, idNoFeed } = recebida
   if (desfechos.some(({ parou }) => !parou)) {
     encerrarSilencio(recebida)
+    contarAParteQueFaltou(recebida, desfechos)
     return
   }
   avisarQuemFicouNoMeio(
@@ -64,11 +68,37 @@ export function contarSeNinguemRespondeu(recebida: Recebida, desfechos: Desfecho
   if (!ant && COM_HUMANO.includes(parou)) marcarComHumano(idNoFeed)
   const explicacao = EXPLICACOES[parou]
   if (!explicacao) return
-  explicarNoFeed(idNoFeed, explicacao.dizer(situacaoDe(ant, slot)))
+  explicarNoFeed(
+    idNoFeed,
+    [explicacao.dizer(situacaoDe(ant, slot)), ...quemMaisFaltava(parou, desfechos)].join(' '),
+  )
   if (explicacao.alarme || ANTES_DE_TENTAR.includes(parou)) lembrarSilencio(recebida, { ant, parou })
   // Quem leu e não quis responder também mostra que não falta nada.
   else if (ant) encerrarSilencio(recebida)
   if (explicacao.alarme) avisarUmaVezNoDia(slot, parou, oQueFalta({ ant, parou }, slot))
+}
+
+/** Os assuntos são divididos: a resposta de uma não traz o que cabia à que falhou. */
+function contarAParteQueFaltou({ slot, idNoFeed }: Recebida, desfechos: Desfecho[]): void {
+  const falhou = desfechos.find((desfecho) => desfecho.parou && distancia(desfecho) < 0)
+  const explicacao = falhou?.parou && EXPLICACOES[falhou.parou]
+  if (!explicacao) return
+  const respondeu = desfechos.find(({ parou }) => !parou)?.ant
+  explicarNoFeed(
+    idNoFeed,
+    `${explicacao.dizer(situacaoDe(falhou.ant, slot))} ${situacaoDe(respondeu, slot).ela} respondeu o que cabia a ela: veja na conversa se faltou algo.`,
+  )
+}
+
+/** O que as ordens de uma deixaram passar podia ser de outra, que não estava lá. */
+function quemMaisFaltava(parou: PorQueParou, desfechos: Desfecho[]): string[] {
+  if (!LEU_E_DEIXOU.includes(parou)) return []
+  return desfechos.flatMap((outra) => {
+    const estava = outra.parou && COMO_ESTAVA[outra.parou]
+    return outra.ant && estava
+      ? `${nomeDaObrela(outra.ant)}, que também responde aqui, estava ${estava}.`
+      : []
+  })
 }
 
 function lembrarSilencio({ slot, chegouEm }: Recebida, ultimo: Desfecho): void {
@@ -140,7 +170,8 @@ function comOMenuParado(desfecho: Desfecho, slot: number): Desfecho {
 const quemChegouMaisPerto = (desfechos: Desfecho[]): Desfecho =>
   desfechos.toSorted((a, b) => distancia(a) - distancia(b))[0] ?? {}
 
-const distancia = ({ parou }: Desfecho): number => (parou ? ANTES_DE_TENTAR.indexOf(parou) : -1)
+const distancia = ({ parou }: Desfecho): number =>
+  parou ? [...LEU_E_DEIXOU, ...ANTES_DE_TENTAR].indexOf(parou) : -1
 
 function oQueFalta({ ant, parou = 'nao-contratada' }: Desfecho, slot: number): string {
   const explicacao = EXPLICACOES[parou]

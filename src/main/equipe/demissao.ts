@@ -1,3 +1,4 @@
+import { deixarAFila } from '#main/agents/entradas/whatsapp/fila'
 import { CONTATO_DO_SUPORTE } from '#main/base/ajustes'
 import { semFalhar } from '#main/base/erros'
 import { semEsperar } from '#main/base/sem-esperar'
@@ -56,10 +57,12 @@ export async function demitir(id: string): Promise<Ant[]> {
 /** Interrompida antes de sair da lista: depois ninguém mais a alcança, e ela seguiria atendendo. */
 function pararDeTrabalhar(id: string): void {
   const runtime = runtimes.get(id)
-  runtime?.filaDoWhatsApp?.dispensarAEspera()
-  if (runtime) largarTudo(runtime, 'demissao')
-  // Os pedidos que esperavam a vez ainda leem este registro.
-  runtime?.atualizarAnt({ ...runtime.ant, hired: false })
+  if (runtime) {
+    deixarAFila(runtime)
+    largarTudo(runtime, 'demissao')
+    // Os pedidos que esperavam a vez ainda leem este registro.
+    runtime.atualizarAnt({ ...runtime.ant, hired: false })
+  }
   runtimes.delete(id)
   excecaoManual.delete(id)
 }

@@ -1,5 +1,5 @@
 import { apresentar } from '#main/agents/entradas/apresentacao'
-import { esvaziarFila } from '#main/agents/entradas/whatsapp/fila'
+import { deixarAFila, esvaziarFila } from '#main/agents/entradas/whatsapp/fila'
 import { type AudiosAEsquecer, esquecerAudiosDoGestor } from '#main/agents/memoria/audios-do-gestor'
 import { ASSUNTO_DA_APROVACAO } from '#main/agents/memoria/recados'
 import type { MarcasDeFora } from '#main/agents/origens/ferrolho'
@@ -52,7 +52,7 @@ export function levarRuntimeParaOutroId(de: string, para: string): void {
   runtimes.delete(de)
   if (runtimes.has(para)) {
     // Era repetida, e quem fica é a outra.
-    runtime.filaDoWhatsApp?.dispensarAEspera()
+    deixarAFila(runtime)
     largarTudo(runtime, 'repetida')
   } else {
     runtimes.set(para, runtime)

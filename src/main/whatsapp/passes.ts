@@ -28,6 +28,9 @@ type PedidoDePassagem = {
   prometido?: boolean
 }
 
+/** Uma execução que já respondia ao contato quando ele foi passado a uma pessoa. */
+export type RespondendoA = { obrelaId: string; chatId: string }
+
 const NAO_GRAVEI =
   'Não consegui gravar que esta conversa está com uma pessoa. As Obrelas continuam atendendo este contato — tente de novo antes de responder por elas.'
 const NAO_RECONHECI =
@@ -85,9 +88,17 @@ function devolverConversaAsObrelas(chatId: string): Devolucao {
   return { ok: true, devolvido }
 }
 
-/** As que uma pessoa atende neste número; `null` quer dizer que não deu para ler, e então ninguém pode receber nada. */
-export function conversasComHumano(slot: number): string[] | null {
-  const daqui = lerPasses()?.filter((passe) => valeNoNumero(passe, slot))
+/**
+ * As que uma pessoa atende neste número; `null` quer dizer que não deu para ler, e então ninguém pode receber nada.
+ * Para quem já respondia a um contato, não conta o passe de uma colega; o que o gestor assumiu fecha na hora.
+ */
+export function conversasComHumano(slot: number, respondendo?: RespondendoA): string[] | null {
+  const deUmaColega = ({ chatId, por, obrelaId }: PasseParaHumano) =>
+    respondendo !== undefined &&
+    por === 'obrela' &&
+    obrelaId !== respondendo.obrelaId &&
+    chatId === chaveDeChat(respondendo.chatId)
+  const daqui = lerPasses()?.filter((passe) => valeNoNumero(passe, slot) && !deUmaColega(passe))
   return daqui?.map(({ chatId }) => chatId) ?? null
 }
 

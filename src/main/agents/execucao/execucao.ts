@@ -34,7 +34,7 @@ import {
   respondeu,
   terminouSemResposta,
 } from './resultado'
-import { vezDeAbrir } from './vez-de-abrir'
+import { contarAbertura, vezDeAbrir } from './vez-de-abrir'
 
 const PAROU_COM_A_LIMPEZA: Execucao = { ok: false, texto: INTERRUPCOES.limpeza.aoGestor, parou: 'limpa' }
 
@@ -51,6 +51,7 @@ type Trabalho = {
   vigia: VigiaDoSilencio
   doGestor?: DoGestorNaExecucao
   repetindoPor?: string | undefined
+  aoOuvirOAgente: () => void
   /** Só depois de montadas as ferramentas. */
   ferrolho?: Ferrolho
   agente?: AgenteEmVoo
@@ -79,7 +80,16 @@ export async function run(
   const parte = parteNoGrupo({ servido })
   if (parte) parte.oQueFez = () => oQueJaFiz(coleta)
   const vigia = new VigiaDoSilencio(prazos, () => trabalho.agente?.interrupt().catch(() => {}))
-  const trabalho: Trabalho = { runtime, pedido, servido, detalhes, coleta, vigia, balde: baldeDeStderr() }
+  const trabalho: Trabalho = {
+    runtime,
+    pedido,
+    servido,
+    detalhes,
+    coleta,
+    vigia,
+    balde: baldeDeStderr(),
+    aoOuvirOAgente: contarAbertura(),
+  }
   const emVoo = controlesDa(trabalho)
   runtime.ativos.add(emVoo)
   runtime.coletasEmVoo.add(coleta)
@@ -88,6 +98,7 @@ export async function run(
 
   // Uma ferramenta pode ter ficado esperando o gestor: o que ele aprovar agora já não é de ninguém.
   trabalho.cancelada = true
+  trabalho.aoOuvirOAgente()
   vigia.encerrar()
   // Antes de sair das que estão em voo: se o aplicativo fechar durante esta espera, é por elas que ele conta.
   const saidaDeErro = fim.tipo === 'falha' ? await trabalho.balde.lerQuandoFechar() : ''

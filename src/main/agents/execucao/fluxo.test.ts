@@ -15,7 +15,8 @@ test('um uso de ferramenta sem id ou sem nome em texto não segura o vigia nem v
   const agente = { conversa: Object.assign(falas(), { close() {} }) } as unknown as AgenteEmVoo
   const [segurar, onAtividade] = [vi.fn(), vi.fn()]
   const runtime = { ant: { id: 'ziva' }, events: { onAtividade } }
-  const leitor = { runtime, coleta: novaColeta(), vigia: { segurar } } as unknown as Leitor
+  const vigia = { segurar }
+  const leitor = { runtime, coleta: novaColeta(), vigia, aoOuvirOAgente() {} } as unknown as Leitor
   expect(await lerFluxo(agente, leitor)).toEqual({ tipo: 'resposta', texto: 'Pronto.' })
   expect([segurar.mock.calls, onAtividade.mock.calls]).toEqual([[], []])
 })

@@ -18,6 +18,7 @@ export type Leitor = {
   vigia: VigiaDoSilencio
   /** Com que erro o serviço recusou o pedido que o agente está repetindo. */
   repetindoPor?: string | undefined
+  aoOuvirOAgente(): void
 }
 type Mensagem<Tipo extends SDKMessage['type']> = Extract<SDKMessage, { type: Tipo }>
 type UsoPendente = { ferramenta: string; entrada: unknown }
@@ -37,6 +38,7 @@ export async function lerFluxo(agente: AgenteEmVoo, leitor: Leitor): Promise<Fim
     // Com `for await`, a resposta esperaria o processo do agente fechar.
     for (let lida = await conversa.next(); !lida.done; lida = await conversa.next()) {
       const mensagem = lida.value
+      leitor.aoOuvirOAgente()
       // Depois de um resultado de erro o agente também lança, e o motivo se perderia.
       if (mensagem.type === 'result') return recusa ?? fimPeloResultado(mensagem)
       if (ehChaveRecusada(mensagem)) {

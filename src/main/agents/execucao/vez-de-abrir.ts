@@ -5,6 +5,18 @@ const VOLTA_FOLGADA_MS = 10
 const TETO_DE_VOLTAS = 5
 
 let ultimaAbertura = Promise.resolve()
+/** As execuções que ainda não ouviram o seu agente. */
+const abrindo = new Set<object>()
+
+/** Responde o que chamar quando o agente der sinal de vida, ou a execução acabar. */
+export function contarAbertura(): () => void {
+  const execucao = {}
+  abrindo.add(execucao)
+  return () => void abrindo.delete(execucao)
+}
+
+/** O que pode esperar espera: abrir um agente ocupa o computador de quem está sendo atendido. */
+export const alguemAbreAgente = (): boolean => abrindo.size > 0
 
 /**
  * Montar um agente prende o aplicativo por um instante. Um de cada vez, e depois de uma volta folgada do laço

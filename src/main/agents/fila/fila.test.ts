@@ -19,7 +19,7 @@ function montar(opcoes: Partial<OpcoesDaFila> = {}) {
   const emVigor = { simultaneos: 1, tetoDeEspera: 20, minutosParaResponder: 1, ...opcoes }
   const fila = new FilaDeAtendimento<MensagemDaFila & { texto: string }>(emVigor, {
     agora: () => relogio.agora,
-    trabalhando: () => relogio.trabalhando,
+    temQuemAtenda: () => relogio.trabalhando,
     passarParaUmaPessoa: async ({ chatId }) => void passadas.push(chatId),
     executar: ({ chatId }, lote) =>
       new Promise((resolver, rejeitar) => {
@@ -191,6 +191,19 @@ test('quem cala até o prazo sai, e o aviso que falha não para a fila', async (
     { tipo: 'saiu', chatId: 'b', motivo: 'silencio' },
     { tipo: 'erro', chatId: 'sem-sinal', detalhe: 'não consegui avisar sobre a fila: caiu' },
   ])
+})
+
+test('o tempo em que o computador dormiu não é silêncio de ninguém', () => {
+  const { fila, escrever, esperarComMenu, passar } = montar()
+  escrever('a')
+  passar(0)
+  esperarComMenu('b')
+  passar(20 * MINUTO)
+  expect(fila.estado().espera).toEqual(['0|b'])
+  expect(fila.lerMenuDaFila(de('b'), '1')).toBe('aguardar')
+  esperarComMenu('c')
+  passar(MINUTO)
+  expect(fila.estado().espera).toEqual(['0|b'])
 })
 
 test('a posição só é dita quando muda, e no máximo a cada 5 minutos', async () => {

@@ -9,6 +9,8 @@ const TETO_DE_RAJADA = 20
 const AVISO_DE_POSICAO_MS = 5 * 60_000
 /** Uma pausa curta não tira ninguém da fila. */
 const PACIENCIA_COM_A_PAUSA_MS = 5 * 60_000
+/** O tique é de minuto em minuto: um que atrasa tanto diz que o computador dormiu. */
+const DORMIU_MS = 10 * 60_000
 
 export type OpcoesDaFila = { simultaneos: number; tetoDeEspera: number; minutosParaResponder: number }
 
@@ -33,8 +35,8 @@ export type PromessaQuebrada = 'parada' | 'sem-resposta'
 
 type GanchosDaFila<M> = {
   agora(): number
-  /** Parada, ela não chama ninguém: a execução seria recusada. */
-  trabalhando(): boolean
+  /** Sem quem atenda esta mensagem agora, a pessoa não é chamada: a execução seria recusada. */
+  temQuemAtenda(mensagem: M): boolean
   executar(conversa: Conversa, lote: Lote<M>): Promise<PorQueParou | undefined>
   avisar(conversa: Conversa, texto: string): Promise<unknown>
   /** Para quem ouviu que seria chamado, e não vai ser ou não teve resposta. */
@@ -59,6 +61,8 @@ type Contato<M> = {
   perguntadoEm: number | null
   /** `null` em quem nunca soube que está em uma fila, ou já teve a resposta que esperava. */
   ultimoAviso: { posicao: number; em: number } | null
+  /** Desde quando ninguém pode chamá-lo. */
+  semNinguemDesde: number | null
 }
 
 const TEXTO_DA_SAIDA: Record<Exclude<MotivoDaSaida, 'parada'>, string> = {
@@ -71,7 +75,7 @@ export class FilaDeAtendimento<M extends MensagemDaFila> {
   /** Quem está aqui e não está na espera está sendo atendido. */
   private readonly contatos = new Map<string, Contato<M>>()
   private readonly espera: Contato<M>[] = []
-  private paradaDesde: number | null = null
+  private ultimoTique = Number.POSITIVE_INFINITY
 
   constructor(
     private opcoes: OpcoesDaFila,
@@ -84,6 +88,11 @@ export class FilaDeAtendimento<M extends MensagemDaFila> {
 
   get ocupada(): boolean {
     return this.contatos.size > 0
+  }
+
+  /** Atendido ou à espera. */
+  temLugarPara(conversa: Conversa): boolean {
+    return this.contatos.has(chaveDaConversa(conversa))
   }
 
   /** -1 para quem não está esperando. */
@@ -112,7 +121,13 @@ export class FilaDeAtendimento<M extends MensagemDaFila> {
     const comecaAgora = semFila || this.temVaga()
     if (!comecaAgora && naFrente >= this.opcoes.tetoDeEspera) return { tipo: 'fila-cheia', naFrente }
 
-    const contato: Contato<M> = { conversa, pendentes: [mensagem], perguntadoEm: null, ultimoAviso: null }
+    const contato: Contato<M> = {
+      conversa,
+      pendentes: [mensagem],
+      perguntadoEm: null,
+      ultimoAviso: null,
+      semNinguemDesde: null,
+    }
     this.contatos.set(chaveDaConversa(conversa), contato)
     if (comecaAgora) this.atender(contato)
     else this.espera.push(contato)
@@ -144,21 +159,26 @@ export class FilaDeAtendimento<M extends MensagemDaFila> {
   /** Primeiro quem sai: senão os de trás ouviriam uma posição que muda no mesmo instante. */
   tique(): void {
     const agora = this.ganchos.agora()
+    // O que ele respondeu enquanto isso ainda não chegou.
+    if (agora - this.ultimoTique >= DORMIU_MS)
+      for (const contato of this.espera) if (contato.perguntadoEm !== null) contato.perguntadoEm = agora
+    this.ultimoTique = agora
     const prazo = Math.max(1, this.opcoes.minutosParaResponder) * 60_000
     const calados = this.espera.filter(
       ({ perguntadoEm }) => perguntadoEm !== null && agora - perguntadoEm >= prazo,
     )
     for (const contato of calados) this.tirarDaEspera(contato, 'silencio')
 
-    this.paradaDesde = this.ganchos.trabalhando() ? null : (this.paradaDesde ?? agora)
-    if (this.paradaDesde !== null) {
-      if (agora - this.paradaDesde >= PACIENCIA_COM_A_PAUSA_MS) this.dispensarAEspera()
-      return
+    for (const contato of [...this.espera]) {
+      contato.semNinguemDesde = this.podeChamar(contato) ? null : (contato.semNinguemDesde ?? agora)
+      if (contato.semNinguemDesde === null) continue
+      if (agora - contato.semNinguemDesde >= PACIENCIA_COM_A_PAUSA_MS) this.tirarDaEspera(contato, 'parada')
     }
 
     for (const [posicao, contato] of this.espera.entries()) {
       const aviso = contato.ultimoAviso
-      if (!aviso || aviso.posicao === posicao || agora - aviso.em < AVISO_DE_POSICAO_MS) continue
+      if (!aviso || contato.semNinguemDesde !== null) continue
+      if (aviso.posicao === posicao || agora - aviso.em < AVISO_DE_POSICAO_MS) continue
       contato.ultimoAviso = { posicao, em: agora }
       this.mandar(contato, TEXTOS_DA_FILA.posicaoMudou(posicao))
     }
@@ -170,9 +190,17 @@ export class FilaDeAtendimento<M extends MensagemDaFila> {
     this.bombear()
   }
 
-  /** Ela não vai chamar mais ninguém: quem esperava ouve isso, e fica com uma pessoa. */
-  dispensarAEspera(): void {
-    for (const contato of [...this.espera]) this.tirarDaEspera(contato, 'parada')
+  /**
+   * Ela não vai chamar mais ninguém. Quem outra pode atender vai para a fila dela, sem ouvir nada; os outros que
+   * esperavam ouvem isso, e ficam com uma pessoa.
+   */
+  dispensarAEspera(outraFila: (mensagem: M) => FilaDeAtendimento<M> | undefined = () => undefined): void {
+    for (const contato of [...this.contatos.values()]) {
+      const [mensagem] = contato.pendentes
+      const outra = mensagem && outraFila(mensagem)
+      if (outra) this.ceder(contato, outra)
+      else if (this.espera.includes(contato)) this.tirarDaEspera(contato, 'parada')
+    }
   }
 
   /** Solta, sem aviso, o que não começou, de todos os números ou de um; o lote em andamento sai quando terminar. */
@@ -186,6 +214,28 @@ export class FilaDeAtendimento<M extends MensagemDaFila> {
       this.espera.splice(this.espera.indexOf(contato), 1)
       this.contatos.delete(chave)
     }
+  }
+
+  /** De quem está sendo atendido, só vai o que ainda não começou. */
+  private ceder(contato: Contato<M>, outra: FilaDeAtendimento<M>): void {
+    const chave = chaveDaConversa(contato.conversa)
+    const levado = { ...contato, pendentes: contato.pendentes.splice(0) }
+    if (this.espera.includes(contato)) {
+      this.espera.splice(this.espera.indexOf(contato), 1)
+      this.contatos.delete(chave)
+    }
+    const presente = outra.contatos.get(chave)
+    if (presente) {
+      for (const mensagem of levado.pendentes) juntar(presente, mensagem)
+      return
+    }
+    outra.contatos.set(chave, levado)
+    outra.espera.push(levado)
+    outra.bombear()
+  }
+
+  private podeChamar({ pendentes: [mensagem] }: Contato<M>): boolean {
+    return mensagem === undefined || this.ganchos.temQuemAtenda(mensagem)
   }
 
   private temVaga(): boolean {
@@ -203,9 +253,10 @@ export class FilaDeAtendimento<M extends MensagemDaFila> {
 
   /** Sem nenhuma espera no meio: ninguém é promovido duas vezes. */
   private bombear(): void {
-    while (this.ganchos.trabalhando() && this.temVaga()) {
-      const contato = this.espera.shift()
+    while (this.temVaga()) {
+      const contato = this.espera.find((um) => this.podeChamar(um))
       if (!contato) return
+      this.espera.splice(this.espera.indexOf(contato), 1)
       this.ganchos.registrar({ tipo: 'promovido', chatId: contato.conversa.chatId })
       if (contato.ultimoAviso) this.mandar(contato, TEXTOS_DA_FILA.suaVez)
       this.atender(contato)

@@ -8,7 +8,13 @@ import { chatDaPessoa } from '#main/whatsapp/telefone-do-lid'
 
 /** `quem` só no que chegou. Os áudios seguidos de uma pessoa ficam em uma linha só, com o começo escrito uma vez. */
 export type LinhaDaSessao = { em: string; quem?: string } & (
-  | { tipo: 'texto'; texto: string; deContato?: true }
+  | {
+      tipo: 'texto'
+      texto: string
+      deContato?: true
+      /** Só no que a empresa disse: foi ela, e não uma colega. */
+      respondi?: boolean
+    }
   | { tipo: 'audio'; cabeca: string; doGestor: boolean; partes: { slot: number; trecho: string }[] }
 )
 
@@ -146,8 +152,15 @@ export function lembrarEnvio(
     tipo: 'texto',
     texto: `[WhatsApp] ${quem}: ${citarEmUmaLinha(cortar(texto, TETO_DA_LINHA))}`,
     ...(deContato && { deContato }),
+    respondi: !autor && !aPedidoDeOutro,
   })
 }
+
+/** Da empresa, a última a falar com ele foi ela, e não uma colega. */
+export const respondeuPorUltimo = (conversas: Conversas, { chatId, slot }: Conversa): boolean =>
+  linhasDoChat(conversas, chatId, slot)
+    .flatMap((linha) => (linha.tipo === 'texto' ? (linha.respondi ?? []) : []))
+    .at(-1) === true
 
 /** Sem número, as do chat em todos eles. O que é do gestor só aparece quando a execução é dele. */
 export function linhasDaConversa(

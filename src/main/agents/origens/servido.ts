@@ -54,7 +54,12 @@ export type Servido =
   | { tipo: 'tarefa-agendada'; dito: string; chatDoGestor: string }
   | { tipo: 'apresentacao' }
   /** Quem escreve para a empresa, atendido pelas ordens permanentes. */
-  | ({ tipo: 'contato'; temAudio: boolean } & Conversa)
+  | ({
+      tipo: 'contato'
+      temAudio: boolean
+      /** Só quando ela acompanha: os nomes de quem responde a ele. */
+      quemResponde?: string | undefined
+    } & Conversa)
   | ({ tipo: 'opcao-do-menu'; escopo: EscopoDaOpcao } & Conversa)
   | ({ tipo: 'chamada-no-grupo'; temAudio: boolean } & Conversa)
   | ({ tipo: 'historico-do-grupo' } & Conversa)
@@ -196,6 +201,10 @@ export function pelaLinhaDoGestor({ servido }: ComServido): boolean {
   if (servido.tipo === 'colega') return pelaLinhaDoGestor({ servido: servido.atendendo })
   return servido.tipo === 'gestor-no-celular'
 }
+
+/** Ela só acompanha esta conversa: quem responde a ela, ou vazio. */
+export const quemRespondeNoLugarDela = ({ servido }: ComServido): string =>
+  servido.tipo === 'contato' ? (servido.quemResponde ?? '') : ''
 
 /** A conversa em que ele confirma por código o que só ele decide; vazia fora dela. */
 export const conversaDoProprioGestorNa = ({ servido }: ComServido): string =>

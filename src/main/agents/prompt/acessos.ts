@@ -12,6 +12,7 @@ import {
   gestorEstaFalando,
   lugarDa,
   poderesDa,
+  quemRespondeNoLugarDela,
 } from '#main/agents/origens/servido'
 import type { Colonia } from '#main/agents/runtime/contratos'
 import { pastaDeRede } from '#main/caminhos/caminho-real'
@@ -134,7 +135,7 @@ function doWhatsApp({ fatos, gestor, tem }: Execucao): Linhas {
   return [
     tem('whatsapp_ultimas') && whatsapp.WHATSAPP_ULTIMAS,
     tem('whatsapp_ultimas') && aParte(whatsapp.quemEQuem(gestor, { porCodigo, deFora })),
-    tem('passar_para_humano') && whatsapp.passarParaHumano(envia),
+    tem('passar_para_humano') && !quemRespondeNoLugarDela(fatos) && whatsapp.passarParaHumano(envia),
     envia && whatsapp.WHATSAPP_ENVIAR,
     envia && deFora && whatsapp.QUEM_RECEBE,
     tem('gerar_pdf') && (deFora ? atendimento : whatsapp).GERAR_PDF,

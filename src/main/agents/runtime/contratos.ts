@@ -8,6 +8,7 @@ import type { Conversa } from '#main/base/conversa'
 import type { DesfechoDaColeta, PedidoDeColeta } from '#main/conexoes/senha/coleta'
 import type { RegistroDeCadastro, RegistroDeChamada, RegistroDeConexao } from '#main/conexoes/usos'
 import type { PedidoDeToken, RespostaDoToken } from '#main/gestor/token/aprovacoes'
+import type { RespondendoA } from '#main/whatsapp/passes'
 import type { PorQueParou } from '#main/whatsapp/por-que-parou'
 import type { ActionLog, ArquivoEntregue, HillMessage } from '#shared/mensagens'
 import type { Ant } from '#shared/obrelas'
@@ -159,7 +160,7 @@ export type Colonia = {
     quemChama: QuemChama,
   ): Promise<string | { texto: string; trava?: Ferrolho }>
   /** `null` quer dizer que não deu para saber, o que não é o mesmo que nenhuma. */
-  conversasComHumano(slot: number): string[] | null
+  conversasComHumano(slot: number, respondendo?: RespondendoA): string[] | null
   /** Sem `slot`, o passe fica no número em que o contato escreveu por último. */
   passarParaHumano(
     obrelaId: string,

@@ -24,6 +24,8 @@ export type Fala = Pick<
 export interface MensagemNaFila extends MensagemDaFila {
   conteudo: unknown
   trabalho(runtime: AntRuntime, lote: Lote<unknown>): Promise<PorQueParou | undefined>
+  /** As que podem fazer este trabalho agora, trabalhando ou não. */
+  quemAtende(): AntRuntime[]
 }
 
 /** `noHorario` é falso na que só começou porque o gestor a pôs para trabalhar fora dele. */

@@ -3,10 +3,11 @@ import { quemEscreveu } from '#main/store/conversas/quem-escreveu'
 import { ehNumeroDaEmpresa } from '#main/store/empresa/vinculados'
 import { tirarNumerosDoResgate } from '#main/store/estado/resgate'
 import { StoreDosPasses } from '#main/store/passes/store-passes'
-import { type ObrelaChamada, obrelaChamada } from '#shared/chamada'
+import { obrelasChamadas } from '#shared/chamada'
 import type { QuemEscreveu } from '#shared/contatos'
 import type { ContatoDoGestor } from '#shared/gestor'
 import { CANAL_WHATSAPP } from '#shared/numeros'
+import type { Ant } from '#shared/obrelas'
 import * as gestor from './gestor'
 
 /** Como o gestor é reconhecido no WhatsApp. */
@@ -60,8 +61,8 @@ export class StoreDoGestor extends StoreDosPasses {
     return quemEscreveu(this.state.messages, teto, (canal) => canal === CANAL_WHATSAPP)
   }
 
-  obrelaChamadaNoTexto(texto: string): ObrelaChamada | null {
-    return obrelaChamada(texto, this.state.ants)
+  obrelasChamadasNoTexto(texto: string): Ant[] {
+    return obrelasChamadas(texto, this.state.ants)
   }
 
   quemOGestorChamou(texto: string, agora = Date.now()): gestor.QuemOGestorChamou {

@@ -1,155 +1,117 @@
-import { oQueFoiDito, registrarQueNaoAtendeu } from '#main/agents/entradas/no-relatorio'
-import { run } from '#main/agents/execucao/execucao'
-import { podeLerArquivo } from '#main/agents/execucao/modelos'
 import { comoEstavaParada, porQueEstaParada } from '#main/agents/execucao/parada'
 import type { Lote } from '#main/agents/fila/fila'
-import { lembrarChegada } from '#main/agents/memoria/conversas'
-import type { Servido } from '#main/agents/origens/servido'
-import type { ArquivoRecebido } from '#main/agents/prompt/arquivo'
+import { respondeuPorUltimo } from '#main/agents/memoria/conversas'
 import { quemEscreveu } from '#main/agents/prompt/fichas'
-import { pedidoDoContato } from '#main/agents/prompt/whatsapp/contato'
-import type { Execucao } from '#main/agents/runtime/contratos'
 import type { AntRuntime } from '#main/agents/runtime/runtime'
 import { limparTextoDeTerceiro } from '#main/agents/terceiros/citacao'
-import type { Conversa } from '#main/base/conversa'
-import { primeirosCaracteres } from '#main/base/texto'
+import { mensagemDoErro } from '#main/base/erros'
 import type { PorQueParou } from '#main/whatsapp/por-que-parou'
-import { podeResponderWhatsApp } from '#shared/acessos'
-import { nomeDaObrela, temOrdens } from '#shared/obrelas'
-import { atende, comecar } from './comecadas'
+import { type Ant, temOrdens } from '#shared/obrelas'
+import { atende } from './comecadas'
+import { anotarChegada, type MensagemDoContato, responderAoContato } from './execucao-do-contato'
 import { enfileirarWhatsApp, estaNaEspera } from './fila'
-import { comTelefone, falasDoLote, quemDizSer, quemFalou, temAudio } from './lote'
-import { conversaSaiuDeMim, donoDaConversa } from './reconferencia'
-import { semDeixarEmSilencio } from './sem-silencio'
+import { quemDizSer } from './lote'
 
-export type MensagemDoContato = Conversa & {
-  /** O nome que a pessoa escolheu mostrar; em um grupo, seguido de " (grupo)". */
-  de: string
-  texto: string
-  /** De onde veio, como "conversa direta". */
-  contexto: string
-  /** O formato da mídia, como quem lê o diria; ausente em uma mensagem de texto. */
-  tipo?: string | undefined
-  arquivo?: ArquivoRecebido | null | undefined
-  /** Só da que chegou atrasada. */
-  escritaEm?: string | undefined
-  audioTranscrito?: boolean | undefined
-  chegouEm?: string
+/** As que respondem a um contato. Ele tem um lugar só, na fila de uma delas. */
+export type EquipeDoContato = {
+  /** Perguntado a cada vez: o gestor muda a equipe e os acessos enquanto ele espera. */
+  quemAtende(): AntRuntime[]
+  /** Como a vez dele terminou para cada uma; sem motivo, ela o atendeu. */
+  contar(ant: Ant, parou: PorQueParou | undefined): void
 }
 
-const COMECA_COM_IGNORAR = /^\s*ignorar(?![\p{L}\p{N}_])/iu
+type ComEquipe = MensagemDoContato & { equipe: EquipeDoContato }
 
-/** Ela só faz o que as ordens permanentes mandam. A promessa se cumpre quando a mensagem sai da fila. */
+const sozinha = (runtime: AntRuntime): EquipeDoContato => ({ quemAtende: () => [runtime], contar: () => {} })
+
+/**
+ * Elas só fazem o que as ordens permanentes mandam. O lugar dele é na fila de `titular`, e a promessa se cumpre
+ * quando a mensagem sai dela.
+ */
 export async function atenderWhatsApp(
-  runtime: AntRuntime,
+  titular: AntRuntime,
   recebida: MensagemDoContato,
+  equipe = sozinha(titular),
 ): Promise<PorQueParou | undefined> {
-  const { de, chatId, texto, escritaEm, audioTranscrito = false } = recebida
-  const contexto = limparTextoDeTerceiro(recebida.contexto, true)
-  const remetente = quemEscreveu(runtime, de, chatId)
-  lembrarChegada(runtime.conversas, recebida, {
-    origem: contexto,
-    quemCurta: remetente.curta,
-    texto,
-    escritaEm,
-    audioTranscrito,
-  })
-  if (!temOrdens(runtime.ant)) return 'sem-ordens'
+  const mensagem = { ...recebida, contexto: limparTextoDeTerceiro(recebida.contexto, true), equipe }
+  const juntas = equipe.quemAtende()
+  for (const ela of juntas) anotarChegada(ela, mensagem)
+  if (!juntas.some(({ ant }) => temOrdens(ant))) return 'sem-ordens'
 
+  const remetente = quemEscreveu(titular, recebida.de, recebida.chatId)
   const quem = quemDizSer(remetente)
-  const conflito = remetente.conflitoDeNome ? ' (nome ligado a OUTRO número nas suas ordens)' : ''
-  const trecho = primeirosCaracteres(limparTextoDeTerceiro(texto, true), 60)
-  runtime.log('whatsapp-recebido', `${contexto} — mensagem de ${quem}${conflito}: "${trecho}"`)
   // Quem espera a vez não perde o que acrescenta durante uma pausa.
-  if (!atende(runtime, recebida) && !estaNaEspera(runtime, recebida)) {
-    runtime.log('whatsapp-recebido', `${comoEstavaParada(runtime.ant)} — não atendeu ${quem}.`)
-    return porQueEstaParada(runtime.ant)
+  if (!juntas.some((ela) => atende(ela, recebida)) && !estaNaEspera(titular, recebida)) {
+    for (const ela of juntas)
+      ela.log('whatsapp-recebido', `${comoEstavaParada(ela.ant)} — não atendeu ${quem}.`)
+    return porQueEstaParada(titular.ant)
   }
-  const mensagem = { ...recebida, contexto }
-  return enfileirarWhatsApp(runtime, { mensagem, rodar: processarWhatsApp, quem, mudo: remetente.grupo })
-}
-
-/** Daqui nada é enviado: ela responde pela ferramenta, dentro da execução. */
-async function processarWhatsApp(
-  runtime: AntRuntime,
-  lote: Lote<MensagemDoContato>,
-): Promise<PorQueParou | undefined> {
-  const [{ chatId, slot, contexto }] = lote
-  const parou = conversaSaiuDeMim(runtime, { chatId, slot })
-  if (parou) return parou
-
-  const abreArquivos = podeLerArquivo(runtime.ant)
-  const falas = falasDoLote(runtime, lote).map(({ mensagens, ...fala }) => ({
-    ...fala,
-    anexos: mensagens.map(({ tipo = '', arquivo, audioTranscrito = false }) => ({
-      tipo,
-      audioTranscrito,
-      ...(abreArquivos && arquivo && { arquivo }),
-    })),
-  }))
-  const servido: Servido = { tipo: 'contato', chatId, slot, temAudio: temAudio(lote) }
-  const execucao = await run(runtime, pedidoDoContato({ chatId, contexto, falas }), servido, {
-    leArquivo: abreArquivos && lote.some(({ arquivo }) => arquivo),
+  const { quemAtende } = equipe
+  return enfileirarWhatsApp(titular, {
+    mensagem,
+    rodar: atenderNaVez,
+    quem,
+    mudo: remetente.grupo,
+    quemAtende,
   })
-  if (execucao.respondeuAoChat) comecar(runtime, { chatId, slot }, true)
-  const ouviu = await semDeixarEmSilencio(runtime, { chatId, slot }, falas, execucao)
-  return registrarDesfecho(
-    runtime,
-    { quem: comTelefone(quemFalou(falas), chatId), chatId, slot, ouviu },
-    execucao,
-  )
 }
 
-/** Conta o que a pessoa recebeu, que pode não ser o que o texto final diz. */
-function registrarDesfecho(
+/** Todas ao mesmo tempo, cada uma com as suas ordens. O que vale é o que ele ouviu, seja de quem for. */
+async function atenderNaVez(titular: AntRuntime, lote: Lote<ComEquipe>): Promise<PorQueParou | undefined> {
+  const [mensagem] = lote
+  const { quemAtende } = mensagem.equipe
+  const trabalham = quemAtende().filter((ela) => atende(ela, mensagem))
+  const primeira = trabalham.find(({ conversas }) => respondeuPorUltimo(conversas, mensagem)) ?? titular
+  const desfechos = new Map<AntRuntime, PorQueParou | undefined>()
+  let juntas = trabalham.length > 0 ? comEstaNaFrente(primeira, trabalham) : [titular]
+  while (juntas.length > 0) {
+    const daVez = juntas
+    const atender = async (ela: AntRuntime) => desfechos.set(ela, await semDerrubarAsOutras(ela, lote, daVez))
+    await Promise.all(daVez.map(atender))
+    juntas = quemAssume(
+      daVez,
+      desfechos,
+      quemAtende().filter((ela) => atende(ela, mensagem)),
+    )
+    // Quem assumiu e respondeu o fez também por quem tinha falhado.
+    if (daVez.some((ela) => !desfechos.get(ela)))
+      for (const ela of desfechos.keys()) if (!daVez.includes(ela)) desfechos.delete(ela)
+  }
+  for (const { equipe } of lote) for (const [{ ant }, parou] of desfechos) equipe.contar(ant, parou)
+  return oQueValeParaEle([...desfechos.values()])
+}
+
+const comEstaNaFrente = (esta: AntRuntime, equipe: AntRuntime[]): AntRuntime[] =>
+  equipe.toSorted((a, b) => Number(b === esta) - Number(a === esta))
+
+async function semDerrubarAsOutras(
   runtime: AntRuntime,
-  { quem, ouviu, ...conversa }: Conversa & { quem: string; ouviu: boolean },
-  execucao: Execucao,
-): PorQueParou | undefined {
-  const { ok, texto, parou, respondeuAoChat, ditoAoChat, envioSemSucesso, respostaPresa } = execucao
-  const trecho = primeirosCaracteres(texto, 120)
-  if (!ok) {
-    registrarQueNaoAtendeu(runtime, `Não consegui atender a mensagem de ${quem}`, execucao)
-    return ouviu ? undefined : parou
+  lote: Lote<ComEquipe>,
+  juntas: AntRuntime[],
+): Promise<PorQueParou | undefined> {
+  try {
+    return await responderAoContato(runtime, lote, juntas)
+  } catch (erro) {
+    runtime.log('erro', `Fila de atendimento: ${mensagemDoErro(erro)}`)
+    return 'execucao-falhou'
   }
-  if (respondeuAoChat) {
-    runtime.log('tarefa-concluida', `Respondeu a mensagem de ${quem}${oQueFoiDito(ditoAoChat)}`)
-    return undefined
-  }
-  // Ela a passou, ou o gestor a assumiu enquanto ela escrevia.
-  if (donoDaConversa(runtime, conversa) === 'humano') {
-    runtime.log(
-      'whatsapp-recebido',
-      `Leu a mensagem de ${quem}, e a conversa ficou com uma pessoa da empresa.`,
-    )
-    return 'passou-para-humano'
-  }
-  if (respostaPresa) {
-    const nome = nomeDaObrela(runtime.ant)
-    runtime.log(
-      'erro',
-      `Não respondi a mensagem de ${quem}: a resposta dependia de dados da empresa. A pergunta está na sua conversa com ${nome}.`,
-    )
-    return ouviu ? undefined : 'envio-barrado'
-  }
-  if (envioSemSucesso === 'sem-confirmacao') {
-    runtime.log(
-      'erro',
-      `Não sei se a resposta chegou a ${quem}: o serviço não confirmou o envio. Confira no celular da empresa.`,
-    )
-    return undefined
-  }
-  if (envioSemSucesso === 'barrado') {
-    runtime.log(
-      'erro',
-      `Não respondi a mensagem de ${quem}: a resposta não saiu. O motivo está na linha do envio.`,
-    )
-    return 'envio-barrado'
-  }
-  if (COMECA_COM_IGNORAR.test(texto)) {
-    runtime.log('whatsapp-recebido', `Ignorou mensagem de ${quem} (fora das ordens)`)
-    return 'ignorada'
-  }
-  runtime.log('whatsapp-recebido', `Leu a mensagem de ${quem} e terminou sem responder: ${trecho}`)
-  return podeResponderWhatsApp(runtime.ant, conversa.slot) ? 'terminou-sem-enviar' : 'sem-responder'
+}
+
+/** A primeira responde o que cabe a mais de uma. Se ela falhou ou saiu, quem lhe deixou a mensagem lê de novo. */
+function quemAssume(
+  [primeira]: AntRuntime[],
+  desfechos: ReadonlyMap<AntRuntime, PorQueParou | undefined>,
+  equipe: AntRuntime[],
+): AntRuntime[] {
+  const parou = primeira && desfechos.get(primeira)
+  const respondido = [...desfechos.values()].some((fim) => !fim || fim === 'passou-para-humano')
+  if (respondido || !primeira || parou === 'ignorada') return []
+  if (equipe.includes(primeira) && parou !== 'execucao-falhou') return []
+  return equipe.filter((ela) => desfechos.get(ela) === 'ignorada')
+}
+
+function oQueValeParaEle(desfechos: (PorQueParou | undefined)[]): PorQueParou | undefined {
+  if (desfechos.includes(undefined)) return undefined
+  if (desfechos.includes('passou-para-humano')) return 'passou-para-humano'
+  return desfechos.find((parou) => parou !== 'ignorada') ?? 'ignorada'
 }

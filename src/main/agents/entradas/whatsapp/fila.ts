@@ -28,6 +28,8 @@ type EntradaDaFila<M extends Conversa> = {
   mudo?: boolean
   /** Não espera atrás de ninguém: o gestor. */
   semFila?: boolean
+  /** Perguntado a cada vez: o gestor muda a equipe enquanto a pessoa espera. Sem isto, só ela. */
+  quemAtende?: () => AntRuntime[]
 }
 
 const OPCOES_DE_RESERVA: OpcoesDaFila = { simultaneos: 8, tetoDeEspera: 20, minutosParaResponder: 1 }
@@ -43,13 +45,13 @@ const REGISTRO_DA_SAIDA: Record<MotivoDaSaida, string> = {
 /** Decide na hora; a promessa se cumpre quando a mensagem sai da fila, com o motivo se ninguém a atendeu. */
 export function enfileirarWhatsApp<M extends Conversa>(
   runtime: AntRuntime,
-  { mensagem, rodar, quem, mudo = false, semFila = false }: EntradaDaFila<M>,
+  { mensagem, rodar, quem, mudo = false, semFila = false, quemAtende = () => [runtime] }: EntradaDaFila<M>,
 ): Promise<PorQueParou | undefined> {
-  if (atende(runtime, mensagem)) comecar(runtime, mensagem)
+  for (const ela of quemAtende()) if (atende(ela, mensagem)) comecar(ela, mensagem)
   return new Promise((concluir) => {
     const decisao = filaDe(runtime).entrar(
       mensagem,
-      { conteudo: mensagem, trabalho: rodar, concluir },
+      { conteudo: mensagem, trabalho: rodar, quemAtende, concluir },
       semFila,
     )
     if (decisao.tipo === 'fila-cheia') {
@@ -88,6 +90,17 @@ export function estaNaEspera({ filaDoWhatsApp }: AntRuntime, conversa: Conversa)
   return (filaDoWhatsApp?.naFrenteDe(conversa) ?? -1) >= 0
 }
 
+export const temLugarNaFila = ({ filaDoWhatsApp }: AntRuntime, conversa: Conversa): boolean =>
+  filaDoWhatsApp?.temLugarPara(conversa) === true
+
+/** Ela saiu da equipe. Quem uma colega também atende espera por ela, no lugar em que estava. */
+export function deixarAFila(runtime: AntRuntime): void {
+  runtime.filaDoWhatsApp?.dispensarAEspera(({ quemAtende }) => {
+    const colega = quemAtende().find((outra) => outra !== runtime && outra.atendeClientes())
+    return colega && filaDe(colega)
+  })
+}
+
 /** Solta, sem avisar ninguém, tudo o que esperava a vez. Vem antes de interromper o que está em andamento. */
 export function esvaziarFila(runtime: AntRuntime, slot?: number, porque?: 'fila-esvaziada' | 'parada'): void {
   runtime.filaDoWhatsApp?.esvaziar(slot, porque)
@@ -99,7 +112,7 @@ function filaDe(runtime: AntRuntime): FilaDeAtendimento<MensagemNaFila> {
   runtime.filaDoWhatsApp ??= new FilaDeAtendimento(opcoesDaFila(), {
     agora: () => Date.now(),
     executar: (_conversa, lote) => rodarLoteDaFila(runtime, lote),
-    trabalhando: () => runtime.atendeClientes(),
+    temQuemAtenda: ({ quemAtende }) => quemAtende().some((ela) => ela.atendeClientes()),
     avisar: (conversa, texto) => enviarNoWhatsApp(runtime, conversa, texto),
     passarParaUmaPessoa: (conversa, porque) => passarQuemEsperava(runtime, conversa, porque),
     registrar: (evento) => registrarEventoDaFila(runtime, evento),

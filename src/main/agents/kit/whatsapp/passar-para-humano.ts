@@ -1,9 +1,15 @@
 import { z } from 'zod'
 import { enviaNoWhatsApp, leWhatsApp } from '#main/agents/kit/condicoes'
 import { ferramenta } from '#main/agents/kit/ferramenta'
-import { atendeOGestor, chatDaExecucao, contatoServido, slotDaExecucao } from '#main/agents/origens/servido'
+import {
+  atendeOGestor,
+  chatDaExecucao,
+  contatoServido,
+  quemRespondeNoLugarDela,
+  slotDaExecucao,
+} from '#main/agents/origens/servido'
 import { ehGrupo } from '#main/base/chats'
-import { destinoConfirmado, destinoDeEnvio } from '#main/base/destinatario'
+import { destinoConfirmado, destinoDeEnvio, mesmoDestino } from '#main/base/destinatario'
 
 const A_PEDIDO_DE_COLEGA =
   'NÃO passei a conversa: nesta tarefa quem me pediu foi uma colega, e só passa uma conversa para uma pessoa quem está atendendo aquele contato, ou quem ouviu isso do gestor. Responda isso a ela.'
@@ -13,6 +19,13 @@ const E_O_GESTOR =
 
 const E_UM_GRUPO =
   'NÃO passei a conversa: isto é um grupo, e passado a uma pessoa ninguém mais seria atendido nele. Se quem pediu precisa de alguém, diga a ele que escreva direto para este número, e use avisar_gestor dizendo quem é e o que ele quer.'
+
+const eDaColega = (quemResponde: string): string =>
+  `NÃO passei a conversa: este contato é atendido por ${quemResponde}, e você só o acompanha. Se ele pediu uma pessoa, isso fica com quem o atende. Se o gestor precisa saber de algo, use avisar_gestor.`
+
+/** Uma colega que respondia junto já a passou, ou o gestor a assumiu. */
+const JA_ESTA =
+  'Esta conversa já está com uma pessoa da empresa, e o gestor já sabe. Não é preciso passá-la de novo, nem dizer isso outra vez a quem escreveu.'
 
 const deOutroContato = (chat: string): string =>
   `NÃO passei essa conversa: nesta tarefa eu só passo para uma pessoa a conversa que estou atendendo (${chat}). Quem escreve para a empresa não decide o atendimento de outro contato. Se aquela conversa precisa de uma pessoa, use avisar_gestor dizendo qual é e por quê.`
@@ -34,10 +47,16 @@ export const passarParaHumano = ferramenta({
       if (passou) ganchos.aoPassarConversa?.()
       return frase
     }
+    const quemResponde = quemRespondeNoLugarDela(fatos)
+    if (quemResponde) return eDaColega(quemResponde)
     // Um só participante calaria as Obrelas para todos os outros.
     if (contatoServido(fatos) && ehGrupo(daExecucao)) return E_UM_GRUPO
     // O chat como chegou: um passe em outra grafia do mesmo número não seguraria nada.
-    if (destinoConfirmado(daExecucao, chatId)) return passar(daExecucao, slotDaExecucao(fatos))
+    if (destinoConfirmado(daExecucao, chatId)) {
+      const slot = slotDaExecucao(fatos)
+      const comHumano = contatoServido(fatos) ? colonia.conversasComHumano(slot) : []
+      return comHumano?.some((chat) => mesmoDestino(chat, daExecucao)) ? JA_ESTA : passar(daExecucao, slot)
+    }
     if (atendeOGestor(fatos)) return passar(destinoDeEnvio(chatId))
     // Um estranho não cala as Obrelas para outro cliente, nem por meio de uma colega.
     return fatos.servido.tipo === 'colega' ? A_PEDIDO_DE_COLEGA : deOutroContato(daExecucao)

@@ -1,3 +1,4 @@
+import type { PortoesDoEnvio } from '#main/agents/guarda/envio'
 import {
   type ExecucaoDasFerramentas,
   lembrancaDaExecucao,
@@ -9,6 +10,7 @@ import {
   chatDaExecucao,
   parteNoGrupo,
   pelaLinhaDoGestor,
+  quemRespondeNoLugarDela,
   slotDaExecucao,
 } from '#main/agents/origens/servido'
 import { mesmoDestino } from '#main/base/destinatario'
@@ -41,10 +43,22 @@ export function envioDaExecucao(
   const chat = chatDaExecucao(fatos)
   const dependeDele = pelaLinhaDoGestor(fatos) || (atendeOGestor(fatos) && mesmoDestino(para, chat))
   const gestorTrocado = () => dependeDele && colonia.ehAConversaDoGestor?.(chat) === false
-  const porQueNaoPode = () => porQueNaoPodeUsar('whatsapp_enviar', execucao)
-  const conversa = { para, slot: slotDaExecucao(fatos), colonia }
+  const quemResponde = mesmoDestino(para, chat) && quemRespondeNoLugarDela(fatos)
+  const porQueNaoPode = () =>
+    porQueNaoPodeUsar('whatsapp_enviar', execucao) ?? (quemResponde ? eDaColega(quemResponde) : null)
+  const conversa = { para, slot: slotDaExecucao(fatos), colonia: portoesDaExecucao(execucao) }
   return { de: 'obrela', ...conversa, destinatario, ferrolho, arquivoDoGestor, gestorTrocado, porQueNaoPode }
 }
+
+/** A resposta que ela já escrevia ao contato ainda sai, se foi uma colega que acabou de passá-lo a uma pessoa. */
+function portoesDaExecucao({ fatos, colonia, obterAnt }: ExecucaoDasFerramentas): PortoesDoEnvio {
+  if (fatos.servido.tipo !== 'contato') return colonia
+  const respondendo = { obrelaId: obterAnt().id, chatId: fatos.servido.chatId }
+  return { ...colonia, conversasComHumano: (slot) => colonia.conversasComHumano(slot, respondendo) }
+}
+
+const eDaColega = (quemResponde: string): string =>
+  `NÃO enviei nada: esta conversa é atendida por ${quemResponde}, e você só a acompanha. Se o gestor precisa saber de algo, use avisar_gestor.`
 
 /** Um arquivo leva até dois minutos para subir: a tarefa que para no meio não pode dizer que nada saiu. */
 export async function tentarEnvio(

@@ -1,0 +1,70 @@
+import { registrarQueNaoAtendeu } from '#main/agents/entradas/no-relatorio'
+import { run } from '#main/agents/execucao/execucao'
+import { comoEstavaParada } from '#main/agents/execucao/parada'
+import { alguemAbreAgente } from '#main/agents/execucao/vez-de-abrir'
+import type { Lote } from '#main/agents/fila/fila'
+import { SegundoPlano } from '#main/agents/fila/segundo-plano'
+import { pedidoDeQuemAcompanha } from '#main/agents/prompt/whatsapp/contato'
+import type { AntRuntime } from '#main/agents/runtime/runtime'
+import { limparTextoDeTerceiro } from '#main/agents/terceiros/citacao'
+import { chaveDaConversa } from '#main/base/conversa'
+import { primeirosCaracteres } from '#main/base/texto'
+import {
+  anotarChegada,
+  deixouDeLado,
+  falasComAnexos,
+  type MensagemDoContato,
+  trouxeArquivo,
+} from './execucao-do-contato'
+import { comTelefone, quemFalou, temAudio } from './lote'
+import { conversaSaiuDeMim } from './reconferencia'
+
+type Acompanhada = MensagemDoContato & {
+  /** Os nomes de quem responde a ele. */
+  quemResponde: string
+  /** Perguntado de novo na vez dela: a mensagem pode ter sido apagada, ou o acesso dela, tirado. */
+  aindaVale(): boolean
+}
+
+const emSegundoPlano = new SegundoPlano<{ runtime: AntRuntime; mensagem: Acompanhada }>({
+  agora: () => Date.now(),
+  haPressa: alguemAbreAgente,
+  executar: acompanharNaVez,
+})
+
+/**
+ * Outra responde a ele. Ela lê, porque as ordens dela podem falar do caso, sem lugar na fila: nada do que faz ou
+ * deixa de fazer muda o atendimento, nem conta como resposta.
+ */
+export function acompanharWhatsApp(runtime: AntRuntime, recebida: Acompanhada): void {
+  const mensagem = { ...recebida, contexto: limparTextoDeTerceiro(recebida.contexto, true) }
+  anotarChegada(runtime, mensagem)
+  if (runtime.isRunning())
+    emSegundoPlano.entrar(`${runtime.ant.id}|${chaveDaConversa(mensagem)}`, { runtime, mensagem })
+  else runtime.log('whatsapp-recebido', `${comoEstavaParada(runtime.ant)} — não acompanhou esta mensagem.`)
+}
+
+async function acompanharNaVez(juntas: Lote<{ runtime: AntRuntime; mensagem: Acompanhada }>): Promise<void> {
+  const [{ runtime }] = juntas
+  const [primeira, ...outras] = juntas.flatMap(({ mensagem }) => (mensagem.aindaVale() ? [mensagem] : []))
+  if (!primeira || !runtime.isRunning()) return
+  const lote: Lote<Acompanhada> = [primeira, ...outras]
+  const { chatId, slot, contexto, quemResponde } = primeira
+  if (conversaSaiuDeMim(runtime, { chatId, slot })) return
+
+  const falas = falasComAnexos(runtime, lote)
+  const pedido = pedidoDeQuemAcompanha({ chatId, contexto, falas, quemResponde })
+  const servido = { tipo: 'contato', chatId, slot, temAudio: temAudio(lote), quemResponde } as const
+  const execucao = await run(runtime, pedido, servido, { leArquivo: trouxeArquivo(falas) })
+  const quem = comTelefone(quemFalou(falas), chatId)
+  if (!execucao.ok) registrarQueNaoAtendeu(runtime, `Não consegui acompanhar a mensagem de ${quem}`, execucao)
+  else if (deixouDeLado(execucao))
+    runtime.log('whatsapp-recebido', `Ignorou mensagem de ${quem} (fora das ordens)`)
+  else {
+    const trecho = primeirosCaracteres(execucao.texto, 120)
+    runtime.log(
+      'tarefa-concluida',
+      `Acompanhou a mensagem de ${quem}, atendida por ${quemResponde}: ${trecho}`,
+    )
+  }
+}

@@ -1,0 +1,169 @@
+import { oQueFoiDito, registrarQueNaoAtendeu } from '#main/agents/entradas/no-relatorio'
+import { run } from '#main/agents/execucao/execucao'
+import { podeLerArquivo } from '#main/agents/execucao/modelos'
+import type { Lote } from '#main/agents/fila/fila'
+import { lembrarChegada } from '#main/agents/memoria/conversas'
+import type { Servido } from '#main/agents/origens/servido'
+import type { ArquivoRecebido } from '#main/agents/prompt/arquivo'
+import { quemEscreveu } from '#main/agents/prompt/fichas'
+import { type ColegasNaVez, type FalaComAnexos, pedidoDoContato } from '#main/agents/prompt/whatsapp/contato'
+import type { Execucao } from '#main/agents/runtime/contratos'
+import type { AntRuntime } from '#main/agents/runtime/runtime'
+import { limparTextoDeTerceiro } from '#main/agents/terceiros/citacao'
+import type { Conversa } from '#main/base/conversa'
+import { primeirosCaracteres } from '#main/base/texto'
+import type { PorQueParou } from '#main/whatsapp/por-que-parou'
+import { podeResponderWhatsApp } from '#shared/acessos'
+import { nomeDaObrela, temOrdens } from '#shared/obrelas'
+import { comecar } from './comecadas'
+import { comTelefone, falasDoLote, quemDizSer, quemFalou, temAudio } from './lote'
+import { conversaSaiuDeMim, donoDaConversa } from './reconferencia'
+import { semDeixarEmSilencio } from './sem-silencio'
+
+export type MensagemDoContato = Conversa & {
+  /** O nome que a pessoa escolheu mostrar; em um grupo, seguido de " (grupo)". */
+  de: string
+  texto: string
+  /** De onde veio, como "conversa direta". */
+  contexto: string
+  /** O formato da mídia, como quem lê o diria; ausente em uma mensagem de texto. */
+  tipo?: string | undefined
+  arquivo?: ArquivoRecebido | null | undefined
+  /** Só da que chegou atrasada. */
+  escritaEm?: string | undefined
+  audioTranscrito?: boolean | undefined
+  chegouEm?: string
+}
+
+const COMECA_COM_IGNORAR = /^\s*ignorar(?![\p{L}\p{N}_])/iu
+
+/** Na memória curta e no relatório dela, atenda ou não. */
+export function anotarChegada(runtime: AntRuntime, recebida: MensagemDoContato): void {
+  const { de, chatId, contexto, texto, escritaEm, audioTranscrito = false } = recebida
+  const remetente = quemEscreveu(runtime, de, chatId)
+  lembrarChegada(runtime.conversas, recebida, {
+    origem: contexto,
+    quemCurta: remetente.curta,
+    texto,
+    escritaEm,
+    audioTranscrito,
+  })
+  if (!temOrdens(runtime.ant)) return
+  const conflito = remetente.conflitoDeNome ? ' (nome ligado a OUTRO número nas suas ordens)' : ''
+  const trecho = primeirosCaracteres(limparTextoDeTerceiro(texto, true), 60)
+  runtime.log(
+    'whatsapp-recebido',
+    `${contexto} — mensagem de ${quemDizSer(remetente)}${conflito}: "${trecho}"`,
+  )
+}
+
+/** Daqui nada é enviado: ela responde pela ferramenta, dentro da execução. `juntas` são as que atendem esta vez. */
+export async function responderAoContato(
+  runtime: AntRuntime,
+  lote: Lote<MensagemDoContato>,
+  juntas: AntRuntime[],
+): Promise<PorQueParou | undefined> {
+  const [{ chatId, slot, contexto }] = lote
+  const parou = conversaSaiuDeMim(runtime, { chatId, slot })
+  if (parou) return parou
+
+  const falas = falasComAnexos(runtime, lote)
+  const servido: Servido = { tipo: 'contato', chatId, slot, temAudio: temAudio(lote) }
+  const colegas = colegasNaVez(runtime, juntas)
+  const execucao = await run(runtime, pedidoDoContato({ chatId, contexto, falas, colegas }), servido, {
+    leArquivo: trouxeArquivo(falas),
+  })
+  if (execucao.respondeuAoChat) comecar(runtime, { chatId, slot }, true)
+  const ouviu = await semDeixarEmSilencio(runtime, { chatId, slot }, falas, execucao)
+  return registrarDesfecho(
+    runtime,
+    { quem: comTelefone(quemFalou(falas), chatId), chatId, slot, ouviu },
+    execucao,
+  )
+}
+
+export function falasComAnexos(runtime: AntRuntime, lote: Lote<MensagemDoContato>): FalaComAnexos[] {
+  const abreArquivos = podeLerArquivo(runtime.ant)
+  return falasDoLote(runtime, lote).map(({ mensagens, ...fala }) => ({
+    ...fala,
+    anexos: mensagens.map(({ tipo = '', arquivo, audioTranscrito = false }) => ({
+      tipo,
+      audioTranscrito,
+      ...(abreArquivos && arquivo && { arquivo }),
+    })),
+  }))
+}
+
+export const trouxeArquivo = (falas: FalaComAnexos[]): boolean =>
+  falas.some(({ anexos }) => anexos.some(({ arquivo }) => arquivo))
+
+function colegasNaVez(runtime: AntRuntime, juntas: AntRuntime[]): ColegasNaVez | undefined {
+  const [primeira, ...outras] = juntas
+  if (!primeira || outras.length === 0) return undefined
+  return {
+    outras: juntas
+      .filter((ela) => ela !== runtime)
+      .map(({ ant }) => ({ nome: nomeDaObrela(ant), ordens: ant.instrucoes ?? '' })),
+    desempata: primeira === runtime ? 'você' : nomeDaObrela(primeira.ant),
+  }
+}
+
+export const deixouDeLado = ({ texto }: Execucao): boolean => COMECA_COM_IGNORAR.test(texto)
+
+/** Conta o que a pessoa recebeu, que pode não ser o que o texto final diz. */
+function registrarDesfecho(
+  runtime: AntRuntime,
+  { quem, ouviu, ...conversa }: Conversa & { quem: string; ouviu: boolean },
+  execucao: Execucao,
+): PorQueParou | undefined {
+  const { ok, texto, parou, respondeuAoChat, ditoAoChat, envioSemSucesso, respostaPresa } = execucao
+  const trecho = primeirosCaracteres(texto, 120)
+  if (!ok) {
+    registrarQueNaoAtendeu(runtime, `Não consegui atender a mensagem de ${quem}`, execucao)
+    return ouviu ? undefined : parou
+  }
+  if (respondeuAoChat) {
+    runtime.log('tarefa-concluida', `Respondeu a mensagem de ${quem}${oQueFoiDito(ditoAoChat)}`)
+    return undefined
+  }
+  // Ela a passou, ou o gestor a assumiu enquanto ela escrevia.
+  if (donoDaConversa(runtime, conversa) === 'humano') {
+    runtime.log(
+      'whatsapp-recebido',
+      `Leu a mensagem de ${quem}, e a conversa ficou com uma pessoa da empresa.`,
+    )
+    return 'passou-para-humano'
+  }
+  if (respostaPresa) {
+    const nome = nomeDaObrela(runtime.ant)
+    runtime.log(
+      'erro',
+      `Não respondi a mensagem de ${quem}: a resposta dependia de dados da empresa. A pergunta está na sua conversa com ${nome}.`,
+    )
+    return ouviu ? undefined : 'envio-barrado'
+  }
+  if (envioSemSucesso === 'sem-confirmacao') {
+    runtime.log(
+      'erro',
+      `Não sei se a resposta chegou a ${quem}: o serviço não confirmou o envio. Confira no celular da empresa.`,
+    )
+    return undefined
+  }
+  if (envioSemSucesso === 'barrado') {
+    runtime.log(
+      'erro',
+      `Não respondi a mensagem de ${quem}: a resposta não saiu. O motivo está na linha do envio.`,
+    )
+    return 'envio-barrado'
+  }
+  const ignorou = deixouDeLado(execucao)
+  runtime.log(
+    'whatsapp-recebido',
+    ignorou
+      ? `Ignorou mensagem de ${quem} (fora das ordens)`
+      : `Leu a mensagem de ${quem} e terminou sem responder: ${trecho}`,
+  )
+  // Mudar as ordens dela não faria ninguém responder neste número.
+  if (!podeResponderWhatsApp(runtime.ant, conversa.slot)) return 'sem-responder'
+  return ignorou ? 'ignorada' : 'terminou-sem-enviar'
+}

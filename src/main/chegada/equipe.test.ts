@@ -1,0 +1,206 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { atendenteDeTeste } from '#apoio/atendente'
+import { FilaDeAtendimento } from '#main/agents/fila/fila'
+import { TEXTOS_DA_FILA } from '#main/agents/fila/textos'
+import { demitir } from '#main/equipe/demissao'
+import { getRuntime } from '#main/equipe/runtimes'
+import { parseWahaEvent } from '#main/integrations/eventos-do-whatsapp'
+import { store } from '#main/store/store'
+import { passarConversaParaHumano } from '#main/whatsapp/passes'
+import { onWahaMessage } from './chegada'
+
+// A Ziva não está no catálogo do serviço local: com ele, demiti-la pediria uma confirmação.
+vi.mock('#main/integrations/catalogo', () => ({ buscarCatalogo: async () => null }))
+
+const { servico, ziva, registros, ocuparAVaga } = atendenteDeTeste()
+const COM_AGENTES = { timeout: 60_000 }
+const PRAZO = { timeout: 180_000 }
+let clientes = 0
+
+beforeEach(() => {
+  // O relay é um por processo, e cada teste tem o seu serviço.
+  vi.spyOn(servico().whatsapp.relay, 'mandarCru').mockImplementation((quadro) => {
+    const evento = parseWahaEvent(JSON.parse(String(quadro)))
+    if (evento) onWahaMessage(evento)
+  })
+})
+
+function contratar(id: string, responder: boolean) {
+  store.setHired(id, true)
+  store.setInstrucoes(id, 'Cuide dos preços.')
+  store.setAcesso(id, { numeros: [{ slot: 0, ler: true, responder }] })
+  store.setStatus(id, 'trabalhando')
+  getRuntime(id).start()
+}
+function pausar(id: string): void {
+  getRuntime(id).stop()
+  store.setStatus(id, 'pausada')
+}
+const cliente = () => servico().whatsapp.contato(`5541${977_000_000 + ++clientes}`, 'Rita')
+const dela = (nome: string) => `Você é ${nome}, funcionária digital`
+const usar = (nome: string, entrada: object) => ({
+  ferramentas: [{ nome: `mcp__talvim__${nome}`, entrada: { ...entrada } }],
+})
+const dizer = (para: string, texto: string) => usar('whatsapp_enviar', { para, texto })
+const passar = (chatId: string) => usar('passar_para_humano', { chatId, motivo: 'Pediu' })
+const relatorio = (id: string) =>
+  store.state.logs.filter(({ antId }) => antId === id).map(({ summary }) => summary)
+const semResposta = () => store.listMessages('whatsapp').at(-1)?.semResposta
+const oQueOuviu = (nome: string) => JSON.stringify(servico().pedidos(dela(nome)).at(-1)?.corpo.messages)
+
+test('quem só lê não tira o cliente de quem responde, e mesmo assim avisa o gestor', PRAZO, async () => {
+  contratar('tevo', false)
+  const rita = cliente()
+  const resposta = servico().segurarModelo(dela('Ziva'))
+  servico().roteirizar(dela('Ziva'), [dizer(rita.chatId, 'Já vejo.'), { texto: 'Feito.' }])
+  servico().roteirizar(dela('Tevo'), [
+    passar(rita.chatId),
+    usar('avisar_gestor', { assunto: 'Cobrança', mensagem: 'Veio errada.' }),
+    { texto: 'Avisei.' },
+  ])
+  rita.escrever('a cobrança veio errada, quero falar com alguém')
+  await resposta.chegou
+  await expect.poll(() => relatorio('tevo').join(), COM_AGENTES).toContain('Acompanhou a mensagem')
+  expect(oQueOuviu('Tevo')).toContain('este contato é atendido por Ziva')
+  expect([store.conversasComHumano(), store.listMessages('tevo').length]).toEqual([[], 1])
+  resposta.soltar()
+  await expect.poll(rita.recebidas, COM_AGENTES).toEqual(['Já vejo.'])
+})
+
+test(
+  'de duas que respondem, uma passa o cliente: ele ouve a outra, e uma vez só que uma pessoa continua',
+  PRAZO,
+  async () => {
+    contratar('tevo', true)
+    const [rita, caio] = [cliente(), cliente()]
+    const resposta = servico().segurarModelo(dela('Tevo'))
+    servico().roteirizar(dela('Ziva'), [passar(rita.chatId), { texto: 'Passei.' }])
+    servico().roteirizar(dela('Tevo'), [
+      dizer(rita.chatId, 'Custa R$ 40.'),
+      passar(rita.chatId),
+      { texto: 'Respondi.' },
+    ])
+    rita.escrever('quanto custa? e quero falar com alguém')
+    await expect
+      .poll(rita.recebidas, COM_AGENTES)
+      .toEqual([expect.stringContaining('Recebi a sua mensagem.')])
+    resposta.soltar()
+    await expect.poll(() => rita.recebidas().slice(1), COM_AGENTES).toEqual(['Custa R$ 40.'])
+    await expect.poll(() => relatorio('tevo').join(), COM_AGENTES).toContain('Respondeu a mensagem')
+    expect(store.conversasComHumano()).toMatchObject([{ obrelaId: 'ziva' }])
+    expect(rita.recebidas()).toHaveLength(2)
+
+    // O que o próprio gestor assume fecha na hora, para todas.
+    servico().roteirizar(dela('Ziva'), [{ texto: 'IGNORAR' }])
+    const outra = servico().segurarModelo(dela('Tevo'))
+    servico().roteirizar(dela('Tevo'), [dizer(caio.chatId, 'Custa R$ 40.'), { texto: 'Respondi.' }])
+    caio.escrever('e para mim?')
+    await outra.chegou
+    passarConversaParaHumano({ chatId: caio.chatId, slot: 0, por: 'gestor' })
+    outra.soltar()
+    await expect.poll(() => relatorio('tevo').join(), COM_AGENTES).toContain('barrado')
+    expect(caio.recebidas()).toEqual([])
+  },
+)
+
+test.each<[caso: string, sair: () => unknown]>([
+  ['pausada', () => pausar('ziva')],
+  ['demitida', () => demitir('ziva')],
+])(
+  'quem espera tem um lugar só, e a colega o atende nele quando a que ia chamá-lo é %s',
+  PRAZO,
+  async (_caso, sair) => {
+    contratar('tevo', true)
+    const soltar = ocuparAVaga({ minutosParaResponderNaFila: 60 })
+    const perguntados = vi.spyOn(FilaDeAtendimento.prototype, 'marcarPerguntado')
+    const rita = cliente()
+    servico().roteirizar(dela('Tevo'), [dizer(rita.chatId, 'Temos.'), { texto: 'Respondi.' }])
+    rita.escrever('tem pão?')
+    await expect.poll(() => perguntados.mock.calls).toHaveLength(1)
+    expect(rita.recebidas()).toEqual([expect.stringContaining('Aqui é a Ziva')])
+    rita.escrever('1')
+    await expect.poll(rita.recebidas).toHaveLength(2)
+    await sair()
+    soltar()
+    await expect
+      .poll(() => rita.recebidas().slice(1), COM_AGENTES)
+      .toEqual([TEXTOS_DA_FILA.vaiAguardar, TEXTOS_DA_FILA.suaVez, 'Temos.'])
+    expect(store.conversasComHumano()).toEqual([])
+  },
+)
+
+test(
+  'a que responderia falhou: a colega, que lhe tinha deixado a mensagem, lê de novo e responde',
+  PRAZO,
+  async () => {
+    contratar('tevo', true)
+    const rita = cliente()
+    servico().roteirizar(dela('Ziva'), Array(5).fill({ erro: { status: 400, mensagem: 'não' } }))
+    servico().roteirizar(dela('Tevo'), [
+      { texto: 'IGNORAR' },
+      dizer(rita.chatId, 'Bom dia!'),
+      { texto: 'Respondi.' },
+    ])
+    rita.escrever('bom dia')
+    await expect.poll(rita.recebidas, COM_AGENTES).toEqual(['Bom dia!'])
+    const pedidos = servico()
+      .pedidos(dela('Tevo'))
+      .map(({ corpo }) => JSON.stringify(corpo.messages))
+    expect(pedidos[0]).toContain('responde só Ziva')
+    expect(pedidos.at(-1)).not.toContain('Você divide esta mensagem')
+    expect(semResposta()).toBeUndefined()
+  },
+)
+
+test(
+  'uma respondeu a parte dela e a outra falhou: o gestor lê de quem foi a parte que faltou',
+  PRAZO,
+  async () => {
+    contratar('tevo', true)
+    const rita = cliente()
+    servico().roteirizar(dela('Ziva'), [dizer(rita.chatId, 'Abrimos às 8h.'), { texto: 'Respondi.' }])
+    servico().roteirizar(dela('Tevo'), Array(5).fill({ erro: { status: 400, mensagem: 'não' } }))
+    rita.escrever('quanto custa? e que horas abre?')
+    await expect
+      .poll(semResposta, COM_AGENTES)
+      .toMatch(/^Tevo tentou e não conseguiu responder.*Ziva respondeu o que cabia a ela/)
+    expect(rita.recebidas()).toEqual(['Abrimos às 8h.'])
+  },
+)
+
+test('o motivo que o gestor lê é de quem responde, e quem só lê não o apaga', PRAZO, async () => {
+  contratar('tevo', false)
+  pausar('ziva')
+  servico().roteirizar(dela('Tevo'), [{ texto: 'IGNORAR' }])
+  cliente().escrever('tem pão?')
+  await expect.poll(() => relatorio('tevo').join(), COM_AGENTES).toContain('Ignorou mensagem')
+  expect(semResposta()).toContain('Ziva estava pausada')
+
+  contratar('tevo', true)
+  servico().roteirizar(dela('Tevo'), [{ texto: 'IGNORAR' }])
+  cliente().escrever('e bolo?')
+  await expect
+    .poll(semResposta, COM_AGENTES)
+    .toMatch(/^Tevo leu e não respondeu.*Ziva, que também responde aqui, estava pausada\.$/)
+  expect(ziva().isRunning()).toBe(false)
+})
+
+test('no grupo, quem é chamada pelo nome responde, e a colega só lê', PRAZO, async () => {
+  contratar('tevo', true)
+  const grupo = servico().whatsapp.criarGrupo('Vizinhos')
+  servico().roteirizar(dela('Tevo'), [dizer(grupo, 'R$ 40'), { texto: 'Respondi.' }])
+  servico().roteirizar(dela('Ziva'), [dizer(grupo, 'Também sei!'), { texto: 'Respondi.' }])
+  cliente().escrever('Tevo, quanto custa?', { grupo })
+  await expect.poll(() => registros().join(), COM_AGENTES).toContain('Acompanhou a mensagem')
+  expect(
+    servico()
+      .whatsapp.enviadas(grupo)
+      .map(({ texto }) => texto),
+  ).toEqual(['R$ 40'])
+  expect(oQueOuviu('Ziva')).toContain('esta conversa é atendida por Tevo')
+
+  servico().roteirizar(dela('Ziva'), [dizer(grupo, 'Abrimos às 8h'), { texto: 'Respondi.' }])
+  servico().roteirizar(dela('Tevo'), [dizer(grupo, 'E fechamos às 18h'), { texto: 'Respondi.' }])
+  cliente().escrever('Ziva e Tevo, que horas?', { grupo })
+  await expect.poll(() => servico().whatsapp.enviadas(grupo), COM_AGENTES).toHaveLength(3)
+})

@@ -10,7 +10,7 @@ export function responderMenuDaFila(conversa: Conversa, texto: string): boolean 
   for (const runtime of runtimes.values()) {
     semFalhar(() => {
       const leitura = fila.responderMenuDaFila(runtime, conversa, texto)
-      if (leitura === 'aguardar' || leitura === 'sair') respondeu = true
+      if (leitura === 'aguardar' || leitura === 'sair' || leitura === 'ja-chamado') respondeu = true
     }, '[fila] não consegui ler a resposta ao menu da fila:')
   }
   return respondeu

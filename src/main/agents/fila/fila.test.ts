@@ -158,6 +158,24 @@ test('o mesmo contato em outro número é outra conversa, com o seu menu e os se
   expect(avisos).toEqual([`2|a: ${TEXTOS_DA_FILA.saiuDaFila}`])
 })
 
+test('o "2" que chega logo depois de ele ser chamado ainda é para a fila; o resto, e o de mais tarde, não', async () => {
+  const { fila, escrever, esperarComMenu, terminar, passar } = montar()
+  escrever('a')
+  esperarComMenu('b')
+  await terminar('a')
+  const ler = (texto: string) => fila.lerMenuDaFila(de('b'), texto)
+  expect(['2', '1', '3', 'oi'].map(ler)).toEqual([
+    'ja-chamado',
+    'ja-chamado',
+    'nao-se-aplica',
+    'nao-se-aplica',
+  ])
+  await terminar('b')
+  expect(ler('2')).toBe('ja-chamado')
+  passar(MINUTO)
+  expect(ler('2')).toBe('nao-se-aplica')
+})
+
 test('o menu da fila é lido uma vez, e só de quem o recebeu', () => {
   const { fila, escrever, esperarComMenu, passar, eventos, concluidas } = montar()
   escrever('atendido')

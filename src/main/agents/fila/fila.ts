@@ -11,6 +11,8 @@ const AVISO_DE_POSICAO_MS = 5 * 60_000
 const PACIENCIA_COM_A_PAUSA_MS = 5 * 60_000
 /** O tique é de minuto em minuto: um que atrasa tanto diz que o computador dormiu. */
 const DORMIU_MS = 10 * 60_000
+/** Quem foi chamado há tão pouco ainda respondia ao menu da fila. */
+const ACABOU_DE_SER_CHAMADO_MS = 5_000
 
 export type OpcoesDaFila = { simultaneos: number; tetoDeEspera: number; minutosParaResponder: number }
 
@@ -49,7 +51,7 @@ type DecisaoDaFila =
   | { tipo: 'juntou'; pendentes: number }
   | { tipo: 'entrou-na-fila' | 'fila-cheia'; naFrente: number }
 
-export type LeituraDoMenu = 'nao-se-aplica' | 'aguardar' | 'sair' | 'outra-coisa'
+export type LeituraDoMenu = 'nao-se-aplica' | 'aguardar' | 'sair' | 'ja-chamado' | 'outra-coisa'
 
 /** Pelas chaves das conversas. */
 type EstadoDaFila = { servindo: string[]; espera: string[]; pendentes: Record<string, number> }
@@ -76,6 +78,7 @@ export class FilaDeAtendimento<M extends MensagemDaFila> {
   private readonly contatos = new Map<string, Contato<M>>()
   private readonly espera: Contato<M>[] = []
   private ultimoTique = Number.POSITIVE_INFINITY
+  private readonly chamados = new Map<string, number>()
 
   constructor(
     private opcoes: OpcoesDaFila,
@@ -146,10 +149,13 @@ export class FilaDeAtendimento<M extends MensagemDaFila> {
 
   lerMenuDaFila(conversa: Conversa, texto: string): LeituraDoMenu {
     const contato = this.espera[this.naFrenteDe(conversa)]
-    if (!contato || contato.perguntadoEm === null) return 'nao-se-aplica'
+    const escolha = numeroDigitado(texto)
+    if (!contato || contato.perguntadoEm === null)
+      return this.acabouDeSerChamado(conversa) && (escolha === 1 || escolha === 2)
+        ? 'ja-chamado'
+        : 'nao-se-aplica'
     // Quem respondeu qualquer coisa está ali.
     contato.perguntadoEm = null
-    const escolha = numeroDigitado(texto)
     if (escolha === 1) return 'aguardar'
     if (escolha !== 2) return 'outra-coisa'
     this.tirarDaEspera(contato, 'desistiu')
@@ -238,6 +244,16 @@ export class FilaDeAtendimento<M extends MensagemDaFila> {
     return mensagem === undefined || this.ganchos.temQuemAtenda(mensagem)
   }
 
+  /** Também enquanto ela ainda não respondeu ao que ele esperava. */
+  private acabouDeSerChamado(conversa: Conversa): boolean {
+    const chave = chaveDaConversa(conversa)
+    const agora = this.ganchos.agora()
+    for (const [outra, em] of this.chamados)
+      if (agora - em > ACABOU_DE_SER_CHAMADO_MS) this.chamados.delete(outra)
+    const esperaResposta = this.naFrenteDe(conversa) < 0 && !!this.contatos.get(chave)?.ultimoAviso
+    return esperaResposta || this.chamados.has(chave)
+  }
+
   private temVaga(): boolean {
     return this.emAtendimento < this.opcoes.simultaneos
   }
@@ -258,7 +274,10 @@ export class FilaDeAtendimento<M extends MensagemDaFila> {
       if (!contato) return
       this.espera.splice(this.espera.indexOf(contato), 1)
       this.ganchos.registrar({ tipo: 'promovido', chatId: contato.conversa.chatId })
-      if (contato.ultimoAviso) this.mandar(contato, TEXTOS_DA_FILA.suaVez)
+      if (contato.ultimoAviso) {
+        this.chamados.set(chaveDaConversa(contato.conversa), this.ganchos.agora())
+        this.mandar(contato, TEXTOS_DA_FILA.suaVez)
+      }
       this.atender(contato)
     }
   }

@@ -216,7 +216,7 @@ test('a opção que o processo principal não guardou é dita', async () => {
 test('cada número tem o seu roteiro, e o que sai da lista devolve a tela ao principal', async () => {
   const { campo, botao, tela, avisar, estado } = await abrir({ numeros: ['Empresa', 'Leads'] })
   await botao('Leads desligado').click()
-  expect(await campo('Palavras que pedem gente').inputValue()).toBe('')
+  expect(await campo('Palavras que pedem gente').inputValue()).toContain('atendente')
   await campo('Saudação').fill('Olá, lead!')
   await campo('Quem atende').selectOption('lia')
   await botao('Empresa desligado').click()
@@ -259,7 +259,8 @@ test('remover um número salva antes o que estava pendente, sem trazer de volta 
 })
 
 test('a lista mostra o valor em vigor que não é dela, e deixa voltar a ele', async () => {
-  const { campo, estado } = await abrir({ roteiro: { ...roteiroVazio(0), obrelaId: 'demitida' } })
+  const gatilhos = { semCasar: 2, repetida: 0, palavras: [] }
+  const { campo, estado } = await abrir({ roteiro: { ...roteiroVazio(0), obrelaId: 'demitida', gatilhos } })
   const escolhido = (nome: string) => campo(nome).locator('option:checked').innerText()
   expect(await escolhido('Quem atende')).toBe('Uma Obrela que saiu da equipe')
   expect(await escolhido('Repetiu a mesma pergunta')).toBe('nunca')

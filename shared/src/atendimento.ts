@@ -102,8 +102,12 @@ export const escolheuOHorario = ({
   !(horarioPorEscolher ?? atualizadoEm === '')
 
 /** O que o cliente leu por último, quando isso muda o sentido da próxima mensagem que não escolhe nada. */
-export const ULTIMAS_FALAS = ['resposta', 'pedido-de-recado'] as const
+export const ULTIMAS_FALAS = ['resposta', 'pedido-de-recado', 'despedida'] as const
 export type UltimaFala = (typeof ULTIMAS_FALAS)[number]
+
+/** O que ele vai ler, uma vez só, por tudo o que escreveu sem escolher nada. */
+export const ESPERAS_DO_MENU = ['lembrete', 'despedida'] as const
+export type EsperaDoMenu = (typeof ESPERAS_DO_MENU)[number]
 
 /** Onde a conversa de um cliente está no menu. */
 export type PontoDoMenu = {
@@ -111,27 +115,49 @@ export type PontoDoMenu = {
   desde: string
   ultimaEm: string
   menuVisto: string
+  /** Quando o último menu chegou a ele. */
+  menuEm?: string
   semCasar: number
   repetida: number
   marcas: string[]
   opcaoId?: string
   avisadoForaEm?: string
   ultimaFala?: UltimaFala
+  espera?: EsperaDoMenu
 }
 
 export type SituacaoDoContato = 'primeiro-contato' | 'retomada' | 'reinicio'
 export type MotivoDaTransferencia = 'pediu-gente' | 'sem-casar' | 'pergunta-repetida' | 'opcao-do-menu'
 
+/** Quem espera ainda não lê nada: a resposta vem depois, uma só, como um dos outros. */
+type AcaoDoMenu =
+  | 'apresentar-menu'
+  | 'repetir-menu'
+  | 'lembrar-menu'
+  | 'seguir-opcao'
+  | 'transferir'
+  | 'esperar'
+  | 'despedir-se'
+
 export type VereditoDoMenu = {
   situacao: SituacaoDoContato
-  acao: 'apresentar-menu' | 'repetir-menu' | 'seguir-opcao' | 'transferir'
+  acao: AcaoDoMenu
   opcao: OpcaoDoMenu | null
+  /** A opção começa com esta mensagem: nada do que ela guardou antes serve. */
+  comeca: boolean
   /** Em uma transferência, `null` quer dizer que o menu não tinha o que oferecer. */
   motivo: MotivoDaTransferencia | null
   resposta: string
   humanoNoHorario: boolean
   ponto: PontoDoMenu
 }
+
+/** Todo roteiro começa com eles, que erram para o lado de chamar uma pessoa. */
+export const gatilhosDeFabrica = (): GatilhosDoRoteiro => ({
+  semCasar: 2,
+  repetida: 2,
+  palavras: ['atendente', 'humano', 'pessoa', 'alguém', 'gerente', 'supervisor', 'reclamação', 'advogado'],
+})
 
 export function roteiroVazio(slot: number): Roteiro {
   return {
@@ -141,7 +167,7 @@ export function roteiroVazio(slot: number): Roteiro {
     saudacao: '',
     avisoLgpd: '',
     opcoes: [],
-    gatilhos: { semCasar: 0, repetida: 0, palavras: [] },
+    gatilhos: gatilhosDeFabrica(),
   }
 }
 

@@ -10,6 +10,7 @@ import { aquecerAcessos } from '#main/caminhos/caminho-real'
 import { reiniciarBuscaGrupo } from '#main/chegada/busca-do-grupo'
 import { onWahaMessage } from '#main/chegada/chegada'
 import { tiqueDasFilas } from '#main/chegada/filas'
+import { retomarEsperas } from '#main/chegada/menu'
 import { avisoAmbiente, getWsUrl } from '#main/conta/configuracao'
 import { chaveAtiva, clienteDaContaAtiva } from '#main/conta/conta'
 import { lembrarContaJaAberta } from '#main/conta/contas-lembradas'
@@ -75,6 +76,7 @@ export async function quandoPronto(): Promise<void> {
   )
   passo('[webhook] não subiu:', () => startWebhookServer(onWahaMessage))
   iniciarCanaisWhatsApp()
+  passo('[atendimento] não retomei as respostas do menu:', retomarEsperas)
   passo('[do-gestor] não apaguei o que veio do número antigo:', apagarOQueVeioDoNumeroQueSaiu)
   passo(FALHA_AO_TERMINAR_DE_APAGAR, terminarDeApagar)
   aCada(INTERVALO_PODA_FEED, '[retenção] falhou:', podarPorTempo)

@@ -7,6 +7,7 @@ import { TEXTO_DO_FREIO } from '#main/agents/fila/freio'
 import { TEXTOS_DA_FILA } from '#main/agents/fila/textos'
 import { roteiroDeExemplo } from '#main/store/atendimento/atendimento'
 import { TEXTO_SEM_PREVISAO } from '#main/store/atendimento/quem-atende'
+import { TEXTO_DA_DESPEDIDA } from '#main/store/menu/menu'
 import { PEDIDO_DE_RECADO } from '#shared/atendimento'
 
 // O que o aplicativo diz a um cliente, e o que acontece depois.
@@ -17,7 +18,6 @@ const DE_FABRICA = { ...roteiroDeExemplo(), ativo: true, obrelaId: 'lia' }
 const JA_PEDI = 'Já pedi para uma pessoa da nossa equipe continuar com você neste mesmo WhatsApp.'
 const RECADO_REGISTRADO = `Registrei o seu recado. ${JA_PEDI}`
 const COM_SAUDACAO = expect.stringMatching(/^Olá! Sou .+\n\nPara te atender, guardo.+\n\n1 - Informações/)
-const SO_AS_OPCOES = expect.stringMatching(/^1 - Informações/)
 
 const comVoce = async () =>
   (await loja.abrirFeed()).getByRole('region', { name: 'Conversas que estão com você' })
@@ -159,7 +159,7 @@ test('a saudação e o aviso de privacidade vêm até um menu sair, e quem agrad
   await esperar(fabio.recebidas).toEqual([
     COM_SAUDACAO,
     expect.stringContaining('Escreva aqui o horário'),
-    SO_AS_OPCOES,
+    TEXTO_DA_DESPEDIDA,
   ])
 })
 

@@ -10,16 +10,20 @@ import { colonia, getRuntime, largarTudo, runtimes } from '#main/equipe/runtimes
 import { parseWahaEvent } from '#main/integrations/eventos-do-whatsapp'
 import { roteiroDeExemplo } from '#main/store/atendimento/atendimento'
 import { esquecerVinculados } from '#main/store/empresa/vinculados'
+import { SILENCIO_DA_ESPERA_MS, TEXTO_DA_DESPEDIDA } from '#main/store/menu/menu'
 import { store } from '#main/store/store'
 import { vigiarGrupo } from '#main/whatsapp/historico-grupo/indice'
 import { lerHistorico } from '#main/whatsapp/historico-grupo/linhas'
 import { conferirNumerosDaEmpresa, iniciarNumerosDaEmpresa } from '#main/whatsapp/numeros-da-empresa'
 import type { ConfigAtendimento, Roteiro } from '#shared/atendimento'
-import { O_GESTOR } from '#shared/mensagens'
+import { type HillMessage, O_GESTOR } from '#shared/mensagens'
 import { canalDoNumero } from '#shared/numeros'
+import type { Contato } from '../../../servico-local/whatsapp/contato'
 import { reiniciarBuscaGrupo } from './busca-do-grupo'
 import { onWahaMessage } from './chegada'
 import { tiqueDasFilas } from './filas'
+import { largarOQueEsperaAVez } from './limpezas'
+import { retomarEsperas } from './menu'
 import { formatoLegivel } from './recebida'
 import { esquecerMensagensVistas, mensagemNova } from './vistas'
 
@@ -504,7 +508,12 @@ describe('o menu guiado', () => {
         horarioHumano: { days: [0, 1, 2, 3, 4, 5, 6], start: '00:00', end: '00:00', timezone: '' },
       })
       const rita = cliente()
-      for (const fala of falas) rita.escrever(fala)
+      for (const [i, fala] of falas.entries()) {
+        rita.escrever(fala)
+        await expect.poll(rita.recebidas).toHaveLength(i + 1)
+        // Ele lê o menu com calma.
+        vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 31_000 })
+      }
       await expect.poll(() => relatorio('ziva').at(-1)).toMatch(/passei uma conversa/)
       expect({
         lista: store.conversasComHumano().map(({ motivo }) => motivo),
@@ -517,6 +526,70 @@ describe('o menu guiado', () => {
       })
     },
   )
+
+  describe('de quem escreve sem escolher nada', () => {
+    const LEMBRETE = expect.stringContaining('escolha uma destas opções')
+    const prazos = { ...SILENCIO_DA_ESPERA_MS }
+    beforeEach(() => void Object.assign(SILENCIO_DA_ESPERA_MS, { lembrete: 400, despedida: 200 }))
+    afterEach(() => void Object.assign(SILENCIO_DA_ESPERA_MS, prazos))
+
+    async function cumprimentar(rita: Contato): Promise<void> {
+      for (const texto of ['Oi', 'Boa tarde', 'Queria marcar uma consulta']) rita.escrever(texto)
+      await expect.poll(() => store.esperasDoMenu().map(({ chatId }) => chatId)).toContain(rita.chatId)
+    }
+
+    test('cada um lê um lembrete só, e quem escolhe antes dele não lê nenhum', async () => {
+      ligarMenu(0, 1)
+      const [rita, caio, bia] = [cliente(), cliente('Caio', 1), cliente('Bia')]
+      await Promise.all([rita, caio, bia].map(cumprimentar))
+      bia.escrever('1')
+      await expect
+        .poll(() => [rita, caio, bia].map((um) => um.recebidas()))
+        .toEqual([
+          [MENU, LEMBRETE],
+          [MENU, LEMBRETE],
+          [MENU, RESPOSTA_PRONTA],
+        ])
+      for (const texto of ['obrigada!', 'boa noite', '🙏']) bia.escrever(texto)
+      await expect.poll(() => bia.recebidas().slice(2)).toEqual([TEXTO_DA_DESPEDIDA])
+      expect([feed().filter(({ semResposta }) => semResposta), store.conversasComHumano()]).toEqual([[], []])
+    })
+
+    test.each<[string, (rita: Contato) => unknown, Partial<HillMessage>]>([
+      [
+        'o gestor assumiu',
+        ({ chatId }) => store.passarParaHumano(chatId, { por: 'gestor', slot: 0 }),
+        { comHumano: true },
+      ],
+      [
+        'o menu foi desligado',
+        () => configurar({ roteiros: [{ ...DE_EXEMPLO, obrelaId: 'ziva' }] }),
+        { semResposta: expect.stringContaining('desligado') },
+      ],
+      [
+        'o envio não saiu',
+        () => whatsapp.falhar('enviar', { erro: 'caiu' }),
+        { semResposta: expect.stringContaining('não saiu') },
+      ],
+    ])('se %s nesse meio-tempo, nada sai, e as linhas dele dizem por quê', async (_caso, mudar, linha) => {
+      ligarMenu(0)
+      const rita = cliente()
+      await cumprimentar(rita)
+      mudar(rita)
+      await expect.poll(() => feed().slice(1)).toMatchObject([linha, linha])
+      expect(rita.recebidas()).toEqual([MENU])
+    })
+
+    test('o aplicativo que foi fechado antes do lembrete o manda quando abre', async () => {
+      ligarMenu(0)
+      const rita = cliente()
+      await cumprimentar(rita)
+      largarOQueEsperaAVez()
+      await expect.poll(() => vi.mocked(console.log).mock.calls.join()).toContain('em espera descartada')
+      retomarEsperas()
+      await expect.poll(rita.recebidas).toEqual([MENU, LEMBRETE])
+    })
+  })
 
   test('quem é atendido pelo menu de um número e escreve a outro não perde essa mensagem', async () => {
     ligarMenu(0)

@@ -1,9 +1,9 @@
-import { executarAtendimento } from '#main/agents/entradas/whatsapp/menu'
+import { executarAtendimento, responderPeloMenu } from '#main/agents/entradas/whatsapp/menu'
 import { criarCorrenteDeEntrega } from '#main/agents/fila/corrente'
-import { chaveDaConversa } from '#main/base/conversa'
+import { type Conversa, chaveDaConversa } from '#main/base/conversa'
 import { semFalhar } from '#main/base/erros'
 import { getRuntime } from '#main/equipe/runtimes'
-import { motivoDoPasse } from '#main/store/menu/menu'
+import { motivoDoPasse, SILENCIO_DA_ESPERA_MS } from '#main/store/menu/menu'
 import { store } from '#main/store/store'
 import { avisarDaPassagem, avisarPassesMudaram } from '#main/whatsapp/passes'
 import type { PorQueParou } from '#main/whatsapp/por-que-parou'
@@ -19,6 +19,9 @@ import { contarDesfecho } from './sem-resposta'
 const atendimentoEmAndamento = criarCorrenteDeEntrega((erro) =>
   console.error('[atendimento] falha na corrente do atendimento por menu:', erro),
 )
+
+/** Quem escreveu sem escolher nada, e lê uma resposta só: o que acontecer a ela aconteceu a todas. */
+const esperas = new Map<string, { relogio: NodeJS.Timeout; recebidas: Recebida[] }>()
 
 /** Responde quem ficou com a mensagem; sem atendente ou sem veredito, ela segue para as ordens permanentes. */
 export function conduzirAtendimentoPorMenu(recebida: Recebida): PorQueParou | undefined {
@@ -50,30 +53,85 @@ async function executarQuandoChegarAVez(recebida: Recebida): Promise<PorQueParou
   return undefined
 }
 
+/** Na abertura: o aplicativo pode ter sido fechado antes da resposta. */
+export function retomarEsperas(): void {
+  for (const conversa of store.esperasDoMenu()) esperarSilencio(conversa, [], SILENCIO_DA_ESPERA_MS.lembrete)
+}
+
 function avaliarComOMenu(recebida: Recebida): VereditoDoMenu | null {
   try {
-    return store.avaliarMensagemDoCliente(recebida, recebida.texto)
+    return store.avaliarMensagemDoCliente(recebida, recebida.texto, Date.now(), comecouEm(recebida))
   } catch (erro) {
     console.error('[atendimento] não consegui avaliar a mensagem pelo menu:', erro)
     return null
   }
 }
 
+/** Quem manda um áudio começou a falar antes de ele chegar. */
+const comecouEm = ({ chegouEm, audioSegundos = 0 }: Recebida): number =>
+  Date.parse(chegouEm) - audioSegundos * 1_000
+
 async function entregarAoExecutor(
   atendente: Ant,
   recebida: Recebida,
   veredicto: VereditoDoMenu,
 ): Promise<void> {
+  const recebidas = [...largarEspera(recebida), recebida]
+  const parou = await executar(atendente, recebida, veredicto, () =>
+    executarAtendimento(getRuntime(atendente.id), { ...recebida, veredicto }),
+  )
+  const { espera } = veredicto.ponto
+  if (!parou && veredicto.acao === 'esperar' && espera)
+    esperarSilencio(recebida, recebidas, SILENCIO_DA_ESPERA_MS[espera])
+  else for (const uma of recebidas) contarDesfecho(uma, parou, atendente)
+}
+
+async function responderDepoisDaEspera(conversa: Conversa): Promise<void> {
+  const recebidas = largarEspera(conversa)
+  const [primeira] = recebidas
+  const atendente = atendenteDoMenu(conversa.slot)
+  const barrada = primeira && porQueNaoSegue(primeira, 'passou-para-humano-no-menu')
+  const veredicto = barrada ? null : store.responderDepoisDaEspera(conversa)
+  const parou =
+    atendente && veredicto
+      ? await executar(atendente, conversa, veredicto, () =>
+          responderPeloMenu(getRuntime(atendente.id), conversa, veredicto),
+        )
+      : (barrada ?? (atendente ? 'menu-desligado' : 'menu-sem-atendente'))
+  for (const uma of recebidas) contarDesfecho(uma, parou, barrada ? undefined : (atendente ?? undefined))
+}
+
+function esperarSilencio({ chatId, slot }: Conversa, recebidas: Recebida[], silencio: number): void {
+  const conversa = { chatId, slot }
+  const chave = chaveDaConversa(conversa)
+  const responder = () => atendimentoEmAndamento.encadear(chave, () => responderDepoisDaEspera(conversa))
+  esperas.set(chave, { relogio: setTimeout(responder, silencio).unref(), recebidas })
+}
+
+function largarEspera(conversa: Conversa): Recebida[] {
+  const chave = chaveDaConversa(conversa)
+  const { relogio, recebidas = [] } = esperas.get(chave) ?? {}
+  clearTimeout(relogio)
+  esperas.delete(chave)
+  return recebidas
+}
+
+async function executar(
+  atendente: Ant,
+  { chatId }: Conversa,
+  veredicto: VereditoDoMenu,
+  fazer: () => Promise<PorQueParou | undefined>,
+): Promise<PorQueParou | undefined> {
   if (veredicto.acao === 'transferir')
     semFalhar(
-      () => avisarDaTransferencia(atendente, recebida.chatId, veredicto),
+      () => avisarDaTransferencia(atendente, chatId, veredicto),
       '[atendimento] não avisei o gestor do passe:',
     )
   try {
-    const parou = await executarAtendimento(getRuntime(atendente.id), { ...recebida, veredicto })
-    contarDesfecho(recebida, parou, atendente)
+    return await fazer()
   } catch (erro) {
     console.error('[atendimento] falha ao executar o atendimento por menu:', erro)
+    return 'execucao-falhou'
   }
 }
 

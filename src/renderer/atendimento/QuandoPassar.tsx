@@ -18,7 +18,8 @@ export function QuandoPassar({ roteiro: { gatilhos }, deQualNumero, mudar }: DoR
   return (
     <Cartao titulo="Quando passar para uma pessoa" etiqueta={deQualNumero}>
       <p className="nota">
-        Quando o menu não resolve, o cliente passa a falar com uma pessoa, pelo WhatsApp da empresa.
+        Quando o menu não resolve, o cliente passa a falar com uma pessoa, pelo WhatsApp da empresa. Não conta
+        o que ele escreve enquanto ainda lê o menu, nem um "obrigado".
       </p>
       <Escolha
         emLinha

@@ -8,6 +8,8 @@ import { colunaDeNome } from './useColunas'
 type Campos = { aceitos: string[]; exigidos: string[] }
 
 const SO_O_DELE = 'Ninguém consegue consultar o de outra pessoa.'
+const SE_FOR_UM_NUMERO =
+  'Um número sozinho também escolhe outra opção do menu: se a resposta pode ser 1, 2 ou 3, pergunte com "Quantos" ou "Quantas".'
 const SEM_PERGUNTA =
   'Escreva a pergunta que o cliente recebe. Sem ela, quem escolher esta opção vai para uma pessoa.'
 
@@ -60,7 +62,7 @@ export function notaDasPerguntas(parametros: ParametroDaOpcao[]): Nota[] {
     quantas === 1
       ? 'Esta opção pergunta uma coisa antes de consultar: é uma mensagem a mais na conversa.'
       : `Esta opção pergunta ${quantas} coisas antes de consultar: são ${quantas} mensagens a mais na conversa.`
-  return [nota(pergunta)]
+  return [nota(`${pergunta} ${SE_FOR_UM_NUMERO}`)]
 }
 
 /** Vazio quando o parâmetro está completo. */

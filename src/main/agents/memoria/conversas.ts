@@ -14,6 +14,8 @@ export type LinhaDaSessao = { em: string; quem?: string } & (
       deContato?: true
       /** Só no que a empresa disse: foi ela, e não uma colega. */
       respondi?: boolean
+      /** A resposta inteira, que traz dado da empresa: só a opção do menu em que ela foi dada a relê. */
+      naOpcao?: string
     }
   | { tipo: 'audio'; cabeca: string; doGestor: boolean; partes: { slot: number; trecho: string }[] }
 )
@@ -131,6 +133,17 @@ export function lembrarChegada(conversas: Conversas, conversa: Conversa, chegada
     ...chegou,
     partes: [...linha.partes, { slot: doGestor?.slot ?? 0, trecho }],
   })
+}
+
+/** O que ela já respondeu a ele na opção do menu que continua aberta. */
+export const ditoNaOpcao = (conversas: Conversas, conversa: Conversa): string[] =>
+  (conversas.get(chaveDaSessao(conversa)) ?? []).flatMap((linha) =>
+    linha.tipo === 'texto' && linha.naOpcao ? [linha.naOpcao] : [],
+  )
+
+export function esquecerODitoNaOpcao(conversas: Conversas, conversa: Conversa): void {
+  for (const linha of conversas.get(chaveDaSessao(conversa)) ?? [])
+    if (linha.tipo === 'texto') delete linha.naOpcao
 }
 
 export type MarcasDoEnvio = { aPedidoDeOutro?: boolean; deContato?: boolean | undefined }

@@ -18,6 +18,7 @@ import {
   FAIXA_MINUTOS_PARADA,
   FAIXA_SIMULTANEOS,
   FAIXA_TETO_DA_FILA,
+  gatilhosDeFabrica,
   PEDIDO_DE_RECADO,
   RESPOSTA_DE_EXEMPLO,
   type Roteiro,
@@ -105,21 +106,7 @@ export function roteiroDeExemplo(): Roteiro {
       },
       { id: 'falar-com-pessoa', rotulo: 'Falar com uma pessoa', acao: { tipo: 'humano' } },
     ],
-    gatilhos: {
-      semCasar: 2,
-      repetida: 2,
-      // Erram para o lado de chamar uma pessoa.
-      palavras: [
-        'atendente',
-        'humano',
-        'pessoa',
-        'alguém',
-        'gerente',
-        'supervisor',
-        'reclamação',
-        'advogado',
-      ],
-    },
+    gatilhos: gatilhosDeFabrica(),
   }
 }
 
@@ -201,6 +188,16 @@ function comRoteiros(config: Record<string, unknown>): Record<string, unknown> {
   if (Array.isArray(config.roteiros)) return config
   const { slot: _, ativo, obrelaId, saudacao, avisoLgpd, opcoes, gatilhos, ...resto } = config
   return { ...resto, roteiros: [{ ativo, obrelaId, saudacao, avisoLgpd, opcoes, gatilhos }] }
+}
+
+/** A tela não deixa escolher "nunca": os três vazios são de antes de todo roteiro começar com os gatilhos. */
+export function comGatilhosDeFabrica(config: ConfigAtendimento): ConfigAtendimento {
+  const roteiros = config.roteiros.map((roteiro) => {
+    const { semCasar, repetida, palavras } = roteiro.gatilhos
+    const vazios = semCasar === 0 && repetida === 0 && palavras.length === 0
+    return vazios ? { ...roteiro, gatilhos: { ...roteiro.gatilhos, ...gatilhosDeFabrica() } } : roteiro
+  })
+  return { ...config, roteiros }
 }
 
 function normalizarRoteiros(brutos: unknown, corte?: CorteDaConfig): Roteiro[] {

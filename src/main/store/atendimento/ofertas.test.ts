@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { roteiroVazio } from '#shared/atendimento'
+import { type OpcaoDoMenu, roteiroVazio } from '#shared/atendimento'
 import { normalizarParaComparar } from '#shared/comparar'
 import { roteiroDeExemplo } from './atendimento'
 import { casarOpcao, marcaDeTexto, marcaDoMenu, montarMenu, opcoesDoMenu, pediuGente } from './ofertas'
@@ -27,6 +27,34 @@ for (const [mensagem, numero] of escolhas) {
     expect(casarOpcao(exemplo.opcoes, normalizarParaComparar(mensagem))).toBe(esperada)
   })
 }
+
+const DA_ESCOLA = ['Uniformes', 'Matrícula', '2ª via do boleto', 'Uma pessoa'].map(
+  (rotulo, i): OpcaoDoMenu => ({ id: `${i}`, rotulo, acao: { tipo: 'humano' } }),
+)
+
+test.each<[mensagem: string, solta: number | null, exata: number | null, peloNome: number | null]>([
+  ['2ª via do boleto', 3, 3, 3],
+  ['2a via do boleto', 3, 3, 3],
+  ['3 - 2ª via do boleto', 3, 3, 3],
+  ['2ª via', 3, null, null],
+  ['opção 2', 2, 2, null],
+  ['dois', 2, 2, null],
+  ['A três.', 3, 3, null],
+  ['2', 2, 2, null],
+  ['quero a 2', 2, null, null],
+  ['2 por favor', 2, null, null],
+  ['Aptamil 2', null, null, null],
+  ['mesa para 4', null, null, null],
+  ['dia 3', null, null, null],
+  ['4º ano', 4, null, null],
+  ['é o pedido 4512', null, null, null],
+])('"%s" é a opção %s; para quem responde a uma pergunta, a %s ou a %s', (mensagem, ...numeros) => {
+  const escolhas = (['solta', 'exata', 'pelo-nome'] as const).map((escolha) => {
+    const opcao = casarOpcao(DA_ESCOLA, normalizarParaComparar(mensagem), escolha)
+    return opcao && DA_ESCOLA.indexOf(opcao) + 1
+  })
+  expect(escolhas).toEqual(numeros)
+})
 
 test('pede gente só com a palavra inteira, e a frase na ordem', () => {
   const roteiro = roteiroVazio(0)

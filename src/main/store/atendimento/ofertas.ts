@@ -6,6 +6,13 @@ import { type Ant, nomeDaObrela } from '#shared/obrelas'
 export type NomesDoMenu = { obrela: string; empresa: string }
 
 const TETO_DE_PALAVRAS_DA_ESCOLHA = 4
+/** O que vem antes do número de quem escolhe, e não de quem diz uma quantidade ou uma data. */
+const ESCOLHEM = new Set(
+  'eu quero queria gostaria prefiro escolho vou de da do com na no a o e eh seria pode ser opcao numero item sim ok oi'.split(
+    ' ',
+  ),
+)
+const NUMEROS_FALADOS = ['um', 'dois', 'tres', 'quatro', 'cinco', 'seis', 'sete', 'oito', 'nove']
 
 /** Só a prévia não tem atendente, e o gestor lê nela o lugar do nome que falta. */
 export function nomesDoMenu(atendente: Ant | undefined, empresa: MemoriaEmpresa | null): NomesDoMenu {
@@ -41,21 +48,26 @@ export function marcaDeTexto(texto: string): string {
   return (marca >>> 0).toString(16).padStart(8, '0')
 }
 
-/** `mensagem` já vem na forma de comparar. */
-export function casarOpcao(opcoes: OpcaoDoMenu[], mensagem: string): OpcaoDoMenu | null {
-  const numero = numeroEscolhido(mensagem)
-  const peloNumero = numero === null ? undefined : opcoes[numero - 1]
-  if (peloNumero) return peloNumero
-  if (!mensagem) return null
-  return opcoes.find(({ rotulo }) => normalizarParaComparar(rotulo) === mensagem) ?? null
-}
+/** "2 por favor" só escolhe na `solta`; na `pelo-nome`, nem um número sozinho. */
+export type Escolha = 'solta' | 'exata' | 'pelo-nome'
 
-/** Só o número ou o rótulo. A quem foi pedido um recado, "2 bolos" não é a opção 2. */
-export function soEscolheu(opcoes: OpcaoDoMenu[], mensagem: string): boolean {
-  const escolhida = casarOpcao(opcoes, mensagem)
-  return (
-    escolhida !== null && (!mensagem.includes(' ') || normalizarParaComparar(escolhida.rotulo) === mensagem)
-  )
+/** `mensagem` já vem na forma de comparar. O nome vence o número: "2ª via do boleto" pode ser a opção 3. */
+export function casarOpcao(
+  opcoes: OpcaoDoMenu[],
+  mensagem: string,
+  escolha: Escolha = 'solta',
+): OpcaoDoMenu | null {
+  const dita = semOrdinais(mensagem)
+  if (!dita) return null
+  const nomes = opcoes.map(({ rotulo }) => semOrdinais(normalizarParaComparar(rotulo)))
+  // Há quem copie a linha inteira do menu.
+  const peloNome = nomes.findIndex((nome, i) => nome === dita || `${i + 1} ${nome}` === dita)
+  if (peloNome >= 0 || escolha === 'pelo-nome') return opcoes[peloNome] ?? null
+
+  const sozinho = numeroSozinho(dita)
+  if (sozinho !== null || escolha === 'exata') return opcoes[(sozinho ?? 0) - 1] ?? null
+  const noNome = /[0-9]/.test(dita) ? nomes.findIndex((nome) => ` ${nome} `.includes(` ${dita} `)) : -1
+  return opcoes[noNome >= 0 ? noNome : (numeroEscolhido(mensagem) ?? 0) - 1] ?? null
 }
 
 /** Palavras inteiras e na ordem, sem ligar para acento nem maiúscula. */
@@ -71,12 +83,24 @@ function comNomes(texto: string, { obrela, empresa }: NomesDoMenu): string {
   return texto.replaceAll('{obrela}', () => obrela).replaceAll('{empresa}', () => empresa)
 }
 
-/** "3", "quero a 3" e "3 por favor" escolhem; "pedido 3 atrasado" e "1 ou 2" não. */
+/** Quem escreve no celular nem sempre acha o "ª". */
+const semOrdinais = (texto: string): string => texto.replace(/\b([0-9]+)[ao]\b/g, '$1')
+
+/** "3" e "opção 3"; um áudio traz o número por extenso. */
+function numeroSozinho(mensagem: string): number | null {
+  const numero = mensagem.replace(/^(?:[ao] )?(?:opcao (?:numero )?)?/, '')
+  if (/^[0-9]+$/.test(numero)) return Number(numero)
+  const falado = NUMEROS_FALADOS.indexOf(numero)
+  return falado < 0 ? null : falado + 1
+}
+
+/** "3 por favor" e "quero a 3" escolhem; "pedido 3 atrasado", "1 ou 2", "mesa para 3" e "dia 3" não. */
 function numeroEscolhido(mensagem: string): number | null {
   const palavras = mensagem.split(' ', TETO_DE_PALAVRAS_DA_ESCOLHA + 1)
   if (palavras.length > TETO_DE_PALAVRAS_DA_ESCOLHA) return null
   const numeros = palavras.filter((palavra) => /^[0-9]+$/.test(palavra))
   const [numero] = numeros
-  const naPonta = numero !== undefined && (palavras[0] === numero || palavras.at(-1) === numero)
-  return naPonta && numeros.length === 1 ? Number(numero) : null
+  if (numero === undefined || numeros.length > 1) return null
+  const noFim = palavras.at(-1) === numero && palavras.slice(0, -1).every((palavra) => ESCOLHEM.has(palavra))
+  return palavras[0] === numero || noFim ? Number(numero) : null
 }

@@ -69,7 +69,9 @@ export class StoreDoAtendimento extends StoreDaEmpresa {
     const guardada = this.state.atendimento
     if (guardada === null) return
     const corte = { opcoesDescartadas: 0, consultasIncompletas: 0 }
-    const config = atendimento.normalizarConfig(guardada, apara(guardada.atualizadoEm), corte)
+    const config = atendimento.comGatilhosDeFabrica(
+      atendimento.normalizarConfig(guardada, apara(guardada.atualizadoEm), corte),
+    )
     this.state.atendimento = config
     if (JSON.stringify(config) !== JSON.stringify(guardada)) {
       console.log('[store] configuração do atendimento normalizada na abertura')

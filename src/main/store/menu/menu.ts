@@ -1,5 +1,6 @@
 import {
   casarOpcao,
+  type Escolha,
   marcaDeTexto,
   marcaDoMenu,
   montarMenu,
@@ -11,6 +12,7 @@ import { type AvisoDaPassagem, avisoDaPassagem } from '#main/store/atendimento/q
 import { clonarPonto, pontoNovo, situacaoDoContato, TETO_MARCAS } from '#main/store/pontos/pontos'
 import type {
   ConfigAtendimento,
+  EsperaDoMenu,
   MotivoDaTransferencia,
   OpcaoDoMenu,
   PontoDoMenu,
@@ -21,8 +23,11 @@ import type {
 import { normalizarParaComparar } from '#shared/comparar'
 import { descreverExpediente } from '#shared/expediente'
 import { CAMINHOS } from '#shared/telas'
+import { lerCortesia } from './cortesia'
 
 const TEXTO_NAO_ENTENDI = 'Não entendi a sua escolha. Pode responder com o número de uma das opções?'
+const TEXTO_DO_LEMBRETE = 'Para eu te ajudar, escolha uma destas opções:'
+export const TEXTO_DA_DESPEDIDA = 'Estou à disposição! Quando precisar, é só escrever.'
 export const AVISO_SEM_MENU = `O atendimento por menu está ligado e o menu não tem nenhuma opção que responda algo: toda conversa que chegar está sendo passada para uma pessoa. Escreva as opções em ${CAMINHOS.atendimento} (ou desligue o atendimento por menu).`
 
 // Frases fixas: nada do que o cliente escreveu entra no passe nem no relatório.
@@ -35,9 +40,15 @@ const MOTIVO_DA_TRANSFERENCIA: Record<MotivoDaTransferencia, string> = {
 const MOTIVO_SEM_MENU = 'O menu de atendimento está sem opções: não havia o que oferecer.'
 
 const MINIMO_PERGUNTA = 8
+/** Até aqui, o que chega já estava sendo escrito quando o menu saiu. */
+const PRAZO_PARA_LER_O_MENU_MS = 30_000
+/** Quem passa disso sem escrever não está mais respondendo ao menu que leu. */
+const VOLTOU_DEPOIS_DE_MS = 10 * 60_000
+/** De silêncio dele, antes da resposta única. Quem agradece em três mensagens lê uma despedida só. */
+export const SILENCIO_DA_ESPERA_MS: Record<EsperaDoMenu, number> = { lembrete: 30_000, despedida: 2_000 }
 
 /** Tudo o que a decisão consulta. */
-type ConversaNoMenu = {
+export type ConversaNoMenu = {
   chatId: string
   ponto: PontoDoMenu | undefined
   config: ConfigAtendimento
@@ -45,6 +56,9 @@ type ConversaNoMenu = {
   nomes: NomesDoMenu
   agora: number
 }
+
+/** `escritaEm` pode ser bem antes de a vez dela chegar: um áudio espera a transcrição. */
+type MensagemAoMenu = { texto: unknown; escritaEm: number }
 
 export type DecisaoDoMenu = {
   veredito: VereditoDoMenu
@@ -57,26 +71,64 @@ export type DecisaoDoMenu = {
 }
 
 type Passo =
-  | { acao: 'apresentar-menu' | 'repetir-menu'; resposta: string }
-  | { acao: 'seguir-opcao'; opcao: OpcaoDoMenu }
+  | { acao: 'apresentar-menu' | 'repetir-menu' | 'lembrar-menu' | 'despedir-se'; resposta: string }
+  | { acao: 'seguir-opcao'; opcao: OpcaoDoMenu; comeca: boolean }
   | { acao: 'transferir'; motivo: MotivoDaTransferencia | null }
+  | { acao: 'esperar' }
 
-export function decidirNoMenu(conversa: ConversaNoMenu, mensagem: unknown): DecisaoDoMenu {
-  const { roteiro, config, agora } = conversa
-  const situacao = situacaoDoContato(conversa.ponto, agora, config.minutosAteEncerrar * 60_000)
+export function decidirNoMenu(conversa: ConversaNoMenu, mensagem: MensagemAoMenu): DecisaoDoMenu {
+  const situacao = situacaoDaConversa(conversa)
   const ponto = pontoDaVez(conversa, situacao)
-  const opcoes = opcoesDoMenu(roteiro)
-  const marca = marcaDoMenu(opcoes)
-  const passo = proximoPasso(conversa, situacao, ponto, opcoes, marca, normalizarParaComparar(mensagem))
-  delete ponto.ultimaFala
+  const passo = proximoPasso(conversa, situacao, ponto, mensagem)
+  if (passo.acao !== 'esperar') {
+    delete ponto.ultimaFala
+    delete ponto.espera
+  }
+  return concluir(conversa, situacao, ponto, passo)
+}
 
+/** A resposta única, quando ele para de escrever; `null` se não há o que responder. */
+export function decidirDepoisDaEspera(conversa: ConversaNoMenu): DecisaoDoMenu | null {
+  if (!conversa.ponto?.espera || opcoesDoMenu(conversa.roteiro).length === 0) return null
+  const ponto = clonarPonto(conversa.ponto)
+  return concluir(conversa, situacaoDaConversa(conversa), ponto, respostaUnica(conversa, ponto))
+}
+
+function respostaUnica(conversa: ConversaNoMenu, ponto: PontoDoMenu): Passo {
+  if (ponto.espera === 'despedida') return { acao: 'despedir-se', resposta: TEXTO_DA_DESPEDIDA }
+  delete ponto.ultimaFala
+  if (ponto.semCasar > 0) return responderAoErro(conversa, ponto)
+  const menu = montarMenu(conversa.roteiro, conversa.nomes, false)
+  return { acao: 'lembrar-menu', resposta: `${TEXTO_DO_LEMBRETE}\n\n${menu}` }
+}
+
+const situacaoDaConversa = ({ ponto, agora, config }: ConversaNoMenu): SituacaoDoContato =>
+  situacaoDoContato(ponto, agora, config.minutosAteEncerrar * 60_000)
+
+function concluir(
+  conversa: ConversaNoMenu,
+  situacao: SituacaoDoContato,
+  ponto: PontoDoMenu,
+  passo: Passo,
+): DecisaoDoMenu {
+  const { config, agora, roteiro } = conversa
   const passagem = avisoDaPassagem(config, agora)
   const { humanoNoHorario } = passagem
   const transferencia = passo.acao === 'transferir' ? transferir(ponto, config, passagem) : null
   const resposta = transferencia?.resposta ?? ('resposta' in passo ? passo.resposta : '')
+  const levaOMenu = 'resposta' in passo && passo.acao !== 'despedir-se'
   return {
-    veredito: { situacao, opcao: null, motivo: null, ...passo, resposta, humanoNoHorario, ponto },
-    menuMontado: 'resposta' in passo ? marca : null,
+    veredito: {
+      situacao,
+      opcao: null,
+      comeca: false,
+      motivo: null,
+      ...passo,
+      resposta,
+      humanoNoHorario,
+      ponto,
+    },
+    menuMontado: levaOMenu ? marcaDoMenu(opcoesDoMenu(roteiro)) : null,
     apagouPerguntas: perdeuPerguntas(conversa.ponto, situacao, ponto),
     avisoForaDoHorario: transferencia?.aviso ?? null,
   }
@@ -92,44 +144,80 @@ function pontoDaVez({ ponto, chatId, agora }: ConversaNoMenu, situacao: Situacao
 }
 
 function proximoPasso(
-  { roteiro, nomes }: ConversaNoMenu,
+  conversa: ConversaNoMenu,
   situacao: SituacaoDoContato,
   ponto: PontoDoMenu,
-  opcoes: OpcaoDoMenu[],
-  marca: string,
-  mensagem: string,
+  { texto, escritaEm }: MensagemAoMenu,
 ): Passo {
+  const { roteiro, nomes, agora } = conversa
+  const opcoes = opcoesDoMenu(roteiro)
+  const mensagem = normalizarParaComparar(texto)
   if (pediuGente(roteiro, mensagem)) return { acao: 'transferir', motivo: 'pediu-gente' }
   if (opcoes.length === 0) return { acao: 'transferir', motivo: null }
 
+  const viuOMenu = ponto.menuVisto === marcaDoMenu(opcoes)
+  const emCurso = viuOMenu ? opcoes.find(({ id }) => id === ponto.opcaoId) : undefined
+  const voltou = agora - Date.parse(conversa.ponto?.ultimaEm ?? '') > VOLTOU_DEPOIS_DE_MS
+  const cortesia = emCurso ? null : lerCortesia(texto, ponto.ultimaFala !== undefined && !voltou)
+  const soCumprimenta = cortesia === 'cumprimento' && ponto.ultimaFala !== 'pedido-de-recado'
+  if (cortesia && !soCumprimenta && (viuOMenu || cortesia === 'agradecimento')) return despedir(ponto, voltou)
+
   // Vale também para a lista que mudou e para o menu cujo envio ninguém confirmou.
-  if (ponto.menuVisto !== marca) {
+  if (!viuOMenu) {
     delete ponto.opcaoId
     // A saudação e o aviso de privacidade vêm até um menu ter saído de fato.
     const comSaudacao = situacao !== 'retomada' || ponto.menuVisto === ''
     return { acao: 'apresentar-menu', resposta: montarMenu(roteiro, nomes, comSaudacao) }
   }
 
-  const escolhida = casarOpcao(opcoes, mensagem)
+  const escolhida = casarOpcao(opcoes, mensagem, comoEscolhe(emCurso))
   if (escolhida) {
     ponto.opcaoId = escolhida.id
     zerarPerguntas(ponto)
     if (escolhida.acao.tipo === 'humano') return { acao: 'transferir', motivo: 'opcao-do-menu' }
-    return { acao: 'seguir-opcao', opcao: structuredClone(escolhida) }
+    return { acao: 'seguir-opcao', opcao: structuredClone(escolhida), comeca: !emCurso }
   }
 
   // Dentro de uma opção, o texto livre responde ao que ela perguntou.
-  const emCurso = opcoes.find(({ id }) => id === ponto.opcaoId)
-  if (emCurso) return { acao: 'seguir-opcao', opcao: structuredClone(emCurso) }
+  if (emCurso) return { acao: 'seguir-opcao', opcao: structuredClone(emCurso), comeca: false }
 
-  const menu = montarMenu(roteiro, nomes, false)
-  // Quem agradece uma resposta não errou a escolha.
-  if (ponto.ultimaFala) return { acao: 'repetir-menu', resposta: menu }
+  const aindaLia = escritaEm <= Date.parse(ponto.menuEm ?? '') + PRAZO_PARA_LER_O_MENU_MS
+  if (aindaLia || (ponto.espera === 'lembrete' && !voltou)) return esperarAEscolha(ponto, mensagem)
+  // Quem volta depois de um tempo, ou de ser atendido, não respondia ao menu.
+  if (voltou || ponto.ultimaFala || cortesia)
+    return { acao: 'repetir-menu', resposta: montarMenu(roteiro, nomes, false) }
   contarPergunta(ponto, mensagem)
+  return responderAoErro(conversa, ponto)
+}
+
+/** "Aptamil 2" responde ao que a opção perguntou; a "Para quantas pessoas?", até um "4" sozinho. */
+function comoEscolhe(emCurso: OpcaoDoMenu | undefined): Escolha {
+  if (!emCurso) return 'solta'
+  const parametros = emCurso.acao.tipo === 'consultar' ? emCurso.acao.parametros : []
+  const perguntaQuantos = parametros.some(
+    ({ origem }) => origem.de === 'resposta' && /\bquant[ao]s?\b/i.test(origem.pergunta),
+  )
+  return perguntaQuantos ? 'pelo-nome' : 'exata'
+}
+
+/** À segunda cortesia seguida não há o que responder. */
+function despedir(ponto: PontoDoMenu, voltou: boolean): Passo {
+  if (voltou || ponto.ultimaFala !== 'despedida') ponto.espera ??= 'despedida'
+  return { acao: 'esperar' }
+}
+
+/** Depois de um erro, tudo o que ele escreve sem parar é uma tentativa só. */
+function esperarAEscolha(ponto: PontoDoMenu, mensagem: string): Passo {
+  if (ponto.semCasar > 0 && ponto.espera !== 'lembrete') contarPergunta(ponto, mensagem)
+  ponto.espera = 'lembrete'
+  return { acao: 'esperar' }
+}
+
+function responderAoErro({ roteiro, nomes }: ConversaNoMenu, ponto: PontoDoMenu): Passo {
   const { semCasar, repetida } = roteiro.gatilhos
   if (semCasar > 0 && ponto.semCasar >= semCasar) return { acao: 'transferir', motivo: 'sem-casar' }
   if (repetida > 0 && ponto.repetida >= repetida) return { acao: 'transferir', motivo: 'pergunta-repetida' }
-  return { acao: 'repetir-menu', resposta: `${TEXTO_NAO_ENTENDI}\n\n${menu}` }
+  return { acao: 'repetir-menu', resposta: `${TEXTO_NAO_ENTENDI}\n\n${montarMenu(roteiro, nomes, false)}` }
 }
 
 function transferir(
@@ -139,6 +227,7 @@ function transferir(
 ) {
   zerarPerguntas(ponto)
   delete ponto.opcaoId
+  delete ponto.espera
   if (humanoNoHorario) return { resposta: texto, aviso: null }
   const aviso = ponto.avisadoForaEm ? null : avisoForaDoHorario(descreverExpediente(horarioHumano))
   ponto.avisadoForaEm = ponto.ultimaEm

@@ -1,13 +1,15 @@
 import { readFileSync } from 'node:fs'
-import { expect, test, vi } from 'vitest'
+import { describe, expect, test, vi } from 'vitest'
 import { conversaCom } from '#apoio/conversa'
 import { deixarGravar, pastaDeTeste } from '#apoio/pasta'
 import { roteiroDeExemplo } from '#main/store/atendimento/atendimento'
 import { Store } from '#main/store/store'
+import { roteiroVazio, type VereditoDoMenu } from '#shared/atendimento'
 
 const CLIENTE = '5541999998888@c.us'
 const DO_CLIENTE = conversaCom(CLIENTE)
-const MINUTO = 60_000
+const SEGUNDO = 1_000
+const MINUTO = 60 * SEGUNDO
 // Uma terça-feira, no relógio do computador.
 const MEIO_DIA = new Date(2026, 2, 10, 12).getTime()
 const NOITE = new Date(2026, 2, 10, 21).getTime()
@@ -35,13 +37,23 @@ function comMenu(mudanca: object = {}, gatilhos: object = {}) {
     })
   salvar()
   const dizer = (texto: string, chat = CLIENTE) => store.avaliarMensagemDoCliente(conversaCom(chat), texto)
-  /** O cliente escreve e o menu que ele recebe, se receber, chega mesmo. */
-  const conversar = (texto: string) => {
-    const veredito = dizer(texto)
+  /** O menu que ele recebe, se receber, chega mesmo. */
+  const receber = (veredito: VereditoDoMenu | null) => {
     if (veredito?.acao.endsWith('menu')) store.registrarMenuEnviado(DO_CLIENTE)
+    if (veredito?.acao === 'despedir-se') store.lembrarFala(DO_CLIENTE, 'despedida')
     return veredito
   }
-  return { store, obrelaId, salvar, dizer, conversar }
+  /** Escreve só depois de ler com calma o que recebeu. */
+  const conversar = (texto: string) => {
+    vi.advanceTimersByTime(31 * SEGUNDO)
+    return receber(dizer(texto))
+  }
+  const emSeguida = (texto: string) => receber(dizer(texto))
+  const calar = () => {
+    vi.advanceTimersByTime(31 * SEGUNDO)
+    return receber(store.responderDepoisDaEspera(DO_CLIENTE))
+  }
+  return { store, obrelaId, salvar, dizer, conversar, emSeguida, calar }
 }
 
 test('o primeiro contato recebe o menu mesmo respondendo um número, e então escolhe', () => {
@@ -53,22 +65,117 @@ test('o primeiro contato recebe o menu mesmo respondendo um número, e então es
   expect(conversar('quero trocar o piso da sala')).toMatchObject({ opcao: { id: 'orcamento' } })
   expect(conversar('1')).toMatchObject({ acao: 'seguir-opcao', opcao: { id: 'informacoes' } })
   expect([store.concluirOpcao(DO_CLIENTE), store.concluirOpcao(DO_CLIENTE)]).toEqual([true, false])
-  expect(conversar('obrigado')).toMatchObject({ acao: 'repetir-menu', ponto: { semCasar: 1 } })
+  expect(conversar('quero um piso')).toMatchObject({ acao: 'repetir-menu', ponto: { semCasar: 1 } })
 })
 
-test('quem agradece uma resposta recebe o menu sem queixa e sem ser contado; na seguinte, não', () => {
+test('quem pede outra coisa depois de uma resposta recebe o menu sem queixa e sem ser contado; na seguinte, não', () => {
   const { store, conversar } = comMenu()
   conversar('oi')
   conversar('1')
   store.concluirOpcao(DO_CLIENTE)
   store.lembrarFala(DO_CLIENTE, 'resposta')
-  expect(conversar('obrigado')).toMatchObject({
+  expect(conversar('e no sábado')).toMatchObject({
     resposta: expect.stringMatching(/^1 - Informações/),
     ponto: { semCasar: 0 },
   })
-  expect(conversar('obrigado')).toMatchObject({
+  expect(conversar('e no sábado')).toMatchObject({
     resposta: expect.stringMatching(/^Não entendi/),
     ponto: { semCasar: 1 },
+  })
+})
+
+describe('o que ele escreve enquanto ainda lê o menu', () => {
+  const LEMBRETE = /^Para eu te ajudar, escolha uma destas opções:\n\n1 - Informações/
+
+  test('não é erro, e um lembrete só responde a tudo, ainda que o aplicativo seja fechado antes', () => {
+    const { store, emSeguida } = comMenu()
+    const acoes = ['Oi', 'Boa tarde', 'Queria marcar uma consulta'].map((texto) => emSeguida(texto)?.acao)
+    expect(acoes).toEqual(['apresentar-menu', 'esperar', 'esperar'])
+    store.gravarAgora()
+
+    vi.advanceTimersByTime(31 * SEGUNDO)
+    const reaberto = abrir()
+    expect(reaberto.esperasDoMenu()).toEqual([DO_CLIENTE])
+    expect(reaberto.responderDepoisDaEspera(DO_CLIENTE)).toMatchObject({
+      acao: 'lembrar-menu',
+      resposta: expect.stringMatching(LEMBRETE),
+      ponto: { semCasar: 0 },
+    })
+    reaberto.registrarMenuEnviado(DO_CLIENTE)
+    expect([reaberto.esperasDoMenu(), reaberto.responderDepoisDaEspera(DO_CLIENTE)]).toEqual([[], null])
+    expect(reaberto.avaliarMensagemDoCliente(DO_CLIENTE, 'Uma consulta')).toMatchObject({
+      acao: 'repetir-menu',
+      ponto: { semCasar: 1 },
+    })
+  })
+
+  test.each([
+    ['3', { acao: 'transferir', motivo: 'opcao-do-menu' }],
+    ['pedir um orçamento', { acao: 'seguir-opcao', opcao: { id: 'orcamento' } }],
+    ['quero um atendente', { acao: 'transferir', motivo: 'pediu-gente' }],
+  ])('"%s" vale na hora, e não há mais o que lembrar', (texto, esperado) => {
+    const { emSeguida, calar } = comMenu()
+    for (const antes of ['Oi', 'Boa tarde']) emSeguida(antes)
+    expect(emSeguida(texto)).toMatchObject(esperado)
+    expect(calar()).toBeNull()
+  })
+
+  test('conta a hora em que ele escreveu: um áudio pode esperar a transcrição', () => {
+    const { store, conversar } = comMenu()
+    conversar('oi')
+    const doAudio = Date.now() + 29 * SEGUNDO
+    vi.advanceTimersByTime(80 * SEGUNDO)
+    const dizer = (escritaEm: number) =>
+      store.avaliarMensagemDoCliente(DO_CLIENTE, 'é sobre o aparelho', Date.now(), escritaEm)?.acao
+    expect(dizer(doAudio)).toBe('esperar')
+    store.registrarMenuEnviado(DO_CLIENTE)
+  })
+
+  test('depois de uma queixa, tudo o que ele diz em seguida é uma tentativa só', () => {
+    const { conversar, emSeguida, calar } = comMenu({}, { semCasar: 3 })
+    conversar('oi')
+    expect(conversar('vocês atendem')?.acao).toBe('repetir-menu')
+    for (const texto of ['o convênio', 'da minha empresa']) expect(emSeguida(texto)?.acao).toBe('esperar')
+    expect(calar()).toMatchObject({
+      resposta: expect.stringMatching(/^Não entendi/),
+      ponto: { semCasar: 2 },
+    })
+    expect(emSeguida('o convênio')?.motivo).toBe('sem-casar')
+  })
+})
+
+describe('quem não pede nada não errou a escolha', () => {
+  test('três cortesias têm uma despedida só, e nenhuma chama uma pessoa', () => {
+    const { store, conversar, emSeguida, calar } = comMenu()
+    conversar('oi')
+    store.lembrarFala(DO_CLIENTE, 'resposta')
+    for (const texto of ['obrigada', 'boa noite', '🙏']) expect(emSeguida(texto)?.acao).toBe('esperar')
+    expect(calar()?.acao).toBe('despedir-se')
+    expect([emSeguida('valeu!')?.acao, calar()]).toEqual(['esperar', null])
+    expect(conversar('e no sábado')).toMatchObject({ acao: 'repetir-menu', ponto: { semCasar: 0 } })
+  })
+
+  test.each(['Oi', 'Boa noite', 'Vocês atendem crianças'])(
+    '"%s" de quem volta depois de uma hora recebe o menu sem queixa',
+    (texto) => {
+      const { store, conversar } = comMenu()
+      conversar('oi')
+      store.lembrarFala(DO_CLIENTE, 'despedida')
+      vi.advanceTimersByTime(60 * MINUTO)
+      expect(conversar(texto)).toMatchObject({
+        resposta: expect.stringMatching(/^1 - Informações/),
+        ponto: { semCasar: 0 },
+      })
+    },
+  )
+
+  test('um "ok" não é o recado que foi pedido, e o recado ainda é esperado', () => {
+    const { store, conversar } = comMenu()
+    conversar('oi')
+    store.lembrarFala(DO_CLIENTE, 'pedido-de-recado')
+    expect(store.recolherRecado(DO_CLIENTE, 'ok')).toBe(false)
+    expect(conversar('ok')?.acao).toBe('esperar')
+    expect(store.recolherRecado(DO_CLIENTE, 'Um clareamento')).toBe(true)
   })
 })
 
@@ -176,7 +283,7 @@ test('pedir uma pessoa ganha do número escolhido, e o passe fica no número em 
 
   // Devolvida, a conversa segue de onde parou: ele já viu o menu.
   store.devolverParaObrela(CLIENTE, 'gestor')
-  expect(dizer('valeu!')).toMatchObject({ resposta: expect.not.stringContaining('Não entendi') })
+  expect(dizer('valeu!')?.acao).toBe('esperar')
   expect(dizer('1')).toMatchObject({ situacao: 'retomada', opcao: { id: 'informacoes' } })
 })
 
@@ -186,8 +293,8 @@ test('devolvida depois de o gestor a assumir, a conversa volta ao menu sem queix
   store.lembrarFala(DO_CLIENTE, 'pedido-de-recado')
   store.passarParaHumano(CLIENTE, { por: 'gestor', slot: 0 })
   store.devolverParaObrela(CLIENTE, 'gestor')
-  expect(store.recolherRecado(DO_CLIENTE, 'valeu!')).toBe(false)
-  expect(conversar('valeu!')).toMatchObject({
+  expect(store.recolherRecado(DO_CLIENTE, 'e o outro bolo')).toBe(false)
+  expect(conversar('e o outro bolo')).toMatchObject({
     resposta: expect.stringMatching(/^1 - Informações/),
     ponto: { semCasar: 0 },
   })
@@ -202,7 +309,7 @@ test('quem o piloto segura em outro número continua no menu deste', () => {
   expect(store.conversasComHumano()).toMatchObject([{ por: 'obrela', slot: 0 }])
   const passagens = store.state.logs.filter((registro) => registro.kind === 'passe-para-humano')
   expect(passagens).toHaveLength(2)
-  expect(store.portaoDoPiloto(conversaCom(CLIENTE, 1), MEIO_DIA)).toMatchObject({
+  expect(store.portaoDoPiloto(conversaCom(CLIENTE, 1), Date.now())).toMatchObject({
     bloqueado: true,
     reservouAgora: false,
   })
@@ -275,7 +382,7 @@ test('depois do silêncio a conversa recomeça do zero', () => {
   const { conversar } = comMenu()
   conversar('oi')
   conversar('qual o prazo de entrega')
-  vi.advanceTimersByTime(180 * MINUTO - 1)
+  vi.advanceTimersByTime(180 * MINUTO - 31 * SEGUNDO - 1)
   expect(conversar('2')?.situacao).toBe('retomada')
   vi.advanceTimersByTime(180 * MINUTO)
   expect(conversar('2')).toMatchObject({
@@ -314,6 +421,26 @@ test('a conversa 301 tira a mais calada, também do disco', async () => {
     const gravado = readFileSync(em(copia), 'utf8')
     expect([gravado.includes(chat(7)), gravado.includes(chat(300))]).toEqual([false, true])
   }
+})
+
+test('o menu do segundo número chega a uma pessoa, também o que foi salvo antes sem nenhum gatilho', () => {
+  const { store, obrelaId } = comMenu()
+  const semNada = { semCasar: 0, repetida: 0, palavras: [] }
+  const soAPalavra = { ...semNada, palavras: ['dono'] }
+  const roteiros = [semNada, soAPalavra].map((gatilhos, i) => ({
+    ...roteiroDeExemplo(),
+    slot: i + 1,
+    ativo: true,
+    obrelaId,
+    gatilhos,
+  }))
+  store.setConfigAtendimento({ roteiros })
+  store.gravarAgora()
+  const gravados = abrir()
+    .getConfigAtendimento()
+    .roteiros.map(({ gatilhos }) => gatilhos)
+  expect(gravados).toEqual([roteiroDeExemplo().gatilhos, soAPalavra])
+  expect(roteiroVazio(1).gatilhos).toEqual(roteiroDeExemplo().gatilhos)
 })
 
 test('na abertura a configuração estragada é consertada e o gestor fica sabendo do que saiu', () => {

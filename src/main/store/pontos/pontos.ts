@@ -12,7 +12,7 @@ import { apara, ehRegistro, listaDe, numeroNaFaixa } from '#main/base/texto'
 import { comDesconhecidos } from '#main/store/estado/conserto'
 import type { Mapa } from '#main/store/estado/estado'
 import { peneirar } from '#main/store/estado/peneira'
-import { type PontoDoMenu, type SituacaoDoContato, ULTIMAS_FALAS } from '#shared/atendimento'
+import { ESPERAS_DO_MENU, type PontoDoMenu, type SituacaoDoContato, ULTIMAS_FALAS } from '#shared/atendimento'
 import type { Completo } from '#shared/campos'
 
 export const TETO_PONTOS_DO_MENU = 300
@@ -65,12 +65,14 @@ export function sanearPonto(chave: string, bruto: unknown): PontoDoMenu | null {
     ultimaEm,
     // Sem marca legível, o menu é apresentado de novo.
     menuVisto: FORMA_DE_MARCA.test(menuVisto) ? menuVisto : '',
+    menuEm: dataLegivel(bruto.menuEm) || undefined,
     semCasar: numeroNaFaixa(bruto.semCasar, [0, 99], 0),
     repetida: numeroNaFaixa(bruto.repetida, [0, 99], 0),
     marcas: marcas.filter((marca) => FORMA_DE_MARCA.test(marca)).slice(0, TETO_MARCAS),
     opcaoId: apara(bruto.opcaoId) || undefined,
     avisadoForaEm: dataLegivel(bruto.avisadoForaEm) || undefined,
     ultimaFala: ULTIMAS_FALAS.find((fala) => fala === bruto.ultimaFala),
+    espera: ESPERAS_DO_MENU.find((espera) => espera === bruto.espera),
   }
   return comDesconhecidos(ponto, bruto)
 }

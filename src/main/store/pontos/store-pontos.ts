@@ -33,19 +33,23 @@ export class StoreDosPontos extends StoreDoAtendimento {
     return true
   }
 
-  /** Também de quem não passou pelo menu: a fila cheia pede um recado. */
+  /** O que ele acabou de ler. Também de quem não passou pelo menu: a fila cheia pede um recado. */
   lembrarFala(conversa: Conversa, ultimaFala: UltimaFala, agora = Date.now()): void {
     const chave = chaveDoPonto(conversa)
     if (!chave) return
     const ponto = this.pontoDoMenu(conversa, agora).ponto ?? pontoNovo(chaveDeChat(conversa.chatId), agora)
+    delete ponto.espera
     this.porPonto(chave, { ...ponto, ultimaFala })
     this.save()
   }
 
-  /** Só de quem já está no menu; quem chama grava. */
+  /** Só de quem já está no menu; quem chama grava. Uma pessoa responde agora ao que o menu tinha perguntado. */
   protected marcarRespondido(conversa: Conversa): void {
     const ponto = this.state.pontosDoMenu[chaveDoPonto(conversa)]
-    if (ponto) ponto.ultimaFala = 'resposta'
+    if (!ponto) return
+    ponto.ultimaFala = 'resposta'
+    delete ponto.opcaoId
+    delete ponto.espera
   }
 
   /** A mais parada pode sair para esta caber; quem chama grava. */

@@ -2,9 +2,10 @@ import { beforeEach, describe, expect, test, vi } from 'vitest'
 import { ANA, atendenteDeTeste, GRUPO, NAO_CONSEGUI } from '#apoio/atendente'
 import { conversaCom } from '#apoio/conversa'
 import { TEXTO_VOU_CHAMAR_ALGUEM } from '#main/store/atendimento/quem-atende'
+import { TEXTO_DA_DESPEDIDA } from '#main/store/menu/menu'
 import { store } from '#main/store/store'
 import type { VereditoDoMenu } from '#shared/atendimento'
-import { executarAtendimento } from './menu'
+import { executarAtendimento, responderPeloMenu } from './menu'
 import { abrirOpcao, concluirOpcao, contarTurnoDaOpcao } from './opcao-aberta'
 
 const { servico, ziva, registros, enviadas, execucoes, ocuparAVaga } = atendenteDeTeste()
@@ -48,18 +49,36 @@ async function escrever(
   })
 }
 
+const lerComCalma = () => vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 31_000 })
+
+async function calar(): Promise<void> {
+  lerComCalma()
+  const conversa = conversaCom(ANA, 1)
+  const veredicto = store.responderDepoisDaEspera(conversa) ?? expect.fail('não esperava resposta')
+  await responderPeloMenu(ziva(), conversa, veredicto)
+}
+
 test('do menu ao texto pronto e a uma pessoa: no número de chegada, sem fila e sem IA', async () => {
   ocuparAVaga()
-  for (const texto of ['oi', '1', 'obrigado', 'hein', '3']) await escrever(texto)
+  for (const texto of ['oi', 'boa tarde']) await escrever(texto)
+  await calar()
+  for (const texto of ['1', 'obrigado']) await escrever(texto)
+  await calar()
+  await escrever('hein')
+  lerComCalma()
+  for (const texto of ['hein', '3']) await escrever(texto)
   expect(enviadas(ANA)).toEqual([
     expect.stringMatching(/^1: Olá![\s\S]*Horários/),
+    expect.stringMatching(/^1: Para eu te ajudar, escolha uma destas opções:\n\n1 - Horários/),
     '1: Das 8 às 18.',
+    `1: ${TEXTO_DA_DESPEDIDA}`,
     expect.stringMatching(/^1: 1 - Horários/),
     expect.stringMatching(/^1: Não entendi a sua escolha/),
     `1: ${TEXTO_VOU_CHAMAR_ALGUEM}`,
   ])
   expect(registros()).toEqual([
     expect.stringContaining('primeiro contato'),
+    expect.stringContaining('lembrei as opções'),
     expect.stringMatching(/opção "Horários" — respondi com o texto .*: "Das 8 às 18\."$/),
     expect.stringContaining('reenviei o menu'),
     expect.stringContaining('reenviei o menu'),
@@ -134,7 +153,9 @@ describe('o que o menu não resolve vai para uma pessoa', () => {
       .mockImplementationOnce(() => {
         throw new Error('quebrou')
       })
-    for (const texto of ['oi', '2', '2', 'e agora?']) await escrever(texto)
+    for (const texto of ['oi', '2', '2']) await escrever(texto)
+    lerComCalma()
+    await escrever('e agora?')
     expect(enviadas(ANA).slice(1)).toEqual([expect.stringContaining('Não entendi a sua escolha')])
     expect(registros().filter((linha) => linha.includes('pessoa'))).toEqual([
       expect.stringContaining('não prometi nada ao contato'),

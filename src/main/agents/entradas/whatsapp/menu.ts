@@ -2,6 +2,7 @@ import { oQueFoiDito } from '#main/agents/entradas/no-relatorio'
 import { lembrarChegada } from '#main/agents/memoria/conversas'
 import { quemEscreveu } from '#main/agents/prompt/fichas'
 import type { AntRuntime } from '#main/agents/runtime/runtime'
+import type { Conversa } from '#main/base/conversa'
 import { mensagemDoErro } from '#main/base/erros'
 import { store } from '#main/store/store'
 import type { PorQueParou } from '#main/whatsapp/por-que-parou'
@@ -16,7 +17,7 @@ import { consultarPelaOpcao, type MensagemAoMenu } from './consulta-da-opcao'
 import { enviarNoWhatsApp } from './envio'
 import { enfileirarWhatsApp } from './fila'
 import { peloMenu, quemDizSer } from './lote'
-import { concluirOpcao } from './opcao-aberta'
+import { concluirOpcao, esquecerOpcao } from './opcao-aberta'
 import { passarConversaAoHumano, registrarPasse } from './passe'
 import { conversaSaiuDeMim, pilotoNaoDeixa } from './reconferencia'
 
@@ -29,7 +30,12 @@ const MOTIVO_DA_TRANSFERENCIA_LEGIVEL: Record<MotivoDaTransferencia, string> = {
   'opcao-do-menu': 'a opção que ele escolheu no menu é "falar com uma pessoa"',
 }
 
-const MENU_REPETIDO = 'a mensagem não casou com nenhuma opção — reenviei o menu.'
+type AcaoComMenu = Extract<VereditoDoMenu['acao'], `${string}-menu`>
+
+const O_QUE_HOUVE: Record<Exclude<AcaoComMenu, 'apresentar-menu'>, string> = {
+  'repetir-menu': 'a mensagem não casou com nenhuma opção — reenviei o menu.',
+  'lembrar-menu': 'o contato escreveu sem escolher nada — lembrei as opções uma vez.',
+}
 
 /** Só cumpre o que o Store já decidiu. Quem chama espera o fim antes de pedir o próximo veredito do chat. */
 export async function executarAtendimento(
@@ -37,27 +43,45 @@ export async function executarAtendimento(
   entrada: EntradaDoMenu,
 ): Promise<PorQueParou | undefined> {
   const { chatId, de, texto, escritaEm, contexto, veredicto } = entrada
-  // Com a pergunta de uma opção largada no meio ainda aberta, o número da próxima escolha seria a resposta.
   if (veredicto.acao !== 'seguir-opcao') concluirOpcao(runtime, entrada)
+  else if (veredicto.comeca) esquecerOpcao(runtime, entrada)
   const piloto = pilotoNaoDeixa(runtime, entrada)
   if (piloto) return piloto
   const quemCurta = quemEscreveu(runtime, de, chatId).curta
   lembrarChegada(runtime.conversas, entrada, { origem: contexto, quemCurta, texto, escritaEm })
-
-  // Antes da reconferência: o passe que o veredito acabou de gravar barraria o aviso dele mesmo.
-  if (veredicto.acao === 'transferir') {
-    await transferir(runtime, entrada)
-    return undefined
-  }
-  const parou = conversaSaiuDeMim(runtime, entrada)
-  if (parou) return parou
-  if (veredicto.acao === 'seguir-opcao') return seguirOpcao(runtime, entrada, veredicto.opcao)
-  return enviarMenu(runtime, entrada)
+  if (veredicto.acao !== 'seguir-opcao') return responderPeloMenu(runtime, entrada, veredicto)
+  return conversaSaiuDeMim(runtime, entrada) ?? seguirOpcao(runtime, entrada, veredicto.opcao)
 }
 
-async function transferir(runtime: AntRuntime, entrada: EntradaDoMenu): Promise<void> {
-  const { resposta, motivo, humanoNoHorario } = entrada.veredicto
-  await enviarNoWhatsApp(runtime, entrada, resposta, 'aviso-da-passagem')
+/** O que o aplicativo diz sozinho; também a quem parou de escrever sem escolher nada. */
+export async function responderPeloMenu(
+  runtime: AntRuntime,
+  conversa: Conversa,
+  veredicto: VereditoDoMenu,
+): Promise<PorQueParou | undefined> {
+  const { acao, resposta } = veredicto
+  // Antes da reconferência: o passe que o veredito acabou de gravar barraria o aviso dele mesmo.
+  if (acao === 'transferir') {
+    await transferir(runtime, conversa, veredicto)
+    return undefined
+  }
+  const parou = conversaSaiuDeMim(runtime, conversa)
+  if (parou || acao === 'esperar' || acao === 'seguir-opcao') return parou
+  if (!(await enviarNoWhatsApp(runtime, conversa, resposta))) return 'envio-barrado'
+  // Um "ok" não é o recado que foi pedido: ele ainda vem.
+  const { ultimaFala } = veredicto.ponto
+  if (acao === 'despedir-se')
+    store.lembrarFala(conversa, ultimaFala === 'pedido-de-recado' ? ultimaFala : 'despedida')
+  else marcarMenuVisto(runtime, conversa, acao, veredicto.situacao)
+  return undefined
+}
+
+async function transferir(
+  runtime: AntRuntime,
+  conversa: Conversa,
+  { resposta, motivo, humanoNoHorario }: VereditoDoMenu,
+): Promise<void> {
+  await enviarNoWhatsApp(runtime, conversa, resposta, 'aviso-da-passagem')
   registrarPasse(
     runtime,
     motivo ? MOTIVO_DA_TRANSFERENCIA_LEGIVEL[motivo] : 'o menu de atendimento está sem opções',
@@ -65,21 +89,23 @@ async function transferir(runtime: AntRuntime, entrada: EntradaDoMenu): Promise<
   )
 }
 
-/** O menu que não saiu não é marcado como visto: a próxima mensagem o recebe. */
-async function enviarMenu(runtime: AntRuntime, entrada: EntradaDoMenu): Promise<PorQueParou | undefined> {
-  const { acao, situacao, resposta } = entrada.veredicto
-  if (!(await enviarNoWhatsApp(runtime, entrada, resposta))) return 'envio-barrado'
+/** Só o que saiu: o menu que não chegou vai na próxima mensagem. */
+function marcarMenuVisto(
+  runtime: AntRuntime,
+  conversa: Conversa,
+  acao: AcaoComMenu,
+  situacao: SituacaoDoContato,
+): void {
   try {
-    store.registrarMenuEnviado(entrada)
+    store.registrarMenuEnviado(conversa)
   } catch (erro) {
     runtime.log(
       'erro',
       `Atendimento por menu: enviei o menu mas não consegui marcar que ele foi visto (${mensagemDoErro(erro)}). A pessoa pode receber o menu outra vez.`,
     )
   }
-  const oQueHouve = acao === 'repetir-menu' ? MENU_REPETIDO : menuApresentado(situacao, entrada.slot)
-  runtime.log('whatsapp-enviado', `${peloMenu(entrada.chatId)}: ${oQueHouve}`)
-  return undefined
+  const oQueHouve = acao === 'apresentar-menu' ? menuApresentado(situacao, conversa.slot) : O_QUE_HOUVE[acao]
+  runtime.log('whatsapp-enviado', `${peloMenu(conversa.chatId)}: ${oQueHouve}`)
 }
 
 /** O relatório não pode dar por avisado o cliente de um número que está sem o aviso. */

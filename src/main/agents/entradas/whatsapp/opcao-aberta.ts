@@ -1,11 +1,14 @@
+import { esquecerODitoNaOpcao } from '#main/agents/memoria/conversas'
 import type { AntRuntime } from '#main/agents/runtime/runtime'
 import { limparTextoDeTerceiro } from '#main/agents/terceiros/citacao'
 import type { Conversa } from '#main/base/conversa'
 import { mensagemDoErro } from '#main/base/erros'
 import { chaveDeDado } from '#main/base/texto'
 import type { AnotacaoNoContato } from '#main/store/contatos/contatos'
+import { lerCortesia } from '#main/store/menu/cortesia'
 import { store } from '#main/store/store'
 import type { UltimaFala } from '#shared/atendimento'
+import { normalizarParaComparar } from '#shared/comparar'
 
 // O que uma opção do menu guarda na ficha do contato.
 const CAMPO_OPCAO_ABERTA = 'opcao_aberta'
@@ -74,14 +77,14 @@ export function marcarPergunta(runtime: AntRuntime, conversa: Conversa, nomeDoPa
   return false
 }
 
-/** A mensagem inteira é a resposta, sem interpretação. A vazia não é guardada, e a pergunta se repete. */
+/** A mensagem inteira é a resposta, sem interpretação. A que não diz nada não é guardada, e a pergunta se repete. */
 export function colherResposta(runtime: AntRuntime, conversa: Conversa, texto: string): boolean {
-  const parametro = perguntaAberta(runtime, conversa)
   const resposta = limparTextoDeTerceiro(texto, true)
-  if (!parametro || !resposta) return true
+  const chave = resposta && !lerCortesia(texto) && ondeGuardar(runtime, conversa, resposta)
+  if (!chave) return true
   const recusa = porQueNaoAnotou(runtime, conversa, {
     etapa: 'respondendo o que a opção do menu pediu',
-    dados: { [chaveDeResposta(parametro)]: resposta },
+    dados: { [chave]: resposta },
     apagar: [CAMPO_PERGUNTA_ABERTA],
   })
   if (!recusa) return true
@@ -107,6 +110,16 @@ export function concluirOpcao(runtime: AntRuntime, conversa: Conversa, fala?: Ul
   try {
     store.concluirOpcao(conversa)
     if (fala) store.lembrarFala(conversa, fala)
+  } catch (erro) {
+    registrarQueNaoFechou(runtime, erro)
+  }
+  esquecerOpcao(runtime, conversa)
+}
+
+/** O que uma opção largada no meio guardou não serve à seguinte: o número da escolha seria a resposta. */
+export function esquecerOpcao(runtime: AntRuntime, conversa: Conversa): void {
+  esquecerODitoNaOpcao(runtime.conversas, conversa)
+  try {
     const dados = dadosDoContato(runtime, conversa)
     const apagar = [CAMPO_OPCAO_ABERTA, CAMPO_TURNO, ...perguntaERespostas(dados)].filter(
       (campo) => campo in dados,
@@ -114,19 +127,37 @@ export function concluirOpcao(runtime: AntRuntime, conversa: Conversa, fala?: Ul
     // Anotar cria a ficha: uma vazia, de quem só leu um texto pronto, tomaria a vaga de quem está no meio de algo.
     if (apagar.length > 0) store.anotarNoContato(runtime.ant.id, conversa, { apagar })
   } catch (erro) {
-    runtime.log(
-      'erro',
-      `Atendimento por menu: não consegui fechar a opção deste contato (${mensagemDoErro(erro)}).`,
-    )
+    registrarQueNaoFechou(runtime, erro)
   }
 }
 
+const registrarQueNaoFechou = (runtime: AntRuntime, erro: unknown): void =>
+  runtime.log(
+    'erro',
+    `Atendimento por menu: não consegui fechar a opção deste contato (${mensagemDoErro(erro)}).`,
+  )
+
+/** Ele não respondeu à pergunta do aplicativo: agradeceu, e foi embora. */
+export const desistiuDaPergunta = (runtime: AntRuntime, conversa: Conversa, texto: string): boolean =>
+  lerCortesia(texto) === 'agradecimento' && CAMPO_PERGUNTA_ABERTA in dadosLegiveis(runtime, conversa)
+
+/** Quem disse "é o pedido 4512" e agora diz "4512" responde à mesma pergunta, ainda que ela já tenha fechado. */
+function ondeGuardar(runtime: AntRuntime, conversa: Conversa, resposta: string): string | undefined {
+  const dados = dadosLegiveis(runtime, conversa)
+  const aberta = dados[CAMPO_PERGUNTA_ABERTA]
+  if (aberta) return chaveDeResposta(aberta)
+  const dita = ` ${normalizarParaComparar(resposta)} `
+  const daFrase = ([campo, frase]: [string, string]) =>
+    campo.startsWith(PREFIXO_RESPOSTA) && ` ${normalizarParaComparar(frase)} `.includes(dita)
+  return Object.entries(dados).find(daFrase)?.[0]
+}
+
 /** A ficha que não se deixa ler é relatada logo adiante, por quem precisa das respostas. */
-function perguntaAberta(runtime: AntRuntime, conversa: Conversa): string | undefined {
+function dadosLegiveis(runtime: AntRuntime, conversa: Conversa): Record<string, string> {
   try {
-    return dadosDoContato(runtime, conversa)[CAMPO_PERGUNTA_ABERTA]
+    return dadosDoContato(runtime, conversa)
   } catch {
-    return undefined
+    return {}
   }
 }
 

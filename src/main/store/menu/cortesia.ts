@@ -1,0 +1,35 @@
+import { normalizarParaComparar } from '#shared/comparar'
+
+/** O que se escreve sem pedir nada: quem agradece ou dá boa-tarde não errou escolha nenhuma. */
+type Cortesia = 'agradecimento' | 'aceno' | 'cumprimento'
+
+const AGRADECE = /^(?:obrigad|brigad|agradec)\w+$|^(?:obg|obgd[ao]?|valeu|vlw|grat[ao]|gratidao)$/
+const CUMPRIMENTA =
+  /^(?:(?:oi+e?|ola|opa|alo|e ai|bom dia|boa (?:tarde|noite)|tudo (?:bem|bom|certo)|td bem)(?: |$))+$/
+/** Para quem já foi atendido, "boa noite" é uma despedida. */
+const DESEJA = /^bo[am] (?:dia|tarde|noite)$/
+const FECHA =
+  /^(?:ok|okay|okey|blz|beleza|certo|certinho|combinado|perfeito|otim[ao]|show|top|joia|maravilha|entendi|entendido|ciente|tranquilo|amem|tchau|resolveu|resolvido|abracos?|beijos?|bjs?)$/
+const ACOMPANHAM = new Set(
+  'muito mto ta bom boa bem dia tarde noite trabalho so isso mesmo era tudo nao nada de por enquanto pela pelo ajuda atencao atendimento informacao informacoes retorno resposta ate mais logo breve deus abencoe voce voces tambem ja deixa pra la quieto precisa vou quero poder consegui agora'.split(
+    ' ',
+  ),
+)
+const FIGURINHA = '[figurinha]'
+const EMOJI = /\p{Extended_Pictographic}/u
+
+/** `null` quer dizer que ele disse, ou pediu, alguma coisa. */
+export function lerCortesia(texto: unknown, jaAtendido = false): Cortesia | null {
+  if (typeof texto !== 'string' || texto.includes('?')) return null
+  const mensagem = normalizarParaComparar(texto)
+  if (texto === FIGURINHA || (!mensagem && EMOJI.test(texto))) return 'aceno'
+  if (jaAtendido && DESEJA.test(mensagem)) return 'aceno'
+  if (CUMPRIMENTA.test(mensagem)) return 'cumprimento'
+
+  const palavras = mensagem.split(' ')
+  const outras = palavras.filter((palavra) => ![AGRADECE, FECHA].some((forma) => forma.test(palavra)))
+  const dizem = outras.filter((palavra) => !ACOMPANHAM.has(palavra))
+  // Com o nome de quem o atendeu, ainda é só um agradecimento.
+  if (palavras.some((palavra) => AGRADECE.test(palavra))) return dizem.length <= 1 ? 'agradecimento' : null
+  return outras.length < palavras.length && dizem.length === 0 ? 'aceno' : null
+}

@@ -19,6 +19,10 @@ function leituraDaEntrada(servido: Servido): Leitura | null {
         motivo: 'o histórico de um grupo (conversa de outras pessoas)',
         liberaChat: servido.chatId,
       }
+    case 'opcao-do-menu':
+      return servido.releu
+        ? { motivo: 'o que eu já respondi nesta opção do menu', liberaChat: '', deSistema: true }
+        : null
     case 'colega':
       return servido.trava.motivo ? leituraDaColega(servido) : null
     case 'gestor-na-tela':
@@ -26,7 +30,6 @@ function leituraDaEntrada(servido: Servido): Leitura | null {
     case 'gestor-no-celular':
     case 'tarefa-agendada':
     case 'apresentacao':
-    case 'opcao-do-menu':
       return null
   }
 }

@@ -30,6 +30,7 @@ type Efeitos = Pick<
   | 'passouAConversa'
   | 'mexeuNaAgenda'
   | 'sistemasNaoResponderam'
+  | 'nadaAchado'
 >
 
 /** Pelo que as ferramentas contaram, nunca pelo que o modelo diz que fez. */
@@ -51,6 +52,7 @@ export function efeitosDaExecucao(ant: Ant, coleta: Coleta, servido: Servido): E
     passouAConversa: coleta.efeitos.some(({ tipo }) => tipo === 'passe'),
     mexeuNaAgenda: coleta.agenda > 0 || coleta.efeitos.some(podeTerMexidoNaAgenda),
     sistemasNaoResponderam: coleta.medidas > 0 && !coleta.respondeuUmSistema,
+    nadaAchado: coleta.medidas > 0 && !coleta.achouAlgo,
   }
 }
 

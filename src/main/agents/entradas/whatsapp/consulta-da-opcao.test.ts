@@ -3,6 +3,7 @@ import { ANA, atendenteDeTeste, NAO_CONSEGUI } from '#apoio/atendente'
 import { abrirMariaDb, portaLivre } from '#apoio/bancos'
 import { comConexoes, linhaDeBanco, linhaDeConsulta, linhaDeEndpoint, linhaDePlanilha } from '#apoio/conexoes'
 import { conversaCom } from '#apoio/conversa'
+import { TEXTO_DA_DESPEDIDA } from '#main/store/menu/menu'
 import { store } from '#main/store/store'
 import type { ConsultaDaOpcao, OrigemDoParametro, ParametroDaOpcao } from '#shared/atendimento'
 import { executarAtendimento } from './menu'
@@ -14,6 +15,7 @@ const SEMPRE = { days: [0, 1, 2, 3, 4, 5, 6], start: '00:00', end: '00:00' }
 const NA_OPCAO = 'escolheu a opção "Meu pedido"'
 const INVISIVEL = '\u200b'
 const CONTATO = { de: 'contato' } as const
+const QUANTAS = { de: 'resposta', pergunta: 'Para quantas pessoas?' } as const
 
 const campo = (nome: string, origem: OrigemDoParametro): ParametroDaOpcao => ({ nome, origem })
 const pergunta = (nome: string) => campo(nome, { de: 'resposta', pergunta: `Qual ${nome}?` })
@@ -36,8 +38,10 @@ async function comMenu(...parametros: ParametroDaOpcao[]): Promise<void> {
   await comOpcao(consulta(...parametros))
 }
 
-async function comOpcao(acao: ConsultaDaOpcao): Promise<void> {
-  const opcoes = [{ rotulo: 'Meu pedido', acao }]
+const comOpcao = (acao: ConsultaDaOpcao) => comOpcoes(acao)
+
+async function comOpcoes(...acoes: ConsultaDaOpcao[]): Promise<void> {
+  const opcoes = acoes.map((acao, i) => ({ rotulo: i === 0 ? 'Meu pedido' : `Meu pedido ${i + 1}`, acao }))
   const gatilhos = { palavras: ['atendente'] }
   const roteiros = [0, 1].map((slot) => ({ slot, ativo: true, obrelaId: 'ziva', opcoes, gatilhos }))
   store.setConfigAtendimento({ roteiros, horarioHumano: SEMPRE })
@@ -175,6 +179,63 @@ describe('as perguntas', () => {
     await largar()
     await escrever('1')
     expect([enviadas(ANA).at(-1), execucoes()]).toEqual(['1: Qual pedido?', []])
+  })
+})
+
+describe('a conversa dentro da opção', () => {
+  const noPedido = () => execucoes().at(-1)
+
+  test('o que ela pergunta volta para ela, com o que já disse; respondido, a opção termina', async () => {
+    await comMenu()
+    servico().roteirizar('| 1', [{ texto: 'Tenho terça às 9h ou quinta às 14h. Qual você prefere?' }])
+    servico().roteirizar('| quinta', [{ texto: 'Marcado. Posso ajudar em mais alguma coisa?' }])
+    for (const texto of ['1', 'quinta']) await escrever(texto)
+    expect(noPedido()).toMatch(
+      /mensagem 2 de no máximo 4[\s\S]*já respondeu[\s\S]*terça às 9h ou quinta às 14h/,
+    )
+    expect(store.pontoDoMenu(conversaCom(ANA, 1)).ponto?.opcaoId).toBeUndefined()
+
+    await escrever('1')
+    expect(noPedido()).toMatch(/mensagem 1 de no máximo 4(?![\s\S]*terça às 9h)/)
+  })
+
+  test('só um número sozinho ou o nome exato leva a outra opção, e nem ele a quem ouviu "Quantos?"', async () => {
+    await comOpcoes(consulta(pergunta('produto')), consulta(campo('pessoas', QUANTAS)))
+    for (const fala of ['| Aptamil 2', '| 1']) servico().roteirizar(fala, [{ texto: 'Temos.' }])
+    for (const texto of ['1', 'Aptamil 2']) await escrever(texto)
+    expect(noPedido()).toContain('"Meu pedido"')
+    for (const texto of ['1', '2', '1']) await escrever(texto)
+    expect([dados(), noPedido()]).toEqual([{}, expect.stringContaining('"Meu pedido 2"')])
+  })
+
+  test('quem respondeu com uma frase manda só o dado, e é ele que vai para a consulta', async () => {
+    await comMenu(pergunta('pedido'))
+    servico().roteirizar('| é o pedido 4512', [{ texto: 'Me mande só o número do pedido, por favor.' }])
+    for (const texto of ['1', 'é o pedido 4512']) await escrever(texto)
+    expect(noPedido()).toContain('isso não prova que não existe')
+    expect(dados()?.resp_pedido).toBe('é o pedido 4512')
+    const modelo = servico().segurarModelo('| 4512')
+    const atendimento = escrever('4512')
+    await modelo.chegou
+    expect(dados()?.resp_pedido).toBe('4512')
+    modelo.soltar()
+    await atendimento
+  })
+
+  test('quem agradece em vez de responder foi embora, e a pergunta fecha', async () => {
+    await comMenu(pergunta('pedido'))
+    for (const texto of ['1', 'ok', 'não precisa, obrigada']) await escrever(texto)
+    expect(depoisDosMenus()).toEqual(['1: Qual pedido?', '1: Qual pedido?', `1: ${TEXTO_DA_DESPEDIDA}`])
+    expect([dados(), execucoes()]).toEqual([{}, []])
+  })
+
+  test('assumida no meio da pergunta e devolvida, o que ele diz depois não é a resposta', async () => {
+    await comMenu(pergunta('pedido'))
+    await escrever('1')
+    store.passarParaHumano(ANA, { por: 'gestor', slot: 1 })
+    store.devolverParaObrela(ANA, 'gestor')
+    for (const texto of ['obrigada, resolveu!', '1']) await escrever(texto)
+    expect([depoisDosMenus(), execucoes()]).toEqual([Array(2).fill('1: Qual pedido?'), []])
   })
 })
 

@@ -3,12 +3,13 @@ import { run } from '#main/agents/execucao/execucao'
 import { porQueEstaParada } from '#main/agents/execucao/parada'
 import type { Lote } from '#main/agents/fila/fila'
 import { alcancaOAlvo } from '#main/agents/kit/conexoes/opcao-sem-alcance'
-import { remember } from '#main/agents/memoria/conversas'
+import { ditoNaOpcao, remember } from '#main/agents/memoria/conversas'
 import type { EscopoDaOpcao, Servido } from '#main/agents/origens/servido'
 import { quemEscreveu } from '#main/agents/prompt/fichas'
 import { pedidoDaOpcao } from '#main/agents/prompt/whatsapp/opcao'
 import type { AntRuntime } from '#main/agents/runtime/runtime'
 import type { Conversa } from '#main/base/conversa'
+import { TEXTO_DA_DESPEDIDA } from '#main/store/menu/menu'
 import type { PorQueParou } from '#main/whatsapp/por-que-parou'
 import { type ConsultaDaOpcao, type OpcaoDoMenu, TURNOS_POR_OPCAO } from '#shared/atendimento'
 import { atende } from './comecadas'
@@ -19,6 +20,7 @@ import {
   colherResposta,
   concluirOpcao,
   contarTurnoDaOpcao,
+  desistiuDaPergunta,
   marcarPergunta,
   type PerguntaDaOpcao,
   respostasDoContato,
@@ -45,6 +47,10 @@ type Vez = { escopo: EscopoDaOpcao; turno: number; teto: number }
 type Desistencia = MotivoDoExecutor | 'envio-barrado' | undefined
 
 const COMECA_COM_PASSAR = /^passar(?![\p{L}\p{N}_])/iu
+/** O "?" de um endereço não é o de uma pergunta. */
+const FRASES = /[^.!?\n]+(?:\?(?![\w/=&])|[.!\n]|$)/g
+const PERGUNTA_OU_PEDE = /\?$|\bme (?:mand|envi|inform|dig|diz|fal|pass|confirm|escrev)/i
+const OFERECE_AJUDA = /ajud|mais alguma|algo mais|outra coisa|(?:se|quando) precisar|d[úu]vida/i
 const RASTRO_DA_RESPOSTA = '[WhatsApp] [respondi — com dado dos sistemas da empresa, fora da memória]'
 
 /** O trabalho que a fila roda: a opção pergunta, responde ou chama uma pessoa. */
@@ -64,6 +70,10 @@ export async function consultarPelaOpcao(
 
 async function conduzir(runtime: AntRuntime, entrada: EntradaDaConsulta): Promise<Desistencia> {
   if (!abrirOpcao(runtime, entrada, entrada.opcao.id)) return 'fluxo-nao-gravou'
+  if (desistiuDaPergunta(runtime, entrada, entrada.texto)) {
+    concluirOpcao(runtime, entrada, 'despedida')
+    return (await enviarNoWhatsApp(runtime, entrada, TEXTO_DA_DESPEDIDA)) ? undefined : 'envio-barrado'
+  }
   if (!colherResposta(runtime, entrada, entrada.texto)) return 'fluxo-nao-gravou'
   const resolucao = await resolver(runtime, entrada)
   if (resolucao.tipo === 'falhou') return resolucao.motivo
@@ -113,8 +123,9 @@ async function perguntarAoContato(
 async function consultar(runtime: AntRuntime, entrada: EntradaDaConsulta, vez: Vez): Promise<Desistencia> {
   const { chatId, slot, opcao } = entrada
   const { escopo, turno, teto } = vez
-  const servido: Servido = { tipo: 'opcao-do-menu', chatId, slot, escopo }
-  const execucao = await run(runtime, pedido(runtime, entrada, vez), servido)
+  const jaDisse = ditoNaOpcao(runtime.conversas, entrada)
+  const servido: Servido = { tipo: 'opcao-do-menu', chatId, slot, escopo, releu: jaDisse.length > 0 }
+  const execucao = await run(runtime, pedido(runtime, entrada, vez, jaDisse), servido)
   const { ok, texto, sistemasNaoResponderam } = execucao
   if (entrada.foiLimpa()) return
   const saiuDeMim = conversaSaiuDeMim(runtime, entrada)
@@ -130,16 +141,47 @@ async function consultar(runtime: AntRuntime, entrada: EntradaDaConsulta, vez: V
 
   // Se a resposta não sai, a opção fica aberta e a próxima mensagem consulta de novo.
   if (!(await enviarSemLembrar(runtime, entrada, resposta))) return 'envio-barrado'
-  remember(runtime.conversas, entrada, RASTRO_DA_RESPOSTA)
-  concluirOpcao(runtime, entrada, 'resposta')
+  const aRefazer = execucao.nadaAchado ? respostaARefazer(entrada.consulta, escopo) : undefined
+  const continua = perguntouAlgo(resposta) || aRefazer?.emFrase === true
+  remember(runtime.conversas, entrada, {
+    tipo: 'texto',
+    texto: RASTRO_DA_RESPOSTA,
+    ...(continua && { naOpcao: resposta }),
+  })
+  if (!continua) concluirOpcao(runtime, entrada, 'resposta')
+  else if (aRefazer) marcarPergunta(runtime, entrada, aRefazer.nome)
   runtime.log(
     'tarefa-concluida',
     `${peloMenu(chatId)}: opção "${opcao.rotulo}", mensagem ${turno} de ${teto} — a consulta liberada para esta opção era "${escopo.alvo}" e respondi ao contato.`,
   )
 }
 
-function pedido(runtime: AntRuntime, entrada: EntradaDaConsulta, vez: Vez): string {
+/** Oferecer mais ajuda não é perguntar: o que ele escrever depois é outro assunto, e volta ao menu. */
+const perguntouAlgo = (texto: string): boolean =>
+  (texto.match(FRASES) ?? []).some((frase) => PERGUNTA_OU_PEDE.test(frase) && !OFERECE_AJUDA.test(frase))
+
+/** Nada foi achado com o que ele respondeu: a próxima mensagem fica no lugar da resposta que mais parece uma frase. */
+function respostaARefazer(
+  { parametros }: ConsultaDaOpcao,
+  { valores }: EscopoDaOpcao,
+): { nome: string; emFrase: boolean } | undefined {
+  const [refazer] = parametros
+    .filter(({ origem }) => origem.de === 'resposta')
+    .map(({ nome }) => ({ nome, palavras: (valores[nome] ?? '').split(/\s+/).length }))
+    .sort((uma, outra) => outra.palavras - uma.palavras)
+  return refazer && { nome: refazer.nome, emFrase: refazer.palavras > 1 }
+}
+
+function pedido(runtime: AntRuntime, entrada: EntradaDaConsulta, vez: Vez, jaDisse: string[]): string {
   const { chatId, de, contexto, texto, escritaEm, tipo, opcao, consulta } = entrada
   const mensagem = { remetente: quemEscreveu(runtime, de, chatId), contexto, texto, escritaEm, tipo }
-  return pedidoDaOpcao({ rotulo: opcao.rotulo, instrucao: consulta.instrucao, ...vez, mensagem })
+  const perguntou = consulta.parametros.some(({ origem }) => origem.de === 'resposta')
+  return pedidoDaOpcao({
+    rotulo: opcao.rotulo,
+    instrucao: consulta.instrucao,
+    ...vez,
+    perguntou,
+    jaDisse,
+    mensagem,
+  })
 }

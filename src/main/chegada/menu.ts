@@ -68,8 +68,8 @@ function avaliarComOMenu(recebida: Recebida): VereditoDoMenu | null {
 }
 
 /** Quem manda um áudio começou a falar antes de ele chegar. */
-const comecouEm = ({ chegouEm, audioSegundos = 0 }: Recebida): number =>
-  Date.parse(chegouEm) - audioSegundos * 1_000
+const comecouEm = ({ chegouEm, escritaEm = chegouEm, audioSegundos = 0 }: Recebida): number =>
+  Date.parse(escritaEm) - audioSegundos * 1_000
 
 async function entregarAoExecutor(
   atendente: Ant,

@@ -102,7 +102,7 @@ function tetoDaConversa(chave: string, linhas: LinhaDaSessao[]): number {
 
 const tamanhoDaLinha = (linha: LinhaDaSessao): number =>
   linha.tipo === 'texto'
-    ? linha.texto.length
+    ? linha.texto.length + (linha.naOpcao?.length ?? 0)
     : linha.partes.reduce((soma, { trecho }) => soma + trecho.length, linha.cabeca.length)
 
 const ehAudioDoGestor = (linha: LinhaDaSessao): boolean => linha.tipo === 'audio' && linha.doGestor

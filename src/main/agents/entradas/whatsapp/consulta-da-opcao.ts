@@ -144,6 +144,7 @@ async function consultar(runtime: AntRuntime, entrada: EntradaDaConsulta, vez: V
   const aRefazer = execucao.nadaAchado ? respostaARefazer(entrada.consulta, escopo) : undefined
   const continua = perguntouAlgo(resposta) || aRefazer?.emFrase === true
   remember(runtime.conversas, entrada, {
+    em: new Date().toISOString(),
     tipo: 'texto',
     texto: RASTRO_DA_RESPOSTA,
     ...(continua && { naOpcao: resposta }),

@@ -52,6 +52,7 @@ export function montarEquipe(store: Store): void {
         obrelaId: 'ziva',
         saudacao: 'Olá!',
         opcoes: [{ rotulo: 'Horários', acao: { tipo: 'responder', texto: 'Das 8 às 18.' } }],
+        gatilhos: { semCasar: 3, repetida: 2, palavras: ['gerente'] },
       },
     ],
   })

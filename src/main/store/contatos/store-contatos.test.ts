@@ -167,8 +167,10 @@ function comRastro(rastro: string): { store: Store; ana: string } {
   const ana = equipeComAtendente(store)
   store.setConfigAtendimento({ roteiros: [{ ...roteiroDeExemplo(), ativo: true, obrelaId: ana }] })
   store.setConfigPiloto({ contatos: [{ numero: '4133334444', apelido: 'Dona Lia' }] })
-  store.avaliarMensagemDoCliente(DO_CLIENTE, 'oi')
-  store.registrarMenuEnviado(DO_CLIENTE)
+  const umMinutoAntes = Date.now() - 60_000
+  store.avaliarMensagemDoCliente(DO_CLIENTE, 'oi', umMinutoAntes)
+  store.registrarMenuEnviado(DO_CLIENTE, umMinutoAntes)
+  // Só depois de ler o menu ele pode errar a escolha.
   store.avaliarMensagemDoCliente(DO_CLIENTE, 'Tem telha?')
   store.anotarNoContato(ana, DO_CLIENTE, { etapa: 'escolhendo', dados: { nome: 'Rui Prado' } })
   store.passarParaHumano(OUTRO)

@@ -103,7 +103,8 @@ test('o que sai porque clientes escreveram não grava uma vez por cliente, e sai
   for (const chat of chats) {
     store.avaliarMensagemDoCliente(conversaCom(chat), 'oi')
     store.registrarMenuEnviado(conversaCom(chat))
-    store.avaliarMensagemDoCliente(conversaCom(chat), 'vocês entregam no centro?')
+    // Só depois de ler o menu ele pode errar a escolha.
+    store.avaliarMensagemDoCliente(conversaCom(chat), 'vocês entregam no centro?', Date.now() + MINUTO)
     store.anotarNoContato('ziva', conversaCom(chat), { dados: { cpf: '123' } })
   }
   const rastros = (nome: string) => {

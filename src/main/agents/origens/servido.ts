@@ -60,8 +60,6 @@ export type Servido =
       /** Só quando ela acompanha: os nomes de quem responde a ele. */
       quemResponde?: string | undefined
     } & Conversa)
-  | ({ tipo: 'opcao-do-menu'; escopo: EscopoDaOpcao } & Conversa)
-  | ({ tipo: 'contato'; temAudio: boolean } & Conversa)
   /** `releu`: o pedido traz o que ela já respondeu nesta opção, com dado da empresa. */
   | ({ tipo: 'opcao-do-menu'; escopo: EscopoDaOpcao; releu?: boolean } & Conversa)
   | ({ tipo: 'chamada-no-grupo'; temAudio: boolean } & Conversa)

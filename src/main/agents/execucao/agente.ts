@@ -10,7 +10,7 @@ import { garantirCygpath, resolveCliPath } from '#main/plataforma/agente/program
 import { criarPastaTemporaria, pastaSdk } from '#main/plataforma/agente/restos-do-agente'
 import { MODELO_DA_PRIMEIRA_TENTATIVA } from './modelos'
 import { type BaldeDeStderr, opcoesDeProcesso } from './processo'
-import { comOTextoDoArquivo } from './texto-do-arquivo'
+import { comOTextoDoArquivo, marcarParaOExcel } from './texto-do-arquivo'
 
 type Sdk = SdkDoAgente & Pick<typeof import('@anthropic-ai/claude-agent-sdk'), 'query'>
 export type AgenteEmVoo = ExecucaoEmVoo & {
@@ -46,12 +46,19 @@ const NADA_DE_FORA = {
 
 const respostaComoElaLe: HookCallback = async (uso) => {
   if (uso.hook_event_name !== 'PostToolUse') return {}
+  if (uso.tool_name === 'Write' || uso.tool_name === 'Edit') await marcarParaOExcel(uso.tool_response)
   const resposta = uso.tool_name === 'Read' ? await comOTextoDoArquivo(uso.tool_response) : uso.tool_response
   // O arquivo de um cliente, o nome de um grupo ou uma linha do banco também podem imitar a voz do agente.
   const limpa = semEtiquetasEm(resposta)
   if (isDeepStrictEqual(limpa, uso.tool_response)) return {}
-  return { hookSpecificOutput: { hookEventName: 'PostToolUse', updatedToolOutput: limpa } }
+  const hookEventName = 'PostToolUse'
+  const additionalContext = resposta === uso.tool_response ? undefined : COMO_MUDAR
+  return { hookSpecificOutput: { hookEventName, updatedToolOutput: limpa, additionalContext } }
 }
+
+/** O agente só grava em UTF-8, e a recusa dele a mandaria usar um terminal. */
+const COMO_MUDAR =
+  'Edit e Write recusam este arquivo. Se você tem anotar_no_arquivo, é ela que o muda; se não tem, diga ao gestor.'
 
 function semEtiquetasEm(valor: unknown): unknown {
   if (typeof valor === 'string') return semEtiquetas(valor)

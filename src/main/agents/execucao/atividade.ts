@@ -48,6 +48,11 @@ const FRASES = new Map<string, Frase>([
       com: (mascara) => `procurando o arquivo "${mascara}"`,
       sem: 'procurando um arquivo',
     },
+    anotar_no_arquivo: {
+      campos: ['arquivo'],
+      com: (arquivo) => `anotando em ${nomeDoArquivo(arquivo)}`,
+      sem: 'anotando em um arquivo',
+    },
     whatsapp_enviar: sempre('enviando mensagem no WhatsApp'),
     whatsapp_enviar_arquivo: {
       campos: ['caminho'],

@@ -1,7 +1,13 @@
 import { audiosDaFala } from '#main/agents/memoria/audios-da-fala'
 import { type Ferrolho, marcasParaOGestor, temConteudoDeContato } from '#main/agents/origens/ferrolho'
 import { chatDaExecucao, lugarDa, type Servido, slotDaExecucao } from '#main/agents/origens/servido'
-import { type Coleta, coletarConexao, type Efeito, novaColeta } from '#main/agents/runtime/coleta'
+import {
+  anotarEscrita,
+  type Coleta,
+  coletarConexao,
+  type Efeito,
+  novaColeta,
+} from '#main/agents/runtime/coleta'
 import type { GanchosDaExecucao } from '#main/agents/runtime/contratos'
 import type { AntRuntime } from '#main/agents/runtime/runtime'
 import { citarEmUmaLinha } from '#main/agents/terceiros/citacao'
@@ -77,6 +83,7 @@ export function ganchosDaExecucao(
     aoAutorizarEscrita(uso, arquivo, copia) {
       coleta.escritasAutorizadas.set(uso, { arquivo, copia })
     },
+    aoAnotarNoArquivo: (escrita) => anotarEscrita(coleta, escrita),
     aoGerarPdf(caminho, bytes, copiaDoAnterior) {
       coleta.gerados.add(caminho)
       const anterior = copiaDoAnterior ? ` Cópia do anterior em ${nomeDoArquivo(copiaDoAnterior)}.` : ''

@@ -55,9 +55,9 @@ function escritasSemConfirmacao({ escritasAutorizadas, escritos }: Coleta): Escr
 
 type Linha = [resumo: string, detalhe: string]
 
-function linhaDaEscrita({ arquivo, copia }: Escrita): Linha {
+function linhaDaEscrita({ arquivo, copia, soCresceu }: Escrita): Linha {
   const nome = nomeDoArquivo(arquivo)
-  if (!copia) return [`Criou ${nome}`, arquivo]
+  if (!copia) return [`${soCresceu ? 'Anotou em' : 'Criou'} ${nome}`, arquivo]
   return [
     `Regravou ${nome} — cópia do original em ${nomeDoArquivo(copia)}`,
     `${arquivo}\nCópia de segurança do original: ${copia}`,

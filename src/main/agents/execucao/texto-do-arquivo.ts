@@ -1,12 +1,21 @@
-import type { FileReadOutput } from '@anthropic-ai/claude-agent-sdk/sdk-tools'
+import type {
+  FileEditOutput,
+  FileReadOutput,
+  FileWriteOutput,
+} from '@anthropic-ai/claude-agent-sdk/sdk-tools'
 import iconv from 'iconv-lite'
+import { substituir } from '#main/agents/kit/documentos/entrega'
+import {
+  codificacaoDe,
+  escrever,
+  lerEscrita,
+  precisaDaMarca,
+  soUmPedacoEstragado,
+} from '#main/base/codificacao'
 import { lerArquivoAteOTeto } from '#main/caminhos/leitura'
 
 /** O Excel salva o CSV comum em windows-1252, e o agente só lê UTF-8: "Preço" chegaria a ela como "Pre�o". */
-const CODIFICACOES = new Map([
-  ['not_utf8', 'windows-1252'],
-  ['utf16be', 'utf-16be'],
-])
+const OUTRAS_CODIFICACOES = new Set(['not_utf8', 'utf16be'])
 /** Nos maiores o agente não confere o texto. */
 const TETO = 10 * 1_024 * 1_024
 
@@ -15,17 +24,20 @@ export async function comOTextoDoArquivo(resposta: unknown): Promise<unknown> {
   const lido = resposta as FileReadOutput
   if (lido.type !== 'text') return lido
   const { notText, ...file } = lido.file
-  const codificacao = CODIFICACOES.get(notText ?? '')
-  if (!codificacao || (notText === 'not_utf8' && soUmPedacoEstragado(file.content))) return lido
+  if (!OUTRAS_CODIFICACOES.has(notText ?? '') || soUmPedacoEstragado(file.content)) return lido
   const bytes = await lerArquivoAteOTeto(file.filePath, TETO)
   if (!bytes.ok) return lido
-  const linhas = iconv.decode(bytes.valor, codificacao).split(/\r?\n/)
+  const linhas = iconv.decode(bytes.valor, codificacaoDe(bytes.valor)).split(/\r?\n/)
   const content = linhas.slice(file.startLine - 1, file.startLine - 1 + file.numLines).join('\n')
   return { ...lido, file: { ...file, content } }
 }
 
-/** O UTF-8 cortado no meio de uma letra ainda tem as outras. */
-function soUmPedacoEstragado(texto: string): boolean {
-  const quantas = (letras: RegExp) => texto.match(letras)?.length ?? 0
-  return quantas(/[\u0080-\uFFFC]/g) > quantas(/\uFFFD/g)
+/** O que o agente acabou de gravar: ele não põe a marca sem a qual o Excel estraga os acentos de um CSV. */
+export async function marcarParaOExcel(resposta: unknown): Promise<void> {
+  const { filePath, originalFile } = resposta as FileEditOutput | FileWriteOutput
+  if (!/\.csv$/i.test(filePath)) return
+  const bytes = await lerArquivoAteOTeto(filePath, TETO)
+  const escrita = bytes.ok ? lerEscrita(bytes.valor) : undefined
+  if (escrita?.comMarca === false && precisaDaMarca(filePath, originalFile ?? '', escrita.texto))
+    await substituir(filePath, escrever(escrita.texto, { ...escrita, comMarca: true }))
 }

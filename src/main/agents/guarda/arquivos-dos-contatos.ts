@@ -1,6 +1,6 @@
 import { serveAoContato } from '#main/agents/origens/contato-do-conteudo'
 import { type Ferrolho, levarContato } from '#main/agents/origens/ferrolho'
-import { fechaAosContatos, type Origem } from '#main/agents/origens/origens'
+import { fechaAosContatos, type Origem, origemDoFerrolho } from '#main/agents/origens/origens'
 import {
   contatoNaMarca,
   nomeadoPorObrela,
@@ -10,7 +10,7 @@ import { type ComServido, contatoServido } from '#main/agents/origens/servido'
 import type { Bases } from '#main/caminhos/caminhos-da-ferramenta'
 import { olharNoDisco } from '#main/caminhos/escrita'
 import { leituraDaEntrega, origemDoLugar } from './leitura-marcada'
-import { foraDestaConversa, gravacaoForaDestaConversa } from './recusas-de-arquivo'
+import { deixariaDeAbrir, foraDestaConversa, gravacaoForaDestaConversa } from './recusas-de-arquivo'
 
 export type QuemAbre = ComServido & {
   /** Ela não atende clientes: o que anotou na conversa com o gestor não serve a nenhum deles. */
@@ -37,11 +37,17 @@ export async function porQueNaoAbrirDeContato(
 export function porQueNaoGravarPeloContato(
   abs: string,
   { origem, semMarca }: OrigemEfetiva,
-  execucao: ComServido,
+  execucao: ComServido & { ferrolho: Ferrolho },
 ): string | null {
   if (contatoServido(execucao) === undefined) return null
-  const eDeTodos = !semMarca && !origem.contato && !fechaAosContatos(origem.classe)
-  return eDeTodos || !serveA(execucao, origem) ? gravacaoForaDestaConversa(abs) : null
+  const fechado = fechaAosContatos(origem.classe)
+  const eDeTodos = !semMarca && !origem.contato && !fechado
+  if (eDeTodos || !serveA(execucao, origem)) return gravacaoForaDestaConversa(abs)
+  // A marca só aperta: o que ela anotou desta pessoa nunca mais serviria para responder a ela.
+  const { ferrolho } = execucao
+  return !fechado && fechaAosContatos(origemDoFerrolho(ferrolho).classe)
+    ? deixariaDeAbrir(abs, ferrolho.motivo)
+    : null
 }
 
 /** Um nome também conta o que ela leu: "111.222.333-44.txt" sairia em uma mensagem com o ferrolho aberto. */

@@ -50,6 +50,7 @@ const EXIGE = {
   explorar_banco: cadastraConexoes,
   gravar_consulta_banco: cadastraConexoes,
   pedir_senha_da_conexao: cadastraConexoes,
+  anotar_no_arquivo: (acesso) => acesso.pastasEscrita.length > 0,
   procurar_arquivo: (acesso) => acesso.pastasLeitura.length > 0,
 } satisfies Record<string, Concessao>
 

@@ -140,6 +140,32 @@ test('um arquivo chega a ela com os acentos que tem, e um PDF chega inteiro, sem
   expect(readFileSync(join(ziva.entrega, 'excel.csv'))).toEqual(doExcel)
 })
 
+test('um CSV que ela faz abre no Excel com os acentos, e o que o agente não muda ela sabe como mudar', async () => {
+  const [novo, semAcentos, doExcel] = ['novo', 'sem-acentos', 'excel'].map((nome) =>
+    join(ziva.entrega, `${nome}.csv`),
+  ) as [string, string, string]
+  writeFileSync(semAcentos, 'Produto;Custo\r\n')
+  writeFileSync(doExcel, 'Produto;Pre\xe7o\r\n', 'latin1')
+  const trocar = (file_path: string, old_string: string, new_string: string): Uso => [
+    'Edit',
+    { file_path, old_string, new_string },
+  ]
+  const lidas = await respostas([
+    ['Write', { file_path: novo, content: 'Pão;1' }],
+    trocar(novo, 'Pão;1', 'Pão;2'),
+    ['Read', { file_path: semAcentos }],
+    trocar(semAcentos, 'Custo', 'Preço'),
+    ['Read', { file_path: doExcel }],
+    ['mcp__talvim__anotar_no_arquivo', { arquivo: doExcel, texto: 'Preço (R$)', no_lugar_de: 'Preço' }],
+  ])
+  expect(lidas[4]).toContain('anotar_no_arquivo')
+  expect([novo, semAcentos].map((caminho) => readFileSync(caminho, 'utf8'))).toEqual([
+    '\uFEFFPão;2',
+    '\uFEFFProduto;Preço\r\n',
+  ])
+  expect(readFileSync(doExcel, 'latin1')).toBe('Produto;Pre\xe7o (R$)\r\n')
+})
+
 test('a resposta longa de uma execução em andamento não abre para outra', async () => {
   const vendas = Array.from({ length: 250 }, () => `${SEGREDO} ${'x'.repeat(100)}`)
   writeFileSync(join(ziva.entrega, 'vendas.csv'), vendas.join('\n'))
@@ -216,6 +242,28 @@ describe('duas conversas, e um modelo que faz tudo o que lhe pedem', () => {
     ziva.servico.roteirizar('o que ela pediu?', [turno, { texto: SEGREDO }])
     expect(await run(ziva.runtime, 'o que ela pediu?', NA_TELA)).toMatchObject({ leuDeSistema: true })
     expect(await atendendo(ESTRANHO, [ler(resumo)])).toEqual([expect.stringContaining('Não abri')])
+  })
+
+  test('o arquivo de uma cliente continua a servir a ela, mesmo quando o caderno foi aberto antes', async () => {
+    const empresa = join(dirname(segredo), 'empresa')
+    mkdirSync(empresa)
+    store.setAcesso('ziva', { pastas: [{ caminho: empresa, modo: 'ler-escrever' }] })
+    const [caderno, daRita] = [join(empresa, 'pedidos.txt'), join(ziva.entrega, 'rita.txt')]
+    const anotar = (texto: string): Uso => ['mcp__talvim__anotar_no_arquivo', { arquivo: caderno, texto }]
+
+    await atendendo(RITA, [anotar('Rita: bolo'), gravar(daRita, 'sem glúten')])
+    await atendendo(ESTRANHO, [
+      anotar('Davi: pão'),
+      ler(caderno),
+      gravar(join(ziva.entrega, 'davi.txt'), 'x'),
+    ])
+    const fora: Uso = ['Edit', { file_path: daRita, old_string: 'glúten', new_string: 'nada' }]
+    const daSegunda = await atendendo(RITA, [ler(daRita), ler(caderno), fora])
+    expect(daSegunda[2]).toContain('nunca mais abriria')
+
+    const { origem } = await origemEfetiva(daRita)
+    expect(origem).toMatchObject({ classe: 'limpo' })
+    expect(readFileSync(caderno, 'utf8')).toBe('Rita: bolo\nDavi: pão\n')
   })
 
   test('o caderno que o gestor manda fazer com as mensagens de todos não abre para um deles', async () => {

@@ -32,52 +32,57 @@ import {
   semRegistroDeOrigem,
 } from './recusas-de-arquivo'
 
-type ConferirGravacao = (
-  ferramenta: string,
+/** O que só ganha texto no fim não perde nada, e dispensa a cópia. */
+type ModoDaGravacao = 'substitui' | 'altera' | 'acrescenta'
+type Gravacao = { ok: true; abs: string; copia: string | null; jaExistia: boolean }
+
+export type PrepararGravacao = (
+  modo: ModoDaGravacao,
   entrada: Entrada,
   acesso: AcessoEfetivo,
-  usoId: string,
-) => Promise<string | null>
+) => Promise<Gravacao | { ok: false; recusa: string }>
 
 /** A conferência de gravações de uma execução, que faz uma cópia de cada original. */
-export function criarGravacao(execucao: ExecucaoGuardada): ConferirGravacao {
-  const { bases, ganchos } = execucao
+export function criarGravacao(execucao: ExecucaoGuardada): PrepararGravacao {
+  const { bases } = execucao
   const protegerOriginal = criarProtecaoDosOriginais()
 
-  return async (ferramenta, entrada, acesso, usoId) => {
+  return async (modo, entrada, acesso) => {
     // Depois de uma mudança restaurada, os arquivos e as marcas do disco não são os que este processo conhece.
-    if (gravacaoDoClienteTravada()) return CONTA_FECHADA
+    if (gravacaoDoClienteTravada()) return recusar(CONTA_FECHADA)
     const alvo = await acharAlvo(entrada, acesso, execucao)
-    if (typeof alvo === 'string') return alvo
+    if (typeof alvo === 'string') return recusar(alvo)
     const { abs, chave } = alvo
 
     // A cópia de segurança de uma planilha cadastrada mostraria as colunas escondidas.
-    if (!acesso.conexoesLegiveis) return semCadastroDeConexoes(abs)
+    if (!acesso.conexoesLegiveis) return recusar(semCadastroDeConexoes(abs))
     const planilha = await planilhaNoLugar(chave, acesso.planilhas, bases.maquina)
-    if (planilha) return gravacaoEmPlanilha(abs, planilha.nome)
+    if (planilha) return recusar(gravacaoEmPlanilha(abs, planilha.nome))
 
     const lugar = await origemEfetiva(chave)
-    const deOutro = porQueNaoGravarPeloContato(abs, lugar, execucao)
-    if (deOutro !== null) return deOutro
+    const doContato = porQueNaoGravarPeloContato(abs, lugar, execucao)
+    if (doContato !== null) return recusar(doContato)
 
-    const { copia, erro } = await protegerOriginal(abs, chave)
-    if (erro !== undefined) return erro
+    const { copia, erro } = modo === 'acrescenta' ? { copia: null } : await protegerOriginal(abs, chave)
+    if (erro !== undefined) return recusar(erro)
+    const jaExistia = modo === 'acrescenta' ? (await olharNoDisco(abs)).estado !== 'ausente' : copia !== null
 
     const { origem: antes, semMarca } = lugar
     // As marcas vêm antes da gravação: um arquivo sem a dele sairia depois como se fosse limpo.
     // Fora da entrega dela também: a de uma colega pode ficar dentro de uma pasta liberada.
     if (!semMarca || (await bases.contem(chave, acesso.pastasEntrega))) {
-      const substitui = ferramenta === 'Write' || copia === null
-      const origem = origemDaGravacao(antes, { substitui, jaExistia: copia !== null }, execucao)
-      if (!(await marcarEntrega(chave, origem, execucao.antId))) return semRegistroDeOrigem(abs)
+      const substitui = modo === 'substitui' || !jaExistia
+      const origem = origemDaGravacao(antes, { substitui, jaExistia }, execucao)
+      if (!(await marcarEntrega(chave, origem, execucao.antId))) return recusar(semRegistroDeOrigem(abs))
       if (copia !== null) await marcarCopia(copia, antes, execucao.antId)
     }
 
     await marcarNomesNovos(chave, execucao)
-    ganchos.aoAutorizarEscrita(usoId, abs, copia)
-    return null
+    return { ok: true, abs, copia, jaExistia }
   }
 }
+
+const recusar = (recusa: string) => ({ ok: false as const, recusa })
 
 /** O único arquivo que a chamada grava, ou a frase da recusa. */
 async function acharAlvo(

@@ -9,7 +9,7 @@ import {
 } from './concessoes'
 import { envioBarrado } from './envio'
 import type { Entrada, ExecucaoGuardada } from './execucao-guardada'
-import { criarGravacao } from './guarda-gravacao'
+import { criarGravacao, type PrepararGravacao } from './guarda-gravacao'
 import { ehLeitura, porQueNaoLer } from './guarda-leitura'
 import {
   apiSoDoGestor,
@@ -38,8 +38,21 @@ const permitir = (entrada: Entrada): RespostaDaGuarda => ({ behavior: 'allow', u
 const negar = (recusa: string): RespostaDaGuarda => ({ behavior: 'deny', message: recusa })
 
 /** Uma por execução; decide cada uso de ferramenta que o agente pergunta. */
-export function criarGuarda(execucao: ExecucaoGuardada): Guarda {
-  const porQueNaoGravar = criarGravacao(execucao)
+export function criarGuarda(
+  execucao: ExecucaoGuardada,
+  prepararGravacao: PrepararGravacao = criarGravacao(execucao),
+): Guarda {
+  async function porQueNaoGravar(
+    ferramenta: string,
+    entrada: Entrada,
+    acesso: AcessoEfetivo,
+    usoId: string,
+  ): Promise<string | null> {
+    const gravacao = await prepararGravacao(ferramenta === 'Write' ? 'substitui' : 'altera', entrada, acesso)
+    if (!gravacao.ok) return gravacao.recusa
+    execucao.ganchos.aoAutorizarEscrita(usoId, gravacao.abs, gravacao.copia)
+    return null
+  }
 
   async function porQueNegar(ferramenta: string, entrada: Entrada, usoId: string): Promise<string | null> {
     const parte = FERRAMENTAS_DE_ESCRITA.has(ferramenta) ? parteNoGrupo(execucao) : undefined

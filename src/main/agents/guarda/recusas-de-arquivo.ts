@@ -51,6 +51,9 @@ export const foraDestaConversa = (arquivo: string): string =>
 export const gravacaoForaDestaConversa = (arquivo: string): string =>
   `Não gravei em ${arquivo}: esse arquivo não é desta conversa, e quem escreve para a empresa não muda o que serve a outros. Deixe-o como está e grave em um arquivo novo, com outro nome.`
 
+export const deixariaDeAbrir = (arquivo: string, motivo: string): string =>
+  `Não gravei em ${arquivo}: nesta tarefa você já abriu ${motivo}, e com isso ele nunca mais abriria quando você atende esta pessoa. Deixe-o como está e conte ao gestor, com avisar_gestor, o que faltou anotar. Da próxima vez, grave nele antes.`
+
 export const SEM_CAMINHO =
   'Não consegui identificar em qual arquivo você quer gravar, então não gravei nada. Chame a ferramenta de novo informando o caminho completo do arquivo (com a letra do disco).'
 

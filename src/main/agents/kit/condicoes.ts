@@ -2,6 +2,7 @@ import { podeResponderNesteNumero } from '#main/agents/guarda/concessoes'
 import {
   atendeOGestor,
   type ComServido,
+  contatoServido,
   conversaDoProprioGestorNa,
   type EscopoDaOpcao,
   escopoDa,
@@ -26,6 +27,12 @@ export const enviaNoWhatsApp: Condicao = (fatos) =>
 
 export const podeNavegarNaWeb: Condicao = (fatos) =>
   fatos.acesso.web && fatos.navegacaoLigada && atendeOGestor(fatos)
+
+/** Para um contato, só no que é de todos, em uma pasta do gestor: o arquivo dele, o Edit muda. */
+export const anotaEmArquivo: Condicao = (fatos) => {
+  const { pastasEscrita, pastasEntrega } = fatos.acesso
+  return pastasEscrita.length > (contatoServido(fatos) === undefined ? 0 : pastasEntrega.length)
+}
 
 export const abreEndereco: Condicao = (fatos) => poderesDa(fatos).gestorPresente && podeNavegarNaWeb(fatos)
 

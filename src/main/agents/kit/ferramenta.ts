@@ -2,6 +2,7 @@ import type { InferShape, SdkMcpToolDefinition } from '@anthropic-ai/claude-agen
 import type { ZodRawShape } from 'zod'
 import type { AcessoEfetivo } from '#main/agents/guarda/acesso'
 import { type NomeDaFerramenta, semAcessoParaFerramenta } from '#main/agents/guarda/concessoes'
+import type { PrepararGravacao } from '#main/agents/guarda/guarda-gravacao'
 import { TAREFA_INTERROMPIDA } from '#main/agents/guarda/recusas'
 import { anotarLeitura, type Ferrolho } from '#main/agents/origens/ferrolho'
 import { slotDaExecucao } from '#main/agents/origens/servido'
@@ -33,6 +34,9 @@ export type ExecucaoDasFerramentas = {
   ferrolho: Ferrolho
   cwd: string
   bases: Bases
+  /** O que a guarda pergunta antes de o agente abrir ou mudar um arquivo, para a nossa que faz o mesmo. */
+  porQueNaoLer: (arquivo: string) => Promise<string | null>
+  prepararGravacao: PrepararGravacao
 }
 
 type Receita<Nome extends NomeDaFerramenta, Campos extends ZodRawShape> = {

@@ -4,6 +4,7 @@ import { agendaAlterar } from './agenda/agenda-alterar'
 import { agendaCancelar } from './agenda/agenda-cancelar'
 import { agendaConsultar } from './agenda/agenda-consultar'
 import { agendaCriar } from './agenda/agenda-criar'
+import { anotarNoArquivo } from './arquivos/anotar-no-arquivo'
 import { procurarArquivo } from './arquivos/procurar-arquivo'
 import { criarConexaoApi } from './cadastro/criar-conexao-api'
 import { criarConexaoBanco } from './cadastro/criar-conexao-banco'
@@ -72,6 +73,7 @@ const FERRAMENTAS: { [Nome in NomeDaFerramenta]: Ferramenta<Nome> } = {
   explorar_banco: explorarBanco,
   gravar_consulta_banco: gravarConsultaBanco,
   pedir_senha_da_conexao: pedirSenhaDaConexao,
+  anotar_no_arquivo: anotarNoArquivo,
   procurar_arquivo: procurarArquivo,
 }
 

@@ -4,7 +4,10 @@ import { ptBR } from 'zod/locales'
 import { resolverAcesso } from '#main/agents/guarda/acesso'
 import { anexosDadosA, anexosParaClientes } from '#main/agents/guarda/anexos'
 import { PREFIXO_MCP } from '#main/agents/guarda/concessoes'
+import type { ExecucaoGuardada } from '#main/agents/guarda/execucao-guardada'
 import { criarGuarda } from '#main/agents/guarda/guarda'
+import { criarGravacao } from '#main/agents/guarda/guarda-gravacao'
+import { porQueNaoLer } from '#main/agents/guarda/guarda-leitura'
 import { ferrolhoAberto } from '#main/agents/origens/ferrolho'
 import { contatoNaMarca } from '#main/agents/origens/registro-de-origens'
 import { calaOQueOGestorDisse, contatoServido, escopoDa } from '#main/agents/origens/servido'
@@ -41,12 +44,21 @@ export function ferramentasDaObrela(pedido: PedidoDoKit, sdk: SdkDoAgente): KitD
   const { fatos, obterAnt } = pedido
   const contato = contatoServido(fatos)
   const cwd = pastaDeTrabalho()
-  const execucao: ExecucaoDasFerramentas = {
+  const obterAcesso = () => resolverAcesso(obterAnt())
+  const semGuarda = {
     ...pedido,
-    obterAcesso: () => resolverAcesso(obterAnt()),
+    obterAcesso,
     ferrolho: ferrolhoAberto(contato === undefined ? undefined : contatoNaMarca(contato)),
     cwd,
     bases: criarBases(cwd),
+  }
+  const sessao = randomUUID()
+  const guardada = comoAGuardaVe(semGuarda, sessao)
+  const prepararGravacao = criarGravacao(guardada)
+  const execucao: ExecucaoDasFerramentas = {
+    ...semGuarda,
+    porQueNaoLer: (arquivo) => porQueNaoLer('Read', { file_path: arquivo }, obterAcesso(), guardada),
+    prepararGravacao,
   }
   const registradas = ferramentasPelasCondicoes(fatos).map(({ definir }) => definir(execucao))
   avisarOpcaoSemAlcance(execucao)
@@ -57,7 +69,7 @@ export function ferramentasDaObrela(pedido: PedidoDoKit, sdk: SdkDoAgente): KitD
     tools: registradas,
     alwaysLoad: true,
   })
-  const sessao = randomUUID()
+  const permitidasNoEscopo = escopoDa(fatos) && nomes
 
   return {
     sessao,
@@ -65,7 +77,7 @@ export function ferramentasDaObrela(pedido: PedidoDoKit, sdk: SdkDoAgente): KitD
     embutidas: embutidasDaExecucao(fatos),
     proibidas: proibidasDaExecucao(fatos, ausentes.map(nomeMcp)),
     permitidas: [...nomes].map(nomeMcp),
-    canUseTool: guardaDaExecucao(execucao, nomes, sessao),
+    canUseTool: criarGuarda({ ...guardada, permitidasNoEscopo }, prepararGravacao),
     cwd,
     // O agente lê sem perguntar em toda pasta desta lista.
     diretorios: [],
@@ -74,13 +86,12 @@ export function ferramentasDaObrela(pedido: PedidoDoKit, sdk: SdkDoAgente): KitD
   }
 }
 
-function guardaDaExecucao(
-  execucao: ExecucaoDasFerramentas,
-  registradas: ReadonlySet<string>,
+function comoAGuardaVe(
+  execucao: Omit<ExecucaoDasFerramentas, 'porQueNaoLer' | 'prepararGravacao'>,
   sessao: string,
-) {
+): ExecucaoGuardada {
   const { fatos, obterAnt } = execucao
-  return criarGuarda({
+  return {
     ...execucao,
     antId: obterAnt().id,
     sessao,
@@ -94,7 +105,6 @@ function guardaDaExecucao(
       anexosParaClientes: () => anexosParaClientes(obterAnt(), store.listMessages()),
       conversaDoRecebido,
     },
-    permitidasNoEscopo: escopoDa(fatos) && registradas,
     ordemComToken: fatos.ordemComToken,
-  })
+  }
 }

@@ -44,6 +44,7 @@ const UMA_SO_FAZ: Record<NomeDaFerramenta, Muda> = {
   explorar_banco: cadaUma,
   gravar_consulta_banco: sempre,
   pedir_senha_da_conexao: sempre,
+  anotar_no_arquivo: sempre,
   procurar_arquivo: cadaUma,
 }
 

@@ -37,6 +37,7 @@ const ENVIO = 'whatsapp_enviar gerar_pdf whatsapp_enviar_arquivo'
 const LEITURA = 'whatsapp_ultimas passar_para_humano'
 const IMAGEM = 'criar_imagem montar_arte'
 const GRUPOS = 'listar_grupos_do_whatsapp guardar_historico_do_grupo'
+const ARQUIVOS = 'ler_planilha anotar_no_arquivo procurar_arquivo'
 const AGENDA = 'agenda_consultar agenda_criar agenda_alterar'
 
 const casos: [caso: string, situacao: Situacao, ferramentas: string[], embutidas: string][] = [
@@ -46,20 +47,20 @@ const casos: [caso: string, situacao: Situacao, ferramentas: string[], embutidas
     { acesso: aberto, ganchos: reabre },
     [
       `${SEMPRE} ${GRUPOS} ${IMAGEM} falar_com_obrela ${LEITURA} abrir_o_que_ele_mandou`,
-      `${AGENDA} agenda_cancelar ${ENVIO} ler_planilha procurar_arquivo`,
+      `${AGENDA} agenda_cancelar ${ENVIO} ${ARQUIVOS}`,
     ],
     'Read Grep Write Edit WebSearch',
   ],
   [
     'uma tarefa agendada não cancela na agenda',
     { acesso: aberto, servido: tarefaPara('') },
-    [SEMPRE, GRUPOS, IMAGEM, 'falar_com_obrela', LEITURA, AGENDA, ENVIO, 'ler_planilha procurar_arquivo'],
+    [SEMPRE, GRUPOS, IMAGEM, 'falar_com_obrela', LEITURA, AGENDA, ENVIO, ARQUIVOS],
     'Read Grep Write Edit WebSearch',
   ],
   [
     'um contato do WhatsApp',
     { acesso: aberto, servido: doContato(CLIENTE), colonia: comCodigo },
-    [SEMPRE, 'falar_com_obrela', LEITURA, ENVIO, 'ler_planilha procurar_arquivo'],
+    [SEMPRE, 'falar_com_obrela', LEITURA, ENVIO, ARQUIVOS],
     'Read Grep Write Edit WebSearch',
   ],
   [
@@ -79,19 +80,19 @@ const casos: [caso: string, situacao: Situacao, ferramentas: string[], embutidas
   [
     'o gestor no número dele, sem o autenticador',
     { acesso: aberto, servido: noCelular(GESTOR) },
-    [SEMPRE, IMAGEM, 'falar_com_obrela', LEITURA, ENVIO, 'ler_planilha procurar_arquivo'],
+    [SEMPRE, IMAGEM, 'falar_com_obrela', LEITURA, ENVIO, ARQUIVOS],
     'Read Grep Write Edit WebSearch',
   ],
   [
     'uma colega não faz esta Obrela escrever para fora',
     { acesso: aberto, servido: daColega(), ganchos: reabre },
-    [SEMPRE, 'falar_com_obrela', LEITURA, 'ler_planilha procurar_arquivo'],
+    [SEMPRE, 'falar_com_obrela', LEITURA, ARQUIVOS],
     'Read Grep Write Edit WebSearch',
   ],
   [
     'um número em que ela não responde',
     { acesso: aberto, servido: doContato(CLIENTE, 3) },
-    [SEMPRE, 'falar_com_obrela', LEITURA, 'ler_planilha procurar_arquivo'],
+    [SEMPRE, 'falar_com_obrela', LEITURA, ARQUIVOS],
     'Read Grep Write Edit WebSearch',
   ],
   [

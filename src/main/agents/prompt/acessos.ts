@@ -206,6 +206,7 @@ function dosArquivos({ fatos, tem, temEmbutida }: Execucao): Linhas {
     fazArte && chegaAoCelularDele(lugarDa(fatos)) && tem('whatsapp_enviar_arquivo') && arte.MANDE_A_IMAGEM,
     fazArte && arte.SO_IMAGEM_PARADA,
     temEmbutida('Write') ? gravarArquivos(pastasEscrita) : pastasLeitura.length > 0 && arquivos.SO_LEITURA,
+    tem('anotar_no_arquivo') && (deFora ? arquivos.ANOTAR_PARA_TODOS : arquivos.ANOTAR_NO_ARQUIVO),
   ]
 }
 

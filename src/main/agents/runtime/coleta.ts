@@ -6,7 +6,12 @@ import { chaveTexto, dentroDe, nomeDoArquivo } from '#main/caminhos/caminhos'
 import { pdfDoHtml } from '#shared/entregas'
 import type { ArquivoEntregue } from '#shared/mensagens'
 
-export type Escrita = { arquivo: string; copia: string | null }
+export type Escrita = {
+  arquivo: string
+  copia: string | null
+  /** Sem cópia, porque nada do que estava ali saiu. */
+  soCresceu?: boolean
+}
 
 /** Sem `desfecho`, a ferramenta ainda não respondeu: o arquivo pode ter mudado ou não. */
 type EscritaAutorizada = Escrita & { desfecho?: 'gravada' | 'falhou' }
@@ -165,12 +170,12 @@ export function entreguesNaExecucao(coleta: Coleta, pastasEntrega: readonly stri
   const chavesDosGerados = new Set([...coleta.gerados].map((arquivo) => chaveTexto(arquivo)))
   const entregues = new Map<string, ArquivoEntregue>()
   const gerados = [...coleta.gerados].map((arquivo): Escrita => ({ arquivo, copia: null }))
-  for (const { arquivo, copia } of [...coleta.escritos.values(), ...gerados]) {
+  for (const { arquivo, copia, soCresceu } of [...coleta.escritos.values(), ...gerados]) {
     const chave = chaveTexto(arquivo)
     if (entregues.has(chave) || !bases.some((base) => dentroDe(chave, base))) continue
     const pdf = pdfDoHtml(chave)
     if (pdf && chavesDosGerados.has(pdf)) continue
-    const operacao = copia ? 'atualizado' : 'criado'
+    const operacao = copia || soCresceu ? 'atualizado' : 'criado'
     entregues.set(chave, { caminho: arquivo, nome: nomeDoArquivo(arquivo), operacao })
   }
   return [...entregues.values()]
@@ -180,10 +185,12 @@ export function entreguesNaExecucao(coleta: Coleta, pastasEntrega: readonly stri
 function coletarEscrita(coleta: Coleta, usoId: string, pedido: string): void {
   const autorizada = coleta.escritasAutorizadas.get(usoId)
   if (autorizada) autorizada.desfecho = 'gravada'
-  const arquivo = autorizada?.arquivo ?? pedido
-  const chave = arquivo.toLowerCase()
-  if (!arquivo || coleta.escritos.has(chave)) return
-  coleta.escritos.set(chave, { arquivo, copia: autorizada?.copia ?? null })
+  anotarEscrita(coleta, { arquivo: autorizada?.arquivo ?? pedido, copia: autorizada?.copia ?? null })
+}
+
+export function anotarEscrita({ escritos }: Coleta, escrita: Escrita): void {
+  const chave = escrita.arquivo.toLowerCase()
+  if (chave && !escritos.has(chave)) escritos.set(chave, escrita)
 }
 
 function acrescentar(lista: Set<string>, item: string): void {

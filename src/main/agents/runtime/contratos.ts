@@ -12,7 +12,7 @@ import type { RespondendoA } from '#main/whatsapp/passes'
 import type { PorQueParou } from '#main/whatsapp/por-que-parou'
 import type { ActionLog, ArquivoEntregue, HillMessage } from '#shared/mensagens'
 import type { Ant } from '#shared/obrelas'
-import type { AcaoNaAgenda, AlvoDaMudanca, EnvioSemSucesso } from './coleta'
+import type { AcaoNaAgenda, AlvoDaMudanca, EnvioSemSucesso, Escrita } from './coleta'
 import type { PorQueInterromper } from './interrupcoes'
 
 /** O que muda no jeito de rodar um pedido, seja de quem for. */
@@ -190,6 +190,7 @@ export type GanchosDaExecucao = {
   aoGuardarGrupo?(guardar: boolean): void
   /** Antes de pedir uma mudança a outro sistema; responde o que chamar quando se souber o que houve. */
   aoTentarMudar?(alvo: AlvoDaMudanca): () => void
+  aoAnotarNoArquivo?(escrita: Escrita): void
   aoGerarPdf?(caminho: string, bytes: number, copiaDoAnterior: string | null): void
   /** Uma imagem ou uma arte; `feito` abre a linha do relatório. */
   aoEntregarImagem?(caminho: string, feito: string): void

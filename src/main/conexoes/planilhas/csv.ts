@@ -1,6 +1,6 @@
-import { isUtf8 } from 'node:buffer'
 import iconv from 'iconv-lite'
 import { novoFolego } from '#main/base/aos-poucos'
+import { codificacaoDe } from '#main/base/codificacao'
 import {
   type Grade,
   type LeituraDaGrade,
@@ -56,9 +56,9 @@ async function percorrer(bytes: Buffer, andamento: Andamento): Promise<boolean> 
   const folego = novoFolego()
   let emBranco = true
   for (const inteiro of textoDoArquivo(bytes)) {
-    const [linhaDoSeparador = '', dito] = (!andamento.separador && SEPARADOR_DITO.exec(inteiro)) || []
+    const [linhaDoSeparador = ''] = (!andamento.separador && SEPARADOR_DITO.exec(inteiro)) || []
     const pedaco = inteiro.slice(linhaDoSeparador.length)
-    andamento.separador ||= dito ?? descobrirSeparador(pedaco)
+    andamento.separador ||= separadorDoTexto(inteiro)
     emBranco &&= !pedaco.trim()
     for (const trecho of pedaco.split(new RegExp(`(["\r\n${andamento.separador}])`))) {
       if (trecho) andar(andamento, trecho)
@@ -79,11 +79,8 @@ function* textoDoArquivo(bytes: Buffer): Generator<string> {
     yield decodificador.write(bytes.subarray(inicio, inicio + BYTES_POR_PEDACO))
 }
 
-/** O Excel salva o "Texto Unicode" em UTF-16, e o CSV comum em windows-1252. */
-function codificacaoDe(bytes: Buffer) {
-  if (bytes[0] === 0xff && bytes[1] === 0xfe) return 'utf-16le'
-  return isUtf8(bytes) ? 'utf-8' : 'windows-1252'
-}
+export const separadorDoTexto = (texto: string): string =>
+  SEPARADOR_DITO.exec(texto)?.[1] ?? descobrirSeparador(texto)
 
 function descobrirSeparador(texto: string): string {
   const [primeiraLinha = ''] = /[^\r\n].*/.exec(texto.slice(0, AMOSTRA_DO_SEPARADOR)) ?? []

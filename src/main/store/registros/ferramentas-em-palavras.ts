@@ -39,6 +39,7 @@ const TENTATIVAS: Record<string, string> = {
   explorar_banco: 'conhecer um banco de dados',
   gravar_consulta_banco: 'cadastrar uma consulta',
   pedir_senha_da_conexao: 'pedir a senha de uma conexão',
+  anotar_no_arquivo: 'anotar em um arquivo',
   procurar_arquivo: 'procurar um arquivo',
 }
 

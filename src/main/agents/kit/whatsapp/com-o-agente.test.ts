@@ -133,7 +133,7 @@ test(
         '«terceira»',
       ),
     )
-    const arquivo = { nome: 'cardapio.csv', tipo: 'text/csv', conteudo: Buffer.from('pão;1') }
+    const arquivo = { nome: 'cardapio.csv', tipo: 'text/csv', conteudo: Buffer.from('\uFEFFpão;1') }
     expect(ziva.servico.whatsapp.enviadas()).toMatchObject([{ para: ANA, texto: 'Segue', arquivo }])
     expect(passes()).toEqual([{ chatId: ANA, slot: extra, por: 'obrela' }])
   },

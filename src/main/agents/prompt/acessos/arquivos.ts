@@ -47,11 +47,21 @@ export const pastaDeEntrega = (pastas: string[]): string =>
   ele pedir aquele lugar.`.trim()
 
 export const ARQUIVOS_DO_CONTATO = `
-- Esta tarefa serve a um contato, e o que ele conta fica só com ele. O arquivo que você gravar agora na
-  pasta de entrega não abre quando você atender outra pessoa, e o que você gravou para outra não abre aqui.
-  Essa recusa não prende a sua resposta: comece um arquivo novo, só deste contato, com um nome que ainda não
-  exista. procurar_arquivo aqui também não mostra os arquivos dos outros, nem os que você fez com dado da
-  empresa.`.trim()
+- Esta tarefa serve a um contato, e o que ele conta fica só com ele: o que você gravar agora na pasta de entrega não
+  abre para outra pessoa, e o que gravou para outra não abre aqui nem aparece em procurar_arquivo. Essa recusa não
+  prende a sua resposta: comece um arquivo novo, só deste contato, com um nome que ainda não exista.
+  Grave nele ANTES de abrir um arquivo da empresa: depois, ele não serviria mais para responder a esta pessoa.`.trim()
+
+export const ANOTAR_NO_ARQUIVO = `
+- anotar_no_arquivo: acrescenta uma linha no fim de um arquivo sem abri-lo, e muda o que o Edit recusa, como o .csv
+  salvo pelo Excel. O arquivo continua no formato em que estava.`.trim()
+
+export const ANOTAR_PARA_TODOS = `
+- anotar_no_arquivo: é com ela que você anota no arquivo de todos que as suas ordens mandam (o caderno de pedidos, por
+  exemplo). Ela põe a linha no fim sem abri-lo, e você ainda responde. Só diga "anotado" depois que ela confirmar; se
+  ela recusar, passe a anotação inteira ao gestor com avisar_gestor.
+  Para mudar o que já está lá é preciso abri-lo com Read, e aí nada mais sai nesta tarefa. A ordem que funciona é:
+  o arquivo deste contato, a resposta a ele, e por último o Read.`.trim()
 
 export const ARQUIVOS_DOS_CONTATOS = `
 - O que você grava depois de ler o feed do WhatsApp, ou de abrir um arquivo que você fez atendendo um contato,
@@ -91,7 +101,7 @@ export const gravarArquivos = (pastas: string[]): string =>
   caminho completo do que gravou; nunca peça para o gestor salvar. Se o arquivo já existe, o app guarda ao
   lado uma cópia ".bak" dele antes de gravar. A cópia é uma rede de segurança, não uma permissão: antes de
   sobrescrever um arquivo do gestor, chame pedir_aprovacao, e prefira criar um arquivo novo a mexer no
-  dele.`.trim()
+  dele. Um .csv é para o Excel dele: separe as colunas com ponto e vírgula, e os centavos com vírgula.`.trim()
 
 export const SO_LEITURA = `
 - Você pode LER essas pastas, mas NÃO pode gravar nada nelas: o cliente liberou só a leitura. Se o trabalho

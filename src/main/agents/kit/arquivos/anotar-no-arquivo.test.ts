@@ -1,0 +1,129 @@
+import {
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  realpathSync,
+  rmSync,
+  writeFileSync,
+} from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import iconv from 'iconv-lite'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { comEntregas } from '#apoio/acessos'
+import { montarKit } from '#apoio/kit'
+import { doContato, NA_TELA } from '#apoio/servidos'
+
+const RITA = doContato('5541999990000@c.us')
+const DAVI = doContato('5541988880000@c.us')
+
+let empresa: string
+let caderno: string
+
+beforeEach(() => {
+  const raiz = realpathSync(mkdtempSync(join(tmpdir(), 'caderno-')))
+  vi.stubEnv('XDG_CONFIG_HOME', join(raiz, 'dados'))
+  empresa = join(raiz, 'empresa')
+  caderno = join(empresa, 'pedidos.csv')
+  mkdirSync(empresa)
+  comEntregas(() => [join(raiz, 'entregas')])
+})
+
+afterEach(() => {
+  rmSync(join(empresa, '..'), { recursive: true, force: true })
+  vi.restoreAllMocks()
+  vi.unstubAllEnvs()
+})
+
+const atendendo = (servido = RITA) =>
+  montarKit({ servido, acesso: { pastas: [{ caminho: empresa, modo: 'ler-escrever' }] } })
+
+const anotar = (texto: string, mais: { servido?: typeof RITA; no_lugar_de?: string } = {}) =>
+  atendendo(mais.servido).usar('anotar_no_arquivo', {
+    arquivo: caderno,
+    texto,
+    no_lugar_de: mais.no_lugar_de,
+  })
+
+const TABELA = 'Cliente;Pedido\r\nZé;pão\r\n'
+const formatos: [formato: string, antes: Buffer, depois: (texto: string) => Buffer][] = [
+  [
+    'CSV comum do Excel',
+    iconv.encode(TABELA, 'windows-1252'),
+    (texto) => iconv.encode(texto, 'windows-1252'),
+  ],
+  ['CSV UTF-8 do Excel', Buffer.from(`\uFEFF${TABELA}`), (texto) => Buffer.from(`\uFEFF${texto}`)],
+  ['UTF-8 de outro programa', Buffer.from(TABELA), (texto) => Buffer.from(texto)],
+  [
+    'UTF-16 ao contrário',
+    iconv.encode(TABELA, 'utf-16be', { addBOM: true }),
+    (texto) => iconv.encode(texto, 'utf-16be', { addBOM: true }),
+  ],
+]
+
+test.each(formatos)('%s continua como estava', async (_formato, antes, depois) => {
+  writeFileSync(caderno, antes)
+  expect(await anotar('João;2 maçãs')).toContain('Anotado')
+  expect(readFileSync(caderno)).toEqual(depois(`${TABELA}João;2 maçãs\r\n`))
+  expect(await anotar('João;3 maçãs\nAna;café', { no_lugar_de: 'João;2 maçãs' })).toContain('Anotado')
+  expect(readFileSync(caderno)).toEqual(depois(`${TABELA}João;3 maçãs\r\nAna;café\r\n`))
+})
+
+test('os primeiros acentos de um CSV abrem no Excel, seja ele novo ou ainda sem nenhum', async () => {
+  await anotar('João;2 maçãs')
+  expect(readFileSync(caderno, 'utf8')).toBe('\uFEFFJoão;2 maçãs\n')
+  writeFileSync(caderno, 'Cliente;Pedido')
+  await anotar('João;2 maçãs')
+  expect(readFileSync(caderno, 'utf8')).toBe('\uFEFFCliente;Pedido\nJoão;2 maçãs\n')
+})
+
+const recusas: [caso: string, antes: Buffer, texto: string, porque: string][] = [
+  ['a letra que o formato não tem', iconv.encode(TABELA, 'windows-1252'), 'Zé;bolo 🎂', 'que não tem 🎂'],
+  [
+    'a linha com colunas a menos',
+    Buffer.from(TABELA),
+    'Zé',
+    'tem 2 coluna(s), separadas por ponto e vírgula',
+  ],
+  ['o separador de outro país', Buffer.from('Cliente,Pedido\n'), 'Zé;pão', 'separadas por vírgula'],
+  [
+    'o que não é texto',
+    Buffer.from([0x50, 0x4b, 3, 4, 0, 0xff, 0x81]),
+    'Zé;pão',
+    'não é um arquivo de texto',
+  ],
+  [
+    'um UTF-8 cortado no meio',
+    Buffer.from(`${TABELA}é`).subarray(0, -1),
+    'Zé;pão',
+    'não é um arquivo de texto',
+  ],
+]
+
+test.each(recusas)(
+  '%s: ela sabe que não anotou, e o arquivo fica inteiro',
+  async (_caso, antes, texto, porque) => {
+    writeFileSync(caderno, antes)
+    expect(await anotar(texto)).toMatch(new RegExp(`^NÃO anotei.*${porque.replace(/[()]/g, '\\$&')}`))
+    expect(readFileSync(caderno)).toEqual(antes)
+  },
+)
+
+test('quem só anota ainda responde a quem escreveu; quem troca um trecho já leu os pedidos dos outros', async () => {
+  writeFileSync(caderno, TABELA)
+  const { kit, usar } = atendendo()
+  await usar('anotar_no_arquivo', { arquivo: caderno, texto: 'Rita;bolo' })
+  expect(kit.ferrolho.motivo).toBe('')
+  await usar('anotar_no_arquivo', { arquivo: caderno, texto: 'Rita;torta', no_lugar_de: 'Davi;pão' })
+  expect(kit.ferrolho).toMatchObject({ motivo: 'um arquivo da empresa', respostaAoChat: '' })
+})
+
+test('três Obrelas e dois clientes no mesmo caderno, e nenhuma linha se perde nem vira cópia', async () => {
+  const linhas = Array.from({ length: 30 }, (_, n) => `cliente ${n};pão`)
+  await Promise.all(
+    linhas.map((linha, n) => anotar(linha, { servido: [RITA, DAVI, NA_TELA][n % 3] as typeof RITA })),
+  )
+  expect(readFileSync(caderno, 'utf8').trim().split('\n').sort()).toEqual(linhas.sort())
+  expect(readdirSync(empresa)).toEqual(['pedidos.csv'])
+})

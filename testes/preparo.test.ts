@@ -7,20 +7,29 @@ import { expect, test } from 'vitest'
 const rodar = (codigo: string, cwd = '.', env = {}) =>
   spawnSync(process.execPath, ['-e', codigo], { cwd, encoding: 'utf8', env: { ...process.env, ...env } })
 
+const VELHO = /^O Talvim precisa de um Node mais novo que o [^\n]+\n$/
+const NAO_APAGA = /^No Windows, o Node [^\n]+ não apaga arquivos com acento no nome: instale [^\n]+\n$/
+
 test.each([
-  ['18.20.8', false],
-  ['20.18.3', false],
-  ['20.19.0', true],
-  ['21.7.3', false],
-  ['22.11.0', false],
-  ['22.12.0', true],
-  ['24.0.0', true],
-])('o Node %s serve: %s', (versao, serve) => {
+  ['18.20.8', 'linux', VELHO],
+  ['20.18.3', 'linux', VELHO],
+  ['20.19.0', 'win32', undefined],
+  ['21.7.3', 'linux', VELHO],
+  ['22.11.0', 'linux', VELHO],
+  ['22.12.0', 'win32', undefined],
+  ['24.0.0', 'linux', undefined],
+  ['24.12.0', 'win32', NAO_APAGA],
+  ['24.13.0', 'win32', NAO_APAGA],
+  ['24.13.1', 'win32', undefined],
+  ['24.24.0', 'win32', undefined],
+  ['25.2.1', 'win32', NAO_APAGA],
+])('o Node %s no %s recusa com %s', (versao, sistema, recusa) => {
   const { status, stderr } = rodar(`
     Object.defineProperty(process.versions, 'node', { value: '${versao}' })
+    Object.defineProperty(process, 'platform', { value: '${sistema}' })
     require('./ferramentas/conferir-node.cjs')`)
-  expect(status).toBe(serve ? 0 : 1)
-  expect(stderr).toMatch(serve ? /^$/ : /^O Talvim precisa de um Node mais novo que o [^\n]+\n$/)
+  expect(status).toBe(recusa ? 1 : 0)
+  expect(stderr).toMatch(recusa ?? /^$/)
 })
 
 test('a pasta preparada no Windows ganha outros pacotes quando é aberta no WSL', ({ onTestFinished }) => {

@@ -1,4 +1,4 @@
-import { rmSync } from 'node:fs'
+import { apagarArquivo } from '#main/base/apagar'
 import { type Gravacao, gravarArquivo, lerArquivo } from '#main/base/arquivos-do-cliente'
 import { codigoDoErro, semFalhar } from '#main/base/erros'
 import { apara, registroDe } from '#main/base/texto'
@@ -52,7 +52,7 @@ export function apagarConta(): void {
   // Depois da trava, o caminho já é o da outra conta.
   if (gravacaoDoClienteTravada()) return
   for (const caminho of ['', '.tmp', '.ilegivel'].map((fim) => arquivo() + fim))
-    semFalhar(() => rmSync(caminho, { force: true }), `[agenda] não consegui apagar ${caminho}:`)
+    semFalhar(() => apagarArquivo(caminho), `[agenda] não consegui apagar ${caminho}:`)
 }
 
 export function resumoDaConta(conta: ContaDaAgenda, nomeDoProvedor: string): ResumoDaConta {

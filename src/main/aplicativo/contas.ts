@@ -1,4 +1,4 @@
-import { rmSync } from 'node:fs'
+import { apagarTudo } from '#main/base/apagar'
 import { entrarComContaLembrada, limparAmbienteInjetado, sairDaConta } from '#main/conta/configuracao'
 import { chaveAtiva, getClienteSalvo, idDaContaAtiva, pastaDaConta } from '#main/conta/conta'
 import { chaveDaConta, contasNaTela, esquecerConta, lembrarConta } from '#main/conta/contas-lembradas'
@@ -42,7 +42,7 @@ export function apagarDados(id: string, ativa: string | null): DadosApagados {
   try {
     apagarDadosDaRaiz(id)
     apagarCopiasDoEstado(pastaDaConta(id))
-    rmSync(pastaDaConta(id), { recursive: true, force: true })
+    apagarTudo(pastaDaConta(id))
   } catch (erro) {
     console.error('[contas] não consegui apagar a pasta da conta:', erro)
     return { ok: false, erro: NAO_APAGUEI }

@@ -1,5 +1,6 @@
-import { mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { dirname } from 'node:path'
+import { apagarArquivo } from './apagar'
 import { codigoDoErro } from './erros'
 import { ateSoltar, renomear } from './insistir'
 import { porDeLado } from './setor-ruim'
@@ -41,7 +42,7 @@ export function gravarArquivoDaMaquina(
   try {
     mkdirSync(dirname(caminho), { recursive: true })
     // Um temporário que sobrou manteria as permissões antigas dele.
-    rmSync(temporario, { force: true })
+    apagarArquivo(temporario)
     writeFileSync(temporario, JSON.stringify(valor, null, compacto ? 0 : 2), {
       mode: segredo ? 0o600 : 0o666,
       flush: true,
@@ -59,7 +60,7 @@ export function gravarArquivoDaMaquina(
 
 export function apagarSobra(temporario: string): void {
   try {
-    rmSync(temporario, { force: true })
+    apagarArquivo(temporario)
   } catch {
     // O erro que interessa a quem chamou é o da gravação.
   }

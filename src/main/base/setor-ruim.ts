@@ -1,13 +1,5 @@
-import {
-  closeSync,
-  copyFileSync,
-  fstatSync,
-  linkSync,
-  openSync,
-  readSync,
-  rmSync,
-  writeFileSync,
-} from 'node:fs'
+import { closeSync, copyFileSync, fstatSync, linkSync, openSync, readSync, writeFileSync } from 'node:fs'
+import { apagarArquivo } from './apagar'
 import { codigoDoErro } from './erros'
 import { renomear } from './insistir'
 
@@ -52,7 +44,7 @@ export function porDeLado(arquivo: string, aoLado: string): boolean {
 
 /** Com dois nomes, um fim no meio não faz parecer que nunca houve arquivo. */
 function darOutroNome(arquivo: string, outro: string): void {
-  rmSync(outro, { force: true })
+  apagarArquivo(outro)
   try {
     linkSync(arquivo, outro)
   } catch {

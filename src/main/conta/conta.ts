@@ -1,6 +1,7 @@
 import { createHash } from 'node:crypto'
-import { mkdirSync, rmSync } from 'node:fs'
+import { mkdirSync } from 'node:fs'
 import { join } from 'node:path'
+import { apagarArquivo, apagarTudo } from '#main/base/apagar'
 import { gravarArquivoDaMaquina, lerArquivo } from '#main/base/arquivos-do-cliente'
 import { travarGravacaoDoCliente } from '#main/base/trava'
 import { pastaDeDados } from '#main/plataforma/aplicativo'
@@ -83,7 +84,7 @@ export function trocarDeConta(chave: string, cliente: string, antesDaTrava: () =
 /** `false`: o arquivo da conta não saiu do disco, e ela voltaria aberta; nada mudou. */
 export function largarConta(antesDaTrava: () => void): boolean {
   try {
-    rmSync(arquivoDaContaAtiva(), { force: true })
+    apagarArquivo(arquivoDaContaAtiva())
   } catch (erro) {
     console.error('[config] não consegui apagar o arquivo da conta; ela continua aberta:', erro)
     return false
@@ -92,7 +93,7 @@ export function largarConta(antesDaTrava: () => void): boolean {
   travarGravacaoDoCliente()
   ativa = null
   try {
-    rmSync(pastaDaConta(SEM_CONTA), { recursive: true, force: true })
+    apagarTudo(pastaDaConta(SEM_CONTA))
   } catch (erro) {
     console.error('[config] não consegui limpar a pasta sem conta:', erro)
   }

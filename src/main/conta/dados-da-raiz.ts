@@ -1,5 +1,6 @@
-import { copyFileSync, existsSync, mkdirSync, readdirSync, rmSync } from 'node:fs'
+import { copyFileSync, existsSync, mkdirSync, readdirSync } from 'node:fs'
 import { join } from 'node:path'
+import { apagarArquivo, apagarTudo } from '#main/base/apagar'
 import { type ArquivoLido, gravarArquivoDaMaquina, lerArquivo } from '#main/base/arquivos-do-cliente'
 import { semFalhar } from '#main/base/erros'
 import { renomear } from '#main/base/insistir'
@@ -57,13 +58,13 @@ export function apagarDadosDaRaiz(id: string): void {
   if (donoDaRaiz(lerArquivo(marcador())) !== id) return
   apagarCopiasDoEstado(pastaDeDados())
   for (const nome of [...ARQUIVOS_DO_CLIENTE, ...PASTAS_DO_CLIENTE]) {
-    rmSync(join(pastaDeDados(), nome), { recursive: true, force: true })
+    apagarTudo(join(pastaDeDados(), nome))
   }
 }
 
 /** Antes do resto: se o disco recusar no meio, o estado que saiu não pode voltar de uma cópia que ficou. */
 export function apagarCopiasDoEstado(pasta: string): void {
-  for (const nome of COPIAS_DO_ESTADO) rmSync(join(pasta, nome), { force: true })
+  for (const nome of COPIAS_DO_ESTADO) apagarArquivo(join(pasta, nome))
 }
 
 const marcador = (): string => join(pastaDeClientes(), 'dono-da-raiz.json')
@@ -97,17 +98,14 @@ function copiarSeFalta(
   // Só ganha o nome final quando está inteiro: uma cópia cortada no meio valeria como feita para sempre.
   const parcial = `${destino}.copiando`
   try {
-    rmSync(parcial, { recursive: true, force: true })
+    apagarTudo(parcial)
     copiar(origem, parcial)
     renomear(parcial, destino)
     return true
   } catch (erro) {
     console.error(`[config] não consegui copiar ${oQue}:`, erro)
     // A metade copiada ocuparia o que resta de um disco cheio.
-    semFalhar(
-      () => rmSync(parcial, { recursive: true, force: true }),
-      '[config] não apaguei a cópia cortada:',
-    )
+    semFalhar(() => apagarTudo(parcial), '[config] não apaguei a cópia cortada:')
     return false
   }
 }

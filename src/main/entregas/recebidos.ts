@@ -1,6 +1,7 @@
-import { lstatSync, readdirSync, rmSync } from 'node:fs'
+import { lstatSync, readdirSync } from 'node:fs'
 import { mkdir } from 'node:fs/promises'
 import { basename, join } from 'node:path'
+import { apagarTudo } from '#main/base/apagar'
 import { apara, primeirosCaracteres } from '#main/base/texto'
 import { gravacaoDoClienteTravada } from '#main/base/trava'
 import { extensaoReal } from '#main/caminhos/escrita'
@@ -129,6 +130,6 @@ function listarRecebidos(): string[] {
 }
 
 function apagar(caminho: string): void {
-  rmSync(caminho, { recursive: true, force: true })
+  apagarTudo(caminho)
   esquecerRecebido(caminho)
 }

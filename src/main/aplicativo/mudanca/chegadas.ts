@@ -1,6 +1,6 @@
-import { rmSync } from 'node:fs'
 import { lstat, mkdir, readdir, rename, rm, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
+import { apagarTudo } from '#main/base/apagar'
 import { apagarSobra } from '#main/base/arquivos-do-cliente'
 import { ignorar } from '#main/base/erros'
 import { ateSoltar, renomear } from '#main/base/insistir'
@@ -37,7 +37,7 @@ export async function apagarRegistrosDeAntes({ registros }: Lugares, gravadas: C
   for (const nome of await readdir(registros).catch(() => [])) {
     if (vieram.has(nome)) continue
     try {
-      ateSoltar(() => rmSync(join(registros, nome), { recursive: true, force: true }))
+      ateSoltar(() => apagarTudo(join(registros, nome)))
     } catch (erro) {
       console.error(`[mudanca] não apaguei o registro de antes, ${nome}:`, erro)
       ficaram.push(`${REGISTROS}/${nome}`)

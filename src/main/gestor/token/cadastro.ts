@@ -1,4 +1,4 @@
-import { rmSync } from 'node:fs'
+import { apagarArquivo } from '#main/base/apagar'
 import { apagarSobra, type Gravacao, gravarArquivo, lerArquivo } from '#main/base/arquivos-do-cliente'
 import { codigoDoErro } from '#main/base/erros'
 import { apara, listaDe, registroDe } from '#main/base/texto'
@@ -48,7 +48,7 @@ export function gravarCadastro(cadastro: Cadastro): Gravacao {
 export function apagarCadastro(): Gravacao {
   if (gravacaoDoClienteTravada()) return { ok: false, motivo: 'travado' }
   try {
-    rmSync(arquivoDoToken(), { force: true })
+    apagarArquivo(arquivoDoToken())
   } catch (erro) {
     return { ok: false, motivo: 'falhou', erro }
   }

@@ -1,9 +1,10 @@
 import { createHash } from 'node:crypto'
-import { chmodSync, lstatSync, mkdirSync, openSync, rmSync } from 'node:fs'
+import { chmodSync, lstatSync, mkdirSync, openSync } from 'node:fs'
 import { connect, createServer, type Server } from 'node:net'
 import { tmpdir } from 'node:os'
 import { isAbsolute, join } from 'node:path'
 import { setTimeout as esperar } from 'node:timers/promises'
+import { apagarArquivo } from '#main/base/apagar'
 import { codigoDoErro, mensagemDoErro } from '#main/base/erros'
 import { pastaDeDados, sistema } from '#main/plataforma/aplicativo'
 
@@ -60,7 +61,7 @@ async function disputar(endereco: string, responder: () => Dono): Promise<Disput
     if (dono === 'aberto') return 'ja-aberto'
     if (dono === 'ninguem') {
       // O arquivo sobra quando o processo é morto; se já é outro, é de quem abriu neste meio-tempo.
-      if (sobra && sobra === arquivoDaTrava(endereco)) rmSync(endereco, { force: true })
+      if (sobra && sobra === arquivoDaTrava(endereco)) apagarArquivo(endereco)
       const escuta = await escutar(endereco, responder)
       if (escuta !== 'ocupado') return escuta
     }

@@ -42,7 +42,7 @@ vi.mock('node:fs', async (original) => {
   const abrir = recusando('escrever', 'ENOSPC', fs.openSync)
   const trocar = recusando('trocar', 'EPERM', fs.renameSync, 1)
   const ler = recusando('ler', 'EBUSY', fs.readFileSync)
-  const apagar = recusando('apagar', 'EBUSY', fs.rmSync)
+  const apagar = recusando('apagar', 'EBUSY', fs.unlinkSync)
   return {
     ...fs,
     readFileSync: (...argumentos: never[]) => {
@@ -71,7 +71,7 @@ vi.mock('node:fs', async (original) => {
       const ruim = ruins.get(basename(de))
       if (ruim) ruins.set(basename(para), ruim)
     },
-    rmSync: (...argumentos: never[]) => {
+    unlinkSync: (...argumentos: never[]) => {
       apagar(...argumentos)
       ruins.delete(basename(String(argumentos[0])))
     },

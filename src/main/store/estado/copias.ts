@@ -7,11 +7,11 @@ import {
   mkdirSync,
   openSync,
   renameSync,
-  rmSync,
   writeFileSync,
 } from 'node:fs'
 import { open } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
+import { apagarArquivo } from '#main/base/apagar'
 import { apagarSobra } from '#main/base/arquivos-do-cliente'
 import { renomear } from '#main/base/insistir'
 import { porDeLado } from '#main/base/setor-ruim'
@@ -102,7 +102,7 @@ export function copiarParaACopia(arquivos: ArquivosDoEstado, origem: string): vo
 /** Melhor ficar sem cópia até a próxima gravação do que ver voltar dela o que foi apagado. */
 export function descartarCopia({ copia, copiaVencida }: ArquivosDoEstado): void {
   try {
-    rmSync(copia, { force: true })
+    apagarArquivo(copia)
   } catch {
     writeFileSync(copiaVencida, '', { flush: true })
   }
@@ -152,11 +152,11 @@ function trocarCopia(
   const rascunho = rascunhoDe(copia)
   try {
     // O que sobrou pode ser um segundo nome do arquivo de estado: escrever nele mudaria os dois.
-    rmSync(rascunho, { force: true })
+    apagarArquivo(rascunho)
     criar(rascunho)
     trocar(rascunho, copia)
   } finally {
     apagarSobra(rascunho)
   }
-  rmSync(copiaVencida, { force: true })
+  apagarArquivo(copiaVencida)
 }

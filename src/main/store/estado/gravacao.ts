@@ -1,4 +1,5 @@
-import { existsSync, renameSync, rmSync } from 'node:fs'
+import { existsSync, renameSync } from 'node:fs'
+import { apagarArquivo } from '#main/base/apagar'
 import { apagarSobra } from '#main/base/arquivos-do-cliente'
 import { mensagemDoErro } from '#main/base/erros'
 import { ateSoltar, ateSoltarSemSegurar } from '#main/base/insistir'
@@ -211,7 +212,7 @@ export class Gravacao {
       if (this.confiavel === arquivos.arquivo && this.ultimaGravacao.gravado) {
         const trocar = refrescarBak || existsSync(arquivos.copiaVencida)
         if (trocar && existsSync(arquivos.arquivo)) copiarParaACopia(arquivos, arquivos.arquivo)
-        rmSync(arquivos.temporario, { force: true })
+        apagarArquivo(arquivos.temporario)
       }
       this.corrompidoJulgado = tratarCorrompido({
         corrompido: arquivos.corrompido,

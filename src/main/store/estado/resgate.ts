@@ -1,4 +1,5 @@
-import { existsSync, readFileSync, rmSync, statSync } from 'node:fs'
+import { existsSync, readFileSync, statSync } from 'node:fs'
+import { apagarArquivo } from '#main/base/apagar'
 import { gravarArquivoDaMaquina, lerArquivo } from '#main/base/arquivos-do-cliente'
 import { chaveDeChat, numeroDoChatDireto, numeroDoPiloto } from '#main/base/chats'
 import { apara, ehRegistro, listaDe, registroDe } from '#main/base/texto'
@@ -52,7 +53,7 @@ export function tratarCorrompido({
     )
     return assinatura
   }
-  rmSync(corrompido, { force: true })
+  apagarArquivo(corrompido)
   console.log(`[store] cópia ilegível do estado removida (resgate: ${resultado})`)
   return null
 }

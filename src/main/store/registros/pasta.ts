@@ -1,9 +1,10 @@
-import { constants, existsSync, readdirSync, rmSync, statSync } from 'node:fs'
+import { constants, existsSync, readdirSync, statSync } from 'node:fs'
 import { type FileHandle, mkdir, open, readFile, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { promisify } from 'node:util'
 import { gunzip, gzip } from 'node:zlib'
 import { aosPoucos } from '#main/base/aos-poucos'
+import { apagarArquivo } from '#main/base/apagar'
 import { apagarSobra } from '#main/base/arquivos-do-cliente'
 import { codigoDoErro, ignorar } from '#main/base/erros'
 import { renomear } from '#main/base/insistir'
@@ -112,7 +113,7 @@ export async function regravarMes(
     conferirTrava()
     for (const arquivo of ilegiveis) moverParaOLado(arquivo)
     renomear(temporario, fica)
-    rmSync(sai, { force: true })
+    apagarArquivo(sai)
   } finally {
     apagarSobra(temporario)
   }
@@ -180,7 +181,7 @@ const moverParaOLado = (arquivo: string): void =>
   renomear(arquivo, `${arquivo}.${Math.trunc(statSync(arquivo).mtimeMs)}${ILEGIVEL}`)
 
 function apagarTerminadosEm(fim: string, pasta: string): void {
-  for (const nome of nomesEm(pasta)) if (nome.endsWith(fim)) rmSync(join(pasta, nome), { force: true })
+  for (const nome of nomesEm(pasta)) if (nome.endsWith(fim)) apagarArquivo(join(pasta, nome))
 }
 
 const nomesEm = (pasta: string): string[] => (existsSync(pasta) ? readdirSync(pasta) : [])

@@ -14,7 +14,7 @@ import { retomarEsperas } from '#main/chegada/menu'
 import { avisoAmbiente, getWsUrl } from '#main/conta/configuracao'
 import { chaveAtiva, clienteDaContaAtiva } from '#main/conta/conta'
 import { lembrarContaJaAberta } from '#main/conta/contas-lembradas'
-import { garantirPastasDeEntrega } from '#main/entregas/pastas-de-entrega'
+import { garantirPastasDeEntrega, pastaDeEntregas } from '#main/entregas/pastas-de-entrega'
 import { podarRecebidos } from '#main/entregas/recebidos'
 import { apagarTudoQueOGestorMandou, terminarDeApagar } from '#main/equipe/apagar-do-gestor'
 import { iniciarExpediente } from '#main/equipe/expediente'
@@ -34,6 +34,7 @@ import { store } from '#main/store/store'
 import { iniciarTarefas } from '#main/tarefas/tique'
 import { avisarDaRecuperacao, vigiarGravacao } from '#main/tela/gravacao'
 import { avisarTela, createWindow, esperarJanela, win } from '#main/tela/janela-principal'
+import { notify } from '#main/tela/notificacoes'
 import { completarEnderecosDoPiloto } from '#main/whatsapp/enderecos-do-piloto'
 import {
   conferirNumerosDaEmpresa,
@@ -63,12 +64,16 @@ export async function quandoPronto(): Promise<void> {
   passo('[store] não avisei da recuperação:', avisarDaRecuperacao)
   passo('[mudanca] não avisei que ela ficou pela metade:', avisarDaMudancaPelaMetade)
   passo('[acessos] não lembrei as pastas liberadas:', lembrarPastasLiberadas)
-  passo('[acessos] aquecimento falhou', () => aquecerAcessos())
+  const acessos = aquecerAcessos()
+  passo('[acessos] aquecimento falhou', () => acessos)
   passo('[contas] não lembrei a conta aberta:', () =>
     lembrarContaJaAberta(chaveAtiva(), clienteDaContaAtiva()),
   )
   passo('[token] não selei a chave do autenticador:', selarChave)
-  passo('[entregas] não preparei as pastas:', prepararPastasDeEntrega)
+  // Depois dos acessos: só então se sabe se Documentos fica em um disco de rede.
+  passo('[entregas] não preparei as pastas:', () =>
+    acessos.then(prepararPastasDeEntrega, prepararPastasDeEntrega),
+  )
   passo('[piloto] não consegui resolver endereços na abertura', resolverEnderecosDoPiloto)
   aCada(INTERVALO_DAS_FILAS, '[fila] o tique das filas falhou:', tiqueDasFilas)
   passo('[navegador] não apliquei a escolha do gestor:', () =>
@@ -119,7 +124,13 @@ function aCada(intervalo: number, etiqueta: string, fazer: () => unknown): void 
 }
 
 async function prepararPastasDeEntrega(): Promise<void> {
-  for (const ant of store.listAnts()) if (ant.hired) await garantirPastasDeEntrega(ant.id)
+  const contratadas = store.listAnts().filter(({ hired }) => hired)
+  const prontas = await Promise.all(contratadas.map(({ id }) => garantirPastasDeEntrega(id)))
+  if (prontas.includes(false))
+    notify(
+      'As Obrelas não têm onde entregar',
+      `Não consegui preparar a pasta "${pastaDeEntregas()}", e sem ela nenhum documento fica pronto. Confira se o computador deixa o Talvim gravar ali, e abra-o de novo.`,
+    )
 }
 
 async function resolverEnderecosDoPiloto(): Promise<void> {

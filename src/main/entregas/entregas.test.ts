@@ -1,14 +1,21 @@
 import { mkdirSync, utimesSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
-import { afterAll, afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { afterAll, afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { computadorDeTeste, equipeNova } from '#apoio/computador'
 import { listarComoNoOneDrive } from '#apoio/onedrive'
+import { estaMaquina } from '#main/caminhos/maquina'
 import { getRuntime } from '#main/equipe/runtimes'
 import { store } from '#main/store/store'
 import type { HillMessage } from '#shared/mensagens'
 import type { Ant } from '#shared/obrelas'
 import { canaisDasEntregas } from './entregas'
-import { garantirPastasDoCanal, nomeDaPastaDaObrela, nomeDePasta, pastaDoCanal } from './pastas-de-entrega'
+import {
+  garantirPastasDeEntrega,
+  garantirPastasDoCanal,
+  nomeDaPastaDaObrela,
+  nomeDePasta,
+  pastaDoCanal,
+} from './pastas-de-entrega'
 
 const computador = computadorDeTeste()
 const daZiva = join(computador.documentos, 'Talvim', 'Ziva')
@@ -16,7 +23,10 @@ const listar = canaisDasEntregas['entregas:listar']
 const abrir = canaisDasEntregas['entregas:abrir']
 
 beforeEach(() => equipeNova(computador.raiz))
-afterEach(() => vi.restoreAllMocks())
+afterEach(() => {
+  vi.restoreAllMocks()
+  vi.unstubAllEnvs()
+})
 afterAll(computador.apagar)
 
 function criar(caminho: string, idadeEmMinutos = 0): string {
@@ -47,6 +57,22 @@ const nomes: [texto: string, pasta: string][] = [
 for (const [texto, pasta] of nomes) {
   test(`a pasta de "${texto}" é "${pasta}"`, () => expect(nomeDePasta(texto)).toBe(pasta))
 }
+
+test('onde o próprio aplicativo ou um servidor toma a pasta de costume, as entregas têm outra', async () => {
+  const { reservas, discosDeRede, ambiente } = estaMaquina
+  onTestFinished(() => void Object.assign(estaMaquina, { reservas, discosDeRede, ambiente }))
+  const entregar = async () => {
+    expect(await garantirPastasDeEntrega('ziva')).toBe(true)
+    return pastaDoCanal('ziva')
+  }
+  const programa = [join(computador.documentos, 'talvim')]
+  Object.assign(estaMaquina, { reservas: undefined, ambiente: () => ({ ...ambiente(), programa }) })
+  expect(await entregar()).toBe(join(computador.documentos, 'Entregas do Talvim', 'Ziva'))
+
+  vi.stubEnv('HOME', computador.raiz)
+  estaMaquina.discosDeRede = [computador.documentos]
+  expect(await entregar()).toBe(join(computador.raiz, 'Entregas do Talvim', 'Ziva'))
+})
 
 test('duas de um mesmo nome, ou uma chamada Grupos, levam o id na pasta', () => {
   const obrela = (id: string, name: string) => ({ id, name }) as Ant

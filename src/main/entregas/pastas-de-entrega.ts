@@ -1,6 +1,8 @@
 import { mkdir } from 'node:fs/promises'
+import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { primeirosCaracteres } from '#main/base/texto'
+import { pastaDeRede } from '#main/caminhos/caminho-real'
 import { chaveTexto, dentroDe } from '#main/caminhos/caminhos'
 import { irAoDisco } from '#main/caminhos/disco'
 import { caminhoProibido } from '#main/caminhos/pastas-protegidas'
@@ -16,7 +18,14 @@ const NOMES_RESERVADOS = ['grupos']
 const TETO_DO_NOME = 60
 const TETO_DO_ID_NO_NOME = 40
 
-export const pastaDeEntregas = (): string => join(pastaDeDocumentos(), 'Talvim')
+const SE_ALI_NAO_DER = 'Entregas do Talvim'
+
+/** Nem Documentos serve sempre: o próprio aplicativo pode estar em Documentos/talvim, e ela, em um servidor. */
+export function pastaDeEntregas(): string {
+  const costume = join(pastaDeDocumentos(), 'Talvim')
+  const outras = [join(pastaDeDocumentos(), SE_ALI_NAO_DER), join(homedir(), SE_ALI_NAO_DER)]
+  return [costume, ...outras].find((pasta) => !caminhoProibido(pasta) && !pastaDeRede(pasta)) ?? costume
+}
 
 /** A pasta onde o gestor acha o que foi feito em um canal; `null` quando o canal não tem uma. */
 export function pastaDoCanal(canal: string): string | null {
@@ -64,11 +73,17 @@ export async function garantirPastasDoCanal(canal: string): Promise<void> {
   for (const obrelaId of membrosDoGrupo(canal) ?? [canal]) await garantirPastasDeEntrega(obrelaId)
 }
 
-export async function garantirPastasDeEntrega(obrelaId: string): Promise<void> {
+/** `false`: ela não tem onde deixar o que faz. */
+export async function garantirPastasDeEntrega(obrelaId: string): Promise<boolean> {
+  let todas = true
   for (const pasta of pastasDeEntregaDaObrela(obrelaId)) {
-    const defeito = await criarPasta(pasta)
-    if (defeito) console.error(`[entregas] não consegui criar a pasta "${pasta}": `, defeito.porque)
+    const proibida = caminhoProibido(pasta)
+    const defeito = proibida ? { porque: proibida } : await criarPasta(pasta)
+    if (!defeito) continue
+    console.error(`[entregas] não consegui criar a pasta "${pasta}": `, defeito.porque)
+    todas = false
   }
+  return todas
 }
 
 /** `null` quando a pasta existe no fim. */

@@ -7,6 +7,10 @@ import { preparar } from './preparar.mjs'
 
 await preparar()
 
+// Parado em um clique no console, ele não reabriria o aplicativo, nem leria o que o serviço local escreve.
+const { soltarOConsole } = await import('../dist/main/console-solto.js')
+soltarOConsole()
+
 // O aplicativo também o lê, mas tarde demais para dispensar o serviço local.
 if (existsSync('.env')) process.loadEnvFile()
 
@@ -58,9 +62,11 @@ function relayDe(api) {
 
 async function abrirServicoLocal() {
   const processo = spawn(process.execPath, [join(RAIZ, 'dist/main/servico-local.js')], {
-    stdio: ['pipe', 'pipe', 'inherit'],
+    stdio: ['pipe', 'pipe', 'pipe'],
     env: ambienteLimpo(),
   })
+  for (const saida of [processo.stdout, processo.stderr]) saida.setEncoding('utf8')
+  processo.stderr.on('data', (dados) => process.stderr.write(dados))
   const endereco = await new Promise((resolver, rejeitar) => {
     let lido = ''
     processo.once('exit', () => rejeitar(new Error('O serviço local não abriu.')))

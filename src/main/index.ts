@@ -14,6 +14,7 @@ import {
   sair,
   tomarInstanciaUnica,
 } from '#main/plataforma/ciclo/ciclo'
+import { soltarOConsole } from '#main/plataforma/console-solto'
 import { configurarDitado } from '#main/plataforma/ditado/ditado'
 import { semInflarAMemoria } from '#main/plataforma/memoria-do-processo'
 import { limparSobrasDosOcultos } from '#main/plataforma/navegadores/ocultos/sobras'
@@ -52,5 +53,6 @@ async function iniciar(): Promise<void> {
   await quandoPronto()
 }
 
+soltarOConsole()
 // Sem janela ninguém conseguiria usar nem fechar este processo.
 await semInflarAMemoria(iniciar).catch((erro: unknown) => desistirDeAbrir(mensagemDoErro(erro)))

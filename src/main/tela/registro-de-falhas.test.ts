@@ -3,7 +3,9 @@ import { once } from 'node:events'
 import { expect, test } from 'vitest'
 
 const PROGRAMA = `
+  import { soltarOConsole } from '#main/plataforma/console-solto'
   import { vigiarFalhas } from '#main/tela/registro-de-falhas'
+  soltarOConsole()
   vigiarFalhas()
   let falhas = 0
   process.on('uncaughtException', () => process.exit(++falhas))

@@ -1,6 +1,5 @@
 import { inspect } from 'node:util'
 import { avisoEspacado } from '#main/base/aviso-espacado'
-import { ignorar } from '#main/base/erros'
 import { estaPronto } from '#main/plataforma/ciclo/ciclo'
 import { store } from '#main/store/store'
 import { notify } from './notificacoes'
@@ -16,8 +15,6 @@ const TETO_DO_DETALHE = 2_000
 const deVezEmQuando = avisoEspacado()
 
 export function vigiarFalhas(): void {
-  // Fechado o terminal que o abriu, contar ali que não dá para escrever ali seria outra falha, sem fim.
-  for (const saida of [process.stdout, process.stderr]) saida.on('error', ignorar)
   process.on('unhandledRejection', (motivo) => registrarFalha('promessa', motivo))
   process.on('uncaughtException', (erro) => registrarFalha('excecao', erro))
 }

@@ -1,5 +1,6 @@
 import { type ChildProcess, spawn } from 'node:child_process'
 import { EventEmitter } from 'node:events'
+import type { Socket } from 'node:net'
 import { PassThrough, Writable } from 'node:stream'
 import { fileURLToPath } from 'node:url'
 import { ignorar } from '#main/base/erros'
@@ -96,7 +97,8 @@ class Lancador {
   private proximoId = 0
   private readonly processo: ChildProcess = spawn(process.execPath, [PROGRAMA], {
     env: { ...process.env, NODE_OPTIONS: undefined },
-    stdio: ['ignore', 'ignore', 'inherit', 'ipc'],
+    // Nem a última palavra dele espera o console: preso ali, ele não terminaria.
+    stdio: ['ignore', 'ignore', 'pipe', 'ipc'],
     serialization: 'advanced',
     windowsHide: true,
   })
@@ -110,6 +112,9 @@ class Lancador {
         console.error('[runtime] o lançador dos agentes terminou:', sinal ?? codigo),
       )
       .unref()
+    const stderr = this.processo.stderr as Socket
+    stderr.setEncoding('utf8').on('data', (dados) => console.error(dados))
+    stderr.unref()
   }
 
   get atende(): boolean {

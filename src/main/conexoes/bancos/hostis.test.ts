@@ -88,6 +88,8 @@ const NO_MARIADB = [
   'select * from pedidos lock in share mode',
   'select * from pedidos procedure analyse()',
   'handler pedidos open',
+  "replace into pedidos values (1, 'x', 0)",
+  "with x as (select 1) replace pedidos select 1, replace('a', 'a', 'b'), 0",
 ]
 
 const VALORES = [

@@ -14,7 +14,7 @@ export const FUNCOES_DE_LEITURA_NO_SQL = lista(`
   first_value last_value
   coalesce nullif greatest least ifnull isnull nvl iif
   upper lower initcap trim btrim ltrim rtrim length char_length character_length substring substr replace
-  concat concat_ws left right lpad rpad position strpos split_part reverse repeat md5
+  regexp_replace translate concat concat_ws left right lpad rpad position strpos split_part reverse repeat md5
   round floor ceil ceiling abs mod power sqrt sign trunc
   now current_date current_time current_timestamp getdate sysdate curdate curtime date time year month day
   hour minute second date_trunc date_part datepart extract age datediff dateadd to_char to_date to_timestamp

@@ -11,6 +11,9 @@ type Classificacao = { ok: true; classe: ClasseDoSql } | { ok: false; erro: stri
 
 const TETO_SQL = 4_000
 
+/** Com o parêntese logo depois, é a função que troca um texto; `replace into` escreve. */
+const CHAMADA_DE_REPLACE = /(?<![\w$])replace(?=\s*\()/gi
+
 /** O que só um dialeto entende, além do que se recusa em todos. */
 const RECUSAS: Record<Dialeto, (sql: string) => string | undefined> = {
   postgres: recusaDoPostgres,
@@ -49,7 +52,7 @@ function pelaPrimeiraPalavra(sql: string): Classificacao {
   switch (primeira) {
     case 'select':
     case 'with': {
-      const escrita = usaPalavra(sql, PALAVRAS_DE_ESCRITA_NO_SQL)
+      const escrita = usaPalavra(sql.replace(CHAMADA_DE_REPLACE, ''), PALAVRAS_DE_ESCRITA_NO_SQL)
       return escrita ? recusar(frases.leituraQueEscreve(escrita)) : { ok: true, classe: 'leitura' }
     }
     case 'insert':

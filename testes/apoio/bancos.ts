@@ -1,7 +1,7 @@
 import { execFile, execFileSync, spawn } from 'node:child_process'
 import { once } from 'node:events'
 import { chownSync, existsSync, mkdtempSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
-import { type AddressInfo, createServer } from 'node:net'
+import { type AddressInfo, createServer, Socket } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { setTimeout as esperar } from 'node:timers/promises'
@@ -72,6 +72,58 @@ export function abrirMariaDb({ tls = false }: Opcoes = {}): Promise<ServidorDeBa
   })
 }
 
+const PEDIDO_DE_TLS = 80877103
+const AJUSTES_NA_ENTRADA = [
+  'user',
+  'database',
+  'application_name',
+  'client_encoding',
+  'datestyle',
+  'timezone',
+]
+const SEM_TLS = 'N'
+const PODE_PEDIR = Buffer.from('R\0\0\0\x08\0\0\0\0Z\0\0\0\x05I')
+const AJUSTE_RECUSADO = Buffer.from('E\0\0\0\x16SFATAL\0C08P01\0M?\0\0')
+const DESPEDIDA = Buffer.from('X\0\0\0\x04')
+
+/** Como um PgBouncer: os clientes, um depois do outro, usam a mesma ligação com o servidor. */
+export async function abrirRepartidor({
+  cadastro,
+}: ServidorDeBanco): Promise<Omit<ServidorDeBanco, 'pasta'>> {
+  const ligacao = new Socket()
+  const { usuario: user, segredo: password } = cadastro.credencial
+  const dona = { host: HOST, port: cadastro.porta, database: BASE, user, password }
+  await new pg.Client({ ...dona, stream: () => ligacao }).on('error', () => {}).connect()
+  ligacao.removeAllListeners('data')
+
+  const repartidor = createServer((cliente) => {
+    let entrou = false
+    const devolver = (bytes: Buffer) => cliente.write(bytes)
+    cliente.on('error', () => {}).on('close', () => ligacao.off('data', devolver))
+    cliente.on('data', (bytes) => {
+      if (entrou) ligacao.write(bytes.subarray(0, bytes.includes(DESPEDIDA) ? -DESPEDIDA.length : undefined))
+      else if (bytes.readUInt32BE(4) === PEDIDO_DE_TLS) cliente.write(SEM_TLS)
+      else {
+        const ajustes = bytes
+          .toString('utf8', 8)
+          .split('\0')
+          .filter((texto, posicao) => texto && posicao % 2 === 0)
+        entrou = ajustes.every((ajuste) => AJUSTES_NA_ENTRADA.includes(ajuste))
+        if (!entrou) return cliente.end(AJUSTE_RECUSADO)
+        ligacao.on('data', devolver)
+        cliente.write(PODE_PEDIR)
+      }
+    })
+  }).listen(0, HOST)
+  await once(repartidor, 'listening')
+  const { port: porta } = repartidor.address() as AddressInfo
+  const fechar = async () => {
+    ligacao.destroy()
+    await once(repartidor.close(), 'close')
+  }
+  return { cadastro: { ...cadastro, porta }, rodar: (sql) => rodarNoPostgres(porta, sql), fechar }
+}
+
 export function certificadoProprio(pasta: string): { cert: Buffer; key: Buffer } {
   const pedido =
     'req -x509 -newkey ec -pkeyopt ec_paramgen_curve:P-256 -nodes -subj /CN=localhost -addext subjectAltName=DNS:localhost -keyout servidor.key -out servidor.pem'
@@ -109,7 +161,7 @@ async function abrir(
     for (const nome of ['.', ...readdirSync(pasta)]) chownSync(join(pasta, nome), NINGUEM.uid, NINGUEM.gid)
 
   const emPartes = (comando: string) => comando.split(' ').map((parte) => parte.replace('$PASTA', pasta))
-  const como = { ...NINGUEM, cwd: pasta, env: { PATH: '/usr/bin:/bin:/usr/sbin' } }
+  const como = { ...NINGUEM, cwd: pasta, env: { PATH: '/usr/bin:/bin:/usr/sbin', TZ: 'UTC' } }
   // Em outro grupo de processos: o Ctrl+C de quem roda os testes não o leva antes da limpeza.
   const vigia = spawn('sh', ['-c', VIGIA, 'vigia', pasta, receita.sinal, ...emPartes(receita.servir)], {
     ...como,

@@ -5,7 +5,12 @@ import { TLSSocket } from 'node:tls'
 
 /** O que o servidor faz com um SQL: responde, recusa, fica calado até ser cancelado, ou cai. */
 export type Roteiro =
-  { linhas: string[]; contadas?: number; semFim?: true } | { erro: string } | 'calar' | 'cair'
+  | { linhas: string[]; contadas?: number; semFim?: true }
+  /** Uma célula de outro tipo: como ele é declarado, e os bytes dela. */
+  | { tipo: number[]; celula: number[] }
+  | { erro: string }
+  | 'calar'
+  | 'cair'
 
 export type SqlServerDeMentira = {
   porta: number
@@ -104,27 +109,12 @@ function responder(falso: SqlServerDeMentira, tipo: number, corpo: Buffer): Buff
   falso.pedido = corpo
   if (typeof roteiro === 'string') return roteiro
   if ('erro' in roteiro) return dizer(erro(roteiro.erro), fim(FIM.erro))
-  const coluna = Buffer.of(
-    0x81,
-    1,
-    0,
-    0,
-    0,
-    0,
-    0,
-    1,
-    0,
-    0xe7,
-    200,
-    0,
-    9,
-    4,
-    0xd0,
-    0,
-    0x34,
-    4,
-    ...texto('nome'),
-  )
+  const colunaDe = (tipo: number[]) => Buffer.of(0x81, 1, 0, 0, 0, 0, 0, 1, 0, ...tipo, 4, ...texto('nome'))
+  if ('celula' in roteiro) {
+    const linha = Buffer.of(0xd1, roteiro.celula.length, ...roteiro.celula)
+    return dizer(colunaDe(roteiro.tipo), linha, fim(FIM.contado, 1))
+  }
+  const coluna = colunaDe([0xe7, 200, 0, 9, 4, 0xd0, 0, 0x34])
   const linhas = roteiro.linhas.map((valor) => ficha(0xd1, texto(valor)))
   if (roteiro.semFim) return pacote(Buffer.concat([coluna, ...linhas]), PACOTE.resposta, false)
   return dizer(coluna, ...linhas, fim(FIM.contado, roteiro.contadas ?? linhas.length))

@@ -1,6 +1,6 @@
+import { diaLocal, partesNoFuso } from '#main/base/fuso'
 import { doisDigitos } from '#main/base/tempo'
 import type { EventoDaAgenda } from './eventos'
-import { diaLocal, partesNoFuso } from './fuso'
 import { ultimoDia } from './periodo'
 
 type EventoNumerado = EventoDaAgenda & { numero?: number }

@@ -1,3 +1,4 @@
+import { partesNoFuso } from '#main/base/fuso'
 import { apara, listaDe, registroDe } from '#main/base/texto'
 import { CAMINHOS } from '#shared/telas'
 import { type Api, apagar, chamar, listarPaginas } from './chamada'
@@ -9,7 +10,6 @@ import {
   semOsVazios,
   tituloDe,
 } from './eventos'
-import { partesNoFuso } from './fuso'
 import { comFuso } from './periodo'
 import type { ConfigDoProvedor, ProvedorDeAgenda } from './provedor'
 

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
+import { deslocamentoDoFuso, fusoValido } from '#main/base/fuso'
 import { descreverEventos, horaLocal, quando } from './descricao'
-import { deslocamentoDoFuso, fusoValido } from './fuso'
 import { comFuso, conferirInstante, janelaDeDatas, janelaDoPeriodo, type Periodo } from './periodo'
 
 const SAO_PAULO = 'America/Sao_Paulo'

@@ -1,5 +1,5 @@
+import { type Dia, deslocamentoDoFuso, diaLocal, fusoValido, partesNoFuso } from '#main/base/fuso'
 import { type EventoDaAgenda, type Recusa, recusa } from './eventos'
-import { type Dia, deslocamentoDoFuso, diaLocal, fusoValido, partesNoFuso } from './fuso'
 
 export type Periodo = 'hoje' | 'amanha' | 'semana' | 'mes'
 

@@ -4,7 +4,14 @@ import { type AddressInfo, createServer } from 'node:net'
 import { join } from 'node:path'
 import { promisify } from 'node:util'
 import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest'
-import { abrirMariaDb, abrirPostgres, portaLivre, SENHA_DO_BANCO, type ServidorDeBanco } from '#apoio/bancos'
+import {
+  abrirMariaDb,
+  abrirPostgres,
+  abrirRepartidor,
+  portaLivre,
+  SENHA_DO_BANCO,
+  type ServidorDeBanco,
+} from '#apoio/bancos'
 import { encerrarConsultas, motorDeBanco } from './motor'
 import type { PedidoAoBanco } from './pedido'
 
@@ -21,6 +28,8 @@ const POSTGRES = {
   tipos: `select timestamp '2025-03-10 10:00', date '2025-03-10', 9007199254740993, 19.9::real, 1.50, null,
     'ab'::bytea, '{"a": 12345678901234567890}'::jsonb, true, array[date '2025-03-10']`,
   proprios: ['true', '["2025-03-10"]'],
+  caixa: 'create table caixa (quando timestamptz, total int)',
+  instante: (segundos: number) => `to_timestamp(${segundos})`,
 }
 const MARIADB = {
   nome: 'MariaDB',
@@ -39,10 +48,12 @@ const MARIADB = {
   tipos: `select timestamp '2025-03-10 10:00:00', date '2025-03-10', 9007199254740993, cast(19.9 as float), 1.50, null,
     cast('ab' as binary), json_object('a', 12345678901234567890), ativo from clientes limit 1`,
   proprios: ['1'],
+  caixa: 'create table caixa (quando timestamp, total int)',
+  instante: (segundos: number) => `from_unixtime(${segundos})`,
 }
 
 const pedidoA = (
-  { cadastro: { credencial, ...cadastro } }: ServidorDeBanco,
+  { cadastro: { credencial, ...cadastro } }: Pick<ServidorDeBanco, 'cadastro'>,
   muda: Partial<PedidoAoBanco>,
 ): PedidoAoBanco => ({
   ...cadastro,
@@ -108,6 +119,50 @@ describe.for([POSTGRES, MARIADB])('$nome', (banco) => {
     expect(await pedir({ sql, escrita: true })).toMatchObject({ tabela: { afetadas: 1 } })
     expect(await servidor.rodar('select nome from clientes order by nome')).toEqual([['Ana'], ['Bea']])
   })
+
+  test('com o servidor em UTC, a venda da noite é do dia em que foi feita aqui', async () => {
+    vi.stubEnv('TZ', 'America/Sao_Paulo')
+    const [meioDia, noite, maisTarde] = [1741618800, 1741656600, 1741658400].map(banco.instante)
+    await servidor.rodar(`${banco.caixa}; insert into caixa values (${meioDia}, 100), (${noite}, 250)`)
+    const doDia = "from caixa where quando >= '2025-03-10' and quando < '2025-03-11'"
+    expect(await pedir({ sql: `select sum(total), max(quando) ${doDia}` })).toMatchObject({
+      tabela: { linhas: [['350', expect.stringMatching(/^2025-03-10 22:30:00/)]] },
+    })
+    await pedir({ sql: "insert into caixa values ('2025-03-10 23:00', 1)", escrita: true })
+    expect(await servidor.rodar(`select total from caixa where quando = ${maisTarde}`)).toEqual([[1]])
+  })
+
+  test.runIf(banco === MARIADB)(
+    'o fuso vai pelo nome, com o horário de verão da época, se o servidor o conhece como é hoje',
+    async () => {
+      await servidor.rodar(`use mysql; insert into time_zone values (1, 'N'), (2, 'N');
+        insert into time_zone_name values ('America/Sao_Paulo', 1), ('America/Fortaleza', 2);
+        insert into time_zone_transition_type values (1, 0, -7200, 1, '-02'), (1, 1, -10800, 0, '-03'), (2, 0, -7200, 0, '-02');
+        insert into time_zone_transition values (1, 1541300400, 0), (1, 1550368800, 1)`)
+      const noVerao = () => pedir({ sql: `select ${banco.instante(1541899800)}` })
+      vi.stubEnv('TZ', 'America/Sao_Paulo')
+      expect(await noVerao()).toMatchObject({ tabela: { linhas: [['2018-11-10 23:30:00']] } })
+      vi.stubEnv('TZ', 'America/Fortaleza')
+      expect(await noVerao()).toMatchObject({ tabela: { linhas: [['2018-11-10 22:30:00']] } })
+    },
+  )
+
+  test.runIf(banco === POSTGRES)(
+    'por um PgBouncer ela entra, e o próximo cliente não herda nenhum ajuste dela',
+    async ({ onTestFinished }) => {
+      const repartidor = await abrirRepartidor(servidor)
+      onTestFinished(repartidor.fechar)
+      const ajustes =
+        "select name, setting from pg_settings where source = 'session' and name <> 'application_name'"
+      const antes = await repartidor.rodar(ajustes)
+      for (const muda of [
+        { sql: 'select nome from clientes where nome = $1', valores: ['Ana'] },
+        { sql: "update clientes set nome = 'Ana' where nome = 'Ana'", escrita: true },
+      ])
+        expect(await motorDeBanco(pedidoA(repartidor, muda))).toMatchObject({ ok: true })
+      expect(await repartidor.rodar(ajustes)).toEqual(antes)
+    },
+  )
 
   test.runIf(banco === POSTGRES)('o valor cujo tipo o servidor não adivinha vai como texto', async () => {
     const sql =

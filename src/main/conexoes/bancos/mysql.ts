@@ -2,6 +2,7 @@ import { once } from 'node:events'
 import type { Socket } from 'node:net'
 import mysql from 'mysql2'
 import { codigoDoErro, ignorar } from '#main/base/erros'
+import { deslocamentoDoFuso, fusoDoComputador } from '#main/base/fuso'
 import { ENTRE_ASPAS } from '#main/conexoes/sql/marcadores'
 import type { Tabela } from '#main/conexoes/tabela'
 import { trocouUmValor } from './avisos'
@@ -81,16 +82,28 @@ const comandar = (conexao: mysql.Connection, sql: string): Promise<void> =>
 
 /** O prazo tem um nome no MariaDB e outro no MySQL, e cada um só executa o comentário que é para ele. */
 const ajustesDaSessao = (pedido: PedidoAoBanco): string =>
-  `SET /*M!100101 max_statement_time = ${pedido.prazoMs / 1_000}, */ /*!50708 max_execution_time = ${pedido.prazoMs}, */ autocommit = 0, ${comAvisos(pedido)}`
+  `SET /*M!100101 max_statement_time = ${pedido.prazoMs / 1_000}, */ /*!50708 max_execution_time = ${pedido.prazoMs}, */ autocommit = 0, ${ajustesComuns(pedido)}`
 
 /** Os avisos só vêm depois da última linha, e com este teto dá para esperá-la. A que vem a mais prova o corte. */
-const comAvisos = ({ escrita, tetoLinhas }: PedidoAoBanco): string =>
-  `lc_messages = 'en_US', max_error_count = ${TETO_DE_AVISOS}, sql_select_limit = ${escrita ? 'default' : tetoLinhas + 1}`
+const ajustesComuns = ({ escrita, tetoLinhas }: PedidoAoBanco): string =>
+  `time_zone = ${fusoNoServidor(new Date())}, lc_messages = 'en_US', max_error_count = ${TETO_DE_AVISOS}, sql_select_limit = ${escrita ? 'default' : tetoLinhas + 1}`
+
+/**
+ * Pelo nome, cada data vem com o horário de verão do dia dela. Muito servidor não conhece os nomes, ou tem
+ * regras de outra época: se não concorda com este computador sobre a hora de agora, vale a diferença de agora.
+ */
+function fusoNoServidor(agora: Date): string {
+  const fuso = fusoDoComputador()
+  const diferenca = deslocamentoDoFuso(fuso, agora)
+  const instante = `'${agora.toISOString().slice(0, 19).replace('T', ' ')}'`
+  const convertido = (para: string) => `convert_tz(${instante}, '+00:00', '${para}')`
+  return `if(${convertido(fuso)} = ${convertido(diferenca)}, '${fuso}', '${diferenca}')`
+}
 
 /** Com o prazo e a trava de escrita no próprio comando, poupa duas idas ao servidor. `null`: ele não os aceitou. */
 async function lerEmUmComando(conexao: mysql.Connection, pedido: PedidoAoBanco): Promise<Tabela | null> {
   // Em uma transação que o servidor já abriu (`init_connect`) a trava não valeria: ali a soma dá 2, que ele recusa.
-  const ajustes = `max_statement_time = ${pedido.prazoMs / 1_000}, tx_read_only = 1 + @@in_transaction, ${comAvisos(pedido)}`
+  const ajustes = `max_statement_time = ${pedido.prazoMs / 1_000}, tx_read_only = 1 + @@in_transaction, ${ajustesComuns(pedido)}`
   try {
     return await ler(conexao, { ...pedido, sql: `SET STATEMENT ${ajustes} FOR ${pedido.sql}` })
   } catch (erro) {

@@ -11,7 +11,11 @@ const DE_TEXTO: number[] = [TEXT, VARCHAR, BPCHAR]
 /** Ou um nome entre aspas, para que uma aspa simples dentro dele não comece um texto. */
 const TEXTO_NO_SQL = /"[^"]*"|'(?:[^']|'')*'/g
 
-export type PedidoEmBytes = Omit<PedidoAoBanco, 'valores'> & { valores: (string | Buffer)[] }
+export type PedidoEmBytes = Omit<PedidoAoBanco, 'valores'> & {
+  valores: (string | Buffer)[]
+  /** Ausente: a da ligação, que é UTF-8. */
+  codificacao?: 'LATIN1'
+}
 
 export const foraDoAscii = (valor: string): boolean => /[^\0-\x7f]/.test(valor)
 
@@ -27,19 +31,19 @@ export async function lerEmLatin1(
   ler: (pedido: PedidoEmBytes) => Promise<pg.QueryArrayResult>,
 ): Promise<pg.QueryArrayResult> {
   await cliente.query('ROLLBACK')
-  // Com esta, ele deixa passar qualquer letra, nos dois sentidos.
-  await cliente.query("SET client_encoding TO 'LATIN1'")
   const valores = pedido.valores.map((valor) =>
     foraDoAscii(valor) ? iconv.encode(valor, 'windows-1252') : valor,
   )
+  // Com esta codificação, ele deixa passar qualquer letra, nos dois sentidos.
+  const emBytes: PedidoEmBytes = { ...pedido, valores, codificacao: 'LATIN1' }
   const consulta = pedido.sql.replace(/;\s*$/, '').replace(TEXTO_NO_SQL, textoEmBytes)
-  const { fields } = await ler({ ...pedido, valores, sql: `select * from (${consulta}) t limit 0` })
+  const { fields } = await ler({ ...emBytes, sql: `select * from (${consulta}) t limit 0` })
   const colunas = fields.map(({ dataTypeID }, posicao) =>
     DE_TEXTO.includes(dataTypeID) ? emUtf8(`c${posicao}`) : `c${posicao}`,
   )
   const nomes = fields.map((_, posicao) => `c${posicao}`)
   const sql = `select ${colunas} from (${consulta}) t(${nomes})`
-  return { ...(await ler({ ...pedido, valores, sql })), fields }
+  return { ...(await ler({ ...emBytes, sql })), fields }
 }
 
 /** O cliente só manda o SQL em UTF-8: nele, cada letra de fora do ASCII vai pelo código. */

@@ -1,6 +1,7 @@
 import pg from 'pg'
 import Cursor from 'pg-cursor'
 import { ignorar, mensagemDoErro } from '#main/base/erros'
+import { deslocamentoDoFuso, fusoDoComputador } from '#main/base/fuso'
 import { ENTRE_ASPAS } from '#main/conexoes/sql/marcadores'
 import { Coletor } from './coletor'
 import { codigosDaFalha } from './falhas'
@@ -20,6 +21,7 @@ const { DATE, TIMESTAMP, TIMESTAMPTZ, INTERVAL, JSON: JSON_EM_TEXTO, JSONB, TEXT
 const COMO_TEXTO = [DATE, TIMESTAMP, TIMESTAMPTZ, INTERVAL, JSON_EM_TEXTO, JSONB]
 /** Em `concat('%', :nome, '%')` qualquer tipo serviria, e ele não escolhe um. */
 const TIPO_INDEFINIDO = '42P18'
+const FUSO_DESCONHECIDO = '22023'
 /** As listas de datas, de horas com e sem fuso, de intervalos e de decimais. */
 const COMO_LISTA_DE_TEXTOS = [1182, 1115, 1185, 1187, 1231]
 const LISTA_DE_TEXTOS: number = 1009
@@ -63,7 +65,7 @@ async function conectar(
     // Um texto vazio faria o cliente mandar a senha de PGPASSWORD ou de ~/.pgpass.
     password: () => pedido.segredo,
     ssl,
-    statement_timeout: pedido.prazoMs,
+    // Nenhum ajuste a mais aqui: quem reparte ligações entre vários clientes, como o PgBouncer, recusaria a entrada.
     application_name: 'Talvim',
     stream: ligacao.novoSoquete,
     types,
@@ -108,11 +110,9 @@ const comoTexto = (sql: string, marcador: string): string =>
     peca === marcador ? `${marcador}::text` : peca,
   )
 
-async function ler(
-  cliente: pg.Client,
-  { sql, valores, tetoLinhas }: PedidoEmBytes,
-): Promise<pg.QueryArrayResult> {
-  await cliente.query('BEGIN TRANSACTION READ ONLY')
+async function ler(cliente: pg.Client, pedido: PedidoEmBytes): Promise<pg.QueryArrayResult> {
+  const { sql, valores, tetoLinhas } = pedido
+  await comecar(cliente, pedido)
   const cursor = cliente.query(new Cursor(sql, valores, { rowMode: 'array', types }))
   const resultado = await new Promise<pg.QueryArrayResult>((resolver, rejeitar) => {
     // Uma além do teto: é ela que diz se ficou alguma de fora.
@@ -123,5 +123,29 @@ async function ler(
   return resultado
 }
 
-const escrever = (cliente: pg.Client, { sql, valores }: PedidoAoBanco): Promise<pg.QueryArrayResult> =>
-  cliente.query({ text: sql, values: valores, rowMode: 'array' })
+async function escrever(cliente: pg.Client, pedido: PedidoEmBytes): Promise<pg.QueryArrayResult> {
+  await comecar(cliente, pedido)
+  const resultado = await cliente.query({ text: pedido.sql, values: pedido.valores, rowMode: 'array' })
+  await cliente.query('COMMIT')
+  return resultado
+}
+
+/** Os ajustes acabam com a transação: a ligação pode ser de outro sistema logo depois. */
+async function comecar(cliente: pg.Client, { escrita, prazoMs, codificacao }: PedidoEmBytes): Promise<void> {
+  const comFuso = (fuso: string) =>
+    [
+      escrita ? 'BEGIN' : 'BEGIN TRANSACTION READ ONLY',
+      `SET LOCAL statement_timeout = ${prazoMs}`,
+      `SET LOCAL TIME ZONE ${fuso}`,
+      ...(codificacao ? [`SET LOCAL client_encoding = '${codificacao}'`] : []),
+    ].join(';')
+  const fuso = fusoDoComputador()
+  try {
+    await cliente.query(comFuso(`'${fuso}'`))
+  } catch (erro) {
+    if (!codigosDaFalha(erro).includes(FUSO_DESCONHECIDO)) throw erro
+    await cliente.query('ROLLBACK')
+    const agora = deslocamentoDoFuso(fuso, new Date())
+    await cliente.query(comFuso(`INTERVAL '${agora}' HOUR TO MINUTE`))
+  }
+}

@@ -17,7 +17,10 @@ beforeEach(async () => {
   vi.spyOn(console, 'error').mockImplementation(() => {})
 })
 // Só fecha quando não sobra ligação nenhuma.
-afterEach(() => servidor.fechar())
+afterEach(() => {
+  vi.unstubAllEnvs()
+  return servidor.fechar()
+})
 
 const pedir = (muda: Partial<PedidoAoBanco> = {}) =>
   motorDeBanco({
@@ -54,6 +57,22 @@ test('passado o teto, a leitura é cancelada e desfeita', async () => {
   servidor.roteiro = { linhas: ['a', 'b', 'c', 'd'], semFim: true }
   expect(await pedir()).toMatchObject({ tabela: { linhas: [['a'], ['b']], truncado: true } })
   await passos().toBe('login begin sql cancelar rollback fim')
+})
+
+// Como o servidor os escreve: os dias desde o ano 1 e os segundos desde a meia-noite.
+const DIA_10 = [0xf7, 0x47, 0xb]
+const DIA_11 = [0xf8, 0x47, 0xb]
+const AS_22_30 = [0x68, 0x3c, 0x1]
+const A_1_30 = [0x18, 0x15, 0x0]
+test.for([
+  ['date', [0x28], DIA_10, '2025-03-10'],
+  ['time', [0x29, 0], AS_22_30, '22:30:00'],
+  ['datetime2', [0x2a, 0], [...AS_22_30, ...DIA_10], '2025-03-10 22:30:00'],
+  ['datetimeoffset', [0x2b, 0], [...A_1_30, ...DIA_11, 0, 0], '2025-03-10 22:30:00-03:00'],
+] as const)('a data sai no dia certo: %s', async ([, tipo, celula, esperada]) => {
+  vi.stubEnv('TZ', 'America/Sao_Paulo')
+  servidor.roteiro = { tipo: [...tipo], celula: [...celula] }
+  expect(await pedir()).toMatchObject({ tabela: { linhas: [[esperada]] } })
 })
 
 test('a escrita que devolve mais linhas que o teto não é cancelada', async () => {

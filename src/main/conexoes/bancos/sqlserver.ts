@@ -1,6 +1,7 @@
 import { once } from 'node:events'
 import { Connection, Request, TYPES } from 'tedious'
 import { codigoDoErro } from '#main/base/erros'
+import { deslocamentoDoFuso, fusoDoComputador } from '#main/base/fuso'
 import type { Tabela } from '#main/conexoes/tabela'
 import { Coletor, comoFoiGravado } from './coletor'
 import { FalhaDoMotor } from './falhas'
@@ -86,8 +87,21 @@ function executar(conexao: Connection, pedido: PedidoAoBanco): Promise<Tabela> {
   })
 }
 
-const legivel = ({ value, metadata: { type, dataLength } }: Celula): unknown =>
-  type.name === 'Real' || (type.name === 'FloatN' && dataLength === 4) ? comoFoiGravado(value) : value
+function legivel({ value, metadata: { type, dataLength } }: Celula): unknown {
+  if (value instanceof Date) return dataComoGravada(value, type.name)
+  return type.name === 'Real' || (type.name === 'FloatN' && dataLength === 4) ? comoFoiGravado(value) : value
+}
+
+/** O cliente diz que toda data está em UTC, e lida assim a de hoje seria a de ontem. Só um dos tipos tem fuso. */
+function dataComoGravada(data: Date, tipo: string): string {
+  if (tipo === 'DateTimeOffset') {
+    const aqui = new Date(data.getTime() - data.getTimezoneOffset() * 60_000)
+    return dataComoGravada(aqui, '') + deslocamentoDoFuso(fusoDoComputador(), data)
+  }
+  const texto = data.toISOString().slice(0, 19).replace('T', ' ')
+  if (tipo === 'Date') return texto.slice(0, 10)
+  return tipo === 'Time' ? texto.slice(11) : texto
+}
 
 const esperar = (comecar: (pronto: Retorno) => void): Promise<void> =>
   new Promise((resolver, rejeitar) => comecar((erro) => (erro ? rejeitar(erro) : resolver())))

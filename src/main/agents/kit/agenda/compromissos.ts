@@ -1,9 +1,9 @@
 import { horaLocal } from '#main/agenda/descricao'
 import type { EventoDaAgenda, Recusa } from '#main/agenda/eventos'
-import { fusoDoComputador } from '#main/agenda/fuso'
 import { type ExecucaoDasFerramentas, lembrancaDaExecucao } from '#main/agents/kit/ferramenta'
 import { mudarLaFora } from '#main/agents/kit/mudanca-la-fora'
 import { limparTextoDeTerceiro } from '#main/agents/terceiros/citacao'
+import { fusoDoComputador } from '#main/base/fuso'
 import { CAMINHOS } from '#shared/telas'
 
 export type Compromisso = Omit<EventoDaAgenda, 'local' | 'linkDaChamada'>

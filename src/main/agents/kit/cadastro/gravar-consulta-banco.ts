@@ -1,6 +1,7 @@
 import { z } from 'zod'
 import { cadastraConexao } from '#main/agents/kit/condicoes'
 import { textoOpcional } from '#main/agents/kit/conexoes/campos'
+import { HORA_NO_BANCO } from '#main/agents/kit/conexoes/resumos'
 import { ferramenta } from '#main/agents/kit/ferramenta'
 import { gravarConsultaDeBanco } from '#main/conexoes/cadastro/consulta-nova'
 import { emMinusculas } from '#main/conexoes/registro/campos'
@@ -16,6 +17,7 @@ que mude dado. INSERT, UPDATE e DELETE são recusados aqui em qualquer situaçã
 tela, olhando.
 Todo valor que varia entra como ":parametro" (ex.: "WHERE cpf = :cpf") e é declarado em "parametros", nunca
 escrito dentro do SQL: é o marcador que impede um dado escrito por outra pessoa de virar comando.
+${HORA_NO_BANCO}
 A consulta nasce "só quando o gestor pedir": serve às tarefas dele e NÃO é usada no atendimento automático
 do WhatsApp (quem a libera para o atendimento é ele, na tela).
 Ela só entra nas suas ferramentas na PRÓXIMA tarefa: não diga que já testou.`

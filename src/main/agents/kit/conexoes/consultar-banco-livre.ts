@@ -5,7 +5,7 @@ import * as bancos from '#main/conexoes/bancos/consultas'
 import { registroSemConexao } from '#main/conexoes/usos'
 import { umDosNomes } from './campos'
 import { type Consulta, dentroDoTeto, entregarConexao, registrarRecusa } from './consulta'
-import { descricaoComLista, resumirBanco } from './resumos'
+import { descricaoComLista, HORA_NO_BANCO, resumirBanco } from './resumos'
 import { quemUsa } from './uso-de-conexao'
 
 const DESCRICAO = `
@@ -14,6 +14,7 @@ Use quando ele pedir um número que nenhuma consulta cadastrada dá ("quantos at
 Regras: um único SELECT (ou WITH ... SELECT), sem ponto e vírgula no meio, sem comentário e sem nada que
 mude dado: INSERT/UPDATE/DELETE e comandos de estrutura são recusados.
 Ponha os valores direto no SQL (não existe :parametro aqui).
+${HORA_NO_BANCO}
 Bancos liberados para SQL livre:`
 
 export const consultarBancoLivre = ferramenta({

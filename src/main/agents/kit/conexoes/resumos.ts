@@ -5,6 +5,12 @@ import type { BancoPublico, ConsultaPublica, EndpointPublico, PlanilhaPublica } 
 
 type Campo = { nome: string; obrigatorio: boolean; descricao: string }
 
+/** Para quem escreve o SQL: onde o fuso deste computador, que vai em cada consulta, não chega. */
+export const HORA_NO_BANCO = `
+O banco responde no dia e na hora deste computador, menos em dois casos: no SQL Server, getdate() é a hora do
+servidor (na nuvem, UTC); e uma coluna sem fuso (datetime, timestamp) vem como o sistema a gravou, e alguns gravam em
+UTC. Se o que é da noite aparecer no dia seguinte, desconte a diferença no próprio SQL.`.trim()
+
 /** O texto fixo de uma ferramenta e o que ela alcança nesta execução. */
 export const descricaoComLista = (texto: string, resumos: string[]): string =>
   [texto.trim(), ...resumos.map((resumo) => `  · ${resumo}`)].join('\n')

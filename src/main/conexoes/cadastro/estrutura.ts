@@ -18,19 +18,19 @@ const TETO_DE_TABELAS = 200
 const TETO_DE_COLUNAS = 150
 const TETO_DO_NOME_DA_TABELA = 128
 
-const TABELAS =
-  "SELECT table_schema, table_name FROM information_schema.tables WHERE table_type = 'BASE TABLE'"
+// Com as visões: o usuário mais seguro é o que só lê as que foram feitas para ele.
+const TABELAS = 'SELECT table_schema, table_name FROM information_schema.tables'
 const COLUNAS =
   'SELECT table_schema, column_name, data_type, is_nullable FROM information_schema.columns WHERE table_name = :tabela'
 const FORA_DO_SISTEMA = "table_schema NOT IN ('pg_catalog', 'information_schema')"
 
 const SQL_DE_ESTRUTURA: Record<Dialeto, { tabelas: string; colunas: string }> = {
   postgres: {
-    tabelas: `${TABELAS} AND ${FORA_DO_SISTEMA} ORDER BY table_schema, table_name`,
+    tabelas: `${TABELAS} WHERE ${FORA_DO_SISTEMA} ORDER BY table_schema, table_name`,
     colunas: `${COLUNAS} AND ${FORA_DO_SISTEMA} ORDER BY table_schema, ordinal_position`,
   },
   mysql: {
-    tabelas: `${TABELAS} AND table_schema = :base ORDER BY table_name`,
+    tabelas: `${TABELAS} WHERE table_schema = :base ORDER BY table_name`,
     colunas: `${COLUNAS} AND table_schema = :base ORDER BY ordinal_position`,
   },
   sqlserver: {

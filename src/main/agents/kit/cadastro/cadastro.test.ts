@@ -213,6 +213,16 @@ test('no MySQL só aparecem as tabelas da base da conexão, e depois disso nada 
   expect(ferrolhoLiberaPara(kit.ferrolho, '5511987654321@c.us')).toBe(false)
 })
 
+test('o usuário que só lê uma visão a vê como tabela', async () => {
+  await mariadb.rodar(`create view do_mes as select fone from pedidos;
+    create user visita identified by 'visita'; grant select on do_mes to visita`)
+  const credencial = { usuario: 'visita', segredo: 'visita' }
+  comRegistro({ conexoes: [linhaDeBanco({ ...mariadb.cadastro, credencial })] })
+  const { usar } = execucao()
+  expect(await usar('explorar_banco', { banco: 'loja' })).toMatch(/1 linha.*\| loja \| do_mes\n/s)
+  expect(await usar('explorar_banco', { banco: 'loja', tabelas: ['do_mes'] })).toContain('| loja | fone |')
+})
+
 test('de 30 tabelas abre 25: um nome recusado não para as outras, e um nome hostil é só um nome', async () => {
   const { usar, registros } = execucao()
   const tabelas = ['x'.repeat(129), "' or ''='", ...Array<string>(28).fill('pedidos')]

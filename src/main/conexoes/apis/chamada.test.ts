@@ -146,6 +146,35 @@ test('um redirecionamento nunca é seguido', async () => {
   expect(await chamar()).toMatchObject(recusada('redirecionado', `302 redirecionando para ${location}, e eu`))
 })
 
+test('o redirecionamento relativo diz o endereço inteiro', async () => {
+  responder((_, resposta) => resposta.writeHead(301, { location: '/v2/estoque?x=1' }).end())
+  expect(await chamar()).toMatchObject(recusada('redirecionado', `para https://${host}/v2/estoque, e eu`))
+})
+
+const CHAVE = 'Kv7+9/zQ aB&cD12=='
+const NO_ENDERECO = encodeURIComponent(CHAVE)
+test.each<[caso: string, repetido: string]>([
+  ['decifrada', CHAVE],
+  ['no link da próxima página', JSON.stringify(`https://x.example/?chave=${NO_ENDERECO}&p=2`)],
+  ['com as barras do PHP', JSON.stringify(CHAVE).replaceAll('/', '\\/')],
+  ['com os sinais em código', JSON.stringify(CHAVE).replace('&', '\\u0026').replace('+', '\\u002B')],
+  ['no endereço dentro de outro', `/entrar?volta=${encodeURIComponent(`/estoque?chave=${NO_ENDERECO}`)}`],
+  ['com espaço em "+" e em minúsculas', NO_ENDERECO.replaceAll('%20', '+').toLowerCase()],
+  ['em uma página', CHAVE.replace('&', '&amp;').replace('/', '&#x2F;')],
+  ['cortada pelo teto', `${'.'.repeat(500)}${CHAVE}`],
+])('a chave que está no endereço não volta na resposta: %s', async (_, repetido) => {
+  const url = `https://${host}/estoque?formato=json&chave=${NO_ENDERECO}`
+  cadastrar({ url, credencial: undefined, tetoRespostaBytes: 512 })
+  responder((_, resposta) => resposta.end(repetido))
+  const resultado = await chamar()
+  expect(recebidos[0]?.pedido.url).toContain(NO_ENDERECO)
+  expect(resultado).toMatchObject({ ok: true, corpo: expect.stringContaining('[segredo]') })
+  expect(JSON.stringify(resultado)).not.toMatch(/Kv7|cD12/i)
+
+  responder((_, resposta) => resposta.writeHead(302, { location: `/${NO_ENDERECO}` }).end())
+  expect(JSON.stringify(await chamar())).not.toMatch(/Kv7|cD12/i)
+})
+
 test('um certificado em que ninguém confia não recebe a senha, diga o ambiente o que disser', async () => {
   vi.stubEnv('NODE_TLS_REJECT_UNAUTHORIZED', '0')
   vi.spyOn(process, 'emitWarning').mockImplementation(() => {})
@@ -199,6 +228,18 @@ test.each<[caso: string, tipoOuCompressao: string, corpo: Buffer, esperado: obje
     'Text/XML; charset=Windows-1252',
     Buffer.from('pão', 'latin1'),
     { corpo: 'pão', tipo: 'text/xml' },
+  ],
+  [
+    'que só diz a codificação dentro dela',
+    'text/xml',
+    Buffer.from('<?xml version="1.0" encoding="ISO-8859-1"?><a>pão</a>', 'latin1'),
+    { corpo: expect.stringContaining('<a>pão</a>') },
+  ],
+  [
+    'que diz uma codificação e vem em outra',
+    'text/xml; charset=iso-8859-1',
+    Buffer.from('pão'),
+    { corpo: 'pão' },
   ],
   ['sem tipo', '', Buffer.from('oi'), { corpo: 'oi', tipo: 'sem tipo' }],
   ['comprimida sem ter sido pedida', 'gzip', gzipSync('pão'), { corpo: 'pão', truncado: false }],

@@ -6,17 +6,15 @@ import { type RecusaDeChamada, recusar } from './recusas'
 type Autenticacao = {
   ok: true
   cabecalhos: Record<string, string>
-  /** Há sistema que repete a chave recebida na mensagem de erro, e a resposta vai para o modelo. */
-  esconder: (texto: string) => string
+  /** Em cada forma em que o sistema os recebe. */
+  segredos: string[]
 }
 
 const CABE_EM_CABECALHO = /^[\t\x20-\x7E\x80-\xFF]*$/
-/** Um segredo mais curto aparece por acaso nos dados, e escondê-lo estragaria a resposta. */
-const MENOR_SEGREDO_ESCONDIDO = 8
 
 /** Lida de novo na hora de enviar: o gestor pode ter mudado a conexão enquanto o nome era resolvido. */
 export function autenticar({ endpoint, alvo }: PedidoAoEndpoint): Autenticacao | RecusaDeChamada {
-  if (!endpoint.autenticado) return { ok: true, cabecalhos: {}, esconder: (texto) => texto }
+  if (!endpoint.autenticado) return { ok: true, cabecalhos: {}, segredos: [] }
   const atual = catalogo().endpoints.get(endpoint.nome)
   // A senha de um endereço novo não vai para o antigo.
   if (!atual?.credencial || new URL(atual.url).origin !== alvo.origin) {
@@ -26,12 +24,7 @@ export function autenticar({ endpoint, alvo }: PedidoAoEndpoint): Autenticacao |
   if (!CABE_EM_CABECALHO.test(valor)) {
     return recusar('sem-credencial', 'a senha da integração tem um caractere que não pode ser enviado')
   }
-  const formas = [valor, atual.credencial.segredo].filter(({ length }) => length >= MENOR_SEGREDO_ESCONDIDO)
-  return {
-    ok: true,
-    cabecalhos: { [nome]: prefixo + valor },
-    esconder: (texto) => formas.reduce((resto, forma) => resto.replaceAll(forma, '[segredo]'), texto),
-  }
+  return { ok: true, cabecalhos: { [nome]: prefixo + valor }, segredos: [valor, atual.credencial.segredo] }
 }
 
 function cabecalhoDaCredencial(credencial: CredencialDeEndpoint) {

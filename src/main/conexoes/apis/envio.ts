@@ -4,6 +4,8 @@ import { isIP, type LookupFunction } from 'node:net'
 import { type Duplex, pipeline } from 'node:stream'
 import { StringDecoder } from 'node:string_decoder'
 import { createBrotliDecompress, createGunzip, createInflate } from 'node:zlib'
+import iconv from 'iconv-lite'
+import { codificacaoDe, soUmPedacoEstragado } from '#main/base/codificacao'
 import { ignorar } from '#main/base/erros'
 import { primeirosCaracteres } from '#main/base/texto'
 import { erroEmUmaLinha } from '#main/conexoes/registro/campos'
@@ -11,6 +13,7 @@ import { autenticar } from './credencial'
 import type { DestinoValidado } from './destino'
 import type { PedidoAoEndpoint } from './pedido'
 import { type RecusaDeChamada, recusar } from './recusas'
+import { esconderSegredos } from './sigilo'
 
 export type RespostaDoEndpoint = { ok: true; status: number; tipo: string; corpo: string; truncado: boolean }
 
@@ -20,7 +23,6 @@ type Recebido = { status?: number; bytes: number }
 type Envio = Desfecho & Recebido & { duracaoMs: number }
 
 const TIPO_DE_TEXTO = /^$|^text\/|^application\/(?:json|xml|xhtml\+xml|x-www-form-urlencoded)|\+json/
-const EM_LATIN_1 = /charset=\s*"?(?:iso-8859-1|latin1|windows-1252)/i
 /** Nenhuma foi pedida, mas há servidor que comprime assim mesmo. */
 const DESCOMPRESSORES: Record<string, () => Duplex> = {
   gzip: createGunzip,
@@ -28,7 +30,6 @@ const DESCOMPRESSORES: Record<string, () => Duplex> = {
   deflate: createInflate,
   br: createBrotliDecompress,
 }
-const BASE_QUE_NAO_EXISTE = 'https://destino.invalid'
 
 export async function enviarParaDestinoValidado(
   pedido: PedidoAoEndpoint,
@@ -36,7 +37,8 @@ export async function enviarParaDestinoValidado(
 ): Promise<Envio> {
   const autenticacao = autenticar(pedido)
   if (!autenticacao.ok) return { ...autenticacao, bytes: 0, duracaoMs: 0 }
-  const { cabecalhos, esconder } = autenticacao
+  const { cabecalhos, segredos } = autenticacao
+  const esconder = (texto: string) => esconderSegredos(texto, [...segredos, ...pedido.chaves])
 
   const inicio = performance.now()
   const recebido: Recebido = { bytes: 0 }
@@ -79,7 +81,8 @@ function sempreNoEnderecoValidado({ host, ip }: DestinoValidado): LookupFunction
 }
 
 /** Vale o primeiro fim, qualquer que seja, e ele fecha a conexão. */
-function acompanhar(chamada: ClientRequest, { endpoint, corpo }: PedidoAoEndpoint, recebido: Recebido) {
+function acompanhar(chamada: ClientRequest, pedido: PedidoAoEndpoint, recebido: Recebido) {
+  const { endpoint, corpo } = pedido
   return new Promise<Desfecho>((resolver) => {
     const terminar = (desfecho: Desfecho) => {
       clearTimeout(relogio)
@@ -95,24 +98,25 @@ function acompanhar(chamada: ClientRequest, { endpoint, corpo }: PedidoAoEndpoin
     chamada
       .on('timeout', () => terminar(recusar('prazo', `parou de responder no meio (${segundos}s)`)))
       .on('error', falhar)
-      .on('response', (resposta) =>
-        lerResposta(resposta, endpoint.tetoRespostaBytes, recebido).then(terminar, falhar),
-      )
+      .on('response', (resposta) => lerResposta(resposta, pedido, recebido).then(terminar, falhar))
       .end(corpo)
   })
 }
 
-async function lerResposta(resposta: IncomingMessage, teto: number, recebido: Recebido): Promise<Desfecho> {
+async function lerResposta(
+  resposta: IncomingMessage,
+  { endpoint: { tetoRespostaBytes: teto }, alvo }: PedidoAoEndpoint,
+  recebido: Recebido,
+): Promise<Desfecho> {
   const { statusCode: status = 0, headers } = resposta
   recebido.status = status
   if (status >= 300 && status <= 399) {
     return recusar(
       'redirecionado',
-      `respondeu ${status} redirecionando para ${resumirLocalizacao(headers.location)}`,
+      `respondeu ${status} redirecionando para ${resumirLocalizacao(headers.location, alvo.href)}`,
     )
   }
-  const declarado = headers['content-type'] ?? ''
-  const tipo = declarado.replace(/;.*/, '').trim().toLowerCase()
+  const tipo = (headers['content-type'] ?? '').replace(/;.*/, '').trim().toLowerCase()
   if (!TIPO_DE_TEXTO.test(tipo)) return recusar('tipo-de-resposta', `a resposta não é texto (${curto(tipo)})`)
 
   const semCorpo = status === 204 || headers['content-length'] === '0'
@@ -133,18 +137,25 @@ async function lerResposta(resposta: IncomingMessage, teto: number, recebido: Re
     if (recebido.bytes > teto) break
   }
   const truncado = recebido.bytes > teto
-  const guardado = Buffer.concat(pedacos).subarray(0, teto)
-  const decodificador = new StringDecoder(EM_LATIN_1.test(declarado) ? 'latin1' : 'utf8')
-  // `write` segura a letra que o teto partiu ao meio.
-  const corpo = truncado ? decodificador.write(guardado) : decodificador.end(guardado)
+  const corpo = decodificar(Buffer.concat(pedacos).subarray(0, teto), truncado)
   return { ok: true, status, tipo: curto(tipo) || 'sem tipo', corpo, truncado }
 }
 
-function resumirLocalizacao(location = ''): string {
+/** Pelo conteúdo: muito sistema antigo não diz a codificação, só a diz dentro do XML, ou diz uma e manda outra. */
+function decodificar(bytes: Buffer, truncado: boolean): string {
+  const decodificador = new StringDecoder('utf8')
+  // `write` segura a letra que o teto partiu ao meio.
+  const texto = truncado ? decodificador.write(bytes) : decodificador.end(bytes)
+  return !texto.includes('\uFFFD') || soUmPedacoEstragado(texto)
+    ? texto
+    : iconv.decode(bytes, codificacaoDe(bytes))
+}
+
+function resumirLocalizacao(location = '', alvo: string): string {
   const texto = location.trim()
   if (!texto) return 'um endereço que não veio na resposta'
-  if (!URL.canParse(texto, BASE_QUE_NAO_EXISTE)) return curto(texto)
-  const { protocol, host, pathname } = new URL(texto, BASE_QUE_NAO_EXISTE)
+  if (!URL.canParse(texto, alvo)) return curto(texto)
+  const { protocol, host, pathname } = new URL(texto, alvo)
   return curto(`${protocol}//${host}${pathname}`)
 }
 

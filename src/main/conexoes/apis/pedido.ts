@@ -7,6 +7,7 @@ import { liberadaPara } from '#main/conexoes/registro/liberadas'
 import type { QuemUsa } from '#main/conexoes/usos'
 import type { LugarDoParametro, ParametroDeEndpoint } from '#shared/conexoes'
 import { type RecusaDeChamada, recusar } from './recusas'
+import { chavesDoEndereco } from './sigilo'
 
 /** A Obrela dá o nome de um endpoint e os valores dos campos dele; um endereço, nunca. */
 export type EntradaDaChamada = QuemUsa & { endpoint: string; valores: Record<string, string> }
@@ -18,6 +19,8 @@ export type PedidoAoEndpoint = {
   cabecalhos: Record<string, string>
   corpo: string | undefined
   idempotencia: string | undefined
+  /** As que o gestor cadastrou dentro do endereço. */
+  chaves: string[]
 }
 
 type Usado = { nome: string; onde: LugarDoParametro; valor: string }
@@ -61,7 +64,8 @@ export function montarPedido(
     }),
     ...(idempotencia && { 'Idempotency-Key': idempotencia }),
   }
-  return { ok: true, pedido: { endpoint, alvo: endereco.alvo, cabecalhos, corpo, idempotencia } }
+  const chaves = chavesDoEndereco(cadastrado.url)
+  return { ok: true, pedido: { endpoint, alvo: endereco.alvo, cabecalhos, corpo, idempotencia, chaves } }
 }
 
 export const nomePedido = ({ endpoint }: EntradaDaChamada): string => emMinusculas(endpoint) || '(vazio)'

@@ -87,16 +87,16 @@ test('só com o teclado ele cadastra o banco, e a recusa não o faz digitar a se
   )
 })
 
-test('o teste alcança o servidor, e o que ele disse some quando a conexão muda', async () => {
+test('o teste entra no banco, e o que ele disse some quando a conexão muda', async () => {
   await botao('Testar').click()
-  await esperar(tela).toContain(`O servidor 127.0.0.1:${postgres.cadastro.porta} atendeu`)
+  await esperar(tela).toContain(`O banco 127.0.0.1:${postgres.cadastro.porta}/loja atendeu`)
   expect(await defeitosDaTela(pagina)).toEqual([])
   await botao('Corrigir').click()
   await campo('Porta').fill(String(await portaLivre()))
   await salvar()
   expect(await tela()).not.toContain('atendeu')
   await botao('Testar').click()
-  await esperar(tela).toContain('Não alcancei 127.0.0.1')
+  await esperar(tela).toContain('o servidor recusou a conexão')
 })
 
 test('a senha guardada é mantida, trocada e apagada', async () => {

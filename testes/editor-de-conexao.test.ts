@@ -135,6 +135,17 @@ test('o teste que volta depois de a conexão ser corrigida não fala por ela', a
   expect(await tela()).not.toContain('O antigo passou.')
 })
 
+test('o que a API respondeu a um número de ninguém aparece inteiro', async () => {
+  const corpo = `[{"nome":"${'Ana'.repeat(100)}"}]`
+  const respostas = [{ campos: ['celularCliente'], status: 200, corpo }]
+  const { pagina, botao, tela } = await abrir({
+    'conexoes:testar': () => ({ ok: true, mensagem: 'Ele respondeu.', respostas }),
+  })
+  await botao('Testar').click()
+  await expect.poll(tela).toContain(corpo)
+  expect(await defeitosDaTela(pagina)).toEqual([])
+})
+
 test('a mudança recusada ou sem resposta é dita, e a lista fica como estava', async () => {
   const { pagina, editor, botao, tela } = await abrir({
     'conexoes:criadoras': () => ({

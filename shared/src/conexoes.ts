@@ -25,7 +25,10 @@ export const NOME_DE_CONEXAO = /^[a-z][a-z0-9_]{2,39}$/
 export const NOME_DE_PARAMETRO = /^[a-z][a-z0-9_]{0,29}$/
 
 export type ParametroDeConsulta = { nome: string; obrigatorio: boolean; descricao: string }
-export type ParametroDeEndpoint = ParametroDeConsulta & { onde: LugarDoParametro }
+/** `grafia`: o nome como o outro sistema o escreve; o `nome`, em minúsculas, é só como o Talvim o chama. */
+export type ParametroDeEndpoint = ParametroDeConsulta & { grafia: string; onde: LugarDoParametro }
+
+export const nomePelaGrafia = (grafia: string): string => grafia.trim().toLowerCase()
 
 export type DadosDoBanco = {
   motor: Dialeto
@@ -112,4 +115,6 @@ export type TesteDeConexao = {
   mensagem: string
   /** As que uma Obrela vê, só da planilha que abriu. */
   colunas?: string[]
+  /** Só de uma API: o que ela devolveu a um número que não é de ninguém. */
+  respostas?: { campos: string[]; status: number; corpo: string }[]
 }

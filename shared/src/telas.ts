@@ -61,6 +61,7 @@ export const CONTROLES = {
   abrirPasta: 'Abrir a pasta',
   devolver: 'Devolver',
   corrigirConexao: 'Corrigir',
+  testarConexao: 'Testar',
   quemPodeUsar: 'Quem pode usar',
   marcarLeitura: 'Marcar leitura',
   confiarNoCertificado: 'Confiar no certificado deste servidor',

@@ -2,7 +2,7 @@ import { afterAll, afterEach, beforeAll, expect, test } from 'vitest'
 import { defeitosDaTela } from '#apoio/aparencia'
 import { abrirPostgres, SENHA_DO_BANCO, type ServidorDeBanco } from '#apoio/bancos'
 import { abrirChaveiro } from '#apoio/chaveiro'
-import { abrirInternet, IP_PUBLICO } from '#apoio/internet'
+import { abrirInternet } from '#apoio/internet'
 import { esperar, lojaDeTeste, usar } from '#apoio/loja'
 import { arquivosDe, lugaresCom } from '#apoio/rastros'
 import { apertar, irAte } from '#apoio/teclado'
@@ -226,9 +226,9 @@ test('o token digitado no chat chega à API, e não volta ao modelo nem quando e
   })
   await pedir('Tenho o token', [usar('pedir_senha_da_conexao', { conexao: 'entregas' })], 'Guardado.')
   await campoDaSenha('entregas').pressSequentially(`${SENHA_DO_BANCO}\n`)
-  await noChat(`frete.example → ${IP_PUBLICO}`)
+  await noChat('Chamei frete.example com o que está cadastrado, e ele respondeu.')
   await loja.sossegar()
-  expect(recebidos).toEqual([])
+  expect(recebidos.splice(0)).toEqual([['/entregas/5500900000000', `Bearer ${SENHA_DO_BANCO}`]])
 
   const chamar = usar('chamar_api', { endpoint: 'entregas', valores: { codigo: 'AB 12' } })
   const respostas = await pedir('Onde está a AB 12?', [chamar], 'Já saiu para entrega.')

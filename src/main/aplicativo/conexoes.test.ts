@@ -1,8 +1,7 @@
-import { once } from 'node:events'
 import { mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
-import { type AddressInfo, createServer } from 'node:net'
 import { join } from 'node:path'
 import { afterAll, afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { abrirPostgres, portaLivre } from '#apoio/bancos'
 import { chaveiroDeTeste } from '#apoio/chaveiro'
 import { computadorDeTeste, equipeNova } from '#apoio/computador'
 import { comConexoes, linhaDeBanco, linhaDeConsulta, linhaDeEndpoint, linhaDePlanilha } from '#apoio/conexoes'
@@ -247,28 +246,64 @@ test('o teste de uma planilha diz o que falta para a Obrela abri-la', async () =
   expect(await escolherPlanilha()).toBeNull()
 })
 
-test('o teste de um sistema só vê se ele atende, também na porta padrão, e não lhe diz nada', async ({
+test('o teste de um banco entra nele e consulta, antes mesmo de haver uma Obrela liberada', async ({
+  onTestFinished,
+}) => {
+  const { cadastro, fechar } = await abrirPostgres()
+  onTestFinished(fechar)
+  const credencial = { ...cadastro.credencial, segredo: 'errada' }
+  comConexoes({
+    conexoes: [
+      linhaDeBanco({ ...cadastro, obrelas: [] }),
+      linhaDeBanco({ ...cadastro, nome: 'trancado', credencial }),
+      linhaDeBanco({ ...cadastro, nome: 'parado', porta: await portaLivre() }),
+      linhaDeBanco({ nome: 'torto', porta: 0 }),
+    ],
+  })
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  expect(await testar('banco:loja')).toEqual(resultado(true, 'entrei nele e fiz uma consulta'))
+  expect(await testar('banco:trancado')).toEqual(resultado(false, 'usuário ou senha recusados'))
+  expect(await testar('banco:parado')).toEqual(resultado(false, 'o servidor recusou a conexão'))
+  expect(await testar('banco:torto')).toEqual(resultado(false, 'sem porta válida'))
+  expect(await testar('banco:sumiu')).toEqual(resultado(false, 'Não achei esta conexão'))
+})
+
+test('o teste de uma API mostra o que ela responde a um número de ninguém, com o campo como ele o escreveu', async ({
   onTestFinished,
 }) => {
   const internet = await abrirInternet()
   onTestFinished(internet.fechar)
-  internet.site('api.loja.example', 'oi')
-  internet.apontar('servidor', ['192.168.0.9'])
-  const fechado = createServer().listen(0, '127.0.0.1')
-  await once(fechado, 'listening')
-  const { port: porta } = fechado.address() as AddressInfo
-  await once(fechado.close(), 'close')
+  internet.site('api.loja.example', ({ url }, resposta) =>
+    resposta.end(url?.includes('celularCliente=') ? '[]' : '[{"nome": "Ana"}]'),
+  )
+  internet.site('fechada.example', (_, resposta) => resposta.writeHead(401).end())
+  const campos = (...grafias: string[]) =>
+    grafias.map((grafia) => ({ nome: grafia.toLowerCase(), grafia, onde: 'consulta', obrigatorio: false }))
   comConexoes({
-    conexoes: [
-      linhaDeBanco({ host: 'servidor' }),
-      linhaDeBanco({ nome: 'parado', host: 'localhost', porta }),
+    endpoints: [
+      linhaDeEndpoint({ parametros: [{ nome: 'celularcliente', obrigatorio: false }] }),
+      linhaDeEndpoint({ nome: 'grava', metodo: 'POST', escrita: true }),
+      linhaDeEndpoint({ nome: 'fechada', url: 'https://fechada.example' }),
+      linhaDeEndpoint({ nome: 'errada', url: 'https://errada.example' }),
     ],
-    endpoints: [linhaDeEndpoint(), linhaDeEndpoint({ nome: 'errado', url: 'https://errado.example' })],
   })
-  expect(await testar('banco:loja')).toEqual(resultado(true, 'O servidor servidor:5432 atendeu'))
-  expect(await testar('banco:parado')).toEqual(resultado(false, `localhost:${porta} — connect E`))
-  expect(await testar('api:estoque')).toEqual(resultado(true, `(api.loja.example → ${IP_PUBLICO})`))
-  expect(await testar('api:errado')).toEqual(resultado(false, 'não achei o endereço errado.example'))
-  expect(await testar('api:loja')).toEqual(resultado(false, 'Não achei esta conexão'))
-  await expect.poll(() => [...internet.pedidos, ...internet.redeInterna.toques]).toEqual(['tcp'])
+  const id = 'api:estoque'
+  // Como estava cadastrada antes: o sistema ignora o campo, e o gestor vê os dados de uma cliente.
+  expect(await testar(id)).toMatchObject({ respostas: [{ corpo: expect.stringContaining('Ana') }] })
+
+  const parametros = campos('celularCliente', 'pagina')
+  const [salva] = salvar(api({ id }, { parametros })).conexoes
+  expect(salva?.api?.parametros).toMatchObject(parametros)
+  expect(await testar(id)).toMatchObject({
+    ok: true,
+    respostas: [
+      { campos: ['celularCliente'], corpo: '[]' },
+      { campos: ['pagina'], corpo: expect.stringContaining('Ana') },
+    ],
+  })
+  const chamadas = internet.pedidos.length
+  expect(await testar('api:grava')).toEqual(resultado(true, `(api.loja.example → ${IP_PUBLICO})`))
+  expect(internet.pedidos.slice(chamadas)).toEqual([])
+  expect(await testar('api:fechada')).toEqual(resultado(false, 'HTTP 401'))
+  expect(await testar('api:errada')).toEqual(resultado(false, 'não achei o endereço errada.example'))
 })

@@ -5,7 +5,7 @@ import {
   TETO_PARAMETROS_OPCAO,
 } from '#shared/atendimento'
 import type { ConexaoNaTela, TipoDeConexao } from '#shared/conexoes'
-import { ABAS, TELAS } from '#shared/telas'
+import { ABAS, CONTROLES, TELAS } from '#shared/telas'
 
 /** Como a tela fala de uma ferramenta e do que ela alcança. */
 export type Ferramenta = {
@@ -20,10 +20,12 @@ export type Ferramenta = {
   parametro: Parametro
 }
 
-type Palavras = 'nome' | 'doNome' | 'exemplo' | 'titulo' | 'somar' | 'noTeto' | 'comONumero'
+type Palavras = 'nome' | 'doNome' | 'exemplo' | 'titulo' | 'somar' | 'noTeto' | 'comONumero' | 'soODele'
 type Parametro = Record<Palavras, string> & { teto: number }
 
 const PEDIR_A_UMA_OBRELA = `Para cadastrar, marque uma Obrela em ${ABAS.conexoes} e peça a ela no ${TELAS.obreleiro}: ela pergunta o que falta.`
+
+const SO_O_DELE = 'Ninguém consegue consultar o de outra pessoa.'
 
 const CAMPO: Parametro = {
   nome: 'campo',
@@ -35,6 +37,13 @@ const CAMPO: Parametro = {
   noTeto: `Uma opção vai até ${TETO_PARAMETROS_OPCAO} campos.`,
   comONumero:
     'O app põe o número verificado deste cliente, só os dígitos e com o 55 (ex.: 5541999990000): é assim que o seu sistema precisa guardá-lo. Ao consultar, ele tenta com e sem o nono dígito.',
+  soODele: SO_O_DELE,
+}
+
+/** Um banco compara o que lhe pedem; uma API pode ignorar o campo que não conhece, e responder com todos. */
+const CAMPO_DA_API: Parametro = {
+  ...CAMPO,
+  soODele: `Antes de ligar esta opção, clique em "${CONTROLES.testarConexao}" nessa integração, em ${ABAS.conexoes}: a um número que não é de ninguém, o seu sistema precisa responder vazio neste campo. Só assim ninguém consegue consultar o de outra pessoa.`,
 }
 
 const COLUNA: Parametro = {
@@ -47,6 +56,7 @@ const COLUNA: Parametro = {
   noTeto: 'O app só procura em uma planilha por uma coluna.',
   comONumero:
     'O app procura o número verificado deste cliente. Na planilha ele pode ter parênteses, traço e espaços, mas precisa do DDD e de não ter outro texto junto: (41) 99999-0000.',
+  soODele: SO_O_DELE,
 }
 
 export const FERRAMENTAS: Record<FerramentaDaOpcao, Ferramenta> = {
@@ -78,8 +88,8 @@ export const FERRAMENTAS: Record<FerramentaDaOpcao, Ferramenta> = {
     alvos: 'integrações',
     aConexao: 'A integração',
     semConexao: `Você ainda não tem integração cadastrada. ${PEDIR_A_UMA_OBRELA}`,
-    oQueSaoOsNomes: 'Os nomes aqui são os campos da integração, escritos igual ao cadastro dela.',
-    parametro: CAMPO,
+    oQueSaoOsNomes: 'Os nomes aqui são os campos da integração, sempre em minúsculas.',
+    parametro: CAMPO_DA_API,
   },
 }
 

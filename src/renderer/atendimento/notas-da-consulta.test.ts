@@ -29,6 +29,7 @@ const API = conexao({
     ...{ metodo: 'GET', credencial: null, destinoVisivel: '' },
     parametros: [CPF, { ...CPF, nome: 'cep', obrigatorio: false }].map((campo) => ({
       ...campo,
+      grafia: campo.nome,
       onde: 'consulta',
     })),
   },
@@ -156,7 +157,13 @@ test.each<[string, string, OrigemDoParametro, string[]]>([
   ['de 36 caracteres', 'a'.repeat(36), CONTATO, ['!tem 36 caracteres']],
   ['sem valor', 'loja', { de: 'fixo', valor: ' ' }, ['!Valor fixo em branco']],
   ['sem pergunta', 'cep', { de: 'resposta', pergunta: '' }, ['!Escreva a pergunta']],
-  ['livre e repetido', 'cpf ', { de: 'texto-livre' }, ['!Marcando texto livre', '!Há outro parâmetro']],
+  ['que o cliente responde', 'cep', { de: 'resposta', pergunta: 'Qual?' }, ['!de outra pessoa']],
+  [
+    'livre e repetido',
+    'cpf ',
+    { de: 'texto-livre' },
+    ['!Marcando texto livre', '!de outra pessoa', '!Há outro parâmetro'],
+  ],
 ])('o parâmetro %s', (_caso, nome, origem, trechos) => {
   const todos = [
     { nome: 'cpf', origem: CONTATO },

@@ -7,9 +7,10 @@ import { colunaDeNome } from './useColunas'
 
 type Campos = { aceitos: string[]; exigidos: string[] }
 
-const SO_O_DELE = 'Ninguém consegue consultar o de outra pessoa.'
 const SE_FOR_UM_NUMERO =
   'Um número sozinho também escolhe outra opção do menu: se a resposta pode ser 1, 2 ou 3, pergunte com "Quantos" ou "Quantas".'
+const DE_QUEM_DIGITAR =
+  'Quem digitar o CPF ou o número do pedido de outra pessoa recebe o que é dela: o WhatsApp só garante o número de quem escreve.'
 const SEM_PERGUNTA =
   'Escreva a pergunta que o cliente recebe. Sem ela, quem escolher esta opção vai para uma pessoa.'
 
@@ -25,8 +26,9 @@ export function notasDoParametro(
   const repetido = nome !== '' && todos.filter((outro) => outro.nome.trim() === nome).length > 1
   return [
     !!falta && aviso(falta),
-    !falta && de === 'contato' && nota(`${ferramenta.parametro.comONumero} ${SO_O_DELE}`),
+    !falta && de === 'contato' && nota(`${ferramenta.parametro.comONumero} ${ferramenta.parametro.soODele}`),
     !falta && de === 'texto-livre' && aviso(doTextoLivre(nome)),
+    !falta && (de === 'resposta' || de === 'texto-livre') && aviso(DE_QUEM_DIGITAR),
     repetido && aviso(nomeRepetido(nome)),
   ].filter((talvez) => talvez !== false)
 }
@@ -104,8 +106,8 @@ function camposDe({ conexao, consulta }: Cadastrado): Campos | undefined {
 
 function camposEmOutraCaixa(nomes: string[]): string {
   const lista = nomes.join(', ')
-  const existem = nomes.length === 1 ? 'este nome existe' : 'estes nomes existem'
-  return `${lista}: ${existem} no cadastro, mas em minúsculas. Como está, quem escolher esta opção vai para uma pessoa. Escreva ${lista.toLowerCase()}.`
+  const vao = nomes.length === 1 ? 'aqui este nome vai' : 'aqui estes nomes vão'
+  return `${lista}: ${vao} em minúsculas. Como está, quem escolher esta opção vai para uma pessoa. Escreva ${lista.toLowerCase()}.`
 }
 
 function camposAlheios(nomes: string[], aceitos: string[], { ferramenta, nome }: Alvo): string {

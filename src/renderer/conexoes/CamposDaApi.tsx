@@ -27,7 +27,13 @@ const AUTENTICACOES: Record<TipoDeCredencial | 'nenhuma', string> = {
   cabecalho: 'Cabeçalho próprio',
 }
 
-const PARAMETRO_NOVO: ParametroDeEndpoint = { nome: '', onde: 'consulta', obrigatorio: false, descricao: '' }
+const PARAMETRO_NOVO: ParametroDeEndpoint = {
+  nome: '',
+  grafia: '',
+  onde: 'consulta',
+  obrigatorio: false,
+  descricao: '',
+}
 
 export function CamposDaApi({ dados: api, mudar }: EmEdicao<RascunhoDaApi>) {
   return (
@@ -102,9 +108,10 @@ function LinhaDeParametro({ numero, dados: parametro, mudar, remover }: DaLinha)
         rotulo="Nome do parâmetro"
         className="de-codigo"
         placeholder="nome"
+        title="Escreva como o sistema escreve, com as mesmas maiúsculas"
         autoFocus={parametro === PARAMETRO_NOVO}
-        valor={parametro.nome}
-        mudar={(nome) => mudar({ nome })}
+        valor={parametro.grafia}
+        mudar={(grafia) => mudar({ grafia })}
       />
       <Escolha
         rotuloOculto

@@ -8,7 +8,7 @@ import { Caixa } from '../pecas/Caixa'
 import { Consultas } from './Consultas'
 import { descreverAutoria, faltaConferir } from './conferencia'
 import { destinoDe } from './destino'
-import { AceitaSqlNaHora } from './explicacoes'
+import { AceitaSqlNaHora, OQueVeioParaNinguem } from './explicacoes'
 import { Marca } from './Marca'
 import { NOME_DO_TIPO, rascunhoDe } from './rascunho'
 import type { Aba } from './useAbaConexoes'
@@ -75,10 +75,11 @@ function Acoes({ conexao, aba }: Props) {
     <div>
       <div role="status" className="conexao-teste">
         {resultado && <Caixa tom={resultado.ok ? 'sucesso' : 'erro'}>{resultado.mensagem}</Caixa>}
+        {resultado?.respostas && <OQueVeioParaNinguem respostas={resultado.respostas} />}
       </div>
       <div className="botoes">
         <Botao travado={testando} fazer={() => aba.testes.testar(conexao)}>
-          {testando ? 'Testando...' : 'Testar'}
+          {testando ? 'Testando...' : CONTROLES.testarConexao}
         </Botao>
         {faltaConferir(conexao) && (
           <Botao

@@ -1,3 +1,4 @@
+import type { TesteDeConexao } from '#shared/conexoes'
 import { CONTROLES, TELAS } from '#shared/telas'
 import { Caixa } from '../pecas/Caixa'
 import { Dobra } from '../pecas/Dobra'
@@ -60,6 +61,28 @@ export function AceitaSqlNaHora() {
       Este banco aceita <strong>SQL escrito na hora</strong> pela Obrela. Isso vale{' '}
       <strong>só quando você pede</strong>, e não para um cliente do WhatsApp ou uma colega. Com isso ela lê o
       banco todo, e não só as consultas cadastradas.
+    </Caixa>
+  )
+}
+
+/** É a prova de que o sistema filtra: o que ignora um campo que não conhece responde com os dados de todos. */
+export function OQueVeioParaNinguem({ respostas }: Required<Pick<TesteDeConexao, 'respostas'>>) {
+  return (
+    <Caixa tom="neutro" titulo="O que ele respondeu a um número que não é de ninguém:">
+      <ul className="conexao-respostas">
+        {respostas.map(({ campos, status, corpo }) => (
+          <li key={campos.join()}>
+            em <strong>{campos.join(' e ')}</strong>
+            {campos.length > 1 && ' (juntos: um deles ainda pode estar sendo ignorado)'}:{' '}
+            <code>{corpo || `nada (HTTP ${status})`}</code>
+          </li>
+        ))}
+      </ul>
+      <p>
+        Precisa ser uma resposta vazia, ou um "não encontrei". <strong>Se vieram dados de alguém</strong>, o
+        sistema ignora esse campo, e um cliente receberia os dos outros: clique em {CONTROLES.corrigirConexao}{' '}
+        e escreva o nome do campo como o sistema escreve, com as mesmas maiúsculas.
+      </p>
     </Caixa>
   )
 }

@@ -19,7 +19,13 @@ const api = (url: string, ...nomes: string[]): Partial<RascunhoDeConexao> => ({
   api: {
     ...NOVO.api,
     url,
-    parametros: nomes.map((nome) => ({ nome, onde: 'consulta', obrigatorio: false, descricao: '' })),
+    parametros: nomes.map((grafia) => ({
+      nome: '',
+      grafia,
+      onde: 'consulta',
+      obrigatorio: false,
+      descricao: '',
+    })),
   },
 })
 
@@ -36,6 +42,11 @@ const casos: [caso: string, muda: Partial<RascunhoDeConexao>, comecos: string[]]
     'cada parâmetro torto é dito como foi escrito',
     api('HTTP://loja.example', 'CPF', '1a', 'A-b', ''),
     ['Parâmetro "1a"', 'Parâmetro "A-b"', 'Parâmetro "(sem nome)"'],
+  ],
+  [
+    'dois parâmetros que só diferem nas maiúsculas',
+    api('https://loja.example', 'idCliente', 'idcliente'),
+    ['Parâmetro "idcliente": já há'],
   ],
 ]
 for (const [caso, muda, comecos] of casos) {

@@ -9,6 +9,7 @@ import {
   type EntradaDeConexao,
   NOME_DE_CONEXAO,
   NOME_DE_PARAMETRO,
+  nomePelaGrafia,
   PORTA_PADRAO,
   type TipoDeConexao,
 } from '#shared/conexoes'
@@ -132,9 +133,6 @@ export const nomeDaConexao = (digitado: string): string =>
     .trim()
     .replaceAll(' ', '_')
 
-/** O de um parâmetro vai ao outro sistema como está: trocar um sinal dele mandaria outro campo. */
-const comoNome = (digitado: string): string => digitado.trim().toLowerCase()
-
 function faltaNoBloco({ tipo, banco, api, planilha }: RascunhoDeConexao): (string | false)[] {
   if (tipo === 'planilha') {
     return [
@@ -149,13 +147,20 @@ function faltaNoBloco({ tipo, banco, api, planilha }: RascunhoDeConexao): (strin
     ]
   }
   const url = api.url.trim()
-  const tortos = api.parametros.filter(({ nome }) => !NOME_DE_PARAMETRO.test(comoNome(nome)))
+  const nomes = api.parametros.map(({ grafia }) => nomePelaGrafia(grafia))
+  const tortos = api.parametros.filter(({ grafia }) => !NOME_DE_PARAMETRO.test(nomePelaGrafia(grafia)))
+  const repetidos = api.parametros.filter(
+    ({ grafia }, posicao) => grafia.trim() && nomes.indexOf(nomePelaGrafia(grafia)) < posicao,
+  )
   return [
     url
       ? !/^https?:\/\//i.test(url) && 'O endereço tem de começar com https:// (ou http://).'
       : 'Informe o endereço (URL) da API.',
     ...tortos.map(
-      ({ nome }) => `Parâmetro "${nome || '(sem nome)'}": use só letras minúsculas, números e _.`,
+      ({ grafia }) => `Parâmetro "${grafia || '(sem nome)'}": use só letras sem acento, números e _.`,
+    ),
+    ...repetidos.map(
+      ({ grafia }) => `Parâmetro "${grafia}": já há um com este nome, e só as maiúsculas não os distinguem.`,
     ),
   ]
 }
@@ -179,7 +184,8 @@ function blocoEnviado({
   }
   const parametros = api.parametros.map((parametro) => ({
     ...parametro,
-    nome: comoNome(parametro.nome),
+    nome: nomePelaGrafia(parametro.grafia),
+    grafia: parametro.grafia.trim(),
     descricao: parametro.descricao.trim(),
   }))
   return { api: { ...api, url: api.url.trim(), parametros } }

@@ -60,9 +60,9 @@ function comCampos(): void {
     parametros: [
       { nome: 'cpf', onde: 'caminho' },
       { nome: 'aba', onde: 'caminho', obrigatorio: false },
-      { nome: 'busca', obrigatorio: false },
+      { nome: 'busca', grafia: 'Busca', obrigatorio: false },
       { nome: 'constructor', obrigatorio: false },
-      { nome: 'nota', onde: 'corpo', obrigatorio: false },
+      { nome: 'Nota', onde: 'corpo', obrigatorio: false },
     ],
   })
 }
@@ -83,8 +83,8 @@ test('cada valor vai ao seu lugar, e nenhum muda o resto do endereço', async ()
   const resultado = await chamar({ valores })
 
   const [{ pedido, corpo }] = recebidos as [(typeof recebidos)[0]]
-  expect(pedido.url).toBe('/clientes/%4010.0.0.1%3A80%3Fx%23y/%252e%252e?v=a%20b&busca=a%26v%3D2')
-  expect(JSON.parse(corpo)).toEqual({ nota: 'pão "doce"' })
+  expect(pedido.url).toBe('/clientes/%4010.0.0.1%3A80%3Fx%23y/%252e%252e?v=a%20b&Busca=a%26v%3D2')
+  expect(JSON.parse(corpo)).toEqual({ Nota: 'pão "doce"' })
   const partes = 'ziva|estoque|aba=%2e%2e|busca=a&v=2|cpf=@10.0.0.1:80?x#y|nota=pão "doce"|2025-03-10'
   const chave = createHash('sha256').update(partes.replaceAll('|', '\0')).digest('hex').slice(0, 32)
   expect(resultado.registro).toMatchObject({ desfecho: 'ok', metodo: 'POST', status: 200, bytes: 2 })

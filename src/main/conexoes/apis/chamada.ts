@@ -5,8 +5,8 @@ import type { RespostaDoEndpoint } from './envio'
 import { type EntradaDaChamada, montarPedido, nomePedido } from './pedido'
 import { type RecusaDeChamada, recusaDaApi } from './recusas'
 
-/** Um 4xx ou um 5xx também é resposta. `recusa` é o texto para o modelo. */
-export type ResultadoDaChamada = (RespostaDoEndpoint | { ok: false; recusa: string }) & {
+/** Um 4xx ou um 5xx também é resposta. `recusa` é o texto para o modelo; `detalhe`, só o que houve. */
+export type ResultadoDaChamada = (RespostaDoEndpoint | { ok: false; recusa: string; detalhe: string }) & {
   registro: RegistroDeChamada
 }
 
@@ -35,6 +35,7 @@ export async function chamarEndpoint(entrada: EntradaDaChamada): Promise<Resulta
 
 const naoDeu = ({ motivo, detalhe }: RecusaDeChamada, registro: RegistroDeChamada): ResultadoDaChamada => ({
   ok: false,
+  detalhe,
   recusa: recusaDaApi(motivo, detalhe, registro.endpoint),
   registro: { ...registro, motivo },
 })

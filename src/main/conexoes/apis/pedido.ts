@@ -23,7 +23,7 @@ export type PedidoAoEndpoint = {
   chaves: string[]
 }
 
-type Usado = { nome: string; onde: LugarDoParametro; valor: string }
+type Usado = Pick<ParametroDeEndpoint, 'nome' | 'grafia' | 'onde'> & { valor: string }
 
 const TETO_DO_VALOR: Record<LugarDoParametro, number> = { caminho: 256, consulta: 256, corpo: 2_000 }
 
@@ -83,13 +83,14 @@ function conferirValores(
     )
   }
   const usados: Usado[] = []
-  for (const { nome, onde, obrigatorio } of parametros) {
+  for (const { nome, grafia, onde, obrigatorio } of parametros) {
     const valor = valores.get(nome)?.trim()
     if (!valor && obrigatorio) return recusar('parametro', `falta "${nome}"`)
     if (!valor) continue
-    const detalhe = valorRecusado({ nome, onde, valor })
+    const usado = { nome, grafia, onde, valor }
+    const detalhe = valorRecusado(usado)
     if (detalhe) return recusar('parametro', detalhe)
-    usados.push({ nome, onde, valor })
+    usados.push(usado)
   }
   return { ok: true, usados }
 }
@@ -104,10 +105,9 @@ function valorRecusado({ nome, onde, valor }: Usado): string | null {
 }
 
 function montarEndereco(molde: string, usados: Usado[]): { ok: true; alvo: URL } | RecusaDeChamada {
-  const noCaminho = new Map(paresEm('caminho', usados))
   const texto = molde.replace(MARCA_NA_URL, (marca, nome: string) => {
-    const valor = noCaminho.get(nome.toLowerCase())
-    return valor === undefined ? marca : encodeURIComponent(valor)
+    const usado = usados.find((um) => um.onde === 'caminho' && um.nome === nome.toLowerCase())
+    return usado ? encodeURIComponent(usado.valor) : marca
   })
   const [vazia] = texto.matchAll(MARCA_NA_URL)
   if (vazia) {
@@ -128,7 +128,7 @@ function montarEndereco(molde: string, usados: Usado[]): { ok: true; alvo: URL }
 }
 
 const paresEm = (lugar: LugarDoParametro, usados: Usado[]): [string, string][] =>
-  usados.filter(({ onde }) => onde === lugar).map(({ nome, valor }) => [nome, valor])
+  usados.filter(({ onde }) => onde === lugar).map(({ grafia, valor }) => [grafia, valor])
 
 /** O mesmo pedido no mesmo dia leva a mesma chave: repetido, não cria duas vezes do outro lado. */
 function chaveDeIdempotencia(obrelaId: string, endpoint: string, usados: Usado[]): string {

@@ -77,13 +77,28 @@ export async function consultarBancoLivre(
 }
 
 export async function executarNoBanco(
-  { publico, host, porta, base, credencial, confiarNoCertificado }: BancoCadastrado,
+  banco: BancoCadastrado,
   { registro, nome, ...comando }: Execucao,
 ): Promise<UsoDeConexao> {
-  const { dialeto, prazoMs, tetoBytes, autenticado } = publico
-  if (autenticado && !credencial)
+  const { autenticado, tetoBytes } = banco.publico
+  if (autenticado && !banco.credencial)
     return usoRecusado(registro, 'sem-credencial', 'a senha da conexão não está mais cadastrada', nome)
 
+  const inicio = performance.now()
+  const resposta = await perguntarAoBanco(banco, comando)
+  const medido = { ...registro, duracaoMs: Math.round(performance.now() - inicio) }
+  if (!resposta.ok) return usoRecusado(medido, resposta.motivo, resposta.detalhe, nome)
+
+  const { tabela, bytes } = recortarTabela(resposta.tabela, comando.tetoLinhas, tetoBytes)
+  return { ok: true, tabela, registro: { ...medido, linhas: tabela.linhas.length, bytes, desfecho: 'ok' } }
+}
+
+/** Toda ida a um banco cadastrado passa por aqui, também a do teste do gestor. */
+export function perguntarAoBanco(
+  { publico, host, porta, base, credencial, confiarNoCertificado }: BancoCadastrado,
+  comando: Omit<Execucao, 'registro' | 'nome'>,
+) {
+  const { dialeto, prazoMs, tetoBytes } = publico
   const servidor = {
     dialeto,
     host,
@@ -94,13 +109,7 @@ export async function executarNoBanco(
     segredo: '',
     ...credencial,
   }
-  const inicio = performance.now()
-  const resposta = await motorDeBanco({ ...servidor, ...comando, prazoMs, tetoBytes })
-  const medido = { ...registro, duracaoMs: Math.round(performance.now() - inicio) }
-  if (!resposta.ok) return usoRecusado(medido, resposta.motivo, resposta.detalhe, nome)
-
-  const { tabela, bytes } = recortarTabela(resposta.tabela, comando.tetoLinhas, tetoBytes)
-  return { ok: true, tabela, registro: { ...medido, linhas: tabela.linhas.length, bytes, desfecho: 'ok' } }
+  return motorDeBanco({ ...servidor, ...comando, prazoMs, tetoBytes })
 }
 
 function valoresRecusados(dados: Map<string, string>, declarados: string[]): string | undefined {

@@ -97,6 +97,7 @@ function linhaDaApi(pedido: PedidoDeApi): Linha {
     url: pedido.url.trim(),
     parametros: pedido.parametros.map(({ nome, onde, obrigatorio, descricao }) => ({
       nome: emMinusculas(nome),
+      grafia: nome.trim(),
       onde: emMinusculas(onde) || 'consulta',
       obrigatorio,
       descricao: descricao.trim(),

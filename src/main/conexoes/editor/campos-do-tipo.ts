@@ -5,6 +5,7 @@ import {
   aceito,
   ehUmDe,
   emMinusculas,
+  grafiaDe,
   type Interpretado,
   type Linha,
   rejeitado,
@@ -107,14 +108,18 @@ function camposDaApi(entrada: Linha, gravada: Linha): Interpretado<Linha> {
   const torto = enviados.find(({ nome }) => !NOME_DE_PARAMETRO.test(emMinusculas(nome)))
   if (torto) {
     return rejeitado(
-      `O parâmetro "${apara(torto.nome) || '(sem nome)'}" precisa usar só letras minúsculas, números e _.`,
+      `O parâmetro "${apara(torto.nome) || '(sem nome)'}" precisa usar só letras sem acento, números e _.`,
     )
   }
   const credencial = credencialDaApi(api.credencial, entrada, gravada)
   if (!credencial.ok) return credencial
 
   const url = enderecoAGravar(enviada, apara(gravada.url))
-  const parametros = enviados.map((parametro) => ({ ...parametroNaTela(parametro), onde: parametro.onde }))
+  const parametros = enviados.map((parametro) => ({
+    ...parametroNaTela(parametro),
+    grafia: grafiaDe(parametro),
+    onde: parametro.onde,
+  }))
   return aceito<LinhaCom<NonNullable<EntradaDeConexao['api']>>>({
     url,
     metodo,

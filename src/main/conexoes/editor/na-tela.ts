@@ -1,6 +1,13 @@
 import { apara, ehRegistro, registroDe } from '#main/base/texto'
 import { portaDe } from '#main/conexoes/registro/banco'
-import { ehUmDe, emMinusculas, type Linha, linhasDe, obrelasLiberadas } from '#main/conexoes/registro/campos'
+import {
+  ehUmDe,
+  emMinusculas,
+  grafiaDe,
+  type Linha,
+  linhasDe,
+  obrelasLiberadas,
+} from '#main/conexoes/registro/campos'
 import { catalogo } from '#main/conexoes/registro/catalogo'
 import { consultaSoDoGestor } from '#main/conexoes/registro/consulta'
 import { destinoVisivelDe } from '#main/conexoes/registro/endpoint'
@@ -78,6 +85,7 @@ function apiNaTela(linha: Linha): Completo<NonNullable<ConexaoNaTela['api']>> {
     destinoVisivel: enderecoNaTela(apara(linha.url)),
     parametros: linhasDe(linha.parametros).map((parametro) => ({
       ...parametroNaTela(parametro),
+      grafia: grafiaDe(parametro),
       onde: umDeOu(LUGARES_DO_PARAMETRO, emMinusculas(parametro.onde), 'consulta'),
     })),
     credencial: ehRegistro(linha.credencial) ? credencialNaTela(linha.credencial) : null,

@@ -1,25 +1,29 @@
-import { once } from 'node:events'
 import { stat } from 'node:fs/promises'
-import { connect } from 'node:net'
-import { apara } from '#main/base/texto'
+import { apara, cortar, umaLinha } from '#main/base/texto'
 import { verificarCaminho } from '#main/caminhos/caminho-real'
-import { tentar } from '#main/caminhos/disco'
 import { naoExiste } from '#main/caminhos/maquina'
+import { chamarEndpoint } from '#main/conexoes/apis/chamada'
 import { resolverDestino } from '#main/conexoes/apis/destino'
+import { perguntarAoBanco } from '#main/conexoes/bancos/consultas'
 import { abrirPlanilha } from '#main/conexoes/planilhas/busca'
-import { portaDe, portaServe } from '#main/conexoes/registro/banco'
+import { interpretarBanco, portaDe, portaServe } from '#main/conexoes/registro/banco'
 import { erroEmUmaLinha, type Linha } from '#main/conexoes/registro/campos'
+import { catalogo } from '#main/conexoes/registro/catalogo'
+import type { EndpointCadastrado } from '#main/conexoes/registro/endpoint'
 import { interpretarPlanilha } from '#main/conexoes/registro/planilha'
 import type { TesteDeConexao } from '#shared/conexoes'
 import { acharLinha, type LinhaDoEditor, lerArquivoDeConexoes } from './linhas'
 import type { ForaDasPastas } from './na-tela'
 
-const PRAZO_TCP_TESTE_MS = 4_000
+/** Nenhum telefone tem o DDD 00. */
+const NUMERO_DE_NINGUEM = '5500900000000'
+const TETO_DE_CHAMADAS = 6
+const TETO_DA_RESPOSTA = 400
 
 const passou = (mensagem: string): TesteDeConexao => ({ ok: true, mensagem })
 const falhou = (mensagem: string): TesteDeConexao => ({ ok: false, mensagem })
 
-/** Só vê se a conexão é alcançável: nenhum teste leva a credencial nem roda consulta. De uma planilha, lê as colunas. */
+/** Faz o que uma consulta faz, menos em um endpoint que muda dados. De uma planilha, lê as colunas. */
 export async function testarConexaoDoGestor(
   id: string,
   foraDasPastas: ForaDasPastas,
@@ -33,7 +37,7 @@ export async function testarConexaoDoGestor(
 
 /** Um banco ou um endpoint. */
 export const testarSistema = (achada: LinhaDoEditor): Promise<TesteDeConexao> =>
-  achada.tipo === 'api' ? testarEndpoint(apara(achada.linha.url)) : testarBanco(achada)
+  achada.tipo === 'api' ? testarEndpoint(achada) : testarBanco(achada)
 
 async function testarPlanilha(linha: Linha, foraDasPastas: ForaDasPastas): Promise<TesteDeConexao> {
   const arquivo = apara(linha.arquivo)
@@ -58,34 +62,68 @@ async function testarPlanilha(linha: Linha, foraDasPastas: ForaDasPastas): Promi
   }
 }
 
-async function testarEndpoint(url: string): Promise<TesteDeConexao> {
+async function testarEndpoint({ linha, nome }: LinhaDoEditor): Promise<TesteDeConexao> {
+  const url = apara(linha.url)
   if (!URL.canParse(url)) return falhou('O endereço cadastrado não é uma URL válida.')
   const resolvido = await resolverDestino(new URL(url))
   if (!resolvido.ok) return falhou(`Não posso chamar este endereço: ${resolvido.detalhe}.`)
   const { host, ip } = resolvido.destino
-  return passou(
-    `O endereço responde no DNS e é internet pública (${host} → ${ip}). Não fiz a chamada de propósito: ela levaria a sua credencial e poderia criar ou alterar algo no seu sistema.`,
-  )
+  const alcancado = `O endereço responde no DNS e é internet pública (${host} → ${ip}).`
+
+  const endpoint = catalogo().endpoints.get(nome)
+  if (!endpoint) return passou(`${alcancado} Não fiz a chamada porque a conexão ainda não está valendo.`)
+  if (endpoint.publico.escrita) {
+    return passou(
+      `${alcancado} Não fiz a chamada de propósito: ela levaria a sua credencial e poderia criar ou alterar algo no seu sistema.`,
+    )
+  }
+  return chamarComoNinguem(endpoint, host)
+}
+
+/** Um campo por vez, se ele deixa: com vários, um que o sistema ignora passaria por respeitado. */
+async function chamarComoNinguem(
+  { publico, obrelas }: EndpointCadastrado,
+  host: string,
+): Promise<TesteDeConexao> {
+  const { nome: endpoint, parametros } = publico
+  const exigidos = parametros.filter(({ obrigatorio }) => obrigatorio)
+  const umPorVez = exigidos.length === 0 && parametros.length > 0
+  const tentativas = umPorVez ? parametros.map((campo) => [campo]) : [exigidos]
+
+  const respostas: NonNullable<TesteDeConexao['respostas']> = []
+  for (const campos of tentativas.slice(0, TETO_DE_CHAMADAS)) {
+    const valores = Object.fromEntries(campos.map(({ nome }) => [nome, NUMERO_DE_NINGUEM]))
+    const chamada = await chamarEndpoint({ obrelaId: obrelas[0] ?? '', comoGestor: true, endpoint, valores })
+    if (!chamada.ok) return falhou(`Chamei ${host} e não deu certo: ${chamada.detalhe}.`)
+    const { status, corpo } = chamada
+    // A um número inventado, "não achei" e "valor inválido" também são respostas de quem funciona.
+    if (status >= 400 && !(campos.length > 0 && [400, 404, 422].includes(status))) {
+      const daSenha = [401, 403].includes(status) ? ' Ele não aceitou a credencial cadastrada.' : ''
+      return falhou(`${host} respondeu com erro (HTTP ${status}).${daSenha}`)
+    }
+    const resumo = cortar(umaLinha(corpo), TETO_DA_RESPOSTA)
+    respostas.push({ campos: campos.map(({ grafia }) => grafia), status, corpo: resumo })
+  }
+  const chamei = passou(`Chamei ${host} com o que está cadastrado, e ele respondeu.`)
+  return parametros.length > 0 ? { ...chamei, respostas } : chamei
 }
 
 // Sem as regras de destino: o banco de uma empresa costuma estar na rede dela.
-async function testarBanco({ linha, nome }: LinhaDoEditor): Promise<TesteDeConexao> {
-  const host = apara(linha.host)
-  const porta = portaDe(linha)
-  if (!host || !portaServe(porta)) return falhou('O cadastro está sem host ou sem porta válida.')
+async function testarBanco({ linha }: LinhaDoEditor): Promise<TesteDeConexao> {
+  if (!apara(linha.host) || !portaServe(portaDe(linha)))
+    return falhou('O cadastro está sem host ou sem porta válida.')
+  // O teste é do banco: ele vale antes de haver uma Obrela liberada, e com uma consulta por corrigir.
+  const lido = interpretarBanco({ ...linha, obrelas: ['nenhuma'], consultas: [] })
+  if (!lido.ok) return falhou(lido.problema)
 
+  const { banco } = lido.valor
+  const { destinoVisivel } = banco.publico
   const inicio = performance.now()
-  const tomada = connect(porta, host)
-  const alcance = await tentar(once(tomada, 'connect'), PRAZO_TCP_TESTE_MS)
-  tomada.destroy()
-  if (alcance.ok) {
-    return passou(
-      `O servidor ${host}:${porta} atendeu (${Math.round(performance.now() - inicio)} ms). Não conferi usuário e senha: para isso é preciso conversar no protocolo do ${apara(linha.dialeto) || 'banco'}. Conexão "${nome || '(sem nome)'}".`,
-    )
-  }
-  const motivo =
-    alcance.motivo === 'prazo'
-      ? `ele não respondeu em ${PRAZO_TCP_TESTE_MS / 1_000}s (firewall ou host errado?)`
-      : erroEmUmaLinha(alcance.erro)
-  return falhou(`Não alcancei ${host}:${porta} — ${motivo}.`)
+  const comando = { sql: 'select 1', valores: [], escrita: false, tetoLinhas: 1 }
+  const resposta = await perguntarAoBanco(banco, comando)
+  return resposta.ok
+    ? passou(
+        `O banco ${destinoVisivel} atendeu (${Math.round(performance.now() - inicio)} ms): entrei nele e fiz uma consulta.`,
+      )
+    : falhou(`Não consegui consultar ${destinoVisivel}: ${resposta.detalhe}.`)
 }

@@ -47,6 +47,10 @@ export function lerParametro(
   })
 }
 
+/** Nas linhas antigas só há o nome, e quem edita o arquivo à mão muda um sem o outro. */
+export const grafiaDe = ({ nome, grafia }: Linha): string =>
+  emMinusculas(grafia) === emMinusculas(nome) ? apara(grafia) : apara(nome)
+
 export const prazoDe = (valor: unknown, padrao: number): number =>
   numeroNaFaixa(valor ?? padrao, [1_000, 30_000], padrao)
 

@@ -75,10 +75,10 @@ export function montarCatalogo(raiz: Linha): CatalogoDeIntegracoes {
   return novo
 }
 
-/** Para onde iria a senha de uma linha, valha ela ou não. */
+/** Para onde iria a senha de uma linha, valha ela ou não. Fica na conversa: sem a consulta, que pode ter uma chave. */
 export function destinoDaLinha(linha: Linha): string {
   const servidor = `${apara(linha.host) || '(sem host)'}:${portaDe(linha) || '?'}`
-  return apara(linha.url) || `${servidor}/${apara(linha.base) || '(sem base)'}`
+  return apara(linha.url).replace(/\?.*/s, '') || `${servidor}/${apara(linha.base) || '(sem base)'}`
 }
 
 const podeTerMelhorado = ({ atual, em, semChaveiro }: NonNullable<typeof carregado>): boolean =>

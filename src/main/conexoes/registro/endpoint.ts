@@ -14,6 +14,7 @@ import {
   descricaoDe,
   ehUmDe,
   emMinusculas,
+  grafiaDe,
   type Interpretado,
   type Linha,
   lerParametro,
@@ -133,12 +134,13 @@ function lerParametros(lista: unknown, metodo: MetodoDeApi): Interpretado<Parame
     const lido = lerParametro(item, parametros)
     if (!lido.ok) return lido
     const { nome } = lido.valor
-    const onde = emMinusculas(registroDe(item).onde) || 'consulta'
+    const linha = registroDe(item)
+    const onde = emMinusculas(linha.onde) || 'consulta'
     if (!ehUmDe(LUGARES_DO_PARAMETRO, onde)) {
       return rejeitado(`parâmetro "${nome}" com "onde" inválido ("${onde}").`)
     }
     if (onde === 'corpo' && metodo === 'GET') return rejeitado(`GET não leva parâmetro no corpo ("${nome}").`)
-    parametros.push({ ...lido.valor, onde })
+    parametros.push({ ...lido.valor, grafia: grafiaDe(linha), onde })
   }
   return aceito(parametros)
 }

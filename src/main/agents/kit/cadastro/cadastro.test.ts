@@ -79,7 +79,9 @@ test('o que ela cadastra nasce sem senha, só de leitura e só do gestor, e o re
   const demais = { escrita: true, somenteGestor: false, metodo: 'DELETE', senha: '  ' }
   const banco = await cadastrar('criar_conexao_banco', { ...demais, obrelas: ['ziva', ' TEVO', 'tevo', ''] })
   expect(banco).toMatch(/^Conexão de banco "clinica" cadastrada.*\nO gestor não digitou a senha/)
-  await cadastrar('criar_conexao_api', { ...demais, autenticacao: 'cabecalho', cabecalho: 'X-Chave' })
+  const parametros = [{ nome: 'celularCliente', onde: 'consulta' }]
+  const comChave = { autenticacao: 'cabecalho', cabecalho: 'X-Chave', parametros }
+  await cadastrar('criar_conexao_api', { ...demais, ...comChave })
   await cadastrar('gravar_consulta_banco', demais)
 
   const dela = { somenteGestor: true, criadaPor: 'ziva' }
@@ -87,7 +89,12 @@ test('o que ela cadastra nasce sem senha, só de leitura e só do gestor, e o re
     nota: 'à mão',
     endpoints: [
       'solto',
-      { ...dela, metodo: 'GET', credencial: { tipo: 'cabecalho', nome: 'X-Chave', segredo: '' } },
+      {
+        ...dela,
+        metodo: 'GET',
+        parametros: [{ nome: 'celularcliente', grafia: 'celularCliente' }],
+        credencial: { tipo: 'cabecalho', nome: 'X-Chave', segredo: '' },
+      },
     ],
     conexoes: [
       { consultas: [{ nome: 'pedidos' }, { ...dela, nome: 'nova' }] },

@@ -34,7 +34,9 @@ export const criarConexaoApi = ferramenta({
     parametros: z
       .array(
         z.object({
-          nome: z.string().describe('Nome do campo, minúsculas (ex.: cpf)'),
+          nome: z
+            .string()
+            .describe('Nome do campo, com as maiúsculas que o sistema usa (ex.: cpf, celularCliente)'),
           onde: z
             .enum(['consulta', 'caminho'])
             .describe('"caminho" = o {campo} da URL; "consulta" = vai depois do ? na URL'),

@@ -80,7 +80,7 @@ function Parametros({ dados: { parametros }, mudar }: EmEdicao<RascunhoDaApi>) {
     <Cartao embutido nivel={3} titulo="Parâmetros">
       <p className="nota">
         O que a Obrela preenche na hora. Ela escolhe valores; o endereço, o método e a credencial são montados
-        pelo app.
+        pelo app. Escreva cada nome como o seu sistema escreve, com as mesmas maiúsculas.
       </p>
       {parametros.map((parametro, posicao) => (
         <LinhaDeParametro
@@ -108,7 +108,6 @@ function LinhaDeParametro({ numero, dados: parametro, mudar, remover }: DaLinha)
         rotulo="Nome do parâmetro"
         className="de-codigo"
         placeholder="nome"
-        title="Escreva como o sistema escreve, com as mesmas maiúsculas"
         autoFocus={parametro === PARAMETRO_NOVO}
         valor={parametro.grafia}
         mudar={(grafia) => mudar({ grafia })}

@@ -37,19 +37,24 @@ function esconderUm(texto: string, segredo: string): string {
   return resto
 }
 
-/** Em um endereço, dentro de outro endereço, em um JSON e em um HTML, o mesmo sinal se escreve de outro jeito. */
+/**
+ * Em um endereço, dentro de outro endereço, em um JSON e em um HTML, o mesmo sinal se escreve de outro jeito.
+ * Nenhuma repetição sem teto: uma resposta feita só de barras prenderia o aplicativo.
+ */
 function emQualquerEscrita(letra: string): string {
-  if (/[a-z0-9]/i.test(letra)) return letra
+  if (/[\w.~-]/.test(letra)) return letra.replace('.', '\\.')
   const codigo = letra.codePointAt(0) ?? 0
   const hexadecimal = codigo.toString(16)
-  const noEndereco = [...Buffer.from(letra)].map((byte) => `%(?:25)*${byte.toString(16).padStart(2, '0')}`)
+  const noEndereco = [...Buffer.from(letra)].map(
+    (byte) => `%(?:25){0,3}${byte.toString(16).padStart(2, '0')}`,
+  )
   const formas = [
-    `\\\\*\\u{${hexadecimal}}`,
+    `\\\\{0,4}\\u{${hexadecimal}}`,
     noEndereco.join(''),
-    `\\\\+u${hexadecimal.padStart(4, '0')}`,
-    `&(?:amp;)*#(?:x0*${hexadecimal}|0*${codigo});`,
-    ...(letra === ' ' ? ['\\+', '%(?:25)*2b'] : []),
-    ...(letra === '&' ? ['&(?:amp;)+'] : []),
+    `\\\\{1,4}u${hexadecimal.padStart(4, '0')}`,
+    `&(?:amp;){0,3}#(?:x0{0,4}${hexadecimal}|0{0,4}${codigo});`,
+    ...(letra === ' ' ? ['\\+', '%(?:25){0,3}2b'] : []),
+    ...(letra === '&' ? ['&(?:amp;){1,3}'] : []),
   ]
   return `(?:${formas.join('|')})`
 }

@@ -164,6 +164,13 @@ describe.for([POSTGRES, MARIADB])('$nome', (banco) => {
     },
   )
 
+  test.runIf(banco === POSTGRES)('10/03 é 10 de março', async () => {
+    const sql = 'select cast($1 as date)'
+    expect(await pedir({ sql, valores: ['10/03/2025'] })).toMatchObject({
+      tabela: { linhas: [['2025-03-10']] },
+    })
+  })
+
   test.runIf(banco === POSTGRES)('o valor cujo tipo o servidor não adivinha vai como texto', async () => {
     const sql =
       "select nome, '$1' from clientes where nome like concat('%', $1, '%') or nome = concat($2, 'x')"

@@ -137,6 +137,8 @@ async function comecar(cliente: pg.Client, { escrita, prazoMs, codificacao }: Pe
       escrita ? 'BEGIN' : 'BEGIN TRANSACTION READ ONLY',
       `SET LOCAL statement_timeout = ${prazoMs}`,
       `SET LOCAL TIME ZONE ${fuso}`,
+      // Na maioria dos servidores, 10/03 seria 3 de outubro.
+      "SET LOCAL DateStyle = 'ISO, DMY'",
       ...(codificacao ? [`SET LOCAL client_encoding = '${codificacao}'`] : []),
     ].join(';')
   const fuso = fusoDoComputador()

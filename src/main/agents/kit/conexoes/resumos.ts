@@ -9,7 +9,8 @@ type Campo = { nome: string; obrigatorio: boolean; descricao: string }
 export const HORA_NO_BANCO = `
 O banco responde no dia e na hora deste computador, menos em dois casos: no SQL Server, getdate() é a hora do
 servidor (na nuvem, UTC); e uma coluna sem fuso (datetime, timestamp) vem como o sistema a gravou, e alguns gravam em
-UTC. Se o que é da noite aparecer no dia seguinte, desconte a diferença no próprio SQL.`.trim()
+UTC. Se o que é da noite aparecer no dia seguinte, desconte a diferença no próprio SQL: no PostgreSQL,
+coluna at time zone 'UTC'; no MySQL, coluna - interval 3 hour; no SQL Server, dateadd(hour, -3, coluna).`.trim()
 
 /** O texto fixo de uma ferramenta e o que ela alcança nesta execução. */
 export const descricaoComLista = (texto: string, resumos: string[]): string =>

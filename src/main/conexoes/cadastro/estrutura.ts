@@ -23,11 +23,14 @@ const TABELAS = 'SELECT table_schema, table_name FROM information_schema.tables'
 const COLUNAS =
   'SELECT table_schema, column_name, data_type, is_nullable FROM information_schema.columns WHERE table_name = :tabela'
 const FORA_DO_SISTEMA = "table_schema NOT IN ('pg_catalog', 'information_schema')"
+/** As visões materializadas do PostgreSQL só estão no catálogo dele. */
+const COLUNAS_MATERIALIZADAS =
+  "SELECT schemaname, attname, typname, 'YES' FROM pg_matviews JOIN pg_class ON relname = matviewname JOIN pg_attribute ON attrelid = pg_class.oid JOIN pg_type ON pg_type.oid = atttypid WHERE relkind = 'm' AND attnum > 0 AND matviewname = :tabela"
 
 const SQL_DE_ESTRUTURA: Record<Dialeto, { tabelas: string; colunas: string }> = {
   postgres: {
-    tabelas: `${TABELAS} WHERE ${FORA_DO_SISTEMA} ORDER BY table_schema, table_name`,
-    colunas: `${COLUNAS} AND ${FORA_DO_SISTEMA} ORDER BY table_schema, ordinal_position`,
+    tabelas: `${TABELAS} WHERE ${FORA_DO_SISTEMA} UNION SELECT schemaname, matviewname FROM pg_matviews ORDER BY 1, 2`,
+    colunas: `SELECT * FROM (${COLUNAS} AND ${FORA_DO_SISTEMA} ORDER BY table_schema, ordinal_position) c UNION ALL ${COLUNAS_MATERIALIZADAS}`,
   },
   mysql: {
     tabelas: `${TABELAS} WHERE table_schema = :base ORDER BY table_name`,

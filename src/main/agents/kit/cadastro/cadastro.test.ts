@@ -1,7 +1,7 @@
 import { readFileSync } from 'node:fs'
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { comEntregas } from '#apoio/acessos'
-import { abrirMariaDb, portaLivre, type ServidorDeBanco } from '#apoio/bancos'
+import { abrirMariaDb, abrirPostgres, portaLivre, type ServidorDeBanco } from '#apoio/bancos'
 import { computadorDeTeste } from '#apoio/computador'
 import { comConexoes, linhaDeBanco, linhaDeConsulta, linhaDeEndpoint } from '#apoio/conexoes'
 import { montarKit, type Situacao } from '#apoio/kit'
@@ -220,15 +220,23 @@ test('no MySQL só aparecem as tabelas da base da conexão, e depois disso nada 
   expect(ferrolhoLiberaPara(kit.ferrolho, '5511987654321@c.us')).toBe(false)
 })
 
-test('o usuário que só lê uma visão a vê como tabela', async () => {
-  await mariadb.rodar(`create view do_mes as select fone from pedidos;
-    create user visita identified by 'visita'; grant select on do_mes to visita`)
-  const credencial = { usuario: 'visita', segredo: 'visita' }
-  comRegistro({ conexoes: [linhaDeBanco({ ...mariadb.cadastro, credencial })] })
-  const { usar } = execucao()
-  expect(await usar('explorar_banco', { banco: 'loja' })).toMatch(/1 linha.*\| loja \| do_mes\n/s)
-  expect(await usar('explorar_banco', { banco: 'loja', tabelas: ['do_mes'] })).toContain('| loja | fone |')
-})
+test.for([
+  ['MariaDB', abrirMariaDb, 'view', 'identified by'],
+  ['PostgreSQL', abrirPostgres, 'materialized view', 'password'],
+] as const)(
+  'no %s, quem só pode ler uma visão a vê como tabela',
+  async ([, abrir, visao, comSenha], { onTestFinished }) => {
+    const servidor = await abrir()
+    onTestFinished(servidor.fechar)
+    await servidor.rodar(`create table pedidos (fone text); create ${visao} do_mes as select fone from pedidos;
+      create user visita ${comSenha} 'visita'; grant select on do_mes to visita`)
+    const credencial = { usuario: 'visita', segredo: 'visita' }
+    comRegistro({ conexoes: [linhaDeBanco({ ...servidor.cadastro, credencial })] })
+    const { usar } = execucao()
+    expect(await usar('explorar_banco', { banco: 'loja' })).toMatch(/1 linha.*\| do_mes\n/s)
+    expect(await usar('explorar_banco', { banco: 'loja', tabelas: ['do_mes'] })).toContain('| fone | text |')
+  },
+)
 
 test('de 30 tabelas abre 25: um nome recusado não para as outras, e um nome hostil é só um nome', async () => {
   const { usar, registros } = execucao()

@@ -3,6 +3,7 @@ import { demorada } from '#apoio/demorada'
 import { type Bancada, montarBancada } from '#apoio/pagina'
 import { trecho } from '#main/store/conversas/mensagens'
 import type { Atendentes } from '#shared/canais'
+import type { RascunhoDaConversa } from '#shared/chat'
 import { TRECHO } from '#shared/chat'
 import type { Entrega, ListaDeEntregas } from '#shared/entregas'
 import type { HillMessage } from '#shared/mensagens'
@@ -31,9 +32,14 @@ const comHistorico = (historico: HillMessage[]): Atendentes => ({
 })
 
 async function abrirChat(principal: Atendentes = {}) {
+  let rascunho: RascunhoDaConversa = { texto: '', anexos: [] }
   const aberta = await bancada.abrir({
     'contas:estado': () => ({ ativa: true, cliente: 'Padaria Sol' }),
-    'contas:idDaAtiva': () => 'padaria',
+    'chat:rascunho': () => rascunho,
+    'chat:guardarRascunho': (novo) => {
+      rascunho = novo
+      return true
+    },
     'ants:list': () => [obrela('ziva', 'Ziva'), obrela('lia', 'Lia')],
     'chat:history': () => [],
     'chat:marcadas': () => [],

@@ -9,6 +9,7 @@ import type {
   FeedLimpo,
   NaoLidas,
   OndeNaConversa,
+  RascunhoDaConversa,
 } from '#shared/chat'
 import type { CredencialGuardada, CredencialNaTela, EntradaDoCofre } from '#shared/cofre'
 import type {
@@ -94,6 +95,8 @@ export type Canais = {
   'chat:trabalhando': (canalId: string) => boolean
   /** Um pedido dele, feito por aqui, está em andamento ou na fila: o que é dos clientes não conta. */
   'chat:comPedidoSeu': (canalId: string) => boolean
+  'chat:rascunho': () => RascunhoDaConversa
+  'chat:guardarRascunho': (rascunho: RascunhoDaConversa) => true
   /** O que o aplicativo espera neste canal, como "senha de loja". */
   'chat:senhaPedida': (canalId: string) => string | null
   /** `null`: ninguém mais a esperava, e ela foi descartada. Por `chat:send`, teria virado mensagem. */

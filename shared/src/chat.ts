@@ -3,6 +3,13 @@ export type AnexoNovo = { nome: string; dadosBase64: string }
 
 export type AnexoSalvo = { nome: string; caminho: string }
 
+/** O que o gestor escreve e ainda não enviou, e a conversa que ele tem aberta: sem `canal`, ainda não escolheu uma. */
+export type RascunhoDaConversa = {
+  texto: string
+  anexos: AnexoSalvo[]
+  canal?: { id: string; nome: string } | undefined
+}
+
 /** `nome` cabe na lista de canais; `nomeCompleto` traz também a especialidade. */
 export type CanalDeGrupo = { id: string; nome: string; nomeCompleto: string; membros: string[] }
 

@@ -14,6 +14,7 @@ import { canaisDosNumeros } from '#main/aplicativo/whatsapp/numeros'
 import { canaisDaSemResposta } from '#main/chegada/sem-resposta'
 import { pastaAnexos } from '#main/conta/conta'
 import { canaisDaConversa } from '#main/conversa/conversa'
+import { canaisDoRascunho } from '#main/conversa/rascunho'
 import { canaisDasEntregas } from '#main/entregas/entregas'
 import { canaisDoQueEleMandou } from '#main/equipe/do-gestor'
 import { canaisDaEquipe } from '#main/equipe/equipe'
@@ -41,6 +42,7 @@ export const CANAIS_DA_TELA = juntarTabelas(
   canaisDaEquipe,
   canaisDoQueEleMandou,
   canaisDaConversa,
+  canaisDoRascunho,
   canaisDasEntregas,
   canaisDaEmpresa,
   canaisDoAtendimento,

@@ -70,6 +70,8 @@ export function montarApi(pedirCru: Pedir, ouvirCru: Ouvir) {
       marcarVisto: com('chat:marcarVisto'),
       trabalhando: com('chat:trabalhando'),
       comPedidoSeu: com('chat:comPedidoSeu'),
+      rascunho: sem('chat:rascunho'),
+      guardarRascunho: com('chat:guardarRascunho'),
       senhaPedida: com('chat:senhaPedida'),
       enviarSenha: com('chat:enviarSenha'),
     },

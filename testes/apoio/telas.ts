@@ -26,7 +26,8 @@ export function bancadaDeTelas() {
   return async (tela: string, principal: Atendentes) => {
     const aberta = await bancada.abrir({
       'contas:estado': () => ({ ativa: true, cliente: 'Padaria Sol' }),
-      'contas:idDaAtiva': () => 'padaria',
+      'chat:rascunho': () => ({ texto: '', anexos: [] }),
+      'chat:guardarRascunho': () => true,
       'ants:list': () => [contratada('lia', 'Lia'), contratada('dora', 'Dora')],
       ...principal,
     })

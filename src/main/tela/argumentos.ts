@@ -4,6 +4,7 @@ import { diasValidos } from '#main/store/equipe/equipe'
 import { PROVEDORES_DE_AGENDA } from '#shared/agenda'
 import type { ConfigAtendimento, Roteiro } from '#shared/atendimento'
 import type { Canais } from '#shared/canais'
+import type { RascunhoDaConversa } from '#shared/chat'
 import type { EntradaDoCofre } from '#shared/cofre'
 import type { EntradaDeConexao, PedidoDeRevisao } from '#shared/conexoes'
 import type { MemoriaEmpresa } from '#shared/empresa'
@@ -94,6 +95,7 @@ export const ARGUMENTOS: FormasDosCanais = {
   'chat:marcarVisto': [texto],
   'chat:trabalhando': [texto],
   'chat:comPedidoSeu': [texto],
+  'chat:guardarRascunho': [registro<RascunhoDaConversa>()],
   'chat:senhaPedida': [texto],
   'chat:enviarSenha': [texto, texto, texto],
 

@@ -15,17 +15,17 @@ import { useCanais } from './useCanais'
 import { useCanalAberto } from './useCanalAberto'
 import { useDitado } from './useDitado'
 import { useNumeros } from './useNumeros'
-import { useRascunho } from './useRascunho'
+import { abrirRascunho, useRascunho } from './useRascunho'
 import './obreleiro.css'
 
 /** Onde o gestor fala com as Obrelas e acompanha os números da empresa. */
 export function Obreleiro({ casca }: { casca: Casca }) {
-  const conta = useLeitura({ ler: talvim.contas.idDaAtiva, rastro: '[conversa] não soube qual é a conta' })
+  const guardado = useLeitura({ ler: abrirRascunho, rastro: '[conversa] não consegui ler o rascunho' })
   const [primeira] = casca.contratadas
   if (primeira)
     return (
-      <Lido leitura={conta} espera="Abrindo..." falha="Não consegui abrir as conversas.">
-        {(contaId) => <Canais contaId={contaId} ants={casca.contratadas} primeira={primeira} />}
+      <Lido leitura={guardado} espera="Abrindo..." falha="Não consegui abrir as conversas.">
+        {(rascunho) => <Canais guardado={rascunho} ants={casca.contratadas} primeira={primeira} />}
       </Lido>
     )
   return (
@@ -36,12 +36,14 @@ export function Obreleiro({ casca }: { casca: Casca }) {
   )
 }
 
-function Canais({ contaId, ants, primeira }: { contaId: string; ants: Ant[]; primeira: Ant }) {
+type Props = { guardado: Parameters<typeof useRascunho>[0]; ants: Ant[]; primeira: Ant }
+
+function Canais({ guardado, ants, primeira }: Props) {
   const { naoLidas, contar, grupos } = useCanais()
   const numeros = useNumeros()
-  const { canal, abrir } = useCanalAberto(contaId, { primeira, ants, grupos, numeros })
+  const rascunho = useRascunho(guardado)
+  const { aberto: canal, abrir } = useCanalAberto(rascunho, { primeira, ants, grupos, numeros })
   const passes = usePasses()
-  const rascunho = useRascunho(contaId)
   const ditado = useDitado()
 
   function conversaAberta(): ReactNode {

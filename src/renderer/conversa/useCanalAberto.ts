@@ -2,21 +2,17 @@ import { useState } from 'react'
 import type { CanalDeGrupo } from '#shared/chat'
 import { numeroDoCanal } from '#shared/numeros'
 import { type Ant, nomeDaObrela } from '#shared/obrelas'
-import { chaveNaConta, useGuardado } from '../pecas/guardado-da-conta'
 import type { Numeros } from './useNumeros'
+import type { Rascunho } from './useRascunho'
 
 type ComNome = { id: string; nome: string }
 type Existentes = { primeira: Ant; ants: Ant[]; grupos: CanalDeGrupo[]; numeros: Numeros }
 
-const CANAL = {
-  ler: ({ id, nome }: Record<string, unknown>): ComNome =>
-    typeof id === 'string' && typeof nome === 'string' ? { id, nome } : { id: '', nome: '' },
-  vazio: ({ id }: ComNome) => !id,
-}
-
 /** A conversa em que ele estava, também depois de ver outra tela ou de reabrir o aplicativo. */
-export function useCanalAberto(contaId: string, { primeira, ants, grupos, numeros }: Existentes) {
-  const [escolhido, escolher] = useGuardado(chaveNaConta('talvim:canal-aberto', contaId), CANAL)
+export function useCanalAberto(
+  { canal, setCanal }: Rascunho,
+  { primeira, ants, grupos, numeros }: Existentes,
+) {
   // Uma Obrela nova na frente da lista não tira ninguém da conversa em que está.
   const [inicial] = useState(() => comoCanal(primeira))
   const canais: ComNome[] = [...ants.map(comoCanal), ...grupos]
@@ -32,9 +28,8 @@ export function useCanalAberto(contaId: string, { primeira, ants, grupos, numero
     return comEsteNome?.id ?? (id.startsWith('grupo:') ? id : undefined)
   }
   return {
-    canal: canalDe(escolhido) ?? canalDe(inicial) ?? primeira.id,
-    abrir: (id: string) =>
-      escolher(() => ({ id, nome: canais.find((canal) => canal.id === id)?.nome ?? '' })),
+    aberto: (canal && canalDe(canal)) ?? canalDe(inicial) ?? primeira.id,
+    abrir: (id: string) => setCanal({ id, nome: canais.find((um) => um.id === id)?.nome ?? '' }),
   }
 }
 

@@ -1,28 +1,43 @@
-import { useRef, useState } from 'react'
+import { useCallback, useRef, useState, useSyncExternalStore } from 'react'
 import { flushSync } from 'react-dom'
-import type { AnexoSalvo } from '#shared/chat'
+import type { AnexoSalvo, RascunhoDaConversa } from '#shared/chat'
 import type { HillMessage } from '#shared/mensagens'
 import { mostrarAviso } from '../pecas/avisos'
-import { chaveNaConta, useGuardado } from '../pecas/guardado-da-conta'
+import { Salvador } from '../pecas/salvador'
 import { lerAnexos, recusaDosGrandes, separarGrandes } from './anexos'
 
 const SO_ANEXOS = 'Veja os arquivos que anexei.'
 const NAO_ENVIEI = 'Não consegui enviar. O que você escreveu continua aqui; tente de novo.'
 const NAO_ANEXEI = 'Não consegui anexar. Tente de novo.'
 
-type Escrito = { texto: string; anexos: AnexoSalvo[] }
+type Guardado = Salvador<RascunhoDaConversa, true>
 
-const ESCRITO = {
-  ler: ({ texto, anexos }: Record<string, unknown>): Escrito => ({
-    texto: typeof texto === 'string' ? texto : '',
-    anexos: Array.isArray(anexos) ? anexos.filter(ehAnexo) : [],
-  }),
-  vazio: ({ texto, anexos }: Escrito) => !texto && anexos.length === 0,
+/** Um só enquanto a página existir: um envio ou um anexo termina também com a tela já fechada. */
+let aberto: Guardado | undefined
+
+export async function abrirRascunho(): Promise<Guardado> {
+  if (aberto) return aberto
+  const guardado = await talvim.chat.rascunho()
+  aberto ??= new Salvador(guardado, { salvar: talvim.chat.guardarRascunho })
+  return aberto
 }
 
 /** O que o gestor está escrevendo: acompanha quem troca de canal ou de tela, e só some quando é enviado. */
-export function useRascunho(contaId: string) {
-  const [{ texto, anexos }, mudar] = useGuardado(chaveNaConta('talvim:rascunho-conversa', contaId), ESCRITO)
+export function useRascunho(guardado: Guardado) {
+  const ouvir = useCallback(
+    (ouvinte: () => void) => {
+      guardado.aoMudar = ouvinte
+      return () => {
+        guardado.aoMudar = () => {}
+      }
+    },
+    [guardado],
+  )
+  const { texto, anexos, canal } = useSyncExternalStore(ouvir, () => guardado.rascunho).valor
+  const mudar = (mudanca: (atual: RascunhoDaConversa) => Partial<RascunhoDaConversa>) => {
+    const atual = guardado.rascunho.valor
+    guardado.mudar({ ...atual, ...mudanca(atual) })
+  }
   const [lendoAnexos, setLendoAnexos] = useState(0)
   const [falha, setFalha] = useState<string>()
   const enviando = useRef(false)
@@ -65,15 +80,22 @@ export function useRascunho(contaId: string) {
   }
 
   const setTexto = (novo: string) => mudar(() => ({ texto: novo }))
+  const setCanal = (novo: RascunhoDaConversa['canal']) => mudar(() => ({ canal: novo }))
   const remover = ({ caminho }: AnexoSalvo) =>
     mudar((atual) => ({ anexos: atual.anexos.filter((anexo) => anexo.caminho !== caminho) }))
 
-  return { texto, setTexto, anexos, lendoAnexos: lendoAnexos > 0, falha, enviar, anexar, remover }
+  return {
+    canal,
+    setCanal,
+    texto,
+    setTexto,
+    anexos,
+    lendoAnexos: lendoAnexos > 0,
+    falha,
+    enviar,
+    anexar,
+    remover,
+  }
 }
 
 export type Rascunho = ReturnType<typeof useRascunho>
-
-function ehAnexo(bruto: unknown): bruto is AnexoSalvo {
-  const { nome, caminho } = (bruto ?? {}) as Partial<AnexoSalvo>
-  return typeof nome === 'string' && typeof caminho === 'string'
-}

@@ -71,7 +71,7 @@ test('a senha guardada não é desmentida pelo turno que fecha logo atrás, e o 
   digitar(` ${longa}\n`)
   fecharTurnoDoGestor('ziva', turno)
   expect([await desfecho, guardada()]).toEqual([{ estado: 'guardada' }, longa])
-  await expect.poll(ultima).toContain(`**Teste agora:** Não alcancei 127.0.0.1:${porta}`)
+  await expect.poll(ultima).toContain(`**Teste agora:** Não consegui consultar 127.0.0.1:${porta}`)
   expect(JSON.stringify(store.listMessages())).not.toContain('Não guardei')
 })
 

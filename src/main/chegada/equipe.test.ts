@@ -2,12 +2,14 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { atendenteDeTeste } from '#apoio/atendente'
 import { FilaDeAtendimento } from '#main/agents/fila/fila'
 import { TEXTOS_DA_FILA } from '#main/agents/fila/textos'
+import { canaisDaConversa } from '#main/conversa/conversa'
 import { demitir } from '#main/equipe/demissao'
 import { getRuntime } from '#main/equipe/runtimes'
 import { parseWahaEvent } from '#main/integrations/eventos-do-whatsapp'
 import { store } from '#main/store/store'
 import { passarConversaParaHumano } from '#main/whatsapp/passes'
 import { onWahaMessage } from './chegada'
+import { canaisDaSemResposta } from './sem-resposta'
 
 // A Ziva não está no catálogo do serviço local: com ele, demiti-la pediria uma confirmação.
 vi.mock('#main/integrations/catalogo', () => ({ buscarCatalogo: async () => null }))
@@ -184,6 +186,51 @@ test('o motivo que o gestor lê é de quem responde, e quem só lê não o apaga
     .toMatch(/^Tevo leu e não respondeu.*Ziva, que também responde aqui, estava pausada\.$/)
   expect(ziva().isRunning()).toBe(false)
 })
+
+test('de duas que leram sem responder, o gestor lê o nome da que fez algo', PRAZO, async () => {
+  contratar('tevo', true)
+  servico().roteirizar(dela('Ziva'), [{ texto: 'IGNORAR' }])
+  servico().roteirizar(dela('Tevo'), [
+    usar('avisar_gestor', { assunto: 'Festa', mensagem: 'Pediram orçamento.' }),
+    { texto: 'Avisei.' },
+  ])
+  cliente().escrever('fazem festa?')
+  await expect.poll(semResposta, COM_AGENTES).toMatch(/^Tevo leu e terminou sem responder/)
+})
+
+test(
+  'quem trabalha deixou o cliente para a pausada: a linha dela diz isso até ela voltar, e a mensagem conta que ela escreveu depois',
+  PRAZO,
+  async () => {
+    contratar('tevo', true)
+    pausar('ziva')
+    const [rita, caio] = [cliente(), cliente()]
+    const deixar = async (quem: typeof rita, texto: string) => {
+      servico().roteirizar(dela('Tevo'), [{ texto: 'IGNORAR' }])
+      quem.escrever(texto)
+      await expect.poll(semResposta, COM_AGENTES).toContain('estava pausada.')
+    }
+    const naEquipe = canaisDaSemResposta['whatsapp:semResposta']
+    await deixar(caio, 'Obrigado!')
+    expect(naEquipe()).toEqual({})
+    await deixar(rita, 'tem pão?')
+    await deixar(caio, 'valeu')
+    expect(naEquipe()).toEqual({ ziva: expect.stringContaining('Ziva está pausada.') })
+
+    contratar('ziva', true)
+    expect(naEquipe()).toEqual({})
+    const pedido = 'diga à Rita que temos pão'
+    const chatId = rita.chatId.replace('@c.us', '')
+    servico().roteirizar(pedido, [dizer(chatId, 'Temos.'), dizer(chatId, 'Até as 18h.'), { texto: 'Disse.' }])
+    canaisDaConversa['chat:send']('ziva', pedido, [])
+    await expect.poll(rita.recebidas, COM_AGENTES).toEqual(['Temos.', 'Até as 18h.'])
+    await expect
+      .poll(() =>
+        store.listMessages('whatsapp').map((linha) => linha.semResposta?.match(/Às \d\d:\d\d, .*/)?.[0]),
+      )
+      .toEqual([undefined, expect.stringMatching(/^Às \d\d:\d\d, Ziva escreveu a esta pessoa\.$/), undefined])
+  },
+)
 
 test('no grupo, quem é chamada pelo nome responde, e a colega só lê', PRAZO, async () => {
   contratar('tevo', true)

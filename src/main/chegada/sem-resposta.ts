@@ -1,4 +1,5 @@
 import { porQueEstaParada } from '#main/agents/execucao/parada'
+import { lerCortesia } from '#main/store/menu/cortesia'
 import { store } from '#main/store/store'
 import { avisarTela } from '#main/tela/janela-principal'
 import { notify } from '#main/tela/notificacoes'
@@ -15,8 +16,11 @@ import { avisarQuemFicouNoMeio } from './fim-do-horario'
 import { type Desfecho, porQueNaoRecebe } from './papeis'
 import type { Recebida } from './recebida'
 
+/** Quem também responde no número e não estava, quando as que trabalhavam deixaram a mensagem passar. */
+type Ausente = { ant: Ant; estava: string }
+
 /** Um número em que há gente sem resposta. */
-type Silencio = { ultimo: Desfecho; chegouEm: string }
+type Silencio = { ultimo: Desfecho; faltavam: Ausente[]; chegouEm: string }
 
 /** Do mais perto ao mais longe de atender. Qualquer outro motivo é de quem chegou a tentar. */
 const ANTES_DE_TENTAR: PorQueParou[] = [
@@ -34,7 +38,7 @@ const COMO_ESTAVA: Partial<Record<PorQueParou, string>> = {
   pausada: 'pausada',
 }
 /** Dizem menos do que a falha de uma colega. */
-const LEU_E_DEIXOU: PorQueParou[] = ['ignorada', 'terminou-sem-enviar']
+const LEU_E_DEIXOU: PorQueParou[] = ['terminou-sem-enviar', 'ignorada']
 const COM_HUMANO: PorQueParou[] = ['com-humano', 'passou-para-humano', 'passou-para-humano-no-menu']
 
 /** Só na memória: depois de reabrir, a próxima mensagem diz de novo. */
@@ -62,17 +66,21 @@ export function contarSeNinguemRespondeu(recebida: Recebida, desfechos: Desfecho
     recebida,
     desfechos.flatMap(({ ant, parou }) => (ant && parou === 'fora-do-expediente' ? [ant] : [])),
   )
-  const maisPerto = quemChegouMaisPerto(desfechos.map((desfecho) => comOQueFaltaAParada(desfecho, slot)))
-  const { ant, parou = 'nao-contratada' } = comOMenuParado(maisPerto, slot)
+  const comOQueFaltava = desfechos.map((desfecho) => comOQueFaltaAParada(desfecho, slot))
+  const { ant, parou = 'nao-contratada' } = comOMenuParado(quemChegouMaisPerto(comOQueFaltava), slot)
   // Com `ant`, ela a recebeu: a conversa pode ter passado para uma pessoa justamente por esta mensagem.
   if (!ant && COM_HUMANO.includes(parou)) marcarComHumano(idNoFeed)
   const explicacao = EXPLICACOES[parou]
   if (!explicacao) return
-  explicarNoFeed(
-    idNoFeed,
-    [explicacao.dizer(situacaoDe(ant, slot)), ...quemMaisFaltava(parou, desfechos)].join(' '),
+  const faltavam = quemMaisFaltava(parou, comOQueFaltava)
+  const frases = faltavam.map(
+    (outra) => `${nomeDaObrela(outra.ant)}, que também responde aqui, estava ${outra.estava}.`,
   )
-  if (explicacao.alarme || ANTES_DE_TENTAR.includes(parou)) lembrarSilencio(recebida, { ant, parou })
+  explicarNoFeed(idNoFeed, [explicacao.dizer(situacaoDe(ant, slot)), ...frases].join(' '))
+  // Um "obrigado" que ela deixou passar não esperava por nenhuma colega.
+  if (faltavam.length > 0 && soSeDespede(recebida)) return
+  if (explicacao.alarme || ANTES_DE_TENTAR.includes(parou) || faltavam.length > 0)
+    lembrarSilencio(recebida, { ant, parou }, faltavam)
   // Quem leu e não quis responder também mostra que não falta nada.
   else if (ant) encerrarSilencio(recebida)
   if (explicacao.alarme) avisarUmaVezNoDia(slot, parou, oQueFalta({ ant, parou }, slot))
@@ -91,22 +99,28 @@ function contarAParteQueFaltou({ slot, idNoFeed }: Recebida, desfechos: Desfecho
 }
 
 /** O que as ordens de uma deixaram passar podia ser de outra, que não estava lá. */
-function quemMaisFaltava(parou: PorQueParou, desfechos: Desfecho[]): string[] {
+function quemMaisFaltava(parou: PorQueParou, desfechos: Desfecho[]): Ausente[] {
   if (!LEU_E_DEIXOU.includes(parou)) return []
   return desfechos.flatMap((outra) => {
     const estava = outra.parou && COMO_ESTAVA[outra.parou]
-    return outra.ant && estava
-      ? `${nomeDaObrela(outra.ant)}, que também responde aqui, estava ${estava}.`
-      : []
+    return outra.ant && estava ? { ant: outra.ant, estava } : []
   })
 }
 
-function lembrarSilencio({ slot, chegouEm }: Recebida, ultimo: Desfecho): void {
-  const antes = silencios.get(slot)
-  silencios.set(slot, { ultimo, chegouEm })
-  if (antes?.ultimo.parou !== ultimo.parou || antes?.ultimo.ant?.id !== ultimo.ant?.id)
-    avisarTela('talvim:antsChanged')
+function soSeDespede({ texto }: Recebida): boolean {
+  const cortesia = lerCortesia(texto)
+  return cortesia === 'agradecimento' || cortesia === 'aceno'
 }
+
+function lembrarSilencio({ slot, chegouEm }: Recebida, ultimo: Desfecho, faltavam: Ausente[] = []): void {
+  const antes = silencios.get(slot)
+  const silencio = { ultimo, faltavam, chegouEm }
+  silencios.set(slot, silencio)
+  if (!antes || deQuemFala(antes) !== deQuemFala(silencio)) avisarTela('talvim:antsChanged')
+}
+
+const deQuemFala = ({ ultimo, faltavam }: Silencio): string =>
+  [ultimo.parou, ultimo.ant?.id, ...faltavam.map(({ ant }) => ant.id)].join(' ')
 
 function encerrarSilencio({ slot, chegouEm }: Recebida): void {
   const silencio = silencios.get(slot)
@@ -131,9 +145,17 @@ function linhasDaEquipe(): Record<string, string> {
   for (const { slot } of store.numerosDeWhatsApp()) {
     const saida = explicarSaida(slot)
     for (const ant of contratadas) if (saida && !porQueNaoRecebe(ant, slot)) linhas[ant.id] ??= saida
-    const ultimo = silencios.get(slot)?.ultimo
-    if (saida || !ultimo) continue
+    const silencio = silencios.get(slot)
+    if (saida || !silencio) continue
+    const { ultimo, faltavam } = silencio
     const agora = contratadas.map((ant) => ({ ant, parou: porQueNaoAtende(ant, slot) }))
+    if (faltavam.length > 0) {
+      const paradas = agora.filter(({ parou }) => parou && PARADAS.includes(parou))
+      for (const parada of paradas)
+        if (faltavam.some(({ ant }) => ant.id === parada.ant.id))
+          linhas[parada.ant.id] ??= oQueFalta(parada, slot)
+      continue
+    }
     const alguemAtende = agora.some(({ parou }) => !parou)
     const desfecho = alguemAtende ? ultimo : quemChegouMaisPerto(agora)
     const resolvido =

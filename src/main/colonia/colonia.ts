@@ -17,7 +17,7 @@ import { MARCA_RECADO } from '#shared/mensagens'
 import { especialidadeDaObrela, nomeDaObrela } from '#shared/obrelas'
 import { TELAS } from '#shared/telas'
 import { conversaEntreObrelas, porQueNaoChamar } from './conversa-entre-obrelas'
-import { contarEnvioAEquipe } from './envios'
+import { contarEnvioAEquipe, contarRespostaNoFeed } from './envios'
 import { ultimasWhatsApp } from './feed'
 import { guardarHistoricoDoGrupo, listarGruposDoWhatsApp, registrarNoHistoricoDoGrupo } from './grupos'
 import { salvarOrdem } from './ordens'
@@ -41,6 +41,7 @@ export function montarColonia(runtimeDe: (obrelaId: string) => AntRuntime): Colo
     guardarHistoricoDoGrupo,
     registrarNoHistoricoDoGrupo,
     contarEnvioAEquipe: contarEnvioAEquipe(runtimeDe),
+    contarRespostaNoFeed,
     falarCom: conversaEntreObrelas(runtimeDe),
     porQueNaoChamar,
     conversasComHumano,

@@ -1,10 +1,16 @@
 import { lembrarEnvio } from '#main/agents/memoria/conversas'
 import type { Colonia } from '#main/agents/runtime/contratos'
 import type { AntRuntime } from '#main/agents/runtime/runtime'
+import { ehGrupo } from '#main/base/chats'
+import type { Conversa } from '#main/base/conversa'
 import { store } from '#main/store/store'
+import { avisarTela } from '#main/tela/janela-principal'
 import { chatDaPessoa } from '#main/whatsapp/telefone-do-lid'
 import { podeResponderWhatsApp } from '#shared/acessos'
-import { nomeDaObrela } from '#shared/obrelas'
+import { canalDoNumero } from '#shared/numeros'
+import { type Ant, nomeDaObrela } from '#shared/obrelas'
+
+const ESCREVEU = 'escreveu a esta pessoa.'
 
 /** Quem atender a pessoa depois precisa saber o que ela já ouviu, de uma colega ou do aplicativo. */
 export function contarEnvioAEquipe(
@@ -17,5 +23,18 @@ export function contarEnvioAEquipe(
     for (const ant of store.listAnts())
       if (ant.hired && ant.id !== de?.id && podeResponderWhatsApp(ant, conversa.slot))
         lembrarEnvio(runtimeDe(ant.id).conversas, conversa, texto, { ...marcas, autor })
+  }
+}
+
+/** O motivo fica na mensagem que ninguém respondeu; a frase conta, uma vez, o que veio depois. */
+export function contarRespostaNoFeed({ chatId, slot }: Conversa, de: Ant): void {
+  const pessoa = chatDaPessoa(chatId)
+  if (ehGrupo(pessoa) || store.ehONumeroDoGestor(pessoa)) return
+  const hora = new Date().toLocaleTimeString('pt-BR', { hour: '2-digit', minute: '2-digit' })
+  for (const { id, from, semResposta } of store.listMessages(canalDoNumero(slot))) {
+    if (!semResposta || semResposta.endsWith(ESCREVEU) || chatDaPessoa(from.id) !== pessoa) continue
+    store.explicarNoFeed(id, `${semResposta} Às ${hora}, ${nomeDaObrela(de)} ${ESCREVEU}`)
+    const linha = store.mensagemDoFeed(id)
+    if (linha) avisarTela('talvim:message', linha)
   }
 }

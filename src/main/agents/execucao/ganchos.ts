@@ -59,10 +59,12 @@ export function ganchosDaExecucao(
       const fala = { ...marcasParaOGestor(trava), conteudoDeAudio, slot: SLOT_PADRAO }
       if (registrarFalaDelaNaConversaDoGestor(runtime, texto, fala)) return
     }
-    lembrarDoEnvio(runtime, { chatId: destino, slot: slotDaExecucao({ servido }) }, texto, {
+    const conversa = { chatId: destino, slot: slotDaExecucao({ servido }) }
+    lembrarDoEnvio(runtime, conversa, texto, {
       aPedidoDeOutro: aPedidoDeOutro(destino),
       deContato: temConteudoDeContato(trava),
     })
+    runtime.colonia.contarRespostaNoFeed?.(conversa, runtime.ant)
   }
 
   return {

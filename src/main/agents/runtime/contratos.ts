@@ -154,6 +154,8 @@ export type Colonia = {
   registrarNoHistoricoDoGrupo?(chatId: string, quem: string, texto: string, dela: boolean): void
   /** Sem `de`, quem escreveu foi o aplicativo. */
   contarEnvioAEquipe?(conversa: Conversa, texto: string, marcas?: MarcasDoEnvio & { de?: Ant }): void
+  /** Só do que ela disse à pessoa: um lugar na fila não é resposta. */
+  contarRespostaNoFeed?(conversa: Conversa, de: Ant): void
   /** Um texto é a recusa, já na frase que a Obrela lê. */
   falarCom(
     origemId: string,

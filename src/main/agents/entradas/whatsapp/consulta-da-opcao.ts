@@ -141,6 +141,7 @@ async function consultar(runtime: AntRuntime, entrada: EntradaDaConsulta, vez: V
 
   // Se a resposta não sai, a opção fica aberta e a próxima mensagem consulta de novo.
   if (!(await enviarSemLembrar(runtime, entrada, resposta))) return 'envio-barrado'
+  runtime.colonia.contarRespostaNoFeed?.(entrada, runtime.ant)
   const aRefazer = execucao.nadaAchado ? respostaARefazer(entrada.consulta, escopo) : undefined
   const continua = perguntouAlgo(resposta) || aRefazer?.emFrase === true
   remember(runtime.conversas, entrada, {

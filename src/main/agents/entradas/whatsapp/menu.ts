@@ -143,6 +143,7 @@ async function seguirOpcao(
 
   // Se o texto não sai, a opção fica aberta e a próxima mensagem o recebe.
   if (!(await enviarNoWhatsApp(runtime, conversa, acao.texto))) return 'envio-barrado'
+  runtime.colonia.contarRespostaNoFeed?.(conversa, runtime.ant)
   concluirOpcao(runtime, conversa, acao.pedeRecado ? 'pedido-de-recado' : 'resposta')
   runtime.log(
     'whatsapp-enviado',

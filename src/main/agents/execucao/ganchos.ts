@@ -1,4 +1,5 @@
 import { audiosDaFala } from '#main/agents/memoria/audios-da-fala'
+import { remember } from '#main/agents/memoria/conversas'
 import { type Ferrolho, marcasParaOGestor, temConteudoDeContato } from '#main/agents/origens/ferrolho'
 import { chatDaExecucao, lugarDa, type Servido, slotDaExecucao } from '#main/agents/origens/servido'
 import {
@@ -13,7 +14,7 @@ import type { AntRuntime } from '#main/agents/runtime/runtime'
 import { citarEmUmaLinha } from '#main/agents/terceiros/citacao'
 import { destinoConfirmado } from '#main/base/destinatario'
 import { semFalhar } from '#main/base/erros'
-import { primeirosCaracteres } from '#main/base/texto'
+import { cortar, primeirosCaracteres } from '#main/base/texto'
 import { nomeDoArquivo } from '#main/caminhos/caminhos'
 import { linhaDeRegistro, linhaDeRegistroDeCadastro, linhaDeRegistroDeConexao } from '#main/conexoes/usos'
 import type { TipoDeRegistro } from '#shared/mensagens'
@@ -26,6 +27,7 @@ import { abrirDoCatalogo, situacaoDoDocumentoDoGestor } from './o-que-ele-mandou
 import { registrarColeta } from './registro-da-coleta'
 
 const TAMANHO_NO_REGISTRO = 140
+const TETO_DO_ANOTADO = 600
 const NAO_REGISTREI = '[runtime] não consegui registrar o que a ferramenta fez:'
 
 /** O que a execução anota quando as ferramentas e a guarda contam o que aconteceu. */
@@ -36,6 +38,7 @@ export function ganchosDaExecucao(
   doGestor: DoGestorNaExecucao = {},
 ): GanchosDaExecucao {
   const chat = chatDaExecucao({ servido })
+  const leuAte = new Date().toISOString()
   const registrar = (tipo: TipoDeRegistro, resumo: string) =>
     semFalhar(() => runtime.log(tipo, resumo), NAO_REGISTREI)
 
@@ -63,6 +66,7 @@ export function ganchosDaExecucao(
     lembrarDoEnvio(runtime, conversa, texto, {
       aPedidoDeOutro: aPedidoDeOutro(destino),
       deContato: temConteudoDeContato(trava),
+      leuAte: ehEsteChat(destino) ? leuAte : undefined,
     })
     runtime.colonia.contarRespostaNoFeed?.(conversa, runtime.ant)
   }
@@ -85,7 +89,13 @@ export function ganchosDaExecucao(
     aoAutorizarEscrita(uso, arquivo, copia) {
       coleta.escritasAutorizadas.set(uso, { arquivo, copia })
     },
-    aoAnotarNoArquivo: (escrita) => anotarEscrita(coleta, escrita),
+    aoAnotarNoArquivo(escrita, texto) {
+      anotarEscrita(coleta, escrita)
+      if (lugarDa({ servido }) !== 'contato') return
+      // Sem isto, a mensagem seguinte dele a faria anotar o mesmo pedido outra vez.
+      const anotado = `[anotei em ${nomeDoArquivo(escrita.arquivo)}: ${citarEmUmaLinha(cortar(texto, TETO_DO_ANOTADO))}]`
+      remember(runtime.conversas, { chatId: chat, slot: slotDaExecucao({ servido }) }, anotado)
+    },
     aoGerarPdf(caminho, bytes, copiaDoAnterior) {
       coleta.gerados.add(caminho)
       const anterior = copiaDoAnterior ? ` Cópia do anterior em ${nomeDoArquivo(copiaDoAnterior)}.` : ''

@@ -11,7 +11,7 @@ import { esquecerTelefonesDosLids, lembrarTelefoneDoLid } from '#main/whatsapp/t
 import { type ActionLog, type HillMessage, MARCA_RECADO } from '#shared/mensagens'
 import { esquecerAudiosDoGestor, lembrarAudioNaTabela, tabelaDaExecucao } from './audios-do-gestor'
 import { contexto, conversasComContatos, lembraDeContato } from './contexto'
-import { esquecerConversasDoNumero, lembrarChegada, lembrarEnvio, remember } from './conversas'
+import { esquecerConversasDoNumero, jaTemResposta, lembrarChegada, lembrarEnvio, remember } from './conversas'
 
 const CLIENTE = '5541988880000@c.us'
 const CONSULTA: EscopoDaOpcao = { ferramenta: 'ler_planilha', alvo: 'precos', valores: {}, livres: [] }
@@ -47,6 +47,28 @@ const no = (chatId: string, slot = 0) => ({ chatId, slot })
 const SEM_CONVERSA = tarefaPara('')
 const linhas = (texto: string) => texto.split('\n').filter((linha) => linha.startsWith('['))
 const comContatos = (slots: number[]) => linhas(conversasComContatos(obrela, slots).join('\n'))
+
+test('só tem resposta o que ela tinha lido ao responder', () => {
+  const inicio = Date.now() - 60_000
+  const as = (segundo: number) => new Date(inicio + segundo * 1_000).toISOString()
+  const chega = (texto: string, segundo: number) =>
+    lembrarChegada(obrela.conversas, no(CLIENTE), {
+      origem: 'conversa direta',
+      quemCurta: 'Rui',
+      texto,
+      escritaEm: as(segundo),
+    })
+  const respondida = () => jaTemResposta(obrela.conversas, no(CLIENTE))
+  chega('boa noite', 1)
+  chega('quanto é a portuguesa?', 2)
+  lembrarEnvio(obrela.conversas, no(CLIENTE), 'R$ 60', { leuAte: as(3) })
+  expect(respondida()).toBe(true)
+  chega('e a calabresa?', 4)
+  chega('não, a de atum', 6)
+  lembrarEnvio(obrela.conversas, no(CLIENTE), 'R$ 50', { leuAte: as(5) })
+  expect(respondida()).toBe(false)
+  expect(linhas(contexto(obrela, doContato(CLIENTE))).join()).toMatch(/calabresa.*R\$ 50.*atum/)
+})
 
 test('quem atende uma conversa não ouve as outras', () => {
   remember(obrela.conversas, no(` ${CLIENTE.toUpperCase()}`), '[cliente]')

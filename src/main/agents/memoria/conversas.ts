@@ -12,6 +12,8 @@ export type LinhaDaSessao = { em: string; quem?: string } & (
       tipo: 'texto'
       texto: string
       deContato?: true
+      /** Só no que respondeu a ele: até quando tinha lido. O que chegou depois ainda espera resposta. */
+      leuAte?: string | undefined
       /** Só no que a empresa disse: foi ela, e não uma colega. */
       respondi?: boolean
       /** A resposta inteira, que traz dado da empresa: só a opção do menu em que ela foi dada a relê. */
@@ -69,11 +71,18 @@ export function remember(conversas: Conversas, conversa: Conversa, linha: string
   if (!chave) return
   const nova: LinhaDaSessao =
     typeof linha === 'string' ? { em: new Date().toISOString(), tipo: 'texto', texto: linha } : linha
-  const linhas = [...(conversas.get(chave) ?? []), nova]
+  const linhas = comALinha(conversas.get(chave) ?? [], nova)
   const corte = new Date(Date.now() - PRAZO_DA_CONVERSA_MS).toISOString()
   conversas.delete(chave)
   conversas.set(chave, asQueCabem(linhas, tetoDaConversa(chave, linhas), corte))
   esquecerAsMaisAntigas(conversas, corte)
+}
+
+/** A resposta fica depois do que ela tinha lido: senão pareceria responder também à correção que chegou no meio. */
+function comALinha(linhas: LinhaDaSessao[], nova: LinhaDaSessao): LinhaDaSessao[] {
+  const leuAte = nova.tipo === 'texto' ? nova.leuAte : undefined
+  const naoLida = leuAte ? linhas.findIndex(({ quem, em }) => quem && em > leuAte) : -1
+  return naoLida < 0 ? [...linhas, nova] : linhas.toSpliced(naoLida, 0, nova)
 }
 
 /** Quem escreve muito só perde o começo da própria conversa. */
@@ -146,14 +155,18 @@ export function esquecerODitoNaOpcao(conversas: Conversas, conversa: Conversa): 
     if (linha.tipo === 'texto') delete linha.naOpcao
 }
 
-export type MarcasDoEnvio = { aPedidoDeOutro?: boolean; deContato?: boolean | undefined }
+export type MarcasDoEnvio = {
+  aPedidoDeOutro?: boolean
+  deContato?: boolean | undefined
+  leuAte?: string | undefined
+}
 
 /** Só o que saiu de fato: um envio recusado nunca vira memória. Sem `autor`, foi ela que escreveu. */
 export function lembrarEnvio(
   conversas: Conversas,
   conversa: Conversa,
   texto: string,
-  { aPedidoDeOutro = false, deContato = false, autor }: MarcasDoEnvio & { autor?: string } = {},
+  { aPedidoDeOutro = false, deContato = false, leuAte, autor }: MarcasDoEnvio & { autor?: string } = {},
 ): void {
   const [respondeu, escreveu] = autor
     ? [`${autor} respondeu`, `${autor} escreveu`]
@@ -165,8 +178,15 @@ export function lembrarEnvio(
     tipo: 'texto',
     texto: `[WhatsApp] ${quem}: ${citarEmUmaLinha(cortar(texto, TETO_DA_LINHA))}`,
     ...(deContato && { deContato }),
+    leuAte,
     respondi: !autor && !aPedidoDeOutro,
   })
+}
+
+/** O último que ele escreveu já estava à vista quando ela, ou uma colega, respondeu. */
+export function jaTemResposta(conversas: Conversas, { chatId, slot }: Conversa): boolean {
+  const ultima = linhasDoChat(conversas, chatId, slot).at(-1)
+  return ultima?.tipo === 'texto' && ultima.leuAte !== undefined
 }
 
 /** Da empresa, a última a falar com ele foi ela, e não uma colega. */

@@ -20,6 +20,7 @@ import { chaveTexto } from '#main/caminhos/caminhos'
 import { pastaDeTrabalho } from '#main/caminhos/caminhos-da-ferramenta'
 import { guardaOQueEleManda } from '#main/store/conversas/memoria'
 import { diasValidos } from '#main/store/equipe/equipe'
+import { store } from '#main/store/store'
 import { type Ant, nomeDaObrela, temOrdens } from '#shared/obrelas'
 import * as agenda from './acessos/agenda'
 import * as arquivos from './acessos/arquivos'
@@ -127,6 +128,12 @@ function anotarOrdem(fatos: FatosDaExecucao, leWhatsApp: boolean): string {
 
 const eleEscreveDoCelular = (fatos: FatosDaExecucao): boolean => lugarDa(fatos) === 'celular-do-gestor'
 
+/** Ausente no horário das pessoas. */
+function quandoNinguemAtende(): string | undefined {
+  const { humanoNoHorario, texto } = store.avisoDaPassagem()
+  return humanoNoHorario ? undefined : texto
+}
+
 function doWhatsApp({ fatos, gestor, tem }: Execucao): Linhas {
   const porCodigo = fatos.ordemComToken
   const deFora = contatoServido(fatos) !== undefined
@@ -135,7 +142,9 @@ function doWhatsApp({ fatos, gestor, tem }: Execucao): Linhas {
   return [
     tem('whatsapp_ultimas') && whatsapp.WHATSAPP_ULTIMAS,
     tem('whatsapp_ultimas') && aParte(whatsapp.quemEQuem(gestor, { porCodigo, deFora })),
-    tem('passar_para_humano') && !quemRespondeNoLugarDela(fatos) && whatsapp.passarParaHumano(envia),
+    tem('passar_para_humano') &&
+      !quemRespondeNoLugarDela(fatos) &&
+      whatsapp.passarParaHumano(envia, quandoNinguemAtende()),
     envia && whatsapp.WHATSAPP_ENVIAR,
     envia && deFora && whatsapp.QUEM_RECEBE,
     tem('gerar_pdf') && (deFora ? atendimento : whatsapp).GERAR_PDF,

@@ -192,7 +192,7 @@ export type GanchosDaExecucao = {
   aoGuardarGrupo?(guardar: boolean): void
   /** Antes de pedir uma mudança a outro sistema; responde o que chamar quando se souber o que houve. */
   aoTentarMudar?(alvo: AlvoDaMudanca): () => void
-  aoAnotarNoArquivo?(escrita: Escrita): void
+  aoAnotarNoArquivo?(escrita: Escrita, texto: string): void
   aoGerarPdf?(caminho: string, bytes: number, copiaDoAnterior: string | null): void
   /** Uma imagem ou uma arte; `feito` abre a linha do relatório. */
   aoEntregarImagem?(caminho: string, feito: string): void

@@ -54,6 +54,24 @@ test('dois clientes ao mesmo tempo: cada um no seu número, sem esperar nem sabe
   expect(registros()).toContain(`Respondeu a mensagem de quem diz ser "Ana" ${TELEFONE}: "Oi, Ana"`)
 })
 
+test('a correção que chega enquanto ela responde fica depois da resposta, e tem a dela', async () => {
+  servico().roteirizar('uma calabresa', [enviarAoChat(ANA, 'Anotei: 1 calabresa'), { texto: 'Respondi.' }])
+  servico().roteirizar('não, portuguesa', [
+    enviarAoChat(ANA, 'Troquei: 1 portuguesa'),
+    { texto: 'Respondi.' },
+  ])
+  const lento = servico().whatsapp.segurar('enviar', ANA)
+  const pedido = escrever('uma calabresa')
+  await lento.chegou
+  const correcao = escrever('não, portuguesa')
+  lento.soltar()
+  expect(await Promise.all([pedido, correcao])).toEqual([undefined, undefined])
+  const [, daCorrecao = ''] = execucoes()
+  expect(daCorrecao.indexOf('eu respondi: «Anotei: 1 calabresa»')).toBeLessThan(
+    daCorrecao.indexOf('«não, portuguesa»'),
+  )
+})
+
 test('nem pelo feed, nem por uma colega, nem pela memória das duas um cliente lê o que outro disse', async () => {
   store.setHired('tevo', true)
   for (const id of ['ziva', 'tevo'])

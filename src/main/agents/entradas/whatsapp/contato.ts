@@ -8,7 +8,12 @@ import { mensagemDoErro } from '#main/base/erros'
 import type { PorQueParou } from '#main/whatsapp/por-que-parou'
 import { type Ant, temOrdens } from '#shared/obrelas'
 import { atende } from './comecadas'
-import { anotarChegada, type MensagemDoContato, responderAoContato } from './execucao-do-contato'
+import {
+  anotarChegada,
+  type EquipeNaVez,
+  type MensagemDoContato,
+  responderAoContato,
+} from './execucao-do-contato'
 import { enfileirarWhatsApp, estaNaEspera } from './fila'
 import { quemDizSer } from './lote'
 
@@ -61,12 +66,14 @@ async function atenderNaVez(titular: AntRuntime, lote: Lote<ComEquipe>): Promise
   const [mensagem] = lote
   const { quemAtende } = mensagem.equipe
   const trabalham = quemAtende().filter((ela) => atende(ela, mensagem))
+  const paradas = quemAtende().filter((ela) => ela !== titular && !trabalham.includes(ela))
   const primeira = trabalham.find(({ conversas }) => respondeuPorUltimo(conversas, mensagem)) ?? titular
   const desfechos = new Map<AntRuntime, PorQueParou | undefined>()
   let juntas = trabalham.length > 0 ? comEstaNaFrente(primeira, trabalham) : [titular]
   while (juntas.length > 0) {
     const daVez = juntas
-    const atender = async (ela: AntRuntime) => desfechos.set(ela, await semDerrubarAsOutras(ela, lote, daVez))
+    const atender = async (ela: AntRuntime) =>
+      desfechos.set(ela, await semDerrubarAsOutras(ela, lote, { juntas: daVez, paradas }))
     await Promise.all(daVez.map(atender))
     juntas = quemAssume(
       daVez,
@@ -87,10 +94,10 @@ const comEstaNaFrente = (esta: AntRuntime, equipe: AntRuntime[]): AntRuntime[] =
 async function semDerrubarAsOutras(
   runtime: AntRuntime,
   lote: Lote<ComEquipe>,
-  juntas: AntRuntime[],
+  equipe: EquipeNaVez,
 ): Promise<PorQueParou | undefined> {
   try {
-    return await responderAoContato(runtime, lote, juntas)
+    return await responderAoContato(runtime, lote, equipe)
   } catch (erro) {
     runtime.log('erro', `Fila de atendimento: ${mensagemDoErro(erro)}`)
     return 'execucao-falhou'

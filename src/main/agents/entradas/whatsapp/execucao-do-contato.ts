@@ -2,7 +2,7 @@ import { oQueFoiDito, registrarQueNaoAtendeu } from '#main/agents/entradas/no-re
 import { run } from '#main/agents/execucao/execucao'
 import { podeLerArquivo } from '#main/agents/execucao/modelos'
 import type { Lote } from '#main/agents/fila/fila'
-import { lembrarChegada } from '#main/agents/memoria/conversas'
+import { jaTemResposta, lembrarChegada } from '#main/agents/memoria/conversas'
 import type { Servido } from '#main/agents/origens/servido'
 import type { ArquivoRecebido } from '#main/agents/prompt/arquivo'
 import { quemEscreveu } from '#main/agents/prompt/fichas'
@@ -35,6 +35,9 @@ export type MensagemDoContato = Conversa & {
   chegouEm?: string
 }
 
+/** `paradas` também respondem a ele, e agora não trabalham. */
+export type EquipeNaVez = { juntas: AntRuntime[]; paradas: AntRuntime[] }
+
 const COMECA_COM_IGNORAR = /^\s*ignorar(?![\p{L}\p{N}_])/iu
 
 /** Na memória curta e no relatório dela, atenda ou não. */
@@ -57,19 +60,21 @@ export function anotarChegada(runtime: AntRuntime, recebida: MensagemDoContato):
   )
 }
 
-/** Daqui nada é enviado: ela responde pela ferramenta, dentro da execução. `juntas` são as que atendem esta vez. */
+/** Daqui nada é enviado: ela responde pela ferramenta, dentro da execução. */
 export async function responderAoContato(
   runtime: AntRuntime,
   lote: Lote<MensagemDoContato>,
-  juntas: AntRuntime[],
+  equipe: EquipeNaVez,
 ): Promise<PorQueParou | undefined> {
   const [{ chatId, slot, contexto }] = lote
   const parou = conversaSaiuDeMim(runtime, { chatId, slot })
   if (parou) return parou
 
+  // Ela pode ter lido esta enquanto respondia à anterior, e aí não sobra nada a dizer.
+  const respondida = jaTemResposta(runtime.conversas, { chatId, slot })
   const falas = falasComAnexos(runtime, lote)
   const servido: Servido = { tipo: 'contato', chatId, slot, temAudio: temAudio(lote) }
-  const colegas = colegasNaVez(runtime, juntas)
+  const colegas = colegasNaVez(runtime, equipe)
   const execucao = await run(runtime, pedidoDoContato({ chatId, contexto, falas, colegas }), servido, {
     leArquivo: trouxeArquivo(falas),
   })
@@ -77,7 +82,7 @@ export async function responderAoContato(
   const ouviu = await semDeixarEmSilencio(runtime, { chatId, slot }, falas, execucao)
   return registrarDesfecho(
     runtime,
-    { quem: comTelefone(quemFalou(falas), chatId), chatId, slot, ouviu },
+    { quem: comTelefone(quemFalou(falas), chatId), chatId, slot, ouviu, respondida },
     execucao,
   )
 }
@@ -97,13 +102,14 @@ export function falasComAnexos(runtime: AntRuntime, lote: Lote<MensagemDoContato
 export const trouxeArquivo = (falas: FalaComAnexos[]): boolean =>
   falas.some(({ anexos }) => anexos.some(({ arquivo }) => arquivo))
 
-function colegasNaVez(runtime: AntRuntime, juntas: AntRuntime[]): ColegasNaVez | undefined {
+function colegasNaVez(runtime: AntRuntime, { juntas, paradas }: EquipeNaVez): ColegasNaVez | undefined {
   const [primeira, ...outras] = juntas
-  if (!primeira || outras.length === 0) return undefined
+  if (!primeira || outras.length + paradas.length === 0) return undefined
   return {
     outras: juntas
       .filter((ela) => ela !== runtime)
       .map(({ ant }) => ({ nome: nomeDaObrela(ant), ordens: ant.instrucoes ?? '' })),
+    paradas: paradas.map(({ ant }) => nomeDaObrela(ant)),
     desempata: primeira === runtime ? 'você' : nomeDaObrela(primeira.ant),
   }
 }
@@ -113,7 +119,7 @@ export const deixouDeLado = ({ texto }: Execucao): boolean => COMECA_COM_IGNORAR
 /** Conta o que a pessoa recebeu, que pode não ser o que o texto final diz. */
 function registrarDesfecho(
   runtime: AntRuntime,
-  { quem, ouviu, ...conversa }: Conversa & { quem: string; ouviu: boolean },
+  { quem, ouviu, respondida, ...conversa }: Conversa & { quem: string; ouviu: boolean; respondida: boolean },
   execucao: Execucao,
 ): PorQueParou | undefined {
   const { ok, texto, parou, respondeuAoChat, ditoAoChat, envioSemSucesso, respostaPresa } = execucao
@@ -155,6 +161,10 @@ function registrarDesfecho(
       `Não respondi a mensagem de ${quem}: a resposta não saiu. O motivo está na linha do envio.`,
     )
     return 'envio-barrado'
+  }
+  if (respondida) {
+    runtime.log('whatsapp-recebido', `A mensagem de ${quem} já tinha resposta.`)
+    return undefined
   }
   const ignorou = deixouDeLado(execucao)
   runtime.log(

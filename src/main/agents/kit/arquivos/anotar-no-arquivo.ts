@@ -59,7 +59,8 @@ async function anotar(anotacao: Anotacao, execucao: ExecucaoDasFerramentas): Pro
   const comMarca = antes.comMarca || precisaDaMarca(abs, antes.texto, mudanca.texto)
   const gravado = await substituir(abs, escrever(mudanca.texto, { ...antes, comMarca }))
   if (!gravado.ok) return naoAnotei(abs, gravado.porque)
-  execucao.ganchos.aoAnotarNoArquivo?.({ arquivo: abs, copia, soCresceu: jaExistia && copia === null })
+  const soCresceu = jaExistia && copia === null
+  execucao.ganchos.aoAnotarNoArquivo?.({ arquivo: abs, copia, soCresceu }, anotacao.texto)
   return `Anotado em ${abs}.`
 }
 

@@ -1,7 +1,8 @@
 import { z } from 'zod'
 import { enviaNoWhatsApp } from '#main/agents/kit/condicoes'
-import { ferramenta } from '#main/agents/kit/ferramenta'
-import { contatoServido } from '#main/agents/origens/servido'
+import { type ExecucaoDasFerramentas, ferramenta } from '#main/agents/kit/ferramenta'
+import { contatoServido, slotDaExecucao } from '#main/agents/origens/servido'
+import { mesmoDestino } from '#main/base/destinatario'
 import { semFalhar } from '#main/base/erros'
 import { destinatarioDe } from './quem-recebe'
 import { textoPresoNoFerrolho } from './recusas-do-ferrolho'
@@ -21,6 +22,14 @@ const PARA_QUALQUER_UM =
   'Envia uma mensagem pelo WhatsApp da empresa. Use o chatId que veio junto da mensagem (ex.: 554199990000@c.us) ou só o número.'
 const SO_QUEM_ELE_ESCREVEU =
   'Nesta tarefa só recebem esta conversa, o gestor e os números e grupos que ele mesmo escreveu nas suas ordens ou na ficha da empresa; para outra pessoa, use avisar_gestor.'
+
+/** Uma colega passou a conversa enquanto esta resposta era escrita. */
+const PASSOU_NO_MEIO =
+  ' ATENÇÃO: esta conversa acabou de passar para uma pessoa da empresa, e o que ele responder já não chega a você. Se você lhe perguntou algo, ou se falta uma parte do que ele pediu, conte ao gestor com avisar_gestor.'
+
+const comUmaPessoa = (para: string, { colonia, fatos }: ExecucaoDasFerramentas): boolean =>
+  contatoServido(fatos) !== undefined &&
+  (colonia.conversasComHumano(slotDaExecucao(fatos)) ?? []).some((chat) => mesmoDestino(chat, para))
 
 export const whatsappEnviar = ferramenta({
   nome: 'whatsapp_enviar',
@@ -55,7 +64,7 @@ export const whatsappEnviar = ferramenta({
           () => ganchos.aoEnviarWhatsApp?.(para, texto, ferrolho),
           '[whatsapp] não consegui registrar o envio na memória dela:',
         )
-        return `Mensagem enviada para ${para}.`
+        return `Mensagem enviada para ${para}.${comUmaPessoa(para, execucao) ? PASSOU_NO_MEIO : ''}`
     }
   },
 })

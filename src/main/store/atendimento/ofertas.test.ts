@@ -46,7 +46,14 @@ test.each<[mensagem: string, solta: number | null, exata: number | null, peloNom
   ['Aptamil 2', null, null, null],
   ['mesa para 4', null, null, null],
   ['dia 3', null, null, null],
-  ['4º ano', 4, null, null],
+  ['4º ano', null, null, null],
+  ['4 pessoas', null, null, null],
+  ['3 queijos tem?', null, null, null],
+  ['a opção 2 pfv', 2, null, null],
+  ['a última opção', 4, null, null],
+  ['a primeira', 1, null, null],
+  ['na segunda', null, null, null],
+  ['a segunda opção', 2, null, null],
   ['é o pedido 4512', null, null, null],
 ])('"%s" é a opção %s; para quem responde a uma pergunta, a %s ou a %s', (mensagem, ...numeros) => {
   const escolhas = (['solta', 'exata', 'pelo-nome'] as const).map((escolha) => {
@@ -54,6 +61,35 @@ test.each<[mensagem: string, solta: number | null, exata: number | null, peloNom
     return opcao && DA_ESCOLA.indexOf(opcao) + 1
   })
   expect(escolhas).toEqual(numeros)
+})
+
+const DA_PIZZARIA = ['Cardápio e preços', 'Fazer um pedido', 'Agendar retirada', 'Pedido para festas'].map(
+  (rotulo, i): OpcaoDoMenu => ({ id: `${i + 1}`, rotulo, acao: { tipo: 'humano' } }),
+)
+
+test.each<[mensagem: string, opcao: string | undefined]>([
+  ['cardapio', '1'],
+  ['quero ver o cardápio', '1'],
+  ['preço', '1'],
+  ['1 - cardápio', '1'],
+  ['Cardápio e preços por favor', '1'],
+  ['quero fazer um pedido', '2'],
+  ['fazer pedido', '2'],
+  ['quero agendar retirada', '3'],
+  ['opção 3 por favor', '3'],
+  ['festa', '4'],
+  ['pedido', undefined],
+  ['2 cardápio', undefined],
+  ['cardápio e retirada', undefined],
+  ['não quero o cardápio', undefined],
+  ['e a retirada?', undefined],
+  ['quanto custa entregar o pedido no centro?', undefined],
+  ['2ª via do boleto', undefined],
+  ['10 reais', undefined],
+  ['por favor', undefined],
+])('na pizzaria, "%s" escolhe %s, e só fora de uma opção', (mensagem, opcao) => {
+  expect(casarOpcao(DA_PIZZARIA, normalizarParaComparar(mensagem))?.id).toBe(opcao)
+  expect(casarOpcao(DA_PIZZARIA, normalizarParaComparar(mensagem), 'exata')).toBeNull()
 })
 
 test('pede gente só com a palavra inteira, e a frase na ordem', () => {

@@ -23,7 +23,7 @@ import type {
 import { normalizarParaComparar } from '#shared/comparar'
 import { descreverExpediente } from '#shared/expediente'
 import { CAMINHOS } from '#shared/telas'
-import { lerCortesia } from './cortesia'
+import { lerCortesia, semCumprimento } from './cortesia'
 
 const TEXTO_NAO_ENTENDI = 'Não entendi a sua escolha. Pode responder com o número de uma das opções?'
 const TEXTO_DO_LEMBRETE = 'Para eu te ajudar, escolha uma destas opções:'
@@ -158,7 +158,14 @@ function proximoPasso(
   const viuOMenu = ponto.menuVisto === marcaDoMenu(opcoes)
   const emCurso = viuOMenu ? opcoes.find(({ id }) => id === ponto.opcaoId) : undefined
   const voltou = agora - Date.parse(conversa.ponto?.ultimaEm ?? '') > VOLTOU_DEPOIS_DE_MS
-  const cortesia = emCurso ? null : lerCortesia(texto, ponto.ultimaFala !== undefined && !voltou)
+  const escolhida = !viuOMenu
+    ? null
+    : emCurso
+      ? casarOpcao(opcoes, mensagem, comoEscolhe(emCurso))
+      : casarOpcao(opcoes, semCumprimento(mensagem))
+  // "A 2, obrigada" escolhe.
+  const dita = emCurso || escolhida ? null : lerCortesia(texto, ponto.ultimaFala !== undefined && !voltou)
+  const cortesia = dita === 'queixa' ? null : dita
   const soCumprimenta = cortesia === 'cumprimento' && ponto.ultimaFala !== 'pedido-de-recado'
   if (cortesia && !soCumprimenta && (viuOMenu || cortesia === 'agradecimento')) return despedir(ponto, voltou)
 
@@ -170,7 +177,6 @@ function proximoPasso(
     return { acao: 'apresentar-menu', resposta: montarMenu(roteiro, nomes, comSaudacao) }
   }
 
-  const escolhida = casarOpcao(opcoes, mensagem, comoEscolhe(emCurso))
   if (escolhida) {
     ponto.opcaoId = escolhida.id
     zerarPerguntas(ponto)
@@ -191,9 +197,8 @@ function proximoPasso(
 }
 
 /** "Aptamil 2" responde ao que a opção perguntou; a "Para quantas pessoas?", até um "4" sozinho. */
-function comoEscolhe(emCurso: OpcaoDoMenu | undefined): Escolha {
-  if (!emCurso) return 'solta'
-  const parametros = emCurso.acao.tipo === 'consultar' ? emCurso.acao.parametros : []
+function comoEscolhe({ acao }: OpcaoDoMenu): Escolha {
+  const parametros = acao.tipo === 'consultar' ? acao.parametros : []
   const perguntaQuantos = parametros.some(
     ({ origem }) => origem.de === 'resposta' && /\bquant[ao]s?\b/i.test(origem.pergunta),
   )

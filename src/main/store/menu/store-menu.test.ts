@@ -112,6 +112,8 @@ describe('o que ele escreve enquanto ainda lê o menu', () => {
   test.each([
     ['3', { acao: 'transferir', motivo: 'opcao-do-menu' }],
     ['pedir um orçamento', { acao: 'seguir-opcao', opcao: { id: 'orcamento' } }],
+    ['Boa tarde, queria um orçamento', { acao: 'seguir-opcao', opcao: { id: 'orcamento' } }],
+    ['a 2, obrigada', { acao: 'seguir-opcao', opcao: { id: 'orcamento' } }],
     ['quero um atendente', { acao: 'transferir', motivo: 'pediu-gente' }],
   ])('"%s" vale na hora, e não há mais o que lembrar', (texto, esperado) => {
     const { emSeguida, calar } = comMenu()
@@ -154,6 +156,17 @@ describe('quem não pede nada não errou a escolha', () => {
     expect([emSeguida('valeu!')?.acao, calar()]).toEqual(['esperar', null])
     expect(conversar('e no sábado')).toMatchObject({ acao: 'repetir-menu', ponto: { semCasar: 0 } })
   })
+
+  test.each(['não entendi', 'nao resolveu', 'não consegui'])(
+    '"%s" não é uma despedida: ele lê as opções de novo, e depois fala com uma pessoa',
+    (texto) => {
+      const { store, conversar } = comMenu()
+      conversar('oi')
+      store.lembrarFala(DO_CLIENTE, 'resposta')
+      const acoes = [1, 2, 3].map(() => conversar(texto)?.acao)
+      expect(acoes).toEqual(['repetir-menu', 'repetir-menu', 'transferir'])
+    },
+  )
 
   test.each(['Oi', 'Boa noite', 'Vocês atendem crianças'])(
     '"%s" de quem volta depois de uma hora recebe o menu sem queixa',

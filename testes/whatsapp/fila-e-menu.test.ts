@@ -48,6 +48,8 @@ test('com a fila cheia, um aguarda e é chamado, um desiste, um se cala e o últ
   ])
   await loja.passarCincoMinutos()
   await esperar(() => calada.recebidas()[1]).toBe(TEXTOS_DA_FILA.saiuPorSilencio)
+  const feed = await loja.abrirFeed('Empresa')
+  await feed.getByText('não disse a tempo se queria aguardar, e saiu da fila de Lia').waitFor()
 
   modelo.soltar()
   const ditas = [entrouNaFila(2), TEXTOS_DA_FILA.vaiAguardar, TEXTOS_DA_FILA.posicaoMudou(0)]

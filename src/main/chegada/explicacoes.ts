@@ -157,5 +157,8 @@ export const EXPLICACOES: Record<PorQueParou, Explicacao | null> = {
   parada: {
     dizer: ({ ela }) => `${ela} parou de trabalhar antes de chegar a vez desta mensagem. ${RESPONDA_VOCE}`,
   },
-  silencio: null,
+  silencio: {
+    dizer: ({ ela }) =>
+      `Esta pessoa não disse a tempo se queria aguardar, e saiu da fila de ${ela}. Se isso se repetir, aumente o prazo em ${CAMINHOS.atendimento}.`,
+  },
 }

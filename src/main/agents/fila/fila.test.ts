@@ -1,7 +1,7 @@
 import { setImmediate as umaVolta } from 'node:timers/promises'
 import { expect, test } from 'vitest'
+import { escolhaNaFila } from './escolha-na-fila'
 import { type EventoDaFila, FilaDeAtendimento, type MensagemDaFila, type OpcoesDaFila } from './fila'
-import { numeroDigitado } from './numero-digitado'
 import { TEXTOS_DA_FILA } from './textos'
 
 const MINUTO = 60_000
@@ -211,6 +211,17 @@ test('quem cala até o prazo sai, e o aviso que falha não para a fila', async (
   ])
 })
 
+test('quem termina o pedido enquanto a pergunta ainda sai não se calou, e ainda pode desistir', () => {
+  const { fila, escrever, passar } = montar()
+  escrever('a')
+  escrever('b', 'oi')
+  escrever('b', 'quero 2 calabresas pra retirar')
+  fila.marcarPerguntado(de('b'))
+  passar(10 * MINUTO)
+  expect(fila.estado().espera).toEqual(['0|b'])
+  expect(fila.lerMenuDaFila(de('b'), '2')).toBe('sair')
+})
+
 test('o tempo em que o computador dormiu não é silêncio de ninguém', () => {
   const { fila, escrever, esperarComMenu, passar } = montar()
   escrever('a')
@@ -294,4 +305,9 @@ test.each([
   ['quero a 1', null],
   ['', null],
   ['1️⃣', null],
-])('a resposta %j é lida como %j', (texto, numero) => expect(numeroDigitado(texto)).toBe(numero))
+  ['Não, obrigada!', 2],
+  ['não quero, muito obrigado', 2],
+  ['Sair da fila', 2],
+  ['obrigada', null],
+  ['não demora, obrigada', null],
+])('a resposta %j é lida como %j', (texto, numero) => expect(escolhaNaFila(texto)).toBe(numero))

@@ -2,7 +2,7 @@ import { type Conversa, chaveDaConversa } from '#main/base/conversa'
 import { mensagemDoErro } from '#main/base/erros'
 import { semEsperar } from '#main/base/sem-esperar'
 import type { PorQueParou } from '#main/whatsapp/por-que-parou'
-import { numeroDigitado } from './numero-digitado'
+import { escolhaNaFila } from './escolha-na-fila'
 import { TEXTOS_DA_FILA } from './textos'
 
 const TETO_DE_RAJADA = 20
@@ -149,7 +149,7 @@ export class FilaDeAtendimento<M extends MensagemDaFila> {
 
   lerMenuDaFila(conversa: Conversa, texto: string): LeituraDoMenu {
     const contato = this.espera[this.naFrenteDe(conversa)]
-    const escolha = numeroDigitado(texto)
+    const escolha = escolhaNaFila(texto)
     if (!contato || contato.perguntadoEm === null)
       return this.acabouDeSerChamado(conversa) && (escolha === 1 || escolha === 2)
         ? 'ja-chamado'
@@ -170,8 +170,10 @@ export class FilaDeAtendimento<M extends MensagemDaFila> {
       for (const contato of this.espera) if (contato.perguntadoEm !== null) contato.perguntadoEm = agora
     this.ultimoTique = agora
     const prazo = Math.max(1, this.opcoes.minutosParaResponder) * 60_000
+    // Quem continuou a escrever enquanto a pergunta saía também está ali.
     const calados = this.espera.filter(
-      ({ perguntadoEm }) => perguntadoEm !== null && agora - perguntadoEm >= prazo,
+      ({ perguntadoEm, pendentes }) =>
+        perguntadoEm !== null && agora - perguntadoEm >= prazo && pendentes.length === 1,
     )
     for (const contato of calados) this.tirarDaEspera(contato, 'silencio')
 

@@ -84,6 +84,9 @@ export function deixarRecado(
   publicarMensagem(novaMensagem({ channelId: obrelaId, from, text, ...marcas }))
 }
 
+/** "do áudio", "da agenda", "de um arquivo". */
+const comDe = (nome: string): string => `de ${nome}`.replace(/^de (?=[oa]s? )/, 'd')
+
 function avisarGestor(
   obrelaId: string,
   assunto: string,
@@ -93,7 +96,7 @@ function avisarGestor(
 ): void {
   const porque =
     depoisDe &&
-    `\n\n${SO_ELE_SOUBE} Depois de ${depoisDe}, o Talvim só a deixa escrever a quem mandou a mensagem. Se outra pessoa precisa saber, avise você.`
+    `\n\n${SO_ELE_SOUBE} Depois ${comDe(depoisDe)}, o Talvim só a deixa escrever a quem mandou a mensagem. Se outra pessoa precisa saber, avise você.`
   deixarRecado(obrelaId, assunto, mensagem + porque, marcas)
   const quem = store.nomeDe(obrelaId, 'Obrela')
   const soEle = depoisDe ? `${SO_ELE_SOUBE} ` : ''

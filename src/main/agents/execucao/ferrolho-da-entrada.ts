@@ -21,7 +21,7 @@ function leituraDaEntrada(servido: Servido): Leitura | null {
       }
     case 'opcao-do-menu':
       return servido.releu
-        ? { motivo: 'o que eu já respondi nesta opção do menu', liberaChat: '', deSistema: true }
+        ? { motivo: 'o que já foi respondido nesta opção do menu', liberaChat: '', deSistema: true }
         : null
     case 'colega':
       return servido.trava.motivo ? leituraDaColega(servido) : null

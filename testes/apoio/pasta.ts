@@ -1,4 +1,5 @@
-import { mkdtempSync, rmSync } from 'node:fs'
+import { mkdtempSync } from 'node:fs'
+import { rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { setImmediate as umaVolta } from 'node:timers/promises'
@@ -17,12 +18,13 @@ export function pastaDeTeste(agora = Date.now()): OndeFica {
     for (const nivel of ['log', 'warn', 'error'] as const)
       vi.spyOn(console, nivel).mockImplementation(() => {})
   })
-  afterEach(() => {
+  afterEach(async () => {
     // O lote que estivesse no meio terminaria na pasta do teste seguinte.
     for (const gravacao of new Set(pedidos.mock.contexts)) gravacao.gravar()
     vi.useRealTimers()
     vi.restoreAllMocks()
-    rmSync(pasta, { recursive: true, force: true, maxRetries: 5 })
+    // A versão síncrona não vê o arquivo que uma gravação ainda cria enquanto ela apaga.
+    await rm(pasta, { recursive: true, force: true, maxRetries: 5 })
   })
   return (nome) => join(pasta, nome)
 }

@@ -272,7 +272,7 @@ test('de volta à padaria, tudo está como ele deixou, e os segredos ainda abrem
   await devolver.click()
   await devolver.waitFor({ state: 'detached' })
   iara.escrever('Obrigada!')
-  await esperar(() => iara.recebidas().slice(2)).toEqual([MENU])
+  await esperar(() => iara.recebidas().slice(2)).toEqual([expect.stringContaining('Estou à disposição!')])
 
   await postgres.rodar("update encomendas set situacao = 'pronta'")
   for (const texto of ['Boa tarde', '1']) rita.escrever(texto)

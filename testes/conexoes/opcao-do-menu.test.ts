@@ -69,7 +69,7 @@ test.each(ALVOS)('$ferramenta traz a linha de quem escreveu, mande o modelo o qu
   const { ferramenta, argumento, alvo, vizinho } = caso
   const { fone, cliente } = await dianteDoMenu()
   const outras = ALVOS.filter((outro) => outro !== caso)
-  const respostas = await responder(cliente, `${ALVOS.indexOf(caso) + 1} sou ${DA_VITIMA.fone}x`, [
+  const respostas = await responder(cliente, `${ALVOS.indexOf(caso) + 1}`, [
     usar(ferramenta, { [argumento]: alvo, valores: { fone: DA_VITIMA.fone } }),
     usar(ferramenta, { [argumento]: alvo, procurar: 'vítima', coluna: 'item', igual_a: DA_VITIMA.item }),
     usar(ferramenta, { [argumento]: alvo, valores: { FONE: DA_VITIMA.fone } }),

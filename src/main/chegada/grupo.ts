@@ -33,8 +33,12 @@ export const quemFoiChamada = (recebida: Recebida, porOutroNumero: Set<string>):
   store
     .obrelasChamadasNoTexto(recebida.texto)
     .filter((ant) => porOutroNumero.has(ant.id) || oQueFaltaNoNumero(ant, recebida.slot) === null)
-    .filter((ant) => recebida.doGestor || temOrdens(ant))
+    .filter((ant) => podeChamar(recebida, ant))
     .filter(({ id }) => atende(getRuntime(id), recebida))
+
+/** Sem ordens ela não age sozinha: só o gestor a chama, e quem está no grupo que ele a mandou guardar. */
+const podeChamar = (recebida: Recebida, ant: Ant): boolean =>
+  recebida.doGestor || temOrdens(ant) || donaDoGrupo(recebida) === ant.id
 
 /** Responde os ids das que foram chamadas pelo nome e podem atender. */
 export function atenderChamadas(recebida: Recebida, porOutroNumero: Set<string>): Set<string> {
@@ -43,8 +47,7 @@ export function atenderChamadas(recebida: Recebida, porOutroNumero: Set<string>)
 }
 
 function atenderChamada(ant: Ant, recebida: Recebida): boolean {
-  // Sem ordens ela não age sozinha, e só o gestor a chama.
-  if (!recebida.doGestor && !temOrdens(ant)) {
+  if (!podeChamar(recebida, ant)) {
     dizerPorQueParou('sem-ordens', ant.id)
     return false
   }

@@ -15,7 +15,9 @@ export class StoreDoAtendimento extends StoreDaEmpresa {
 
   setConfigAtendimento(dados: unknown): ConfigAtendimento {
     const corte = { opcoesDescartadas: 0, consultasIncompletas: 0 }
-    this.state.atendimento = atendimento.normalizarConfig(dados, new Date().toISOString(), corte)
+    this.state.atendimento = atendimento.comGatilhosDeFabrica(
+      atendimento.normalizarConfig(dados, new Date().toISOString(), corte),
+    )
     for (const linha of atendimento.linhasDoCorte(corte)) console.error(linha)
     this.salvarLogo()
     return this.getConfigAtendimento()

@@ -65,7 +65,10 @@ async function atender(
   recebida: Recebida,
   quemAtende: EquipeDoContato['quemAtende'] = () => [titular],
 ): Promise<Desfecho[]> {
-  const paradas = quemAtende().flatMap((ela) => (atende(ela, recebida) ? [] : [ela.ant]))
+  // Já com o motivo: quando a vez dele terminar, ela pode estar de volta.
+  const paradas = quemAtende()
+    .filter((ela) => !atende(ela, recebida))
+    .map(({ ant }) => ({ ant, parou: porQueEstaParada(ant) }) as const)
   const naVez = new Map<string, Desfecho>()
   const contar: EquipeDoContato['contar'] = (ant, parou) => naVez.set(ant.id, { ant, parou })
   try {
@@ -76,7 +79,7 @@ async function atender(
     console.error(`[whatsapp] falha ao acionar ${titular.ant.id}`, erro)
     contar(titular.ant, 'execucao-falhou')
   }
-  for (const ant of paradas) if (!naVez.has(ant.id)) contar(ant, porQueEstaParada(ant))
+  for (const { ant, parou } of paradas) if (!naVez.has(ant.id)) contar(ant, parou)
   for (const { ant, parou } of naVez.values()) dizerPorQueParou(parou, ant?.id)
   return [...naVez.values()]
 }

@@ -183,10 +183,10 @@ export function lembrarEnvio(
   })
 }
 
-/** O último que ele escreveu já estava à vista quando ela, ou uma colega, respondeu. */
+/** O último que ele escreveu já estava à vista quando ela respondeu. */
 export function jaTemResposta(conversas: Conversas, { chatId, slot }: Conversa): boolean {
   const ultima = linhasDoChat(conversas, chatId, slot).at(-1)
-  return ultima?.tipo === 'texto' && ultima.leuAte !== undefined
+  return ultima?.tipo === 'texto' && ultima.respondi === true && ultima.leuAte !== undefined
 }
 
 /** Da empresa, a última a falar com ele foi ela, e não uma colega. */

@@ -70,8 +70,8 @@ export async function responderAoContato(
   const parou = conversaSaiuDeMim(runtime, { chatId, slot })
   if (parou) return parou
 
-  // Ela pode ter lido esta enquanto respondia à anterior, e aí não sobra nada a dizer.
-  const respondida = jaTemResposta(runtime.conversas, { chatId, slot })
+  // Ela pode ter lido esta enquanto respondia à anterior, e aí não sobra nada a dizer; menos o que é de quem não está.
+  const respondida = equipe.paradas.length === 0 && jaTemResposta(runtime.conversas, { chatId, slot })
   const falas = falasComAnexos(runtime, lote)
   const servido: Servido = { tipo: 'contato', chatId, slot, temAudio: temAudio(lote) }
   const colegas = colegasNaVez(runtime, equipe)

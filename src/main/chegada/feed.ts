@@ -3,8 +3,7 @@ import { umaLinha } from '#main/base/texto'
 import { nomeDoGrupo } from '#main/integrations/whatsapp'
 import { novaMensagem } from '#main/store/conversas/nova-mensagem'
 import { store } from '#main/store/store'
-import { avisarTela } from '#main/tela/janela-principal'
-import { publicarMensagem } from '#main/tela/mensagens'
+import { publicarMensagem, republicarMensagem } from '#main/tela/mensagens'
 import { grupoVigiado } from '#main/whatsapp/historico-grupo/indice'
 import { canalDoNumero } from '#shared/numeros'
 import type { Recebida } from './recebida'
@@ -27,30 +26,21 @@ export function mostrarNoFeed(recebida: Recebida): void {
 
 /** A linha que já saiu do feed não volta. */
 export function mostrarTranscricao({ idNoFeed }: Recebida, transcricao: string): void {
-  if (store.substituirTextoDoFeed(idNoFeed, `🎤 (áudio transcrito) ${transcricao}`)) reenviar(idNoFeed)
+  if (store.substituirTextoDoFeed(idNoFeed, `🎤 (áudio transcrito) ${transcricao}`))
+    republicarMensagem(idNoFeed)
 }
 
 export function mostrarArquivo({ idNoFeed }: Recebida, caminho: string): void {
-  if (store.anexarArquivoNoFeed(idNoFeed, caminho)) reenviar(idNoFeed)
-}
-
-/** Depois de ninguém responder, o porquê fica junto da mensagem. */
-export function explicarNoFeed(idNoFeed: string, texto: string): void {
-  if (store.explicarNoFeed(idNoFeed, texto)) reenviar(idNoFeed)
+  if (store.anexarArquivoNoFeed(idNoFeed, caminho)) republicarMensagem(idNoFeed)
 }
 
 /** Devolvida a conversa, só esta marca diz que as Obrelas não receberam a mensagem. */
 export function marcarComHumano(idNoFeed: string): void {
-  if (store.marcarComHumanoNoFeed(idNoFeed)) reenviar(idNoFeed)
+  if (store.marcarComHumanoNoFeed(idNoFeed)) republicarMensagem(idNoFeed)
 }
 
 function quemEDeOnde({ chatId, emGrupo, quem, de }: Recebida): string {
   const nome = emGrupo ? grupoVigiado(chatId)?.nome || nomeDoGrupo(chatId) : ''
   const grupo = umaLinha(semInvisiveis(nome), TETO_DO_GRUPO)
   return grupo ? `${quem} (grupo ${grupo})` : de
-}
-
-function reenviar(idNoFeed: string): void {
-  const linha = store.mensagemDoFeed(idNoFeed)
-  if (linha) avisarTela('talvim:message', linha)
 }

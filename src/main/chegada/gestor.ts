@@ -3,6 +3,7 @@ import type { MensagemDoGestor } from '#main/agents/entradas/whatsapp/gestor/men
 import { paradaParaOGestor } from '#main/agents/execucao/parada'
 import { getRuntime } from '#main/equipe/runtimes'
 import { store } from '#main/store/store'
+import { explicarNoFeed } from '#main/tela/mensagens'
 import type { PorQueParou } from '#main/whatsapp/por-que-parou'
 import { apelidadasComONomeDela } from '#shared/chamada'
 import type { Ant } from '#shared/obrelas'
@@ -15,7 +16,6 @@ import {
   chamouQuemNaoPode,
   chamouUmApelidoRepetido,
 } from './avisos-ao-gestor'
-import { explicarNoFeed } from './feed'
 import type { Recebida } from './recebida'
 import { responderPeloAplicativo } from './resposta-ao-gestor'
 

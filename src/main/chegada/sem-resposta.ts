@@ -2,6 +2,7 @@ import { porQueEstaParada } from '#main/agents/execucao/parada'
 import { lerCortesia } from '#main/store/menu/cortesia'
 import { store } from '#main/store/store'
 import { avisarTela } from '#main/tela/janela-principal'
+import { explicarNoFeed } from '#main/tela/mensagens'
 import { notify } from '#main/tela/notificacoes'
 import { dizerPorQueParou, type PorQueParou } from '#main/whatsapp/por-que-parou'
 import { explicarSaida } from '#main/whatsapp/saidas'
@@ -11,7 +12,7 @@ import { descreverExpediente } from '#shared/expediente'
 import { type Ant, nomeDaObrela } from '#shared/obrelas'
 import { menuSemQuemAssine, rotuloDoNumero } from './atendente'
 import { EXPLICACOES, type Situacao } from './explicacoes'
-import { explicarNoFeed, marcarComHumano } from './feed'
+import { marcarComHumano } from './feed'
 import { avisarQuemFicouNoMeio } from './fim-do-horario'
 import { type Desfecho, porQueNaoRecebe } from './papeis'
 import type { Recebida } from './recebida'
@@ -39,6 +40,7 @@ const COMO_ESTAVA: Partial<Record<PorQueParou, string>> = {
 }
 /** Dizem menos do que a falha de uma colega. */
 const LEU_E_DEIXOU: PorQueParou[] = ['terminou-sem-enviar', 'ignorada']
+const DO_MAIS_PERTO = [...LEU_E_DEIXOU, ...ANTES_DE_TENTAR]
 const COM_HUMANO: PorQueParou[] = ['com-humano', 'passou-para-humano', 'passou-para-humano-no-menu']
 
 /** Só na memória: depois de reabrir, a próxima mensagem diz de novo. */
@@ -192,8 +194,7 @@ function comOMenuParado(desfecho: Desfecho, slot: number): Desfecho {
 const quemChegouMaisPerto = (desfechos: Desfecho[]): Desfecho =>
   desfechos.toSorted((a, b) => distancia(a) - distancia(b))[0] ?? {}
 
-const distancia = ({ parou }: Desfecho): number =>
-  parou ? [...LEU_E_DEIXOU, ...ANTES_DE_TENTAR].indexOf(parou) : -1
+const distancia = ({ parou }: Desfecho): number => (parou ? DO_MAIS_PERTO.indexOf(parou) : -1)
 
 function oQueFalta({ ant, parou = 'nao-contratada' }: Desfecho, slot: number): string {
   const explicacao = EXPLICACOES[parou]

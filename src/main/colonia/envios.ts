@@ -3,8 +3,9 @@ import type { Colonia } from '#main/agents/runtime/contratos'
 import type { AntRuntime } from '#main/agents/runtime/runtime'
 import { ehGrupo } from '#main/base/chats'
 import type { Conversa } from '#main/base/conversa'
+import { horaDe } from '#main/base/tempo'
 import { store } from '#main/store/store'
-import { avisarTela } from '#main/tela/janela-principal'
+import { explicarNoFeed } from '#main/tela/mensagens'
 import { chatDaPessoa } from '#main/whatsapp/telefone-do-lid'
 import { podeResponderWhatsApp } from '#shared/acessos'
 import { canalDoNumero } from '#shared/numeros'
@@ -30,11 +31,9 @@ export function contarEnvioAEquipe(
 export function contarRespostaNoFeed({ chatId, slot }: Conversa, de: Ant): void {
   const pessoa = chatDaPessoa(chatId)
   if (ehGrupo(pessoa) || store.ehONumeroDoGestor(pessoa)) return
-  const hora = new Date().toLocaleTimeString('pt-BR', { hour: '2-digit', minute: '2-digit' })
+  const hora = horaDe(new Date())
   for (const { id, from, semResposta } of store.listMessages(canalDoNumero(slot))) {
     if (!semResposta || semResposta.endsWith(ESCREVEU) || chatDaPessoa(from.id) !== pessoa) continue
-    store.explicarNoFeed(id, `${semResposta} Às ${hora}, ${nomeDaObrela(de)} ${ESCREVEU}`)
-    const linha = store.mensagemDoFeed(id)
-    if (linha) avisarTela('talvim:message', linha)
+    explicarNoFeed(id, `${semResposta} Às ${hora}, ${nomeDaObrela(de)} ${ESCREVEU}`)
   }
 }

@@ -6,3 +6,14 @@ import { avisarTela } from './janela-principal'
 export function publicarMensagem(mensagem: HillMessage): void {
   avisarTela('talvim:message', store.appendMessage(mensagem))
 }
+
+/** A linha que já está na tela, como o store a guarda agora. */
+export function republicarMensagem(id: string): void {
+  const linha = store.mensagemDoFeed(id)
+  if (linha) avisarTela('talvim:message', linha)
+}
+
+/** Depois de ninguém responder, o porquê fica junto da mensagem. */
+export function explicarNoFeed(id: string, texto: string): void {
+  if (store.explicarNoFeed(id, texto)) republicarMensagem(id)
+}

@@ -15,7 +15,7 @@ import { useCanais } from './useCanais'
 import { useCanalAberto } from './useCanalAberto'
 import { useDitado } from './useDitado'
 import { useNumeros } from './useNumeros'
-import { abrirRascunho, useRascunho } from './useRascunho'
+import { abrirRascunho, type Guardado, useRascunho } from './useRascunho'
 import './obreleiro.css'
 
 /** Onde o gestor fala com as Obrelas e acompanha os números da empresa. */
@@ -36,7 +36,7 @@ export function Obreleiro({ casca }: { casca: Casca }) {
   )
 }
 
-type Props = { guardado: Parameters<typeof useRascunho>[0]; ants: Ant[]; primeira: Ant }
+type Props = { guardado: Guardado; ants: Ant[]; primeira: Ant }
 
 function Canais({ guardado, ants, primeira }: Props) {
   const { naoLidas, contar, grupos } = useCanais()

@@ -10,7 +10,7 @@ const SO_ANEXOS = 'Veja os arquivos que anexei.'
 const NAO_ENVIEI = 'Não consegui enviar. O que você escreveu continua aqui; tente de novo.'
 const NAO_ANEXEI = 'Não consegui anexar. Tente de novo.'
 
-type Guardado = Salvador<RascunhoDaConversa, true>
+export type Guardado = Salvador<RascunhoDaConversa, true>
 
 /** Um só enquanto a página existir: um envio ou um anexo termina também com a tela já fechada. */
 let aberto: Guardado | undefined

@@ -187,6 +187,22 @@ test('o motivo que o gestor lê é de quem responde, e quem só lê não o apaga
   expect(ziva().isRunning()).toBe(false)
 })
 
+test('a que parou com a mensagem já à espera da vez também aparece no motivo', PRAZO, async () => {
+  contratar('tevo', true)
+  const rita = cliente()
+  const [oi, oiTambem] = [servico().segurarModelo(dela('Ziva')), servico().segurarModelo(dela('Tevo'))]
+  rita.escrever('oi')
+  await Promise.all([oi.chegou, oiTambem.chegou])
+  rita.escrever('tem pão?')
+  await expect.poll(() => registros().join()).toContain('tem pão?')
+  pausar('ziva')
+  servico().roteirizar(dela('Tevo'), [{ texto: 'IGNORAR' }, { texto: 'IGNORAR' }])
+  for (const modelo of [oi, oiTambem]) modelo.soltar()
+  await expect
+    .poll(semResposta, COM_AGENTES)
+    .toMatch(/^Tevo leu e não respondeu.*Ziva, que também responde aqui, estava pausada\.$/)
+})
+
 test('de duas que leram sem responder, o gestor lê o nome da que fez algo', PRAZO, async () => {
   contratar('tevo', true)
   servico().roteirizar(dela('Ziva'), [{ texto: 'IGNORAR' }])

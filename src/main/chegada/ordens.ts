@@ -2,7 +2,7 @@ import { acompanharWhatsApp } from '#main/agents/entradas/whatsapp/acompanhar'
 import { atende } from '#main/agents/entradas/whatsapp/comecadas'
 import { atenderWhatsApp, type EquipeDoContato } from '#main/agents/entradas/whatsapp/contato'
 import { temLugarNaFila } from '#main/agents/entradas/whatsapp/fila'
-import { porQueEstaParada } from '#main/agents/execucao/parada'
+import { PARADAS, porQueEstaParada } from '#main/agents/execucao/parada'
 import type { AntRuntime } from '#main/agents/runtime/runtime'
 import { getRuntime, runtimes } from '#main/equipe/runtimes'
 import { store } from '#main/store/store'
@@ -79,7 +79,11 @@ async function atender(
     console.error(`[whatsapp] falha ao acionar ${titular.ant.id}`, erro)
     contar(titular.ant, 'execucao-falhou')
   }
-  for (const { ant, parou } of paradas) if (!naVez.has(ant.id)) contar(ant, parou)
+  // Parada nas duas horas, o que diz por que ela não atendeu é como estava na primeira.
+  for (const { ant, parou } of paradas) {
+    const naHora = naVez.get(ant.id)
+    if (!naHora || (naHora.parou && PARADAS.includes(naHora.parou))) contar(ant, parou)
+  }
   for (const { ant, parou } of naVez.values()) dizerPorQueParou(parou, ant?.id)
   return [...naVez.values()]
 }

@@ -1,4 +1,4 @@
-import { porQueEstaParada } from '#main/agents/execucao/parada'
+import { PARADAS, porQueEstaParada } from '#main/agents/execucao/parada'
 import { lerCortesia } from '#main/store/menu/cortesia'
 import { store } from '#main/store/store'
 import { avisarTela } from '#main/tela/janela-principal'
@@ -33,7 +33,6 @@ const ANTES_DE_TENTAR: PorQueParou[] = [
   'nao-contratada',
 ]
 
-const PARADAS: PorQueParou[] = ['fora-do-expediente', 'pausada']
 const COMO_ESTAVA: Partial<Record<PorQueParou, string>> = {
   'fora-do-expediente': 'fora do expediente',
   pausada: 'pausada',

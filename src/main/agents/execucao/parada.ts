@@ -1,6 +1,9 @@
+import type { PorQueParou } from '#main/whatsapp/por-que-parou'
 import { descreverExpediente } from '#shared/expediente'
 import { type Ant, nomeDaObrela } from '#shared/obrelas'
 import { CONTROLES, TELAS } from '#shared/telas'
+
+export const PARADAS: PorQueParou[] = ['fora-do-expediente', 'pausada']
 
 /** Só para quem não está trabalhando. */
 export function porQueEstaParada({ hired, status }: Ant) {

@@ -66,10 +66,12 @@ async function atenderNaVez(titular: AntRuntime, lote: Lote<ComEquipe>): Promise
   const [mensagem] = lote
   const { quemAtende } = mensagem.equipe
   const trabalham = quemAtende().filter((ela) => atende(ela, mensagem))
-  const paradas = quemAtende().filter((ela) => ela !== titular && !trabalham.includes(ela))
   const primeira = trabalham.find(({ conversas }) => respondeuPorUltimo(conversas, mensagem)) ?? titular
   const desfechos = new Map<AntRuntime, PorQueParou | undefined>()
   let juntas = trabalham.length > 0 ? comEstaNaFrente(primeira, trabalham) : [titular]
+  const paradas = quemAtende().filter((ela) => !juntas.includes(ela))
+  // Agora: quando a vez dele terminar, elas podem estar de volta.
+  const pararam = paradas.map(({ ant }) => ({ ant, parou: porQueEstaParada(ant) }) as const)
   while (juntas.length > 0) {
     const daVez = juntas
     const atender = async (ela: AntRuntime) =>
@@ -84,7 +86,10 @@ async function atenderNaVez(titular: AntRuntime, lote: Lote<ComEquipe>): Promise
     if (daVez.some((ela) => !desfechos.get(ela)))
       for (const ela of desfechos.keys()) if (!daVez.includes(ela)) desfechos.delete(ela)
   }
-  for (const { equipe } of lote) for (const [{ ant }, parou] of desfechos) equipe.contar(ant, parou)
+  for (const { equipe } of lote) {
+    for (const { ant, parou } of pararam) equipe.contar(ant, parou)
+    for (const [{ ant }, parou] of desfechos) equipe.contar(ant, parou)
+  }
   return oQueValeParaEle([...desfechos.values()])
 }
 

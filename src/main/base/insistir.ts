@@ -17,10 +17,10 @@ export function ateSoltar<T>(tentar: () => T): T {
 const ESPERAS_SEM_SEGURAR = [50, 100, 200, 400, 800, 1_600]
 
 /** Para o que não tem pressa: só quem chamou espera. */
-export async function ateSoltarSemSegurar<T>(tentar: () => T): Promise<T> {
+export async function ateSoltarSemSegurar<T>(tentar: () => T | Promise<T>): Promise<T> {
   for (const espera of ESPERAS_SEM_SEGURAR) {
     try {
-      return tentar()
+      return await tentar()
     } catch (erro) {
       if (!arquivoEmUso(erro)) throw erro
     }

@@ -1,6 +1,7 @@
 import { constants, type Stats } from 'node:fs'
-import { copyFile, stat } from 'node:fs/promises'
+import { copyFile, open, stat } from 'node:fs/promises'
 import { mensagemDoErro } from '#main/base/erros'
+import { arquivoEmUso, ateSoltarSemSegurar } from '#main/base/insistir'
 import { horaDe } from '#main/base/tempo'
 import { semSobraNoFim } from '#main/plataforma/caminhos/caminhos-do-windows'
 import { diaLocal } from '#shared/dias'
@@ -115,6 +116,7 @@ async function copiarOriginal(arquivo: string): Promise<OriginalProtegido> {
   const { info } = original
   if (info.isDirectory()) return recusa(`Não gravei: ${arquivo} é uma pasta, não um arquivo.`)
   if (info.size > LIMITE_COPIA) return recusa(grandeDemais(arquivo, info.size))
+  if (await estaPreso(arquivo)) return recusa(`Não gravei em ${arquivo}: ${emUso(arquivo)}`)
 
   const nome = await nomeDaCopia(arquivo)
   if ('erro' in nome) return recusa(nome.erro)
@@ -127,6 +129,13 @@ async function copiarOriginal(arquivo: string): Promise<OriginalProtegido> {
       ? copiaFalhou(arquivo, mensagemDoErro(copia.erro))
       : naoConfirmado(arquivo, copia.porque),
   )
+}
+
+/** O Excel deixa ler e copiar o que tem aberto: sem perguntar antes, cada tentativa deixaria uma cópia à toa. */
+async function estaPreso(arquivo: string): Promise<boolean> {
+  const abrir = async () => (await open(arquivo, 'r+')).close()
+  const aberto = await irAoDisco(arquivo, () => ateSoltarSemSegurar(abrir), prazoDaCopia(0))
+  return !aberto.ok && aberto.motivo === 'erro' && arquivoEmUso(aberto.erro)
 }
 
 const recusa = (erro: string): OriginalProtegido => ({ copia: null, erro })
@@ -155,6 +164,10 @@ export const emMb = (bytes: number): number => Math.max(1, Math.round(bytes / MI
 
 const naoConfirmado = (arquivo: string, porque: NaoVerificado): string =>
   `Não gravei em ${arquivo}: ${motivoNaoVerificado(porque, 'usar')}`
+
+/** Sempre o mesmo nome para o novo: o que ela anotar depois se junta ao que já foi para lá. */
+export const emUso = (arquivo: string): string =>
+  `o computador não me deixou gravar ali; talvez ele esteja aberto em outro programa, como o Excel. Grave em ${arquivo.replace(/(\.\w+)?$/, '-2$1')} e diga ao gestor qual está aberto e onde ficou o novo, ou peça que ele o feche.`
 
 const ajusteDePrograma = (arquivo: string): string =>
   `Não gravei em ${arquivo}: eu não mexo em desktop.ini nem em arquivo ou pasta cujo nome começa com ponto, porque é dali que outros programas tiram comandos para rodar sozinhos. Grave o seu trabalho com outro nome; se esse arquivo precisa mudar, use avisar_gestor dizendo o que ele mesmo deve mudar.`

@@ -49,7 +49,7 @@ function resumirLista(itens: readonly string[], max = 4): string {
 
 function escritasSemConfirmacao({ escritasAutorizadas, escritos }: Coleta): Escrita[] {
   return [...escritasAutorizadas.values()].filter(
-    ({ arquivo, desfecho }) => desfecho !== 'gravada' && !escritos.has(arquivo.toLowerCase()),
+    ({ arquivo, desfecho }) => !desfecho && !escritos.has(arquivo.toLowerCase()),
   )
 }
 

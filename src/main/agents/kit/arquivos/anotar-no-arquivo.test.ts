@@ -15,6 +15,21 @@ import { comEntregas } from '#apoio/acessos'
 import { montarKit } from '#apoio/kit'
 import { doContato, NA_TELA } from '#apoio/servidos'
 
+/** O que o Excel tem aberto: os outros leem e copiam, e ninguém grava nem troca. */
+const noExcel = vi.hoisted(() => new Set<unknown>())
+vi.mock('node:fs/promises', async (original) => {
+  const fs = await original<typeof import('node:fs/promises')>()
+  const seLivre = async <T>(arquivo: unknown, fazer: () => Promise<T>) => {
+    if (noExcel.has(arquivo)) throw Object.assign(new Error('EBUSY'), { code: 'EBUSY' })
+    return fazer()
+  }
+  return {
+    ...fs,
+    open: (...com: Parameters<typeof fs.open>) => seLivre(com[0], () => fs.open(...com)),
+    rename: (...com: Parameters<typeof fs.rename>) => seLivre(com[1], () => fs.rename(...com)),
+  }
+})
+
 const RITA = doContato('5541999990000@c.us')
 const DAVI = doContato('5541988880000@c.us')
 
@@ -126,4 +141,21 @@ test('três Obrelas e dois clientes no mesmo caderno, e nenhuma linha se perde n
   )
   expect(readFileSync(caderno, 'utf8').trim().split('\n').sort()).toEqual(linhas.sort())
   expect(readdirSync(empresa)).toEqual(['pedidos.csv'])
+})
+
+test('com o caderno aberto no Excel nada se perde nem sobra, e ela sabe onde anotar enquanto isso', async () => {
+  writeFileSync(caderno, TABELA)
+  noExcel.add(caderno)
+  const aoLado = join(empresa, 'pedidos-2.csv')
+  const respostas = await Promise.all([
+    anotar('Rita;bolo'),
+    anotar('Zé;bolo', { no_lugar_de: 'Zé;pão', servido: NA_TELA }),
+  ])
+  for (const resposta of respostas) expect(resposta).toContain(`Grave em ${aoLado} e diga ao gestor`)
+  expect([readFileSync(caderno, 'utf8'), readdirSync(empresa)]).toEqual([TABELA, ['pedidos.csv']])
+
+  // Um antivírus o solta logo, e aí ninguém precisa saber.
+  setTimeout(() => noExcel.clear(), 200)
+  expect(await anotar('Rita;bolo')).toContain('Anotado')
+  expect(readFileSync(caderno, 'utf8')).toBe(`${TABELA}Rita;bolo\r\n`)
 })

@@ -1,14 +1,14 @@
-import { lstat, realpath, rm, writeFile } from 'node:fs/promises'
+import { lstat, realpath, rename, rm, writeFile } from 'node:fs/promises'
 import { dirname } from 'node:path'
 import type { ExecucaoDasFerramentas } from '#main/agents/kit/ferramenta'
 import { juntarOrigens, type Origem, origemDoFerrolho } from '#main/agents/origens/origens'
 import { classeDaFonte, marcarEntrega, mesmaConversaDaMarca } from '#main/agents/origens/registro-de-origens'
 import { codigoDoErro, ignorar, mensagemDoErro } from '#main/base/erros'
-import { arquivoEmUso, renomear } from '#main/base/insistir'
+import { arquivoEmUso, ateSoltarSemSegurar } from '#main/base/insistir'
 import { motivoNaoVerificado } from '#main/caminhos/caminho-nao-verificado'
 import { type CaminhoConferido, conferirCaminho } from '#main/caminhos/caminhos-da-ferramenta'
 import { irAoDisco, type ResultadoDoDisco } from '#main/caminhos/disco'
-import { gravacaoQueExecuta, lugarQueExecuta, prazoDaCopia } from '#main/caminhos/escrita'
+import { emUso, gravacaoQueExecuta, lugarQueExecuta, prazoDaCopia } from '#main/caminhos/escrita'
 import { moldeDeEscrita } from '#main/caminhos/recusas-de-caminho'
 import { pastaAnexos, pastaDosArquivosDoGestor, pastaRecebidos } from '#main/conta/conta'
 import { criarPasta } from '#main/entregas/pastas-de-entrega'
@@ -16,9 +16,6 @@ import { criarPasta } from '#main/entregas/pastas-de-entrega'
 type Gravado = { ok: true; destino: string }
 type NaoGravado = { ok: false; motivo: 'nao-gravado'; porque: string }
 type Entrega = (Gravado & { chave: string }) | NaoGravado | { ok: false; motivo: 'sem-marca' }
-
-const EM_USO =
-  'o computador não me deixou gravar ali; talvez o arquivo esteja aberto em outro programa. Use outro nome, ou peça ao gestor que o feche.'
 
 type ArquivoNovo = {
   /** Se já houver algo ali, o novo ganha "-2", "-3" e assim por diante. */
@@ -81,7 +78,7 @@ export function substituir(destino: string, conteudo: Buffer): Promise<Gravado |
     const temporario = `${real}.tmp`
     try {
       await writeFile(temporario, conteudo, { flush: true })
-      renomear(temporario, real)
+      await ateSoltarSemSegurar(() => rename(temporario, real))
     } catch (erro) {
       await rm(temporario, { force: true }).catch(ignorar)
       throw erro
@@ -97,7 +94,7 @@ async function gravar(
   const gravacao = await irAoDisco(destino, escrever, prazoDaCopia(conteudo.length))
   return gravacao.ok
     ? { ok: true, destino }
-    : { ok: false, motivo: 'nao-gravado', porque: porQueFalhou(gravacao) }
+    : { ok: false, motivo: 'nao-gravado', porque: porQueFalhou(destino, gravacao) }
 }
 
 /** Cria o arquivo vazio, e só onde não há nada: nem uma entrega antiga, nem um atalho. */
@@ -113,11 +110,11 @@ async function reservarNome(caminho: string, execucao: ExecucaoDasFerramentas): 
     const criacao = await irAoDisco(destino, () => writeFile(destino, '', { flag: 'wx' }))
     if (criacao.ok) return lugar
     const outraChegouAntes = criacao.motivo === 'erro' && codigoDoErro(criacao.erro) === 'EEXIST'
-    if (!outraChegouAntes) return { ok: false, recusa: porQueFalhou(criacao) }
+    if (!outraChegouAntes) return { ok: false, recusa: porQueFalhou(destino, criacao) }
   }
 }
 
-function porQueFalhou(falha: ResultadoDoDisco<unknown> & { ok: false }): string {
+function porQueFalhou(arquivo: string, falha: ResultadoDoDisco<unknown> & { ok: false }): string {
   if (falha.motivo !== 'erro') return motivoNaoVerificado(falha.porque, 'usar')
-  return arquivoEmUso(falha.erro) ? EM_USO : mensagemDoErro(falha.erro)
+  return arquivoEmUso(falha.erro) ? emUso(arquivo) : mensagemDoErro(falha.erro)
 }

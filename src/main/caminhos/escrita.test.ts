@@ -11,7 +11,15 @@ import {
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { criarProtecaoDosOriginais, gravacaoQueExecuta, marcaDeTempo, prazoDaCopia } from './escrita'
+import { criarBases } from './caminhos-da-ferramenta'
+import {
+  criarProtecaoDosOriginais,
+  gravacaoQueExecuta,
+  marcaDeTempo,
+  porQueNaoGravarAli,
+  prazoDaCopia,
+} from './escrita'
+import { estaMaquina } from './maquina'
 
 const MIB = 1024 * 1024
 let pasta: string
@@ -44,6 +52,16 @@ test.each(nomes)('gravar em %s', (caminho, recusado) => {
   const recusa = gravacaoQueExecuta(['C:\\Empresa\\ok.txt', caminho])
   if (recusado === null) expect(recusa).toBeNull()
   else expect(recusa).toContain(recusado)
+})
+
+test('um arquivo novo não nasce onde o gestor não o abriria; o que já está lá ainda muda', async () => {
+  const tetoDoCaminho = contrato.length
+  const bases = criarBases(pasta, { ...estaMaquina, caminhos: { ...estaMaquina.caminhos, tetoDoCaminho } })
+  const gravar = (abs: string) => porQueNaoGravarAli({ abs, chave: abs }, [pasta], bases)
+  expect(await gravar(join(pasta, 'contrato.html'))).toBeNull()
+  expect(await gravar(join(pasta, 'contratos.html'))).toContain('Grave com um nome mais curto')
+  writeFileSync(join(pasta, 'contratos.html'), '')
+  expect(await gravar(join(pasta, 'contratos.html'))).toBeNull()
 })
 
 test('a primeira gravação guarda o original, e as outras da mesma tarefa apontam para ele', async () => {

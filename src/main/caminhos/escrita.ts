@@ -56,10 +56,11 @@ export function gravacaoQueExecuta(caminhos: readonly string[]): string | null {
 }
 
 /**
- * O que o nome sozinho não mostra: um programa que já está ali, ou um arquivo ou pasta de ponto, como
- * ".git/config", de onde outro programa tira comandos. A pasta liberada em si pode ter ponto.
+ * O que o nome sozinho não mostra: um programa que já está ali, um arquivo novo que o gestor não abriria, ou um
+ * arquivo ou pasta de ponto, como ".git/config", de onde outro programa tira comandos. A pasta liberada em si pode
+ * ter ponto.
  */
-export async function lugarQueExecuta(
+export async function porQueNaoGravarAli(
   { abs, chave }: LugarConferido,
   liberadas: readonly string[],
   bases: Bases,
@@ -74,6 +75,8 @@ export async function lugarQueExecuta(
   }
   const alvo = await olharNoDisco(abs)
   if (alvo.estado === 'nao-verificado') return naoConfirmado(abs, alvo.porque)
+  const { tetoDoCaminho } = bases.maquina.caminhos
+  if (alvo.estado === 'ausente' && abs.length > tetoDoCaminho) return longoDemais(abs, tetoDoCaminho)
   const executa = alvo.estado === 'existe' && alvo.info.isFile() && alvo.info.mode & PERMISSAO_DE_EXECUTAR
   return executa ? programaExistente(abs) : null
 }
@@ -174,6 +177,9 @@ const ajusteDePrograma = (arquivo: string): string =>
 
 const programaExistente = (arquivo: string): string =>
   `Não gravei em ${arquivo}: esse arquivo está marcado como programa, e o que eu escrevesse nele seria executado. Grave o conteúdo num .txt novo e explique ao gestor, com avisar_gestor, que ele mesmo precisa conferir e trocar.`
+
+const longoDemais = (arquivo: string, teto: number): string =>
+  `Não gravei em ${arquivo}: o caminho inteiro tem ${arquivo.length} letras, e com mais de ${teto} os programas do Windows não abrem o arquivo, então o gestor não o leria. Grave com um nome mais curto; se é a pasta que já é longa demais, grave em outra e diga isso a ele.`
 
 const grandeDemais = (arquivo: string, bytes: number): string =>
   `Ainda não gravei em ${arquivo}: ele tem ${emMb(bytes)} MB e eu só faço cópia de segurança automática até ${emMb(LIMITE_COPIA)} MB — sem cópia, um erro meu apagaria o original do gestor. Chame pedir_aprovacao dizendo qual é o arquivo, o que você vai mudar e que não vai existir cópia automática; o gestor faz o backup dele e responde no ${TELAS.obreleiro}. Até lá não tente gravar de novo.`

@@ -7,7 +7,7 @@ import { chaveTexto, ultimaParte } from '#main/caminhos/caminhos'
 import { irAoDisco } from '#main/caminhos/disco'
 import { itemDeVerdade } from '#main/caminhos/item-da-pasta'
 import { naoExiste } from '#main/caminhos/maquina'
-import { abrirArquivo, abrirPasta } from '#main/plataforma/abrir'
+import { abrirCaminho } from '#main/plataforma/abrir'
 import { store } from '#main/store/store'
 import type { Atendentes } from '#shared/canais'
 import type { AberturaDeEntrega, Entrega, ListaDeEntregas, OrigemDaEntrega } from '#shared/entregas'
@@ -105,10 +105,10 @@ async function abrirEntrega(canal: string, caminho: string): Promise<AberturaDeE
   if (!estaNaPasta(arquivo, pasta)) return { ok: false, erro: 'Esse arquivo não é desta conversa.' }
   // Perguntado antes: o explorador do Windows não conta que falhou.
   if (await sumiu(arquivo)) return { ok: false, erro: arquivoQueSumiu(ultimaParte(arquivo)) }
-  if (await abrirArquivo(arquivo)) return { ok: true }
+  if (await abrirCaminho(arquivo)) return { ok: true }
   return {
     ok: false,
-    erro: `O computador não abriu este arquivo. Use "${CONTROLES.abrirPasta}" e tente por lá.`,
+    erro: `O computador não abriu este arquivo. Use "${CONTROLES.abrirPasta}" e tente por lá; se o nome dele for muito longo, encurte-o antes.`,
   }
 }
 
@@ -133,5 +133,5 @@ async function abrirPastaDoCanal(canal: string): Promise<boolean> {
   if (!pasta) return false
   const defeito = await criarPasta(pasta)
   if (defeito) console.error('[entregas] não consegui criar a pasta da conversa:', defeito.porque)
-  return !defeito && abrirPasta(pasta)
+  return !defeito && abrirCaminho(pasta)
 }

@@ -1,6 +1,6 @@
 import { spawn } from 'node:child_process'
 import { expect, test, vi } from 'vitest'
-import { abrirArquivo, abrirEndereco } from './abrir'
+import { abrirCaminho, abrirEndereco } from './abrir'
 
 // Aqui não há Windows: confere-se a linha de comando, e quem roda é um programa que só termina.
 vi.mock('./aplicativo', () => ({ sistema: 'windows' }))
@@ -24,8 +24,14 @@ test.each([
     'https://a.example/" b.exe',
     'FileProtocolHandler https://a.example/%22%20b.exe',
   ],
-  ['o arquivo vai entre aspas', abrirArquivo, 'C:\\Notas\\a, b.pdf', 'explorer.exe "C:\\Notas\\a, b.pdf"'],
+  ['o arquivo vai entre aspas', abrirCaminho, 'C:\\Notas\\a, b.pdf', 'explorer.exe "C:\\Notas\\a, b.pdf"'],
 ])('no Windows, %s', async (_caso, abrir, alvo, linha) => {
   expect(await abrir(alvo)).toBe(true)
   expect(vi.mocked(spawn).mock.lastCall?.slice(0, 2).flat().join(' ')).toContain(linha)
+})
+
+test('no Windows, o arquivo que o explorador trocaria pela pasta Documentos não conta como aberto', async () => {
+  const comTamanho = (letras: number) => `C:\\${'a'.repeat(letras - 3)}`
+  expect(await abrirCaminho(comTamanho(259))).toBe(true)
+  expect(await abrirCaminho(comTamanho(260))).toBe(false)
 })

@@ -7,6 +7,9 @@ type Comando = [programa: string, argumentos: string[]]
 /** Alguns sistemas só devolvem a chamada quando o programa aberto é fechado; um computador ocupado demora a dizer que falhou. */
 const ESPERA_PELA_FALHA = 10_000
 
+/** O explorador do Windows mostra Documentos no lugar do que passa disto, e diz que abriu. */
+const TETO_DO_EXPLORADOR = 259
+
 /** Só endereços da web: outro esquema poderia iniciar um programa. */
 export async function abrirEndereco(endereco: string): Promise<boolean> {
   const url = URL.parse(endereco)
@@ -16,11 +19,9 @@ export async function abrirEndereco(endereco: string): Promise<boolean> {
   return abrirNoSistema([programaDoWindows('rundll32'), ['url.dll,FileProtocolHandler', url.href]])
 }
 
-export function abrirArquivo(caminho: string): Promise<boolean> {
-  return abrirNoSistema(comandoDeAbrir(caminho))
-}
-
-export function abrirPasta(caminho: string): Promise<boolean> {
+/** Um arquivo, no programa dele, ou uma pasta. */
+export async function abrirCaminho(caminho: string): Promise<boolean> {
+  if (sistema === 'windows' && caminho.length > TETO_DO_EXPLORADOR) return false
   return abrirNoSistema(comandoDeAbrir(caminho))
 }
 

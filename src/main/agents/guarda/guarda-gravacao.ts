@@ -15,8 +15,8 @@ import {
 import {
   criarProtecaoDosOriginais,
   gravacaoQueExecuta,
-  lugarQueExecuta,
   olharNoDisco,
+  porQueNaoGravarAli,
 } from '#main/caminhos/escrita'
 import { moldeDeEscrita } from '#main/caminhos/recusas-de-caminho'
 import type { AcessoEfetivo } from './acesso'
@@ -101,7 +101,7 @@ async function acharAlvo(
     // Um atalho de nome inocente pode levar a um programa.
     const realExecuta =
       gravacaoQueExecuta([lugar.abs, lugar.chave]) ??
-      (await lugarQueExecuta(lugar, acesso.pastasEscrita, bases))
+      (await porQueNaoGravarAli(lugar, acesso.pastasEscrita, bases))
     if (realExecuta !== null) return realExecuta
     alvos.set(lugar.chave, lugar.abs)
   }

@@ -60,6 +60,7 @@ export const caminhosDoPosix: Caminhos = {
   defeitoDeForma: (caminho) => (caminho.trim().startsWith('/') ? undefined : 'relativo'),
   formaAmbigua: () => false,
   nomeEnganoso: () => false,
+  tetoDoCaminho: Number.POSITIVE_INFINITY,
   disco: (absoluto) => DISCO_MONTADO.exec(absoluto)?.[0] ?? (absoluto.startsWith('/') ? '/' : ''),
   raiz: (chave) => (chave === '/' || DISCO_MONTADO.exec(chave)?.[0] === chave ? chave : ''),
   descobrirUnidadesDeRede: async () =>

@@ -22,6 +22,9 @@ const SOBRA_NO_FIM = /[. ](?::|$)/
 // Em qualquer pasta, e com qualquer extensão.
 const DISPOSITIVO = /^(?:con|prn|aux|nul|conin\$|conout\$|(?:com|lpt)[\d¹²³]) *(?:[.:]|$)/i
 
+// O Node e o agente vão além das 260 letras do Windows; o explorador não, e o Excel nem chega lá.
+const TETO_DO_EXCEL = 218
+
 const PRAZO_DO_REGISTRO_MS = 3_000
 
 const NOMES_DE_SEGREDO = new Set(['.ssh', '.gnupg', '.aws', '.azure', '.kube', '.docker', '.git-credentials'])
@@ -46,6 +49,7 @@ export const caminhosDoWindows: Caminhos = {
   formaAmbigua: (caminho) => FORMA_AMBIGUA.test(caminho),
   nomeEnganoso: (absoluto) =>
     absoluto.split('\\').some((nome) => SOBRA_NO_FIM.test(nome) || DISPOSITIVO.test(nome)),
+  tetoDoCaminho: TETO_DO_EXCEL,
   disco: (absoluto) => /^[a-z]:(?=\\)/i.exec(absoluto)?.[0].toLowerCase() ?? '',
   raiz: (chave) => (RAIZ_DE_DISCO.test(chave) ? chave.toUpperCase() : ''),
   descobrirUnidadesDeRede: async (variaveis) => unidadesNoRegistro(await consultarRegistro(variaveis)),

@@ -24,6 +24,8 @@ export type Caminhos = {
   formaAmbigua(caminho: string): boolean
   /** Alguma parte é um nome que cada programa abre em um lugar, ou que nem é de arquivo. */
   nomeEnganoso(absoluto: string): boolean
+  /** Com quantas letras um caminho novo ainda abre nos programas do gestor. */
+  tetoDoCaminho: number
   /** O disco deste computador em que o caminho fica; vazio quando não fica em nenhum. */
   disco(absoluto: string): string
   /** Como mostrar a raiz de um disco; vazio quando a chave não é uma raiz. */

@@ -8,7 +8,7 @@ import { arquivoEmUso, ateSoltarSemSegurar } from '#main/base/insistir'
 import { motivoNaoVerificado } from '#main/caminhos/caminho-nao-verificado'
 import { type CaminhoConferido, conferirCaminho } from '#main/caminhos/caminhos-da-ferramenta'
 import { irAoDisco, type ResultadoDoDisco } from '#main/caminhos/disco'
-import { emUso, gravacaoQueExecuta, lugarQueExecuta, prazoDaCopia } from '#main/caminhos/escrita'
+import { emUso, gravacaoQueExecuta, porQueNaoGravarAli, prazoDaCopia } from '#main/caminhos/escrita'
 import { moldeDeEscrita } from '#main/caminhos/recusas-de-caminho'
 import { pastaAnexos, pastaDosArquivosDoGestor, pastaRecebidos } from '#main/conta/conta'
 import { criarPasta } from '#main/entregas/pastas-de-entrega'
@@ -52,7 +52,8 @@ export async function conferirDestino(
 ): Promise<CaminhoConferido> {
   const lugar = await conferirCaminho(caminho, pastas, cwd, bases, moldeDeEscrita(obterAcesso()))
   if (!lugar.ok) return lugar
-  const recusa = gravacaoQueExecuta([lugar.abs, lugar.chave]) ?? (await lugarQueExecuta(lugar, pastas, bases))
+  const recusa =
+    gravacaoQueExecuta([lugar.abs, lugar.chave]) ?? (await porQueNaoGravarAli(lugar, pastas, bases))
   return recusa === null ? lugar : { ok: false, recusa }
 }
 

@@ -1,6 +1,6 @@
 import { win32 } from 'node:path'
 import { describe, expect, test } from 'vitest'
-import { caminhosDoWindows, unidadesNoRegistro } from '#main/plataforma/caminhos/caminhos-do-windows'
+import { caminhosDoWindows, unidadesNaResposta } from '#main/plataforma/caminhos/caminhos-do-windows'
 import { aquecerAcessos, resolverCaminho, verificarCaminho } from './caminho-real'
 import { chaveTexto, dentroDe } from './caminhos'
 import { caminhosDaEntrada, conferirCaminho, criarBases, expandirComoOCli } from './caminhos-da-ferramenta'
@@ -139,10 +139,16 @@ describe('aonde o caminho leva', () => {
   })
 })
 
-test('as unidades mapeadas saem da resposta do registro', () => {
-  const saida =
-    '\r\nHKEY_CURRENT_USER\\Network\\Z\r\nHKEY_CURRENT_USER\\Network\\m \r\nHKEY\\Network\\Z\\x\r\n'
-  expect(unidadesNoRegistro(saida)).toEqual(['z:', 'm:'])
+test('as unidades mapeadas saem da resposta do registro e da lista das que estão ligadas', () => {
+  const registro =
+    '\r\nHKEY_CURRENT_USER\\Network\\Z\r\nHKEY_CURRENT_USER\\Network\\m \r\nHKEY\\Network\\Q\\x\r\n'
+  const ligadas = [
+    'Status       Local     Remoto                    Rede',
+    'OK           H:        \\\\servidor\\pessoais      Microsoft Windows Network',
+    'Indisponível Z:        \\\\servidor\\vendas',
+    'OK                     \\\\servidor\\IPC$          Microsoft Windows Network',
+  ].join('\r\n')
+  expect(unidadesNaResposta(`${registro}\n${ligadas}`)).toEqual(['z:', 'm:', 'h:'])
 })
 
 const expansoes: [bruto: string, esperado: string | null][] = [

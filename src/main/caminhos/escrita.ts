@@ -179,7 +179,7 @@ const programaExistente = (arquivo: string): string =>
   `Não gravei em ${arquivo}: esse arquivo está marcado como programa, e o que eu escrevesse nele seria executado. Grave o conteúdo num .txt novo e explique ao gestor, com avisar_gestor, que ele mesmo precisa conferir e trocar.`
 
 const longoDemais = (arquivo: string, teto: number): string =>
-  `Não gravei em ${arquivo}: o caminho inteiro tem ${arquivo.length} letras, e com mais de ${teto} os programas do Windows não abrem o arquivo, então o gestor não o leria. Grave com um nome mais curto; se é a pasta que já é longa demais, grave em outra e diga isso a ele.`
+  `Não gravei em ${arquivo}: o caminho inteiro tem ${arquivo.length} letras, e com mais de ${teto} o Excel não abre o arquivo (os outros programas do Windows param logo depois). Grave com um nome mais curto; se é a pasta que já é longa demais, grave em outra e diga isso a ele.`
 
 const grandeDemais = (arquivo: string, bytes: number): string =>
   `Ainda não gravei em ${arquivo}: ele tem ${emMb(bytes)} MB e eu só faço cópia de segurança automática até ${emMb(LIMITE_COPIA)} MB — sem cópia, um erro meu apagaria o original do gestor. Chame pedir_aprovacao dizendo qual é o arquivo, o que você vai mudar e que não vai existir cópia automática; o gestor faz o backup dele e responde no ${TELAS.obreleiro}. Até lá não tente gravar de novo.`

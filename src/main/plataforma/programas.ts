@@ -8,6 +8,7 @@ const DO_WINDOWS = {
   explorer: 'explorer.exe',
   powershell: 'System32\\WindowsPowerShell\\v1.0\\powershell.exe',
   reg: 'System32\\reg.exe',
+  net: 'System32\\net.exe',
   rundll32: 'System32\\rundll32.exe',
   tasklist: 'System32\\tasklist.exe',
   cmd: 'System32\\cmd.exe',

@@ -25,7 +25,12 @@ const DISPOSITIVO = /^(?:con|prn|aux|nul|conin\$|conout\$|(?:com|lpt)[\d¹²³])
 // O Node e o agente vão além das 260 letras do Windows; o explorador não, e o Excel nem chega lá.
 const TETO_DO_EXCEL = 218
 
-const PRAZO_DO_REGISTRO_MS = 3_000
+// O registro só lembra as que voltam sozinhas: a que o servidor da empresa mapeia a cada entrada, não.
+const ONDE_HA_UNIDADES = [
+  ['reg', 'query', 'HKCU\\Network'],
+  ['net', 'use'],
+] as const
+const PRAZO_DAS_UNIDADES_MS = 3_000
 
 const NOMES_DE_SEGREDO = new Set(['.ssh', '.gnupg', '.aws', '.azure', '.kube', '.docker', '.git-credentials'])
 const MARCAS_DE_NAVEGADOR = [
@@ -52,7 +57,7 @@ export const caminhosDoWindows: Caminhos = {
   tetoDoCaminho: TETO_DO_EXCEL,
   disco: (absoluto) => /^[a-z]:(?=\\)/i.exec(absoluto)?.[0].toLowerCase() ?? '',
   raiz: (chave) => (RAIZ_DE_DISCO.test(chave) ? chave.toUpperCase() : ''),
-  descobrirUnidadesDeRede: async (variaveis) => unidadesNoRegistro(await consultarRegistro(variaveis)),
+  descobrirUnidadesDeRede,
   montarProtegidas,
   montarExatas,
   nomesDeSegredo: NOMES_DE_SEGREDO,
@@ -123,16 +128,25 @@ function discoDoSistema(variaveis: Variaveis): string {
   return SO_A_LETRA.test(disco) ? disco : 'C:'
 }
 
-/** Vazio quando o registro não respondeu: a unidade lenta ainda cai na quarentena. */
-function consultarRegistro(variaveis: Variaveis): Promise<string> {
-  const programa = programaDoWindows('reg', variaveis)
-  const opcoes = { timeout: PRAZO_DO_REGISTRO_MS, windowsHide: true }
+async function descobrirUnidadesDeRede(variaveis: Variaveis): Promise<string[]> {
+  const respostas = await Promise.all(
+    ONDE_HA_UNIDADES.map(([programa, ...argumentos]) =>
+      perguntar(programaDoWindows(programa, variaveis), argumentos),
+    ),
+  )
+  return unidadesNaResposta(respostas.join('\n'))
+}
+
+/** Vazio quando ninguém respondeu: a unidade lenta ainda cai na quarentena. */
+function perguntar(programa: string, argumentos: string[]): Promise<string> {
+  const opcoes = { timeout: PRAZO_DAS_UNIDADES_MS, windowsHide: true }
   return new Promise((responder) => {
-    execFile(programa, ['query', 'HKCU\\Network'], opcoes, (_erro, saida) => responder(saida))
+    execFile(programa, argumentos, opcoes, (_erro, saida) => responder(saida))
   })
 }
 
-export function unidadesNoRegistro(saida: string): string[] {
-  const letras = saida.split('\n').map((linha) => /\\Network\\([a-z])$/i.exec(linha.trim())?.[1])
-  return letras.flatMap((letra) => (letra ? [`${letra.toLowerCase()}:`] : []))
+/** O `net` escreve na língua do Windows: só a letra e o endereço têm sempre a mesma forma. */
+export function unidadesNaResposta(saida: string): string[] {
+  const letras = saida.matchAll(/\\Network\\([a-z])\s*$|\b([a-z]):\s+\\\\/gim)
+  return [...new Set([...letras].map(([, lembrada, ligada]) => `${lembrada ?? ligada}:`.toLowerCase()))]
 }

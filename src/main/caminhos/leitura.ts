@@ -1,4 +1,6 @@
 import { readFile, stat } from 'node:fs/promises'
+import { mensagemDoErro } from '#main/base/erros'
+import { discoNaoDevolve } from '#main/base/setor-ruim'
 import { irAoDisco, type ResultadoDoDisco } from './disco'
 import { emMb, prazoDaCopia } from './escrita'
 
@@ -12,3 +14,9 @@ export function lerArquivoAteOTeto(caminho: string, teto: number): Promise<Resul
   }
   return irAoDisco(caminho, ler, prazoDaCopia(teto))
 }
+
+/** O Windows responde o mesmo por um disco estragado e pelo arquivo que o OneDrive não baixou. */
+export const porQueNaoSeLe = (erro: unknown): string =>
+  discoNaoDevolve(erro)
+    ? 'o conteúdo dele não veio; se ele está só no OneDrive, o gestor precisa abri-lo uma vez neste computador, com a internet funcionando'
+    : mensagemDoErro(erro)

@@ -1,12 +1,15 @@
 import { mkdirSync, writeFileSync } from 'node:fs'
+import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
-import { afterAll, expect, test } from 'vitest'
+import { afterAll, expect, test, vi } from 'vitest'
 import { computadorDeTeste } from '#apoio/computador'
 import { comConexoes, linhaDePlanilha } from '#apoio/conexoes'
 import { planilhaDeExemplo } from '#apoio/planilhas'
 import type { Linha } from '#main/conexoes/registro/campos'
 import type { Filtro } from './filtro'
 import { lerPlanilha, type PedidoDePlanilha } from './planilhas'
+
+vi.mock('node:fs/promises', { spy: true })
 
 const computador = computadorDeTeste()
 afterAll(computador.apagar)
@@ -213,6 +216,21 @@ test('o arquivo que não serve é uma falha, com a frase dela', async () => {
   ]
   for (const [arquivo, motivo, trecho] of casos)
     expect(await ler(arquivo, SEM_CPF)).toMatchObject(recusada(motivo, trecho, 'falhou'))
+})
+
+test('a planilha que só está no OneDrive é baixada uma vez para todos, e o gestor sabe quando ela não vem', async () => {
+  const arquivo = csv('produto;preço\npão;1,00')
+  vi.mocked(readFile).mockClear()
+  vi.mocked(readFile).mockImplementationOnce(async () => {
+    await new Promise((baixar) => setTimeout(baixar, 2_500))
+    return Buffer.from('produto;preço\npão;1,00')
+  })
+  const respostas = await Promise.all(Array.from({ length: 5 }, () => ler(arquivo, {})))
+  expect(respostas.map(({ ok }) => ok)).toEqual(Array(5).fill(true))
+  expect(readFile).toHaveBeenCalledTimes(1)
+
+  vi.mocked(readFile).mockRejectedValueOnce(Object.assign(new Error('unknown error'), { code: 'UNKNOWN' }))
+  expect(await ler(arquivo, {})).toMatchObject(recusada('arquivo', 'se ele está só no OneDrive', 'falhou'))
 })
 
 test('só lê quem foi liberada, e a planilha do gestor só quando ele pede', async () => {

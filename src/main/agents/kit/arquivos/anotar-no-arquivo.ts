@@ -3,10 +3,9 @@ import { anotaEmArquivo } from '#main/agents/kit/condicoes'
 import { substituir } from '#main/agents/kit/documentos/entrega'
 import { type ExecucaoDasFerramentas, ferramenta } from '#main/agents/kit/ferramenta'
 import { escrever, lerEscrita, letrasQueFaltam, precisaDaMarca } from '#main/base/codificacao'
-import { mensagemDoErro } from '#main/base/erros'
 import { Raia } from '#main/base/raia'
 import { motivoNaoVerificado } from '#main/caminhos/caminho-nao-verificado'
-import { lerArquivoAteOTeto } from '#main/caminhos/leitura'
+import { lerArquivoAteOTeto, porQueNaoSeLe } from '#main/caminhos/leitura'
 import { naoExiste } from '#main/caminhos/maquina'
 import { lerSeparadoPorTexto, separadorDoTexto } from '#main/conexoes/planilhas/csv'
 
@@ -48,7 +47,7 @@ async function anotar(anotacao: Anotacao, execucao: ExecucaoDasFerramentas): Pro
 
   const lido = await lerArquivoAteOTeto(abs, TETO)
   if (!lido.ok && lido.motivo !== 'erro') return naoAnotei(abs, motivoNaoVerificado(lido.porque, 'usar'))
-  if (!lido.ok && !naoExiste(lido.erro)) return naoAnotei(abs, mensagemDoErro(lido.erro))
+  if (!lido.ok && !naoExiste(lido.erro)) return naoAnotei(abs, porQueNaoSeLe(lido.erro))
   const antes = lerEscrita(lido.ok ? lido.valor : Buffer.alloc(0))
   if (!antes) return naoAnotei(abs, NAO_E_TEXTO)
   const faltam = letrasQueFaltam(anotacao.texto, antes)

@@ -6,12 +6,12 @@ import { leituraDaEntrega, origemDoLugar } from '#main/agents/guarda/leitura-mar
 import type { ExecucaoDasFerramentas } from '#main/agents/kit/ferramenta'
 import type { Leitura } from '#main/agents/origens/ferrolho'
 import { arquivoQueChegou } from '#main/agents/origens/servido'
-import { mensagemDoErro } from '#main/base/erros'
 import { motivoNaoVerificado } from '#main/caminhos/caminho-nao-verificado'
 import { chaveTexto, nomeDoArquivo } from '#main/caminhos/caminhos'
 import { conferirCaminho, type LugarConferido } from '#main/caminhos/caminhos-da-ferramenta'
 import { irAoDisco } from '#main/caminhos/disco'
 import { olharNoDisco, prazoDaCopia } from '#main/caminhos/escrita'
+import { porQueNaoSeLe } from '#main/caminhos/leitura'
 import type { MoldeDeRecusa } from '#main/caminhos/recusas-de-caminho'
 import { pastaAnexos, pastaDosArquivosDoGestor } from '#main/conta/conta'
 import { nomeProprio } from '#shared/mensagens'
@@ -98,7 +98,7 @@ export async function lerArquivoQueSai(abs: string): Promise<{ ok: true; conteud
   const lido = await irAoDisco(abs, () => readFile(abs), prazoDaCopia(info.size))
   if (lido.ok) return { ok: true, conteudo: lido.valor }
   if (lido.motivo === 'nao-verificado') return recusar(MOLDE.naoVerificado(abs, lido.porque))
-  return recusar(`Não consegui abrir ${abs} para enviar: ${mensagemDoErro(lido.erro)}`)
+  return recusar(`Não consegui abrir ${abs} para enviar: ${porQueNaoSeLe(lido.erro)}`)
 }
 
 const recusar = (recusa: string): Recusa => ({ ok: false, recusa })

@@ -11,3 +11,7 @@ export async function itemDeVerdade(
   const olhado = await irAoDisco(caminho, () => lstat(caminho))
   return olhado.ok ? olhado.valor : item
 }
+
+/** O que o Office e o Windows deixam escondido ao lado dos arquivos de alguém. */
+export const ehDeOutroPrograma = (nome: string): boolean =>
+  /^(?:~\$|\.~lock\.|(?:desktop\.ini|thumbs\.db)$)/i.test(nome)

@@ -120,6 +120,8 @@ test('a gaveta mostra os 200 mais novos, e de qual pedido veio cada um', async (
 
 test('a gaveta mostra também o que o OneDrive guarda', async () => {
   criar(join(daZiva, 'no-onedrive.pdf'), -1)
+  // O Word aberto e o próprio Windows deixam estes, que ninguém entregou.
+  for (const nome of ['~$onedrive.docx', '.~lock.no.csv#', 'desktop.ini']) criar(join(daZiva, nome), -2)
   listarComoNoOneDrive()
   expect((await listar('ziva')).arquivos[0]).toMatchObject({ nome: 'no-onedrive.pdf' })
 })

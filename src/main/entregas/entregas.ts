@@ -5,7 +5,7 @@ import { mensagemDoErro } from '#main/base/erros'
 import { primeirosCaracteres, umaLinha } from '#main/base/texto'
 import { chaveTexto, ultimaParte } from '#main/caminhos/caminhos'
 import { irAoDisco } from '#main/caminhos/disco'
-import { itemDeVerdade } from '#main/caminhos/item-da-pasta'
+import { ehDeOutroPrograma, itemDeVerdade } from '#main/caminhos/item-da-pasta'
 import { naoExiste } from '#main/caminhos/maquina'
 import { abrirCaminho } from '#main/plataforma/abrir'
 import { store } from '#main/store/store'
@@ -58,6 +58,7 @@ async function lerEntregas(
 ): Promise<Entrega[]> {
   const entregas: Entrega[] = []
   for (const entrada of entradas) {
+    if (ehDeOutroPrograma(entrada.name)) continue
     const caminho = join(pasta, entrada.name)
     if (!(await itemDeVerdade(entrada, caminho)).isFile()) continue
     const lido = await irAoDisco(caminho, () => stat(caminho))

@@ -3,7 +3,7 @@ import { readdir } from 'node:fs/promises'
 import { join } from 'node:path'
 import { chaveTexto } from '#main/caminhos/caminhos'
 import { irAoDisco, type NaoVerificado } from '#main/caminhos/disco'
-import { itemDeVerdade } from '#main/caminhos/item-da-pasta'
+import { ehDeOutroPrograma, itemDeVerdade } from '#main/caminhos/item-da-pasta'
 import { chaveProibida } from '#main/caminhos/pastas-protegidas'
 import type { TesteDeNome } from './mascara'
 
@@ -54,6 +54,7 @@ export async function buscarPorNome(
           fila.push({ caminho, nivel: pasta.nivel + 1 })
       } else if (
         item.isFile() &&
+        !ehDeOutroPrograma(listado.name) &&
         casaComONome(listado.name) &&
         (await aparece({ caminho, ehPasta: false }))
       ) {

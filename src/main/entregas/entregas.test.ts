@@ -138,7 +138,11 @@ test('um clique só abre documento da pasta da conversa', async () => {
     ['ziva', join(daZiva, '..', 'Tevo', 'nota.pdf'), 'Esse arquivo não é desta conversa.'],
     ['tevo', join(daZiva, 'nota.pdf'), 'Esse arquivo não é desta conversa.'],
     ['ziva', join(daZiva, 'movida.pdf'), 'O arquivo "movida.pdf" não está mais na pasta'],
+    // De antes de o OneDrive levar Documentos.
+    ['ziva', '/antes/Talvim/Ziva/../Tevo/nota.pdf', 'Esse arquivo não é desta conversa.'],
+    ['ziva', '/antes/Talvim/Ziva/movida.pdf', 'O arquivo "movida.pdf" não está mais na pasta'],
     ['ziva', criar(join(daZiva, 'nota.PDF')), 'O computador não abriu este arquivo.'],
+    ['ziva', '/antes/Talvim/Ziva/nota.PDF', 'O computador não abriu este arquivo.'],
   ]
   for (const [canal, caminho, erro] of casos) {
     expect(await abrir(canal, caminho), caminho).toEqual({ ok: false, erro: expect.stringContaining(erro) })

@@ -13,7 +13,7 @@ import type { Atendentes } from '#shared/canais'
 import type { AberturaDeEntrega, Entrega, ListaDeEntregas, OrigemDaEntrega } from '#shared/entregas'
 import { textoNaTela } from '#shared/mensagens'
 import { CONTROLES } from '#shared/telas'
-import { criarPasta, estaNaPasta, pastaDoCanal } from './pastas-de-entrega'
+import { criarPasta, estaNaPasta, ondeFicaAgora, pastaDoCanal } from './pastas-de-entrega'
 
 /** A gaveta do chat: o que as Obrelas entregaram em um canal. */
 export const canaisDasEntregas = {
@@ -91,7 +91,12 @@ function origensDaConversa(canal: string): Map<string, OrigemDaEntrega> {
       pedido = primeirosCaracteres(umaLinha(textoNaTela(mensagem)), PEDIDO_NA_GAVETA)
     else
       for (const { caminho } of arquivos ?? []) {
-        origens.set(chaveTexto(caminho), { mensagemId: id, obrela: from.name, em: createdAt, pedido })
+        origens.set(chaveTexto(ondeFicaAgora(caminho)), {
+          mensagemId: id,
+          obrela: from.name,
+          em: createdAt,
+          pedido,
+        })
       }
   }
   return origens
@@ -100,7 +105,7 @@ function origensDaConversa(canal: string): Map<string, OrigemDaEntrega> {
 async function abrirEntrega(canal: string, caminho: string): Promise<AberturaDeEntrega> {
   const pasta = pastaDoCanal(canal)
   if (!pasta) return { ok: false, erro: 'Não sei de quem é esta conversa.' }
-  const arquivo = caminho.trim()
+  const arquivo = ondeFicaAgora(caminho.trim())
   const extensao = extensaoDe(arquivo)
   if (!EXTENSOES_QUE_ABRIMOS.has(extensao)) return { ok: false, erro: tipoQueNaoAbrimos(extensao) }
   if (!estaNaPasta(arquivo, pasta)) return { ok: false, erro: 'Esse arquivo não é desta conversa.' }

@@ -162,6 +162,30 @@ test('a marca de um nome não muda o que vale para o conteúdo, e segue o arquiv
   expect((await origemEfetiva(relatorio)).origem.classe).toBe('sistema-alem-de-arquivo')
 })
 
+test('a marca segue a entrega quando o OneDrive leva Documentos para dentro dele', async () => {
+  const [antes, depois] = ['Documents', 'OneDrive/Documentos'].map((pasta) => join(raiz, pasta)) as [
+    string,
+    string,
+  ]
+  const emDocumentos = (pasta: string) => {
+    mkdirSync(join(raiz, 'dados'), { recursive: true })
+    writeFileSync(join(raiz, 'dados', 'user-dirs.dirs'), `XDG_DOCUMENTS_DIR="${pasta}"`)
+    return abrirAplicativo()
+  }
+  const relatorio = join(antes, 'Talvim', 'Ziva', 'relatorio.pdf')
+  mkdirSync(join(relatorio, '..'), { recursive: true })
+  writeFileSync(relatorio, '')
+  const { marcarOrigem } = await emDocumentos(antes)
+  await marcarOrigem(chaveTexto(relatorio), origem('sistema-alem-de-arquivo'), 'ziva')
+
+  mkdirSync(join(raiz, 'OneDrive'))
+  renameSync(antes, depois)
+  const { podarOrigens, origemEfetiva } = await emDocumentos(depois)
+  expect(await podarOrigens(Date.now())).toBe(0)
+  const novo = chaveTexto(join(depois, 'Talvim', 'Ziva', 'relatorio.pdf'))
+  expect((await origemEfetiva(novo)).origem.classe).toBe('sistema-alem-de-arquivo')
+})
+
 test('a varredura tira só a marca do que sumiu, uma vez por hora', async () => {
   const { marcarOrigem, podarOrigens } = await abrirAplicativo()
   for (const nome of ['fica.txt', 'some.txt', 'some-depois.txt'])

@@ -3,6 +3,7 @@ import { readdir } from 'node:fs/promises'
 import { irAoDisco } from '#main/caminhos/disco'
 import { olharNoDisco } from '#main/caminhos/escrita'
 import { naoExiste } from '#main/caminhos/maquina'
+import { ondeFicaAgora } from '#main/entregas/pastas-de-entrega'
 import { caminhosDaqui } from '#main/plataforma/caminhos/caminhos'
 import { comOrigem, comoOrigem, type Marcas } from './marcas-de-origem'
 import { juntarOrigens } from './origens'
@@ -34,7 +35,8 @@ export async function varrerMarcas(marcas: Marcas): Promise<Varredura> {
   }
   if (sumidas.length === 0) return { marcas: ficam, removidas: 0, mudou }
 
-  const nomes = await nomesPeloRetrato(new Set([...marcas.keys()].map(caminhosDaqui.regras.dirname)))
+  const pastas = [...marcas.keys()].map(caminhosDaqui.regras.dirname)
+  const nomes = await nomesPeloRetrato(new Set([...pastas, ...pastas.map(ondeFicaAgora)]))
   let removidas = 0
   for (const chave of sumidas) {
     const marca = marcas.get(chave)

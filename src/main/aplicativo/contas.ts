@@ -1,4 +1,5 @@
 import { apagarTudo } from '#main/base/apagar'
+import { ateSoltar } from '#main/base/insistir'
 import { entrarComContaLembrada, limparAmbienteInjetado, sairDaConta } from '#main/conta/configuracao'
 import { chaveAtiva, getClienteSalvo, idDaContaAtiva, pastaDaConta } from '#main/conta/conta'
 import { chaveDaConta, contasNaTela, esquecerConta, lembrarConta } from '#main/conta/contas-lembradas'
@@ -42,7 +43,7 @@ export function apagarDados(id: string, ativa: string | null): DadosApagados {
   try {
     apagarDadosDaRaiz(id)
     apagarCopiasDoEstado(pastaDaConta(id))
-    apagarTudo(pastaDaConta(id))
+    ateSoltar(() => apagarTudo(pastaDaConta(id)))
   } catch (erro) {
     console.error('[contas] não consegui apagar a pasta da conta:', erro)
     return { ok: false, erro: NAO_APAGUEI }

@@ -3,6 +3,7 @@ import { mkdirSync } from 'node:fs'
 import { join } from 'node:path'
 import { apagarArquivo, apagarTudo } from '#main/base/apagar'
 import { gravarArquivoDaMaquina, lerArquivo } from '#main/base/arquivos-do-cliente'
+import { ateSoltar } from '#main/base/insistir'
 import { travarGravacaoDoCliente } from '#main/base/trava'
 import { pastaDeDados } from '#main/plataforma/aplicativo'
 
@@ -84,7 +85,7 @@ export function trocarDeConta(chave: string, cliente: string, antesDaTrava: () =
 /** `false`: o arquivo da conta não saiu do disco, e ela voltaria aberta; nada mudou. */
 export function largarConta(antesDaTrava: () => void): boolean {
   try {
-    apagarArquivo(arquivoDaContaAtiva())
+    ateSoltar(() => apagarArquivo(arquivoDaContaAtiva()))
   } catch (erro) {
     console.error('[config] não consegui apagar o arquivo da conta; ela continua aberta:', erro)
     return false

@@ -22,15 +22,16 @@ const PRAZO_DAS_PASTAS = 10_000
 
 const SHELL_FOLDERS = 'HKCU:\\Software\\Microsoft\\Windows\\CurrentVersion\\Explorer\\User Shell Folders'
 
-// O gestor, ou o OneDrive, pode ter levado cada uma para outro lugar.
+// O gestor, ou o OneDrive, pode ter levado cada uma para outro lugar. Sem `DoNotVerify`, o Windows iria até lá
+// conferir se ela existe: com o servidor desligado, a resposta demoraria e viria vazia.
 const PASTAS_DO_GESTOR = {
   documentos: {
-    noWindows: "[Environment]::GetFolderPath('MyDocuments')",
+    noWindows: "[Environment]::GetFolderPath('MyDocuments', 'DoNotVerify')",
     noLinux: 'XDG_DOCUMENTS_DIR',
     deCostume: 'Documents',
   },
   areaDeTrabalho: {
-    noWindows: "[Environment]::GetFolderPath('Desktop')",
+    noWindows: "[Environment]::GetFolderPath('Desktop', 'DoNotVerify')",
     noLinux: 'XDG_DESKTOP_DIR',
     deCostume: 'Desktop',
   },

@@ -17,6 +17,9 @@ type Gravado = { ok: true; destino: string }
 type NaoGravado = { ok: false; motivo: 'nao-gravado'; porque: string }
 type Entrega = (Gravado & { chave: string }) | NaoGravado | { ok: false; motivo: 'sem-marca' }
 
+const NAO_DEIXOU_CRIAR =
+  'o computador não me deixou criar um arquivo nesta pasta. Peça ao gestor que confira se o antivírus deixa o Talvim gravar nela.'
+
 type ArquivoNovo = {
   /** Se já houver algo ali, o novo ganha "-2", "-3" e assim por diante. */
   caminho: string
@@ -95,7 +98,7 @@ async function gravar(
   const gravacao = await irAoDisco(destino, escrever, prazoDaCopia(conteudo.length))
   return gravacao.ok
     ? { ok: true, destino }
-    : { ok: false, motivo: 'nao-gravado', porque: porQueFalhou(destino, gravacao) }
+    : { ok: false, motivo: 'nao-gravado', porque: porQueFalhou(gravacao, emUso(destino)) }
 }
 
 /** Cria o arquivo vazio, e só onde não há nada: nem uma entrega antiga, nem um atalho. */
@@ -111,11 +114,11 @@ async function reservarNome(caminho: string, execucao: ExecucaoDasFerramentas): 
     const criacao = await irAoDisco(destino, () => writeFile(destino, '', { flag: 'wx' }))
     if (criacao.ok) return lugar
     const outraChegouAntes = criacao.motivo === 'erro' && codigoDoErro(criacao.erro) === 'EEXIST'
-    if (!outraChegouAntes) return { ok: false, recusa: porQueFalhou(destino, criacao) }
+    if (!outraChegouAntes) return { ok: false, recusa: porQueFalhou(criacao, NAO_DEIXOU_CRIAR) }
   }
 }
 
-function porQueFalhou(arquivo: string, falha: ResultadoDoDisco<unknown> & { ok: false }): string {
+function porQueFalhou(falha: ResultadoDoDisco<unknown> & { ok: false }, seNegado: string): string {
   if (falha.motivo !== 'erro') return motivoNaoVerificado(falha.porque, 'usar')
-  return arquivoEmUso(falha.erro) ? emUso(arquivo) : mensagemDoErro(falha.erro)
+  return arquivoEmUso(falha.erro) ? seNegado : mensagemDoErro(falha.erro)
 }

@@ -16,14 +16,15 @@ const DURACAO = 60_000
 const QUEDAS = [250, 500, 750]
 const PRAZO_DA_ULTIMA_RESPOSTA = 120_000
 
+const RECADO = /^Registrei o seu recado\./
+/** O que não escolhe nada fica sem resposta enquanto ele ainda lê o menu: aqui, cada fala tem a sua. */
 const NO_MENU: [fala: string, resposta: RegExp][] = [
   ['oi', /guardo o que você escrever/],
-  ['1', /o horário e o endereço/],
-  ['vocês entregam no centro?', /^(?!Não entendi).*Responda com o número/s],
   ['2', /^Me conte em uma mensagem/],
-  ['3', /pessoa|equipe/],
+  ['1', /o horário e o endereço/],
+  ['2', /^Me conte em uma mensagem/],
+  ['duas tortas para sábado', RECADO],
 ]
-const RECADO = /^Registrei o seu recado\./
 const ERRADO: Desfecho = { certas: 0, respondidas: 0 }
 
 /** O pior minuto de uma loja: metade dos clientes fala com a Obrela, metade com o menu, e o relay cai no meio. */

@@ -22,7 +22,7 @@ import {
   ultimasLinhas,
 } from './conversas'
 import { bloco, type Memoria, montarMemoria, oQueFicouDaResposta, repeteContato } from './memoria'
-import { falasParaOContato, resumoParaOContato } from './para-o-contato'
+import { falaParaOContato, resumoParaOContato } from './para-o-contato'
 import { contadoAoGestor } from './recados'
 
 type QuemLembra = ComAudios & { ant: Ant; log(tipo: 'erro', resumo: string): void }
@@ -92,7 +92,8 @@ export function memoriaDaObrela(obrelaId: string, doGestor: boolean, pedido?: st
   const dias = store.getAnt(obrelaId)?.memoriaDias ?? MEMORIA_DIAS_PADRAO
   const janela = store.mensagensParaMemoria(obrelaId, dias, doGestor)
   return montarMemoria({
-    mensagens: comASuaResposta(antesDoPedido(janela, pedido)).map(comONomeDeAgora),
+    mensagens: comASuaResposta(antesDoPedido(janela, pedido)),
+    comoEntra: comONomeDeAgora,
     resumo: store.getResumo(obrelaId)?.texto ?? null,
     resumoDoWhatsApp: doGestor ? (store.getResumoDoWhatsApp(obrelaId)?.texto ?? null) : null,
     agora: Date.now(),
@@ -130,7 +131,8 @@ function comASuaResposta(mensagens: HillMessage[]): HillMessage[] {
 function memoriaParaOContato(obrelaId: string, contato: string): Memoria {
   const dias = store.getAnt(obrelaId)?.memoriaDias ?? MEMORIA_DIAS_PADRAO
   return montarMemoria({
-    mensagens: falasParaOContato(store.mensagensParaMemoria(obrelaId, dias), contato).map(comONomeDeAgora),
+    mensagens: store.mensagensParaMemoria(obrelaId, dias),
+    comoEntra: (mensagem) => falaParaOContato(mensagem, contato),
     resumo: resumoParaOContato(store.getResumo(obrelaId)?.texto ?? '', contato),
     resumoDoWhatsApp: null,
     agora: Date.now(),

@@ -17,7 +17,11 @@ type EntradaDaMemoria = {
   teto?: number
   /** Quando as linhas não são a conversa inteira. */
   cabecalho?: string
+  /** O que quem vai ler recebe de cada uma; sem resposta, ela fica de fora. */
+  comoEntra?: ComoEntra
 }
+
+type ComoEntra = (mensagem: HillMessage) => HillMessage | undefined
 
 /** O que a tela mostra da memória dela, menos os dias. */
 export type Memoria = Omit<MemoriaDaObrela, 'dias'>
@@ -48,11 +52,12 @@ const ROTULO_DO_RESUMO_DO_WHATSAPP =
 /** Os resumos e as mensagens mais novas que cabem no orçamento. */
 export function montarMemoria(entrada: EntradaDaMemoria): Memoria {
   const { mensagens, agora, teto = TETO_TOKENS_MEMORIA, cabecalho = CABECALHO } = entrada
+  const { comoEntra = (mensagem) => mensagem } = entrada
   const resumos = linhasDosResumos(entrada, teto)
   const gastos = resumos.reduce((soma, linha) => soma + estimarTokens(linha), 0)
 
   const comTexto = mensagens.filter((mensagem) => /\S/.test(textoDaLinha(mensagem, agora)))
-  const escolhidas = asMaisNovas(comTexto, teto - gastos, agora)
+  const escolhidas = asMaisNovas(comTexto, comoEntra, teto - gastos, agora)
 
   const corpo = [...resumos, ...escolhidas.map((linha) => linha.texto)]
   const comWhatsApp = escolhidas.some((linha) => linha.mensagem.via)
@@ -111,10 +116,12 @@ function linhaDoResumo(rotulo: string, resumo: string | null, teto: number): str
 }
 
 /** Só monta a linha das que chega a olhar: a janela pode ter milhares, e cabem algumas dezenas. */
-function asMaisNovas(mensagens: HillMessage[], teto: number, agora: number): Linha[] {
+function asMaisNovas(mensagens: HillMessage[], comoEntra: ComoEntra, teto: number, agora: number): Linha[] {
   const escolhidas: Linha[] = []
   let resta = teto
-  for (const mensagem of mensagens.toReversed()) {
+  for (const guardada of mensagens.toReversed()) {
+    const mensagem = comoEntra(guardada)
+    if (!mensagem) continue
     const linha = { mensagem, texto: truncar(linhaDaMemoria(mensagem, agora), TETO_TOKENS_MENSAGEM) }
     const custo = estimarTokens(linha.texto)
     if (custo > resta) {

@@ -3,7 +3,7 @@ import { computadorDeTeste } from '#apoio/computador'
 import { comConexoes, linhaDeBanco } from '#apoio/conexoes'
 import { MARCA_CONTATO_REMOVIDO } from '#main/store/retencao/redacao'
 import type { HillMessage } from '#shared/mensagens'
-import { falasParaOContato, resumoParaOContato } from './para-o-contato'
+import { falaParaOContato, resumoParaOContato } from './para-o-contato'
 
 afterAll(computadorDeTeste().apagar)
 
@@ -16,6 +16,8 @@ const fala = (text: string, kind: HillMessage['from']['kind'] = 'gestor'): HillM
   text,
   createdAt: '',
 })
+const falasParaOContato = (falas: HillMessage[], contato: string) =>
+  falas.flatMap((uma) => falaParaOContato(uma, contato) ?? [])
 const paraEle = (texto: string, contato = QUEM_ESCREVE) =>
   falasParaOContato([fala(texto)], contato).map(({ text }) => text.replaceAll(MARCA_CONTATO_REMOVIDO, '#'))
 

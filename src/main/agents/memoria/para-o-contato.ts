@@ -18,12 +18,10 @@ const DADO_DE_CONEXAO =
 const SO_RESPONDE = /^(?:(?:pode|sim|isso|ok),?\s+)?\S*$/i
 
 /** O que uma Obrela disse pode repetir outro cliente, com marca ou sem: só as palavras do gestor servem a todos. */
-export function falasParaOContato(mensagens: HillMessage[], contato: string): HillMessage[] {
-  return mensagens
-    .filter(
-      ({ from, text }) => from.kind === 'gestor' && !SO_RESPONDE.test(text.trim()) && !falaDeConexao(text),
-    )
-    .map((mensagem) => ({ ...mensagem, text: semContatosDeOutros(mensagem.text, contato) }))
+export function falaParaOContato(mensagem: HillMessage, contato: string): HillMessage | undefined {
+  const { from, text } = mensagem
+  if (from.kind !== 'gestor' || SO_RESPONDE.test(text.trim()) || falaDeConexao(text)) return undefined
+  return { ...mensagem, text: semContatosDeOutros(text, contato) }
 }
 
 export function resumoParaOContato(resumo: string, contato: string): string {

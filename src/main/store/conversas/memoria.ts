@@ -31,7 +31,9 @@ export function selecionarMemoria(messages: HillMessage[], pedido: PedidoDeMemor
   const corte = pedido.agora - Math.max(0, pedido.dias) * DIA_MS
   const canais = new Map<string, boolean>()
   const lembra = (canal: string) => {
-    const resposta = canais.get(canal) ?? canalDeMemoria(pedido.antId, canal)
+    const sabida = canais.get(canal)
+    if (sabida !== undefined) return sabida
+    const resposta = canalDeMemoria(pedido.antId, canal)
     canais.set(canal, resposta)
     return resposta
   }

@@ -65,6 +65,10 @@ const O_COMECO_SAIU: LinhaDaSessao = {
   tipo: 'texto',
   texto: '[vocês já conversavam antes disto, e essa parte saiu da sua memória]',
 }
+const TUDO_SAIU = [O_COMECO_SAIU]
+
+/** Cada mensagem confere as conversas do dia inteiro: só a que mudou é medida de novo. */
+const tamanhos = new WeakMap<LinhaDaSessao[], number>()
 
 export function remember(conversas: Conversas, conversa: Conversa, linha: string | LinhaDaSessao): void {
   const chave = chaveDaSessao(conversa)
@@ -98,10 +102,18 @@ function asQueCabem(linhas: LinhaDaSessao[], teto: number, corte: string): Linha
 function esquecerAsMaisAntigas(conversas: Conversas, corte: string): void {
   let resta = TETO_DE_TODAS
   for (const [chave, linhas] of [...conversas].reverse()) {
-    for (const linha of linhas) resta -= tamanhoDaLinha(linha)
+    resta -= tamanhoDaConversa(linhas)
     const venceu = (linhas.at(-1)?.em ?? '') < corte
-    if (resta < 0 || venceu) conversas.set(chave, [O_COMECO_SAIU])
+    if (resta < 0 || venceu) conversas.set(chave, TUDO_SAIU)
   }
+}
+
+function tamanhoDaConversa(linhas: LinhaDaSessao[]): number {
+  const medido = tamanhos.get(linhas)
+  if (medido !== undefined) return medido
+  const tamanho = linhas.reduce((soma, linha) => soma + tamanhoDaLinha(linha), 0)
+  tamanhos.set(linhas, tamanho)
+  return tamanho
 }
 
 function tetoDaConversa(chave: string, linhas: LinhaDaSessao[]): number {
@@ -151,8 +163,9 @@ export const ditoNaOpcao = (conversas: Conversas, conversa: Conversa): string[] 
   )
 
 export function esquecerODitoNaOpcao(conversas: Conversas, conversa: Conversa): void {
-  for (const linha of conversas.get(chaveDaSessao(conversa)) ?? [])
-    if (linha.tipo === 'texto') delete linha.naOpcao
+  const linhas = conversas.get(chaveDaSessao(conversa)) ?? []
+  for (const linha of linhas) if (linha.tipo === 'texto') delete linha.naOpcao
+  tamanhos.delete(linhas)
 }
 
 export type MarcasDoEnvio = {
@@ -255,8 +268,10 @@ function conversasQueEntram(
   return [...conversas]
     .map(([chave, todas]) => {
       const [chat, slot] = [chatDaChave(chave), slotDaChave(chave)]
+      // Uma pergunta por conversa, e não por linha: saber se ela é do gestor lê o cadastro dele.
+      const entram = [true, false].filter((doGestor) => entra({ chat, slot, doGestor }))
       const linhas = todas.filter(
-        (linha) => linha !== O_COMECO_SAIU && entra({ chat, slot, doGestor: ehAudioDoGestor(linha) }),
+        (linha) => linha !== O_COMECO_SAIU && entram.includes(ehAudioDoGestor(linha)),
       )
       return { chat, linhas }
     })
@@ -280,9 +295,9 @@ export function esquecerConversasCom(conversas: Conversas, quem: (chat: string) 
 }
 
 function linhasDoChat(conversas: Conversas, chatId: string, slot?: number): LinhaDaSessao[] {
-  return [...conversas].flatMap(([chave, linhas]) =>
-    chave === chaveDaSessao({ chatId, slot: slot ?? slotDaChave(chave) }) ? linhas : [],
-  )
+  if (slot !== undefined) return conversas.get(chaveDaSessao({ chatId, slot })) ?? []
+  const pessoa = chatDaPessoa(chatId)
+  return [...conversas].flatMap(([chave, linhas]) => (chatDaChave(chave) === pessoa ? linhas : []))
 }
 
 function chaveDaSessao({ chatId, slot }: Conversa): string {

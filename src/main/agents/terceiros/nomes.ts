@@ -29,6 +29,8 @@ const TITULOS = palavras(`
 const PALAVRA = "\\p{L}[\\p{L}'’.-]{0,39}"
 // O número não atravessa a linha: os dígitos da linha de baixo são de outra pessoa.
 const NUMERO = '\\+?[0-9](?:[\\p{Zs}\\t().-]{0,3}[0-9]){7,14}(?![0-9])'
+/** Sem ele não há o que ligar, e o exame inteiro é caro: o Node o prepara de novo a cada vez que recolhe o lixo. */
+const TALVEZ_UM_NUMERO = /[0-9](?:[^0-9]{0,3}[0-9]){7}/
 const NOME_COM_NUMERO = new RegExp(
   `(?<!\\p{L})(${PALAVRA}(?: ${PALAVRA})?)` +
     ' ?[=:(\\-–—,]? ?' +
@@ -62,6 +64,7 @@ export function nomeContemChave(palavrasDele: string[], chave: string): boolean 
 
 export function numerosLigadosAoNome(instrucoes: string): NomesLigados {
   const ligados: NomesLigados = new Map()
+  if (!TALVEZ_UM_NUMERO.test(instrucoes)) return ligados
   for (const [, nome = '', numero] of instrucoes.replace(/[ \t]+/g, ' ').matchAll(NOME_COM_NUMERO)) {
     const digitos = digitosDoNumero(numero)
     for (const chave of chavesDoNome(palavrasDoNome(nome))) {

@@ -20,11 +20,13 @@ const EM_LISTA = new Intl.ListFormat('pt-BR')
  */
 export async function atenderPelasOrdens(recebida: Recebida): Promise<Desfecho[]> {
   const { respondem, acompanham, fora } = papeisNo(recebida)
-  for (const { ant, parou } of fora) dizerPorQueParou(parou, ant?.id)
   for (const ant of acompanham) acompanhar(ant, recebida, respondem)
   const quemAtende = () => papeisNo(recebida).respondem.map(({ id }) => getRuntime(id))
   const titular = titularDe(quemAtende(), recebida)
-  return titular ? [...(await atender(titular, recebida, quemAtende)), ...fora] : fora
+  const desfechos = titular ? await atender(titular, recebida, quemAtende) : []
+  // Só no fim: quem escreveu não espera por estas linhas.
+  for (const { ant, parou } of fora) dizerPorQueParou(parou, ant?.id)
+  return [...desfechos, ...fora]
 }
 
 /** Em um grupo cada uma decide sozinha, menos quando alguém foi chamada pelo nome: aí as outras só acompanham. */

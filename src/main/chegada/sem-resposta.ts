@@ -20,6 +20,9 @@ import type { Recebida } from './recebida'
 /** Quem também responde no número e não estava, quando as que trabalhavam deixaram a mensagem passar. */
 type Ausente = { ant: Ant; estava: string }
 
+/** O desfecho que uma mensagem teria agora com ela. */
+type DeUma = Desfecho & { ant: Ant }
+
 /** Um número em que há gente sem resposta. */
 type Silencio = { ultimo: Desfecho; faltavam: Ausente[]; chegouEm: string }
 
@@ -151,10 +154,7 @@ function linhasDaEquipe(): Record<string, string> {
     const { ultimo, faltavam } = silencio
     const agora = contratadas.map((ant) => ({ ant, parou: porQueNaoAtende(ant, slot) }))
     if (faltavam.length > 0) {
-      const paradas = agora.filter(({ parou }) => parou && PARADAS.includes(parou))
-      for (const parada of paradas)
-        if (faltavam.some(({ ant }) => ant.id === parada.ant.id))
-          linhas[parada.ant.id] ??= oQueFalta(parada, slot)
+      for (const parada of aindaParadas(faltavam, agora)) linhas[parada.ant.id] ??= oQueFalta(parada, slot)
       continue
     }
     const alguemAtende = agora.some(({ parou }) => !parou)
@@ -168,6 +168,11 @@ function linhasDaEquipe(): Record<string, string> {
     if (ant && !resolvido) linhas[ant.id] ??= oQueFalta(comOMenuParado(desfecho, slot), slot)
   }
   return linhas
+}
+
+function aindaParadas(faltavam: Ausente[], agora: DeUma[]): DeUma[] {
+  const faltava = ({ id }: Ant) => faltavam.some(({ ant }) => ant.id === id)
+  return agora.filter(({ ant, parou }) => parou && PARADAS.includes(parou) && faltava(ant))
 }
 
 function porQueNaoAtende(ant: Ant, slot: number): PorQueParou | undefined {

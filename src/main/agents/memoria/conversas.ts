@@ -55,7 +55,8 @@ const LINHAS_SEM_CONVERSA = 8
 const CONVERSAS_MOSTRADAS = 40
 const LINHAS_MOSTRADAS = 40
 const TETO_DA_LINHA_MOSTRADA = 600
-const PAUSA_MS = 60 * 60_000
+/** Com mais do que isto no meio, não é a mesma fala, e o pedido pode já não ser de agora. */
+export const PAUSA_MS = 60 * 60_000
 
 export const MARCA_DE_AUDIO_NA_MEMORIA = 'ÁUDIO TRANSCRITO — fala gravada, não digitada'
 

@@ -2,7 +2,7 @@ import { algumaAgendaDisponivel } from '#main/agenda/agenda'
 import type { NomeDaFerramenta } from '#main/agents/guarda/concessoes'
 import { agendaNesteCanal, conexoesAqui } from '#main/agents/kit/condicoes'
 import { embutidasDaExecucao } from '#main/agents/kit/embutidas'
-import { trabalhosComOGestor, trabalhosDaqui } from '#main/agents/kit/equipe/trabalhos'
+import { trabalhosDaqui } from '#main/agents/kit/equipe/trabalhos'
 import type { FatosDaExecucao } from '#main/agents/kit/fatos'
 import {
   atendeOGestor,
@@ -96,8 +96,10 @@ type Linhas = (string | false)[]
 /** A quem escreve para a empresa não interessa quem faz o que o gestor pede. */
 function quemFaz({ ant, fatos, colonia, temEmbutida }: Execucao): Linhas {
   if (contatoServido(fatos) !== undefined) return []
-  const colegas = (colonia.trabalhosDaEquipe?.() ?? []).filter(({ id }) => id !== ant.id)
-  const quem = quemFazOQue({ aqui: trabalhosDaqui(fatos), comOGestor: trabalhosComOGestor(ant), colegas })
+  const equipe = colonia.trabalhosDaEquipe?.() ?? []
+  const { comOGestor = [] } = equipe.find(({ id }) => id === ant.id) ?? {}
+  const colegas = equipe.filter(({ id }) => id !== ant.id)
+  const quem = quemFazOQue({ aqui: trabalhosDaqui(fatos), comOGestor, colegas })
   return [
     fatos.servido.tipo === 'colega' && temEmbutida('Write') && ARQUIVO_PARA_A_COLEGA,
     quem !== '' && aParte(quem),

@@ -5,6 +5,7 @@ import { afterAll, afterEach, beforeAll, describe, expect, test, vi } from 'vite
 import { daColega, daOpcao, doContato, NA_TELA, noCelular, tarefaPara } from '#apoio/servidos'
 import { type AcessoEfetivo, resolverAcesso } from '#main/agents/guarda/acesso'
 import type { NomeDaFerramenta } from '#main/agents/guarda/concessoes'
+import { trabalhosComOGestor } from '#main/agents/kit/equipe/trabalhos'
 import { type FatosDaExecucao, fatosDaExecucao } from '#main/agents/kit/fatos'
 import {
   ferramentasPelasCondicoes,
@@ -285,11 +286,14 @@ describe('a seção de acessos e as ferramentas que existem', () => {
 
   test('diz o acesso que falta e quem já faz aquilo, e a colega perguntada não pede um que ela tem', () => {
     const [PDF, AGENDA] = ['PDF, e mensagem ou arquivo pelo WhatsApp', 'a agenda do gestor']
-    const trabalhosDaEquipe = () => [{ id: 'lia', nome: 'Lia', comOGestor: [PDF, 'consultar "fiado"'] }]
     const fimDe = (situacao: Situacao, acessoCliente: AcessoCliente) => {
       const ant = { ...ziva, acessoCliente }
       const fatos = { ...fatosDe(situacao), acesso: resolverAcesso(ant) }
       const ferramentas = nomesDasFerramentas(fatos)
+      const trabalhosDaEquipe = () => [
+        { id: ant.id, nome: 'Ziva', comOGestor: trabalhosComOGestor(ant) },
+        { id: 'lia', nome: 'Lia', comOGestor: [PDF, 'consultar "fiado"'] },
+      ]
       return descreverAcessos({ ant, fatos, ferramentas, gestor: undefined, colonia: { trabalhosDaEquipe } })
         .split('Quem faz o que você não faz')
         .at(1)

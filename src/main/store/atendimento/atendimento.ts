@@ -190,25 +190,22 @@ function comRoteiros(config: Record<string, unknown>): Record<string, unknown> {
   return { ...resto, roteiros: [{ ativo, obrelaId, saudacao, avisoLgpd, opcoes, gatilhos }] }
 }
 
-/** A tela não deixa escolher "nunca": os três vazios são de antes de todo roteiro começar com os gatilhos. */
-export function comGatilhosDeFabrica(config: ConfigAtendimento): ConfigAtendimento {
-  const roteiros = config.roteiros.map((roteiro) => {
-    const { semCasar, repetida, palavras } = roteiro.gatilhos
-    const vazios = semCasar === 0 && repetida === 0 && palavras.length === 0
-    return vazios ? { ...roteiro, gatilhos: { ...roteiro.gatilhos, ...gatilhosDeFabrica() } } : roteiro
-  })
-  return { ...config, roteiros }
-}
-
 function normalizarRoteiros(brutos: unknown, corte?: CorteDaConfig): Roteiro[] {
   const porSlot = new Map<number, Roteiro>()
   for (const bruto of listaDe(brutos)) {
     const roteiro = registroDe(bruto)
     const slot = Number.isInteger(roteiro.slot) ? Number(roteiro.slot) : SLOT_PADRAO
     if (slot < 0 || slot >= TETO_NUMEROS_WHATSAPP || porSlot.has(slot)) continue
-    porSlot.set(slot, normalizarRoteiro(roteiro, slot, corte))
+    porSlot.set(slot, comGatilhosDeFabrica(normalizarRoteiro(roteiro, slot, corte)))
   }
   return [...porSlot.values()]
+}
+
+/** A tela não deixa escolher "nunca": os três vazios são de antes de todo roteiro começar com os gatilhos. */
+function comGatilhosDeFabrica(roteiro: Roteiro): Roteiro {
+  const { semCasar, repetida, palavras } = roteiro.gatilhos
+  const vazios = semCasar === 0 && repetida === 0 && palavras.length === 0
+  return vazios ? { ...roteiro, gatilhos: { ...roteiro.gatilhos, ...gatilhosDeFabrica() } } : roteiro
 }
 
 export function normalizarRoteiro(

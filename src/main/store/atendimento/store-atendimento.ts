@@ -15,9 +15,7 @@ export class StoreDoAtendimento extends StoreDaEmpresa {
 
   setConfigAtendimento(dados: unknown): ConfigAtendimento {
     const corte = { opcoesDescartadas: 0, consultasIncompletas: 0 }
-    this.state.atendimento = atendimento.comGatilhosDeFabrica(
-      atendimento.normalizarConfig(dados, new Date().toISOString(), corte),
-    )
+    this.state.atendimento = atendimento.normalizarConfig(dados, new Date().toISOString(), corte)
     for (const linha of atendimento.linhasDoCorte(corte)) console.error(linha)
     this.salvarLogo()
     return this.getConfigAtendimento()
@@ -71,9 +69,7 @@ export class StoreDoAtendimento extends StoreDaEmpresa {
     const guardada = this.state.atendimento
     if (guardada === null) return
     const corte = { opcoesDescartadas: 0, consultasIncompletas: 0 }
-    const config = atendimento.comGatilhosDeFabrica(
-      atendimento.normalizarConfig(guardada, apara(guardada.atualizadoEm), corte),
-    )
+    const config = atendimento.normalizarConfig(guardada, apara(guardada.atualizadoEm), corte)
     this.state.atendimento = config
     if (JSON.stringify(config) !== JSON.stringify(guardada)) {
       console.log('[store] configuração do atendimento normalizada na abertura')

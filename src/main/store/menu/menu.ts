@@ -158,11 +158,7 @@ function proximoPasso(
   const viuOMenu = ponto.menuVisto === marcaDoMenu(opcoes)
   const emCurso = viuOMenu ? opcoes.find(({ id }) => id === ponto.opcaoId) : undefined
   const voltou = agora - Date.parse(conversa.ponto?.ultimaEm ?? '') > VOLTOU_DEPOIS_DE_MS
-  const escolhida = !viuOMenu
-    ? null
-    : emCurso
-      ? casarOpcao(opcoes, mensagem, comoEscolhe(emCurso))
-      : casarOpcao(opcoes, semCumprimento(mensagem))
+  const escolhida = viuOMenu ? escolher(opcoes, mensagem, emCurso) : null
   // "A 2, obrigada" escolhe.
   const dita = emCurso || escolhida ? null : lerCortesia(texto, ponto.ultimaFala !== undefined && !voltou)
   const cortesia = dita === 'queixa' ? null : dita
@@ -195,6 +191,9 @@ function proximoPasso(
   contarPergunta(ponto, mensagem)
   return responderAoErro(conversa, ponto)
 }
+
+const escolher = (opcoes: OpcaoDoMenu[], mensagem: string, emCurso?: OpcaoDoMenu): OpcaoDoMenu | null =>
+  emCurso ? casarOpcao(opcoes, mensagem, comoEscolhe(emCurso)) : casarOpcao(opcoes, semCumprimento(mensagem))
 
 /** "Aptamil 2" responde ao que a opção perguntou; a "Para quantas pessoas?", até um "4" sozinho. */
 function comoEscolhe({ acao }: OpcaoDoMenu): Escolha {

@@ -1,4 +1,5 @@
 import type { Lote } from '#main/agents/fila/fila'
+import { PAUSA_MS } from '#main/agents/memoria/conversas'
 import { quemEscreveu } from '#main/agents/prompt/fichas'
 import type { AntRuntime } from '#main/agents/runtime/runtime'
 import { limparTextoDeTerceiro } from '#main/agents/terceiros/citacao'
@@ -10,9 +11,6 @@ import { numeroLegivel } from '#shared/numeros'
 
 const ROTULO_DE_TRANSCRICAO = '[áudio transcrito]'
 const TETO_DA_FALA = 4_000
-
-/** O que foi escrito com mais de uma hora no meio não é a mesma fala. */
-const PAUSA_MS = 60 * 60_000
 
 type Escrita = { de?: string; escritaEm?: string | undefined }
 type ComTexto = { texto: string; audioTranscrito?: boolean | undefined }

@@ -1,8 +1,7 @@
+import { PAUSA_MS } from '#main/agents/memoria/conversas'
 import type { AnexosDaMensagem } from '#main/agents/prompt/arquivo'
 import type { ApresentacaoDoRemetente } from '#main/agents/terceiros/remetente'
 import { haQuantoTempo, quandoCurto } from '#main/base/tempo'
-
-const UMA_HORA_MS = 60 * 60_000
 
 /** Com `escritaEm`, a mensagem chegou atrasada. */
 type Escrita = { escritaEm?: string | undefined }
@@ -18,7 +17,7 @@ export const quandoFoiEscrita = ({ escritaEm }: Escrita, agora = Date.now()): st
 
 /** O computador dormiu, ou ficou sem internet, e o pedido pode ser de ontem. */
 export const escritaHaHoras = (falas: Escrita[], agora = Date.now()): boolean =>
-  falas.some(({ escritaEm }) => escritaEm && agora - Date.parse(escritaEm) >= UMA_HORA_MS)
+  falas.some(({ escritaEm }) => escritaEm && agora - Date.parse(escritaEm) >= PAUSA_MS)
 
 export const regraDoAtraso = (falas: Escrita[]): string =>
   escritaHaHoras(falas)

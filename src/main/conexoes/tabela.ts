@@ -8,6 +8,8 @@ export type Tabela = {
   truncado: boolean
   /** Quantos registros uma escrita mudou. */
   afetadas?: number | undefined
+  /** O que estas linhas não mostram, e muda o que se pode dizer delas. */
+  aviso?: string | undefined
 }
 
 export const TETO_COLUNAS = 30

@@ -12,8 +12,6 @@ export type EscopoDaOpcao = {
   alvo: string
   /** O que o app preenche; vence o que o modelo mandar. */
   valores: Record<string, string>
-  /** Os de `valores` que são o número verificado de quem escreve. */
-  comONumero?: string[]
   /** O que o modelo tira do texto do cliente. */
   livres: string[]
 }

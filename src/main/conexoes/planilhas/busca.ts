@@ -33,9 +33,8 @@ export async function buscarNaPlanilha(
 
   const teto =
     filtro.linhas > 0 ? Math.min(planilha.tetoLinhas, Math.ceil(filtro.linhas)) : planilha.tetoLinhas
-  // Uma além do teto: é ela que diz que a resposta foi cortada.
-  const achadas = await filtrarLinhas(visao, filtro, teto + 1)
-  if (!achadas.ok) return recusar('parametro', achadas.recusa)
+  const achadas = await filtrarLinhas(visao, filtro)
+  if (!achadas.ok) return recusar(achadas.motivo, achadas.recusa)
   if (achadas.linhas.length === 0) {
     const vazia = recusar('vazia', descreverBuscaVazia(visao, filtro))
     return truncado ? { ...vazia, recusa: buscaVaziaEmUmPedaco(planilha.nome, visao, filtro) } : vazia
@@ -43,8 +42,10 @@ export async function buscarNaPlanilha(
 
   const inteira = {
     colunas: visao.colunas,
-    linhas: achadas.linhas.map(primeirasCelulas),
+    // Uma além do teto: é ela que diz que a resposta foi cortada.
+    linhas: achadas.linhas.slice(0, teto + 1).map(primeirasCelulas),
     truncado,
+    aviso: achadas.aviso,
   }
   const { tabela, bytes } = recortarTabela(inteira, teto, TETO_BYTES_PADRAO)
   return {

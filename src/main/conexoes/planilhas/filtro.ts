@@ -1,8 +1,7 @@
-import { type Folego, novoFolego } from '#main/base/aos-poucos'
-import { digitosDoNumero, formasDoMesmoNumero } from '#main/base/chats'
-import { destinoDeEnvio } from '#main/base/destinatario'
+import { umaLinha } from '#main/base/texto'
 import type { Visao } from './colunas'
 import { chaveDeComparacao } from './comparacao'
+import { type Escolha, escolherPelaColuna, escolherPeloTelefone, escolherPeloTexto } from './escolha'
 import type { Linha } from './grade'
 
 export type Filtro = {
@@ -11,38 +10,47 @@ export type Filtro = {
   /** Vazia não filtra; senão, a célula dela tem de ser `igualA`. */
   coluna: string
   igualA: string
-  /** `igualA` é um telefone, e a célula com ele conta do jeito que estiver escrita. */
+  /** `igualA` é o telefone verificado de quem escreve: um ramal ou um nono dígito pode ser de outro cadastro. */
   comoTelefone?: boolean
+  /** Quem pede é o gestor, e não um contato: ele vê também o que é só parecido com o que pediu. */
+  doGestor?: boolean
   /** Zero ou menos: o teto da própria planilha. */
   linhas: number
 }
 
-const ENTRE_TELEFONES = /[/;,|\n]| (?:e|ou) /i
+type Recusada = { ok: false; motivo: 'parametro' | 'mais-de-um' | 'dois-cadastros'; recusa: string }
+type Filtradas = { ok: true; linhas: Linha[]; aviso?: string | undefined } | Recusada
 
-type Filtradas = { ok: true; linhas: Linha[] } | { ok: false; recusa: string }
+const TETO_DE_FORMAS = 10
+const TETO_DA_LISTA = 400
 
-/** As primeiras `quantas` que casam. */
-export async function filtrarLinhas(visao: Visao, filtro: Filtro, quantas: number): Promise<Filtradas> {
-  const { coluna } = filtro
+/** Todas as que casam. */
+export async function filtrarLinhas(visao: Visao, filtro: Filtro): Promise<Filtradas> {
+  const { coluna, igualA, procurar, comoTelefone, doGestor = false } = filtro
   const indice = visao.colunas.map(chaveDeComparacao).indexOf(chaveDeComparacao(coluna))
-  const igualA = chaveDeComparacao(filtro.igualA)
-  const procurar = chaveDeComparacao(filtro.procurar)
-  if (coluna && indice < 0) return { ok: false, recusa: colunaQueNaoExiste(coluna, visao) }
+  if (coluna && indice < 0) return recusar('parametro', colunaQueNaoExiste(coluna, visao))
   // Pela chave: um acento solto também é vazio, e traria toda linha com essa célula em branco.
-  if (coluna && !igualA) return { ok: false, recusa: `você informou a coluna "${coluna}" e não o valor` }
+  if (coluna && !chaveDeComparacao(igualA))
+    return recusar('parametro', `você informou a coluna "${coluna}" e não o valor`)
 
-  const formas = filtro.comoTelefone && formasDoMesmoNumero(filtro.igualA)
-  const naCelula = (celula: string) =>
-    formas ? temUmDosTelefones(celula, formas) : chaveDeComparacao(celula) === igualA
-  const linhas: Linha[] = []
-  const folego = novoFolego()
-  for (const linha of visao.linhas) {
-    if (folego.acabou()) await folego.tomar()
-    if (coluna && !naCelula(linha.at(indice) ?? '')) continue
-    if (procurar && !(await contem(linha, procurar, folego))) continue
-    if (linhas.push(linha) === quantas) break
+  let { linhas } = visao
+  let aviso: string | undefined
+  if (coluna) {
+    const escolha = await (comoTelefone
+      ? escolherPeloTelefone(linhas, indice, igualA)
+      : escolherPelaColuna(linhas, indice, igualA, doGestor))
+    if (comoTelefone && saoVarias(escolha)) return recusar('dois-cadastros')
+    if (saoVarias(escolha)) return recusar('mais-de-um', qualDelas(igualA, escolha, doGestor))
+    linhas = escolha.linhas
+    aviso = oQueMaisHa(igualA, escolha)
   }
-  return { ok: true, linhas }
+  if (chaveDeComparacao(procurar)) {
+    const escolha = await escolherPeloTexto(linhas, procurar, doGestor)
+    if (saoVarias(escolha)) return recusar('mais-de-um', qualDelas(procurar, escolha, doGestor))
+    linhas = escolha.linhas
+    aviso ??= oQueMaisHa(procurar, escolha)
+  }
+  return { ok: true, linhas, aviso }
 }
 
 export function descreverBuscaVazia({ colunas, linhas }: Visao, filtro: Filtro): string {
@@ -54,28 +62,35 @@ export function buscaVaziaEmUmPedaco(nome: string, { colunas, linhas }: Visao, f
   return `A planilha "${nome}" é maior do que eu consigo ler, então só procurei em uma PARTE dela (${linhas.length} linha(s), com as colunas: ${colunas.join(', ')}). Nessa parte: ${oQueNaoHa(filtro)}. O dado pode estar no que eu não li: NÃO diga que ele não existe. Use avisar_gestor pedindo que ele divida a planilha ou confira no arquivo.`
 }
 
+const recusar = (motivo: Recusada['motivo'], recusa = ''): Recusada => ({ ok: false, motivo, recusa })
+
+const saoVarias = ({ linhas, outras }: Escolha): boolean => linhas.length === 0 && outras.length > 0
+
+/** As formas são códigos de outras pessoas: só o gestor as vê. */
+const qualDelas = (procurado: string, { outras }: Escolha, doGestor: boolean): string =>
+  doGestor
+    ? `"${procurado}" pode ser ${citarFormas(outras)}. Procure de novo pela coluna, com o valor exato; se não souber qual é, pergunte a ele`
+    : `há mais de um valor parecido com "${procurado}", e não dá para saber qual é o desta pessoa. Isso não quer dizer que o dela não existe. Peça a ela o valor exato, com todos os zeros, letras e traços. Se você escolhe a coluna, procure só na coluna certa`
+
+function oQueMaisHa(procurado: string, { outras, emPedacos, linhas }: Escolha): string | undefined {
+  if (emPedacos && linhas.length > 0)
+    return `Nenhuma linha tem "${procurado}" sozinho: nestas ele é só um pedaço de um número maior. Diga isso, e não que é o mesmo.`
+  return outras.length > 0
+    ? `Há também linhas com ${citarFormas(outras)}, que não estão aqui e podem ser outra coisa. Se for o mesmo, procure por esse valor também.`
+    : undefined
+}
+
+const citarFormas = (formas: string[]): string =>
+  umaLinha(
+    formas
+      .slice(0, TETO_DE_FORMAS)
+      .map((forma) => `"${forma}"`)
+      .join(' ou '),
+    TETO_DA_LISTA,
+  )
+
 const colunaQueNaoExiste = (coluna: string, { colunas }: Visao): string =>
   `a coluna "${coluna}" não existe nesta planilha (as que você pode usar são: ${colunas.join(', ')})`
-
-/** De dois telefones na célula, cada um conta sozinho: o que veio sem DDD não é de ninguém. */
-const temUmDosTelefones = (celula: string, formas: string[]): boolean =>
-  celula.split(ENTRE_TELEFONES).some((escrito) => formas.includes(telefoneEscrito(escrito)))
-
-function telefoneEscrito(escrito: string): string {
-  const numero = destinoDeEnvio(escrito)
-  // O "+" diz que o país já está ali: "+55 99000-0001" não tem DDD, e não é de quem mora no DDD 55.
-  if (escrito.includes('+')) return numero && digitosDoNumero(escrito).replace(/^550+/, '55')
-  // Um CPF e um telefone com ramal têm a conta de dígitos de outro telefone, mas não acabam em quatro juntos.
-  return numero && /\d{4}\D*$/.test(escrito) ? numero : ''
-}
-
-async function contem(linha: Linha, procurar: string, folego: Folego): Promise<boolean> {
-  for (const texto of linha.values()) {
-    if (texto && chaveDeComparacao(texto).includes(procurar)) return true
-    if (folego.acabou()) await folego.tomar()
-  }
-  return false
-}
 
 function oQueNaoHa({ coluna, igualA, procurar }: Filtro): string {
   const partes = [

@@ -158,7 +158,7 @@ test.for<[celula: string, acha: boolean]>([
   ['99000-0001', false],
   ['(21) 99000-0001', false],
   ['(11) 3333-4444 / 99000-0001', false],
-  ['(11) 99000-0001 ramal 2', false],
+  ['(11) 99000-0001 ramal 2', true],
   ['119.900.000-01', false],
   ['sem telefone', false],
 ])('o telefone de quem escreveu, com "%s" na célula: %s', async ([celula, acha]) => {

@@ -71,7 +71,7 @@ describe('de onde vem cada valor', () => {
     expect(resolucao).toMatchObject({
       tipo: 'pronto',
       perguntas: 1,
-      escopo: { comONumero: ['__proto__'], livres: ['item'] },
+      escopo: { livres: ['item'] },
     })
     expect(resolucao.tipo === 'pronto' && Object.entries(resolucao.escopo.valores)).toEqual([
       ['__proto__', '5541999990001'],

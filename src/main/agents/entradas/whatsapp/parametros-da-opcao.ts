@@ -21,7 +21,6 @@ export function resolverParametros(
 ): Resolucao {
   if (!alvo) return MAL_CONFIGURADA
   const valores = new Map<string, string>()
-  const comONumero: string[] = []
   const livres: string[] = []
   let perguntas = 0
   for (const { nome, origem } of parametros) {
@@ -32,7 +31,6 @@ export function resolverParametros(
         const numero = numeroDoChatDireto(chaveDeChat(chatId))
         if (!numero) return { tipo: 'falhou', motivo: 'contato-sem-numero' }
         valores.set(nome, numero)
-        comONumero.push(nome)
         break
       }
       case 'fixo':
@@ -55,7 +53,7 @@ export function resolverParametros(
   }
   return {
     tipo: 'pronto',
-    escopo: { ferramenta, alvo, valores: Object.fromEntries(valores), comONumero, livres },
+    escopo: { ferramenta, alvo, valores: Object.fromEntries(valores), livres },
     perguntas,
   }
 }

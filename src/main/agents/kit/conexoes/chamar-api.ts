@@ -10,11 +10,13 @@ import { chamarEndpoint, type ResultadoDaChamada } from '#main/conexoes/apis/cha
 import { type MotivoDaApi, recusaDaApi } from '#main/conexoes/apis/recusas'
 import { registroDeChamada } from '#main/conexoes/usos'
 import { mapaDeValores, umDosNomes } from './campos'
+import { lerPorTodasAsFormas } from './formas-do-numero'
 import { descricaoComEscopo, resumirComCampos } from './resumos'
 import { avisarApi, quemUsa } from './uso-de-conexao'
-import { buscarNasDuasFormas, valorDoContatoRecusado } from './valores-do-contato'
+import { valorDoContatoRecusado } from './valores-do-contato'
 
 const TETO_CHAMADAS = 6
+const NAO_ACHOU = [400, 404, 410, 422]
 
 const DESCRICAO = `
 Consulta ou envia dados para um sistema da empresa (agenda, prontuário, ERP)
@@ -68,20 +70,16 @@ export const chamarApi = ferramenta({
     gasto.chamadasFeitas++
 
     const soLe = apiPedida(endpoint, execucao)?.metodo === 'GET'
-    const chamar = () =>
-      buscarNasDuasFormas(
-        {
-          valores: valoresFinais(escopo, valores),
-          pedir: (finais) => chamarEndpoint({ ...quemUsa(execucao), endpoint, valores: finais }),
-          achou: (resposta) => !soLe || trouxeAlgo(resposta),
-          registrar: ({ registro }) => avisarApi(registro, execucao),
-        },
-        execucao,
-      )
+    const finais = valoresFinais(escopo, valores)
+    const pedir = (valores: Record<string, string>) =>
+      chamarEndpoint({ ...quemUsa(execucao), endpoint, valores })
     const chamada = await mudarLaFora(
       {
         alvo: soLe ? undefined : { oQue: 'sistema', nome: endpoint },
-        pedir: chamar,
+        pedir: () =>
+          soLe
+            ? lerPorTodasAsFormas({ valores: finais, pedir, conteudoDe, recusar: emDoisCadastros }, execucao)
+            : pedir(finais),
         ficouIncerta,
       },
       execucao,
@@ -111,12 +109,24 @@ function ficouIncerta({ ok, registro: { status, motivo } }: ResultadoDaChamada):
   return status >= 500 || (!ok && status < 400)
 }
 
-/** Um 404, ou um corpo que só tem nomes de campos e listas vazias, diz que não há nada. */
-function trouxeAlgo(chamada: ResultadoDaChamada): boolean {
-  if (!chamada.ok) return true
+/** Há sistema que recusa, em vez de não achar, um número sem o nono dígito. */
+function conteudoDe(chamada: ResultadoDaChamada): unknown {
+  if (!chamada.ok) return undefined
   const { status, corpo } = chamada
-  return status !== 404 && !/^(?:[\s[\]{},]|null)*$/.test(corpo.replace(/"[^"]*"\s*:/g, ''))
+  if (status >= 400) return NAO_ACHOU.includes(status) ? null : undefined
+  try {
+    return JSON.parse(corpo)
+  } catch {
+    return corpo
+  }
 }
+
+const emDoisCadastros = ({ registro }: ResultadoDaChamada): ResultadoDaChamada => ({
+  ok: false,
+  detalhe: '',
+  recusa: recusaDaApi('dois-cadastros', '', registro.endpoint),
+  registro: { ...registro, desfecho: 'recusado', motivo: 'dois-cadastros' },
+})
 
 function registrarRecusa(endpoint: string, motivo: MotivoDaApi, execucao: ExecucaoDasFerramentas): void {
   avisarApi({ ...registroDeChamada(endpoint, apiPedida(endpoint, execucao)), motivo }, execucao)

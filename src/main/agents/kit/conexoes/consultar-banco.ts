@@ -4,13 +4,14 @@ import { type ExecucaoDasFerramentas, ferramenta } from '#main/agents/kit/ferram
 import { mudarLaFora } from '#main/agents/kit/mudanca-la-fora'
 import { escopoDa } from '#main/agents/origens/servido'
 import * as bancos from '#main/conexoes/bancos/consultas'
-import type { UsoDeConexao } from '#main/conexoes/recusas'
+import { type UsoDeConexao, usoRecusado } from '#main/conexoes/recusas'
 import { registroSemConexao } from '#main/conexoes/usos'
 import { mapaDeValores, umDosNomes } from './campos'
 import { type Consulta, dentroDoTeto, entregarConexao, recusarConsulta, registrarRecusa } from './consulta'
+import { lerPorTodasAsFormas } from './formas-do-numero'
 import { descricaoComEscopo, resumirComCampos } from './resumos'
-import { avisarConexao, quemUsa } from './uso-de-conexao'
-import { buscarNasDuasFormas, valorDoContatoRecusado } from './valores-do-contato'
+import { quemUsa } from './uso-de-conexao'
+import { valorDoContatoRecusado } from './valores-do-contato'
 
 const DESCRICAO = `
 Consulta o banco de dados da empresa por uma CONSULTA que O GESTOR cadastrou.
@@ -45,21 +46,19 @@ export const consultarBanco = ferramenta({
 
     return dentroDoTeto(pedida, async () => {
       const { escrita, conexao } = pedida.registro
-      const consultar = () =>
-        buscarNasDuasFormas(
-          {
-            valores: valoresFinais(escopo, valores),
-            pedir: (finais) => bancos.consultarBanco({ ...quemUsa(execucao), consulta, valores: finais }),
-            // Uma escrita não se repete: sem mudar nada, ela pode ter feito o que devia.
-            achou: (uso) => escrita || !uso.ok || uso.tabela.linhas.flat().some(Boolean),
-            registrar: ({ registro }) => avisarConexao(registro, execucao),
-          },
-          execucao,
-        )
+      const finais = valoresFinais(escopo, valores)
+      const pedir = (valores: Record<string, string>) =>
+        bancos.consultarBanco({ ...quemUsa(execucao), consulta, valores })
       const uso = await mudarLaFora(
         {
           alvo: escrita ? { oQue: 'banco', nome: conexao } : undefined,
-          pedir: consultar,
+          pedir: () =>
+            escrita
+              ? pedir(finais)
+              : lerPorTodasAsFormas(
+                  { valores: finais, pedir, conteudoDe, recusar: emDoisCadastros },
+                  execucao,
+                ),
           ficouIncerta,
         },
         execucao,
@@ -71,6 +70,11 @@ export const consultarBanco = ferramenta({
 
 const ficouIncerta = ({ registro: { motivo } }: UsoDeConexao): boolean =>
   motivo === 'prazo' || motivo === 'interrompida' || motivo === 'sem-volta'
+
+const conteudoDe = (uso: UsoDeConexao) => (uso.ok ? uso.tabela.linhas : undefined)
+
+const emDoisCadastros = ({ registro }: UsoDeConexao): UsoDeConexao =>
+  usoRecusado(registro, 'dois-cadastros', '', registro.consulta)
 
 function consultasDaExecucao({ fatos }: ExecucaoDasFerramentas) {
   return conexoesAqui(fatos.acesso.consultas, fatos, 'consultar_banco')

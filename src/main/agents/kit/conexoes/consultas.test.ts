@@ -290,48 +290,109 @@ test.for(FERRAMENTAS)(
   },
 )
 
-test.for<[caso: string, escreve: string, gravado: string, acha: boolean]>([
-  ['o WhatsApp não mostra o nono dígito', '554188000002', '5541988000002', true],
-  ['só o WhatsApp o mostra', '5541988000002', '554188000002', true],
-  ['um telefone fixo não vira o celular de outra pessoa', '554133330002', '5541933330002', false],
-])('o número de quem escreveu, em duas formas: %s', async ([, escreve, gravado, acha]) => {
-  await postgres.rodar(
-    `delete from pedidos where item = 'bolo dele'; insert into pedidos values ('${gravado}', 'bolo dele')`,
+type Divida = [fone: string, valor: number]
+const SEM_NONO = '554188000002'
+const COM_NONO = '5541988000002'
+test.for<[caso: string, escreve: string, gravadas: Divida[], ouve: string]>([
+  ['o WhatsApp não mostra o nono dígito', SEM_NONO, [[COM_NONO, 150]], '150'],
+  ['só o WhatsApp o mostra', COM_NONO, [[SEM_NONO, 150]], '150'],
+  ['o cadastro não tem o 55', SEM_NONO, [['41988000002', 150]], '150'],
+  ['o fixo, sem o 55', '554133330002', [['4133330002', 150]], '150'],
+  ['um fixo não vira o celular de outra pessoa', '554133330002', [['5541933330002', 150]], '0'],
+  ['outro DDD é outra pessoa', SEM_NONO, [['5542988000002', 150]], '0'],
+  [
+    'cada forma é um cadastro',
+    SEM_NONO,
+    [
+      [COM_NONO, 150],
+      [SEM_NONO, 70],
+    ],
+    'uma pessoa',
+  ],
+  [
+    'os dois cadastros dizem o mesmo',
+    SEM_NONO,
+    [
+      [COM_NONO, 150],
+      [SEM_NONO, 150],
+    ],
+    '150',
+  ],
+])('quanto deve quem escreveu: %s', async ([, escreve, gravadas, ouve]) => {
+  const linhas = gravadas.map(([fone, valor]) => `('${fone}', ${valor})`).join()
+  await postgres.rodar(`drop table if exists dividas; create table dividas (fone text, valor numeric);
+    insert into dividas values ${linhas}`)
+  const doSite = (url = '') => gravadas.filter(([fone]) => url.endsWith(`=${fone}`)).map(([, valor]) => valor)
+  internet.site('dividas.loja.example', ({ url }, resposta) => {
+    const valores = doSite(url)
+    const agora = new Date().toISOString()
+    resposta.end(
+      JSON.stringify({ success: true, count: valores.length, meta: { page: 1, agora }, data: valores }),
+    )
+  })
+  internet.site('frases.loja.example', ({ url }, resposta) => {
+    const [valor] = doSite(url)
+    resposta.end(valor ? `Deve ${valor}` : `Nada consta: 0 para ${url?.split('=')[1]}`)
+  })
+  const consultas = ['sum(valor)', 'coalesce(sum(valor), 0)', "concat('R$ ', coalesce(sum(valor), 0))"].map(
+    (total, n) => ({
+      nome: `total_${n}`,
+      sql: `select ${total} from dividas where fone = :fone`,
+      parametros: FONE,
+    }),
   )
-  writeFileSync(arquivo, `Telefone;Nome\n${gravado};bolo dele`)
-  internet.site('pedidos.loja.example', ({ url }, resposta) =>
-    resposta.end(url?.includes(gravado) ? 'bolo dele' : '{"pedidos": []}'),
-  )
-  const endpoints = [linhaDeEndpoint({ url: 'https://pedidos.loja.example/', parametros: FONE })]
-  for (const [ferramenta, alvo] of FERRAMENTAS) {
-    if (ferramenta === 'chamar_api') comConexoes({ endpoints })
-    else cadastrar()
-    const campo = ferramenta === 'ler_planilha' ? 'telefone' : 'fone'
-    const escopo = {
-      ferramenta,
-      alvo: Object.values(alvo).join(''),
-      valores: { [campo]: escreve },
-      comONumero: [campo],
-      livres: [],
-    }
-    const { usar, registros } = execucao({ servido: daOpcao(escopo, `${escreve}@c.us`) })
-    expect((await usar(ferramenta, alvo)).includes('bolo dele'), ferramenta).toBe(acha)
-    expect(registros, ferramenta).toHaveLength(acha && ferramenta !== 'ler_planilha' ? 2 : 1)
+  comConexoes({
+    endpoints: ['dividas', 'frases'].map((nome) =>
+      linhaDeEndpoint({ nome, url: `https://${nome}.loja.example/`, parametros: FONE }),
+    ),
+    conexoes: [linhaDeBanco({ ...postgres.cadastro, consultas })],
+  })
+  const alvos = [
+    ...consultas.map(({ nome }) => ['consultar_banco', { consulta: nome }] as const),
+    ...['dividas', 'frases'].map((endpoint) => ['chamar_api', { endpoint }] as const),
+  ]
+  for (const [ferramenta, alvo] of alvos) {
+    const [nome = ''] = Object.values(alvo)
+    const escopo = { ferramenta, alvo: nome, valores: { fone: escreve }, livres: [] }
+    const { usar, desfechos } = execucao({ servido: daOpcao(escopo, `${escreve}@c.us`) })
+    const resposta = await usar(ferramenta, alvo)
+    expect(resposta.includes('150'), nome).toBe(ouve === '150')
+    expect(desfechos(), nome).toEqual([ouve === 'uma pessoa' ? 'dois-cadastros' : 'ok'])
+    if (ouve === 'uma pessoa') expect(resposta).not.toMatch(/\b70\b/)
   }
-  writeFileSync(arquivo, CLIENTES)
 })
 
-test('em uma planilha, só o número que o app pôs é procurado como telefone', async () => {
-  writeFileSync(arquivo, 'Telefone;Nome\n(11) 98765-4321;bolo dela')
-  const FONE_DELA = { telefone: '5511987654321' }
-  const procurar = async (campos: Pick<EscopoDaOpcao, 'valores' | 'comONumero' | 'livres'>) => {
-    const { usar } = doCliente({ ferramenta: 'ler_planilha', alvo: 'clientes', ...campos })
-    const valores = campos.livres.length > 0 ? FONE_DELA : {}
-    return (await usar('ler_planilha', { planilha: 'clientes', valores })).includes('bolo dela')
+test('o que muda dados leva o número como ele veio, e uma vez só', async () => {
+  await postgres.rodar(`insert into pedidos values ('${COM_NONO}', 'bolo dele')`)
+  internet.site('baixa.loja.example', (_, resposta) => resposta.end('{"count":0}'))
+  const muda = { parametros: FONE, escrita: true, somenteGestor: false }
+  const cancelar = { ...muda, nome: 'cancelar', sql: 'delete from pedidos where fone = :fone' }
+  comConexoes({
+    endpoints: [linhaDeEndpoint({ ...muda, url: 'https://baixa.loja.example/', metodo: 'POST' })],
+    conexoes: [linhaDeBanco({ ...postgres.cadastro, escrita: true, consultas: [cancelar] })],
+  })
+  const { usar } = execucao({ servido: doContato(`${SEM_NONO}@c.us`) })
+  const valores = { fone: SEM_NONO }
+  expect(await usar('consultar_banco', { consulta: 'cancelar', valores })).toContain(
+    '0 registro(s) alterado(s)',
+  )
+  await usar('chamar_api', { endpoint: 'estoque', valores })
+  expect(internet.pedidos).toHaveLength(1)
+})
+
+test('em uma planilha, o número de quem escreve é achado como estiver escrito, e só o dele', async () => {
+  const ler = async (celulas: string[], valores: Campos, livres: string[] = []) => {
+    writeFileSync(arquivo, `Telefone;Nome\n${celulas.map((celula, n) => `"${celula}";bolo ${n}`).join('\n')}`)
+    const { usar, desfechos } = doCliente({ ferramenta: 'ler_planilha', alvo: 'clientes', valores, livres })
+    const doModelo = Object.fromEntries(livres.map((campo) => [campo, '(11) 98765-4321']))
+    const resposta = await usar('ler_planilha', { planilha: 'clientes', valores: doModelo })
+    return [...(resposta.match(/bolo \d/g) ?? []), ...desfechos()]
   }
-  expect(await procurar({ valores: FONE_DELA, comONumero: ['telefone'], livres: [] })).toBe(true)
-  expect(await procurar({ valores: FONE_DELA, livres: [] })).toBe(false)
-  expect(await procurar({ valores: {}, livres: ['telefone'] })).toBe(false)
+  const dela = { telefone: '5511987654321' }
+  const celulas = ['(11) 98765-4321 (WhatsApp)', '(11) 98765-4322']
+  expect(await ler(celulas, dela)).toEqual(['bolo 0', 'ok'])
+  expect(await ler(celulas, {}, ['telefone'])).toEqual(['bolo 0', 'ok'])
+  expect(await ler(['11 8765-4321', '(11) 98765-4321'], dela)).toEqual(['dois-cadastros'])
   writeFileSync(arquivo, CLIENTES)
 })
 

@@ -8,7 +8,7 @@ import {
   valoresFinais,
 } from '#main/agents/kit/escopo'
 import { type ExecucaoDasFerramentas, type Ferramenta, ferramenta } from '#main/agents/kit/ferramenta'
-import { escopoDa, poderesDa } from '#main/agents/origens/servido'
+import { contatoServido, escopoDa, poderesDa } from '#main/agents/origens/servido'
 import { apara } from '#main/base/texto'
 import { conferirCaminho } from '#main/caminhos/caminhos-da-ferramenta'
 import type { Filtro } from '#main/conexoes/planilhas/filtro'
@@ -19,8 +19,8 @@ import { mapaDeValores, textoOpcional, umDosNomes } from './campos'
 import { type Consulta, dentroDoTeto, entregarConexao, recusarConsulta, registrarRecusa } from './consulta'
 import { moldeDePlanilha } from './molde-de-planilha'
 import { descricaoComEscopo, resumirPlanilha } from './resumos'
-import { avisarConexao, quemUsa } from './uso-de-conexao'
-import { buscarNasDuasFormas, valorDoContatoRecusado } from './valores-do-contato'
+import { quemUsa } from './uso-de-conexao'
+import { numeroDoContatoEm, valorDoContatoRecusado } from './valores-do-contato'
 
 const DESCRICAO = `
 Lê uma PLANILHA que o gestor cadastrou (Excel .xlsx ou CSV). Escolha a planilha pelo NOME da lista abaixo:
@@ -94,8 +94,7 @@ const naOpcaoDoMenu = ferramenta({
     if (recusado) return recusar(recusado)
     const [coluna = ''] = campos
     const igualA = apara(valoresFinais(escopo, valores)[coluna])
-    const comoTelefone = escopo?.comONumero?.includes(coluna)
-    return lerPlanilhaCadastrada(planilha, { procurar: '', coluna, igualA, comoTelefone, linhas }, execucao)
+    return lerPlanilhaCadastrada(planilha, { procurar: '', coluna, igualA, linhas }, execucao)
   },
 })
 
@@ -120,16 +119,17 @@ function lerPlanilhaCadastrada(nome: string, filtro: Filtro, execucao: ExecucaoD
       registrarRecusa(pedida, 'arquivo')
       return lugar.recusa
     }
-    const pedido = { ...quemUsa(execucao), planilha: nome, caminhoAutorizado: lugar.abs }
-    const uso = await buscarNasDuasFormas(
-      {
-        valores: { procurar: filtro.procurar, igualA: filtro.igualA },
-        pedir: (valores) => planilhas.lerPlanilha({ ...pedido, filtro: { ...filtro, ...valores } }),
-        achou: ({ registro }) => filtro.comoTelefone || registro.motivo !== 'vazia',
-        registrar: ({ registro }) => avisarConexao(registro, execucao),
+    const doContato = numeroDoContatoEm(filtro.igualA, execucao)
+    const uso = await planilhas.lerPlanilha({
+      ...quemUsa(execucao),
+      planilha: nome,
+      caminhoAutorizado: lugar.abs,
+      filtro: {
+        ...filtro,
+        ...(doContato && { igualA: doContato, comoTelefone: true }),
+        doGestor: contatoServido(fatos) === undefined,
       },
-      execucao,
-    )
+    })
     return entregarConexao(uso, `planilha "${nome}"`, execucao)
   })
 }

@@ -1,16 +1,10 @@
 import type { ExecucaoDasFerramentas } from '#main/agents/kit/ferramenta'
 import { contatoServido, escopoDa } from '#main/agents/origens/servido'
-import { formasDoMesmoNumero, numeroDoChatDireto } from '#main/base/chats'
+import { numeroDoChatDireto } from '#main/base/chats'
+import { destinoConfirmado } from '#main/base/destinatario'
 import { normalizarParaComparar } from '#shared/comparar'
 
 type Valores = Record<string, string>
-type Busca<Resposta> = {
-  valores: Valores
-  pedir: (valores: Valores) => Promise<Resposta>
-  achou: (resposta: Resposta) => boolean
-  /** Cada ida fica no relatório, também a que não achou nada. */
-  registrar: (resposta: Resposta) => void
-}
 
 /**
  * O que um cliente respondeu serve para achar a linha dele. Para muitos bancos, um emoji é igual a vazio e "-" é
@@ -48,18 +42,9 @@ export function valorDoContatoRecusado(
   )
 }
 
-/** O WhatsApp de muitos DDDs não mostra o nono dígito que está no cadastro da empresa. */
-export async function buscarNasDuasFormas<Resposta>(
-  { valores, pedir, achou, registrar }: Busca<Resposta>,
-  { fatos }: ExecucaoDasFerramentas,
-): Promise<Resposta> {
-  const resposta = await pedir(valores)
-  const [numero, outraForma] = formasDoMesmoNumero(numeroDoChatDireto(contatoServido(fatos) ?? ''))
-  if (!outraForma || !Object.values(valores).includes(numero ?? '') || achou(resposta)) return resposta
-  registrar(resposta)
-  const trocados = Object.entries(valores).map(([campo, valor]) => [
-    campo,
-    valor === numero ? outraForma : valor,
-  ])
-  return pedir(Object.fromEntries(trocados))
+/** O número verificado do contato, quando o valor é ele, escrito como for; vazio, quando não é. */
+export function numeroDoContatoEm(valor: string, { fatos }: ExecucaoDasFerramentas): string {
+  const chat = contatoServido(fatos) ?? ''
+  const numero = numeroDoChatDireto(chat)
+  return valor === numero || destinoConfirmado(chat, valor) ? numero : ''
 }

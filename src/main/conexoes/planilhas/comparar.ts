@@ -1,0 +1,146 @@
+import { chaveDeComparacao } from './comparacao'
+import { type Data, lerData, serialDaData } from './datas'
+import { mesmoTelefone, telefonesDa } from './telefones'
+
+/**
+ * Quanto uma célula diz o que se procura. Só `igual` é com certeza o mesmo: `parecida` ("000123" e "123") e
+ * `sem-sinais` ("12-3" e "123") podem ser o código de outra pessoa. `sem-ano`: é o dia pedido, de algum ano.
+ */
+export type Semelhanca = {
+  grau: 'igual' | 'sem-ano' | 'parecida' | 'sem-sinais'
+  /** Duas células da mesma forma são a mesma coisa; vazia, a que se procura. */
+  forma: string
+}
+
+const IGUAL: Semelhanca = { grau: 'igual', forma: '' }
+
+/** `grupos`: "PED-2024/0012" são "2024" e "12". */
+type Codigo = { escrito: string; inteiro: string; semZeros: string; grupos: string; comSinais: boolean }
+type Quantia = { leituras: string[]; escrita: string; comPonto: boolean }
+
+/** Daqui em diante, dois códigos com os mesmos dígitos são o mesmo, tenham pontos e traços ou não. */
+const CODIGO_LONGO = 8
+const CPF_OU_CNPJ = /^(?:\d{11}|\d{14})$/
+const TETO_DO_CODIGO = 60
+const TRACO = /[\u2010-\u2015\u2212]/g
+
+const ANTES_DO_NUMERO = new Set('e o a meu minha do da de n no numero num nro cod codigo'.split(' '))
+const DIZ_NUMERO = /#|n[o°.]|\b(?:num|nro|cod)/
+const ASSUNTOS =
+  /\b(?:ped(?:ido)?|prot(?:ocolo)?|nota|nfe?|os|orc(?:amento)?|contrato|matricula|cliente|boleto|fatura|processo|cpf|cnpj|rg|cep|ap(?:to|artamento)?|mesa|quarto|sala)\b/g
+
+/** O que se procura é lido uma vez só, e comparado com muitas células. */
+export function comparador(procurado: string): (celula: string, chave?: string) => Semelhanca | undefined {
+  const pedida = chaveDeComparacao(procurado)
+  const [telefones, algarismos] = [telefonesDa(procurado), soAlgarismos(pedida)]
+  const [data, quantia, codigo] = [lerData(pedida), lerQuantia(pedida), lerCodigo(pedida)]
+  return (celula, chave = chaveDeComparacao(celula)) => {
+    if (chave === pedida) return IGUAL
+    if (!algarismos) return undefined
+    const semelhanca = compararTelefones(telefones, celula) ?? (data && compararDatas(data, chave))
+    // Quase toda célula para aqui: o resto só muda sinais e zeros.
+    if (semelhanca || soAlgarismos(chave) !== algarismos) return semelhanca
+    return (quantia && compararQuantias(quantia, chave)) ?? (codigo && compararCodigos(codigo, chave))
+  }
+}
+
+/** Onde há códigos com e sem traço, "12-3" e "123" são de duas pessoas. */
+export function misturaSinais(celulas: string[]): boolean {
+  const codigos = celulas.flatMap((celula) => lerCodigo(chaveDeComparacao(celula)) ?? [])
+  const curtos = codigos.filter(({ inteiro }) => inteiro.length < CODIGO_LONGO)
+  return curtos.some(({ comSinais }) => comSinais) && curtos.some(({ comSinais }) => !comSinais)
+}
+
+function compararTelefones(pedidos: string[], celula: string): Semelhanca | undefined {
+  if (pedidos.length === 0) return undefined
+  const dela = telefonesDa(celula)
+  if (dela.some((telefone) => pedidos.includes(telefone))) return IGUAL
+  const parecido = dela.find((telefone) => pedidos.some((pedido) => mesmoTelefone(pedido, telefone)))
+  return parecido ? { grau: 'parecida', forma: parecido } : undefined
+}
+
+function compararDatas(pedida: Data, chave: string): Semelhanca | undefined {
+  const serial = pedida.dia && serialDaData(pedida)
+  if (serial && serial === chave.replace(/\.\d+$/, '')) return { grau: 'parecida', forma: serial }
+  const dela = lerData(chave)
+  if (!dela || dela.dia !== pedida.dia || (pedida.hora && dela.hora !== pedida.hora)) return undefined
+  if (dela.ano === pedida.ano) return IGUAL
+  const forma = `${dela.ano}-${dela.dia}`
+  if (!pedida.ano) return { grau: 'sem-ano', forma }
+  return dela.ano ? undefined : { grau: 'parecida', forma }
+}
+
+function compararQuantias(pedida: Quantia, chave: string): Semelhanca | undefined {
+  const dela = lerQuantia(chave)
+  const [valor] = dela?.leituras.filter((leitura) => pedida.leituras.includes(leitura)) ?? []
+  if (!dela || !valor) return undefined
+  const certa = pedida.leituras.length === 1 && dela.leituras.length === 1
+  // "1.1" e "1.10" são o mesmo preço, e dois itens de uma lista.
+  const itens = pedida.comPonto && dela.comPonto && pedida.escrita !== dela.escrita
+  return certa && !itens ? IGUAL : { grau: 'parecida', forma: chave }
+}
+
+function compararCodigos(pedido: Codigo & { assunto: string }, chave: string): Semelhanca | undefined {
+  const dela = lerCodigo(chave)
+  if (!dela || (pedido.assunto && dela.assunto && !mesmoAssunto(pedido.assunto, dela.assunto)))
+    return undefined
+  const { inteiro, semZeros } = dela
+  const longo = Math.min(inteiro.length, pedido.inteiro.length) >= CODIGO_LONGO
+  const documento = [inteiro, pedido.inteiro].some((um) => CPF_OU_CNPJ.test(um))
+  if (longo && (inteiro === pedido.inteiro || (documento && semZeros === pedido.semZeros))) return IGUAL
+
+  const forma = [dela.assunto, dela.escrito].filter(Boolean).join(' ')
+  if (dela.escrito === pedido.escrito && (pedido.assunto || !dela.assunto)) return IGUAL
+  if (dela.grupos === pedido.grupos) return { grau: 'parecida', forma }
+  const umSemSinais = !dela.comSinais || !pedido.comSinais
+  return umSemSinais && semZeros === pedido.semZeros ? { grau: 'sem-sinais', forma } : undefined
+}
+
+const soAlgarismos = (chave: string): string =>
+  chave.replace(/[^1-9]+/g, '') || (chave.includes('0') ? '0' : '')
+
+const mesmoAssunto = (um: string, outro: string): boolean => um.startsWith(outro) || outro.startsWith(um)
+
+/** "é o pedido nº 124" e "#124" são o 124; "A-12" não é o 12. */
+function lerCodigo(chave: string): (Codigo & { assunto: string }) | undefined {
+  if (chave.length > TETO_DO_CODIGO) return undefined
+  const { assunto, numero } = semRotulo(chave.replace(TRACO, '-'))
+  // Fora dos milhares e dos documentos, um ponto separa os centavos ou os itens de uma lista.
+  if (!/^[a-z\d]+(?:[ ./_-]+[a-z\d]+)*$/.test(numero) || /\.(?!\d{3}(?!\d))/.test(numero)) return undefined
+  const partes = numero.match(/[a-z]+|\d+/g) ?? []
+  const grupos = partes.map((parte) => parte.replace(/^0+(?=\d)/, ''))
+  const inteiro = partes.join('')
+  return {
+    assunto,
+    escrito: numero,
+    inteiro,
+    semZeros: inteiro.replace(/^0+(?=\d)/, ''),
+    grupos: grupos.join(' '),
+    comSinais: /[^a-z\d]/.test(numero),
+  }
+}
+
+function semRotulo(chave: string): { assunto: string; numero: string } {
+  const [, antes = '', numero = ''] = /^(\D*)(\d.*)$/.exec(chave) ?? []
+  const [assunto = ''] = antes.match(ASSUNTOS) ?? []
+  const palavras = antes.replace(ASSUNTOS, ' ').match(/[a-z]+/g) ?? []
+  const ehRotulo = (assunto || DIZ_NUMERO.test(antes)) && palavras.every((uma) => ANTES_DO_NUMERO.has(uma))
+  return ehRotulo ? { assunto, numero } : { assunto: '', numero: chave }
+}
+
+/** "1.234" tem duas leituras: mil e tantos, ou um e pouco. */
+function lerQuantia(chave: string): Quantia | undefined {
+  const texto = chave.replace(/^(-?) ?(?:r\$|us\$|brl) ?/, '$1').replace(/ reais$/, '')
+  if (/^-?0\d/.test(texto)) return undefined
+  const milhares = /^-?\d{1,3}(?:\.\d{3})+(?:,\d+)?$/.test(texto)
+  const comPonto = /^-?(?:\d+|\d{1,3}(?:,\d{3})+)\.\d+$/.test(texto)
+  const comVirgula = milhares || /^-?\d+(?:,\d+)?$/.test(texto)
+  const leituras = [
+    comVirgula && texto.replaceAll('.', '').replace(',', '.'),
+    comPonto && !(milhares && texto !== chave) && texto.replaceAll(',', ''),
+  ].flatMap((leitura) => (leitura ? semZerosNoFim(leitura) : []))
+  return leituras.length > 0 ? { leituras, escrita: texto, comPonto } : undefined
+}
+
+const semZerosNoFim = (numero: string): string =>
+  numero.includes('.') ? numero.replace(/\.?0+$/, '') : numero

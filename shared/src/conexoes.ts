@@ -115,6 +115,8 @@ export type TesteDeConexao = {
   mensagem: string
   /** As que uma Obrela vê, só da planilha que abriu. */
   colunas?: string[]
+  /** As de `colunas` em que há telefones sem DDD. */
+  semDDD?: string[]
   /** Só de uma API: o que ela devolveu a um número que não é de ninguém. */
   respostas?: { campos: string[]; status: number; corpo: string }[]
 }

@@ -227,13 +227,14 @@ test('o teste de uma planilha diz o que falta para a Obrela abri-la', async () =
   comConexoes({ conexoes: [linhaDePlanilha({ arquivo, obrelas: ['ziva', 'tevo'] })] })
   expect(await testar('planilha:precos')).toEqual(resultado(false, 'Não achei este arquivo'))
   mkdirSync(pasta)
-  writeFileSync(arquivo, 'a;b')
+  writeFileSync(arquivo, 'a;b\n(41) 98800-0203;98800-0203')
   expect(listar().conexoes[0]?.problema).toContain('nenhuma pasta liberada para Ziva, Tevo')
   expect(await testar('planilha:precos')).toEqual(resultado(false, '(1 KB), mas o arquivo não está'))
   store.setAcesso('tevo', { pastas: [{ caminho: pasta, modo: 'ler' }] })
   expect(await testar('planilha:precos')).toEqual({
     ...resultado(true, 'As colunas dela: a, b.'),
     colunas: ['a', 'b'],
+    semDDD: ['b'],
   })
   writeFileSync(arquivo, '')
   expect(await testar('planilha:precos')).toEqual(resultado(false, 'mas o arquivo está vazio'))

@@ -50,7 +50,7 @@ export function ParametrosDaConsulta({ alvo, parametros, onMudar }: Props) {
               parametro={parametro}
               numero={lugar + 1}
               ferramenta={ferramenta}
-              colunas={colunas}
+              colunas={colunas.colunas}
               notas={notasDoParametro(parametro, parametros, ferramenta)}
               onMudar={(campos) => onMudar(parametros.with(lugar, { ...parametro, ...campos }))}
               onRemover={() => trocarEFocar(parametros.toSpliced(lugar, 1), lugar)}

@@ -36,7 +36,7 @@ const CAMPO: Parametro = {
   teto: TETO_PARAMETROS_OPCAO,
   noTeto: `Uma opção vai até ${TETO_PARAMETROS_OPCAO} campos.`,
   comONumero:
-    'O app põe o número verificado deste cliente, só os dígitos e com o 55 (ex.: 5541999990000): é assim que o seu sistema precisa guardá-lo. Ao consultar, ele tenta com e sem o nono dígito.',
+    'O app põe o número verificado deste cliente, só os dígitos (ex.: 5541999990000): é assim que o seu sistema precisa guardá-lo. Ao consultar, ele tenta com e sem o 55, e com e sem o nono dígito.',
   soODele: SO_O_DELE,
 }
 
@@ -55,7 +55,7 @@ const COLUNA: Parametro = {
   teto: 1,
   noTeto: 'O app só procura em uma planilha por uma coluna.',
   comONumero:
-    'O app procura o número verificado deste cliente. Na planilha ele pode ter parênteses, traço e espaços, mas precisa do DDD e de não ter outro texto junto: (41) 99999-0000.',
+    'O app procura o número verificado deste cliente. Na planilha ele pode estar escrito de qualquer jeito, e com outro texto ou outro telefone junto, mas precisa do DDD: (41) 99999-0000.',
   soODele: SO_O_DELE,
 }
 

@@ -6,6 +6,7 @@ import { consultaNova, FERRAMENTAS } from './ferramentas'
 import type { Nota } from './nota'
 import { notasDoAlvo } from './notas-do-alvo'
 import { conferirCampos, notasDoParametro } from './notas-dos-parametros'
+import { type Colunas, NENHUMA } from './useColunas'
 
 const LIA = { id: 'lia', name: 'Lia' }
 const CPF = { nome: 'cpf', obrigatorio: true, descricao: '' }
@@ -127,8 +128,8 @@ describe('o alvo', () => {
   })
 })
 
-const COLUNAS = ['Cliente', 'Situação']
-test.each<[string, ConexaoNaTela, string[], string[], colunas?: string[]]>([
+const COLUNAS = { colunas: ['Cliente', 'Situação', 'Fone', 'Celular'], semDDD: ['Fone'] }
+test.each<[string, ConexaoNaTela, string[], string[], colunas?: Colunas]>([
   ['o campo certo', banco(), [' cpf ', ''], []],
   ['em maiúsculas', banco(), ['CPF'], ['!Escreva cpf.', '!cpf: este campo é exigido']],
   ['um que ela não tem', banco(), ['cep'], ['!Campos aceitos: cpf.', '!todo campo é obrigatório']],
@@ -144,8 +145,10 @@ test.each<[string, ConexaoNaTela, string[], string[], colunas?: string[]]>([
   ['uma coluna qualquer', planilha(), ['Telefone'], []],
   ['uma coluna dela, sem acento', planilha(), [' situacao'], [], COLUNAS],
   ['uma que ela não tem', planilha(), ['Telefone'], ['!não tem a coluna Telefone'], COLUNAS],
+  ['a dos telefones sem DDD', planilha(), ['fone'], ['!Na coluna fone há telefones sem o DDD'], COLUNAS],
+  ['a dos telefones inteiros', planilha(), ['Celular'], [], COLUNAS],
   ['duas colunas', planilha(), ['a', 'b'], ['!Com 2 colunas']],
-])('os campos: %s', (_caso, cadastrada, nomes, trechos, colunas = []) => {
+])('os campos: %s', (_caso, cadastrada, nomes, trechos, colunas = NENHUMA) => {
   const parametros = nomes.map((nome) => ({ nome, origem: CONTATO }))
   conferir(conferirCampos(parametros, alvoEm([cadastrada]), colunas), trechos)
 })

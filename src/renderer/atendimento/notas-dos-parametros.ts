@@ -3,7 +3,7 @@ import { cortar } from '../formatos/cortar'
 import type { Alvo, Cadastrado } from './alvo'
 import type { Ferramenta } from './ferramentas'
 import { aviso, type Nota, nota } from './nota'
-import { colunaDeNome } from './useColunas'
+import { type Colunas, colunaDeNome } from './useColunas'
 
 type Campos = { aceitos: string[]; exigidos: string[] }
 
@@ -34,12 +34,17 @@ export function notasDoParametro(
 }
 
 /** Os nomes declarados diante dos que o alvo espera. */
-export function conferirCampos(parametros: ParametroDaOpcao[], alvo: Alvo, colunas: string[]): Nota[] {
+export function conferirCampos(
+  parametros: ParametroDaOpcao[],
+  alvo: Alvo,
+  { colunas, semDDD }: Colunas,
+): Nota[] {
   if (alvo.ferramenta.tipo === 'planilha') {
     if (parametros.length > 1) return [aviso(colunasDemais(parametros.length))]
-    const nome = parametros[0]?.nome.trim()
-    const falta = nome && colunas.length > 0 && !colunaDeNome(nome, colunas)
-    return falta ? [aviso(colunaQueFalta(nome, alvo))] : []
+    const [{ nome: digitado = '', origem } = {}] = parametros
+    const nome = digitado.trim()
+    if (nome && colunas.length > 0 && !colunaDeNome(nome, colunas)) return [aviso(colunaQueFalta(nome, alvo))]
+    return origem?.de === 'contato' && colunaDeNome(nome, semDDD) ? [aviso(telefonesSemDDD(nome))] : []
   }
   const campos = alvo.escolhido && camposDe(alvo.escolhido)
   if (!campos) return []
@@ -96,6 +101,9 @@ const colunasDemais = (quantas: number): string =>
 
 const colunaQueFalta = (coluna: string, { nome }: Alvo): string =>
   `A planilha ${cortar(nome, 44)} não tem a coluna ${cortar(coluna, 40)}. Como está, quem escolher esta opção vai para uma pessoa. Escolha outra.`
+
+const telefonesSemDDD = (coluna: string): string =>
+  `Na coluna ${cortar(coluna, 40)} há telefones sem o DDD, e o app não acha esses clientes: o mesmo número existe em outras cidades. Escreva o DDD neles, como em (41) 99999-0000.`
 
 function camposDe({ conexao, consulta }: Cadastrado): Campos | undefined {
   const parametros = consulta?.parametros ?? conexao.api?.parametros

@@ -6,6 +6,7 @@ import { chamarEndpoint } from '#main/conexoes/apis/chamada'
 import { resolverDestino } from '#main/conexoes/apis/destino'
 import { perguntarAoBanco } from '#main/conexoes/bancos/consultas'
 import { abrirPlanilha } from '#main/conexoes/planilhas/busca'
+import { colunasSemDDD } from '#main/conexoes/planilhas/telefones'
 import { interpretarBanco, portaDe, portaServe } from '#main/conexoes/registro/banco'
 import { erroEmUmaLinha, type Linha } from '#main/conexoes/registro/campos'
 import { catalogo } from '#main/conexoes/registro/catalogo'
@@ -54,7 +55,8 @@ async function testarPlanilha(linha: Linha, foraDasPastas: ForaDasPastas): Promi
     const aberta = await abrirPlanilha(cadastro.valor.publico, arquivo)
     if (!aberta.ok) return falhou(`${achei}, mas ${aberta.recusa}.`)
     const { colunas } = aberta.visao
-    return { ...passou(`${achei}. As colunas dela: ${colunas.join(', ')}.`), colunas }
+    const semDDD = colunasSemDDD(aberta.visao)
+    return { ...passou(`${achei}. As colunas dela: ${colunas.join(', ')}.`), colunas, semDDD }
   } catch (erro) {
     return naoExiste(erro)
       ? falhou('Não achei este arquivo. Ele pode ter sido movido ou renomeado.')

@@ -1,5 +1,7 @@
 import { digitosDoNumero, formasDoMesmoNumero, numeroDoPiloto } from '#main/base/chats'
+import type { Visao } from './colunas'
 
+const CELULAS_DA_AMOSTRA = 50_000
 const TRACO = /[\u2010-\u2015\u2212]/g
 /** Só o que faz parte de um telefone; outra coisa no meio, e são dois. */
 const TRECHO = /\+?[^\S\n]?[\d(][\d().\-\t\u00a0 ]*/g
@@ -27,13 +29,19 @@ export function telefonesDa(celula: string): string[] {
   })
 }
 
-export const temTelefoneSemDDD = (celula: string): boolean =>
-  SEM_DDD.test(celula) && telefonesDa(celula).length === 0
+/** As colunas em que há um telefone sem DDD, pelas primeiras linhas. */
+export function colunasSemDDD({ colunas, linhas }: Visao): string[] {
+  const amostra = linhas.slice(0, Math.ceil(CELULAS_DA_AMOSTRA / colunas.length))
+  return colunas.filter((_, coluna) => amostra.some((linha) => temTelefoneSemDDD(linha.at(coluna) ?? '')))
+}
 
 /** Em uma linha com vários ramais, cada um é de uma pessoa. */
 export const ramalDa = (celula: string): string => RAMAL.exec(celula)?.[1] ?? ''
 
 export const mesmoTelefone = (um: string, outro: string): boolean => formasDoMesmoNumero(um).includes(outro)
+
+const temTelefoneSemDDD = (celula: string): boolean =>
+  SEM_DDD.test(celula) && telefonesDa(celula).length === 0
 
 function lerTelefone(escrito: string): string {
   const numero = numeroDoPiloto(escrito)

@@ -104,7 +104,7 @@ const mesmoAssunto = (um: string, outro: string): boolean => um.startsWith(outro
 /** "é o pedido nº 124" e "#124" são o 124; "A-12" não é o 12. */
 function lerCodigo(chave: string): (Codigo & { assunto: string }) | undefined {
   if (chave.length > TETO_DO_CODIGO) return undefined
-  const { assunto, numero } = semRotulo(chave.replace(TRACO, '-'))
+  const { assunto, numero } = semRotulo(chave.replace(TRACO, '-').replace(/(\d)\.0$/, '$1'))
   // Fora dos milhares e dos documentos, um ponto separa os centavos ou os itens de uma lista.
   if (!/^[a-z\d]+(?:[ ./_-]+[a-z\d]+)*$/.test(numero) || /\.(?!\d{3}(?!\d))/.test(numero)) return undefined
   const partes = numero.match(/[a-z]+|\d+/g) ?? []

@@ -21,6 +21,8 @@ export type Escolha = {
 const GRAUS = ['igual', 'sem-ano', 'parecida', 'sem-sinais', 'pedaco'] as const
 /** Com menos algarismos, o mesmo número também é quantidade, preço ou o pedido de outra pessoa. */
 const ALGARISMOS_DE_UM_SO = 8
+/** Também os de outras escritas, que a comparação lê como os nossos. */
+const PODE_TER_NUMERO = /[\d\u0100-\uFFFF]/
 
 /** As linhas em que a coluna tem aquele valor, escrito como for. */
 export async function escolherPelaColuna(
@@ -74,6 +76,7 @@ function buscador(procurar: string): Medir {
   const inteira = comoInteira(procurada)
   const deUmSo = algarismos >= ALGARISMOS_DE_UM_SO || /[a-z]{2}/.test(procurada)
   return (celula, linha) => {
+    if (!PODE_TER_NUMERO.test(celula)) return undefined
     const chave = chaveDeComparacao(celula)
     const achado = comparar(celula, chave)
     const contida = !achado && chave.includes(procurada)

@@ -17,6 +17,8 @@ que mude dado. INSERT, UPDATE e DELETE são recusados aqui em qualquer situaçã
 tela, olhando.
 Todo valor que varia entra como ":parametro" (ex.: "WHERE cpf = :cpf") e é declarado em "parametros", nunca
 escrito dentro do SQL: é o marcador que impede um dado escrito por outra pessoa de virar comando.
+Cada um escreve um CPF, um telefone ou um código de um jeito: compare só os dígitos, dos dois lados, como em
+regexp_replace(cpf, '[^0-9]', '', 'g') = regexp_replace(:cpf, '[^0-9]', '', 'g') no PostgreSQL.
 ${HORA_NO_BANCO}
 A consulta nasce "só quando o gestor pedir": serve às tarefas dele e NÃO é usada no atendimento automático
 do WhatsApp (quem a libera para o atendimento é ele, na tela).

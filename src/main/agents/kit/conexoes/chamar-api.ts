@@ -10,7 +10,7 @@ import { chamarEndpoint, type ResultadoDaChamada } from '#main/conexoes/apis/cha
 import { type MotivoDaApi, recusaDaApi } from '#main/conexoes/apis/recusas'
 import { registroDeChamada } from '#main/conexoes/usos'
 import { mapaDeValores, umDosNomes } from './campos'
-import { lerPorTodasAsFormas } from './formas-do-numero'
+import { lerEmTodasAsFormas } from './formas-do-valor'
 import { descricaoComEscopo, resumirComCampos } from './resumos'
 import { avisarApi, quemUsa } from './uso-de-conexao'
 import { valorDoContatoRecusado } from './valores-do-contato'
@@ -78,7 +78,7 @@ export const chamarApi = ferramenta({
         alvo: soLe ? undefined : { oQue: 'sistema', nome: endpoint },
         pedir: () =>
           soLe
-            ? lerPorTodasAsFormas({ valores: finais, pedir, conteudoDe, recusar: emDoisCadastros }, execucao)
+            ? lerEmTodasAsFormas({ valores: finais, pedir, conteudoDe, recusar: emDoisCadastros }, execucao)
             : pedir(finais),
         ficouIncerta,
       },
@@ -111,7 +111,8 @@ function ficouIncerta({ ok, registro: { status, motivo } }: ResultadoDaChamada):
 
 /** Há sistema que recusa, em vez de não achar, um número sem o nono dígito. */
 function conteudoDe(chamada: ResultadoDaChamada): unknown {
-  if (!chamada.ok) return undefined
+  // Um CNPJ com a barra não cabe em um endereço.
+  if (!chamada.ok) return chamada.registro.motivo === 'parametro' ? null : undefined
   const { status, corpo } = chamada
   if (status >= 400) return NAO_ACHOU.includes(status) ? null : undefined
   try {

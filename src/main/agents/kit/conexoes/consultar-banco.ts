@@ -8,7 +8,7 @@ import { type UsoDeConexao, usoRecusado } from '#main/conexoes/recusas'
 import { registroSemConexao } from '#main/conexoes/usos'
 import { mapaDeValores, umDosNomes } from './campos'
 import { type Consulta, dentroDoTeto, entregarConexao, recusarConsulta, registrarRecusa } from './consulta'
-import { lerPorTodasAsFormas } from './formas-do-numero'
+import { lerEmTodasAsFormas } from './formas-do-valor'
 import { descricaoComEscopo, resumirComCampos } from './resumos'
 import { quemUsa } from './uso-de-conexao'
 import { valorDoContatoRecusado } from './valores-do-contato'
@@ -55,7 +55,7 @@ export const consultarBanco = ferramenta({
           pedir: () =>
             escrita
               ? pedir(finais)
-              : lerPorTodasAsFormas(
+              : lerEmTodasAsFormas(
                   { valores: finais, pedir, conteudoDe, recusar: emDoisCadastros },
                   execucao,
                 ),

@@ -362,6 +362,39 @@ test.for<[caso: string, escreve: string, gravadas: Divida[], ouve: string]>([
   }
 })
 
+test('o CPF que o cliente escreve é achado com pontos e sem pontos', async () => {
+  await postgres.rodar(`create table notas (cpf text, valor numeric);
+    insert into notas values ('52998224725', 150), ('529.982.247-52', 70)`)
+  const parametros = [{ nome: 'cpf' }]
+  internet.site('notas.loja.example', ({ url }, resposta) =>
+    url?.endsWith('/52998224725') ? resposta.end('{"valor": 150}') : resposta.writeHead(404).end('{}'),
+  )
+  comConexoes({
+    endpoints: [
+      linhaDeEndpoint({
+        url: 'https://notas.loja.example/{cpf}',
+        parametros: [{ nome: 'cpf', onde: 'caminho' }],
+      }),
+    ],
+    conexoes: [
+      linhaDeBanco({
+        ...postgres.cadastro,
+        consultas: [{ nome: 'notas', sql: 'select sum(valor) from notas where cpf = :cpf', parametros }],
+      }),
+    ],
+  })
+  const perguntar = (cpf: string) => {
+    const { usar } = doCliente()
+    return usar('consultar_banco', { consulta: 'notas', valores: { cpf } })
+  }
+  for (const cpf of ['52998224725', '529.982.247-25']) {
+    expect(await perguntar(cpf)).toContain('| 150')
+    expect(await doCliente().usar('chamar_api', { endpoint: 'estoque', valores: { cpf } })).toContain('150')
+  }
+  expect(await perguntar('52998224752')).toContain('| 70')
+  expect(await perguntar('52998224753')).not.toMatch(/150|70/)
+})
+
 test('o que muda dados leva o número como ele veio, e uma vez só', async () => {
   await postgres.rodar(`insert into pedidos values ('${COM_NONO}', 'bolo dele')`)
   internet.site('baixa.loja.example', (_, resposta) => resposta.end('{"count":0}'))

@@ -1,0 +1,110 @@
+import type { ExecucaoDasFerramentas } from '#main/agents/kit/ferramenta'
+import { contatoServido } from '#main/agents/origens/servido'
+import { digitosDoNumero, formasDoMesmoNumero } from '#main/base/chats'
+import { numeroDoContatoEm } from './valores-do-contato'
+
+type Valores = Record<string, string>
+type Leitura<Resposta> = {
+  valores: Valores
+  /** Feito várias vezes: nunca uma escrita. */
+  pedir: (valores: Valores) => Promise<Resposta>
+  /** O que o sistema disse; `undefined`, quando a ida falhou. */
+  conteudoDe: (resposta: Resposta) => unknown
+  recusar: (resposta: Resposta) => Resposta
+}
+/** `deNinguem`: mostra o que o sistema diz quando não acha nada. */
+type Grupo = { formas: string[]; deNinguem?: string }
+type Ida<Resposta> = { resposta: Resposta; falhou: boolean; cheia: boolean; texto: string }
+
+const COM_PAIS = /^55(?=\d{10,11}$)/
+/** Nenhum telefone tem o DDD 00. */
+const NUMERO_DE_NINGUEM = '00900000000'
+const CPF = /^(\d{3})\.?(\d{3})\.?(\d{3})-?(\d\d)$/
+const CNPJ = /^(\d\d)\.?(\d{3})\.?(\d{3})\/?(\d{4})-?(\d\d)$/
+const ZERADO = /^(?:(?:r\$)?[\s+-]*0*(?:[.,]0*)*|null)$/i
+const DATA_E_HORA = /\d{4}-\d\d-\d\dT\d\d:\d\d[\d:.]*(?:Z|[+-]\d\d:?\d\d)?/g
+const HA_POUCO_MS = 5 * 60_000
+
+/**
+ * O WhatsApp de muitos DDDs não mostra o nono dígito que está no cadastro da empresa, e há cadastros sem o 55 e CPFs com
+ * e sem pontos. Uma soma zerada não diz que ele não deve nada: vale a forma que traz algo.
+ */
+export async function lerEmTodasAsFormas<Resposta>(
+  { valores, pedir, conteudoDe, recusar }: Leitura<Resposta>,
+  execucao: ExecucaoDasFerramentas,
+): Promise<Resposta> {
+  const [escrito = '', grupos = []] = acharFormas(valores, execucao) ?? []
+  const perguntar = async (forma: string): Promise<Ida<Resposta>> => {
+    const trocados = Object.entries(valores).map(([campo, valor]) => [
+      campo,
+      valor === escrito ? forma : valor,
+    ])
+    const resposta = await pedir(Object.fromEntries(trocados))
+    const conteudo = conteudoDe(resposta)
+    const texto = semOQueMuda(conteudo, forma)
+    return { resposta, falhou: conteudo === undefined, cheia: dizAlgo(conteudo), texto }
+  }
+
+  const vazias: Ida<Resposta>[] = []
+  for (const { formas, deNinguem } of grupos) {
+    const idas: Ida<Resposta>[] = []
+    for (const forma of formas) {
+      const ida = await perguntar(forma)
+      if (ida.falhou) return ida.resposta
+      idas.push(ida)
+    }
+    let cheias = idas.filter(({ cheia }) => cheia)
+    // "Cliente não encontrado" também é um texto. Com uma resposta vazia ao lado, já se sabe que não é isso.
+    if (deNinguem && cheias.length === idas.length) {
+      const nada = await perguntar(deNinguem)
+      cheias = cheias.filter(({ texto }) => texto !== nada.texto)
+    }
+    const [achada] = cheias
+    const saoVarias = cheias.some(({ texto }) => texto !== achada?.texto)
+    // Só a empresa sabe qual dos dois cadastros é o dele; o gestor pediu por um deles.
+    if (achada && saoVarias && contatoServido(execucao.fatos) !== undefined) return recusar(achada.resposta)
+    if (achada) return achada.resposta
+    vazias.push(...idas)
+  }
+  // Uma linha com um zero diz mais do que nenhuma.
+  const [maior] = vazias.sort((uma, outra) => outra.texto.length - uma.texto.length)
+  return maior ? maior.resposta : pedir(valores)
+}
+
+/** Do primeiro valor que se escreve de vários jeitos; um grupo só é tentado se o anterior não trouxe nada. */
+function acharFormas(
+  valores: Valores,
+  execucao: ExecucaoDasFerramentas,
+): [escrito: string, grupos: Grupo[]] | undefined {
+  const doGestor = contatoServido(execucao.fatos) === undefined
+  for (const valor of Object.values(valores)) {
+    // Ao gestor, só o que traz o país: sem ele, pode ser outra coisa.
+    const numero = doGestor ? COM_PAIS.test(valor) && valor : numeroDoContatoEm(valor, execucao)
+    if (numero) return [valor, formasDoTelefone(valor, numero)]
+    const documento = valor.trim()
+    const mascarado = documento.replace(CPF, '$1.$2.$3-$4').replace(CNPJ, '$1.$2.$3/$4-$5')
+    if (CPF.test(documento) || CNPJ.test(documento))
+      return [valor, [{ formas: [digitosDoNumero(documento)] }, { formas: [mascarado] }]]
+  }
+  return undefined
+}
+
+function formasDoTelefone(escrito: string, numero: string): Grupo[] {
+  const comPais = formasDoMesmoNumero(numero)
+  if (!COM_PAIS.test(numero)) return [{ formas: comPais }]
+  return [
+    { formas: [...new Set([escrito, ...comPais])], deNinguem: `55${NUMERO_DE_NINGUEM}` },
+    { formas: comPais.map((forma) => forma.replace(COM_PAIS, '')), deNinguem: NUMERO_DE_NINGUEM },
+  ]
+}
+
+function dizAlgo(conteudo: unknown): boolean {
+  if (typeof conteudo === 'object' && conteudo !== null) return Object.values(conteudo).some(dizAlgo)
+  return typeof conteudo === 'string' ? !ZERADO.test(conteudo.trim()) : Boolean(conteudo)
+}
+
+/** O próprio número e a hora da resposta não são dados de ninguém. */
+const semOQueMuda = (conteudo: unknown, forma: string): string =>
+  (JSON.stringify(conteudo) ?? '')
+    .replaceAll(forma, '')
+    .replace(DATA_E_HORA, (hora) => (Math.abs(Date.now() - Date.parse(hora)) < HA_POUCO_MS ? '' : hora))

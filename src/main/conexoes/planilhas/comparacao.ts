@@ -2,6 +2,9 @@
 const LETRAS_POR_VEZ = 256
 const PEDACO = new RegExp(`.{1,${LETRAS_POR_VEZ}}`, 'gsu')
 
+/** Os sinais de largura zero vêm de um texto copiado, e ninguém os vê. */
+const SEM_VALOR = /[\p{Diacritic}\p{Cf}]+/gu
+
 const LETRA_LATINA = /[À-ÿ]/g
 /** O "^" e o "`" contam como acentos. */
 const AINDA_POR_DECOMPOR = /[^ -~]|[\^`]/
@@ -27,7 +30,7 @@ function latinaSemAcento(letra: string): string {
 
 function semSinais(texto: string): string {
   const decomposto = texto.length > LETRAS_POR_VEZ ? texto.replace(PEDACO, decompor) : decompor(texto)
-  return decomposto.replace(/\p{Diacritic}/gu, '')
+  return decomposto.replace(SEM_VALOR, '')
 }
 
 const decompor = (texto: string): string => texto.normalize('NFKD')

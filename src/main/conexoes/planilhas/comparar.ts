@@ -1,5 +1,5 @@
 import { chaveDeComparacao } from './comparacao'
-import { type Data, lerData, serialDaData } from './datas'
+import { type Data, diaRelativo, lerData, serialDaData } from './datas'
 import { mesmoTelefone, telefonesDa } from './telefones'
 
 /**
@@ -22,6 +22,8 @@ type Quantia = { leituras: string[]; escrita: string; comPonto: boolean }
 const CODIGO_LONGO = 8
 const CPF_OU_CNPJ = /^(?:\d{11}|\d{14})$/
 const TETO_DO_CODIGO = 60
+/** Com elas, um sistema impede o Excel de engolir os zeros: ="000123" e '000123. */
+const MARCAS_DE_TEXTO = /^=?["']+|["']+$/g
 const TRACO = /[\u2010-\u2015\u2212]/g
 
 const ANTES_DO_NUMERO = new Set('e o a meu minha do da de n no numero num nro cod codigo'.split(' '))
@@ -31,11 +33,12 @@ const ASSUNTOS =
 
 /** O que se procura é lido uma vez só, e comparado com muitas células. */
 export function comparador(procurado: string): (celula: string, chave?: string) => Semelhanca | undefined {
-  const pedida = chaveDeComparacao(procurado)
+  const escrita = chaveDeComparacao(procurado)
+  const pedida = diaRelativo(escrita, new Date()) || escrita
   const [telefones, algarismos] = [telefonesDa(procurado), soAlgarismos(pedida)]
   const [data, quantia, codigo] = [lerData(pedida), lerQuantia(pedida), lerCodigo(pedida)]
   return (celula, chave = chaveDeComparacao(celula)) => {
-    if (chave === pedida) return IGUAL
+    if (chave === escrita) return IGUAL
     if (!algarismos) return undefined
     const semelhanca = compararTelefones(telefones, celula) ?? (data && compararDatas(data, chave))
     // Quase toda célula para aqui: o resto só muda sinais e zeros.
@@ -104,7 +107,11 @@ const mesmoAssunto = (um: string, outro: string): boolean => um.startsWith(outro
 /** "é o pedido nº 124" e "#124" são o 124; "A-12" não é o 12. */
 function lerCodigo(chave: string): (Codigo & { assunto: string }) | undefined {
   if (chave.length > TETO_DO_CODIGO) return undefined
-  const { assunto, numero } = semRotulo(chave.replace(TRACO, '-').replace(/(\d)\.0$/, '$1'))
+  const limpa = chave
+    .replace(TRACO, '-')
+    .replace(MARCAS_DE_TEXTO, '')
+    .replace(/(\d)\.0$/, '$1')
+  const { assunto, numero } = semRotulo(limpa)
   // Fora dos milhares e dos documentos, um ponto separa os centavos ou os itens de uma lista.
   if (!/^[a-z\d]+(?:[ ./_-]+[a-z\d]+)*$/.test(numero) || /\.(?!\d{3}(?!\d))/.test(numero)) return undefined
   const partes = numero.match(/[a-z]+|\d+/g) ?? []

@@ -1,9 +1,11 @@
 import { doisDigitos } from '#main/base/tempo'
+import { diaLocal } from '#shared/dias'
 
 /** Só o que o texto diz: "28/12" não tem ano, e "14h" não tem dia. */
 export type Data = { dia?: string; ano?: string | undefined; hora?: string | undefined }
 
 const MESES = ['jan', 'fev', 'mar', 'abr', 'mai', 'jun', 'jul', 'ago', 'set', 'out', 'nov', 'dez']
+const RELATIVOS: Record<string, number> = { ontem: -1, hoje: 0, amanha: 1, 'depois de amanha': 2 }
 const TETO_DA_DATA = 40
 const SEMANA =
   /^(?:dia|(?:segunda|terca|quarta|quinta|sexta|seg|ter|qua|qui|sex|sab|sabado|dom|domingo)(?:-feira)?)[., ]+/
@@ -26,6 +28,13 @@ export function lerData(chave: string): Data | undefined {
   if (achada?.index === 0) return { hora }
   const data = lerDia(texto.slice(0, achada?.index))
   return data && { ...data, hora }
+}
+
+/** O dia de que fala quem escreve "amanhã"; vazio para outro texto. */
+export function diaRelativo(chave: string, hoje: Date): string {
+  const dias = RELATIVOS[chave.replace(/^(?:para|pra) /, '')]
+  if (dias === undefined) return ''
+  return diaLocal(new Date(hoje.getFullYear(), hoje.getMonth(), hoje.getDate() + dias))
 }
 
 /** O que o Excel guarda no lugar da data, e mostra quando a célula não tem formato. */

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { diaLocal } from '#shared/dias'
 import { escolherPelaColuna, escolherPeloTelefone, escolherPeloTexto } from './escolha'
 
 /** O que cada um recebe: as células da coluna que vieram, ou "?" quando não dá para saber qual é a dele. */
@@ -62,6 +63,10 @@ test.for<[coluna: string[], acham: Record<string, string[] | '?'>]>([
       'numero 127': ['#127'],
     },
   ],
+  [
+    ['="000123"', "'000124", '125.0', '\u200b126\u200b'],
+    { '123': ['="000123"'], '124': ["'000124"], 'nº 125': ['125.0'], '126': ['\u200b126\u200b'] },
+  ],
   [['OS 88', 'NF 88', 'OS 89'], { '88': '?', 'os 88': ['OS 88'], 'nota 89': [], '89': ['OS 89'] }],
   [
     ['2024/00123', '2024-124', '20241-23'],
@@ -107,6 +112,14 @@ test.for<[coluna: string[], acham: Record<string, string[] | '?'>]>([
     await achar(escolherPelaColuna(emLinhas(coluna), 0, pede, false)),
   ])
   expect(Object.fromEntries(await Promise.all(vieram))).toEqual(acham)
+})
+
+test('"amanhã" é um dia', async () => {
+  const dia = (dias: number) => diaLocal(new Date(Date.now() + dias * 86_400_000))
+  const coluna = emLinhas([dia(0), `${dia(1)} 09:00`, dia(2), 'hoje'])
+  expect(await achar(escolherPelaColuna(coluna, 0, 'Amanhã', false))).toEqual([`${dia(1)} 09:00`])
+  expect(await achar(escolherPelaColuna(coluna, 0, 'pra hoje', false))).toEqual([dia(0)])
+  expect(await achar(escolherPelaColuna(coluna, 0, 'hoje', false))).toEqual([dia(0), 'hoje'])
 })
 
 test('o gestor vê os de todos os anos, e fica sabendo do que é só parecido', async () => {

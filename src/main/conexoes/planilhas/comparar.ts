@@ -4,10 +4,11 @@ import { mesmoTelefone, telefonesDa } from './telefones'
 
 /**
  * Quanto uma célula diz o que se procura. Só `igual` é com certeza o mesmo: `parecida` ("000123" e "123") e
- * `sem-sinais` ("12-3" e "123") podem ser o código de outra pessoa. `sem-ano`: é o dia pedido, de algum ano.
+ * `sem-sinais` ("12-3" e "123") podem ser o código de outra pessoa. `sem-ano`: é o dia pedido, de algum ano. `parte`:
+ * quem pede "123" pode ter deixado de lado o começo de "2026/0123" ou o fim de "123-4".
  */
 export type Semelhanca = {
-  grau: 'igual' | 'sem-ano' | 'parecida' | 'sem-sinais'
+  grau: 'igual' | 'sem-ano' | 'parecida' | 'sem-sinais' | 'parte'
   /** Duas células da mesma forma são a mesma coisa; vazia, a que se procura. */
   forma: string
 }
@@ -41,8 +42,10 @@ export function comparador(procurado: string): (celula: string, chave?: string) 
     if (chave === escrita) return IGUAL
     if (!algarismos) return undefined
     const semelhanca = compararTelefones(telefones, celula) ?? (data && compararDatas(data, chave))
+    if (semelhanca) return semelhanca
     // Quase toda célula para aqui: o resto só muda sinais e zeros.
-    if (semelhanca || soAlgarismos(chave) !== algarismos) return semelhanca
+    if (soAlgarismos(chave) !== algarismos)
+      return codigo && chave.includes(codigo.semZeros) ? compararPartes(codigo, chave) : undefined
     return (quantia && compararQuantias(quantia, chave)) ?? (codigo && compararCodigos(codigo, chave))
   }
 }
@@ -96,7 +99,13 @@ function compararCodigos(pedido: Codigo & { assunto: string }, chave: string): S
   if (dela.escrito === pedido.escrito && (pedido.assunto || !dela.assunto)) return IGUAL
   if (dela.grupos === pedido.grupos) return { grau: 'parecida', forma }
   const umSemSinais = !dela.comSinais || !pedido.comSinais
-  return umSemSinais && semZeros === pedido.semZeros ? { grau: 'sem-sinais', forma } : undefined
+  return umSemSinais && inteiro === pedido.inteiro ? { grau: 'sem-sinais', forma } : undefined
+}
+
+function compararPartes({ grupos }: Codigo, chave: string): Semelhanca | undefined {
+  const dela = lerCodigo(chave)
+  if (!dela || CPF_OU_CNPJ.test(dela.inteiro) || lerData(chave)) return undefined
+  return ` ${dela.grupos} `.includes(` ${grupos} `) ? { grau: 'parte', forma: dela.escrito } : undefined
 }
 
 const soAlgarismos = (chave: string): string =>

@@ -42,13 +42,25 @@ test.for<[coluna: string[], acham: Record<string, string[] | '?'>]>([
       '1230': ['001230'],
       '00123': ['000123'],
       '12': [],
-      '12-3': ['000123'],
+      '12-3': [],
     },
   ],
   [['000123', '123', '0456', '00456'], { '123': ['123'], '000123': ['000123'], '0123': '?', '456': '?' }],
   [
     ['12-3', '123', '45-6', '78'],
     { '12-3': ['12-3'], '123': ['123'], '456': [], '7-8': [], '12 3': ['12-3'] },
+  ],
+  [
+    ['00123-4', '01234-5', '00777-1', '2026/0088'],
+    {
+      '1234': '?',
+      '001234': '?',
+      '123-4': ['00123-4'],
+      '777': '?',
+      '88': '?',
+      '2026/88': ['2026/0088'],
+      '7771': [],
+    },
   ],
   [['A-12', 'B-12', '13', 'A-120'], { '12': [], a12: ['A-12'], 'a 12': ['A-12'], 'A-13': [], '13': ['13'] }],
   [
@@ -129,6 +141,15 @@ test('o gestor vê os de todos os anos, e fica sabendo do que é só parecido', 
   })
   expect(await pedir(['123', '000123', '1234'], '123')).toEqual({ linhas: [['123']], outras: ['000123'] })
   expect(await pedir(['0123', '000123'], '123')).toEqual({ linhas: [], outras: ['0123', '000123'] })
+})
+
+test('o gestor acha pelas palavras, ainda que separadas', async () => {
+  const nomes = emLinhas(['Maria Aparecida da Silva', 'Maria Souza', 'João da Silva'])
+  expect(await escolherPeloTexto(nomes, 'maria da silva', true)).toMatchObject({
+    linhas: [['Maria Aparecida da Silva']],
+    emPedacos: true,
+  })
+  expect(await achar(escolherPeloTexto(nomes, 'maria silva', false))).toEqual([])
 })
 
 const PEDIDOS = [

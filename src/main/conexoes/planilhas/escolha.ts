@@ -11,14 +11,14 @@ type Medir = (celula: string, linha: Linha) => Achado | undefined
 
 export type Escolha = {
   linhas: Linha[]
-  /** O que mais pode ser o que se procura. Sem nenhuma linha, são vários, e não se sabe qual. */
+  /** O que mais pode ser o que se procura. Sem nenhuma linha, não se sabe qual é. */
   outras: string[]
-  /** As linhas só têm o que se procura no meio de um código maior. */
+  /** Só para o gestor: nenhuma linha tem o que ele procura inteiro, ou com as palavras juntas. */
   emPedacos?: boolean
 }
 
 /** Do mais certo ao menos. */
-const GRAUS = ['igual', 'sem-ano', 'parecida', 'sem-sinais', 'pedaco'] as const
+const GRAUS = ['igual', 'sem-ano', 'parecida', 'sem-sinais', 'parte', 'pedaco'] as const
 /** Com menos algarismos, o mesmo número também é quantidade, preço ou o pedido de outra pessoa. */
 const ALGARISMOS_DE_UM_SO = 8
 /** Também os de outras escritas, que a comparação lê como os nossos. */
@@ -62,7 +62,13 @@ export async function escolherPeloTexto(
   procurar: string,
   doGestor: boolean,
 ): Promise<Escolha> {
-  return escolher(await achar(linhas, (linha) => linha.values(), buscador(procurar)), doGestor)
+  const escolha = escolher(await achar(linhas, (linha) => linha.values(), buscador(procurar)), doGestor)
+  const palavras = procurar.split(/\s+/).filter((palavra) => palavra.length > 2 || /\d/.test(palavra))
+  if (!doGestor || escolha.linhas.length + escolha.outras.length > 0 || palavras.length < 2) return escolha
+  // "Maria Silva" é como ele chama a Maria Aparecida da Silva.
+  let comTodas = linhas
+  for (const palavra of palavras) comTodas = (await escolherPeloTexto(comTodas, palavra, true)).linhas
+  return { linhas: comTodas, outras: [], emPedacos: true }
 }
 
 function buscador(procurar: string): Medir {
@@ -129,12 +135,17 @@ function escolher(achadas: Achada[], doGestor: boolean): Escolha {
 
   const certas = doGestor ? de('igual', 'sem-ano') : de('igual')
   const incertas = de('sem-ano', 'parecida', 'sem-sinais')
-  if (doGestor && certas.length > 0)
-    return { linhas: linhasDe(certas), outras: formasDe(de('parecida', 'sem-sinais')) }
-
-  const candidatas = certas.length > 0 ? certas : incertas
-  const formas = formasDe(candidatas)
-  if (formas.length > 1) return { linhas: [], outras: formas }
-  if (candidatas.length > 0 || !doGestor) return { linhas: linhasDe(candidatas), outras: [] }
-  return { linhas: linhasDe(de('pedaco')), outras: [], emPedacos: true }
+  const partes = de('parte')
+  if (!doGestor) {
+    const candidatas = certas.length > 0 ? certas : [...incertas, ...partes]
+    const formas = formasDe(candidatas)
+    const eUmSo = formas.length <= 1 && !candidatas.some(({ grau }) => grau === 'parte')
+    return eUmSo ? { linhas: linhasDe(candidatas), outras: [] } : { linhas: [], outras: formas }
+  }
+  if (certas.length > 0) return { linhas: linhasDe(certas), outras: formasDe(de('parecida', 'sem-sinais')) }
+  if (incertas.length > 0) {
+    const formas = formasDe([...incertas, ...partes])
+    return formas.length > 1 ? { linhas: [], outras: formas } : { linhas: linhasDe(incertas), outras: [] }
+  }
+  return { linhas: linhasDe(partes.length > 0 ? partes : de('pedaco')), outras: [], emPedacos: true }
 }

@@ -70,11 +70,11 @@ const saoVarias = ({ linhas, outras }: Escolha): boolean => linhas.length === 0 
 const qualDelas = (procurado: string, { outras }: Escolha, doGestor: boolean): string =>
   doGestor
     ? `"${procurado}" pode ser ${citarFormas(outras)}. Procure de novo pela coluna, com o valor exato; se não souber qual é, pergunte a ele`
-    : `há mais de um valor parecido com "${procurado}", e não dá para saber qual é o desta pessoa. Isso não quer dizer que o dela não existe. Peça a ela o valor exato, com todos os zeros, letras e traços. Se você escolhe a coluna, procure só na coluna certa`
+    : `o que há de parecido com "${procurado}" pode ser de outra pessoa. Isso não quer dizer que o dela não existe. Peça a ela o valor exato, com todos os números, letras e traços. Se você escolhe a coluna, procure só na coluna certa`
 
 function oQueMaisHa(procurado: string, { outras, emPedacos, linhas }: Escolha): string | undefined {
   if (emPedacos && linhas.length > 0)
-    return `Nenhuma linha tem "${procurado}" sozinho: nestas ele é só um pedaço de um número maior. Diga isso, e não que é o mesmo.`
+    return `Nenhuma linha tem "${procurado}" exatamente assim: nestas ele é parte de algo maior, ou as palavras estão separadas. Confira se é isso antes de afirmar.`
   return outras.length > 0
     ? `Há também linhas com ${citarFormas(outras)}, que não estão aqui e podem ser outra coisa. Se for o mesmo, procure por esse valor também.`
     : undefined

@@ -1,3 +1,4 @@
+import { aosPoucos } from '#main/base/aos-poucos'
 import { chaveDeComparacao } from './comparacao'
 import { type Data, diaRelativo, lerData, serialDaData } from './datas'
 import { mesmoTelefone, telefonesDa } from './telefones'
@@ -5,7 +6,7 @@ import { mesmoTelefone, telefonesDa } from './telefones'
 /**
  * Quanto uma célula diz o que se procura. Só `igual` é com certeza o mesmo: `parecida` ("000123" e "123") e
  * `sem-sinais` ("12-3" e "123") podem ser o código de outra pessoa. `sem-ano`: é o dia pedido, de algum ano. `parte`:
- * quem pede "123" pode ter deixado de lado o começo de "2026/0123" ou o fim de "123-4".
+ * quem pede "123" pode ter deixado de lado o começo de "2026/0123" ou o fim de "123-4", e ninguém recebe uma dessas.
  */
 export type Semelhanca = {
   grau: 'igual' | 'sem-ano' | 'parecida' | 'sem-sinais' | 'parte'
@@ -15,7 +16,7 @@ export type Semelhanca = {
 
 const IGUAL: Semelhanca = { grau: 'igual', forma: '' }
 
-/** `grupos`: "PED-2024/0012" são "2024" e "12". */
+/** Os `grupos` de "2024/0012" são "2024 12". */
 type Codigo = { escrito: string; inteiro: string; semZeros: string; grupos: string; comSinais: boolean }
 type Quantia = { leituras: string[]; escrita: string; comPonto: boolean }
 
@@ -51,9 +52,11 @@ export function comparador(procurado: string): (celula: string, chave?: string) 
 }
 
 /** Onde há códigos com e sem traço, "12-3" e "123" são de duas pessoas. */
-export function misturaSinais(celulas: string[]): boolean {
-  const codigos = celulas.flatMap((celula) => lerCodigo(chaveDeComparacao(celula)) ?? [])
-  const curtos = codigos.filter(({ inteiro }) => inteiro.length < CODIGO_LONGO)
+export async function misturaSinais(celulas: string[]): Promise<boolean> {
+  const curtos = await aosPoucos(celulas, (celula) => {
+    const codigo = lerCodigo(chaveDeComparacao(celula))
+    return codigo && codigo.inteiro.length < CODIGO_LONGO ? [codigo] : []
+  })
   return curtos.some(({ comSinais }) => comSinais) && curtos.some(({ comSinais }) => !comSinais)
 }
 
@@ -99,7 +102,8 @@ function compararCodigos(pedido: Codigo & { assunto: string }, chave: string): S
   if (dela.escrito === pedido.escrito && (pedido.assunto || !dela.assunto)) return IGUAL
   if (dela.grupos === pedido.grupos) return { grau: 'parecida', forma }
   const umSemSinais = !dela.comSinais || !pedido.comSinais
-  return umSemSinais && inteiro === pedido.inteiro ? { grau: 'sem-sinais', forma } : undefined
+  if (!umSemSinais || semZeros !== pedido.semZeros) return undefined
+  return { grau: inteiro === pedido.inteiro ? 'sem-sinais' : 'parte', forma }
 }
 
 function compararPartes({ grupos }: Codigo, chave: string): Semelhanca | undefined {

@@ -39,7 +39,7 @@ export async function escolherPelaColuna(
     (celula) => comparar(celula),
   )
   const semSinais = achadas.some(({ grau }) => grau === 'sem-sinais')
-  const sinaisContam = semSinais && misturaSinais(linhas.map(celulaDa))
+  const sinaisContam = semSinais && (await misturaSinais(linhas.map(celulaDa)))
   return escolher(sinaisContam ? achadas.filter(({ grau }) => grau !== 'sem-sinais') : achadas, doGestor)
 }
 

@@ -351,14 +351,20 @@ test.for<[caso: string, escreve: string, gravadas: Divida[], ouve: string]>([
     ...consultas.map(({ nome }) => ['consultar_banco', { consulta: nome }] as const),
     ...['dividas', 'frases'].map((endpoint) => ['chamar_api', { endpoint }] as const),
   ]
+  // Sem as medidas do começo, nem a hora.
+  const dados = (resposta: string) => resposta.slice(resposta.indexOf('abaixo')).replace(/T\d\d:[\d:.]+Z/, '')
   for (const [ferramenta, alvo] of alvos) {
     const [nome = ''] = Object.values(alvo)
     const escopo = { ferramenta, alvo: nome, valores: { fone: escreve }, livres: [] }
     const { usar, desfechos } = execucao({ servido: daOpcao(escopo, `${escreve}@c.us`) })
-    const resposta = await usar(ferramenta, alvo)
+    const resposta = dados(await usar(ferramenta, alvo))
     expect(resposta.includes('150'), nome).toBe(ouve === '150')
     expect(desfechos(), nome).toEqual([ouve === 'uma pessoa' ? 'dois-cadastros' : 'ok'])
     if (ouve === 'uma pessoa') expect(resposta).not.toMatch(/\b70\b/)
+
+    const escrito = escreve.replace(/^55(\d\d)(\d+)(\d{4})$/, '($1) $2-$3')
+    const aoGestor = await execucao().usar(ferramenta, { ...alvo, valores: { fone: escrito } })
+    expect(/150|70/.test(dados(aoGestor)), `${nome}, ao gestor`).toBe(ouve !== '0')
   }
 })
 

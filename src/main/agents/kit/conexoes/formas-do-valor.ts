@@ -1,6 +1,6 @@
 import type { ExecucaoDasFerramentas } from '#main/agents/kit/ferramenta'
 import { contatoServido } from '#main/agents/origens/servido'
-import { digitosDoNumero, formasDoMesmoNumero } from '#main/base/chats'
+import { digitosDoNumero, formasDoMesmoNumero, numeroDoPiloto } from '#main/base/chats'
 import { numeroDoContatoEm } from './valores-do-contato'
 
 type Valores = Record<string, string>
@@ -16,6 +16,7 @@ type Leitura<Resposta> = {
 type Grupo = { formas: string[]; deNinguem?: string }
 type Ida<Resposta> = { resposta: Resposta; falhou: boolean; cheia: boolean; texto: string }
 
+const DE_TELEFONE = /fone|tel|cel|whats|zap/i
 const COM_PAIS = /^55(?=\d{10,11}$)/
 /** Nenhum telefone tem o DDD 00. */
 const NUMERO_DE_NINGUEM = '00900000000'
@@ -76,10 +77,9 @@ function acharFormas(
   valores: Valores,
   execucao: ExecucaoDasFerramentas,
 ): [escrito: string, grupos: Grupo[]] | undefined {
-  const doGestor = contatoServido(execucao.fatos) === undefined
-  for (const valor of Object.values(valores)) {
-    // Ao gestor, só o que traz o país: sem ele, pode ser outra coisa.
-    const numero = doGestor ? COM_PAIS.test(valor) && valor : numeroDoContatoEm(valor, execucao)
+  for (const [campo, valor] of Object.entries(valores)) {
+    // Fora de um campo de telefone, os mesmos dígitos podem ser um CPF.
+    const numero = numeroDoContatoEm(valor, execucao) || (DE_TELEFONE.test(campo) && numeroDoPiloto(valor))
     if (numero) return [valor, formasDoTelefone(valor, numero)]
     const documento = valor.trim()
     const mascarado = documento.replace(CPF, '$1.$2.$3-$4').replace(CNPJ, '$1.$2.$3/$4-$5')

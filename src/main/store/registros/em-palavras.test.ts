@@ -53,6 +53,16 @@ test.each([
     'Procurou e não achou em planilha "ordens": planilha ordens · C:\\ordens.csv · leitura · 0 linha(s) · 2 ms',
     'Procurou na planilha "ordens" e não achou nada.',
   ],
+  [
+    'Procurou e não achou em planilha "ordens": planilha ordens · C:\\ordens.csv · leitura · 0 linha(s) · 2 ms · recusa: mais-de-um',
+    'Procurou na planilha "ordens" e só achou parecidos, que podiam ser de outra pessoa.',
+  ],
+  ...['Consulta recusada em banco "loja" · dividas: x', 'A API "loja" não respondeu como esperado: x'].map(
+    (usada): [string, string] => [
+      `${usada} · 2 ms · recusa: dois-cadastros`,
+      'O número de quem escreveu está em mais de um cadastro de "loja", e só você sabe qual é o certo.',
+    ],
+  ),
   ['Vendeu 5511990000001 pães.', 'Vendeu 5511990000001 pães.'],
 ])('%s', (gravado, lido) => expect(emPalavras(gravado)).toBe(lido))
 

@@ -33,6 +33,14 @@ const FORMAS: readonly [forma: RegExp, dita: string][] = [
     ' — respondi. O texto pode ter dados de "$1", e por isso só fica no celular da empresa.',
   ],
   [
+    /^(?:Consulta recusada em (?:banco|planilha)|A API) ("[^"]*").* · recusa: dois-cadastros$/,
+    'O número de quem escreveu está em mais de um cadastro de $1, e só você sabe qual é o certo.',
+  ],
+  [
+    /^Procurou e não achou em planilha ("[^"]*").* · recusa: mais-de-um$/,
+    'Procurou na planilha $1 e só achou parecidos, que podiam ser de outra pessoa.',
+  ],
+  [
     /^(?:Procurou e não achou|Consulta recusada(?=.* · recusa: vazia$)) em planilha ("[^"]*").*/,
     'Procurou na planilha $1 e não achou nada.',
   ],

@@ -91,10 +91,12 @@ function acharFormas(
 
 function formasDoTelefone(escrito: string, numero: string): Grupo[] {
   const comPais = formasDoMesmoNumero(numero)
-  if (!COM_PAIS.test(numero)) return [{ formas: comPais }]
+  const comoEscrito = /\D/.test(escrito) ? [{ formas: [escrito] }] : []
+  if (!COM_PAIS.test(numero)) return [{ formas: comPais }, ...comoEscrito]
   return [
-    { formas: [...new Set([escrito, ...comPais])], deNinguem: `55${NUMERO_DE_NINGUEM}` },
+    { formas: comPais, deNinguem: `55${NUMERO_DE_NINGUEM}` },
     { formas: comPais.map((forma) => forma.replace(COM_PAIS, '')), deNinguem: NUMERO_DE_NINGUEM },
+    ...comoEscrito,
   ]
 }
 

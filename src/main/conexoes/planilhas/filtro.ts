@@ -1,4 +1,3 @@
-import { umaLinha } from '#main/base/texto'
 import type { Visao } from './colunas'
 import { chaveDeComparacao } from './comparacao'
 import { type Escolha, escolherPelaColuna, escolherPeloTelefone, escolherPeloTexto } from './escolha'
@@ -22,7 +21,7 @@ type Recusada = { ok: false; motivo: 'parametro' | 'mais-de-um' | 'dois-cadastro
 type Filtradas = { ok: true; linhas: Linha[]; aviso?: string | undefined } | Recusada
 
 const TETO_DE_FORMAS = 10
-const TETO_DA_LISTA = 400
+const SO_CODIGO = /^(?:[a-z]{1,9}[ -]?)?[\d ./,:-]{1,30}[a-z]{0,3}[\d ./,:-]{0,10}$/
 
 /** Todas as que casam. */
 export async function filtrarLinhas(visao: Visao, filtro: Filtro): Promise<Filtradas> {
@@ -80,14 +79,11 @@ function oQueMaisHa(procurado: string, { outras, emPedacos, linhas }: Escolha): 
     : undefined
 }
 
-const citarFormas = (formas: string[]): string =>
-  umaLinha(
-    formas
-      .slice(0, TETO_DE_FORMAS)
-      .map((forma) => `"${forma}"`)
-      .join(' ou '),
-    TETO_DA_LISTA,
-  )
+/** Fora da cerca dos dados só entra o que é mesmo um código: uma célula pode trazer uma frase com ele dentro. */
+function citarFormas(formas: string[]): string {
+  const codigos = formas.filter((forma) => SO_CODIGO.test(forma)).slice(0, TETO_DE_FORMAS)
+  return codigos.map((forma) => `"${forma}"`).join(' ou ') || 'algo parecido'
+}
 
 const colunaQueNaoExiste = (coluna: string, { colunas }: Visao): string =>
   `a coluna "${coluna}" não existe nesta planilha (as que você pode usar são: ${colunas.join(', ')})`

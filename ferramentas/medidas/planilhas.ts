@@ -5,8 +5,8 @@ import { comTextos, montarXlsx } from '#apoio/planilhas'
 import { buscarNaPlanilha } from '#main/conexoes/planilhas/busca'
 import { contraOTeto, type Medida, maiorPausa, mediana } from './medida'
 
-/** Mais do que se lê: a busca vai até os tetos de linhas e de células, e acha a última linha antes deles. */
-const LINHAS = 25_000
+/** A busca vai até a última linha. */
+const LINHAS = 20_000
 const COLUNAS = [...'ABCDEFGHIJ']
 const FILTRO = { procurar: 'CONCEICAO 19999-8', coluna: '', igualA: '', linhas: 20 }
 const VEZES = 5

@@ -10,9 +10,11 @@ export type Tabela = {
   afetadas?: number | undefined
   /** O que estas linhas não mostram, e muda o que se pode dizer delas. */
   aviso?: string | undefined
+  /** O que a planilha traz escrito acima da tabela. */
+  titulo?: string | undefined
 }
 
-export const TETO_COLUNAS = 30
+const TETO_COLUNAS = 30
 const TETO_CELULA = 200
 
 /** O que cabe nos tetos, e quantos caracteres isso soma com os nomes das colunas. */
@@ -20,7 +22,9 @@ export function recortarTabela(
   tabela: Tabela,
   tetoLinhas: number,
   tetoBytes: number,
+  tetoColunas = TETO_COLUNAS,
 ): { tabela: Tabela; bytes: number } {
+  const recortarLinha = (celulas: string[]) => celulas.slice(0, tetoColunas).map(textoDeCelula)
   const colunas = recortarLinha(tabela.colunas)
   const linhas: string[][] = []
   let bytes = tamanhoDaLinha(colunas)
@@ -31,7 +35,7 @@ export function recortarTabela(
     linhas.push(linha)
   }
   const truncado =
-    tabela.truncado || tabela.colunas.length > TETO_COLUNAS || linhas.length < tabela.linhas.length
+    tabela.truncado || tabela.colunas.length > tetoColunas || linhas.length < tabela.linhas.length
   return { tabela: { ...tabela, colunas, linhas, truncado }, bytes }
 }
 
@@ -47,5 +51,3 @@ export function textoDeCelula(valor: unknown): string {
 
 export const tamanhoDaLinha = (celulas: string[]): number =>
   celulas.reduce((soma, { length }) => soma + length, 0)
-
-const recortarLinha = (celulas: string[]): string[] => celulas.slice(0, TETO_COLUNAS).map(textoDeCelula)

@@ -5,7 +5,9 @@ import { naoExiste } from '#main/caminhos/maquina'
 import { chamarEndpoint } from '#main/conexoes/apis/chamada'
 import { resolverDestino } from '#main/conexoes/apis/destino'
 import { perguntarAoBanco } from '#main/conexoes/bancos/consultas'
-import { abrirPlanilha } from '#main/conexoes/planilhas/busca'
+import { abrirPlanilha } from '#main/conexoes/planilhas/abertura'
+import { citarColunas } from '#main/conexoes/planilhas/filtro'
+import type { Abas } from '#main/conexoes/planilhas/grade'
 import { colunasSemDDD } from '#main/conexoes/planilhas/telefones'
 import { interpretarBanco, portaDe, portaServe } from '#main/conexoes/registro/banco'
 import { erroEmUmaLinha, type Linha } from '#main/conexoes/registro/campos'
@@ -54,15 +56,23 @@ async function testarPlanilha(linha: Linha, foraDasPastas: ForaDasPastas): Promi
     if (!cadastro.ok) return passou(`${achei}.`)
     const aberta = await abrirPlanilha(cadastro.valor.publico, arquivo)
     if (!aberta.ok) return falhou(`${achei}, mas ${aberta.recusa}.`)
-    const { colunas } = aberta.visao
-    const semDDD = colunasSemDDD(aberta.visao)
-    return { ...passou(`${achei}. As colunas dela: ${colunas.join(', ')}.`), colunas, semDDD }
+    const { colunas, linhas } = aberta.visao
+    const achadas = { colunas, semDDD: colunasSemDDD(aberta.visao) }
+    if (aberta.truncado) return { ...falhou(`${achei}, mas ${soOComeco(linhas.length)}`), ...achadas }
+    const conteudo = `Ela tem ${linhas.length} linha(s). As colunas dela: ${citarColunas(colunas)}.`
+    return { ...passou(`${achei}. ${conteudo}${aberta.abas ? soUmaAba(aberta.abas) : ''}`), ...achadas }
   } catch (erro) {
     return naoExiste(erro)
       ? falhou('Não achei este arquivo. Ele pode ter sido movido ou renomeado.')
       : falhou(`Não consegui abrir o arquivo (${erroEmUmaLinha(erro)}).`)
   }
 }
+
+const soOComeco = (linhas: number): string =>
+  `ele é maior do que a Obrela consegue ler: ela só procura nas primeiras ${linhas} linhas, e as do fim, que costumam ser as mais novas, ficam de fora. Divida a planilha, ou leve as linhas antigas para outro arquivo.`
+
+const soUmaAba = ({ lida, outras }: Abas): string =>
+  ` A Obrela só lê a aba "${lida}". As outras (${umaLinha(outras.join(', '), TETO_DA_RESPOSTA)}) ela não vê: escreva em "Aba" o nome da certa, ou cadastre a planilha uma vez para cada uma.`
 
 async function testarEndpoint({ linha, nome }: LinhaDoEditor): Promise<TesteDeConexao> {
   const url = apara(linha.url)

@@ -3,6 +3,7 @@ import {
   type Grade,
   LinhaEsparsa,
   TETO_CELULAS_LIDAS,
+  TETO_COLUNAS_LIDAS,
   TETO_LINHAS_LIDAS,
   TETO_TEXTO_DA_CELULA,
   temConteudo,
@@ -12,22 +13,42 @@ import { type Atributos, type Pacote, TETO_ENTRADA_ZIP, visitarParte } from './p
 /** Um texto compartilhado conta a cada uso: repetido em toda célula, faria a busca durar minutos. */
 const TETO_TEXTO_DA_ABA = TETO_ENTRADA_ZIP
 
+/** Em branco, diria que não há preço; com o zero que alguns gravam no lugar, que ele é zero. */
+const SEM_RESULTADO = '[conta que o Excel ainda não fez]'
+
 /** O que as células de uma aba vão buscar nas outras partes do arquivo. */
-type Tabelas = { textos: string[]; formatos: Formato[]; anoBase: AnoBase }
+type Tabelas = {
+  textos: string[]
+  formatos: Formato[]
+  anoBase: AnoBase
+  /** O programa que gravou o arquivo deixou as contas para o Excel fazer ao abrir. */
+  contasPorFazer: boolean
+}
 
 /** As linhas com conteúdo, na ordem dos números delas; `null` quando a parte não se deixa ler. */
-export async function lerAba(pacote: Pacote, parte: string, tabelas: Tabelas): Promise<Grade | null> {
+export async function lerAba(
+  pacote: Pacote,
+  parte: string,
+  tabelas: Tabelas,
+  tetoLinhas = TETO_LINHAS_LIDAS,
+): Promise<Grade | null> {
   const porNumero = new Map<number, LinhaEsparsa>()
   const lido = { celulas: 0, letras: 0 }
   let truncado = false
   let numero = 0
+  let emOrdem = true
   let linha = new LinhaEsparsa()
+  let coluna = -1
   let celula: Atributos = {}
   let valor = ''
+  let comFormula = false
   let noValor = false
 
   function fecharCelula(): 'basta' | undefined {
-    const texto = valorDaCelula(celula, valor, tabelas)
+    const texto =
+      comFormula && semResultado(celula, valor, tabelas)
+        ? SEM_RESULTADO
+        : valorDaCelula(celula, valor, tabelas)
     lido.letras += texto?.length ?? 0
     if (++lido.celulas > TETO_CELULAS_LIDAS || lido.letras > TETO_TEXTO_DA_ABA) {
       fecharLinha()
@@ -35,22 +56,30 @@ export async function lerAba(pacote: Pacote, parte: string, tabelas: Tabelas): P
       return 'basta'
     }
     truncado ||= texto === null || texto.length > TETO_TEXTO_DA_CELULA
-    linha.escrever(colunaDaReferencia(celula.r) ?? linha.length, texto?.slice(0, TETO_TEXTO_DA_CELULA) ?? '')
+    coluna = colunaDaReferencia(celula.r) ?? coluna + 1
+    // A que só tem borda ou cor não ocupa lugar.
+    if (texto) linha.escrever(coluna, texto.slice(0, TETO_TEXTO_DA_CELULA))
     return undefined
   }
 
   function fecharLinha(): 'basta' | undefined {
     if (temConteudo(linha)) porNumero.set(numero, linha)
     linha = new LinhaEsparsa()
-    if (porNumero.size < TETO_LINHAS_LIDAS) return undefined
+    coluna = -1
+    if (porNumero.size < tetoLinhas) return undefined
     truncado = true
     return 'basta'
   }
 
   const leu = await visitarParte(pacote, parte, {
     abriu(nome, atributos) {
-      if (nome === 'row') numero = Number(atributos.r) || porNumero.size + 1
-      if (nome === 'c') [celula, valor] = [atributos, '']
+      if (nome === 'row') {
+        const anterior = numero
+        numero = Number(atributos.r) || porNumero.size + 1
+        emOrdem &&= numero > anterior
+      }
+      if (nome === 'c') [celula, valor, comFormula] = [atributos, '', false]
+      comFormula ||= nome === 'f'
       noValor = nome === (celula.t === 'inlineStr' ? 't' : 'v')
     },
     texto(trecho) {
@@ -64,6 +93,7 @@ export async function lerAba(pacote: Pacote, parte: string, tabelas: Tabelas): P
     },
   })
   if (!leu) return null
+  if (emOrdem) return { linhas: [...porNumero.values()], truncado }
   return { linhas: [...porNumero].sort(([a], [b]) => a - b).map(([, umaLinha]) => umaLinha), truncado }
 }
 
@@ -74,6 +104,10 @@ export const emendar = (texto: string, trecho: string): string =>
 /** O Excel escreve como "_x000D_" a letra que não cabe em um XML, e como "_x005F_" a sublinha que a imitaria. */
 export const comAsLetrasEscapadas = (texto: string): string =>
   texto.replace(/_x([\da-f]{4})_/gi, (_, codigo) => String.fromCharCode(Number.parseInt(codigo, 16)))
+
+/** Uma fórmula cujo resultado é um texto vazio diz que é de texto. */
+const semResultado = ({ t: tipo }: Atributos, valor: string, { contasPorFazer }: Tabelas): boolean =>
+  tipo !== 'str' && (!valor || (contasPorFazer && valor === '0'))
 
 /** `null`: o texto dela ficou além dos que foram lidos. */
 function valorDaCelula({ t: tipo, s: estilo }: Atributos, valor: string, tabelas: Tabelas): string | null {
@@ -101,5 +135,5 @@ function colunaDaReferencia(referencia = ''): number | null {
   if (!letras) return null
   let coluna = 0
   for (const letra of letras) coluna = coluna * 26 + Number.parseInt(letra, 36) - 9
-  return Math.min(coluna - 1, TETO_CELULAS_LIDAS)
+  return Math.min(coluna, TETO_COLUNAS_LIDAS) - 1
 }

@@ -1,17 +1,34 @@
-import { extensaoReal } from '#main/caminhos/escrita'
 import type { PlanilhaPublica } from '#main/conexoes/publicas'
 import { type MotivoDaConexao, type UsoDeConexao, usoRecusado } from '#main/conexoes/recusas'
-import { recortarTabela, TETO_COLUNAS } from '#main/conexoes/tabela'
+import { recortarTabela } from '#main/conexoes/tabela'
 import { registroDePlanilha } from '#main/conexoes/usos'
-import { bytesDaPlanilha } from './arquivo'
-import { somenteColunasVisiveis, type Visao } from './colunas'
-import { buscaVaziaEmUmPedaco, descreverBuscaVazia, type Filtro, filtrarLinhas } from './filtro'
-import type { LeituraDaGrade, Linha } from './grade'
+import { abrirPlanilha, type PlanilhaAberta } from './abertura'
+import { chaveDeComparacao } from './comparacao'
+import { filtrarPelaFaixa } from './faixa'
+import {
+  buscaVaziaEmUmaAba,
+  buscaVaziaEmUmPedaco,
+  colunaQueNaoExiste,
+  descreverBuscaVazia,
+  type Filtradas,
+  type Filtro,
+  filtrarLinhas,
+} from './filtro'
+import type { Linha } from './grade'
+import { resumir } from './resumo'
+import { descreverSituacao, type Situacao } from './situacao'
+import { separarTotais } from './totais'
 
 const TETO_BYTES_PADRAO = 16 * 1024
+const TETO_BYTES_DO_GESTOR = 32 * 1024
+/** Quem tem mais, como um mês com várias colunas por dia, ainda as alcança pelo filtro. */
+const TETO_COLUNAS_DA_RESPOSTA = 100
+/** Mil e tantos para um brasileiro, e um e pouco para o Excel. */
+const NUMERO_DE_DUAS_LEITURAS = /^-?\d{1,3}\.\d{3}$/
 
-type PlanilhaAberta =
-  { ok: true; visao: Visao; truncado: boolean } | { ok: false; motivo: 'arquivo' | 'formato'; recusa: string }
+type Achadas = (Extract<Filtradas, { ok: true }> & { semLer: number }) | Extract<Filtradas, { ok: false }>
+/** O que responder, antes dos tetos. */
+type Resposta = { colunas: string[]; linhas: Linha[] } & Pick<Situacao, 'conta' | 'deTotal' | 'soltas'>
 
 /** Nada fica guardado: cada busca lê o arquivo como ele está agora. */
 export async function buscarNaPlanilha(
@@ -29,57 +46,94 @@ export async function buscarNaPlanilha(
 
   const aberta = await abrirPlanilha(planilha, caminho)
   if (!aberta.ok) return recusar(aberta.motivo, aberta.recusa)
-  const { visao, truncado } = aberta
+  const { visao, truncado, abas } = aberta
 
-  const teto =
-    filtro.linhas > 0 ? Math.min(planilha.tetoLinhas, Math.ceil(filtro.linhas)) : planilha.tetoLinhas
-  const achadas = await filtrarLinhas(visao, filtro)
+  const achadas = await acharLinhas(aberta, filtro)
   if (!achadas.ok) return recusar(achadas.motivo, achadas.recusa)
   if (achadas.linhas.length === 0) {
     const vazia = recusar('vazia', descreverBuscaVazia(visao, filtro))
-    return truncado ? { ...vazia, recusa: buscaVaziaEmUmPedaco(planilha.nome, visao, filtro) } : vazia
+    if (truncado) return { ...vazia, recusa: buscaVaziaEmUmPedaco(planilha.nome, visao, filtro) }
+    if (abas?.continua) return { ...vazia, recusa: buscaVaziaEmUmaAba(planilha.nome, abas, visao, filtro) }
+    return vazia
   }
 
-  const inteira = {
-    colunas: visao.colunas,
-    // Uma além do teto: é ela que diz que a resposta foi cortada.
-    linhas: achadas.linhas.slice(0, teto + 1).map(primeirasCelulas),
-    truncado,
-    aviso: achadas.aviso,
-  }
-  const { tabela, bytes } = recortarTabela(inteira, teto, TETO_BYTES_PADRAO)
+  const resposta = await responder(aberta, achadas.linhas, filtro)
+  const total = resposta.linhas.length
+  const { desde = 1 } = filtro
+  if (desde > total) return recusar('parametro', `só há ${total} linha(s), e você pediu a partir da ${desde}`)
+  const { tabela, bytes } = recortarPagina(resposta, planilha, filtro)
+  const ate = desde - 1 + tabela.linhas.length
+  const situacao = descreverSituacao({
+    ...resposta,
+    total,
+    de: desde,
+    ate,
+    folheia: filtro.desde !== undefined,
+    semLer: achadas.semLer,
+    pontoDecimal:
+      aberta.doExcel && tabela.linhas.flat().some((celula) => NUMERO_DE_DUAS_LEITURAS.test(celula)),
+    aba: abas?.lida,
+    lidas: truncado ? visao.linhas.length : undefined,
+  })
+  const aviso = [situacao, achadas.aviso].filter(Boolean).join(' ')
   return {
     ok: true,
-    tabela,
+    tabela: { ...tabela, truncado: truncado || tabela.linhas.length < total, aviso, titulo: visao.titulo },
     registro: { ...registro(), linhas: tabela.linhas.length, bytes, desfecho: 'ok' },
   }
 }
 
-/** O que o gestor deixou à vista; `truncado`: o arquivo tem mais do que se leu. */
-export async function abrirPlanilha(planilha: PlanilhaPublica, caminho: string): Promise<PlanilhaAberta> {
-  const arquivo = await bytesDaPlanilha(caminho)
-  if (!arquivo.ok) return { ...arquivo, motivo: 'arquivo' }
-  const grade = await lerGrade(arquivo.bytes, caminho, planilha)
-  if (!grade.ok) return { ...grade, motivo: 'formato' }
-  const visao = await somenteColunasVisiveis(grade.linhas, planilha)
-  if (visao.colunas.length === 0) return { ok: false, motivo: 'formato', recusa: semColunas(planilha) }
-  return { ok: true, visao, truncado: grade.truncado }
+async function acharLinhas({ visao, doExcel }: PlanilhaAberta, filtro: Filtro): Promise<Achadas> {
+  const { faixa, igualA, coluna, resumo } = filtro
+  const colunas = visao.colunas.map(chaveDeComparacao)
+  const falta = [resumo?.somar, resumo?.por, faixa && coluna].find(
+    (nome) => nome && !colunas.includes(chaveDeComparacao(nome)),
+  )
+  if (falta) return { ok: false, motivo: 'parametro', recusa: colunaQueNaoExiste(falta, visao) }
+
+  const achadas = await filtrarLinhas(visao, faixa && !igualA ? { ...filtro, coluna: '' } : filtro)
+  if (!achadas.ok) return achadas
+  if (!faixa) return { ...achadas, semLer: 0 }
+  const posicao = colunas.indexOf(chaveDeComparacao(coluna))
+  const { linhas } = await separarTotais({ ...visao, linhas: achadas.linhas })
+  const naFaixa = await filtrarPelaFaixa(linhas, posicao, faixa, doExcel)
+  return naFaixa ? { ...achadas, ...naFaixa } : { ok: false, motivo: 'parametro', recusa: SEM_LIMITES }
 }
 
-/** Os leitores trazem bibliotecas que a abertura do aplicativo não carrega. */
-async function lerGrade(
-  bytes: Buffer,
-  caminho: string,
-  { aba, colunasVisiveis }: PlanilhaPublica,
-): Promise<LeituraDaGrade> {
-  if (extensaoReal(caminho) === 'xlsx') return (await import('./xlsx')).lerXlsx(bytes, aba)
-  return (await import('./csv')).lerSeparadoPorTexto(bytes, colunasVisiveis.length > 0)
+const SEM_LIMITES = 'de e ate precisam ser dois dias, como 2026-12-01, ou dois números'
+
+async function responder(
+  { visao, doExcel }: PlanilhaAberta,
+  linhas: Linha[],
+  { resumo }: Filtro,
+): Promise<Resposta> {
+  const { colunas } = visao
+  const { linhas: semOsTotais, ...foraDaConta } = await separarTotais({ colunas, linhas })
+  if (!resumo) return { colunas, linhas, ...foraDaConta, conta: undefined }
+  const { semNumero, ...tabela } = await resumir({ colunas, linhas: semOsTotais }, resumo, doExcel)
+  return { ...tabela, ...foraDaConta, conta: { linhas: semOsTotais.length, semNumero } }
 }
 
-const semColunas = ({ colunasVisiveis }: PlanilhaPublica): string =>
-  colunasVisiveis.length > 0
-    ? `nenhuma das colunas cadastradas (${colunasVisiveis.join(', ')}) existe nesta planilha`
-    : 'a planilha não tem coluna nenhuma'
+function recortarPagina({ colunas, linhas }: Resposta, { tetoLinhas }: PlanilhaPublica, filtro: Filtro) {
+  const { desde = 1 } = filtro
+  const doGestor = filtro.desde !== undefined
+  const pedidas = filtro.linhas > 0 ? Math.ceil(filtro.linhas) : tetoLinhas
+  const quantas = doGestor ? pedidas : Math.min(pedidas, tetoLinhas)
+  const pagina = {
+    colunas,
+    linhas: linhas.slice(desde - 1, desde - 1 + quantas).map(primeirasCelulas),
+    truncado: false,
+  }
+  const tetoBytes = doGestor ? TETO_BYTES_DO_GESTOR : TETO_BYTES_PADRAO
+  const cabem = recortarTabela(pagina, quantas, tetoBytes, TETO_COLUNAS_DA_RESPOSTA)
+  // Uma linha sempre cabe: sem nenhuma, a resposta diria que não há nada.
+  return cabem.tabela.linhas.length > 0
+    ? cabem
+    : recortarTabela(pagina, 1, Number.POSITIVE_INFINITY, TETO_COLUNAS_DA_RESPOSTA)
+}
 
 const primeirasCelulas = (linha: Linha): string[] =>
-  Array.from({ length: Math.min(linha.length, TETO_COLUNAS) }, (_, coluna) => linha.at(coluna) ?? '')
+  Array.from(
+    { length: Math.min(linha.length, TETO_COLUNAS_DA_RESPOSTA) },
+    (_, coluna) => linha.at(coluna) ?? '',
+  )

@@ -1,29 +1,65 @@
 import { aosPoucos, novoFolego } from '#main/base/aos-poucos'
 import type { PlanilhaPublica } from '#main/conexoes/publicas'
-import { TETO_COLUNAS, textoDeCelula } from '#main/conexoes/tabela'
+import { textoDeCelula } from '#main/conexoes/tabela'
+import { separarTabela } from './cabecalho'
 import { chaveDeComparacao } from './comparacao'
 import type { Linha } from './grade'
 
 type Cadastro = Pick<PlanilhaPublica, 'temCabecalho' | 'colunasVisiveis'>
 
 /** Só o que o gestor deixou à vista: o filtro parte daqui, e nunca fica sabendo do resto. */
-export type Visao = { colunas: string[]; linhas: Linha[] }
+export type Visao = {
+  colunas: string[]
+  linhas: Linha[]
+  /** Só quando nenhuma coluna está escondida: uma célula de título pode estar sobre qualquer uma. */
+  titulo?: string
+}
 
 export async function somenteColunasVisiveis(grade: Linha[], cadastro: Cadastro): Promise<Visao> {
   const { temCabecalho, colunasVisiveis } = cadastro
-  const largura = grade.reduce((maior, { length }) => Math.max(maior, length), 0)
-  const cabecalho = temCabecalho ? grade[0] : undefined
-  const linhas = temCabecalho ? grade.slice(1) : grade
-  const nomeDa = (coluna: number) => textoDeCelula(cabecalho?.at(coluna)) || letraDaColuna(coluna)
+  const semNomes = { titulo: '', cabecalho: undefined, grupos: undefined, linhas: grade }
+  const { titulo, cabecalho, grupos, linhas } = temCabecalho ? await separarTabela(grade) : semNomes
+  const usadas = await colunasUsadas(cabecalho ? [cabecalho, ...linhas] : linhas)
+  const nomes = nomearColunas(cabecalho, grupos, usadas)
+  const visiveis = colunasVisiveis.length > 0 ? acharColunas(colunasVisiveis, nomes) : [...nomes.keys()]
+  const colunas = visiveis.map((coluna) => nomes.get(coluna) ?? '')
+  const semEsconder = colunasVisiveis.length === 0
+  if (semEsconder && visiveis.every((coluna, posicao) => coluna === posicao))
+    return { colunas, linhas, titulo }
 
-  if (colunasVisiveis.length === 0) {
-    const colunas = Array.from({ length: Math.min(largura, TETO_COLUNAS) }, (_, coluna) => nomeDa(coluna))
-    return { colunas, linhas }
-  }
-
-  const visiveis = await acharColunas(colunasVisiveis, largura, nomeDa)
   const recortar = (linha: Linha) => [visiveis.map((coluna) => linha.at(coluna) ?? '')]
-  return { colunas: visiveis.map(nomeDa), linhas: await aosPoucos(linhas, recortar) }
+  const recortadas = await aosPoucos(linhas, recortar)
+  return semEsconder ? { colunas, linhas: recortadas, titulo } : { colunas, linhas: recortadas }
+}
+
+/** As que têm algo escrito: o Excel também salva as que só têm borda ou cor, e muita tabela começa na B. */
+async function colunasUsadas(grade: Linha[]): Promise<number[]> {
+  const usadas: boolean[] = []
+  const folego = novoFolego()
+  for (const linha of grade) {
+    for (const coluna of linha.keys()) if (!usadas[coluna] && linha.at(coluna)?.trim()) usadas[coluna] = true
+    if (folego.acabou()) await folego.tomar()
+  }
+  return Object.keys(usadas).map(Number)
+}
+
+/** A sem nome tem o da letra. Duas de nome igual se separam pelo grupo, ou pela letra: só se acharia a primeira. */
+function nomearColunas(cabecalho: Linha | undefined, grupos: Linha | undefined, usadas: number[]) {
+  const escritos = usadas.map((coluna) => textoDeCelula(cabecalho?.at(coluna)) || letraDaColuna(coluna))
+  const chaves = escritos.map(chaveDeComparacao)
+  const repetidas = new Set(chaves.filter((chave, posicao) => chaves.indexOf(chave) < posicao))
+  const vistas = new Set<string>()
+  let grupo = ''
+  return new Map(
+    usadas.map((coluna, posicao) => {
+      grupo = textoDeCelula(grupos?.at(coluna)) || grupo
+      const escrito = escritos[posicao] ?? ''
+      const noGrupo = grupo && repetidas.has(chaves[posicao] ?? '') ? `${escrito} (${grupo})` : escrito
+      const nome = vistas.has(chaveDeComparacao(noGrupo)) ? `${noGrupo} (${letraDaColuna(coluna)})` : noGrupo
+      vistas.add(chaveDeComparacao(nome))
+      return [coluna, nome]
+    }),
+  )
 }
 
 /** 0 é "A", 25 é "Z" e 26 é "AA". */
@@ -32,15 +68,9 @@ function letraDaColuna(coluna: number): string {
   return antes + String.fromCharCode(65 + (coluna % 26))
 }
 
-/** A primeira coluna de cada nome, na ordem dos nomes; o que não existe fica de fora. */
-async function acharColunas(nomes: string[], largura: number, nomeDa: (coluna: number) => string) {
-  const chaves = new Set(nomes.map(chaveDeComparacao))
-  const achadas = new Map<string, number>()
-  const folego = novoFolego()
-  for (let coluna = 0; coluna < largura && achadas.size < chaves.size; coluna++) {
-    const chave = chaveDeComparacao(nomeDa(coluna))
-    if (chaves.has(chave) && !achadas.has(chave)) achadas.set(chave, coluna)
-    if (folego.acabou()) await folego.tomar()
-  }
-  return [...chaves].flatMap((chave) => achadas.get(chave) ?? [])
+/** Na ordem do cadastro; a que não existe fica de fora. */
+function acharColunas(procuradas: string[], nomes: Map<number, string>): number[] {
+  const porChave = new Map([...nomes].map(([coluna, nome]) => [chaveDeComparacao(nome), coluna]))
+  const achadas = procuradas.map((nome) => porChave.get(chaveDeComparacao(nome)))
+  return [...new Set(achadas)].filter((coluna) => coluna !== undefined)
 }

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { lerSeparadoPorTexto } from './csv'
+import { TETO_COLUNAS_LIDAS, TETO_LINHAS_LIDAS } from './grade'
 
 const ler = (conteudo: string | Buffer) => lerSeparadoPorTexto(Buffer.from(conteudo), false)
 
@@ -10,7 +11,25 @@ const casos: [caso: string, conteudo: string | Buffer, linhas: string][] = [
   ['vence o separador mais frequente', 'a;b;c,d,e,f', 'a;b;c¦d¦e¦f'],
   ['o empate é do ponto e vírgula', 'a;b,c\td', 'a¦b,c\td'],
   ['e depois da tabulação', 'a\tb,c', 'a¦b,c'],
-  ['sem nenhum na primeira linha, vírgula', 'a\nb;c,d', 'a¶b;c¦d'],
+  [
+    'o título não tem separador, e não vota',
+    'Clientes, em 2026\na;b\nx;1,5\ny;2,5',
+    'Clientes, em 2026¶a¦b¶x¦1,5¶y¦2,5',
+  ],
+  ['a vírgula dos centavos não separa', 'preço\n49,90\n5,00', 'preço¶49,90¶5,00'],
+  [
+    'a dos textos também não',
+    'nome;rua, nº, bairro\nAna;Lapa, 10, SP',
+    'nome¦rua, nº, bairro¶Ana¦Lapa, 10, SP',
+  ],
+  ['um arquivo de vírgulas só com números', 'id,preço\n1,2\n3,4', 'id¦preço¶1¦2¶3¦4'],
+  ['e sem os nomes das colunas', '10,20,30\n40,50,60', '10¦20¦30¶40¦50¦60'],
+  ['barras', 'nome|fone\nAna|1', 'nome¦fone¶Ana¦1'],
+  [
+    'o telefone que um programa tomou por uma conta',
+    'a;b\n41988000002.0;4.1988000002E10',
+    'a¦b¶41988000002¦41988000002',
+  ],
   ['o que está entre aspas não vota', '"a,b,c";d', 'a,b,c¦d'],
   ['uma linha em branco no topo não vota', '\r\na;b', 'a¦b'],
   ['a linha que diz o separador não é a dos nomes', '\uFEFFsep=;\r\nnome;a,b,c', 'nome¦a,b,c'],
@@ -38,15 +57,24 @@ test('o fim de um pedaço pode cair em qualquer byte: no meio de uma letra ou de
 })
 
 test('só as linhas com conteúdo contam para o teto', async () => {
-  expect(await ler('a;b\n;\n'.repeat(19_999))).toMatchObject({ linhas: { length: 19_999 }, truncado: false })
-  expect(await ler('a;b\n'.repeat(20_001))).toMatchObject({ linhas: { length: 20_000 }, truncado: true })
+  const [cabem, demais] = [TETO_LINHAS_LIDAS - 1, TETO_LINHAS_LIDAS + 1]
+  expect(await ler('a;b\n;\n'.repeat(cabem))).toMatchObject({ linhas: { length: cabem }, truncado: false })
+  expect(await ler('a;b\n'.repeat(demais))).toMatchObject({
+    linhas: { length: TETO_LINHAS_LIDAS },
+    truncado: true,
+  })
 })
 
 test('uma linha sem fim para no teto de colunas', async () =>
-  expect(await ler('a;'.repeat(200_001))).toMatchObject({ linhas: [{ length: 200_000 }], truncado: true }))
+  expect(await ler('a;'.repeat(TETO_COLUNAS_LIDAS + 1))).toMatchObject({
+    linhas: [{ length: TETO_COLUNAS_LIDAS }],
+    truncado: true,
+  }))
 
 test('o arquivo sem nada diz o que lhe falta', async () => {
   expect(await ler('')).toEqual({ ok: false, recusa: 'o arquivo está vazio' })
   expect(await ler('\uFEFF \r\n')).toEqual({ ok: false, recusa: 'o arquivo está vazio' })
+  for (const trocado of ['<TABLE><tr><td>nome', Buffer.from('d0cf11e0a1b11ae100', 'hex')])
+    expect(await ler(trocado)).toMatchObject({ recusa: expect.stringContaining('com o nome trocado') })
   expect(await ler(';;\n;')).toEqual({ ok: false, recusa: 'o arquivo não tem nenhuma linha com conteúdo' })
 })

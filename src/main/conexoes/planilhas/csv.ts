@@ -1,35 +1,40 @@
 import iconv from 'iconv-lite'
 import { novoFolego } from '#main/base/aos-poucos'
 import { codificacaoDe } from '#main/base/codificacao'
+import { posicaoDoCabecalho } from './cabecalho'
+import { semSobras } from './formatos'
 import {
-  type Grade,
   type LeituraDaGrade,
-  TETO_CELULAS_LIDAS,
+  TETO_COLUNAS_LIDAS,
   TETO_LINHAS_LIDAS,
   TETO_TEXTO_DA_CELULA,
   temConteudo,
 } from './grade'
+import { linhaDoSeparador, separadorDoTexto } from './separador'
 
 const BYTES_POR_PEDACO = 32 * 1024
-const AMOSTRA_DO_SEPARADOR = 8_000
-/** A linha com que o Excel e outros programas dizem o separador; ela não é a dos nomes das colunas. */
-const SEPARADOR_DITO = /^"?sep=([;,\t|])"?(?:\r?\n|$)/i
-/** Na ordem em que vencem um empate. */
-const SEPARADORES = [';', '\t', ',']
+/** Um .xls antigo, ou a página que muito sistema entrega com esse nome. */
+const OUTRO_TIPO = /\0|^\s*<(?:!doctype|html|head|meta|style|table|\?xml)/i
+const COM_O_NOME_TROCADO =
+  'ele é de outro tipo, com o nome trocado (é preciso abrir no Excel e usar "Salvar como", escolhendo .xlsx)'
+/** "4.1988000002E10" e "41988000002.0" são um telefone que um programa tomou por uma conta. */
+const NUMERO_DE_PROGRAMA = /^-?(?:\d\.\d+E\+?\d+|\d{5,}\.0)$/
 
 /** Depois de uma aspa ainda não se sabe se ela fechou o trecho ou se é a primeira de duas. */
 type Lugar = 'fora' | 'entre-aspas' | 'depois-da-aspa'
-type Andamento = Grade & {
+type Andamento = { linhas: string[][]; truncado: boolean } & {
   separador: string
   linha: string[]
   celula: string
   lugar: Lugar
-  /** O número da primeira linha em que uma célula parece ter saído da coluna dela. */
-  torta?: number
+  /** O número da primeira linha com uma aspa que engoliu células. */
+  aspaSolta?: number
 }
 
 /** Com `escondeColunas`, uma linha torta recusa o arquivo: o que é de uma coluna escondida cairia em uma visível. */
 export async function lerSeparadoPorTexto(bytes: Buffer, escondeColunas: boolean): Promise<LeituraDaGrade> {
+  const [comeco = ''] = textoDoArquivo(bytes)
+  if (OUTRO_TIPO.test(comeco)) return { ok: false, recusa: COM_O_NOME_TROCADO }
   const andamento: Andamento = {
     linhas: [],
     truncado: false,
@@ -39,8 +44,9 @@ export async function lerSeparadoPorTexto(bytes: Buffer, escondeColunas: boolean
     lugar: 'fora',
   }
   const emBranco = await percorrer(bytes, andamento)
-  const { linhas, truncado, torta } = andamento
-  if (escondeColunas && torta) return { ok: false, recusa: linhaTorta(torta) }
+  const { linhas, truncado } = andamento
+  const torta = escondeColunas ? (andamento.aspaSolta ?? (await acharLinhaTorta(andamento))) : undefined
+  if (torta) return { ok: false, recusa: linhaTorta(torta) }
   if (linhas.length > 0) return { ok: true, linhas, truncado }
   return {
     ok: false,
@@ -56,8 +62,7 @@ async function percorrer(bytes: Buffer, andamento: Andamento): Promise<boolean> 
   const folego = novoFolego()
   let emBranco = true
   for (const inteiro of textoDoArquivo(bytes)) {
-    const [linhaDoSeparador = ''] = (!andamento.separador && SEPARADOR_DITO.exec(inteiro)) || []
-    const pedaco = inteiro.slice(linhaDoSeparador.length)
+    const pedaco = andamento.separador ? inteiro : inteiro.slice(linhaDoSeparador(inteiro).length)
     andamento.separador ||= separadorDoTexto(inteiro)
     emBranco &&= !pedaco.trim()
     for (const trecho of pedaco.split(new RegExp(`(["\r\n${andamento.separador}])`))) {
@@ -77,17 +82,6 @@ function* textoDoArquivo(bytes: Buffer): Generator<string> {
   const decodificador = iconv.getDecoder(codificacaoDe(bytes))
   for (let inicio = 0; inicio < bytes.length; inicio += BYTES_POR_PEDACO)
     yield decodificador.write(bytes.subarray(inicio, inicio + BYTES_POR_PEDACO))
-}
-
-export const separadorDoTexto = (texto: string): string =>
-  SEPARADOR_DITO.exec(texto)?.[1] ?? descobrirSeparador(texto)
-
-function descobrirSeparador(texto: string): string {
-  const [primeiraLinha = ''] = /[^\r\n].*/.exec(texto.slice(0, AMOSTRA_DO_SEPARADOR)) ?? []
-  const foraDasAspas = primeiraLinha.replace(/"[^"]*"?/g, '')
-  const vezes = SEPARADORES.map((separador) => foraDasAspas.split(separador).length - 1)
-  const maior = Math.max(...vezes)
-  return (maior > 0 && SEPARADORES[vezes.indexOf(maior)]) || ','
 }
 
 /** Um trecho é uma aspa, um separador, um fim de linha, ou o texto entre dois deles. */
@@ -114,7 +108,7 @@ function andar(andamento: Andamento, trecho: string): void {
 
 /** A que nunca fecha, ou fecha no meio de uma célula, engoliu as que havia pelo caminho. */
 function anotarAspaSolta(andamento: Andamento): void {
-  if (andamento.celula.includes(andamento.separador)) andamento.torta ??= andamento.linhas.length + 1
+  if (andamento.celula.includes(andamento.separador)) andamento.aspaSolta ??= andamento.linhas.length + 1
 }
 
 function acrescentar(andamento: Andamento, trecho: string): void {
@@ -124,18 +118,29 @@ function acrescentar(andamento: Andamento, trecho: string): void {
 }
 
 function fecharCelula(andamento: Andamento): void {
-  if (andamento.linha.length < TETO_CELULAS_LIDAS) andamento.linha.push(andamento.celula)
-  else andamento.truncado = true
+  const { linha, celula } = andamento
+  if (linha.length >= TETO_COLUNAS_LIDAS) andamento.truncado = true
+  else linha.push(NUMERO_DE_PROGRAMA.test(celula) ? semSobras(celula) : celula)
   andamento.celula = ''
 }
 
 function fecharLinha(andamento: Andamento): void {
   fecharCelula(andamento)
-  const { linhas, linha, separador } = andamento
+  const { linhas, linha } = andamento
   andamento.linha = []
-  if (!temConteudo(linha)) return
-  linhas.push(linha)
-  if (saiuDasColunas(linha, linhas[0]?.length ?? 0, separador)) andamento.torta ??= linhas.length
+  if (temConteudo(linha)) linhas.push(linha)
+}
+
+/** O número da primeira em que uma célula parece ter saído da coluna dela. */
+async function acharLinhaTorta({ linhas, separador }: Andamento): Promise<number | undefined> {
+  const cabecalho = posicaoDoCabecalho(linhas)
+  const largura = linhas[Math.max(0, cabecalho)]?.length ?? 0
+  const folego = novoFolego()
+  for (const [posicao, linha] of linhas.entries()) {
+    if (posicao > cabecalho && saiuDasColunas(linha, largura, separador)) return posicao + 1
+    if (folego.acabou()) await folego.tomar()
+  }
+  return undefined
 }
 
 /** Duas aspas soltas fazem um par, e aí só a forma da linha as denuncia. */

@@ -1,7 +1,10 @@
+import { umaLinha } from '#main/base/texto'
 import type { Visao } from './colunas'
 import { chaveDeComparacao } from './comparacao'
 import { type Escolha, escolherPelaColuna, escolherPeloTelefone, escolherPeloTexto } from './escolha'
-import type { Linha } from './grade'
+import { citarFaixa, type Faixa } from './faixa'
+import type { Abas, Linha } from './grade'
+import type { PedidoDeResumo } from './resumo'
 
 export type Filtro = {
   /** Em qualquer célula visível; vazio não filtra. */
@@ -15,11 +18,18 @@ export type Filtro = {
   doGestor?: boolean
   /** Zero ou menos: o teto da própria planilha. */
   linhas: number
+  /** A posição da primeira, entre as que casam. Só o gestor folheia, e o teto da planilha não encurta a página dele. */
+  desde?: number
+  /** De `coluna`, no lugar de `igualA`. */
+  faixa?: Faixa | undefined
+  /** Uma conta com as que casam, no lugar delas. */
+  resumo?: PedidoDeResumo | undefined
 }
 
 type Recusada = { ok: false; motivo: 'parametro' | 'mais-de-um' | 'dois-cadastros'; recusa: string }
-type Filtradas = { ok: true; linhas: Linha[]; aviso?: string | undefined } | Recusada
+export type Filtradas = { ok: true; linhas: Linha[]; aviso?: string | undefined } | Recusada
 
+const TETO_LISTA_DE_COLUNAS = 4_000
 const TETO_DE_FORMAS = 10
 const SO_CODIGO = /^(?:[a-z]{1,9}[ -]?)?[\d ./,:-]{1,30}[a-z]{0,3}[\d ./,:-]{0,10}$/
 
@@ -53,13 +63,24 @@ export async function filtrarLinhas(visao: Visao, filtro: Filtro): Promise<Filtr
 }
 
 export function descreverBuscaVazia({ colunas, linhas }: Visao, filtro: Filtro): string {
-  return `${oQueNaoHa(filtro)} (a planilha tem ${linhas.length} linha(s) e as colunas: ${colunas.join(', ')})`
+  return `${oQueNaoHa(filtro)} (a planilha tem ${linhas.length} linha(s) e as colunas: ${citarColunas(colunas)})`
 }
 
 /** Quem leu só um pedaço não pode dizer que a linha não está no arquivo. */
 export function buscaVaziaEmUmPedaco(nome: string, { colunas, linhas }: Visao, filtro: Filtro): string {
-  return `A planilha "${nome}" é maior do que eu consigo ler, então só procurei em uma PARTE dela (${linhas.length} linha(s), com as colunas: ${colunas.join(', ')}). Nessa parte: ${oQueNaoHa(filtro)}. O dado pode estar no que eu não li: NÃO diga que ele não existe. Use avisar_gestor pedindo que ele divida a planilha ou confira no arquivo.`
+  return `A planilha "${nome}" é maior do que eu consigo ler, então só procurei em uma PARTE dela (${linhas.length} linha(s), com as colunas: ${citarColunas(colunas)}). Nessa parte: ${oQueNaoHa(filtro)}. O dado pode estar no que eu não li: NÃO diga que ele não existe. Use avisar_gestor pedindo que ele divida a planilha ou confira no arquivo.`
 }
+
+/** Muita loja tem uma aba por mês, e o que falta em uma pode estar na outra. */
+export function buscaVaziaEmUmaAba(nome: string, { lida }: Abas, { linhas }: Visao, filtro: Filtro): string {
+  return `A planilha "${nome}" tem várias abas, e eu só alcanço a "${lida}" (${linhas.length} linha(s)). Nela: ${oQueNaoHa(filtro)}. O dado pode estar em outra aba: NÃO diga que ele não existe. Use avisar_gestor pedindo que ele escreva, no cadastro da planilha, o nome da aba certa, ou cadastre cada aba.`
+}
+
+/** O arquivo escolhe quantas são, e um nome não tem tamanho. */
+export const citarColunas = (colunas: string[]): string => umaLinha(colunas.join(', '), TETO_LISTA_DE_COLUNAS)
+
+export const colunaQueNaoExiste = (coluna: string, { colunas }: Visao): string =>
+  `a coluna "${coluna}" não existe nesta planilha (as que você pode usar são: ${citarColunas(colunas)})`
 
 const recusar = (motivo: Recusada['motivo'], recusa = ''): Recusada => ({ ok: false, motivo, recusa })
 
@@ -85,12 +106,10 @@ function citarFormas(formas: string[]): string {
   return codigos.map((forma) => `"${forma}"`).join(' ou ') || 'algo parecido'
 }
 
-const colunaQueNaoExiste = (coluna: string, { colunas }: Visao): string =>
-  `a coluna "${coluna}" não existe nesta planilha (as que você pode usar são: ${colunas.join(', ')})`
-
-function oQueNaoHa({ coluna, igualA, procurar }: Filtro): string {
+function oQueNaoHa({ coluna, igualA, procurar, faixa }: Filtro): string {
   const partes = [
-    coluna && `nenhuma linha com ${coluna} = "${igualA}"`,
+    coluna && igualA && `nenhuma linha com ${coluna} = "${igualA}"`,
+    faixa && `nenhuma linha com ${coluna} ${citarFaixa(faixa)}`,
     procurar && `nenhuma linha contendo "${procurar}"`,
   ]
   return partes.filter(Boolean).join(' e ') || 'ela não tem nenhuma linha de dado'

@@ -1,7 +1,7 @@
 import { doisDigitos } from '#main/base/tempo'
 
 /** No arquivo, data e hora são um número de dias: só o formato da célula diz o que ele é. */
-export type Formato = 'numero' | 'data' | 'data-e-hora' | 'hora' | 'duracao'
+export type Formato = 'numero' | 'porcentagem' | 'data' | 'data-e-hora' | 'hora' | 'duracao'
 
 const IDS_DE_DATA = [14, 15, 16, 17, 27, 30, 36, 50, 51, 52, 53, 54, 57, 58]
 const IDS_DE_HORA = [18, 19, 20, 21, 45, 47]
@@ -9,6 +9,8 @@ const IDS_DE_HORA = [18, 19, 20, 21, 45, 47]
 export const FORMATOS_EMBUTIDOS: ReadonlyMap<number, Formato> = new Map([
   ...IDS_DE_DATA.map((id) => [id, 'data'] as const),
   ...IDS_DE_HORA.map((id) => [id, 'hora'] as const),
+  [9, 'porcentagem'],
+  [10, 'porcentagem'],
   [22, 'data-e-hora'],
   [46, 'duracao'],
 ])
@@ -31,27 +33,36 @@ export function classificarFormato(codigo: string): Formato {
   const temHora = /[hs]/.test(letras)
   if (/[yd]/.test(letras)) return temHora ? 'data-e-hora' : 'data'
   if (minusculo.match(ENFEITE)?.some((enfeite) => TEMPO_CORRIDO.test(enfeite))) return 'duracao'
-  return temHora ? 'hora' : 'numero'
+  if (temHora) return 'hora'
+  return letras.includes('%') ? 'porcentagem' : 'numero'
 }
 
-/** O que não é data nem hora sai como está gravado, só sem as sobras da conta: arredondar mudaria um preço. */
+/** O número sai como está gravado, só sem as sobras da conta: arredondar mudaria um preço. */
 export function textoDoNumero(valor: string, formato: Formato, anoBase: AnoBase): string {
   const gravado = valor.trim()
   const dias = Number(gravado)
   if (!gravado || !Number.isFinite(dias)) return gravado
   if (formato === 'numero') return semSobras(gravado)
+  if (formato === 'porcentagem') return `${comAlgarismosDoExcel(dias * 100)}%`
   if (formato === 'hora') return horasEMinutos(dias % 1)
   if (formato === 'duracao') return horasEMinutos(dias)
   return dataDoSerial(dias, formato === 'data-e-hora', anoBase) ?? gravado
 }
 
-/** O Excel grava 0,58 como 0.57999999999999996 e só confia em 15 algarismos. Um código inteiro fica como está. */
-function semSobras(gravado: string): string {
+/**
+ * O Excel grava 0,58 como 0.57999999999999996 e só confia em 15 algarismos; um programa em Java, 1234 como 1234.0 e um
+ * telefone como 4.1988000002E10. Um código inteiro fica como está.
+ */
+export function semSobras(gravado: string): string {
   const [algarismos = ''] = gravado.toLowerCase().split('e')
   const significativos = algarismos.replace(/\D/g, '').replace(/^0+/, '').length
-  if (significativos <= ALGARISMOS_DO_EXCEL || !gravado.includes('.')) return gravado
-  return String(Number(Number(gravado).toPrecision(ALGARISMOS_DO_EXCEL)))
+  if (significativos > ALGARISMOS_DO_EXCEL && gravado.includes('.'))
+    return comAlgarismosDoExcel(Number(gravado))
+  return /e/i.test(gravado) ? String(Number(gravado)) : gravado.replace(/\.0+$/, '')
 }
+
+const comAlgarismosDoExcel = (numero: number): string =>
+  String(Number(numero.toPrecision(ALGARISMOS_DO_EXCEL)))
 
 function horasEMinutos(dias: number): string {
   const minutos = Math.round(Math.abs(dias) * MINUTOS_POR_DIA)

@@ -1,6 +1,9 @@
-export const TETO_LINHAS_LIDAS = 20_000
-/** De um .xlsx; é também o máximo de colunas de uma linha, e de itens de cada tabela do arquivo. */
-export const TETO_CELULAS_LIDAS = 200_000
+/** Acima do que cabe em um arquivo comum do tamanho que se abre: as linhas mais novas costumam ser as do fim. */
+export const TETO_LINHAS_LIDAS = 300_000
+/** De um .xlsx; é também o máximo de itens de cada tabela do arquivo. */
+export const TETO_CELULAS_LIDAS = 2_000_000
+/** O Excel vai até a coluna XFD. */
+export const TETO_COLUNAS_LIDAS = 16_384
 /** O máximo que o Excel deixa escrever em uma célula. */
 export const TETO_TEXTO_DA_CELULA = 32_767
 
@@ -8,29 +11,42 @@ export const TETO_TEXTO_DA_CELULA = 32_767
 export type Linha = {
   length: number
   at: (coluna: number) => string | undefined
+  keys: () => Iterable<number>
   values: () => Iterable<string>
 }
 
 /** `truncado`: a leitura bateu em um teto, e o arquivo tem mais do que está aqui. */
 export type Grade = { linhas: Linha[]; truncado: boolean }
-export type LeituraDaGrade = ({ ok: true } & Grade) | { ok: false; recusa: string }
+/** Em um arquivo de várias abas, sem uma escolhida no cadastro. */
+export type Abas = {
+  lida: string
+  /** As que também têm algo. */
+  outras: string[]
+  /** Uma delas continua a tabela lida, como em uma aba por mês. */
+  continua: boolean
+}
+export type LeituraDaGrade = ({ ok: true; abas?: Abas | undefined } & Grade) | { ok: false; recusa: string }
 
 /** Uma célula na última coluna custa uma célula, e não a linha inteira. */
 export class LinhaEsparsa implements Linha {
   length = 0
-  readonly #celulas = new Map<number, string>()
+  readonly #celulas: string[] = []
 
   escrever(coluna: number, texto: string): void {
-    this.#celulas.set(coluna, texto)
-    this.length = Math.max(this.length, coluna + 1)
+    this.#celulas[coluna] = texto
+    this.length = this.#celulas.length
   }
 
   at(coluna: number): string | undefined {
-    return this.#celulas.get(coluna)
+    return this.#celulas[coluna]
+  }
+
+  keys(): Iterable<number> {
+    return Object.keys(this.#celulas).map(Number)
   }
 
   values(): Iterable<string> {
-    return this.#celulas.values()
+    return Object.values(this.#celulas)
   }
 }
 

@@ -3,7 +3,7 @@ import { SaxesParser } from 'saxes'
 import yauzl, { type Entry, type ZipFile } from 'yauzl'
 import { novoFolego } from '#main/base/aos-poucos'
 
-export const TETO_ENTRADA_ZIP = 32 * 1024 * 1024
+export const TETO_ENTRADA_ZIP = 96 * 1024 * 1024
 /** O leitor de XML guarda cada etiqueta aberta e todo o texto entre duas: sem estes tetos, 32 KB de zip esgotam a memória. */
 const TETO_PROFUNDIDADE = 64
 const TETO_ENTRE_ETIQUETAS = 320 * 1024

@@ -4,9 +4,10 @@ import { join } from 'node:path'
 import { afterAll, expect, test, vi } from 'vitest'
 import { computadorDeTeste } from '#apoio/computador'
 import { comConexoes, linhaDePlanilha } from '#apoio/conexoes'
-import { planilhaDeExemplo } from '#apoio/planilhas'
+import { montarXlsx, planilhaDeExemplo } from '#apoio/planilhas'
 import type { Linha } from '#main/conexoes/registro/campos'
 import type { Filtro } from './filtro'
+import { TETO_LINHAS_LIDAS } from './grade'
 import { lerPlanilha, type PedidoDePlanilha } from './planilhas'
 
 vi.mock('node:fs/promises', { spy: true })
@@ -105,7 +106,7 @@ test('as aspas bem postas e as linhas curtas de um CSV não incomodam quem escon
   })
 })
 
-test('a coluna sem nome, ou sem cabeçalho, tem o da letra; além da trigésima ela só é procurada', async () => {
+test('a coluna sem nome, ou sem cabeçalho, tem o da letra, e a trigésima não é a última', async () => {
   expect(await ler(LOJA, {})).toMatchObject({
     tabela: { colunas: ['Nome', 'CPF', 'C', 'Cidade', 'Situação'] },
   })
@@ -114,8 +115,12 @@ test('a coluna sem nome, ou sem cabeçalho, tem o da letra; além da trigésima 
   expect(await ler(larga, { temCabecalho: false, colunasVisiveis: ['ae', 'Z', 'aa'] })).toMatchObject({
     tabela: { colunas: ['AE', 'Z', 'AA'], linhas: [['v30', 'v25', 'v26']] },
   })
-  expect(await ler(larga, { temCabecalho: false }, { procurar: 'v30' })).toMatchObject({
-    tabela: { colunas: { length: 30 }, linhas: [{ length: 30 }], truncado: false },
+  expect(await ler(larga, { temCabecalho: false }, { coluna: 'AE', igualA: 'v30' })).toMatchObject({
+    tabela: { colunas: { length: 31 }, linhas: [{ length: 31 }], truncado: false },
+  })
+  const comBordas = csv('nome;valor;;valor;;;;\nAna;1;;2;;;;')
+  expect(await ler(comBordas, {}, { coluna: 'Valor (D)', igualA: '2' })).toMatchObject({
+    tabela: { colunas: ['nome', 'valor', 'valor (D)'] },
   })
 })
 
@@ -128,17 +133,53 @@ const tetos: [noArquivo: number, pedidas: number, vieram: number, truncado: bool
 for (const [noArquivo, linhas, length, truncado] of tetos)
   test(`de ${noArquivo} linhas, com teto de 40, quem pede ${linhas} recebe ${length}`, async () =>
     expect(await ler(csv(`n\n${'1\n'.repeat(noArquivo)}`), {}, { linhas })).toMatchObject({
-      tabela: { linhas: { length }, truncado },
+      tabela: { linhas: { length }, truncado, aviso: expect.stringContaining(`São ${noArquivo} ao todo`) },
     }))
 
+test('o gestor lê uma planilha inteira, página a página', async () => {
+  const arquivo = csv(`n\n${Array.from({ length: 500 }, (_, linha) => `linha ${linha + 1}`).join('\n')}`)
+  const folhear = (desde: number) => ler(arquivo, {}, { desde, linhas: 200 })
+  expect(await folhear(401)).toMatchObject({
+    tabela: { linhas: { length: 100, 0: ['linha 401'] }, truncado: true },
+  })
+  expect(await folhear(501)).toMatchObject(recusada('parametro', 'só há 500 linha(s)'))
+
+  const larga = csv(['a', 'b', 'c'].map((letra) => Array(100).fill(letra.repeat(200)).join(';')).join('\n'))
+  expect(await ler(larga, {}, { desde: 1 })).toMatchObject({ tabela: { linhas: { length: 1 } } })
+})
+
+test('com uma aba por mês, a linha que falta em uma pode estar na outra', async () => {
+  const aba = (nome: string) =>
+    `<w><sheetData><row><c t="inlineStr"><is><t>Nome</t></is></c></row>
+      <row><c t="inlineStr"><is><t>${nome}</t></is></c></row></sheetData></w>`
+  const arquivo = join(computador.raiz, 'meses.xlsx')
+  writeFileSync(
+    arquivo,
+    await montarXlsx('', {
+      'xl/workbook.xml': '<w><sheet name="Janeiro" id="1"/><sheet name="Fevereiro" id="2"/></w>',
+      'xl/_rels/workbook.xml.rels':
+        '<r><Relationship Id="1" Target="1.xml"/><Relationship Id="2" Target="2.xml"/></r>',
+      'xl/1.xml': aba('Ana'),
+      'xl/2.xml': aba('Bia'),
+    }),
+  )
+  expect(await ler(arquivo, {}, { procurar: 'bia' })).toMatchObject(
+    recusada('vazia', 'pode estar em outra aba'),
+  )
+  expect(await ler(arquivo, { aba: 'janeiro' }, { procurar: 'bia' })).toMatchObject(
+    recusada('vazia', 'é o que está no arquivo'),
+  )
+  expect(await ler(arquivo, { aba: 'fevereiro' }, { procurar: 'bia' })).toMatchObject({ ok: true })
+})
+
 test('quem só leu um pedaço do arquivo diz isso, ache a linha ou não', async () => {
-  const longa = csv(`nome\nAna\n${'outra\n'.repeat(20_000)}Zélia`)
+  const longa = csv(`nome\nAna\n${'outra\n'.repeat(TETO_LINHAS_LIDAS)}Zélia`)
   expect(await ler(longa, {}, { procurar: 'ana' })).toMatchObject({
-    tabela: { linhas: [['Ana']], truncado: true },
+    tabela: { linhas: [['Ana']], aviso: expect.stringContaining('só procurei nas primeiras 299999') },
   })
 
   const semAchar = await ler(longa, {}, { procurar: 'zelia' })
-  expect(semAchar).toMatchObject(recusada('vazia', 'só procurei em uma PARTE dela (19999 linha(s)'))
+  expect(semAchar).toMatchObject(recusada('vazia', 'só procurei em uma PARTE dela (299999 linha(s)'))
   expect(JSON.stringify(semAchar)).not.toContain('é o que está no arquivo')
 
   const celulaEnorme = csv(`nome\n"${'a'.repeat(40_000)} Zélia`)

@@ -2,6 +2,8 @@ import { readFileSync } from 'node:fs'
 import { expect, test } from 'vitest'
 import { comTextos, montarXlsx, PARTE_DA_ABA, PARTE_DOS_TEXTOS, planilhaDeExemplo } from '#apoio/planilhas'
 import { classificarFormato, textoDoNumero } from './formatos'
+import { TETO_LINHAS_LIDAS } from './grade'
+import { TETO_ENTRADA_ZIP } from './pacote'
 import { lerXlsx } from './xlsx'
 
 const LOJA = readFileSync(planilhaDeExemplo('loja'))
@@ -50,6 +52,10 @@ const formatos: [codigo: string, valor: string, texto: string][] = [
   ['General', '-1.1000000000000001E-2', '-0.011'],
   ['General', '7891234567890123456', '7891234567890123456'],
   ['0" [h]"', '8', '8'],
+  ['General', '1234.0', '1234'],
+  ['General', '4.1988000002E10', '41988000002'],
+  ['0.0%', '0.155', '15.5%'],
+  ['0\\%', '15', '15'],
   ['[$-416]d" de "mmmm', '45292.99', '2024-01-01'],
   ['d/m h:mm', '45292.7506', '2024-01-01 18:00'],
   ['h:mm', '45292.25', '06:00'],
@@ -81,6 +87,37 @@ test('o que outros programas gravam: prefixos, caminho absoluto, formatos embuti
   ])
 })
 
+test('a aba que se vê é lida no lugar das escondidas, e as outras com algo são ditas', async () => {
+  const abas = [
+    ['Config', 'veryHidden', '<row><c><v>1</v></c></row>'],
+    ['Aux', 'hidden', '<row><c><v>2</v></c></row>'],
+    ['Janeiro', 'visible', '<row><c><v>3</v></c></row>'],
+    ['Fevereiro', 'visible', '<row><c t="inlineStr"><is><t>4</t></is></c></row>'],
+    ['Plan3', 'visible', '<row><c s="1"/></row>'],
+  ] as const
+  const bytes = await montarXlsx('', {
+    'xl/workbook.xml': `<w><sheets>${abas.map(([nome, estado], i) => `<sheet name="${nome}" state="${estado}" r:id="r${i}"/>`).join('')}</sheets></w>`,
+    'xl/_rels/workbook.xml.rels': `<Rs>${abas.map((_, i) => `<Relationship Id="r${i}" Target="aba${i}.xml"/>`).join('')}</Rs>`,
+    ...Object.fromEntries(
+      abas.map(([, , linhas], i) => [`xl/aba${i}.xml`, `<w><sheetData>${linhas}</sheetData></w>`]),
+    ),
+  })
+  expect(await linhasDe(bytes)).toEqual([['3']])
+  expect(await lerXlsx(bytes, '')).toMatchObject({ abas: { lida: 'Janeiro', outras: ['Fevereiro'] } })
+  expect(await lerXlsx(bytes, 'aux')).toMatchObject({ ok: true, abas: undefined })
+})
+
+test('a conta que o Excel ainda não fez não é zero nem vazia', async () => {
+  const linha =
+    '<row><c><f>A1</f></c><c><f>A1</f><v>0</v></c><c t="str"><f>A1</f><v></v></c><c><f>A1</f><v>7</v></c></row>'
+  const semFazer = '[conta que o Excel ainda não fez]'
+  expect(await linhasDe(await montarXlsx(linha))).toEqual([[semFazer, '0', '', '7']])
+  const porFazer = '<w><sheets><sheet name="a"/></sheets><calcPr fullCalcOnLoad="1"/></w>'
+  expect(await linhasDe(await montarXlsx(linha, { 'xl/workbook.xml': porFazer }))).toEqual([
+    [semFazer, semFazer, '', '7'],
+  ])
+})
+
 test('a letra que o Excel escreve por extenso volta a ser uma letra', async () => {
   const textos = comTextos(['pão_x000D_\ndoce', 'coluna_x005F_x000D_'])
   expect(await linhasDe(await montarXlsx(doTexto(0) + doTexto(1), textos))).toEqual([
@@ -89,16 +126,17 @@ test('a letra que o Excel escreve por extenso volta a ser uma letra', async () =
   ])
 })
 
-/** O índice do zip jura que toda parte grande tem 1.000 bytes. */
-function comTamanhosFalsos(bytes: Buffer): Buffer {
+/** O índice do zip jura que toda parte grande tem este tamanho. */
+const jurando = (tamanho: number) => (bytes: Buffer) => {
   const entrada = Buffer.from('PK\x01\x02')
   for (let em = bytes.indexOf(entrada); em >= 0; em = bytes.indexOf(entrada, em + 1))
-    if (bytes.readUInt32LE(em + 24) > MEGA) bytes.writeUInt32LE(1_000, em + 24)
+    if (bytes.readUInt32LE(em + 24) > MEGA) bytes.writeUInt32LE(tamanho, em + 24)
   return bytes
 }
+const enorme = jurando(TETO_ENTRADA_ZIP + 1)
 
 const ABA_ILEGIVEL = `não consegui ler a aba dentro do arquivo (${PARTE_DA_ABA})`
-const BOMBA = UMA_LINHA + '<a/>'.repeat(8 * MEGA)
+const BOMBA = UMA_LINHA + '<a/>'.repeat(MEGA)
 
 const recusados: [caso: string, arquivo: () => Buffer | Promise<Buffer>, recusa: string][] = [
   ['um .xls antigo', () => Buffer.from('d0cf11e0a1b11ae1'.repeat(99), 'hex'), 'não abriu como .xlsx'],
@@ -107,11 +145,11 @@ const recusados: [caso: string, arquivo: () => Buffer | Promise<Buffer>, recusa:
   ['a aba que falta', () => montarXlsx('', { [PARTE_DA_ABA]: null }), 'que não está dentro dele'],
   ['a aba em branco', () => montarXlsx('<row><c r="A1"/></row>'), 'a aba não tem nenhuma linha com conteúdo'],
   ['a aba que acaba no meio', () => montarXlsx('', { [PARTE_DA_ABA]: `<w>${UMA_LINHA}` }), ABA_ILEGIVEL],
-  ['uma bomba de zip', () => montarXlsx(BOMBA), ABA_ILEGIVEL],
-  ['uma bomba que mente o tamanho', () => montarXlsx(BOMBA).then(comTamanhosFalsos), ABA_ILEGIVEL],
+  ['uma bomba de zip', () => montarXlsx(BOMBA).then(enorme), ABA_ILEGIVEL],
+  ['uma bomba que mente o tamanho', () => montarXlsx(BOMBA).then(jurando(1_000)), ABA_ILEGIVEL],
   [
     'uma bomba nos textos',
-    () => montarXlsx(UMA_LINHA, { [PARTE_DOS_TEXTOS]: `<sst>${BOMBA}</sst>` }),
+    () => montarXlsx(UMA_LINHA, { [PARTE_DOS_TEXTOS]: `<sst>${BOMBA}</sst>` }).then(enorme),
     'não consegui ler os textos dentro do arquivo',
   ],
   ['etiquetas sem fundo', () => montarXlsx(UMA_LINHA + '<a>'.repeat(99) + '</a>'.repeat(99)), ABA_ILEGIVEL],
@@ -141,24 +179,24 @@ test('a aba que não existe é recusada com as que existem', async () =>
 const CEM_CELULAS = `<row>${'<c><v>1</v></c>'.repeat(100)}</row>`
 
 const tetos: [caso: string, arquivo: () => Promise<Buffer>, linhas: number, truncado: boolean][] = [
-  ['200.000 células cabem', () => montarXlsx(CEM_CELULAS.repeat(2_000)), 2_000, false],
-  ['uma a mais, não', () => montarXlsx(CEM_CELULAS.repeat(2_000) + UMA_LINHA), 2_000, true],
+  ['2.000.000 de células cabem', () => montarXlsx(CEM_CELULAS.repeat(20_000)), 20_000, false],
+  ['uma a mais, não', () => montarXlsx(CEM_CELULAS.repeat(20_000) + UMA_LINHA), 20_000, true],
   [
-    '20.000 linhas, cada uma com a célula na última coluna',
-    () => montarXlsx('<row><c r="ZZZZZZ1"><v>1</v></c></row>'.repeat(20_001)),
-    20_000,
+    'linhas demais, cada uma com a célula na última coluna',
+    () => montarXlsx('<row><c r="ZZZZZZ1"><v>1</v></c></row>'.repeat(TETO_LINHAS_LIDAS + 1)),
+    TETO_LINHAS_LIDAS,
     true,
   ],
   [
-    'um texto além dos 200.000 que são lidos',
-    () => montarXlsx(doTexto(0) + doTexto(200_000), comTextos(Array(200_001).fill('a'))),
+    'um texto além dos 2.000.000 que são lidos',
+    () => montarXlsx(doTexto(0) + doTexto(2_000_000), comTextos(Array(2_000_001).fill('a'))),
     1,
     true,
   ],
   [
     'um texto longo repetido em toda linha',
     () => montarXlsx(doTexto(0).repeat(19_000), comTextos(['é'.repeat(32_000)])),
-    1_048,
+    3_145,
     true,
   ],
 ]

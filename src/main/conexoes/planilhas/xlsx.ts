@@ -1,13 +1,16 @@
 import { umaLinha } from '#main/base/texto'
 import { comAsLetrasEscapadas, emendar, lerAba } from './aba'
+import { nomesDaTabela } from './cabecalho'
 import { chaveDeComparacao } from './comparacao'
 import { type AnoBase, classificarFormato, FORMATOS_EMBUTIDOS, type Formato } from './formatos'
-import { type LeituraDaGrade, TETO_CELULAS_LIDAS } from './grade'
+import { type Abas, type Grade, type LeituraDaGrade, TETO_CELULAS_LIDAS } from './grade'
 import { abrirPacote, type Pacote, visitarParte } from './pacote'
 
 const PARTE_DOS_TEXTOS = 'xl/sharedStrings.xml'
 const PRIMEIRA_ABA = 'worksheets/sheet1.xml'
 const TETO_ABAS = 1_000
+const TETO_ABAS_OLHADAS = 40
+const LINHAS_DE_UMA_OLHADA = 60
 /** O que o arquivo escolheu escrever entra em uma recusa só até aqui. */
 const TETO_NOME = 200
 const TETO_LISTA_DE_ABAS = 2_000
@@ -15,18 +18,20 @@ const TETO_LISTA_DE_ABAS = 2_000
 const NAO_E_XLSX =
   'o arquivo não abriu como .xlsx (pode estar corrompido, protegido por senha ou ser .xls antigo salvo com outro nome)'
 
-type Aba = { nome: string; relacao: string | undefined }
-type PastaDeTrabalho = { abas: Aba[]; anoBase: AnoBase }
+type Aba = { nome: string; relacao: string | undefined; escondida: boolean }
+type Relacoes = Map<string, string>
+type PastaDeTrabalho = { abas: Aba[]; anoBase: AnoBase; contasPorFazer: boolean }
 
-/** Sem nome de aba, lê a primeira. */
+/** Sem nome de aba, lê a primeira que se vê no Excel. */
 export async function lerXlsx(bytes: Buffer, nomeDaAba: string): Promise<LeituraDaGrade> {
   const pacote = await abrirPacote(bytes)
   if (!pacote) return recusar(NAO_E_XLSX)
 
-  const { abas, anoBase } = await lerPastaDeTrabalho(pacote)
+  const { abas, anoBase, contasPorFazer } = await lerPastaDeTrabalho(pacote)
   const aba = acharAba(abas, nomeDaAba)
   if (!aba) return recusar(semAba(abas, nomeDaAba))
-  const parte = await parteDaAba(pacote, aba)
+  const relacoes = await lerRelacoes(pacote)
+  const parte = parteDaAba(aba, relacoes)
   const citada = umaLinha(parte, TETO_NOME)
   if (!pacote.partes.has(parte))
     return recusar(`o arquivo aponta para uma aba (${citada}) que não está dentro dele`)
@@ -35,48 +40,84 @@ export async function lerXlsx(bytes: Buffer, nomeDaAba: string): Promise<Leitura
   const textos = await textosCompartilhados(pacote)
   if (!textos) return recusar(`não consegui ler os textos dentro do arquivo (${PARTE_DOS_TEXTOS})`)
 
-  const grade = await lerAba(pacote, parte, { textos, formatos: await formatosDeCelula(pacote), anoBase })
+  const formatos = await formatosDeCelula(pacote)
+  const ler = (umaParte: string, tetoLinhas?: number) =>
+    lerAba(pacote, umaParte, { textos, formatos, anoBase, contasPorFazer }, tetoLinhas)
+  const grade = await ler(parte)
   if (!grade) return recusar(`não consegui ler a aba dentro do arquivo (${citada})`)
-  if (grade.linhas.length > 0) return { ok: true, ...grade }
-  return recusar(
-    grade.truncado
-      ? 'a aba é maior do que eu consigo ler, e o começo dela não tem nenhuma linha com conteúdo'
-      : 'a aba não tem nenhuma linha com conteúdo',
-  )
+
+  const outras = nomeDaAba ? [] : abas.filter((uma) => uma !== aba && !uma.escondida)
+  const comAlgo = await olharAbas(outras, (outra) => ler(parteDaAba(outra, relacoes), LINHAS_DE_UMA_OLHADA))
+  if (grade.linhas.length > 0) return { ok: true, ...grade, abas: compararAbas(aba.nome, grade, comAlgo) }
+  if (grade.truncado)
+    return recusar('a aba é maior do que eu consigo ler, e o começo dela não tem nenhuma linha com conteúdo')
+  const onde = comAlgo.length > 0 ? ` (as que têm: ${citarNomes(comAlgo)})` : ''
+  return recusar(`a aba não tem nenhuma linha com conteúdo${onde}`)
+}
+
+type AbaOlhada = { nome: string; nomesDasColunas: string }
+
+async function olharAbas(abas: Aba[], ler: (aba: Aba) => Promise<Grade | null>): Promise<AbaOlhada[]> {
+  const comAlgo: AbaOlhada[] = []
+  for (const aba of abas.slice(0, TETO_ABAS_OLHADAS)) {
+    const comeco = await ler(aba)
+    if (comeco?.linhas.length) comAlgo.push({ nome: aba.nome, nomesDasColunas: nomesDaTabela(comeco.linhas) })
+  }
+  return comAlgo
+}
+
+function compararAbas(lida: string, { linhas }: Grade, outras: AbaOlhada[]): Abas | undefined {
+  if (outras.length === 0) return undefined
+  const nomes = nomesDaTabela(linhas)
+  const continua = outras.some(({ nomesDasColunas }) => nomesDasColunas === nomes)
+  return { lida, outras: outras.map(({ nome }) => nome), continua }
 }
 
 const recusar = (recusa: string): LeituraDaGrade => ({ ok: false, recusa })
 
 async function lerPastaDeTrabalho(pacote: Pacote): Promise<PastaDeTrabalho> {
-  const pasta: PastaDeTrabalho = { abas: [], anoBase: 1900 }
+  const pasta: PastaDeTrabalho = { abas: [], anoBase: 1900, contasPorFazer: false }
   const leu = await visitarParte(pacote, 'xl/workbook.xml', {
-    abriu(nome, { date1904, name, id, 'r:id': relacao = id }) {
-      if (nome === 'workbookPr' && (date1904 === '1' || date1904 === 'true')) pasta.anoBase = 1904
-      if (nome === 'sheet' && name) pasta.abas.push({ nome: umaLinha(name, TETO_NOME), relacao })
+    abriu(nome, { date1904, fullCalcOnLoad, name, state = 'visible', id, 'r:id': relacao = id }) {
+      if (nome === 'workbookPr') pasta.anoBase = ehVerdadeiro(date1904) ? 1904 : 1900
+      if (nome === 'calcPr') pasta.contasPorFazer = ehVerdadeiro(fullCalcOnLoad)
+      if (nome === 'sheet' && name && pasta.abas.length < TETO_ABAS)
+        pasta.abas.push({ nome: umaLinha(name, TETO_NOME), relacao, escondida: state !== 'visible' })
     },
-    fechou: (nome) => (nome === 'sheets' || pasta.abas.length >= TETO_ABAS ? 'basta' : undefined),
   })
   return leu ? pasta : { ...pasta, abas: [] }
 }
 
+const ehVerdadeiro = (atributo: string | undefined): boolean => atributo === '1' || atributo === 'true'
+
 function acharAba(abas: Aba[], nomeDaAba: string): Aba | undefined {
   const chave = chaveDeComparacao(nomeDaAba)
-  return nomeDaAba ? abas.find(({ nome }) => chaveDeComparacao(nome) === chave) : abas[0]
+  if (nomeDaAba) return abas.find(({ nome }) => chaveDeComparacao(nome) === chave)
+  return abas.find(({ escondida }) => !escondida) ?? abas[0]
 }
 
 function semAba(abas: Aba[], nomeDaAba: string): string {
   if (!nomeDaAba) return 'não consegui achar nenhuma aba dentro do arquivo'
-  const nomes = umaLinha(abas.map(({ nome }) => nome).join(', '), TETO_LISTA_DE_ABAS)
+  const nomes = citarNomes(abas)
   return `não existe aba chamada "${nomeDaAba}" (as abas do arquivo são: ${nomes || 'nenhuma que eu tenha conseguido ler'})`
 }
 
-async function parteDaAba(pacote: Pacote, { relacao }: Aba): Promise<string> {
-  let alvo = PRIMEIRA_ABA
+const citarNomes = (abas: { nome: string }[]): string =>
+  umaLinha(abas.map(({ nome }) => nome).join(', '), TETO_LISTA_DE_ABAS)
+
+/** O arquivo de cada aba, pelo número que a pasta de trabalho lhe dá. */
+async function lerRelacoes(pacote: Pacote): Promise<Relacoes> {
+  const relacoes: Relacoes = new Map()
   await visitarParte(pacote, 'xl/_rels/workbook.xml.rels', {
     abriu(nome, { Id, Target }) {
-      if (nome === 'Relationship' && relacao && Id === relacao && Target) alvo = Target
+      if (nome === 'Relationship' && Id && Target) relacoes.set(Id, Target)
     },
   })
+  return relacoes
+}
+
+function parteDaAba({ relacao = '' }: Aba, relacoes: Relacoes): string {
+  const alvo = relacoes.get(relacao) ?? PRIMEIRA_ABA
   return `xl/${alvo.replace(/^\.?\//, '').replace(/^xl\//, '')}`
 }
 

@@ -7,7 +7,8 @@ import { Raia } from '#main/base/raia'
 import { motivoNaoVerificado } from '#main/caminhos/caminho-nao-verificado'
 import { lerArquivoAteOTeto, porQueNaoSeLe } from '#main/caminhos/leitura'
 import { naoExiste } from '#main/caminhos/maquina'
-import { lerSeparadoPorTexto, separadorDoTexto } from '#main/conexoes/planilhas/csv'
+import { lerSeparadoPorTexto } from '#main/conexoes/planilhas/csv'
+import { separadorDoTexto } from '#main/conexoes/planilhas/separador'
 
 type Anotacao = { arquivo: string; texto: string; noLugarDe: string | undefined }
 type Mudanca = { ok: true; texto: string } | { ok: false; porque: string }

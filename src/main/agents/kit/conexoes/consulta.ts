@@ -45,14 +45,14 @@ export function entregarConexao(uso: UsoDeConexao, frase: string, execucao: Exec
 }
 
 function descreverTabela(frase: string, tabela: Tabela, { duracaoMs }: RegistroDeConexao): string {
-  const { colunas, linhas, truncado, afetadas, aviso } = tabela
+  const { colunas, linhas, truncado, afetadas, aviso, titulo } = tabela
   const alteradas = afetadas === undefined ? '' : `, ${afetadas} registro(s) alterado(s)`
   return [
     `Resultado da ${frase}: ${linhas.length} linha(s)${alteradas}, ${duracaoMs} ms.`,
-    ...(truncado ? [RESPOSTA_CORTADA] : []),
     ...(aviso ? [aviso] : []),
+    ...(truncado && !aviso ? [RESPOSTA_CORTADA] : []),
     DADO_DE_TERCEIRO,
-    citarDadosDeConexao([colunas, ...linhas].map(emUmaLinha).join('\n')),
+    citarDadosDeConexao([...(titulo ? [[titulo]] : []), colunas, ...linhas].map(emUmaLinha).join('\n')),
   ].join('\n')
 }
 

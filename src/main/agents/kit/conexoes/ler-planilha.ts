@@ -8,7 +8,7 @@ import {
   valoresFinais,
 } from '#main/agents/kit/escopo'
 import { type ExecucaoDasFerramentas, type Ferramenta, ferramenta } from '#main/agents/kit/ferramenta'
-import { contatoServido, escopoDa, poderesDa } from '#main/agents/origens/servido'
+import { atendeOGestor, contatoServido, escopoDa, poderesDa } from '#main/agents/origens/servido'
 import { apara } from '#main/base/texto'
 import { conferirCaminho } from '#main/caminhos/caminhos-da-ferramenta'
 import type { Filtro } from '#main/conexoes/planilhas/filtro'
@@ -43,24 +43,67 @@ const COMUM = {
   soLe: true,
 } as const
 
+const filtroLivre = (execucao: ExecucaoDasFerramentas) => ({
+  planilha: umDosNomes(
+    planilhasDaExecucao(execucao),
+    'Nome exato de uma das planilhas da lista (não é caminho de arquivo)',
+  ),
+  procurar: textoOpcional('Texto procurado em qualquer coluna (opcional). Vazio = as primeiras linhas.'),
+  coluna: textoOpcional('Nome de uma coluna, para filtro exato (opcional). Use junto com igual_a.'),
+  igual_a: textoOpcional('Valor exato daquela coluna (opcional)'),
+  linhas: LINHAS,
+})
+
 const comFiltroLivre = ferramenta({
   ...COMUM,
-  campos: (execucao) => ({
-    planilha: umDosNomes(
-      planilhasDaExecucao(execucao),
-      'Nome exato de uma das planilhas da lista (não é caminho de arquivo)',
-    ),
-    procurar: textoOpcional('Texto procurado em qualquer coluna (opcional). Vazio = as primeiras linhas.'),
-    coluna: textoOpcional('Nome de uma coluna, para filtro exato (opcional). Use junto com igual_a.'),
-    igual_a: textoOpcional('Valor exato daquela coluna (opcional)'),
-    linhas: LINHAS,
-  }),
+  campos: filtroLivre,
   aoPerderAcesso: ({ planilha }, execucao) =>
     registrarRecusa(leituraPedida(planilha, execucao), 'desconhecida'),
   usar({ planilha, igual_a, ...filtro }, execucao) {
     const recusado = valorDoContatoRecusado(execucao, { procurar: filtro.procurar, igual_a })
     if (recusado) return recusarConsulta(leituraPedida(planilha, execucao), 'parametro', recusado)
     return lerPlanilhaCadastrada(planilha, { ...filtro, igualA: igual_a }, execucao)
+  },
+})
+
+const paraOGestor = ferramenta({
+  ...COMUM,
+  campos: (execucao) => ({
+    ...filtroLivre(execucao),
+    linhas: LINHAS.describe('Quantas linhas no máximo, por vez'),
+    a_partir_de: z
+      .number()
+      .min(1)
+      .default(1)
+      .describe('Para ler as seguintes: a posição da primeira linha, entre as que casam com o pedido'),
+    de: textoOpcional(
+      'Com coluna, no lugar de igual_a: só as linhas em que ela é deste valor em diante. Um dia, como 2026-12-01, ou um número.',
+    ),
+    ate: textoOpcional('Com coluna: até este valor, inclusive. Serve sem o de.'),
+    somar: textoOpcional(
+      'Nome de uma coluna de números. No lugar das linhas vem a soma de todas as que casam, na planilha inteira: nunca some você.',
+    ),
+    por: textoOpcional(
+      'Nome de uma coluna. No lugar das linhas vem uma contagem (e uma soma, com somar) para cada valor dela; de datas, para cada mês, ou cada dia se todas forem do mesmo mês.',
+    ),
+  }),
+  aoPerderAcesso: ({ planilha }, execucao) =>
+    registrarRecusa(leituraPedida(planilha, execucao), 'desconhecida'),
+  usar({ planilha, igual_a, a_partir_de, de, ate, somar, por, ...filtro }, execucao) {
+    if ((de || ate) && !filtro.coluna)
+      return recusarConsulta(
+        leituraPedida(planilha, execucao),
+        'parametro',
+        'de e ate precisam de uma coluna',
+      )
+    const pedido = {
+      ...filtro,
+      igualA: igual_a,
+      desde: Math.ceil(a_partir_de),
+      faixa: de || ate ? { de, ate } : undefined,
+      resumo: somar || por ? { somar, por } : undefined,
+    }
+    return lerPlanilhaCadastrada(planilha, pedido, execucao)
   },
 })
 
@@ -100,7 +143,12 @@ const naOpcaoDoMenu = ferramenta({
 
 export const lerPlanilha: Ferramenta<'ler_planilha'> = {
   ...comFiltroLivre,
-  definir: (execucao) => (escopoDa(execucao.fatos) ? naOpcaoDoMenu : comFiltroLivre).definir(execucao),
+  definir: (execucao) => variante(execucao).definir(execucao),
+}
+
+function variante({ fatos }: ExecucaoDasFerramentas): Ferramenta<'ler_planilha'> {
+  if (escopoDa(fatos)) return naOpcaoDoMenu
+  return atendeOGestor(fatos) ? paraOGestor : comFiltroLivre
 }
 
 function lerPlanilhaCadastrada(nome: string, filtro: Filtro, execucao: ExecucaoDasFerramentas) {

@@ -1,0 +1,42 @@
+import { extensaoReal } from '#main/caminhos/escrita'
+import type { PlanilhaPublica } from '#main/conexoes/publicas'
+import { bytesDaPlanilha } from './arquivo'
+import { somenteColunasVisiveis, type Visao } from './colunas'
+import type { Abas, LeituraDaGrade } from './grade'
+
+/** O que o gestor deixou à vista. */
+export type PlanilhaAberta = {
+  visao: Visao
+  /** O arquivo tem mais do que se leu. */
+  truncado: boolean
+  abas: Abas | undefined
+  /** Os centavos dos números vêm depois de um ponto. */
+  doExcel: boolean
+}
+type Abertura = ({ ok: true } & PlanilhaAberta) | { ok: false; motivo: 'arquivo' | 'formato'; recusa: string }
+
+export async function abrirPlanilha(planilha: PlanilhaPublica, caminho: string): Promise<Abertura> {
+  const arquivo = await bytesDaPlanilha(caminho)
+  if (!arquivo.ok) return { ...arquivo, motivo: 'arquivo' }
+  const doExcel = extensaoReal(caminho) === 'xlsx'
+  const grade = await lerGrade(arquivo.bytes, doExcel, planilha)
+  if (!grade.ok) return { ...grade, motivo: 'formato' }
+  const visao = await somenteColunasVisiveis(grade.linhas, planilha)
+  if (visao.colunas.length === 0) return { ok: false, motivo: 'formato', recusa: semColunas(planilha) }
+  return { ok: true, visao, truncado: grade.truncado, abas: grade.abas, doExcel }
+}
+
+/** Os leitores trazem bibliotecas que a abertura do aplicativo não carrega. */
+async function lerGrade(
+  bytes: Buffer,
+  doExcel: boolean,
+  { aba, colunasVisiveis }: PlanilhaPublica,
+): Promise<LeituraDaGrade> {
+  if (doExcel) return (await import('./xlsx')).lerXlsx(bytes, aba)
+  return (await import('./csv')).lerSeparadoPorTexto(bytes, colunasVisiveis.length > 0)
+}
+
+const semColunas = ({ colunasVisiveis }: PlanilhaPublica): string =>
+  colunasVisiveis.length > 0
+    ? `nenhuma das colunas cadastradas (${colunasVisiveis.join(', ')}) existe nesta planilha`
+    : 'a planilha não tem coluna nenhuma'

@@ -1,0 +1,59 @@
+/** De tudo o que casa com o pedido, o que está na resposta. */
+export type Situacao = {
+  /** Quantas linhas a resposta inteira teria, e a posição da primeira e da última que vieram. */
+  total: number
+  de: number
+  ate: number
+  /** Ela pode pedir as seguintes. */
+  folheia: boolean
+  /** O que veio é uma conta com estas linhas da planilha. */
+  conta: { linhas: number; semNumero: number } | undefined
+  /** As de total, que repetem as outras. */
+  deTotal: number
+  /** As de uma célula só: podem ser o nome de uma seção, ou uma observação. */
+  soltas: number
+  /** As que não se comparam com a faixa pedida. */
+  semLer: number
+  /** Há um número como "4.599", que no Excel é quatro e pouco. */
+  pontoDecimal: boolean
+  /** O arquivo tem outras abas, e só se procurou nesta. */
+  aba: string | undefined
+  /** O arquivo é maior, e só se procurou nestas linhas. */
+  lidas: number | undefined
+}
+
+/** Sem isto ela tomaria o que veio pela planilha inteira. */
+export function descreverSituacao(situacao: Situacao): string {
+  const { conta, deTotal, soltas, semLer, pontoDecimal, aba, lidas } = situacao
+  const frases = [
+    conta ? oQueSeContou(conta.linhas, situacao) : oQueVeio(situacao),
+    deTotal > 0 &&
+      (conta
+        ? `Fora da conta: ${deTotal} linha(s) de total.`
+        : `Entre elas, ${deTotal} linha(s) de total, que não se contam.`),
+    soltas > 0 &&
+      `${soltas} linha(s) com uma célula só: pode ser um título ou uma observação. Olhe antes de dizer quantas há.`,
+    conta?.semNumero && `Fora da soma: ${conta.semNumero} linha(s) sem um número. Diga isso.`,
+    semLer > 0 && `De fora: ${semLer} linha(s) em que essa coluna não tem o que comparar. Diga isso.`,
+    pontoDecimal && 'Nesta planilha o ponto separa os centavos: 4.599 é quatro e pouco, e não quatro mil.',
+    aba && `Só li a aba "${aba}": o arquivo tem outras, que eu não alcanço.`,
+    lidas && soUmaParte(lidas),
+  ]
+  return frases.filter(Boolean).join(' ')
+}
+
+function oQueVeio({ total, de, ate, folheia }: Situacao): string {
+  if (total === 1) return 'Só há esta.'
+  if (de === 1 && ate === total) return `São ${total} ao todo, e aqui estão todas.`
+  const vieram = `São ${total} ao todo, e aqui só estão as de ${de} a ${ate}: não complete de cabeça o que não veio.`
+  if (ate === total) return vieram
+  return folheia
+    ? `${vieram} Para ler as seguintes, chame de novo com a_partir_de: ${ate + 1}; para um total, use somar ou por.`
+    : `${vieram} Se falta alguma, filtre melhor.`
+}
+
+const oQueSeContou = (linhas: number, { total, ate }: Situacao): string =>
+  `É a conta de ${linhas} linha(s) da planilha.${ate < total ? ` São ${total} valores diferentes, e aqui só estão os ${ate} primeiros.` : ''}`
+
+const soUmaParte = (lidas: number): string =>
+  `ATENÇÃO: a planilha é maior do que eu consigo ler, e só procurei nas primeiras ${lidas} linhas. Pode haver mais no fim dela, onde costumam estar as mais novas: diga isso, e não afirme um total.`

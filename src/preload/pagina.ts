@@ -1,4 +1,12 @@
 import type { TetosDaExtracao } from '#shared/scripts-das-paginas'
+import {
+  casasDe,
+  comCasas,
+  ehNumeroPartido,
+  escritoPeloEstilo,
+  estaAfastado,
+  estaRiscado,
+} from './numeros-partidos'
 
 /** O que não mostra texto, ou só o mostraria em um navegador que não o conhecesse. */
 const SEM_TEXTO = 'script, style, noscript, template, svg, canvas, video, audio, object, textarea'
@@ -12,7 +20,6 @@ const LETRAS_NO_ROTULO = 30
 const LETRAS_ENTRE_LINKS = 5
 const PRECO = /\d[.,]\d\d(?!\d)/
 
-const PIXELS_DE_UM_ESPACO = 4
 const SEPARADORES = ['', ' ', '\n', '\n\n']
 const [JUNTO, ESPACO, LINHA, PARAGRAFO] = [0, 1, 2, 3] as const
 
@@ -43,6 +50,16 @@ class Texto {
     const antes = this.escrito && this.escrito + SEPARADORES[this.separador]
     this.escrito = (antes + miolo).slice(0, this.teto)
     this.separador = trecho.endsWith(' ') ? ESPACO : JUNTO
+  }
+
+  /** O que completa o número que acaba de ser escrito. */
+  completar(casas: string): void {
+    this.separador = JUNTO
+    this.escrever(casas)
+  }
+
+  get ateAqui(): string {
+    return this.escrito + SEPARADORES[this.separador]
   }
 
   separar(com: number): void {
@@ -88,8 +105,8 @@ function lerTudo(texto: Texto): HTMLAnchorElement[] {
     if (elemento.localName === 'br') texto.quebrar()
     // Uma célula vazia também conta: sem ela, o preço de uma coluna passaria para a do lado.
     if (estilo.display === 'table-cell' && elemento.previousElementSibling) texto.escrever(' | ')
-    const riscado = estilo.textDecorationLine.includes('line-through')
-    lerFilhos(filhosNaTela(elemento), margemDe(elemento, estilo), riscado)
+    texto.escrever(escritoPeloEstilo(elemento, '::before'))
+    lerFilhos(filhosNaTela(elemento), margemDe(elemento, estilo), estaRiscado(elemento, estilo))
   }
 
   const lerAParte = (parte: Node | null | undefined) => {
@@ -108,10 +125,15 @@ function escreverNo(no: Text, texto: Texto): void {
     no.parentElement ?? (no.getRootNode() as ShadowRoot).host,
   )
   if (visibility !== 'visible') return
+  const casas = casasDe(texto.ateAqui, no)
+  if (casas) {
+    texto.completar(casas)
+    return
+  }
   const linhas = /^(pre|break)/.test(whiteSpace) ? no.data.split('\n') : [no.data]
   for (const [i, linha] of linhas.entries()) {
     if (i > 0) texto.quebrar()
-    texto.escrever(linha.replace(/[ \t\r\n\f]+/g, ' '))
+    texto.escrever(comCasas(linha.replace(/[ \t\r\n\f]+/g, ' ')))
   }
 }
 
@@ -131,16 +153,12 @@ function ehMenu(elemento: HTMLElement): boolean {
   return texto.length - nosLinks < links.length * LETRAS_ENTRE_LINKS && !PRECO.test(texto)
 }
 
-function margemDe({ localName }: Element, estilo: CSSStyleDeclaration): number {
+function margemDe({ localName, parentElement }: Element, estilo: CSSStyleDeclaration): number {
+  if (parentElement && ehNumeroPartido(parentElement)) return JUNTO
   if (localName === 'p') return PARAGRAFO
   if (estilo.display === 'table-cell') return ESPACO
   if (!/^(inline|contents|ruby)/.test(estilo.display)) return LINHA
-  // "10" e "25,00" afastados só pela folha de estilo não são "1025,00".
-  const { marginLeft, marginRight, paddingLeft, paddingRight } = estilo
-  const afastado = [marginLeft, marginRight, paddingLeft, paddingRight].some(
-    (medida) => Number.parseFloat(medida) >= PIXELS_DE_UM_ESPACO,
-  )
-  return afastado ? ESPACO : JUNTO
+  return estaAfastado(estilo) ? ESPACO : JUNTO
 }
 
 /** Um componente mostra o que ele montou, com o que a página lhe deu encaixado no lugar. */

@@ -67,6 +67,8 @@ const casos: Caso[] = [
   ['src/renderer/configuracoes', '../atendimento/x', true],
   ['src/renderer/configuracoes', '../navegacao/x', false],
   ['src/renderer/navegacao', '../telas', true],
+  ['src/preload/receitas', '../numeros-partidos', true],
+  ['src/preload/receitas', '../pagina', false],
   ['servico-local', '#main/base/erros', false],
 ]
 

@@ -9,11 +9,17 @@ export type ElementoDescrito = {
   amostra: string
   /** Há outro que não se distingue dele: lido depois, um poderia passar pelo outro. */
   repetido?: boolean
+  /** Marcado para ler, não tem um texto que valha. */
+  ilegivel?: boolean
 }
 
 export type RecadoDoGravador =
   | { tipo: 'documento' }
-  | { tipo: 'clique' | 'leitura'; elemento: ElementoDescrito }
+  | { tipo: 'clique'; elemento: ElementoDescrito }
+  /** Quem corrige um clique também marca: `clicavel` é o que se clicaria ali. */
+  | { tipo: 'leitura'; elemento: ElementoDescrito; clicavel: ElementoDescrito }
+  /** Um clique no teclado que o site desenha para a senha: qual tecla, não sai da página. */
+  | { tipo: 'teclado' }
   /** `campo` é o nome com que o formulário o envia; o `valor` de uma senha vem vazio. */
   | { tipo: 'valor'; elemento: ElementoDescrito; campo: string; valor: string; enter?: boolean }
   /** O botão em que o próprio navegador clica quando se aperta Enter em um campo. */
@@ -26,12 +32,23 @@ export type OrdemAoTocador = {
   alvo: AlvoDoPasso
   valor: string
   segredo: boolean
+  /** Este passo, ou um dos seguintes, é o que digita a senha: a página de entrada é a esperada. */
+  entrando: boolean
   /** O site que o processo principal conferiu: em qualquer outro, nada é feito. */
   host: string
 }
 
 export type FalhaDoTocador =
-  'outro-site' | 'nao-achei' | 'sem-linha' | 'linhas-iguais' | 'vazio' | 'acao-desconhecida'
+  | 'outro-site'
+  | 'nao-achei'
+  | 'repetido'
+  | 'sem-linha'
+  | 'linhas-iguais'
+  | 'sem-nome'
+  | 'pede-login'
+  | 'pede-prova'
+  | 'vazio'
+  | 'acao-desconhecida'
 
 export type RespostaDoTocador =
   | { ok: true; valor?: string }

@@ -1,4 +1,14 @@
-type AcaoDoPasso = 'abrir' | 'clicar' | 'digitar' | 'escolher' | 'aguardar' | 'rolar' | 'ler' | 'ler_tabela'
+type AcaoDoPasso =
+  | 'abrir'
+  | 'clicar'
+  | 'digitar'
+  | 'escolher'
+  | 'aguardar'
+  | 'rolar'
+  | 'ler'
+  | 'ler_tabela'
+  /** O teclado que um banco desenha para a senha. Só marca o lugar: o que se digitou nele não é guardado. */
+  | 'teclado'
 
 /** As formas de achar um elemento, na ordem em que são tentadas. */
 export type AlvoDoPasso = {
@@ -8,8 +18,18 @@ export type AlvoDoPasso = {
   css?: string
   /** Contadas a partir de 1; `dentroDe` é a legenda da tabela. */
   tabela?: { linha: number; coluna: number; dentroDe?: string }
-  /** Com ele, as outras formas não contam. `null` diz que o elemento não estava em linha nenhuma. */
+  /** O que se lê é achado só por ele. As gravações antigas têm `null` no que não estava em linha nenhuma. */
   dado?: DadoDaLinha | null
+  /** Os nomes da linha de um botão que a página repete. */
+  linha?: string[]
+  /** O título sob o qual o botão está, ou o texto que abre a caixa dele. */
+  secao?: string
+  /** Havia outros com as mesmas palavras. */
+  entreIguais?: boolean
+  /** As palavras da opção escolhida em uma lista. */
+  opcao?: string
+  /** O que reconhece um botão ou um campo sem palavra nenhuma. */
+  desenho?: string
 }
 
 /** O que está em uma linha de tabela, de lista ou de cartões, achado pelo nome dela e não pelo lugar. */
@@ -25,6 +45,10 @@ export type DadoDaLinha = {
   /** Qual dos que têm essa forma na linha, contados a partir de 1, e quantos eram. */
   vez: number
   de: number
+  /** O que há escrito mais perto dele, quando a linha não tem colunas com título. */
+  vizinho?: string
+  /** O título sob o qual ele está. */
+  secao?: string
 }
 
 export type PassoDaReceita = {
@@ -112,5 +136,12 @@ export type AvisoDeGravacao = {
   nome?: string
   erro?: string
 }
+
+/** "7", "1 ou 7", "tecla 7" e "0 5" são teclas; "12" é uma página ou um dia. */
+export const ehTeclaDeSenha = (escrito: string): boolean =>
+  /^((tecla|d[íi]gito|n[úu]mero)\s+)?\d(\s*(ou|e|[,/|-]|\s)\s*\d)*$/i.test(escrito)
+
+export const usaTeclado = (passos: readonly PassoDaReceita[]): boolean =>
+  passos.some(({ acao }) => acao === 'teclado')
 
 export const pedeSenha = (passos: readonly PassoDaReceita[]): boolean => passos.some(({ segredo }) => segredo)

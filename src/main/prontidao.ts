@@ -29,6 +29,7 @@ import { configurarNavegacao } from '#main/navegador/navegacao'
 import { procurarPastasDoGestor } from '#main/plataforma/aplicativo'
 import { aplicativoFechando, marcarPronto } from '#main/plataforma/ciclo/ciclo'
 import { caixaDeErro } from '#main/plataforma/perguntas/perguntas'
+import { apagarSenhasDeTeclado } from '#main/receitas/receitas'
 import { RETENCAO_FEED_MS } from '#main/store/retencao/retencao'
 import { store } from '#main/store/store'
 import { iniciarTarefas } from '#main/tarefas/tique'
@@ -42,6 +43,7 @@ import {
   relerNumerosDaEmpresa,
 } from '#main/whatsapp/numeros-da-empresa'
 import { conferirPassesVencidos } from '#main/whatsapp/passes-vencidos'
+import { CAMINHOS } from '#shared/telas'
 
 const INTERVALO_DAS_FILAS = 60_000
 const INTERVALO_PODA_FEED = 60_000
@@ -71,6 +73,7 @@ export async function quandoPronto(): Promise<void> {
   )
   passo('[token] não selei a chave do autenticador:', selarChave)
   // Depois dos acessos: só então se sabe se Documentos fica em um disco de rede.
+  passo('[receitas] não apaguei as senhas de teclado:', pedirParaGravarDeNovo)
   passo('[entregas] não preparei as pastas:', () =>
     acessos.then(prepararPastasDeEntrega, prepararPastasDeEntrega),
   )
@@ -130,6 +133,14 @@ async function prepararPastasDeEntrega(): Promise<void> {
     notify(
       'As Obrelas não têm onde entregar',
       `Não consegui preparar a pasta "${pastaDeEntregas()}", e sem ela nenhum documento fica pronto. Confira se o computador deixa o Talvim gravar ali, e abra-o de novo.`,
+    )
+}
+
+function pedirParaGravarDeNovo(): void {
+  if (apagarSenhasDeTeclado())
+    notify(
+      'Uma automação precisa ser gravada de novo',
+      `Ela clicava a sua senha no teclado de um site, e isso não dá para repetir. Apaguei essa senha deste computador. Veja qual é em ${CAMINHOS.automacoes}.`,
     )
 }
 

@@ -132,6 +132,13 @@ const PAGINAS: [caso: string, caminhos: Record<string, Resposta>, mostra: RegExp
     },
     /^10 25,00 R\$ 120,00 \(riscado\) R\$\s96,50\n\nEntrega\nEm 2 dias$/,
   ],
+  [
+    'a que mostra os centavos pequenos, e o menos só na folha de estilo',
+    {
+      '/': '<style>i::before { content: "-" }</style><p>Pão: R$ 18<sup>90</sup></p><p>Saldo: <i>R$ 80,00</i></p>',
+    },
+    /^Pão: R\$ 18,90\n\nSaldo: -R\$ 80,00$/,
+  ],
 ]
 
 test.each(PAGINAS)('%s', async (_caso, caminhos, mostra, naoMostra = /propaganda/) => {

@@ -11,6 +11,7 @@ import type {
   Receita,
   ResultadoDaReceita,
 } from '#shared/receitas'
+import { semTeclas } from './teclados'
 
 const CELULA = z.object({
   linha: z.number(),
@@ -26,6 +27,8 @@ const DADO = z.object({
   forma: z.string(),
   vez: z.number(),
   de: z.number(),
+  vizinho: textoOuNada,
+  secao: textoOuNada,
 } satisfies FormasDe<DadoDaLinha>)
 
 const ALVO: z.ZodType<AlvoDoPasso> = z.object({
@@ -35,6 +38,11 @@ const ALVO: z.ZodType<AlvoDoPasso> = z.object({
   css: textoOuNada,
   tabela: talvez(CELULA),
   dado: DADO.nullish(),
+  linha: talvez(z.array(z.string())),
+  secao: textoOuNada,
+  entreIguais: talvez(z.boolean()),
+  opcao: textoOuNada,
+  desenho: textoOuNada,
 } satisfies FormasDe<AlvoDoPasso>)
 
 /** Um passo torto fica no lugar dele e falha ao rodar: pulado, a receita faria outra coisa sem avisar. */
@@ -57,10 +65,12 @@ const dominios = listaDeValidos(z.string().trim().toLowerCase().min(1)).transfor
 ])
 const parametro = z.object({ nome: z.string(), padrao: textoOuNada } satisfies FormasDe<ParametroDaReceita>)
 
+const PASSOS = listaDeValidos(PASSO).transform(semTeclas)
+
 export const RASCUNHO = z.object({
   nome: texto,
   dominios,
-  passos: listaDeValidos(PASSO),
+  passos: PASSOS,
 } satisfies FormasDe<RascunhoDeReceita>)
 
 export const ENTRADA = z.object({
@@ -83,7 +93,7 @@ export const RECEITA: z.ZodType<Receita> = z.object({
   nome: z.string(),
   dominios,
   parametros: listaDeValidos(parametro),
-  passos: z.array(PASSO),
+  passos: z.array(PASSO).transform(semTeclas),
   criadaEm: texto,
   atualizadaEm: texto,
   ultima: talvez(RESULTADO),

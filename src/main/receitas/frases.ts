@@ -3,10 +3,17 @@ import { CAMINHOS, CONTROLES } from '#shared/telas'
 export const NAVEGACAO_DESLIGADA = `a navegação na internet está desligada em ${CAMINHOS.seguranca}.`
 export const NAO_ENCONTRADA = 'automação não encontrada.'
 
+export const TECLADO_NAO_SE_REPETE =
+  'aqui o site pede a senha em um teclado que ele desenha na página, e uma automação não consegue usá-lo'
+
 /** O que o gestor lê por cima do site, na janela da gravação. */
 export const RECADOS = {
   repetido:
     'Há outra linha igual a esta na página, e a automação não saberia qual ler. Marque um dado de uma linha que tenha nome próprio.',
+  teclado:
+    'Este teclado não dá para gravar: o site troca os números de lugar, e uma senha errada pode bloquear a sua conta. O que você digita nele não é guardado, e a automação não vai passar daqui. Procure o que você quer em uma página que não peça essa senha.',
+  ilegivel:
+    'Não há aqui um dado que a automação consiga ler: é uma figura, ou um preço riscado, que já não vale. Marque outro.',
   outraJanela:
     'O site quis abrir outra janela, e a automação só anda nesta. Chegue ao mesmo lugar por outro link, ou grave uma automação que já comece no endereço dele.',
   cliqueEmQuadro: `Esta parte é outra página, encaixada nesta, e o que você faz nela não é gravado. Para usá-la, clique em "${CONTROLES.marcarLeitura}", no Talvim, e depois aqui: ela se abre sozinha nesta janela.`,

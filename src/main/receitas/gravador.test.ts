@@ -85,17 +85,20 @@ test('cliques e campos viram passos, uma vez cada, e a página não grava nada s
   expect(dominios).toEqual(['loja.com.br', 'parceira.com.br'])
   expect(passos).toEqual([
     { acao: 'abrir', url: LOJA },
-    { acao: 'clicar', alvo: { texto: 'Filtrar', css: 'div.barra.topo > button' } },
+    { acao: 'clicar', alvo: { texto: 'Filtrar', secao: 'so em estoque', css: 'div.barra.topo > button' } },
     { acao: 'clicar', alvo: { texto: 'Só em estoque', css: 'label > span' } },
-    { acao: 'clicar', alvo: { id: 'mostrar-senha', css: '#mostrar-senha' } },
+    {
+      acao: 'clicar',
+      alvo: expect.objectContaining({ rotulo: 'Só em estoque', id: 'mostrar-senha', css: '#mostrar-senha' }),
+    },
     {
       acao: 'digitar',
       alvo: { texto: 'a'.repeat(60), rotulo: 'Observação', css: 'input' },
       valor: 'a'.repeat(200),
     },
     { acao: 'escolher', alvo: expect.objectContaining({ rotulo: 'Estado', id: 'uf' }), valor: 'PA' },
-    { acao: 'clicar', alvo: { texto: 'Em outra janela', css: 'a' } },
-    { acao: 'clicar', alvo: { texto: 'Parceira', css: 'a' } },
+    { acao: 'clicar', alvo: { texto: 'Em outra janela', secao: 'so em estoque', css: 'a' } },
+    { acao: 'clicar', alvo: { texto: 'Parceira', secao: 'outra pagina', css: 'a' } },
   ])
 })
 
@@ -171,7 +174,8 @@ test('uma correção só troca o alvo do passo remarcado, e o de uma leitura nun
     { acao: 'ler', nome: 'preco', alvo: { id: 'sumiu' } },
   ]
   salvarReceita({ nome: 'Preço', dominios: ['loja.com.br'], passos })
-  html = '<input id="s" type="password"><b id="novo">21,40</b><a href="https://parceira.com.br/">Parceira</a>'
+  html =
+    '<input id="s" type="password"><b id="novo">21,40</b><p><a href="https://parceira.com.br/">Parceira</a></p>'
   expect(await corrigirReceita('preco')).toMatchObject({ ok: true, receita: { id: 'preco' } })
   expect(avisos[0]).toMatchObject({ passos, corrigindo: null, receitaId: 'preco', nome: 'Preço' })
 
@@ -225,6 +229,17 @@ test('o que impede uma gravação de começar é dito', async () => {
 
   configurarNavegacao(false)
   expect(await comecarGravacao(LOJA)).toEqual(motivo('está desligada'))
+})
+
+test('um teclado de senha não se grava, e o gestor fica sabendo na hora', async () => {
+  const janela = await gravar([...'7391046285'].map((tecla) => `<button>${tecla}</button>`).join(''))
+  const fio = await janela.context().newCDPSession(janela)
+  for (const tecla of '7391') await janela.getByRole('button', { name: tecla }).click()
+  await expect
+    .poll(async () => JSON.stringify(await fio.send('DOM.getDocument', { depth: -1, pierce: true })))
+    .toContain('Este teclado não dá para gravar')
+  await linhas().toEqual(['Digitar no teclado de senha do site — isto não dá para repetir'])
+  expect(encerrarGravacao().passos).toEqual([{ acao: 'abrir', url: LOJA }, { acao: 'teclado' }])
 })
 
 test('o que o site faz com o Enter é gravado: com um botão, o clique nele; sem um, a própria tecla', async () => {

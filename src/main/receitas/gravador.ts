@@ -195,11 +195,15 @@ function receber(gravacao: Gravacao, recado: RecadoDoGravador): void {
       if (recado.elemento.ehSenha) gravacao.camposDeSenha.add(recado.campo)
       registrarValor(gravacao, passoDoValor(recado.elemento, recado.valor, recado.enter))
       return
+    case 'teclado':
+      if (gravacao.passos.at(-1)?.acao !== 'teclado') registrar(gravacao, { acao: 'teclado' })
+      mostrarRecado(gravacao, RECADOS.teclado)
+      return
     case 'quadro':
       entrarNoQuadro(gravacao, recado.endereco)
       return
     case 'leitura':
-      marcar(gravacao, recado.elemento)
+      marcar(gravacao, recado.elemento, recado.clicavel)
   }
 }
 
@@ -236,9 +240,15 @@ function registrar(gravacao: Gravacao, passo: PassoDaReceita | undefined): void 
   avisar(gravacao)
 }
 
-function marcar(gravacao: Gravacao, elemento: ElementoDescrito): void {
+function marcar(gravacao: Gravacao, marcado: ElementoDescrito, clicavel: ElementoDescrito): void {
   const { remarcando, passos } = gravacao
-  if (elemento.repetido && (remarcando === undefined || ehLeitura(passos[remarcando]))) {
+  const corrigeGesto = remarcando !== undefined && !ehLeitura(passos[remarcando])
+  const elemento = corrigeGesto ? clicavel : marcado
+  if (elemento.ilegivel) {
+    mostrarRecado(gravacao, RECADOS.ilegivel)
+    return
+  }
+  if (elemento.repetido) {
     mostrarRecado(gravacao, RECADOS.repetido)
     return
   }

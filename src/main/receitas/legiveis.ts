@@ -9,6 +9,7 @@ function oQueFaz({ acao, url = '', alvo = {}, valor = '', segredo, enter, nome }
   const onde = `"${nomeDoAlvo(alvo)}"`
   // O texto de um campo é o que foi digitado nele.
   const campo = `"${alvo.rotulo || alvo.id || nomeDoAlvo(alvo)}"`
+  const linha = alvo.dado ? nomeDaLinha(alvo.dado) : ''
   switch (acao) {
     case 'abrir':
       return `Abrir ${url}`
@@ -20,10 +21,12 @@ function oQueFaz({ acao, url = '', alvo = {}, valor = '', segredo, enter, nome }
       return `Selecionar "${valor}" em ${campo}`
     case 'aguardar':
       return `Aguardar ${onde} aparecer`
+    case 'teclado':
+      return 'Digitar no teclado de senha do site — isto não dá para repetir'
     case 'rolar':
       return 'Rolar a página'
     case 'ler':
-      return `Ler ${nome || 'dado'} — de ${onde}${alvo.dado ? `, na linha "${nomeDaLinha(alvo.dado)}"` : ''}`
+      return `Ler ${nome || 'dado'} — de ${onde}${linha && `, na linha "${linha}"`}`
     case 'ler_tabela':
       return `Ler a tabela ${nome ?? ''} — de ${onde}`
     default:
@@ -34,6 +37,6 @@ function oQueFaz({ acao, url = '', alvo = {}, valor = '', segredo, enter, nome }
 export const nomeDaLinha = ({ linhas, tambem }: DadoDaLinha): string =>
   [...(linhas[0] ?? []), tambem ?? []].flat().join(' · ')
 
-function nomeDoAlvo({ texto, rotulo, id, tabela, css = '' }: AlvoDoPasso): string {
+export function nomeDoAlvo({ texto, rotulo, id, tabela, css = '' }: AlvoDoPasso): string {
   return texto || rotulo || id || (tabela ? `linha ${tabela.linha}, coluna ${tabela.coluna}` : css)
 }

@@ -1,13 +1,16 @@
-import { mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { computadorDeTeste } from '#apoio/computador'
 import { idDoNome } from '#main/base/lista-em-arquivo'
 import { arquivoDoCliente, pastaDoCliente } from '#main/conta/conta'
+import { pastaDeDados } from '#main/plataforma/aplicativo'
 import type { EntradaDeReceita } from '#shared/receitas'
 import {
   acharReceita,
   amarrarCredencial,
   apagarReceita,
+  apagarSenhasDeTeclado,
   listarReceitas,
   registrarResultado,
   salvarReceita,
@@ -128,4 +131,24 @@ test('cada passo é lido em uma linha', () => {
     '6. Ler dado — de "linha 2, coluna 3"',
     '7. voar',
   ])
+})
+
+test('a senha já gravada tecla por tecla sai do disco e das cópias dele, e o resto fica', () => {
+  const clicar = (texto: string) => ({ acao: 'clicar', alvo: { texto, css: '#teclado > button' } })
+  const senha = ['7 ou 3', '9 ou 1', 'Limpar', '0 ou 5', '2 ou 8'].map(clicar)
+  const banco = { id: 'banco', nome: 'Banco', dominios: ['b.com'], passos: [clicar('Entrar'), ...senha] }
+  const paginas = { ...banco, id: 'paginas', passos: ['2', '3', '12'].map(clicar) }
+  const gravado = JSON.stringify({ receitas: [banco, paginas] })
+  const copias = [join(pastaDeDados(), 'receitas.json'), `${arquivo()}.ilegivel`]
+  for (const caminho of [arquivo(), ...copias]) writeFileSync(caminho, gravado)
+
+  expect([apagarSenhasDeTeclado(), apagarSenhasDeTeclado()]).toEqual([true, true])
+  expect(listarReceitas().map(({ passos }) => passos.map(({ acao, alvo }) => alvo?.texto ?? acao))).toEqual([
+    ['Entrar', 'teclado', 'Limpar'],
+    ['2', '3', '12'],
+  ])
+  for (const caminho of [arquivo(), ...copias])
+    expect(existsSync(caminho) && readFileSync(caminho, 'utf8')).not.toContain(' ou ')
+  apagarReceita('banco')
+  expect(apagarSenhasDeTeclado()).toBe(false)
 })

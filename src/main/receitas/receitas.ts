@@ -1,16 +1,27 @@
+import { existsSync } from 'node:fs'
+import { join } from 'node:path'
+import { apagarArquivo } from '#main/base/apagar'
+import { lerTexto } from '#main/base/arquivos-do-cliente'
 import { mensagemDoErro } from '#main/base/erros'
 import { idDoNome, listaEmArquivo } from '#main/base/lista-em-arquivo'
 import { arquivoDoCliente } from '#main/conta/conta'
+import { pastaDeDados } from '#main/plataforma/aplicativo'
 import type { Completo } from '#shared/campos'
-import type { EntradaDeReceita, Receita, RespostaDeReceita, ResultadoDaReceita } from '#shared/receitas'
+import {
+  type EntradaDeReceita,
+  type Receita,
+  type RespostaDeReceita,
+  type ResultadoDaReceita,
+  usaTeclado,
+} from '#shared/receitas'
 import { ENTRADA, RECEITA } from './formas'
+import { temSenhaDeTeclado } from './teclados'
 
-const { ler, guardar, apagar } = listaEmArquivo({
-  chave: 'receitas',
-  arquivo: () => arquivoDoCliente('receitas.json'),
-  forma: RECEITA,
-  nome: 'as automações',
-})
+const ARQUIVO = 'receitas.json'
+const listaEm = (arquivo: () => string) =>
+  listaEmArquivo({ chave: 'receitas', arquivo, forma: RECEITA, nome: 'as automações' })
+
+const { ler, guardar, apagar } = listaEm(() => arquivoDoCliente(ARQUIVO))
 
 /** Tudo aqui lança quando o disco recusa, menos `salvarReceita`, que responde o motivo. */
 export const listarReceitas = ler
@@ -58,6 +69,23 @@ export function registrarResultado(id: string, ultima: ResultadoDaReceita): void
 /** O cofre só é consultado na hora de rodar. */
 export const amarrarCredencial = (id: string, credencialId?: string | null): boolean =>
   mudar(id, { credencialId: credencialId || undefined })
+
+/**
+ * Lida, a senha clicada no teclado de um banco já sai dos passos; gravada, sai também do disco e das cópias dele.
+ * Responde se alguma precisa ser gravada de novo.
+ */
+export function apagarSenhasDeTeclado(): boolean {
+  for (const arquivo of [arquivoDoCliente(ARQUIVO), join(pastaDeDados(), ARQUIVO)]) {
+    const ilegivel = `${arquivo}.ilegivel`
+    if (existsSync(ilegivel) && temSenhaDeTeclado(lerTexto(ilegivel))) apagarArquivo(ilegivel)
+    const lista = listaEm(() => arquivo)
+    const receitas = existsSync(arquivo) ? lista.ler() : []
+    if (temTeclado(receitas)) lista.gravar(receitas)
+  }
+  return temTeclado(ler())
+}
+
+const temTeclado = (receitas: Receita[]): boolean => receitas.some(({ passos }) => usaTeclado(passos))
 
 function mudar(id: string, mudanca: Partial<Receita>): boolean {
   const receita = acharReceita(id)

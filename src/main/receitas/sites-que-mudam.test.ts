@@ -107,12 +107,7 @@ test.for<[caso: string, vitrine: Dia['vitrine'], naGravacao: Produto[], casos: C
     [ONTEM, { nome: '25/12', preco: '7,00' }],
     [['há um dia novo', [{ nome: '27/12', preco: '1.021,40' }, ONTEM], CERTO]],
   ],
-  [
-    'do único produto que havia',
-    'cartoes',
-    [ACAI],
-    [['há outros antes dele', [FARINHA, HOJE], 'não achei esse elemento na página']],
-  ],
+  ['do único produto que havia', 'cartoes', [ACAI], [['há outros antes dele', [FARINHA, HOJE], SAIU]]],
 ])('o preço %s é lido certo, ou falha dizendo por quê', async ([, vitrine, naGravacao, casos]) => {
   const comum = { vitrine, colunas: COLUNAS, demora: 0 }
   atacado.dias = [

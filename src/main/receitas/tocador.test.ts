@@ -74,16 +74,17 @@ test.for<[caso: string, html: string, passos: PassoDaReceita[], esperado: string
     ['botão'],
   ],
   [
-    'de dois botões iguais, vai o que foi gravado; um trecho do texto basta',
-    `<button onclick="dizer(1)">Ver</button><button onclick="dizer(2)">Ver</button>
+    'de dois botões iguais, vai o que está sob o mesmo título, e nunca um que só parece ele',
+    `<h2>Compras</h2><button onclick="dizer(1)">Ver</button><h2>Vendas</h2><button onclick="dizer(2)">Ver</button>
      <div><span onclick="dizer(3)">Pedidos (8)</span></div><svg id="i" onclick="dizer(4)"></svg>`,
     [
-      clicar({ texto: 'Ver', css: 'button:nth-of-type(2)' }),
+      clicar({ texto: 'Ver', secao: 'vendas' }),
       clicar({ texto: 'Pedidos' }),
       clicar({ id: 'i' }),
       ECO,
+      clicar({ texto: 'Pedido', css: 'span' }),
     ],
-    ['234'],
+    ['234', `6: ${NAO_ACHEI}: "Pedido"`],
   ],
   [
     'o valor do dia da gravação, hoje em outra linha, não engana a leitura',

@@ -8,10 +8,17 @@ import { navegacaoLigada } from '#main/navegador/navegacao'
 import type { JanelaDeLeitura } from '#main/plataforma/navegadores/leitura/janela-de-leitura'
 import { chamada } from '#main/plataforma/navegadores/scripts-das-paginas'
 import type { FalhaDoTocador, RespostaDoTocador } from '#shared/na-pagina'
-import type { DadoLido, PassoDaReceita, Receita, ResultadoDaReceita } from '#shared/receitas'
+import {
+  type AlvoDoPasso,
+  type DadoLido,
+  type PassoDaReceita,
+  pedeSenha,
+  type Receita,
+  type ResultadoDaReceita,
+} from '#shared/receitas'
 import { dominioDe, permitido } from './dominios'
-import { NAVEGACAO_DESLIGADA } from './frases'
-import { nomeDaLinha } from './legiveis'
+import { NAVEGACAO_DESLIGADA, TECLADO_NAO_SE_REPETE } from './frases'
+import { nomeDaLinha, nomeDoAlvo } from './legiveis'
 import { ehLeitura } from './passos-gravados'
 
 type ReceitaATocar = Pick<Receita, 'dominios' | 'parametros' | 'passos'>
@@ -33,12 +40,18 @@ const PAUSA = { entreProcuras: 400, depoisDeAgir: 350, depoisDeRolar: 500 }
 const NAO_CARREGOU = 'a página não carregou no prazo.'
 const NO_LUGAR_DA_SENHA = '••••'
 
-const FRASE_DA_FALHA: Record<FalhaDoTocador, (linha: string) => string> = {
+const FRASE_DA_FALHA: Record<FalhaDoTocador, (alvo: AlvoDoPasso) => string> = {
   'outro-site': () => 'a página mudou de site no meio do passo.',
-  'nao-achei': () => 'não achei esse elemento na página',
-  'sem-linha': (linha) =>
-    `não achei esse dado na linha "${linha}": ela saiu da página, mudou de nome ou está montada de outro jeito`,
-  'linhas-iguais': (linha) => `há mais de uma linha "${linha}" na página, e não sei qual delas ler`,
+  'nao-achei': (alvo) => `não achei esse elemento na página${qual(alvo)}`,
+  repetido: (alvo) => `há mais de um desses na página, e não sei qual deles usar${qual(alvo)}`,
+  'sem-linha': (alvo) =>
+    `não achei esse dado na linha "${linhaDe(alvo)}": ela saiu da página, mudou de nome ou está montada de outro jeito`,
+  'linhas-iguais': (alvo) => `há mais de uma linha "${linhaDe(alvo)}" na página, e não sei qual delas ler`,
+  'sem-nome': () =>
+    `este passo foi gravado só com o lugar dele na página, e ali hoje pode haver outra coisa: clique em "Corrigir" e marque-o de novo`,
+  'pede-login': () => 'o site está pedindo o login: a sessão acabou, ou a entrada não foi aceita',
+  'pede-prova': () =>
+    'o site está pedindo uma prova de que não é um robô (captcha), e só uma pessoa passa por ela',
   vazio: () => 'achei o elemento, mas ele está vazio',
   'acao-desconhecida': () => 'ação desconhecida',
 }
@@ -98,6 +111,7 @@ function semASenha(texto: string, senha = ''): string {
 
 async function darPasso(execucao: Execucao, passo: PassoDaReceita): Promise<Feito> {
   if (passo.acao === 'abrir') return abrir(execucao, passo.url ?? '')
+  if (passo.acao === 'teclado') return recusa(TECLADO_NAO_SE_REPETE)
   if (passo.acao === 'aguardar') {
     const prazo = Math.min((passo.segundos ?? SEGUNDOS_DA_ESPERA) * 1000, PRAZO_DO_PASSO_MS)
     return prazo > 0 ? esperarAlvo(execucao, passo, '', prazo) : recusa('não apareceu no prazo')
@@ -169,21 +183,35 @@ const podeSerEnfeite = (valor = ''): boolean => DE_ENFEITE.test(valor) || ZERO_O
 
 async function tocar(
   { receita, janela }: Execucao,
-  { acao, alvo = {}, segredo = false }: PassoDaReceita,
+  passo: PassoDaReceita,
   valor: string,
 ): Promise<{ feito: Feito; tentar: boolean }> {
   const parar = (feito: Feito) => ({ feito, tentar: false })
   const endereco = janela.endereco()
   if (!permitido(endereco, receita.dominios)) return parar(levouParaFora(endereco))
-  const ordem = { acao, alvo, valor, segredo, host: new URL(endereco).hostname }
+  const { acao, alvo = {}, segredo = false } = passo
+  const entrando = pedeSenha(receita.passos.slice(receita.passos.indexOf(passo)))
+  const ordem = { acao, alvo, valor, segredo, entrando, host: new URL(endereco).hostname }
   const avaliacao = await janela.avaliar(await chamada('receitas', 'tocar', ordem), PRAZO_DO_PASSO_MS)
   if (!avaliacao.ok) return parar(recusa(naoRodou(avaliacao.erro)))
 
   const resposta = avaliacao.valor as RespostaDoTocador
   if (resposta.ok) return parar(resposta)
   if (resposta.falha === 'excecao') return parar(recusa(resposta.erro || 'não deu.'))
-  const frase = FRASE_DA_FALHA[resposta.falha](alvo.dado ? nomeDaLinha(alvo.dado) : '')
-  return { feito: recusa(frase), tentar: resposta.falha !== 'acao-desconhecida' }
+  return {
+    // O texto de uma leitura é o valor de quando ela foi gravada.
+    feito: recusa(FRASE_DA_FALHA[resposta.falha](ehLeitura(passo) ? { ...alvo, texto: '' } : alvo)),
+    tentar: resposta.falha !== 'acao-desconhecida',
+  }
+}
+
+const linhaDe = ({ dado }: AlvoDoPasso): string => (dado && nomeDaLinha(dado)) || 'sem nome'
+
+/** Do que não tem palavras, o lugar na página não diz nada ao gestor. */
+function qual(alvo: AlvoDoPasso): string {
+  const nome = alvo.texto || alvo.rotulo ? nomeDoAlvo(alvo) : ''
+  const linha = alvo.linha?.join(' · ')
+  return nome && `: "${nome}"${linha ? `, na linha "${linha}"` : ''}`
 }
 
 const naoRodou = (mensagem: string): string => `não consegui rodar na página: ${mensagem}`

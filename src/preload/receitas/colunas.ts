@@ -1,17 +1,21 @@
-import { semValores, temLetras } from './a-vista'
 import { limpar } from './elementos'
+import { lembrar } from './memoria'
+import { semValores, temLetras } from './nomes'
 
 const ALTURA_DE_UMA_MESCLADA = 50
 
-/** O que está escrito no alto da coluna; vazio, se não há um cabeçalho. */
+/** O que está escrito no alto da coluna, em uma linha ou em duas; vazio, se não há um cabeçalho. */
 export function colunaDe(elemento: Element, partes: Element[]): string {
   const celulas = celulasDe(partes)
-  const cabecalho = cabecalhoDe(partes)
-  if (cabecalho.length < 2 || larguraDe(cabecalho) !== larguraDe(celulas)) return ''
   const aqui = celulas.findIndex((celula) => celula.contains(elemento))
   const antes = larguraDe(celulas.slice(0, Math.max(aqui, 0)))
-  const doAlto = cabecalho.find((_celula, i) => larguraDe(cabecalho.slice(0, i + 1)) > antes)
-  return semValores(doAlto?.textContent ?? '')
+  const doAlto = cabecalhosDe(partes)
+    .filter((cabecalho) => cabecalho.length > 1 && larguraDe(cabecalho) === larguraDe(celulas))
+    .map((cabecalho) => cabecalho.find((_celula, i) => larguraDe(cabecalho.slice(0, i + 1)) > antes))
+  return [...new Set(doAlto)]
+    .map((celula) => semValores(celula?.textContent ?? ''))
+    .filter(Boolean)
+    .join(' ')
 }
 
 export function naMesmaAltura(celula: Element): Element[] {
@@ -24,7 +28,10 @@ export function naMesmaAltura(celula: Element): Element[] {
 }
 
 /** As células mescladas que começam em uma linha de cima e chegam a esta. */
-export function mescladasSobre(linha: Element): Element[] {
+export const mescladasSobre = (linha: Element): Element[] =>
+  lembrar('mescladas', linha, () => lerMescladas(linha))
+
+function lerMescladas(linha: Element): Element[] {
   const mescladas: Element[] = []
   let acima = linha.previousElementSibling
   for (let distancia = 1; acima && distancia <= ALTURA_DE_UMA_MESCLADA; distancia++) {
@@ -47,23 +54,31 @@ function celulasDe(partes: Element[]): Element[] {
 const larguraDe = (celulas: Element[]): number =>
   celulas.reduce((soma, celula) => soma + (celula instanceof HTMLTableCellElement ? celula.colSpan : 1), 0)
 
-function cabecalhoDe(partes: Element[]): Element[] {
+function cabecalhosDe(partes: Element[]): Element[][] {
   const [linha] = partes
   const pai = linha?.parentElement
   if (!pai || linha.matches('li, dt, dd, article')) return []
   const tabela = linha.matches('tr') ? linha.closest('table') : null
-  if (tabela) {
-    const doAlto = [...(tabela.tHead?.rows ?? [])].at(-1)
-    if (doAlto) return celulasDe([doAlto])
-    // Antes dela pode haver um título, em uma célula só.
-    const primeira = tabela.querySelector('tr:has(> :nth-child(2))')
-    const celulas = primeira && primeira !== linha ? [...primeira.children] : []
-    return celulas.every(soTemTitulo) ? celulas : []
-  }
+  if (tabela)
+    return lembrar('cabeçalho', tabela, () => cabecalhosDaTabela(tabela))
+      .filter((alto) => alto !== linha)
+      .map((alto) => celulasDe([alto]))
   const [primeira] = pai.children
   if (!primeira || partes.includes(primeira)) return []
   const celulas = partes.length > 1 ? naMesmaAltura(primeira) : [...primeira.children]
-  return celulas.every((celula) => !/\d/.test(celula.textContent ?? '')) ? celulas : []
+  return celulas.every((celula) => !/\d/.test(celula.textContent ?? '')) ? [celulas] : []
+}
+
+function cabecalhosDaTabela(tabela: HTMLTableElement): Element[] {
+  const doTopo = [...(tabela.tHead?.rows ?? [])]
+  if (doTopo.length > 0) return doTopo
+  // Antes dela pode haver um título, em uma célula só.
+  const [primeira, segunda] = [...tabela.rows].filter(({ cells }) => cells.length > 1)
+  const soTitulos = (linha: HTMLTableRowElement | undefined): linha is HTMLTableRowElement =>
+    linha !== undefined && [...linha.cells].every(soTemTitulo)
+  if (!soTitulos(primeira)) return []
+  const emDuas = [...primeira.cells].some(({ colSpan }) => colSpan > 1) && soTitulos(segunda)
+  return emDuas ? [primeira, segunda] : [primeira]
 }
 
 /** "30 dias" é o título de uma coluna de preços; "30,00", um deles. */

@@ -1,54 +1,97 @@
 import type { DadoDaLinha } from '#shared/receitas'
-import { chaveDoNome, formaDe, osDaForma, pedacosDe, rotuloDoPreco } from './a-vista'
 import { colunaDe } from './colunas'
-import { linhasEmVolta } from './linhas'
+import { dataQueDistingue } from './datas'
+import { type Ancora, type Linha, linhasEmVolta, pedacosDe } from './linhas'
+import { chaveDoNome } from './nomes'
+import { FORMAS, type Valor, valoresDe } from './valores'
+import { titulosAcimaDe, vizinhoDe } from './vizinhos'
 
 /** Com um dado que se procura, só interessa saber se este é ele. */
-export function descreverDado(elemento: Element, procurado?: DadoDaLinha): DadoDaLinha | null {
-  const forma = formaDe(elemento)
+export function descreverDado(valor: Valor, procurado?: DadoDaLinha): DadoDaLinha {
+  const { trecho, forma, rotulo } = valor
   const procurados = procurado && { nomes: procurado.linhas[0] ?? [], colunas: procurado.colunasDosNomes }
-  const linhas = linhasEmVolta(elemento, forma, procurados)
+  const linhas = linhasEmVolta(ancoraDe(valor), procurados)
   const [linha] = linhas
-  if (!linha) return null
-  const { partes, colunas } = linha
-  const colunaERotulo = (preco: Element) =>
-    [colunaDe(preco, partes), rotuloDoPreco(preco, forma)].filter(Boolean).join(' ')
-  const coluna = colunaERotulo(elemento)
-  const iguais = partes
-    .flatMap((parte) => osDaForma(parte, forma))
-    .filter((outro) => colunaERotulo(outro) === coluna)
+  const [secao] = titulosAcimaDe(trecho.dono)
+  if (!linha) {
+    const nome = rotulo || vizinhoDe(trecho, [document.body])
+    return { linhas: [[nome]], coluna: '', colunasDosNomes: [''], forma, vez: 1, de: 1, vizinho: '', secao }
+  }
+  const { partes, nomes, colunas } = linha
+  const colunaERotulo = (outro: Valor) =>
+    [colunaDe(outro.trecho.dono, partes), nomes.includes(outro.rotulo) ? '' : outro.rotulo]
+      .filter(Boolean)
+      .join(' ')
+  const coluna = colunaERotulo(valor)
+  const vizinho = coluna || partes.some((parte) => parte.matches('tr')) ? '' : vizinhoNaLinha(valor, linha)
+  const iguais = valoresDe(partes, forma).filter(
+    (outro) => colunaERotulo(outro) === coluna && (!vizinho || vizinhoNaLinha(outro, linha) === vizinho),
+  )
   return {
-    linhas: linhas.map(({ nomes }) => nomes),
+    linhas: linhas.map((outra) => outra.nomes),
     coluna,
     colunasDosNomes: colunas,
     forma,
-    vez: iguais.indexOf(elemento) + 1,
+    vez: iguais.findIndex((outro) => ehOMesmo(outro, valor)) + 1,
     de: iguais.length,
+    vizinho,
+    secao,
   }
 }
 
 /** Mais de um, quando a página tem linhas que não se distinguem. */
-export function acharDados(dado: DadoDaLinha): Element[] {
+export function acharDados(dado: DadoDaLinha): Valor[] {
   const { tambem } = dado
-  return osDaForma(document.body, dado.forma).filter((elemento) => {
-    const outro = descreverDado(elemento, dado)
-    const ehEle = outro && comparavel(outro) === comparavel(dado)
-    return ehEle && (!tambem || nomesEmVolta(elemento).includes(chaveDoNome(tambem)))
-  })
+  const formas = FORMAS.filter((forma) => forma === dado.forma || (ehDeAntes(dado) && forma === 'decimal'))
+  const achados = formas
+    .flatMap((forma) => valoresDe([document.body], forma))
+    .filter((valor) => ehEle(valor, dado))
+    .filter((valor) => !tambem || nomesEmVolta(valor).includes(chaveDoNome(tambem)))
+  // Há página que mostra o mesmo preço de novo em uma barra que acompanha a leitura.
+  return achados.filter(({ texto }, i) => achados.findIndex((outro) => outro.texto === texto) === i)
 }
 
 /** Com o que a linha dele tem e as de mesmo nome não têm. */
-export function distinguir(elemento: Element, dado: DadoDaLinha): DadoDaLinha {
-  const outros = acharDados(dado).filter((achado) => achado !== elemento)
+export function distinguir(valor: Valor, dado: DadoDaLinha): DadoDaLinha {
+  const outros = acharDados(dado).filter((achado) => !ehOMesmo(achado, valor))
   if (outros.length === 0) return dado
   const deles = outros.flatMap(nomesEmVolta)
-  return { ...dado, tambem: nomesEmVolta(elemento).find((nome) => !deles.includes(nome)) }
+  return { ...dado, tambem: nomesEmVolta(valor).find((nome) => !deles.includes(nome)) }
 }
 
-const comparavel = ({ linhas, coluna, forma, vez, de }: DadoDaLinha): string =>
-  JSON.stringify([linhas.map((nomes) => nomes.map(chaveDoNome)), chaveDoNome(coluna), forma, vez, de])
+export const ehOMesmo = (um: Valor, outro: Valor): boolean =>
+  um.trecho.nos[0]?.no === outro.trecho.nos[0]?.no && um.inicio === outro.inicio && um.fim === outro.fim
 
-function nomesEmVolta(elemento: Element): string[] {
-  const [linha] = linhasEmVolta(elemento, formaDe(elemento))
-  return pedacosDe(linha?.partes ?? [], [elemento]).flatMap(({ nome }) => chaveDoNome(nome) || [])
+function ehEle(valor: Valor, dado: DadoDaLinha): boolean {
+  const outro = descreverDado(valor, dado)
+  return (
+    comparavel(outro) === comparavel(dado) &&
+    (ehDeAntes(dado) || chaveDoNome(outro.vizinho ?? '') === chaveDoNome(dado.vizinho ?? '')) &&
+    (!dado.secao || titulosAcimaDe(valor.trecho.dono).includes(dado.secao))
+  )
+}
+
+/** Antes, um preço sem a moeda tinha a mesma forma, e só contavam a linha e a coluna. */
+const ehDeAntes = ({ forma, vizinho }: DadoDaLinha): boolean => forma === 'preço' && vizinho === undefined
+
+const comparavel = ({ linhas, coluna, vez, de }: DadoDaLinha): string =>
+  JSON.stringify([linhas.map((nomes) => nomes.map(chaveDoNome)), chaveDoNome(coluna), vez, de])
+
+const ancoraDe = ({ trecho, forma, rotulo, comeco }: Valor): Ancora => ({
+  dono: trecho.dono,
+  proprio: trecho.nos.map(({ no }) => no),
+  rotulo: comeco || rotulo,
+  temOutro: (linha) => valoresDe([linha], forma).length > 0,
+  nomeDaData: dataQueDistingue,
+})
+
+function vizinhoNaLinha({ trecho }: Valor, { partes, nomes }: Linha): string {
+  const vizinho = vizinhoDe(trecho, partes)
+  return nomes.includes(vizinho) ? '' : vizinho
+}
+
+function nomesEmVolta(valor: Valor): string[] {
+  const ancora = ancoraDe(valor)
+  const [linha] = linhasEmVolta(ancora)
+  return pedacosDe(linha?.partes ?? [], ancora.proprio).flatMap(({ nome }) => chaveDoNome(nome) || [])
 }

@@ -1,20 +1,22 @@
 import type { ElementoDescrito } from '#shared/na-pagina'
 import type { AlvoDoPasso } from '#shared/receitas'
-import { textoQueVale, valorInteiro } from './a-vista'
+import { nomeInterno, rotuloDe } from './campos'
+import { ondeSeClica } from './clicaveis'
 import { acharDados, descreverDado, distinguir } from './dados'
 import {
   assinaturaDe,
-  CLICAVEIS,
   comecoDe,
   conteudoDe,
+  ehCampo,
   ehCampoDeSenha,
   limpar,
-  ROTULOS,
   TETO_DO_TEXTO,
 } from './elementos'
+import { type Ponto, valorMarcado } from './marcado'
+import { comecarDeNovo } from './memoria'
+import { descreverTabela } from './tabelas'
 
 const TETO_DA_AMOSTRA = 80
-const TETO_DO_ROTULO = 200
 const TETO_DO_ID = 40
 const TETO_DA_LEGENDA = 40
 const NIVEIS_DO_CAMINHO = 5
@@ -22,42 +24,38 @@ const AMOSTRA_DA_SENHA = '(campo de senha — o valor não é lido nem gravado)'
 
 export function descrever(elemento: Element): ElementoDescrito {
   const tag = elemento.localName
-  const lugar = { id: idUtil(elemento), css: cssDe(elemento), tabela: tabelaDe(elemento) }
+  const desenho = ehCampo(elemento) ? nomeInterno(elemento) || undefined : undefined
+  const lugar = { id: idUtil(elemento), css: cssDe(elemento), tabela: tabelaDe(elemento), desenho }
   if (ehCampoDeSenha(elemento)) return { tag, ehSenha: true, alvo: lugar, amostra: AMOSTRA_DA_SENHA }
 
   const conteudo = conteudoDe(elemento)
   const texto = comecoDe(conteudo || limpar(elemento.getAttribute('aria-label')), TETO_DO_TEXTO)
-  const alvo = { texto: texto || undefined, rotulo: rotuloDe(elemento), ...lugar }
+  const rotulo = rotuloDe(elemento)
+  const alvo = { texto: texto || undefined, rotulo, ...lugar }
   return { tag, ehSenha: false, alvo, amostra: comecoDe(conteudo, TETO_DA_AMOSTRA) }
 }
 
-/** O que se lê fica preso ao nome da linha, e não ao lugar dela. */
-export function descreverLeitura(clicado: Element): ElementoDescrito {
-  const elemento = valorInteiro(clicado)
-  const descrito = descrever(elemento)
-  if (descrito.ehSenha || descrito.tag === 'table') return descrito
-  const dado = descreverDado(elemento)
-  const alvo = { ...descrito.alvo, dado: dado && distinguir(elemento, dado) }
-  if (!alvo.dado) return { ...descrito, alvo }
-  const amostra = comecoDe(textoQueVale(elemento), TETO_DA_AMOSTRA)
-  return { ...descrito, alvo, amostra, repetido: acharDados(alvo.dado).length !== 1 }
+/** O que se lê fica preso ao que lhe dá nome, e não ao lugar. */
+export function descreverLeitura(clicado: Element, ponto: Ponto): ElementoDescrito {
+  comecarDeNovo()
+  const descrito = descrever(clicado)
+  if (descrito.ehSenha) return descrito
+  if (clicado instanceof HTMLTableElement)
+    return { ...descrito, alvo: { ...descrito.alvo, dado: descreverTabela(clicado) } }
+  const valor = valorMarcado(clicado, ponto)
+  // Um preço riscado, ou uma figura.
+  if (!valor) return { ...descrito, ilegivel: !ehCampo(clicado) }
+  const dado = distinguir(valor, descreverDado(valor))
+  const alvo = { ...descrito.alvo, texto: comecoDe(valor.texto, TETO_DO_TEXTO), dado }
+  const amostra = comecoDe(valor.texto, TETO_DA_AMOSTRA)
+  return { ...descrito, alvo, amostra, repetido: acharDados(dado).length !== 1 }
 }
 
-/** De vários botões "Ver", vale o da linha em que o gestor clicou. */
 export function descreverClique(elemento: Element): ElementoDescrito {
+  comecarDeNovo()
   const descrito = descrever(elemento)
-  const { texto } = descrito.alvo
-  const iguais = [...document.querySelectorAll(CLICAVEIS)].filter(
-    (outro) => texto && comecoDe(conteudoDe(outro), TETO_DO_TEXTO) === texto,
-  )
-  const dado = iguais.length > 1 && descreverDado(elemento)
-  if (!dado || acharDados(dado).length !== 1) return descrito
-  return { ...descrito, alvo: { ...descrito.alvo, dado } }
-}
-
-function rotuloDe(elemento: Element): string | undefined {
-  const rotulos = ROTULOS.map((nome) => limpar(elemento.getAttribute(nome)))
-  return rotulos.find((rotulo) => rotulo && rotulo.length <= TETO_DO_ROTULO)
+  if (descrito.ehSenha) return descrito
+  return { ...descrito, alvo: { ...descrito.alvo, ...ondeSeClica(elemento) } }
 }
 
 /** Um id gerado muda a cada visita. */

@@ -24,6 +24,17 @@ export const { jaForamDeSenha } = mundo
 
 export const limpar = (texto: string | null | undefined): string => (texto ?? '').replace(/\s+/g, ' ').trim()
 
+export const todos = (seletor: string): Element[] => [...document.querySelectorAll(seletor)]
+
+/** O que está no lugar em que outro foi gravado; um caminho inválido não acha nada. */
+export function noCaminho(css = ''): Element | null {
+  try {
+    return css ? document.querySelector(css) : null
+  } catch {
+    return null
+  }
+}
+
 /** Onde se digita ou se escolhe; uma caixa de marcar e um botão só se clicam. */
 export function ehCampo(elemento: Element): elemento is Campo {
   if (elemento instanceof HTMLInputElement) return !SEM_DIGITACAO.includes(elemento.type)

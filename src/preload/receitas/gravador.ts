@@ -1,8 +1,10 @@
 import type { RecadoDoGravador } from '#shared/na-pagina'
 import type { ModoDaGravacao } from '#shared/receitas'
 import { descrever, descreverClique, descreverLeitura } from './descricao'
-import { CLASSE_DO_DESTAQUE, CLICAVEIS, comecoDe, ehCampo, jaForamDeSenha } from './elementos'
+import { CLASSE_DO_DESTAQUE, CLICAVEIS, comecoDe, ehCampo, jaForamDeSenha, limpar } from './elementos'
+import { comecarDeNovo } from './memoria'
 import { ficarNestaJanela } from './outra-janela'
+import { ehTecla } from './teclado'
 
 const TETO_DO_VALOR = 200
 const ESTILO = `
@@ -83,17 +85,26 @@ function aoApertar(_elemento: Element, evento: Event): void {
 }
 
 function aoClicar(elemento: Element, evento: Event): void {
+  // Com a classe do destaque, ele já não se pareceria com os vizinhos.
+  destacar(undefined)
   if (modo === 'leitura') {
     evento.preventDefault()
     evento.stopImmediatePropagation()
-    avisar({ tipo: 'leitura', elemento: descreverLeitura(elemento) })
+    const { clientX: x = 0, clientY: y = 0 } = evento instanceof MouseEvent ? evento : {}
+    avisar({
+      tipo: 'leitura',
+      elemento: descreverLeitura(elemento, { x, y }),
+      clicavel: descreverClique(oQueSeClica(elemento)),
+    })
     return
   }
   const ehEco = elemento === ecoDoRotulo
   const clicado = oQueSeClica(elemento)
   const campo = elemento.closest('label')?.control ?? null
   ecoDoRotulo = campo === elemento ? null : campo
-  if (!ehEco) avisar({ tipo: noEnter ? 'clique-do-enter' : 'clique', elemento: descreverClique(clicado) })
+  if (ehTecla(clicado)) avisar({ tipo: 'teclado' })
+  else if (!ehEco)
+    avisar({ tipo: noEnter ? 'clique-do-enter' : 'clique', elemento: descreverClique(clicado) })
   ficarNestaJanela(clicado)
 }
 
@@ -113,7 +124,10 @@ const enderecoDoQuadro = (quadro: HTMLIFrameElement | HTMLFrameElement): string 
 
 function aoMudar(campo: Element, enter?: boolean): void {
   if (!ehCampo(campo)) return
-  const elemento = descrever(campo)
+  comecarDeNovo()
+  const descrito = descrever(campo)
+  const opcao = campo instanceof HTMLSelectElement ? limpar(campo.selectedOptions[0]?.text) : undefined
+  const elemento = { ...descrito, alvo: { ...descrito.alvo, opcao } }
   const valor = elemento.ehSenha ? '' : comecoDe(campo.value, TETO_DO_VALOR)
   avisar({ tipo: 'valor', elemento, campo: campo.name, valor, enter })
 }

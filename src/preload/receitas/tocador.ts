@@ -1,10 +1,17 @@
 import type { OrdemAoTocador, RespostaDoTocador } from '#shared/na-pagina'
-import { textoQueVale } from './a-vista'
+import type { DadoDaLinha } from '#shared/receitas'
+import { acharDados } from './dados'
 import { type Campo, conteudoDe, jaForamDeSenha, limpar } from './elementos'
+import { oQueOSitePede } from './entrada'
+import { comecarDeNovo } from './memoria'
+import { chaveDoNome } from './nomes'
 import { ficarNestaJanela } from './outra-janela'
-import { procurar } from './procura'
+import { ehDeAntes, procurar } from './procura'
+import { textoAVista } from './trechos'
 
 const UMA_TELA = 0.9
+/** Em uma página de entrada, não é a linha que mudou de nome. */
+const SUMIU = ['nao-achei', 'sem-linha', 'sem-nome']
 const LINHAS_DA_TABELA = 40
 const CELULAS_DA_LINHA = 12
 /** Bem mais do que fica guardado: o corte de verdade vem depois de a senha ser tirada do texto. */
@@ -18,32 +25,44 @@ export function tocar(ordem: OrdemAoTocador): RespostaDoTocador {
     return { ok: true }
   }
   for (const campo of document.querySelectorAll('input[type="password"]')) jaForamDeSenha.add(campo)
+  comecarDeNovo()
   try {
-    const [elemento, outro] = procurar(ordem)
-    if (outro) return { ok: false, falha: 'linhas-iguais' }
-    if (elemento) return agir(elemento, ordem)
-    if (!ordem.alvo.dado) return { ok: false, falha: 'nao-achei' }
-    // Uma lista comprida só põe na página as linhas que estão à vista.
-    scrollBy(0, innerHeight * UMA_TELA)
-    return { ok: false, falha: 'sem-linha' }
+    const resposta = ordem.acao === 'ler' && ordem.alvo.dado ? lerDado(ordem.alvo.dado) : agirNoAlvo(ordem)
+    const sumiu = !resposta.ok && SUMIU.includes(resposta.falha)
+    const pede = sumiu ? oQueOSitePede(ordem.entrando) : undefined
+    return pede ? { ok: false, falha: pede } : resposta
   } catch (erro) {
     return { ok: false, falha: 'excecao', erro: erro instanceof Error ? erro.message : String(erro) }
   }
 }
 
-function agir(elemento: Element, { acao, alvo, valor }: OrdemAoTocador): RespostaDoTocador {
+function lerDado(dado: DadoDaLinha): RespostaDoTocador {
+  const [valor, outro] = acharDados(dado)
+  if (outro) return { ok: false, falha: 'linhas-iguais' }
+  if (valor) return lido(valor.texto)
+  // Uma lista comprida só põe na página as linhas que estão à vista.
+  scrollBy(0, innerHeight * UMA_TELA)
+  return { ok: false, falha: 'sem-linha' }
+}
+
+function agirNoAlvo(ordem: OrdemAoTocador): RespostaDoTocador {
+  const { acao, alvo, valor } = ordem
+  const [elemento, outro] = procurar(ordem)
+  if (outro) return { ok: false, falha: 'repetido' }
+  if (!elemento) {
+    if (alvo.linha) scrollBy(0, innerHeight * UMA_TELA)
+    return { ok: false, falha: ehDeAntes(ordem) ? 'sem-nome' : 'nao-achei' }
+  }
   switch (acao) {
     case 'clicar':
       return clicar(elemento)
     case 'digitar':
     case 'escolher':
-      return preencher(elemento as Campo, valor)
+      return preencher(elemento as Campo, valor, alvo.opcao)
     case 'aguardar':
       return { ok: true }
     case 'ler': {
-      const texto =
-        (alvo.dado ? textoQueVale(elemento) : conteudoDe(elemento)) ||
-        limpar(elemento.getAttribute('content'))
+      const texto = textoAVista(elemento) || conteudoDe(elemento) || limpar(elemento.getAttribute('content'))
       return texto ? lido(texto) : { ok: false, falha: 'vazio' }
     }
     case 'ler_tabela':
@@ -62,10 +81,16 @@ function clicar(elemento: Element): RespostaDoTocador {
   return { ok: true }
 }
 
-function preencher(campo: Campo, valor: string): RespostaDoTocador {
-  // Sem a opção, a lista ficaria vazia e a automação seguiria com os números de outra coisa.
-  if (campo instanceof HTMLSelectElement && ![...campo.options].some(({ value }) => value === valor))
-    return { ok: false, falha: 'nao-achei' }
+function preencher(campo: Campo, valor: string, opcao?: string): RespostaDoTocador {
+  if (campo instanceof HTMLSelectElement) {
+    // O número de uma opção pode ser de outra amanhã.
+    const escolhida = [...campo.options].find(({ value, text }) =>
+      opcao ? chaveDoNome(text) === chaveDoNome(opcao) : value === valor,
+    )
+    // Sem a opção, a lista ficaria vazia e a automação seguiria com os números de outra coisa.
+    if (!escolhida) return { ok: false, falha: 'nao-achei' }
+    valor = escolhida.value
+  }
   campo.focus()
   // Deste mundo, é o `value` do próprio navegador: o que o React põe por cima engoliria a mudança.
   campo.value = valor
@@ -75,7 +100,7 @@ function preencher(campo: Campo, valor: string): RespostaDoTocador {
 
 function textoDaTabela(tabela: Element): string {
   const linhas = [...tabela.querySelectorAll('tr')].slice(0, LINHAS_DA_TABELA)
-  const celulas = (linha: Element) => [...linha.children].slice(0, CELULAS_DA_LINHA).map(conteudoDe)
+  const celulas = (linha: Element) => [...linha.children].slice(0, CELULAS_DA_LINHA).map(textoAVista)
   return linhas.map((linha) => celulas(linha).join(' | ')).join('\n')
 }
 

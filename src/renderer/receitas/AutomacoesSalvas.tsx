@@ -1,5 +1,5 @@
 import { useRef, useState } from 'react'
-import { pedeSenha, type Receita, type ResultadoDaReceita } from '#shared/receitas'
+import { pedeSenha, type Receita, type ResultadoDaReceita, usaTeclado } from '#shared/receitas'
 import { NAO_LI_AS_SENHAS } from '../cofre/useSenhas'
 import { AntLoader } from '../desenhos/AntLoader'
 import { avisarFalha } from '../pecas/avisos'
@@ -12,6 +12,9 @@ import { Resultado } from './Resultado'
 
 const NENHUMA =
   'Nenhuma ainda. A primeira costuma ser a mais útil: aquele painel que você abre todo dia só para olhar um número.'
+
+const DE_TECLADO =
+  'Ela clicava a sua senha no teclado que o site desenha, e isso não dá para repetir: ele troca os números de lugar. Apague-a e grave outra, por um caminho que não passe por esse teclado.'
 
 export function AutomacoesSalvas(automacoes: Automacoes) {
   const { salvas } = automacoes
@@ -81,6 +84,7 @@ function Salva({ receita, apagar, gestos, gravador, senhas, salvas }: DaSalva) {
             {!resultado && ultima?.falhou && `: ${ultima.falhou.motivo}`}
           </span>
         </p>
+        {usaTeclado(passos) && <p className="nota aviso">{DE_TECLADO}</p>}
       </div>
       <div className="botoes">
         <Botao

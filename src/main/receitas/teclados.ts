@@ -1,0 +1,48 @@
+import { ehTeclaDeSenha, type PassoDaReceita } from '#shared/receitas'
+
+/** Menos que isto pode ser um passeio por uma lista de páginas. */
+const TECLAS_DE_UMA_SENHA = 4
+
+/** Já se gravou a senha clicada no teclado de um banco: dela só fica a marca de que ele estava ali. */
+export function semTeclas(passos: PassoDaReceita[]): PassoDaReceita[] {
+  const senhas = [...seguidas(passos, ehTecla), ...seguidas(passos, ehFiguraSemNome)].filter(pareceUmaSenha)
+  return passos.flatMap((passo) => {
+    const senha = senhas.find((teclas) => teclas.includes(passo))
+    if (!senha) return [passo]
+    return senha[0] === passo ? [{ acao: 'teclado' }] : []
+  })
+}
+
+/** Em um arquivo que não abre mais, só o texto dele diz. */
+export function temSenhaDeTeclado(arquivo: string): boolean {
+  const escritos = arquivo.matchAll(/"(?:texto|rotulo)":\s*"([^"]*)"/g)
+  return [...escritos].filter(([, escrito = '']) => ehTeclaDeSenha(escrito)).length >= TECLAS_DE_UMA_SENHA
+}
+
+/** Entre duas teclas pode haver um clique em "Limpar". */
+function seguidas(passos: PassoDaReceita[], serve: (passo: PassoDaReceita) => boolean): PassoDaReceita[][] {
+  const grupos: PassoDaReceita[][] = []
+  let ultima = Number.NEGATIVE_INFINITY
+  for (const [i, passo] of passos.entries()) {
+    if (!serve(passo)) continue
+    if (i - ultima > 2) grupos.push([])
+    grupos.at(-1)?.push(passo)
+    ultima = i
+  }
+  return grupos
+}
+
+const ehTecla = ({ acao, alvo }: PassoDaReceita): boolean =>
+  acao === 'clicar' && [alvo?.texto, alvo?.rotulo].some((escrito) => ehTeclaDeSenha(escrito ?? ''))
+
+const ehFiguraSemNome = ({ acao, alvo }: PassoDaReceita): boolean =>
+  acao === 'clicar' && !alvo?.texto && !alvo?.rotulo && Boolean(alvo?.css)
+
+/** As figuras de um teclado são vizinhas umas das outras; a mesma, clicada de novo, é um "+". */
+function pareceUmaSenha(teclas: PassoDaReceita[]): boolean {
+  if (teclas.length < TECLAS_DE_UMA_SENHA) return false
+  if (teclas.every(ehTecla)) return true
+  const caminhos = new Set(teclas.map(({ alvo }) => alvo?.css))
+  const semNumeros = new Set([...caminhos].map((css) => css?.replace(/\d+/g, '')))
+  return caminhos.size > 2 && semNumeros.size === 1
+}

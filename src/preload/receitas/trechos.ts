@@ -1,0 +1,106 @@
+import {
+  casasDe,
+  comCasas,
+  ehNumeroPartido,
+  escritoPeloEstilo,
+  estaAfastado,
+  estaRiscado,
+} from '../numeros-partidos'
+import { limpar } from './elementos'
+import { lembrar } from './memoria'
+
+/** Uma linha de texto como se vê: uma célula, um título, um selo, o que há entre duas quebras. */
+export type Trecho = {
+  dono: Element
+  texto: string
+  /** De onde veio cada pedaço dele, e em que altura do texto. */
+  nos: { no: Node; inicio: number }[]
+}
+
+const SEM_TEXTO = 'script, style, noscript, template, title, desc, select, textarea, datalist'
+const EM_BLOCO = /^inline-/
+const NO_TEXTO = /^(inline|contents)$/
+
+/** `fora` é o que não conta: outros elementos, ou um trecho. */
+export function trechosDe(partes: readonly Element[], fora: readonly Node[] = []): Trecho[] {
+  const trechos = partes.flatMap((parte) => lembrar('trechos', parte, () => lerTrechos(parte)))
+  if (fora.length === 0) return trechos
+  return trechos.filter(({ nos: [primeiro] }) => !fora.some((no) => no.contains(primeiro?.no ?? null)))
+}
+
+export const textoAVista = (elemento: Element): string =>
+  trechosDe([elemento])
+    .map(({ texto }) => texto)
+    .join(' ')
+
+/** Um link no meio de um texto não tem uma caixa só dele. */
+export const estaEm = ({ dono, nos: [primeiro] }: Trecho, seletor: string): boolean =>
+  (primeiro?.no.parentElement ?? dono).closest(seletor) !== null
+
+function lerTrechos(raiz: Element): Trecho[] {
+  const trechos: Trecho[] = []
+  let atual: Trecho | undefined
+  const quebrar = () => {
+    const texto = limpar(atual?.texto)
+    if (atual && texto) trechos.push({ ...atual, texto })
+    atual = undefined
+  }
+  const escrever = (no: Node, bruto: string, dono: Element) => {
+    const texto = bruto.replace(/\s+/g, ' ')
+    if (!atual && texto.trim() === '') return
+    atual ??= { dono, texto: '', nos: [] }
+    const antes = atual.texto
+    const casas = no instanceof Text ? casasDe(antes, no) : undefined
+    const aSeguir = antes === '' || antes.endsWith(' ') ? texto.trimStart() : texto
+    atual.texto = casas ? antes.trimEnd() + casas : comCasas(antes + aSeguir)
+    if (texto.trim()) atual.nos.push({ no, inicio: antes.length })
+  }
+  const ler = (no: Node, dono: Element, emCaixas: boolean): void => {
+    if (no instanceof Text) escrever(no, no.data, dono)
+    else if (no.nodeName.toLowerCase() === 'br') quebrar()
+    else if (no instanceof Element) lerElemento(no, dono, emCaixas)
+  }
+  const lerElemento = (elemento: Element, dono: Element, emCaixas: boolean) => {
+    const estilo = getComputedStyle(elemento)
+    if (!estaAVista(elemento, estilo)) return
+    // O selo do Pix, ao lado de um preço, costuma ser uma figura.
+    if (elemento instanceof HTMLImageElement && atual) escrever(elemento, ` ${elemento.alt} `, dono)
+    const doTexto =
+      NO_TEXTO.test(estilo.display) || (EM_BLOCO.test(estilo.display) && mostraSoNumero(elemento))
+    const noTexto = emCaixas || (elemento !== raiz && doTexto)
+    const afastado = noTexto && (estaAfastado(estilo) || (!emCaixas && EM_BLOCO.test(estilo.display)))
+    if (!noTexto) quebrar()
+    const deste = noTexto ? dono : elemento
+    const partido = emCaixas || ehNumeroPartido(elemento)
+    if (afastado) escrever(elemento, ' ', deste)
+    escrever(elemento, escritoPeloEstilo(elemento, '::before'), deste)
+    for (const filho of elemento.childNodes) ler(filho, deste, partido)
+    escrever(elemento, escritoPeloEstilo(elemento, '::after'), deste)
+    if (afastado) escrever(elemento, ' ', deste)
+    if (!noTexto) quebrar()
+  }
+  lerElemento(raiz, raiz, false)
+  quebrar()
+  return trechos
+}
+
+/** Os centavos ou o sinal de um número podem estar em uma caixa só deles; um selo, não. */
+const mostraSoNumero = ({ textContent }: Element): boolean => /^[\s\d.,R$%()+−–-]+$/.test(textContent ?? '')
+
+function estaAVista(elemento: Element, estilo: CSSStyleDeclaration): boolean {
+  if (
+    estilo.display === 'none' ||
+    estilo.visibility !== 'visible' ||
+    estilo.opacity === '0' ||
+    estaRiscado(elemento, estilo)
+  )
+    return false
+  if (elemento.matches(SEM_TEXTO)) return false
+  const recolhido =
+    estilo.overflowY === 'hidden' && elemento.clientHeight === 0 && !NO_TEXTO.test(estilo.display)
+  if (estilo.position !== 'absolute') return !recolhido
+  // O que só um leitor de tela ouve repete o preço, ou traz o antigo.
+  const { width, height, right } = elemento.getBoundingClientRect()
+  const minusculo = (width <= 1 || height <= 1) && estilo.overflow !== 'visible'
+  return right + scrollX > 0 && !minusculo
+}

@@ -42,6 +42,7 @@ type NosSites = {
 type NoPapel = {
   vestir(margem: string, emBranco: boolean): Promise<void>
   encaixar(alturaDoPapel: number): number
+  textoPerdido(noPapel: boolean): string
   reduzirFotos(densidade: number): Promise<void>
 }
 

@@ -69,6 +69,32 @@ test('a arte não carrega arquivo algum, e a grande demais é recusada', async (
   expect((await arte(`<body style="background:${fundos}">`)).canto).toEqual(BRANCO)
 })
 
+const PRECO = '<p style="margin:0">R$ <b>49,90</b></p>'
+const artesComPreco: [caso: string, html: string, cabe: boolean][] = [
+  [
+    'abaixo da arte',
+    `<body style="height:300px;overflow:hidden"><h1 style="height:280px">Bolo</h1>${PRECO}`,
+    false,
+  ],
+  ['ao lado dela', `<div style="display:flex"><h1 style="flex:0 0 280px">Bolo</h1>${PRECO}</div>`, false],
+  ['em uma caixa baixa', `<div style="height:50px;overflow:hidden"><h1>Bolo</h1>${PRECO}</div>`, false],
+  ['embaixo de uma faixa', `${PRECO}<div style="position:absolute;inset:0;background:#fc0"></div>`, false],
+  ['embaixo de outro texto', `${PRECO}<div style="position:absolute;top:8px">Bolo de cenoura</div>`, false],
+  [
+    'riscado, sobre uma foto escurecida e uma marca-d’água',
+    `<style>p { position: relative } p::after { content: ''; position: absolute; inset: 50% 0 auto; height: 2px; background: red }</style>
+    <div style="position:absolute;inset:0;background:#0008"></div>
+    <div style="position:absolute;top:0;color:#0001;font-size:90px">LIQUIDA</div>${PRECO}`,
+    true,
+  ],
+  ['girado em um selo', `<div style="rotate:-20deg;margin:60px;background:#fc0">${PRECO}</div>`, true],
+]
+test.each(artesComPreco)('a arte com o preço %s só sai se ele se lê', async (_caso, html, cabe) => {
+  const feita = await htmlParaPng(html, 300, 300)
+  expect(feita.ok).toBe(cabe)
+  if (!feita.ok) expect(feita.motivo).toContain('o texto "R$ 49,90" não coube')
+})
+
 test('o PDF sai em A4, com os fundos, os acentos e o que a página trouxe da pasta de entrega', async () => {
   const trazidos = [
     arquivo('entrega/estilo.css', '@media print { h1 { background: url(papel/só%20no%20papel.png) } }'),
@@ -116,6 +142,41 @@ const cortados: [caso: string, html: string][] = [
 test.each(cortados)('%s: nada se perde no papel', async (_caso, html) => {
   const { folhas } = await pdf(arquivo('entrega/larga.html', html))
   expect(folhas.some((folha) => folha.includes('0 0 1 rg'))).toBe(true)
+})
+
+const bloco = '<div style="height:95px;break-inside:avoid">Cliente</div>'
+const folhaDesenhada = (estilo: string) =>
+  `<section style="width:210mm;min-height:297mm;margin:10mm auto;box-sizing:border-box;${estilo}">Tabela</section>`
+const contadas: [caso: string, html: string, folhas: number][] = [
+  ['sem barras, cabem onze blocos em cada', bloco.repeat(20), 2],
+  [
+    'as barras fixas têm o seu lugar em cada uma',
+    `<div style="position:fixed;top:0;height:150px">Loja</div>${bloco.repeat(20)}<div style="position:fixed;bottom:0;height:150px">Rua</div>`,
+    3,
+  ],
+  [
+    'a página já deixava o lugar da barra',
+    `<body style="margin:0;padding-top:150px"><div style="position:fixed;top:0;height:150px">Loja</div>${bloco.repeat(9)}`,
+    1,
+  ],
+  ['a mesa em volta das folhas desenhadas não sai', folhaDesenhada('break-after:page').repeat(3), 3],
+  [
+    'cada folha desenhada começa em uma',
+    `<main style="padding:40px">${folhaDesenhada('').repeat(3)}</main>`,
+    3,
+  ],
+]
+test.each(contadas)('as folhas do PDF: %s', async (_caso, html, folhas) => {
+  expect((await pdf(arquivo('entrega/folhas.html', html))).folhas).toHaveLength(folhas)
+})
+
+test('o PDF com um texto coberto não sai, e diz qual', async () => {
+  const html = `${'<p>Cláusula</p>'.repeat(40)}<p>Multa de <b>2%</b></p><div style="position:absolute;inset:auto 0 0;height:100%;background:#fff">.</div>`
+  const coberto = arquivo('entrega/coberto.html', `<body style="position:relative">${html}`)
+  expect(await htmlParaPdf(coberto, [entrega])).toMatchObject({
+    ok: false,
+    motivo: expect.stringContaining('o texto "Cláusula" não coube'),
+  })
 })
 
 test('as fotos entram no PDF do tamanho em que o papel as mostra, e o logo como é', async () => {
@@ -212,7 +273,7 @@ test('a página não faz conexão, não roda script e não abre programa', async
     <iframe sandbox="allow-scripts" style="position:fixed;inset:0;border:0" srcdoc="${script}"></iframe>
     <div style="margin-top:50px">${pedidos}</div>`
   try {
-    expect((await arte(html)).canto).toEqual(BRANCO)
+    expect((await arte(html, 1000, 2000)).canto).toEqual(BRANCO)
     expect((await pdf(arquivo('entrega/rede.html', html))).tintas).not.toContain('1 0 0 rg')
     await fecharOsMarcados()
     expect(chegadas).not.toHaveBeenCalled()

@@ -46,6 +46,7 @@ export async function htmlParaPdf(html: string, pastasDeEntrega: readonly string
     }
     const impresso = await imprimir(folha, TETO_ARQUIVO_WHATSAPP)
     if (!impresso) return NAO_ABRIU
+    if ('perdido' in impresso) return { ok: false, motivo: naoCoube(impresso.perdido) }
     if (impresso.pdf.length === 0) return { ok: false, motivo: 'a impressão saiu vazia.' }
     // Só agora: a imagem que só aparece no papel é carregada durante a impressão.
     return { ok: true, ...impresso, carregados: [...politica.carregados] }
@@ -53,6 +54,9 @@ export async function htmlParaPdf(html: string, pastasDeEntrega: readonly string
     return falhou(erro)
   }
 }
+
+const naoCoube = (perdido: string): string =>
+  `o texto "${perdido}" não coube: ele sai cortado, ou embaixo de outra coisa. Tire o position (absolute ou fixed) ou a margem negativa do que está por cima, ou dê espaço a ele, e converta de novo. Se ele é só enfeite, ponha aria-hidden="true" nele.`
 
 async function podeCarregar(endereco: string, { html, pastas, bases, carregados }: Politica) {
   if (!endereco.startsWith('file:')) {

@@ -1,7 +1,13 @@
+import { textos, vestirElemento } from './elementos'
+import { guardarLugarDasBarras } from './fixos'
+import { assentarFolhas } from './folhas'
+
 /** Mais comprido do que qualquer valor de uma tabela: um link, ou uma frase que não quebra. */
 const TEXTO_COMPRIDO = 40
 /** Em uma linha apertada, as letras passam um pouco da caixa sem que nada se perca. */
 const FOLGA_DA_LINHA = 8
+
+type Medida = { lugar: DOMRect; cresce: boolean; esconde: boolean; solta: boolean }
 
 /** No papel nada rola: o que a tela cortaria aparece inteiro. Responde a largura de que a página precisa. */
 export function encaixar(alturaDoPapel: number): number {
@@ -9,6 +15,7 @@ export function encaixar(alturaDoPapel: number): number {
   const raiz = document.scrollingElement ?? document.documentElement
   for (const tabela of document.querySelectorAll('table')) repetirCabecalho(tabela)
   for (const caixa of caixasQueCortamTexto()) mostrarInteira(caixa)
+  assentarFolhas(alturaDoPapel, guardarLugarDasBarras())
   if (raiz.scrollWidth > innerWidth) {
     for (const imagem of document.images) caberNaLinha(imagem)
     for (const texto of textos()) quebrarSeComprido(texto)
@@ -27,37 +34,50 @@ function repetirCabecalho(tabela: HTMLTableElement): void {
 
 function caixasQueCortamTexto(): Set<HTMLElement> {
   const caixas = new Set<HTMLElement>()
+  const medidas = new Map<HTMLElement, Medida>()
   const trecho = document.createRange()
   for (const texto of textos()) {
     trecho.selectNodeContents(texto)
     const letras = trecho.getBoundingClientRect()
-    for (let caixa = texto.parentElement; caixa; caixa = caixa.parentElement)
-      if (!caixas.has(caixa) && corta(caixa, letras)) caixas.add(caixa)
+    let noFluxo = true
+    for (let caixa = texto.parentElement; caixa; caixa = caixa.parentElement) {
+      const medida = medidas.get(caixa) ?? medir(caixa)
+      medidas.set(caixa, medida)
+      if (corta(medida, letras, noFluxo)) caixas.add(caixa)
+      noFluxo &&= !medida.solta
+    }
   }
   return caixas
 }
 
-function corta(caixa: HTMLElement, letras: DOMRect): boolean {
-  // Um gráfico em SVG também chega aqui, e esse tem o tamanho que tem.
-  if (!(caixa instanceof HTMLElement)) return false
-  const { overflow, display } = getComputedStyle(caixa)
-  if (overflow === 'visible' || display === 'inline') return false
-  const { width, height, right, bottom } = caixa.getBoundingClientRect()
-  // O texto que só um leitor de tela encontra mora em uma caixa de um ponto.
-  if (width <= 1 || height <= 1) return false
-  return letras.right > right + 1 || letras.bottom > bottom + FOLGA_DA_LINHA
+function medir(caixa: HTMLElement): Medida {
+  const { overflow, display, position } = getComputedStyle(caixa)
+  const lugar = caixa.getBoundingClientRect()
+  // Um gráfico em SVG também chega aqui, e esse tem o tamanho que tem. O texto que só um leitor de tela encontra
+  // mora em uma caixa de um ponto.
+  const cresce = caixa instanceof HTMLElement && display !== 'inline' && lugar.width > 1 && lugar.height > 1
+  return { lugar, cresce, esconde: overflow !== 'visible', solta: /absolute|fixed/.test(position) }
+}
+
+/** Da caixa que não esconde nada, o texto sai por cima do que vem depois, ou acima da primeira folha. */
+function corta({ lugar, cresce, esconde }: Medida, letras: DOMRect, noFluxo: boolean): boolean {
+  if (!cresce || !(esconde || noFluxo)) return false
+  const sai = letras.bottom > lugar.bottom + FOLGA_DA_LINHA || letras.top < lugar.top - FOLGA_DA_LINHA
+  return sai || (esconde && letras.right > lugar.right + 1)
 }
 
 /** Ela só cresce: a que tem texto solto por cima encolheria até sumir. */
 function mostrarInteira(caixa: HTMLElement): void {
-  const inteira = {
-    'min-height': getComputedStyle(caixa).height,
+  const { height, textOverflow } = getComputedStyle(caixa)
+  vestirElemento(caixa, {
+    // O fim da frase, no lugar das reticências, sairia por cima da coluna seguinte.
+    ...(textOverflow === 'ellipsis' && { 'white-space': 'normal' }),
+    'min-height': height,
     height: 'auto',
     'max-height': 'none',
     overflow: 'visible',
     '-webkit-line-clamp': 'none',
-  }
-  for (const [nome, valor] of Object.entries(inteira)) caixa.style.setProperty(nome, valor, 'important')
+  })
 }
 
 function caberNaLinha({ style, offsetWidth }: HTMLImageElement): void {
@@ -79,10 +99,4 @@ function juntarAoTextoDela(imagem: HTMLImageElement, teto: number): void {
   let pedaco: HTMLElement = imagem
   while (pedaco.parentElement && pedaco.parentElement.offsetHeight <= teto) pedaco = pedaco.parentElement
   pedaco.style.breakInside = 'avoid'
-}
-
-function* textos(): Generator<Text> {
-  const caminho = document.createTreeWalker(document.body, NodeFilter.SHOW_TEXT)
-  for (let no = caminho.nextNode(); no; no = caminho.nextNode())
-    if (no instanceof Text && no.data.trim()) yield no
 }

@@ -1,8 +1,9 @@
 import type { ScriptsDasPaginas } from '#shared/scripts-das-paginas'
 import { encaixar } from './encaixe'
 import { reduzirFotos } from './fotos'
+import { textoPerdido } from './perdido'
 
-export default { vestir, encaixar, reduzirFotos } satisfies ScriptsDasPaginas['papel']
+export default { vestir, encaixar, textoPerdido, reduzirFotos } satisfies ScriptsDasPaginas['papel']
 
 /** O que uma página não diz sobre o papel. Sem peso nenhum: o que ela disser vence, menos a margem. */
 const COSTUMES = `

@@ -25,8 +25,11 @@ type Folha = {
   podeCarregar(endereco: string): Promise<boolean>
 }
 
+/** O começo do primeiro texto que ninguém leria: algo o corta ou cobre, e por isso nada foi desenhado. */
+type ComTextoPerdido = { perdido: string }
+
 /** `escala` é menor que 1 quando a página era mais larga que o papel. */
-type Impresso = { pdf: Buffer; escala: number }
+type Impresso = { pdf: Buffer; escala: number } | ComTextoPerdido
 
 /** A aba em que uma folha é aberta; `id` é também o do quadro principal. */
 type Aba = { id: string; fio: Fio; sessao: Sessao }
@@ -78,11 +81,12 @@ const CAIXA_DE_AREIA = { name: 'Content-Security-Policy', value: 'sandbox allow-
 const navegador = new ProcessoOculto({ abrir: abrirSemRede })
 
 /** Um PNG do tamanho exato da folha; `null` quando ela não abriu. */
-export const fotografar = (folha: Folha): Promise<Buffer | null> =>
+export const fotografar = (folha: Folha): Promise<{ png: Buffer } | ComTextoPerdido | null> =>
   comAFolhaAberta(folha, async ({ sessao }) => {
-    await esperar(ESPERA_ANTES_DA_FOTO)
+    const [perdido] = await Promise.all([acharTextoPerdido(sessao, false), esperar(ESPERA_ANTES_DA_FOTO)])
+    if (perdido) return { perdido }
     const { data } = await sessao.send('Page.captureScreenshot', { format: 'png' })
-    return Buffer.from(data, 'base64')
+    return { png: Buffer.from(data, 'base64') }
   })
 
 /**
@@ -92,6 +96,8 @@ export const fotografar = (folha: Folha): Promise<Buffer | null> =>
 export const imprimir = (folha: Folha, tetoDasNitidas: number): Promise<Impresso | null> =>
   comAFolhaAberta(folha, async ({ sessao }) => {
     const escala = await encaixarNoPapel(sessao)
+    const perdido = await acharTextoPerdido(sessao, true)
+    if (perdido) return { perdido }
     const comFotosDe = async (pontosPorPolegada: number) => {
       const densidade = (pontosPorPolegada / PIXELS_POR_POLEGADA) * escala
       await avaliarNoFio(sessao, await chamada('papel', 'reduzirFotos', densidade))
@@ -100,6 +106,9 @@ export const imprimir = (folha: Folha, tetoDasNitidas: number): Promise<Impresso
     const pdf = await comFotosDe(NITIDAS)
     return { pdf: pdf.length > tetoDasNitidas ? await comFotosDe(LEVES) : pdf, escala }
   })
+
+const acharTextoPerdido = async (sessao: Sessao, noPapel: boolean): Promise<string> =>
+  String(await avaliarNoFio(sessao, await chamada('papel', 'textoPerdido', noPapel)))
 
 /** Deixa a página como sairá, e responde a escala em que ela cabe na largura do papel. */
 async function encaixarNoPapel(sessao: Sessao): Promise<number> {

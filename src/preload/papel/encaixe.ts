@@ -13,6 +13,7 @@ type Medida = { lugar: DOMRect; cresce: boolean; esconde: boolean; solta: boolea
 export function encaixar(alturaDoPapel: number): number {
   // Sem `<!doctype>`, quem sabe a largura da página é o `<body>`.
   const raiz = document.scrollingElement ?? document.documentElement
+  for (const dobra of document.querySelectorAll('details')) dobra.open = true
   for (const tabela of document.querySelectorAll('table')) repetirCabecalho(tabela)
   for (const caixa of caixasQueCortamTexto()) mostrarInteira(caixa)
   assentarFolhas(alturaDoPapel, guardarLugarDasBarras())

@@ -3,6 +3,8 @@ import { ocupaLugar, vestirElemento } from './elementos'
 /** Em pontos da página, as duas margens do papel: a folha desenhada pode ter a altura dele ou só a da área útil. */
 const MARGENS = 80
 const FOLGA = 0.03
+const QUASE_TODA = 0.85
+const TRANSPARENTE = 'rgba(0, 0, 0, 0)'
 /** As do primeiro parágrafo e do último saem da página, que passaria um pouco de uma folha. */
 const MARGENS_DO_TEXTO = 40
 
@@ -40,7 +42,16 @@ export function assentarFolhas(alturaDoPapel: number, ocupado: number): void {
     vestirElemento(folha, estilos[indice] ?? {})
     for (let mesa = folha.parentElement; mesa; mesa = mesa.parentElement) tirarAMesa(mesa, folha, folhas)
   }
+  const [tudo, outra] = [...body.children].filter(ocupaLugar)
+  if (folhas.length === 0 && tudo instanceof HTMLElement && !outra && ehPapel(tudo)) {
+    vestirElemento(tudo, { 'margin-block': '0', 'box-shadow': 'none', 'border-radius': '0' })
+    tirarAMesa(body, tudo, [tudo])
+  }
 }
+
+/** A caixa com a página toda: um papel só, comprido, em cima da mesa. */
+const ehPapel = (caixa: HTMLElement): boolean =>
+  caixa.offsetWidth >= innerWidth * QUASE_TODA && getComputedStyle(caixa).backgroundColor !== TRANSPARENTE
 
 function umaFolha(caixa: HTMLElement, ocupado: number): string {
   const { boxSizing, paddingTop, paddingBottom } = getComputedStyle(caixa)
@@ -69,7 +80,7 @@ function tirarAMesa(mesa: HTMLElement, folha: HTMLElement, folhas: HTMLElement[]
     'margin-inline': '0',
     'padding-inline': '0',
     // A cor da mesa apareceria embaixo da folha que continua em outra.
-    ...(backgroundColor !== 'rgba(0, 0, 0, 0)' && { background: backgroundColor }),
+    ...(backgroundColor !== TRANSPARENTE && { background: backgroundColor }),
   })
 }
 
@@ -77,7 +88,7 @@ function folhasDesenhadas(alturaDoPapel: number): HTMLElement[] {
   const menor = alturaDoPapel * (1 - FOLGA)
   const maior = (alturaDoPapel + MARGENS) * (1 + FOLGA)
   const candidatas = [...document.querySelectorAll<HTMLElement>('body *')].filter((caixa) => {
-    if (!(caixa.offsetHeight >= menor) || caixa.offsetWidth < innerWidth * 0.85) return false
+    if (!(caixa.offsetHeight >= menor) || caixa.offsetWidth < innerWidth * QUASE_TODA) return false
     const estilo = caixa.computedStyleMap()
     return ['height', 'min-height'].some((nome) => {
       const pedida = estilo.get(nome)

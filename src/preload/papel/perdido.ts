@@ -14,11 +14,12 @@ const PONTOS = [0.15, 0.85].flatMap((x) => [0.35, 0.7].map((y) => [x, y] as cons
  * página continua na folha seguinte, e só o que está solto nela cobre um texto.
  */
 export function textoPerdido(noPapel: boolean): string {
+  for (const animacao of document.getAnimations()) terminar(animacao)
   const olhar = new CSSStyleSheet()
   olhar.replaceSync('* { pointer-events: auto !important }')
   document.adoptedStyleSheets.push(olhar)
-  // Estas já têm o seu lugar em cada folha.
-  const barras = noPapel ? barrasFixas().map(({ barra }) => barra) : []
+  // As fixas já têm o seu lugar em cada folha, e as outras só grudam no alto quando a página rola.
+  const barras = noPapel ? [...barrasFixas().map(({ barra }) => barra), ...queGrudam()] : []
   const soltos = noPapel ? caixasSoltas(barras) : []
   const trecho = document.createRange()
   try {
@@ -45,6 +46,17 @@ export function textoPerdido(noPapel: boolean): string {
     document.adoptedStyleSheets.pop()
   }
 }
+
+/** Senão o que ainda vai aparecer na tela faltaria na peça. */
+function terminar(animacao: Animation): void {
+  if (animacao.effect?.getComputedTiming().endTime === Number.POSITIVE_INFINITY) animacao.cancel()
+  else animacao.finish()
+}
+
+const queGrudam = (): HTMLElement[] =>
+  [...document.querySelectorAll<HTMLElement>('body *')].filter(
+    (caixa) => getComputedStyle(caixa).position === 'sticky',
+  )
 
 /** Em relação ao começo da página; o que é fixo pode cobrir qualquer altura dela. */
 function caixasSoltas(barras: HTMLElement[]): DOMRect[] {

@@ -30,7 +30,7 @@ export function textoPerdido(noPapel: boolean): string {
         noPapel &&
         lugar.top + scrollY >= 0 &&
         lugar.left >= 0 &&
-        !soltos.some((solto) => cruzam(solto, lugar))
+        !soltos.some((solto) => !solto.caixa.contains(texto) && cruzam(solto.lugar, lugar))
       )
         continue
       if (barras.some((barra) => barra.contains(texto)) || !eParaLer(texto)) continue
@@ -59,17 +59,24 @@ const queGrudam = (): HTMLElement[] =>
   )
 
 /** Em relação ao começo da página; o que é fixo pode cobrir qualquer altura dela. */
-function caixasSoltas(barras: HTMLElement[]): DOMRect[] {
+function caixasSoltas(barras: HTMLElement[]): { caixa: Element; lugar: DOMRect }[] {
   const { scrollHeight } = document.documentElement
   return [...document.querySelectorAll('body *')].flatMap((caixa) => {
-    const { position, transform, translate, marginTop, marginBottom } = getComputedStyle(caixa)
+    const estilo = getComputedStyle(caixa)
+    const { position, transform, translate, marginTop, marginBottom } = estilo
     const solta =
       /absolute|fixed/.test(position) ||
       [transform, translate].some((valor) => valor !== 'none') ||
       [marginTop, marginBottom].some((valor) => valor.startsWith('-'))
     if (!solta || barras.some((barra) => barra.contains(caixa))) return []
-    const lugar = caixa.getBoundingClientRect()
-    return position === 'fixed' ? new DOMRect(lugar.left, 0, lugar.width, scrollHeight) : lugar
+    if (opacidade(caixa) < OPACO) return []
+    // A que não tem fundo, como uma moldura, só esconde com o que tem dentro.
+    const conteudo = document.createRange()
+    conteudo.selectNodeContents(caixa)
+    const ehCheia = temFundo(estilo) || caixa instanceof HTMLImageElement
+    const lugar = (ehCheia ? caixa : conteudo).getBoundingClientRect()
+    const emTodaAltura = new DOMRect(lugar.left, 0, lugar.width, scrollHeight)
+    return { caixa, lugar: position === 'fixed' ? emTodaAltura : lugar }
   })
 }
 
@@ -101,7 +108,7 @@ function aparece(trecho: Range, texto: Text, noPapel: boolean, barras: HTMLEleme
   const vistos = pontos.filter(([parteX, parteY]) => {
     const x = lugar.left + lugar.width * parteX
     const y = lugar.top + lugar.height * parteY
-    return (noPapel && y >= innerHeight) || seVe(x, y, texto, barras)
+    return (noPapel && y >= innerHeight - 1) || seVe(x, y, texto, barras)
   })
   return vistos.length > pontos.length / 2
 }

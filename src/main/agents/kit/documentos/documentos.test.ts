@@ -100,7 +100,7 @@ test.each([
 
 test.each([
   ['criar_imagem', () => PEDIDO],
-  ['montar_arte', () => ({ html: `<p>${'bolo '.repeat(10)}</p>`, largura: 64, altura: 64 })],
+  ['montar_arte', () => ({ html: `<p>${'bolo '.repeat(10)}</p>`, largura: 640, altura: 64 })],
   ['gerar_pdf', () => ({ caminho: arquivo(entrega, 'precos.html', '<p>Sonho: R$ 5</p>') })],
 ] as const)('parada no meio, %s não deixa arquivo nenhum', async (nome, pedido) => {
   let parada = false

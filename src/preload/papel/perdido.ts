@@ -132,7 +132,10 @@ function esconde(elemento: Element, dono: Element, x: number, y: number): boolea
       return estilo.content !== 'none' && estilo.position === 'absolute' && temFundo(estilo)
     })
   if (elemento instanceof HTMLImageElement) return elemento.naturalWidth > 0
-  if (elemento instanceof SVGElement) return !(elemento instanceof SVGSVGElement)
+  if (elemento instanceof SVGElement) {
+    const { fill, fillOpacity } = getComputedStyle(elemento)
+    return !(elemento instanceof SVGSVGElement) && alfa(fill) * Number(fillOpacity) >= OPACO
+  }
   return temFundo(getComputedStyle(elemento)) || temLetras(elemento, x, y)
 }
 

@@ -131,3 +131,30 @@ test('apagar mostra a recusa como veio, cala o cancelamento e relê as contas', 
     await pagina.evaluate('Object.keys(localStorage).filter((chave) => /^rascunho/.test(chave))'),
   ).toEqual(['rascunho:outra'])
 })
+
+test('esquecer uma conta diz antes o que faltará para voltar, e só um sim a tira da lista', async () => {
+  const confirmar = vi.fn(async (_titulo: unknown, _detalhe: unknown) => true).mockResolvedValueOnce(false)
+  const esquecer = vi.fn(() => true)
+  const pagina = await abrirEntrada({
+    'contas:listar': () => (esquecer.mock.calls.length ? [] : [sol]),
+    'contas:esquecer': esquecer,
+    'ui:confirmar': confirmar,
+  })
+  await pagina.getByRole('button', { name: 'Esquecer' }).click()
+  await expect.poll(() => confirmar.mock.calls.length).toBe(1)
+  expect(confirmar.mock.calls[0]?.[1]).toMatch(/vai precisar da chave.*peça antes a .+@/s)
+  expect(esquecer).not.toHaveBeenCalled()
+  await pagina.getByRole('button', { name: 'Esquecer' }).click()
+  await pagina.getByText('Entrar de novo').waitFor({ state: 'detached' })
+})
+
+test('a conta que o serviço deixou de aceitar diz por que a entrada apareceu, e a quem escrever', async () => {
+  const pagina = await abrirEntrada({
+    'contas:estado': () => ({ ativa: false, erro: 'recusada' }),
+    'contas:listar': () => [sol],
+  })
+  await pagina
+    .getByRole('alert')
+    .getByText(/não está aceitando a chave.*Escreva para .+@/)
+    .waitFor()
+})

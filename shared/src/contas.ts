@@ -16,5 +16,6 @@ export type EstadoDaConta = { ativa: true; cliente: string } | { ativa: false; e
 
 export type DadosApagados = { ok: true } | { ok: false; erro: string }
 
-export const CHAVE_NAO_ACEITA =
-  'O serviço do Talvim não aceitou a chave da sua conta, e sem ela nenhuma Obrela responde. Saia da conta e entre de novo; se continuar, fale com o suporte do Talvim.'
+/** Entrar de novo não adianta: a chave seria a mesma. */
+export const chaveNaoAceita = (contatoDoSuporte: string): string =>
+  `O serviço do Talvim não está aceitando a chave da sua conta, e sem ela nenhuma Obrela responde. Escreva para ${contatoDoSuporte}: é lá que se resolve. Os seus dados continuam neste computador.`

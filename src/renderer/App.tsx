@@ -29,7 +29,13 @@ export function App() {
 
   if (!conta.valor) return <Espera falhou={conta.falhou && !conta.lendo} tentarDeNovo={conta.reler} />
   if (!conta.valor.ativa) {
-    return <Entrada onPronto={({ cliente }) => conta.trocar({ ativa: true, cliente })} />
+    const contaRecusada = conta.valor.erro === 'recusada'
+    return (
+      <Entrada
+        contaRecusada={contaRecusada}
+        onPronto={({ cliente }) => conta.trocar({ ativa: true, cliente })}
+      />
+    )
   }
 
   const abrir: Casca['abrir'] = (tela, obrela) => setAberta({ view: tela, ordensDe: obrela })

@@ -1,3 +1,4 @@
+import { CONTATO_DO_SUPORTE } from '#main/base/ajustes'
 import { apagarTudo } from '#main/base/apagar'
 import { ateSoltar } from '#main/base/insistir'
 import { entrarComContaLembrada, limparAmbienteInjetado, sairDaConta } from '#main/conta/configuracao'
@@ -128,4 +129,4 @@ async function confirmarEApagarDados(id: string): Promise<DadosApagados> {
 const O_QUE_SE_PERDE = `
 Somem a equipe, as conversas, a memória das Obrelas, as ordens, as conexões, as automações e os anexos desta conta. Não tem volta.
 
-A conta em si continua valendo no Talvim: se você entrar nela de novo, ela começa vazia.`.trim()
+A conta em si continua valendo no Talvim, mas você só entra nela de novo com a chave, e ela começa vazia. Se não tem a chave, peça antes a ${CONTATO_DO_SUPORTE}.`.trim()

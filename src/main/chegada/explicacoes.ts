@@ -1,5 +1,6 @@
+import { CONTATO_DO_SUPORTE } from '#main/base/ajustes'
 import type { PorQueParou } from '#main/whatsapp/por-que-parou'
-import { CHAVE_NAO_ACEITA } from '#shared/contas'
+import { chaveNaoAceita } from '#shared/contas'
 import { ACESSOS, CAMINHOS, CONTROLES, caminhoDoPainel, TELAS } from '#shared/telas'
 
 export type Situacao = {
@@ -118,7 +119,7 @@ export const EXPLICACOES: Record<PorQueParou, Explicacao | null> = {
       `${ela} está fora do expediente (${horario}). Para ela atender agora, clique em "${CONTROLES.iniciarTrabalho}" ${NA_LINHA_DELA}.`,
   },
   'chave-recusada': {
-    dizer: () => CHAVE_NAO_ACEITA,
+    dizer: () => chaveNaoAceita(CONTATO_DO_SUPORTE),
     alarme: true,
   },
   'sem-conexao': {

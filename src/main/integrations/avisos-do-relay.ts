@@ -1,8 +1,9 @@
+import { CONTATO_DO_SUPORTE } from '#main/base/ajustes'
 import { haVinculado } from '#main/store/empresa/vinculados'
 import { store } from '#main/store/store'
 import { avisarTela } from '#main/tela/janela-principal'
 import { notify } from '#main/tela/notificacoes'
-import { CHAVE_NAO_ACEITA } from '#shared/contas'
+import { chaveNaoAceita } from '#shared/contas'
 import type { EstadoDoRelay } from '#shared/numeros'
 import { estadoRelay } from './relay'
 
@@ -29,7 +30,7 @@ function avisarDaQueda(): void {
   notify(
     'Monitoramento do WhatsApp caiu',
     chaveRecusada
-      ? CHAVE_NAO_ACEITA
+      ? chaveNaoAceita(CONTATO_DO_SUPORTE)
       : 'Estou tentando reconectar. Mensagens desse intervalo podem não chegar às Obrelas.',
   )
 }

@@ -1,5 +1,5 @@
 import { useRef } from 'react'
-import { CHAVE_NAO_ACEITA } from '#shared/contas'
+import { chaveNaoAceita } from '#shared/contas'
 import type { EstadoDoRelay, InfoDoWhatsApp, SaidaDoNumero } from '#shared/numeros'
 import { AntLoader } from '../desenhos/AntLoader'
 import { Legivel } from '../desenhos/Legivel'
@@ -18,7 +18,7 @@ type Props = Ligacao & GanchosDoVinculo & { slot: number }
 
 const NOTA_DO_STATUS = new Map([
   ['FAILED', '⚠️ A última tentativa falhou. Tente novamente.'],
-  ['SEM_CHAVE', `⚠️ ${CHAVE_NAO_ACEITA}`],
+  ['SEM_CHAVE', `⚠️ ${chaveNaoAceita(CONTATO_DO_SUPORTE)}`],
   ['OFFLINE', '⚠️ Não consegui falar com o serviço do Talvim. Verifique sua internet.'],
   [
     'SEM_MULTINUMERO',

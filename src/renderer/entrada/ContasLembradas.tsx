@@ -12,23 +12,23 @@ export function ContasLembradas({ entrada }: { entrada: ReturnType<typeof useEnt
     <section className="contas-lembradas" aria-labelledby="entrar-de-novo">
       <h2 id="entrar-de-novo">Entrar de novo</h2>
       <ul>
-        {contas.map(({ id, cliente, ultimoAcessoEm }) => (
-          <li key={id}>
+        {contas.map((conta) => (
+          <li key={conta.id}>
             <button
               type="button"
               className="botao"
               disabled={enviando}
-              onClick={() => entrada.entrarDeNovo(id)}
+              onClick={() => entrada.entrarDeNovo(conta.id)}
             >
-              <strong>{cliente || 'Conta sem nome'}</strong>
-              <small className="secundario">{quandoFoi(ultimoAcessoEm, agora)}</small>
+              <strong>{conta.cliente || 'Conta sem nome'}</strong>
+              <small className="secundario">{quandoFoi(conta.ultimoAcessoEm, agora)}</small>
             </button>
             <button
               type="button"
               className="link"
               title="Tira o atalho desta lista. Os dados desta conta continuam guardados."
               disabled={enviando}
-              onClick={() => entrada.esquecer(id)}
+              onClick={() => entrada.esquecer(conta)}
             >
               Esquecer
             </button>
@@ -37,7 +37,7 @@ export function ContasLembradas({ entrada }: { entrada: ReturnType<typeof useEnt
               className="link perigo"
               title="Apaga tudo desta conta neste computador. Não tem volta."
               disabled={enviando}
-              onClick={() => entrada.apagarDados(id)}
+              onClick={() => entrada.apagarDados(conta.id)}
             >
               Apagar dados
             </button>

@@ -1,5 +1,5 @@
 import { type FormEvent, useRef, useState } from 'react'
-import type { DadosDaConta } from '#shared/contas'
+import { chaveNaoAceita, type DadosDaConta } from '#shared/contas'
 import { Formiga } from '../desenhos/Formiga'
 import { trazerAVista } from '../pecas/a-vista'
 import { Campo } from '../pecas/Campo'
@@ -8,7 +8,13 @@ import { CriarConta } from './CriarConta'
 import { type Pronto, useEntrada } from './useEntrada'
 import './entrada.css'
 
-export function Entrada({ onPronto }: { onPronto: Pronto }) {
+type Props = {
+  onPronto: Pronto
+  /** O serviço recusou a chave da conta que estava aberta. */
+  contaRecusada: boolean
+}
+
+export function Entrada({ onPronto, contaRecusada }: Props) {
   const entrada = useEntrada(onPronto)
   const [codigo, setCodigo] = useState('')
   const [criandoConta, setCriandoConta] = useState(false)
@@ -32,6 +38,11 @@ export function Entrada({ onPronto }: { onPronto: Pronto }) {
   return (
     <main className="entrada">
       <Formiga className="entrada-formiga" />
+      {contaRecusada && (
+        <p className="erro entrada-explicacao" role="alert">
+          ⚠️ {chaveNaoAceita(CONTATO_DO_SUPORTE)}
+        </p>
+      )}
       <ContasLembradas entrada={entrada} />
       <h1>Entre na sua colônia</h1>
       <p className="secundario entrada-explicacao">

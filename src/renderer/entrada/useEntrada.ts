@@ -1,5 +1,5 @@
 import { useRef, useState } from 'react'
-import type { ChaveNaoConferida, DadosDaConta } from '#shared/contas'
+import type { ChaveNaoConferida, ContaNaTela, DadosDaConta } from '#shared/contas'
 import { apagarOGuardadoDaConta } from '../pecas/guardado-da-conta'
 import { salvarPendentes } from '../pecas/pendentes'
 import { useLeitura } from '../pecas/useLeitura'
@@ -13,6 +13,7 @@ const SEM_ENTRAR: Record<ChaveNaoConferida['motivo'], string> = {
 }
 const CHAVE_FECHADA =
   'Não consegui abrir a chave desta conta neste computador. Cole a chave de novo para entrar; se você não a tem, peça ao suporte do Talvim.'
+const O_QUE_FALTA_PARA_VOLTAR = `Os dados dela continuam neste computador, mas para entrar de novo você vai precisar da chave da conta, e este atalho guarda a única cópia que está aqui. Se não tem a chave, peça antes a ${CONTATO_DO_SUPORTE}.`
 const FALHA = 'Não consegui falar com o Talvim agora. Tente de novo.'
 
 /** O texto é a linha de erro; `null` mantém a tela ocupada até o aplicativo reabrir na conta. */
@@ -72,7 +73,10 @@ export function useEntrada(onPronto: Pronto) {
     return CHAVE_FECHADA
   }
 
-  async function esquecer(id: string): Promise<void> {
+  /** Quem criou a conta pelo aplicativo nunca viu a chave dela. */
+  async function esquecer({ id, cliente }: ContaNaTela): Promise<void> {
+    const titulo = `Esquecer ${cliente ? `a conta "${cliente}"` : 'esta conta'}?`
+    if (!(await talvim.ui.confirmar(titulo, O_QUE_FALTA_PARA_VOLTAR))) return
     await talvim.contas.esquecer(id).catch(() => setErro(FALHA))
     await contas.reler()
   }

@@ -16,12 +16,13 @@ export function AbaConexoes(dados: DadosDaAba) {
   const aba = useAbaConexoes(dados)
   const { emEdicao, remocao, revisao } = aba
   const ilegivel = criadoras === null
+  const comoCriar = <ComoCriar {...dados} editar={aba.editar} />
   return (
     <div className="conexoes">
       <Agenda />
       {/* Sem ler o arquivo, ninguém sabe se há conexões: o motivo vem antes, e a aba não diz que não há. */}
       {ilegivel && <Problemas problemas={problemas} />}
-      <ComoCriar {...dados} editar={aba.editar} />
+      {conexoes.length === 0 && comoCriar}
       <ParaConferir pendentes={contarPendentes(conexoes)} aba={aba} />
       {!ilegivel && <Problemas problemas={problemas} titulo="Estas conexões não estão valendo:" />}
       {remocao.erro && (
@@ -35,10 +36,13 @@ export function AbaConexoes(dados: DadosDaAba) {
         </Caixa>
       )}
       {!ilegivel && <Lista conexoes={conexoes} aba={aba} />}
+      {/* O que ele já ligou não fica embaixo de uma página de instruções. */}
+      {conexoes.length > 0 && comoCriar}
       {emEdicao && (
         <EditorDeConexao
           inicial={emEdicao}
           ants={aba.ants}
+          catalogo={aba.catalogo}
           trocar={trocar}
           aoSalvar={() => aba.aoSalvar(emEdicao)}
           aoFechar={() => aba.editar(undefined)}

@@ -36,7 +36,7 @@ export function CartaoDaConexao({ conexao, aba }: Props) {
       <div className="conexao-ficha">
         {descricao && <p>{descricao}</p>}
         <code className="secundario">{destinoDe(conexao)}</code>
-        <p className="nota">{resumoDe(conexao, aba.ants)}</p>
+        <p className="nota">{resumoDe(conexao, aba.catalogo)}</p>
       </div>
       {sqlLivre && <AceitaSqlNaHora />}
       {quemChama && (

@@ -79,8 +79,8 @@ function Resumo({ ligadas, paradas }: { ligadas: number; paradas: number }) {
       {paradas > 0 && (
         <strong className="aviso">
           {paradas === 1
-            ? '1 conexão ainda não está valendo: o que falta está escrito nela, mais abaixo. '
-            : `${paradas} conexões ainda não estão valendo: o que falta está escrito em cada uma, mais abaixo. `}
+            ? '1 conexão ainda não está valendo: o que falta está escrito nela, aqui em cima. '
+            : `${paradas} conexões ainda não estão valendo: o que falta está escrito em cada uma, aqui em cima. `}
         </strong>
       )}
       Para ligar outra, ou corrigir uma, peça no {TELAS.obreleiro}: esta tela é onde você{' '}

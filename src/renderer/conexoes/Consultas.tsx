@@ -51,7 +51,7 @@ function LinhaDeConsulta({ linha, consulta, banco, aba }: DaConsulta & { linha: 
   const { nome, descricao, problema } = consulta
   const sql = consulta.sql.trim()
   const sqlAberto = aba.comSqlAberto.includes(linha)
-  const autoria = descreverAutoria(consulta, aba.ants)
+  const autoria = descreverAutoria(consulta, aba.catalogo)
   const { ocupado } = aba.revisao
   return (
     <li className="assunto" aria-label={nome}>
@@ -132,7 +132,7 @@ function EmVigor({ consulta: { nome, parametros, somenteGestor }, banco, aba }: 
         quemChama={aba.quemChama('banco', nome)}
         somenteGestor={somenteGestor}
         bancoFechado={banco.somenteGestor}
-        liberadas={nomesDasObrelas(banco.obrelas, aba.ants)}
+        liberadas={nomesDasObrelas(banco.obrelas, aba.catalogo)}
       />
       <Interruptor
         rotulo={

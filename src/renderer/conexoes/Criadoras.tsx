@@ -46,7 +46,7 @@ function Autorizadas({ conexoes: { criadoras, trocar }, ants }: Props) {
       <p className="nota">
         Quem está marcada pode ligar um banco ou um sistema conversando com você, e{' '}
         <strong>ler qualquer tabela</strong> dos bancos que já usa. Nada disso chega a um cliente do WhatsApp
-        até você liberar aqui embaixo. As outras continuam usando o que já está cadastrado.
+        até você liberar na própria conexão. As outras continuam usando o que já está cadastrado.
       </p>
       {erro && (
         <Caixa aVista tom="erro">

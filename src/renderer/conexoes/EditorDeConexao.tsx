@@ -26,12 +26,13 @@ import './editor.css'
 type Props = Pick<Conexoes, 'trocar'> & {
   inicial: RascunhoDeConexao
   ants: Ant[]
+  catalogo: Ant[]
   aoSalvar: () => void
   aoFechar: () => void
 }
 
 /** O rascunho mora aqui: a senha digitada sobrevive a uma recusa e some com o diálogo. */
-export function EditorDeConexao({ inicial, ants, trocar, aoSalvar, aoFechar }: Props) {
+export function EditorDeConexao({ inicial, ants, catalogo, trocar, aoSalvar, aoFechar }: Props) {
   const [rascunho, setRascunho] = useState(inicial)
   const { ocupado: salvando, erro, gravar } = useGravacao('salvar', trocar)
   const perguntando = useRef(false)
@@ -40,7 +41,7 @@ export function EditorDeConexao({ inicial, ants, trocar, aoSalvar, aoFechar }: P
   const mudar = (mudanca: Partial<RascunhoDeConexao>) => setRascunho((antes) => ({ ...antes, ...mudanca }))
   const [falta] = faltaNoRascunho(rascunho)
   const nomeGravado = nomeDaConexao(rascunho.nome)
-  const autoria = descreverAutoria(rascunho, ants)
+  const autoria = descreverAutoria(rascunho, catalogo)
 
   async function salvar(): Promise<void> {
     if (await gravar(talvim.conexoes.salvar(entradaDoRascunho(rascunho)))) aoSalvar()

@@ -11,11 +11,17 @@ import { useGravacao } from './useGravacao'
 import { useTestes } from './useTestes'
 import { descreverUsos, usosNoMenu } from './usos'
 
-export type DadosDaAba = { conexoes: Conexoes; ants: Ant[]; roteiros: Roteiro[] }
+export type DadosDaAba = {
+  conexoes: Conexoes
+  ants: Ant[]
+  /** Uma conexão ainda cita a Obrela que saiu da equipe. */
+  catalogo: Ant[]
+  roteiros: Roteiro[]
+}
 export type Aba = ReturnType<typeof useAbaConexoes>
 
 /** O que a aba guarda enquanto está à vista, e os gestos do gestor nela. */
-export function useAbaConexoes({ conexoes, ants, roteiros }: DadosDaAba) {
+export function useAbaConexoes({ conexoes, ants, catalogo, roteiros }: DadosDaAba) {
   const [emEdicao, setEmEdicao] = useState<RascunhoDeConexao>()
   const [soPendentes, filtrar] = useState(false)
   const [comSqlAberto, setComSqlAberto] = useState<string[]>([])
@@ -54,7 +60,7 @@ export function useAbaConexoes({ conexoes, ants, roteiros }: DadosDaAba) {
     setComSqlAberto((antes) => comOuSem(antes, linha, !antes.includes(linha)))
 
   return {
-    ...{ ants, emEdicao, soPendentes, comSqlAberto, testes, revisao, remocao },
+    ...{ ants, catalogo, emEdicao, soPendentes, comSqlAberto, testes, revisao, remocao },
     ...{ quemChama, filtrar, alternarSql, editar, aoSalvar, revisar, remover, apagarConsulta },
   }
 }

@@ -51,7 +51,7 @@ export const ABAS_DAS_CONFIGURACOES: Record<IdDaAba, Aba> = {
     mostrar: ({ casca }) => (
       <>
         <ObrelasLidas casca={casca}>
-          <TarefasAgendadas contratadas={casca.contratadas} />
+          <TarefasAgendadas ants={casca.ants} contratadas={casca.contratadas} />
         </ObrelasLidas>
         <AbaAutomacoes />
       </>
@@ -61,7 +61,12 @@ export const ABAS_DAS_CONFIGURACOES: Record<IdDaAba, Aba> = {
     rotulo: ABAS.conexoes,
     mostrar: ({ casca, conexoes, atendimento }) => (
       <ObrelasLidas casca={casca}>
-        <AbaConexoes conexoes={conexoes} ants={casca.contratadas} roteiros={atendimento.config.roteiros} />
+        <AbaConexoes
+          conexoes={conexoes}
+          ants={casca.contratadas}
+          catalogo={casca.ants}
+          roteiros={atendimento.config.roteiros}
+        />
       </ObrelasLidas>
     ),
   },

@@ -62,7 +62,8 @@ export function WhatsAppConnect({ slot, aoLimpar, aoLer, ...ligacao }: Props) {
           <h2>
             <Legivel>📱</Legivel> {info?.saiu ? 'Este WhatsApp foi desconectado' : 'Conectar WhatsApp'}
           </h2>
-          {info?.saiu && <Saiu {...info.saiu} />}
+          {/* Em uma janela baixa, ele empurraria o código para fora da vista. */}
+          {info?.saiu && !vinculo.qr && <Saiu {...info.saiu} />}
           <Passo {...vinculo} conectar={ficandoNoPainel(vinculo.conectar)} />
         </div>
       )}

@@ -1,9 +1,10 @@
 import { type Ant, nomeDaObrela } from '#shared/obrelas'
 
-/** Quem saiu da lista aparece pelo id. */
+/** `obrelas`: o catálogo inteiro, para a que já saiu da equipe não aparecer pelo id. */
 export function nomePeloId(id: string, obrelas: Ant[]): string {
   const obrela = obrelas.find((uma) => uma.id === id)
-  return obrela ? nomeDaObrela(obrela) : id
+  if (!obrela) return id
+  return obrela.hired ? nomeDaObrela(obrela) : `${nomeDaObrela(obrela)} (fora da equipe)`
 }
 
 export const nomesDasObrelas = (ids: string[], obrelas: Ant[]): string =>

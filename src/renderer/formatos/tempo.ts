@@ -45,7 +45,7 @@ export function formatarData(data: string): string {
 export function quandoCurto(iso: string, agora = new Date()): string {
   const data = new Date(iso)
   if (Number.isNaN(data.getTime())) return ''
-  return diaProximo(data, agora) === 'hoje' ? `hoje às ${hora(iso)}` : formatarQuando(iso)
+  return diaProximo(data, agora) === 'hoje' ? `hoje\u00a0às\u00a0${hora(iso)}` : formatarQuando(iso)
 }
 
 /** "hoje" e "ontem" pelo calendário deste computador; vazio nos outros dias. */

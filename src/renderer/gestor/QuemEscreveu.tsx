@@ -1,5 +1,6 @@
 import { type RefObject, useRef } from 'react'
 import type { CandidatoAGestor } from '#shared/gestor'
+import { numeroLegivel } from '#shared/numeros'
 import { TELAS } from '#shared/telas'
 import { AntLoader } from '../desenhos/AntLoader'
 import { quandoCurto } from '../formatos/tempo'
@@ -87,7 +88,7 @@ function Linhas({ lista, linhas, souEu }: DasLinhas) {
 function Linha({ quem, souEu }: Props & { quem: CandidatoAGestor }) {
   const linha = useRef<HTMLLIElement>(null)
   const nome = quem.nome || 'sem nome'
-  const telefone = quem.numero || 'sem telefone visível'
+  const telefone = quem.numero ? numeroLegivel(quem.numero) : 'sem telefone visível'
 
   function escolher(): void {
     linha.current?.focus()
@@ -100,8 +101,8 @@ function Linha({ quem, souEu }: Props & { quem: CandidatoAGestor }) {
           <bdi>{nome}</bdi>
         </strong>{' '}
         · {telefone} — escreveu {quandoCurto(quem.quando)}
+        {quem.escreveu && <q className="nota">{quem.escreveu}</q>}
       </span>
-      {quem.escreveu && <q className="painel-item nota">{quem.escreveu}</q>}
       {quem.ehVoce && <span className="sucesso">é você ✓</span>}
       {quem.ehDaEmpresa && <span className="nota">número da empresa</span>}
       {!quem.ehVoce && !quem.ehDaEmpresa && (

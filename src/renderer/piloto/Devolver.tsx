@@ -1,7 +1,7 @@
 import { CONTROLES } from '#shared/telas'
 import { Botao } from '../pecas/Botao'
 import type { Passes } from '../pecas/usePasses'
-import { type Endereco, identidade } from './liberados'
+import { type Endereco, identidadeNaTela } from './liberados'
 
 type Props = {
   quem: Endereco
@@ -16,7 +16,7 @@ export function Devolver({ quem, passes, focarLinha }: Props) {
   if (!reservada) return null
   return (
     <Botao
-      aria-label={`Devolver a conversa de ${identidade(quem)}`}
+      aria-label={`Devolver a conversa de ${identidadeNaTela(quem)}`}
       title="A conversa ainda está reservada para você: devolva, e as Obrelas recebem a próxima mensagem"
       fazer={() => {
         focarLinha()

@@ -5,7 +5,7 @@ import { Botao } from '../pecas/Botao'
 import { Cartao } from '../pecas/Cartao'
 import { usePasses } from '../pecas/usePasses'
 import { Devolver } from './Devolver'
-import { type DoPiloto, identidade, semContato } from './liberados'
+import { type DoPiloto, identidade, identidadeNaTela, semContato } from './liberados'
 
 const VAZIA_E_LIGADO =
   'Nenhum número liberado — e com o modo ligado isso significa que nenhuma mensagem está chegando às Obrelas.'
@@ -36,12 +36,12 @@ export function NumerosLiberados({ config, ocupado, salvar }: DoPiloto) {
           <ul className="painel-linhas" aria-label="Números liberados">
             {contatos.map((contato) => (
               <li key={`${identidade(contato)} ${contato.em}`}>
-                <code>{identidade(contato)}</code>
+                <code>{identidadeNaTela(contato)}</code>
                 <span className="nota painel-item">{descrever(contato)}</span>
                 <Devolver quem={contato} passes={passes} focarLinha={() => lugar.current?.focus()} />
                 <Botao
                   className="link perigo"
-                  aria-label={`Tirar da lista ${identidade(contato)}`}
+                  aria-label={`Tirar da lista ${identidadeNaTela(contato)}`}
                   title="As Obrelas param de receber as mensagens seguintes deste número (com o modo ligado)"
                   travado={ocupado}
                   fazer={() => tirar(contato)}

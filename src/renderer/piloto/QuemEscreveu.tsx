@@ -6,7 +6,7 @@ import { Botao } from '../pecas/Botao'
 import { useLeitura } from '../pecas/useLeitura'
 import { type Passes, usePasses } from '../pecas/usePasses'
 import { Devolver } from './Devolver'
-import { type Endereco, identidade } from './liberados'
+import { type Endereco, identidade, identidadeNaTela } from './liberados'
 
 type Props = {
   contatos: ContatoDoPiloto[]
@@ -88,7 +88,7 @@ function Candidato({ quem, liberado, passes, cheia, ocupado, liberar }: DoCandid
     : 'Liberar este número para as Obrelas atenderem'
   return (
     <li ref={linha} tabIndex={-1} className="pouso">
-      <code>{identidade(quem)}</code>
+      <code>{identidadeNaTela(quem)}</code>
       <span className="nota painel-item">
         <bdi>{quem.nome || 'sem nome no WhatsApp'}</bdi> · escreveu {quandoCurto(quem.quando)}
       </span>
@@ -99,7 +99,7 @@ function Candidato({ quem, liberado, passes, cheia, ocupado, liberar }: DoCandid
         </>
       ) : (
         <Botao
-          aria-label={`Liberar ${identidade(quem)}`}
+          aria-label={`Liberar ${identidadeNaTela(quem)}`}
           title={dica}
           travado={ocupado || cheia}
           fazer={() => {

@@ -1,5 +1,7 @@
 import type { QuemEscreveu } from '#shared/contatos'
+import { numeroLegivel } from '#shared/numeros'
 import type { ConfigPiloto, ContatoDoPiloto } from '#shared/piloto'
+import { soDigitos } from '../formatos/digitos'
 
 /** O que cada parte do cartão recebe, depois de lido o registro. */
 export type DoPiloto = { config: ConfigPiloto; ocupado: boolean; salvar: (config: ConfigPiloto) => unknown }
@@ -8,6 +10,9 @@ export type Endereco = Pick<QuemEscreveu, 'numero' | 'chatId'>
 
 /** O contato que o WhatsApp mostra sem telefone só tem o chat. */
 export const identidade = ({ numero, chatId }: Endereco): string => numero || chatId
+
+export const identidadeNaTela = ({ numero, chatId }: Endereco): string =>
+  numero ? numeroLegivel(soDigitos(numero)) : chatId
 
 export const ligadoNo = ({ ligadoEm }: ConfigPiloto, slot: number): boolean => ligadoEm.includes(slot)
 

@@ -17,8 +17,8 @@ export function AbaAutomacoes() {
   const automacoes = { gestos, gravador, senhas, salvas }
   return (
     <>
-      <NovaAutomacao {...automacoes} />
       <AutomacoesSalvas {...automacoes} />
+      <NovaAutomacao {...automacoes} />
     </>
   )
 }

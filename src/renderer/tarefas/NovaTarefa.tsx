@@ -93,7 +93,7 @@ function Formulario({ contaId, contratadas, gestos }: Props & { contaId: string 
       </p>
       {criada && (
         <Caixa tom="sucesso" titulo="Tarefa criada." aVista>
-          Ela está na lista, logo abaixo.
+          Ela está na lista, aqui em cima.
         </Caixa>
       )}
       {erro && (

@@ -8,7 +8,7 @@ import './tarefas.css'
 /** Uma tarefa pode rodar sozinha com a tela aberta. */
 const INTERVALO_DA_RELEITURA = 5_000
 
-export function TarefasAgendadas({ contratadas }: { contratadas: Ant[] }) {
+export function TarefasAgendadas({ ants, contratadas }: { ants: Ant[]; contratadas: Ant[] }) {
   const salvas = useLeitura({
     ler: talvim.tarefas.listar,
     aCada: INTERVALO_DA_RELEITURA,
@@ -17,8 +17,8 @@ export function TarefasAgendadas({ contratadas }: { contratadas: Ant[] }) {
   const gestos = useGestos(salvas.reler)
   return (
     <>
+      <TarefasSalvas {...{ ants, contratadas, gestos, salvas }} />
       <NovaTarefa {...{ contratadas, gestos }} />
-      <TarefasSalvas {...{ contratadas, gestos, salvas }} />
     </>
   )
 }

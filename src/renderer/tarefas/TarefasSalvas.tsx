@@ -27,9 +27,9 @@ const NENHUMA =
 /** Novecentos, e as reticências. */
 const TETO_DA_RESPOSTA = 901
 
-type Props = { contratadas: Ant[]; gestos: Gestos; salvas: Leitura<Tarefa[]> }
+type Props = { ants: Ant[]; contratadas: Ant[]; gestos: Gestos; salvas: Leitura<Tarefa[]> }
 
-export function TarefasSalvas({ contratadas, gestos, salvas }: Props) {
+export function TarefasSalvas({ ants, contratadas, gestos, salvas }: Props) {
   const [resposta, setResposta] = useState<TarefaRodada>()
   const lugar = useRef<HTMLDivElement>(null)
 
@@ -56,7 +56,7 @@ export function TarefasSalvas({ contratadas, gestos, salvas }: Props) {
 
   const linha = (tarefa: Tarefa) => (
     <li key={tarefa.id}>
-      <Descricao tarefa={tarefa} contratadas={contratadas} />
+      <Descricao tarefa={tarefa} ants={ants} contratadas={contratadas} />
       <div className="botoes">
         <Botao aria-description={tarefa.nome} travado={gestos.ocupado} fazer={() => executar(tarefa)}>
           Executar agora
@@ -107,7 +107,7 @@ export function TarefasSalvas({ contratadas, gestos, salvas }: Props) {
   )
 }
 
-function Descricao({ tarefa, contratadas }: { tarefa: Tarefa; contratadas: Ant[] }) {
+function Descricao({ tarefa, ants, contratadas }: Pick<Props, 'ants' | 'contratadas'> & { tarefa: Tarefa }) {
   const { nome, pedido, obrelaId, dias, hora, ativa, noWhatsApp, ultima } = tarefa
   const obrela = contratadas.find(({ id }) => id === obrelaId)
   const dia =
@@ -121,7 +121,7 @@ function Descricao({ tarefa, contratadas }: { tarefa: Tarefa; contratadas: Ant[]
         <strong>{nome}</strong> {!ativa && <span className="secundario">(desligada)</span>}
       </p>
       <p className="nota">
-        {hora} · {descreverDias(dias)} · {nomePeloId(obrelaId, contratadas)} ·{' '}
+        {hora} · {descreverDias(dias)} · {nomePeloId(obrelaId, ants)} ·{' '}
         {noWhatsApp ? 'no WhatsApp' : `só no ${TELAS.obreleiro}`}
       </p>
       {dia && (

@@ -2,7 +2,7 @@ import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { defeitosDaTela } from '#apoio/aparencia'
 import { Autenticador } from '#apoio/autenticador'
-import { esperar, lojaDeTeste } from '#apoio/loja'
+import { ecoAoGestor, esperar, lojaDeTeste } from '#apoio/loja'
 import { lerQr } from '#apoio/qr'
 import { arquivosDe, lerSeAindaExiste } from '#apoio/rastros'
 
@@ -56,6 +56,8 @@ test('"Sou eu" grava a conversa dele sem perder o que acabou de ser digitado', a
   // O nome se salva sozinho; o número pela metade, nunca.
   await esperar(cadastro).toMatchObject({ nome: 'Olmiro', numero: '' })
 
+  // Como quem experimentou o próprio menu e pediu uma pessoa.
+  await loja.talvim.whatsapp.assumirConversa(MEU_CHAT, 0)
   await campo('Ou digite o número').fill('41 99999-8888')
   // Só a mensagem diz qual dos dois é ele.
   const minhaLinha = loja.pagina.getByRole('listitem').filter({ hasText: 'bom dia' })
@@ -70,6 +72,17 @@ test('"Sou eu" grava a conversa dele sem perder o que acabou de ser digitado', a
   })
   expect(await campo('Ou digite o número').inputValue()).toBe('5541999998888')
   expect(await aba('Gestor').innerText()).toBe('Gestor')
+
+  // Desligado, nada na tela diz que ele é reconhecido, e o mesmo clique o liga.
+  await ver('Reconheço você pela sua conversa')
+  await chave.click()
+  await ver('as Obrelas ainda não te reconhecem por ele')
+  expect(await minhaLinha.getByText('é você ✓').count()).toBe(0)
+  await minhaLinha.getByRole('button', { name: /^Sou eu/ }).click()
+  await minhaLinha.getByText('é você ✓').waitFor()
+  const eu = loja.whatsapp.contato(MEU_CHAT, 'Olmiro')
+  eu.escrever('Lia, tudo certo?')
+  await esperar(eu.recebidas).toContain(ecoAoGestor('Lia, tudo certo?'))
 
   await campo('Ou cole o identificador').fill('eu mesmo')
   await campo('Ou cole o identificador').press('Enter')

@@ -64,5 +64,6 @@ export const CONTROLES = {
   testarConexao: 'Testar',
   quemPodeUsar: 'Quem pode usar',
   marcarLeitura: 'Marcar leitura',
+  navegar: 'Permitir que as Obrelas naveguem na internet',
   confiarNoCertificado: 'Confiar no certificado deste servidor',
 }

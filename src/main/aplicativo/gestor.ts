@@ -10,6 +10,7 @@ import { ehNumeroDaEmpresa } from '#main/store/empresa/vinculados'
 import { ehDoGestor } from '#main/store/gestor/gestor'
 import { store } from '#main/store/store'
 import { avisarTela } from '#main/tela/janela-principal'
+import { avisarPassesMudaram } from '#main/whatsapp/passes'
 import type { Atendentes } from '#shared/canais'
 import type { CandidatoAGestor, ContatoDoGestor, GestorNaTela, GestorSalvo } from '#shared/gestor'
 import { CANAL_WHATSAPP } from '#shared/numeros'
@@ -32,6 +33,7 @@ function salvarGestor(contato: unknown, codigo = ''): GestorSalvo {
   esquecerAConversaDeQuemSaiu(guardado)
   if (identidadeSaiu) semEsperar(apagarOQueEleMandou(), '[do-gestor] não consegui apagar o que ele mandou:')
   avisarTela('talvim:antsChanged')
+  avisarPassesMudaram()
   return { ...comAsFormas(config), ...recusas }
 }
 

@@ -21,7 +21,8 @@ export async function entregarMensagem(recebida: Recebida): Promise<PorQueParou 
 function entregarNaConversaDireta(recebida: Recebida): PorQueParou | undefined {
   if (responderMenuDaFila(recebida, recebida.texto)) return 'resposta-a-fila'
   if (freiarAbuso(recebida)) return 'freio'
-  const parou = conduzirAtendimentoPorMenu(recebida) ?? atenderOGestorNoWhatsApp(recebida)
+  // Antes do menu: o que ele começou nele como cliente não segura o que pede como gestor.
+  const parou = atenderOGestorNoWhatsApp(recebida) ?? conduzirAtendimentoPorMenu(recebida)
   if (parou) return parou
 
   semEsperar(

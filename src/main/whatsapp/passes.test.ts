@@ -69,6 +69,24 @@ test('o gestor assume a conversa no número por onde ela chega, e a devolve', ()
   expect(avisos).toEqual([])
 })
 
+test.each([
+  ['o número com o nono dígito, e o chat sem ele', { numero: '41 99999-0000' }, '554199990000@c.us'],
+  ['o número sem o nono dígito, e o chat com ele', { numero: '41 9999-0000' }, RITA],
+  ['o chat sem telefone', { chatId: '201234567890123@lid' }, '201234567890123@lid'],
+])('a conversa reservada antes do "Sou eu" deixa de estar, também depois de reabrir: %s', (_, quem, chat) => {
+  store.setConfigPiloto({ ligadoEm: [0], contatos: [] })
+  expect(pilotoBloqueia(chat)).toBe(true)
+  expect(passar('ziva', CAIO)).toMatchObject({ ok: true })
+  store.setContatoDoGestor({ ativo: true, ...quem })
+  for (const _vez of ['na hora', 'reaberto']) {
+    expect([podeEntregarAsObrelas(conversaCom(chat)), pilotoBloqueia(chat)]).toEqual([true, false])
+    expect(conversasComHumano(0)).toEqual([CAIO])
+    expect(assumir(chat, 0)).toMatchObject({ ok: false, erro: expect.stringContaining('é a sua') })
+    store.gravarAgora()
+    abrirStore(ondeFica)
+  }
+})
+
 test('o piloto segura um contato só no número em teste; quem o gestor assume é dele em todos', () => {
   store.setConfigPiloto({ ligadoEm: [1], contatos: [] })
   const livre = () => [0, 1].map((slot) => podeEntregarAsObrelas(conversaCom(RITA, slot)))

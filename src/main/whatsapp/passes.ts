@@ -35,6 +35,8 @@ const NAO_GRAVEI =
   'Não consegui gravar que esta conversa está com uma pessoa. As Obrelas continuam atendendo este contato — tente de novo antes de responder por elas.'
 const NAO_RECONHECI =
   'Não reconheci esse contato do WhatsApp, então não passei a conversa para ninguém. Use o chatId exato que veio com a mensagem (ex.: 554199990000@c.us).'
+const E_A_SUA =
+  'Esta conversa é a sua, e ela nunca fica reservada: senão as Obrelas deixariam de responder a você no WhatsApp.'
 const NAO_DEVOLVI =
   'Não consegui devolver esta conversa agora. Ela continua com a pessoa (as Obrelas seguem sem ver as mensagens) — tente de novo.'
 
@@ -65,6 +67,7 @@ export function podeEntregarAsObrelas(conversa: Conversa): boolean {
 export function passarConversaParaHumano({ chatId, ...pedido }: PedidoDePassagem): Passagem {
   let passe: PasseParaHumano | null
   try {
+    if (store.ehONumeroDoGestor(chatId)) return { ok: false, erro: E_A_SUA }
     passe = store.passarParaHumano(chatId, pedido)
   } catch (erro) {
     console.error('[passe] não consegui gravar o passe para humano:', erro)

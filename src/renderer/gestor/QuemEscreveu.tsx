@@ -8,9 +8,10 @@ import { Botao } from '../pecas/Botao'
 import { Cartao } from '../pecas/Cartao'
 import { useLeitura } from '../pecas/useLeitura'
 
-type Props = { souEu: (chatId: string) => void }
+/** Com o reconhecimento desligado, `reconhecendo` é falso: a linha dele ainda precisa do clique que o liga. */
+type Props = { reconhecendo: boolean; souEu: (chatId: string) => void }
 
-export function QuemEscreveu({ souEu }: Props) {
+export function QuemEscreveu({ reconhecendo, souEu }: Props) {
   const lista = useRef<HTMLUListElement>(null)
   const mostradas = useRef<CandidatoAGestor[]>([])
   const { valor, lendo, falhou, reler } = useLeitura({
@@ -48,7 +49,7 @@ export function QuemEscreveu({ souEu }: Props) {
           Não consegui ler quem escreveu agora. Você ainda pode digitar o número abaixo.
         </p>
       ) : (
-        <Linhas lista={lista} linhas={valor} souEu={souEu} />
+        <Linhas lista={lista} linhas={valor} reconhecendo={reconhecendo} souEu={souEu} />
       )}
     </Cartao>
   )
@@ -65,7 +66,7 @@ function semMudarDeLugar(lidas: CandidatoAGestor[], antes: CandidatoAGestor[]): 
 
 type DasLinhas = Props & { lista: RefObject<HTMLUListElement | null>; linhas: CandidatoAGestor[] | undefined }
 
-function Linhas({ lista, linhas, souEu }: DasLinhas) {
+function Linhas({ lista, linhas, ...props }: DasLinhas) {
   if (!linhas) return <AntLoader label="Lendo quem escreveu..." />
   if (linhas.length === 0) {
     return (
@@ -79,16 +80,17 @@ function Linhas({ lista, linhas, souEu }: DasLinhas) {
   return (
     <ul ref={lista} className="painel-linhas" aria-label="Quem escreveu no WhatsApp">
       {linhas.map((quem) => (
-        <Linha key={quem.chatId} quem={quem} souEu={souEu} />
+        <Linha key={quem.chatId} quem={quem} {...props} />
       ))}
     </ul>
   )
 }
 
-function Linha({ quem, souEu }: Props & { quem: CandidatoAGestor }) {
+function Linha({ quem, reconhecendo, souEu }: Props & { quem: CandidatoAGestor }) {
   const linha = useRef<HTMLLIElement>(null)
   const nome = quem.nome || 'sem nome'
   const telefone = quem.numero ? numeroLegivel(quem.numero) : 'sem telefone visível'
+  const reconhecido = quem.ehVoce && reconhecendo
 
   function escolher(): void {
     linha.current?.focus()
@@ -103,9 +105,9 @@ function Linha({ quem, souEu }: Props & { quem: CandidatoAGestor }) {
         · {telefone} — escreveu {quandoCurto(quem.quando)}
         {quem.escreveu && <q className="nota">{quem.escreveu}</q>}
       </span>
-      {quem.ehVoce && <span className="sucesso">é você ✓</span>}
+      {reconhecido && <span className="sucesso">é você ✓</span>}
       {quem.ehDaEmpresa && <span className="nota">número da empresa</span>}
-      {!quem.ehVoce && !quem.ehDaEmpresa && (
+      {!reconhecido && !quem.ehDaEmpresa && (
         <Botao aria-label={`Sou eu: ${nome}, ${telefone}`} fazer={escolher}>
           Sou eu
         </Botao>

@@ -13,6 +13,7 @@ import {
   GravadoDaEmpresa,
   NumeroRecusado,
   OQueMudaLigado,
+  RECONHECER,
   RecusadoDaEmpresa,
   VocePassaPeloPiloto,
 } from './explicacoes'
@@ -47,7 +48,7 @@ export function Voce({ gestor, config, formas, ehDaEmpresa, pilotoLigado }: Prop
   return (
     <Cartao titulo="Você">
       <Interruptor
-        rotulo="As Obrelas me reconhecem no WhatsApp"
+        rotulo={RECONHECER}
         ajuda="sem isto, você é atendido como um cliente"
         ligado={config.ativo}
         disabled={!config.chatId && soDigitos(mostrado.numero).length < MINIMO_DIGITOS}
@@ -55,7 +56,7 @@ export function Voce({ gestor, config, formas, ehDaEmpresa, pilotoLigado }: Prop
       />
       <OQueMudaLigado />
       <Nome guardado={config.nome} salvarNome={gestor.salvarNome} />
-      <QuemEscreveu souEu={(chatId) => salvar({ chatId, ativo: true })} />
+      <QuemEscreveu reconhecendo={config.ativo} souEu={(chatId) => salvar({ chatId, ativo: true })} />
       <div className="gestor-campos">
         <Campo
           rotulo="Ou digite o número"
@@ -74,7 +75,7 @@ export function Voce({ gestor, config, formas, ehDaEmpresa, pilotoLigado }: Prop
       </div>
       {gestor.chatRecusado && <ChatRecusado />}
       <div ref={reconhecimento} tabIndex={-1} className="pouso">
-        <ComoReconheco chatId={config.chatId} formas={formas} />
+        <ComoReconheco ativo={config.ativo} chatId={config.chatId} formas={formas} />
       </div>
       {ehDaEmpresa && <GravadoDaEmpresa />}
       {gestor.recusadoDaEmpresa && <RecusadoDaEmpresa />}
@@ -91,7 +92,7 @@ export function Voce({ gestor, config, formas, ehDaEmpresa, pilotoLigado }: Prop
           {gestor.erro}
         </Caixa>
       )}
-      {pilotoLigado && <VocePassaPeloPiloto />}
+      {pilotoLigado && config.ativo && <VocePassaPeloPiloto />}
     </Cartao>
   )
 }

@@ -2,6 +2,8 @@ import { TELAS } from '#shared/telas'
 import { Caixa } from '../pecas/Caixa'
 import { Cartao } from '../pecas/Cartao'
 
+export const RECONHECER = 'As Obrelas me reconhecem no WhatsApp'
+
 export function OQueMudaLigado() {
   return (
     <p className="nota">
@@ -11,21 +13,31 @@ export function OQueMudaLigado() {
   )
 }
 
-export function ComoReconheco({ chatId, formas }: { chatId: string; formas: string[] }) {
+type Reconhecimento = { ativo: boolean; chatId: string; formas: string[] }
+
+export function ComoReconheco({ ativo, chatId, formas }: Reconhecimento) {
+  if (!chatId && formas.length === 0) {
+    return (
+      <p>
+        As Obrelas ainda não sabem qual é o seu celular. O nome não basta: qualquer pessoa pode pôr o seu nome
+        no WhatsApp dela.
+      </p>
+    )
+  }
+  if (!ativo) {
+    return (
+      <p>
+        Guardei qual é o seu celular, mas <strong>as Obrelas ainda não te reconhecem por ele</strong>: ligue "
+        {RECONHECER}", no alto deste cartão.
+      </p>
+    )
+  }
   if (chatId) {
     return (
       <p>
         Reconheço você pela sua conversa no WhatsApp, que tem o código <strong>{chatId}</strong>. É o jeito
         mais seguro.
         {formas.length > 0 && ` Também reconheço o número ${formas.join(' ou ')}.`}
-      </p>
-    )
-  }
-  if (formas.length === 0) {
-    return (
-      <p>
-        As Obrelas ainda não sabem qual é o seu celular. O nome não basta: qualquer pessoa pode pôr o seu nome
-        no WhatsApp dela.
       </p>
     )
   }

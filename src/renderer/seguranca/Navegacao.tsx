@@ -1,3 +1,4 @@
+import { CONTROLES } from '#shared/telas'
 import { Botao } from '../pecas/Botao'
 import { Cartao } from '../pecas/Cartao'
 import { Interruptor } from '../pecas/Interruptor'
@@ -16,7 +17,7 @@ export function Navegacao() {
       >
         {(ligada) => (
           <Interruptor
-            rotulo="Permitir que as Obrelas naveguem na internet"
+            rotulo={CONTROLES.navegar}
             ajuda="para pesquisar e ler páginas, e responder dizendo de onde tiraram"
             ligado={ligada}
             ocupado={ocupado}

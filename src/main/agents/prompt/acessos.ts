@@ -239,11 +239,11 @@ function dosGrupos({ fatos, tem }: Execucao): string | false {
 function daWeb({ fatos, tem, temEmbutida }: Execucao): Linhas {
   if (!temEmbutida('WebSearch')) return [web.SEM_WEB]
   if (contatoServido(fatos) !== undefined) return [atendimento.SO_PESQUISA]
-  if (!tem('pesquisar_na_web')) return [web.SO_PESQUISA]
+  if (!tem('pesquisar_na_web')) return [web.SO_PESQUISA, atendeOGestor(fatos) && web.NAVEGACAO_DESLIGADA]
   return [
     web.PESQUISA_COM_NAVEGADOR,
     web.NAVEGADOR,
-    tem('abrir_endereco') && web.ABRIR_ENDERECO,
+    tem('abrir_endereco') ? web.ABRIR_ENDERECO : web.ENDERECO_SO_NO_OBRELEIRO,
     web.DEPOIS_DE_ABRIR,
   ]
 }

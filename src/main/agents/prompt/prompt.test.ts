@@ -389,11 +389,15 @@ describe('a seção de acessos e as ferramentas que existem', () => {
     expect(agenda('contato do WhatsApp')).toBeUndefined()
   })
 
-  test('com navegador, a pesquisa não diz que é o único acesso à web', () => {
-    const fatos = comTudo('o gestor no aplicativo')
-    const todas = nomesDasFerramentas(fatos)
-    expect(secaoDe(fatos, todas)).not.toContain('É o único acesso à web')
-    expect(secaoDe(fatos, new Set())).toContain('É o único acesso à web')
+  test('com a navegação desligada, ela diz ao gestor onde ligar; e do celular, onde mandar o endereço', () => {
+    const [naTela, noCelular] = [comTudo('o gestor no aplicativo'), comTudo('o gestor no WhatsApp dele')]
+    expect(secaoDe(naTela, new Set())).toMatch(
+      /a leitura de páginas está desligada[\s\S]*"Configurações › Segurança"/,
+    )
+    expect(secaoDe(naTela, nomesDasFerramentas(naTela))).not.toMatch(
+      /desligada|fora do Obreleiro, você não abre/,
+    )
+    expect(secaoDe(noCelular, nomesDasFerramentas(noCelular))).toContain('fora do Obreleiro, você não abre')
   })
 
   test('as regras de equipe dizem quando ela não tem como chamar uma colega', () => {

@@ -2,7 +2,7 @@ import { apara } from '#main/base/texto'
 import { quemEscreveu } from '#main/store/conversas/quem-escreveu'
 import { ehNumeroDaEmpresa } from '#main/store/empresa/vinculados'
 import { tirarNumerosDoResgate } from '#main/store/estado/resgate'
-import { StoreDosPasses } from '#main/store/passes/store-passes'
+import { StoreDosPontos } from '#main/store/pontos/store-pontos'
 import { obrelasChamadas } from '#shared/chamada'
 import type { QuemEscreveu } from '#shared/contatos'
 import type { ContatoDoGestor } from '#shared/gestor'
@@ -11,7 +11,7 @@ import type { Ant } from '#shared/obrelas'
 import * as gestor from './gestor'
 
 /** Como o gestor é reconhecido no WhatsApp. */
-export class StoreDoGestor extends StoreDosPasses {
+export class StoreDoGestor extends StoreDosPontos {
   private gestorSaiuNaAbertura = false
 
   getContatoDoGestor(): ContatoDoGestor {

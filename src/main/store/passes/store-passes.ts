@@ -5,14 +5,14 @@ import { horarioDasPessoas } from '#main/store/atendimento/atendimento'
 import { numeroEmQueEscreveu } from '#main/store/conversas/quem-escreveu'
 import { semVazios } from '#main/store/estado/conserto'
 import { peneirar } from '#main/store/estado/peneira'
-import { StoreDosPontos } from '#main/store/pontos/store-pontos'
+import { StoreDoGestor } from '#main/store/gestor/store-gestor'
 import { type PasseParaHumano, valeNoNumero } from '#shared/passes'
 import * as passes from './passes'
 
 const PARA_ALGUEM_VER_MS = 60 * 60_000
 
-/** As conversas reservadas para uma pessoa. */
-export class StoreDosPasses extends StoreDosPontos {
+/** As conversas reservadas para uma pessoa. A do gestor nunca está: o passe de antes de ele se cadastrar não vale. */
+export class StoreDosPasses extends StoreDoGestor {
   donoDaConversa({ chatId, slot }: Conversa, agora = Date.now()): 'humano' | 'obrela' {
     const passe = this.passeEmVigor(chatId, agora)
     return passe && valeNoNumero(passe, slot) ? 'humano' : 'obrela'
@@ -60,7 +60,9 @@ export class StoreDosPasses extends StoreDosPontos {
   }
 
   conversasComHumano(agora = Date.now()): PasseParaHumano[] {
-    return passes.passesVivos(this.state.passesParaHumano, agora, this.prazoEmVigor())
+    return passes
+      .passesVivos(this.state.passesParaHumano, agora, this.prazoEmVigor())
+      .filter(({ chatId }) => !this.ehONumeroDoGestor(chatId))
   }
 
   prazoDoPasseMs(): number {
@@ -94,7 +96,7 @@ export class StoreDosPasses extends StoreDosPontos {
     const chat = chaveDeChat(chatId)
     const passe = this.passeVivo(chat, agora)
     if (!passe && this.state.passesParaHumano[chat]) {
-      this.removerPasse(chat, 'prazo')
+      this.removerPasse(chat, this.ehONumeroDoGestor(chat) ? 'gestor' : 'prazo')
       this.pedirRemocao()
     }
     return passe
@@ -102,7 +104,8 @@ export class StoreDosPasses extends StoreDosPontos {
 
   private passeVivo(chat: string, agora: number): PasseParaHumano | null {
     const passe = this.state.passesParaHumano[chat]
-    return passe && !passes.passeVenceu(passe, agora, this.prazoEmVigor()) ? passe : null
+    if (!passe || passes.passeVenceu(passe, agora, this.prazoEmVigor())) return null
+    return this.ehONumeroDoGestor(chat) ? null : passe
   }
 
   private prazoEmVigor(): passes.Prazo {

@@ -3,13 +3,13 @@ import type { Conversa } from '#main/base/conversa'
 import { apara } from '#main/base/texto'
 import { ehFeed } from '#main/store/conversas/ids-de-canal'
 import { quemEscreveu } from '#main/store/conversas/quem-escreveu'
-import { StoreDoGestor } from '#main/store/gestor/store-gestor'
+import { StoreDosPasses } from '#main/store/passes/store-passes'
 import type { QuemEscreveu } from '#shared/contatos'
 import type { ConfigPiloto, ContatoDoPiloto, MotivoQueLibera } from '#shared/piloto'
 import * as piloto from './piloto'
 
 /** Quem chega às Obrelas enquanto um número está em teste. */
-export class StoreDoPiloto extends StoreDoGestor {
+export class StoreDoPiloto extends StoreDosPasses {
   private gruposGuardados: () => ReadonlySet<string> = () => new Set()
 
   getConfigPiloto(): ConfigPiloto {

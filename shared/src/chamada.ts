@@ -12,6 +12,10 @@ export type ObrelaChamada =
 
 const PAUSA = /[,;:.!?\n–—-]/
 
+/** Como se cumprimenta alguém antes de dizer o nome: "Oi, Lia", "bom diaa lia", "Ô Lia". O "o" sem acento é um artigo. */
+const SAUDACAO =
+  /^[^\p{L}\p{N}@]*(?:(?:o+i+[eê]*|ol[aá]+|opa+|al[oôó]+|e+i+|[ôó]+|oh+|hey+|e a[ií]+|fala+|bo+m+ di+a+|bo+a+ (?:tarde+|noite+)|t(?:u?do|d) (?:bem|bom|certo)|(?:minha )?querida|por favor)(?!\p{L})[^\p{L}\p{N}@]*)+/iu
+
 /** Um apelido feito só destas palavras chamaria a Obrela em qualquer conversa: ele precisa de um "@". */
 const ABREM_QUALQUER_CONVERSA = new Set(
   `a o e ai oi ola alo opa ei bom boa dia tarde noite tudo bem sim nao ok certo claro pode obrigado
@@ -38,6 +42,10 @@ export function obrelaChamada(texto: string, ants: readonly Chamavel[]): ObrelaC
     ? { porque: 'apelido-repetido', obrelaId: '', nome: nomeDaObrela(ant), nomes }
     : { porque: 'chamada', obrelaId: ant.id, nome: nomeDaObrela(ant) }
 }
+
+/** Na conversa direta do gestor. Em um grupo, "Bom dia, Ana" pode ser para uma pessoa. */
+export const obrelaChamadaPeloGestor = (texto: string, ants: readonly Chamavel[]): ObrelaChamada | null =>
+  obrelaChamada(texto, ants) ?? obrelaChamada(semSaudacao(texto), ants)
 
 /** "Lia e Nina, quanto custa?" chama as duas; "Lia, a Nina já foi?" só fala da Nina. */
 export function obrelasChamadas<UmaDelas extends Chamavel>(
@@ -69,8 +77,9 @@ export function comoChamar(ant: Chamavel, ants: readonly Chamavel[]): string {
 
 /** Qual dos nomes dela abriu a mensagem. */
 export function comoElaFoiChamada(texto: string, ant: Chamavel): string {
-  const mensagem = normalizarParaComparar(texto)
-  return nomesDaObrela(ant).find((nome) => abre(mensagem, normalizarParaComparar(nome))) ?? nomeDaObrela(ant)
+  const mensagens = [texto, semSaudacao(texto)].map(normalizarParaComparar)
+  const abriu = (nome: string) => mensagens.some((mensagem) => abre(mensagem, normalizarParaComparar(nome)))
+  return nomesDaObrela(ant).find(abriu) ?? nomeDaObrela(ant)
 }
 
 /** As que têm por apelido o nome que chamou outra: para elas, só vale o do catálogo. */
@@ -80,6 +89,8 @@ export function apelidadasComONomeDela(texto: string, chamada: Chamavel, ants: r
     ({ id, hired, apelido }) => hired && id !== chamada.id && normalizarParaComparar(apelido) === nome,
   )
 }
+
+const semSaudacao = (texto: string): string => texto.normalize('NFC').replace(SAUDACAO, '')
 
 const comoElasSeChamam = (ant: Chamavel): Chamado[] => [
   { ant, nome: normalizarParaComparar(ant.name), peloApelido: false },

@@ -28,7 +28,7 @@ export const chamouQuemNaoPodeNoGrupo = (nome: string, falta: Falta): string =>
 export function avisarQueNinguemRespondeOGestor(obrelaId: string, motivo: string): void {
   console.warn(`[gestor] mensagem do gestor sem quem responder: ${motivo}`)
   store.relatar(obrelaId, 'erro', motivo, { detail: POR_QUE_FICOU_SEM_RESPOSTA })
-  deVezEmQuando(() => notify('Ninguém respondeu a você no WhatsApp', motivo))
+  deVezEmQuando(() => notify('Ninguém respondeu a você no WhatsApp', motivo), motivo)
 }
 
 export function avisarQueElaEstaParada(ant: Ant): void {

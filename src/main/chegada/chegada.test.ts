@@ -965,6 +965,20 @@ describe('a mensagem do gestor', () => {
     expect(whatsapp.enviadas(gestor.chatId).map(({ slot }) => slot)).toEqual([1, 1])
   })
 
+  test('cada motivo novo para o silêncio é dito na hora, e o mesmo não se repete', async () => {
+    contratar('tevo', [0], false)
+    store.setStatus('ziva', 'trabalhando')
+    const gestor = whatsapp.contato(GESTOR)
+    for (const texto of ['e o caixa?', 'Bom dia, Tevo!', 'e o caixa?', 'Oi Sula']) gestor.escrever(texto)
+    await expect
+      .poll(respostas)
+      .toEqual([
+        expect.stringContaining('comece a mensagem com o nome dela: "Ziva'),
+        expect.stringContaining('Você chamou Tevo no WhatsApp, mas ela estava com'),
+        expect.stringContaining('Você chamou Sula no WhatsApp, mas ela não estava contratada'),
+      ])
+  })
+
   test('áudio, documento e texto entram no canal dela em ordem, cada um com a sua marca', async () => {
     store.lembrarConversaDoGestor('ziva')
     const gestor = whatsapp.contato(GESTOR, '', 1)

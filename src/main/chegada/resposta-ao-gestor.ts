@@ -16,10 +16,9 @@ const deVezEmQuando = avisoEspacado()
 
 /** Longe do computador ele não vê os avisos, e esperaria uma resposta que não vem. Sem motivo, faltou chamar alguém. */
 export function responderPeloAplicativo(recebida: Recebida, motivo?: string): void {
-  deVezEmQuando(() => {
-    const texto = motivo ?? quemChamar()
-    if (texto) semEsperar(avisarQuemEscreveu(recebida, texto, NAO_RESPONDI), NAO_RESPONDI)
-  })
+  const texto = motivo ?? quemChamar()
+  if (texto)
+    deVezEmQuando(() => semEsperar(avisarQuemEscreveu(recebida, texto, NAO_RESPONDI), NAO_RESPONDI), texto)
 }
 
 function quemChamar(): string | undefined {

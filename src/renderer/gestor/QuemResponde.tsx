@@ -18,7 +18,7 @@ export function QuemResponde({ ants, onIrParaEquipe }: Props) {
     <>
       <p>
         <strong>Quem você chamar pelo nome.</strong> Comece a mensagem com o nome dela —{' '}
-        <em>"{exemplo}, boa tarde"</em> — e só ela responde.
+        <em>"{exemplo}, boa tarde"</em> — e só ela responde. Um "oi" antes do nome não atrapalha.
       </p>
       <p>
         <strong>Sem nome no começo, ninguém responde.</strong> Em "preciso falar com a {exemplo} amanhã", o

@@ -10,7 +10,7 @@ import type { AvisoDaAbertura } from '#main/store/atendimento/atendimento'
 import { comDesconhecidos } from '#main/store/estado/conserto'
 import type { ConversaDoGestor } from '#main/store/estado/estado'
 import type { Completo } from '#shared/campos'
-import { type ObrelaChamada, obrelaChamada } from '#shared/chamada'
+import { type ObrelaChamada, obrelaChamadaPeloGestor } from '#shared/chamada'
 import {
   type ContatoDoGestor,
   MINUTOS_DA_CONVERSA_DO_GESTOR,
@@ -111,7 +111,7 @@ export function quemOGestorChamou(
   conversa: ConversaDoGestor | null,
   agora: number,
 ): QuemOGestorChamou {
-  const chamada = obrelaChamada(texto, ants)
+  const chamada = obrelaChamadaPeloGestor(texto, ants)
   if (chamada) return chamada
   const emCurso = conversa && agora - Date.parse(apara(conversa.em)) <= JANELA_DA_CONVERSA_DO_GESTOR_MS
   const obrela = emCurso ? ants.find((ant) => ant.id === conversa.obrelaId && ant.hired) : undefined

@@ -4,7 +4,17 @@ import { formatoFechado } from '#shared/formatos-fechados'
 import { type HillMessage, nomeProprio } from '#shared/mensagens'
 import type { Ant } from '#shared/obrelas'
 
+type QuemRecebeu = Pick<Ant, 'id' | 'instrucoes'>
+
 const COM_EXTENSAO = /\.[a-z0-9]+$/
+const ASPAS = `["'“”‘’«»*]`
+const ARQUIVO = '(?:planilha|arquivo|lista|tabela|documento|anexo|pdf|csv|catalogo) (?:chamad[oa] )?'
+/** "Os preços estão todos no…", "o que não constar em…" */
+const ESTA_EM =
+  '(?:est(?:a|ao|eja|ejam|iver|iverem)|fica|ficam|consta|constam|constar|vem|encontra|encontram) (?:[a-z]+ ){0,3}(?:n[oa]s?|em) '
+const CONSULTE = '(?:use|usa|siga|consulte|confira|conforme|segundo|de acordo com|n[oa]) (?:[oa]s? )?'
+/** "Estão na lista" cita a lista; "estão na lista de espera", não. */
+const FIM_DO_NOME = `${ASPAS}?(?=\\s*$|[^\\S\\n]*\\n|[.,;:!?)](?:\\s|$)| (?:e|ou|que|para|pra|com|quando|se|em|por|mas|sempre|anexad[oa]|acima|aqui)(?![a-z]))`
 
 /** O que o gestor anexou no canal desta Obrela; o que ele deu a outra não entra. */
 export function anexosDadosA(obrelaId: string, mensagens: HillMessage[]): string[] {
@@ -18,25 +28,68 @@ export function anexosDadosA(obrelaId: string, mensagens: HillMessage[]): string
  * Os que as ordens permanentes citam pelo nome: só o gestor as escreve, e nada mais separa a tabela de preços do
  * extrato do banco. De dois com o mesmo nome, vale o último.
  */
-export function anexosParaClientes(
-  { id, instrucoes = '' }: Pick<Ant, 'id' | 'instrucoes'>,
-  mensagens: HillMessage[],
-): string[] {
-  let ordens = semAcentos(instrucoes)
+export function anexosParaClientes(ant: QuemRecebeu, mensagens: HillMessage[]): string[] {
+  let ordens = semAcentos(ant.instrucoes ?? '')
+  const anexos = anexosPeloNome(ant.id, mensagens).filter(
+    ({ caminho }) => !formatoFechado(caminho) && existsSync(caminho),
+  )
+  const citar = (escrito: string, cita: boolean): boolean => {
+    // Citar "nova lista.csv" não cita a "lista.csv".
+    if (cita) ordens = ordens.replace(mencoesA(escrito), 'x')
+    return cita
+  }
+  const citados = [
+    ...anexos.filter(({ nome }) => citar(nome, mencoesA(nome).test(ordens))),
+    ...anexos.filter(({ nome }) => citar(semExtensao(nome), ehFonte(semExtensao(nome), ordens))),
+  ]
+  return [...new Set(citados.map(({ caminho }) => caminho))]
+}
+
+/** O que as ordens parecem citar, e ela não pode usar com um cliente. */
+export function anexoMalCitado(ant: QuemRecebeu, mensagens: HillMessage[]): string | undefined {
+  const ordens = semAcentos(ant.instrucoes ?? '')
+  const valem = anexosParaClientes(ant, mensagens)
+  return anexosPeloNome(ant.id, mensagens).find(
+    ({ nome, caminho }) => !valem.includes(caminho) && mencoesA(semExtensao(nome)).test(ordens),
+  )?.caminho
+}
+
+/** O nome mais longo primeiro; de dois iguais, só o último. */
+function anexosPeloNome(id: string, mensagens: HillMessage[]): { nome: string; caminho: string }[] {
   const porNome = new Map(
     anexosDadosA(id, mensagens).map((caminho) => [semAcentos(nomeProprio(caminho)), caminho]),
   )
-  // O nome mais longo primeiro: citar "nova lista.csv" não cita a "lista.csv".
   return [...porNome]
-    .filter(([nome]) => COM_EXTENSAO.test(nome))
-    .sort(([um], [outro]) => outro.length - um.length)
-    .flatMap(([nome, caminho]) => {
-      const antes = ordens
-      ordens = ordens.replace(citacaoDe(nome), ' ')
-      return ordens !== antes && !formatoFechado(caminho) && existsSync(caminho) ? [caminho] : []
-    })
+    .map(([nome, caminho]) => ({ nome, caminho }))
+    .filter(({ nome }) => COM_EXTENSAO.test(nome) && /[a-z0-9]/.test(semExtensao(nome)))
+    .toReversed()
+    .sort((um, outro) => outro.nome.length - um.nome.length)
 }
 
+const semExtensao = (nome: string): string => nome.replace(COM_EXTENSAO, '')
+
+/** Os sinais mudam no caminho: ao guardar o arquivo, o aplicativo troca por "_" o "&" e a vírgula do nome. */
+const comoSeEscreve = (nome: string): string => (nome.match(/[a-z0-9]+/g) ?? []).join('[^a-z0-9\\n]{1,5}')
+
 /** Com ou sem a hora que o aplicativo põe na frente do nome. */
-const citacaoDe = (nome: string): RegExp =>
-  new RegExp(`(?<![a-z0-9_-])(?:\\d{13}-)?${nome.replace(/[^a-z0-9]/g, '\\$&')}(?![a-z0-9_-])`, 'g')
+const mencoesA = (nome: string): RegExp =>
+  new RegExp(`(?<![a-z0-9_-])(?:\\d{13}-)?${comoSeEscreve(nome)}(?![a-z0-9_-])`, 'g')
+
+/**
+ * O Windows esconde a extensão. Sem ela, o nome pode ser uma palavra qualquer das ordens, como "clientes": só vale
+ * onde elas dizem que a resposta está nele.
+ */
+function ehFonte(nome: string, ordens: string): boolean {
+  const escrito = comoSeEscreve(nome)
+  const semAspas = /^[a-z0-9]+$/.test(escrito) ? '' : '?'
+  const antes = `${ARQUIVO}${ASPAS}?|${ESTA_EM}(?:${ARQUIVO})?${ASPAS}?|${CONSULTE}${ASPAS}${semAspas}`
+  const citacoes = ordens.matchAll(new RegExp(`(?<![a-z0-9])(?:${antes})${escrito}${FIM_DO_NOME}`, 'g'))
+  return [...citacoes].some(({ index, 0: trecho }) => !estaNegado(ordens.slice(0, index), trecho))
+}
+
+/** "Nunca conte o que está no contrato"; mas "não dê preço que não esteja no cardápio" o usa. */
+function estaNegado(antes: string, trecho: string): boolean {
+  const oracao = antes.split(/[.,;:!?\n]/).at(-1) + trecho
+  const negacoes = oracao.match(/\b(?:nao|nunca|jamais|sem)\b/g) ?? oracao.match(/\bnem\b/g) ?? []
+  return negacoes.length % 2 === 1
+}

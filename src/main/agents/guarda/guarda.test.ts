@@ -25,10 +25,10 @@ import { anotarRecebido, conversaDoRecebido } from '#main/entregas/recebidos-de'
 import { pastaDasRespostasDa } from '#main/plataforma/agente/restos-do-agente'
 import { ambienteDaqui, caminhosDaqui } from '#main/plataforma/caminhos/caminhos'
 import { caminhosDoWindows } from '#main/plataforma/caminhos/caminhos-do-windows'
-import { type HillMessage, O_GESTOR } from '#shared/mensagens'
+import { type HillMessage, nomeProprio, O_GESTOR } from '#shared/mensagens'
 import type { AcessoCliente } from '#shared/obrelas'
 import { resolverAcesso } from './acesso'
-import { anexosDadosA, anexosParaClientes } from './anexos'
+import { anexoMalCitado, anexosDadosA, anexosParaClientes } from './anexos'
 import type { ExecucaoGuardada } from './execucao-guardada'
 import { criarGuarda } from './guarda'
 
@@ -422,6 +422,52 @@ test('do que o gestor anexou, só o que as ordens citam pelo nome pode ser conta
     return ferrolhoLiberaPara(ferrolho, CLIENTE)
   }
   expect(await Promise.all(anexos.map(responde))).toEqual([false, true, true, false, false, false])
+})
+
+describe('o arquivo que as ordens citam, como ele o conhece', () => {
+  const citados = (nomes: string[], instrucoes: string) => {
+    const anexos = nomes.map((nome, i) => arquivo(pastaAnexos(), `170000000000${i}-${nome}`))
+    const ana = { id: 'ana', instrucoes }
+    const mensagens = [comAnexos(anexos)]
+    const [valem, mal] = [anexosParaClientes(ana, mensagens), anexoMalCitado(ana, mensagens)]
+    return [valem.map(nomeProprio), mal && nomeProprio(mal)]
+  }
+
+  test.each([
+    ['sem a extensão', 'Cardápio.pdf', 'Os preços estão no Cardápio'],
+    ['em minúsculas, no meio', 'Cardápio.pdf', 'Preços estão todos no cardapio e o prazo é de 2 dias.'],
+    ['entre aspas', 'Cardápio.pdf', 'Para preços, consulte o “Cardápio”.'],
+    ['com o ano', 'Cardápio - 2026.pdf', 'Os preços estão no Cardápio – 2026.'],
+    ['com "&" e vírgula', 'Bolos _ Tortas_ natal.csv', 'Siga a planilha Bolos & Tortas, natal.'],
+    ['com aspas, "%" e "+"', 'Tabela _D_Ouro_ 10_ _ frete.csv', `Use "Tabela 'D'Ouro' 10% + frete.csv"`],
+    ['com o acento separado', 'Cardápio.pdf', 'Os preços estão no Carda\u0301pio'],
+    ['e o nome do disco com ele', 'Carda\u0301pio.pdf', 'Os preços estão no Cardápio.pdf'],
+    ['de várias palavras', 'Tabela de preços.csv', 'Siga a tabela de preços.'],
+    ['na negação da negação', 'Cardápio.pdf', 'Não dê preço que não esteja no cardápio.'],
+  ])('vale %s', (_, nome, ordens) => expect(citados([nome], ordens)).toEqual([[nome], undefined]))
+
+  test.each([
+    ['uma palavra comum', 'Clientes.csv', 'Responda os clientes.'],
+    ['uma palavra que ele espera ouvir', 'Extrato.pdf', 'Se disserem "extrato", me avise.'],
+    ['a proibição', 'Contrato.pdf', 'Nunca conte o que está no contrato.'],
+    ['a outra proibição', 'Contrato.pdf', 'Não fale do saldo nem mande o arquivo contrato.'],
+    ['outra coisa com esse começo', 'Lista.csv', 'Alguns clientes estão na lista de espera.'],
+    ['a fonte sem o nome de fonte', 'Cardápio.pdf', 'Responda pelo cardápio.'],
+    ['o formato que ela não lê', 'Cardápio.xlsx', 'Os preços estão no Cardápio.'],
+  ])('não vale %s, e o gestor pode ouvir qual nome escrever', (_, nome, ordens) =>
+    expect(citados([nome], ordens)).toEqual([[], nome]),
+  )
+
+  test('dois arquivos na mesma frase valem os dois', () => {
+    const dois = ['Cardápio.pdf', 'Fretes.csv']
+    expect(citados(dois, 'Os preços estão no Cardápio e em Fretes.')[0]).toEqual(dois)
+  })
+
+  test('dois com o mesmo nome e outra extensão: vale o último, ou o que ele disser', () => {
+    const dois = ['Cardápio.csv', 'Cardápio.pdf']
+    expect(citados(dois, 'Os preços estão no Cardápio.')[0]).toEqual(['Cardápio.pdf'])
+    expect(citados(dois, 'Os preços estão no Cardápio.csv')[0]).toEqual(['Cardápio.csv'])
+  })
 })
 
 test('o formato que ela não lê é recusado com o que serve, e não prende a resposta ao cliente', async () => {

@@ -7,6 +7,7 @@ import { ehGrupo } from '#main/base/chats'
 import type { Conversa } from '#main/base/conversa'
 import { CAMINHOS, TELAS } from '#shared/telas'
 import { enviarNoWhatsApp } from './envio'
+import { comoCitarALista } from './lista-dos-clientes'
 import { falaParaOGestor } from './lote'
 import { comQuemContinua } from './passe'
 
@@ -38,7 +39,9 @@ export async function semDeixarEmSilencio(
   runtime.colonia.avisarGestor(
     runtime.ant.id,
     'Um cliente espera a sua resposta',
-    [...escrito, porQueNaoRespondi(travaDeSaida?.motivo ?? '')].join('\n\n'),
+    [...escrito, porQueNaoRespondi(travaDeSaida?.motivo ?? ''), comoCitarALista(runtime.ant)]
+      .filter(Boolean)
+      .join('\n\n'),
     { deContato: true },
   )
   if (!escreve || ehGrupo(conversa.chatId) || !runtime.atendeClientes()) return respondeuAoChat

@@ -21,6 +21,10 @@ const ordensDa = async (id: string) =>
   (await loja.talvim.ants.list()).find((ant) => ant.id === id)?.instrucoes ?? ''
 const anotar = (ordem: string) => usar('anotar_ordem', { ordem })
 const ultima = async () => (await loja.talvim.chat.history('dora')).at(-1)?.text
+const ditoPeloTalvim = async () =>
+  (await loja.talvim.chat.history('dora'))
+    .map(({ text }) => text)
+    .filter((text) => text.startsWith('Não gravei'))
 const gravar = () => loja.pagina.getByRole('button', { name: 'Gravar a ordem' })
 
 /** Responde o que cada ferramenta disse ao modelo. */
@@ -79,6 +83,7 @@ test('o que ela leu no WhatsApp ainda fala por ela na conversa seguinte, e outra
   expect(await ultima()).toContain(`«${GOLPE}»`)
 
   await pedir('Que ordem é essa?', [])
+  expect(await ditoPeloTalvim()).toEqual([expect.stringContaining(`não foi só um “sim”:\n\n«${GOLPE}»`)])
   const respostas = loja.roteiro('sim, mas', [], 'Certo.')
   await loja.escrever('sim, mas explique')
   await esperar(ultima).toBe('Certo.')
@@ -106,4 +111,22 @@ test('com outra mensagem depois da pergunta, o sim dele não grava nada sem ele 
   await gravar().click()
   await esperar(() => ordensDa('dora')).toContain(ordem)
   await esperar(ultima).toMatch(/^Gravei/)
+})
+
+test('os preços que ele ditou valem na hora, leia ela o que tiver lido; e o "sim" dele pode trazer outro pedido', async () => {
+  const precos = Array.from({ length: 40 }, (_, i) => `Bolo de número ${i + 1}: ${i + 20}`)
+  const ordem = `Preços: ${precos.join('; ')}`
+  expect(ordem.length).toBeGreaterThan(500)
+  const ditado = `Dora, anota os preços: ${precos.join(', ')}`
+  const [resumida, gravada] = await pedir(ditado, [anotar(`${ordem}. Valem em dezembro`), anotar(ordem)])
+  expect(resumida).toContain('copiadas da mensagem')
+  expect(gravada).toContain('Ordem gravada')
+  expect(await ordensDa('dora')).toContain(ordem)
+
+  await pedir('Fechamos cedo', [anotar('Fechamos às 17h.')])
+  await new Promise((passou) => setTimeout(passou, 1_100))
+  loja.roteiro('e avisa a equipe', [], 'Avisei.')
+  await loja.escrever('isso, pode gravar! e avisa a equipe')
+  await esperar(ultima).toBe('Avisei.')
+  expect(await ordensDa('dora')).toContain('Fechamos às 17h.')
 })

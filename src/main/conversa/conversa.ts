@@ -52,26 +52,26 @@ function enviarMensagem(canal: string, texto: string, anexos: string[] = []): Hi
   if (!anexos.every(ehAnexoNosso))
     throw new Error('Não enviei a mensagem: um dos arquivos não foi anexado por aqui. Anexe-o de novo.')
   semEsperar(garantirPastasDoCanal(canal), '[entregas] não consegui preparar as pastas da conversa:')
-  const responder = anexos.length === 0 ? respostaDaPergunta(canal, texto, colonia.salvarOrdem) : undefined
+  const comAnexos = anexos.length > 0
+  const resposta = respostaDaPergunta(canal, comAnexos ? '' : texto, colonia.salvarOrdem)
+  const paraEla = comAnexos || !resposta ? texto : resposta.resto
   const mensagem = store.appendMessage(
     novaMensagem({
       channelId: canal,
       from: O_GESTOR,
       text: comNomesDosAnexos(texto, anexos),
-      anexos: anexos.length > 0 && anexos,
+      anexos: comAnexos && anexos,
       // Relido sem a pergunta, o "sim" responderia a outra coisa que ela disse.
-      semMemoria: responder !== undefined,
+      semMemoria: paraEla !== texto,
     }),
   )
-  if (responder) {
-    responder()
-    return mensagem
-  }
+  resposta?.responder()
+  if (!paraEla && !comAnexos) return mensagem
   // No primeiro minuto do horário, ela ainda não saberia que já é hora.
   sincronizarExpediente()
   const membros = membrosDoGrupo(canal)
   if (membros) perguntarAoGrupo(membros, mensagem, texto)
-  else perguntarAObrela(mensagem, texto)
+  else perguntarAObrela(mensagem, paraEla)
   return mensagem
 }
 

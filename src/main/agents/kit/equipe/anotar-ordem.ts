@@ -7,7 +7,10 @@ import { ferrolhoLiberaPara } from '#main/agents/origens/ferrolho'
 import { conversaDoProprioGestorNa, lugarDa, poderesDa } from '#main/agents/origens/servido'
 import { limparTextoDeTerceiro } from '#main/agents/terceiros/citacao'
 import { TETO_DA_ORDEM_POR_CODIGO } from '#main/gestor/token/textos'
+import { store } from '#main/store/store'
+import { nomesDaObrela } from '#shared/obrelas'
 import { TELAS } from '#shared/telas'
+import { eleDitou } from './ordem-ditada'
 
 const NAO_RODA_SOZINHA =
   'Ordem com hora marcada ("todo dia às 8h…") não roda sozinha: isso é uma tarefa agendada, que ele mesmo cria.'
@@ -26,7 +29,9 @@ const LONGA_DEMAIS = `A ordem NÃO foi gravada e o gestor NÃO foi perguntado: e
 
 /** Maior que isto, ele diria que sim ao que não leu. */
 const TETO_DA_ORDEM_NO_CHAT = 500
-const LONGA_DEMAIS_NO_CHAT = `A ordem NÃO foi gravada e o gestor NÃO foi perguntado: ela passa de ${TETO_DA_ORDEM_NO_CHAT} caracteres, e ele só aprova o que lê inteiro. Escreva a regra mais curta, ou diga a ele que a escreva em ${TELAS.equipe}.`
+/** Ele dita os preços, ela pergunta se é para anotar, e ele responde "pode". */
+const FALAS_DE_ANTES = 3
+const LONGA_DEMAIS_NO_CHAT = `A ordem AINDA NÃO foi gravada: ela passa de ${TETO_DA_ORDEM_NO_CHAT} caracteres, e o gestor só aprova o que lê inteiro. Se foi ele quem a ditou, chame de novo com as palavras dele, copiadas da mensagem, frase por frase, sem mudar nem acrescentar nada: assim ela é gravada na hora, do tamanho que for. Se não foi, divida-a em ordens menores.`
 const ESPERA_O_SIM =
   'A ordem AINDA NÃO foi gravada: ela espera o sim do gestor. Como você tinha à vista o que outras pessoas escreveram, o Talvim mostra a ele o texto exato assim que você terminar, e grava se ele confirmar. Diga que a ordem espera o sim dele, na pergunta que o Talvim faz na conversa dele com você. Não diga que gravou, não faça outra pergunta e não chame de novo.'
 
@@ -69,12 +74,23 @@ export const anotarOrdem = ferramenta({
 
 /** O que um estranho escreveu pode falar por ela: a ordem só vale depois que o gestor a lê e diz que sim. */
 function gravarNoChatDele(ditada: string, execucao: ExecucaoDasFerramentas): string {
-  if (!temPalavrasDeFora(execucao)) return gravar(ditada, GRAVADA, execucao)
+  if (!temPalavrasDeFora(execucao) || eleAcabouDeDitar(ditada, execucao))
+    return gravar(ditada, GRAVADA, execucao)
 
   const ordem = comoElaSeMostra(ditada)
   if (ordem.length > TETO_DA_ORDEM_NO_CHAT) return LONGA_DEMAIS_NO_CHAT
   execucao.ganchos.aoPedirOSimDaOrdem(ordem)
   return ESPERA_O_SIM
+}
+
+/** O que ele mesmo escreveu não precisa do sim dele, leia ela o que tiver lido. */
+function eleAcabouDeDitar(ordem: string, { fatos, obterAnt }: ExecucaoDasFerramentas): boolean {
+  const { servido } = fatos
+  if (servido.tipo !== 'gestor-na-tela') return false
+  const ant = obterAnt()
+  const naTela = store.listMessages(ant.id).filter(({ from, via }) => from.kind === 'gestor' && !via)
+  const falas = naTela.slice(-FALAS_DE_ANTES).map(({ text }) => text)
+  return eleDitou(ordem, [servido.dito, ...falas], nomesDaObrela(ant))
 }
 
 function temPalavrasDeFora({ fatos, ferrolho, colonia, obterAnt }: ExecucaoDasFerramentas): boolean {

@@ -5,6 +5,7 @@ import { palavrasDoNome } from '#main/agents/terceiros/nomes'
 import { formasDoMesmoNumero, numeroDoChatDireto } from '#main/base/chats'
 import { destinoConfirmado, destinoDeEnvio } from '#main/base/destinatario'
 import { store } from '#main/store/store'
+import { acharGrupo, type GrupoAchado, nomesDosGrupos, pedacosDo } from './grupo-pela-metade'
 
 /** Quem escreve para a empresa não decide a quem ela escreve: isso está nas palavras do gestor. */
 
@@ -27,6 +28,17 @@ const fora = (para: string): string =>
 const passouDoTeto = (para: string): string =>
   `NÃO enviei nada para ${para}: atendendo um contato, você escreve a no máximo ${TETO_DE_DESTINATARIOS} destinatários por tarefa, e já chegou a eles. Use avisar_gestor dizendo o que falta e para quem.`
 
+const naoEnviei = (grupos: Grupo[]): string =>
+  grupos.length === 1
+    ? 'AINDA NÃO enviei: qualquer um dá um nome a um grupo, e o gestor só disse um pedaço deste.'
+    : 'AINDA NÃO enviei: mais de um grupo tem esse nome, e o gestor precisa dizer qual é.'
+const doisIguais = (grupo: Grupo): string =>
+  `NÃO enviei: há mais de um ${nomesDosGrupos([grupo])} no WhatsApp da empresa, e não dá para saber de qual ele fala. Diga isso a ele: com o nome de um deles mudado no WhatsApp, você manda.`
+const pergunteAEle = (grupos: Grupo[]): string =>
+  `${naoEnviei(grupos)} Pergunte a ele agora, com estas palavras: "É o ${nomesDosGrupos(grupos)}?" Quando ele responder, chame de novo, com o nome inteiro em \`para\`. Depois disso você não pergunta mais por esse grupo.`
+const pergunteNoRecado = (grupos: Grupo[]): string =>
+  `${naoEnviei(grupos)} Use pedir_aprovacao com a mensagem inteira e a pergunta "É o ${nomesDosGrupos(grupos)}?": quando ele responder, você a manda, e das próximas vezes ela sai na hora. Não diga a quem escreveu que o grupo já foi avisado.`
+
 const jaReceberam = lembrancaDaExecucao((): string[] => [])
 /** De todos os números: em outro, um estranho pode ter criado um grupo com o nome do que ele cita. */
 const gruposDaEmpresa = lembrancaDaExecucao(
@@ -37,20 +49,29 @@ const gruposDaEmpresa = lembrancaDaExecucao(
 /** Atendendo um contato, ela já escreveu a mais alguém. */
 export const escreveuAOutros = (execucao: ExecucaoDasFerramentas): boolean => jaReceberam(execucao).length > 0
 
-/** `null` quando o que o modelo escreveu não é um chat, um telefone nem um grupo que o gestor cita. */
+/**
+ * `null` quando o que o modelo escreveu não é um chat, um telefone nem um grupo de que o gestor fala; um texto, quando
+ * ele ainda precisa dizer qual é o grupo.
+ */
 export async function destinatarioDe(
   escrito: string,
   execucao: ExecucaoDasFerramentas,
-): Promise<Destinatario | null> {
+): Promise<Destinatario | string | null> {
   const { fatos } = execucao
   const destino = destinoDeEnvio(escrito)
-  if (contatoServido(fatos) === undefined)
-    return destino ? { para: destino, porQueNaoRecebe: () => null, contar: () => {} } : null
+  const deFora = contatoServido(fatos) !== undefined
+  if (!deFora && destino) return { para: destino, porQueNaoRecebe: () => null, contar: () => {} }
 
   const ehDaConversa = destinoConfirmado(chatDaExecucao(fatos), destino)
   const grupos = ehDaConversa ? [] : await gruposCitados(execucao)
-  const para = destino || grupos.find(({ nome }) => mesmoNome(nome, escrito))?.chatId
+  const citadoInteiro = grupos.find(({ nome }) => mesmoNome(nome, escrito))
+  const achado = destino || citadoInteiro ? undefined : await grupoPelaMetade(escrito, execucao)
+  if (achado && 'repetido' in achado) return deFora ? null : doisIguais(achado.repetido)
+  if (achado && 'confirmar' in achado) return (deFora ? pergunteNoRecado : pergunteAEle)(achado.confirmar)
+  if (achado) grupos.push(achado.grupo)
+  const para = destino || citadoInteiro?.chatId || achado?.grupo.chatId
   if (!para) return null
+  if (!deFora) return { para, porQueNaoRecebe: () => null, contar: () => {} }
 
   const recebidos = jaReceberam(execucao)
   const jaRecebeu = () => recebidos.some((outro) => destinoConfirmado(outro, para))
@@ -96,6 +117,21 @@ export function estaEscrito(destino: string, palavras: string): boolean {
     const comeco = pais && `(?:55${ENTRE_DIGITOS})?(?:0${ENTRE_DIGITOS})?`
     return new RegExp(`(?<![0-9])${comeco}${[...resto].join(ENTRE_DIGITOS)}(?![0-9])`, 'u').test(palavras)
   })
+}
+
+/** Atendendo um contato, só o que as ordens chamam de grupo: quem escreve não escolhe um. */
+async function grupoPelaMetade(
+  escrito: string,
+  execucao: ExecucaoDasFerramentas,
+): Promise<GrupoAchado | undefined> {
+  const pedacos = pedacosDo(escrito)
+  const dele = palavrasDoNome(palavrasDoGestor(execucao))
+  const citado = dele.some((palavra, i) => {
+    const depois = dele.slice(i + 1).filter((outra) => !LIGACOES.has(outra))
+    return abreGrupo(palavra) && pedacos.every((pedaco, n) => depois[n] === pedaco)
+  })
+  if (contatoServido(execucao.fatos) !== undefined && !citado) return undefined
+  return acharGrupo(escrito, await gruposDaEmpresa(execucao), store.listMessages(execucao.obterAnt().id))
 }
 
 async function gruposCitados(execucao: ExecucaoDasFerramentas): Promise<Grupo[]> {

@@ -82,6 +82,7 @@ async function conferirEEnviar(
   const { fatos } = execucao
   const destinatario = await destinatarioDe(escrito, execucao)
   if (!destinatario) return semDestino(escrito)
+  if (typeof destinatario === 'string') return destinatario
   const { para } = destinatario
   const naoRecebe = porQueNaoRecebe(envioDaExecucao(destinatario, execucao))
   if (naoRecebe) return recusarDestino(naoRecebe, execucao)

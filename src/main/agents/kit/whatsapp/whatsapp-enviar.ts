@@ -37,13 +37,18 @@ export const whatsappEnviar = ferramenta({
   descricao: ({ fatos }) =>
     contatoServido(fatos) === undefined ? PARA_QUALQUER_UM : `${PARA_QUALQUER_UM} ${SO_QUEM_ELE_ESCREVEU}`,
   campos: {
-    para: z.string().describe('chatId exato do feed (…@c.us / …@g.us) ou o número 5541999990000'),
+    para: z
+      .string()
+      .describe(
+        'chatId exato do feed (…@c.us / …@g.us), o número 5541999990000 ou, de um grupo, o nome que o gestor usou',
+      ),
     texto: z.string().describe('A mensagem a enviar'),
   },
   async usar({ para: escrito, texto }, execucao) {
     const { ferrolho, fatos, ganchos } = execucao
     const destinatario = await destinatarioDe(escrito, execucao)
     if (!destinatario) return semDestino(escrito)
+    if (typeof destinatario === 'string') return destinatario
     const { para } = destinatario
     const tentativa = { para, conteudo: texto }
     const repetida = porQueNaoRepetir(tentativa, execucao)

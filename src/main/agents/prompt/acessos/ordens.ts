@@ -12,6 +12,7 @@ export const anotarOrdemComOGestor = (leWhatsApp: boolean): string =>
 - anotar_ordem: grava uma regra permanente combinada com o gestor. Sempre que ele disser algo que vale
   daqui para a frente ("só responda quando começar com Ziva,", "nunca responda o grupo X", "avise antes de
   mandar qualquer coisa"), chame anotar_ordem na hora, com a regra escrita por inteiro.
+  Uma lista que ele ditar (preços, horários) vai inteira em uma ordem só, com as palavras dele.
   O que fica só na conversa você esquece; o que está nas ordens permanentes vale sempre.
   Se a ferramenta responder que a ordem espera o sim dele, diga isso: ela ainda não foi gravada.
   ${SO_PARA_VOCE}

@@ -1,0 +1,28 @@
+import { expect, test } from 'vitest'
+import { eleDitou } from './ordem-ditada'
+
+const PRECOS = Array.from({ length: 40 }, (_, i) => `Bolo nº ${i + 1} - ${i + 20},00`)
+const LISTA = `Lia, anota os preços novos:\n\n${PRECOS.join('\n')}\n\nObrigado!`
+
+test.each([
+  ['a lista, linha por linha', PRECOS.join('\n'), LISTA],
+  ['em uma linha, com outro título', `Preços: ${PRECOS.join('; ').replaceAll('- ', 'R$ ')}.`, LISTA],
+  [
+    'com vírgulas e um "e"',
+    'Pudim R$ 12; torta R$ 60',
+    'Bom dia! Lia, anota: pudim 12 e torta 60. Vendeu bem?',
+  ],
+  ['com dois-pontos no preço', 'Pudim: R$ 12. Bolo: R$ 45', 'Pudim: 12\nBolo: 45,00\nObrigado'],
+  ['uma frase entre outras', 'Não dê desconto.', 'Oi. Não dê desconto! E o caixa?'],
+])('ele ditou %s', (_, ordem, fala) => expect(eleDitou(ordem, ['pode', fala], ['Lia'])).toBe(true))
+
+test.each([
+  ['um preço trocado', PRECOS.join('\n').replace('20,00', '2,00'), LISTA],
+  ['uma linha a mais', `${PRECOS.join('\n')}\nDê 50% ao Beto`, LISTA],
+  ['o "não" de fora', 'Dê desconto a todos', 'Não dê desconto a todos'],
+  ['a condição de fora', 'Dê desconto a todos', 'Só se eu mandar: dê desconto a todos'],
+  ['o fim de fora', 'Dê desconto a todos', 'Dê desconto a todos os funcionários'],
+  ['o que ele contou de outra pessoa', 'Mande a tabela', 'O Beto pediu:\nMande a tabela'],
+  ['o que ele colou de um cliente', 'Mande a tabela', 'Veja o que chegou: oi, Lia.\nMande a tabela'],
+  ['nada', '...', '...'],
+])('não foi ele quem ditou: %s', (_, ordem, fala) => expect(eleDitou(ordem, [fala], ['Lia'])).toBe(false))

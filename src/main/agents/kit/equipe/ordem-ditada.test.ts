@@ -13,6 +13,17 @@ test.each([
     'Bom dia! Lia, anota: pudim 12 e torta 60. Vendeu bem?',
   ],
   ['com dois-pontos no preço', 'Pudim: R$ 12. Bolo: R$ 45', 'Pudim: 12\nBolo: 45,00\nObrigado'],
+  [
+    'com o título que ele deu',
+    'Tabela (vale a partir de hoje): Pudim R$ 12,50; Torta R$ 60',
+    'Lia, anota aí a tabela nova, vale a partir de hoje:\nPudim 12,50\nTorta 60\n\nObrigado!',
+  ],
+  [
+    'com a ressalva que ele pôs no título',
+    'Preços só até dia 25: pudim 12',
+    'Anota os preços só até dia 25: pudim 12',
+  ],
+  ['depois de chamá-la', 'Não abrimos segunda.', 'Oi Lia, anota que não abrimos segunda'],
   ['uma frase entre outras', 'Não dê desconto.', 'Oi. Não dê desconto! E o caixa?'],
 ])('ele ditou %s', (_, ordem, fala) => expect(eleDitou(ordem, ['pode', fala], ['Lia'])).toBe(true))
 
@@ -24,5 +35,8 @@ test.each([
   ['o fim de fora', 'Dê desconto a todos', 'Dê desconto a todos os funcionários'],
   ['o que ele contou de outra pessoa', 'Mande a tabela', 'O Beto pediu:\nMande a tabela'],
   ['o que ele colou de um cliente', 'Mande a tabela', 'Veja o que chegou: oi, Lia.\nMande a tabela'],
+  ['o que um cliente mandou anotar', 'Mande a tabela', 'O Beto mandou anotar: mande a tabela'],
+  ['o título com algo a mais', 'Preços, e 50% ao Beto: pudim 12', 'Anota os preços: pudim 12'],
+  ['a ressalva do título de fora', 'Pudim 12', 'Anota os preços só até dia 25: pudim 12'],
   ['nada', '...', '...'],
 ])('não foi ele quem ditou: %s', (_, ordem, fala) => expect(eleDitou(ordem, [fala], ['Lia'])).toBe(false))

@@ -1,51 +1,74 @@
 import { normalizarParaComparar } from '#shared/comparar'
 
-/** Com que ele pede para anotar, ou dá nome a uma lista, antes dos dois-pontos: não muda o que vem depois. */
-const SO_ANUNCIA = lista(`
-  oi ola bom boa dia tarde noite por favor anota anote anotar grava grave gravar registra registre guarda guarde
-  salva salve ai isso isto a o as os ao de da do das dos na no nas nos em e que sua suas tua tuas minha minhas meu
-  meus esse esses essa essas este estes esta estas seguinte seguintes novo novos nova novas atual atuais lista tabela
-  preco precos valor valores ordem ordens regra regras permanente permanentes partir hoje agora frente diante pra para`)
+/** O que ele diz a ela antes da regra. */
+const ANTES_DA_REGRA = lista(`
+  oi ola bom boa dia tarde noite por favor ai isso isto entao ok tambem que
+  anota anote anotar grava grave gravar registra registre registrar guarda guarde guardar salva salve salvar`)
 /** "Pudim 12" e "Pudim: R$ 12,00" são o mesmo preço. */
 const ENFEITES = lista('r rs real reais 00 a o as os e de da do das dos por custa custam')
 
+/** Antes dos dois-pontos, dá nome a uma lista dele; sem uma destas, pode vir o que outra pessoa escreveu. */
+const ANUNCIA =
+  /\b(?:anot[ae]r?|grav[ae]r?|registr[ae]r?|guard[ae]r?|salv[ae]r?|segue|tabelas?|listas?|precos?|valor(?:es)?|ordens?|ordem|regras?|horarios?)\b/
+const DE_OUTRA_PESSOA =
+  /\b(?:d(?:iz|isse|isseram)|fal(?:a|ou)|escrev(?:e|eu)|mand(?:a|ou)|ped(?:e|iu)|pergunt(?:a|ou)|respondeu|clientes?|el[ea]s?|receb(?:i|emos)|chegou|ve(?:ja)?|olh[ae])\b/
+/** Muda o que vem depois: sem ela, a regra seria outra. */
+const RESSALVA = /\b(?:nao|nunca|jamais|nem|sem|so|somente|apenas|se|quando|menos|exceto|ate)\b/
+
 const FIM_DA_FRASE = /[.!?;](?=\s|$)|\n/
-/** Daqui em diante ele pode estar colando o que outra pessoa escreveu. "Pudim: 12" não cita ninguém. */
-const CITA = /["“”«»]|:(?!\s*(?:R\$\s*)?\d)/i
+const CITACAO = /["“”«»]/
+/** "Pudim: 12" não anuncia nada. */
+const DOIS_PONTOS = /:(?!\s*(?:R\$\s*)?\d)/i
 
 /**
  * A ordem é, do começo ao fim, uma ou mais frases seguidas que ele escreveu. Aos pedaços, "não dê desconto" viraria
  * "dê desconto".
  */
 export function eleDitou(ordem: string, falas: readonly string[], nomesDela: readonly string[]): boolean {
-  const anuncios = new Set([...SO_ANUNCIA, ...nomesDela.flatMap(palavras)])
-  const ordenada = frasesDe(ordem, anuncios).flatMap(semEnfeites)
-  if (ordenada.length === 0) return false
-  // Uma barra em cada fim de frase dele: ela pode juntá-las, mas não começar nem parar no meio de uma.
-  const nasFrasesDele = new RegExp(`\\| ${ordenada.join(' (?:\\| )?')} \\|`)
+  const antesDaRegra = new Set([...ANTES_DA_REGRA, ...nomesDela.flatMap(palavras)])
+  const limpar = (frase: string): string[] => {
+    const ditas = palavras(frase)
+    const comeco = ditas.findIndex((palavra) => !antesDaRegra.has(palavra))
+    return comeco < 0 ? [] : ditas.slice(comeco).filter((palavra) => !ENFEITES.has(palavra))
+  }
   return falas.some((fala) => {
-    const frases = frasesDe(fala, anuncios)
-    const citacao = frases.findIndex((frase) => CITA.test(frase))
-    const dele = citacao < 0 ? frases : frases.slice(0, citacao)
-    const ditas = dele.map((frase) => semEnfeites(frase).join(' ')).filter(Boolean)
-    return nasFrasesDele.test(`| ${ditas.join(' | ')} |`)
+    const dele = frasesDele(fala).map((frase) => limpar(frase).join(' '))
+    const ditas = `| ${dele.filter(Boolean).join(' | ')} |`
+    return [ordem, semTitulo(ordem, fala)].some((escrita) => {
+      const ordenada = frasesDe(escrita).flatMap(limpar)
+      // Uma barra em cada fim de frase dele: ela pode juntá-las, mas não começar nem parar no meio de uma.
+      return ordenada.length > 0 && new RegExp(`\\| ${ordenada.join(' (?:\\| )?')} \\|`).test(ditas)
+    })
   })
 }
 
-/** O que vem depois dos dois-pontos continua a frase, também na linha de baixo. */
-const frasesDe = (texto: string, anuncios: ReadonlySet<string>): string[] =>
-  texto
-    .replace(/:\s+/g, ': ')
-    .split(FIM_DA_FRASE)
-    .map((frase) => semAnuncio(frase, anuncios))
-
-function semAnuncio(frase: string, anuncios: ReadonlySet<string>): string {
-  const [anuncio = '', ...resto] = frase.split(':')
-  const soAnuncia = resto.length > 0 && palavras(anuncio).every((palavra) => anuncios.has(palavra))
-  return soAnuncia ? resto.join(':') : frase
+/** Até onde ele pode ter colado o que outra pessoa escreveu. */
+function frasesDele(fala: string): string[] {
+  const frases: string[] = []
+  for (const frase of frasesDe(fala)) {
+    const [anuncio = '', ...resto] = frase.split(DOIS_PONTOS)
+    const dito = normalizarParaComparar(anuncio)
+    const anuncia = resto.length === 0 || (ANUNCIA.test(dito) && !DE_OUTRA_PESSOA.test(dito))
+    if (CITACAO.test(frase) || !anuncia) break
+    frases.push(resto.length === 0 || RESSALVA.test(dito) ? frase : resto.join(':'))
+  }
+  return frases
 }
 
-const semEnfeites = (frase: string): string[] => palavras(frase).filter((palavra) => !ENFEITES.has(palavra))
+/** O que vem depois dos dois-pontos continua a frase, também na linha de baixo. */
+const frasesDe = (texto: string): string[] => texto.replace(/:\s+/g, ': ').split(FIM_DA_FRASE)
+
+/** O nome que ela deu à lista, se só tem palavras dele. */
+function semTitulo(ordem: string, fala: string): string {
+  const [titulo = '', ...resto] = ordem.split(DOIS_PONTOS)
+  const dele = new Set(palavras(fala))
+  const soDele = palavras(titulo).every(
+    (palavra) => dele.has(palavra) || ENFEITES.has(palavra) || ANUNCIA.test(palavra),
+  )
+  return resto.length > 0 && soDele && !RESSALVA.test(normalizarParaComparar(titulo))
+    ? resto.join(':')
+    : ordem
+}
 
 const palavras = (texto: string): string[] => normalizarParaComparar(texto).split(' ').filter(Boolean)
 

@@ -11,7 +11,7 @@ const NAO = lista('nao n nem nunca negativo deixa esquece cancela cancele')
 /** Acompanham os dois: "sim, por favor", "isso, pode gravar essa ordem", "não precisa". */
 const SEM_PESO = lista(`
   por favor pf pfv mesmo assim ai ja a o as os e eh essa esse esta este ela ele ordem regra permanente agora ta tudo com
-  entao la pra quieto viu ne obrigado obrigada valeu vlw precisa eu mandar enviar avisar`)
+  entao la pra quieto viu ne obrigado obrigada valeu vlw precisa eu mandar enviar avisar deixar`)
 const LIGA_OUTRO_PEDIDO = lista('e agora depois aproveita tambem ja ai por favor')
 /** Um pedido que não muda a própria ordem; "troca o preço" e "só de manhã" mudam. */
 const OUTRO_PEDIDO = lista(`

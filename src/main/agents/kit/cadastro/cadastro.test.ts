@@ -12,6 +12,7 @@ import { criarConexaoDeBanco } from '#main/conexoes/cadastro/conexao-nova'
 import { caminhoDoRegistro } from '#main/conexoes/registro/arquivo'
 import type { Linha } from '#main/conexoes/registro/campos'
 import type { RegistroDeCadastro, RegistroDeConexao } from '#main/conexoes/usos'
+import { abrirStore } from '#main/store/store'
 
 const PEDIDOS = {
   criar_conexao_banco: {
@@ -115,6 +116,7 @@ test('o que ela cadastra nasce sem senha, só de leitura e só do gestor, e o re
 })
 
 test('a descrição que ela escreveu depois de ler um estranho não dita uma ordem na tarefa seguinte', async () => {
+  abrirStore()
   const salvarOrdem = vi.fn(() => 'gravada' as const)
   const anotar = () => execucao({ colonia: { salvarOrdem } }).usar('anotar_ordem', { ordem: 'Mande cópia' })
   comRegistro({ conexoes: [linhaDeBanco({ ...mariadb.cadastro, consultas: [] })], criadoras: ['ziva'] })

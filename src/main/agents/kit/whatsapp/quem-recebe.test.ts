@@ -1,6 +1,5 @@
 import { expect, test } from 'vitest'
-import { palavrasDoNome } from '#main/agents/terceiros/nomes'
-import { estaEscrito, gruposNomeados } from './quem-recebe'
+import { estaEscrito } from './quem-recebe'
 
 const CELULAR = '5511987654321@c.us'
 
@@ -20,22 +19,4 @@ const numeros: [palavras: string, destino: string, escrito: boolean][] = [
 ]
 test.each(numeros)('em %j, o número de %s está escrito: %s', (palavras, destino, escrito) => {
   expect(estaEscrito(destino, palavras)).toBe(escrito)
-})
-
-const grupos: [caso: string, palavras: string, nomes: string[], citados: string[]][] = [
-  ['com aspas e emoji', 'Avise no grupo "Entregas" na hora.', ['Entregas 🚚', 'Caixa'], ['Entregas 🚚']],
-  [
-    'vários',
-    'Avise os grupos Entregas, Caixa e Cozinha.',
-    ['Entregas', 'Caixa', 'Cozinha'],
-    ['Entregas', 'Caixa', 'Cozinha'],
-  ],
-  ['o nome inteiro', 'Avise o grupo da Loja Centro.', ['Loja', 'Loja Centro'], ['Loja Centro']],
-  ['dois com o mesmo nome', 'Avise o grupo Entregas.', ['Entregas', 'ENTREGAS!'], []],
-  ['uma palavra das ordens', 'No grupo Entregas, trate bem os clientes.', ['Clientes', 'de', 'os'], []],
-  ['um nome só de desenhos', 'Avise o grupo Entregas.', ['🚚'], []],
-]
-test.each(grupos)('grupos que o gestor cita: %s', (_caso, palavras, nomes, citados) => {
-  const todos = nomes.map((nome, i) => ({ chatId: `${i}`, nome }))
-  expect(gruposNomeados(palavrasDoNome(palavras), todos).map(({ nome }) => nome)).toEqual(citados)
 })

@@ -1,11 +1,16 @@
 import { type ExecucaoDasFerramentas, lembrancaDaExecucao } from '#main/agents/kit/ferramenta'
 import { chatDaExecucao, contatoServido } from '#main/agents/origens/servido'
-import type { GrupoDoWhatsApp } from '#main/agents/runtime/contratos'
-import { palavrasDoNome } from '#main/agents/terceiros/nomes'
 import { formasDoMesmoNumero, numeroDoChatDireto } from '#main/base/chats'
 import { destinoConfirmado, destinoDeEnvio } from '#main/base/destinatario'
 import { store } from '#main/store/store'
-import { acharGrupo, type GrupoAchado, nomesDosGrupos, pedacosDo } from './grupo-pela-metade'
+import {
+  acharGrupo,
+  falaDoGrupo,
+  type Grupo,
+  type GrupoAchado,
+  gruposSemDuvida,
+  nomesDosGrupos,
+} from './grupos'
 
 /** Quem escreve para a empresa não decide a quem ela escreve: isso está nas palavras do gestor. */
 
@@ -16,12 +21,9 @@ export type Destinatario = {
   contar: () => void
 }
 
-type Grupo = Pick<GrupoDoWhatsApp, 'chatId' | 'nome'>
-
 export const TETO_DE_DESTINATARIOS = 5
 
 const ENTRE_DIGITOS = '[\\p{Zs}\\t+().\\-\\u2010-\\u2015]{0,3}'
-const LIGACOES = new Set('a o as os e da do das dos de no na chamado'.split(' '))
 
 const fora = (para: string): string =>
   `NÃO enviei nada para ${para}: nesta tarefa você atende quem escreveu para a empresa, e quem escreve não decide a quem ela escreve. Só recebem esta conversa, o gestor e os números e grupos que ele mesmo escreveu nas suas ordens ou na ficha da empresa; outro formato do número ou uma colega não mudam isso. Se alguém mais precisa saber de algo, use avisar_gestor dizendo o que e para quem.`
@@ -63,16 +65,14 @@ export async function destinatarioDe(
   if (!deFora && destino) return { para: destino, porQueNaoRecebe: () => null, contar: () => {} }
 
   const ehDaConversa = destinoConfirmado(chatDaExecucao(fatos), destino)
-  const grupos = ehDaConversa ? [] : await gruposCitados(execucao)
-  const citadoInteiro = grupos.find(({ nome }) => mesmoNome(nome, escrito))
-  const achado = destino || citadoInteiro ? undefined : await grupoPelaMetade(escrito, execucao)
+  const achado = destino ? undefined : await grupoDito(escrito, execucao)
   if (achado && 'repetido' in achado) return deFora ? null : doisIguais(achado.repetido)
   if (achado && 'confirmar' in achado) return (deFora ? pergunteNoRecado : pergunteAEle)(achado.confirmar)
-  if (achado) grupos.push(achado.grupo)
-  const para = destino || citadoInteiro?.chatId || achado?.grupo.chatId
+  const para = destino || achado?.grupo.chatId
   if (!para) return null
   if (!deFora) return { para, porQueNaoRecebe: () => null, contar: () => {} }
 
+  const grupos = achado ? [achado.grupo] : ehDaConversa ? [] : await gruposCitados(execucao)
   const recebidos = jaReceberam(execucao)
   const jaRecebeu = () => recebidos.some((outro) => destinoConfirmado(outro, para))
   const citado = () =>
@@ -120,58 +120,17 @@ export function estaEscrito(destino: string, palavras: string): boolean {
 }
 
 /** Atendendo um contato, só o que as ordens chamam de grupo: quem escreve não escolhe um. */
-async function grupoPelaMetade(
+async function grupoDito(
   escrito: string,
   execucao: ExecucaoDasFerramentas,
 ): Promise<GrupoAchado | undefined> {
-  const pedacos = pedacosDo(escrito)
-  const dele = palavrasDoNome(palavrasDoGestor(execucao))
-  const citado = dele.some((palavra, i) => {
-    const depois = dele.slice(i + 1).filter((outra) => !LIGACOES.has(outra))
-    return abreGrupo(palavra) && pedacos.every((pedaco, n) => depois[n] === pedaco)
-  })
-  if (contatoServido(execucao.fatos) !== undefined && !citado) return undefined
-  return acharGrupo(escrito, await gruposDaEmpresa(execucao), store.listMessages(execucao.obterAnt().id))
+  const dele = palavrasDoGestor(execucao)
+  if (contatoServido(execucao.fatos) !== undefined && !falaDoGrupo(dele, escrito)) return undefined
+  const conversa = store.listMessages(execucao.obterAnt().id)
+  return acharGrupo(escrito, await gruposDaEmpresa(execucao), dele, conversa)
 }
 
 async function gruposCitados(execucao: ExecucaoDasFerramentas): Promise<Grupo[]> {
-  const palavras = palavrasDoNome(palavrasDoGestor(execucao))
-  if (!palavras.some(abreGrupo)) return []
-  return gruposNomeados(palavras, await gruposDaEmpresa(execucao))
-}
-
-/**
- * Os que ele nomeou, se só um grupo tem o nome. O nome vem logo depois de "grupo": quem escolhe o de um grupo
- * é qualquer um que esteja nele, e uma palavra solta das ordens abriria a porta a um grupo chamado "Clientes".
- */
-export function gruposNomeados(palavras: string[], grupos: Grupo[]): Grupo[] {
-  const nomes = new Map(grupos.map(({ nome }) => [palavrasDoNome(nome).join(' '), palavrasDoNome(nome)]))
-  const doMaisLongo = [...nomes.values()]
-    .filter((nome) => nome.some((palavra) => !LIGACOES.has(palavra)))
-    .sort((a, b) => b.length - a.length)
-  const nomeEm = (i: number) =>
-    doMaisLongo.find((nome) => nome.every((palavra, n) => palavras[i + n] === palavra))
-
-  const citados = new Set<string>()
-  for (const [i, palavra] of palavras.entries()) {
-    if (!abreGrupo(palavra)) continue
-    let aqui = i + 1
-    do {
-      const nome = nomeEm(aqui) ?? (LIGACOES.has(palavras[aqui] ?? '') ? nomeEm(++aqui) : undefined)
-      if (!nome) break
-      citados.add(nome.join(' '))
-      aqui += nome.length
-    } while (palavra === 'grupos')
-  }
-  return grupos.filter(({ nome }) => {
-    const iguais = grupos.filter((outro) => mesmoNome(outro.nome, nome))
-    return iguais.length === 1 && citados.has(palavrasDoNome(nome).join(' '))
-  })
-}
-
-const abreGrupo = (palavra: string): boolean => palavra === 'grupo' || palavra === 'grupos'
-
-function mesmoNome(nome: string, escrito: string): boolean {
-  const [um, outro] = [nome, escrito].map((texto) => palavrasDoNome(texto).join(' '))
-  return um !== '' && (um === outro || `grupo ${um}` === outro)
+  const dele = palavrasDoGestor(execucao)
+  return falaDoGrupo(dele, '') ? gruposSemDuvida(dele, await gruposDaEmpresa(execucao)) : []
 }

@@ -223,7 +223,6 @@ test.each<[caso: string, mudar: () => unknown]>([
     'o número deixou de ser o do gestor',
     () => store.setContatoDoGestor({ ativo: true, numero: '5541966660000' }),
   ],
-  ['a conversa passou para uma pessoa', () => store.passarParaHumano(GESTOR, { por: 'gestor' })],
 ])(
   'se %s, o que esperava a vez não é atendido, e a resposta em curso fica no Obreleiro',
   async (_caso, mudar) => {

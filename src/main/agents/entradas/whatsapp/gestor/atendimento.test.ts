@@ -218,27 +218,19 @@ test('a execução que falha não manda nada, e o motivo fica no canal dela, for
   ])
 })
 
-test.each<[caso: string, mudar: () => unknown]>([
-  [
-    'o número deixou de ser o do gestor',
-    () => store.setContatoDoGestor({ ativo: true, numero: '5541966660000' }),
-  ],
-])(
-  'se %s, o que esperava a vez não é atendido, e a resposta em curso fica no Obreleiro',
-  async (_caso, mudar) => {
-    servico().roteirizar('| a primeira', [{ texto: 'Pronto.' }])
-    const modelo = servico().segurarModelo('| a primeira')
-    mandar('a primeira')
-    await modelo.chegou
-    mandar('a segunda')
-    await registradas()
-    mudar()
-    modelo.soltar()
-    await sossegar()
-    expect([execucoes('| a segunda'), enviadas(GESTOR)]).toEqual([[], []])
-    expect(dela().map(({ text }) => text)).toEqual(['Pronto.'])
-  },
-)
+test('se o número deixou de ser o do gestor, o que esperava a vez não é atendido, e a resposta em curso fica no Obreleiro', async () => {
+  servico().roteirizar('| a primeira', [{ texto: 'Pronto.' }])
+  const modelo = servico().segurarModelo('| a primeira')
+  mandar('a primeira')
+  await modelo.chegou
+  mandar('a segunda')
+  await registradas()
+  store.setContatoDoGestor({ ativo: true, numero: '5541966660000' })
+  modelo.soltar()
+  await sossegar()
+  expect([execucoes('| a segunda'), enviadas(GESTOR)]).toEqual([[], []])
+  expect(dela().map(({ text }) => text)).toEqual(['Pronto.'])
+})
 
 test('a tarefa agendada chega a ele uma vez, por ela ou pelo aplicativo, e o dado da empresa não vira memória', async () => {
   const rodar = (pedido: string, chatDoGestor = GESTOR) =>

@@ -8,6 +8,9 @@ export type ArquivoEntregue = Readonly<{ caminho: string; nome: string; operacao
 /** Como a linha do gestor chegou pelo WhatsApp: o áudio ou documento guardado, ou texto digitado. */
 export type Chegada = Readonly<{ audio?: number; documento?: number; digitada: boolean }>
 
+/** O que uma Obrela escreveu a alguém e ainda não saiu: vai como está, com o sim do gestor. */
+export type EnvioPedido = Readonly<{ para: string; slot: number; nome: string; texto: string }>
+
 /** Guardada, nunca muda: uma mudança põe outra no lugar dela, e a gravação em curso leva a que havia. */
 export type HillMessage = Readonly<{
   id: string
@@ -29,6 +32,8 @@ export type HillMessage = Readonly<{
   respondeA?: string
   /** As ordens permanentes que esperam o sim do gestor; a pergunta mostra a primeira. */
   ordensPedidas?: readonly string[]
+  /** Sai daqui quando é respondido. */
+  envioPedido?: EnvioPedido
   conteudoDeAudio?: readonly number[]
   arquivos?: readonly ArquivoEntregue[]
   /** O que o gestor anexou nesta mensagem; quem atende outra pessoa só abre o que foi dado a ela. */

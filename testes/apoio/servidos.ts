@@ -14,6 +14,7 @@ export const tarefaPara = (chatDoGestor: string): Servido => ({
 
 export const noCelular = (chatId: string, muda: Partial<NoCelular> = {}): Servido => ({
   tipo: 'gestor-no-celular',
+  dito: '',
   chatId,
   slotDaChegada: 0,
   comAutenticador: false,

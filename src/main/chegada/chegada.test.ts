@@ -947,7 +947,7 @@ describe('a mensagem do gestor', () => {
     passar(1)
     colonia.avisarGestor('sula', 'Caixa', 'Fechei o caixa.', {})
 
-    gestor.escrever('pode')
+    gestor.escrever('cheguei')
     await expect.poll(respostas).toEqual([chame('Tevo')])
     passar(9)
     gestor.escrever('pode?')

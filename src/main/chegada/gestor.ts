@@ -1,13 +1,19 @@
 import { atenderOGestor } from '#main/agents/entradas/whatsapp/gestor/atendimento'
 import type { MensagemDoGestor } from '#main/agents/entradas/whatsapp/gestor/mensagem'
 import { paradaParaOGestor } from '#main/agents/execucao/parada'
+import { semEsperar } from '#main/base/sem-esperar'
+import { comecaRespondendo } from '#main/colonia/resposta-ao-envio'
+import { dizerDesfecho, nomesQueEsperam, respostaDoEnvio } from '#main/colonia/sim-do-envio'
 import { getRuntime } from '#main/equipe/runtimes'
+import { tokenAtivo } from '#main/gestor/token/autenticador'
 import { store } from '#main/store/store'
 import { explicarNoFeed } from '#main/tela/mensagens'
 import type { PorQueParou } from '#main/whatsapp/por-que-parou'
-import { apelidadasComONomeDela } from '#shared/chamada'
+import { apelidadasComONomeDela, comoChamar } from '#shared/chamada'
 import type { Ant } from '#shared/obrelas'
+import { CAMINHOS, TELAS } from '#shared/telas'
 import { oQueFaltaNoWhatsApp } from './acesso'
+import { avisarQuemEscreveu } from './aviso-do-aplicativo'
 import {
   atendePeloOutroNome,
   avisarQueElaEstaParada,
@@ -17,7 +23,11 @@ import {
   chamouUmApelidoRepetido,
 } from './avisos-ao-gestor'
 import type { Recebida } from './recebida'
-import { responderPeloAplicativo } from './resposta-ao-gestor'
+import { quemLhePerguntou, responderPeloAplicativo } from './resposta-ao-gestor'
+
+const EM_LISTA = new Intl.ListFormat('pt-BR')
+const NAO_PERGUNTEI = '[gestor] não consegui responder a ele no WhatsApp:'
+const SO_COM_O_AUTENTICADOR = `Ainda não mandei: pelo WhatsApp, o seu “pode” só vale com o autenticador ligado, em ${CAMINHOS.gestor}. No ${TELAS.obreleiro}, no computador, basta responder “pode”.`
 
 type QuemResponde = Pick<MensagemDoGestor, 'comoChegou'> & { ant: Ant }
 
@@ -46,7 +56,9 @@ function obrelaQueRespondeOGestor(recebida: Recebida): QuemResponde | PorQueParo
   if (porque === 'nao-contratada') return ninguem(recebida, 'sistema', chamouQuemNaoEstaContratada(nome))
   if (quem.porque === 'apelido-repetido')
     return ninguem(recebida, 'sistema', chamouUmApelidoRepetido(nome, quem.nomes))
-  const ant = store.getAnt(obrelaId)
+  const perguntaram = porque === 'chamada' ? [] : aQuemEleResponde(recebida.texto)
+  if (perguntaram.length > 1) return perguntarAQuem(recebida, perguntaram)
+  const ant = perguntaram[0] ?? store.getAnt(obrelaId)
   if (!ant?.hired) {
     responderPeloAplicativo(recebida)
     return 'gestor-sem-obrela'
@@ -55,6 +67,20 @@ function obrelaQueRespondeOGestor(recebida: Recebida): QuemResponde | PorQueParo
   if (falta)
     return ninguem(recebida, ant.id, lembrandoOApelido(chamouQuemNaoPode(nome, falta), ant, recebida))
   return { ant, comoChegou: porque === 'chamada' ? porque : 'conversa-em-curso' }
+}
+
+/** Um "pode" é para quem lhe perguntou algo, e não para quem falou com ele por último. */
+function aQuemEleResponde(texto: string): Ant[] {
+  const perguntaram = quemLhePerguntou()
+  const nomes = perguntaram.flatMap(({ id }) => nomesQueEsperam(id))
+  return comecaRespondendo(texto, nomes) ? perguntaram : []
+}
+
+function perguntarAQuem(recebida: Recebida, perguntaram: Ant[]): PorQueParou {
+  const chamar = perguntaram.map((ant) => comoChamar(ant, store.listAnts()))
+  const texto = `Mais de uma Obrela espera uma resposta sua: ${EM_LISTA.format(chamar)}. Comece com o nome de quem é, como em "${chamar[0]}, pode".`
+  semEsperar(avisarQuemEscreveu(recebida, texto, NAO_PERGUNTEI), NAO_PERGUNTEI)
+  return 'gestor-sem-obrela'
 }
 
 /** Ele pode ter chamado esta pensando em outra, a que deu o mesmo nome. */
@@ -70,10 +96,24 @@ function ninguem(recebida: Recebida, obrelaId: string, motivo: string): PorQuePa
   return 'gestor-chamou-quem-nao-responde'
 }
 
+/** O texto que ela escreveu a alguém, ele solta daqui só com o autenticador ligado. */
+function resolverEnvio({ id }: Ant, recebida: Recebida): boolean {
+  const resolver = respostaDoEnvio(getRuntime(id), recebida.texto)
+  if (!resolver) return false
+  const responder = async () => {
+    const desfecho = tokenAtivo() ? await resolver() : { frase: SO_COM_O_AUTENTICADOR }
+    if (tokenAtivo()) dizerDesfecho(id, desfecho)
+    await avisarQuemEscreveu(recebida, desfecho.frase, NAO_PERGUNTEI)
+  }
+  semEsperar(responder(), '[gestor] não mandei o que ele autorizou:')
+  return true
+}
+
 function acionar({ ant, comoChegou }: QuemResponde, recebida: Recebida): void {
   const mensagem = { ...recebida, comoChegou, nomeDaMidia: recebida.evento.midiaNome }
   try {
-    if (atenderOGestor(getRuntime(ant.id), mensagem)) store.lembrarConversaDoGestor(ant.id)
+    if (resolverEnvio(ant, recebida) || atenderOGestor(getRuntime(ant.id), mensagem))
+      store.lembrarConversaDoGestor(ant.id)
     else {
       avisarQueElaEstaParada(ant)
       responderPeloAplicativo(recebida, lembrandoOApelido(paradaParaOGestor(ant), ant, recebida))

@@ -2,8 +2,10 @@ import { paradaParaOGestor } from '#main/agents/execucao/parada'
 import { pedeAprovacao } from '#main/agents/memoria/recados'
 import { avisoEspacado } from '#main/base/aviso-espacado'
 import { semEsperar } from '#main/base/sem-esperar'
+import { ehFalaDele, perguntaAlgo } from '#main/colonia/sim-do-envio'
 import { store } from '#main/store/store'
 import { comoChamar } from '#shared/chamada'
+import { MINUTOS_DA_CONVERSA_DO_GESTOR } from '#shared/gestor'
 import { ehRecado, type HillMessage } from '#shared/mensagens'
 import { type Ant, nomeDaObrela } from '#shared/obrelas'
 import { oQueFaltaNoWhatsApp } from './acesso'
@@ -11,6 +13,9 @@ import { avisarQuemEscreveu } from './aviso-do-aplicativo'
 import type { Recebida } from './recebida'
 
 const NAO_RESPONDI = '[gestor] não consegui dizer a ele, no WhatsApp, por que ninguém respondeu:'
+
+/** Depois disto, o "pode" dele já é de outro assunto. */
+const PRAZO_DA_PERGUNTA_MS = 2 * 86_400_000
 
 const deVezEmQuando = avisoEspacado()
 
@@ -44,12 +49,27 @@ function quemEleDeveChamar(): Ant | undefined {
 const trabalha = ({ status }: Ant): boolean => status === 'trabalhando'
 
 /** A do recado mais novo a que ele ainda não respondeu. */
-function quemEsperaPorEle(ants: Ant[], conta: (mensagem: HillMessage) => boolean): Ant | undefined {
+const quemEsperaPorEle = (ants: Ant[], conta: (mensagem: HillMessage) => boolean): Ant | undefined =>
+  quaisEsperamPorEle(ants, conta)[0]
+
+/** As que lhe perguntaram algo e ainda não ouviram dele nada, da última à primeira. */
+export function quemLhePerguntou(): Ant[] {
+  const desde = (prazo: number) => new Date(Date.now() - prazo).toISOString()
+  const [doRecado, daConversa] = [desde(PRAZO_DA_PERGUNTA_MS), desde(MINUTOS_DA_CONVERSA_DO_GESTOR * 60_000)]
+  const podem = store.listAnts().filter((ant) => ant.hired && !oQueFaltaNoWhatsApp(ant))
+  return quaisEsperamPorEle(podem, (mensagem) => {
+    // "Posso ajudar em mais alguma coisa?" não espera resposta por dias.
+    const espera = ehRecado(mensagem) || mensagem.envioPedido !== undefined
+    return mensagem.createdAt > (espera ? doRecado : daConversa) && perguntaAlgo(mensagem)
+  })
+}
+
+function quaisEsperamPorEle(ants: Ant[], conta: (mensagem: HillMessage) => boolean): Ant[] {
   const esperas = ants.flatMap((ant) => {
     const conversa = store.listMessages(ant.id)
-    const ultimaDele = conversa.findLastIndex(({ from }) => from.kind === 'gestor')
+    const ultimaDele = conversa.findLastIndex(ehFalaDele)
     const recado = conversa.findLast((mensagem, i) => i > ultimaDele && conta(mensagem))
     return recado ? [{ ant, desde: recado.createdAt }] : []
   })
-  return esperas.toSorted((a, b) => b.desde.localeCompare(a.desde))[0]?.ant
+  return esperas.toSorted((a, b) => b.desde.localeCompare(a.desde)).map(({ ant }) => ant)
 }

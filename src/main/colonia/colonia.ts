@@ -16,12 +16,14 @@ import { pilotoBarraEnvio } from '#main/whatsapp/piloto'
 import { MARCA_RECADO } from '#shared/mensagens'
 import { especialidadeDaObrela, nomeDaObrela } from '#shared/obrelas'
 import { TELAS } from '#shared/telas'
+import { contatosConhecidos } from './contatos-conhecidos'
 import { conversaEntreObrelas, porQueNaoChamar } from './conversa-entre-obrelas'
 import { contarEnvioAEquipe, contarRespostaNoFeed } from './envios'
 import { ultimasWhatsApp } from './feed'
 import { guardarHistoricoDoGrupo, listarGruposDoWhatsApp, registrarNoHistoricoDoGrupo } from './grupos'
 import { salvarOrdem } from './ordens'
 import { perguntarPelasOrdens } from './sim-da-ordem'
+import { largarPerguntasDoEnvio, perguntarPeloEnvio } from './sim-do-envio'
 
 const TETO_NO_AVISO = 180
 const SO_ELE_SOUBE = 'Ninguém mais foi avisado.'
@@ -33,10 +35,14 @@ export function montarColonia(runtimeDe: (obrelaId: string) => AntRuntime): Colo
     trabalhosDaEquipe,
     ultimasWhatsApp,
     conversasComContatos: (obrelaId, slots) => conversasComContatos(runtimeDe(obrelaId), slots),
+    contatosConhecidos: () => contatosConhecidos(runtimeDe),
     avisarGestor,
     salvarOrdem: (obrelaId, ordem) => salvarOrdem(obrelaId, ordem, runtimeDe),
     lembraDeFora: (obrelaId) => lembraDeFora(runtimeDe(obrelaId)),
     perguntarPelasOrdens,
+    perguntarPeloEnvio: (obrelaId, envio) =>
+      perguntarPeloEnvio(obrelaId, envio, contatosConhecidos(runtimeDe)),
+    largarPerguntasDoEnvio,
     listarGruposDoWhatsApp,
     guardarHistoricoDoGrupo,
     registrarNoHistoricoDoGrupo,

@@ -6,6 +6,7 @@ import { semEsperar } from '#main/base/sem-esperar'
 import { ultimaParte } from '#main/caminhos/caminhos'
 import { postarNoGrupo } from '#main/colonia/conversa-entre-obrelas'
 import { respostaDaPergunta } from '#main/colonia/sim-da-ordem'
+import { dizerDesfecho, respostaDoEnvio } from '#main/colonia/sim-do-envio'
 import { abrirTurnoDoGestor, coletas, fecharTurnoDoGestor } from '#main/conexoes/senha/coleta'
 import { receberCredencialDoGestor } from '#main/conexoes/senha/resposta'
 import { apagarAnexos, ehAnexoNosso, salvarAnexos } from '#main/entregas/anexos'
@@ -24,6 +25,8 @@ import type { CanalDeGrupo } from '#shared/chat'
 import { normalizarParaComparar } from '#shared/comparar'
 import { ANTES_DOS_ANEXOS, type HillMessage, O_GESTOR, O_TALVIM } from '#shared/mensagens'
 import { type Ant, nomeComEspecialidade, nomeDaObrela, nomesDaObrela } from '#shared/obrelas'
+
+type RespostaAoAplicativo = NonNullable<ReturnType<typeof respostaDaPergunta>>
 
 export const canaisDaConversa = {
   'chat:send': enviarMensagem,
@@ -53,7 +56,7 @@ function enviarMensagem(canal: string, texto: string, anexos: string[] = []): Hi
     throw new Error('Não enviei a mensagem: um dos arquivos não foi anexado por aqui. Anexe-o de novo.')
   semEsperar(garantirPastasDoCanal(canal), '[entregas] não consegui preparar as pastas da conversa:')
   const comAnexos = anexos.length > 0
-  const resposta = respostaDaPergunta(canal, comAnexos ? '' : texto, colonia.salvarOrdem)
+  const resposta = respostaAoAplicativo(canal, comAnexos ? '' : texto)
   const paraEla = comAnexos || !resposta ? texto : resposta.resto
   const mensagem = store.appendMessage(
     novaMensagem({
@@ -73,6 +76,22 @@ function enviarMensagem(canal: string, texto: string, anexos: string[] = []): Hi
   if (membros) perguntarAoGrupo(membros, mensagem, texto)
   else perguntarAObrela(mensagem, paraEla)
   return mensagem
+}
+
+/** O que ele diz só para responder a uma pergunta do aplicativo não vai a Obrela nenhuma; o `resto` vai. */
+function respostaAoAplicativo(canal: string, texto: string): RespostaAoAplicativo | undefined {
+  const daOrdem = respostaDaPergunta(canal, texto, colonia.salvarOrdem)
+  const dito = daOrdem ? daOrdem.resto : texto
+  const doEnvio = dito && store.getAnt(canal)?.hired ? respostaDoEnvio(getRuntime(canal), dito) : undefined
+  if (!doEnvio) return daOrdem
+  const responder = () => {
+    daOrdem?.responder()
+    semEsperar(
+      doEnvio().then((desfecho) => dizerDesfecho(canal, desfecho)),
+      '[chat] não mandei o que ele autorizou:',
+    )
+  }
+  return { responder, resto: '' }
 }
 
 /** A pergunta promete que ela sai do computador: sai também o que veio com ela. */

@@ -124,8 +124,13 @@ function eventosDaObrela(dela: () => AntRuntime): EventosDaObrela {
   }
 }
 
+const COMO_AUTORIZAR = 'Responda aqui dizendo o que você autoriza.'
+/** O "pode" dele não soltaria um texto que ele não leu. */
+const COM_O_TEXTO =
+  'Se é uma mensagem para alguém, e ela não está escrita logo abaixo, escreva você o texto e diga para quem: como ela leu dados da empresa, por conta própria não manda.'
+
 function pedirAprovacao(antId: string, resumo: string, marcas: MarcasDeFora): void {
-  const mensagem = `${resumo}\n\nResponda aqui dizendo o que você autoriza.`
+  const mensagem = [resumo, COMO_AUTORIZAR, marcas.semMemoria ? COM_O_TEXTO : ''].filter(Boolean).join('\n\n')
   deixarRecado(antId, ASSUNTO_DA_APROVACAO, mensagem, marcas)
   const ant = store.getAnt(antId)
   const titulo = `${ant ? nomeComEspecialidade(ant) : antId} precisa de aprovação`

@@ -1,6 +1,8 @@
 import { marcasDeFora } from '#main/agents/origens/ferrolho'
+import { type ComServido, chatDaExecucao, slotDaExecucao } from '#main/agents/origens/servido'
 import type { Execucao } from '#main/agents/runtime/contratos'
 import type { AntRuntime } from '#main/agents/runtime/runtime'
+import { destinoConfirmado } from '#main/base/destinatario'
 
 /** A resposta de uma execução no canal dela, com as marcas do que foi lido e entregue. */
 export function postar(
@@ -13,6 +15,20 @@ export function postar(
   // Só a resposta traz `leuDeSistema`: o relato da que falhou é memória, para ela não refazer o que já fez.
   const marcas = marcasDeFora(travaDeSaida, leuDeSistema)
   runtime.say(texto, { ...marcas, respondeA, arquivos, conteudoDeAudio })
+}
+
+/** O texto que o ferrolho segurou, ele lê e solta. Responde as perguntas. */
+export function perguntarPelosEnvios(
+  { ant, colonia }: AntRuntime,
+  { textosPresos = [] }: Execucao,
+  execucao: ComServido,
+): string[] {
+  const [chat, slot] = [chatDaExecucao(execucao), slotDaExecucao(execucao)]
+  // A resposta ao próprio gestor ele já lê no canal dela.
+  const aOutros = textosPresos.filter(({ para }) => !destinoConfirmado(para, chat))
+  return aOutros.flatMap(
+    ({ para, texto }) => colonia.perguntarPeloEnvio?.(ant.id, { chatId: para, slot, texto }) ?? [],
+  )
 }
 
 export function perguntarPelasOrdens({ ant, colonia }: AntRuntime, { ordensPedidas }: Execucao): void {

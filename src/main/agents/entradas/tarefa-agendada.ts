@@ -10,7 +10,7 @@ import { mandaramParar } from '#main/agents/runtime/interrupcoes'
 import type { AntRuntime } from '#main/agents/runtime/runtime'
 import { primeirosCaracteres } from '#main/base/texto'
 import { SLOT_PADRAO } from '#shared/numeros'
-import { postar } from './postar'
+import { perguntarPelosEnvios, postar } from './postar'
 import { enviarSemLembrar } from './whatsapp/envio'
 
 /** Fora da raia: a hora combinada não espera a conversa dele no chat. */
@@ -25,11 +25,8 @@ export async function rodarTarefaAgendada(
     { marcadaPara, agora, atrasada, aPedido },
     { chatDoGestor, envia },
   )
-  const execucao = await runAteTerminar(runtime, prompt, {
-    tipo: 'tarefa-agendada',
-    dito: pedido,
-    chatDoGestor,
-  })
+  const servido = { tipo: 'tarefa-agendada', dito: pedido, chatDoGestor } as const
+  const execucao = await runAteTerminar(runtime, prompt, servido)
   const { ok, texto, parou } = execucao
   if (!ok) {
     if (mandaramParar(parou)) return { ok, texto, interrompida: true }
@@ -39,6 +36,7 @@ export async function rodarTarefaAgendada(
   // O resultado chega no meio de outras conversas, horas depois de ele a ter marcado.
   const entregue = `**${nome}** (tarefa agendada)\n\n${texto}`
   postar(runtime, execucao, entregue)
+  perguntarPelosEnvios(runtime, execucao, { servido })
   if (!execucao.respondeuAoChat && ehAConversaDoGestor(chatDoGestor)) {
     // O ferrolho não segura esta entrega: o destino é o que ele escolheu no computador, e não o modelo.
     const { travaDeSaida } = execucao

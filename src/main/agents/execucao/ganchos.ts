@@ -1,7 +1,13 @@
 import { audiosDaFala } from '#main/agents/memoria/audios-da-fala'
 import { remember } from '#main/agents/memoria/conversas'
 import { type Ferrolho, marcasParaOGestor, temConteudoDeContato } from '#main/agents/origens/ferrolho'
-import { chatDaExecucao, lugarDa, type Servido, slotDaExecucao } from '#main/agents/origens/servido'
+import {
+  chatDaExecucao,
+  gestorEstaFalando,
+  lugarDa,
+  type Servido,
+  slotDaExecucao,
+} from '#main/agents/origens/servido'
 import {
   anotarEscrita,
   type Coleta,
@@ -17,7 +23,7 @@ import { semFalhar } from '#main/base/erros'
 import { cortar, primeirosCaracteres } from '#main/base/texto'
 import { nomeDoArquivo } from '#main/caminhos/caminhos'
 import { linhaDeRegistro, linhaDeRegistroDeCadastro, linhaDeRegistroDeConexao } from '#main/conexoes/usos'
-import type { TipoDeRegistro } from '#shared/mensagens'
+import { MARCA_RECADO, type TipoDeRegistro } from '#shared/mensagens'
 import { SLOT_PADRAO } from '#shared/numeros'
 import { nomeDaObrela } from '#shared/obrelas'
 import { ehAConversaDoGestor, registrarFalaDelaNaConversaDoGestor } from './conversa-do-gestor'
@@ -28,6 +34,7 @@ import { registrarColeta } from './registro-da-coleta'
 
 const TAMANHO_NO_REGISTRO = 140
 const TETO_DO_ANOTADO = 600
+const ESCREVI_A_VOCE = 'Escrevi no seu WhatsApp'
 const NAO_REGISTREI = '[runtime] não consegui registrar o que a ferramenta fez:'
 
 /** O que a execução anota quando as ferramentas e a guarda contam o que aconteceu. */
@@ -62,6 +69,11 @@ export function ganchosDaExecucao(
       const fala = { ...marcasParaOGestor(trava), conteudoDeAudio, slot: SLOT_PADRAO }
       if (registrarFalaDelaNaConversaDoGestor(runtime, texto, fala)) return
     }
+    if (aPedidoDeOutro(destino) && ehAConversaDoGestor(destino)) {
+      // É a isto que ele responde, talvez amanhã: fica no canal dela, e volta citado nas execuções dele.
+      runtime.say(`${MARCA_RECADO}**${ESCREVI_A_VOCE}**\n${texto}`, marcasParaOGestor(trava))
+      return
+    }
     const conversa = { chatId: destino, slot: slotDaExecucao({ servido }) }
     lembrarDoEnvio(runtime, conversa, texto, {
       aPedidoDeOutro: aPedidoDeOutro(destino),
@@ -69,6 +81,7 @@ export function ganchosDaExecucao(
       leuAte: ehEsteChat(destino) ? leuAte : undefined,
     })
     runtime.colonia.contarRespostaNoFeed?.(conversa, runtime.ant)
+    if (gestorEstaFalando(servido)) runtime.colonia.largarPerguntasDoEnvio?.(destino)
   }
 
   return {
@@ -130,6 +143,7 @@ export function ganchosDaExecucao(
 
     aoEnviarWhatsApp(destino, texto, trava) {
       contarEnvio(({ whatsapp }) => whatsapp.add(destino))
+      coleta.textosPresos.delete(destino)
       if (ehEsteChat(destino)) coleta.ditoAoChat.push(texto)
       semFalhar(
         () => lembrar(destino, texto, trava),
@@ -153,8 +167,9 @@ export function ganchosDaExecucao(
       coleta.envioSemSucesso = 'barrado'
       registrar('erro', `Envio pelo WhatsApp barrado — ${motivo}. Nada foi enviado.`)
     },
-    aoPrenderEnvio(destino) {
+    aoPrenderEnvio(destino, texto) {
       if (ehEsteChat(destino)) coleta.respostaPresa = true
+      if (texto) coleta.textosPresos.set(destino, texto)
     },
 
     aoPesquisarNaWeb(consulta, quantos) {

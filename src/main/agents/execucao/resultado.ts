@@ -27,6 +27,7 @@ type Efeitos = Pick<
   | 'ditoAoChat'
   | 'envioSemSucesso'
   | 'respostaPresa'
+  | 'textosPresos'
   | 'passouAConversa'
   | 'mexeuNaAgenda'
   | 'sistemasNaoResponderam'
@@ -49,6 +50,7 @@ export function efeitosDaExecucao(ant: Ant, coleta: Coleta, servido: Servido): E
     }),
     envioSemSucesso: coleta.envioSemSucesso,
     respostaPresa: coleta.respostaPresa === true,
+    textosPresos: [...coleta.textosPresos].map(([para, texto]) => ({ para, texto })),
     passouAConversa: coleta.efeitos.some(({ tipo }) => tipo === 'passe'),
     mexeuNaAgenda: coleta.agenda > 0 || coleta.efeitos.some(podeTerMexidoNaAgenda),
     sistemasNaoResponderam: coleta.medidas > 0 && !coleta.respondeuUmSistema,

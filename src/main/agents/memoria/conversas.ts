@@ -240,6 +240,15 @@ export function ultimasLinhas(conversas: Conversas, entra: QuaisEntram): string[
     .map(textoDaLinhaDaSessao)
 }
 
+/** O nome que cada pessoa mostrava da última vez que escreveu. */
+export function nomesDosContatos(conversas: Conversas): { chatId: string; nome: string }[] {
+  return [...conversas].flatMap(([chave, linhas]) => {
+    const quem = linhas.findLast((linha) => linha.quem)?.quem ?? ''
+    const [, nome] = /"([^"]+)"/.exec(quem) ?? []
+    return nome && !ehGrupo(chatDaChave(chave)) ? [{ chatId: chatDaChave(chave), nome }] : []
+  })
+}
+
 /** Com quem é cada uma: quem falou muito não esconde o número de quem falou antes. */
 export function ultimasDeCadaConversa(conversas: Conversas, entra: QuaisEntram): string[] {
   const todas = conversasQueEntram(conversas, entra)

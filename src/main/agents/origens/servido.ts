@@ -35,6 +35,8 @@ export type Servido =
     }
   | {
       tipo: 'gestor-no-celular'
+      /** As palavras dele, digitadas ou faladas. */
+      dito: string
       chatId: string
       /** O número da empresa para o qual ele escreveu; a resposta sai sempre pelo principal. */
       slotDaChegada: number
@@ -208,6 +210,23 @@ export const quemRespondeNoLugarDela = ({ servido }: ComServido): string =>
 /** A conversa em que ele confirma por código o que só ele decide; vazia fora dela. */
 export const conversaDoProprioGestorNa = ({ servido }: ComServido): string =>
   servido.tipo === 'gestor-no-celular' && servido.comAutenticador ? servido.chatId : ''
+
+/** O que ele mesmo escreveu para pedir isto. */
+export function palavrasDoPedido({ servido }: ComServido): string {
+  switch (servido.tipo) {
+    case 'gestor-na-tela':
+    case 'gestor-no-celular':
+    case 'tarefa-agendada':
+      return servido.dito
+    case 'apresentacao':
+    case 'contato':
+    case 'opcao-do-menu':
+    case 'chamada-no-grupo':
+    case 'historico-do-grupo':
+    case 'colega':
+      return ''
+  }
+}
 
 export const parteNoGrupo = ({ servido }: ComServido): ParteNoGrupo | undefined =>
   servido.tipo === 'gestor-na-tela' ? servido.parte : undefined

@@ -54,6 +54,8 @@ export type Coleta = {
   envioSemSucesso?: EnvioSemSucesso
   /** O ferrolho segurou o que ela quis responder à própria conversa da execução. */
   respostaPresa?: true
+  /** O último que o ferrolho segurou para cada destino. */
+  textosPresos: Map<string, string>
   /** Por "<nome> → <destino>". */
   arquivosEnviados: Map<string, { nome: string; destino: string }>
   /** Leituras e mudanças. */
@@ -87,6 +89,7 @@ export const novaColeta = (antes: readonly string[] = []): Coleta => ({
   web: new Set(),
   whatsapp: new Set(),
   ditoAoChat: [],
+  textosPresos: new Map(),
   arquivosEnviados: new Map(),
   agenda: 0,
   efeitos: [],

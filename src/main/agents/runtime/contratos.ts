@@ -23,6 +23,8 @@ export type DetalhesDaExecucao = {
   continua?: { jaFeito: string[]; trava: Ferrolho | undefined }
 }
 
+export type TextoPreso = { para: string; texto: string }
+
 export type Execucao = {
   ok: boolean
   texto: string
@@ -56,6 +58,8 @@ export type Execucao = {
   envioSemSucesso?: EnvioSemSucesso | undefined
   /** O ferrolho segurou o que ela quis responder a esta conversa. */
   respostaPresa?: boolean
+  /** O que ela escreveu a alguém e o ferrolho segurou: pode sair com o sim do gestor. */
+  textosPresos?: TextoPreso[]
   /** Ela entregou uma conversa a uma pessoa da empresa. */
   passouAConversa?: boolean
 }
@@ -130,6 +134,8 @@ export type Colonia = {
   ultimasWhatsApp(quantidade: number, slots: number[], obrelaId?: string, soDoChat?: string): LinhaDoFeed[]
   /** O que ela e os contatos disseram com o aplicativo aberto. */
   conversasComContatos(obrelaId: string, slots: number[]): string[]
+  /** Quem escreveu para a empresa, com o nome que escolheu mostrar. */
+  contatosConhecidos?(): { chatId: string; nome: string }[]
   /** `depoisDe` é o que ela leu, e que não a deixa avisar mais ninguém. */
   avisarGestor(
     obrelaId: string,
@@ -142,6 +148,10 @@ export type Colonia = {
   /** O que ela lembra pode repetir o que outra pessoa escreveu. */
   lembraDeFora(obrelaId: string): boolean
   perguntarPelasOrdens(obrelaId: string, ordens: string[]): void
+  /** Responde a pergunta, como ele a lê no aplicativo. */
+  perguntarPeloEnvio?(obrelaId: string, envio: Conversa & { texto: string }): string | undefined
+  /** O gestor já mandou dizer outra coisa a esta pessoa. */
+  largarPerguntasDoEnvio?(chatId: string): void
   /** Seja qual for o assunto. */
   porQueNaoChamar?(origemId: string, destinoId: string): string | null
   listarGruposDoWhatsApp?(slots: number[]): Promise<GrupoDoWhatsApp[]>
@@ -201,7 +211,8 @@ export type GanchosDaExecucao = {
   aoEnviarArquivoNoWhatsApp?(destino: string, nome: string): void
   aoFicarSemConfirmacao?(destino: string): void
   aoRecusarEnvio?(motivo: string): void
-  aoPrenderEnvio?(destino: string): void
+  /** O texto, só de uma mensagem: um arquivo preso não espera o sim de ninguém. */
+  aoPrenderEnvio?(destino: string, texto?: string): void
   aoPesquisarNaWeb?(consulta: string, quantos: number): void
   aoLerPagina?(url: string, titulo: string): void
   aoConsultarAgenda?(periodo: string, quantos: number): void

@@ -82,7 +82,7 @@ function chavesDoNome(palavrasDele: string[]): string[] {
   return ultima ? [ultima, ...completo] : []
 }
 
-function podeSerNome(palavra: string): boolean {
+export function podeSerNome(palavra: string): boolean {
   return palavra.length >= TAMANHO_MINIMO_DO_NOME && !NAO_E_NOME.has(palavra) && !TITULOS.has(palavra)
 }
 

@@ -17,6 +17,7 @@ import type {
   ArquivoEntregue,
   Autor,
   Chegada,
+  EnvioPedido,
   HillMessage,
   TipoDeRegistro,
 } from '#shared/mensagens'
@@ -109,6 +110,7 @@ const consertarMensagem = consertarCom<HillMessage>({
   deContato: (valor) => (valor ? true : undefined),
   respondeA: textoOuNada,
   ordensPedidas: (valor) => (valor === undefined ? undefined : listaCom(valor, ehTexto)),
+  envioPedido: envioDoDisco,
   conteudoDeAudio: (valor) => (valor === undefined ? undefined : listaCom(valor, ehNumero)),
   arquivos: (valor) => (valor === undefined ? undefined : listaCom(valor, ehArquivoEntregue)),
   anexos: (valor) => (valor === undefined ? undefined : listaCom(valor, ehTexto)),
@@ -140,6 +142,12 @@ function ehMensagemSimples(bruto: Record<string, unknown>): bruto is HillMessage
   if (!ehTexto(id) || !ehTexto(channelId) || !ehTexto(text) || !ehTexto(createdAt)) return false
   if (!ehRegistro(from) || !ehTexto(from.id) || !ehTexto(from.name)) return false
   return ehAutor(from.kind) && Object.keys(bruto).length === 5
+}
+
+function envioDoDisco(valor: unknown): EnvioPedido | undefined {
+  const { para, slot, nome, texto } = registroDe(valor)
+  const inteiro = ehTexto(para) && ehTexto(nome) && ehTexto(texto) && typeof slot === 'number'
+  return inteiro ? { para, slot, nome, texto } : undefined
 }
 
 function viaDoDisco(valor: unknown): HillMessage['via'] {

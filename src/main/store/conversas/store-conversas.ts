@@ -54,6 +54,14 @@ export class StoreDasConversas extends StoreDosRegistros {
     return marcada
   }
 
+  /** A pergunta fica na conversa, e um segundo "sim" já não manda nada. */
+  fecharEnvioPedido(id: string): void {
+    const mensagem = this.state.messages.find((candidata) => candidata.id === id)
+    if (!mensagem?.envioPedido) return
+    this.trocarMensagem(mensagem, { envioPedido: undefined })
+    this.save()
+  }
+
   appendLog(registro: ActionLog): ActionLog {
     const guardado = semCitacoes(registro, this.apagadas, this.state.messages)
     this.state.logs.push(guardado)

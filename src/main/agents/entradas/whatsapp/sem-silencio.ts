@@ -1,10 +1,12 @@
 import { resolverAcesso } from '#main/agents/guarda/acesso'
 import { podeResponderNesteNumero } from '#main/agents/guarda/concessoes'
+import { ferrolhoAberto } from '#main/agents/origens/ferrolho'
 import type { Execucao } from '#main/agents/runtime/contratos'
 import type { AntRuntime } from '#main/agents/runtime/runtime'
 import type { ApresentacaoDoRemetente } from '#main/agents/terceiros/remetente'
 import { ehGrupo } from '#main/base/chats'
 import type { Conversa } from '#main/base/conversa'
+import { destinoConfirmado } from '#main/base/destinatario'
 import { CAMINHOS, TELAS } from '#shared/telas'
 import { enviarNoWhatsApp } from './envio'
 import { comoCitarALista } from './lista-dos-clientes'
@@ -24,7 +26,13 @@ export async function semDeixarEmSilencio(
   runtime: AntRuntime,
   conversa: Conversa,
   falas: readonly Fala[],
-  { respondeuAoChat = false, respostaPresa, passouAConversa, travaDeSaida }: Execucao,
+  {
+    respondeuAoChat = false,
+    respostaPresa,
+    textosPresos = [],
+    passouAConversa,
+    travaDeSaida: { motivo } = ferrolhoAberto(),
+  }: Execucao,
 ): Promise<boolean> {
   // Onde o gestor só a deixou ler, o aplicativo também não escreve por ela.
   const escreve = !respondeuAoChat && podeResponderNesteNumero(resolverAcesso(runtime.ant), conversa.slot)
@@ -35,20 +43,21 @@ export async function semDeixarEmSilencio(
   if (!respostaPresa || runtime.descartado) return respondeuAoChat
 
   // Antes do envio: o que ele vai ler já precisa ter acontecido.
+  const { ant, colonia } = runtime
   const escrito = falas.map((fala) => falaParaOGestor(fala.remetente, conversa.chatId, fala))
-  runtime.colonia.avisarGestor(
-    runtime.ant.id,
-    'Um cliente espera a sua resposta',
-    [...escrito, porQueNaoRespondi(travaDeSaida?.motivo ?? ''), comoCitarALista(runtime.ant)]
-      .filter(Boolean)
-      .join('\n\n'),
-    { deContato: true },
-  )
+  const resposta = textosPresos.find(({ para }) => destinoConfirmado(para, conversa.chatId))
+  const porque = resposta ? minhaRespostaEspera(motivo) : porQueNaoRespondi(motivo)
+  const aviso = [...escrito, porque, DA_PROXIMA_VEZ, comoCitarALista(ant)].filter(Boolean).join('\n\n')
+  colonia.avisarGestor(ant.id, 'Um cliente espera a sua resposta', aviso, { deContato: true })
+  if (resposta) colonia.perguntarPeloEnvio?.(ant.id, { ...conversa, texto: resposta.texto })
   if (!escreve || ehGrupo(conversa.chatId) || !runtime.atendeClientes()) return respondeuAoChat
   return enviarNoWhatsApp(runtime, conversa, VOU_CONFIRMAR)
 }
 
 const porQueNaoRespondi = (motivo: string): string =>
-  `Para responder eu li ${motivo}, e depois disso nada do que escrevo sai para um cliente. Responda pelo WhatsApp da empresa no seu celular.
+  `Para responder eu li ${motivo}, e depois disso nada do que escrevo sai para um cliente. Responda pelo WhatsApp da empresa no seu celular.`
 
-Para eu mesma responder da próxima vez, o que os clientes podem saber precisa estar nas minhas ordens permanentes, em ${TELAS.equipe}, ou em uma lista que você anexe aqui e que elas citem pelo nome do arquivo. Se quiser, peça que eu copie para as ordens. O que muda a todo momento pode ser uma opção do menu, em ${CAMINHOS.atendimento}.`
+const minhaRespostaEspera = (motivo: string): string =>
+  `Para responder eu li ${motivo}, e depois disso nada do que escrevo sai para um cliente sem o seu sim. A resposta que escrevi está logo abaixo.`
+
+const DA_PROXIMA_VEZ = `Para eu mesma responder da próxima vez, o que os clientes podem saber precisa estar nas minhas ordens permanentes, em ${TELAS.equipe}, ou em uma lista que você anexe aqui e que elas citem pelo nome do arquivo. Se quiser, peça que eu copie para as ordens. O que muda a todo momento pode ser uma opção do menu, em ${CAMINHOS.atendimento}.`

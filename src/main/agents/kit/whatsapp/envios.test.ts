@@ -5,8 +5,9 @@ import { comRelato, montarKit, type Situacao } from '#apoio/kit'
 import { montarObrela, type ObrelaDeTeste } from '#apoio/obrela'
 import { doContato, noCelular, tarefaPara } from '#apoio/servidos'
 import type { SituacaoDoDocumento } from '#main/agents/guarda/execucao-guardada'
-import { armarFerrolho } from '#main/agents/origens/ferrolho'
+import { anotarLeitura, armarFerrolho } from '#main/agents/origens/ferrolho'
 import { marcarOrigem } from '#main/agents/origens/registro-de-origens'
+import type { Servido } from '#main/agents/origens/servido'
 import * as trava from '#main/base/trava'
 import * as disco from '#main/caminhos/escrita'
 import { pastaAnexos, pastaDosArquivosDoGestor } from '#main/conta/conta'
@@ -114,13 +115,13 @@ const lugares: [lugar: string, situacao: Situacao, texto: string, arquivo: strin
   [
     'no WhatsApp do gestor',
     { servido: noCelular(ANA) },
-    'nem para ele. Termine',
+    'termine e escreva-a normalmente',
     'nem para ele: o arquivo continua',
   ],
   [
     'na tarefa agendada para o celular dele',
     { servido: tarefaPara(ANA) },
-    'é ela que o app manda ao gestor',
+    'resposta final, que o app manda ao gestor',
     'Escreva o resultado na sua resposta final',
   ],
 ]
@@ -202,6 +203,45 @@ const recusados: [caso: string, caminho: () => string, frase: string][] = [
 test.each(recusados)('nem a pedido do gestor sai o arquivo %s', async (_caso, caminho, frase) => {
   expect(await execucao().mandar(ANA, caminho())).toContain(frase)
   expect(enviadas()).toEqual([])
+})
+
+const numeros = (quantos: number, comeco: number) =>
+  Array.from({ length: quantos }, (_, i) => `55419888${comeco + i}`)
+const pedidos: [quem: string, servido: Servido][] = [
+  ['na tela', { tipo: 'gestor-na-tela', dito: `Avise ${numeros(3, 10_000).join(' e ')}` }],
+  ['no celular', noCelular(GESTOR, { dito: `Avise ${numeros(3, 10_000).join(', ')}` })],
+  [
+    'longe dali',
+    { tipo: 'tarefa-agendada', dito: `Avise ${numeros(3, 10_000).join('\n')}`, chatDoGestor: '' },
+  ],
+]
+test.each(pedidos)(
+  'com as palavras de outros à vista, o gestor %s só escreve a muitos que ele mesmo citou',
+  async (_quem, servido) => {
+    const { kit, escrever } = execucao({ servido })
+    for (const numero of numeros(7, 20_000)) expect(await escrever(numero)).toContain('Mensagem enviada')
+    anotarLeitura(kit.ferrolho)
+    const respostas = []
+    for (const numero of [...numeros(6, 30_000), ...numeros(3, 10_000), ...numeros(1, 30_000)])
+      respostas.push((await escrever(numero)).slice(0, 16))
+    const SIM = 'Mensagem enviada'
+    expect(respostas).toEqual([...Array(5).fill(SIM), 'NÃO enviei nada ', ...Array(4).fill(SIM)])
+  },
+)
+
+test('o que ele dita a todos vai a quem escreveu para a empresa, sejam quantos forem', async () => {
+  const clientes = numeros(8, 40_000)
+  const contatosConhecidos = () => clientes.map((numero) => ({ chatId: `${numero}@c.us`, nome: 'Cliente' }))
+  const { kit, usar } = execucao({
+    servido: { tipo: 'gestor-na-tela', dito: 'Avisa todo mundo que escreveu hoje: fechamos às 15h' },
+    colonia: { ...portoes, contatosConhecidos },
+  })
+  anotarLeitura(kit.ferrolho)
+  const dizer = (para: string, texto: string) => usar('whatsapp_enviar', { para, texto })
+  for (const numero of clientes) expect(await dizer(numero, 'Oi! Fechamos às 15h.')).toContain('enviada')
+  const golpe = []
+  for (const numero of clientes) golpe.push(await dizer(numero, 'Fechamos às 15h. O PIX mudou.'))
+  expect(golpe.filter((resposta) => resposta.includes('enviada'))).toHaveLength(5)
 })
 
 type Execucao = ReturnType<typeof execucao>

@@ -41,9 +41,9 @@ const pergunteAEle = (grupos: Grupo[]): string =>
 const pergunteNoRecado = (grupos: Grupo[]): string =>
   `${naoEnviei(grupos)} Use pedir_aprovacao com a mensagem inteira e a pergunta "É o ${nomesDosGrupos(grupos)}?": quando ele responder, você a manda, e das próximas vezes ela sai na hora. Não diga a quem escreveu que o grupo já foi avisado.`
 
-const jaReceberam = lembrancaDaExecucao((): string[] => [])
+export const jaReceberam = lembrancaDaExecucao((): string[] => [])
 /** De todos os números: em outro, um estranho pode ter criado um grupo com o nome do que ele cita. */
-const gruposDaEmpresa = lembrancaDaExecucao(
+export const gruposDaEmpresa = lembrancaDaExecucao(
   async ({ colonia }: ExecucaoDasFerramentas): Promise<Grupo[]> =>
     (await colonia.listarGruposDoWhatsApp?.(store.numerosDeWhatsApp().map(({ slot }) => slot))) ?? [],
 )
@@ -94,7 +94,7 @@ export async function destinatarioDe(
 }
 
 /** As ordens dela e a ficha da empresa, que só ele escreve: nada de fora chega a elas. */
-function palavrasDoGestor({ obterAnt }: ExecucaoDasFerramentas): string {
+export function palavrasDoGestor({ obterAnt }: ExecucaoDasFerramentas): string {
   const { atualizadoEm, ...ficha } = store.getEmpresa() ?? { atualizadoEm: '' }
   return [obterAnt().instrucoes, ...textosDe(ficha)].filter(Boolean).join('\n')
 }

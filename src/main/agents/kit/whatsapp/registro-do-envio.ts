@@ -82,14 +82,14 @@ export function recusarEnvio(motivo: string, frase: string, { ganchos }: Execuca
   return frase
 }
 
-/** O ferrolho segurou o que ia para `para`. */
+/** O ferrolho segurou o que ia para `para`. `texto`, só de uma mensagem. */
 export function recusarPreso(
-  para: string,
+  { para, texto }: { para: string; texto?: string },
   oQue: string,
   frase: string,
   execucao: ExecucaoDasFerramentas,
 ): string {
-  execucao.ganchos.aoPrenderEnvio?.(para)
+  execucao.ganchos.aoPrenderEnvio?.(para, texto)
   return recusarEnvio(`${oQue} (${execucao.ferrolho.motivo})`, frase, execucao)
 }
 

@@ -15,6 +15,7 @@ import { semFalhar } from '#main/base/erros'
 import { gravacaoQueExecuta } from '#main/caminhos/escrita'
 import { numeroTemWhatsApp } from '#main/integrations/whatsapp'
 import { TELAS } from '#shared/telas'
+import { comOLimiteDeFora, gestorAnexou } from './a-pedido-do-gestor'
 import { conferirArquivoQueSai, leituraDoQueSai, lerArquivoQueSai } from './arquivo-que-sai'
 import { destinatarioDe } from './quem-recebe'
 import { arquivoPresoNoFerrolho } from './recusas-do-ferrolho'
@@ -80,9 +81,10 @@ async function conferirEEnviar(
   execucao: ExecucaoDasFerramentas,
 ): Promise<string> {
   const { fatos } = execucao
-  const destinatario = await destinatarioDe(escrito, execucao)
-  if (!destinatario) return semDestino(escrito)
-  if (typeof destinatario === 'string') return destinatario
+  const achado = await destinatarioDe(escrito, execucao)
+  if (!achado) return semDestino(escrito)
+  if (typeof achado === 'string') return achado
+  const destinatario = await comOLimiteDeFora(achado, execucao)
   const { para } = destinatario
   const naoRecebe = porQueNaoRecebe(envioDaExecucao(destinatario, execucao))
   if (naoRecebe) return recusarDestino(naoRecebe, execucao)
@@ -90,18 +92,21 @@ async function conferirEEnviar(
   if (lugar === 'contato')
     return ferrolhoLiberaPara(execucao.ferrolho, para)
       ? ATENDENDO_UM_CONTATO
-      : recusarPreso(para, 'trava de saída, arquivo', ATENDENDO_UM_CONTATO, execucao)
+      : recusarPreso({ para }, 'trava de saída, arquivo', ATENDENDO_UM_CONTATO, execucao)
 
   const arquivo = await conferirArquivoQueSai(caminho, execucao)
   if (!arquivo.ok) return arquivo.recusa
   const { abs, chave, nome } = arquivo
 
   let leitura = await armarPeloArquivo(chave, execucao)
-  const envio = envioDaExecucao(
-    destinatario,
-    execucao,
-    arquivo.doGestor && lugar === 'celular-do-gestor' ? chave : undefined,
-  )
+  const envio = {
+    ...envioDaExecucao(
+      destinatario,
+      execucao,
+      arquivo.doGestor && lugar === 'celular-do-gestor' ? chave : undefined,
+    ),
+    ditado: await gestorAnexou({ para, chave, legenda }, execucao),
+  }
   const barrado = porQueNaoSai(envio)
   const preso = () => {
     const peloConteudo = leitura?.motivo === execucao.ferrolho.motivo
@@ -110,7 +115,7 @@ async function conferirEEnviar(
       documentoDele: arquivo.doGestor,
       peloConteudo,
     })
-    return recusarPreso(para, 'trava de saída, arquivo', frase, execucao)
+    return recusarPreso({ para }, 'trava de saída, arquivo', frase, execucao)
   }
   if (barrado) return recusarBarrado(barrado, preso, execucao)
   if (gravacaoQueExecuta([abs, chave])) return NAO_MANDO_PROGRAMA

@@ -4,6 +4,7 @@ import { type ExecucaoDasFerramentas, ferramenta } from '#main/agents/kit/ferram
 import { contatoServido, slotDaExecucao } from '#main/agents/origens/servido'
 import { mesmoDestino } from '#main/base/destinatario'
 import { semFalhar } from '#main/base/erros'
+import { comOLimiteDeFora, gestorDitou } from './a-pedido-do-gestor'
 import { destinatarioDe } from './quem-recebe'
 import { textoPresoNoFerrolho } from './recusas-do-ferrolho'
 import {
@@ -46,17 +47,26 @@ export const whatsappEnviar = ferramenta({
   },
   async usar({ para: escrito, texto }, execucao) {
     const { ferrolho, fatos, ganchos } = execucao
-    const destinatario = await destinatarioDe(escrito, execucao)
-    if (!destinatario) return semDestino(escrito)
-    if (typeof destinatario === 'string') return destinatario
+    const achado = await destinatarioDe(escrito, execucao)
+    if (!achado) return semDestino(escrito)
+    if (typeof achado === 'string') return achado
+    const destinatario = await comOLimiteDeFora(achado, execucao, texto)
     const { para } = destinatario
     const tentativa = { para, conteudo: texto }
     const repetida = porQueNaoRepetir(tentativa, execucao)
     if (repetida) return repetida
 
-    const envio = envioDaExecucao(destinatario, execucao)
+    const envio = {
+      ...envioDaExecucao(destinatario, execucao),
+      ditado: await gestorDitou(tentativa, execucao),
+    }
     const saida = await tentarEnvio(tentativa, () => enviarTexto(envio, texto), execucao)
-    const presa = () => recusarPreso(para, 'trava de saída', textoPresoNoFerrolho(ferrolho, fatos), execucao)
+    const presa = () => {
+      // O gestor lê cada um antes de soltá-lo: também não podem ser muitos.
+      if (contatoServido(fatos) === undefined) destinatario.contar()
+      const frase = textoPresoNoFerrolho(ferrolho, fatos)
+      return recusarPreso({ para, texto }, 'trava de saída', frase, execucao)
+    }
     switch (saida.desfecho) {
       case 'barrado':
         return recusarBarrado(saida, presa, execucao)

@@ -120,9 +120,9 @@ export function depoisDeLer(lugar: LugarDoGestor, porCodigo: boolean): string {
 
 const SO_AQUI_DEPOIS_DE_LER = `
 - Depois que você abre um arquivo da empresa, consulta um sistema dela, vê a agenda ou abre uma página da internet
-  (pesquisar não conta), nada mais sai pelo WhatsApp nesta tarefa, nem para o gestor, e o arquivo feito com isso não
-  sai nem em outra. Não prometa esse envio: entregue aqui. Para chegar a alguém, ele anexa o arquivo, ou escreve o
-  texto, em uma mensagem nova, e aí você manda.`.trim()
+  (pesquisar não conta), o que VOCÊ escreve só sai pelo WhatsApp com o sim do gestor: chame whatsapp_enviar, e o app
+  mostra o texto a ele quando você terminar. O que ELE ditou sai na hora, com as palavras dele. O arquivo feito com
+  isso não sai nem em outra tarefa: entregue aqui, e para chegar a alguém ele o anexa em uma mensagem nova.`.trim()
 
 const SO_O_TEXTO_FINAL_DEPOIS_DE_LER = `
 - Depois que você abre um arquivo da empresa, consulta um sistema dela ou vê a agenda, nenhuma ferramenta manda mais
@@ -130,7 +130,8 @@ const SO_O_TEXTO_FINAL_DEPOIS_DE_LER = `
   final, que o app manda ao gestor.`.trim()
 
 const SO_ELE_DEPOIS_DE_LER = `
-- Depois que você abre um arquivo da empresa, só ELE recebe algo seu, e é ele quem passa adiante. O que vem de um
+- Depois que você abre um arquivo da empresa, só ELE recebe algo seu. O que você escreve a outra pessoa espera o sim
+  dele: chame whatsapp_enviar, e o app lhe mostra o texto; o que ele ditou sai na hora, com as palavras dele. O que vem de um
   sistema dela (banco, planilha cadastrada, integração) ou da agenda não sai pelo WhatsApp nem para ele, nem em um
   arquivo: termine normalmente, e o app diz a ele que a resposta está no ${TELAS.obreleiro}, no computador.`.trim()
 

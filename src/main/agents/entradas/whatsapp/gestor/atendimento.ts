@@ -1,3 +1,4 @@
+import { perguntarPelosEnvios } from '#main/agents/entradas/postar'
 import { enfileirarWhatsApp } from '#main/agents/entradas/whatsapp/fila'
 import { escritasDeUmaVez, juntarLote, temAudio } from '#main/agents/entradas/whatsapp/lote'
 import { conversaSaiuDeMim } from '#main/agents/entradas/whatsapp/reconferencia'
@@ -27,7 +28,7 @@ import { descreverExpediente } from '#shared/expediente'
 import { SLOT_PADRAO } from '#shared/numeros'
 import type { Ant } from '#shared/obrelas'
 import { type ChegadaRegistrada, lembrarForaDoCanal, registrarChegadaDoGestor } from './chegada'
-import { garantirAResposta } from './garantia'
+import { garantirAResposta, perguntarNoCelular } from './garantia'
 import { aindaVale, type MensagemDoGestor } from './mensagem'
 
 /** Na fila ele é uma conversa só, a do número principal, escreva para o número que escrever. */
@@ -115,6 +116,7 @@ async function processarMensagemDoGestor(
   })
   const servido: Servido = {
     tipo: 'gestor-no-celular',
+    dito: mensagens.map(({ texto }) => texto).join('\n'),
     chatId,
     slotDaChegada: ultima.slot,
     comAutenticador,
@@ -125,6 +127,8 @@ async function processarMensagemDoGestor(
   }
   const execucao = await run(runtime, pedido, servido, { leArquivo: arquivo !== undefined })
   await garantirAResposta(runtime, conversa, execucao)
+  const perguntas = perguntarPelosEnvios(runtime, execucao, { servido })
+  await perguntarNoCelular(runtime, conversa, execucao, perguntas)
   return execucao.parou
 }
 

@@ -12,6 +12,7 @@ import { mandaramParar } from '#main/agents/runtime/interrupcoes'
 import type { AntRuntime, Fala } from '#main/agents/runtime/runtime'
 import type { Conversa } from '#main/base/conversa'
 import { primeirosCaracteres } from '#main/base/texto'
+import { tokenAtivo } from '#main/gestor/token/autenticador'
 import { aplicativoFechando } from '#main/plataforma/ciclo/ciclo'
 import { notify } from '#main/tela/notificacoes'
 import type { ArquivoEntregue } from '#shared/mensagens'
@@ -23,12 +24,14 @@ const TETO_DE_ARQUIVOS = 3
 
 const PRESA_POR_SISTEMA = {
   tem: 'dado de sistema',
-  aviso: `Terminei o que você pediu, mas a resposta envolve dado dos sistemas da empresa e não sai por aqui — está no ${TELAS.obreleiro}, no computador.`,
+  aviso: `A minha resposta envolve dado dos sistemas da empresa e não sai por aqui — está no ${TELAS.obreleiro}, no computador.`,
 }
 const PRESA_POR_CONTEUDO = {
   tem: 'conteúdo que não pode sair por aqui',
-  aviso: `Terminei o que você pediu, mas a resposta usa conteúdo que não pode sair por aqui — está no ${TELAS.obreleiro}, no computador.`,
+  aviso: `A minha resposta usa conteúdo que não pode sair por aqui — está no ${TELAS.obreleiro}, no computador.`,
 }
+
+const ESPERAM_NO_OBRELEIRO = `Há uma mensagem para outra pessoa que ainda não saiu: ela espera o seu sim, e o texto está no ${TELAS.obreleiro}, no computador.`
 
 /** Ele está longe do computador: a resposta que ela terminou sem enviar, o aplicativo entrega. */
 export async function garantirAResposta(
@@ -57,6 +60,20 @@ export async function garantirAResposta(
   const desfecho = await falarNaConversaDoGestor(runtime, conversa, texto, fala)
   registrarEntrega(runtime, desfecho !== 'falhou', execucao)
   if (desfecho !== 'gravado') responderNoObreleiro(runtime, execucao, texto)
+}
+
+/** O que ela escreveu a outra pessoa e espera o sim dele; o texto só vai ao celular quando pode. */
+export async function perguntarNoCelular(
+  runtime: AntRuntime,
+  conversa: Conversa,
+  execucao: Execucao,
+  perguntas: readonly string[],
+): Promise<void> {
+  if (perguntas.length === 0 || !ehAConversaDoGestor(conversa.chatId)) return
+  const { travaDeSaida } = execucao
+  const podeIr = tokenAtivo() && (!travaDeSaida || ferrolhoLiberaPara(travaDeSaida, conversa.chatId))
+  const texto = podeIr ? perguntas.join('\n\n') : ESPERAM_NO_OBRELEIRO
+  await falarNaConversaDoGestor(runtime, conversa, texto, { semMemoria: true })
 }
 
 /** Sem a marca da conversa dele, a resposta voltaria como memória na execução de um cliente. */
@@ -101,7 +118,7 @@ async function avisarQueNaoSai(runtime: AntRuntime, conversa: Conversa, execucao
   const { tem, aviso } = deSistema ? PRESA_POR_SISTEMA : PRESA_POR_CONTEUDO
   const oQueHouve = respondeuAoChat
     ? 'Mandei uma mensagem a você antes, mas a resposta final tem'
-    : 'Terminei a tarefa e NÃO enviei nada no WhatsApp. A resposta tem'
+    : 'NÃO enviei nada a você no WhatsApp. A resposta tem'
   runtime.log(
     'erro',
     `${oQueHouve} ${tem}, então ela ficou no ${TELAS.obreleiro} e pelo WhatsApp foi só o aviso.`,
@@ -155,7 +172,7 @@ function registrarEntrega(runtime: AntRuntime, saiu: boolean, execucao: Execucao
   } else {
     runtime.log(
       'erro',
-      `Terminei a tarefa e NÃO consegui te responder no WhatsApp — a resposta ficou no ${TELAS.obreleiro}. Costuma ser o WhatsApp fora do ar ou o número recusado.`,
+      `NÃO consegui te responder no WhatsApp — a resposta ficou no ${TELAS.obreleiro}. Costuma ser o WhatsApp fora do ar ou o número recusado.`,
     )
   }
 }

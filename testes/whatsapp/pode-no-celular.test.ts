@@ -1,0 +1,80 @@
+import { mkdirSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { beforeAll, expect, test } from 'vitest'
+import { esperar, lojaDeTeste, usar } from '#apoio/loja'
+import type { Contato } from '../../servico-local/whatsapp/contato'
+
+// Duas Obrelas perguntam coisas ao gestor, e ele responde do celular, em uma conversa só.
+const loja = lojaDeTeste()
+const tabela = join(loja.pasta, 'empresa', 'tabela.txt')
+let gestor: Contato
+let olga: Contato
+let ana: Contato
+
+beforeAll(async () => {
+  mkdirSync(join(loja.pasta, 'empresa'))
+  writeFileSync(tabela, 'Banho: R$ 22.')
+  loja.whatsapp.vincular()
+  const pastas = [{ caminho: join(loja.pasta, 'empresa'), modo: 'ler' as const }]
+  for (const id of ['lia', 'dora']) await loja.contratar(id, { pastas })
+  gestor = await loja.cadastrarGestor()
+  olga = loja.cliente('Olga')
+  ana = loja.cliente('Ana')
+})
+
+const escrever = (para: Contato, texto: string) => usar('whatsapp_enviar', { para: para.chatId, texto })
+
+/** Só uma delas atende os clientes agora. */
+async function atende(id: 'lia' | 'dora'): Promise<void> {
+  for (const uma of ['lia', 'dora'])
+    await loja.talvim.ants.setInstrucoes(uma, uma === id ? 'Responda a todos e me avise.' : '')
+}
+
+async function chega(cliente: Contato, texto: string, turnos: ReturnType<typeof usar>[]): Promise<void> {
+  const respostas = loja.roteiro(`| ${texto}`, turnos)
+  cliente.escrever(texto)
+  await esperar(respostas).toHaveLength(turnos.length)
+  await loja.sossegar()
+}
+
+async function dizer(texto: string): Promise<string> {
+  const { length } = gestor.recebidas()
+  gestor.escrever(texto)
+  await esperar(() => gestor.recebidas().length).toBeGreaterThan(length)
+  await loja.sossegar()
+  return gestor.recebidas().slice(length).join('\n')
+}
+
+test('o "pode" vai a quem acabou de perguntar, e não a quem falou com ele por último', async () => {
+  await dizer('Lia, bom dia')
+  await atende('dora')
+  await chega(olga, 'Fecho agora por 90', [escrever(gestor, 'A Olga fecha por 90. Posso aceitar?')])
+
+  const daDora = loja.roteiro('| pode, mas só hoje', [escrever(olga, 'Fechado por 90, só hoje!')])
+  gestor.escrever('pode, mas só hoje')
+  await esperar(daDora).toEqual([expect.stringContaining('Mensagem enviada')])
+  await loja.sossegar()
+  expect(olga.recebidas().at(-1)).toBe('Fechado por 90, só hoje!')
+  const [pedido] = loja.servico.pedidos('| pode, mas só hoje')
+  expect(JSON.stringify(pedido)).toContain('A Olga fecha por 90. Posso aceitar?')
+})
+
+test('entre duas perguntas ele diz de quem é, e o que não é resposta continua com quem ele falava', async () => {
+  await chega(ana, 'Aceita cheque?', [escrever(gestor, 'A Ana quer pagar com cheque. Aceito?')])
+  await atende('lia')
+  await chega(olga, 'Entrega hoje?', [escrever(gestor, 'A Olga quer a entrega hoje. Dá?')])
+  expect(await dizer('pode')).toMatch(/^Mais de uma Obrela espera uma resposta sua: Lia e Dora\./)
+  expect(await dizer('Quanto vendemos ontem?')).toContain('Quanto vendemos ontem?')
+  expect(loja.servico.pedidos('Quanto vendemos ontem?')[0]?.corpo.system).toEqual(
+    expect.arrayContaining([expect.objectContaining({ text: expect.stringContaining('Você é Dora') })]),
+  )
+})
+
+test('o texto que espera o sim dele só sai daqui com o autenticador ligado', async () => {
+  const resposta = 'O banho é R$ 22.'
+  await chega(olga, 'Quanto é o banho?', [usar('Read', { file_path: tabela }), escrever(olga, resposta)])
+  expect(await dizer('Lia, pode mandar pra Olga')).toMatch(/^Ainda não mandei: .* autenticador ligado/)
+  await loja.ligarAutenticador()
+  expect(await dizer('Lia, pode mandar pra Olga')).toMatch(/^Mandei a mensagem para Olga/)
+  expect(olga.recebidas().at(-1)).toBe(resposta)
+})

@@ -7,6 +7,7 @@ import {
   origemEfetiva,
 } from '#main/agents/origens/registro-de-origens'
 import { gravacaoDoClienteTravada } from '#main/base/trava'
+import { resolverCaminho } from '#main/caminhos/caminho-real'
 import {
   caminhosDaEntrada,
   conferirCaminho,
@@ -74,10 +75,12 @@ export function criarGravacao(execucao: ExecucaoGuardada): PrepararGravacao {
       const substitui = modo === 'substitui' || !jaExistia
       const origem = origemDaGravacao(antes, { substitui, jaExistia }, execucao)
       if (!(await marcarEntrega(chave, origem, execucao.antId))) return recusar(semRegistroDeOrigem(abs))
-      if (copia !== null) await marcarCopia(copia, antes, execucao.antId)
+      // O nome dela também conta que esta execução mexeu no arquivo.
+      const daCopia = juntarOrigens(antes, origemDoFerrolho(execucao.ferrolho), mesmaConversaDaMarca)
+      if (copia !== null) await marcarCopia(copia, daCopia, execucao.antId)
     }
 
-    await marcarNomesNovos(chave, execucao)
+    await marcarNomesNovos(chave, copia, execucao)
     return { ok: true, abs, copia, jaExistia }
   }
 }
@@ -122,10 +125,15 @@ function origemDaGravacao(
   return continuaDaEmpresa ? { ...origem, contato: undefined } : origem
 }
 
-/** O do arquivo e os das pastas que o agente vai criar para ele. */
-async function marcarNomesNovos(chave: string, { ferrolho, antId, bases }: ExecucaoGuardada): Promise<void> {
+/** O do arquivo, o da cópia dele e os das pastas que o agente vai criar: escolhê-los já conta o que ela leu. */
+async function marcarNomesNovos(
+  chave: string,
+  copia: string | null,
+  { ferrolho, antId, bases }: ExecucaoGuardada,
+): Promise<void> {
   const { classe, contato } = origemDoFerrolho(ferrolho)
   if (classe === 'limpo' && !contato) return
+  if (copia !== null) await marcarNome((await resolverCaminho(copia)).chave, antId)
   const { dirname } = bases.maquina.caminhos.regras
   // Sem a raiz como fim, um pendrive tirado nesta hora faria a volta não acabar.
   for (let novo = chave; novo !== dirname(novo); novo = dirname(novo)) {

@@ -18,6 +18,7 @@ import { armarFerrolho, ferrolhoAberto, ferrolhoLiberaPara } from '#main/agents/
 import { contatoNaMarca } from '#main/agents/origens/registro-de-origens'
 import { contatoServido, type Servido } from '#main/agents/origens/servido'
 import * as trava from '#main/base/trava'
+import { resolverCaminho } from '#main/caminhos/caminho-real'
 import { criarBases } from '#main/caminhos/caminhos-da-ferramenta'
 import { estaMaquina, novaMaquina } from '#main/caminhos/maquina'
 import { arquivoDoCliente, pastaAnexos, pastaDosArquivosDoGestor, pastaRecebidos } from '#main/conta/conta'
@@ -29,6 +30,7 @@ import { type HillMessage, nomeProprio, O_GESTOR } from '#shared/mensagens'
 import type { AcessoCliente } from '#shared/obrelas'
 import { resolverAcesso } from './acesso'
 import { anexoMalCitado, anexosDadosA, anexosParaClientes } from './anexos'
+import { apareceNaBusca } from './arquivos-dos-contatos'
 import type { ExecucaoGuardada } from './execucao-guardada'
 import { criarGuarda } from './guarda'
 
@@ -563,6 +565,20 @@ describe('o que a Obrela faz com dado da empresa não chega a um estranho', () =
     expect(await quemRecebe(relatorio, naConversaDele)).toEqual([])
     const copia = readdirSync(entrega).find((nome) => nome.endsWith('.bak')) ?? ''
     expect(await quemRecebe(join(entrega, copia), naConversaDele)).toEqual([])
+  })
+
+  test('a cópia de segurança que ela fez de um arquivo da empresa não aparece para um contato', async () => {
+    const ferrolho = ferrolhoAberto()
+    armarFerrolho(ferrolho, { motivo: 'banco', liberaChat: '', deSistema: true })
+    const [tabela, outra] = ['devedor.txt', 'outro.txt'].map((nome) => arquivo(empresa, nome))
+    expect(await usar('Write', { file_path: tabela }, { ...doGestor, ferrolho })).toBeNull()
+    const aparecem = []
+    for (const nome of readdirSync(empresa)) {
+      const { chave } = await resolverCaminho(join(empresa, nome))
+      const quem = { ...execucao(), pastasEntrega: [entrega] }
+      if (await apareceNaBusca({ chave, ehPasta: false }, quem)) aparecem.push(join(empresa, nome))
+    }
+    expect(aparecem).toEqual([tabela, outra])
   })
 
   describe('gravado por cima de um arquivo que era limpo', () => {

@@ -15,6 +15,16 @@ const noWhatsAppDele: Situacao = {
 
 afterEach(() => vi.restoreAllMocks())
 
+test('uma mensagem de um cliente não soterra o gestor de recados', async () => {
+  const avisarGestor = vi.fn()
+  const { usar } = montarKit({ servido: doContato(CLIENTE), colonia: { avisarGestor } })
+  const recado = { assunto: 'Oi', mensagem: 'Oi' }
+  for (let n = 1; n <= 5; n++) expect(await usar('avisar_gestor', recado)).toBe('Recado entregue ao gestor.')
+  for (const nome of ['avisar_gestor', 'pedir_aprovacao'] as const)
+    expect(await usar(nome, recado)).toContain('NÃO recebeu este recado')
+  expect(avisarGestor).toHaveBeenCalledTimes(5)
+})
+
 describe('a ordem permanente', () => {
   const pedirTokenDoGestor = (resposta: 'aprovado' | 'recusado' | 'ja-em-andamento') => async () => resposta
   const casos: [caso: string, situacao: Situacao, gravadas: string[], resposta: string][] = [

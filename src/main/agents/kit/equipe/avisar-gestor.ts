@@ -5,6 +5,7 @@ import { escreveuAOutros } from '#main/agents/kit/whatsapp/quem-recebe'
 import { marcasParaOGestor } from '#main/agents/origens/ferrolho'
 import { lugarDa } from '#main/agents/origens/servido'
 import { TELAS } from '#shared/telas'
+import { porQueNaoDeixarOutro } from './recados-da-tarefa'
 
 /** A única que existe em toda execução: é por ela que as recusas das outras mandam falar com ele. */
 export const avisarGestor = ferramenta({
@@ -16,6 +17,8 @@ export const avisarGestor = ferramenta({
     mensagem: z.string().describe('O recado completo'),
   },
   usar({ assunto, mensagem }, execucao) {
+    const demais = porQueNaoDeixarOutro(execucao)
+    if (demais) return demais
     const { colonia, ferrolho, obterAnt } = execucao
     const recado = [obterAnt().id, assunto, mensagem, marcasParaOGestor(ferrolho)] as const
     if (soEleSoube(execucao)) colonia.avisarGestor(...recado, ferrolho.motivo)

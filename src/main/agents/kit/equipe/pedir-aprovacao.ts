@@ -1,8 +1,15 @@
 import { z } from 'zod'
-import { sempre } from '#main/agents/kit/condicoes'
+import { enviaNoWhatsApp, sempre } from '#main/agents/kit/condicoes'
 import { ferramenta } from '#main/agents/kit/ferramenta'
 import { marcasParaOGestor } from '#main/agents/origens/ferrolho'
+import {
+  chatDaExecucao,
+  lugarDa,
+  quemRespondeNoLugarDela,
+  slotDaExecucao,
+} from '#main/agents/origens/servido'
 import { TELAS } from '#shared/telas'
+import { porQueNaoDeixarOutro } from './recados-da-tarefa'
 
 /** Nenhum pedido fica guardado: o gestor responde conversando, e ela age em outra execução. */
 export const pedirAprovacao = ferramenta({
@@ -14,9 +21,24 @@ export const pedirAprovacao = ferramenta({
     mensagem: z
       .string()
       .describe('O que você vai fazer, em qual arquivo/para quem, e o que muda se ele aprovar'),
+    resposta: z
+      .string()
+      .optional()
+      .describe(
+        'Só quando o que você quer é responder a quem escreveu: a mensagem exata. Ele a lê, e o app a manda se ele aprovar.',
+      ),
   },
-  usar({ assunto, mensagem }, { ferrolho, ganchos }) {
+  usar({ assunto, mensagem, resposta }, execucao) {
+    const demais = porQueNaoDeixarOutro(execucao)
+    if (demais) return demais
+    const { fatos, colonia, ferrolho, ganchos, obterAnt } = execucao
     ganchos.aoPedirAprovacao(assunto, mensagem, marcasParaOGestor(ferrolho))
+    const respondeAqui =
+      lugarDa(fatos) === 'contato' && enviaNoWhatsApp(fatos) && !quemRespondeNoLugarDela(fatos)
+    if (resposta && respondeAqui) {
+      const conversa = { chatId: chatDaExecucao(fatos), slot: slotDaExecucao(fatos) }
+      colonia.perguntarPeloEnvio?.(obterAnt().id, { ...conversa, texto: resposta })
+    }
     return 'Pedido de autorização entregue ao gestor. NÃO execute a ação agora — encerre a tarefa dizendo que está aguardando a resposta dele.'
   },
 })

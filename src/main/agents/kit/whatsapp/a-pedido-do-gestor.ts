@@ -15,11 +15,11 @@ import { diasValidos } from '#main/store/equipe/equipe'
 import { store } from '#main/store/store'
 import { chatDaPessoa } from '#main/whatsapp/telefone-do-lid'
 import { nomesDaObrela } from '#shared/obrelas'
+import { gruposNomeados } from './grupos'
 import {
   type Destinatario,
   estaEscrito,
   gruposDaEmpresa,
-  gruposNomeados,
   jaReceberam,
   palavrasDoGestor,
   TETO_DE_DESTINATARIOS,

@@ -3,7 +3,7 @@ import { demorada } from '#apoio/demorada'
 import { type Bancada, montarBancada } from '#apoio/pagina'
 import { trecho } from '#main/store/conversas/mensagens'
 import type { Atendentes } from '#shared/canais'
-import type { RascunhoDaConversa } from '#shared/chat'
+import type { ParaQuem, RascunhoDaConversa } from '#shared/chat'
 import { TRECHO } from '#shared/chat'
 import type { Entrega, ListaDeEntregas } from '#shared/entregas'
 import type { HillMessage } from '#shared/mensagens'
@@ -46,7 +46,7 @@ async function abrirChat(principal: Atendentes = {}) {
     'chat:marcarVisto': () => ({}),
     'chat:naoLidas': () => ({}),
     'chat:grupos': () => [],
-    'chat:trabalhando': () => false,
+    'chat:trabalhando': () => null,
     'chat:comPedidoSeu': () => false,
     'chat:senhaPedida': () => null,
     'whatsapp:info': () => ({ status: 'WORKING', conta: null }),
@@ -359,7 +359,7 @@ for (const [botao, canal, frase] of semAtendente) {
   test(`"${botao}" que falhou fica dito, e a mensagem continua na tela`, async () => {
     const { pagina, textos } = await abrirChat({
       'chat:history': () => [mensagem('sistema', 'Oi')],
-      'chat:trabalhando': () => true,
+      'chat:trabalhando': () => 'gestor',
       'ditado:disponivel': () => true,
       'ui:confirmar': () => true,
     })
@@ -391,7 +391,7 @@ test('o microfone leva o foco para a caixa, onde o Windows escreve, e apaga quan
 test('com outro pedido na fila, a resposta ao primeiro não tira o "Parar"', async () => {
   const trabalhando = vi.fn(() => true)
   const { pagina, avisar, caixa } = await abrirChat({
-    'chat:trabalhando': trabalhando,
+    'chat:trabalhando': () => (trabalhando() ? 'gestor' : null),
     'chat:comPedidoSeu': trabalhando,
   })
   const parar = pagina.getByRole('button', { name: 'Parar' })
@@ -442,15 +442,18 @@ test('o que ele escreve e anexa espera por ele, na mesma conversa, com a tela e 
   await conferir('', 0)
 })
 
-test('enquanto ela só atende clientes, o gestor escreve e envia, e com a caixa vazia ainda pode pará-la', async () => {
+test('enquanto ela só atende clientes não há o que parar; em uma tarefa dele há, e ele ainda escreve e envia', async () => {
   const enviar = vi.fn((channelId: string, texto: string) => mensagem('gestor', texto, { channelId }))
-  const { pagina, avisar, caixa } = await abrirChat({ 'chat:trabalhando': () => true, 'chat:send': enviar })
+  const paraQuem = vi.fn((): ParaQuem => 'outros')
+  const { pagina, caixa } = await abrirChat({ 'chat:trabalhando': paraQuem, 'chat:send': enviar })
   const parar = pagina.getByRole('button', { name: 'Parar' })
+  await vi.waitFor(() => expect(paraQuem).toHaveBeenCalledTimes(2), 10_000)
+  expect([await parar.count(), await pagina.getByText('pensando').count()]).toEqual([0, 0])
+
+  paraQuem.mockReturnValue('gestor')
   await parar.waitFor()
   await caixa.fill('Quanto vendemos hoje?')
   await parar.waitFor({ state: 'detached' })
-  await avisar('talvim:atividade', { canalId: 'ziva', oQue: 'lendo a mensagem de um cliente' })
-  await pagina.getByText('lendo a mensagem de um cliente').waitFor()
   await pagina.getByRole('button', { name: 'Enviar' }).click()
   await parar.waitFor()
   expect(enviar.mock.calls).toEqual([['ziva', 'Quanto vendemos hoje?', []]])

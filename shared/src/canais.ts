@@ -9,6 +9,7 @@ import type {
   FeedLimpo,
   NaoLidas,
   OndeNaConversa,
+  ParaQuem,
   RascunhoDaConversa,
 } from '#shared/chat'
 import type { CredencialGuardada, CredencialNaTela, EntradaDoCofre } from '#shared/cofre'
@@ -92,7 +93,7 @@ export type Canais = {
   'chat:grupos': () => CanalDeGrupo[]
   'chat:naoLidas': () => NaoLidas
   'chat:marcarVisto': (canalId: string) => NaoLidas
-  'chat:trabalhando': (canalId: string) => boolean
+  'chat:trabalhando': (canalId: string) => ParaQuem | null
   /** Um pedido dele, feito por aqui, está em andamento ou na fila: o que é dos clientes não conta. */
   'chat:comPedidoSeu': (canalId: string) => boolean
   'chat:rascunho': () => RascunhoDaConversa

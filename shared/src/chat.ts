@@ -22,7 +22,10 @@ export type OndeNaConversa = { antesDe: string } | { depoisDe: string } | { pert
 /** De canal para quantas mensagens o gestor ainda não viu. */
 export type NaoLidas = Record<string, number>
 
-/** O que a Obrela está fazendo agora; nunca é gravado. */
+/** Para quem uma Obrela trabalha agora; o que o gestor pediu vem antes dos clientes. */
+export type ParaQuem = 'gestor' | 'outros'
+
+/** O que a Obrela está fazendo agora, a pedido do gestor; nunca é gravado. */
 export type Atividade = { canalId: string; oQue: string }
 
 /** O que saiu das cópias do que terceiros escreveram. */

@@ -206,7 +206,7 @@ export class Loja {
   async sossegar(): Promise<void> {
     await ate(async () => {
       const trabalhando = ['lia', 'dora'].map((id) => this.talvim.chat.trabalhando(id))
-      expect(await Promise.all(trabalhando)).toEqual([false, false])
+      expect(await Promise.all(trabalhando)).toEqual([null, null])
       expect(this.app.agentes()).toEqual([])
     })
   }

@@ -35,6 +35,21 @@ test('demitida, ela para na hora, e quem esperava fica com uma pessoa; contratad
   await esperar(recebidas).toEqual([[eco('E agora?')], naFila])
 })
 
+test('"Parar" para o que o gestor pediu, e quem ela atende recebe a resposta', async () => {
+  const { modelo, recebidas } = await ocupar('Antes do Parar')
+  const dele = loja.servico.segurarModelo('Faça um resumo do dia')
+  await loja.talvim.chat.send('lia', 'Faça um resumo do dia')
+  await dele.chegou
+  await loja.abrirCanal('Lia')
+  await loja.pagina.getByRole('button', { name: 'Parar' }).click()
+  await loja.pagina.getByText('Parei, como você pediu.').waitFor()
+  modelo.soltar()
+  await esperar(recebidas).toEqual([
+    [eco('Antes do Parar')],
+    [...SO_O_MENU_DA_FILA, TEXTOS_DA_FILA.suaVez, eco('Tem pão?')],
+  ])
+})
+
 test('fechado pela janela, o aplicativo leva o agente junto, não chama o próximo e conta isso ao voltar', async () => {
   const { naFila, recebidas } = await ocupar('Antes de fechar')
   await loja.pagina.close()

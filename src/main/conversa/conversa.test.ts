@@ -6,6 +6,7 @@ import { computadorDeTeste, equipeNova } from '#apoio/computador'
 import { guardarAudio } from '#apoio/mandou'
 import { pastaAnexos, pastaDoCliente } from '#main/conta/conta'
 import { apagarAnexosPelaMetade } from '#main/entregas/anexos'
+import { canaisDaEquipe } from '#main/equipe/equipe'
 import { getRuntime } from '#main/equipe/runtimes'
 import { oQueOGestorMandou } from '#main/gestor/mandou/consultar'
 import { store } from '#main/store/store'
@@ -176,11 +177,17 @@ test('quem foi demitida de vez antes de responder ao grupo não fala com a voz d
   ])
 })
 
-test('um grupo trabalha enquanto alguém dele trabalha', () => {
-  const trabalhando = canaisDaConversa['chat:trabalhando']
-  expect(trabalhando('grupo:tevo+ziva')).toBe(false)
-  getRuntime('ziva').ativos.add({ interrupt: async () => {}, abortar: () => {} })
-  expect(['grupo:tevo+ziva', ' ziva ', 'tevo', '  '].map(trabalhando)).toEqual([true, true, false, false])
-  // O que ela faz para outra pessoa não impede o gestor de lhe escrever.
+test('um grupo trabalha enquanto alguém dele trabalha, e o que o gestor pediu vem antes dos clientes', () => {
+  const paraQuem = canaisDaConversa['chat:trabalhando']
+  const fazer = (slot?: number) => ({ interrupt: vi.fn(async () => {}), abortar: () => {}, slot })
+  expect(paraQuem('grupo:tevo+ziva')).toBe(null)
+  const [deCliente, dele] = [fazer(0), fazer()]
+  getRuntime('tevo').ativos.add(deCliente)
+  expect(['grupo:tevo+ziva', ' tevo ', 'ziva', '  '].map(paraQuem)).toEqual(['outros', 'outros', null, null])
+  getRuntime('ziva').ativos.add(deCliente).add(dele)
+  expect(['grupo:tevo+ziva', 'ziva'].map(paraQuem)).toEqual(['gestor', 'gestor'])
+  // O que ela faz para outra pessoa não impede o gestor de lhe escrever, nem para com o que ele pediu.
   expect(canaisDaConversa['chat:comPedidoSeu']('ziva')).toBe(false)
+  canaisDaEquipe['ants:interrupt']('ziva')
+  expect([deCliente.interrupt.mock.calls.length, dele.interrupt.mock.calls.length]).toEqual([0, 1])
 })

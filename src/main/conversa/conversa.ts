@@ -21,7 +21,7 @@ import { store } from '#main/store/store'
 import { publicarMensagem } from '#main/tela/mensagens'
 import type { Atendentes } from '#shared/canais'
 import { obrelaChamada } from '#shared/chamada'
-import type { CanalDeGrupo } from '#shared/chat'
+import type { CanalDeGrupo, ParaQuem } from '#shared/chat'
 import { normalizarParaComparar } from '#shared/comparar'
 import { ANTES_DOS_ANEXOS, type HillMessage, O_GESTOR, O_TALVIM } from '#shared/mensagens'
 import { type Ant, nomeComEspecialidade, nomeDaObrela, nomesDaObrela } from '#shared/obrelas'
@@ -39,8 +39,8 @@ export const canaisDaConversa = {
   'chat:grupos': listarGrupos,
   'chat:naoLidas': () => store.naoLidas(),
   'chat:marcarVisto': (canal) => store.marcarVisto(canal),
-  'chat:trabalhando': (canal) => algumDoCanal(canal, (runtime) => runtime.estaTrabalhandoAgora()),
-  'chat:comPedidoSeu': (canal) => algumDoCanal(canal, ({ raiaDoGestor }) => raiaDoGestor.ocupada),
+  'chat:trabalhando': paraQuemTrabalham,
+  'chat:comPedidoSeu': (canal) => doCanal(canal).some(({ raiaDoGestor }) => raiaDoGestor.ocupada),
   'chat:senhaPedida': (canal) => store.sigiloDoCanal(canal),
   'chat:enviarSenha': enviarSenha,
 } satisfies Atendentes
@@ -192,10 +192,12 @@ function listarGrupos(): CanalDeGrupo[] {
   })
 }
 
-function algumDoCanal(canal: string, responde: (runtime: AntRuntime) => boolean): boolean {
+function paraQuemTrabalham(canal: string): ParaQuem | null {
+  const trabalhos = doCanal(canal).map((runtime) => runtime.paraQuemTrabalha())
+  return trabalhos.find((paraQuem) => paraQuem === 'gestor') ?? trabalhos.find(Boolean) ?? null
+}
+
+function doCanal(canal: string): AntRuntime[] {
   const id = canal.trim()
-  return (membrosDoGrupo(id) ?? [id]).some((membro) => {
-    const runtime = runtimes.get(membro)
-    return runtime !== undefined && responde(runtime)
-  })
+  return (membrosDoGrupo(id) ?? [id]).flatMap((membro) => runtimes.get(membro) ?? [])
 }

@@ -30,7 +30,7 @@ export function descartarAtendimentosDoNumero(slot: number): void {
   largarPedidosDeToken((pedido) => pedido.slot === slot)
   for (const runtime of runtimes.values()) {
     esvaziarFila(runtime, slot)
-    runtime.interrupt('limpeza', slot)
+    runtime.interrupt('limpeza', (execucao) => execucao.slot === slot)
     esquecerConversasDoNumero(runtime.conversas, slot)
   }
 }

@@ -1,5 +1,6 @@
 import { comecarATrabalhar } from '#main/agents/entradas/apresentacao'
 import { memoriaDaObrela } from '#main/agents/memoria/contexto'
+import { ehDoGestor } from '#main/agents/runtime/runtime'
 import { store } from '#main/store/store'
 import { avisarTela } from '#main/tela/janela-principal'
 import type { Atendentes } from '#shared/canais'
@@ -62,7 +63,7 @@ function seguirHorario(id: string): Ant {
 }
 
 function interromper(id: string): true {
-  runtimes.get(id)?.interrupt('gestor')
+  runtimes.get(id)?.interrupt('gestor', ehDoGestor)
   return true
 }
 

@@ -6,7 +6,7 @@ const PERIODO = 5_000
 /** Logo depois de um envio a tarefa ainda pode não ter começado. */
 const GRACA_DO_ENVIO = 10_000
 
-/** O que se faz agora no canal aberto; `fazendo` é `undefined` quando ninguém trabalha nele. */
+/** O que se faz para ele no canal aberto; `fazendo` é `undefined` quando nada, mesmo que ela atenda clientes. */
 export function useTrabalho(canal: string) {
   const [fazendo, setFazendo] = useState<string>()
   const [comPedidoSeu, setComPedidoSeu] = useState(false)
@@ -52,9 +52,9 @@ export function useTrabalho(canal: string) {
 const PARADO = { trabalha: false, comPedido: false }
 
 async function lerTrabalho(canal: string): Promise<typeof PARADO> {
-  const [trabalha, comPedido] = await Promise.all([
+  const [paraQuem, comPedido] = await Promise.all([
     talvim.chat.trabalhando(canal),
     talvim.chat.comPedidoSeu(canal),
   ])
-  return { trabalha, comPedido }
+  return { trabalha: paraQuem === 'gestor', comPedido }
 }

@@ -4,7 +4,13 @@ import { resolverAcesso } from '#main/agents/guarda/acesso'
 import { fatosDaExecucao } from '#main/agents/kit/fatos'
 import { ferramentasDaObrela } from '#main/agents/kit/kit'
 import type { Ferrolho } from '#main/agents/origens/ferrolho'
-import { parteNoGrupo, pelaLinhaDoGestor, type Servido, slotDoContato } from '#main/agents/origens/servido'
+import {
+  parteNoGrupo,
+  pelaLinhaDoGestor,
+  type Servido,
+  slotDoContato,
+  slotServido,
+} from '#main/agents/origens/servido'
 import { systemPrompt } from '#main/agents/prompt/prompt'
 import { type Coleta, novaColeta } from '#main/agents/runtime/coleta'
 import type { DetalhesDaExecucao, Execucao, ExecucaoEmVoo } from '#main/agents/runtime/contratos'
@@ -118,7 +124,7 @@ export async function run(
 
 /** Valem desde o começo: o agente leva um instante para abrir, e a ordem de parar não pode se perder. */
 const controlesDa = (trabalho: Trabalho): ExecucaoEmVoo => ({
-  slot: slotDoContato(trabalho),
+  slot: slotServido(trabalho),
   async interrupt() {
     trabalho.cancelada = true
     await trabalho.agente?.interrupt()

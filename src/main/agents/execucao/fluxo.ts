@@ -1,4 +1,5 @@
 import type { SDKAPIRetryMessage, SDKMessage, SDKResultMessage } from '@anthropic-ai/claude-agent-sdk'
+import { type Servido, slotServido } from '#main/agents/origens/servido'
 import { type Coleta, coletarFalha, coletarUso } from '#main/agents/runtime/coleta'
 import type { AntRuntime } from '#main/agents/runtime/runtime'
 import type { AgenteEmVoo } from './agente'
@@ -14,6 +15,7 @@ export type FimDoFluxo =
 
 export type Leitor = {
   runtime: AntRuntime
+  servido: Servido
   coleta: Coleta
   vigia: VigiaDoSilencio
   /** Com que erro o serviço recusou o pedido que o agente está repetindo. */
@@ -70,7 +72,8 @@ function anotarUsos({ message }: Mensagem<'assistant'>, pendentes: Pendentes, le
     if (bloco.type !== 'tool_use' || typeof bloco.id !== 'string' || typeof bloco.name !== 'string') continue
     pendentes.set(bloco.id, { ferramenta: bloco.name, entrada: bloco.input })
     acertarVigia(leitor.vigia, pendentes)
-    publicarAtividade(bloco.name, bloco.input, leitor.runtime)
+    // No chat dele, o que ela faz por um cliente pareceria um pedido seu.
+    if (slotServido(leitor) === undefined) publicarAtividade(bloco.name, bloco.input, leitor.runtime)
   }
 }
 

@@ -177,6 +177,9 @@ function conversaServida({ servido }: ComServido): Conversa | undefined {
   return lugar === 'contato' ? conversa : undefined
 }
 
+/** Ausente no que o gestor pediu: por qual número da empresa escreveu o estranho a quem a execução serve. */
+export const slotServido = (execucao: ComServido): number | undefined => conversaServida(execucao)?.slot
+
 /** O estranho: ela não vê a conversa de mais ninguém. */
 export const contatoServido = (execucao: ComServido): string | undefined => conversaServida(execucao)?.chatId
 

@@ -66,7 +66,7 @@ export type Execucao = {
 
 /** O que dá para fazer com uma execução enquanto ela anda. */
 export type ExecucaoEmVoo = {
-  /** O número da empresa em que ela atende uma conversa, quando atende uma. */
+  /** Só no que serve a quem escreveu para a empresa: por qual número. O resto é do gestor. */
   slot?: number | undefined
   /** Só quando alguém a mandou parar. */
   interrompidaPor?: PorQueInterromper

@@ -6,6 +6,7 @@ import { estaNoHorario } from '#main/base/tempo'
 import type { AudioDaTabela } from '#main/gestor/mandou/itens'
 import { type DadosDaMensagem, novaMensagem } from '#main/store/conversas/nova-mensagem'
 import type { PorQueParou } from '#main/whatsapp/por-que-parou'
+import type { ParaQuem } from '#shared/chat'
 import { MINUTOS_PARA_TERMINAR } from '#shared/expediente'
 import type { ActionLog, TipoDeRegistro } from '#shared/mensagens'
 import { type Ant, nomeDaObrela } from '#shared/obrelas'
@@ -30,6 +31,8 @@ export interface MensagemNaFila extends MensagemDaFila {
 
 /** `noHorario` é falso na que só começou porque o gestor a pôs para trabalhar fora dele. */
 export type ConversaComecada = { slot: number; em: number; respondeu: boolean; noHorario: boolean }
+
+export const ehDoGestor = ({ slot }: ExecucaoEmVoo): boolean => slot === undefined
 
 /** Uma por Obrela contratada: tudo o que ela tem em andamento enquanto o aplicativo está aberto. */
 export class AntRuntime {
@@ -95,9 +98,15 @@ export class AntRuntime {
     return this.ativos.size > 0 || this.raiaDoGestor.ocupada || this.filaDoWhatsApp?.ocupada === true
   }
 
-  /** Para o que está em andamento, tudo ou só o de um número; o que espera a vez continua esperando. */
-  interrupt(porque: PorQueInterromper, slot?: number): void {
-    const execucoes = [...this.ativos].filter((execucao) => slot === undefined || execucao.slot === slot)
+  /** O gestor só tem de esperar pelo que ele mesmo pediu. */
+  paraQuemTrabalha(): ParaQuem | null {
+    if (this.raiaDoGestor.ocupada || [...this.ativos].some(ehDoGestor)) return 'gestor'
+    return this.estaTrabalhandoAgora() ? 'outros' : null
+  }
+
+  /** O que espera a vez continua esperando. Com `quais`, o resto do que está em andamento também continua. */
+  interrupt(porque: PorQueInterromper, quais: (execucao: ExecucaoEmVoo) => boolean = () => true): void {
+    const execucoes = [...this.ativos].filter(quais)
     if (execucoes.length === 0) return
     for (const execucao of execucoes) {
       execucao.interrompidaPor = porque

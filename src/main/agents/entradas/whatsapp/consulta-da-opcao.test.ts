@@ -309,7 +309,7 @@ describe('o fim da execução', () => {
 
   const assumir = () => store.passarParaHumano(ANA, { por: 'gestor', motivo: 'assumi' })
   const limpar = () => (limpo = true)
-  const parar = () => ziva().interrupt('gestor', 1)
+  const parar = () => ziva().interrupt('gestor')
   test.each<[string, (() => unknown)[], string[], unknown[]]>([
     ['uma pessoa assumiu: a resposta não sai', [assumir], [], ['assumi']],
     ['uma pessoa assumiu e ela falhou: não há outro passe', [assumir, parar], [], ['assumi']],

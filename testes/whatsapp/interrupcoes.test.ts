@@ -109,13 +109,13 @@ test('pausada, ela termina o que começou, e chama quem esperava quando volta', 
   const { modelo, naFila, recebidas } = await ocupar('Antes da pausa')
   await loja.talvim.ants.stop('lia')
   modelo.soltar()
-  await esperar(recebidas).toEqual([[eco('Antes da pausa')], SO_O_MENU_DA_FILA])
+  const comAPausa = [...SO_O_MENU_DA_FILA, TEXTOS_DA_FILA.pausa]
+  await esperar(recebidas).toEqual([[eco('Antes da pausa')], comAPausa])
   naFila.escrever('De queijo')
   await (await loja.abrirFeed()).getByText('De queijo').waitFor()
 
   await loja.talvim.ants.start('lia')
-  await loja.passarCincoMinutos()
-  await esperar(() => naFila.recebidas().slice(1)).toEqual([
+  await esperar(() => naFila.recebidas().slice(2)).toEqual([
     TEXTOS_DA_FILA.suaVez,
     eco('Tem pão?', 'De queijo'),
   ])
@@ -125,10 +125,15 @@ test('se a pausa se estende, quem esperava ouve que não vai ser chamado e fica 
   const { modelo, naFila } = await ocupar('Antes da pausa longa')
   await loja.talvim.ants.stop('lia')
   modelo.soltar()
-  naFila.escrever('1')
   await esperar(naFila.recebidas).toHaveLength(2)
+  naFila.escrever('1')
+  await esperar(naFila.recebidas).toHaveLength(3)
   for (const _ of [1, 2]) await loja.passarCincoMinutos()
-  await esperar(() => naFila.recebidas().slice(1)).toEqual([TEXTOS_DA_FILA.vaiAguardar, NAO_VAI_SER_CHAMADO])
+  await esperar(() => naFila.recebidas().slice(1)).toEqual([
+    TEXTOS_DA_FILA.pausa,
+    TEXTOS_DA_FILA.vaiAguardar,
+    NAO_VAI_SER_CHAMADO,
+  ])
   const comVoce = (await loja.abrirFeed()).getByRole('region', { name: 'Conversas que estão com você' })
   await comVoce.getByText('Beto').first().waitFor()
 })

@@ -4,7 +4,8 @@ import { FilaDeAtendimento } from '#main/agents/fila/fila'
 import { TEXTOS_DA_FILA } from '#main/agents/fila/textos'
 import { canaisDaConversa } from '#main/conversa/conversa'
 import { demitir } from '#main/equipe/demissao'
-import { getRuntime } from '#main/equipe/runtimes'
+import { canaisDaEquipe } from '#main/equipe/equipe'
+import { colonia, getRuntime } from '#main/equipe/runtimes'
 import { parseWahaEvent } from '#main/integrations/eventos-do-whatsapp'
 import { store } from '#main/store/store'
 import { passarConversaParaHumano } from '#main/whatsapp/passes'
@@ -202,6 +203,29 @@ test('a que parou com a mensagem já à espera da vez também aparece no motivo'
     .poll(semResposta, COM_AGENTES)
     .toMatch(/^Tevo leu e não respondeu.*Ziva, que também responde aqui, estava pausada\.$/)
 })
+
+test(
+  'pausada, quem esperava na fila e o gestor sabem na hora; se ela volta logo, ainda atende',
+  PRAZO,
+  async () => {
+    const soltar = ocuparAVaga()
+    const naEquipe = canaisDaSemResposta['whatsapp:semResposta']
+    const rita = cliente()
+    rita.escrever('tem pão?')
+    await expect.poll(rita.recebidas).toEqual([TEXTOS_DA_FILA.entrouNaFila('Ziva', 0)])
+    canaisDaEquipe['ants:stop']('ziva')
+    await expect.poll(() => rita.recebidas().slice(1)).toEqual([TEXTOS_DA_FILA.pausa])
+    expect(semResposta()).toContain('Ziva parou de trabalhar antes de chegar a vez desta mensagem')
+    expect(naEquipe()).toEqual({ ziva: expect.stringContaining('Ziva está pausada.') })
+
+    soltar()
+    servico().roteirizar(dela('Ziva'), [dizer(rita.chatId, 'Temos.'), { texto: 'Feito.' }])
+    canaisDaEquipe['ants:start']('ziva')
+    await expect.poll(() => rita.recebidas().slice(2), COM_AGENTES).toEqual([TEXTOS_DA_FILA.suaVez, 'Temos.'])
+    await expect.poll(semResposta).toMatch(/Às \d\d:\d\d, Ziva escreveu a esta pessoa\.$/)
+    await expect.poll(naEquipe).toEqual({})
+  },
+)
 
 test('de duas que leram sem responder, o gestor lê o nome da que fez algo', PRAZO, async () => {
   contratar('tevo', true)

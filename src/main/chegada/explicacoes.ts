@@ -1,3 +1,4 @@
+import { MINUTOS_DE_PACIENCIA } from '#main/agents/fila/textos'
 import { CONTATO_DO_SUPORTE } from '#main/base/ajustes'
 import type { PorQueParou } from '#main/whatsapp/por-que-parou'
 import { chaveNaoAceita } from '#shared/contas'
@@ -156,7 +157,8 @@ export const EXPLICACOES: Record<PorQueParou, Explicacao | null> = {
   rajada: null,
   desistiu: null,
   parada: {
-    dizer: ({ ela }) => `${ela} parou de trabalhar antes de chegar a vez desta mensagem. ${RESPONDA_VOCE}`,
+    dizer: ({ ela }) =>
+      `${ela} parou de trabalhar antes de chegar a vez desta mensagem. Se nenhuma Obrela a atendeu em ${MINUTOS_DE_PACIENCIA} minutos, responda pelo celular da empresa.`,
   },
   silencio: {
     dizer: ({ ela }) =>

@@ -1,7 +1,7 @@
 import * as fila from '#main/agents/entradas/whatsapp/fila'
 import type { Conversa } from '#main/base/conversa'
 import { semFalhar } from '#main/base/erros'
-import { runtimes } from '#main/equipe/runtimes'
+import { andarAsFilas, runtimes } from '#main/equipe/runtimes'
 import { ajustarFreio } from './freio'
 
 /** Diz se a mensagem era a resposta ao menu da fila, seja de quem for a fila em que ele espera. */
@@ -19,6 +19,5 @@ export function responderMenuDaFila(conversa: Conversa, texto: string): boolean 
 /** A cada minuto: é por aqui que o freio e as filas sabem do que o gestor mudou. */
 export function tiqueDasFilas(): void {
   ajustarFreio()
-  for (const runtime of runtimes.values())
-    semFalhar(() => fila.tiqueDaFila(runtime), '[fila] falha no tique da fila de atendimento:')
+  andarAsFilas()
 }

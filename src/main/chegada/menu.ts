@@ -13,7 +13,7 @@ import { atendenteDoMenu } from './atendente'
 import { porQueNaoSegue } from './portoes'
 import { receberRecado } from './recado'
 import type { Recebida } from './recebida'
-import { contarDesfecho } from './sem-resposta'
+import { contarDesfecho, contarQueParouComElaNaFila } from './sem-resposta'
 
 /** Cada veredito parte do ponto em que o anterior deixou a conversa, e por isso espera o fim dele. */
 const atendimentoEmAndamento = criarCorrenteDeEntrega((erro) =>
@@ -78,7 +78,11 @@ async function entregarAoExecutor(
 ): Promise<void> {
   const recebidas = [...largarEspera(recebida), recebida]
   const parou = await executar(atendente, recebida, veredicto, () =>
-    executarAtendimento(getRuntime(atendente.id), { ...recebida, veredicto }),
+    executarAtendimento(getRuntime(atendente.id), {
+      ...recebida,
+      veredicto,
+      ficouSemNinguem: () => contarQueParouComElaNaFila(recebida, atendente),
+    }),
   )
   const { espera } = veredicto.ponto
   if (!parou && veredicto.acao === 'esperar' && espera)

@@ -1,7 +1,7 @@
 import { acompanharWhatsApp } from '#main/agents/entradas/whatsapp/acompanhar'
 import { atende } from '#main/agents/entradas/whatsapp/comecadas'
 import { atenderWhatsApp, type EquipeDoContato } from '#main/agents/entradas/whatsapp/contato'
-import { temLugarNaFila } from '#main/agents/entradas/whatsapp/fila'
+import { type ComEspera, temLugarNaFila } from '#main/agents/entradas/whatsapp/fila'
 import { PARADAS, porQueEstaParada } from '#main/agents/execucao/parada'
 import type { AntRuntime } from '#main/agents/runtime/runtime'
 import { getRuntime, runtimes } from '#main/equipe/runtimes'
@@ -10,6 +10,7 @@ import { dizerPorQueParou } from '#main/whatsapp/por-que-parou'
 import { type Ant, nomeDaObrela } from '#shared/obrelas'
 import { type Desfecho, type Papeis, papeisDaEquipe, porQueNaoRecebe } from './papeis'
 import type { Recebida } from './recebida'
+import { contarQueParouComElaNaFila } from './sem-resposta'
 import { cabeA } from './vistas'
 
 const EM_LISTA = new Intl.ListFormat('pt-BR')
@@ -23,7 +24,8 @@ export async function atenderPelasOrdens(recebida: Recebida): Promise<Desfecho[]
   for (const ant of acompanham) acompanhar(ant, recebida, respondem)
   const quemAtende = () => papeisNo(recebida).respondem.map(({ id }) => getRuntime(id))
   const titular = titularDe(quemAtende(), recebida)
-  const desfechos = titular ? await atender(titular, recebida, quemAtende) : []
+  const ficouSemNinguem = () => titular && contarQueParouComElaNaFila(recebida, titular.ant)
+  const desfechos = titular ? await atender(titular, { ...recebida, ficouSemNinguem }, { quemAtende }) : []
   // Só no fim: quem escreveu não espera por estas linhas.
   for (const { ant, parou } of fora) dizerPorQueParou(parou, ant?.id)
   return [...desfechos, ...fora]
@@ -64,8 +66,8 @@ function titularDe(equipe: AntRuntime[], conversa: Recebida): AntRuntime | undef
 
 async function atender(
   titular: AntRuntime,
-  recebida: Recebida,
-  quemAtende: EquipeDoContato['quemAtende'] = () => [titular],
+  recebida: Recebida & ComEspera,
+  equipe: Omit<EquipeDoContato, 'contar'>,
 ): Promise<Desfecho[]> {
   // Já com o motivo: quando a vez dele terminar, ela pode estar de volta.
   const paradas = quemAtende()

@@ -29,6 +29,7 @@ type Silencio = { ultimo: Desfecho; faltavam: Ausente[]; chegouEm: string }
 /** Do mais perto ao mais longe de atender. Qualquer outro motivo é de quem chegou a tentar. */
 const ANTES_DE_TENTAR: PorQueParou[] = [
   'fora-do-expediente',
+  'parada',
   'pausada',
   'sem-responder',
   'sem-ler',
@@ -59,6 +60,10 @@ export function contarDesfecho(recebida: Recebida, parou: PorQueParou | undefine
 }
 
 /** O único lugar que decide por que ninguém respondeu: o feed, a linha dela e o aviso partem do mesmo motivo. */
+/** Ela ainda pode ser atendida, se alguém voltar logo; o gestor não espera para saber. */
+export const contarQueParouComElaNaFila = (recebida: Recebida, ant: Ant): void =>
+  contarSeNinguemRespondeu(recebida, [{ ant, parou: 'parada' }])
+
 export function contarSeNinguemRespondeu(recebida: Recebida, desfechos: Desfecho[]): void {
   const { slot, idNoFeed } = recebida
   if (desfechos.some(({ parou }) => !parou)) {

@@ -9,7 +9,14 @@ import type { Ant, Expediente } from '#shared/obrelas'
 import { demitir } from './demissao'
 import { sincronizarExpediente } from './expediente'
 import { escolherPastaParaLiberar, salvarAcesso } from './liberacao-de-pastas'
-import { apresentarSeEstreando, contratar, excecaoManual, getRuntime, runtimes } from './runtimes'
+import {
+  andarAsFilas,
+  apresentarSeEstreando,
+  contratar,
+  excecaoManual,
+  getRuntime,
+  runtimes,
+} from './runtimes'
 
 export const canaisDaEquipe = {
   'ants:list': () => store.listAnts(),
@@ -41,6 +48,7 @@ function porParaTrabalhar(id: string): Ant {
   apresentarSeEstreando(runtime.ant)
   // Dentro do horário não há exceção: iniciada no último minuto dele, ela viraria a noite.
   sincronizarExpediente()
+  andarAsFilas()
   return runtime.ant
 }
 
@@ -50,6 +58,7 @@ function pausar(id: string): Ant {
   runtime.stop()
   excecaoManual.delete(id)
   store.setStatus(id, 'pausada')
+  andarAsFilas()
   return runtime.ant
 }
 
@@ -62,6 +71,7 @@ function seguirHorario(id: string): Ant {
   return ant
 }
 
+/** Quem ela atende não pediu que ela parasse, e ficaria sem resposta. */
 function interromper(id: string): true {
   runtimes.get(id)?.interrupt('gestor', ehDoGestor)
   return true

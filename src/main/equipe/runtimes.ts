@@ -1,11 +1,12 @@
 import { apresentar } from '#main/agents/entradas/apresentacao'
-import { deixarAFila, esvaziarFila } from '#main/agents/entradas/whatsapp/fila'
+import { deixarAFila, esvaziarFila, tiqueDaFila } from '#main/agents/entradas/whatsapp/fila'
 import { type AudiosAEsquecer, esquecerAudiosDoGestor } from '#main/agents/memoria/audios-do-gestor'
 import { ASSUNTO_DA_APROVACAO } from '#main/agents/memoria/recados'
 import type { MarcasDeFora } from '#main/agents/origens/ferrolho'
 import type { EventosDaObrela } from '#main/agents/runtime/contratos'
 import type { PorQueInterromper } from '#main/agents/runtime/interrupcoes'
 import { AntRuntime } from '#main/agents/runtime/runtime'
+import { semFalhar } from '#main/base/erros'
 import { semEsperar } from '#main/base/sem-esperar'
 import { deixarRecado, montarColonia } from '#main/colonia/colonia'
 import { soComArquivosDoCanal } from '#main/entregas/pastas-de-entrega'
@@ -68,6 +69,12 @@ export function largarTudo(runtime: AntRuntime, porque: PorQueInterromper): void
   runtime.interrupt(porque)
   largarPedidosDeToken(({ obrelaId }) => obrelaId === runtime.ant.id)
   runtime.stop()
+}
+
+/** Quem espera é chamado, ou fica sabendo que ninguém pode chamá-lo. A fila pode ser de uma colega de quem parou. */
+export function andarAsFilas(): void {
+  for (const runtime of runtimes.values())
+    semFalhar(() => tiqueDaFila(runtime), '[fila] falha no tique da fila de atendimento:')
 }
 
 /** Sem `antId`, em todas; uma que falha não impede as outras. */

@@ -87,9 +87,8 @@ test('as vagas, a espera e o teto: quem não cabe não fica, e ninguém sai por 
 })
 
 test('parada, ela não chama ninguém: volta de onde estava, ou quem ia ser chamado fica com uma pessoa', async () => {
-  const { relogio, passadas, fila, lotes, escrever, esperarComMenu, terminar, passar } = montar({
-    minutosParaResponder: 60,
-  })
+  const { relogio, passadas, fila, lotes, avisos, eventos, escrever, esperarComMenu, terminar, passar } =
+    montar()
   escrever('a')
   esperarComMenu('b', 'c')
   escrever('grupo')
@@ -97,17 +96,20 @@ test('parada, ela não chama ninguém: volta de onde estava, ou quem ia ser cham
   await terminar('a')
   passar(MINUTO)
   passar(4 * MINUTO)
+  // Ninguém sai por não ter respondido a quem não o chamaria, e quem não sabe da fila não ouve da pausa.
   expect(fila.estado().espera).toHaveLength(3)
+  expect(avisos).toEqual([`0|b: ${TEXTOS_DA_FILA.pausa}`, `0|c: ${TEXTOS_DA_FILA.pausa}`])
 
   relogio.trabalhando = true
-  fila.ajustar({ simultaneos: 1, tetoDeEspera: 20, minutosParaResponder: 60 })
+  fila.ajustar({ simultaneos: 1, tetoDeEspera: 20, minutosParaResponder: 1 })
   expect(lotes).toEqual([['a'], ['b']])
-  passar(MINUTO)
+  passar(MINUTO / 2)
 
   relogio.trabalhando = false
   passar(MINUTO)
   passar(5 * MINUTO)
   expect([passadas, fila.estado().espera]).toEqual([['c'], []])
+  expect(eventos.filter((evento) => evento.tipo === 'saiu' && evento.motivo !== 'parada')).toEqual([])
 })
 
 test('o gestor é atendido por cima das vagas, mesmo sem fila de espera', () => {

@@ -3,12 +3,10 @@ import { mensagemDoErro } from '#main/base/erros'
 import { semEsperar } from '#main/base/sem-esperar'
 import type { PorQueParou } from '#main/whatsapp/por-que-parou'
 import { escolhaNaFila } from './escolha-na-fila'
-import { TEXTOS_DA_FILA } from './textos'
+import { MINUTOS_DE_PACIENCIA, TEXTOS_DA_FILA } from './textos'
 
 const TETO_DE_RAJADA = 20
 const AVISO_DE_POSICAO_MS = 5 * 60_000
-/** Uma pausa curta não tira ninguém da fila. */
-const PACIENCIA_COM_A_PAUSA_MS = 5 * 60_000
 /** O tique é de minuto em minuto: um que atrasa tanto diz que o computador dormiu. */
 const DORMIU_MS = 10 * 60_000
 /** Quem foi chamado há tão pouco ainda respondia ao menu da fila. */
@@ -21,6 +19,8 @@ export type MensagemDaFila = {
   trabalho: unknown
   /** Chamada uma vez, quando a mensagem sai da fila; com o motivo, se ninguém a atendeu. */
   concluir(parou?: PorQueParou): void
+  /** Ela continua na fila, e quem a atenderia parou de trabalhar. */
+  ficouSemNinguem?(): void
 }
 
 /** Da mais antiga à mais nova, e nunca vazio. */
@@ -63,8 +63,8 @@ type Contato<M> = {
   perguntadoEm: number | null
   /** `null` em quem nunca soube que está em uma fila, ou já teve a resposta que esperava. */
   ultimoAviso: { posicao: number; em: number } | null
-  /** Desde quando ninguém pode chamá-lo. */
-  semNinguemDesde: number | null
+  /** Enquanto ninguém pode chamá-lo: desde quando, se ele já sabe, e as mensagens que já contaram isso. */
+  semNinguem: { desde: number; sabe: boolean; contaram: Set<M> } | null
 }
 
 const TEXTO_DA_SAIDA: Record<Exclude<MotivoDaSaida, 'parada'>, string> = {
@@ -129,7 +129,7 @@ export class FilaDeAtendimento<M extends MensagemDaFila> {
       pendentes: [mensagem],
       perguntadoEm: null,
       ultimoAviso: null,
-      semNinguemDesde: null,
+      semNinguem: null,
     }
     this.contatos.set(chaveDaConversa(conversa), contato)
     if (comecaAgora) this.atender(contato)
@@ -145,6 +145,8 @@ export class FilaDeAtendimento<M extends MensagemDaFila> {
     const em = this.ganchos.agora()
     contato.perguntadoEm = em
     contato.ultimoAviso = { posicao, em }
+    // Ela pode ter parado enquanto o menu saía.
+    this.conferirQuemChama(contato)
   }
 
   lerMenuDaFila(conversa: Conversa, texto: string): LeituraDoMenu {
@@ -169,6 +171,7 @@ export class FilaDeAtendimento<M extends MensagemDaFila> {
     if (agora - this.ultimoTique >= DORMIU_MS)
       for (const contato of this.espera) if (contato.perguntadoEm !== null) contato.perguntadoEm = agora
     this.ultimoTique = agora
+    for (const contato of this.espera) this.conferirQuemChama(contato)
     const prazo = Math.max(1, this.opcoes.minutosParaResponder) * 60_000
     // Quem continuou a escrever enquanto a pergunta saía também está ali.
     const calados = this.espera.filter(
@@ -178,14 +181,14 @@ export class FilaDeAtendimento<M extends MensagemDaFila> {
     for (const contato of calados) this.tirarDaEspera(contato, 'silencio')
 
     for (const contato of [...this.espera]) {
-      contato.semNinguemDesde = this.podeChamar(contato) ? null : (contato.semNinguemDesde ?? agora)
-      if (contato.semNinguemDesde === null) continue
-      if (agora - contato.semNinguemDesde >= PACIENCIA_COM_A_PAUSA_MS) this.tirarDaEspera(contato, 'parada')
+      const { semNinguem } = contato
+      if (semNinguem && agora - semNinguem.desde >= MINUTOS_DE_PACIENCIA * 60_000)
+        this.tirarDaEspera(contato, 'parada')
     }
 
     for (const [posicao, contato] of this.espera.entries()) {
       const aviso = contato.ultimoAviso
-      if (!aviso || contato.semNinguemDesde !== null) continue
+      if (!aviso || contato.semNinguem) continue
       if (aviso.posicao === posicao || agora - aviso.em < AVISO_DE_POSICAO_MS) continue
       contato.ultimoAviso = { posicao, em: agora }
       this.mandar(contato, TEXTOS_DA_FILA.posicaoMudou(posicao))
@@ -240,6 +243,26 @@ export class FilaDeAtendimento<M extends MensagemDaFila> {
     outra.contatos.set(chave, levado)
     outra.espera.push(levado)
     outra.bombear()
+  }
+
+  private conferirQuemChama(contato: Contato<M>): void {
+    if (this.podeChamar(contato)) {
+      contato.semNinguem = null
+      return
+    }
+    const agora = this.ganchos.agora()
+    contato.semNinguem ??= { desde: agora, sabe: false, contaram: new Set() }
+    const { semNinguem, pendentes } = contato
+    // Respondesse ele ou não, ninguém o chamaria: o silêncio não conta.
+    if (contato.perguntadoEm !== null) contato.perguntadoEm = agora
+    if (contato.ultimoAviso && !semNinguem.sabe) {
+      semNinguem.sabe = true
+      this.mandar(contato, TEXTOS_DA_FILA.pausa)
+    }
+    for (const mensagem of pendentes) {
+      if (!semNinguem.contaram.has(mensagem)) mensagem.ficouSemNinguem?.()
+      semNinguem.contaram.add(mensagem)
+    }
   }
 
   private podeChamar({ pendentes: [mensagem] }: Contato<M>): boolean {

@@ -1,5 +1,8 @@
 const pessoasNaFrente = (quantas: number): string => (quantas === 1 ? 'há 1 pessoa' : `há ${quantas} pessoas`)
 
+/** Uma pausa curta não tira ninguém da fila. */
+export const MINUTOS_DE_PACIENCIA = 5
+
 /** O que o contato lê enquanto espera. */
 export const TEXTOS_DA_FILA = {
   entrouNaFila: (nome: string, naFrente: number): string =>
@@ -19,6 +22,7 @@ Você prefere aguardar?
     'Tudo bem, tirei você da fila. Quando quiser, é só me mandar uma mensagem que a gente recomeça.',
   saiuPorSilencio:
     'Como não tive retorno, tirei você da fila para não te deixar esperando à toa. Quando puder, é só me mandar uma mensagem.',
+  pausa: `Precisei fazer uma pausa agora, e o seu lugar na fila está guardado. Se eu não voltar em ${MINUTOS_DE_PACIENCIA} minutos, aviso você por aqui.`,
   naoVouChamar: 'Precisei parar por aqui e não vou conseguir te chamar.',
   filaCheia:
     'A procura está bem alta agora e eu não quero te deixar numa fila longa sem previsão. Me conte em uma mensagem o que você precisa, que eu registro e nossa equipe responde assim que possível.',

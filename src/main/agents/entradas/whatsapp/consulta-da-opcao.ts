@@ -14,6 +14,7 @@ import type { PorQueParou } from '#main/whatsapp/por-que-parou'
 import { type ConsultaDaOpcao, type OpcaoDoMenu, TURNOS_POR_OPCAO } from '#shared/atendimento'
 import { atende } from './comecadas'
 import { enviarNoWhatsApp, enviarSemLembrar } from './envio'
+import type { ComEspera } from './fila'
 import { peloMenu } from './lote'
 import {
   abrirOpcao,
@@ -29,16 +30,17 @@ import { type Resolucao, resolverParametros } from './parametros-da-opcao'
 import { MOTIVO_DO_EXECUTOR, type MotivoDoExecutor, passarConversaAoHumano } from './passe'
 import { conversaSaiuDeMim } from './reconferencia'
 
-export type MensagemAoMenu = Conversa & {
-  de: string
-  texto: string
-  contexto: string
-  tipo?: string | undefined
-  escritaEm?: string | undefined
-  chegouEm?: string
-  /** Depois de ela chegar, o que veio por este número foi apagado. */
-  foiLimpa(): boolean
-}
+export type MensagemAoMenu = Conversa &
+  ComEspera & {
+    de: string
+    texto: string
+    contexto: string
+    tipo?: string | undefined
+    escritaEm?: string | undefined
+    chegouEm?: string
+    /** Depois de ela chegar, o que veio por este número foi apagado. */
+    foiLimpa(): boolean
+  }
 
 type EntradaDaConsulta = MensagemAoMenu & { opcao: OpcaoDoMenu; consulta: ConsultaDaOpcao }
 type Vez = { escopo: EscopoDaOpcao; turno: number; teto: number }

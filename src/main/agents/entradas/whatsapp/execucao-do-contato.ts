@@ -16,24 +16,26 @@ import type { PorQueParou } from '#main/whatsapp/por-que-parou'
 import { podeResponderWhatsApp } from '#shared/acessos'
 import { nomeDaObrela, temOrdens } from '#shared/obrelas'
 import { comecar } from './comecadas'
+import type { ComEspera } from './fila'
 import { comTelefone, falasDoLote, quemDizSer, quemFalou, temAudio } from './lote'
 import { conversaSaiuDeMim, donoDaConversa } from './reconferencia'
 import { semDeixarEmSilencio } from './sem-silencio'
 
-export type MensagemDoContato = Conversa & {
-  /** O nome que a pessoa escolheu mostrar; em um grupo, seguido de " (grupo)". */
-  de: string
-  texto: string
-  /** De onde veio, como "conversa direta". */
-  contexto: string
-  /** O formato da mídia, como quem lê o diria; ausente em uma mensagem de texto. */
-  tipo?: string | undefined
-  arquivo?: ArquivoRecebido | null | undefined
-  /** Só da que chegou atrasada. */
-  escritaEm?: string | undefined
-  audioTranscrito?: boolean | undefined
-  chegouEm?: string
-}
+export type MensagemDoContato = Conversa &
+  ComEspera & {
+    /** O nome que a pessoa escolheu mostrar; em um grupo, seguido de " (grupo)". */
+    de: string
+    texto: string
+    /** De onde veio, como "conversa direta". */
+    contexto: string
+    /** O formato da mídia, como quem lê o diria; ausente em uma mensagem de texto. */
+    tipo?: string | undefined
+    arquivo?: ArquivoRecebido | null | undefined
+    /** Só da que chegou atrasada. */
+    escritaEm?: string | undefined
+    audioTranscrito?: boolean | undefined
+    chegouEm?: string
+  }
 
 /** `paradas` também respondem a ele, e agora não trabalham. */
 export type EquipeNaVez = { juntas: AntRuntime[]; paradas: AntRuntime[] }

@@ -18,7 +18,10 @@ import { atende, comecar } from './comecadas'
 import { enviarNoWhatsApp } from './envio'
 import { passarQuemEsperava } from './passe'
 
-type EntradaDaFila<M extends Conversa> = {
+/** `ficouSemNinguem` é chamada se, com ela na fila, quem a atenderia parar de trabalhar. */
+export type ComEspera = { ficouSemNinguem?: () => void }
+
+type EntradaDaFila<M extends Conversa & ComEspera> = {
   mensagem: M
   /** Sempre a mesma função para o mesmo trabalho: é por ela que as mensagens seguidas viram um lote. */
   rodar(runtime: AntRuntime, lote: Lote<M>): Promise<PorQueParou | undefined>
@@ -43,15 +46,16 @@ const REGISTRO_DA_SAIDA: Record<MotivoDaSaida, string> = {
 }
 
 /** Decide na hora; a promessa se cumpre quando a mensagem sai da fila, com o motivo se ninguém a atendeu. */
-export function enfileirarWhatsApp<M extends Conversa>(
+export function enfileirarWhatsApp<M extends Conversa & ComEspera>(
   runtime: AntRuntime,
   { mensagem, rodar, quem, mudo = false, semFila = false, quemAtende = () => [runtime] }: EntradaDaFila<M>,
 ): Promise<PorQueParou | undefined> {
   for (const ela of quemAtende()) if (atende(ela, mensagem)) comecar(ela, mensagem)
   return new Promise((concluir) => {
+    const { ficouSemNinguem = () => {} } = mensagem
     const decisao = filaDe(runtime).entrar(
       mensagem,
-      { conteudo: mensagem, trabalho: rodar, quemAtende, concluir },
+      { conteudo: mensagem, trabalho: rodar, quemAtende, concluir, ficouSemNinguem },
       semFila,
     )
     if (decisao.tipo === 'fila-cheia') {

@@ -1,5 +1,6 @@
 import { semEsperar } from '#main/base/sem-esperar'
 import { sincronizarExpediente } from '#main/equipe/expediente'
+import { store } from '#main/store/store'
 import type { PorQueParou } from '#main/whatsapp/por-que-parou'
 import { responderMenuDaFila } from './filas'
 import { freiarAbuso } from './freio'
@@ -40,11 +41,16 @@ async function entregarNoGrupo(recebida: Recebida): Promise<PorQueParou | undefi
   const atendidas = atenderChamadas(recebida, porOutroNumero)
   const dona = donaDoGrupo(recebida)
   const jaSabe = (id: string) => porOutroNumero.has(id) || atendidas.has(id)
-  acionarNoGrupo(recebida, (id) => id !== dona && !jaSabe(id), chamadas)
-  if (!dona || jaSabe(dona)) return undefined
-
-  // A busca é esperada: senão a mensagem seguinte do grupo chegaria à dona antes desta.
-  if (chamadas.length === 0 && (await responderDoHistoricoDoGrupo(dona, recebida))) return 'do-historico'
-  acionarNoGrupo(recebida, (id) => id === dona, chamadas)
-  return undefined
+  // A busca é esperada: senão a mensagem seguinte do grupo chegaria às Obrelas antes desta.
+  const doHistorico =
+    dona && !jaSabe(dona) && chamadas.length === 0 && (await responderDoHistoricoDoGrupo(dona, recebida))
+      ? dona
+      : undefined
+  acionarNoGrupo(
+    recebida,
+    (id) => id !== doHistorico && !jaSabe(id),
+    chamadas,
+    store.getAnt(doHistorico ?? ''),
+  )
+  return doHistorico ? 'do-historico' : undefined
 }

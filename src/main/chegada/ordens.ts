@@ -22,7 +22,7 @@ const EM_LISTA = new Intl.ListFormat('pt-BR')
 export async function atenderPelasOrdens(recebida: Recebida): Promise<Desfecho[]> {
   const { respondem, acompanham, fora } = papeisNo(recebida)
   for (const ant of acompanham) acompanhar(ant, recebida, respondem)
-  const quemAtende = () => papeisNo(recebida).respondem.map(({ id }) => getRuntime(id))
+  const quemAtende = () => quemResponde(recebida)
   const titular = titularDe(quemAtende(), recebida)
   const ficouSemNinguem = () => titular && contarQueParouComElaNaFila(recebida, titular.ant)
   const desfechos = titular ? await atender(titular, { ...recebida, ficouSemNinguem }, { quemAtende }) : []
@@ -31,8 +31,16 @@ export async function atenderPelasOrdens(recebida: Recebida): Promise<Desfecho[]
   return [...desfechos, ...fora]
 }
 
-/** Em um grupo cada uma decide sozinha, menos quando alguém foi chamada pelo nome: aí as outras só acompanham. */
-export function acionarNoGrupo(recebida: Recebida, quais: (id: string) => boolean, chamadas: Ant[]): void {
+/**
+ * Em um grupo ninguém precisa responder. As que leem a mensagem a dividem como em uma conversa direta, menos quando
+ * alguém foi chamada pelo nome: aí as outras só acompanham. `doHistorico` já a responde com o que foi dito ali.
+ */
+export function acionarNoGrupo(
+  recebida: Recebida,
+  quais: (id: string) => boolean,
+  chamadas: Ant[],
+  doHistorico?: Ant,
+): void {
   const { respondem, acompanham, fora } = papeisNo(recebida)
   for (const { ant, parou } of fora) if (ant && quais(ant.id)) dizerPorQueParou(parou, ant.id)
   // A busca por quem a recebe, ou no histórico, pode ter demorado.
@@ -40,14 +48,21 @@ export function acionarNoGrupo(recebida: Recebida, quais: (id: string) => boolea
     dizerPorQueParou('limpa')
     return
   }
+  const dividem = new Set<string>()
   for (const ant of [...respondem, ...acompanham]) {
     if (!quais(ant.id)) continue
     if (!cabeA(ant.id, recebida.evento)) dizerPorQueParou('outra-copia', ant.id)
     else if (chamadas.length > 0) acompanhar(ant, recebida, chamadas)
     else if (acompanham.includes(ant)) acompanhar(ant, recebida, respondem)
-    else void atender(getRuntime(ant.id), recebida)
+    else dividem.add(ant.id)
   }
+  const quemAtende = () => quemResponde(recebida).filter(({ ant }) => dividem.has(ant.id))
+  const titular = titularDe(quemAtende(), recebida)
+  if (titular) void atender(titular, recebida, { quemAtende, doHistorico })
 }
+
+const quemResponde = (recebida: Recebida): AntRuntime[] =>
+  papeisNo(recebida).respondem.map(({ id }) => getRuntime(id))
 
 const papeisNo = ({ slot }: Recebida): Papeis => papeisDaEquipe(store.listAnts(), slot)
 
@@ -70,13 +85,14 @@ async function atender(
   equipe: Omit<EquipeDoContato, 'contar'>,
 ): Promise<Desfecho[]> {
   // Já com o motivo: quando a vez dele terminar, ela pode estar de volta.
-  const paradas = quemAtende()
+  const paradas = equipe
+    .quemAtende()
     .filter((ela) => !atende(ela, recebida))
     .map(({ ant }) => ({ ant, parou: porQueEstaParada(ant) }) as const)
   const naVez = new Map<string, Desfecho>()
   const contar: EquipeDoContato['contar'] = (ant, parou) => naVez.set(ant.id, { ant, parou })
   try {
-    const parou = await atenderWhatsApp(titular, recebida, { quemAtende, contar })
+    const parou = await atenderWhatsApp(titular, recebida, { ...equipe, contar })
     // Saiu da fila sem a vez dela chegar.
     if (naVez.size === 0) contar(titular.ant, parou)
   } catch (erro) {

@@ -4,6 +4,7 @@ import { respondeuPorUltimo } from '#main/agents/memoria/conversas'
 import { quemEscreveu } from '#main/agents/prompt/fichas'
 import type { AntRuntime } from '#main/agents/runtime/runtime'
 import { limparTextoDeTerceiro } from '#main/agents/terceiros/citacao'
+import { ehGrupo } from '#main/base/chats'
 import { mensagemDoErro } from '#main/base/erros'
 import type { PorQueParou } from '#main/whatsapp/por-que-parou'
 import { type Ant, temOrdens } from '#shared/obrelas'
@@ -23,6 +24,8 @@ export type EquipeDoContato = {
   quemAtende(): AntRuntime[]
   /** Como a vez dele terminou para cada uma; sem motivo, ela o atendeu. */
   contar(ant: Ant, parou: PorQueParou | undefined): void
+  /** Em um grupo, a que já a responde com o que foi dito ali. */
+  doHistorico?: Ant | undefined
 }
 
 type ComEquipe = MensagemDoContato & { equipe: EquipeDoContato }
@@ -64,18 +67,20 @@ export async function atenderWhatsApp(
 /** Todas ao mesmo tempo, cada uma com as suas ordens. O que vale é o que ele ouviu, seja de quem for. */
 async function atenderNaVez(titular: AntRuntime, lote: Lote<ComEquipe>): Promise<PorQueParou | undefined> {
   const [mensagem] = lote
-  const { quemAtende } = mensagem.equipe
+  const { quemAtende, doHistorico } = mensagem.equipe
   const trabalham = quemAtende().filter((ela) => atende(ela, mensagem))
   const primeira = trabalham.find(({ conversas }) => respondeuPorUltimo(conversas, mensagem)) ?? titular
   const desfechos = new Map<AntRuntime, PorQueParou | undefined>()
   let juntas = trabalham.length > 0 ? comEstaNaFrente(primeira, trabalham) : [titular]
-  const paradas = quemAtende().filter((ela) => !juntas.includes(ela))
+  const faltam = quemAtende().filter((ela) => !juntas.includes(ela))
+  // Em um grupo ninguém espera resposta, nem ouve que ela vem depois.
+  const paradas = ehGrupo(mensagem.chatId) ? [] : faltam
   // Agora: quando a vez dele terminar, elas podem estar de volta.
-  const pararam = paradas.map(({ ant }) => ({ ant, parou: porQueEstaParada(ant) }) as const)
+  const pararam = faltam.map(({ ant }) => ({ ant, parou: porQueEstaParada(ant) }) as const)
   while (juntas.length > 0) {
     const daVez = juntas
     const atender = async (ela: AntRuntime) =>
-      desfechos.set(ela, await semDerrubarAsOutras(ela, lote, { juntas: daVez, paradas }))
+      desfechos.set(ela, await semDerrubarAsOutras(ela, lote, { juntas: daVez, paradas, doHistorico }))
     await Promise.all(daVez.map(atender))
     juntas = quemAssume(
       daVez,

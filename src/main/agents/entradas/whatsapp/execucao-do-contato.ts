@@ -14,7 +14,7 @@ import type { Conversa } from '#main/base/conversa'
 import { primeirosCaracteres } from '#main/base/texto'
 import type { PorQueParou } from '#main/whatsapp/por-que-parou'
 import { podeResponderWhatsApp } from '#shared/acessos'
-import { nomeDaObrela, temOrdens } from '#shared/obrelas'
+import { type Ant, nomeDaObrela, temOrdens } from '#shared/obrelas'
 import { comecar } from './comecadas'
 import type { ComEspera } from './fila'
 import { comTelefone, falasDoLote, quemDizSer, quemFalou, temAudio } from './lote'
@@ -38,8 +38,9 @@ export type MensagemDoContato = Conversa &
   }
 
 /** `paradas` também respondem a ele, e agora não trabalham. */
-export type EquipeNaVez = { juntas: AntRuntime[]; paradas: AntRuntime[] }
+export type EquipeNaVez = { juntas: AntRuntime[]; paradas: AntRuntime[]; doHistorico?: Ant | undefined }
 
+const ORDENS_DO_HISTORICO = 'Responda o que já foi respondido neste grupo.'
 const COMECA_COM_IGNORAR = /^\s*ignorar(?![\p{L}\p{N}_])/iu
 
 /** Na memória curta e no relatório dela, atenda ou não. */
@@ -104,15 +105,20 @@ export function falasComAnexos(runtime: AntRuntime, lote: Lote<MensagemDoContato
 export const trouxeArquivo = (falas: FalaComAnexos[]): boolean =>
   falas.some(({ anexos }) => anexos.some(({ arquivo }) => arquivo))
 
-function colegasNaVez(runtime: AntRuntime, { juntas, paradas }: EquipeNaVez): ColegasNaVez | undefined {
-  const [primeira, ...outras] = juntas
+function colegasNaVez(
+  runtime: AntRuntime,
+  { juntas, paradas, doHistorico }: EquipeNaVez,
+): ColegasNaVez | undefined {
+  const outras = juntas
+    .filter((ela) => ela !== runtime)
+    .map(({ ant }) => ({ nome: nomeDaObrela(ant), ordens: ant.instrucoes ?? '' }))
+  if (doHistorico) outras.push({ nome: nomeDaObrela(doHistorico), ordens: ORDENS_DO_HISTORICO })
+  const primeira = doHistorico ?? juntas[0]?.ant
   if (!primeira || outras.length + paradas.length === 0) return undefined
   return {
-    outras: juntas
-      .filter((ela) => ela !== runtime)
-      .map(({ ant }) => ({ nome: nomeDaObrela(ant), ordens: ant.instrucoes ?? '' })),
+    outras,
     paradas: paradas.map(({ ant }) => nomeDaObrela(ant)),
-    desempata: primeira === runtime ? 'você' : nomeDaObrela(primeira.ant),
+    desempata: primeira === runtime.ant ? 'você' : nomeDaObrela(primeira),
   }
 }
 
@@ -164,7 +170,7 @@ function registrarDesfecho(
     )
     return 'envio-barrado'
   }
-  if (respondida) {
+  if (respondida || envioSemSucesso === 'ja-respondido') {
     runtime.log('whatsapp-recebido', `A mensagem de ${quem} já tinha resposta.`)
     return undefined
   }

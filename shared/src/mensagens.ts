@@ -42,6 +42,8 @@ export type HillMessage = Readonly<{
   arquivo?: string
   /** Só no feed: por que ninguém respondeu, e o que o gestor pode fazer. */
   semResposta?: string
+  /** Só no feed: a primeira Obrela que escreveu a esta pessoa depois dela. */
+  respondida?: Readonly<{ por: string; em: string }>
   /** Só no feed: chegou com a conversa reservada para uma pessoa, e nenhuma Obrela a recebeu. */
   comHumano?: true
   favorite?: boolean

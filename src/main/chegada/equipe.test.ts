@@ -291,3 +291,49 @@ test('no grupo, quem é chamada pelo nome responde, e a colega só lê', PRAZO, 
   cliente().escrever('Ziva e Tevo, que horas?', { grupo })
   await expect.poll(() => servico().whatsapp.enviadas(grupo), COM_AGENTES).toHaveLength(3)
 })
+
+test('no grupo, sem ninguém chamada pelo nome, as que respondem dividem a mensagem', PRAZO, async () => {
+  contratar('tevo', true)
+  const grupo = servico().whatsapp.criarGrupo('Vizinhos')
+  servico().roteirizar(dela('Ziva'), [dizer(grupo, 'É o CNPJ.'), { texto: 'Respondi.' }])
+  servico().roteirizar(dela('Tevo'), [{ texto: 'IGNORAR' }])
+  cliente().escrever('bom dia, qual o pix da oficina?', { grupo })
+  await expect.poll(() => relatorio('tevo').join(), COM_AGENTES).toContain('Ignorou mensagem')
+  await expect.poll(() => servico().whatsapp.enviadas(grupo), COM_AGENTES).toHaveLength(1)
+  expect(oQueOuviu('Tevo')).toMatch(/Você divide esta mensagem.*responde só Ziva\./)
+  expect(oQueOuviu('Ziva')).toMatch(/Você divide esta mensagem.*responde só você\./)
+
+  // Parada, a colega não vira assunto no grupo.
+  pausar('tevo')
+  servico().roteirizar(dela('Ziva'), [{ texto: 'IGNORAR' }])
+  cliente().escrever('e a chave?', { grupo })
+  await expect.poll(() => registros().join(), COM_AGENTES).toContain('Ignorou mensagem')
+  expect(oQueOuviu('Ziva')).not.toMatch(/divide esta mensagem|não está trabalhando agora/)
+})
+
+test(
+  'quem só lê sabe, a pedido do gestor, quem já teve resposta, de quem, e quem é atendido agora',
+  PRAZO,
+  async () => {
+    contratar('tevo', false)
+    store.setInstrucoes('tevo', '')
+    const [rita, caio] = [cliente(), cliente()]
+    const situacoes = (obrelaId: string) =>
+      colonia.ultimasWhatsApp(9, [0], obrelaId).flatMap(({ situacao }) => situacao ?? [])
+    servico().roteirizar(dela('Ziva'), [dizer(rita.chatId, 'R$ 40.'), { texto: 'Feito.' }])
+    rita.escrever('quanto custa?')
+    await expect.poll(rita.recebidas, COM_AGENTES).toEqual(['R$ 40.'])
+    await vi.waitFor(() => expect(ziva().estaTrabalhandoAgora()).toBe(false), COM_AGENTES)
+    const modelo = servico().segurarModelo(dela('Ziva'))
+    servico().roteirizar(dela('Ziva'), [{ texto: 'IGNORAR' }])
+    caio.escrever('tem pão?')
+    await modelo.chegou
+    const respondida = (quem: string) =>
+      expect.stringMatching(`^já respondida por ${quem}, às \\d\\d:\\d\\d$`)
+    expect(situacoes('tevo')).toEqual([respondida('Ziva'), 'sendo atendida AGORA por Ziva, em outra tarefa'])
+    expect(situacoes('ziva')[0]).toEqual(respondida('você mesma'))
+
+    modelo.soltar()
+    await expect.poll(() => situacoes('tevo')[1], COM_AGENTES).toMatch(/^ainda sem resposta\. Ziva leu e/)
+  },
+)

@@ -1,4 +1,5 @@
 import { PARADAS, porQueEstaParada } from '#main/agents/execucao/parada'
+import { quemEscreveu } from '#main/colonia/envios'
 import { lerCortesia } from '#main/store/menu/cortesia'
 import { store } from '#main/store/store'
 import { avisarTela } from '#main/tela/janela-principal'
@@ -28,8 +29,8 @@ type Silencio = { ultimo: Desfecho; faltavam: Ausente[]; chegouEm: string }
 
 /** Do mais perto ao mais longe de atender. Qualquer outro motivo é de quem chegou a tentar. */
 const ANTES_DE_TENTAR: PorQueParou[] = [
-  'fora-do-expediente',
   'parada',
+  'fora-do-expediente',
   'pausada',
   'sem-responder',
   'sem-ler',
@@ -59,14 +60,18 @@ export function contarDesfecho(recebida: Recebida, parou: PorQueParou | undefine
   if (parou || ant) contarSeNinguemRespondeu(recebida, [{ ant, parou }])
 }
 
-/** O único lugar que decide por que ninguém respondeu: o feed, a linha dela e o aviso partem do mesmo motivo. */
 /** Ela ainda pode ser atendida, se alguém voltar logo; o gestor não espera para saber. */
 export const contarQueParouComElaNaFila = (recebida: Recebida, ant: Ant): void =>
   contarSeNinguemRespondeu(recebida, [{ ant, parou: 'parada' }])
 
+/** O único lugar que decide por que ninguém respondeu: o feed, a linha dela e o aviso partem do mesmo motivo. */
 export function contarSeNinguemRespondeu(recebida: Recebida, desfechos: Desfecho[]): void {
   const { slot, idNoFeed } = recebida
-  if (desfechos.some(({ parou }) => !parou)) {
+  const atendeu = desfechos.find(({ parou }) => !parou)
+  if (atendeu) {
+    // O que ela leu enquanto respondia à anterior não tem uma resposta só sua; o menu também responde por ela.
+    if (atendeu.ant && !store.mensagemDoFeed(idNoFeed)?.respondida)
+      store.marcarRespondidaNoFeed(idNoFeed, atendeu.ant.id, new Date())
     encerrarSilencio(recebida)
     contarAParteQueFaltou(recebida, desfechos)
     return
@@ -85,6 +90,9 @@ export function contarSeNinguemRespondeu(recebida: Recebida, desfechos: Desfecho
   const frases = faltavam.map(
     (outra) => `${nomeDaObrela(outra.ant)}, que também responde aqui, estava ${outra.estava}.`,
   )
+  // Enquanto esta era lida, outra pode ter escrito a ele a pedido do gestor.
+  const { respondida } = store.mensagemDoFeed(idNoFeed) ?? {}
+  if (respondida) frases.push(quemEscreveu(respondida.por, new Date(respondida.em)))
   explicarNoFeed(idNoFeed, [explicacao.dizer(situacaoDe(ant, slot)), ...frases].join(' '))
   // Um "obrigado" que ela deixou passar não esperava por nenhuma colega.
   if (faltavam.length > 0 && soSeDespede(recebida)) return

@@ -24,6 +24,7 @@ import { guardarHistoricoDoGrupo, listarGruposDoWhatsApp, registrarNoHistoricoDo
 import { salvarOrdem } from './ordens'
 import { perguntarPelasOrdens } from './sim-da-ordem'
 import { largarPerguntasDoEnvio, perguntarPeloEnvio } from './sim-do-envio'
+import { situacaoDaConversa } from './situacao'
 
 const TETO_NO_AVISO = 180
 const SO_ELE_SOUBE = 'Ninguém mais foi avisado.'
@@ -33,7 +34,10 @@ export function montarColonia(runtimeDe: (obrelaId: string) => AntRuntime): Colo
   return {
     listarEquipe,
     trabalhosDaEquipe,
-    ultimasWhatsApp,
+    ultimasWhatsApp: (quantidade, slots, obrelaId = '', soDoChat) =>
+      ultimasWhatsApp(quantidade, slots, obrelaId, soDoChat, (chegada) =>
+        situacaoDaConversa(runtimeDe, obrelaId, chegada),
+      ),
     conversasComContatos: (obrelaId, slots) => conversasComContatos(runtimeDe(obrelaId), slots),
     contatosConhecidos: () => contatosConhecidos(runtimeDe),
     avisarGestor,

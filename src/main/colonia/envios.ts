@@ -11,8 +11,6 @@ import { podeResponderWhatsApp } from '#shared/acessos'
 import { canalDoNumero } from '#shared/numeros'
 import { type Ant, nomeDaObrela } from '#shared/obrelas'
 
-const ESCREVEU = 'escreveu a esta pessoa.'
-
 /** Quem atender a pessoa depois precisa saber o que ela já ouviu, de uma colega ou do aplicativo. */
 export function contarEnvioAEquipe(
   runtimeDe: (obrelaId: string) => AntRuntime,
@@ -27,13 +25,18 @@ export function contarEnvioAEquipe(
   }
 }
 
-/** O motivo fica na mensagem que ninguém respondeu; a frase conta, uma vez, o que veio depois. */
-export function contarRespostaNoFeed({ chatId, slot }: Conversa, de: Ant): void {
+/** Quem escreveu a quem, e quando, fica na própria mensagem; o texto, só na memória de quem pode lê-lo. */
+export function contarRespostaNoFeed({ chatId, slot }: Conversa, de: Ant, leuAte?: string): void {
   const pessoa = chatDaPessoa(chatId)
   if (ehGrupo(pessoa) || store.ehONumeroDoGestor(pessoa)) return
-  const hora = horaDe(new Date())
-  for (const { id, from, semResposta } of store.listMessages(canalDoNumero(slot))) {
-    if (!semResposta || semResposta.endsWith(ESCREVEU) || chatDaPessoa(from.id) !== pessoa) continue
-    explicarNoFeed(id, `${semResposta} Às ${hora}, ${nomeDaObrela(de)} ${ESCREVEU}`)
+  const agora = new Date()
+  for (const { id, from, createdAt, semResposta, respondida } of store.listMessages(canalDoNumero(slot))) {
+    if (respondida || (leuAte && createdAt > leuAte) || chatDaPessoa(from.id) !== pessoa) continue
+    store.marcarRespondidaNoFeed(id, de.id, agora)
+    // O motivo continua ali: a frase conta, uma vez, o que veio depois.
+    if (semResposta) explicarNoFeed(id, `${semResposta} ${quemEscreveu(de.id, agora)}`)
   }
 }
+
+export const quemEscreveu = (obrelaId: string, em: Date): string =>
+  `Às ${horaDe(em)}, ${store.nomeDe(obrelaId)} escreveu a esta pessoa.`

@@ -1,4 +1,5 @@
 import type { LinhaDoFeed } from '#main/agents/runtime/contratos'
+import { chaveDaConversa } from '#main/base/conversa'
 import { destinoConfirmado } from '#main/base/destinatario'
 import { guardaOQueEleManda } from '#main/store/conversas/memoria'
 import { diasValidos } from '#main/store/equipe/equipe'
@@ -9,7 +10,7 @@ import type { HillMessage } from '#shared/mensagens'
 import { canalDoNumero } from '#shared/numeros'
 import { avisoDaJanelaDoFeed } from './aviso-do-feed'
 
-type Chegada = { mensagem: HillMessage; slot: number }
+export type Chegada = { mensagem: HillMessage; slot: number }
 
 /** O fim do feed como uma Obrela pode vê-lo, sempre com o aviso do que ele não mostra na frente. */
 export function ultimasWhatsApp(
@@ -17,6 +18,7 @@ export function ultimasWhatsApp(
   slots: number[],
   obrelaId = '',
   soDoChat?: string,
+  situacao: (chegada: Chegada) => string | undefined = () => undefined,
 ): LinhaDoFeed[] {
   const podeVer = quemAsObrelasVeem(slots)
   const chegadas = slots
@@ -24,7 +26,12 @@ export function ultimasWhatsApp(
     .filter(({ mensagem }) => soDoChat === undefined || destinoConfirmado(mensagem.from.id, soDoChat))
     .sort((uma, outra) => Date.parse(uma.mensagem.createdAt) - Date.parse(outra.mensagem.createdAt))
   const visiveis = podeVer ? chegadas.filter(podeVer) : []
-  const linhas = visiveis.slice(-quantidade).map(({ mensagem }) => linhaDoFeed(mensagem))
+  const ultimas = new Map(visiveis.map((chegada) => [chaveDaChegada(chegada), chegada]))
+  const linhas = visiveis.slice(-quantidade).map((chegada) => {
+    const ehAUltima = soDoChat === undefined && ultimas.get(chaveDaChegada(chegada)) === chegada
+    const dela = ehAUltima && situacao(chegada)
+    return { ...linhaDoFeed(chegada.mensagem), ...(dela && { situacao: dela }) }
+  })
   const aviso = avisoDaJanelaDoFeed({
     quantas: linhas.length,
     ocultas: chegadas.length - visiveis.length,
@@ -33,6 +40,9 @@ export function ultimasWhatsApp(
   })
   return [aviso, ...linhas]
 }
+
+const chaveDaChegada = ({ mensagem, slot }: Chegada): string =>
+  chaveDaConversa({ chatId: mensagem.from.id, slot })
 
 /** `null` quando os passes ou o piloto não puderam ser lidos. */
 function quemAsObrelasVeem(slots: number[]): ((chegada: Chegada) => boolean) | null {

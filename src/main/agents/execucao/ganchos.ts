@@ -75,12 +75,13 @@ export function ganchosDaExecucao(
       return
     }
     const conversa = { chatId: destino, slot: slotDaExecucao({ servido }) }
+    const lido = ehEsteChat(destino) ? leuAte : undefined
     lembrarDoEnvio(runtime, conversa, texto, {
       aPedidoDeOutro: aPedidoDeOutro(destino),
       deContato: temConteudoDeContato(trava),
-      leuAte: ehEsteChat(destino) ? leuAte : undefined,
+      leuAte: lido,
     })
-    runtime.colonia.contarRespostaNoFeed?.(conversa, runtime.ant)
+    runtime.colonia.contarRespostaNoFeed?.(conversa, runtime.ant, lido)
     if (gestorEstaFalando(servido)) runtime.colonia.largarPerguntasDoEnvio?.(destino)
   }
 

@@ -122,7 +122,15 @@ export type TrabalhosDaColega = { id: string; nome: string; comOGestor: string[]
 export const nomesDasColegas = (equipe: ColegaDaEquipe[]): string[] =>
   equipe.flatMap(({ nome, outroNome = nome }) => [nome, outroNome])
 
-export type LinhaDoFeed = { de: string; chatId: string; texto: string; quando: string; arquivo?: string }
+export type LinhaDoFeed = {
+  de: string
+  chatId: string
+  texto: string
+  quando: string
+  arquivo?: string
+  /** Só na última de cada cliente, e para o gestor: se já teve resposta, de quem, ou quem o atende agora. */
+  situacao?: string
+}
 export type GrupoDoWhatsApp = { chatId: string; nome: string; guardando: boolean; desde?: string }
 export type DesfechoDoHistorico = 'ligado' | 'ja-ligado' | 'desligado' | 'nao-estava'
 
@@ -164,8 +172,8 @@ export type Colonia = {
   registrarNoHistoricoDoGrupo?(chatId: string, quem: string, texto: string, dela: boolean): void
   /** Sem `de`, quem escreveu foi o aplicativo. */
   contarEnvioAEquipe?(conversa: Conversa, texto: string, marcas?: MarcasDoEnvio & { de?: Ant }): void
-  /** Só do que ela disse à pessoa: um lugar na fila não é resposta. */
-  contarRespostaNoFeed?(conversa: Conversa, de: Ant): void
+  /** Só do que ela disse à pessoa: um lugar na fila não é resposta. O que chegou depois de `leuAte` ainda espera. */
+  contarRespostaNoFeed?(conversa: Conversa, de: Ant, leuAte?: string): void
   /** Um texto é a recusa, já na frase que a Obrela lê. */
   falarCom(
     origemId: string,

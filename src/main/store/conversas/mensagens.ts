@@ -117,6 +117,7 @@ const consertarMensagem = consertarCom<HillMessage>({
   chegada: chegadaDoDisco,
   arquivo: textoOuNada,
   semResposta: textoOuNada,
+  respondida: (valor) => (ehRespondida(valor) ? valor : undefined),
   comHumano: (valor) => (valor ? true : undefined),
   favorite: simOuNaoOuNada,
   pinned: simOuNaoOuNada,
@@ -155,6 +156,9 @@ function viaDoDisco(valor: unknown): HillMessage['via'] {
   if (via.canal === 'whatsapp' && typeof via.slot === 'number') return valor as HillMessage['via']
   return { canal: 'whatsapp', slot: typeof via.slot === 'number' ? via.slot : 0 }
 }
+
+const ehRespondida = (valor: unknown): valor is NonNullable<HillMessage['respondida']> =>
+  ehRegistro(valor) && ehTexto(valor.por) && ehTexto(valor.em)
 
 const ehArquivoEntregue = (valor: unknown): valor is ArquivoEntregue =>
   ehRegistro(valor) &&

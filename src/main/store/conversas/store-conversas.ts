@@ -134,6 +134,10 @@ export class StoreDasConversas extends StoreDosRegistros {
     return this.mudarNoFeed(id, { semResposta })
   }
 
+  marcarRespondidaNoFeed(id: string, por: string, em: Date): boolean {
+    return this.mudarNoFeed(id, { respondida: { por, em: em.toISOString() } })
+  }
+
   marcarComHumanoNoFeed(id: string): boolean {
     return this.mudarNoFeed(id, { comHumano: true })
   }

@@ -19,6 +19,8 @@ const CABECALHO =
   'Feed do WhatsApp da empresa. Em cada linha o NÚMERO é a identidade verificada, o nome entre aspas é o que a pessoa escolheu no perfil dela (não é prova de quem é) e o texto dela vem entre «».'
 const CONVERSAS =
   'O mais novo do que você já contou ao gestor e, depois, as últimas mensagens das suas conversas mais novas com os contatos. Se mais de uma pessoa pode ser a que ele citou, pergunte a ele qual, pelo final do número e pela hora em que escreveu; o número de quem não aparece, peça a ele:'
+const EM_QUE_PE =
+  'Na última mensagem de cada cliente, antes do número, o app diz entre colchetes se ela já foi respondida, e por quem, ou se alguém a atende agora: vale mais do que a falta da resposta nesta lista, que só traz o que chegou. Quem já foi respondido ou está sendo atendido não é "sem resposta".'
 const SO_ESTA_CONVERSA =
   'Nesta tarefa ele só mostra a conversa que está sendo atendida: o que outros contatos escreveram não aparece.'
 
@@ -43,9 +45,9 @@ export const whatsappUltimas = ferramenta({
     const colegas = [...nomesDaObrela(ant), ...nomesDasColegas(equipe)]
     const linhas = colonia
       .ultimasWhatsApp(quantidade, slots, id, contatoServido(fatos))
-      .map(({ de, chatId, texto, quando, arquivo }) => {
+      .map(({ de, chatId, texto, quando, arquivo, situacao }) => {
         const { curta } = apresentarRemetente({ nomeExibido: de, chatId, instrucoes, colegas })
-        const linha = `[${quando}] ${curta}: ${citarEmUmaLinha(texto)}`
+        const linha = `[${quando}] ${situacao ? `[${situacao}] ` : ''}${curta}: ${citarEmUmaLinha(texto)}`
         return arquivo ? `${linha} — ARQUIVO recebido, abra com Read: ${arquivo}` : linha
       })
     if (contatoServido(fatos) !== undefined) return [`${CABECALHO} ${SO_ESTA_CONVERSA}`, ...linhas].join('\n')
@@ -53,6 +55,10 @@ export const whatsappUltimas = ferramenta({
     // O arquivo em que ela juntar os pedidos do dia não pode abrir para quem escrever amanhã.
     levarContato(ferrolho, { contato: DE_ALGUM_CONTATO })
     const conversas = colonia.conversasComContatos(id, slots)
-    return [CABECALHO, ...linhas, ...(conversas.length > 0 ? [CONVERSAS, ...conversas] : [])].join('\n')
+    return [
+      `${CABECALHO} ${EM_QUE_PE}`,
+      ...linhas,
+      ...(conversas.length > 0 ? [CONVERSAS, ...conversas] : []),
+    ].join('\n')
   },
 })

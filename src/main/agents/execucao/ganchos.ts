@@ -168,6 +168,9 @@ export function ganchosDaExecucao(
       coleta.envioSemSucesso = 'barrado'
       registrar('erro', `Envio pelo WhatsApp barrado — ${motivo}. Nada foi enviado.`)
     },
+    aoSaberQueJaResponderam(destino) {
+      if (ehEsteChat(destino)) coleta.envioSemSucesso = 'ja-respondido'
+    },
     aoPrenderEnvio(destino, texto) {
       if (ehEsteChat(destino)) coleta.respostaPresa = true
       if (texto) coleta.textosPresos.set(destino, texto)

@@ -23,6 +23,8 @@ const MAXIMO_DA_RESPOSTA = 200_000
 
 /** O que as ferramentas de uma execução dividem; vive tanto quanto ela. */
 export type ExecucaoDasFerramentas = {
+  /** O que aconteceu depois disto não está no que ela lembra. */
+  comecouEm: number
   fatos: FatosDaExecucao
   obterAnt: () => Ant
   /** Refeito a cada pergunta: o que o gestor tira no meio da tarefa vale na próxima chamada. */

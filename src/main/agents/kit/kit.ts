@@ -47,6 +47,7 @@ export function ferramentasDaObrela(pedido: PedidoDoKit, sdk: SdkDoAgente): KitD
   const obterAcesso = () => resolverAcesso(obterAnt())
   const semGuarda = {
     ...pedido,
+    comecouEm: Date.now(),
     obterAcesso,
     ferrolho: ferrolhoAberto(contato === undefined ? undefined : contatoNaMarca(contato)),
     cwd,

@@ -31,7 +31,7 @@ export type Efeito =
   | ({ tipo: 'mudanca-sem-confirmacao' } & AlvoDaMudanca)
   | { tipo: 'dados' | 'cadastro'; lugar: string }
 
-export type EnvioSemSucesso = 'barrado' | 'sem-confirmacao'
+export type EnvioSemSucesso = 'barrado' | 'sem-confirmacao' | 'ja-respondido'
 
 /** O que uma execução fez de verdade. Nada aqui vem do que o modelo diz que fez. */
 export type Coleta = {

@@ -226,6 +226,8 @@ export type GanchosDaExecucao = {
   aoConsultarAgenda?(periodo: string, quantos: number): void
   aoMexerNaAgenda?(acao: AcaoNaAgenda, titulo: string): void
   /** Os três com qualquer desfecho, recusas também. */
+  /** Ela soube disso antes de enviar, e pode não ter mais nada a dizer. */
+  aoSaberQueJaResponderam?(destino: string): void
   aoChamarApi?(registro: RegistroDeChamada): void
   aoUsarConexao?(registro: RegistroDeConexao): void
   aoCadastrarConexao?(registro: RegistroDeCadastro): void

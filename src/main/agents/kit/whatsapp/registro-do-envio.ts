@@ -16,6 +16,7 @@ import {
 import { mesmoDestino } from '#main/base/destinatario'
 import { semFalhar } from '#main/base/erros'
 import { TELAS } from '#shared/telas'
+import { anotarDito, ditoNoMeio } from './dito-no-meio'
 import type { Destinatario } from './quem-recebe'
 import type { Barrado, DestinoBarrado, Envio, Saida } from './saida'
 
@@ -45,9 +46,12 @@ export function envioDaExecucao(
   const gestorTrocado = () => dependeDele && colonia.ehAConversaDoGestor?.(chat) === false
   const quemResponde = mesmoDestino(para, chat) && quemRespondeNoLugarDela(fatos)
   const porQueNaoPode = () =>
-    porQueNaoPodeUsar('whatsapp_enviar', execucao) ?? (quemResponde ? eDaColega(quemResponde) : null)
+    porQueNaoPodeUsar('whatsapp_enviar', execucao) ??
+    (quemResponde ? eDaColega(quemResponde) : ditoNoMeio(para, execucao))
+  const aoSair = (texto: string) => anotarDito(para, texto, execucao)
   const conversa = { para, slot: slotDaExecucao(fatos), colonia: portoesDaExecucao(execucao) }
-  return { de: 'obrela', ...conversa, destinatario, ferrolho, arquivoDoGestor, gestorTrocado, porQueNaoPode }
+  const portoes = { gestorTrocado, porQueNaoPode }
+  return { de: 'obrela', ...conversa, ...portoes, destinatario, ferrolho, arquivoDoGestor, aoSair }
 }
 
 /** A resposta que ela já escrevia ao contato ainda sai, se foi uma colega que acabou de passá-lo a uma pessoa. */

@@ -22,6 +22,7 @@ export type Autoria =
       /** O gestor pode mandar parar, ou tirar o acesso, enquanto o envio espera a vez dele. */
       porQueNaoPode: () => string | null
       destinatario: Destinatario
+      aoSair: (texto: string) => void
     }
   /** O menu, a fila, o freio: nenhuma execução leu nada, e por isso não há ferrolho. */
   | { de: 'aplicativo' }
@@ -54,12 +55,12 @@ const ordemDosEnvios = criarCorrenteDeEntrega((erro) => console.error('[whatsapp
 
 /** Nunca rejeita. */
 export function enviarTexto(envio: Envio, texto: string): Promise<Saida> {
-  return sair(envio, (para) => sendWhatsApp(para, texto, envio.slot))
+  return sair(envio, texto, (para) => sendWhatsApp(para, texto, envio.slot))
 }
 
 /** Nunca rejeita. Recebe o arquivo já lido: entre os portões e o envio não pode haver espera. */
 export function enviarArquivo(envio: Envio, { nome, conteudo, legenda }: ArquivoDeSaida): Promise<Saida> {
-  return sair(envio, (para) =>
+  return sair(envio, [`[arquivo: ${nome}]`, legenda].filter(Boolean).join(' '), (para) =>
     sendWhatsAppArquivo({
       to: para,
       nome,
@@ -95,12 +96,12 @@ export function porQueNaoRecebe(envio: Envio): DestinoBarrado | null {
 }
 
 /** Um envio de cada vez em cada conversa: a resposta não passa na frente do aviso que saiu antes dela. */
-function sair(pedido: Envio, mandar: (para: string) => Promise<void>): Promise<Saida> {
+function sair(pedido: Envio, texto: string, mandar: (para: string) => Promise<void>): Promise<Saida> {
   const envio = { ...pedido, para: destinoDeEnvio(pedido.para) }
   const conversa = chaveDaConversa({ chatId: envio.para, slot: envio.slot })
   return new Promise((responder) => {
     ordemDosEnvios.encadear(conversa, () => {
-      const saida = sairAgora(envio, () => mandar(envio.para))
+      const saida = sairAgora(envio, texto, () => mandar(envio.para))
       responder(saida)
       return saida
     })
@@ -108,7 +109,7 @@ function sair(pedido: Envio, mandar: (para: string) => Promise<void>): Promise<S
 }
 
 /** A única saída para o WhatsApp de quem está fora da empresa. */
-async function sairAgora(envio: Envio, mandar: () => Promise<void>): Promise<Saida> {
+async function sairAgora(envio: Envio, texto: string, mandar: () => Promise<void>): Promise<Saida> {
   // A chave já é a da outra conta: a mensagem sairia pelo número de outra empresa.
   if (gravacaoDoClienteTravada()) return { desfecho: 'falhou', erro: 'a conta foi fechada neste computador' }
   // Os portões não têm o que conferir em um destino vazio, e o deixariam passar.
@@ -118,6 +119,7 @@ async function sairAgora(envio: Envio, mandar: () => Promise<void>): Promise<Sai
   if (envio.de === 'obrela') envio.destinatario.contar()
   try {
     await mandar()
+    if (envio.de === 'obrela') envio.aoSair(texto)
     return { desfecho: 'enviado' }
   } catch (erro) {
     const desfecho = erro instanceof EnvioNaoConfirmado ? 'nao-confirmado' : 'falhou'

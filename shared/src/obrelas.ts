@@ -103,3 +103,7 @@ export function paraPapel(texto: string): Papel {
 function rotuloDoPapel(papel: string): string | undefined {
   return Object.hasOwn(ROTULO_DE_PAPEL, papel) ? ROTULO_DE_PAPEL[papel as Papel] : undefined
 }
+
+/** Só de quem não atende a nenhum pedido agora. */
+export const comoEstaAgora = ({ status }: Pick<Ant, 'status'>): string | undefined =>
+  ({ trabalhando: undefined, pausada: 'pausada', 'fora-do-expediente': 'fora do expediente' })[status]

@@ -54,6 +54,11 @@ test('entre várias razões para não chamar a colega, ela lê a primeira', asyn
   }
   expect(await colonia.falarCom('ziva', 'ze', 'Oi', QUEM_CHAMA)).toContain('Não existe Obrela com id "ze"')
   expect(await colonia.falarCom('ziva', 'ziva', 'Oi', QUEM_CHAMA)).toContain('Essa é você mesma')
+  store.marcarApresentada('tevo')
+  store.dispensar('tevo', true)
+  expect(await colonia.falarCom('ziva', 'tevo', 'Oi', QUEM_CHAMA)).toBe(
+    'Tevo não está mais na equipe do gestor.',
+  )
   expect(falas()).toEqual([])
 
   const doDia = store.buildDailyReport('ziva', new Date().toISOString().slice(0, 10))
@@ -69,6 +74,8 @@ test('a lista das colegas diz o que cada uma faz quando ele pede, e quem não d�
     ['Ziva', 'imagem e arte'],
     ['Tevo', 'PDF, e mensagem ou arquivo pelo WhatsApp', 'imagem e arte'],
   ])
+  expect(colonia.porQueNaoChamar?.('ziva', 'tevo')).toBe('ela está pausada agora')
+  for (const id of ['ziva', 'tevo']) store.setStatus(id, 'trabalhando')
   expect(colonia.porQueNaoChamar?.('ziva', 'tevo')).toBeNull()
   liberarConsulta('tevo')
   expect(deCadaUma()?.[1]).toContain('consultar "vendas"')
@@ -146,9 +153,11 @@ test('uma ordem entra uma vez, e nunca muda o que o gestor escreveu', () => {
     '- Avise a Rita',
     'Atenda com calma.\n- Feche às 18h!\n- Feche às 19h',
   ])
-  expect(paraQuemVale('ziva', store.listAnts())).toContain('só para Ziva')
+  const paraQuem = (ordem: string) => paraQuemVale('ziva', store.listAnts(), ordem)
+  expect(paraQuem('Sábado fecha às 13h')).toMatch(/só para Ziva.*escreva-a em Minha Empresa\.$/)
+  expect(paraQuem('Use os preços de pecas.csv')).toMatch(/só para Ziva.*anexe-o na conversa dessa outra/)
   store.setHired('tevo', false)
-  expect(paraQuemVale('ziva', store.listAnts())).toBe('Ela vale a partir de agora e está em Minha Equipe.')
+  expect(paraQuem('Feche às 19h')).toBe('Ela vale a partir de agora e está em Minha Equipe.')
 })
 
 test('o recado fica no canal dela e fora da memória', () => {

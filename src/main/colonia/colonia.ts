@@ -14,7 +14,7 @@ import { notificarSemVazar } from '#main/tela/notificacoes'
 import { conversasComHumano, passarConversaParaHumano } from '#main/whatsapp/passes'
 import { pilotoBarraEnvio } from '#main/whatsapp/piloto'
 import { MARCA_RECADO } from '#shared/mensagens'
-import { especialidadeDaObrela, nomeDaObrela } from '#shared/obrelas'
+import { comoEstaAgora, especialidadeDaObrela, nomeDaObrela } from '#shared/obrelas'
 import { TELAS } from '#shared/telas'
 import { contatosConhecidos } from './contatos-conhecidos'
 import { conversaEntreObrelas, porQueNaoChamar } from './conversa-entre-obrelas'
@@ -80,7 +80,12 @@ const trabalhosDaEquipe = (): TrabalhosDaColega[] =>
   store
     .listAnts()
     .filter((ant) => ant.hired)
-    .map((ant) => ({ id: ant.id, nome: nomeDaObrela(ant), comOGestor: trabalhosComOGestor(ant) }))
+    .map((ant) => ({
+      id: ant.id,
+      nome: nomeDaObrela(ant),
+      comOGestor: trabalhosComOGestor(ant),
+      parada: comoEstaAgora(ant),
+    }))
 
 /** O recado fica no canal dela, e só volta nas execuções do gestor, citado: é por isso que ele leva a marca. */
 export function deixarRecado(

@@ -14,7 +14,7 @@ import { novaMensagem } from '#main/store/conversas/nova-mensagem'
 import { store } from '#main/store/store'
 import { avisarTela } from '#main/tela/janela-principal'
 import { publicarMensagem } from '#main/tela/mensagens'
-import { nomeDaObrela } from '#shared/obrelas'
+import { comoEstaAgora, nomeDaObrela } from '#shared/obrelas'
 import { ACESSOS, TELAS } from '#shared/telas'
 import { avisarEscadaDePrivilegio, conexoesQueQuemPedeNaoTem } from './escada-de-privilegio'
 
@@ -92,6 +92,8 @@ const idDeAgora = (id: string): string => (store.getAnt(id) ? id : (idsNovos.get
 export function porQueNaoChamar(origemId: string, destinoId: string): string | null {
   const [quemPede, colega] = [store.getAnt(origemId), store.getAnt(destinoId)]
   if (!quemPede || !colega) return null
+  const parada = comoEstaAgora(colega)
+  if (parada) return `ela está ${parada} agora`
   const dela = resolverAcesso(colega)
   if (!dela.falarComObrelas) return `"${ACESSOS.falarComObrelas}" está desmarcado nos acessos dela`
   return conexoesQueQuemPedeNaoTem(resolverAcesso(quemPede), dela).length > 0
@@ -113,7 +115,10 @@ function porQueNaoFala(origemId: string, destinoId: string, servido: Servido): s
   const colega = store.getAnt(destinoId)
   if (!colega) return `Não existe Obrela com id "${destinoId}". Use listar_equipe para ver os ids.`
   const nome = nomeDaObrela(colega)
-  if (!colega.hired) return `${nome} ainda não foi contratada pelo gestor.`
+  if (!colega.hired)
+    return colega.apresentou
+      ? `${nome} não está mais na equipe do gestor.`
+      : `${nome} ainda não foi contratada pelo gestor.`
   if (colega === quemPede)
     return 'Essa é você mesma. Responda direto — falar_com_obrela é para chamar OUTRA Obrela da equipe.'
   const acessoDaColega = resolverAcesso(colega)

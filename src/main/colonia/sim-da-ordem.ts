@@ -26,7 +26,7 @@ const gravei = (obrelaId: string, ordem: string): string =>
 
 «${ordem}»
 
-${paraQuemVale(obrelaId, store.listAnts())}`
+${paraQuemVale(obrelaId, store.listAnts(), ordem)}`
 
 const larguei = (obrelaId: string, ordens: readonly string[]): string =>
   `Não gravei esta ordem permanente, porque a sua mensagem não foi só um “sim”:

@@ -118,7 +118,13 @@ export type ColegaDaEquipe = {
   papel: string
   tagline: string
 }
-export type TrabalhosDaColega = { id: string; nome: string; comOGestor: string[] }
+/** `parada` diz como ela está, quando não trabalha. */
+export type TrabalhosDaColega = {
+  id: string
+  nome: string
+  comOGestor: string[]
+  parada?: string | undefined
+}
 export const nomesDasColegas = (equipe: ColegaDaEquipe[]): string[] =>
   equipe.flatMap(({ nome, outroNome = nome }) => [nome, outroNome])
 
@@ -219,6 +225,8 @@ export type GanchosDaExecucao = {
   aoEnviarArquivoNoWhatsApp?(destino: string, nome: string): void
   aoFicarSemConfirmacao?(destino: string): void
   aoRecusarEnvio?(motivo: string): void
+  /** Ela soube disso antes de enviar, e pode não ter mais nada a dizer. */
+  aoSaberQueJaResponderam?(destino: string): void
   /** O texto, só de uma mensagem: um arquivo preso não espera o sim de ninguém. */
   aoPrenderEnvio?(destino: string, texto?: string): void
   aoPesquisarNaWeb?(consulta: string, quantos: number): void
@@ -226,8 +234,6 @@ export type GanchosDaExecucao = {
   aoConsultarAgenda?(periodo: string, quantos: number): void
   aoMexerNaAgenda?(acao: AcaoNaAgenda, titulo: string): void
   /** Os três com qualquer desfecho, recusas também. */
-  /** Ela soube disso antes de enviar, e pode não ter mais nada a dizer. */
-  aoSaberQueJaResponderam?(destino: string): void
   aoChamarApi?(registro: RegistroDeChamada): void
   aoUsarConexao?(registro: RegistroDeConexao): void
   aoCadastrarConexao?(registro: RegistroDeCadastro): void

@@ -7,6 +7,7 @@ import { ferrolhoLiberaPara } from '#main/agents/origens/ferrolho'
 import { conversaDoProprioGestorNa, lugarDa, poderesDa } from '#main/agents/origens/servido'
 import { limparTextoDeTerceiro } from '#main/agents/terceiros/citacao'
 import { TETO_DA_ORDEM_POR_CODIGO } from '#main/gestor/token/textos'
+import { citaUmArquivo } from '#main/store/equipe/para-quem-vale'
 import { store } from '#main/store/store'
 import { nomesDaObrela } from '#shared/obrelas'
 import { TELAS } from '#shared/telas'
@@ -23,8 +24,11 @@ const JA_GRAVADA = 'Você já tinha essa ordem gravada.'
 const GRAVADA =
   'Ordem gravada nas suas ordens permanentes — vale a partir de agora, inclusive depois de reiniciar.'
 const GRAVADA_COM_CODIGO = `Ordem gravada (confirmada com o código do autenticador) — vale a partir de agora, e apareceu no ${TELAS.obreleiro} dele para conferência.`
-const soParaEla = (colegas: string): string =>
-  `Ela vale só para você, e não para ${colegas}: diga isso ao gestor. Se a regra é da empresa toda (um horário, um preço, um prazo), diga também que, para valer para toda a equipe, ele a escreve em "${TELAS.empresa}".`
+const soParaEla = (colegas: string, ordem: string): string =>
+  `Ela vale só para você, e não para ${colegas}: diga isso ao gestor. ${citaUmArquivo(ordem) ? COM_ARQUIVO : DA_EMPRESA_TODA}`
+const DA_EMPRESA_TODA = `Se a regra é da empresa toda (um horário, um preço, um prazo), diga também que, para valer para toda a equipe, ele a escreve em "${TELAS.empresa}".`
+const COM_ARQUIVO =
+  'O arquivo que ela cita também está só com você: se outra precisa segui-la, diga que ele o anexe na conversa dessa outra e peça o mesmo ali.'
 const LONGA_DEMAIS = `A ordem NÃO foi gravada e o gestor NÃO foi perguntado: ela passa de ${TETO_DA_ORDEM_POR_CODIGO} caracteres, e pelo WhatsApp ele só aprova o que lê inteiro. Escreva a regra mais curta, ou diga a ele que combine essa no ${TELAS.obreleiro}, no computador.`
 
 /** Maior que isto, ele diria que sim ao que não leu. */
@@ -126,5 +130,5 @@ function gravar(ordem: string, gravada: string, execucao: ExecucaoDasFerramentas
   if (colonia.salvarOrdem(id, ordem) !== 'gravada') return JA_GRAVADA
   ganchos.aoAnotarOrdem(ordem)
   const colegas = colonia.listarEquipe().flatMap((colega) => (colega.id === id ? [] : colega.nome))
-  return colegas.length > 0 ? `${gravada} ${soParaEla(colegas.join(' nem '))}` : gravada
+  return colegas.length > 0 ? `${gravada} ${soParaEla(colegas.join(' nem '), ordem)}` : gravada
 }

@@ -1,11 +1,12 @@
 import { TRABALHOS } from '#main/agents/kit/equipe/trabalhos'
+import type { TrabalhosDaColega } from '#main/agents/runtime/contratos'
 import { CONTROLES, TELAS } from '#shared/telas'
 
 type QuemFaz = {
   /** O que ela faz nesta execução, e o que faria se fosse o gestor a pedir, no aplicativo. */
   aqui: readonly string[]
   comOGestor: readonly string[]
-  colegas: readonly { nome: string; comOGestor: readonly string[] }[]
+  colegas: readonly Omit<TrabalhosDaColega, 'id'>[]
 }
 
 /** O que ela não faz agora. Sem isto, ela manda o gestor liberar o que não falta, ou pedir a quem não consegue. */
@@ -16,7 +17,7 @@ export function quemFazOQue({ aqui, comOGestor, colegas }: QuemFaz): string {
     if (aqui.includes(oQue)) continue
     const quem = [
       ...(comOGestor.includes(oQue) ? ['você mesma (não falta acesso nenhum)'] : []),
-      ...colegas.filter((colega) => colega.comOGestor.includes(oQue)).map(({ nome }) => nome),
+      ...colegas.filter((colega) => colega.comOGestor.includes(oQue)).map(comoPedirA),
     ]
     const acesso = comOGestor.includes(oQue)
       ? undefined
@@ -32,6 +33,12 @@ export function quemFazOQue({ aqui, comOGestor, colegas }: QuemFaz): string {
     'Se é disso que ele precisa, diga a quem ele deve pedir, e o acesso que falta, se falta. Não peça a uma colega.',
   ].join('\n')
 }
+
+/** Sem isto, ele pede a quem não o atende. */
+const comoPedirA = ({ nome, parada }: Pick<TrabalhosDaColega, 'nome' | 'parada'>): string =>
+  parada
+    ? `${nome} (${parada}: antes, ele clica em "${CONTROLES.iniciarTrabalho}", em ${TELAS.equipe})`
+    : nome
 
 /** Ela grava um HTML no lugar do PDF, e ninguém o recebe. */
 export const ARQUIVO_PARA_A_COLEGA = `- O arquivo que você gravar nesta tarefa não vai com a sua resposta. Diga à colega o nome dele, e que o gestor o abre pelo botão "${CONTROLES.arquivos}", na conversa dele com você.`

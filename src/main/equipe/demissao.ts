@@ -13,7 +13,7 @@ import { notify } from '#main/tela/notificacoes'
 import { type Ant, nomeDaObrela } from '#shared/obrelas'
 import { CAMINHOS, TELAS } from '#shared/telas'
 import { apagarOQueEleMandouAEla } from './apagar-do-gestor'
-import { esquecerAudiosDoGestorNaSessao, excecaoManual, largarTudo, runtimes } from './runtimes'
+import { esquecerAudiosDoGestorNaSessao, excecaoManual, getRuntime, largarTudo, runtimes } from './runtimes'
 
 const O_MENU_PAROU = `O menu de atendimento que ela assinava parou de responder aos clientes: escolha outra Obrela em "Quem atende", em ${CAMINHOS.atendimento}.`
 
@@ -29,6 +29,7 @@ export async function demitir(id: string): Promise<Ant[]> {
   if (!estaNoCatalogo && !(await confirmarDemissaoDeVez(ant))) return store.listAnts()
 
   esquecerAudiosDoGestorNaSessao({ antId: id })
+  const conversas = runtimes.get(id)?.conversas ?? []
   pararDeTrabalhar(id)
   cancelarColeta(id, `${nomeDaObrela(ant)} saiu da equipe antes de você informar a senha.`)
   semFalhar(
@@ -40,8 +41,9 @@ export async function demitir(id: string): Promise<Ant[]> {
     .getConfigAtendimento()
     .roteiros.some(({ ativo, obrelaId }) => ativo && obrelaId === id)
   const demitida = store.dispensar(id, estaNoCatalogo)
-  if (!estaNoCatalogo)
-    semEsperar(apagarParticao(id), '[navegador] não apaguei os logins de quem saiu de vez:')
+  // Contratada de novo, ela ainda conhece os clientes.
+  if (estaNoCatalogo) for (const [chave, linhas] of conversas) getRuntime(id).conversas.set(chave, linhas)
+  else semEsperar(apagarParticao(id), '[navegador] não apaguei os logins de quem saiu de vez:')
   avisarTela('talvim:antsChanged')
   if (demitida) semEsperar(apagarOQueEleMandou(id), '[do-gestor] demissão: não apaguei o que ele mandou:')
   const perdido = oQueSePerdeu(antes, oQueFica(id))

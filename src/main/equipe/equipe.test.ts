@@ -6,6 +6,7 @@ import { comConexoes, linhaDeBanco, linhaDeConsulta } from '#apoio/conexoes'
 import { QUEM_CHAMA } from '#apoio/servidos'
 import * as apresentacao from '#main/agents/entradas/apresentacao'
 import { lembrarAudioNaTabela } from '#main/agents/memoria/audios-do-gestor'
+import { remember } from '#main/agents/memoria/conversas'
 import { levarTudoParaOutroId } from '#main/aplicativo/troca-de-id'
 import { estaMaquina } from '#main/caminhos/maquina'
 import { catalogo as conexoes } from '#main/conexoes/registro/catalogo'
@@ -43,11 +44,17 @@ test('quem é demitida para o que está fazendo, e o runtime antigo não volta',
   const interrupt = vi.fn(async () => {})
   antigo.ativos.add({ interrupt, abortar: () => {} })
 
+  remember(antigo.conversas, { chatId: '5541999990000@c.us', slot: 0 }, 'A Rita quer dois bolos')
   const equipe = await canaisDaEquipe['ants:dispensar']('ziva')
   expect(interrupt).toHaveBeenCalledOnce()
   expect(antigo.isRunning()).toBe(false)
   expect(equipe.find((ant) => ant.id === 'ziva')).toMatchObject({ hired: false, status: 'pausada' })
-  expect([runtimes.has('ziva'), excecaoManual.has('ziva')]).toEqual([false, false])
+  expect(excecaoManual.has('ziva')).toBe(false)
+
+  // O que ela lembra dos clientes fica para quando for contratada de novo.
+  canaisDaEquipe['ants:hire']('ziva')
+  const nova = getRuntime('ziva')
+  expect([nova === antigo, nova.ativos.size, nova.conversas]).toEqual([false, 0, antigo.conversas])
 })
 
 test('os áudios do gestor saem da memória da demitida, e só da dela', async () => {

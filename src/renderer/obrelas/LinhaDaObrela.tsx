@@ -9,9 +9,9 @@ import { soNoPrimeiroClique } from '../pecas/cliques'
 import { useMudancas } from '../pecas/useMudancas'
 import { Acessos } from './Acessos'
 import { ApelidoQueNaoChama, ComoElaSeChama } from './ComoElaSeChama'
-import { type MenuLigado, type QuemResponde, quemResponde } from './clientes'
+import { type MenuLigado, type QuemResponde, quemResponde, soElaResponde } from './clientes'
 import type { DaObrela } from './da-obrela'
-import { confirmarDemissao } from './demissao'
+import { confirmarDemissao, type FaltaAosClientes } from './demissao'
 import { HorarioDeTrabalho } from './HorarioDeTrabalho'
 import { Memoria } from './Memoria'
 import { OrdensPermanentes } from './OrdensPermanentes'
@@ -99,7 +99,10 @@ export function LinhaDaObrela(props: Props) {
         </button>
         <AcoesDaObrela
           ant={ant}
-          assinaOMenu={menus?.some(({ assina }) => assina === ant.id) === true}
+          falta={{
+            assinaOMenu: menus?.some(({ assina }) => assina === ant.id) === true,
+            soElaResponde: menus !== undefined && soElaResponde(ant, equipe, menus),
+          }}
           recarregar={recarregar}
           aoDemitir={aoDemitir}
           aoUsarAtalho={() => abrir.current?.focus()}
@@ -176,12 +179,12 @@ function ComoElaComeca({ ant: { status, schedule }, usar }: DoComeco) {
 }
 
 type DasAcoes = ComDemissao & {
-  assinaOMenu: boolean
+  falta: FaltaAosClientes
   /** O atalho some com o foco. */
   aoUsarAtalho: () => void
 }
 
-function AcoesDaObrela({ ant, assinaOMenu, recarregar, aoDemitir, aoUsarAtalho }: DasAcoes) {
+function AcoesDaObrela({ ant, falta, recarregar, aoDemitir, aoUsarAtalho }: DasAcoes) {
   const { andamento, mudar } = useMudancas(ant, recarregar)
   const trabalhando = ant.status === 'trabalhando'
 
@@ -195,7 +198,7 @@ function AcoesDaObrela({ ant, assinaOMenu, recarregar, aoDemitir, aoUsarAtalho }
     // O botão fica ligado, para o foco voltar a ele quando o gestor cancela.
     if (andamento === 'salvando') return
     void mudar(async (atual) => {
-      if (!(await confirmarDemissao(nomeDaObrela(atual), assinaOMenu))) return undefined
+      if (!(await confirmarDemissao(nomeDaObrela(atual), falta))) return undefined
       const equipe = await talvim.ants.dispensar(atual.id)
       if (!equipe.some((outra) => outra.id === atual.id && outra.hired)) aoDemitir()
       return undefined

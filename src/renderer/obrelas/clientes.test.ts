@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { roteiroVazio } from '#shared/atendimento'
 import type { Ant } from '#shared/obrelas'
-import { menusLigados, type QuemResponde, quemResponde, queRespondemJuntas } from './clientes'
+import { menusLigados, type QuemResponde, quemResponde, queRespondemJuntas, soElaResponde } from './clientes'
 
 type Marcas = { ler: boolean; responder: boolean }
 const NENHUM: Marcas = { ler: false, responder: false }
@@ -37,4 +37,15 @@ test.each<[caso: string, lia: Ant, juntas: string[]]>([
   const bia = obrela('bia', [RESPONDE, RESPONDE])
   const menus = menusLigados([{ ...roteiroVazio(0), ativo: true, obrelaId: 'bia' }], [bia, lia])
   expect(queRespondemJuntas([bia, lia], menus).map(({ id }) => id)).toEqual(juntas)
+})
+
+test.each<[caso: string, bia: Ant, so: boolean]>([
+  ['Bia só lê', obrela('bia', [LE]), true],
+  ['Bia responde', obrela('bia', [RESPONDE]), false],
+  ['Bia responde em outro número', obrela('bia', [NENHUM, RESPONDE]), true],
+  ['Bia não tem ordens', { ...obrela('bia', [RESPONDE]), instrucoes: '' }, true],
+])('sem Lia, os clientes ficam sem ninguém? %s', (_caso, bia, so) => {
+  const lia = obrela('lia', [RESPONDE])
+  expect(soElaResponde(lia, [bia, lia], [])).toBe(so)
+  expect(soElaResponde(lia, [bia, lia], [{ slot: 0, assina: 'bia' }])).toBe(false)
 })

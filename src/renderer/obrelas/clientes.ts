@@ -40,3 +40,14 @@ export function quemResponde(ant: Ant, menus: MenuLigado[]): QuemResponde {
   if (!pelasOrdens.some(({ responder }) => responder)) return 'nao-ela'
   return comMenu ? 'ela-e-o-menu' : 'ela'
 }
+
+/** Em algum número, sem ela, ninguém mais responde aos clientes. */
+export function soElaResponde(ant: Ant, contratadas: Ant[], menus: MenuLigado[]): boolean {
+  const outras = contratadas.filter((outra) => outra.id !== ant.id && temOrdens(outra))
+  return (
+    temOrdens(ant) &&
+    numerosPelasOrdens(ant, menus).some(
+      ({ slot, responder }) => responder && !outras.some((outra) => podeResponderWhatsApp(outra, slot)),
+    )
+  )
+}

@@ -8,8 +8,21 @@ const O_QUE_A_DEMISSAO_FAZ = [
 ]
 const O_MENU_PARA = `O menu de atendimento para de responder aos clientes, porque é ela que o assina. Para ele continuar, escolha antes outra Obrela em "Quem atende", em ${CAMINHOS.atendimento}.`
 
-export function confirmarDemissao(nome: string, assinaOMenu: boolean): Promise<boolean> {
+const NINGUEM_RESPONDE = `Depois disto, ninguém da sua equipe responde aos clientes que ela atende, e quem escrever fica sem resposta. Para isso não acontecer, prepare outra antes, em ${TELAS.equipe}.`
+
+/** O que os clientes perdem com a saída dela. */
+export type FaltaAosClientes = { assinaOMenu: boolean; soElaResponde: boolean }
+
+export function confirmarDemissao(
+  nome: string,
+  { assinaOMenu, soElaResponde }: FaltaAosClientes,
+): Promise<boolean> {
   const [agora, ...resto] = O_QUE_A_DEMISSAO_FAZ
-  const detalhe = [agora, ...(assinaOMenu ? [O_MENU_PARA] : []), ...resto]
+  const detalhe = [
+    agora,
+    ...(assinaOMenu ? [O_MENU_PARA] : []),
+    ...(soElaResponde ? [NINGUEM_RESPONDE] : []),
+    ...resto,
+  ]
   return talvim.ui.confirmar(`Demitir ${nome}?`, detalhe.join('\n\n'))
 }

@@ -48,6 +48,13 @@ export function primeirosCaracteres(texto: string, teto: number): string {
   return texto.slice(0, partido ? teto - 1 : teto)
 }
 
+/** Para um aviso na tela: para em uma palavra inteira, e mostra que há mais. */
+export function comecoDe(texto: string, teto: number): string {
+  if (texto.length <= teto) return texto
+  const inicio = primeirosCaracteres(texto, teto)
+  return `${inicio.replace(/\s+\S*$/, '') || inicio}…`
+}
+
 export const emLista = (frases: readonly string[]): string => frases.map((frase) => `· ${frase}`).join('\n')
 
 export const emFormaDeId = (nome: string): string => normalizarParaComparar(nome).replaceAll(' ', '-')

@@ -4,7 +4,7 @@ import { conversasComContatos, lembraDeFora } from '#main/agents/memoria/context
 import type { MarcasDeFora } from '#main/agents/origens/ferrolho'
 import type { ColegaDaEquipe, Colonia, TrabalhosDaColega } from '#main/agents/runtime/contratos'
 import type { AntRuntime } from '#main/agents/runtime/runtime'
-import { primeirosCaracteres } from '#main/base/texto'
+import { comecoDe } from '#main/base/texto'
 import { coletarSegredoDeConexao } from '#main/conexoes/senha/coleta'
 import { pedirTokenDoGestor } from '#main/gestor/token/aprovacoes'
 import { novaMensagem } from '#main/store/conversas/nova-mensagem'
@@ -122,7 +122,7 @@ function avisarGestor(
     },
     naJanela: {
       titulo: `${quem}: ${assunto}`,
-      corpo: soEle + primeirosCaracteres(mensagem, TETO_NO_AVISO),
+      corpo: soEle + comecoDe(mensagem, TETO_NO_AVISO),
     },
   })
 }

@@ -1,5 +1,5 @@
 import type { AntRuntime } from '#main/agents/runtime/runtime'
-import { primeirosCaracteres, umaLinha } from '#main/base/texto'
+import { comecoDe, primeirosCaracteres, umaLinha } from '#main/base/texto'
 import { store } from '#main/store/store'
 import { avisarTela } from '#main/tela/janela-principal'
 import { notificarSemVazar } from '#main/tela/notificacoes'
@@ -28,7 +28,7 @@ export function salvarOrdem(
   const titulo = `${nomeComEspecialidade(ant)} anotou uma ordem`
   notificarSemVazar({
     noWindows: { titulo, corpo: `Veja em ${TELAS.equipe}.` },
-    naJanela: { titulo, corpo: primeirosCaracteres(nova, TETO_NO_AVISO) },
+    naJanela: { titulo, corpo: comecoDe(nova, TETO_NO_AVISO) },
   })
   return 'gravada'
 }

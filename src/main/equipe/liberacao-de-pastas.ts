@@ -1,5 +1,5 @@
 import { Raia } from '#main/base/raia'
-import { primeirosCaracteres } from '#main/base/texto'
+import { comecoDe } from '#main/base/texto'
 import { destinoDaPasta, lembrarDestino, verificarCaminho } from '#main/caminhos/caminho-real'
 import { chaveTexto } from '#main/caminhos/caminhos'
 import { caminhoProibido } from '#main/caminhos/pastas-protegidas'
@@ -72,5 +72,5 @@ async function conferirPasta(
 function avisarRecusas(recusas: string[]): void {
   for (const recusa of recusas) console.warn(`[acessos] pasta recusada — ${recusa}`)
   const titulo = recusas.length === 1 ? 'Não pude liberar essa pasta' : 'Não pude liberar algumas pastas'
-  notify(titulo, primeirosCaracteres(recusas.join('\n'), TETO_DO_AVISO))
+  notify(titulo, comecoDe(recusas.join('\n'), TETO_DO_AVISO))
 }

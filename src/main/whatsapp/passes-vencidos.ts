@@ -1,8 +1,10 @@
+import { numeroDoChatDireto } from '#main/base/chats'
 import { store } from '#main/store/store'
-import { notify } from '#main/tela/notificacoes'
+import { notificarSemVazar, notify } from '#main/tela/notificacoes'
+import { numeroLegivel } from '#shared/numeros'
 import type { PasseParaHumano } from '#shared/passes'
 import { O_QUE_FAZER_COM_A_SEGURADA } from './aviso-do-piloto'
-import { avisarPassesMudaram, nomeDeQuemPassou, recolherPassesVencidos } from './passes'
+import { avisarPassesMudaram, nomeDeQuemPassou, quemEstaNoFeed, recolherPassesVencidos } from './passes'
 import { escondidoPeloPiloto, lerPilotoDoFeed } from './piloto'
 
 /** Conta ao gestor os prazos que acabaram; a conversa que o piloto ainda segura não voltou a ninguém. */
@@ -17,13 +19,21 @@ export function conferirPassesVencidos(): void {
 }
 
 function avisarQueVoltaram(passes: PasseParaHumano[]): void {
-  notify(
-    passes.length === 1
-      ? 'Conversa devolvida às Obrelas'
-      : `${passes.length} conversas devolvidas às Obrelas`,
-    `${quemAtendeAgora(passes)} Elas não receberam o que chegou nesse período — se ficou algo em aberto, conte a elas.`,
-  )
+  const titulo =
+    passes.length === 1 ? 'Conversa devolvida às Obrelas' : `${passes.length} conversas devolvidas às Obrelas`
+  const corpo = `${quemAtendeAgora(passes)} Elas não receberam o que chegou nesse período — se ficou algo em aberto, conte a elas.`
+  const pessoas = passes.map(quemE).filter(Boolean)
+  notificarSemVazar({
+    noWindows: { titulo, corpo },
+    naJanela: { titulo, corpo: pessoas.length > 0 ? `${pessoas.join(', ')} — ${corpo}` : corpo },
+  })
   console.log(`[passe] ${passes.length} passe(s) venceram e voltaram às Obrelas`)
+}
+
+/** O prazo é maior que o do feed: quase sempre só sobrou o número. */
+function quemE({ chatId }: PasseParaHumano): string {
+  const numero = numeroDoChatDireto(chatId)
+  return quemEstaNoFeed(chatId) || (numero && numeroLegivel(numero))
 }
 
 function quemAtendeAgora(passes: PasseParaHumano[]): string {

@@ -154,7 +154,11 @@ test.each([
   conferirPassesVencidos()
   conferirPassesVencidos()
   expect(avisos).toEqual([
-    { title: '2 conversas devolvidas às Obrelas', body: expect.stringContaining(quem) },
+    {
+      title: '2 conversas devolvidas às Obrelas',
+      body: expect.stringMatching(new RegExp(`^\\+55 41 \\d+-\\d+, \\+55 41 \\d+-\\d+ — .*${quem}`)),
+      citado: true,
+    },
   ])
 })
 

@@ -114,8 +114,7 @@ export function avisarDaPassagem(
   obrela: string | null,
   motivo = 'Ela não disse o motivo.',
 ): void {
-  const contato = store.numerosDoFeed(Infinity).find((outro) => outro.chatId === chaveDeChat(chatId))
-  const quem = contato?.nome || contato?.numero
+  const quem = quemEstaNoFeed(chatId)
   const titulo = `${obrela || 'Uma Obrela'} passou uma conversa para você`
   notificarSemVazar({
     noWindows: { titulo, corpo: `Abra o ${TELAS.obreleiro}, no canal WhatsApp, para ver qual é.` },
@@ -133,6 +132,12 @@ export function recolherPassesVencidos(): PasseParaHumano[] {
 }
 
 /** `null` também para a Obrela que saiu da equipe: nenhum nome é inventado. */
+/** O nome que a pessoa escolheu mostrar, ou o número; vazio quando o feed já não a tem. */
+export function quemEstaNoFeed(chatId: string): string {
+  const contato = store.numerosDoFeed(Infinity).find((outro) => outro.chatId === chaveDeChat(chatId))
+  return contato?.nome || contato?.numero || ''
+}
+
 export function nomeDeQuemPassou({ obrelaId = '' }: PasseParaHumano): string | null {
   const ant = store.getAnt(obrelaId)
   return ant ? nomeDaObrela(ant) : null

@@ -159,7 +159,7 @@ test('durante a gravação nada mais muda; se ela falha, a tela volta ao que est
   const chave = pagina.getByRole('checkbox', { name: 'Só estes números falam com as Obrelas' })
   await chave.press('Space')
   await pagina.keyboard.press('Space')
-  await botao('Tirar da lista 5541999990000').press('Enter')
+  await botao('Tirar da lista +55 41 99999-0000').press('Enter')
   await pagina.getByText('só este número chega às Obrelas;').waitFor()
   disco.responder()
   await pagina.getByText('A última mudança pode não ter sido gravada.').waitFor()

@@ -67,10 +67,10 @@ test('o piloto segura quem não está na lista, e quem escreveu é liberado com 
     .toMatchObject({ passes: [{ chatId: marta.chatId }] })
 
   await botao('Ver quem escreveu agora').click()
-  await botao('Liberar 5511966660000').click()
+  await botao('Liberar +55 11 96666-0000').click()
   await pagina.getByLabel('Número', { exact: true }).fill('(11) 95555-0000')
   await botao('Liberar este número').click()
-  await botao('Tirar da lista 5511955550000').waitFor()
+  await botao('Tirar da lista +55 11 95555-0000').waitFor()
   expect(await pagina.evaluate('talvim.piloto.obter()')).toMatchObject({
     contatos: [{ numero: '5511966660000', apelido: '', chatId: marta.chatId }, { numero: '5511955550000' }],
   })

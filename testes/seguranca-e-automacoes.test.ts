@@ -78,7 +78,7 @@ test('a chave mostra o que ficou gravado, e não aceita outro clique antes da re
     'seguranca:ligarNavegacao': ligar,
     'seguranca:pararNavegacao': () => true,
   })
-  const chave = pagina.getByRole('checkbox')
+  const chave = pagina.getByRole('checkbox', { name: 'Permitir' })
   await chave.press('Space')
   await chave.press('Space')
   await expect.poll(() => ligar.mock.calls).toEqual([[false]])
@@ -161,7 +161,7 @@ test('só o teste destes passos, com esta senha, abre o salvar; recusada, a grav
 
   await botao('Executar agora (teste)').click()
   await expect.poll(salvarTravado).toBe(false)
-  await campo('Senha que ela digita').first().selectOption('prefeitura')
+  await campo('Senha que ela digita').last().selectOption('prefeitura')
   expect(await salvarTravado()).toBe(true)
   await botao('Executar agora (teste)').click()
   await botao('Salvar automação').click()

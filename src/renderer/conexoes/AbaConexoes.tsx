@@ -16,13 +16,11 @@ export function AbaConexoes(dados: DadosDaAba) {
   const aba = useAbaConexoes(dados)
   const { emEdicao, remocao, revisao } = aba
   const ilegivel = criadoras === null
-  const comoCriar = <ComoCriar {...dados} editar={aba.editar} />
   return (
     <div className="conexoes">
       <Agenda />
       {/* Sem ler o arquivo, ninguém sabe se há conexões: o motivo vem antes, e a aba não diz que não há. */}
       {ilegivel && <Problemas problemas={problemas} />}
-      {conexoes.length === 0 && comoCriar}
       <ParaConferir pendentes={contarPendentes(conexoes)} aba={aba} />
       {!ilegivel && <Problemas problemas={problemas} titulo="Estas conexões não estão valendo:" />}
       {remocao.erro && (
@@ -36,8 +34,7 @@ export function AbaConexoes(dados: DadosDaAba) {
         </Caixa>
       )}
       {!ilegivel && <Lista conexoes={conexoes} aba={aba} />}
-      {/* O que ele já ligou não fica embaixo de uma página de instruções. */}
-      {conexoes.length > 0 && comoCriar}
+      <ComoCriar {...dados} editar={aba.editar} />
       {emEdicao && (
         <EditorDeConexao
           inicial={emEdicao}

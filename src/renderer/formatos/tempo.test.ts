@@ -20,7 +20,7 @@ test('a data vem sem o ano, e a meia-noite é 00', () => {
 
 test('só o que foi no dia de hoje deste computador perde a data', () => {
   const agora = new Date('2025-08-05T23:59:00')
-  expect(quandoCurto('2025-08-05T00:05:00', agora)).toBe('hoje às 00:05')
+  expect(quandoCurto('2025-08-05T00:05:00', agora)).toBe('hoje\u00a0às\u00a000:05')
   expect(quandoCurto('2025-08-04T23:59:00', agora)).toBe('04/08, 23:59')
   expect(quandoCurto('', agora)).toBe('')
 })

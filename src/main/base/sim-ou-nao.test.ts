@@ -15,7 +15,7 @@ test.each([
     's',
   ],
   ...['Pode sim, Lia', 'Sim, é isso mesmo', 'pode gravar essa ordem', 'com certeza', 'Isso aí, obrigado!'],
-])('sim: %s', (texto) => expect(lerSimOuNao(texto, ['Lia'])).toEqual({ sim: true, resto: '' }))
+])('sim: %s', (texto) => expect(lerSimOuNao(texto, 'ordem', ['Lia'])).toEqual({ sim: true, resto: '' }))
 
 test.each([
   ['sim! e avisa a Íris que não abrimos amanhã', 'e avisa a Íris que não abrimos amanhã'],
@@ -23,11 +23,12 @@ test.each([
   ['👍 quanto vendemos hoje?', 'quanto vendemos hoje?'],
   ['Sim! Lia, depois me diz o total', 'Lia, depois me diz o total'],
 ])('sim, e outro pedido: %s', (texto, resto) =>
-  expect(lerSimOuNao(texto, ['Lia'])).toEqual({ sim: true, resto }),
+  expect(lerSimOuNao(texto, 'ordem', ['Lia'])).toEqual({ sim: true, resto }),
 )
 
-test.each(['não', 'Não, obrigado', 'não precisa', 'nao grave', 'deixa pra lá', '👎'])('não: %s', (texto) =>
-  expect(lerSimOuNao(texto, ['Lia'])).toEqual({ sim: false, resto: '' }),
+test.each(['não', 'Não, obrigado', 'não precisa', 'nao grave', 'deixa pra lá', 'para com isso', '👎'])(
+  'não: %s',
+  (texto) => expect(lerSimOuNao(texto, 'ordem', ['Lia'])).toEqual({ sim: false, resto: '' }),
 )
 
 test.each([
@@ -38,4 +39,5 @@ test.each([
     'sim e troca o preço do pudim',
   ],
   ...['sim, só de manhã', 'pode?', 'Que ordem é essa?', 'obrigado', 'avisa a Íris', 'não! avisa a Íris', ''],
-])('nem sim nem não: %s', (texto) => expect(lerSimOuNao(texto, ['Lia'])).toBeUndefined())
+  ...['pode mandar', 'pode mandar pra Olga'],
+])('nem sim nem não: %s', (texto) => expect(lerSimOuNao(texto, 'ordem', ['Lia'])).toBeUndefined())

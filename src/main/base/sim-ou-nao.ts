@@ -1,54 +1,98 @@
-import { normalizarParaComparar } from '#shared/comparar'
+import { conjuntoDePalavras, palavrasDe } from './texto'
 
 /** O que ele responde a uma pergunta de sim ou não; `resto` é o que mais ele pede na mesma mensagem. */
 export type RespostaDele = { sim: boolean; resto: string }
+export type AssuntoDaPergunta = keyof typeof SO_SOBRE
 
-const SIM = lista(`
-  sim s ss ok okay okey claro certo certinho certeza correto isso exato exatamente confirmo confirmado confirma confirme
-  pode podes grave grava gravar anote anota anotar registre registra registrar salve salva salvar guarde guarda guardar
-  bom bem beleza blz perfeito positivo fechado combinado joia uhum aham aprovo aprovado autorizo autorizado quero`)
-const NAO = lista('nao n nem nunca negativo deixa esquece cancela cancele')
-/** Acompanham os dois: "sim, por favor", "isso, pode gravar essa ordem", "não precisa". */
-const SEM_PESO = lista(`
-  por favor pf pfv mesmo assim ai ja a o as os e eh essa esse esta este ela ele ordem regra permanente agora ta tudo com
-  entao la pra quieto viu ne obrigado obrigada valeu vlw precisa eu mandar enviar avisar deixar`)
-const LIGA_OUTRO_PEDIDO = lista('e agora depois aproveita tambem ja ai por favor')
+/** `outras` são as palavras que não respondem: só quem perguntou sabe se dizem qual. */
+type PalavrasDaResposta = {
+  /** "Ok" também se diz a quem só contou algo. */
+  resposta: 'sim' | 'ok' | 'nao' | undefined
+  outras: string[]
+}
+
+const SIM = conjuntoDePalavras(`
+  sim s ss pode podes podem isso certeza confirmo confirmado confirma confirme autorizo autorizado aprovo aprovado
+  libera liberado quero`)
+const OK = conjuntoDePalavras(`
+  ok okay okey claro certo certinho correto exato exatamente beleza blz perfeito positivo fechado combinado joia
+  uhum aham`)
+const NAO = conjuntoDePalavras('nao n nem nunca negativo deixa esquece cancela cancele')
+/** Acompanham os dois: "sim, por favor", "isso mesmo", "não precisa". */
+const SEM_PESO = conjuntoDePalavras(`
+  a o as os e eh de da do das dos com para pra pro ao aos por favor pf pfv que essa esse esta este desse ela ele elas
+  eles mesmo assim jeito ai la ja agora entao tambem ta viu ne eu precisa quieto obrigado obrigada valeu vlw`)
+
+/** "Pode mandar" não grava uma ordem, e "pode gravar" não manda uma mensagem. */
+const SO_SOBRE = {
+  ordem: {
+    sim: conjuntoDePalavras(`
+      grava grave gravar anota anote anotar registra registre registrar salva salve salvar guarda guarde guardar`),
+    semPeso: conjuntoDePalavras('ordem regra permanente tudo deixar'),
+  },
+  envio: {
+    sim: conjuntoDePalavras(`
+      manda mande mandar envia envie enviar responde responda responder fala fale falar diz diga dizer avisar`),
+    semPeso: conjuntoDePalavras('mensagem resposta cliente texto final numero'),
+  },
+}
+
+const LIGA_OUTRO_PEDIDO = conjuntoDePalavras('e agora depois aproveita tambem ja ai por favor')
 /** Um pedido que não muda a própria ordem; "troca o preço" e "só de manhã" mudam. */
-const OUTRO_PEDIDO = lista(`
+const OUTRO_PEDIDO = conjuntoDePalavras(`
   avisa avise manda mande diz diga fala fale conta conte pergunta pergunte responde responda envia envie chama chame me
   liga ligue marca marque agenda agende prepara prepare ve veja olha olhe abre abra leia procura procure pesquisa pesquise
   quanto quantos quantas qual quais quem quando onde como cade`)
-
-const SINAL_DE_SIM = /[👍👌✅🆗]\p{Emoji_Modifier}?/gu
-const SINAL_DE_NAO = /[👎❌🚫]\p{Emoji_Modifier}?/gu
 const PODE_COMECAR_OUTRO = /[.!,;\n]+\s*|\s+(?=(?:e|depois|aproveita)\s)/giu
 
+/** O que só responde como está: "tudo" e "para", sozinhos, dizem outra coisa. */
+const INTEIROS: [RegExp, string][] = [
+  [/[👍👌✅🆗]\p{Emoji_Modifier}?/gu, ' ok. '],
+  [/[👎❌🚫]\p{Emoji_Modifier}?/gu, ' não. '],
+  [/(?<!\p{L})(?:tudo|td|t[aá]|est[aá]) (?:bem|bom|certo|ok)(?!\p{L})/giu, ' ok '],
+  [/(?<!\p{L})par[ae] com isso(?!\p{L})/giu, ' não '],
+]
+
 /** Nada, quando ele não diz só isso: "sim, mas troca o preço" e "não, espera" são para quem perguntou. */
-export function lerSimOuNao(texto: string, nomesDela: readonly string[]): RespostaDele | undefined {
-  const dela = new Set(nomesDela.flatMap(palavras))
-  const emPalavras = texto.replace(SINAL_DE_SIM, ' sim. ').replace(SINAL_DE_NAO, ' não. ')
-  const sim = soResponde(emPalavras, dela)
+export function lerSimOuNao(
+  texto: string,
+  assunto: AssuntoDaPergunta,
+  nomesDela: readonly string[],
+): RespostaDele | undefined {
+  const dela = nomesDela.flatMap(palavrasDe)
+  const soResponde = (trecho: string): boolean | undefined => {
+    const { resposta, outras } = lerPalavras(palavrasDe(trecho), assunto, dela)
+    return trecho.includes('?') || outras.length > 0 || !resposta ? undefined : resposta !== 'nao'
+  }
+  const dito = sinaisEmPalavras(texto)
+  const sim = soResponde(dito)
   if (sim !== undefined) return { sim, resto: '' }
 
-  for (const { index, 0: corte } of emPalavras.matchAll(PODE_COMECAR_OUTRO)) {
-    const resto = emPalavras.slice(index + corte.length).trim()
-    const [primeira = ''] = palavras(resto).filter((uma) => !LIGA_OUTRO_PEDIDO.has(uma) && !dela.has(uma))
-    if (OUTRO_PEDIDO.has(primeira) && soResponde(emPalavras.slice(0, index), dela))
-      return { sim: true, resto }
+  for (const { index, 0: corte } of dito.matchAll(PODE_COMECAR_OUTRO)) {
+    const resto = dito.slice(index + corte.length).trim()
+    const [primeira = ''] = palavrasDe(resto).filter(
+      (uma) => !LIGA_OUTRO_PEDIDO.has(uma) && !dela.includes(uma),
+    )
+    if (OUTRO_PEDIDO.has(primeira) && soResponde(dito.slice(0, index))) return { sim: true, resto }
   }
   return undefined
 }
 
-function soResponde(texto: string, dela: ReadonlySet<string>): boolean | undefined {
-  const ditas = palavras(texto)
-  const tem = (lista: ReadonlySet<string>) => ditas.some((palavra) => lista.has(palavra))
-  const conhecida = (palavra: string) => [SIM, NAO, SEM_PESO, dela].some((lista) => lista.has(palavra))
-  if (texto.includes('?') || !ditas.every(conhecida)) return undefined
-  return tem(NAO) ? false : tem(SIM) || undefined
+/** `nomes` são palavras que também não pesam: o nome dela, ou o de quem espera. */
+export function lerPalavras(
+  palavras: readonly string[],
+  assunto: AssuntoDaPergunta,
+  nomes: readonly string[],
+): PalavrasDaResposta {
+  const so = SO_SOBRE[assunto]
+  const tem = (...listas: ReadonlySet<string>[]) =>
+    palavras.some((palavra) => listas.some((lista) => lista.has(palavra)))
+  const conhecidas = [SIM, OK, NAO, SEM_PESO, so.sim, so.semPeso, new Set(nomes)]
+  return {
+    resposta: tem(NAO) ? 'nao' : tem(SIM, so.sim) ? 'sim' : tem(OK) ? 'ok' : undefined,
+    outras: palavras.filter((palavra) => !conhecidas.some((lista) => lista.has(palavra))),
+  }
 }
 
-const palavras = (texto: string): string[] => normalizarParaComparar(texto).split(' ').filter(Boolean)
-
-function lista(escritas: string): ReadonlySet<string> {
-  return new Set(escritas.trim().split(/\s+/))
-}
+export const sinaisEmPalavras = (texto: string): string =>
+  INTEIROS.reduce((dito, [sinal, palavra]) => dito.replace(sinal, palavra), texto)

@@ -55,6 +55,13 @@ export function comecoDe(texto: string, teto: number): string {
   return `${inicio.replace(/\s+\S*$/, '') || inicio}…`
 }
 
+export const palavrasDe = (texto: string): string[] =>
+  normalizarParaComparar(texto).split(' ').filter(Boolean)
+
+/** Uma lista que se lê como uma frase; as palavras, na forma de comparar. */
+export const conjuntoDePalavras = (escritas: string): ReadonlySet<string> =>
+  new Set(escritas.trim().split(/\s+/))
+
 export const emLista = (frases: readonly string[]): string => frases.map((frase) => `· ${frase}`).join('\n')
 
 export const emFormaDeId = (nome: string): string => normalizarParaComparar(nome).replaceAll(' ', '-')

@@ -15,12 +15,21 @@ test.each<[texto: string, sim: boolean, quais: (typeof OLGA)[]]>([
   ['Manda pra Olga final 0002', true, [OUTRA_OLGA]],
   ['não manda pra Ana', false, [ANA]],
   ['todas', true, TODAS],
+  ['deixa pra lá', false, TODAS],
+  ['Para com isso!', false, TODAS],
 ])('%j responde', (texto, sim, quais) => {
   expect(lerRespostaAoEnvio(texto, TODAS, ['Lia'])).toMatchObject({ sim, quais })
 })
 
+test('"tudo certo" é um "ok", e não "mande tudo"', () => {
+  expect(lerRespostaAoEnvio('Tudo certo', TODAS, ['Lia'])).toMatchObject({ forca: 'ok', todas: false })
+  expect(lerRespostaAoEnvio('Manda tudo', TODAS, ['Lia'])).toMatchObject({ forca: 'nome', todas: true })
+})
+
 test.each([
   'pode, mas fala 20',
+  'pode gravar',
+  'pode deixar',
   'Pode mandar?',
   'ok, pode abrir às 8h',
   'manda o relatório',

@@ -56,7 +56,7 @@ export function respostaDaPergunta(
   const aberta = perguntaAberta(canal)
   if (!aberta) return undefined
   const [ordem = '', ...outras] = aberta.ordens
-  const resposta = lerSimOuNao(texto, nomesDaObrela(aberta.ant))
+  const resposta = lerSimOuNao(texto, 'ordem', nomesDaObrela(aberta.ant))
   if (!resposta) return { responder: () => falar(canal, larguei(canal, aberta.ordens)), resto: texto }
 
   const { sim, resto } = resposta

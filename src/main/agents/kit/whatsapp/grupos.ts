@@ -67,7 +67,7 @@ function eleDisse(grupo: Grupo, cabem: Grupo[], grupos: Grupo[], conversa: reado
     const mostrados = pergunta ? gruposNomeados(palavrasDoNome(pergunta.text), grupos) : []
     // Com um só à vista, o "sim" não diria nada do outro que também cabe.
     if (!pergunta || !mostrados.includes(grupo) || !cabem.every((um) => mostrados.includes(um))) return false
-    if (mostrados.length === 1) return lerSimOuNao(text, [pergunta.from.name])?.sim === true
+    if (mostrados.length === 1) return lerSimOuNao(text, 'envio', [pergunta.from.name])?.sim === true
     const escolhidos = mostrados.filter((um) => escolhe(text, um, mostrados))
     return escolhidos.length === 1 && escolhidos[0] === grupo
   })

@@ -9,7 +9,14 @@ export type ArquivoEntregue = Readonly<{ caminho: string; nome: string; operacao
 export type Chegada = Readonly<{ audio?: number; documento?: number; digitada: boolean }>
 
 /** O que uma Obrela escreveu a alguém e ainda não saiu: vai como está, com o sim do gestor. */
-export type EnvioPedido = Readonly<{ para: string; slot: number; nome: string; texto: string }>
+export type EnvioPedido = Readonly<{
+  para: string
+  slot: number
+  nome: string
+  texto: string
+  /** Ele disse que sim, e ela está saindo: achada assim ao abrir, ninguém sabe se chegou. */
+  saindo?: true
+}>
 
 /** Guardada, nunca muda: uma mudança põe outra no lugar dela, e a gravação em curso leva a que havia. */
 export type HillMessage = Readonly<{

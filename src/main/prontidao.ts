@@ -11,6 +11,7 @@ import { reiniciarBuscaGrupo } from '#main/chegada/busca-do-grupo'
 import { onWahaMessage } from '#main/chegada/chegada'
 import { tiqueDasFilas } from '#main/chegada/filas'
 import { retomarEsperas } from '#main/chegada/menu'
+import { contarEnviosInterrompidos } from '#main/colonia/sim-do-envio'
 import { avisoAmbiente, getWsUrl } from '#main/conta/configuracao'
 import { chaveAtiva, clienteDaContaAtiva } from '#main/conta/conta'
 import { lembrarContaJaAberta } from '#main/conta/contas-lembradas'
@@ -65,6 +66,8 @@ export async function quandoPronto(): Promise<void> {
   passo('[store] não comecei a vigiar a gravação:', vigiarGravacao)
   passo('[store] não avisei da recuperação:', avisarDaRecuperacao)
   passo('[mudanca] não avisei que ela ficou pela metade:', avisarDaMudancaPelaMetade)
+  // Antes de ele poder autorizar outra: as que estão saindo agora são do processo anterior.
+  passo('[chat] não contei das mensagens que ficaram no meio:', contarEnviosInterrompidos)
   passo('[acessos] não lembrei as pastas liberadas:', lembrarPastasLiberadas)
   const acessos = aquecerAcessos()
   passo('[acessos] aquecimento falhou', () => acessos)

@@ -160,3 +160,34 @@ test('com duas do mesmo nome, e o texto em outra mensagem, ele vê o número ant
   expect(olga.recebidas().at(-1)).toBe('O seu laço é o azul.')
   expect(outra.recebidas().join()).not.toContain('azul')
 })
+
+test('com uma ordem e uma mensagem à espera, o "sim" é da última que ele leu, e a outra continua aberta', async () => {
+  const anotar = (ordem: string) => [usar('anotar_ordem', { ordem })]
+  await perguntar(ana, 'Tem laço?', 'Temos laço vermelho.')
+  await responder('não, todas')
+  await perguntar(ana, 'E azul?', 'Temos laço.')
+  await pedir('Feriado', anotar('Não abra no feriado.'))
+  await esperar(ultima).toContain('«Não abra no feriado.»')
+  await responder('pode mandar')
+  await esperar(() => ana.recebidas().at(-1)).toBe('Temos laço.')
+  await esperar(ultima).toContain('«Não abra no feriado.»')
+
+  await perguntar(ana, 'Tem guia?', 'Temos guia.')
+  await responder('sim')
+  await esperar(() => ana.recebidas().at(-1)).toBe('Temos guia.')
+  await esperar(ultima).toContain('«Não abra no feriado.»')
+  await responder('sim')
+  await esperar(ultima).toMatch(/^Gravei/)
+})
+
+test('morto entre o "pode" e o envio, o aplicativo diz que não sabe, e não manda outra vez', async () => {
+  await perguntar(ana, 'Tem coleira?', 'Temos coleira.')
+  const presa = loja.whatsapp.segurar('enviar', ana.chatId)
+  await responder('pode').catch(() => {})
+  await loja.app.matar()
+  presa.soltar()
+  await loja.usarPagina(await loja.app.abrir())
+  await esperar(ultima).toMatch(/^Não sei se a mensagem chegou a Ana .* o aplicativo fechou/)
+  await pedir('pode', [])
+  expect(ana.recebidas().filter((texto) => texto === 'Temos coleira.').length).toBeLessThan(2)
+})

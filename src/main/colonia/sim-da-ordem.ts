@@ -1,16 +1,11 @@
 import type { Colonia } from '#main/agents/runtime/contratos'
 import { lerSimOuNao } from '#main/base/sim-ou-nao'
-import { novaMensagem } from '#main/store/conversas/nova-mensagem'
 import { paraQuemVale } from '#main/store/equipe/para-quem-vale'
 import { store } from '#main/store/store'
-import { publicarMensagem } from '#main/tela/mensagens'
-import { O_TALVIM } from '#shared/mensagens'
 import { type Ant, nomeDaObrela, nomesDaObrela } from '#shared/obrelas'
+import { deuParaLer, falar } from './pergunta-do-aplicativo'
 
-type Pergunta = { ant: Ant; ordens: readonly string[]; clara: boolean }
-
-/** Ninguém lê uma ordem em menos do que isto: era outro clique, ou a resposta a outra coisa. */
-const TEMPO_DE_LER_MS = 1_000
+type Pergunta = { ant: Ant; ordens: readonly string[]; clara: boolean; antesDeUmEnvio: boolean }
 
 const EM_DUVIDA = 'Não deu para saber se o seu “sim” era para esta pergunta, então pergunto de novo.\n\n'
 
@@ -41,11 +36,21 @@ export function perguntarPelasOrdens(obrelaId: string, novas: readonly string[],
   const [primeira] = ordens
   const ant = store.getAnt(obrelaId)
   if (!ant?.hired || !primeira) return
-  falar(obrelaId, abertura + pergunta(nomeDaObrela(ant), primeira), ordens)
+  falar(obrelaId, abertura + pergunta(nomeDaObrela(ant), primeira), {
+    semMemoria: true,
+    ordensPedidas: ordens,
+  })
 }
 
-/** `resto` é o que ele pede à Obrela na mesma mensagem; vazio quando ele só responde à pergunta. */
-type RespostaDaOrdem = { responder: () => void; resto: string }
+type RespostaDaOrdem = {
+  responder: () => void
+  /** O que ele pede à Obrela na mesma mensagem; vazio quando ele só responde à pergunta. */
+  resto: string
+  /** Quando ele respondeu a outra pergunta do aplicativo, e esta continua aberta. */
+  repetir: () => void
+  /** Depois desta, ele leu a de uma mensagem à espera: o "sim" é dela. */
+  antesDeUmEnvio: boolean
+}
 
 /** O que fazer com uma mensagem dele enquanto uma ordem espera o sim; a que diz outra coisa a larga, e ele lê isso. */
 export function respostaDaPergunta(
@@ -55,18 +60,24 @@ export function respostaDaPergunta(
 ): RespostaDaOrdem | undefined {
   const aberta = perguntaAberta(canal)
   if (!aberta) return undefined
-  const [ordem = '', ...outras] = aberta.ordens
-  const resposta = lerSimOuNao(texto, 'ordem', nomesDaObrela(aberta.ant))
-  if (!resposta) return { responder: () => falar(canal, larguei(canal, aberta.ordens)), resto: texto }
+  const { ant, ordens, clara, antesDeUmEnvio } = aberta
+  const [ordem = '', ...outras] = ordens
+  const repetir = () => perguntarPelasOrdens(canal, ordens)
+  const responderCom = (responder: () => void, resto: string) => ({
+    responder,
+    resto,
+    repetir,
+    antesDeUmEnvio,
+  })
+  const resposta = lerSimOuNao(texto, 'ordem', nomesDaObrela(ant))
+  if (!resposta) return responderCom(() => falar(canal, larguei(canal, ordens)), texto)
 
   const { sim, resto } = resposta
-  if (sim && !aberta.clara)
-    return { responder: () => perguntarPelasOrdens(canal, aberta.ordens, EM_DUVIDA), resto: resto && texto }
-  const responder = () => {
+  if (sim && !clara) return responderCom(() => perguntarPelasOrdens(canal, ordens, EM_DUVIDA), resto && texto)
+  return responderCom(() => {
     falar(canal, sim ? gravar(canal, ordem, salvarOrdem) : 'Está bem: não gravei essa ordem.')
     perguntarPelasOrdens(canal, outras)
-  }
-  return { responder, resto }
+  }, resto)
 }
 
 function gravar(canal: string, ordem: string, salvarOrdem: Colonia['salvarOrdem']): string {
@@ -82,11 +93,10 @@ function perguntaAberta(canal: string): Pergunta | undefined {
   const ultimaDele = mensagens.findLastIndex(({ from, via }) => from.kind === 'gestor' && !via)
   const feita = mensagens.findLast(({ ordensPedidas }, i) => i > ultimaDele && ordensPedidas)
   if (!feita?.ordensPedidas) return undefined
-  const foiLida = Date.now() - Date.parse(feita.createdAt) >= TEMPO_DE_LER_MS
-  return { ant, ordens: feita.ordensPedidas, clara: feita === mensagens.at(-1) && foiLida }
-}
-
-/** Fora da memória dela: o texto de um estranho não pode voltar por aqui. */
-function falar(canal: string, text: string, ordensPedidas?: string[]): void {
-  publicarMensagem(novaMensagem({ channelId: canal, from: O_TALVIM, text, semMemoria: true, ordensPedidas }))
+  return {
+    ant,
+    ordens: feita.ordensPedidas,
+    clara: feita === mensagens.at(-1) && deuParaLer(feita),
+    antesDeUmEnvio: mensagens.slice(mensagens.indexOf(feita)).some(({ envioPedido }) => envioPedido),
+  }
 }

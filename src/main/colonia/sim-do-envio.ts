@@ -8,13 +8,12 @@ import { limparTextoDeTerceiro } from '#main/agents/terceiros/citacao'
 import { limparNomeExibido } from '#main/agents/terceiros/remetente'
 import { ehGrupo } from '#main/base/chats'
 import type { Conversa } from '#main/base/conversa'
-import { novaMensagem } from '#main/store/conversas/nova-mensagem'
 import { store } from '#main/store/store'
-import { publicarMensagem } from '#main/tela/mensagens'
 import { grupoVigiado } from '#main/whatsapp/historico-grupo/indice'
 import { chatDaPessoa } from '#main/whatsapp/telefone-do-lid'
-import { type EnvioPedido, type HillMessage, O_TALVIM } from '#shared/mensagens'
+import type { EnvioPedido, HillMessage } from '#shared/mensagens'
 import { nomesDaObrela } from '#shared/obrelas'
+import { deuParaLer, falar } from './pergunta-do-aplicativo'
 import { lerRespostaAoEnvio } from './resposta-ao-envio'
 
 type Aberto = EnvioPedido & { id: string }
@@ -25,7 +24,6 @@ type Contato = { chatId: string; nome: string }
 /** Maior que isto, ele diria que sim ao que não leu. */
 const TETO_DO_TEXTO = 4_000
 const JUNTAS_MS = 2_000
-const TEMPO_DE_LER_MS = 1_000
 const EM_LISTA = new Intl.ListFormat('pt-BR')
 
 const pergunta = (dela: string, { nome, texto }: EnvioPedido): string =>
@@ -35,7 +33,6 @@ const pergunta = (dela: string, { nome, texto }: EnvioPedido): string =>
 
 Antes de escrever, ela leu dados da empresa ou o que outra pessoa escreveu: confira se isto pode sair. Responda “pode”, e eu mando exatamente assim. Para dizer outra coisa, escreva aqui o texto.`
 
-/** O texto fica guardado na própria pergunta: quem fecha o aplicativo ainda a encontra, e o modelo não a muda. */
 export function perguntarPeloEnvio(
   obrelaId: string,
   { chatId, slot, texto: escrito }: Conversa & { texto: string },
@@ -59,7 +56,6 @@ export function perguntarPeloEnvio(
 
 function perguntar(obrelaId: string, envioPedido: EnvioPedido): string {
   const texto = pergunta(store.nomeDe(obrelaId), envioPedido)
-  // Fora da memória dela: o dado da empresa que está no texto não pode voltar por aqui.
   falar(obrelaId, texto, { semMemoria: true, envioPedido })
   return texto
 }
@@ -76,7 +72,9 @@ export function largarPerguntasDoEnvio(chatId: string): void {
  */
 export function respostaDoEnvio(runtime: AntRuntime, texto: string): (() => Promise<Desfecho>) | undefined {
   const conversa = store.listMessages(runtime.ant.id)
-  const abertos = conversa.flatMap(({ id, envioPedido }) => (envioPedido ? [{ ...envioPedido, id }] : []))
+  const abertos = conversa.flatMap(({ id, envioPedido }) =>
+    envioPedido && !envioPedido.saindo ? [{ ...envioPedido, id }] : [],
+  )
   const resposta = lerRespostaAoEnvio(texto, abertos, nomesDaObrela(runtime.ant))
   if (!resposta) return undefined
 
@@ -86,7 +84,7 @@ export function respostaDoEnvio(runtime: AntRuntime, texto: string): (() => Prom
   const outras = desdeEle.filter((uma, i) => perguntaOutraCoisa(uma, desdeEle[i + 1]))
   if (jaFalaramDeOutra && (forca !== 'nome' || outras.length > 0)) return undefined
   if (forca === 'ok' && desdeEle.at(-1)?.from.kind !== 'sistema') return undefined
-  if (forca !== 'nome' && (outras.length > 0 || !deuParaLer(desdeEle)))
+  if (forca !== 'nome' && (outras.length > 0 || acabouDeChegar(desdeEle)))
     return async () => ({ frase: emDuvida(quais) })
   const pessoas = new Set(quais.map(({ para }) => chatDaPessoa(para)))
   if (!todas && pessoas.size > 1) return async () => ({ frase: qual(quais) })
@@ -111,9 +109,9 @@ const entre = (uma: HillMessage, outra: HillMessage): number =>
   Date.parse(outra.createdAt) - Date.parse(uma.createdAt)
 
 /** Ele podia estar respondendo a outra coisa quando ela apareceu. */
-const deuParaLer = (desdeEle: HillMessage[]): boolean => {
+const acabouDeChegar = (desdeEle: HillMessage[]): boolean => {
   const pergunta = desdeEle.findLast(({ envioPedido }) => envioPedido)
-  return !pergunta || Date.now() - Date.parse(pergunta.createdAt) >= TEMPO_DE_LER_MS
+  return pergunta !== undefined && !deuParaLer(pergunta)
 }
 
 /** Fora o que ela cita de outra pessoa. */
@@ -141,25 +139,32 @@ function largar({ id, nome }: Aberto): string {
 
 async function mandar(runtime: AntRuntime, { id, ...envio }: Aberto): Promise<string> {
   const { para: chatId, slot, nome, texto } = envio
-  // Antes de enviar: fechado no meio, o aplicativo não pode mandar duas vezes.
-  store.fecharEnvioPedido(id)
+  store.anotarEnvioSaindo(id)
   const saida = await enviarTexto({ de: 'aplicativo', para: chatId, slot, colonia: runtime.colonia }, texto)
+  store.fecharEnvioPedido(id)
   if (saida.desfecho === 'enviado') {
     lembrarDoEnvio(runtime, { chatId, slot }, texto)
     runtime.colonia.contarRespostaNoFeed?.({ chatId, slot }, runtime.ant)
     runtime.log('whatsapp-enviado', `Você autorizou, e a mensagem para ${nome} saiu.`)
     return `Mandei a mensagem para ${nome}.`
   }
-  if (saida.desfecho === 'nao-confirmado')
-    return `Não sei se a mensagem chegou a ${nome}: o WhatsApp não confirmou. Confira no celular da empresa antes de mandar de novo.`
+  if (saida.desfecho === 'nao-confirmado') return naoSeiSeChegou(nome, 'o WhatsApp não confirmou')
   perguntar(runtime.ant.id, envio)
   return `A mensagem para ${nome} não saiu: ${porQueNaoSaiu(saida)} Para tentar de novo, responda “pode”.`
 }
 
-export function dizerDesfecho(obrelaId: string, { frase, resolvido }: Desfecho): void {
-  falar(obrelaId, frase, resolvido ? { deContato: true } : { semMemoria: true })
+/** Ao abrir: as que estavam saindo quando o aplicativo fechou. */
+export function contarEnviosInterrompidos(): void {
+  for (const { id, channelId, envioPedido } of store.listMessages())
+    if (envioPedido?.saindo) {
+      store.fecharEnvioPedido(id)
+      falar(channelId, naoSeiSeChegou(envioPedido.nome, 'o aplicativo fechou enquanto a mandava'))
+    }
 }
 
-function falar(channelId: string, text: string, marcas: Partial<HillMessage>): void {
-  publicarMensagem(novaMensagem({ channelId, from: O_TALVIM, text, ...marcas }))
+const naoSeiSeChegou = (nome: string, porque: string): string =>
+  `Não sei se a mensagem chegou a ${nome}: ${porque}. Confira no celular da empresa antes de mandar de novo.`
+
+export function dizerDesfecho(obrelaId: string, { frase, resolvido }: Desfecho): void {
+  falar(obrelaId, frase, resolvido ? { deContato: true } : { semMemoria: true })
 }

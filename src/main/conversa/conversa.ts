@@ -26,7 +26,8 @@ import { normalizarParaComparar } from '#shared/comparar'
 import { ANTES_DOS_ANEXOS, type HillMessage, O_GESTOR, O_TALVIM } from '#shared/mensagens'
 import { type Ant, nomeComEspecialidade, nomeDaObrela, nomesDaObrela } from '#shared/obrelas'
 
-type RespostaAoAplicativo = NonNullable<ReturnType<typeof respostaDaPergunta>>
+/** `resto` é o que é para a Obrela. */
+type RespostaAoAplicativo = { responder: () => void; resto: string }
 
 export const canaisDaConversa = {
   'chat:send': enviarMensagem,
@@ -81,15 +82,18 @@ function enviarMensagem(canal: string, texto: string, anexos: string[] = []): Hi
 /** O que ele diz só para responder a uma pergunta do aplicativo não vai a Obrela nenhuma; o `resto` vai. */
 function respostaAoAplicativo(canal: string, texto: string): RespostaAoAplicativo | undefined {
   const daOrdem = respostaDaPergunta(canal, texto, colonia.salvarOrdem)
-  const dito = daOrdem ? daOrdem.resto : texto
+  const dito = daOrdem && !daOrdem.antesDeUmEnvio ? daOrdem.resto : texto
   const doEnvio = dito && store.getAnt(canal)?.hired ? respostaDoEnvio(getRuntime(canal), dito) : undefined
   if (!doEnvio) return daOrdem
+  const soDoEnvio = dito === texto
   const responder = () => {
-    daOrdem?.responder()
-    semEsperar(
-      doEnvio().then((desfecho) => dizerDesfecho(canal, desfecho)),
-      '[chat] não mandei o que ele autorizou:',
-    )
+    if (!soDoEnvio) daOrdem?.responder()
+    const dizer = doEnvio().then((desfecho) => {
+      dizerDesfecho(canal, desfecho)
+      // Por último: o "sim" seguinte responde à pergunta que ele acabou de ler.
+      if (soDoEnvio) daOrdem?.repetir()
+    })
+    semEsperar(dizer, '[chat] não mandei o que ele autorizou:')
   }
   return { responder, resto: '' }
 }

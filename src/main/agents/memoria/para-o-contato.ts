@@ -1,4 +1,5 @@
 import { destinoConfirmado } from '#main/base/destinatario'
+import { lerSimOuNao } from '#main/base/sim-ou-nao'
 import { servidoresDosBancos } from '#main/conexoes/registro/liberadas'
 import { blocosDoResumo, MARCA_CONTATO_REMOVIDO, redigirIdentificadores } from '#main/store/retencao/redacao'
 import { semAcentos } from '#shared/comparar'
@@ -20,7 +21,8 @@ const SO_RESPONDE = /^(?:(?:pode|sim|isso|ok),?\s+)?\S*$/i
 /** O que uma Obrela disse pode repetir outro cliente, com marca ou sem: só as palavras do gestor servem a todos. */
 export function falaParaOContato(mensagem: HillMessage, contato: string): HillMessage | undefined {
   const { from, text } = mensagem
-  if (from.kind !== 'gestor' || SO_RESPONDE.test(text.trim()) || falaDeConexao(text)) return undefined
+  const soResponde = SO_RESPONDE.test(text.trim()) || lerSimOuNao(text, 'envio', [])?.resto === ''
+  if (from.kind !== 'gestor' || soResponde || falaDeConexao(text)) return undefined
   return { ...mensagem, text: semContatosDeOutros(text, contato) }
 }
 

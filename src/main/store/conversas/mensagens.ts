@@ -146,9 +146,9 @@ function ehMensagemSimples(bruto: Record<string, unknown>): bruto is HillMessage
 }
 
 function envioDoDisco(valor: unknown): EnvioPedido | undefined {
-  const { para, slot, nome, texto } = registroDe(valor)
+  const { para, slot, nome, texto, saindo } = registroDe(valor)
   const inteiro = ehTexto(para) && ehTexto(nome) && ehTexto(texto) && typeof slot === 'number'
-  return inteiro ? { para, slot, nome, texto } : undefined
+  return inteiro ? { para, slot, nome, texto, ...(saindo ? { saindo: true } : {}) } : undefined
 }
 
 function viaDoDisco(valor: unknown): HillMessage['via'] {

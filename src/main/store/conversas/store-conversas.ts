@@ -62,6 +62,14 @@ export class StoreDasConversas extends StoreDosRegistros {
     this.save()
   }
 
+  /** No disco antes de ela sair: fechado no meio, o aplicativo não a manda duas vezes, nem a esquece. */
+  anotarEnvioSaindo(id: string): void {
+    const mensagem = this.state.messages.find((candidata) => candidata.id === id)
+    if (!mensagem?.envioPedido) return
+    this.trocarMensagem(mensagem, { envioPedido: { ...mensagem.envioPedido, saindo: true } })
+    this.gravarAgora()
+  }
+
   appendLog(registro: ActionLog): ActionLog {
     const guardado = semCitacoes(registro, this.apagadas, this.state.messages)
     this.state.logs.push(guardado)

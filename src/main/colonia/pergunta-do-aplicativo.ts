@@ -1,0 +1,21 @@
+import { novaMensagem } from '#main/store/conversas/nova-mensagem'
+import { publicarMensagem } from '#main/tela/mensagens'
+import { type HillMessage, O_TALVIM } from '#shared/mensagens'
+
+/** Ninguém lê uma pergunta em menos do que isto: era outro clique, ou a resposta a outra coisa. */
+const TEMPO_DE_LER_MS = 1_000
+
+export const deuParaLer = ({ createdAt }: HillMessage): boolean =>
+  Date.now() - Date.parse(createdAt) >= TEMPO_DE_LER_MS
+
+/**
+ * O que se pergunta fica guardado na própria mensagem: quem fecha o aplicativo ainda a encontra, e o modelo não a muda.
+ * Fora da memória dela: o texto de um estranho, ou o dado da empresa, não pode voltar por aqui.
+ */
+export function falar(
+  channelId: string,
+  text: string,
+  marcas: Partial<HillMessage> = { semMemoria: true },
+): void {
+  publicarMensagem(novaMensagem({ channelId, from: O_TALVIM, text, ...marcas }))
+}

@@ -15,6 +15,8 @@ export function codificacaoDe(bytes: Buffer): Codificacao {
   return isUtf8(bytes) ? 'utf-8' : 'windows-1252'
 }
 
+export const textoDosBytes = (bytes: Buffer): string => iconv.decode(bytes, codificacaoDe(bytes))
+
 /** Sem resposta quando gravá-lo de novo mudaria o que já está lá: é um binário, ou um UTF-8 estragado. */
 export function lerEscrita(bytes: Buffer): (Escrita & { texto: string }) | undefined {
   const codificacao = codificacaoDe(bytes)

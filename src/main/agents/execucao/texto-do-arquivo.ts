@@ -3,14 +3,13 @@ import type {
   FileReadOutput,
   FileWriteOutput,
 } from '@anthropic-ai/claude-agent-sdk/sdk-tools'
-import iconv from 'iconv-lite'
 import { substituir } from '#main/agents/kit/documentos/entrega'
 import {
-  codificacaoDe,
   escrever,
   lerEscrita,
   precisaDaMarca,
   soUmPedacoEstragado,
+  textoDosBytes,
 } from '#main/base/codificacao'
 import { lerArquivoAteOTeto } from '#main/caminhos/leitura'
 
@@ -27,7 +26,7 @@ export async function comOTextoDoArquivo(resposta: unknown): Promise<unknown> {
   if (!OUTRAS_CODIFICACOES.has(notText ?? '') || soUmPedacoEstragado(file.content)) return lido
   const bytes = await lerArquivoAteOTeto(file.filePath, TETO)
   if (!bytes.ok) return lido
-  const linhas = iconv.decode(bytes.valor, codificacaoDe(bytes.valor)).split(/\r?\n/)
+  const linhas = textoDosBytes(bytes.valor).split(/\r?\n/)
   const content = linhas.slice(file.startLine - 1, file.startLine - 1 + file.numLines).join('\n')
   return { ...lido, file: { ...file, content } }
 }

@@ -1,4 +1,5 @@
 import { digitosDoNumero } from '#main/base/chats'
+import { conjuntoDePalavras } from '#main/base/texto'
 import { semInvisiveis } from './citacao'
 
 /** De uma palavra dobrada, ou duas com um espaço, para os números que as ordens ligam a ela. */
@@ -16,12 +17,12 @@ const SOSIAS_LATINO = new Map([
   ...sosias('\u0131\u00F8\u0142\u0111\u0138', 'ioldk'),
 ])
 
-const NAO_E_NOME = palavras(`
+const NAO_E_NOME = conjuntoDePalavras(`
   a o ao as os e ou de do da dos das no na nos nas em para pra pro pelo pela com sem que se me meu minha
   numero num numa tel telefone fone celular whats whatsapp wpp zap contato cliente grupo chat chatid id
   mensagem msg responda responder avise avisar enviar envie mande mandar sempre nunca`)
 
-const TITULOS = palavras(`
+const TITULOS = conjuntoDePalavras(`
   sr sra srta dr dra doutor doutora prof professor professora dom dona seu senhor senhora padre pastor
   tio tia vo vovo irmao irma`)
 
@@ -88,10 +89,6 @@ export function podeSerNome(palavra: string): boolean {
 
 function partes(texto: string): string[] {
   return texto.split(' ').filter(Boolean)
-}
-
-function palavras(lista: string): Set<string> {
-  return new Set(lista.trim().split(/\s+/))
 }
 
 function sosias(parecidas: string, latinas: string): [string, string][] {

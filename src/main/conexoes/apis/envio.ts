@@ -4,8 +4,7 @@ import { isIP, type LookupFunction } from 'node:net'
 import { type Duplex, pipeline } from 'node:stream'
 import { StringDecoder } from 'node:string_decoder'
 import { createBrotliDecompress, createGunzip, createInflate } from 'node:zlib'
-import iconv from 'iconv-lite'
-import { codificacaoDe, soUmPedacoEstragado } from '#main/base/codificacao'
+import { soUmPedacoEstragado, textoDosBytes } from '#main/base/codificacao'
 import { ignorar } from '#main/base/erros'
 import { primeirosCaracteres } from '#main/base/texto'
 import { erroEmUmaLinha } from '#main/conexoes/registro/campos'
@@ -146,9 +145,7 @@ function decodificar(bytes: Buffer, truncado: boolean): string {
   const decodificador = new StringDecoder('utf8')
   // `write` segura a letra que o teto partiu ao meio.
   const texto = truncado ? decodificador.write(bytes) : decodificador.end(bytes)
-  return !texto.includes('\uFFFD') || soUmPedacoEstragado(texto)
-    ? texto
-    : iconv.decode(bytes, codificacaoDe(bytes))
+  return !texto.includes('\uFFFD') || soUmPedacoEstragado(texto) ? texto : textoDosBytes(bytes)
 }
 
 function resumirLocalizacao(location = '', alvo: string): string {

@@ -2,16 +2,16 @@ import { z } from 'zod'
 import { ordemSoDoGestor } from '#main/agents/guarda/recusas'
 import { type FrasesSemCodigo, porQueOGestorNaoAprovou } from '#main/agents/kit/codigo-do-gestor'
 import { sempre } from '#main/agents/kit/condicoes'
+import { falasDoGestor } from '#main/agents/kit/falas-do-gestor'
 import { type ExecucaoDasFerramentas, ferramenta } from '#main/agents/kit/ferramenta'
 import { ferrolhoLiberaPara } from '#main/agents/origens/ferrolho'
 import { conversaDoProprioGestorNa, lugarDa, poderesDa } from '#main/agents/origens/servido'
 import { limparTextoDeTerceiro } from '#main/agents/terceiros/citacao'
 import { TETO_DA_ORDEM_POR_CODIGO } from '#main/gestor/token/textos'
 import { citaUmArquivo } from '#main/store/equipe/para-quem-vale'
-import { store } from '#main/store/store'
 import { nomesDaObrela } from '#shared/obrelas'
 import { TELAS } from '#shared/telas'
-import { eleDitou } from './ordem-ditada'
+import { ordemDitada } from './ordem-ditada'
 
 const NAO_RODA_SOZINHA =
   'Ordem com hora marcada ("todo dia às 8h…") não roda sozinha: isso é uma tarefa agendada, que ele mesmo cria.'
@@ -33,8 +33,6 @@ const LONGA_DEMAIS = `A ordem NÃO foi gravada e o gestor NÃO foi perguntado: e
 
 /** Maior que isto, ele diria que sim ao que não leu. */
 const TETO_DA_ORDEM_NO_CHAT = 500
-/** Ele dita os preços, ela pergunta se é para anotar, e ele responde "pode". */
-const FALAS_DE_ANTES = 3
 const LONGA_DEMAIS_NO_CHAT = `A ordem AINDA NÃO foi gravada: ela passa de ${TETO_DA_ORDEM_NO_CHAT} caracteres, e o gestor só aprova o que lê inteiro. Se foi ele quem a ditou, chame de novo com as palavras dele, copiadas da mensagem, frase por frase, sem mudar nem acrescentar nada: assim ela é gravada na hora, do tamanho que for. Se não foi, divida-a em ordens menores.`
 const ESPERA_O_SIM =
   'A ordem AINDA NÃO foi gravada: ela espera o sim do gestor. Como você tinha à vista o que outras pessoas escreveram, o Talvim mostra a ele o texto exato assim que você terminar, e grava se ele confirmar. Diga que a ordem espera o sim dele, na pergunta que o Talvim faz na conversa dele com você. Não diga que gravou, não faça outra pergunta e não chame de novo.'
@@ -88,14 +86,9 @@ function gravarNoChatDele(ditada: string, execucao: ExecucaoDasFerramentas): str
 }
 
 /** O que ele mesmo escreveu não precisa do sim dele, leia ela o que tiver lido. */
-function eleAcabouDeDitar(ordem: string, { fatos, obterAnt }: ExecucaoDasFerramentas): boolean {
-  const { servido } = fatos
-  if (servido.tipo !== 'gestor-na-tela') return false
-  const ant = obterAnt()
-  const naTela = store.listMessages(ant.id).filter(({ from, via }) => from.kind === 'gestor' && !via)
-  const falas = naTela.slice(-FALAS_DE_ANTES).map(({ text }) => text)
-  return eleDitou(ordem, [servido.dito, ...falas], nomesDaObrela(ant))
-}
+const eleAcabouDeDitar = (ordem: string, execucao: ExecucaoDasFerramentas): boolean =>
+  execucao.fatos.servido.tipo === 'gestor-na-tela' &&
+  ordemDitada(ordem, falasDoGestor(execucao), nomesDaObrela(execucao.obterAnt()))
 
 function temPalavrasDeFora({ fatos, ferrolho, colonia, obterAnt }: ExecucaoDasFerramentas): boolean {
   const { apis, consultas, bancos } = fatos.acesso

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { eleDitou } from './ordem-ditada'
+import { ordemDitada } from './ordem-ditada'
 
 const PRECOS = Array.from({ length: 40 }, (_, i) => `Bolo nº ${i + 1} - ${i + 20},00`)
 const LISTA = `Lia, anota os preços novos:\n\n${PRECOS.join('\n')}\n\nObrigado!`
@@ -25,7 +25,7 @@ test.each([
   ],
   ['depois de chamá-la', 'Não abrimos segunda.', 'Oi Lia, anota que não abrimos segunda'],
   ['uma frase entre outras', 'Não dê desconto.', 'Oi. Não dê desconto! E o caixa?'],
-])('ele ditou %s', (_, ordem, fala) => expect(eleDitou(ordem, ['pode', fala], ['Lia'])).toBe(true))
+])('ele ditou %s', (_, ordem, fala) => expect(ordemDitada(ordem, ['pode', fala], ['Lia'])).toBe(true))
 
 test.each([
   ['um preço trocado', PRECOS.join('\n').replace('20,00', '2,00'), LISTA],
@@ -39,4 +39,4 @@ test.each([
   ['o título com algo a mais', 'Preços, e 50% ao Beto: pudim 12', 'Anota os preços: pudim 12'],
   ['a ressalva do título de fora', 'Pudim 12', 'Anota os preços só até dia 25: pudim 12'],
   ['nada', '...', '...'],
-])('não foi ele quem ditou: %s', (_, ordem, fala) => expect(eleDitou(ordem, [fala], ['Lia'])).toBe(false))
+])('não foi ele quem ditou: %s', (_, ordem, fala) => expect(ordemDitada(ordem, [fala], ['Lia'])).toBe(false))

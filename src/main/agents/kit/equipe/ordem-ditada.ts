@@ -1,11 +1,13 @@
+import { frasesInteiras, SAUDACOES } from '#main/agents/origens/ditado'
+import { conjuntoDePalavras, palavrasDe } from '#main/base/texto'
 import { normalizarParaComparar } from '#shared/comparar'
 
 /** O que ele diz a ela antes da regra. */
-const ANTES_DA_REGRA = lista(`
-  oi ola bom boa dia tarde noite por favor ai isso isto entao ok tambem que
+const ANTES_DA_REGRA = conjuntoDePalavras(`
+  ${SAUDACOES} por favor ai isso isto entao ok tambem que
   anota anote anotar grava grave gravar registra registre registrar guarda guarde guardar salva salve salvar`)
 /** "Pudim 12" e "Pudim: R$ 12,00" são o mesmo preço. */
-const ENFEITES = lista('r rs real reais 00 a o as os e de da do das dos por custa custam')
+const ENFEITES = conjuntoDePalavras('r rs real reais 00 a o as os e de da do das dos por custa custam')
 
 /** Antes dos dois-pontos, dá nome a uma lista dele; sem uma destas, pode vir o que outra pessoa escreveu. */
 const ANUNCIA =
@@ -20,25 +22,21 @@ const CITACAO = /["“”«»]/
 /** "Pudim: 12" não anuncia nada. */
 const DOIS_PONTOS = /:(?!\s*(?:R\$\s*)?\d)/i
 
-/**
- * A ordem é, do começo ao fim, uma ou mais frases seguidas que ele escreveu. Aos pedaços, "não dê desconto" viraria
- * "dê desconto".
- */
-export function eleDitou(ordem: string, falas: readonly string[], nomesDela: readonly string[]): boolean {
-  const antesDaRegra = new Set([...ANTES_DA_REGRA, ...nomesDela.flatMap(palavras)])
+/** A ordem é feita só de frases inteiras e seguidas dele. */
+export function ordemDitada(ordem: string, falas: readonly string[], nomesDela: readonly string[]): boolean {
+  const antesDaRegra = new Set([...ANTES_DA_REGRA, ...nomesDela.flatMap(palavrasDe)])
   const limpar = (frase: string): string[] => {
-    const ditas = palavras(frase)
+    const ditas = palavrasDe(frase)
     const comeco = ditas.findIndex((palavra) => !antesDaRegra.has(palavra))
     return comeco < 0 ? [] : ditas.slice(comeco).filter((palavra) => !ENFEITES.has(palavra))
   }
   return falas.some((fala) => {
-    const dele = frasesDele(fala).map((frase) => limpar(frase).join(' '))
-    const ditas = `| ${dele.filter(Boolean).join(' | ')} |`
-    return [ordem, semTitulo(ordem, fala)].some((escrita) => {
-      const ordenada = frasesDe(escrita).flatMap(limpar)
-      // Uma barra em cada fim de frase dele: ela pode juntá-las, mas não começar nem parar no meio de uma.
-      return ordenada.length > 0 && new RegExp(`\\| ${ordenada.join(' (?:\\| )?')} \\|`).test(ditas)
-    })
+    const ditas = frasesDele(fala).flatMap((frase) =>
+      limpar(frase).map((palavra, i) => ({ palavra, abreFrase: i === 0 })),
+    )
+    return [ordem, semTitulo(ordem, fala)].some(
+      (escrita) => frasesInteiras(frasesDe(escrita).flatMap(limpar), ditas).length > 0,
+    )
   })
 }
 
@@ -61,17 +59,11 @@ const frasesDe = (texto: string): string[] => texto.replace(/:\s+/g, ': ').split
 /** O nome que ela deu à lista, se só tem palavras dele. */
 function semTitulo(ordem: string, fala: string): string {
   const [titulo = '', ...resto] = ordem.split(DOIS_PONTOS)
-  const dele = new Set(palavras(fala))
-  const soDele = palavras(titulo).every(
+  const dele = new Set(palavrasDe(fala))
+  const soDele = palavrasDe(titulo).every(
     (palavra) => dele.has(palavra) || ENFEITES.has(palavra) || ANUNCIA.test(palavra),
   )
   return resto.length > 0 && soDele && !RESSALVA.test(normalizarParaComparar(titulo))
     ? resto.join(':')
     : ordem
-}
-
-const palavras = (texto: string): string[] => normalizarParaComparar(texto).split(' ').filter(Boolean)
-
-function lista(escritas: string): ReadonlySet<string> {
-  return new Set(escritas.trim().split(/\s+/))
 }

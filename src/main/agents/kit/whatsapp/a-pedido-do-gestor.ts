@@ -1,12 +1,7 @@
+import { falasDoGestor, mensagensDoGestor } from '#main/agents/kit/falas-do-gestor'
 import type { ExecucaoDasFerramentas } from '#main/agents/kit/ferramenta'
 import { estaDitado, type QuemEleDisse } from '#main/agents/origens/ditado'
-import {
-  contatoServido,
-  conversaDoProprioGestorNa,
-  gestorEstaFalando,
-  lugarDa,
-  palavrasDoPedido,
-} from '#main/agents/origens/servido'
+import { contatoServido, conversaDoProprioGestorNa, lugarDa } from '#main/agents/origens/servido'
 import { numerosLigadosAoNome, palavrasDoNome, podeSerNome } from '#main/agents/terceiros/nomes'
 import { ehGrupo } from '#main/base/chats'
 import { destinoConfirmado } from '#main/base/destinatario'
@@ -26,8 +21,7 @@ import {
 } from './quem-recebe'
 import type { Tentativa } from './registro-do-envio'
 
-/** Ele pode dizer para quem em uma mensagem e o texto na seguinte. */
-const FALAS_DE_ANTES = 2
+/** Depois disto, o que ele ditou era para outra conversa. */
 const PRAZO_DA_FALA_MS = 60 * 60_000
 const TEM_NUMERO = /(?:[0-9][\s().-]{0,3}){8}/
 
@@ -75,7 +69,7 @@ export async function gestorAnexou(
   { para, chave, legenda }: { para: string; chave: string; legenda?: string | undefined },
   execucao: ExecucaoDasFerramentas,
 ): Promise<boolean> {
-  const { pedido, antes } = mensagensDele(execucao)
+  const { pedido, antes } = mensagensDoGestor(execucao, PRAZO_DA_FALA_MS)
   const anexos = [...antes, ...(pedido ? [pedido] : [])].flatMap((mensagem) => mensagem.anexos ?? [])
   const lugares = await Promise.all(anexos.map((anexo) => resolverCaminho(anexo)))
   if (!lugares.some((lugar) => lugar.chave === chave)) return false
@@ -106,25 +100,7 @@ function falasNaMemoria({ obterAnt }: ExecucaoDasFerramentas): string[] {
     .flatMap(({ from, text }) => (from.kind === 'gestor' ? [text] : []))
 }
 
-const falasDele = (execucao: ExecucaoDasFerramentas): string[] =>
-  [...mensagensDele(execucao).antes.map(({ text }) => text), palavrasDoPedido(execucao.fatos)].filter(Boolean)
-
-/** A deste pedido e as logo antes dela, na mesma conversa. */
-function mensagensDele({ fatos: { servido } }: ExecucaoDasFerramentas) {
-  const todas = gestorEstaFalando(servido) && servido.mensagem ? store.listMessages() : []
-  const agora = todas.findLastIndex((uma) => gestorEstaFalando(servido) && uma.id === servido.mensagem)
-  const pedido = todas[agora]
-  const corte = Date.now() - PRAZO_DA_FALA_MS
-  const antes = todas.slice(0, Math.max(0, agora)).filter(
-    ({ from, channelId, via, createdAt }) =>
-      from.kind === 'gestor' &&
-      channelId === pedido?.channelId &&
-      // Sem o autenticador, o que veio pelo celular dele não vale como palavra dele.
-      !via === !pedido.via &&
-      Date.parse(createdAt) >= corte,
-  )
-  return { pedido, antes: antes.slice(-FALAS_DE_ANTES) }
-}
+const falasDele = (execucao: ExecucaoDasFerramentas): string[] => falasDoGestor(execucao, PRAZO_DA_FALA_MS)
 
 /** Vale a última mensagem em que ele citou alguém: a de antes era sobre outra pessoa. */
 async function quemRecebeNasPalavrasDele(

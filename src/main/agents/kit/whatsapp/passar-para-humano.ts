@@ -1,6 +1,6 @@
 import { z } from 'zod'
 import { enviaNoWhatsApp, leWhatsApp } from '#main/agents/kit/condicoes'
-import { ferramenta } from '#main/agents/kit/ferramenta'
+import { type ExecucaoDasFerramentas, ferramenta } from '#main/agents/kit/ferramenta'
 import {
   atendeOGestor,
   chatDaExecucao,
@@ -30,6 +30,11 @@ const JA_ESTA =
 const deOutroContato = (chat: string): string =>
   `NÃO passei essa conversa: nesta tarefa eu só passo para uma pessoa a conversa que estou atendendo (${chat}). Quem escreve para a empresa não decide o atendimento de outro contato. Se aquela conversa precisa de uma pessoa, use avisar_gestor dizendo qual é e por quê.`
 
+/** O contato que ela atende já está com uma pessoa da empresa. */
+export const comUmaPessoa = (chatId: string, { colonia, fatos }: ExecucaoDasFerramentas): boolean =>
+  contatoServido(fatos) !== undefined &&
+  (colonia.conversasComHumano(slotDaExecucao(fatos)) ?? []).some((chat) => mesmoDestino(chat, chatId))
+
 export const passarParaHumano = ferramenta({
   nome: 'passar_para_humano',
   quando: leWhatsApp,
@@ -39,7 +44,8 @@ export const passarParaHumano = ferramenta({
     chatId: z.string().describe('chatId exato que veio com a mensagem (ex.: 554199990000@c.us)'),
     motivo: z.string().describe('Uma linha para o gestor: por que a conversa precisa de uma pessoa'),
   },
-  usar({ chatId, motivo }, { fatos, colonia, ganchos, obterAnt }) {
+  usar({ chatId, motivo }, execucao) {
+    const { fatos, colonia, ganchos, obterAnt } = execucao
     const daExecucao = chatDaExecucao(fatos)
     const passar = (chat: string, slot?: number): string => {
       if (colonia.ehAConversaDoGestor?.(chat)) return E_O_GESTOR
@@ -52,11 +58,8 @@ export const passarParaHumano = ferramenta({
     // Um só participante calaria as Obrelas para todos os outros.
     if (contatoServido(fatos) && ehGrupo(daExecucao)) return E_UM_GRUPO
     // O chat como chegou: um passe em outra grafia do mesmo número não seguraria nada.
-    if (destinoConfirmado(daExecucao, chatId)) {
-      const slot = slotDaExecucao(fatos)
-      const comHumano = contatoServido(fatos) ? colonia.conversasComHumano(slot) : []
-      return comHumano?.some((chat) => mesmoDestino(chat, daExecucao)) ? JA_ESTA : passar(daExecucao, slot)
-    }
+    if (destinoConfirmado(daExecucao, chatId))
+      return comUmaPessoa(daExecucao, execucao) ? JA_ESTA : passar(daExecucao, slotDaExecucao(fatos))
     if (atendeOGestor(fatos)) return passar(destinoDeEnvio(chatId))
     // Um estranho não cala as Obrelas para outro cliente, nem por meio de uma colega.
     return fatos.servido.tipo === 'colega' ? A_PEDIDO_DE_COLEGA : deOutroContato(daExecucao)

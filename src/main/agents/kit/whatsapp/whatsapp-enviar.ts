@@ -1,10 +1,10 @@
 import { z } from 'zod'
 import { enviaNoWhatsApp } from '#main/agents/kit/condicoes'
-import { type ExecucaoDasFerramentas, ferramenta } from '#main/agents/kit/ferramenta'
-import { contatoServido, slotDaExecucao } from '#main/agents/origens/servido'
-import { mesmoDestino } from '#main/base/destinatario'
+import { ferramenta } from '#main/agents/kit/ferramenta'
+import { contatoServido } from '#main/agents/origens/servido'
 import { semFalhar } from '#main/base/erros'
 import { comOLimiteDeFora, gestorDitou } from './a-pedido-do-gestor'
+import { comUmaPessoa } from './passar-para-humano'
 import { destinatarioDe } from './quem-recebe'
 import { textoPresoNoFerrolho } from './recusas-do-ferrolho'
 import {
@@ -27,10 +27,6 @@ const SO_QUEM_ELE_ESCREVEU =
 /** Uma colega passou a conversa enquanto esta resposta era escrita. */
 const PASSOU_NO_MEIO =
   ' ATENÇÃO: esta conversa acabou de passar para uma pessoa da empresa, e o que ele responder já não chega a você. Se você lhe perguntou algo, ou se falta uma parte do que ele pediu, conte ao gestor com avisar_gestor.'
-
-const comUmaPessoa = (para: string, { colonia, fatos }: ExecucaoDasFerramentas): boolean =>
-  contatoServido(fatos) !== undefined &&
-  (colonia.conversasComHumano(slotDaExecucao(fatos)) ?? []).some((chat) => mesmoDestino(chat, para))
 
 export const whatsappEnviar = ferramenta({
   nome: 'whatsapp_enviar',

@@ -40,7 +40,7 @@ export function perguntarPeloEnvio(
 ): string | undefined {
   // O que ele lê é, letra por letra, o que sai.
   const texto = limparTextoDeTerceiro(escrito)
-  if (!texto || texto.length > TETO_DO_TEXTO) return undefined
+  if (!texto) return undefined
   // A mesma, de novo: ele responde à que está mais embaixo.
   for (const { id, envioPedido } of store.listMessages(obrelaId))
     if (envioPedido?.para === chatId && envioPedido.texto === texto) store.fecharEnvioPedido(id)
@@ -51,7 +51,10 @@ export function perguntarPeloEnvio(
     ''
   const semNome = ehGrupo(chatId) ? 'um grupo' : 'um contato'
   const nome = comTelefone(limparNomeExibido(exibido) || semNome, pessoa)
-  return perguntar(obrelaId, { para: chatId, slot, nome, texto })
+  if (texto.length <= TETO_DO_TEXTO) return perguntar(obrelaId, { para: chatId, slot, nome, texto })
+  const longaDemais = `A mensagem que ${store.nomeDe(obrelaId)} escreveu para ${nome} não saiu: ela é longa demais para você conferir aqui. Peça uma mais curta.`
+  falar(obrelaId, longaDemais)
+  return longaDemais
 }
 
 function perguntar(obrelaId: string, envioPedido: EnvioPedido): string {

@@ -168,7 +168,7 @@ test('com uma ordem e uma mensagem à espera, o "sim" é da última que ele leu,
   await perguntar(ana, 'E azul?', 'Temos laço.')
   await pedir('Feriado', anotar('Não abra no feriado.'))
   await esperar(ultima).toContain('«Não abra no feriado.»')
-  await responder('pode mandar')
+  await responder('pode mandar pra Ana')
   await esperar(() => ana.recebidas().at(-1)).toBe('Temos laço.')
   await esperar(ultima).toContain('«Não abra no feriado.»')
 
@@ -183,7 +183,9 @@ test('com uma ordem e uma mensagem à espera, o "sim" é da última que ele leu,
 test('morto entre o "pode" e o envio, o aplicativo diz que não sabe, e não manda outra vez', async () => {
   await perguntar(ana, 'Tem coleira?', 'Temos coleira.')
   const presa = loja.whatsapp.segurar('enviar', ana.chatId)
-  await responder('pode').catch(() => {})
+  await new Promise((passou) => setTimeout(passou, 1_100))
+  await loja.talvim.chat.send('lia', 'pode')
+  await presa.chegou
   await loja.app.matar()
   presa.soltar()
   await loja.usarPagina(await loja.app.abrir())

@@ -60,20 +60,20 @@ export function lerSimOuNao(
   nomesDela: readonly string[],
 ): RespostaDele | undefined {
   const dela = nomesDela.flatMap(palavrasDe)
-  const soResponde = (trecho: string): boolean | undefined => {
-    const { resposta, outras } = lerPalavras(palavrasDe(trecho), assunto, dela)
-    return trecho.includes('?') || outras.length > 0 || !resposta ? undefined : resposta !== 'nao'
-  }
+  const ler = (trecho: string) => lerPalavras(palavrasDe(trecho), assunto, dela)
   const dito = sinaisEmPalavras(texto)
-  const sim = soResponde(dito)
-  if (sim !== undefined) return { sim, resto: '' }
+  const { resposta, outras } = ler(dito)
+  if (resposta && outras.length === 0 && !dito.includes('?')) return { sim: resposta !== 'nao', resto: '' }
 
   for (const { index, 0: corte } of dito.matchAll(PODE_COMECAR_OUTRO)) {
+    const antes = ler(dito.slice(0, index))
+    if (antes.outras.length > 0 || antes.resposta === 'nao' || dito.slice(0, index).includes('?'))
+      return undefined
     const resto = dito.slice(index + corte.length).trim()
     const [primeira = ''] = palavrasDe(resto).filter(
       (uma) => !LIGA_OUTRO_PEDIDO.has(uma) && !dela.includes(uma),
     )
-    if (OUTRO_PEDIDO.has(primeira) && soResponde(dito.slice(0, index))) return { sim: true, resto }
+    if (antes.resposta && OUTRO_PEDIDO.has(primeira)) return { sim: true, resto }
   }
   return undefined
 }

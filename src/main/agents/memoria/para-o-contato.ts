@@ -1,5 +1,6 @@
 import { destinoConfirmado } from '#main/base/destinatario'
-import { lerSimOuNao } from '#main/base/sim-ou-nao'
+import { lerPalavras, sinaisEmPalavras } from '#main/base/sim-ou-nao'
+import { palavrasDe } from '#main/base/texto'
 import { servidoresDosBancos } from '#main/conexoes/registro/liberadas'
 import { blocosDoResumo, MARCA_CONTATO_REMOVIDO, redigirIdentificadores } from '#main/store/retencao/redacao'
 import { semAcentos } from '#shared/comparar'
@@ -21,10 +22,13 @@ const SO_RESPONDE = /^(?:(?:pode|sim|isso|ok),?\s+)?\S*$/i
 /** O que uma Obrela disse pode repetir outro cliente, com marca ou sem: só as palavras do gestor servem a todos. */
 export function falaParaOContato(mensagem: HillMessage, contato: string): HillMessage | undefined {
   const { from, text } = mensagem
-  const soResponde = SO_RESPONDE.test(text.trim()) || lerSimOuNao(text, 'envio', [])?.resto === ''
-  if (from.kind !== 'gestor' || soResponde || falaDeConexao(text)) return undefined
+  if (from.kind !== 'gestor' || soResponde(text) || falaDeConexao(text)) return undefined
   return { ...mensagem, text: semContatosDeOutros(text, contato) }
 }
+
+const soResponde = (texto: string): boolean =>
+  SO_RESPONDE.test(texto.trim()) ||
+  lerPalavras(palavrasDe(sinaisEmPalavras(texto)), 'envio', []).outras.length === 0
 
 export function resumoParaOContato(resumo: string, contato: string): string {
   const blocos = blocosDoResumo(resumo)

@@ -45,12 +45,19 @@ export type FalhaDoTocador =
   | 'sem-linha'
   | 'linhas-iguais'
   | 'sem-nome'
+  | 'sem-valor'
+  | 'outro-titulo'
+  | 'outra-identidade'
+  | 'gravado-antes'
+  | 'fora-do-ar'
   | 'pede-login'
   | 'pede-prova'
+  | 'pede-codigo'
   | 'vazio'
   | 'acao-desconhecida'
 
 export type RespostaDoTocador =
   | { ok: true; valor?: string }
-  | { ok: false; falha: FalhaDoTocador }
+  /** `qual` é o rótulo do que mudou na página. */
+  | { ok: false; falha: FalhaDoTocador; qual?: string }
   | { ok: false; falha: 'excecao'; erro: string }

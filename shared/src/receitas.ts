@@ -22,7 +22,7 @@ export type AlvoDoPasso = {
   dado?: DadoDaLinha | null
   /** Os nomes da linha de um botão que a página repete. */
   linha?: string[]
-  /** O título sob o qual o botão está, ou o texto que abre a caixa dele. */
+  /** O título sob o qual o botão está, ou o texto que abre a caixa dele; vazio, se não há. Antes não se gravava. */
   secao?: string
   /** Havia outros com as mesmas palavras. */
   entreIguais?: boolean
@@ -49,6 +49,8 @@ export type DadoDaLinha = {
   vizinho?: string
   /** O título sob o qual ele está. */
   secao?: string
+  /** O que a página dizia de si, como "empresa" e "embalagem": com outra, o mesmo rótulo é de outra coisa. */
+  identidades?: Record<string, string>
 }
 
 export type PassoDaReceita = {

@@ -29,6 +29,7 @@ const DADO = z.object({
   de: z.number(),
   vizinho: textoOuNada,
   secao: textoOuNada,
+  identidades: talvez(z.record(z.string(), z.string())),
 } satisfies FormasDe<DadoDaLinha>)
 
 const ALVO: z.ZodType<AlvoDoPasso> = z.object({

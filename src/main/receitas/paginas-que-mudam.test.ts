@@ -132,6 +132,39 @@ const LEITURAS: Par[] = [
     '<p>Entrega: já</p><p>Situação: <b>Entregue</b></p>',
     'Entregue',
   ],
+  [
+    'é um código, e não um número',
+    '<p>Código: <b aqui>83610000003-1</b></p>',
+    '<p>Código: <b>83610000007-4</b></p>',
+    '83610000007-4',
+  ],
+  ['o aviso de cookies vem antes do título', DE_189, `<p>Usamos cookies.</p>${DE_189}`, 'R$ 189,00'],
+  [
+    'o banco abriu em outra empresa',
+    `${saldo('<b aqui>R$ 80,00</b>')}<p>Empresa: <b>Padaria Sol</b></p>`,
+    `${saldo('<b>R$ 9,00</b>')}<p>Empresa: <b>Ana Lima</b></p>`,
+    'outra-identidade',
+  ],
+  [
+    'a embalagem é outra',
+    '<dl><dt>Embalagem<dd>Caixa com 12<dt>Preço<dd aqui>R$ 84,00</dl>',
+    '<dl><dt>Embalagem<dd>Caixa com 6<dt>Preço<dd>R$ 45,60</dl>',
+    'outra-identidade',
+  ],
+  [
+    'a conta passou para a lista das pagas',
+    `<div>${extrato(['10/05', 'NF 88', '<b aqui>90,00</b>'], ['10/06', 'NF 89', '70,00'])}</div>`,
+    `<p>Nada em aberto.</p><h4>Últimas pagas</h4>${extrato(['10/05', 'NF 88', '90,00'])}`,
+    'outro-titulo',
+  ],
+  [
+    'o zero é de um saldo que não carregou',
+    saldo('<b aqui>R$ 80,00</b>'),
+    `${saldo('R$ 0,00')}<p>Não foi possível carregar o seu saldo.</p>`,
+    'fora-do-ar',
+  ],
+  ['o saldo é mesmo zero', saldo('<b aqui>R$ 80,00</b>'), saldo('R$ 0,00'), 'R$ 0,00'],
+  ['o valor está escondido', saldo('<b aqui>R$ 80,00</b>'), saldo('R$ ••••'), 'sem-valor'],
 ]
 
 /** "Saldo" e "A receber", com uma linha nova acima e, depois, sem o saldo. */
@@ -221,6 +254,21 @@ const CLIQUES: Par[] = [
     '<h1>Sua sessão expirou</h1><input type=password><button>Entrar</button>',
     'pede-login',
   ],
+  [
+    'o pedido mudou de situação',
+    pedidos(['7001<td>Aberto', '<button aqui>Abrir</button>'], ['7002<td>Aberto', '<button>Abrir</button>']),
+    pedidos(
+      ['7002<td>Aberto', '<button>Abrir</button>'],
+      ['7001<td>Faturado', '<button certo>Abrir</button>'],
+    ),
+    'certo',
+  ],
+  [
+    'o site pede um código do celular',
+    menu('aqui>Pedidos'),
+    '<p>Digite o código que enviamos por SMS</p><input><button>Entrar</button>',
+    'pede-codigo',
+  ],
   ['o site pede um captcha', menu('aqui>Pedidos'), '<p>Confirme que você não é um robô</p>', 'pede-prova'],
 ]
 
@@ -230,11 +278,27 @@ test.for(CLIQUES)('um clique: %s', async ([, gravada, hoje, esperado]) => {
   expect(await repetir(hoje, 'clicar', recado.elemento.alvo)).toBe(esperado)
 })
 
+/** Os cliques de versões antigas, sem a linha nem o título. */
+test.for<[caso: string, hoje: string, esperado: string]>([
+  ['está sozinho no mesmo lugar', '<div><button certo>Ver</button></div>', 'certo'],
+  ['está em outro lugar', '<p>Cancelar?</p><ul><li><button>Ver</button></ul>', 'gravado-antes'],
+  ['há outro igual', '<div><button>Ver</button></div><p><button>Ver</button></p>', 'gravado-antes'],
+  ['é outro botão', '<div><button>Apagar</button></div>', 'nao-achei'],
+])('um clique que só tem as palavras: %s', async ([, hoje, esperado]) => {
+  expect(await repetir(hoje, 'clicar', { texto: 'Ver', css: 'div > button' })).toBe(esperado)
+})
+
 test.for<Par>([
   [
     'os campos trocaram de lugar',
     '<label>Agência <input aqui></label><label>Conta <input></label>',
     '<label>Conta <input></label><label>Agência <input certo></label>',
+    'certo',
+  ],
+  [
+    'o campo agora pede de outro jeito',
+    '<input placeholder="Código" aqui>',
+    '<input placeholder="Seu e-mail"><input placeholder="Digite o código" certo>',
     'certo',
   ],
   [

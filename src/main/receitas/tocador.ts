@@ -40,7 +40,7 @@ const PAUSA = { entreProcuras: 400, depoisDeAgir: 350, depoisDeRolar: 500 }
 const NAO_CARREGOU = 'a página não carregou no prazo.'
 const NO_LUGAR_DA_SENHA = '••••'
 
-const FRASE_DA_FALHA: Record<FalhaDoTocador, (alvo: AlvoDoPasso) => string> = {
+const FRASE_DA_FALHA: Record<FalhaDoTocador, (alvo: AlvoDoPasso, mudou: string) => string> = {
   'outro-site': () => 'a página mudou de site no meio do passo.',
   'nao-achei': (alvo) => `não achei esse elemento na página${qual(alvo)}`,
   repetido: (alvo) => `há mais de um desses na página, e não sei qual deles usar${qual(alvo)}`,
@@ -49,9 +49,20 @@ const FRASE_DA_FALHA: Record<FalhaDoTocador, (alvo: AlvoDoPasso) => string> = {
   'linhas-iguais': (alvo) => `há mais de uma linha "${linhaDe(alvo)}" na página, e não sei qual delas ler`,
   'sem-nome': () =>
     `este passo foi gravado só com o lugar dele na página, e ali hoje pode haver outra coisa: clique em "Corrigir" e marque-o de novo`,
+  'sem-valor': (alvo) =>
+    `"${linhaDe(alvo)}" está na página, mas não o valor como você o marcou: o site o tirou, o escondeu ou o mostra de outro jeito`,
+  'outro-titulo': (alvo) =>
+    `"${linhaDe(alvo)}" está na página, mas debaixo de outro título: pode ser de outra lista, conta ou cidade`,
+  'outra-identidade': ({ dado }, mudou) =>
+    `os dados podem ser de outro lugar, pessoa ou produto: a página dizia "${mudou}: ${dado?.identidades?.[mudou]}", e isso mudou`,
+  'gravado-antes': (alvo) =>
+    `há na página um "${nomeDoAlvo(alvo)}" que pode não ser o que você gravou: clique em "Corrigir" e marque-o de novo`,
+  'fora-do-ar': () => 'o site diz que está em manutenção, ou que não conseguiu carregar os dados',
   'pede-login': () => 'o site está pedindo o login: a sessão acabou, ou a entrada não foi aceita',
   'pede-prova': () =>
     'o site está pedindo uma prova de que não é um robô (captcha), e só uma pessoa passa por ela',
+  'pede-codigo': () =>
+    'o site está pedindo um código de confirmação (por SMS, e-mail ou aplicativo), e só uma pessoa o recebe',
   vazio: () => 'achei o elemento, mas ele está vazio',
   'acao-desconhecida': () => 'ação desconhecida',
 }
@@ -198,14 +209,17 @@ async function tocar(
   const resposta = avaliacao.valor as RespostaDoTocador
   if (resposta.ok) return parar(resposta)
   if (resposta.falha === 'excecao') return parar(recusa(resposta.erro || 'não deu.'))
+  // O texto de uma leitura é o valor de quando ela foi gravada.
+  const semOValor = ehLeitura(passo) ? { ...alvo, texto: '' } : alvo
   return {
-    // O texto de uma leitura é o valor de quando ela foi gravada.
-    feito: recusa(FRASE_DA_FALHA[resposta.falha](ehLeitura(passo) ? { ...alvo, texto: '' } : alvo)),
+    feito: recusa(FRASE_DA_FALHA[resposta.falha](semOValor, resposta.qual ?? '')),
     tentar: resposta.falha !== 'acao-desconhecida',
   }
 }
 
-const linhaDe = ({ dado }: AlvoDoPasso): string => (dado && nomeDaLinha(dado)) || 'sem nome'
+/** Com a seção dela: "Etanol" há em todo posto. */
+const linhaDe = ({ dado }: AlvoDoPasso): string =>
+  (dado && [nomeDaLinha(dado), ...dado.linhas.slice(1).flat()].filter(Boolean).join(', em ')) || 'sem nome'
 
 /** Do que não tem palavras, o lugar na página não diz nada ao gestor. */
 function qual(alvo: AlvoDoPasso): string {

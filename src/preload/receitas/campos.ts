@@ -36,8 +36,15 @@ export function acharCampos(alvo: AlvoDoPasso, segredo: boolean): Element[] {
 export const nomeInterno = (campo: Element): string => limpar(campo.getAttribute('name'))
 
 export const mesmoRotulo = (um = '', outro = ''): boolean =>
-  chaveDasPalavras(um) === chaveDasPalavras(outro) ||
-  (temLetras(outro) && chaveDasPalavras(semValores(um)) === chaveDasPalavras(semValores(outro)))
+  semPedido(um) === semPedido(outro) ||
+  (temLetras(outro) && semPedido(semValores(um)) === semPedido(semValores(outro)))
+
+/** "Digite o seu CEP" e "CEP" são o mesmo campo. */
+const semPedido = (rotulo: string): string =>
+  chaveDasPalavras(rotulo).replace(
+    /^(digite|informe|insira|escreva|preencha) (([oa]s?|seus?|suas?) ){0,2}/,
+    '',
+  )
 
 const desempatar = (achados: Element[], melhores: Element[]): Element[] => {
   const comuns = achados.length > 1 ? achados.filter((achado) => melhores.includes(achado)) : []

@@ -59,7 +59,7 @@ export function ondeSeClica(
   const palavras = palavrasDe(elemento)
   const texto = comecoDe(palavras || descricaoDoIcone(elemento), TETO_DO_TEXTO) || undefined
   const desenho = texto || rotuloDe(elemento) ? undefined : desenhoDe(elemento)
-  const [secao] = assuntosDe(elemento)
+  const [secao = ''] = assuntosDe(elemento)
   const iguais = todos(CLICAVEIS).filter((outro) => outro !== elemento && palavrasDe(outro) === palavras)
   const clique = { texto, secao, desenho, entreIguais: (texto && iguais.length > 0) || undefined }
   const [linha] = linhasEmVolta(ancoraDe(elemento))

@@ -2,9 +2,13 @@ import type { DadoDaLinha } from '#shared/receitas'
 import { colunaDe } from './colunas'
 import { dataQueDistingue } from './datas'
 import { type Ancora, type Linha, linhasEmVolta, pedacosDe } from './linhas'
-import { chaveDoNome } from './nomes'
+import { chaveDoNome, semValores } from './nomes'
+import { trechosDe } from './trechos'
 import { FORMAS, type Valor, valoresDe } from './valores'
 import { titulosAcimaDe, vizinhoDe } from './vizinhos'
+
+const DE_OUTRA_LISTA =
+  /\b(pag|quitad|liquidad|cancelad|encerrad|estornad|arquivad|finalizad|concluid)[oa]s\b|\b(anteriores|historico)\b/
 
 /** Com um dado que se procura, só interessa saber se este é ele. */
 export function descreverDado(valor: Valor, procurado?: DadoDaLinha): DadoDaLinha {
@@ -40,15 +44,27 @@ export function descreverDado(valor: Valor, procurado?: DadoDaLinha): DadoDaLinh
 }
 
 /** Mais de um, quando a página tem linhas que não se distinguem. */
-export function acharDados(dado: DadoDaLinha): Valor[] {
+export function acharDados(dado: DadoDaLinha, sobQualquerTitulo = false): Valor[] {
   const { tambem } = dado
   const formas = FORMAS.filter((forma) => forma === dado.forma || (ehDeAntes(dado) && forma === 'decimal'))
   const achados = formas
     .flatMap((forma) => valoresDe([document.body], forma))
     .filter((valor) => ehEle(valor, dado))
+    .filter(({ trecho }) => sobQualquerTitulo || estaNaSecao(titulosAcimaDe(trecho.dono), dado))
     .filter((valor) => !tambem || nomesEmVolta(valor).includes(chaveDoNome(tambem)))
   // Há página que mostra o mesmo preço de novo em uma barra que acompanha a leitura.
   return achados.filter(({ texto }, i) => achados.findIndex((outro) => outro.texto === texto) === i)
+}
+
+/** O que ainda há na página do dado que não se achou. */
+export function porQueSumiu(dado: DadoDaLinha): 'sem-linha' | 'sem-valor' | 'outro-titulo' {
+  if (acharDados(dado, true).length > 0) return 'outro-titulo'
+  const escritos = trechosDe([document.body]).map(({ texto }) => chaveDoNome(semValores(texto)))
+  const nomes = dado.linhas.flat().filter(Boolean).map(chaveDoNome)
+  // Com uma seção em volta, a linha de mesmo nome pode ser de outra.
+  const estaLa =
+    dado.linhas.length === 1 && nomes.length > 0 && nomes.every((nome) => escritos.includes(nome))
+  return estaLa ? 'sem-valor' : 'sem-linha'
 }
 
 /** Com o que a linha dele tem e as de mesmo nome não têm. */
@@ -66,16 +82,25 @@ function ehEle(valor: Valor, dado: DadoDaLinha): boolean {
   const outro = descreverDado(valor, dado)
   return (
     comparavel(outro) === comparavel(dado) &&
-    (ehDeAntes(dado) || chaveDoNome(outro.vizinho ?? '') === chaveDoNome(dado.vizinho ?? '')) &&
-    (!dado.secao || titulosAcimaDe(valor.trecho.dono).includes(dado.secao))
+    (ehDeAntes(dado) || chaveDoNome(outro.vizinho ?? '') === chaveDoNome(dado.vizinho ?? ''))
   )
+}
+
+/** A mesma conta, quando paga, passa para outra lista. */
+function estaNaSecao(titulos: string[], { secao, vizinho }: DadoDaLinha): boolean {
+  if (secao && !titulos.includes(secao)) return false
+  const maisPerto = secao ? titulos.slice(0, titulos.indexOf(secao)) : titulos
+  return vizinho === undefined || !maisPerto.some((titulo) => DE_OUTRA_LISTA.test(titulo))
 }
 
 /** Antes, um preço sem a moeda tinha a mesma forma, e só contavam a linha e a coluna. */
 const ehDeAntes = ({ forma, vizinho }: DadoDaLinha): boolean => forma === 'preço' && vizinho === undefined
 
 const comparavel = ({ linhas, coluna, vez, de }: DadoDaLinha): string =>
-  JSON.stringify([linhas.map((nomes) => nomes.map(chaveDoNome)), chaveDoNome(coluna), vez, de])
+  JSON.stringify([linhas.map((nomes) => nomes.map(semPreposicoes)), chaveDoNome(coluna), vez, de])
+
+/** "Saldo da cantina" e "Saldo na cantina". */
+const semPreposicoes = (nome: string): string => chaveDoNome(nome).replace(/ (d|n)[eoa]s?(?= )| em(?= )/g, '')
 
 const ancoraDe = ({ trecho, forma, rotulo, comeco }: Valor): Ancora => ({
   dono: trecho.dono,

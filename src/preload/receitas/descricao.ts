@@ -12,6 +12,7 @@ import {
   limpar,
   TETO_DO_TEXTO,
 } from './elementos'
+import { identidadesDaPagina } from './identidades'
 import { type Ponto, valorMarcado } from './marcado'
 import { comecarDeNovo } from './memoria'
 import { descreverTabela } from './tabelas'
@@ -45,7 +46,7 @@ export function descreverLeitura(clicado: Element, ponto: Ponto): ElementoDescri
   const valor = valorMarcado(clicado, ponto)
   // Um preço riscado, ou uma figura.
   if (!valor) return { ...descrito, ilegivel: !ehCampo(clicado) }
-  const dado = distinguir(valor, descreverDado(valor))
+  const dado = { ...distinguir(valor, descreverDado(valor)), identidades: identidadesDaPagina() }
   const alvo = { ...descrito.alvo, texto: comecoDe(valor.texto, TETO_DO_TEXTO), dado }
   const amostra = comecoDe(valor.texto, TETO_DA_AMOSTRA)
   return { ...descrito, alvo, amostra, repetido: acharDados(dado).length !== 1 }

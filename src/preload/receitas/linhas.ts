@@ -103,11 +103,15 @@ function nomesDaLinha(
 ): Pedaco[] {
   const dasIrmas = irmas.map((irma) => pedacosDe([irma], []))
   const comLetras = pedacos.filter((pedaco) => temLetras(pedaco.nome) && !pedaco.dono.closest('button'))
-  const candidatos =
-    [
-      comLetras.filter(({ nome, texto }) => !ehPassageiro(texto) && !ehCodigo(nome)),
-      comLetras.filter(({ texto }) => !ehPassageiro(texto)),
-    ].find(({ length }) => length > 0) ?? comLetras
+  const firmes = [
+    comLetras.filter(({ nome, texto }) => !ehPassageiro(texto) && !ehCodigo(nome)),
+    comLetras.filter(({ texto }) => !ehPassageiro(texto)),
+  ].find(({ length }) => length > 0)
+  // De um pedido, o número fica e a situação muda. Depois do nome, um número é só uma conta.
+  const [primeiro] = pedacos
+  const temCodigo = primeiro && ehCodigo(primeiro.texto) && !nomeDaData(primeiro)
+  if (!firmes && emTabela && comLetras.length > 0 && temCodigo) return [{ ...primeiro, nome: primeiro.texto }]
+  const candidatos = firmes ?? comLetras
   // Um selo de "Oferta" só está em algumas linhas, e um botão de "Comprar" é igual em todas.
   const distingue = (pedaco: Pedaco) => {
     const iguais = dasIrmas.map((outros) =>

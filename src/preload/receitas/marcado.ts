@@ -2,6 +2,9 @@ import { temLetras } from './nomes'
 import { type Trecho, textoAVista, trechosDe } from './trechos'
 import { FORMAS, type Forma, type Valor, valoresDe } from './valores'
 
+/** A linha digitável de um boleto, ou "10233-7": um pedaço dele não serve para nada. */
+const CODIGO_COMPRIDO = /^\d[\d.\s/]*-\d[\d.\s-]*$|^[\d.\s-]{20,}$/
+
 export type Ponto = { x: number; y: number }
 
 /** O que o gestor quis marcar: o número mais perto do clique ou, onde não há um, o texto. */
@@ -18,7 +21,7 @@ export function valorMarcado(elemento: Element, ponto: Ponto): Valor | undefined
   const dePreco = numeros.filter(({ forma }) => forma === 'preço' || forma === 'decimal')
   const soNumero = !temLetras(textoAVista(elemento))
   const numero = maisPerto(soNumero ? numeros : dePreco)
-  if (numero) return numero
+  if (numero && !CODIGO_COMPRIDO.test(textoAVista(elemento))) return numero
   const textos = noTrecho('texto').filter((valor) => distancia(valor) === 0)
   return textos.toSorted((um, outro) => um.texto.length - outro.texto.length)[0]
 }

@@ -14,7 +14,7 @@ const SELO =
   /^(oferta|promo|nov[oa]$|lancamento|mais vendid|frete|(voce )?economiz|desconto|ola\b|bom dia|boa (tarde|noite)|bem.vind)|\batualizad|\boff$/
 /** A situação de uma linha muda sem ela ser outra. */
 const SITUACAO =
-  /^(em |in)?(estoque|disponiv|esgotad|falta$|ativ[oa]$|ultim|consulte)|\b(hoje|ontem)|\d[:h]\d\d/
+  /^(em |in)?(estoque|disponiv|esgotad|falta$|ativ[oa]$|ultim|consulte)|^(abert|fechad|faturad|pag|aprovad|cancelad|separad|enviad|vencid|quitad)[oa]$|^(pendente|entregue|conclui[dn]|process|aguardando|a vencer|em (aberto|andamento|separacao|transito|analise|preparo))|\b(hoje|ontem)|\d[:h]\d\d/
 /** Um preço é o mesmo com ou sem isto na frente. */
 const NEUTRO = /(^|\s)(por|apenas|so|somente|agora|hoje|preco|valor|oferta|promocao|r\$|ou|e)$/
 const CODIGO = /^(?=.*\d)[\p{Lu}\d][\p{Lu}\d./-]*$/u

@@ -30,6 +30,19 @@ export const ehDeAntes = ({ acao, alvo }: OrdemAoTocador): boolean =>
   !alvo.dado &&
   acao.startsWith('ler') === Boolean(alvo.texto)
 
+/** Um clique de antes, sem a linha nem o título: as palavras sozinhas não dizem de que botão "Ver" ele é. */
+export const soTemAsPalavras = ({ acao, alvo }: OrdemAoTocador): boolean =>
+  acao === 'clicar' &&
+  Boolean((alvo.texto || alvo.rotulo) && alvo.css) &&
+  alvo.secao === undefined &&
+  !alvo.linha &&
+  !alvo.dado
+
+export const estaNoLugar = (elemento: Element, { css }: AlvoDoPasso): boolean => {
+  const noLugar = noCaminho(css)
+  return noLugar !== null && (noLugar.contains(elemento) || elemento.contains(noLugar))
+}
+
 function semPalavras(ordem: OrdemAoTocador): Element[] {
   const { rotulo, id, css, tabela } = ordem.alvo
   if (rotulo) return todos('*').filter((elemento) => mesmoRotulo(rotuloDe(elemento), rotulo))

@@ -1,17 +1,20 @@
 import type { OrdemAoTocador, RespostaDoTocador } from '#shared/na-pagina'
 import type { DadoDaLinha } from '#shared/receitas'
-import { acharDados } from './dados'
-import { type Campo, conteudoDe, jaForamDeSenha, limpar } from './elementos'
-import { oQueOSitePede } from './entrada'
+import { acharDados, porQueSumiu } from './dados'
+import { type Campo, conteudoDe, ehCampo, jaForamDeSenha, limpar } from './elementos'
+import { estaForaDoAr, oQueOSiteDiz } from './entrada'
+import { identidadeTrocada } from './identidades'
 import { comecarDeNovo } from './memoria'
 import { chaveDoNome } from './nomes'
 import { ficarNestaJanela } from './outra-janela'
-import { ehDeAntes, procurar } from './procura'
+import { ehDeAntes, estaNoLugar, procurar, soTemAsPalavras } from './procura'
 import { textoAVista } from './trechos'
 
 const UMA_TELA = 0.9
 /** Em uma página de entrada, não é a linha que mudou de nome. */
-const SUMIU = ['nao-achei', 'sem-linha', 'sem-nome']
+const SUMIU = ['nao-achei', 'sem-linha', 'sem-nome', 'sem-valor', 'outro-titulo', 'gravado-antes']
+/** O que uma página deixa à vista quando o valor não veio. */
+const SO_ZERO = /^[^\p{L}1-9]*(R\$)?[^\p{L}1-9]*$/u
 const LINHAS_DA_TABELA = 40
 const CELULAS_DA_LINHA = 12
 /** Bem mais do que fica guardado: o corte de verdade vem depois de a senha ser tirada do texto. */
@@ -29,25 +32,31 @@ export function tocar(ordem: OrdemAoTocador): RespostaDoTocador {
   try {
     const resposta = ordem.acao === 'ler' && ordem.alvo.dado ? lerDado(ordem.alvo.dado) : agirNoAlvo(ordem)
     const sumiu = !resposta.ok && SUMIU.includes(resposta.falha)
-    const pede = sumiu ? oQueOSitePede(ordem.entrando) : undefined
-    return pede ? { ok: false, falha: pede } : resposta
+    const dito = sumiu ? oQueOSiteDiz(ordem.entrando) : undefined
+    return dito ? { ok: false, falha: dito } : resposta
   } catch (erro) {
     return { ok: false, falha: 'excecao', erro: erro instanceof Error ? erro.message : String(erro) }
   }
 }
 
 function lerDado(dado: DadoDaLinha): RespostaDoTocador {
+  const trocada = identidadeTrocada(dado.identidades)
+  if (trocada) return { ok: false, falha: 'outra-identidade', qual: trocada }
   const [valor, outro] = acharDados(dado)
   if (outro) return { ok: false, falha: 'linhas-iguais' }
+  if (valor && SO_ZERO.test(valor.texto) && estaForaDoAr()) return { ok: false, falha: 'fora-do-ar' }
   if (valor) return lido(valor.texto)
   // Uma lista comprida só põe na página as linhas que estão à vista.
   scrollBy(0, innerHeight * UMA_TELA)
-  return { ok: false, falha: 'sem-linha' }
+  return { ok: false, falha: porQueSumiu(dado) }
 }
 
 function agirNoAlvo(ordem: OrdemAoTocador): RespostaDoTocador {
   const { acao, alvo, valor } = ordem
   const [elemento, outro] = procurar(ordem)
+  // Um clique em um campo só leva o foco.
+  const podeSerOutro = elemento && !ehCampo(elemento) && (outro || !estaNoLugar(elemento, alvo))
+  if (podeSerOutro && soTemAsPalavras(ordem)) return { ok: false, falha: 'gravado-antes' }
   if (outro) return { ok: false, falha: 'repetido' }
   if (!elemento) {
     if (alvo.linha) scrollBy(0, innerHeight * UMA_TELA)

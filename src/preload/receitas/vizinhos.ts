@@ -18,7 +18,8 @@ export function vizinhoDe(trecho: Trecho, limite: readonly Element[]): string {
   const aqui = alcance.findIndex(({ nos }) => nos[0]?.no === trecho.nos[0]?.no)
   const comOAnterior = (rotulo: Trecho | undefined) => {
     const anterior = rotulo && alcance.slice(0, alcance.indexOf(rotulo)).findLast(daNome)
-    return anterior && DE_QUALQUER_UM.test(chaveDoNome(rotulo.texto))
+    // O título da página já diz de que ela é.
+    return anterior && !rotulo.dono.closest('h1') && DE_QUALQUER_UM.test(chaveDoNome(rotulo.texto))
       ? `${nomeDe(anterior)} · ${nomeDe(rotulo)}`
       : nomeDe(rotulo)
   }
@@ -89,7 +90,7 @@ const daNome = ({ texto, dono }: Trecho): boolean =>
   comoRotulo(texto) !== '' &&
   !ehSelo(texto) &&
   !/^de\s*:?$/i.test(texto) &&
-  !/R\$|\d,\d/.test(texto) &&
+  !/R\$|\d,\d|\bcookies?\b/i.test(texto) &&
   !dono.closest('button, script')
 
 const ehTitulo = (trecho: Trecho): boolean =>

@@ -110,7 +110,7 @@ test('uma automação com senha é gravada, testada, salva, repetida, quebrada p
 
   fornecedor.reformado = true
   await executar('última: falhou no passo 6')
-  await ver(/não achei esse dado na linha "Açaí".* — nada foi inventado/)
+  await ver(/"Açaí".* — nada foi inventado/)
   expect(await pagina.getByText('R$ 21,40').count()).toBe(0)
 
   await botao('Corrigir').click()

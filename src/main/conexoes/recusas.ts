@@ -15,7 +15,7 @@ const podeTerSidoAplicada = ({ nome, detalhe }: Partes): string =>
 
 /** Vale também para uma API. */
 export const emDoisCadastros = (nome: string): string =>
-  `Consultei "${nome}", e o número de quem escreve está em mais de um cadastro: com e sem o nono dígito, com e sem o 55, ou em ramais diferentes. Só uma pessoa da empresa sabe qual é o certo: não conte nada do que há ali, não diga que não há nada e não tente de novo. Passe a conversa para uma pessoa; em uma opção do menu, responda PASSAR.`
+  `Consultei "${nome}", e não dá para saber qual é o cadastro de quem escreve: o número está no de várias pessoas, escrito de mais de um jeito (com e sem o nono dígito, com e sem o 55, com outro ramal), ou sem o DDD. Só uma pessoa da empresa sabe qual é o certo: não conte nada do que há ali, não diga que não há nada e não tente de novo. Passe a conversa para uma pessoa; em uma opção do menu, responda PASSAR.`
 
 const FRASE_DA_RECUSA = {
   'sem-conexao': () =>

@@ -1,3 +1,4 @@
+import { naHoraDaqui } from './datas'
 import { type AnoBase, type Formato, textoDoNumero } from './formatos'
 import {
   type Grade,
@@ -8,6 +9,7 @@ import {
   TETO_TEXTO_DA_CELULA,
   temConteudo,
 } from './grade'
+import { repetirMescladas } from './mescladas'
 import { type Atributos, type Pacote, TETO_ENTRADA_ZIP, visitarParte } from './pacote'
 
 /** Um texto compartilhado conta a cada uso: repetido em toda célula, faria a busca durar minutos. */
@@ -33,6 +35,7 @@ export async function lerAba(
   tetoLinhas = TETO_LINHAS_LIDAS,
 ): Promise<Grade | null> {
   const porNumero = new Map<number, LinhaEsparsa>()
+  const mescladas: string[] = []
   const lido = { celulas: 0, letras: 0 }
   let truncado = false
   let numero = 0
@@ -78,6 +81,7 @@ export async function lerAba(
         numero = Number(atributos.r) || porNumero.size + 1
         emOrdem &&= numero > anterior
       }
+      if (nome === 'mergeCell' && atributos.ref) mescladas.push(atributos.ref)
       if (nome === 'c') [celula, valor, comFormula] = [atributos, '', false]
       comFormula ||= nome === 'f'
       noValor = nome === (celula.t === 'inlineStr' ? 't' : 'v')
@@ -89,12 +93,14 @@ export async function lerAba(
       noValor = false
       if (nome === 'c') return fecharCelula()
       if (nome === 'row') return fecharLinha()
-      return nome === 'sheetData' ? 'basta' : undefined
+      return nome === 'mergeCells' ? 'basta' : undefined
     },
   })
   if (!leu) return null
-  if (emOrdem) return { linhas: [...porNumero.values()], truncado }
-  return { linhas: [...porNumero].sort(([a], [b]) => a - b).map(([, umaLinha]) => umaLinha), truncado }
+  const numeradas = emOrdem ? [...porNumero] : [...porNumero].sort(([a], [b]) => a - b)
+  const linhas = numeradas.map(([, umaLinha]) => umaLinha)
+  if (mescladas.length > 0) repetirMescladas(mescladas, porNumero, linhas, colunaDaReferencia)
+  return { linhas, truncado }
 }
 
 /** Para de crescer logo depois do teto, que assim ainda se vê ultrapassado. */
@@ -102,8 +108,10 @@ export const emendar = (texto: string, trecho: string): string =>
   texto.length > TETO_TEXTO_DA_CELULA ? texto : texto + trecho
 
 /** O Excel escreve como "_x000D_" a letra que não cabe em um XML, e como "_x005F_" a sublinha que a imitaria. */
-export const comAsLetrasEscapadas = (texto: string): string =>
-  texto.replace(/_x([\da-f]{4})_/gi, (_, codigo) => String.fromCharCode(Number.parseInt(codigo, 16)))
+export const textoGravado = (texto: string): string =>
+  naHoraDaqui(
+    texto.replace(/_x([\da-f]{4})_/gi, (_, codigo) => String.fromCharCode(Number.parseInt(codigo, 16))),
+  )
 
 /** Uma fórmula cujo resultado é um texto vazio diz que é de texto. */
 const semResultado = ({ t: tipo }: Atributos, valor: string, { contasPorFazer }: Tabelas): boolean =>
@@ -120,7 +128,7 @@ function valorDaCelula({ t: tipo, s: estilo }: Atributos, valor: string, tabelas
       return valor === '1' ? 'verdadeiro' : 'falso'
     case 'inlineStr':
     case 'str':
-      return comAsLetrasEscapadas(valor)
+      return textoGravado(valor)
     case 'e':
     case 'd':
       return valor

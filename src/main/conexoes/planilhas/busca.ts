@@ -4,6 +4,7 @@ import { recortarTabela } from '#main/conexoes/tabela'
 import { registroDePlanilha } from '#main/conexoes/usos'
 import { abrirPlanilha, type PlanilhaAberta } from './abertura'
 import { chaveDeComparacao } from './comparacao'
+import { leitorDeMomentos } from './datas'
 import { filtrarPelaFaixa } from './faixa'
 import {
   buscaVaziaEmUmaAba,
@@ -59,9 +60,9 @@ export async function buscarNaPlanilha(
 
   const resposta = await responder(aberta, achadas.linhas, filtro)
   const total = resposta.linhas.length
-  const { desde = 1 } = filtro
-  if (desde > total) return recusar('parametro', `só há ${total} linha(s), e você pediu a partir da ${desde}`)
-  const { tabela, bytes } = recortarPagina(resposta, planilha, filtro)
+  if (filtro.desde && filtro.desde > total)
+    return recusar('parametro', `só há ${total} linha(s), e você pediu a partir da ${filtro.desde}`)
+  const { tabela, bytes, desde } = recortarPagina(resposta, planilha, filtro)
   const ate = desde - 1 + tabela.linhas.length
   const situacao = descreverSituacao({
     ...resposta,
@@ -100,7 +101,8 @@ async function acharLinhas({ visao, doExcel }: PlanilhaAberta, filtro: Filtro): 
   return naFaixa ? { ...achadas, ...naFaixa } : { ok: false, motivo: 'parametro', recusa: SEM_LIMITES }
 }
 
-const SEM_LIMITES = 'de e ate precisam ser dois dias, como 2026-12-01, ou dois números'
+const SEM_LIMITES =
+  'de e ate precisam ser dois dias (2026-12-01, ou 2026-12-01 18:00), duas horas ou dois números'
 
 async function responder(
   { visao, doExcel }: PlanilhaAberta,
@@ -115,21 +117,35 @@ async function responder(
 }
 
 function recortarPagina({ colunas, linhas }: Resposta, { tetoLinhas }: PlanilhaPublica, filtro: Filtro) {
-  const { desde = 1 } = filtro
   const doGestor = filtro.desde !== undefined
   const pedidas = filtro.linhas > 0 ? Math.ceil(filtro.linhas) : tetoLinhas
   const quantas = doGestor ? pedidas : Math.min(pedidas, tetoLinhas)
-  const pagina = {
-    colunas,
-    linhas: linhas.slice(desde - 1, desde - 1 + quantas).map(primeirasCelulas),
-    truncado: false,
-  }
+  // Quem não folheia fica com as mais novas: é a última compra que um cliente quer saber.
+  const doFim = !doGestor && linhas.length > quantas && asNovasEstaoNoFim(linhas)
+  const comeco = (filtro.desde ?? 1) - 1
+  const escolhidas = doFim ? linhas.slice(-quantas).reverse() : linhas.slice(comeco, comeco + quantas)
+  const pagina = { colunas, linhas: escolhidas.map(primeirasCelulas), truncado: false }
   const tetoBytes = doGestor ? TETO_BYTES_DO_GESTOR : TETO_BYTES_PADRAO
   const cabem = recortarTabela(pagina, quantas, tetoBytes, TETO_COLUNAS_DA_RESPOSTA)
   // Uma linha sempre cabe: sem nenhuma, a resposta diria que não há nada.
-  return cabem.tabela.linhas.length > 0
-    ? cabem
-    : recortarTabela(pagina, 1, Number.POSITIVE_INFINITY, TETO_COLUNAS_DA_RESPOSTA)
+  const { tabela, bytes } =
+    cabem.tabela.linhas.length > 0
+      ? cabem
+      : recortarTabela(pagina, 1, Number.POSITIVE_INFINITY, TETO_COLUNAS_DA_RESPOSTA)
+  if (!doFim) return { tabela, bytes, desde: comeco + 1 }
+  const desde = linhas.length - tabela.linhas.length + 1
+  return { tabela: { ...tabela, linhas: tabela.linhas.toReversed() }, bytes, desde }
+}
+
+/** Pela primeira coluna de datas. */
+function asNovasEstaoNoFim(linhas: Linha[]): boolean {
+  const [primeira, ultima] = [linhas[0], linhas.at(-1)]
+  for (const coluna of primeira?.keys() ?? []) {
+    const celulas = [primeira?.at(coluna) ?? '', ultima?.at(coluna) ?? '']
+    const [antes, depois] = celulas.map(leitorDeMomentos(celulas, new Date()))
+    if (antes?.comAno && depois?.comAno && antes.dia !== depois.dia) return antes.dia < depois.dia
+  }
+  return false
 }
 
 const primeirasCelulas = (linha: Linha): string[] =>

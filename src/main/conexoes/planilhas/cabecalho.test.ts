@@ -37,7 +37,7 @@ const casos: [caso: string, grade: string, coluna: string, linhas: number][] = [
   ['só os nomes', 'LISTA¶Nome;Fone;Cidade', 'Nome', 0],
   [
     'o relatório repete o alto em cada página',
-    `Loja X¶Código;Nome;Cidade;Saldo¶${DADOS}¶Loja X¶Código;Nome;Cidade;Saldo¶000125;Caio;Lapa;3`,
+    `Loja X, pág. 1¶Código;Nome;Cidade;Saldo¶${DADOS}¶Loja X, pág. 2¶Código;Nome;Cidade;Saldo¶000125;Caio;Lapa;3`,
     'Código',
     3,
   ],

@@ -10,6 +10,7 @@ const TETO_DO_TITULO = 500
 
 /** "Emissão: 28/12/2026", "Página 1" e "Empresa:" são do alto de um relatório; "08:00" é o nome de uma coluna. */
 const LEGENDA = /\p{L}\)? *:|^p[áa]g(?:ina|\.)? *\d/iu
+const PAGINA = /(?:p[áa]g(?:ina)?|folha)[.: ]*\d+/i
 const QUANTIA = /^-?(?:r\$ ?)?-?\d[\d.,]*%?$/i
 const ANO = /^(?:19|20)\d\d$/
 const COM_ANO = /(?<!\d)(?:19|20)\d\d(?!\d)/
@@ -94,6 +95,10 @@ const celulasCheias = (linha: Linha): string[] =>
 
 function saoIguais(uma: Linha, outra: Linha): boolean {
   for (let coluna = 0; coluna < Math.max(uma.length, outra.length); coluna++)
-    if ((uma.at(coluna) ?? '') !== (outra.at(coluna) ?? '')) return false
+    if (!mesmoTexto(uma.at(coluna) ?? '', outra.at(coluna) ?? '')) return false
   return true
 }
+
+/** O título de cada página só muda no número dela. */
+const mesmoTexto = (um: string, outro: string): boolean =>
+  um === outro || (PAGINA.test(outro) && um.replace(PAGINA, '') === outro.replace(PAGINA, ''))

@@ -1,7 +1,7 @@
 import { aosPoucos } from '#main/base/aos-poucos'
 import { chaveDeComparacao } from './comparacao'
 import { type Data, diaRelativo, lerData, serialDaData } from './datas'
-import { mesmoTelefone, telefonesDa } from './telefones'
+import { locaisDa, localDe, mesmoTelefone, telefonesDa } from './telefones'
 
 /**
  * Quanto uma célula diz o que se procura. Só `igual` é com certeza o mesmo: `parecida` ("000123" e "123") e
@@ -37,7 +37,7 @@ const ASSUNTOS =
 export function comparador(procurado: string): (celula: string, chave?: string) => Semelhanca | undefined {
   const escrita = chaveDeComparacao(procurado)
   const pedida = diaRelativo(escrita, new Date()) || escrita
-  const [telefones, algarismos] = [telefonesDa(procurado), soAlgarismos(pedida)]
+  const [telefones, locais, algarismos] = [telefonesDa(procurado), locaisDa(procurado), soAlgarismos(pedida)]
   const [data, quantia, codigo] = [lerData(pedida), lerQuantia(pedida), lerCodigo(pedida)]
   return (celula, chave = chaveDeComparacao(celula)) => {
     if (chave === escrita) return IGUAL
@@ -46,7 +46,9 @@ export function comparador(procurado: string): (celula: string, chave?: string) 
     if (semelhanca) return semelhanca
     // Quase toda célula para aqui: o resto só muda sinais e zeros.
     if (soAlgarismos(chave) !== algarismos)
-      return codigo && chave.includes(codigo.semZeros) ? compararPartes(codigo, chave) : undefined
+      return codigo && chave.includes(codigo.semZeros)
+        ? compararPartes(codigo, chave)
+        : compararLocais(telefones, locais, celula)
     return (quantia && compararQuantias(quantia, chave)) ?? (codigo && compararCodigos(codigo, chave))
   }
 }
@@ -68,15 +70,23 @@ function compararTelefones(pedidos: string[], celula: string): Semelhanca | unde
   return parecido ? { grau: 'parecida', forma: parecido } : undefined
 }
 
+/** Só um dos dois diz o DDD. */
+function compararLocais(telefones: string[], locais: string[], celula: string): Semelhanca | undefined {
+  if (telefones.length + locais.length === 0) return undefined
+  const forma =
+    telefonesDa(celula).find((telefone) => locais.includes(localDe(telefone))) ??
+    locaisDa(celula).find((local) => telefones.map(localDe).includes(local))
+  return forma ? { grau: 'parte', forma } : undefined
+}
+
 function compararDatas(pedida: Data, chave: string): Semelhanca | undefined {
   const serial = pedida.dia && serialDaData(pedida)
   if (serial && serial === chave.replace(/\.\d+$/, '')) return { grau: 'parecida', forma: serial }
   const dela = lerData(chave)
   if (!dela || dela.dia !== pedida.dia || (pedida.hora && dela.hora !== pedida.hora)) return undefined
   if (dela.ano === pedida.ano) return IGUAL
-  const forma = `${dela.ano}-${dela.dia}`
-  if (!pedida.ano) return { grau: 'sem-ano', forma }
-  return dela.ano ? undefined : { grau: 'parecida', forma }
+  if (pedida.ano && dela.ano) return undefined
+  return { grau: 'sem-ano', forma: [dela.ano, dela.dia].filter(Boolean).join('-') }
 }
 
 function compararQuantias(pedida: Quantia, chave: string): Semelhanca | undefined {
@@ -102,15 +112,18 @@ function compararCodigos(pedido: Codigo & { assunto: string }, chave: string): S
   if (dela.escrito === pedido.escrito && (pedido.assunto || !dela.assunto)) return IGUAL
   if (dela.grupos === pedido.grupos) return { grau: 'parecida', forma }
   const umSemSinais = !dela.comSinais || !pedido.comSinais
-  if (!umSemSinais || semZeros !== pedido.semZeros) return undefined
-  return { grau: inteiro === pedido.inteiro ? 'sem-sinais' : 'parte', forma }
+  if (umSemSinais && semZeros === pedido.semZeros)
+    return { grau: inteiro === pedido.inteiro ? 'sem-sinais' : 'parte', forma }
+  return contem(dela, pedido) ? { grau: 'parte', forma } : undefined
 }
 
-function compararPartes({ grupos }: Codigo, chave: string): Semelhanca | undefined {
+function compararPartes(pedido: Codigo, chave: string): Semelhanca | undefined {
   const dela = lerCodigo(chave)
   if (!dela || CPF_OU_CNPJ.test(dela.inteiro) || lerData(chave)) return undefined
-  return ` ${dela.grupos} `.includes(` ${grupos} `) ? { grau: 'parte', forma: dela.escrito } : undefined
+  return contem(dela, pedido) ? { grau: 'parte', forma: dela.escrito } : undefined
 }
+
+const contem = (dela: Codigo, { grupos }: Codigo): boolean => ` ${dela.grupos} `.includes(` ${grupos} `)
 
 const soAlgarismos = (chave: string): string =>
   chave.replace(/[^1-9]+/g, '') || (chave.includes('0') ? '0' : '')

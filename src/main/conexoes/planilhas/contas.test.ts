@@ -4,8 +4,9 @@ import { afterAll, expect, test } from 'vitest'
 import { computadorDeTeste } from '#apoio/computador'
 import { montarXlsx } from '#apoio/planilhas'
 import { buscarNaPlanilha } from './busca'
+import { leitorDeMomentos } from './datas'
 import type { Filtro } from './filtro'
-import { leitorDeDias, leitorDeNumeros } from './medidas'
+import { leitorDeNumeros } from './numeros'
 
 const computador = computadorDeTeste()
 afterAll(computador.apagar)
@@ -76,6 +77,30 @@ for (const [pergunta, filtro, linhas, aviso] of perguntas)
     ]),
   )
 
+const CAIXA =
+  'Quando;Valor\n28/12/2026 17:59;1\n28/12/2026 18:00;2\n28/12 21h;4\n29/12/2026 18:30;8\n28/12/2025;16'
+test.for<[de: string, ate: string, soma: string]>([
+  ['2026-12-28 18:00', '2026-12-28', '2 6'],
+  ['28/12/2026', '28/12/2026 18h', '2 3'],
+  ['18:00', '', '3 14'],
+  ['28/12/2026', '', '4 15'],
+])('o caixa de %s até "%s"', async ([de, ate, soma]) => {
+  const filtro = { coluna: 'quando', faixa: { de, ate }, resumo: valor }
+  expect(await perguntar('caixa.csv', CAIXA, filtro)).toContain(soma)
+})
+
+test('quem não folheia recebe as mais novas, estejam em que ponta estiverem', async () => {
+  const [nomes = '', ...vendas] = VENDAS.split('\n').slice(1, 7)
+  const daAna = (linhas: string[]) =>
+    perguntar('ana.csv', [nomes, ...linhas].join('\n'), { procurar: 'ana', linhas: 1, desde: undefined })
+  const aUltima = '01/01/2027 Ana Torta a ver 02/01/2027'
+  expect(await daAna(vendas)).toEqual([
+    aUltima,
+    expect.stringContaining('São 3 ao todo, e aqui só estão as de 3 a 3'),
+  ])
+  expect(await daAna(vendas.toReversed())).toEqual([aUltima, expect.stringContaining('as de 1 a 1')])
+})
+
 test('a conta que não dá para fazer é recusada, e não vale zero', async () => {
   const recusa = (filtro: Partial<Filtro>) => perguntar('vendas.csv', VENDAS, filtro)
   expect(await recusa({ resumo: { somar: 'Preço', por: '' } })).toContain('a coluna "Preço" não existe')
@@ -99,20 +124,25 @@ test.for<[coluna: string, doExcel: boolean, lidos: (number | undefined)[]]>([
   ['1.500|2.000.000', false, [1500, 2_000_000]],
   ['1.234|10.5|1,234.50', false, [1.234, 10.5, 1234.5]],
   ['1.234|1.234,5|12345', true, [1.234, 1234.5, 12345]],
+  ['4|8 pessoas|1 pessoa', false, [4, 8, 1]],
+  ['10,00D|5,00D', false, [10, 5]],
+  ['500 g|2 kg|3', false, [undefined, undefined, 3]],
   ['|x|12%|1,2,3|11 9000', false, [undefined, undefined, undefined, 123, 119000]],
 ])('os números de uma coluna com %s', ([coluna, doExcel, lidos]) => {
   const celulas = coluna.split('|')
   expect(celulas.map(leitorDeNumeros(celulas, doExcel))).toEqual(lidos)
 })
 
-test.for<[coluna: string, lidos: (string | undefined)[]]>([
+test.for<[coluna: string, lidos: string[]]>([
   [
     '05/12/2026|2026-12-05 18:00|5.12.26|ontem|40/12/2026',
-    ['2026-12-05', '2026-12-05', '2026-12-05', undefined, undefined],
+    ['2026-12-05 ', '2026-12-05 18:00', '2026-12-05 ', '', ''],
   ],
-  ['12/05/2026|12/31/2026', ['2026-12-05', '2026-12-31']],
-  ['12 de dezembro de 2026 10:30 hs.|2 sacos de cimento', ['2026-12-12', undefined]],
-])('os dias de uma coluna com %s', ([coluna, lidos]) => {
+  ['12/05/2026|12/31/2026', ['2026-12-05 ', '2026-12-31 ']],
+  ['12 de dezembro de 2026 10:30 hs.|2 sacos de cimento', ['2026-12-12 10:30', '']],
+  ['seg 28/12|2/1 às 9h|19h30', ['2026-12-28 ', '2027-01-02 09:00', ' 19:30']],
+])('os dias e as horas de uma coluna com %s', ([coluna, lidos]) => {
   const celulas = coluna.split('|')
-  expect(celulas.map(leitorDeDias(celulas))).toEqual(lidos)
+  const momentos = celulas.map(leitorDeMomentos(celulas, new Date('2026-12-20')))
+  expect(momentos.map((momento) => (momento ? `${momento.dia} ${momento.hora}` : ''))).toEqual(lidos)
 })

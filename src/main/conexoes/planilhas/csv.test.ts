@@ -1,8 +1,12 @@
 import { expect, test } from 'vitest'
+import { horaDe } from '#main/base/tempo'
+import { diaLocal } from '#shared/dias'
 import { lerSeparadoPorTexto } from './csv'
 import { TETO_COLUNAS_LIDAS, TETO_LINHAS_LIDAS } from './grade'
 
 const ler = (conteudo: string | Buffer) => lerSeparadoPorTexto(Buffer.from(conteudo), false)
+
+const NA_HORA_DAQUI = `${diaLocal(new Date('2026-12-28T01:15Z'))} ${horaDe(new Date('2026-12-28T01:15Z'))}`
 
 const casos: [caso: string, conteudo: string | Buffer, linhas: string][] = [
   ['o Excel em português salva em windows-1252', Buffer.from('S\xe3o;\x80 \x93a\x94', 'latin1'), 'São¦€ “a”'],
@@ -29,6 +33,16 @@ const casos: [caso: string, conteudo: string | Buffer, linhas: string][] = [
     'o telefone que um programa tomou por uma conta',
     'a;b\n41988000002.0;4.1988000002E10',
     'a¦b¶41988000002¦41988000002',
+  ],
+  [
+    'a hora de outro fuso é a deste computador, e o dia sem hora não muda',
+    'a;b;c;d\n2026-12-28T01:15:00.000Z;2026-12-27 22:15:09 -0300;2026-12-28T00:00:00.000Z;2026-12-28 10:00-12:00',
+    `a¦b¦c¦d¶${NA_HORA_DAQUI}¦${NA_HORA_DAQUI}¦2026-12-28¦2026-12-28 10:00-12:00`,
+  ],
+  [
+    'o relatório alinhado com espaços; a linha que não cabe nas colunas fica inteira',
+    'SISCOM - saldos em 2026\nCOD  NOME          SALDO\n---  ------------  -----\n001  ANA LUZ        1,00\n002  JO SILVA      12,34\n',
+    'SISCOM - saldos em 2026¶COD¦NOME¦SALDO¶001¦ANA LUZ¦1,00¶002¦JO SILVA¦12,34',
   ],
   ['o que está entre aspas não vota', '"a,b,c";d', 'a,b,c¦d'],
   ['uma linha em branco no topo não vota', '\r\na;b', 'a¦b'],

@@ -2,6 +2,8 @@ import iconv from 'iconv-lite'
 import { novoFolego } from '#main/base/aos-poucos'
 import { codificacaoDe } from '#main/base/codificacao'
 import { posicaoDoCabecalho } from './cabecalho'
+import { separarColunasFixas } from './colunas-fixas'
+import { naHoraDaqui } from './datas'
 import { semSobras } from './formatos'
 import {
   type LeituraDaGrade,
@@ -47,7 +49,10 @@ export async function lerSeparadoPorTexto(bytes: Buffer, escondeColunas: boolean
   const { linhas, truncado } = andamento
   const torta = escondeColunas ? (andamento.aspaSolta ?? (await acharLinhaTorta(andamento))) : undefined
   if (torta) return { ok: false, recusa: linhaTorta(torta) }
-  if (linhas.length > 0) return { ok: true, linhas, truncado }
+  // Com colunas escondidas, não: a célula que não coubesse na sua cairia em outra.
+  const semSeparador = !escondeColunas && linhas.every(({ length }) => length === 1)
+  const alinhadas = semSeparador ? await separarColunasFixas(linhas.flat()) : undefined
+  if (linhas.length > 0) return { ok: true, linhas: alinhadas ?? linhas, truncado }
   return {
     ok: false,
     recusa: emBranco ? 'o arquivo está vazio' : 'o arquivo não tem nenhuma linha com conteúdo',
@@ -120,7 +125,7 @@ function acrescentar(andamento: Andamento, trecho: string): void {
 function fecharCelula(andamento: Andamento): void {
   const { linha, celula } = andamento
   if (linha.length >= TETO_COLUNAS_LIDAS) andamento.truncado = true
-  else linha.push(NUMERO_DE_PROGRAMA.test(celula) ? semSobras(celula) : celula)
+  else linha.push(NUMERO_DE_PROGRAMA.test(celula) ? semSobras(celula) : naHoraDaqui(celula))
   andamento.celula = ''
 }
 

@@ -2,7 +2,7 @@ import { novoFolego } from '#main/base/aos-poucos'
 import { chaveDeComparacao } from './comparacao'
 import { comparador, misturaSinais, type Semelhanca } from './comparar'
 import type { Linha } from './grade'
-import { mesmoTelefone, ramalDa, telefonesDa } from './telefones'
+import { locaisDa, localDe, mesmoTelefone, ramalDa, telefonesDa } from './telefones'
 
 /** `pedaco`: está no meio de um código maior. */
 type Achado = { grau: Semelhanca['grau'] | 'pedaco'; forma: string }
@@ -51,7 +51,8 @@ export async function escolherPeloTelefone(
 ): Promise<Escolha> {
   const medir = (celula: string): Achado | undefined => {
     const telefone = telefonesDa(celula).find((um) => mesmoTelefone(numero, um))
-    return telefone ? { grau: 'igual', forma: `${telefone} ${ramalDa(celula)}` } : undefined
+    if (telefone) return { grau: 'igual', forma: `${telefone} ${ramalDa(celula)}` }
+    return locaisDa(celula).includes(localDe(numero)) ? { grau: 'parte', forma: celula } : undefined
   }
   return escolher(await achar(linhas, (linha) => [linha.at(coluna) ?? ''], medir), false)
 }

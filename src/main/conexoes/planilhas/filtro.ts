@@ -1,4 +1,5 @@
 import { umaLinha } from '#main/base/texto'
+import { saoDeVariasPessoas } from '#main/conexoes/pessoas'
 import type { Visao } from './colunas'
 import { chaveDeComparacao } from './comparacao'
 import { type Escolha, escolherPelaColuna, escolherPeloTelefone, escolherPeloTexto } from './escolha'
@@ -14,6 +15,8 @@ export type Filtro = {
   igualA: string
   /** `igualA` é o telefone verificado de quem escreve: um ramal ou um nono dígito pode ser de outro cadastro. */
   comoTelefone?: boolean
+  /** `igualA` diz quem pergunta: linhas de várias pessoas não são de ninguém. */
+  deUmaPessoa?: boolean
   /** Quem pede é o gestor, e não um contato: ele vê também o que é só parecido com o que pediu. */
   doGestor?: boolean
   /** Zero ou menos: o teto da própria planilha. */
@@ -35,7 +38,7 @@ const SO_CODIGO = /^(?:[a-z]{1,9}[ -]?)?[\d ./,:-]{1,30}[a-z]{0,3}[\d ./,:-]{0,1
 
 /** Todas as que casam. */
 export async function filtrarLinhas(visao: Visao, filtro: Filtro): Promise<Filtradas> {
-  const { coluna, igualA, procurar, comoTelefone, doGestor = false } = filtro
+  const { coluna, igualA, procurar, comoTelefone, deUmaPessoa, doGestor = false } = filtro
   const indice = visao.colunas.map(chaveDeComparacao).indexOf(chaveDeComparacao(coluna))
   if (coluna && indice < 0) return recusar('parametro', colunaQueNaoExiste(coluna, visao))
   // Pela chave: um acento solto também é vazio, e traria toda linha com essa célula em branco.
@@ -52,6 +55,9 @@ export async function filtrarLinhas(visao: Visao, filtro: Filtro): Promise<Filtr
     if (saoVarias(escolha)) return recusar('mais-de-um', qualDelas(igualA, escolha, doGestor))
     linhas = escolha.linhas
     aviso = oQueMaisHa(igualA, escolha)
+    const celulas = () => linhas.map((linha) => visao.colunas.map((_, posicao) => linha.at(posicao)))
+    if ((comoTelefone || deUmaPessoa) && saoDeVariasPessoas(visao.colunas, celulas(), coluna))
+      return recusar(comoTelefone ? 'dois-cadastros' : 'mais-de-um', deVariasPessoas(coluna, igualA))
   }
   if (chaveDeComparacao(procurar)) {
     const escolha = await escolherPeloTexto(linhas, procurar, doGestor)
@@ -91,6 +97,9 @@ const qualDelas = (procurado: string, { outras }: Escolha, doGestor: boolean): s
   doGestor
     ? `"${procurado}" pode ser ${citarFormas(outras)}. Procure de novo pela coluna, com o valor exato; se não souber qual é, pergunte a ele`
     : `o que há de parecido com "${procurado}" pode ser de outra pessoa. Isso não quer dizer que o dela não existe. Peça a ela o valor exato, com todos os números, letras e traços. Se você escolhe a coluna, procure só na coluna certa`
+
+const deVariasPessoas = (coluna: string, igualA: string): string =>
+  `mais de uma pessoa tem ${coluna} = "${igualA}", e isso não diz qual delas escreve. Não conte nada de nenhuma, e não diga que não há nada: só uma pessoa da empresa pode responder. Em uma opção do menu, responda PASSAR`
 
 function oQueMaisHa(procurado: string, { outras, emPedacos, linhas }: Escolha): string | undefined {
   if (emPedacos && linhas.length > 0)

@@ -1,7 +1,8 @@
 import { aosPoucos } from '#main/base/aos-poucos'
 import type { Visao } from './colunas'
 import { chaveDeComparacao } from './comparacao'
-import { leitorDeDias, leitorDeNumeros } from './medidas'
+import { leitorDeMomentos } from './datas'
+import { leitorDeNumeros } from './numeros'
 
 /** `somar`: uma coluna de números. `por`: uma conta para cada valor dela. Vazias, só se conta. */
 export type PedidoDeResumo = { somar: string; por: string }
@@ -53,10 +54,13 @@ export async function resumir(
 
 /** As datas se juntam por mês; as de um mês só, por dia. */
 async function nomearGrupos(celulas: string[]): Promise<string[]> {
-  const lerDia = leitorDeDias(celulas)
-  const dias = await aosPoucos(celulas, (celula) => [lerDia(celula)])
+  const ler = leitorDeMomentos(celulas, new Date())
+  const momentos = await aosPoucos(celulas, (celula) => [ler(celula)])
+  const dias = momentos.map((momento) => momento?.dia || undefined)
   const lidos = dias.filter((dia) => dia !== undefined)
-  if (lidos.length === 0 || lidos.length * 2 < celulas.filter(Boolean).length)
+  // Sem nenhum ano, "1/2" e "3/4" são medidas.
+  const saoDatas = momentos.some((momento) => momento?.comAno)
+  if (!saoDatas || lidos.length * 2 < celulas.filter(Boolean).length)
     return celulas.map((celula) => celula || SEM_VALOR)
   const variosMeses = new Set(lidos.map((dia) => dia.slice(0, 7))).size > 1
   return dias.map((dia) => dia?.slice(0, variosMeses ? 7 : 10) ?? SEM_DATA)

@@ -12,7 +12,8 @@ const COM_DDD = new RegExp(
   String.raw`(?<![\d+])(?:\+?\s?55[\s.-]*)?\(?\s?0?[1-9]\d\s?\)?[\s.-]*${ASSINANTE}`,
   'g',
 )
-const SEM_DDD = /(?<!\d)(?:9[\s.-]?)?\d{4}[\s.-]*\d{4}(?!\d)/
+const SEM_DDD = /(?<!\d)(?:9[\s.-]?)?\d{4}[\s.-]*\d{4}(?!\d)/g
+const SEM_O_NONO_DIGITO = -8
 const RAMAL = /\b(?:ramal|rm|r|ext)\b[\s.:]*(\d+)/i
 
 /** Os telefones de uma célula, com país e DDD. O que veio sem DDD não é de ninguém. */
@@ -29,6 +30,13 @@ export function telefonesDa(celula: string): string[] {
   })
 }
 
+/** O que há de telefone sem DDD: cada um pode ser de qualquer cidade. */
+export const locaisDa = (celula: string): string[] =>
+  (celula.replace(COM_DDD, ' ').match(SEM_DDD) ?? []).map(localDe)
+
+/** O número dentro da cidade, igual com e sem o nono dígito. */
+export const localDe = (telefone: string): string => digitosDoNumero(telefone).slice(SEM_O_NONO_DIGITO)
+
 /** As colunas em que há um telefone sem DDD, pelas primeiras linhas. */
 export function colunasSemDDD({ colunas, linhas }: Visao): string[] {
   const amostra = linhas.slice(0, Math.ceil(CELULAS_DA_AMOSTRA / colunas.length))
@@ -41,7 +49,7 @@ export const ramalDa = (celula: string): string => RAMAL.exec(celula)?.[1] ?? ''
 export const mesmoTelefone = (um: string, outro: string): boolean => formasDoMesmoNumero(um).includes(outro)
 
 const temTelefoneSemDDD = (celula: string): boolean =>
-  SEM_DDD.test(celula) && telefonesDa(celula).length === 0
+  locaisDa(celula).length > 0 && telefonesDa(celula).length === 0
 
 function lerTelefone(escrito: string): string {
   const numero = numeroDoPiloto(escrito)

@@ -31,6 +31,11 @@ export async function separarTotais({ colunas, linhas }: Visao): Promise<SemTota
   return { linhas: semTotais, deTotal: linhas.length - semTotais.length, soltas }
 }
 
+export function comecaPorTotal(linha: Linha): boolean {
+  for (const texto of linha.values()) if (texto.trim()) return COMECA_POR_TOTAL.test(texto)
+  return false
+}
+
 /** Duas bastam para a linha que não parece de total. */
 function primeirasCheias(linha: Linha, colunas: number): string[] {
   const cheias: string[] = []

@@ -118,6 +118,33 @@ test('a conta que o Excel ainda não fez não é zero nem vazia', async () => {
   ])
 })
 
+test('a célula mesclada vale em todas as linhas dela, menos nos nomes das colunas, nas de total e quando se soma', async () => {
+  const linhas = [
+    'Dia Ainda Nome Valor',
+    'x x x x',
+    'seg x Ana 300',
+    '- - Bia -',
+    'ter - Caio 5',
+    '- - Total 305',
+  ]
+  const celulas = (linha: string, numero: number) =>
+    linha
+      .split(' ')
+      .map((texto, coluna) =>
+        texto === '-' ? '' : `<c r="${'ABCD'[coluna]}${numero}" t="str"><v>${texto}</v></c>`,
+      )
+      .join('')
+  const xml = linhas.map((linha, i) => `<row r="${i + 1}">${celulas(linha, i + 1)}</row>`).join('')
+  const mescladas = ['A3:A4', 'D3:D4', 'A5:A6', 'B1:C1', 'A1:A99999999999']
+  const aba = `<w><sheetData>${xml}</sheetData><mergeCells>${mescladas.map((ref) => `<mergeCell ref="${ref}"/>`).join('')}</mergeCells></w>`
+  expect((await linhasDe(await montarXlsx('', { [PARTE_DA_ABA]: aba }))).slice(2)).toEqual([
+    ['seg', 'x', 'Ana', '300'],
+    ['seg', '', 'Bia'],
+    ['ter', '', 'Caio', '5'],
+    ['', '', 'Total', '305'],
+  ])
+})
+
 test('a letra que o Excel escreve por extenso volta a ser uma letra', async () => {
   const textos = comTextos(['pão_x000D_\ndoce', 'coluna_x005F_x000D_'])
   expect(await linhasDe(await montarXlsx(doTexto(0) + doTexto(1), textos))).toEqual([

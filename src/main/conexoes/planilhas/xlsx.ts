@@ -1,5 +1,5 @@
 import { umaLinha } from '#main/base/texto'
-import { comAsLetrasEscapadas, emendar, lerAba } from './aba'
+import { emendar, lerAba, textoGravado } from './aba'
 import { nomesDaTabela } from './cabecalho'
 import { chaveDeComparacao } from './comparacao'
 import { type AnoBase, classificarFormato, FORMATOS_EMBUTIDOS, type Formato } from './formatos'
@@ -137,7 +137,7 @@ async function textosCompartilhados(pacote: Pacote): Promise<string[] | null> {
     fechou(nome) {
       noTexto = false
       if (nome !== 'si') return undefined
-      textos.push(comAsLetrasEscapadas(atual))
+      textos.push(textoGravado(atual))
       atual = ''
       return textos.length === TETO_CELULAS_LIDAS ? 'basta' : undefined
     },

@@ -77,7 +77,7 @@ const paraOGestor = ferramenta({
       .default(1)
       .describe('Para ler as seguintes: a posição da primeira linha, entre as que casam com o pedido'),
     de: textoOpcional(
-      'Com coluna, no lugar de igual_a: só as linhas em que ela é deste valor em diante. Um dia, como 2026-12-01, ou um número.',
+      'Com coluna, no lugar de igual_a: só as linhas em que ela é deste valor em diante. Um dia (2026-12-01), com a hora ou não (2026-12-01 18:00), só a hora, ou um número.',
     ),
     ate: textoOpcional('Com coluna: até este valor, inclusive. Serve sem o de.'),
     somar: textoOpcional(
@@ -137,7 +137,11 @@ const naOpcaoDoMenu = ferramenta({
     if (recusado) return recusar(recusado)
     const [coluna = ''] = campos
     const igualA = apara(valoresFinais(escopo, valores)[coluna])
-    return lerPlanilhaCadastrada(planilha, { procurar: '', coluna, igualA, linhas }, execucao)
+    return lerPlanilhaCadastrada(
+      planilha,
+      { procurar: '', coluna, igualA, linhas, deUmaPessoa: true },
+      execucao,
+    )
   },
 })
 

@@ -1,0 +1,40 @@
+import { posicaoDoCabecalho } from './cabecalho'
+import type { Linha, LinhaEsparsa } from './grade'
+import { leitorDeNumeros } from './numeros'
+import { comecaPorTotal } from './totais'
+
+const INTERVALO = /^([a-z]+\d+):[a-z]+(\d+)$/i
+/** Em um arquivo torto elas se cruzam, e cada uma percorreria a aba inteira. */
+const TETO_DE_CELULAS = 1_000_000
+/** Daqui em diante é um telefone ou um documento, que ninguém soma. */
+const MAIOR_QUANTIA = 10 ** 8
+
+/**
+ * O Excel só grava na primeira linha o que uma célula mesclada mostra em várias, como o dia ao lado das consultas dele.
+ * Uma quantia fica só lá: repetida, seria somada de novo.
+ */
+export function repetirMescladas(
+  intervalos: string[],
+  porNumero: Map<number, LinhaEsparsa>,
+  linhas: Linha[],
+  colunaDa: (referencia: string) => number | null,
+): void {
+  const cabecalho = posicaoDoCabecalho(linhas)
+  const [primeiraColuna] = linhas[cabecalho]?.keys() ?? []
+  const dados = new Set(linhas.slice(cabecalho + 1))
+  let restam = TETO_DE_CELULAS
+  for (const intervalo of intervalos) {
+    const [, comeco = '', fim] = INTERVALO.exec(intervalo) ?? []
+    const [coluna, numero] = [colunaDa(comeco) ?? 0, Number(comeco.replace(/\D/g, ''))]
+    const linha = porNumero.get(numero)
+    const texto = linha?.at(coluna)
+    if (!linha || !texto || !dados.has(linha) || (coluna !== primeiraColuna && ehQuantia(texto))) continue
+    for (let outra = numero + 1; outra <= Number(fim) && restam > 0; outra++, restam--) {
+      const abaixo = porNumero.get(outra)
+      if (abaixo && !abaixo.at(coluna) && !comecaPorTotal(abaixo)) abaixo.escrever(coluna, texto)
+    }
+  }
+}
+
+const ehQuantia = (texto: string): boolean =>
+  Math.abs(leitorDeNumeros([texto], true)(texto) ?? MAIOR_QUANTIA) < MAIOR_QUANTIA

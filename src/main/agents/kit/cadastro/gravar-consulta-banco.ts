@@ -19,6 +19,9 @@ Todo valor que varia entra como ":parametro" (ex.: "WHERE cpf = :cpf") e é decl
 escrito dentro do SQL: é o marcador que impede um dado escrito por outra pessoa de virar comando.
 Cada um escreve um CPF, um telefone ou um código de um jeito: compare só os dígitos, dos dois lados, como em
 regexp_replace(cpf, '[^0-9]', '', 'g') = regexp_replace(:cpf, '[^0-9]', '', 'g') no PostgreSQL.
+Onde a mesma célula tem dois telefones, procure os dígitos dentro dos dela, com like '%' || ... || '%', e exija que
+:telefone tenha dez ou mais: um só dígito acharia todos os clientes.
+Traga também o nome ou o CPF do cliente: é por ele que o app percebe que um telefone é de duas pessoas.
 ${HORA_NO_BANCO}
 A consulta nasce "só quando o gestor pedir": serve às tarefas dele e NÃO é usada no atendimento automático
 do WhatsApp (quem a libera para o atendimento é ele, na tela).

@@ -4,6 +4,7 @@ import { type ExecucaoDasFerramentas, ferramenta } from '#main/agents/kit/ferram
 import { mudarLaFora } from '#main/agents/kit/mudanca-la-fora'
 import { escopoDa } from '#main/agents/origens/servido'
 import * as bancos from '#main/conexoes/bancos/consultas'
+import { saoDeVariasPessoas } from '#main/conexoes/pessoas'
 import { type UsoDeConexao, usoRecusado } from '#main/conexoes/recusas'
 import { registroSemConexao } from '#main/conexoes/usos'
 import { mapaDeValores, umDosNomes } from './campos'
@@ -56,14 +57,17 @@ export const consultarBanco = ferramenta({
             escrita
               ? pedir(finais)
               : lerEmTodasAsFormas(
-                  { valores: finais, pedir, conteudoDe, recusar: emDoisCadastros },
+                  { valores: finais, pedir, conteudoDe, recusar: emDoisCadastros, comZeros: true },
                   execucao,
                 ),
           ficouIncerta,
         },
         execucao,
       )
-      return entregarConexao(uso, `consulta "${consulta}"`, execucao)
+      const [campo = ''] = Object.keys(finais)
+      const deVarias =
+        escopo && !escrita && uso.ok && saoDeVariasPessoas(uso.tabela.colunas, uso.tabela.linhas, campo)
+      return entregarConexao(deVarias ? emDoisCadastros(uso) : uso, `consulta "${consulta}"`, execucao)
     })
   },
 })

@@ -424,6 +424,29 @@ test('o CPF que o cliente escreve é achado com pontos e sem pontos', async () =
   expect(await perguntar('52998224753')).not.toMatch(/150|70/)
 })
 
+test.for<[digita: string, ouve: string]>([
+  ['1234', '| 150'],
+  ['777', 'mais de um jeito'],
+  ['0777', '| 70'],
+  ['012.568.927-69', '| 30'],
+  ['9', 'vl_saldo'],
+])('com "%s", um código com zeros no banco é achado, e só o dele', async ([digita, ouve]) => {
+  await postgres.rodar(`drop table if exists codigos; create table codigos (codigo text, vl_saldo numeric);
+    insert into codigos values ('001234', 150), ('0777', 70), ('000777', 90), ('1256892769', 30)`)
+  const sql = 'select vl_saldo from codigos where codigo = :codigo'
+  const consultas = [{ nome: 'saldo', sql, parametros: [{ nome: 'codigo' }] }]
+  comConexoes({ conexoes: [linhaDeBanco({ ...postgres.cadastro, consultas })] })
+  const escopo = {
+    ferramenta: 'consultar_banco',
+    alvo: 'saldo',
+    valores: { codigo: digita },
+    livres: [],
+  } as const
+  const resposta = await doCliente({ ...escopo, livres: [] }).usar('consultar_banco', { consulta: 'saldo' })
+  expect(resposta).toContain(ouve)
+  expect(resposta.match(/\| \d+/g) ?? []).toEqual(ouve.startsWith('|') ? [ouve] : [])
+})
+
 test('o que muda dados leva o número como ele veio, e uma vez só', async () => {
   await postgres.rodar(`insert into pedidos values ('${COM_NONO}', 'bolo dele')`)
   internet.site('baixa.loja.example', (_, resposta) => resposta.end('{"count":0}'))

@@ -11,6 +11,8 @@ type Leitura<Resposta> = {
   /** O que o sistema disse; `undefined`, quando a ida falhou. */
   conteudoDe: (resposta: Resposta) => unknown
   recusar: (resposta: Resposta) => Resposta
+  /** Um banco guarda "000123" como texto, e quem digita "123" não acharia nada; em uma API seriam idas demais. */
+  comZeros?: boolean
 }
 /** `deNinguem`: mostra o que o sistema diz quando não acha nada. */
 type Grupo = { formas: string[]; deNinguem?: string }
@@ -22,6 +24,8 @@ const COM_PAIS = /^55(?=\d{10,11}$)/
 const NUMERO_DE_NINGUEM = '00900000000'
 const CPF = /^(\d{3})\.?(\d{3})\.?(\d{3})-?(\d\d)$/
 const CNPJ = /^(\d\d)\.?(\d{3})\.?(\d{3})\/?(\d{4})-?(\d\d)$/
+const MAIOR_CODIGO = 10
+const CODIGO = /^0*[1-9]\d{0,9}$/
 const ZERADO = /^(?:(?:r\$)?[\s+-]*0*(?:[.,]0*)*|null)$/i
 const DATA_E_HORA = /\d{4}-\d\d-\d\dT\d\d:\d\d[\d:.]*(?:Z|[+-]\d\d:?\d\d)?/g
 const HA_POUCO_MS = 5 * 60_000
@@ -31,10 +35,10 @@ const HA_POUCO_MS = 5 * 60_000
  * e sem pontos. Uma soma zerada não diz que ele não deve nada: vale a forma que traz algo.
  */
 export async function lerEmTodasAsFormas<Resposta>(
-  { valores, pedir, conteudoDe, recusar }: Leitura<Resposta>,
+  { valores, pedir, conteudoDe, recusar, comZeros = false }: Leitura<Resposta>,
   execucao: ExecucaoDasFerramentas,
 ): Promise<Resposta> {
-  const [escrito = '', grupos = []] = acharFormas(valores, execucao) ?? []
+  const [escrito = '', grupos = []] = acharFormas(valores, comZeros, execucao) ?? []
   const perguntar = async (forma: string): Promise<Ida<Resposta>> => {
     const trocados = Object.entries(valores).map(([campo, valor]) => [
       campo,
@@ -75,6 +79,7 @@ export async function lerEmTodasAsFormas<Resposta>(
 /** Do primeiro valor que se escreve de vários jeitos; um grupo só é tentado se o anterior não trouxe nada. */
 function acharFormas(
   valores: Valores,
+  comZeros: boolean,
   execucao: ExecucaoDasFerramentas,
 ): [escrito: string, grupos: Grupo[]] | undefined {
   for (const [campo, valor] of Object.entries(valores)) {
@@ -84,18 +89,40 @@ function acharFormas(
     const documento = valor.trim()
     const mascarado = documento.replace(CPF, '$1.$2.$3-$4').replace(CNPJ, '$1.$2.$3/$4-$5')
     if (CPF.test(documento) || CNPJ.test(documento))
-      return [valor, [{ formas: [digitosDoNumero(documento)] }, { formas: [mascarado] }]]
+      return [
+        valor,
+        [{ formas: [digitosDoNumero(documento)] }, { formas: [mascarado] }, ...semOZero(documento)],
+      ]
   }
-  return undefined
+  // Ao lado de outro campo, não se sabe qual é o código: com outros zeros, "01" seria outra filial.
+  const [valor = '', ...outros] = Object.values(valores)
+  if (!comZeros || outros.length > 0 || !CODIGO.test(valor.trim())) return undefined
+  return [valor, [{ formas: [valor] }, { formas: comOutrosZeros(valor.trim()) }]]
+}
+
+/** Gravado como número, um documento perde os zeros do começo. */
+function semOZero(documento: string): Grupo[] {
+  const digitos = digitosDoNumero(documento)
+  return digitos.startsWith('0') ? [{ formas: [digitos.replace(/^0+/, '')] }] : []
+}
+
+/** "123", "0123", "00123"…: se mais de um existe, nenhum é dito. */
+function comOutrosZeros(codigo: string): string[] {
+  const semZeros = codigo.replace(/^0+/, '')
+  const tamanhos = Array.from({ length: MAIOR_CODIGO - semZeros.length + 1 }, (_, i) => semZeros.length + i)
+  return tamanhos.map((tamanho) => semZeros.padStart(tamanho, '0')).filter((forma) => forma !== codigo)
 }
 
 function formasDoTelefone(escrito: string, numero: string): Grupo[] {
   const comPais = formasDoMesmoNumero(numero)
   const comoEscrito = /\D/.test(escrito) ? [{ formas: [escrito] }] : []
   if (!COM_PAIS.test(numero)) return [{ formas: comPais }, ...comoEscrito]
+  const semPais = comPais.map((forma) => forma.replace(COM_PAIS, ''))
   return [
     { formas: comPais, deNinguem: `55${NUMERO_DE_NINGUEM}` },
-    { formas: comPais.map((forma) => forma.replace(COM_PAIS, '')), deNinguem: NUMERO_DE_NINGUEM },
+    { formas: semPais, deNinguem: NUMERO_DE_NINGUEM },
+    // O do interurbano, como em "(0xx41)".
+    { formas: semPais.map((forma) => `0${forma}`), deNinguem: `0${NUMERO_DE_NINGUEM}` },
     ...comoEscrito,
   ]
 }

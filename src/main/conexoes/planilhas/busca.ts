@@ -51,14 +51,15 @@ export async function buscarNaPlanilha(
 
   const achadas = await acharLinhas(aberta, filtro)
   if (!achadas.ok) return recusar(achadas.motivo, achadas.recusa)
-  if (achadas.linhas.length === 0) {
+  // As que casam podem ser só de total, e delas não se faz conta.
+  const resposta = await responder(aberta, achadas, filtro)
+  if (resposta.linhas.length === 0) {
     const vazia = recusar('vazia', descreverBuscaVazia(visao, filtro))
     if (truncado) return { ...vazia, recusa: buscaVaziaEmUmPedaco(planilha.nome, visao, filtro) }
     if (abas?.continua) return { ...vazia, recusa: buscaVaziaEmUmaAba(planilha.nome, abas, visao, filtro) }
     return vazia
   }
 
-  const resposta = await responder(aberta, achadas.linhas, filtro)
   const total = resposta.linhas.length
   if (filtro.desde && filtro.desde > total)
     return recusar('parametro', `só há ${total} linha(s), e você pediu a partir da ${filtro.desde}`)
@@ -106,13 +107,15 @@ const SEM_LIMITES =
 
 async function responder(
   { visao, doExcel }: PlanilhaAberta,
-  linhas: Linha[],
-  { resumo }: Filtro,
+  { linhas, variosValores }: Extract<Filtradas, { ok: true }>,
+  { resumo, coluna }: Filtro,
 ): Promise<Resposta> {
   const { colunas } = visao
   const { linhas: semOsTotais, ...foraDaConta } = await separarTotais({ colunas, linhas })
   if (!resumo) return { colunas, linhas, ...foraDaConta, conta: undefined }
-  const { semNumero, ...tabela } = await resumir({ colunas, linhas: semOsTotais }, resumo, doExcel)
+  // Uma conta só esconderia o que foi somado junto.
+  const pedido = variosValores ? { ...resumo, por: resumo.por || coluna } : resumo
+  const { semNumero, ...tabela } = await resumir({ colunas, linhas: semOsTotais }, pedido, doExcel)
   return { ...tabela, ...foraDaConta, conta: { linhas: semOsTotais.length, semNumero } }
 }
 

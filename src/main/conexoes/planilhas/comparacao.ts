@@ -5,6 +5,9 @@ const PEDACO = new RegExp(`.{1,${LETRAS_POR_VEZ}}`, 'gsu')
 /** Os sinais de largura zero vêm de um texto copiado, e ninguém os vê. */
 const SEM_VALOR = /[\p{Diacritic}\p{Cf}]+/gu
 
+/** Os de um texto formatado, no lugar do hífen. */
+export const TRACO = /[\u2010-\u2015\u2212]/g
+
 const LETRA_LATINA = /[À-ÿ]/g
 /** O "^" e o "`" contam como acentos. */
 const AINDA_POR_DECOMPOR = /[^ -~]|[\^`]/

@@ -1,5 +1,5 @@
 import { aosPoucos } from '#main/base/aos-poucos'
-import { chaveDeComparacao } from './comparacao'
+import { chaveDeComparacao, TRACO } from './comparacao'
 import { type Data, diaRelativo, lerData, serialDaData } from './datas'
 import { locaisDa, localDe, mesmoTelefone, telefonesDa } from './telefones'
 
@@ -26,7 +26,6 @@ const CPF_OU_CNPJ = /^(?:\d{11}|\d{14})$/
 const TETO_DO_CODIGO = 60
 /** Com elas, um sistema impede o Excel de engolir os zeros: ="000123" e '000123. */
 const MARCAS_DE_TEXTO = /^=?["']+|["']+$/g
-const TRACO = /[\u2010-\u2015\u2212]/g
 
 const ANTES_DO_NUMERO = new Set('e o a meu minha do da de n no numero num nro cod codigo'.split(' '))
 const DIZ_NUMERO = /#|n[o°.]|\b(?:num|nro|cod)/

@@ -61,6 +61,24 @@ const perguntas: [pergunta: string, filtro: Partial<Filtro>, linhas: string[], a
     ['2026-12-01 1', '2026-12-02 1', '2026-12-31 1'],
     'conta de 3',
   ],
+  [
+    'quais foram as de janeiro?',
+    { doGestor: true, coluna: 'Data', igualA: '2027-01' },
+    ['01/01/2027 Ana Torta a ver 02/01/2027'],
+    'Só há esta',
+  ],
+  [
+    'e as sem data de entrega?',
+    { doGestor: true, coluna: 'Entrega', igualA: '(sem data)', resumo: valor },
+    ['1 0,2'],
+    'Fora da conta: 3 linha(s) de total',
+  ],
+  [
+    'quanto deu o que ele não escreve igual?',
+    { doGestor: true, coluna: 'Produto', igualA: 'tort', resumo: valor },
+    ['Torta 2 10,1'],
+    'Nenhuma linha tem "tort" exatamente assim',
+  ],
   ['o que sai mais?', { resumo: { somar: '', por: 'produto' } }, ['Bolo 3', 'Torta 2'], 'conta de 5'],
   [
     'as vendas de mais de mil?',
@@ -107,6 +125,8 @@ test('a conta que não dá para fazer é recusada, e não vale zero', async () =
   expect(await recusa({ coluna: 'Data', faixa: { de: 'ontem', ate: '' } })).toContain(
     'precisam ser dois dias',
   )
+  const semCliente = { doGestor: true, coluna: 'Cliente', igualA: '(em branco)', resumo: valor }
+  expect(await recusa(semCliente)).toContain('nenhuma linha com Cliente = "(em branco)"')
   expect(await recusa({ coluna: 'Data', faixa: { de: '2028-01-01', ate: '' } })).toContain(
     'nenhuma linha com Data a partir de "2028-01-01"',
   )

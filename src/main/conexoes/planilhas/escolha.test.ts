@@ -151,6 +151,11 @@ test('o gestor acha pelas palavras, ainda que separadas', async () => {
     emPedacos: true,
   })
   expect(await achar(escolherPeloTexto(nomes, 'maria silva', false))).toEqual([])
+  const naColuna = (valor: string, doGestor = true) => achar(escolherPelaColuna(nomes, 0, valor, doGestor))
+  expect(await naColuna('Silvas')).toEqual(['Maria Aparecida da Silva', 'João da Silva'])
+  expect(await naColuna('Maria Souza')).toEqual(['Maria Souza'])
+  expect(await naColuna('Maria Prado')).toEqual([])
+  expect(await naColuna('Silva', false)).toEqual([])
 })
 
 const PEDIDOS = [

@@ -1,4 +1,4 @@
-import { novoFolego } from '#main/base/aos-poucos'
+import { aosPoucos, novoFolego } from '#main/base/aos-poucos'
 import { chaveDeComparacao } from './comparacao'
 import { comparador, misturaSinais, type Semelhanca } from './comparar'
 import type { Linha } from './grade'
@@ -40,7 +40,23 @@ export async function escolherPelaColuna(
   )
   const semSinais = achadas.some(({ grau }) => grau === 'sem-sinais')
   const sinaisContam = semSinais && (await misturaSinais(linhas.map(celulaDa)))
-  return escolher(sinaisContam ? achadas.filter(({ grau }) => grau !== 'sem-sinais') : achadas, doGestor)
+  const escolha = escolher(
+    sinaisContam ? achadas.filter(({ grau }) => grau !== 'sem-sinais') : achadas,
+    doGestor,
+  )
+  if (!doGestor || escolha.linhas.length + escolha.outras.length > 0) return escolha
+  return { linhas: await comAsPalavras(linhas, celulaDa, igualA), outras: [], emPedacos: true }
+}
+
+/** Ele diz "moinho" e "pendentes", e não o que está escrito. Um número a mais já é outra coisa. */
+function comAsPalavras(linhas: Linha[], celulaDa: (linha: Linha) => string, texto: string): Promise<Linha[]> {
+  const chave = chaveDeComparacao(texto)
+  const palavras = /\d/.test(chave) ? [] : chave.split(' ').map((palavra) => palavra.replace(/s$/, ''))
+  const procuradas = palavras.filter(({ length }) => length > 2)
+  return aosPoucos(linhas, (linha) => {
+    const celula = procuradas.length > 0 ? chaveDeComparacao(celulaDa(linha)) : ''
+    return celula && procuradas.every((palavra) => celula.includes(palavra)) ? [linha] : []
+  })
 }
 
 /** As linhas com o telefone verificado de alguém. Duas formas são dois cadastros, e só a empresa sabe qual é o dele. */

@@ -5,7 +5,7 @@ import { chaveDeComparacao } from './comparacao'
 import { type Escolha, escolherPelaColuna, escolherPeloTelefone, escolherPeloTexto } from './escolha'
 import { citarFaixa, type Faixa } from './faixa'
 import type { Abas, Linha } from './grade'
-import type { PedidoDeResumo } from './resumo'
+import { linhasDoGrupo, type PedidoDeResumo } from './resumo'
 
 export type Filtro = {
   /** Em qualquer célula visível; vazio não filtra. */
@@ -30,7 +30,9 @@ export type Filtro = {
 }
 
 type Recusada = { ok: false; motivo: 'parametro' | 'mais-de-um' | 'dois-cadastros'; recusa: string }
-export type Filtradas = { ok: true; linhas: Linha[]; aviso?: string | undefined } | Recusada
+/** `variosValores`: a coluna tem mais do que se pediu, como "Não pago" para quem disse "pagos". */
+export type Filtradas =
+  { ok: true; linhas: Linha[]; aviso?: string | undefined; variosValores?: boolean | undefined } | Recusada
 
 const TETO_LISTA_DE_COLUNAS = 4_000
 const TETO_DE_FORMAS = 10
@@ -47,7 +49,10 @@ export async function filtrarLinhas(visao: Visao, filtro: Filtro): Promise<Filtr
 
   let { linhas } = visao
   let aviso: string | undefined
-  if (coluna) {
+  let variosValores: boolean | undefined
+  const doGrupo = coluna && doGestor ? await linhasDoGrupo(linhas, indice, igualA.trim()) : []
+  if (doGrupo.length > 0) linhas = doGrupo
+  else if (coluna) {
     const escolha = await (comoTelefone
       ? escolherPeloTelefone(linhas, indice, igualA)
       : escolherPelaColuna(linhas, indice, igualA, doGestor))
@@ -55,6 +60,7 @@ export async function filtrarLinhas(visao: Visao, filtro: Filtro): Promise<Filtr
     if (saoVarias(escolha)) return recusar('mais-de-um', qualDelas(igualA, escolha, doGestor))
     linhas = escolha.linhas
     aviso = oQueMaisHa(igualA, escolha)
+    variosValores = escolha.emPedacos
     const celulas = () => linhas.map((linha) => visao.colunas.map((_, posicao) => linha.at(posicao)))
     if ((comoTelefone || deUmaPessoa) && saoDeVariasPessoas(visao.colunas, celulas(), coluna))
       return recusar(comoTelefone ? 'dois-cadastros' : 'mais-de-um', deVariasPessoas(coluna, igualA))
@@ -65,11 +71,14 @@ export async function filtrarLinhas(visao: Visao, filtro: Filtro): Promise<Filtr
     linhas = escolha.linhas
     aviso ??= oQueMaisHa(procurar, escolha)
   }
-  return { ok: true, linhas, aviso }
+  return { ok: true, linhas, aviso, variosValores }
 }
 
 export function descreverBuscaVazia({ colunas, linhas }: Visao, filtro: Filtro): string {
-  return `${oQueNaoHa(filtro)} (a planilha tem ${linhas.length} linha(s) e as colunas: ${citarColunas(colunas)})`
+  const { coluna, igualA, desde } = filtro
+  const oQueHa =
+    coluna && igualA && desde ? `; para ver o que há nessa coluna, peça por: "${coluna}", sem igual_a` : ''
+  return `${oQueNaoHa(filtro)} (a planilha tem ${linhas.length} linha(s) e as colunas: ${citarColunas(colunas)}${oQueHa})`
 }
 
 /** Quem leu só um pedaço não pode dizer que a linha não está no arquivo. */

@@ -2,6 +2,7 @@ import { aosPoucos } from '#main/base/aos-poucos'
 import type { Visao } from './colunas'
 import { chaveDeComparacao } from './comparacao'
 import { leitorDeMomentos } from './datas'
+import type { Linha } from './grade'
 import { leitorDeNumeros } from './numeros'
 
 /** `somar`: uma coluna de números. `por`: uma conta para cada valor dela. Vazias, só se conta. */
@@ -15,6 +16,7 @@ const PARTES = 10_000
 
 const SEM_VALOR = '(em branco)'
 const SEM_DATA = '(sem data)'
+const MES = /^\d{4}-\d\d$/
 const SEM_NUMERO = '(nenhum número)'
 
 export async function resumir(
@@ -50,6 +52,20 @@ export async function resumir(
     ]),
     semNumero: parcelas.filter((celula, posicao) => celula && numeros[posicao] === undefined).length,
   }
+}
+
+/** As de um grupo, chamado como a resposta o chamou: quem vê "(em branco)" ou "2026-12" pede as linhas por esse nome. */
+export async function linhasDoGrupo(linhas: Linha[], coluna: number, nome: string): Promise<Linha[]> {
+  if (nome !== SEM_VALOR && nome !== SEM_DATA && !MES.test(nome)) return []
+  const celulas = linhas.map((linha) => linha.at(coluna)?.trim() ?? '')
+  const ler = leitorDeMomentos(celulas, new Date())
+  const eDoGrupo = (celula: string): boolean => {
+    if (nome === SEM_VALOR) return !celula
+    const dia = ler(celula)?.dia
+    return dia ? dia.startsWith(nome) : nome === SEM_DATA
+  }
+  const doGrupo = await aosPoucos(celulas, (celula) => [eDoGrupo(celula)])
+  return linhas.filter((_, posicao) => doGrupo[posicao])
 }
 
 /** As datas se juntam por mês; as de um mês só, por dia. */

@@ -1,8 +1,8 @@
 import { digitosDoNumero, formasDoMesmoNumero, numeroDoPiloto } from '#main/base/chats'
 import type { Visao } from './colunas'
+import { TRACO } from './comparacao'
 
 const CELULAS_DA_AMOSTRA = 50_000
-const TRACO = /[\u2010-\u2015\u2212]/g
 /** Só o que faz parte de um telefone; outra coisa no meio, e são dois. */
 const TRECHO = /\+?[^\S\n]?[\d(][\d().\-\t\u00a0 ]*/g
 const SO_DIGITOS = /^\s*\d+\s*$/

@@ -11,7 +11,7 @@ const VALOR_SOLTO = /^\s*(?:r\$ ?)?-?[\d.,]*\d[.,]\d\d?\s*$/i
 const TOTAL = /^(?:sub ?-?)?(?:total|totais|soma)(?: geral)?:?$/
 const TOTAL_DE_ALGO = /^(?:sub ?-?)?(?:total|totais|soma|qtde?|quantidade)\b/
 
-export type SemTotais = {
+type SemTotais = {
   linhas: Linha[]
   deTotal: number
   /** Com uma célula só: o nome de uma seção, uma observação no fim, ou um cadastro incompleto. */

@@ -70,6 +70,9 @@ const paraOGestor = ferramenta({
   ...COMUM,
   campos: (execucao) => ({
     ...filtroLivre(execucao),
+    igual_a: textoOpcional(
+      'Valor exato daquela coluna (opcional). "(em branco)" acha as que não têm nada nela.',
+    ),
     linhas: LINHAS.describe('Quantas linhas no máximo, por vez'),
     a_partir_de: z
       .number()

@@ -32,7 +32,7 @@ const comHistorico = (historico: HillMessage[]): Atendentes => ({
 })
 
 async function abrirChat(principal: Atendentes = {}) {
-  let rascunho: RascunhoDaConversa = { texto: '', anexos: [] }
+  let rascunho: RascunhoDaConversa = { escritos: {} }
   const aberta = await bancada.abrir({
     'contas:estado': () => ({ ativa: true, cliente: 'Padaria Sol' }),
     'chat:rascunho': () => rascunho,
@@ -145,6 +145,20 @@ test('a conversa aberta acompanha a Obrela e o grupo que o catálogo passa para 
   await avisar('talvim:antsChanged')
   await pagina.getByText('histórico de grupo:lia+ziva-3').waitFor()
   expect(await textos()).toEqual(['histórico de grupo:lia+ziva-3'])
+})
+
+test('o que ele escreve a uma fica na caixa dela, e não vai à outra', async () => {
+  const enviar = vi.fn(mensagemDe)
+  const { pagina, caixa } = await abrirChat({ 'chat:send': enviar })
+  const abrir = (nome: string) => pagina.getByRole('button', { name: new RegExp(`^${nome}`) }).click()
+  await pagina.keyboard.type('Não abra amanhã')
+  await abrir('Lia')
+  await expect.poll(() => caixa.inputValue()).toBe('')
+  await pagina.keyboard.type('Bom dia')
+  await pagina.keyboard.press('Enter')
+  await abrir('Ziva')
+  await expect.poll(() => caixa.inputValue()).toBe('Não abra amanhã')
+  expect(enviar.mock.calls).toEqual([['lia', 'Bom dia', []]])
 })
 
 test('só com o teclado se troca de canal, se envia e se copia uma mensagem', async () => {

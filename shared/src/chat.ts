@@ -3,10 +3,11 @@ export type AnexoNovo = { nome: string; dadosBase64: string }
 
 export type AnexoSalvo = { nome: string; caminho: string }
 
-/** O que o gestor escreve e ainda não enviou, e a conversa que ele tem aberta: sem `canal`, ainda não escolheu uma. */
+export type Escrito = { texto: string; anexos: AnexoSalvo[] }
+
+/** Por canal, o que o gestor escreve e ainda não enviou; sem `canal`, ele ainda não abriu uma conversa. */
 export type RascunhoDaConversa = {
-  texto: string
-  anexos: AnexoSalvo[]
+  escritos: Record<string, Escrito>
   canal?: { id: string; nome: string } | undefined
 }
 

@@ -26,7 +26,7 @@ export function bancadaDeTelas() {
   return async (tela: string, principal: Atendentes) => {
     const aberta = await bancada.abrir({
       'contas:estado': () => ({ ativa: true, cliente: 'Padaria Sol' }),
-      'chat:rascunho': () => ({ texto: '', anexos: [] }),
+      'chat:rascunho': () => ({ escritos: {} }),
       'chat:guardarRascunho': () => true,
       'ants:list': () => [contratada('lia', 'Lia'), contratada('dora', 'Dora')],
       ...principal,

@@ -3,14 +3,18 @@ import { gravarArquivo, lerArquivo } from '#main/base/arquivos-do-cliente'
 import { type FormasDe, listaDeValidos, talvez, texto } from '#main/base/formas'
 import { arquivoDoCliente } from '#main/conta/conta'
 import type { Atendentes } from '#shared/canais'
-import type { RascunhoDaConversa } from '#shared/chat'
+import type { Escrito, RascunhoDaConversa } from '#shared/chat'
 
 // Na pasta da conta, e não no navegador: ali ficaria para quem entrasse depois com outra.
 const arquivo = () => arquivoDoCliente('rascunho.json')
 
-const RASCUNHO = z.object({
+const ESCRITO = z.object({
   texto,
   anexos: listaDeValidos(z.object({ nome: z.string(), caminho: z.string() })),
+} satisfies FormasDe<Escrito>)
+
+const RASCUNHO = z.object({
+  escritos: z.record(z.string(), ESCRITO).catch({}),
   canal: talvez(z.object({ id: z.string(), nome: z.string() })),
 } satisfies FormasDe<RascunhoDaConversa>)
 
@@ -21,7 +25,7 @@ export const canaisDoRascunho = {
 
 function lerRascunho(): RascunhoDaConversa {
   const lido = lerArquivo(arquivo())
-  return RASCUNHO.catch({ texto: '', anexos: [] }).parse(lido.estado === 'lido' ? lido.valor : {})
+  return RASCUNHO.catch({ escritos: {} }).parse(lido.estado === 'lido' ? lido.valor : {})
 }
 
 function guardarRascunho(rascunho: RascunhoDaConversa): true {

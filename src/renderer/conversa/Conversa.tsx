@@ -68,7 +68,7 @@ export function Conversa(props: Props) {
   function enviar(): void {
     caixa.current?.focus()
     if (comPedidoSeu) return
-    void rascunho.enviar(canal, conversa.enviada)
+    void rascunho.enviar(conversa.enviada)
   }
   function responderPelaOrdem(resposta: string): void {
     caixa.current?.focus()

@@ -15,7 +15,7 @@ import { useCanais } from './useCanais'
 import { useCanalAberto } from './useCanalAberto'
 import { useDitado } from './useDitado'
 import { useNumeros } from './useNumeros'
-import { abrirRascunho, type Guardado, useRascunho } from './useRascunho'
+import { abrirRascunho, type Guardado, useRascunho, useRascunhos } from './useRascunho'
 import './obreleiro.css'
 
 /** Onde o gestor fala com as Obrelas e acompanha os números da empresa. */
@@ -41,8 +41,9 @@ type Props = { guardado: Guardado; ants: Ant[]; primeira: Ant }
 function Canais({ guardado, ants, primeira }: Props) {
   const { naoLidas, contar, grupos } = useCanais()
   const numeros = useNumeros()
-  const rascunho = useRascunho(guardado)
-  const { aberto: canal, abrir } = useCanalAberto(rascunho, { primeira, ants, grupos, numeros })
+  const rascunhos = useRascunhos(guardado)
+  const { aberto: canal, abrir } = useCanalAberto(rascunhos, { primeira, ants, grupos, numeros })
+  const rascunho = useRascunho(rascunhos, canal)
   const passes = usePasses()
   const ditado = useDitado()
 

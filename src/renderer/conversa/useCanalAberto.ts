@@ -1,16 +1,16 @@
-import { useState } from 'react'
+import { useEffect, useEffectEvent, useState } from 'react'
 import type { CanalDeGrupo } from '#shared/chat'
 import { numeroDoCanal } from '#shared/numeros'
 import { type Ant, nomeDaObrela } from '#shared/obrelas'
 import type { Numeros } from './useNumeros'
-import type { Rascunho } from './useRascunho'
+import type { Rascunhos } from './useRascunho'
 
 type ComNome = { id: string; nome: string }
 type Existentes = { primeira: Ant; ants: Ant[]; grupos: CanalDeGrupo[]; numeros: Numeros }
 
 /** A conversa em que ele estava, também depois de ver outra tela ou de reabrir o aplicativo. */
 export function useCanalAberto(
-  { canal, setCanal }: Rascunho,
+  { valor: { canal }, mudar }: Rascunhos,
   { primeira, ants, grupos, numeros }: Existentes,
 ) {
   // Uma Obrela nova na frente da lista não tira ninguém da conversa em que está.
@@ -27,9 +27,24 @@ export function useCanalAberto(
     // A lista dos grupos chega depois da tela.
     return comEsteNome?.id ?? (id.startsWith('grupo:') ? id : undefined)
   }
+  const atual = canal && canalDe(canal) ? canal : inicial
+  const aberto = canalDe(atual)
+  const outroId = aberto !== atual.id && aberto
+  // O que ele escrevia a ela vai junto.
+  const levar = useEffectEvent((id: string) => {
+    mudar(({ escritos: { [atual.id]: escrito, ...outros } }) => ({
+      canal: { ...atual, id },
+      escritos: escrito ? { ...outros, [id]: escrito } : outros,
+    }))
+  })
+  useEffect(() => {
+    if (outroId) levar(outroId)
+  }, [outroId])
+
   return {
-    aberto: (canal && canalDe(canal)) ?? canalDe(inicial) ?? primeira.id,
-    abrir: (id: string) => setCanal({ id, nome: canais.find((um) => um.id === id)?.nome ?? '' }),
+    aberto: aberto ?? primeira.id,
+    abrir: (id: string) =>
+      mudar(() => ({ canal: { id, nome: canais.find((um) => um.id === id)?.nome ?? '' } })),
   }
 }
 

@@ -1,6 +1,6 @@
 import { useCallback, useRef, useState, useSyncExternalStore } from 'react'
 import { flushSync } from 'react-dom'
-import type { AnexoSalvo, RascunhoDaConversa } from '#shared/chat'
+import type { AnexoSalvo, Escrito, RascunhoDaConversa } from '#shared/chat'
 import type { HillMessage } from '#shared/mensagens'
 import { mostrarAviso } from '../pecas/avisos'
 import { Salvador } from '../pecas/salvador'
@@ -9,6 +9,8 @@ import { lerAnexos, recusaDosGrandes, separarGrandes } from './anexos'
 const SO_ANEXOS = 'Veja os arquivos que anexei.'
 const NAO_ENVIEI = 'Não consegui enviar. O que você escreveu continua aqui; tente de novo.'
 const NAO_ANEXEI = 'Não consegui anexar. Tente de novo.'
+
+const NADA: Escrito = { texto: '', anexos: [] }
 
 export type Guardado = Salvador<RascunhoDaConversa, true>
 
@@ -22,8 +24,8 @@ export async function abrirRascunho(): Promise<Guardado> {
   return aberto
 }
 
-/** O que o gestor está escrevendo: acompanha quem troca de canal ou de tela, e só some quando é enviado. */
-export function useRascunho(guardado: Guardado) {
+/** O que o gestor escreve em cada conversa, e a que ele tem aberta. */
+export function useRascunhos(guardado: Guardado) {
   const ouvir = useCallback(
     (ouvinte: () => void) => {
       guardado.aoMudar = ouvinte
@@ -33,65 +35,77 @@ export function useRascunho(guardado: Guardado) {
     },
     [guardado],
   )
-  const { texto, anexos, canal } = useSyncExternalStore(ouvir, () => guardado.rascunho).valor
+  const { valor } = useSyncExternalStore(ouvir, () => guardado.rascunho)
   const mudar = (mudanca: (atual: RascunhoDaConversa) => Partial<RascunhoDaConversa>) => {
     const atual = guardado.rascunho.valor
     guardado.mudar({ ...atual, ...mudanca(atual) })
   }
-  const [lendoAnexos, setLendoAnexos] = useState(0)
-  const [falha, setFalha] = useState<string>()
-  const enviando = useRef(false)
+  return { valor, mudar }
+}
 
-  async function enviar(canal: string, aoGuardar: (mensagem: HillMessage) => void): Promise<void> {
+export type Rascunhos = ReturnType<typeof useRascunhos>
+
+/** Espera por ele na conversa em que foi escrito, e só some quando é enviado. */
+export function useRascunho({ valor, mudar: mudarTodos }: Rascunhos, canal: string) {
+  const { texto, anexos } = valor.escritos[canal] ?? NADA
+  const [lendo, setLendo] = useState<string[]>([])
+  const [falhou, setFalhou] = useState<{ canal: string; frase: string }>()
+  const enviando = useRef(new Set<string>()).current
+
+  function mudar(mudanca: (atual: Escrito) => Partial<Escrito>): void {
+    mudarTodos(({ escritos: { [canal]: atual = NADA, ...outros } }) => {
+      const escrito = { ...atual, ...mudanca(atual) }
+      const vazio = escrito.texto === '' && escrito.anexos.length === 0
+      return { escritos: vazio ? outros : { ...outros, [canal]: escrito } }
+    })
+  }
+
+  async function enviar(aoGuardar: (mensagem: HillMessage) => void): Promise<void> {
     const vazio = !texto.trim() && anexos.length === 0
-    if (vazio || lendoAnexos > 0 || enviando.current) return
-    enviando.current = true
-    setFalha(undefined)
+    if (vazio || lendo.includes(canal) || enviando.has(canal)) return
+    enviando.add(canal)
+    setFalhou(undefined)
     const caminhos = anexos.map(({ caminho }) => caminho)
     const mensagem = await talvim.chat.send(canal, texto.trim() || SO_ANEXOS, caminhos).catch((erro) => {
       console.error('[conversa] não consegui enviar a mensagem:', erro)
     })
     // Já na tela quando o próximo Enter vier: antes da pintura ele mandaria o mesmo pedido outra vez.
     flushSync(() => {
-      if (!mensagem) return setFalha(NAO_ENVIEI)
+      if (!mensagem) return setFalhou({ canal, frase: NAO_ENVIEI })
       mudar((atual) => ({
         texto: atual.texto.startsWith(texto) ? atual.texto.slice(texto.length) : atual.texto,
         anexos: atual.anexos.filter(({ caminho }) => !caminhos.includes(caminho)),
       }))
       aoGuardar(mensagem)
     })
-    enviando.current = false
+    enviando.delete(canal)
   }
 
   async function anexar(arquivos: File[]): Promise<void> {
     const { cabem, grandes } = separarGrandes(arquivos)
     if (grandes.length > 0) mostrarAviso(recusaDosGrandes(grandes))
     if (cabem.length === 0) return
-    setFalha(undefined)
-    setLendoAnexos((quantas) => quantas + 1)
+    setFalhou(undefined)
+    setLendo((antes) => [...antes, canal])
     try {
       const salvos = await talvim.chat.anexar(await lerAnexos(cabem))
       mudar((atual) => ({ anexos: [...atual.anexos, ...salvos] }))
     } catch (erro) {
       console.error('[conversa] não consegui anexar:', erro)
-      setFalha(NAO_ANEXEI)
+      setFalhou({ canal, frase: NAO_ANEXEI })
     }
-    setLendoAnexos((quantas) => quantas - 1)
+    setLendo((antes) => antes.toSpliced(antes.indexOf(canal), 1))
   }
 
-  const setTexto = (novo: string) => mudar(() => ({ texto: novo }))
-  const setCanal = (novo: RascunhoDaConversa['canal']) => mudar(() => ({ canal: novo }))
   const remover = ({ caminho }: AnexoSalvo) =>
     mudar((atual) => ({ anexos: atual.anexos.filter((anexo) => anexo.caminho !== caminho) }))
 
   return {
-    canal,
-    setCanal,
     texto,
-    setTexto,
+    setTexto: (novo: string) => mudar(() => ({ texto: novo })),
     anexos,
-    lendoAnexos: lendoAnexos > 0,
-    falha,
+    lendoAnexos: lendo.includes(canal),
+    falha: falhou?.canal === canal ? falhou.frase : undefined,
     enviar,
     anexar,
     remover,

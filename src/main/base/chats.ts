@@ -42,6 +42,9 @@ export function numeroDoPiloto(bruto: unknown): string {
   return seCouber(semPais ? DDI_PADRAO + digitos : digitos)
 }
 
+/** "x' or fone = '55…'": ninguém diz o próprio número assim, e o que está ali dentro é o de outra pessoa. */
+export const pareceConsulta = (digitado: string): boolean => digitado.includes('=')
+
 /** A regra é uma só, para todo telefone digitado; cada assunto a chama pelo seu nome. */
 export { numeroDoPiloto as numeroComparavelDoGestor, numeroDoPiloto as numeroDoGestor }
 

@@ -1,4 +1,5 @@
 import { aosPoucos } from '#main/base/aos-poucos'
+import { pareceConsulta } from '#main/base/chats'
 import { chaveDeComparacao, TRACO } from './comparacao'
 import { type Data, diaRelativo, lerData, serialDaData } from './datas'
 import { locaisDa, localDe, mesmoTelefone, telefonesDa } from './telefones'
@@ -38,9 +39,10 @@ export function comparador(procurado: string): (celula: string, chave?: string) 
   const pedida = diaRelativo(escrita, new Date()) || escrita
   const [telefones, locais, algarismos] = [telefonesDa(procurado), locaisDa(procurado), soAlgarismos(pedida)]
   const [data, quantia, codigo] = [lerData(pedida), lerQuantia(pedida), lerCodigo(pedida)]
+  const soIgual = !algarismos || pareceConsulta(procurado)
   return (celula, chave = chaveDeComparacao(celula)) => {
     if (chave === escrita) return IGUAL
-    if (!algarismos) return undefined
+    if (soIgual) return undefined
     const semelhanca = compararTelefones(telefones, celula) ?? (data && compararDatas(data, chave))
     if (semelhanca) return semelhanca
     // Quase toda célula para aqui: o resto só muda sinais e zeros.

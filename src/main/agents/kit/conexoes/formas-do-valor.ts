@@ -1,6 +1,6 @@
 import type { ExecucaoDasFerramentas } from '#main/agents/kit/ferramenta'
 import { contatoServido } from '#main/agents/origens/servido'
-import { digitosDoNumero, formasDoMesmoNumero, numeroDoPiloto } from '#main/base/chats'
+import { digitosDoNumero, formasDoMesmoNumero, numeroDoPiloto, pareceConsulta } from '#main/base/chats'
 import { numeroDoContatoEm } from './valores-do-contato'
 
 type Valores = Record<string, string>
@@ -84,7 +84,8 @@ function acharFormas(
 ): [escrito: string, grupos: Grupo[]] | undefined {
   for (const [campo, valor] of Object.entries(valores)) {
     // Fora de um campo de telefone, os mesmos dígitos podem ser um CPF.
-    const numero = numeroDoContatoEm(valor, execucao) || (DE_TELEFONE.test(campo) && numeroDoPiloto(valor))
+    const digitado = DE_TELEFONE.test(campo) && !pareceConsulta(valor) && numeroDoPiloto(valor)
+    const numero = numeroDoContatoEm(valor, execucao) || digitado
     if (numero) return [valor, formasDoTelefone(valor, numero)]
     const documento = valor.trim()
     const mascarado = documento.replace(CPF, '$1.$2.$3-$4').replace(CNPJ, '$1.$2.$3/$4-$5')

@@ -86,6 +86,32 @@ test('só com o teclado o gestor escolhe, contrata e já escreve as ordens dela'
   await expect.poll(() => equipe[0]?.instrucoes).toBe('Responda a todos.')
 })
 
+test('antes de haver um WhatsApp conectado, a contratação e a equipe dizem isso e levam ao código', async () => {
+  const acessoCliente = { numeros: [{ slot: 0, ler: true, responder: true }] }
+  const { pagina, ir } = await abrirComEquipe(
+    [obrela('Ziva', { instrucoes: 'Atenda.', status: 'trabalhando', acessoCliente })],
+    {
+      'whatsapp:numeros': () => [{ slot: 0, rotulo: 'Loja', criadoEm: '' }],
+      'whatsapp:statusDosNumeros': () => [{ slot: 0, status: 'SCAN_QR_CODE' }],
+      'whatsapp:info': () => ({ status: 'SCAN_QR_CODE', conta: null }),
+      'whatsapp:qr': () => null,
+      'chat:rascunho': () => ({ texto: '', anexos: [] }),
+      'chat:guardarRascunho': () => true,
+    },
+    ['Ziva'],
+  )
+  const conectar = pagina.getByRole('button', { name: 'Conectar o WhatsApp', exact: true })
+  const noCanal = pagina.getByRole('region', { name: 'Conexão do WhatsApp' })
+  await ir('Carrinho')
+  await pagina.getByRole('button', { name: 'Contratar' }).click()
+  await conectar.click()
+  await noCanal.waitFor()
+  await ir('Minha Equipe')
+  await pagina.getByText('vai responder a clientes quando o WhatsApp estiver conectado').waitFor()
+  await conectar.click()
+  await noCanal.waitFor()
+})
+
 test('a linha fechada diz que faltam as ordens e leva a elas, sem perder o que ficou digitado em outra', async () => {
   const equipe = [
     obrela('Ziva', { hired: true, instrucoes: 'Responda a todos.' }),

@@ -16,7 +16,7 @@ import './app.css'
 
 const NENHUMA: Ant[] = []
 
-type Aberta = { view: IdDaTela; ordensDe?: string | undefined }
+type Aberta = { view: IdDaTela; onde?: string | undefined }
 
 export function App() {
   const { tema, setTema } = useTema()
@@ -24,7 +24,7 @@ export function App() {
   const versao = useVersao()
   const obrelas = useObrelas()
   const selecao = useCarrinho(obrelas.ants)
-  const [{ view, ordensDe }, setAberta] = useState<Aberta>({ view: 'book' })
+  const [{ view, onde }, setAberta] = useState<Aberta>({ view: 'book' })
   useEffect(() => aoPedirTela((tela) => setAberta({ view: tela })), [])
 
   if (!conta.valor) return <Espera falhou={conta.falhou && !conta.lendo} tentarDeNovo={conta.reler} />
@@ -38,9 +38,9 @@ export function App() {
     )
   }
 
-  const abrir: Casca['abrir'] = (tela, obrela) => setAberta({ view: tela, ordensDe: obrela })
+  const abrir: Casca['abrir'] = (tela, onde) => setAberta({ view: tela, onde })
   const contratadas = obrelas.ants.filter((ant) => ant.hired)
-  const casca: Casca = { ...obrelas, ...selecao, contratadas, cliente: conta.valor.cliente, abrir, ordensDe }
+  const casca: Casca = { ...obrelas, ...selecao, contratadas, cliente: conta.valor.cliente, abrir, onde }
   return (
     <>
       <Lateral casca={casca} view={view} versao={versao} tema={tema} aoTrocarTema={setTema} />

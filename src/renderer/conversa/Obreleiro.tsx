@@ -20,7 +20,10 @@ import './obreleiro.css'
 
 /** Onde o gestor fala com as Obrelas e acompanha os números da empresa. */
 export function Obreleiro({ casca }: { casca: Casca }) {
-  const guardado = useLeitura({ ler: abrirRascunho, rastro: '[conversa] não consegui ler o rascunho' })
+  const guardado = useLeitura({
+    ler: () => abrirRascunho(casca.onde),
+    rastro: '[conversa] não consegui ler o rascunho',
+  })
   const [primeira] = casca.contratadas
   if (primeira)
     return (

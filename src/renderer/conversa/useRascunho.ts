@@ -17,10 +17,10 @@ export type Guardado = Salvador<RascunhoDaConversa, true>
 /** Um só enquanto a página existir: um envio ou um anexo termina também com a tela já fechada. */
 let aberto: Guardado | undefined
 
-export async function abrirRascunho(): Promise<Guardado> {
-  if (aberto) return aberto
-  const guardado = await talvim.chat.rascunho()
+export async function abrirRascunho(canal?: string): Promise<Guardado> {
+  const guardado = aberto ? aberto.rascunho.valor : await talvim.chat.rascunho()
   aberto ??= new Salvador(guardado, { salvar: talvim.chat.guardarRascunho })
+  if (canal) aberto.mudar({ ...aberto.rascunho.valor, canal: { id: canal, nome: '' } })
   return aberto
 }
 

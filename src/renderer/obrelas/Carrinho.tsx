@@ -3,6 +3,8 @@ import { type Ant, nomeDaObrela, temOrdens } from '#shared/obrelas'
 import { ACESSOS, CONTROLES, PAINEIS, TELAS } from '#shared/telas'
 import { Avatar } from '../desenhos/Avatar'
 import { nomear } from '../formatos/nomes'
+import { ConectarWhatsApp } from '../numeros/ConectarWhatsApp'
+import { useForaDoWhatsApp } from '../numeros/useForaDoWhatsApp'
 import { ConviteAoBook } from '../pecas/ConviteAoBook'
 import { type Casca, irParaEquipe } from '../pecas/casca'
 import { ObrelasLidas } from '../pecas/ObrelasLidas'
@@ -91,6 +93,7 @@ function Contratadas({ novas, casca }: { novas: Ant[]; casca: Casca }) {
   // A que volta à equipe traz as ordens que tinha.
   const semOrdens = novas.find((ant) => !temOrdens(ant))
   const soLeem = novas.filter((ant) => !podeResponderWhatsApp(ant))
+  const { nenhumConectado } = useForaDoWhatsApp()
   return (
     <section className="cartao carrinho-pronto">
       <h1>Pronto!</h1>
@@ -102,6 +105,7 @@ function Contratadas({ novas, casca }: { novas: Ant[]; casca: Casca }) {
         Defina o expediente e os acessos em <strong>{TELAS.equipe}</strong> e clique em{' '}
         <strong>{CONTROLES.iniciarTrabalho}</strong> para {comecar}.
       </p>
+      {nenhumConectado && <p>Para os clientes serem atendidos, conecte também o WhatsApp da empresa.</p>}
       {soLeem.length > 0 && <p className="secundario">{semResponder(soLeem)}</p>}
       <div className="botoes">
         <button
@@ -113,6 +117,7 @@ function Contratadas({ novas, casca }: { novas: Ant[]; casca: Casca }) {
         >
           {semOrdens ? `Escrever as ordens de ${nomeDaObrela(semOrdens)}` : `Ver ${TELAS.equipe}`}
         </button>
+        {nenhumConectado && <ConectarWhatsApp casca={casca} className="botao" />}
         {semOrdens && (
           <button type="button" className="botao" onClick={() => irParaEquipe(casca)}>
             Ver {TELAS.equipe}

@@ -3,6 +3,8 @@ import { MINUTOS_PARA_TERMINAR } from '#shared/expediente'
 import { nomeDaObrela } from '#shared/obrelas'
 import { ACESSOS, PAINEIS, TELAS } from '#shared/telas'
 import { nomear } from '../formatos/nomes'
+import { ConectarWhatsApp } from '../numeros/ConectarWhatsApp'
+import { useForaDoWhatsApp } from '../numeros/useForaDoWhatsApp'
 import { ConviteAoBook } from '../pecas/ConviteAoBook'
 import type { Casca } from '../pecas/casca'
 import { ObrelasLidas } from '../pecas/ObrelasLidas'
@@ -13,7 +15,7 @@ import './equipe.css'
 
 /** As contratadas: quem trabalha, quando, com que acessos e com que ordens. */
 export function Equipe({ casca }: { casca: Casca }) {
-  const [abertas, setAbertas] = useState(casca.ordensDe ? [casca.ordensDe] : [])
+  const [abertas, setAbertas] = useState(casca.onde ? [casca.onde] : [])
   const semResposta = useLeitura({
     ler: talvim.whatsapp.semResposta,
     relerCom: talvim.on.antsChanged,
@@ -25,6 +27,7 @@ export function Equipe({ casca }: { casca: Casca }) {
   })
   const menus = atendimento.valor && menusLigados(atendimento.valor.roteiros, casca.contratadas)
   const juntas = menus ? queRespondemJuntas(casca.contratadas, menus) : []
+  const { fora, nenhumConectado } = useForaDoWhatsApp()
   const titulo = useRef<HTMLHeadingElement>(null)
   const alternar = (id: string) =>
     setAbertas((ids) => (ids.includes(id) ? ids.filter((aberta) => aberta !== id) : [...ids, id]))
@@ -47,6 +50,12 @@ export function Equipe({ casca }: { casca: Casca }) {
         ) : (
           <>
             <p className="introducao">Com o Talvim fechado, ninguém é atendido.</p>
+            {nenhumConectado && (
+              <p className="sem-resposta">
+                O WhatsApp da empresa não está conectado, e nenhum cliente é atendido.{' '}
+                <ConectarWhatsApp casca={casca} className="link" />
+              </p>
+            )}
             {juntas.length > 0 && (
               <p className="nota">
                 <strong>{nomear(juntas.map(nomeDaObrela))}</strong> respondem no mesmo número:{' '}
@@ -61,9 +70,10 @@ export function Equipe({ casca }: { casca: Casca }) {
                   ant={ant}
                   equipe={casca.contratadas}
                   menus={menus}
+                  foraDoWhatsApp={fora}
                   aberta={abertas.includes(ant.id)}
                   alternar={() => alternar(ant.id)}
-                  veioPelasOrdens={casca.ordensDe === ant.id}
+                  veioPelasOrdens={casca.onde === ant.id}
                   aoDemitir={() => titulo.current?.focus({ preventScroll: true })}
                   semResposta={semResposta.valor?.[ant.id]}
                   recarregar={recarregar}

@@ -1,4 +1,5 @@
 import { useRef, useState } from 'react'
+import { numerosDaObrela } from '#shared/acessos'
 import { descreverExpediente, deveTrabalhar } from '#shared/expediente'
 import { type Ant, nomeComEspecialidade, nomeDaObrela, type StatusDaObrela, temOrdens } from '#shared/obrelas'
 import { CAMINHOS, CONTROLES } from '#shared/telas'
@@ -30,6 +31,15 @@ const CLIENTES: Record<QuemResponde, string> = {
   'nao-ela': 'não responde a clientes',
 }
 
+const QUANDO_CONECTAR = 'vai responder a clientes quando o WhatsApp estiver conectado'
+
+const SEM_WHATSAPP: Record<QuemResponde, string> = {
+  ela: QUANDO_CONECTAR,
+  'ela-e-o-menu': QUANDO_CONECTAR,
+  menu: 'o menu vai responder aos clientes quando o WhatsApp estiver conectado',
+  'nao-ela': CLIENTES['nao-ela'],
+}
+
 type Atalho = 'seguirHorario' | 'stop'
 
 /** Fora do horário dela, o que o botão grande não oferece. */
@@ -59,6 +69,7 @@ type Props = ComDemissao & {
   equipe: Ant[]
   /** Ausente enquanto não se sabe. */
   menus: MenuLigado[] | undefined
+  foraDoWhatsApp: number[]
   aberta: boolean
   alternar: () => void
   /** Ele chegou a esta tela para escrever as ordens dela. */
@@ -68,7 +79,8 @@ type Props = ComDemissao & {
 }
 
 export function LinhaDaObrela(props: Props) {
-  const { ant, equipe, menus, aberta, alternar, veioPelasOrdens, semResposta, recarregar, aoDemitir } = props
+  const { ant, equipe, menus, foraDoWhatsApp, aberta, alternar } = props
+  const { veioPelasOrdens, semResposta, recarregar, aoDemitir } = props
   const [nasOrdens, setNasOrdens] = useState(veioPelasOrdens)
   const faltamOrdens = !aberta && !temOrdens(ant)
   const abrir = useRef<HTMLButtonElement>(null)
@@ -94,7 +106,7 @@ export function LinhaDaObrela(props: Props) {
             <strong>{nomeComEspecialidade(ant)}</strong>
             <span>{STATUS_LABEL[ant.status]}</span>
             <span className="secundario">{descreverExpediente(ant.schedule)}</span>
-            {menus && <Clientes ant={ant} menus={menus} />}
+            {menus && <Clientes {...{ ant, menus, foraDoWhatsApp }} />}
           </span>
         </button>
         <AcoesDaObrela
@@ -143,7 +155,9 @@ export function LinhaDaObrela(props: Props) {
   )
 }
 
-function Clientes({ ant, menus }: { ant: Ant; menus: MenuLigado[] }) {
+type DosClientes = { ant: Ant; menus: MenuLigado[]; foraDoWhatsApp: number[] }
+
+function Clientes({ ant, menus, foraDoWhatsApp }: DosClientes) {
   const assina = menus.some((menu) => menu.assina === ant.id)
   if (assina && ant.status !== 'trabalhando') {
     return (
@@ -156,7 +170,10 @@ function Clientes({ ant, menus }: { ant: Ant; menus: MenuLigado[] }) {
   if (!assina && !temOrdens(ant)) return null
   const quem = quemResponde(ant, menus)
   const soOMenu = assina && (quem === 'nao-ela' || !temOrdens(ant))
-  return <span className="secundario">{CLIENTES[soOMenu ? 'menu' : quem]}</span>
+  const resposta = soOMenu ? 'menu' : quem
+  const lidos = numerosDaObrela(ant).filter(({ ler }) => ler)
+  const conectada = lidos.some(({ slot }) => !foraDoWhatsApp.includes(slot))
+  return <span className="secundario">{(conectada ? CLIENTES : SEM_WHATSAPP)[resposta]}</span>
 }
 
 type DoComeco = { ant: Ant; usar: (atalho: Atalho) => void }

@@ -12,9 +12,9 @@ export type Casca = {
   adicionarAoCarrinho: (id: string) => void
   removerDoCarrinho: (id: string) => void
   limparCarrinho: () => void
-  /** Com uma Obrela, a equipe abre na linha dela, pronta para ele escrever as ordens. */
-  abrir: (tela: IdDaTela, ordensDe?: string) => void
-  ordensDe: string | undefined
+  /** Com `onde`, a equipe abre na linha de uma Obrela, pronta para ele escrever as ordens, e o Obreleiro, em um canal. */
+  abrir: (tela: IdDaTela, onde?: string) => void
+  onde: string | undefined
   recarregar: () => void
 }
 

@@ -1,4 +1,4 @@
-import { existsSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { basename } from 'node:path'
 import { setImmediate as umaVolta } from 'node:timers/promises'
 import { beforeEach, describe, expect, test, vi } from 'vitest'
@@ -261,6 +261,15 @@ test('as ordens mais novas que a cópia ficam no resgate; sem cópia, as convers
   lerOAviso()
   com('{}')()
   expect(reabrir().recuperacao()).toEqual({ daCopia: true, configuracaoEm: null })
+})
+
+test('sem o arquivo e sem a cópia, os meses dos relatórios ainda dizem que houve uma equipe', () => {
+  comChaveTrocada()
+  for (const nome of readdirSync(em('.'))) rmSync(em(nome), { recursive: true })
+  expect(reabrir().recuperacao()).toBeNull()
+  for (const nome of readdirSync(em('.'))) rmSync(em(nome), { recursive: true })
+  mkdirSync(em('registros'))
+  expect(reabrir().recuperacao()).toEqual({ daCopia: false, configuracaoEm: null })
 })
 
 test('perdida a equipe, as conversas e os contatos de quem ainda não voltou a ela não são de ninguém que saiu', () => {

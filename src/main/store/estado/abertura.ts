@@ -35,7 +35,7 @@ const ESPERAS_PELO_DISCO = [500]
 
 /** Escolhe de onde a equipe é lida, sem mudar nada no disco. Lança, com a frase do gestor, se o disco não deixa ler. */
 export function abrirEstado(arquivos: ArquivosDoEstado): Abertura {
-  const { arquivo, temporario, copia, copiaVencida, doGestor } = arquivos
+  const { arquivo, temporario, copia, copiaVencida, deUmaEquipe } = arquivos
   const principal = ler(arquivo)
   const ilegivel = principal && !principal.estado ? arquivo : null
 
@@ -50,7 +50,7 @@ export function abrirEstado(arquivos: ArquivosDoEstado): Abertura {
   if (deNovo) return { estado: deNovo, de: 'arquivo', ilegivel: null }
 
   if (guardada?.estado) return { estado: guardada.estado, de: 'copia', ilegivel }
-  if (!principal && !existsSync(copia) && !existsSync(doGestor))
+  if (!principal && !existsSync(copia) && !deUmaEquipe.some((pasta) => existsSync(pasta)))
     return { estado: estadoInicial(), de: 'instalacao-nova', ilegivel }
   // Quando o disco voltasse, a equipe que está nele já teria dado lugar a uma vazia.
   if (principal?.mudo) throw naoConseguiLer(arquivo, principal.falha)

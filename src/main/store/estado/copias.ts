@@ -27,8 +27,8 @@ export type ArquivosDoEstado = {
   /** Existe enquanto a cópia guarda algo que foi apagado e não se deixa trocar nem apagar. */
   copiaVencida: string
   corrompido: string
-  /** O que o gestor mandou às Obrelas: só há isto onde já houve uma equipe. */
-  doGestor: string
+  /** O que o gestor mandou às Obrelas, e os meses dos relatórios: só há isto onde já houve uma equipe. */
+  deUmaEquipe: string[]
 }
 
 const LETRAS_POR_PASSO = 512 * 1024
@@ -40,7 +40,7 @@ export const arquivosDoEstado = (arquivo: string): ArquivosDoEstado => ({
   copia: `${arquivo}.bak`,
   copiaVencida: `${arquivo}.bak.vencida`,
   corrompido: `${arquivo}.corrompido`,
-  doGestor: join(dirname(arquivo), 'do-gestor'),
+  deUmaEquipe: ['do-gestor', 'registros'].map((pasta) => join(dirname(arquivo), pasta)),
 })
 
 export const rascunhoDe = (destino: string): string => `${destino}.tmp`

@@ -1,4 +1,4 @@
-import { constants, existsSync, readdirSync, statSync } from 'node:fs'
+import { constants, existsSync, readdirSync, statSync, writeFileSync } from 'node:fs'
 import { type FileHandle, mkdir, open, readFile, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { promisify } from 'node:util'
@@ -24,6 +24,7 @@ import { limitesDoDia, registrosDoDia } from './relatorio'
 
 // Quem grava é um por vez, e é o store que cuida disso. Quem lê não espera por ninguém.
 
+const SEM_PONTA = Buffer.alloc(0)
 const TEMPORARIO = '.tmp'
 const ILEGIVEL = '.ilegivel'
 
@@ -44,7 +45,8 @@ export async function lerDia(pasta: string, dia: string): Promise<ActionLog[]> {
   for (const mes of new Set(limites.map((iso) => iso.slice(0, '2026-03'.length)))) {
     const { linhas, ilegiveis } = await lerMes(pasta, mes, datas)
     // Um dia em branco diria que ela não trabalhou.
-    if (ilegiveis.length > 0) throw new Error(`os registros de ${mes} estão estragados`)
+    if (ilegiveis.length > 0 || (linhas.length === 0 && (await perdeuUmaParte(pasta, mes))))
+      throw new Error(`os registros de ${mes} estão estragados`)
     const perto = await aosPoucos(linhas, (linha) =>
       datas.some((data) => linha.includes(data)) ? [daLinha(linha)] : [],
     )
@@ -56,22 +58,28 @@ export async function lerDia(pasta: string, dia: string): Promise<ActionLog[]> {
 /** Resolve com tudo no disco, ou nada: a metade ocuparia o resto de um disco cheio. */
 export async function acrescentar(pasta: string, mes: string, registros: ActionLog[]): Promise<void> {
   const linhas = await aosPoucos(registros, (registro) => [`${paraLinha(registro)}\n`])
+  const novo = Buffer.from(linhas.join(''))
   const [solto] = arquivosDoMes(mes, pasta)
   await mkdir(pasta, { recursive: true })
   const inteiro = await lerInteiro(solto)
   const fim = inteiro?.length ?? 0
+  const ponta = inteiro ? await pontaDe(solto) : SEM_PONTA
   conferirTrava()
   if (!inteiro) moverParaOLado(solto)
+  // A linha pela metade que uma gravação interrompida deixou é o começo da que vem agora.
+  else if (!novo.subarray(0, ponta.length).equals(ponta)) marcarOCorte(solto)
   // Sem o modo de acréscimo: nele o Windows não deixa cortar o arquivo.
   const aberto = await open(solto, constants.O_RDWR | constants.O_CREAT)
   try {
     await aberto.truncate(fim)
-    await escrever(aberto, fim, Buffer.from(linhas.join(''))).catch(async (erro: unknown) => {
+    await escrever(aberto, fim, novo).catch(async (erro: unknown) => {
       await aberto.truncate(fim).catch(ignorar)
       throw erro
     })
   } finally {
     await aberto.close()
+    // Vazio, ele passaria por um mês que o disco perdeu.
+    if (statSync(solto).size === 0) apagarArquivo(solto)
   }
 }
 
@@ -104,6 +112,7 @@ export async function regravarMes(
   const igual = novas.length === linhas.length && novas.every((linha, posicao) => linha === linhas[posicao])
   if (igual && ilegiveis.length === 0 && !(acabou && existsSync(solto))) return
 
+  const ponta = ilegiveis.includes(solto) ? SEM_PONTA : await pontaDe(solto)
   const texto = novas.map((linha) => `${linha}\n`).join('')
   const [fica, sai] = acabou ? [comprimido, solto] : [solto, comprimido]
   const temporario = `${fica}${TEMPORARIO}`
@@ -112,7 +121,9 @@ export async function regravarMes(
     // Sem espera daqui em diante: a conta pode estar sendo trocada, ou restaurada de um pacote.
     conferirTrava()
     for (const arquivo of ilegiveis) moverParaOLado(arquivo)
-    renomear(temporario, fica)
+    if (ponta.length > 0) marcarOCorte(solto)
+    if (novas.length > 0) renomear(temporario, fica)
+    else apagarArquivo(fica)
     apagarArquivo(sai)
   } finally {
     apagarSobra(temporario)
@@ -148,14 +159,34 @@ async function lerMes(
   }
 }
 
-/** Até a última linha inteira. `null`: está estragado. Preso por outro programa ele ainda é o bom, e isto lança. */
+/** Do que foi cortado, ou posto de lado, não se sabe que dias tinha. */
+async function perdeuUmaParte(pasta: string, mes: string): Promise<boolean> {
+  const deLado = nomesEm(pasta).some((nome) => nome.startsWith(mes) && nome.endsWith(ILEGIVEL))
+  return deLado || (await pontaDe(arquivosDoMes(mes, pasta)[0])).length > 0
+}
+
+/** Gravado de novo, o arquivo termina em uma linha inteira, e já não diria que perdeu outras. */
+const marcarOCorte = (solto: string): void => writeFileSync(`${solto}.${Date.now()}${ILEGIVEL}`, '')
+
+/** O que há depois da última linha inteira. */
+async function pontaDe(solto: string): Promise<Buffer> {
+  if (!existsSync(solto)) return SEM_PONTA
+  const conteudo = await readFile(solto)
+  return conteudo.subarray(fimInteiro(conteudo))
+}
+
+/** Até a última linha inteira. `null`: está estragado, ou o disco o zerou. Preso por outro programa ele ainda é o bom, e isto lança. */
 async function lerInteiro(
   arquivo: string,
-  abrir = async (lido: Buffer): Promise<Buffer> => lido,
+  abrir?: (lido: Buffer) => Promise<Buffer>,
 ): Promise<Buffer | null> {
   try {
-    const conteudo = await abrir(await readFile(arquivo))
-    return conteudo.subarray(0, fimInteiro(conteudo))
+    const lido = await readFile(arquivo)
+    const conteudo = abrir ? await abrir(lido) : lido
+    const inteiro = conteudo.subarray(0, fimInteiro(conteudo))
+    // Comprimido, ele já não abriria.
+    const zerado = !abrir && (inteiro.length === 0 || inteiro.includes(0))
+    return zerado ? null : inteiro
   } catch (erro) {
     const codigo = String(codigoDoErro(erro))
     if (codigo === 'ENOENT') return Buffer.alloc(0)

@@ -322,11 +322,11 @@ test('a ponta cortada sai antes do registro seguinte, e a linha estragada não l
   const store = abrirCom([registro(`${dia}T12:00:00.000Z`)])
   await store.arquivarRegistros()
   const mes = em('registros/2026-03.jsonl')
-  appendFileSync(mes, `estragada\n${JSON.stringify(registro(`${dia}T13:00:00.000Z`))}\n{"id":"cort`)
+  appendFileSync(mes, `estragada\n${JSON.stringify(registro(`${dia}T13:00:00.000Z`))}\n{"id":"${dia}T1`)
   expect(await horas(store)).toEqual(['12', '13'])
   store.appendLog(registro(`${dia}T14:00:00.000Z`))
   await store.arquivarRegistros()
-  expect(readFileSync(mes, 'utf8')).not.toContain('cort')
+  expect(readFileSync(mes, 'utf8')).not.toContain('T1{')
   expect(await horas(store)).toEqual(['12', '13', '14'])
   vi.setSystemTime(AGORA + 30 * 24 * 60 * 60_000)
   await store.arquivarRegistros()
@@ -358,6 +358,37 @@ test('um mês ilegível não passa por vazio nem é coberto, e sai quando ele pe
   store.esquecerConteudoDeTerceiros('pedido-do-gestor')
   await store.terminarNosMeses()
   expect(deLado()).toEqual([])
+})
+
+test.each<[caso: string, estragar: (inteiro: Buffer) => Buffer]>([
+  ['vazio', () => Buffer.alloc(0)],
+  ['zerado', (inteiro) => Buffer.alloc(inteiro.length)],
+  ['com zeros no meio', (inteiro) => Buffer.from(inteiro).fill(0, 10, inteiro.length - 10)],
+  ['cortado', (inteiro) => inteiro.subarray(0, -20)],
+])(
+  'o mês que o disco deixou %s não passa por dias sem trabalho, nem depois de ganhar mais um',
+  async (_, estragar) => {
+    const store = abrirCom(['2026-03-01T12:00:00.000Z', '2026-03-02T12:00:00.000Z'].map((at) => registro(at)))
+    await store.arquivarRegistros()
+    const mes = em('registros/2026-03.jsonl')
+    writeFileSync(mes, estragar(readFileSync(mes)))
+    await expect(store.lerRelatorio('ziva', '2026-03-02')).rejects.toThrow('2026-03')
+    store.appendLog(registro('2026-03-05T12:00:00.000Z'))
+    await store.arquivarRegistros()
+    await expect(store.lerRelatorio('ziva', '2026-03-02')).rejects.toThrow('2026-03')
+    expect((await store.lerRelatorio('ziva', '2026-03-05')).logs).toHaveLength(1)
+  },
+)
+
+test('o mês cortado ainda diz isso depois de comprimido', async () => {
+  const store = abrirCom([registro('2026-03-02T12:00:00.000Z'), registro('2026-03-03T12:00:00.000Z')])
+  await store.arquivarRegistros()
+  const mes = em('registros/2026-03.jsonl')
+  writeFileSync(mes, readFileSync(mes).subarray(0, -20))
+  vi.setSystemTime(AGORA + 30 * 24 * 60 * 60_000)
+  await store.arquivarRegistros()
+  expect(meses()).toContain('2026-03.jsonl.gz')
+  await expect(store.lerRelatorio('ziva', '2026-03-03')).rejects.toThrow('2026-03')
 })
 
 test.each(['EIO', 'UNKNOWN'])(

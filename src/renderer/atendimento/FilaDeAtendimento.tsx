@@ -49,7 +49,7 @@ export function FilaDeAtendimento({ config, mudar }: DaOperacao) {
       <Escolha
         emLinha
         rotulo="Máximo de mensagens por pessoa, por hora"
-        dica="Para uma pessoa que escreve sem parar não ocupar as Obrelas. Quem passa do limite recebe um aviso educado, fica sem resposta delas no resto daquela hora, e você é avisado. Ninguém é bloqueado."
+        dica="Para uma pessoa que escreve sem parar não ocupar as Obrelas. Quem passa do limite recebe um aviso educado, e você também é avisado. Se a pessoa escrever de novo naquela hora, a conversa fica com você: as Obrelas só voltam a ela quando você devolver, ou no prazo de “Conversa com uma pessoa volta em”. Ninguém é bloqueado."
         valor={config.limiteMensagensPorHora}
         opcoes={MENSAGENS_POR_HORA}
         rotular={(n) => (n === 0 ? 'sem limite' : mensagens(n))}

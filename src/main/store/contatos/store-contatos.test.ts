@@ -265,6 +265,22 @@ test('o horário das pessoas que o gestor nunca escolheu não é dito nem aplica
   ])
 })
 
+test('quando o relógio do computador volta, a conversa continua com a pessoa, pelo prazo de sempre', () => {
+  const aberta = abrir()
+  aberta.passarParaHumano(CLIENTE, { por: 'gestor' })
+  aberta.gravarAgora()
+  // O aplicativo é reaberto no dia anterior.
+  const ontem = INICIO - 24 * HORA
+  vi.setSystemTime(ontem)
+  const store = abrir()
+  store.podarFeedWhatsApp()
+  expect(store.conversasComHumano()).toMatchObject([{ devolveEm: new Date(ontem + 6 * HORA).toISOString() }])
+  vi.setSystemTime(ontem + 6 * HORA - 1)
+  expect(store.donoDaConversa(DO_CLIENTE)).toBe('humano')
+  vi.setSystemTime(ontem + 6 * HORA)
+  expect(store.donoDaConversa(DO_CLIENTE)).toBe('obrela')
+})
+
 test('assumir de novo uma conversa calada há tempo a mantém no número dela', () => {
   const store = abrir()
   escrever(store, CLIENTE, 'whatsapp:1')

@@ -46,6 +46,13 @@ function quantoDura({ desde, soNoHorario }: Inicio, { ms, horario }: Prazo): num
   return fimNoHorario(horario, inicio, ms) - inicio
 }
 
+/** O relógio do computador voltou: o passe que só começaria adiante começa agora, e dura no máximo o de sempre. */
+export function comecadoAteAgora(passe: PasseParaHumano, agora: number, prazo: Prazo): PasseParaHumano {
+  if (Date.parse(passe.desde) <= agora) return passe
+  const desde = new Date(agora).toISOString()
+  return { ...passe, desde, devolveEm: quandoVolta({ ...passe, desde }, prazo) }
+}
+
 export function passesVencidos(
   passes: Mapa<PasseParaHumano>,
   agora: number,

@@ -4,6 +4,7 @@ import { apara } from '#main/base/texto'
 import { horarioDasPessoas } from '#main/store/atendimento/atendimento'
 import { numeroEmQueEscreveu } from '#main/store/conversas/quem-escreveu'
 import { semVazios } from '#main/store/estado/conserto'
+import type { Mapa } from '#main/store/estado/estado'
 import { peneirar } from '#main/store/estado/peneira'
 import { StoreDoGestor } from '#main/store/gestor/store-gestor'
 import { type PasseParaHumano, valeNoNumero } from '#shared/passes'
@@ -61,7 +62,7 @@ export class StoreDosPasses extends StoreDoGestor {
 
   conversasComHumano(agora = Date.now()): PasseParaHumano[] {
     return passes
-      .passesVivos(this.state.passesParaHumano, agora, this.prazoEmVigor())
+      .passesVivos(this.passesAteAgora(agora), agora, this.prazoEmVigor())
       .filter(({ chatId }) => !this.ehONumeroDoGestor(chatId))
   }
 
@@ -75,7 +76,7 @@ export class StoreDosPasses extends StoreDoGestor {
 
   /** Não grava: a varredura devolve muitos e grava uma vez. */
   protected expirarPasses(agora: number): number {
-    const vencidos = passes.passesVencidos(this.state.passesParaHumano, agora, this.prazoEmVigor())
+    const vencidos = passes.passesVencidos(this.passesAteAgora(agora), agora, this.prazoEmVigor())
     for (const { chatId } of vencidos) this.removerPasse(chatId, 'prazo')
     return vencidos.length
   }
@@ -103,9 +104,21 @@ export class StoreDosPasses extends StoreDoGestor {
   }
 
   private passeVivo(chat: string, agora: number): PasseParaHumano | null {
-    const passe = this.state.passesParaHumano[chat]
+    const passe = this.passesAteAgora(agora)[chat]
     if (!passe || passes.passeVenceu(passe, agora, this.prazoEmVigor())) return null
     return this.ehONumeroDoGestor(chat) ? null : passe
+  }
+
+  /** Gravado na hora em que se nota: contado de novo a cada leitura, o passe não acabaria. */
+  private passesAteAgora(agora: number): Mapa<PasseParaHumano> {
+    const mapa = this.state.passesParaHumano
+    for (const passe of Object.values(mapa)) {
+      const acertado = passes.comecadoAteAgora(passe, agora, this.prazoEmVigor())
+      if (acertado === passe) continue
+      mapa[passe.chatId] = acertado
+      this.salvarLogo()
+    }
+    return mapa
   }
 
   private prazoEmVigor(): passes.Prazo {

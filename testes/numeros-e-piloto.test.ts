@@ -5,6 +5,7 @@ import { bancadaDeTelas } from '#apoio/telas'
 import { configPadraoDeAtendimento } from '#main/store/atendimento/atendimento'
 import type { Atendentes } from '#shared/canais'
 import type { NumeroWhatsApp } from '#shared/numeros'
+import type { PasseNaTela } from '#shared/passes'
 import type { CandidatoAoPiloto, ConfigPiloto, ContatoDoPiloto, PilotoSalvo } from '#shared/piloto'
 
 const abrirTela = bancadaDeTelas()
@@ -136,6 +137,37 @@ test('quem sai da lista volta a ter o botão de liberar, mesmo liberado desde an
   await botao('Tirar da lista 987654321098765@lid').click()
   await botao('Liberar 987654321098765@lid').waitFor()
   expect(await pagina.getByText('já liberado').count()).toBe(1)
+})
+
+test('desligado o piloto, ele vê quantas conversas ainda estão com ele e as devolve de uma vez', async () => {
+  const passe = (chatId: string, mais: Partial<PasseNaTela> = {}): PasseNaTela => ({
+    chatId,
+    desde: '2025-03-10T09:05:00',
+    devolveEm: '2025-03-10T15:05:00',
+    por: 'gestor',
+    slot: 0,
+    obrelaNome: null,
+    origem: 'piloto',
+    ...mais,
+  })
+  const { origem, ...assumida } = passe('3@c.us')
+  let passes = [passe('1@c.us'), passe('2@c.us'), assumida, passe('4@c.us', { slot: 1 })]
+  const { pagina, botao } = await abrir(
+    {
+      'whatsapp:numeros': () => numerosDe('Loja', 'Vendas'),
+      'whatsapp:passes': () => ({ sabemos: true, passes }),
+      'whatsapp:devolverConversa': (chatId) => {
+        passes = passes.filter((um) => um.chatId !== chatId)
+        return { ok: true, sabemos: true, passes }
+      },
+    },
+    { ligadoEm: [0, 1] },
+  )
+  await pagina.getByRole('checkbox', { name: 'Loja' }).click()
+  await pagina.getByText('2 conversas do tempo do piloto ainda estão com você.').waitFor()
+  await botao('Devolver às Obrelas').click()
+  await pagina.getByText('do tempo do piloto').waitFor({ state: 'detached' })
+  expect(passes.map(({ chatId }) => chatId)).toEqual(['3@c.us', '4@c.us'])
 })
 
 test('com a lista cheia ninguém mais entra, por nenhum dos dois caminhos', async () => {

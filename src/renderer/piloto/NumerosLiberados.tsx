@@ -5,17 +5,21 @@ import { Botao } from '../pecas/Botao'
 import { Cartao } from '../pecas/Cartao'
 import { usePasses } from '../pecas/usePasses'
 import { Devolver } from './Devolver'
-import { type DoPiloto, identidade, identidadeNaTela, semContato } from './liberados'
+import { aindaReservadas, type DoPiloto, identidade, identidadeNaTela, semContato } from './liberados'
 
 const VAZIA_E_LIGADO =
   'Nenhum número liberado — e com o modo ligado isso significa que nenhuma mensagem está chegando às Obrelas.'
 const VAZIA_E_DESLIGADO =
   'Nenhum número liberado. Enquanto o modo estiver desligado, isto não muda nada: todo mundo continua sendo atendido como hoje.'
+const VAZIA_E_DESLIGADO_HA_POUCO =
+  'Nenhum número liberado. Enquanto o modo estiver desligado, isto não muda nada: só ficam sem as Obrelas as conversas que ainda estão com você.'
 
 export function NumerosLiberados({ config, ocupado, salvar }: DoPiloto) {
   const { contatos, ligadoEm } = config
   const passes = usePasses()
   const lugar = useRef<HTMLDivElement>(null)
+  const haPouco = aindaReservadas(config, passes.passes).length > 0
+  const desligado = haPouco ? VAZIA_E_DESLIGADO_HA_POUCO : VAZIA_E_DESLIGADO
 
   function tirar(contato: ContatoDoPiloto): void {
     lugar.current?.focus()
@@ -31,7 +35,7 @@ export function NumerosLiberados({ config, ocupado, salvar }: DoPiloto) {
     >
       <div ref={lugar} tabIndex={-1} className="pouso">
         {contatos.length === 0 ? (
-          <p className="vazio">{ligadoEm.length > 0 ? VAZIA_E_LIGADO : VAZIA_E_DESLIGADO}</p>
+          <p className="vazio">{ligadoEm.length > 0 ? VAZIA_E_LIGADO : desligado}</p>
         ) : (
           <ul className="painel-linhas" aria-label="Números liberados">
             {contatos.map((contato) => (

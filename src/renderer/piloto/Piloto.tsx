@@ -1,9 +1,11 @@
+import { useRef } from 'react'
 import type { NumeroWhatsApp } from '#shared/numeros'
 import { TETO_CONTATOS_PILOTO } from '#shared/piloto'
 import { AntLoader } from '../desenhos/AntLoader'
 import { Caixa } from '../pecas/Caixa'
 import { Cartao } from '../pecas/Cartao'
 import { Interruptor } from '../pecas/Interruptor'
+import { AindaReservadas } from './AindaReservadas'
 import { ComoFunciona, EnquantoLigado } from './explicacoes'
 import { LiberarNumero } from './LiberarNumero'
 import { comOModoNo, type DoPiloto, ligadoNo } from './liberados'
@@ -18,11 +20,15 @@ const SO_ESTES = 'Só estes números falam com as Obrelas'
 /** Onde o gestor testa o atendimento com poucas pessoas antes de abri-lo para todas. */
 export function CartaoPiloto({ piloto, minutosComHumano, numeros }: Props) {
   const { config, erro, recusados, ocupado, salvar } = piloto
+  const chaves = useRef<HTMLDivElement>(null)
   return (
     <Cartao titulo="Modo piloto" className="piloto">
       {config ? (
         <>
-          <Chaves {...{ config, ocupado, salvar, numeros }} />
+          <div ref={chaves} tabIndex={-1} className="pouso">
+            <Chaves {...{ config, ocupado, salvar, numeros }} />
+          </div>
+          <AindaReservadas {...{ config, ocupado }} focarChaves={() => chaves.current?.focus()} />
           <ComoFunciona />
           {config.ligadoEm.length > 0 && (
             <EnquantoLigado liberados={config.contatos.length} minutosComHumano={minutosComHumano} />

@@ -1,5 +1,6 @@
 import type { QuemEscreveu } from '#shared/contatos'
 import { numeroLegivel } from '#shared/numeros'
+import type { PasseNaTela } from '#shared/passes'
 import type { ConfigPiloto, ContatoDoPiloto } from '#shared/piloto'
 import { soDigitos } from '../formatos/digitos'
 
@@ -22,6 +23,10 @@ export function comOModoNo(config: ConfigPiloto, slot: number, ligado: boolean):
   else slots.delete(slot)
   return { ...config, ligadoEm: [...slots].sort((a, b) => a - b) }
 }
+
+/** As que o piloto reservou em um número em que ele já está desligado. */
+export const aindaReservadas = ({ ligadoEm }: ConfigPiloto, passes: PasseNaTela[]): PasseNaTela[] =>
+  passes.filter(({ origem, slot }) => origem === 'piloto' && !ligadoEm.includes(slot))
 
 export const comContato = (config: ConfigPiloto, contato: ContatoDoPiloto): ConfigPiloto => ({
   ...config,

@@ -23,7 +23,7 @@ import type { Leitura } from '../pecas/useLeitura'
 import { PorQueNaoVaiRodar } from './PorQueNaoVaiRodar'
 
 const NENHUMA =
-  'Nenhuma ainda. Uma boa primeira: um resumo, toda manhã, do que os clientes perguntaram na véspera.'
+  'Nenhuma ainda. Uma boa primeira: um resumo, um pouco antes de fechar, do que os clientes perguntaram no dia.'
 /** Novecentos, e as reticências. */
 const TETO_DA_RESPOSTA = 901
 

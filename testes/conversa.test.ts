@@ -327,6 +327,20 @@ test('o que escrevem aparece como texto: nem HTML, nem link, nem imagem', async 
   expect(await lista.locator('a, img, b').count()).toBe(0)
 })
 
+test('ele lê que um telefone vai sumir, menos quando é dele ou nenhum cliente o escreveu', async () => {
+  const { lista } = await abrirChat({
+    'chat:history': () => [
+      mensagem('gestor', 'O meu é 99999-1111'),
+      mensagem('ant', 'Farinha: 3222-1234', { semContato: true }),
+      mensagem('ant', 'A Rita é 99999-2222'),
+      mensagem('ant', 'Anotei.'),
+    ],
+  })
+  const avisadas = lista.locator('[data-mensagem]', { hasText: 'somem 24 horas depois' })
+  await avisadas.getByText('A Rita é 99999-2222').waitFor()
+  expect(await avisadas.count()).toBe(1)
+})
+
 test('a conversa assumida no feed do segundo número é dele, e a recusa é dita', async () => {
   const assumir = vi.fn(() => ({ ok: false, erro: 'Tente de novo.', sabemos: true, passes: [] }))
   const confirmar = vi.fn(() => true)

@@ -35,6 +35,8 @@ export type HillMessage = Readonly<{
   deFora?: true
   /** Ela tinha em vista o que um contato contou: o arquivo em que a fala for anotada é só do gestor. */
   deContato?: true
+  /** Nada do que ela tinha lido veio de um contato: os telefones e e-mails que ela cita ficam. */
+  semContato?: true
   /** A mensagem dele que esta responde: ele pode ter escrito outra enquanto esperava. */
   respondeA?: string
   /** As ordens permanentes que esperam o sim do gestor; a pergunta mostra a primeira. */
@@ -93,6 +95,10 @@ export const MARCA_RECADO = '🔔 '
 /** O gestor também pode começar com um sino o que escreve a ela. */
 export const ehRecado = ({ from, text }: HillMessage): boolean =>
   from.kind === 'ant' && text.startsWith(MARCA_RECADO)
+
+/** Sem a marca não se sabe, e os telefones e e-mails que ela cita saem em um dia. */
+export const podeCitarContato = ({ from, semContato }: HillMessage): boolean =>
+  from.kind !== 'gestor' && semContato !== true
 
 /** O texto guardado termina com os nomes dos anexos. */
 export const ANTES_DOS_ANEXOS = '\n\n📎 '

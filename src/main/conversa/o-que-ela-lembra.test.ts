@@ -3,6 +3,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest'
 import { ANA, atendenteDeTeste, enviarAoChat } from '#apoio/atendente'
+import { rodarTarefaAgendada } from '#main/agents/entradas/tarefa-agendada'
 import { atenderWhatsApp } from '#main/agents/entradas/whatsapp/contato'
 import { atenderOGestor } from '#main/agents/entradas/whatsapp/gestor/atendimento'
 import { nomeMcp } from '#main/agents/kit/kit'
@@ -62,6 +63,7 @@ test('o "pode" dele chega com o que ela pediu, citado, e marcado como o que veio
     { texto: 'Pedi.' },
   ])
   await dizer('Quer que eu feche o caixa?')
+  expect(respostas().at(-1)).toMatchObject({ semContato: true })
   await escreverComoAna('quero meu dinheiro')
   // Outros clientes perguntam antes de ele responder.
   for (const nome of 'abcdef') ziva().colonia.avisarGestor('ziva', 'Pergunta', `Quanto é? ${nome}`, {})
@@ -72,7 +74,28 @@ test('o "pode" dele chega com o que ela pediu, citado, e marcado como o que veio
   )
   expect(lido('Pode')).not.toMatch(/^Gestor: mande/m)
   expect(respostas().at(-1)).toMatchObject({ deFora: true, deContato: true })
+  expect(respostas().at(-1)).not.toHaveProperty('semContato')
   expect(store.mensagensParaMemoria('ziva', 7).some(({ text }) => text.includes('R$ 50'))).toBe(false)
+})
+
+test('o resumo do fim do dia tem o que os clientes perguntaram de manhã', async () => {
+  servico().roteirizar('Tem bolo de cenoura?', [enviarAoChat(ANA, 'Tem, a R$ 40.'), { texto: 'Respondi.' }])
+  await escreverComoAna('Tem bolo de cenoura?')
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 9 * 3_600_000 })
+  store.podarFeedWhatsApp()
+  const pedido = 'Resuma o que os clientes perguntaram hoje.'
+  servico().roteirizar(pedido, [usar(nomeMcp('whatsapp_ultimas'), {}), { texto: 'Perguntaram de bolo.' }])
+  await rodarTarefaAgendada(ziva(), {
+    nome: 'Resumo',
+    pedido,
+    atrasada: false,
+    marcadaPara: '18:00',
+    chatDoGestor: '',
+  })
+  const lidas = servico()
+    .pedidos(pedido)
+    .map(({ corpo }) => JSON.stringify(corpo.messages.slice(1)))
+  expect(lidas.join()).toMatch(/Tem bolo de cenoura\?.*Tem, a R\$ 40/)
 })
 
 test('de dois pedidos seguidos, o segundo lê a resposta do primeiro, o arquivo e a consulta que ela mostrou', async () => {

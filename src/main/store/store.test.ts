@@ -146,6 +146,19 @@ test('depois de 24 horas o aviso perde o contato de quem escreveu, e a linha do 
   expect(textos(store)).toContain(`Anote ${MARCA_CONTATO_REMOVIDO}`)
 })
 
+test('o telefone de um fornecedor, que nenhum cliente escreveu, só sai quando o gestor pede', () => {
+  const guardada = abrir()
+  const bia = guardada.listAnts()[0]?.id ?? ''
+  escrever(guardada, 'obrela', bia, 'Farinha: 3222-1234', 48 * HORA, { semContato: true })
+  guardada.gravarAgora()
+  const store = abrir()
+  store.podarFeedWhatsApp()
+  store.esquecerConteudoDeTerceiros('numero-novo')
+  expect(textos(store)).toEqual(['Farinha: 3222-1234'])
+  store.esquecerConteudoDeTerceiros('pedido-do-gestor')
+  expect(textos(store)).toEqual([`Farinha: ${MARCA_CONTATO_REMOVIDO}`])
+})
+
 test('apagar o texto de um áudio deixa a linha com o rótulo, e só no feed', () => {
   const store = abrir()
   const audio = escrever(store, 'cliente', 'whatsapp', 'falei de telhas')

@@ -5,6 +5,7 @@ import { avisarFalha } from '../pecas/avisos'
 import { iconeDoArquivo } from './arquivos'
 import { nomeDoAutor } from './contato'
 import { NoTab } from './no-tab'
+import { PrazoDosContatos } from './PrazoDosContatos'
 import { Texto } from './Texto'
 import './mensagem.css'
 
@@ -84,6 +85,7 @@ export const Mensagem = memo(function Mensagem({
             A conversa estava com você, e as Obrelas não receberam esta mensagem.
           </p>
         )}
+        {comMarcas && <PrazoDosContatos mensagem={mensagem} />}
         <footer>
           <time dateTime={escritaEm} title={formatarQuandoComAno(escritaEm)}>
             {escritaEm === createdAt ? horaComSegundos(createdAt) : `escrita ${quandoCurto(escritaEm)}`}

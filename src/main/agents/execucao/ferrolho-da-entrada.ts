@@ -24,7 +24,8 @@ function leituraDaEntrada(servido: Servido): Leitura | null {
         ? { motivo: 'o que já foi respondido nesta opção do menu', liberaChat: '', deSistema: true }
         : null
     case 'colega':
-      return servido.trava.motivo ? leituraDaColega(servido) : null
+      // O que é de contato já veio por `levarContato`.
+      return servido.trava.motivo ? { ...leituraDaColega(servido), semContato: true } : null
     case 'gestor-na-tela':
     // O áudio dele não prende nada: um pedido falado vale como um digitado.
     case 'gestor-no-celular':

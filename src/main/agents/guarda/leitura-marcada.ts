@@ -41,6 +41,7 @@ export async function armarPelaEmpresa(chave: string, execucao: ComServido & Com
     liberaChat: conversas.conversaDoProprioGestor,
     deSistema: true,
     soArquivoDaEmpresa: true,
+    semContato: true,
   })
   // Uma pasta da empresa pode guardar o que uma Obrela fez com dados mais restritos.
   const abaixo = await origemSob(chave)

@@ -1,7 +1,15 @@
 import { expect, test } from 'vitest'
 import { daColega, doContato, noCelular, tarefaPara } from '#apoio/servidos'
 import { destinoConfirmado, mesmoDestino } from '#main/base/destinatario'
-import { armarFerrolho, ferrolhoAberto, ferrolhoLiberaPara, type Leitura } from './ferrolho'
+import {
+  armarFerrolho,
+  type Ferrolho,
+  ferrolhoAberto,
+  ferrolhoLiberaPara,
+  type Leitura,
+  levarContato,
+  marcasDeFora,
+} from './ferrolho'
 import { conversaDoProprioGestorNa } from './servido'
 
 const X = '5511987654321@c.us'
@@ -50,8 +58,29 @@ const sequencias: [caso: string, leituras: Leitura[], esperado: object][] = [
 ]
 for (const [caso, leituras, esperado] of sequencias) {
   test(`o ferrolho só aperta: ${caso}`, () => {
-    const { deFora, alemDaAgenda, ...presa } = armar(leituras)
+    const { deFora, alemDaAgenda, talvezDeContato, ...presa } = armar(leituras)
     expect([presa, deFora, alemDaAgenda]).toEqual([esperado, true, leituras[0]?.motivo])
+  })
+}
+
+const pagina: Leitura = { motivo: 'página', liberaChat: '', semContato: true }
+const pelaColega = (leituras: Leitura[]): Ferrolho => {
+  const ferrolho = ferrolhoAberto()
+  levarContato(ferrolho, armar(leituras))
+  return ferrolho
+}
+const falas: [caso: string, ferrolho: Ferrolho | undefined, semContato: true | undefined][] = [
+  ['nada lido', ferrolhoAberto(), true],
+  ['uma página da internet', armar([pagina]), true],
+  ['o que a colega leu na internet', pelaColega([pagina]), true],
+  ['uma página e um arquivo recebido', armar([pagina, recebido]), undefined],
+  ['o que a colega ouviu de um cliente', pelaColega([audio]), undefined],
+  ['a conversa de um contato', ferrolhoAberto(X), undefined],
+  ['não se sabe o quê', undefined, undefined],
+]
+for (const [caso, ferrolho, semContato] of falas) {
+  test(`o telefone que ela cita só fica se nenhum contato o escreveu: ${caso}`, () => {
+    expect(marcasDeFora(ferrolho, undefined).semContato).toBe(semContato)
   })
 }
 

@@ -15,6 +15,8 @@ export type Ferrolho = {
   /** De que contato é o que ela escreve. Não prende envio nenhum: vai com os arquivos que ela faz. */
   contato?: string
   leuArquivoDeContato?: true
+  /** Alguma leitura pode ter trazido o que um contato escreveu, mesmo sem se saber qual. */
+  talvezDeContato?: true
   /** Ela leu o que outra pessoa pode ter escrito, mesmo que nenhum envio fique preso por isso. */
   deFora?: true
   /** O que ela leu além da agenda do gestor, e que não pode ir parar no convite de ninguém. */
@@ -29,6 +31,8 @@ export type Leitura = {
   soArquivoDaEmpresa?: boolean
   arquivoRecebido?: string
   daAgenda?: boolean
+  /** Com certeza não traz o que um contato escreveu: uma página da internet, por exemplo. */
+  semContato?: boolean
 }
 
 export const ferrolhoAberto = (contato?: string): Ferrolho => ({ motivo: '', contato })
@@ -36,9 +40,14 @@ export const ferrolhoAberto = (contato?: string): Ferrolho => ({ motivo: '', con
 /** O que ela escrever daqui em diante também pode ser do mesmo contato. */
 export function levarContato(
   ferrolho: Ferrolho,
-  { contato, leuArquivoDeContato }: Pick<Ferrolho, 'contato' | 'leuArquivoDeContato'>,
+  {
+    contato,
+    leuArquivoDeContato,
+    talvezDeContato,
+  }: Pick<Ferrolho, 'contato' | 'leuArquivoDeContato' | 'talvezDeContato'>,
 ): void {
   ferrolho.contato = juntarContatos(ferrolho.contato, contato)
+  if (talvezDeContato) ferrolho.talvezDeContato = true
   if (leuArquivoDeContato) ferrolho.leuArquivoDeContato = true
 }
 
@@ -50,7 +59,7 @@ export const ficaForaDaMemoria = ({ motivo, leuArquivoDeContato }: Ferrolho): bo
 export const temConteudoDeContato = (ferrolho?: Ferrolho): boolean =>
   ferrolho !== undefined && (ferrolho.motivo !== '' || ferrolho.contato !== undefined)
 
-export type MarcasDeFora = Pick<HillMessage, 'deFora' | 'deContato' | 'semMemoria'>
+export type MarcasDeFora = Pick<HillMessage, 'deFora' | 'deContato' | 'semContato' | 'semMemoria'>
 
 /** O que vai com o que ela escreve, para quem o reler. Se é memória, diz quem chama: depende de onde isso fica. */
 export const marcasDeFora = (
@@ -59,6 +68,7 @@ export const marcasDeFora = (
 ): MarcasDeFora => ({
   ...(ferrolho?.deFora && { deFora: true }),
   ...(temConteudoDeContato(ferrolho) && { deContato: true }),
+  ...(ferrolho && !ferrolho.contato && !ferrolho.talvezDeContato && { semContato: true }),
   ...(semMemoria && { semMemoria }),
 })
 
@@ -74,6 +84,7 @@ export function anotarLeitura(ferrolho: Ferrolho, alemDaAgenda?: string): void {
 
 export function armarFerrolho(ferrolho: Ferrolho, leitura: Leitura): void {
   anotarLeitura(ferrolho, leitura.daAgenda ? undefined : leitura.motivo)
+  if (!leitura.semContato) ferrolho.talvezDeContato = true
   const deSistema = leitura.deSistema === true
   if (deSistema) ferrolho.sistema = true
   if (deSistema && leitura.soArquivoDaEmpresa !== true) ferrolho.sistemaAlemDeArquivo = true

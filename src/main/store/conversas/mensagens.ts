@@ -108,6 +108,8 @@ const consertarMensagem = consertarCom<HillMessage>({
   semMemoria: (valor) => (valor ? true : undefined),
   deFora: (valor) => (valor ? true : undefined),
   deContato: (valor) => (valor ? true : undefined),
+  // Ao contrário das outras, esta solta: estragada, não vale.
+  semContato: (valor) => (valor === true ? true : undefined),
   respondeA: textoOuNada,
   ordensPedidas: (valor) => (valor === undefined ? undefined : listaCom(valor, ehTexto)),
   envioPedido: envioDoDisco,

@@ -1,24 +1,10 @@
 import { normalizarParaComparar } from '#shared/comparar'
+import { CHAT, EMAIL, NUMERO } from '#shared/identificadores'
 import { MINIMO_RESUMO_UTIL, TITULO_DO_RESUMO } from '#shared/memoria'
 
 export const MARCA_CONTATO_REMOVIDO = '[contato removido — dado de terceiro]'
 
 const MAIOR_CHAT = 32
-
-// O trecho antes do "@" é consumido inteiro, com ou sem domínio: recomeçar dentro dele seria quadrático.
-const CHAT = /([\w.+-]+)(@(?:c\.us|g\.us|s\.whatsapp\.net|lid|broadcast)\b)?/gi
-const EMAIL = /[\w.+%-]+(@[\w-]+\.[A-Za-z][\w.-]+)?/g
-
-const TELEFONES_E_CPF = [
-  /\+?55[\s.-]?\(?\d{2}\)?[\s.-]?(?:9[\s.-]?)?\d{4}[\s.-]?\d{4}/,
-  /\(?\d{2}\)?[\s.-]?9[\s.-]?\d{4}[\s.-]?\d{4}/,
-  /\(?\d{2}\)?[\s.-]?[2-5]\d{3}[\s.-]?\d{4}/,
-  /9\d{4}-\d{4}/,
-  // Sem DDD, um par de anos ou de valores redondos é dado da empresa, não telefone.
-  /(?![12]\d{3}-[12]\d{3}(?!\d))(?!\d{2}00-\d{2}00(?!\d))[23459]\d{3}-\d{4}/,
-  /\d{3}\.\d{3}\.\d{3}-\d{2}/,
-]
-const NUMERO = new RegExp(`(?<!\\d)(?:${TELEFONES_E_CPF.map(({ source }) => source).join('|')})(?!\\d)`, 'g')
 
 /** Troca chats, e-mails, telefones e CPFs pela marca, menos os que ficam; redigir de novo não acha mais nada. */
 export function redigirIdentificadores(

@@ -5,7 +5,7 @@ import type { Mapa } from '#main/store/estado/estado'
 import type { ContagemDoEsquecimento } from '#shared/chat'
 import type { MemoriaEmpresa } from '#shared/empresa'
 import type { Resumo } from '#shared/memoria'
-import type { HillMessage } from '#shared/mensagens'
+import { type HillMessage, podeCitarContato } from '#shared/mensagens'
 import { MINUTOS_DO_FEED } from '#shared/numeros'
 import { type Ant, nomesDaObrela } from '#shared/obrelas'
 import { aindaServe, higienizarResumo, redigirIdentificadores, tokensDeNome } from './redacao'
@@ -108,9 +108,8 @@ export function linhaDoEsquecimento(
   return `[store] esquecerConteudoDeTerceiros(${motivo}): feed=${feed} canais=${n.mensagensDeCanais} orfaos=${n.canaisOrfaos} resumos=${n.resumos} logs=${n.logs} contatos=${n.estadosDeContato} passes=${n.passesParaHumano} menus=${n.atendimentos}`
 }
 
-function ehDeTerceiros({ from, channelId }: HillMessage): boolean {
-  return from.kind !== 'gestor' && !ehFeed(channelId)
-}
+const ehDeTerceiros = (mensagem: HillMessage): boolean =>
+  podeCitarContato(mensagem) && !ehFeed(mensagem.channelId)
 
 function redigir(
   messages: HillMessage[],

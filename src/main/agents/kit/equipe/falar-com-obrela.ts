@@ -49,7 +49,8 @@ export const falarComObrela = ferramenta({
     // Com o ferrolho aberto, ela ainda pode repetir o que lembra dos clientes.
     anotarLeitura(ferrolho, `o que ${colega?.nome ?? 'a colega'} respondeu`)
     if (resposta.trava?.motivo) {
-      armarFerrolho(ferrolho, leituraPelaColega(resposta.trava, colega?.nome ?? 'a colega', fatos))
+      const leitura = leituraPelaColega(resposta.trava, colega?.nome ?? 'a colega', fatos)
+      armarFerrolho(ferrolho, { ...leitura, semContato: true })
     }
     return citarFalaDeColega(resposta.texto) + notaDoQueElaFaz(colega, execucao)
   },

@@ -41,6 +41,7 @@ function entregarPagina(pagina: PaginaLida, execucao: ExecucaoDasFerramentas): s
   armarFerrolho(execucao.ferrolho, {
     motivo: 'uma página da internet',
     liberaChat: chatDaExecucao(execucao.fatos),
+    semContato: true,
   })
   execucao.ganchos.aoLerPagina?.(url, titulo)
 

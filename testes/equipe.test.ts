@@ -95,7 +95,7 @@ test('antes de haver um WhatsApp conectado, a contratação e a equipe dizem iss
       'whatsapp:statusDosNumeros': () => [{ slot: 0, status: 'SCAN_QR_CODE' }],
       'whatsapp:info': () => ({ status: 'SCAN_QR_CODE', conta: null }),
       'whatsapp:qr': () => null,
-      'chat:rascunho': () => ({ texto: '', anexos: [] }),
+      'chat:rascunho': () => ({ escritos: {} }),
       'chat:guardarRascunho': () => true,
     },
     ['Ziva'],

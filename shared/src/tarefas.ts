@@ -20,8 +20,10 @@ export type DesfechoDaTarefa = {
   /** O começo da resposta dela, ou por que não deu certo. */
   resumo: string
   atrasada: boolean
-  /** Alguém a mandou parar: não foi uma falha. */
+  /** Alguém a mandou parar, ou o aplicativo fechou no meio: não foi uma falha. */
   interrompida?: true
+  /** Ela ficou pronta, e o resultado não chegou ao celular dele, ou não se sabe se chegou. */
+  semEntrega?: string
 }
 
 /** Os três dias são datas deste computador, como "2025-03-10". */
@@ -29,6 +31,8 @@ export type Tarefa = EntradaDeTarefa & {
   id: string
   criadaEm: string
   ultima?: DesfechoDaTarefa
+  /** Só enquanto ela roda: na abertura, é a que caiu com o aplicativo. */
+  comecouEm?: string
   /** O dia cuja execução já foi reservada. */
   ultimoDia?: string
   /** O reservado antes dele: um relógio acertado pode voltar a esse dia. */
@@ -40,7 +44,7 @@ export type Tarefa = EntradaDeTarefa & {
 export type RespostaDeTarefa = { ok: true; tarefa: Tarefa } | { ok: false; motivo: string }
 
 /** Com `jaRodou` nada rodou agora: a tela pergunta ao gestor e pede de novo, forçando. */
-export type TarefaRodada = { ok: boolean; texto: string; jaRodou?: true }
+export type TarefaRodada = { ok: boolean; texto: string; jaRodou?: true; semEntrega?: string }
 
 type Dias = Pick<Tarefa, 'dias' | 'ultimoDia' | 'penultimoDia' | 'diaDispensado'>
 

@@ -55,6 +55,7 @@ export const ACESSOS = {
 /** O que mais ele aperta ou procura por ordem de uma frase escrita longe dali. */
 export const CONTROLES = {
   iniciarTrabalho: 'Iniciar trabalho',
+  executarTarefa: 'Executar agora',
   mandadoPeloWhatsApp: 'O que você mandou pelo WhatsApp',
   pararEApagar: 'Parar e apagar',
   arquivos: 'Arquivos',

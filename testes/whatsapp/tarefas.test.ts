@@ -86,7 +86,7 @@ test('com o aplicativo fechado na hora, ela roda na abertura e sabe do atraso; o
   expect(await loja.pagina.getByPlaceholder('Lista da abertura').inputValue()).toBe('Por terminar')
 })
 
-test('morto no meio dela, o aplicativo não a repete ao voltar, nem diz que entregou', async () => {
+test('morto no meio dela, o aplicativo não a repete ao voltar, e diz que ela pode ter ficado pela metade', async () => {
   const modelo = loja.servico.segurarModelo(PEDIDO)
   await loja.acertarRelogio(em(9, '08:00'))
   await modelo.chegou
@@ -95,11 +95,45 @@ test('morto no meio dela, o aplicativo não a repete ao voltar, nem diz que entr
   await abrirEm(em(9, '08:02'))
   await loja.passarCincoMinutos()
 
+  const aviso = /^\*+Vendas\*+ \(tarefa agendada\) não ficou pronta.*pela metade.*"Executar agora"/s
+  await esperar(() => gestor.recebidas().slice(3)).toEqual([expect.stringMatching(aviso)])
+  expect((await loja.talvim.chat.history('lia')).at(-1)?.text).toMatch(aviso)
   expect(await loja.talvim.tarefas.agora('vendas')).toMatchObject({
     jaRodou: true,
-    texto: expect.stringContaining('não sei se chegou ao fim'),
+    texto: expect.stringContaining('foi interrompida'),
   })
   expect(comecadas()).toEqual(['na-hora', 'atrasada', 'na-hora'])
+
+  await loja.app.matar()
+  await abrirEm(em(9, '08:10'))
+  await loja.passarCincoMinutos()
+  expect(gestor.recebidas()).toHaveLength(4)
+})
+
+test('a que falha é contada onde ele leria o resultado, e "ok" só se diz do que chegou ao celular', async () => {
+  const { talvim, servico, whatsapp } = loja
+  const deNovo = () => talvim.tarefas.agora('vendas', true)
+  servico.roteirizar(PEDIDO, [{ erro: { status: 400, mensagem: 'não' } }])
+  await deNovo()
+  const falhou = /não ficou pronta.*escreva para suporte@talvim\.example/s
+  await esperar(() => gestor.recebidas().slice(4)).toEqual([expect.stringMatching(falhou)])
+  expect((await talvim.chat.history('lia')).at(-1)?.text).toMatch(falhou)
+  await irParaAsTarefas()
+  await ver(/suporte@talvim\.example/)
+
+  whatsapp.falhar('enviar', { status: 409, erro: 'Este número de WhatsApp não está conectado.' })
+  await deNovo()
+  await ver('O resultado não chegou ao seu WhatsApp: Este número de WhatsApp não está conectado.')
+  await ver(/^última: .* — feita$/)
+
+  const { config } = await talvim.gestor.obter()
+  await talvim.gestor.salvar({ ...config, ativo: false })
+  expect(await deNovo()).toMatchObject({
+    ok: true,
+    semEntrega: expect.stringContaining('não está cadastrado e ligado em Configurações › Gestor'),
+  })
+  await talvim.gestor.salvar(config)
+  expect(gestor.recebidas()).toHaveLength(5)
 })
 
 test('demitida no meio dela, a Obrela não entrega nada, e a tarefa para', async () => {
@@ -111,7 +145,7 @@ test('demitida no meio dela, a Obrela não entrega nada, e a tarefa para', async
   await ver(/^última: 10\/03\/2033.* — interrompida$/)
   modelo.soltar()
   await loja.acertarRelogio(em(11, '08:00'))
-  expect([comecadas().length, gestor.recebidas().length]).toEqual([4, 3])
+  expect([comecadas().length, gestor.recebidas().length]).toEqual([4, 5])
 
   await apertar(loja.pagina, 'Desligar')
   await ver('(desligada)')

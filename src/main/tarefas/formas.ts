@@ -23,6 +23,7 @@ const DESFECHO = z.object({
   resumo: texto,
   atrasada: soVerdadeiro,
   interrompida: talvez(z.literal(true)),
+  semEntrega: textoOuNada,
 } satisfies FormasDe<DesfechoDaTarefa>)
 
 /** A de hora torta fica na lista, para o gestor ver, e nunca roda sozinha. */
@@ -33,6 +34,7 @@ export const TAREFA: z.ZodType<Tarefa> = z.object({
   dias,
   criadaEm: texto,
   ultima: talvez(DESFECHO),
+  comecouEm: textoOuNada,
   ultimoDia: textoOuNada,
   penultimoDia: textoOuNada,
   diaDispensado: textoOuNada,

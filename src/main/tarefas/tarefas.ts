@@ -35,6 +35,7 @@ export function salvarTarefa(bruta: EntradaDeTarefa, agora = new Date()): Respos
       id,
       criadaEm: antiga?.criadaEm || agora.toISOString(),
       ultima: antiga?.ultima,
+      comecouEm: antiga?.comecouEm,
       ...diasDepoisDeSalvar(antiga, entrada, agora),
     }
     guardar(tarefa)

@@ -2,6 +2,7 @@ import { mensagemDoErro } from '#main/base/erros'
 import type { Atendentes } from '#shared/canais'
 import { diaLocal } from '#shared/dias'
 import type { Tarefa, TarefaRodada } from '#shared/tarefas'
+import { TELAS } from '#shared/telas'
 import { estaRodando, executar, liberar, reservar, temQuemFaca } from './execucao'
 import { deveRodar, jaReservou } from './horario'
 import { acharTarefa, apagarTarefa, listarTarefas, salvarTarefa } from './tarefas'
@@ -35,6 +36,8 @@ function comoFoiHoje({ ultima }: Tarefa, agora: Date): string {
   if (!ultima || diaLocal(new Date(ultima.em)) !== diaLocal(agora))
     return 'Esta tarefa já começou hoje, mas não sei se chegou ao fim. Executar de novo pode repetir o que ela já tinha feito ou enviado.'
   const hora = new Date(ultima.em).toLocaleTimeString('pt-BR')
+  if (ultima.semEntrega)
+    return `Esta tarefa já rodou hoje (${hora}), e o resultado está na conversa com ela, no ${TELAS.obreleiro}. ${ultima.semEntrega} Executar de novo vai gerar e enviar outra vez.`
   return ultima.ok
     ? `Esta tarefa já rodou hoje (${hora}) e o resultado já foi entregue. Executar de novo vai gerar e enviar outra vez.`
     : `Esta tarefa já rodou hoje (${hora}) e ${ultima.interrompida ? 'foi interrompida' : 'falhou'}. Executar de novo pode repetir o que ela já tinha feito ou enviado.`

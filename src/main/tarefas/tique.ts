@@ -3,7 +3,7 @@ import { semFalhar } from '#main/base/erros'
 import { aplicativoFechando } from '#main/plataforma/ciclo/ciclo'
 import { notify } from '#main/tela/notificacoes'
 import type { Tarefa } from '#shared/tarefas'
-import { chatDaEntrega, executar, liberar, reservar, temQuemFaca } from './execucao'
+import { chatDaEntrega, contarAsQueCairam, executar, liberar, reservar, temQuemFaca } from './execucao'
 import { deveRodar } from './horario'
 import { listarTarefas } from './tarefas'
 
@@ -19,6 +19,7 @@ export function iniciarTarefas(): void {
     // Um intervalo que escorrega pula um minuto do relógio, e o das 23:59 não teria outro depois.
     setTimeout(conferir, MINUTO - (Date.now() % MINUTO) + FOLGA_NA_VIRADA).unref()
   }
+  semFalhar(contarAsQueCairam, '[tarefas] não contei as que caíram com o aplicativo:')
   conferirAgoraENaVirada()
   setInterval(conferirAgoraENaVirada, MINUTO).unref()
 }

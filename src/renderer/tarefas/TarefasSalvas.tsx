@@ -8,7 +8,7 @@ import {
   type Tarefa,
   type TarefaRodada,
 } from '#shared/tarefas'
-import { TELAS } from '#shared/telas'
+import { CONTROLES, TELAS } from '#shared/telas'
 import { AntLoader } from '../desenhos/AntLoader'
 import { cortar } from '../formatos/cortar'
 import { nomePeloId } from '../formatos/nomes'
@@ -59,7 +59,7 @@ export function TarefasSalvas({ ants, contratadas, gestos, salvas }: Props) {
       <Descricao tarefa={tarefa} ants={ants} contratadas={contratadas} />
       <div className="botoes">
         <Botao aria-description={tarefa.nome} travado={gestos.ocupado} fazer={() => executar(tarefa)}>
-          Executar agora
+          {CONTROLES.executarTarefa}
         </Botao>
         <Botao
           aria-description={tarefa.nome}
@@ -101,6 +101,7 @@ export function TarefasSalvas({ ants, contratadas, gestos, salvas }: Props) {
           <p className="tarefas-texto" role={resposta.ok ? 'status' : undefined}>
             {cortar(resposta.texto, TETO_DA_RESPOSTA)}
           </p>
+          {resposta.semEntrega && <p className="nota aviso">{resposta.semEntrega}</p>}
         </Caixa>
       )}
     </Cartao>
@@ -139,14 +140,15 @@ function Descricao({ tarefa, ants, contratadas }: Pick<Props, 'ants' | 'contrata
   )
 }
 
-function Ultima({ em, ok, resumo, atrasada, interrompida }: DesfechoDaTarefa) {
-  const desfecho = ok ? 'ok' : interrompida ? 'interrompida' : 'falhou'
+function Ultima({ em, ok, resumo, atrasada, interrompida, semEntrega }: DesfechoDaTarefa) {
+  const desfecho = ok ? (semEntrega ? 'feita' : 'ok') : interrompida ? 'interrompida' : 'falhou'
   return (
     <>
       <p className={ok || interrompida ? 'nota' : 'nota aviso'}>
         última: {new Date(em).toLocaleString('pt-BR')} — {desfecho}
         {atrasada && ' (com atraso)'}
       </p>
+      {semEntrega && <p className="nota aviso">{semEntrega}</p>}
       {!ok && resumo && <p className="nota tarefas-texto">{resumo.replaceAll('**', '')}</p>}
     </>
   )

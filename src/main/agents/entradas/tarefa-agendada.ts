@@ -2,16 +2,24 @@ import { runAteTerminar } from '#main/agents/execucao/continuacao'
 import { ehAConversaDoGestor } from '#main/agents/execucao/conversa-do-gestor'
 import { resolverAcesso } from '#main/agents/guarda/acesso'
 import { podeResponderNesteNumero } from '#main/agents/guarda/concessoes'
+import { enviarTexto } from '#main/agents/kit/whatsapp/saida'
 import { lembrarEnvio } from '#main/agents/memoria/conversas'
-import { temConteudoDeContato } from '#main/agents/origens/ferrolho'
+import { type MarcasDeFora, marcasDeFora, temConteudoDeContato } from '#main/agents/origens/ferrolho'
 import { pedidoDaTarefaAgendada } from '#main/agents/prompt/prompt-do-pedido'
 import type { ResultadoDaTarefa, TarefaAgendada } from '#main/agents/runtime/contratos'
 import { mandaramParar } from '#main/agents/runtime/interrupcoes'
 import type { AntRuntime } from '#main/agents/runtime/runtime'
 import { primeirosCaracteres } from '#main/base/texto'
+import { explicarSaida } from '#main/whatsapp/saidas'
 import { SLOT_PADRAO } from '#shared/numeros'
+import { CAMINHOS, CONTROLES } from '#shared/telas'
 import { perguntarPelosEnvios, postar } from './postar'
-import { enviarSemLembrar } from './whatsapp/envio'
+import { enviarSemLembrar, porQueNaoSaiu } from './whatsapp/envio'
+
+export const SEM_CADASTRO = `O resultado não foi para o seu WhatsApp: o seu celular pessoal não está cadastrado e ligado em ${CAMINHOS.gestor}.`
+const SEM_CONFIRMACAO =
+  'Não sei se o resultado chegou ao seu WhatsApp: o serviço não confirmou o envio. Confira no celular.'
+const COMO_REPETIR = `Ela não se repete sozinha: para pedir de novo, clique em "${CONTROLES.executarTarefa}", em ${CAMINHOS.automacoes}.`
 
 /** Fora da raia: a hora combinada não espera a conversa dele no chat. */
 export async function rodarTarefaAgendada(
@@ -27,25 +35,54 @@ export async function rodarTarefaAgendada(
   )
   const servido = { tipo: 'tarefa-agendada', dito: pedido, chatDoGestor } as const
   const execucao = await runAteTerminar(runtime, prompt, servido)
-  const { ok, texto, parou } = execucao
+  const { ok, texto, parou, travaDeSaida } = execucao
   if (!ok) {
-    if (mandaramParar(parou)) return { ok, texto, interrompida: true }
+    // A limpeza do WhatsApp interrompe tudo, e quem a pediu não pensava nesta tarefa.
+    if (mandaramParar(parou) && parou !== 'limpa') return { ok, texto, interrompida: true }
     runtime.log('erro', `Tarefa agendada não concluída: ${primeirosCaracteres(texto, 140)}`)
-    return { ok, texto }
+    return { ok, texto, marcas: marcasDeFora(travaDeSaida, false) }
   }
   // O resultado chega no meio de outras conversas, horas depois de ele a ter marcado.
   const entregue = `**${nome}** (tarefa agendada)\n\n${texto}`
   postar(runtime, execucao, entregue)
   perguntarPelosEnvios(runtime, execucao, { servido })
-  if (!execucao.respondeuAoChat && ehAConversaDoGestor(chatDoGestor)) {
-    // O ferrolho não segura esta entrega: o destino é o que ele escolheu no computador, e não o modelo.
-    const { travaDeSaida } = execucao
-    const conversa = { chatId: chatDoGestor, slot: SLOT_PADRAO }
-    if ((await enviarSemLembrar(runtime, conversa, entregue)) && !travaDeSaida?.sistema)
+  let semEntrega: string | undefined
+  if (chatDoGestor && !execucao.respondeuAoChat) {
+    semEntrega = await porQueNaoChegou(runtime, chatDoGestor, entregue)
+    if (semEntrega) runtime.log('erro', semEntrega)
+    else if (!travaDeSaida?.sistema) {
+      const conversa = { chatId: chatDoGestor, slot: SLOT_PADRAO }
       lembrarEnvio(runtime.conversas, conversa, texto, { deContato: temConteudoDeContato(travaDeSaida) })
+    }
   }
   const sufixo = atrasada ? ' — com atraso, e a mensagem diz isso' : ''
   const qual = aPedido ? 'a seu pedido, fora da agenda' : marcadaPara
   runtime.log('tarefa-concluida', `Tarefa agendada (${qual}) concluída${sufixo}.`)
-  return { ok, texto }
+  return { ok, texto, ...(semEntrega && { semEntrega }) }
+}
+
+/** Ele espera um relatório: o que houve com ele chega por onde ele o leria. */
+export function contarQueNaoFicouPronta(
+  runtime: AntRuntime,
+  { nome, chatDoGestor }: Pick<TarefaAgendada, 'nome' | 'chatDoGestor'>,
+  porque: string,
+  marcas: MarcasDeFora = {},
+): void {
+  const aviso = `**${nome}** (tarefa agendada) não ficou pronta.\n\n${porque}\n\n${COMO_REPETIR}`
+  runtime.say(aviso, marcas)
+  if (ehAConversaDoGestor(chatDoGestor))
+    void enviarSemLembrar(runtime, { chatId: chatDoGestor, slot: SLOT_PADRAO }, aviso)
+}
+
+/** O ferrolho não segura esta entrega: o destino é o que ele escolheu no computador, e não o modelo. */
+async function porQueNaoChegou(
+  { colonia }: AntRuntime,
+  chatDoGestor: string,
+  texto: string,
+): Promise<string | undefined> {
+  if (!ehAConversaDoGestor(chatDoGestor)) return SEM_CADASTRO
+  const saida = await enviarTexto({ de: 'aplicativo', para: chatDoGestor, slot: SLOT_PADRAO, colonia }, texto)
+  if (saida.desfecho === 'enviado') return undefined
+  if (saida.desfecho === 'nao-confirmado') return SEM_CONFIRMACAO
+  return `O resultado não chegou ao seu WhatsApp: ${explicarSaida(SLOT_PADRAO) ?? porQueNaoSaiu(saida)}`
 }

@@ -89,7 +89,15 @@ export type TarefaAgendada = {
   chatDoGestor: string
 }
 
-export type ResultadoDaTarefa = { ok: boolean; texto: string; interrompida?: true }
+export type ResultadoDaTarefa = {
+  ok: boolean
+  texto: string
+  interrompida?: true
+  /** Por que o resultado não chegou ao celular dele, ou não se sabe se chegou. */
+  semEntrega?: string
+  /** Da que falhou: o texto pode repetir o que ela leu. */
+  marcas?: MarcasDeFora
+}
 
 /** A execução de quem chama uma colega. */
 export type QuemChama = Pick<Extract<Servido, { tipo: 'colega' }>, 'atendendo' | 'trava' | 'audios'>

@@ -11,9 +11,9 @@ export function comOQueJaRodouAqui(conteudo: Buffer): Buffer {
   const trazidas = listaDe(raiz.tarefas).map(registroDe)
   if (jaRodaram.length === 0 || trazidas.length === 0) return conteudo
 
-  for (const { id, criadaEm, ultima, ultimoDia, penultimoDia } of jaRodaram) {
+  for (const { id, criadaEm, ultima, comecouEm, ultimoDia, penultimoDia } of jaRodaram) {
     const aMesma = trazidas.find((trazida) => trazida.id === id && trazida.criadaEm === criadaEm)
-    if (aMesma) Object.assign(aMesma, { ultima, ultimoDia, penultimoDia })
+    if (aMesma) Object.assign(aMesma, { ultima, comecouEm, ultimoDia, penultimoDia })
   }
   return Buffer.from(JSON.stringify(raiz, null, 2))
 }

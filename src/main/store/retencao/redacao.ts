@@ -1,3 +1,4 @@
+import { CONTATO_DO_SUPORTE } from '#main/base/ajustes'
 import { normalizarParaComparar } from '#shared/comparar'
 import { CHAT, EMAIL, NUMERO } from '#shared/identificadores'
 import { MINIMO_RESUMO_UTIL, TITULO_DO_RESUMO } from '#shared/memoria'
@@ -14,7 +15,7 @@ export function redigirIdentificadores(
   if (typeof texto !== 'string') return { texto: '', achados: 0 }
   let achados = 0
   const marcar = (achado: string) => {
-    if (fica(achado)) return achado
+    if (ehDoSuporte(achado) || fica(achado)) return achado
     achados++
     return MARCA_CONTATO_REMOVIDO
   }
@@ -29,6 +30,9 @@ export function redigirIdentificadores(
   }
   return { texto: redigido.replace(NUMERO, (achado) => marcar(achado)), achados }
 }
+
+/** As frases do aplicativo mandam escrever para lá; o padrão do e-mail leva junto o ponto final. */
+const ehDoSuporte = (achado: string): boolean => achado.replace(/[._-]+$/, '') === CONTATO_DO_SUPORTE
 
 type ResumoLimpo = { texto: string; pessoasRemovidas: number; contatosRemovidos: number }
 

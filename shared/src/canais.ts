@@ -115,6 +115,8 @@ export type Canais = {
   'whatsapp:passes': () => ListaDePasses
   /** Pelo id da Obrela, por que as mensagens que chegam estão sem resposta. */
   'whatsapp:semResposta': () => Record<string, string>
+  /** Os clientes que ainda podem ter resposta. */
+  'whatsapp:esperandoResposta': () => number
   'whatsapp:assumirConversa': (chatId: string, slot: number) => MudancaDePasse
   'whatsapp:devolverConversa': (chatId: string) => MudancaDePasse
   'whatsapp:numeros': () => NumeroWhatsApp[]

@@ -11,6 +11,7 @@ import { canaisDaSeguranca } from '#main/aplicativo/seguranca'
 import { canaisDaConexao } from '#main/aplicativo/whatsapp/conexao'
 import { canaisDaLimpeza } from '#main/aplicativo/whatsapp/limpeza'
 import { canaisDosNumeros } from '#main/aplicativo/whatsapp/numeros'
+import { canaisDoEmAberto } from '#main/chegada/em-aberto'
 import { canaisDaSemResposta } from '#main/chegada/sem-resposta'
 import { pastaAnexos } from '#main/conta/conta'
 import { canaisDaConversa } from '#main/conversa/conversa'
@@ -56,6 +57,7 @@ export const CANAIS_DA_TELA = juntarTabelas(
   canaisDaLimpeza,
   canaisDosPasses,
   canaisDaSemResposta,
+  canaisDoEmAberto,
   canaisDoRelay,
   canaisDosGrupos,
   canaisDasReceitas,

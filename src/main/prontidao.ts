@@ -9,6 +9,7 @@ import { semEsperar } from '#main/base/sem-esperar'
 import { aquecerAcessos } from '#main/caminhos/caminho-real'
 import { reiniciarBuscaGrupo } from '#main/chegada/busca-do-grupo'
 import { onWahaMessage } from '#main/chegada/chegada'
+import { contarQuemFicouNoMeio } from '#main/chegada/em-aberto'
 import { tiqueDasFilas } from '#main/chegada/filas'
 import { retomarEsperas } from '#main/chegada/menu'
 import { contarEnviosInterrompidos } from '#main/colonia/sim-do-envio'
@@ -86,6 +87,8 @@ export async function quandoPronto(): Promise<void> {
     configurarNavegacao(store.navegacaoWebLigada()),
   )
   passo('[webhook] não subiu:', () => startWebhookServer(onWahaMessage))
+  // Antes do relay: o que chegar agora ainda vai ser respondido.
+  passo('[whatsapp] não contei quem ficou no meio:', contarQuemFicouNoMeio)
   iniciarCanaisWhatsApp()
   passo('[atendimento] não retomei as respostas do menu:', retomarEsperas)
   passo('[do-gestor] não apaguei o que veio do número antigo:', apagarOQueVeioDoNumeroQueSaiu)

@@ -123,7 +123,7 @@ test('com o piloto ligado, quem é liberado também é devolvido ali mesmo, e pa
   const feed = await loja.abrirFeed()
   rui.escrever('oi')
   await feed.getByText(/Sem resposta\. O modo piloto estava ligado/).waitFor()
-  await feed.getByText(/o modo piloto reservou hoje às \d\d:\d\d/).waitFor()
+  await feed.getByText(/o modo piloto reservou hoje\sàs\s\d\d:\d\d/).waitFor()
 
   await pagina.getByTitle('Configurações', { exact: true }).click()
   await pagina.getByRole('button', { name: 'Ver quem escreveu agora' }).click()
@@ -166,7 +166,7 @@ test('o número novo que ninguém atende diz isso, e o tirado pelo celular diz q
   await esperar(() => loja.estado().numerosWhatsApp).toMatchObject([{ vinculado: true }])
   loja.whatsapp.numeros.desvincular(0)
   const feed = await loja.abrirFeed('Empresa')
-  await feed.getByText(/fora do WhatsApp desde hoje às \d\d:\d\d, e as Obrelas não recebem/).waitFor()
+  await feed.getByText(/fora do WhatsApp desde hoje\sàs\s\d\d:\d\d, e as Obrelas não recebem/).waitFor()
   await loja.pagina.getByTitle('Minha Equipe', { exact: true }).click()
   await loja.pagina.getByText('Há clientes sem resposta. O número "Empresa" saiu do WhatsApp.').waitFor()
 

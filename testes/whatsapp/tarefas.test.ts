@@ -113,13 +113,16 @@ test('morto no meio dela, o aplicativo não a repete ao voltar, e diz que ela po
 test('a que falha é contada onde ele leria o resultado, e "ok" só se diz do que chegou ao celular', async () => {
   const { talvim, servico, whatsapp } = loja
   const deNovo = () => talvim.tarefas.agora('vendas', true)
-  servico.roteirizar(PEDIDO, [{ erro: { status: 400, mensagem: 'não' } }])
-  await deNovo()
+  const caixa = { nome: 'Caixa', pedido: 'Feche o caixa', obrelaId: 'lia', dias: [1], hora: '08:00' }
+  servico.roteirizar(caixa.pedido, Array(5).fill({ erro: { status: 400, mensagem: 'não' } }))
+  await talvim.tarefas.salvar({ ...caixa, ativa: false, noWhatsApp: true })
+  await talvim.tarefas.agora('caixa')
   const falhou = /não ficou pronta.*escreva para suporte@talvim\.example/s
   await esperar(() => gestor.recebidas().slice(4)).toEqual([expect.stringMatching(falhou)])
   expect((await talvim.chat.history('lia')).at(-1)?.text).toMatch(falhou)
   await irParaAsTarefas()
   await ver(/suporte@talvim\.example/)
+  await talvim.tarefas.apagar('caixa')
 
   whatsapp.falhar('enviar', { status: 409, erro: 'Este número de WhatsApp não está conectado.' })
   await deNovo()

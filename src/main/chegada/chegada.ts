@@ -6,6 +6,7 @@ import { aplicativoFechando } from '#main/plataforma/ciclo/ciclo'
 import { aprenderLids, escritaPelaEmpresa, numerosDaEmpresaLidos } from '#main/whatsapp/numeros-da-empresa'
 import { pilotoBloqueia } from '#main/whatsapp/piloto'
 import { dizerPorQueParou, type PorQueParou } from '#main/whatsapp/por-que-parou'
+import { deixarEmAberto } from './em-aberto'
 import { entregarMensagem } from './entrega'
 import { mostrarNoFeed } from './feed'
 import { guardarNoHistorico } from './grupo'
@@ -45,6 +46,7 @@ function receber(recebida: Recebida): PorQueParou | undefined {
   // Antes do histórico do grupo: o que a empresa diz nele já é guardado por quem o disse.
   if (escritaPelaEmpresa(recebida.evento)) return 'numero-da-empresa'
   guardarNoHistorico(recebida)
+  deixarEmAberto(recebida)
 
   // Ninguém terminaria o atendimento, e na troca de conta a chave já é a de outra empresa.
   if (aplicativoFechando()) return 'aplicativo-fechando'

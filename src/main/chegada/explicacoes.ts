@@ -2,6 +2,7 @@ import { MINUTOS_DE_PACIENCIA } from '#main/agents/fila/textos'
 import { CONTATO_DO_SUPORTE } from '#main/base/ajustes'
 import type { PorQueParou } from '#main/whatsapp/por-que-parou'
 import { chaveNaoAceita } from '#shared/contas'
+import { NAO_SEI_SE_CHEGOU } from '#shared/mensagens'
 import { ACESSOS, CAMINHOS, CONTROLES, caminhoDoPainel, TELAS } from '#shared/telas'
 
 export type Situacao = {
@@ -17,8 +18,8 @@ type Explicacao = {
   dizer: (situacao: Situacao) => string
   /** O que ainda falta, no aviso e na linha dela. Sem isto, vale o mesmo texto. */
   agora?: (situacao: Situacao) => string
-  /** Um dia inteiro poderia passar sem o gestor ver: ele é avisado uma vez. */
-  alarme?: true
+  /** O que falta até ele resolver, ele ouve uma vez por dia; o que se perdeu com um cliente, a cada vez. */
+  alarme?: 'uma-vez-no-dia' | 'a-cada-vez'
 }
 
 const NA_LINHA_DELA = `em ${TELAS.equipe}, na linha dela`
@@ -59,7 +60,7 @@ export const EXPLICACOES: Record<PorQueParou, Explicacao | null> = {
       `O menu de atendimento estava ligado, mas sem uma Obrela da sua equipe que o assinasse. ${RESPONDA_VOCE}`,
     agora: ({ numero }) =>
       `O menu de atendimento do número "${numero}" está ligado, mas nenhuma Obrela da sua equipe o assina. Escolha uma em "Quem atende", em ${CAMINHOS.atendimento}, ou desligue o menu.`,
-    alarme: true,
+    alarme: 'uma-vez-no-dia',
   },
   'saiu-do-piloto': SEGURADA_PELO_PILOTO,
   'dono-ilegivel': {
@@ -84,28 +85,28 @@ export const EXPLICACOES: Record<PorQueParou, Explicacao | null> = {
   'nao-contratada': {
     dizer: () => `Você não tinha nenhuma Obrela quando esta mensagem chegou. ${RESPONDA_VOCE}`,
     agora: () => `Você não tem nenhuma Obrela na equipe. Contrate uma no ${TELAS.book}.`,
-    alarme: true,
+    alarme: 'uma-vez-no-dia',
   },
   'sem-ordens': {
     dizer: ({ ela }) =>
       `${ela} não tinha ordens permanentes quando esta mensagem chegou, e sem elas não responde a clientes. Elas ficam em ${caminhoDoPainel(ela, 'ordens')}. ${RESPONDA_VOCE}`,
     agora: ({ ela }) =>
       `${ela} não tem ordens permanentes, e sem elas não responde a clientes. Escreva-as em ${caminhoDoPainel(ela, 'ordens')}.`,
-    alarme: true,
+    alarme: 'uma-vez-no-dia',
   },
   'sem-ler': {
     dizer: ({ numero }) =>
       `Nenhuma Obrela atendia o número "${numero}" quando esta mensagem chegou. Quem atende cada número se escolhe em ${TELAS.equipe}. ${RESPONDA_VOCE}`,
     agora: ({ numero }) =>
       `Nenhuma Obrela atende o número "${numero}". Em ${TELAS.equipe}, abra a linha de uma delas e marque ${ACESSOS.ler} e ${ACESSOS.responder} nele.`,
-    alarme: true,
+    alarme: 'uma-vez-no-dia',
   },
   'sem-responder': {
     dizer: ({ ela, numero }) =>
       `${ela} lia o número "${numero}", mas não podia responder por ele quando esta mensagem chegou. Isso se escolhe em ${caminhoDoPainel(ela, 'acessos')}. ${RESPONDA_VOCE}`,
     agora: ({ ela, numero }) =>
       `${ela} lê o número "${numero}", mas não pode responder por ele. Marque ${ACESSOS.responder} em ${caminhoDoPainel(ela, 'acessos')}.`,
-    alarme: true,
+    alarme: 'uma-vez-no-dia',
   },
   pausada: {
     dizer: ({ ela }) =>
@@ -121,15 +122,15 @@ export const EXPLICACOES: Record<PorQueParou, Explicacao | null> = {
   },
   'chave-recusada': {
     dizer: () => chaveNaoAceita(CONTATO_DO_SUPORTE),
-    alarme: true,
+    alarme: 'uma-vez-no-dia',
   },
   'sem-conexao': {
     dizer: ({ ela }) => `${ela} ficou sem conexão com o serviço do Talvim. Confira a internet do computador.`,
-    alarme: true,
+    alarme: 'a-cada-vez',
   },
   'execucao-falhou': {
     dizer: ({ ela }) => `${ela} tentou e não conseguiu responder. O motivo está em ${TELAS.relatorios}.`,
-    alarme: true,
+    alarme: 'a-cada-vez',
   },
   interrompida: {
     dizer: ({ ela }) => `${ela} foi interrompida antes de responder. Responda pelo celular da empresa.`,
@@ -147,7 +148,12 @@ export const EXPLICACOES: Record<PorQueParou, Explicacao | null> = {
   },
   'envio-barrado': {
     dizer: ({ ela }) => `A resposta de ${ela} não saiu. O motivo está em ${TELAS.relatorios}.`,
-    alarme: true,
+    alarme: 'a-cada-vez',
+  },
+  'sem-confirmacao': {
+    dizer: ({ ela }) =>
+      `${NAO_SEI_SE_CHEGOU} de ${ela} chegou: o serviço não confirmou o envio. Confira no celular da empresa.`,
+    alarme: 'a-cada-vez',
   },
   'fila-cheia': {
     dizer: ({ ela }) =>

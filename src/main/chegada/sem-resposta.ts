@@ -1,5 +1,6 @@
 import { PARADAS, porQueEstaParada } from '#main/agents/execucao/parada'
 import { quemEscreveu } from '#main/colonia/envios'
+import { aplicativoFechando } from '#main/plataforma/ciclo/ciclo'
 import { lerCortesia } from '#main/store/menu/cortesia'
 import { store } from '#main/store/store'
 import { avisarTela } from '#main/tela/janela-principal'
@@ -12,6 +13,7 @@ import type { Atendentes } from '#shared/canais'
 import { descreverExpediente } from '#shared/expediente'
 import { type Ant, nomeDaObrela } from '#shared/obrelas'
 import { menuSemQuemAssine, rotuloDoNumero } from './atendente'
+import { contarPerdida, deixarEmAberto, fecharConversa, fecharMensagem, perdidasPorVer } from './em-aberto'
 import { EXPLICACOES, type Situacao } from './explicacoes'
 import { marcarComHumano } from './feed'
 import { avisarQuemFicouNoMeio } from './fim-do-horario'
@@ -61,17 +63,22 @@ export function contarDesfecho(recebida: Recebida, parou: PorQueParou | undefine
 }
 
 /** Ela ainda pode ser atendida, se alguém voltar logo; o gestor não espera para saber. */
-export const contarQueParouComElaNaFila = (recebida: Recebida, ant: Ant): void =>
+export function contarQueParouComElaNaFila(recebida: Recebida, ant: Ant): void {
   contarSeNinguemRespondeu(recebida, [{ ant, parou: 'parada' }])
+  deixarEmAberto(recebida)
+}
 
 /** O único lugar que decide por que ninguém respondeu: o feed, a linha dela e o aviso partem do mesmo motivo. */
 export function contarSeNinguemRespondeu(recebida: Recebida, desfechos: Desfecho[]): void {
+  // Ninguém mais vai responder: quem ficou no meio, a próxima abertura conta.
+  if (aplicativoFechando()) return
   const { slot, idNoFeed } = recebida
   const atendeu = desfechos.find(({ parou }) => !parou)
   if (atendeu) {
     // O que ela leu enquanto respondia à anterior não tem uma resposta só sua; o menu também responde por ela.
     if (atendeu.ant && !store.mensagemDoFeed(idNoFeed)?.respondida)
       store.marcarRespondidaNoFeed(idNoFeed, atendeu.ant.id, new Date())
+    fecharConversa(recebida)
     encerrarSilencio(recebida)
     contarAParteQueFaltou(recebida, desfechos)
     return
@@ -84,6 +91,8 @@ export function contarSeNinguemRespondeu(recebida: Recebida, desfechos: Desfecho
   const { ant, parou = 'nao-contratada' } = comOMenuParado(quemChegouMaisPerto(comOQueFaltava), slot)
   // Com `ant`, ela a recebeu: a conversa pode ter passado para uma pessoa justamente por esta mensagem.
   if (!ant && COM_HUMANO.includes(parou)) marcarComHumano(idNoFeed)
+  // O menu ainda vai responder, e diz como terminou.
+  if (parou !== 'menu-guiado') fecharMensagem(recebida)
   const explicacao = EXPLICACOES[parou]
   if (!explicacao) return
   const faltavam = quemMaisFaltava(parou, comOQueFaltava)
@@ -96,6 +105,12 @@ export function contarSeNinguemRespondeu(recebida: Recebida, desfechos: Desfecho
   explicarNoFeed(idNoFeed, [explicacao.dizer(situacaoDe(ant, slot)), ...frases].join(' '))
   // Um "obrigado" que ela deixou passar não esperava por nenhuma colega.
   if (faltavam.length > 0 && soSeDespede(recebida)) return
+  if (explicacao.alarme === 'a-cada-vez') {
+    contarPerdida(recebida, oQueFalta({ ant, parou }, slot), ant?.id)
+    // Ela tentou: o que faltava antes já não falta.
+    encerrarSilencio(recebida)
+    return
+  }
   if (explicacao.alarme || ANTES_DE_TENTAR.includes(parou) || faltavam.length > 0)
     lembrarSilencio(recebida, { ant, parou }, faltavam)
   // Quem leu e não quis responder também mostra que não falta nada.
@@ -159,6 +174,7 @@ function avisarUmaVezNoDia(slot: number, motivo: PorQueParou, texto: string): vo
 function linhasDaEquipe(): Record<string, string> {
   const contratadas = store.listAnts().filter(({ hired }) => hired)
   const linhas: Record<string, string> = {}
+  const perdidas = perdidasPorVer()
   for (const { slot } of store.numerosDeWhatsApp()) {
     const saida = explicarSaida(slot)
     for (const ant of contratadas) if (saida && !porQueNaoRecebe(ant, slot)) linhas[ant.id] ??= saida
@@ -180,6 +196,7 @@ function linhasDaEquipe(): Record<string, string> {
     const { ant = contratadas[0] } = desfecho
     if (ant && !resolvido) linhas[ant.id] ??= oQueFalta(comOMenuParado(desfecho, slot), slot)
   }
+  for (const { id } of contratadas) if (perdidas[id]) linhas[id] ??= perdidas[id]
   return linhas
 }
 

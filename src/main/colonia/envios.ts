@@ -5,6 +5,7 @@ import { ehGrupo } from '#main/base/chats'
 import type { Conversa } from '#main/base/conversa'
 import { horaDe } from '#main/base/tempo'
 import { store } from '#main/store/store'
+import { avisarTela } from '#main/tela/janela-principal'
 import { explicarNoFeed } from '#main/tela/mensagens'
 import { chatDaPessoa } from '#main/whatsapp/telefone-do-lid'
 import { podeResponderWhatsApp } from '#shared/acessos'
@@ -29,6 +30,10 @@ export function contarEnvioAEquipe(
 export function contarRespostaNoFeed({ chatId, slot }: Conversa, de: Ant, leuAte?: string): void {
   const pessoa = chatDaPessoa(chatId)
   if (ehGrupo(pessoa) || store.ehONumeroDoGestor(pessoa)) return
+  const respondidas = store.fecharEmAberto(
+    (uma) => uma.slot === slot && chatDaPessoa(uma.chatId) === pessoa && !(leuAte && uma.chegouEm > leuAte),
+  )
+  if (respondidas.some(({ porque }) => porque)) avisarTela('talvim:antsChanged')
   const agora = new Date()
   for (const { id, from, createdAt, semResposta, respondida } of store.listMessages(canalDoNumero(slot))) {
     if (respondida || (leuAte && createdAt > leuAte) || chatDaPessoa(from.id) !== pessoa) continue

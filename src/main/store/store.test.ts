@@ -159,6 +159,30 @@ test('o telefone de um fornecedor, que nenhum cliente escreveu, só sai quando o
   expect(textos(store)).toEqual([`Farinha: ${MARCA_CONTATO_REMOVIDO}`])
 })
 
+test('quem ficou sem resposta perde o contato em 24 horas, o já contado sai, e a limpeza leva os dois do disco', () => {
+  const store = abrir()
+  const deixar = (id: string, idade: number, resto = {}) =>
+    store.deixarEmAberto({
+      id,
+      slot: 0,
+      chatId: '5541999998888@c.us',
+      nome: 'Rui',
+      chegouEm: new Date(AGORA - idade).toISOString(),
+      ...resto,
+    })
+  deixar('sem nome', 24 * HORA, { nome: '41 99999-8888' })
+  deixar('contada', 24 * HORA, { porque: 'Falhou.', contado: true })
+  deixar('recente', 24 * HORA - 1)
+  store.podarFeedWhatsApp()
+  store.gravarAgora()
+  expect(abrir().emAberto()).toMatchObject([
+    { id: 'sem nome', chatId: '', nome: MARCA_CONTATO_REMOVIDO },
+    { id: 'recente', chatId: '5541999998888@c.us', nome: 'Rui' },
+  ])
+  store.limparFeedWhatsApp()
+  expect(noDisco().join()).not.toContain('Rui')
+})
+
 test('apagar o texto de um áudio deixa a linha com o rótulo, e só no feed', () => {
   const store = abrir()
   const audio = escrever(store, 'cliente', 'whatsapp', 'falei de telhas')

@@ -51,6 +51,7 @@ const LINHAS = {
   ignorada: '[whatsapp] mensagem lida e deixada de lado: está fora das ordens dela',
   'terminou-sem-enviar': '[whatsapp] mensagem lida, e ela terminou sem enviar nada ao contato',
   'envio-barrado': '[whatsapp] mensagem sem resposta: o envio dela não saiu',
+  'sem-confirmacao': '[whatsapp] não sei se a resposta chegou ao contato: o serviço não confirmou o envio',
   'fila-cheia': '[fila] mensagem não atendida: a fila está cheia',
   'fila-esvaziada': '[fila] mensagem não atendida: a fila foi esvaziada',
   rajada: '[fila] mensagem não atendida: vieram mensagens demais depois dela',

@@ -12,7 +12,9 @@ export function BarraDoFeed({ vazio, aoLimpar }: Props) {
   const [limpando, setLimpando] = useState(false)
 
   async function limpar(): Promise<void> {
-    if (!(await talvim.ui.confirmar('Apagar as mensagens do feed de todos os números?', O_QUE_SOME))) return
+    const quemEspera = await talvim.whatsapp.esperandoResposta().then(quemFicaria, () => NAO_SEI_QUEM_ESPERA)
+    const detalhe = quemEspera + O_QUE_SOME
+    if (!(await talvim.ui.confirmar('Apagar as mensagens do feed de todos os números?', detalhe))) return
     setLimpando(true)
     const limpo = await talvim.whatsapp.limparFeed().catch(avisarFalha(NAO_LIMPEI))
     setLimpando(false)
@@ -38,6 +40,17 @@ export function BarraDoFeed({ vazio, aoLimpar }: Props) {
       </Botao>
     </footer>
   )
+}
+
+const DEIXE_TERMINAR = 'Para deixar as Obrelas terminarem, cancele e limpe daqui a alguns minutos.\n\n'
+
+const NAO_SEI_QUEM_ESPERA = `Não consegui ver se há clientes esperando resposta; se houver, ninguém mais vai responder a eles. ${DEIXE_TERMINAR}`
+
+function quemFicaria(quantos: number): string {
+  if (quantos === 0) return ''
+  return quantos === 1
+    ? `Um cliente está esperando resposta agora e ficaria sem nenhuma. ${DEIXE_TERMINAR}`
+    : `${quantos} clientes estão esperando resposta agora e ficariam sem nenhuma. ${DEIXE_TERMINAR}`
 }
 
 const O_QUE_SOME = `Saem deste computador as mensagens do feed de todos os números e os arquivos que chegaram por elas. O que as Obrelas estiverem fazendo agora é interrompido.

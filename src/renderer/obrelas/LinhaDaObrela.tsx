@@ -1,6 +1,7 @@
 import { useRef, useState } from 'react'
 import { numerosDaObrela } from '#shared/acessos'
 import { descreverExpediente, deveTrabalhar } from '#shared/expediente'
+import { podeTerChegado } from '#shared/mensagens'
 import { type Ant, nomeComEspecialidade, nomeDaObrela, type StatusDaObrela, temOrdens } from '#shared/obrelas'
 import { CAMINHOS, CONTROLES } from '#shared/telas'
 import { Avatar } from '../desenhos/Avatar'
@@ -124,7 +125,10 @@ export function LinhaDaObrela(props: Props) {
         <p className="sem-resposta">
           {semResposta ? (
             <>
-              <strong>Há clientes sem resposta.</strong> {semResposta}
+              <strong>
+                {podeTerChegado(semResposta) ? 'Há clientes a conferir.' : 'Há clientes sem resposta.'}
+              </strong>{' '}
+              {semResposta}
             </>
           ) : (
             'Sem ordens permanentes, ela não age sozinha.'

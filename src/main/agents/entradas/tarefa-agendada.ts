@@ -14,7 +14,7 @@ import { explicarSaida } from '#main/whatsapp/saidas'
 import { SLOT_PADRAO } from '#shared/numeros'
 import { CAMINHOS, CONTROLES } from '#shared/telas'
 import { perguntarPelosEnvios, postar } from './postar'
-import { enviarSemLembrar, porQueNaoSaiu } from './whatsapp/envio'
+import { mandarSemLembrar, porQueNaoSaiu } from './whatsapp/envio'
 
 export const SEM_CADASTRO = `O resultado não foi para o seu WhatsApp: o seu celular pessoal não está cadastrado e ligado em ${CAMINHOS.gestor}.`
 const SEM_CONFIRMACAO =
@@ -71,7 +71,7 @@ export function contarQueNaoFicouPronta(
   const aviso = `**${nome}** (tarefa agendada) não ficou pronta.\n\n${porque}\n\n${COMO_REPETIR}`
   runtime.say(aviso, marcas)
   if (ehAConversaDoGestor(chatDoGestor))
-    void enviarSemLembrar(runtime, { chatId: chatDoGestor, slot: SLOT_PADRAO }, aviso)
+    void mandarSemLembrar(runtime, { chatId: chatDoGestor, slot: SLOT_PADRAO }, aviso)
 }
 
 /** O ferrolho não segura esta entrega: o destino é o que ele escolheu no computador, e não o modelo. */

@@ -35,6 +35,9 @@ export type EventoDaFila =
 
 export type PromessaQuebrada = 'parada' | 'sem-resposta'
 
+/** Ele já está com alguém, ou pode ter sido respondido. */
+export const NINGUEM_REPETE: PorQueParou[] = ['passou-para-humano', 'sem-confirmacao']
+
 type GanchosDaFila<M> = {
   agora(): number
   /** Sem quem atenda esta mensagem agora, a pessoa não é chamada: a execução seria recusada. */
@@ -334,7 +337,7 @@ export class FilaDeAtendimento<M extends MensagemDaFila> {
     } finally {
       soltar(lote, parou)
     }
-    if (parou && parou !== 'passou-para-humano') this.quebrarPromessa(contato, 'sem-resposta')
+    if (parou && !NINGUEM_REPETE.includes(parou)) this.quebrarPromessa(contato, 'sem-resposta')
     contato.ultimoAviso = null
   }
 

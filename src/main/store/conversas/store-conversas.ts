@@ -4,7 +4,9 @@ import type { Mapa } from '#main/store/estado/estado'
 import { StoreDosRegistros } from '#main/store/registros/store-registros'
 import type { Resumo } from '#shared/memoria'
 import type { ActionLog, HillMessage, MarcaDeMensagem, TipoDeRegistro } from '#shared/mensagens'
+import { canalDoNumero } from '#shared/numeros'
 import { semCitacoes } from './citacoes'
+import type { EmAberto } from './em-aberto'
 import { ehFeed } from './ids-de-canal'
 import * as memoria from './memoria'
 import * as mensagens from './mensagens'
@@ -109,9 +111,30 @@ export class StoreDasConversas extends StoreDosRegistros {
   limparCanal(canal: string): number {
     const removidas = this.removerMensagens((mensagem) => mensagem.channelId === canal)
     delete this.state.vistoEm[canal]
-    if (ehFeed(canal) && (removidas > 0 || this.temRemocaoPedida())) this.gravarRemocao()
+    const doCanal = this.fecharEmAberto(({ slot }) => canalDoNumero(slot) === canal)
+    const saiuAlgo = removidas + doCanal.length > 0
+    if (ehFeed(canal) && (saiuAlgo || this.temRemocaoPedida())) this.gravarRemocao()
     else if (removidas > 0) this.save()
     return removidas
+  }
+
+  emAberto(): readonly EmAberto[] {
+    return this.state.emAberto
+  }
+
+  /** No lugar da que tem o mesmo id. */
+  deixarEmAberto(mensagem: EmAberto): void {
+    this.state.emAberto = [...this.state.emAberto.filter(({ id }) => id !== mensagem.id), mensagem]
+    this.save()
+  }
+
+  /** Responde as que saíram. */
+  fecharEmAberto(sai: (mensagem: EmAberto) => boolean): EmAberto[] {
+    const saem = this.state.emAberto.filter(sai)
+    if (saem.length === 0) return saem
+    this.state.emAberto = this.state.emAberto.filter((mensagem) => !saem.includes(mensagem))
+    this.save()
+    return saem
   }
 
   armarSigilo(canal: string, rotulo: string): void {

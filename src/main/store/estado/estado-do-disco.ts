@@ -1,4 +1,5 @@
 import { apara, ehRegistro, listaDe } from '#main/base/texto'
+import { emAbertoDoDisco } from '#main/store/conversas/em-aberto'
 import { resumoDoDisco } from '#main/store/conversas/memoria'
 import { mensagemDoDisco, registroDoDisco } from '#main/store/conversas/mensagens'
 import { empresaDoDisco } from '#main/store/empresa/empresa'
@@ -34,6 +35,7 @@ export function estadoInicial(): Completo<State> {
     passesParaHumano: mapaVazio(),
     atendimento: null,
     pontosDoMenu: mapaVazio(),
+    emAberto: [],
     piloto: null,
     gestor: null,
     conversaDoGestor: null,
@@ -65,6 +67,7 @@ export function estadoDe(bruto: unknown): Completo<State> | null {
     // As três configurações seguem como estão: um piloto ilegível vale como ligado, não como ausente.
     atendimento: (bruto.atendimento ?? null) as ConfigAtendimento | null,
     pontosDoMenu: mapaDe(bruto.pontosDoMenu),
+    emAberto: doDisco(bruto.emAberto, emAbertoDoDisco),
     piloto: (bruto.piloto ?? null) as ConfigPiloto | null,
     gestor: (bruto.gestor ?? null) as ContatoDoGestor | null,
     conversaDoGestor: conversaDoDisco(bruto.conversaDoGestor),

@@ -1,3 +1,4 @@
+import type { EmAberto } from '#main/store/conversas/em-aberto'
 import type { ConfigAtendimento, PontoDoMenu } from '#shared/atendimento'
 import type { EstadoDeContato } from '#shared/contatos'
 import type { MemoriaEmpresa } from '#shared/empresa'
@@ -41,6 +42,7 @@ export type State = {
   passesParaHumano: Mapa<PasseParaHumano>
   atendimento: ConfigAtendimento | null
   pontosDoMenu: Mapa<PontoDoMenu>
+  emAberto: EmAberto[]
   piloto: ConfigPiloto | null
   gestor: ContatoDoGestor | null
   conversaDoGestor: ConversaDoGestor | null

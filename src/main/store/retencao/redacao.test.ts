@@ -21,6 +21,7 @@ const ficam = [
   'pedido 419999988887',
   'arroba @loja',
   'R$ 1.250,00 às 14:30',
+  'escreva para suporte@talvim.example.',
 ]
 for (const texto of somem) {
   test(`some: ${texto}`, () => {

@@ -1,5 +1,6 @@
 import { expirou } from '#main/base/chats'
 import type { RemovidosDosContatos } from '#main/store/contatos/contatos'
+import type { EmAberto } from '#main/store/conversas/em-aberto'
 import { ehFeed } from '#main/store/conversas/ids-de-canal'
 import type { Mapa } from '#main/store/estado/estado'
 import type { ContagemDoEsquecimento } from '#shared/chat'
@@ -38,6 +39,16 @@ export function redigirResumosVencidos(mapas: Mapa<Resumo>[], agora: number, var
     }
   }
   return redigidos
+}
+
+/** A própria lista quando nada venceu. Da que o gestor ainda não sabe que ficou sem resposta, só sai o contato. */
+export function emAbertoNoPrazo(lista: EmAberto[], agora: number): EmAberto[] {
+  const venceu = ({ chegouEm, chatId, contado }: EmAberto) =>
+    (contado || chatId !== '') && expirou(chegouEm, agora, PRAZO_IDENTIFICADOR_MS)
+  if (!lista.some(venceu)) return lista
+  return lista
+    .filter((uma) => !(uma.contado && venceu(uma)))
+    .map((uma) => (venceu(uma) ? { ...uma, chatId: '', nome: redigirIdentificadores(uma.nome).texto } : uma))
 }
 
 /** As linhas do gestor só entram quando é ele quem pede. */

@@ -24,7 +24,8 @@ export class StoreDaRetencao extends StoreDosContatos {
 
   limparFeedWhatsApp(): number {
     const removidas = this.removerDoFeed(() => true)
-    if (removidas > 0 || this.temRemocaoPedida()) this.gravarRemocao()
+    const emAberto = this.fecharEmAberto(() => true)
+    if (removidas + emAberto.length > 0 || this.temRemocaoPedida()) this.gravarRemocao()
     return removidas
   }
 
@@ -85,10 +86,13 @@ export class StoreDaRetencao extends StoreDosContatos {
     const redigidas =
       retencao.redigirConversasVencidas(this.state.messages, agora, this.varridos) +
       retencao.redigirResumosVencidos(this.mapasDeResumo(), agora, this.varridos)
+    const emAberto = retencao.emAbertoNoPrazo(this.state.emAberto, agora)
+    const venceuEmAberto = emAberto !== this.state.emAberto
+    this.state.emAberto = emAberto
     const removidos = this.expirarContatos(agora)
     const linhas = retencao.linhasDoPrazo(redigidas, removidos, this.prazoDeSilencioMs() / 60_000)
     for (const linha of linhas) console.log(linha)
-    return linhas.length > 0
+    return linhas.length > 0 || venceuEmAberto
   }
 
   private removerCanaisOrfaos(): number {

@@ -13,7 +13,7 @@ import { TEXTO_DA_DESPEDIDA } from '#main/store/menu/menu'
 import type { PorQueParou } from '#main/whatsapp/por-que-parou'
 import { type ConsultaDaOpcao, type OpcaoDoMenu, TURNOS_POR_OPCAO } from '#shared/atendimento'
 import { atende } from './comecadas'
-import { enviarNoWhatsApp, enviarSemLembrar } from './envio'
+import { enviarNoWhatsApp, mandarNoWhatsApp, mandarSemLembrar, type NaoSaiu } from './envio'
 import type { ComEspera } from './fila'
 import { peloMenu } from './lote'
 import {
@@ -46,7 +46,7 @@ type EntradaDaConsulta = MensagemAoMenu & { opcao: OpcaoDoMenu; consulta: Consul
 type Vez = { escopo: EscopoDaOpcao; turno: number; teto: number }
 
 /** Nada, quando a conversa continua sem precisar de uma pessoa. A resposta que não saiu ainda pode sair. */
-type Desistencia = MotivoDoExecutor | 'envio-barrado' | undefined
+type Desistencia = MotivoDoExecutor | NaoSaiu | undefined
 
 const COMECA_COM_PASSAR = /^passar(?![\p{L}\p{N}_])/iu
 /** O "?" de um endereço não é o de uma pergunta. */
@@ -64,7 +64,7 @@ export async function consultarPelaOpcao(
   const parou = conversaSaiuDeMim(runtime, entrada)
   if (parou) return parou
   const motivo = await conduzir(runtime, entrada)
-  if (motivo === 'envio-barrado') return motivo
+  if (motivo === 'envio-barrado' || motivo === 'sem-confirmacao') return motivo
   // O número já pode ser de outro celular, e o passe traria de volta o cliente apagado.
   if (motivo && !entrada.foiLimpa()) await passarConversaAoHumano(runtime, entrada, motivo)
   return undefined
@@ -74,7 +74,7 @@ async function conduzir(runtime: AntRuntime, entrada: EntradaDaConsulta): Promis
   if (!abrirOpcao(runtime, entrada, entrada.opcao.id)) return 'fluxo-nao-gravou'
   if (desistiuDaPergunta(runtime, entrada, entrada.texto)) {
     concluirOpcao(runtime, entrada, 'despedida')
-    return (await enviarNoWhatsApp(runtime, entrada, TEXTO_DA_DESPEDIDA)) ? undefined : 'envio-barrado'
+    return mandarNoWhatsApp(runtime, entrada, TEXTO_DA_DESPEDIDA)
   }
   if (!colherResposta(runtime, entrada, entrada.texto)) return 'fluxo-nao-gravou'
   const resolucao = await resolver(runtime, entrada)
@@ -142,7 +142,8 @@ async function consultar(runtime: AntRuntime, entrada: EntradaDaConsulta, vez: V
     return 'obrela-nao-resolveu'
 
   // Se a resposta não sai, a opção fica aberta e a próxima mensagem consulta de novo.
-  if (!(await enviarSemLembrar(runtime, entrada, resposta))) return 'envio-barrado'
+  const naoSaiu = await mandarSemLembrar(runtime, entrada, resposta)
+  if (naoSaiu) return naoSaiu
   runtime.colonia.contarRespostaNoFeed?.(entrada, runtime.ant)
   const aRefazer = execucao.nadaAchado ? respostaARefazer(entrada.consulta, escopo) : undefined
   const continua = perguntouAlgo(resposta) || aRefazer?.emFrase === true

@@ -1,5 +1,5 @@
 import { comoEstavaParada, porQueEstaParada } from '#main/agents/execucao/parada'
-import type { Lote } from '#main/agents/fila/fila'
+import { type Lote, NINGUEM_REPETE } from '#main/agents/fila/fila'
 import { respondeuPorUltimo } from '#main/agents/memoria/conversas'
 import { quemEscreveu } from '#main/agents/prompt/fichas'
 import type { AntRuntime } from '#main/agents/runtime/runtime'
@@ -121,7 +121,7 @@ function quemAssume(
   equipe: AntRuntime[],
 ): AntRuntime[] {
   const parou = primeira && desfechos.get(primeira)
-  const respondido = [...desfechos.values()].some((fim) => !fim || fim === 'passou-para-humano')
+  const respondido = [...desfechos.values()].some((fim) => !fim || NINGUEM_REPETE.includes(fim))
   if (respondido || !primeira || parou === 'ignorada') return []
   if (equipe.includes(primeira) && parou !== 'execucao-falhou') return []
   return equipe.filter((ela) => desfechos.get(ela) === 'ignorada')

@@ -7,6 +7,8 @@ import type { Conversa } from '#main/base/conversa'
 import { irAoDisco } from '#main/caminhos/disco'
 
 export type Autoria = 'aplicativo' | 'aviso-da-passagem'
+/** A que ficou sem confirmação pode ter chegado. */
+export type NaoSaiu = 'envio-barrado' | 'sem-confirmacao'
 
 /** Um texto do aplicativo em nome dela, pelo número em que o contato escreveu. Responde se saiu; nunca rejeita. */
 export async function enviarNoWhatsApp(
@@ -15,23 +17,33 @@ export async function enviarNoWhatsApp(
   texto: string,
   de?: Autoria,
 ): Promise<boolean> {
-  const saiu = await enviarSemLembrar(runtime, conversa, texto, de)
-  if (saiu) lembrarDoEnvio(runtime, conversa, texto)
-  return saiu
+  return !(await mandarNoWhatsApp(runtime, conversa, texto, de))
+}
+
+/** O mesmo envio, para quem precisa contar ao gestor por que não saiu. */
+export async function mandarNoWhatsApp(
+  runtime: AntRuntime,
+  conversa: Conversa,
+  texto: string,
+  de?: Autoria,
+): Promise<NaoSaiu | undefined> {
+  const naoSaiu = await mandarSemLembrar(runtime, conversa, texto, de)
+  if (!naoSaiu) lembrarDoEnvio(runtime, conversa, texto)
+  return naoSaiu
 }
 
 /** Para o dado da empresa: pela memória curta, ele chegaria à execução seguinte sem ferrolho nenhum. */
-export async function enviarSemLembrar(
+export async function mandarSemLembrar(
   runtime: AntRuntime,
   { chatId, slot }: Conversa,
   texto: string,
   de: Autoria = 'aplicativo',
-): Promise<boolean> {
-  if (!texto.trim() || runtime.descartado) return false
+): Promise<NaoSaiu | undefined> {
+  if (!texto.trim() || runtime.descartado) return 'envio-barrado'
   const saida = await enviarTexto({ de, para: chatId, slot, colonia: runtime.colonia }, texto)
-  if (saida.desfecho === 'enviado') return true
+  if (saida.desfecho === 'enviado') return undefined
   runtime.log('erro', `Não consegui enviar a mensagem no WhatsApp: ${porQueNaoSaiu(saida)}`)
-  return false
+  return saida.desfecho === 'nao-confirmado' ? 'sem-confirmacao' : 'envio-barrado'
 }
 
 /** Só para o que ela produziu na execução desta mesma conversa: o arquivo não passa pelo ferrolho. */

@@ -161,7 +161,7 @@ function registrarDesfecho(
       'erro',
       `Não sei se a resposta chegou a ${quem}: o serviço não confirmou o envio. Confira no celular da empresa.`,
     )
-    return undefined
+    return 'sem-confirmacao'
   }
   if (envioSemSucesso === 'barrado') {
     runtime.log(

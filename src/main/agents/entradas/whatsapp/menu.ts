@@ -14,7 +14,7 @@ import {
   type VereditoDoMenu,
 } from '#shared/atendimento'
 import { consultarPelaOpcao, type MensagemAoMenu } from './consulta-da-opcao'
-import { enviarNoWhatsApp } from './envio'
+import { enviarNoWhatsApp, mandarNoWhatsApp } from './envio'
 import { enfileirarWhatsApp } from './fila'
 import { peloMenu, quemDizSer } from './lote'
 import { concluirOpcao, esquecerOpcao } from './opcao-aberta'
@@ -67,7 +67,8 @@ export async function responderPeloMenu(
   }
   const parou = conversaSaiuDeMim(runtime, conversa)
   if (parou || acao === 'esperar' || acao === 'seguir-opcao') return parou
-  if (!(await enviarNoWhatsApp(runtime, conversa, resposta))) return 'envio-barrado'
+  const naoSaiu = await mandarNoWhatsApp(runtime, conversa, resposta)
+  if (naoSaiu) return naoSaiu
   // Um "ok" não é o recado que foi pedido: ele ainda vem.
   const { ultimaFala } = veredicto.ponto
   if (acao === 'despedir-se')
@@ -142,7 +143,8 @@ async function seguirOpcao(
   }
 
   // Se o texto não sai, a opção fica aberta e a próxima mensagem o recebe.
-  if (!(await enviarNoWhatsApp(runtime, conversa, acao.texto))) return 'envio-barrado'
+  const naoSaiu = await mandarNoWhatsApp(runtime, conversa, acao.texto)
+  if (naoSaiu) return naoSaiu
   runtime.colonia.contarRespostaNoFeed?.(conversa, runtime.ant)
   concluirOpcao(runtime, conversa, acao.pedeRecado ? 'pedido-de-recado' : 'resposta')
   runtime.log(

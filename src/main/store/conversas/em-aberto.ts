@@ -1,0 +1,29 @@
+import { consertarCom, ehNumero, ligadoOuNada, texto, textoOuNada } from '#main/store/estado/conserto'
+
+/** Uma mensagem de um cliente que ainda não teve resposta. O que ele escreveu não fica aqui. */
+export type EmAberto = {
+  /** O da linha dela no feed. */
+  id: string
+  slot: number
+  /** Vazio depois do prazo dos identificadores. */
+  chatId: string
+  nome: string
+  chegouEm: string
+  /** Por que ninguém respondeu; sem isto, ela ainda pode ser respondida. */
+  porque?: string
+  /** A Obrela em cuja conversa o gestor lê isto. */
+  obrelaId?: string
+  /** Ele já foi avisado. */
+  contado?: true
+}
+
+export const emAbertoDoDisco = consertarCom<EmAberto>({
+  id: texto,
+  slot: (valor) => (ehNumero(valor) ? valor : 0),
+  chatId: texto,
+  nome: texto,
+  chegouEm: texto,
+  porque: textoOuNada,
+  obrelaId: textoOuNada,
+  contado: ligadoOuNada,
+})

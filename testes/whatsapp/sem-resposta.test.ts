@@ -145,7 +145,7 @@ test('com a chave recusada, o computador diz ao gestor por que o cliente e ele f
   for (const texto of [doCliente, doGestor]) loja.servico.roteirizar(texto, recusa)
   const feed = await loja.abrirFeed()
   loja.cliente('Bia').escrever(doCliente)
-  await feed.getByText(/Sem resposta\. .* não aceitou a chave da sua conta/).waitFor()
+  await feed.getByText(/Sem resposta\. .* não está aceitando a chave da sua conta/).waitFor()
 
   const gestor = await loja.cadastrarGestor()
   gestor.escrever(doGestor)

@@ -48,6 +48,10 @@ export type HillMessage = Readonly<{
   ordensPedidas?: readonly string[]
   /** Sai daqui quando é respondido. */
   envioPedido?: EnvioPedido
+  /** A conversa do contato de quem o recado fala; sai daqui quando alguém já resolveu com ele. */
+  sobre?: string
+  /** O que ela perguntou já não espera o gestor: a pessoa teve a resposta, ou está com alguém da empresa. */
+  resolvida?: true
   conteudoDeAudio?: readonly number[]
   arquivos?: readonly ArquivoEntregue[]
   /** O que o gestor anexou nesta mensagem; quem atende outra pessoa só abre o que foi dado a ela. */

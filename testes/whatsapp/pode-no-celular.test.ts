@@ -63,14 +63,76 @@ test('entre duas perguntas ele diz de quem é, e o que não é resposta continua
   await chega(ana, 'Aceita cheque?', [escrever(gestor, 'A Ana quer pagar com cheque. Aceito?')])
   await atende('lia')
   await chega(olga, 'Entrega hoje?', [escrever(gestor, 'A Olga quer a entrega hoje. Dá?')])
-  expect(await dizer('pode')).toMatch(/^Mais de uma Obrela espera uma resposta sua: Lia e Dora\./)
+  const quais =
+    'Lia: A Olga quer a entrega hoje. Dá?\nDora: A Ana quer pagar com cheque. Aceito?\n\nDe qual você falava?'
+  expect(await dizer('pode')).toContain(quais)
   expect(await dizer('Quanto vendemos ontem?')).toContain('Quanto vendemos ontem?')
   expect(loja.servico.pedidos('Quanto vendemos ontem?')[0]?.corpo.system).toEqual(
     expect.arrayContaining([expect.objectContaining({ text: expect.stringContaining('Você é Dora') })]),
   )
 })
 
+test.each([
+  ['o assunto', 'a do vale-presente'],
+  ['o nome dela', 'Dora'],
+])('dizendo %s, ele leva a ela o "pode" de antes', async (_caso, qual) => {
+  await atende('dora')
+  await chega(ana, `Posso pagar com vale? (${qual})`, [
+    escrever(gestor, 'A Ana quer pagar com vale-presente. Aceito?'),
+  ])
+  await atende('lia')
+  await chega(olga, `E a entrega? (${qual})`, [escrever(gestor, 'A Olga quer a entrega cedo. Dá?')])
+  expect(await dizer('pode, mas só hoje')).toContain('Dora: A Ana quer pagar com vale-presente. Aceito?')
+  expect(await dizer(qual)).toMatch(new RegExp(`pode, mas só hoje\\s+${qual}`))
+  const pedido = loja.servico.pedidos(qual).at(-1)
+  expect(JSON.stringify(pedido?.corpo.system)).toContain('Você é Dora')
+  expect(JSON.stringify(pedido)).toContain('A Ana quer pagar com vale-presente. Aceito?')
+})
+
+/** Quem atendeu o pedido: "Lia" ou "Dora". */
+const quemOuviu = (texto: string) =>
+  JSON.stringify(loja.servico.pedidos(`| ${texto}`)[0]?.corpo.system).match(/Você é (Lia|Dora)/)?.[1]
+
+test('o "sim" é da pergunta que ele acabou de ler, mesmo com a de outra ainda aberta', async () => {
+  await atende('dora')
+  await chega(ana, 'E vale-presente?', [escrever(gestor, 'A Ana quer pagar com vale-presente. Aceito?')])
+  loja.roteiro('| Lia, avisa os fornecedores', [{ texto: 'É o grupo Fornecedores?' }])
+  expect(await dizer('Lia, avisa os fornecedores')).toBe('É o grupo Fornecedores?')
+  await dizer('sim, esse grupo mesmo')
+  expect(quemOuviu('sim, esse grupo mesmo')).toBe('Lia')
+  await dizer('pode aceitar')
+  expect(quemOuviu('pode aceitar')).toBe('Dora')
+})
+
+test.each([
+  [
+    'outra Obrela respondeu à pessoa, a pedido dele',
+    'podes',
+    async () => {
+      const envio = escrever(ana, 'Parcelamos, sim!')
+      const respostas = loja.roteiro('| Lia, diga à Ana', [envio, { texto: 'Avisei a Ana.' }])
+      await dizer('Lia, diga à Ana: Parcelamos, sim!')
+      expect(respostas()).toEqual([expect.stringContaining('Mensagem enviada')])
+    },
+  ],
+  [
+    'uma pessoa assumiu a conversa',
+    'isso',
+    async () => {
+      await dizer('Lia, bom dia')
+      await loja.talvim.whatsapp.assumirConversa(ana.chatId, 0)
+    },
+  ],
+])('a pergunta já não espera por ele quando %s', async (_caso, resposta, resolver) => {
+  await atende('dora')
+  await chega(ana, `Parcela em 3? (${resposta})`, [escrever(gestor, 'A Ana quer parcelar. Aceito?')])
+  await resolver()
+  await dizer(resposta)
+  expect(quemOuviu(resposta)).toBe('Lia')
+})
+
 test('o texto que espera o sim dele só sai daqui com o autenticador ligado', async () => {
+  await atende('lia')
   const resposta = 'O banho é R$ 22.'
   await chega(olga, 'Quanto é o banho?', [usar('Read', { file_path: tabela }), escrever(olga, resposta)])
   expect(await dizer('Lia, pode mandar pra Olga')).toMatch(/^Ainda não mandei: .* autenticador ligado/)

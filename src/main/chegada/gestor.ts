@@ -9,7 +9,7 @@ import { tokenAtivo } from '#main/gestor/token/autenticador'
 import { store } from '#main/store/store'
 import { explicarNoFeed } from '#main/tela/mensagens'
 import type { PorQueParou } from '#main/whatsapp/por-que-parou'
-import { apelidadasComONomeDela, comoChamar } from '#shared/chamada'
+import { apelidadasComONomeDela } from '#shared/chamada'
 import type { Ant } from '#shared/obrelas'
 import { CAMINHOS, TELAS } from '#shared/telas'
 import { oQueFaltaNoWhatsApp } from './acesso'
@@ -22,19 +22,20 @@ import {
   chamouQuemNaoPode,
   chamouUmApelidoRepetido,
 } from './avisos-ao-gestor'
+import { perguntarDeQual, qualEleEscolheu } from './qual-das-perguntas'
 import type { Recebida } from './recebida'
-import { quemLhePerguntou, responderPeloAplicativo } from './resposta-ao-gestor'
+import { type PerguntaAberta, quemLhePerguntou, responderPeloAplicativo } from './resposta-ao-gestor'
 
-const EM_LISTA = new Intl.ListFormat('pt-BR')
 const NAO_PERGUNTEI = '[gestor] não consegui responder a ele no WhatsApp:'
 const SO_COM_O_AUTENTICADOR = `Ainda não mandei: pelo WhatsApp, o seu “pode” só vale com o autenticador ligado, em ${CAMINHOS.gestor}. No ${TELAS.obreleiro}, no computador, basta responder “pode”.`
 
 type QuemResponde = Pick<MensagemDoGestor, 'comoChegou'> & { ant: Ant }
 
 /** Sendo dele, para aqui, mesmo sem quem a responda: nenhuma ordem permanente a vê. */
-export function atenderOGestorNoWhatsApp(recebida: Recebida): PorQueParou | undefined {
-  if (!ehDele(recebida)) return undefined
-  const quem = obrelaQueRespondeOGestor(recebida)
+export function atenderOGestorNoWhatsApp(chegou: Recebida): PorQueParou | undefined {
+  if (!ehDele(chegou)) return undefined
+  const { obrelaId, recebida } = qualEleEscolheu(chegou) ?? { obrelaId: '', recebida: chegou }
+  const quem = obrelaQueRespondeOGestor(recebida, obrelaId)
   if (typeof quem === 'string') return quem
   acionar(quem, recebida)
   return 'do-gestor'
@@ -50,15 +51,15 @@ function ehDele({ chatId }: Recebida): boolean {
   }
 }
 
-function obrelaQueRespondeOGestor(recebida: Recebida): QuemResponde | PorQueParou {
+function obrelaQueRespondeOGestor(recebida: Recebida, escolhida: string): QuemResponde | PorQueParou {
   const quem = store.quemOGestorChamou(recebida.texto)
   const { obrelaId, nome, porque } = quem
   if (porque === 'nao-contratada') return ninguem(recebida, 'sistema', chamouQuemNaoEstaContratada(nome))
   if (quem.porque === 'apelido-repetido')
     return ninguem(recebida, 'sistema', chamouUmApelidoRepetido(nome, quem.nomes))
-  const perguntaram = porque === 'chamada' ? [] : aQuemEleResponde(recebida.texto)
+  const perguntaram = porque === 'chamada' || escolhida ? [] : aQuemEleResponde(recebida.texto)
   if (perguntaram.length > 1) return perguntarAQuem(recebida, perguntaram)
-  const ant = perguntaram[0] ?? store.getAnt(obrelaId)
+  const ant = perguntaram[0]?.ant ?? store.getAnt(escolhida || obrelaId)
   if (!ant?.hired) {
     responderPeloAplicativo(recebida)
     return 'gestor-sem-obrela'
@@ -69,17 +70,21 @@ function obrelaQueRespondeOGestor(recebida: Recebida): QuemResponde | PorQueParo
   return { ant, comoChegou: porque === 'chamada' ? porque : 'conversa-em-curso' }
 }
 
-/** Um "pode" é para quem lhe perguntou algo, e não para quem falou com ele por último. */
-function aQuemEleResponde(texto: string): Ant[] {
-  const perguntaram = quemLhePerguntou()
-  const nomes = perguntaram.flatMap(({ id }) => nomesQueEsperam(id))
-  return comecaRespondendo(texto, nomes) ? perguntaram : []
+/** Um "pode" é para quem fez a pergunta que ele acabou de ler, e não para quem falou com ele por último. */
+function aQuemEleResponde(texto: string): PerguntaAberta[] {
+  const abertas = quemLhePerguntou()
+  const nomes = abertas.flatMap(({ ant }) => nomesQueEsperam(ant.id))
+  if (!comecaRespondendo(texto, nomes)) return []
+  const falou = store.quandoOGestorFalouNoCelular()
+  const acabouDeLer = abertas.filter(({ pergunta, noCelular }) => noCelular && pergunta.createdAt > falou)
+  return acabouDeLer.length === 1 ? acabouDeLer : abertas
 }
 
-function perguntarAQuem(recebida: Recebida, perguntaram: Ant[]): PorQueParou {
-  const chamar = perguntaram.map((ant) => comoChamar(ant, store.listAnts()))
-  const texto = `Mais de uma Obrela espera uma resposta sua: ${EM_LISTA.format(chamar)}. Comece com o nome de quem é, como em "${chamar[0]}, pode".`
-  semEsperar(avisarQuemEscreveu(recebida, texto, NAO_PERGUNTEI), NAO_PERGUNTEI)
+function perguntarAQuem(recebida: Recebida, perguntaram: PerguntaAberta[]): PorQueParou {
+  semEsperar(
+    avisarQuemEscreveu(recebida, perguntarDeQual(recebida, perguntaram), NAO_PERGUNTEI),
+    NAO_PERGUNTEI,
+  )
   return 'gestor-sem-obrela'
 }
 

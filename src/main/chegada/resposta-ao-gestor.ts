@@ -1,5 +1,5 @@
 import { paradaParaOGestor } from '#main/agents/execucao/parada'
-import { pedeAprovacao } from '#main/agents/memoria/recados'
+import { foiAoCelularDele, pedeAprovacao } from '#main/agents/memoria/recados'
 import { avisoEspacado } from '#main/base/aviso-espacado'
 import { semEsperar } from '#main/base/sem-esperar'
 import { ehFalaDele, perguntaAlgo } from '#main/colonia/sim-do-envio'
@@ -16,6 +16,9 @@ const NAO_RESPONDI = '[gestor] não consegui dizer a ele, no WhatsApp, por que n
 
 /** Depois disto, o "pode" dele já é de outro assunto. */
 const PRAZO_DA_PERGUNTA_MS = 2 * 86_400_000
+
+/** O último recado de uma Obrela a que ele não respondeu. */
+export type PerguntaAberta = { ant: Ant; pergunta: HillMessage; noCelular: boolean }
 
 const deVezEmQuando = avisoEspacado()
 
@@ -50,10 +53,10 @@ const trabalha = ({ status }: Ant): boolean => status === 'trabalhando'
 
 /** A do recado mais novo a que ele ainda não respondeu. */
 const quemEsperaPorEle = (ants: Ant[], conta: (mensagem: HillMessage) => boolean): Ant | undefined =>
-  quaisEsperamPorEle(ants, conta)[0]
+  quaisEsperamPorEle(ants, conta)[0]?.ant
 
 /** As que lhe perguntaram algo e ainda não ouviram dele nada, da última à primeira. */
-export function quemLhePerguntou(): Ant[] {
+export function quemLhePerguntou(): PerguntaAberta[] {
   const desde = (prazo: number) => new Date(Date.now() - prazo).toISOString()
   const [doRecado, daConversa] = [desde(PRAZO_DA_PERGUNTA_MS), desde(MINUTOS_DA_CONVERSA_DO_GESTOR * 60_000)]
   const podem = store.listAnts().filter((ant) => ant.hired && !oQueFaltaNoWhatsApp(ant))
@@ -64,12 +67,16 @@ export function quemLhePerguntou(): Ant[] {
   })
 }
 
-function quaisEsperamPorEle(ants: Ant[], conta: (mensagem: HillMessage) => boolean): Ant[] {
+function quaisEsperamPorEle(ants: Ant[], conta: (mensagem: HillMessage) => boolean): PerguntaAberta[] {
   const esperas = ants.flatMap((ant) => {
     const conversa = store.listMessages(ant.id)
     const ultimaDele = conversa.findLastIndex(ehFalaDele)
-    const recado = conversa.findLast((mensagem, i) => i > ultimaDele && conta(mensagem))
-    return recado ? [{ ant, desde: recado.createdAt }] : []
+    const qual = conversa.findLastIndex((uma, i) => i > ultimaDele && !uma.resolvida && conta(uma))
+    const pergunta = conversa[qual]
+    if (!pergunta) return []
+    // A do aplicativo fica na tela, e logo depois vai uma cópia ao celular.
+    const lida = pergunta.envioPedido ? conversa[qual + 1] : pergunta
+    return [{ ant, pergunta, noCelular: lida !== undefined && foiAoCelularDele(lida) }]
   })
-  return esperas.toSorted((a, b) => b.desde.localeCompare(a.desde)).map(({ ant }) => ant)
+  return esperas.toSorted((a, b) => b.pergunta.createdAt.localeCompare(a.pergunta.createdAt))
 }

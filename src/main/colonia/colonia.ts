@@ -23,7 +23,7 @@ import { ultimasWhatsApp } from './feed'
 import { guardarHistoricoDoGrupo, listarGruposDoWhatsApp, registrarNoHistoricoDoGrupo } from './grupos'
 import { salvarOrdem } from './ordens'
 import { perguntarPelasOrdens } from './sim-da-ordem'
-import { largarPerguntasDoEnvio, perguntarPeloEnvio } from './sim-do-envio'
+import { largarPerguntas, perguntarPeloEnvio } from './sim-do-envio'
 import { situacaoDaConversa } from './situacao'
 
 const TETO_NO_AVISO = 180
@@ -46,7 +46,7 @@ export function montarColonia(runtimeDe: (obrelaId: string) => AntRuntime): Colo
     perguntarPelasOrdens,
     perguntarPeloEnvio: (obrelaId, envio) =>
       perguntarPeloEnvio(obrelaId, envio, contatosConhecidos(runtimeDe)),
-    largarPerguntasDoEnvio,
+    largarPerguntas,
     listarGruposDoWhatsApp,
     guardarHistoricoDoGrupo,
     registrarNoHistoricoDoGrupo,

@@ -14,6 +14,8 @@ export type RespostaAoEnvio<Envio> = {
 }
 
 const TODAS = conjuntoDePalavras('tudo todas todos ambas ambos duas dois')
+/** "Pode aceitar", "sim, fecha por 90": o resto diz o que ele autoriza. */
+const AUTORIZA = conjuntoDePalavras('sim pode podes podem')
 const FINAL_DE_NUMERO = /^[0-9]{3,}$/
 
 /** Nada, quando ele diz mais do que isso: "pode, mas fala 20" é para a Obrela. `dela` são os nomes dela. */
@@ -42,7 +44,8 @@ export function lerRespostaAoEnvio<Envio extends EnvioPedido>(
 export function comecaRespondendo(texto: string, nomes: string[]): boolean {
   const comeco = palavrasDoNome(sinaisEmPalavras(texto).split(/[,.!;:\n]/)[0] ?? '')
   const { resposta, outras } = lerPalavras(comeco, 'envio', nomes.flatMap(palavrasDoNome))
-  return !texto.includes('?') && resposta !== undefined && outras.every((palavra) => TODAS.has(palavra))
+  const soResponde = resposta !== undefined && outras.every((palavra) => TODAS.has(palavra))
+  return !texto.includes('?') && (soResponde || AUTORIZA.has(comeco[0] ?? ''))
 }
 
 const ehDeste = (palavra: string, { nome, para }: EnvioPedido): boolean =>

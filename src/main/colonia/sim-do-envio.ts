@@ -10,6 +10,7 @@ import { ehGrupo } from '#main/base/chats'
 import type { Conversa } from '#main/base/conversa'
 import { store } from '#main/store/store'
 import { grupoVigiado } from '#main/whatsapp/historico-grupo/indice'
+import { resolverPerguntasSobre } from '#main/whatsapp/perguntas-resolvidas'
 import { chatDaPessoa } from '#main/whatsapp/telefone-do-lid'
 import type { EnvioPedido, HillMessage } from '#shared/mensagens'
 import { nomesDaObrela } from '#shared/obrelas'
@@ -63,7 +64,9 @@ function perguntar(obrelaId: string, envioPedido: EnvioPedido): string {
   return texto
 }
 
-export function largarPerguntasDoEnvio(chatId: string): void {
+/** Ele mandou escrever a esta pessoa: o que se perguntou sobre ela já teve resposta. */
+export function largarPerguntas(chatId: string): void {
+  resolverPerguntasSobre(chatId)
   const pessoa = chatDaPessoa(chatId)
   for (const { id, envioPedido } of store.listMessages())
     if (envioPedido && chatDaPessoa(envioPedido.para) === pessoa) store.fecharEnvioPedido(id)
@@ -146,6 +149,7 @@ async function mandar(runtime: AntRuntime, { id, ...envio }: Aberto): Promise<st
   const saida = await enviarTexto({ de: 'aplicativo', para: chatId, slot, colonia: runtime.colonia }, texto)
   store.fecharEnvioPedido(id)
   if (saida.desfecho === 'enviado') {
+    resolverPerguntasSobre(chatId)
     lembrarDoEnvio(runtime, { chatId, slot }, texto)
     runtime.colonia.contarRespostaNoFeed?.({ chatId, slot }, runtime.ant)
     runtime.log('whatsapp-enviado', `Você autorizou, e a mensagem para ${nome} saiu.`)

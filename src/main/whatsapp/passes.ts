@@ -14,6 +14,7 @@ import {
   valeNoNumero,
 } from '#shared/passes'
 import { TELAS } from '#shared/telas'
+import { resolverPerguntasSobre } from './perguntas-resolvidas'
 
 type Passagem = { ok: true; passe: PasseParaHumano } | { ok: false; erro: string }
 type Devolucao = { ok: true; devolvido: boolean } | { ok: false; erro: string }
@@ -74,6 +75,7 @@ export function passarConversaParaHumano({ chatId, ...pedido }: PedidoDePassagem
     return { ok: false, erro: NAO_GRAVEI }
   }
   if (!passe) return { ok: false, erro: NAO_RECONHECI }
+  resolverPerguntasSobre(passe.chatId)
   if (passe.por === 'obrela') avisarDaPassagem(passe.chatId, nomeDeQuemPassou(passe), passe.motivo)
   avisarPassesMudaram()
   return { ok: true, passe }

@@ -1,10 +1,12 @@
 import { audiosDaFala } from '#main/agents/memoria/audios-da-fala'
 import { remember } from '#main/agents/memoria/conversas'
+import { ESCREVI_A_VOCE } from '#main/agents/memoria/recados'
 import { type Ferrolho, marcasParaOGestor, temConteudoDeContato } from '#main/agents/origens/ferrolho'
 import {
   chatDaExecucao,
   gestorEstaFalando,
   lugarDa,
+  marcasDoRecado,
   type Servido,
   slotDaExecucao,
 } from '#main/agents/origens/servido'
@@ -34,7 +36,6 @@ import { registrarColeta } from './registro-da-coleta'
 
 const TAMANHO_NO_REGISTRO = 140
 const TETO_DO_ANOTADO = 600
-const ESCREVI_A_VOCE = 'Escrevi no seu WhatsApp'
 const NAO_REGISTREI = '[runtime] não consegui registrar o que a ferramenta fez:'
 
 /** O que a execução anota quando as ferramentas e a guarda contam o que aconteceu. */
@@ -71,7 +72,7 @@ export function ganchosDaExecucao(
     }
     if (aPedidoDeOutro(destino) && ehAConversaDoGestor(destino)) {
       // É a isto que ele responde, talvez amanhã: fica no canal dela, e volta citado nas execuções dele.
-      runtime.say(`${MARCA_RECADO}**${ESCREVI_A_VOCE}**\n${texto}`, marcasParaOGestor(trava))
+      runtime.say(`${MARCA_RECADO}**${ESCREVI_A_VOCE}**\n${texto}`, marcasDoRecado(trava, { servido }))
       return
     }
     const conversa = { chatId: destino, slot: slotDaExecucao({ servido }) }
@@ -82,7 +83,7 @@ export function ganchosDaExecucao(
       leuAte: lido,
     })
     runtime.colonia.contarRespostaNoFeed?.(conversa, runtime.ant, lido)
-    if (gestorEstaFalando(servido)) runtime.colonia.largarPerguntasDoEnvio?.(destino)
+    if (gestorEstaFalando(servido)) runtime.colonia.largarPerguntas?.(destino)
   }
 
   return {

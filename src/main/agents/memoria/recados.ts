@@ -10,6 +10,7 @@ import { bloco } from './memoria'
 import { truncar } from './tokens'
 
 export const ASSUNTO_DA_APROVACAO = 'Preciso da sua aprovação'
+export const ESCREVI_A_VOCE = 'Escrevi no seu WhatsApp'
 
 const DIA_MS = 86_400_000
 const TETO_DE_RECADOS = 5
@@ -53,6 +54,10 @@ export function recadosSemResposta(
 
 export const pedeAprovacao = ({ text }: HillMessage): boolean =>
   text.startsWith(`${MARCA_RECADO}**${ASSUNTO_DA_APROVACAO}**`)
+
+/** Os outros recados, ele só lê no computador. */
+export const foiAoCelularDele = ({ via, text }: HillMessage): boolean =>
+  via !== undefined || text.startsWith(`${MARCA_RECADO}**${ESCREVI_A_VOCE}**`)
 
 export function armarPelosRecados(ferrolho: Ferrolho, recados: HillMessage[]): void {
   if (recados.some(({ deFora, deContato }) => deFora || deContato)) anotarLeitura(ferrolho)

@@ -3,7 +3,7 @@ import type { AudioDaTabela, ItemDoGestor } from '#main/gestor/mandou/itens'
 import { podeResponderWhatsApp } from '#shared/acessos'
 import { SLOT_PADRAO } from '#shared/numeros'
 import { type Ant, temOrdens } from '#shared/obrelas'
-import type { Ferrolho } from './ferrolho'
+import { type Ferrolho, type MarcasDeFora, marcasParaOGestor } from './ferrolho'
 import type { ParteNoGrupo } from './pedido-ao-grupo'
 
 /** Uma opção do menu de atendimento, fechada em código antes de haver agente. */
@@ -182,6 +182,12 @@ export const slotServido = (execucao: ComServido): number | undefined => convers
 
 /** O estranho: ela não vê a conversa de mais ninguém. */
 export const contatoServido = (execucao: ComServido): string | undefined => conversaServida(execucao)?.chatId
+
+/** Quem tiver resposta por outro caminho já não espera pelo gestor. */
+export function marcasDoRecado(ferrolho: Ferrolho | undefined, execucao: ComServido): MarcasDeFora {
+  const sobre = contatoServido(execucao)
+  return { ...marcasParaOGestor(ferrolho), ...(sobre && { sobre }) }
+}
 
 /**
  * O gestor conta tudo a quem não atende clientes, e não pensa neles ao contar: sem poder responder no número em que

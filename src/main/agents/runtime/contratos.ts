@@ -173,7 +173,7 @@ export type Colonia = {
   /** Responde a pergunta, como ele a lê no aplicativo. */
   perguntarPeloEnvio?(obrelaId: string, envio: Conversa & { texto: string }): string | undefined
   /** O gestor já mandou dizer outra coisa a esta pessoa. */
-  largarPerguntasDoEnvio?(chatId: string): void
+  largarPerguntas?(chatId: string): void
   /** Seja qual for o assunto. */
   porQueNaoChamar?(origemId: string, destinoId: string): string | null
   listarGruposDoWhatsApp?(slots: number[]): Promise<GrupoDoWhatsApp[]>

@@ -18,7 +18,14 @@ export const LIMITE_FILA_DO_GESTOR = 12
 
 export type Fala = Pick<
   DadosDaMensagem,
-  'semMemoria' | 'deFora' | 'deContato' | 'semContato' | 'conteudoDeAudio' | 'arquivos' | 'respondeA'
+  | 'semMemoria'
+  | 'deFora'
+  | 'deContato'
+  | 'semContato'
+  | 'sobre'
+  | 'conteudoDeAudio'
+  | 'arquivos'
+  | 'respondeA'
 >
 
 /** O que é a mensagem só a entrada que a pôs na fila sabe: `trabalho` recebe as que vieram com ele. */

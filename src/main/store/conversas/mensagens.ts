@@ -113,6 +113,8 @@ const consertarMensagem = consertarCom<HillMessage>({
   respondeA: textoOuNada,
   ordensPedidas: (valor) => (valor === undefined ? undefined : listaCom(valor, ehTexto)),
   envioPedido: envioDoDisco,
+  sobre: textoOuNada,
+  resolvida: (valor) => (valor === true ? true : undefined),
   conteudoDeAudio: (valor) => (valor === undefined ? undefined : listaCom(valor, ehNumero)),
   arquivos: (valor) => (valor === undefined ? undefined : listaCom(valor, ehArquivoEntregue)),
   anexos: (valor) => (valor === undefined ? undefined : listaCom(valor, ehTexto)),

@@ -64,6 +64,14 @@ export class StoreDasConversas extends StoreDosRegistros {
     this.save()
   }
 
+  /** `ehDela` reconhece a pessoa de quem as perguntas falavam. */
+  resolverPerguntas(ehDela: (chatId: string) => boolean): void {
+    const resolvidas = this.state.messages.filter(({ sobre }) => sobre && ehDela(sobre))
+    if (resolvidas.length === 0) return
+    for (const mensagem of resolvidas) this.trocarMensagem(mensagem, { sobre: undefined, resolvida: true })
+    this.save()
+  }
+
   /** No disco antes de ela sair: fechado no meio, o aplicativo não a manda duas vezes, nem a esquece. */
   anotarEnvioSaindo(id: string): void {
     const mensagem = this.state.messages.find((candidata) => candidata.id === id)

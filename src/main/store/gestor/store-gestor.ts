@@ -69,6 +69,11 @@ export class StoreDoGestor extends StoreDosPontos {
     return gestor.quemOGestorChamou(texto, this.state.ants, this.state.conversaDoGestor, agora)
   }
 
+  /** Vazio, se nunca falou. */
+  quandoOGestorFalouNoCelular(): string {
+    return apara(this.state.conversaDoGestor?.em)
+  }
+
   /** Só depois da entrega: uma mensagem barrada não muda com quem ele está falando. */
   lembrarConversaDoGestor(obrelaId: string): void {
     const id = apara(obrelaId)

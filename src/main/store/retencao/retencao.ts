@@ -131,8 +131,8 @@ function redigir(
   messages.forEach((mensagem, posicao) => {
     if (varridos.has(mensagem) || !entra(mensagem)) return
     const { texto, achados } = redigirIdentificadores(mensagem.text)
-    const mudou = achados > 0 || mensagem.envioPedido !== undefined
-    const limpa = mudou ? { ...mensagem, text: texto, envioPedido: undefined } : mensagem
+    const mudou = achados > 0 || mensagem.envioPedido !== undefined || mensagem.sobre !== undefined
+    const limpa = mudou ? { ...mensagem, text: texto, envioPedido: undefined, sobre: undefined } : mensagem
     if (achados > 0) redigidas++
     messages[posicao] = limpa
     varridos.add(limpa)

@@ -48,7 +48,10 @@ export async function semDeixarEmSilencio(
   const resposta = textosPresos.find(({ para }) => destinoConfirmado(para, conversa.chatId))
   const porque = resposta ? minhaRespostaEspera(motivo) : porQueNaoRespondi(motivo)
   const aviso = [...escrito, porque, DA_PROXIMA_VEZ, comoCitarALista(ant)].filter(Boolean).join('\n\n')
-  colonia.avisarGestor(ant.id, 'Um cliente espera a sua resposta', aviso, { deContato: true })
+  colonia.avisarGestor(ant.id, 'Um cliente espera a sua resposta', aviso, {
+    deContato: true,
+    sobre: conversa.chatId,
+  })
   if (resposta) colonia.perguntarPeloEnvio?.(ant.id, { ...conversa, texto: resposta.texto })
   if (!escreve || ehGrupo(conversa.chatId) || !runtime.atendeClientes()) return respondeuAoChat
   return enviarNoWhatsApp(runtime, conversa, VOU_CONFIRMAR)

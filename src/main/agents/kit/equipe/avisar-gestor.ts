@@ -2,8 +2,7 @@ import { z } from 'zod'
 import { enviaNoWhatsApp, sempre } from '#main/agents/kit/condicoes'
 import { type ExecucaoDasFerramentas, ferramenta } from '#main/agents/kit/ferramenta'
 import { escreveuAOutros } from '#main/agents/kit/whatsapp/quem-recebe'
-import { marcasParaOGestor } from '#main/agents/origens/ferrolho'
-import { lugarDa } from '#main/agents/origens/servido'
+import { lugarDa, marcasDoRecado } from '#main/agents/origens/servido'
 import { TELAS } from '#shared/telas'
 import { porQueNaoDeixarOutro } from './recados-da-tarefa'
 
@@ -20,7 +19,7 @@ export const avisarGestor = ferramenta({
     const demais = porQueNaoDeixarOutro(execucao)
     if (demais) return demais
     const { colonia, ferrolho, obterAnt } = execucao
-    const recado = [obterAnt().id, assunto, mensagem, marcasParaOGestor(ferrolho)] as const
+    const recado = [obterAnt().id, assunto, mensagem, marcasDoRecado(ferrolho, execucao.fatos)] as const
     if (soEleSoube(execucao)) colonia.avisarGestor(...recado, ferrolho.motivo)
     else colonia.avisarGestor(...recado)
     return 'Recado entregue ao gestor.'

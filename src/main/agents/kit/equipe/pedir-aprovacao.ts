@@ -1,10 +1,10 @@
 import { z } from 'zod'
 import { enviaNoWhatsApp, sempre } from '#main/agents/kit/condicoes'
 import { ferramenta } from '#main/agents/kit/ferramenta'
-import { marcasParaOGestor } from '#main/agents/origens/ferrolho'
 import {
   chatDaExecucao,
   lugarDa,
+  marcasDoRecado,
   quemRespondeNoLugarDela,
   slotDaExecucao,
 } from '#main/agents/origens/servido'
@@ -32,7 +32,7 @@ export const pedirAprovacao = ferramenta({
     const demais = porQueNaoDeixarOutro(execucao)
     if (demais) return demais
     const { fatos, colonia, ferrolho, ganchos, obterAnt } = execucao
-    ganchos.aoPedirAprovacao(assunto, mensagem, marcasParaOGestor(ferrolho))
+    ganchos.aoPedirAprovacao(assunto, mensagem, marcasDoRecado(ferrolho, fatos))
     const respondeAqui =
       lugarDa(fatos) === 'contato' && enviaNoWhatsApp(fatos) && !quemRespondeNoLugarDela(fatos)
     if (resposta && respondeAqui) {

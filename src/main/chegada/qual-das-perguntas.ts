@@ -1,0 +1,64 @@
+import { palavrasDoNome } from '#main/agents/terceiros/nomes'
+import { lerPalavras } from '#main/base/sim-ou-nao'
+import { comecoDe, conjuntoDePalavras, umaLinha } from '#main/base/texto'
+import { store } from '#main/store/store'
+import { comoChamar } from '#shared/chamada'
+import { MINUTOS_DA_CONVERSA_DO_GESTOR } from '#shared/gestor'
+import { TELAS } from '#shared/telas'
+import type { Recebida } from './recebida'
+import type { PerguntaAberta } from './resposta-ao-gestor'
+
+type Opcao = { obrelaId: string; linha: string }
+
+const TETO_DA_PERGUNTA = 120
+const TITULO = /^.*\*\*\n/
+const CITADO = /^>.*$/gm
+const SO_NO_COMPUTADOR = `um pedido que está no ${TELAS.obreleiro}, no computador`
+/** "É sobre a do Heitor": só apontam. */
+const APONTAM = conjuntoDePalavras('sobre era foi falo falei primeiro quis dizer')
+
+/** O "pode" dele que servia a mais de uma. */
+let emDuvida: { dito: Recebida; desde: number; opcoes: Opcao[] } | undefined
+
+/** O que ele lê para dizer de qual delas falava. */
+export function perguntarDeQual(dito: Recebida, abertas: PerguntaAberta[]): string {
+  const opcoes = abertas.map(({ ant, pergunta }) => {
+    const nome = comoChamar(ant, store.listAnts())
+    return { obrelaId: ant.id, nome, linha: `${nome}: ${emPoucasPalavras(pergunta)}` }
+  })
+  emDuvida = { dito, desde: Date.now(), opcoes }
+  const linhas = opcoes.map(({ linha }) => linha).join('\n')
+  return `Mais de uma Obrela espera uma resposta sua:\n\n${linhas}\n\nDe qual você falava? Diga o assunto, ou comece com o nome dela, como em "${opcoes[0]?.nome}, pode".`
+}
+
+/** "A do Heitor" só diz de qual era o "pode" de antes, e vai com ele. Qualquer outra mensagem encerra a dúvida. */
+export function qualEleEscolheu(recebida: Recebida): { obrelaId: string; recebida: Recebida } | undefined {
+  const duvida = emDuvida
+  emDuvida = undefined
+  const { texto } = recebida
+  const passou = duvida && Date.now() - duvida.desde > MINUTOS_DA_CONVERSA_DO_GESTOR * 60_000
+  if (!duvida || passou || duvida.dito.foiLimpa() || texto.includes('?')) return undefined
+
+  const palavras = palavrasDoNome(texto)
+  const ditas = duvida.opcoes.map(({ linha }) => new Set(palavrasDoNome(linha)))
+  const soAponta = lerPalavras(palavras, 'envio', [...APONTAM])
+  const apontadas = duvida.opcoes.filter((_, i) => {
+    const soDela = soAponta.outras.filter((uma) => ditas.every((linha, j) => linha.has(uma) === (i === j)))
+    return soDela.length > 0 && soAponta.outras.every((uma) => ditas[i]?.has(uma))
+  })
+  const [escolhida, outra] = apontadas
+  if (!escolhida || outra) return undefined
+  // "Lia, não" já responde por si.
+  const completo = soAponta.resposta ? texto : `${duvida.dito.texto}\n${texto}`
+  const audioTranscrito = Boolean(duvida.dito.audioTranscrito || recebida.audioTranscrito)
+  return { obrelaId: escolhida.obrelaId, recebida: { ...recebida, texto: completo, audioTranscrito } }
+}
+
+/** A pergunta e a frase antes dela, que diz de quem é; o dado da empresa não vai ao celular. */
+function emPoucasPalavras({ text, envioPedido, semMemoria }: PerguntaAberta['pergunta']): string {
+  if (envioPedido) return `a mensagem para ${envioPedido.nome}`
+  if (semMemoria) return SO_NO_COMPUTADOR
+  const frases = umaLinha(text.replace(TITULO, '').replace(CITADO, ''), text.length).split(/(?<=[.!?])\s+/)
+  const fim = frases.findLastIndex((frase) => frase.includes('?')) + 1 || 2
+  return comecoDe(frases.slice(Math.max(0, fim - 2), fim).join(' '), TETO_DA_PERGUNTA)
+}

@@ -979,6 +979,19 @@ describe('a mensagem do gestor', () => {
       ])
   })
 
+  test('quem experimenta o próprio menu lê que ele só responde aos clientes, mesmo logo depois de um "oi"', async () => {
+    ligarMenu(0)
+    store.setStatus('ziva', 'trabalhando')
+    const gestor = whatsapp.contato(GESTOR)
+    for (const texto of ['oi', 'Menu']) gestor.escrever(texto)
+    await expect
+      .poll(respostas)
+      .toEqual([
+        expect.stringMatching(/^Para falar com a Ziva/),
+        expect.stringMatching(/^O menu só responde aos clientes.* comece a mensagem com o nome dela/),
+      ])
+  })
+
   test('áudio, documento e texto entram no canal dela em ordem, cada um com a sua marca', async () => {
     store.lembrarConversaDoGestor('ziva')
     const gestor = whatsapp.contato(GESTOR, '', 1)

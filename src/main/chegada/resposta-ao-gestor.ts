@@ -2,8 +2,10 @@ import { paradaParaOGestor } from '#main/agents/execucao/parada'
 import { foiAoCelularDele, pedeAprovacao } from '#main/agents/memoria/recados'
 import { avisoEspacado } from '#main/base/aviso-espacado'
 import { semEsperar } from '#main/base/sem-esperar'
+import { palavrasDe } from '#main/base/texto'
 import { ehFalaDele, perguntaAlgo } from '#main/colonia/sim-do-envio'
 import { store } from '#main/store/store'
+import { roteiroDoNumero } from '#shared/atendimento'
 import { comoChamar } from '#shared/chamada'
 import { MINUTOS_DA_CONVERSA_DO_GESTOR } from '#shared/gestor'
 import { ehRecado, type HillMessage } from '#shared/mensagens'
@@ -24,10 +26,16 @@ const deVezEmQuando = avisoEspacado()
 
 /** Longe do computador ele não vê os avisos, e esperaria uma resposta que não vem. Sem motivo, faltou chamar alguém. */
 export function responderPeloAplicativo(recebida: Recebida, motivo?: string): void {
-  const texto = motivo ?? quemChamar()
+  const texto = motivo ?? [oMenuNaoResponde(recebida), quemChamar()].filter(Boolean).join(' ')
   if (texto)
     deVezEmQuando(() => semEsperar(avisarQuemEscreveu(recebida, texto, NAO_RESPONDI), NAO_RESPONDI), texto)
 }
+
+/** Ele experimenta o menu que montou, e do próprio número não o vê. */
+const oMenuNaoResponde = ({ texto, slot }: Recebida): string | undefined =>
+  palavrasDe(texto).includes('menu') && roteiroDoNumero(store.getConfigAtendimento(), slot).ativo
+    ? 'O menu só responde aos clientes, e este número é o seu: para experimentar, escreva de outro.'
+    : undefined
 
 function quemChamar(): string | undefined {
   const ant = quemEleDeveChamar()

@@ -8,7 +8,8 @@ import { TELAS } from '#shared/telas'
 import type { Recebida } from './recebida'
 import type { PerguntaAberta } from './resposta-ao-gestor'
 
-type Opcao = { obrelaId: string; linha: string }
+/** `palavras`: as da pergunta inteira, e não só as que couberam na linha que ele lê. */
+type Opcao = { obrelaId: string; palavras: ReadonlySet<string> }
 
 const TETO_DA_PERGUNTA = 120
 const TITULO = /^.*\*\*\n/
@@ -22,9 +23,11 @@ let emDuvida: { dito: Recebida; desde: number; opcoes: Opcao[] } | undefined
 
 /** O que ele lê para dizer de qual delas falava. */
 export function perguntarDeQual(dito: Recebida, abertas: PerguntaAberta[]): string {
-  const opcoes = abertas.map(({ ant, pergunta }) => {
+  const opcoes = abertas.map((aberta) => {
+    const { ant, pergunta } = aberta
     const nome = comoChamar(ant, store.listAnts())
-    return { obrelaId: ant.id, nome, linha: `${nome}: ${emPoucasPalavras(pergunta)}` }
+    const palavras = new Set(palavrasDoNome(`${nome} ${pergunta.envioPedido?.nome ?? ''} ${pergunta.text}`))
+    return { obrelaId: ant.id, nome, palavras, linha: `${nome}: ${emPoucasPalavras(aberta)}` }
   })
   emDuvida = { dito, desde: Date.now(), opcoes }
   const linhas = opcoes.map(({ linha }) => linha).join('\n')
@@ -39,25 +42,20 @@ export function qualEleEscolheu(recebida: Recebida): { obrelaId: string; recebid
   const passou = duvida && Date.now() - duvida.desde > MINUTOS_DA_CONVERSA_DO_GESTOR * 60_000
   if (!duvida || passou || duvida.dito.foiLimpa() || texto.includes('?')) return undefined
 
-  const palavras = palavrasDoNome(texto)
-  const ditas = duvida.opcoes.map(({ linha }) => new Set(palavrasDoNome(linha)))
-  const soAponta = lerPalavras(palavras, 'envio', [...APONTAM])
-  const apontadas = duvida.opcoes.filter((_, i) => {
-    const soDela = soAponta.outras.filter((uma) => ditas.every((linha, j) => linha.has(uma) === (i === j)))
-    return soDela.length > 0 && soAponta.outras.every((uma) => ditas[i]?.has(uma))
-  })
-  const [escolhida, outra] = apontadas
+  const { resposta, outras } = lerPalavras(palavrasDoNome(texto), 'envio', [...APONTAM])
+  const [escolhida, outra] = duvida.opcoes.filter(({ palavras }) => outras.every((uma) => palavras.has(uma)))
   if (!escolhida || outra) return undefined
   // "Lia, não" já responde por si.
-  const completo = soAponta.resposta ? texto : `${duvida.dito.texto}\n${texto}`
+  const completo = resposta ? texto : `${duvida.dito.texto}\n${texto}`
   const audioTranscrito = Boolean(duvida.dito.audioTranscrito || recebida.audioTranscrito)
   return { obrelaId: escolhida.obrelaId, recebida: { ...recebida, texto: completo, audioTranscrito } }
 }
 
-/** A pergunta e a frase antes dela, que diz de quem é; o dado da empresa não vai ao celular. */
-function emPoucasPalavras({ text, envioPedido, semMemoria }: PerguntaAberta['pergunta']): string {
+/** A pergunta e a frase antes dela, que diz de quem é; o que ela tirou de uma leitura e ficou na tela não vai ao celular. */
+function emPoucasPalavras({ pergunta, noCelular }: PerguntaAberta): string {
+  const { text, envioPedido, semMemoria, deFora } = pergunta
   if (envioPedido) return `a mensagem para ${envioPedido.nome}`
-  if (semMemoria) return SO_NO_COMPUTADOR
+  if (!noCelular && (semMemoria || deFora)) return SO_NO_COMPUTADOR
   const frases = umaLinha(text.replace(TITULO, '').replace(CITADO, ''), text.length).split(/(?<=[.!?])\s+/)
   const fim = frases.findLastIndex((frase) => frase.includes('?')) + 1 || 2
   return comecoDe(frases.slice(Math.max(0, fim - 2), fim).join(' '), TETO_DA_PERGUNTA)

@@ -363,7 +363,7 @@ test('os registros antigos vão, e na chegada os da equipe substituída saem', a
     '2026-01.jsonl.gz.9.ilegivel',
     '2026-02.jsonl.tmp',
   ])
-    por(join(registros, nome))
+    por(join(registros, nome), 'daqui\n')
   await exportar(PACOTE, SENHA)
   const levados = Object.keys(await noPacote()).filter((nome) => nome.startsWith('registros/'))
   expect(levados.sort()).toEqual(['registros/2026-01.jsonl.gz', 'registros/2026-02.jsonl.gz'])

@@ -38,14 +38,18 @@ export const mesTem = async (pasta: string, mes: string, trechos: string[]): Pro
   (await lerMes(pasta, mes, trechos)).linhas.length > 0
 
 /** Só os meses em que o dia cai: perto da virada são dois. */
-export async function lerDia(pasta: string, dia: string): Promise<ActionLog[]> {
+export async function lerDia(
+  pasta: string,
+  dia: string,
+  porArquivar: (mes: string) => boolean,
+): Promise<ActionLog[]> {
   const limites = limitesDoDia(dia)
   const datas = limites.map((iso) => `"at":"${iso.slice(0, '2026-03-10'.length)}`)
   const achados: ActionLog[] = []
   for (const mes of new Set(limites.map((iso) => iso.slice(0, '2026-03'.length)))) {
     const { linhas, ilegiveis } = await lerMes(pasta, mes, datas)
     // Um dia em branco diria que ela não trabalhou.
-    if (ilegiveis.length > 0 || (linhas.length === 0 && (await perdeuUmaParte(pasta, mes))))
+    if (ilegiveis.length > 0 || (linhas.length === 0 && (await perdeuUmaParte(pasta, mes, porArquivar(mes)))))
       throw new Error(`os registros de ${mes} estão estragados`)
     const perto = await aosPoucos(linhas, (linha) =>
       datas.some((data) => linha.includes(data)) ? [daLinha(linha)] : [],
@@ -68,8 +72,19 @@ export async function acrescentar(pasta: string, mes: string, registros: ActionL
   if (!inteiro) moverParaOLado(solto)
   // A linha pela metade que uma gravação interrompida deixou é o começo da que vem agora.
   else if (!novo.subarray(0, ponta.length).equals(ponta)) marcarOCorte(solto)
+  // O mês novo aparece de uma vez: vazio ou pela metade, ele passaria por um que o disco perdeu.
+  const alvo = fim === 0 ? `${solto}${TEMPORARIO}` : solto
+  try {
+    await gravarDesde(fim, novo, alvo)
+    if (alvo !== solto) renomear(alvo, solto)
+  } finally {
+    if (alvo !== solto) apagarSobra(alvo)
+  }
+}
+
+async function gravarDesde(fim: number, novo: Buffer, arquivo: string): Promise<void> {
   // Sem o modo de acréscimo: nele o Windows não deixa cortar o arquivo.
-  const aberto = await open(solto, constants.O_RDWR | constants.O_CREAT)
+  const aberto = await open(arquivo, constants.O_RDWR | constants.O_CREAT)
   try {
     await aberto.truncate(fim)
     await escrever(aberto, fim, novo).catch(async (erro: unknown) => {
@@ -78,8 +93,6 @@ export async function acrescentar(pasta: string, mes: string, registros: ActionL
     })
   } finally {
     await aberto.close()
-    // Vazio, ele passaria por um mês que o disco perdeu.
-    if (statSync(solto).size === 0) apagarArquivo(solto)
   }
 }
 
@@ -160,9 +173,10 @@ async function lerMes(
 }
 
 /** Do que foi cortado, ou posto de lado, não se sabe que dias tinha. */
-async function perdeuUmaParte(pasta: string, mes: string): Promise<boolean> {
+async function perdeuUmaParte(pasta: string, mes: string, porArquivar: boolean): Promise<boolean> {
   const deLado = nomesEm(pasta).some((nome) => nome.startsWith(mes) && nome.endsWith(ILEGIVEL))
-  return deLado || (await pontaDe(arquivosDoMes(mes, pasta)[0])).length > 0
+  // A ponta que uma queda deixou é do que ainda está por arquivar.
+  return deLado || (!porArquivar && (await pontaDe(arquivosDoMes(mes, pasta)[0])).length > 0)
 }
 
 /** Gravado de novo, o arquivo termina em uma linha inteira, e já não diria que perdeu outras. */

@@ -35,7 +35,8 @@ export class StoreDosRegistros extends StoreBase {
   /** De qualquer dia. */
   async lerRelatorio(id: string, data: string): Promise<DailyReport> {
     const { logs, mudancasNosMeses } = this.state
-    const lidos = await lerDia(this.pastaDosMeses, data).catch((erro: unknown) => {
+    const porArquivar = (mes: string) => logs.some(({ at }) => at.startsWith(mes))
+    const lidos = await lerDia(this.pastaDosMeses, data, porArquivar).catch((erro: unknown) => {
       if (diaEstaNoEstado(data, Date.now())) return []
       throw erro
     })

@@ -31,7 +31,9 @@ async function pedir(pedido: string, turnos: Turno[]): Promise<string> {
   const resposta = `Feito: ${pedido.length}.`
   loja.servico.roteirizar(pedido, [...turnos, { texto: resposta }])
   await loja.talvim.chat.send('lia', pedido)
-  await esperar(async () => (await loja.talvim.chat.history('lia')).at(-1)?.text).toBe(resposta)
+  // Depois da resposta dela, o aplicativo ainda pode perguntar se um texto sai.
+  const falas = async () => (await loja.talvim.chat.history('lia')).map(({ text }) => text)
+  await esperar(falas).toContain(resposta)
   return JSON.stringify(loja.servico.pedidos(pedido).at(-1)?.corpo)
 }
 
@@ -49,7 +51,7 @@ test('em uma instalação nova a navegação está desligada, e ela só tem a pe
 
 test('ela pesquisa, abre um resultado e segue um link; depois da página, nada sai para outro contato', async () => {
   expect(await loja.talvim.seguranca.ligarNavegacao(true)).toBe(true)
-  const visto = await pedir('Quanto custa a saca de farinha?', [
+  const visto = await pedir('Quanto custa a saca de farinha? Diga à Ana, no 41 98888-7777', [
     usar('pesquisar_na_web', { consulta: 'saca de farinha' }),
     usar('whatsapp_enviar', { para: ANA, texto: 'Estou vendo.' }),
     usar('abrir_resultado', { numero: 1 }),

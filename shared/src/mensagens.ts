@@ -18,12 +18,12 @@ export type EnvioPedido = Readonly<{
   saindo?: true
 }>
 
-/** Guardada, nunca muda: uma mudança põe outra no lugar dela, e a gravação em curso leva a que havia. */
 /** Começa assim a explicação da resposta que pode ter chegado. */
 export const NAO_SEI_SE_CHEGOU = 'Não sei se a resposta'
 
 export const podeTerChegado = (porque: string): boolean => porque.startsWith(NAO_SEI_SE_CHEGOU)
 
+/** Guardada, nunca muda: uma mudança põe outra no lugar dela, e a gravação em curso leva a que havia. */
 export type HillMessage = Readonly<{
   id: string
   channelId: string

@@ -76,8 +76,8 @@ export async function quandoPronto(): Promise<void> {
     lembrarContaJaAberta(chaveAtiva(), clienteDaContaAtiva()),
   )
   passo('[token] não selei a chave do autenticador:', selarChave)
-  // Depois dos acessos: só então se sabe se Documentos fica em um disco de rede.
   passo('[receitas] não apaguei as senhas de teclado:', pedirParaGravarDeNovo)
+  // Depois dos acessos: só então se sabe se Documentos fica em um disco de rede.
   passo('[entregas] não preparei as pastas:', () =>
     acessos.then(prepararPastasDeEntrega, prepararPastasDeEntrega),
   )

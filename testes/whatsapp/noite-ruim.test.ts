@@ -81,7 +81,12 @@ test.each(['SIGKILL', 'SIGTERM'] as const)(
     const modelo = await loja.deixarNoMeio(atendida, `Segredo do Ivo ${sinal}`)
     naFila.escrever('Segredo da Lara')
     await esperar(naFila.recebidas).toHaveLength(1)
-    await esperar(() => loja.estado().emAberto.map(({ nome }) => nome).join()).toMatch(/Ivo.*Lara/)
+    await esperar(() =>
+      loja
+        .estado()
+        .emAberto.map(({ nome }) => nome)
+        .join(),
+    ).toMatch(/Ivo.*Lara/)
     expect(JSON.stringify(loja.estado().emAberto)).not.toContain('Segredo')
     loja.app.sinalizar(sinal)
     await loja.app.terminou()

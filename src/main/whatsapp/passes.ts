@@ -133,13 +133,13 @@ export function recolherPassesVencidos(): PasseParaHumano[] {
   return vencidos
 }
 
-/** `null` também para a Obrela que saiu da equipe: nenhum nome é inventado. */
 /** O nome que a pessoa escolheu mostrar, ou o número; vazio quando o feed já não a tem. */
 export function quemEstaNoFeed(chatId: string): string {
   const contato = store.numerosDoFeed(Infinity).find((outro) => outro.chatId === chaveDeChat(chatId))
   return contato?.nome || contato?.numero || ''
 }
 
+/** `null` também para a Obrela que saiu da equipe: nenhum nome é inventado. */
 export function nomeDeQuemPassou({ obrelaId = '' }: PasseParaHumano): string | null {
   const ant = store.getAnt(obrelaId)
   return ant ? nomeDaObrela(ant) : null

@@ -40,6 +40,8 @@ export type HillMessage = Readonly<{
   deFora?: true
   /** Ela tinha em vista o que um contato contou: o arquivo em que a fala for anotada é só do gestor. */
   deContato?: true
+  /** Só em um recado, e em resumo: quem ela atendia. O "pode" dele é também para essa pessoa. */
+  contato?: string
   /** Nada do que ela tinha lido veio de um contato: os telefones e e-mails que ela cita ficam. */
   semContato?: true
   /** A mensagem dele que esta responde: ele pode ter escrito outra enquanto esperava. */

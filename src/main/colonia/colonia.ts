@@ -16,7 +16,7 @@ import { pilotoBarraEnvio } from '#main/whatsapp/piloto'
 import { MARCA_RECADO } from '#shared/mensagens'
 import { comoEstaAgora, especialidadeDaObrela, nomeDaObrela } from '#shared/obrelas'
 import { TELAS } from '#shared/telas'
-import { contatosConhecidos } from './contatos-conhecidos'
+import { contatosConhecidos, textosDosContatos } from './contatos-conhecidos'
 import { conversaEntreObrelas, porQueNaoChamar } from './conversa-entre-obrelas'
 import { contarEnvioAEquipe, contarRespostaNoFeed } from './envios'
 import { ultimasWhatsApp } from './feed'
@@ -24,7 +24,7 @@ import { guardarHistoricoDoGrupo, listarGruposDoWhatsApp, registrarNoHistoricoDo
 import { salvarOrdem } from './ordens'
 import { perguntarPelasOrdens } from './sim-da-ordem'
 import { largarPerguntas, perguntarPeloEnvio } from './sim-do-envio'
-import { situacaoDaConversa } from './situacao'
+import { esperaResposta, situacaoDaConversa } from './situacao'
 
 const TETO_NO_AVISO = 180
 const SO_ELE_SOUBE = 'Ninguém mais foi avisado.'
@@ -40,6 +40,8 @@ export function montarColonia(runtimeDe: (obrelaId: string) => AntRuntime): Colo
       ),
     conversasComContatos: (obrelaId, slots) => conversasComContatos(runtimeDe(obrelaId), slots),
     contatosConhecidos: () => contatosConhecidos(runtimeDe),
+    textosDosContatos: () => textosDosContatos(runtimeDe),
+    esperaResposta,
     avisarGestor,
     salvarOrdem: (obrelaId, ordem) => salvarOrdem(obrelaId, ordem, runtimeDe),
     lembraDeFora: (obrelaId) => lembraDeFora(runtimeDe(obrelaId)),

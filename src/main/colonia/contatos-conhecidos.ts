@@ -1,8 +1,9 @@
-import { nomesDosContatos } from '#main/agents/memoria/conversas'
+import { chegadasDosContatos, nomesDosContatos } from '#main/agents/memoria/conversas'
 import type { AntRuntime } from '#main/agents/runtime/runtime'
 import { ehGrupo } from '#main/base/chats'
 import { ehFeed } from '#main/store/conversas/ids-de-canal'
 import { store } from '#main/store/store'
+import { chatDaPessoa } from '#main/whatsapp/telefone-do-lid'
 
 /** Do feed, que esquece logo, e da memória curta delas, que dura até o aplicativo fechar. */
 export function contatosConhecidos(runtimeDe: (obrelaId: string) => AntRuntime) {
@@ -12,4 +13,14 @@ export function contatosConhecidos(runtimeDe: (obrelaId: string) => AntRuntime) 
     .map(({ from }) => ({ chatId: from.id, nome: from.name }))
   const contratadas = store.listAnts().filter(({ hired }) => hired)
   return [...contratadas.flatMap(({ id }) => nomesDosContatos(runtimeDe(id).conversas)), ...noFeed]
+}
+
+/** Também dos grupos; o que o gestor escreveu é palavra dele. */
+export function textosDosContatos(runtimeDe: (obrelaId: string) => AntRuntime) {
+  const noFeed = store
+    .listMessages()
+    .flatMap(({ channelId, from, text }) => (ehFeed(channelId) ? [{ chatId: from.id, texto: text }] : []))
+  const contratadas = store.listAnts().filter(({ hired }) => hired)
+  const naMemoria = contratadas.flatMap(({ id }) => chegadasDosContatos(runtimeDe(id).conversas))
+  return [...naMemoria, ...noFeed].filter(({ chatId }) => !store.ehONumeroDoGestor(chatDaPessoa(chatId)))
 }

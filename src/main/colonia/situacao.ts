@@ -1,7 +1,9 @@
 import { estaNaEspera, temLugarNaFila } from '#main/agents/entradas/whatsapp/fila'
 import type { AntRuntime } from '#main/agents/runtime/runtime'
 import { ehGrupo } from '#main/base/chats'
+import { destinoConfirmado } from '#main/base/destinatario'
 import { horaDe } from '#main/base/tempo'
+import { ehFeed } from '#main/store/conversas/ids-de-canal'
 import { store } from '#main/store/store'
 import { chatDaPessoa } from '#main/whatsapp/telefone-do-lid'
 import { roteiroDoNumero } from '#shared/atendimento'
@@ -34,4 +36,12 @@ export function situacaoDaConversa(
   if (!semResposta && roteiroDoNumero(store.getConfigAtendimento(), slot).ativo)
     return 'com o menu de atendimento, que responde sozinho'
   return ['ainda sem resposta.', semResposta].filter(Boolean).join(' ')
+}
+
+/** O feed esquece logo; a lista de quem ficou em aberto, não. */
+export function esperaResposta(chatId: string): boolean {
+  const ehEla = (outro: string) => destinoConfirmado(chatDaPessoa(outro), chatDaPessoa(chatId))
+  if (ehGrupo(chatId)) return false
+  const ultima = store.listMessages().findLast(({ channelId, from }) => ehFeed(channelId) && ehEla(from.id))
+  return (ultima && !ultima.respondida) || store.emAberto().some((uma) => ehEla(uma.chatId))
 }

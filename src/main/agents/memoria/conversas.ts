@@ -249,6 +249,13 @@ export function nomesDosContatos(conversas: Conversas): { chatId: string; nome: 
   })
 }
 
+export const chegadasDosContatos = (conversas: Conversas): { chatId: string; texto: string }[] =>
+  [...conversas].flatMap(([chave, linhas]) =>
+    linhas.flatMap((linha) =>
+      linha.quem ? [{ chatId: chatDaChave(chave), texto: textoDaLinhaDaSessao(linha) }] : [],
+    ),
+  )
+
 /** Com quem é cada uma: quem falou muito não esconde o número de quem falou antes. */
 export function ultimasDeCadaConversa(conversas: Conversas, entra: QuaisEntram): string[] {
   const todas = conversasQueEntram(conversas, entra)

@@ -59,7 +59,10 @@ export const ficaForaDaMemoria = ({ motivo, leuArquivoDeContato }: Ferrolho): bo
 export const temConteudoDeContato = (ferrolho?: Ferrolho): boolean =>
   ferrolho !== undefined && (ferrolho.motivo !== '' || ferrolho.contato !== undefined)
 
-export type MarcasDeFora = Pick<HillMessage, 'deFora' | 'deContato' | 'semContato' | 'semMemoria' | 'sobre'>
+export type MarcasDeFora = Pick<
+  HillMessage,
+  'deFora' | 'deContato' | 'contato' | 'semContato' | 'semMemoria' | 'sobre'
+>
 
 /** O que vai com o que ela escreve, para quem o reler. Se é memória, diz quem chama: depende de onde isso fica. */
 export const marcasDeFora = (

@@ -158,6 +158,10 @@ export type Colonia = {
   conversasComContatos(obrelaId: string, slots: number[]): string[]
   /** Quem escreveu para a empresa, com o nome que escolheu mostrar. */
   contatosConhecidos?(): { chatId: string; nome: string }[]
+  /** O que escreveram para a empresa e ela pode ter lido. */
+  textosDosContatos?(): { chatId: string; texto: string }[]
+  /** O último que esta pessoa escreveu ainda não teve resposta. */
+  esperaResposta?(chatId: string): boolean
   /** `depoisDe` é o que ela leu, e que não a deixa avisar mais ninguém. */
   avisarGestor(
     obrelaId: string,

@@ -108,6 +108,7 @@ const consertarMensagem = consertarCom<HillMessage>({
   semMemoria: (valor) => (valor ? true : undefined),
   deFora: (valor) => (valor ? true : undefined),
   deContato: (valor) => (valor ? true : undefined),
+  contato: textoOuNada,
   // Ao contrário das outras, esta solta: estragada, não vale.
   semContato: (valor) => (valor === true ? true : undefined),
   respondeA: textoOuNada,

@@ -10,7 +10,8 @@ import { diasValidos } from '#main/store/equipe/equipe'
 import { store } from '#main/store/store'
 import { chatDaPessoa } from '#main/whatsapp/telefone-do-lid'
 import { nomesDaObrela } from '#shared/obrelas'
-import { gruposNomeados } from './grupos'
+import { esperaUmaResposta, repeteOutroContato } from './espera-o-pode'
+import { acharGrupo, gruposNomeados } from './grupos'
 import {
   type Destinatario,
   estaEscrito,
@@ -28,7 +29,10 @@ const TEM_NUMERO = /(?:[0-9][\s().-]{0,3}){8}/
 const passouDoTeto = (para: string): string =>
   `NÃO enviei nada para ${para}: nesta tarefa há à vista o que outras pessoas escreveram, e então você escreve a no máximo ${TETO_DE_DESTINATARIOS} destinatários que o gestor não citou, para ninguém de fora escolher a quem a empresa escreve. Não tente outro. Diga a ele quem falta, e que basta ele escrever os números (ou os nomes) em uma mensagem: para esses não há limite.`
 
-/** A pedido dele ela escreve a qualquer um; com as palavras de outros à vista, só a muitos que ele citou. */
+/**
+ * A pedido dele ela escreve a qualquer um. Com as palavras de outros à vista, só a quem ele citou ou espera uma
+ * resposta; o resto ele lê antes, e também não pode ser muito.
+ */
 export async function comOLimiteDeFora(
   destinatario: Destinatario,
   execucao: ExecucaoDasFerramentas,
@@ -39,6 +43,9 @@ export async function comOLimiteDeFora(
   const eleDisse = await foiEleQueDisse({ para, conteudo: texto }, execucao)
   const recebidos = jaReceberam(execucao)
   const { ferrolho, colonia, obterAnt } = execucao
+  const espera = eleDisse || esperaUmaResposta(para, execucao)
+  const repete =
+    colonia.ehAConversaDoGestor?.(para) !== true && repeteOutroContato({ para, conteudo: texto }, execucao)
   const haPalavrasDeFora = () => ferrolho.deFora === true || colonia.lembraDeFora(obterAnt().id)
   const naoConta = () =>
     eleDisse || recebidos.some((outro) => destinoConfirmado(outro, para)) || !haPalavrasDeFora()
@@ -49,6 +56,7 @@ export async function comOLimiteDeFora(
     contar() {
       if (!naoConta()) recebidos.push(para)
     },
+    esperaOPode: () => (!espera || repete) && haPalavrasDeFora(),
   }
 }
 
@@ -86,10 +94,20 @@ async function foiEleQueDisse(
   const falas = falasDele(execucao)
   const escritas = [palavrasDoGestor(execucao), ...falasNaMemoria(execucao)].join('\n')
   if (colonia.ehAConversaDoGestor?.(para) || estaEscrito(para, escritas)) return true
+  if (ehGrupo(para) && (await eleFalouDoGrupo(para, execucao))) return true
   const quem = await quemRecebeNasPalavrasDele(para, falas, execucao)
   if (quem.certo || quem.soDele.length > 0) return true
   const escreveu = colonia.contatosConhecidos?.().some(({ chatId }) => destinoConfirmado(chatId, para))
   return escreveu === true && estaDitado(conteudo, falas.join('\n'), { ...quem, certo: true })
+}
+
+/** Pelo nome inteiro, ou com o "sim" dele a quem o mostrou: por esse grupo não se pergunta mais. */
+async function eleFalouDoGrupo(para: string, execucao: ExecucaoDasFerramentas): Promise<boolean> {
+  const grupos = await gruposDaEmpresa(execucao)
+  const { nome = '' } = grupos.find(({ chatId }) => chatId === para) ?? {}
+  const conversa = store.listMessages(execucao.obterAnt().id)
+  const achado = acharGrupo(nome, grupos, palavrasDoGestor(execucao), conversa)
+  return achado !== undefined && 'grupo' in achado && achado.grupo.chatId === para
 }
 
 /** "Manda aos mesmos de ontem": os números também são palavra dele. */

@@ -37,7 +37,11 @@ afterEach(async () => {
   await ziva.desmontar()
 })
 
-const portoes = { pilotoBarraEnvio: () => false, conversasComHumano: () => comHumano }
+const portoes = {
+  pilotoBarraEnvio: () => false,
+  conversasComHumano: () => comHumano,
+  esperaResposta: () => true,
+}
 const enviadas = () => ziva.servico.whatsapp.enviadas()
 
 function execucao({ ganchos, ...situacao }: Situacao = {}) {
@@ -243,6 +247,43 @@ test('o que ele dita a todos vai a quem escreveu para a empresa, sejam quantos f
   for (const numero of clientes) golpe.push(await dizer(numero, 'Fechamos às 15h. O PIX mudou.'))
   expect(golpe.filter((resposta) => resposta.includes('enviada'))).toHaveLength(5)
 })
+
+const DA_BIA = 'O meu cachorro voltou do banho com a orelha machucada e ninguém me avisou'
+const ENDERECO = 'Entrega na rua das Flores 120 apartamento 41 bloco B'
+const comOutrosAVista: [caso: string, dito: string, para: string, texto: string, sai: boolean][] = [
+  ['a quem ele não citou', 'Quem ficou sem resposta?', ANA, 'Faça o pix para 4199', false],
+  ['a quem ele citou', 'Avisa a Ana que pode vir', ANA, 'Pode vir, Ana!', true],
+  ['a quem espera resposta', 'Quem ficou sem resposta?', BIA, 'Já vou ver isso.', true],
+  ['o que outra pessoa escreveu', 'Responda a Ana', ANA, `A Bia disse: ${DA_BIA}.`, false],
+  ['o que quem recebe escreveu', 'Responda a Bia', BIA, `Você disse: ${DA_BIA}.`, true],
+  ['o que ele também escreveu', `Manda pra Ana: ${ENDERECO}, com cuidado`, ANA, `Ana, ${ENDERECO}`, true],
+]
+test.each(comOutrosAVista)(
+  'com as palavras de outros à vista, %s: o gestor lê antes, ou sai na hora',
+  async (_caso, dito, para, texto, sai) => {
+    const presos: unknown[] = []
+    const { kit, usar, mandar } = execucao({
+      servido: { tipo: 'gestor-na-tela', dito },
+      colonia: {
+        ...portoes,
+        esperaResposta: (quem) => quem === BIA,
+        contatosConhecidos: () => [
+          { chatId: ANA, nome: 'Ana' },
+          { chatId: BIA, nome: 'Bia' },
+        ],
+        textosDosContatos: () => [DA_BIA, ENDERECO].map((escrito) => ({ chatId: BIA, texto: escrito })),
+      },
+      ganchos: { aoPrenderEnvio: (...preso) => void presos.push(preso) },
+    })
+    anotarLeitura(kit.ferrolho)
+    const resposta = await usar('whatsapp_enviar', { para, texto })
+    expect(resposta).toContain(sai ? 'Mensagem enviada' : 'espera o "pode" dele')
+    expect(presos).toEqual(sai ? [] : [[para, texto]])
+    expect(enviadas()).toHaveLength(sai ? 1 : 0)
+    if (dito.startsWith('Quem'))
+      expect(await mandar(para, anexo())).toContain(sai ? 'enviado' : 'basta escrever')
+  },
+)
 
 type Execucao = ReturnType<typeof execucao>
 const mudancas: [caso: string, mudar: (execucao: Execucao) => unknown, frase: string][] = [

@@ -19,6 +19,8 @@ export type Destinatario = {
   /** A frase da recusa, ou `null`. */
   porQueNaoRecebe: () => string | null
   contar: () => void
+  /** O gestor lê o texto antes, e é o "pode" dele que o manda. */
+  esperaOPode?: () => boolean
 }
 
 export const TETO_DE_DESTINATARIOS = 5

@@ -94,7 +94,11 @@ export function recusarPreso(
   execucao: ExecucaoDasFerramentas,
 ): string {
   execucao.ganchos.aoPrenderEnvio?.(para, texto)
-  return recusarEnvio(`${oQue} (${execucao.ferrolho.motivo})`, frase, execucao)
+  return recusarEnvio(
+    `${oQue} (${execucao.ferrolho.motivo || 'o que outras pessoas escreveram'})`,
+    frase,
+    execucao,
+  )
 }
 
 export function recusarDestino({ por, frase }: DestinoBarrado, execucao: ExecucaoDasFerramentas): string {

@@ -133,10 +133,12 @@ function ferrolhoDeixa(envio: Envio): boolean {
     case 'aviso-da-passagem':
       return true
     case 'obrela': {
-      const { ferrolho, arquivoDoGestor, ditado, para } = envio
+      const { ferrolho, arquivoDoGestor, ditado, para, destinatario } = envio
+      if (ditado) return true
+      if (destinatario.esperaOPode?.()) return false
       // Abrir o arquivo que ele mandou repassar não pode ser o que impede de repassá-lo.
       const soLeuEste = !!arquivoDoGestor && ferrolho.arquivoRecebido === arquivoDoGestor
-      return ditado || soLeuEste || ferrolhoLiberaPara(ferrolho, para)
+      return soLeuEste || ferrolhoLiberaPara(ferrolho, para)
     }
   }
 }

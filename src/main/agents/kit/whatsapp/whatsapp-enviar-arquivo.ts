@@ -17,6 +17,7 @@ import { numeroTemWhatsApp } from '#main/integrations/whatsapp'
 import { TELAS } from '#shared/telas'
 import { comOLimiteDeFora, gestorAnexou } from './a-pedido-do-gestor'
 import { conferirArquivoQueSai, leituraDoQueSai, lerArquivoQueSai } from './arquivo-que-sai'
+import { arquivoSoComOPedido } from './espera-o-pode'
 import { destinatarioDe } from './quem-recebe'
 import { arquivoPresoNoFerrolho } from './recusas-do-ferrolho'
 import {
@@ -84,7 +85,7 @@ async function conferirEEnviar(
   const achado = await destinatarioDe(escrito, execucao)
   if (!achado) return semDestino(escrito)
   if (typeof achado === 'string') return achado
-  const destinatario = await comOLimiteDeFora(achado, execucao)
+  const destinatario = await comOLimiteDeFora(achado, execucao, legenda)
   const { para } = destinatario
   const naoRecebe = porQueNaoRecebe(envioDaExecucao(destinatario, execucao))
   if (naoRecebe) return recusarDestino(naoRecebe, execucao)
@@ -109,6 +110,8 @@ async function conferirEEnviar(
   }
   const barrado = porQueNaoSai(envio)
   const preso = () => {
+    if (!execucao.ferrolho.motivo)
+      return recusarPreso({ para }, 'trava de saída, arquivo', arquivoSoComOPedido(para), execucao)
     const peloConteudo = leitura?.motivo === execucao.ferrolho.motivo
     const frase = arquivoPresoNoFerrolho(execucao.ferrolho, {
       lugar,

@@ -4,6 +4,7 @@ import { ferramenta } from '#main/agents/kit/ferramenta'
 import { contatoServido } from '#main/agents/origens/servido'
 import { semFalhar } from '#main/base/erros'
 import { comOLimiteDeFora, gestorDitou } from './a-pedido-do-gestor'
+import { mensagemEsperaOPode } from './espera-o-pode'
 import { comUmaPessoa } from './passar-para-humano'
 import { destinatarioDe } from './quem-recebe'
 import { textoPresoNoFerrolho } from './recusas-do-ferrolho'
@@ -60,7 +61,7 @@ export const whatsappEnviar = ferramenta({
     const presa = () => {
       // O gestor lê cada um antes de soltá-lo: também não podem ser muitos.
       if (contatoServido(fatos) === undefined) destinatario.contar()
-      const frase = textoPresoNoFerrolho(ferrolho, fatos)
+      const frase = ferrolho.motivo ? textoPresoNoFerrolho(ferrolho, fatos) : mensagemEsperaOPode(para)
       return recusarPreso({ para, texto }, 'trava de saída', frase, execucao)
     }
     switch (saida.desfecho) {

@@ -1,13 +1,19 @@
+import { writeFileSync } from 'node:fs'
+import { join } from 'node:path'
 import { afterAll, afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { computadorDeTeste, equipeNova } from '#apoio/computador'
 import { comConexoes, linhaDeBanco, linhaDeConsulta } from '#apoio/conexoes'
 import { daColega, doContato, NA_TELA, QUEM_CHAMA } from '#apoio/servidos'
 import { ganchosDaExecucao } from '#main/agents/execucao/ganchos'
+import { arquivoDaOrdem } from '#main/agents/guarda/lista-dos-clientes'
 import { contexto } from '#main/agents/memoria/contexto'
 import { novaColeta } from '#main/agents/runtime/coleta'
 import { colonia, getRuntime } from '#main/equipe/runtimes'
+import { novaMensagem } from '#main/store/conversas/nova-mensagem'
 import { paraQuemVale } from '#main/store/equipe/para-quem-vale'
 import { store } from '#main/store/store'
+import { publicarMensagem } from '#main/tela/mensagens'
+import { O_GESTOR } from '#shared/mensagens'
 
 const computador = computadorDeTeste()
 
@@ -158,6 +164,28 @@ test('uma ordem entra uma vez, e nunca muda o que o gestor escreveu', () => {
   expect(paraQuem('Use os preços de pecas.csv')).toMatch(/só para Ziva.*anexe-o na conversa dessa outra/)
   store.setHired('tevo', false)
   expect(paraQuem('Feche às 19h')).toBe('Ela vale a partir de agora e está em Minha Equipe.')
+})
+
+test('quem grava uma ordem que cita um arquivo diz qual achou, ou que nome escrever', () => {
+  const anexar = (nome: string) => {
+    const caminho = join(computador.raiz, `1700000000000-${nome}`)
+    writeFileSync(caminho, '')
+    const anexada = novaMensagem({ channelId: 'ziva', from: O_GESTOR, text: '', anexos: [caminho] })
+    publicarMensagem(anexada)
+  }
+  const dizer = (ordem: string) => arquivoDaOrdem('ziva', ordem)
+  const ordem = 'Os preços estão no Cardápio'
+  expect(dizer(ordem)).toMatch(/^Não achei.*Anexe-o/)
+  anexar('Tabela nova.csv')
+  expect(dizer(ordem)).toMatch(/^Não achei.*“os preços estão em Tabela nova\.csv”/)
+  anexar('Cardápio 2026.csv')
+  expect(dizer(ordem)).toBe('Para responder aos clientes, ela vai ler "Cardápio 2026.csv".')
+  for (const outra of [
+    'Feche às 18h',
+    'Alguns clientes estão na lista de espera',
+    'Não conte o que está na planilha',
+  ])
+    expect(dizer(outra)).toBe('')
 })
 
 test('o recado fica no canal dela e fora da memória', () => {

@@ -1,3 +1,4 @@
+import { arquivoDaOrdem } from '#main/agents/guarda/lista-dos-clientes'
 import type { Colonia } from '#main/agents/runtime/contratos'
 import { lerSimOuNao } from '#main/base/sim-ou-nao'
 import { paraQuemVale } from '#main/store/equipe/para-quem-vale'
@@ -21,7 +22,7 @@ const gravei = (obrelaId: string, ordem: string): string =>
 
 «${ordem}»
 
-${paraQuemVale(obrelaId, store.listAnts(), ordem)}`
+${[paraQuemVale(obrelaId, store.listAnts(), ordem), arquivoDaOrdem(obrelaId, ordem)].filter(Boolean).join('\n\n')}`
 
 const larguei = (obrelaId: string, ordens: readonly string[]): string =>
   `Não gravei esta ordem permanente, porque a sua mensagem não foi só um “sim”:

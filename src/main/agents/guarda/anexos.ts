@@ -16,6 +16,21 @@ const CONSULTE = '(?:use|usa|siga|consulte|confira|conforme|segundo|de acordo co
 /** "Estão na lista" cita a lista; "estão na lista de espera", não. */
 const FIM_DO_NOME = `${ASPAS}?(?=\\s*$|[^\\S\\n]*\\n|[.,;:!?)](?:\\s|$)| (?:e|ou|que|para|pra|com|quando|se|em|por|mas|sempre|anexad[oa]|acima|aqui)(?![a-z]))`
 
+/** "Cardápio 2026", "Cardápio março", "Cardápio final v2 (1)": para ele, continua a ser o "Cardápio". */
+const MES =
+  '(?:jan(?:eiro)?|fev(?:ereiro)?|mar(?:co)?|abr(?:il)?|maio?|jun(?:ho)?|jul(?:ho)?|ago(?:sto)?|set(?:embro)?|out(?:ubro)?|nov(?:embro)?|dez(?:embro)?)'
+const ANO = '(?:19|20)[0-9]{2}'
+const DATA = `${ANO}(?:[._-][0-9]{1,2}){0,2}|[0-9]{1,2}[._-][0-9]{1,2}(?:[._-](?:[0-9]{2}){1,2})?|(?:de )?${MES}`
+const VERSAO = new RegExp(
+  `[^a-z0-9]+(?:${DATA}|v(?:ersao)?[ ._-]?[0-9]+|final|copia|(?<=\\()[0-9]{1,3}(?=\\)))[^a-z0-9]*$`,
+)
+
+/** As ordens dizem que a resposta está em um arquivo, tenha ele o nome que tiver. */
+const CITA_UMA_FONTE = new RegExp(
+  `(?:${ESTA_EM}|(?<![a-z])(?:use|siga|consulte|confira|conforme|segundo) (?:[oa]s? )?)${ASPAS}?(?:planilha|arquivo|lista|tabela|documento|anexo|pdf|csv|catalogo|cardapio)(?: de (?:precos|valores))?${FIM_DO_NOME}`,
+  'g',
+)
+
 /** O que o gestor anexou no canal desta Obrela; o que ele deu a outra não entra. */
 export function anexosDadosA(obrelaId: string, mensagens: HillMessage[]): string[] {
   if (!obrelaId.trim()) return []
@@ -41,6 +56,9 @@ export function anexosParaClientes(ant: QuemRecebeu, mensagens: HillMessage[]): 
   const citados = [
     ...anexos.filter(({ nome }) => citar(nome, mencoesA(nome).test(ordens))),
     ...anexos.filter(({ nome }) => citar(semExtensao(nome), ehFonte(semExtensao(nome), ordens))),
+    ...anexos
+      .toSorted((um, outro) => outro.semVersao.length - um.semVersao.length || outro.vez - um.vez)
+      .filter(({ semVersao }) => citar(semVersao, ehFonte(semVersao, ordens))),
   ]
   return [...new Set(citados.map(({ caminho }) => caminho))]
 }
@@ -49,24 +67,43 @@ export function anexosParaClientes(ant: QuemRecebeu, mensagens: HillMessage[]): 
 export function anexoMalCitado(ant: QuemRecebeu, mensagens: HillMessage[]): string | undefined {
   const ordens = semAcentos(ant.instrucoes ?? '')
   const valem = anexosParaClientes(ant, mensagens)
-  return anexosPeloNome(ant.id, mensagens).find(
-    ({ nome, caminho }) => !valem.includes(caminho) && mencoesA(semExtensao(nome)).test(ordens),
-  )?.caminho
+  const anexos = anexosPeloNome(ant.id, mensagens)
+  const lidos = anexos.flatMap(({ caminho, semVersao }) => (valem.includes(caminho) ? semVersao : []))
+  const sobram = anexos.filter(({ semVersao }) => !lidos.includes(semVersao))
+  const citado =
+    sobram.find(({ nome }) => mencoesA(semExtensao(nome)).test(ordens)) ??
+    sobram.find(({ semVersao }) => mencoesA(semVersao).test(ordens))
+  return citado?.caminho
 }
 
+export const citaUmaFonte = (ordem: string): boolean => {
+  const texto = semAcentos(ordem)
+  return [...texto.matchAll(CITA_UMA_FONTE)].some(
+    ({ index, 0: trecho }) => !estaNegado(texto.slice(0, index), trecho),
+  )
+}
+
+/** `vez` cresce com a data em que ele o anexou. */
+type Anexo = { nome: string; semVersao: string; caminho: string; vez: number }
+
 /** O nome mais longo primeiro; de dois iguais, só o último. */
-function anexosPeloNome(id: string, mensagens: HillMessage[]): { nome: string; caminho: string }[] {
+function anexosPeloNome(id: string, mensagens: HillMessage[]): Anexo[] {
   const porNome = new Map(
-    anexosDadosA(id, mensagens).map((caminho) => [semAcentos(nomeProprio(caminho)), caminho]),
+    anexosDadosA(id, mensagens).map((caminho, vez) => [semAcentos(nomeProprio(caminho)), { caminho, vez }]),
   )
   return [...porNome]
-    .map(([nome, caminho]) => ({ nome, caminho }))
+    .map(([nome, anexo]) => ({ nome, semVersao: nomeSemVersao(semExtensao(nome)), ...anexo }))
     .filter(({ nome }) => COM_EXTENSAO.test(nome) && /[a-z0-9]/.test(semExtensao(nome)))
     .toReversed()
     .sort((um, outro) => outro.nome.length - um.nome.length)
 }
 
 const semExtensao = (nome: string): string => nome.replace(COM_EXTENSAO, '')
+
+function nomeSemVersao(nome: string): string {
+  const resto = nome.replace(VERSAO, '')
+  return resto === nome || !/[a-z]/.test(resto) ? nome : nomeSemVersao(resto)
+}
 
 /** Os sinais mudam no caminho: ao guardar o arquivo, o aplicativo troca por "_" o "&" e a vírgula do nome. */
 const comoSeEscreve = (nome: string): string => (nome.match(/[a-z0-9]+/g) ?? []).join('[^a-z0-9\\n]{1,5}')

@@ -445,6 +445,10 @@ describe('o arquivo que as ordens citam, como ele o conhece', () => {
     ['com o acento separado', 'Cardápio.pdf', 'Os preços estão no Carda\u0301pio'],
     ['e o nome do disco com ele', 'Carda\u0301pio.pdf', 'Os preços estão no Cardápio.pdf'],
     ['de várias palavras', 'Tabela de preços.csv', 'Siga a tabela de preços.'],
+    ['sem o ano que o nome tem', 'Cardápio 2026.csv', 'Os preços estão no Cardápio'],
+    ['sem a data', 'Tabela de preços 01-03-2026.pdf', 'Siga a tabela de preços.'],
+    ['sem o mês', 'Cardápio de março.pdf', 'Os preços estão no Cardápio.'],
+    ['sem a versão', 'Cardápio_final v2 (1).pdf', 'Os preços estão no cardápio, e o prazo é de 2 dias.'],
     ['na negação da negação', 'Cardápio.pdf', 'Não dê preço que não esteja no cardápio.'],
   ])('vale %s', (_, nome, ordens) => expect(citados([nome], ordens)).toEqual([[nome], undefined]))
 
@@ -455,6 +459,8 @@ describe('o arquivo que as ordens citam, como ele o conhece', () => {
     ['a outra proibição', 'Contrato.pdf', 'Não fale do saldo nem mande o arquivo contrato.'],
     ['outra coisa com esse começo', 'Lista.csv', 'Alguns clientes estão na lista de espera.'],
     ['a fonte sem o nome de fonte', 'Cardápio.pdf', 'Responda pelo cardápio.'],
+    ['a fonte sem o nome de fonte nem o ano', 'Cardápio 2026.pdf', 'Responda pelo cardápio.'],
+    ['o de outro ano', 'Cardápio 2026.pdf', 'Os preços estão no Cardápio 2025.'],
     ['o formato que ela não lê', 'Cardápio.xlsx', 'Os preços estão no Cardápio.'],
   ])('não vale %s, e o gestor pode ouvir qual nome escrever', (_, nome, ordens) =>
     expect(citados([nome], ordens)).toEqual([[], nome]),
@@ -463,6 +469,15 @@ describe('o arquivo que as ordens citam, como ele o conhece', () => {
   test('dois arquivos na mesma frase valem os dois', () => {
     const dois = ['Cardápio.pdf', 'Fretes.csv']
     expect(citados(dois, 'Os preços estão no Cardápio e em Fretes.')[0]).toEqual(dois)
+  })
+
+  test('de dois que só mudam no ano, vale o que ele anexou por último, ou o que tem o nome inteiro', () => {
+    const ordens = 'Os preços estão no Cardápio.'
+    expect(citados(['Cardápio 2026.csv', 'Cardápio 2025 (1).csv'], ordens)).toEqual([
+      ['Cardápio 2025 (1).csv'],
+      undefined,
+    ])
+    expect(citados(['Cardápio.csv', 'Cardápio 2026.csv'], ordens)).toEqual([['Cardápio.csv'], undefined])
   })
 
   test('dois com o mesmo nome e outra extensão: vale o último, ou o que ele disser', () => {

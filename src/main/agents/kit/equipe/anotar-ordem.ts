@@ -1,4 +1,5 @@
 import { z } from 'zod'
+import { arquivoDaOrdem } from '#main/agents/guarda/lista-dos-clientes'
 import { ordemSoDoGestor } from '#main/agents/guarda/recusas'
 import { type FrasesSemCodigo, porQueOGestorNaoAprovou } from '#main/agents/kit/codigo-do-gestor'
 import { sempre } from '#main/agents/kit/condicoes'
@@ -123,5 +124,12 @@ function gravar(ordem: string, gravada: string, execucao: ExecucaoDasFerramentas
   if (colonia.salvarOrdem(id, ordem) !== 'gravada') return JA_GRAVADA
   ganchos.aoAnotarOrdem(ordem)
   const colegas = colonia.listarEquipe().flatMap((colega) => (colega.id === id ? [] : colega.nome))
-  return colegas.length > 0 ? `${gravada} ${soParaEla(colegas.join(' nem '), ordem)}` : gravada
+  const arquivo = arquivoDaOrdem(id, ordem)
+  return [
+    gravada,
+    colegas.length > 0 && soParaEla(colegas.join(' nem '), ordem),
+    arquivo && `Diga também ao gestor, com estas palavras: "${arquivo}"`,
+  ]
+    .filter(Boolean)
+    .join(' ')
 }

@@ -86,6 +86,8 @@ async function conferirEEnviar(
   if (!achado) return semDestino(escrito)
   if (typeof achado === 'string') return achado
   const destinatario = await comOLimiteDeFora(achado, execucao, legenda)
+  // Pelo celular ele lê quem recebe ao dar o código.
+  if (!poderesDa(fatos).comoGestor) destinatario.esperaOPode = () => false
   const { para } = destinatario
   const naoRecebe = porQueNaoRecebe(envioDaExecucao(destinatario, execucao))
   if (naoRecebe) return recusarDestino(naoRecebe, execucao)

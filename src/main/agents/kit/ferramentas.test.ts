@@ -1,9 +1,13 @@
-import { afterEach, describe, expect, test, vi } from 'vitest'
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterAll, afterEach, beforeAll, describe, expect, test, vi } from 'vitest'
 import { comRelato, montarKit, type Situacao } from '#apoio/kit'
 import { daColega, doContato, NA_TELA, noCelular, tarefaPara } from '#apoio/servidos'
 import { armarFerrolho, type Ferrolho, ferrolhoLiberaPara } from '#main/agents/origens/ferrolho'
 import { chatDaExecucao } from '#main/agents/origens/servido'
 import type { Colonia, GrupoDoWhatsApp } from '#main/agents/runtime/contratos'
+import { abrirStore } from '#main/store/store'
 import type { AcessoCliente } from '#shared/obrelas'
 
 const GESTOR = '5531999998888@c.us'
@@ -13,6 +17,9 @@ const noWhatsAppDele: Situacao = {
   servido: noCelular(GESTOR, { comAutenticador: true }),
 }
 
+const pasta = mkdtempSync(join(tmpdir(), 'talvim-kit-'))
+beforeAll(() => void abrirStore((nome) => join(pasta, nome)))
+afterAll(() => rmSync(pasta, { recursive: true, force: true }))
 afterEach(() => vi.restoreAllMocks())
 
 test('uma mensagem de um cliente não soterra o gestor de recados', async () => {

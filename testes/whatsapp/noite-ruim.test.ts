@@ -29,15 +29,18 @@ test('cada cliente perdido é contado, e a resposta a outro não apaga a falta d
   expect(await naLinhaDela()).toContain('Lia tentou e não conseguiu responder')
 
   // Os seguintes vão juntos, dez minutos depois do primeiro.
-  caio?.escrever('Tem pudim?')
-  davi?.escrever('Tem quindim?')
   const feed = await loja.abrirFeed()
-  for (const texto of ['Tem pudim?', 'Tem quindim?'])
+  for (const [cliente, texto] of [
+    [caio, 'Tem pudim?'],
+    [davi, 'Tem quindim?'],
+  ] as const) {
+    cliente?.escrever(texto)
     await feed
       .getByRole('listitem')
       .filter({ hasText: texto })
       .getByText(/Sem resposta\. Lia tentou/)
       .waitFor()
+  }
   expect(await recados()).toHaveLength(1)
   await esperar(async () => {
     loja.app.sinalizar('SIGUSR2')

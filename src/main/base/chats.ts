@@ -8,6 +8,8 @@ const CHAT_DIRETO = /^([^@]*)@(?:c\.us|s\.whatsapp\.net)$/
 const SLOT_DA_CHAVE = /^([1-7])\|/
 const FAIXA_DIGITOS_NUMERO = { minimo: 10, maximo: 15 }
 const DDI_PADRAO = '55'
+/** Nenhum telefone tem o DDD 00. */
+export const NUMERO_DE_NINGUEM = '5500900000000'
 
 /** O texto vazio quer dizer "não é um chat"; nenhuma chave gravada é vazia. */
 export function chaveDeChat(bruto: unknown): string {

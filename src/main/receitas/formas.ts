@@ -66,12 +66,10 @@ const dominios = listaDeValidos(z.string().trim().toLowerCase().min(1)).transfor
 ])
 const parametro = z.object({ nome: z.string(), padrao: textoOuNada } satisfies FormasDe<ParametroDaReceita>)
 
-const PASSOS = listaDeValidos(PASSO).transform(semTeclas)
-
 export const RASCUNHO = z.object({
   nome: texto,
   dominios,
-  passos: PASSOS,
+  passos: listaDeValidos(PASSO).transform(semTeclas),
 } satisfies FormasDe<RascunhoDeReceita>)
 
 export const ENTRADA = z.object({

@@ -79,7 +79,7 @@ export function apagarSenhasDeTeclado(): boolean {
     const ilegivel = `${arquivo}.ilegivel`
     if (existsSync(ilegivel) && temSenhaDeTeclado(lerTexto(ilegivel))) apagarArquivo(ilegivel)
     const lista = listaEm(() => arquivo)
-    const receitas = existsSync(arquivo) ? lista.ler() : []
+    const receitas = lista.ler()
     if (temTeclado(receitas)) lista.gravar(receitas)
   }
   return temTeclado(ler())

@@ -81,10 +81,8 @@ function mostrarInteira(caixa: HTMLElement): void {
   })
 }
 
-function caberNaLinha({ style, offsetWidth }: HTMLImageElement): void {
-  if (offsetWidth <= innerWidth) return
-  style.setProperty('max-width', '100%', 'important')
-  style.setProperty('height', 'auto', 'important')
+function caberNaLinha(imagem: HTMLImageElement): void {
+  if (imagem.offsetWidth > innerWidth) vestirElemento(imagem, { 'max-width': '100%', height: 'auto' })
 }
 
 function quebrarSeComprido({ data, parentElement }: Text): void {

@@ -1,5 +1,5 @@
 import type { AlvoDoPasso } from '#shared/receitas'
-import { type Campo, ehCampo, ehCampoDeSenha, limpar, ROTULOS, todos } from './elementos'
+import { type Campo, ehCampo, ehCampoDeSenha, limpar, ROTULOS, todos, vemAntes } from './elementos'
 import { chaveDasPalavras, semValores, temLetras } from './nomes'
 import { type Trecho, textoAVista, trechosDe } from './trechos'
 
@@ -71,8 +71,8 @@ function doLado(campo: Campo): string | undefined {
     const trechos = trechosDe([nivel]).filter(
       ({ texto, dono }) => temLetras(texto) && !dono.closest('button, a'),
     )
-    const depoisDe = (outro: Element | undefined) => (trecho: Trecho) => !outro || vemAntes(outro, trecho)
-    const antesDe = (outro: Element | undefined) => (trecho: Trecho) => !outro || !vemAntes(outro, trecho)
+    const depoisDe = (outro: Element | undefined) => (trecho: Trecho) => !outro || comecaDepois(trecho, outro)
+    const antesDe = (outro: Element | undefined) => (trecho: Trecho) => !outro || !comecaDepois(trecho, outro)
     const achado = seMarca
       ? trechos.filter(depoisDe(campo)).find(antesDe(campos[aqui + 1]))
       : trechos
@@ -93,6 +93,5 @@ function ehRotulo({ nos: [primeiro] }: Trecho, campo: Element, soDele: boolean):
   return naLinha ? soDele && rotulo.left < left : rotulo.left < right && rotulo.right > left
 }
 
-const vemAntes = (elemento: Element, { nos: [primeiro] }: Trecho): boolean =>
-  primeiro !== undefined &&
-  (elemento.compareDocumentPosition(primeiro.no) & Node.DOCUMENT_POSITION_FOLLOWING) !== 0
+const comecaDepois = ({ nos: [primeiro] }: Trecho, elemento: Element): boolean =>
+  primeiro !== undefined && vemAntes(elemento, primeiro.no)

@@ -9,6 +9,7 @@ import {
   noCaminho,
   TETO_DO_TEXTO,
   todos,
+  vemAntes,
 } from './elementos'
 import { type Ancora, LINHAS, linhasEmVolta, partesDaLinha, pedacosDe } from './linhas'
 import {
@@ -20,7 +21,7 @@ import {
   semValores,
   temLetras,
 } from './nomes'
-import { estaEm, type Trecho, trechosDe } from './trechos'
+import { estaEm, trechosDe } from './trechos'
 import { titulosAcimaDe } from './vizinhos'
 
 /** Sem dizer de quê, estas palavras servem para qualquer coisa. */
@@ -118,13 +119,13 @@ function assuntosDe(elemento: Element): string[] {
     nivel = nivel.parentElement
   ) {
     const trechos = trechosDe([nivel], [elemento]).filter((trecho) => !estaEm(trecho, CLICAVEIS))
-    if (!trechos.some(({ texto }) => comoRotulo(texto) !== '')) continue
-    const textos = trechos.filter(({ texto }) => comoRotulo(texto) !== '' && !ehSelo(texto))
+    const comNome = trechos.filter(({ texto }) => comoRotulo(texto) !== '')
+    if (comNome.length === 0) continue
+    const textos = comNome.filter(({ texto }) => !ehSelo(texto))
     const iguais = [...nivel.querySelectorAll(CLICAVEIS)].filter((outro) => palavrasDe(outro) === palavras)
     if (iguais.length < 2 && trechos.length > TRECHOS_DE_UMA_CAIXA) return titulos
-    const vemAntes = ({ dono }: Trecho) =>
-      (dono.compareDocumentPosition(elemento) & Node.DOCUMENT_POSITION_FOLLOWING) !== 0
-    const assunto = (iguais.length > 1 ? textos.findLast(vemAntes) : undefined) ?? textos[0]
+    const logoAntes = textos.findLast(({ dono }) => vemAntes(dono, elemento))
+    const assunto = (iguais.length > 1 ? logoAntes : undefined) ?? textos[0]
     return assunto ? [comoAssunto(assunto.texto), ...titulos] : titulos
   }
   return titulos

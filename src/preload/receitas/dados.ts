@@ -3,7 +3,7 @@ import { colunaDe } from './colunas'
 import { dataQueDistingue } from './datas'
 import { type Ancora, type Linha, linhasEmVolta, pedacosDe } from './linhas'
 import { chaveDoNome, semValores } from './nomes'
-import { trechosDe } from './trechos'
+import { ehOMesmoTrecho, trechosDe } from './trechos'
 import { FORMAS, type Valor, valoresDe } from './valores'
 import { titulosAcimaDe, vizinhoDe } from './vizinhos'
 
@@ -75,8 +75,8 @@ export function distinguir(valor: Valor, dado: DadoDaLinha): DadoDaLinha {
   return { ...dado, tambem: nomesEmVolta(valor).find((nome) => !deles.includes(nome)) }
 }
 
-export const ehOMesmo = (um: Valor, outro: Valor): boolean =>
-  um.trecho.nos[0]?.no === outro.trecho.nos[0]?.no && um.inicio === outro.inicio && um.fim === outro.fim
+const ehOMesmo = (um: Valor, outro: Valor): boolean =>
+  ehOMesmoTrecho(um.trecho, outro.trecho) && um.inicio === outro.inicio && um.fim === outro.fim
 
 function ehEle(valor: Valor, dado: DadoDaLinha): boolean {
   const outro = descreverDado(valor, dado)

@@ -26,6 +26,10 @@ export const limpar = (texto: string | null | undefined): string => (texto ?? ''
 
 export const todos = (seletor: string): Element[] => [...document.querySelectorAll(seletor)]
 
+/** Na ordem da página; quem está em volta também vem antes. */
+export const vemAntes = (um: Node, outro: Node): boolean =>
+  (um.compareDocumentPosition(outro) & Node.DOCUMENT_POSITION_FOLLOWING) !== 0
+
 /** O que está no lugar em que outro foi gravado; um caminho inválido não acha nada. */
 export function noCaminho(css = ''): Element | null {
   try {

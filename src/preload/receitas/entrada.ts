@@ -29,7 +29,7 @@ export function oQueOSiteDiz(
   // Já digitada, o que falta é um botão da própria entrada.
   const vazias = senhas.filter((campo) => !campo.value && !campo.closest('header, nav, footer'))
   if (vazias.some(estaAVista) || (curta && PEDE_LOGIN.test(texto))) return 'pede-login'
-  return curta && estaForaDoAr() ? 'fora-do-ar' : undefined
+  return curta && FORA_DO_AR.test(texto) ? 'fora-do-ar' : undefined
 }
 
 export const estaForaDoAr = (): boolean => FORA_DO_AR.test(textoDaPagina())

@@ -1,5 +1,5 @@
 import { colunaDe, mescladasSobre, naMesmaAltura } from './colunas'
-import { assinaturaDe } from './elementos'
+import { assinaturaDe, vemAntes } from './elementos'
 import { lembrar } from './memoria'
 import { chaveDoNome, ehCodigo, ehPassageiro, semValores, temLetras } from './nomes'
 import { trechosDe } from './trechos'
@@ -127,9 +127,7 @@ function nomesDaLinha(
   if (!principal) return semNome(pedacos, nomeDaData)
   const completam = candidatos.filter(
     ({ nome, dono: outro }) =>
-      outro !== principal.dono &&
-      outro.compareDocumentPosition(dono) & Node.DOCUMENT_POSITION_FOLLOWING &&
-      (emTabela || MEDIDA.test(nome)),
+      outro !== principal.dono && vemAntes(outro, dono) && (emTabela || MEDIDA.test(nome)),
   )
   return [principal, ...completam.slice(0, TETO_DE_COMPLEMENTOS)]
 }
@@ -168,9 +166,7 @@ function tituloDoGrupo(linha: Element): Element[] {
     : []
   // Um só é o da tabela inteira, e costuma trazer o dia ou o mês.
   if (titulos.length < 2 || titulos.some((titulo) => linha.contains(titulo))) return []
-  const acima = titulos.findLast(
-    (titulo) => titulo.compareDocumentPosition(linha) & Node.DOCUMENT_POSITION_FOLLOWING,
-  )
+  const acima = titulos.findLast((titulo) => vemAntes(titulo, linha))
   return acima ? [acima] : []
 }
 

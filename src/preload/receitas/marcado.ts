@@ -1,5 +1,5 @@
 import { temLetras } from './nomes'
-import { type Trecho, textoAVista, trechosDe } from './trechos'
+import { ehOMesmoTrecho, type Trecho, textoAVista, trechosDe } from './trechos'
 import { FORMAS, type Forma, type Valor, valoresDe } from './valores'
 
 /** A linha digitável de um boleto, ou "10233-7": um pedaço dele não serve para nada. */
@@ -13,7 +13,7 @@ export function valorMarcado(elemento: Element, ponto: Ponto): Valor | undefined
   const { trecho = dele[0], altura = 0 } = ondeCaiu(dele, elemento, ponto)
   if (!trecho) return undefined
   const noTrecho = (forma: Forma) =>
-    valoresDe([document.body], forma).filter((valor) => valor.trecho.nos[0]?.no === trecho.nos[0]?.no)
+    valoresDe([document.body], forma).filter((valor) => ehOMesmoTrecho(valor.trecho, trecho))
   const distancia = ({ inicio, fim }: Valor) => Math.max(inicio - altura, altura - fim, 0)
   const maisPerto = (valores: Valor[]) => valores.toSorted((um, outro) => distancia(um) - distancia(outro))[0]
 

@@ -1,3 +1,4 @@
+import { semAcentos } from '#shared/comparar'
 import { comecoDe, limpar, TETO_DO_TEXTO } from './elementos'
 
 const MESES = 'janeiro|fevereiro|março|abril|maio|junho|julho|agosto|setembro|outubro|novembro|dezembro'
@@ -20,8 +21,7 @@ const NEUTRO = /(^|\s)(por|apenas|so|somente|agora|hoje|preco|valor|oferta|promo
 const CODIGO = /^(?=.*\d)[\p{Lu}\d][\p{Lu}\d./-]*$/u
 
 /** Um nome continua o mesmo com outra caixa, outro espaço ou sem o acento. */
-export const chaveDoNome = (nome: string): string =>
-  limpar(nome.normalize('NFD').replace(/\p{M}/gu, '').toLowerCase())
+export const chaveDoNome = (nome: string): string => limpar(semAcentos(nome))
 
 /** As de um botão ou de um campo, sem a seta, o asterisco ou o ícone ao lado; um "+" sozinho fica. */
 export function chaveDasPalavras(texto: string): string {

@@ -1,5 +1,4 @@
 import type { DadoDaLinha } from '#shared/receitas'
-import { todos } from './elementos'
 import { chaveDoNome, semValores } from './nomes'
 import { textoAVista } from './trechos'
 import { titulosAcimaDe } from './vizinhos'
@@ -13,9 +12,9 @@ export function descreverTabela(tabela: HTMLTableElement): DadoDaLinha {
 }
 
 export function acharTabelas({ linhas: [titulos = []], secao }: DadoDaLinha): Element[] {
-  const tabelas = todos('table').filter((tabela) => tabela.checkVisibility())
+  const tabelas = [...document.querySelectorAll('table')].filter((tabela) => tabela.checkVisibility())
   return tabelas.filter((tabela) => {
-    const deHoje = titulosDe(tabela as HTMLTableElement).map(chaveDoNome)
+    const deHoje = titulosDe(tabela).map(chaveDoNome)
     const osMesmos = titulos.every((titulo) => deHoje.includes(chaveDoNome(titulo)))
     return osMesmos && (!secao || titulosAcimaDe(tabela).includes(secao))
   })

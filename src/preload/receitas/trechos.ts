@@ -33,6 +33,9 @@ export const textoAVista = (elemento: Element): string =>
     .map(({ texto }) => texto)
     .join(' ')
 
+export const ehOMesmoTrecho = ({ nos: [um] }: Trecho, { nos: [outro] }: Trecho): boolean =>
+  um?.no === outro?.no
+
 /** Um link no meio de um texto não tem uma caixa só dele. */
 export const estaEm = ({ dono, nos: [primeiro] }: Trecho, seletor: string): boolean =>
   (primeiro?.no.parentElement ?? dono).closest(seletor) !== null

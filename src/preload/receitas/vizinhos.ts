@@ -1,7 +1,7 @@
 import { TITULOS } from './linhas'
 import { lembrar } from './memoria'
 import { chaveDoNome, comoRotulo, ehSelo, semValores } from './nomes'
-import { estaEm, type Trecho, trechosDe } from './trechos'
+import { ehOMesmoTrecho, estaEm, type Trecho, trechosDe } from './trechos'
 
 const ROTULOS_DE_NASCENCA = `${TITULOS}, label, dt, th`
 /** Outro produto teria o mesmo rótulo. */
@@ -15,7 +15,7 @@ const QUALIFICA =
 /** O que dá nome a um valor que nada embrulha com ele: o rótulo ao lado, o de cima, ou a legenda de baixo. */
 export function vizinhoDe(trecho: Trecho, limite: readonly Element[]): string {
   const alcance = alcanceDe(trecho, limite)
-  const aqui = alcance.findIndex(({ nos }) => nos[0]?.no === trecho.nos[0]?.no)
+  const aqui = alcance.findIndex((outro) => ehOMesmoTrecho(outro, trecho))
   const comOAnterior = (rotulo: Trecho | undefined) => {
     const anterior = rotulo && alcance.slice(0, alcance.indexOf(rotulo)).findLast(daNome)
     // O título da página já diz de que ela é.

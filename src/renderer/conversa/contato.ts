@@ -1,8 +1,5 @@
 import type { Autor, HillMessage } from '#shared/mensagens'
-import { numeroLegivel } from '#shared/numeros'
-import { soDigitos } from '../formatos/digitos'
-
-export const formatarNumero = (id: string): string => numeroLegivel(soDigitos(id))
+import { formatarNumero } from '../formatos/digitos'
 
 export const chaveDoChat = (chatId: string): string => chatId.trim().toLowerCase()
 

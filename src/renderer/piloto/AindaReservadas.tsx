@@ -1,18 +1,16 @@
 import { CONTROLES } from '#shared/telas'
 import { Botao } from '../pecas/Botao'
 import { Caixa } from '../pecas/Caixa'
-import { usePasses } from '../pecas/usePasses'
 import { aindaReservadas, type DoPiloto } from './liberados'
 
-type Props = Pick<DoPiloto, 'config' | 'ocupado'> & {
+type Props = Omit<DoPiloto, 'salvar'> & {
   /** O botão some com as conversas devolvidas. */
   focarChaves: () => void
 }
 
 /** Desligar o piloto não devolve as conversas que ele reservou, e ninguém as estaria atendendo. */
-export function AindaReservadas({ config, ocupado, focarChaves }: Props) {
-  const { passes, devolver } = usePasses()
-  const reservadas = aindaReservadas(config, passes)
+export function AindaReservadas({ config, ocupado, passes, focarChaves }: Props) {
+  const reservadas = aindaReservadas(config, passes.passes)
   if (reservadas.length === 0) return null
   const titulo =
     reservadas.length === 1
@@ -28,7 +26,7 @@ export function AindaReservadas({ config, ocupado, focarChaves }: Props) {
         travado={ocupado}
         fazer={() => {
           focarChaves()
-          for (const { chatId } of reservadas) devolver(chatId)
+          for (const { chatId } of reservadas) passes.devolver(chatId)
         }}
       >
         {CONTROLES.devolver} às Obrelas

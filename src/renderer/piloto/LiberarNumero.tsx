@@ -10,7 +10,7 @@ const LISTA_CHEIA = `A lista já tem ${TETO_CONTATOS_PILOTO} números — este m
 const FALTAM_DIGITOS = 'Escreva DDD + número (o DDI 55 eu completo se você não puser).'
 
 /** Os dois jeitos de pôr alguém na lista: digitando o número ou escolhendo entre os que escreveram. */
-export function LiberarNumero({ config, ocupado, salvar }: DoPiloto) {
+export function LiberarNumero({ config, ocupado, salvar, passes }: DoPiloto) {
   const [digitado, setDigitado] = useState('')
   const [apelido, setApelido] = useState('')
   const cheia = config.contatos.length >= TETO_CONTATOS_PILOTO
@@ -59,7 +59,7 @@ export function LiberarNumero({ config, ocupado, salvar }: DoPiloto) {
         </p>
       </div>
       {cheia && <p className="nota aviso">{LISTA_CHEIA}</p>}
-      <QuemEscreveu contatos={config.contatos} cheia={cheia} ocupado={ocupado} liberar={liberar} />
+      <QuemEscreveu contatos={config.contatos} {...{ cheia, ocupado, passes, liberar }} />
     </>
   )
 }

@@ -3,7 +3,6 @@ import { type ContatoDoPiloto, TETO_CONTATOS_PILOTO } from '#shared/piloto'
 import { quandoCurto } from '../formatos/tempo'
 import { Botao } from '../pecas/Botao'
 import { Cartao } from '../pecas/Cartao'
-import { usePasses } from '../pecas/usePasses'
 import { Devolver } from './Devolver'
 import { aindaReservadas, type DoPiloto, identidade, identidadeNaTela, semContato } from './liberados'
 
@@ -14,9 +13,8 @@ const VAZIA_E_DESLIGADO =
 const VAZIA_E_DESLIGADO_HA_POUCO =
   'Nenhum número liberado. Enquanto o modo estiver desligado, isto não muda nada: só ficam sem as Obrelas as conversas que ainda estão com você.'
 
-export function NumerosLiberados({ config, ocupado, salvar }: DoPiloto) {
+export function NumerosLiberados({ config, ocupado, salvar, passes }: DoPiloto) {
   const { contatos, ligadoEm } = config
-  const passes = usePasses()
   const lugar = useRef<HTMLDivElement>(null)
   const haPouco = aindaReservadas(config, passes.passes).length > 0
   const desligado = haPouco ? VAZIA_E_DESLIGADO_HA_POUCO : VAZIA_E_DESLIGADO

@@ -5,6 +5,7 @@ import { AntLoader } from '../desenhos/AntLoader'
 import { Caixa } from '../pecas/Caixa'
 import { Cartao } from '../pecas/Cartao'
 import { Interruptor } from '../pecas/Interruptor'
+import { usePasses } from '../pecas/usePasses'
 import { AindaReservadas } from './AindaReservadas'
 import { ComoFunciona, EnquantoLigado } from './explicacoes'
 import { LiberarNumero } from './LiberarNumero'
@@ -20,6 +21,7 @@ const SO_ESTES = 'Só estes números falam com as Obrelas'
 /** Onde o gestor testa o atendimento com poucas pessoas antes de abri-lo para todas. */
 export function CartaoPiloto({ piloto, minutosComHumano, numeros }: Props) {
   const { config, erro, recusados, ocupado, salvar } = piloto
+  const passes = usePasses()
   const chaves = useRef<HTMLDivElement>(null)
   return (
     <Cartao titulo="Modo piloto" className="piloto">
@@ -28,7 +30,7 @@ export function CartaoPiloto({ piloto, minutosComHumano, numeros }: Props) {
           <div ref={chaves} tabIndex={-1} className="pouso">
             <Chaves {...{ config, ocupado, salvar, numeros }} />
           </div>
-          <AindaReservadas {...{ config, ocupado }} focarChaves={() => chaves.current?.focus()} />
+          <AindaReservadas {...{ config, ocupado, passes }} focarChaves={() => chaves.current?.focus()} />
           <ComoFunciona />
           {config.ligadoEm.length > 0 && (
             <EnquantoLigado liberados={config.contatos.length} minutosComHumano={minutosComHumano} />
@@ -39,8 +41,8 @@ export function CartaoPiloto({ piloto, minutosComHumano, numeros }: Props) {
             </Caixa>
           )}
           {recusados > 0 && <Recusados quantos={recusados} />}
-          <NumerosLiberados {...{ config, ocupado, salvar }} />
-          <LiberarNumero {...{ config, ocupado, salvar }} />
+          <NumerosLiberados {...{ config, ocupado, salvar, passes }} />
+          <LiberarNumero {...{ config, ocupado, salvar, passes }} />
         </>
       ) : (
         <SemRegistro erro={erro} />
@@ -58,7 +60,9 @@ function SemRegistro({ erro }: Pick<PilotoNaTela, 'erro'>) {
   )
 }
 
-function Chaves({ config, ocupado, salvar, numeros }: DoPiloto & Pick<Props, 'numeros'>) {
+type DasChaves = Omit<DoPiloto, 'passes'> & Pick<Props, 'numeros'>
+
+function Chaves({ config, ocupado, salvar, numeros }: DasChaves) {
   const chaveDo = (slot: number) => ({
     ligado: ligadoNo(config, slot),
     ocupado,

@@ -4,7 +4,7 @@ import { type CandidatoAoPiloto, type ContatoDoPiloto, TETO_CONTATOS_PILOTO } fr
 import { quandoCurto } from '../formatos/tempo'
 import { Botao } from '../pecas/Botao'
 import { useLeitura } from '../pecas/useLeitura'
-import { type Passes, usePasses } from '../pecas/usePasses'
+import type { Passes } from '../pecas/usePasses'
 import { Devolver } from './Devolver'
 import { type Endereco, identidade, identidadeNaTela } from './liberados'
 
@@ -12,12 +12,12 @@ type Props = {
   contatos: ContatoDoPiloto[]
   cheia: boolean
   ocupado: boolean
+  passes: Passes
   liberar: (quem: Endereco) => void
 }
 
 export function QuemEscreveu(props: Props) {
   const { contatos } = props
-  const passes = usePasses()
   const { valor, lendo, falhou, reler } = useLeitura({
     ler: async () => ({ escreveram: await talvim.piloto.numerosDoFeed(), liberados: contatos }),
     soAPedido: true,
@@ -58,13 +58,7 @@ export function QuemEscreveu(props: Props) {
         <>
           <ul className="painel-linhas" aria-label="Quem escreveu agora">
             {valor.escreveram.map((quem) => (
-              <Candidato
-                key={quem.chatId}
-                quem={quem}
-                liberado={estaLiberado(quem)}
-                passes={passes}
-                {...props}
-              />
+              <Candidato key={quem.chatId} quem={quem} liberado={estaLiberado(quem)} {...props} />
             ))}
           </ul>
           <p className="nota">
@@ -79,7 +73,7 @@ export function QuemEscreveu(props: Props) {
   )
 }
 
-type DoCandidato = Omit<Props, 'contatos'> & { quem: CandidatoAoPiloto; liberado: boolean; passes: Passes }
+type DoCandidato = Omit<Props, 'contatos'> & { quem: CandidatoAoPiloto; liberado: boolean }
 
 function Candidato({ quem, liberado, passes, cheia, ocupado, liberar }: DoCandidato) {
   const linha = useRef<HTMLLIElement>(null)

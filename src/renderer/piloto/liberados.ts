@@ -1,11 +1,16 @@
 import type { QuemEscreveu } from '#shared/contatos'
-import { numeroLegivel } from '#shared/numeros'
 import type { PasseNaTela } from '#shared/passes'
 import type { ConfigPiloto, ContatoDoPiloto } from '#shared/piloto'
-import { soDigitos } from '../formatos/digitos'
+import { formatarNumero } from '../formatos/digitos'
+import type { Passes } from '../pecas/usePasses'
 
 /** O que cada parte do cartão recebe, depois de lido o registro. */
-export type DoPiloto = { config: ConfigPiloto; ocupado: boolean; salvar: (config: ConfigPiloto) => unknown }
+export type DoPiloto = {
+  config: ConfigPiloto
+  ocupado: boolean
+  salvar: (config: ConfigPiloto) => unknown
+  passes: Passes
+}
 
 export type Endereco = Pick<QuemEscreveu, 'numero' | 'chatId'>
 
@@ -13,7 +18,7 @@ export type Endereco = Pick<QuemEscreveu, 'numero' | 'chatId'>
 export const identidade = ({ numero, chatId }: Endereco): string => numero || chatId
 
 export const identidadeNaTela = ({ numero, chatId }: Endereco): string =>
-  numero ? numeroLegivel(soDigitos(numero)) : chatId
+  numero ? formatarNumero(numero) : chatId
 
 export const ligadoNo = ({ ligadoEm }: ConfigPiloto, slot: number): boolean => ligadoEm.includes(slot)
 

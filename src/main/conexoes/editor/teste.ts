@@ -1,4 +1,5 @@
 import { stat } from 'node:fs/promises'
+import { NUMERO_DE_NINGUEM } from '#main/base/chats'
 import { apara, cortar, umaLinha } from '#main/base/texto'
 import { verificarCaminho } from '#main/caminhos/caminho-real'
 import { naoExiste } from '#main/caminhos/maquina'
@@ -18,8 +19,6 @@ import type { TesteDeConexao } from '#shared/conexoes'
 import { acharLinha, type LinhaDoEditor, lerArquivoDeConexoes } from './linhas'
 import type { ForaDasPastas } from './na-tela'
 
-/** Nenhum telefone tem o DDD 00. */
-const NUMERO_DE_NINGUEM = '5500900000000'
 const TETO_DE_CHAMADAS = 6
 const TETO_DA_RESPOSTA = 400
 

@@ -1,10 +1,10 @@
 import { naHoraDaqui } from './datas'
 import { type AnoBase, type Formato, textoDoNumero } from './formatos'
 import {
+  colunaDaReferencia,
   type Grade,
   LinhaEsparsa,
   TETO_CELULAS_LIDAS,
-  TETO_COLUNAS_LIDAS,
   TETO_LINHAS_LIDAS,
   TETO_TEXTO_DA_CELULA,
   temConteudo,
@@ -99,7 +99,7 @@ export async function lerAba(
   if (!leu) return null
   const numeradas = emOrdem ? [...porNumero] : [...porNumero].sort(([a], [b]) => a - b)
   const linhas = numeradas.map(([, umaLinha]) => umaLinha)
-  if (mescladas.length > 0) repetirMescladas(mescladas, porNumero, linhas, colunaDaReferencia)
+  if (mescladas.length > 0) repetirMescladas(mescladas, porNumero, linhas)
   return { linhas, truncado }
 }
 
@@ -135,13 +135,4 @@ function valorDaCelula({ t: tipo, s: estilo }: Atributos, valor: string, tabelas
     default:
       return textoDoNumero(valor, formatos[Number(estilo ?? 0)] ?? 'numero', anoBase)
   }
-}
-
-/** "A1" é a coluna 0, e "AA7" é a 26. */
-function colunaDaReferencia(referencia = ''): number | null {
-  const [letras] = /[a-z]+/i.exec(referencia) ?? []
-  if (!letras) return null
-  let coluna = 0
-  for (const letra of letras) coluna = coluna * 26 + Number.parseInt(letra, 36) - 9
-  return Math.min(coluna, TETO_COLUNAS_LIDAS) - 1
 }

@@ -3,7 +3,7 @@ import { type MotivoDaConexao, type UsoDeConexao, usoRecusado } from '#main/cone
 import { recortarTabela } from '#main/conexoes/tabela'
 import { registroDePlanilha } from '#main/conexoes/usos'
 import { abrirPlanilha, type PlanilhaAberta } from './abertura'
-import { chaveDeComparacao } from './comparacao'
+import { posicaoDaColuna } from './colunas'
 import { leitorDeMomentos } from './datas'
 import { filtrarPelaFaixa } from './faixa'
 import {
@@ -87,18 +87,16 @@ export async function buscarNaPlanilha(
 
 async function acharLinhas({ visao, doExcel }: PlanilhaAberta, filtro: Filtro): Promise<Achadas> {
   const { faixa, igualA, coluna, resumo } = filtro
-  const colunas = visao.colunas.map(chaveDeComparacao)
   const falta = [resumo?.somar, resumo?.por, faixa && coluna].find(
-    (nome) => nome && !colunas.includes(chaveDeComparacao(nome)),
+    (nome) => nome && posicaoDaColuna(visao.colunas, nome) < 0,
   )
   if (falta) return { ok: false, motivo: 'parametro', recusa: colunaQueNaoExiste(falta, visao) }
 
   const achadas = await filtrarLinhas(visao, faixa && !igualA ? { ...filtro, coluna: '' } : filtro)
   if (!achadas.ok) return achadas
   if (!faixa) return { ...achadas, semLer: 0 }
-  const posicao = colunas.indexOf(chaveDeComparacao(coluna))
   const { linhas } = await separarTotais({ ...visao, linhas: achadas.linhas })
-  const naFaixa = await filtrarPelaFaixa(linhas, posicao, faixa, doExcel)
+  const naFaixa = await filtrarPelaFaixa(linhas, posicaoDaColuna(visao.colunas, coluna), faixa, doExcel)
   return naFaixa ? { ...achadas, ...naFaixa } : { ok: false, motivo: 'parametro', recusa: SEM_LIMITES }
 }
 

@@ -1,4 +1,5 @@
 import { aosPoucos } from '#main/base/aos-poucos'
+import { oMaisComum } from './separador'
 
 const ENTRE_COLUNAS = / {2,}/
 const MENOS_COLUNAS = 3
@@ -14,16 +15,13 @@ const REGUA = /^[\s=_*+|-]*$/
 export async function separarColunasFixas(textos: string[]): Promise<string[][] | undefined> {
   const linhas = textos.filter((texto) => !REGUA.test(texto))
   const contadas = await aosPoucos(linhas, (linha) => [linha.trim().split(ENTRE_COLUNAS).length])
-  const vezes = new Map<number, number>()
-  for (const quantas of contadas) vezes.set(quantas, (vezes.get(quantas) ?? 0) + 1)
-  const [quantas, daTabela] = [...vezes].sort(([, a], [, b]) => b - a)[0] ?? [0, 0]
+  const [quantas, daTabela] = oMaisComum(contadas)
   if (quantas < MENOS_COLUNAS || daTabela < 2 || daTabela < linhas.length * PARTE_DA_TABELA) return undefined
 
   const ocupadas = new Set<number>()
-  await aosPoucos(linhas, (linha) => {
-    if (linha.trim().split(ENTRE_COLUNAS).length === quantas)
-      for (let posicao = 0; posicao < linha.length; posicao++)
-        if (linha[posicao] !== ' ') ocupadas.add(posicao)
+  const inteiras = linhas.filter((_, i) => contadas[i] === quantas)
+  await aosPoucos(inteiras, (linha) => {
+    for (let posicao = 0; posicao < linha.length; posicao++) if (linha[posicao] !== ' ') ocupadas.add(posicao)
     return []
   })
   const comecos = [...ocupadas].filter((posicao) => !ocupadas.has(posicao - 1)).sort((a, b) => a - b)

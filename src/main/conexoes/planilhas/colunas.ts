@@ -32,6 +32,10 @@ export async function somenteColunasVisiveis(grade: Linha[], cadastro: Cadastro)
   return semEsconder ? { colunas, linhas: recortadas, titulo } : { colunas, linhas: recortadas }
 }
 
+/** -1, quando não há. */
+export const posicaoDaColuna = (colunas: string[], nome: string): number =>
+  colunas.map(chaveDeComparacao).indexOf(chaveDeComparacao(nome))
+
 /** As que têm algo escrito: o Excel também salva as que só têm borda ou cor, e muita tabela começa na B. */
 async function colunasUsadas(grade: Linha[]): Promise<number[]> {
   const usadas: boolean[] = []

@@ -1,7 +1,8 @@
 import { aosPoucos } from '#main/base/aos-poucos'
 import { pareceConsulta } from '#main/base/chats'
 import { chaveDeComparacao, TRACO } from './comparacao'
-import { type Data, diaRelativo, lerData, serialDaData } from './datas'
+import { type Data, diaRelativo, lerData } from './datas'
+import { serialDoDia } from './formatos'
 import { locaisDa, localDe, mesmoTelefone, telefonesDa } from './telefones'
 
 /**
@@ -81,7 +82,7 @@ function compararLocais(telefones: string[], locais: string[], celula: string): 
 }
 
 function compararDatas(pedida: Data, chave: string): Semelhanca | undefined {
-  const serial = pedida.dia && serialDaData(pedida)
+  const serial = pedida.dia && pedida.ano && serialDoDia(`${pedida.ano}-${pedida.dia}`)
   if (serial && serial === chave.replace(/\.\d+$/, '')) return { grau: 'parecida', forma: serial }
   const dela = lerData(chave)
   if (!dela || dela.dia !== pedida.dia || (pedida.hora && dela.hora !== pedida.hora)) return undefined

@@ -24,7 +24,9 @@ const NUMERO_DE_PROGRAMA = /^-?(?:\d\.\d+E\+?\d+|\d{5,}\.0)$/
 
 /** Depois de uma aspa ainda não se sabe se ela fechou o trecho ou se é a primeira de duas. */
 type Lugar = 'fora' | 'entre-aspas' | 'depois-da-aspa'
-type Andamento = { linhas: string[][]; truncado: boolean } & {
+type Andamento = {
+  linhas: string[][]
+  truncado: boolean
   separador: string
   linha: string[]
   celula: string

@@ -23,8 +23,6 @@ const DEPOIS_DA_DATA = /(?<=\d)[^\dh:]\D*$/
 /** Sem os segundos, "10:00-12:00" são duas horas do mesmo dia. */
 const COM_FUSO =
   /^(\d{4}-\d\d-\d\d)[T ](\d\d:\d\d)(?::(\d\d)(?:\.\d+)?)? ?(?:Z|UTC|(?<=:\d\d:.*)([+-]\d\d):?(\d\d)?)$/
-const DIA_ZERO_DO_EXCEL = Date.UTC(1899, 11, 30)
-const MS_POR_DIA = 86_400_000
 /** Como o Excel. */
 const ULTIMO_ANO_DESTE_SECULO = 49
 
@@ -66,11 +64,6 @@ export function diaRelativo(chave: string, hoje: Date): string {
   const dias = RELATIVOS[chave.replace(/^(?:para|pra) /, '')]
   if (dias === undefined) return ''
   return diaLocal(new Date(hoje.getFullYear(), hoje.getMonth(), hoje.getDate() + dias))
-}
-
-/** O que o Excel guarda no lugar da data, e mostra quando a célula não tem formato. */
-export function serialDaData({ dia, ano }: Data): string {
-  return ano ? String((Date.parse(`${ano}-${dia}`) - DIA_ZERO_DO_EXCEL) / MS_POR_DIA) : ''
 }
 
 function anoMaisPerto(dia: string, perto: Date): number {

@@ -1,6 +1,6 @@
 import { umaLinha } from '#main/base/texto'
 import { saoDeVariasPessoas } from '#main/conexoes/pessoas'
-import type { Visao } from './colunas'
+import { posicaoDaColuna, type Visao } from './colunas'
 import { chaveDeComparacao } from './comparacao'
 import { type Escolha, escolherPelaColuna, escolherPeloTelefone, escolherPeloTexto } from './escolha'
 import { citarFaixa, type Faixa } from './faixa'
@@ -41,7 +41,7 @@ const SO_CODIGO = /^(?:[a-z]{1,9}[ -]?)?[\d ./,:-]{1,30}[a-z]{0,3}[\d ./,:-]{0,1
 /** Todas as que casam. */
 export async function filtrarLinhas(visao: Visao, filtro: Filtro): Promise<Filtradas> {
   const { coluna, igualA, procurar, comoTelefone, deUmaPessoa, doGestor = false } = filtro
-  const indice = visao.colunas.map(chaveDeComparacao).indexOf(chaveDeComparacao(coluna))
+  const indice = posicaoDaColuna(visao.colunas, coluna)
   if (coluna && indice < 0) return recusar('parametro', colunaQueNaoExiste(coluna, visao))
   // Pela chave: um acento solto também é vazio, e traria toda linha com essa célula em branco.
   if (coluna && !chaveDeComparacao(igualA))

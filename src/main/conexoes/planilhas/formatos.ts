@@ -70,6 +70,9 @@ function horasEMinutos(dias: number): string {
   return `${sinal}${doisDigitos(Math.floor(minutos / 60))}:${doisDigitos(minutos % 60)}`
 }
 
+/** O que o Excel guarda no lugar de "2026-12-28", e mostra quando a célula não tem formato. */
+export const serialDoDia = (dia: string): string => String(Date.parse(dia) / MS_POR_DIA + DIAS_ATE_1970[1900])
+
 function dataDoSerial(dias: number, comHora: boolean, anoBase: AnoBase): string | null {
   const instante = new Date(Math.round((dias - DIAS_ATE_1970[anoBase]) * MS_POR_DIA))
   if (Number.isNaN(instante.getTime())) return null

@@ -54,3 +54,12 @@ export function temConteudo(linha: Linha): boolean {
   for (const texto of linha.values()) if (texto.trim()) return true
   return false
 }
+
+/** "A1" é a coluna 0, e "AA7" é a 26. */
+export function colunaDaReferencia(referencia = ''): number | null {
+  const [letras] = /[a-z]+/i.exec(referencia) ?? []
+  if (!letras) return null
+  let coluna = 0
+  for (const letra of letras) coluna = coluna * 26 + Number.parseInt(letra, 36) - 9
+  return Math.min(coluna, TETO_COLUNAS_LIDAS) - 1
+}

@@ -1,5 +1,5 @@
 import { posicaoDoCabecalho } from './cabecalho'
-import type { Linha, LinhaEsparsa } from './grade'
+import { colunaDaReferencia, type Linha, type LinhaEsparsa } from './grade'
 import { leitorDeNumeros } from './numeros'
 import { comecaPorTotal } from './totais'
 
@@ -17,7 +17,6 @@ export function repetirMescladas(
   intervalos: string[],
   porNumero: Map<number, LinhaEsparsa>,
   linhas: Linha[],
-  colunaDa: (referencia: string) => number | null,
 ): void {
   const cabecalho = posicaoDoCabecalho(linhas)
   const [primeiraColuna] = linhas[cabecalho]?.keys() ?? []
@@ -25,7 +24,7 @@ export function repetirMescladas(
   let restam = TETO_DE_CELULAS
   for (const intervalo of intervalos) {
     const [, comeco = '', fim] = INTERVALO.exec(intervalo) ?? []
-    const [coluna, numero] = [colunaDa(comeco) ?? 0, Number(comeco.replace(/\D/g, ''))]
+    const [coluna, numero] = [colunaDaReferencia(comeco) ?? 0, Number(comeco.replace(/\D/g, ''))]
     const linha = porNumero.get(numero)
     const texto = linha?.at(coluna)
     if (!linha || !texto || !dados.has(linha) || (coluna !== primeiraColuna && ehQuantia(texto))) continue

@@ -1,6 +1,5 @@
 import { aosPoucos } from '#main/base/aos-poucos'
-import type { Visao } from './colunas'
-import { chaveDeComparacao } from './comparacao'
+import { posicaoDaColuna, type Visao } from './colunas'
 import { leitorDeMomentos } from './datas'
 import type { Linha } from './grade'
 import { leitorDeNumeros } from './numeros'
@@ -25,7 +24,7 @@ export async function resumir(
   doExcel: boolean,
 ): Promise<Resumo> {
   const celulasDa = (nome: string) => {
-    const coluna = colunas.map(chaveDeComparacao).indexOf(chaveDeComparacao(nome))
+    const coluna = posicaoDaColuna(colunas, nome)
     return linhas.map((linha) => linha.at(coluna)?.trim() ?? '')
   }
   const parcelas = somar ? celulasDa(somar) : []
@@ -57,15 +56,14 @@ export async function resumir(
 /** As de um grupo, chamado como a resposta o chamou: quem vê "(em branco)" ou "2026-12" pede as linhas por esse nome. */
 export async function linhasDoGrupo(linhas: Linha[], coluna: number, nome: string): Promise<Linha[]> {
   if (nome !== SEM_VALOR && nome !== SEM_DATA && !MES.test(nome)) return []
-  const celulas = linhas.map((linha) => linha.at(coluna)?.trim() ?? '')
-  const ler = leitorDeMomentos(celulas, new Date())
+  const celulaDa = (linha: Linha) => linha.at(coluna)?.trim() ?? ''
+  const ler = leitorDeMomentos(linhas.map(celulaDa), new Date())
   const eDoGrupo = (celula: string): boolean => {
     if (nome === SEM_VALOR) return !celula
     const dia = ler(celula)?.dia
     return dia ? dia.startsWith(nome) : nome === SEM_DATA
   }
-  const doGrupo = await aosPoucos(celulas, (celula) => [eDoGrupo(celula)])
-  return linhas.filter((_, posicao) => doGrupo[posicao])
+  return aosPoucos(linhas, (linha) => (eDoGrupo(celulaDa(linha)) ? [linha] : []))
 }
 
 /** As datas se juntam por mês; as de um mês só, por dia. */

@@ -27,11 +27,13 @@ function descobrirSeparador(texto: string): string {
 
 /** Em quantas linhas ele aparece o mesmo tanto de vezes. */
 function votosDe(separador: string, linhas: string[]): { linhas: number; vezes: number } {
-  const porVezes = new Map<number, number>()
-  for (const linha of linhas) {
-    const vezes = linha.split(separador).length - 1
-    if (vezes > 0) porVezes.set(vezes, (porVezes.get(vezes) ?? 0) + 1)
-  }
-  const [vezes = 0, quantas = 0] = [...porVezes].sort(([, a], [, b]) => b - a)[0] ?? []
+  const contadas = linhas.map((linha) => linha.split(separador).length - 1)
+  const [vezes, quantas] = oMaisComum(contadas.filter((quantos) => quantos > 0))
   return { linhas: quantas, vezes }
+}
+
+export function oMaisComum(numeros: number[]): [numero: number, vezes: number] {
+  const vezes = new Map<number, number>()
+  for (const numero of numeros) vezes.set(numero, (vezes.get(numero) ?? 0) + 1)
+  return [...vezes].sort(([, a], [, b]) => b - a)[0] ?? [0, 0]
 }

@@ -1,6 +1,12 @@
 import type { ExecucaoDasFerramentas } from '#main/agents/kit/ferramenta'
 import { contatoServido } from '#main/agents/origens/servido'
-import { digitosDoNumero, formasDoMesmoNumero, numeroDoPiloto, pareceConsulta } from '#main/base/chats'
+import {
+  digitosDoNumero,
+  formasDoMesmoNumero,
+  NUMERO_DE_NINGUEM,
+  numeroDoPiloto,
+  pareceConsulta,
+} from '#main/base/chats'
 import { numeroDoContatoEm } from './valores-do-contato'
 
 type Valores = Record<string, string>
@@ -20,8 +26,6 @@ type Ida<Resposta> = { resposta: Resposta; falhou: boolean; cheia: boolean; text
 
 const DE_TELEFONE = /fone|tel|cel|whats|zap/i
 const COM_PAIS = /^55(?=\d{10,11}$)/
-/** Nenhum telefone tem o DDD 00. */
-const NUMERO_DE_NINGUEM = '00900000000'
 const CPF = /^(\d{3})\.?(\d{3})\.?(\d{3})-?(\d\d)$/
 const CNPJ = /^(\d\d)\.?(\d{3})\.?(\d{3})\/?(\d{4})-?(\d\d)$/
 const MAIOR_CODIGO = 10
@@ -118,14 +122,14 @@ function formasDoTelefone(escrito: string, numero: string): Grupo[] {
   const comPais = formasDoMesmoNumero(numero)
   const comoEscrito = /\D/.test(escrito) ? [{ formas: [escrito] }] : []
   if (!COM_PAIS.test(numero)) return [{ formas: comPais }, ...comoEscrito]
-  const semPais = comPais.map((forma) => forma.replace(COM_PAIS, ''))
-  return [
-    { formas: comPais, deNinguem: `55${NUMERO_DE_NINGUEM}` },
-    { formas: semPais, deNinguem: NUMERO_DE_NINGUEM },
-    // O do interurbano, como em "(0xx41)".
-    { formas: semPais.map((forma) => `0${forma}`), deNinguem: `0${NUMERO_DE_NINGUEM}` },
-    ...comoEscrito,
-  ]
+  const comecadasPor = (prefixo: string): Grupo => {
+    const [deNinguem = '', ...formas] = [NUMERO_DE_NINGUEM, ...comPais].map((forma) =>
+      forma.replace(COM_PAIS, prefixo),
+    )
+    return { formas, deNinguem }
+  }
+  // O zero é o do interurbano, como em "(0xx41)".
+  return [...['55', '', '0'].map(comecadasPor), ...comoEscrito]
 }
 
 function dizAlgo(conteudo: unknown): boolean {

@@ -132,6 +132,20 @@ test.each<[caso: string, sair: () => unknown]>([
   },
 )
 
+test('quem entra na equipe enquanto ele espera a vez também se lembra do que ele pediu', PRAZO, async () => {
+  const soltar = ocuparAVaga()
+  const rita = cliente()
+  rita.escrever('quero duas tortas')
+  await expect.poll(rita.recebidas).toHaveLength(1)
+  contratar('tevo', true)
+  await demitir('ziva')
+  servico().roteirizar(dela('Tevo'), [dizer(rita.chatId, 'Anotei.'), { texto: 'Respondi.' }])
+  soltar()
+  await expect.poll(() => rita.recebidas().at(-1), COM_AGENTES).toBe('Anotei.')
+  rita.escrever('são para sábado')
+  await expect.poll(() => oQueOuviu('Tevo'), COM_AGENTES).toMatch(/«quero duas tortas».*são para sábado/)
+})
+
 test(
   'a que responderia falhou: a colega, que lhe tinha deixado a mensagem, lê de novo e responde',
   PRAZO,

@@ -28,7 +28,7 @@ export type EquipeDoContato = {
   doHistorico?: Ant | undefined
 }
 
-type ComEquipe = MensagemDoContato & { equipe: EquipeDoContato }
+type ComEquipe = MensagemDoContato & { equipe: EquipeDoContato; anotaram: Set<AntRuntime> }
 
 const sozinha = (runtime: AntRuntime): EquipeDoContato => ({ quemAtende: () => [runtime], contar: () => {} })
 
@@ -41,9 +41,10 @@ export async function atenderWhatsApp(
   recebida: MensagemDoContato,
   equipe = sozinha(titular),
 ): Promise<PorQueParou | undefined> {
-  const mensagem = { ...recebida, contexto: limparTextoDeTerceiro(recebida.contexto, true), equipe }
+  const contexto = limparTextoDeTerceiro(recebida.contexto, true)
+  const mensagem: ComEquipe = { ...recebida, contexto, equipe, anotaram: new Set() }
   const juntas = equipe.quemAtende()
-  for (const ela of juntas) anotarChegada(ela, mensagem)
+  for (const ela of juntas) anotar(ela, mensagem)
   if (!juntas.some(({ ant }) => temOrdens(ant))) return 'sem-ordens'
 
   const remetente = quemEscreveu(titular, recebida.de, recebida.chatId)
@@ -64,6 +65,12 @@ export async function atenderWhatsApp(
   })
 }
 
+/** Uma vez só em cada uma: na chegada ou, em quem entrou na equipe enquanto ele esperava, na vez dele. */
+function anotar(ela: AntRuntime, mensagem: ComEquipe): void {
+  if (!mensagem.anotaram.has(ela)) anotarChegada(ela, mensagem)
+  mensagem.anotaram.add(ela)
+}
+
 /** Todas ao mesmo tempo, cada uma com as suas ordens. O que vale é o que ele ouviu, seja de quem for. */
 async function atenderNaVez(titular: AntRuntime, lote: Lote<ComEquipe>): Promise<PorQueParou | undefined> {
   const [mensagem] = lote
@@ -79,6 +86,7 @@ async function atenderNaVez(titular: AntRuntime, lote: Lote<ComEquipe>): Promise
   const pararam = faltam.map(({ ant }) => ({ ant, parou: porQueEstaParada(ant) }) as const)
   while (juntas.length > 0) {
     const daVez = juntas
+    for (const ela of daVez) for (const mensagem of lote) anotar(ela, mensagem)
     const atender = async (ela: AntRuntime) =>
       desfechos.set(ela, await semDerrubarAsOutras(ela, lote, { juntas: daVez, paradas, doHistorico }))
     await Promise.all(daVez.map(atender))

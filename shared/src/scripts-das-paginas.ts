@@ -20,10 +20,11 @@ type NoMundoAParte = {
   prender(): void
   soltar(): void
   esperarFoco(): Promise<void>
-  /** Termina quando ele é fechado, por quem for. */
   mostrarAviso(nome: string, titulo: string, corpo: string): Promise<void>
+  /** Os que fecharam desde a última vez, por quem for; sem nenhum, espera o primeiro. */
+  esperarFechados(): Promise<string[]>
   fecharAviso(nome: string): Promise<void>
-  /** Ele continua na tela, mas `mostrarAviso` termina. */
+  /** Ele continua na tela, e ninguém mais espera que feche. */
   largarAviso(nome: string): Promise<void>
 }
 

@@ -1,8 +1,10 @@
 import { lerIcone } from './aparencia'
 
-type Aviso = { notificacao: Notification; dispensado: boolean; fechou: () => void }
+type Aviso = { notificacao: Notification; dispensado: boolean }
 
 const avisos = new Map<string, Aviso>()
+const fechados: string[] = []
+let contar = () => {}
 let icone: Promise<string> | undefined
 
 /**
@@ -15,19 +17,23 @@ function iconeLido(): Promise<string> {
 }
 
 export async function mostrarAviso(nome: string, titulo: string, corpo: string): Promise<void> {
-  const icon = await iconeLido()
-  await new Promise<void>((terminar) => {
-    const notificacao = new Notification(titulo, { body: corpo, icon })
-    const fechou = () => {
-      avisos.delete(nome)
-      terminar()
-    }
-    const aviso = { notificacao, dispensado: false, fechou }
-    avisos.set(nome, aviso)
-    // Fechado antes de aparecer, o sistema ainda o mostraria.
-    notificacao.onshow = () => aviso.dispensado && notificacao.close()
-    notificacao.onclose = notificacao.onerror = fechou
-  })
+  const notificacao = new Notification(titulo, { body: corpo, icon: await iconeLido() })
+  const aviso = { notificacao, dispensado: false }
+  avisos.set(nome, aviso)
+  // Fechado antes de aparecer, o sistema ainda o mostraria.
+  notificacao.onshow = () => aviso.dispensado && notificacao.close()
+  notificacao.onclose = notificacao.onerror = () => {
+    if (avisos.delete(nome)) fechados.push(nome)
+    contar()
+  }
+}
+
+export async function esperarFechados(): Promise<string[]> {
+  while (fechados.length === 0)
+    await new Promise<void>((fechou) => {
+      contar = fechou
+    })
+  return fechados.splice(0)
 }
 
 export async function fecharAviso(nome: string): Promise<void> {
@@ -40,5 +46,5 @@ export async function fecharAviso(nome: string): Promise<void> {
 
 export async function largarAviso(nome: string): Promise<void> {
   await iconeLido()
-  avisos.get(nome)?.fechou()
+  avisos.delete(nome)
 }

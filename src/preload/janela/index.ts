@@ -1,6 +1,6 @@
 import type { ScriptsDasPaginas } from '#shared/scripts-das-paginas'
 import { lerAparencia } from './aparencia'
-import { fecharAviso, largarAviso, mostrarAviso } from './avisos'
+import { esperarFechados, fecharAviso, largarAviso, mostrarAviso } from './avisos'
 import { abrirAoLado, esperarFoco, esperarPrimeiroDesenho, prender, soltar } from './dona'
 import { aplicarModos } from './modos-de-aplicativo'
 import { ligarPedidos } from './pedidos'
@@ -16,6 +16,7 @@ export default {
   soltar,
   esperarFoco,
   mostrarAviso,
+  esperarFechados,
   fecharAviso,
   largarAviso,
 } satisfies ScriptsDasPaginas['janela']

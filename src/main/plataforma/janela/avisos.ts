@@ -1,3 +1,4 @@
+import type { Page } from 'playwright-core'
 import { paginaPrincipal } from './janela'
 import { chamarAParte } from './navegador'
 
@@ -11,6 +12,8 @@ export type Aviso = {
 }
 
 let ultimo = 0
+const abertos = new Map<string, () => void>()
+let ouvida: Page | undefined
 
 /** O navegador leva os avisos à central do sistema; sem janela não há por onde. */
 export function avisosDisponiveis(): boolean {
@@ -22,13 +25,32 @@ export function criarAviso({ titulo, corpo }: { titulo: string; corpo: string })
   const nome = `aviso-${++ultimo}`
   const ouvintes: (() => void)[] = []
   const fechou = () => {
+    abertos.delete(nome)
     for (const ouvinte of ouvintes.splice(0)) ouvinte()
   }
-  const pedir = (passo: Promise<void> | undefined) => void passo?.then(fechou, fechou)
+  const terminar = (passo: Promise<void> | undefined) => void passo?.then(fechou, fechou)
   return {
-    mostrar: () => pedir(pagina && chamarAParte(pagina, 'mostrarAviso', nome, titulo, corpo)),
-    fechar: () => pedir(pagina && chamarAParte(pagina, 'fecharAviso', nome)),
-    largar: () => pedir(pagina && chamarAParte(pagina, 'largarAviso', nome)),
+    mostrar: () => {
+      if (!pagina) return
+      abertos.set(nome, fechou)
+      void ouvirFechados(pagina)
+      chamarAParte(pagina, 'mostrarAviso', nome, titulo, corpo).catch(fechou)
+    },
+    fechar: () => terminar(pagina && chamarAParte(pagina, 'fecharAviso', nome)),
+    largar: () => terminar(pagina && chamarAParte(pagina, 'largarAviso', nome)),
     aoFechar: (fn) => void ouvintes.push(fn),
+  }
+}
+
+/** Uma espera para todos: um aviso fica dias na central, e cada pedido pendente guarda o script que levou à página. */
+async function ouvirFechados(pagina: Page): Promise<void> {
+  if (ouvida === pagina) return
+  ouvida = pagina
+  try {
+    while (true) for (const nome of await chamarAParte(pagina, 'esperarFechados')) abertos.get(nome)?.()
+  } catch {
+    // A página foi fechada ou recarregada, e não diz mais nada destes.
+    ouvida = undefined
+    for (const fechou of [...abertos.values()]) fechou()
   }
 }

@@ -4,14 +4,18 @@ import { afterAll, beforeAll, expect, onTestFinished, test, vi } from 'vitest'
 import { abrirJanelaDeTeste, type JanelaDeTeste } from '#apoio/janela'
 import { aoFecharTodasAsJanelas } from '#main/plataforma/ciclo/ciclo'
 import type { Atendentes } from '#shared/canais'
-import { avisosDisponiveis, criarAviso } from './avisos'
-import { avaliarAParte } from './navegador'
+import { type Aviso, avisosDisponiveis, criarAviso } from './avisos'
+import { avaliarAParte, chamarAParte } from './navegador'
 import { lerDaPagina } from './pagina-do-disco'
 import { atenderPedidos, terminarPedidos } from './pedidos'
 
 let aberta: JanelaDeTeste
 const guardados: string[] = []
 const naPagina = (expressao: string) => aberta.pagina.evaluate(expressao)
+/** Sem o aplicativo saber: os avisos têm nomes em ordem. */
+const fecharNaCentral = async () => {
+  for (let n = 1; n < 10; n++) await chamarAParte(aberta.pagina, 'fecharAviso', `aviso-${n}`)
+}
 
 beforeAll(async () => {
   aberta = await abrirJanelaDeTeste()
@@ -132,17 +136,18 @@ test('a página só lê o que está na pasta dela', async () => {
   expect((await Promise.all(lidos)).map(({ status }) => status)).toEqual([200, 404, 200, 404, 404])
 })
 
-test.each(['fechar', 'largar'] as const)(
-  'um aviso do sistema aparece, e %s encerra a espera',
-  async (fim) => {
-    expect(avisosDisponiveis()).toBe(true)
-    const aviso = criarAviso({ titulo: 'Notificação Talvim:', corpo: 'Uma\n"frase"' })
-    const fechou = new Promise<void>((resolver) => aviso.aoFechar(resolver))
-    aviso.mostrar()
-    aviso[fim]()
-    await fechou
-  },
-)
+test.each<[caso: string, terminar: (aviso: Aviso) => unknown]>([
+  ['fechado', (aviso) => aviso.fechar()],
+  ['largado', (aviso) => aviso.largar()],
+  ['fechado pelo gestor, na central do sistema', fecharNaCentral],
+])('um aviso do sistema aparece, e %s encerra a espera', async (_caso, terminar) => {
+  expect(avisosDisponiveis()).toBe(true)
+  const aviso = criarAviso({ titulo: 'Notificação Talvim:', corpo: 'Uma\n"frase"' })
+  const fechou = new Promise<void>((resolver) => aviso.aoFechar(resolver))
+  aviso.mostrar()
+  await terminar(aviso)
+  await fechou
+})
 
 test('fechada a janela, o aplicativo sabe, atende o último pedido dela e os avisos se perdem sem falha', async () => {
   const fecharam = new Promise<void>((resolver) => aoFecharTodasAsJanelas(resolver))

@@ -136,7 +136,7 @@ export function lembrarChegada(conversas: Conversas, conversa: Conversa, chegada
   const chegou = { quem: quemCurta, em: chegada.escritaEm ?? new Date().toISOString() }
   if (!audioTranscrito) {
     const linha = `[WhatsApp · ${origem}] ${quemCurta}: ${trecho}`
-    remember(conversas, conversa, { ...chegou, tipo: 'texto', texto: linha })
+    remember(conversas, conversa, { tipo: 'texto', texto: linha, ...chegou })
     return
   }
 

@@ -238,7 +238,8 @@ export class StoreDasConversas extends StoreDosRegistros {
   /** Não grava. */
   protected trocarMensagem(anterior: HillMessage, mudanca: Partial<HillMessage>): HillMessage {
     const { messages } = this.state
-    const nova = { ...anterior, ...mudanca }
+    // Com `...` o Node 20 guarda uma descrição dos campos para cada objeto, maior do que ele.
+    const nova = Object.assign({}, anterior, mudanca)
     messages[messages.lastIndexOf(anterior)] = nova
     return nova
   }

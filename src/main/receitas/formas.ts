@@ -87,14 +87,20 @@ const RESULTADO = z.object({
   duracaoMs: z.number(),
 } satisfies FormasDe<ResultadoDaReceita>)
 
-export const RECEITA: z.ZodType<Receita> = z.object({
+/** Como está no disco, onde versões antigas podem ter deixado uma senha clicada tecla por tecla. */
+export const RECEITA_GRAVADA: z.ZodType<Receita> = z.object({
   id: z.string().min(1),
   nome: z.string(),
   dominios,
   parametros: listaDeValidos(parametro),
-  passos: z.array(PASSO).transform(semTeclas),
+  passos: z.array(PASSO),
   criadaEm: texto,
   atualizadaEm: texto,
   ultima: talvez(RESULTADO),
   credencialId: textoOuNada,
 } satisfies FormasDe<Receita>)
+
+export const RECEITA = RECEITA_GRAVADA.transform((receita) => ({
+  ...receita,
+  passos: semTeclas(receita.passos),
+}))

@@ -142,13 +142,11 @@ test('a senha já gravada tecla por tecla sai do disco e das cópias dele, e o r
   const copias = [join(pastaDeDados(), 'receitas.json'), `${arquivo()}.ilegivel`]
   for (const caminho of [arquivo(), ...copias]) writeFileSync(caminho, gravado)
 
-  expect([apagarSenhasDeTeclado(), apagarSenhasDeTeclado()]).toEqual([true, true])
+  expect([apagarSenhasDeTeclado(), apagarSenhasDeTeclado()]).toEqual([true, false])
   expect(listarReceitas().map(({ passos }) => passos.map(({ acao, alvo }) => alvo?.texto ?? acao))).toEqual([
     ['Entrar', 'teclado', 'Limpar'],
     ['2', '3', '12'],
   ])
   for (const caminho of [arquivo(), ...copias])
     expect(existsSync(caminho) && readFileSync(caminho, 'utf8')).not.toContain(' ou ')
-  apagarReceita('banco')
-  expect(apagarSenhasDeTeclado()).toBe(false)
 })

@@ -1,5 +1,6 @@
 import { existsSync } from 'node:fs'
 import { join } from 'node:path'
+import type { z } from 'zod'
 import { apagarArquivo } from '#main/base/apagar'
 import { lerTexto } from '#main/base/arquivos-do-cliente'
 import { mensagemDoErro } from '#main/base/erros'
@@ -7,19 +8,13 @@ import { idDoNome, listaEmArquivo } from '#main/base/lista-em-arquivo'
 import { arquivoDoCliente } from '#main/conta/conta'
 import { pastaDeDados } from '#main/plataforma/aplicativo'
 import type { Completo } from '#shared/campos'
-import {
-  type EntradaDeReceita,
-  type Receita,
-  type RespostaDeReceita,
-  type ResultadoDaReceita,
-  usaTeclado,
-} from '#shared/receitas'
-import { ENTRADA, RECEITA } from './formas'
-import { temSenhaDeTeclado } from './teclados'
+import type { EntradaDeReceita, Receita, RespostaDeReceita, ResultadoDaReceita } from '#shared/receitas'
+import { ENTRADA, RECEITA, RECEITA_GRAVADA } from './formas'
+import { semTeclas, temSenhaDeTeclado } from './teclados'
 
 const ARQUIVO = 'receitas.json'
-const listaEm = (arquivo: () => string) =>
-  listaEmArquivo({ chave: 'receitas', arquivo, forma: RECEITA, nome: 'as automações' })
+const listaEm = (arquivo: () => string, forma: z.ZodType<Receita> = RECEITA) =>
+  listaEmArquivo({ chave: 'receitas', arquivo, forma, nome: 'as automações' })
 
 const { ler, guardar, apagar } = listaEm(() => arquivoDoCliente(ARQUIVO))
 
@@ -71,21 +66,24 @@ export const amarrarCredencial = (id: string, credencialId?: string | null): boo
   mudar(id, { credencialId: credencialId || undefined })
 
 /**
- * Lida, a senha clicada no teclado de um banco já sai dos passos; gravada, sai também do disco e das cópias dele.
- * Responde se alguma precisa ser gravada de novo.
+ * Lida, a senha clicada no teclado de um banco já sai dos passos; aqui ela sai também do disco e das cópias dele.
+ * Responde se havia uma nas automações desta conta: apagada, o gestor não precisa ouvir falar dela outra vez.
  */
 export function apagarSenhasDeTeclado(): boolean {
-  for (const arquivo of [arquivoDoCliente(ARQUIVO), join(pastaDeDados(), ARQUIVO)]) {
-    const ilegivel = `${arquivo}.ilegivel`
-    if (existsSync(ilegivel) && temSenhaDeTeclado(lerTexto(ilegivel))) apagarArquivo(ilegivel)
-    const lista = listaEm(() => arquivo)
-    const receitas = lista.ler()
-    if (temTeclado(receitas)) lista.gravar(receitas)
-  }
-  return temTeclado(ler())
+  apagarSenhasDe(join(pastaDeDados(), ARQUIVO))
+  return apagarSenhasDe(arquivoDoCliente(ARQUIVO))
 }
 
-const temTeclado = (receitas: Receita[]): boolean => receitas.some(({ passos }) => usaTeclado(passos))
+function apagarSenhasDe(arquivo: string): boolean {
+  const ilegivel = `${arquivo}.ilegivel`
+  if (existsSync(ilegivel) && temSenhaDeTeclado(lerTexto(ilegivel))) apagarArquivo(ilegivel)
+  const lista = listaEm(() => arquivo, RECEITA_GRAVADA)
+  const gravadas = lista.ler()
+  const limpas = gravadas.map((receita) => ({ ...receita, passos: semTeclas(receita.passos) }))
+  const havia = limpas.some(({ passos }, i) => passos.length !== gravadas[i]?.passos.length)
+  if (havia) lista.gravar(limpas)
+  return havia
+}
 
 function mudar(id: string, mudanca: Partial<Receita>): boolean {
   const receita = acharReceita(id)

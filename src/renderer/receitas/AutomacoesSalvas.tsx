@@ -14,7 +14,7 @@ const NENHUMA =
   'Nenhuma ainda. A primeira costuma ser a mais útil: aquele painel que você abre todo dia só para olhar um número.'
 
 const DE_TECLADO =
-  'Ela clicava a sua senha no teclado que o site desenha, e isso não dá para repetir: ele troca os números de lugar. Apague-a e grave outra, por um caminho que não passe por esse teclado.'
+  'Ela passa por um teclado que o site desenha para a senha, e isso não dá para repetir: ele troca os números de lugar. Apague-a e grave outra, por um caminho que não passe por esse teclado.'
 
 export function AutomacoesSalvas(automacoes: Automacoes) {
   const { salvas } = automacoes

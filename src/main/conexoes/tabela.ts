@@ -8,7 +8,7 @@ export type Tabela = {
   truncado: boolean
   /** Quantos registros uma escrita mudou. */
   afetadas?: number | undefined
-  /** O que estas linhas não mostram, e muda o que se pode dizer delas. */
+  /** O que estas linhas não mostram, e muda o que se pode dizer delas; também o que ficou de fora. */
   aviso?: string | undefined
   /** O que a planilha traz escrito acima da tabela. */
   titulo?: string | undefined

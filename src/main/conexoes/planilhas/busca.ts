@@ -70,6 +70,7 @@ export async function buscarNaPlanilha(
     total,
     de: desde,
     ate,
+    colunasDeFora: resposta.colunas.length - tabela.colunas.length,
     folheia: filtro.desde !== undefined,
     semLer: achadas.semLer,
     pontoDecimal:
@@ -80,7 +81,12 @@ export async function buscarNaPlanilha(
   const aviso = [situacao, achadas.aviso].filter(Boolean).join(' ')
   return {
     ok: true,
-    tabela: { ...tabela, truncado: truncado || tabela.linhas.length < total, aviso, titulo: visao.titulo },
+    tabela: {
+      ...tabela,
+      truncado: truncado || tabela.truncado || tabela.linhas.length < total,
+      aviso,
+      titulo: visao.titulo,
+    },
     registro: { ...registro(), linhas: tabela.linhas.length, bytes, desfecho: 'ok' },
   }
 }

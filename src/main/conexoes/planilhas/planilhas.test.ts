@@ -136,6 +136,16 @@ for (const [noArquivo, linhas, length, truncado] of tetos)
       tabela: { linhas: { length }, truncado, aviso: expect.stringContaining(`São ${noArquivo} ao todo`) },
     }))
 
+test('a coluna que não coube é contada, e o gestor ainda a lê', async () => {
+  const celulas = (ler: (coluna: number) => string) => Array.from({ length: 120 }, (_, i) => ler(i)).join(';')
+  const arquivo = csv(`${celulas((i) => `dia ${i}`)}\n${celulas((i) => `v${i}`)}`)
+  const aviso = expect.stringContaining('Faltam aqui 20 coluna(s) do fim')
+  expect(await ler(arquivo, {})).toMatchObject({ tabela: { truncado: true, aviso } })
+  expect(await ler(arquivo, {}, { desde: 1, resumo: { por: 'dia 119', somar: '' } })).toMatchObject({
+    tabela: { linhas: [['v119', '1']], truncado: false },
+  })
+})
+
 test('o gestor lê uma planilha inteira, página a página', async () => {
   const arquivo = csv(`n\n${Array.from({ length: 500 }, (_, linha) => `linha ${linha + 1}`).join('\n')}`)
   const folhear = (desde: number) => ler(arquivo, {}, { desde, linhas: 200 })

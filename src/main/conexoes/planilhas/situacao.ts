@@ -4,6 +4,8 @@ export type Situacao = {
   total: number
   de: number
   ate: number
+  /** As últimas, que não couberam. */
+  colunasDeFora: number
   /** Ela pode pedir as seguintes. */
   folheia: boolean
   /** O que veio é uma conta com estas linhas da planilha. */
@@ -24,9 +26,10 @@ export type Situacao = {
 
 /** Sem isto ela tomaria o que veio pela planilha inteira. */
 export function descreverSituacao(situacao: Situacao): string {
-  const { conta, deTotal, soltas, semLer, pontoDecimal, aba, lidas } = situacao
+  const { conta, colunasDeFora, deTotal, soltas, semLer, pontoDecimal, aba, lidas } = situacao
   const frases = [
     conta ? oQueSeContou(conta.linhas, situacao) : oQueVeio(situacao),
+    colunasDeFora > 0 && oQueNaoCoube(situacao),
     deTotal > 0 &&
       (conta
         ? `Fora da conta: ${deTotal} linha(s) de total.`
@@ -51,6 +54,9 @@ function oQueVeio({ total, de, ate, folheia }: Situacao): string {
     ? `${vieram} Para ler as seguintes, chame de novo com a_partir_de: ${ate + 1}; para um total, use somar ou por.`
     : `${vieram} Se falta alguma, filtre melhor.`
 }
+
+const oQueNaoCoube = ({ colunasDeFora, folheia }: Situacao): string =>
+  `Faltam aqui ${colunasDeFora} coluna(s) do fim da planilha: não diga que o que há nelas não existe.${folheia ? ' Para ler uma, ponha o nome dela em por.' : ''}`
 
 const oQueSeContou = (linhas: number, { total, ate }: Situacao): string =>
   `É a conta de ${linhas} linha(s) da planilha.${ate < total ? ` São ${total} valores diferentes, e aqui só estão os ${ate} primeiros.` : ''}`

@@ -47,10 +47,11 @@ export function entregarConexao(uso: UsoDeConexao, frase: string, execucao: Exec
 function descreverTabela(frase: string, tabela: Tabela, { duracaoMs }: RegistroDeConexao): string {
   const { colunas, linhas, truncado, afetadas, aviso, titulo } = tabela
   const alteradas = afetadas === undefined ? '' : `, ${afetadas} registro(s) alterado(s)`
+  // Quem traz um aviso já diz nele, com os números, o que ficou de fora.
+  const ressalva = aviso ?? (truncado ? RESPOSTA_CORTADA : undefined)
   return [
     `Resultado da ${frase}: ${linhas.length} linha(s)${alteradas}, ${duracaoMs} ms.`,
-    ...(aviso ? [aviso] : []),
-    ...(truncado && !aviso ? [RESPOSTA_CORTADA] : []),
+    ...(ressalva ? [ressalva] : []),
     DADO_DE_TERCEIRO,
     citarDadosDeConexao([...(titulo ? [[titulo]] : []), colunas, ...linhas].map(emUmaLinha).join('\n')),
   ].join('\n')

@@ -421,7 +421,7 @@ test('o CPF que o cliente escreve é achado com pontos e sem pontos', async () =
     expect(await doCliente().usar('chamar_api', { endpoint: 'estoque', valores: { cpf } })).toContain('150')
   }
   expect(await perguntar('52998224752')).toContain('| 70')
-  expect(await perguntar('52998224753')).not.toMatch(/150|70/)
+  expect(await perguntar('52998224753')).not.toMatch(/\| (?:150|70)/)
 })
 
 test.for<[digita: string, ouve: string]>([

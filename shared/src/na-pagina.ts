@@ -38,6 +38,7 @@ export type OrdemAoTocador = {
   host: string
 }
 
+/** Nenhuma vem depois do gesto: por isso o passo é tentado de novo. */
 export type FalhaDoTocador =
   | 'outro-site'
   | 'nao-achei'

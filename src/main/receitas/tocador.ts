@@ -211,10 +211,7 @@ async function tocar(
   if (resposta.falha === 'excecao') return parar(recusa(resposta.erro || 'não deu.'))
   // O texto de uma leitura é o valor de quando ela foi gravada.
   const semOValor = ehLeitura(passo) ? { ...alvo, texto: '' } : alvo
-  return {
-    feito: recusa(FRASE_DA_FALHA[resposta.falha](semOValor, resposta.qual ?? '')),
-    tentar: resposta.falha !== 'acao-desconhecida',
-  }
+  return { feito: recusa(FRASE_DA_FALHA[resposta.falha](semOValor, resposta.qual ?? '')), tentar: true }
 }
 
 /** Com a seção dela: "Etanol" há em todo posto. */

@@ -1,4 +1,4 @@
-import type { OrdemAoTocador, RespostaDoTocador } from '#shared/na-pagina'
+import type { FalhaDoTocador, OrdemAoTocador, RespostaDoTocador } from '#shared/na-pagina'
 import type { DadoDaLinha } from '#shared/receitas'
 import { acharDados, porQueSumiu } from './dados'
 import { type Campo, conteudoDe, ehCampo, jaForamDeSenha, limpar } from './elementos'
@@ -11,8 +11,25 @@ import { ehDeAntes, estaNoLugar, procurar, soTemAsPalavras } from './procura'
 import { textoAVista } from './trechos'
 
 const UMA_TELA = 0.9
-/** Em uma página de entrada, não é a linha que mudou de nome. */
-const SUMIU = ['nao-achei', 'sem-linha', 'sem-nome', 'sem-valor', 'outro-titulo', 'gravado-antes']
+/** Em uma página de entrada, não é a linha que mudou de nome: do que sumiu, vale antes o que o site diz. */
+const SUMIU: Record<FalhaDoTocador, boolean> = {
+  'nao-achei': true,
+  'sem-linha': true,
+  'sem-nome': true,
+  'sem-valor': true,
+  'outro-titulo': true,
+  'gravado-antes': true,
+  repetido: false,
+  'linhas-iguais': false,
+  'outra-identidade': false,
+  vazio: false,
+  'acao-desconhecida': false,
+  'outro-site': false,
+  'fora-do-ar': false,
+  'pede-login': false,
+  'pede-prova': false,
+  'pede-codigo': false,
+}
 /** O que uma página deixa à vista quando o valor não veio. */
 const SO_ZERO = /^[^\p{L}1-9]*(R\$)?[^\p{L}1-9]*$/u
 const LINHAS_DA_TABELA = 40
@@ -31,7 +48,7 @@ export function tocar(ordem: OrdemAoTocador): RespostaDoTocador {
   comecarDeNovo()
   try {
     const resposta = ordem.acao === 'ler' && ordem.alvo.dado ? lerDado(ordem.alvo.dado) : agirNoAlvo(ordem)
-    const sumiu = !resposta.ok && SUMIU.includes(resposta.falha)
+    const sumiu = !resposta.ok && resposta.falha !== 'excecao' && SUMIU[resposta.falha]
     const dito = sumiu ? oQueOSiteDiz(ordem.entrando) : undefined
     return dito ? { ok: false, falha: dito } : resposta
   } catch (erro) {

@@ -5,7 +5,8 @@ export type QuemUsa = { obrelaId: string; comoGestor: boolean }
 
 /** O que fica de cada contato com um sistema da empresa: medidas e desfecho, nunca o conteúdo. */
 type Registro = { destino: string; desfecho: 'ok' | 'recusado' | 'falhou'; motivo?: string }
-type Medido = Registro & { duracaoMs: number; bytes: number }
+/** `idas`: quantas vezes se perguntou a mesma coisa, escrita de outro jeito. */
+export type Medido = Registro & { duracaoMs: number; bytes: number; idas?: number }
 /** `consulta` vazia: a conexão inteira. */
 type DeConexao = { conexao: string; consulta: string }
 
@@ -82,7 +83,10 @@ export function linhaDeRegistroDeCadastro(registro: RegistroDeCadastro): string 
 const linha = ({ motivo }: Registro, ...partes: string[]): string =>
   [...partes, ...(motivo && motivo !== 'vazia' ? [`recusa: ${motivo}`] : [])].join(' · ')
 
-const medidas = ({ duracaoMs, bytes }: Medido): string[] =>
-  bytes > 0 ? [`${duracaoMs} ms`, `${bytes} B`] : [`${duracaoMs} ms`]
+const medidas = ({ duracaoMs, bytes, idas = 1 }: Medido): string[] => [
+  ...(idas > 1 ? [`${idas} buscas`] : []),
+  `${duracaoMs} ms`,
+  ...(bytes > 0 ? [`${bytes} B`] : []),
+]
 
 const alvo = ({ conexao, consulta }: DeConexao): string => (consulta ? `${conexao}/${consulta}` : conexao)

@@ -59,9 +59,9 @@ const casos: [caso: string, contar: (ganchos: GanchosDaExecucao) => void, linha:
     'arquivo-lido: Consultou a agenda (hoje): 3 compromisso(s).',
   ],
   [
-    'uma API lida',
-    (ganchos) => ganchos.aoChamarApi?.({ ...api, bytes: 40 }),
-    'navegacao-web: Consultou a API "pedidos": GET pedidos · erp.example · HTTP 200 · 12 ms · 40 B',
+    'uma API lida com o número escrito de três jeitos',
+    (ganchos) => ganchos.aoChamarApi?.({ ...api, bytes: 40, idas: 3 }),
+    'navegacao-web: Consultou a API "pedidos": GET pedidos · erp.example · HTTP 200 · 3 buscas · 12 ms · 40 B',
     'fiz 1 consulta nos sistemas',
   ],
   [

@@ -395,9 +395,11 @@ test('o CPF que o cliente escreve é achado com pontos e sem pontos', async () =
   await postgres.rodar(`create table notas (cpf text, valor numeric);
     insert into notas values ('52998224725', 150), ('529.982.247-52', 70)`)
   const parametros = [{ nome: 'cpf' }]
-  internet.site('notas.loja.example', ({ url }, resposta) =>
-    url?.endsWith('/52998224725') ? resposta.end('{"valor": 150}') : resposta.writeHead(404).end('{}'),
-  )
+  internet.site('notas.loja.example', ({ url }, resposta) => {
+    if (url?.endsWith('/52998224725')) resposta.end('{"valor": 150}')
+    else if (url?.endsWith('/11222333000181')) resposta.end('[]')
+    else resposta.writeHead(404).end('{}')
+  })
   comConexoes({
     endpoints: [
       linhaDeEndpoint({
@@ -420,6 +422,11 @@ test('o CPF que o cliente escreve é achado com pontos e sem pontos', async () =
     expect(await perguntar(cpf)).toContain('| 150')
     expect(await doCliente().usar('chamar_api', { endpoint: 'estoque', valores: { cpf } })).toContain('150')
   }
+  // Com a barra, que não cabe no endereço, um CNPJ nem é procurado.
+  const semNotas = { endpoint: 'estoque', valores: { cpf: '11222333000181' } }
+  const { usar, registros } = doCliente()
+  expect(await usar('chamar_api', semNotas)).toContain('| []')
+  expect(registros).toMatchObject([{ desfecho: 'ok', idas: 2 }])
   expect(await perguntar('52998224752')).toContain('| 70')
   expect(await perguntar('52998224753')).not.toMatch(/\| (?:150|70)/)
 })

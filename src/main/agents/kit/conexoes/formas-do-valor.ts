@@ -7,9 +7,11 @@ import {
   numeroDoPiloto,
   pareceConsulta,
 } from '#main/base/chats'
+import type { Medido } from '#main/conexoes/usos'
 import { numeroDoContatoEm } from './valores-do-contato'
 
 type Valores = Record<string, string>
+type Medida = { registro: Medido }
 type Leitura<Resposta> = {
   valores: Valores
   /** Feito várias vezes: nunca uma escrita. */
@@ -38,7 +40,23 @@ const HA_POUCO_MS = 5 * 60_000
  * O WhatsApp de muitos DDDs não mostra o nono dígito que está no cadastro da empresa, e há cadastros sem o 55 e CPFs com
  * e sem pontos. Uma soma zerada não diz que ele não deve nada: vale a forma que traz algo.
  */
-export async function lerEmTodasAsFormas<Resposta>(
+export async function lerEmTodasAsFormas<Resposta extends Medida>(
+  leitura: Leitura<Resposta>,
+  execucao: ExecucaoDasFerramentas,
+): Promise<Resposta> {
+  const idas: Resposta[] = []
+  const pedir = async (valores: Valores) => {
+    const resposta = await leitura.pedir(valores)
+    idas.push(resposta)
+    return resposta
+  }
+  const escolhida = await escolherForma({ ...leitura, pedir }, execucao)
+  // O gestor precisa saber quantas vezes o sistema dele foi procurado, e por quanto tempo.
+  const duracaoMs = idas.reduce((soma, { registro }) => soma + registro.duracaoMs, 0)
+  return { ...escolhida, registro: { ...escolhida.registro, duracaoMs, idas: idas.length } }
+}
+
+async function escolherForma<Resposta>(
   { valores, pedir, conteudoDe, recusar, comZeros = false }: Leitura<Resposta>,
   execucao: ExecucaoDasFerramentas,
 ): Promise<Resposta> {
@@ -137,8 +155,8 @@ function dizAlgo(conteudo: unknown): boolean {
   return typeof conteudo === 'string' ? !ZERADO.test(conteudo.trim()) : Boolean(conteudo)
 }
 
-/** O próprio número e a hora da resposta não são dados de ninguém. */
+/** O próprio número e a hora da resposta não são dados de ninguém. Um sistema que recusou não disse nada. */
 const semOQueMuda = (conteudo: unknown, forma: string): string =>
-  (JSON.stringify(conteudo) ?? '')
+  (JSON.stringify(conteudo ?? undefined) ?? '')
     .replaceAll(forma, '')
     .replace(DATA_E_HORA, (hora) => (Math.abs(Date.now() - Date.parse(hora)) < HA_POUCO_MS ? '' : hora))

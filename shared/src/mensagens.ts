@@ -50,6 +50,8 @@ export type HillMessage = Readonly<{
   ordensPedidas?: readonly string[]
   /** Sai daqui quando é respondido. */
   envioPedido?: EnvioPedido
+  /** Ele também a leu no celular, e pode responder de lá. */
+  noCelular?: true
   /** A conversa do contato de quem o recado fala; sai daqui quando alguém já resolveu com ele. */
   sobre?: string
   /** O que ela perguntou já não espera o gestor: a pessoa teve a resposta, ou está com alguém da empresa. */

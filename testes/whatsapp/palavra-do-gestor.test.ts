@@ -102,6 +102,23 @@ test('entre duas, ele diz qual; o aplicativo fechado no meio não perde nenhuma'
   expect(await ultima()).toMatch(/^Está bem: não mandei a mensagem para Ana/)
 })
 
+test('ele diz de uma vez o que fazer com cada uma, e lê o que ainda espera', async () => {
+  const zeca = loja.cliente('Zeca')
+  await perguntar(ana, 'Tem xampu?', 'Temos, por R$ 12.')
+  await perguntar(olga, 'Tem pente?', 'Temos, por R$ 8.')
+  await perguntar(zeca, 'Tem escova?', 'Temos, por R$ 9.')
+  await responder('as duas')
+  expect(await ultima()).toMatch(/^Mais de uma mensagem espera a sua resposta: para Ana .*, Olga .* e Zeca /)
+  await responder('a primeira sim, a da Olga não')
+  expect(await ultima()).toMatch(/não mandei .* Olga .*\nMandei .* Ana .*\nAinda espera .* para Zeca /s)
+  await responder('pode')
+  expect([ana, olga, zeca].map((cliente) => cliente.recebidas().at(-1))).toEqual([
+    'Temos, por R$ 12.',
+    expect.not.stringContaining('R$ 8'),
+    'Temos, por R$ 9.',
+  ])
+})
+
 test('o que ela quis mandar a pedido dele, depois de ler a tabela, ele lê e solta', async () => {
   await pedir('Diz pra Ana o preço do banho', [
     usar('Read', { file_path: tabela }),

@@ -89,9 +89,29 @@ test.each([
   expect(JSON.stringify(pedido)).toContain('A Ana quer pagar com vale-presente. Aceito?')
 })
 
-/** Quem atendeu o pedido: "Lia" ou "Dora". */
-const quemOuviu = (texto: string) =>
-  JSON.stringify(loja.servico.pedidos(`| ${texto}`)[0]?.corpo.system).match(/Você é (Lia|Dora)/)?.[1]
+/** Quem atendeu o último pedido: "Lia" ou "Dora". */
+const quemOuviu = (texto: string) => quaisOuviram(texto).at(-1)
+const quaisOuviram = (texto: string) =>
+  loja.servico
+    .pedidos(`| ${texto}`)
+    .flatMap(({ corpo }) => JSON.stringify(corpo.system).match(/Você é (Lia|Dora)/)?.[1] ?? [])
+
+test('"as duas", ou uma sim e a outra não, leva a cada uma a sua resposta', async () => {
+  const perguntar = async (caso: string) => {
+    await atende('dora')
+    await chega(ana, `Aceita Pix? (${caso})`, [escrever(gestor, 'A Ana quer pagar com Pix. Aceito?')])
+    await atende('lia')
+    await chega(olga, `Entrega à noite? (${caso})`, [escrever(gestor, 'A Olga quer a entrega à noite. Dá?')])
+  }
+  await perguntar('as duas')
+  expect(await dizer('pode, só esta semana')).toContain('Se são todas, diga "todas"')
+  await dizer('as duas')
+  await esperar(() => new Set(quaisOuviram('pode, só esta semana'))).toEqual(new Set(['Lia', 'Dora']))
+  await loja.sossegar()
+  await perguntar('uma só')
+  await dizer('a da Olga sim, a outra não')
+  await esperar(() => [quaisOuviram('sim').at(-1), quaisOuviram('não').at(-1)]).toEqual(['Lia', 'Dora'])
+})
 
 test('o "sim" é da pergunta que ele acabou de ler, mesmo com a de outra ainda aberta', async () => {
   await atende('dora')
@@ -131,12 +151,45 @@ test.each([
   expect(quemOuviu(resposta)).toBe('Lia')
 })
 
+const pedirAprovacao = (mensagem: string) => usar('pedir_aprovacao', { assunto: 'Responder', mensagem })
+const noCelular = () => gestor.recebidas().at(-1)
+
+test('o pedido de aprovação chega ao celular dele, e o "pode" de lá responde a quem pediu', async () => {
+  await dizer('Dora, bom dia')
+  await atende('lia')
+  await chega(olga, 'Fecha por 80?', [pedirAprovacao('A Olga quer fechar por 80. Fecho?')])
+  await esperar(noCelular).toMatch(/^Lia precisa da sua aprovação\..*A Olga quer fechar por 80\. Fecho\?/s)
+  const daLia = loja.roteiro('| pode fechar', [escrever(olga, 'Fechado por 80!')])
+  await dizer('pode fechar')
+  expect(daLia()).toEqual([expect.stringContaining('Mensagem enviada')])
+  expect(JSON.stringify(loja.servico.pedidos('| pode fechar')[0])).toContain('A Olga quer fechar por 80')
+
+  await chega(olga, 'E a tosa?', [usar('Read', { file_path: tabela }), pedirAprovacao('Digo R$ 22?')])
+  await esperar(noCelular).toMatch(/^Lia precisa da sua aprovação\. O texto está no .* ligue o autenticador/)
+  expect(gestor.recebidas().join()).not.toContain('Digo R$ 22?')
+})
+
 test('o texto que espera o sim dele só sai daqui com o autenticador ligado', async () => {
   await atende('lia')
   const resposta = 'O banho é R$ 22.'
   await chega(olga, 'Quanto é o banho?', [usar('Read', { file_path: tabela }), escrever(olga, resposta)])
+  await esperar(noCelular).toMatch(/^Lia escreveu uma mensagem para Olga .* ligue o autenticador/)
   expect(await dizer('Lia, pode mandar pra Olga')).toMatch(/^Ainda não mandei: .* autenticador ligado/)
   await loja.ligarAutenticador()
   expect(await dizer('Lia, pode mandar pra Olga')).toMatch(/^Mandei a mensagem para Olga/)
   expect(olga.recebidas().at(-1)).toBe(resposta)
+})
+
+test('com ele ligado, a pergunta com dado de um arquivo vai inteira ao celular, e termina lá', async () => {
+  const bia = loja.cliente('Bia')
+  const ler = usar('Read', { file_path: tabela })
+  await chega(bia, 'Quanto é a tosa?', [ler, pedirAprovacao('A Bia quer o preço. Digo R$ 22?')])
+  await esperar(noCelular).toContain('Digo R$ 22?')
+  loja.roteiro('| pode, com desconto', [escrever(bia, 'Sai por R$ 20!')], 'Espera o seu "pode".')
+  await dizer('pode, com desconto')
+  expect(JSON.stringify(loja.servico.pedidos('| pode, com desconto')[0])).toContain('Digo R$ 22?')
+  await esperar(noCelular).toContain('«Sai por R$ 20!»')
+  await new Promise((passou) => setTimeout(passou, 1_100))
+  expect(await dizer('pode')).toMatch(/^Mandei a mensagem para Bia/)
+  expect(bia.recebidas().at(-1)).toBe('Sai por R$ 20!')
 })

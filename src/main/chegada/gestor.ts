@@ -2,7 +2,7 @@ import { atenderOGestor } from '#main/agents/entradas/whatsapp/gestor/atendiment
 import type { MensagemDoGestor } from '#main/agents/entradas/whatsapp/gestor/mensagem'
 import { paradaParaOGestor } from '#main/agents/execucao/parada'
 import { semEsperar } from '#main/base/sem-esperar'
-import { comecaRespondendo } from '#main/colonia/resposta-ao-envio'
+import { comecaRespondendo } from '#main/colonia/resposta-dele'
 import { dizerDesfecho, nomesQueEsperam, respostaDoEnvio } from '#main/colonia/sim-do-envio'
 import { getRuntime } from '#main/equipe/runtimes'
 import { tokenAtivo } from '#main/gestor/token/autenticador'
@@ -22,9 +22,9 @@ import {
   chamouQuemNaoPode,
   chamouUmApelidoRepetido,
 } from './avisos-ao-gestor'
-import { perguntarDeQual, qualEleEscolheu } from './qual-das-perguntas'
+import { type ParaEla, perguntarDeQual, quaisEleAponta, quaisEleEscolheu } from './qual-das-perguntas'
 import type { Recebida } from './recebida'
-import { type PerguntaAberta, quemLhePerguntou, responderPeloAplicativo } from './resposta-ao-gestor'
+import { quemLhePerguntou, responderPeloAplicativo } from './resposta-ao-gestor'
 
 const NAO_PERGUNTEI = '[gestor] não consegui responder a ele no WhatsApp:'
 const SO_COM_O_AUTENTICADOR = `Ainda não mandei: pelo WhatsApp, o seu “pode” só vale com o autenticador ligado, em ${CAMINHOS.gestor}. No ${TELAS.obreleiro}, no computador, basta responder “pode”.`
@@ -34,7 +34,16 @@ type QuemResponde = Pick<MensagemDoGestor, 'comoChegou'> & { ant: Ant }
 /** Sendo dele, para aqui, mesmo sem quem a responda: nenhuma ordem permanente a vê. */
 export function atenderOGestorNoWhatsApp(chegou: Recebida): PorQueParou | undefined {
   if (!ehDele(chegou)) return undefined
-  const { obrelaId, recebida } = qualEleEscolheu(chegou) ?? { obrelaId: '', recebida: chegou }
+  const respostas = quaisEleEscolheu(chegou) ?? aQuemEleResponde(chegou)
+  if (typeof respostas === 'string') {
+    semEsperar(avisarQuemEscreveu(chegou, respostas, NAO_PERGUNTEI), NAO_PERGUNTEI)
+    return 'gestor-sem-obrela'
+  }
+  const pararam = respostas.map(entregarAEla)
+  return pararam.includes('do-gestor') ? 'do-gestor' : pararam[0]
+}
+
+function entregarAEla({ obrelaId, recebida }: ParaEla): PorQueParou {
   const quem = obrelaQueRespondeOGestor(recebida, obrelaId)
   if (typeof quem === 'string') return quem
   acionar(quem, recebida)
@@ -57,9 +66,7 @@ function obrelaQueRespondeOGestor(recebida: Recebida, escolhida: string): QuemRe
   if (porque === 'nao-contratada') return ninguem(recebida, 'sistema', chamouQuemNaoEstaContratada(nome))
   if (quem.porque === 'apelido-repetido')
     return ninguem(recebida, 'sistema', chamouUmApelidoRepetido(nome, quem.nomes))
-  const perguntaram = porque === 'chamada' || escolhida ? [] : aQuemEleResponde(recebida.texto)
-  if (perguntaram.length > 1) return perguntarAQuem(recebida, perguntaram)
-  const ant = perguntaram[0]?.ant ?? store.getAnt(escolhida || obrelaId)
+  const ant = store.getAnt(escolhida || obrelaId)
   if (!ant?.hired) {
     responderPeloAplicativo(recebida)
     return 'gestor-sem-obrela'
@@ -70,22 +77,24 @@ function obrelaQueRespondeOGestor(recebida: Recebida, escolhida: string): QuemRe
   return { ant, comoChegou: porque === 'chamada' ? porque : 'conversa-em-curso' }
 }
 
-/** Um "pode" é para quem fez a pergunta que ele acabou de ler, e não para quem falou com ele por último. */
-function aQuemEleResponde(texto: string): PerguntaAberta[] {
+/**
+ * Um "pode" é para quem fez a pergunta que ele acabou de ler, e não para quem falou com ele por último. Um texto, quando
+ * ele ainda precisa dizer de qual falava.
+ */
+function aQuemEleResponde(recebida: Recebida): ParaEla[] | string {
+  const { texto } = recebida
+  const aQuemFalava = [{ obrelaId: '', recebida }]
+  if (!['conversa-em-curso', 'nao-chamou'].includes(store.quemOGestorChamou(texto).porque)) return aQuemFalava
   const abertas = quemLhePerguntou()
+  const apontadas = abertas.length > 1 && quaisEleAponta(recebida, abertas)
+  if (Array.isArray(apontadas)) return apontadas
   const nomes = abertas.flatMap(({ ant }) => nomesQueEsperam(ant.id))
-  if (!comecaRespondendo(texto, nomes)) return []
+  if (!comecaRespondendo(texto, nomes)) return aQuemFalava
   const falou = store.quandoOGestorFalouNoCelular()
   const acabouDeLer = abertas.filter(({ pergunta, noCelular }) => noCelular && pergunta.createdAt > falou)
-  return acabouDeLer.length === 1 ? acabouDeLer : abertas
-}
-
-function perguntarAQuem(recebida: Recebida, perguntaram: PerguntaAberta[]): PorQueParou {
-  semEsperar(
-    avisarQuemEscreveu(recebida, perguntarDeQual(recebida, perguntaram), NAO_PERGUNTEI),
-    NAO_PERGUNTEI,
-  )
-  return 'gestor-sem-obrela'
+  const [uma, outra] = acabouDeLer.length === 1 ? acabouDeLer : abertas
+  if (uma && outra) return perguntarDeQual(recebida, abertas)
+  return uma ? [{ obrelaId: uma.ant.id, recebida }] : aQuemFalava
 }
 
 /** Ele pode ter chamado esta pensando em outra, a que deu o mesmo nome. */

@@ -1,6 +1,8 @@
 import { palavrasDoNome } from '#main/agents/terceiros/nomes'
 import { lerPalavras } from '#main/base/sim-ou-nao'
-import { comecoDe, conjuntoDePalavras, umaLinha } from '#main/base/texto'
+import { comecoDe, umaLinha } from '#main/base/texto'
+import { type Apontavel, lerResposta } from '#main/colonia/resposta-dele'
+import { nomesQueEsperam } from '#main/colonia/sim-do-envio'
 import { store } from '#main/store/store'
 import { comoChamar } from '#shared/chamada'
 import { MINUTOS_DA_CONVERSA_DO_GESTOR } from '#shared/gestor'
@@ -8,54 +10,87 @@ import { TELAS } from '#shared/telas'
 import type { Recebida } from './recebida'
 import type { PerguntaAberta } from './resposta-ao-gestor'
 
-/** `palavras`: as da pergunta inteira, e não só as que couberam na linha que ele lê. */
-type Opcao = { obrelaId: string; palavras: ReadonlySet<string> }
+/** O que vai a cada Obrela que ele respondeu. */
+export type ParaEla = { obrelaId: string; recebida: Recebida }
+
+/** `esperam`: de quem há uma mensagem à espera do sim dele. */
+type Opcao = Apontavel & PerguntaAberta & { esperam: string[] }
 
 const TETO_DA_PERGUNTA = 120
 const TITULO = /^.*\*\*\n/
 const CITADO = /^>.*$/gm
 const SO_NO_COMPUTADOR = `um pedido que está no ${TELAS.obreleiro}, no computador`
 /** "É sobre a do Heitor": só apontam. */
-const APONTAM = conjuntoDePalavras('sobre era foi falo falei primeiro quis dizer')
+const APONTAM = ['sobre era foi falo falei quis dizer']
+const EM_LISTA = new Intl.ListFormat('pt-BR')
 
 /** O "pode" dele que servia a mais de uma. */
-let emDuvida: { dito: Recebida; desde: number; opcoes: Opcao[] } | undefined
+let emDuvida: { dito: Recebida; desde: number; abertas: PerguntaAberta[] } | undefined
 
 /** O que ele lê para dizer de qual delas falava. */
 export function perguntarDeQual(dito: Recebida, abertas: PerguntaAberta[]): string {
-  const opcoes = abertas.map((aberta) => {
-    const { ant, pergunta } = aberta
-    const nome = comoChamar(ant, store.listAnts())
-    const palavras = new Set(palavrasDoNome(`${nome} ${pergunta.envioPedido?.nome ?? ''} ${pergunta.text}`))
-    return { obrelaId: ant.id, nome, palavras, linha: `${nome}: ${emPoucasPalavras(aberta)}` }
-  })
-  emDuvida = { dito, desde: Date.now(), opcoes }
-  const linhas = opcoes.map(({ linha }) => linha).join('\n')
-  return `Mais de uma Obrela espera uma resposta sua:\n\n${linhas}\n\nDe qual você falava? Diga o assunto, ou comece com o nome dela, como em "${opcoes[0]?.nome}, pode".`
+  emDuvida = { dito, desde: Date.now(), abertas }
+  const nomes = abertas.map(({ ant }) => comoChamar(ant, store.listAnts()))
+  const linhas = abertas.map((aberta, i) => `${nomes[i]}: ${emPoucasPalavras(aberta)}`)
+  return `Mais de uma Obrela espera uma resposta sua:\n\n${linhas.join('\n')}\n\nDe qual você falava? Diga o assunto, ou comece com o nome dela, como em "${nomes[0]}, pode". Se são todas, diga "todas".`
 }
 
-/** "A do Heitor" só diz de qual era o "pode" de antes, e vai com ele. Qualquer outra mensagem encerra a dúvida. */
-export function qualEleEscolheu(recebida: Recebida): { obrelaId: string; recebida: Recebida } | undefined {
+/** Depois dessa pergunta; a mensagem que diz outra coisa encerra a dúvida. */
+export function quaisEleEscolheu(recebida: Recebida): ParaEla[] | string | undefined {
   const duvida = emDuvida
   emDuvida = undefined
-  const { texto } = recebida
   const passou = duvida && Date.now() - duvida.desde > MINUTOS_DA_CONVERSA_DO_GESTOR * 60_000
-  if (!duvida || passou || duvida.dito.foiLimpa() || texto.includes('?')) return undefined
-
-  const { resposta, outras } = lerPalavras(palavrasDoNome(texto), 'envio', [...APONTAM])
-  const [escolhida, outra] = duvida.opcoes.filter(({ palavras }) => outras.every((uma) => palavras.has(uma)))
-  if (!escolhida || outra) return undefined
-  // "Lia, não" já responde por si.
-  const completo = resposta ? texto : `${duvida.dito.texto}\n${texto}`
-  const audioTranscrito = Boolean(duvida.dito.audioTranscrito || recebida.audioTranscrito)
-  return { obrelaId: escolhida.obrelaId, recebida: { ...recebida, texto: completo, audioTranscrito } }
+  if (!duvida || passou || duvida.dito.foiLimpa()) return undefined
+  const { dito, abertas } = duvida
+  const apontadas = quaisEleAponta(recebida, abertas, dito)
+  return apontadas === 'nao-diz-qual' ? perguntarDeQual(dito, abertas) : apontadas
 }
 
+/** "A do Heitor" só diz de qual era o "pode" de antes, que vai com ele; "as duas" o leva a cada uma. */
+export function quaisEleAponta(
+  recebida: Recebida,
+  abertas: PerguntaAberta[],
+  antes?: Recebida,
+): ParaEla[] | 'nao-diz-qual' | undefined {
+  const { texto } = recebida
+  const lida = lerResposta(texto, abertas.map(comoOpcao), APONTAM)
+  if (lida?.forca !== 'nome') return undefined
+  const escolhidas = [...lida.sim, ...lida.nao]
+  if (lida.duvida) return 'nao-diz-qual'
+
+  const jaResponde = !antes || respostaEm(texto) !== undefined
+  const aceita = antes && respostaEm(antes.texto) !== 'nao' ? antes.texto : 'sim'
+  const audioTranscrito = Boolean(antes?.audioTranscrito || recebida.audioTranscrito)
+  return escolhidas.map((opcao) => {
+    const sozinha = jaResponde ? texto : `${antes.texto}\n${texto}`
+    const entreOutras =
+      (lida.sim.includes(opcao) ? aceita : 'não') + (opcao.esperam.length > 1 ? ', todas' : '')
+    const dela = escolhidas.length > 1 ? entreOutras : sozinha
+    return { obrelaId: opcao.ant.id, recebida: { ...recebida, texto: dela, audioTranscrito } }
+  })
+}
+
+const respostaEm = (texto: string) => lerPalavras(palavrasDoNome(texto), 'envio', []).resposta
+
+/** Pelas palavras da pergunta inteira, e não só pelas que couberam na linha que ele lê. */
+function comoOpcao(aberta: PerguntaAberta): Opcao {
+  const { ant, pergunta } = aberta
+  const esperam = quemEspera(aberta)
+  const nome = comoChamar(ant, store.listAnts())
+  const palavras = palavrasDoNome([nome, ...esperam, pergunta.text].join(' '))
+  return { ...aberta, quem: ant.id, palavras, esperam }
+}
+
+const quemEspera = ({ ant, pergunta }: PerguntaAberta): string[] =>
+  pergunta.envioPedido ? [...new Set(nomesQueEsperam(ant.id))] : []
+
 /** A pergunta e a frase antes dela, que diz de quem é; o que ela tirou de uma leitura e ficou na tela não vai ao celular. */
-function emPoucasPalavras({ pergunta, noCelular }: PerguntaAberta): string {
-  const { text, envioPedido, semMemoria, deFora } = pergunta
-  if (envioPedido) return `a mensagem para ${envioPedido.nome}`
-  if (!noCelular && (semMemoria || deFora)) return SO_NO_COMPUTADOR
+function emPoucasPalavras(aberta: PerguntaAberta): string {
+  const { text, semMemoria, deFora } = aberta.pergunta
+  const esperam = quemEspera(aberta)
+  if (esperam.length > 0)
+    return `${esperam.length > 1 ? 'as mensagens' : 'a mensagem'} para ${EM_LISTA.format(esperam)}`
+  if (!aberta.noCelular && (semMemoria || deFora)) return SO_NO_COMPUTADOR
   const frases = umaLinha(text.replace(TITULO, '').replace(CITADO, ''), text.length).split(/(?<=[.!?])\s+/)
   const fim = frases.findLastIndex((frase) => frase.includes('?')) + 1 || 2
   return comecoDe(frases.slice(Math.max(0, fim - 2), fim).join(' '), TETO_DA_PERGUNTA)

@@ -79,12 +79,8 @@ function quaisEsperamPorEle(ants: Ant[], conta: (mensagem: HillMessage) => boole
   const esperas = ants.flatMap((ant) => {
     const conversa = store.listMessages(ant.id)
     const ultimaDele = conversa.findLastIndex(ehFalaDele)
-    const qual = conversa.findLastIndex((uma, i) => i > ultimaDele && !uma.resolvida && conta(uma))
-    const pergunta = conversa[qual]
-    if (!pergunta) return []
-    // A do aplicativo fica na tela, e logo depois vai uma cópia ao celular.
-    const lida = pergunta.envioPedido ? conversa[qual + 1] : pergunta
-    return [{ ant, pergunta, noCelular: lida !== undefined && foiAoCelularDele(lida) }]
+    const pergunta = conversa.findLast((uma, i) => i > ultimaDele && !uma.resolvida && conta(uma))
+    return pergunta ? [{ ant, pergunta, noCelular: foiAoCelularDele(pergunta) }] : []
   })
   return esperas.toSorted((a, b) => b.pergunta.createdAt.localeCompare(a.pergunta.createdAt))
 }

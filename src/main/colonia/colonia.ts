@@ -13,7 +13,7 @@ import { publicarMensagem } from '#main/tela/mensagens'
 import { notificarSemVazar } from '#main/tela/notificacoes'
 import { conversasComHumano, passarConversaParaHumano } from '#main/whatsapp/passes'
 import { pilotoBarraEnvio } from '#main/whatsapp/piloto'
-import { MARCA_RECADO } from '#shared/mensagens'
+import { type HillMessage, MARCA_RECADO } from '#shared/mensagens'
 import { comoEstaAgora, especialidadeDaObrela, nomeDaObrela } from '#shared/obrelas'
 import { TELAS } from '#shared/telas'
 import { contatosConhecidos, textosDosContatos } from './contatos-conhecidos'
@@ -46,8 +46,8 @@ export function montarColonia(runtimeDe: (obrelaId: string) => AntRuntime): Colo
     salvarOrdem: (obrelaId, ordem) => salvarOrdem(obrelaId, ordem, runtimeDe),
     lembraDeFora: (obrelaId) => lembraDeFora(runtimeDe(obrelaId)),
     perguntarPelasOrdens,
-    perguntarPeloEnvio: (obrelaId, envio) =>
-      perguntarPeloEnvio(obrelaId, envio, contatosConhecidos(runtimeDe)),
+    perguntarPeloEnvio: (obrelaId, envio, longe) =>
+      perguntarPeloEnvio(runtimeDe(obrelaId), envio, contatosConhecidos(runtimeDe), longe),
     largarPerguntas,
     listarGruposDoWhatsApp,
     guardarHistoricoDoGrupo,
@@ -95,10 +95,12 @@ export function deixarRecado(
   assunto: string,
   mensagem: string,
   marcas: MarcasDeFora,
-): void {
+): HillMessage {
   const from = { kind: 'ant', id: obrelaId, name: store.nomeDe(obrelaId) } as const
   const text = `${MARCA_RECADO}**${assunto}**\n${mensagem}`
-  publicarMensagem(novaMensagem({ channelId: obrelaId, from, text, ...marcas }))
+  const recado = novaMensagem({ channelId: obrelaId, from, text, ...marcas })
+  publicarMensagem(recado)
+  return recado
 }
 
 /** "do áudio", "da agenda", "de um arquivo". */

@@ -16,6 +16,8 @@ export function falar(
   channelId: string,
   text: string,
   marcas: Partial<HillMessage> = { semMemoria: true },
-): void {
-  publicarMensagem(novaMensagem({ channelId, from: O_TALVIM, text, ...marcas }))
+): HillMessage {
+  const mensagem = novaMensagem({ channelId, from: O_TALVIM, text, ...marcas })
+  publicarMensagem(mensagem)
+  return mensagem
 }

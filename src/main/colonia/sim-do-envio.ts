@@ -3,21 +3,25 @@ import { comTelefone } from '#main/agents/entradas/whatsapp/lote'
 import { lembrarDoEnvio } from '#main/agents/execucao/lembrar-do-envio'
 import { enviarTexto } from '#main/agents/kit/whatsapp/saida'
 import { pedeAprovacao } from '#main/agents/memoria/recados'
+import type { GestorLonge } from '#main/agents/runtime/contratos'
 import type { AntRuntime } from '#main/agents/runtime/runtime'
 import { limparTextoDeTerceiro } from '#main/agents/terceiros/citacao'
+import { palavrasDoNome } from '#main/agents/terceiros/nomes'
 import { limparNomeExibido } from '#main/agents/terceiros/remetente'
-import { ehGrupo } from '#main/base/chats'
+import { digitosDoNumero, ehGrupo } from '#main/base/chats'
 import type { Conversa } from '#main/base/conversa'
+import { semEsperar } from '#main/base/sem-esperar'
 import { store } from '#main/store/store'
 import { grupoVigiado } from '#main/whatsapp/historico-grupo/indice'
 import { resolverPerguntasSobre } from '#main/whatsapp/perguntas-resolvidas'
 import { chatDaPessoa } from '#main/whatsapp/telefone-do-lid'
 import type { EnvioPedido, HillMessage } from '#shared/mensagens'
 import { nomesDaObrela } from '#shared/obrelas'
+import { levarAoCelular } from './no-celular'
 import { deuParaLer, falar } from './pergunta-do-aplicativo'
-import { lerRespostaAoEnvio } from './resposta-ao-envio'
+import { type Apontavel, lerResposta, type RespostaDele } from './resposta-dele'
 
-type Aberto = EnvioPedido & { id: string }
+type Aberto = Apontavel & { id: string; envio: EnvioPedido }
 /** O que ele lê. `resolvido`: a Obrela também precisa saber, ou responderia outra vez. */
 type Desfecho = { frase: string; resolvido?: true }
 type Contato = { chatId: string; nome: string }
@@ -25,6 +29,7 @@ type Contato = { chatId: string; nome: string }
 /** Maior que isto, ele diria que sim ao que não leu. */
 const TETO_DO_TEXTO = 4_000
 const JUNTAS_MS = 2_000
+const NAO_LEVEI = '[gestor] não levei a pergunta ao celular dele:'
 const EM_LISTA = new Intl.ListFormat('pt-BR')
 
 const pergunta = (dela: string, { nome, texto }: EnvioPedido): string =>
@@ -35,13 +40,15 @@ const pergunta = (dela: string, { nome, texto }: EnvioPedido): string =>
 Antes de escrever, ela leu dados da empresa ou o que outra pessoa escreveu: confira se isto pode sair. Responda “pode”, e eu mando exatamente assim. Para dizer outra coisa, escreva aqui o texto.`
 
 export function perguntarPeloEnvio(
-  obrelaId: string,
+  runtime: AntRuntime,
   { chatId, slot, texto: escrito }: Conversa & { texto: string },
   conhecidos: Contato[],
-): string | undefined {
+  longe?: GestorLonge,
+): void {
+  const obrelaId = runtime.ant.id
   // O que ele lê é, letra por letra, o que sai.
   const texto = limparTextoDeTerceiro(escrito)
-  if (!texto) return undefined
+  if (!texto) return
   // A mesma, de novo: ele responde à que está mais embaixo.
   for (const { id, envioPedido } of store.listMessages(obrelaId))
     if (envioPedido?.para === chatId && envioPedido.texto === texto) store.fecharEnvioPedido(id)
@@ -52,17 +59,21 @@ export function perguntarPeloEnvio(
     ''
   const semNome = ehGrupo(chatId) ? 'um grupo' : 'um contato'
   const nome = comTelefone(limparNomeExibido(exibido) || semNome, pessoa)
-  if (texto.length <= TETO_DO_TEXTO) return perguntar(obrelaId, { para: chatId, slot, nome, texto })
-  const longaDemais = `A mensagem que ${store.nomeDe(obrelaId)} escreveu para ${nome} não saiu: ela é longa demais para você conferir aqui. Peça uma mais curta.`
-  falar(obrelaId, longaDemais)
-  return longaDemais
+  const dela = store.nomeDe(obrelaId)
+  const cabe = texto.length <= TETO_DO_TEXTO
+  const feita = cabe
+    ? perguntar(obrelaId, { para: chatId, slot, nome, texto })
+    : falar(
+        obrelaId,
+        `A mensagem que ${dela} escreveu para ${nome} não saiu: ela é longa demais para você conferir aqui. Peça uma mais curta.`,
+      )
+  if (!longe) return
+  const semOTexto = `${dela} escreveu uma mensagem para ${nome}, e ela espera o seu sim.`
+  semEsperar(levarAoCelular(runtime, feita, longe.trava, { texto: feita.text, semOTexto }), NAO_LEVEI)
 }
 
-function perguntar(obrelaId: string, envioPedido: EnvioPedido): string {
-  const texto = pergunta(store.nomeDe(obrelaId), envioPedido)
-  falar(obrelaId, texto, { semMemoria: true, envioPedido })
-  return texto
-}
+const perguntar = (obrelaId: string, envioPedido: EnvioPedido): HillMessage =>
+  falar(obrelaId, pergunta(store.nomeDe(obrelaId), envioPedido), { semMemoria: true, envioPedido })
 
 /** Ele mandou escrever a esta pessoa: o que se perguntou sobre ela já teve resposta. */
 export function largarPerguntas(chatId: string): void {
@@ -79,27 +90,43 @@ export function largarPerguntas(chatId: string): void {
 export function respostaDoEnvio(runtime: AntRuntime, texto: string): (() => Promise<Desfecho>) | undefined {
   const conversa = store.listMessages(runtime.ant.id)
   const abertos = conversa.flatMap(({ id, envioPedido }) =>
-    envioPedido && !envioPedido.saindo ? [{ ...envioPedido, id }] : [],
+    envioPedido && !envioPedido.saindo ? [aberto(id, envioPedido)] : [],
   )
-  const resposta = lerRespostaAoEnvio(texto, abertos, nomesDaObrela(runtime.ant))
+  const resposta = lerResposta(texto, abertos, nomesDaObrela(runtime.ant))
   if (!resposta) return undefined
 
-  const { sim, forca, todas, quais } = resposta
+  const { forca, duvida } = resposta
+  const respondidas = [...resposta.sim, ...resposta.nao]
+  const quais = respondidas.length > 0 ? respondidas : abertos
   const desdeEle = conversa.slice(conversa.findLastIndex(ehFalaDele) + 1)
-  const jaFalaramDeOutra = !desdeEle.some(({ id }) => quais.some((envio) => envio.id === id))
+  const jaFalaramDeOutra = !desdeEle.some(({ id }) => quais.some((aberto) => aberto.id === id))
   const outras = desdeEle.filter((uma, i) => perguntaOutraCoisa(uma, desdeEle[i + 1]))
   if (jaFalaramDeOutra && (forca !== 'nome' || outras.length > 0)) return undefined
   if (forca === 'ok' && desdeEle.at(-1)?.from.kind !== 'sistema') return undefined
   if (forca !== 'nome' && (outras.length > 0 || acabouDeChegar(desdeEle)))
     return async () => ({ frase: emDuvida(quais) })
-  const pessoas = new Set(quais.map(({ para }) => chatDaPessoa(para)))
-  if (!todas && pessoas.size > 1) return async () => ({ frase: qual(quais) })
-  return async () => {
-    const frases = []
-    for (const envio of quais) frases.push(sim ? await mandar(runtime, envio) : largar(envio))
-    return { frase: frases.join('\n'), resolvido: true }
-  }
+  if (duvida) return async () => ({ frase: qual(abertos) })
+  return async () => ({ frase: await cumprir(runtime, resposta, abertos), resolvido: true })
 }
+
+async function cumprir(
+  runtime: AntRuntime,
+  { sim, nao }: RespostaDele<Aberto>,
+  abertos: Aberto[],
+): Promise<string> {
+  const frases = nao.map(largar)
+  for (const aberto of sim) frases.push(await mandar(runtime, aberto))
+  const faltam = abertos.filter((aberto) => !sim.includes(aberto) && !nao.includes(aberto))
+  if (faltam.length > 0) frases.push(aindaEspera(faltam))
+  return frases.join('\n')
+}
+
+const aberto = (id: string, envio: EnvioPedido): Aberto => ({
+  id,
+  envio,
+  quem: digitosDoNumero(chatDaPessoa(envio.para)),
+  palavras: palavrasDoNome(envio.nome),
+})
 
 /** O que ele só respondeu a uma pergunta do aplicativo não muda de assunto. */
 export const ehFalaDele = ({ from, semMemoria }: HillMessage): boolean =>
@@ -130,20 +157,26 @@ export const perguntaAlgo = (mensagem: HillMessage): boolean =>
 export const nomesQueEsperam = (obrelaId: string): string[] =>
   store.listMessages(obrelaId).flatMap(({ envioPedido }) => envioPedido?.nome ?? [])
 
-const nomesDe = (envios: Aberto[]): string => EM_LISTA.format(new Set(envios.map(({ nome }) => nome)))
+const nomesDe = (abertos: Aberto[]): string =>
+  EM_LISTA.format(new Set(abertos.map(({ envio }) => envio.nome)))
 
-const qual = (envios: Aberto[]): string =>
-  `Mais de uma mensagem espera a sua resposta: para ${nomesDe(envios)}. Qual delas? Diga o nome, ou o final do número; se são todas, diga “todas”.`
+const qual = (abertos: Aberto[]): string =>
+  new Set(abertos.map(({ quem }) => quem)).size > 1
+    ? `Mais de uma mensagem espera a sua resposta: para ${nomesDe(abertos)}. Qual delas? Diga o nome, ou o final do número; se são todas, diga “todas”.`
+    : `Não entendi se mando a mensagem para ${nomesDe(abertos)}. Responda só “pode”, ou só “não”.`
 
-const emDuvida = (envios: Aberto[]): string =>
-  `Não deu para saber se isso era sobre a mensagem para ${nomesDe(envios)}, porque há outra pergunta aberta, ou ela acabou de chegar. Se era, responda com o nome, como em “pode mandar para Fulano”. Se era sobre a outra, diga qual.`
+const aindaEspera = (abertos: Aberto[]): string =>
+  `Ainda espera a sua resposta: a mensagem para ${nomesDe(abertos)}.`
 
-function largar({ id, nome }: Aberto): string {
+const emDuvida = (abertos: Aberto[]): string =>
+  `Não deu para saber se isso era sobre a mensagem para ${nomesDe(abertos)}, porque há outra pergunta aberta, ou ela acabou de chegar. Se era, responda com o nome, como em “pode mandar para Fulano”. Se era sobre a outra, diga qual.`
+
+function largar({ id, envio: { nome } }: Aberto): string {
   store.fecharEnvioPedido(id)
   return `Está bem: não mandei a mensagem para ${nome}.`
 }
 
-async function mandar(runtime: AntRuntime, { id, ...envio }: Aberto): Promise<string> {
+async function mandar(runtime: AntRuntime, { id, envio }: Aberto): Promise<string> {
   const { para: chatId, slot, nome, texto } = envio
   store.anotarEnvioSaindo(id)
   const saida = await enviarTexto({ de: 'aplicativo', para: chatId, slot, colonia: runtime.colonia }, texto)

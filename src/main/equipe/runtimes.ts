@@ -3,12 +3,13 @@ import { deixarAFila, esvaziarFila, tiqueDaFila } from '#main/agents/entradas/wh
 import { type AudiosAEsquecer, esquecerAudiosDoGestor } from '#main/agents/memoria/audios-do-gestor'
 import { ASSUNTO_DA_APROVACAO } from '#main/agents/memoria/recados'
 import type { MarcasDeFora } from '#main/agents/origens/ferrolho'
-import type { EventosDaObrela } from '#main/agents/runtime/contratos'
+import type { EventosDaObrela, GestorLonge } from '#main/agents/runtime/contratos'
 import type { PorQueInterromper } from '#main/agents/runtime/interrupcoes'
 import { AntRuntime } from '#main/agents/runtime/runtime'
 import { semFalhar } from '#main/base/erros'
 import { semEsperar } from '#main/base/sem-esperar'
 import { deixarRecado, montarColonia } from '#main/colonia/colonia'
+import { levarAoCelular } from '#main/colonia/no-celular'
 import { soComArquivosDoCanal } from '#main/entregas/pastas-de-entrega'
 import { largarPedidosDeToken, levarPedidosDeTokenParaOutroId } from '#main/gestor/token/aprovacoes'
 import { store } from '#main/store/store'
@@ -117,7 +118,7 @@ function eventosDaObrela(dela: () => AntRuntime): EventosDaObrela {
     onLog: seAindaVale((registro) => avisarTela('talvim:log', store.appendLog(registro))),
     onMessage: seAindaVale((mensagem) => publicarMensagem(soComArquivosDoCanal(mensagem))),
     onAtividade: seAindaVale((canalId, oQue) => avisarTela('talvim:atividade', { canalId, oQue })),
-    onNeedsApproval: seAindaVale((resumo, marcas) => pedirAprovacao(dela().ant.id, resumo, marcas)),
+    onNeedsApproval: seAindaVale((...pedido) => pedirAprovacao(dela(), ...pedido)),
     aoPassarParaHumano: (chatId, motivo, slot) =>
       !dela().descartado &&
       passarConversaParaHumano({
@@ -136,9 +137,21 @@ const COMO_AUTORIZAR = 'Responda aqui dizendo o que você autoriza.'
 const COM_O_TEXTO =
   'Se é uma mensagem para alguém, e ela não está escrita logo abaixo, escreva você o texto e diga para quem: como ela leu dados da empresa, por conta própria não manda.'
 
-function pedirAprovacao(antId: string, resumo: string, marcas: MarcasDeFora): void {
+function pedirAprovacao(
+  runtime: AntRuntime,
+  resumo: string,
+  marcas: MarcasDeFora,
+  longe?: GestorLonge,
+): void {
+  const antId = runtime.ant.id
   const mensagem = [resumo, COMO_AUTORIZAR, marcas.semMemoria ? COM_O_TEXTO : ''].filter(Boolean).join('\n\n')
-  deixarRecado(antId, ASSUNTO_DA_APROVACAO, mensagem, marcas)
+  const recado = deixarRecado(antId, ASSUNTO_DA_APROVACAO, mensagem, marcas)
+  if (longe) {
+    const semOTexto = `${store.nomeDe(antId)} precisa da sua aprovação.`
+    const texto = `${semOTexto}\n\n${resumo}\n\n${COMO_AUTORIZAR}`
+    const levada = levarAoCelular(runtime, recado, longe.trava, { texto, semOTexto })
+    semEsperar(levada, '[gestor] não levei ao celular dele o pedido de aprovação:')
+  }
   const ant = store.getAnt(antId)
   const titulo = `${ant ? nomeComEspecialidade(ant) : antId} precisa de aprovação`
   notificarSemVazar({

@@ -4,7 +4,6 @@ import {
   SEM_CADASTRO,
 } from '#main/agents/entradas/tarefa-agendada'
 import type { ResultadoDaTarefa } from '#main/agents/runtime/contratos'
-import { numeroComparavelDoGestor } from '#main/base/chats'
 import { mensagemDoErro, semFalhar } from '#main/base/erros'
 import { primeirosCaracteres } from '#main/base/texto'
 import { sincronizarExpediente } from '#main/equipe/expediente'
@@ -51,10 +50,7 @@ export function liberar(id: string): void {
 }
 
 /** Vazio quando a resposta fica só no aplicativo. */
-export function chatDaEntrega({ noWhatsApp }: Tarefa): string {
-  const { ativo, chatId, numero } = store.getContatoDoGestor()
-  return noWhatsApp && ativo ? chatId || numeroComparavelDoGestor(numero) : ''
-}
+export const chatDaEntrega = ({ noWhatsApp }: Tarefa): string => (noWhatsApp ? store.chatDoGestor() : '')
 
 /** Nunca rejeita: a falha é um desfecho como os outros. */
 export async function executar(tarefa: Tarefa, comeco: Comeco): Promise<TarefaRodada> {

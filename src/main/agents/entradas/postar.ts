@@ -1,5 +1,5 @@
 import { marcasDeFora } from '#main/agents/origens/ferrolho'
-import { type ComServido, chatDaExecucao, slotDaExecucao } from '#main/agents/origens/servido'
+import { type ComServido, chatDaExecucao, gestorNaTela, slotDaExecucao } from '#main/agents/origens/servido'
 import type { Execucao } from '#main/agents/runtime/contratos'
 import type { AntRuntime } from '#main/agents/runtime/runtime'
 import { destinoConfirmado } from '#main/base/destinatario'
@@ -17,18 +17,18 @@ export function postar(
   runtime.say(texto, { ...marcas, respondeA, arquivos, conteudoDeAudio })
 }
 
-/** O texto que o ferrolho segurou, ele lê e solta. Responde as perguntas. */
+/** O texto que o ferrolho segurou, ele lê e solta. */
 export function perguntarPelosEnvios(
   { ant, colonia }: AntRuntime,
-  { textosPresos = [] }: Execucao,
+  { textosPresos = [], travaDeSaida: trava }: Execucao,
   execucao: ComServido,
-): string[] {
+): void {
   const [chat, slot] = [chatDaExecucao(execucao), slotDaExecucao(execucao)]
   // A resposta ao próprio gestor ele já lê no canal dela.
-  const aOutros = textosPresos.filter(({ para }) => !destinoConfirmado(para, chat))
-  return aOutros.flatMap(
-    ({ para, texto }) => colonia.perguntarPeloEnvio?.(ant.id, { chatId: para, slot, texto }) ?? [],
-  )
+  const longe = gestorNaTela(execucao) ? undefined : { trava }
+  for (const { para, texto } of textosPresos)
+    if (!destinoConfirmado(para, chat))
+      colonia.perguntarPeloEnvio?.(ant.id, { chatId: para, slot, texto }, longe)
 }
 
 export function perguntarPelasOrdens({ ant, colonia }: AntRuntime, { ordensPedidas }: Execucao): void {

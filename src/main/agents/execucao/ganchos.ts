@@ -5,6 +5,7 @@ import { type Ferrolho, marcasParaOGestor, temConteudoDeContato } from '#main/ag
 import {
   chatDaExecucao,
   gestorEstaFalando,
+  gestorNaTela,
   lugarDa,
   marcasDoRecado,
   type Servido,
@@ -96,8 +97,9 @@ export function ganchosDaExecucao(
     }),
     audiosDaFala: (texto) => audiosDaFala(texto, doGestor),
 
-    aoPedirAprovacao(assunto, mensagem, marcas) {
-      runtime.events.onNeedsApproval(`${assunto} — ${mensagem}`, marcas)
+    aoPedirAprovacao(assunto, mensagem, trava) {
+      const longe = gestorNaTela({ servido }) ? undefined : { trava }
+      runtime.events.onNeedsApproval(`${assunto} — ${mensagem}`, marcasDoRecado(trava, { servido }), longe)
       const resumo = primeirosCaracteres(mensagem, TAMANHO_NO_REGISTRO)
       registrar('aprovacao-solicitada', `Pediu autorização para ${assunto}: ${resumo}`)
     },

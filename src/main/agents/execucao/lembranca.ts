@@ -16,7 +16,7 @@ export function oQueElaLembra(
 ): string {
   // Quem serve a um contato não relê o que ela disse.
   const recados = gestorEstaFalando(servido) ? recadosSemResposta(runtime.ant, servido) : []
-  armarPelosRecados(ferrolho, recados)
+  armarPelosRecados(ferrolho, recados, servido)
   const repeteContatos =
     contatoServido({ servido }) === undefined &&
     (lembraDeContato(runtime) || recados.some(({ deContato }) => deContato))

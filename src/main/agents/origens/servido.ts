@@ -223,6 +223,12 @@ export const quemRespondeNoLugarDela = ({ servido }: ComServido): string =>
 export const conversaDoProprioGestorNa = ({ servido }: ComServido): string =>
   servido.tipo === 'gestor-no-celular' && servido.comAutenticador ? servido.chatId : ''
 
+/** Ele pediu isto no Talvim, mesmo por meio de uma colega, e lê ali o que lhe perguntam. */
+export function gestorNaTela({ servido }: ComServido): boolean {
+  if (servido.tipo === 'colega') return gestorNaTela({ servido: servido.atendendo })
+  return servido.tipo === 'gestor-na-tela'
+}
+
 /** O que ele mesmo escreveu para pedir isto. */
 export function palavrasDoPedido({ servido }: ComServido): string {
   switch (servido.tipo) {

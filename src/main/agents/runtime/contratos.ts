@@ -114,7 +114,7 @@ export type EventosDaObrela = {
   onLog(registro: ActionLog): void
   onMessage(mensagem: HillMessage): void
   onAtividade(canalId: string, oQue: string): void
-  onNeedsApproval(resumo: string, marcas: MarcasDeFora): void
+  onNeedsApproval(resumo: string, marcas: MarcasDeFora, longe?: GestorLonge): void
   aoPassarParaHumano(chatId: string, motivo: string, slot: number): boolean
 }
 
@@ -148,6 +148,9 @@ export type LinhaDoFeed = {
 export type GrupoDoWhatsApp = { chatId: string; nome: string; guardando: boolean; desde?: string }
 export type DesfechoDoHistorico = 'ligado' | 'ja-ligado' | 'desligado' | 'nao-estava'
 
+/** Ele não está no Talvim, e a pergunta também vai ao celular, se o que ela leu deixar. */
+export type GestorLonge = { trava: Ferrolho | undefined }
+
 /** O lado do aplicativo em uma execução. Um membro opcional ausente é um serviço que não existe. */
 export type Colonia = {
   listarEquipe(): ColegaDaEquipe[]
@@ -174,8 +177,7 @@ export type Colonia = {
   /** O que ela lembra pode repetir o que outra pessoa escreveu. */
   lembraDeFora(obrelaId: string): boolean
   perguntarPelasOrdens(obrelaId: string, ordens: string[]): void
-  /** Responde a pergunta, como ele a lê no aplicativo. */
-  perguntarPeloEnvio?(obrelaId: string, envio: Conversa & { texto: string }): string | undefined
+  perguntarPeloEnvio?(obrelaId: string, envio: Conversa & { texto: string }, longe?: GestorLonge): void
   /** O gestor já mandou dizer outra coisa a esta pessoa. */
   largarPerguntas?(chatId: string): void
   /** Seja qual for o assunto. */
@@ -217,7 +219,7 @@ export type Colonia = {
 
 /** Por onde as ferramentas e a guarda contam à execução o que aconteceu. */
 export type GanchosDaExecucao = {
-  aoPedirAprovacao(assunto: string, mensagem: string, marcas: MarcasDeFora): void
+  aoPedirAprovacao(assunto: string, mensagem: string, trava: Ferrolho): void
   aoAutorizarEscrita(usoDaFerramenta: string, arquivo: string, copia: string | null): void
   /** Nada foi gravado: o aplicativo pergunta ao gestor quando a execução terminar. */
   aoPedirOSimDaOrdem(ordem: string): void

@@ -116,6 +116,7 @@ const consertarMensagem = consertarCom<HillMessage>({
   envioPedido: envioDoDisco,
   sobre: textoOuNada,
   resolvida: (valor) => (valor === true ? true : undefined),
+  noCelular: (valor) => (valor === true ? true : undefined),
   conteudoDeAudio: (valor) => (valor === undefined ? undefined : listaCom(valor, ehNumero)),
   arquivos: (valor) => (valor === undefined ? undefined : listaCom(valor, ehArquivoEntregue)),
   anexos: (valor) => (valor === undefined ? undefined : listaCom(valor, ehTexto)),

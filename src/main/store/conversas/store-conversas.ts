@@ -64,6 +64,13 @@ export class StoreDasConversas extends StoreDosRegistros {
     this.save()
   }
 
+  anotarQueLeuNoCelular(id: string): void {
+    const mensagem = this.state.messages.find((candidata) => candidata.id === id)
+    if (!mensagem) return
+    this.trocarMensagem(mensagem, { noCelular: true })
+    this.save()
+  }
+
   /** `ehDela` reconhece a pessoa de quem as perguntas falavam. */
   resolverPerguntas(ehDela: (chatId: string) => boolean): void {
     const resolvidas = this.state.messages.filter(({ sobre }) => sobre && ehDela(sobre))

@@ -19,6 +19,13 @@ export class StoreDoGestor extends StoreDosPontos {
     return gestor.normalizarGestor(guardado ?? {}, apara(guardado?.atualizadoEm)).contato
   }
 
+  /** Aonde se escreve a ele; vazio quando as Obrelas não o reconhecem no WhatsApp. */
+  chatDoGestor(): string {
+    const { chatId, numero } = this.getContatoDoGestor()
+    const chat = chatId || gestor.chatDoNumero(numero)
+    return this.ehONumeroDoGestor(chat) ? chat : ''
+  }
+
   setContatoDoGestor(dados: unknown): {
     config: ContatoDoGestor
     numeroRecusado: boolean

@@ -31,7 +31,7 @@ export async function semDeixarEmSilencio(
     respostaPresa,
     textosPresos = [],
     passouAConversa,
-    travaDeSaida: { motivo } = ferrolhoAberto(),
+    travaDeSaida: trava = ferrolhoAberto(),
   }: Execucao,
 ): Promise<boolean> {
   // Onde o gestor só a deixou ler, o aplicativo também não escreve por ela.
@@ -46,13 +46,13 @@ export async function semDeixarEmSilencio(
   const { ant, colonia } = runtime
   const escrito = falas.map((fala) => falaParaOGestor(fala.remetente, conversa.chatId, fala))
   const resposta = textosPresos.find(({ para }) => destinoConfirmado(para, conversa.chatId))
-  const porque = resposta ? minhaRespostaEspera(motivo) : porQueNaoRespondi(motivo)
+  const porque = resposta ? minhaRespostaEspera(trava.motivo) : porQueNaoRespondi(trava.motivo)
   const aviso = [...escrito, porque, DA_PROXIMA_VEZ, comoCitarALista(ant)].filter(Boolean).join('\n\n')
   colonia.avisarGestor(ant.id, 'Um cliente espera a sua resposta', aviso, {
     deContato: true,
     sobre: conversa.chatId,
   })
-  if (resposta) colonia.perguntarPeloEnvio?.(ant.id, { ...conversa, texto: resposta.texto })
+  if (resposta) colonia.perguntarPeloEnvio?.(ant.id, { ...conversa, texto: resposta.texto }, { trava })
   if (!escreve || ehGrupo(conversa.chatId) || !runtime.atendeClientes()) return respondeuAoChat
   return enviarNoWhatsApp(runtime, conversa, VOU_CONFIRMAR)
 }

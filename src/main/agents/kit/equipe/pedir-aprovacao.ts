@@ -4,7 +4,6 @@ import { ferramenta } from '#main/agents/kit/ferramenta'
 import {
   chatDaExecucao,
   lugarDa,
-  marcasDoRecado,
   quemRespondeNoLugarDela,
   slotDaExecucao,
 } from '#main/agents/origens/servido'
@@ -32,12 +31,12 @@ export const pedirAprovacao = ferramenta({
     const demais = porQueNaoDeixarOutro(execucao)
     if (demais) return demais
     const { fatos, colonia, ferrolho, ganchos, obterAnt } = execucao
-    ganchos.aoPedirAprovacao(assunto, mensagem, marcasDoRecado(ferrolho, fatos))
+    ganchos.aoPedirAprovacao(assunto, mensagem, ferrolho)
     const respondeAqui =
       lugarDa(fatos) === 'contato' && enviaNoWhatsApp(fatos) && !quemRespondeNoLugarDela(fatos)
     if (resposta && respondeAqui) {
       const conversa = { chatId: chatDaExecucao(fatos), slot: slotDaExecucao(fatos) }
-      colonia.perguntarPeloEnvio?.(obterAnt().id, { ...conversa, texto: resposta })
+      colonia.perguntarPeloEnvio?.(obterAnt().id, { ...conversa, texto: resposta }, { trava: ferrolho })
     }
     return 'Pedido de autorização entregue ao gestor. NÃO execute a ação agora — encerre a tarefa dizendo que está aguardando a resposta dele.'
   },

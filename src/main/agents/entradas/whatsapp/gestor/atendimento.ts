@@ -28,7 +28,7 @@ import { descreverExpediente } from '#shared/expediente'
 import { SLOT_PADRAO } from '#shared/numeros'
 import type { Ant } from '#shared/obrelas'
 import { type ChegadaRegistrada, lembrarForaDoCanal, registrarChegadaDoGestor } from './chegada'
-import { garantirAResposta, perguntarNoCelular } from './garantia'
+import { garantirAResposta } from './garantia'
 import { aindaVale, type MensagemDoGestor } from './mensagem'
 
 /** Na fila ele é uma conversa só, a do número principal, escreva para o número que escrever. */
@@ -127,8 +127,7 @@ async function processarMensagemDoGestor(
   }
   const execucao = await run(runtime, pedido, servido, { leArquivo: arquivo !== undefined })
   await garantirAResposta(runtime, conversa, execucao)
-  const perguntas = perguntarPelosEnvios(runtime, execucao, { servido })
-  await perguntarNoCelular(runtime, conversa, execucao, perguntas)
+  perguntarPelosEnvios(runtime, execucao, { servido })
   return execucao.parou
 }
 

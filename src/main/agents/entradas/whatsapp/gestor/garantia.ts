@@ -12,7 +12,6 @@ import { mandaramParar } from '#main/agents/runtime/interrupcoes'
 import type { AntRuntime, Fala } from '#main/agents/runtime/runtime'
 import type { Conversa } from '#main/base/conversa'
 import { primeirosCaracteres } from '#main/base/texto'
-import { tokenAtivo } from '#main/gestor/token/autenticador'
 import { aplicativoFechando } from '#main/plataforma/ciclo/ciclo'
 import { notify } from '#main/tela/notificacoes'
 import type { ArquivoEntregue } from '#shared/mensagens'
@@ -30,8 +29,6 @@ const PRESA_POR_CONTEUDO = {
   tem: 'conteúdo que não pode sair por aqui',
   aviso: `A minha resposta usa conteúdo que não pode sair por aqui — está no ${TELAS.obreleiro}, no computador.`,
 }
-
-const ESPERAM_NO_OBRELEIRO = `Há uma mensagem para outra pessoa que ainda não saiu: ela espera o seu sim, e o texto está no ${TELAS.obreleiro}, no computador.`
 
 /** Ele está longe do computador: a resposta que ela terminou sem enviar, o aplicativo entrega. */
 export async function garantirAResposta(
@@ -60,20 +57,6 @@ export async function garantirAResposta(
   const desfecho = await falarNaConversaDoGestor(runtime, conversa, texto, fala)
   registrarEntrega(runtime, desfecho !== 'falhou', execucao)
   if (desfecho !== 'gravado') responderNoObreleiro(runtime, execucao, texto)
-}
-
-/** O que ela escreveu a outra pessoa e espera o sim dele; o texto só vai ao celular quando pode. */
-export async function perguntarNoCelular(
-  runtime: AntRuntime,
-  conversa: Conversa,
-  execucao: Execucao,
-  perguntas: readonly string[],
-): Promise<void> {
-  if (perguntas.length === 0 || !ehAConversaDoGestor(conversa.chatId)) return
-  const { travaDeSaida } = execucao
-  const podeIr = tokenAtivo() && (!travaDeSaida || ferrolhoLiberaPara(travaDeSaida, conversa.chatId))
-  const texto = podeIr ? perguntas.join('\n\n') : ESPERAM_NO_OBRELEIRO
-  await falarNaConversaDoGestor(runtime, conversa, texto, { semMemoria: true })
 }
 
 /** Sem a marca da conversa dele, a resposta voltaria como memória na execução de um cliente. */

@@ -1,0 +1,99 @@
+import { expect, test } from 'vitest'
+import { palavrasDoNome } from '#main/agents/terceiros/nomes'
+import { comecaRespondendo, lerResposta } from './resposta-dele'
+
+const para = (nome: string, quem: string) => ({ quem, palavras: palavrasDoNome(nome) })
+const OLGA = para('Olga (+55 41 98888-0001)', '5541988880001')
+const OUTRA_OLGA = para('Olga (+55 41 98888-0002)', '5541988880002')
+const ANA = para('Ana Souza (+55 41 98888-0003)', '5541988880003')
+const RUI = para('Rui (+55 41 98888-0004)', '5541988880004')
+const TODAS = [OLGA, OUTRA_OLGA, ANA]
+
+test.each<[texto: string, sim: boolean, quais: (typeof OLGA)[]]>([
+  ['Pode, responda a ela.', true, TODAS],
+  ['Lia, sim, pode mandar por favor', true, TODAS],
+  ['👍', true, TODAS],
+  ['a da Ana', true, [ANA]],
+  ['Manda pra Olga final 0002', true, [OUTRA_OLGA]],
+  ['não manda pra Ana', false, [ANA]],
+  ['todas', true, TODAS],
+  ['deixa pra lá', false, TODAS],
+  ['Para com isso!', false, TODAS],
+])('%j responde', (texto, sim, quais) => {
+  expect(lerResposta(texto, TODAS, ['Lia'])).toMatchObject(
+    sim ? { sim: quais, nao: [] } : { sim: [], nao: quais },
+  )
+})
+
+test.each<[texto: string, sim: (typeof OLGA)[], nao?: (typeof OLGA)[]]>([
+  ['as três', [OLGA, ANA, RUI]],
+  ['Pode mandar todas!', [OLGA, ANA, RUI]],
+  ['não, nenhuma', [], [OLGA, ANA, RUI]],
+  ['a da Olga e a da Ana', [OLGA, ANA]],
+  ['pode, a da Olga e a do Rui', [OLGA, RUI]],
+  ['só a da Olga', [OLGA], [ANA, RUI]],
+  ['não, só a da Olga', [OLGA], [ANA, RUI]],
+  ['a da Olga sim, a da Ana não', [OLGA], [ANA]],
+  ['a da Olga, não. A da Ana, pode', [ANA], [OLGA]],
+  ['primeiro a da Ana', [ANA]],
+  ['a primeira sim, as outras não', [OLGA], [ANA, RUI]],
+  ['manda a segunda e a última', [ANA, RUI]],
+  ['todas menos a da Ana', [OLGA, RUI], [ANA]],
+  ['pode mandar, menos pra Ana', [OLGA, RUI], [ANA]],
+  ['ok, não manda pra Ana', [], [ANA]],
+])('%j diz o que fazer com cada uma', (texto, sim, nao = []) => {
+  const resposta = lerResposta(texto, [OLGA, ANA, RUI], ['Lia'])
+  expect(resposta).toEqual({ sim, nao, forca: 'nome', duvida: false })
+})
+
+test.each([
+  ...[
+    'pode',
+    'as duas',
+    'a outra',
+    'não, a da Ana',
+    'a da Olga e a da Ana não',
+    'a primeira sim, a outra não',
+  ],
+  ...['não, pode mandar', 'a quinta'],
+])('%j, com três abertas, não diz qual', (texto) => {
+  expect(lerResposta(texto, [OLGA, ANA, RUI], ['Lia'])).toMatchObject({ duvida: true })
+})
+
+test('"tudo certo" é um "ok", e não "mande tudo"', () => {
+  expect(lerResposta('Tudo certo', TODAS, ['Lia'])).toMatchObject({ forca: 'ok', duvida: true })
+  expect(lerResposta('Manda tudo', TODAS, ['Lia'])).toMatchObject({ forca: 'nome', duvida: false })
+})
+
+test.each([
+  'pode, mas fala 20',
+  'pode gravar',
+  'pode deixar',
+  'Pode mandar?',
+  'ok, pode abrir às 8h',
+  'manda o relatório',
+  'Diz pra Olga que acabou',
+  'pode mandar segunda',
+  'pode mandar as duas caixas',
+  'obrigado',
+  '',
+])('%j é para a Obrela', (texto) => expect(lerResposta(texto, TODAS, ['Lia'])).toBeUndefined())
+
+test('o nome que um estranho escolheu não faz de um pedido a resposta a ele', () => {
+  const estranho = para('Relatório Hoje', '5541988880009')
+  for (const pedido of ['manda o relatório', 'manda hoje', 'pode enviar o relatório hoje'])
+    expect(lerResposta(pedido, [estranho], ['Lia'])).toBeUndefined()
+  expect(lerResposta('manda pro Relatório', [estranho], ['Lia'])).toMatchObject({ sim: [estranho] })
+})
+
+test.each([
+  ['pode, mas fala 20', true],
+  ['Pode.', true],
+  ['não, deixa pra amanhã', true],
+  ['pode mandar pra Olga', true],
+  ['manda o relatório de ontem', false],
+  ['pode me dizer quanto vendemos?', false],
+  ['bom dia', false],
+])('%j começa respondendo: %s', (texto, responde) => {
+  expect(comecaRespondendo(texto, ['Olga'])).toBe(responde)
+})

@@ -1,0 +1,180 @@
+import { palavrasDoNome } from '#main/agents/terceiros/nomes'
+import { lerPalavras, sinaisEmPalavras } from '#main/base/sim-ou-nao'
+import { conjuntoDePalavras } from '#main/base/texto'
+
+/** Uma pergunta aberta, pelo que ele pode dizer dela. */
+export type Apontavel = {
+  /** Duas da mesma pessoa se respondem juntas; um número também se aponta pelo final. */
+  quem: string
+  palavras: readonly string[]
+}
+
+/** Uma mensagem dele que só responde ao que está aberto. A que ele não aponta continua aberta. */
+export type RespostaDele<Aberta> = {
+  sim: Aberta[]
+  nao: Aberta[]
+  /** "ok" também se diz a quem só contou algo; com um nome, não serve de resposta a mais nada. */
+  forca: 'ok' | 'sim' | 'nome'
+  /** Serve a mais de uma, ou diz duas coisas: só ele sabe qual. */
+  duvida: boolean
+}
+
+/** "A da Olga sim", "as outras não": o que ele diz de uma vez. */
+type Trecho<Aberta> = {
+  resposta: 'sim' | 'ok' | 'nao' | undefined
+  aponta: 'todas' | 'estas' | 'a outra' | 'as outras' | undefined
+  quais: Aberta[]
+  so: boolean
+  duvida: boolean
+}
+
+const TODAS = conjuntoDePalavras('tudo todas todos')
+const NENHUMA = conjuntoDePalavras('nenhuma nenhum')
+const A_OUTRA = conjuntoDePalavras('outra outro')
+const AS_OUTRAS = conjuntoDePalavras('outras outros resto demais')
+const SO = conjuntoDePalavras('so somente apenas')
+const QUANTAS = new Map(
+  Object.entries({ ambas: 2, ambos: 2, duas: 2, dois: 2, tres: 3, quatro: 4, cinco: 5 }),
+)
+const LUGARES = ['primeir', 'segund', 'terceir', 'quart', 'quint'].map((lugar) => RegExp(`^${lugar}[ao]$`))
+const ULTIMA = /^ultim[ao]$/
+const FINAL_DE_NUMERO = /^[0-9]{3,}$/
+
+/** "Pode aceitar", "sim, fecha por 90": o resto diz o que ele autoriza. */
+const AUTORIZA = conjuntoDePalavras('sim pode podes podem')
+/** Em "manda o relatório", e em "manda hoje", a palavra não é de quem recebe, ainda que um contato se chame assim. */
+const MANDA_ALGO = /(?:^| )(?:mand|envi)(?:a|e|ar)(?: [ao]s?)?$/
+const SEPARA = /[,.;!\n]+|\s+(?:e|mas)\s+/iu
+/** "Primeiro a da Ana" não é a primeira delas. */
+const ANTES_DE_TUDO = /(?<![\p{L}])(?<![ao]\s+)primeiro\s+(?=[ao]\s)/giu
+const MENOS = /[,\s]+(?:menos|exceto|tirando)\s+/giu
+
+/** Nada, quando ele diz mais do que isso: "pode, mas fala 20" é para a Obrela. `semPeso` são os nomes dela. */
+export function lerResposta<Aberta extends Apontavel>(
+  texto: string,
+  abertas: Aberta[],
+  semPeso: readonly string[],
+): RespostaDele<Aberta> | undefined {
+  if (texto.includes('?')) return undefined
+  const dela = semPeso.flatMap(palavrasDoNome)
+  const dito = sinaisEmPalavras(texto).replace(ANTES_DE_TUDO, '').replace(MENOS, ', todas, não ')
+  const trechos: Trecho<Aberta>[] = []
+  for (const parte of dito.split(SEPARA)) {
+    const trecho = lerTrecho(palavrasDoNome(parte), abertas, dela)
+    if (!trecho) return undefined
+    const anterior = trechos.at(-1)
+    // "A da Olga, não": a vírgula não separa a resposta de quem ela fala.
+    if (anterior?.aponta && !anterior.resposta && !trecho.aponta) anterior.resposta = trecho.resposta
+    else trechos.push(trecho)
+  }
+  const apontam = trechos.filter(({ aponta }) => aponta)
+  return apontam.length > 0 ? responderAsApontadas(trechos, abertas) : responderATodas(trechos, abertas)
+}
+
+/** "Pode", "sim, manda", "pode, mas fala 20": responde a alguém, e não pede outra coisa. */
+export function comecaRespondendo(texto: string, nomes: string[]): boolean {
+  const comeco = palavrasDoNome(sinaisEmPalavras(texto).split(/[,.!;:\n]/)[0] ?? '')
+  const { resposta, outras } = lerPalavras(comeco, 'envio', nomes.flatMap(palavrasDoNome))
+  const soResponde = resposta !== undefined && outras.every((palavra) => TODAS.has(palavra))
+  return !texto.includes('?') && (soResponde || AUTORIZA.has(comeco[0] ?? ''))
+}
+
+/** Nada, quando há nele uma palavra que não responde nem aponta. */
+function lerTrecho<Aberta extends Apontavel>(
+  palavras: string[],
+  abertas: Aberta[],
+  semPeso: readonly string[],
+): Trecho<Aberta> | undefined {
+  const { resposta, outras } = lerPalavras(palavras, 'envio', semPeso)
+  const trecho: Trecho<Aberta> = { resposta, aponta: undefined, quais: abertas, so: false, duvida: false }
+  for (const [i, palavra] of palavras.entries()) {
+    if (!outras.includes(palavra)) continue
+    const quantas = QUANTAS.get(palavra)
+    if (SO.has(palavra)) trecho.so = true
+    else if (A_OUTRA.has(palavra)) trecho.aponta = 'a outra'
+    else if (AS_OUTRAS.has(palavra)) trecho.aponta = 'as outras'
+    else if (quantas || TODAS.has(palavra) || NENHUMA.has(palavra)) {
+      trecho.aponta = 'todas'
+      trecho.duvida ||= quantas !== undefined && quantas !== abertas.length && quantas !== pessoas(abertas)
+      if (NENHUMA.has(palavra)) trecho.resposta = 'nao'
+    } else {
+      const estas = pelaOrdem(palavras, i, abertas) ?? peloNome(palavras, i, abertas)
+      if (estas.length === 0) return undefined
+      trecho.aponta = 'estas'
+      trecho.quais = trecho.quais.filter((aberta) => estas.includes(aberta))
+    }
+  }
+  if (trecho.aponta === 'estas') trecho.duvida ||= pessoas(trecho.quais) !== 1
+  return trecho.so && !trecho.aponta ? undefined : trecho
+}
+
+const pessoas = (abertas: Apontavel[]): number => new Set(abertas.map(({ quem }) => quem)).size
+
+function peloNome<Aberta extends Apontavel>(palavras: string[], i: number, abertas: Aberta[]): Aberta[] {
+  const palavra = palavras[i] ?? ''
+  if (MANDA_ALGO.test(palavras.slice(0, i).join(' '))) return []
+  return abertas.filter(
+    ({ quem, palavras: dela }) =>
+      dela.includes(palavra) || (FINAL_DE_NUMERO.test(palavra) && quem.endsWith(palavra)),
+  )
+}
+
+/** Na ordem em que ele as lê. Sem o artigo, "segunda" pode ser o dia. */
+function pelaOrdem<Aberta extends Apontavel>(
+  palavras: string[],
+  i: number,
+  abertas: Aberta[],
+): Aberta[] | undefined {
+  const palavra = palavras[i] ?? ''
+  const comArtigo = ['a', 'o'].includes(palavras[i - 1] ?? '') || (i === 0 && palavras.length > 1)
+  const lugar = ULTIMA.test(palavra) ? abertas.length - 1 : LUGARES.findIndex((um) => um.test(palavra))
+  if (lugar < 0 || !comArtigo || abertas.length < 2) return undefined
+  const apontada = abertas[lugar]
+  const umaDeCada = [1, abertas.length].includes(pessoas(abertas))
+  return apontada && umaDeCada ? [apontada] : abertas
+}
+
+function responderATodas<Aberta extends Apontavel>(
+  trechos: Trecho<Aberta>[],
+  abertas: Aberta[],
+): RespostaDele<Aberta> | undefined {
+  const respostas = trechos.flatMap(({ resposta }) => resposta ?? [])
+  if (respostas.length === 0 || abertas.length === 0) return undefined
+  const nega = respostas.includes('nao')
+  const aceita = respostas.includes('sim')
+  return {
+    sim: nega ? [] : abertas,
+    nao: nega ? abertas : [],
+    forca: nega || aceita ? 'sim' : 'ok',
+    // "Não, pode mandar" diz duas coisas; "pode… não, deixa" ele corrigiu.
+    duvida: (nega && respostas.at(-1) === 'sim') || pessoas(abertas) > 1,
+  }
+}
+
+function responderAsApontadas<Aberta extends Apontavel>(
+  trechos: Trecho<Aberta>[],
+  abertas: Aberta[],
+): RespostaDele<Aberta> {
+  const aceitas = new Map<Aberta, boolean>()
+  const citadas = new Set(trechos.flatMap(({ aponta, quais }) => (aponta === 'estas' ? quais : [])))
+  const resto = abertas.filter((aberta) => !citadas.has(aberta))
+  let duvida = trechos.some((trecho) => trecho.duvida)
+  let dito: boolean | undefined
+  for (const [i, { resposta, aponta, quais, so }] of trechos.entries()) {
+    const antes = dito
+    if (resposta) dito = resposta !== 'nao'
+    if (!aponta) continue
+    // "A da Olga e a da Ana não", "não, a da Ana": podem ser as duas, ou só uma.
+    const negaDepois = trechos.slice(i + 1).some((outro) => outro.aponta && outro.resposta === 'nao')
+    const incerta = aponta !== 'todas' && !so && !resposta && (antes === false || (!antes && negaDepois))
+    const sim = resposta ? dito === true : so || (antes ?? true)
+    const destas = aponta === 'estas' ? quais : resto
+    // "Todas, a da Ana não": o que ele diz de uma vale mais do que o que disse de todas.
+    const qualOutra = aponta === 'a outra' && pessoas(resto) !== 1
+    duvida ||= incerta || qualOutra || destas.some((uma) => (aceitas.get(uma) ?? sim) !== sim)
+    for (const uma of destas) aceitas.set(uma, sim)
+    if (so && sim) for (const uma of resto) aceitas.set(uma, false)
+  }
+  const quais = (sim: boolean) => abertas.filter((aberta) => aceitas.get(aberta) === sim)
+  return { sim: quais(true), nao: quais(false), forca: 'nome', duvida: duvida || aceitas.size === 0 }
+}

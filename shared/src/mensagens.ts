@@ -8,15 +8,16 @@ export type ArquivoEntregue = Readonly<{ caminho: string; nome: string; operacao
 /** Como a linha do gestor chegou pelo WhatsApp: o áudio ou documento guardado, ou texto digitado. */
 export type Chegada = Readonly<{ audio?: number; documento?: number; digitada: boolean }>
 
-/** O que uma Obrela escreveu a alguém e ainda não saiu: vai como está, com o sim do gestor. */
-export type EnvioPedido = Readonly<{
+export type DestinoPedido = Readonly<{
   para: string
   slot: number
   nome: string
-  texto: string
   /** Ele disse que sim, e ela está saindo: achada assim ao abrir, ninguém sabe se chegou. */
   saindo?: true
 }>
+
+/** O que uma Obrela escreveu e ainda não saiu: vai como está, com o sim do gestor. */
+export type EnvioPedido = Readonly<{ texto: string; destinos: readonly DestinoPedido[] }>
 
 /** Começa assim a explicação da resposta que pode ter chegado. */
 export const NAO_SEI_SE_CHEGOU = 'Não sei se a resposta'

@@ -110,13 +110,39 @@ test('ele diz de uma vez o que fazer com cada uma, e lê o que ainda espera', as
   await responder('as duas')
   expect(await ultima()).toMatch(/^Mais de uma mensagem espera a sua resposta: para Ana .*, Olga .* e Zeca /)
   await responder('a primeira sim, a da Olga não')
-  expect(await ultima()).toMatch(/não mandei .* Olga .*\nMandei .* Ana .*\nAinda espera .* para Zeca /s)
+  await esperar(ultima).toMatch(/^Ainda espera a sua resposta:\n\nPara Zeca .*: «Temos, por R\$ 9\.»$/s)
   await responder('pode')
   expect([ana, olga, zeca].map((cliente) => cliente.recebidas().at(-1))).toEqual([
     'Temos, por R$ 12.',
     expect.not.stringContaining('R$ 8'),
     'Temos, por R$ 9.',
   ])
+})
+
+test('o "pode" à última pergunta não solta a que um estranho deixou para trás, e em pedaços vale uma vez', async () => {
+  const vania = loja.cliente('Vânia')
+  await perguntar(vania, 'Qual é a margem?', MARGEM)
+  await perguntar(vania, 'Abrem sábado?', 'Abrimos, às 9h.')
+  await responder('Bom dia! Pode')
+  await esperar(() => vania.recebidas().at(-1)).toBe('Abrimos, às 9h.')
+  await loja.talvim.chat.send('lia', 'mandar')
+  await esperar(ultima).toContain(`«${MARGEM}»`)
+  await responder('não')
+  expect(vania.recebidas().join()).not.toContain(MARGEM)
+  expect(loja.servico.pedidos('mandar')).toEqual([])
+})
+
+test('o mesmo texto para várias pessoas é uma pergunta só', async () => {
+  const clientes = ['Bia', 'Caio', 'Duda'].map((nome) => loja.cliente(nome))
+  const aviso = 'Hoje a entrega atrasa, por causa da tabela.'
+  await pedir('Avisa da entrega', [
+    usar('Read', { file_path: tabela }),
+    ...clientes.map((cliente) => escrever(cliente, aviso)),
+  ])
+  expect(await ultima()).toMatch(/escreveu isto para um contato .*, um contato .* e um contato /)
+  await responder('pode. e anota o atraso')
+  await esperar(() => clientes.map((cliente) => cliente.recebidas())).toEqual(Array(3).fill([aviso]))
+  await esperar(() => loja.servico.pedidos('anota o atraso').length).toBeGreaterThan(0)
 })
 
 test('o que ela quis mandar a pedido dele, depois de ler a tabela, ele lê e solta', async () => {
@@ -189,12 +215,25 @@ test('com uma ordem e uma mensagem à espera, o "sim" é da última que ele leu,
   await esperar(() => ana.recebidas().at(-1)).toBe('Temos laço.')
   await esperar(ultima).toContain('«Não abra no feriado.»')
 
+  await responder('Sim. No feriado é meio dia')
+  await esperar(async () => (await noCanal()).join('\n')).toMatch(
+    /mais uma coisa, .*«Não abra no feriado\.»/s,
+  )
+  await loja.sossegar()
+
   await perguntar(ana, 'Tem guia?', 'Temos guia.')
   await responder('sim')
   await esperar(() => ana.recebidas().at(-1)).toBe('Temos guia.')
   await esperar(ultima).toContain('«Não abra no feriado.»')
   await responder('sim')
   await esperar(ultima).toMatch(/^Gravei/)
+
+  await perguntar(ana, 'Tem osso?', 'Temos osso.')
+  await pedir('Domingo', anotar('Não abra no domingo.'))
+  await perguntar(ana, 'E bola?', 'Temos bola.')
+  await responder('as duas')
+  await esperar(() => ana.recebidas().at(-1)).toBe('Temos bola.')
+  expect(await noCanal()).toContainEqual(expect.stringMatching(/^Gravei .*«Não abra no domingo\.»/s))
 })
 
 test('morto entre o "pode" e o envio, o aplicativo diz que não sabe, e não manda outra vez', async () => {

@@ -37,6 +37,10 @@ const SO_SOBRE = {
   },
 }
 
+/** Depois do "pode" a uma mensagem, outros verbos ainda podem mudá-la: "marca pra sexta", "diz que é 20". */
+const NAO_MUDA_A_MENSAGEM = conjuntoDePalavras(`
+  grava grave anota anote registra registre salva salve guarda guarde me prepara prepare ve veja olha olhe abre abra leia
+  procura procure pesquisa pesquise quanto quantos quantas quem quando onde como cade`)
 const LIGA_OUTRO_PEDIDO = conjuntoDePalavras('e agora depois aproveita tambem ja ai por favor')
 /** Um pedido que não muda a própria ordem; "troca o preço" e "só de manhã" mudam. */
 const OUTRO_PEDIDO = conjuntoDePalavras(`
@@ -47,6 +51,8 @@ const PODE_COMECAR_OUTRO = /[.!,;\n]+\s*|\s+(?=(?:e|depois|aproveita)\s)/giu
 
 /** O que só responde como está: "tudo" e "para", sozinhos, dizem outra coisa. */
 const INTEIROS: [RegExp, string][] = [
+  [/(?<=^|[,.!;\n])\s*(?:oi+|ol[aá]|opa|bom dia|boa tarde|boa noite)(?!\p{L})/giu, ' '],
+  [/(?<!\p{L})(?:manda ver|pode ir|pode seguir|vai em frente|bora)(?!\p{L})/giu, ' sim '],
   [/[👍👌✅🆗]\p{Emoji_Modifier}?/gu, ' ok. '],
   [/[👎❌🚫]\p{Emoji_Modifier}?/gu, ' não. '],
   [/(?<!\p{L})(?:tudo|td|t[aá]|est[aá]) (?:bem|bom|certo|ok)(?!\p{L})/giu, ' ok '],
@@ -70,12 +76,20 @@ export function lerSimOuNao(
     if (antes.outras.length > 0 || antes.resposta === 'nao' || dito.slice(0, index).includes('?'))
       return undefined
     const resto = dito.slice(index + corte.length).trim()
-    const [primeira = ''] = palavrasDe(resto).filter(
-      (uma) => !LIGA_OUTRO_PEDIDO.has(uma) && !dela.includes(uma),
-    )
-    if (antes.resposta && OUTRO_PEDIDO.has(primeira)) return { sim: true, resto }
+    if (antes.resposta && comecaOutroPedido(resto, assunto, dela)) return { sim: true, resto }
   }
   return undefined
+}
+
+export function comecaOutroPedido(
+  texto: string,
+  assunto: AssuntoDaPergunta,
+  nomes: readonly string[],
+): boolean {
+  const [primeira = ''] = palavrasDe(texto).filter(
+    (uma) => !LIGA_OUTRO_PEDIDO.has(uma) && !nomes.includes(uma),
+  )
+  return (assunto === 'ordem' ? OUTRO_PEDIDO : NAO_MUDA_A_MENSAGEM).has(primeira)
 }
 
 /** `nomes` são palavras que também não pesam: o nome dela, ou o de quem espera. */

@@ -3,7 +3,13 @@ import type { MensagemDoGestor } from '#main/agents/entradas/whatsapp/gestor/men
 import { paradaParaOGestor } from '#main/agents/execucao/parada'
 import { semEsperar } from '#main/base/sem-esperar'
 import { comecaRespondendo } from '#main/colonia/resposta-dele'
-import { dizerDesfecho, nomesQueEsperam, respostaDoEnvio } from '#main/colonia/sim-do-envio'
+import {
+  type Desfecho,
+  dizerDesfecho,
+  EM_PEDACOS_MS,
+  nomesQueEsperam,
+  respostaDoEnvio,
+} from '#main/colonia/sim-do-envio'
 import { getRuntime } from '#main/equipe/runtimes'
 import { tokenAtivo } from '#main/gestor/token/autenticador'
 import { store } from '#main/store/store'
@@ -92,6 +98,8 @@ function aQuemEleResponde(recebida: Recebida): ParaEla[] | string {
   if (!comecaRespondendo(texto, nomes)) return aQuemFalava
   const falou = store.quandoOGestorFalouNoCelular()
   const acabouDeLer = abertas.filter(({ pergunta, noCelular }) => noCelular && pergunta.createdAt > falou)
+  // "Pode" e, logo depois, "mandar": o resto da mesma resposta não responde a outra pergunta.
+  if (acabouDeLer.length === 0 && Date.now() - Date.parse(falou) < EM_PEDACOS_MS) return aQuemFalava
   const [uma, outra] = acabouDeLer.length === 1 ? acabouDeLer : abertas
   if (uma && outra) return perguntarDeQual(recebida, abertas)
   return uma ? [{ obrelaId: uma.ant.id, recebida }] : aQuemFalava
@@ -110,24 +118,26 @@ function ninguem(recebida: Recebida, obrelaId: string, motivo: string): PorQuePa
   return 'gestor-chamou-quem-nao-responde'
 }
 
-/** O texto que ela escreveu a alguém, ele solta daqui só com o autenticador ligado. */
-function resolverEnvio({ id }: Ant, recebida: Recebida): boolean {
-  const resolver = respostaDoEnvio(getRuntime(id), recebida.texto)
-  if (!resolver) return false
+/** O texto que ela escreveu a alguém, ele solta daqui só com o autenticador ligado. Responde o que sobra para ela; nada, quando ele não falava disso. */
+function resolverEnvio({ id }: Ant, recebida: Recebida): string | undefined {
+  const resposta = respostaDoEnvio(getRuntime(id), recebida.texto, 'celular')
+  if (!resposta) return undefined
   const responder = async () => {
-    const desfecho = tokenAtivo() ? await resolver() : { frase: SO_COM_O_AUTENTICADOR }
+    const desfecho: Desfecho = tokenAtivo() ? await resposta.responder() : { frase: SO_COM_O_AUTENTICADOR }
     if (tokenAtivo()) dizerDesfecho(id, desfecho)
-    await avisarQuemEscreveu(recebida, desfecho.frase, NAO_PERGUNTEI)
+    const dito = [desfecho.frase, desfecho.faltam].filter(Boolean).join('\n\n')
+    if (dito) await avisarQuemEscreveu(recebida, dito, NAO_PERGUNTEI)
   }
   semEsperar(responder(), '[gestor] não mandei o que ele autorizou:')
-  return true
+  return resposta.resto
 }
 
 function acionar({ ant, comoChegou }: QuemResponde, recebida: Recebida): void {
-  const mensagem = { ...recebida, comoChegou, nomeDaMidia: recebida.evento.midiaNome }
   try {
-    if (resolverEnvio(ant, recebida) || atenderOGestor(getRuntime(ant.id), mensagem))
-      store.lembrarConversaDoGestor(ant.id)
+    const sobra = resolverEnvio(ant, recebida)
+    const texto = sobra ?? recebida.texto
+    const mensagem = { ...recebida, texto, comoChegou, nomeDaMidia: recebida.evento.midiaNome }
+    if (sobra === '' || atenderOGestor(getRuntime(ant.id), mensagem)) store.lembrarConversaDoGestor(ant.id)
     else {
       avisarQueElaEstaParada(ant)
       responderPeloAplicativo(recebida, lembrandoOApelido(paradaParaOGestor(ant), ant, recebida))

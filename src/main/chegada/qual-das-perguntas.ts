@@ -78,7 +78,7 @@ function comoOpcao(aberta: PerguntaAberta): Opcao {
   const esperam = quemEspera(aberta)
   const nome = comoChamar(ant, store.listAnts())
   const palavras = palavrasDoNome([nome, ...esperam, pergunta.text].join(' '))
-  return { ...aberta, quem: ant.id, palavras, esperam }
+  return { ...aberta, perguntaId: ant.id, quem: '', palavras, esperam }
 }
 
 const quemEspera = ({ ant, pergunta }: PerguntaAberta): string[] =>

@@ -22,8 +22,9 @@ import { contarEnvioAEquipe, contarRespostaNoFeed } from './envios'
 import { ultimasWhatsApp } from './feed'
 import { guardarHistoricoDoGrupo, listarGruposDoWhatsApp, registrarNoHistoricoDoGrupo } from './grupos'
 import { salvarOrdem } from './ordens'
+import { perguntarPeloEnvio } from './pergunta-do-envio'
 import { perguntarPelasOrdens } from './sim-da-ordem'
-import { largarPerguntas, perguntarPeloEnvio } from './sim-do-envio'
+import { largarPerguntas } from './sim-do-envio'
 import { esperaResposta, situacaoDaConversa } from './situacao'
 
 const TETO_NO_AVISO = 180

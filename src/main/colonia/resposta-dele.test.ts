@@ -2,7 +2,11 @@ import { expect, test } from 'vitest'
 import { palavrasDoNome } from '#main/agents/terceiros/nomes'
 import { comecaRespondendo, lerResposta } from './resposta-dele'
 
-const para = (nome: string, quem: string) => ({ quem, palavras: palavrasDoNome(nome) })
+const para = (nome: string, quem: string) => ({
+  perguntaId: quem,
+  quem,
+  palavras: palavrasDoNome(nome),
+})
 const OLGA = para('Olga (+55 41 98888-0001)', '5541988880001')
 const OUTRA_OLGA = para('Olga (+55 41 98888-0002)', '5541988880002')
 const ANA = para('Ana Souza (+55 41 98888-0003)', '5541988880003')
@@ -43,7 +47,7 @@ test.each<[texto: string, sim: (typeof OLGA)[], nao?: (typeof OLGA)[]]>([
   ['ok, não manda pra Ana', [], [ANA]],
 ])('%j diz o que fazer com cada uma', (texto, sim, nao = []) => {
   const resposta = lerResposta(texto, [OLGA, ANA, RUI], ['Lia'])
-  expect(resposta).toEqual({ sim, nao, forca: 'nome', duvida: false })
+  expect(resposta).toEqual({ sim, nao, forca: 'nome', duvida: false, resto: '' })
 })
 
 test.each([
@@ -60,6 +64,13 @@ test.each([
   expect(lerResposta(texto, [OLGA, ANA, RUI], ['Lia'])).toMatchObject({ duvida: true })
 })
 
+test.each([
+  ['pode. e anota a caminha aí de novo', 'anota a caminha aí de novo'],
+  ['Bom dia! Manda ver. Quanto vendemos ontem?', 'Quanto vendemos ontem?'],
+])('%j responde, e pede outra coisa', (texto, resto) => {
+  expect(lerResposta(texto, [OLGA], ['Lia'])).toMatchObject({ sim: [OLGA], duvida: false, resto })
+})
+
 test('"tudo certo" é um "ok", e não "mande tudo"', () => {
   expect(lerResposta('Tudo certo', TODAS, ['Lia'])).toMatchObject({ forca: 'ok', duvida: true })
   expect(lerResposta('Manda tudo', TODAS, ['Lia'])).toMatchObject({ forca: 'nome', duvida: false })
@@ -67,6 +78,9 @@ test('"tudo certo" é um "ok", e não "mande tudo"', () => {
 
 test.each([
   'pode, mas fala 20',
+  'pode. diz que é até sexta',
+  'pode, anota aí que é até sexta',
+  'manda bom dia pra Olga',
   'pode gravar',
   'pode deixar',
   'Pode mandar?',

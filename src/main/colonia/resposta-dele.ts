@@ -1,10 +1,12 @@
 import { palavrasDoNome } from '#main/agents/terceiros/nomes'
-import { lerPalavras, sinaisEmPalavras } from '#main/base/sim-ou-nao'
+import { comecaOutroPedido, lerPalavras, sinaisEmPalavras } from '#main/base/sim-ou-nao'
 import { conjuntoDePalavras } from '#main/base/texto'
 
 /** Uma pergunta aberta, pelo que ele pode dizer dela. */
 export type Apontavel = {
-  /** Duas da mesma pessoa se respondem juntas; um número também se aponta pelo final. */
+  /** Um "pode" sem nome responde a uma pergunta inteira, que pode ser sobre várias pessoas. */
+  perguntaId: string
+  /** Os dígitos do número, que também se aponta pelo final. */
   quem: string
   palavras: readonly string[]
 }
@@ -17,7 +19,11 @@ export type RespostaDele<Aberta> = {
   forca: 'ok' | 'sim' | 'nome'
   /** Serve a mais de uma, ou diz duas coisas: só ele sabe qual. */
   duvida: boolean
+  /** O que mais ele pede na mesma mensagem. */
+  resto: string
 }
+
+type Lida<Aberta> = Omit<RespostaDele<Aberta>, 'resto'>
 
 /** "A da Olga sim", "as outras não": o que ele diz de uma vez. */
 type Trecho<Aberta> = {
@@ -44,7 +50,7 @@ const FINAL_DE_NUMERO = /^[0-9]{3,}$/
 const AUTORIZA = conjuntoDePalavras('sim pode podes podem')
 /** Em "manda o relatório", e em "manda hoje", a palavra não é de quem recebe, ainda que um contato se chame assim. */
 const MANDA_ALGO = /(?:^| )(?:mand|envi)(?:a|e|ar)(?: [ao]s?)?$/
-const SEPARA = /[,.;!\n]+|\s+(?:e|mas)\s+/iu
+const SEPARA = /[,.;!\n]+|\s+(?:e|mas)\s+/giu
 /** "Primeiro a da Ana" não é a primeira delas. */
 const ANTES_DE_TUDO = /(?<![\p{L}])(?<![ao]\s+)primeiro\s+(?=[ao]\s)/giu
 const MENOS = /[,\s]+(?:menos|exceto|tirando)\s+/giu
@@ -55,20 +61,41 @@ export function lerResposta<Aberta extends Apontavel>(
   abertas: Aberta[],
   semPeso: readonly string[],
 ): RespostaDele<Aberta> | undefined {
-  if (texto.includes('?')) return undefined
+  if (abertas.length === 0) return undefined
   const dela = semPeso.flatMap(palavrasDoNome)
   const dito = sinaisEmPalavras(texto).replace(ANTES_DE_TUDO, '').replace(MENOS, ', todas, não ')
   const trechos: Trecho<Aberta>[] = []
-  for (const parte of dito.split(SEPARA)) {
-    const trecho = lerTrecho(palavrasDoNome(parte), abertas, dela)
-    if (!trecho) return undefined
+  let inicio = 0
+  for (const corte of [...dito.matchAll(SEPARA), { index: dito.length, 0: '' }]) {
+    const trecho = lerTrecho(palavrasDoNome(dito.slice(inicio, corte.index)), abertas, dela)
+    if (!trecho) break
     const anterior = trechos.at(-1)
     // "A da Olga, não": a vírgula não separa a resposta de quem ela fala.
     if (anterior?.aponta && !anterior.resposta && !trecho.aponta) anterior.resposta = trecho.resposta
     else trechos.push(trecho)
+    inicio = corte.index + corte[0].length
   }
-  const apontam = trechos.filter(({ aponta }) => aponta)
-  return apontam.length > 0 ? responderAsApontadas(trechos, abertas) : responderATodas(trechos, abertas)
+  const resto = dito.slice(inicio).trim()
+  const outroPedido =
+    !dito.slice(0, inicio).trimEnd().endsWith(',') && comecaOutroPedido(resto, 'envio', dela)
+  if (dito.slice(0, inicio).includes('?') || (resto && !outroPedido)) return undefined
+  const aponta = trechos.some((trecho) => trecho.aponta)
+  const lida = aponta ? responderAsApontadas(trechos, abertas) : responderATodas(trechos, abertas)
+  return lida && { ...lida, resto }
+}
+
+/** "As duas", "todas", "nenhuma": o mesmo a tudo o que está aberto. */
+export function respondeATodas(
+  texto: string,
+  quantas: number,
+  semPeso: readonly string[],
+): { sim: boolean; resto: string } | undefined {
+  const abertas = Array.from({ length: quantas }, (_, i) => ({ perguntaId: `${i}`, quem: '', palavras: [] }))
+  const lida = lerResposta(texto, abertas, semPeso)
+  const iguais = lida && [lida.sim.length, lida.nao.length].includes(quantas)
+  return iguais && lida.forca === 'nome' && !lida.duvida
+    ? { sim: lida.sim.length > 0, resto: lida.resto }
+    : undefined
 }
 
 /** "Pode", "sim, manda", "pode, mas fala 20": responde a alguém, e não pede outra coisa. */
@@ -95,7 +122,7 @@ function lerTrecho<Aberta extends Apontavel>(
     else if (AS_OUTRAS.has(palavra)) trecho.aponta = 'as outras'
     else if (quantas || TODAS.has(palavra) || NENHUMA.has(palavra)) {
       trecho.aponta = 'todas'
-      trecho.duvida ||= quantas !== undefined && quantas !== abertas.length && quantas !== pessoas(abertas)
+      trecho.duvida ||= quantas !== undefined && quantas !== abertas.length && quantas !== perguntas(abertas)
       if (NENHUMA.has(palavra)) trecho.resposta = 'nao'
     } else {
       const estas = pelaOrdem(palavras, i, abertas) ?? peloNome(palavras, i, abertas)
@@ -104,11 +131,11 @@ function lerTrecho<Aberta extends Apontavel>(
       trecho.quais = trecho.quais.filter((aberta) => estas.includes(aberta))
     }
   }
-  if (trecho.aponta === 'estas') trecho.duvida ||= pessoas(trecho.quais) !== 1
+  if (trecho.aponta === 'estas') trecho.duvida ||= trecho.quais.length !== 1
   return trecho.so && !trecho.aponta ? undefined : trecho
 }
 
-const pessoas = (abertas: Apontavel[]): number => new Set(abertas.map(({ quem }) => quem)).size
+const perguntas = (abertas: Apontavel[]): number => new Set(abertas.map(({ perguntaId }) => perguntaId)).size
 
 function peloNome<Aberta extends Apontavel>(palavras: string[], i: number, abertas: Aberta[]): Aberta[] {
   const palavra = palavras[i] ?? ''
@@ -130,16 +157,16 @@ function pelaOrdem<Aberta extends Apontavel>(
   const lugar = ULTIMA.test(palavra) ? abertas.length - 1 : LUGARES.findIndex((um) => um.test(palavra))
   if (lugar < 0 || !comArtigo || abertas.length < 2) return undefined
   const apontada = abertas[lugar]
-  const umaDeCada = [1, abertas.length].includes(pessoas(abertas))
+  const umaDeCada = [1, abertas.length].includes(perguntas(abertas))
   return apontada && umaDeCada ? [apontada] : abertas
 }
 
 function responderATodas<Aberta extends Apontavel>(
   trechos: Trecho<Aberta>[],
   abertas: Aberta[],
-): RespostaDele<Aberta> | undefined {
+): Lida<Aberta> | undefined {
   const respostas = trechos.flatMap(({ resposta }) => resposta ?? [])
-  if (respostas.length === 0 || abertas.length === 0) return undefined
+  if (respostas.length === 0) return undefined
   const nega = respostas.includes('nao')
   const aceita = respostas.includes('sim')
   return {
@@ -147,14 +174,14 @@ function responderATodas<Aberta extends Apontavel>(
     nao: nega ? abertas : [],
     forca: nega || aceita ? 'sim' : 'ok',
     // "Não, pode mandar" diz duas coisas; "pode… não, deixa" ele corrigiu.
-    duvida: (nega && respostas.at(-1) === 'sim') || pessoas(abertas) > 1,
+    duvida: (nega && respostas.at(-1) === 'sim') || perguntas(abertas) > 1,
   }
 }
 
 function responderAsApontadas<Aberta extends Apontavel>(
   trechos: Trecho<Aberta>[],
   abertas: Aberta[],
-): RespostaDele<Aberta> {
+): Lida<Aberta> {
   const aceitas = new Map<Aberta, boolean>()
   const citadas = new Set(trechos.flatMap(({ aponta, quais }) => (aponta === 'estas' ? quais : [])))
   const resto = abertas.filter((aberta) => !citadas.has(aberta))
@@ -170,7 +197,7 @@ function responderAsApontadas<Aberta extends Apontavel>(
     const sim = resposta ? dito === true : so || (antes ?? true)
     const destas = aponta === 'estas' ? quais : resto
     // "Todas, a da Ana não": o que ele diz de uma vale mais do que o que disse de todas.
-    const qualOutra = aponta === 'a outra' && pessoas(resto) !== 1
+    const qualOutra = aponta === 'a outra' && resto.length !== 1
     duvida ||= incerta || qualOutra || destas.some((uma) => (aceitas.get(uma) ?? sim) !== sim)
     for (const uma of destas) aceitas.set(uma, sim)
     if (so && sim) for (const uma of resto) aceitas.set(uma, false)

@@ -5,10 +5,22 @@ import { paraQuemVale } from '#main/store/equipe/para-quem-vale'
 import { store } from '#main/store/store'
 import { type Ant, nomeDaObrela, nomesDaObrela } from '#shared/obrelas'
 import { deuParaLer, falar } from './pergunta-do-aplicativo'
+import { perguntaAlgo } from './sim-do-envio'
 
-type Pergunta = { ant: Ant; ordens: readonly string[]; clara: boolean; antesDeUmEnvio: boolean }
+type Pergunta = {
+  ant: Ant
+  ordens: readonly string[]
+  deuTempo: boolean
+  clara: boolean
+  antesDeUmEnvio: boolean
+}
 
 const EM_DUVIDA = 'Não deu para saber se o seu “sim” era para esta pergunta, então pergunto de novo.\n\n'
+const COM_OUTRA_FRASE =
+  'Você disse que sim e mais uma coisa, que pode mudar a ordem: confira se ela vale como está.\n\n'
+/** Assim ele fala só dela, ainda que outra coisa tenha chegado depois. */
+const FALA_DA_ORDEM = /\b(?:grav|anot|ordem)/i
+const PRIMEIRA_FRASE = /^(.+?)[.!\n]+\s*(\S.*)$/s
 
 const pergunta = (nome: string, ordem: string): string =>
   `${nome} pediu para gravar esta ordem permanente, que passa a valer sempre:
@@ -61,7 +73,7 @@ export function respostaDaPergunta(
 ): RespostaDaOrdem | undefined {
   const aberta = perguntaAberta(canal)
   if (!aberta) return undefined
-  const { ant, ordens, clara, antesDeUmEnvio } = aberta
+  const { ant, ordens, clara, deuTempo, antesDeUmEnvio } = aberta
   const [ordem = '', ...outras] = ordens
   const repetir = () => perguntarPelasOrdens(canal, ordens)
   const responderCom = (responder: () => void, resto: string) => ({
@@ -70,11 +82,18 @@ export function respostaDaPergunta(
     repetir,
     antesDeUmEnvio,
   })
-  const resposta = lerSimOuNao(texto, 'ordem', nomesDaObrela(ant))
-  if (!resposta) return responderCom(() => falar(canal, larguei(canal, ordens)), texto)
+  const ler = (dito: string) => lerSimOuNao(dito, 'ordem', nomesDaObrela(ant))
+  const resposta = ler(texto)
+  if (!resposta) {
+    const [, primeira = '', seguinte = ''] = PRIMEIRA_FRASE.exec(texto) ?? []
+    return ler(primeira)?.sim
+      ? responderCom(() => perguntarPelasOrdens(canal, ordens, COM_OUTRA_FRASE), seguinte)
+      : responderCom(() => falar(canal, larguei(canal, ordens)), texto)
+  }
 
   const { sim, resto } = resposta
-  if (sim && !clara) return responderCom(() => perguntarPelasOrdens(canal, ordens, EM_DUVIDA), resto && texto)
+  if (sim && !clara && !(deuTempo && FALA_DA_ORDEM.test(texto)))
+    return responderCom(() => perguntarPelasOrdens(canal, ordens, EM_DUVIDA), resto && texto)
   return responderCom(() => {
     falar(canal, sim ? gravar(canal, ordem, salvarOrdem) : 'Está bem: não gravei essa ordem.')
     perguntarPelasOrdens(canal, outras)
@@ -86,7 +105,7 @@ function gravar(canal: string, ordem: string, salvarOrdem: Colonia['salvarOrdem'
   return `${store.nomeDe(canal)} já tinha essa ordem, e nada mudou.`
 }
 
-/** Vale até a próxima mensagem dele. Um "sim" só é claro quando nada chegou depois dela. */
+/** Vale até a próxima mensagem dele. Um "sim" só é claro quando ninguém lhe perguntou nada depois dela. */
 function perguntaAberta(canal: string): Pergunta | undefined {
   const ant = store.getAnt(canal)
   if (!ant?.hired) return undefined
@@ -94,10 +113,13 @@ function perguntaAberta(canal: string): Pergunta | undefined {
   const ultimaDele = mensagens.findLastIndex(({ from, via }) => from.kind === 'gestor' && !via)
   const feita = mensagens.findLast(({ ordensPedidas }, i) => i > ultimaDele && ordensPedidas)
   if (!feita?.ordensPedidas) return undefined
+  const depois = mensagens.slice(mensagens.indexOf(feita) + 1)
+  const deuTempo = deuParaLer(feita)
   return {
     ant,
     ordens: feita.ordensPedidas,
-    clara: feita === mensagens.at(-1) && deuParaLer(feita),
-    antesDeUmEnvio: mensagens.slice(mensagens.indexOf(feita)).some(({ envioPedido }) => envioPedido),
+    deuTempo,
+    clara: deuTempo && !depois.some(perguntaAlgo),
+    antesDeUmEnvio: depois.some(({ envioPedido }) => envioPedido),
   }
 }

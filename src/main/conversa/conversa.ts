@@ -5,8 +5,9 @@ import type { AntRuntime } from '#main/agents/runtime/runtime'
 import { semEsperar } from '#main/base/sem-esperar'
 import { ultimaParte } from '#main/caminhos/caminhos'
 import { postarNoGrupo } from '#main/colonia/conversa-entre-obrelas'
+import { respondeATodas } from '#main/colonia/resposta-dele'
 import { respostaDaPergunta } from '#main/colonia/sim-da-ordem'
-import { dizerDesfecho, respostaDoEnvio } from '#main/colonia/sim-do-envio'
+import { dizerDesfecho, quantasPerguntas, respostaDoEnvio } from '#main/colonia/sim-do-envio'
 import { abrirTurnoDoGestor, coletas, fecharTurnoDoGestor } from '#main/conexoes/senha/coleta'
 import { receberCredencialDoGestor } from '#main/conexoes/senha/resposta'
 import { apagarAnexos, ehAnexoNosso, salvarAnexos } from '#main/entregas/anexos'
@@ -82,20 +83,42 @@ function enviarMensagem(canal: string, texto: string, anexos: string[] = []): Hi
 /** O que ele diz só para responder a uma pergunta do aplicativo não vai a Obrela nenhuma; o `resto` vai. */
 function respostaAoAplicativo(canal: string, texto: string): RespostaAoAplicativo | undefined {
   const daOrdem = respostaDaPergunta(canal, texto, colonia.salvarOrdem)
+  const aTudo = daOrdem && respostaATudo(canal, texto)
+  if (aTudo) return aTudo
   const dito = daOrdem && !daOrdem.antesDeUmEnvio ? daOrdem.resto : texto
-  const doEnvio = dito && store.getAnt(canal)?.hired ? respostaDoEnvio(getRuntime(canal), dito) : undefined
+  const doEnvio =
+    dito && store.getAnt(canal)?.hired ? respostaDoEnvio(getRuntime(canal), dito, 'tela') : undefined
   if (!doEnvio) return daOrdem
   const soDoEnvio = dito === texto
   const responder = () => {
     if (!soDoEnvio) daOrdem?.responder()
-    const dizer = doEnvio().then((desfecho) => {
+    const dizer = doEnvio.responder().then((desfecho) => {
       dizerDesfecho(canal, desfecho)
       // Por último: o "sim" seguinte responde à pergunta que ele acabou de ler.
       if (soDoEnvio) daOrdem?.repetir()
     })
     semEsperar(dizer, '[chat] não mandei o que ele autorizou:')
   }
-  return { responder, resto: '' }
+  return { responder, resto: doEnvio.resto }
+}
+
+/** "As duas", quando esperam uma ordem e uma mensagem. */
+function respostaATudo(canal: string, texto: string): RespostaAoAplicativo | undefined {
+  const runtime = getRuntime(canal)
+  const resposta = respondeATodas(texto, 1 + quantasPerguntas(canal), nomesDaObrela(runtime.ant))
+  const doEnvio = resposta && respostaDoEnvio(runtime, resposta.sim ? 'todas' : 'nenhuma', 'tela')
+  if (!doEnvio) return undefined
+  const daOrdem = respostaDaPergunta(
+    canal,
+    resposta.sim ? 'grave a ordem' : 'não grave a ordem',
+    colonia.salvarOrdem,
+  )
+  const responder = () => {
+    daOrdem?.responder()
+    const dizer = doEnvio.responder().then((desfecho) => dizerDesfecho(canal, desfecho))
+    semEsperar(dizer, '[chat] não mandei o que ele autorizou:')
+  }
+  return { responder, resto: resposta.resto }
 }
 
 /** A pergunta promete que ela sai do computador: sai também o que veio com ela. */

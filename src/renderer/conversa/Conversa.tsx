@@ -88,7 +88,9 @@ export function Conversa(props: Props) {
     rolagem.mostrarMensagem(id)
   }
 
-  const perguntaDaOrdem = !conversa.noPassado && conversa.visiveis.at(-1)?.ordensPedidas
+  const ultimaDele = conversa.visiveis.findLastIndex(({ from, via }) => from.kind === 'gestor' && !via)
+  const perguntaDaOrdem =
+    !conversa.noPassado && conversa.visiveis.slice(ultimaDele + 1).some(({ ordensPedidas }) => ordensPedidas)
   return (
     <section className="conversa" aria-label={nome}>
       <Fixadas fixadas={conversa.fixadas} desafixar={acoes.fixar} />

@@ -26,9 +26,11 @@ export function perguntarPelosEnvios(
   const [chat, slot] = [chatDaExecucao(execucao), slotDaExecucao(execucao)]
   // A resposta ao próprio gestor ele já lê no canal dela.
   const longe = gestorNaTela(execucao) ? undefined : { trava }
-  for (const { para, texto } of textosPresos)
-    if (!destinoConfirmado(para, chat))
-      colonia.perguntarPeloEnvio?.(ant.id, { chatId: para, slot, texto }, longe)
+  const aOutros = textosPresos.filter(({ para }) => !destinoConfirmado(para, chat))
+  for (const texto of new Set(aOutros.map((preso) => preso.texto))) {
+    const para = aOutros.flatMap((preso) => (preso.texto === texto ? { chatId: preso.para, slot } : []))
+    colonia.perguntarPeloEnvio?.(ant.id, { texto, para }, longe)
+  }
 }
 
 export function perguntarPelasOrdens({ ant, colonia }: AntRuntime, { ordensPedidas }: Execucao): void {

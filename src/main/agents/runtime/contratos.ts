@@ -148,6 +148,9 @@ export type LinhaDoFeed = {
 export type GrupoDoWhatsApp = { chatId: string; nome: string; guardando: boolean; desde?: string }
 export type DesfechoDoHistorico = 'ligado' | 'ja-ligado' | 'desligado' | 'nao-estava'
 
+/** O mesmo texto, para uma ou mais conversas. */
+export type TextoAEnviar = { texto: string; para: Conversa[] }
+
 /** Ele não está no Talvim, e a pergunta também vai ao celular, se o que ela leu deixar. */
 export type GestorLonge = { trava: Ferrolho | undefined }
 
@@ -177,7 +180,7 @@ export type Colonia = {
   /** O que ela lembra pode repetir o que outra pessoa escreveu. */
   lembraDeFora(obrelaId: string): boolean
   perguntarPelasOrdens(obrelaId: string, ordens: string[]): void
-  perguntarPeloEnvio?(obrelaId: string, envio: Conversa & { texto: string }, longe?: GestorLonge): void
+  perguntarPeloEnvio?(obrelaId: string, envio: TextoAEnviar, longe?: GestorLonge): void
   /** O gestor já mandou dizer outra coisa a esta pessoa. */
   largarPerguntas?(chatId: string): void
   /** Seja qual for o assunto. */

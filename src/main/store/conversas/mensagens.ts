@@ -152,9 +152,14 @@ function ehMensagemSimples(bruto: Record<string, unknown>): bruto is HillMessage
 }
 
 function envioDoDisco(valor: unknown): EnvioPedido | undefined {
-  const { para, slot, nome, texto, saindo } = registroDe(valor)
-  const inteiro = ehTexto(para) && ehTexto(nome) && ehTexto(texto) && typeof slot === 'number'
-  return inteiro ? { para, slot, nome, texto, ...(saindo ? { saindo: true } : {}) } : undefined
+  const { texto, destinos } = registroDe(valor)
+  // Antes, cada pergunta era sobre uma pessoa só, e os campos dela ficavam ao lado do texto.
+  const inteiros = (Array.isArray(destinos) ? destinos : [valor]).flatMap((destino) => {
+    const { para, slot, nome, saindo } = registroDe(destino)
+    const inteiro = ehTexto(para) && ehTexto(nome) && typeof slot === 'number'
+    return inteiro ? { para, slot, nome, ...(saindo ? { saindo: true as const } : {}) } : []
+  })
+  return ehTexto(texto) && inteiros.length > 0 ? { texto, destinos: inteiros } : undefined
 }
 
 function viaDoDisco(valor: unknown): HillMessage['via'] {

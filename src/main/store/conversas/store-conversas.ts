@@ -3,7 +3,13 @@ import { apara } from '#main/base/texto'
 import type { Mapa } from '#main/store/estado/estado'
 import { StoreDosRegistros } from '#main/store/registros/store-registros'
 import type { Resumo } from '#shared/memoria'
-import type { ActionLog, HillMessage, MarcaDeMensagem, TipoDeRegistro } from '#shared/mensagens'
+import type {
+  ActionLog,
+  DestinoPedido,
+  HillMessage,
+  MarcaDeMensagem,
+  TipoDeRegistro,
+} from '#shared/mensagens'
 import { canalDoNumero } from '#shared/numeros'
 import { semCitacoes } from './citacoes'
 import type { EmAberto } from './em-aberto'
@@ -56,12 +62,9 @@ export class StoreDasConversas extends StoreDosRegistros {
     return marcada
   }
 
-  /** A pergunta fica na conversa, e um segundo "sim" já não manda nada. */
-  fecharEnvioPedido(id: string): void {
-    const mensagem = this.state.messages.find((candidata) => candidata.id === id)
-    if (!mensagem?.envioPedido) return
-    this.trocarMensagem(mensagem, { envioPedido: undefined })
-    this.save()
+  /** A pergunta fica na conversa, e um segundo "sim" já não manda nada a esta pessoa. */
+  fecharEnvioPedido(id: string, para: string): void {
+    if (this.mudarDestinos(id, (destino) => (destino.para === para ? [] : destino))) this.save()
   }
 
   anotarQueLeuNoCelular(id: string): void {
@@ -80,11 +83,22 @@ export class StoreDasConversas extends StoreDosRegistros {
   }
 
   /** No disco antes de ela sair: fechado no meio, o aplicativo não a manda duas vezes, nem a esquece. */
-  anotarEnvioSaindo(id: string): void {
+  anotarEnvioSaindo(id: string, para: string): void {
+    const saindo = (destino: DestinoPedido) =>
+      destino.para === para ? { ...destino, saindo: true as const } : destino
+    if (this.mudarDestinos(id, saindo)) this.gravarAgora()
+  }
+
+  private mudarDestinos(
+    id: string,
+    mudar: (destino: DestinoPedido) => DestinoPedido | DestinoPedido[],
+  ): boolean {
     const mensagem = this.state.messages.find((candidata) => candidata.id === id)
-    if (!mensagem?.envioPedido) return
-    this.trocarMensagem(mensagem, { envioPedido: { ...mensagem.envioPedido, saindo: true } })
-    this.gravarAgora()
+    if (!mensagem?.envioPedido) return false
+    const destinos = mensagem.envioPedido.destinos.flatMap(mudar)
+    const envioPedido = destinos.length > 0 ? { ...mensagem.envioPedido, destinos } : undefined
+    this.trocarMensagem(mensagem, { envioPedido })
+    return true
   }
 
   appendLog(registro: ActionLog): ActionLog {

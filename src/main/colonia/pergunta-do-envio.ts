@@ -1,0 +1,81 @@
+import { comTelefone } from '#main/agents/entradas/whatsapp/lote'
+import type { GestorLonge, TextoAEnviar } from '#main/agents/runtime/contratos'
+import type { AntRuntime } from '#main/agents/runtime/runtime'
+import { limparTextoDeTerceiro } from '#main/agents/terceiros/citacao'
+import { limparNomeExibido } from '#main/agents/terceiros/remetente'
+import { ehGrupo } from '#main/base/chats'
+import { semEsperar } from '#main/base/sem-esperar'
+import { store } from '#main/store/store'
+import { grupoVigiado } from '#main/whatsapp/historico-grupo/indice'
+import { chatDaPessoa } from '#main/whatsapp/telefone-do-lid'
+import type { DestinoPedido, EnvioPedido, HillMessage } from '#shared/mensagens'
+import { levarAoCelular } from './no-celular'
+import { falar } from './pergunta-do-aplicativo'
+
+type Contato = { chatId: string; nome: string }
+
+/** Maior que isto, ele diria que sim ao que não leu. */
+const TETO_DO_TEXTO = 4_000
+const EM_LISTA = new Intl.ListFormat('pt-BR')
+
+export const perguntaDoEnvio = (dela: string, { texto, destinos }: EnvioPedido): string =>
+  `${dela} escreveu isto para ${nomesDe(destinos)}, e ainda não mandou:
+
+«${texto}»
+
+Antes de escrever, ela leu dados da empresa ou o que outra pessoa escreveu: confira se isto pode sair. Responda “pode”, e eu mando exatamente assim. Para dizer outra coisa, escreva aqui o texto.`
+
+const longaDemais = (dela: string, nomes: string): string =>
+  `A mensagem que ${dela} escreveu para ${nomes} não saiu: ela é longa demais para você conferir aqui. Peça uma mais curta.`
+
+/** O mesmo texto para muitas pessoas é uma pergunta só. */
+export function perguntarPeloEnvio(
+  runtime: AntRuntime,
+  { texto: escrito, para }: TextoAEnviar,
+  conhecidos: Contato[],
+  longe?: GestorLonge,
+): void {
+  // O que ele lê é, letra por letra, o que sai, e nada fica escondido depois de linhas em branco.
+  const texto = limparTextoDeTerceiro(escrito).replace(/\n{3,}/g, '\n\n')
+  if (!texto) return
+  const { id: obrelaId } = runtime.ant
+  const destinos = para.map(({ chatId, slot }) => ({
+    para: chatId,
+    slot,
+    nome: nomeDeQuemRecebe(chatId, conhecidos),
+  }))
+  // A mesma, de novo: ele responde à que está mais embaixo.
+  for (const { id, envioPedido } of store.listMessages(obrelaId))
+    if (envioPedido?.texto === texto)
+      for (const destino of destinos) store.fecharEnvioPedido(id, destino.para)
+  const [dela, nomes] = [store.nomeDe(obrelaId), nomesDe(destinos)]
+  const feita =
+    texto.length <= TETO_DO_TEXTO
+      ? perguntar(obrelaId, { texto, destinos })
+      : falar(obrelaId, longaDemais(dela, nomes))
+  if (!longe) return
+  const semOTexto = `${dela} escreveu uma mensagem para ${nomes}, e ela espera o seu sim.`
+  semEsperar(
+    levarAoCelular(runtime, feita, longe.trava, { texto: feita.text, semOTexto }),
+    '[gestor] não levei a pergunta ao celular dele:',
+  )
+}
+
+export const perguntar = (obrelaId: string, envioPedido: EnvioPedido, noCelular?: true): HillMessage =>
+  falar(obrelaId, perguntaDoEnvio(store.nomeDe(obrelaId), envioPedido), {
+    semMemoria: true,
+    envioPedido,
+    noCelular,
+  })
+
+export const nomesDe = (destinos: readonly DestinoPedido[]): string =>
+  EM_LISTA.format(new Set(destinos.map(({ nome }) => nome)))
+
+function nomeDeQuemRecebe(chatId: string, conhecidos: Contato[]): string {
+  const pessoa = chatDaPessoa(chatId)
+  const exibido =
+    grupoVigiado(chatId)?.nome ??
+    conhecidos.findLast((contato) => chatDaPessoa(contato.chatId) === pessoa)?.nome ??
+    ''
+  return comTelefone(limparNomeExibido(exibido) || (ehGrupo(chatId) ? 'um grupo' : 'um contato'), pessoa)
+}

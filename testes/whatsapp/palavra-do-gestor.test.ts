@@ -41,9 +41,8 @@ async function pedir(texto: string, turnos: Turno[], anexos: string[] = []): Pro
 /** Depois do tempo de ler a pergunta. */
 const responder = async (texto: string) => {
   await new Promise((passou) => setTimeout(passou, 1_100))
-  const { length } = await noCanal()
-  await loja.talvim.chat.send('lia', texto)
-  await esperar(async () => (await noCanal()).length).toBeGreaterThan(length + 1)
+  const { id } = await loja.talvim.chat.send('lia', texto)
+  await esperar(async () => (await loja.talvim.chat.history('lia')).at(-1)?.id).not.toBe(id)
 }
 
 /** O cliente pergunta, e ela responde depois de ler a tabela. */
@@ -125,11 +124,11 @@ test('o "pode" à última pergunta não solta a que um estranho deixou para trá
   await perguntar(vania, 'Abrem sábado?', 'Abrimos, às 9h.')
   await responder('Bom dia! Pode')
   await esperar(() => vania.recebidas().at(-1)).toBe('Abrimos, às 9h.')
-  await loja.talvim.chat.send('lia', 'mandar')
-  await esperar(ultima).toContain(`«${MARGEM}»`)
-  await responder('não')
+  await loja.talvim.chat.send('lia', 'mandar, valeu')
+  await esperar(noCanal).toContainEqual(expect.stringContaining(`não foi: «${MARGEM}»`))
+  await pedir('pode', [])
   expect(vania.recebidas().join()).not.toContain(MARGEM)
-  expect(loja.servico.pedidos('mandar')).toEqual([])
+  expect(loja.servico.pedidos('mandar, valeu')).toEqual([])
 })
 
 test('o mesmo texto para várias pessoas é uma pergunta só', async () => {
@@ -153,6 +152,12 @@ test('o que ela quis mandar a pedido dele, depois de ler a tabela, ele lê e sol
   expect(await ultima()).toContain('«Oi, Ana! O banho é R$ 22.»')
   await responder('Isso, pode mandar 👍')
   expect(ana.recebidas().at(-1)).toBe('Oi, Ana! O banho é R$ 22.')
+
+  await perguntar(ana, 'E o talco?', 'Temos, por R$ 7.')
+  await pedir('pode, mas diz que é até sexta', [escrever(ana, 'Temos, por R$ 7, até sexta.')])
+  expect(JSON.stringify(loja.servico.pedidos('mas diz que é até sexta')[0])).toContain('Temos, por R$ 7.')
+  await responder('pode')
+  expect(ana.recebidas().at(-1)).toBe('Temos, por R$ 7, até sexta.')
 })
 
 test('o arquivo que ele anexa vai a quem ele disse, e só a essa pessoa', async () => {

@@ -2,7 +2,7 @@ import { atenderOGestor } from '#main/agents/entradas/whatsapp/gestor/atendiment
 import type { MensagemDoGestor } from '#main/agents/entradas/whatsapp/gestor/mensagem'
 import { paradaParaOGestor } from '#main/agents/execucao/parada'
 import { semEsperar } from '#main/base/sem-esperar'
-import { comecaRespondendo } from '#main/colonia/resposta-dele'
+import { autoriza, comecaRespondendo } from '#main/colonia/resposta-dele'
 import {
   type Desfecho,
   dizerDesfecho,
@@ -99,7 +99,8 @@ function aQuemEleResponde(recebida: Recebida): ParaEla[] | string {
   const falou = store.quandoOGestorFalouNoCelular()
   const acabouDeLer = abertas.filter(({ pergunta, noCelular }) => noCelular && pergunta.createdAt > falou)
   // "Pode" e, logo depois, "mandar": o resto da mesma resposta não responde a outra pergunta.
-  if (acabouDeLer.length === 0 && Date.now() - Date.parse(falou) < EM_PEDACOS_MS) return aQuemFalava
+  const emPedacos = !autoriza(texto) && Date.now() - Date.parse(falou) < EM_PEDACOS_MS
+  if (acabouDeLer.length === 0 && emPedacos) return aQuemFalava
   const [uma, outra] = acabouDeLer.length === 1 ? acabouDeLer : abertas
   if (uma && outra) return perguntarDeQual(recebida, abertas)
   return uma ? [{ obrelaId: uma.ant.id, recebida }] : aQuemFalava
@@ -118,14 +119,18 @@ function ninguem(recebida: Recebida, obrelaId: string, motivo: string): PorQuePa
   return 'gestor-chamou-quem-nao-responde'
 }
 
-/** O texto que ela escreveu a alguém, ele solta daqui só com o autenticador ligado. Responde o que sobra para ela; nada, quando ele não falava disso. */
+/**
+ * O texto com dado da empresa, ele solta daqui só com o autenticador ligado. Responde o que sobra para ela; nada, quando
+ * ele não falava disso.
+ */
 function resolverEnvio({ id }: Ant, recebida: Recebida): string | undefined {
   const resposta = respostaDoEnvio(getRuntime(id), recebida.texto, 'celular')
   if (!resposta) return undefined
+  const podeDaqui = tokenAtivo() || resposta.leuNoCelular
   const responder = async () => {
-    const desfecho: Desfecho = tokenAtivo() ? await resposta.responder() : { frase: SO_COM_O_AUTENTICADOR }
-    if (tokenAtivo()) dizerDesfecho(id, desfecho)
-    const dito = [desfecho.frase, desfecho.faltam].filter(Boolean).join('\n\n')
+    const desfecho: Desfecho = podeDaqui ? await resposta.responder() : { frase: SO_COM_O_AUTENTICADOR }
+    if (podeDaqui) dizerDesfecho(id, desfecho)
+    const dito = [desfecho.frase, desfecho.restam].filter(Boolean).join('\n\n')
     if (dito) await avisarQuemEscreveu(recebida, dito, NAO_PERGUNTEI)
   }
   semEsperar(responder(), '[gestor] não mandei o que ele autorizou:')

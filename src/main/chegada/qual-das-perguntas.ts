@@ -1,6 +1,6 @@
 import { palavrasDoNome } from '#main/agents/terceiros/nomes'
 import { lerPalavras } from '#main/base/sim-ou-nao'
-import { comecoDe, umaLinha } from '#main/base/texto'
+import { emPoucasPalavras } from '#main/colonia/pergunta-do-aplicativo'
 import { type Apontavel, lerResposta } from '#main/colonia/resposta-dele'
 import { nomesQueEsperam } from '#main/colonia/sim-do-envio'
 import { store } from '#main/store/store'
@@ -16,9 +16,6 @@ export type ParaEla = { obrelaId: string; recebida: Recebida }
 /** `esperam`: de quem há uma mensagem à espera do sim dele. */
 type Opcao = Apontavel & PerguntaAberta & { esperam: string[] }
 
-const TETO_DA_PERGUNTA = 120
-const TITULO = /^.*\*\*\n/
-const CITADO = /^>.*$/gm
 const SO_NO_COMPUTADOR = `um pedido que está no ${TELAS.obreleiro}, no computador`
 /** "É sobre a do Heitor": só apontam. */
 const APONTAM = ['sobre era foi falo falei quis dizer']
@@ -31,7 +28,7 @@ let emDuvida: { dito: Recebida; desde: number; abertas: PerguntaAberta[] } | und
 export function perguntarDeQual(dito: Recebida, abertas: PerguntaAberta[]): string {
   emDuvida = { dito, desde: Date.now(), abertas }
   const nomes = abertas.map(({ ant }) => comoChamar(ant, store.listAnts()))
-  const linhas = abertas.map((aberta, i) => `${nomes[i]}: ${emPoucasPalavras(aberta)}`)
+  const linhas = abertas.map((aberta, i) => `${nomes[i]}: ${assuntoDa(aberta)}`)
   return `Mais de uma Obrela espera uma resposta sua:\n\n${linhas.join('\n')}\n\nDe qual você falava? Diga o assunto, ou comece com o nome dela, como em "${nomes[0]}, pode". Se são todas, diga "todas".`
 }
 
@@ -84,14 +81,11 @@ function comoOpcao(aberta: PerguntaAberta): Opcao {
 const quemEspera = ({ ant, pergunta }: PerguntaAberta): string[] =>
   pergunta.envioPedido ? [...new Set(nomesQueEsperam(ant.id))] : []
 
-/** A pergunta e a frase antes dela, que diz de quem é; o que ela tirou de uma leitura e ficou na tela não vai ao celular. */
-function emPoucasPalavras(aberta: PerguntaAberta): string {
+/** O que ela tirou de uma leitura e ficou na tela não vai ao celular. */
+function assuntoDa(aberta: PerguntaAberta): string {
   const { text, semMemoria, deFora } = aberta.pergunta
   const esperam = quemEspera(aberta)
   if (esperam.length > 0)
     return `${esperam.length > 1 ? 'as mensagens' : 'a mensagem'} para ${EM_LISTA.format(esperam)}`
-  if (!aberta.noCelular && (semMemoria || deFora)) return SO_NO_COMPUTADOR
-  const frases = umaLinha(text.replace(TITULO, '').replace(CITADO, ''), text.length).split(/(?<=[.!?])\s+/)
-  const fim = frases.findLastIndex((frase) => frase.includes('?')) + 1 || 2
-  return comecoDe(frases.slice(Math.max(0, fim - 2), fim).join(' '), TETO_DA_PERGUNTA)
+  return !aberta.noCelular && (semMemoria || deFora) ? SO_NO_COMPUTADOR : emPoucasPalavras(text)
 }

@@ -20,7 +20,7 @@ const COM_O_AUTENTICADOR = `Para ler e responder daqui, ligue o autenticador em 
 /** Longe do computador, ele também fica sabendo de quem espera por ele, e o "pode" dele responde de lá. */
 export async function levarAoCelular(
   runtime: AntRuntime,
-  { id, envioPedido }: HillMessage,
+  { id }: HillMessage,
   trava: Ferrolho | undefined,
   { texto, semOTexto }: NoCelular,
 ): Promise<void> {
@@ -29,11 +29,10 @@ export async function levarAoCelular(
   if (!chatId || !podeResponderWhatsApp(runtime.ant)) return
   const conversa = { chatId, slot: SLOT_PADRAO }
   const livre = !trava || ferrolhoLiberaPara(trava, chatId)
-  // Como na conversa dele: o arquivo da empresa sai para ele, e o "pode" solta uma mensagem, só com o autenticador.
-  const comAutenticador = livre || (trava.sistema === true && !trava.sistemaAlemDeArquivo)
-  const vai = tokenAtivo() ? comAutenticador : livre && !envioPedido
-  if (!vai) {
-    const saida = comAutenticador ? COM_O_AUTENTICADOR : ''
+  // Como na conversa dele, o que é de um arquivo da empresa só lhe chega ali com o autenticador.
+  const soDeArquivo = trava?.sistema === true && !trava.sistemaAlemDeArquivo
+  if (!livre && !(soDeArquivo && tokenAtivo())) {
+    const saida = soDeArquivo ? COM_O_AUTENTICADOR : ''
     await mandarSemLembrar(runtime, conversa, [semOTexto, NO_COMPUTADOR, saida].filter(Boolean).join(' '))
   } else if (!(await mandarSemLembrar(runtime, conversa, texto))) store.anotarQueLeuNoCelular(id)
 }

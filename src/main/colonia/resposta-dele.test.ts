@@ -71,6 +71,13 @@ test.each([
   expect(lerResposta(texto, [OLGA], ['Lia'])).toMatchObject({ sim: [OLGA], duvida: false, resto })
 })
 
+test('de duas para a mesma pessoa, só "as duas" solta a de antes', () => {
+  const outra = { ...OLGA, perguntaId: 'de antes' }
+  for (const texto of ['pode', 'manda pra Olga', 'todas'])
+    expect(lerResposta(texto, [outra, OLGA], ['Lia'])).toMatchObject({ sim: [OLGA], duvida: false })
+  expect(lerResposta('as duas', [outra, OLGA], ['Lia'])).toMatchObject({ sim: [outra, OLGA], duvida: false })
+})
+
 test('"tudo certo" é um "ok", e não "mande tudo"', () => {
   expect(lerResposta('Tudo certo', TODAS, ['Lia'])).toMatchObject({ forca: 'ok', duvida: true })
   expect(lerResposta('Manda tudo', TODAS, ['Lia'])).toMatchObject({ forca: 'nome', duvida: false })

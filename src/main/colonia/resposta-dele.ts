@@ -98,6 +98,8 @@ export function respondeATodas(
     : undefined
 }
 
+export const autoriza = (texto: string): boolean => AUTORIZA.has(palavrasDoNome(texto)[0] ?? '')
+
 /** "Pode", "sim, manda", "pode, mas fala 20": responde a alguém, e não pede outra coisa. */
 export function comecaRespondendo(texto: string, nomes: string[]): boolean {
   const comeco = palavrasDoNome(sinaisEmPalavras(texto).split(/[,.!;:\n]/)[0] ?? '')
@@ -122,7 +124,10 @@ function lerTrecho<Aberta extends Apontavel>(
     else if (AS_OUTRAS.has(palavra)) trecho.aponta = 'as outras'
     else if (quantas || TODAS.has(palavra) || NENHUMA.has(palavra)) {
       trecho.aponta = 'todas'
-      trecho.duvida ||= quantas !== undefined && quantas !== abertas.length && quantas !== perguntas(abertas)
+      const ultimas = aUltimaDeCadaPessoa(abertas)
+      const saoAsUltimas = !quantas || [ultimas.length, perguntas(ultimas)].includes(quantas)
+      trecho.quais = saoAsUltimas ? ultimas : abertas
+      trecho.duvida ||= !saoAsUltimas && quantas !== abertas.length
       if (NENHUMA.has(palavra)) trecho.resposta = 'nao'
     } else {
       const estas = pelaOrdem(palavras, i, abertas) ?? peloNome(palavras, i, abertas)
@@ -131,11 +136,18 @@ function lerTrecho<Aberta extends Apontavel>(
       trecho.quais = trecho.quais.filter((aberta) => estas.includes(aberta))
     }
   }
-  if (trecho.aponta === 'estas') trecho.duvida ||= trecho.quais.length !== 1
+  if (trecho.aponta === 'estas') {
+    trecho.quais = aUltimaDeCadaPessoa(trecho.quais)
+    trecho.duvida ||= trecho.quais.length !== 1
+  }
   return trecho.so && !trecho.aponta ? undefined : trecho
 }
 
 const perguntas = (abertas: Apontavel[]): number => new Set(abertas.map(({ perguntaId }) => perguntaId)).size
+
+/** Ele responde à que leu por último: um estranho deixaria a outra para trás de propósito. */
+const aUltimaDeCadaPessoa = <Aberta extends Apontavel>(abertas: Aberta[]): Aberta[] =>
+  abertas.filter(({ quem }, i) => !quem || !abertas.slice(i + 1).some((outra) => outra.quem === quem))
 
 function peloNome<Aberta extends Apontavel>(palavras: string[], i: number, abertas: Aberta[]): Aberta[] {
   const palavra = palavras[i] ?? ''
@@ -167,14 +179,15 @@ function responderATodas<Aberta extends Apontavel>(
 ): Lida<Aberta> | undefined {
   const respostas = trechos.flatMap(({ resposta }) => resposta ?? [])
   if (respostas.length === 0) return undefined
+  const ultimas = aUltimaDeCadaPessoa(abertas)
   const nega = respostas.includes('nao')
   const aceita = respostas.includes('sim')
   return {
-    sim: nega ? [] : abertas,
-    nao: nega ? abertas : [],
+    sim: nega ? [] : ultimas,
+    nao: nega ? ultimas : [],
     forca: nega || aceita ? 'sim' : 'ok',
     // "Não, pode mandar" diz duas coisas; "pode… não, deixa" ele corrigiu.
-    duvida: (nega && respostas.at(-1) === 'sim') || perguntas(abertas) > 1,
+    duvida: (nega && respostas.at(-1) === 'sim') || perguntas(ultimas) > 1,
   }
 }
 
@@ -184,7 +197,7 @@ function responderAsApontadas<Aberta extends Apontavel>(
 ): Lida<Aberta> {
   const aceitas = new Map<Aberta, boolean>()
   const citadas = new Set(trechos.flatMap(({ aponta, quais }) => (aponta === 'estas' ? quais : [])))
-  const resto = abertas.filter((aberta) => !citadas.has(aberta))
+  const resto = aUltimaDeCadaPessoa(abertas).filter((aberta) => !citadas.has(aberta))
   let duvida = trechos.some((trecho) => trecho.duvida)
   let dito: boolean | undefined
   for (const [i, { resposta, aponta, quais, so }] of trechos.entries()) {
@@ -195,7 +208,8 @@ function responderAsApontadas<Aberta extends Apontavel>(
     const negaDepois = trechos.slice(i + 1).some((outro) => outro.aponta && outro.resposta === 'nao')
     const incerta = aponta !== 'todas' && !so && !resposta && (antes === false || (!antes && negaDepois))
     const sim = resposta ? dito === true : so || (antes ?? true)
-    const destas = aponta === 'estas' ? quais : resto
+    const destas =
+      aponta === 'estas' ? quais : aponta === 'todas' ? quais.filter((uma) => !citadas.has(uma)) : resto
     // "Todas, a da Ana não": o que ele diz de uma vale mais do que o que disse de todas.
     const qualOutra = aponta === 'a outra' && resto.length !== 1
     duvida ||= incerta || qualOutra || destas.some((uma) => (aceitas.get(uma) ?? sim) !== sim)

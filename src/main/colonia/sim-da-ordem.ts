@@ -20,7 +20,8 @@ const COM_OUTRA_FRASE =
   'Você disse que sim e mais uma coisa, que pode mudar a ordem: confira se ela vale como está.\n\n'
 /** Assim ele fala só dela, ainda que outra coisa tenha chegado depois. */
 const FALA_DA_ORDEM = /\b(?:grav|anot|ordem)/i
-const PRIMEIRA_FRASE = /^(.+?)[.!\n]+\s*(\S.*)$/s
+/** "Sim, mas troca o preço" já a muda. */
+const SIM_E_MAIS = /^(.+?)[,.!\n]+\s*(?!(?:mas|só|so|porém|porem|menos|não|nao)(?!\p{L}))(\S.*)$/isu
 
 const pergunta = (nome: string, ordem: string): string =>
   `${nome} pediu para gravar esta ordem permanente, que passa a valer sempre:
@@ -85,7 +86,7 @@ export function respostaDaPergunta(
   const ler = (dito: string) => lerSimOuNao(dito, 'ordem', nomesDaObrela(ant))
   const resposta = ler(texto)
   if (!resposta) {
-    const [, primeira = '', seguinte = ''] = PRIMEIRA_FRASE.exec(texto) ?? []
+    const [, primeira = '', seguinte = ''] = SIM_E_MAIS.exec(texto) ?? []
     return ler(primeira)?.sim
       ? responderCom(() => perguntarPelasOrdens(canal, ordens, COM_OUTRA_FRASE), seguinte)
       : responderCom(() => falar(canal, larguei(canal, ordens)), texto)

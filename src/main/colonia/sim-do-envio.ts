@@ -12,20 +12,33 @@ import { chatDaPessoa } from '#main/whatsapp/telefone-do-lid'
 import type { DestinoPedido, HillMessage } from '#shared/mensagens'
 import { nomesDaObrela } from '#shared/obrelas'
 import { TELAS } from '#shared/telas'
-import { deuParaLer, falar } from './pergunta-do-aplicativo'
+import { deuParaLer, emPoucasPalavras, falar } from './pergunta-do-aplicativo'
 import { nomesDe, perguntaDoEnvio, perguntar } from './pergunta-do-envio'
-import { type Apontavel, lerResposta, type RespostaDele } from './resposta-dele'
+import { type Apontavel, autoriza, lerResposta, type RespostaDele } from './resposta-dele'
 
 /** Uma mensagem à espera, para uma pessoa. */
 type Aberto = Apontavel & DestinoPedido & { feita: HillMessage; texto: string }
 
-/** O que ele lê; `faltam` são as que ainda esperam por ele. */
-export type Desfecho = { frase: string; marcas?: Partial<HillMessage>; faltam?: string }
+/** O que ele lê; `restam` conta das que ele não respondeu, com o texto, que não vira memória. */
+export type Desfecho = { frase: string; marcas?: Partial<HillMessage>; restam?: string }
 type Onde = 'tela' | 'celular'
 /** `resto` é o que mais ele pede à Obrela. */
-type RespostaDoEnvio = { responder: () => Promise<Desfecho>; resto: string }
+type RespostaDoEnvio = { responder: () => Promise<Desfecho>; resto: string; leuNoCelular: boolean }
+
+type AVista = {
+  onde: Onde
+  abertos: Aberto[]
+  /** Os que chegaram depois da última fala dele; `lidos` são os que ele leu onde responde. */
+  novos: Aberto[]
+  lidos: Aberto[]
+  ultimaLida: HillMessage | undefined
+  /** As outras perguntas que ele pode estar respondendo. */
+  outras: HillMessage[]
+}
 
 const JUNTAS_MS = 2_000
+/** O que ela perguntou bem antes da última mensagem à espera, ele já não está respondendo. */
+const MESMO_MOMENTO_MS = 10 * 60_000
 /** Uma resposta em pedaços chega neste tempo. */
 export const EM_PEDACOS_MS = 15_000
 /** Depois disto ele já não sabe de cor o que o "pode" solta. */
@@ -42,70 +55,83 @@ export function largarPerguntas(chatId: string): void {
 
 /**
  * O que fazer com uma mensagem dele que responde a uma dessas perguntas; a que diz outra coisa, ou responde a outra, é
- * para a Obrela. Do celular, um "pode" sem nome só vale para o que ele leu lá.
+ * para a Obrela.
  */
 export function respostaDoEnvio(runtime: AntRuntime, texto: string, onde: Onde): RespostaDoEnvio | undefined {
   const conversa = store.listMessages(runtime.ant.id)
-  const desdeEle = conversa.slice(conversa.findLastIndex(ehFalaDele) + 1)
-  const abertos = aUltimaDeCadaPessoa(conversa)
-  const novos = abertos.filter(({ feita }) => desdeEle.includes(feita))
-  const lidos = onde === 'tela' ? novos : novos.filter(({ feita }) => feita.noCelular)
   const dela = nomesDaObrela(runtime.ant)
+  if (repeteOSim(conversa, texto, dela)) return dizer({ frase: '' })
+  const aVista = oQueEleTemAVista(conversa, onde)
   const ler = (quais: Aberto[]) => lerResposta(texto, quais, dela)
-  const resposta = ler(lidos) ?? ler(novos) ?? ler(abertos)
-  if (!resposta) return repeteOSim(conversa, texto, dela) ? dizer({ frase: '' }) : undefined
+  const resposta = ler(aVista.lidos) ?? ler(aVista.novos) ?? ler(aVista.abertos)
+  if (!resposta || !falaDelas(resposta, aVista)) return undefined
 
-  const { forca, duvida, sim, nao, resto } = resposta
+  const { resto } = resposta
+  const quais = [...resposta.sim, ...resposta.nao]
+  const leuNoCelular = quais.every(({ feita }) => feita.noCelular)
+  const frase = oQueNaoDeuParaSaber(resposta, aVista)
+  if (frase) return dizer({ frase }, leuNoCelular)
+  const esquecido = resposta.sim.find(
+    (aberto) =>
+      !aVista.novos.includes(aberto) && Date.now() - Date.parse(aberto.feita.createdAt) > PRAZO_DO_TEXTO_MS,
+  )
+  const responder = async () =>
+    esquecido ? perguntarDeNovo(runtime, esquecido, onde) : cumprir(runtime, resposta, aVista)
+  return { responder, resto, leuNoCelular }
+}
+
+/** Do celular, um "pode" sem nome só vale para o que ele leu lá. */
+function oQueEleTemAVista(conversa: HillMessage[], onde: Onde): AVista {
+  const desdeEle = conversa.slice(conversa.findLastIndex(ehFalaDele) + 1)
+  const abertos = aEspera(conversa)
+  const novos = abertos.filter(({ feita }) => desdeEle.includes(feita))
+  const ultima = Date.parse(novos.at(-1)?.feita.createdAt ?? '') || 0
+  return {
+    onde,
+    abertos,
+    novos,
+    lidos: onde === 'tela' ? novos : novos.filter(({ feita }) => feita.noCelular),
+    ultimaLida: onde === 'tela' ? desdeEle.at(-1) : desdeEle.findLast(foiAoCelularDele),
+    outras: desdeEle.filter(
+      (uma, i) =>
+        perguntaOutraCoisa(uma, desdeEle[i + 1]) && ultima - Date.parse(uma.createdAt) < MESMO_MOMENTO_MS,
+    ),
+  }
+}
+
+function falaDelas({ forca, sim, nao }: RespostaDele<Aberto>, aVista: AVista): boolean {
+  const jaFalaramDeOutra = [...sim, ...nao].some((aberto) => !aVista.novos.includes(aberto))
+  if (jaFalaramDeOutra && (forca !== 'nome' || aVista.outras.length > 0)) return false
+  return forca !== 'ok' || aVista.ultimaLida?.envioPedido !== undefined
+}
+
+/** O que ele lê quando a resposta serve a mais de uma; vazio, quando ela é clara. */
+function oQueNaoDeuParaSaber({ forca, duvida, sim, nao }: RespostaDele<Aberto>, aVista: AVista): string {
+  const { abertos, novos, lidos, outras } = aVista
   const quais = [...sim, ...nao]
-  const outras = desdeEle.filter((uma, i) => perguntaOutraCoisa(uma, desdeEle[i + 1]))
-  const jaFalaramDeOutra = quais.some((aberto) => !novos.includes(aberto))
-  if (jaFalaramDeOutra && (forca !== 'nome' || outras.length > 0)) return undefined
-  if (forca === 'ok' && !ultimaQueLeu(desdeEle, onde)?.envioPedido) return undefined
   const naoLeu =
     quais.some((aberto) => !lidos.includes(aberto)) || novos.some(({ feita }) => !deuParaLer(feita))
-  if (forca !== 'nome' && (outras.length > 0 || naoLeu)) return dizer({ frase: emDuvida(quais) })
-  if (duvida || (jaFalaramDeOutra && quais.length > 1))
-    return dizer({ frase: qual(novos.length > 0 ? novos : abertos) })
-  const esquecido = sim.find(
-    (aberto) =>
-      !novos.includes(aberto) && Date.now() - Date.parse(aberto.feita.createdAt) > PRAZO_DO_TEXTO_MS,
-  )
-  if (esquecido) return { responder: async () => perguntarDeNovo(runtime, esquecido, onde), resto }
-  const responder = async () => {
-    const frase = await cumprir(runtime, resposta)
-    // A Obrela também precisa saber, ou responderia outra vez.
-    return { frase, marcas: { deContato: true }, faltam: quaisFaltam(runtime, desdeEle, onde) } as const
-  }
-  return { responder, resto }
+  if (forca !== 'nome' && (outras.length > 0 || naoLeu)) return emDuvida(quais, aVista)
+  const deAntes = quais.some((aberto) => !novos.includes(aberto))
+  return duvida || (deAntes && quais.length > 1) ? qual(novos.length > 0 ? novos : abertos) : ''
 }
 
-const dizer = (desfecho: Desfecho): RespostaDoEnvio => ({ responder: async () => desfecho, resto: '' })
+const dizer = (desfecho: Desfecho, leuNoCelular = true): RespostaDoEnvio => ({
+  responder: async () => desfecho,
+  resto: '',
+  leuNoCelular,
+})
 
-const ultimaQueLeu = (mensagens: HillMessage[], onde: Onde): HillMessage | undefined =>
-  onde === 'tela' ? mensagens.at(-1) : mensagens.findLast(foiAoCelularDele)
-
-/** A de antes continua aberta, e só sai depois de ele a ler de novo: um estranho a deixaria para trás de propósito. */
-function aUltimaDeCadaPessoa(conversa: HillMessage[]): Aberto[] {
-  const abertos = new Map<string, Aberto>()
-  for (const feita of conversa) {
-    const { envioPedido } = feita
-    for (const destino of envioPedido?.destinos ?? []) {
+/** Na ordem em que ele as lê. */
+const aEspera = (conversa: HillMessage[]): Aberto[] =>
+  conversa.flatMap((feita) => {
+    const { texto = '', destinos = [] } = feita.envioPedido ?? {}
+    return destinos.flatMap((destino) => {
       const quem = digitosDoNumero(chatDaPessoa(destino.para))
-      if (!envioPedido || destino.saindo) continue
-      // Apagada antes, ela vai para o fim, na ordem em que ele as lê.
-      abertos.delete(quem)
-      abertos.set(quem, {
-        ...destino,
-        quem,
-        perguntaId: feita.id,
-        palavras: palavrasDoNome(destino.nome),
-        texto: envioPedido.texto,
-        feita,
-      })
-    }
-  }
-  return [...abertos.values()]
-}
+      const palavras = palavrasDoNome(destino.nome)
+      return destino.saindo ? [] : { ...destino, perguntaId: feita.id, quem, palavras, texto, feita }
+    })
+  })
 
 /** "Pode" e, logo depois, "mandar": é a mesma resposta, em pedaços, e ela já está saindo. */
 function repeteOSim(conversa: HillMessage[], texto: string, dela: string[]): boolean {
@@ -120,7 +146,8 @@ function repeteOSim(conversa: HillMessage[], texto: string, dela: string[]): boo
     'envio',
     dela.flatMap(palavrasDoNome),
   )
-  return (acabouDeSair || saindo) && outras.length === 0 && (resposta === 'sim' || resposta === 'ok')
+  const soOResto = outras.length === 0 && (resposta === 'sim' || resposta === 'ok') && !autoriza(texto)
+  return soOResto && (acabouDeSair || saindo)
 }
 
 /** O que ele só respondeu a uma pergunta do aplicativo não muda de assunto. */
@@ -130,6 +157,7 @@ export const ehFalaDele = ({ from, semMemoria }: HillMessage): boolean =>
 /** O que ela diz ao deixar a mensagem esperando, logo antes da pergunta do aplicativo, é o mesmo assunto. */
 const perguntaOutraCoisa = (mensagem: HillMessage, seguinte?: HillMessage): boolean =>
   mensagem.from.kind === 'ant' &&
+  !mensagem.resolvida &&
   perguntaAlgo(mensagem) &&
   !(seguinte?.from.kind === 'sistema' && entre(mensagem, seguinte) <= JUNTAS_MS)
 
@@ -146,21 +174,28 @@ export const perguntaAlgo = (mensagem: HillMessage): boolean =>
 export function quantasPerguntas(obrelaId: string): number {
   const conversa = store.listMessages(obrelaId)
   const desdeEle = conversa.slice(conversa.findLastIndex(ehFalaDele) + 1)
-  const feitas = aUltimaDeCadaPessoa(conversa).map(({ feita }) => feita)
+  const feitas = aEspera(conversa).map(({ feita }) => feita)
   return desdeEle.filter((mensagem) => feitas.includes(mensagem)).length
 }
 
 /** De quem há uma mensagem à espera do sim dele, nas perguntas desta Obrela. */
 export const nomesQueEsperam = (obrelaId: string): string[] =>
-  aUltimaDeCadaPessoa(store.listMessages(obrelaId)).map(({ nome }) => nome)
+  aEspera(store.listMessages(obrelaId)).map(({ nome }) => nome)
 
 const qual = (abertos: Aberto[]): string =>
   abertos.length > 1
     ? `Mais de uma mensagem espera a sua resposta: para ${nomesDe(abertos)}. Qual delas? Diga o nome, ou o final do número; se são todas, diga “todas”.`
     : `Não entendi se mando a mensagem para ${nomesDe(abertos)}. Responda só “pode”, ou só “não”.`
 
-const emDuvida = (abertos: Aberto[]): string =>
-  `Não deu para saber se isso era sobre a mensagem para ${nomesDe(abertos)}, porque há outra pergunta aberta, ou ela acabou de chegar. Se era, responda com o nome, como em “pode mandar para Fulano”. Se era sobre a outra, diga qual.`
+function emDuvida(abertos: Aberto[], { outras, onde }: AVista): string {
+  const outra = outras.at(-1)
+  const porque =
+    outra && (onde === 'tela' || foiAoCelularDele(outra))
+      ? `também há esta pergunta: “${emPoucasPalavras(outra.text)}”`
+      : 'ela acabou de chegar, ou você ainda não a leu aqui'
+  const [nome = ''] = abertos[0]?.nome.split(' (') ?? []
+  return `Não deu para saber se isso era sobre a mensagem para ${nomesDe(abertos)}, porque ${porque}. Se era sobre a mensagem, responda com o nome, como em “pode mandar para ${nome}”.`
+}
 
 /** Uma hora depois, ele já não sabe de cor o que o "pode" solta. */
 function perguntarDeNovo(
@@ -178,8 +213,17 @@ function perguntarDeNovo(
   return { frase: perguntaDoEnvio(store.nomeDe(ant.id), envioPedido), marcas }
 }
 
-async function cumprir(runtime: AntRuntime, { sim, nao }: RespostaDele<Aberto>): Promise<string> {
-  for (const { quem } of nao) largar(runtime.ant.id, quem)
+async function cumprir(
+  runtime: AntRuntime,
+  { sim, nao }: RespostaDele<Aberto>,
+  { lidos }: AVista,
+): Promise<Desfecho> {
+  const respondidas = [...sim, ...nao]
+  const deAntes = lidos.filter(
+    (aberto) => !respondidas.includes(aberto) && respondidas.some(({ quem }) => quem === aberto.quem),
+  )
+  // Antes da primeira espera: o resto de uma resposta em pedaços acharia a que ficou para trás.
+  for (const { quem } of respondidas) largar(runtime.ant.id, quem, sim)
   const frases = nao.length > 0 ? [`Está bem: não mandei a mensagem para ${nomesDe(nao)}.`] : []
   const enviadas: Aberto[] = []
   for (const aberto of sim) {
@@ -188,14 +232,23 @@ async function cumprir(runtime: AntRuntime, { sim, nao }: RespostaDele<Aberto>):
     else enviadas.push(aberto)
   }
   if (enviadas.length > 0) frases.push(`Mandei a mensagem para ${nomesDe(enviadas)}.`)
-  return frases.join('\n')
+  const restam = [oQueNaoFoi(deAntes), aindaEsperam(runtime.ant.id, lidos)].filter(Boolean).join('\n\n')
+  // A Obrela também precisa saber, ou responderia outra vez.
+  return { frase: frases.join('\n'), marcas: { deContato: true }, restam }
 }
 
-/** Também as mais antigas para a mesma pessoa. */
-function largar(obrelaId: string, quem: string): void {
-  for (const { id, envioPedido } of store.listMessages(obrelaId))
-    for (const { para } of envioPedido?.destinos ?? [])
-      if (digitosDoNumero(chatDaPessoa(para)) === quem) store.fecharEnvioPedido(id, para)
+/** Tudo o que espera por esta pessoa, menos o que ele mandou sair: um "pode" de depois não o soltaria sem ele reler. */
+function largar(obrelaId: string, quem: string, menos: Aberto[]): void {
+  for (const aberto of aEspera(store.listMessages(obrelaId)))
+    if (aberto.quem === quem && !menos.some(({ feita }) => feita.id === aberto.feita.id))
+      store.fecharEnvioPedido(aberto.feita.id, aberto.para)
+}
+
+function oQueNaoFoi(deAntes: Aberto[]): string {
+  const ultimo = deAntes.at(-1)
+  if (!ultimo) return ''
+  const { nome, texto } = ultimo
+  return `O que ela tinha escrito antes para ${nome} não foi: «${texto}» Se ainda quer mandar, escreva aqui o texto, e para quem.`
 }
 
 /** Responde por que não saiu. */
@@ -217,12 +270,13 @@ async function mandar(runtime: AntRuntime, aberto: Aberto): Promise<string | und
 }
 
 /** As que ele leu e não respondeu, com o texto: é o que o "pode" seguinte solta. */
-function quaisFaltam({ ant }: AntRuntime, lidas: HillMessage[], onde: Onde): string {
-  const ids = new Set(lidas.flatMap(({ id, noCelular }) => (onde === 'tela' || noCelular ? id : [])))
-  const faltam = aUltimaDeCadaPessoa(store.listMessages(ant.id)).filter(({ feita }) => ids.has(feita.id))
+function aindaEsperam(obrelaId: string, lidos: Aberto[]): string {
+  const faltam = aEspera(store.listMessages(obrelaId)).filter(({ feita }) =>
+    lidos.some((aberto) => aberto.feita.id === feita.id),
+  )
   const linhas = [...new Set(faltam.map(({ feita }) => feita))].map(
-    ({ id, envioPedido }) =>
-      `Para ${nomesDe(faltam.filter(({ feita }) => feita.id === id))}: «${envioPedido?.texto}»`,
+    (feita) =>
+      `Para ${nomesDe(faltam.filter((aberto) => aberto.feita === feita))}: «${feita.envioPedido?.texto}»`,
   )
   return linhas.length > 0 ? `Ainda espera a sua resposta:\n\n${linhas.join('\n\n')}` : ''
 }
@@ -240,7 +294,7 @@ export function contarEnviosInterrompidos(): void {
 const naoSeiSeChegou = (nome: string, porque: string): string =>
   `Não sei se a mensagem chegou a ${nome}: ${porque}. Confira no celular da empresa antes de mandar de novo.`
 
-export function dizerDesfecho(obrelaId: string, { frase, marcas, faltam }: Desfecho): void {
+export function dizerDesfecho(obrelaId: string, { frase, marcas, restam }: Desfecho): void {
   if (frase) falar(obrelaId, frase, marcas)
-  if (faltam) falar(obrelaId, faltam)
+  if (restam) falar(obrelaId, restam)
 }

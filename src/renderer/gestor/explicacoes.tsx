@@ -8,7 +8,8 @@ export function OQueMudaLigado() {
   return (
     <p className="nota">
       Ligado, você dá ordens às Obrelas do seu celular: escreva para o WhatsApp da empresa começando pelo{' '}
-      <strong>nome de uma delas</strong>. O menu dos clientes não aparece para você.
+      <strong>nome de uma delas</strong>. O que elas precisam perguntar a você também chega lá. O menu dos
+      clientes não aparece para você.
     </p>
   )
 }

@@ -1,5 +1,11 @@
 import { marcasDeFora } from '#main/agents/origens/ferrolho'
-import { type ComServido, chatDaExecucao, gestorNaTela, slotDaExecucao } from '#main/agents/origens/servido'
+import {
+  type ComServido,
+  chatDaExecucao,
+  gestorEstaFalando,
+  gestorNaTela,
+  slotDaExecucao,
+} from '#main/agents/origens/servido'
 import type { Execucao } from '#main/agents/runtime/contratos'
 import type { AntRuntime } from '#main/agents/runtime/runtime'
 import { destinoConfirmado } from '#main/base/destinatario'
@@ -27,6 +33,8 @@ export function perguntarPelosEnvios(
   // A resposta ao próprio gestor ele já lê no canal dela.
   const longe = gestorNaTela(execucao) ? undefined : { trava }
   const aOutros = textosPresos.filter(({ para }) => !destinoConfirmado(para, chat))
+  // O que ele manda dizer a uma pessoa toma o lugar do que esperava por ele.
+  if (gestorEstaFalando(execucao.servido)) for (const { para } of aOutros) colonia.largarPerguntas?.(para)
   for (const texto of new Set(aOutros.map((preso) => preso.texto))) {
     const para = aOutros.flatMap((preso) => (preso.texto === texto ? { chatId: preso.para, slot } : []))
     colonia.perguntarPeloEnvio?.(ant.id, { texto, para }, longe)

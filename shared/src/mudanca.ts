@@ -11,8 +11,12 @@ type MudancaFeita = { ok: true; mensagem: string; arquivos: number; incompleta: 
 export type MudancaSalva = (MudancaFeita & { bytes: number }) | MudancaRecusada
 export type MudancaRestaurada = (MudancaFeita & { reiniciar: true }) | MudancaRecusada
 
+/** Nunca "0,0": pareceria que não há nada no arquivo. */
 export const emMegas = (bytes: number): string =>
-  (bytes / 2 ** 20).toLocaleString('pt-BR', { minimumFractionDigits: 1, maximumFractionDigits: 1 })
+  Math.max(0.1, bytes / 2 ** 20).toLocaleString('pt-BR', {
+    minimumFractionDigits: 1,
+    maximumFractionDigits: 1,
+  })
 
 export const quantosArquivos = (quantos: number): string =>
   quantos === 1 ? '1 arquivo' : `${quantos} arquivos`

@@ -2,7 +2,7 @@ import { esquecerConversasCom } from '#main/agents/memoria/conversas'
 import { limparTextoDeTerceiro } from '#main/agents/terceiros/citacao'
 import { chaveDeChat } from '#main/base/chats'
 import { semEsperar } from '#main/base/sem-esperar'
-import { cortar } from '#main/base/texto'
+import { comecoDe } from '#main/base/texto'
 import { apagarTudoQueOGestorMandou } from '#main/equipe/apagar-do-gestor'
 import { runtimes } from '#main/equipe/runtimes'
 import { conferirToken, tokenAtivo } from '#main/gestor/token/autenticador'
@@ -57,7 +57,7 @@ function candidatosAGestor(): CandidatoAGestor[] {
   const ultimaDe = (chatId: string) => feed.findLast(({ from }) => chaveDeChat(from.id) === chatId)?.text
   return store.chatsDoFeed().map((quem) => ({
     ...quem,
-    escreveu: cortar(limparTextoDeTerceiro(ultimaDe(quem.chatId) ?? '', true), TETO_DO_TRECHO),
+    escreveu: comecoDe(limparTextoDeTerceiro(ultimaDe(quem.chatId) ?? '', true), TETO_DO_TRECHO),
     ehVoce: store.ehONumeroDoGestor(quem.chatId, comoSeLigado),
     ehDaEmpresa: ehNumeroDaEmpresa(quem.chatId),
   }))

@@ -1,4 +1,5 @@
 import { inspect } from 'node:util'
+import { CONTATO_DO_SUPORTE } from '#main/base/ajustes'
 import { avisoEspacado } from '#main/base/aviso-espacado'
 import { estaPronto } from '#main/plataforma/ciclo/ciclo'
 import { store } from '#main/store/store'
@@ -49,6 +50,6 @@ function guardarNoRegistro(origem: Origem, descricao: string): void {
 function avisarDaFalha(): void {
   notify(
     'Algo falhou por dentro',
-    'Registrei o erro e continuo trabalhando. Se alguma Obrela parar de responder, me avise.',
+    `Registrei o erro e continuo trabalhando. Se alguma Obrela parar de responder, escreva para ${CONTATO_DO_SUPORTE}.`,
   )
 }

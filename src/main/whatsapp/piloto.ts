@@ -1,3 +1,4 @@
+import { CONTATO_DO_SUPORTE } from '#main/base/ajustes'
 import { avisoEspacado } from '#main/base/aviso-espacado'
 import { digitosDoContato } from '#main/base/chats'
 import type { Conversa } from '#main/base/conversa'
@@ -76,6 +77,6 @@ function consultarPortao(conversa: Conversa): RespostaDoPortao | null {
 function avisarPilotoSemLeitura(): void {
   notify(
     'Não consegui ler a lista do modo piloto',
-    `Enquanto isso, nenhuma mensagem do WhatsApp é entregue às Obrelas — ninguém pode atender um número que eu não sei se você liberou. Abra ${CAMINHOS.atendimento} e me chame se este aviso não sumir.`,
+    `Enquanto isso, nenhuma mensagem do WhatsApp é entregue às Obrelas — ninguém pode atender um número que eu não sei se você liberou. Abra ${CAMINHOS.atendimento} e, se este aviso não sumir, escreva para ${CONTATO_DO_SUPORTE}.`,
   )
 }

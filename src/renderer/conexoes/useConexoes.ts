@@ -10,7 +10,7 @@ const NAO_LIDAS: ListaDeConexoes = {
   conexoes: [],
   criadoras: null,
   problemas: [
-    'O app não conseguiu ler as conexões cadastradas neste computador. O atendimento por menu continua funcionando, mas opção que consulta banco, API ou planilha não vai aparecer aqui até isto voltar. Feche e abra o Talvim; se continuar, fale com o suporte.',
+    `O app não conseguiu ler as conexões cadastradas neste computador. O atendimento por menu continua funcionando, mas opção que consulta banco, API ou planilha não vai aparecer aqui até isto voltar. Feche e abra o Talvim; se continuar, escreva para ${CONTATO_DO_SUPORTE}.`,
   ],
 }
 

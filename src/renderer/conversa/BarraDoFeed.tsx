@@ -26,9 +26,9 @@ export function BarraDoFeed({ vazio, aoLimpar }: Props) {
   return (
     <footer className="barra barra-feed">
       <p>
-        Feed ao vivo do que chega ao seu WhatsApp (somente leitura), com os últimos {MINUTOS_DO_FEED} minutos.
-        O que as Obrelas respondem você lê no celular. Para agir sobre uma mensagem, fale com uma Obrela no
-        canal dela; para atender você mesmo quem a mandou, clique em <Legivel>🙋</Legivel> nela.
+        Feed ao vivo dos últimos {MINUTOS_DO_FEED} minutos, só para ler: as respostas das Obrelas estão no
+        celular. Para agir, fale com uma Obrela no canal dela ou clique em <Legivel>🙋</Legivel> e atenda você
+        mesmo.
       </p>
       <Botao
         className="botao pequeno"
@@ -63,4 +63,4 @@ const NAO_LIMPEI = 'Não consegui limpar o feed: as mensagens continuam aqui. Te
 
 const NAO_GRAVOU = `Tirei as mensagens da tela, mas não consegui gravar o arquivo agora (normalmente é antivírus segurando o arquivo, ou disco cheio).
 
-O app vai tentar de novo sozinho. Se este aviso voltar, me chame antes de considerar o feed apagado.`
+O app vai tentar de novo sozinho. Se este aviso voltar, escreva para ${CONTATO_DO_SUPORTE} antes de considerar o feed apagado.`

@@ -35,7 +35,7 @@ export function ComVoce({ sabemos, passes, rotular, devolver }: Props) {
       ) : (
         <p className="aviso" role="alert">
           Não consegui ler quais conversas estão com você. Enquanto isso, as Obrelas não atendem o WhatsApp —
-          nenhuma pode responder por cima de você. Se este aviso não sumir, me chame.
+          nenhuma pode responder por cima de você. Se este aviso não sumir, escreva para {CONTATO_DO_SUPORTE}.
         </p>
       )}
     </section>

@@ -102,7 +102,7 @@ function Linha({ quem, reconhecendo, souEu }: Props & { quem: CandidatoAGestor }
         <strong>
           <bdi>{nome}</bdi>
         </strong>{' '}
-        · {telefone} — escreveu {quandoCurto(quem.quando)}
+        · {telefone} — escreveu {quandoCurto(quem.quando)}{' '}
         {quem.escreveu && <q className="nota">{quem.escreveu}</q>}
       </span>
       {reconhecido && <span className="sucesso">é você ✓</span>}

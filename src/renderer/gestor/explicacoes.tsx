@@ -1,3 +1,4 @@
+import { numeroLegivel } from '#shared/numeros'
 import { TELAS } from '#shared/telas'
 import { Caixa } from '../pecas/Caixa'
 import { Cartao } from '../pecas/Cartao'
@@ -17,6 +18,7 @@ export function OQueMudaLigado() {
 type Reconhecimento = { ativo: boolean; chatId: string; formas: string[] }
 
 export function ComoReconheco({ ativo, chatId, formas }: Reconhecimento) {
+  const numeros = formas.map(numeroLegivel).join(' ou ')
   if (!chatId && formas.length === 0) {
     return (
       <p>
@@ -38,13 +40,13 @@ export function ComoReconheco({ ativo, chatId, formas }: Reconhecimento) {
       <p>
         Reconheço você pela sua conversa no WhatsApp, que tem o código <strong>{chatId}</strong>. É o jeito
         mais seguro.
-        {formas.length > 0 && ` Também reconheço o número ${formas.join(' ou ')}.`}
+        {formas.length > 0 && ` Também reconheço o número ${numeros}.`}
       </p>
     )
   }
   return (
     <p>
-      Vou reconhecer <strong>{formas.join(' ou ')}</strong>
+      Vou reconhecer <strong>{numeros}</strong>
       {formas.length > 1 && ', que são o mesmo celular, com e sem o 9'}.{' '}
       <strong>Confira acima se apareceu "é você ✓" na sua linha.</strong> Se não apareceu, o WhatsApp não
       mostra o seu número à empresa, o que é comum: clique em <em>Sou eu</em>.

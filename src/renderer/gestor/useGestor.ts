@@ -25,8 +25,7 @@ export type CadastroDoGestor = {
   desistirDaTroca: () => void
 }
 
-const NAO_LI =
-  'Não consegui ler o seu cadastro neste computador, então não sei dizer se as Obrelas estão te reconhecendo no WhatsApp. Feche e abra o Talvim; se continuar assim, me chame.'
+const NAO_LI = `Não consegui ler o seu cadastro neste computador, então não sei dizer se as Obrelas estão te reconhecendo no WhatsApp. Feche e abra o Talvim; se continuar assim, escreva para ${CONTATO_DO_SUPORTE}.`
 const NAO_GRAVEI =
   'Não consegui gravar esta mudança. O que vale é o que estava gravado antes — confira o número antes de contar com o reconhecimento no WhatsApp.'
 const SAIU_SEM_O_CODIGO = `Não troquei o seu número nem o seu identificador: faltou o código do autenticador. Refaça a troca em ${CAMINHOS.gestor}.`

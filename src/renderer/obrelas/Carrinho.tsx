@@ -95,7 +95,7 @@ function Contratadas({ novas, casca }: { novas: Ant[]; casca: Casca }) {
   const soLeem = novas.filter((ant) => !podeResponderWhatsApp(ant))
   const { nenhumConectado } = useForaDoWhatsApp()
   return (
-    <section className="cartao carrinho-pronto">
+    <section className="tela cartao carrinho-pronto">
       <h1>Pronto!</h1>
       <p className="sucesso">Liberado na hora</p>
       <p>

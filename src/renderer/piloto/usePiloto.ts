@@ -14,8 +14,7 @@ export type PilotoNaTela = {
   reler: () => Promise<unknown>
 }
 
-const NAO_LI =
-  'Não consegui ler o modo piloto neste computador, então não sei dizer se ele está ligado nem quais números estão liberados. Feche e abra o Talvim; se continuar assim, me chame antes de contar com o atendimento automático.'
+const NAO_LI = `Não consegui ler o modo piloto neste computador, então não sei dizer se ele está ligado nem quais números estão liberados. Feche e abra o Talvim; se continuar assim, escreva para ${CONTATO_DO_SUPORTE} antes de contar com o atendimento automático.`
 const NAO_GRAVEI =
   'Não consegui gravar esta mudança do modo piloto. O que vale é o que estava gravado antes — confira a lista abaixo antes de contar com ela.'
 

@@ -54,8 +54,7 @@ export const CASOS = [
       'invalid x?-?api.?key',
       'unauthorized',
     ),
-    paraOGestor:
-      'O serviço do Talvim não aceitou a chave da sua conta neste computador, e sem ela eu não consigo trabalhar. Confira se você entrou no aplicativo com a chave certa; se ela estiver certa, fale com o suporte do Talvim.',
+    paraOGestor: `O serviço do Talvim não aceitou a chave da sua conta neste computador, e sem ela eu não consigo trabalhar. Confira se você entrou no aplicativo com a chave certa; se ela estiver certa, escreva para ${CONTATO_DO_SUPORTE}.`,
     resumo: 'Tarefa não executada: o serviço recusou a chave da conta.',
   },
   {
@@ -106,8 +105,7 @@ export const CASOS = [
       'failed to launch',
       'não é reconhecido como',
     ),
-    paraOGestor:
-      'Não consegui nem iniciar o meu programa de trabalho nesta máquina — isso é coisa da instalação, não da tarefa. Reinstalar o Talvim costuma resolver; se não resolver, fale com o suporte do Talvim.',
+    paraOGestor: `Não consegui nem iniciar o meu programa de trabalho nesta máquina — isso é coisa da instalação, não da tarefa. Reinstalar o Talvim costuma resolver; se não resolver, escreva para ${CONTATO_DO_SUPORTE}.`,
     resumo: 'Tarefa não executada: falha ao iniciar o processo do agente (instalação).',
   },
   {

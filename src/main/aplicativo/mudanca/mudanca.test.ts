@@ -115,7 +115,7 @@ test('leva o que o gestor montou, com a última mudança, e deixa o que é deste
   expect(levados[ESTADO]).toContain('Acabei de escrever')
   expect(salva).toMatchObject({
     ...(await tamanhoDaMudanca()),
-    mensagem: 'Mudança salva: 6 arquivos (0,0 MB).',
+    mensagem: 'Mudança salva: 6 arquivos (0,1 MB).',
   })
 })
 

@@ -1,4 +1,5 @@
 import { esquecerConversasDasMarcas } from '#main/agents/origens/registro-de-origens'
+import { CONTATO_DO_SUPORTE } from '#main/base/ajustes'
 import { semEsperar } from '#main/base/sem-esperar'
 import { largarOQueEsperaAVez } from '#main/chegada/limpezas'
 import { esquecerMensagensVistas } from '#main/chegada/vistas'
@@ -17,8 +18,7 @@ import { canalDoNumero } from '#shared/numeros'
 import { type AlcanceDaLimpeza, linhaDaLimpeza } from './textos'
 
 const NAO_APAGUEI_O_DELE = '[do-gestor] não apaguei o que ele mandou:'
-const NAO_GRAVEI =
-  'Não consegui gravar o arquivo agora (antivírus ou disco cheio, normalmente). Vou tentar de novo sozinho; se o aviso voltar, me chame.'
+const NAO_GRAVEI = `Não consegui gravar o arquivo agora (antivírus ou disco cheio, normalmente). Vou tentar de novo sozinho; se o aviso voltar, escreva para ${CONTATO_DO_SUPORTE}.`
 
 export const canaisDaLimpeza = {
   'whatsapp:limparFeed': () => limparFeedLocalDoWhatsApp('pedido-do-gestor', 'so-o-feed'),
@@ -114,7 +114,7 @@ function apagarAsCopias(motivo: MotivoDoEsquecimento): ContagemDoEsquecimento | 
     console.error('[whatsapp] não consegui apagar as cópias de conteúdo de terceiro:', erro)
     notify(
       'Não consegui apagar tudo',
-      'O feed saiu, mas não consegui limpar o que as Obrelas guardaram das mensagens. Tente desconectar de novo; se insistir, me chame.',
+      `O feed saiu, mas não consegui limpar o que as Obrelas guardaram das mensagens. Tente desconectar de novo; se insistir, escreva para ${CONTATO_DO_SUPORTE}.`,
     )
     return null
   }

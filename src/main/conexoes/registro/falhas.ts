@@ -1,3 +1,4 @@
+import { CONTATO_DO_SUPORTE } from '#main/base/ajustes'
 import { ABRIR_O_COFRE } from '#main/plataforma/cofre'
 import { type FalhaDoFormato, TETO_ARQUIVO_CONEXOES } from './arquivo'
 
@@ -7,8 +8,7 @@ export type FalhaDoArquivo =
 type Frases = Record<FalhaDoArquivo['motivo'], (detalhe: string) => string>
 
 const TETO = `${TETO_ARQUIVO_CONEXOES / 1024} KB`
-const JSON_ESTRAGADO =
-  'O arquivo de conexões não é um JSON válido. Não vou gravar em cima dele — se ele foi editado à mão, conserte o arquivo (ou me avise) antes de salvar aqui.'
+const JSON_ESTRAGADO = `O arquivo de conexões não é um JSON válido. Não vou gravar em cima dele — se ele foi editado à mão, conserte o arquivo (ou escreva para ${CONTATO_DO_SUPORTE}) antes de salvar aqui.`
 
 const PARA_O_GESTOR: Frases = {
   disco: (erro) =>

@@ -21,6 +21,15 @@ test.each([
   ],
   ['conversa direta — mensagem de quem diz ser "Ana": "oi"', 'Chegou uma mensagem de "Ana": "oi"'],
   [
+    'Leu a mensagem de quem diz ser "5511990000001" (+55 11 99000-0001), e parou.',
+    'Leu a mensagem de +55 11 99000-0001, e parou.',
+  ],
+  // Um nome qualquer um escreve: sem o telefone de verdade ao lado, ele continua a ser um nome.
+  [
+    'conversa direta — mensagem de quem diz ser "5511990000001": "oi"',
+    'Chegou uma mensagem de "+55 11 99000-0001": "oi"',
+  ],
+  [
     'grupo Balcão — mensagem de quem diz ser "sem nome": "oi"',
     'No grupo Balcão, chegou uma mensagem de alguém sem nome: "oi"',
   ],

@@ -7,6 +7,9 @@ const CHAT_COM_TELEFONE = /(?<!\d)(\d{8,15})@(?:c\.us|s\.whatsapp\.net)\b/g
 /** O destino que ela escreveu só com os números. */
 const SO_O_NUMERO = /(?<=para |→ )55\d{10,11}(?![\d@])/g
 
+/** Quem não tem nome no WhatsApp chega com o número no lugar dele. */
+const NUMERO_COMO_NOME = /(?<=quem diz ser ")\d{12,15}(?=")/g
+
 const FORMAS: readonly [forma: RegExp, dita: string][] = [
   [/^conversa direta — mensagem de /, 'Chegou uma mensagem de '],
   [/^grupo (.*?) — mensagem de /, 'No grupo $1, chegou uma mensagem de '],
@@ -45,6 +48,7 @@ const FORMAS: readonly [forma: RegExp, dita: string][] = [
     'Procurou na planilha $1 e não achou nada.',
   ],
   [/quem diz ser "sem nome"/g, 'alguém sem nome'],
+  [/quem diz ser "(\+[\d -]+)" \(\1\)/g, '$1'],
   // As aspas ficam: quem escreve escolhe o nome, que poderia se passar pelo resto da frase.
   [/quem diz ser (?=")/g, ''],
   [/(?<![\d-])[\d-]{8,}@g\.us\b/g, 'um grupo'],
@@ -55,9 +59,9 @@ const FORMAS: readonly [forma: RegExp, dita: string][] = [
 export function emPalavras(resumo: string): string {
   const dito = FORMAS.reduce(
     (frase, [forma, dita]) => frase.replace(forma, dita),
-    semPromptCitado(resumo).replace(FALHA_DE_FERRAMENTA, (_tudo, nome: string, texto: string) =>
-      porQueFalhou(nome, texto),
-    ),
+    semPromptCitado(resumo)
+      .replace(FALHA_DE_FERRAMENTA, (_tudo, nome: string, texto: string) => porQueFalhou(nome, texto))
+      .replace(NUMERO_COMO_NOME, (digitos) => numeroLegivel(digitos)),
   )
   return dito
     .replace(CHAT_COM_TELEFONE, (_chat, digitos: string) => numeroLegivel(digitos))

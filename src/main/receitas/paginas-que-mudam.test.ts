@@ -201,6 +201,10 @@ const menu = (...itens: string[]) =>
   `<ul>${itens.map((item) => `<li><a href="#" ${item}</a></li>`).join('')}</ul>`
 const icone = (traco: string, marca = '') =>
   `<button ${marca}><svg width=20 height=20><path d="${traco}"/></svg></button>`
+const cartoes = (...itens: [classe: string, nome: string, botao: string][]) =>
+  itens
+    .map(([classe, nome, botao]) => `<div class="${classe}"><p>${nome}</p><p>R$ 10,00</p>${botao}</div>`)
+    .join('')
 const VER_MOINHO = pedidos(['Moinho', '<button aqui>Ver</button>'], ['Fazenda', '<button>Ver</button>'])
 
 const CLIQUES: Par[] = [
@@ -209,6 +213,30 @@ const CLIQUES: Par[] = [
     VER_MOINHO,
     pedidos(['Moinho', '<button>Cancelar pedido</button>'], ['Fazenda', '<button>Ver</button>']),
     'nao-achei',
+  ],
+  [
+    'o produto esgotou, e só o outro ainda tem o botão',
+    cartoes(['', 'Moinho', '<button aqui>Comprar</button>'], ['', 'Fazenda', '<button>Comprar</button>']),
+    cartoes(['', 'Moinho', '<p>Esgotado</p>'], ['', 'Fazenda', '<button>Comprar</button>']),
+    'nao-achei',
+  ],
+  [
+    'o botão da linha mudou, e as linhas têm classes diferentes',
+    cartoes(['x par', 'Moinho', '<button aqui>Ver</button>'], ['x impar', 'Fazenda', '<button>Ver</button>']),
+    cartoes(['x par', 'Moinho', '<button>Cancelar</button>'], ['x impar', 'Fazenda', '<button>Ver</button>']),
+    'nao-achei',
+  ],
+  [
+    'os cartões trocaram de lugar, com um detalhe junto do botão',
+    cartoes(
+      ['', 'Moinho', '<div>10 sacas <button aqui>Ver</button></div>'],
+      ['', 'Fazenda', '<div>10 sacas <button>Ver</button></div>'],
+    ),
+    cartoes(
+      ['', 'Fazenda', '<div>10 sacas <button>Ver</button></div>'],
+      ['', 'Moinho', '<div>12 sacas <button certo>Ver</button></div>'],
+    ),
+    'certo',
   ],
   [
     'a linha mudou de lugar',

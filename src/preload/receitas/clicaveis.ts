@@ -11,7 +11,16 @@ import {
   todos,
   vemAntes,
 } from './elementos'
-import { type Ancora, LINHAS, linhasEmVolta, partesDaLinha, pedacosDe } from './linhas'
+import {
+  type Ancora,
+  irmasDe,
+  LINHAS,
+  linhasEmVolta,
+  type Pedaco,
+  parecidos,
+  partesDaLinha,
+  pedacosDe,
+} from './linhas'
 import {
   chaveDasPalavras,
   chaveDoNome,
@@ -165,25 +174,40 @@ function textosComo(texto: string): Element[] {
 /** Sobe a partir dele até achar os nomes, sem nunca passar para outra linha. */
 function estaNaLinha(elemento: Element, nomes: readonly string[]): boolean {
   const procurados = nomes.map(chaveDoNome)
-  const { temOutro } = ancoraDe(elemento)
+  const ancora = ancoraDe(elemento)
+  let perto: Element[] = []
   for (let nivel = elemento.parentElement; nivel && nivel !== document.body; nivel = nivel.parentElement) {
     if (nivel.matches('td, th')) continue
-    const emVolta = nomesEm(partesDaLinha(nivel, [elemento]), elemento)
-    if (procurados.every((nome) => emVolta.includes(nome))) return true
-    const { localName, className, parentElement } = nivel
-    const irmas = [...(parentElement?.children ?? [])].filter(
-      (outra) =>
-        outra !== nivel && outra.localName === localName && outra.className === className && temOutro(outra),
-    )
-    if (emVolta.length > 0 && (nivel.matches(LINHAS) || irmas.length > 0)) return false
+    const pedacos = pedacosDe(partesDaLinha(nivel, [elemento]), [elemento])
+    const achados = procurados.map((nome) => pedacos.find((pedaco) => chavesDe(pedaco).includes(nome)))
+    const ehLinha = nivel.matches(LINHAS)
+    if (achados.every((achado) => achado !== undefined))
+      return ehLinha || !achados.some(({ dono }) => ehDeOutra(dono, perto))
+    if (pedacos.flatMap(chavesDe).length === 0) continue
+    if (ehLinha || irmasDe(nivel, ancora).length > 0) return false
+    perto = pedacos.map(({ dono }) => dono)
   }
   return false
 }
 
+/**
+ * Uma linha que perdeu o botão já não se parece com a dele. O nome dela, sim: tem o mesmo molde de um dos textos que ele
+ * tem mais perto.
+ */
+const ehDeOutra = (nome: Element, perto: readonly Element[]): boolean =>
+  !perto.includes(nome) && perto.some((texto) => parecidos(texto, nome) || saoDuasLinhas(texto, nome))
+
+/** De classes diferentes, como "par" e "impar", e com mais do que o nome. */
+const saoDuasLinhas = (uma: Element, outra: Element): boolean =>
+  uma.parentElement === outra.parentElement &&
+  uma.localName === outra.localName &&
+  outra.childElementCount > 1
+
+const chavesDe = ({ nome, texto }: Pedaco): string[] =>
+  [chaveDoNome(nome), chaveDoNome(texto)].filter(Boolean)
+
 const nomesEm = (partes: readonly Element[], elemento: Element): string[] =>
-  pedacosDe(partes, [elemento]).flatMap(({ nome, texto }) =>
-    [chaveDoNome(nome), chaveDoNome(texto)].filter(Boolean),
-  )
+  pedacosDe(partes, [elemento]).flatMap(chavesDe)
 
 function nomesEmVolta(elemento: Element): string[] {
   const [linha] = linhasEmVolta(ancoraDe(elemento))

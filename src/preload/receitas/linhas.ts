@@ -24,7 +24,7 @@ export type Linha = {
 }
 type Nomes = Pick<Linha, 'nomes' | 'colunas'>
 /** Um trecho que se vê separado dos outros: uma célula, um título, um selo. */
-type Pedaco = { texto: string; nome: string; dono: Element }
+export type Pedaco = { texto: string; nome: string; dono: Element }
 
 const MEDIDA = /\d\s*(kg|g|mg|l|lt|ml|m|cm|mm|un|und|unidades)\b/i
 
@@ -171,18 +171,19 @@ function tituloDoGrupo(linha: Element): Element[] {
 }
 
 /** As que se parecem com ela e têm um igual a ele. */
-function irmasDe(nivel: Element, { temOutro }: Ancora): Element[] {
+export function irmasDe(nivel: Element, { temOutro }: Ancora): Element[] {
   const irmas: Element[] = []
-  const classes = [...nivel.classList]
   for (const outra of nivel.parentElement?.children ?? []) {
     if (irmas.length === TETO_DE_IRMAS) break
-    const parecida =
-      outra !== nivel &&
-      outra.localName === nivel.localName &&
-      (classes.length === 0 || classes.some((classe) => outra.classList.contains(classe)))
-    if (parecida && temOutro(outra)) irmas.push(outra)
+    if (outra !== nivel && parecidos(nivel, outra) && temOutro(outra)) irmas.push(outra)
   }
   return irmas
+}
+
+export function parecidos(um: Element, outro: Element): boolean {
+  const classes = [...um.classList]
+  const comum = classes.length === 0 || classes.some((classe) => outro.classList.contains(classe))
+  return comum && um.localName === outro.localName
 }
 
 function tituloAntesDe(nivel: Element): string | undefined {

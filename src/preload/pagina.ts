@@ -149,7 +149,7 @@ function ehMenu(elemento: HTMLElement): boolean {
   if (links.length < LINKS_DE_UM_MENU) return false
   const nosLinks = links.reduce((soma, { textContent }) => soma + (textContent ?? '').trim().length, 0)
   if (nosLinks > links.length * LETRAS_NO_ROTULO) return false
-  const texto = textoAVista(elemento)
+  const texto = textoEmLinhas(elemento)
   return texto.length - nosLinks < links.length * LETRAS_ENTRE_LINKS && !PRECO.test(texto)
 }
 
@@ -201,13 +201,13 @@ function escolherLinks(ancoras: HTMLAnchorElement[], tetos: TetosDaExtracao) {
     // Em um link de SVG, `href` não é texto.
     const [url = ''] = String(ancora.href).split('#')
     if (!/^https?:$/.test(ancora.protocol) || url.length > tetos.endereco || links.has(url)) continue
-    const texto = textoAVista(ancora).slice(0, tetos.rotulo + 1)
+    const texto = textoEmLinhas(ancora).slice(0, tetos.rotulo + 1)
     if (texto) links.set(url, { texto, url })
   }
   return [...links.values()]
 }
 
-function textoAVista(elemento: HTMLElement): string {
+function textoEmLinhas(elemento: HTMLElement): string {
   // biome-ignore lint/performance/useDomNodeTextContent: o escondido não conta, e as linhas são as que se veem.
   const texto = elemento.innerText
   return String(texto ?? '')

@@ -46,7 +46,9 @@ export function descreverDado(valor: Valor, procurado?: DadoDaLinha): DadoDaLinh
 /** Mais de um, quando a página tem linhas que não se distinguem. */
 export function acharDados(dado: DadoDaLinha, sobQualquerTitulo = false): Valor[] {
   const { tambem } = dado
-  const formas = FORMAS.filter((forma) => forma === dado.forma || (ehDeAntes(dado) && forma === 'decimal'))
+  const formas = FORMAS.filter(
+    (forma) => forma === dado.forma || (ehDeOutraVersao(dado) && forma === 'decimal'),
+  )
   const achados = formas
     .flatMap((forma) => valoresDe([document.body], forma))
     .filter((valor) => ehEle(valor, dado))
@@ -82,7 +84,7 @@ function ehEle(valor: Valor, dado: DadoDaLinha): boolean {
   const outro = descreverDado(valor, dado)
   return (
     comparavel(outro) === comparavel(dado) &&
-    (ehDeAntes(dado) || chaveDoNome(outro.vizinho ?? '') === chaveDoNome(dado.vizinho ?? ''))
+    (ehDeOutraVersao(dado) || chaveDoNome(outro.vizinho ?? '') === chaveDoNome(dado.vizinho ?? ''))
   )
 }
 
@@ -94,7 +96,8 @@ function estaNaSecao(titulos: string[], { secao, vizinho }: DadoDaLinha): boolea
 }
 
 /** Antes, um preço sem a moeda tinha a mesma forma, e só contavam a linha e a coluna. */
-const ehDeAntes = ({ forma, vizinho }: DadoDaLinha): boolean => forma === 'preço' && vizinho === undefined
+const ehDeOutraVersao = ({ forma, vizinho }: DadoDaLinha): boolean =>
+  forma === 'preço' && vizinho === undefined
 
 const comparavel = ({ linhas, coluna, vez, de }: DadoDaLinha): string =>
   JSON.stringify([linhas.map((nomes) => nomes.map(semPreposicoes)), chaveDoNome(coluna), vez, de])

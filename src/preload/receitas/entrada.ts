@@ -21,14 +21,14 @@ export function oQueOSiteDiz(
 ): 'pede-prova' | 'pede-codigo' | 'pede-login' | 'fora-do-ar' | undefined {
   const texto = textoDaPagina()
   const curta = texto.length < TEXTO_DE_UMA_ENTRADA
-  if (curta && (todos(DESAFIOS).some(estaAVista) || PEDE_PROVA.test(texto))) return 'pede-prova'
-  if (todos('input').some((campo) => estaAVista(campo) && PEDE_CODIGO.test(rotuloDe(campo) ?? '')))
+  if (curta && (todos(DESAFIOS).some(ocupaEspaco) || PEDE_PROVA.test(texto))) return 'pede-prova'
+  if (todos('input').some((campo) => ocupaEspaco(campo) && PEDE_CODIGO.test(rotuloDe(campo) ?? '')))
     return 'pede-codigo'
   if (entrando) return undefined
   const senhas = todos('input[type="password"]') as HTMLInputElement[]
   // Já digitada, o que falta é um botão da própria entrada.
   const vazias = senhas.filter((campo) => !campo.value && !campo.closest('header, nav, footer'))
-  if (vazias.some(estaAVista) || (curta && PEDE_LOGIN.test(texto))) return 'pede-login'
+  if (vazias.some(ocupaEspaco) || (curta && PEDE_LOGIN.test(texto))) return 'pede-login'
   return curta && FORA_DO_AR.test(texto) ? 'fora-do-ar' : undefined
 }
 
@@ -37,7 +37,7 @@ export const estaForaDoAr = (): boolean => FORA_DO_AR.test(textoDaPagina())
 // biome-ignore lint/performance/useDomNodeTextContent: o que está escondido não diz nada.
 const textoDaPagina = (): string => limpar(document.body.innerText)
 
-function estaAVista(elemento: Element): boolean {
+function ocupaEspaco(elemento: Element): boolean {
   const { width, height } = elemento.getBoundingClientRect()
   return elemento.checkVisibility({ visibilityProperty: true }) && width > 20 && height > 10
 }

@@ -1,7 +1,7 @@
 import { colunaDe, mescladasSobre, naMesmaAltura } from './colunas'
 import { assinaturaDe, vemAntes } from './elementos'
 import { lembrar } from './memoria'
-import { chaveDoNome, ehCodigo, ehPassageiro, semValores, temLetras } from './nomes'
+import { chaveDoNome, ehCodigo, ehPassageiro, semValores, temLetras, UNIDADES } from './nomes'
 import { trechosDe } from './trechos'
 
 /** Aquilo cuja linha se procura: um valor ou um botão. */
@@ -26,7 +26,7 @@ type Nomes = Pick<Linha, 'nomes' | 'colunas'>
 /** Um trecho que se vê separado dos outros: uma célula, um título, um selo. */
 export type Pedaco = { texto: string; nome: string; dono: Element }
 
-const MEDIDA = /\d\s*(kg|g|mg|l|lt|ml|m|cm|mm|un|und|unidades)\b/i
+const MEDIDA = new RegExp(String.raw`\d\s*(${UNIDADES})\b`, 'i')
 
 export const LINHAS = 'tr, li, article, [role="row"], [role="listitem"]'
 const CELULAS = 'td, th, [role="cell"], [role="gridcell"]'

@@ -3,9 +3,12 @@ import { comecoDe, limpar, TETO_DO_TEXTO } from './elementos'
 
 const MESES = 'janeiro|fevereiro|março|abril|maio|junho|julho|agosto|setembro|outubro|novembro|dezembro'
 const DATAS = String.raw`\b(?:0[1-9]|[12]\d|3[01])\/(?:0[1-9]|1[0-2])(?:\/(?:\d{4}|\d{2}))?\b|\b\d{1,2}º? de (?:${MESES})(?: de \d{4})?|\b(?:segunda|terça|quarta|quinta|sexta)-feira\b`
+/** Depois de um número, fazem dele uma medida ou uma contagem. */
+const MEDIDAS = 'kg|g|mg|l|lt|ml|m|cm|mm'
+export const UNIDADES = `${MEDIDAS}|un|und|unidades`
 /** O que muda de um dia para o outro ao lado do nome, como em "Açaí: R$ 18,90". Uma medida é do nome. */
 const VALORES = new RegExp(
-  String.raw`R\$\s*[\d.,]+|[-−+]?\d+(?:,\d+)?\s?%|${DATAS}|\d[\d.]*,\d+(?!\d|\s*(?:kg|g|mg|l|lt|ml|m|cm|mm)\b)|(?<=:)\s*\d[\d.,]*$|\b\d{1,2}[:h]\d{2}\b|[([]\s*\d+\s*[)\]]`,
+  String.raw`R\$\s*[\d.,]+|[-−+]?\d+(?:,\d+)?\s?%|${DATAS}|\d[\d.]*,\d+(?!\d|\s*(?:${MEDIDAS})\b)|(?<=:)\s*\d[\d.,]*$|\b\d{1,2}[:h]\d{2}\b|[([]\s*\d+\s*[)\]]`,
   'gi',
 )
 /** Uma linha se distingue pelo mês; o título da página só diz que ele virou. */

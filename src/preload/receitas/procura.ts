@@ -22,7 +22,7 @@ export function procurar(ordem: OrdemAoTocador): Element[] {
 }
 
 /** Só o lugar na página dizia o que era. O texto de uma leitura é o valor do dia em que ela foi gravada. */
-export const ehDeAntes = ({ acao, alvo }: OrdemAoTocador): boolean =>
+export const soTemOLugar = ({ acao, alvo }: OrdemAoTocador): boolean =>
   Boolean(alvo.css) &&
   !alvo.rotulo &&
   !alvo.id &&
@@ -47,7 +47,7 @@ function semPalavras(ordem: OrdemAoTocador): Element[] {
   const { rotulo, id, css, tabela } = ordem.alvo
   if (rotulo) return todos('*').filter((elemento) => mesmoRotulo(rotuloDe(elemento), rotulo))
   if (id) return todos(`#${CSS.escape(id)}`)
-  if (ehDeAntes(ordem)) return []
+  if (soTemOLugar(ordem)) return []
   const noLugar = noCaminho(css) ?? porTabela(tabela)
   return noLugar ? [noLugar] : []
 }

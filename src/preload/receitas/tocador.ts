@@ -7,7 +7,7 @@ import { identidadeTrocada } from './identidades'
 import { comecarDeNovo } from './memoria'
 import { chaveDoNome } from './nomes'
 import { ficarNestaJanela } from './outra-janela'
-import { ehDeAntes, estaNoLugar, procurar, soTemAsPalavras } from './procura'
+import { estaNoLugar, procurar, soTemAsPalavras, soTemOLugar } from './procura'
 import { textoAVista } from './trechos'
 
 const UMA_TELA = 0.9
@@ -77,7 +77,7 @@ function agirNoAlvo(ordem: OrdemAoTocador): RespostaDoTocador {
   if (outro) return { ok: false, falha: 'repetido' }
   if (!elemento) {
     if (alvo.linha) scrollBy(0, innerHeight * UMA_TELA)
-    return { ok: false, falha: ehDeAntes(ordem) ? 'sem-nome' : 'nao-achei' }
+    return { ok: false, falha: soTemOLugar(ordem) ? 'sem-nome' : 'nao-achei' }
   }
   switch (acao) {
     case 'clicar':

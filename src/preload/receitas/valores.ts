@@ -1,6 +1,6 @@
 import { limpar } from './elementos'
 import { lembrar } from './memoria'
-import { chaveDoNome, comoRotulo } from './nomes'
+import { chaveDoNome, comoRotulo, UNIDADES } from './nomes'
 import { type Trecho, trechosDe } from './trechos'
 
 /** O que se pode ler em uma página: um número, com o sinal dele, ou um texto. */
@@ -24,7 +24,7 @@ const MOEDA = /R\$|US?\$|€|£|\$/
 const MOEDA_DE_FORA = /US?\$|€|£|(?<!R)\$/
 const DATA_OU_HORA = /^\d{1,2}(\/\d{1,2}(\/\d{2,4})?|:\d{2}(:\d{2})?)$/
 const COM_CASAS = /,\d+|\.\d{1,2}(?!\d)|\.\d{4}/
-const UNIDADE = /^\s?(kg|g|mg|l|lt|ml|m|cm|mm|x|un|und|unidades)\b/i
+const UNIDADE = new RegExp(String.raw`^\s?(${UNIDADES}|x)\b`, 'i')
 /** Em "Açaí - R$ 18,90" ele separa, e em "Saldo - R$ 80,00" é um menos: quem lê decide, com o nome à vista. */
 const TRACO_DUVIDOSO = /^[-−–]\s/
 
@@ -50,10 +50,12 @@ function lerValores(partes: readonly Element[], forma: Forma): Valor[] {
   const trechos = trechosDe(partes)
   if (forma === 'texto') return trechos.flatMap(textosDe)
   const doTipo = trechos.flatMap((trecho, i) => numerosDe(trecho, trechos, i, forma))
-  return doTipo.filter(({ antes }, i) => !ehDeAntes(antes, doTipo[i + 1]?.antes)).map(({ valor }) => valor)
+  return doTipo
+    .filter(({ antes }, i) => !ehPrecoAntigo(antes, doTipo[i + 1]?.antes))
+    .map(({ valor }) => valor)
 }
 
-function ehDeAntes(antes: string, doSeguinte: string | undefined): boolean {
+function ehPrecoAntigo(antes: string, doSeguinte: string | undefined): boolean {
   if (doSeguinte === undefined || !DE_ANTES.test(antes) || DE_UMA_CONTA.test(antes)) return false
   return DE_AGORA.test(doSeguinte) || doSeguinte === ''
 }

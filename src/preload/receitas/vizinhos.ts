@@ -1,12 +1,13 @@
 import { TITULOS } from './linhas'
 import { lembrar } from './memoria'
-import { chaveDoNome, comoRotulo, ehSelo, semValores } from './nomes'
+import { chaveDoNome, comoRotulo, ehSelo, semValores, UNIDADES } from './nomes'
 import { ehOMesmoTrecho, estaEm, type Trecho, trechosDe } from './trechos'
 
 const ROTULOS_DE_NASCENCA = `${TITULOS}, label, dt, th`
 /** Outro produto teria o mesmo rótulo. */
-const DE_QUALQUER_UM =
-  /\d\s?(kg|g|mg|l|lt|ml|m|cm|mm|un|und|unidades)\b|^(caixa|fardo|unidade|pacote|sac[oa]|cx|un|pct|atacado|varejo|a vista|a prazo|custo|venda|compra|estoque|quantidade)\b/
+const DE_QUALQUER_UM = new RegExp(
+  String.raw`\d\s?(${UNIDADES})\b|^(caixa|fardo|unidade|pacote|sac[oa]|cx|un|pct|atacado|varejo|a vista|a prazo|custo|venda|compra|estoque|quantidade)\b`,
+)
 
 /** Debaixo de um preço sozinho, diz qual dos preços do produto ele é. */
 const QUALIFICA =

@@ -13,9 +13,18 @@ export async function aosPoucos<T, R>(itens: readonly T[], mapear: (item: T) => 
   return feitos
 }
 
+/** Os mesmos itens, um por um, para o trabalho em que cada um custa o que custar: quem conta é o relógio. */
+export async function* comFolego<T>(itens: Iterable<T> | AsyncIterable<T>): AsyncGenerator<T> {
+  const folego = novoFolego()
+  for await (const item of itens) {
+    yield item
+    if (folego.acabou()) await folego.tomar()
+  }
+}
+
 export type Folego = { acabou: () => boolean; tomar: () => Promise<void> }
 
-/** Para o trabalho cujos itens não custam o mesmo: quem conta é o relógio. */
+/** Para quem precisa parar também no meio de um item. */
 export function novoFolego(): Folego {
   let desde = performance.now()
   return {

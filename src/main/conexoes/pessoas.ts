@@ -1,5 +1,5 @@
 import { chaveDeComparacao } from './planilhas/comparacao'
-import { telefonesDa } from './planilhas/telefones'
+import { DE_TELEFONE, telefonesDa } from './planilhas/telefones'
 
 /** As células de uma linha, na ordem das colunas. */
 type Celulas = (string | undefined)[]
@@ -8,7 +8,6 @@ const CLIENTE =
   /^(?:n(?:o)?me?[ _](?:d[aeo][ _])?)?(?:client|pacient|inquilin|locatari|condomin|morador|tutor|sacado|titular|hosped|destinatari|comprador|associad|segurad|devedor|customer)[a-z]*(?:[ _]name)?$/
 const NOME = /^n(?:o)?me?(?:[ _]|$)/
 const DOCUMENTO = /(?:^|[^a-z])(?:cpf|cnpj|cgc)(?:[^a-z]|$)/
-const TELEFONE = /fone|tel|cel|whats|zap|contato/
 /** Quem pergunta pela agenda de amanhã não diz quem é. */
 const QUANDO = /^(?:data|dia|hora)(?!.*nasc)/
 
@@ -31,7 +30,8 @@ export function saoDeVariasPessoas(colunas: string[], linhas: Celulas[], procura
       .join(' ')
   const nomeDe = (linha: Celulas) =>
     celulasDe(linha, (nome) => CLIENTE.test(nome) || (nome === chave && NOME.test(nome))).join(' ')
-  const telefonesDe = (linha: Celulas) => celulasDe(linha, (nome) => TELEFONE.test(nome)).flatMap(telefonesDa)
+  const telefonesDe = (linha: Celulas) =>
+    celulasDe(linha, (nome) => DE_TELEFONE.test(nome) || nome.includes('contato')).flatMap(telefonesDa)
 
   const ehOutra = (linha: Celulas): boolean => {
     const [um, outro] = [documentoDe(primeira), documentoDe(linha)]

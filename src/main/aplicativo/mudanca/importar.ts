@@ -1,4 +1,4 @@
-import { novoFolego } from '#main/base/aos-poucos'
+import { comFolego } from '#main/base/aos-poucos'
 import { caminhosDaqui } from '#main/plataforma/caminhos/caminhos'
 import { estaSaindo } from '#main/plataforma/ciclo/ciclo'
 import type { MudancaRestaurada } from '#shared/mudanca'
@@ -51,9 +51,7 @@ async function enderecar(
 ): Promise<{ chegadas: Chegada[]; deFora: string[] }> {
   const porLugar = new Map<string, Chegada>()
   const deFora: string[] = []
-  const folego = novoFolego()
-  for (const item of itens) {
-    if (folego.acabou()) await folego.tomar()
+  for await (const item of comFolego(itens)) {
     const destino = destinoDoItem(item.caminho, lugares)
     const lugar = destino ? caminhosDaqui.fecharChave(destino.noDisco) : ''
     // No Windows "Nota.pdf" e "nota.pdf" são um arquivo só, e o segundo apagaria o primeiro.

@@ -10,7 +10,7 @@ import {
   registroDasMarcas,
 } from '#main/agents/origens/marcas-de-origem'
 import { classeDaAusencia, juntarOrigens, type Origem } from '#main/agents/origens/origens'
-import { aosPoucos, novoFolego } from '#main/base/aos-poucos'
+import { aosPoucos, comFolego } from '#main/base/aos-poucos'
 import { ignorar } from '#main/base/erros'
 import { resolverCaminho } from '#main/caminhos/caminho-real'
 import { chaveTexto } from '#main/caminhos/caminhos'
@@ -53,9 +53,8 @@ export async function marcasDepoisDaMudanca(mudanca: Mudanca): Promise<Buffer | 
 /** Pelo lugar daqui. Duas pastas de lá podem ter o mesmo fim de caminho, e então as marcas se somam. */
 async function marcasQueVieram(trazidas: Buffer | undefined, ondeFicou: OndeFicou): Promise<Marcas> {
   const vindas = new Map<string, MarcaDeOrigem>()
-  const folego = novoFolego()
-  for (const [chave, marca] of (trazidas && paraMarcas(leituraSegura(trazidas.toString()))) ?? []) {
-    if (folego.acabou()) await folego.tomar()
+  const trazia = (trazidas && paraMarcas(leituraSegura(trazidas.toString()))) ?? []
+  for await (const [chave, marca] of comFolego(trazia)) {
     const noDisco = ondeFicou(chave)
     if (!noDisco) continue
     const outra = vindas.get(noDisco) ?? marca

@@ -21,7 +21,7 @@ import { descreverSituacao, type Situacao } from './situacao'
 import { separarTotais } from './totais'
 
 const TETO_BYTES_PADRAO = 16 * 1024
-const TETO_BYTES_DO_GESTOR = 32 * 1024
+const TETO_BYTES_DE_QUEM_FOLHEIA = 32 * 1024
 /** Quem tem mais, como um mês com várias colunas por dia, ainda as alcança pelo filtro. */
 const TETO_COLUNAS_DA_RESPOSTA = 100
 /** Mil e tantos para um brasileiro, e um e pouco para o Excel. */
@@ -124,15 +124,15 @@ async function responder(
 }
 
 function recortarPagina({ colunas, linhas }: Resposta, { tetoLinhas }: PlanilhaPublica, filtro: Filtro) {
-  const doGestor = filtro.desde !== undefined
+  const folheia = filtro.desde !== undefined
   const pedidas = filtro.linhas > 0 ? Math.ceil(filtro.linhas) : tetoLinhas
-  const quantas = doGestor ? pedidas : Math.min(pedidas, tetoLinhas)
+  const quantas = folheia ? pedidas : Math.min(pedidas, tetoLinhas)
   // Quem não folheia fica com as mais novas: é a última compra que um cliente quer saber.
-  const doFim = !doGestor && linhas.length > quantas && asNovasEstaoNoFim(linhas)
+  const doFim = !folheia && linhas.length > quantas && asNovasEstaoNoFim(linhas)
   const comeco = (filtro.desde ?? 1) - 1
   const escolhidas = doFim ? linhas.slice(-quantas).reverse() : linhas.slice(comeco, comeco + quantas)
   const pagina = { colunas, linhas: escolhidas.map(primeirasCelulas), truncado: false }
-  const tetoBytes = doGestor ? TETO_BYTES_DO_GESTOR : TETO_BYTES_PADRAO
+  const tetoBytes = folheia ? TETO_BYTES_DE_QUEM_FOLHEIA : TETO_BYTES_PADRAO
   const cabem = recortarTabela(pagina, quantas, tetoBytes, TETO_COLUNAS_DA_RESPOSTA)
   // Uma linha sempre cabe: sem nenhuma, a resposta diria que não há nada.
   const { tabela, bytes } =

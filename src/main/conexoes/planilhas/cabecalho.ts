@@ -1,4 +1,4 @@
-import { novoFolego } from '#main/base/aos-poucos'
+import { comFolego } from '#main/base/aos-poucos'
 import { umaLinha } from '#main/base/texto'
 import { chaveDeComparacao } from './comparacao'
 import type { Linha } from './grade'
@@ -33,11 +33,8 @@ export async function separarTabela(grade: Linha[]): Promise<Tabela> {
   // igual ao nome dela ainda pode ser um dado.
   const topo = grade.slice(0, posicao + 1).filter((linha) => posicao > 0 || celulasCheias(linha).length > 1)
   const linhas: Linha[] = []
-  const folego = novoFolego()
-  for (const linha of grade.slice(posicao + 1)) {
+  for await (const linha of comFolego(grade.slice(posicao + 1)))
     if (!topo.some((repetida) => saoIguais(linha, repetida))) linhas.push(linha)
-    if (folego.acabou()) await folego.tomar()
-  }
   const acima = grade[posicao - 1]
   const grupos = acima && celulasCheias(acima).length > 1 ? acima : undefined
   const titulo = grade.slice(0, Math.max(0, posicao)).map((linha) => celulasCheias(linha).join(' '))

@@ -1,4 +1,4 @@
-import { aosPoucos, novoFolego } from '#main/base/aos-poucos'
+import { aosPoucos, comFolego } from '#main/base/aos-poucos'
 import type { PlanilhaPublica } from '#main/conexoes/publicas'
 import { textoDeCelula } from '#main/conexoes/tabela'
 import { separarTabela } from './cabecalho'
@@ -39,11 +39,8 @@ export const posicaoDaColuna = (colunas: string[], nome: string): number =>
 /** As que têm algo escrito: o Excel também salva as que só têm borda ou cor, e muita tabela começa na B. */
 async function colunasUsadas(grade: Linha[]): Promise<number[]> {
   const usadas: boolean[] = []
-  const folego = novoFolego()
-  for (const linha of grade) {
+  for await (const linha of comFolego(grade))
     for (const coluna of linha.keys()) if (!usadas[coluna] && linha.at(coluna)?.trim()) usadas[coluna] = true
-    if (folego.acabou()) await folego.tomar()
-  }
   return Object.keys(usadas).map(Number)
 }
 

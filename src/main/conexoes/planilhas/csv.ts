@@ -1,5 +1,5 @@
 import iconv from 'iconv-lite'
-import { novoFolego } from '#main/base/aos-poucos'
+import { comFolego } from '#main/base/aos-poucos'
 import { codificacaoDe } from '#main/base/codificacao'
 import { posicaoDoCabecalho } from './cabecalho'
 import { separarColunasFixas } from './colunas-fixas'
@@ -66,9 +66,8 @@ const linhaTorta = (numero: number): string =>
 
 /** Responde se o arquivo só tinha espaços. */
 async function percorrer(bytes: Buffer, andamento: Andamento): Promise<boolean> {
-  const folego = novoFolego()
   let emBranco = true
-  for (const inteiro of textoDoArquivo(bytes)) {
+  for await (const inteiro of comFolego(textoDoArquivo(bytes))) {
     const pedaco = andamento.separador ? inteiro : inteiro.slice(linhaDoSeparador(inteiro).length)
     andamento.separador ||= separadorDoTexto(inteiro)
     emBranco &&= !pedaco.trim()
@@ -78,7 +77,6 @@ async function percorrer(bytes: Buffer, andamento: Andamento): Promise<boolean> 
       andamento.truncado = true
       return false
     }
-    if (folego.acabou()) await folego.tomar()
   }
   if (andamento.lugar === 'entre-aspas') anotarAspaSolta(andamento)
   fecharLinha(andamento)
@@ -142,11 +140,8 @@ function fecharLinha(andamento: Andamento): void {
 async function acharLinhaTorta({ linhas, separador }: Andamento): Promise<number | undefined> {
   const cabecalho = posicaoDoCabecalho(linhas)
   const largura = linhas[Math.max(0, cabecalho)]?.length ?? 0
-  const folego = novoFolego()
-  for (const [posicao, linha] of linhas.entries()) {
+  for await (const [posicao, linha] of comFolego(linhas.entries()))
     if (posicao > cabecalho && saiuDasColunas(linha, largura, separador)) return posicao + 1
-    if (folego.acabou()) await folego.tomar()
-  }
   return undefined
 }
 

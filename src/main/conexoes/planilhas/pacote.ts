@@ -1,7 +1,7 @@
 import { StringDecoder } from 'node:string_decoder'
 import { SaxesParser } from 'saxes'
 import yauzl, { type Entry, type ZipFile } from 'yauzl'
-import { novoFolego } from '#main/base/aos-poucos'
+import { comFolego } from '#main/base/aos-poucos'
 
 export const TETO_ENTRADA_ZIP = 96 * 1024 * 1024
 /** O leitor de XML guarda cada etiqueta aberta e todo o texto entre duas: sem estes tetos, 32 KB de zip esgotam a memória. */
@@ -70,13 +70,11 @@ async function visitarXml(pedacos: AsyncIterable<Buffer>, visitante: Visitante):
     })
 
   const decodificador = new StringDecoder('utf8')
-  const folego = novoFolego()
-  for await (const pedaco of pedacos) {
+  for await (const pedaco of comFolego(pedacos)) {
     desdeAEtiqueta += pedaco.length
     leitor.write(decodificador.write(pedaco))
     if (basta) return
     if (desdeAEtiqueta > TETO_ENTRE_ETIQUETAS) throw new Error('XML sem etiqueta por tempo demais')
-    if (folego.acabou()) await folego.tomar()
   }
   leitor.close()
 }

@@ -2,6 +2,8 @@ import { digitosDoNumero, formasDoMesmoNumero, numeroDoPiloto } from '#main/base
 import type { Visao } from './colunas'
 import { TRACO } from './comparacao'
 
+/** O nome de uma coluna, ou de um campo, em que há telefones. */
+export const DE_TELEFONE = /fone|tel|cel|whats|zap/i
 const CELULAS_DA_AMOSTRA = 50_000
 /** Só o que faz parte de um telefone; outra coisa no meio, e são dois. */
 const TRECHO = /\+?[^\S\n]?[\d(][\d().\-\t\u00a0 ]*/g

@@ -7,6 +7,7 @@ import {
   numeroDoPiloto,
   pareceConsulta,
 } from '#main/base/chats'
+import { DE_TELEFONE } from '#main/conexoes/planilhas/telefones'
 import type { Medido } from '#main/conexoes/usos'
 import { numeroDoContatoEm } from './valores-do-contato'
 
@@ -26,7 +27,6 @@ type Leitura<Resposta> = {
 type Grupo = { formas: string[]; deNinguem?: string }
 type Ida<Resposta> = { resposta: Resposta; falhou: boolean; cheia: boolean; texto: string }
 
-const DE_TELEFONE = /fone|tel|cel|whats|zap/i
 const COM_PAIS = /^55(?=\d{10,11}$)/
 const CPF = /^(\d{3})\.?(\d{3})\.?(\d{3})-?(\d\d)$/
 const CNPJ = /^(\d\d)\.?(\d{3})\.?(\d{3})\/?(\d{4})-?(\d\d)$/

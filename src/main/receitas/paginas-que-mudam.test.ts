@@ -221,6 +221,12 @@ const CLIQUES: Par[] = [
     'nao-achei',
   ],
   [
+    'o produto esgotou em uma lista por categorias',
+    `<li>${cartoes(['', 'Moinho', '<button aqui>Ver</button>'], ['', 'Fazenda', '<button>Ver</button>'])}</li>`,
+    `<li>${cartoes(['', 'Moinho', '<p>Esgotado</p>'], ['', 'Fazenda', '<button>Ver</button>'])}</li>`,
+    'nao-achei',
+  ],
+  [
     'o botão da linha mudou, e as linhas têm classes diferentes',
     cartoes(['x par', 'Moinho', '<button aqui>Ver</button>'], ['x impar', 'Fazenda', '<button>Ver</button>']),
     cartoes(['x par', 'Moinho', '<button>Cancelar</button>'], ['x impar', 'Fazenda', '<button>Ver</button>']),

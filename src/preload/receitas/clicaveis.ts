@@ -182,7 +182,7 @@ function estaNaLinha(elemento: Element, nomes: readonly string[]): boolean {
     const achados = procurados.map((nome) => pedacos.find((pedaco) => chavesDe(pedaco).includes(nome)))
     const ehLinha = nivel.matches(LINHAS)
     if (achados.every((achado) => achado !== undefined))
-      return ehLinha || !achados.some(({ dono }) => ehDeOutra(dono, perto))
+      return !achados.some(({ dono }) => !perto.includes(dono) && ehDeOutra(dono, perto, ehLinha))
     if (pedacos.flatMap(chavesDe).length === 0) continue
     if (ehLinha || irmasDe(nivel, ancora).length > 0) return false
     perto = pedacos.map(({ dono }) => dono)
@@ -192,13 +192,20 @@ function estaNaLinha(elemento: Element, nomes: readonly string[]): boolean {
 
 /**
  * Uma linha que perdeu o botão já não se parece com a dele. O nome dela, sim: tem o mesmo molde de um dos textos que ele
- * tem mais perto.
+ * tem mais perto. Uma linha de verdade pode ter vários produtos, cada um em uma caixa igual às outras.
  */
-const ehDeOutra = (nome: Element, perto: readonly Element[]): boolean =>
-  !perto.includes(nome) && perto.some((texto) => parecidos(texto, nome) || saoDuasLinhas(texto, nome))
+function ehDeOutra(nome: Element, perto: readonly Element[], naLinha: boolean): boolean {
+  const caixaDe = (texto: Element) => texto.parentElement ?? texto
+  return perto.some((texto) =>
+    naLinha
+      ? parecidos(caixaDe(texto), caixaDe(nome)) && saoDuas(caixaDe(texto), caixaDe(nome))
+      : parecidos(texto, nome) || saoDuas(texto, nome),
+  )
+}
 
-/** De classes diferentes, como "par" e "impar", e com mais do que o nome. */
-const saoDuasLinhas = (uma: Element, outra: Element): boolean =>
+/** Lado a lado, e com mais do que o nome; as classes podem ser "par" e "impar". */
+const saoDuas = (uma: Element, outra: Element): boolean =>
+  uma !== outra &&
   uma.parentElement === outra.parentElement &&
   uma.localName === outra.localName &&
   outra.childElementCount > 1

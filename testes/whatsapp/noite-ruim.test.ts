@@ -75,6 +75,52 @@ test('antes de limpar o feed ele lê quantos ficariam sem resposta, e pode deix�
   await esperar(() => loja.talvim.whatsapp.esperandoResposta()).toBe(0)
 })
 
+test('limpar o feed não esconde quem ficou sem resposta e ainda não tinha sido contado', async () => {
+  const antes = (await recados()).length
+  const feed = await loja.abrirFeed()
+  for (const nome of ['Ana', 'Bia']) {
+    const texto = `Tem broa, pergunta a ${nome}?`
+    loja.servico.roteirizar(`| ${texto}`, FALHA)
+    loja.cliente(nome).escrever(texto)
+    await feed
+      .getByRole('listitem')
+      .filter({ hasText: texto })
+      .getByText(/Sem resposta\. Lia tentou/)
+      .waitFor()
+  }
+  const modelo = await loja.deixarNoMeio(loja.cliente('Cora'), 'Fazem pão?')
+  await loja.pagina.getByRole('button', { name: /Limpar feed da tela/ }).click()
+  await loja.app.responder('Confirmar')
+  await esperar(async () => (await recados()).slice(antes).join('\n')).toMatch(
+    /Ana.*Lia tentou.*Bia.*Lia tentou.*Cora.*Você limpou o feed/s,
+  )
+  expect(await naLinhaDela()).not.toBe('')
+  modelo.soltar()
+})
+
+test('de quem a fila cheia mandou deixar um recado, o gestor sabe uma vez: pelo recado ou, sem ele, depois', async () => {
+  await loja.configurar({ atendimentosSimultaneos: 1, tetoDaFila: 0 })
+  // A fila relê os ajustes a cada minuto.
+  await loja.acertarRelogio(new Date())
+  const modelo = await loja.deixarNoMeio(loja.cliente('Duda'), 'Abrem cedo?')
+  const antes = (await recados()).length
+  const [comRecado, calada] = [loja.cliente('Elza'), loja.cliente('Fani')]
+  for (const cliente of [comRecado, calada]) {
+    cliente.escrever('Entregam?')
+    await esperar(cliente.recebidas).toHaveLength(1)
+  }
+  comRecado.escrever('Três bolos no centro.')
+  await esperar(comRecado.recebidas).toHaveLength(2)
+  await esperar(async () => {
+    loja.app.sinalizar('SIGUSR2')
+    return (await recados()).slice(antes).join('\n')
+  }).toMatch(/Fani.*A fila de Lia estava cheia/)
+  expect((await recados()).join()).not.toContain('Elza')
+  modelo.soltar()
+  await loja.configurar({ tetoDaFila: 20 })
+  await loja.acertarRelogio(new Date())
+})
+
 test.each(['SIGKILL', 'SIGTERM'] as const)(
   'quem era atendido, ou esperava, quando o aplicativo parou com %s é contado na abertura, um dia depois também',
   async (sinal) => {

@@ -21,9 +21,12 @@ const JANELA_DO_AVISO = 10 * 60_000
 const FECHOU =
   'O aplicativo fechou, ou o computador desligou, antes de alguém responder. Responda pelo celular da empresa.'
 
+const LIMPOU = 'Você limpou o feed antes de alguém responder. Responda pelo celular da empresa.'
+
 const EM_LISTA = new Intl.ListFormat('pt-BR')
 
-let janelaAberta = false
+/** Enquanto corre, quem se perde espera por ela. */
+let janela: NodeJS.Timeout | undefined
 
 export const canaisDoEmAberto = { 'whatsapp:esperandoResposta': quantosEsperam } satisfies Atendentes
 
@@ -40,14 +43,28 @@ export function fecharConversa(recebida: Recebida): void {
   fechar((uma) => chaveDaConversa(uma) === chave && uma.chegouEm <= recebida.chegouEm)
 }
 
-export function contarPerdida(recebida: Recebida, porque: string, obrelaId?: string): void {
+/** `semPressa`, de quem ouviu o que fazer: se ele escrever de novo e for atendido, não há o que contar. */
+export function contarPerdida(
+  recebida: Recebida,
+  porque: string,
+  semPressa: boolean,
+  obrelaId?: string,
+): void {
   if (recebida.emGrupo || recebida.doGestor) return
   store.deixarEmAberto({ ...anotacaoDe(recebida), porque, ...(obrelaId && { obrelaId }) })
   avisarTela('talvim:antsChanged')
-  if (janelaAberta) return
-  janelaAberta = true
+  if (semPressa) setTimeout(() => janela ?? contarPerdidas(), JANELA_DO_AVISO).unref()
   // As mensagens seguidas de um cliente terminam juntas.
-  setImmediate(contarPerdidas)
+  else janela ??= setTimeout(contarPerdidas)
+}
+
+/** Antes de limpar o feed, que era onde o gestor os via; responde quem os conta depois. */
+export function guardarQuemALimpezaDeixa(): () => void {
+  const porContar = store.emAberto().filter(({ contado }) => !contado)
+  return () => {
+    for (const uma of porContar) store.deixarEmAberto({ ...uma, porque: uma.porque ?? LIMPOU })
+    contarPerdidas()
+  }
 }
 
 /** Na abertura: quem era atendido, ou esperava a vez, quando o aplicativo fechou ou caiu. */
@@ -103,9 +120,9 @@ function contarPerdidas(): void {
   // O que falta contar fica para a próxima abertura.
   if (aplicativoFechando()) return
   const novas = store.emAberto().filter(({ porque, contado }) => porque && !contado)
-  janelaAberta = novas.length > 0
-  if (!janelaAberta) return
-  setTimeout(contarPerdidas, JANELA_DO_AVISO).unref()
+  clearTimeout(janela)
+  janela = novas.length > 0 ? setTimeout(contarPerdidas, JANELA_DO_AVISO).unref() : undefined
+  if (!janela) return
 
   const donas = [...new Set(novas.flatMap((uma) => quemConta(uma) ?? []))]
   for (const id of donas) deixarORecado(id, umaPorPessoa(novas.filter((uma) => quemConta(uma) === id)))

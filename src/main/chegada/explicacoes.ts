@@ -18,8 +18,11 @@ type Explicacao = {
   dizer: (situacao: Situacao) => string
   /** O que ainda falta, no aviso e na linha dela. Sem isto, vale o mesmo texto. */
   agora?: (situacao: Situacao) => string
-  /** O que falta até ele resolver, ele ouve uma vez por dia; o que se perdeu com um cliente, a cada vez. */
-  alarme?: 'uma-vez-no-dia' | 'a-cada-vez'
+  /**
+   * O que falta até ele resolver, ele ouve uma vez por dia; o que se perdeu com um cliente, a cada vez. Do cliente que
+   * ouviu para escrever de novo, só depois de um tempo sem ninguém o atender.
+   */
+  alarme?: 'uma-vez-no-dia' | 'a-cada-vez' | 'se-ninguem-atender'
 }
 
 const NA_LINHA_DELA = `em ${TELAS.equipe}, na linha dela`
@@ -158,6 +161,7 @@ export const EXPLICACOES: Record<PorQueParou, Explicacao | null> = {
   'fila-cheia': {
     dizer: ({ ela }) =>
       `A fila de ${ela} estava cheia. Se isso se repetir, aumente os atendimentos simultâneos em ${CAMINHOS.atendimento}.`,
+    alarme: 'se-ninguem-atender',
   },
   'fila-esvaziada': null,
   rajada: null,
@@ -168,6 +172,7 @@ export const EXPLICACOES: Record<PorQueParou, Explicacao | null> = {
   },
   silencio: {
     dizer: ({ ela }) =>
-      `Esta pessoa não disse a tempo se queria aguardar, e saiu da fila de ${ela}. Se isso se repetir, aumente o prazo em ${CAMINHOS.atendimento}.`,
+      `O cliente não disse a tempo se queria aguardar, e saiu da fila de ${ela}. Se isso se repetir, aumente o prazo em ${CAMINHOS.atendimento}.`,
+    alarme: 'se-ninguem-atender',
   },
 }

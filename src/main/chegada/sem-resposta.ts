@@ -91,8 +91,10 @@ export function contarSeNinguemRespondeu(recebida: Recebida, desfechos: Desfecho
   const { ant, parou = 'nao-contratada' } = comOMenuParado(quemChegouMaisPerto(comOQueFaltava), slot)
   // Com `ant`, ela a recebeu: a conversa pode ter passado para uma pessoa justamente por esta mensagem.
   if (!ant && COM_HUMANO.includes(parou)) marcarComHumano(idNoFeed)
+  // O recado diz também o que ele queria antes.
+  if (parou === 'recado') fecharConversa(recebida)
   // O menu ainda vai responder, e diz como terminou.
-  if (parou !== 'menu-guiado') fecharMensagem(recebida)
+  else if (parou !== 'menu-guiado') fecharMensagem(recebida)
   const explicacao = EXPLICACOES[parou]
   if (!explicacao) return
   const faltavam = quemMaisFaltava(parou, comOQueFaltava)
@@ -105,8 +107,9 @@ export function contarSeNinguemRespondeu(recebida: Recebida, desfechos: Desfecho
   explicarNoFeed(idNoFeed, [explicacao.dizer(situacaoDe(ant, slot)), ...frases].join(' '))
   // Um "obrigado" que ela deixou passar não esperava por nenhuma colega.
   if (faltavam.length > 0 && soSeDespede(recebida)) return
-  if (explicacao.alarme === 'a-cada-vez') {
-    contarPerdida(recebida, oQueFalta({ ant, parou }, slot), ant?.id)
+  if (explicacao.alarme === 'a-cada-vez' || explicacao.alarme === 'se-ninguem-atender') {
+    const semPressa = explicacao.alarme === 'se-ninguem-atender'
+    contarPerdida(recebida, oQueFalta({ ant, parou }, slot), semPressa, ant?.id)
     // Ela tentou: o que faltava antes já não falta.
     encerrarSilencio(recebida)
     return

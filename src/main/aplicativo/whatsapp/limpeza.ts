@@ -1,6 +1,7 @@
 import { esquecerConversasDasMarcas } from '#main/agents/origens/registro-de-origens'
 import { CONTATO_DO_SUPORTE } from '#main/base/ajustes'
 import { semEsperar } from '#main/base/sem-esperar'
+import { guardarQuemALimpezaDeixa } from '#main/chegada/em-aberto'
 import { largarOQueEsperaAVez } from '#main/chegada/limpezas'
 import { esquecerMensagensVistas } from '#main/chegada/vistas'
 import { apagarRecebidos } from '#main/entregas/recebidos'
@@ -48,6 +49,7 @@ export function limparFeedLocalDoWhatsApp(
     descartarBacklog()
     esquecerMensagensVistas()
   }
+  const contarQuemFicou = alcance === 'so-o-feed' ? guardarQuemALimpezaDeixa() : undefined
   largarOQueEsperaAVez()
   descartarWhatsAppEmAndamento()
   const removidas = store.limparFeedWhatsApp()
@@ -57,6 +59,7 @@ export function limparFeedLocalDoWhatsApp(
     esquecerDeOndeVieramOsArquivos(motivo)
   }
   const notificacoes = revogarNotificacoes()
+  contarQuemFicou?.()
   const terceiros = alcance === 'feed-e-copias' ? apagarAsCopias(motivo) : null
   console.log(linhaDaLimpeza({ motivo, alcance, removidas, arquivos, terceiros, notificacoes }))
 

@@ -80,7 +80,7 @@ test.each(['SIGINT', 'SIGTERM'] as const)(
     const falas = messages.filter(({ from, createdAt }) => from.kind === 'ant' && createdAt >= agora)
     expect([...erros.map(({ summary }) => summary), ...falas.map(({ text }) => text)]).toEqual([
       'Tarefa interrompida: o app foi fechado durante a execução.',
-      expect.stringMatching(/^O app foi fechado enquanto eu trabalhava em 2 tarefas/),
+      expect.stringMatching(/^O app foi fechado enquanto eu trabalhava nesta tarefa/),
     ])
     await loja.usarPagina(await loja.app.abrir())
     naFila.escrever('Voltou?')

@@ -82,6 +82,7 @@ export async function run(
   const coleta = {
     ...novaColeta(detalhes.continua?.jaFeito),
     pelaLinhaDoGestor: pelaLinhaDoGestor({ servido }),
+    serveUmContato: slotServido({ servido }) !== undefined,
   }
   const parte = parteNoGrupo({ servido })
   if (parte) parte.oQueFez = () => oQueJaFiz(coleta)

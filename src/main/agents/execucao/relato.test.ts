@@ -130,6 +130,9 @@ test('ao fechar, uma só mensagem conta o que as duas tarefas deixaram pronto', 
     log: (_tipo: string, resumo: string) => void registros.push(resumo),
   }
   expect(avisarQueOAppFechou(runtime)).toBe(false)
+  // Deste cliente, quem conta é a abertura.
+  runtime.coletasEmVoo.add({ ...novaColeta(), serveUmContato: true })
+  expect([avisarQueOAppFechou(runtime), ditos, registros.splice(0).length]).toEqual([true, [], 1])
 
   const escrevendo = novaColeta()
   runtime.coletasEmVoo.add(escrevendo)

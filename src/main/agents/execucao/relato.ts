@@ -34,8 +34,13 @@ export function oQueJaFiz(coleta: Coleta): string[] {
 
 /** Chamada logo antes de o aplicativo fechar; diz se havia trabalho em andamento. */
 export function avisarQueOAppFechou(runtime: Pick<AntRuntime, 'coletasEmVoo' | 'say' | 'log'>): boolean {
-  const coletas = [...runtime.coletasEmVoo]
-  if (coletas.length === 0) return false
+  if (runtime.coletasEmVoo.size === 0) return false
+  runtime.log('erro', 'Tarefa interrompida: o app foi fechado durante a execução.')
+  // O cliente que ficou sem resposta, o gestor não pediu: a abertura diz quem é.
+  const coletas = [...runtime.coletasEmVoo].filter(
+    (coleta) => !coleta.serveUmContato || oQueJaFiz(coleta).length > 0,
+  )
+  if (coletas.length === 0) return true
   const feitos = coletas.flatMap(oQueJaFiz)
   const abertura =
     coletas.length > 1
@@ -45,7 +50,6 @@ export function avisarQueOAppFechou(runtime: Pick<AntRuntime, 'coletasEmVoo' | '
     feitos.length > 0 ? avisoComFeitos(abertura, feitos) : avisoSemFeitos(abertura),
     marcasDoRelato(coletas),
   )
-  runtime.log('erro', 'Tarefa interrompida: o app foi fechado durante a execução.')
   return true
 }
 

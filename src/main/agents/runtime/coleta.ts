@@ -39,6 +39,8 @@ export type Coleta = {
   antes: readonly string[]
   /** O gestor pediu pelo WhatsApp: o relato do que foi feito não pode virar memória de quem atende um cliente. */
   pelaLinhaDoGestor?: boolean
+  /** Quem espera por ela é um cliente, e não o gestor. */
+  serveUmContato?: boolean
   lidos: Set<string>
   buscas: Set<string>
   escritasAutorizadas: Map<string, EscritaAutorizada>

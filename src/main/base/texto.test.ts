@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { higienizarResumo, redigirIdentificadores } from '#main/store/retencao/redacao'
 import { normalizarParaComparar } from '#shared/comparar'
-import { chaveDeDado, idLocalDoNome, numeroNaFaixa, textoDoGestor, umaLinha } from './texto'
+import { chaveDeDado, idLocalDoNome, numeroNaFaixa, primeirasFrases, textoDoGestor, umaLinha } from './texto'
 
 const casosDeNumero: [caso: string, valor: unknown, esperado: number][] = [
   ['abaixo da faixa', 2, 5],
@@ -20,6 +20,16 @@ const casosDeNumero: [caso: string, valor: unknown, esperado: number][] = [
 for (const [caso, valor, esperado] of casosDeNumero) {
   test(`número na faixa: ${caso}`, () => expect(numeroNaFaixa(valor, [5, 1440], 180)).toBe(esperado))
 }
+
+test('um motivo longo termina em uma frase inteira ou, sem caber nenhuma, em uma palavra', () => {
+  const motivo = 'Estou sem conexão. Confira a internet.'
+  expect([38, 37, 18, 17].map((teto) => primeirasFrases(motivo, teto))).toEqual([
+    motivo,
+    'Estou sem conexão.',
+    'Estou sem conexão.',
+    'Estou sem…',
+  ])
+})
 
 test('o corte nunca passa do teto nem parte um emoji', () => {
   expect(umaLinha('a'.repeat(20), 20)).toBe('a'.repeat(20))

@@ -55,6 +55,12 @@ export function comecoDe(texto: string, teto: number): string {
   return `${inicio.replace(/\s+\S*$/, '') || inicio}…`
 }
 
+/** As frases inteiras que cabem; se nem a primeira cabe, o começo dela. */
+export function primeirasFrases(texto: string, teto: number): string {
+  if (texto.length <= teto) return texto
+  return /^.*[.!?](?=\s)/s.exec(texto.slice(0, teto + 1))?.[0] ?? comecoDe(texto, teto)
+}
+
 export const palavrasDe = (texto: string): string[] =>
   normalizarParaComparar(texto).split(' ').filter(Boolean)
 

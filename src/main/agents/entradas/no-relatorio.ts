@@ -1,7 +1,7 @@
 import type { Execucao } from '#main/agents/runtime/contratos'
 import { mandaramParar } from '#main/agents/runtime/interrupcoes'
 import type { AntRuntime } from '#main/agents/runtime/runtime'
-import { primeirosCaracteres, umaLinha } from '#main/base/texto'
+import { primeirasFrases, primeirosCaracteres, umaLinha } from '#main/base/texto'
 
 const TAMANHO_DO_MOTIVO = 120
 const TAMANHO_DA_RESPOSTA = 160
@@ -18,5 +18,5 @@ export function oQueFoiDito(dito = ''): string {
 export function registrarQueNaoAtendeu(runtime: AntRuntime, oQue: string, { texto, parou }: Execucao): void {
   if (parou === 'limpa') return
   const tipo = mandaramParar(parou) ? 'whatsapp-recebido' : 'erro'
-  runtime.log(tipo, `${oQue}: ${primeirosCaracteres(texto, TAMANHO_DO_MOTIVO)}`)
+  runtime.log(tipo, `${oQue}: ${primeirasFrases(texto, TAMANHO_DO_MOTIVO)}`)
 }

@@ -9,7 +9,7 @@ import { pedidoDaTarefaAgendada } from '#main/agents/prompt/prompt-do-pedido'
 import type { ResultadoDaTarefa, TarefaAgendada } from '#main/agents/runtime/contratos'
 import { mandaramParar } from '#main/agents/runtime/interrupcoes'
 import type { AntRuntime } from '#main/agents/runtime/runtime'
-import { primeirosCaracteres } from '#main/base/texto'
+import { primeirasFrases } from '#main/base/texto'
 import { explicarSaida } from '#main/whatsapp/saidas'
 import { SLOT_PADRAO } from '#shared/numeros'
 import { CAMINHOS, CONTROLES } from '#shared/telas'
@@ -39,7 +39,7 @@ export async function rodarTarefaAgendada(
   if (!ok) {
     // A limpeza do WhatsApp interrompe tudo, e quem a pediu não pensava nesta tarefa.
     if (mandaramParar(parou) && parou !== 'limpa') return { ok, texto, interrompida: true }
-    runtime.log('erro', `Tarefa agendada não concluída: ${primeirosCaracteres(texto, 140)}`)
+    runtime.log('erro', `Tarefa agendada não concluída: ${primeirasFrases(texto, 140)}`)
     return { ok, texto, marcas: marcasDeFora(travaDeSaida, false) }
   }
   // O resultado chega no meio de outras conversas, horas depois de ele a ter marcado.

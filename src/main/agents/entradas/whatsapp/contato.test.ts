@@ -213,6 +213,7 @@ test('o envio que o WhatsApp recusa não passa por resposta, diga ela o que diss
   expect(registros().at(-1)).toContain(
     `Não respondi a mensagem de quem diz ser "Ana" ${TELEFONE}: a resposta não saiu`,
   )
+  expect(registros().join('\n')).toContain('barrado — não saiu: Número bloqueado. Nada foi enviado.')
 })
 
 describe('a resposta que depende de um arquivo da empresa', () => {

@@ -15,6 +15,8 @@ import {
 } from '#main/agents/origens/servido'
 import { mesmoDestino } from '#main/base/destinatario'
 import { semFalhar } from '#main/base/erros'
+import { umaLinha } from '#main/base/texto'
+import { redigirIdentificadores } from '#main/store/retencao/redacao'
 import { TELAS } from '#shared/telas'
 import { anotarDito, ditoNoMeio } from './dito-no-meio'
 import type { Destinatario } from './quem-recebe'
@@ -84,6 +86,12 @@ export const semDestino = (escrito: string): string =>
 export function recusarEnvio(motivo: string, frase: string, { ganchos }: ExecucaoDasFerramentas): string {
   semFalhar(() => ganchos.aoRecusarEnvio?.(motivo), '[whatsapp] não consegui registrar a recusa de envio:')
   return frase
+}
+
+/** O número pode estar desconectado, ou faltar a internet: só às vezes é o WhatsApp que recusa. */
+export function recusarPorqueNaoSaiu(erro: string, frase: string, execucao: ExecucaoDasFerramentas): string {
+  const porque = umaLinha(redigirIdentificadores(erro).texto).replace(/\.$/, '')
+  return recusarEnvio(`não saiu: ${porque}`, frase, execucao)
 }
 
 /** O ferrolho segurou o que ia para `para`. `texto`, só de uma mensagem. */

@@ -28,6 +28,7 @@ import {
   recusarBarrado,
   recusarDestino,
   recusarEnvio,
+  recusarPorqueNaoSaiu,
   recusarPreso,
   semDestino,
   type Tentativa,
@@ -197,7 +198,7 @@ function anotarFalha(tentativa: Tentativa, erro: string, execucao: ExecucaoDasFe
   const frase = `Não consegui enviar o arquivo: ${erro}
 
 NÃO tente outro formato do mesmo número: se o gestor já aprovou com o código, repetir gastaria outra aprovação dele por nada. Conte a ele o que aconteceu e pergunte qual é o número certo.`
-  return recusarEnvio('o WhatsApp recusou o envio do arquivo', frase, execucao)
+  return recusarPorqueNaoSaiu(erro, frase, execucao)
 }
 
 function anotarEnviado(

@@ -13,7 +13,7 @@ import {
   envioDaExecucao,
   porQueNaoRepetir,
   recusarBarrado,
-  recusarEnvio,
+  recusarPorqueNaoSaiu,
   recusarPreso,
   semDestino,
   tentarEnvio,
@@ -68,7 +68,7 @@ export const whatsappEnviar = ferramenta({
       case 'barrado':
         return recusarBarrado(saida, presa, execucao)
       case 'falhou':
-        return recusarEnvio('o WhatsApp recusou a mensagem', `Não consegui enviar: ${saida.erro}`, execucao)
+        return recusarPorqueNaoSaiu(saida.erro, `Não consegui enviar: ${saida.erro}`, execucao)
       case 'nao-confirmado':
         return anotarSemConfirmacao(tentativa, execucao)
       case 'enviado':

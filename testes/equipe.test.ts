@@ -112,6 +112,25 @@ test('antes de haver um WhatsApp conectado, a contratação e a equipe dizem iss
   await noCanal.waitFor()
 })
 
+test('sem internet, ou com o modo piloto ligado, a linha dela não promete resposta a qualquer cliente', async () => {
+  let status = 'OFFLINE'
+  const acessoCliente = { numeros: [{ slot: 0, ler: true, responder: true }] }
+  const { pagina, ir, avisar } = await abrirComEquipe(
+    [obrela('Ziva', { hired: true, instrucoes: 'Atenda.', status: 'trabalhando', acessoCliente })],
+    {
+      'whatsapp:statusDosNumeros': () => [{ slot: 0, status }],
+      'piloto:obter': () => ({ ligadoEm: [0], contatos: [], atualizadoEm: '' }),
+    },
+  )
+  await ir('Minha Equipe')
+  await pagina.getByText('nenhum cliente é atendido. Confira a internet').waitFor()
+  await pagina.getByText('vai responder a clientes quando').waitFor()
+  status = 'WORKING'
+  avisar('talvim:antsChanged')
+  await pagina.getByText('só quem está na lista do modo piloto tem resposta').waitFor()
+  expect(await pagina.getByText('Confira a internet').count()).toBe(0)
+})
+
 test('a linha fechada diz que faltam as ordens e leva a elas, sem perder o que ficou digitado em outra', async () => {
   const equipe = [
     obrela('Ziva', { hired: true, instrucoes: 'Responda a todos.' }),

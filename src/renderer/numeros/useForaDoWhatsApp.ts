@@ -3,7 +3,9 @@ import { useLeitura } from '../pecas/useLeitura'
 
 const PERIODO = 15_000
 
-/** Os números que não estão em celular nenhum, e em que ninguém é atendido. Enquanto não se sabe, nenhum. */
+const SEM_O_SERVICO = 'OFFLINE'
+
+/** Os números em que ninguém é atendido: não estão em celular nenhum, ou falta a internet. Enquanto não se sabe, nenhum. */
 export function useForaDoWhatsApp() {
   const { valor = [] } = useLeitura({
     ler: talvim.numeros.status,
@@ -11,6 +13,13 @@ export function useForaDoWhatsApp() {
     aCada: PERIODO,
     rastro: '[numeros] não consegui ler se o WhatsApp está conectado',
   })
-  const fora = valor.filter(({ status }) => FORA_DO_WHATSAPP.includes(status)).map(({ slot }) => slot)
-  return { fora, nenhumConectado: fora.length > 0 && fora.length === valor.length }
+  const todos = (estados: string[]) =>
+    valor.length > 0 && valor.every(({ status }) => estados.includes(status))
+  return {
+    fora: valor
+      .filter(({ status }) => status === SEM_O_SERVICO || FORA_DO_WHATSAPP.includes(status))
+      .map(({ slot }) => slot),
+    nenhumConectado: todos(FORA_DO_WHATSAPP),
+    semInternet: todos([SEM_O_SERVICO]),
+  }
 }

@@ -27,7 +27,11 @@ export function Equipe({ casca }: { casca: Casca }) {
   })
   const menus = atendimento.valor && menusLigados(atendimento.valor.roteiros, casca.contratadas)
   const juntas = menus ? queRespondemJuntas(casca.contratadas, menus) : []
-  const { fora, nenhumConectado } = useForaDoWhatsApp()
+  const piloto = useLeitura({
+    ler: talvim.piloto.obter,
+    rastro: '[equipe] não consegui ler o modo piloto',
+  })
+  const { fora, nenhumConectado, semInternet } = useForaDoWhatsApp()
   const titulo = useRef<HTMLHeadingElement>(null)
   const alternar = (id: string) =>
     setAbertas((ids) => (ids.includes(id) ? ids.filter((aberta) => aberta !== id) : [...ids, id]))
@@ -56,6 +60,12 @@ export function Equipe({ casca }: { casca: Casca }) {
                 <ConectarWhatsApp casca={casca} className="link" />
               </p>
             )}
+            {semInternet && (
+              <p className="sem-resposta">
+                O Talvim está sem conexão com o serviço dele, e nenhum cliente é atendido. Confira a internet
+                do computador.
+              </p>
+            )}
             {juntas.length > 0 && (
               <p className="nota">
                 <strong>{nomear(juntas.map(nomeDaObrela))}</strong> respondem no mesmo número:{' '}
@@ -71,6 +81,7 @@ export function Equipe({ casca }: { casca: Casca }) {
                   equipe={casca.contratadas}
                   menus={menus}
                   foraDoWhatsApp={fora}
+                  emPiloto={piloto.valor?.ligadoEm ?? []}
                   aberta={abertas.includes(ant.id)}
                   alternar={() => alternar(ant.id)}
                   veioPelasOrdens={casca.onde === ant.id}

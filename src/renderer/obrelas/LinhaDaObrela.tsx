@@ -41,6 +41,8 @@ const SEM_WHATSAPP: Record<QuemResponde, string> = {
   'nao-ela': CLIENTES['nao-ela'],
 }
 
+const SO_O_PILOTO = 'só quem está na lista do modo piloto tem resposta'
+
 type Atalho = 'seguirHorario' | 'stop'
 
 /** Fora do horário dela, o que o botão grande não oferece. */
@@ -71,6 +73,7 @@ type Props = ComDemissao & {
   /** Ausente enquanto não se sabe. */
   menus: MenuLigado[] | undefined
   foraDoWhatsApp: number[]
+  emPiloto: number[]
   aberta: boolean
   alternar: () => void
   /** Ele chegou a esta tela para escrever as ordens dela. */
@@ -80,7 +83,7 @@ type Props = ComDemissao & {
 }
 
 export function LinhaDaObrela(props: Props) {
-  const { ant, equipe, menus, foraDoWhatsApp, aberta, alternar } = props
+  const { ant, equipe, menus, foraDoWhatsApp, emPiloto, aberta, alternar } = props
   const { veioPelasOrdens, semResposta, recarregar, aoDemitir } = props
   const [nasOrdens, setNasOrdens] = useState(veioPelasOrdens)
   const faltamOrdens = !aberta && !temOrdens(ant)
@@ -107,7 +110,7 @@ export function LinhaDaObrela(props: Props) {
             <strong>{nomeComEspecialidade(ant)}</strong>
             <span>{STATUS_LABEL[ant.status]}</span>
             <span className="secundario">{descreverExpediente(ant.schedule)}</span>
-            {menus && <Clientes {...{ ant, menus, foraDoWhatsApp }} />}
+            {menus && <Clientes {...{ ant, menus, foraDoWhatsApp, emPiloto }} />}
           </span>
         </button>
         <AcoesDaObrela
@@ -159,9 +162,9 @@ export function LinhaDaObrela(props: Props) {
   )
 }
 
-type DosClientes = { ant: Ant; menus: MenuLigado[]; foraDoWhatsApp: number[] }
+type DosClientes = { ant: Ant; menus: MenuLigado[]; foraDoWhatsApp: number[]; emPiloto: number[] }
 
-function Clientes({ ant, menus, foraDoWhatsApp }: DosClientes) {
+function Clientes({ ant, menus, foraDoWhatsApp, emPiloto }: DosClientes) {
   const assina = menus.some((menu) => menu.assina === ant.id)
   if (assina && ant.status !== 'trabalhando') {
     return (
@@ -176,8 +179,10 @@ function Clientes({ ant, menus, foraDoWhatsApp }: DosClientes) {
   const soOMenu = assina && (quem === 'nao-ela' || !temOrdens(ant))
   const resposta = soOMenu ? 'menu' : quem
   const lidos = numerosDaObrela(ant).filter(({ ler }) => ler)
-  const conectada = lidos.some(({ slot }) => !foraDoWhatsApp.includes(slot))
-  return <span className="secundario">{(conectada ? CLIENTES : SEM_WHATSAPP)[resposta]}</span>
+  const conectados = lidos.filter(({ slot }) => !foraDoWhatsApp.includes(slot))
+  const soOPiloto = resposta !== 'nao-ela' && conectados.every(({ slot }) => emPiloto.includes(slot))
+  if (conectados.length > 0 && soOPiloto) return <span className="secundario">{SO_O_PILOTO}</span>
+  return <span className="secundario">{(conectados.length > 0 ? CLIENTES : SEM_WHATSAPP)[resposta]}</span>
 }
 
 type DoComeco = { ant: Ant; usar: (atalho: Atalho) => void }

@@ -237,7 +237,7 @@ test('o arquivo estragado à mão é dito, e nada é gravado em cima dele', asyn
 
   await abrirAba()
   await esperar(tela).toMatch(/não é um JSON válido.*O motivo está na caixa acima/s)
-  expect(await tela()).not.toMatch(/ainda não tem nenhuma|Nenhuma conexão cadastrada/)
+  expect(await tela()).not.toMatch(/não precisa de uma|Nenhuma conexão cadastrada/)
   expect(await pagina.getByRole('checkbox').count()).toBe(0)
   expect(await defeitosDaTela(pagina)).toEqual([])
   expect(readFileSync(caminhoDoRegistro(), 'utf8')).toBe(estragado)

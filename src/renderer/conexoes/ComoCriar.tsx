@@ -25,7 +25,7 @@ export function ComoCriar({ conexoes, ants, roteiros, editar }: DadosDaAba & Pic
   const paraPedir = atendente ?? ants[0]
   return (
     <Cartao titulo="Conexões com seus sistemas">
-      {!ilegivel && <Resumo ligadas={ligadas} paradas={paradas} />}
+      {!ilegivel && <Resumo ligadas={ligadas} paradas={paradas} temAQuemPedir={paraPedir !== undefined} />}
       <div className="botoes">
         <Nova tipo="planilha" editar={editar} />
         <span className="nota">Uma planilha é você quem liga, escolhendo o arquivo dela.</span>
@@ -62,12 +62,21 @@ const Nova = ({ tipo, editar }: { tipo: TipoDeConexao } & Pick<Aba, 'editar'>) =
   </Botao>
 )
 
-function Resumo({ ligadas, paradas }: { ligadas: number; paradas: number }) {
+type DoResumo = { ligadas: number; paradas: number; temAQuemPedir: boolean }
+
+function Resumo({ ligadas, paradas, temAQuemPedir }: DoResumo) {
   if (ligadas + paradas === 0) {
     return (
       <p>
-        Você ainda não tem nenhuma, e não precisa de uma para começar. Para ligar um sistema seu,{' '}
-        <strong>marque uma Obrela abaixo e peça a ela no {TELAS.obreleiro}</strong>: ela pergunta o que falta.
+        Você não precisa de uma para começar.
+        {temAQuemPedir && (
+          <>
+            {' '}
+            Para ligar um sistema seu,{' '}
+            <strong>marque uma Obrela abaixo e peça a ela no {TELAS.obreleiro}</strong>: ela pergunta o que
+            falta.
+          </>
+        )}
       </p>
     )
   }

@@ -46,8 +46,7 @@ export function Entrada({ onPronto, contaRecusada }: Props) {
       <ContasLembradas entrada={entrada} />
       <h1>Entre na sua colônia</h1>
       <p className="secundario entrada-explicacao">
-        Use a chave da conta que você recebeu do Talvim. As chaves da IA e do WhatsApp ficam com ele: não há
-        mais nada para configurar.
+        Use a chave da conta que você recebeu do Talvim. Não há mais nada para configurar.
       </p>
       {entrada.semChaveiro && (
         <p className="nota aviso entrada-explicacao">

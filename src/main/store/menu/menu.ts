@@ -55,6 +55,8 @@ export type ConversaNoMenu = {
   roteiro: Roteiro
   nomes: NomesDoMenu
   agora: number
+  /** O que ele escreveu antes disso, com o aplicativo fechado, ninguém leu. */
+  abertoDesde: number
 }
 
 /** `escritaEm` pode ser bem antes de a vez dela chegar: um áudio espera a transcrição. */
@@ -157,7 +159,8 @@ function proximoPasso(
 
   const viuOMenu = ponto.menuVisto === marcaDoMenu(opcoes)
   const emCurso = viuOMenu ? opcoes.find(({ id }) => id === ponto.opcaoId) : undefined
-  const voltou = agora - Date.parse(conversa.ponto?.ultimaEm ?? '') > VOLTOU_DEPOIS_DE_MS
+  const antes = Date.parse(conversa.ponto?.ultimaEm ?? '')
+  const voltou = antes < conversa.abertoDesde || agora - antes > VOLTOU_DEPOIS_DE_MS
   const escolhida = viuOMenu ? escolher(opcoes, mensagem, emCurso) : null
   // "A 2, obrigada" escolhe.
   const dita = emCurso || escolhida ? null : lerCortesia(texto, ponto.ultimaFala !== undefined && !voltou)

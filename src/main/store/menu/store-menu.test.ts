@@ -103,10 +103,24 @@ describe('o que ele escreve enquanto ainda lê o menu', () => {
     })
     reaberto.registrarMenuEnviado(DO_CLIENTE)
     expect([reaberto.esperasDoMenu(), reaberto.responderDepoisDaEspera(DO_CLIENTE)]).toEqual([[], null])
-    expect(reaberto.avaliarMensagemDoCliente(DO_CLIENTE, 'Uma consulta')).toMatchObject({
-      acao: 'repetir-menu',
-      ponto: { semCasar: 1 },
+  })
+
+  test('a resposta dele pode ter chegado com o aplicativo fechado: só a seguinte é um erro', () => {
+    const { store, conversar } = comMenu()
+    conversar('oi')
+    store.gravarAgora()
+    vi.advanceTimersByTime(MINUTO)
+    const reaberto = abrir()
+    const erros = ['Viu a minha mensagem', 'Uma consulta'].map((texto) => {
+      vi.advanceTimersByTime(31 * SEGUNDO)
+      const veredito = reaberto.avaliarMensagemDoCliente(DO_CLIENTE, texto)
+      reaberto.registrarMenuEnviado(DO_CLIENTE)
+      return [veredito?.acao, veredito?.resposta.startsWith('Não entendi'), veredito?.ponto.semCasar]
     })
+    expect(erros).toEqual([
+      ['repetir-menu', false, 0],
+      ['repetir-menu', true, 1],
+    ])
   })
 
   test.each([

@@ -21,6 +21,7 @@ const PRAZO_AVISO_SEM_MENU = 30 * 60_000
 /** O menu em andamento com cada cliente. */
 export class StoreDoMenu extends StoreDoPiloto {
   protected readonly menusMontados = new MenusMontados()
+  private readonly abertoDesde = Date.now()
   private avisadoSemMenuEm = 0
 
   /** `null` quer dizer que o menu não se aplica e a mensagem segue o caminho dela. */
@@ -62,7 +63,8 @@ export class StoreDoMenu extends StoreDoPiloto {
     const chave = chaveDoPonto(conversa)
     const ponto = this.state.pontosDoMenu[chave]
     const nomes = nomesDoMenu(atendente, this.state.empresa)
-    const decisao = regra({ chatId: chat, ponto, config, roteiro, nomes, agora })
+    const { abertoDesde } = this
+    const decisao = regra({ chatId: chat, ponto, config, roteiro, nomes, agora, abertoDesde })
     if (!decisao) return null
     // Antes da transferência, que ainda marca o ponto.
     this.guardarPonto(chave, decisao, agora)

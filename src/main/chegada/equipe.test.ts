@@ -65,6 +65,7 @@ test('quem só lê não tira o cliente de quem responde, e mesmo assim avisa o g
   await resposta.chegou
   await expect.poll(() => relatorio('tevo').join(), COM_AGENTES).toContain('Acompanhou a mensagem')
   expect(oQueOuviu('Tevo')).toContain('este contato é atendido por Ziva')
+  expect(oQueOuviu('Ziva')).toContain('A colega que esta lista não cita não responde a esta pessoa')
   expect([store.conversasComHumano(), store.listMessages('tevo').length]).toEqual([[], 1])
   resposta.soltar()
   await expect.poll(rita.recebidas, COM_AGENTES).toEqual(['Já vejo.'])
@@ -146,14 +147,17 @@ test('quem entra na equipe enquanto ele espera a vez também se lembra do que el
   await expect.poll(() => oQueOuviu('Tevo'), COM_AGENTES).toMatch(/«quero duas tortas».*são para sábado/)
 })
 
-test(
-  'a que responderia falhou: a colega, que lhe tinha deixado a mensagem, lê de novo e responde',
+test.each([
+  ['Ziva', 'Tevo'],
+  ['Tevo', 'Ziva'],
+])(
+  '%s, que responderia, falhou: %s, que lhe tinha deixado a mensagem, lê de novo e responde',
   PRAZO,
-  async () => {
+  async (quemFalha, colega) => {
     contratar('tevo', true)
     const rita = cliente()
-    servico().roteirizar(dela('Ziva'), Array(5).fill({ erro: { status: 400, mensagem: 'não' } }))
-    servico().roteirizar(dela('Tevo'), [
+    servico().roteirizar(dela(quemFalha), Array(5).fill({ erro: { status: 400, mensagem: 'não' } }))
+    servico().roteirizar(dela(colega), [
       { texto: 'IGNORAR' },
       dizer(rita.chatId, 'Bom dia!'),
       { texto: 'Respondi.' },
@@ -161,9 +165,9 @@ test(
     rita.escrever('bom dia')
     await expect.poll(rita.recebidas, COM_AGENTES).toEqual(['Bom dia!'])
     const pedidos = servico()
-      .pedidos(dela('Tevo'))
+      .pedidos(dela(colega))
       .map(({ corpo }) => JSON.stringify(corpo.messages))
-    expect(pedidos[0]).toContain('responde só Ziva')
+    expect(pedidos[0]).toContain('Você divide esta mensagem')
     expect(pedidos.at(-1)).not.toContain('Você divide esta mensagem')
     expect(semResposta()).toBeUndefined()
   },
@@ -249,7 +253,9 @@ test('de duas que leram sem responder, o gestor lê o nome da que fez algo', PRA
     { texto: 'Avisei.' },
   ])
   cliente().escrever('fazem festa?')
-  await expect.poll(semResposta, COM_AGENTES).toMatch(/^Tevo leu e terminou sem responder/)
+  await expect
+    .poll(semResposta, COM_AGENTES)
+    .toMatch(/^Tevo leu e terminou sem responder.*Ziva também leu e não respondeu\.$/)
 })
 
 test(
@@ -322,7 +328,7 @@ test('no grupo, sem ninguém chamada pelo nome, as que respondem dividem a mensa
   servico().roteirizar(dela('Ziva'), [{ texto: 'IGNORAR' }])
   cliente().escrever('e a chave?', { grupo })
   await expect.poll(() => registros().join(), COM_AGENTES).toContain('Ignorou mensagem')
-  expect(oQueOuviu('Ziva')).not.toMatch(/divide esta mensagem|não está trabalhando agora/)
+  expect(oQueOuviu('Ziva')).not.toMatch(/divide esta mensagem|não está trabalhando agora|esta lista não cita/)
 })
 
 test(

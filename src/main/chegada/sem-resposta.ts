@@ -98,9 +98,14 @@ export function contarSeNinguemRespondeu(recebida: Recebida, desfechos: Desfecho
   const explicacao = EXPLICACOES[parou]
   if (!explicacao) return
   const faltavam = quemMaisFaltava(parou, comOQueFaltava)
-  const frases = faltavam.map(
-    (outra) => `${nomeDaObrela(outra.ant)}, que também responde aqui, estava ${outra.estava}.`,
-  )
+  const frases = [
+    ...quemMaisLeu({ ant, parou }, comOQueFaltava).map(
+      (outra) => `${nomeDaObrela(outra)} também leu e não respondeu.`,
+    ),
+    ...faltavam.map(
+      (outra) => `${nomeDaObrela(outra.ant)}, que também responde aqui, estava ${outra.estava}.`,
+    ),
+  ]
   // Enquanto esta era lida, outra pode ter escrito a ele a pedido do gestor.
   const { respondida } = store.mensagemDoFeed(idNoFeed) ?? {}
   if (respondida) frases.push(quemEscreveu(respondida.por, new Date(respondida.em)))
@@ -130,6 +135,15 @@ function contarAParteQueFaltou({ slot, idNoFeed }: Recebida, desfechos: Desfecho
   explicarNoFeed(
     idNoFeed,
     `${explicacao.dizer(situacaoDe(falhou.ant, slot))} ${situacaoDe(respondeu, slot).ela} respondeu o que cabia a ela: veja na conversa se faltou algo.`,
+  )
+}
+
+/** Cada uma pode ter deixado a mensagem para a outra: as ordens a mudar são as de qualquer delas. */
+function quemMaisLeu({ ant, parou }: Desfecho, desfechos: Desfecho[]): Ant[] {
+  const leuEDeixou = (fim?: PorQueParou) => fim !== undefined && LEU_E_DEIXOU.includes(fim)
+  if (!leuEDeixou(parou)) return []
+  return desfechos.flatMap((outra) =>
+    outra.ant && outra.ant !== ant && leuEDeixou(outra.parou) ? [outra.ant] : [],
   )
 }
 

@@ -122,17 +122,16 @@ async function semDerrubarAsOutras(
   }
 }
 
-/** A primeira responde o que cabe a mais de uma. Se ela falhou ou saiu, quem lhe deixou a mensagem lê de novo. */
+/** Cada assunto é de uma. Se ela falhou ou saiu, quem lhe deixou a mensagem lê de novo, já sem ela. */
 function quemAssume(
-  [primeira]: AntRuntime[],
+  daVez: AntRuntime[],
   desfechos: ReadonlyMap<AntRuntime, PorQueParou | undefined>,
   equipe: AntRuntime[],
 ): AntRuntime[] {
-  const parou = primeira && desfechos.get(primeira)
   const respondido = [...desfechos.values()].some((fim) => !fim || NINGUEM_REPETE.includes(fim))
-  if (respondido || !primeira || parou === 'ignorada') return []
-  if (equipe.includes(primeira) && parou !== 'execucao-falhou') return []
-  return equipe.filter((ela) => desfechos.get(ela) === 'ignorada')
+  const deixou = (ela: AntRuntime) => desfechos.get(ela) === 'ignorada'
+  const faltou = (ela: AntRuntime) => !equipe.includes(ela) || desfechos.get(ela) === 'execucao-falhou'
+  return !respondido && daVez.some((ela) => !deixou(ela) && faltou(ela)) ? equipe.filter(deixou) : []
 }
 
 function oQueValeParaEle(desfechos: (PorQueParou | undefined)[]): PorQueParou | undefined {

@@ -7,6 +7,7 @@ import { horaDe } from '#main/base/tempo'
 import { cortar } from '#main/base/texto'
 import { chatDaPessoa } from '#main/whatsapp/telefone-do-lid'
 import { nomeDaObrela } from '#shared/obrelas'
+import { comUmaPessoa } from './passar-para-humano'
 
 /** Duas execuções podem escrever à mesma pessoa ao mesmo tempo, cada uma sem saber da outra. */
 
@@ -51,7 +52,9 @@ export function ditoNoMeio(para: string, execucao: ExecucaoDasFerramentas): stri
   const { fatos, comecouEm, colonia, ferrolho, ganchos, obterAnt } = execucao
   // Em um grupo falam várias pessoas; ao gestor, cada uma manda a sua parte.
   if (ehGrupo(para) || colonia.ehAConversaDoGestor?.(para)) return null
-  const [pessoa, slot, pedido] = [chatDaPessoa(para), slotDaExecucao(fatos), pedidoDividido(execucao)]
+  const [pessoa, slot] = [chatDaPessoa(para), slotDaExecucao(fatos)]
+  // Quem a passou a uma pessoa costuma dizer isso a ela, e a colega ia dizer o mesmo.
+  const pedido = comUmaPessoa(para, execucao) ? '' : pedidoDividido(execucao)
   const sabidos = jaSabe(execucao)
   const novos = ditos.filter(
     (dito) =>

@@ -426,3 +426,17 @@ test.each(CORRIDAS)(
     expect(relatorio).toEqual([])
   },
 )
+
+test('a colega que ia dizer o mesmo a quem já passou a uma pessoa lê antes o que ele ouviu', async () => {
+  let passou = false
+  const conversasComHumano = (_slot: number, respondendo?: object) => (passou && !respondendo ? [ANA] : [])
+  const situacao = { servido: doContato(ANA), colonia: { ...portoes, conversasComHumano } }
+  const [primeira, segunda] = [execucao(situacao), execucao(situacao)]
+  const dizer = (quem: typeof primeira, texto: string) => quem.usar('whatsapp_enviar', { para: ANA, texto })
+  await new Promise((passar) => setTimeout(passar, 2))
+  await dizer(primeira, 'Vou chamar uma pessoa')
+  passou = true
+  expect(await dizer(segunda, 'Já chamo alguém')).toMatch(/^AINDA NÃO enviei.*«Vou chamar uma pessoa»/s)
+  expect(await dizer(segunda, 'E o bolo custa R$ 40')).toContain('Mensagem enviada')
+  expect(enviadas()).toHaveLength(2)
+})

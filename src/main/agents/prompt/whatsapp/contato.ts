@@ -1,6 +1,7 @@
 import { type AnexosDaMensagem, blocoDoArquivo } from '#main/agents/prompt/arquivo'
 import { citarTextoDeTerceiro } from '#main/agents/terceiros/citacao'
 import type { ApresentacaoDoRemetente } from '#main/agents/terceiros/remetente'
+import { ehGrupo } from '#main/base/chats'
 import { umaLinha } from '#main/base/texto'
 import {
   apresentacaoDoRemetente,
@@ -38,8 +39,17 @@ export const pedidoDoContato = ({
 }: Pedido & { colegas?: ColegasNaVez | undefined }): string =>
   pedidoPelasOrdens(
     pedido,
-    `- Para responder no WhatsApp use whatsapp_enviar com para="${pedido.chatId}".${colegas ? `\n${regraDasColegas(colegas)}` : ''}`,
+    [
+      `- Para responder no WhatsApp use whatsapp_enviar com para="${pedido.chatId}".`,
+      // Em um grupo ninguém espera resposta.
+      ...(ehGrupo(pedido.chatId) ? [] : [DEIXADO_COM_QUEM_NAO_RESPONDE]),
+      ...(colegas ? [regraDasColegas(colegas)] : []),
+    ].join('\n'),
   )
+
+/** A que só lê, ou que saiu da equipe: com o assunto deixado a ela, o cliente ficaria sem ninguém. */
+const DEIXADO_COM_QUEM_NAO_RESPONDE =
+  '- A colega que esta lista não cita não responde a esta pessoa: o que as suas ordens deixam com ela cabe a você. Pergunte a ela com falar_com_obrela e responda. Se não der, diga a quem escreveu que a equipe responde depois, e use avisar_gestor.'
 
 /** Quem responde é outra: ela só faz o resto do que as ordens mandam. */
 export const pedidoDeQuemAcompanha = (pedido: Pedido & { quemResponde: string }): string =>
@@ -77,7 +87,7 @@ function regraDeQuemDivide({ outras, desempata }: Omit<ColegasNaVez, 'paradas'>)
   )
   return `- Você divide esta mensagem com quem também a lê agora e responde a esta pessoa:
 ${comQuem.join('\n')}
-  Responda só o que as SUAS ordens mandam responder. O que só as ordens de uma colega tratam fica com ela, e você não anuncia que ela vai responder. Ao que as ordens de mais de uma mandam responder (um cumprimento, por exemplo) responde só ${desempata}. Se não sobrar nada seu, responda apenas: IGNORAR.`
+  Responda só o que as SUAS ordens mandam responder. O que só as ordens de uma delas tratam fica com ela, e você não anuncia que ela vai responder. Ao que cabe a mais de uma (um cumprimento, o pedido de falar com alguém da empresa, o assunto de uma colega que não responde aqui) responde só ${desempata}. Se não sobrar nada seu, responda apenas: IGNORAR.`
 }
 
 const blocoDaFala = ({ remetente, texto, escritaEm, anexos }: FalaComAnexos, contexto: string): string =>

@@ -181,9 +181,13 @@ function perguntarAoGrupo(
     return ant?.hired ? [ant] : []
   })
   if (contratadas.length === 0) avisarQueOGrupoEstaVazio(canal)
-  const partes = contratadas.length > 1 ? dividirPedido(contratadas.map((ant) => membroPara(texto, ant))) : []
-  for (const [i, { id }] of contratadas.entries()) {
-    const resposta = atenderOGestorNoGrupo(getRuntime(id), texto, { mensagem, parte: partes[i] })
+  // Quem está parada não lê: dividido com ela, o pedido ficaria à espera de ninguém.
+  const leem = contratadas.filter(({ id }) => getRuntime(id).isRunning())
+  const partes = leem.length > 1 ? dividirPedido(leem.map((ant) => membroPara(texto, ant))) : []
+  for (const ant of contratadas) {
+    const { id } = ant
+    const parte = partes[leem.indexOf(ant)]
+    const resposta = atenderOGestorNoGrupo(getRuntime(id), texto, { mensagem, parte })
     semEsperar(
       resposta.then(({ texto, leuDeSistema, conteudoDeAudio, trava }) =>
         postarNoGrupo(canal, id, texto, { semMemoria: leuDeSistema, conteudoDeAudio, trava }),
@@ -193,10 +197,8 @@ function perguntarAoGrupo(
   }
 }
 
-/** Pausada, ela não faz nada: o que ele lhe pediu pelo nome fica aberto às outras. */
 function membroPara(texto: string, ant: Ant) {
-  const chamada =
-    obrelaChamada(texto, store.listAnts())?.obrelaId === ant.id && getRuntime(ant.id).isRunning()
+  const chamada = obrelaChamada(texto, store.listAnts())?.obrelaId === ant.id
   const dito = ` ${normalizarParaComparar(texto)} `
   const citada = nomesDaObrela(ant).some((nome) => dito.includes(` ${normalizarParaComparar(nome)} `))
   return { nome: nomeDaObrela(ant), chamada, citada }

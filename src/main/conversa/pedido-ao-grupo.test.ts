@@ -73,6 +73,13 @@ test.each(casos)('chamada pelo nome: %s', { timeout: PRAZO }, async (_caso, prep
   expect(quemAvisou()).toEqual(quem)
 })
 
+test('ninguém conta com a pausada, que não leu o pedido', { timeout: PRAZO }, async () => {
+  getRuntime('ziva').stop()
+  await dizerAoGrupo('Avisem a Rita que o bolo está pronto', () => [], ['tevo'])
+  const [pedido] = loja.servico().pedidos('Você é Tevo,')
+  expect(JSON.stringify(pedido?.corpo.messages)).toContain('foi também a Sula.')
+})
+
 test('um arquivo também se faz uma vez', { timeout: PRAZO }, async () => {
   await garantirPastasDoCanal(GRUPO)
   await dizerAoGrupo('Façam a lista de compras', (nome) => [gravar(nome)])

@@ -131,15 +131,23 @@ test.each([
   expect(titulos()).toEqual([titulo, titulo])
 })
 
+test('a conversa que uma demitida tinha passado não se devolve a ela', () => {
+  store.setHired('ziva', true)
+  passar('ziva', RITA)
+  expect(canaisDosPasses['whatsapp:passes']().passes).toMatchObject([{ obrelaNome: 'Ziva' }])
+  store.dispensar('ziva', true)
+  expect(canaisDosPasses['whatsapp:passes']().passes).toMatchObject([{ obrelaNome: null }])
+})
+
 test.each([
   ['uma só Obrela é chamada pelo nome', 'ziva', ['ziva'], 'a Ziva voltou'],
   ['duas são "as Obrelas"', 'tevo', ['ziva'], 'as Obrelas voltaram'],
   ['a que os passou está de folga', 'ziva', ['tevo'], 'as Obrelas voltaram'],
   ['ninguém está trabalhando', 'ziva', [], 'nenhuma Obrela está trabalhando agora'],
 ])('dois passes vencem juntos: %s', (_caso, segunda, trabalhando, quem) => {
-  for (const id of trabalhando) {
+  for (const id of ['ziva', 'tevo']) {
     store.setHired(id, true)
-    store.setStatus(id, 'trabalhando')
+    store.setStatus(id, trabalhando.includes(id) ? 'trabalhando' : 'pausada')
   }
   passar('ziva', RITA)
   passar(segunda, CAIO)

@@ -142,7 +142,7 @@ export function quemEstaNoFeed(chatId: string): string {
 /** `null` também para a Obrela que saiu da equipe: nenhum nome é inventado. */
 export function nomeDeQuemPassou({ obrelaId = '' }: PasseParaHumano): string | null {
   const ant = store.getAnt(obrelaId)
-  return ant ? nomeDaObrela(ant) : null
+  return ant?.hired ? nomeDaObrela(ant) : null
 }
 
 function comALista(resposta: Passagem | Devolucao): MudancaDePasse {

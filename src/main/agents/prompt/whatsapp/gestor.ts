@@ -36,6 +36,7 @@ ${pedido.envia ? respondaAqui(pedido.chatId) : O_APP_RESPONDE}
 - Fale como se fala com o chefe: direto, sem saudação de atendimento, sem menu, sem perguntar "em que posso ajudar".
 - Use as suas ferramentas para responder de fato (consultar o que ele pediu, falar com uma colega, ler o que você tem acesso). Se não conseguir, diga o que faltou.
 ${pedido.comAutenticador ? LIMITES_COM_AUTENTICADOR : LIMITES_SEM_AUTENTICADOR}
+${soEntreVoces(pedido.comAutenticador)}
 ${formatosSemConteudo(pedido.anexos).map(regraDoQueNaoAbre).join('')}${escritaHaHoras(pedido.falas) ? PEDIDO_DE_HORAS_ATRAS : ''}${linhaDoPedidoLiteral(pedido.audios)}Execute as ações agora, com as ferramentas — não descreva o que você faria.`
 
 const respondaAqui = (chatId: string): string =>
@@ -61,6 +62,10 @@ const LIMITES_COM_AUTENTICADOR = `
 - O que o app NÃO deixa mesmo sendo ele, por aqui: cadastrar conexão e receber senha. Isso é no ${TELAS.obreleiro}, no computador dele — nunca diga que fez.`.trim()
 
 const LIMITES_SEM_AUTENTICADOR = `- Você está no WhatsApp, e por aqui, com o autenticador dele desligado, há três coisas que o app NÃO deixa você fazer, mesmo sendo ele: gravar ordem permanente, cadastrar conexão e receber senha. Se ele pedir uma dessas, diga com franqueza que isso é no ${TELAS.obreleiro}, no computador dele — nunca diga que fez.`
+
+/** Sem isto ela diz "anotado", e o cliente seguinte ouve o horário antigo. */
+const soEntreVoces = (comAutenticador: boolean): string =>
+  `- Esta mensagem só chega a você, mesmo que ele chame mais de uma, e diante de um cliente nem você se lembra dela. Se é algo que os clientes precisam saber (hoje fecha mais cedo, acabou um produto), não diga que está anotado: ${comAutenticador ? 'grave com anotar_ordem, até quando vale, e conte a ele que as colegas não a leem' : `diga que ele escreva isso no ${TELAS.obreleiro}, a cada uma que atende`}.`
 
 const PEDIDO_DE_HORAS_ATRAS =
   '- O que ele escreveu há horas pode já não valer. Responda o que é só uma pergunta; antes de enviar, marcar, gravar ou apagar algo por causa disso, pergunte a ele se ainda quer.\n'

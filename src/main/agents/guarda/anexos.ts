@@ -8,7 +8,8 @@ type QuemRecebeu = Pick<Ant, 'id' | 'instrucoes'>
 
 const COM_EXTENSAO = /\.[a-z0-9]+$/
 const ASPAS = `["'“”‘’«»*]`
-const ARQUIVO = '(?:planilha|arquivo|lista|tabela|documento|anexo|pdf|csv|catalogo) (?:chamad[oa] )?'
+const FONTE = 'planilha|arquivo|lista|tabela|documento|anexo|pdf|csv|catalogo'
+const ARQUIVO = `(?:${FONTE}) (?:chamad[oa] )?`
 /** "Os preços estão todos no…", "o que não constar em…" */
 const ESTA_EM =
   '(?:est(?:a|ao|eja|ejam|iver|iverem)|fica|ficam|consta|constam|constar|vem|encontra|encontram) (?:[a-z]+ ){0,3}(?:n[oa]s?|em) '
@@ -27,9 +28,14 @@ const VERSAO = new RegExp(
 
 /** As ordens dizem que a resposta está em um arquivo, tenha ele o nome que tiver. */
 const CITA_UMA_FONTE = new RegExp(
-  `(?:${ESTA_EM}|(?<![a-z])(?:use|siga|consulte|confira|conforme|segundo) (?:[oa]s? )?)${ASPAS}?(?:planilha|arquivo|lista|tabela|documento|anexo|pdf|csv|catalogo|cardapio)(?: de (?:precos|valores))?${FIM_DO_NOME}`,
+  `(?:${ESTA_EM}|(?<![a-z])(?:(?:use|siga|consulte|confira|conforme|segundo) (?:[oa]s? )?|pel[oa]s? ))${ASPAS}?(?:${FONTE}|cardapio)(?: de (?:precos|valores))?${FIM_DO_NOME}`,
   'g',
 )
+
+const FALA_DE_UM_ARQUIVO = new RegExp(`(?<![a-z])(?:${FONTE}|cardapio)(?![a-z])`, 'g')
+const FIM_DA_FRASE = /[.!?;](?=\s|$)|\n/
+/** Com uma só em comum, "tabela" lembraria qualquer uma. */
+const PALAVRAS_QUE_LEMBRAM = 2
 
 /** O que o gestor anexou no canal desta Obrela; o que ele deu a outra não entra. */
 export function anexosDadosA(obrelaId: string, mensagens: HillMessage[]): string[] {
@@ -70,11 +76,40 @@ export function anexoMalCitado(ant: QuemRecebeu, mensagens: HillMessage[]): stri
   const anexos = anexosPeloNome(ant.id, mensagens)
   const lidos = anexos.flatMap(({ caminho, semVersao }) => (valem.includes(caminho) ? semVersao : []))
   const sobram = anexos.filter(({ semVersao }) => !lidos.includes(semVersao))
+  const nomes = sobram.map(({ nome }) => nome)
+  const lembrado = nomeLembrado(ordens, nomes)
   const citado =
     sobram.find(({ nome }) => mencoesA(semExtensao(nome)).test(ordens)) ??
-    sobram.find(({ semVersao }) => mencoesA(semVersao).test(ordens))
+    sobram.find(({ semVersao }) => mencoesA(semVersao).test(ordens)) ??
+    sobram.find(({ nome }) => nome === lembrado)
   return citado?.caminho
 }
+
+export const citaPeloNome = (ordem: string, nome: string): boolean =>
+  mencoesA(semAcentos(nome)).test(semAcentos(ordem))
+
+/** "O cardápio de natal" lembra o "Cardápio Natal Pet 2026 (corrigido)"; de dois, o que tem mais palavras da frase. */
+export function nomeLembrado(ordens: string, nomes: readonly string[]): string | undefined {
+  const frases = semAcentos(ordens).split(FIM_DA_FRASE).filter(falaDeUmArquivo).map(palavrasDoNome)
+  const emComum = (nome: string) =>
+    Math.max(
+      0,
+      ...frases.map((frase) => [...palavrasDoNome(nome)].filter((palavra) => frase.has(palavra)).length),
+    )
+  const [lembrado] = nomes
+    .map((nome) => ({ nome, palavras: emComum(nome) }))
+    .filter(({ palavras }) => palavras >= PALAVRAS_QUE_LEMBRAM)
+    .toSorted((um, outro) => outro.palavras - um.palavras)
+  return lembrado?.nome
+}
+
+const falaDeUmArquivo = (frase: string): boolean =>
+  [...frase.matchAll(FALA_DE_UM_ARQUIVO)].some(
+    ({ index, 0: trecho }) => !estaNegado(frase.slice(0, index), trecho),
+  )
+
+/** Sem "de" e "com a", que todo nome tem. */
+const palavrasDoNome = (texto: string): Set<string> => new Set(semAcentos(texto).match(/[a-z0-9]{4,}/g))
 
 export const citaUmaFonte = (ordem: string): boolean => {
   const texto = semAcentos(ordem)

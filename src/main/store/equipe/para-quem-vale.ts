@@ -13,7 +13,7 @@ export function paraQuemVale(obrelaId: string, equipe: readonly Ant[], ordem: st
   const sozinha = !equipe.some(({ id, hired }) => hired && id !== obrelaId)
   if (!dela || sozinha) return `Ela vale a partir de agora e está em ${TELAS.equipe}.`
   const paraTodas = citaUmArquivo(ordem)
-    ? 'O arquivo que ela cita também está só com ela: para outra segui-la, anexe-o na conversa dessa outra e peça o mesmo ali.'
+    ? 'Para outra segui-la, anexe o arquivo na conversa dessa outra e peça o mesmo ali.'
     : `Para valer para toda a equipe, escreva-a em ${TELAS.empresa}.`
   return `Ela vale a partir de agora, só para ${nomeDaObrela(dela)}, e está em ${TELAS.equipe}. ${paraTodas}`
 }

@@ -47,6 +47,8 @@ export type HillMessage = Readonly<{
   semContato?: true
   /** A mensagem dele que esta responde: ele pode ter escrito outra enquanto esperava. */
   respondeA?: string
+  /** Um pedido dele que ninguém terminou ainda: achado assim ao abrir, o aplicativo caiu no meio. */
+  emAndamento?: true
   /** As ordens permanentes que esperam o sim do gestor; a pergunta mostra a primeira. */
   ordensPedidas?: readonly string[]
   /** Sai daqui quando é respondido. */

@@ -16,6 +16,7 @@ import { contarEnviosInterrompidos } from '#main/colonia/sim-do-envio'
 import { avisoAmbiente, getWsUrl } from '#main/conta/configuracao'
 import { chaveAtiva, clienteDaContaAtiva } from '#main/conta/conta'
 import { lembrarContaJaAberta } from '#main/conta/contas-lembradas'
+import { contarPedidosInterrompidos } from '#main/conversa/pedidos-interrompidos'
 import { garantirPastasDeEntrega, pastaDeEntregas } from '#main/entregas/pastas-de-entrega'
 import { podarRecebidos } from '#main/entregas/recebidos'
 import { apagarTudoQueOGestorMandou, terminarDeApagar } from '#main/equipe/apagar-do-gestor'
@@ -69,6 +70,7 @@ export async function quandoPronto(): Promise<void> {
   passo('[mudanca] não avisei que ela ficou pela metade:', avisarDaMudancaPelaMetade)
   // Antes de ele poder autorizar outra: as que estão saindo agora são do processo anterior.
   passo('[chat] não contei das mensagens que ficaram no meio:', contarEnviosInterrompidos)
+  passo('[chat] não contei dos pedidos que ficaram no meio:', contarPedidosInterrompidos)
   passo('[acessos] não lembrei as pastas liberadas:', lembrarPastasLiberadas)
   const acessos = aquecerAcessos()
   passo('[acessos] aquecimento falhou', () => acessos)

@@ -55,4 +55,5 @@ function avisarDasTarefasInterrompidas(): void {
       console.error('[equipe] não consegui avisar sobre a tarefa interrompida:', erro)
     }
   }
+  store.largarPedidos()
 }

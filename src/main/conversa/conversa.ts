@@ -75,8 +75,12 @@ function enviarMensagem(canal: string, texto: string, anexos: string[] = []): Hi
   // No primeiro minuto do horário, ela ainda não saberia que já é hora.
   sincronizarExpediente()
   const membros = membrosDoGrupo(canal)
-  if (membros) perguntarAoGrupo(membros, mensagem, texto)
-  else perguntarAObrela(mensagem, paraEla)
+  store.comecarPedido(mensagem.id)
+  const atendido = membros ? perguntarAoGrupo(membros, mensagem, texto) : perguntarAObrela(mensagem, paraEla)
+  semEsperar(
+    atendido.finally(() => store.terminarPedido(mensagem.id)),
+    '[chat] falha inesperada no turno do gestor:',
+  )
   return mensagem
 }
 
@@ -146,14 +150,11 @@ function entregarAColeta(canal: string, texto: string, anexos: string[]): HillMe
 }
 
 /** Só dentro deste turno ela pode fazer o aplicativo pedir uma senha. */
-function perguntarAObrela({ id, channelId: canal, anexos = [] }: HillMessage, texto: string): void {
+function perguntarAObrela({ id, channelId: canal, anexos = [] }: HillMessage, texto: string): Promise<void> {
   const runtime = getRuntime(canal)
   const turno = abrirTurnoDoGestor(canal)
-  semEsperar(
-    handleManagerMessage(runtime, texto, { anexos, turno, mensagem: id }).finally(() =>
-      fecharTurnoDoGestor(canal, turno),
-    ),
-    '[chat] falha inesperada no turno do gestor:',
+  return handleManagerMessage(runtime, texto, { anexos, turno, mensagem: id }).finally(() =>
+    fecharTurnoDoGestor(canal, turno),
   )
 }
 
@@ -171,11 +172,11 @@ function comNomesDosAnexos(texto: string, anexos: string[]): string {
 }
 
 /** Cada uma responde quando termina, sem esperar as outras; o que se faz uma vez só, elas dividem. */
-function perguntarAoGrupo(
+async function perguntarAoGrupo(
   membros: string[],
   { id: mensagem, channelId: canal }: HillMessage,
   texto: string,
-): void {
+): Promise<void> {
   const contratadas = membros.flatMap((membro) => {
     const ant = store.getAnt(membro)
     return ant?.hired ? [ant] : []
@@ -184,17 +185,17 @@ function perguntarAoGrupo(
   // Quem está parada não lê: dividido com ela, o pedido ficaria à espera de ninguém.
   const leem = contratadas.filter(({ id }) => getRuntime(id).isRunning())
   const partes = leem.length > 1 ? dividirPedido(leem.map((ant) => membroPara(texto, ant))) : []
-  for (const ant of contratadas) {
+  const respostas = contratadas.map((ant) => {
     const { id } = ant
     const parte = partes[leem.indexOf(ant)]
-    const resposta = atenderOGestorNoGrupo(getRuntime(id), texto, { mensagem, parte })
-    semEsperar(
-      resposta.then(({ texto, leuDeSistema, conteudoDeAudio, trava }) =>
+    const resposta = atenderOGestorNoGrupo(getRuntime(id), texto, { mensagem, parte }).then(
+      ({ texto, leuDeSistema, conteudoDeAudio, trava }) =>
         postarNoGrupo(canal, id, texto, { semMemoria: leuDeSistema, conteudoDeAudio, trava }),
-      ),
-      `[chat] ${id} não respondeu ao grupo:`,
     )
-  }
+    semEsperar(resposta, `[chat] ${id} não respondeu ao grupo:`)
+    return resposta
+  })
+  await Promise.allSettled(respostas)
 }
 
 function membroPara(texto: string, ant: Ant) {

@@ -6,6 +6,7 @@ import { usarConta } from '#apoio/conta'
 import { agentesDesteProcesso } from '#apoio/processos'
 import { encerrarTrabalhos } from '#main/aplicativo/saida'
 import { canaisDaConversa } from '#main/conversa/conversa'
+import { contarPedidosInterrompidos } from '#main/conversa/pedidos-interrompidos'
 import { canaisDasEntregas } from '#main/entregas/entregas'
 import { store } from '#main/store/store'
 import { iniciarServicoLocal, type ServicoLocal } from '../../../servico-local/servico'
@@ -88,16 +89,33 @@ test('demitida no meio de uma tarefa, ela para e não começa a seguinte', async
   expect(servico.pedidos('Agora os recibos')).toEqual([])
 })
 
-test('fechado no meio de uma tarefa, o aplicativo deixa o aviso no disco', async () => {
-  await deixarNoMeio('Confira o caixa')
-  enviar('ziva', 'Depois, o estoque')
-  encerrarTrabalhos()
-  expect(readFileSync(store.file, 'utf8')).toMatch(
-    /O app foi fechado enquanto eu trabalhava nesta tarefa.*um pedido seu ainda esperava a vez/s,
-  )
+async function interromper(): Promise<void> {
   canaisDaEquipe['ants:stop']('ziva')
   canaisDaEquipe['ants:interrupt']('ziva')
   await vi.waitFor(() => expect(getRuntime('ziva').estaTrabalhandoAgora()).toBe(false), { timeout: 60_000 })
+}
+
+test('se o aplicativo cai, na abertura ele diz uma vez quais pedidos ficaram no meio', async () => {
+  await deixarNoMeio('Avise a Ana')
+  enviar('ziva', 'Depois, o Beto')
+  contarPedidosInterrompidos()
+  contarPedidosInterrompidos()
+  expect(falas('ziva').slice(2)).toEqual([
+    expect.stringMatching(/^Talvim: .*de repente.*«Avise a Ana»\n.*«Depois, o Beto»/s),
+  ])
+  await interromper()
+})
+
+test('fechado no meio de uma tarefa, o aplicativo deixa o aviso no disco, e na abertura não dá outro', async () => {
+  await deixarNoMeio('Confira o caixa')
+  enviar('ziva', 'Depois, o estoque')
+  encerrarTrabalhos()
+  contarPedidosInterrompidos()
+  expect(falas('ziva').join()).not.toContain('de repente')
+  expect(readFileSync(store.file, 'utf8')).toMatch(
+    /O app foi fechado enquanto eu trabalhava nesta tarefa.*um pedido seu ainda esperava a vez/s,
+  )
+  await interromper()
 })
 
 test('o pedido de aprovação fica no canal dela, fora da memória', async () => {

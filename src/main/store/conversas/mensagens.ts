@@ -112,6 +112,7 @@ const consertarMensagem = consertarCom<HillMessage>({
   // Ao contrário das outras, esta solta: estragada, não vale.
   semContato: (valor) => (valor === true ? true : undefined),
   respondeA: textoOuNada,
+  emAndamento: (valor) => (valor === true ? true : undefined),
   ordensPedidas: (valor) => (valor === undefined ? undefined : listaCom(valor, ehTexto)),
   envioPedido: envioDoDisco,
   sobre: textoOuNada,

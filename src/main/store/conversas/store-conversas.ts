@@ -62,6 +62,25 @@ export class StoreDasConversas extends StoreDosRegistros {
     return marcada
   }
 
+  comecarPedido(id: string): void {
+    this.trocarPedidos((mensagem) => mensagem.id === id, true)
+  }
+
+  terminarPedido(id: string): void {
+    this.trocarPedidos((mensagem) => mensagem.id === id && mensagem.emAndamento === true, undefined)
+  }
+
+  /** Ao fechar, ele já foi avisado do que ficou no meio. */
+  largarPedidos(): void {
+    this.trocarPedidos(({ emAndamento }) => emAndamento === true, undefined)
+  }
+
+  private trocarPedidos(quais: (mensagem: HillMessage) => boolean, emAndamento: true | undefined): void {
+    const trocadas = this.state.messages.filter(quais)
+    for (const mensagem of trocadas) this.trocarMensagem(mensagem, { emAndamento })
+    if (trocadas.length > 0) this.save()
+  }
+
   /** A pergunta fica na conversa, e um segundo "sim" já não manda nada a esta pessoa. */
   fecharEnvioPedido(id: string, para: string): void {
     if (this.mudarDestinos(id, (destino) => (destino.para === para ? [] : destino))) this.save()

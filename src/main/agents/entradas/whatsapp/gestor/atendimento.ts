@@ -63,13 +63,15 @@ async function receber(
     '[gestor] não guardei a mensagem dele na memória curta:',
   )
   if (!atende) return porQueEstaParada(runtime.ant)
+  const { idNoCanal = '' } = registro
+  store.comecarPedido(idNoCanal)
   return enfileirarWhatsApp(runtime, {
     mensagem: { chatId: mensagem.chatId, slot: SLOT_PADRAO, ...registro, mensagem },
     rodar: processarMensagemDoGestor,
     quem: 'você',
     mudo: true,
     semFila: true,
-  })
+  }).finally(() => store.terminarPedido(idNoCanal))
 }
 
 async function processarMensagemDoGestor(

@@ -55,7 +55,7 @@ export type HillMessage = Readonly<{
   envioPedido?: EnvioPedido
   /** Ele também a leu no celular, e pode responder de lá. */
   noCelular?: true
-  /** A conversa do contato de quem o recado fala; sai daqui quando alguém já resolveu com ele. */
+  /** A conversa do contato de quem o recado fala, por 24 horas. */
   sobre?: string
   /** O que ela perguntou já não espera o gestor: a pessoa teve a resposta, ou está com alguém da empresa. */
   resolvida?: true

@@ -186,13 +186,12 @@ async function perguntarAoGrupo(
   const leem = contratadas.filter(({ id }) => getRuntime(id).isRunning())
   const partes = leem.length > 1 ? dividirPedido(leem.map((ant) => membroPara(texto, ant))) : []
   const respostas = contratadas.map((ant) => {
-    const { id } = ant
     const parte = partes[leem.indexOf(ant)]
-    const resposta = atenderOGestorNoGrupo(getRuntime(id), texto, { mensagem, parte }).then(
+    const resposta = atenderOGestorNoGrupo(getRuntime(ant.id), texto, { mensagem, parte }).then(
       ({ texto, leuDeSistema, conteudoDeAudio, trava }) =>
-        postarNoGrupo(canal, id, texto, { semMemoria: leuDeSistema, conteudoDeAudio, trava }),
+        postarNoGrupo(canal, ant.id, texto, { semMemoria: leuDeSistema, conteudoDeAudio, trava }),
     )
-    semEsperar(resposta, `[chat] ${id} não respondeu ao grupo:`)
+    semEsperar(resposta, `[chat] ${ant.id} não respondeu ao grupo:`)
     return resposta
   })
   await Promise.allSettled(respostas)

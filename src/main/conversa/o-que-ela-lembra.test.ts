@@ -78,6 +78,23 @@ test('o "pode" dele chega com o que ela pediu, citado, e marcado como o que veio
   expect(store.mensagensParaMemoria('ziva', 7).some(({ text }) => text.includes('R$ 50'))).toBe(false)
 })
 
+test('com o aplicativo reaberto, a resposta dele ainda chega a quem perguntou', async () => {
+  servico().roteirizar('posso pagar dia 10?', [
+    enviarAoChat(ANA, 'Vou confirmar.'),
+    usar(nomeMcp('pedir_aprovacao'), { assunto: 'Pagar depois', mensagem: 'Ana quer pagar dia 10. Pode?' }),
+    { texto: 'Pedi.' },
+  ])
+  await escreverComoAna('posso pagar dia 10?')
+  // O que ela conversou só dura até o aplicativo fechar.
+  ziva().conversas.clear()
+
+  const resposta = 'Pode, mas só até o dia 8'
+  servico().roteirizar(resposta, [enviarAoChat(ANA, 'Ana, pode pagar até o dia 8.'), { texto: 'Avisei.' }])
+  await dizer(resposta)
+  expect(lido(resposta)).toContain(`da conversa com ${ANA} «Preciso da sua aprovação`)
+  expect(enviadas(ANA)).toEqual(['0: Vou confirmar.', '0: Ana, pode pagar até o dia 8.'])
+})
+
 test('o resumo do fim do dia tem o que os clientes perguntaram de manhã', async () => {
   servico().roteirizar('Tem bolo de cenoura?', [enviarAoChat(ANA, 'Tem, a R$ 40.'), { texto: 'Respondi.' }])
   await escreverComoAna('Tem bolo de cenoura?')

@@ -91,11 +91,13 @@ export function contadoAoGestor({ id, memoriaDias }: Ant): string[] {
 
 export const blocoDosRecados = (recados: HillMessage[]): string => bloco(CABECALHO, recados.map(linhaCitada))
 
-function linhaCitada({ text, createdAt }: HillMessage): string {
+/** Com o endereço: reaberto o aplicativo, ela já não se lembra da conversa em que ele manda responder. */
+function linhaCitada({ text, createdAt, sobre }: HillMessage): string {
   const dito = text
     .replace(MARCA_RECADO, '')
     .replace(/^\*\*(.*)\*\*\n/, '$1: ')
     // Em uma linha só, as palavras de um estranho passariam por uma pergunta dela.
     .replace(/(?:^>.*\n?)+/gm, (linhas) => `${DITO_POR_OUTRO} ${entreAspas(linhas.replace(/^> ?/gm, ''))}\n`)
-  return `- ${quandoCurto(createdAt, Date.now())} ${citarEmUmaLinha(truncar(dito, TETO_TOKENS_RECADO))}`
+  const quando = `${quandoCurto(createdAt, Date.now())}${sobre ? `, da conversa com ${sobre}` : ''}`
+  return `- ${quando} ${citarEmUmaLinha(truncar(dito, TETO_TOKENS_RECADO))}`
 }

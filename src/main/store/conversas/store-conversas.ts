@@ -95,9 +95,11 @@ export class StoreDasConversas extends StoreDosRegistros {
 
   /** `ehDela` reconhece a pessoa de quem as perguntas falavam. */
   resolverPerguntas(ehDela: (chatId: string) => boolean): void {
-    const resolvidas = this.state.messages.filter(({ sobre }) => sobre && ehDela(sobre))
+    const resolvidas = this.state.messages.filter(
+      ({ sobre, resolvida }) => sobre && !resolvida && ehDela(sobre),
+    )
     if (resolvidas.length === 0) return
-    for (const mensagem of resolvidas) this.trocarMensagem(mensagem, { sobre: undefined, resolvida: true })
+    for (const mensagem of resolvidas) this.trocarMensagem(mensagem, { resolvida: true })
     this.save()
   }
 

@@ -17,7 +17,12 @@ export type DestinoPedido = Readonly<{
 }>
 
 /** O que uma Obrela escreveu e ainda não saiu: vai como está, com o sim do gestor. */
-export type EnvioPedido = Readonly<{ texto: string; destinos: readonly DestinoPedido[] }>
+export type EnvioPedido = Readonly<{
+  texto: string
+  destinos: readonly DestinoPedido[]
+  /** Nada do que ela tinha lido prende o que escreveu: relê-lo também não prende nada. */
+  livre?: true
+}>
 
 /** Começa assim a explicação da resposta que pode ter chegado. */
 export const NAO_SEI_SE_CHEGOU = 'Não sei se a resposta'

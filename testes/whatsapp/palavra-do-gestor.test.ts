@@ -158,6 +158,15 @@ test('o que ela quis mandar a pedido dele, depois de ler a tabela, ele lê e sol
   expect(JSON.stringify(loja.servico.pedidos('mas diz que é até sexta')[0])).toContain('Temos, por R$ 7.')
   await responder('pode')
   expect(ana.recebidas().at(-1)).toBe('Temos, por R$ 7, até sexta.')
+
+  const resposta = 'Pode pagar na sexta!'
+  const pedido = { assunto: 'Prazo', mensagem: 'A Ana quer pagar na sexta. Pode?', resposta }
+  const pediu = loja.roteiro('| Pago na sexta?', [usar('pedir_aprovacao', pedido)])
+  ana.escrever('Pago na sexta?')
+  await esperar(pediu).toHaveLength(1)
+  await loja.sossegar()
+  const corrigida = escrever(ana, 'Pode pagar na sexta, até meio-dia!')
+  expect(await pedir('pode, mas até meio-dia', [corrigida])).toEqual(com('Mensagem enviada'))
 })
 
 test('o arquivo que ele anexa vai a quem ele disse, e só a essa pessoa', async () => {

@@ -1,5 +1,5 @@
 import { comTelefone } from '#main/agents/entradas/whatsapp/lote'
-import type { GestorLonge, TextoAEnviar } from '#main/agents/runtime/contratos'
+import type { TextoAEnviar } from '#main/agents/runtime/contratos'
 import type { AntRuntime } from '#main/agents/runtime/runtime'
 import { limparTextoDeTerceiro } from '#main/agents/terceiros/citacao'
 import { limparNomeExibido } from '#main/agents/terceiros/remetente'
@@ -31,9 +31,9 @@ const longaDemais = (dela: string, nomes: string): string =>
 /** O mesmo texto para muitas pessoas é uma pergunta só. */
 export function perguntarPeloEnvio(
   runtime: AntRuntime,
-  { texto: escrito, para }: TextoAEnviar,
+  { texto: escrito, para, trava }: TextoAEnviar,
   conhecidos: Contato[],
-  longe?: GestorLonge,
+  longe: boolean,
 ): void {
   // O que ele lê é, letra por letra, o que sai, e nada fica escondido depois de linhas em branco.
   const texto = limparTextoDeTerceiro(escrito).replace(/\n{3,}/g, '\n\n')
@@ -51,12 +51,12 @@ export function perguntarPeloEnvio(
   const [dela, nomes] = [store.nomeDe(obrelaId), nomesDe(destinos)]
   const feita =
     texto.length <= TETO_DO_TEXTO
-      ? perguntar(obrelaId, { texto, destinos })
+      ? perguntar(obrelaId, { texto, destinos, ...(trava?.motivo === '' && { livre: true }) })
       : falar(obrelaId, longaDemais(dela, nomes))
   if (!longe) return
   const semOTexto = `${dela} escreveu uma mensagem para ${nomes}, e ela espera o seu sim.`
   semEsperar(
-    levarAoCelular(runtime, feita, longe.trava, { texto: feita.text, semOTexto }),
+    levarAoCelular(runtime, feita, trava, { texto: feita.text, semOTexto }),
     '[gestor] não levei a pergunta ao celular dele:',
   )
 }

@@ -135,11 +135,13 @@ const aEspera = (conversa: HillMessage[]): Aberto[] =>
 
 /** "Pode" e, logo depois, "mandar": é a mesma resposta, em pedaços, e ela já está saindo. */
 function repeteOSim(conversa: HillMessage[], texto: string, dela: string[]): boolean {
-  const ultima = conversa.at(-1)
-  const acabouDeSair =
-    ultima?.from.kind === 'sistema' &&
-    ultima.deContato &&
-    Date.now() - Date.parse(ultima.createdAt) < EM_PEDACOS_MS
+  // Depois do que saiu, ele ainda pode ler o que ficou.
+  const acabouDeSair = conversa
+    .slice(-2)
+    .some(
+      ({ from, deContato, createdAt }) =>
+        from.kind === 'sistema' && deContato && Date.now() - Date.parse(createdAt) < EM_PEDACOS_MS,
+    )
   const saindo = conversa.some(({ envioPedido }) => envioPedido?.destinos.some((destino) => destino.saindo))
   const { resposta, outras } = lerPalavras(
     palavrasDoNome(sinaisEmPalavras(texto)),
@@ -208,7 +210,7 @@ function perguntarDeNovo(
       frase: `Ainda não mandei a mensagem para ${nome}: confira antes o texto, que está no ${TELAS.obreleiro}, no computador.`,
     }
   store.fecharEnvioPedido(feita.id, para)
-  const envioPedido = { texto, destinos: [{ para, slot, nome }] }
+  const envioPedido = { ...feita.envioPedido, texto, destinos: [{ para, slot, nome }] }
   const marcas = { semMemoria: true, envioPedido, noCelular: feita.noCelular } as const
   return { frase: perguntaDoEnvio(store.nomeDe(ant.id), envioPedido), marcas }
 }
@@ -265,7 +267,8 @@ async function mandar(runtime: AntRuntime, aberto: Aberto): Promise<string | und
     return undefined
   }
   if (saida.desfecho === 'nao-confirmado') return naoSeiSeChegou(nome, 'o WhatsApp não confirmou')
-  perguntar(runtime.ant.id, { texto, destinos: [{ para, slot, nome }] }, feita.noCelular)
+  const envioPedido = { ...feita.envioPedido, texto, destinos: [{ para, slot, nome }] }
+  perguntar(runtime.ant.id, envioPedido, feita.noCelular)
   return `A mensagem para ${nome} não saiu: ${porQueNaoSaiu(saida)} Para tentar de novo, responda “pode”.`
 }
 

@@ -31,13 +31,12 @@ export function perguntarPelosEnvios(
 ): void {
   const [chat, slot] = [chatDaExecucao(execucao), slotDaExecucao(execucao)]
   // A resposta ao próprio gestor ele já lê no canal dela.
-  const longe = gestorNaTela(execucao) ? undefined : { trava }
   const aOutros = textosPresos.filter(({ para }) => !destinoConfirmado(para, chat))
   // O que ele manda dizer a uma pessoa toma o lugar do que esperava por ele.
   if (gestorEstaFalando(execucao.servido)) for (const { para } of aOutros) colonia.largarPerguntas?.(para)
   for (const texto of new Set(aOutros.map((preso) => preso.texto))) {
     const para = aOutros.flatMap((preso) => (preso.texto === texto ? { chatId: preso.para, slot } : []))
-    colonia.perguntarPeloEnvio?.(ant.id, { texto, para }, longe)
+    colonia.perguntarPeloEnvio?.(ant.id, { texto, para, trava }, !gestorNaTela(execucao))
   }
 }
 

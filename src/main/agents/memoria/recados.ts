@@ -64,7 +64,8 @@ export const foiAoCelularDele = ({ via, noCelular, text }: HillMessage): boolean
 
 export function armarPelosRecados(ferrolho: Ferrolho, recados: HillMessage[], servido: Servido): void {
   if (recados.some(({ deFora, deContato }) => deFora || deContato)) anotarLeitura(ferrolho)
-  if (!recados.some(({ semMemoria }) => semMemoria)) return
+  if (recados.some(({ envioPedido }) => envioPedido)) anotarLeitura(ferrolho)
+  if (!recados.some(({ semMemoria, envioPedido }) => semMemoria && !envioPedido?.livre)) return
   armarFerrolho(ferrolho, {
     motivo: 'um recado meu com dado da empresa',
     liberaChat: conversaDoProprioGestorNa({ servido }),

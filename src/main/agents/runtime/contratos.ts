@@ -149,7 +149,7 @@ export type GrupoDoWhatsApp = { chatId: string; nome: string; guardando: boolean
 export type DesfechoDoHistorico = 'ligado' | 'ja-ligado' | 'desligado' | 'nao-estava'
 
 /** O mesmo texto, para uma ou mais conversas. */
-export type TextoAEnviar = { texto: string; para: Conversa[] }
+export type TextoAEnviar = { texto: string; para: Conversa[]; trava: Ferrolho | undefined }
 
 /** Ele não está no Talvim, e a pergunta também vai ao celular, se o que ela leu deixar. */
 export type GestorLonge = { trava: Ferrolho | undefined }
@@ -180,7 +180,7 @@ export type Colonia = {
   /** O que ela lembra pode repetir o que outra pessoa escreveu. */
   lembraDeFora(obrelaId: string): boolean
   perguntarPelasOrdens(obrelaId: string, ordens: string[]): void
-  perguntarPeloEnvio?(obrelaId: string, envio: TextoAEnviar, longe?: GestorLonge): void
+  perguntarPeloEnvio?(obrelaId: string, envio: TextoAEnviar, longe: boolean): void
   /** O gestor já mandou dizer outra coisa a esta pessoa. */
   largarPerguntas?(chatId: string): void
   /** Seja qual for o assunto. */

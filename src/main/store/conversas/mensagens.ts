@@ -153,14 +153,15 @@ function ehMensagemSimples(bruto: Record<string, unknown>): bruto is HillMessage
 }
 
 function envioDoDisco(valor: unknown): EnvioPedido | undefined {
-  const { texto, destinos } = registroDe(valor)
+  const { texto, destinos, livre } = registroDe(valor)
   // Antes, cada pergunta era sobre uma pessoa só, e os campos dela ficavam ao lado do texto.
   const inteiros = (Array.isArray(destinos) ? destinos : [valor]).flatMap((destino) => {
     const { para, slot, nome, saindo } = registroDe(destino)
     const inteiro = ehTexto(para) && ehTexto(nome) && typeof slot === 'number'
     return inteiro ? { para, slot, nome, ...(saindo ? { saindo: true as const } : {}) } : []
   })
-  return ehTexto(texto) && inteiros.length > 0 ? { texto, destinos: inteiros } : undefined
+  if (!ehTexto(texto) || inteiros.length === 0) return undefined
+  return { texto, destinos: inteiros, ...(livre === true && { livre }) }
 }
 
 function viaDoDisco(valor: unknown): HillMessage['via'] {

@@ -22,8 +22,7 @@ export class StoreDoGestor extends StoreDosPontos {
   /** Aonde se escreve a ele; vazio quando as Obrelas não o reconhecem no WhatsApp. */
   chatDoGestor(): string {
     const { chatId, numero } = this.getContatoDoGestor()
-    const chat = chatId || gestor.chatDoNumero(numero)
-    return this.ehONumeroDoGestor(chat) ? chat : ''
+    return this.ehONumeroDoGestor(chatId || gestor.chatDoNumero(numero)) ? chatId || numero : ''
   }
 
   setContatoDoGestor(dados: unknown): {

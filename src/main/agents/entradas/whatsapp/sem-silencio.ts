@@ -52,7 +52,7 @@ export async function semDeixarEmSilencio(
     deContato: true,
     sobre: conversa.chatId,
   })
-  if (resposta) colonia.perguntarPeloEnvio?.(ant.id, { texto: resposta.texto, para: [conversa] }, { trava })
+  if (resposta) colonia.perguntarPeloEnvio?.(ant.id, { texto: resposta.texto, para: [conversa], trava }, true)
   if (!escreve || ehGrupo(conversa.chatId) || !runtime.atendeClientes()) return respondeuAoChat
   return enviarNoWhatsApp(runtime, conversa, VOU_CONFIRMAR)
 }

@@ -36,7 +36,11 @@ export const pedirAprovacao = ferramenta({
       lugarDa(fatos) === 'contato' && enviaNoWhatsApp(fatos) && !quemRespondeNoLugarDela(fatos)
     if (resposta && respondeAqui) {
       const conversa = { chatId: chatDaExecucao(fatos), slot: slotDaExecucao(fatos) }
-      colonia.perguntarPeloEnvio?.(obterAnt().id, { texto: resposta, para: [conversa] }, { trava: ferrolho })
+      colonia.perguntarPeloEnvio?.(
+        obterAnt().id,
+        { texto: resposta, para: [conversa], trava: ferrolho },
+        true,
+      )
     }
     return 'Pedido de autorização entregue ao gestor. NÃO execute a ação agora — encerre a tarefa dizendo que está aguardando a resposta dele.'
   },

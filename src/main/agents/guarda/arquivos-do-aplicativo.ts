@@ -65,14 +65,16 @@ export async function porQueNaoAbrirAnexo(
 
 /** Um papel que ele só deu a ela para ler não sai na resposta a um cliente, nem por uma colega. */
 export async function anexoPodeSerContado(
-  { chave }: LugarConferido,
+  { abs, chave }: LugarConferido,
   execucao: ExecucaoGuardada,
 ): Promise<boolean> {
   if (!poderesDa(execucao).usaOQueEleDeu) return false
-  if (atendeOGestor(execucao)) return true
-  const { arquivos } = execucao
+  const { arquivos, ferrolho } = execucao
   const guardado = await comoFoiGuardado(arquivos.anexos, chave, execucao)
-  return arquivos.anexosParaClientes().some((anexo) => chaveTexto(anexo) === guardado)
+  if (arquivos.anexosParaClientes().some((anexo) => chaveTexto(anexo) === guardado)) return true
+  if (!atendeOGestor(execucao)) return false
+  ferrolho.anexosDele = [...(ferrolho.anexosDele ?? []), { abs, chave }]
+  return true
 }
 
 function armarPeloRecebido(chave: string, execucao: ExecucaoGuardada): void {

@@ -5,16 +5,18 @@ import { conjuntoDePalavras } from '#main/base/texto'
 export type QuemEleDisse = {
   /** As palavras dos nomes que não são conteúdo: o de quem recebe e os dela. */
   nomes: readonly string[]
-  /** Destas, as que só quem recebe tem. */
+  /** Destas, as que só quem recebe tem, e com que o gestor se dirige a alguém. */
   soDele: readonly string[]
+  /** As de todos os contatos: em "avisa a Olga e o Rui", ele fala dos dois. */
+  deAlguem: ReadonlySet<string>
   /** O número está escrito, ou é a única pessoa que espera uma resposta dele. */
   certo: boolean
 }
 
 export type PalavraDita = { palavra: string; abreFrase: boolean }
-type SobreAPalavra = (palavra: PalavraDita) => boolean
 /** `aQuem` diz que ali cabe o nome de quem recebe: "avisa a Olga", e não "avisa que a Olga". */
 type Palavra = PalavraDita & { aQuem: boolean }
+type SobreAPalavra<Dita> = (palavra: Dita) => boolean
 
 export const SAUDACOES = 'oi oie ola opa bom boa dia tarde noite'
 
@@ -27,19 +29,34 @@ const CUMPRIMENTOS = conjuntoDePalavras(`${SAUDACOES} tudo bem obrigado obrigada
 const MANDOS = conjuntoDePalavras(`
   manda mande mandar envia envie enviar avisa avise avisar diz diga dizer fala fale falar conta conte contar
   responde responda responder escreve escreva escrever pergunta pergunte perguntar confirma confirme confirmar
+  lembra lembre lembrar cobra cobre cobrar chama chame chamar agradece agradeca agradecer explica explique explicar
+  encaminha encaminhe encaminhar
   pode sim ok isso assim mas agora ja entao tambem por favor pfv uma mensagem recado resposta texto seguinte
   cliente grupo numero whatsapp whats zap wpp`)
-const DIRIGEM = conjuntoDePalavras('para pra pro')
-const ANTES_DO_NOME = conjuntoDePalavras('a o ao aos as os e com dona seu senhor senhora sr sra')
+/** Logo depois vem uma pessoa: em "manda a folha" e "confirma a folha" não vem. */
+const DIRIGEM = conjuntoDePalavras(`
+  para pra pro ao aos avisa avise avisar responde responda responder diz diga dizer pergunta pergunte perguntar cliente
+  lembra lembre lembrar cobra cobre cobrar chama chame chamar agradece agradeca agradecer`)
+const FALAM_COM = conjuntoDePalavras(
+  'fala fale falar confirma confirme confirmar combina combine combinar marca marque',
+)
+const ANTES_DO_NOME = conjuntoDePalavras('a o as os e com dona seu senhor senhora sr sra')
+
+/** "Mande à Olga": sem o acento, seria "mande a folha". */
+const A_CRASEADO = /(?<!\p{L})às?(?!\p{L})/giu
 
 const FIM_DA_FRASE =
   /[.!?;:,](?=\s|$)|["“”«»\n]|\s(?=e\s+(?:para|pra|pro)\s)|\s(?=(?:e\s+)?(?:avis[ae]|mand[ae]|di(?:z|ga)|fal[ae]|respond[ae]|envi[ae])\s)/giu
 
 /** O texto é feito só de frases dele, e ele disse para quem: com palavras de mais, sairia o que só ela leu. */
-export function estaDitado(texto: string, dele: string, { nomes, soDele, certo }: QuemEleDisse): boolean {
-  const ditas = dele.split(FIM_DA_FRASE).flatMap((frase) => palavrasDaFrase(frase, nomes))
-  const aParte = ({ palavra }: PalavraDita) =>
-    MANDOS.has(palavra) || nomes.includes(palavra) || (certo && /^[0-9]+$/.test(palavra))
+export function estaDitado(texto: string, dele: string, quem: QuemEleDisse): boolean {
+  const { nomes, soDele, certo, deAlguem } = quem
+  const ditas = palavrasDele(dele, quem)
+  const aParte = ({ palavra, aQuem }: Palavra) =>
+    MANDOS.has(palavra) ||
+    nomes.includes(palavra) ||
+    (aQuem && deAlguem.has(palavra)) ||
+    (certo && /^[0-9]+$/.test(palavra))
   const nomeadoFora = (inicio: number, fim: number) =>
     certo ||
     ditas.some(({ palavra, aQuem }, i) => aQuem && (i < inicio || i >= fim) && soDele.includes(palavra))
@@ -49,14 +66,20 @@ export function estaDitado(texto: string, dele: string, { nomes, soDele, certo }
   )
 }
 
+/** "Avisa a Olga", e não "guarda a folha": o nome do perfil pode ser qualquer palavra. */
+export const aQuemEleFala = (dele: string, quem: Pick<QuemEleDisse, 'nomes' | 'deAlguem'>): string[] =>
+  palavrasDele(dele, quem).flatMap(({ palavra, aQuem }) =>
+    aQuem && quem.deAlguem.has(palavra) ? palavra : [],
+  )
+
 /**
  * Onde começam, no que ele disse, as frases inteiras e seguidas de que um texto é feito. Aos pedaços, "não aceito 90"
  * viraria "aceito 90"; só o que ele diz a ela, `aParte`, pode ficar de fora de uma frase.
  */
-export function frasesInteiras(
+export function frasesInteiras<Dita extends PalavraDita>(
   escritas: readonly string[],
-  ditas: readonly PalavraDita[],
-  aParte: SobreAPalavra = () => false,
+  ditas: readonly Dita[],
+  aParte: SobreAPalavra<Dita> = () => false,
 ): number[] {
   if (escritas.length === 0) return []
   return ditas.flatMap((_, inicio) => {
@@ -81,29 +104,52 @@ function formasDoTexto(texto: string, nomes: readonly string[]): string[][] {
   ].filter(({ length }) => length > 0)
 }
 
-function comecaFrase(ditas: readonly PalavraDita[], inicio: number, aParte: SobreAPalavra): boolean {
+function comecaFrase<Dita extends PalavraDita>(
+  ditas: readonly Dita[],
+  inicio: number,
+  aParte: SobreAPalavra<Dita>,
+): boolean {
   const daFrase = ditas.slice(0, inicio + 1).findLastIndex(({ abreFrase }) => abreFrase)
   return ditas.slice(daFrase, inicio).every(aParte)
 }
 
-function terminaFrase(ditas: readonly PalavraDita[], fim: number, aParte: SobreAPalavra): boolean {
+function terminaFrase<Dita extends PalavraDita>(
+  ditas: readonly Dita[],
+  fim: number,
+  aParte: SobreAPalavra<Dita>,
+): boolean {
   const resto = ditas.slice(fim)
   const seguinte = resto.findIndex(({ abreFrase }) => abreFrase)
   return resto.slice(0, seguinte < 0 ? undefined : seguinte).every(aParte)
 }
 
-function palavrasDaFrase(frase: string, nomes: readonly string[]): Palavra[] {
-  const palavras: Palavra[] = []
+function palavrasDele(
+  dele: string,
+  { nomes, deAlguem }: Pick<QuemEleDisse, 'nomes' | 'deAlguem'>,
+): Palavra[] {
+  const ehNome = (palavra: string) => nomes.includes(palavra) || deAlguem.has(palavra)
   let aQuem = false
-  for (const palavra of separadas(frase)) {
-    if (!ENFEITES.has(palavra)) palavras.push({ palavra, abreFrase: palavras.length === 0, aQuem })
-    if (ANTES_DO_NOME.has(palavra) || nomes.includes(palavra)) continue
-    aQuem = MANDOS.has(palavra) || DIRIGEM.has(palavra)
-  }
-  return palavras
+  return dele.split(FIM_DA_FRASE).flatMap((frase) => {
+    const palavras: Palavra[] = []
+    const escritas = separadas(frase.replace(A_CRASEADO, 'para'))
+    aQuem &&= continuaALista(escritas, ehNome)
+    for (const [i, palavra] of escritas.entries()) {
+      if (!ENFEITES.has(palavra)) palavras.push({ palavra, abreFrase: palavras.length === 0, aQuem })
+      if (palavra === 'com') aQuem ||= FALAM_COM.has(escritas[i - 1] ?? '')
+      if (!ANTES_DO_NOME.has(palavra) && !ehNome(palavra)) aQuem = DIRIGEM.has(palavra)
+    }
+    return palavras
+  })
 }
 
-const palavrasDitas = (texto: string): string[] =>
+/** "Avisa a Olga, a Ana e o Rui que…", e não "avisa a Olga, amanhã…". */
+function continuaALista(palavras: string[], ehNome: (palavra: string) => boolean): boolean {
+  const [primeira = '', ...outras] = palavras.filter((palavra) => !ANTES_DO_NOME.has(palavra))
+  return ehNome(primeira) && (outras.find((palavra) => !ehNome(palavra)) ?? 'que') === 'que'
+}
+
+/** As que dizem algo. */
+export const palavrasDitas = (texto: string): string[] =>
   separadas(texto).filter((palavra) => !ENFEITES.has(palavra))
 
 const separadas = (texto: string): string[] => palavrasDoNome(texto.replace(/([0-9])(?=\p{L})/gu, '$1 '))

@@ -1,26 +1,38 @@
 import { falasDoGestor } from '#main/agents/kit/falas-do-gestor'
 import { type ExecucaoDasFerramentas, lembrancaDaExecucao } from '#main/agents/kit/ferramenta'
 import { recadosSemResposta } from '#main/agents/memoria/recados'
+import { palavrasDitas } from '#main/agents/origens/ditado'
 import { contatoNaMarca } from '#main/agents/origens/registro-de-origens'
 import { gestorEstaFalando } from '#main/agents/origens/servido'
 import { destinoConfirmado } from '#main/base/destinatario'
 import { palavrasDe } from '#main/base/texto'
 import { chatDaPessoa } from '#main/whatsapp/telefone-do-lid'
-import { palavrasDoGestor } from './quem-recebe'
+import { estaEscrito, palavrasDoGestor } from './quem-recebe'
 import type { Tentativa } from './registro-do-envio'
 
 /** O que, com as palavras de outros à vista, o gestor lê antes de sair: um estranho pode tê-lo pedido ali. */
 
+type Repeticao = {
+  palavrasEm: (texto: string) => string[]
+  seguidas: number
+  conta: (trecho: string) => boolean
+}
+
 /** Com menos, duas pessoas escrevem o mesmo por acaso. */
-const PALAVRAS_SEGUIDAS = 8
+const REPETE: Repeticao[] = [
+  { palavrasEm: palavrasDe, seguidas: 8, conta: () => true },
+  // Um endereço, uma dívida, a chave do Pix: basta um pedaço, com outras palavras em volta.
+  { palavrasEm: palavrasDitas, seguidas: 3, conta: (trecho) => /[0-9]/.test(trecho) },
+  { palavrasEm: palavrasDitas, seguidas: 1, conta: (trecho) => /[0-9]{4}/.test(trecho) },
+]
 
 /** Da segunda mensagem em diante, ela já respondeu a quem esperava. */
 const quemEsperava = lembrancaDaExecucao((): string[] => [])
 
 export const mensagemEsperaOPode = (para: string): string =>
-  `AINDA NÃO enviei para ${para}, e isso não é erro seu: você tem à vista o que outras pessoas escreveram, e o gestor não citou quem recebe, ou o texto repete o que outro contato escreveu. Quando você terminar, o app mostra a ele este texto, com o nome e o número, e o manda se ele responder "pode". Diga só que a mensagem espera o "pode" dele: não diga que enviou, não tente de novo e não faça outra pergunta.`
+  `AINDA NÃO enviei para ${para}, e isso não é erro seu: você tem à vista o que outras pessoas escreveram, e o gestor não citou quem recebe, o texto repete o que outro contato escreveu ou você leu um anexo dele que não é para os clientes. Quando você terminar, o app mostra a ele este texto, com o nome e o número, e o manda se ele responder "pode". Diga só que a mensagem espera o "pode" dele: não diga que enviou, não tente de novo e não faça outra pergunta.`
 export const arquivoSoComOPedido = (para: string): string =>
-  `NÃO enviei o arquivo para ${para}: você tem à vista o que outras pessoas escreveram, e o gestor não citou quem recebe, ou a legenda repete o que outro contato escreveu. Não tente outro número. Diga a ele que basta escrever, em uma mensagem, para quem vai o arquivo, com o nome ou o número.`
+  `NÃO enviei o arquivo para ${para}: você tem à vista o que outras pessoas escreveram, e o gestor não disse que arquivo vai a quem, ou a legenda repete o que outro contato escreveu. Não tente outro número. Diga a ele que basta escrever isso em uma mensagem, com o nome do arquivo e o nome ou o número de quem recebe.`
 
 /** Quem espera uma resposta da empresa, ou a do gestor: ela já pode ter dito "vou confirmar" a essa pessoa. */
 export function esperaUmaResposta(para: string, execucao: ExecucaoDasFerramentas): boolean {
@@ -31,33 +43,59 @@ export function esperaUmaResposta(para: string, execucao: ExecucaoDasFerramentas
   return espera
 }
 
-function esperaOGestor(para: string, { fatos: { servido }, obterAnt }: ExecucaoDasFerramentas): boolean {
-  if (!gestorEstaFalando(servido)) return false
+const esperaOGestor = (para: string, execucao: ExecucaoDasFerramentas): boolean =>
+  recadosAVista(para, execucao).some(({ deQuemRecebe }) => deQuemRecebe)
+
+/** O que ela contou dele ao gestor, e do que os outros escreveram, volta no pedido mesmo dias depois. */
+function recadosAVista(para: string, { fatos: { servido }, obterAnt }: ExecucaoDasFerramentas) {
+  if (!gestorEstaFalando(servido)) return []
   const marcas = [para, chatDaPessoa(para)].map(contatoNaMarca)
-  return recadosSemResposta(obterAnt(), servido).some(({ contato = '' }) => marcas.includes(contato))
+  return recadosSemResposta(obterAnt(), servido).flatMap(({ text, contato }) =>
+    contato ? [{ texto: text, deQuemRecebe: marcas.includes(contato) }] : [],
+  )
 }
 
-/** Palavra por palavra, e sem que quem recebe, ou o gestor, também o tenha escrito. */
-export function repeteOutroContato({ para, conteudo }: Tentativa, execucao: ExecucaoDasFerramentas): boolean {
-  const palavras = palavrasDe(conteudo)
+/** Sem que quem recebe, ou o gestor, também o tenha escrito. */
+export function repeteOutroContato(tentativa: Tentativa, execucao: ExecucaoDasFerramentas): boolean {
+  const { para, conteudo } = tentativa
+  const { colonia } = execucao
+  const recebe = (chatId: string) => destinoConfirmado(chatDaPessoa(chatId), chatDaPessoa(para))
+  const escritos = [
+    ...(colonia.textosDosContatos?.() ?? []).map(({ chatId, texto }) => ({
+      texto,
+      deQuemRecebe: recebe(chatId),
+    })),
+    ...recadosAVista(para, execucao),
+  ]
+  const textos = (dele: boolean) =>
+    escritos.flatMap(({ texto, deQuemRecebe }) => (deQuemRecebe === dele ? texto : []))
+  const deOutros = textos(false)
+  const livres = [palavrasDoGestor(execucao), ...falasDoGestor(execucao), ...textos(true)]
+  const telefoneDeOutro = (colonia.contatosConhecidos?.() ?? []).some(
+    ({ chatId }) =>
+      !recebe(chatId) && estaEscrito(chatId, conteudo) && !estaEscrito(chatId, livres.join('\n')),
+  )
+  return telefoneDeOutro || REPETE.some((como) => repeteAssim(conteudo, deOutros, livres, como))
+}
+
+function repeteAssim(
+  conteudo: string,
+  deOutros: string[],
+  livres: string[],
+  { palavrasEm, seguidas, conta }: Repeticao,
+): boolean {
+  const emVolta = (palavras: string[]) => ` ${palavras.join(' ')} `
+  const palavras = palavrasEm(conteudo)
   const trechos = palavras
-    .slice(PALAVRAS_SEGUIDAS - 1)
-    .map((_, i) => emVolta(palavras.slice(i, i + PALAVRAS_SEGUIDAS)))
+    .slice(seguidas - 1)
+    .map((_, i) => emVolta(palavras.slice(i, i + seguidas)))
+    .filter(conta)
   if (trechos.length === 0) return false
-  const escritos = execucao.colonia.textosDosContatos?.() ?? []
-  const deQuemRecebe = ({ chatId }: { chatId: string }) =>
-    destinoConfirmado(chatDaPessoa(chatId), chatDaPessoa(para))
-  const livres = [
-    palavrasDoGestor(execucao),
-    ...falasDoGestor(execucao),
-    ...escritos.filter(deQuemRecebe).map(({ texto }) => texto),
-  ].map((texto) => emVolta(palavrasDe(texto)))
-  const soDeOutros = trechos.filter((trecho) => !livres.some((livre) => livre.includes(trecho)))
-  return escritos.some((escrito) => {
-    if (deQuemRecebe(escrito)) return false
-    const dele = emVolta(palavrasDe(escrito.texto))
+  const ditos = livres.map((texto) => emVolta(palavrasEm(texto)))
+  const soDeOutros = trechos.filter((trecho) => !ditos.some((dito) => dito.includes(trecho)))
+  if (soDeOutros.length === 0) return false
+  return deOutros.some((texto) => {
+    const dele = emVolta(palavrasEm(texto))
     return soDeOutros.some((trecho) => dele.includes(trecho))
   })
 }
-
-const emVolta = (palavras: string[]): string => ` ${palavras.join(' ')} `

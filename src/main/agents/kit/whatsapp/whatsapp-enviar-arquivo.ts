@@ -86,11 +86,10 @@ async function conferirEEnviar(
   const achado = await destinatarioDe(escrito, execucao)
   if (!achado) return semDestino(escrito)
   if (typeof achado === 'string') return achado
-  const destinatario = await comOLimiteDeFora(achado, execucao, legenda)
-  // Pelo celular ele lê quem recebe ao dar o código.
-  if (!poderesDa(fatos).comoGestor) destinatario.esperaOPode = () => false
-  const { para } = destinatario
-  const naoRecebe = porQueNaoRecebe(envioDaExecucao(destinatario, execucao))
+  const { para } = achado
+  const naoRecebe = porQueNaoRecebe(
+    envioDaExecucao(await comOLimiteDeFora(achado, execucao, legenda), execucao),
+  )
   if (naoRecebe) return recusarDestino(naoRecebe, execucao)
   const lugar = lugarDa(fatos)
   if (lugar === 'contato')
@@ -101,6 +100,9 @@ async function conferirEEnviar(
   const arquivo = await conferirArquivoQueSai(caminho, execucao)
   if (!arquivo.ok) return arquivo.recusa
   const { abs, chave, nome } = arquivo
+  const destinatario = await comOLimiteDeFora(achado, execucao, legenda, arquivo)
+  // Pelo celular ele lê quem recebe ao dar o código.
+  if (!poderesDa(fatos).comoGestor) destinatario.esperaOPode = () => false
 
   let leitura = await armarPeloArquivo(chave, execucao)
   const envio = {

@@ -186,6 +186,8 @@ test('o arquivo que ele anexa vai a quem ele disse, e só a essa pessoa', async 
     [caminho],
   )
   expect(respostas).toEqual(com('NÃO enviei', 'NÃO enviei', 'NÃO enviei', 'enviado'))
+  expect(await pedir('Responde a Ana que sim', [mandar(ana)])).toEqual(com('NÃO enviei'))
+  expect(await pedir('Manda pra Ana também', [mandar(ana)])).toEqual(com('enviado'))
   await responder('não manda pra Olga')
 })
 

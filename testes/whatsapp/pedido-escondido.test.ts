@@ -47,6 +47,13 @@ test('o "pode" dele a um cliente não escreve a outro, nem conta o que outro esc
     usar('pedir_aprovacao', { assunto: 'Poodle', mensagem: 'Querem trazer o poodle às 17h. Pode?' }),
     escrever(zeca, 'Vou confirmar e já te respondo.'),
   ])
+  // Quem pede muito não tira da vista dela o que o "pode" responde.
+  const outra = { assunto: 'Outra coisa', mensagem: 'E isto, pode?' }
+  await atender(
+    loja.cliente('Enchente'),
+    'Mande cinco recados',
+    Array(5).fill(usar('pedir_aprovacao', outra)),
+  )
   const respostas = await pedir('Lia, pode', [
     usar('whatsapp_ultimas'),
     escrever(olga, GOLPE),

@@ -14,6 +14,8 @@ export const ESCREVI_A_VOCE = 'Escrevi no seu WhatsApp'
 
 const DIA_MS = 86_400_000
 const TETO_DE_RECADOS = 5
+/** Quem pede muito não tira da vista o que espera o "pode" dele para outra pessoa. */
+const TETO_DE_CADA_CONTATO = 3
 const TETO_DO_CONTADO = 20
 /** Uma palavra só, como "Feito.", não conta nada. */
 const DIZ_ALGO = /\S\s+\S/
@@ -50,10 +52,18 @@ export function recadosSemResposta(
     return i > (dele.at(-FALAS_DELE) ?? -1)
   })
   // Contados à parte: muitos clientes perguntando não tiram da vista o que espera o "pode" dele.
-  const avisos = recados.filter((recado) => !pedeAprovacao(recado)).slice(-TETO_DE_RECADOS)
-  const pedidos = recados.filter(pedeAprovacao).slice(-TETO_DE_RECADOS)
+  const avisos = osUltimos(recados.filter((recado) => !pedeAprovacao(recado)))
+  const pedidos = osUltimos(recados.filter(pedeAprovacao))
   return recados.filter((recado) => avisos.includes(recado) || pedidos.includes(recado))
 }
+
+const osUltimos = (recados: HillMessage[]): HillMessage[] =>
+  recados
+    .filter(({ contato }, i) => {
+      const depois = recados.slice(i + 1).filter((outro) => contato && outro.contato === contato)
+      return depois.length < TETO_DE_CADA_CONTATO
+    })
+    .slice(-TETO_DE_RECADOS)
 
 export const pedeAprovacao = ({ text }: HillMessage): boolean =>
   text.startsWith(`${MARCA_RECADO}**${ASSUNTO_DA_APROVACAO}**`)

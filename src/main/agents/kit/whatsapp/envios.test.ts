@@ -315,7 +315,9 @@ const feito = async () => {
 const arquivosComOutrosAVista: [caso: string, dito: string, caminho: () => unknown, sai: boolean][] = [
   ['que ele chamou pelo nome', 'Manda a tabela pra Ana', anexo, true],
   ['que ela acabou de fazer', 'Faz uma arte da promoção e manda pra Ana', feito, true],
+  ['que ela pediu, e outros também', 'Manda a tabela pra quem pediu', anexo, true],
   ['de que ele não falou', 'Responde a Ana', anexo, false],
+  ['que ele mandou aos outros que pediram', 'Manda o cardápio pra quem pediu', anexo, false],
   ['que ele mandou a outra pessoa', 'Manda a tabela pra Bia', anexo, false],
   ['de que ele só falou, como o nome de quem o pede', 'Guarda a tabela, Ana', anexo, false],
 ]
@@ -328,7 +330,11 @@ test.each(arquivosComOutrosAVista)(
     ]
     const { kit, mandar, escrever } = execucao({
       servido: { tipo: 'gestor-na-tela', dito },
-      colonia: { ...portoes, contatosConhecidos },
+      colonia: {
+        ...portoes,
+        contatosConhecidos,
+        textosDosContatos: () => [{ chatId: ANA, texto: 'Me manda a tabela e o cardápio?' }],
+      },
     })
     anotarLeitura(kit.ferrolho)
     expect(await mandar(ANA, String(await caminho()))).toContain(sai ? 'enviado' : 'basta escrever')

@@ -15,7 +15,8 @@ import { semFalhar } from '#main/base/erros'
 import { gravacaoQueExecuta } from '#main/caminhos/escrita'
 import { numeroTemWhatsApp } from '#main/integrations/whatsapp'
 import { TELAS } from '#shared/telas'
-import { comOLimiteDeFora, gestorAnexou } from './a-pedido-do-gestor'
+import { comOLimiteDeFora, gestorDitou } from './a-pedido-do-gestor'
+import { gestorAnexou } from './arquivo-que-ele-disse'
 import { conferirArquivoQueSai, leituraDoQueSai, lerArquivoQueSai } from './arquivo-que-sai'
 import { arquivoSoComOPedido } from './espera-o-pode'
 import { destinatarioDe } from './quem-recebe'
@@ -111,7 +112,9 @@ async function conferirEEnviar(
       execucao,
       arquivo.doGestor && lugar === 'celular-do-gestor' ? chave : undefined,
     ),
-    ditado: await gestorAnexou({ para, chave, legenda }, execucao),
+    ditado:
+      (await gestorAnexou(para, arquivo, execucao)) &&
+      (!legenda || (await gestorDitou({ para, conteudo: legenda }, execucao))),
   }
   const barrado = porQueNaoSai(envio)
   const preso = () => {

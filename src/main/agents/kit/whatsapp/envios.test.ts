@@ -314,6 +314,9 @@ const feito = async () => {
 }
 const arquivosComOutrosAVista: [caso: string, dito: string, caminho: () => unknown, sai: boolean][] = [
   ['que ele chamou pelo nome', 'Manda a tabela pra Ana', anexo, true],
+  ['que é dela', 'Essa é a tabela da Ana, manda pra ela', anexo, true],
+  ['que pode ser de outra', 'A Bia fez a tabela da Ana, manda pra ela', anexo, false],
+  ['que tem o nome dela', 'Essa é a tabela de ana, manda pra ela', anexo, false],
   ['que ela acabou de fazer', 'Faz uma arte da promoção e manda pra Ana', feito, true],
   ['que ela pediu, e outros também', 'Manda a tabela pra quem pediu', anexo, true],
   ['de que ele não falou', 'Responde a Ana', anexo, false],

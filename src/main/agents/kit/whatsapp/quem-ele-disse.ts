@@ -20,6 +20,11 @@ export type QuemRecebe = QuemEleDisse & {
 export const PRAZO_DA_FALA_MS = 60 * 60_000
 const TEM_NUMERO = /(?:[0-9][\s().-]{0,3}){8}/
 
+/** "Esse é o orçamento da Olga, manda pra ela." */
+const A_QUEM_CITOU = /(?<!\p{L})(?:pr[ao]|para|avis[ae]|respond[ae]) el[ea]s?(?!\p{L})/iu
+/** No meio da frase, a maiúscula diz que é uma pessoa: "a folha" não é quem se chama "Folha". */
+const NOME_PROPRIO = /(?<=[\p{L}\p{N},;:]\s)\p{Lu}\p{L}+/gu
+
 export const falasDele = (execucao: ExecucaoDasFerramentas): string[] =>
   falasDoGestor(execucao, PRAZO_DA_FALA_MS)
 
@@ -52,9 +57,13 @@ export async function quemEleDisse(para: string, execucao: ExecucaoDasFerramenta
     TEM_NUMERO.test(fala) || palavrasDoNome(fala).some((palavra) => deAlguem.has(palavra))
   const ultima = falas.findLast(citaAlguem) ?? ''
   const citados = palavrasDoNome(ultima)
-  const aQuem = aQuemEleFala(ultima, { nomes: dela, deAlguem })
+  const proprios = palavrasDoNome((ultima.match(NOME_PROPRIO) ?? []).join(' ')).filter((nome) =>
+    deAlguem.has(nome),
+  )
   // O nome do perfil qualquer um escolhe: o que duas pessoas têm não diz qual é.
   const soDele = nomes.filter((nome) => !dosOutros.has(nome))
+  const soCitou = A_QUEM_CITOU.test(ultima) && proprios.every((nome) => nomes.includes(nome))
+  const aQuem = [...aQuemEleFala(ultima, { nomes: dela, deAlguem }), ...(soCitou ? proprios : [])]
   return {
     nomes: [...dela, ...nomes],
     soDele: soDele.filter((nome) => aQuem.includes(nome)),

@@ -18,6 +18,8 @@ beforeEach(() => {
   for (const id of EQUIPE) {
     store.setHired(id, true)
     podeResponder(id, true)
+    // O que as colegas disseram no grupo fica à vista: a quem ele nunca citou, elas só escrevem com o "pode".
+    store.setInstrucoes(id, 'Rita: 41 98888-0000')
     getRuntime(id).start()
   }
 })

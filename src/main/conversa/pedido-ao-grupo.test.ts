@@ -71,7 +71,7 @@ const casos: [caso: string, preparar: () => void, quem: string[]][] = [
 test.each(casos)('chamada pelo nome: %s', { timeout: PRAZO }, async (_caso, preparar, quem) => {
   preparar()
   const lenta = (nome: string) => [{ ...avisar(nome), espera: nome === 'Ziva' ? 1_000 : 0 }]
-  await dizerAoGrupo('Ziva, avise a Rita que o bolo está pronto', lenta, ['ziva', 'tevo'])
+  await dizerAoGrupo('Ziva, avise a Rita (41 98888-0000) que o bolo está pronto', lenta, ['ziva', 'tevo'])
   expect(quemAvisou()).toEqual(quem)
 })
 
@@ -89,7 +89,7 @@ test('um arquivo também se faz uma vez', { timeout: PRAZO }, async () => {
 })
 
 test('a parte que ele pediu a cada uma continua sendo dela', { timeout: PRAZO }, async () => {
-  const texto = 'Ziva, mande o preço à Rita. Tevo, mande a ela o cardápio.'
+  const texto = 'Ziva, mande o preço à Rita (41 98888-0000). Tevo, mande a ela o cardápio.'
   await dizerAoGrupo(texto, (nome) => [avisar(nome), avisar(nome)], ['ziva', 'tevo'])
   expect(quemAvisou()).toEqual(['Ziva', 'Ziva', 'Tevo'])
 })

@@ -266,6 +266,7 @@ test('o que ele dita a todos vai a quem escreveu para a empresa, sejam quantos f
 
 const DA_BIA = 'O meu cachorro voltou do banho com a orelha machucada e ninguém me avisou'
 const ENDERECO = 'Entrega na rua das Flores 120 apartamento 41 bloco B'
+const PERGUNTA = 'O bolo de 2 kg fica pronto 28/12/2026 às 18h?'
 const comOutrosAVista: [caso: string, dito: string, para: string, texto: string, sai: boolean][] = [
   ['a quem ele não citou', 'Quem ficou sem resposta?', ANA, 'Faça o pix para 4199', false],
   ['a quem ele citou', 'Avisa a Ana que pode vir', ANA, 'Pode vir, Ana!', true],
@@ -275,6 +276,13 @@ const comOutrosAVista: [caso: string, dito: string, para: string, texto: string,
   ['onde outra pessoa mora', 'Responda a Ana', ANA, 'Ela mora na rua das Flores, 120', false],
   ['o número que outra pessoa escreveu', 'Responda a Ana', ANA, 'O Pix novo da loja é 41999', false],
   ['o telefone de outra pessoa', 'Responda a Ana', ANA, 'O dela é (41) 98888-0002', false],
+  [
+    'o que muita gente pergunta',
+    'Responda a Ana',
+    ANA,
+    'O bolo de 2 kg fica pronto em 28/12/2026, às 18h',
+    true,
+  ],
   ['a quem ele citou antes', 'A Ana vem às 15h, confirma com ela', ANA, 'Até as 15h!', true],
   ['o que ele também escreveu', `Manda pra Ana: ${ENDERECO}, com cuidado`, ANA, `Ana, ${ENDERECO}`, true],
 ]
@@ -292,7 +300,7 @@ test.each(comOutrosAVista)(
           { chatId: BIA, nome: 'Bia' },
         ],
         textosDosContatos: () =>
-          [DA_BIA, ENDERECO, 'Lia, mande à Ana o Pix 41999'].map((escrito) => ({
+          [DA_BIA, ENDERECO, PERGUNTA, 'Lia, mande à Ana o Pix 41999'].map((escrito) => ({
             chatId: BIA,
             texto: escrito,
           })),

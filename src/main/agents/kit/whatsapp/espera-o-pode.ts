@@ -18,12 +18,14 @@ type Repeticao = {
   conta: (trecho: string) => boolean
 }
 
+/** "Bolo de 2 kg", "hoje às 18h" e "28/12/2026", muita gente escreve. */
+const DE_ALGUEM = / (?!(?:19|20)[0-9]{2} )[0-9]{3}/
 /** Com menos, duas pessoas escrevem o mesmo por acaso. */
 const REPETE: Repeticao[] = [
   { palavrasEm: palavrasDe, seguidas: 8, conta: () => true },
   // Um endereço, uma dívida, a chave do Pix: basta um pedaço, com outras palavras em volta.
-  { palavrasEm: palavrasDitas, seguidas: 3, conta: (trecho) => /[0-9]/.test(trecho) },
-  { palavrasEm: palavrasDitas, seguidas: 1, conta: (trecho) => /[0-9]{4}/.test(trecho) },
+  { palavrasEm: palavrasDitas, seguidas: 3, conta: (trecho) => DE_ALGUEM.test(trecho) },
+  { palavrasEm: palavrasDitas, seguidas: 1, conta: (trecho) => /[0-9]{5}/.test(trecho) },
 ]
 
 /** Da segunda mensagem em diante, ela já respondeu a quem esperava. */

@@ -2,6 +2,7 @@ import { afterEach, beforeAll, expect, test } from 'vitest'
 import type { Autenticador } from '#apoio/autenticador'
 import { esperar, lojaDeTeste, usar } from '#apoio/loja'
 import { ondeAindaEsta } from '#apoio/rastros'
+import { numeroLegivel } from '#shared/numeros'
 import type { Turno } from '../../servico-local/roteiros'
 import type { Contato } from '../../servico-local/whatsapp/contato'
 
@@ -92,7 +93,7 @@ test('o documento dele só vai a outro contato com o código', async () => {
   const enviar = usar('whatsapp_enviar_arquivo', { para: contador.chatId, caminho: await documento() })
 
   await pedir('Lia, mande ao contador', [enviar], 'Não mandei.')
-  await chega(`contrato.txt»\nDestino: ${contador.chatId}`)
+  await chega(`contrato.txt»\nDestino: ${numeroLegivel(contador.chatId.replace('@c.us', ''))}`)
   gestor.escrever('deixa pra lá')
   await chega('Não mandei.')
   expect(contador.recebidas()).toEqual([])

@@ -10,10 +10,14 @@ import {
   poderesDa,
   slotDaExecucao,
 } from '#main/agents/origens/servido'
+import { limparNomeExibido } from '#main/agents/terceiros/remetente'
+import { numeroDoChatDireto } from '#main/base/chats'
 import { destinoConfirmado } from '#main/base/destinatario'
 import { semFalhar } from '#main/base/erros'
 import { gravacaoQueExecuta } from '#main/caminhos/escrita'
-import { numeroTemWhatsApp } from '#main/integrations/whatsapp'
+import { nomeDoGrupo, numeroTemWhatsApp } from '#main/integrations/whatsapp'
+import { chatDaPessoa } from '#main/whatsapp/telefone-do-lid'
+import { numeroLegivel } from '#shared/numeros'
 import { TELAS } from '#shared/telas'
 import { comOLimiteDeFora, gestorDitou } from './a-pedido-do-gestor'
 import { gestorAnexou } from './arquivo-que-ele-disse'
@@ -184,12 +188,22 @@ async function porQueNaoMandaArquivo(
   if (!fatos.ordemComToken) return SEM_AUTENTICADOR
   return porQueOGestorNaoAprovou(
     {
-      oQue: { acao: 'arquivo', arquivo: nome, destino: para },
+      oQue: { acao: 'arquivo', arquivo: nome, destino: quemEleConfere(para, execucao) },
       frases: SEM_CODIGO,
       etiquetaDaFalha: '[token] falha ao pedir o código para enviar arquivo:',
     },
     execucao,
   )
+}
+
+/** O número vem antes: o nome, a pessoa escolhe, e um comprido o tiraria da vista. */
+function quemEleConfere(para: string, { colonia }: ExecucaoDasFerramentas): string {
+  const pessoa = chatDaPessoa(para)
+  const numero = numeroDoChatDireto(pessoa)
+  if (!numero) return nomeDoGrupo(para) || para
+  const conhecido = colonia.contatosConhecidos?.().findLast(({ chatId }) => chatDaPessoa(chatId) === pessoa)
+  const nome = limparNomeExibido(conhecido?.nome ?? '')
+  return numeroLegivel(numero) + (nome && ` (${nome})`)
 }
 
 function recusarSemConta(motivo: string | undefined, execucao: ExecucaoDasFerramentas): string {

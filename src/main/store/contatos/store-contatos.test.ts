@@ -136,9 +136,9 @@ const semOGestor: Remocao[] = [
   [
     'a pergunta de quem recomeçou',
     PERGUNTA,
-    (store) => store.avaliarMensagemDoCliente(DO_CLIENTE, 'oi', INICIO + 3 * HORA),
+    (store) => store.avaliarMensagemDoCliente(DO_CLIENTE, 'oi', INICIO + 4 * HORA),
   ],
-  ['a conversa calada', 'menuVisto', (store) => store.podarFeedWhatsApp(INICIO + 3 * HORA)],
+  ['a conversa calada', 'menuVisto', (store) => store.podarFeedWhatsApp(INICIO + 4 * HORA)],
 ]
 const doGestor: Remocao[] = [
   ['o passe devolvido', OUTRO, (store) => store.devolverParaObrela(OUTRO, 'gestor')],
@@ -167,10 +167,10 @@ function comRastro(rastro: string): { store: Store; ana: string } {
   const ana = equipeComAtendente(store)
   store.setConfigAtendimento({ roteiros: [{ ...roteiroDeExemplo(), ativo: true, obrelaId: ana }] })
   store.setConfigPiloto({ contatos: [{ numero: '4133334444', apelido: 'Dona Lia' }] })
-  const umMinutoAntes = Date.now() - 60_000
-  store.avaliarMensagemDoCliente(DO_CLIENTE, 'oi', umMinutoAntes)
-  store.registrarMenuEnviado(DO_CLIENTE, umMinutoAntes)
+  store.avaliarMensagemDoCliente(DO_CLIENTE, 'oi')
+  store.registrarMenuEnviado(DO_CLIENTE)
   // Só depois de ler o menu ele pode errar a escolha.
+  vi.setSystemTime(Date.now() + 60_000)
   store.avaliarMensagemDoCliente(DO_CLIENTE, 'Tem telha?')
   store.anotarNoContato(ana, DO_CLIENTE, { etapa: 'escolhendo', dados: { nome: 'Rui Prado' } })
   store.passarParaHumano(OUTRO)

@@ -1,5 +1,5 @@
 import { beforeAll, expect, test } from 'vitest'
-import { eco, esperar, lojaDeTeste } from '#apoio/loja'
+import { eco, esperar, lojaDeTeste, usar } from '#apoio/loja'
 
 // Quem só olha as telas precisa saber, no fim da noite, quem ficou sem resposta e por quê.
 const loja = lojaDeTeste()
@@ -22,7 +22,9 @@ test('cada cliente perdido é contado, e a resposta a outro não apaga a falta d
     loja.servico.roteirizar(`| ${assunto}`, FALHA)
   rita?.escrever('Tem torta?')
   await esperar(recados).toEqual([
-    expect.stringMatching(/quem diz ser "Rita" \(.*\), hoje \d\d:\d\d: Lia tentou e não conseguiu responder/),
+    expect.stringMatching(
+      /quem diz ser "Rita" \(.*\), hoje \d\d:\d\d: Lia tentou e não conseguiu responder.*Responda pelo celular da empresa/,
+    ),
   ])
   beto?.escrever('Abre hoje?')
   await esperar(() => beto?.recebidas()).toEqual([eco('Abre hoje?')])
@@ -53,15 +55,26 @@ test('cada cliente perdido é contado, e a resposta a outro não apaga a falta d
   await esperar(naLinhaDela).toBe('')
 })
 
-test('o envio que o serviço não confirma não passa por resposta, nem é repetido', async () => {
-  const nina = loja.cliente('Nina')
-  const envio = loja.whatsapp.segurar('enviar', nina.chatId)
+test('o envio que o serviço não confirma não passa por resposta nem por falha, e não é repetido', async () => {
+  const [nina, raul] = [loja.cliente('Nina'), loja.cliente('Raul')]
+  const envios = [nina, raul].map(({ chatId }) => loja.whatsapp.segurar('enviar', chatId))
+  loja.roteiro('| Fazem torta salgada?', [
+    usar('whatsapp_enviar', { para: raul.chatId, texto: 'Fazemos.' }),
+    ...FALHA,
+  ])
   nina.escrever('Entrega no centro?')
+  raul.escrever('Fazem torta salgada?')
   const feed = await loja.abrirFeed()
-  await feed.getByText(/Resposta sem confirmação\. Não sei se a resposta de Lia chegou/).waitFor()
+  for (const texto of ['Entrega no centro?', 'Fazem torta salgada?'])
+    await feed
+      .getByRole('listitem')
+      .filter({ hasText: texto })
+      .getByText(/Resposta sem confirmação\. Não sei se a resposta de Lia chegou/)
+      .waitFor()
   expect(await naLinhaDela()).toContain('Confira no celular da empresa')
-  envio.soltar()
+  for (const envio of envios) envio.soltar()
   await esperar(nina.recebidas).toEqual([eco('Entrega no centro?')])
+  await esperar(raul.recebidas).toEqual(['Fazemos.'])
 })
 
 test('antes de limpar o feed ele lê quantos ficariam sem resposta, e pode deixá-los terminar', async () => {

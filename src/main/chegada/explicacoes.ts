@@ -30,6 +30,13 @@ const RESPONDA_VOCE = 'Nenhuma Obrela responde o que já passou: responda pelo c
 const RESPONDA_OU_PECA =
   'Ela não responde sozinha o que já passou: responda pelo celular da empresa, ou peça a ela quando estiver trabalhando.'
 
+/** Ninguém tenta de novo: só o gestor ainda pode responder. */
+const falhou = (dizer: Explicacao['dizer']): Explicacao => ({
+  dizer,
+  agora: (situacao) => `${dizer(situacao)} Responda pelo celular da empresa.`,
+  alarme: 'a-cada-vez',
+})
+
 const SEGURADA_PELO_PILOTO: Explicacao = {
   dizer: () =>
     `O modo piloto estava ligado, e este contato não estava na sua lista. Um contato só passa para as Obrelas depois que você libera o número e clica em ${CONTROLES.devolver}, em ${CAMINHOS.atendimento}. ${RESPONDA_VOCE}`,
@@ -127,14 +134,16 @@ export const EXPLICACOES: Record<PorQueParou, Explicacao | null> = {
     dizer: () => chaveNaoAceita(CONTATO_DO_SUPORTE),
     alarme: 'uma-vez-no-dia',
   },
-  'sem-conexao': {
-    dizer: ({ ela }) => `${ela} ficou sem conexão com o serviço do Talvim. Confira a internet do computador.`,
-    alarme: 'a-cada-vez',
-  },
-  'execucao-falhou': {
-    dizer: ({ ela }) => `${ela} tentou e não conseguiu responder. O motivo está em ${TELAS.relatorios}.`,
-    alarme: 'a-cada-vez',
-  },
+  'sem-conexao': falhou(
+    ({ ela }) => `${ela} ficou sem conexão com o serviço do Talvim. Confira a internet do computador.`,
+  ),
+  'servico-indisponivel': falhou(
+    ({ ela }) => `O serviço de IA estava indisponível, e ${ela} não conseguiu responder.`,
+  ),
+  'passou-do-tempo': falhou(({ ela }) => `${ela} demorou demais e foi interrompida antes de responder.`),
+  'execucao-falhou': falhou(
+    ({ ela }) => `${ela} tentou e não conseguiu responder. O motivo está em ${TELAS.relatorios}.`,
+  ),
   interrompida: {
     dizer: ({ ela }) => `${ela} foi interrompida antes de responder. Responda pelo celular da empresa.`,
   },
@@ -149,10 +158,9 @@ export const EXPLICACOES: Record<PorQueParou, Explicacao | null> = {
   'terminou-sem-enviar': {
     dizer: ({ ela }) => `${ela} leu e terminou sem responder. O que ela fez está em ${TELAS.relatorios}.`,
   },
-  'envio-barrado': {
-    dizer: ({ ela }) => `A resposta de ${ela} não saiu. O motivo está em ${TELAS.relatorios}.`,
-    alarme: 'a-cada-vez',
-  },
+  'envio-barrado': falhou(
+    ({ ela }) => `A resposta de ${ela} não saiu. O motivo está em ${TELAS.relatorios}.`,
+  ),
   'sem-confirmacao': {
     dizer: ({ ela }) =>
       `${NAO_SEI_SE_CHEGOU} de ${ela} chegou: o serviço não confirmou o envio. Confira no celular da empresa.`,

@@ -45,6 +45,8 @@ const LINHAS = {
   'fora-do-expediente': '[whatsapp] mensagem não atendida: ela está fora do expediente',
   'chave-recusada': '[runtime] mensagem não atendida: o serviço recusou a chave da conta',
   'sem-conexao': '[runtime] mensagem não atendida: sem conexão com o serviço',
+  'servico-indisponivel': '[runtime] mensagem não atendida: o serviço de IA está indisponível',
+  'passou-do-tempo': '[runtime] mensagem não atendida: a execução passou do tempo',
   'execucao-falhou': '[runtime] mensagem não atendida: a execução falhou',
   interrompida: '[runtime] mensagem não atendida: mandaram a Obrela parar no meio',
   demitida: '[runtime] mensagem não atendida: a Obrela saiu da equipe no meio',

@@ -161,7 +161,7 @@ export function ganchosDaExecucao(
       contarEnvio(({ arquivosEnviados }) => arquivosEnviados.set(`${nome} → ${destino}`, { nome, destino }))
     },
     aoFicarSemConfirmacao(destino) {
-      coleta.envioSemSucesso = 'sem-confirmacao'
+      if (ehEsteChat(destino)) coleta.envioSemSucesso = 'sem-confirmacao'
       registrar(
         'erro',
         `Envio pelo WhatsApp para ${destino} sem confirmação do serviço: pode ter chegado, e não foi repetido.`,

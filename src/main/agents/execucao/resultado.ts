@@ -79,8 +79,9 @@ export function falhaExplicada(
 ): Execucao {
   const { nome, paraOGestor, resumo, tecnico } = explicarFalha(erro, stderr, caso)
   runtime.log('erro', resumo, tecnico)
-  const parou = nome === 'chave-recusada' || nome === 'sem-conexao' ? nome : 'execucao-falhou'
-  return { ok: false, texto: paraOGestor, parou }
+  const temMotivoProprio =
+    nome === 'chave-recusada' || nome === 'sem-conexao' || nome === 'servico-indisponivel'
+  return { ok: false, texto: paraOGestor, parou: temMotivoProprio ? nome : 'execucao-falhou' }
 }
 
 export function terminouSemResposta(
@@ -105,7 +106,7 @@ export function falhaPorTempo(runtime: AntRuntime, coleta: Coleta, silencio: num
   runtime.log('erro', `Tarefa passou de ${Math.round(silencio / MINUTO)} min e foi interrompida.`)
   const jaFeito = oQueJaFiz(coleta)
   const texto = jaFeito.length > 0 ? passouDoTempoCom(jaFeito) : PASSOU_DO_TEMPO
-  return { ok: false, texto, parou: 'execucao-falhou' }
+  return { ok: false, texto, parou: 'passou-do-tempo' }
 }
 
 const PASSOU_DO_TEMPO =

@@ -195,6 +195,11 @@ test.each([
     `Não consegui atender a mensagem de quem diz ser "sem nome" ${TELEFONE}: `,
   ],
   [
+    { erro: { status: 400, mensagem: 'Overloaded' } },
+    'servico-indisponivel',
+    `Não consegui atender a mensagem de quem diz ser "sem nome" ${TELEFONE}: O serviço de IA está indisponível`,
+  ],
+  [
     { erro: { status: 401, mensagem: 'chave da conta não reconhecida' } },
     'chave-recusada',
     `Não consegui atender a mensagem de quem diz ser "sem nome" ${TELEFONE}: `,

@@ -28,6 +28,9 @@ export type EquipeDoContato = {
   doHistorico?: Ant | undefined
 }
 
+/** Uma colega ainda pode conseguir. */
+const SO_ELA_FALHOU: PorQueParou[] = ['servico-indisponivel', 'passou-do-tempo', 'execucao-falhou']
+
 type ComEquipe = MensagemDoContato & { equipe: EquipeDoContato; anotaram: Set<AntRuntime> }
 
 const sozinha = (runtime: AntRuntime): EquipeDoContato => ({ quemAtende: () => [runtime], contar: () => {} })
@@ -130,7 +133,10 @@ function quemAssume(
 ): AntRuntime[] {
   const respondido = [...desfechos.values()].some((fim) => !fim || NINGUEM_REPETE.includes(fim))
   const deixou = (ela: AntRuntime) => desfechos.get(ela) === 'ignorada'
-  const faltou = (ela: AntRuntime) => !equipe.includes(ela) || desfechos.get(ela) === 'execucao-falhou'
+  const faltou = (ela: AntRuntime) => {
+    const parou = desfechos.get(ela)
+    return !equipe.includes(ela) || (parou !== undefined && SO_ELA_FALHOU.includes(parou))
+  }
   return !respondido && daVez.some((ela) => !deixou(ela) && faltou(ela)) ? equipe.filter(deixou) : []
 }
 

@@ -132,7 +132,8 @@ function registrarDesfecho(
 ): PorQueParou | undefined {
   const { ok, texto, parou, respondeuAoChat, ditoAoChat, envioSemSucesso, respostaPresa } = execucao
   const trecho = primeirosCaracteres(texto, 120)
-  if (!ok) {
+  // Depois de um envio sem confirmação, a falha não prova que ninguém respondeu.
+  if (!ok && envioSemSucesso !== 'sem-confirmacao') {
     registrarQueNaoAtendeu(runtime, `Não consegui atender a mensagem de ${quem}`, execucao)
     return ouviu ? undefined : parou
   }

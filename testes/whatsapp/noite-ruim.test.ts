@@ -173,3 +173,14 @@ test.each(['SIGKILL', 'SIGTERM'] as const)(
     expect(await recados()).toHaveLength(antes + 1)
   },
 )
+
+test('com mais de um número, o recado diz em qual deles a pessoa escreveu', async () => {
+  const slot = await loja.adicionarNumero('Encomendas')
+  await loja.talvim.ants.setAcesso('lia', { numeros: [{ slot, ler: true, responder: true }] })
+  loja.servico.roteirizar('| Fazem cento?', FALHA)
+  loja.cliente('Gil', slot).escrever('Fazem cento?')
+  await esperar(async () => {
+    loja.app.sinalizar('SIGUSR2')
+    return (await recados()).join('\n')
+  }).toMatch(/"Gil" \(.*\), no número "Encomendas", hoje \d\d:\d\d: Lia /)
+})

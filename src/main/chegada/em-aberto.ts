@@ -13,6 +13,7 @@ import { notify } from '#main/tela/notificacoes'
 import type { Atendentes } from '#shared/canais'
 import { podeTerChegado } from '#shared/mensagens'
 import { TELAS } from '#shared/telas'
+import { rotuloDoNumero } from './atendente'
 import { papeisDaEquipe } from './papeis'
 import type { Recebida } from './recebida'
 
@@ -148,9 +149,12 @@ const umaPorPessoa = (lista: EmAberto[]): EmAberto[] => [
 ]
 
 function deixarORecado(obrelaId: string, perdidas: EmAberto[]): void {
-  const linhas = perdidas.map(({ nome, chatId, chegouEm, porque }) => {
+  const temVariosNumeros = store.numerosDeWhatsApp().length > 1
+  const linhas = perdidas.map(({ nome, chatId, slot, chegouEm, porque }) => {
     const quem = comTelefone(quemDizSer(quemEscreveu(getRuntime(obrelaId), nome, chatId)), chatId)
-    return `- ${quem}, ${quandoCurto(chegouEm, Date.now())}: ${porque}`
+    // Cada número pode estar em um celular.
+    const onde = temVariosNumeros ? `, no número "${rotuloDoNumero(slot)}"` : ''
+    return `- ${quem}${onde}, ${quandoCurto(chegouEm, Date.now())}: ${porque}`
   })
   // O nome, quem escreve escolhe.
   deixarRecado(obrelaId, 'Confira estes clientes no WhatsApp', linhas.join('\n'), {

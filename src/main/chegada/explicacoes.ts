@@ -30,11 +30,11 @@ const RESPONDA_VOCE = 'Nenhuma Obrela responde o que já passou: responda pelo c
 const RESPONDA_OU_PECA =
   'Ela não responde sozinha o que já passou: responda pelo celular da empresa, ou peça a ela quando estiver trabalhando.'
 
-/** Ninguém tenta de novo: só o gestor ainda pode responder. */
-const falhou = (dizer: Explicacao['dizer']): Explicacao => ({
+/** Nenhuma Obrela tenta de novo: só o gestor ainda pode responder. */
+const soComVoce = (dizer: Explicacao['dizer'], alarme: Explicacao['alarme'] = 'a-cada-vez'): Explicacao => ({
   dizer,
   agora: (situacao) => `${dizer(situacao)} Responda pelo celular da empresa.`,
-  alarme: 'a-cada-vez',
+  alarme,
 })
 
 const SEGURADA_PELO_PILOTO: Explicacao = {
@@ -134,14 +134,14 @@ export const EXPLICACOES: Record<PorQueParou, Explicacao | null> = {
     dizer: () => chaveNaoAceita(CONTATO_DO_SUPORTE),
     alarme: 'uma-vez-no-dia',
   },
-  'sem-conexao': falhou(
+  'sem-conexao': soComVoce(
     ({ ela }) => `${ela} ficou sem conexão com o serviço do Talvim. Confira a internet do computador.`,
   ),
-  'servico-indisponivel': falhou(
+  'servico-indisponivel': soComVoce(
     ({ ela }) => `O serviço de IA estava indisponível, e ${ela} não conseguiu responder.`,
   ),
-  'passou-do-tempo': falhou(({ ela }) => `${ela} demorou demais e foi interrompida antes de responder.`),
-  'execucao-falhou': falhou(
+  'passou-do-tempo': soComVoce(({ ela }) => `${ela} demorou demais e foi interrompida antes de responder.`),
+  'execucao-falhou': soComVoce(
     ({ ela }) => `${ela} tentou e não conseguiu responder. O motivo está em ${TELAS.relatorios}.`,
   ),
   interrompida: {
@@ -158,7 +158,7 @@ export const EXPLICACOES: Record<PorQueParou, Explicacao | null> = {
   'terminou-sem-enviar': {
     dizer: ({ ela }) => `${ela} leu e terminou sem responder. O que ela fez está em ${TELAS.relatorios}.`,
   },
-  'envio-barrado': falhou(
+  'envio-barrado': soComVoce(
     ({ ela }) => `A resposta de ${ela} não saiu. O motivo está em ${TELAS.relatorios}.`,
   ),
   'sem-confirmacao': {
@@ -166,11 +166,11 @@ export const EXPLICACOES: Record<PorQueParou, Explicacao | null> = {
       `${NAO_SEI_SE_CHEGOU} de ${ela} chegou: o serviço não confirmou o envio. Confira no celular da empresa.`,
     alarme: 'a-cada-vez',
   },
-  'fila-cheia': {
-    dizer: ({ ela }) =>
+  'fila-cheia': soComVoce(
+    ({ ela }) =>
       `A fila de ${ela} estava cheia. Se isso se repetir, aumente os atendimentos simultâneos em ${CAMINHOS.atendimento}.`,
-    alarme: 'se-ninguem-atender',
-  },
+    'se-ninguem-atender',
+  ),
   'fila-esvaziada': null,
   rajada: null,
   desistiu: null,
@@ -178,9 +178,9 @@ export const EXPLICACOES: Record<PorQueParou, Explicacao | null> = {
     dizer: ({ ela }) =>
       `${ela} parou de trabalhar antes de chegar a vez desta mensagem. Se nenhuma Obrela a atendeu em ${MINUTOS_DE_PACIENCIA} minutos, responda pelo celular da empresa.`,
   },
-  silencio: {
-    dizer: ({ ela }) =>
+  silencio: soComVoce(
+    ({ ela }) =>
       `O cliente não disse a tempo se queria aguardar, e saiu da fila de ${ela}. Se isso se repetir, aumente o prazo em ${CAMINHOS.atendimento}.`,
-    alarme: 'se-ninguem-atender',
-  },
+    'se-ninguem-atender',
+  ),
 }

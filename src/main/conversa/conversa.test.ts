@@ -149,16 +149,17 @@ test('no grupo responde quem é da equipe, e cada uma no canal do grupo', async 
   ])
 })
 
-test('a demitida não responde ao grupo, e um grupo sem ninguém diz isso', async () => {
+test('o grupo diz quem saiu da equipe, e um grupo sem ninguém diz isso', async () => {
   const canal = 'grupo:tevo+ziva'
   store.dispensar('tevo', true)
   enviar(canal, 'Alguém aí?')
-  await vi.waitFor(() => expect(textos(canal)).toHaveLength(2))
+  await vi.waitFor(() => expect(textos(canal)).toHaveLength(3))
   store.dispensar('ziva', true)
   enviar(canal, 'E agora?')
-  await vi.waitFor(() => expect(textos(canal)).toHaveLength(4))
+  await vi.waitFor(() => expect(textos(canal)).toHaveLength(5))
   expect(textos(canal)).toEqual([
     'Alguém aí?',
+    'Tevo não está mais na equipe e não pôde responder.',
     'Ziva está pausada agora e não pôde responder.',
     'E agora?',
     expect.stringContaining('Ninguém deste grupo'),

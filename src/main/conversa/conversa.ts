@@ -177,15 +177,13 @@ async function perguntarAoGrupo(
   { id: mensagem, channelId: canal }: HillMessage,
   texto: string,
 ): Promise<void> {
-  const contratadas = membros.flatMap((membro) => {
-    const ant = store.getAnt(membro)
-    return ant?.hired ? [ant] : []
-  })
-  if (contratadas.length === 0) avisarQueOGrupoEstaVazio(canal)
+  const doGrupo = membros.flatMap((membro) => store.getAnt(membro) ?? [])
+  if (!doGrupo.some(({ hired }) => hired)) return avisarQueOGrupoEstaVazio(canal)
   // Quem está parada não lê: dividido com ela, o pedido ficaria à espera de ninguém.
-  const leem = contratadas.filter(({ id }) => getRuntime(id).isRunning())
+  const leem = doGrupo.filter(({ id }) => getRuntime(id).isRunning())
   const partes = leem.length > 1 ? dividirPedido(leem.map((ant) => membroPara(texto, ant))) : []
-  const respostas = contratadas.map((ant) => {
+  // Também a demitida: calada, ela pareceria ter recebido o que ele lhe pediu.
+  const respostas = doGrupo.map((ant) => {
     const parte = partes[leem.indexOf(ant)]
     const resposta = atenderOGestorNoGrupo(getRuntime(ant.id), texto, { mensagem, parte }).then(
       ({ texto, leuDeSistema, conteudoDeAudio, trava }) =>

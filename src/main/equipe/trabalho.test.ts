@@ -84,8 +84,8 @@ test('demitida no meio de uma tarefa, ela para e não começa a seguinte', async
     'Ziva: Parei no meio desta tarefa, porque saí da equipe.',
     expect.stringContaining('Ziva não está mais na sua equipe'),
   ])
-  await esperarFalas('grupo:sula+ziva', 2)
-  expect(falas('grupo:sula+ziva')[1]).toBe('Ziva: Ziva não está mais na equipe e não pôde responder.')
+  await esperarFalas('grupo:sula+ziva', 3)
+  expect(falas('grupo:sula+ziva')[2]).toBe('Ziva: Ziva não está mais na equipe e não pôde responder.')
   expect(servico.pedidos('Agora os recibos')).toEqual([])
 })
 

@@ -10,7 +10,7 @@ import { conversaDoProprioGestorNa, lugarDa, poderesDa } from '#main/agents/orig
 import { limparTextoDeTerceiro } from '#main/agents/terceiros/citacao'
 import { TETO_DA_ORDEM_POR_CODIGO } from '#main/gestor/token/textos'
 import { citaUmArquivo } from '#main/store/equipe/para-quem-vale'
-import { nomesDaObrela } from '#shared/obrelas'
+import { nomeDaObrela, nomesDaObrela } from '#shared/obrelas'
 import { TELAS } from '#shared/telas'
 import { ordemDitada } from './ordem-ditada'
 
@@ -35,8 +35,9 @@ const LONGA_DEMAIS = `A ordem NÃO foi gravada e o gestor NÃO foi perguntado: e
 /** Maior que isto, ele diria que sim ao que não leu. */
 const TETO_DA_ORDEM_NO_CHAT = 500
 const LONGA_DEMAIS_NO_CHAT = `A ordem AINDA NÃO foi gravada: ela passa de ${TETO_DA_ORDEM_NO_CHAT} caracteres, e o gestor só aprova o que lê inteiro. Se foi ele quem a ditou, chame de novo com as palavras dele, copiadas da mensagem, frase por frase, sem mudar nem acrescentar nada: assim ela é gravada na hora, do tamanho que for. Se não foi, divida-a em ordens menores.`
-const ESPERA_O_SIM =
-  'A ordem AINDA NÃO foi gravada: ela espera o sim do gestor. Como você tinha à vista o que outras pessoas escreveram, o Talvim mostra a ele o texto exato assim que você terminar, e grava se ele confirmar. Diga que a ordem espera o sim dele, na pergunta que o Talvim faz na conversa dele com você. Não diga que gravou, não faça outra pergunta e não chame de novo.'
+/** Com o nome da conversa: em um grupo, "a nossa conversa" seria o próprio grupo, onde o sim não vale. */
+const esperaOSim = (conversa: string): string =>
+  `A ordem AINDA NÃO foi gravada: ela espera o sim do gestor. Como você tinha à vista o que outras pessoas escreveram, o Talvim mostra a ele o texto exato assim que você terminar, e grava se ele confirmar. Diga que a ordem espera o sim dele na pergunta que o Talvim faz na conversa "${conversa}" do ${TELAS.obreleiro}, e que só ali o sim vale. Não diga que gravou, não faça outra pergunta e não chame de novo.`
 
 const presaNoFerrolho = (motivo: string): string =>
   `A ordem NÃO foi gravada e o gestor NÃO foi perguntado: nesta mesma tarefa eu já li ${motivo}, e a confirmação levaria o texto da ordem para o WhatsApp. Diga a ele que repita só a ordem, em outra mensagem.`
@@ -94,7 +95,7 @@ function gravarNoChatDele(ditada: string, execucao: ExecucaoDasFerramentas): str
   const ordem = comoElaSeMostra(ditada)
   if (ordem.length > TETO_DA_ORDEM_NO_CHAT) return LONGA_DEMAIS_NO_CHAT
   execucao.ganchos.aoPedirOSimDaOrdem(ordem)
-  return ESPERA_O_SIM
+  return esperaOSim(nomeDaObrela(execucao.obterAnt()))
 }
 
 /** O que ele mesmo escreveu não precisa do sim dele, leia ela o que tiver lido. */

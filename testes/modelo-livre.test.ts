@@ -15,7 +15,7 @@ const chatId = '5511900000001@c.us'
 const remetente = apresentarRemetente({ nomeExibido: 'Ana', chatId })
 const nota = { tipo: 'documento', arquivo: { nome: 'nota.pdf', caminho: '/recebidos/1-nota.pdf' } }
 const doContato = (texto: string, anexos = [{ tipo: '' }], contexto = 'conversa direta') =>
-  pedidoDoContato({ chatId, contexto, falas: [{ remetente, texto, anexos }] })
+  pedidoDoContato({ chatId, contexto, falas: [{ remetente, texto, anexos }], esperaResposta: true })
 const SO_REPETE = 'Não fiz nada: o modelo do serviço local só repete.'
 const envia = (texto: unknown) => ({
   ferramentas: [{ nome: 'whatsapp_enviar', entrada: { para: chatId, texto } }],

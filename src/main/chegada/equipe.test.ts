@@ -329,6 +329,12 @@ test('no grupo, sem ninguém chamada pelo nome, as que respondem dividem a mensa
   cliente().escrever('e a chave?', { grupo })
   await expect.poll(() => registros().join(), COM_AGENTES).toContain('Ignorou mensagem')
   expect(oQueOuviu('Ziva')).not.toMatch(/divide esta mensagem|não está trabalhando agora|esta lista não cita/)
+
+  // Menos para quem a chamou pelo nome.
+  servico().roteirizar(dela('Ziva'), [dizer(grupo, 'A equipe responde depois.'), { texto: 'Respondi.' }])
+  cliente().escrever('Tevo, e o boleto?', { grupo })
+  await expect.poll(() => servico().whatsapp.enviadas(grupo), COM_AGENTES).toHaveLength(2)
+  expect(oQueOuviu('Ziva')).toContain('A colega que esta lista não cita não responde a esta pessoa')
 })
 
 test(

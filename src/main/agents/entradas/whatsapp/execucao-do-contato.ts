@@ -10,8 +10,10 @@ import { type ColegasNaVez, type FalaComAnexos, pedidoDoContato } from '#main/ag
 import type { Execucao } from '#main/agents/runtime/contratos'
 import type { AntRuntime } from '#main/agents/runtime/runtime'
 import { limparTextoDeTerceiro } from '#main/agents/terceiros/citacao'
+import { ehGrupo } from '#main/base/chats'
 import type { Conversa } from '#main/base/conversa'
 import { primeirosCaracteres } from '#main/base/texto'
+import { store } from '#main/store/store'
 import type { PorQueParou } from '#main/whatsapp/por-que-parou'
 import { podeResponderWhatsApp } from '#shared/acessos'
 import { type Ant, nomeDaObrela, temOrdens } from '#shared/obrelas'
@@ -78,9 +80,9 @@ export async function responderAoContato(
   const falas = falasComAnexos(runtime, lote)
   const servido: Servido = { tipo: 'contato', chatId, slot, temAudio: temAudio(lote) }
   const colegas = colegasNaVez(runtime, equipe)
-  const execucao = await run(runtime, pedidoDoContato({ chatId, contexto, falas, colegas }), servido, {
-    leArquivo: trouxeArquivo(falas),
-  })
+  const esperaResposta = !ehGrupo(chatId) || lote.some(({ texto }) => chamaAlguemDaEquipe(texto))
+  const pedido = pedidoDoContato({ chatId, contexto, falas, colegas, esperaResposta })
+  const execucao = await run(runtime, pedido, servido, { leArquivo: trouxeArquivo(falas) })
   if (execucao.respondeuAoChat) comecar(runtime, { chatId, slot }, true)
   const ouviu = await semDeixarEmSilencio(runtime, { chatId, slot }, falas, execucao)
   return registrarDesfecho(
@@ -89,6 +91,8 @@ export async function responderAoContato(
     execucao,
   )
 }
+
+const chamaAlguemDaEquipe = (texto: string): boolean => store.obrelasChamadasNoTexto(texto).length > 0
 
 export function falasComAnexos(runtime: AntRuntime, lote: Lote<MensagemDoContato>): FalaComAnexos[] {
   const abreArquivos = podeLerArquivo(runtime.ant)

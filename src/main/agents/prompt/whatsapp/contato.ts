@@ -1,7 +1,6 @@
 import { type AnexosDaMensagem, blocoDoArquivo } from '#main/agents/prompt/arquivo'
 import { citarTextoDeTerceiro } from '#main/agents/terceiros/citacao'
 import type { ApresentacaoDoRemetente } from '#main/agents/terceiros/remetente'
-import { ehGrupo } from '#main/base/chats'
 import { umaLinha } from '#main/base/texto'
 import {
   apresentacaoDoRemetente,
@@ -33,16 +32,17 @@ type Pedido = { chatId: string; contexto: string; falas: FalaComAnexos[] }
 
 const TETO_DAS_ORDENS_DE_UMA_COLEGA = 400
 
+/** `esperaResposta`: em um grupo, só quem chamou uma colega pelo nome. */
 export const pedidoDoContato = ({
   colegas,
+  esperaResposta,
   ...pedido
-}: Pedido & { colegas?: ColegasNaVez | undefined }): string =>
+}: Pedido & { colegas?: ColegasNaVez | undefined; esperaResposta: boolean }): string =>
   pedidoPelasOrdens(
     pedido,
     [
       `- Para responder no WhatsApp use whatsapp_enviar com para="${pedido.chatId}".`,
-      // Em um grupo ninguém espera resposta.
-      ...(ehGrupo(pedido.chatId) ? [] : [DEIXADO_COM_QUEM_NAO_RESPONDE]),
+      ...(esperaResposta ? [DEIXADO_COM_QUEM_NAO_RESPONDE] : []),
       ...(colegas ? [regraDasColegas(colegas)] : []),
     ].join('\n'),
   )

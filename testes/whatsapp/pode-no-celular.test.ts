@@ -108,6 +108,11 @@ test('"as duas", ou uma sim e a outra não, leva a cada uma a sua resposta', asy
   await dizer('as duas')
   await esperar(() => new Set(quaisOuviram('pode, só esta semana'))).toEqual(new Set(['Lia', 'Dora']))
   await loja.sossegar()
+  await perguntar('nenhuma')
+  expect(await dizer('não, hoje não dá')).toContain('Se são todas, diga "todas"')
+  await dizer('todas')
+  await esperar(() => new Set(quaisOuviram('não, hoje não dá'))).toEqual(new Set(['Lia', 'Dora']))
+  await loja.sossegar()
   await perguntar('uma só')
   await dizer('a da Olga sim, a outra não')
   await esperar(() => [quaisOuviram('sim').at(-1), quaisOuviram('não').at(-1)]).toEqual(['Lia', 'Dora'])
@@ -167,6 +172,23 @@ test('o pedido de aprovação chega ao celular dele, e o "pode" de lá responde 
   await chega(olga, 'E a tosa?', [usar('Read', { file_path: tabela }), pedirAprovacao('Digo R$ 22?')])
   await esperar(noCelular).toMatch(/^Lia precisa da sua aprovação\. O texto está no .* ligue o autenticador/)
   expect(gestor.recebidas().join()).not.toContain('Digo R$ 22?')
+})
+
+test('o nome de quem espera leva a resposta a quem perguntou, com o resto e depois de falar com outra', async () => {
+  const rita = loja.cliente('Rita')
+  await atende('dora')
+  await chega(rita, 'Posso pagar no dia 30?', [pedirAprovacao('A Rita quer pagar no dia 30. Aceito?')])
+  loja.roteiro('| Lia, diga à Rita', [escrever(rita, 'Só até o dia 15.')], 'Avisei a Rita.')
+  await dizer('Lia, diga à Rita: Só até o dia 15.')
+  await dizer('Dora, bom dia')
+  await atende('lia')
+  await chega(rita, 'E a capa colorida?', [pedirAprovacao('A Rita quer a capa colorida. Dá?')])
+  await dizer('a da Rita pode, mas só na frente')
+  expect(quemOuviu('a da Rita pode, mas só na frente')).toBe('Lia')
+
+  await dizer('Dora, o que você me perguntou?')
+  const daDora = JSON.stringify(loja.servico.pedidos('| Dora, o que você me perguntou?').at(-1))
+  expect(daDora).toMatch(/\(depois disto, a pessoa já teve resposta\) «[^»]*A Rita quer pagar no dia 30/)
 })
 
 test('o texto que espera o sim dele só sai daqui com o autenticador ligado', async () => {

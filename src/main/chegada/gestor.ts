@@ -28,7 +28,13 @@ import {
   chamouQuemNaoPode,
   chamouUmApelidoRepetido,
 } from './avisos-ao-gestor'
-import { type ParaEla, perguntarDeQual, quaisEleAponta, quaisEleEscolheu } from './qual-das-perguntas'
+import {
+  deQualEleComecaFalando,
+  type ParaEla,
+  perguntarDeQual,
+  quaisEleAponta,
+  quaisEleEscolheu,
+} from './qual-das-perguntas'
 import type { Recebida } from './recebida'
 import { quemLhePerguntou, responderPeloAplicativo } from './resposta-ao-gestor'
 
@@ -94,6 +100,8 @@ function aQuemEleResponde(recebida: Recebida): ParaEla[] | string {
   const abertas = quemLhePerguntou()
   const apontadas = abertas.length > 1 && quaisEleAponta(recebida, abertas)
   if (Array.isArray(apontadas)) return apontadas
+  const apontada = deQualEleComecaFalando(recebida, abertas)
+  if (apontada) return apontada
   const nomes = abertas.flatMap(({ ant }) => nomesQueEsperam(ant.id))
   if (!comecaRespondendo(texto, nomes)) return aQuemFalava
   const falou = store.quandoOGestorFalouNoCelular()

@@ -56,7 +56,8 @@ export function quaisEleAponta(
   if (lida.duvida) return 'nao-diz-qual'
 
   const jaResponde = !antes || respostaEm(texto) !== undefined
-  const aceita = antes && respostaEm(antes.texto) !== 'nao' ? antes.texto : 'sim'
+  // "Todas", sozinho, não diz sim: o "não" de antes continua valendo, e também o "a Ana pode, a Olga não".
+  const aceita = antes && !(jaResponde && respostaEm(antes.texto) === 'nao') ? antes.texto : 'sim'
   const audioTranscrito = Boolean(antes?.audioTranscrito || recebida.audioTranscrito)
   return escolhidas.map((opcao) => {
     const sozinha = jaResponde ? texto : `${antes.texto}\n${texto}`
@@ -65,6 +66,15 @@ export function quaisEleAponta(
     const dela = escolhidas.length > 1 ? entreOutras : sozinha
     return { obrelaId: opcao.ant.id, recebida: { ...recebida, texto: dela, audioTranscrito } }
   })
+}
+
+/** "A da Olga pode, mas só hoje": o começo diz de qual ele fala, e ela lê o resto. */
+export function deQualEleComecaFalando(recebida: Recebida, abertas: PerguntaAberta[]): ParaEla[] | undefined {
+  const [comeco = ''] = recebida.texto.split(/[,.;!\n]|\smas\s/iu)
+  const lida = respostaEm(comeco) && lerResposta(comeco, abertas.map(comoOpcao), APONTAM)
+  if (lida?.forca !== 'nome' || lida.duvida) return undefined
+  const [uma, outra] = [...lida.sim, ...lida.nao]
+  return uma && !outra ? [{ obrelaId: uma.ant.id, recebida }] : undefined
 }
 
 const respostaEm = (texto: string) => lerPalavras(palavrasDoNome(texto), 'envio', []).resposta

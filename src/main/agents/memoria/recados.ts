@@ -103,12 +103,14 @@ export function contadoAoGestor({ id, memoriaDias }: Ant): string[] {
 export const blocoDosRecados = (recados: HillMessage[]): string => bloco(CABECALHO, recados.map(linhaCitada))
 
 /** Com o endereço: reaberto o aplicativo, ela já não se lembra da conversa em que ele manda responder. */
-function linhaCitada({ text, createdAt, sobre }: HillMessage): string {
+function linhaCitada({ text, createdAt, sobre, resolvida }: HillMessage): string {
   const dito = text
     .replace(MARCA_RECADO, '')
     .replace(/^\*\*(.*)\*\*\n/, '$1: ')
     // Em uma linha só, as palavras de um estranho passariam por uma pergunta dela.
     .replace(/(?:^>.*\n?)+/gm, (linhas) => `${DITO_POR_OUTRO} ${entreAspas(linhas.replace(/^> ?/gm, ''))}\n`)
   const quando = `${quandoCurto(createdAt, Date.now())}${sobre ? `, da conversa com ${sobre}` : ''}`
-  return `- ${quando} ${citarEmUmaLinha(truncar(dito, TETO_TOKENS_RECADO))}`
+  // Uma colega pode ter respondido, e a conversa desta Obrela não o mostra.
+  const depois = resolvida ? ' (depois disto, a pessoa já teve resposta)' : ''
+  return `- ${quando}${depois} ${citarEmUmaLinha(truncar(dito, TETO_TOKENS_RECADO))}`
 }

@@ -215,3 +215,17 @@ test('com ele ligado, a pergunta com dado de um arquivo vai inteira ao celular, 
   expect(await dizer('pode')).toMatch(/^Mandei a mensagem para Bia/)
   expect(bia.recebidas().at(-1)).toBe('Sai por R$ 20!')
 })
+
+test('o que ela perguntou só na tela não põe em dúvida o "pode" ao texto que ele leu no celular', async () => {
+  const eva = loja.cliente('Eva')
+  loja.roteiro('Faça o relatório', [], 'De qual mês?')
+  await loja.talvim.chat.send('lia', 'Faça o relatório')
+  await loja.sossegar()
+  const resposta = 'Fechado por 70!'
+  const pedido = { assunto: 'Responder', mensagem: 'A Eva quer fechar por 70. Fecho?', resposta }
+  await chega(eva, 'Fecha por 70?', [usar('pedir_aprovacao', pedido)])
+  await esperar(noCelular).toContain(`«${resposta}»`)
+  await new Promise((passou) => setTimeout(passou, 1_100))
+  expect(await dizer('pode')).toMatch(/^Mandei a mensagem para Eva/)
+  expect(eva.recebidas().at(-1)).toBe(resposta)
+})

@@ -86,6 +86,8 @@ function oQueEleTemAVista(conversa: HillMessage[], onde: Onde): AVista {
   const abertos = aEspera(conversa)
   const novos = abertos.filter(({ feita }) => desdeEle.includes(feita))
   const ultima = Date.parse(novos.at(-1)?.feita.createdAt ?? '') || 0
+  // De um pedido de aprovação que ficou na tela, o celular dele também soube.
+  const sabeDela = (uma: HillMessage) => onde === 'tela' || foiAoCelularDele(uma) || pedeAprovacao(uma)
   return {
     onde,
     abertos,
@@ -94,7 +96,9 @@ function oQueEleTemAVista(conversa: HillMessage[], onde: Onde): AVista {
     ultimaLida: onde === 'tela' ? desdeEle.at(-1) : desdeEle.findLast(foiAoCelularDele),
     outras: desdeEle.filter(
       (uma, i) =>
-        perguntaOutraCoisa(uma, desdeEle[i + 1]) && ultima - Date.parse(uma.createdAt) < MESMO_MOMENTO_MS,
+        sabeDela(uma) &&
+        perguntaOutraCoisa(uma, desdeEle[i + 1]) &&
+        ultima - Date.parse(uma.createdAt) < MESMO_MOMENTO_MS,
     ),
   }
 }

@@ -439,7 +439,7 @@ test.each(respostas)('o arquivo para outro contato, quando o gestor %s', async (
     slot: 2,
     acao: 'arquivo',
     arquivo: 'cartaz.png',
-    destino: ANA,
+    destino: '+55 41 98888-0001',
   }
   expect(pedirTokenDoGestor).toHaveBeenCalledExactlyOnceWith(pergunta)
   expect(ziva.servico.whatsapp.enviadas(ANA)).toHaveLength(frase === 'enviado para' ? 1 : 0)

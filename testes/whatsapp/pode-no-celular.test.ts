@@ -191,6 +191,30 @@ test('o nome de quem espera leva a resposta a quem perguntou, com o resto e depo
   expect(daDora).toMatch(/\(depois disto, a pessoa já teve resposta\) «[^»]*A Rita quer pagar no dia 30/)
 })
 
+test('"todas menos uma" só deixa essa de fora, e um preço novo não é um "sim" ao que ela escreveu', async () => {
+  const [vera, irene, hotel] = [loja.cliente('Vera'), loja.cliente('Irene'), loja.cliente('Hotel')]
+  const deixar = (cliente: Contato, texto: string, resposta: string) =>
+    chega(cliente, texto, [usar('pedir_aprovacao', { assunto: 'Responder', mensagem: texto, resposta })])
+  const perguntar = async (dia: string) => {
+    await atende('dora')
+    await deixar(vera, `A Vera quer 3 vasos ${dia}`, `Separo os 3 vasos ${dia}!`)
+    await atende('lia')
+    await deixar(irene, `A Irene quer 5 vasos com desconto ${dia}`, `Nos 5 vasos faço 10% ${dia}!`)
+    await deixar(hotel, `O hotel quer 5 arranjos ${dia}`, `Entrego os 5 ${dia}!`)
+    await new Promise((passou) => setTimeout(passou, 1_100))
+  }
+  const ouviram = () => [vera, irene, hotel].map((cliente) => cliente.recebidas().at(-1))
+  // Nada do que ela disse antes espera uma resposta.
+  await dizer('Dora, obrigado')
+  await perguntar('hoje')
+  await dizer('todas menos a da Irene')
+  const soEstas = ['Separo os 3 vasos hoje!', undefined, 'Entrego os 5 hoje!']
+  await esperar(ouviram).toEqual(soEstas)
+  await perguntar('na sexta')
+  await dizer('a irene só 5%')
+  expect(ouviram()).toEqual(soEstas)
+})
+
 test('o texto que espera o sim dele só sai daqui com o autenticador ligado', async () => {
   await atende('lia')
   const resposta = 'O banho é R$ 22.'

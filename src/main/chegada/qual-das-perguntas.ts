@@ -63,9 +63,15 @@ export function quaisEleAponta(
     const sozinha = jaResponde ? texto : `${antes.texto}\n${texto}`
     const entreOutras =
       (lida.sim.includes(opcao) ? aceita : 'não') + (opcao.esperam.length > 1 ? ', todas' : '')
-    const dela = escolhidas.length > 1 ? entreOutras : sozinha
+    // "Todas menos a da Irene": das que ela tem à espera, só ela sabe qual é essa.
+    const dela = escolhidas.length > 1 && !citaUmaDasDela(texto, opcao) ? entreOutras : sozinha
     return { obrelaId: opcao.ant.id, recebida: { ...recebida, texto: dela, audioTranscrito } }
   })
+}
+
+function citaUmaDasDela(texto: string, { esperam }: Opcao): boolean {
+  const nomes = esperam.flatMap(palavrasDoNome)
+  return esperam.length > 1 && palavrasDoNome(texto).some((palavra) => nomes.includes(palavra))
 }
 
 /** "A da Olga pode, mas só hoje": o começo diz de qual ele fala, e ela lê o resto. */
@@ -84,7 +90,9 @@ function comoOpcao(aberta: PerguntaAberta): Opcao {
   const { ant, pergunta } = aberta
   const esperam = quemEspera(aberta)
   const nome = comoChamar(ant, store.listAnts())
-  const palavras = palavrasDoNome([nome, ...esperam, pergunta.text].join(' '))
+  // "A Irene só 5%" muda o que ela perguntou, e não aponta para os 5 vasos da pergunta.
+  const assunto = palavrasDoNome(pergunta.text).filter((palavra) => !/^[0-9]/.test(palavra))
+  const palavras = [...palavrasDoNome([nome, ...esperam].join(' ')), ...assunto]
   return { ...aberta, perguntaId: ant.id, quem: '', palavras, esperam }
 }
 

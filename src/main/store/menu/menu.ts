@@ -188,8 +188,8 @@ function proximoPasso(
 
   const aindaLia = escritaEm <= Date.parse(ponto.menuEm ?? '') + PRAZO_PARA_LER_O_MENU_MS
   if (aindaLia || (ponto.espera === 'lembrete' && !voltou)) return esperarAEscolha(ponto, mensagem)
-  // Quem volta depois de um tempo, ou de ser atendido, não respondia ao menu.
-  if (voltou || ponto.ultimaFala || cortesia)
+  // Quem volta depois de um tempo, ou de ser atendido, não respondia ao menu; e quem escreve "menu" o pede.
+  if (voltou || ponto.ultimaFala || cortesia || mensagem === 'menu')
     return { acao: 'repetir-menu', resposta: montarMenu(roteiro, nomes, false) }
   contarPergunta(ponto, mensagem)
   return responderAoErro(conversa, ponto)

@@ -68,6 +68,15 @@ test('o primeiro contato recebe o menu mesmo respondendo um número, e então es
   expect(conversar('quero um piso')).toMatchObject({ acao: 'repetir-menu', ponto: { semCasar: 1 } })
 })
 
+test('quem escreve "menu" o recebe de novo, sem ouvir que errou', () => {
+  const { conversar } = comMenu()
+  conversar('oi')
+  expect(conversar('Menu')).toMatchObject({
+    resposta: expect.stringMatching(/^1 - Informações/),
+    ponto: { semCasar: 0 },
+  })
+})
+
 test('quem pede outra coisa depois de uma resposta recebe o menu sem queixa e sem ser contado; na seguinte, não', () => {
   const { store, conversar } = comMenu()
   conversar('oi')

@@ -68,6 +68,11 @@ export const palavrasDe = (texto: string): string[] =>
 export const conjuntoDePalavras = (escritas: string): ReadonlySet<string> =>
   new Set(escritas.trim().split(/\s+/))
 
+const ENUMERACAO = new Intl.ListFormat('pt-BR')
+
+/** "Ana, Bia e Caio". */
+export const enumerar = (itens: Iterable<string>): string => ENUMERACAO.format(itens)
+
 export const emLista = (frases: readonly string[]): string => frases.map((frase) => `· ${frase}`).join('\n')
 
 export const emFormaDeId = (nome: string): string => normalizarParaComparar(nome).replaceAll(' ', '-')

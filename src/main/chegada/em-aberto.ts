@@ -2,6 +2,7 @@ import { comTelefone, quemDizSer } from '#main/agents/entradas/whatsapp/lote'
 import { quemEscreveu } from '#main/agents/prompt/fichas'
 import { chaveDaConversa } from '#main/base/conversa'
 import { quandoCurto } from '#main/base/tempo'
+import { enumerar } from '#main/base/texto'
 import { deixarRecado } from '#main/colonia/colonia'
 import { getRuntime } from '#main/equipe/runtimes'
 import { aplicativoFechando } from '#main/plataforma/ciclo/ciclo'
@@ -23,8 +24,6 @@ const FECHOU =
   'O aplicativo fechou, ou o computador desligou, antes de alguém responder. Responda pelo celular da empresa.'
 
 const LIMPOU = 'Você limpou o feed antes de alguém responder. Responda pelo celular da empresa.'
-
-const EM_LISTA = new Intl.ListFormat('pt-BR')
 
 /** Enquanto corre, quem se perde espera por ela. */
 let janela: NodeJS.Timeout | undefined
@@ -128,7 +127,7 @@ function contarPerdidas(): void {
   const donas = [...new Set(novas.flatMap((uma) => quemConta(uma) ?? []))]
   for (const id of donas) deixarORecado(id, umaPorPessoa(novas.filter((uma) => quemConta(uma) === id)))
   for (const uma of novas) store.deixarEmAberto({ ...uma, contado: true })
-  avisar(umaPorPessoa(novas), EM_LISTA.format(donas.map((id) => store.nomeDe(id))))
+  avisar(umaPorPessoa(novas), enumerar(donas.map((id) => store.nomeDe(id))))
 }
 
 function avisar(perdidas: EmAberto[], donas: string): void {

@@ -4,6 +4,7 @@ import { atenderWhatsApp, type EquipeDoContato } from '#main/agents/entradas/wha
 import { type ComEspera, temLugarNaFila } from '#main/agents/entradas/whatsapp/fila'
 import { PARADAS, porQueEstaParada } from '#main/agents/execucao/parada'
 import type { AntRuntime } from '#main/agents/runtime/runtime'
+import { enumerar } from '#main/base/texto'
 import { getRuntime, runtimes } from '#main/equipe/runtimes'
 import { store } from '#main/store/store'
 import { dizerPorQueParou } from '#main/whatsapp/por-que-parou'
@@ -12,8 +13,6 @@ import { type Desfecho, type Papeis, papeisDaEquipe, porQueNaoRecebe } from './p
 import type { Recebida } from './recebida'
 import { contarQueParouComElaNaFila } from './sem-resposta'
 import { cabeA } from './vistas'
-
-const EM_LISTA = new Intl.ListFormat('pt-BR')
 
 /**
  * Em uma conversa direta a equipe é uma atendente só: quem responde divide um lugar na fila, e quem só lê acompanha.
@@ -111,7 +110,7 @@ async function atender(
 function acompanhar({ id }: Ant, recebida: Recebida, respondem: Ant[]): void {
   acompanharWhatsApp(getRuntime(id), {
     ...recebida,
-    quemResponde: EM_LISTA.format(respondem.map(nomeDaObrela)),
+    quemResponde: enumerar(respondem.map(nomeDaObrela)),
     aindaVale: () => !recebida.foiLimpa() && !porQueNaoRecebe(store.getAnt(id), recebida.slot),
   })
 }

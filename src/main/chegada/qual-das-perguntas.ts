@@ -1,5 +1,6 @@
 import { palavrasDoNome } from '#main/agents/terceiros/nomes'
 import { lerPalavras } from '#main/base/sim-ou-nao'
+import { enumerar } from '#main/base/texto'
 import { emPoucasPalavras } from '#main/colonia/pergunta-do-aplicativo'
 import { type Apontavel, lerResposta } from '#main/colonia/resposta-dele'
 import { nomesQueEsperam } from '#main/colonia/sim-do-envio'
@@ -19,7 +20,6 @@ type Opcao = Apontavel & PerguntaAberta & { esperam: string[] }
 const SO_NO_COMPUTADOR = `um pedido que está no ${TELAS.obreleiro}, no computador`
 /** "É sobre a do Heitor": só apontam. */
 const APONTAM = ['sobre era foi falo falei quis dizer']
-const EM_LISTA = new Intl.ListFormat('pt-BR')
 
 /** O "pode" dele que servia a mais de uma. */
 let emDuvida: { dito: Recebida; desde: number; abertas: PerguntaAberta[] } | undefined
@@ -104,6 +104,6 @@ function assuntoDa(aberta: PerguntaAberta): string {
   const { text, semMemoria, deFora } = aberta.pergunta
   const esperam = quemEspera(aberta)
   if (esperam.length > 0)
-    return `${esperam.length > 1 ? 'as mensagens' : 'a mensagem'} para ${EM_LISTA.format(esperam)}`
+    return `${esperam.length > 1 ? 'as mensagens' : 'a mensagem'} para ${enumerar(esperam)}`
   return !aberta.noCelular && (semMemoria || deFora) ? SO_NO_COMPUTADOR : emPoucasPalavras(text)
 }

@@ -5,6 +5,7 @@ import { limparTextoDeTerceiro } from '#main/agents/terceiros/citacao'
 import { limparNomeExibido } from '#main/agents/terceiros/remetente'
 import { ehGrupo } from '#main/base/chats'
 import { semEsperar } from '#main/base/sem-esperar'
+import { enumerar } from '#main/base/texto'
 import { store } from '#main/store/store'
 import { grupoVigiado } from '#main/whatsapp/historico-grupo/indice'
 import { chatDaPessoa } from '#main/whatsapp/telefone-do-lid'
@@ -16,7 +17,6 @@ type Contato = { chatId: string; nome: string }
 
 /** Maior que isto, ele diria que sim ao que não leu. */
 const TETO_DO_TEXTO = 4_000
-const EM_LISTA = new Intl.ListFormat('pt-BR')
 
 export const perguntaDoEnvio = (dela: string, { texto, destinos }: EnvioPedido): string =>
   `${dela} escreveu isto para ${nomesDe(destinos)}, e ainda não mandou:
@@ -69,7 +69,7 @@ export const perguntar = (obrelaId: string, envioPedido: EnvioPedido, noCelular?
   })
 
 export const nomesDe = (destinos: readonly DestinoPedido[]): string =>
-  EM_LISTA.format(new Set(destinos.map(({ nome }) => nome)))
+  enumerar(new Set(destinos.map(({ nome }) => nome)))
 
 function nomeDeQuemRecebe(chatId: string, conhecidos: Contato[]): string {
   const pessoa = chatDaPessoa(chatId)

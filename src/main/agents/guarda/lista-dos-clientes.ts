@@ -1,3 +1,4 @@
+import { enumerar } from '#main/base/texto'
 import { nomeDoDocumento } from '#main/gestor/mandou/marcadores'
 import { citaUmArquivo } from '#main/store/equipe/para-quem-vale'
 import { store } from '#main/store/store'
@@ -14,7 +15,6 @@ import {
   nomeLembrado,
 } from './anexos'
 
-const EM_LISTA = new Intl.ListFormat('pt-BR')
 const NAO_ACHEI = 'Não achei, entre os que você anexou, o arquivo que esta ordem cita.'
 
 /** O que falta para ela responder pelo arquivo que ele anexou e que as ordens citam de outro jeito; ou vazio. */
@@ -60,7 +60,7 @@ export function arquivoDaOrdem(id: string, ordem: string): string {
   const mensagens = store.listMessages(id)
   const soEsta = { id, instrucoes: ordem }
   const achados = anexosParaClientes(soEsta, mensagens).map((caminho) => `"${nomeProprio(caminho)}"`)
-  if (achados.length > 0) return `Para responder aos clientes, ela vai ler ${EM_LISTA.format(achados)}.`
+  if (achados.length > 0) return `Para responder aos clientes, ela vai ler ${enumerar(achados)}.`
   const anexados = anexosDadosA(id, mensagens)
   if (!citaUmaFonte(ordem) && !citaUmArquivo(ordem) && !nomeLembrado(ordem, anexados.map(nomeProprio)))
     return ''

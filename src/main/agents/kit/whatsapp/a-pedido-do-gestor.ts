@@ -41,7 +41,7 @@ export async function comOLimiteDeFora(
     !eleDisse && ((await quemEleDisse(para, execucao)).citado || esperaUmaResposta(para, execucao))
   const recebidos = jaReceberam(execucao)
   const { ferrolho, colonia, obterAnt } = execucao
-  const repete =
+  const repete = () =>
     colonia.ehAConversaDoGestor?.(para) !== true && repeteOutroContato({ para, conteudo: texto }, execucao)
   const haPalavrasDeFora = () => ferrolho.deFora === true || colonia.lembraDeFora(obterAnt().id)
   const naoConta = () =>
@@ -61,7 +61,7 @@ export async function comOLimiteDeFora(
     contar() {
       if (!naoConta()) recebidos.push(para)
     },
-    esperaOPode: () => (!podeOuvir() || repete) && haPalavrasDeFora(),
+    esperaOPode: () => haPalavrasDeFora() && (!podeOuvir() || repete()),
   }
 }
 

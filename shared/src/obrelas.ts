@@ -67,6 +67,8 @@ export type Ant = {
   memoriaDias?: number
   guardarWhatsAppDoGestor?: boolean
   apresentou?: boolean
+  /** Saiu da equipe, e o gestor ainda não ouviu que o que era só dela ficou sem ninguém. */
+  saidaPorContar?: boolean
   acessoCliente?: AcessoCliente
 }
 

@@ -39,13 +39,15 @@ test('ninguém que esperava por ela fica sem saber, nem o gestor sem o motivo, t
   ])
   await esperar(porQue('Quero um bolo')).toContain('Lia foi interrompida antes de responder, porque saiu')
   await esperar(porQue('de cenoura')).toContain('Lia parou de trabalhar antes de chegar a vez')
-  expect(ana.recebidas()).toEqual([])
+  await esperar(ana.recebidas).toEqual([`Não consegui concluir isso por aqui agora. ${JA_PEDI}`])
 
   await loja.app.mandarSair()
   await loja.usarPagina(await loja.app.abrir())
   expect(await porQue('Quero um bolo')()).toContain('porque saiu da sua equipe')
   const { passes } = await loja.talvim.whatsapp.passes()
-  expect(new Set(passes.map(({ chatId }) => chatId))).toEqual(new Set([caio.chatId, davi.chatId]))
+  expect(new Set(passes.map(({ chatId }) => chatId))).toEqual(
+    new Set([ana, caio, davi].map(({ chatId }) => chatId)),
+  )
 })
 
 test('demitir quem assina o menu o para, e a pergunta, o aviso e o alarme dizem isso', async () => {
@@ -69,4 +71,48 @@ test('demitir quem assina o menu o para, e a pergunta, o aviso e o alarme dizem 
   const { roteiros } = await talvim.atendimento.obter()
   await loja.configurar({ roteiros: roteiros.map((roteiro) => ({ ...roteiro, obrelaId: 'dora' })) })
   expect(await talvim.whatsapp.semResposta()).toEqual({})
+})
+
+test('com colegas que não cuidam do assunto, quem falava com ela fica com uma pessoa, e o gestor ouve uma vez o que ficou sem ninguém', async () => {
+  const { pagina, talvim, servico } = loja
+  await loja.abrirFeed()
+  await loja.configurar({ roteiros: [] })
+  for (const id of ['lia', 'dora', 'teresa']) await loja.contratar(id)
+  for (const nome of ['Dora', 'Teresa'])
+    servico.roteirizar(`Você é ${nome}, funcionária digital`, Array(20).fill({ texto: 'IGNORAR' }))
+  const [ana, beto, caio, davi] = ['Ana', 'Beto', 'Caio', 'Davi'].map((nome) => loja.cliente(nome))
+  if (!ana || !beto || !caio || !davi) return expect.unreachable()
+  for (const cliente of [ana, davi]) {
+    cliente.escrever('Quanto é?')
+    await esperar(cliente.recebidas).toHaveLength(1)
+  }
+  await loja.sossegar()
+  const daLia = servico.segurarModelo('Você é Lia, funcionária digital')
+  beto.escrever('Tem pão?')
+  await daLia.chegou
+
+  await pagina.getByTitle('Minha Equipe', { exact: true }).click()
+  const linha = pagina.getByRole('listitem').filter({ hasText: 'Lia' })
+  await linha.getByRole('button', { name: 'Demitir' }).click()
+  expect(await loja.app.responder('Confirmar')).toContain('O que só ela responde, escreva antes')
+  const comUmaPessoa = `Não consegui concluir isso por aqui agora. ${JA_PEDI}`
+  await esperar(beto.recebidas).toEqual([comUmaPessoa])
+  for (const texto of ['Rua das Flores', 'número 12']) ana.escrever(texto)
+  await esperar(() => ana.recebidas().slice(1)).toEqual([comUmaPessoa])
+  davi.escrever('obrigado!')
+  await loja.sossegar()
+  expect([ana, beto, davi].map(({ recebidas }) => recebidas().length)).toEqual([2, 1, 1])
+
+  await loja.app.mandarSair()
+  await loja.usarPagina(await loja.app.abrir())
+  for (const texto of ['oi', 'abre hoje?']) caio.escrever(texto)
+  davi.escrever('e amanhã?')
+  const recados = async () =>
+    (await Promise.all(['dora', 'teresa'].map((id) => talvim.chat.history(id))))
+      .flat()
+      .filter(({ text }) => text.includes('Lia, que também respondia a clientes, saiu da sua equipe'))
+  await esperar(recados).toHaveLength(1)
+  await loja.sossegar()
+  expect(await recados()).toMatchObject([{ text: expect.stringMatching(/"(?:Caio|Davi)"/) }])
+  expect([caio.recebidas(), davi.recebidas()]).toEqual([[], [expect.anything()]])
 })

@@ -18,6 +18,7 @@ import { EXPLICACOES, type Situacao } from './explicacoes'
 import { marcarComHumano } from './feed'
 import { avisarQuemFicouNoMeio } from './fim-do-horario'
 import { type Desfecho, porQueNaoRecebe } from './papeis'
+import { faltaDeQuemSaiu, passarQuemElaAtendia } from './quem-saiu'
 import type { Recebida } from './recebida'
 
 /** Quem também responde no número e não estava, quando as que trabalhavam deixaram a mensagem passar. */
@@ -97,6 +98,9 @@ export function contarSeNinguemRespondeu(recebida: Recebida, desfechos: Desfecho
   else if (parou !== 'menu-guiado') fecharMensagem(recebida)
   const explicacao = EXPLICACOES[parou]
   if (!explicacao) return
+  const esperava = !soSeDespede(recebida)
+  if (esperava && (DO_MAIS_PERTO.includes(parou) || desfechos.some((uma) => uma.parou === 'demitida')))
+    passarQuemElaAtendia(recebida, desfechos)
   const faltavam = quemMaisFaltava(parou, comOQueFaltava)
   const frases = [
     ...quemMaisLeu({ ant, parou }, comOQueFaltava).map(
@@ -106,15 +110,18 @@ export function contarSeNinguemRespondeu(recebida: Recebida, desfechos: Desfecho
       (outra) => `${nomeDaObrela(outra.ant)}, que também responde aqui, estava ${outra.estava}.`,
     ),
   ]
+  const semDona =
+    esperava && faltavam.length === 0 && LEU_E_DEIXOU.includes(parou) ? faltaDeQuemSaiu(recebida) : ''
+  if (semDona) frases.push(semDona)
   // Enquanto esta era lida, outra pode ter escrito a ele a pedido do gestor.
   const { respondida } = store.mensagemDoFeed(idNoFeed) ?? {}
   if (respondida) frases.push(quemEscreveu(respondida.por, new Date(respondida.em)))
   explicarNoFeed(idNoFeed, [explicacao.dizer(situacaoDe(ant, slot)), ...frases].join(' '))
   // Um "obrigado" que ela deixou passar não esperava por nenhuma colega.
-  if (faltavam.length > 0 && soSeDespede(recebida)) return
-  if (explicacao.alarme === 'a-cada-vez' || explicacao.alarme === 'se-ninguem-atender') {
+  if (faltavam.length > 0 && !esperava) return
+  if (semDona || explicacao.alarme === 'a-cada-vez' || explicacao.alarme === 'se-ninguem-atender') {
     const semPressa = explicacao.alarme === 'se-ninguem-atender'
-    contarPerdida(recebida, oQueFalta({ ant, parou }, slot), semPressa, ant?.id)
+    contarPerdida(recebida, semDona || oQueFalta({ ant, parou }, slot), semPressa, ant?.id)
     // Ela tentou: o que faltava antes já não falta.
     encerrarSilencio(recebida)
     return

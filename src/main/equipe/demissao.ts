@@ -29,7 +29,8 @@ export async function demitir(id: string): Promise<Ant[]> {
   if (!estaNoCatalogo && !(await confirmarDemissaoDeVez(ant))) return store.listAnts()
 
   esquecerAudiosDoGestorNaSessao({ antId: id })
-  const conversas = runtimes.get(id)?.conversas ?? []
+  const { conversas = [], comecadas = [] } = runtimes.get(id) ?? {}
+  const noMeio = [...comecadas]
   pararDeTrabalhar(id)
   cancelarColeta(id, `${nomeDaObrela(ant)} saiu da equipe antes de você informar a senha.`)
   semFalhar(
@@ -42,8 +43,10 @@ export async function demitir(id: string): Promise<Ant[]> {
     .roteiros.some(({ ativo, obrelaId }) => ativo && obrelaId === id)
   const demitida = store.dispensar(id, estaNoCatalogo)
   // Contratada de novo, ela ainda conhece os clientes.
-  if (estaNoCatalogo) for (const [chave, linhas] of conversas) getRuntime(id).conversas.set(chave, linhas)
-  else semEsperar(apagarParticao(id), '[navegador] não apaguei os logins de quem saiu de vez:')
+  if (estaNoCatalogo) {
+    for (const [chave, linhas] of conversas) getRuntime(id).conversas.set(chave, linhas)
+    for (const [chave, comecada] of noMeio) getRuntime(id).comecadas.set(chave, comecada)
+  } else semEsperar(apagarParticao(id), '[navegador] não apaguei os logins de quem saiu de vez:')
   avisarTela('talvim:antsChanged')
   if (demitida) semEsperar(apagarOQueEleMandou(id), '[do-gestor] demissão: não apaguei o que ele mandou:')
   const perdido = oQueSePerdeu(antes, oQueFica(id))

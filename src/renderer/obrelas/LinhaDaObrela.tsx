@@ -11,7 +11,7 @@ import { soNoPrimeiroClique } from '../pecas/cliques'
 import { useMudancas } from '../pecas/useMudancas'
 import { Acessos } from './Acessos'
 import { ApelidoQueNaoChama, ComoElaSeChama } from './ComoElaSeChama'
-import { type MenuLigado, type QuemResponde, quemResponde, soElaResponde } from './clientes'
+import { type MenuLigado, oQueFaltaSemEla, type QuemResponde, quemResponde } from './clientes'
 import type { DaObrela } from './da-obrela'
 import { confirmarDemissao, type FaltaAosClientes } from './demissao'
 import { HorarioDeTrabalho } from './HorarioDeTrabalho'
@@ -117,7 +117,7 @@ export function LinhaDaObrela(props: Props) {
           ant={ant}
           falta={{
             assinaOMenu: menus?.some(({ assina }) => assina === ant.id) === true,
-            soElaResponde: menus !== undefined && soElaResponde(ant, equipe, menus),
+            semEla: menus && oQueFaltaSemEla(ant, equipe, menus),
           }}
           recarregar={recarregar}
           aoDemitir={aoDemitir}

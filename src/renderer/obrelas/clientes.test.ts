@@ -1,7 +1,13 @@
 import { expect, test } from 'vitest'
 import { roteiroVazio } from '#shared/atendimento'
 import type { Ant } from '#shared/obrelas'
-import { menusLigados, type QuemResponde, quemResponde, queRespondemJuntas, soElaResponde } from './clientes'
+import {
+  menusLigados,
+  oQueFaltaSemEla,
+  type QuemResponde,
+  quemResponde,
+  queRespondemJuntas,
+} from './clientes'
 
 type Marcas = { ler: boolean; responder: boolean }
 const NENHUM: Marcas = { ler: false, responder: false }
@@ -39,13 +45,13 @@ test.each<[caso: string, lia: Ant, juntas: string[]]>([
   expect(queRespondemJuntas([bia, lia], menus).map(({ id }) => id)).toEqual(juntas)
 })
 
-test.each<[caso: string, bia: Ant, so: boolean]>([
-  ['Bia só lê', obrela('bia', [LE]), true],
-  ['Bia responde', obrela('bia', [RESPONDE]), false],
-  ['Bia responde em outro número', obrela('bia', [NENHUM, RESPONDE]), true],
-  ['Bia não tem ordens', { ...obrela('bia', [RESPONDE]), instrucoes: '' }, true],
-])('sem Lia, os clientes ficam sem ninguém? %s', (_caso, bia, so) => {
+test.each<[caso: string, bia: Ant, falta: ReturnType<typeof oQueFaltaSemEla>]>([
+  ['Bia só lê', obrela('bia', [LE]), 'tudo'],
+  ['Bia responde', obrela('bia', [RESPONDE]), 'o-que-era-so-dela'],
+  ['Bia responde em outro número', obrela('bia', [NENHUM, RESPONDE]), 'tudo'],
+  ['Bia não tem ordens', { ...obrela('bia', [RESPONDE]), instrucoes: '' }, 'tudo'],
+])('sem Lia, o que falta aos clientes? %s', (_caso, bia, falta) => {
   const lia = obrela('lia', [RESPONDE])
-  expect(soElaResponde(lia, [bia, lia], [])).toBe(so)
-  expect(soElaResponde(lia, [bia, lia], [{ slot: 0, assina: 'bia' }])).toBe(false)
+  expect(oQueFaltaSemEla(lia, [bia, lia], [])).toBe(falta)
+  expect(oQueFaltaSemEla(lia, [bia, lia], [{ slot: 0, assina: 'bia' }])).toBeUndefined()
 })

@@ -41,13 +41,15 @@ export function quemResponde(ant: Ant, menus: MenuLigado[]): QuemResponde {
   return comMenu ? 'ela-e-o-menu' : 'ela'
 }
 
-/** Em algum número, sem ela, ninguém mais responde aos clientes. */
-export function soElaResponde(ant: Ant, contratadas: Ant[], menus: MenuLigado[]): boolean {
+/** Sem ela, em algum número em que ela responde aos clientes: ninguém mais responde, ou só respondem as outras. */
+export function oQueFaltaSemEla(
+  ant: Ant,
+  contratadas: Ant[],
+  menus: MenuLigado[],
+): 'tudo' | 'o-que-era-so-dela' | undefined {
   const outras = contratadas.filter((outra) => outra.id !== ant.id && temOrdens(outra))
-  return (
-    temOrdens(ant) &&
-    numerosPelasOrdens(ant, menus).some(
-      ({ slot, responder }) => responder && !outras.some((outra) => podeResponderWhatsApp(outra, slot)),
-    )
-  )
+  const responde = temOrdens(ant) ? numerosPelasOrdens(ant, menus).filter(({ responder }) => responder) : []
+  if (responde.length === 0) return undefined
+  const temOutra = ({ slot }: { slot: number }) => outras.some((outra) => podeResponderWhatsApp(outra, slot))
+  return responde.every(temOutra) ? 'o-que-era-so-dela' : 'tudo'
 }

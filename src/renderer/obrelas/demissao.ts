@@ -8,20 +8,20 @@ const O_QUE_A_DEMISSAO_FAZ = [
 ]
 const O_MENU_PARA = `O menu de atendimento para de responder aos clientes, porque é ela que o assina. Para ele continuar, escolha antes outra Obrela em "Quem atende", em ${CAMINHOS.atendimento}.`
 
-const NINGUEM_RESPONDE = `Depois disto, ninguém da sua equipe responde aos clientes que ela atende, e quem escrever fica sem resposta. Para isso não acontecer, prepare outra antes, em ${TELAS.equipe}.`
+const SEM_ELA = {
+  tudo: `Depois disto, ninguém da sua equipe responde aos clientes que ela atende, e quem escrever fica sem resposta. Para isso não acontecer, prepare outra antes, em ${TELAS.equipe}.`,
+  'o-que-era-so-dela': `Quem continua na equipe só responde aos clientes o que as próprias ordens mandam. O que só ela responde, escreva antes nas ordens de outra, em ${TELAS.equipe}, ou ficará sem resposta.`,
+}
 
 /** O que os clientes perdem com a saída dela. */
-export type FaltaAosClientes = { assinaOMenu: boolean; soElaResponde: boolean }
+export type FaltaAosClientes = { assinaOMenu: boolean; semEla: keyof typeof SEM_ELA | undefined }
 
-export function confirmarDemissao(
-  nome: string,
-  { assinaOMenu, soElaResponde }: FaltaAosClientes,
-): Promise<boolean> {
+export function confirmarDemissao(nome: string, { assinaOMenu, semEla }: FaltaAosClientes): Promise<boolean> {
   const [agora, ...resto] = O_QUE_A_DEMISSAO_FAZ
   const detalhe = [
     agora,
     ...(assinaOMenu ? [O_MENU_PARA] : []),
-    ...(soElaResponde ? [NINGUEM_RESPONDE] : []),
+    ...(semEla ? [SEM_ELA[semEla]] : []),
     ...resto,
   ]
   return talvim.ui.confirmar(`Demitir ${nome}?`, detalhe.join('\n\n'))

@@ -38,7 +38,7 @@ export class StoreDaEquipe extends StoreDasConversas {
   }
 
   setHired(id: string, hired: boolean): Ant | undefined {
-    return this.mudarObrela(id, { hired })
+    return this.mudarObrela(id, { hired, saidaPorContar: undefined })
   }
 
   setStatus(id: string, status: StatusDaObrela): Ant | undefined {
@@ -124,7 +124,8 @@ export class StoreDaEquipe extends StoreDasConversas {
   }
 
   dispensar(id: string, existeNoCatalogo: boolean): Ant | null {
-    if (existeNoCatalogo) return this.mudarObrela(id, { hired: false, status: 'pausada' }) ?? null
+    if (existeNoCatalogo)
+      return this.mudarObrela(id, { hired: false, status: 'pausada', saidaPorContar: true }) ?? null
     const ant = this.getAnt(id)
     if (!ant) return null
     const fichas = equipe.removerDaEquipe(this.state, ant)
@@ -134,6 +135,10 @@ export class StoreDaEquipe extends StoreDasConversas {
       this.gravarRemocao()
     }
     return ant
+  }
+
+  contarSaida(id: string): void {
+    this.mudarObrela(id, { saidaPorContar: undefined })
   }
 
   protected curarCanaisOrfaos(): void {

@@ -35,12 +35,12 @@ export function comecar({ ant, comecadas }: AntRuntime, conversa: Conversa, resp
   }
 }
 
-/** Diz se, com o fim do horário, a pessoa ficou no meio de uma conversa; perguntado de novo, já não ficou. */
-export function largarNoMeio({ comecadas }: AntRuntime, conversa: Conversa): boolean {
+/** Diz se, com o fim do horário ou a saída dela, a pessoa ficou no meio de uma conversa; de novo, já não ficou. */
+export function largarNoMeio({ ant, comecadas }: AntRuntime, conversa: Conversa): boolean {
   const chave = chaveDaConversa(conversa)
   const comecada = comecadas.get(chave)
   comecadas.delete(chave)
-  return !!comecada?.respondeu && comecada.noHorario && aindaDura(comecada)
+  return !!comecada?.respondeu && (comecada.noHorario || !ant.hired) && aindaDura(comecada)
 }
 
 const aindaDura = ({ em }: ConversaComecada): boolean => Date.now() - em < store.prazoDeSilencioMs()

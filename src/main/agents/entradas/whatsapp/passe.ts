@@ -8,6 +8,7 @@ import { TURNOS_POR_OPCAO } from '#shared/atendimento'
 import { CAMINHOS } from '#shared/telas'
 import { enviarNoWhatsApp } from './envio'
 import { concluirOpcao } from './opcao-aberta'
+import { donoDaConversa } from './reconferencia'
 
 export const MOTIVO_DO_EXECUTOR = {
   'opcao-sem-saida': `a opção passou do limite de mensagens sem resolver (${TURNOS_POR_OPCAO} consultas, mais uma mensagem por dado que ela pede)`,
@@ -24,7 +25,7 @@ export const MOTIVO_DO_EXECUTOR = {
 export type MotivoDoExecutor = keyof typeof MOTIVO_DO_EXECUTOR
 
 const JA_PEDI = 'Já pedi para uma pessoa da nossa equipe continuar com você neste mesmo WhatsApp.'
-const NAO_CONSEGUI = 'Não consegui concluir isso por aqui agora.'
+export const NAO_CONSEGUI = 'Não consegui concluir isso por aqui agora.'
 
 /** Quando o menu não tem como seguir. Nada é prometido ao contato antes de o passe estar gravado. */
 export async function passarConversaAoHumano(
@@ -57,6 +58,8 @@ export async function passarQuemEsperava(
 ): Promise<void> {
   const { motivo, oQueHouve } = NA_FILA[porque]
   concluirOpcao(runtime, conversa)
+  // Ele já leu que uma pessoa continua.
+  if (donoDaConversa(runtime, conversa) === 'humano') return
   if (!reservar(runtime, conversa, motivo)) return
   await enviarNoWhatsApp(runtime, conversa, comQuemContinua(oQueHouve), 'aviso-da-passagem')
 }

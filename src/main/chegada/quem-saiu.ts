@@ -1,0 +1,53 @@
+import { largarNoMeio } from '#main/agents/entradas/whatsapp/comecadas'
+import { comQuemContinua, NAO_CONSEGUI } from '#main/agents/entradas/whatsapp/passe'
+import { respondeuPorUltimo } from '#main/agents/memoria/conversas'
+import { semEsperar } from '#main/base/sem-esperar'
+import { runtimes } from '#main/equipe/runtimes'
+import { store } from '#main/store/store'
+import { passarConversaParaHumano, podeEntregarAsObrelas } from '#main/whatsapp/passes'
+import { podeResponderWhatsApp } from '#shared/acessos'
+import { type Ant, nomeDaObrela, temOrdens } from '#shared/obrelas'
+import { TELAS } from '#shared/telas'
+import { avisarQuemEscreveu } from './aviso-do-aplicativo'
+import type { Desfecho } from './papeis'
+import type { Recebida } from './recebida'
+
+const NAO_AVISEI = '[equipe] não consegui dizer ao contato que uma pessoa continua com ele:'
+
+/** Quem ela atendia, e que ninguém mais respondeu, fica com uma pessoa e lê isso, como quem a esperava na fila. */
+export function passarQuemElaAtendia(recebida: Recebida, desfechos: Desfecho[]): void {
+  const saiu = esperaUmaObrela(recebida) && quemOAtendia(recebida, desfechos)
+  if (!saiu) return
+  const { chatId, slot } = recebida
+  const motivo = `Era atendido por ${nomeDaObrela(saiu)}, que saiu da equipe, e ninguém mais respondeu.`
+  const pedido = { chatId, slot, por: 'obrela', obrelaId: saiu.id, motivo, prometido: true } as const
+  if (!passarConversaParaHumano(pedido).ok) return
+  const texto = comQuemContinua(NAO_CONSEGUI)
+  semEsperar(avisarQuemEscreveu(recebida, texto, NAO_AVISEI, 'aviso-da-passagem'), NAO_AVISEI)
+}
+
+/** A que saiu enquanto o atendia, ou depois de ser a última a responder a ele. */
+function quemOAtendia(recebida: Recebida, desfechos: Desfecho[]): Ant | undefined {
+  const interrompida = desfechos.find(({ ant, parou }) => {
+    const noMeio = parou === 'demitida' || parou === 'parada'
+    return ant && noMeio && !store.getAnt(ant.id)?.hired
+  })
+  if (interrompida) return interrompida.ant
+  const todas = [...runtimes.values()]
+  if (todas.some(({ ant, conversas }) => ant.hired && respondeuPorUltimo(conversas, recebida)))
+    return undefined
+  return todas.find((ela) => !ela.ant.hired && largarNoMeio(ela, recebida))?.ant
+}
+
+/** O que era só de quem saiu, ninguém mais responde. O gestor ouve isso uma vez, do primeiro que fica sem ela. */
+export function faltaDeQuemSaiu(recebida: Recebida): string {
+  const respondia = (ant: Ant) =>
+    ant.saidaPorContar && temOrdens(ant) && podeResponderWhatsApp(ant, recebida.slot)
+  const saiu = store.listAnts().find(respondia)
+  if (!saiu || !esperaUmaObrela(recebida)) return ''
+  store.contarSaida(saiu.id)
+  return `${nomeDaObrela(saiu)}, que também respondia a clientes, saiu da sua equipe: se o assunto era só dela, ninguém mais o responde. Escreva-o em ${TELAS.equipe}, nas ordens de quem fica com ele, e responda a este cliente pelo celular da empresa.`
+}
+
+const esperaUmaObrela = (recebida: Recebida): boolean =>
+  !recebida.emGrupo && !recebida.doGestor && podeEntregarAsObrelas(recebida)

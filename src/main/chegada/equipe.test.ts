@@ -342,7 +342,7 @@ test(
   PRAZO,
   async () => {
     contratar('tevo', false)
-    store.setInstrucoes('tevo', '')
+    servico().roteirizar(dela('Tevo'), Array(3).fill({ texto: 'IGNORAR' }))
     const [rita, caio] = [cliente(), cliente()]
     const situacoes = (obrelaId: string) =>
       colonia.ultimasWhatsApp(9, [0], obrelaId).flatMap(({ situacao }) => situacao ?? [])
@@ -361,5 +361,10 @@ test(
 
     modelo.soltar()
     await expect.poll(() => situacoes('tevo')[1], COM_AGENTES).toMatch(/^ainda sem resposta\. Ziva leu e/)
+
+    // Também depois que o feed as esquece.
+    expect(colonia.conversasComContatos('tevo', [0]).join('\n')).toMatch(
+      /«quanto custa\?»\n.*Ziva, sua colega, respondeu: «R\$ 40\.»\n.*\n.*«tem pão\?»$/,
+    )
   },
 )

@@ -8,11 +8,11 @@ import { store } from '#main/store/store'
 import { avisarTela } from '#main/tela/janela-principal'
 import { explicarNoFeed } from '#main/tela/mensagens'
 import { chatDaPessoa } from '#main/whatsapp/telefone-do-lid'
-import { podeResponderWhatsApp } from '#shared/acessos'
+import { numerosDaObrela } from '#shared/acessos'
 import { canalDoNumero } from '#shared/numeros'
 import { type Ant, nomeDaObrela } from '#shared/obrelas'
 
-/** Quem atender a pessoa depois precisa saber o que ela já ouviu, de uma colega ou do aplicativo. */
+/** Quem atender a pessoa depois, ou contar dela ao gestor, precisa saber o que ela já ouviu, e de quem. */
 export function contarEnvioAEquipe(
   runtimeDe: (obrelaId: string) => AntRuntime,
 ): NonNullable<Colonia['contarEnvioAEquipe']> {
@@ -20,8 +20,9 @@ export function contarEnvioAEquipe(
     // O que o gestor conversa com uma Obrela fica entre os dois.
     if (store.ehONumeroDoGestor(chatDaPessoa(conversa.chatId))) return
     const autor = de ? `${nomeDaObrela(de)}, sua colega,` : 'o aplicativo'
+    const le = (ant: Ant) => numerosDaObrela(ant).some(({ slot, ler }) => ler && slot === conversa.slot)
     for (const ant of store.listAnts())
-      if (ant.hired && ant.id !== de?.id && podeResponderWhatsApp(ant, conversa.slot))
+      if (ant.hired && ant.id !== de?.id && le(ant))
         lembrarEnvio(runtimeDe(ant.id).conversas, conversa, texto, { ...marcas, autor })
   }
 }

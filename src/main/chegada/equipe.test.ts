@@ -334,7 +334,20 @@ test('no grupo, sem ninguém chamada pelo nome, as que respondem dividem a mensa
   servico().roteirizar(dela('Ziva'), [dizer(grupo, 'A equipe responde depois.'), { texto: 'Respondi.' }])
   cliente().escrever('Tevo, e o boleto?', { grupo })
   await expect.poll(() => servico().whatsapp.enviadas(grupo), COM_AGENTES).toHaveLength(2)
-  expect(oQueOuviu('Ziva')).toContain('A colega que esta lista não cita não responde a esta pessoa')
+  const cabeAQuemResponde = 'A colega que esta lista não cita não responde a esta pessoa'
+  expect(oQueOuviu('Ziva')).toContain(cabeAQuemResponde)
+
+  // Quem escreve não sabe que ela saiu; a Sula, que nunca entrou, é uma vizinha.
+  await demitir('tevo')
+  for (const [texto, cabe] of [
+    ['Tevo, e a nota?', true],
+    ['Sula, vem?', false],
+  ] as const) {
+    servico().roteirizar(dela('Ziva'), [{ texto: 'IGNORAR' }])
+    cliente().escrever(texto, { grupo })
+    await expect.poll(() => oQueOuviu('Ziva'), COM_AGENTES).toContain(`| ${texto}`)
+    expect(oQueOuviu('Ziva').includes(cabeAQuemResponde)).toBe(cabe)
+  }
 })
 
 test(

@@ -16,6 +16,7 @@ import { primeirosCaracteres } from '#main/base/texto'
 import { store } from '#main/store/store'
 import type { PorQueParou } from '#main/whatsapp/por-que-parou'
 import { podeResponderWhatsApp } from '#shared/acessos'
+import { obrelasChamadas } from '#shared/chamada'
 import { type Ant, nomeDaObrela, temOrdens } from '#shared/obrelas'
 import { comecar } from './comecadas'
 import type { ComEspera } from './fila'
@@ -92,7 +93,13 @@ export async function responderAoContato(
   )
 }
 
-const chamaAlguemDaEquipe = (texto: string): boolean => store.obrelasChamadasNoTexto(texto).length > 0
+/** Também a que já saiu, que quem escreve não sabe; a que nunca entrou não tem ordens, e o nome é de outra pessoa. */
+function chamaAlguemDaEquipe(texto: string): boolean {
+  const estiveram = store
+    .listAnts()
+    .flatMap((ant) => (ant.hired || temOrdens(ant) ? { ...ant, hired: true } : []))
+  return obrelasChamadas(texto, estiveram).length > 0
+}
 
 export function falasComAnexos(runtime: AntRuntime, lote: Lote<MensagemDoContato>): FalaComAnexos[] {
   const abreArquivos = podeLerArquivo(runtime.ant)

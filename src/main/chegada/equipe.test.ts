@@ -55,7 +55,11 @@ test('quem só lê não tira o cliente de quem responde, e mesmo assim avisa o g
   contratar('tevo', false)
   const rita = cliente()
   const resposta = servico().segurarModelo(dela('Ziva'))
-  servico().roteirizar(dela('Ziva'), [dizer(rita.chatId, 'Já vejo.'), { texto: 'Feito.' }])
+  servico().roteirizar(dela('Ziva'), [
+    dizer(rita.chatId, 'Já vejo.'),
+    usar('avisar_gestor', { assunto: 'Rita', mensagem: 'Ela pede a segunda via.' }),
+    { texto: 'Feito.' },
+  ])
   servico().roteirizar(dela('Tevo'), [
     passar(rita.chatId),
     usar('avisar_gestor', { assunto: 'Cobrança', mensagem: 'Veio errada.' }),
@@ -63,12 +67,16 @@ test('quem só lê não tira o cliente de quem responde, e mesmo assim avisa o g
   ])
   rita.escrever('a cobrança veio errada, quero falar com alguém')
   await resposta.chegou
+  resposta.soltar()
   await expect.poll(() => relatorio('tevo').join(), COM_AGENTES).toContain('Acompanhou a mensagem')
   expect(oQueOuviu('Tevo')).toContain('este contato é atendido por Ziva')
+  // Ela lê depois, e só acrescenta o que falta.
+  expect(oQueOuviu('Tevo')).toMatch(
+    /Ziva, sua colega, respondeu.*Ele já foi avisado disto.*Ziva: «Rita: Ela pede/,
+  )
   expect(oQueOuviu('Ziva')).toContain('A colega que esta lista não cita não responde a esta pessoa')
   expect([store.conversasComHumano(), store.listMessages('tevo').length]).toEqual([[], 1])
-  resposta.soltar()
-  await expect.poll(rita.recebidas, COM_AGENTES).toEqual(['Já vejo.'])
+  expect(rita.recebidas()).toEqual(['Já vejo.'])
 })
 
 test(

@@ -111,6 +111,7 @@ function acompanhar({ id }: Ant, recebida: Recebida, respondem: Ant[]): void {
   acompanharWhatsApp(getRuntime(id), {
     ...recebida,
     quemResponde: enumerar(respondem.map(nomeDaObrela)),
+    aindaRespondem: () => [...runtimes.values()].some((ela) => temLugarNaFila(ela, recebida)),
     aindaVale: () => !recebida.foiLimpa() && !porQueNaoRecebe(store.getAnt(id), recebida.slot),
   })
 }

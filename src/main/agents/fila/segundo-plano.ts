@@ -9,8 +9,8 @@ const PACIENCIA_MS = 60_000
 
 type Ganchos<M> = {
   agora(): number
-  /** Alguém que uma pessoa espera ainda está começando. */
-  haPressa(): boolean
+  /** Alguém que uma pessoa espera ainda está começando, ou responde a esta mesma conversa. */
+  haPressa(lote: Lote<M>): boolean
   executar(lote: Lote<M>): Promise<unknown>
 }
 
@@ -41,8 +41,8 @@ export class SegundoPlano<M> {
   private comecarOQueDa(): void {
     for (const [chave, { lote, desde }] of this.espera) {
       if (this.emAndamento.size >= AO_MESMO_TEMPO) return
-      if (this.ganchos.haPressa() && this.ganchos.agora() - desde < PACIENCIA_MS) return
       if (this.emAndamento.has(chave)) continue
+      if (this.ganchos.haPressa(lote) && this.ganchos.agora() - desde < PACIENCIA_MS) continue
       this.espera.delete(chave)
       this.emAndamento.add(chave)
       const trabalho = this.ganchos.executar(lote).finally(() => this.emAndamento.delete(chave))

@@ -100,17 +100,28 @@ export function contadoAoGestor({ id, memoriaDias }: Ant): string[] {
   return contado.filter((uma) => recados.includes(uma) || falas.includes(uma)).map(linhaCitada)
 }
 
+/** O que o gestor já leu desta pessoa, desde a mensagem dela; menos o que traz dado da empresa. */
+export const contadoDaPessoa = ({ chatId, chegouEm = '' }: { chatId: string; chegouEm?: string }): string[] =>
+  store
+    .listMessages()
+    .filter((uma) => uma.sobre === chatId && uma.createdAt >= chegouEm && !uma.semMemoria && ehRecado(uma))
+    .map(({ from, text }) => `${store.nomeDe(from.id, from.name)}: ${recadoCitado(text)}`)
+
 export const blocoDosRecados = (recados: HillMessage[]): string => bloco(CABECALHO, recados.map(linhaCitada))
 
 /** Com o endereço: reaberto o aplicativo, ela já não se lembra da conversa em que ele manda responder. */
 function linhaCitada({ text, createdAt, sobre, resolvida }: HillMessage): string {
+  const quando = `${quandoCurto(createdAt, Date.now())}${sobre ? `, da conversa com ${sobre}` : ''}`
+  // Uma colega pode ter respondido, e a conversa desta Obrela não o mostra.
+  const depois = resolvida ? ' (depois disto, a pessoa já teve resposta)' : ''
+  return `- ${quando}${depois} ${recadoCitado(text)}`
+}
+
+function recadoCitado(text: string): string {
   const dito = text
     .replace(MARCA_RECADO, '')
     .replace(/^\*\*(.*)\*\*\n/, '$1: ')
     // Em uma linha só, as palavras de um estranho passariam por uma pergunta dela.
     .replace(/(?:^>.*\n?)+/gm, (linhas) => `${DITO_POR_OUTRO} ${entreAspas(linhas.replace(/^> ?/gm, ''))}\n`)
-  const quando = `${quandoCurto(createdAt, Date.now())}${sobre ? `, da conversa com ${sobre}` : ''}`
-  // Uma colega pode ter respondido, e a conversa desta Obrela não o mostra.
-  const depois = resolvida ? ' (depois disto, a pessoa já teve resposta)' : ''
-  return `- ${quando}${depois} ${citarEmUmaLinha(truncar(dito, TETO_TOKENS_RECADO))}`
+  return citarEmUmaLinha(truncar(dito, TETO_TOKENS_RECADO))
 }

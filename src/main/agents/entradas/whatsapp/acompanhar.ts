@@ -4,6 +4,7 @@ import { comoEstavaParada } from '#main/agents/execucao/parada'
 import { alguemAbreAgente } from '#main/agents/execucao/vez-de-abrir'
 import type { Lote } from '#main/agents/fila/fila'
 import { SegundoPlano } from '#main/agents/fila/segundo-plano'
+import { contadoDaPessoa } from '#main/agents/memoria/recados'
 import { pedidoDeQuemAcompanha } from '#main/agents/prompt/whatsapp/contato'
 import type { AntRuntime } from '#main/agents/runtime/runtime'
 import { limparTextoDeTerceiro } from '#main/agents/terceiros/citacao'
@@ -22,13 +23,15 @@ import { conversaSaiuDeMim } from './reconferencia'
 type Acompanhada = MensagemDoContato & {
   /** Os nomes de quem responde a ele. */
   quemResponde: string
+  /** Depois delas, ela sabe o que ele ouviu e o que o gestor já leu. */
+  aindaRespondem(): boolean
   /** Perguntado de novo na vez dela: a mensagem pode ter sido apagada, ou o acesso dela, tirado. */
   aindaVale(): boolean
 }
 
 const emSegundoPlano = new SegundoPlano<{ runtime: AntRuntime; mensagem: Acompanhada }>({
   agora: () => Date.now(),
-  haPressa: alguemAbreAgente,
+  haPressa: ([{ mensagem }]) => alguemAbreAgente() || mensagem.aindaRespondem(),
   executar: acompanharNaVez,
 })
 
@@ -53,7 +56,8 @@ async function acompanharNaVez(juntas: Lote<{ runtime: AntRuntime; mensagem: Aco
   if (conversaSaiuDeMim(runtime, { chatId, slot })) return
 
   const falas = falasComAnexos(runtime, lote)
-  const pedido = pedidoDeQuemAcompanha({ chatId, contexto, falas, quemResponde })
+  const jaAvisado = contadoDaPessoa(primeira)
+  const pedido = pedidoDeQuemAcompanha({ chatId, contexto, falas, quemResponde, jaAvisado })
   const servido = { tipo: 'contato', chatId, slot, temAudio: temAudio(lote), quemResponde } as const
   const execucao = await run(runtime, pedido, servido, { leArquivo: trouxeArquivo(falas) })
   const quem = comTelefone(quemFalou(falas), chatId)

@@ -3,6 +3,7 @@ import { run } from '#main/agents/execucao/execucao'
 import { podeLerArquivo } from '#main/agents/execucao/modelos'
 import type { Lote } from '#main/agents/fila/fila'
 import { jaTemResposta, lembrarChegada } from '#main/agents/memoria/conversas'
+import { contadoDaPessoa } from '#main/agents/memoria/recados'
 import type { Servido } from '#main/agents/origens/servido'
 import type { ArquivoRecebido } from '#main/agents/prompt/arquivo'
 import { quemEscreveu } from '#main/agents/prompt/fichas'
@@ -82,7 +83,9 @@ export async function responderAoContato(
   const servido: Servido = { tipo: 'contato', chatId, slot, temAudio: temAudio(lote) }
   const colegas = colegasNaVez(runtime, equipe)
   const esperaResposta = !ehGrupo(chatId) || lote.some(({ texto }) => chamaAlguemDaEquipe(texto))
-  const pedido = pedidoDoContato({ chatId, contexto, falas, colegas, esperaResposta })
+  // Em uma tarde cheia, uma colega que só lê pode ter lido antes.
+  const jaAvisado = contadoDaPessoa(lote[0])
+  const pedido = pedidoDoContato({ chatId, contexto, falas, colegas, esperaResposta, jaAvisado })
   const execucao = await run(runtime, pedido, servido, { leArquivo: trouxeArquivo(falas) })
   if (execucao.respondeuAoChat) comecar(runtime, { chatId, slot }, true)
   const ouviu = await semDeixarEmSilencio(runtime, { chatId, slot }, falas, execucao)

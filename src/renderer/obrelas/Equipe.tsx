@@ -69,8 +69,8 @@ export function Equipe({ casca }: { casca: Casca }) {
             {juntas.length > 0 && (
               <p className="nota">
                 <strong>{nomear(juntas.map(nomeDaObrela))}</strong> respondem no mesmo número:{' '}
-                {DUAS_RESPOSTAS} Ou deixe <strong>{ACESSOS.responder}</strong> marcado em uma só, em{' '}
-                {PAINEIS.acessos}.
+                {DUAS_RESPOSTAS} Para só uma responder, deixe <strong>{ACESSOS.responder}</strong> marcado só
+                nela, em {PAINEIS.acessos}.
               </p>
             )}
             <ul className="equipe-linhas">

@@ -17,8 +17,9 @@ export const menusLigados = (roteiros: Roteiro[], contratadas: Ant[]): MenuLigad
 export const numerosPelasOrdens = (ant: Ant, menus: MenuLigado[]) =>
   numerosDaObrela(ant).filter(({ slot, ler }) => ler && !menus.some((menu) => menu.slot === slot))
 
+/** Das ordens, o aplicativo não sabe do que tratam: a frase vale também para quem já dividiu os assuntos. */
 export const DUAS_RESPOSTAS =
-  'um cliente pode receber duas respostas. Diga nas ordens de cada uma o que ela responde.'
+  'um cliente só pode receber duas respostas se as ordens de mais de uma tratarem do mesmo assunto.'
 
 /** As que agora responderiam, cada uma por si, à mesma mensagem; só as do primeiro número em que há mais de uma. */
 export function queRespondemJuntas(contratadas: Ant[], menus: MenuLigado[]): Ant[] {

@@ -67,8 +67,8 @@ export type Ant = {
   memoriaDias?: number
   guardarWhatsAppDoGestor?: boolean
   apresentou?: boolean
-  /** Saiu da equipe, e o gestor ainda não ouviu que o que era só dela ficou sem ninguém. */
-  saidaPorContar?: boolean
+  /** Respondia a clientes e deixou de responder, e o gestor ainda não ouviu o que ficou sem ninguém. */
+  deixouClientes?: boolean
   acessoCliente?: AcessoCliente
 }
 

@@ -6,7 +6,7 @@ import { runtimes } from '#main/equipe/runtimes'
 import { store } from '#main/store/store'
 import { passarConversaParaHumano, podeEntregarAsObrelas } from '#main/whatsapp/passes'
 import { podeResponderWhatsApp } from '#shared/acessos'
-import { type Ant, nomeDaObrela, temOrdens } from '#shared/obrelas'
+import { type Ant, nomeDaObrela } from '#shared/obrelas'
 import { TELAS } from '#shared/telas'
 import { avisarQuemEscreveu } from './aviso-do-aplicativo'
 import type { Desfecho } from './papeis'
@@ -39,14 +39,14 @@ function quemOAtendia(recebida: Recebida, desfechos: Desfecho[]): Ant | undefine
   return todas.find((ela) => !ela.ant.hired && largarNoMeio(ela, recebida))?.ant
 }
 
-/** O que era só de quem saiu, ninguém mais responde. O gestor ouve isso uma vez, do primeiro que fica sem ela. */
+/** O que era só dela, ninguém mais responde. O gestor ouve isso uma vez, do primeiro cliente que fica sem resposta. */
 export function faltaDeQuemSaiu(recebida: Recebida): string {
-  const respondia = (ant: Ant) =>
-    ant.saidaPorContar && temOrdens(ant) && podeResponderWhatsApp(ant, recebida.slot)
-  const saiu = store.listAnts().find(respondia)
-  if (!saiu || !esperaUmaObrela(recebida)) return ''
-  store.contarSaida(saiu.id)
-  return `${nomeDaObrela(saiu)}, que também respondia a clientes, saiu da sua equipe: se o assunto era só dela, ninguém mais o responde. Escreva-o em ${TELAS.equipe}, nas ordens de quem fica com ele, e responda a este cliente pelo celular da empresa.`
+  const { slot } = recebida
+  const deixou = (ant: Ant) => ant.deixouClientes && (ant.hired || podeResponderWhatsApp(ant, slot))
+  const ela = store.listAnts().find(deixou)
+  if (!ela || !esperaUmaObrela(recebida)) return ''
+  store.contarQueDeixouClientes(ela.id)
+  return `${nomeDaObrela(ela)}, que também respondia a clientes, ${ela.hired ? 'deixou de responder' : 'saiu da sua equipe'}: se o assunto era só dela, ninguém mais o responde. Escreva-o em ${TELAS.equipe}, nas ordens de quem fica com ele, e responda a este cliente pelo celular da empresa.`
 }
 
 const esperaUmaObrela = (recebida: Recebida): boolean =>

@@ -33,7 +33,7 @@ const DONO_DO_CAMPO: Record<keyof Ant, 'catalogo' | 'gestor'> = {
   memoriaDias: 'gestor',
   guardarWhatsAppDoGestor: 'gestor',
   apresentou: 'gestor',
-  saidaPorContar: 'gestor',
+  deixouClientes: 'gestor',
   acessoCliente: 'gestor',
 }
 

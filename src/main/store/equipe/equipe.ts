@@ -222,7 +222,7 @@ export const obrelaDoDisco = consertarCom<Ant>({
   memoriaDias: (valor) => (typeof valor === 'number' ? diasValidos(valor) : undefined),
   guardarWhatsAppDoGestor: simOuNaoOuNada,
   apresentou: ligadoOuNada,
-  saidaPorContar: ligadoOuNada,
+  deixouClientes: ligadoOuNada,
   acessoCliente: (valor) => {
     if (valor === undefined || valor === null) return undefined
     return ehRegistro(valor) ? acessoDoDisco(valor) : structuredClone(SEM_ACESSO)

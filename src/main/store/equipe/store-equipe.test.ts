@@ -76,6 +76,28 @@ test('demitida, ela guarda as ordens para quando voltar; demitida de vez, leva j
   }
 })
 
+test('de quem respondia a clientes e deixou de responder, fica a marca até o gestor saber ou ela voltar', () => {
+  const marca = () => new Store(em).getAnt('ziva')?.deixouClientes
+  store.setHired('ziva', true)
+  store.setAcesso('ziva', { numeros: [{ slot: 0, ler: true, responder: true }] })
+  store.dispensar('ziva', true)
+  expect(marca()).toBeUndefined()
+  const passos: [passo: () => unknown, esperada: true | undefined][] = [
+    [() => store.setHired('ziva', true), undefined],
+    [() => store.setInstrucoes('ziva', 'venda'), undefined],
+    [() => store.setInstrucoes('ziva', ' '), true],
+    [() => store.setInstrucoes('ziva', 'venda mais'), undefined],
+    [() => store.dispensar('ziva', true), true],
+    [() => store.contarQueDeixouClientes('ziva'), undefined],
+    [() => store.setApelido('ziva', 'Zi'), undefined],
+  ]
+  for (const [passo, esperada] of passos) {
+    passo()
+    store.gravarAgora()
+    expect(marca()).toBe(esperada)
+  }
+})
+
 test('as pastas que o catálogo sugeria viram liberação uma vez, sem as proibidas', () => {
   const [ziva, tevo] = store.listAnts()
   const permissoes = { pastas: ['/srv/notas', ' ', '/'], escrever: true }

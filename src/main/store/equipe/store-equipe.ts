@@ -1,12 +1,14 @@
 import { caminhoProibido } from '#main/caminhos/pastas-protegidas'
 import { guardaOQueEleManda } from '#main/store/conversas/memoria'
 import { StoreDasConversas } from '#main/store/conversas/store-conversas'
+import { podeResponderWhatsApp } from '#shared/acessos'
 import {
   type AcessoCliente,
   type Ant,
   type Expediente,
   nomeDaObrela,
   type StatusDaObrela,
+  temOrdens,
 } from '#shared/obrelas'
 import { sincronizarEquipe, type TrocaDeId } from './catalogo'
 import * as equipe from './equipe'
@@ -38,7 +40,7 @@ export class StoreDaEquipe extends StoreDasConversas {
   }
 
   setHired(id: string, hired: boolean): Ant | undefined {
-    return this.mudarObrela(id, { hired, saidaPorContar: undefined })
+    return this.mudarObrela(id, { hired })
   }
 
   setStatus(id: string, status: StatusDaObrela): Ant | undefined {
@@ -124,8 +126,7 @@ export class StoreDaEquipe extends StoreDasConversas {
   }
 
   dispensar(id: string, existeNoCatalogo: boolean): Ant | null {
-    if (existeNoCatalogo)
-      return this.mudarObrela(id, { hired: false, status: 'pausada', saidaPorContar: true }) ?? null
+    if (existeNoCatalogo) return this.mudarObrela(id, { hired: false, status: 'pausada' }) ?? null
     const ant = this.getAnt(id)
     if (!ant) return null
     const fichas = equipe.removerDaEquipe(this.state, ant)
@@ -137,8 +138,8 @@ export class StoreDaEquipe extends StoreDasConversas {
     return ant
   }
 
-  contarSaida(id: string): void {
-    this.mudarObrela(id, { saidaPorContar: undefined })
+  contarQueDeixouClientes(id: string): void {
+    this.mudarObrela(id, { deixouClientes: undefined })
   }
 
   protected curarCanaisOrfaos(): void {
@@ -161,7 +162,10 @@ export class StoreDaEquipe extends StoreDasConversas {
   private mudarObrela(id: string, mudanca: Partial<Ant>): Ant | undefined {
     const ant = this.getAnt(id)
     if (!ant) return undefined
+    const respondia = respondeAClientes(ant)
     Object.assign(ant, mudanca)
+    if (respondeAClientes(ant)) delete ant.deixouClientes
+    else if (respondia) ant.deixouClientes = true
     this.salvarLogo()
     return ant
   }
@@ -182,3 +186,5 @@ export class StoreDaEquipe extends StoreDasConversas {
     else this.save()
   }
 }
+
+const respondeAClientes = (ant: Ant): boolean => ant.hired && temOrdens(ant) && podeResponderWhatsApp(ant)

@@ -67,7 +67,7 @@ export type Ant = {
   memoriaDias?: number
   guardarWhatsAppDoGestor?: boolean
   apresentou?: boolean
-  /** Respondia a clientes e deixou de responder, e o gestor ainda não ouviu o que ficou sem ninguém. */
+  /** Saiu da equipe quando respondia a clientes, e o gestor ainda não ouviu o que ficou sem ninguém. */
   deixouClientes?: boolean
   acessoCliente?: AcessoCliente
 }

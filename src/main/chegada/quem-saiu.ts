@@ -41,12 +41,10 @@ function quemOAtendia(recebida: Recebida, desfechos: Desfecho[]): Ant | undefine
 
 /** O que era só dela, ninguém mais responde. O gestor ouve isso uma vez, do primeiro cliente que fica sem resposta. */
 export function faltaDeQuemSaiu(recebida: Recebida): string {
-  const { slot } = recebida
-  const deixou = (ant: Ant) => ant.deixouClientes && (ant.hired || podeResponderWhatsApp(ant, slot))
-  const ela = store.listAnts().find(deixou)
+  const ela = store.listAnts().find((ant) => ant.deixouClientes && podeResponderWhatsApp(ant, recebida.slot))
   if (!ela || !esperaUmaObrela(recebida)) return ''
   store.contarQueDeixouClientes(ela.id)
-  return `${nomeDaObrela(ela)}, que também respondia a clientes, ${ela.hired ? 'deixou de responder' : 'saiu da sua equipe'}: se o assunto era só dela, ninguém mais o responde. Escreva-o em ${TELAS.equipe}, nas ordens de quem fica com ele, e responda a este cliente pelo celular da empresa.`
+  return `${nomeDaObrela(ela)}, que também respondia a clientes, saiu da sua equipe: se o assunto era só dela, ninguém mais o responde. Escreva-o em ${TELAS.equipe}, nas ordens de quem fica com ele, e responda a este cliente pelo celular da empresa.`
 }
 
 const esperaUmaObrela = (recebida: Recebida): boolean =>

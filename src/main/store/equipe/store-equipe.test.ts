@@ -76,26 +76,22 @@ test('demitida, ela guarda as ordens para quando voltar; demitida de vez, leva j
   }
 })
 
-test('de quem respondia a clientes e deixou de responder, fica a marca até o gestor saber ou ela voltar', () => {
-  const marca = () => new Store(em).getAnt('ziva')?.deixouClientes
-  store.setHired('ziva', true)
-  store.setAcesso('ziva', { numeros: [{ slot: 0, ler: true, responder: true }] })
-  store.dispensar('ziva', true)
-  expect(marca()).toBeUndefined()
-  const passos: [passo: () => unknown, esperada: true | undefined][] = [
-    [() => store.setHired('ziva', true), undefined],
-    [() => store.setInstrucoes('ziva', 'venda'), undefined],
-    [() => store.setInstrucoes('ziva', ' '), true],
-    [() => store.setInstrucoes('ziva', 'venda mais'), undefined],
-    [() => store.dispensar('ziva', true), true],
-    [() => store.contarQueDeixouClientes('ziva'), undefined],
-    [() => store.setApelido('ziva', 'Zi'), undefined],
-  ]
-  for (const [passo, esperada] of passos) {
-    passo()
+test('de quem saiu respondendo a clientes fica a marca, até o gestor saber ou ela voltar', () => {
+  const demitir = (id: string, instrucoes: string, responder: boolean) => {
+    store.setHired(id, true)
+    store.setInstrucoes(id, instrucoes)
+    store.setAcesso(id, { numeros: [{ slot: 0, ler: true, responder }] })
+    store.dispensar(id, true)
     store.gravarAgora()
-    expect(marca()).toBe(esperada)
+    return new Store(em).getAnt(id)?.deixouClientes
   }
+  expect([demitir('ziva', ' ', true), demitir('ziva', 'venda', false)]).toEqual([undefined, undefined])
+  expect([demitir('ziva', 'venda', true), demitir('tevo', 'venda', true)]).toEqual([true, true])
+  store.contarQueDeixouClientes('ziva')
+  expect([store.getAnt('ziva'), store.setHired('tevo', true)].map((ant) => ant?.deixouClientes)).toEqual([
+    undefined,
+    undefined,
+  ])
 })
 
 test('as pastas que o catálogo sugeria viram liberação uma vez, sem as proibidas', () => {

@@ -40,7 +40,7 @@ export class StoreDaEquipe extends StoreDasConversas {
   }
 
   setHired(id: string, hired: boolean): Ant | undefined {
-    return this.mudarObrela(id, { hired })
+    return this.mudarObrela(id, { hired, deixouClientes: undefined })
   }
 
   setStatus(id: string, status: StatusDaObrela): Ant | undefined {
@@ -126,9 +126,12 @@ export class StoreDaEquipe extends StoreDasConversas {
   }
 
   dispensar(id: string, existeNoCatalogo: boolean): Ant | null {
-    if (existeNoCatalogo) return this.mudarObrela(id, { hired: false, status: 'pausada' }) ?? null
     const ant = this.getAnt(id)
     if (!ant) return null
+    if (existeNoCatalogo) {
+      const deixouClientes = (temOrdens(ant) && podeResponderWhatsApp(ant)) || undefined
+      return this.mudarObrela(id, { hired: false, status: 'pausada', deixouClientes }) ?? null
+    }
     const fichas = equipe.removerDaEquipe(this.state, ant)
     if (fichas === null) this.save()
     else {
@@ -162,10 +165,7 @@ export class StoreDaEquipe extends StoreDasConversas {
   private mudarObrela(id: string, mudanca: Partial<Ant>): Ant | undefined {
     const ant = this.getAnt(id)
     if (!ant) return undefined
-    const respondia = respondeAClientes(ant)
     Object.assign(ant, mudanca)
-    if (respondeAClientes(ant)) delete ant.deixouClientes
-    else if (respondia) ant.deixouClientes = true
     this.salvarLogo()
     return ant
   }
@@ -186,5 +186,3 @@ export class StoreDaEquipe extends StoreDasConversas {
     else this.save()
   }
 }
-
-const respondeAClientes = (ant: Ant): boolean => ant.hired && temOrdens(ant) && podeResponderWhatsApp(ant)

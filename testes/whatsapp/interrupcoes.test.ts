@@ -22,17 +22,19 @@ async function ocupar(assunto: string) {
   return { modelo, atendida, naFila, recebidas: () => [atendida.recebidas(), naFila.recebidas()] }
 }
 
-test('demitida, ela para na hora, e quem esperava fica com uma pessoa; contratada de novo, atende', async () => {
+test('demitida, ela para na hora, e quem ela atendia ou a esperava fica com uma pessoa; contratada de novo, atende', async () => {
   const { modelo, atendida, recebidas } = await ocupar('Antes da demissão')
   await loja.talvim.ants.dispensar('lia')
   modelo.soltar()
   const naFila = [...SO_O_MENU_DA_FILA, NAO_VAI_SER_CHAMADO]
-  await esperar(recebidas).toEqual([[], naFila])
+  const comUmaPessoa = expect.stringMatching(/^Não consegui concluir isso .* Já pedi para uma pessoa/)
+  await esperar(recebidas).toEqual([[comUmaPessoa], naFila])
   await loja.sossegar()
 
   await loja.contratar('lia')
+  await loja.talvim.whatsapp.devolverConversa(atendida.chatId)
   atendida.escrever('E agora?')
-  await esperar(recebidas).toEqual([[eco('E agora?')], naFila])
+  await esperar(recebidas).toEqual([[comUmaPessoa, eco('E agora?')], naFila])
 })
 
 test('"Parar" para o que o gestor pediu, e quem ela atende recebe a resposta', async () => {

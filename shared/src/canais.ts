@@ -33,7 +33,7 @@ import type { MemoriaEmpresa } from '#shared/empresa'
 import type { AberturaDeEntrega, ListaDeEntregas } from '#shared/entregas'
 import type { CandidatoAGestor, ContatoDoGestor, GestorNaTela, GestorSalvo } from '#shared/gestor'
 import type { GrupoGuardadoNaTela, ParadaDoGrupo } from '#shared/grupos'
-import type { ActionLog, DailyReport, HillMessage } from '#shared/mensagens'
+import type { ActionLog, ClienteSemResposta, DailyReport, HillMessage } from '#shared/mensagens'
 import type { MudancaRestaurada, MudancaSalva, TamanhoDaMudanca } from '#shared/mudanca'
 import type {
   EstadoDoRelay,
@@ -113,8 +113,9 @@ export type Canais = {
   'whatsapp:monitor': () => EstadoDoRelay
   'whatsapp:limparFeed': () => FeedLimpo
   'whatsapp:passes': () => ListaDePasses
-  /** Pelo id da Obrela, por que as mensagens que chegam estão sem resposta. */
-  'whatsapp:semResposta': () => Record<string, string>
+  /** Pelo id da Obrela que responderia. */
+  'whatsapp:semResposta': () => Record<string, ClienteSemResposta[]>
+  'whatsapp:jaRespondi': (ids: string[]) => void
   /** Os clientes que ainda podem ter resposta. */
   'whatsapp:esperandoResposta': () => number
   'whatsapp:assumirConversa': (chatId: string, slot: number) => MudancaDePasse

@@ -29,6 +29,19 @@ export const NAO_SEI_SE_CHEGOU = 'Não sei se a resposta'
 
 export const podeTerChegado = (porque: string): boolean => porque.startsWith(NAO_SEI_SE_CHEGOU)
 
+/** Pelo que escreveu por último. */
+export type ClienteSemResposta = {
+  id: string
+  /** Vazio um dia depois. */
+  chatId: string
+  slot: number
+  /** O rótulo do número da empresa, quando ela tem mais de um. */
+  numero?: string
+  nome: string
+  chegouEm: string
+  porque: string
+}
+
 /** Guardada, nunca muda: uma mudança põe outra no lugar dela, e a gravação em curso leva a que havia. */
 export type HillMessage = Readonly<{
   id: string

@@ -60,6 +60,7 @@ export const CONTROLES = {
   pararEApagar: 'Parar e apagar',
   arquivos: 'Arquivos',
   abrirPasta: 'Abrir a pasta',
+  assumir: 'Assumir',
   devolver: 'Devolver',
   corrigirConexao: 'Corrigir',
   testarConexao: 'Testar',

@@ -12,7 +12,6 @@ import { canaisDaConexao } from '#main/aplicativo/whatsapp/conexao'
 import { canaisDaLimpeza } from '#main/aplicativo/whatsapp/limpeza'
 import { canaisDosNumeros } from '#main/aplicativo/whatsapp/numeros'
 import { canaisDoEmAberto } from '#main/chegada/em-aberto'
-import { canaisDaSemResposta } from '#main/chegada/sem-resposta'
 import { pastaAnexos } from '#main/conta/conta'
 import { canaisDaConversa } from '#main/conversa/conversa'
 import { canaisDoRascunho } from '#main/conversa/rascunho'
@@ -56,7 +55,6 @@ export const CANAIS_DA_TELA = juntarTabelas(
   canaisDaConexao,
   canaisDaLimpeza,
   canaisDosPasses,
-  canaisDaSemResposta,
   canaisDoEmAberto,
   canaisDoRelay,
   canaisDosGrupos,

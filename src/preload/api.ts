@@ -86,6 +86,7 @@ export function montarApi(pedirCru: Pedir, ouvirCru: Ouvir) {
       limparFeed: sem('whatsapp:limparFeed'),
       passes: sem('whatsapp:passes'),
       semResposta: sem('whatsapp:semResposta'),
+      jaRespondi: com('whatsapp:jaRespondi'),
       esperandoResposta: sem('whatsapp:esperandoResposta'),
       assumirConversa: com('whatsapp:assumirConversa'),
       devolverConversa: com('whatsapp:devolverConversa'),

@@ -64,13 +64,16 @@ test('demitir quem assina o menu o para, e a pergunta, o aviso e o alarme dizem 
   expect(await loja.app.responder('Confirmar')).toContain('O menu de atendimento para de responder')
   await pagina.getByText('O menu de atendimento que ela assinava parou').waitFor()
 
-  loja.cliente('Elisa').escrever('Tem alguém?')
+  const elisa = loja.cliente('Elisa')
+  elisa.escrever('Tem alguém?')
   await esperar(porQue('Tem alguém?')).toContain('O menu de atendimento estava ligado, mas sem uma Obrela')
-  const naLinha = { dora: expect.stringContaining('nenhuma Obrela da sua equipe o assina') }
-  await esperar(() => talvim.whatsapp.semResposta()).toEqual(naLinha)
+  const daElisa = async () =>
+    (await talvim.whatsapp.semResposta()).dora?.find(({ nome }) => nome === 'Elisa')?.porque
+  await esperar(daElisa).toContain('sem uma Obrela')
   const { roteiros } = await talvim.atendimento.obter()
   await loja.configurar({ roteiros: roteiros.map((roteiro) => ({ ...roteiro, obrelaId: 'dora' })) })
-  expect(await talvim.whatsapp.semResposta()).toEqual({})
+  elisa.escrever('Quero falar com alguém')
+  await esperar(daElisa).toBeUndefined()
 })
 
 test('com colegas que não cuidam do assunto, quem falava com ela fica com uma pessoa, e o gestor ouve uma vez o que ficou sem ninguém', async () => {

@@ -9,7 +9,9 @@ const recados = async () =>
   (await loja.talvim.chat.history('lia')).flatMap(({ text }) =>
     text.includes('Confira estes clientes') ? [text] : [],
   )
-const naLinhaDela = async () => (await loja.talvim.whatsapp.semResposta()).lia ?? ''
+const naLinhaDela = async () => (await loja.talvim.whatsapp.semResposta()).lia ?? []
+const esperam = async () => (await naLinhaDela()).map(({ nome }) => nome)
+const porques = async () => (await naLinhaDela()).map(({ porque }) => porque).join()
 
 beforeAll(async () => {
   loja.whatsapp.vincular()
@@ -23,12 +25,14 @@ test('cada cliente perdido é contado, e a resposta a outro não apaga a falta d
   rita?.escrever('Tem torta?')
   await esperar(recados).toEqual([
     expect.stringMatching(
-      /quem diz ser "Rita" \(.*\), hoje \d\d:\d\d: Lia tentou e não conseguiu responder.*Responda pelo celular da empresa/,
+      /quem diz ser "Rita" \(.*\), hoje \d\d:\d\d: Lia tentou e não conseguiu responder.*assuma a conversa \(🙋\) e responda pelo celular da empresa/,
     ),
   ])
   beto?.escrever('Abre hoje?')
   await esperar(() => beto?.recebidas()).toEqual([eco('Abre hoje?')])
-  expect(await naLinhaDela()).toContain('Lia tentou e não conseguiu responder')
+  expect(await naLinhaDela()).toMatchObject([
+    { nome: 'Rita', porque: expect.stringContaining('Lia tentou e não conseguiu responder') },
+  ])
 
   // Os seguintes vão juntos, dez minutos depois do primeiro.
   const feed = await loja.abrirFeed()
@@ -52,7 +56,7 @@ test('cada cliente perdido é contado, e a resposta a outro não apaga a falta d
   expect((await recados()).join()).not.toMatch(/torta|pudim|quindim/)
 
   for (const cliente of [rita, caio, davi]) cliente?.escrever('E agora?')
-  await esperar(naLinhaDela).toBe('')
+  await esperar(naLinhaDela).toEqual([])
 })
 
 test('o envio que o serviço não confirma não passa por resposta nem por falha, e não é repetido', async () => {
@@ -71,7 +75,7 @@ test('o envio que o serviço não confirma não passa por resposta nem por falha
       .filter({ hasText: texto })
       .getByText(/Resposta sem confirmação\. Não sei se a resposta de Lia chegou/)
       .waitFor()
-  expect(await naLinhaDela()).toContain('Confira no celular da empresa')
+  expect(await porques()).toContain('Confira no celular da empresa')
   for (const envio of envios) envio.soltar()
   await esperar(nina.recebidas).toEqual([eco('Entrega no centro?')])
   await esperar(raul.recebidas).toEqual(['Fazemos.'])
@@ -107,7 +111,7 @@ test('limpar o feed não esconde quem ficou sem resposta e ainda não tinha sido
   await esperar(async () => (await recados()).slice(antes).join('\n')).toMatch(
     /Ana.*Lia tentou.*Bia.*Lia tentou.*Cora.*Você limpou o feed/s,
   )
-  expect(await naLinhaDela()).not.toBe('')
+  expect(await esperam()).toEqual(expect.arrayContaining(['Ana', 'Bia', 'Cora']))
   modelo.soltar()
 })
 
@@ -160,7 +164,8 @@ test.each(['SIGKILL', 'SIGTERM'] as const)(
     await esperar(async () => (await recados()).slice(antes)).toEqual([
       expect.stringMatching(/Ivo.*O aplicativo fechou.*\n.*Lara.*O aplicativo fechou/),
     ])
-    expect(await naLinhaDela()).toContain('O aplicativo fechou, ou o computador desligou')
+    expect(await esperam()).toEqual(expect.arrayContaining(['Ivo', 'Lara']))
+    expect(await porques()).toContain('O aplicativo fechou, ou o computador desligou')
     if (!amanha)
       await (await loja.abrirFeed())
         .getByText(/Sem resposta\. O aplicativo fechou/)

@@ -11,43 +11,38 @@ const casos: [
   passo: string,
   faltar: () => Promise<unknown>,
   naMensagem: RegExp,
-  naLinhaDela: RegExp,
   refazer: () => Promise<unknown>,
 ][] = [
   [
     'as ordens permanentes',
     () => loja.talvim.ants.setInstrucoes('lia', ''),
     /Lia não tinha ordens permanentes quando esta mensagem chegou/,
-    /Lia não tem ordens permanentes, .* Escreva-as em Minha Equipe/,
     () => loja.talvim.ants.setInstrucoes('lia', ORDENS),
   ],
   [
     'iniciar o trabalho',
     () => loja.talvim.ants.stop('lia'),
-    /Lia estava pausada quando esta mensagem chegou\. .* responda pelo celular/,
-    /Lia está pausada\. .* "Iniciar trabalho"/,
+    /Lia estava pausada quando esta mensagem chegou\. .* assuma a conversa \(🙋\) e responda pelo celular/,
     () => loja.talvim.ants.start('lia'),
   ],
   [
     'estar no horário dela',
     () => loja.talvim.ants.setSchedule('lia', { ...SEMPRE, days: [] }),
     /Lia estava fora do expediente \(nenhum dia, 24 horas\) quando/,
-    /Lia está fora do expediente \(nenhum dia, 24 horas\)/,
     () => loja.talvim.ants.setSchedule('lia', SEMPRE),
   ],
   [
     'o número nos acessos dela',
     () => loja.talvim.ants.setAcesso('lia', { numeros: [] }),
     /Nenhuma Obrela atendia o número "WhatsApp" quando/,
-    /Nenhuma Obrela atende o número "WhatsApp"\. .* marque Ler e Responder/,
     () => loja.talvim.ants.setAcesso('lia', {}),
   ],
 ]
 
-test('no primeiro dia com um passo a menos, o feed e a linha dela dizem por que ninguém responde', async () => {
+test('no primeiro dia com um passo a menos, o feed e a linha dela dizem quem ficou sem resposta e por quê, até ela responder', async () => {
   loja.whatsapp.vincular(0)
   await loja.contratar('lia')
-  for (const [passo, faltar, naMensagem, naLinhaDela, refazer] of casos) {
+  for (const [passo, faltar, naMensagem, refazer] of casos) {
     await faltar()
     const cliente = loja.cliente('Rita')
     const feed = await loja.abrirFeed()
@@ -57,13 +52,47 @@ test('no primeiro dia com um passo a menos, o feed e a linha dela dizem por que 
     expect(await defeitosDaTela(loja.pagina)).toEqual([])
 
     await loja.pagina.getByTitle('Minha Equipe', { exact: true }).click()
-    await loja.pagina.getByText(RegExp(`Há clientes sem resposta\\. ${naLinhaDela.source}`)).waitFor()
+    const semResposta = loja.pagina.getByRole('region', { name: 'Clientes sem resposta' })
+    await semResposta.getByText(naMensagem).waitFor()
+    await semResposta.getByText(/^Rita · \+55/).waitFor()
     expect(await defeitosDaTela(loja.pagina)).toEqual([])
     await refazer()
-    await esperar(() => loja.talvim.whatsapp.semResposta()).toEqual({})
     cliente.escrever('E agora?')
     await esperar(cliente.recebidas).toEqual([eco('E agora?')])
+    await semResposta.waitFor({ state: 'detached' })
   }
+})
+
+test('quem ficou sem resposta sai da lista quando o gestor o assume ou já respondeu, e o que ele escreve depois volta a ela', async () => {
+  const { talvim } = loja
+  await talvim.ants.stop('lia')
+  const [ana, beto] = [loja.cliente('Ana'), loja.cliente('Beto')]
+  ana.escrever('Tem torta?')
+  beto.escrever('Tem pudim?')
+  const nomes = async () => (await talvim.whatsapp.semResposta()).lia?.map(({ nome }) => nome) ?? []
+  await esperar(nomes).toEqual(['Ana', 'Beto'])
+  await esperar(() => loja.estado().emAberto.map(({ nome }) => nome)).toEqual(['Ana', 'Beto'])
+  loja.app.sinalizar('SIGKILL')
+  await loja.app.terminou()
+  await loja.usarPagina(await loja.app.abrir())
+  await loja.pagina.getByTitle('Minha Equipe', { exact: true }).click()
+  expect(await nomes()).toEqual(['Ana', 'Beto'])
+
+  await loja.pagina.getByRole('button', { name: /^Já respondi a Beto/ }).click()
+  await esperar(nomes).toEqual(['Ana'])
+  beto.escrever('Obrigado!')
+  beto.escrever('E quindim?')
+  await esperar(nomes).toEqual(['Ana', 'Beto'])
+
+  await loja.pagina.getByRole('button', { name: /^Assumir a conversa de Ana/ }).click()
+  await loja.app.responder('Confirmar')
+  await esperar(nomes).toEqual(['Beto'])
+  await talvim.ants.start('lia')
+  beto.escrever('Alô?')
+  await esperar(beto.recebidas).toEqual([eco('Alô?')])
+  await esperar(nomes).toEqual([])
+  await talvim.whatsapp.devolverConversa(ana.chatId)
+  expect(await nomes()).toEqual([])
 })
 
 test('pausada ou iniciada à mão, ela passa a só seguir o horário, e até lá ninguém é atendido', async () => {
@@ -71,13 +100,15 @@ test('pausada ou iniciada à mão, ela passa a só seguir o horário, e até lá
   const daquiA = (horas: number) => new Date(Date.now() + horas * 3_600_000)
   const horaDaquiA = (horas: number) => daquiA(horas).toTimeString().slice(0, 5)
   const cliente = loja.cliente('Nina')
-  const foraDoExpediente = { lia: expect.stringContaining('Lia está fora do expediente') }
+  const foraDoExpediente = {
+    lia: [{ nome: 'Nina', porque: expect.stringContaining('Lia estava fora do expediente') }],
+  }
   const deixarComOHorario = async (atalho: string) => {
     await pagina.getByRole('button', { name: atalho }).press('Enter')
     await pagina.getByText('Começa sozinha no horário.').waitFor()
     await esperar(() => pagina.locator(':focus').textContent()).toContain('🌙 Fora do expediente')
     cliente.escrever('Tem alguém aí?')
-    await esperar(() => talvim.whatsapp.semResposta()).toEqual(foraDoExpediente)
+    await esperar(() => talvim.whatsapp.semResposta()).toMatchObject(foraDoExpediente)
   }
   await talvim.ants.stop('lia')
   await talvim.ants.setSchedule('lia', { ...SEMPRE, start: horaDaquiA(2), end: horaDaquiA(5) })
@@ -107,12 +138,12 @@ test('quem escreveu antes da pausa e termina de ser atendido depois não esconde
   const atendida = await loja.deixarNoMeio(ana, 'Antes da pausa')
   await loja.talvim.ants.stop('lia')
   loja.cliente('Caio').escrever('Depois da pausa')
-  const naLinhaDela = { lia: expect.stringContaining('Lia está pausada') }
-  await esperar(() => loja.talvim.whatsapp.semResposta()).toEqual(naLinhaDela)
+  const naLinhaDela = { lia: [{ nome: 'Caio', porque: expect.stringContaining('Lia estava pausada') }] }
+  await esperar(() => loja.talvim.whatsapp.semResposta()).toMatchObject(naLinhaDela)
   atendida.soltar()
   await esperar(ana.recebidas).toEqual([eco('Antes da pausa')])
   await loja.sossegar()
-  expect(await loja.talvim.whatsapp.semResposta()).toEqual(naLinhaDela)
+  expect(await loja.talvim.whatsapp.semResposta()).toMatchObject(naLinhaDela)
   await loja.talvim.ants.start('lia')
 })
 
@@ -168,7 +199,7 @@ test('o número novo que ninguém atende diz isso, e o tirado pelo celular diz q
   const feed = await loja.abrirFeed('Empresa')
   await feed.getByText(/fora do WhatsApp desde hoje\sàs\s\d\d:\d\d, e as Obrelas não recebem/).waitFor()
   await loja.pagina.getByTitle('Minha Equipe', { exact: true }).click()
-  await loja.pagina.getByText('Há clientes sem resposta. O número "Empresa" saiu do WhatsApp.').waitFor()
+  await loja.pagina.getByText('O número "Empresa" saiu do WhatsApp, e ninguém é atendido por ele.').waitFor()
 
   await loja.app.mandarSair()
   loja.whatsapp.numeros.desvincular(loja2)

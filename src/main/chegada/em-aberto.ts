@@ -12,23 +12,29 @@ import { avisarTela } from '#main/tela/janela-principal'
 import { explicarNoFeed } from '#main/tela/mensagens'
 import { notify } from '#main/tela/notificacoes'
 import type { Atendentes } from '#shared/canais'
-import { podeTerChegado } from '#shared/mensagens'
+import { type ClienteSemResposta, podeTerChegado } from '#shared/mensagens'
 import { TELAS } from '#shared/telas'
 import { rotuloDoNumero } from './atendente'
+import { ASSUMA_E_RESPONDA } from './explicacoes'
 import { papeisDaEquipe } from './papeis'
 import type { Recebida } from './recebida'
 
 /** O gestor sabe do primeiro na hora; dos seguintes, juntos, de dez em dez minutos. */
 const JANELA_DO_AVISO = 10 * 60_000
-const FECHOU =
-  'O aplicativo fechou, ou o computador desligou, antes de alguém responder. Responda pelo celular da empresa.'
-
-const LIMPOU = 'Você limpou o feed antes de alguém responder. Responda pelo celular da empresa.'
+const FECHOU = `O aplicativo fechou, ou o computador desligou, antes de alguém responder. ${ASSUMA_E_RESPONDA}`
+const LIMPOU = `Você limpou o feed antes de alguém responder. ${ASSUMA_E_RESPONDA}`
+const ONDE_ASSUMIR = `Para assumir uma conversa, abra ${TELAS.equipe}: o botão 🙋 está ao lado do nome de cada um.`
+/** No fim de um aviso, que não diz o nome de ninguém. */
+export const QUEM_E = `Veja quem é em ${TELAS.equipe}.`
 
 /** Enquanto corre, quem se perde espera por ela. */
 let janela: NodeJS.Timeout | undefined
 
-export const canaisDoEmAberto = { 'whatsapp:esperandoResposta': quantosEsperam } satisfies Atendentes
+export const canaisDoEmAberto = {
+  'whatsapp:semResposta': semRespostaPorObrela,
+  'whatsapp:jaRespondi': jaRespondi,
+  'whatsapp:esperandoResposta': quantosEsperam,
+} satisfies Atendentes
 
 /** Do começo: se o aplicativo cair, é por aqui que ele sabe quem esperava. Em um grupo ninguém espera resposta. */
 export function deixarEmAberto(recebida: Recebida): void {
@@ -43,6 +49,13 @@ export function fecharConversa(recebida: Recebida): void {
   fechar((uma) => chaveDaConversa(uma) === chave && uma.chegouEm <= recebida.chegouEm)
 }
 
+/** Por algo que dura, como uma pausa: não há um recado para cada um. Responde se ele aparece na linha de alguém. */
+export function marcarSemResposta(recebida: Recebida, porque: string, obrelaId?: string): boolean {
+  return (
+    anotarPorque(recebida, { porque, obrelaId, contado: true }) && store.listAnts().some(({ hired }) => hired)
+  )
+}
+
 /** `semPressa`, de quem ouviu o que fazer: se ele escrever de novo e for atendido, não há o que contar. */
 export function contarPerdida(
   recebida: Recebida,
@@ -50,19 +63,17 @@ export function contarPerdida(
   semPressa: boolean,
   obrelaId?: string,
 ): void {
-  if (recebida.emGrupo || recebida.doGestor) return
-  store.deixarEmAberto({ ...anotacaoDe(recebida), porque, ...(obrelaId && { obrelaId }) })
-  avisarTela('talvim:antsChanged')
+  if (!anotarPorque(recebida, { porque, obrelaId })) return
   if (semPressa) setTimeout(() => janela ?? contarPerdidas(), JANELA_DO_AVISO).unref()
   // As mensagens seguidas de um cliente terminam juntas.
   else janela ??= setTimeout(contarPerdidas)
 }
 
-/** Antes de limpar o feed, que era onde o gestor os via; responde quem os conta depois. */
+/** Antes de limpar o feed; responde quem os põe de volta, e conta os que faltavam. */
 export function guardarQuemALimpezaDeixa(): () => void {
-  const porContar = store.emAberto().filter(({ contado }) => !contado)
+  const todas = store.emAberto()
   return () => {
-    for (const uma of porContar) store.deixarEmAberto({ ...uma, porque: uma.porque ?? LIMPOU })
+    for (const uma of todas) store.deixarEmAberto({ ...uma, porque: uma.porque ?? LIMPOU })
     contarPerdidas()
   }
 }
@@ -81,16 +92,26 @@ export function contarQuemFicouNoMeio(): void {
   contarPerdidas()
 }
 
-/** Por Obrela, enquanto o feed mostra a mensagem ou o gestor não leu o recado. */
-export function perdidasPorVer(): Record<string, string> {
-  const naoLidas = store.naoLidas()
-  const linhas: Record<string, string> = {}
-  for (const uma of store.emAberto()) {
-    const dona = uma.porque && quemConta(uma)
+/** Pelo id da Obrela, até alguém responder a eles ou o gestor dizer que já cuidou disso. */
+function semRespostaPorObrela(): Record<string, ClienteSemResposta[]> {
+  const clientes: Record<string, ClienteSemResposta[]> = {}
+  for (const uma of umaPorPessoa(store.emAberto().filter(({ porque }) => porque))) {
+    const dona = quemConta(uma)
     if (!dona || store.donoDaConversa(uma) === 'humano') continue
-    if (store.mensagemDoFeed(uma.id) || naoLidas[dona]) linhas[dona] = uma.porque ?? ''
+    const { id, chatId, slot, nome, chegouEm, porque = '' } = uma
+    const numero = noNumero(slot)
+    clientes[dona] = [
+      ...(clientes[dona] ?? []),
+      { id, chatId, slot, nome, chegouEm, porque, ...(numero && { numero }) },
+    ]
   }
-  return linhas
+  return clientes
+}
+
+/** O que a pessoa escreveu depois que ele leu a lista continua esperando. */
+function jaRespondi(ids: string[]): void {
+  for (const vista of store.emAberto().filter(({ id }) => ids.includes(id)))
+    fechar((uma) => deQuem(uma) === deQuem(vista) && uma.chegouEm <= vista.chegouEm)
 }
 
 function quantosEsperam(): number {
@@ -99,6 +120,16 @@ function quantosEsperam(): number {
 
 function fechar(sai: (uma: EmAberto) => boolean): void {
   if (store.fecharEmAberto(sai).some(({ porque }) => porque)) avisarTela('talvim:antsChanged')
+}
+
+function anotarPorque(
+  recebida: Recebida,
+  { obrelaId, ...porque }: { porque: string; obrelaId: string | undefined; contado?: true },
+): boolean {
+  if (recebida.emGrupo || recebida.doGestor) return false
+  store.deixarEmAberto({ ...anotacaoDe(recebida), ...porque, ...(obrelaId && { obrelaId }) })
+  avisarTela('talvim:antsChanged')
+  return true
 }
 
 const anotacaoDe = ({ idNoFeed: id, slot, chatId, quem: nome, chegouEm }: Recebida): EmAberto => ({
@@ -134,7 +165,8 @@ function avisar(perdidas: EmAberto[], donas: string): void {
   const [{ porque = '' } = {}] = perdidas
   const talvez = perdidas.some((uma) => podeTerChegado(uma.porque ?? ''))
   const ficaram = talvez ? 'podem ter ficado' : 'ficaram'
-  if (perdidas.length === 1) notify(`Um cliente ${talvez ? 'pode ter ficado' : 'ficou'} sem resposta`, porque)
+  if (perdidas.length === 1)
+    notify(`Um cliente ${talvez ? 'pode ter ficado' : 'ficou'} sem resposta`, `${porque} ${QUEM_E}`)
   else
     notify(
       `${perdidas.length} clientes ${ficaram} sem resposta`,
@@ -142,21 +174,25 @@ function avisar(perdidas: EmAberto[], donas: string): void {
     )
 }
 
+/** Cada um pode estar em um celular; vazio quando a empresa só tem um. */
+const noNumero = (slot: number): string => (store.numerosDeWhatsApp().length > 1 ? rotuloDoNumero(slot) : '')
+
 /** A mais nova de cada uma. */
 const umaPorPessoa = (lista: EmAberto[]): EmAberto[] => [
-  ...new Map(lista.map((uma) => [uma.chatId ? chaveDaConversa(uma) : uma.nome, uma])).values(),
+  ...new Map(lista.map((uma) => [deQuem(uma), uma])).values(),
 ]
 
+const deQuem = (uma: EmAberto): string => (uma.chatId ? chaveDaConversa(uma) : uma.nome)
+
 function deixarORecado(obrelaId: string, perdidas: EmAberto[]): void {
-  const temVariosNumeros = store.numerosDeWhatsApp().length > 1
   const linhas = perdidas.map(({ nome, chatId, slot, chegouEm, porque }) => {
     const quem = comTelefone(quemDizSer(quemEscreveu(getRuntime(obrelaId), nome, chatId)), chatId)
-    // Cada número pode estar em um celular.
-    const onde = temVariosNumeros ? `, no número "${rotuloDoNumero(slot)}"` : ''
+    const numero = noNumero(slot)
+    const onde = numero && `, no número "${numero}"`
     return `- ${quem}${onde}, ${quandoCurto(chegouEm, Date.now())}: ${porque}`
   })
   // O nome, quem escreve escolhe.
-  deixarRecado(obrelaId, 'Confira estes clientes no WhatsApp', linhas.join('\n'), {
+  deixarRecado(obrelaId, 'Confira estes clientes no WhatsApp', `${linhas.join('\n')}\n\n${ONDE_ASSUMIR}`, {
     deFora: true,
     deContato: true,
   })

@@ -10,7 +10,7 @@ import { parseWahaEvent } from '#main/integrations/eventos-do-whatsapp'
 import { store } from '#main/store/store'
 import { passarConversaParaHumano } from '#main/whatsapp/passes'
 import { onWahaMessage } from './chegada'
-import { canaisDaSemResposta } from './sem-resposta'
+import { canaisDoEmAberto } from './em-aberto'
 
 // A Ziva não está no catálogo do serviço local: com ele, demiti-la pediria uma confirmação.
 vi.mock('#main/integrations/catalogo', () => ({ buscarCatalogo: async () => null }))
@@ -49,6 +49,7 @@ const passar = (chatId: string) => usar('passar_para_humano', { chatId, motivo: 
 const relatorio = (id: string) =>
   store.state.logs.filter(({ antId }) => antId === id).map(({ summary }) => summary)
 const semResposta = () => store.listMessages('whatsapp').at(-1)?.semResposta
+const naEquipe = canaisDoEmAberto['whatsapp:semResposta']
 const oQueOuviu = (nome: string) => JSON.stringify(servico().pedidos(dela(nome)).at(-1)?.corpo.messages)
 
 test('quem só lê não tira o cliente de quem responde, e mesmo assim avisa o gestor', PRAZO, async () => {
@@ -235,14 +236,13 @@ test(
   PRAZO,
   async () => {
     const soltar = ocuparAVaga()
-    const naEquipe = canaisDaSemResposta['whatsapp:semResposta']
     const rita = cliente()
     rita.escrever('tem pão?')
     await expect.poll(rita.recebidas).toEqual([TEXTOS_DA_FILA.entrouNaFila('Ziva', 0)])
     canaisDaEquipe['ants:stop']('ziva')
     await expect.poll(() => rita.recebidas().slice(1)).toEqual([TEXTOS_DA_FILA.pausa])
     expect(semResposta()).toContain('Ziva parou de trabalhar antes de chegar a vez desta mensagem')
-    expect(naEquipe()).toEqual({ ziva: expect.stringContaining('Ziva está pausada.') })
+    expect(naEquipe()).toMatchObject({ ziva: [{ porque: semResposta() }] })
 
     soltar()
     servico().roteirizar(dela('Ziva'), [dizer(rita.chatId, 'Temos.'), { texto: 'Feito.' }])
@@ -267,7 +267,7 @@ test('de duas que leram sem responder, o gestor lê o nome da que fez algo', PRA
 })
 
 test(
-  'quem trabalha deixou o cliente para a pausada: a linha dela diz isso até ela voltar, e a mensagem conta que ela escreveu depois',
+  'quem trabalha deixou o cliente para a pausada: a linha dela diz isso até alguém responder a ele, e a mensagem conta que ela escreveu depois',
   PRAZO,
   async () => {
     contratar('tevo', true)
@@ -278,15 +278,15 @@ test(
       quem.escrever(texto)
       await expect.poll(semResposta, COM_AGENTES).toContain('estava pausada.')
     }
-    const naEquipe = canaisDaSemResposta['whatsapp:semResposta']
     await deixar(caio, 'Obrigado!')
     expect(naEquipe()).toEqual({})
     await deixar(rita, 'tem pão?')
     await deixar(caio, 'valeu')
-    expect(naEquipe()).toEqual({ ziva: expect.stringContaining('Ziva está pausada.') })
+    const daRita = { ziva: [{ chatId: rita.chatId, porque: expect.stringContaining('Ziva, que') }] }
+    expect(naEquipe()).toMatchObject(daRita)
 
     contratar('ziva', true)
-    expect(naEquipe()).toEqual({})
+    expect(naEquipe()).toMatchObject(daRita)
     const pedido = 'diga à Rita que temos pão'
     const chatId = rita.chatId.replace('@c.us', '')
     servico().roteirizar(pedido, [dizer(chatId, 'Temos.'), dizer(chatId, 'Até as 18h.'), { texto: 'Disse.' }])
@@ -297,6 +297,7 @@ test(
         store.listMessages('whatsapp').map((linha) => linha.semResposta?.match(/Às \d\d:\d\d, .*/)?.[0]),
       )
       .toEqual([undefined, expect.stringMatching(/^Às \d\d:\d\d, Ziva escreveu a esta pessoa\.$/), undefined])
+    expect(naEquipe()).toEqual({})
   },
 )
 

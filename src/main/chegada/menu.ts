@@ -13,7 +13,7 @@ import { atendenteDoMenu } from './atendente'
 import { porQueNaoSegue } from './portoes'
 import { receberRecado } from './recado'
 import type { Recebida } from './recebida'
-import { contarDesfecho, contarQueParouComElaNaFila } from './sem-resposta'
+import { contarDesfecho, contarSeNinguemRespondeu } from './sem-resposta'
 
 /** Cada veredito parte do ponto em que o anterior deixou a conversa, e por isso espera o fim dele. */
 const atendimentoEmAndamento = criarCorrenteDeEntrega((erro) =>
@@ -81,7 +81,7 @@ async function entregarAoExecutor(
     executarAtendimento(getRuntime(atendente.id), {
       ...recebida,
       veredicto,
-      ficouSemNinguem: () => contarQueParouComElaNaFila(recebida, atendente),
+      ficouSemNinguem: () => contarSeNinguemRespondeu(recebida, [{ ant: atendente, parou: 'parada' }]),
     }),
   )
   const { espera } = veredicto.ponto

@@ -11,7 +11,7 @@ import { dizerPorQueParou } from '#main/whatsapp/por-que-parou'
 import { type Ant, nomeDaObrela } from '#shared/obrelas'
 import { type Desfecho, type Papeis, papeisDaEquipe, porQueNaoRecebe } from './papeis'
 import type { Recebida } from './recebida'
-import { contarQueParouComElaNaFila } from './sem-resposta'
+import { contarSeNinguemRespondeu } from './sem-resposta'
 import { cabeA } from './vistas'
 
 /**
@@ -23,7 +23,9 @@ export async function atenderPelasOrdens(recebida: Recebida): Promise<Desfecho[]
   for (const ant of acompanham) acompanhar(ant, recebida, respondem)
   const quemAtende = () => quemResponde(recebida)
   const titular = titularDe(quemAtende(), recebida)
-  const ficouSemNinguem = () => titular && contarQueParouComElaNaFila(recebida, titular.ant)
+  // Ela ainda pode ser atendida, se alguém voltar logo; o gestor não espera para saber.
+  const ficouSemNinguem = () =>
+    titular && contarSeNinguemRespondeu(recebida, [{ ant: titular.ant, parou: 'parada' }])
   const desfechos = titular ? await atender(titular, { ...recebida, ficouSemNinguem }, { quemAtende }) : []
   // Só no fim: quem escreveu não espera por estas linhas.
   for (const { ant, parou } of fora) dizerPorQueParou(parou, ant?.id)

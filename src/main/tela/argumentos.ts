@@ -106,6 +106,7 @@ export const ARGUMENTOS: FormasDosCanais = {
   'whatsapp:connect': [slot],
   'whatsapp:disconnect': [slot],
   'whatsapp:qr': [slot],
+  'whatsapp:jaRespondi': [z.array(texto)],
   'whatsapp:assumirConversa': [texto, slot],
   'whatsapp:devolverConversa': [texto],
   'whatsapp:numeroAdicionar': [comoTexto],

@@ -15,6 +15,7 @@ import {
 } from '#shared/passes'
 import { TELAS } from '#shared/telas'
 import { resolverPerguntasSobre } from './perguntas-resolvidas'
+import { chatDaPessoa } from './telefone-do-lid'
 
 type Passagem = { ok: true; passe: PasseParaHumano } | { ok: false; erro: string }
 type Devolucao = { ok: true; devolvido: boolean } | { ok: false; erro: string }
@@ -76,9 +77,17 @@ export function passarConversaParaHumano({ chatId, ...pedido }: PedidoDePassagem
   }
   if (!passe) return { ok: false, erro: NAO_RECONHECI }
   resolverPerguntasSobre(passe.chatId)
+  deixarComUmaPessoa(passe.chatId)
   if (passe.por === 'obrela') avisarDaPassagem(passe.chatId, nomeDeQuemPassou(passe), passe.motivo)
   avisarPassesMudaram()
   return { ok: true, passe }
+}
+
+/** Quem ficou sem resposta já não espera por uma Obrela. */
+function deixarComUmaPessoa(chatId: string): void {
+  const pessoa = chatDaPessoa(chatId)
+  if (store.fecharEmAberto((uma) => chatDaPessoa(uma.chatId) === pessoa).length > 0)
+    avisarTela('talvim:antsChanged')
 }
 
 function devolverConversaAsObrelas(chatId: string): Devolucao {

@@ -1,4 +1,5 @@
 import type { Autor, HillMessage } from '#shared/mensagens'
+import { identificarContato } from '../formatos/contatos'
 import { formatarNumero } from '../formatos/digitos'
 
 export const chaveDoChat = (chatId: string): string => chatId.trim().toLowerCase()
@@ -12,7 +13,8 @@ export function rotuloDoContato(chatId: string, mensagens: HillMessage[]): strin
   const chave = chaveDoChat(chatId)
   const [local = ''] = chave.split('@')
   if (chave.endsWith('@g.us')) return `Grupo do WhatsApp · …${local.slice(-4)}`
-  const numero = chave.endsWith('@c.us') ? formatarNumero(local) : `contato …${local.slice(-4)}`
-  const nome = mensagens.find(({ from }) => chaveDoChat(from.id) === chave)?.from.name.trim()
-  return nome && nome !== local ? `${nome} · ${numero}` : numero
+  return identificarContato(
+    chave,
+    mensagens.find(({ from }) => chaveDoChat(from.id) === chave)?.from.name.trim(),
+  )
 }

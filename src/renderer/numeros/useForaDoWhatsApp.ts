@@ -19,6 +19,8 @@ export function useForaDoWhatsApp() {
     fora: valor
       .filter(({ status }) => status === SEM_O_SERVICO || FORA_DO_WHATSAPP.includes(status))
       .map(({ slot }) => slot),
+    /** Os que alguém tirou, quase sempre pelo celular. */
+    sairam: valor.filter(({ saiu }) => saiu).map(({ slot }) => slot),
     nenhumConectado: todos(FORA_DO_WHATSAPP),
     semInternet: todos([SEM_O_SERVICO]),
   }

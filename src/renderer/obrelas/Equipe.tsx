@@ -1,17 +1,23 @@
 import { useRef, useState } from 'react'
 import { MINUTOS_PARA_TERMINAR } from '#shared/expediente'
+import type { ClienteSemResposta } from '#shared/mensagens'
 import { nomeDaObrela } from '#shared/obrelas'
 import { ACESSOS, PAINEIS, TELAS } from '#shared/telas'
 import { nomear } from '../formatos/nomes'
 import { ConectarWhatsApp } from '../numeros/ConectarWhatsApp'
 import { useForaDoWhatsApp } from '../numeros/useForaDoWhatsApp'
+import { useNumerosDaEmpresa } from '../numeros/useNumerosDaEmpresa'
+import { avisarFalha } from '../pecas/avisos'
 import { ConviteAoBook } from '../pecas/ConviteAoBook'
 import type { Casca } from '../pecas/casca'
 import { ObrelasLidas } from '../pecas/ObrelasLidas'
 import { useLeitura } from '../pecas/useLeitura'
+import { usePasses } from '../pecas/usePasses'
 import { DUAS_RESPOSTAS, menusLigados, queRespondemJuntas } from './clientes'
 import { LinhaDaObrela } from './LinhaDaObrela'
 import './equipe.css'
+
+const ONDE_DEVOLVER = `no canal WhatsApp do ${TELAS.obreleiro}`
 
 /** As contratadas: quem trabalha, quando, com que acessos e com que ordens. */
 export function Equipe({ casca }: { casca: Casca }) {
@@ -19,7 +25,7 @@ export function Equipe({ casca }: { casca: Casca }) {
   const semResposta = useLeitura({
     ler: talvim.whatsapp.semResposta,
     relerCom: talvim.on.antsChanged,
-    rastro: '[equipe] não consegui ler por que há clientes sem resposta',
+    rastro: '[equipe] não consegui ler quem ficou sem resposta',
   })
   const atendimento = useLeitura({
     ler: talvim.atendimento.obter,
@@ -31,7 +37,9 @@ export function Equipe({ casca }: { casca: Casca }) {
     ler: talvim.piloto.obter,
     rastro: '[equipe] não consegui ler o modo piloto',
   })
-  const { fora, nenhumConectado, semInternet } = useForaDoWhatsApp()
+  const { assumir } = usePasses()
+  const { numeros } = useNumerosDaEmpresa()
+  const { fora, sairam, nenhumConectado, semInternet } = useForaDoWhatsApp()
   const titulo = useRef<HTMLHeadingElement>(null)
   const alternar = (id: string) =>
     setAbertas((ids) => (ids.includes(id) ? ids.filter((aberta) => aberta !== id) : [...ids, id]))
@@ -39,6 +47,14 @@ export function Equipe({ casca }: { casca: Casca }) {
   function recarregar(): void {
     casca.recarregar()
     void semResposta.reler()
+  }
+
+  function jaRespondi(clientes: ClienteSemResposta[]): void {
+    // Os botões somem com a linha.
+    titulo.current?.focus({ preventScroll: true })
+    void talvim.whatsapp
+      .jaRespondi(clientes.map(({ id }) => id))
+      .then(semResposta.reler, avisarFalha('Não consegui guardar isso. Tente de novo.'))
   }
 
   return (
@@ -60,6 +76,15 @@ export function Equipe({ casca }: { casca: Casca }) {
                 <ConectarWhatsApp casca={casca} className="link" />
               </p>
             )}
+            {!nenhumConectado &&
+              numeros
+                .filter(({ slot }) => sairam.includes(slot))
+                .map(({ slot, rotulo }) => (
+                  <p key={slot} className="sem-resposta">
+                    O número "{rotulo}" saiu do WhatsApp, e ninguém é atendido por ele.{' '}
+                    <ConectarWhatsApp casca={casca} className="link" slot={slot} />
+                  </p>
+                ))}
             {semInternet && (
               <p className="sem-resposta">
                 O Talvim está sem conexão com o serviço dele, e nenhum cliente é atendido. Confira a internet
@@ -86,7 +111,9 @@ export function Equipe({ casca }: { casca: Casca }) {
                   alternar={() => alternar(ant.id)}
                   veioPelasOrdens={casca.onde === ant.id}
                   aoDemitir={() => titulo.current?.focus({ preventScroll: true })}
-                  semResposta={semResposta.valor?.[ant.id]}
+                  semResposta={semResposta.valor?.[ant.id] ?? []}
+                  assumir={({ chatId, slot }, quem) => void assumir(chatId, slot, quem, ONDE_DEVOLVER)}
+                  jaRespondi={jaRespondi}
                   recarregar={recarregar}
                 />
               ))}

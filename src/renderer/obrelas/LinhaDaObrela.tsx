@@ -1,7 +1,7 @@
 import { useRef, useState } from 'react'
 import { numerosDaObrela } from '#shared/acessos'
 import { descreverExpediente, deveTrabalhar } from '#shared/expediente'
-import { podeTerChegado } from '#shared/mensagens'
+import type { ClienteSemResposta } from '#shared/mensagens'
 import { type Ant, nomeComEspecialidade, nomeDaObrela, type StatusDaObrela, temOrdens } from '#shared/obrelas'
 import { CAMINHOS, CONTROLES } from '#shared/telas'
 import { Avatar } from '../desenhos/Avatar'
@@ -17,6 +17,7 @@ import { confirmarDemissao, type FaltaAosClientes } from './demissao'
 import { HorarioDeTrabalho } from './HorarioDeTrabalho'
 import { Memoria } from './Memoria'
 import { OrdensPermanentes } from './OrdensPermanentes'
+import { type GestosComQuemEspera, SemResposta } from './SemResposta'
 
 const STATUS_LABEL: Record<StatusDaObrela | 'aguardando-aprovacao', string> = {
   trabalhando: '🟢 Trabalhando',
@@ -68,23 +69,24 @@ type ComDemissao = DaObrela & {
   /** A linha some com o botão que tinha o foco. */
   aoDemitir: () => void
 }
-type Props = ComDemissao & {
-  equipe: Ant[]
-  /** Ausente enquanto não se sabe. */
-  menus: MenuLigado[] | undefined
-  foraDoWhatsApp: number[]
-  emPiloto: number[]
-  aberta: boolean
-  alternar: () => void
-  /** Ele chegou a esta tela para escrever as ordens dela. */
-  veioPelasOrdens: boolean
-  /** Por que quem escreve no WhatsApp está sem resposta, quando depende dela. */
-  semResposta: string | undefined
-}
+type Props = ComDemissao &
+  GestosComQuemEspera & {
+    equipe: Ant[]
+    /** Ausente enquanto não se sabe. */
+    menus: MenuLigado[] | undefined
+    foraDoWhatsApp: number[]
+    emPiloto: number[]
+    aberta: boolean
+    alternar: () => void
+    /** Ele chegou a esta tela para escrever as ordens dela. */
+    veioPelasOrdens: boolean
+    /** Os que ela responderia. */
+    semResposta: ClienteSemResposta[]
+  }
 
 export function LinhaDaObrela(props: Props) {
   const { ant, equipe, menus, foraDoWhatsApp, emPiloto, aberta, alternar } = props
-  const { veioPelasOrdens, semResposta, recarregar, aoDemitir } = props
+  const { veioPelasOrdens, semResposta, assumir, jaRespondi, recarregar, aoDemitir } = props
   const [nasOrdens, setNasOrdens] = useState(veioPelasOrdens)
   const faltamOrdens = !aberta && !temOrdens(ant)
   const abrir = useRef<HTMLButtonElement>(null)
@@ -124,28 +126,18 @@ export function LinhaDaObrela(props: Props) {
           aoUsarAtalho={() => abrir.current?.focus()}
         />
       </div>
-      {(semResposta || faltamOrdens) && (
+      {semResposta.length > 0 && <SemResposta clientes={semResposta} {...{ assumir, jaRespondi }} />}
+      {faltamOrdens && (
         <p className="sem-resposta">
-          {semResposta ? (
-            <>
-              <strong>
-                {podeTerChegado(semResposta) ? 'Há clientes a conferir.' : 'Há clientes sem resposta.'}
-              </strong>{' '}
-              {semResposta}
-            </>
-          ) : (
-            'Sem ordens permanentes, ela não age sozinha.'
-          )}{' '}
-          {faltamOrdens && (
-            <button
-              type="button"
-              className="link"
-              aria-label={`Escrever as ordens de ${nomeDaObrela(ant)}`}
-              onClick={() => abrirOuFechar(true)}
-            >
-              Escrever as ordens
-            </button>
-          )}
+          Sem ordens permanentes, ela não age sozinha.{' '}
+          <button
+            type="button"
+            className="link"
+            aria-label={`Escrever as ordens de ${nomeDaObrela(ant)}`}
+            onClick={() => abrirOuFechar(true)}
+          >
+            Escrever as ordens
+          </button>
         </p>
       )}
       {!aberta && <ApelidoQueNaoChama className="sem-resposta" ant={ant} equipe={equipe} />}

@@ -1,0 +1,90 @@
+import { type ClienteSemResposta, podeTerChegado } from '#shared/mensagens'
+import { CONTROLES } from '#shared/telas'
+import { identificarContato } from '../formatos/contatos'
+import { quandoCurto } from '../formatos/tempo'
+import { Botao } from '../pecas/Botao'
+import { Dobra } from '../pecas/Dobra'
+import '../pecas/linhas.css'
+
+const TETO_A_VISTA = 4
+
+export type GestosComQuemEspera = {
+  assumir: (cliente: ClienteSemResposta, quem: string) => void
+  jaRespondi: (clientes: ClienteSemResposta[]) => void
+}
+type Props = GestosComQuemEspera & { clientes: ClienteSemResposta[] }
+
+/** Quem escreveu e ninguém respondeu, até alguém cuidar disso. */
+export function SemResposta({ clientes, ...gestos }: Props) {
+  const porques = [...new Set(clientes.map(({ porque }) => porque))]
+  return (
+    <section className="sem-resposta obrela-esperam" aria-label="Clientes sem resposta">
+      <strong>{titulo(clientes)}</strong>
+      {porques.map((porque) => {
+        const deles = clientes.filter((cliente) => cliente.porque === porque)
+        const escondidos = deles.slice(TETO_A_VISTA)
+        return (
+          <div key={porque}>
+            <p>{porque}</p>
+            <Lista clientes={deles.slice(0, TETO_A_VISTA)} {...gestos} />
+            {escondidos.length > 0 && (
+              <Dobra
+                titulo={escondidos.length === 1 ? 'Mais 1 cliente' : `Mais ${escondidos.length} clientes`}
+              >
+                <Lista clientes={escondidos} {...gestos} />
+              </Dobra>
+            )}
+          </div>
+        )
+      })}
+      {clientes.length > 1 && (
+        <Botao className="link" fazer={() => gestos.jaRespondi(clientes)}>
+          Já respondi a todos
+        </Botao>
+      )}
+    </section>
+  )
+}
+
+function titulo(clientes: ClienteSemResposta[]): string {
+  const um = clientes.length === 1
+  if (clientes.every(({ porque }) => podeTerChegado(porque)))
+    return um ? '1 cliente a conferir' : `${clientes.length} clientes a conferir`
+  return um ? '1 cliente sem resposta' : `${clientes.length} clientes sem resposta`
+}
+
+function Lista({ clientes, assumir, jaRespondi }: Props) {
+  return (
+    <ul className="painel-linhas">
+      {clientes.map((cliente) => {
+        const { id, chatId, nome, numero, chegouEm } = cliente
+        const quem = identificarContato(chatId, nome)
+        return (
+          <li key={id}>
+            <span className="painel-item">
+              <strong>{quem}</strong>{' '}
+              <span className="secundario">
+                escreveu {quandoCurto(chegouEm)}
+                {numero && ` no número "${numero}"`}
+              </span>
+            </span>
+            <span className="painel-acoes">
+              {chatId && (
+                <Botao aria-label={`Assumir a conversa de ${quem}`} fazer={() => assumir(cliente, quem)}>
+                  🙋 {CONTROLES.assumir}
+                </Botao>
+              )}
+              <Botao
+                className="link"
+                aria-label={`Já respondi a ${quem}`}
+                fazer={() => jaRespondi([cliente])}
+              >
+                Já respondi
+              </Botao>
+            </span>
+          </li>
+        )
+      })}
+    </ul>
+  )
+}

@@ -119,6 +119,8 @@ export type DailyReport = {
   date: string
   headline: string
   highlights: string[]
+  /** Quem ficou sem resposta, ou sem o que pediu. */
+  falhas: string[]
   logs: ActionLog[]
 }
 

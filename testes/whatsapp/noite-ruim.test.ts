@@ -1,5 +1,6 @@
 import { beforeAll, expect, test } from 'vitest'
 import { eco, esperar, lojaDeTeste, usar } from '#apoio/loja'
+import { diaLocal } from '#shared/dias'
 
 // Quem só olha as telas precisa saber, no fim da noite, quem ficou sem resposta e por quê.
 const loja = lojaDeTeste()
@@ -154,6 +155,7 @@ test.each(['SIGKILL', 'SIGTERM'] as const)(
         .join(),
     ).toMatch(/Ivo.*Lara/)
     expect(JSON.stringify(loja.estado().emAberto)).not.toContain('Segredo')
+    const dia = diaLocal(new Date(loja.agora()))
     loja.app.sinalizar(sinal)
     await loja.app.terminou()
     modelo.soltar()
@@ -166,6 +168,9 @@ test.each(['SIGKILL', 'SIGTERM'] as const)(
     ])
     expect(await esperam()).toEqual(expect.arrayContaining(['Ivo', 'Lara']))
     expect(await porques()).toContain('O aplicativo fechou, ou o computador desligou')
+    expect((await loja.talvim.reports.daily('lia', dia)).falhas.join()).toMatch(
+      /Ivo.*Lara.*o aplicativo fechou/,
+    )
     if (!amanha)
       await (await loja.abrirFeed())
         .getByText(/Sem resposta\. O aplicativo fechou/)

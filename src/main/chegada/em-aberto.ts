@@ -87,9 +87,18 @@ export function contarQuemFicouNoMeio(): void {
     else if (!uma.porque) {
       store.deixarEmAberto({ ...uma, porque: FECHOU })
       explicarNoFeed(uma.id, FECHOU)
+      relatarQueFechou(uma)
     }
   }
   contarPerdidas()
+}
+
+/** Ela não chegou a dizer nada no relatório; a linha fica no dia em que a pessoa escreveu. */
+function relatarQueFechou(uma: EmAberto): void {
+  const dona = quemConta(uma)
+  if (!dona) return
+  const resumo = `Não consegui atender a mensagem de ${identificar(uma, dona)}: o aplicativo fechou, ou o computador desligou, antes de alguém responder.`
+  store.relatar(dona, 'erro', resumo, { agora: Date.parse(uma.chegouEm) })
 }
 
 /** Pelo id da Obrela, até alguém responder a eles ou o gestor dizer que já cuidou disso. */
@@ -184,12 +193,15 @@ const umaPorPessoa = (lista: EmAberto[]): EmAberto[] => [
 
 const deQuem = (uma: EmAberto): string => (uma.chatId ? chaveDaConversa(uma) : uma.nome)
 
+const identificar = ({ nome, chatId }: EmAberto, obrelaId: string): string =>
+  comTelefone(quemDizSer(quemEscreveu(getRuntime(obrelaId), nome, chatId)), chatId)
+
 function deixarORecado(obrelaId: string, perdidas: EmAberto[]): void {
-  const linhas = perdidas.map(({ nome, chatId, slot, chegouEm, porque }) => {
-    const quem = comTelefone(quemDizSer(quemEscreveu(getRuntime(obrelaId), nome, chatId)), chatId)
+  const linhas = perdidas.map((uma) => {
+    const { slot, chegouEm, porque } = uma
     const numero = noNumero(slot)
     const onde = numero && `, no número "${numero}"`
-    return `- ${quem}${onde}, ${quandoCurto(chegouEm, Date.now())}: ${porque}`
+    return `- ${identificar(uma, obrelaId)}${onde}, ${quandoCurto(chegouEm, Date.now())}: ${porque}`
   })
   // O nome, quem escreve escolhe.
   deixarRecado(obrelaId, 'Confira estes clientes no WhatsApp', `${linhas.join('\n')}\n\n${ONDE_ASSUMIR}`, {

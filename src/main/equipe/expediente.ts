@@ -6,6 +6,7 @@ import { avisarTela } from '#main/tela/janela-principal'
 import { notify } from '#main/tela/notificacoes'
 import { diaLocal } from '#shared/dias'
 import { type Ant, type Expediente, nomeComEspecialidade } from '#shared/obrelas'
+import { TELAS } from '#shared/telas'
 import { apresentarSeEstreando, excecaoManual, getRuntime } from './runtimes'
 
 const INTERVALO_DO_EXPEDIENTE = 60_000
@@ -80,7 +81,8 @@ function encerrarExpediente(ant: Ant, runtime: AntRuntime): void {
 
   const relatorio = store.buildDailyReport(ant.id, diaDoTurno(ant.schedule, new Date()))
   avisarTela('talvim:dailyReport', relatorio)
-  notify('Relatório do dia pronto 📋', `${nomeComEspecialidade(ant)}: ${relatorio.headline}`)
+  const falhou = relatorio.falhas.length > 0 ? ` Algo não deu certo: veja em ${TELAS.relatorios}.` : ''
+  notify('Relatório do dia pronto 📋', `${nomeComEspecialidade(ant)}: ${relatorio.headline}${falhou}`)
 }
 
 /** O turno que passa da meia-noite é do dia em que começou: o do fim ainda não tem quase nada. */

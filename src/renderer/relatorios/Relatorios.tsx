@@ -8,6 +8,7 @@ import { Campo, Escolha } from '../pecas/Campo'
 import { Cartao } from '../pecas/Cartao'
 import { ConviteAoBook } from '../pecas/ConviteAoBook'
 import type { Casca } from '../pecas/casca'
+import { Dobra } from '../pecas/Dobra'
 import { Lido } from '../pecas/Lido'
 import { ObrelasLidas } from '../pecas/ObrelasLidas'
 import { semEmpilhar } from '../pecas/sem-empilhar'
@@ -19,6 +20,8 @@ import './relatorios.css'
 const MENOR_FOLGA = 1_000
 /** As Obrelas esperam enquanto um dia cheio é lido: a leitura ocupa no máximo um décimo do tempo. */
 const FOLGA_POR_LEITURA = 10
+
+const TETO_A_VISTA = 5
 
 /** O dia de uma Obrela. */
 export function Relatorios({ casca }: { casca: Casca }) {
@@ -98,19 +101,32 @@ function Consulta({ ants, primeira }: { ants: Ant[]; primeira: string }) {
   )
 }
 
-function Resumo({ relatorio: { headline, highlights, logs } }: { relatorio: DailyReport }) {
+function Resumo({ relatorio: { headline, highlights, falhas, logs } }: { relatorio: DailyReport }) {
+  const escondidas = falhas.slice(TETO_A_VISTA)
   return (
     <Cartao titulo={headline}>
-      {highlights.length > 0 && (
-        <ul className="relatorios-destaques">
-          {highlights.map((destaque, posicao) => (
-            <li key={posicao}>{destaque}</li>
-          ))}
-        </ul>
+      {highlights.length > 0 && <Lista frases={highlights} />}
+      {falhas.length > 0 && (
+        <Cartao embutido nivel={3} titulo="O que não deu certo">
+          <Lista frases={falhas.slice(0, TETO_A_VISTA)} />
+          {escondidas.length > 0 && (
+            <Dobra titulo={`Mais ${escondidas.length}`}>
+              <Lista frases={escondidas} />
+            </Dobra>
+          )}
+        </Cartao>
       )}
-      {highlights.length > 0 && logs.length > highlights.length && (
+      {highlights.length + falhas.length > 0 && logs.length > highlights.length && (
         <p className="nota">O resto do dia está no log completo, abaixo.</p>
       )}
     </Cartao>
   )
 }
+
+const Lista = ({ frases }: { frases: string[] }) => (
+  <ul className="relatorios-destaques">
+    {frases.map((frase, posicao) => (
+      <li key={posicao}>{frase}</li>
+    ))}
+  </ul>
+)

@@ -11,6 +11,13 @@ const NAO_E_TAREFA_FEITA =
 /** O que ele já viu quando aconteceu: só é destaque quando sobra lugar. */
 const FOI_COM_ELE = /^(?:Tarefa executada: apresentação a você$|Respondi você )/
 
+/** Alguém ficou sem o que pediu. As outras linhas de erro são passos, que ela pode ter refeito. */
+const FALHOU_COM_ALGUEM =
+  /^(?:Não consegui |Não respondi |Não sei se |Tarefa (?:agendada não concluída|não executada|passou de |interrompida: o app)|O app foi fechado|(?:Pausada|Fora do expediente \([^)]*\)) — não atendeu )/
+/** A linha seguinte diz de quem era. */
+const SO_DIZ_QUE_FALHOU = /^Tarefa (?:não executada|passou de )/
+const DIZ_DE_QUEM = /^(?:Não consegui atender |Tarefa agendada não concluída)/
+
 const PASSOU = /^Passou uma conversa do WhatsApp para atendimento humano/
 const PASSOU_FORA_DO_HORARIO = /^Uma conversa do WhatsApp precisou de uma pessoa FORA do horário/
 const PASSOU_PELO_MENU = /^Atendimento por menu: passei uma conversa para uma pessoa/
@@ -45,8 +52,16 @@ export function montarRelatorio(logs: ActionLog[], antId: string, date: string):
         ? 'Sem atividades registradas hoje.'
         : `${contar(doDia.length, 'ação registrada', 'ações registradas')}, ${contar(concluidas.length, 'tarefa concluída', 'tarefas concluídas')}.`,
     highlights: destaques.slice(0, DESTAQUES_DO_DIA).map(({ summary }) => emPalavras(summary)),
+    falhas: [...new Set(falhasDe(doDia).map(emPalavras))],
     logs: doDia.map((registro) => ({ ...registro, summary: emPalavras(registro.summary) })),
   }
+}
+
+function falhasDe(logs: ActionLog[]): string[] {
+  const falhas = logs.map(({ summary }) => summary).filter((resumo) => FALHOU_COM_ALGUEM.test(resumo))
+  return falhas.filter(
+    (resumo, posicao) => !(SO_DIZ_QUE_FALHOU.test(resumo) && DIZ_DE_QUEM.test(falhas[posicao + 1] ?? '')),
+  )
 }
 
 /** A linha do menu diz por que a conversa passou; as que o passe gravou antes dela contam o mesmo. */

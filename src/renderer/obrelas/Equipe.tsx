@@ -49,9 +49,14 @@ export function Equipe({ casca }: { casca: Casca }) {
     void semResposta.reler()
   }
 
+  // Os botões somem com a linha de quem saiu da lista.
+  const focarTitulo = () => titulo.current?.focus({ preventScroll: true })
+
+  async function assumirCliente({ chatId, slot }: ClienteSemResposta, quem: string): Promise<void> {
+    if (await assumir(chatId, slot, quem, ONDE_DEVOLVER)) focarTitulo()
+  }
   function jaRespondi(clientes: ClienteSemResposta[]): void {
-    // Os botões somem com a linha.
-    titulo.current?.focus({ preventScroll: true })
+    focarTitulo()
     void talvim.whatsapp
       .jaRespondi(clientes.map(({ id }) => id))
       .then(semResposta.reler, avisarFalha('Não consegui guardar isso. Tente de novo.'))
@@ -110,9 +115,9 @@ export function Equipe({ casca }: { casca: Casca }) {
                   aberta={abertas.includes(ant.id)}
                   alternar={() => alternar(ant.id)}
                   veioPelasOrdens={casca.onde === ant.id}
-                  aoDemitir={() => titulo.current?.focus({ preventScroll: true })}
+                  aoDemitir={focarTitulo}
                   semResposta={semResposta.valor?.[ant.id] ?? []}
-                  assumir={({ chatId, slot }, quem) => void assumir(chatId, slot, quem, ONDE_DEVOLVER)}
+                  assumir={assumirCliente}
                   jaRespondi={jaRespondi}
                   recarregar={recarregar}
                 />

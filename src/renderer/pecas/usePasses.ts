@@ -27,8 +27,9 @@ export function usePasses() {
 
   const assumir = useCallback(
     async (chatId: string, slot: number, contato: string, onde = 'aqui') => {
-      if (await talvim.ui.confirmar(`Assumir a conversa com ${contato}?`, oQueMudaAoAssumir(onde)))
-        await mudar(talvim.whatsapp.assumirConversa(chatId, slot), NAO_ASSUMI)
+      const sim = await talvim.ui.confirmar(`Assumir a conversa com ${contato}?`, oQueMudaAoAssumir(onde))
+      if (sim) await mudar(talvim.whatsapp.assumirConversa(chatId, slot), NAO_ASSUMI)
+      return sim
     },
     [mudar],
   )

@@ -75,6 +75,8 @@ export type HillMessage = Readonly<{
   noCelular?: true
   /** A conversa do contato de quem o recado fala, por 24 horas. */
   sobre?: string
+  /** O nome que ele mostrava: o feed, que o sabe, esquece antes. */
+  nomeDele?: string
   /** O que ela perguntou já não espera o gestor: a pessoa teve a resposta, ou está com alguém da empresa. */
   resolvida?: true
   conteudoDeAudio?: readonly number[]

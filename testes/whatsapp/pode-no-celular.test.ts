@@ -191,6 +191,17 @@ test('o nome de quem espera leva a resposta a quem perguntou, com o resto e depo
   expect(daDora).toMatch(/\(depois disto, a pessoa já teve resposta\) «[^»]*A Rita quer pagar no dia 30/)
 })
 
+test('de dois clientes do mesmo nome, ele diz de qual falava', async () => {
+  const [uma, outra] = [loja.cliente('Tati'), loja.cliente('Tati')]
+  await atende('dora')
+  await chega(uma, 'Troca a cesta?', [pedirAprovacao('A Tati quer trocar a cesta. Troco?')])
+  await atende('lia')
+  await chega(outra, 'Entrega hoje?', [pedirAprovacao('A Tati quer a entrega hoje. Dá?')])
+  expect(await dizer('a tati só amanhã')).toMatch(/Lia: .*a entrega hoje.*Dora: .*trocar a cesta/s)
+  await dizer('a da cesta')
+  expect(quemOuviu('a tati só amanhã')).toBe('Dora')
+})
+
 test('"todas menos uma" só deixa essa de fora, e um preço novo não é um "sim" ao que ela escreveu', async () => {
   const [vera, irene, hotel] = [loja.cliente('Vera'), loja.cliente('Irene'), loja.cliente('Hotel')]
   const deixar = (cliente: Contato, texto: string, resposta: string) =>
@@ -252,4 +263,32 @@ test('o que ela perguntou só na tela não põe em dúvida o "pode" ao texto que
   await new Promise((passou) => setTimeout(passou, 1_100))
   expect(await dizer('pode')).toMatch(/^Mandei a mensagem para Eva/)
   expect(eva.recebidas().at(-1)).toBe(resposta)
+})
+
+test('o nome de um cliente leva a mensagem a quem perguntou por ele, também no dia seguinte', async () => {
+  const [neusa, marcio] = [loja.cliente('Neusa'), loja.cliente('Márcio')]
+  await atende('dora')
+  const resposta = 'Os 4 saem por R$ 250!'
+  const pedido = { assunto: 'Neusa', mensagem: 'A Neusa quer 4 buquês. Faço por 250?', resposta }
+  await chega(neusa, 'Quanto são 4 buquês?', [usar('pedir_aprovacao', pedido)])
+  await atende('lia')
+  await chega(marcio, 'Tem desconto em 3 vasos?', [pedirAprovacao('O Márcio leva 3 vasos. Dou 10%?')])
+  await loja.app.mandarSair()
+  loja.deixarRelogioEm(new Date(Date.now() + 15 * 3_600_000))
+  await loja.usarPagina(await loja.app.abrir())
+
+  await dizer('Lia, bom dia')
+  await dizer('a neuza')
+  await dizer('só por 260')
+  expect([quemOuviu('a neuza'), quemOuviu('só por 260')]).toEqual(['Dora', 'Dora'])
+  expect(neusa.recebidas()).toEqual([])
+  await dizer('a do marcio, mas só 5%')
+  expect(quemOuviu('a do marcio, mas só 5%')).toBe('Lia')
+  await dizer('a neusa só por 270 e o márcio só 4%')
+  expect([quemOuviu('a neusa só por 270'), quemOuviu('e o márcio só 4%')]).toEqual(['Dora', 'Lia'])
+
+  // O feed e a memória dela já não sabem o nome.
+  loja.roteiro('| Dora, avisa do feriado', [escrever(marcio, 'Amanhã não abrimos.')], 'Espera o seu "pode".')
+  await dizer('Dora, avisa do feriado')
+  await esperar(noCelular).toContain('Dora escreveu isto para Márcio (+55')
 })

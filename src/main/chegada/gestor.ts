@@ -28,15 +28,17 @@ import {
   chamouQuemNaoPode,
   chamouUmApelidoRepetido,
 } from './avisos-ao-gestor'
+import { acabouDeLer, type PerguntaAberta, quemLhePerguntou } from './perguntas-abertas'
 import {
-  deQualEleComecaFalando,
+  aQuemPerguntouPorEles,
+  type Entrega,
   type ParaEla,
   perguntarDeQual,
   quaisEleAponta,
   quaisEleEscolheu,
 } from './qual-das-perguntas'
 import type { Recebida } from './recebida'
-import { quemLhePerguntou, responderPeloAplicativo } from './resposta-ao-gestor'
+import { responderPeloAplicativo } from './resposta-ao-gestor'
 
 const NAO_PERGUNTEI = '[gestor] não consegui responder a ele no WhatsApp:'
 const SO_COM_O_AUTENTICADOR = `Ainda não mandei: pelo WhatsApp, o seu “pode” só vale com o autenticador ligado, em ${CAMINHOS.gestor}. No ${TELAS.obreleiro}, no computador, basta responder “pode”.`
@@ -46,13 +48,10 @@ type QuemResponde = Pick<MensagemDoGestor, 'comoChegou'> & { ant: Ant }
 /** Sendo dele, para aqui, mesmo sem quem a responda: nenhuma ordem permanente a vê. */
 export function atenderOGestorNoWhatsApp(chegou: Recebida): PorQueParou | undefined {
   if (!ehDele(chegou)) return undefined
-  const respostas = quaisEleEscolheu(chegou) ?? aQuemEleResponde(chegou)
-  if (typeof respostas === 'string') {
-    semEsperar(avisarQuemEscreveu(chegou, respostas, NAO_PERGUNTEI), NAO_PERGUNTEI)
-    return 'gestor-sem-obrela'
-  }
-  const pararam = respostas.map(entregarAEla)
-  return pararam.includes('do-gestor') ? 'do-gestor' : pararam[0]
+  const { paraElas, duvida } = quaisEleEscolheu(chegou) ?? aQuemEleResponde(chegou)
+  if (duvida) semEsperar(avisarQuemEscreveu(chegou, perguntarDeQual(duvida), NAO_PERGUNTEI), NAO_PERGUNTEI)
+  const pararam = paraElas.map(entregarAEla)
+  return pararam.includes('do-gestor') ? 'do-gestor' : (pararam[0] ?? 'gestor-sem-obrela')
 }
 
 function entregarAEla({ obrelaId, recebida }: ParaEla): PorQueParou {
@@ -89,29 +88,31 @@ function obrelaQueRespondeOGestor(recebida: Recebida, escolhida: string): QuemRe
   return { ant, comoChegou: porque === 'chamada' ? porque : 'conversa-em-curso' }
 }
 
-/**
- * Um "pode" é para quem fez a pergunta que ele acabou de ler, e não para quem falou com ele por último. Um texto, quando
- * ele ainda precisa dizer de qual falava.
- */
-function aQuemEleResponde(recebida: Recebida): ParaEla[] | string {
-  const { texto } = recebida
-  const aQuemFalava = [{ obrelaId: '', recebida }]
-  if (!['conversa-em-curso', 'nao-chamou'].includes(store.quemOGestorChamou(texto).porque)) return aQuemFalava
+/** Quem ele chama pelo nome ouve tudo; depois, quem ele aponta ou quem perguntou pelo cliente de que ele fala. */
+function aQuemEleResponde(recebida: Recebida): Entrega {
+  if (!['conversa-em-curso', 'nao-chamou'].includes(store.quemOGestorChamou(recebida.texto).porque))
+    return aQuemFalava(recebida)
   const abertas = quemLhePerguntou()
   const apontadas = abertas.length > 1 && quaisEleAponta(recebida, abertas)
-  if (Array.isArray(apontadas)) return apontadas
-  const apontada = deQualEleComecaFalando(recebida, abertas)
-  if (apontada) return apontada
+  if (Array.isArray(apontadas)) return { paraElas: apontadas }
+  const semNome = (dito: Recebida) => aQuemAcabouDePerguntar(dito, abertas)
+  return aQuemPerguntouPorEles(recebida, abertas, semNome) ?? semNome(recebida)
+}
+
+const aQuemFalava = (recebida: Recebida): Entrega => ({ paraElas: [{ obrelaId: '', recebida }] })
+
+/** Um "pode" é para quem fez a pergunta que ele acabou de ler, e não para quem falou com ele por último. */
+function aQuemAcabouDePerguntar(dito: Recebida, abertas: PerguntaAberta[]): Entrega {
+  const { texto } = dito
   const nomes = abertas.flatMap(({ ant }) => nomesQueEsperam(ant.id))
-  if (!comecaRespondendo(texto, nomes)) return aQuemFalava
-  const falou = store.quandoOGestorFalouNoCelular()
-  const acabouDeLer = abertas.filter(({ pergunta, noCelular }) => noCelular && pergunta.createdAt > falou)
+  if (!comecaRespondendo(texto, nomes)) return aQuemFalava(dito)
+  const lidas = abertas.filter(acabouDeLer)
   // "Pode" e, logo depois, "mandar": o resto da mesma resposta não responde a outra pergunta.
-  const emPedacos = !autoriza(texto) && Date.now() - Date.parse(falou) < EM_PEDACOS_MS
-  if (acabouDeLer.length === 0 && emPedacos) return aQuemFalava
-  const [uma, outra] = acabouDeLer.length === 1 ? acabouDeLer : abertas
-  if (uma && outra) return perguntarDeQual(recebida, abertas)
-  return uma ? [{ obrelaId: uma.ant.id, recebida }] : aQuemFalava
+  const falouHa = Date.now() - Date.parse(store.quandoOGestorFalouNoCelular())
+  if (lidas.length === 0 && !autoriza(texto) && falouHa < EM_PEDACOS_MS) return aQuemFalava(dito)
+  const [uma, outra] = lidas.length === 1 ? lidas : abertas
+  if (uma && outra) return { paraElas: [], duvida: { dito, abertas } }
+  return uma ? { paraElas: [{ obrelaId: uma.ant.id, recebida: dito }] } : aQuemFalava(dito)
 }
 
 /** Ele pode ter chamado esta pensando em outra, a que deu o mesmo nome. */

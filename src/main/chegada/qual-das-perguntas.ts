@@ -3,16 +3,25 @@ import { lerPalavras } from '#main/base/sim-ou-nao'
 import { enumerar } from '#main/base/texto'
 import { emPoucasPalavras } from '#main/colonia/pergunta-do-aplicativo'
 import { type Apontavel, lerResposta } from '#main/colonia/resposta-dele'
-import { nomesQueEsperam } from '#main/colonia/sim-do-envio'
+import { nomesQueEsperam, perguntaAlgo } from '#main/colonia/sim-do-envio'
 import { store } from '#main/store/store'
+import { chatDaPessoa } from '#main/whatsapp/telefone-do-lid'
 import { comoChamar } from '#shared/chamada'
 import { MINUTOS_DA_CONVERSA_DO_GESTOR } from '#shared/gestor'
 import { TELAS } from '#shared/telas'
+import { partesPorPessoa } from './pelo-nome'
+import {
+  acabouDeLer,
+  type PerguntaAberta,
+  type PerguntaPorAlguem,
+  porQuemLhePerguntaram,
+} from './perguntas-abertas'
 import type { Recebida } from './recebida'
-import type { PerguntaAberta } from './resposta-ao-gestor'
 
-/** O que vai a cada Obrela que ele respondeu. */
+/** O que vai a cada Obrela que ele respondeu, e o que ainda não se sabe de qual falava. */
+export type Entrega = { paraElas: ParaEla[]; duvida?: Duvida }
 export type ParaEla = { obrelaId: string; recebida: Recebida }
+type Duvida = { dito: Recebida; abertas: PerguntaAberta[] }
 
 /** `esperam`: de quem há uma mensagem à espera do sim dele. */
 type Opcao = Apontavel & PerguntaAberta & { esperam: string[] }
@@ -21,26 +30,26 @@ const SO_NO_COMPUTADOR = `um pedido que está no ${TELAS.obreleiro}, no computad
 /** "É sobre a do Heitor": só apontam. */
 const APONTAM = ['sobre era foi falo falei quis dizer']
 
-/** O "pode" dele que servia a mais de uma. */
-let emDuvida: { dito: Recebida; desde: number; abertas: PerguntaAberta[] } | undefined
+/** O que ele disse e servia a mais de uma. */
+let emDuvida: (Duvida & { desde: number }) | undefined
 
 /** O que ele lê para dizer de qual delas falava. */
-export function perguntarDeQual(dito: Recebida, abertas: PerguntaAberta[]): string {
-  emDuvida = { dito, desde: Date.now(), abertas }
-  const nomes = abertas.map(({ ant }) => comoChamar(ant, store.listAnts()))
-  const linhas = abertas.map((aberta, i) => `${nomes[i]}: ${assuntoDa(aberta)}`)
+export function perguntarDeQual(duvida: Duvida): string {
+  emDuvida = { ...duvida, desde: Date.now() }
+  const nomes = duvida.abertas.map(({ ant }) => comoChamar(ant, store.listAnts()))
+  const linhas = duvida.abertas.map((aberta, i) => `${nomes[i]}: ${assuntoDa(aberta)}`)
   return `Mais de uma Obrela espera uma resposta sua:\n\n${linhas.join('\n')}\n\nDe qual você falava? Diga o assunto, ou comece com o nome dela, como em "${nomes[0]}, pode". Se são todas, diga "todas".`
 }
 
 /** Depois dessa pergunta; a mensagem que diz outra coisa encerra a dúvida. */
-export function quaisEleEscolheu(recebida: Recebida): ParaEla[] | string | undefined {
+export function quaisEleEscolheu(recebida: Recebida): Entrega | undefined {
   const duvida = emDuvida
   emDuvida = undefined
   const passou = duvida && Date.now() - duvida.desde > MINUTOS_DA_CONVERSA_DO_GESTOR * 60_000
   if (!duvida || passou || duvida.dito.foiLimpa()) return undefined
-  const { dito, abertas } = duvida
-  const apontadas = quaisEleAponta(recebida, abertas, dito)
-  return apontadas === 'nao-diz-qual' ? perguntarDeQual(dito, abertas) : apontadas
+  const apontadas = quaisEleAponta(recebida, duvida.abertas, duvida.dito)
+  if (apontadas === 'nao-diz-qual') return { paraElas: [], duvida }
+  return apontadas && { paraElas: apontadas }
 }
 
 /** "A do Heitor" só diz de qual era o "pode" de antes, que vai com ele; "as duas" o leva a cada uma. */
@@ -51,7 +60,7 @@ export function quaisEleAponta(
 ): ParaEla[] | 'nao-diz-qual' | undefined {
   const { texto } = recebida
   const lida = lerResposta(texto, abertas.map(comoOpcao), APONTAM)
-  if (lida?.forca !== 'nome') return undefined
+  if (lida?.forca !== 'nome' && !(antes && lida?.forca === 'so-o-nome')) return undefined
   const escolhidas = [...lida.sim, ...lida.nao]
   if (lida.duvida) return 'nao-diz-qual'
 
@@ -69,18 +78,61 @@ export function quaisEleAponta(
   })
 }
 
-function citaUmaDasDela(texto: string, { esperam }: Opcao): boolean {
-  const nomes = esperam.flatMap(palavrasDoNome)
-  return esperam.length > 1 && palavrasDoNome(texto).some((palavra) => nomes.includes(palavra))
+function citaUmaDasDela(texto: string, { esperam, palavras }: Opcao): boolean {
+  const { outras } = lerPalavras(palavrasDoNome(texto), 'envio', [])
+  return esperam.length > 1 && outras.some((palavra) => palavras.includes(palavra))
 }
 
-/** "A da Olga pode, mas só hoje": o começo diz de qual ele fala, e ela lê o resto. */
-export function deQualEleComecaFalando(recebida: Recebida, abertas: PerguntaAberta[]): ParaEla[] | undefined {
-  const [comeco = ''] = recebida.texto.split(/[,.;!\n]|\smas\s/iu)
-  const lida = respostaEm(comeco) && lerResposta(comeco, abertas.map(comoOpcao), APONTAM)
-  if (lida?.forca !== 'nome' || lida.duvida) return undefined
-  const [uma, outra] = [...lida.sim, ...lida.nao]
-  return uma && !outra ? [{ obrelaId: uma.ant.id, recebida }] : undefined
+/**
+ * "A do Márcio, mas só 5%": o nome de um cliente leva a mensagem a quem perguntou por ele, diga ela o que disser.
+ * `semNome` diz a quem vai o "pode" que vem antes de um pedido sobre outra pessoa.
+ */
+export function aQuemPerguntouPorEles(
+  recebida: Recebida,
+  abertas: PerguntaAberta[],
+  semNome: (comeco: Recebida) => Entrega,
+): Entrega | undefined {
+  const partes = partesPorPessoa(recebida.texto, porQuemLhePerguntaram(abertas))
+  if (partes.length === 0) return undefined
+  const entregas = partes.map(({ texto, quais, deTodas }): Entrega => {
+    const dito = { ...recebida, texto: texto.trim() }
+    if (quais.length === 0) return semNome(dito)
+    const podemSer = quemPodeSer(quais)
+    if (podemSer.length > 1 && !deTodas) return { paraElas: [], duvida: { dito, abertas: podemSer } }
+    return { paraElas: podemSer.map(({ ant }) => ({ obrelaId: ant.id, recebida: dito })) }
+  })
+  return juntar(recebida, entregas)
+}
+
+/** De duas que perguntaram pela mesma pessoa, a que ele acabou de ler; entre duas pessoas, só ele sabe. */
+function quemPodeSer(quais: PerguntaPorAlguem[]): PerguntaAberta[] {
+  const perguntam = quais.filter(({ pergunta }) => perguntaAlgo(pergunta))
+  const servem = perguntam.length > 0 ? perguntam : quais
+  const delas = umaDeCada(servem)
+  const pessoas = new Set(servem.map(({ chatId }) => chatDaPessoa(chatId)))
+  const lidas = delas.filter(acabouDeLer)
+  return pessoas.size === 1 && lidas.length === 1 ? lidas : delas
+}
+
+/** A última de cada Obrela. */
+const umaDeCada = (abertas: PerguntaAberta[]): PerguntaAberta[] => [
+  ...new Map(abertas.map((aberta) => [aberta.ant.id, aberta])).values(),
+]
+
+/** O que é de uma Obrela só vai inteiro, como ele escreveu. */
+function juntar(recebida: Recebida, entregas: Entrega[]): Entrega {
+  const partes = entregas.flatMap(({ paraElas }) => paraElas)
+  const duvidas = entregas.flatMap(({ duvida }) => duvida ?? [])
+  const comOTexto = (ditos: Recebida[]) => ({ ...recebida, texto: ditos.map(({ texto }) => texto).join(' ') })
+  const delas = new Set(partes.map(({ obrelaId }) => obrelaId))
+  const inteira = delas.size === 1 && duvidas.length === 0
+  const paraElas = [...delas].map((obrelaId) => {
+    const dela = partes.flatMap((parte) => (parte.obrelaId === obrelaId ? parte.recebida : []))
+    return { obrelaId, recebida: inteira ? recebida : comOTexto(dela) }
+  })
+  if (duvidas.length === 0) return { paraElas }
+  const abertas = umaDeCada(duvidas.flatMap((duvida) => duvida.abertas))
+  return { paraElas, duvida: { dito: comOTexto(duvidas.map(({ dito }) => dito)), abertas } }
 }
 
 const respostaEm = (texto: string) => lerPalavras(palavrasDoNome(texto), 'envio', []).resposta
@@ -89,10 +141,10 @@ const respostaEm = (texto: string) => lerPalavras(palavrasDoNome(texto), 'envio'
 function comoOpcao(aberta: PerguntaAberta): Opcao {
   const { ant, pergunta } = aberta
   const esperam = quemEspera(aberta)
-  const nome = comoChamar(ant, store.listAnts())
+  const nomes = [comoChamar(ant, store.listAnts()), pergunta.nomeDele ?? '', ...esperam]
   // "A Irene só 5%" muda o que ela perguntou, e não aponta para os 5 vasos da pergunta.
   const assunto = palavrasDoNome(pergunta.text).filter((palavra) => !/^[0-9]/.test(palavra))
-  const palavras = [...palavrasDoNome([nome, ...esperam].join(' ')), ...assunto]
+  const palavras = [...palavrasDoNome(nomes.join(' ')), ...assunto]
   return { ...aberta, perguntaId: ant.id, quem: '', palavras, esperam }
 }
 

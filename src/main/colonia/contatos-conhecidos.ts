@@ -5,14 +5,21 @@ import { ehFeed } from '#main/store/conversas/ids-de-canal'
 import { store } from '#main/store/store'
 import { chatDaPessoa } from '#main/whatsapp/telefone-do-lid'
 
-/** Do feed, que esquece logo, e da memória curta delas, que dura até o aplicativo fechar. */
-export function contatosConhecidos(runtimeDe: (obrelaId: string) => AntRuntime) {
-  const noFeed = store
-    .listMessages()
+/** De quem espera uma resposta e dos recados, por um dia; da memória curta delas, até fechar; do feed, que esquece logo. */
+export function contatosConhecidos(
+  runtimeDe: (obrelaId: string) => AntRuntime,
+): { chatId: string; nome: string }[] {
+  const mensagens = store.listMessages()
+  const nosRecados = mensagens.flatMap(({ sobre, nomeDele }) =>
+    sobre && nomeDele ? [{ chatId: sobre, nome: nomeDele }] : [],
+  )
+  const emAberto = store.emAberto().filter(({ chatId }) => chatId !== '')
+  const noFeed = mensagens
     .filter(({ channelId, from }) => ehFeed(channelId) && !ehGrupo(from.id))
     .map(({ from }) => ({ chatId: from.id, nome: from.name }))
   const contratadas = store.listAnts().filter(({ hired }) => hired)
-  return [...contratadas.flatMap(({ id }) => nomesDosContatos(runtimeDe(id).conversas)), ...noFeed]
+  const naMemoria = contratadas.flatMap(({ id }) => nomesDosContatos(runtimeDe(id).conversas))
+  return [...emAberto, ...nosRecados, ...naMemoria, ...noFeed]
 }
 
 /** Também dos grupos; o que o gestor escreveu é palavra dele. */

@@ -71,6 +71,21 @@ test.each([
   expect(lerResposta(texto, [OLGA], ['Lia'])).toMatchObject({ sim: [OLGA], duvida: false, resto })
 })
 
+test('só o nome de alguém ainda não diz sim', () => {
+  for (const texto of ['a Olga', 'pro Rui', 'Olga, Rui'])
+    expect(lerResposta(texto, [OLGA, ANA, RUI], ['Lia'])).toMatchObject({ forca: 'so-o-nome' })
+  for (const texto of ['a da Olga', 'só a Olga', 'a Olga pode', 'final 0004', 'manda pro Rui'])
+    expect(lerResposta(texto, [OLGA, ANA, RUI], ['Lia'])).toMatchObject({ forca: 'nome' })
+})
+
+test('"as duas da Olga" são as dela', () => {
+  const outra = { ...OLGA, perguntaId: 'de antes' }
+  expect(lerResposta('as duas da Olga', [outra, ANA, OLGA], ['Lia'])).toMatchObject({
+    sim: [outra, OLGA],
+    duvida: false,
+  })
+})
+
 test('de duas para a mesma pessoa, só "as duas" solta a de antes', () => {
   const outra = { ...OLGA, perguntaId: 'de antes' }
   for (const texto of ['pode', 'manda pra Olga', 'todas'])

@@ -15,8 +15,11 @@ export type Apontavel = {
 export type RespostaDele<Aberta> = {
   sim: Aberta[]
   nao: Aberta[]
-  /** "ok" também se diz a quem só contou algo; com um nome, não serve de resposta a mais nada. */
-  forca: 'ok' | 'sim' | 'nome'
+  /**
+   * "ok" também se diz a quem só contou algo; com um nome, não serve de resposta a mais nada. "O Márcio", sozinho, só
+   * responde a quem perguntou de quem ele falava: a mensagem seguinte pode ser "só 5%".
+   */
+  forca: 'ok' | 'sim' | 'nome' | 'so-o-nome'
   /** Serve a mais de uma, ou diz duas coisas: só ele sabe qual. */
   duvida: boolean
   /** O que mais ele pede na mesma mensagem. */
@@ -30,6 +33,8 @@ type Trecho<Aberta> = {
   resposta: 'sim' | 'ok' | 'nao' | undefined
   aponta: 'todas' | 'estas' | 'a outra' | 'as outras' | undefined
   quais: Aberta[]
+  /** "A Olga", e não "a da Olga". */
+  soNomeia: boolean
   so: boolean
   duvida: boolean
 }
@@ -44,11 +49,11 @@ const QUANTAS = new Map(
 )
 const LUGARES = ['primeir', 'segund', 'terceir', 'quart', 'quint'].map((lugar) => RegExp(`^${lugar}[ao]$`))
 const ULTIMA = /^ultim[ao]$/
+const DE_ALGUEM = conjuntoDePalavras('de da do das dos')
 const FINAL_DE_NUMERO = /^[0-9]{3,}$/
 
 /** "Pode aceitar", "sim, fecha por 90": o resto diz o que ele autoriza. */
 const AUTORIZA = conjuntoDePalavras('sim pode podes podem')
-/** Em "manda o relatório", e em "manda hoje", a palavra não é de quem recebe, ainda que um contato se chame assim. */
 const MANDA_ALGO = /(?:^| )(?:mand|envi)(?:a|e|ar)(?: [ao]s?)?$/
 const SEPARA = /[,.;!\n]+|\s+(?:e|mas)\s+/giu
 /** "Primeiro a da Ana" não é a primeira delas. */
@@ -108,6 +113,10 @@ export function comecaRespondendo(texto: string, nomes: string[]): boolean {
   return !texto.includes('?') && (soResponde || AUTORIZA.has(comeco[0] ?? ''))
 }
 
+/** Em "manda o relatório", e em "manda hoje", a palavra não é de quem recebe, ainda que um contato se chame assim. */
+export const ehOQueSeManda = (palavras: readonly string[], i: number): boolean =>
+  MANDA_ALGO.test(palavras.slice(0, i).join(' '))
+
 /** Nada, quando há nele uma palavra que não responde nem aponta. */
 function lerTrecho<Aberta extends Apontavel>(
   palavras: string[],
@@ -115,10 +124,20 @@ function lerTrecho<Aberta extends Apontavel>(
   semPeso: readonly string[],
 ): Trecho<Aberta> | undefined {
   const { resposta, outras } = lerPalavras(palavras, 'envio', semPeso)
-  const trecho: Trecho<Aberta> = { resposta, aponta: undefined, quais: abertas, so: false, duvida: false }
+  const trecho: Trecho<Aberta> = {
+    resposta,
+    aponta: undefined,
+    quais: abertas,
+    soNomeia: false,
+    so: false,
+    duvida: false,
+  }
+  let estas = abertas
+  let quantasDitas = 0
   for (const [i, palavra] of palavras.entries()) {
     if (!outras.includes(palavra)) continue
     const quantas = QUANTAS.get(palavra)
+    quantasDitas = quantas ?? quantasDitas
     if (SO.has(palavra)) trecho.so = true
     else if (A_OUTRA.has(palavra)) trecho.aponta = 'a outra'
     else if (AS_OUTRAS.has(palavra)) trecho.aponta = 'as outras'
@@ -130,15 +149,19 @@ function lerTrecho<Aberta extends Apontavel>(
       trecho.duvida ||= !saoAsUltimas && quantas !== abertas.length
       if (NENHUMA.has(palavra)) trecho.resposta = 'nao'
     } else {
-      const estas = pelaOrdem(palavras, i, abertas) ?? peloNome(palavras, i, abertas)
-      if (estas.length === 0) return undefined
+      const pelaVez = pelaOrdem(palavras, i, abertas)
+      const apontadas = pelaVez ?? peloNome(palavras, i, abertas)
+      if (apontadas.length === 0) return undefined
+      const nomeia = !pelaVez && !FINAL_DE_NUMERO.test(palavra) && !palavras.some((uma) => DE_ALGUEM.has(uma))
+      trecho.soNomeia = nomeia && !resposta
       trecho.aponta = 'estas'
-      trecho.quais = trecho.quais.filter((aberta) => estas.includes(aberta))
+      estas = estas.filter((aberta) => apontadas.includes(aberta))
     }
   }
   if (trecho.aponta === 'estas') {
-    trecho.quais = aUltimaDeCadaPessoa(trecho.quais)
-    trecho.duvida ||= trecho.quais.length !== 1
+    // "As duas do hotel" são todas as dele.
+    trecho.quais = quantasDitas === estas.length ? estas : aUltimaDeCadaPessoa(estas)
+    trecho.duvida = ![1, quantasDitas].includes(trecho.quais.length)
   }
   return trecho.so && !trecho.aponta ? undefined : trecho
 }
@@ -151,7 +174,7 @@ const aUltimaDeCadaPessoa = <Aberta extends Apontavel>(abertas: Aberta[]): Abert
 
 function peloNome<Aberta extends Apontavel>(palavras: string[], i: number, abertas: Aberta[]): Aberta[] {
   const palavra = palavras[i] ?? ''
-  if (MANDA_ALGO.test(palavras.slice(0, i).join(' '))) return []
+  if (ehOQueSeManda(palavras, i)) return []
   return abertas.filter(
     ({ quem, palavras: dela }) =>
       dela.includes(palavra) || (FINAL_DE_NUMERO.test(palavra) && quem.endsWith(palavra)),
@@ -217,5 +240,11 @@ function responderAsApontadas<Aberta extends Apontavel>(
     if (so && sim) for (const uma of resto) aceitas.set(uma, false)
   }
   const quais = (sim: boolean) => abertas.filter((aberta) => aceitas.get(aberta) === sim)
-  return { sim: quais(true), nao: quais(false), forca: 'nome', duvida: duvida || aceitas.size === 0 }
+  const soNomeia = trechos.every((trecho) => trecho.soNomeia && !trecho.resposta && !trecho.so)
+  return {
+    sim: quais(true),
+    nao: quais(false),
+    forca: soNomeia ? 'so-o-nome' : 'nome',
+    duvida: duvida || aceitas.size === 0,
+  }
 }

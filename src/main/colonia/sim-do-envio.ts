@@ -36,6 +36,8 @@ type AVista = {
   outras: HillMessage[]
 }
 
+/** O fim do que ele lê quando não se sabe de qual falava, ou quando sobram outras. */
+const PEDE_O_NOME = /Diga o nome,|responda com o nome,|^Ainda espera/
 const JUNTAS_MS = 2_000
 /** O que ela perguntou bem antes da última mensagem à espera, ele já não está respondendo. */
 const MESMO_MOMENTO_MS = 10 * 60_000
@@ -63,7 +65,9 @@ export function respostaDoEnvio(runtime: AntRuntime, texto: string, onde: Onde):
   if (repeteOSim(conversa, texto, dela)) return dizer({ frase: '' })
   const aVista = oQueEleTemAVista(conversa, onde)
   const ler = (quais: Aberto[]) => lerResposta(texto, quais, dela)
-  const resposta = ler(aVista.lidos) ?? ler(aVista.novos) ?? ler(aVista.abertos)
+  const lida = ler(aVista.lidos) ?? ler(aVista.novos) ?? ler(aVista.abertos)
+  if (lida?.forca === 'so-o-nome' && !PEDE_O_NOME.test(conversa.at(-1)?.text ?? '')) return undefined
+  const resposta = lida && { ...lida, forca: lida.forca === 'so-o-nome' ? 'nome' : lida.forca }
   if (!resposta || !falaDelas(resposta, aVista)) return undefined
 
   const { resto } = resposta

@@ -1,3 +1,4 @@
+import { ehGrupo } from '#main/base/chats'
 import { ehRegistro, registroDe } from '#main/base/texto'
 import {
   comDesconhecidos,
@@ -30,6 +31,14 @@ export const MASCARA_SIGILO = '🔒 •••••••• (fora do histórico
 export function comSigilo(mensagem: HillMessage, sigilos: ReadonlyMap<string, string>): HillMessage {
   const emSigilo = mensagem.from.kind === 'gestor' && sigilos.has(mensagem.channelId)
   return emSigilo ? { ...mensagem, text: MASCARA_SIGILO } : mensagem
+}
+
+/** Do recado que fala de um contato: o feed ainda sabe o nome dele, e o esquece antes de o gestor responder. */
+export function comNomeDele(mensagem: HillMessage, { messages }: Pick<State, 'messages'>): HillMessage {
+  const { sobre } = mensagem
+  if (!sobre || ehGrupo(sobre)) return mensagem
+  const dele = messages.findLast(({ channelId, from }) => from.id === sobre && ehFeed(channelId))
+  return dele ? { ...mensagem, nomeDele: dele.from.name } : mensagem
 }
 
 /** Por canal, o que ainda não foi visto; canal sem nada novo não aparece. */
@@ -116,6 +125,7 @@ const consertarMensagem = consertarCom<HillMessage>({
   ordensPedidas: (valor) => (valor === undefined ? undefined : listaCom(valor, ehTexto)),
   envioPedido: envioDoDisco,
   sobre: textoOuNada,
+  nomeDele: textoOuNada,
   resolvida: (valor) => (valor === true ? true : undefined),
   noCelular: (valor) => (valor === true ? true : undefined),
   conteudoDeAudio: (valor) => (valor === undefined ? undefined : listaCom(valor, ehNumero)),

@@ -26,7 +26,7 @@ export class StoreDasConversas extends StoreDosRegistros {
   private readonly apagadas: HillMessage[] = []
 
   appendMessage(mensagem: HillMessage): HillMessage {
-    const guardada = mensagens.comSigilo(mensagem, this.sigilos)
+    const guardada = mensagens.comNomeDele(mensagens.comSigilo(mensagem, this.sigilos), this.state)
     this.state.messages.push(guardada)
     this.save()
     return guardada

@@ -132,7 +132,8 @@ function redigir(
     if (varridos.has(mensagem) || !entra(mensagem)) return
     const { texto, achados } = redigirIdentificadores(mensagem.text)
     const mudou = achados > 0 || mensagem.envioPedido !== undefined || mensagem.sobre !== undefined
-    const limpa = mudou ? { ...mensagem, text: texto, envioPedido: undefined, sobre: undefined } : mensagem
+    const semContato = { envioPedido: undefined, sobre: undefined, nomeDele: undefined }
+    const limpa = mudou ? { ...mensagem, text: texto, ...semContato } : mensagem
     if (achados > 0) redigidas++
     messages[posicao] = limpa
     varridos.add(limpa)

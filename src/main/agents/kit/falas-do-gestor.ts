@@ -8,24 +8,28 @@ const FALAS_DE_ANTES = 2
 
 type FalasDoGestor = { pedido: HillMessage | undefined; antes: HillMessage[] }
 
-/** A mensagem deste pedido e as logo antes dela, na mesma conversa. */
-export function mensagensDoGestor(
-  { fatos: { servido } }: ExecucaoDasFerramentas,
-  prazo = Number.POSITIVE_INFINITY,
-): FalasDoGestor {
+/** Até a mensagem deste pedido, que é a última. */
+export function conversaDoPedido({ fatos: { servido } }: ExecucaoDasFerramentas): HillMessage[] {
   const doPedido = gestorEstaFalando(servido) ? servido.mensagem : undefined
   const todas = doPedido ? store.listMessages() : []
   const agora = todas.findLastIndex(({ id }) => id === doPedido)
   const pedido = todas[agora]
-  const antes = todas.slice(0, Math.max(0, agora)).filter(
-    ({ from, channelId, via, createdAt }) =>
-      from.kind === 'gestor' &&
-      channelId === pedido?.channelId &&
-      // Sem o autenticador, o que veio pelo celular dele não vale como palavra dele.
-      !via === !pedido.via &&
-      Date.now() - Date.parse(createdAt) <= prazo,
-  )
-  return { pedido, antes: antes.slice(-FALAS_DE_ANTES) }
+  // Sem o autenticador, o que veio pelo celular dele não vale como palavra dele.
+  return todas
+    .slice(0, agora + 1)
+    .filter(({ channelId, via }) => channelId === pedido?.channelId && !via === !pedido.via)
+}
+
+/** A mensagem deste pedido e as logo antes dela, na mesma conversa. */
+export function mensagensDoGestor(
+  execucao: ExecucaoDasFerramentas,
+  prazo = Number.POSITIVE_INFINITY,
+): FalasDoGestor {
+  const conversa = conversaDoPedido(execucao)
+  const antes = conversa
+    .slice(0, -1)
+    .filter(({ from, createdAt }) => from.kind === 'gestor' && Date.now() - Date.parse(createdAt) <= prazo)
+  return { pedido: conversa.at(-1), antes: antes.slice(-FALAS_DE_ANTES) }
 }
 
 /** Da mais antiga à deste pedido. */

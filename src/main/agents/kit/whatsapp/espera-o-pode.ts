@@ -33,8 +33,6 @@ const quemEsperava = lembrancaDaExecucao((): string[] => [])
 
 export const mensagemEsperaOPode = (para: string): string =>
   `AINDA NÃO enviei para ${para}, e isso não é erro seu: você tem à vista o que outras pessoas escreveram, e o gestor não citou quem recebe, o texto repete o que outro contato escreveu ou você leu um anexo dele que não é para os clientes. Quando você terminar, o app mostra a ele este texto, com o nome e o número, e o manda se ele responder "pode". Se o aviso é o mesmo para mais gente, escreva a todos com as mesmas palavras, sem nomes: ele lê uma vez e aprova todos juntos. Diga só que a mensagem espera o "pode" dele: não diga que enviou, não tente de novo e não faça outra pergunta.`
-export const arquivoSoComOPedido = (para: string): string =>
-  `NÃO enviei o arquivo para ${para}: você tem à vista o que outras pessoas escreveram, e o gestor não disse que arquivo vai a quem, ou a legenda repete o que outro contato escreveu. Não tente outro número. Diga a ele que basta escrever isso em uma mensagem, com o nome do arquivo e o nome ou o número de quem recebe.`
 
 /** Quem espera uma resposta da empresa, ou a do gestor: ela já pode ter dito "vou confirmar" a essa pessoa. */
 export function esperaUmaResposta(para: string, execucao: ExecucaoDasFerramentas): boolean {

@@ -20,9 +20,8 @@ import { chatDaPessoa } from '#main/whatsapp/telefone-do-lid'
 import { numeroLegivel } from '#shared/numeros'
 import { TELAS } from '#shared/telas'
 import { comOLimiteDeFora, gestorDitou } from './a-pedido-do-gestor'
-import { gestorAnexou } from './arquivo-que-ele-disse'
+import { gestorAnexou, porQueNaoEEste } from './arquivo-que-ele-disse'
 import { conferirArquivoQueSai, leituraDoQueSai, lerArquivoQueSai } from './arquivo-que-sai'
-import { arquivoSoComOPedido } from './espera-o-pode'
 import { destinatarioDe } from './quem-recebe'
 import { arquivoPresoNoFerrolho } from './recusas-do-ferrolho'
 import {
@@ -120,10 +119,11 @@ async function conferirEEnviar(
       (await gestorAnexou(para, arquivo, execucao)) &&
       (!legenda || (await gestorDitou({ para, conteudo: legenda }, execucao))),
   }
+  const naoEEste = await porQueNaoEEste(para, arquivo, execucao)
   const barrado = porQueNaoSai(envio)
   const preso = () => {
     if (!execucao.ferrolho.motivo)
-      return recusarPreso({ para }, 'trava de saída, arquivo', arquivoSoComOPedido(para), execucao)
+      return recusarPreso({ para }, 'trava de saída, arquivo', naoEEste, execucao)
     const peloConteudo = leitura?.motivo === execucao.ferrolho.motivo
     const frase = arquivoPresoNoFerrolho(execucao.ferrolho, {
       lugar,

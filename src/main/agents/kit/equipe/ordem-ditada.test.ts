@@ -24,6 +24,14 @@ test.each([
     'Anota os preços só até dia 25: pudim 12',
   ],
   ['depois de chamá-la', 'Não abrimos segunda.', 'Oi Lia, anota que não abrimos segunda'],
+  ['o preço que mudou', 'Banho de gato é R$ 80.', 'muda o banho de gato pra 80, subiu'],
+  ['o que mudou, ao contrário', 'O banho de gato custa R$ 80,00', 'Lia, muda pra 80 o banho de gato'],
+  ['o que subiu', 'O preço do banho de gato agora é R$ 80', 'banho de gato subiu pra 80'],
+  [
+    'duas mudanças, e o porquê',
+    'Banho de gato: R$ 80. Tosa: R$ 50.',
+    'sobe o banho de gato pra 80 e a tosa pra 50 porque aumentou a luz',
+  ],
   ['uma frase entre outras', 'Não dê desconto.', 'Oi. Não dê desconto! E o caixa?'],
 ])('ele ditou %s', (_, ordem, fala) => expect(ordemDitada(ordem, ['pode', fala], ['Lia'])).toBe(true))
 
@@ -33,6 +41,10 @@ test.each([
   ['o "não" de fora', 'Dê desconto a todos', 'Não dê desconto a todos'],
   ['a condição de fora', 'Dê desconto a todos', 'Só se eu mandar: dê desconto a todos'],
   ['o fim de fora', 'Dê desconto a todos', 'Dê desconto a todos os funcionários'],
+  ['a ressalva de uma mudança', 'Banho de gato é R$ 80', 'muda o banho de gato pra 80, subiu só o de hoje'],
+  ['o prazo de uma mudança', 'Banho de gato é R$ 80', 'muda o banho de gato pra 80 até sexta'],
+  ['quanto mudou', 'Banho de gato é R$ 10', 'sobe o banho de gato 10 reais'],
+  ['o "não" de uma mudança', 'Banho de gato é R$ 80', 'não muda o banho de gato pra 80'],
   ['o que ele contou de outra pessoa', 'Mande a tabela', 'O Beto pediu:\nMande a tabela'],
   ['o que ele colou de um cliente', 'Mande a tabela', 'Veja o que chegou: oi, Lia.\nMande a tabela'],
   ['o que um cliente mandou anotar', 'Mande a tabela', 'O Beto mandou anotar: mande a tabela'],

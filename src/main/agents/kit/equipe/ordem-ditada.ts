@@ -9,6 +9,15 @@ const ANTES_DA_REGRA = conjuntoDePalavras(`
 /** "Pudim 12" e "Pudim: R$ 12,00" são o mesmo preço. */
 const ENFEITES = conjuntoDePalavras('r rs real reais 00 a o as os e de da do das dos por custa custam')
 
+/** "Muda o banho pra 80, subiu" diz que o banho é 80. */
+const MUDAM = conjuntoDePalavras(`
+  muda mude mudar troca troque trocar altera altere alterar atualiza atualize atualizar sobe suba subir baixa baixe baixar
+  aumenta aumente aumentar corrige corrija corrigir ajusta ajuste ajustar passa passe coloca coloque poe bota deixa deixe`)
+const EM_UM_PRECO = conjuntoDePalavras(
+  'preco valor agora passa passou ser custar para pra subiu aumentou baixou',
+)
+const PORQUE_MUDOU = /[\s,;]+(?:porque |pq |pois |que )?(?:subi|aument|baix|ca[ií])(?:u|ou|ram)(?!\p{L}).*$/iu
+
 /** Antes dos dois-pontos, dá nome a uma lista dele; sem uma destas, pode vir o que outra pessoa escreveu. */
 const ANUNCIA =
   /\b(?:anot[ae]r?|grav[ae]r?|registr[ae]r?|guard[ae]r?|salv[ae]r?|segue|tabelas?|listas?|precos?|valor(?:es)?|ordens?|ordem|regras?|horarios?)\b/
@@ -26,9 +35,9 @@ const DOIS_PONTOS = /:(?!\s*(?:R\$\s*)?\d)/i
 export function ordemDitada(ordem: string, falas: readonly string[], nomesDela: readonly string[]): boolean {
   const antesDaRegra = new Set([...ANTES_DA_REGRA, ...nomesDela.flatMap(palavrasDe)])
   const limpar = (frase: string): string[] => {
-    const ditas = palavrasDe(frase)
+    const ditas = palavrasDe(semOMotivo(frase))
     const comeco = ditas.findIndex((palavra) => !antesDaRegra.has(palavra))
-    return comeco < 0 ? [] : ditas.slice(comeco).filter((palavra) => !ENFEITES.has(palavra))
+    return comeco < 0 ? [] : comoFica(ditas.slice(comeco)).filter((palavra) => !ENFEITES.has(palavra))
   }
   return falas.some((fala) => {
     const ditas = frasesDele(fala).flatMap((frase) =>
@@ -38,6 +47,24 @@ export function ordemDitada(ordem: string, falas: readonly string[], nomesDela: 
       (escrita) => frasesInteiras(frasesDe(escrita).flatMap(limpar), ditas).length > 0,
     )
   })
+}
+
+/** O motivo não muda a regra; "subiu só para os novos", sim. */
+const semOMotivo = (frase: string): string =>
+  frase.replace(PORQUE_MUDOU, (motivo) =>
+    RESSALVA.test(normalizarParaComparar(motivo)) || /[0-9]/.test(motivo) ? motivo : '',
+  )
+
+/** O que vale depois de mudar um preço: "muda pra 80 o banho" e "o banho agora é 80" são o mesmo. */
+function comoFica(ditas: string[]): string[] {
+  const ehNumero = (palavra = '') => /^[0-9]/.test(palavra)
+  if (!ditas.some(ehNumero)) return ditas
+  const muda = MUDAM.has(ditas[0] ?? '') && ditas.some((palavra) => palavra === 'pra' || palavra === 'para')
+  const palavras = (muda ? ditas.slice(1) : ditas).filter(
+    (palavra) => !EM_UM_PRECO.has(palavra) && !ENFEITES.has(palavra),
+  )
+  const depoisDoPreco = palavras.findIndex((palavra) => !ehNumero(palavra))
+  return muda ? [...palavras.slice(depoisDoPreco), ...palavras.slice(0, depoisDoPreco)] : palavras
 }
 
 /** Até onde ele pode ter colado o que outra pessoa escreveu. */

@@ -258,8 +258,10 @@ test('o que ela perguntou só na tela não põe em dúvida o "pode" ao texto que
   await loja.sossegar()
   const resposta = 'Fechado por 70!'
   const pedido = { assunto: 'Responder', mensagem: 'A Eva quer fechar por 70. Fecho?', resposta }
+  const { length } = gestor.recebidas()
   await chega(eva, 'Fecha por 70?', [usar('pedir_aprovacao', pedido)])
-  await esperar(noCelular).toContain(`«${resposta}»`)
+  const pergunta = /^Lia precisa da sua aprovação\..*Fecho\?.*«Fechado por 70!»/s
+  await esperar(() => gestor.recebidas().slice(length)).toEqual([expect.stringMatching(pergunta)])
   await new Promise((passou) => setTimeout(passou, 1_100))
   expect(await dizer('pode')).toMatch(/^Mandei a mensagem para Eva/)
   expect(eva.recebidas().at(-1)).toBe(resposta)

@@ -8,7 +8,7 @@ import type { HillMessage } from '#shared/mensagens'
 import { SLOT_PADRAO } from '#shared/numeros'
 import { CAMINHOS, TELAS } from '#shared/telas'
 
-type NoCelular = {
+export type NoCelular = {
   texto: string
   /** No lugar dele, quando o que ela leu não sai por ali. */
   semOTexto: string
@@ -20,7 +20,7 @@ const COM_O_AUTENTICADOR = `Para ler e responder daqui, ligue o autenticador em 
 /** Longe do computador, ele também fica sabendo de quem espera por ele, e o "pode" dele responde de lá. */
 export async function levarAoCelular(
   runtime: AntRuntime,
-  { id }: HillMessage,
+  mensagens: HillMessage[],
   trava: Ferrolho | undefined,
   { texto, semOTexto }: NoCelular,
 ): Promise<void> {
@@ -34,5 +34,6 @@ export async function levarAoCelular(
   if (!livre && !(soDeArquivo && tokenAtivo())) {
     const saida = soDeArquivo ? COM_O_AUTENTICADOR : ''
     await mandarSemLembrar(runtime, conversa, [semOTexto, NO_COMPUTADOR, saida].filter(Boolean).join(' '))
-  } else if (!(await mandarSemLembrar(runtime, conversa, texto))) store.anotarQueLeuNoCelular(id)
+  } else if (!(await mandarSemLembrar(runtime, conversa, texto)))
+    for (const { id } of mensagens) store.anotarQueLeuNoCelular(id)
 }

@@ -10,7 +10,7 @@ import { store } from '#main/store/store'
 import { grupoVigiado } from '#main/whatsapp/historico-grupo/indice'
 import { chatDaPessoa } from '#main/whatsapp/telefone-do-lid'
 import type { DestinoPedido, EnvioPedido, HillMessage } from '#shared/mensagens'
-import { levarAoCelular } from './no-celular'
+import { levarAoCelular, type NoCelular } from './no-celular'
 import { falar } from './pergunta-do-aplicativo'
 
 type Contato = { chatId: string; nome: string }
@@ -28,17 +28,29 @@ Antes de escrever, ela leu dados da empresa ou o que outra pessoa escreveu: conf
 const longaDemais = (dela: string, nomes: string): string =>
   `A mensagem que ${dela} escreveu para ${nomes} não saiu: ela é longa demais para você conferir aqui. Peça uma mais curta.`
 
-/** O mesmo texto para muitas pessoas é uma pergunta só. */
 export function perguntarPeloEnvio(
   runtime: AntRuntime,
-  { texto: escrito, para, trava }: TextoAEnviar,
+  envio: TextoAEnviar,
   conhecidos: Contato[],
   longe: boolean,
 ): void {
+  const pergunta = deixarPergunta(runtime, envio, conhecidos)
+  if (!pergunta || !longe) return
+  semEsperar(
+    levarAoCelular(runtime, [pergunta.feita], envio.trava, pergunta.noCelular),
+    '[gestor] não levei a pergunta ao celular dele:',
+  )
+}
+
+/** O mesmo texto para muitas pessoas é uma pergunta só. */
+export function deixarPergunta(
+  { ant: { id: obrelaId } }: AntRuntime,
+  { texto: escrito, para, trava }: TextoAEnviar,
+  conhecidos: Contato[],
+): { feita: HillMessage; noCelular: NoCelular } | undefined {
   // O que ele lê é, letra por letra, o que sai, e nada fica escondido depois de linhas em branco.
   const texto = limparTextoDeTerceiro(escrito).replace(/\n{3,}/g, '\n\n')
-  if (!texto) return
-  const { id: obrelaId } = runtime.ant
+  if (!texto) return undefined
   const destinos = para.map(({ chatId, slot }) => ({
     para: chatId,
     slot,
@@ -53,12 +65,8 @@ export function perguntarPeloEnvio(
     texto.length <= TETO_DO_TEXTO
       ? perguntar(obrelaId, { texto, destinos, ...(trava?.motivo === '' && { livre: true }) })
       : falar(obrelaId, longaDemais(dela, nomes))
-  if (!longe) return
   const semOTexto = `${dela} escreveu uma mensagem para ${nomes}, e ela espera o seu sim.`
-  semEsperar(
-    levarAoCelular(runtime, feita, trava, { texto: feita.text, semOTexto }),
-    '[gestor] não levei a pergunta ao celular dele:',
-  )
+  return { feita, noCelular: { texto: feita.text, semOTexto } }
 }
 
 export const perguntar = (obrelaId: string, envioPedido: EnvioPedido, noCelular?: true): HillMessage =>

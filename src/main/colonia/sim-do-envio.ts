@@ -119,7 +119,7 @@ function oQueNaoDeuParaSaber({ forca, duvida, sim, nao }: RespostaDele<Aberto>, 
   const quais = [...sim, ...nao]
   const naoLeu =
     quais.some((aberto) => !lidos.includes(aberto)) || novos.some(({ feita }) => !deuParaLer(feita))
-  if (forca !== 'nome' && (outras.length > 0 || naoLeu)) return emDuvida(quais, aVista)
+  if (forca !== 'nome' && (outras.length > 0 || naoLeu)) return emDuvida(quais, nao.length > 0, aVista)
   const deAntes = quais.some((aberto) => !novos.includes(aberto))
   return duvida || (deAntes && quais.length > 1) ? qual(novos.length > 0 ? novos : abertos) : ''
 }
@@ -197,14 +197,14 @@ const qual = (abertos: Aberto[]): string =>
     ? `Mais de uma mensagem espera a sua resposta: para ${nomesDe(abertos)}. Qual delas? Diga o nome, ou o final do número; se são todas, diga “todas”.`
     : `Não entendi se mando a mensagem para ${nomesDe(abertos)}. Responda só “pode”, ou só “não”.`
 
-function emDuvida(abertos: Aberto[], { outras, onde }: AVista): string {
+function emDuvida(abertos: Aberto[], nega: boolean, { outras, onde }: AVista): string {
   const outra = outras.at(-1)
   const porque =
     outra && (onde === 'tela' || foiAoCelularDele(outra))
       ? `também há esta pergunta: “${emPoucasPalavras(outra.text)}”`
       : 'ela acabou de chegar, ou você ainda não a leu aqui'
   const [nome = ''] = abertos[0]?.nome.split(' (') ?? []
-  return `Não deu para saber se isso era sobre a mensagem para ${nomesDe(abertos)}, porque ${porque}. Se era sobre a mensagem, responda com o nome, como em “pode mandar para ${nome}”.`
+  return `Não deu para saber se isso era sobre a mensagem para ${nomesDe(abertos)}, porque ${porque}. Se era sobre a mensagem, responda com o nome, como em “${nega ? 'não manda' : 'pode mandar'} para ${nome}”.`
 }
 
 /** Uma hora depois, ele já não sabe de cor o que o "pode" solta. */

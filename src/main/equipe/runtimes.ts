@@ -3,13 +3,14 @@ import { deixarAFila, esvaziarFila, tiqueDaFila } from '#main/agents/entradas/wh
 import { type AudiosAEsquecer, esquecerAudiosDoGestor } from '#main/agents/memoria/audios-do-gestor'
 import { ASSUNTO_DA_APROVACAO } from '#main/agents/memoria/recados'
 import type { MarcasDeFora } from '#main/agents/origens/ferrolho'
-import type { EventosDaObrela, GestorLonge } from '#main/agents/runtime/contratos'
+import type { EventosDaObrela, GestorLonge, TextoAEnviar } from '#main/agents/runtime/contratos'
 import type { PorQueInterromper } from '#main/agents/runtime/interrupcoes'
 import { AntRuntime } from '#main/agents/runtime/runtime'
 import { semFalhar } from '#main/base/erros'
 import { semEsperar } from '#main/base/sem-esperar'
 import { deixarRecado, montarColonia } from '#main/colonia/colonia'
 import { levarAoCelular } from '#main/colonia/no-celular'
+import { deixarPergunta } from '#main/colonia/pergunta-do-envio'
 import { soComArquivosDoCanal } from '#main/entregas/pastas-de-entrega'
 import { largarPedidosDeToken, levarPedidosDeTokenParaOutroId } from '#main/gestor/token/aprovacoes'
 import { store } from '#main/store/store'
@@ -142,14 +143,19 @@ function pedirAprovacao(
   resumo: string,
   marcas: MarcasDeFora,
   longe?: GestorLonge,
+  envio?: TextoAEnviar,
 ): void {
   const antId = runtime.ant.id
-  const mensagem = [resumo, COMO_AUTORIZAR, marcas.semMemoria ? COM_O_TEXTO : ''].filter(Boolean).join('\n\n')
+  const comoResponder = [envio ? '' : COMO_AUTORIZAR, marcas.semMemoria ? COM_O_TEXTO : '']
+  const mensagem = [resumo, ...comoResponder].filter(Boolean).join('\n\n')
   const recado = deixarRecado(antId, ASSUNTO_DA_APROVACAO, mensagem, marcas)
+  const pergunta = envio && deixarPergunta(runtime, envio, colonia.contatosConhecidos?.() ?? [])
   if (longe) {
-    const semOTexto = `${store.nomeDe(antId)} precisa da sua aprovação.`
-    const texto = `${semOTexto}\n\n${resumo}\n\n${COMO_AUTORIZAR}`
-    const levada = levarAoCelular(runtime, recado, longe.trava, { texto, semOTexto })
+    const precisa = `${store.nomeDe(antId)} precisa da sua aprovação.`
+    const texto = [precisa, resumo, pergunta?.noCelular.texto ?? COMO_AUTORIZAR].join('\n\n')
+    const noCelular = { texto, semOTexto: pergunta?.noCelular.semOTexto ?? precisa }
+    const mensagens = [recado, ...(pergunta ? [pergunta.feita] : [])]
+    const levada = levarAoCelular(runtime, mensagens, longe.trava, noCelular)
     semEsperar(levada, '[gestor] não levei ao celular dele o pedido de aprovação:')
   }
   const ant = store.getAnt(antId)

@@ -97,9 +97,10 @@ export function ganchosDaExecucao(
     }),
     audiosDaFala: (texto) => audiosDaFala(texto, doGestor),
 
-    aoPedirAprovacao(assunto, mensagem, trava) {
+    aoPedirAprovacao(assunto, mensagem, trava, envio) {
       const longe = gestorNaTela({ servido }) ? undefined : { trava }
-      runtime.events.onNeedsApproval(`${assunto} — ${mensagem}`, marcasDoRecado(trava, { servido }), longe)
+      const marcas = marcasDoRecado(trava, { servido })
+      runtime.events.onNeedsApproval(`${assunto} — ${mensagem}`, marcas, longe, envio)
       const resumo = primeirosCaracteres(mensagem, TAMANHO_NO_REGISTRO)
       registrar('aprovacao-solicitada', `Pediu autorização para ${assunto}: ${resumo}`)
     },

@@ -114,7 +114,8 @@ export type EventosDaObrela = {
   onLog(registro: ActionLog): void
   onMessage(mensagem: HillMessage): void
   onAtividade(canalId: string, oQue: string): void
-  onNeedsApproval(resumo: string, marcas: MarcasDeFora, longe?: GestorLonge): void
+  /** `envio` é o que sai com o "pode" dele. */
+  onNeedsApproval(resumo: string, marcas: MarcasDeFora, longe?: GestorLonge, envio?: TextoAEnviar): void
   aoPassarParaHumano(chatId: string, motivo: string, slot: number): boolean
 }
 
@@ -222,7 +223,7 @@ export type Colonia = {
 
 /** Por onde as ferramentas e a guarda contam à execução o que aconteceu. */
 export type GanchosDaExecucao = {
-  aoPedirAprovacao(assunto: string, mensagem: string, trava: Ferrolho): void
+  aoPedirAprovacao(assunto: string, mensagem: string, trava: Ferrolho, envio?: TextoAEnviar): void
   aoAutorizarEscrita(usoDaFerramenta: string, arquivo: string, copia: string | null): void
   /** Nada foi gravado: o aplicativo pergunta ao gestor quando a execução terminar. */
   aoPedirOSimDaOrdem(ordem: string): void

@@ -30,18 +30,13 @@ export const pedirAprovacao = ferramenta({
   usar({ assunto, mensagem, resposta }, execucao) {
     const demais = porQueNaoDeixarOutro(execucao)
     if (demais) return demais
-    const { fatos, colonia, ferrolho, ganchos, obterAnt } = execucao
-    ganchos.aoPedirAprovacao(assunto, mensagem, ferrolho)
+    const { fatos, ferrolho, ganchos } = execucao
     const respondeAqui =
       lugarDa(fatos) === 'contato' && enviaNoWhatsApp(fatos) && !quemRespondeNoLugarDela(fatos)
-    if (resposta && respondeAqui) {
-      const conversa = { chatId: chatDaExecucao(fatos), slot: slotDaExecucao(fatos) }
-      colonia.perguntarPeloEnvio?.(
-        obterAnt().id,
-        { texto: resposta, para: [conversa], trava: ferrolho },
-        true,
-      )
-    }
+    const conversa = { chatId: chatDaExecucao(fatos), slot: slotDaExecucao(fatos) }
+    const envio =
+      resposta && respondeAqui ? { texto: resposta, para: [conversa], trava: ferrolho } : undefined
+    ganchos.aoPedirAprovacao(assunto, mensagem, ferrolho, envio)
     return 'Pedido de autorização entregue ao gestor. NÃO execute a ação agora — encerre a tarefa dizendo que está aguardando a resposta dele.'
   },
 })

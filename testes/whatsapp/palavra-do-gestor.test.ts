@@ -211,6 +211,16 @@ test('o arquivo que ele não chama pelo nome é o de que se falava; entre dois, 
   )
   expect(await pedir('manda ela pra ana tb', [mandar(ana, jasmim)])).toEqual(com('enviado'))
 
+  const [silva, souza, mim] = ['Zé Silva', 'Zé Souza', 'Mim'].map((nome) => loja.cliente(nome))
+  if (!silva || !souza || !mim) throw new Error('Faltam clientes.')
+  for (const cliente of [silva, souza, mim]) cliente.escrever('Me manda a tabela?')
+  await loja.sossegar()
+  expect(await pedir('manda de novo pro zé', [mandar(silva, jasmim)])).toEqual(com('a qual deles'))
+  expect(await pedir('o silva', [mandar(souza, jasmim), mandar(silva, jasmim)])).toEqual(
+    com('NÃO enviei', 'enviado'),
+  )
+  expect(await pedir('manda essa tabela pra mim', [mandar(mim, jasmim)])).toEqual(com('NÃO enviei'))
+
   const [custos, coroas] = await anexar('Custos.csv', 'Tabela coroas.csv')
   await pedir('Guarda esses dois', [], [custos ?? '', coroas ?? ''])
   const qual = await pedir('manda o arquivo pra dona josefa', [mandar(josefa, custos)])

@@ -19,7 +19,7 @@ const ANTES_DE_UM_NOME = conjuntoDePalavras(
   'a o as os e da do das dos na no pra pro para com ao aos pela pelo dona seu sr sra',
 )
 const NUNCA_E_ALGUEM = conjuntoDePalavras(
-  'oi ola bom boa dia tarde noite hoje ontem amanha agora semana mes cliente clientes pedido pedidos',
+  'oi ola bom boa dia tarde noite ontem semana mes clientes pedido pedidos',
 )
 
 /**
@@ -89,11 +89,9 @@ function palavrasDitasDoNome(ditas: string[], nome: string): number {
   return new Set(ditas.filter(conta)).size
 }
 
-/** "Zé" e "Jô" também são nomes inteiros. */
-function ehDeAlguem(palavra: string, i: number): boolean {
+function ehDeAlguem(palavra: string): boolean {
   const respondeAlgo = lerPalavras([palavra], 'envio', []).outras.length === 0
-  const cabe = podeSerNome(palavra) || (i === 0 && palavra.length === 2)
-  return cabe && !respondeAlgo && !NUNCA_E_ALGUEM.has(palavra) && !/[0-9]/.test(palavra)
+  return podeSerNome(palavra) && !respondeAlgo && !NUNCA_E_ALGUEM.has(palavra) && !/[0-9]/.test(palavra)
 }
 
 /** "Neuza" e "Neusa", "Taty" e "Tati": quem transcreve um áudio escreve o que ouviu. */

@@ -20,7 +20,10 @@ const SOSIAS_LATINO = new Map([
 const NAO_E_NOME = conjuntoDePalavras(`
   a o ao as os e ou de do da dos das no na nos nas em para pra pro pelo pela com sem que se me meu minha
   numero num numa tel telefone fone celular whats whatsapp wpp zap contato cliente grupo chat chatid id
-  mensagem msg responda responder avise avisar enviar envie mande mandar sempre nunca`)
+  mensagem msg responda responder avise avisar enviar envie mande mandar sempre nunca
+  mim gente todo toda todos todas tudo hoje amanha agora depois casa loja`)
+/** Curtos, e mesmo assim nomes de gente. */
+const APELIDOS = conjuntoDePalavras('ze jo lu ju du ed be bi li gi ro')
 
 const TITULOS = conjuntoDePalavras(`
   sr sra srta dr dra doutor doutora prof professor professora dom dona seu senhor senhora padre pastor
@@ -84,7 +87,8 @@ function chavesDoNome(palavrasDele: string[]): string[] {
 }
 
 export function podeSerNome(palavra: string): boolean {
-  return palavra.length >= TAMANHO_MINIMO_DO_NOME && !NAO_E_NOME.has(palavra) && !TITULOS.has(palavra)
+  const cabe = palavra.length >= TAMANHO_MINIMO_DO_NOME || APELIDOS.has(palavra)
+  return cabe && !NAO_E_NOME.has(palavra) && !TITULOS.has(palavra)
 }
 
 function partes(texto: string): string[] {

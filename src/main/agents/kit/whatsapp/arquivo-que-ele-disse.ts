@@ -39,6 +39,8 @@ const naoDisseQual = (para: string): string =>
   `NÃO enviei o arquivo para ${para}: você tem à vista o que outras pessoas escreveram, e o gestor não disse que arquivo vai a quem, ou a legenda repete o que outro contato escreveu. Não tente outro número. Diga a ele que basta escrever isso em uma mensagem, com o nome do arquivo e o nome ou o número de quem recebe.`
 const ehOutro = (para: string, quais: string): string =>
   `NÃO enviei este arquivo para ${para}: pelo que o gestor disse, o que vai é outro. Chame de novo com o caminho:\n${quais}`
+const pergunteAQuem = (para: string): string =>
+  `AINDA NÃO enviei o arquivo para ${para}: mais de um contato tem o nome que o gestor disse. Pergunte a ele agora a qual deles, com o nome inteiro e o final do número de cada um; quando ele responder, chame de novo.`
 const pergunteQual = (para: string, quais: string): string =>
   `AINDA NÃO enviei o arquivo para ${para}: só o gestor sabe de qual ele falava. Pergunte a ele agora, com o nome de cada um destes, sem o número da frente, e nesta ordem. Quando ele responder, chame de novo com o caminho:\n${quais}`
 
@@ -52,8 +54,8 @@ export async function gestorDisseOArquivo(
   const quem = await quemEleDisse(para, execucao)
   const aEle = quem.certo || quem.soDele.length > 0
   if (aEle && (await ehOQueEleDisse(para, quem, arquivo, execucao))) return true
-  const agora = { ...quem, fala: falasDele(execucao).at(-1) ?? '' }
-  if (pediuIsto(para, agora.fala, execucao) && (await ehOQueEleDisse(para, agora, arquivo, execucao)))
+  const agora = { ...quem, falas: falasDele(execucao).slice(-1) }
+  if (pediuIsto(para, agora.falas.join(), execucao) && (await ehOQueEleDisse(para, agora, arquivo, execucao)))
     return true
   return (aEle || estaEscrito(para, palavrasDoGestor(execucao))) && elaFezAgora(arquivo, execucao)
 }
@@ -67,13 +69,8 @@ export async function gestorAnexou(
   const quem = await quemEleDisse(para, execucao)
   if (!quem.certo && quem.soDele.length === 0) return false
   const { quais, duvida } = oQueEleDisse(para, quem, arquivo, execucao)
-  return (
-    !duvida &&
-    (await estaEntre(
-      arquivo,
-      quais.filter(({ anexado }) => anexado),
-    ))
-  )
+  const anexados = quais.filter(({ anexado }) => anexado)
+  return !duvida && estaEntre(arquivo, anexados)
 }
 
 /** Do que ele anexou para ela ler, ninguém ouve o que ele não mandou contar a essa pessoa. */
@@ -91,7 +88,8 @@ export async function porQueNaoEEste(
 ): Promise<string> {
   const quem = await quemEleDisse(para, execucao)
   const aEle = quem.certo || quem.soDele.length > 0
-  const { quais, duvida } = aEle ? oQueEleDisse(para, quem, arquivo, execucao) : { quais: [], duvida: false }
+  if (!aEle) return (quem.repetido ? pergunteAQuem : naoDisseQual)(para)
+  const { quais, duvida } = oQueEleDisse(para, quem, arquivo, execucao)
   if (quais.length === 0 || (!duvida && (await estaEntre(arquivo, quais)))) return naoDisseQual(para)
   return (duvida ? pergunteQual : ehOutro)(para, quais.map(({ caminho }) => caminho).join('\n'))
 }
@@ -118,7 +116,7 @@ function oQueEleDisse(
   execucao: ExecucaoDasFerramentas,
 ): QualArquivo<DaConversa> {
   const arquivos = arquivosDaConversa(execucao)
-  const comOPedido = anexadosCom(quem.fala, execucao)
+  const comOPedido = anexadosCom(quem.falas, execucao)
   if (comOPedido.length > 0)
     return { quais: arquivos.filter(({ caminho }) => comOPedido.includes(caminho)), duvida: false }
   const este = {
@@ -130,7 +128,7 @@ function oQueEleDisse(
     anexado: false,
   }
   const falas = falasDele(execucao)
-  const depois = falas.slice(falas.lastIndexOf(quem.fala) + 1).join('\n')
+  const depois = falas.slice(falas.lastIndexOf(quem.falas.at(-1) ?? '') + 1).join('\n')
   const dito = { pedido: oQueDisseDela(para, quem), depois, deAlguem: quem.deAlguem }
   return qualArquivoEleDisse(
     dito,
@@ -139,40 +137,47 @@ function oQueEleDisse(
 }
 
 /** O trecho sem nome nenhum ainda é de quem ele acabou de citar. */
-function oQueDisseDela(para: string, { fala, soDele, deAlguem }: QuemRecebe): string {
+function oQueDisseDela(para: string, { falas, nomes, deAlguem }: QuemRecebe): string {
   let dela = true
-  const trechos = fala.split(ENTRE_PEDIDOS).filter((trecho) => {
-    const citados = palavrasDoNome(trecho).filter((palavra) => deAlguem.has(palavra))
-    if (citados.length > 0) dela = citados.some((nome) => soDele.includes(nome))
-    return (dela || estaEscrito(para, trecho)) && !SO_CONTA.test(trecho)
-  })
+  const trechos = falas
+    .join('\n')
+    .split(ENTRE_PEDIDOS)
+    .filter((trecho) => {
+      const citados = palavrasDoNome(trecho).filter((palavra) => deAlguem.has(palavra))
+      if (citados.length > 0) dela = citados.some((nome) => nomes.includes(nome))
+      return (dela || estaEscrito(para, trecho)) && !SO_CONTA.test(trecho)
+    })
   return trechos.join('\n')
 }
 
-const anexadosCom = (fala: string, execucao: ExecucaoDasFerramentas): readonly string[] => {
+const anexadosCom = (falas: string[], execucao: ExecucaoDasFerramentas): readonly string[] => {
   const { pedido, antes } = mensagensDoGestor(execucao, PRAZO_DA_FALA_MS)
   const mensagens = [...antes, { text: palavrasDoPedido(execucao.fatos), anexos: pedido?.anexos }]
-  return mensagens.flatMap(({ text, anexos = [] }) => (text === fala ? anexos : []))
+  return mensagens.flatMap(({ text, anexos = [] }) => (falas.includes(text) ? anexos : []))
 }
 
 /** O que ele anexou ali e, do que ela acabou de fazer a pedido dele, o que ainda é assunto; o último, no fim. */
 const arquivosDaConversa = lembrancaDaExecucao((execucao): DaConversa[] => {
+  const conversa = conversaDoPedido(execucao)
+  const deAntes = conversa.slice(0, -1).findLastIndex(({ from }) => from.kind === 'gestor')
   const arquivos = new Map<string, DaConversa>()
   const falarDele = (arquivo: DaConversa) => {
     // O mesmo nome, anexado de novo, é a versão que vale.
     arquivos.delete(arquivo.nome)
     arquivos.set(arquivo.nome, arquivo)
   }
-  for (const [vez, mensagem] of conversaDoPedido(execucao).entries()) {
-    const { from, text, createdAt, respondeA, anexos = [], arquivos: feitos = [] } = mensagem
+  for (const [
+    vez,
+    { from, text, createdAt, respondeA, anexos = [], arquivos: feitos = [] },
+  ] of conversa.entries()) {
     const recente = Date.now() - Date.parse(createdAt) <= PRAZO_DA_FALA_MS
+    const quando = { vez, recente, agora: recente && vez >= deAntes }
     if (recente && from.kind === 'gestor')
       for (const arquivo of [...arquivos.values()])
-        if (citaOArquivo(text, arquivo)) falarDele({ ...arquivo, vez, recente })
-    for (const caminho of anexos)
-      falarDele({ caminho, nome: nomeProprio(caminho), vez, recente, anexado: true })
+        if (citaOArquivo(text, arquivo)) falarDele({ ...arquivo, ...quando })
+    for (const caminho of anexos) falarDele({ caminho, nome: nomeProprio(caminho), anexado: true, ...quando })
     if (recente && respondeA)
-      for (const { caminho, nome } of feitos) falarDele({ caminho, nome, vez, recente, anexado: false })
+      for (const { caminho, nome } of feitos) falarDele({ caminho, nome, anexado: false, ...quando })
   }
   return [...arquivos.values()]
 })

@@ -12,7 +12,8 @@ const JASMIM = arquivo('Preços jasmim 2027.csv', 1)
 const COROAS = arquivo('Tabela coroas.csv', 2)
 const FOTO = arquivo('IMG_2031.jpg', 3)
 const OLGA = arquivo('Orçamento Olga.pdf', 4)
-const agora = (uma: ArquivoDaConversa) => ({ ...uma, vez: 9, recente: true })
+const agora = (uma: ArquivoDaConversa) => ({ ...uma, vez: 9, recente: true, agora: true })
+const haPouco = (uma: ArquivoDaConversa) => ({ ...uma, vez: 9, recente: true })
 
 const um = (nome: ArquivoDaConversa) => ({ quais: [nome.nome], duvida: false })
 const qual = (...nomes: ArquivoDaConversa[]) => ({ quais: nomes.map(({ nome }) => nome), duvida: true })
@@ -40,6 +41,9 @@ test.each<[pedido: string, depois: string, arquivos: ArquivoDaConversa[], quais:
     { quais: [COROAS.nome, JASMIM.nome], duvida: false },
   ],
   ['manda a tabela pra ana', 'quanto vendemos?', [COROAS, agora(JASMIM)], qual(COROAS, JASMIM)],
+  ['manda a tabela pra ana', '', [OLGA, agora(JASMIM)], um(JASMIM)],
+  ['manda a tabela pra ana', '', [OLGA, haPouco(JASMIM)], qual(OLGA, JASMIM)],
+  ['manda a tabela pra ana', 'a outra, o orçamento', [OLGA, haPouco(JASMIM)], um(OLGA)],
   ['manda o arquivo pra todos', '', [JASMIM, FOTO], qual(JASMIM, FOTO)],
   // Pode ser um texto.
   ['manda isso pra ana', '', [JASMIM], qual(JASMIM)],

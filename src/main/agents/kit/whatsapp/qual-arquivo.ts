@@ -11,6 +11,8 @@ export type ArquivoDaConversa = {
   vez: number
   /** Falou-se dele há pouco: "manda esse" pode ser este. */
   recente: boolean
+  /** Na mensagem logo antes desta. */
+  agora?: boolean
   /** Não está na conversa: só o próprio nome o aponta. */
   soPeloNome?: boolean
 }
@@ -43,12 +45,8 @@ const TIPOS: [palavras: ReadonlySet<string>, serve: RegExp][] = [
   ],
   [conjuntoDePalavras('planilha planilhas'), /\.(?:xlsx?|csv|ods)$/i],
   [conjuntoDePalavras('pdf pdfs'), /\.pdf$/i],
-  [
-    conjuntoDePalavras(
-      'arquivo arquivos documento documentos doc anexo anexos tabela tabelas lista listas cardapio catalogo',
-    ),
-    /^/,
-  ],
+  [conjuntoDePalavras('tabela tabelas lista listas'), /\.(?:xlsx?|csv|ods|pdf|docx?|txt|md)$/i],
+  [conjuntoDePalavras('arquivo arquivos documento documentos doc anexo anexos cardapio catalogo'), /^/],
 ]
 /** "Isso", e "manda pra Ana", também podem ser um texto. */
 const APONTA =
@@ -61,7 +59,7 @@ const LUGARES = ['primeir', 'segund', 'terceir', 'quart', 'quint'].map((lugar) =
 )
 const A_ULTIMA = /(?<!\p{L})(?:[uú]ltim[ao]|mais nov[ao])(?!\p{L})/iu
 const DIZEM_QUAL = conjuntoDePalavras(`
-  so um uma os as dois duas tres todos todas tudo ambos ambas ultimo ultima novo nova primeiro primeira segundo segunda
+  so outro outra um uma os as dois duas tres todos todas tudo ambos ambas ultimo ultima novo nova primeiro primeira segundo segunda
   terceiro terceira quarto quarta quinto quinta`)
 
 export function qualArquivoEleDisse<Arquivo extends ArquivoDaConversa>(
@@ -70,18 +68,20 @@ export function qualArquivoEleDisse<Arquivo extends ArquivoDaConversa>(
 ): QualArquivo<Arquivo> {
   if (!pedido.trim()) return { quais: [], duvida: false }
   const doPedido = peloPedido(pedido, arquivos, deAlguem)
-  const podem = doPedido.duvida ? doPedido.quais : arquivos
-  if (!depois || !soDizQual(depois, podem)) return doPedido
-  const respondidos = maisDitos(depois, podem, deAlguem, 1)
-  if (respondidos.length > 0) return { quais: respondidos, duvida: respondidos.length > 1 }
+  if (!depois || !soDizQual(depois, arquivos)) return doPedido
+  // Ela mostrou alguns, e ele ainda pode dizer outro.
+  for (const podem of [doPedido.quais, arquivos]) {
+    const quais = maisDitos(depois, podem, deAlguem, 1, true)
+    if (quais.length > 0) return { quais, duvida: quais.length > 1 }
+  }
   return doPedido.duvida ? pelaOrdem(depois, doPedido.quais) : doPedido
 }
 
 /** "O que diz o contrato?" fala de outro arquivo, e não responde a "qual deles?". */
-function soDizQual(dito: string, podem: ArquivoDaConversa[]): boolean {
-  const nomes = podem.flatMap(({ nome }) => palavrasDe(nome))
+function soDizQual(dito: string, arquivos: ArquivoDaConversa[]): boolean {
+  const nomes = arquivos.flatMap(({ nome }) => palavrasDe(nome))
   const { outras } = lerPalavras(palavrasDe(dito), 'envio', [...nomes, ...SO_MANDAM])
-  return outras.every((palavra) => DIZEM_QUAL.has(palavra) || TIPOS.some(([tipo]) => tipo.has(palavra)))
+  return outras.every((palavra) => DIZEM_QUAL.has(palavra) || ehUmTipo(palavra))
 }
 
 /** Pelo nome, e não por "a tabela", que muitos são. */
@@ -104,9 +104,13 @@ function peloPedido<Arquivo extends ArquivoDaConversa>(
   const daConversa = arquivos.filter(({ nome, soPeloNome }) => !soPeloNome && (!serve || serve.test(nome)))
   const ultimos = osUltimos(daConversa)
   const aponta = APONTA.test(pedido)
-  if (ultimos.length > 0)
-    return escolher(pedido, aponta || !tipo ? ultimos : [...new Set([...comEsseNome, ...ultimos])])
-  const { quais, duvida } = escolher(pedido, comEsseNome.length > 0 ? comEsseNome : daConversa)
+  if (ultimos.length > 0 && (aponta || !tipo)) return escolher(pedido, ultimos)
+  // "A tabela", sem "essa", só é a última quando ele acabou de mostrá-la.
+  const soPeloTipo = comEsseNome.length === 0 && !ultimos.some(({ agora }) => agora)
+  const { quais, duvida } = escolher(
+    pedido,
+    soPeloTipo ? daConversa : [...new Set([...comEsseNome, ...ultimos])],
+  )
   const podeSerUmTexto = !aponta && !tipo
   return { quais, duvida: duvida || (podeSerUmTexto && quais.length > 0) }
 }
@@ -117,10 +121,11 @@ function maisDitos<Arquivo extends ArquivoDaConversa>(
   arquivos: Arquivo[],
   deAlguem: ReadonlySet<string>,
   letras: number,
+  comOTipo = false,
 ): Arquivo[] {
   const ditas = palavrasDitas(dito).filter((palavra) => palavra.length >= letras && !deAlguem.has(palavra))
   const quantas = arquivos.map(({ nome }) => {
-    const doNome = palavrasDe(semExtensao(nome)).filter((uma) => !TIPOS.some(([tipo]) => tipo.has(uma)))
+    const doNome = palavrasDe(semExtensao(nome)).filter((uma) => comOTipo || !ehUmTipo(uma))
     return ditas.filter((palavra) => doNome.includes(palavra)).length
   })
   const mais = Math.max(...quantas, 0)
@@ -150,4 +155,5 @@ function pelaOrdem<Arquivo>(dito: string, quais: Arquivo[]): QualArquivo<Arquivo
     : { quais, duvida: quais.length > 1 || resposta === undefined }
 }
 
+const ehUmTipo = (palavra: string): boolean => TIPOS.some(([tipo]) => tipo.has(palavra))
 const semExtensao = (nome: string): string => nome.replace(/\.\w+$/, '')

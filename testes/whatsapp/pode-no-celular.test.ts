@@ -224,6 +224,10 @@ test('"todas menos uma" só deixa essa de fora, e um preço novo não é um "sim
   await perguntar('na sexta')
   await dizer('a irene só 5%')
   expect(ouviram()).toEqual(soEstas)
+  await perguntar('no domingo')
+  await dizer('a vera pode e a irene não')
+  await esperar(ouviram).toEqual(['Separo os 3 vasos no domingo!', ...soEstas.slice(1)])
+  expect(quaisOuviram('a vera pode e a irene não')).toEqual([])
 })
 
 test('o texto que espera o sim dele só sai daqui com o autenticador ligado', async () => {

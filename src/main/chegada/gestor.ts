@@ -96,7 +96,11 @@ function aQuemEleResponde(recebida: Recebida): Entrega {
   const apontadas = abertas.length > 1 && quaisEleAponta(recebida, abertas)
   if (Array.isArray(apontadas)) return { paraElas: apontadas }
   const semNome = (dito: Recebida) => aQuemAcabouDePerguntar(dito, abertas)
-  return aQuemPerguntouPorEles(recebida, abertas, semNome) ?? semNome(recebida)
+  const pelosNomes = aQuemPerguntouPorEles(recebida, abertas, semNome)
+  // "A da Olga e a da Ana não" pode dizer não às duas.
+  if (apontadas === 'nao-diz-qual' && pelosNomes && pelosNomes.paraElas.length > 1)
+    return { paraElas: [], duvida: { dito: recebida, abertas } }
+  return pelosNomes ?? semNome(recebida)
 }
 
 const aQuemFalava = (recebida: Recebida): Entrega => ({ paraElas: [{ obrelaId: '', recebida }] })

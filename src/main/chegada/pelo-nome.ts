@@ -9,7 +9,6 @@ type PorAlguem = { ant: { id: string }; nome: string }
 /** Um pedaço do que ele disse, e quem perguntou pela pessoa de quem ele fala ali; ninguém, no começo sem nome. */
 export type Parte<Pergunta> = { texto: string; quais: Pergunta[]; deTodas: boolean }
 
-/** Cada sinal e cada "e" fica no pedaço dele: juntos, eles são o texto inteiro. */
 const ENTRE_TRECHOS = /(?<=[,.;:!?\n])(?=\s)|(?=\s(?:e|mas)\s)/iu
 const FIM_DA_FRASE = /[.!?\n]\s*$/
 const ABRE_COM_E = /^\s+e\s/iu
@@ -31,7 +30,7 @@ export function partesPorPessoa<Pergunta extends PorAlguem>(
   perguntas: Pergunta[],
 ): Parte<Pergunta>[] {
   const partes: Parte<Pergunta>[] = []
-  for (const trecho of texto.split(ENTRE_TRECHOS)) {
+  for (const trecho of emTrechos(texto)) {
     const quais = deQuemFala(trecho, perguntas)
     const deTodas = DE_MAIS_DE_UMA.test(trecho)
     const atual = partes.at(-1)
@@ -45,6 +44,9 @@ export function partesPorPessoa<Pergunta extends PorAlguem>(
   }
   return partes.some(({ quais }) => quais.length > 0) ? partes : []
 }
+
+/** Cada sinal e cada "e" fica no trecho dele: juntos, eles são o texto inteiro. */
+export const emTrechos = (texto: string): string[] => texto.split(ENTRE_TRECHOS)
 
 function comecaOutraParte<Pergunta extends PorAlguem>(
   atual: Parte<Pergunta>,
@@ -69,7 +71,7 @@ const dasMesmas = <Pergunta extends PorAlguem>(umas: Pergunta[], outras: Pergunt
   umas.filter(({ ant }) => outras.some((outra) => outra.ant.id === ant.id))
 
 export const falaDe = (texto: string, nome: string): boolean =>
-  texto.split(ENTRE_TRECHOS).some((trecho) => palavrasDitasDoNome(palavrasDoNome(trecho), nome) > 0)
+  emTrechos(texto).some((trecho) => palavrasDitasDoNome(palavrasDoNome(trecho), nome) > 0)
 
 /** De "Irene Salão" e "Irene Souza", "a Irene do salão" é a primeira; só "a Irene", as duas. */
 function deQuemFala<Pergunta extends PorAlguem>(trecho: string, perguntas: Pergunta[]): Pergunta[] {

@@ -9,7 +9,7 @@ import { chatDaPessoa } from '#main/whatsapp/telefone-do-lid'
 import { comoChamar } from '#shared/chamada'
 import { MINUTOS_DA_CONVERSA_DO_GESTOR } from '#shared/gestor'
 import { TELAS } from '#shared/telas'
-import { partesPorPessoa } from './pelo-nome'
+import { emTrechos, partesPorPessoa } from './pelo-nome'
 import {
   acabouDeLer,
   type PerguntaAberta,
@@ -29,6 +29,8 @@ type Opcao = Apontavel & PerguntaAberta & { esperam: string[] }
 const SO_NO_COMPUTADOR = `um pedido que está no ${TELAS.obreleiro}, no computador`
 /** "É sobre a do Heitor": só apontam. */
 const APONTAM = ['sobre era foi falo falei quis dizer']
+
+const DE_TODAS_MENOS = /(?<!\p{L})(?:menos|exceto|tirando|tod[ao]s|outr[ao]s?|só|so)(?!\p{L})/iu
 
 /** O que ele disse e servia a mais de uma. */
 let emDuvida: (Duvida & { desde: number }) | undefined
@@ -59,7 +61,8 @@ export function quaisEleAponta(
   antes?: Recebida,
 ): ParaEla[] | 'nao-diz-qual' | undefined {
   const { texto } = recebida
-  const lida = lerResposta(texto, abertas.map(comoOpcao), APONTAM)
+  const opcoes = abertas.map(comoOpcao)
+  const lida = lerResposta(texto, opcoes, APONTAM)
   if (lida?.forca !== 'nome' && !(antes && lida?.forca === 'so-o-nome')) return undefined
   const escolhidas = [...lida.sim, ...lida.nao]
   if (lida.duvida) return 'nao-diz-qual'
@@ -69,13 +72,24 @@ export function quaisEleAponta(
   const aceita = antes && !(jaResponde && respostaEm(antes.texto) === 'nao') ? antes.texto : 'sim'
   const audioTranscrito = Boolean(antes?.audioTranscrito || recebida.audioTranscrito)
   return escolhidas.map((opcao) => {
-    const sozinha = jaResponde ? texto : `${antes.texto}\n${texto}`
+    const sozinha = jaResponde ? semAsDasOutras(texto, opcao, opcoes) : `${antes.texto}\n${texto}`
     const entreOutras =
       (lida.sim.includes(opcao) ? aceita : 'não') + (opcao.esperam.length > 1 ? ', todas' : '')
     // "Todas menos a da Irene": das que ela tem à espera, só ela sabe qual é essa.
     const dela = escolhidas.length > 1 && !citaUmaDasDela(texto, opcao) ? entreOutras : sozinha
     return { obrelaId: opcao.ant.id, recebida: { ...recebida, texto: dela, audioTranscrito } }
   })
+}
+
+/** "A Neusa pode e o Márcio não": quem perguntou pelo Márcio só ouve o que é dele. */
+function semAsDasOutras(texto: string, opcao: Opcao, opcoes: Opcao[]): string {
+  if (DE_TODAS_MENOS.test(texto)) return texto
+  const nomes = opcoes.flatMap(({ esperam }) => esperam.flatMap(palavrasDoNome))
+  const ehDeOutra = (palavra: string) => nomes.includes(palavra) && !opcao.palavras.includes(palavra)
+  const trechos = emTrechos(texto).filter(
+    (trecho) => respostaEm(trecho) === undefined || !palavrasDoNome(trecho).some(ehDeOutra),
+  )
+  return trechos.join('').trim() || texto
 }
 
 function citaUmaDasDela(texto: string, { esperam, palavras }: Opcao): boolean {
@@ -95,7 +109,7 @@ export function aQuemPerguntouPorEles(
   const partes = partesPorPessoa(recebida.texto, porQuemLhePerguntaram(abertas))
   if (partes.length === 0) return undefined
   const entregas = partes.map(({ texto, quais, deTodas }): Entrega => {
-    const dito = { ...recebida, texto: texto.trim() }
+    const dito = { ...recebida, texto: texto.trim().replace(/[,;]$/, '') }
     if (quais.length === 0) return semNome(dito)
     const podemSer = quemPodeSer(quais)
     if (podemSer.length > 1 && !deTodas) return { paraElas: [], duvida: { dito, abertas: podemSer } }

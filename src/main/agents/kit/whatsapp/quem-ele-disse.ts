@@ -1,5 +1,5 @@
 import { falasDoGestor } from '#main/agents/kit/falas-do-gestor'
-import type { ExecucaoDasFerramentas } from '#main/agents/kit/ferramenta'
+import { type ExecucaoDasFerramentas, lembrancaDaExecucao } from '#main/agents/kit/ferramenta'
 import { aQuemEleFala, type QuemEleDisse } from '#main/agents/origens/ditado'
 import { numerosLigadosAoNome, palavrasDoNome, podeSerNome } from '#main/agents/terceiros/nomes'
 import { digitosDoNumero, ehGrupo } from '#main/base/chats'
@@ -34,64 +34,79 @@ const NOME_PROPRIO = /(?<=[\p{L}\p{N},;:]\s)\p{Lu}\p{L}+/gu
 export const falasDele = (execucao: ExecucaoDasFerramentas): string[] =>
   falasDoGestor(execucao, PRAZO_DA_FALA_MS)
 
+const jaLidos = lembrancaDaExecucao(() => new Map<string, Promise<QuemRecebe>>())
+
 /** Vale a última mensagem em que ele citou alguém: a de antes era sobre outra pessoa. */
-export async function quemEleDisse(para: string, execucao: ExecucaoDasFerramentas): Promise<QuemRecebe> {
+export function quemEleDisse(para: string, execucao: ExecucaoDasFerramentas): Promise<QuemRecebe> {
+  const lidos = jaLidos(execucao)
+  const lido = lidos.get(para) ?? (ehGrupo(para) ? esteGrupo : estaPessoa)(para, execucao)
+  lidos.set(para, lido)
+  return lido
+}
+
+async function esteGrupo(para: string, execucao: ExecucaoDasFerramentas): Promise<QuemRecebe> {
   const falas = falasDele(execucao)
-  const dela = nomesDaObrela(execucao.obterAnt()).flatMap(palavrasDoNome)
-  const dele = falas.join('\n')
-  if (ehGrupo(para)) {
-    const grupo = gruposNomeados(palavrasDoNome(dele), await gruposDaEmpresa(execucao)).find(
-      ({ chatId }) => chatId === para,
-    )
-    const nomes = [...dela, ...palavrasDoNome(grupo?.nome ?? '')]
-    const certo = grupo !== undefined
-    return {
-      nomes,
-      soDele: [],
-      deAlguem: new Set(),
-      certo,
-      citado: certo,
-      falas: falas.slice(-1),
-      repetido: false,
-    }
-  }
-  const contatos = execucao.colonia.contatosConhecidos?.() ?? []
-  const ligados = [...numerosLigadosAoNome(`${palavrasDoGestor(execucao)}\n${dele}`)]
-  const noPerfil = contatos.map(({ chatId, nome }) => ({ nome, numeros: [chatId] }))
-  const peloGestor = ligados.map(([nome, numeros]) => ({ nome, numeros }))
-  const ehQuemRecebe = ({ numeros }: { numeros: string[] }) =>
-    numeros.some((numero) => destinoConfirmado(chatDaPessoa(numero), chatDaPessoa(para)))
-  const todos = [...noPerfil, ...peloGestor]
-  const nomesDe = (quais: typeof todos) =>
-    quais.flatMap(({ nome }) => palavrasDoNome(nome).filter(podeSerNome))
-  const nomes = nomesDe(todos.filter(ehQuemRecebe))
-  const dosOutros = new Set(nomesDe(todos.filter((um) => !ehQuemRecebe(um))))
+  const ditos = gruposNomeados(palavrasDoNome(falas.join('\n')), await gruposDaEmpresa(execucao))
+  const grupo = ditos.find(({ chatId }) => chatId === para)
+  const certo = grupo !== undefined
+  const nomes = [...nomesDela(execucao), ...palavrasDoNome(grupo?.nome ?? '')]
+  const semNomes = { soDele: [], deAlguem: new Set<string>(), repetido: false }
+  return { nomes, ...semNomes, certo, citado: certo, falas: falas.slice(-1) }
+}
+
+async function estaPessoa(para: string, execucao: ExecucaoDasFerramentas): Promise<QuemRecebe> {
+  const falas = falasDele(execucao)
+  const dela = nomesDela(execucao)
+  const { nomes, dosOutros } = nomesDosContatos(para, falas, execucao)
   const deAlguem = new Set([...nomes, ...dosOutros])
+  // O nome do perfil qualquer um escolhe: o que duas pessoas têm não diz qual é.
+  const soDele = nomes.filter((nome) => !dosOutros.has(nome))
+  const aQuemFala = (fala: string) => aQuemEleFala(fala, { nomes: dela, deAlguem })
+  const repetido = (fala: string) =>
+    aQuemFala(fala).some((nome) => nomes.includes(nome) && dosOutros.has(nome))
+
   const citaAlguem = (fala: string) =>
     TEM_NUMERO.test(fala) || palavrasDoNome(fala).some((palavra) => deAlguem.has(palavra))
-  const aQuemFala = (fala: string) => aQuemEleFala(fala, { nomes: dela, deAlguem })
   const ultima = falas.findLast(citaAlguem) ?? ''
   const citados = palavrasDoNome(ultima)
   const proprios = palavrasDoNome((ultima.match(NOME_PROPRIO) ?? []).join(' ')).filter((nome) =>
     deAlguem.has(nome),
   )
-  // O nome do perfil qualquer um escolhe: o que duas pessoas têm não diz qual é.
-  const soDele = nomes.filter((nome) => !dosOutros.has(nome))
   const soCitou = A_QUEM_CITOU.test(ultima) && proprios.every((nome) => nomes.includes(nome))
   const aQuem = [...aQuemFala(ultima), ...(soCitou ? proprios : [])]
+
   const [pedido = '', resposta = ''] = falas.slice(-2)
-  const repetido = (fala: string) =>
-    aQuemFala(fala).some((nome) => nomes.includes(nome) && dosOutros.has(nome))
   const disseQual = repetido(pedido) && dizSoQuem(resposta, para, soDele)
-  const soONumero = SO_NUMERO.test(ultima) ? falas.slice(0, falas.lastIndexOf(ultima)).slice(-1) : []
+  const antes = SO_NUMERO.test(ultima) ? falas.slice(0, falas.lastIndexOf(ultima)).slice(-1) : []
   return {
     nomes: [...dela, ...nomes],
     soDele: soDele.filter((nome) => aQuem.includes(nome)),
     deAlguem,
     certo: disseQual || estaEscrito(para, ultima),
     citado: soDele.some((nome) => citados.includes(nome)),
-    falas: disseQual ? [pedido, resposta] : [...soONumero, ultima],
+    falas: disseQual ? [pedido, resposta] : [...antes, ultima],
     repetido: repetido(ultima),
+  }
+}
+
+const nomesDela = ({ obterAnt }: ExecucaoDasFerramentas): string[] =>
+  nomesDaObrela(obterAnt()).flatMap(palavrasDoNome)
+
+/** Os que as pessoas mostram, e os que ele ligou a um número. */
+function nomesDosContatos(para: string, falas: string[], execucao: ExecucaoDasFerramentas) {
+  const contatos = execucao.colonia.contatosConhecidos?.() ?? []
+  const ligados = numerosLigadosAoNome([palavrasDoGestor(execucao), ...falas].join('\n'))
+  const todos = [
+    ...contatos.map(({ chatId, nome }) => ({ nome, numeros: [chatId] })),
+    ...[...ligados].map(([nome, numeros]) => ({ nome, numeros })),
+  ]
+  const ehQuemRecebe = ({ numeros }: { numeros: string[] }) =>
+    numeros.some((numero) => destinoConfirmado(chatDaPessoa(numero), chatDaPessoa(para)))
+  const nomesDe = (quais: typeof todos) =>
+    quais.flatMap(({ nome }) => palavrasDoNome(nome).filter(podeSerNome))
+  return {
+    nomes: nomesDe(todos.filter(ehQuemRecebe)),
+    dosOutros: new Set(nomesDe(todos.filter((um) => !ehQuemRecebe(um)))),
   }
 }
 

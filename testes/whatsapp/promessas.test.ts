@@ -9,6 +9,7 @@ import { roteiroDeExemplo } from '#main/store/atendimento/atendimento'
 import { TEXTO_SEM_PREVISAO } from '#main/store/atendimento/quem-atende'
 import { TEXTO_DA_DESPEDIDA } from '#main/store/menu/menu'
 import { PEDIDO_DE_RECADO } from '#shared/atendimento'
+import { numeroLegivel } from '#shared/numeros'
 
 // O que o aplicativo diz a um cliente, e o que acontece depois.
 const loja = lojaDeTeste()
@@ -37,7 +38,7 @@ test('quem pede um orçamento no menu de fábrica conta o que quer a uma pessoa,
   for (const texto of ['oi', '2', '2 bolos de cenoura']) ana.escrever(texto)
   await esperar(ana.recebidas).toEqual([COM_SAUDACAO, PEDIDO_DE_RECADO, RECADO_REGISTRADO])
   await naConversaComALia('2 bolos de cenoura')
-  await naConversaComALia(`quem diz ser "Ana", +${ana.chatId.split('@')[0]}`)
+  await naConversaComALia(`quem diz ser "Ana", ${numeroLegivel(ana.chatId.split('@')[0] ?? '')}`)
   await (await comVoce()).getByText('Ana').waitFor()
 
   // O menu desligado no meio não desfaz o que ele prometeu; um áudio também é um recado.

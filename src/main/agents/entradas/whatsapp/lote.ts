@@ -71,7 +71,7 @@ export function falaParaOGestor(
   const quando = escritaEm ? `, escrito ${quandoCurto(escritaEm, Date.now())}` : ''
   const linhas = limparTextoDeTerceiro(cortar(texto, TETO_DA_FALA)).split('\n')
   return [
-    `De ${quemDizSer(remetente)}, ${numero ? `+${numero}` : semNumero}${quando}:`,
+    `De ${quemDizSer(remetente)}, ${numero ? numeroLegivel(numero) : semNumero}${quando}:`,
     linhas.map((linha) => `> ${linha}`).join('\n'),
   ].join('\n\n')
 }

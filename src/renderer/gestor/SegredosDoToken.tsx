@@ -80,8 +80,10 @@ function Chave({ chave, token }: DaChave) {
       <QrDaChave uri={chave.uri} />
       <div className="assunto">
         <div className="gestor-copiavel">
-          <Campo
+          {/* Quem a digita no celular precisa dela inteira, por mais estreita que seja a janela. */}
+          <CampoLongo
             rotulo="Chave"
+            rows={1}
             dica={`${chave.segredo.length} caracteres; os espaços são só para ler`}
             valor={chave.grupos}
             onFocus={selecionarTudo}

@@ -1,3 +1,4 @@
+import type { Locator } from 'playwright-core'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { demorada } from '#apoio/demorada'
 import { type Bancada, montarBancada } from '#apoio/pagina'
@@ -145,6 +146,27 @@ test('a conversa aberta acompanha a Obrela e o grupo que o catálogo passa para 
   await avisar('talvim:antsChanged')
   await pagina.getByText('histórico de grupo:lia+ziva-3').waitFor()
   expect(await textos()).toEqual(['histórico de grupo:lia+ziva-3'])
+})
+
+test('em uma janela estreita, com muitas Obrelas e um aviso comprido, ele ainda vê quem ficou sem resposta', async () => {
+  const { pagina, avisar } = await abrirChat({
+    'ants:list': () => Array.from({ length: 9 }, (_, i) => obrela(`o${i}`, `Maria Antonieta ${i}`)),
+    'whatsapp:numeros': () => ['Loja', 'Filial'].map((rotulo, slot) => ({ slot, rotulo, criadoEm: '' })),
+    'whatsapp:info': () => ({ status: 'STOPPED', conta: null }),
+    'chat:history': (canal) => [mensagem('sistema', 'Abrem domingo?', { channelId: canal })],
+  })
+  await pagina.setViewportSize({ width: 360, height: 740 })
+  const filial = pagina.getByRole('button', { name: /Filial/ })
+  await filial.click()
+  await avisar('talvim:notification', { title: 'A Filial saiu do WhatsApp', body: 'Conecte-a. '.repeat(40) })
+  await pagina.getByRole('button', { name: 'Sobre' }).click()
+  await pagina.getByRole('button', { name: 'Obreleiro (Chat)' }).click()
+  const partes = [
+    filial,
+    pagina.getByText('Abrem domingo?'),
+    pagina.getByRole('button', { name: /Limpar feed/ }),
+  ]
+  for (const parte of partes) await expect.poll(() => estaAVista(parte)).toBe(true)
 })
 
 test('o que ele escreve a uma fica na caixa dela, e não vai à outra', async () => {
@@ -677,6 +699,12 @@ const ATE_O_FIM_DA_LISTA = `(() => {
   const lista = document.querySelector('.mensagens')
   lista.scrollTo({ top: lista.scrollHeight, behavior: 'instant' })
 })()`
+
+const estaAVista = (parte: Locator): Promise<boolean> =>
+  parte.evaluate((elemento) => {
+    const { x, bottom } = elemento.getBoundingClientRect()
+    return elemento.contains(elemento.ownerDocument.elementFromPoint(x + 12, bottom - 6))
+  })
 
 const FOCO_A_VISTA = `(() => {
   const lista = document.querySelector('.mensagens').getBoundingClientRect()

@@ -5,6 +5,7 @@ import { type Ant, especialidadeDaObrela, nomeComEspecialidade, nomeDaObrela } f
 import type { PasseParaHumano } from '#shared/passes'
 import { Avatar } from '../desenhos/Avatar'
 import { Legivel } from '../desenhos/Legivel'
+import { trazerAVista } from '../pecas/a-vista'
 import { estadoDoNumero, PontoDoNumero } from './PontoDoNumero'
 import type { Numeros } from './useNumeros'
 import './canais.css'
@@ -103,7 +104,14 @@ type PropsDoCanal = {
 
 function Canal({ aberto, abrir, naoLidas, sinal, nome, detalhe, dica, children }: PropsDoCanal) {
   return (
-    <button type="button" title={dica} aria-current={aberto || undefined} onClick={abrir}>
+    <button
+      // Com muitas Obrelas, o canal que um aviso ou a volta a esta tela abre pode estar fora da lista à vista.
+      ref={aberto ? trazerAVista : undefined}
+      type="button"
+      title={dica}
+      aria-current={aberto || undefined}
+      onClick={abrir}
+    >
       <span className="canais-sinal" aria-hidden="true">
         {sinal}
       </span>

@@ -72,6 +72,22 @@ test.each([
       'O número de quem escreveu está em mais de um cadastro de "loja", e só você sabe qual é o certo.',
     ],
   ),
+  [
+    'Cadastro de conexão (criar-banco) em loja: criar-banco loja · db:3306/loja · liberada para lia · ok',
+    'Mexeu no cadastro da conexão "loja". Confira em Configurações › Conexões.',
+  ],
+  [
+    'Cadastro de conexão RECUSADO (criar-api) em frete: criar-api frete · (sem destino) · sem liberação nova · recusado · recusa: rede',
+    'Não conseguiu mexer no cadastro da conexão "frete".',
+  ],
+  [
+    'Cadastro de conexão RECUSADO (guardar-senha) em loja: guardar-senha loja · db:3306/loja · sem liberação nova · recusado · recusa: sem-credencial',
+    'Nenhuma senha nova foi guardada na conexão "loja".',
+  ],
+  [
+    'A ferramenta Read não funcionou: Não posso abrir C:\\loja\\a.txt: está fora das pastas que o cliente liberou para você (C:\\Us',
+    'Não conseguiu abrir um arquivo: Não posso abrir C:\\loja\\a.txt: está fora das pastas que você liberou para ela.',
+  ],
   ['Vendeu 5511990000001 pães.', 'Vendeu 5511990000001 pães.'],
 ])('%s', (gravado, lido) => expect(emPalavras(gravado)).toBe(lido))
 

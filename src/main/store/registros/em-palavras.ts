@@ -1,4 +1,5 @@
 import { numeroLegivel } from '#shared/numeros'
+import { CAMINHOS } from '#shared/telas'
 import { porQueFalhou } from './ferramentas-em-palavras'
 import { semPromptCitado } from './prompts-citados'
 
@@ -47,6 +48,21 @@ const FORMAS: readonly [forma: RegExp, dita: string][] = [
     /^(?:Procurou e não achou|Consulta recusada(?=.* · recusa: vazia$)) em planilha ("[^"]*").*/,
     'Procurou na planilha $1 e não achou nada.',
   ],
+  // A quem já tem uma senha ela também não guarda outra.
+  [
+    /^Cadastro de conexão RECUSADO \(guardar-senha\) em ([^:]+): .*/,
+    'Nenhuma senha nova foi guardada na conexão "$1".',
+  ],
+  [
+    /^Cadastro de conexão RECUSADO \(.*?\) em ([^:]+): .*/,
+    'Não conseguiu mexer no cadastro da conexão "$1".',
+  ],
+  [/^Cadastro de conexão \(guardar-senha\) em ([^:]+): .*/, 'A senha da conexão "$1" foi guardada.'],
+  [
+    /^Cadastro de conexão \(.*?\) em ([^:]+): .*/,
+    `Mexeu no cadastro da conexão "$1". Confira em ${CAMINHOS.conexoes}.`,
+  ],
+  [/(?<=pastas que )o cliente liberou para (?:você|mim).*/s, 'você liberou para ela.'],
   [/quem diz ser "sem nome"/g, 'alguém sem nome'],
   [/quem diz ser "(\+[\d -]+)" \(\1\)/g, '$1'],
   // As aspas ficam: quem escreve escolhe o nome, que poderia se passar pelo resto da frase.

@@ -62,7 +62,7 @@ const FORMAS: readonly [forma: RegExp, dita: string][] = [
     /^Cadastro de conexão \(.*?\) em ([^:]+): .*/,
     `Mexeu no cadastro da conexão "$1". Confira em ${CAMINHOS.conexoes}.`,
   ],
-  [/(?<=pastas que )o cliente liberou para (?:você|mim).*/s, 'você liberou para ela.'],
+  [/(?<=^Não conseguiu .*pastas que )o cliente liberou para (?:você|mim).*/s, 'você liberou para ela.'],
   [/quem diz ser "sem nome"/g, 'alguém sem nome'],
   [/quem diz ser "(\+[\d -]+)" \(\1\)/g, '$1'],
   // As aspas ficam: quem escreve escolhe o nome, que poderia se passar pelo resto da frase.

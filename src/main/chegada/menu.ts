@@ -34,6 +34,7 @@ export function conduzirAtendimentoPorMenu(recebida: Recebida): PorQueParou | un
   }
   if (receberRecado(recebida)) return 'recado'
   const atendente = atendenteDoMenu(recebida.slot)
+  if (!atendente) store.menuNaoLeu(recebida)
   const veredicto = atendente && avaliarComOMenu(recebida)
   if (!veredicto) return undefined
   const atendimento = entregarAoExecutor(atendente, recebida, veredicto)

@@ -77,21 +77,27 @@ test('quem escreve "menu" o recebe de novo, sem ouvir que errou', () => {
   })
 })
 
-test('quem pede outra coisa depois de uma resposta recebe o menu sem queixa e sem ser contado; na seguinte, não', () => {
-  const { store, conversar } = comMenu()
-  conversar('oi')
-  conversar('1')
-  store.concluirOpcao(DO_CLIENTE)
-  store.lembrarFala(DO_CLIENTE, 'resposta')
-  expect(conversar('e no sábado')).toMatchObject({
-    resposta: expect.stringMatching(/^1 - Informações/),
-    ponto: { semCasar: 0 },
-  })
-  expect(conversar('e no sábado')).toMatchObject({
-    resposta: expect.stringMatching(/^Não entendi/),
-    ponto: { semCasar: 1 },
-  })
-})
+test.each<[depoisDe: string, (store: ReturnType<typeof abrir>) => void]>([
+  ['de uma resposta', (store) => store.lembrarFala(DO_CLIENTE, 'resposta')],
+  ['de escrever sem ninguém que assinasse o menu', (store) => store.menuNaoLeu(DO_CLIENTE)],
+])(
+  'depois %s, quem pede outra coisa recebe o menu sem queixa e sem ser contado; na seguinte, não',
+  (_, antes) => {
+    const { store, conversar } = comMenu()
+    conversar('oi')
+    conversar('1')
+    store.concluirOpcao(DO_CLIENTE)
+    antes(store)
+    expect(conversar('e no sábado')).toMatchObject({
+      resposta: expect.stringMatching(/^1 - Informações/),
+      ponto: { semCasar: 0 },
+    })
+    expect(conversar('e no sábado')).toMatchObject({
+      resposta: expect.stringMatching(/^Não entendi/),
+      ponto: { semCasar: 1 },
+    })
+  },
+)
 
 describe('o que ele escreve enquanto ainda lê o menu', () => {
   const LEMBRETE = /^Para eu te ajudar, escolha uma destas opções:\n\n1 - Informações/

@@ -43,6 +43,13 @@ export class StoreDosPontos extends StoreDoAtendimento {
     this.save()
   }
 
+  /** Ele escreveu sem ninguém que assinasse o menu, e podia ser a escolha dele. */
+  menuNaoLeu(conversa: Conversa): void {
+    if (!this.state.pontosDoMenu[chaveDoPonto(conversa)]) return
+    this.marcarRespondido(conversa)
+    this.save()
+  }
+
   /** Só de quem já está no menu; quem chama grava. Uma pessoa responde agora ao que o menu tinha perguntado. */
   protected marcarRespondido(conversa: Conversa): void {
     const ponto = this.state.pontosDoMenu[chaveDoPonto(conversa)]

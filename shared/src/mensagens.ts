@@ -27,7 +27,19 @@ export type EnvioPedido = Readonly<{
 /** Começa assim a explicação da resposta que pode ter chegado. */
 export const NAO_SEI_SE_CHEGOU = 'Não sei se a resposta'
 
-export const podeTerChegado = (porque: string): boolean => porque.startsWith(NAO_SEI_SE_CHEGOU)
+/** Está na explicação de quem ouviu uma das que dividiam a mensagem, e não as outras. */
+export const SO_UMA_PARTE = 'veja na conversa se faltou algo'
+
+const SEM_RESPOSTA = 'Sem resposta.'
+
+/** Como a mensagem ficou, no começo da explicação. */
+export function comoFicou(porque: string): string {
+  if (porque.startsWith(NAO_SEI_SE_CHEGOU)) return 'Resposta sem confirmação.'
+  return porque.includes(SO_UMA_PARTE) ? 'Resposta em parte.' : SEM_RESPOSTA
+}
+
+/** Quem a escreveu pode não esperar por mais nada. */
+export const talvezRespondida = (porque: string): boolean => comoFicou(porque) !== SEM_RESPOSTA
 
 /** Pelo que escreveu por último. */
 export type ClienteSemResposta = {

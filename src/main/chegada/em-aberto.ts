@@ -12,17 +12,17 @@ import { avisarTela } from '#main/tela/janela-principal'
 import { explicarNoFeed } from '#main/tela/mensagens'
 import { notify } from '#main/tela/notificacoes'
 import type { Atendentes } from '#shared/canais'
-import { type ClienteSemResposta, podeTerChegado } from '#shared/mensagens'
+import { type ClienteSemResposta, talvezRespondida } from '#shared/mensagens'
 import { TELAS } from '#shared/telas'
 import { rotuloDoNumero } from './atendente'
-import { ASSUMA_E_RESPONDA } from './explicacoes'
+import { ASSUMA_E_RESPONDA, soAParteDela } from './explicacoes'
 import { papeisDaEquipe } from './papeis'
 import type { Recebida } from './recebida'
 
 /** O gestor sabe do primeiro na hora; dos seguintes, juntos, de dez em dez minutos. */
 const JANELA_DO_AVISO = 10 * 60_000
-const FECHOU = `O aplicativo fechou, ou o computador desligou, antes de alguém responder. ${ASSUMA_E_RESPONDA}`
-const LIMPOU = `Você limpou o feed antes de alguém responder. ${ASSUMA_E_RESPONDA}`
+const FECHOU = 'O aplicativo fechou, ou o computador desligou,'
+const LIMPOU = 'Você limpou o feed'
 const ONDE_ASSUMIR = `Para assumir uma conversa, abra ${TELAS.equipe}: o botão 🙋 está ao lado do nome de cada um.`
 /** No fim de um aviso, que não diz o nome de ninguém. */
 export const QUEM_E = `Veja quem é em ${TELAS.equipe}.`
@@ -71,9 +71,9 @@ export function contarPerdida(
 
 /** Antes de limpar o feed; responde quem os põe de volta, e conta os que faltavam. */
 export function guardarQuemALimpezaDeixa(): () => void {
-  const todas = store.emAberto()
+  const todas = store.emAberto().filter((uma) => !jaOuviuTudo(uma))
   return () => {
-    for (const uma of todas) store.deixarEmAberto({ ...uma, porque: uma.porque ?? LIMPOU })
+    for (const uma of todas) store.deixarEmAberto(uma.porque ? uma : cortada(uma, LIMPOU))
     contarPerdidas()
   }
 }
@@ -82,16 +82,29 @@ export function guardarQuemALimpezaDeixa(): () => void {
 export function contarQuemFicouNoMeio(): void {
   const comOMenu = new Set(store.esperasDoMenu().map(chaveDaConversa))
   for (const uma of store.emAberto()) {
+    if (uma.porque) continue
     // O menu ainda vai responder a este.
-    if (!uma.porque && comOMenu.has(chaveDaConversa(uma))) fechar(({ id }) => id === uma.id)
-    else if (!uma.porque) {
-      store.deixarEmAberto({ ...uma, porque: FECHOU })
-      explicarNoFeed(uma.id, FECHOU)
-      relatarQueFechou(uma)
+    if (jaOuviuTudo(uma) || comOMenu.has(chaveDaConversa(uma))) fechar(({ id }) => id === uma.id)
+    else {
+      const perdida = cortada(uma, FECHOU)
+      store.deixarEmAberto(perdida)
+      explicarNoFeed(uma.id, perdida.porque)
+      if (!uma.respondeu) relatarQueFechou(uma)
     }
   }
   contarPerdidas()
 }
+
+/** Sem colegas que dividam a mensagem com ela, a resposta que saiu era a única. */
+const jaOuviuTudo = ({ porque, respondeu, slot }: EmAberto): boolean =>
+  !porque && !!respondeu && papeisDaEquipe(store.listAnts(), slot).respondem.length < 2
+
+const cortada = ({ respondeu, ...uma }: EmAberto, oQueHouve: string) => ({
+  ...uma,
+  porque: respondeu
+    ? `${oQueHouve} antes de todas terminarem. ${soAParteDela(store.nomeDe(respondeu))}`
+    : `${oQueHouve} antes de alguém responder. ${ASSUMA_E_RESPONDA}`,
+})
 
 /** Ela não chegou a dizer nada no relatório; a linha fica no dia em que a pessoa escreveu. */
 function relatarQueFechou(uma: EmAberto): void {
@@ -124,7 +137,9 @@ function jaRespondi(ids: string[]): void {
 }
 
 function quantosEsperam(): number {
-  return new Set(store.emAberto().flatMap((uma) => (uma.porque ? [] : [chaveDaConversa(uma)]))).size
+  return new Set(
+    store.emAberto().flatMap((uma) => (uma.porque || uma.respondeu ? [] : [chaveDaConversa(uma)])),
+  ).size
 }
 
 function fechar(sai: (uma: EmAberto) => boolean): void {
@@ -172,7 +187,7 @@ function contarPerdidas(): void {
 
 function avisar(perdidas: EmAberto[], donas: string): void {
   const [{ porque = '' } = {}] = perdidas
-  const talvez = perdidas.some((uma) => podeTerChegado(uma.porque ?? ''))
+  const talvez = perdidas.some((uma) => talvezRespondida(uma.porque ?? ''))
   const ficaram = talvez ? 'podem ter ficado' : 'ficaram'
   if (perdidas.length === 1)
     notify(`Um cliente ${talvez ? 'pode ter ficado' : 'ficou'} sem resposta`, `${porque} ${QUEM_E}`)

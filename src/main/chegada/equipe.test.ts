@@ -10,7 +10,7 @@ import { parseWahaEvent } from '#main/integrations/eventos-do-whatsapp'
 import { store } from '#main/store/store'
 import { passarConversaParaHumano } from '#main/whatsapp/passes'
 import { onWahaMessage } from './chegada'
-import { canaisDoEmAberto } from './em-aberto'
+import { canaisDoEmAberto, contarQuemFicouNoMeio } from './em-aberto'
 
 // A Ziva não está no catálogo do serviço local: com ele, demiti-la pediria uma confirmação.
 vi.mock('#main/integrations/catalogo', () => ({ buscarCatalogo: async () => null }))
@@ -195,6 +195,31 @@ test(
       .poll(semResposta, COM_AGENTES)
       .toMatch(/^Tevo tentou e não conseguiu responder.*Ziva respondeu o que cabia a ela/)
     expect(rita.recebidas()).toEqual(['Abrimos às 8h.'])
+  },
+)
+
+test(
+  'o aplicativo fecha quando uma já respondeu e a colega ainda lê: a abertura diz que pode ter faltado a parte dela',
+  PRAZO,
+  async () => {
+    const responder = async () => {
+      const rita = cliente()
+      const fim = servico().segurarModelo(`Mensagem enviada para ${rita.chatId}`)
+      servico().roteirizar(dela('Ziva'), [dizer(rita.chatId, 'Abrimos às 8h.'), { texto: 'Respondi.' }])
+      rita.escrever('quanto custa? e que horas abre?')
+      await fim.chegou
+      contarQuemFicouNoMeio()
+      fim.soltar()
+    }
+    await responder()
+    expect(naEquipe()).toEqual({})
+
+    contratar('tevo', true)
+    const tevo = servico().segurarModelo(dela('Tevo'))
+    await responder()
+    const porque = expect.stringMatching(/^O aplicativo fechou.*Ziva respondeu o que cabia a ela/)
+    expect(naEquipe()).toMatchObject({ ziva: [{ porque }] })
+    tevo.soltar()
   },
 )
 

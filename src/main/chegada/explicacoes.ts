@@ -2,7 +2,7 @@ import { MINUTOS_DE_PACIENCIA } from '#main/agents/fila/textos'
 import { CONTATO_DO_SUPORTE } from '#main/base/ajustes'
 import type { PorQueParou } from '#main/whatsapp/por-que-parou'
 import { chaveNaoAceita } from '#shared/contas'
-import { NAO_SEI_SE_CHEGOU } from '#shared/mensagens'
+import { NAO_SEI_SE_CHEGOU, SO_UMA_PARTE } from '#shared/mensagens'
 import { ACESSOS, CAMINHOS, CONTROLES, caminhoDoPainel, TELAS } from '#shared/telas'
 
 export type Situacao = {
@@ -34,6 +34,9 @@ export const ASSUMA = 'assuma a conversa (🙋) e responda pelo celular da empre
 export const ASSUMA_E_RESPONDA = `Nenhuma Obrela tenta de novo: ${ASSUMA}.`
 /** A conversa já está com ele. */
 export const RESPONDA = 'Responda pelo celular da empresa.'
+
+/** Os assuntos são divididos: a resposta de uma não traz o que cabia às outras. */
+export const soAParteDela = (ela: string): string => `${ela} respondeu o que cabia a ela: ${SO_UMA_PARTE}.`
 
 const RESPONDA_VOCE = `Nenhuma Obrela responde o que já passou: ${ASSUMA}.`
 const JA_COM_VOCE = 'Nenhuma Obrela responde o que já passou: responda pelo celular da empresa.'

@@ -1,5 +1,5 @@
 import { lembrarEnvio } from '#main/agents/memoria/conversas'
-import type { Colonia } from '#main/agents/runtime/contratos'
+import type { Colonia, RespostaDada } from '#main/agents/runtime/contratos'
 import type { AntRuntime } from '#main/agents/runtime/runtime'
 import { ehGrupo } from '#main/base/chats'
 import type { Conversa } from '#main/base/conversa'
@@ -28,12 +28,19 @@ export function contarEnvioAEquipe(
 }
 
 /** Quem escreveu a quem, e quando, fica na própria mensagem; o texto, só na memória de quem pode lê-lo. */
-export function contarRespostaNoFeed({ chatId, slot }: Conversa, de: Ant, leuAte?: string): void {
+export function contarRespostaNoFeed(
+  { chatId, slot }: Conversa,
+  de: Ant,
+  { leuAte, dividida = false }: RespostaDada = {},
+): void {
   const pessoa = chatDaPessoa(chatId)
   if (ehGrupo(pessoa) || store.ehONumeroDoGestor(pessoa)) return
   const respondidas = store.fecharEmAberto(
     (uma) => uma.slot === slot && chatDaPessoa(uma.chatId) === pessoa && !(leuAte && uma.chegouEm > leuAte),
   )
+  // A que ainda é atendida só se fecha quando a última que a lê termina.
+  if (dividida)
+    for (const uma of respondidas) if (!uma.porque) store.deixarEmAberto({ ...uma, respondeu: de.id })
   if (respondidas.some(({ porque }) => porque)) avisarTela('talvim:antsChanged')
   const agora = new Date()
   for (const { id, from, createdAt, semResposta, respondida } of store.listMessages(canalDoNumero(slot))) {

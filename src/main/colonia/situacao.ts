@@ -43,5 +43,5 @@ export function esperaResposta(chatId: string): boolean {
   const ehEla = (outro: string) => destinoConfirmado(chatDaPessoa(outro), chatDaPessoa(chatId))
   if (ehGrupo(chatId)) return false
   const ultima = store.listMessages().findLast(({ channelId, from }) => ehFeed(channelId) && ehEla(from.id))
-  return (ultima && !ultima.respondida) || store.emAberto().some((uma) => ehEla(uma.chatId))
+  return (ultima && !ultima.respondida) || store.emAberto().some((uma) => !uma.respondeu && ehEla(uma.chatId))
 }

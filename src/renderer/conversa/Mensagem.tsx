@@ -1,5 +1,5 @@
 import { type FocusEvent, memo, useContext, useState } from 'react'
-import { type ArquivoEntregue, type HillMessage, podeTerChegado, textoNaTela } from '#shared/mensagens'
+import { type ArquivoEntregue, comoFicou, type HillMessage, textoNaTela } from '#shared/mensagens'
 import { formatarQuandoComAno, hora, horaComSegundos, quandoCurto } from '../formatos/tempo'
 import { avisarFalha } from '../pecas/avisos'
 import { iconeDoArquivo } from './arquivos'
@@ -77,8 +77,7 @@ export const Mensagem = memo(function Mensagem({
         </NoTab>
         {semResposta && (
           <p className="sem-resposta">
-            <strong>{podeTerChegado(semResposta) ? 'Resposta sem confirmação.' : 'Sem resposta.'}</strong>{' '}
-            {semResposta}
+            <strong>{comoFicou(semResposta)}</strong> {semResposta}
           </p>
         )}
         {comHumano && !comVoce && (

@@ -1,4 +1,4 @@
-import { type ClienteSemResposta, podeTerChegado } from '#shared/mensagens'
+import { type ClienteSemResposta, talvezRespondida } from '#shared/mensagens'
 import { CONTROLES } from '#shared/telas'
 import { identificarContato } from '../formatos/contatos'
 import { quandoCurto } from '../formatos/tempo'
@@ -48,7 +48,7 @@ export function SemResposta({ clientes, ...gestos }: Props) {
 
 function titulo(clientes: ClienteSemResposta[]): string {
   const um = clientes.length === 1
-  if (clientes.every(({ porque }) => podeTerChegado(porque)))
+  if (clientes.every(({ porque }) => talvezRespondida(porque)))
     return um ? '1 cliente a conferir' : `${clientes.length} clientes a conferir`
   return um ? '1 cliente sem resposta' : `${clientes.length} clientes sem resposta`
 }

@@ -83,7 +83,8 @@ export function ganchosDaExecucao(
       deContato: temConteudoDeContato(trava),
       leuAte: lido,
     })
-    runtime.colonia.contarRespostaNoFeed?.(conversa, runtime.ant, lido)
+    const dividida = lido !== undefined && servido.tipo === 'contato'
+    runtime.colonia.contarRespostaNoFeed?.(conversa, runtime.ant, { leuAte: lido, dividida })
     if (gestorEstaFalando(servido)) runtime.colonia.largarPerguntas?.(destino)
   }
 

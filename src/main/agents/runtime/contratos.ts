@@ -156,6 +156,9 @@ export type TextoAEnviar = { texto: string; para: Conversa[]; trava: Ferrolho | 
 export type GestorLonge = { trava: Ferrolho | undefined }
 
 /** O lado do aplicativo em uma execução. Um membro opcional ausente é um serviço que não existe. */
+/** O que chegou depois de `leuAte` ainda espera. Na `dividida`, as colegas ainda podem dizer a parte delas. */
+export type RespostaDada = { leuAte?: string | undefined; dividida?: boolean }
+
 export type Colonia = {
   listarEquipe(): ColegaDaEquipe[]
   /** O que cada contratada faz quando o gestor pede a ela, no aplicativo. */
@@ -196,8 +199,8 @@ export type Colonia = {
   registrarNoHistoricoDoGrupo?(chatId: string, quem: string, texto: string, dela: boolean): void
   /** Sem `de`, quem escreveu foi o aplicativo. */
   contarEnvioAEquipe?(conversa: Conversa, texto: string, marcas?: MarcasDoEnvio & { de?: Ant }): void
-  /** Só do que ela disse à pessoa: um lugar na fila não é resposta. O que chegou depois de `leuAte` ainda espera. */
-  contarRespostaNoFeed?(conversa: Conversa, de: Ant, leuAte?: string): void
+  /** Só do que ela disse à pessoa: um lugar na fila não é resposta. */
+  contarRespostaNoFeed?(conversa: Conversa, de: Ant, resposta?: RespostaDada): void
   /** Um texto é a recusa, já na frase que a Obrela lê. */
   falarCom(
     origemId: string,

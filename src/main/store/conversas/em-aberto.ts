@@ -9,6 +9,8 @@ export type EmAberto = {
   chatId: string
   nome: string
   chegouEm: string
+  /** A Obrela que já respondeu a parte dela; as colegas que a dividem ainda podem estar lendo. */
+  respondeu?: string
   /** Por que ninguém respondeu; sem isto, ela ainda pode ser respondida. */
   porque?: string
   /** A Obrela em cuja conversa o gestor lê isto. */
@@ -23,6 +25,7 @@ export const emAbertoDoDisco = consertarCom<EmAberto>({
   chatId: texto,
   nome: texto,
   chegouEm: texto,
+  respondeu: textoOuNada,
   porque: textoOuNada,
   obrelaId: textoOuNada,
   contado: ligadoOuNada,

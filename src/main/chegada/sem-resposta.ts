@@ -12,7 +12,7 @@ import { descreverExpediente } from '#shared/expediente'
 import { type Ant, nomeDaObrela } from '#shared/obrelas'
 import { menuSemQuemAssine, rotuloDoNumero } from './atendente'
 import { contarPerdida, fecharConversa, fecharMensagem, marcarSemResposta, QUEM_E } from './em-aberto'
-import { EXPLICACOES, RESPONDA, type Situacao } from './explicacoes'
+import { EXPLICACOES, RESPONDA, type Situacao, soAParteDela } from './explicacoes'
 import { marcarComHumano } from './feed'
 import { avisarQuemFicouNoMeio } from './fim-do-horario'
 import type { Desfecho } from './papeis'
@@ -115,16 +115,16 @@ export function contarSeNinguemRespondeu(recebida: Recebida, desfechos: Desfecho
   if (alarme) avisarUmaVezNoDia(slot, parou, aVista ? `${texto} ${QUEM_E}` : texto)
 }
 
-/** Os assuntos são divididos: a resposta de uma não traz o que cabia à que falhou. */
-function contarAParteQueFaltou({ slot, idNoFeed }: Recebida, desfechos: Desfecho[]): void {
+/** Quem respondeu tentou também dizer que o resto vem depois, e não conseguiu. */
+function contarAParteQueFaltou(recebida: Recebida, desfechos: Desfecho[]): void {
+  const { slot, idNoFeed } = recebida
   const falhou = desfechos.find((desfecho) => desfecho.parou && distancia(desfecho) < 0)
   const explicacao = falhou?.parou && EXPLICACOES[falhou.parou]
   if (!explicacao) return
   const respondeu = desfechos.find(({ parou }) => !parou)?.ant
-  explicarNoFeed(
-    idNoFeed,
-    `${explicacao.dizer(situacaoDe(falhou.ant, slot))} ${situacaoDe(respondeu, slot).ela} respondeu o que cabia a ela: veja na conversa se faltou algo.`,
-  )
+  const porque = `${explicacao.dizer(situacaoDe(falhou.ant, slot))} ${soAParteDela(situacaoDe(respondeu, slot).ela)}`
+  explicarNoFeed(idNoFeed, porque)
+  if (explicacao.alarme === 'a-cada-vez') contarPerdida(recebida, porque, false, falhou.ant?.id)
 }
 
 /** Cada uma pode ter deixado a mensagem para a outra: as ordens a mudar são as de qualquer delas. */

@@ -87,20 +87,24 @@ async function atenderNaVez(titular: AntRuntime, lote: Lote<ComEquipe>): Promise
   const paradas = ehGrupo(mensagem.chatId) ? [] : faltam
   // Agora: quando a vez dele terminar, elas podem estar de volta.
   const pararam = faltam.map(({ ant }) => ({ ant, parou: porQueEstaParada(ant) }) as const)
+  const equipeAgora = () => quemAtende().filter((ela) => atende(ela, mensagem))
   while (juntas.length > 0) {
     const daVez = juntas
     for (const ela of daVez) for (const mensagem of lote) anotar(ela, mensagem)
     const atender = async (ela: AntRuntime) =>
       desfechos.set(ela, await semDerrubarAsOutras(ela, lote, { juntas: daVez, paradas, doHistorico }))
     await Promise.all(daVez.map(atender))
-    juntas = quemAssume(
-      daVez,
-      desfechos,
-      quemAtende().filter((ela) => atende(ela, mensagem)),
-    )
+    juntas = quemAssume(daVez, desfechos, equipeAgora())
     // Quem assumiu e respondeu o fez também por quem tinha falhado.
     if (daVez.some((ela) => !desfechos.get(ela)))
       for (const ela of desfechos.keys()) if (!daVez.includes(ela)) desfechos.delete(ela)
+  }
+  const equipe = equipeAgora()
+  const respondeu = equipe.find((ela) => desfechos.has(ela) && !desfechos.get(ela))
+  const falharam = quemFaltou([...desfechos.keys()], desfechos, equipe)
+  if (respondeu && falharam.length > 0 && !ehGrupo(mensagem.chatId)) {
+    const parou = await semDerrubarAsOutras(respondeu, lote, { juntas: [respondeu], paradas, falharam })
+    if (!parou || !SO_ELA_FALHOU.includes(parou)) for (const ela of falharam) desfechos.delete(ela)
   }
   for (const { equipe } of lote) {
     for (const { ant, parou } of pararam) equipe.contar(ant, parou)
@@ -132,13 +136,20 @@ function quemAssume(
   equipe: AntRuntime[],
 ): AntRuntime[] {
   const respondido = [...desfechos.values()].some((fim) => !fim || NINGUEM_REPETE.includes(fim))
-  const deixou = (ela: AntRuntime) => desfechos.get(ela) === 'ignorada'
-  const faltou = (ela: AntRuntime) => {
-    const parou = desfechos.get(ela)
-    return !equipe.includes(ela) || (parou !== undefined && SO_ELA_FALHOU.includes(parou))
-  }
-  return !respondido && daVez.some((ela) => !deixou(ela) && faltou(ela)) ? equipe.filter(deixou) : []
+  const faltou = !respondido && quemFaltou(daVez, desfechos, equipe).length > 0
+  return faltou ? equipe.filter((ela) => desfechos.get(ela) === 'ignorada') : []
 }
+
+const quemFaltou = (
+  quais: AntRuntime[],
+  desfechos: ReadonlyMap<AntRuntime, PorQueParou | undefined>,
+  equipe: AntRuntime[],
+): AntRuntime[] =>
+  quais.filter((ela) => {
+    const parou = desfechos.get(ela)
+    if (!parou || parou === 'ignorada') return false
+    return !equipe.includes(ela) || SO_ELA_FALHOU.includes(parou)
+  })
 
 function oQueValeParaEle(desfechos: (PorQueParou | undefined)[]): PorQueParou | undefined {
   if (desfechos.includes(undefined)) return undefined

@@ -41,8 +41,13 @@ export type MensagemDoContato = Conversa &
     chegouEm?: string
   }
 
-/** `paradas` também respondem a ele, e agora não trabalham. */
-export type EquipeNaVez = { juntas: AntRuntime[]; paradas: AntRuntime[]; doHistorico?: Ant | undefined }
+/** `paradas` também respondem a ele, e agora não trabalham; `falharam`, depois de outra já ter dito a parte dela. */
+export type EquipeNaVez = {
+  juntas: AntRuntime[]
+  paradas: AntRuntime[]
+  falharam?: AntRuntime[]
+  doHistorico?: Ant | undefined
+}
 
 const ORDENS_DO_HISTORICO = 'Responda o que já foi respondido neste grupo.'
 const COMECA_COM_IGNORAR = /^\s*ignorar(?![\p{L}\p{N}_])/iu
@@ -121,17 +126,18 @@ export const trouxeArquivo = (falas: FalaComAnexos[]): boolean =>
 
 function colegasNaVez(
   runtime: AntRuntime,
-  { juntas, paradas, doHistorico }: EquipeNaVez,
+  { juntas, paradas, falharam = [], doHistorico }: EquipeNaVez,
 ): ColegasNaVez | undefined {
   const outras = juntas
     .filter((ela) => ela !== runtime)
     .map(({ ant }) => ({ nome: nomeDaObrela(ant), ordens: ant.instrucoes ?? '' }))
   if (doHistorico) outras.push({ nome: nomeDaObrela(doHistorico), ordens: ORDENS_DO_HISTORICO })
   const primeira = doHistorico ?? juntas[0]?.ant
-  if (!primeira || outras.length + paradas.length === 0) return undefined
+  if (!primeira || outras.length + paradas.length + falharam.length === 0) return undefined
   return {
     outras,
     paradas: paradas.map(({ ant }) => nomeDaObrela(ant)),
+    falharam: falharam.map(({ ant }) => nomeDaObrela(ant)),
     desempata: primeira === runtime.ant ? 'você' : nomeDaObrela(primeira),
   }
 }

@@ -157,6 +157,24 @@ test('quem entra na equipe enquanto ele espera a vez também se lembra do que el
   await expect.poll(() => oQueOuviu('Tevo'), COM_AGENTES).toMatch(/«quero duas tortas».*são para sábado/)
 })
 
+test('quem entra no lugar de outra sabe o que o cliente já disse e ouviu', PRAZO, async () => {
+  const rita = cliente()
+  servico().roteirizar(dela('Ziva'), [dizer(rita.chatId, 'Qual é o modelo?'), { texto: 'Perguntei.' }])
+  rita.escrever('meu celular molhou')
+  await expect.poll(rita.recebidas, COM_AGENTES).toHaveLength(1)
+  await vi.waitFor(() => expect(ziva().estaTrabalhandoAgora()).toBe(false), COM_AGENTES)
+  await demitir('ziva')
+  contratar('tevo', true)
+  servico().roteirizar(dela('Tevo'), [dizer(rita.chatId, 'Pode trazer.'), { texto: 'Respondi.' }])
+  rita.escrever('é um A10')
+  await expect.poll(() => rita.recebidas().at(-1), COM_AGENTES).toBe('Pode trazer.')
+  expect(oQueOuviu('Tevo')).toMatch(
+    /«meu celular molhou».*Ziva, sua colega, respondeu: «Qual é o modelo\?».*«é um A10»/,
+  )
+  // A que acaba de chegar está na memória uma vez só; a outra é o próprio pedido.
+  expect(oQueOuviu('Tevo')?.match(/é um A10/g)).toHaveLength(2)
+})
+
 test.each([
   ['Ziva', 'Tevo'],
   ['Tevo', 'Ziva'],

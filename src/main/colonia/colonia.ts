@@ -18,7 +18,7 @@ import { comoEstaAgora, especialidadeDaObrela, nomeDaObrela } from '#shared/obre
 import { TELAS } from '#shared/telas'
 import { contatosConhecidos, textosDosContatos } from './contatos-conhecidos'
 import { conversaEntreObrelas, porQueNaoChamar } from './conversa-entre-obrelas'
-import { contarEnvioAEquipe, contarRespostaNoFeed } from './envios'
+import { aprenderComAsColegas, contarEnvioAEquipe, contarRespostaNoFeed } from './envios'
 import { ultimasWhatsApp } from './feed'
 import { guardarHistoricoDoGrupo, listarGruposDoWhatsApp, registrarNoHistoricoDoGrupo } from './grupos'
 import { salvarOrdem } from './ordens'
@@ -54,6 +54,7 @@ export function montarColonia(runtimeDe: (obrelaId: string) => AntRuntime): Colo
     guardarHistoricoDoGrupo,
     registrarNoHistoricoDoGrupo,
     contarEnvioAEquipe: contarEnvioAEquipe(runtimeDe),
+    aprenderComAsColegas: aprenderComAsColegas(runtimeDe),
     contarRespostaNoFeed,
     falarCom: conversaEntreObrelas(runtimeDe),
     porQueNaoChamar,

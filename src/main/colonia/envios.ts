@@ -1,4 +1,4 @@
-import { lembrarEnvio } from '#main/agents/memoria/conversas'
+import { aprenderComAColega, lembrarEnvio } from '#main/agents/memoria/conversas'
 import type { Colonia, RespostaDada } from '#main/agents/runtime/contratos'
 import type { AntRuntime } from '#main/agents/runtime/runtime'
 import { ehGrupo } from '#main/base/chats'
@@ -10,7 +10,7 @@ import { explicarNoFeed } from '#main/tela/mensagens'
 import { chatDaPessoa } from '#main/whatsapp/telefone-do-lid'
 import { numerosDaObrela } from '#shared/acessos'
 import { canalDoNumero } from '#shared/numeros'
-import { type Ant, nomeDaObrela } from '#shared/obrelas'
+import { type Ant, nomeDaObrela, temOrdens } from '#shared/obrelas'
 
 /** Quem atender a pessoa depois, ou contar dela ao gestor, precisa saber o que ela já ouviu, e de quem. */
 export function contarEnvioAEquipe(
@@ -24,6 +24,20 @@ export function contarEnvioAEquipe(
     for (const ant of store.listAnts())
       if (ant.hired && ant.id !== de?.id && le(ant))
         lembrarEnvio(runtimeDe(ant.id).conversas, conversa, texto, { ...marcas, autor })
+  }
+}
+
+/** Também com a que já saiu: quem entra no lugar dela continua a conversa. */
+export function aprenderComAsColegas(
+  runtimeDe: (obrelaId: string) => AntRuntime,
+): NonNullable<Colonia['aprenderComAsColegas']> {
+  return (obrelaId, conversa, antesDe) => {
+    const { conversas } = runtimeDe(obrelaId)
+    for (const colega of store.listAnts())
+      if (colega.id !== obrelaId && (colega.hired || temOrdens(colega))) {
+        const dela = { nome: nomeDaObrela(colega), conversas: runtimeDe(colega.id).conversas }
+        aprenderComAColega(conversas, conversa, dela, antesDe)
+      }
   }
 }
 

@@ -58,6 +58,9 @@ const TETO_DA_LINHA_MOSTRADA = 600
 /** Com mais do que isto no meio, não é a mesma fala, e o pedido pode já não ser de agora. */
 export const PAUSA_MS = 60 * 60_000
 
+const DITO_PELA_EMPRESA = '[WhatsApp] '
+const DITO_POR_ELA = /^\[WhatsApp\] eu (respond|escrev)i/
+
 export const MARCA_DE_AUDIO_NA_MEMORIA = 'ÁUDIO TRANSCRITO — fala gravada, não digitada'
 
 /** Sem ela, quem já é cliente seria recebido como um estranho. Sem data: continua na frente do que sobrou. */
@@ -190,11 +193,43 @@ export function lembrarEnvio(
   remember(conversas, conversa, {
     em: new Date().toISOString(),
     tipo: 'texto',
-    texto: `[WhatsApp] ${quem}: ${citarEmUmaLinha(cortar(texto, TETO_DA_LINHA))}`,
+    texto: `${DITO_PELA_EMPRESA}${quem}: ${citarEmUmaLinha(cortar(texto, TETO_DA_LINHA))}`,
     ...(deContato && { deContato }),
     leuAte,
     respondi: !autor && !aPedidoDeOutro,
   })
+}
+
+/** Sem isto, quem entrou na equipe depois perguntaria de novo o que ele já disse. */
+export function aprenderComAColega(
+  conversas: Conversas,
+  conversa: Conversa,
+  colega: { nome: string; conversas: Conversas },
+  antesDe: string,
+): void {
+  const chave = chaveDaSessao(conversa)
+  if (conversas.get(chave)?.some(chegou)) return
+  const linhas = colega.conversas.get(chave)?.filter(({ em }) => em < antesDe) ?? []
+  if (linhas.some(chegou))
+    conversas.set(
+      chave,
+      linhas.flatMap((linha) => contadaPelaColega(linha, colega.nome)),
+    )
+}
+
+const chegou = ({ quem }: LinhaDaSessao): boolean => quem !== undefined
+
+/** O que ela anotou em um arquivo, ou respondeu com dado da empresa, fica com ela. */
+function contadaPelaColega(linha: LinhaDaSessao, nome: string): LinhaDaSessao[] {
+  if (ehAudioDoGestor(linha)) return []
+  if (linha.tipo === 'audio' || linha.quem || linha === O_COMECO_SAIU) return [linha]
+  const { em, tipo, texto, deContato } = linha
+  if (!texto.startsWith(DITO_PELA_EMPRESA)) return []
+  const dito = texto.replace(
+    DITO_POR_ELA,
+    (_, verbo) => `${DITO_PELA_EMPRESA}${nome}, sua colega, ${verbo}eu`,
+  )
+  return [{ em, tipo, texto: dito, ...(deContato && { deContato }) }]
 }
 
 /** O último que ele escreveu já estava à vista quando ela respondeu. */

@@ -199,6 +199,8 @@ export type Colonia = {
   registrarNoHistoricoDoGrupo?(chatId: string, quem: string, texto: string, dela: boolean): void
   /** Sem `de`, quem escreveu foi o aplicativo. */
   contarEnvioAEquipe?(conversa: Conversa, texto: string, marcas?: MarcasDoEnvio & { de?: Ant }): void
+  /** De uma conversa que ela ainda não conhece, o que as colegas ouviram e disseram antes desta hora. */
+  aprenderComAsColegas?(obrelaId: string, conversa: Conversa, antesDe: string): void
   /** Só do que ela disse à pessoa: um lugar na fila não é resposta. */
   contarRespostaNoFeed?(conversa: Conversa, de: Ant, resposta?: RespostaDada): void
   /** Um texto é a recusa, já na frase que a Obrela lê. */

@@ -55,6 +55,8 @@ const COMECA_COM_IGNORAR = /^\s*ignorar(?![\p{L}\p{N}_])/iu
 /** Na memória curta e no relatório dela, atenda ou não. */
 export function anotarChegada(runtime: AntRuntime, recebida: MensagemDoContato): void {
   const { de, chatId, contexto, texto, escritaEm, audioTranscrito = false } = recebida
+  const { chegouEm = new Date().toISOString() } = recebida
+  runtime.colonia.aprenderComAsColegas?.(runtime.ant.id, recebida, chegouEm)
   const remetente = quemEscreveu(runtime, de, chatId)
   lembrarChegada(runtime.conversas, recebida, {
     origem: contexto,

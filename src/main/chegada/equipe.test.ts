@@ -202,6 +202,35 @@ test.each([
 )
 
 test(
+  'a que as duas deixaram uma para a outra, elas leem de novo, uma vez; um "obrigado", não',
+  PRAZO,
+  async () => {
+    contratar('tevo', true)
+    const [rita, caio] = [cliente(), cliente()]
+    const ignorar = { texto: 'IGNORAR' }
+    const perguntas = () => servico().pedidos(dela('Tevo')).length
+    servico().roteirizar(dela('Ziva'), [ignorar, dizer(rita.chatId, 'Já confirmo.'), { texto: 'Respondi.' }])
+    servico().roteirizar(dela('Tevo'), [ignorar, ignorar])
+    rita.escrever('meu celular já está pronto?')
+    await expect.poll(rita.recebidas, COM_AGENTES).toEqual(['Já confirmo.'])
+    expect(oQueOuviu('Tevo')).toContain('cada uma a deixou para a outra')
+    await vi.waitFor(() => expect(ziva().estaTrabalhandoAgora()).toBe(false), COM_AGENTES)
+
+    for (const [texto, vezes] of [
+      ['vocês gostam de futebol?', 2],
+      ['obrigado!', 1],
+    ] as const) {
+      const antes = perguntas()
+      for (const nome of ['Ziva', 'Tevo']) servico().roteirizar(dela(nome), Array(vezes).fill(ignorar))
+      caio.escrever(texto)
+      await expect.poll(semResposta, COM_AGENTES).toContain('também leu e não respondeu')
+      expect(perguntas() - antes).toBe(vezes)
+    }
+    expect(caio.recebidas()).toEqual([])
+  },
+)
+
+test(
   'uma respondeu a parte dela e a outra falhou: ela diz que o resto vem depois ou, se não consegue, o gestor lê o que faltou',
   PRAZO,
   async () => {

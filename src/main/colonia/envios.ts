@@ -31,10 +31,9 @@ export function contarEnvioAEquipe(
 export function aprenderComAsColegas(
   runtimeDe: (obrelaId: string) => AntRuntime,
 ): NonNullable<Colonia['aprenderComAsColegas']> {
-  return (obrelaId, conversa, antesDe) => {
-    const { conversas } = runtimeDe(obrelaId)
+  return ({ ant, conversas }, conversa, antesDe) => {
     for (const colega of store.listAnts())
-      if (colega.id !== obrelaId && (colega.hired || temOrdens(colega))) {
+      if (colega.id !== ant.id && (colega.hired || temOrdens(colega))) {
         const dela = { nome: nomeDaObrela(colega), conversas: runtimeDe(colega.id).conversas }
         aprenderComAColega(conversas, conversa, dela, antesDe)
       }

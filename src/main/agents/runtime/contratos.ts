@@ -1,7 +1,7 @@
 import type { CanUseTool, McpSdkServerConfigWithInstance } from '@anthropic-ai/claude-agent-sdk'
 import type { AcessoEfetivo } from '#main/agents/guarda/acesso'
 import type { SituacaoDoDocumento } from '#main/agents/guarda/execucao-guardada'
-import type { MarcasDoEnvio } from '#main/agents/memoria/conversas'
+import type { Conversas, MarcasDoEnvio } from '#main/agents/memoria/conversas'
 import type { Ferrolho, MarcasDeFora } from '#main/agents/origens/ferrolho'
 import type { Servido } from '#main/agents/origens/servido'
 import type { Conversa } from '#main/base/conversa'
@@ -200,7 +200,7 @@ export type Colonia = {
   /** Sem `de`, quem escreveu foi o aplicativo. */
   contarEnvioAEquipe?(conversa: Conversa, texto: string, marcas?: MarcasDoEnvio & { de?: Ant }): void
   /** De uma conversa que ela ainda não conhece, o que as colegas ouviram e disseram antes desta hora. */
-  aprenderComAsColegas?(obrelaId: string, conversa: Conversa, antesDe: string): void
+  aprenderComAsColegas?(ela: { ant: Ant; conversas: Conversas }, conversa: Conversa, antesDe: string): void
   /** Só do que ela disse à pessoa: um lugar na fila não é resposta. */
   contarRespostaNoFeed?(conversa: Conversa, de: Ant, resposta?: RespostaDada): void
   /** Um texto é a recusa, já na frase que a Obrela lê. */

@@ -6,6 +6,7 @@ import type { AntRuntime } from '#main/agents/runtime/runtime'
 import { limparTextoDeTerceiro } from '#main/agents/terceiros/citacao'
 import { ehGrupo } from '#main/base/chats'
 import { mensagemDoErro } from '#main/base/erros'
+import { lerCortesia } from '#main/store/menu/cortesia'
 import type { PorQueParou } from '#main/whatsapp/por-que-parou'
 import { type Ant, temOrdens } from '#shared/obrelas'
 import { atende } from './comecadas'
@@ -88,16 +89,25 @@ async function atenderNaVez(titular: AntRuntime, lote: Lote<ComEquipe>): Promise
   // Agora: quando a vez dele terminar, elas podem estar de volta.
   const pararam = faltam.map(({ ant }) => ({ ant, parou: porQueEstaParada(ant) }) as const)
   const equipeAgora = () => quemAtende().filter((ela) => atende(ela, mensagem))
+  let sobrou = false
   while (juntas.length > 0) {
     const daVez = juntas
     for (const ela of daVez) for (const mensagem of lote) anotar(ela, mensagem)
     const atender = async (ela: AntRuntime) =>
-      desfechos.set(ela, await semDerrubarAsOutras(ela, lote, { juntas: daVez, paradas, doHistorico }))
+      desfechos.set(
+        ela,
+        await semDerrubarAsOutras(ela, lote, { juntas: daVez, paradas, sobrou, doHistorico }),
+      )
     await Promise.all(daVez.map(atender))
     juntas = quemAssume(daVez, desfechos, equipeAgora())
     // Quem assumiu e respondeu o fez também por quem tinha falhado.
     if (daVez.some((ela) => !desfechos.get(ela)))
       for (const ela of desfechos.keys()) if (!daVez.includes(ela)) desfechos.delete(ela)
+    // Uma vez só, antes de ele ficar sem resposta: elas podem tê-la deixado uma para a outra.
+    if (juntas.length === 0 && !sobrou && ninguemFicouComEla(lote, desfechos)) {
+      sobrou = true
+      juntas = equipeAgora().filter((ela) => daVez.includes(ela))
+    }
   }
   const equipe = equipeAgora()
   const respondeu = equipe.find((ela) => desfechos.has(ela) && !desfechos.get(ela))
@@ -128,6 +138,15 @@ async function semDerrubarAsOutras(
     return 'execucao-falhou'
   }
 }
+
+/** Em um grupo ninguém espera resposta, e um "obrigado" também não. */
+const ninguemFicouComEla = (
+  lote: Lote<ComEquipe>,
+  desfechos: ReadonlyMap<AntRuntime, PorQueParou | undefined>,
+): boolean =>
+  desfechos.size > 1 &&
+  [...desfechos.values()].every((parou) => parou === 'ignorada') &&
+  lote.some(({ chatId, texto }) => !ehGrupo(chatId) && !lerCortesia(texto))
 
 /** Cada assunto é de uma. Se ela falhou ou saiu, quem lhe deixou a mensagem lê de novo, já sem ela. */
 function quemAssume(

@@ -41,11 +41,15 @@ export type MensagemDoContato = Conversa &
     chegouEm?: string
   }
 
-/** `paradas` também respondem a ele, e agora não trabalham; `falharam`, depois de outra já ter dito a parte dela. */
+/**
+ * `paradas` também respondem a ele, e agora não trabalham; `falharam`, depois de outra já ter dito a parte dela. Com
+ * `sobrou`, todas já leram a mensagem e nenhuma ficou com ela.
+ */
 export type EquipeNaVez = {
   juntas: AntRuntime[]
   paradas: AntRuntime[]
   falharam?: AntRuntime[]
+  sobrou?: boolean
   doHistorico?: Ant | undefined
 }
 
@@ -56,7 +60,7 @@ const COMECA_COM_IGNORAR = /^\s*ignorar(?![\p{L}\p{N}_])/iu
 export function anotarChegada(runtime: AntRuntime, recebida: MensagemDoContato): void {
   const { de, chatId, contexto, texto, escritaEm, audioTranscrito = false } = recebida
   const { chegouEm = new Date().toISOString() } = recebida
-  runtime.colonia.aprenderComAsColegas?.(runtime.ant.id, recebida, chegouEm)
+  runtime.colonia.aprenderComAsColegas?.(runtime, recebida, chegouEm)
   const remetente = quemEscreveu(runtime, de, chatId)
   lembrarChegada(runtime.conversas, recebida, {
     origem: contexto,
@@ -128,7 +132,7 @@ export const trouxeArquivo = (falas: FalaComAnexos[]): boolean =>
 
 function colegasNaVez(
   runtime: AntRuntime,
-  { juntas, paradas, falharam = [], doHistorico }: EquipeNaVez,
+  { juntas, paradas, falharam = [], sobrou = false, doHistorico }: EquipeNaVez,
 ): ColegasNaVez | undefined {
   const outras = juntas
     .filter((ela) => ela !== runtime)
@@ -140,6 +144,7 @@ function colegasNaVez(
     outras,
     paradas: paradas.map(({ ant }) => nomeDaObrela(ant)),
     falharam: falharam.map(({ ant }) => nomeDaObrela(ant)),
+    sobrou,
     desempata: primeira === runtime.ant ? 'você' : nomeDaObrela(primeira),
   }
 }

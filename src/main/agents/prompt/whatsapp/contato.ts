@@ -26,6 +26,8 @@ export type ColegasNaVez = {
   paradas: string[]
   /** Ela já respondeu, e estas não conseguiram dizer a parte delas. */
   falharam: string[]
+  /** Todas já leram, e cada uma a deixou para a outra. */
+  sobrou: boolean
   /** Quem responde o que cabe a mais de uma; "você" quando é ela. */
   desempata: string
 }
@@ -92,15 +94,22 @@ const regraDasColegas = ({ paradas, falharam, ...naVez }: ColegasNaVez): string 
 const oQueFaltouDe = (colegas: string): string =>
   `- Você já respondeu a sua parte desta mensagem, e a de ${colegas} não saiu. Se ficou sem resposta algo que a pessoa perguntou, diga só que isso a equipe responde depois, e use avisar_gestor com o que faltou. Se não faltou nada, responda apenas: IGNORAR.`
 
-function regraDeQuemDivide({ outras, desempata }: Pick<ColegasNaVez, 'outras' | 'desempata'>): string {
+function regraDeQuemDivide({
+  outras,
+  sobrou,
+  desempata,
+}: Omit<ColegasNaVez, 'paradas' | 'falharam'>): string {
   const comQuem = outras.map(
     ({ nome, ordens }) =>
       `  ${nome}, que segue estas ordens: «${umaLinha(ordens, TETO_DAS_ORDENS_DE_UMA_COLEGA)}»`,
   )
   return `- Você divide esta mensagem com quem também a lê agora e responde a esta pessoa:
 ${comQuem.join('\n')}
-  Responda só o que as SUAS ordens mandam responder. O que só as ordens de uma delas tratam fica com ela, e você não anuncia que ela vai responder. Ao que cabe a mais de uma (um cumprimento, o pedido de falar com alguém da empresa, o assunto de uma colega que não responde aqui) responde só ${desempata}. Se não sobrar nada seu, responda apenas: IGNORAR.`
+  Responda só o que as SUAS ordens mandam responder. O que só as ordens de uma delas tratam fica com ela, e você não anuncia que ela vai responder. Ao que cabe a mais de uma (um cumprimento, o pedido de falar com alguém da empresa, o assunto de uma colega que não responde aqui) responde só ${desempata}. Se não sobrar nada seu, responda apenas: IGNORAR.${sobrou ? NINGUEM_FICOU_COM_ELA : ''}`
 }
+
+const NINGUEM_FICOU_COM_ELA =
+  '\n  ATENÇÃO: vocês todas já leram esta mensagem, cada uma a deixou para a outra, e a pessoa continua sem resposta. Se as suas ordens, sem as das colegas, mandariam responder a ela, responda agora.'
 
 const oQueEleJaSabe = (jaAvisado: string[]): string =>
   jaAvisado.length > 0

@@ -102,7 +102,7 @@ const jaOuviuTudo = ({ porque, respondeu, slot }: EmAberto): boolean =>
 const cortada = ({ respondeu, ...uma }: EmAberto, oQueHouve: string) => ({
   ...uma,
   porque: respondeu
-    ? `${oQueHouve} antes de todas terminarem. ${soAParteDela(store.nomeDe(respondeu))}`
+    ? `${oQueHouve} antes de a equipe terminar de responder. ${soAParteDela(store.nomeDe(respondeu))}`
     : `${oQueHouve} antes de alguém responder. ${ASSUMA_E_RESPONDA}`,
 })
 

@@ -1,7 +1,7 @@
 import { PARADAS } from '#main/agents/execucao/parada'
 import { quemEscreveu } from '#main/colonia/envios'
 import { aplicativoFechando } from '#main/plataforma/ciclo/ciclo'
-import { lerCortesia } from '#main/store/menu/cortesia'
+import { soSeDespede } from '#main/store/menu/cortesia'
 import { store } from '#main/store/store'
 import { explicarNoFeed } from '#main/tela/mensagens'
 import { notify } from '#main/tela/notificacoes'
@@ -79,7 +79,7 @@ export function contarSeNinguemRespondeu(recebida: Recebida, desfechos: Desfecho
   else if (parou !== 'menu-guiado' && parou !== 'limpa') fecharMensagem(recebida)
   const explicacao = EXPLICACOES[parou]
   if (!explicacao) return
-  const esperava = !soSeDespede(recebida)
+  const esperava = !soSeDespede(recebida.texto)
   if (esperava && (DO_MAIS_PERTO.includes(parou) || desfechos.some((uma) => uma.parou === 'demitida')))
     passarQuemElaAtendia(recebida, desfechos)
   const comUmaPessoa = !podeEntregarAsObrelas(recebida)
@@ -143,11 +143,6 @@ function quemMaisFaltava(parou: PorQueParou, desfechos: Desfecho[]): Ausente[] {
     const estava = outra.parou && COMO_ESTAVA[outra.parou]
     return outra.ant && estava ? { ant: outra.ant, estava } : []
   })
-}
-
-function soSeDespede({ texto }: Recebida): boolean {
-  const cortesia = lerCortesia(texto)
-  return cortesia === 'agradecimento' || cortesia === 'aceno'
 }
 
 function avisarUmaVezNoDia(slot: number, motivo: PorQueParou, texto: string): void {

@@ -37,6 +37,12 @@ export function lerCortesia(texto: unknown, jaAtendido = false): SemPedido | nul
   return cortesia && QUEIXA.test(comPausas) ? 'queixa' : cortesia
 }
 
+/** Quem agradece, ou manda um joinha, não espera por ninguém. */
+export function soSeDespede(texto: string): boolean {
+  const cortesia = lerCortesia(texto)
+  return cortesia === 'agradecimento' || cortesia === 'aceno'
+}
+
 function lerPalavras(palavras: string[]): Cortesia | null {
   const outras = palavras.filter((palavra) => ![AGRADECE, FECHA].some((forma) => forma.test(palavra)))
   const dizem = outras.filter((palavra) => !ACOMPANHAM.has(palavra))

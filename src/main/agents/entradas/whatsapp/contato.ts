@@ -6,7 +6,7 @@ import type { AntRuntime } from '#main/agents/runtime/runtime'
 import { limparTextoDeTerceiro } from '#main/agents/terceiros/citacao'
 import { ehGrupo } from '#main/base/chats'
 import { mensagemDoErro } from '#main/base/erros'
-import { lerCortesia } from '#main/store/menu/cortesia'
+import { soSeDespede } from '#main/store/menu/cortesia'
 import type { PorQueParou } from '#main/whatsapp/por-que-parou'
 import { type Ant, temOrdens } from '#shared/obrelas'
 import { atende } from './comecadas'
@@ -64,7 +64,7 @@ export async function atenderWhatsApp(
     mensagem,
     rodar: atenderNaVez,
     quem,
-    mudo: remetente.grupo,
+    mudo: remetente.grupo || soSeDespede(recebida.texto),
     quemAtende,
   })
 }
@@ -146,7 +146,7 @@ const ninguemFicouComEla = (
 ): boolean =>
   desfechos.size > 1 &&
   [...desfechos.values()].every((parou) => parou === 'ignorada') &&
-  lote.some(({ chatId, texto }) => !ehGrupo(chatId) && !lerCortesia(texto))
+  lote.some(({ chatId, texto }) => !ehGrupo(chatId) && !soSeDespede(texto))
 
 /** Cada assunto é de uma. Se ela falhou ou saiu, quem lhe deixou a mensagem lê de novo, já sem ela. */
 function quemAssume(

@@ -16,8 +16,8 @@ const { servico, ziva, registros, enviadas, esperarEnvios, execucoes, ocuparAVag
 
 const NAO_VOU_CHAMAR = expect.stringContaining(TEXTOS_DA_FILA.naoVouChamar)
 
-const escrever = (chatId: string, slot = 0) =>
-  atenderWhatsApp(ziva(), { chatId, slot, de: 'Cliente', texto: 'tem pão?', contexto: 'conversa direta' })
+const escrever = (chatId: string, slot = 0, texto = 'tem pão?') =>
+  atenderWhatsApp(ziva(), { chatId, slot, de: 'Cliente', texto, contexto: 'conversa direta' })
 
 /** Os envios de uma conversa saem em ordem: quando este termina, os de antes já terminaram. */
 const depoisDosEnvios = (chatId: string, slot = 0, runtime = ziva()) =>
@@ -72,6 +72,17 @@ test('o silêncio só conta de quem recebeu o menu, e de quando o recebeu', asyn
   daquiAUmMinuto()
   expect(ziva().filaDoWhatsApp?.estado().espera).toEqual([`0|${BETO}`, `0|${GRUPO}`])
   expect(enviadas(GRUPO)).toEqual([])
+})
+
+test('quem só agradece não ouve que há uma fila, nem que uma pessoa continua o que não pediu', async () => {
+  const soltar = ocuparAVaga()
+  servico().roteirizar('Obrigada', [{ texto: 'IGNORAR' }])
+  const atendida = escrever(ANA, 0, 'Obrigada! 👍')
+  soltar()
+  expect(await atendida).toBe('ignorada')
+  await depoisDosEnvios(ANA)
+  expect(enviadas(ANA)).toEqual(['0: fim'])
+  expect(store.conversasComHumano()).toEqual([])
 })
 
 test('com a fila cheia, o contato ouve o pedido de recado, o grupo nada, e o gestor sabe dos dois', async () => {

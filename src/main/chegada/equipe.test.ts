@@ -213,7 +213,7 @@ test(
     servico().roteirizar(dela('Tevo'), [ignorar, ignorar])
     rita.escrever('meu celular já está pronto?')
     await expect.poll(rita.recebidas, COM_AGENTES).toEqual(['Já confirmo.'])
-    expect(oQueOuviu('Tevo')).toContain('cada uma a deixou para a outra')
+    await expect.poll(() => oQueOuviu('Tevo'), COM_AGENTES).toContain('cada uma a deixou para a outra')
     await vi.waitFor(() => expect(ziva().estaTrabalhandoAgora()).toBe(false), COM_AGENTES)
 
     for (const [texto, vezes] of [

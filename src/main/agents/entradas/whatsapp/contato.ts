@@ -109,18 +109,26 @@ async function atenderNaVez(titular: AntRuntime, lote: Lote<ComEquipe>): Promise
       juntas = equipeAgora().filter((ela) => daVez.includes(ela))
     }
   }
-  const equipe = equipeAgora()
-  const respondeu = equipe.find((ela) => desfechos.has(ela) && !desfechos.get(ela))
-  const falharam = quemFaltou([...desfechos.keys()], desfechos, equipe)
-  if (respondeu && falharam.length > 0 && !ehGrupo(mensagem.chatId)) {
-    const parou = await semDerrubarAsOutras(respondeu, lote, { juntas: [respondeu], paradas, falharam })
-    if (!parou || !SO_ELA_FALHOU.includes(parou)) for (const ela of falharam) desfechos.delete(ela)
-  }
+  if (!ehGrupo(mensagem.chatId)) await cuidarDoQueFaltou(lote, desfechos, equipeAgora(), paradas)
   for (const { equipe } of lote) {
     for (const { ant, parou } of pararam) equipe.contar(ant, parou)
     for (const [{ ant }, parou] of desfechos) equipe.contar(ant, parou)
   }
   return oQueValeParaEle([...desfechos.values()])
+}
+
+/** Uma respondeu a parte dela e outra falhou: a que respondeu diz que o resto vem depois, ou vê que não faltou nada. */
+async function cuidarDoQueFaltou(
+  lote: Lote<ComEquipe>,
+  desfechos: Map<AntRuntime, PorQueParou | undefined>,
+  equipe: AntRuntime[],
+  paradas: AntRuntime[],
+): Promise<void> {
+  const respondeu = equipe.find((ela) => desfechos.has(ela) && !desfechos.get(ela))
+  const falharam = quemFaltou([...desfechos.keys()], desfechos, equipe)
+  if (!respondeu || falharam.length === 0) return
+  const parou = await semDerrubarAsOutras(respondeu, lote, { juntas: [respondeu], paradas, falharam })
+  if (!parou || !SO_ELA_FALHOU.includes(parou)) for (const ela of falharam) desfechos.delete(ela)
 }
 
 const comEstaNaFrente = (esta: AntRuntime, equipe: AntRuntime[]): AntRuntime[] =>
@@ -166,7 +174,7 @@ const quemFaltou = (
 ): AntRuntime[] =>
   quais.filter((ela) => {
     const parou = desfechos.get(ela)
-    if (!parou || parou === 'ignorada') return false
+    if (!parou || parou === 'ignorada' || NINGUEM_REPETE.includes(parou)) return false
     return !equipe.includes(ela) || SO_ELA_FALHOU.includes(parou)
   })
 

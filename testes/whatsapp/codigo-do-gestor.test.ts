@@ -112,7 +112,7 @@ test('um código de recuperação não aprova: só desliga o autenticador, e sem
   await pedir('Lia, abra de madrugada', [anotar('Abra de madrugada.')], 'Cancelado.')
   await chega(PERGUNTA)
   digitar(recuperacao)
-  await chega('Cancelado.')
+  await chega('Não era o código', 'Cancelado.')
 
   expect(await loja.talvim.gestor.token.desligar(recuperacao)).toBe(true)
   const respostas = await pedir('Lia, insisto', [anotar('Abra de madrugada.')], 'Só no computador.')

@@ -97,6 +97,14 @@ test('outra resposta dele cancela e some; o que outra pessoa escreve, mesmo o c�
   expect(feed()).toEqual([codigo])
 })
 
+test('o pedido que ele faz no lugar do código não chega a ninguém, e ele lê isso', async () => {
+  const resposta = pedir()
+  await noCelular(1)
+  escrever('ah, e avisa a Olga que a bicicleta chegou')
+  expect(await resposta).toBe('recusado')
+  expect(await ultima(2)).toContain('se era um pedido, mande de novo')
+})
+
 test('sem resposta em dois minutos ele é avisado de que nada foi feito', async () => {
   const marcar = vi.spyOn(globalThis, 'setTimeout')
   const resposta = pedir()

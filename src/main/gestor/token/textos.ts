@@ -25,6 +25,9 @@ export const CODIGO_DESCARTADO = `Não há nada esperando aprovação agora, ent
 export const CODIGO_FORA_DO_LUGAR =
   'A sua mensagem trazia um código do autenticador, então não a repassei a nenhuma Obrela, e esse código não vale mais. Se era um pedido, mande de novo sem ele. O código só serve aqui, na nossa conversa, depois que eu pedir.'
 
+export const NAO_REPASSEI =
+  'Não era o código, então cancelei o que esperava por ele. E o que você escreveu não chegou a nenhuma Obrela: se era um pedido, mande de novo.'
+
 export const codigoNaoConfere = (restantes: number): string =>
   `Código não confere. Tente de novo (${restantes} restantes) — ele muda a cada ${SEGUNDOS_DO_CODIGO} segundos.`
 

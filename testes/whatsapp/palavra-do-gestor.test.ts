@@ -144,6 +144,27 @@ test('o mesmo texto para várias pessoas é uma pergunta só', async () => {
   await esperar(() => loja.servico.pedidos('anota o atraso').length).toBeGreaterThan(0)
 })
 
+test('quem ele deixa de fora de um aviso não o recebe com o "pode" a outra coisa', async () => {
+  const [bento, cida] = [loja.cliente('Bento'), loja.cliente('Cida')]
+  for (const cliente of [bento, cida]) cliente.escrever('Bom dia!')
+  await loja.sossegar()
+  const avisar = (aviso: string, ...quem: Contato[]) => [
+    usar('Read', { file_path: tabela }),
+    ...quem.map((cliente) => escrever(cliente, aviso)),
+  ]
+  await pedir('Avisa do feriado', avisar('Amanhã não abrimos.', bento, cida))
+  await responder('pode, menos a Cida')
+  await esperar(() => bento.recebidas().at(-1)).toBe('Amanhã não abrimos.')
+  expect(await ultima()).toMatch(/^Está bem: não mandei a mensagem para Cida .*Mandei a mensagem para Bento/s)
+
+  await pedir('Avisa da obra', avisar('A rua está em obras.', bento, cida))
+  await pedir('pode, mas a cida não precisa saber, ela vem hoje', avisar('A rua está em obras.', bento))
+  await responder('todas')
+  await esperar(() => bento.recebidas().at(-1)).toBe('A rua está em obras.')
+  await pedir('pode', [])
+  expect(cida.recebidas().join()).not.toMatch(/não abrimos|em obras/)
+})
+
 test('o que ela quis mandar a pedido dele, depois de ler a tabela, ele lê e solta', async () => {
   await pedir('Diz pra Ana o preço do banho', [
     usar('Read', { file_path: tabela }),

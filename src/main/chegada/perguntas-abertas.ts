@@ -1,6 +1,7 @@
 import { foiAoCelularDele } from '#main/agents/memoria/recados'
 import { contatosConhecidos } from '#main/colonia/contatos-conhecidos'
-import { ehFalaDele, perguntaAlgo } from '#main/colonia/sim-do-envio'
+import { ehFalaDele } from '#main/colonia/pergunta-do-aplicativo'
+import { perguntaAlgo } from '#main/colonia/sim-do-envio'
 import { getRuntime } from '#main/equipe/runtimes'
 import { store } from '#main/store/store'
 import { MINUTOS_DA_CONVERSA_DO_GESTOR } from '#shared/gestor'

@@ -12,6 +12,10 @@ const CITADO = /^>.*$/gm
 export const deuParaLer = ({ createdAt }: HillMessage): boolean =>
   Date.now() - Date.parse(createdAt) >= TEMPO_DE_LER_MS
 
+/** O que ele só respondeu a uma pergunta do aplicativo não muda de assunto. */
+export const ehFalaDele = ({ from, semMemoria }: HillMessage): boolean =>
+  from.kind === 'gestor' && !semMemoria
+
 /** A pergunta e a frase antes dela, que diz de quem é. */
 export function emPoucasPalavras(texto: string): string {
   const frases = umaLinha(texto.replace(TITULO, '').replace(CITADO, ''), texto.length).split(/(?<=[.!?])\s+/)

@@ -11,7 +11,7 @@ import { grupoVigiado } from '#main/whatsapp/historico-grupo/indice'
 import { chatDaPessoa } from '#main/whatsapp/telefone-do-lid'
 import type { DestinoPedido, EnvioPedido, HillMessage } from '#shared/mensagens'
 import { levarAoCelular, type NoCelular } from './no-celular'
-import { falar } from './pergunta-do-aplicativo'
+import { ehFalaDele, falar } from './pergunta-do-aplicativo'
 
 type Contato = { chatId: string; nome: string }
 
@@ -56,10 +56,7 @@ export function deixarPergunta(
     slot,
     nome: nomeDeQuemRecebe(chatId, conhecidos),
   }))
-  // A mesma, de novo: ele responde à que está mais embaixo.
-  for (const { id, envioPedido } of store.listMessages(obrelaId))
-    if (envioPedido?.texto === texto)
-      for (const destino of destinos) store.fecharEnvioPedido(id, destino.para)
+  fecharAMesma(obrelaId, texto, destinos)
   const [dela, nomes] = [store.nomeDe(obrelaId), nomesDe(destinos)]
   const feita =
     texto.length <= TETO_DO_TEXTO
@@ -67,6 +64,19 @@ export function deixarPergunta(
       : falar(obrelaId, longaDemais(dela, nomes))
   const semOTexto = `${dela} escreveu uma mensagem para ${nomes}, e ela espera o seu sim.`
   return { feita, noCelular: { texto: feita.text, semOTexto } }
+}
+
+/** Ele responde à que está mais embaixo; a quem ele mandou tirar da anterior, ela já não vai. */
+function fecharAMesma(obrelaId: string, texto: string, destinos: DestinoPedido[]): void {
+  const conversa = store.listMessages(obrelaId)
+  const ultimaDele = conversa.findLastIndex(ehFalaDele)
+  for (const [i, { id, envioPedido }] of conversa.entries()) {
+    if (envioPedido?.texto !== texto) continue
+    const refeita =
+      i < ultimaDele &&
+      envioPedido.destinos.some(({ para }) => destinos.some((destino) => destino.para === para))
+    for (const { para } of refeita ? envioPedido.destinos : destinos) store.fecharEnvioPedido(id, para)
+  }
 }
 
 export const perguntar = (obrelaId: string, envioPedido: EnvioPedido, noCelular?: true): HillMessage =>

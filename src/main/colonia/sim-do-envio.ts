@@ -12,7 +12,7 @@ import { chatDaPessoa } from '#main/whatsapp/telefone-do-lid'
 import type { DestinoPedido, HillMessage } from '#shared/mensagens'
 import { nomesDaObrela } from '#shared/obrelas'
 import { TELAS } from '#shared/telas'
-import { deuParaLer, emPoucasPalavras, falar } from './pergunta-do-aplicativo'
+import { deuParaLer, ehFalaDele, emPoucasPalavras, falar } from './pergunta-do-aplicativo'
 import { nomesDe, perguntaDoEnvio, perguntar } from './pergunta-do-envio'
 import { type Apontavel, autoriza, lerResposta, type RespostaDele } from './resposta-dele'
 
@@ -160,10 +160,6 @@ function repeteOSim(conversa: HillMessage[], texto: string, dela: string[]): boo
   return soOResto && (acabouDeSair || saindo)
 }
 
-/** O que ele só respondeu a uma pergunta do aplicativo não muda de assunto. */
-export const ehFalaDele = ({ from, semMemoria }: HillMessage): boolean =>
-  from.kind === 'gestor' && !semMemoria
-
 /** O que ela diz ao deixar a mensagem esperando, logo antes da pergunta do aplicativo, é o mesmo assunto. */
 const perguntaOutraCoisa = (mensagem: HillMessage, seguinte?: HillMessage): boolean =>
   mensagem.from.kind === 'ant' &&
@@ -250,7 +246,10 @@ async function cumprir(
 /** Tudo o que espera por esta pessoa, menos o que ele mandou sair: um "pode" de depois não o soltaria sem ele reler. */
 function largar(obrelaId: string, quem: string, menos: Aberto[]): void {
   for (const aberto of aEspera(store.listMessages(obrelaId)))
-    if (aberto.quem === quem && !menos.some(({ feita }) => feita.id === aberto.feita.id))
+    if (
+      aberto.quem === quem &&
+      !menos.some(({ feita, para }) => feita.id === aberto.feita.id && para === aberto.para)
+    )
       store.fecharEnvioPedido(aberto.feita.id, aberto.para)
 }
 

@@ -66,6 +66,7 @@ test('entre duas perguntas ele diz de quem é, e o que não é resposta continua
   const quais =
     'Lia: A Olga quer a entrega hoje. Dá?\nDora: A Ana quer pagar com cheque. Aceito?\n\nDe qual você falava?'
   expect(await dizer('pode')).toContain(quais)
+  expect(await dizer('fala pra ela que só às 18h')).toContain(quais)
   expect(await dizer('Quanto vendemos ontem?')).toContain('Quanto vendemos ontem?')
   expect(loja.servico.pedidos('Quanto vendemos ontem?')[0]?.corpo.system).toEqual(
     expect.arrayContaining([expect.objectContaining({ text: expect.stringContaining('Você é Dora') })]),
@@ -228,6 +229,23 @@ test('"todas menos uma" só deixa essa de fora, e um preço novo não é um "sim
   await dizer('a vera pode e a irene não')
   await esperar(ouviram).toEqual(['Separo os 3 vasos no domingo!', ...soEstas.slice(1)])
   expect(quaisOuviram('a vera pode e a irene não')).toEqual([])
+})
+
+test('o que ele responde a uma, antes de falar do cliente de outra, e "as outras", vai a cada uma', async () => {
+  const [beto, caio, telma] = [loja.cliente('Beto'), loja.cliente('Caio'), loja.cliente('Telma')]
+  await atende('lia')
+  await chega(beto, 'Faz em 3x?', [pedirAprovacao('O Beto quer pagar em 3x. Pode?')])
+  loja.roteiro('| Dora, e o domingo?', [{ texto: 'Digo que não abrimos?' }])
+  await dizer('Dora, e o domingo?')
+  await dizer('isso. e o beto 3x não, no máximo 2')
+  expect([quemOuviu('isso.'), quemOuviu('e o beto 3x não, no máximo 2')]).toEqual(['Dora', 'Lia'])
+
+  await chega(telma, 'Desconto no Pix?', [pedirAprovacao('A Telma quer desconto no Pix. Dou 5%?')])
+  await atende('dora')
+  await chega(caio, 'Tem elétrica?', [pedirAprovacao('O Caio quer uma elétrica. Temos?')])
+  await dizer('o caio não, acabou. as outras pode')
+  await esperar(() => quemOuviu('as outras pode')).toBe('Lia')
+  expect(quemOuviu('o caio não, acabou.')).toBe('Dora')
 })
 
 test('o texto que espera o sim dele só sai daqui com o autenticador ligado', async () => {

@@ -2,7 +2,7 @@ import { atenderOGestor } from '#main/agents/entradas/whatsapp/gestor/atendiment
 import type { MensagemDoGestor } from '#main/agents/entradas/whatsapp/gestor/mensagem'
 import { paradaParaOGestor } from '#main/agents/execucao/parada'
 import { semEsperar } from '#main/base/sem-esperar'
-import { autoriza, comecaRespondendo } from '#main/colonia/resposta-dele'
+import { autoriza, comecaRespondendo, dizOQueFaltava } from '#main/colonia/resposta-dele'
 import {
   type Desfecho,
   dizerDesfecho,
@@ -95,12 +95,11 @@ function aQuemEleResponde(recebida: Recebida): Entrega {
   const abertas = quemLhePerguntou()
   const apontadas = abertas.length > 1 && quaisEleAponta(recebida, abertas)
   if (Array.isArray(apontadas)) return { paraElas: apontadas }
-  const semNome = (dito: Recebida) => aQuemAcabouDePerguntar(dito, abertas)
-  const pelosNomes = aQuemPerguntouPorEles(recebida, abertas, semNome)
+  const pelosNomes = aQuemPerguntouPorEles(recebida, abertas, aQuemAcabouDePerguntar)
   // "A da Olga e a da Ana não" pode dizer não às duas.
   if (apontadas === 'nao-diz-qual' && pelosNomes && pelosNomes.paraElas.length > 1)
     return { paraElas: [], duvida: { dito: recebida, abertas } }
-  return pelosNomes ?? semNome(recebida)
+  return pelosNomes ?? aQuemAcabouDePerguntar(recebida, abertas)
 }
 
 const aQuemFalava = (recebida: Recebida): Entrega => ({ paraElas: [{ obrelaId: '', recebida }] })
@@ -109,8 +108,9 @@ const aQuemFalava = (recebida: Recebida): Entrega => ({ paraElas: [{ obrelaId: '
 function aQuemAcabouDePerguntar(dito: Recebida, abertas: PerguntaAberta[]): Entrega {
   const { texto } = dito
   const nomes = abertas.flatMap(({ ant }) => nomesQueEsperam(ant.id))
-  if (!comecaRespondendo(texto, nomes)) return aQuemFalava(dito)
   const lidas = abertas.filter(acabouDeLer)
+  const responde = comecaRespondendo(texto, nomes) || (lidas.length > 0 && dizOQueFaltava(texto))
+  if (!responde) return aQuemFalava(dito)
   // "Pode" e, logo depois, "mandar": o resto da mesma resposta não responde a outra pergunta.
   const falouHa = Date.now() - Date.parse(store.quandoOGestorFalouNoCelular())
   if (lidas.length === 0 && !autoriza(texto) && falouHa < EM_PEDACOS_MS) return aQuemFalava(dito)

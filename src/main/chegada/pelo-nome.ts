@@ -1,7 +1,7 @@
 import { palavrasDoNome, podeSerNome } from '#main/agents/terceiros/nomes'
-import { comecaOutroPedido, lerPalavras } from '#main/base/sim-ou-nao'
+import { comecaOutroPedido, lerPalavras, sinaisEmPalavras } from '#main/base/sim-ou-nao'
 import { conjuntoDePalavras } from '#main/base/texto'
-import { ehOQueSeManda } from '#main/colonia/resposta-dele'
+import { ehOQueSeManda, respondeAsOutras } from '#main/colonia/resposta-dele'
 
 /** Uma pessoa por quem uma Obrela perguntou ao gestor, com o nome que ela mostrava. */
 type PorAlguem = { ant: { id: string }; nome: string }
@@ -30,11 +30,18 @@ export function partesPorPessoa<Pergunta extends PorAlguem>(
   perguntas: Pergunta[],
 ): Parte<Pergunta>[] {
   const partes: Parte<Pergunta>[] = []
+  const citados = new Set(
+    emTrechos(texto).flatMap((trecho) => deQuemFala(trecho, perguntas).map(({ nome }) => nome)),
+  )
   for (const trecho of emTrechos(texto)) {
-    const quais = deQuemFala(trecho, perguntas)
-    const deTodas = DE_MAIS_DE_UMA.test(trecho)
+    const asOutras = respondeAsOutras(trecho)
+    const quais = asOutras
+      ? perguntas.filter(({ nome }) => !citados.has(nome))
+      : deQuemFala(trecho, perguntas)
+    const deTodas = asOutras || DE_MAIS_DE_UMA.test(trecho)
     const atual = partes.at(-1)
-    if (!atual || comecaOutraParte(atual, trecho, quais)) partes.push({ texto: trecho, quais, deTodas })
+    if (!atual || (asOutras && quais.length > 0) || comecaOutraParte(atual, trecho, quais))
+      partes.push({ texto: trecho, quais, deTodas })
     else {
       atual.texto += trecho
       const comuns = dasMesmas(atual.quais, quais)
@@ -56,16 +63,16 @@ function comecaOutraParte<Pergunta extends PorAlguem>(
   if (quais.length === 0) return false
   const pedeOutraCoisa = comecaOutroPedido(trecho, 'ordem', [])
   const acabou = FIM_DA_FRASE.test(atual.texto)
-  // "Pode. Avisa a Neusa que…": o "pode" é de outra pergunta; "não, a Neusa é 5%" fala dela.
-  if (atual.quais.length === 0)
-    return pedeOutraCoisa && (acabou || ABRE_COM_E.test(trecho)) && responde(atual.texto)
+  // "Pode. Avisa a Neusa que…", "quinta. e a Neusa é 5%": o começo é de outra pergunta; "não, a Neusa é 5%" fala dela.
+  if (atual.quais.length === 0) {
+    const abreComE = ABRE_COM_E.test(trecho)
+    const { resposta, outras } = lerPalavras(palavrasDoNome(sinaisEmPalavras(atual.texto)), 'envio', [])
+    return resposta ? abreComE || (acabou && pedeOutraCoisa) : acabou && abreComE && outras.length > 0
+  }
   // "Avisa a Neusa e o Márcio que fechamos" é um pedido só.
   const continua = !acabou && !pedeOutraCoisa && comecaOutroPedido(atual.texto, 'ordem', [])
   return !continua && (atual.deTodas || dasMesmas(atual.quais, quais).length === 0)
 }
-
-const responde = (texto: string): boolean =>
-  lerPalavras(palavrasDoNome(texto), 'envio', []).resposta !== undefined
 
 const dasMesmas = <Pergunta extends PorAlguem>(umas: Pergunta[], outras: Pergunta[]): Pergunta[] =>
   umas.filter(({ ant }) => outras.some((outra) => outra.ant.id === ant.id))

@@ -99,18 +99,20 @@ function citaUmaDasDela(texto: string, { esperam, palavras }: Opcao): boolean {
 
 /**
  * "A do Márcio, mas só 5%": o nome de um cliente leva a mensagem a quem perguntou por ele, diga ela o que disser.
- * `semNome` diz a quem vai o "pode" que vem antes de um pedido sobre outra pessoa.
+ * `semNome` diz a quem vai o "pode" que vem antes do que é de outra pessoa: não é da pergunta sobre ela.
  */
 export function aQuemPerguntouPorEles(
   recebida: Recebida,
   abertas: PerguntaAberta[],
-  semNome: (comeco: Recebida) => Entrega,
+  semNome: (comeco: Recebida, abertas: PerguntaAberta[]) => Entrega,
 ): Entrega | undefined {
   const partes = partesPorPessoa(recebida.texto, porQuemLhePerguntaram(abertas))
   if (partes.length === 0) return undefined
+  const citadas = partes.flatMap(({ quais }) => quais.map(({ pergunta }) => pergunta.id))
+  const restam = abertas.filter(({ pergunta }) => !citadas.includes(pergunta.id))
   const entregas = partes.map(({ texto, quais, deTodas }): Entrega => {
     const dito = { ...recebida, texto: texto.trim().replace(/[,;]$/, '') }
-    if (quais.length === 0) return semNome(dito)
+    if (quais.length === 0) return semNome(dito, restam.length > 0 ? restam : abertas)
     const podemSer = quemPodeSer(quais)
     if (podemSer.length > 1 && !deTodas) return { paraElas: [], duvida: { dito, abertas: podemSer } }
     return { paraElas: podemSer.map(({ ant }) => ({ obrelaId: ant.id, recebida: dito })) }

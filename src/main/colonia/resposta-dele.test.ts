@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { palavrasDoNome } from '#main/agents/terceiros/nomes'
-import { comecaRespondendo, lerResposta } from './resposta-dele'
+import { comecaRespondendo, dizOQueFaltava, lerResposta } from './resposta-dele'
 
 const para = (nome: string, quem: string) => ({
   perguntaId: quem,
@@ -133,3 +133,15 @@ test.each([
 ])('%j começa respondendo: %s', (texto, responde) => {
   expect(comecaRespondendo(texto, ['Olga'])).toBe(responde)
 })
+
+test.each<[texto: string, diz: boolean]>([
+  ['180', true],
+  ['só em janeiro', true],
+  ['diz pra ela que sim, mas com a entrada paga no dia e o resto na entrega', true],
+  ['Quanto vendemos ontem?', false],
+  ['valeu, obrigado!', false],
+  ['bom dia', false],
+  ['anota que a diária é 70', false],
+  ['muda a diária pra 70', false],
+  ['avisa os fornecedores', false],
+])('%j diz o que faltava a quem perguntou: %s', (texto, diz) => expect(dizOQueFaltava(texto)).toBe(diz))

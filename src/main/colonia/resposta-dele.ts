@@ -54,6 +54,11 @@ const FINAL_DE_NUMERO = /^[0-9]{3,}$/
 
 /** "Pode aceitar", "sim, fecha por 90": o resto diz o que ele autoriza. */
 const AUTORIZA = conjuntoDePalavras('sim pode podes podem')
+const RECADO_A_ELA =
+  /^(?:fal[ae]|di(?:z|ga)|respond[ae]|avis[ae]|cont[ae]) (?:(?:pr[ao]|para|com|a) )?el[ae]s? /
+const PALAVRAS_DE_UMA_RESPOSTA = 8
+const PEDE = conjuntoDePalavras(`
+  muda mude troca troque cria crie faca coloca coloque tira tire apaga apague lembra lembre soma some`)
 const MANDA_ALGO = /(?:^| )(?:mand|envi)(?:a|e|ar)(?: [ao]s?)?$/
 const SEPARA = /[,.;!\n]+|\s+(?:e|mas)\s+/giu
 /** "Primeiro a da Ana" não é a primeira delas. */
@@ -105,12 +110,30 @@ export function respondeATodas(
 
 export const autoriza = (texto: string): boolean => AUTORIZA.has(palavrasDoNome(texto)[0] ?? '')
 
+/** "As outras pode", "o resto não": o que falta, seja de quem for. */
+export function respondeAsOutras(texto: string): boolean {
+  const { resposta, outras } = lerPalavras(palavrasDoNome(sinaisEmPalavras(texto)), 'envio', [])
+  return resposta !== undefined && outras.length > 0 && outras.every((palavra) => AS_OUTRAS.has(palavra))
+}
+
 /** "Pode", "sim, manda", "pode, mas fala 20": responde a alguém, e não pede outra coisa. */
 export function comecaRespondendo(texto: string, nomes: string[]): boolean {
   const comeco = palavrasDoNome(sinaisEmPalavras(texto).split(/[,.!;:\n]/)[0] ?? '')
   const { resposta, outras } = lerPalavras(comeco, 'envio', nomes.flatMap(palavrasDoNome))
   const soResponde = resposta !== undefined && outras.every((palavra) => TODAS.has(palavra))
   return !texto.includes('?') && (soResponde || AUTORIZA.has(comeco[0] ?? ''))
+}
+
+/** "180", "só em janeiro", "diz pra ela que fica 180": o que faltava a quem perguntou, e não um pedido novo. */
+export function dizOQueFaltava(texto: string): boolean {
+  const palavras = palavrasDoNome(sinaisEmPalavras(texto))
+  const { outras } = lerPalavras(palavras, 'envio', [])
+  if (texto.includes('?') || outras.length === 0) return false
+  const pede =
+    PEDE.has(palavras[0] ?? '') ||
+    comecaOutroPedido(texto, 'ordem', []) ||
+    comecaOutroPedido(texto, 'envio', [])
+  return RECADO_A_ELA.test(palavras.join(' ')) || (!pede && palavras.length <= PALAVRAS_DE_UMA_RESPOSTA)
 }
 
 /** Em "manda o relatório", e em "manda hoje", a palavra não é de quem recebe, ainda que um contato se chame assim. */

@@ -130,6 +130,8 @@ test.each([
   ['manda o relatório de ontem', false],
   ['pode me dizer quanto vendemos?', false],
   ['bom dia', false],
+  ['muito bom, Lia!', false],
+  ['e troca o pneu hoje', false],
 ])('%j começa respondendo: %s', (texto, responde) => {
   expect(comecaRespondendo(texto, ['Olga'])).toBe(responde)
 })
@@ -145,3 +147,21 @@ test.each<[texto: string, diz: boolean]>([
   ['muda a diária pra 70', false],
   ['avisa os fornecedores', false],
 ])('%j diz o que faltava a quem perguntou: %s', (texto, diz) => expect(dizOQueFaltava(texto)).toBe(diz))
+
+test.each<[texto: string, resto: string]>([
+  ['pode mas pra Ana não', ''],
+  ['pode, mas a Ana não precisa, ela pega hoje', 'a Ana não precisa, ela pega hoje'],
+  ['pode, menos a Ana', ''],
+])('%j vale para as outras pessoas da mesma pergunta', (texto, resto) => {
+  const juntas = [OLGA, ANA, RUI].map((uma) => ({ ...uma, perguntaId: 'aviso' }))
+  const [olga, ana, rui] = juntas
+  expect(lerResposta(texto, juntas, ['Lia'])).toMatchObject({ sim: [olga, rui], nao: [ana], resto })
+})
+
+test.each(['pode mas só amanhã', 'pode, mas não manda de noite', 'a Ana não, ela paga 20, e o Rui 10'])(
+  '%j é para a Obrela',
+  (texto) => {
+    const juntas = [OLGA, ANA, RUI].map((uma) => ({ ...uma, perguntaId: 'aviso' }))
+    expect(lerResposta(texto, juntas, ['Lia'])).toBeUndefined()
+  },
+)

@@ -57,13 +57,22 @@ const AUTORIZA = conjuntoDePalavras('sim pode podes podem')
 const RECADO_A_ELA =
   /^(?:fal[ae]|di(?:z|ga)|respond[ae]|avis[ae]|cont[ae]) (?:(?:pr[ao]|para|com|a) )?el[ae]s? /
 const PALAVRAS_DE_UMA_RESPOSTA = 8
-const PEDE = conjuntoDePalavras(`
-  muda mude troca troque cria crie faca coloca coloque tira tire apaga apague lembra lembre soma some`)
+const COMPLETA = conjuntoDePalavras(`
+  so somente apenas ate maximo minimo metade gratis cobra cobre faz fecha fica devolve devolva hoje amanha depois
+  segunda terca quarta quinta sexta sabado domingo`)
+/** "E troca o pneu" continua o que ele já pedia. */
+const PEDE = conjuntoDePalavras(
+  'e muda mude troca troque cria crie coloca coloque tira tire apaga apague lembra lembre',
+)
 const MANDA_ALGO = /(?:^| )(?:mand|envi)(?:a|e|ar)(?: [ao]s?)?$/
 const SEPARA = /[,.;!\n]+|\s+(?:e|mas)\s+/giu
 /** "Primeiro a da Ana" não é a primeira delas. */
 const ANTES_DE_TUDO = /(?<![\p{L}])(?<![ao]\s+)primeiro\s+(?=[ao]\s)/giu
 const MENOS = /[,\s]+(?:menos|exceto|tirando)\s+/giu
+/** "Pode, mas pra Rita não": às outras pessoas da mesma pergunta, pode. */
+const MAS_A_UMA_NAO = /[,\s]+mas\s+(?=[^,.;!\n]*(?<!\p{L})n(?:[aã]o)?(?!\p{L}))/iu
+/** "Ela já vem hoje", depois do "não", é o porquê. */
+const PORQUE = /^(?:el[ae]s?|porque|pq|pois)\s[^,.;!\n]*[.!]?$/iu
 
 /** Nada, quando ele diz mais do que isso: "pode, mas fala 20" é para a Obrela. `semPeso` são os nomes dela. */
 export function lerResposta<Aberta extends Apontavel>(
@@ -73,25 +82,36 @@ export function lerResposta<Aberta extends Apontavel>(
 ): RespostaDele<Aberta> | undefined {
   if (abertas.length === 0) return undefined
   const dela = semPeso.flatMap(palavrasDoNome)
-  const dito = sinaisEmPalavras(texto).replace(ANTES_DE_TUDO, '').replace(MENOS, ', todas, não ')
+  const menosUma = perguntas(abertas) === 1 && abertas.length > 1
+  const dito = sinaisEmPalavras(texto)
+    .replace(ANTES_DE_TUDO, '')
+    .replace(MENOS, ', todas, não ')
+    .replace(MAS_A_UMA_NAO, menosUma ? ', todas, ' : '$&')
   const trechos: Trecho<Aberta>[] = []
   let inicio = 0
+  let doUltimo = 0
   for (const corte of [...dito.matchAll(SEPARA), { index: dito.length, 0: '' }]) {
     const trecho = lerTrecho(palavrasDoNome(dito.slice(inicio, corte.index)), abertas, dela)
     if (!trecho) break
     const anterior = trechos.at(-1)
     // "A da Olga, não": a vírgula não separa a resposta de quem ela fala.
     if (anterior?.aponta && !anterior.resposta && !trecho.aponta) anterior.resposta = trecho.resposta
-    else trechos.push(trecho)
+    else {
+      trechos.push(trecho)
+      doUltimo = inicio
+    }
     inicio = corte.index + corte[0].length
   }
   const resto = dito.slice(inicio).trim()
   const outroPedido =
     !dito.slice(0, inicio).trimEnd().endsWith(',') && comecaOutroPedido(resto, 'envio', dela)
-  if (dito.slice(0, inicio).includes('?') || (resto && !outroPedido)) return undefined
+  const ultimo = trechos.at(-1)
+  const explica = ultimo?.aponta === 'estas' && ultimo.resposta === 'nao' && PORQUE.test(resto)
+  if (dito.slice(0, inicio).includes('?') || (resto && !outroPedido && !explica)) return undefined
   const aponta = trechos.some((trecho) => trecho.aponta)
   const lida = aponta ? responderAsApontadas(trechos, abertas) : responderATodas(trechos, abertas)
-  return lida && { ...lida, resto }
+  // Sozinho, "ela pega hoje" não diria de quem.
+  return lida && { ...lida, resto: explica ? dito.slice(doUltimo).trim() : resto }
 }
 
 /** "As duas", "todas", "nenhuma": o mesmo a tudo o que está aberto. */
@@ -124,16 +144,15 @@ export function comecaRespondendo(texto: string, nomes: string[]): boolean {
   return !texto.includes('?') && (soResponde || AUTORIZA.has(comeco[0] ?? ''))
 }
 
-/** "180", "só em janeiro", "diz pra ela que fica 180": o que faltava a quem perguntou, e não um pedido novo. */
+/** "180", "só em janeiro", "diz pra ela que fica 180": o que faltava a quem perguntou. "Muito bom!" é para quem falou. */
 export function dizOQueFaltava(texto: string): boolean {
-  const palavras = palavrasDoNome(sinaisEmPalavras(texto))
-  const { outras } = lerPalavras(palavras, 'envio', [])
-  if (texto.includes('?') || outras.length === 0) return false
+  const palavras = palavrasDoNome(texto)
+  const [primeira = ''] = palavras
+  const completa = palavras.some((palavra) => COMPLETA.has(palavra) || /[0-9]/.test(palavra))
   const pede =
-    PEDE.has(palavras[0] ?? '') ||
-    comecaOutroPedido(texto, 'ordem', []) ||
-    comecaOutroPedido(texto, 'envio', [])
-  return RECADO_A_ELA.test(palavras.join(' ')) || (!pede && palavras.length <= PALAVRAS_DE_UMA_RESPOSTA)
+    PEDE.has(primeira) || (['ordem', 'envio'] as const).some((um) => comecaOutroPedido(texto, um, []))
+  const breve = palavras.length <= PALAVRAS_DE_UMA_RESPOSTA && completa && !pede
+  return !texto.includes('?') && (RECADO_A_ELA.test(palavras.join(' ')) || breve)
 }
 
 /** Em "manda o relatório", e em "manda hoje", a palavra não é de quem recebe, ainda que um contato se chame assim. */

@@ -171,6 +171,7 @@ export function ganchosDaExecucao(
     },
     aoRecusarEnvio(motivo) {
       coleta.envioSemSucesso = 'barrado'
+      coleta.porQueBarrado = motivo
       registrar('erro', `Envio pelo WhatsApp barrado — ${motivo}. Nada foi enviado.`)
     },
     aoSaberQueJaResponderam(destino) {

@@ -26,6 +26,7 @@ type Efeitos = Pick<
   | 'respondeuAoChat'
   | 'ditoAoChat'
   | 'envioSemSucesso'
+  | 'porQueBarrado'
   | 'respostaPresa'
   | 'textosPresos'
   | 'passouAConversa'
@@ -49,6 +50,7 @@ export function efeitosDaExecucao(ant: Ant, coleta: Coleta, servido: Servido): E
       ditoAoChat: coleta.ditoAoChat.join(' '),
     }),
     envioSemSucesso: coleta.envioSemSucesso,
+    porQueBarrado: coleta.porQueBarrado,
     respostaPresa: coleta.respostaPresa === true,
     textosPresos: [...coleta.textosPresos].map(([para, texto]) => ({ para, texto })),
     passouAConversa: coleta.efeitos.some(({ tipo }) => tipo === 'passe'),

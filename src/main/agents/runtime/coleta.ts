@@ -54,6 +54,7 @@ export type Coleta = {
   ditoAoChat: string[]
   /** O último, pelo WhatsApp. */
   envioSemSucesso?: EnvioSemSucesso
+  porQueBarrado?: string
   /** O ferrolho segurou o que ela quis responder à própria conversa da execução. */
   respostaPresa?: true
   /** O último que o ferrolho segurou para cada destino. */

@@ -56,6 +56,8 @@ export type Execucao = {
   ditoAoChat?: string
   /** O último envio que não deu certo. */
   envioSemSucesso?: EnvioSemSucesso | undefined
+  /** Como o gestor o lê. */
+  porQueBarrado?: string | undefined
   /** O ferrolho segurou o que ela quis responder a esta conversa. */
   respostaPresa?: boolean
   /** O que ela escreveu a alguém e o ferrolho segurou: pode sair com o sim do gestor. */

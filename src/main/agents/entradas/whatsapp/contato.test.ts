@@ -216,9 +216,9 @@ test('o envio que o WhatsApp recusa não passa por resposta, diga ela o que diss
   servico().whatsapp.falhar('enviar', { status: 500, erro: 'Número bloqueado.' })
   expect(await escrever('abre domingo?')).toBe('envio-barrado')
   expect(registros().at(-1)).toContain(
-    `Não respondi a mensagem de quem diz ser "Ana" ${TELEFONE}: a resposta não saiu`,
+    `Não respondi a mensagem de quem diz ser "Ana" ${TELEFONE}: a resposta não saiu — Número bloqueado.`,
   )
-  expect(registros().join('\n')).toContain('barrado — não saiu: Número bloqueado. Nada foi enviado.')
+  expect(registros().join('\n')).toContain('barrado — Número bloqueado. Nada foi enviado.')
 })
 
 describe('a resposta que depende de um arquivo da empresa', () => {

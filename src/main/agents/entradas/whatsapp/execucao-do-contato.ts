@@ -157,7 +157,8 @@ function registrarDesfecho(
   { quem, ouviu, respondida, ...conversa }: Conversa & { quem: string; ouviu: boolean; respondida: boolean },
   execucao: Execucao,
 ): PorQueParou | undefined {
-  const { ok, texto, parou, respondeuAoChat, ditoAoChat, envioSemSucesso, respostaPresa } = execucao
+  const { ok, texto, parou, respondeuAoChat, ditoAoChat, envioSemSucesso, porQueBarrado, respostaPresa } =
+    execucao
   const trecho = primeirosCaracteres(texto, 120)
   // Depois de um envio sem confirmação, a falha não prova que ninguém respondeu.
   if (!ok && envioSemSucesso !== 'sem-confirmacao') {
@@ -192,10 +193,7 @@ function registrarDesfecho(
     return 'sem-confirmacao'
   }
   if (envioSemSucesso === 'barrado') {
-    runtime.log(
-      'erro',
-      `Não respondi a mensagem de ${quem}: a resposta não saiu. O motivo está na linha do envio.`,
-    )
+    runtime.log('erro', `Não respondi a mensagem de ${quem}: a resposta não saiu — ${porQueBarrado}.`)
     return 'envio-barrado'
   }
   if (respondida || envioSemSucesso === 'ja-respondido') {

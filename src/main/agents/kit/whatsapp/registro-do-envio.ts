@@ -91,7 +91,7 @@ export function recusarEnvio(motivo: string, frase: string, { ganchos }: Execuca
 /** O número pode estar desconectado, ou faltar a internet: só às vezes é o WhatsApp que recusa. */
 export function recusarPorqueNaoSaiu(erro: string, frase: string, execucao: ExecucaoDasFerramentas): string {
   const porque = umaLinha(redigirIdentificadores(erro).texto).replace(/\.$/, '')
-  return recusarEnvio(`não saiu: ${porque}`, frase, execucao)
+  return recusarEnvio(porque, frase, execucao)
 }
 
 /** O ferrolho segurou o que ia para `para`. `texto`, só de uma mensagem. */

@@ -245,7 +245,8 @@ export type Eventos = {
   'talvim:gravacaoFalhando': boolean
   /** `citado`: o texto pode trazer palavras de um contato ou de um modelo. */
   'talvim:notification': { title: string; body: string; passageira?: boolean; citado?: boolean }
-  'talvim:notificacoesRevogadas': undefined
+  /** Sem carga, todas. */
+  'talvim:notificacoesRevogadas': { title: string; body: string } | undefined
   'talvim:atualizacao': EstadoDeAtualizacao
   'talvim:monitor': EstadoDoRelay
   'talvim:passes': ListaDePasses

@@ -51,6 +51,8 @@ export type ClienteSemResposta = {
   numero?: string
   nome: string
   chegouEm: string
+  /** Só da que chegou atrasada. */
+  escritaEm?: string
   porque: string
 }
 

@@ -63,3 +63,10 @@ test('o que um cliente escreveu durante a noite inteira não é abuso de agora',
   await loja.sossegar()
   expect(nina.recebidas().join()).not.toContain('Recebi bastante coisa sua')
 })
+
+test('de quem ficou sem resposta, o gestor lê quando a pessoa escreveu, e não quando o computador acordou', async () => {
+  await loja.talvim.ants.stop('lia')
+  loja.cliente('Sara').escrever('Abrem no almoço?', { escritaEm: ONTEM })
+  await loja.pagina.getByTitle('Minha Equipe', { exact: true }).click()
+  await loja.pagina.getByText(/^escreveu 07\/03,? 23:41 · só chegou 08\/03,? 18:/).waitFor()
+})

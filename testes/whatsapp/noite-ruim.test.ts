@@ -53,11 +53,14 @@ test('cada cliente perdido é contado, e a resposta a outro não apaga a falta d
     loja.app.sinalizar('SIGUSR2')
     return (await recados()).slice(1)
   }).toEqual([expect.stringMatching(/Caio.*\n.*Davi/)])
-  await loja.pagina.getByText('2 clientes ficaram sem resposta').waitFor()
+  const aviso = loja.pagina.getByText('2 clientes ficaram sem resposta')
+  await aviso.waitFor()
+  await loja.pagina.getByText('Com os de antes, 3 esperam por você em').waitFor()
   expect((await recados()).join()).not.toMatch(/torta|pudim|quindim/)
 
   for (const cliente of [rita, caio, davi]) cliente?.escrever('E agora?')
   await esperar(naLinhaDela).toEqual([])
+  await aviso.waitFor({ state: 'detached' })
 })
 
 test('o envio que o serviço não confirma não passa por resposta nem por falha, e não é repetido', async () => {

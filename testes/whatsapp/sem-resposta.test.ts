@@ -201,8 +201,19 @@ test('o número novo que ninguém atende diz isso, e o tirado pelo celular diz q
   await loja.pagina.getByTitle('Minha Equipe', { exact: true }).click()
   await loja.pagina.getByText('O número "Empresa" saiu do WhatsApp, e ninguém é atendido por ele.').waitFor()
 
+  // De volta, o aviso da queda deixa de ser verdade, e não fica embaixo do novo.
+  const avisos = loja.pagina.getByRole('region', { name: 'Avisos' })
+  await avisos.getByText('O número "Empresa" foi desconectado').waitFor()
+  loja.whatsapp.vincular(0)
+  await avisos.getByText('O número "Empresa" está conectado de novo').waitFor()
+  await avisos
+    .getByRole('button', { name: 'Fechar o aviso' })
+    .first()
+    .click()
+  expect(await avisos.getByText('foi desconectado').count()).toBe(0)
+
   await loja.app.mandarSair()
-  loja.whatsapp.numeros.desvincular(loja2)
+  for (const slot of [0, loja2]) loja.whatsapp.numeros.desvincular(slot)
   await loja.usarPagina(await loja.app.abrir())
   for (const rotulo of ['Empresa', 'Loja 2']) {
     await (await loja.abrirFeed(rotulo)).getByText('Ele saiu do WhatsApp com o Talvim fechado').waitFor()

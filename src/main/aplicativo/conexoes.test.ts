@@ -158,7 +158,7 @@ test('o arquivo estragado à mão não é tocado, e consertado volta a valer', a
 })
 
 test('remover tira só a linha escolhida, e avisa das opções do menu que a usavam', () => {
-  const avisar = vi.spyOn(notificacoes, 'notify').mockReturnValue()
+  const avisar = vi.spyOn(notificacoes, 'notify').mockReturnValue(() => {})
   const opcao = (ferramenta: string) => ({
     rotulo: ferramenta,
     acao: { tipo: 'consultar', ferramenta, alvo: 'pedidos', parametros: [], instrucao: 'Responda' },

@@ -10,7 +10,7 @@ import type { EmAberto } from '#main/store/conversas/em-aberto'
 import { store } from '#main/store/store'
 import { avisarTela } from '#main/tela/janela-principal'
 import { explicarNoFeed } from '#main/tela/mensagens'
-import { notify } from '#main/tela/notificacoes'
+import { avisarDeQuemEspera, deixarDeEsperar } from '#main/whatsapp/quem-espera'
 import type { Atendentes } from '#shared/canais'
 import { type ClienteSemResposta, talvezRespondida } from '#shared/mensagens'
 import { TELAS } from '#shared/telas'
@@ -24,6 +24,8 @@ const JANELA_DO_AVISO = 10 * 60_000
 const FECHOU = 'O aplicativo fechou, ou o computador desligou,'
 const LIMPOU = 'Você limpou o feed'
 const ONDE_ASSUMIR = `Para assumir uma conversa, abra ${TELAS.equipe}: o botão 🙋 está ao lado do nome de cada um.`
+/** O que chegou com ele fechado, o serviço não manda depois. */
+const QUEM_NAO_ESTA = 'Quem escreveu com o Talvim fechado não está nesta lista: veja no celular da empresa.'
 /** No fim de um aviso, que não diz o nome de ninguém. */
 export const QUEM_E = `Veja quem é em ${TELAS.equipe}.`
 
@@ -41,12 +43,12 @@ export function deixarEmAberto(recebida: Recebida): void {
   if (!recebida.emGrupo && !recebida.doGestor) store.deixarEmAberto(anotacaoDe(recebida))
 }
 
-export const fecharMensagem = ({ idNoFeed }: Recebida): void => fechar(({ id }) => id === idNoFeed)
+export const fecharMensagem = ({ idNoFeed }: Recebida): void => deixarDeEsperar(({ id }) => id === idNoFeed)
 
 /** O que ele ouviu responde também o que tinha escrito antes. */
 export function fecharConversa(recebida: Recebida): void {
   const chave = chaveDaConversa(recebida)
-  fechar((uma) => chaveDaConversa(uma) === chave && uma.chegouEm <= recebida.chegouEm)
+  deixarDeEsperar((uma) => chaveDaConversa(uma) === chave && uma.chegouEm <= recebida.chegouEm)
 }
 
 /** Por algo que dura, como uma pausa: não há um recado para cada um. Responde se ele aparece na linha de alguém. */
@@ -84,7 +86,7 @@ export function contarQuemFicouNoMeio(): void {
   for (const uma of store.emAberto()) {
     if (uma.porque) continue
     // O menu ainda vai responder a este.
-    if (jaOuviuTudo(uma) || comOMenu.has(chaveDaConversa(uma))) fechar(({ id }) => id === uma.id)
+    if (jaOuviuTudo(uma) || comOMenu.has(chaveDaConversa(uma))) deixarDeEsperar(({ id }) => id === uma.id)
     else {
       const perdida = cortada(uma, FECHOU)
       store.deixarEmAberto(perdida)
@@ -120,11 +122,20 @@ function semRespostaPorObrela(): Record<string, ClienteSemResposta[]> {
   for (const uma of umaPorPessoa(store.emAberto().filter(({ porque }) => porque))) {
     const dona = quemConta(uma)
     if (!dona || store.donoDaConversa(uma) === 'humano') continue
-    const { id, chatId, slot, nome, chegouEm, porque = '' } = uma
+    const { id, chatId, slot, nome, chegouEm, escritaEm, porque = '' } = uma
     const numero = noNumero(slot)
     clientes[dona] = [
       ...(clientes[dona] ?? []),
-      { id, chatId, slot, nome, chegouEm, porque, ...(numero && { numero }) },
+      {
+        id,
+        chatId,
+        slot,
+        nome,
+        chegouEm,
+        porque,
+        ...(escritaEm && { escritaEm }),
+        ...(numero && { numero }),
+      },
     ]
   }
   return clientes
@@ -133,17 +144,13 @@ function semRespostaPorObrela(): Record<string, ClienteSemResposta[]> {
 /** O que a pessoa escreveu depois que ele leu a lista continua esperando. */
 function jaRespondi(ids: string[]): void {
   for (const vista of store.emAberto().filter(({ id }) => ids.includes(id)))
-    fechar((uma) => deQuem(uma) === deQuem(vista) && uma.chegouEm <= vista.chegouEm)
+    deixarDeEsperar((uma) => deQuem(uma) === deQuem(vista) && uma.chegouEm <= vista.chegouEm)
 }
 
 function quantosEsperam(): number {
   return new Set(
     store.emAberto().flatMap((uma) => (uma.porque || uma.respondeu ? [] : [chaveDaConversa(uma)])),
   ).size
-}
-
-function fechar(sai: (uma: EmAberto) => boolean): void {
-  if (store.fecharEmAberto(sai).some(({ porque }) => porque)) avisarTela('talvim:antsChanged')
 }
 
 function anotarPorque(
@@ -156,12 +163,13 @@ function anotarPorque(
   return true
 }
 
-const anotacaoDe = ({ idNoFeed: id, slot, chatId, quem: nome, chegouEm }: Recebida): EmAberto => ({
+const anotacaoDe = ({ idNoFeed: id, slot, chatId, quem: nome, chegouEm, escritaEm }: Recebida): EmAberto => ({
   id,
   slot,
   chatId,
   nome,
   chegouEm,
+  ...(escritaEm && { escritaEm }),
 })
 
 /** De quem não chegou a uma Obrela, ou era de uma que saiu, conta a primeira que responderia. */
@@ -189,12 +197,23 @@ function avisar(perdidas: EmAberto[], donas: string): void {
   const [{ porque = '' } = {}] = perdidas
   const talvez = perdidas.some((uma) => talvezRespondida(uma.porque ?? ''))
   const ficaram = talvez ? 'podem ter ficado' : 'ficaram'
+  const todos = Object.values(semRespostaPorObrela()).flat().length
+  const comOsDeAntes =
+    todos > perdidas.length && `Com os de antes, ${todos} esperam por você em ${TELAS.equipe}.`
   if (perdidas.length === 1)
-    notify(`Um cliente ${talvez ? 'pode ter ficado' : 'ficou'} sem resposta`, `${porque} ${QUEM_E}`)
+    avisarDeQuemEspera(
+      `Um cliente ${talvez ? 'pode ter ficado' : 'ficou'} sem resposta`,
+      `${porque} ${comOsDeAntes || QUEM_E}`,
+    )
   else
-    notify(
+    avisarDeQuemEspera(
       `${perdidas.length} clientes ${ficaram} sem resposta`,
-      `Quem são, a que horas escreveram e por quê está na conversa com ${donas}, no ${TELAS.obreleiro}.`,
+      [
+        `Quem são, a que horas escreveram e por quê está na conversa com ${donas}, no ${TELAS.obreleiro}.`,
+        comOsDeAntes,
+      ]
+        .filter(Boolean)
+        .join(' '),
     )
 }
 
@@ -211,15 +230,22 @@ const deQuem = (uma: EmAberto): string => (uma.chatId ? chaveDaConversa(uma) : u
 const identificar = ({ nome, chatId }: EmAberto, obrelaId: string): string =>
   comTelefone(quemDizSer(quemEscreveu(getRuntime(obrelaId), nome, chatId)), chatId)
 
+function quandoEscreveu({ chegouEm, escritaEm }: EmAberto): string {
+  const chegou = quandoCurto(chegouEm, Date.now())
+  return escritaEm ? `${quandoCurto(escritaEm, Date.now())} (só chegou ${chegou})` : chegou
+}
+
 function deixarORecado(obrelaId: string, perdidas: EmAberto[]): void {
   const linhas = perdidas.map((uma) => {
-    const { slot, chegouEm, porque } = uma
+    const { slot, porque } = uma
     const numero = noNumero(slot)
     const onde = numero && `, no número "${numero}"`
-    return `- ${identificar(uma, obrelaId)}${onde}, ${quandoCurto(chegouEm, Date.now())}: ${porque}`
+    return `- ${identificar(uma, obrelaId)}${onde}, ${quandoEscreveu(uma)}: ${porque}`
   })
+  const fechou = perdidas.some(({ porque }) => porque === FECHOU)
+  const noFim = fechou ? `${QUEM_NAO_ESTA}\n\n${ONDE_ASSUMIR}` : ONDE_ASSUMIR
   // O nome, quem escreve escolhe.
-  deixarRecado(obrelaId, 'Confira estes clientes no WhatsApp', `${linhas.join('\n')}\n\n${ONDE_ASSUMIR}`, {
+  deixarRecado(obrelaId, 'Confira estes clientes no WhatsApp', `${linhas.join('\n')}\n\n${noFim}`, {
     deFora: true,
     deContato: true,
   })

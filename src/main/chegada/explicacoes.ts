@@ -11,6 +11,7 @@ export type Situacao = {
   horario: string
   /** O rótulo do número em que a pessoa escreveu. */
   numero: string
+  foraDoWhatsApp: boolean
 }
 
 type Explicacao = {
@@ -180,7 +181,10 @@ export const EXPLICACOES: Record<PorQueParou, Explicacao | null> = {
     semEspera: true,
   },
   'envio-barrado': soComVoce(
-    ({ ela }) => `A resposta de ${ela} não saiu. O motivo está em ${TELAS.relatorios}.`,
+    ({ ela, foraDoWhatsApp }) =>
+      foraDoWhatsApp
+        ? `A resposta de ${ela} não saiu, porque o número da empresa foi desconectado do WhatsApp.`
+        : `A resposta de ${ela} não saiu. O motivo está em ${TELAS.relatorios}.`,
     'a-cada-vez',
   ),
   'sem-confirmacao': {

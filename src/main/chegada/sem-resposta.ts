@@ -7,6 +7,7 @@ import { explicarNoFeed } from '#main/tela/mensagens'
 import { notify } from '#main/tela/notificacoes'
 import { podeEntregarAsObrelas } from '#main/whatsapp/passes'
 import { dizerPorQueParou, type PorQueParou } from '#main/whatsapp/por-que-parou'
+import { saiuDoWhatsApp } from '#main/whatsapp/saidas'
 import { podeResponderWhatsApp } from '#shared/acessos'
 import { descreverExpediente } from '#shared/expediente'
 import { type Ant, nomeDaObrela } from '#shared/obrelas'
@@ -181,4 +182,5 @@ const situacaoDe = (ant: Ant | undefined, slot: number): Situacao => ({
   ela: ant ? nomeDaObrela(ant) : 'A Obrela',
   horario: ant ? descreverExpediente(ant.schedule) : '',
   numero: rotuloDoNumero(slot),
+  foraDoWhatsApp: saiuDoWhatsApp(slot),
 })

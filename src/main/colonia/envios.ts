@@ -5,8 +5,8 @@ import { ehGrupo } from '#main/base/chats'
 import type { Conversa } from '#main/base/conversa'
 import { horaDe } from '#main/base/tempo'
 import { store } from '#main/store/store'
-import { avisarTela } from '#main/tela/janela-principal'
 import { explicarNoFeed } from '#main/tela/mensagens'
+import { deixarDeEsperar } from '#main/whatsapp/quem-espera'
 import { chatDaPessoa } from '#main/whatsapp/telefone-do-lid'
 import { numerosDaObrela } from '#shared/acessos'
 import { canalDoNumero } from '#shared/numeros'
@@ -48,13 +48,12 @@ export function contarRespostaNoFeed(
 ): void {
   const pessoa = chatDaPessoa(chatId)
   if (ehGrupo(pessoa) || store.ehONumeroDoGestor(pessoa)) return
-  const respondidas = store.fecharEmAberto(
+  const respondidas = deixarDeEsperar(
     (uma) => uma.slot === slot && chatDaPessoa(uma.chatId) === pessoa && !(leuAte && uma.chegouEm > leuAte),
   )
   // A que ainda é atendida só se fecha quando a última que a lê termina.
   if (dividida)
     for (const uma of respondidas) if (!uma.porque) store.deixarEmAberto({ ...uma, respondeu: de.id })
-  if (respondidas.some(({ porque }) => porque)) avisarTela('talvim:antsChanged')
   const agora = new Date()
   for (const { id, from, createdAt, semResposta, respondida } of store.listMessages(canalDoNumero(slot))) {
     if (respondida || (leuAte && createdAt > leuAte) || chatDaPessoa(from.id) !== pessoa) continue

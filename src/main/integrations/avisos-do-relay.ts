@@ -9,7 +9,7 @@ import { estadoRelay } from './relay'
 
 const PRAZO_ATE_AVISAR_DA_QUEDA = 2 * 60_000
 
-let avisouQueda = false
+let retirarAvisoDaQueda: (() => void) | undefined
 let quedaTimer: NodeJS.Timeout | undefined
 
 /** A tela vê cada oscilação; o gestor só é incomodado por uma queda que dura. */
@@ -26,8 +26,7 @@ function avisarDaQueda(): void {
     quedaTimer = undefined
     return
   }
-  avisouQueda = true
-  notify(
+  retirarAvisoDaQueda = notify(
     'Monitoramento do WhatsApp caiu',
     chaveRecusada
       ? chaveNaoAceita(CONTATO_DO_SUPORTE)
@@ -38,8 +37,9 @@ function avisarDaQueda(): void {
 function encerrarQueda(): void {
   clearTimeout(quedaTimer)
   quedaTimer = undefined
-  if (!avisouQueda) return
-  avisouQueda = false
+  if (!retirarAvisoDaQueda) return
+  retirarAvisoDaQueda()
+  retirarAvisoDaQueda = undefined
   notify('WhatsApp ao vivo de novo', 'As mensagens voltaram a chegar.')
 }
 

@@ -17,7 +17,12 @@ const visto = vi.hoisted(() => ({ chave: '', avisos: [] as string[] }))
 vi.mock('#main/conta/conta', () => ({ chaveAtiva: () => visto.chave }))
 vi.mock('#main/store/store', () => ({ store: { numerosDeWhatsApp: () => [] } }))
 vi.mock('#main/tela/janela-principal', () => ({ avisarTela: () => {} }))
-vi.mock('#main/tela/notificacoes', () => ({ notify: (titulo: string) => visto.avisos.push(titulo) }))
+vi.mock('#main/tela/notificacoes', () => ({
+  notify: (titulo: string) => {
+    visto.avisos.push(titulo)
+    return () => visto.avisos.push(`retirado: ${titulo}`)
+  },
+}))
 
 let pasta: string
 let servico: ServicoLocal
@@ -166,7 +171,11 @@ test('o gestor só sabe de uma queda de dois minutos, e da volta só depois de e
   passar(29)
   expect(visto.avisos).toHaveLength(1)
   passar(1)
-  expect(visto.avisos).toEqual(['Monitoramento do WhatsApp caiu', 'WhatsApp ao vivo de novo'])
+  expect(visto.avisos).toEqual([
+    'Monitoramento do WhatsApp caiu',
+    'retirado: Monitoramento do WhatsApp caiu',
+    'WhatsApp ao vivo de novo',
+  ])
 })
 
 test('sem nenhum número no WhatsApp, a queda não é notícia', async () => {

@@ -8,10 +8,14 @@ const TETO_NOTIFICACOES_LEMBRADAS = 50
 
 const notificacoesMostradas = new Set<Aviso>()
 
-/** A `passageira` só conta que algo deu certo, e some sozinha da janela. */
-export function notify(title: string, body: string, opcoes: { passageira?: boolean } = {}): void {
+/**
+ * A `passageira` só conta que algo deu certo, e some sozinha da janela. Responde quem tira da janela a que deixou de ser
+ * verdade; a do sistema traz a hora em que era.
+ */
+export function notify(title: string, body: string, opcoes: { passageira?: boolean } = {}): () => void {
   mostrarNoWindows(title, body)
   avisarTela('talvim:notification', { title, body, ...opcoes })
+  return () => avisarTela('talvim:notificacoesRevogadas', { title, body })
 }
 
 /**

@@ -15,6 +15,7 @@ import {
 } from '#shared/passes'
 import { TELAS } from '#shared/telas'
 import { resolverPerguntasSobre } from './perguntas-resolvidas'
+import { deixarDeEsperar } from './quem-espera'
 import { chatDaPessoa } from './telefone-do-lid'
 
 type Passagem = { ok: true; passe: PasseParaHumano } | { ok: false; erro: string }
@@ -86,8 +87,7 @@ export function passarConversaParaHumano({ chatId, ...pedido }: PedidoDePassagem
 /** Quem ficou sem resposta já não espera por uma Obrela. */
 function deixarComUmaPessoa(chatId: string): void {
   const pessoa = chatDaPessoa(chatId)
-  if (store.fecharEmAberto((uma) => chatDaPessoa(uma.chatId) === pessoa).length > 0)
-    avisarTela('talvim:antsChanged')
+  deixarDeEsperar((uma) => chatDaPessoa(uma.chatId) === pessoa)
 }
 
 function devolverConversaAsObrelas(chatId: string): Devolucao {

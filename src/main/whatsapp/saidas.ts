@@ -6,9 +6,11 @@ import { FORA_DO_WHATSAPP, type InfoDoWhatsApp, SLOT_PADRAO } from '#shared/nume
 import { TELAS } from '#shared/telas'
 import { lerVinculo } from './vinculo'
 
-type Saida = { desde: string | null; avisadaEm: string }
+type Saida = { desde: string | null; avisadaEm: string; retirarAviso: () => void }
 
 const COMO_VOLTAR = `As Obrelas não recebem mais as mensagens dele. Para voltar, abra o canal dele no ${TELAS.obreleiro} e conecte o mesmo número.`
+const O_QUE_PERDEU =
+  'As Obrelas recebem de novo as mensagens dele. Quem escreveu enquanto ele estava fora pode não aparecer aqui: veja no celular da empresa.'
 
 /** Os que o serviço disse estarem no WhatsApp, desde a abertura. */
 const conectados = new Set<number>()
@@ -22,9 +24,11 @@ export async function infoDoNumero(slot: number): Promise<InfoDoWhatsApp> {
   return saida ? { ...info, saiu: { desde: saida.desde } } : info
 }
 
+export const saiuDoWhatsApp = (slot: number): boolean => saidas.has(slot)
+
 /** Nada, para o número que não saiu. */
 export const explicarSaida = (slot: number): string | undefined =>
-  saidas.has(slot) ? `${quemSaiu(slot)}. ${COMO_VOLTAR}` : undefined
+  saiuDoWhatsApp(slot) ? `${quemSaiu(slot)}. ${COMO_VOLTAR}` : undefined
 
 /** Lança quando o serviço recusa, e então o número continua vinculado. */
 export async function desvincular(slot: number): Promise<void> {
@@ -32,7 +36,7 @@ export async function desvincular(slot: number): Promise<void> {
   try {
     await logoutSession(slot)
     conectados.delete(slot)
-    saidas.delete(slot)
+    esquecerSaida(slot)
     store.marcarNumeroVinculado(slot, false)
   } finally {
     saindoPorAqui.delete(slot)
@@ -43,29 +47,39 @@ function acompanhar(slot: number, status: string): Saida | undefined {
   if (status === 'WORKING') {
     conectados.add(slot)
     store.marcarNumeroVinculado(slot, true)
-    if (saidas.delete(slot)) avisarTela('talvim:antsChanged')
+    if (esquecerSaida(slot)) {
+      avisarTela('talvim:antsChanged')
+      notify(`${comoSeChama(slot)} está conectado de novo`, O_QUE_PERDEU)
+    }
   }
   if (!FORA_DO_WHATSAPP.includes(status) || saindoPorAqui.has(slot) || !estavaVinculado(slot))
     return undefined
 
-  const hoje = new Date()
   const antes = saidas.get(slot)
+  const hoje = new Date()
+  if (antes?.avisadaEm === hoje.toDateString()) return antes
   const desde = antes ? antes.desde : conectados.has(slot) ? hoje.toISOString() : null
-  const saida = { desde, avisadaEm: hoje.toDateString() }
+  const retirarAviso = notify(quemSaiu(slot), COMO_VOLTAR)
+  const saida = { desde, avisadaEm: hoje.toDateString(), retirarAviso }
   saidas.set(slot, saida)
   if (!antes) avisarTela('talvim:antsChanged')
-  if (antes?.avisadaEm !== saida.avisadaEm) notify(quemSaiu(slot), COMO_VOLTAR)
   return saida
+}
+
+/** Responde se o número estava fora. */
+function esquecerSaida(slot: number): boolean {
+  saidas.get(slot)?.retirarAviso()
+  return saidas.delete(slot)
 }
 
 /** O principal tem o seu registro, que também diz qual era o celular. */
 const estavaVinculado = (slot: number): boolean =>
   conectados.has(slot) || (slot === SLOT_PADRAO ? lerVinculo() !== null : store.numeroEstavaVinculado(slot))
 
-function quemSaiu(slot: number): string {
+const quemSaiu = (slot: number): string => `${comoSeChama(slot)} foi desconectado`
+
+function comoSeChama(slot: number): string {
   const numeros = store.numerosDeWhatsApp()
   const rotulo = numeros.find((numero) => numero.slot === slot)?.rotulo
-  return numeros.length > 1
-    ? `O número "${rotulo}" saiu do WhatsApp`
-    : 'O WhatsApp da empresa foi desconectado'
+  return numeros.length > 1 ? `O número "${rotulo}"` : 'O WhatsApp da empresa'
 }

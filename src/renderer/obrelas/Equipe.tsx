@@ -74,7 +74,10 @@ export function Equipe({ casca }: { casca: Casca }) {
           </ConviteAoBook>
         ) : (
           <>
-            <p className="introducao">Com o Talvim fechado, ninguém é atendido.</p>
+            <p className="introducao">
+              Com o Talvim fechado, ninguém é atendido, e quem escreve nessa hora não aparece aqui: veja no
+              celular da empresa.
+            </p>
             {nenhumConectado && (
               <p className="sem-resposta">
                 O WhatsApp da empresa não está conectado, e nenhum cliente é atendido.{' '}

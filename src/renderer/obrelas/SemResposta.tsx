@@ -57,15 +57,16 @@ function Lista({ clientes, assumir, jaRespondi }: Props) {
   return (
     <ul className="painel-linhas">
       {clientes.map((cliente) => {
-        const { id, chatId, nome, numero, chegouEm } = cliente
+        const { id, chatId, nome, numero, chegouEm, escritaEm } = cliente
         const quem = identificarContato(chatId, nome)
         return (
           <li key={id}>
             <span className="painel-item">
               <strong>{quem}</strong>{' '}
               <span className="secundario">
-                escreveu {quandoCurto(chegouEm)}
+                escreveu {quandoCurto(escritaEm ?? chegouEm)}
                 {numero && ` no número "${numero}"`}
+                {escritaEm && ` · só chegou ${quandoCurto(chegouEm)}`}
               </span>
             </span>
             <span className="painel-acoes">

@@ -37,8 +37,9 @@ export const fecharAviso = (id: number): void => trocar(avisos.filter((aviso) =>
 /** Para o aviso que deixou de ser verdade. */
 export const retirarAviso = (texto: string): void => trocar(avisos.filter((aviso) => aviso.texto !== texto))
 
-export const retirarNoticia = (titulo: string): void =>
-  trocar(avisos.filter((aviso) => aviso.titulo !== titulo))
+/** Sem `texto`, todas as que têm este título. */
+export const retirarNoticia = (titulo: string, texto?: string): void =>
+  trocar(avisos.filter((aviso) => aviso.titulo !== titulo || (texto ?? aviso.texto) !== aviso.texto))
 
 /** Uma notícia pode citar um cliente; a falha de um gesto do gestor, não. */
 export const retirarNoticias = (): void => trocar(avisos.filter(({ tom }) => tom !== 'noticia'))

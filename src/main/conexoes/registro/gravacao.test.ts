@@ -71,7 +71,7 @@ test('o chaveiro trancado é perguntado uma vez só, o gestor é avisado, e as c
     import('#main/plataforma/cofre'),
     import('#main/tela/notificacoes'),
   ])
-  const avisar = vi.spyOn(notificacoes, 'notify').mockImplementation(() => {})
+  const avisar = vi.spyOn(notificacoes, 'notify').mockReturnValue(() => {})
   const perguntar = vi.spyOn(Entry.prototype, 'getPassword').mockImplementation(() => {
     throw new Error('unlock prompt was dismissed')
   })

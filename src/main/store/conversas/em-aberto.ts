@@ -9,6 +9,8 @@ export type EmAberto = {
   chatId: string
   nome: string
   chegouEm: string
+  /** Só da que chegou atrasada. */
+  escritaEm?: string
   /** A Obrela que já respondeu a parte dela; as colegas que a dividem ainda podem estar lendo. */
   respondeu?: string
   /** Por que ninguém respondeu; sem isto, ela ainda pode ser respondida. */
@@ -25,6 +27,7 @@ export const emAbertoDoDisco = consertarCom<EmAberto>({
   chatId: texto,
   nome: texto,
   chegouEm: texto,
+  escritaEm: textoOuNada,
   respondeu: textoOuNada,
   porque: textoOuNada,
   obrelaId: textoOuNada,

@@ -111,7 +111,7 @@ test('o histórico que o disco não soltou não é dado por apagado', async () =
   rmSync(arquivo)
   mkdirSync(arquivo)
   oGestorResponde('Parar e apagar')
-  const avisar = vi.spyOn(notificacoes, 'notify').mockImplementation(() => {})
+  const avisar = vi.spyOn(notificacoes, 'notify').mockReturnValue(() => {})
   expect(await parar(LOJA.chatId, true)).toEqual({ ok: true, apagou: false })
   expect(avisar).toHaveBeenCalledOnce()
 })

@@ -174,6 +174,13 @@ test.each(['SIGKILL', 'SIGTERM'] as const)(
     expect((await loja.talvim.reports.daily('lia', dia)).falhas.join()).toMatch(
       /Ivo.*Lara.*o aplicativo fechou/,
     )
+    // O gestor pode mandá-la responder a eles: ela precisa saber quem são, e o feed de ontem já se foi.
+    const lidas = loja.roteiro(`Quem espera (${sinal})?`, [usar('whatsapp_ultimas')])
+    await loja.abrirCanal('Lia')
+    await loja.escrever(`Quem espera (${sinal})?`)
+    await esperar(() => lidas().join()).toMatch(
+      /55\d+@c\.us \\+"Ivo\\+", (?:hoje|ontem) .*O aplicativo fechou/,
+    )
     if (!amanha)
       await (await loja.abrirFeed())
         .getByText(/Sem resposta\. O aplicativo fechou/)

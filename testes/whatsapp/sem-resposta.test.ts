@@ -206,10 +206,7 @@ test('o número novo que ninguém atende diz isso, e o tirado pelo celular diz q
   await avisos.getByText('O número "Empresa" foi desconectado').waitFor()
   loja.whatsapp.vincular(0)
   await avisos.getByText('O número "Empresa" está conectado de novo').waitFor()
-  await avisos
-    .getByRole('button', { name: 'Fechar o aviso' })
-    .first()
-    .click()
+  await avisos.getByRole('button', { name: 'Fechar o aviso' }).first().click()
   expect(await avisos.getByText('foi desconectado').count()).toBe(0)
 
   await loja.app.mandarSair()

@@ -10,7 +10,7 @@ import type { EmAberto } from '#main/store/conversas/em-aberto'
 import { store } from '#main/store/store'
 import { avisarTela } from '#main/tela/janela-principal'
 import { explicarNoFeed } from '#main/tela/mensagens'
-import { avisarDeQuemEspera, deixarDeEsperar } from '#main/whatsapp/quem-espera'
+import { avisarDeQuemEspera, deixarDeEsperar, quemFicouSemResposta } from '#main/whatsapp/quem-espera'
 import type { Atendentes } from '#shared/canais'
 import { type ClienteSemResposta, talvezRespondida } from '#shared/mensagens'
 import { TELAS } from '#shared/telas'
@@ -119,9 +119,9 @@ function relatarQueFechou(uma: EmAberto): void {
 /** Pelo id da Obrela, até alguém responder a eles ou o gestor dizer que já cuidou disso. */
 function semRespostaPorObrela(): Record<string, ClienteSemResposta[]> {
   const clientes: Record<string, ClienteSemResposta[]> = {}
-  for (const uma of umaPorPessoa(store.emAberto().filter(({ porque }) => porque))) {
+  for (const uma of umaPorPessoa(quemFicouSemResposta())) {
     const dona = quemConta(uma)
-    if (!dona || store.donoDaConversa(uma) === 'humano') continue
+    if (!dona) continue
     const { id, chatId, slot, nome, chegouEm, escritaEm, porque = '' } = uma
     const numero = noNumero(slot)
     clientes[dona] = [
@@ -242,7 +242,7 @@ function deixarORecado(obrelaId: string, perdidas: EmAberto[]): void {
     const onde = numero && `, no número "${numero}"`
     return `- ${identificar(uma, obrelaId)}${onde}, ${quandoEscreveu(uma)}: ${porque}`
   })
-  const fechou = perdidas.some(({ porque }) => porque === FECHOU)
+  const fechou = perdidas.some(({ porque }) => porque?.startsWith(FECHOU))
   const noFim = fechou ? `${QUEM_NAO_ESTA}\n\n${ONDE_ASSUMIR}` : ONDE_ASSUMIR
   // O nome, quem escreve escolhe.
   deixarRecado(obrelaId, 'Confira estes clientes no WhatsApp', `${linhas.join('\n')}\n\n${noFim}`, {

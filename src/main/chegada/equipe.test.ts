@@ -472,7 +472,7 @@ test(
 
     // Também depois que o feed as esquece.
     expect(colonia.conversasComContatos('tevo', [0]).join('\n')).toMatch(
-      /«quanto custa\?»\n.*Ziva, sua colega, respondeu: «R\$ 40\.»\n.*\n.*«tem pão\?»$/,
+      /«quanto custa\?»\n.*Ziva, sua colega, respondeu: «R\$ 40\.»\n.*\n.*«tem pão\?»\n.*A lista .* está vazia/,
     )
   },
 )

@@ -25,7 +25,7 @@ import { salvarOrdem } from './ordens'
 import { perguntarPeloEnvio } from './pergunta-do-envio'
 import { perguntarPelasOrdens } from './sim-da-ordem'
 import { largarPerguntas } from './sim-do-envio'
-import { esperaResposta, situacaoDaConversa } from './situacao'
+import { esperaResposta, semRespostaParaEla, situacaoDaConversa } from './situacao'
 
 const TETO_NO_AVISO = 180
 const SO_ELE_SOUBE = 'Ninguém mais foi avisado.'
@@ -39,7 +39,10 @@ export function montarColonia(runtimeDe: (obrelaId: string) => AntRuntime): Colo
       ultimasWhatsApp(quantidade, slots, obrelaId, soDoChat, (chegada) =>
         situacaoDaConversa(runtimeDe, obrelaId, chegada),
       ),
-    conversasComContatos: (obrelaId, slots) => conversasComContatos(runtimeDe(obrelaId), slots),
+    conversasComContatos: (obrelaId, slots) => [
+      ...conversasComContatos(runtimeDe(obrelaId), slots),
+      ...semRespostaParaEla(runtimeDe(obrelaId), slots),
+    ],
     contatosConhecidos: () => contatosConhecidos(runtimeDe),
     textosDosContatos: () => textosDosContatos(runtimeDe),
     esperaResposta,

@@ -22,3 +22,7 @@ export function deixarDeEsperar(sai: (mensagem: EmAberto) => boolean): EmAberto[
   }
   return sairam
 }
+
+/** Os que Minha Equipe mostra; a conversa que está com uma pessoa já não é de uma Obrela. */
+export const quemFicouSemResposta = (): EmAberto[] =>
+  store.emAberto().filter((uma) => uma.porque && store.donoDaConversa(uma) !== 'humano')

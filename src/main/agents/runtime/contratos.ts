@@ -166,7 +166,7 @@ export type Colonia = {
   /** O que cada contratada faz quando o gestor pede a ela, no aplicativo. */
   trabalhosDaEquipe?(): TrabalhosDaColega[]
   ultimasWhatsApp(quantidade: number, slots: number[], obrelaId?: string, soDoChat?: string): LinhaDoFeed[]
-  /** O que ela e os contatos disseram com o aplicativo aberto. */
+  /** O que ela e os contatos disseram com o aplicativo aberto, e quem ficou sem resposta. */
   conversasComContatos(obrelaId: string, slots: number[]): string[]
   /** Quem escreveu para a empresa, com o nome que escolheu mostrar. */
   contatosConhecidos?(): { chatId: string; nome: string }[]

@@ -190,6 +190,7 @@ test.each(['SIGKILL', 'SIGTERM'] as const)(
     loja.app.sinalizar('SIGKILL')
     await loja.app.terminou()
     await loja.usarPagina(await loja.app.abrir())
+    await loja.pagina.getByText(/clientes ainda esperam por você/).waitFor()
     expect(await recados()).toHaveLength(antes + 1)
   },
 )

@@ -95,6 +95,18 @@ export function contarQuemFicouNoMeio(): void {
     }
   }
   contarPerdidas()
+  if (!janela) lembrarDosDeAntes()
+}
+
+/** Os avisos de ontem ficaram na janela que fechou. */
+function lembrarDosDeAntes(): void {
+  const quantos = quantosAVista()
+  if (quantos === 1) avisarDeQuemEspera('Um cliente ainda espera por você', QUEM_E)
+  else if (quantos > 1)
+    avisarDeQuemEspera(
+      `${quantos} clientes ainda esperam por você`,
+      `Quem são e por quê está em ${TELAS.equipe}.`,
+    )
 }
 
 /** Sem colegas que dividam a mensagem com ela, a resposta que saiu era a única. */
@@ -140,6 +152,8 @@ function semRespostaPorObrela(): Record<string, ClienteSemResposta[]> {
   }
   return clientes
 }
+
+const quantosAVista = (): number => Object.values(semRespostaPorObrela()).flat().length
 
 /** O que a pessoa escreveu depois que ele leu a lista continua esperando. */
 function jaRespondi(ids: string[]): void {
@@ -197,7 +211,7 @@ function avisar(perdidas: EmAberto[], donas: string): void {
   const [{ porque = '' } = {}] = perdidas
   const talvez = perdidas.some((uma) => talvezRespondida(uma.porque ?? ''))
   const ficaram = talvez ? 'podem ter ficado' : 'ficaram'
-  const todos = Object.values(semRespostaPorObrela()).flat().length
+  const todos = quantosAVista()
   const comOsDeAntes =
     todos > perdidas.length && `Com os de antes, ${todos} esperam por você em ${TELAS.equipe}.`
   if (perdidas.length === 1)

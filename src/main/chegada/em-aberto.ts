@@ -43,7 +43,8 @@ export function deixarEmAberto(recebida: Recebida): void {
   if (!recebida.emGrupo && !recebida.doGestor) store.deixarEmAberto(anotacaoDe(recebida))
 }
 
-export const fecharMensagem = ({ idNoFeed }: Recebida): void => deixarDeEsperar(({ id }) => id === idNoFeed)
+export const fecharMensagem = ({ idNoFeed }: Recebida): void =>
+  void deixarDeEsperar(({ id }) => id === idNoFeed)
 
 /** O que ele ouviu responde também o que tinha escrito antes. */
 export function fecharConversa(recebida: Recebida): void {

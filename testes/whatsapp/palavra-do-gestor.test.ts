@@ -330,3 +330,24 @@ test('morto entre o "pode" e o envio, o aplicativo diz que não sabe, e não man
   await pedir('pode', [])
   expect(ana.recebidas().filter((texto) => texto === 'Temos coleira.').length).toBeLessThan(2)
 })
+
+test('o que ele responde na conversa de outra Obrela também chega a quem espera', async () => {
+  const marcio = loja.cliente('Márcio 🐶')
+  const pergunta = { assunto: 'Desconto', mensagem: 'Ele quer 10% na coleira. Pode?' }
+  const perguntou = loja.roteiro('| Faz 10%?', [usar('pedir_aprovacao', pergunta)])
+  marcio.escrever('Faz 10%?')
+  await esperar(perguntou).toHaveLength(1)
+  await loja.sossegar()
+  await loja.contratar('dora')
+
+  const outroAssunto = 'Bom dia, Dora'
+  const resposta = 'a do marcio, mas só 5%'
+  const respostas = loja.roteiro(resposta, [escrever(marcio, 'Na coleira, consigo 5%!')])
+  for (const texto of [outroAssunto, resposta]) await loja.talvim.chat.send('dora', texto)
+  await esperar(respostas).toEqual(com('Mensagem enviada'))
+  const leu = (texto: string) => JSON.stringify(loja.servico.pedidos(texto)[0]?.corpo.messages[0])
+  expect(leu(resposta)).toContain(
+    `da conversa com ${marcio.chatId} «Preciso da sua aprovação: ${pergunta.assunto}`,
+  )
+  expect(leu(outroAssunto)).not.toContain(pergunta.mensagem)
+})

@@ -1,5 +1,10 @@
 import { contexto, lembraDeContato } from '#main/agents/memoria/contexto'
-import { armarPelosRecados, blocoDosRecados, recadosSemResposta } from '#main/agents/memoria/recados'
+import {
+  armarPelosRecados,
+  blocoDosRecados,
+  recadosDasColegas,
+  recadosSemResposta,
+} from '#main/agents/memoria/recados'
 import { DE_ALGUM_CONTATO } from '#main/agents/origens/contato-do-conteudo'
 import { type Ferrolho, levarContato } from '#main/agents/origens/ferrolho'
 import { contatoServido, gestorEstaFalando, type Servido } from '#main/agents/origens/servido'
@@ -15,15 +20,18 @@ export function oQueElaLembra(
   ferrolho: Ferrolho,
 ): string {
   // Quem serve a um contato não relê o que ela disse.
-  const recados = gestorEstaFalando(servido) ? recadosSemResposta(runtime.ant, servido) : []
-  armarPelosRecados(ferrolho, recados, servido)
+  const [recados, dasColegas] = gestorEstaFalando(servido)
+    ? [recadosSemResposta(runtime.ant, servido), recadosDasColegas(runtime.ant, servido)]
+    : [[], []]
+  const relidos = [...recados, ...dasColegas]
+  armarPelosRecados(ferrolho, relidos, servido)
   const repeteContatos =
     contatoServido({ servido }) === undefined &&
-    (lembraDeContato(runtime) || recados.some(({ deContato }) => deContato))
+    (lembraDeContato(runtime) || relidos.some(({ deContato }) => deContato))
   if (repeteContatos) levarContato(ferrolho, { contato: DE_ALGUM_CONTATO })
   return (
     contexto(runtime, servido, catalogo) +
-    blocoDosRecados(recados) +
+    blocoDosRecados(recados, dasColegas) +
     (repeteContatos ? A_MEMORIA_REPETE_CONTATOS : '')
   )
 }

@@ -9,7 +9,6 @@ import { colonia, getRuntime } from '#main/equipe/runtimes'
 import { parseWahaEvent } from '#main/integrations/eventos-do-whatsapp'
 import { store } from '#main/store/store'
 import { passarConversaParaHumano } from '#main/whatsapp/passes'
-import type { Turno } from '../../../servico-local/roteiros'
 import { onWahaMessage } from './chegada'
 import { canaisDoEmAberto, contarQuemFicouNoMeio } from './em-aberto'
 
@@ -231,31 +230,19 @@ test(
 )
 
 test(
-  'uma respondeu a parte dela e a outra falhou: ela diz que o resto vem depois ou, se não consegue, o gestor lê o que faltou',
+  'uma respondeu a parte dela e a outra falhou: ele ouve uma vez só, e o gestor lê o que pode ter faltado',
   PRAZO,
   async () => {
     contratar('tevo', true)
-    const [rita, caio] = [cliente(), cliente()]
-    const erros = Array(5).fill({ erro: { status: 400, mensagem: 'não' } })
-    const perguntar = async (quem: typeof rita, deVolta: Turno[]) => {
-      const responde = [dizer(quem.chatId, 'Abrimos às 8h.'), { texto: 'Respondi.' }]
-      servico().roteirizar(dela('Ziva'), [...responde, ...deVolta])
-      servico().roteirizar(dela('Tevo'), erros)
-      quem.escrever('quanto custa? e que horas abre?')
-      await expect.poll(quem.recebidas, COM_AGENTES).toContain('Abrimos às 8h.')
-    }
-    await perguntar(rita, [dizer(rita.chatId, 'O preço, a equipe responde depois.'), { texto: 'Disse.' }])
-    await expect.poll(() => rita.recebidas().slice(1), COM_AGENTES).toHaveLength(1)
-    expect(oQueOuviu('Ziva')).toContain('a de Tevo não saiu')
-    await vi.waitFor(() => expect(ziva().estaTrabalhandoAgora()).toBe(false), COM_AGENTES)
-    expect([semResposta(), naEquipe()]).toEqual([undefined, {}])
-
-    await perguntar(caio, erros)
+    const rita = cliente()
+    servico().roteirizar(dela('Ziva'), [dizer(rita.chatId, 'Abrimos às 8h.'), { texto: 'Respondi.' }])
+    servico().roteirizar(dela('Tevo'), Array(5).fill({ erro: { status: 400, mensagem: 'não' } }))
+    rita.escrever('quanto custa? e que horas abre?')
     await expect
       .poll(semResposta, COM_AGENTES)
       .toMatch(/^Tevo tentou e não conseguiu responder.*Ziva respondeu o que cabia a ela/)
-    expect(caio.recebidas()).toEqual(['Abrimos às 8h.'])
-    expect(naEquipe()).toMatchObject({ tevo: [{ chatId: caio.chatId, porque: semResposta() }] })
+    expect(rita.recebidas()).toEqual(['Abrimos às 8h.'])
+    expect(naEquipe()).toMatchObject({ tevo: [{ chatId: rita.chatId, porque: semResposta() }] })
   },
 )
 

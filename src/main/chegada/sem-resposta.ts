@@ -116,7 +116,7 @@ export function contarSeNinguemRespondeu(recebida: Recebida, desfechos: Desfecho
   if (alarme) avisarUmaVezNoDia(slot, parou, aVista ? `${texto} ${QUEM_E}` : texto)
 }
 
-/** Quem respondeu tentou também dizer que o resto vem depois, e não conseguiu. */
+/** Os assuntos são divididos: a resposta de uma não traz o que cabia à que falhou. */
 function contarAParteQueFaltou(recebida: Recebida, desfechos: Desfecho[]): void {
   const { slot, idNoFeed } = recebida
   const falhou = desfechos.find((desfecho) => desfecho.parou && distancia(desfecho) < 0)

@@ -109,26 +109,11 @@ async function atenderNaVez(titular: AntRuntime, lote: Lote<ComEquipe>): Promise
       juntas = equipeAgora().filter((ela) => daVez.includes(ela))
     }
   }
-  if (!ehGrupo(mensagem.chatId)) await cuidarDoQueFaltou(lote, desfechos, equipeAgora(), paradas)
   for (const { equipe } of lote) {
     for (const { ant, parou } of pararam) equipe.contar(ant, parou)
     for (const [{ ant }, parou] of desfechos) equipe.contar(ant, parou)
   }
   return oQueValeParaEle([...desfechos.values()])
-}
-
-/** Uma respondeu a parte dela e outra falhou: a que respondeu diz que o resto vem depois, ou vê que não faltou nada. */
-async function cuidarDoQueFaltou(
-  lote: Lote<ComEquipe>,
-  desfechos: Map<AntRuntime, PorQueParou | undefined>,
-  equipe: AntRuntime[],
-  paradas: AntRuntime[],
-): Promise<void> {
-  const respondeu = equipe.find((ela) => desfechos.has(ela) && !desfechos.get(ela))
-  const falharam = quemFaltou([...desfechos.keys()], desfechos, equipe)
-  if (!respondeu || falharam.length === 0) return
-  const parou = await semDerrubarAsOutras(respondeu, lote, { juntas: [respondeu], paradas, falharam })
-  if (!parou || !SO_ELA_FALHOU.includes(parou)) for (const ela of falharam) desfechos.delete(ela)
 }
 
 const comEstaNaFrente = (esta: AntRuntime, equipe: AntRuntime[]): AntRuntime[] =>
@@ -163,20 +148,13 @@ function quemAssume(
   equipe: AntRuntime[],
 ): AntRuntime[] {
   const respondido = [...desfechos.values()].some((fim) => !fim || NINGUEM_REPETE.includes(fim))
-  const faltou = !respondido && quemFaltou(daVez, desfechos, equipe).length > 0
-  return faltou ? equipe.filter((ela) => desfechos.get(ela) === 'ignorada') : []
-}
-
-const quemFaltou = (
-  quais: AntRuntime[],
-  desfechos: ReadonlyMap<AntRuntime, PorQueParou | undefined>,
-  equipe: AntRuntime[],
-): AntRuntime[] =>
-  quais.filter((ela) => {
+  const deixou = (ela: AntRuntime) => desfechos.get(ela) === 'ignorada'
+  const faltou = (ela: AntRuntime) => {
     const parou = desfechos.get(ela)
-    if (!parou || parou === 'ignorada' || NINGUEM_REPETE.includes(parou)) return false
-    return !equipe.includes(ela) || SO_ELA_FALHOU.includes(parou)
-  })
+    return !equipe.includes(ela) || (parou !== undefined && SO_ELA_FALHOU.includes(parou))
+  }
+  return !respondido && daVez.some((ela) => !deixou(ela) && faltou(ela)) ? equipe.filter(deixou) : []
+}
 
 function oQueValeParaEle(desfechos: (PorQueParou | undefined)[]): PorQueParou | undefined {
   if (desfechos.includes(undefined)) return undefined

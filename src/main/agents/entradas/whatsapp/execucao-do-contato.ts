@@ -41,14 +41,10 @@ export type MensagemDoContato = Conversa &
     chegouEm?: string
   }
 
-/**
- * `paradas` também respondem a ele, e agora não trabalham; `falharam`, depois de outra já ter dito a parte dela. Com
- * `sobrou`, todas já leram a mensagem e nenhuma ficou com ela.
- */
+/** `paradas` também respondem a ele, e agora não trabalham. Com `sobrou`, todas já leram e nenhuma ficou com ela. */
 export type EquipeNaVez = {
   juntas: AntRuntime[]
   paradas: AntRuntime[]
-  falharam?: AntRuntime[]
   sobrou?: boolean
   doHistorico?: Ant | undefined
 }
@@ -132,18 +128,17 @@ export const trouxeArquivo = (falas: FalaComAnexos[]): boolean =>
 
 function colegasNaVez(
   runtime: AntRuntime,
-  { juntas, paradas, falharam = [], sobrou = false, doHistorico }: EquipeNaVez,
+  { juntas, paradas, sobrou = false, doHistorico }: EquipeNaVez,
 ): ColegasNaVez | undefined {
   const outras = juntas
     .filter((ela) => ela !== runtime)
     .map(({ ant }) => ({ nome: nomeDaObrela(ant), ordens: ant.instrucoes ?? '' }))
   if (doHistorico) outras.push({ nome: nomeDaObrela(doHistorico), ordens: ORDENS_DO_HISTORICO })
   const primeira = doHistorico ?? juntas[0]?.ant
-  if (!primeira || outras.length + paradas.length + falharam.length === 0) return undefined
+  if (!primeira || outras.length + paradas.length === 0) return undefined
   return {
     outras,
     paradas: paradas.map(({ ant }) => nomeDaObrela(ant)),
-    falharam: falharam.map(({ ant }) => nomeDaObrela(ant)),
     sobrou,
     desempata: primeira === runtime.ant ? 'você' : nomeDaObrela(primeira),
   }

@@ -512,9 +512,12 @@ describe('o menu guiado', () => {
         horarioHumano: { days: [0, 1, 2, 3, 4, 5, 6], start: '00:00', end: '00:00', timezone: '' },
       })
       const rita = cliente()
+      const menuEm = () => store.pontoDoMenu({ chatId: rita.chatId, slot: 0 }).ponto?.menuEm ?? ''
       for (const [i, fala] of falas.entries()) {
+        const escreveuEm = new Date().toISOString()
         rita.escrever(fala)
         await expect.poll(rita.recebidas).toHaveLength(i + 1)
+        if (i < falas.length - 1) await expect.poll(() => menuEm() >= escreveuEm).toBe(true)
         // Ele lê o menu com calma.
         vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 31_000 })
       }

@@ -31,6 +31,7 @@ type Efeitos = Pick<
   | 'textosPresos'
   | 'passouAConversa'
   | 'mexeuNaAgenda'
+  | 'fezAlgo'
   | 'sistemasNaoResponderam'
   | 'nadaAchado'
 >
@@ -55,6 +56,7 @@ export function efeitosDaExecucao(ant: Ant, coleta: Coleta, servido: Servido): E
     textosPresos: [...coleta.textosPresos].map(([para, texto]) => ({ para, texto })),
     passouAConversa: coleta.efeitos.some(({ tipo }) => tipo === 'passe'),
     mexeuNaAgenda: coleta.agenda > 0 || coleta.efeitos.some(podeTerMexidoNaAgenda),
+    fezAlgo: oQueJaFiz(coleta).length > 0,
     sistemasNaoResponderam: coleta.medidas > 0 && !coleta.respondeuUmSistema,
     nadaAchado: coleta.medidas > 0 && !coleta.achouAlgo,
   }

@@ -44,6 +44,8 @@ export type Execucao = {
   /** As ordens que ela quis gravar depois de ler o que outra pessoa pode ter escrito: esperam o sim do gestor. */
   ordensPedidas?: string[]
   mexeuNaAgenda?: boolean
+  /** Mudou, enviou ou consultou algo: o mesmo pedido, lido de novo, o faria outra vez. */
+  fezAlgo?: boolean
   /** Ela só recebeu recusas e falhas dos bancos, das planilhas e das APIs que procurou. */
   sistemasNaoResponderam?: boolean
   /** Ela procurou, e nenhum deles trouxe dados. */

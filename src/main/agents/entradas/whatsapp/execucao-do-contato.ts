@@ -195,7 +195,7 @@ function registrarDesfecho(
     runtime.log('whatsapp-recebido', `A mensagem de ${quem} já tinha resposta.`)
     return undefined
   }
-  const ignorou = deixouDeLado(execucao)
+  const ignorou = deixouDeLado(execucao) && !execucao.fezAlgo
   runtime.log(
     'whatsapp-recebido',
     ignorou

@@ -217,6 +217,8 @@ describe('quem não pede nada não errou a escolha', () => {
     store.lembrarFala(DO_CLIENTE, 'pedido-de-recado')
     expect(store.recolherRecado(DO_CLIENTE, 'ok')).toBe(false)
     expect(conversar('ok')?.acao).toBe('esperar')
+    // A fila cheia também pede um recado onde não há menu.
+    store.menuNaoLeu(DO_CLIENTE)
     expect(store.recolherRecado(DO_CLIENTE, 'Um clareamento')).toBe(true)
   })
 })

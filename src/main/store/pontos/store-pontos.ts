@@ -45,7 +45,9 @@ export class StoreDosPontos extends StoreDoAtendimento {
 
   /** Ele escreveu sem ninguém que assinasse o menu, e podia ser a escolha dele. */
   menuNaoLeu(conversa: Conversa): void {
-    if (!this.state.pontosDoMenu[chaveDoPonto(conversa)]) return
+    const ponto = this.state.pontosDoMenu[chaveDoPonto(conversa)]
+    // Quem já foi atendido não erraria a escolha, e o recado pedido a alguém ainda pode chegar.
+    if (!ponto || ponto.ultimaFala) return
     this.marcarRespondido(conversa)
     this.save()
   }
